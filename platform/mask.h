@@ -1,0 +1,11 @@
+#pragma once
+
+#include <QString>
+
+// A number as the user reads it, with the locale's separators, rounded half away from zero by its decimal text. In the
+// mask "0" is a digit that is always there, "#" one that may be missing, "," anywhere asks for thousands, "." starts
+// the decimals, quotes hold text, and ";" parts the masks of positive, negative and zero values.
+QString FormatMask(const QString &mask, long double value);
+
+// Half away from zero, as people round it: 1.005 to two decimals gives 1.01.
+long double RoundDecimal(long double value, int decimals);
