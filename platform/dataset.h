@@ -2,6 +2,7 @@
 
 #include <QHash>
 #include <QObject>
+#include <QSet>
 #include <QVariant>
 
 #include <functional>
@@ -147,13 +148,16 @@ private:
     void MoveTo(int row);
     void StartInsert(int row);
     void AddFetched(int from);
+    void RemoveCurrent();
 
     TDataSetState m_state = TDataSetState::Inactive;
     std::vector<int> m_rows;          // the records shown, in order
     QHash<int, QVariantList> m_kept;  // rows posted here, by record; negative records were inserted here
+    QSet<int> m_deleted;
     Filter m_filter;
     int m_nextInserted = -1;
     int m_current = -1;
+    int m_beforeInsert = -1;
     int m_filtering = INT_MIN;  // the record that the filter is asked about
     bool m_bof = true;
     bool m_eof = true;

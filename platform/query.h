@@ -50,6 +50,7 @@ private:
     friend class TTransaction;
     struct Cursor;
 
+    bool ReadsIn(const Firebird::ITransaction *transaction) const;
     void Detach(bool fetchRest) noexcept;
     void WriteTable(Change change);
     void WriteStatement(const QString &sql);

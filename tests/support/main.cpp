@@ -1,0 +1,16 @@
+#include <gtest/gtest.h>
+
+#include <QApplication>
+
+int main(int argc, char **argv)
+{
+    QApplication application(argc, argv);
+    testing::InitGoogleTest(&argc, argv);
+    return RUN_ALL_TESTS();
+}
+
+// The Firebird client keeps its character-set converters until the process ends.
+extern "C" const char *__lsan_default_suppressions()
+{
+    return "leak:libfbclient\nleak:libEngine12\nleak:libfontconfig\n";
+}
