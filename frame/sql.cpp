@@ -96,13 +96,13 @@ QString SQLFloat(const QVariant &value)
     if (value.isNull() || value.toString().isEmpty())
         return "Null";
     if (IsNumber(value))
-        return QString::number(value.toDouble(), 'g', 17);
+        return QString::number(value.toDouble(), 'g', QLocale::FloatingPointShortest);
     // A number that a user typed; anything else must not reach a statement bare.
     bool ok = false;
     const double number = QLocale().toDouble(value.toString(), &ok);
     if (!ok)
         throw EDatabaseError(EDatabaseError::Conversion, "O valor \"" + value.toString() + "\" não é um número.");
-    return QString::number(number, 'g', 17);
+    return QString::number(number, 'g', QLocale::FloatingPointShortest);
 }
 
 static QString DateLiteral(const QVariant &value, const char *format, bool quoted)
