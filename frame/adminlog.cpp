@@ -1,0 +1,14 @@
+#include "frame/adminlog.h"
+
+#include "frame/session.h"
+#include "frame/sql.h"
+
+void AdminLog(int category, int article, const QString &text)
+{
+    if (CurrentUserCode() == 0)
+        return;
+    TryExecSQL("INSERT INTO LOG_ADM (ID_EMPRESA, DATA, CODIGO_CATEGORIA, CODIGO_ARTIGO, CODIGO_UTILIZADOR, DESCRICAO)"
+               " VALUES (:COMPANY, CURRENT_TIMESTAMP(0), :CATEGORY, :ARTICLE, :USER_CODE, :TEXT)",
+               {{"COMPANY", CurrentCompanyId()}, {"CATEGORY", category}, {"ARTICLE", article}, {"USER_CODE", CurrentUserCode()},
+                {"TEXT", text.left(100)}});
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QString>
+
+namespace LogCategory {
+constexpr int Settings = 0;
+constexpr int StateChange = 1;
+constexpr int Login = 100;
+constexpr int Logout = 101;
+constexpr int SessionEnded = 102;
+constexpr int LogCleared = 103;
+constexpr int Backup = 104;
+constexpr int Restore = 105;
+constexpr int Repair = 106;
+constexpr int CompanyDeleted = 107;
+constexpr int Series = 110;
+}
+
+// Adds to the administrative log, in the name of the current user; without one nothing is written. The text is cut to
+// 100 characters. A failure never stops the caller.
+void AdminLog(int category, int article, const QString &text);

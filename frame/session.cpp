@@ -1,0 +1,96 @@
+#include "frame/session.h"
+
+#include "frame/adminlog.h"
+#include "frame/sql.h"
+
+#include <QDateTime>
+
+static int companyId = 0;
+static int userCode = 0;
+static QString userName;
+// The time of its login tells a session from a later one of the same user.
+static QDateTime loginTime;
+
+int CurrentCompanyId()
+{
+    return companyId;
+}
+
+void SetCurrentCompanyId(int id)
+{
+    companyId = id;
+}
+
+int CurrentUserCode()
+{
+    return userCode;
+}
+
+void SetCurrentUser(int code)
+{
+    if (code != userCode)
+        loginTime = {};
+    userCode = code;
+    userName.clear();
+    if (code == 0)
+        return;
+    const QString user = "CODIGO_UTILIZADOR = " + QString::number(code);
+    for (const char *column : {"NOME", "LOGIN"}) {
+        if (userName.isEmpty())
+            userName = GetFldVal("USERS", user, column).toString();
+    }
+    if (userName.isEmpty())
+        userName = "Utiliz. " + QString::number(code);
+}
+
+QString GetCurrentUserName()
+{
+    return userName;
+}
+
+void MarkUserLoggedIn(const QString &logText)
+{
+    AdminLog(LogCategory::Login, 0, logText);
+    try {
+        const auto row = TDatabase::Main().Row("UPDATE USERS SET UTILIZACAO = 'S', DATA_ULTIMA_ENTRADA = CURRENT_TIMESTAMP(3)"
+                                               " WHERE CODIGO_UTILIZADOR = :USER_CODE RETURNING DATA_ULTIMA_ENTRADA",
+                                               {{"USER_CODE", userCode}});
+        loginTime = row ? row->first().toDateTime() : QDateTime();
+    } catch (const EDatabaseError &error) {
+        loginTime = {};
+        qWarning("The login was not marked: %s (%s)", error.what(), qPrintable(error.Detail()));
+    }
+}
+
+void MarkUserLoggedOut(const QString &logText)
+{
+    AdminLog(LogCategory::Logout, 0, logText);
+    // A session that the same user has opened elsewhere since then goes on.
+    if (loginTime.isValid())
+        TryExecSQL("UPDATE USERS SET UTILIZACAO = 'N' WHERE CODIGO_UTILIZADOR = :USER_CODE AND DATA_ULTIMA_ENTRADA = :LOGIN_TIME",
+                   {{"USER_CODE", userCode}, {"LOGIN_TIME", loginTime}});
+    else
+        TryExecSQL("UPDATE USERS SET UTILIZACAO = 'N' WHERE CODIGO_UTILIZADOR = :USER_CODE", {{"USER_CODE", userCode}});
+    loginTime = {};
+}
+
+void MarkOthersLoggedOut()
+{
+    TryExecSQL("UPDATE USERS SET UTILIZACAO = 'N' WHERE CODIGO_UTILIZADOR <> :USER_CODE", {{"USER_CODE", userCode}});
+}
+
+bool CheckSessionActive()
+{
+    if (!loginTime.isValid())
+        return true;
+    try {
+        const auto row = TDatabase::Main().Row("SELECT UTILIZACAO, DATA_ULTIMA_ENTRADA FROM USERS WHERE CODIGO_UTILIZADOR = :USER_CODE",
+                                               {{"USER_CODE", userCode}});
+        if (row && row->at(0).toString() == "S" && row->at(1).toDateTime() == loginTime)
+            return true;
+    } catch (const EDatabaseError &) {
+        return true;
+    }
+    AdminLog(LogCategory::SessionEnded, 0, "Ligação Terminada Pelo Supervisor");
+    return false;
+}
