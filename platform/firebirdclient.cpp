@@ -5,6 +5,9 @@
 
 #include <QDateTime>
 
+#include <sys/stat.h>
+#include <unistd.h>
+
 #include <cstring>
 
 using Firebird::IStatus;
@@ -14,9 +17,9 @@ Firebird::IMaster *FirebirdMaster()
     static Firebird::IMaster *const master = [] {
         // The engine's lock files must not lie in a folder that another account made.
         if (!qEnvironmentVariableIsSet("FIREBIRD_LOCK")) {
-            const QString folder = QDir::tempPath() + "/mercalo-" + qEnvironmentVariable("USER", "user");
-            QDir().mkpath(folder);
-            qputenv("FIREBIRD_LOCK", QFile::encodeName(folder));
+            const QByteArray folder = QFile::encodeName(QDir::tempPath()) + "/mercalo-" + QByteArray::number(getuid());
+            mkdir(folder.constData(), 0700);
+            qputenv("FIREBIRD_LOCK", folder);
         }
         return Firebird::fb_get_master_interface();
     }();
