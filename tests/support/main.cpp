@@ -1,3 +1,5 @@
+#include "platform/theme.h"
+
 #include <gtest/gtest.h>
 
 #include <QApplication>
@@ -7,6 +9,7 @@ int main(int argc, char **argv)
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
+    ApplyTheme(application);
     testing::InitGoogleTest(&argc, argv);
     return RUN_ALL_TESTS();
 }

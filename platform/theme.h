@@ -1,0 +1,23 @@
+#pragma once
+
+#include <QColor>
+#include <QPalette>
+
+class QApplication;
+
+// The colours of the program's look. Everything else is mixed from these.
+struct ThemeColors
+{
+    QColor accent = QColor(0x0f6e6e);      // focus, selection, the one button that matters
+    QColor window = QColor(0xf4f6f7);      // behind the controls
+    QColor surface = QColor(0xffffff);     // fields, lists, pages
+    QColor text = QColor(0x1c2529);
+    QColor mutedText = QColor(0x5f6c72);
+    QColor border = QColor(0xc9d1d5);
+};
+
+// Gives the whole program its look: font, palette, style sheet. May be called again with other colours.
+void ApplyTheme(QApplication &application, const ThemeColors &colors = {});
+
+// The palette of these colours, for a form that is tinted by itself.
+QPalette ThemePalette(const ThemeColors &colors);

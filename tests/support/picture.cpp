@@ -1,0 +1,21 @@
+#include "tests/support/picture.h"
+
+#include <gtest/gtest.h>
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QImage>
+#include <QWidget>
+
+void SavePicture(QWidget *widget, const QString &name, double scale)
+{
+    if (!widget->isVisible())
+        widget->show();
+    QCoreApplication::processEvents();
+    QImage picture(widget->size() * scale, QImage::Format_ARGB32_Premultiplied);
+    picture.setDevicePixelRatio(scale);
+    picture.fill(Qt::transparent);
+    widget->render(&picture);
+    QDir().mkpath(PICTURE_DIR);
+    EXPECT_TRUE(picture.save(QString(PICTURE_DIR) + "/" + name + ".png"));
+}
