@@ -168,14 +168,12 @@ void TDatabase::Create(const TDatabaseLogin &login, int pageSize)
     m_login = login;
 }
 
-void TDatabase::Disconnect()
+void TDatabase::Private::EndWork()
 {
-    if (!d->attachment)
-        return;
-    d->DetachQueries(nullptr, false);
-    d->statements.clear();
+    DetachQueries(nullptr, false);
+    statements.clear();
     TStatus status;
-    for (Firebird::ITransaction **transaction : {&d->writer, &d->reader}) {
+    for (Firebird::ITransaction **transaction : {&writer, &reader}) {
         if (*transaction) {
             (*transaction)->rollback(&status);
             if (status.Failed())
@@ -183,11 +181,33 @@ void TDatabase::Disconnect()
             *transaction = nullptr;
         }
     }
+    depth = 0;
+}
+
+void TDatabase::Disconnect()
+{
+    if (!d->attachment)
+        return;
+    d->EndWork();
+    TStatus status;
     d->attachment->detach(&status);
     if (status.Failed())
         d->attachment->release();
     d->attachment = nullptr;
-    d->depth = 0;
+}
+
+bool TDatabase::Drop()
+{
+    d->RequireConnection();
+    d->EndWork();
+    TStatus status;
+    d->attachment->dropDatabase(&status);
+    if (status.Failed()) {
+        Disconnect();
+        return false;
+    }
+    d->attachment = nullptr;
+    return true;
 }
 
 bool TDatabase::Connected() const

@@ -38,6 +38,8 @@ public:
     // Makes an empty database and connects to it; an existing file is an error.
     void Create(const TDatabaseLogin &login, int pageSize = 16384);
     void Disconnect();
+    // Deletes the database that is open; false when another connection uses it.
+    bool Drop();
     bool Connected() const;
     // Asks the server, so a connection that was lost meanwhile is noticed.
     bool Alive();

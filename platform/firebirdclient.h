@@ -97,4 +97,6 @@ struct TDatabase::Private
     // Ends the reading of the queries of a transaction (null: of all) that is about to end.
     void DetachQueries(Firebird::ITransaction *transaction, bool fetchRest);
     void RequireConnection() const;
+    // Undoes what is open and frees what hangs on the connection.
+    void EndWork();
 };
