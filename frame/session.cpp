@@ -8,7 +8,8 @@
 static int companyId = 0;
 static int userCode = 0;
 static QString userName;
-// The time of its login tells a session from a later one of the same user.
+// Whose session is open here. The time of its login tells it from a later one of the same user.
+static int loginUser = 0;
 static QDateTime loginTime;
 
 int CurrentCompanyId()
@@ -28,8 +29,6 @@ int CurrentUserCode()
 
 void SetCurrentUser(int code)
 {
-    if (code != userCode)
-        loginTime = {};
     userCode = code;
     userName.clear();
     if (code == 0)
@@ -48,16 +47,27 @@ QString GetCurrentUserName()
     return userName;
 }
 
+static bool IsOwnSession()
+{
+    return loginTime.isValid() && loginUser == userCode;
+}
+
 void MarkUserLoggedIn(const QString &logText)
 {
     AdminLog(LogCategory::Login, 0, logText);
+    loginUser = userCode;
+    loginTime = {};
     try {
         const auto row = TDatabase::Main().Row("UPDATE USERS SET UTILIZACAO = 'S', DATA_ULTIMA_ENTRADA = CURRENT_TIMESTAMP(3)"
                                                " WHERE CODIGO_UTILIZADOR = :USER_CODE RETURNING DATA_ULTIMA_ENTRADA",
                                                {{"USER_CODE", userCode}});
-        loginTime = row ? row->first().toDateTime() : QDateTime();
+        if (row)
+            loginTime = row->first().toDateTime();
+        // Other workstations see by this who is really connected, and whom they wait for.
+        TDatabase::Main().Row("SELECT RDB$SET_CONTEXT('USER_SESSION', 'USER_CODE', :USER_CODE) FROM RDB$DATABASE",
+                              {{"USER_CODE", QString::number(userCode)}});
+        TDatabase::Main().SetSessionLabel(userName + " (" + QSysInfo::machineHostName() + ")");
     } catch (const EDatabaseError &error) {
-        loginTime = {};
         qWarning("The login was not marked: %s (%s)", error.what(), qPrintable(error.Detail()));
     }
 }
@@ -65,13 +75,14 @@ void MarkUserLoggedIn(const QString &logText)
 void MarkUserLoggedOut(const QString &logText)
 {
     AdminLog(LogCategory::Logout, 0, logText);
-    // A session that the same user has opened elsewhere since then goes on.
-    if (loginTime.isValid())
+    if (IsOwnSession()) {
+        // A session that the user has opened elsewhere since then goes on.
         TryExecSQL("UPDATE USERS SET UTILIZACAO = 'N' WHERE CODIGO_UTILIZADOR = :USER_CODE AND DATA_ULTIMA_ENTRADA = :LOGIN_TIME",
                    {{"USER_CODE", userCode}, {"LOGIN_TIME", loginTime}});
-    else
+        loginTime = {};
+    } else {
         TryExecSQL("UPDATE USERS SET UTILIZACAO = 'N' WHERE CODIGO_UTILIZADOR = :USER_CODE", {{"USER_CODE", userCode}});
-    loginTime = {};
+    }
 }
 
 void MarkOthersLoggedOut()
@@ -81,7 +92,7 @@ void MarkOthersLoggedOut()
 
 bool CheckSessionActive()
 {
-    if (!loginTime.isValid())
+    if (!IsOwnSession())
         return true;
     try {
         const auto row = TDatabase::Main().Row("SELECT UTILIZACAO, DATA_ULTIMA_ENTRADA FROM USERS WHERE CODIGO_UTILIZADOR = :USER_CODE",

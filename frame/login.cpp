@@ -1,0 +1,79 @@
+#include "frame/login.h"
+
+#include "frame/logintries.h"
+#include "frame/password.h"
+#include "frame/session.h"
+#include "frame/sql.h"
+
+static const QString BuiltInLogin = "zor";
+
+static TLoginUser UserOf(const QVariantList &row)
+{
+    return {.code = row[0].toInt(),
+            .companyId = row[1].toInt(),
+            .login = row[2].toString(),
+            .name = row[3].toString(),
+            .hasPassword = !row[4].toString().isEmpty(),
+            .inUse = row[5].toString() == "S"};
+}
+
+static const QString UserColumns = "SELECT CODIGO_UTILIZADOR, ID_EMPRESA, LOGIN, NOME, PASSWD, UTILIZACAO, INIBIDO FROM USERS";
+
+TLoginCheck CheckLogin(const QString &login, const QString &password)
+{
+    const auto row = TDatabase::Main().Row(UserColumns + " WHERE LOGIN = :LOGIN", {{"LOGIN", login}});
+    if (!row) {
+        LogFailedTry(0, "Entrada recusada: utilizador desconhecido.");
+        return {};
+    }
+    const TLoginUser user = UserOf(*row);
+    if (const int seconds = BeginTry(user.code))
+        return {TLoginCheck::TooSoon, seconds, user};
+    const QString stored = row->at(4).toString();
+    if (!SecretMatches(password, stored)) {
+        LogFailedTry(user.code, "Entrada recusada: password errada.");
+        return {TLoginCheck::Wrong, 0, user};
+    }
+    ForgetFailedTries(user.code);
+    if (!stored.isEmpty() && !IsHashed(stored))
+        ExecSQL("UPDATE USERS SET PASSWD = :HASH WHERE CODIGO_UTILIZADOR = :CODE AND PASSWD = :STORED",
+                {{"HASH", HashSecret(password)}, {"CODE", user.code}, {"STORED", stored}});
+    if (row->at(6).toString() == "S") {
+        LogFailedTry(user.code, "Entrada recusada: utilizador inibido.");
+        return {TLoginCheck::Barred, 0, user};
+    }
+    return {TLoginCheck::Accepted, 0, user};
+}
+
+std::optional<TLoginUser> LoneBuiltInUser()
+{
+    if (GetCountVal("USERS", "*", "").toInt() != 1)
+        return {};
+    const auto row = TDatabase::Main().Row(UserColumns);
+    if (!row || row->at(2).toString() != BuiltInLogin)
+        return {};
+    return UserOf(*row);
+}
+
+void BecomeUser(const TLoginUser &user)
+{
+    SetCurrentUser(user.code);
+    SetCurrentCompanyId(user.companyId);
+}
+
+bool IsConnectedElsewhere(int userCode)
+{
+    const auto row = TDatabase::Main().Row("SELECT COUNT(*) FROM MON$CONTEXT_VARIABLES WHERE MON$VARIABLE_NAME = 'USER_CODE'"
+                                           " AND MON$VARIABLE_VALUE = :CODE AND MON$ATTACHMENT_ID <> CURRENT_CONNECTION",
+                                           {{"CODE", QString::number(userCode)}});
+    return row && row->first().toInt() > 0;
+}
+
+QString WaitText(int seconds)
+{
+    if (seconds == 1)
+        return "1 segundo";
+    if (seconds < 100)
+        return QString::number(seconds) + " segundos";
+    return QString::number((seconds + 59) / 60) + " minutos";
+}

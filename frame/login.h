@@ -1,0 +1,34 @@
+#pragma once
+
+#include <QString>
+
+#include <optional>
+
+// Who may enter, and what it takes to become the user. The dialogs that ask for it stand on these.
+
+struct TLoginUser
+{
+    int code = 0;
+    int companyId = -1;
+    QString login = {};
+    QString name = {};
+    bool hasPassword = false;
+    bool inUse = false;  // a session is open, maybe one that a power cut has left behind
+};
+
+struct TLoginCheck
+{
+    enum Answer { Accepted, Wrong, TooSoon, Barred } answer = Wrong;
+    int secondsToWait = 0;
+    TLoginUser user = {};
+};
+
+TLoginCheck CheckLogin(const QString &login, const QString &password);
+// The built-in first user of a new database, while there is no other.
+std::optional<TLoginUser> LoneBuiltInUser();
+
+void BecomeUser(const TLoginUser &user);
+// Another workstation is connected in the name of this user.
+bool IsConnectedElsewhere(int userCode);
+// "45 segundos", "2 minutos"
+QString WaitText(int seconds);

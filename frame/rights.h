@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QString>
+
+// What a user may do. The database holds what is withheld (USERSMENU: items of the main menu by component name,
+// USERSOUTROS: rights by number); a user without rows may do everything. Where the rows cannot be read, nothing is
+// granted.
+
+// Rights on every list window, as positions of GetBrowseRights. USERSOUTROS holds them as negative numbers.
+namespace BrowseRight {
+enum { New = 1, Edit, Delete, ConfigureView, Export, PrintMaps, DesignMaps, Count = DesignMaps };
+}
+
+// How the Tag of a main-menu item restricts it; any other value follows the user's rows.
+namespace MenuTag {
+constexpr int Free = 1;             // with its sub-items: for everybody, never listed
+constexpr int SupervisorsOnly = 2;
+constexpr int Off = -1;
+}
+
+// Enables and disables the items of the main menu for the current user.
+void ApplyMenuRights();
+// A '1' or '0' for each BrowseRight.
+QString GetBrowseRights();
+// A right of LISTA_USERSOUTROS.
+bool HasOtherRight(int id);
+bool IsSupervisor(int userCode);

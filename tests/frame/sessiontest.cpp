@@ -1,0 +1,86 @@
+#include "frame/adminlog.h"
+#include "frame/appprops.h"
+#include "frame/session.h"
+#include "frame/sql.h"
+#include "tests/support/testdatabase.h"
+
+#include <gtest/gtest.h>
+
+class Session : public testing::Test
+{
+protected:
+    void SetUp() override { SetCurrentUser(1); }
+    void TearDown() override { SetCurrentUser(0); }
+
+    static QString InUse() { return GetFldVal("USERS", "CODIGO_UTILIZADOR = 1", "UTILIZACAO").toString(); }
+
+    TTestDatabase database;
+};
+
+TEST_F(Session, UserNameFallsBackToLoginAndCode)
+{
+    EXPECT_EQ(GetCurrentUserName(), "Supervisor");
+    ExecSQL("UPDATE USERS SET NOME = ''");
+    SetCurrentUser(1);
+    EXPECT_EQ(GetCurrentUserName(), "zor");
+    SetCurrentUser(7);
+    EXPECT_EQ(GetCurrentUserName(), "Utiliz. 7");
+}
+
+TEST_F(Session, EndsWhenASupervisorEndsIt)
+{
+    EXPECT_TRUE(CheckSessionActive()) << "nobody has logged in here";
+    MarkUserLoggedIn("Entrou na Aplicação.");
+    EXPECT_TRUE(CheckSessionActive());
+    ExecSQL("UPDATE USERS SET UTILIZACAO = 'N'");
+    EXPECT_FALSE(CheckSessionActive());
+    EXPECT_EQ(GetFldVal("LOG_ADM", "CODIGO_CATEGORIA = 102", "DESCRICAO").toString(), "Ligação Terminada Pelo Supervisor");
+}
+
+TEST_F(Session, IsNotTheLaterOneOfTheSameUser)
+{
+    MarkUserLoggedIn("Entrou na Aplicação.");
+    // The user enters at another workstation.
+    ExecSQL("UPDATE USERS SET UTILIZACAO = 'S', DATA_ULTIMA_ENTRADA = DATA_ULTIMA_ENTRADA + 0.001");
+    EXPECT_FALSE(CheckSessionActive());
+    MarkUserLoggedOut("Saiu da Aplicação.");
+    EXPECT_EQ(InUse(), "S") << "the later session goes on";
+}
+
+TEST_F(Session, OutlivesAFailedRead)
+{
+    MarkUserLoggedIn("Entrou na Aplicação.");
+    TDatabase::Main().Disconnect();
+    EXPECT_TRUE(CheckSessionActive());
+}
+
+TEST_F(Session, LogKeepsTheFirstHundredCharacters)
+{
+    AdminLog(LogCategory::Settings, 0, QString("D'Ávila ").repeated(20));
+    EXPECT_EQ(GetFldVal("LOG_ADM", "", "DESCRICAO").toString(), QString("D'Ávila ").repeated(20).left(100));
+    SetCurrentUser(0);
+    AdminLog(LogCategory::Settings, 0, "ninguém");
+    EXPECT_EQ(GetCountVal("LOG_ADM", "*", "").toInt(), 1);
+}
+
+TEST_F(Session, SettingsBelongToTheirOwner)
+{
+    EXPECT_EQ(GetAppProp("Cor"), TAppProps());
+    EXPECT_TRUE(SetAppProp("Cor", {"azul", "O'Neil", "", "\"4\""}));
+    EXPECT_TRUE(SetAppProp("Cor", {"verde"}, AppPropOwner::Everybody));
+    EXPECT_TRUE(SetAppProp("Cor", {"preto", "O'Neil", "", "\"4\""}, 1));
+    EXPECT_EQ(GetAppProp("Cor"), (TAppProps{"preto", "O'Neil", "", "\"4\""}));
+    EXPECT_EQ(GetAppProp("Cor", 0).prop1, "verde");
+    EXPECT_EQ(GetCountVal("APP_PROPS", "*", "PROPNAME = 'Cor'").toInt(), 2);
+
+    const QString large = QString("linha\r\n").repeated(20000);
+    EXPECT_TRUE(SetAppPropHuge("Texto", "curto"));
+    EXPECT_TRUE(SetAppPropHuge("Texto", large));
+    EXPECT_EQ(GetAppPropHuge("Texto"), large);
+}
+
+TEST_F(Session, TellsWhenASettingWasNotStored)
+{
+    EXPECT_FALSE(SetAppProp("Longo", {QString(256, 'x')}));
+    EXPECT_EQ(GetCountVal("APP_PROPS", "*", "PROPNAME = 'Longo'").toInt(), 0);
+}
