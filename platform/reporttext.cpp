@@ -1,0 +1,172 @@
+#include "platform/reporttext.h"
+
+#include <QFontInfo>
+#include <QFontMetricsF>
+#include <QLocale>
+
+#include <memory>
+#include <vector>
+
+static QFont PaintedFont(const QFont &font)
+{
+    QFont painted = font;
+    // Where the heavy face is missing its name would be answered by a thin one.
+    if (font.family() == "Arial Black" && QFontInfo(font).family() != font.family()) {
+        painted.setFamily("Arial");
+        painted.setWeight(QFont::Bold);
+    }
+    const double points = font.pointSizeF();
+    const double pixels = points > 0 ? points * 96 / 72 : font.pixelSize();
+    painted.setPixelSize(std::max(1, qRound(pixels * TReportFont::Scale)));
+    painted.setHintingPreference(QFont::PreferNoHinting);
+    painted.setKerning(false);
+    // Any letter spacing keeps "fi" from becoming one sign, which a search in a PDF file would not find.
+    painted.setLetterSpacing(QFont::AbsoluteSpacing, 0.02);
+    return painted;
+}
+
+TReportFont::TReportFont(const QFont &font)
+    : m_source(font)
+    , m_painted(PaintedFont(font))
+{
+    const QFontMetricsF metrics(m_painted);
+    m_ascent = metrics.ascent() / Scale;
+    m_lineHeight = metrics.height() / Scale;
+    m_latin.fill(-1);
+}
+
+const TReportFont &TReportFont::Of(const QFont &font)
+{
+    static std::vector<std::unique_ptr<TReportFont>> fonts;
+    for (const auto &known : fonts) {
+        if (known->m_source.isCopyOf(font))
+            return *known;
+    }
+    for (const auto &known : fonts) {
+        if (known->m_source == font)
+            return *known;
+    }
+    fonts.push_back(std::make_unique<TReportFont>(font));
+    return *fonts.back();
+}
+
+double TReportFont::Advance(QChar character) const
+{
+    if (character.unicode() >= m_latin.size()) {
+        const auto known = m_others.constFind(character);
+        if (known != m_others.constEnd())
+            return *known;
+        return *m_others.insert(character, float(QFontMetricsF(m_painted).horizontalAdvance(character) / Scale));
+    }
+    float &advance = m_latin[character.unicode()];
+    if (advance < 0)
+        advance = float(QFontMetricsF(m_painted).horizontalAdvance(character) / Scale);
+    return advance;
+}
+
+double TReportFont::Width(QStringView text) const
+{
+    double width = 0;
+    for (const QChar character : text)
+        width += Advance(character);
+    return width;
+}
+
+// Widths are sums of rounded floats: a text must fit a box that was made from its own width.
+static constexpr double Tolerance = 0.01;
+
+static void BreakLine(const TReportFont &font, QStringView line, double width, QStringList &lines)
+{
+    while (true) {
+        double used = 0;
+        qsizetype fits = 0;
+        qsizetype afterWord = 0;
+        for (; fits < line.size(); ++fits) {
+            used += font.Width(line.sliced(fits, 1));
+            // A blank may hang over the edge.
+            if (used > width + Tolerance && line[fits] != ' ')
+                break;
+            if (line[fits] == ' ' || line[fits] == '-')
+                afterWord = fits + 1;
+        }
+        if (fits == line.size()) {
+            lines << line.toString();
+            return;
+        }
+        const qsizetype cut = afterWord > 0 ? afterWord : std::max<qsizetype>(1, fits);
+        QStringView part = line.first(cut);
+        while (part.endsWith(' '))
+            part.chop(1);
+        lines << part.toString();
+        line = line.sliced(cut);
+    }
+}
+
+QStringList TReportFont::Lines(const QString &text, double width) const
+{
+    const bool special = std::any_of(text.begin(), text.end(), [](QChar character) { return character < ' '; });
+    if (!special && (width <= 0 || Width(text) <= width + Tolerance))
+        return {text};
+    QString clean = text;
+    if (clean.contains('\n'))
+        clean.remove('\r');
+    clean.replace('\r', '\n').replace('\t', "    ");
+    QStringList lines;
+    for (const QStringView line : QStringView(clean).split('\n')) {
+        if (width > 0)
+            BreakLine(*this, line, width, lines);
+        else
+            lines << line.toString();
+    }
+    return lines;
+}
+
+QString TReportFont::Cut(const QString &line, double width) const
+{
+    if (Width(line) <= width + Tolerance)
+        return line;
+    const QChar ellipsis(0x2026);
+    double used = Advance(ellipsis);
+    qsizetype fits = 0;
+    while (fits < line.size() && (used += Advance(line[fits])) <= width + Tolerance)
+        ++fits;
+    return line.first(fits) + ellipsis;
+}
+
+std::optional<double> ReadShownNumber(QStringView text)
+{
+    text = text.trimmed();
+    const bool percent = text.endsWith('%');
+    if (percent)
+        text = text.chopped(1).trimmed();
+    const QLocale locale;
+    QString digits = text.toString();
+    const QString group = locale.groupSeparator();
+    const QString point = locale.decimalPoint();
+    // A grouping blank has many forms.
+    if (group.trimmed().isEmpty())
+        digits.remove(' ').remove(QChar(0xa0)).remove(QChar(0x202f));
+    const qsizetype pointAt = digits.indexOf(point);
+    if (digits.indexOf(group, std::max<qsizetype>(0, pointAt)) >= 0 && pointAt >= 0)
+        return {};
+    const QString whole = digits.first(pointAt < 0 ? digits.size() : pointAt);
+    const QStringList groups = whole.split(group);
+    for (qsizetype i = 1; i < groups.size(); ++i) {
+        if (groups[i].size() != 3)
+            return {};
+    }
+    digits.remove(group);
+    const qsizetype first = digits.startsWith('-') || digits.startsWith('+') ? 1 : 0;
+    if (digits.size() > first + 1 && digits[first] == '0' && digits[first + 1].isDigit())
+        return {};
+    digits.replace(point, ".");
+    for (qsizetype i = first; i < digits.size(); ++i) {
+        if (!(digits[i] >= '0' && digits[i] <= '9') && digits[i] != '.')
+            return {};
+    }
+    bool ok = false;
+    const double value = digits.toDouble(&ok);
+    if (!ok)
+        return {};
+    return percent ? value / 100 : value;
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <QFont>
+#include <QHash>
+#include <QString>
+
+#include <array>
+#include <optional>
+
+// A font as reports measure and paint it: without hinting and kerning, so that a text is equally wide on the screen, on
+// paper and in a PDF file. Lengths are in 1/96 inch.
+class TReportFont
+{
+public:
+    // Fonts are painted this many times larger on a canvas scaled down by as much: Qt rounds font sizes to pixels.
+    static constexpr int Scale = 10;
+
+    explicit TReportFont(const QFont &font);
+    static const TReportFont &Of(const QFont &font);
+
+    const QFont &Source() const { return m_source; }
+    const QFont &Painted() const { return m_painted; }
+    double Ascent() const { return m_ascent; }
+    double LineHeight() const { return m_lineHeight; }
+    double Width(QStringView text) const;
+
+    // The lines of a text; with a width above 0 they break between words, and a longer word is parted.
+    QStringList Lines(const QString &text, double width) const;
+    // As much of a line as fits, with an ellipsis in place of the rest.
+    QString Cut(const QString &line, double width) const;
+
+private:
+    double Advance(QChar character) const;
+
+    QFont m_source;
+    QFont m_painted;
+    double m_ascent;
+    double m_lineHeight;
+    mutable std::array<float, 256> m_latin;
+    mutable QHash<QChar, float> m_others;
+};
+
+// A number written with the locale's separators ("1.234,50", "-3", "23 %"); codes with leading zeros are none.
+std::optional<double> ReadShownNumber(QStringView text);
