@@ -1,0 +1,91 @@
+#include "certification/keys.h"
+
+#include "frame/appprops.h"
+#include "platform/databaseerror.h"
+#include "platform/installation.h"
+
+#include <QCryptographicHash>
+
+#include <openssl/evp.h>
+#include <openssl/pem.h>
+#include <openssl/rsa.h>
+
+static const char *const SigningKeyFile = "assinatura.pem";
+static const char *const CertificateFile = "certificado";
+static const char *const FingerprintProp = "ChavesInstalacao";
+
+static const char *FileOf(PassPhrase purpose)
+{
+    switch (purpose) {
+    case PassPhrase::Seal: return "selo";
+    case PassPhrase::TaxAuthority: return "senha-at";
+    case PassPhrase::Platforms: return "plataformas";
+    }
+    Q_UNREACHABLE();
+}
+
+static QByteArray Required(const char *file)
+{
+    const QByteArray content = ReadKeyFile(file).trimmed();
+    if (content.isEmpty())
+        throw EDatabaseError(EDatabaseError::NotFound, "Falta a chave da instalação:\r" + KeyFolder() + '/' + file);
+    return content;
+}
+
+QString GetPassPhrase(PassPhrase purpose)
+{
+    return QString::fromLatin1(Required(FileOf(purpose)));
+}
+
+QByteArray SigningKey()
+{
+    return Required(SigningKeyFile);
+}
+
+QString GetSoftwareCertNumber()
+{
+    const QString number = QString::fromLatin1(ReadKeyFile(CertificateFile)).trimmed();
+    return number.isEmpty() ? "0" : number;
+}
+
+static QByteArray NewSigningKey()
+{
+    // The tax authority takes signatures of 172 characters, which are those of 1024 bits.
+    const std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> key(EVP_RSA_gen(1024), EVP_PKEY_free);
+    const std::unique_ptr<BIO, decltype(&BIO_free)> memory(BIO_new(BIO_s_mem()), BIO_free);
+    if (!key || !PEM_write_bio_PrivateKey(memory.get(), key.get(), nullptr, nullptr, 0, nullptr, nullptr))
+        throw EDatabaseError(EDatabaseError::Other, "Erro ao criar a chave de assinatura.");
+    char *text = nullptr;
+    const long length = BIO_get_mem_data(memory.get(), &text);
+    return {text, length};
+}
+
+// Tells keys apart without giving them away.
+static QString Fingerprint()
+{
+    QCryptographicHash hash(QCryptographicHash::Sha256);
+    hash.addData(SigningKey());
+    hash.addData(Required(FileOf(PassPhrase::Seal)));
+    return hash.result().toHex();
+}
+
+QString EnsureInstallationKeys()
+{
+    const QString known = GetAppProp(FingerprintProp, AppPropOwner::Everybody).prop1;
+    const QString remedy = "\r\rCopie para este posto a pasta das chaves do posto onde a base de dados foi criada:\r" + KeyFolder();
+    const bool first = ReadKeyFile(SigningKeyFile).isEmpty();
+    if (first && !known.isEmpty())
+        return "Este posto não tem as chaves com que os documentos são assinados." + remedy;
+
+    if (first)
+        WriteKeyFile(SigningKeyFile, NewSigningKey());
+    for (const PassPhrase purpose : {PassPhrase::Seal, PassPhrase::TaxAuthority, PassPhrase::Platforms}) {
+        if (ReadKeyFile(FileOf(purpose)).isEmpty())
+            WriteKeyFile(FileOf(purpose), RandomPassPhrase(purpose == PassPhrase::TaxAuthority ? 12 : 32));
+    }
+    if (known.isEmpty() && !SetAppProp(FingerprintProp, {.prop1 = Fingerprint()}, AppPropOwner::Everybody))
+        return "Erro ao registar as chaves da instalação na base de dados.";
+    if (!known.isEmpty() && known != Fingerprint())
+        return "As chaves deste posto não são as desta base de dados." + remedy;
+    return {};
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QString>
+
+// What the installation signs, seals and enciphers with. Every workstation of a database needs the same keys; they are
+// files in KeyFolder().
+
+// The first start makes the keys. Answers a text for the user when this workstation lacks the keys with which the
+// database was written, or has others; then nothing was made.
+QString EnsureInstallationKeys();
+
+enum class PassPhrase {
+    Seal,          // integrity seal of documents
+    TaxAuthority,  // stored password of the company's sub-user at the tax authority
+    Platforms      // stored credentials of signing and invoicing platforms
+};
+// Raises EDatabaseError when there is none.
+QString GetPassPhrase(PassPhrase purpose);
+
+// Private RSA key, PEM. Raises EDatabaseError when there is none.
+QByteArray SigningKey();
+
+// Number of the program's certificate at the tax authority; "0" without one.
+QString GetSoftwareCertNumber();

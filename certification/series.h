@@ -1,0 +1,29 @@
+#pragma once
+
+#include <QDate>
+#include <QString>
+
+// Billing series and their registrations at the tax authority, which give documents their ATCUD.
+
+bool ATCUDInForce(const QDate &date);
+bool DocTypeNeedsATCUD(int docType, const QDate &date);
+
+// A condition on DOC_SERIES, in parentheses, that keeps the series in which documents of the type may be issued: those
+// registered for the year of the date, or also for the year before.
+QString RegisteredSeriesFilter(int docType, bool allowPrevYear, const QDate &issueDate);
+
+struct TSeriesRegistration
+{
+    int id = 0;            // SERIES_VAL.SRSV_ID; 0 when none is needed
+    QString problem = {};  // why nothing can be issued; empty when all is well
+};
+TSeriesRegistration FindSeriesRegistration(int docType, int seriesId, const QDate &date);
+
+// From the number as it is displayed; "0" without a registration.
+QString BuildATCUD(int registrationId, const QString &numberText);
+
+// The company lets the program register its series at the tax authority.
+bool IsSeriesRegistrationOnline();
+
+// A company without any series gets the normal one.
+void EnsureDefaultSeries();

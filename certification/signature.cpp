@@ -1,0 +1,68 @@
+#include "certification/signature.h"
+
+#include "certification/keys.h"
+#include "certification/text.h"
+#include "frame/numbering.h"
+#include "platform/databaseerror.h"
+#include "platform/text1252.h"
+
+#include <openssl/evp.h>
+#include <openssl/pem.h>
+
+namespace {
+
+using TKey = std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)>;
+using TDigest = std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)>;
+
+TKey ReadSigningKey()
+{
+    const QByteArray pem = SigningKey();
+    const std::unique_ptr<BIO, decltype(&BIO_free)> memory(BIO_new_mem_buf(pem.constData(), int(pem.size())), BIO_free);
+    // A key with a password of its own would ask for it on the terminal.
+    const auto noPassword = [](char *, int, int, void *) { return -1; };
+    TKey key(PEM_read_bio_PrivateKey(memory.get(), nullptr, noPassword, nullptr), EVP_PKEY_free);
+    if (!key)
+        throw EDatabaseError(EDatabaseError::Damaged, "A chave de assinatura não é válida.");
+    return key;
+}
+
+}  // namespace
+
+QString SignDocHash(const QString &text)
+{
+    const TKey key = ReadSigningKey();
+    const TDigest digest(EVP_MD_CTX_new(), EVP_MD_CTX_free);
+    const QByteArray bytes = ToAnsi(text);
+    const auto *data = reinterpret_cast<const unsigned char *>(bytes.constData());
+    QByteArray signature(EVP_PKEY_get_size(key.get()), '\0');
+    auto length = size_t(signature.size());
+    if (EVP_DigestSignInit(digest.get(), nullptr, EVP_sha1(), nullptr, key.get()) != 1
+        || EVP_DigestSign(digest.get(), reinterpret_cast<unsigned char *>(signature.data()), &length, data, size_t(bytes.size())) != 1)
+        throw EDatabaseError(EDatabaseError::Other, "Erro ao assinar o documento.");
+    return QString::fromLatin1(signature.left(qsizetype(length)).toBase64());
+}
+
+bool VerifyDocHash(const QString &text, const QString &signature)
+{
+    const TKey key = ReadSigningKey();
+    const TDigest digest(EVP_MD_CTX_new(), EVP_MD_CTX_free);
+    const QByteArray bytes = ToAnsi(text);
+    const QByteArray sealed = QByteArray::fromBase64(signature.toLatin1());
+    return EVP_DigestVerifyInit(digest.get(), nullptr, EVP_sha1(), nullptr, key.get()) == 1
+           && EVP_DigestVerify(digest.get(), reinterpret_cast<const unsigned char *>(sealed.constData()), size_t(sealed.size()),
+                               reinterpret_cast<const unsigned char *>(bytes.constData()), size_t(bytes.size())) == 1;
+}
+
+bool IsSignedDocType(int docType)
+{
+    return (docType >= 1 && docType <= 12) || docType == 14 || docType == 16 || docType == 96;
+}
+
+QString SignatureText(const TSignedValues &doc)
+{
+    const QDateTime registered = doc.registered.isValid() ? doc.registered : doc.issueDate.startOfDay();
+    return QStringList{doc.issueDate.toString("yyyy-MM-dd"), registered.toString("yyyy-MM-ddTHH:mm:ss"),
+                       QString::number(doc.docType) + ' ' + FormatDocNumber(doc.number), FormatFloatDot(doc.total, 2),
+                       doc.previousHash}
+        .join(';');
+}

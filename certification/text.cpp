@@ -1,0 +1,55 @@
+#include "certification/text.h"
+
+#include "platform/mask.h"
+
+#include <QCoreApplication>
+
+QString FormatFloatDot(long double value, int decimals)
+{
+    const long double rounded = RoundDecimal(value, decimals);
+    // No "-0.00".
+    const QString text = QString::asprintf("%.*Lf", decimals, rounded == 0 ? 0.0L : rounded);
+    return text;
+}
+
+static bool AsciiOnly()
+{
+    static const bool asked = [] {
+        const QStringList arguments = QCoreApplication::arguments();
+        return std::any_of(arguments.begin() + 1, arguments.end(), [](const QString &argument) {
+            return argument.endsWith("CODIFICARHTML", Qt::CaseInsensitive);
+        });
+    }();
+    return asked;
+}
+
+static bool IsControl(QChar c)
+{
+    return c < u' ' || (c >= QChar(127) && c < QChar(160));
+}
+
+QString FormatXMLText(const QString &text, int maxLength, int minLength, bool allHigh)
+{
+    QString plain = text.trimmed();
+    plain.removeIf(IsControl);
+    plain = plain.leftJustified(minLength, '-').left(maxLength);
+
+    allHigh = allHigh || AsciiOnly();
+    QString result;
+    for (const uint code : plain.toUcs4()) {
+        switch (code) {
+        case '&': result += "&amp;"; break;
+        case '<': result += "&lt;"; break;
+        case '>': result += "&gt;"; break;
+        case '"': result += "&#34;"; break;
+        case '\'': result += "&#39;"; break;
+        default:
+            // The dash and the trade mark are refused by some readers of Windows-1252 files.
+            if (code == 0x2013 || code == 0x2122 || (allHigh && code > 127))
+                result += "&#" + QString::number(code) + ';';
+            else
+                result += QString::fromUcs4(reinterpret_cast<const char32_t *>(&code), 1);
+        }
+    }
+    return result;
+}

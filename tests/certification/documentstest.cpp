@@ -1,0 +1,237 @@
+#include "certification/docstamp.h"
+#include "certification/keys.h"
+#include "certification/seal.h"
+#include "certification/series.h"
+#include "certification/signature.h"
+#include "frame/numbering.h"
+#include "frame/session.h"
+#include "frame/sql.h"
+#include "platform/installation.h"
+#include "tests/support/testdatabase.h"
+
+#include <gtest/gtest.h>
+
+#include <QTemporaryDir>
+
+// An installation of its own: database, keys, a series registered for invoices and credit notes.
+class CertificationTest : public testing::Test
+{
+protected:
+    CertificationTest()
+    {
+        qputenv("MERCALO_DATA", folder.path().toUtf8());
+        SetCurrentCompanyId(1);
+        EXPECT_EQ(EnsureInstallationKeys(), "");
+        Register(1, 2026, "AAJFF8VTT7");
+    }
+    ~CertificationTest() override { qunsetenv("MERCALO_DATA"); }
+
+    void Register(int docType, int year, const QString &code)
+    {
+        ExecSQL("INSERT INTO SERIES_VAL (SRSV_SRS_ID, SRSV_CODIGO_TIPO, SRSV_ANO, SRSV_CODIGO) VALUES (1, :TIPO, :ANO, :CODIGO)",
+                {{"TIPO", docType}, {"ANO", year}, {"CODIGO", code}});
+    }
+
+    // As an issue does it: stamped, written with its lines and sealed in one transaction.
+    int Issue(const QDateTime &moment, long double total = 123, int docType = 1)
+    {
+        TTransaction transaction;
+        const TDocStamp stamp = StampDoc({.docType = docType, .seriesId = 1, .issueDate = moment.date(), .registered = moment, .total = total});
+        EXPECT_EQ(stamp.refusal, "");
+        const int code = TDatabase::Main().Row(
+            "INSERT INTO DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, DCC_SRS_ID, DCC_SRSV_ID, NUMERO, DATA_EMISSAO, DATA_REGISTO,"
+            " CLIENTE_NOME, DCC_MORADA_FAT, VALOR_TOTAL1, ATCUD, HASH, HASHCONTROL)"
+            " VALUES (1, :TIPO, 1, :REGISTO, :NUMERO, :EMISSAO, :MOMENTO, 'Ana; Rui', 'Rua 1', :TOTAL, :ATCUD, :HASH, :CONTROL)"
+            " RETURNING CODIGO_DOCUMENTO",
+            {{"TIPO", docType}, {"REGISTO", stamp.registrationId}, {"NUMERO", stamp.number}, {"EMISSAO", moment.date()},
+             {"MOMENTO", moment}, {"TOTAL", double(total)}, {"ATCUD", stamp.atcud}, {"HASH", stamp.hash},
+             {"CONTROL", stamp.hashControl}})->first().toInt();
+        for (int i = 1; i <= 2; ++i)
+            ExecSQL("INSERT INTO DOC_DUMP_CLI (CODIGO_DOCUMENTO, REFERENCIA, DESCRICAO, QUANTIDADE, PRECO1, IVA)"
+                    " VALUES (:DOC, 'M1', 'Martelo', 1, 50, 23)", {{"DOC", code}});
+        SealDoc(code, Sealing::Always);
+        transaction.Commit();
+        return code;
+    }
+
+    static QVariant Header(int code, const QString &column)
+    {
+        return GetFldVal("DOC_CAB_CLI", "CODIGO_DOCUMENTO = " + QString::number(code), column);
+    }
+
+    QTemporaryDir folder;
+    TTestDatabase database;
+    const QDateTime moment{QDate(2026, 3, 2), QTime(10, 30, 5)};
+};
+
+TEST_F(CertificationTest, NumbersRunWithinTypeSeriesAndYear)
+{
+    const int first = Issue(moment);
+    EXPECT_EQ(Header(first, "NUMERO").toLongLong(), 2601000001);
+    EXPECT_EQ(Header(first, "ATCUD"), "AAJFF8VTT7-000001");
+    EXPECT_EQ(Header(Issue(moment.addDays(40)), "ATCUD"), "AAJFF8VTT7-000002");
+    // A clock that was wrong does not make a number come back.
+    EXPECT_EQ(Header(Issue(moment.addDays(-10)), "NUMERO").toLongLong(), 2601000003);
+
+    EXPECT_EQ(NextDocNumber(4, 1, moment.date()).number, 2601000001);
+    EXPECT_EQ(NextDocNumber(1, 1, QDate(2027, 1, 1)).number, 2701000001);
+    EXPECT_EQ(NextDocNumber(1, 1, QDate(2027, 1, 1)).previousHash, "");
+    EXPECT_EQ(NextDocNumber(24, 0, moment.date()).number, 2026000001);
+
+    ExecSQL("UPDATE DOC_CAB_CLI SET NUMERO = 2601999999 WHERE NUMERO = 2601000003");
+    const TDocStamp full = StampDoc({.docType = 1, .seriesId = 1, .issueDate = moment.date(), .registered = moment});
+    EXPECT_EQ(full.refusal, "Não é possivel lançar mais documentos deste tipo com esta série.");
+}
+
+TEST_F(CertificationTest, OnlyRegisteredSeriesIssue)
+{
+    EXPECT_EQ(FindSeriesRegistration(4, 1, moment.date()).problem,
+              "Sem registo AT para esta combinação de Série (01), Ano (2026) e Tipo de documento (Nota de Crédito).");
+    EXPECT_EQ(FindSeriesRegistration(4, 9, moment.date()).problem,
+              "Erro de configuração de série, contactar a Orvik. Impossível continuar.");
+    EXPECT_EQ(FindSeriesRegistration(4, 1, QDate(2022, 12, 31)).problem, "");
+    EXPECT_EQ(FindSeriesRegistration(24, 0, moment.date()).problem, "");
+
+    const auto series = [](int docType, bool allowPrevYear, int year) {
+        return GetCountVal("DOC_SERIES", "*", RegisteredSeriesFilter(docType, allowPrevYear, QDate(year, 6, 1))).toInt();
+    };
+    EXPECT_EQ(series(1, false, 2026), 1);
+    EXPECT_EQ(series(1, false, 2027), 0);
+    EXPECT_EQ(series(1, true, 2027), 1);
+    EXPECT_EQ(series(4, true, 2026), 0);
+    // Registered by another program.
+    ExecSQL("UPDATE SERIES_VAL SET SRSV_NUM_SOFTWARE = 1234");
+    EXPECT_EQ(series(1, false, 2026), 0);
+}
+
+TEST_F(CertificationTest, OpenSSLAcceptsTheSignature)
+{
+    const QString text = SignatureText({.docType = 1, .number = 2601000001, .issueDate = moment.date(), .registered = moment,
+                                        .total = 123.004L, .previousHash = "abc"});
+    EXPECT_EQ(text, "2026-03-02;2026-03-02T10:30:05;1 2601/000001;123.00;abc");
+    const QString signature = SignDocHash(text);
+    EXPECT_EQ(signature.size(), 172);
+
+    const auto write = [this](const QString &name, const QByteArray &content) {
+        QFile file(folder.filePath(name));
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(content);
+    };
+    write("text", text.toLatin1());
+    write("signature", QByteArray::fromBase64(signature.toLatin1()));
+    const auto openssl = [this](const QStringList &arguments) {
+        QProcess process;
+        process.setWorkingDirectory(folder.path());
+        process.start("openssl", arguments);
+        return process.waitForFinished() && process.exitCode() == 0 ? process.readAllStandardOutput().trimmed() : QByteArray();
+    };
+    openssl({"pkey", "-in", KeyFolder() + "/assinatura.pem", "-pubout", "-out", "public.pem"});
+    const QStringList verify{"dgst", "-sha1", "-verify", "public.pem", "-signature", "signature", "text"};
+    EXPECT_EQ(openssl(verify), "Verified OK");
+    write("text", text.toLatin1() + ' ');
+    EXPECT_EQ(openssl(verify), "");
+}
+
+TEST_F(CertificationTest, NothingIsIssuedWithoutAKey)
+{
+    QFile key(KeyFolder() + "/assinatura.pem");
+    ASSERT_TRUE(key.open(QIODevice::WriteOnly));
+    key.write("not a key");
+    key.close();
+    EXPECT_THROW(StampDoc({.docType = 1, .seriesId = 1, .issueDate = moment.date(), .registered = moment}), EDatabaseError);
+    key.remove();
+    EXPECT_THROW(StampDoc({.docType = 1, .seriesId = 1, .issueDate = moment.date(), .registered = moment}), EDatabaseError);
+    // Another key would split the chain in two.
+    EXPECT_NE(EnsureInstallationKeys(), "");
+    EXPECT_FALSE(key.exists());
+}
+
+TEST_F(CertificationTest, ChainBreaksAtTheAlteredDocument)
+{
+    constexpr int Count = 1000;
+    for (int i = 0; i < Count; ++i)
+        Issue(moment.addSecs(i), i);
+
+    const auto firstBroken = [] {
+        QString previous;
+        TQuery docs;
+        docs.Open("SELECT * FROM DOC_CAB_CLI ORDER BY NUMERO");
+        for (; !docs.Eof(); docs.Next()) {
+            const QString hash = docs.Value("HASH").toString();
+            const QString text = SignatureText({.docType = docs.Value("CODIGO_TIPO").toInt(),
+                                                .number = docs.Value("NUMERO").toLongLong(),
+                                                .issueDate = docs.Value("DATA_EMISSAO").toDate(),
+                                                .registered = docs.Value("DATA_REGISTO").toDateTime(),
+                                                .total = docs.Value("VALOR_TOTAL1").toDouble(),
+                                                .previousHash = previous});
+            if (!VerifyDocHash(text, hash))
+                return docs.Value("NUMERO").toLongLong();
+            previous = hash;
+        }
+        return qint64(0);
+    };
+    EXPECT_EQ(firstBroken(), 0);
+    ExecSQL("UPDATE DOC_CAB_CLI SET VALOR_TOTAL1 = VALOR_TOTAL1 + 0.01 WHERE NUMERO = 2601000700");
+    EXPECT_EQ(firstBroken(), 2601000700);
+}
+
+TEST_F(CertificationTest, SealFindsEveryChangeOfWhatWasIssued)
+{
+    const int doc = Issue(moment);
+    const QString header = " WHERE CODIGO_DOCUMENTO = " + QString::number(doc);
+    const auto changes = [&](const QString &table, const QString &column) {
+        const auto type = TDatabase::Main().Row("SELECT F.RDB$FIELD_TYPE FROM RDB$RELATION_FIELDS R JOIN RDB$FIELDS F"
+                                                " ON F.RDB$FIELD_NAME = R.RDB$FIELD_SOURCE WHERE R.RDB$RELATION_NAME = :T"
+                                                " AND R.RDB$FIELD_NAME = :C", {{"T", table}, {"C", column}});
+        const int kind = type->first().toInt();
+        const QString value = kind == 37 || kind == 14 ? "COALESCE(NULLIF(TRIM(" + column + "), ''), '') || 'X'"
+                              : kind == 35             ? "COALESCE(" + column + ", CURRENT_TIMESTAMP) + 1"
+                                                       : "COALESCE(" + column + ", 0) + 1";
+        TTransaction undone;
+        ExecSQL("UPDATE " + table + " SET " + column + " = " + value + header);
+        return !VerifyDocSeal(doc, true);
+    };
+    ASSERT_TRUE(VerifyDocSeal(doc, false));
+    for (const char *column :
+         {"ID_EMPRESA", "CODIGO_TIPO", "CODIGO_SUBTIPO", "DCC_SRS_ID", "DCC_SRSV_ID", "NUMERO", "DATA_EMISSAO", "DATA_REGISTO",
+          "DATAHORA", "CLIENTE_NOME", "CLIENTE_NIF", "VALOR_ILIQUIDO1", "VALOR_DESCONTO1", "VALOR_IVA1", "RET1", "VALOR_TOTAL1",
+          "ATCUD", "HASH", "HASHCONTROL", "DCC_MORADA_FAT", "DCC_LOCAL_FAT", "DCC_CPOSTAL_FAT", "DCC_ID_NACION_FAT", "MORADA_ENT",
+          "LOCAL_ENT", "CPOSTAL_ENT", "DCC_ID_NACION_ENT", "DCC_MORADA_CAR", "DCC_LOCAL_CAR", "DCC_CPOSTAL_CAR",
+          "DCC_ID_NACION_CAR", "VEICULO", "DCC_ATDOCCODEID", "DCC_USER_ANUL", "DCC_DATA_ANUL", "DCC_ANUL_REASON"})
+        EXPECT_TRUE(changes("DOC_CAB_CLI", column)) << column;
+    for (const char *column : {"ID_ARTIGO", "REFERENCIA", "DESCRICAO", "QUANTIDADE", "UNIDADE", "PRECO1", "DESCONTO", "DESCONTO2",
+                               "DESCONTO3", "IVA", "RET", "SUB_TOTAL1", "TXT_IVAISE", "TXT_IVAISE_COD", "IVA_REGION"})
+        EXPECT_TRUE(changes("DOC_DUMP_CLI", column)) << column;
+
+    // Work on an issued document goes on.
+    for (const char *column : {"CODIGO_ESTADO", "VALOR_LIQUIDADO1", "VALOR_LIQUIDADO2", "DOC_ASS", "DCC_SIT_ID", "EST_ENV_DIR",
+                               "LOG_ENV_DIR", "DCC_DATA_HORA_EMIS", "CODIGO_CLIENTE", "DCC_PRINTED"})
+        EXPECT_FALSE(changes("DOC_CAB_CLI", column)) << column;
+    EXPECT_FALSE(changes("DOC_DUMP_CLI", "QUANT_IMPORT"));
+
+    const auto finds = [&](const QString &change) {
+        TTransaction undone;
+        ExecSQL(change + header);
+        return !VerifyDocSeal(doc, true);
+    };
+    EXPECT_TRUE(finds("DELETE FROM DOC_DUMP_CLI"));
+    EXPECT_TRUE(finds("UPDATE DOC_CAB_CLI SET CLIENTE_NOME = 'Ana', CLIENTE_NIF = ' Rui;'"));
+}
+
+TEST_F(CertificationTest, DocumentsFromBeforeTheSealsPass)
+{
+    const int doc = Issue(moment);
+    ExecSQL("UPDATE DOC_CAB_CLI SET DCC_CHK = NULL");
+    EXPECT_FALSE(VerifyDocSeal(doc, false));
+    EXPECT_TRUE(VerifyDocSeal(doc, true));
+    SealDoc(doc, Sealing::OnlyIfSealed);
+    EXPECT_FALSE(VerifyDocSeal(doc, false));
+    ExecSQL("INSERT INTO APP_PROPS (CODIGO_UTILIZADOR, PROPNAME, PROP1) VALUES (0, 'LOG_TYPE', :TEXTO)",
+            {{"TEXTO", EncryptSealText(QString::number(doc))}});
+    EXPECT_TRUE(VerifyDocSeal(doc, false));
+    const int later = Issue(moment);
+    ExecSQL("UPDATE DOC_CAB_CLI SET DCC_CHK = NULL");
+    EXPECT_FALSE(VerifyDocSeal(later, false));
+    EXPECT_TRUE(VerifyDocSeal(0, false));
+    EXPECT_THROW(VerifyDocSeal(999, true), EDatabaseError);
+}
