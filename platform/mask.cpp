@@ -71,7 +71,8 @@ long double RoundDecimal(long double value, int decimals)
     std::string text = decimal.negative ? "-" : "";
     text += decimal.digits.empty() ? "0" : decimal.digits;
     text += "e" + std::to_string(decimal.point - int(std::max<size_t>(1, decimal.digits.size())));
-    return strtold(text.c_str(), nullptr);
+    // The double, not the long double, nearest to the amount: equal to the same amount read from a column.
+    return strtod(text.c_str(), nullptr);
 }
 
 static QStringList MaskParts(const QString &mask)

@@ -97,7 +97,10 @@ void Answers::Answer(QWidget *window)
             expected.work(window);
         else
             Press(window, expected);
-        return;
+        // An accelerator presses its button for a moment before it clicks.
+        if (QTest::qWaitFor([&asked] { return !asked || !asked->isVisible(); }, 1000))
+            return;
+        ADD_FAILURE() << "This window was left open: " << said;
     }
     // Lets the test go on, to its failure.
     if (auto *dialog = qobject_cast<QDialog *>(window))
@@ -129,5 +132,4 @@ void Answers::Press(QWidget *window, const Expected &expected)
         return;
     }
     ADD_FAILURE() << "No button \"" << expected.button << "\" among " << captions.join(", ");
-    window->close();
 }
