@@ -1,0 +1,31 @@
+#include "frame/grlform.h"
+
+#include "frame/grlmessage.h"
+
+#include <QTabWidget>
+
+TGrlForm::TGrlForm(QWidget *owner) : TForm(owner) {}
+
+void TGrlForm::ShowRefusal(const TRefusal &refusal)
+{
+    ShowGrlMessage(refusal.text, GrlKind::Warning, gbOk, {.owner = this});
+    auto *control = FindComponent<QWidget>(this, refusal.control);
+    if (!control)
+        return;
+    for (QWidget *page = control; page != this; page = page->parentWidget()) {
+        // The pages of a tab widget lie in a stack of its own.
+        auto *tabs = page->parentWidget() ? qobject_cast<QTabWidget *>(page->parentWidget()->parentWidget()) : nullptr;
+        if (tabs && tabs->indexOf(page) >= 0)
+            tabs->setCurrentWidget(page);
+    }
+    control->setFocus();
+}
+
+void SetFormTopMost(QWidget *form, bool onTop)
+{
+    const bool visible = form->isVisible();
+    form->setWindowFlag(Qt::WindowStaysOnTopHint, onTop);
+    // Changing the flags hides the window.
+    if (visible)
+        form->show();
+}

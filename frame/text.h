@@ -1,0 +1,25 @@
+#pragma once
+
+#include <QString>
+#include <QVariant>
+
+// Texts of an exact width. A longer text loses its beginning in PadLeft, its end in the others.
+QString PadLeft(const QVariant &value, int width, const QString &fill = " ");
+QString PadRight(const QVariant &value, int width, const QString &fill = " ");
+QString PadCenter(const QVariant &value, int width, const QString &fill = " ");
+
+// Without accents and other characters that plain files and old printers lack: "Nº 3 – Açores" gives "N. 3 - Acores".
+QString FoldAccents(const QString &text);
+
+// Names layouts and views: CRC-32 of the Windows-1252 text without the final inversion, eight hexadecimal digits.
+QString CRC32Hex(const QString &text);
+
+// 1 when b is newer than a, -1 when it is older. Parts of b that a lacks do not count: "1.2" covers "1.2.1". Without
+// allParts only the last parts are compared.
+int CompareVersions(const QString &a, const QString &b, bool allParts = true);
+
+// The same path, its file name without the characters that no file name may have.
+QString CleanFileName(const QString &path);
+
+// Letters "A" to "Z" that nobody can guess.
+QString RandomLetters(int count);
