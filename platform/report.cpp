@@ -15,21 +15,56 @@ const QFont &TReportText::Font() const
     return font ? *font : Band()->font;
 }
 
+std::vector<TReportText::TRow> TReportText::Rows(const QString &value, double wrapWidth) const
+{
+    const TReportFont &face = TReportFont::Of(Font());
+    const bool plain = std::none_of(value.begin(), value.end(), [](QChar character) { return character < ' '; });
+    if (plain && (wrapWidth <= 0 || face.Width(value) <= wrapWidth))
+        return {{value, false}};
+    QString clean = value;
+    if (clean.contains('\n'))
+        clean.remove('\r');
+    clean.replace('\r', '\n').replace('\t', "    ");
+    std::vector<TRow> rows;
+    for (const QString &paragraph : clean.split('\n')) {
+        const QStringList lines = wrapWidth > 0 ? face.Wrap(paragraph, wrapWidth) : QStringList{paragraph};
+        for (const QString &line : lines)
+            rows.push_back({line, &line != &lines.first()});
+    }
+    return rows;
+}
+
+void TReportText::DrawRow(TReportRecorder &recorder, const QRectF &place, const TRow &row) const
+{
+    const TReportFont &face = TReportFont::Of(Font());
+    const TReportLine::Content content = Content();
+    const double used = autoSize ? 0 : face.Width(row.text);
+    if (used <= place.width() + 0.01) {
+        recorder.Line(place, row.text, face, color, alignment, content, row.continued);
+    } else if (content == TReportLine::Number || ReadShownNumber(row.text)) {
+        // A number without its first or last digits would be read as another one.
+        QFont smaller = Font();
+        smaller.setPointSizeF(std::max(1.0, std::floor(Font().pointSizeF() * place.width() / used * 4) / 4));
+        recorder.Line(place, row.text, TReportFont::Of(smaller), color, alignment, content);
+    } else {
+        recorder.Line(place, face.Cut(row.text, place.width()), face, color, alignment, content, row.continued);
+    }
+}
+
 double TReportText::Draw(TReportRecorder &recorder)
 {
     QString value = Value();
     if (onPrint)
         onPrint(value);
     const TReportFont &face = TReportFont::Of(Font());
-    const TReportLine::Content content = Content();
-    const bool breaks = (wordWrap || stretch) && content != TReportLine::Number;
-    QStringList lines = face.Lines(value, !breaks ? 0 : autoSize ? recorder.BandWidth() - left : width);
+    const bool wraps = (wordWrap || stretch) && Content() != TReportLine::Number;
+    std::vector<TRow> rows = Rows(value, !wraps ? 0 : autoSize ? recorder.BandWidth() - left : width);
 
     QRectF place(left, top, width, height);
     if (autoSize) {
         double widest = 0;
-        for (const QString &line : lines)
-            widest = std::max(widest, face.Width(line));
+        for (const TRow &row : rows)
+            widest = std::max(widest, face.Width(row.text));
         if (alignment & Qt::AlignRight)
             place.setLeft(place.right() - widest);
         else if (alignment & Qt::AlignHCenter)
@@ -40,30 +75,17 @@ double TReportText::Draw(TReportRecorder &recorder)
         const double spare = recorder.BandWidth() - place.width();
         place.moveLeft(alignment & Qt::AlignRight ? spare : alignment & Qt::AlignHCenter ? spare / 2 : 0);
     }
-    if (!autoSize && !stretch) {
-        const int room = std::max(1, int(height / face.LineHeight() + 0.3));
-        lines = lines.mid(0, room);
-    }
     if (autoSize || stretch)
-        place.setHeight(std::max(autoSize ? 0.0 : height, double(lines.size()) * face.LineHeight()));
+        place.setHeight(std::max(autoSize ? 0.0 : height, double(rows.size()) * face.LineHeight()));
+    else
+        rows.resize(std::min(rows.size(), size_t(std::max(1.0, height / face.LineHeight() + 0.3))));
 
     if (background.isValid())
         recorder.Shape(TMark::Rectangle, place, {}, 0, background);
     double y = place.top();
-    for (const QString &line : lines) {
-        const QRectF row(place.left(), y, place.width(), face.LineHeight());
+    for (const TRow &row : rows) {
+        DrawRow(recorder, QRectF(place.left(), y, place.width(), face.LineHeight()), row);
         y += face.LineHeight();
-        const double used = autoSize ? 0 : face.Width(line);
-        if (used <= place.width() + 0.01) {
-            recorder.Line(row, line, face, color, alignment, content);
-        } else if (content == TReportLine::Number || ReadShownNumber(line)) {
-            // A number without its first or last digits would be read as another one.
-            QFont smaller = Font();
-            smaller.setPointSizeF(std::max(1.0, std::floor(Font().pointSizeF() * place.width() / used * 4) / 4));
-            recorder.Line(row, line, TReportFont::Of(smaller), color, alignment, content);
-        } else {
-            recorder.Line(row, face.Cut(line, place.width()), face, color, alignment, content);
-        }
     }
     recorder.Frame(place, frame);
     return place.height();

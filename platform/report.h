@@ -68,6 +68,15 @@ public:
 protected:
     virtual QString Value() { return text; }
     virtual TReportLine::Content Content() const { return TReportLine::Unknown; }
+
+private:
+    struct TRow
+    {
+        QString text;
+        bool continued;
+    };
+    std::vector<TRow> Rows(const QString &value, double wrapWidth) const;
+    void DrawRow(TReportRecorder &recorder, const QRectF &place, const TRow &row) const;
 };
 
 // A value of the row that is being printed, as the user reads it.
@@ -97,6 +106,7 @@ public:
 
 protected:
     QString Value() override;
+    TReportLine::Content Content() const override { return TReportLine::System; }
 };
 
 class TReportImage : public TReportItem

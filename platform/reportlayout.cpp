@@ -7,7 +7,7 @@ using TMark = TReportPages::TMark;
 // ---- Recorder
 
 void TReportRecorder::Line(const QRectF &place, const QString &text, const TReportFont &font, const QColor &color,
-                           Qt::Alignment alignment, TReportLine::Content content)
+                           Qt::Alignment alignment, TReportLine::Content content, bool continued)
 {
     TMark mark{float(place.x()), float(place.y()), float(place.width()), float(font.LineHeight())};
     if (!(alignment & Qt::AlignLeft)) {
@@ -17,7 +17,8 @@ void TReportRecorder::Line(const QRectF &place, const QString &text, const TRepo
     mark.start = quint32(m_marks.text.size());
     mark.length = quint32(text.size());
     mark.style = m_pages.Style({.font = &font, .color = color, .alignment = alignment});
-    mark.content = quint8(content);
+    mark.content = quint8(content) & 0x3f;
+    mark.continued = continued;
     m_marks.text += text;
     m_marks.marks.push_back(mark);
 }
@@ -265,7 +266,7 @@ void TReportLayout::StartColumn()
         if (!m_groups[i]->reprintOnNewPage)
             continue;
         if (auto part = Record(*m_groups[i], m_report.ColumnWidth())) {
-            PutAt(*part, m_x, m_y);
+            PutAt(*part, m_x, m_y, true);
             m_y += part->height;
         }
     }
@@ -335,8 +336,12 @@ std::optional<TReportLayout::TPart> TReportLayout::Record(TReportBand &band, dou
     return part;
 }
 
-void TReportLayout::PutAt(TPart &part, double x, double y)
+void TReportLayout::PutAt(TPart &part, double x, double y, bool repeated)
 {
+    if (repeated) {
+        for (TMark &mark : part.marks.marks)
+            mark.repeated = 1;
+    }
     m_pages->Pages().back().Append(part.marks, x, y);
     for (TLater &later : part.later)
         m_later.push_back({later.item, m_pages->Pages().size() - 1, x + later.x, y + later.y, later.bandWidth});
@@ -344,9 +349,10 @@ void TReportLayout::PutAt(TPart &part, double x, double y)
 
 void TReportLayout::PutFixed(TReportBand::Kind kind, double width)
 {
+    const bool repeated = kind != TReportBand::PageFooter && (m_report.m_pageNumber > 1 || m_column > 0);
     for (TReportBand *band : BandsOf(kind)) {
         if (auto part = Record(*band, width)) {
-            PutAt(*part, m_x, m_y);
+            PutAt(*part, m_x, m_y, repeated);
             m_y += part->height;
         }
     }

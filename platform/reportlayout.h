@@ -12,7 +12,7 @@ public:
     TReportPages::TPage &Marks() { return m_marks; }
 
     void Line(const QRectF &place, const QString &text, const TReportFont &font, const QColor &color,
-              Qt::Alignment alignment, TReportLine::Content content);
+              Qt::Alignment alignment, TReportLine::Content content, bool continued = false);
     void Stroke(double x1, double y1, double x2, double y2, const QColor &color, double width);
     void Shape(TReportPages::TMark::Kind kind, const QRectF &place, const QColor &color, double lineWidth,
                const QColor &fill);
@@ -69,7 +69,7 @@ private:
     bool HasRow() const;
 
     std::optional<TPart> Record(TReportBand &band, double width);
-    void PutAt(TPart &part, double x, double y);
+    void PutAt(TPart &part, double x, double y, bool repeated = false);
     void PutFixed(TReportBand::Kind kind, double width);
     // In the flow of the page; keepWith is what must stand on the same page under it.
     void Put(TReportBand &band, double keepWith = 0);

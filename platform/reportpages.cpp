@@ -129,10 +129,37 @@ std::vector<TReportLine> TReportPages::Lines(int page) const
         line.extent = QRectF(mark.x + mark.shift, mark.y, style.font->Width(line.text), mark.height);
         line.alignment = style.alignment;
         line.content = TReportLine::Content(mark.content);
+        line.repeated = mark.repeated;
+        line.continued = mark.continued;
         line.bold = style.font->Painted().weight() >= QFont::Bold;
         lines.push_back(line);
     }
     return lines;
+}
+
+std::vector<TReportPages::TMatch> TReportPages::Find(const QString &text) const
+{
+    std::vector<TMatch> matches;
+    const QString wanted = FoldForSearch(text);
+    if (wanted.isEmpty())
+        return matches;
+    for (int page = 0; page < Count(); ++page) {
+        const QString all = FoldForSearch(m_pages[size_t(page)].text);
+        if (!all.contains(wanted))
+            continue;
+        for (const TMark &mark : m_pages[size_t(page)].marks) {
+            if (mark.kind != TMark::Text)
+                continue;
+            const QStringView line = QStringView(all).mid(mark.start, mark.length);
+            const QStringView shown = QStringView(m_pages[size_t(page)].text).mid(mark.start, mark.length);
+            const TReportFont &font = *m_styles[mark.style].font;
+            for (qsizetype at = line.indexOf(wanted); at >= 0; at = line.indexOf(wanted, at + wanted.size())) {
+                const double left = mark.x + mark.shift + font.Width(shown.first(at));
+                matches.push_back({page, QRectF(left, mark.y, font.Width(shown.mid(at, wanted.size())), mark.height)});
+            }
+        }
+    }
+    return matches;
 }
 
 namespace {

@@ -29,7 +29,7 @@ private:
 // A line of text on a page.
 struct TReportLine
 {
-    enum Content { Unknown, Number, Words };
+    enum Content { Unknown, Number, Words, System };
 
     QString text;
     QRectF box;     // where its column is: the place that the layout gave to it
@@ -37,6 +37,8 @@ struct TReportLine
     Qt::Alignment alignment;
     Content content = Unknown;
     bool bold = false;
+    bool repeated = false;   // of a header that stood on the page before
+    bool continued = false;  // the paragraph began on the line above
 };
 
 // Pages as they look on paper, kept as texts, lines and pictures: what the preview shows, a printer and a PDF file get
@@ -54,7 +56,9 @@ public:
         quint32 length = 0;
         quint16 style = 0;
         Kind kind = Text;
-        quint8 content = TReportLine::Unknown;
+        quint8 content : 6 = TReportLine::Unknown;
+        quint8 repeated : 1 = 0;
+        quint8 continued : 1 = 0;
     };
     struct TPage
     {
@@ -84,6 +88,14 @@ public:
 
     void Paint(QPainter &painter, int page) const;
     std::vector<TReportLine> Lines(int page) const;
+
+    struct TMatch
+    {
+        int page;
+        QRectF place;
+    };
+    // Where a text stands, without regard to case and accents.
+    std::vector<TMatch> Find(const QString &text) const;
 
     // False when progress stopped it; then, as after an error, there is no file.
     bool SavePdf(const QString &fileName, const QString &title, const Progress &progress = {}) const;

@@ -75,50 +75,31 @@ double TReportFont::Width(QStringView text) const
 // Widths are sums of rounded floats: a text must fit a box that was made from its own width.
 static constexpr double Tolerance = 0.01;
 
-static void BreakLine(const TReportFont &font, QStringView line, double width, QStringList &lines)
+QStringList TReportFont::Wrap(const QString &paragraph, double width) const
 {
+    QStringList lines;
+    QStringView rest = paragraph;
     while (true) {
         double used = 0;
         qsizetype fits = 0;
         qsizetype afterWord = 0;
-        for (; fits < line.size(); ++fits) {
-            used += font.Width(line.sliced(fits, 1));
+        for (; fits < rest.size(); ++fits) {
+            used += Advance(rest[fits]);
             // A blank may hang over the edge.
-            if (used > width + Tolerance && line[fits] != ' ')
+            if (used > width + Tolerance && rest[fits] != ' ')
                 break;
-            if (line[fits] == ' ' || line[fits] == '-')
+            if (rest[fits] == ' ' || rest[fits] == '-')
                 afterWord = fits + 1;
         }
-        if (fits == line.size()) {
-            lines << line.toString();
-            return;
-        }
+        if (fits == rest.size())
+            return lines << rest.toString();
         const qsizetype cut = afterWord > 0 ? afterWord : std::max<qsizetype>(1, fits);
-        QStringView part = line.first(cut);
-        while (part.endsWith(' '))
-            part.chop(1);
-        lines << part.toString();
-        line = line.sliced(cut);
+        QStringView line = rest.first(cut);
+        while (line.endsWith(' '))
+            line.chop(1);
+        lines << line.toString();
+        rest = rest.sliced(cut);
     }
-}
-
-QStringList TReportFont::Lines(const QString &text, double width) const
-{
-    const bool special = std::any_of(text.begin(), text.end(), [](QChar character) { return character < ' '; });
-    if (!special && (width <= 0 || Width(text) <= width + Tolerance))
-        return {text};
-    QString clean = text;
-    if (clean.contains('\n'))
-        clean.remove('\r');
-    clean.replace('\r', '\n').replace('\t', "    ");
-    QStringList lines;
-    for (const QStringView line : QStringView(clean).split('\n')) {
-        if (width > 0)
-            BreakLine(*this, line, width, lines);
-        else
-            lines << line.toString();
-    }
-    return lines;
 }
 
 QString TReportFont::Cut(const QString &line, double width) const
@@ -131,6 +112,16 @@ QString TReportFont::Cut(const QString &line, double width) const
     while (fits < line.size() && (used += Advance(line[fits])) <= width + Tolerance)
         ++fits;
     return line.first(fits) + ellipsis;
+}
+
+QString FoldForSearch(const QString &text)
+{
+    QString folded = text;
+    for (QChar &character : folded) {
+        const QString parts = character.unicode() < 0x80 ? QString() : character.decomposition();
+        character = (parts.isEmpty() ? character : parts[0]).toLower();
+    }
+    return folded;
 }
 
 std::optional<double> ReadShownNumber(QStringView text)

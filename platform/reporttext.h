@@ -24,8 +24,8 @@ public:
     double LineHeight() const { return m_lineHeight; }
     double Width(QStringView text) const;
 
-    // The lines of a text; with a width above 0 they break between words, and a longer word is parted.
-    QStringList Lines(const QString &text, double width) const;
+    // A paragraph broken between words into lines of that width; a longer word is parted.
+    QStringList Wrap(const QString &paragraph, double width) const;
     // As much of a line as fits, with an ellipsis in place of the rest.
     QString Cut(const QString &line, double width) const;
 
@@ -39,6 +39,9 @@ private:
     mutable std::array<float, 256> m_latin;
     mutable QHash<QChar, float> m_others;
 };
+
+// Lower case without accents, letter for letter: the form in which texts are compared by a search.
+QString FoldForSearch(const QString &text);
 
 // A number written with the locale's separators ("1.234,50", "-3", "23 %"); codes with leading zeros are none.
 std::optional<double> ReadShownNumber(QStringView text);

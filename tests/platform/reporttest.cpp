@@ -262,6 +262,24 @@ TEST_F(ReportTest, PdfTextCanBeSearched)
         EXPECT_TRUE(font.contains("Identity-H       yes no  yes")) << "embedded, and its letters known: " << font.toStdString();
 }
 
+TEST_F(ReportTest, SearchKnowsThePlace)
+{
+    Fill(150, {"Évora"});
+    const auto pages = report.Generate();
+    EXPECT_EQ(pages->Find("EVORA").size(), 3u) << "once a page";
+    const auto found = pages->Find("ente 120");
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_EQ(found[0].page, 2 - 1);
+    for (const TReportLine &line : pages->Lines(found[0].page)) {
+        if (line.text == "Cliente 120") {
+            EXPECT_TRUE(line.extent.adjusted(-1, -1, 1, 1).contains(found[0].place));
+            EXPECT_NEAR(found[0].place.right(), line.extent.right(), 0.5);
+            EXPECT_GT(found[0].place.left(), line.extent.left() + 5);
+        }
+    }
+    EXPECT_TRUE(pages->Find("").empty());
+}
+
 TEST_F(ReportTest, AFullDiskLeavesTheOldFile)
 {
     Fill(5000, {"Faro"});
