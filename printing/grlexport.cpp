@@ -1,0 +1,193 @@
+#include "printing/grlexport.h"
+
+#include "frame/appprops.h"
+#include "frame/glyphs.h"
+#include "frame/grlmessage.h"
+#include "frame/text.h"
+#include "platform/waitcursor.h"
+#include "printing/reportprogress.h"
+#include "printing/spreadsheet.h"
+
+#include <QDesktopServices>
+#include <QDir>
+#include <QFileDialog>
+#include <QProcess>
+#include <QSaveFile>
+#include <QStandardPaths>
+#include <QTemporaryDir>
+#include <QUrl>
+
+static const struct
+{
+    const char *caption;
+    const char *ending;
+} Formats[] = {{"PDF", ".pdf"}, {"Folha de cálculo (Excel, LibreOffice)", ".xlsx"}, {"Texto", ".txt"}};
+
+static const char FolderSetting[] = "Export2PdfPath";
+static const char NoConsent[] = "<sem consentimento>";
+
+static void SaveText(const QString &fileName, const QString &text)
+{
+    QSaveFile file(fileName);
+    const QByteArray content = text.toUtf8();
+    if (!file.open(QIODevice::WriteOnly) || file.write(content) != content.size() || !file.commit())
+        throw EReportError("O ficheiro \"" + QDir::toNativeSeparators(fileName) + "\" não foi guardado: " + file.errorString());
+}
+
+bool ExportPages(const TReportPages &pages, TExportFormat format, const QString &fileName, const QString &title,
+                 const TReportPages::Progress &progress)
+{
+    if (format == TExportFormat::Pdf)
+        return pages.SavePdf(fileName, title, progress);
+    const TPageTable table = MakePageTable(pages, 1, pages.Count());
+    if (format == TExportFormat::Spreadsheet)
+        SaveSpreadsheet(fileName, title, table);
+    else
+        SaveText(fileName, PageTableText(table));
+    return true;
+}
+
+TGrlExport::TGrlExport(const TReportPages &pages, const TExportOptions &options, QWidget *owner)
+    : TGrlForm(owner)
+    , m_pages(pages)
+    , m_options(options)
+{
+    setWindowTitle("Exportar");
+    for (const auto &format : Formats)
+        lstFormato->addItem(format.caption);
+    const QString folder = GetAppProp(FolderSetting).prop1;
+    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    eFicheiro->setText(QDir(QDir(folder).exists() && !folder.isEmpty() ? folder : documents).filePath(ProposedName() + Formats[0].ending));
+    eFicheiro->setMinimumWidth(380);
+    LoadResGlyph(btFicheiro, "folder");
+    btFicheiro->setToolTip("Escolher a pasta e o nome");
+    chkAssinar->setChecked(options.sign.preset);
+    btEmail->setEnabled(options.mailAllowed);
+    LoadResGlyph(btExportar, "save");
+    LoadResGlyph(btEmail, "mail");
+    LoadResGlyph(btFech, "cancel");
+    SetDefaultButton(btExportar);
+    SetCancelButton(btFech);
+    SetModalResult(btFech, mrCancel);
+    connect(lstFormato, &QComboBox::currentIndexChanged, this, &TGrlExport::FormatChanged);
+    connect(btFicheiro, &QToolButton::clicked, this, &TGrlExport::ChooseFile);
+    connect(btExportar, &QPushButton::clicked, this, &TGrlExport::Save);
+    connect(btEmail, &QPushButton::clicked, this, &TGrlExport::Send);
+    BuildLayout();
+    FormatChanged();
+}
+
+void TGrlExport::BuildLayout()
+{
+    SetLayout(Column{
+        Fields{
+            {"&Formato", lstFormato},
+            {"Fic&heiro", Row{Fill(eFicheiro), btFicheiro}},
+        },
+        chkAssinar,
+        chkAbrir,
+        Stretch,
+        Row{btEmail, Stretch, btExportar, btFech},
+    });
+}
+
+QString TGrlExport::ProposedName() const
+{
+    QString name = m_options.fileName.isEmpty() ? m_options.title : m_options.fileName;
+    // A slash would name a folder.
+    name = CleanFileName(name.replace('/', '-').replace('\\', '-')).trimmed();
+    return name.isEmpty() ? "Mapa" : name;
+}
+
+void TGrlExport::FormatChanged()
+{
+    QString name = eFicheiro->text();
+    for (const auto &format : Formats) {
+        if (name.endsWith(format.ending, Qt::CaseInsensitive))
+            name.chop(qsizetype(strlen(format.ending)));
+    }
+    eFicheiro->setText(name + Formats[lstFormato->currentIndex()].ending);
+    chkAssinar->setVisible(m_options.sign.offered && Format() == TExportFormat::Pdf);
+}
+
+void TGrlExport::ChooseFile()
+{
+    const auto &format = Formats[lstFormato->currentIndex()];
+    const QString filter = QString(format.caption).section(" (", 0, 0) + " (*" + format.ending + ")";
+    const QString name = QFileDialog::getSaveFileName(this, "Guardar como", eFicheiro->text(), filter, nullptr,
+                                                      QFileDialog::DontConfirmOverwrite);
+    if (name.isEmpty())
+        return;
+    eFicheiro->setText(name);
+    FormatChanged();
+}
+
+bool TGrlExport::Write(const QString &fileName)
+{
+    try {
+        TReportProgress progress("A exportar", m_pages.Count(), this);
+        const TWaitCursor wait;
+        if (!ExportPages(m_pages, Format(), fileName, m_options.title, progress.Callback()))
+            return false;
+    } catch (const EReportError &error) {
+        ShowGrlMessage(error.Text(), GrlKind::Error, gbOk, {.owner = this});
+        return false;
+    }
+    QString failure;
+    const bool sign = m_options.sign.offered && Format() == TExportFormat::Pdf && chkAssinar->isChecked();
+    if (sign && m_options.sign.onSign && !m_options.sign.onSign(fileName, failure)) {
+        // Whoever asked for a signed file must not find one without a signature.
+        QFile::remove(fileName);
+        ShowGrlMessage("O PDF não foi assinado e por isso não foi guardado.\r" + failure, GrlKind::Error, gbOk, {.owner = this});
+        return false;
+    }
+    m_exported = fileName;
+    return true;
+}
+
+void TGrlExport::Save()
+{
+    const QFileInfo file(eFicheiro->text().trimmed());
+    if (file.fileName().isEmpty() || !file.dir().exists()) {
+        ShowRefusal({"A pasta \"" + QDir::toNativeSeparators(file.path()) + "\" não existe.", "eFicheiro"});
+        return;
+    }
+    if (file.exists()
+        && ShowGrlMessage("O ficheiro \"" + file.fileName() + "\" já existe.\rDeseja substituí-lo?", GrlKind::Confirmation,
+                          gbYes | gbNo, {.owner = this}) != mrYes)
+        return;
+    if (!Write(file.filePath()))
+        return;
+    // Only a convenience: the export itself is done.
+    (void)SetAppProp(FolderSetting, {.prop1 = file.absolutePath()});
+    if (chkAbrir->isChecked())
+        QDesktopServices::openUrl(QUrl::fromLocalFile(file.absoluteFilePath()));
+    CloseWith(mrOk);
+}
+
+void TGrlExport::Send()
+{
+    if (m_options.mailTo == NoConsent) {
+        ShowGrlMessage("O destinatário não deu consentimento para receber e-mails.", GrlKind::Warning, gbOk, {.owner = this});
+        return;
+    }
+    // The mail program reads the file when it likes: it stays until the program ends.
+    static const QTemporaryDir folder;
+    const QString file = folder.filePath(ProposedName() + Formats[lstFormato->currentIndex()].ending);
+    if (!Write(file))
+        return;
+    QStringList arguments = {"--subject", m_options.title, "--attach", file};
+    if (!m_options.mailTo.isEmpty())
+        arguments << m_options.mailTo;
+    if (!QProcess::startDetached("xdg-email", arguments)) {
+        ShowGrlMessage("Não foi possível abrir o programa de e-mail.", GrlKind::Error, gbOk, {.owner = this});
+        return;
+    }
+    CloseWith(mrOk);
+}
+
+void TGrlExport::SendPdf()
+{
+    lstFormato->setCurrentIndex(int(TExportFormat::Pdf));
+    Send();
+}

@@ -1,0 +1,197 @@
+#include "printing/pagetable.h"
+
+#include <QDate>
+#include <QLocale>
+#include <QRegularExpression>
+
+#include <map>
+#include <set>
+
+namespace {
+
+// A column begins at the left edge of its place; edges closer than this belong together.
+constexpr double Near = 12;
+
+struct TRow
+{
+    double top;
+    std::vector<TReportLine> lines;
+};
+
+// The lines of a page from top to bottom; those of one row begin at nearly the same height.
+std::vector<TRow> RowsOf(std::vector<TReportLine> lines)
+{
+    std::stable_sort(lines.begin(), lines.end(),
+                     [](const TReportLine &a, const TReportLine &b) { return a.extent.top() < b.extent.top(); });
+    std::vector<TRow> rows;
+    for (TReportLine &line : lines) {
+        if (rows.empty() || line.extent.top() > rows.back().top + rows.back().lines.front().extent.height() * 0.45)
+            rows.push_back({line.extent.top(), {}});
+        rows.back().lines.push_back(std::move(line));
+    }
+    for (TRow &row : rows) {
+        std::stable_sort(row.lines.begin(), row.lines.end(),
+                         [](const TReportLine &a, const TReportLine &b) { return a.box.left() < b.box.left(); });
+    }
+    return rows;
+}
+
+// Joins the further lines of a broken text to its first one.
+void JoinBroken(std::vector<TRow> &rows)
+{
+    for (size_t i = 1; i < rows.size(); ++i) {
+        std::erase_if(rows[i].lines, [&](const TReportLine &line) {
+            if (!line.continued)
+                return false;
+            for (size_t above = i; above-- > 0;) {
+                for (TReportLine &first : rows[above].lines) {
+                    if (std::abs(first.box.left() - line.box.left()) < 0.5 && std::abs(first.box.width() - line.box.width()) < 0.5) {
+                        first.text += " " + line.text;
+                        return true;
+                    }
+                }
+            }
+            return false;
+        });
+    }
+    std::erase_if(rows, [](const TRow &row) { return row.lines.empty(); });
+}
+
+void Understand(TPageTable::TCell &cell, TReportLine::Content content)
+{
+    static const QRegularExpression dates(R"(^\d\d-\d\d-\d{4}( \d\d:\d\d(:\d\d)?)?$)");
+    if (dates.match(cell.text).hasMatch()) {
+        const QDate day = QDate::fromString(cell.text.first(10), "dd-MM-yyyy");
+        const QString clock = cell.text.mid(11);
+        if (day.isValid() && clock.isEmpty())
+            cell.value = day;
+        else if (day.isValid())
+            cell.value = QDateTime(day, QTime::fromString(clock, clock.size() == 5 ? "HH:mm" : "HH:mm:ss"));
+        return;
+    }
+    // A text field may hold digits: a telephone or tax number is none to add up.
+    if (content == TReportLine::Words || (content == TReportLine::Unknown && !cell.right))
+        return;
+    if (const auto number = ReadShownNumber(cell.text)) {
+        cell.value = *number;
+        cell.percent = cell.text.trimmed().endsWith('%');
+        const qsizetype point = cell.text.lastIndexOf(QLocale().decimalPoint());
+        if (point >= 0) {
+            for (qsizetype i = point + 1; i < cell.text.size() && cell.text[i].isDigit(); ++i)
+                ++cell.decimals;
+        }
+    }
+}
+
+// "  Total : 12,50", a line of a block of totals, is a caption and a number.
+std::vector<TReportLine> Parts(const TReportLine &line)
+{
+    const qsizetype colon = line.text.lastIndexOf(" : ");
+    if (colon < 0 || !ReadShownNumber(QStringView(line.text).mid(colon + 3)))
+        return {line};
+    TReportLine caption = line;
+    TReportLine number = line;
+    caption.text = line.text.first(colon).trimmed();
+    number.text = line.text.mid(colon + 3).trimmed();
+    number.alignment = Qt::AlignRight;
+    number.content = TReportLine::Number;
+    const double middle = line.extent.left() + line.extent.width() * double(colon) / double(line.text.size());
+    caption.box.setRight(middle);
+    number.box.setLeft(middle);
+    return {caption, number};
+}
+
+}  // namespace
+
+TPageTable MakePageTable(const TReportPages &pages, int firstPage, int lastPage)
+{
+    std::vector<TRow> rows;
+    std::set<QString> headers;
+    std::map<int, int> edges;  // left edges and how many texts begin there
+    for (int page = firstPage; page <= lastPage; ++page) {
+        std::vector<TReportLine> lines;
+        for (const TReportLine &line : pages.Lines(page - 1)) {
+            const bool seen = line.repeated && page > firstPage && headers.contains(line.text);
+            if (line.content == TReportLine::System || line.text.trimmed().isEmpty() || seen)
+                continue;
+            if (page == firstPage || line.repeated)
+                headers.insert(line.text);
+            for (TReportLine &part : Parts(line))
+                lines.push_back(std::move(part));
+        }
+        std::vector<TRow> onPage = RowsOf(std::move(lines));
+        JoinBroken(onPage);
+        for (const TRow &row : onPage) {
+            for (const TReportLine &line : row.lines)
+                ++edges[qRound(line.box.left())];
+        }
+        std::move(onPage.begin(), onPage.end(), std::back_inserter(rows));
+    }
+
+    std::vector<double> columns;
+    for (const auto &[left, count] : edges) {
+        if (columns.empty() || left - columns.back() > Near)
+            columns.push_back(left);
+    }
+    const auto columnAt = [&](double x) {
+        return int(std::upper_bound(columns.begin(), columns.end(), x + Near / 2) - columns.begin()) - 1;
+    };
+
+    TPageTable table;
+    for (size_t i = 0; i < columns.size(); ++i)
+        table.columnWidths.push_back(i + 1 < columns.size() ? columns[i + 1] - columns[i] : 120);
+    for (const TRow &row : rows) {
+        std::vector<TPageTable::TCell> cells;
+        for (const TReportLine &line : row.lines) {
+            TPageTable::TCell cell{.text = line.text};
+            cell.bold = line.bold;
+            cell.right = line.alignment & Qt::AlignRight;
+            cell.column = std::max(0, columnAt(line.box.left()));
+            cell.span = std::max(1, columnAt(line.box.right() - Near) - cell.column + 1);
+            if (!cells.empty() && cells.back().column >= cell.column) {
+                // Two texts in one place: both stay readable.
+                cells.back().text += " " + cell.text;
+                cells.back().value = {};
+                continue;
+            }
+            Understand(cell, line.content);
+            if (!cells.empty())
+                cells.back().span = std::min(cells.back().span, cell.column - cells.back().column);
+            cells.push_back(std::move(cell));
+        }
+        table.rows.push_back(std::move(cells));
+    }
+    return table;
+}
+
+QString PageTableText(const TPageTable &table)
+{
+    // A text that stands alone, like a title, makes no column wide.
+    std::vector<qsizetype> widths(table.columnWidths.size(), 0);
+    for (const auto &row : table.rows) {
+        for (const TPageTable::TCell &cell : row) {
+            if (row.size() > 1 && cell.span == 1)
+                widths[size_t(cell.column)] = std::max(widths[size_t(cell.column)], cell.text.size());
+        }
+    }
+    QString text;
+    for (const auto &row : table.rows) {
+        QString line;
+        for (const TPageTable::TCell &cell : row) {
+            qsizetype start = 0;
+            for (int column = 0; column < cell.column; ++column)
+                start += widths[size_t(column)] + 2;
+            qsizetype room = -2;
+            for (int column = cell.column; column < cell.column + cell.span; ++column)
+                room += widths[size_t(column)] + 2;
+            const QString shown = cell.right && row.size() > 1 ? cell.text.rightJustified(room) : cell.text;
+            if (!line.isEmpty() && line.size() >= start)
+                line += "  ";
+            line = line.leftJustified(start) + shown;
+        }
+        while (line.endsWith(' '))
+            line.chop(1);
+        text += line + "\n";
+    }
+    return text;
+}

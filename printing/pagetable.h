@@ -1,0 +1,29 @@
+#pragma once
+
+#include "platform/reportpages.h"
+
+#include <QVariant>
+
+// The texts of report pages as rows and columns, for a spreadsheet or a text file. What every page repeats, and page
+// numbers, are left out; a text that was broken into lines is one cell.
+struct TPageTable
+{
+    struct TCell
+    {
+        QString text;
+        QVariant value = {};  // a double, QDate or QDateTime, or invalid for a text
+        int decimals = 0;     // of a number, as shown
+        bool percent = false;
+        bool bold = false;
+        bool right = false;
+        int column = 0;
+        int span = 1;         // columns over which its place reaches
+    };
+
+    std::vector<std::vector<TCell>> rows;  // cells from left to right, with gaps
+    std::vector<double> columnWidths;      // in 1/96 inch
+};
+
+TPageTable MakePageTable(const TReportPages &pages, int firstPage, int lastPage);
+// Columns side by side, padded with blanks.
+QString PageTableText(const TPageTable &table);
