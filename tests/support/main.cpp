@@ -4,6 +4,8 @@
 
 #include <QApplication>
 
+#include <ibase.h>
+
 int main(int argc, char **argv)
 {
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
@@ -11,7 +13,10 @@ int main(int argc, char **argv)
     QApplication application(argc, argv);
     ApplyTheme(application);
     testing::InitGoogleTest(&argc, argv);
-    return RUN_ALL_TESTS();
+    const int result = RUN_ALL_TESTS();
+    // The engine's threads would end while the leak checker counts them, which it does not survive.
+    fb_shutdown(0, fb_shutrsn_exit_called);
+    return result;
 }
 
 // The Firebird client keeps its character-set converters until the process ends.
