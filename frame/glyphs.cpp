@@ -8,6 +8,7 @@
 #include <QPainter>
 #include <QPalette>
 #include <QPixmapCache>
+#include <QPushButton>
 #include <QSvgRenderer>
 
 // The linker drops the resources of a static library that nobody names.
@@ -81,9 +82,32 @@ QIcon ResGlyph(const QString &name, const QColor &color)
     return QIcon(new GlyphEngine(name, color));
 }
 
+// The default button has the accent colour behind its picture; which button that is stands when the form is shown.
+class GlyphTint : public QObject
+{
+public:
+    GlyphTint(QPushButton *button, const QString &name) : QObject(button), m_button(button), m_name(name)
+    {
+        button->installEventFilter(this);
+    }
+
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::Show && m_button->isDefault())
+            m_button->setIcon(ResGlyph(m_name, QApplication::palette().color(QPalette::HighlightedText)));
+        return false;
+    }
+
+private:
+    QPushButton *m_button;
+    QString m_name;
+};
+
 void LoadResGlyph(QAbstractButton *button, const QString &name)
 {
     button->setIcon(ResGlyph(name));
+    if (auto *push = qobject_cast<QPushButton *>(button))
+        new GlyphTint(push, name);
 }
 
 QPixmap GlyphPixmap(const QString &name, int size, const QColor &color)
@@ -95,10 +119,17 @@ QPixmap GlyphPixmap(const QString &name, int size, const QColor &color)
     return pixmap;
 }
 
+QIcon ProgramIcon()
+{
+    LoadResources();
+    return QIcon(":/glyphs/program.svg");
+}
+
 QStringList GlyphNames()
 {
     LoadResources();
     QStringList names = QDir(":/glyphs").entryList({"*.svg"});
     names.replaceInStrings(".svg", QString());
+    names.removeOne("program");
     return names;
 }
