@@ -193,7 +193,10 @@ void TGrlImpres::BuildButtons()
     sePag->setFixedWidth(52);
     eProcurar->setPlaceholderText("Procurar no documento (Ctrl+F)");
     eProcurar->setClearButtonEnabled(true);
-    eProcurar->setFixedWidth(260);
+    eProcurar->setFixedWidth(250);
+    // A long file name must not widen the window.
+    lbEstado->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+    lbEstado->setAlignment(Qt::AlignCenter);
     Miniaturas->SetOverview();
     Miniaturas->setFixedWidth(150);
 }
@@ -201,10 +204,10 @@ void TGrlImpres::BuildButtons()
 void TGrlImpres::BuildLayout()
 {
     SetLayout(Column{
-        Row{tbImprim, tbConfig, tbExport, tbEmail, Space(10), tbPrimeira, tbAnterior, sePag, lbTotal, tbSeguinte, tbUltima,
-            Space(10), tbReduz, lstZoom, tbAmplia, tbMiniaturas, Stretch, tbFech},
+        Row{tbImprim, tbConfig, tbExport, tbEmail, Space(12), tbPrimeira, tbAnterior, sePag, lbTotal, tbSeguinte, tbUltima,
+            Fill(lbEstado), tbFech},
         Fill(Row{Miniaturas, Fill(Paginas)}),
-        Row{eProcurar, tbProcAnterior, tbProcSeguinte, lbProcurar, Stretch, lbEstado},
+        Row{eProcurar, tbProcAnterior, tbProcSeguinte, lbProcurar, Stretch, tbMiniaturas, Space(6), tbReduz, lstZoom, tbAmplia},
     });
     Miniaturas->hide();
 }
