@@ -38,8 +38,9 @@ private:
 
 QStringList PrinterNames()
 {
+    const Printers printers;
     QStringList names;
-    for (const cups_dest_t &printer : Printers().All())
+    for (const cups_dest_t &printer : printers.All())
         names << QString::fromUtf8(printer.name);
     return names;
 }

@@ -42,12 +42,12 @@ struct TPageSetup
 
 struct TPrinterSettings
 {
-    QString name;  // empty: the system's default printer
+    QString name = {};  // empty: the system's default printer
     int copies = 1;
     bool collate = true;
     bool duplex = false;
     bool gray = false;
-    QString tray;  // the code of one of PrinterTrays, empty: the printer's own choice
+    QString tray = {};  // the code of one of PrinterTrays, empty: the printer's own choice
 };
 
 QStringList PrinterNames();

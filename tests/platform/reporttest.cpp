@@ -1,5 +1,6 @@
 #include "platform/memorydataset.h"
 #include "platform/report.h"
+#include "tests/support/cupsserver.h"
 
 #include <gtest/gtest.h>
 
@@ -317,6 +318,39 @@ TEST_F(ReportTest, AStoppedReportLeavesNoFile)
     const QString file = folder.filePath("mapa.pdf");
     EXPECT_FALSE(report.Generate()->SavePdf(file, "Mapa", [](int page) { return page < 3; }));
     EXPECT_FALSE(QFile::exists(file));
+}
+
+TEST_F(ReportTest, PrintsTheChosenPages)
+{
+    const CupsServer server;
+    EXPECT_EQ(PrinterNames(), QStringList{CupsServer::Printer});
+    EXPECT_EQ(DefaultPrinterName(), CupsServer::Printer);
+    Fill(300, {"Faro"});
+    report.page.orientation = QPageLayout::Landscape;
+    const auto pages = report.Generate();
+    ASSERT_GE(pages->Count(), 4);
+    EXPECT_TRUE(pages->Print({.copies = 2, .duplex = true}, "Mapa de Vendas", 2, 3));
+    const CupsServer::TJob job = server.Job();
+    EXPECT_EQ(job.title, "Mapa de Vendas");
+    EXPECT_EQ(job.copies, 2);
+    EXPECT_EQ(job.sides, "two-sided-short-edge");
+    EXPECT_EQ(job.media, "A4");
+    QFile printed(folder.filePath("impresso.pdf"));
+    ASSERT_TRUE(printed.open(QIODevice::WriteOnly));
+    printed.write(job.document);
+    printed.close();
+    const QString text = PdfText(printed.fileName());
+    EXPECT_TRUE(text.contains("Pág. 2/"));
+    EXPECT_TRUE(text.contains("Pág. 3/"));
+    EXPECT_EQ(text.count("Pág."), 2);
+
+    QString message;
+    try {
+        pages->Print({.name = "Armazem"}, "Mapa");
+    } catch (const EReportError &error) {
+        message = error.Text();
+    }
+    EXPECT_EQ(message, "A impressora \"Armazem\" não existe.");
 }
 
 TEST_F(ReportTest, PicturesShapesAndCharts)

@@ -3,11 +3,13 @@
 #include "printing/previewpages.h"
 #include "printing/printersetupdlg.h"
 #include "tests/support/answers.h"
+#include "tests/support/cupsserver.h"
 #include "tests/support/picture.h"
 #include "tests/support/testdatabase.h"
 
 #include <gtest/gtest.h>
 
+#include <QMenu>
 #include <QProcess>
 #include <QTest>
 
@@ -134,6 +136,27 @@ TEST_F(PreviewTest, ExportsWhatIsShown)
     reader.start("pdfinfo", {file});
     reader.waitForFinished();
     EXPECT_TRUE(reader.readAllStandardOutput().contains("Clientes do ano"));
+}
+
+TEST_F(PreviewTest, PrintsThePagesAskedFor)
+{
+    const CupsServer server;
+    EXPECT_EQ(window.CurPrinterName(), QString("Imprimir em ") + CupsServer::Printer);
+    InPreview([&] {
+        window.Paginas->GoToPage(2);
+        answers.Expect("Imprimir", [&](QWidget *shown) {
+            SavePicture(shown, "print");
+            auto *dialog = qobject_cast<TPrinterSetupDlg *>(shown);
+            dialog->spCopias->setValue(3);
+            dialog->rbAtual->setChecked(true);
+            dialog->btOk->click();
+        });
+        window.tbImprim->menu()->actions().first()->trigger();
+        EXPECT_TRUE(window.lbEstado->text().contains(CupsServer::Printer));
+    });
+    EXPECT_TRUE(window.Printed());
+    EXPECT_EQ(server.Job().copies, 3);
+    EXPECT_EQ(server.Job().document.count("/Type /Page\n"), 1);
 }
 
 TEST_F(PreviewTest, AFailedSignatureLeavesNoFile)

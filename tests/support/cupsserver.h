@@ -1,0 +1,35 @@
+#pragma once
+
+#include <QByteArray>
+#include <QProcess>
+#include <QTemporaryDir>
+
+// A print server of the test's own on the loopback address, with one printer that keeps what it is sent. As long as it
+// lives, the program sees no other printers.
+class CupsServer
+{
+public:
+    static constexpr char Printer[] = "Escritorio";
+
+    CupsServer();
+    ~CupsServer();
+
+    struct TJob
+    {
+        QByteArray document;
+        QString title;
+        int copies = 0;
+        QString sides;
+        QString media;
+    };
+    // Waits until the printer has that many jobs and answers the last one.
+    TJob Job(int number = 1) const;
+
+private:
+    void WriteSettings(int port) const;
+    bool AddPrinter() const;
+
+    QTemporaryDir m_folder;
+    QProcess m_server;
+    QByteArray m_address;
+};
