@@ -93,6 +93,7 @@ public:
 
     // A bookmark stays valid until the rows are read again.
     int Bookmark() const { return m_current < 0 ? INT_MIN : m_rows[size_t(m_current)]; }
+    int BookmarkAt(int row) const { return m_rows[size_t(row)]; }
     bool GotoBookmark(int bookmark);
     bool Locate(const QStringList &fields, const QVariantList &values, int options = Exact);
     void SetFilter(const Filter &filter);
