@@ -1,5 +1,6 @@
 #include "frame/grlbotoes.h"
 
+#include "frame/glyphs.h"
 #include "frame/grlmessage.h"
 #include "frame/mainwindow.h"
 #include "frame/session.h"
@@ -40,6 +41,9 @@ TGrlBotoes::TGrlBotoes(int userCode, int maxCount, QWidget *owner)
     connect(btSubir, &QPushButton::clicked, this, [this] { Move(-1); });
     connect(btDescer, &QPushButton::clicked, this, [this] { Move(1); });
     SetModalResult(btFechar, mrOk);
+    LoadResGlyph(btFechar, "cancel");
+    LoadResGlyph(btSubir, "up");
+    LoadResGlyph(btDescer, "down");
     ShowLists(0);
 }
 

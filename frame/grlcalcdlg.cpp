@@ -1,5 +1,7 @@
 #include "frame/grlcalcdlg.h"
 
+#include "frame/glyphs.h"
+
 #include <QButtonGroup>
 #include <QDateEdit>
 #include <QKeyEvent>
@@ -16,7 +18,7 @@ long double ExecCalculator(const QVariant &startValue, const QString &caption)
     return calculator.ShowModal() == mrOk ? calculator.Value() : start;
 }
 
-TGrlCalcDlg::TGrlCalcDlg(long double startValue, QWidget *parent) : TForm(parent), m_calculator(startValue)
+TGrlCalcDlg::TGrlCalcDlg(long double startValue, QWidget *parent) : TGrlForm(parent), m_calculator(startValue)
 {
     setWindowTitle("Calculadora");
     for (int digit = 0; digit < 10; ++digit) {
@@ -24,6 +26,8 @@ TGrlCalcDlg::TGrlCalcDlg(long double startValue, QWidget *parent) : TForm(parent
         btNum[size_t(digit)] = MakeKey("btNum" + number, number);
     }
     btDecim->setText(QLocale().decimalPoint());
+    LoadResGlyph(btBack, "backspace");
+    LoadResGlyph(btTime, "pending");
     btTime->setCheckable(true);
     btTime->setToolTip("Tempo entre dois momentos");
     btSign->setToolTip("Trocar o sinal (F9)");
@@ -219,7 +223,7 @@ void TGrlCalcDlg::keyPressEvent(QKeyEvent *event)
     if (QPushButton *key = KeyOf(event))
         Press(key);
     else
-        TForm::keyPressEvent(event);
+        TGrlForm::keyPressEvent(event);
 }
 
 // The pickers would take these keys for themselves.
@@ -233,5 +237,5 @@ bool TGrlCalcDlg::eventFilter(QObject *object, QEvent *event)
             return true;
         }
     }
-    return TForm::eventFilter(object, event);
+    return TGrlForm::eventFilter(object, event);
 }

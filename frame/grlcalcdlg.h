@@ -1,7 +1,7 @@
 #pragma once
 
 #include "frame/calculator.h"
-#include "platform/form.h"
+#include "frame/grlform.h"
 
 #include <QVariant>
 
@@ -15,7 +15,7 @@ class QTimeEdit;
 long double ExecCalculator(const QVariant &startValue, const QString &caption = {});
 
 // Large keys for a touch screen, the keyboard for a desk. A second page computes the time between two moments.
-class TGrlCalcDlg : public TForm
+class TGrlCalcDlg : public TGrlForm
 {
     Q_OBJECT
 
@@ -33,9 +33,9 @@ public:
     QPushButton *btSign = MakeKey("btSign", "±");
     QPushButton *btDecim = MakeKey("btDecim", ",");
     QPushButton *btClear = MakeKey("btClear", "C");
-    QPushButton *btBack = MakeKey("btBack", "⌫");
+    QPushButton *btBack = MakeKey("btBack", "");
     QPushButton *btResult = MakeKey("btResult", "=");
-    QPushButton *btTime = MakeKey("btTime", "h:m");
+    QPushButton *btTime = MakeKey("btTime", "");
 
     QWidget *pTime = Make<QWidget>("pTime");
     QDateEdit *dtDe = Make<QDateEdit>("dtDe");

@@ -1,9 +1,11 @@
 #include "frame/grldatade_adlg.h"
 
+#include "frame/glyphs.h"
+
 #include <QDateEdit>
 #include <QKeyEvent>
 
-TGrlDataDe_ADlg::TGrlDataDe_ADlg(QWidget *parent) : TForm(parent)
+TGrlDataDe_ADlg::TGrlDataDe_ADlg(QWidget *parent) : TGrlForm(parent)
 {
     setWindowTitle("Data");
     SetLayout(Column{
@@ -20,6 +22,8 @@ TGrlDataDe_ADlg::TGrlDataDe_ADlg(QWidget *parent) : TForm(parent)
     SetModalResult(btOk, mrOk);
     SetModalResult(btCancel, mrCancel);
     SetDefaultButton(btOk);
+    LoadResGlyph(btOk, "ok");
+    LoadResGlyph(btCancel, "cancel");
 }
 
 TPeriod TGrlDataDe_ADlg::Period() const
@@ -32,7 +36,7 @@ void TGrlDataDe_ADlg::keyPressEvent(QKeyEvent *event)
     if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && dtDe->hasFocus() && dtA->isVisible())
         dtA->setFocus(Qt::TabFocusReason);
     else
-        TForm::keyPressEvent(event);
+        TGrlForm::keyPressEvent(event);
 }
 
 void TGrlDataDe_ADlg::done(int modalResult)
@@ -42,5 +46,5 @@ void TGrlDataDe_ADlg::done(int modalResult)
         dtDe->setDate(period.from);
         dtA->setDate(period.to);
     }
-    TForm::done(modalResult);
+    TGrlForm::done(modalResult);
 }

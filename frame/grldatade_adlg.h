@@ -1,12 +1,12 @@
 #pragma once
 
+#include "frame/grlform.h"
 #include "frame/period.h"
-#include "platform/form.h"
 
 class QDateEdit;
 
 // Asks for a period before a report, a listing or a file is made; for a single date when the caller hides one picker.
-class TGrlDataDe_ADlg : public TForm
+class TGrlDataDe_ADlg : public TGrlForm
 {
     Q_OBJECT
 

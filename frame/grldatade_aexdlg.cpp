@@ -1,5 +1,7 @@
 #include "frame/grldatade_aexdlg.h"
 
+#include "frame/glyphs.h"
+
 #include <QComboBox>
 #include <QDateEdit>
 #include <QKeyEvent>
@@ -7,7 +9,7 @@
 #include <QRadioButton>
 #include <QSpinBox>
 
-TGrlDataDe_AExDlg::TGrlDataDe_AExDlg(QWidget *parent) : TForm(parent)
+TGrlDataDe_AExDlg::TGrlDataDe_AExDlg(QWidget *parent) : TGrlForm(parent)
 {
     setWindowTitle("Intervalo de datas");
     SetLayout(Column{
@@ -40,6 +42,8 @@ TGrlDataDe_AExDlg::TGrlDataDe_AExDlg(QWidget *parent) : TForm(parent)
     SetModalResult(btOk, mrOk);
     SetModalResult(btCancel, mrCancel);
     SetDefaultButton(btOk);
+    LoadResGlyph(btOk, "ok");
+    LoadResGlyph(btCancel, "cancel");
     ConnectFields();
     rbMesAno->setFocus();
 }
@@ -91,7 +95,7 @@ bool TGrlDataDe_AExDlg::eventFilter(QObject *object, QEvent *event)
                 option.button->setChecked(true);
         }
     }
-    return TForm::eventFilter(object, event);
+    return TGrlForm::eventFilter(object, event);
 }
 
 void TGrlDataDe_AExDlg::keyPressEvent(QKeyEvent *event)
@@ -102,14 +106,14 @@ void TGrlDataDe_AExDlg::keyPressEvent(QKeyEvent *event)
     else if (enter && dtMes->hasFocus())
         dtAnoMes->setFocus(Qt::TabFocusReason);
     else
-        TForm::keyPressEvent(event);
+        TGrlForm::keyPressEvent(event);
 }
 
 void TGrlDataDe_AExDlg::done(int modalResult)
 {
     if (modalResult == mrOk)
         TakePeriod();
-    TForm::done(modalResult);
+    TGrlForm::done(modalResult);
 }
 
 void TGrlDataDe_AExDlg::TakePeriod()

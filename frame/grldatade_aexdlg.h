@@ -1,7 +1,7 @@
 #pragma once
 
+#include "frame/grlform.h"
 #include "frame/period.h"
-#include "platform/form.h"
 
 #include <array>
 
@@ -13,7 +13,7 @@ class QSpinBox;
 
 // Asks for a period: between two dates, a month or a year. Shows meanwhile what it comes to, and describes it for the
 // heading of a report.
-class TGrlDataDe_AExDlg : public TForm
+class TGrlDataDe_AExDlg : public TGrlForm
 {
     Q_OBJECT
 

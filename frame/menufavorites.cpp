@@ -1,6 +1,7 @@
 #include "frame/menufavorites.h"
 
 #include "frame/appprops.h"
+#include "frame/glyphs.h"
 #include "frame/grlmessage.h"
 #include "frame/mainwindow.h"
 #include "frame/rights.h"
@@ -200,6 +201,9 @@ public:
         connect(btGuard, &QPushButton::clicked, this, &TGrlMenuFavoritesDlg::btGuardClick);
         SetModalResult(btCancel, mrCancel);
         SetDefaultButton(btGuard);
+        LoadResGlyph(btLimpar, "clean");
+        LoadResGlyph(btGuard, "save");
+        LoadResGlyph(btCancel, "cancel");
     }
 
     QSpinBox *NumItens = Make<QSpinBox>("NumItens");

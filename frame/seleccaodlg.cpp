@@ -3,6 +3,7 @@
 #include "frame/appprops.h"
 #include "frame/cards.h"
 #include "frame/company.h"
+#include "frame/glyphs.h"
 #include "frame/grlmessage.h"
 #include "frame/mainwindow.h"
 #include "frame/rights.h"
@@ -26,6 +27,10 @@ TSeleccaoDlg::TSeleccaoDlg(const TSelectionQuery &selection, QWidget *owner) : T
     PesquisaNum->setText(selection.number);
     SetModalResult(FCancelar, mrCancel);
     SetDefaultButton(FSel);
+    LoadResGlyph(FSel, "ok");
+    LoadResGlyph(FCancelar, "cancel");
+    LoadResGlyph(FFicha, "id-card");
+    LoadResGlyph(FAux, "articles");
     DBGridSel->SetDataSet(QuerySel);
     m_typing->setSingleShot(true);
     m_typing->setInterval(120);
