@@ -1,0 +1,54 @@
+#include "platform/pictures.h"
+
+#include <QBuffer>
+#include <QImageReader>
+
+static QImage Read(QIODevice *device)
+{
+    QImageReader reader(device);
+    reader.setDecideFormatFromContent(true);
+    reader.setAutoTransform(true);
+    return reader.read();
+}
+
+QImage ReadPicture(const QByteArray &data)
+{
+    QBuffer buffer;
+    buffer.setData(data);
+    buffer.open(QIODevice::ReadOnly);
+    return Read(&buffer);
+}
+
+QImage ReadPictureFile(const QString &fileName)
+{
+    QFile file(fileName);
+    return file.open(QFile::ReadOnly) ? Read(&file) : QImage();
+}
+
+QString PictureSuffix(const QByteArray &data)
+{
+    QBuffer buffer;
+    buffer.setData(data);
+    buffer.open(QIODevice::ReadOnly);
+    const QByteArray format = QImageReader::imageFormat(&buffer);
+    return format == "jpeg" ? "jpg" : QString::fromLatin1(format);
+}
+
+QByteArray WritePicture(const QImage &picture, const char *format, int maxSide)
+{
+    QImage image = picture;
+    if (maxSide > 0 && std::max(image.width(), image.height()) > maxSide)
+        image = image.scaled(maxSide, maxSide, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+    if (image.hasAlphaChannel() && QByteArray(format).toUpper().startsWith("JP")) {
+        // JPEG has no transparency and would show black.
+        QImage opaque(image.size(), QImage::Format_RGB32);
+        opaque.fill(Qt::white);
+        QPainter(&opaque).drawImage(0, 0, image);
+        image = opaque;
+    }
+    QByteArray data;
+    QBuffer buffer(&data);
+    buffer.open(QIODevice::WriteOnly);
+    image.save(&buffer, format, 92);
+    return data;
+}

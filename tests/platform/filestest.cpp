@@ -1,0 +1,123 @@
+#include "platform/archive.h"
+#include "platform/barcode.h"
+#include "platform/chart.h"
+#include "platform/pictures.h"
+#include "tests/support/picture.h"
+
+#include <gtest/gtest.h>
+
+#include <QPainter>
+#include <QTemporaryDir>
+
+static void Write(const QString &path, const QByteArray &content)
+{
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.write(content);
+}
+
+static QByteArray Output(const QString &program, const QStringList &arguments)
+{
+    QProcess process;
+    process.start(program, arguments);
+    process.waitForFinished();
+    return process.readAllStandardOutput();
+}
+
+TEST(Archive, FilesComeBackUnderTheirNames)
+{
+    QTemporaryDir folder;
+    Write(folder.filePath("a.txt"), "um");
+    Write(folder.filePath("b.txt"), QByteArray(1'000'000, 'b'));
+    const QString archive = folder.filePath("cópia.zip");
+    CreateArchive(archive, {{folder.filePath("a.txt"), "pasta/Açafrão.txt"}, {folder.filePath("b.txt")}});
+    EXPECT_EQ(ArchiveNames(archive), QStringList({"pasta/Açafrão.txt", "b.txt"}));
+    EXPECT_EQ(ReadArchiveFile(archive, "B.TXT").size(), 1'000'000);
+    const QStringList written = ExtractArchive(archive, folder.filePath("fora"));
+    ASSERT_EQ(written.size(), 2);
+    QFile first(folder.filePath("fora/pasta/Açafrão.txt"));
+    ASSERT_TRUE(first.open(QFile::ReadOnly));
+    EXPECT_EQ(first.readAll(), "um");
+}
+
+TEST(Archive, CancelledOrFailedWriteLeavesTheOldArchive)
+{
+    QTemporaryDir folder;
+    Write(folder.filePath("a.txt"), QByteArray(5'000'000, 'a'));
+    const QString archive = folder.filePath("x.zip");
+    CreateArchive(archive, {{folder.filePath("a.txt"), "velho"}});
+    EXPECT_THROW(CreateArchive(archive, {{folder.filePath("a.txt"), "novo"}}, [](qint64, qint64) { return false; }), EArchiveError);
+    EXPECT_THROW(CreateArchive(archive, {{folder.filePath("falta.txt"), "novo"}}), EArchiveError);
+    EXPECT_EQ(ArchiveNames(archive), QStringList("velho"));
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files).size(), 2);
+}
+
+TEST(Archive, NamesCannotLeaveTheFolder)
+{
+    QTemporaryDir folder;
+    Write(folder.filePath("a.txt"), "um");
+    for (const char *name : {"../fora.txt", "..\\fora.txt", "/tmp/fora.txt", "x/../../fora.txt"}) {
+        CreateArchive(folder.filePath("mau.zip"), {{folder.filePath("a.txt"), name}});
+        EXPECT_THROW(ExtractArchive(folder.filePath("mau.zip"), folder.filePath("dentro")), EArchiveError) << name;
+        EXPECT_FALSE(QFile::exists(folder.filePath("fora.txt")));
+    }
+    EXPECT_THROW(ArchiveNames(folder.filePath("a.txt")), EArchiveError);
+}
+
+TEST(Barcode, ReadersReadThem)
+{
+    QTemporaryDir folder;
+    const QByteArray invoice =
+        "A:123456789*B:999999990*C:PT*D:FS*E:N*F:20190812*G:FS CDVF/12345*H:CDF7T5HD-12345*I1:PT*I7:0.65*I8:0.15*N:0.15*O:0.80*Q:YhGV*R:9999*S:NU;0.80";
+    const QString file = folder.filePath("qr.png");
+    const QImage qr = QrCodeImage(invoice);
+    EXPECT_GE(qr.width(), (53 + 8) * 4) << "version 9 has 53 modules";
+    qr.save(file);
+    EXPECT_EQ(Output("zbarimg", {"-q", "--raw", file}).trimmed(), invoice);
+
+    const struct { TBarcode kind; const char *text; const char *read; } cases[] = {
+        {TBarcode::Code39, "ART-0042", "ART-0042"},
+        {TBarcode::Code128, "Artigo 42/b", "Artigo 42/b"},
+        {TBarcode::Ean13, "560123456789", "5601234567892"},
+    };
+    for (const auto &c : cases) {
+        QImage image(700, 200, QImage::Format_RGB32);
+        image.fill(Qt::white);
+        QPainter painter(&image);
+        DrawBarcode(painter, QRectF(60, 30, 580, 140), c.kind, c.text);
+        painter.end();
+        image.save(file);
+        EXPECT_EQ(Output("zbarimg", {"-q", "--raw", file}).trimmed(), c.read);
+    }
+    QImage image(10, 10, QImage::Format_RGB32);
+    QPainter painter(&image);
+    EXPECT_THROW(DrawBarcode(painter, image.rect(), TBarcode::Ean13, "letras"), std::invalid_argument);
+}
+
+TEST(Pictures, AreReadByTheirContent)
+{
+    QImage picture(40, 20, QImage::Format_ARGB32);
+    picture.fill(Qt::transparent);
+    for (const char *format : {"PNG", "JPG", "BMP"}) {
+        const QByteArray data = WritePicture(picture, format);
+        EXPECT_EQ(ReadPicture(data).size(), picture.size()) << format;
+        EXPECT_EQ(PictureSuffix(data), QString(format).toLower());
+    }
+    EXPECT_EQ(ReadPicture(WritePicture(picture, "JPG")).pixelColor(5, 5), QColor(Qt::white));
+    EXPECT_EQ(ReadPicture(WritePicture(picture, "PNG", 10)).size(), QSize(10, 5));
+    EXPECT_FALSE(ReadPicture("<svg xmlns='http://www.w3.org/2000/svg' width='8' height='8'/>").isNull());
+    EXPECT_TRUE(ReadPicture("nada disto").isNull());
+}
+
+TEST(Chart, ShowsItsValues)
+{
+    const QStringList labels{"Parafusos", "Porcas", "Anilhas", "Buchas"};
+    for (const TChart::Kind kind : {TChart::Bars, TChart::Lines, TChart::Pie}) {
+        QImage image(900, 500, QImage::Format_RGB32);
+        image.fill(Qt::white);
+        QPainter painter(&image);
+        DrawChart(painter, image.rect(), {.kind = kind, .title = "Vendas", .labels = labels, .series = {{"2025", {12, 40, 7.5, 22}}, {"2026", {15, 33, 9, 30}}}});
+        painter.end();
+        EXPECT_TRUE(image.save(QString(PICTURE_DIR) + "/chart-" + QString::number(kind) + ".png"));
+    }
+}
