@@ -21,10 +21,23 @@ TDataSetModel::TDataSetModel(TDataSet *dataSet, QObject *parent) : QAbstractTabl
 void TDataSetModel::FindColumns()
 {
     m_columns.clear();
+    if (m_names) {
+        for (const QString &name : *m_names) {
+            if (const int field = m_dataSet ? m_dataSet->FieldIndex(name) : -1; field >= 0)
+                m_columns.push_back(field);
+        }
+        return;
+    }
     for (int i = 0; m_dataSet && i < m_dataSet->FieldCount(); ++i) {
         if (m_dataSet->Field(i).visible)
             m_columns.push_back(i);
     }
+}
+
+void TDataSetModel::SetFields(const QStringList &names)
+{
+    m_names = names;
+    ReloadFields();
 }
 
 int TDataSetModel::ColumnOfField(int field) const

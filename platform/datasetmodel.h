@@ -14,6 +14,8 @@ public:
     explicit TDataSetModel(TDataSet *dataSet, QObject *parent = nullptr);
 
     TDataSet *DataSet() const { return m_dataSet; }
+    // Shows these fields in this order, instead of all that are visible.
+    void SetFields(const QStringList &names);
     // The field behind a column, and the column of a field (-1 when hidden).
     int FieldOfColumn(int column) const { return m_columns[size_t(column)]; }
     int ColumnOfField(int field) const;
@@ -31,5 +33,6 @@ private:
     void FindColumns();
 
     QPointer<TDataSet> m_dataSet;
+    std::optional<QStringList> m_names;
     std::vector<int> m_columns;
 };

@@ -1,0 +1,67 @@
+#include "screens/dateline.h"
+
+#include "frame/glyphs.h"
+#include "screens/fieldvalue.h"
+
+#include <QCalendarWidget>
+#include <QKeyEvent>
+#include <QVBoxLayout>
+
+TDateLine::TDateLine(QWidget *parent) : QLineEdit(parent)
+{
+    QAction *calendar = addAction(ResGlyph("calendar"), TrailingPosition);
+    calendar->setToolTip("Calendário (F4)");
+    connect(calendar, &QAction::triggered, this, &TDateLine::ShowCalendar);
+}
+
+static QString DateText(const QDateTime &date)
+{
+    return date.toString(date.time().msecsSinceStartOfDay() == 0 ? "dd-MM-yyyy" : "dd-MM-yyyy HH:mm:ss");
+}
+
+void TDateLine::SetDate(const QDate &date)
+{
+    const auto before = ReadDate(text());
+    setText(DateText(QDateTime(date, before ? before->time() : QTime(0, 0))));
+}
+
+void TDateLine::ShowCalendar()
+{
+    auto *popup = new QFrame(this, Qt::Popup);
+    popup->setAttribute(Qt::WA_DeleteOnClose);
+    popup->setFrameShape(QFrame::StyledPanel);
+    auto *calendar = new QCalendarWidget(popup);
+    calendar->setGridVisible(false);
+    calendar->setVerticalHeaderFormat(QCalendarWidget::NoVerticalHeader);
+    if (const auto date = ReadDate(text()))
+        calendar->setSelectedDate(date->date());
+    auto *layout = new QVBoxLayout(popup);
+    layout->setContentsMargins(2, 2, 2, 2);
+    layout->addWidget(calendar);
+    const auto take = [this, popup](const QDate &date) {
+        SetDate(date);
+        popup->close();
+        setFocus();
+    };
+    connect(calendar, &QCalendarWidget::clicked, this, take);
+    connect(calendar, &QCalendarWidget::activated, this, take);
+    popup->adjustSize();
+    popup->move(mapToGlobal(QPoint(std::max(0, width() - popup->width()), height())));
+    popup->show();
+    calendar->setFocus();
+}
+
+void TDateLine::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_F4 || (event->key() == Qt::Key_Down && event->modifiers() & Qt::AltModifier))
+        ShowCalendar();
+    else
+        QLineEdit::keyPressEvent(event);
+}
+
+void TDateLine::focusOutEvent(QFocusEvent *event)
+{
+    if (const auto date = ReadDate(text()); date && !isReadOnly())
+        setText(DateText(*date));
+    QLineEdit::focusOutEvent(event);
+}

@@ -1,0 +1,205 @@
+#include "screens/fieldeditor.h"
+
+#include "frame/glyphs.h"
+#include "frame/grlmessage.h"
+#include "screens/dateline.h"
+#include "screens/fieldvalue.h"
+#include "screens/filedata.h"
+#include "screens/grlviewimg.h"
+#include "screens/lookupbox.h"
+
+#include <QFileDialog>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QPlainTextEdit>
+#include <QToolButton>
+
+static constexpr int LongText = 120;
+
+TFieldEditor::TFieldEditor(const TEditField &field, QWidget *parent) : QWidget(parent), m_field(field)
+{
+    auto *layout = new QHBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(4);
+    MakeControl();
+    m_control->setObjectName(field.name);
+    layout->addWidget(m_control);
+    setFocusProxy(m_control);
+    if (field.type == TFieldType::Blob)
+        MakeDataButtons();
+    else if (field.flags & Fld::FilePath)
+        AddButton("…", "Indicar ficheiro", [this] { LoadFile(); });
+    // A short field has a short line, so that the form tells what belongs into it.
+    if (auto *line = qobject_cast<QLineEdit *>(m_control); line && field.width > 0 && field.width < LongText) {
+        line->setMaximumWidth(line->fontMetrics().averageCharWidth() * std::max(field.width, 6) + 40);
+        layout->addStretch();
+    }
+}
+
+bool TFieldEditor::IsTall() const
+{
+    return qobject_cast<QPlainTextEdit *>(m_control) || (m_field.type == TFieldType::Blob && !(m_field.flags & Fld::FileData));
+}
+
+void TFieldEditor::MakeControl()
+{
+    if (m_field.HasLookup()) {
+        m_control = new TLookupBox(m_field.lookup, this);
+        m_control->setMaximumWidth(360);
+    } else if (m_field.IsDate()) {
+        m_control = new TDateLine(this);
+    } else if (m_field.type == TFieldType::Blob) {
+        auto *picture = new QLabel(this);
+        picture->setMinimumWidth(90);
+        m_control = picture;
+    } else if (m_field.type == TFieldType::Memo || m_field.size > 255) {
+        auto *text = new QPlainTextEdit(this);
+        text->setTabChangesFocus(true);
+        text->setFixedHeight(text->fontMetrics().lineSpacing() * 4 + 14);
+        m_control = text;
+    } else {
+        auto *line = new QLineEdit(this);
+        if (m_field.IsText() && m_field.size > 0)
+            line->setMaxLength(m_field.size);
+        if (m_field.IsNumber())
+            line->setAlignment(Qt::AlignRight);
+        if (m_field.flags & Fld::UpperCase) {
+            connect(line, &QLineEdit::textEdited, line, [line](const QString &text) {
+                const int cursor = line->cursorPosition();
+                line->setText(text.toUpper());
+                line->setCursorPosition(cursor);
+            });
+        }
+        m_control = line;
+    }
+}
+
+QToolButton *TFieldEditor::AddButton(const QString &caption, const QString &hint, const std::function<void()> &onClick)
+{
+    auto *button = new QToolButton(this);
+    button->setText(caption);
+    button->setToolTip(hint);
+    button->setFocusPolicy(Qt::TabFocus);
+    connect(button, &QToolButton::clicked, this, onClick);
+    static_cast<QHBoxLayout *>(layout())->insertWidget(layout()->indexOf(m_control) + 1, button);
+    return button;
+}
+
+void TFieldEditor::MakeDataButtons()
+{
+    AddButton("Limpar", "Retirar o conteúdo", [this] { Show({}); });
+    AddButton("Ver", "Ver o conteúdo", [this] { ViewData(); });
+    AddButton("Ficheiro…", "Ler de um ficheiro", [this] { LoadFile(); });
+    static_cast<QHBoxLayout *>(layout())->addStretch();
+}
+
+void TFieldEditor::SetPick(const std::function<bool(QVariant &value)> &pick)
+{
+    AddButton("…", "Escolher", [this, pick] {
+        QVariant value = Value();
+        if (!pick(value))
+            return;
+        if (auto *list = qobject_cast<TLookupBox *>(m_control))
+            list->Reload();
+        Show(value);
+        m_control->setFocus();
+    });
+}
+
+void TFieldEditor::LoadFile()
+{
+    const bool picture = m_field.type == TFieldType::Blob && !(m_field.flags & Fld::FileData);
+    const QString name = QFileDialog::getOpenFileName(this, "Indicar ficheiro", {}, picture ? PictureFilter() : "Todos (*)");
+    if (name.isEmpty())
+        return;
+    if (m_field.type != TFieldType::Blob) {
+        Show(name);
+        return;
+    }
+    const auto data = picture ? ReadPicture(name) : ReadFileData(name);
+    if (data)
+        Show(*data);
+    else
+        ShowGrlMessage("Não foi possível ler o ficheiro:\r" + name, GrlKind::Error, gbOk, {.owner = this});
+}
+
+void TFieldEditor::ViewData()
+{
+    if (m_data.isEmpty())
+        return;
+    if (m_field.flags & Fld::FileData)
+        SaveFileDataAs(m_data, this);
+    else
+        ShowImageViewer(m_field.caption, m_data, this);
+}
+
+void TFieldEditor::ShowData()
+{
+    auto *label = static_cast<QLabel *>(m_control);
+    label->setPixmap({});
+    if (m_data.isEmpty()) {
+        label->setText(m_field.flags & Fld::FileData ? "(sem ficheiro)" : "(sem imagem)");
+    } else if (m_field.flags & Fld::FileData) {
+        label->setText(FileDataName(m_data));
+    } else if (QPixmap picture; picture.loadFromData(m_data)) {
+        label->setPixmap(picture.scaled(120, 90, Qt::KeepAspectRatio, Qt::SmoothTransformation));
+    } else {
+        label->setText("(imagem)");
+    }
+}
+
+void TFieldEditor::Show(const QVariant &value)
+{
+    if (m_field.type == TFieldType::Blob) {
+        m_data = value.toByteArray();
+        ShowData();
+    } else if (auto *list = qobject_cast<TLookupBox *>(m_control)) {
+        list->SetKey(value);
+    } else if (auto *text = qobject_cast<QPlainTextEdit *>(m_control)) {
+        text->setPlainText(value.toString());
+    } else {
+        static_cast<QLineEdit *>(m_control)->setText(
+            value.typeId() == QMetaType::QString ? value.toString() : ToEditText(m_field, value));
+    }
+}
+
+QVariant TFieldEditor::Shown() const
+{
+    if (m_field.type == TFieldType::Blob)
+        return m_data;
+    if (const auto *list = qobject_cast<const TLookupBox *>(m_control))
+        return list->Key();
+    if (const auto *text = qobject_cast<const QPlainTextEdit *>(m_control))
+        return text->toPlainText();
+    return static_cast<const QLineEdit *>(m_control)->text();
+}
+
+void TFieldEditor::SetValue(const QVariant &value)
+{
+    m_given = value;
+    Show(value);
+    m_shown = Shown();
+}
+
+QVariant TFieldEditor::Value() const
+{
+    const QVariant shown = Shown();
+    return shown == m_shown ? m_given : shown;
+}
+
+void TFieldEditor::Clear()
+{
+    Show({});
+}
+
+void TFieldEditor::SetReadOnly()
+{
+    if (auto *line = qobject_cast<QLineEdit *>(m_control))
+        line->setReadOnly(true);
+    else if (auto *text = qobject_cast<QPlainTextEdit *>(m_control))
+        text->setReadOnly(true);
+    else
+        m_control->setEnabled(false);
+    for (QToolButton *button : findChildren<QToolButton *>(Qt::FindDirectChildrenOnly))
+        button->hide();
+}

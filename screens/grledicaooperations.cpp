@@ -1,0 +1,58 @@
+#include "screens/grlconsulta.h"
+#include "screens/grledicao.h"
+#include "screens/grlviewimg.h"
+#include "screens/filedata.h"
+#include "screens/listgrid.h"
+#include "screens/listrows.h"
+
+// What a list does beside editing: finding, showing cells and cards, printing, exporting.
+
+void TGrlEdicao::OnClose()
+{
+    SaveColumns();
+    if (testAttribute(Qt::WA_DeleteOnClose))
+        QueryEdicao->Close();
+}
+
+void TGrlEdicao::btLocalizarClick()
+{
+    const int column = DBGridEdicao->CurrentColumn();
+    if (column < 0)
+        return;
+    const QString field = EditField(DBGridEdicao->Model()->Column(column).fieldNo).name;
+    if (EditConsulta->FilterCons(field)) {
+        OpenEditQuery();
+        EditLayoutName = LayoutChanged;
+    }
+    DBGridEdicao->setFocus();
+}
+
+void TGrlEdicao::CellButtonClick(const QModelIndex &cell)
+{
+    if (!cell.isValid())
+        return;
+    const TEditField &field = EditField(DBGridEdicao->Model()->Column(cell.column()).fieldNo);
+    const QVariant value = QueryEdicao->Value(field.name);
+    if (field.type == TFieldType::Blob && !value.isNull()) {
+        if (field.flags & Fld::FileData)
+            SaveFileDataAs(value.toByteArray(), this);
+        else
+            ShowImageViewer(field.caption, value.toByteArray(), this);
+    }
+    DBGridEdicao->setFocus();
+}
+
+void TGrlEdicao::btFichaClick()
+{
+    if (m_events.onCard)
+        m_events.onCard();
+}
+
+void TGrlEdicao::btConfigClick() {}
+void TGrlEdicao::btImprimClick() {}
+void TGrlEdicao::btSumarioClick() {}
+void TGrlEdicao::btCfgImpClick() {}
+void TGrlEdicao::Imp_FichasClick() {}
+void TGrlEdicao::Imp_MapasEtiquetasClick() {}
+void TGrlEdicao::Cfg_MapasEtiquetasClick() {}
+void TGrlEdicao::Oper_ExportarDadosClick() {}

@@ -1,0 +1,425 @@
+#include "frame/grlmessage.h"
+#include "platform/waitcursor.h"
+#include "screens/grlconsulta.h"
+#include "screens/grledicao.h"
+#include "screens/grlfichaalter.h"
+#include "screens/listgrid.h"
+#include "screens/listrows.h"
+
+#include <QClipboard>
+#include <QHeaderView>
+#include <QLabel>
+#include <QShortcut>
+
+// The window of a list: its controls and what the user does with them.
+
+static QToolButton *Tool(QToolButton *button, const QString &caption, const QString &hint, QMenu *menu = nullptr)
+{
+    button->setText(caption);
+    button->setToolTip(hint);
+    button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    button->setFocusPolicy(Qt::NoFocus);
+    if (menu) {
+        button->setMenu(menu);
+        button->setPopupMode(QToolButton::MenuButtonPopup);
+    }
+    return button;
+}
+
+void TGrlEdicao::BuildScreen()
+{
+    lb2Cab = Make<QLabel>("lb2Cab");
+    DBGridEdicao = Make<TListGrid>("DBGridEdicao");
+    DBGridEdicao->SetRows(QueryEdicao);
+    m_find = Make<QLineEdit>("eLocalizar");
+    m_find->setClearButtonEnabled(true);
+    m_find->setMinimumWidth(220);
+    m_count = Make<QLabel>("lbRegistos");
+    m_marks = Make<QLabel>("lbMarcados");
+    m_statusText = Make<QLabel>("lbEstado");
+    m_printMenu = Make<QMenu>("MenuImprimir");
+    m_configMenu = Make<QMenu>("MenuConfigurar");
+    m_operationsMenu = Make<QMenu>("MenuEdicao");
+    m_printMenu->addActions({Imp_Fichas, Imp_MapasEtiquetas, Imp_Sumario});
+    m_configMenu->addActions({Cfg_Impressora, Cfg_MapasEtiquetas});
+    m_operationsMenu->addActions({Oper_MarcarTodos, Oper_DesmarcarTodos, Oper_InverterMarcados});
+    m_operationsMenu->addSeparator();
+    m_operationsMenu->addAction(Oper_CopiarCelula);
+    m_operationsMenu->addSeparator();
+    m_operationsMenu->addActions({Oper_RelerDados, Oper_ExportarDados});
+
+    Tool(btLocalizar, "&Localiz.", "Localizar Registo");
+    Tool(btConsultar, "&Consul.", "Condições de Consulta");
+    Tool(btFicha, "Fich&a", "Ver Registo em Ficha");
+    Tool(btImprim, "Im&prim.", "Imprimir Registos em Tabela", m_printMenu);
+    Tool(btConfig, "C&onfig.", "Configurar Visualização", m_configMenu);
+    Tool(btOper, "Ope&raç.", "Outras Operações", m_operationsMenu)->setPopupMode(QToolButton::InstantPopup);
+    Tool(btPrimReg, "⏮", "Primeiro registo");
+    Tool(btRegAnt, "◀", "Registo anterior");
+    Tool(btRegSeg, "▶", "Registo seguinte");
+    Tool(btUltReg, "⏭", "Último registo");
+    btNovo->setToolTip("Novo Registo");
+    btEditar->setToolTip("Editar Registo");
+    btEliminar->setToolTip("Eliminar Registo");
+    btSelec->setToolTip("Selecionar Registo Corrente");
+    btFechar->setToolTip("Fechar Janela");
+
+    SetLayout(Column{
+        lb2Cab,
+        Row{m_find, btLocalizar, btConsultar, Stretch, btFicha, btImprim, btConfig, btOper},
+        Fill(DBGridEdicao),
+        Row{m_count, m_marks, m_statusText, Stretch, btPrimReg, btRegAnt, btRegSeg, btUltReg},
+        Row{btNovo, btEditar, btEliminar, btReDef1, btReDef2, btReDef3, Stretch, btSelec, btFechar},
+    });
+    for (QPushButton *button : {btReDef1, btReDef2, btReDef3, btSelec})
+        button->hide();
+    lb2Cab->hide();
+    SetCancelButton(btFechar);
+    SetModalResult(btFechar, mrCancel);
+    resize(960, 620);
+}
+
+void TGrlEdicao::ConnectScreen()
+{
+    const auto on = [this](QAbstractButton *button, void (TGrlEdicao::*handler)()) {
+        connect(button, &QAbstractButton::clicked, this, [this, handler] { Guarded([this, handler] { (this->*handler)(); }); });
+    };
+    on(btNovo, &TGrlEdicao::btNovoClick);
+    on(btEditar, &TGrlEdicao::btEditarClick);
+    on(btEliminar, &TGrlEdicao::btEliminarClick);
+    on(btFicha, &TGrlEdicao::btFichaClick);
+    on(btLocalizar, &TGrlEdicao::btLocalizarClick);
+    on(btConsultar, &TGrlEdicao::btConsultarClick);
+    on(btConfig, &TGrlEdicao::btConfigClick);
+    on(btImprim, &TGrlEdicao::btImprimClick);
+    on(btSelec, &TGrlEdicao::btSelecClick);
+    const auto move = [this](QToolButton *button, void (TDataSet::*walk)()) {
+        connect(button, &QAbstractButton::clicked, this, [this, walk] { Guarded([this, walk] { (QueryEdicao->*walk)(); }); });
+    };
+    move(btPrimReg, &TDataSet::First);
+    move(btRegAnt, &TDataSet::Prior);
+    move(btRegSeg, &TDataSet::Next);
+    move(btUltReg, &TDataSet::Last);
+
+    const auto item = [this](QAction *action, const std::function<void()> &handler, const QKeySequence &keys = {}) {
+        connect(action, &QAction::triggered, this, [this, handler] { Guarded(handler); });
+        if (!keys.isEmpty()) {
+            action->setShortcut(keys);
+            addAction(action);
+        }
+    };
+    item(Imp_Fichas, [this] { Imp_FichasClick(); });
+    item(Imp_MapasEtiquetas, [this] { Imp_MapasEtiquetasClick(); });
+    item(Imp_Sumario, [this] { btSumarioClick(); });
+    item(Cfg_Impressora, [this] { btCfgImpClick(); });
+    item(Cfg_MapasEtiquetas, [this] { Cfg_MapasEtiquetasClick(); });
+    item(Oper_MarcarTodos, [this] { TWaitCursor wait; DBGridEdicao->MarkAll(); });
+    item(Oper_DesmarcarTodos, [this] { DBGridEdicao->clearSelection(); });
+    item(Oper_InverterMarcados, [this] { TWaitCursor wait; DBGridEdicao->InvertMarks(); });
+    item(Oper_CopiarCelula, [this] { Oper_CopiarCelulaClick(); }, QKeySequence::Copy);
+    item(Oper_RelerDados, [this] { btRelerClick(); }, Qt::Key_F5);
+    item(Oper_ExportarDados, [this] { Oper_ExportarDadosClick(); });
+
+    const auto key = [this](const QKeySequence &keys, const std::function<void()> &handler) {
+        connect(new QShortcut(keys, this), &QShortcut::activated, this, [this, handler] { Guarded(handler); });
+    };
+    key(Qt::Key_Insert, [this] { btNovo->click(); });
+    key(Qt::Key_F2, [this] { btEditar->click(); });
+    key(Qt::CTRL | Qt::Key_Delete, [this] { btEliminar->click(); });
+    key(QKeySequence::Find, [this] { m_find->setFocus(); m_find->selectAll(); });
+    key(Qt::Key_F3, [this] { FindTyped(true); });
+    key(Qt::ALT | Qt::Key_0, [this] { btImprim->showMenu(); });
+    key(Qt::ALT | Qt::Key_9, [this] { btConfig->showMenu(); });
+
+    connect(m_find, &QLineEdit::textEdited, this, [this] { Guarded([this] { FindTyped(false); }); });
+    m_find->installEventFilter(this);
+    connect(DBGridEdicao, &TListGrid::TypedToFind, this, [this](const QString &text) {
+        m_find->setFocus();
+        m_find->setText(text);
+        Guarded([this] { FindTyped(false); });
+    });
+    connect(DBGridEdicao, &TListGrid::Chosen, this, [this] { Guarded([this] { ChooseRow(); }); });
+    connect(DBGridEdicao, &TListGrid::CellButtonClicked, this, [this](const QModelIndex &cell) { Guarded([this, cell] { CellButtonClick(cell); }); });
+    connect(DBGridEdicao, &TListGrid::ColumnsDragged, this, &TGrlEdicao::KeepDraggedColumns, Qt::QueuedConnection);
+    connect(DBGridEdicao, &TListGrid::MarksChanged, this, &TGrlEdicao::ShowSel);
+    connect(DBGridEdicao->Model(), &TListModel::ReadFailed, this, &TGrlEdicao::SetEditStatusText, Qt::QueuedConnection);
+    connect(DBGridEdicao->horizontalHeader(), &QHeaderView::sectionClicked, this, [this](int column) { Guarded([this, column] { TitleClick(column); }); });
+    for (const auto signal : {&TDataSet::ResetDone, &TDataSet::RowsAdded, &TDataSet::RowRemoved})
+        connect(QueryEdicao, signal, this, &TGrlEdicao::ShowCount);
+    connect(QueryEdicao, &TListRows::Counted, this, &TGrlEdicao::ShowCount);
+}
+
+void TGrlEdicao::TellError(const QString &text)
+{
+    ShowGrlMessage(text, GrlKind::Error, gbOk, {.owner = this});
+}
+
+void TGrlEdicao::Guarded(const std::function<void()> &work)
+{
+    try {
+        work();
+    } catch (const EDatabaseError &error) {
+        TellError(error.Text());
+    }
+}
+
+int TGrlEdicao::ShowModal()
+{
+    setAttribute(Qt::WA_DeleteOnClose, !(m_cfg.flags & Cfg::KeepOpen));
+    if (!m_shown && !FirstShow()) {
+        if (testAttribute(Qt::WA_DeleteOnClose))
+            deleteLater();
+        return mrCancel;
+    }
+    return TGrlForm::ShowModal();
+}
+
+void TGrlEdicao::OnShow()
+{
+    if (!m_shown && !FirstShow())
+        QMetaObject::invokeMethod(this, &TGrlEdicao::reject, Qt::QueuedConnection);
+    DBGridEdicao->setFocus();
+}
+
+// Columns, conditions and data. False when the user declined to state conditions.
+bool TGrlEdicao::FirstShow()
+{
+    try {
+        QList<TConditionField> conditions;
+        QVariantList from;
+        QVariantList to;
+        for (const TEditField &field : EditFields) {
+            if (!field.InGrid())
+                continue;
+            conditions << TConditionField{field.name, field.caption, field.type, field.lookup};
+            from << field.from;
+            to << field.to;
+        }
+        EditConsulta->SetCons(conditions, windowTitle() + " [Consulta]");
+        if (m_status[4].isValid())
+            EditConsulta->SetConsInit(from, to, m_status[4].toBool(), m_status[5].toBool(), m_status[6].toBool());
+        if (EditLayoutColumns.isEmpty())
+            EditLayoutColumns = EditGridFields;
+        else
+            EditGridFields = EditLayoutColumns;
+        EditInitialTotals = EditTotalsSelected;
+        EditInitialOrder = EditOrderFields;
+        EditInitialBreaks = EditBreakFlags;
+        LoadColumns();
+        if (m_cfg.flags & Cfg::AskFirst && !AskConditions())
+            return false;
+        OpenEditQuery();
+        BuildEditColumns();
+        Imp_Fichas->setVisible(!m_events.onCard);
+        m_shown = true;
+        return true;
+    } catch (const EDatabaseError &error) {
+        qWarning("%s (%s)", error.what(), qPrintable(error.Detail()));
+        TellError("Erro ao ler os dados.\r\n\r\n(" + error.Text() + ")");
+        return false;
+    }
+}
+
+bool TGrlEdicao::AskConditions()
+{
+    EditConsulta->btNovo->setVisible(!btNovo->isHidden());
+    for (;;) {
+        const int answer = EditConsulta->ShowModal();
+        if (answer == mrYes) {
+            if (!QueryEdicao->Active())
+                OpenEditQuery();
+            btNovoClick();
+            continue;
+        }
+        EditConsulta->btNovo->hide();
+        return answer == mrOk;
+    }
+}
+
+QList<TListColumn> TGrlEdicao::ColumnsToShow() const
+{
+    QList<TListColumn> columns;
+    const QFontMetrics metrics(DBGridEdicao->font());
+    QFont bold = DBGridEdicao->font();
+    bold.setBold(true);
+    for (const int number : EditGridFields) {
+        const TEditField &field = EditField(number);
+        if (!field.InGrid())
+            continue;
+        const int title = QFontMetrics(bold).horizontalAdvance(field.caption) + 30;
+        const int text = metrics.averageCharWidth() * std::clamp(field.width, 4, 60) + 20;
+        columns << TListColumn{number, field.name, field.flags, m_widths.value(number, std::max(title, text)),
+                               EditOrderFields.contains(number) || EditOrderFields.contains(-number)};
+    }
+    return columns;
+}
+
+void TGrlEdicao::BuildEditColumns()
+{
+    DBGridEdicao->SetColumns(ColumnsToShow());
+    QHeaderView *header = DBGridEdicao->horizontalHeader();
+    const int first = EditOrderFields.value(0);
+    const qsizetype column = EditGridFields.indexOf(std::abs(first));
+    header->setSortIndicatorShown(column >= 0);
+    if (column >= 0)
+        header->setSortIndicator(int(column), first < 0 ? Qt::DescendingOrder : Qt::AscendingOrder);
+    m_find->setPlaceholderText(first == 0 ? "Localizar" : "Localizar em " + EditField(first).caption);
+}
+
+QString TGrlEdicao::CountText() const
+{
+    const int count = QueryEdicao->Count();
+    return count < 0 ? "..." : QString::number(count) + " Reg.";
+}
+
+void TGrlEdicao::ShowCount()
+{
+    m_count->setText(CountText());
+    const bool any = QueryEdicao->Active() && !QueryEdicao->IsEmpty();
+    for (QWidget *button : std::initializer_list<QWidget *>{btEditar, btEliminar, btFicha, btImprim, btSelec, btPrimReg, btRegAnt, btRegSeg, btUltReg})
+        button->setEnabled(any);
+    for (QAction *action : {Imp_Fichas, Imp_Sumario, Oper_MarcarTodos, Oper_DesmarcarTodos, Oper_InverterMarcados, Oper_CopiarCelula, Oper_ExportarDados})
+        action->setEnabled(any);
+}
+
+void TGrlEdicao::ShowSel()
+{
+    m_marks->setText(QString::number(DBGridEdicao->MarkedCount()) + " Sel.");
+}
+
+void TGrlEdicao::SetEditStatusText(const QString &text)
+{
+    m_statusText->setText(text);
+}
+
+void TGrlEdicao::TitleClick(int column)
+{
+    if (btConfig->isHidden() || !btConfig->isEnabled())
+        return;
+    const int number = DBGridEdicao->Model()->Column(column).fieldNo;
+    const auto entry = std::find_if(EditOrderFields.begin(), EditOrderFields.end(), [number](int n) { return std::abs(n) == number; });
+    if (QGuiApplication::keyboardModifiers() & Qt::ControlModifier) {
+        if (entry != EditOrderFields.end())
+            *entry = -*entry;
+        else
+            EditOrderFields << number;
+    } else {
+        EditOrderFields = {entry != EditOrderFields.end() ? -*entry : number};
+    }
+    EditBreakFlags = QString(EditOrderFields.size(), '0');
+    EditLayoutName = LayoutChanged;
+    ApplyShape();
+}
+
+// Finds in the column by which the rows are sorted, where neighbours are alike; else in the current one.
+void TGrlEdicao::FindTyped(bool next)
+{
+    const int column = DBGridEdicao->CurrentColumn();
+    const int number = EditOrderFields.isEmpty() ? (column < 0 ? 0 : DBGridEdicao->Model()->Column(column).fieldNo) : EditOrderFields.first();
+    if (number == 0 || m_find->text().isEmpty())
+        return;
+    TWaitCursor wait;
+    const bool found = QueryEdicao->Find(EditField(number).name, m_find->text(), next);
+    SetEditStatusText(found ? QString() : "Sem mais registos com \"" + m_find->text() + "\"");
+}
+
+bool TGrlEdicao::eventFilter(QObject *object, QEvent *event)
+{
+    if (object == m_find && event->type() == QEvent::KeyPress) {
+        auto *key = static_cast<QKeyEvent *>(event);
+        switch (key->key()) {
+        case Qt::Key_Up:
+        case Qt::Key_Down:
+        case Qt::Key_PageUp:
+        case Qt::Key_PageDown:
+            DBGridEdicao->setFocus();
+            QCoreApplication::sendEvent(DBGridEdicao, event);
+            return true;
+        case Qt::Key_Return:
+        case Qt::Key_Enter:
+            if (key->modifiers() & Qt::ShiftModifier)
+                btLocalizar->click();
+            else
+                ChooseRow();
+            return true;
+        case Qt::Key_Escape:
+            m_find->clear();
+            DBGridEdicao->setFocus();
+            return true;
+        default:
+            break;
+        }
+    }
+    return TGrlForm::eventFilter(object, event);
+}
+
+void TGrlEdicao::ChooseRow()
+{
+    if (!btSelec->isHidden())
+        btSelecClick();
+    else if (!btEditar->isHidden())
+        btEditar->click();
+    else if (!btFicha->isHidden())
+        btFicha->click();
+}
+
+void TGrlEdicao::btSelecClick()
+{
+    if (!btSelec->isHidden() && btSelec->isEnabled())
+        CloseWith(mrOk);
+}
+
+void TGrlEdicao::btNovoClick()
+{
+    if (btNovo->isHidden())
+        return;
+    SetEditStat(true, true);
+    bool inserted = false;
+    if (m_events.onNew) {
+        inserted = m_events.onNew(*this, EditTable);
+    } else {
+        TGrlFichaAlter card(*this, true);
+        inserted = card.ExecEditRec(windowTitle() + " [Novo]");
+    }
+    SetEditStat(false, false);
+    DBGridEdicao->setFocus();
+    if (m_events.onAfterNew)
+        m_events.onAfterNew(inserted);
+}
+
+void TGrlEdicao::btEditarClick()
+{
+    if (btEditar->isHidden() || QueryEdicao->IsEmpty())
+        return;
+    // The card shows the record as it is now, not as it was when the list was read.
+    if (!QueryEdicao->Reread()) {
+        TellError("O registo foi eliminado por outro utilizador.");
+        btRelerClick();
+        return;
+    }
+    SetEditStat(false, true);
+    if (m_events.onEdit) {
+        m_events.onEdit(*this, EditTable);
+    } else {
+        TGrlFichaAlter card(*this, false);
+        card.ExecEditRec(windowTitle() + " [Editar]");
+    }
+    SetEditStat(false, false);
+    QueryEdicao->Reread();
+    DBGridEdicao->setFocus();
+}
+
+void TGrlEdicao::btConsultarClick()
+{
+    if (EditConsulta->ShowModal() == mrOk) {
+        OpenEditQuery();
+        if (EditConsulta->Modified())
+            EditLayoutName = LayoutChanged;
+    }
+    DBGridEdicao->setFocus();
+}
+
+void TGrlEdicao::Oper_CopiarCelulaClick()
+{
+    QGuiApplication::clipboard()->setText(DBGridEdicao->currentIndex().data().toString());
+}

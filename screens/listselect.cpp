@@ -1,0 +1,75 @@
+#include "screens/listselect.h"
+
+#include "platform/query.h"
+
+TCondition &TCondition::And(const TCondition &other)
+{
+    if (other.IsEmpty())
+        return *this;
+    sql = IsEmpty() ? other.sql : "(" + sql + ") AND (" + other.sql + ")";
+    params.insert(other.params);
+    return *this;
+}
+
+QString ShownText(const QString &column, TFieldType type)
+{
+    switch (type) {
+    case TFieldType::String:
+        return column + " COLLATE WIN_PTBR";
+    case TFieldType::Memo:
+        return "UPPER(" + column + ")";
+    case TFieldType::Date:
+    case TFieldType::DateTime:
+        return "LPAD(EXTRACT(DAY FROM " + column + "), 2, '0') || '-' || LPAD(EXTRACT(MONTH FROM " + column
+               + "), 2, '0') || '-' || EXTRACT(YEAR FROM " + column + ")";
+    default:
+        return "CAST(" + column + " AS VARCHAR(40))";
+    }
+}
+
+// Columns without a name, or with one that occurs twice, could not be read from a derived table.
+static QString ColumnNames(const QString &sql)
+{
+    TQuery query;
+    query.SetSQL(sql);
+    query.Prepare();
+    QStringList names;
+    bool needed = false;
+    for (int i = 0; i < query.FieldCount(); ++i) {
+        QString name = query.Field(i).name;
+        for (int n = 1; name.isEmpty() || names.contains(name); ++n) {
+            name = (query.Field(i).name.isEmpty() ? "COLUNA" : query.Field(i).name) + "_" + QString::number(n);
+            needed = true;
+        }
+        names << name;
+    }
+    return needed ? " (" + names.join(", ") + ")" : QString();
+}
+
+void TListSelect::SetSource(const QString &table, const QString &sql)
+{
+    m_from = sql.isEmpty() ? table : "(" + sql + ") " + table + ColumnNames(sql);
+}
+
+QString TListSelect::Select(const QString &what) const
+{
+    return "SELECT " + what + " FROM " + m_from + (where.IsEmpty() ? QString() : " WHERE " + where.sql);
+}
+
+QString TListSelect::OrderBy() const
+{
+    return order.isEmpty() ? QString() : " ORDER BY " + order.join(", ");
+}
+
+QString TListSelect::Sums(const QStringList &columns) const
+{
+    QStringList sums;
+    for (const QString &column : columns)
+        sums << "SUM(" + column + ")";
+    return Select(sums.join(", "));
+}
+
+QString TListSelect::RowsWith(const QString &column, const QStringList &literals) const
+{
+    return "SELECT * FROM " + m_from + " WHERE " + column + " IN (" + literals.join(",") + ")";
+}
