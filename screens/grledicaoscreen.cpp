@@ -1,3 +1,4 @@
+#include "frame/glyphs.h"
 #include "frame/grlmessage.h"
 #include "platform/waitcursor.h"
 #include "screens/grlconsulta.h"
@@ -54,10 +55,24 @@ void TGrlEdicao::BuildScreen()
     Tool(btImprim, "Im&prim.", "Imprimir Registos em Tabela", m_printMenu);
     Tool(btConfig, "C&onfig.", "Configurar Visualização", m_configMenu);
     Tool(btOper, "Ope&raç.", "Outras Operações", m_operationsMenu)->setPopupMode(QToolButton::InstantPopup);
-    Tool(btPrimReg, "⏮", "Primeiro registo");
-    Tool(btRegAnt, "◀", "Registo anterior");
-    Tool(btRegSeg, "▶", "Registo seguinte");
-    Tool(btUltReg, "⏭", "Último registo");
+    Tool(btPrimReg, {}, "Primeiro registo");
+    Tool(btRegAnt, {}, "Registo anterior");
+    Tool(btRegSeg, {}, "Registo seguinte");
+    Tool(btUltReg, {}, "Último registo");
+    const std::pair<QAbstractButton *, const char *> glyphs[] = {
+        {btNovo, "new"}, {btEditar, "edit"}, {btEliminar, "delete"}, {btSelec, "ok"}, {btFechar, "exit"},
+        {btLocalizar, "search"}, {btConsultar, "filter"}, {btFicha, "id-card"}, {btImprim, "print"}, {btConfig, "columns"},
+        {btOper, "menu"}, {btPrimReg, "first"}, {btRegAnt, "previous"}, {btRegSeg, "next"}, {btUltReg, "last"},
+    };
+    for (const auto &[button, glyph] : glyphs)
+        LoadResGlyph(button, glyph);
+    const std::pair<QAction *, const char *> actionGlyphs[] = {
+        {Imp_Fichas, "id-card"}, {Imp_MapasEtiquetas, "label"}, {Imp_Sumario, "sum"}, {Cfg_Impressora, "printersetup"},
+        {Cfg_MapasEtiquetas, "template"}, {Oper_MarcarTodos, "check-all"}, {Oper_DesmarcarTodos, "uncheck-all"},
+        {Oper_CopiarCelula, "copy"}, {Oper_RelerDados, "refresh"}, {Oper_ExportarDados, "export"},
+    };
+    for (const auto &[action, glyph] : actionGlyphs)
+        action->setIcon(ResGlyph(glyph));
     btNovo->setToolTip("Novo Registo");
     btEditar->setToolTip("Editar Registo");
     btEliminar->setToolTip("Eliminar Registo");
@@ -71,7 +86,7 @@ void TGrlEdicao::BuildScreen()
         Row{m_count, m_marks, m_statusText, Stretch, btPrimReg, btRegAnt, btRegSeg, btUltReg},
         Row{btNovo, btEditar, btEliminar, btReDef1, btReDef2, btReDef3, Stretch, btSelec, btFechar},
     });
-    for (QPushButton *button : {btReDef1, btReDef2, btReDef3, btSelec})
+    for (QWidget *button : std::initializer_list<QWidget *>{btReDef1, btReDef2, btReDef3, btSelec, btFicha, btImprim})
         button->hide();
     lb2Cab->hide();
     SetCancelButton(btFechar);

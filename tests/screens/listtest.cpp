@@ -64,6 +64,7 @@ protected:
     static void Type(QWidget *card, const char *field, const QString &text)
     {
         QWidget *control = static_cast<TGrlFichaAlter *>(card)->Editor(field)->Control();
+        control->setFocus();
         QTest::keyClick(control, Qt::Key_A, Qt::ControlModifier);
         QTest::keyClicks(control, text);
     }
