@@ -17,11 +17,11 @@ static TLoginUser UserOf(const QVariantList &row)
             .inUse = row[5].toString() == "S"};
 }
 
-static const QString UserColumns = "SELECT CODIGO_UTILIZADOR, ID_EMPRESA, LOGIN, NOME, PASSWD, UTILIZACAO, INIBIDO FROM USERS";
+static const QString UserColumns = "CODIGO_UTILIZADOR, ID_EMPRESA, LOGIN, NOME, PASSWD, UTILIZACAO, INIBIDO";
 
 TLoginCheck CheckLogin(const QString &login, const QString &password)
 {
-    const auto row = TDatabase::Main().Row(UserColumns + " WHERE LOGIN = :LOGIN", {{"LOGIN", login}});
+    const auto row = TDatabase::Main().Row("SELECT " + UserColumns + " FROM USERS WHERE LOGIN = :LOGIN", {{"LOGIN", login}});
     if (!row) {
         LogFailedTry(0, "Entrada recusada: utilizador desconhecido.");
         return {};
@@ -49,10 +49,32 @@ std::optional<TLoginUser> LoneBuiltInUser()
 {
     if (GetCountVal("USERS", "*", "").toInt() != 1)
         return {};
-    const auto row = TDatabase::Main().Row(UserColumns);
+    const auto row = TDatabase::Main().Row("SELECT " + UserColumns + " FROM USERS");
     if (!row || row->at(2).toString() != BuiltInLogin)
         return {};
     return UserOf(*row);
+}
+
+std::vector<TLoginTile> UsersWhoMayEnter(bool supervisorsOnly)
+{
+    std::vector<TLoginTile> tiles;
+    TQuery rows;
+    rows.Open("SELECT " + UserColumns + ", FOTOGRAFIA, USR_RECOV_TYPE, USR_RECOV_ANS FROM USERS WHERE INIBIDO <> 'S'"
+              + (supervisorsOnly ? " AND SUPERVISIONA = 'S'" : "") + " ORDER BY NOME");
+    for (; !rows.Eof(); rows.Next()) {
+        QVariantList row;
+        for (int field = 0; field < rows.FieldCount(); ++field)
+            row << rows.Value(field);
+        tiles.push_back({UserOf(row), row[7].toByteArray(), row[8].toInt() > 0 && !row[9].toString().isEmpty()});
+    }
+    return tiles;
+}
+
+int RecoverableUser(const QString &login)
+{
+    const auto row = TDatabase::Main().Row("SELECT CODIGO_UTILIZADOR FROM USERS WHERE LOGIN = :LOGIN AND INIBIDO <> 'S'"
+                                           " AND USR_RECOV_TYPE > 0 AND USR_RECOV_ANS <> ''", {{"LOGIN", login}});
+    return row ? row->first().toInt() : 0;
 }
 
 void BecomeUser(const TLoginUser &user)
@@ -69,11 +91,10 @@ bool IsConnectedElsewhere(int userCode)
     return row && row->first().toInt() > 0;
 }
 
-QString WaitText(int seconds)
+QString TooSoonText(int seconds)
 {
-    if (seconds == 1)
-        return "1 segundo";
-    if (seconds < 100)
-        return QString::number(seconds) + " segundos";
-    return QString::number((seconds + 59) / 60) + " minutos";
+    const QString wait = seconds == 1   ? "1 segundo"
+                         : seconds < 100 ? QString::number(seconds) + " segundos"
+                                         : QString::number((seconds + 59) / 60) + " minutos";
+    return "Houve várias tentativas falhadas.\rVoltar a tentar dentro de " + wait + ".";
 }

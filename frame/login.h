@@ -3,6 +3,7 @@
 #include <QString>
 
 #include <optional>
+#include <vector>
 
 // Who may enter, and what it takes to become the user. The dialogs that ask for it stand on these.
 
@@ -27,8 +28,19 @@ TLoginCheck CheckLogin(const QString &login, const QString &password);
 // The built-in first user of a new database, while there is no other.
 std::optional<TLoginUser> LoneBuiltInUser();
 
+// Those from whom the quick login lets the user choose, by name.
+struct TLoginTile
+{
+    TLoginUser user = {};
+    QByteArray photo = {};
+    bool recoverable = false;
+};
+std::vector<TLoginTile> UsersWhoMayEnter(bool supervisorsOnly);
+// The code of a user who may recover a forgotten password by a question; 0 when there is none.
+int RecoverableUser(const QString &login);
+
 void BecomeUser(const TLoginUser &user);
 // Another workstation is connected in the name of this user.
 bool IsConnectedElsewhere(int userCode);
-// "45 segundos", "2 minutos"
-QString WaitText(int seconds);
+// Tells the user how long to wait after wrong passwords.
+QString TooSoonText(int seconds);

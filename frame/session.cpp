@@ -30,16 +30,17 @@ int CurrentUserCode()
 void SetCurrentUser(int code)
 {
     userCode = code;
-    userName.clear();
-    if (code == 0)
-        return;
-    const QString user = "CODIGO_UTILIZADOR = " + QString::number(code);
+    userName = code == 0 ? QString() : UserName(code);
+}
+
+QString UserName(int code)
+{
     for (const char *column : {"NOME", "LOGIN"}) {
-        if (userName.isEmpty())
-            userName = GetFldVal("USERS", user, column).toString();
+        const QString name = GetFldVal("USERS", "CODIGO_UTILIZADOR = " + QString::number(code), column).toString();
+        if (!name.isEmpty())
+            return name;
     }
-    if (userName.isEmpty())
-        userName = "Utiliz. " + QString::number(code);
+    return "Utiliz. " + QString::number(code);
 }
 
 QString GetCurrentUserName()

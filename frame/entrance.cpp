@@ -1,0 +1,67 @@
+#include "frame/entrance.h"
+
+#include "frame/grlloginsetdlg.h"
+#include "frame/grlmessage.h"
+#include "frame/mainwindow.h"
+#include "frame/passwddlg.h"
+#include "frame/passwqdlg.h"
+#include "frame/passwordrules.h"
+#include "frame/session.h"
+
+#include <QEventLoop>
+#include <QProgressDialog>
+#include <QTimer>
+
+// A workstation looks once a minute whether its session was ended.
+constexpr int LongestWait = 120;
+constexpr int StepMilliseconds = 500;
+
+static void Pause(int milliseconds)
+{
+    QEventLoop loop;
+    QTimer::singleShot(milliseconds, &loop, &QEventLoop::quit);
+    loop.exec();
+}
+
+static void EndOtherSession(const TLoginUser &user, QWidget *owner)
+{
+    BecomeUser(user);
+    MarkUserLoggedOut("Sessão desligada pelo utilizador");
+    QProgressDialog progress("À espera de que o outro posto termine…", {}, 0, LongestWait, owner);
+    progress.setWindowTitle("Terminando a sessão.");
+    progress.setMinimumDuration(0);
+    owner->setEnabled(false);
+    for (int step = 0; step < LongestWait && IsConnectedElsewhere(user.code); ++step) {
+        progress.setValue(step);
+        Pause(StepMilliseconds);
+    }
+    owner->setEnabled(true);
+}
+
+Entrance EnterAs(const TLoginUser &user, bool approves, QWidget *owner)
+{
+    if (!approves && user.inUse) {
+        if (ShowGrlMessage("Este utilizador já está ligado.\r\rDesligar a sessão anterior?", GrlKind::Confirmation, gbYes | gbNo,
+                           {.owner = owner})
+            != mrYes)
+            return Entrance::Refused;
+        EndOtherSession(user, owner);
+    }
+    BecomeUser(user);
+    // The built-in user of a new database is asked for a password once the program stands.
+    const bool needsPassword = !user.hasPassword && !LoneBuiltInUser();
+    if ((needsPassword || IsPasswordChangeDue()) && !ExecLoginSetDlg()) {
+        SetCurrentUser(0);
+        return Entrance::GivenUp;
+    }
+    return Entrance::Entered;
+}
+
+bool ExecLogin(bool approves)
+{
+    const QAction *quickAccess = MainMenuItem("mnAcessoRapido");
+    if (quickAccess && quickAccess->isChecked())
+        return ExecPassWQLogin(approves);
+    TPasswordDlg dialog(approves);
+    return dialog.Exec();
+}

@@ -1,0 +1,179 @@
+#include "frame/passwddlg.h"
+
+#include "frame/entrance.h"
+#include "frame/glyphs.h"
+#include "frame/grlloginsetdlg.h"
+#include "frame/grlmessage.h"
+#include "frame/password.h"
+#include "frame/session.h"
+#include "platform/databaseerror.h"
+#include "platform/waitcursor.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QPainter>
+
+constexpr int MaxAttempts = 3;
+
+TPasswordDlg::TPasswordDlg(bool approves, QWidget *owner) : TGrlForm(owner), m_approves(approves)
+{
+    setWindowTitle(QApplication::applicationDisplayName());
+    imgLog->setPixmap(ProgramIcon().pixmap(QSize(52, 52), devicePixelRatioF()));
+    lbName->setText(QApplication::applicationDisplayName());
+    Label9->setText("Versão " + QApplication::applicationVersion());
+    Edit1->setMaxLength(30);
+    Edit2->setMaxLength(MaxPasswordLength);
+    Edit2->setEchoMode(QLineEdit::Password);
+    LoadResGlyph(BitBtn1, "enter");
+    LoadResGlyph(BitBtn2, "cancel");
+    lbRecover->setCursor(Qt::PointingHandCursor);
+    BuildLayout();
+    lbSuperVis->setVisible(approves);
+    lbRecover->setVisible(false);
+
+    SetDefaultButton(BitBtn1);
+    SetCancelButton(BitBtn2);
+    connect(Edit1, &QLineEdit::editingFinished, this, &TPasswordDlg::OfferRecovery);
+    connect(Edit1, &QLineEdit::textEdited, lbRecover, &QWidget::hide);
+    connect(lbRecover, &QPushButton::clicked, this, &TPasswordDlg::Recover);
+    connect(BitBtn1, &QPushButton::clicked, this, &TPasswordDlg::Confirm);
+    connect(BitBtn2, &QPushButton::clicked, this, &TPasswordDlg::reject);
+    connect(m_waitTimer, &QTimer::timeout, this, &TPasswordDlg::ShowWait);
+    Edit1->setFocus();
+}
+
+void TPasswordDlg::BuildLayout()
+{
+    SetLayout(Column{
+        Row{imgLog, Space(4), Column{lbName, Label9}, Stretch, lbSuperVis},
+        Space(26),
+        "Utilizador",
+        Edit1,
+        Space(2),
+        "Password",
+        Edit2,
+        Row{Stretch, lbRecover},
+        Space(6),
+        Row{Stretch, BitBtn1, BitBtn2},
+    });
+    setFixedWidth(360);
+    lbName->setStyleSheet("font-size: 20pt; font-weight: 600; color: palette(highlighted-text);");
+    Label9->setStyleSheet("color: palette(highlighted-text);");
+    lbSuperVis->setStyleSheet("color: palette(link-visited); background: palette(base); border-radius: 9px; padding: 2px 9px; font-weight: 600;");
+    lbRecover->setStyleSheet("QPushButton { border: none; background: none; color: palette(link); text-decoration: underline; padding: 0; }"
+                             "QPushButton:focus { border: 1px solid palette(highlight); }");
+    BitBtn1->setMinimumWidth(110);
+}
+
+void TPasswordDlg::paintEvent(QPaintEvent *event)
+{
+    TGrlForm::paintEvent(event);
+    const QRect head(0, 0, width(), std::max(imgLog->geometry().bottom(), Label9->geometry().bottom()) + 16);
+    QLinearGradient shade(head.topLeft(), head.bottomRight());
+    shade.setColorAt(0, palette().color(QPalette::Highlight));
+    shade.setColorAt(1, palette().color(QPalette::LinkVisited));
+    QPainter(this).fillRect(head, shade);
+}
+
+bool TPasswordDlg::Exec()
+{
+    SetCurrentUser(0);
+    if (const auto user = LoneBuiltInUser()) {
+        Edit1->setText(user->login);
+        Edit2->setFocus();
+        if (!user->hasPassword && EnterAs(*user, m_approves, this) == Entrance::Entered)
+            return true;
+    }
+    return ShowModal() == mrOk;
+}
+
+void TPasswordDlg::keyPressEvent(QKeyEvent *event)
+{
+    const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (enter && focusWidget() == Edit1)
+        Edit2->setFocus();
+    else
+        TGrlForm::keyPressEvent(event);
+}
+
+void TPasswordDlg::OfferRecovery()
+{
+    m_recoverUser = RecoverableUser(Edit1->text());
+    lbRecover->setVisible(m_recoverUser != 0);
+}
+
+void TPasswordDlg::Recover()
+{
+    QString password;
+    switch (ExecPasswordRecovery(password, m_recoverUser)) {
+    case Recovery::Recovered:
+        Edit2->setText(password);
+        Confirm();
+        break;
+    case Recovery::Refused:
+        reject();
+        break;
+    case Recovery::Nothing:
+        break;
+    }
+}
+
+void TPasswordDlg::Confirm()
+{
+    if (Edit1->text().trimmed().isEmpty()) {
+        Refuse("Tem de escrever o \"Login\" do utilizador.", Edit1);
+        return;
+    }
+    try {
+        TLoginCheck check;
+        {
+            const TWaitCursor wait;
+            check = CheckLogin(Edit1->text(), Edit2->text());
+        }
+        switch (check.answer) {
+        case TLoginCheck::Wrong:
+            Refuse("\"Login\" de utilizador ou \"Password\" invalido(a).", Edit2);
+            break;
+        case TLoginCheck::TooSoon:
+            Wait(check.secondsToWait);
+            break;
+        case TLoginCheck::Barred:
+            ShowGrlMessage("Não está autorizado a entrar na aplicação.", GrlKind::Error, gbOk, {.owner = this});
+            reject();
+            break;
+        case TLoginCheck::Accepted:
+            CloseWith(EnterAs(check.user, m_approves, this) == Entrance::Entered ? mrOk : mrCancel);
+            break;
+        }
+    } catch (const EDatabaseError &error) {
+        ShowGrlMessage("Não foi possível entrar.\r" + error.Text(), GrlKind::Error, gbOk, {.owner = this});
+    }
+}
+
+void TPasswordDlg::Refuse(const QString &text, QLineEdit *edit)
+{
+    ShowGrlMessage(text, GrlKind::Error, gbOk, {.owner = this});
+    if (++m_attempts == MaxAttempts) {
+        reject();
+        return;
+    }
+    edit->setFocus();
+    edit->selectAll();
+}
+
+void TPasswordDlg::Wait(int seconds)
+{
+    ShowGrlMessage(TooSoonText(seconds), GrlKind::Error, gbOk, {.owner = this});
+    m_secondsToWait = seconds;
+    m_waitTimer->start(1000);
+    ShowWait();
+}
+
+void TPasswordDlg::ShowWait()
+{
+    const bool over = --m_secondsToWait <= 0;
+    if (over)
+        m_waitTimer->stop();
+    BitBtn1->setEnabled(over);
+    BitBtn1->setText(over ? "&Entrar" : "Aguarde " + QString::number(m_secondsToWait) + " s");
+}
