@@ -23,6 +23,7 @@ TSeleccaoDlg::TSeleccaoDlg(const TSelectionQuery &selection, QWidget *owner) : T
     });
     resize(1000, 600);
     PesquisaNum->setValidator(new QRegularExpressionValidator(QRegularExpression("\\d{0,10}"), PesquisaNum));
+    PesquisaNum->setInputMethodHints(Qt::ImhDigitsOnly);
     FPesquisa->setText(selection.text);
     PesquisaNum->setText(selection.number);
     SetModalResult(FCancelar, mrCancel);
@@ -54,6 +55,7 @@ void TSeleccaoDlg::ConnectControls()
     connect(FSel, &QPushButton::clicked, this, &TSeleccaoDlg::FSelClick);
     connect(FFicha, &QPushButton::clicked, this, &TSeleccaoDlg::FFichaClick);
     connect(FAux, &QPushButton::clicked, this, &TSeleccaoDlg::FAuxClick);
+    DBGridSel->addActions({MnMarcarTodos, MnDesmarcarTodos});
     connect(MnMarcarTodos, &QAction::triggered, DBGridSel, &TDBGrid::selectAll);
     connect(MnDesmarcarTodos, &QAction::triggered, DBGridSel, &TDBGrid::clearSelection);
 }
@@ -105,6 +107,7 @@ int TSeleccaoDlg::ShowModal()
 {
     if (m_selection.SQL().isEmpty())
         return mrCancel;
+    DBGridSel->setContextMenuPolicy(DBGridSel->MultiSelect() ? Qt::ActionsContextMenu : Qt::NoContextMenu);
     {
         TWaitCursor wait;
         if (Pesquisa->isEnabled() && FPesquisa->text().isEmpty() && PesquisaNum->text().isEmpty())

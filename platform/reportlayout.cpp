@@ -80,8 +80,6 @@ TReportLayout::TReportLayout(TReport &report)
     : m_report(report)
     , m_pages(std::make_shared<TReportPages>(report.page))
 {
-    m_groups = BandsOf(TReportBand::GroupHeader);
-    m_groupValues.resize(m_groups.size());
 }
 
 std::vector<TReportBand *> TReportLayout::BandsOf(TReportBand::Kind kind) const
@@ -109,6 +107,8 @@ std::shared_ptr<const TReportPages> TReportLayout::Run(const TReportPages::Progr
     m_report.m_pageNumber = m_report.m_pageCount = m_report.m_detailNumber = 0;
     if (m_report.beforePrint)
         m_report.beforePrint();
+    m_groups = BandsOf(TReportBand::GroupHeader);
+    m_groupValues.resize(m_groups.size());
 
     FirstRow();
     StartPage();

@@ -14,10 +14,19 @@ struct ThemeColors
     QColor text = QColor(0x1c2529);
     QColor mutedText = QColor(0x5f6c72);
     QColor border = QColor(0xc9d1d5);
+    QColor header = QColor(0xeaeef0);      // above the columns of a list
+    QColor headerText = QColor(0x4a575d);
+    QColor button = QColor(0xffffff);
+    QColor buttonPressed = QColor(0xdbe2e5);
+    QColor accentPressed = QColor(0x0a4d4d);
+    bool gradientButtons = false;
 };
 
 // Gives the whole program its look: font, palette, style sheet. May be called again with other colours.
 void ApplyTheme(QApplication &application, const ThemeColors &colors = {});
+
+// Black or white, whichever is easier to read on the background.
+QColor ReadableOn(const QColor &background);
 
 // The palette of these colours, for a form that is tinted by itself.
 QPalette ThemePalette(const ThemeColors &colors);

@@ -10,6 +10,7 @@
 #include <QKeyEvent>
 #include <QMenu>
 #include <QScreen>
+#include <QScopeGuard>
 #include <QShortcut>
 
 QString PreviewMailTo;
@@ -272,27 +273,35 @@ void TGrlImpres::SetQuickRep(TReport &report, const TAllowed &allowed)
     // Callers show the wait cursor while they gather their data.
     while (QGuiApplication::overrideCursor())
         QGuiApplication::restoreOverrideCursor();
+    const auto forget = qScopeGuard([this] {
+        // The next report must not offer this one's name, or go to this one's client.
+        PreviewMailTo.clear();
+        PreviewDocName.clear();
+        PreviewFileName.clear();
+        m_sign = {};
+        m_report = nullptr;
+        m_pages.reset();
+        Paginas->SetPages({});
+        Miniaturas->SetPages({});
+    });
     m_report = &report;
     m_allowed = allowed;
     m_printed = false;
     LastExportFile.clear();
-    if (Generate()) {
-        const QString title = PreviewDocName.isEmpty() ? report.title : PreviewDocName;
-        setWindowTitle(title.isEmpty() ? "Pré-visualização" : title + " - Pré-visualização");
-        eProcurar->clear();
-        lbEstado->clear();
-        Paginas->GoToPage(1);
-        ShowModal();
-    }
-    // The next report must not offer this one's name, or go to this one's client.
-    PreviewMailTo.clear();
-    PreviewDocName.clear();
-    PreviewFileName.clear();
-    m_sign = {};
-    m_report = nullptr;
-    m_pages.reset();
-    Paginas->SetPages({});
-    Miniaturas->SetPages({});
+    ShowNote({});
+    if (!Generate())
+        return;
+    const QString title = PreviewDocName.isEmpty() ? report.title : PreviewDocName;
+    setWindowTitle(title.isEmpty() ? "Pré-visualização" : title + " - Pré-visualização");
+    eProcurar->clear();
+    Paginas->GoToPage(1);
+    ShowModal();
+}
+
+void TGrlImpres::ShowNote(const QString &note)
+{
+    lbEstado->setText(note);
+    lbEstado->setToolTip(note);
 }
 
 bool TGrlImpres::Generate()
@@ -411,7 +420,7 @@ void TGrlImpres::Print(int firstPage, int lastPage)
         if (!m_pages->Print(m_report->printer, title.isEmpty() ? "Mercalo" : title, firstPage, lastPage, progress.Callback()))
             return;
         m_printed = true;
-        lbEstado->setText("Enviado para " + (m_report->printer.name.isEmpty() ? DefaultPrinterName() : m_report->printer.name));
+        ShowNote("Enviado para " + (m_report->printer.name.isEmpty() ? DefaultPrinterName() : m_report->printer.name));
     } catch (const EReportError &error) {
         ShowGrlMessage(error.Text(), GrlKind::Error, gbOk, {.owner = this});
     }
@@ -454,7 +463,7 @@ void TGrlImpres::ExportClick()
 {
     TGrlExport dialog(*m_pages, ExportOptions(), this);
     if (dialog.ShowModal() == mrOk)
-        lbEstado->setText("Guardado em " + dialog.ExportedFile());
+        ShowNote("Guardado em " + dialog.ExportedFile());
     if (!dialog.ExportedFile().isEmpty())
         LastExportFile = dialog.ExportedFile();
 }

@@ -59,6 +59,8 @@ public:
     // Shows the report and returns when the user closes the window.
     void SetQuickRep(TReport &report, const TAllowed &allowed);
     void SetQuickRep(TReport &report) { SetQuickRep(report, TAllowed()); }
+    // A remark about the report that is being made, shown beside its pages.
+    void ShowNote(const QString &note);
     // The user printed the report that was shown last.
     bool Printed() const { return m_printed; }
     // For the next preview: exported PDF files can be signed.
