@@ -1,6 +1,7 @@
 #include "frame/selectionquery.h"
 
 #include "frame/sql.h"
+#include "platform/text1252.h"
 
 #include <QLocale>
 
@@ -143,15 +144,21 @@ QString TSelectionQuery::NumberCondition() const
            + " <= " + SQLFloat(number.leftJustified(10, '9'));
 }
 
+// A character that the database cannot hold may stand there as any other one.
+static QString Storable(const QString &text)
+{
+    return FromAnsi(ToAnsi(text, '_'));
+}
+
 // Capitals and accents make no difference: who types "jose" finds "José".
 static QString NameBegins(const QString &column, const QString &text)
 {
-    return " AND " + column + " COLLATE WIN_PTBR LIKE " + SQLStr(QString(text).replace('*', '%') + '%');
+    return " AND " + column + " COLLATE WIN_PTBR LIKE " + SQLStr(Storable(text).replace('*', '%') + '%');
 }
 
 static QString CodeBegins(const QString &column, const QString &text)
 {
-    return " AND UPPER(" + column + ") LIKE " + SQLStr(text.toUpper().replace('*', '%') + '%');
+    return " AND UPPER(" + column + ") LIKE " + SQLStr(Storable(text).toUpper().replace('*', '%') + '%');
 }
 
 QString TSelectionQuery::TextCondition() const
@@ -159,7 +166,7 @@ QString TSelectionQuery::TextCondition() const
     if (text.trimmed().isEmpty())
         return {};
     if (ListsArticles() && field == 0)
-        return match == Whole ? " AND UPPER(" + ReferenceColumn(mode) + ") = " + SQLStr(text.trimmed().toUpper())
+        return match == Whole ? " AND UPPER(" + ReferenceColumn(mode) + ") = " + SQLStr(Storable(text).trimmed().toUpper())
                               : CodeBegins(ReferenceColumn(mode), text);
     if (ListsArticles())
         return NameBegins("ARTIGOS.DESCRICAO", text);

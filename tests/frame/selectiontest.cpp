@@ -81,6 +81,7 @@ TEST_F(SelectionTest, FindsClients)
         {"accents and capitals make no difference", {.field = 1, .text = "jose d"}, {"1"}},
         {"an asterisk stands for anything", {.field = 1, .text = "*central"}, {"2"}},
         {"an apostrophe is a character", {.field = 1, .text = "d'a"}, {"20"}},
+        {"a character that no client can have", {.field = 1, .text = "J\u014Dse"}, {"1"}},
         {"blanks search for nothing", {.field = 1, .text = "  "}, {"1", "2", "20"}},
         {"a number is found whole", {.field = 0, .number = "2"}, {"2"}},
         {"zero searches for nothing", {.field = 0, .number = "0"}, {"1", "2", "20"}},
@@ -190,6 +191,31 @@ TEST_F(SelectionTest, TypeArrowsEnter)
     ASSERT_EQ(dialog.ShowModal(), mrOk);
     EXPECT_EQ(dialog.QuerySel->Value("NOME"), "Óptica 24");
     EXPECT_EQ(GetAppProp("LAST_SEL_0").prop1, "1");
+}
+
+TEST_F(SelectionTest, EnterSearchesWhatWasJustTyped)
+{
+    AddClient(1, "Ana");
+    AddClient(2, "Anabela");
+    AddClient(3, "Bruno");
+    const struct { const char *typed; bool chosenAtOnce; const char *name; } cases[] = {{"br", true, "Bruno"}, {"an", false, "Ana"}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.typed);
+        TSeleccaoDlg dialog({.mode = SelMode::Clients, .field = 1, .text = "*"});
+        answers.Expect("Seleção de Cliente", [&](QWidget *) {
+            ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+            QTest::keyClicks(dialog.DBGridSel, "x");
+            EXPECT_TRUE(dialog.FPesquisa->hasFocus()) << "typing in the list goes on in the search";
+            dialog.FPesquisa->clear();
+            QTest::keyClicks(dialog.FPesquisa, c.typed);
+            QTest::keyClick(dialog.FPesquisa, Qt::Key_Return);
+            EXPECT_EQ(dialog.isVisible(), !c.chosenAtOnce);
+            if (dialog.isVisible())
+                QTest::keyClick(dialog.DBGridSel, Qt::Key_Return);
+        });
+        ASSERT_EQ(dialog.ShowModal(), mrOk);
+        EXPECT_EQ(dialog.QuerySel->Value("NOME"), c.name);
+    }
 }
 
 TEST_F(SelectionTest, StartsOnTheCurrentClient)
