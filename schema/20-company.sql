@@ -5,8 +5,8 @@ CREATE TABLE EMPRESA (
     ID_EMPRESA       INTEGER NOT NULL,
     NOME             VARCHAR(100) DEFAULT '' NOT NULL,
     DESIGN           VARCHAR(60),
-    CONTRIBUINTE     VARCHAR(20) DEFAULT '' NOT NULL,     -- tax number
-    ESP_FISCAL       INTEGER DEFAULT 0 NOT NULL,          -- 1 mainland, 2 Madeira, 3 Azores, 0 not chosen yet
+    CONTRIBUINTE     VARCHAR(20) DEFAULT '' NOT NULL,      -- tax number
+    ESP_FISCAL       INTEGER DEFAULT 0 NOT NULL,           -- 1 mainland, 2 Madeira, 3 Azores, 0 not chosen yet
     CAPITAL          NUMERIC(15,4),
     N_REGISTO        VARCHAR(20),
     DT_REGISTO       DATE,
@@ -22,25 +22,25 @@ CREATE TABLE EMPRESA (
     MORADA2          VARCHAR(250),
     LOCALIDADE2      VARCHAR(150),
     COD_POSTAL2      VARCHAR(50),
-    NMOEDAS          INTEGER DEFAULT 1 NOT NULL,          -- currencies in use: 1 or 2
-    MASK1            VARCHAR(50) NOT NULL,                -- display mask of amounts
+    NMOEDAS          INTEGER DEFAULT 1 NOT NULL,           -- currencies in use: 1 or 2
+    MASK1            VARCHAR(50) NOT NULL,                 -- display mask of amounts
     TXT_UNID_MOEDA1  VARCHAR(50) NOT NULL,
     TXT_DEC_MOEDA1   VARCHAR(50) NOT NULL,
-    MASKPR           VARCHAR(50) NOT NULL,                -- display mask of prices
+    MASKPR           VARCHAR(50) NOT NULL,                 -- display mask of prices
     MASK2            VARCHAR(50) NOT NULL,
     TXT_UNID_MOEDA2  VARCHAR(50),
     TXT_DEC_MOEDA2   VARCHAR(50),
     TAXA_CAMBIO      DOUBLE PRECISION DEFAULT 1 NOT NULL,  -- units of currency 2 for one of currency 1
-    TAXA_IVA         INTEGER DEFAULT -1 NOT NULL,         -- default rate: IVAS.IVA_ID, -1 none
-    ENVDIR_SUBUTIL   INTEGER DEFAULT 0 NOT NULL,          -- sub-user at the tax authority
-    ENVDIR_SENHA     VARCHAR(255),                        -- its password, enciphered
-    SUB_TOT_DECIM    CHAR(1) DEFAULT 'N' NOT NULL,        -- line totals show one decimal more
-    IVA_INC          CHAR(1) DEFAULT 'N' NOT NULL,        -- sale prices include VAT
-    IVA_INC_FORN     CHAR(1) DEFAULT 'N' NOT NULL,        -- purchase prices include VAT
-    REGESPIVA        CHAR(1) DEFAULT 'N' NOT NULL,        -- VAT is due when the client pays
-    CB_PESOVALOR     CHAR(1) DEFAULT 'N' NOT NULL,        -- barcodes may carry weight or value
-    TIPO_PRECO_CUSTO INTEGER DEFAULT 2 NOT NULL,          -- 0 last, 1 mean of old and new, 2 weighted by stock
-    TIPO_FECHO_CX    INTEGER DEFAULT 0 NOT NULL,          -- till closed: 0 never, 1 for all, 2 by user, 3 by terminal
+    TAXA_IVA         INTEGER DEFAULT -1 NOT NULL,          -- default rate: IVAS.IVA_ID, -1 none
+    ENVDIR_SUBUTIL   INTEGER DEFAULT 0 NOT NULL,           -- sub-user at the tax authority
+    ENVDIR_SENHA     VARCHAR(255),                         -- its password, enciphered
+    SUB_TOT_DECIM    CHAR(1) DEFAULT 'N' NOT NULL,         -- line totals show one decimal more
+    IVA_INC          CHAR(1) DEFAULT 'N' NOT NULL,         -- sale prices include VAT
+    IVA_INC_FORN     CHAR(1) DEFAULT 'N' NOT NULL,         -- purchase prices include VAT
+    REGESPIVA        CHAR(1) DEFAULT 'N' NOT NULL,         -- VAT is due when the client pays
+    CB_PESOVALOR     CHAR(1) DEFAULT 'N' NOT NULL,         -- barcodes may carry weight or value
+    TIPO_PRECO_CUSTO INTEGER DEFAULT 2 NOT NULL,           -- 0 last, 1 mean of old and new, 2 weighted by stock
+    TIPO_FECHO_CX    INTEGER DEFAULT 0 NOT NULL,           -- till closed: 0 never, 1 for all, 2 by user, 3 by terminal
     VREF_RECIBO      CHAR(1) DEFAULT 'N' NOT NULL,
     MPAG_RECIBO      CHAR(1) DEFAULT 'N' NOT NULL,
     TEXTO1           VARCHAR(4096),

@@ -19,13 +19,13 @@ CREATE TABLE CLIENTES (
     ID_EMPRESA         INTEGER NOT NULL,
     NUMERO             INTEGER NOT NULL,
     NOME               VARCHAR(100) DEFAULT '' NOT NULL,
-    CONTRIBUINTE       VARCHAR(20) DEFAULT '' NOT NULL,   -- 999999990 stands for the final consumer
+    CONTRIBUINTE       VARCHAR(20) DEFAULT '' NOT NULL,      -- 999999990 stands for the final consumer
     ID_NACION          INTEGER DEFAULT 0 NOT NULL,
     MORADA             VARCHAR(250) DEFAULT '' NOT NULL,
     LOCALIDADE         VARCHAR(150) DEFAULT '' NOT NULL,
     CODIGO_POSTAL      VARCHAR(50) DEFAULT '' NOT NULL,
     CLI_ID_NACION_SEDE INTEGER DEFAULT 0 NOT NULL,
-    MORADA_ENT         VARCHAR(250) DEFAULT '' NOT NULL,  -- delivery address
+    MORADA_ENT         VARCHAR(250) DEFAULT '' NOT NULL,     -- delivery address
     LOCAL_ENT          VARCHAR(150) DEFAULT '' NOT NULL,
     CPOSTAL_ENT        VARCHAR(50) DEFAULT '' NOT NULL,
     CLI_ID_NACION_ENT  INTEGER DEFAULT 0 NOT NULL,
@@ -49,18 +49,18 @@ CREATE TABLE CLIENTES (
     NIB                VARCHAR(50),
     DESCONTO           DOUBLE PRECISION DEFAULT 0 NOT NULL,
     LIMITE_CREDITO     DOUBLE PRECISION DEFAULT 0 NOT NULL,
-    SITUACAO_CREDITO   INTEGER DEFAULT 4 NOT NULL,        -- 0 granted, 1 suspended, 2 cancelled, 3 open, 4 unlimited
+    SITUACAO_CREDITO   INTEGER DEFAULT 4 NOT NULL,           -- 0 granted, 1 suspended, 2 cancelled, 3 open, 4 unlimited
     CLI_IVA_CX         CHAR(1) DEFAULT 'N' NOT NULL,
     CLI_ATIVO          CHAR(1) DEFAULT 'S' NOT NULL,
     OBSERVACOES        BLOB SUB_TYPE 1,
-    CLI_CONS_EMAIL     CHAR(1) DEFAULT 'N' NOT NULL,      -- agreed to the use of the address
-    CLI_PSEUDON        CHAR(1) DEFAULT 'N' NOT NULL,      -- personal data were replaced
+    CLI_CONS_EMAIL     CHAR(1) DEFAULT 'N' NOT NULL,         -- agreed to the use of the address
+    CLI_PSEUDON        CHAR(1) DEFAULT 'N' NOT NULL,         -- personal data were replaced
     CLI_NEW_USER_ID    INTEGER,
     CLI_NEW_DATE       DATE,
     CLI_EDIT_USER_ID   INTEGER,
     CLI_EDIT_DATE      DATE,
     CREDITO_ACTUAL     DOUBLE PRECISION DEFAULT 0 NOT NULL,  -- owed at present
-    NUM_ETIQS          INTEGER DEFAULT 0 NOT NULL,        -- labels to print
+    NUM_ETIQS          INTEGER DEFAULT 0 NOT NULL,           -- labels to print
     CONSTRAINT CLIENTES_PK PRIMARY KEY (CODIGO_CLIENTE) USING INDEX CLIENTES0
 );
 CREATE UNIQUE INDEX CLIENTES_UQ1 ON CLIENTES (ID_EMPRESA, NUMERO);

@@ -129,13 +129,13 @@ CREATE TABLE ARTIGOS (
     STOCK_MAXIMO          DOUBLE PRECISION DEFAULT 0 NOT NULL,
     CODIGO_UNIDADE        INTEGER,
     CODIGO_FAMILIA        INTEGER,
-    IVA_DEFEITO           DOUBLE PRECISION DEFAULT 0,     -- rate of data older than version 148; ART_IVA_ID holds now
+    IVA_DEFEITO           DOUBLE PRECISION DEFAULT 0,             -- of data before version 148; now ART_IVA_ID
     ULTIMO_PRECO_CUSTO1   DOUBLE PRECISION DEFAULT 0 NOT NULL,
     ULTIMO_PRECO_CUSTO2   DOUBLE PRECISION DEFAULT 0 NOT NULL,
     MOVIMENTA_STOCK       CHAR(1) DEFAULT 'S' NOT NULL,
-    DIZUDODEVE            CHAR(1) DEFAULT 'S' NOT NULL,   -- shown in the web catalogue
-    ARTIGO_SALDO          CHAR(1) DEFAULT 'N' NOT NULL,   -- on clearance
-    ARTIGO_CAMPANHA       CHAR(1) DEFAULT 'N' NOT NULL,   -- in a campaign
+    DIZUDODEVE            CHAR(1) DEFAULT 'S' NOT NULL,           -- shown in the web catalogue
+    ARTIGO_SALDO          CHAR(1) DEFAULT 'N' NOT NULL,           -- on clearance
+    ARTIGO_CAMPANHA       CHAR(1) DEFAULT 'N' NOT NULL,           -- in a campaign
     COMPOSTO              CHAR(1) DEFAULT 'N' NOT NULL,
     LOTE                  CHAR(1) DEFAULT 'N' NOT NULL,
     CODIGO_FORNECEDOR     INTEGER,
@@ -148,37 +148,37 @@ CREATE TABLE ARTIGOS (
     ACTIVO                CHAR(1) DEFAULT 'S' NOT NULL,
     MARGEM_COMERC         DOUBLE PRECISION DEFAULT 0 NOT NULL,
     ID_MARGEM             INTEGER,
-    CALC_MARGEM           CHAR(1) DEFAULT 'N' NOT NULL,   -- prices follow the margin type
+    CALC_MARGEM           CHAR(1) DEFAULT 'N' NOT NULL,           -- prices follow the margin type
     NUMS_SERIE            CHAR(1) DEFAULT 'N' NOT NULL,
     TEM_GARANTIA          CHAR(1) DEFAULT 'N' NOT NULL,
     MESES_GARANTIA        INTEGER DEFAULT 0 NOT NULL,
-    PRECOS_MULTIPLOS      CHAR(1) DEFAULT 'N' NOT NULL,   -- price chosen at the sale
-    QT_UNIDADE2           DOUBLE PRECISION DEFAULT 0 NOT NULL,  -- first units in one second unit
+    PRECOS_MULTIPLOS      CHAR(1) DEFAULT 'N' NOT NULL,           -- price chosen at the sale
+    QT_UNIDADE2           DOUBLE PRECISION DEFAULT 0 NOT NULL,    -- first units in one second unit
     CODIGO_UNIDADE2       INTEGER DEFAULT 0 NOT NULL,
     IMP_COMPOS            CHAR(1) DEFAULT 'N' NOT NULL,
     FAB_ID                INTEGER DEFAULT 0 NOT NULL,
     MOD_ID                INTEGER DEFAULT 0 NOT NULL,
-    ART_ER_TXR_ID         INTEGER DEFAULT 0 NOT NULL,     -- TAXAS_RECICL of kind ER
-    ART_EV_TXR_ID         INTEGER DEFAULT 0 NOT NULL,     -- TAXAS_RECICL of kind EV
-    PRODUTOR              CHAR(1) DEFAULT 'N' NOT NULL,   -- no recycling tax on documents
+    ART_ER_TXR_ID         INTEGER DEFAULT 0 NOT NULL,             -- TAXAS_RECICL of kind ER
+    ART_EV_TXR_ID         INTEGER DEFAULT 0 NOT NULL,             -- TAXAS_RECICL of kind EV
+    PRODUTOR              CHAR(1) DEFAULT 'N' NOT NULL,           -- no recycling tax on documents
     TXT_IVAISE            VARCHAR(250),
-    TIPO_ARTIGO           VARCHAR(10) DEFAULT 'P' NOT NULL,  -- of the list 'ProdType'
+    TIPO_ARTIGO           VARCHAR(10) DEFAULT 'P' NOT NULL,       -- of the list 'ProdType'
     ART_IVA_ID            INTEGER DEFAULT 0 NOT NULL,
     RET_FONTE_CLI         DOUBLE PRECISION DEFAULT 0 NOT NULL,
     RET_FONTE_FORN        DOUBLE PRECISION DEFAULT 0 NOT NULL,
-    CAT_ARTIGO            VARCHAR(10) DEFAULT 'M' NOT NULL,  -- of the list 'ProdCat'
-    USAR_BALANCA          CHAR(1) DEFAULT 'N' NOT NULL,   -- weighed at the sale
-    TIPO_COMPOSTO         INTEGER DEFAULT 0 NOT NULL,     -- assembled: 1, 2 before, 3 at the sale; 4 choice
+    CAT_ARTIGO            VARCHAR(10) DEFAULT 'M' NOT NULL,       -- of the list 'ProdCat'
+    USAR_BALANCA          CHAR(1) DEFAULT 'N' NOT NULL,           -- weighed at the sale
+    TIPO_COMPOSTO         INTEGER DEFAULT 0 NOT NULL,             -- assembled: 1, 2 before, 3 at the sale; 4 choice
     ART_NEW_USER_ID       INTEGER,
     ART_EDIT_USER_ID      INTEGER,
     ART_DESC_MAX          DOUBLE PRECISION DEFAULT 100 NOT NULL,  -- highest discount, percent
-    ART_STK_NEG           CHAR(1) DEFAULT 'S' NOT NULL,   -- may be sold without stock
+    ART_STK_NEG           CHAR(1) DEFAULT 'S' NOT NULL,           -- may be sold without stock
     STOCK_EXISTENTE       DOUBLE PRECISION DEFAULT 0 NOT NULL,
     ART_NEW_DATE          DATE,
     ART_EDIT_DATE         DATE,
     NUM_ETIQS             INTEGER DEFAULT 0 NOT NULL,
-    PRECO_SALDO           INTEGER,                        -- price list on clearance
-    PRECO_CAMPANHA        INTEGER,                        -- price list in a campaign
+    PRECO_SALDO           INTEGER,                                -- price list on clearance
+    PRECO_CAMPANHA        INTEGER,                                -- price list in a campaign
     CONSTRAINT ARTIGOS_PK PRIMARY KEY (ID_ARTIGO)
 );
 CREATE UNIQUE INDEX ARTIGOS_UQ1 ON ARTIGOS (ID_EMPRESA, CODIGO_ARTIGO);
@@ -236,7 +236,7 @@ CREATE TABLE COMPOSTO (
     ID_LOTES_DUMP    INTEGER DEFAULT 0 NOT NULL,
     CONSTRAINT COMPOSTO_PK PRIMARY KEY (ID_COMPOSTO)
 );
-CREATE INDEX COMPOSTO_IDX1 ON COMPOSTO (CODIGO_REFERENTE);
+CREATE INDEX COMPOSTO_IDX1 ON COMPOSTO (CODIGO_REFERENTE, ID_COMPOSTO);
 CREATE INDEX COMPOSTO_IDX2 ON COMPOSTO (ID_ARTIGO);
 
 -- Price lists.

@@ -6,11 +6,11 @@ CREATE TABLE DOC_CAB_CLI (
     CODIGO_DOCUMENTO     INTEGER NOT NULL,
     ID_EMPRESA           INTEGER NOT NULL,
     CODIGO_TIPO          INTEGER NOT NULL,
-    NUMERO               DOUBLE PRECISION,                -- yyssnnnnnn: year, series, sequence (24: yyyynnnnnn)
+    NUMERO               DOUBLE PRECISION,                     -- yyssnnnnnn: year, series, sequence (24: yyyynnnnnn)
     CLIENTE_NOME         VARCHAR(100),
     CLIENTE_NIF          VARCHAR(20),
-    CODIGO_CLIENTE       INTEGER,                         -- 0 none; of type 24 a supplier
-    DATA_EMISSAO         DATE,                            -- midnight: periods compare it with plain dates
+    CODIGO_CLIENTE       INTEGER,                              -- 0 none; of type 24 a supplier
+    DATA_EMISSAO         DATE,                                 -- midnight: periods compare it with plain dates
     DATA_VENCIMENTO      DATE,
     PRJ_ID               INTEGER DEFAULT 0,
     CODIGO_VENDEDOR      INTEGER DEFAULT 0,
@@ -29,12 +29,12 @@ CREATE TABLE DOC_CAB_CLI (
     VALOR_ACERTO2        DOUBLE PRECISION DEFAULT 0 NOT NULL,
     VALOR_TOTAL1         DOUBLE PRECISION DEFAULT 0 NOT NULL,  -- after withholding; positive on credit notes too
     VALOR_TOTAL2         DOUBLE PRECISION DEFAULT 0 NOT NULL,
-    NUM_CONTAS           INTEGER DEFAULT 1 NOT NULL,      -- parts of a split bill
+    NUM_CONTAS           INTEGER DEFAULT 1 NOT NULL,           -- parts of a split bill
     VALOR_DIVISAO        DOUBLE PRECISION DEFAULT 0 NOT NULL,
     VALOR_LIQUIDADO1     DOUBLE PRECISION DEFAULT 0 NOT NULL,  -- settled so far
     VALOR_LIQUIDADO2     DOUBLE PRECISION DEFAULT 0 NOT NULL,
-    CODIGO_ESTADO        INTEGER DEFAULT 1 NOT NULL,      -- 1 open, 3 settled, 4 partly, 5 closed, 6 cancelled
-    EST_ENV_DIR          INTEGER,                         -- null not communicated, above 0 the last error
+    CODIGO_ESTADO        INTEGER DEFAULT 1 NOT NULL,           -- 1 open, 3 settled, 4 partly, 5 closed, 6 cancelled
+    EST_ENV_DIR          INTEGER,                              -- null not communicated, above 0 the last error
     MORADA_ENT           VARCHAR(250),
     LOCAL_ENT            VARCHAR(150),
     CPOSTAL_ENT          VARCHAR(150),
@@ -48,38 +48,38 @@ CREATE TABLE DOC_CAB_CLI (
     DCC_CPOSTAL_CAR      VARCHAR(150),
     DCC_ID_NACION_CAR    INTEGER DEFAULT 0,
     VEICULO              VARCHAR(20),
-    DATAHORA             DATE,                            -- when loaded
-    TAXA_DIA             DOUBLE PRECISION,                -- units of currency 2 for one of currency 1
+    DATAHORA             DATE,                                 -- when loaded
+    TAXA_DIA             DOUBLE PRECISION,                     -- units of currency 2 for one of currency 1
     CHEQUEBANCO          VARCHAR(50),
     CHEQUENUMERO         VARCHAR(100),
     CHEQUEDATA           DATE,
-    VOSSAREF             VARCHAR(100),                    -- the client's reference
+    VOSSAREF             VARCHAR(100),                         -- the client's reference
     CODIGO_UTILIZADOR    INTEGER,
     OBSERV               VARCHAR(250),
-    DCC_ATDOCCODEID      VARCHAR(200),                    -- code that the tax authority gives a transport
-    DCC_APP_VER          INTEGER DEFAULT 0 NOT NULL,      -- program version that issued it
-    DATA_REGISTO         DATE,                            -- part of the signed text
+    DCC_ATDOCCODEID      VARCHAR(200),                         -- code that the tax authority gives a transport
+    DCC_APP_VER          INTEGER DEFAULT 0 NOT NULL,           -- program version that issued it
+    DATA_REGISTO         DATE,                                 -- part of the signed text
     DCC_DATA_HORA_EMIS   DATE,
     DCC_TERM             VARCHAR(64),
-    ATCUD                VARCHAR(100),                    -- '0' when none is required
-    DCC_SRSV_ID          INTEGER DEFAULT 0,               -- registration of the series
+    ATCUD                VARCHAR(100),                         -- '0' when none is required
+    DCC_SRSV_ID          INTEGER DEFAULT 0,                    -- registration of the series
     DCC_EDIT_DATE        DATE,
     DCC_EDIT_USER_ID     INTEGER,
-    HASH                 VARCHAR(255),                    -- signature, Base64
-    HASHCONTROL          VARCHAR(70),                     -- key version; "1-" and the original on copies
+    HASH                 VARCHAR(255),                         -- signature, Base64
+    HASHCONTROL          VARCHAR(70),                          -- key version; "1-" and the original on copies
     DCC_SRS_ID           INTEGER DEFAULT 0 NOT NULL,
-    CODIGO_SUBTIPO       INTEGER DEFAULT 0 NOT NULL,      -- kind of the series
-    DCC_CHK              VARCHAR(255),                    -- integrity seal
-    DCC_IMPORTED         CHAR(1) DEFAULT 'N' NOT NULL,    -- into later documents: N nothing, P partly, S all
+    CODIGO_SUBTIPO       INTEGER DEFAULT 0 NOT NULL,           -- kind of the series
+    DCC_CHK              VARCHAR(255),                         -- integrity seal
+    DCC_IMPORTED         CHAR(1) DEFAULT 'N' NOT NULL,         -- into later documents: N nothing, P partly, S all
     DCC_PRINTED          SMALLINT DEFAULT 0 NOT NULL,
     DCC_USER_ANUL        INTEGER,
     DCC_DATA_ANUL        DATE,
     DCC_ANUL_REASON      VARCHAR(50),
     LOG_ENV_DIR          INTEGER,
     DCC_SIT_ID           INTEGER,
-    DCC_PSEUDON          CHAR(1) DEFAULT 'N' NOT NULL,    -- personal data were replaced
+    DCC_PSEUDON          CHAR(1) DEFAULT 'N' NOT NULL,         -- personal data were replaced
     CODIGO_MESA          INTEGER,
-    VALOR_TROCO          DOUBLE PRECISION,                -- change given
+    VALOR_TROCO          DOUBLE PRECISION,                     -- change given
     PERC_DESC_ISENTO1    DOUBLE PRECISION DEFAULT 0 NOT NULL,
     PERC_DESC_ISENTO2    DOUBLE PRECISION DEFAULT 0 NOT NULL,
     PERC_DESC_ISENTO3    DOUBLE PRECISION DEFAULT 0 NOT NULL,
@@ -89,7 +89,7 @@ CREATE TABLE DOC_CAB_CLI (
     VALOR_DESC_ISENTO2M2 DOUBLE PRECISION DEFAULT 0 NOT NULL,
     VALOR_DESC_ISENTO3M1 DOUBLE PRECISION DEFAULT 0 NOT NULL,
     VALOR_DESC_ISENTO3M2 DOUBLE PRECISION DEFAULT 0 NOT NULL,
-    DOC_ASS              INTEGER DEFAULT 0 NOT NULL,      -- associated document
+    DOC_ASS              INTEGER DEFAULT 0 NOT NULL,           -- associated document
     DOC_ASS_REC          INTEGER DEFAULT 0 NOT NULL,
     CONSTRAINT DOC_CAB_CLI_PK PRIMARY KEY (CODIGO_DOCUMENTO) USING INDEX DOC_CAB_CLI_IDX1
 );
@@ -115,11 +115,11 @@ CREATE TABLE DOC_DUMP_CLI (
     REFERENCIA          VARCHAR(30) DEFAULT '' NOT NULL,
     DESCRICAO           VARCHAR(510),
     DESC_ABV            VARCHAR(510),
-    QUANTIDADE          DOUBLE PRECISION,                 -- null on a line of text
+    QUANTIDADE          DOUBLE PRECISION,                     -- null on a line of text
     UNIDADE             VARCHAR(15) DEFAULT '' NOT NULL,
-    PRECO1              DOUBLE PRECISION,                 -- without VAT, not rounded; VAT on receipts
+    PRECO1              DOUBLE PRECISION,                     -- without VAT, not rounded; VAT on receipts
     PRECO2              DOUBLE PRECISION,
-    SUB_TOTAL1          DOUBLE PRECISION,                 -- before discounts; amount settled on receipts
+    SUB_TOTAL1          DOUBLE PRECISION,                     -- before discounts; amount settled on receipts
     SUB_TOTAL2          DOUBLE PRECISION,
     DESCONTO            DOUBLE PRECISION DEFAULT 0,
     DESCONTO2           DOUBLE PRECISION DEFAULT 0,
@@ -128,29 +128,30 @@ CREATE TABLE DOC_DUMP_CLI (
     TXT_IVAISE          VARCHAR(250) DEFAULT '' NOT NULL,
     TXT_IVAISE_COD      VARCHAR(3) DEFAULT '' NOT NULL,
     IVA_REGION          VARCHAR(5) DEFAULT '' NOT NULL,
-    RET                 DOUBLE PRECISION DEFAULT 0,       -- withholding, percent; amount on receipts
+    RET                 DOUBLE PRECISION DEFAULT 0,           -- withholding, percent; amount on receipts
     RET_TAX_CODE        VARCHAR(3),
-    ULTIMO_PRECO_CUSTO1 DOUBLE PRECISION DEFAULT 0,       -- cost when sold; tax base on receipts
+    ULTIMO_PRECO_CUSTO1 DOUBLE PRECISION DEFAULT 0,           -- cost when sold; tax base on receipts
     ULTIMO_PRECO_CUSTO2 DOUBLE PRECISION DEFAULT 0,
     CODIGO_LOTE         INTEGER DEFAULT 0,
     MOVIMENTA_STOCK     CHAR(1) DEFAULT 'N' NOT NULL,
-    DD_TXR_ID           INTEGER DEFAULT 0 NOT NULL,       -- recycling tax of the line, -1 part of a composition
-    DOC_ASS             INTEGER DEFAULT 0 NOT NULL,       -- settled document; below 0 minus a work sheet
-    DOC_REF             INTEGER DEFAULT 0 NOT NULL,       -- document or work sheet that the line was taken from
-    DOC_REF_DUMP        INTEGER DEFAULT 0 NOT NULL,       -- its line, -1 for labour
+    DD_TXR_ID           INTEGER DEFAULT 0 NOT NULL,           -- recycling tax of the line, -1 part of a composition
+    DOC_ASS             INTEGER DEFAULT 0 NOT NULL,           -- settled document; below 0 minus a work sheet
+    DOC_REF             INTEGER DEFAULT 0 NOT NULL,           -- document or work sheet that the line was taken from
+    DOC_REF_DUMP        INTEGER DEFAULT 0 NOT NULL,           -- its line, -1 for labour
     QUANT_IMPORT        DOUBLE PRECISION DEFAULT 0 NOT NULL,  -- already taken into later documents
     DDC_EMIS_REASON     VARCHAR(50),
-    CODIGO_DOC_ASSOC    INTEGER DEFAULT 0 NOT NULL,       -- later document that took the whole document in
+    CODIGO_DOC_ASSOC    INTEGER DEFAULT 0 NOT NULL,           -- later document that took the whole document in
     CONSTRAINT DOC_DUMP_CLI_PK PRIMARY KEY (CODIGO_DUMP) USING INDEX DOC_DUMP_CLI_IDX1
 );
-CREATE INDEX DOC_DUMP_CLI_IDX2 ON DOC_DUMP_CLI (CODIGO_DOCUMENTO);
+-- With the line's own code: ordered by it alone, the engine would walk through the lines of all documents.
+CREATE INDEX DOC_DUMP_CLI_IDX2 ON DOC_DUMP_CLI (CODIGO_DOCUMENTO, CODIGO_DUMP);
 CREATE INDEX DOC_DUMP_CLI_IDX3 ON DOC_DUMP_CLI (DOC_ASS);
 CREATE INDEX DOC_DUMP_CLI_IDX4 ON DOC_DUMP_CLI (ID_ARTIGO);
 
 -- Data that only electronic invoices carry.
 CREATE TABLE DOC_CAB_CLI_EXTRA (
     CODIGO_DOCUMENTO           INTEGER NOT NULL,
-    NUM_COMPROMISSO            VARCHAR(200),              -- commitment of a public buyer
+    NUM_COMPROMISSO            VARCHAR(200),                     -- commitment of a public buyer
     NUM_ACORDO_QUADRO          VARCHAR(20),
     NUM_CONTRATO               VARCHAR(20),
     NUM_PEDIDO_COMPRA          VARCHAR(20),

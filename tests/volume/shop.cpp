@@ -1,0 +1,139 @@
+#include "shop.h"
+
+#include "platform/mask.h"
+
+#include <map>
+
+TShop::TShop(int clientCount, int articleCount, int docCount)
+    : clients(size_t(clientCount)), articles(size_t(articleCount))
+{
+    for (Article &article : articles) {
+        article.cost = Random(20, 20'000) / 100.0;
+        article.price = double(RoundDecimal(article.cost * Random(120, 180) / 100, 2));
+        const int rate = Random(1, 10);
+        article.vatRate = rate == 1 ? 6 : rate == 2 ? 13 : 23;
+    }
+
+    const QDate start(FirstYear, 1, 2);
+    const auto days = start.daysTo(QDate(LastYear, 12, 31));
+    std::map<std::tuple<int, int, int>, int> sequences;
+    docs.reserve(size_t(docCount));
+    lines.reserve(size_t(docCount) * 4);
+    for (int i = 0; i < docCount; ++i) {
+        // A day has ten hours of business.
+        const qint64 day = qint64(i) * days / docCount;
+        const double partOfDay = double(qint64(i) * days % docCount) / docCount;
+        Doc doc;
+        doc.moment = QDateTime(start.addDays(day), QTime(9, 0).addSecs(int(partOfDay * 36'000)));
+        doc.firstLine = lines.size();
+        doc.type = NextType();
+        if (doc.type == 13 && !Settle(doc))
+            doc.type = 16;
+        if (doc.type != 13)
+            Sell(doc);
+        doc.lineCount = lines.size() - doc.firstLine;
+        doc.series = doc.type == 16 ? 2 : 1;
+        const int year = doc.moment.date().year();
+        doc.number = (year % 100 * 100 + doc.series) * 1'000'000LL + ++sequences[{doc.type, doc.series, year}];
+        docs.push_back(doc);
+    }
+    for (Article &article : articles)
+        article.bought = article.sold + Random(0, 60);
+}
+
+int TShop::NextType()
+{
+    const int choice = Random(1, 100);
+    if (choice <= 40)
+        return 1;
+    if (choice <= 68)
+        return 16;
+    if (choice <= 71)
+        return 4;
+    if (choice <= 78)
+        return 8;
+    if (choice <= 84)
+        return 5;
+    if (choice <= 88)
+        return 14;
+    return 13;
+}
+
+void TShop::Sell(Doc &doc)
+{
+    // Half of the simplified invoices are for people whom nobody knows.
+    if (doc.type != 16 || Random(0, 1) == 0)
+        doc.client = Random(0, int(clients.size()) - 1);
+    const int count = doc.type == 16 ? Random(1, 4) : Random(2, 8);
+    for (int i = 0; i < count; ++i) {
+        // A few articles make most of the sales.
+        const int pick = Random(0, 3) == 0 ? Random(0, int(articles.size()) - 1) : Random(0, int(articles.size()) / 10);
+        Article &article = articles[size_t(pick)];
+        Line line{.article = pick, .quantity = Random(1, 5), .discount = Random(0, 4) == 0 ? 10 : 0};
+        line.amount = double(RoundDecimal(static_cast<long double>(article.price) * line.quantity, 6));
+        lines.push_back(line);
+        if (doc.type == 1 || doc.type == 8 || doc.type == 16)
+            article.sold += line.quantity;
+        else if (doc.type == 4)
+            article.sold -= line.quantity;
+    }
+    AddTotals(doc);
+
+    if (doc.type == 16) {
+        doc.settled = doc.total;
+        doc.state = 3;
+    } else if (doc.type == 1) {
+        clients[size_t(doc.client)].owes += doc.total;
+        clients[size_t(doc.client)].unpaid.push_back(int(docs.size()));
+    } else if (doc.type == 4) {
+        clients[size_t(doc.client)].owes -= doc.total;
+    }
+}
+
+void TShop::AddTotals(Doc &doc)
+{
+    struct Sums { long double gross = 0, net = 0, vat = 0; };
+    std::map<int, Sums> byRate;
+    for (size_t i = doc.firstLine; i < lines.size(); ++i) {
+        const int rate = articles[size_t(lines[i].article)].vatRate;
+        const long double gross = lines[i].amount;
+        const long double net = gross * (100 - lines[i].discount) / 100;
+        byRate[rate].gross += gross;
+        byRate[rate].net += net;
+        byRate[rate].vat += net * rate / 100;
+    }
+    long double gross = 0, net = 0, vat = 0;
+    for (const auto &[rate, sums] : byRate) {
+        gross += RoundDecimal(sums.gross, 2);
+        net += RoundDecimal(sums.net, 2);
+        vat += RoundDecimal(sums.vat, 2);
+    }
+    doc.gross = double(RoundDecimal(gross, 2));
+    doc.discount = double(RoundDecimal(gross - net, 2));
+    doc.vat = double(RoundDecimal(vat, 2));
+    doc.total = double(RoundDecimal(net + vat, 2));
+}
+
+bool TShop::Settle(Doc &doc)
+{
+    while (m_oldestUnpaid < docs.size() && (docs[m_oldestUnpaid].type != 1 || docs[m_oldestUnpaid].state == 3))
+        ++m_oldestUnpaid;
+    if (m_oldestUnpaid == docs.size() || docs[m_oldestUnpaid].moment.daysTo(doc.moment) < 30)
+        return false;
+    doc.client = docs[m_oldestUnpaid].client;
+    Client &client = clients[size_t(doc.client)];
+    const size_t count = std::min<size_t>(client.unpaid.size(), 6);
+    long double total = 0;
+    for (size_t i = 0; i < count; ++i) {
+        Doc &invoice = docs[size_t(client.unpaid[i])];
+        invoice.settled = invoice.total;
+        invoice.state = 3;
+        total += invoice.total;
+        lines.push_back({.article = client.unpaid[i], .amount = invoice.total});
+    }
+    client.unpaid.erase(client.unpaid.begin(), client.unpaid.begin() + qsizetype(count));
+    client.owes -= total;
+    doc.total = doc.settled = double(RoundDecimal(total, 2));
+    doc.state = 3;
+    return true;
+}
