@@ -117,3 +117,22 @@ QString PrintPdfFile(const QString &fileName, const QString &title, const TPrint
     cupsFreeOptions(count, options);
     return error.isEmpty() && job != 0 ? QString() : "A impressora \"" + name + "\" não aceitou o trabalho: " + error;
 }
+
+QString PrintRaw(const QString &name, const QByteArray &data, const QString &title)
+{
+    const Printers printers;
+    const cups_dest_t *printer = name.isEmpty() ? nullptr : printers.Find(name);
+    if (!printer)
+        return name.isEmpty() ? "Não há nenhuma impressora escolhida." : "A impressora \"" + name + "\" não existe.";
+    const int job = cupsCreateJob(CUPS_HTTP_DEFAULT, printer->name, title.toUtf8().constData(), 0, nullptr);
+    bool sent = job != 0
+                && cupsStartDocument(CUPS_HTTP_DEFAULT, printer->name, job, "", CUPS_FORMAT_RAW, 1) == HTTP_STATUS_CONTINUE
+                && cupsWriteRequestData(CUPS_HTTP_DEFAULT, data.constData(), size_t(data.size())) == HTTP_STATUS_CONTINUE;
+    sent = sent && cupsFinishDocument(CUPS_HTTP_DEFAULT, printer->name) <= IPP_STATUS_OK_CONFLICTING;
+    if (sent)
+        return {};
+    const QString error = QString::fromUtf8(cupsLastErrorString());
+    if (job != 0)
+        cupsCancelJob2(CUPS_HTTP_DEFAULT, printer->name, job, 1);
+    return "A impressora \"" + name + "\" não aceitou o trabalho: " + error;
+}

@@ -64,3 +64,7 @@ std::vector<TPrinterTray> PrinterTrays(const QString &printer);
 // Sends a PDF file to a printer; answers why that failed, or an empty text.
 QString PrintPdfFile(const QString &fileName, const QString &title, const TPrinterSettings &settings,
                      const TPageSetup &setup);
+
+// Sends bytes to a printer as they are, for receipt printers with their own commands; answers why that failed, or an
+// empty text.
+QString PrintRaw(const QString &printer, const QByteArray &data, const QString &title);
