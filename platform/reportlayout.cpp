@@ -272,7 +272,7 @@ void TReportLayout::StartColumn()
     }
     // One line of text must fit, or the report would never end.
     if (m_bottom - m_y < 10)
-        throw EReportError("As margens, os cabeçalhos e o rodapé não deixam espaço na folha para as linhas.");
+        throw EOutputError("As margens, os cabeçalhos e o rodapé não deixam espaço na folha para as linhas.");
 }
 
 void TReportLayout::EndPage(bool last)

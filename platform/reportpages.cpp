@@ -1,11 +1,7 @@
 #include "platform/reportpages.h"
 
-#include <QDir>
 #include <QPdfWriter>
-#include <QSaveFile>
 #include <QTemporaryDir>
-
-#include <cerrno>
 
 void TReportPages::TPage::Append(const TPage &part, double x, double y)
 {
@@ -27,7 +23,7 @@ quint16 TReportPages::Style(const TStyle &style)
     if (found != m_styles.rend())
         return quint16(m_styles.rend() - found - 1);
     if (m_styles.size() > 0xffff)
-        throw EReportError("O mapa tem demasiados tipos de letra e cores diferentes.");
+        throw EOutputError("O mapa tem demasiados tipos de letra e cores diferentes.");
     m_styles.push_back(style);
     return quint16(m_styles.size() - 1);
 }
@@ -162,79 +158,10 @@ std::vector<TReportPages::TMatch> TReportPages::Find(const QString &text) const
     return matches;
 }
 
-namespace {
-
-// A file that takes its name only when it is whole, and knows why it could not be written.
-class OutputFile : public QSaveFile
-{
-public:
-    using QSaveFile::QSaveFile;
-
-    void Open()
-    {
-        errno = 0;
-        if (!open(QIODevice::WriteOnly)) {
-            m_reason = errno;
-            throw EReportError(Failure());
-        }
-    }
-    // A full disk shows at once, not after the last of a thousand pages.
-    void Check() const
-    {
-        if (m_reason != 0)
-            throw EReportError(Failure());
-    }
-    void Commit()
-    {
-        errno = 0;
-        if (!flush() && m_reason == 0)
-            m_reason = errno != 0 ? errno : EIO;
-        Check();
-        if (!commit())
-            throw EReportError(Failure());
-    }
-
-private:
-    QString Failure() const
-    {
-        const QString text = "O ficheiro \"" + QDir::toNativeSeparators(fileName()) + "\" não foi guardado: ";
-        switch (m_reason) {
-        case ENOSPC:
-        case EDQUOT:
-        case EFBIG:
-            return text + "não há espaço livre no disco.";
-        case EACCES:
-        case EPERM:
-        case EROFS:
-            return text + "não tem permissão para escrever nessa pasta.";
-        case ENOENT:
-            return text + "a pasta não existe.";
-        case 0:
-            return text + errorString();
-        default:
-            return text + qt_error_string(m_reason);
-        }
-    }
-
-    qint64 writeData(const char *data, qint64 length) override
-    {
-        errno = 0;
-        const qint64 written = QSaveFile::writeData(data, length);
-        if (written != length && m_reason == 0)
-            m_reason = errno != 0 ? errno : EIO;
-        return written;
-    }
-
-    int m_reason = 0;
-};
-
-}  // namespace
-
 bool TReportPages::WritePdf(const QString &fileName, const QString &title, int first, int last,
                             const Progress &progress) const
 {
-    OutputFile file(fileName);
-    file.Open();
+    TOutputFile file(fileName);
     {
         QPdfWriter writer(&file);
         writer.setTitle(title);
@@ -272,6 +199,6 @@ bool TReportPages::Print(const TPrinterSettings &settings, const QString &title,
         return false;
     const QString failure = PrintPdfFile(file, title, settings, m_setup);
     if (!failure.isEmpty())
-        throw EReportError(failure);
+        throw EOutputError(failure);
     return true;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/outputfile.h"
 #include "platform/printer.h"
 #include "platform/reporttext.h"
 
@@ -9,22 +10,8 @@
 #include <QPicture>
 #include <QRectF>
 
-#include <exception>
 #include <functional>
 #include <vector>
-
-// A report that could not be written or printed, with a text that the user understands.
-class EReportError : public std::exception
-{
-public:
-    explicit EReportError(const QString &text) : m_text(text), m_what(text.toUtf8()) {}
-    QString Text() const { return m_text; }
-    const char *what() const noexcept override { return m_what.constData(); }
-
-private:
-    QString m_text;
-    QByteArray m_what;
-};
 
 // A line of text on a page.
 struct TReportLine

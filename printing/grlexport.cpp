@@ -12,7 +12,6 @@
 #include <QDir>
 #include <QFileDialog>
 #include <QProcess>
-#include <QSaveFile>
 #include <QStandardPaths>
 #include <QTemporaryDir>
 #include <QUrl>
@@ -28,10 +27,9 @@ static const char NoConsent[] = "<sem consentimento>";
 
 static void SaveText(const QString &fileName, const QString &text)
 {
-    QSaveFile file(fileName);
-    const QByteArray content = text.toUtf8();
-    if (!file.open(QIODevice::WriteOnly) || file.write(content) != content.size() || !file.commit())
-        throw EReportError("O ficheiro \"" + QDir::toNativeSeparators(fileName) + "\" não foi guardado: " + file.errorString());
+    TOutputFile file(fileName);
+    file.write(text.toUtf8());
+    file.Commit();
 }
 
 bool ExportPages(const TReportPages &pages, TExportFormat format, const QString &fileName, const QString &title,
@@ -129,7 +127,7 @@ bool TGrlExport::Write(const QString &fileName)
         const TWaitCursor wait;
         if (!ExportPages(m_pages, Format(), fileName, m_options.title, progress.Callback()))
             return false;
-    } catch (const EReportError &error) {
+    } catch (const EOutputError &error) {
         ShowGrlMessage(error.Text(), GrlKind::Error, gbOk, {.owner = this});
         return false;
     }

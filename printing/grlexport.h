@@ -10,7 +10,7 @@
 
 enum class TExportFormat { Pdf, Spreadsheet, Text };
 
-// Writes the pages to a file; false when progress stopped it. Raises EReportError. In both cases an older file of that
+// Writes the pages to a file; false when progress stopped it. Raises EOutputError. In both cases an older file of that
 // name stays as it was.
 bool ExportPages(const TReportPages &pages, TExportFormat format, const QString &fileName, const QString &title,
                  const TReportPages::Progress &progress = {});

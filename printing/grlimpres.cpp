@@ -421,7 +421,7 @@ void TGrlImpres::Print(int firstPage, int lastPage)
             return;
         m_printed = true;
         ShowNote("Enviado para " + (m_report->printer.name.isEmpty() ? DefaultPrinterName() : m_report->printer.name));
-    } catch (const EReportError &error) {
+    } catch (const EOutputError &error) {
         ShowGrlMessage(error.Text(), GrlKind::Error, gbOk, {.owner = this});
     }
 }
@@ -442,7 +442,7 @@ void TGrlImpres::SetupClick()
         try {
             if (!Generate())
                 m_report->page = before;
-        } catch (const EReportError &error) {
+        } catch (const EOutputError &error) {
             m_report->page = before;
             ShowGrlMessage(error.Text(), GrlKind::Error, gbOk, {.owner = this});
         }

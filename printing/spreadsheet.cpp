@@ -1,11 +1,9 @@
 #include "printing/spreadsheet.h"
 
-#include <QDir>
+#include <QFile>
 #include <QLocale>
 
 #include <zip.h>
-
-#include <cerrno>
 
 namespace {
 
@@ -176,9 +174,7 @@ public:
 private:
     [[noreturn]] void Fail(int reason) const
     {
-        const QString start = "O ficheiro \"" + QDir::toNativeSeparators(m_name) + "\" não foi guardado: ";
-        const bool full = reason == ENOSPC || reason == EDQUOT || reason == EFBIG;
-        throw EReportError(start + (full ? "não há espaço livre no disco." : qt_error_string(reason)));
+        throw EOutputError(SaveFailure(m_name, reason));
     }
 
     QString m_name;

@@ -225,7 +225,7 @@ TEST_F(ReportTest, WithoutRoomForALineItSaysSo)
 {
     Fill(1, {"Faro"});
     header->height = 2000;
-    EXPECT_THROW(report.Generate(), EReportError);
+    EXPECT_THROW(report.Generate(), EOutputError);
 }
 
 TEST_F(ReportTest, RowsMayComeFromTheCaller)
@@ -299,7 +299,7 @@ TEST_F(ReportTest, AFullDiskLeavesTheOldFile)
     QString message;
     try {
         pages->SavePdf(file, "Mapa");
-    } catch (const EReportError &error) {
+    } catch (const EOutputError &error) {
         message = error.Text();
     }
     setrlimit(RLIMIT_FSIZE, &before);
@@ -347,7 +347,7 @@ TEST_F(ReportTest, PrintsTheChosenPages)
     QString message;
     try {
         pages->Print({.name = "Armazem"}, "Mapa");
-    } catch (const EReportError &error) {
+    } catch (const EOutputError &error) {
         message = error.Text();
     }
     EXPECT_EQ(message, "A impressora \"Armazem\" não existe.");

@@ -117,7 +117,7 @@ TEST_F(ExportTest, AFullDiskLeavesNoSpreadsheet)
     QString message;
     try {
         SaveSpreadsheet(folder.filePath("x.xlsx"), "x", MakePageTable(*pages, 1, pages->Count()));
-    } catch (const EReportError &error) {
+    } catch (const EOutputError &error) {
         message = error.Text();
     }
     setrlimit(RLIMIT_FSIZE, &before);
