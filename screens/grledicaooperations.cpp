@@ -1,9 +1,11 @@
+#include "printing/grlimpres.h"
 #include "screens/grlconsulta.h"
 #include "screens/grledicao.h"
 #include "screens/grlviewimg.h"
 #include "screens/filedata.h"
 #include "screens/listgrid.h"
 #include "screens/listrows.h"
+#include "screens/printedlist.h"
 
 // What a list does beside editing: finding, showing cells and cards, printing, exporting.
 
@@ -49,9 +51,13 @@ void TGrlEdicao::btFichaClick()
 }
 
 void TGrlEdicao::btConfigClick() {}
-void TGrlEdicao::btImprimClick() {}
-void TGrlEdicao::btSumarioClick() {}
-void TGrlEdicao::btCfgImpClick() {}
+void TGrlEdicao::btImprimClick() { PrintList(*this); }
+void TGrlEdicao::btSumarioClick() { PrintSummary(*this); }
+void TGrlEdicao::btCfgImpClick()
+{
+    if (GrlImpres->PrinterSetup(nullptr, this))
+        btImprim->setToolTip(GrlImpres->CurPrinterName());
+}
 void TGrlEdicao::Imp_FichasClick() {}
 void TGrlEdicao::Imp_MapasEtiquetasClick() {}
 void TGrlEdicao::Cfg_MapasEtiquetasClick() {}
