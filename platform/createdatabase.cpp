@@ -11,6 +11,7 @@ void CreateDatabase(const TDatabaseLogin &login)
     TDatabase database;
     database.Create(login);
     try {
+        TDatabase::SetForcedWrites(login, false);
         const QDir schema(":/schema");
         for (const QString &name : schema.entryList({"*.sql"}, QDir::Files, QDir::Name)) {
             QFile file(schema.filePath(name));
@@ -18,6 +19,7 @@ void CreateDatabase(const TDatabaseLogin &login)
                 qFatal("The resource %s cannot be read.", qPrintable(name));
             RunSqlScript(database, QString::fromUtf8(file.readAll()));
         }
+        TDatabase::SetForcedWrites(login, true);
     } catch (...) {
         database.Drop();
         throw;

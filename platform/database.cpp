@@ -168,6 +168,19 @@ void TDatabase::Create(const TDatabaseLogin &login, int pageSize)
     m_login = login;
 }
 
+void TDatabase::SetForcedWrites(const TDatabaseLogin &login, bool forced)
+{
+    TParamBlock block(IXpbBuilder::DPB);
+    AddLogin(block, login);
+    block.Add(isc_dpb_force_write, forced ? 1 : 0);
+    TStatus status;
+    Firebird::IAttachment *attachment = FirebirdMaster()->getDispatcher()->attachDatabase(
+        &status, login.database.toUtf8().constData(), block.Length(), block.Data());
+    status.Check();
+    attachment->detach(&status);
+    status.Check();
+}
+
 void TDatabase::Private::EndWork()
 {
     DetachQueries(nullptr, false);

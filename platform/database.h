@@ -38,6 +38,9 @@ public:
     // Makes an empty database and connects to it; an existing file is an error.
     void Create(const TDatabaseLogin &login, int pageSize = 16384);
     void Disconnect();
+    // Whether what is committed waits for the disk, as it usually does. Without it, bulk work is many times faster and a
+    // power cut may damage the file.
+    static void SetForcedWrites(const TDatabaseLogin &login, bool forced);
     // Deletes the database that is open; false when another connection uses it.
     bool Drop();
     bool Connected() const;
