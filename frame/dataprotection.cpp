@@ -4,10 +4,10 @@
 #include "frame/session.h"
 #include "frame/sql.h"
 #include "platform/settings.h"
+#include "platform/shell.h"
 
 #include <QCoreApplication>
 #include <QDateTime>
-#include <QProcess>
 #include <QStandardPaths>
 
 bool LogDataProtection(const TInfoLog2Protec &info)
@@ -34,7 +34,7 @@ void RunDataProtectionApp(const QString &argument)
     const QString folder = WorkstationSetting("ZorRGPD/ProgramPath").trimmed();
     const QString program = folder.isEmpty() ? QString() : QStandardPaths::findExecutable("ZorRGPD", {folder});
     const QStringList arguments{QCoreApplication::applicationName(), argument, "1", QString::number(CurrentCompanyId())};
-    if (program.isEmpty() || !QProcess::startDetached(program, arguments))
+    if (program.isEmpty() || !StartProgram(program, arguments))
         ShowGrlMessage("Aplicação, de suporte à proteção de dados, não foi encontrada neste computador.\r\r"
                        "Adquirir ou reinstalar a aplicação \"ZorRGPD\".");
 }
