@@ -92,13 +92,16 @@ QString TSelectionQuery::Rows() const
     case SelMode::AllClientDocs:
     case SelMode::ClientDocsDue:
     case SelMode::ClientDocsIssued: {
-        const bool withState = mode == SelMode::ClientDocs || mode == SelMode::AllClientDocs;
+        // Joined, the table of states would keep the database from using its order of documents.
+        const char *const state = mode == SelMode::ClientDocs || mode == SelMode::AllClientDocs
+                                      ? " (SELECT DESCRICAO FROM ESTADOS"
+                                        " WHERE ESTADOS.CODIGO_ESTADO = DOC_CAB_CLI.CODIGO_ESTADO) AS DESCRICAO,"
+                                      : "";
         QString sql = "SELECT DOC_CAB_CLI.NUMERO, DOC_CAB_CLI."
                       + QString(mode == SelMode::ClientDocsDue ? "DATA_VENCIMENTO" : "DATA_EMISSAO")
-                      + ", DOC_CAB_CLI.VALOR_TOTAL1, DOC_CAB_CLI.CLIENTE_NOME," + (withState ? " ESTADOS.DESCRICAO," : "")
+                      + ", DOC_CAB_CLI.VALOR_TOTAL1, DOC_CAB_CLI.CLIENTE_NOME," + state
                       + " DOC_CAB_CLI.CODIGO_TIPO, DOC_CAB_CLI.VALOR_TOTAL2, DOC_CAB_CLI.VALOR_IVA1,"
                         " DOC_CAB_CLI.VALOR_IVA2, DOC_CAB_CLI.CODIGO_DOCUMENTO, DOC_CAB_CLI.VOSSAREF FROM DOC_CAB_CLI"
-                      + (withState ? " LEFT JOIN ESTADOS ON ESTADOS.CODIGO_ESTADO = DOC_CAB_CLI.CODIGO_ESTADO" : "")
                       + " WHERE DOC_CAB_CLI.ID_EMPRESA = " + company + " AND DOC_CAB_CLI.CODIGO_TIPO = " + type;
         if (mode != SelMode::AllClientDocs)
             sql += " AND DOC_CAB_CLI.CODIGO_ESTADO <> 6";
@@ -182,10 +185,13 @@ QString TSelectionQuery::TextCondition() const
 
 QString TSelectionQuery::SQL() const
 {
-    const QString rows = Rows();
+    QString rows = Rows();
     if (rows.isEmpty())
         return {};
+    const QString numbers = SearchesNumber() ? NumberCondition() : QString();
+    // Asked for the first rows, the database walks down its newest documents instead of sorting all of them.
+    if (ListsClientDocs() && order.isEmpty() && numbers.isEmpty())
+        rows.replace(0, 6, "SELECT FIRST 2147483647");
     const QString ownOrder = ListsMasterData() ? "1" : "2 DESC, 1 DESC";
-    return rows + (SearchesNumber() ? NumberCondition() : TextCondition()) + " ORDER BY "
-           + (order.isEmpty() ? ownOrder : order);
+    return rows + (SearchesNumber() ? numbers : TextCondition()) + " ORDER BY " + (order.isEmpty() ? ownOrder : order);
 }
