@@ -183,7 +183,6 @@ LayoutItem TGrlColorDlg::Preview()
     auto *option = Make<QRadioButton>("FlatRadioButton1", "Teste");
     option->setChecked(true);
     auto *date = Make<QDateEdit>("DateTimePicker1", QDate::currentDate());
-    date->setCalendarPopup(true);
     auto *special = Make<QPushButton>("btEspecial", "&Especial");
     special->setProperty("special", true);
     return Group{"Exemplo", Fill(table), Row{choice, Fill(date)}, Row{check, option, Make<QSpinBox>("SpinEdit1")},

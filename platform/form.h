@@ -3,6 +3,7 @@
 #include "platform/component.h"
 #include "platform/layout.h"
 
+#include <QDateEdit>
 #include <QDialog>
 #include <QPushButton>
 
@@ -39,6 +40,11 @@ public:
         // Enter belongs to the one default button of the form.
         if constexpr (std::is_base_of_v<QPushButton, T>)
             component->setAutoDefault(false);
+        // The locale's own short date has two digits for the year.
+        if constexpr (std::is_same_v<QDateEdit, T>) {
+            component->setDisplayFormat("dd-MM-yyyy");
+            component->setCalendarPopup(true);
+        }
         return component;
     }
 

@@ -8,6 +8,7 @@
 #include <QLabel>
 #include <QPlainTextEdit>
 #include <QPointer>
+#include <QProgressBar>
 #include <QPushButton>
 #include <QTest>
 #include <QTextEdit>
@@ -85,6 +86,10 @@ bool Answers::eventFilter(QObject *object, QEvent *event)
 void Answers::Answer(QWidget *window)
 {
     const QString said = TextOf(window);
+    // A progress window goes by itself; a test may still expect it, to press its button.
+    const bool goesByItself = window->findChild<QProgressBar *>();
+    if (goesByItself && (m_expected.empty() || !said.contains(m_expected.front().text)))
+        return;
     m_heard << said;
     const QPointer<QWidget> asked(window);
     if (m_expected.empty() || !said.contains(m_expected.front().text)) {
@@ -97,6 +102,8 @@ void Answers::Answer(QWidget *window)
             expected.work(window);
         else
             Press(window, expected);
+        if (goesByItself)
+            return;
         // An accelerator presses its button for a moment before it clicks.
         if (QTest::qWaitFor([&asked] { return !asked || !asked->isVisible(); }, 1000))
             return;

@@ -1,3 +1,4 @@
+#include "platform/qttexts.h"
 #include "platform/theme.h"
 
 #include <gtest/gtest.h>
@@ -11,6 +12,7 @@ int main(int argc, char **argv)
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
+    SpeakPortuguese(application);
     ApplyTheme(application);
     testing::InitGoogleTest(&argc, argv);
     const int result = RUN_ALL_TESTS();

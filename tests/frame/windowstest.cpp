@@ -1,0 +1,116 @@
+#include "frame/filechooser.h"
+#include "frame/memoeditor.h"
+#include "frame/progress.h"
+#include "tests/support/answers.h"
+#include "tests/support/picture.h"
+
+#include <gtest/gtest.h>
+
+#include <QFileDialog>
+#include <QTemporaryDir>
+#include <QTest>
+
+TEST(Progress, UserStopsTheOperation)
+{
+    Answers answers;
+    answers.Expect("Documentos", [&](QWidget *window) {
+        SavePicture(window, "progress");
+        answers.Expect("Confirma cancelar operação?", "Não");
+        QTest::keyClick(window, Qt::Key_Escape);
+        EXPECT_TRUE(window->isVisible());
+        answers.Expect("Confirma cancelar operação?", "Sim");
+        QTest::mouseClick(window->findChild<QPushButton *>("btFech"), Qt::LeftButton);
+        EXPECT_EQ(window->windowTitle(), "A Cancelar...");
+        EXPECT_FALSE(window->findChild<QPushButton *>("btFech")->isEnabled());
+    });
+    int steps = 0;
+    {
+        TProgress progress("Documentos", "Linhas", TProgress::CanCancel);
+        while (!progress.Cancelled() && steps < 1000000)
+            progress.Step(++steps % 100);
+    }
+    EXPECT_LT(steps, 1000000);
+}
+
+TEST(Progress, AnOperationInsideAnotherGivesTheWindowBack)
+{
+    const auto window = [] {
+        for (QWidget *widget : QApplication::topLevelWidgets()) {
+            if (auto *progress = qobject_cast<TGrlEstProc *>(widget))
+                return progress;
+        }
+        return static_cast<TGrlEstProc *>(nullptr);
+    };
+    {
+        TProgress outer("Cópia", "Tabelas", TProgress::CanCancel);
+        {
+            TProgress inner("Ficheiro");
+            EXPECT_EQ(window()->lbOp1->text(), "Ficheiro");
+            EXPECT_FALSE(window()->gOp2->isVisible());
+            EXPECT_FALSE(window()->btFech->isVisible());
+        }
+        EXPECT_EQ(window()->lbOp1->text(), "Cópia");
+        EXPECT_TRUE(window()->gOp2->isVisible());
+        EXPECT_TRUE(window()->btFech->isVisible());
+        window()->close();
+        EXPECT_TRUE(window()->isVisible()) << "only the operation closes it";
+    }
+    EXPECT_EQ(window(), nullptr);
+}
+
+TEST(Memo, SavesOnlyWhatWasSaved)
+{
+    const struct { const char *name; TMemoOptions options; const char *typed; const char *button; bool saved; QString text; } cases[] = {
+        {"saved", {}, "X", "btGuardar", true, "XObservações"},
+        {"closed", {}, "X", "btFech", false, "Observações"},
+        {"limited", {.maxLength = 4}, "X", "btGuardar", true, "XObs"},
+        {"only shown", {.editable = false}, "X", "btFech", false, "Observações"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        Answers answers;
+        answers.Expect("Observações", [&](QWidget *window) {
+            SavePicture(window, QString("memo-") + c.button);
+            QTest::keyClicks(window->findChild<QTextEdit *>("eMemo"), c.typed);
+            QTest::mouseClick(window->findChild<QPushButton *>(c.button), Qt::LeftButton);
+        });
+        QString text = "Observações";
+        EXPECT_EQ(ShowMemoEditor("Observações", text, c.options), c.saved);
+        EXPECT_EQ(text, c.text);
+    }
+}
+
+TEST(FileChooser, GivesTheExtensionOfTheFilter)
+{
+    const struct { const char *path; const char *filter; const char *result; } cases[] = {
+        {"/tmp/relatorio", "PDF (*.pdf)", "/tmp/relatorio.pdf"},
+        {"/tmp/relatorio.PDF", "PDF (*.pdf)", "/tmp/relatorio.PDF"},
+        {"/tmp/vendas.2026", "PDF (*.pdf)", "/tmp/vendas.2026.pdf"},
+        {"/tmp/foto", "Imagens (*.jpg *.png)", "/tmp/foto"},
+        {"/tmp/nota", "Todos (*.*)", "/tmp/nota"},
+        {"/tmp/nota", "", "/tmp/nota"},
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(WithExtension(c.path, c.filter).toStdString(), c.result);
+}
+
+TEST(FileChooser, AsksBeforeItReplacesAFile)
+{
+    QTemporaryDir folder;
+    QFile existing(folder.filePath("vendas.pdf"));
+    ASSERT_TRUE(existing.open(QIODevice::WriteOnly));
+    const auto type = [&](const char *name) {
+        return [&folder, name](QWidget *window) {
+            auto *dialog = qobject_cast<QFileDialog *>(window);
+            ASSERT_NE(dialog, nullptr);
+            SavePicture(dialog, "filechooser");
+            dialog->findChild<QLineEdit *>("fileNameEdit")->setText(folder.filePath(name));
+            QTest::keyClick(dialog, Qt::Key_Return);
+        };
+    };
+    Answers answers;
+    answers.Expect("Guardar", type("vendas"));
+    answers.Expect("\"vendas.pdf\" já existe", "Não");
+    answers.Expect("Guardar", type("vendas2"));
+    EXPECT_EQ(ChooseFileToSave({.filter = "PDF (*.pdf)"}), folder.filePath("vendas2.pdf"));
+}
