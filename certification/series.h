@@ -3,6 +3,8 @@
 #include <QDate>
 #include <QString>
 
+class ISeriesRegistrar;
+
 // Billing series and their registrations at the tax authority, which give documents their ATCUD.
 
 bool ATCUDInForce(const QDate &date);
@@ -15,6 +17,7 @@ QString RegisteredSeriesFilter(int docType, bool allowPrevYear, const QDate &iss
 struct TSeriesRegistration
 {
     int id = 0;            // SERIES_VAL.SRSV_ID; 0 when none is needed
+    QString code = {};     // given by the tax authority
     QString problem = {};  // why nothing can be issued; empty when all is well
 };
 TSeriesRegistration FindSeriesRegistration(int docType, int seriesId, const QDate &date);
@@ -24,6 +27,11 @@ QString BuildATCUD(int registrationId, const QString &numberText);
 
 // The company lets the program register its series at the tax authority.
 bool IsSeriesRegistrationOnline();
+
+// Registers the series for a document type and year and notes the answer. Answers why not, or an empty text. Whoever
+// calls it holds BloquearComunicacao(SeriesLock).
+QString RegisterSeries(ISeriesRegistrar &registrar, int seriesId, int docType, int year);
+inline constexpr char SeriesLock[] = "RegistoSeriesAT";
 
 // A company without any series gets the normal one.
 void EnsureDefaultSeries();

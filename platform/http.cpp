@@ -51,6 +51,8 @@ THttpAnswer SendHttp(const THttpRequest &request, const TTransferProgress &progr
     curl_easy_setopt(curl.get(), CURLOPT_LOW_SPEED_LIMIT, 1L);
     curl_easy_setopt(curl.get(), CURLOPT_LOW_SPEED_TIME, long(request.timeoutSeconds));
     curl_easy_setopt(curl.get(), CURLOPT_HTTPHEADER, headers);
+    if (!request.clientCertificate.isEmpty())
+        curl_easy_setopt(curl.get(), CURLOPT_SSLCERT, QFile::encodeName(request.clientCertificate).constData());
     curl_easy_setopt(curl.get(), CURLOPT_WRITEFUNCTION, KeepBody);
     curl_easy_setopt(curl.get(), CURLOPT_WRITEDATA, &answer);
     curl_easy_setopt(curl.get(), CURLOPT_HEADERFUNCTION, KeepHeader);

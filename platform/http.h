@@ -19,8 +19,9 @@ struct THttpRequest
     QByteArray method = "GET";
     QList<std::pair<QByteArray, QByteArray>> headers = {};
     QByteArray body = {};
-    QList<THttpPart> parts = {};  // a multipart form instead of the body
-    int timeoutSeconds = 30;      // to connect, and without any data moving
+    QList<THttpPart> parts = {};     // a multipart form instead of the body
+    int timeoutSeconds = 30;         // to connect, and without any data moving
+    QString clientCertificate = {};  // PEM file with the certificate and key by which the server knows who calls
 };
 
 struct THttpAnswer

@@ -1,37 +1,14 @@
 #include "certification/docstamp.h"
-#include "certification/keys.h"
 #include "certification/seal.h"
 #include "certification/series.h"
 #include "certification/signature.h"
 #include "frame/numbering.h"
-#include "frame/session.h"
-#include "frame/sql.h"
 #include "platform/installation.h"
-#include "tests/support/testdatabase.h"
+#include "tests/certification/installation.h"
 
-#include <gtest/gtest.h>
-
-#include <QTemporaryDir>
-
-// An installation of its own: database, keys, a series registered for invoices and credit notes.
-class CertificationTest : public testing::Test
+class CertificationTest : public InstallationTest
 {
 protected:
-    CertificationTest()
-    {
-        qputenv("MERCALO_DATA", folder.path().toUtf8());
-        SetCurrentCompanyId(1);
-        EXPECT_EQ(EnsureInstallationKeys(), "");
-        Register(1, 2026, "AAJFF8VTT7");
-    }
-    ~CertificationTest() override { qunsetenv("MERCALO_DATA"); }
-
-    void Register(int docType, int year, const QString &code)
-    {
-        ExecSQL("INSERT INTO SERIES_VAL (SRSV_SRS_ID, SRSV_CODIGO_TIPO, SRSV_ANO, SRSV_CODIGO) VALUES (1, :TIPO, :ANO, :CODIGO)",
-                {{"TIPO", docType}, {"ANO", year}, {"CODIGO", code}});
-    }
-
     // As an issue does it: stamped, written with its lines and sealed in one transaction.
     int Issue(const QDateTime &moment, long double total = 123, int docType = 1)
     {
@@ -59,8 +36,6 @@ protected:
         return GetFldVal("DOC_CAB_CLI", "CODIGO_DOCUMENTO = " + QString::number(code), column);
     }
 
-    QTemporaryDir folder;
-    TTestDatabase database;
     const QDateTime moment{QDate(2026, 3, 2), QTime(10, 30, 5)};
 };
 

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "platform/database.h"
+
+#include <QUrl>
+
+#include <memory>
+
+// What every communication with the tax authority's web services needs.
+
+struct TATCredentials
+{
+    QString taxNumber = {};
+    QString user = {};      // tax number and sub-user
+    QString password = {};
+    QString problem = {};   // what the company's settings lack; empty when all is there
+};
+TATCredentials ObterCredenciaisAT();
+
+// Keeps other workstations from the same kind of work for as long as the answer lives. Null when one of them is at it.
+[[nodiscard]] std::unique_ptr<TRowLock> BloquearComunicacao(const QString &name);
+inline constexpr char LockedElsewhere[] = "Operação já está a ser executada em outro posto.\r\rImpossível continuar.";
+
+// Posts a request, the element inside the SOAP body, and answers the element that came back in its place. Raises
+// ETransferError when the service cannot be reached or refuses the call, EDatabaseError when this installation has no
+// certificate for it.
+QByteArray CallATService(const QUrl &url, const TATCredentials &credentials, const QByteArray &request);

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "frame/grlform.h"
+
+#include <QCheckBox>
+#include <QSpinBox>
+#include <QTableWidget>
+
+// Registers a billing series at the tax authority for the document types of a year.
+class TRegistoSerieDlg : public TGrlForm
+{
+    Q_OBJECT
+
+public:
+    TRegistoSerieDlg(int seriesId, QWidget *owner);
+
+    QSpinBox *edAno = Make<QSpinBox>("edAno");
+    QCheckBox *chkOnline = Make<QCheckBox>("chkOnline", "Registar pela &internet");
+    QLabel *lbAjuda = Make<QLabel>("lbAjuda");
+    // A row for each document type: ticked to be registered, and its validation code.
+    QTableWidget *lstTipos = Make<QTableWidget>("lstTipos", 0, 2);
+    QPushButton *btRegistar = Make<QPushButton>("btRegistar", "&Registar");
+    QPushButton *btFechar = Make<QPushButton>("btFechar", "&Fechar");
+
+private:
+    void BuildScreen();
+    void ShowTypes();
+    void ShowMode();
+    void TypeChanged(QTableWidgetItem *item);
+    void Register();
+    // The text for the user about what was refused.
+    QString RegisterTicked();
+
+    const int m_seriesId;
+};

@@ -1,0 +1,72 @@
+#include "certification/seriesregistrar.h"
+
+#include "certification/ataccess.h"
+#include "certification/keys.h"
+#include "platform/settings.h"
+#include "platform/transfer.h"
+
+#include <QRegularExpression>
+#include <QXmlStreamWriter>
+
+static bool IsValidationCode(const QString &code)
+{
+    static const QRegularExpression form("^[A-Z0-9]{8,20}$");
+    return form.match(code).hasMatch();
+}
+
+TRegistrationAnswer TManualRegistrar::Register(const TSeriesToRegister &)
+{
+    if (!IsValidationCode(m_code))
+        return {.message = "O código de validação da AT tem pelo menos 8 letras e algarismos."};
+    return {.validationCode = m_code};
+}
+
+TOnlineRegistrar::TOnlineRegistrar()
+    : m_url(WorkstationSetting("AT/Series", "https://servicos.portaldasfinancas.gov.pt:422/SeriesWSService"))
+{
+}
+
+static QByteArray RequestOf(const TSeriesToRegister &series)
+{
+    QByteArray request;
+    QXmlStreamWriter xml(&request);
+    xml.writeNamespace("http://at.gov.pt/", "ns");
+    xml.writeStartElement("http://at.gov.pt/", "registarSerie");
+    xml.writeTextElement("serie", series.series);
+    xml.writeTextElement("tipoSerie", series.recovery ? "R" : "N");
+    xml.writeTextElement("classeDoc", series.docClass.classCode);
+    xml.writeTextElement("tipoDoc", series.docClass.typeCode);
+    xml.writeTextElement("numInicialSeq", QString::number(series.firstNumber));
+    xml.writeTextElement("dataInicioPrevUtiliz", series.startDate.toString(Qt::ISODate));
+    xml.writeTextElement("numCertSWFatur", GetSoftwareCertNumber());
+    // Issued by an invoicing program.
+    xml.writeTextElement("meioProcessamento", "PI");
+    xml.writeEndElement();
+    return request;
+}
+
+TRegistrationAnswer TOnlineRegistrar::Register(const TSeriesToRegister &series)
+{
+    const TATCredentials credentials = ObterCredenciaisAT();
+    if (!credentials.problem.isEmpty())
+        return {.message = credentials.problem};
+    TRegistrationAnswer answer;
+    try {
+        QXmlStreamReader xml(CallATService(m_url, credentials, RequestOf(series)));
+        while (!xml.atEnd()) {
+            if (xml.readNext() != QXmlStreamReader::StartElement)
+                continue;
+            if (xml.name() == u"codValidacaoSerie")
+                answer.validationCode = xml.readElementText();
+            else if (xml.name() == u"msgResultOper")
+                answer.message = xml.readElementText();
+        }
+    } catch (const ETransferError &error) {
+        return {.message = error.Text()};
+    }
+    if (!answer.validationCode.isEmpty() && !IsValidationCode(answer.validationCode))
+        answer.validationCode.clear();
+    if (answer.validationCode.isEmpty() && answer.message.isEmpty())
+        answer.message = "A AT não deu um código de validação.";
+    return answer;
+}

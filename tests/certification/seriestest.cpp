@@ -1,0 +1,202 @@
+#include "certification/ataccess.h"
+#include "certification/registoseriedlg.h"
+#include "certification/series.h"
+#include "certification/seriesregistrar.h"
+#include "certification/seriesscreen.h"
+#include "frame/appprops.h"
+#include "platform/cipher.h"
+#include "platform/installation.h"
+#include "screens/fieldeditor.h"
+#include "screens/grledicao.h"
+#include "screens/grlfichaalter.h"
+#include "tests/certification/installation.h"
+#include "tests/support/answers.h"
+#include "tests/support/picture.h"
+#include "tests/support/webserver.h"
+
+#include <QProcess>
+#include <QTest>
+
+class SeriesTest : public InstallationTest
+{
+protected:
+    static std::string Run(const QString &program, const QStringList &arguments)
+    {
+        QProcess process;
+        process.setProcessChannelMode(QProcess::MergedChannels);
+        process.start(program, arguments);
+        process.waitForFinished();
+        return process.exitCode() == 0 ? std::string() : process.readAll().toStdString();
+    }
+
+    // As the tax authority hands it out to whoever makes a program.
+    void GiveAccess()
+    {
+        EXPECT_EQ(Run("openssl", {"req", "-x509", "-newkey", "rsa:2048", "-nodes", "-subj", "/CN=AT", "-keyout", folder.filePath("at.key"),
+                                  "-out", KeyFolder() + "/at-publica.pem"}), "");
+        ExecSQL("UPDATE EMPRESA SET ENVDIR_SUBUTIL = 7, ENVDIR_SENHA = :SENHA",
+                {{"SENHA", EncryptStr("sesamo", GetPassPhrase(PassPhrase::TaxAuthority))}});
+    }
+
+    // Judges the request as the service would and answers with a code.
+    QByteArray Serve(const QByteArray &request)
+    {
+        const auto between = [&request](const QByteArray &from, const QByteArray &to) {
+            const qsizetype start = request.indexOf(from) + from.size();
+            return request.mid(start, request.indexOf(to, start) - start);
+        };
+        QFile body(folder.filePath("body.xml"));
+        EXPECT_TRUE(body.open(QIODevice::WriteOnly));
+        const QByteArray element = between("<S:Body>", "</S:Body>");
+        body.write(element);
+        body.close();
+        EXPECT_EQ(Run("xmllint", {"--noout", "--schema", SOURCE_DIR "/tests/certification/series.xsd", body.fileName()}), "") << element.constData();
+        lastRequest = element;
+        user = between("<wss:Username>", "</wss:Username>");
+        password = Open(between("<wss:Nonce>", "</wss:Nonce>"), between("<wss:Password Digest=", "</wss:Password>").split('>').last());
+        return Page("200 OK", "<?xml version='1.0'?><S:Envelope xmlns:S=\"http://schemas.xmlsoap.org/soap/envelope/\"><S:Body>" + answer
+                                  + "</S:Body></S:Envelope>");
+    }
+
+    // What only the tax authority's own key opens.
+    QByteArray Open(const QByteArray &nonce, const QByteArray &secret)
+    {
+        const auto file = [this](const QString &name, const QByteArray &content) {
+            QFile target(folder.filePath(name));
+            EXPECT_TRUE(target.open(QIODevice::WriteOnly));
+            target.write(QByteArray::fromBase64(content));
+            return target.fileName();
+        };
+        const QString key = folder.filePath("session.key");
+        EXPECT_EQ(Run("openssl", {"pkeyutl", "-decrypt", "-inkey", folder.filePath("at.key"), "-in", file("nonce", nonce), "-out", key}), "");
+        QFile keyFile(key);
+        EXPECT_TRUE(keyFile.open(QIODevice::ReadOnly));
+        const QString plain = folder.filePath("plain");
+        EXPECT_EQ(Run("openssl", {"enc", "-d", "-aes-128-ecb", "-K", keyFile.readAll().toHex(), "-in", file("secret", secret), "-out", plain}), "");
+        QFile plainFile(plain);
+        EXPECT_TRUE(plainFile.open(QIODevice::ReadOnly));
+        return plainFile.readAll();
+    }
+
+    QByteArray answer = "<ns:registarSerieResponse xmlns:ns=\"http://at.gov.pt/\"><registarSerieResp><infoSerie>"
+                        "<serie>2601</serie><codValidacaoSerie>AAJFF9Z1</codValidacaoSerie></infoSerie><infoResultOper>"
+                        "<codResultOper>2001</codResultOper><msgResultOper>Série registada.</msgResultOper>"
+                        "</infoResultOper></registarSerieResp></ns:registarSerieResponse>";
+    QByteArray lastRequest;
+    QByteArray user;
+    QByteArray password;
+    Answers answers;
+};
+
+TEST_F(SeriesTest, OnlineRegistrationSpeaksTheServicesLanguage)
+{
+    const TWebServer server([this](const QByteArray &request) { return Serve(request); });
+    TOnlineRegistrar registrar(server.Url());
+    EXPECT_TRUE(RegisterSeries(registrar, 1, 4, 2026).contains("\"Senha\" do \"Envio direto\""));
+    GiveAccess();
+    EXPECT_EQ(RegisterSeries(registrar, 1, 4, 2026), "");
+    EXPECT_TRUE(lastRequest.contains("<serie>2601</serie><tipoSerie>N</tipoSerie><classeDoc>SI</classeDoc><tipoDoc>NC</tipoDoc>")) << lastRequest.constData();
+    EXPECT_EQ(user, "500000000/0007");
+    EXPECT_EQ(password, "sesamo");
+    EXPECT_EQ(FindSeriesRegistration(4, 1, QDate(2026, 5, 1)).code, "AAJFF9Z1");
+
+    EXPECT_NE(RegisterSeries(registrar, 1, 4, 2026), "");  // a second time
+    answer = "<ns:registarSerieResponse xmlns:ns=\"http://at.gov.pt/\"><registarSerieResp><infoResultOper><codResultOper>4001</codResultOper>"
+             "<msgResultOper>A série já existe.</msgResultOper></infoResultOper></registarSerieResp></ns:registarSerieResponse>";
+    EXPECT_EQ(RegisterSeries(registrar, 1, 8, 2026), "A série já existe.");
+    answer = "<S:Fault><faultcode>S:Client</faultcode><faultstring>Senha errada</faultstring></S:Fault>";
+    EXPECT_TRUE(RegisterSeries(registrar, 1, 8, 2026).contains("Senha errada"));
+    EXPECT_EQ(FindSeriesRegistration(8, 1, QDate(2026, 5, 1)).id, 0);
+}
+
+TEST_F(SeriesTest, OneValidationCodeForEachKindOfDocument)
+{
+    TManualRegistrar code("aajff001");
+    EXPECT_EQ(RegisterSeries(code, 1, 13, 2026), "");
+    EXPECT_EQ(FindSeriesRegistration(13, 1, QDate(2026, 5, 1)).code, "AAJFF001");
+    // Receipts and compensations are one type for the tax authority.
+    TManualRegistrar other("AAJFF002");
+    EXPECT_TRUE(RegisterSeries(other, 1, 89, 2026).contains("\"Recibo\""));
+    EXPECT_TRUE(RegisterSeries(code, 1, 7, 2026).contains("já pertence"));
+    TManualRegistrar shortCode("AAJ");
+    EXPECT_NE(RegisterSeries(shortCode, 1, 7, 2026), "");
+}
+
+TEST_F(SeriesTest, TwoWorkstationsDoNotRegisterAtOnce)
+{
+    const auto first = BloquearComunicacao(SeriesLock);
+    ASSERT_TRUE(first);
+    EXPECT_FALSE(BloquearComunicacao(SeriesLock));
+    EXPECT_TRUE(BloquearComunicacao("ComunicarDocumentosAT"));
+}
+
+TEST_F(SeriesTest, UserTypesTheCodesFromTheSite)
+{
+    TRegistoSerieDlg dialog(1, nullptr);
+    dialog.show();
+    dialog.edAno->setValue(2026);
+    const auto row = [&dialog](const QString &type) { return dialog.lstTipos->findItems(type, Qt::MatchExactly).value(0)->row(); };
+    EXPECT_EQ(dialog.lstTipos->item(row("Fatura"), 1)->text(), "AAJFF8VTT7");
+    EXPECT_FALSE(dialog.lstTipos->item(row("Fatura"), 0)->flags() & Qt::ItemIsEnabled);
+    dialog.lstTipos->item(row("Nota de Crédito"), 1)->setText("AAJFF003");
+    SavePicture(&dialog, "registoserie");
+    QTest::mouseClick(dialog.btRegistar, Qt::LeftButton);
+    EXPECT_EQ(FindSeriesRegistration(4, 1, QDate(2026, 5, 1)).code, "AAJFF003");
+    answers.Expect("Marcar pelo menos um tipo de documento.");
+    QTest::mouseClick(dialog.btRegistar, Qt::LeftButton);
+}
+
+TEST_F(SeriesTest, UsedSeriesKeepCodeAndKind)
+{
+    const auto type = [](QWidget *card, const char *field, const QString &text) {
+        QWidget *control = static_cast<TGrlFichaAlter *>(card)->Editor(field)->Control();
+        control->setFocus();
+        QTest::keyClick(control, Qt::Key_A, Qt::ControlModifier);
+        QTest::keyClicks(control, text);
+    };
+    const auto click = [](QWidget *window, const char *button) {
+        QTest::mouseClick(window->findChild<QAbstractButton *>(button), Qt::LeftButton);
+    };
+    answers.Expect("Séries de faturação", [&](QWidget *list) {
+        SavePicture(list, "series");
+        answers.Expect("Código", [&](QWidget *card) {
+            SavePicture(card, "serie");
+            type(card, "SRS_CODIGO", "07");
+            answers.Expect("o código e o tipo não podem ser alterados");
+            click(card, "btGuardar");
+            type(card, "SRS_CODIGO", "01");
+            type(card, "SRS_DESCR", "Loja");
+            click(card, "btGuardar");
+        });
+        click(list, "btEditar");
+        answers.Expect("", "Sim");
+        answers.Expect("Em uso noutra tabela.");
+        click(list, "btEliminar");
+        answers.Expect("Registos da série 01 na AT", [&](QWidget *registrations) {
+            SavePicture(registrations, "registosserie");
+            click(registrations, "btFechar");
+        });
+        click(list, "btReDef2");
+        click(list, "btFechar");
+    });
+    ShowSeries();
+    EXPECT_EQ(TDatabase::Main().Row("SELECT SRS_CODIGO || SRS_DESCR FROM DOC_SERIES")->first(), "01Loja");
+}
+
+TEST_F(SeriesTest, LastYearsSeriesAreOfferedForThisYear)
+{
+    const int year = QDate::currentDate().year();
+    ExecSQL("DELETE FROM SERIES_VAL");
+    Register(1, year - 1, "AAJFF004");
+    CheckYearSeriesRegistrations();  // nothing is registered online
+    QString message = "Sem registo";
+    EXPECT_FALSE(RevalidateSeriesAT(1, 1, message, QDate::currentDate()));
+    EXPECT_EQ(message, "Sem registo");
+
+    ASSERT_TRUE(SetAppProp("RegistoSeriesOnline_1", {.prop1 = "1"}, AppPropOwner::Everybody));
+    answers.Expect("Existem séries de faturação por registar na AT para este ano.", "Não");
+    CheckYearSeriesRegistrations();
+    answers.Expect("Deseja registar para este ano?", "Sim");
+    EXPECT_FALSE(RevalidateSeriesAT(1, 1, message, QDate::currentDate()));
+    EXPECT_TRUE(message.startsWith("Erro ao registar a série.")) << message.toStdString();
+}
