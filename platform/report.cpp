@@ -264,8 +264,6 @@ void TReportBand::Clear(std::initializer_list<const TReportItem *> keep)
 
 // ---- Report
 
-std::function<void(TReport &)> TReport::DefaultPreview;
-
 TReportBand *TReport::AddBand(TReportBand::Kind kind, const QString &name)
 {
     m_bands.push_back(std::make_unique<TReportBand>(*this, kind));
@@ -292,14 +290,6 @@ double TReport::ColumnWidth() const
 std::shared_ptr<const TReportPages> TReport::Generate(const TReportPages::Progress &progress)
 {
     return TReportLayout(*this).Run(progress);
-}
-
-void TReport::Preview()
-{
-    if (onPreview)
-        onPreview();
-    else if (DefaultPreview)
-        DefaultPreview(*this);
 }
 
 bool TReport::Print()

@@ -222,9 +222,7 @@ public:
     int rowCount = 1;
     std::function<void(int row)> beforeRow;
 
-    std::function<void()> beforePrint;  // each layout pass begins
-    std::function<void()> onPreview;    // shows the report; empty: as every report (DefaultPreview)
-    static std::function<void(TReport &)> DefaultPreview;
+    std::function<void()> beforePrint;  // a layout pass begins
 
     // Bands of one kind are printed in the order in which they were added; groups from the outermost.
     TReportBand *AddBand(TReportBand::Kind kind, const QString &name = {});
@@ -237,7 +235,6 @@ public:
 
     // Null when progress, which is told each page, answers false.
     std::shared_ptr<const TReportPages> Generate(const TReportPages::Progress &progress = {});
-    void Preview();
     // False when there was nothing to print.
     bool Print();
 

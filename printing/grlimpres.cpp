@@ -17,7 +17,18 @@ QString PreviewMailTo;
 QString PreviewDocName;
 QString PreviewFileName;
 QString LastExportFile;
-TGrlImpres *GrlImpres = nullptr;
+const TSharedPreview GrlImpres;
+static TGrlImpres *sharedPreview = nullptr;
+
+TGrlImpres *TSharedPreview::Get()
+{
+    if (!sharedPreview) {
+        sharedPreview = new TGrlImpres;
+        // Windows must go before the application does.
+        qAddPostRoutine([] { delete sharedPreview; });
+    }
+    return sharedPreview;
+}
 
 TGrlImpres::TGrlImpres(QWidget *owner)
     : TGrlForm(owner)
@@ -32,18 +43,14 @@ TGrlImpres::TGrlImpres(QWidget *owner)
     ConnectPages();
     const QSize room = screen()->availableSize();
     resize(std::min(1150, room.width() * 96 / 100), room.height() * 92 / 100);
-    if (!GrlImpres) {
-        GrlImpres = this;
-        TReport::DefaultPreview = [this](TReport &report) { SetQuickRep(report); };
-    }
+    if (!sharedPreview)
+        sharedPreview = this;
 }
 
 TGrlImpres::~TGrlImpres()
 {
-    if (GrlImpres == this) {
-        GrlImpres = nullptr;
-        TReport::DefaultPreview = {};
-    }
+    if (sharedPreview == this)
+        sharedPreview = nullptr;
 }
 
 // ---- The shared report
@@ -67,7 +74,6 @@ void TGrlImpres::InitRep()
     QuickRepEdicao->rowCount = 1;
     QuickRepEdicao->beforeRow = {};
     QuickRepEdicao->beforePrint = {};
-    QuickRepEdicao->onPreview = {};
     QuickRepEdicao->title.clear();
     const QFont text("Arial", 10);
     ResetBand(bTitulo, true, 47, text, {qrTitulo, qr2Titulo});

@@ -128,5 +128,14 @@ private:
     int m_matches = 0;
 };
 
-// The program makes it when it starts; null in unattended runs.
-extern TGrlImpres *GrlImpres;
+// The one preview window; the first use makes it.
+class TSharedPreview
+{
+public:
+    TGrlImpres *operator->() const { return Get(); }
+    operator TGrlImpres *() const { return Get(); }
+
+private:
+    static TGrlImpres *Get();
+};
+extern const TSharedPreview GrlImpres;

@@ -101,13 +101,36 @@ std::vector<TReportLine> Parts(const TReportLine &line)
     return {caption, number};
 }
 
+// Where columns begin: at the left edges of texts, unless more texts reach across the edge than begin there.
+std::vector<double> ColumnEdges(const std::vector<TRow> &rows)
+{
+    std::map<int, int> beginning;
+    std::map<std::pair<int, int>, int> places;
+    for (const TRow &row : rows) {
+        for (const TReportLine &line : row.lines) {
+            ++beginning[qRound(line.box.left())];
+            ++places[{qRound(line.box.left()), qRound(line.box.right())}];
+        }
+    }
+    std::vector<double> columns;
+    for (const auto &[left, count] : beginning) {
+        int across = 0;
+        for (const auto &[place, texts] : places) {
+            if (place.first + Near < left && left < place.second - Near)
+                across += texts;
+        }
+        if (columns.empty() || (left - columns.back() > Near && across <= count))
+            columns.push_back(left);
+    }
+    return columns;
+}
+
 }  // namespace
 
 TPageTable MakePageTable(const TReportPages &pages, int firstPage, int lastPage)
 {
     std::vector<TRow> rows;
     std::set<QString> headers;
-    std::map<int, int> edges;  // left edges and how many texts begin there
     for (int page = firstPage; page <= lastPage; ++page) {
         std::vector<TReportLine> lines;
         for (const TReportLine &line : pages.Lines(page - 1)) {
@@ -121,25 +144,16 @@ TPageTable MakePageTable(const TReportPages &pages, int firstPage, int lastPage)
         }
         std::vector<TRow> onPage = RowsOf(std::move(lines));
         JoinBroken(onPage);
-        for (const TRow &row : onPage) {
-            for (const TReportLine &line : row.lines)
-                ++edges[qRound(line.box.left())];
-        }
         std::move(onPage.begin(), onPage.end(), std::back_inserter(rows));
     }
 
-    std::vector<double> columns;
-    for (const auto &[left, count] : edges) {
-        if (columns.empty() || left - columns.back() > Near)
-            columns.push_back(left);
-    }
+    const std::vector<double> columns = ColumnEdges(rows);
     const auto columnAt = [&](double x) {
         return int(std::upper_bound(columns.begin(), columns.end(), x + Near / 2) - columns.begin()) - 1;
     };
 
     TPageTable table;
-    for (size_t i = 0; i < columns.size(); ++i)
-        table.columnWidths.push_back(i + 1 < columns.size() ? columns[i + 1] - columns[i] : 120);
+    table.columnWidths.resize(columns.size());
     for (const TRow &row : rows) {
         std::vector<TPageTable::TCell> cells;
         for (const TReportLine &line : row.lines) {
@@ -149,15 +163,19 @@ TPageTable MakePageTable(const TReportPages &pages, int firstPage, int lastPage)
             cell.column = std::max(0, columnAt(line.box.left()));
             cell.span = std::max(1, columnAt(line.box.right() - Near) - cell.column + 1);
             if (!cells.empty() && cells.back().column >= cell.column) {
-                // Two texts in one place: both stay readable.
-                cells.back().text += " " + cell.text;
-                cells.back().value = {};
-                continue;
+                cell.column = cells.back().column + 1;
+                cell.span = 1;
             }
             Understand(cell, line.content);
             if (!cells.empty())
                 cells.back().span = std::min(cells.back().span, cell.column - cells.back().column);
             cells.push_back(std::move(cell));
+        }
+        if (!cells.empty())
+            table.columnWidths.resize(std::max(table.columnWidths.size(), size_t(cells.back().column) + 1));
+        for (const TPageTable::TCell &cell : cells) {
+            if (cells.size() > 1 && cell.span == 1)
+                table.columnWidths[size_t(cell.column)] = std::max(table.columnWidths[size_t(cell.column)], cell.text.size());
         }
         table.rows.push_back(std::move(cells));
     }
@@ -166,14 +184,7 @@ TPageTable MakePageTable(const TReportPages &pages, int firstPage, int lastPage)
 
 QString PageTableText(const TPageTable &table)
 {
-    // A text that stands alone, like a title, makes no column wide.
-    std::vector<qsizetype> widths(table.columnWidths.size(), 0);
-    for (const auto &row : table.rows) {
-        for (const TPageTable::TCell &cell : row) {
-            if (row.size() > 1 && cell.span == 1)
-                widths[size_t(cell.column)] = std::max(widths[size_t(cell.column)], cell.text.size());
-        }
-    }
+    const std::vector<qsizetype> &widths = table.columnWidths;
     QString text;
     for (const auto &row : table.rows) {
         QString line;

@@ -21,7 +21,8 @@ struct TPageTable
     };
 
     std::vector<std::vector<TCell>> rows;  // cells from left to right, with gaps
-    std::vector<double> columnWidths;      // in 1/96 inch
+    // Characters of the longest text of each column; what stands alone, like a title, makes none wider.
+    std::vector<qsizetype> columnWidths;
 };
 
 TPageTable MakePageTable(const TReportPages &pages, int firstPage, int lastPage);

@@ -16,7 +16,7 @@ public:
         const QString style = QStringLiteral("<xf numFmtId=\"%1\" fontId=\"%2\" applyNumberFormat=\"1\" applyFont=\"1\"")
                                   .arg(FirstFormat + Format(cell))
                                   .arg(cell.bold ? 1 : 0)
-                              + (cell.right ? " applyAlignment=\"1\"><alignment horizontal=\"right\"/></xf>" : "/>");
+                              + " applyAlignment=\"1\"><alignment horizontal=\"" + (cell.right ? "right" : "left") + "\"/></xf>";
         if (!m_styles.contains(style))
             m_styles << style;
         return m_styles.indexOf(style);
@@ -102,14 +102,14 @@ QByteArray CellXml(const TPageTable::TCell &cell, const QByteArray &place, qsize
 QByteArray SheetXml(const TPageTable &table, Styles &styles)
 {
     QByteArray xml = "<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>\n"
-                     "<worksheet xmlns=\"http://schemas.openxmlformats.org/spreadsheetml/2006/main\">";
+                     "<worksheet xmlns=\"http://schemas.openxmlformats.org/spreadsheetml/2006/main\">"
+                     "<sheetPr><pageSetUpPr fitToPage=\"1\"/></sheetPr>";
     if (!table.columnWidths.empty()) {
         xml += "<cols>";
         for (size_t i = 0; i < table.columnWidths.size(); ++i) {
             const QByteArray number = QByteArray::number(i + 1);
-            // A width counts digits of the default font.
             xml += "<col min=\"" + number + "\" max=\"" + number + "\" width=\""
-                   + QByteArray::number(std::clamp(table.columnWidths[i] / 6.5, 3.0, 80.0), 'f', 1) + "\" customWidth=\"1\"/>";
+                   + QByteArray::number(std::clamp<qsizetype>(table.columnWidths[i] + 2, 4, 60)) + "\" customWidth=\"1\"/>";
         }
         xml += "</cols>";
     }
@@ -121,7 +121,8 @@ QByteArray SheetXml(const TPageTable &table, Styles &styles)
             xml += CellXml(cell, ColumnName(cell.column).toLatin1() + row, styles.Of(cell));
         xml += "</row>";
     }
-    return xml + "</sheetData></worksheet>";
+    // Printed from there, all columns stand on one sheet.
+    return xml + "</sheetData><pageSetup paperSize=\"9\" orientation=\"landscape\" fitToHeight=\"0\"/></worksheet>";
 }
 
 QByteArray SheetName(QString title)

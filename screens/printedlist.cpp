@@ -137,15 +137,21 @@ double TPrintedList::WidthOf(const TEditField &field, const TReportFont &font) c
 
 int TPrintedList::FitFont(std::vector<TColumn> &columns) const
 {
+    const double gap = 10;
+    const double room = GrlImpres->bCabCol->Width() - 8 + gap - gap * double(columns.size());
     for (int size = 10;; --size) {
         const TReportFont &font = TReportFont::Of(QFont("Arial Black", size));
-        double line = 8 - 10;
-        for (TColumn &column : columns) {
-            column.width = WidthOf(m_list.EditField(column.fieldNo), font);
-            line += column.width + 10;
-        }
-        if (line <= GrlImpres->bCabCol->Width() || size == 6)
+        double line = 0;
+        for (TColumn &column : columns)
+            line += column.width = WidthOf(m_list.EditField(column.fieldNo), font);
+        if (line <= room)
             return size;
+        if (size == 6) {
+            // Few texts are as wide as a line of "X": narrower columns serve better than missing ones.
+            for (TColumn &column : columns)
+                column.width *= std::max(0.5, room / line);
+            return size;
+        }
     }
 }
 
@@ -175,7 +181,7 @@ void TPrintedList::PlaceColumns()
     double x = 8;
     QStringList leftOut;
     for (const TColumn &column : columns) {
-        if (!leftOut.isEmpty() || x + column.width > GrlImpres->bCabCol->Width()) {
+        if (!leftOut.isEmpty() || x + column.width > GrlImpres->bCabCol->Width() + 0.5) {
             leftOut << m_list.EditField(column.fieldNo).caption;
             continue;
         }

@@ -48,7 +48,7 @@ protected:
             work();
             QTest::keyClick(&window, Qt::Key_Escape);
         });
-        window.QuickRepEdicao->Preview();
+        window.SetQuickRep(*window.QuickRepEdicao);
     }
 
     TTestDatabase database;

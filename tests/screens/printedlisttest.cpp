@@ -140,14 +140,14 @@ TEST_F(PrintedListTest, AnotherPaperTakesMoreColumns)
     Sale("Faro", "Rui", "Ana", 1);
     TGrlEdicao list;
     Configure(list, "000");
-    list.EditFields[0].width = 50;
-    list.EditFields[1].width = 50;
-    list.EditFields[2].width = 50;
+    for (int i = 0; i < 3; ++i)
+        list.EditFields[i].width = 50;
+    preview.QuickRepEdicao->page.paper = QPageSize(QPageSize::A6);
     const QString text = Print(list, [&] {
         EXPECT_TRUE(preview.lbEstado->text().startsWith("Não couberam na folha: ")) << preview.lbEstado->text().toStdString();
         answers.Expect("Configurar impressora", [&](QWidget *shown) {
             auto *dialog = qobject_cast<TPrinterSetupDlg *>(shown);
-            dialog->lstOrientacao->setCurrentIndex(1);
+            dialog->lstPapel->setCurrentIndex(0);
             dialog->btOk->click();
         });
         preview.tbConfig->click();
