@@ -84,7 +84,7 @@ void TGrlMessage::SetText(const QString &text)
 
     const QRect needed = mMsg->fontMetrics().boundingRect(QRect(0, 0, widestText, 1 << 20), Qt::TextWordWrap, lines);
     mMsg->setMinimumSize(qMax(220, needed.width() + 4), needed.height() + 4);
-    const int room = screen()->availableSize().height() * 6 / 10;
+    const int room = qMin(screen()->availableSize().height() * 6 / 10, 400);
     if (needed.height() <= room)
         return;
     auto *scroll = new QScrollArea;

@@ -1,4 +1,5 @@
 #include "platform/form.h"
+#include "platform/screenscale.h"
 #include "platform/waitcursor.h"
 #include "tests/support/answers.h"
 #include "tests/support/picture.h"
@@ -181,6 +182,13 @@ TEST(Component, KeepsItsStateAndIsFound)
     EXPECT_EQ(Hint(item), "VENDEDORES");
     EXPECT_EQ(item->toolTip(), "Vendedores");
     EXPECT_EQ(Tag(menu), 0);
+}
+
+TEST(ScreenScale, OnlyLargeScreensAreScaled)
+{
+    const struct { int lines; double scale; } cases[] = {{600, 1}, {1080, 1}, {1440, 1}, {1600, 1.25}, {2160, 2}, {4320, 4}};
+    for (const auto &c : cases)
+        EXPECT_EQ(ScaleFor(c.lines), c.scale) << c.lines;
 }
 
 TEST(WaitCursor, EndsWithItsScope)

@@ -1,0 +1,8 @@
+#pragma once
+
+// To be called before the program's application object is made: on a screen with very many pixels that the system does
+// not scale itself, everything is drawn larger, so that texts keep a legible size.
+void ScaleToScreen(int &argc, char **argv);
+
+// How much larger, for a screen of that many lines.
+double ScaleFor(int lines);
