@@ -6,10 +6,11 @@
 #include "frame/passwddlg.h"
 #include "frame/passwqdlg.h"
 #include "frame/passwordrules.h"
+#include "frame/progress.h"
 #include "frame/session.h"
+#include "frame/usercolors.h"
 
 #include <QEventLoop>
-#include <QProgressDialog>
 #include <QTimer>
 
 // A workstation looks once a minute whether its session was ended.
@@ -23,19 +24,15 @@ static void Pause(int milliseconds)
     loop.exec();
 }
 
-static void EndOtherSession(const TLoginUser &user, QWidget *owner)
+static void EndOtherSession(const TLoginUser &user)
 {
     BecomeUser(user);
     MarkUserLoggedOut("Sessão desligada pelo utilizador");
-    QProgressDialog progress("À espera de que o outro posto termine…", {}, 0, LongestWait, owner);
-    progress.setWindowTitle("Terminando a sessão.");
-    progress.setMinimumDuration(0);
-    owner->setEnabled(false);
+    TProgress progress("Terminando a sessão no outro posto…");
     for (int step = 0; step < LongestWait && IsConnectedElsewhere(user.code); ++step) {
-        progress.setValue(step);
+        progress.Step(step * 100 / LongestWait);
         Pause(StepMilliseconds);
     }
-    owner->setEnabled(true);
 }
 
 Entrance EnterAs(const TLoginUser &user, bool approves, QWidget *owner)
@@ -45,9 +42,10 @@ Entrance EnterAs(const TLoginUser &user, bool approves, QWidget *owner)
                            {.owner = owner})
             != mrYes)
             return Entrance::Refused;
-        EndOtherSession(user, owner);
+        EndOtherSession(user);
     }
     BecomeUser(user);
+    ApplyUserColors(user.code);
     // The built-in user of a new database is asked for a password once the program stands.
     const bool needsPassword = !user.hasPassword && !LoneBuiltInUser();
     if ((needsPassword || IsPasswordChangeDue()) && !ExecLoginSetDlg()) {

@@ -9,6 +9,7 @@
 #include <QDialog>
 #include <QEvent>
 #include <QLabel>
+#include <QProgressBar>
 #include <QTimer>
 
 constexpr int Minute = 60000;
@@ -72,7 +73,7 @@ private:
         const QWidgetList windows = QApplication::topLevelWidgets();
         return TDatabase::Main().InTransaction() || QApplication::overrideCursor()
                || std::any_of(windows.begin(), windows.end(), [](const QWidget *window) {
-                      return window->isVisible() && (window->inherits("QProgressDialog") || window->inherits("TGrlEstProc"));
+                      return window->isVisible() && (window->findChild<QProgressBar *>());
                   });
     }
 

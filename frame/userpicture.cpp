@@ -30,8 +30,8 @@ QPixmap UserPicture(const QByteArray &photo, const QString &name, int size, doub
         return picture;
     }
     // The same person always has the same colour.
-    const size_t hue = qHash(name.toLower(), 7) % 12 * 30;
-    painter.fillPath(path, QColor::fromHsl(int(hue), 90, 105));
+    const int hue = qChecksum(name.toLower().toUtf8()) % 12 * 30;
+    painter.fillPath(path, QColor::fromHsl(hue, 90, 105));
     QFont font = painter.font();
     font.setPixelSize(size * 2 / 5);
     font.setWeight(QFont::DemiBold);

@@ -39,23 +39,23 @@ TUser ReadUser(int code)
     return user;
 }
 
-std::optional<TUserRefusal> CheckUser(const TUser &user, const QString &password, const QString &confirmation, bool passwordRequired)
+std::optional<TRefusal> CheckUser(const TUser &user, const QString &password, const QString &confirmation, bool passwordRequired)
 {
     if (user.login.trimmed().isEmpty())
-        return TUserRefusal{TUserRefusal::Login, "O campo \"Login\" é obrigatório"};
+        return TRefusal{"O campo \"Login\" é obrigatório", "eUtiliz"};
     const auto taken = TDatabase::Main().Row("SELECT CODIGO_UTILIZADOR FROM USERS WHERE LOGIN = :LOGIN AND CODIGO_UTILIZADOR <> :CODE",
                                              {{"LOGIN", user.login.trimmed()}, {"CODE", user.code}});
     if (taken)
-        return TUserRefusal{TUserRefusal::Login, "\"Login\" já existe"};
+        return TRefusal{"\"Login\" já existe", "eUtiliz"};
     if (passwordRequired && password.isEmpty()) {
         const auto stored = TDatabase::Main().Row("SELECT PASSWD FROM USERS WHERE CODIGO_UTILIZADOR = :CODE", {{"CODE", user.code}});
         if (!stored || stored->first().toString().isEmpty())
-            return TUserRefusal{TUserRefusal::Password, "O campo \"Password\" é obrigatório"};
+            return TRefusal{"O campo \"Password\" é obrigatório", "eSenha"};
     }
     if (password != confirmation)
-        return TUserRefusal{TUserRefusal::Confirmation, "Escrever novamente a \"Password\" em \"Confirmar\""};
+        return TRefusal{"Escrever novamente a \"Password\" em \"Confirmar\"", "eConfSenha"};
     if (user.code != 0 && (!user.supervisor || user.barred) && IsLastSupervisor(user.code))
-        return TUserRefusal{TUserRefusal::Supervisor, NoSupervisorLeft};
+        return TRefusal{NoSupervisorLeft, "chkSuperv"};
     return {};
 }
 

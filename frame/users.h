@@ -1,5 +1,7 @@
 #pragma once
 
+#include "frame/grlform.h"
+
 #include <QByteArray>
 #include <QList>
 #include <QString>
@@ -33,14 +35,8 @@ struct TUser
 // Code 0 answers the template that new users start from.
 TUser ReadUser(int code);
 
-struct TUserRefusal
-{
-    enum Field { Login, Password, Confirmation, Supervisor } field;
-    QString text;
-};
-
-// What keeps a user from being saved. An empty password of a stored user means: as it was.
-std::optional<TUserRefusal> CheckUser(const TUser &user, const QString &password, const QString &confirmation, bool passwordRequired);
+// What keeps a user from being saved, and the control of the user card that has to change. An empty password of a stored user means: as it was.
+std::optional<TRefusal> CheckUser(const TUser &user, const QString &password, const QString &confirmation, bool passwordRequired);
 // Writes a new user, with the rights and a copy of another user's shortcuts (0 = the template's), and answers the code.
 int AddUser(const TUser &user, const QString &password, int shortcutsFrom = 0);
 // Writes what differs from the user as it was read, with the rights; an empty password stays as it is. Raises

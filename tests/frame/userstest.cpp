@@ -99,19 +99,19 @@ TEST_F(Users, AreRefusedWithAReason)
     noSupervisor.supervisor = false;
     TUser taken = first;
     taken.login = "ana";
-    const struct { const char *name; TUser user; QString password; QString confirmation; std::optional<TUserRefusal::Field> field; } cases[] = {
-        {"no login", TUser{}, "x", "x", TUserRefusal::Login},
-        {"a login of another user, new", Ana(), "x", "x", TUserRefusal::Login},
-        {"a login of another user, changed", taken, "x", "x", TUserRefusal::Login},
-        {"new without a password", TUser{.login = "rui"}, "", "", TUserRefusal::Password},
-        {"another confirmation", TUser{.login = "rui"}, "x", "y", TUserRefusal::Confirmation},
-        {"the last supervisor", noSupervisor, "x", "x", TUserRefusal::Supervisor},
-        {"nothing wrong", TUser{.login = "rui"}, "x", "x", {}},
+    const struct { const char *name; TUser user; QString password; QString confirmation; const char *control; } cases[] = {
+        {"no login", TUser{}, "x", "x", "eUtiliz"},
+        {"a login of another user, new", Ana(), "x", "x", "eUtiliz"},
+        {"a login of another user, changed", taken, "x", "x", "eUtiliz"},
+        {"new without a password", TUser{.login = "rui"}, "", "", "eSenha"},
+        {"another confirmation", TUser{.login = "rui"}, "x", "y", "eConfSenha"},
+        {"the last supervisor", noSupervisor, "x", "x", "chkSuperv"},
+        {"nothing wrong", TUser{.login = "rui"}, "x", "x", ""},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);
         const auto refusal = CheckUser(c.user, c.password, c.confirmation, true);
-        EXPECT_EQ(refusal ? std::optional(refusal->field) : std::nullopt, c.field);
+        EXPECT_EQ(refusal ? refusal->control : QString(), c.control);
     }
 }
 
