@@ -89,7 +89,7 @@ static QString Choose(const TFileChoice &choice, QFileDialog::FileMode mode, QFi
         QString path = dialog.selectedFiles().constFirst();
         if (accept == QFileDialog::AcceptSave)
             path = WithExtension(path, dialog.selectedNameFilter());
-        const bool replaces = accept == QFileDialog::AcceptSave && QFileInfo::exists(path);
+        const bool replaces = accept == QFileDialog::AcceptSave && !choice.mayReplace && QFileInfo::exists(path);
         if (replaces
             && ShowGrlMessage("O ficheiro \"" + QFileInfo(path).fileName() + "\" já existe.\rSubstituir?",
                               GrlKind::Confirmation, gbYes | gbNo | gbEnterNo, {.owner = choice.owner})

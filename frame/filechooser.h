@@ -10,6 +10,7 @@ struct TFileChoice
     QString filter = {};   // "PDF (*.pdf);;Todos (*)"
     QString path = {};     // a file or folder to start with; otherwise the one used last
     int *filterIndex = nullptr;  // in and out, from 0
+    bool mayReplace = false;     // the caller asks about a file that exists
     QWidget *owner = nullptr;
 };
 

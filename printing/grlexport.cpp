@@ -1,6 +1,7 @@
 #include "printing/grlexport.h"
 
 #include "frame/appprops.h"
+#include "frame/filechooser.h"
 #include "frame/glyphs.h"
 #include "frame/grlmessage.h"
 #include "frame/text.h"
@@ -10,7 +11,6 @@
 
 #include <QDesktopServices>
 #include <QDir>
-#include <QFileDialog>
 #include <QProcess>
 #include <QStandardPaths>
 #include <QTemporaryDir>
@@ -112,8 +112,8 @@ void TGrlExport::ChooseFile()
 {
     const auto &format = Formats[lstFormato->currentIndex()];
     const QString filter = QString(format.caption).section(" (", 0, 0) + " (*" + format.ending + ")";
-    const QString name = QFileDialog::getSaveFileName(this, "Guardar como", eFicheiro->text(), filter, nullptr,
-                                                      QFileDialog::DontConfirmOverwrite);
+    const QString name = ChooseFileToSave(
+        {.title = "Guardar como", .filter = filter, .path = eFicheiro->text(), .mayReplace = true, .owner = this});
     if (name.isEmpty())
         return;
     eFicheiro->setText(name);

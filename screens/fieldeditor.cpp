@@ -1,5 +1,7 @@
 #include "screens/fieldeditor.h"
 
+#include "frame/acquirepicture.h"
+#include "frame/filechooser.h"
 #include "frame/glyphs.h"
 #include "frame/grlmessage.h"
 #include "screens/dateline.h"
@@ -8,7 +10,6 @@
 #include "screens/grlviewimg.h"
 #include "screens/lookupbox.h"
 
-#include <QFileDialog>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QPlainTextEdit>
@@ -109,14 +110,15 @@ void TFieldEditor::SetPick(const std::function<bool(QVariant &value)> &pick)
 void TFieldEditor::LoadFile()
 {
     const bool picture = m_field.type == TFieldType::Blob && !(m_field.flags & Fld::FileData);
-    const QString name = QFileDialog::getOpenFileName(this, "Indicar ficheiro", {}, picture ? PictureFilter() : "Todos (*)");
+    const QString name = ChooseFileToOpen(
+        {.title = "Indicar ficheiro", .filter = picture ? PictureFilter() : QString(), .owner = this});
     if (name.isEmpty())
         return;
     if (m_field.type != TFieldType::Blob) {
         Show(name);
         return;
     }
-    const auto data = picture ? ReadPicture(name) : ReadFileData(name);
+    const auto data = picture ? ReadPictureData(name) : ReadFileData(name);
     if (data)
         Show(*data);
     else

@@ -1,13 +1,11 @@
 #include "screens/filedata.h"
 
+#include "frame/filechooser.h"
 #include "frame/grlmessage.h"
+#include "platform/pictures.h"
 
-#include <QBuffer>
-#include <QFileDialog>
-#include <QImageReader>
-#include <QPainter>
+#include <QFileInfo>
 #include <QSaveFile>
-#include <QStandardPaths>
 
 static constexpr int PictureSize = 2000;
 
@@ -41,8 +39,7 @@ QByteArray FileDataContent(const QByteArray &data)
 
 QString SaveFileDataAs(const QByteArray &data, QWidget *owner)
 {
-    const QString folder = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
-    const QString name = QFileDialog::getSaveFileName(owner, "Guardar Como", folder + "/" + FileDataName(data), "Todos (*)");
+    const QString name = ChooseFileToSave({.title = "Guardar Como", .path = FileDataName(data), .owner = owner});
     if (name.isEmpty())
         return {};
     QSaveFile file(name);
@@ -53,29 +50,8 @@ QString SaveFileDataAs(const QByteArray &data, QWidget *owner)
     return {};
 }
 
-std::optional<QByteArray> ReadPicture(const QString &fileName)
+std::optional<QByteArray> ReadPictureData(const QString &fileName)
 {
-    QImageReader reader(fileName);
-    reader.setDecideFormatFromContent(true);
-    reader.setAutoTransform(true);
-    QImage picture = reader.read();
-    if (picture.isNull())
-        return {};
-    if (picture.width() > PictureSize || picture.height() > PictureSize)
-        picture = picture.scaled(PictureSize, PictureSize, Qt::KeepAspectRatio, Qt::SmoothTransformation);
-    // JPEG has no transparency; without a ground it would turn black.
-    QImage opaque(picture.size(), QImage::Format_RGB32);
-    opaque.fill(Qt::white);
-    QPainter(&opaque).drawImage(0, 0, picture);
-    QBuffer buffer;
-    buffer.open(QIODevice::WriteOnly);
-    return opaque.save(&buffer, "JPEG", 95) ? std::optional(buffer.data()) : std::nullopt;
-}
-
-QString PictureFilter()
-{
-    QStringList patterns;
-    for (const QByteArray &format : QImageReader::supportedImageFormats())
-        patterns << "*." + QString::fromLatin1(format);
-    return "Imagens (" + patterns.join(' ') + ");;Todos (*)";
+    const QImage picture = ReadPictureFile(fileName);
+    return picture.isNull() ? std::nullopt : std::optional(WritePicture(picture, "JPG", PictureSize));
 }

@@ -16,5 +16,4 @@ QByteArray FileDataContent(const QByteArray &data);
 QString SaveFileDataAs(const QByteArray &data, QWidget *owner);
 
 // A picture of any usual kind, told by its content, as the database keeps it: a JPEG of at most 2000 x 2000.
-std::optional<QByteArray> ReadPicture(const QString &fileName);
-QString PictureFilter();
+std::optional<QByteArray> ReadPictureData(const QString &fileName);

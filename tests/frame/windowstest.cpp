@@ -1,3 +1,4 @@
+#include "frame/acquirepicture.h"
 #include "frame/filechooser.h"
 #include "frame/memoeditor.h"
 #include "frame/progress.h"
@@ -113,4 +114,28 @@ TEST(FileChooser, AsksBeforeItReplacesAFile)
     answers.Expect("\"vendas.pdf\" já existe", "Não");
     answers.Expect("Guardar", type("vendas2"));
     EXPECT_EQ(ChooseFileToSave({.filter = "PDF (*.pdf)"}), folder.filePath("vendas2.pdf"));
+}
+
+TEST(AcquirePicture, FromAScannerThatKnowsNoColour)
+{
+    QTemporaryDir folder;
+    QImage page(30, 20, QImage::Format_RGB32);
+    page.fill(Qt::red);
+    ASSERT_TRUE(page.save(folder.filePath("page.png")));
+    QFile scanner(folder.filePath("scanimage"));
+    ASSERT_TRUE(scanner.open(QIODevice::WriteOnly));
+    scanner.write("#!/bin/sh\ncase \"$*\" in *Color*) exit 1;; esac\n"
+                  "for word; do case $word in --output-file=*) cp \"$(dirname \"$0\")/page.png\" \"${word#*=}\";; esac; done\n");
+    scanner.close();
+    scanner.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    const QByteArray path = qgetenv("PATH");
+    qputenv("PATH", folder.path().toLocal8Bit() + ":" + path);
+    EXPECT_EQ(AcquirePicture(PictureSource::Scanner, nullptr).size(), QSize(30, 20));
+
+    scanner.remove();
+    qputenv("PATH", folder.path().toLocal8Bit());
+    Answers answers;
+    answers.Expect("O scanner não respondeu.");
+    EXPECT_TRUE(AcquirePicture(PictureSource::Scanner, nullptr).isNull());
+    qputenv("PATH", path);
 }

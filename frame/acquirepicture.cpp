@@ -1,0 +1,57 @@
+#include "frame/acquirepicture.h"
+
+#include "frame/filechooser.h"
+#include "frame/grlmessage.h"
+#include "platform/pictures.h"
+#include "platform/shell.h"
+#include "platform/waitcursor.h"
+
+#include <QImageReader>
+#include <QStandardPaths>
+#include <QTemporaryDir>
+
+QString PictureFilter()
+{
+    QStringList patterns;
+    for (const QByteArray &format : QImageReader::supportedImageFormats())
+        patterns << "*." + QString::fromLatin1(format);
+    return "Todas as imagens (" + patterns.join(' ') + ");;Todos os ficheiros (*)";
+}
+
+static QImage FromFile(QWidget *owner)
+{
+    const QString name = ChooseFileToOpen({.title = "Abrir ficheiro de imagem", .filter = PictureFilter(), .owner = owner});
+    if (name.isEmpty())
+        return {};
+    const QImage picture = ReadPictureFile(name);
+    if (picture.isNull())
+        ShowGrlMessage("O ficheiro não é uma imagem:\r" + name, GrlKind::Warning, gbOk, {.owner = owner});
+    return picture;
+}
+
+static QImage FromScanner(QWidget *owner)
+{
+    const QString program = QStandardPaths::findExecutable("scanimage");
+    const QTemporaryDir folder;
+    const QString page = folder.filePath("page.png");
+    const QStringList usual{"--format=png", "--output-file=" + page};
+    QImage picture;
+    if (!program.isEmpty()) {
+        const TWaitCursor wait;
+        // Many scanners start in black and white; some refuse to be told otherwise.
+        for (const QStringList &wishes : {QStringList{"--mode=Color", "--resolution=200"}, QStringList()}) {
+            if (RunProgram(program, usual + wishes) == 0)
+                picture = ReadPictureFile(page);
+            if (!picture.isNull())
+                break;
+        }
+    }
+    if (picture.isNull())
+        ShowGrlMessage("O scanner não respondeu.\rVerifique se está ligado.", GrlKind::Warning, gbOk, {.owner = owner});
+    return picture;
+}
+
+QImage AcquirePicture(PictureSource source, QWidget *owner)
+{
+    return source == PictureSource::File ? FromFile(owner) : FromScanner(owner);
+}
