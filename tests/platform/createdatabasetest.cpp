@@ -1,10 +1,14 @@
 #include "platform/createdatabase.h"
 #include "platform/sqlscript.h"
+#include "tests/support/firebirdserver.h"
 #include "tests/support/testdatabase.h"
 
 #include <gtest/gtest.h>
 
 #include <QTemporaryDir>
+
+#include <csignal>
+#include <sys/resource.h>
 
 TEST(SqlScript, SplitsAtTheTerminatorOnly)
 {
@@ -33,6 +37,35 @@ TEST(CreateDatabase, NeverTouchesAFileThatExists)
     EXPECT_THROW(CreateDatabase({.database = path}), EDatabaseError);
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     EXPECT_EQ(file.readAll(), "outra coisa");
+}
+
+TEST(CreateDatabase, LeavesNothingBehindWhenTheDiskIsFull)
+{
+    QTemporaryDir folder;
+    const QString path = folder.filePath("dados.fdb");
+    rlimit usual{};
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit small{5'000'000, usual.rlim_max};
+    signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &small);
+    EXPECT_THROW(CreateDatabase({.database = path}), EDatabaseError);
+    setrlimit(RLIMIT_FSIZE, &usual);
+    EXPECT_FALSE(QFile::exists(path));
+    // The next try is not in the way of the first.
+    CreateDatabase({.database = path});
+    EXPECT_TRUE(QFile::exists(path));
+}
+
+TEST(CreateDatabase, OnAServer)
+{
+    TFirebirdServer server;
+    const TDatabaseLogin login = server.Login("loja.fdb");
+    CreateDatabase(login);
+    TDatabase database;
+    database.Connect(login);
+    EXPECT_EQ(database.Row("SELECT VERSAOBD FROM ZOR")->first().toInt(), 206);
+    database.Disconnect();
+    EXPECT_THROW(CreateDatabase(login), EDatabaseError);
 }
 
 TEST(Schema, GivesKeysDefaultsAndPrices)
