@@ -164,7 +164,7 @@ void TPasswordDlg::Refuse(const QString &text, QLineEdit *edit)
 void TPasswordDlg::Wait(int seconds)
 {
     ShowGrlMessage(TooSoonText(seconds), GrlKind::Error, gbOk, {.owner = this});
-    m_secondsToWait = seconds;
+    m_secondsToWait = seconds + 1;
     m_waitTimer->start(1000);
     ShowWait();
 }

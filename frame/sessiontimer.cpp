@@ -73,7 +73,7 @@ private:
         const QWidgetList windows = QApplication::topLevelWidgets();
         return TDatabase::Main().InTransaction() || QApplication::overrideCursor()
                || std::any_of(windows.begin(), windows.end(), [](const QWidget *window) {
-                      return window->isVisible() && (window->findChild<QProgressBar *>());
+                      return window->isVisible() && window->isModal() && window->findChild<QProgressBar *>();
                   });
     }
 

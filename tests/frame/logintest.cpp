@@ -1,3 +1,4 @@
+#include "frame/authorisation.h"
 #include "frame/entrance.h"
 #include "frame/grlloginsetdlg.h"
 #include "frame/passwddlg.h"
@@ -203,6 +204,42 @@ TEST_F(Login, OnlySupervisorsApprove)
     const auto supervisors = UsersWhoMayEnter(true);
     ASSERT_EQ(supervisors.size(), 2u);
     EXPECT_EQ(supervisors.front().user.login, "rui");
+}
+
+TEST_F(Login, SupervisorAuthorisesOnTheSpot)
+{
+    SetCurrentUser(ana);
+    SetCurrentCompanyId(1);
+    EXPECT_TRUE(AuthoriseOperation(true)) << "nothing is withheld from Ana";
+    ExecSQL("INSERT INTO USERSOUTROS (UOUTCODUTILIZ, UOUTLUOUTID) VALUES (" + QString::number(ana) + ", 400)");
+    EXPECT_FALSE(AuthoriseOperation(true));
+    const struct { const char *login; const char *password; bool authorises; } cases[] = {{"ana", "segredo", false}, {"rui", "chave", true}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.login);
+        answers.Expect("Supervisor", [&c](QWidget *window) {
+            auto *dialog = static_cast<TPasswordDlg *>(window);
+            dialog->Edit1->setText(c.login);
+            dialog->Edit2->setText(c.password);
+            dialog->BitBtn1->click();
+        });
+        EXPECT_EQ(AuthoriseOperation(false, "Apagar linha"), c.authorises);
+        EXPECT_EQ(CurrentUserCode(), ana);
+        EXPECT_EQ(CurrentCompanyId(), 1);
+    }
+    EXPECT_EQ(GetFldVal("LOG_ADM", "CODIGO_CATEGORIA = 0 AND CODIGO_UTILIZADOR <> " + QString::number(ana), "DESCRICAO").toString(),
+              "Autorização de operação (Apagar linha).");
+}
+
+TEST(ButtonGuard, LetsAHandlerRunOnceAtATime)
+{
+    QWidget button;
+    {
+        const TButtonGuard first(&button);
+        EXPECT_TRUE(bool(first));
+        EXPECT_FALSE(bool(TButtonGuard(&button)));
+        EXPECT_FALSE(bool(TButtonGuard(&button))) << "the refused one frees nothing";
+    }
+    EXPECT_TRUE(bool(TButtonGuard(&button)));
 }
 
 TEST(FirstLogin, BuiltInUserEntersWithoutAQuestion)
