@@ -3,8 +3,7 @@
 #include "platform/dataset.h"
 #include "platform/reportlayout.h"
 
-#include <QChart>
-#include <QGraphicsScene>
+#include <QPainter>
 
 using TMark = TReportPages::TMark;
 
@@ -198,28 +197,15 @@ double TReportShape::Draw(TReportRecorder &recorder)
     return height;
 }
 
-TReportChart::TReportChart()
-    : m_chart(std::make_unique<QChart>())
-{
-    width = 400;
-    height = 300;
-}
-
-TReportChart::~TReportChart() = default;
-
 double TReportChart::Draw(TReportRecorder &recorder)
 {
-    QGraphicsScene scene;
-    scene.addItem(m_chart.get());
-    m_chart->resize(width, height);
-    const QRectF all(0, 0, width, height);
+    const QRectF place(left, top, width, height);
     QPicture drawing;
     QPainter painter(&drawing);
-    scene.render(&painter, all, all);
+    DrawChart(painter, QRectF(0, 0, width, height), chart);
     painter.end();
-    scene.removeItem(m_chart.get());
-    recorder.Drawing(QRectF(left, top, width, height), drawing);
-    recorder.Frame(QRectF(left, top, width, height), frame);
+    recorder.Drawing(place, drawing);
+    recorder.Frame(place, frame);
     return height;
 }
 

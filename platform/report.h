@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/chart.h"
 #include "platform/reportpages.h"
 
 #include <QDateTime>
@@ -9,7 +10,6 @@
 #include <memory>
 #include <optional>
 
-class QChart;
 class TDataSet;
 class TReport;
 class TReportBand;
@@ -134,18 +134,12 @@ public:
     double Draw(TReportRecorder &recorder) override;
 };
 
-// A chart made for the report; one that a window shows keeps its own.
 class TReportChart : public TReportItem
 {
 public:
-    TReportChart();
-    ~TReportChart() override;
+    TChart chart;
 
-    QChart *Chart() const { return m_chart.get(); }
     double Draw(TReportRecorder &recorder) override;
-
-private:
-    std::unique_ptr<QChart> m_chart;
 };
 
 // ---- Bands

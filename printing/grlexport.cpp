@@ -5,16 +5,15 @@
 #include "frame/glyphs.h"
 #include "frame/grlmessage.h"
 #include "frame/text.h"
+#include "platform/mail.h"
+#include "platform/shell.h"
 #include "platform/waitcursor.h"
 #include "printing/reportprogress.h"
 #include "printing/spreadsheet.h"
 
-#include <QDesktopServices>
 #include <QDir>
-#include <QProcess>
 #include <QStandardPaths>
 #include <QTemporaryDir>
-#include <QUrl>
 
 static const struct
 {
@@ -117,13 +116,12 @@ void TGrlExport::ChooseFile()
     if (name.isEmpty())
         return;
     eFicheiro->setText(name);
-    FormatChanged();
 }
 
 bool TGrlExport::Write(const QString &fileName)
 {
     try {
-        TReportProgress progress("A exportar", m_pages.Count(), this);
+        TReportProgress progress("A exportar:", [this](int page) { return page * 100 / m_pages.Count(); });
         const TWaitCursor wait;
         if (!ExportPages(m_pages, Format(), fileName, m_options.title, progress.Callback()))
             return false;
@@ -159,7 +157,7 @@ void TGrlExport::Save()
     // Only a convenience: the export itself is done.
     (void)SetAppProp(FolderSetting, {.prop1 = file.absolutePath()});
     if (chkAbrir->isChecked())
-        QDesktopServices::openUrl(QUrl::fromLocalFile(file.absoluteFilePath()));
+        OpenAddress(file.absoluteFilePath());
     CloseWith(mrOk);
 }
 
@@ -174,10 +172,8 @@ void TGrlExport::Send()
     const QString file = folder.filePath(ProposedName() + Formats[lstFormato->currentIndex()].ending);
     if (!Write(file))
         return;
-    QStringList arguments = {"--subject", m_options.title, "--attach", file};
-    if (!m_options.mailTo.isEmpty())
-        arguments << m_options.mailTo;
-    if (!QProcess::startDetached("xdg-email", arguments)) {
+    const QStringList to = m_options.mailTo.isEmpty() ? QStringList() : QStringList{m_options.mailTo};
+    if (!ComposeMail({.to = to, .subject = m_options.title, .files = {file}})) {
         ShowGrlMessage("Não foi possível abrir o programa de e-mail.", GrlKind::Error, gbOk, {.owner = this});
         return;
     }

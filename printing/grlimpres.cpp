@@ -312,7 +312,9 @@ void TGrlImpres::ShowNote(const QString &note)
 
 bool TGrlImpres::Generate()
 {
-    TReportProgress progress("A preparar o documento", 0, isVisible() ? this : QApplication::activeWindow());
+    TReportProgress progress("A preparar as páginas:", [this](int) {
+        return m_report->DetailNumber() * 100 / std::max(1, m_report->DetailCount());
+    });
     const TWaitCursor wait;
     const auto pages = m_report->Generate(progress.Callback());
     if (!pages)
@@ -420,7 +422,7 @@ void TGrlImpres::AskAndPrint()
 void TGrlImpres::Print(int firstPage, int lastPage)
 {
     try {
-        TReportProgress progress("A imprimir", m_pages->Count(), this);
+        TReportProgress progress("A imprimir:", [this](int page) { return page * 100 / m_pages->Count(); });
         const TWaitCursor wait;
         const QString title = PreviewDocName.isEmpty() ? m_report->title : PreviewDocName;
         if (!m_pages->Print(m_report->printer, title.isEmpty() ? "Mercalo" : title, firstPage, lastPage, progress.Callback()))

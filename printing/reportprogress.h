@@ -1,21 +1,24 @@
 #pragma once
 
+#include "frame/progress.h"
 #include "platform/reportpages.h"
 
-#include <QProgressDialog>
+#include <QElapsedTimer>
+
+#include <optional>
 
 // Shows how far the pages of a report are, once that takes long, and lets the user stop it.
 class TReportProgress
 {
 public:
-    // A total of 0: nobody knows how many pages there will be.
-    TReportProgress(const QString &what, int total, QWidget *owner);
+    // Percent answers how much is done when a page begins.
+    TReportProgress(const QString &what, const std::function<int(int page)> &percent);
 
     TReportPages::Progress Callback();
 
 private:
-    QProgressDialog m_window;
     QString m_what;
-    int m_total;
+    std::function<int(int page)> m_percent;
     QElapsedTimer m_since;
+    std::optional<TProgress> m_window;
 };

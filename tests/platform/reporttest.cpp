@@ -4,9 +4,6 @@
 
 #include <gtest/gtest.h>
 
-#include <QBarSet>
-#include <QBarSeries>
-#include <QChart>
 #include <QProcess>
 #include <QTemporaryDir>
 
@@ -370,12 +367,8 @@ TEST_F(ReportTest, PicturesShapesAndCharts)
     auto *chart = summary->Add<TReportChart>();
     chart->top = 110;
     chart->width = 500;
-    auto *bars = new QBarSeries;
-    auto *set = new QBarSet("Vendas");
-    *set << 3 << 5 << 2;
-    bars->append(set);
-    chart->Chart()->addSeries(bars);
-    chart->Chart()->setTitle("Vendas do ano");
+    chart->height = 300;
+    chart->chart = {.title = "Vendas do ano", .labels = {"Jan", "Fev"}, .series = {{"Total", {3, 5}}}};
     summary->height = 420;
     const auto pages = report.Generate();
     ASSERT_EQ(pages->Count(), 1);

@@ -43,7 +43,7 @@ protected:
     // Works in the preview while it is open, then closes it.
     void InPreview(const std::function<void()> &work)
     {
-        answers.Expect("", [&](QWidget *shown) {
+        answers.Expect("Pré-visualização", [&](QWidget *shown) {
             EXPECT_EQ(shown, &window);
             work();
             QTest::keyClick(&window, Qt::Key_Escape);
