@@ -1,5 +1,6 @@
 #include "frame/connection.h"
 
+#include "frame/databaselocationdlg.h"
 #include "frame/grlmessage.h"
 #include "frame/sql.h"
 #include "platform/cipher.h"
@@ -43,13 +44,17 @@ static QString DefaultPassword()
     return InstalledPassword;
 }
 
+static QString PasswordKey()
+{
+    return WorkstationSetting(KeyPrefixSetting) + ScrambleName;
+}
+
 // The ways in which a password may have been stored, the oldest first. Whoever sets up a workstation types it in clear.
 static QStringList PossiblePasswords(const QString &stored)
 {
-    const QString key = WorkstationSetting(KeyPrefixSetting) + ScrambleName;
-    QStringList passwords{DescrambleStr(stored, key, 5).trimmed()};
+    QStringList passwords{DescrambleStr(stored, PasswordKey(), 5).trimmed()};
     try {
-        passwords << DecryptStr(stored, key).trimmed();
+        passwords << DecryptStr(stored, PasswordKey()).trimmed();
     } catch (const EDatabaseError &) {
         // Not enciphered.
     }
@@ -75,11 +80,17 @@ static void Open(const QString &database)
     }
 }
 
+// Where the database is said to be; empty before the first start.
+static QString ChosenPath()
+{
+    const QString chosen = qEnvironmentVariable("MERCALO_DATABASE");
+    return chosen.isEmpty() ? WorkstationSetting(PathSetting).trimmed() : chosen;
+}
+
 static QString DatabasePath()
 {
-    const QString stored = WorkstationSetting(PathSetting).trimmed();
-    if (!stored.isEmpty())
-        return stored;
+    if (!ChosenPath().isEmpty())
+        return ChosenPath();
     const QString path = DataFolder() + "/mercalo.fdb";
     if (!QFile::exists(path))
         CreateDatabase({.database = path});
@@ -89,15 +100,41 @@ static QString DatabasePath()
     return path;
 }
 
-bool ConnectDatabase()
+// The user says where the database is, now and from now on.
+static bool AskLocation()
+{
+    const QString user = WorkstationSetting(UserSetting, DefaultUser);
+    TDatabaseLocationDlg dialog({.database = ChosenPath(), .user = user});
+    if (dialog.ShowModal() != mrOk)
+        return false;
+    const TDatabaseLogin &login = dialog.Login();
+    const bool stored = SetWorkstationSetting(PathSetting, login.database)
+                        && (!TDatabase::IsRemotePath(login.database)
+                            || (SetWorkstationSetting(UserSetting, login.user)
+                                && SetWorkstationSetting(PasswordSetting, EncryptStr(login.password, PasswordKey()))));
+    if (!stored)
+        ShowGrlMessage("A localização não pôde ser guardada e será pedida de novo.");
+    return true;
+}
+
+static bool OpenOrAsk()
 {
     try {
         const TWaitCursor wait;
         Open(DatabasePath());
+        return true;
     } catch (const EDatabaseError &error) {
-        ShowGrlMessage("Erro na ligação à base de dados.\r\r[" + error.Text() + "]", GrlKind::Error);
-        return false;
+        return ShowGrlMessage("Erro na ligação à base de dados.\r\r[" + error.Text() + "]\r\rIndicar outra localização?", GrlKind::Error,
+                              gbYes | gbNo | gbEnterNo)
+                   == mrYes
+               && AskLocation();
     }
+}
+
+bool ConnectDatabase()
+{
+    if (!OpenOrAsk())
+        return false;
     // Nobody else is connected: what still counts as in use was left behind by a power cut.
     if (GetAttachmentCount() == 1)
         TryExecSQL("UPDATE USERS SET UTILIZACAO = 'N' WHERE UTILIZACAO <> 'N'");

@@ -3,9 +3,11 @@
 #include "platform/database.h"
 
 // How the program comes to its database. The workstation settings say where it is (DBPATH: a file, or "host:path" on a
-// Firebird server) and who opens it (DBUser, DBPass). Without them, the first start makes a database of its own.
+// Firebird server) and who opens it (DBUser, DBPass). Without them, the first start makes a database of its own. The
+// variable MERCALO_DATABASE names another place than DBPATH.
 
-// Opens the business database; false when it cannot be opened, and the user knows why.
+// Opens the business database. When that fails the user learns why, and may say where else it is; false when the program
+// has no database.
 bool ConnectDatabase();
 
 struct TDatabasePlace

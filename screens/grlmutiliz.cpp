@@ -1,6 +1,5 @@
 #include "screens/grlmutiliz.h"
 
-#include "frame/filechooser.h"
 #include "frame/glyphs.h"
 #include "frame/grlbotoes.h"
 #include "frame/grlmessage.h"
@@ -130,7 +129,8 @@ void TGrlMUtiliz::BuildRights()
 void TGrlMUtiliz::BuildPhotoMenu()
 {
     auto *menu = new QMenu(this);
-    menu->addAction(ResGlyph("open"), "&Ficheiro", this, &TGrlMUtiliz::LoadPhoto);
+    menu->addAction(ResGlyph("open"), "&Ficheiro", this, [this] { LoadPhoto(PictureSource::File); });
+    menu->addAction(ResGlyph("scanner"), "&Scanner ou Camera", this, [this] { LoadPhoto(PictureSource::Scanner); });
     menu->addAction(ResGlyph("delete"), "Remover Imagem", this, [this] {
         m_photo.clear();
         ShowPhoto();
@@ -274,16 +274,11 @@ void TGrlMUtiliz::ShowPhoto()
     imgFoto->setPixmap(UserPicture(m_photo, eNome->text(), PhotoSize, devicePixelRatioF()));
 }
 
-void TGrlMUtiliz::LoadPhoto()
+void TGrlMUtiliz::LoadPhoto(PictureSource source)
 {
-    const QString name = ChooseFileToOpen({.title = "Fotografia", .filter = "Imagens (*.png *.jpg *.jpeg *.bmp *.gif *.webp *.tif *.tiff)", .owner = this});
-    if (name.isEmpty())
+    const QImage photo = AcquirePicture(source, this);
+    if (photo.isNull())
         return;
-    const QImage photo = ReadPictureFile(name);
-    if (photo.isNull()) {
-        ShowGrlMessage("O ficheiro não é uma imagem que se possa ler.", GrlKind::Error, gbOk, {.owner = this});
-        return;
-    }
     m_photo = WritePicture(photo, "JPG", StoredPhotoSize);
     ShowPhoto();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "frame/acquirepicture.h"
 #include "frame/grlform.h"
 #include "frame/users.h"
 
@@ -68,7 +69,7 @@ private:
     void FreezeRights();
     void ShowRights();
     void ShowPhoto();
-    void LoadPhoto();
+    void LoadPhoto(PictureSource source);
     TUser ReadControls() const;
     void Save();
     void btLimparClick();

@@ -1,10 +1,12 @@
 #include "frame/connection.h"
+#include "frame/databaselocationdlg.h"
 #include "frame/sql.h"
 #include "platform/cipher.h"
 #include "platform/settings.h"
 #include "platform/text1252.h"
 #include "tests/support/answers.h"
 #include "tests/support/firebirdserver.h"
+#include "tests/support/picture.h"
 #include "tests/support/testdatabase.h"
 
 #include <gtest/gtest.h>
@@ -37,7 +39,7 @@ TEST_F(Connection, FirstStartMakesADatabaseAndLaterOnesKeepIt)
     const QString path = GetDatabasePath();
     TDatabase::Main().Disconnect();
     ASSERT_TRUE(QFile::remove(path));
-    answers.Expect("A base de dados não foi encontrada");
+    answers.Expect("A base de dados não foi encontrada", "Não");
     EXPECT_FALSE(ConnectDatabase());
     EXPECT_FALSE(QFile::exists(path)) << "lost data are not replaced by an empty database";
 }
@@ -82,8 +84,19 @@ TEST_F(Connection, ReadsPasswordsAsTheyWereStored)
     EXPECT_EQ(GetFldVal("USERS", "", "UTILIZACAO").toString(), "S") << "the other workstation goes on";
 
     EXPECT_TRUE(SetWorkstationSetting("DBPass", "errada"));
-    answers.Expect("Erro na ligação à base de dados.");
-    EXPECT_FALSE(ConnectDatabase());
+    answers.Expect("Erro na ligação à base de dados.", "Sim");
+    answers.Expect("Localização da base de dados", [&](QWidget *window) {
+        SavePicture(window, "databaselocation", 2);
+        auto *dialog = static_cast<TDatabaseLocationDlg *>(window);
+        dialog->edDatabase->setText(server.Login("Nova.fdb").database);
+        dialog->edPassword->setText(login.password);
+        dialog->btOk->click();
+    });
+    answers.Expect("Criar uma base de dados nova nesta localização?", "Sim");
+    EXPECT_TRUE(ConnectDatabase());
+    EXPECT_EQ(GetDatabasePath(), server.FilePath("Nova.fdb"));
+    EXPECT_TRUE(ConnectDatabase()) << "the location and the password were kept";
+    EXPECT_FALSE(WorkstationSetting("DBPass").contains(login.password));
 }
 
 TEST_F(Connection, VersionsAreComparedNumberByNumber)
