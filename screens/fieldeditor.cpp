@@ -1,13 +1,11 @@
 #include "screens/fieldeditor.h"
 
-#include "frame/acquirepicture.h"
 #include "frame/filechooser.h"
-#include "frame/glyphs.h"
 #include "frame/grlmessage.h"
+#include "platform/pictures.h"
 #include "screens/dateline.h"
 #include "screens/fieldvalue.h"
 #include "screens/filedata.h"
-#include "screens/grlviewimg.h"
 #include "screens/lookupbox.h"
 
 #include <QHBoxLayout>
@@ -16,6 +14,7 @@
 #include <QToolButton>
 
 static constexpr int LongText = 120;
+static constexpr int PictureSize = 2000;
 
 TFieldEditor::TFieldEditor(const TEditField &field, QWidget *parent) : QWidget(parent), m_field(field)
 {
@@ -89,8 +88,13 @@ QToolButton *TFieldEditor::AddButton(const QString &caption, const QString &hint
 void TFieldEditor::MakeDataButtons()
 {
     AddButton("Limpar", "Retirar o conteúdo", [this] { Show({}); });
-    AddButton("Ver", "Ver o conteúdo", [this] { ViewData(); });
-    AddButton("Ficheiro…", "Ler de um ficheiro", [this] { LoadFile(); });
+    AddButton("Ver", "Ver o conteúdo", [this] { ShowFieldContent(m_field, m_data, this); });
+    if (m_field.flags & Fld::FileData) {
+        AddButton("Ficheiro…", "Ler de um ficheiro", [this] { LoadFile(); });
+    } else {
+        AddButton("Scanner…", "Ler do scanner ou da câmara", [this] { LoadPicture(PictureSource::Scanner); });
+        AddButton("Ficheiro…", "Ler de um ficheiro", [this] { LoadPicture(PictureSource::File); });
+    }
     static_cast<QHBoxLayout *>(layout())->addStretch();
 }
 
@@ -109,30 +113,22 @@ void TFieldEditor::SetPick(const std::function<bool(QVariant &value)> &pick)
 
 void TFieldEditor::LoadFile()
 {
-    const bool picture = m_field.type == TFieldType::Blob && !(m_field.flags & Fld::FileData);
-    const QString name = ChooseFileToOpen(
-        {.title = "Indicar ficheiro", .filter = picture ? PictureFilter() : QString(), .owner = this});
+    const QString name = ChooseFileToOpen({.title = "Indicar ficheiro", .owner = this});
     if (name.isEmpty())
         return;
-    if (m_field.type != TFieldType::Blob) {
+    if (m_field.type != TFieldType::Blob)
         Show(name);
-        return;
-    }
-    const auto data = picture ? ReadPictureData(name) : ReadFileData(name);
-    if (data)
+    else if (const auto data = ReadFileData(name))
         Show(*data);
     else
         ShowGrlMessage("Não foi possível ler o ficheiro:\r" + name, GrlKind::Error, gbOk, {.owner = this});
 }
 
-void TFieldEditor::ViewData()
+void TFieldEditor::LoadPicture(PictureSource source)
 {
-    if (m_data.isEmpty())
-        return;
-    if (m_field.flags & Fld::FileData)
-        SaveFileDataAs(m_data, this);
-    else
-        ShowImageViewer(m_field.caption, m_data, this);
+    const QImage picture = AcquirePicture(source, this);
+    if (!picture.isNull())
+        Show(WritePicture(picture, "JPG", PictureSize));
 }
 
 void TFieldEditor::ShowData()
@@ -143,8 +139,8 @@ void TFieldEditor::ShowData()
         label->setText(m_field.flags & Fld::FileData ? "(sem ficheiro)" : "(sem imagem)");
     } else if (m_field.flags & Fld::FileData) {
         label->setText(FileDataName(m_data));
-    } else if (QPixmap picture; picture.loadFromData(m_data)) {
-        label->setPixmap(picture.scaled(120, 90, Qt::KeepAspectRatio, Qt::SmoothTransformation));
+    } else if (const QImage picture = ReadPicture(m_data); !picture.isNull()) {
+        label->setPixmap(QPixmap::fromImage(picture.scaled(120, 90, Qt::KeepAspectRatio, Qt::SmoothTransformation)));
     } else {
         label->setText("(imagem)");
     }

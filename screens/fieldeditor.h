@@ -1,5 +1,6 @@
 #pragma once
 
+#include "frame/acquirepicture.h"
 #include "screens/editfield.h"
 
 #include <QWidget>
@@ -33,7 +34,7 @@ private:
     void MakeControl();
     void MakeDataButtons();
     void LoadFile();
-    void ViewData();
+    void LoadPicture(PictureSource source);
     void ShowData();
     QVariant Shown() const;
     void Show(const QVariant &value);

@@ -2,12 +2,13 @@
 
 #include "frame/filechooser.h"
 #include "frame/grlmessage.h"
-#include "platform/pictures.h"
+#include "frame/memoeditor.h"
+#include "platform/shell.h"
+#include "screens/grlviewimg.h"
+#include "screens/listgrid.h"
 
 #include <QFileInfo>
 #include <QSaveFile>
-
-static constexpr int PictureSize = 2000;
 
 std::optional<QByteArray> ReadFileData(const QString &fileName)
 {
@@ -50,8 +51,23 @@ QString SaveFileDataAs(const QByteArray &data, QWidget *owner)
     return {};
 }
 
-std::optional<QByteArray> ReadPictureData(const QString &fileName)
+bool ShowFieldContent(const TEditField &field, const QVariant &value, QWidget *owner)
 {
-    const QImage picture = ReadPictureFile(fileName);
-    return picture.isNull() ? std::nullopt : std::optional(WritePicture(picture, "JPG", PictureSize));
+    if (value.isNull() || value.toByteArray().isEmpty())
+        return false;
+    if (field.type == TFieldType::Blob) {
+        if (field.flags & Fld::FileData)
+            SaveFileDataAs(value.toByteArray(), owner);
+        else
+            ShowImageViewer(field.caption, value.toByteArray(), owner);
+        return true;
+    }
+    QString text = value.toString().trimmed();
+    if (field.flags & (Fld::Link | Fld::FilePath) || (field.type == TFieldType::String && LooksLikeLink(text))) {
+        if (!OpenAddress(text))
+            ShowGrlMessage("Não foi possível abrir:\r" + text, GrlKind::Warning, gbOk, {.owner = owner});
+        return true;
+    }
+    ShowMemoEditor(field.caption, text, {.editable = false, .richText = field.flags.testFlag(Fld::RichText), .owner = owner});
+    return true;
 }

@@ -12,7 +12,6 @@
 
 QPointer<TGrlEdicao> GrlEdicao;
 
-static constexpr char DefaultPrintFlags[] = "101110000";
 static constexpr int LogoSize = 76;
 
 TGrlEdicao::TGrlEdicao(QWidget *parent)
@@ -234,6 +233,27 @@ void TGrlEdicao::OpenEditQuery()
             column.alignment = Qt::AlignRight;
     }
     QueryEdicao->Open();
+}
+
+TListShape TGrlEdicao::Shape() const
+{
+    return {EditGridFields, m_widths, EditTotalsSelected, EditOrderFields, EditBreakFlags, EditPrintFlags};
+}
+
+TListShape TGrlEdicao::InitialShape() const
+{
+    return {EditLayoutColumns, {}, EditInitialTotals, EditInitialOrder, EditInitialBreaks, DefaultPrintFlags};
+}
+
+void TGrlEdicao::SetShape(const TListShape &shape)
+{
+    EditGridFields = shape.columns;
+    m_widths = shape.widths;
+    EditTotalsSelected = shape.totals;
+    EditOrderFields = shape.order;
+    EditBreakFlags = shape.breaks;
+    EditPrintFlags = shape.printFlags;
+    m_dragged = true;
 }
 
 void TGrlEdicao::ApplyShape()

@@ -2,6 +2,7 @@
 
 #include "frame/grlform.h"
 #include "screens/editfield.h"
+#include "screens/listlayouts.h"
 #include "screens/listselect.h"
 
 #include <QMenu>
@@ -101,7 +102,11 @@ public:
     TListRows *QueryEdicao;
     TGrlConsulta *EditConsulta;
 
-    // Takes over columns, order and totals after they were changed, and reads the list again.
+    // Columns, order, totals and print options together; as they are, and as the program chose them.
+    TListShape Shape() const;
+    TListShape InitialShape() const;
+    void SetShape(const TListShape &shape);
+    // Reads the list again after its shape was changed.
     void ApplyShape();
     // The rows that the user marked; none = all rows are meant.
     QList<int> MarkedRows() const;

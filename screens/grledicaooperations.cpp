@@ -1,4 +1,5 @@
 #include "printing/grlimpres.h"
+#include "screens/grlcfgedicao.h"
 #include "screens/grlconsulta.h"
 #include "screens/grledicao.h"
 #include "screens/grlviewimg.h"
@@ -34,13 +35,7 @@ void TGrlEdicao::CellButtonClick(const QModelIndex &cell)
     if (!cell.isValid())
         return;
     const TEditField &field = EditField(DBGridEdicao->Model()->Column(cell.column()).fieldNo);
-    const QVariant value = QueryEdicao->Value(field.name);
-    if (field.type == TFieldType::Blob && !value.isNull()) {
-        if (field.flags & Fld::FileData)
-            SaveFileDataAs(value.toByteArray(), this);
-        else
-            ShowImageViewer(field.caption, value.toByteArray(), this);
-    }
+    ShowFieldContent(field, QueryEdicao->Value(field.name), this);
     DBGridEdicao->setFocus();
 }
 
@@ -50,9 +45,24 @@ void TGrlEdicao::btFichaClick()
         m_events.onCard();
 }
 
-void TGrlEdicao::btConfigClick() {}
-void TGrlEdicao::btImprimClick() { PrintList(*this); }
-void TGrlEdicao::btSumarioClick() { PrintSummary(*this); }
+void TGrlEdicao::btConfigClick()
+{
+    TGrlCfgEdicao dialog(*this);
+    if (dialog.ExecCfgEd())
+        ApplyShape();
+    DBGridEdicao->setFocus();
+}
+
+void TGrlEdicao::btImprimClick()
+{
+    PrintList(*this);
+}
+
+void TGrlEdicao::btSumarioClick()
+{
+    PrintSummary(*this);
+}
+
 void TGrlEdicao::btCfgImpClick()
 {
     if (GrlImpres->PrinterSetup(nullptr, this))

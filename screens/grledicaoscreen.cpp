@@ -1,6 +1,7 @@
 #include "frame/glyphs.h"
 #include "frame/grlmessage.h"
 #include "platform/waitcursor.h"
+#include "screens/grlcfgedicao.h"
 #include "screens/grlconsulta.h"
 #include "screens/grledicao.h"
 #include "screens/grlfichaalter.h"
@@ -200,13 +201,17 @@ void TGrlEdicao::OnShow()
 bool TGrlEdicao::FirstShow()
 {
     try {
+        // A field that the rows lack was left out, and its number with it.
+        const auto missing = [this](int number) { return number == 0 || std::abs(number) > EditFields.size(); };
+        for (QList<int> *numbers : {&EditOrderFields, &EditLayoutColumns, &EditTotalsOffered, &EditTotalsSelected})
+            numbers->removeIf(missing);
         QList<TConditionField> conditions;
         QVariantList from;
         QVariantList to;
         for (const TEditField &field : EditFields) {
             if (!field.InGrid())
                 continue;
-            conditions << TConditionField{field.name, field.caption, field.type, field.lookup};
+            conditions << TConditionField{field.name, field.caption, field.type, field.lookup, field.Editable()};
             from << field.from;
             to << field.to;
         }
@@ -221,7 +226,7 @@ bool TGrlEdicao::FirstShow()
         EditInitialOrder = EditOrderFields;
         EditInitialBreaks = EditBreakFlags;
         LoadColumns();
-        if (m_cfg.flags & Cfg::AskFirst && !AskConditions())
+        if (!ChooseLayoutAtEntry(*this) || (m_cfg.flags & Cfg::AskFirst && !AskConditions()))
             return false;
         OpenEditQuery();
         BuildEditColumns();
@@ -277,7 +282,8 @@ void TGrlEdicao::BuildEditColumns()
     const qsizetype column = EditGridFields.indexOf(std::abs(first));
     header->setSortIndicatorShown(column >= 0);
     if (column >= 0)
-        header->setSortIndicator(int(column), first < 0 ? Qt::DescendingOrder : Qt::AscendingOrder);
+        // Qt's arrow points down for an ascending order; people expect the opposite.
+        header->setSortIndicator(int(column), first < 0 ? Qt::AscendingOrder : Qt::DescendingOrder);
     m_find->setPlaceholderText(first == 0 ? "Localizar" : "Localizar em " + EditField(first).caption);
 }
 

@@ -1,6 +1,7 @@
 #include "screens/grlviewimg.h"
 
 #include "frame/grlmessage.h"
+#include "platform/pictures.h"
 
 #include <QLabel>
 #include <QScrollArea>
@@ -35,12 +36,12 @@ void TGrlViewImg::resizeEvent(QResizeEvent *event)
 
 void ShowImageViewer(const QString &title, const QByteArray &data, QWidget *owner)
 {
-    QPixmap picture;
-    if (!picture.loadFromData(data)) {
+    const QImage picture = ReadPicture(data);
+    if (picture.isNull()) {
         ShowGrlMessage("Não foi possível mostrar a imagem.", GrlKind::Warning, gbOk, {.owner = owner});
         return;
     }
-    TGrlViewImg viewer(picture, owner);
+    TGrlViewImg viewer(QPixmap::fromImage(picture), owner);
     viewer.setWindowTitle(title + " [Ver]");
     viewer.ShowModal();
 }

@@ -1,6 +1,7 @@
 #include "frame/session.h"
 #include "frame/sql.h"
 #include "screens/fieldeditor.h"
+#include "screens/grlcfgedicao.h"
 #include "screens/grlconsulta.h"
 #include "screens/grledicao.h"
 #include "screens/grlfichaalter.h"
@@ -12,8 +13,11 @@
 
 #include <gtest/gtest.h>
 
+#include <QHeaderView>
 #include <QLineEdit>
+#include <QListWidget>
 #include <QTest>
+#include <QTreeWidget>
 
 class ListTest : public testing::Test
 {
@@ -101,4 +105,223 @@ TEST_F(ListTest, NewRecordIsTypedSavedAndCurrent)
     EXPECT_EQ(*row, (QVariantList{"V9", "S", 1}));
     EXPECT_EQ(list.QueryEdicao->Value("DESCRICAO").toString(), "Nuno");
     EXPECT_GT(list.QueryEdicao->Value("CODIGO_VENDEDOR").toInt(), 0);
+}
+
+TEST_F(ListTest, CardNamesTheValueThatIsMissing)
+{
+    TGrlEdicao list;
+    Configure(list);
+    list.show();
+    answers.Expect("Vendedores [Novo]", [this](QWidget *window) {
+        auto *card = static_cast<TGrlFichaAlter *>(window);
+        Type(card, "CODIGO", "V9");
+        answers.Expect("Valor Incorreto/Obrigatório em \"Nome\"");
+        QTest::mouseClick(card->btGuardar, Qt::LeftButton);
+        EXPECT_EQ(card->focusWidget(), card->Editor("DESCRICAO")->Control());
+        Type(card, "CODIGO", "v2");
+        Type(card, "DESCRICAO", "Outro");
+        answers.Expect("Erro ao Inserir o Registo. Chave Duplicada. (Código)");
+        QTest::mouseClick(card->btGuardar, Qt::LeftButton);
+        answers.Expect("Sair sem guardar as alterações?", "Sim");
+        QTest::mouseClick(card->btFech, Qt::LeftButton);
+    });
+    QTest::mouseClick(list.btNovo, Qt::LeftButton);
+    EXPECT_EQ(GetCountVal("VENDEDORES", "*", "").toInt(), 5);
+}
+
+TEST_F(ListTest, EditKeepsWhatOthersChangeMeanwhile)
+{
+    TDatabase other;
+    other.Connect(database.Login());
+    TGrlEdicao list;
+    Configure(list);
+    list.show();
+    ASSERT_TRUE(list.QueryEdicao->Locate({"CODIGO"}, {"V4"}));
+
+    // Another column: both changes stay.
+    answers.Expect("Vendedores [Editar]", [&](QWidget *card) {
+        other.Execute("UPDATE VENDEDORES SET CODIGO_ZONA = 7 WHERE CODIGO = 'V4'");
+        Type(card, "DESCRICAO", "Carlos d'Orey");
+        QTest::mouseClick(static_cast<TGrlFichaAlter *>(card)->btGuardar, Qt::LeftButton);
+    });
+    QTest::keyClick(list.DBGridEdicao, Qt::Key_Return);
+    EXPECT_EQ(*TDatabase::Main().Row("SELECT DESCRICAO, CODIGO_ZONA FROM VENDEDORES WHERE CODIGO = 'V4'"),
+              (QVariantList{"Carlos d'Orey", 7}));
+    EXPECT_EQ(list.QueryEdicao->Value("CODIGO_ZONA").toInt(), 7);
+
+    // The same column: nobody is overwritten.
+    answers.Expect("Vendedores [Editar]", [&](QWidget *window) {
+        auto *card = static_cast<TGrlFichaAlter *>(window);
+        other.Execute("UPDATE VENDEDORES SET DESCRICAO = 'Carla' WHERE CODIGO = 'V4'");
+        Type(card, "DESCRICAO", "Carlota");
+        answers.Expect("(Registo alterado ou eliminado por outro utilizador)");
+        QTest::mouseClick(card->btGuardar, Qt::LeftButton);
+        answers.Expect("Sair sem guardar as alterações?", "Sim");
+        QTest::mouseClick(card->btFech, Qt::LeftButton);
+    });
+    QTest::mouseClick(list.btEditar, Qt::LeftButton);
+    EXPECT_EQ(list.QueryEdicao->Value("DESCRICAO").toString(), "Carla");
+}
+
+TEST_F(ListTest, ValidationMayChangeOrRefuseValues)
+{
+    TGrlEdicao list;
+    Configure(list);
+    int answer = 0;
+    list.SetEditEvents({.onValidate = [&](TGrlEdicao &window, const QString &table, QVariantList &values) {
+        EXPECT_EQ(table, "VENDEDORES");
+        EXPECT_TRUE(window.GetEditStat(0).toBool() == false);
+        values[2] = values[2].toString() + "!";
+        return answer;
+    }});
+    list.show();
+    list.QueryEdicao->Locate({"CODIGO"}, {"V1"});
+    EXPECT_EQ(list.EditUpd({1, "V1", "Zé", "S"}), 0);
+    EXPECT_EQ(list.QueryEdicao->Value("DESCRICAO").toString(), "Zé!");
+    answer = 2;
+    EXPECT_EQ(list.EditUpd({1, "V1", "Zeca", "S"}), -3);
+    EXPECT_EQ(list.EditUpd({1, "", "Zeca", "S"}), 2);
+    EXPECT_EQ(GetFldVal("VENDEDORES", "CODIGO = 'V1'", "DESCRICAO").toString(), "Zé!");
+}
+
+TEST_F(ListTest, DeletesTheMarkedRowsThatMayGo)
+{
+    TGrlEdicao list;
+    Configure(list);
+    list.SetEditEvents({.onDelete = [](TGrlEdicao &window, const QString &) { return window.QueryEdicao->Value("CODIGO") != "V3"; }});
+    list.show();
+    // Ana (V5), Álvaro (V2), beatriz (V3) stand first.
+    for (int i = 0; i < 3; ++i)
+        QTest::keyClick(list.DBGridEdicao, Qt::Key_Space);
+    EXPECT_EQ(list.MarkedRows(), (QList<int>{0, 1, 2}));
+    answers.Expect("Confirma Eliminar Registo(s)?", "Sim");
+    answers.Expect("Em uso noutra tabela.");
+    QTest::mouseClick(list.btEliminar, Qt::LeftButton);
+    EXPECT_EQ(Names(list), QStringList({"beatriz Lopes", "Carlos d'Almeida", "Zulmira Água"}));
+    EXPECT_EQ(GetCountVal("VENDEDORES", "*", "").toInt(), 3);
+    EXPECT_TRUE(list.MarkedRows().isEmpty());
+}
+
+TEST_F(ListTest, TypingFindsWithoutAccents)
+{
+    TGrlEdicao list;
+    Configure(list);
+    list.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&list));
+    QTest::keyClicks(list.DBGridEdicao, "z");
+    EXPECT_EQ(list.QueryEdicao->Value("CODIGO"), "V1");
+    auto *find = list.findChild<QLineEdit *>("eLocalizar");
+    ASSERT_EQ(list.focusWidget(), find);
+    QTest::keyClick(find, Qt::Key_Escape);
+    QTest::keyClicks(list.DBGridEdicao, "a");
+    EXPECT_EQ(list.QueryEdicao->Value("CODIGO"), "V2");
+    QTest::keyClick(find, Qt::Key_F3);
+    EXPECT_EQ(list.QueryEdicao->Value("CODIGO"), "V5");
+}
+
+TEST_F(ListTest, TitleSortsAndTurnsAround)
+{
+    TGrlEdicao list;
+    Configure(list);
+    list.show();
+    const auto click = [&list](int column, Qt::KeyboardModifiers modifiers = {}) {
+        QHeaderView *header = list.DBGridEdicao->horizontalHeader();
+        QTest::mouseClick(header->viewport(), Qt::LeftButton, modifiers, QPoint(header->sectionViewportPosition(column) + 20, 8));
+    };
+    click(0);
+    EXPECT_EQ(list.EditOrderFields, (QList<int>{3}));
+    EXPECT_EQ(Names(list).first(), "Zulmira Água");
+    click(0);
+    EXPECT_EQ(list.EditOrderFields, (QList<int>{-3}));
+    EXPECT_EQ(Names(list).last(), "Zulmira Água");
+}
+
+TEST_F(ListTest, DraggedColumnsAreThereTheNextTime)
+{
+    SetCurrentUser(1);
+    {
+        TGrlEdicao list;
+        Configure(list);
+        list.show();
+        list.DBGridEdicao->horizontalHeader()->moveSection(1, 0);
+        list.DBGridEdicao->setColumnWidth(0, 234);
+        QCoreApplication::processEvents();
+        EXPECT_EQ(list.EditGridFields, (QList<int>{4, 3, 5}));
+        list.close();
+    }
+    TGrlEdicao list;
+    Configure(list);
+    list.show();
+    EXPECT_EQ(list.EditGridFields, (QList<int>{4, 3, 5}));
+    EXPECT_EQ(list.DBGridEdicao->columnWidth(1), 234);
+}
+
+TEST_F(ListTest, LayoutBringsBackColumnsOrderAndConditions)
+{
+    SetCurrentUser(1);
+    TGrlEdicao list;
+    Configure(list);
+    list.show();
+    const auto configure = [&list](const std::function<void(TGrlCfgEdicao &)> &work, Answers &windows) {
+        windows.Expect("Configuração da Visualização", [work](QWidget *window) { work(*static_cast<TGrlCfgEdicao *>(window)); });
+        QTest::mouseClick(list.btConfig, Qt::LeftButton, {}, QPoint(20, 12));
+    };
+    configure([this](TGrlCfgEdicao &dialog) {
+        SavePicture(&dialog, "layouts");
+        QTest::keyClick(dialog.lstColDest, Qt::Key_Space);                      // without "Código"
+        dialog.lstOrdDest->topLevelItem(0)->setCheckState(1, Qt::Checked);      // names downwards
+        dialog.cbConfig->setFocus();
+        dialog.cbConfig->setEditText("D'Ouro");
+        answers.Expect("Guardar também as condições de consulta?", "Sim");
+        QTest::mouseClick(dialog.btGuardar, Qt::LeftButton);
+        QTest::mouseClick(dialog.btFech, Qt::LeftButton);
+    }, answers);
+    EXPECT_EQ(list.EditGridFields, (QList<int>{3, 4, 5}));
+
+    // A condition on a field that is gone must not take the others with it.
+    ExecSQL("INSERT INTO CONFIGEDICCONS (CECON_ID, CECON_CFGEDID, CECON_CAMPO, CECON_DE)"
+            " SELECT 0, CFGEDID, 'ANTIGO', 'x' FROM CONFIGEDIC WHERE CFGEDDESCR = 'D''Ouro'");
+    ExecSQL("UPDATE CONFIGEDICCONS SET CECON_DE = 'N', CECON_A = 'N' WHERE CECON_CAMPO = 'VND_ATIVO'");
+    ExecSQL("UPDATE VENDEDORES SET VND_ATIVO = 'N' WHERE CODIGO IN ('V1', 'V2')");
+    configure([](TGrlCfgEdicao &dialog) {
+        dialog.cbConfig->setCurrentIndex(dialog.cbConfig->findText("D'Ouro"));
+        Q_EMIT dialog.cbConfig->activated(dialog.cbConfig->currentIndex());
+        QTest::mouseClick(dialog.btAplicar, Qt::LeftButton);
+    }, answers);
+    EXPECT_EQ(list.EditGridFields, (QList<int>{4, 5}));
+    EXPECT_EQ(Names(list), QStringList({"Zulmira Água", "Álvaro Sá"}));
+    EXPECT_EQ(list.EditLayoutName, "D'Ouro");
+    EXPECT_EQ(LayoutNames(list), QStringList({"<Última>", "D'Ouro"}));
+}
+
+TEST_F(ListTest, ConditionsAreValuesNotStatements)
+{
+    TGrlEdicao list;
+    Configure(list);
+    list.show();
+    const struct { const char *name; const char *field; const char *from; bool interval; QStringList codes; } cases[] = {
+        {"anything behind a star", "DESCRICAO", "*al*", false, {"V2", "V4"}},
+        {"without accents", "DESCRICAO", "alvaro sa", false, {"V2"}},
+        {"an apostrophe is text", "DESCRICAO", "Carlos d'Almeida", false, {"V4"}},
+        {"a statement is text", "DESCRICAO", "x' OR '1' = '1", false, {}},
+        {"a percent sign is itself", "DESCRICAO", "%*", false, {}},
+        {"from here on", "CODIGO", "V4", true, {"V4", "V5"}},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        answers.Expect("Vendedores [Consulta]", [&c](QWidget *window) {
+            auto *dialog = static_cast<TGrlConsulta *>(window);
+            QTest::mouseClick(dialog->tbLimpar, Qt::LeftButton);
+            dialog->chkInterv->setChecked(c.interval);
+            QTest::keyClicks(dialog->FromEditor(c.field), c.from);
+            SavePicture(dialog, "conditions");
+            QTest::mouseClick(dialog->tbAplicar, Qt::LeftButton);
+        });
+        QTest::mouseClick(list.btConsultar, Qt::LeftButton);
+        QStringList codes;
+        for (list.QueryEdicao->First(); !list.QueryEdicao->Eof(); list.QueryEdicao->Next())
+            codes << list.QueryEdicao->Value("CODIGO").toString();
+        codes.sort();
+        EXPECT_EQ(codes, c.codes);
+    }
 }
