@@ -1,12 +1,15 @@
+#include "frame/grlmessage.h"
 #include "printing/grlimpres.h"
 #include "screens/grlcfgedicao.h"
 #include "screens/grlconsulta.h"
 #include "screens/grledicao.h"
-#include "screens/grlviewimg.h"
+#include "screens/grlfichas.h"
 #include "screens/filedata.h"
 #include "screens/listgrid.h"
 #include "screens/listrows.h"
 #include "screens/printedlist.h"
+
+#include <numeric>
 
 // What a list does beside editing: finding, showing cells and cards, printing, exporting.
 
@@ -41,8 +44,13 @@ void TGrlEdicao::CellButtonClick(const QModelIndex &cell)
 
 void TGrlEdicao::btFichaClick()
 {
-    if (m_events.onCard)
+    if (m_events.onCard) {
         m_events.onCard();
+    } else {
+        TGrlFichas card(*this);
+        card.ShowModal();
+    }
+    DBGridEdicao->setFocus();
 }
 
 void TGrlEdicao::btConfigClick()
@@ -68,7 +76,20 @@ void TGrlEdicao::btCfgImpClick()
     if (GrlImpres->PrinterSetup(nullptr, this))
         btImprim->setToolTip(GrlImpres->CurPrinterName());
 }
-void TGrlEdicao::Imp_FichasClick() {}
+
+void TGrlEdicao::Imp_FichasClick()
+{
+    QList<int> rows = MarkedRows();
+    const QString question = QString("Confirma imprimir fichas") + (rows.isEmpty() ? "" : " marcadas") + "?";
+    if (ShowGrlMessage(question, GrlKind::Confirmation, gbYes | gbNo, {.owner = this}) != mrYes)
+        return;
+    if (rows.isEmpty()) {
+        rows.resize(QueryEdicao->RecordCount());
+        std::iota(rows.begin(), rows.end(), 0);
+    }
+    PrintCards(*this, rows);
+}
+
 void TGrlEdicao::Imp_MapasEtiquetasClick() {}
 void TGrlEdicao::Cfg_MapasEtiquetasClick() {}
 void TGrlEdicao::Oper_ExportarDadosClick() {}

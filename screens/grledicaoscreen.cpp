@@ -87,7 +87,7 @@ void TGrlEdicao::BuildScreen()
         Row{m_count, m_marks, m_statusText, Stretch, btPrimReg, btRegAnt, btRegSeg, btUltReg},
         Row{btNovo, btEditar, btEliminar, btReDef1, btReDef2, btReDef3, Stretch, btSelec, btFechar},
     });
-    for (QWidget *button : std::initializer_list<QWidget *>{btReDef1, btReDef2, btReDef3, btSelec, btFicha, btImprim})
+    for (QPushButton *button : {btReDef1, btReDef2, btReDef3, btSelec})
         button->hide();
     lb2Cab->hide();
     SetCancelButton(btFechar);
@@ -109,13 +109,13 @@ void TGrlEdicao::ConnectScreen()
     on(btConfig, &TGrlEdicao::btConfigClick);
     on(btImprim, &TGrlEdicao::btImprimClick);
     on(btSelec, &TGrlEdicao::btSelecClick);
-    const auto move = [this](QToolButton *button, void (TDataSet::*walk)()) {
-        connect(button, &QAbstractButton::clicked, this, [this, walk] { Guarded([this, walk] { (QueryEdicao->*walk)(); }); });
+    const auto move = [this](QToolButton *button, void (*walk)(TDataSet &)) {
+        connect(button, &QAbstractButton::clicked, this, [this, walk] { Guarded([this, walk] { walk(*QueryEdicao); }); });
     };
-    move(btPrimReg, &TDataSet::First);
-    move(btRegAnt, &TDataSet::Prior);
-    move(btRegSeg, &TDataSet::Next);
-    move(btUltReg, &TDataSet::Last);
+    move(btPrimReg, [](TDataSet &rows) { rows.First(); });
+    move(btRegAnt, [](TDataSet &rows) { rows.Prior(); });
+    move(btRegSeg, [](TDataSet &rows) { rows.Next(); });
+    move(btUltReg, [](TDataSet &rows) { rows.Last(); });
 
     const auto item = [this](QAction *action, const std::function<void()> &handler, const QKeySequence &keys = {}) {
         connect(action, &QAction::triggered, this, [this, handler] { Guarded(handler); });

@@ -5,6 +5,7 @@
 #include "screens/grlconsulta.h"
 #include "screens/grledicao.h"
 #include "screens/grlfichaalter.h"
+#include "screens/grlfichas.h"
 #include "screens/listgrid.h"
 #include "screens/listrows.h"
 #include "tests/support/answers.h"
@@ -14,6 +15,7 @@
 #include <gtest/gtest.h>
 
 #include <QHeaderView>
+#include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QTest>
@@ -324,4 +326,26 @@ TEST_F(ListTest, ConditionsAreValuesNotStatements)
         codes.sort();
         EXPECT_EQ(codes, c.codes);
     }
+}
+
+TEST_F(ListTest, CardToReadFollowsTheRows)
+{
+    ExecSQL("UPDATE VENDEDORES SET DESCRICAO = 'ana@exemplo.pt' WHERE CODIGO = 'V5'");
+    TGrlEdicao list;
+    Configure(list);
+    list.show();
+    answers.Expect("Vendedores [Ficha]", [](QWidget *window) {
+        auto *card = static_cast<TGrlFichas *>(window);
+        EXPECT_EQ(card->Value("DESCRICAO")->text(), "Álvaro Sá");
+        EXPECT_FALSE(card->tbRegA->isEnabled());
+        QTest::mouseClick(card->tbRegS, Qt::LeftButton);
+        EXPECT_TRUE(card->Value("DESCRICAO")->text().contains("<a href"));
+        SavePicture(card, "readcard");
+        QTest::mouseClick(card->tbUReg, Qt::LeftButton);
+        EXPECT_EQ(card->Value("CODIGO")->text(), "V1");
+        EXPECT_FALSE(card->tbRegS->isEnabled());
+        QTest::mouseClick(card->tbFech, Qt::LeftButton);
+    });
+    QTest::mouseClick(list.btFicha, Qt::LeftButton);
+    EXPECT_EQ(list.QueryEdicao->Value("CODIGO"), "V1");
 }
