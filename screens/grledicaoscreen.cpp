@@ -35,7 +35,8 @@ void TGrlEdicao::BuildScreen()
     DBGridEdicao->SetRows(QueryEdicao);
     m_find = Make<QLineEdit>("eLocalizar");
     m_find->setClearButtonEnabled(true);
-    m_find->setMinimumWidth(220);
+    m_find->setMinimumWidth(130);
+    m_find->setMaximumWidth(320);
     m_count = Make<QLabel>("lbRegistos");
     m_marks = Make<QLabel>("lbMarcados");
     m_statusText = Make<QLabel>("lbEstado");
@@ -82,7 +83,7 @@ void TGrlEdicao::BuildScreen()
 
     SetLayout(Column{
         lb2Cab,
-        Row{m_find, btLocalizar, btConsultar, Stretch, btFicha, btImprim, btConfig, btOper},
+        Row{Fill(m_find), btLocalizar, btConsultar, Stretch, btFicha, btImprim, btConfig, btOper},
         Fill(DBGridEdicao),
         Row{m_count, m_marks, m_statusText, Stretch, btPrimReg, btRegAnt, btRegSeg, btUltReg},
         Row{btNovo, btEditar, btEliminar, btReDef1, btReDef2, btReDef3, Stretch, btSelec, btFechar},
