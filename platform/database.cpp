@@ -13,25 +13,6 @@ namespace {
 constexpr size_t MaxStatements = 24;
 constexpr int LockSeconds = 10;
 
-class TParamBlock
-{
-public:
-    explicit TParamBlock(unsigned kind)
-        : m_block(FirebirdMaster()->getUtilInterface()->getXpbBuilder(&m_status, kind, nullptr, 0))
-    {
-    }
-    ~TParamBlock() { m_block->dispose(); }
-    void Add(unsigned char tag) { m_block->insertTag(&m_status, tag); }
-    void Add(unsigned char tag, int value) { m_block->insertInt(&m_status, tag, value); }
-    void Add(unsigned char tag, const QString &value) { m_block->insertString(&m_status, tag, value.toUtf8().constData()); }
-    unsigned Length() { return m_block->getBufferLength(&m_status); }
-    const unsigned char *Data() { return m_block->getBuffer(&m_status); }
-
-private:
-    TStatus m_status;
-    IXpbBuilder *m_block;
-};
-
 bool ChangesSchema(const QString &sql)
 {
     static const QRegularExpression expression("^\\s*(CREATE|ALTER|DROP|RECREATE|COMMENT|SET\\s+STATISTICS|GRANT|REVOKE)\\b",

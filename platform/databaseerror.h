@@ -23,7 +23,8 @@ public:
         NoPermission,
         InUse,
         DiskFull,
-        BadStatement
+        BadStatement,
+        Cancelled
     };
 
     EDatabaseError(Kind kind, const QString &text, const QString &detail = {}, qint64 blocker = 0)

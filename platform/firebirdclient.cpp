@@ -109,6 +109,7 @@ void ThrowFirebirdError(const IStatus *status)
     if (args.Says("No space left") || args.Says("Disk quota") || args.Says("File too large"))
         raise(E::DiskFull, "Não há espaço livre no disco da base de dados.");
     if (args.Says("already opened") || args.Says("incompatible with current") || args.Says("database shutdown")
+        || args.Says("secondary server attachments")
         || args.Has({isc_shutdown, isc_obj_in_use}))
         raise(E::InUse, "A base de dados está a ser usada por outro programa.");
     if (args.Has({isc_io_error})) {

@@ -9,7 +9,7 @@
 
 class TQuery;
 
-// What database.cpp and query.cpp share; other files use database.h.
+// What the files on the engine's own interface share; other files use database.h.
 
 Firebird::IMaster *FirebirdMaster();
 [[noreturn]] void ThrowFirebirdError(const Firebird::IStatus *status);
@@ -29,6 +29,27 @@ public:
         if (Failed())
             ThrowFirebirdError(status);
     }
+};
+
+// What is asked of a connection, a transaction or a service.
+class TParamBlock
+{
+public:
+    // One of the kinds of IXpbBuilder.
+    explicit TParamBlock(unsigned kind)
+        : m_block(FirebirdMaster()->getUtilInterface()->getXpbBuilder(&m_status, kind, nullptr, 0))
+    {
+    }
+    ~TParamBlock() { m_block->dispose(); }
+    void Add(unsigned char tag) { m_block->insertTag(&m_status, tag); }
+    void Add(unsigned char tag, int value) { m_block->insertInt(&m_status, tag, value); }
+    void Add(unsigned char tag, const QString &value) { m_block->insertString(&m_status, tag, value.toUtf8().constData()); }
+    unsigned Length() { return m_block->getBufferLength(&m_status); }
+    const unsigned char *Data() { return m_block->getBuffer(&m_status); }
+
+private:
+    TStatus m_status;
+    Firebird::IXpbBuilder *m_block;
 };
 
 struct TColumn

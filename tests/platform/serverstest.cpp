@@ -1,3 +1,4 @@
+#include "platform/firebirdservices.h"
 #include "tests/support/firebirdserver.h"
 
 #include <gtest/gtest.h>
@@ -30,4 +31,127 @@ TEST(FirebirdServer, WorkstationsShareADatabaseUntilItGoesAway)
     } catch (const EDatabaseError &error) {
         EXPECT_EQ(error.GetKind(), EDatabaseError::ConnectionLost) << error.what();
     }
+}
+
+// On a local file and on a server.
+class FirebirdServices : public testing::TestWithParam<bool>
+{
+protected:
+    FirebirdServices()
+    {
+        if (GetParam())
+            server = std::make_unique<TFirebirdServer>();
+        login = server ? server->Login() : TDatabaseLogin{.database = folder.filePath("dados.fdb")};
+        TDatabase database;
+        database.Create(login);
+        database.Execute("CREATE TABLE T (ID INTEGER, NOME VARCHAR(200))");
+        TTransaction transaction(database);
+        for (int i = 0; i < Rows; ++i)
+            database.Execute("INSERT INTO T VALUES (:ID, :NOME)", {{"ID", i}, {"NOME", "Açúcar " + QString::number(i * i) + QString(150, 'x')}});
+        transaction.Commit();
+    }
+
+    int Count() const
+    {
+        TDatabase database;
+        database.Connect(login);
+        return database.Row("SELECT COUNT(*) FROM T")->first().toInt();
+    }
+    static EDatabaseError::Kind KindOf(const std::function<void()> &work)
+    {
+        try {
+            work();
+        } catch (const EDatabaseError &error) {
+            EXPECT_FALSE(error.Text().contains("Erro na base de dados")) << error.what();
+            return error.GetKind();
+        }
+        ADD_FAILURE() << "no error";
+        return EDatabaseError::Other;
+    }
+    QStringList Files() const { return QDir(folder.path()).entryList({"*.fbk*", "*.novo"}, QDir::Files); }
+
+    static constexpr int Rows = 5000;
+    QTemporaryDir folder;
+    std::unique_ptr<TFirebirdServer> server;
+    TDatabaseLogin login;
+};
+
+INSTANTIATE_TEST_SUITE_P(, FirebirdServices, testing::Values(false, true),
+                         [](const auto &test) { return test.param ? "Server" : "Local"; });
+
+TEST_P(FirebirdServices, ABackupBringsTheDatabaseBack)
+{
+    const TFirebirdServices services(login);
+    const QString backup = folder.filePath("cópia.fbk");
+    services.Backup(backup);
+    {
+        TDatabase database;
+        database.Connect(login);
+        database.Execute("DELETE FROM T");
+        EXPECT_EQ(KindOf([&] { services.Restore(backup); }), EDatabaseError::InUse);
+    }
+    QStringList lines;
+    services.Restore(backup, [&lines](const QString &line) { return lines << line, true; });
+    EXPECT_EQ(Count(), Rows);
+    EXPECT_TRUE(lines.join('\n').contains("restoring data for table T"));
+
+    TDatabase restored;
+    restored.Connect(login);
+    EXPECT_EQ(restored.Row("SELECT NOME FROM T WHERE ID = 0")->first().toString().left(8), "Açúcar 0");
+}
+
+TEST_P(FirebirdServices, FailuresLeaveWhatWasThere)
+{
+    const TFirebirdServices services(login);
+    const QString backup = folder.filePath("boa.fbk");
+    services.Backup(backup);
+    const auto stop = [](const QString &) { return false; };
+    EXPECT_EQ(KindOf([&] { services.Backup(backup, stop); }), EDatabaseError::Cancelled);
+    EXPECT_EQ(KindOf([&] { services.Backup("/nada/x.fbk"); }), EDatabaseError::DiskFull);
+    TDatabaseLogin missing = login;
+    missing.database += "x";
+    EXPECT_EQ(KindOf([&] { TFirebirdServices(missing).Backup(folder.filePath("x.fbk")); }), EDatabaseError::NotFound);
+
+    QFile whole(backup);
+    ASSERT_TRUE(whole.open(QFile::ReadOnly));
+    for (const QByteArray &content : {whole.readAll().left(whole.size() / 2), QByteArray(100'000, 'x'), QByteArray()}) {
+        QFile damaged(folder.filePath("má.fbk"));
+        ASSERT_TRUE(damaged.open(QFile::WriteOnly));
+        damaged.write(content);
+        damaged.close();
+        EXPECT_EQ(KindOf([&] { services.Restore(damaged.fileName()); }), EDatabaseError::Damaged) << content.size();
+    }
+    EXPECT_EQ(KindOf([&] { services.Restore(backup, stop); }), EDatabaseError::Cancelled);
+    EXPECT_EQ(Count(), Rows);
+    EXPECT_EQ(Files(), QStringList({"boa.fbk", "má.fbk"}));
+    services.Restore(backup);
+    EXPECT_EQ(Count(), Rows);
+}
+
+TEST_P(FirebirdServices, DamageIsFoundAndMended)
+{
+    const TFirebirdServices services(login);
+    EXPECT_EQ(services.Repair(TFirebirdServices::Check), QStringList());
+
+    QFile file(server ? server->FilePath("dados.fdb") : login.database);
+    ASSERT_TRUE(file.open(QFile::ReadWrite));
+    constexpr int PageSize = 16384;
+    constexpr char DataPage = 5;
+    QList<qint64> pages;
+    for (qint64 at = 0; at < file.size(); at += PageSize) {
+        char type = 0;
+        file.seek(at);
+        if (file.getChar(&type) && type == DataPage)
+            pages << at;
+    }
+    file.seek(pages[pages.size() - 5] + 40);
+    file.write(QByteArray(200, 'U'));
+    file.close();
+
+    const QString found = services.Repair(TFirebirdServices::Check).join("; ");
+    EXPECT_TRUE(found.contains("Erros em páginas de dados: ")) << found.toStdString();
+    services.Repair(TFirebirdServices::PrepareForBackup);
+    services.Backup(folder.filePath("resto.fbk"));
+    services.Restore(folder.filePath("resto.fbk"));
+    EXPECT_GT(Count(), Rows / 2);
 }
