@@ -20,8 +20,9 @@
 
 TATCredentials ObterCredenciaisAT()
 {
-    const auto company = TDatabase::Main().Row("SELECT CONTRIBUINTE, ENVDIR_SUBUTIL, ENVDIR_SENHA FROM EMPRESA WHERE ID_EMPRESA = :ID",
-                                               {{"ID", CurrentCompanyId()}});
+    const auto company =
+        TDatabase::Main().Row("SELECT CONTRIBUINTE, ENVDIR_SUBUTIL, ENVDIR_SENHA FROM EMPRESA WHERE ID_EMPRESA = :ID",
+                              {{"ID", CurrentCompanyId()}});
     TATCredentials credentials;
     if (company) {
         credentials.taxNumber = company->at(0).toString().removeIf([](QChar c) { return c < u'0' || c > u'9'; });
@@ -49,7 +50,8 @@ std::unique_ptr<TRowLock> BloquearComunicacao(const QString &name)
     const QString now = QDateTime::currentDateTime().toString("dd-MM-yyyy HH:mm:ss");
     auto lock = std::make_unique<TRowLock>();
     const auto take = [&] {
-        return lock->Lock("SELECT ID FROM APP_PROPS WHERE CODIGO_UTILIZADOR = 0 AND PROPNAME = :NAME WITH LOCK", {{"NAME", name}});
+        return lock->Lock("SELECT ID FROM APP_PROPS WHERE CODIGO_UTILIZADOR = 0 AND PROPNAME = :NAME WITH LOCK",
+                          {{"NAME", name}});
     };
     try {
         if (take() > 0)
@@ -76,7 +78,8 @@ const unsigned char *Bytes(const QByteArray &data)
 
 QByteArray EncryptAES(const QByteArray &key, const QByteArray &text)
 {
-    const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> cipher(EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
+    const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> cipher(EVP_CIPHER_CTX_new(),
+                                                                                 EVP_CIPHER_CTX_free);
     QByteArray result(text.size() + 16, '\0');
     auto *out = reinterpret_cast<unsigned char *>(result.data());
     int length = 0;
@@ -91,7 +94,8 @@ QString AccessFile(const QString &name)
 {
     const QString path = KeyFolder() + '/' + name;
     if (!QFile::exists(path))
-        throw EDatabaseError(EDatabaseError::NotFound, "Este posto não tem o certificado com que se acede aos serviços da AT:\r" + path);
+        throw EDatabaseError(EDatabaseError::NotFound,
+                             "Este posto não tem o certificado com que se acede aos serviços da AT:\r" + path);
     return path;
 }
 
@@ -100,15 +104,21 @@ QByteArray EncryptForAT(const QByteArray &secret)
 {
     const QByteArray pem = ReadKeyFile("at-publica.pem");
     const std::unique_ptr<BIO, decltype(&BIO_free)> memory(BIO_new_mem_buf(pem.constData(), int(pem.size())), BIO_free);
-    const std::unique_ptr<X509, decltype(&X509_free)> certificate(PEM_read_bio_X509(memory.get(), nullptr, nullptr, nullptr), X509_free);
-    const std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> key(certificate ? X509_get_pubkey(certificate.get()) : nullptr, EVP_PKEY_free);
+    const std::unique_ptr<X509, decltype(&X509_free)> certificate(
+        PEM_read_bio_X509(memory.get(), nullptr, nullptr, nullptr), X509_free);
+    const std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> key(
+        certificate ? X509_get_pubkey(certificate.get()) : nullptr, EVP_PKEY_free);
     const std::unique_ptr<EVP_PKEY_CTX, decltype(&EVP_PKEY_CTX_free)> context(
         key ? EVP_PKEY_CTX_new(key.get(), nullptr) : nullptr, EVP_PKEY_CTX_free);
     size_t length = key ? size_t(EVP_PKEY_get_size(key.get())) : 0;
     QByteArray result(qsizetype(length), '\0');
-    if (!context || EVP_PKEY_encrypt_init(context.get()) <= 0 || EVP_PKEY_CTX_set_rsa_padding(context.get(), RSA_PKCS1_PADDING) <= 0
-        || EVP_PKEY_encrypt(context.get(), reinterpret_cast<unsigned char *>(result.data()), &length, Bytes(secret), size_t(secret.size())) <= 0)
-        throw EDatabaseError(EDatabaseError::Damaged, "O certificado da AT não é válido:\r" + KeyFolder() + "/at-publica.pem");
+    if (!context || EVP_PKEY_encrypt_init(context.get()) <= 0
+        || EVP_PKEY_CTX_set_rsa_padding(context.get(), RSA_PKCS1_PADDING) <= 0
+        || EVP_PKEY_encrypt(context.get(), reinterpret_cast<unsigned char *>(result.data()), &length, Bytes(secret),
+                            size_t(secret.size()))
+               <= 0)
+        throw EDatabaseError(EDatabaseError::Damaged,
+                             "O certificado da AT não é válido:\r" + KeyFolder() + "/at-publica.pem");
     return result.left(qsizetype(length));
 }
 
@@ -191,16 +201,18 @@ QString FaultText(const QByteArray &fault)
 QByteArray CallATService(const QUrl &url, const TATCredentials &credentials, const QByteArray &request)
 {
     AccessFile("at-publica.pem");
-    const THttpAnswer answer = SendHttp({.url = url,
-                                         .method = "POST",
-                                         .headers = {{"Content-Type", "text/xml; charset=utf-8"}, {"SOAPAction", "\"\""}},
-                                         .body = Envelope(credentials, request),
-                                         .clientCertificate = url.scheme() == "https" ? AccessFile("at-cliente.pem") : QString()});
+    const THttpAnswer answer =
+        SendHttp({.url = url,
+                  .method = "POST",
+                  .headers = {{"Content-Type", "text/xml; charset=utf-8"}, {"SOAPAction", "\"\""}},
+                  .body = Envelope(credentials, request),
+                  .clientCertificate = url.scheme() == "https" ? AccessFile("at-cliente.pem") : QString()});
     const QByteArray body = BodyOf(answer.body);
     const QString fault = FaultText(body);
     if (!answer.Ok() || body.isEmpty() || !fault.isEmpty()) {
-        throw ETransferError(ETransferError::Other, "O serviço da AT recusou o pedido.\r\r"
-                                                        + (fault.isEmpty() ? "HTTP " + QString::number(answer.status) : fault));
+        throw ETransferError(ETransferError::Other,
+                             "O serviço da AT recusou o pedido.\r\r"
+                                 + (fault.isEmpty() ? "HTTP " + QString::number(answer.status) : fault));
     }
     return body;
 }

@@ -13,23 +13,26 @@ static qint64 Prefix(int docType, int seriesId, const QDate &workDay)
 {
     if (docType == SupplierOrder)
         return workDay.year();
-    const auto series = TDatabase::Main().Row("SELECT SRS_CODIGO FROM DOC_SERIES WHERE SRS_ID = :ID", {{"ID", seriesId}});
+    const auto series =
+        TDatabase::Main().Row("SELECT SRS_CODIGO FROM DOC_SERIES WHERE SRS_ID = :ID", {{"ID", seriesId}});
     if (!series)
-        throw EDatabaseError(EDatabaseError::Other, "Erro de configuração de série, contactar a Orvik. Impossível continuar.");
+        throw EDatabaseError(EDatabaseError::Other,
+                             "Erro de configuração de série, contactar a Orvik. Impossível continuar.");
     return workDay.year() % 100 * 100 + series->first().toInt();
 }
 
 TDocNumber NextDocNumber(int docType, int seriesId, const QDate &workDay)
 {
     const qint64 first = Prefix(docType, seriesId, workDay) * NumbersInSeries;
-    const auto last = TDatabase::Main().Row("SELECT FIRST 1 NUMERO, HASH FROM DOC_CAB_CLI WHERE ID_EMPRESA = :EMPRESA"
-                                            " AND CODIGO_TIPO = :TIPO AND DCC_SRS_ID = :SERIE"
-                                            " AND NUMERO BETWEEN :PRIMEIRO AND :ULTIMO ORDER BY NUMERO DESC",
-                                            {{"EMPRESA", CurrentCompanyId()},
-                                             {"TIPO", docType},
-                                             {"SERIE", docType == SupplierOrder ? 0 : seriesId},
-                                             {"PRIMEIRO", first},
-                                             {"ULTIMO", first + NumbersInSeries - 1}});
+    const auto last = TDatabase::Main().Row(
+        "SELECT FIRST 1 NUMERO, HASH FROM DOC_CAB_CLI WHERE ID_EMPRESA = :EMPRESA"
+        " AND CODIGO_TIPO = :TIPO AND DCC_SRS_ID = :SERIE"
+        " AND NUMERO BETWEEN :PRIMEIRO AND :ULTIMO ORDER BY NUMERO DESC",
+        {{"EMPRESA", CurrentCompanyId()},
+         {"TIPO", docType},
+         {"SERIE", docType == SupplierOrder ? 0 : seriesId},
+         {"PRIMEIRO", first},
+         {"ULTIMO", first + NumbersInSeries - 1}});
     if (!last)
         return {.number = first + 1};
     const qint64 number = last->at(0).toLongLong() + 1;
@@ -51,7 +54,8 @@ TDocStamp StampDoc(const TDocToStamp &doc)
         return {.refusal = "Não é possivel lançar mais documentos deste tipo com esta série."};
 
     TDocStamp stamp{.number = next.number, .registrationId = registration.id};
-    const auto kind = TDatabase::Main().Row("SELECT SRS_TIPO FROM DOC_SERIES WHERE SRS_ID = :ID", {{"ID", doc.seriesId}});
+    const auto kind =
+        TDatabase::Main().Row("SELECT SRS_TIPO FROM DOC_SERIES WHERE SRS_ID = :ID", {{"ID", doc.seriesId}});
     stamp.seriesKind = kind ? kind->first().toInt() : 0;
     stamp.atcud = BuildATCUD(registration.id, FormatDocNumber(next.number));
     if (IsSignedDocType(doc.docType)) {

@@ -72,7 +72,8 @@ static QString Fingerprint()
 QString EnsureInstallationKeys()
 {
     const QString known = GetAppProp(FingerprintProp, AppPropOwner::Everybody).prop1;
-    const QString remedy = "\r\rCopie para este posto a pasta das chaves do posto onde a base de dados foi criada:\r" + KeyFolder();
+    const QString remedy =
+        "\r\rCopie para este posto a pasta das chaves do posto onde a base de dados foi criada:\r" + KeyFolder();
     const bool first = ReadKeyFile(SigningKeyFile).isEmpty();
     if (first && !known.isEmpty())
         return "Este posto não tem as chaves com que os documentos são assinados." + remedy;

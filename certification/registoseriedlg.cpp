@@ -25,7 +25,8 @@ TRegistoSerieDlg::TRegistoSerieDlg(int seriesId, QWidget *owner) : TGrlForm(owne
 
 void TRegistoSerieDlg::BuildScreen()
 {
-    const auto series = TDatabase::Main().Row("SELECT SRS_CODIGO, SRS_DESCR FROM DOC_SERIES WHERE SRS_ID = :ID", {{"ID", m_seriesId}});
+    const auto series =
+        TDatabase::Main().Row("SELECT SRS_CODIGO, SRS_DESCR FROM DOC_SERIES WHERE SRS_ID = :ID", {{"ID", m_seriesId}});
     setWindowTitle("Registar série na AT");
     if (series)
         setWindowTitle(windowTitle() + ": " + series->at(0).toString() + ' ' + series->at(1).toString());
@@ -65,9 +66,10 @@ void TRegistoSerieDlg::BuildScreen()
 
 void TRegistoSerieDlg::ShowMode()
 {
-    lbAjuda->setText(chkOnline->isChecked() ? "Marcar os tipos de documento a emitir com esta série. A AT dá um código a cada um."
-                                            : "Registar a série no Portal das Finanças e escrever aqui o código de validação de cada"
-                                              " tipo de documento.");
+    lbAjuda->setText(chkOnline->isChecked()
+                         ? "Marcar os tipos de documento a emitir com esta série. A AT dá um código a cada um."
+                         : "Registar a série no Portal das Finanças e escrever aqui o código de validação de cada"
+                           " tipo de documento.");
 }
 
 void TRegistoSerieDlg::ShowTypes()
@@ -75,14 +77,16 @@ void TRegistoSerieDlg::ShowTypes()
     const QSignalBlocker blocker(lstTipos);
     lstTipos->setRowCount(0);
     TQuery types;
-    types.Open("SELECT T.CODIGO_TIPO, T.DESCRICAO, S.SRS_TIPO FROM DOC_SERIES S"
-               " JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = S.SRS_ID_EMPRESA WHERE S.SRS_ID = :SERIE ORDER BY T.CODIGO_TIPO",
-               {{"SERIE", m_seriesId}});
+    types.Open(
+        "SELECT T.CODIGO_TIPO, T.DESCRICAO, S.SRS_TIPO FROM DOC_SERIES S"
+        " JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = S.SRS_ID_EMPRESA WHERE S.SRS_ID = :SERIE ORDER BY T.CODIGO_TIPO",
+        {{"SERIE", m_seriesId}});
     for (; !types.Eof(); types.Next()) {
         const int docType = types.Value(0).toInt();
         if (!SeriesClass(docType, types.Value(2).toInt()))
             continue;
-        const TSeriesRegistration registration = FindSeriesRegistration(docType, m_seriesId, QDate(edAno->value(), 1, 1));
+        const TSeriesRegistration registration =
+            FindSeriesRegistration(docType, m_seriesId, QDate(edAno->value(), 1, 1));
         auto *type = new QTableWidgetItem(types.Value(1).toString());
         auto *code = new QTableWidgetItem(registration.code);
         type->setData(Qt::UserRole, docType);
@@ -100,7 +104,8 @@ void TRegistoSerieDlg::ShowTypes()
 void TRegistoSerieDlg::TypeChanged(QTableWidgetItem *item)
 {
     if (item->column() == Code)
-        lstTipos->item(item->row(), Type)->setCheckState(item->text().trimmed().isEmpty() ? Qt::Unchecked : Qt::Checked);
+        lstTipos->item(item->row(), Type)
+            ->setCheckState(item->text().trimmed().isEmpty() ? Qt::Unchecked : Qt::Checked);
 }
 
 QString TRegistoSerieDlg::RegisterTicked()

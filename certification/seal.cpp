@@ -31,8 +31,7 @@ static QString SealText(const QVariant &value)
     case QMetaType::QString:
         // A ";" moved from one column into the next must show.
         return value.toString().replace('\\', "\\\\").replace(';', "\\;");
-    default:
-        return value.isNull() ? QString() : FormatFloatDot(value.toDouble(), 6);
+    default: return value.isNull() ? QString() : FormatFloatDot(value.toDouble(), 6);
     }
 }
 
@@ -44,15 +43,16 @@ static void AddRow(QStringList &texts, const QVariantList &row)
 
 QString ComputeDocSeal(int docCode)
 {
-    const auto header = TDatabase::Main().Row(QString("SELECT ") + HeaderColumns + " FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC",
-                                              {{"DOC", docCode}});
+    const auto header = TDatabase::Main().Row(
+        QString("SELECT ") + HeaderColumns + " FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", docCode}});
     if (!header)
         throw EDatabaseError(EDatabaseError::NotFound, "O documento não existe.");
     QStringList texts;
     AddRow(texts, *header);
     TQuery lines;
-    lines.Open(QString("SELECT ") + LineColumns + " FROM DOC_DUMP_CLI WHERE CODIGO_DOCUMENTO = :DOC ORDER BY CODIGO_DUMP",
-               {{"DOC", docCode}});
+    lines.Open(
+        QString("SELECT ") + LineColumns + " FROM DOC_DUMP_CLI WHERE CODIGO_DOCUMENTO = :DOC ORDER BY CODIGO_DUMP",
+        {{"DOC", docCode}});
     for (; !lines.Eof(); lines.Next()) {
         for (int i = 0; i < lines.FieldCount(); ++i)
             texts << SealText(lines.Value(i));
@@ -87,7 +87,8 @@ bool VerifyDocSeal(int docCode, bool allowLegacy)
 {
     if (docCode == 0)
         return true;
-    const auto stored = TDatabase::Main().Row("SELECT DCC_CHK FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", docCode}});
+    const auto stored =
+        TDatabase::Main().Row("SELECT DCC_CHK FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", docCode}});
     if (!stored)
         throw EDatabaseError(EDatabaseError::NotFound, "O documento não existe.");
     const QString seal = stored->first().toString();

@@ -40,13 +40,13 @@ TSeriesRegistration FindSeriesRegistration(int docType, int seriesId, const QDat
     const auto series = database.Row("SELECT SRS_CODIGO FROM DOC_SERIES WHERE SRS_ID = :ID", {{"ID", seriesId}});
     if (!series)
         return {.problem = "Erro de configuração de série, contactar a Orvik. Impossível continuar."};
-    const auto registration = database.Row("SELECT FIRST 1 SRSV_ID, SRSV_CODIGO FROM SERIES_VAL WHERE SRSV_SRS_ID = " + QString::number(seriesId)
-                                           + " AND " + RegistrationCondition(docType, date.year(), date.year())
-                                           + " ORDER BY SRSV_ID DESC");
+    const auto registration = database.Row(
+        "SELECT FIRST 1 SRSV_ID, SRSV_CODIGO FROM SERIES_VAL WHERE SRSV_SRS_ID = " + QString::number(seriesId) + " AND "
+        + RegistrationCondition(docType, date.year(), date.year()) + " ORDER BY SRSV_ID DESC");
     if (registration)
         return {.id = registration->at(0).toInt(), .code = registration->at(1).toString()};
-    const auto type = database.Row("SELECT DESCRICAO FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND CODIGO_TIPO = :TIPO",
-                                   {{"TIPO", docType}});
+    const auto type = database.Row(
+        "SELECT DESCRICAO FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND CODIGO_TIPO = :TIPO", {{"TIPO", docType}});
     return {.problem = "Sem registo AT para esta combinação de Série (" + series->first().toString() + "), Ano ("
                        + QString::number(date.year()) + ") e Tipo de documento ("
                        + (type ? type->first().toString() : QString::number(docType)) + ")."};
@@ -56,15 +56,17 @@ QString BuildATCUD(int registrationId, const QString &numberText)
 {
     if (registrationId == 0)
         return "0";
-    const auto row = TDatabase::Main().Row("SELECT SRSV_CODIGO FROM SERIES_VAL WHERE SRSV_ID = :ID", {{"ID", registrationId}});
+    const auto row =
+        TDatabase::Main().Row("SELECT SRSV_CODIGO FROM SERIES_VAL WHERE SRSV_ID = :ID", {{"ID", registrationId}});
     return row ? row->first().toString() + '-' + numberText.section('/', 1) : QString("0");
 }
 
 bool IsSeriesRegistrationOnline()
 {
     const QString name = "RegistoSeriesOnline";
-    const auto row = TDatabase::Main().Row("SELECT PROP1 FROM APP_PROPS WHERE CODIGO_UTILIZADOR = 0 AND PROPNAME = :NAME",
-                                           {{"NAME", name + '_' + QString::number(CurrentCompanyId())}});
+    const auto row =
+        TDatabase::Main().Row("SELECT PROP1 FROM APP_PROPS WHERE CODIGO_UTILIZADOR = 0 AND PROPNAME = :NAME",
+                              {{"NAME", name + '_' + QString::number(CurrentCompanyId())}});
     return (row ? row->first().toString() : GetAppProp(name, AppPropOwner::Everybody).prop1) == "1";
 }
 
@@ -73,10 +75,11 @@ bool IsSeriesRegistrationOnline()
 static QString TypeWithSameLetters(int seriesId, int docType, int year, const TSeriesClass &docClass, int seriesKind)
 {
     TQuery others;
-    others.Open("SELECT DISTINCT V.SRSV_CODIGO_TIPO, T.DESCRICAO FROM SERIES_VAL V"
-                " JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = V.SRSV_CODIGO_TIPO"
-                " WHERE V.SRSV_SRS_ID = :SERIE AND V.SRSV_ANO = :ANO AND V.SRSV_ESTADO = 'A' AND V.SRSV_CODIGO_TIPO <> :TIPO",
-                {{"SERIE", seriesId}, {"ANO", year}, {"TIPO", docType}});
+    others.Open(
+        "SELECT DISTINCT V.SRSV_CODIGO_TIPO, T.DESCRICAO FROM SERIES_VAL V"
+        " JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = V.SRSV_CODIGO_TIPO"
+        " WHERE V.SRSV_SRS_ID = :SERIE AND V.SRSV_ANO = :ANO AND V.SRSV_ESTADO = 'A' AND V.SRSV_CODIGO_TIPO <> :TIPO",
+        {{"SERIE", seriesId}, {"ANO", year}, {"TIPO", docType}});
     for (; !others.Eof(); others.Next()) {
         const auto other = SeriesClass(others.Value(0).toInt(), seriesKind);
         if (other && other->typeCode == docClass.typeCode)
@@ -88,7 +91,8 @@ static QString TypeWithSameLetters(int seriesId, int docType, int year, const TS
 QString RegisterSeries(ISeriesRegistrar &registrar, int seriesId, int docType, int year)
 {
     TDatabase &database = TDatabase::Main();
-    const auto series = database.Row("SELECT SRS_CODIGO, SRS_TIPO FROM DOC_SERIES WHERE SRS_ID = :ID", {{"ID", seriesId}});
+    const auto series =
+        database.Row("SELECT SRS_CODIGO, SRS_TIPO FROM DOC_SERIES WHERE SRS_ID = :ID", {{"ID", seriesId}});
     const int kind = series ? series->at(1).toInt() : 0;
     const auto docClass = SeriesClass(docType, kind);
     if (!series || !docClass)
@@ -97,31 +101,41 @@ QString RegisterSeries(ISeriesRegistrar &registrar, int seriesId, int docType, i
     if (FindSeriesRegistration(docType, seriesId, firstDay).id > 0)
         return "A série já está registada para este tipo de documento e ano.";
     if (const QString other = TypeWithSameLetters(seriesId, docType, year, *docClass, kind); !other.isEmpty())
-        return "Para a AT, este tipo de documento é igual a \"" + other + "\", que já usa esta série. Criar outra série para ele.";
+        return "Para a AT, este tipo de documento é igual a \"" + other
+               + "\", que já usa esta série. Criar outra série para ele.";
 
-    const TSeriesToRegister request{.series = QString::number(year % 100).rightJustified(2, '0') + series->at(0).toString(),
-                                    .docClass = *docClass,
-                                    .recovery = kind >= 100,
-                                    .firstNumber = int(NextDocNumber(docType, seriesId, firstDay).number % 1'000'000),
-                                    .startDate = std::max(firstDay, QDate::currentDate())};
+    const TSeriesToRegister request{
+        .series = QString::number(year % 100).rightJustified(2, '0') + series->at(0).toString(),
+        .docClass = *docClass,
+        .recovery = kind >= 100,
+        .firstNumber = int(NextDocNumber(docType, seriesId, firstDay).number % 1'000'000),
+        .startDate = std::max(firstDay, QDate::currentDate())};
     const TRegistrationAnswer answer = registrar.Register(request);
     if (answer.validationCode.isEmpty())
         return answer.message;
     if (database.Row("SELECT 1 FROM SERIES_VAL WHERE SRSV_CODIGO = :CODIGO", {{"CODIGO", answer.validationCode}}))
         return "O código de validação " + answer.validationCode + " já pertence a outro registo.";
-    ExecSQL("INSERT INTO SERIES_VAL (SRSV_SRS_ID, SRSV_CODIGO_TIPO, SRSV_ANO, SRSV_NUM_SOFTWARE, SRSV_CODIGO, SRSV_DATA,"
-            " SRSV_NUM_INI, SRSV_USER_ID) VALUES (:SERIE, :TIPO, :ANO, :CERTIFICADO, :CODIGO, :DATA, :PRIMEIRO, :UTILIZADOR)",
-            {{"SERIE", seriesId}, {"TIPO", docType}, {"ANO", year}, {"CERTIFICADO", GetSoftwareCertNumber().toInt()},
-             {"CODIGO", answer.validationCode}, {"DATA", QDate::currentDate()}, {"PRIMEIRO", request.firstNumber},
-             {"UTILIZADOR", CurrentUserCode()}});
-    AdminLog(LogCategory::Series, 0, "Série " + request.series + ' ' + docClass->typeCode + " registada na AT: " + answer.validationCode);
+    ExecSQL(
+        "INSERT INTO SERIES_VAL (SRSV_SRS_ID, SRSV_CODIGO_TIPO, SRSV_ANO, SRSV_NUM_SOFTWARE, SRSV_CODIGO, SRSV_DATA,"
+        " SRSV_NUM_INI, SRSV_USER_ID) VALUES (:SERIE, :TIPO, :ANO, :CERTIFICADO, :CODIGO, :DATA, :PRIMEIRO, :UTILIZADOR)",
+        {{"SERIE", seriesId},
+         {"TIPO", docType},
+         {"ANO", year},
+         {"CERTIFICADO", GetSoftwareCertNumber().toInt()},
+         {"CODIGO", answer.validationCode},
+         {"DATA", QDate::currentDate()},
+         {"PRIMEIRO", request.firstNumber},
+         {"UTILIZADOR", CurrentUserCode()}});
+    AdminLog(LogCategory::Series, 0,
+             "Série " + request.series + ' ' + docClass->typeCode + " registada na AT: " + answer.validationCode);
     return {};
 }
 
 void EnsureDefaultSeries()
 {
-    ExecSQL("INSERT INTO DOC_SERIES (SRS_ID_EMPRESA, SRS_CODIGO, SRS_DESCR, SRS_TIPO)"
-            " SELECT ID_EMPRESA, '01', 'Normal', 0 FROM EMPRESA"
-            " WHERE ID_EMPRESA = :EMPRESA AND NOT EXISTS(SELECT 1 FROM DOC_SERIES WHERE SRS_ID_EMPRESA = EMPRESA.ID_EMPRESA)",
-            {{"EMPRESA", CurrentCompanyId()}});
+    ExecSQL(
+        "INSERT INTO DOC_SERIES (SRS_ID_EMPRESA, SRS_CODIGO, SRS_DESCR, SRS_TIPO)"
+        " SELECT ID_EMPRESA, '01', 'Normal', 0 FROM EMPRESA"
+        " WHERE ID_EMPRESA = :EMPRESA AND NOT EXISTS(SELECT 1 FROM DOC_SERIES WHERE SRS_ID_EMPRESA = EMPRESA.ID_EMPRESA)",
+        {{"EMPRESA", CurrentCompanyId()}});
 }

@@ -15,21 +15,24 @@
 
 #include <QApplication>
 
-static const char *const Kinds = "SELECT 0 AS COD, 'Normal' AS DESCR FROM RDB$DATABASE"
-                                 " UNION ALL SELECT 2, 'IVA de caixa' FROM RDB$DATABASE"
-                                 " UNION ALL SELECT 100, 'Cópia' FROM RDB$DATABASE"
-                                 " UNION ALL SELECT 101, 'Cópia Manual' FROM RDB$DATABASE"
-                                 " UNION ALL SELECT 102, 'Cópia RIC' FROM RDB$DATABASE"
-                                 " UNION ALL SELECT 103, 'Cópia Man.RIC' FROM RDB$DATABASE";
+static const char *const Kinds =
+    "SELECT 0 AS COD, 'Normal' AS DESCR FROM RDB$DATABASE"
+    " UNION ALL SELECT 2, 'IVA de caixa' FROM RDB$DATABASE"
+    " UNION ALL SELECT 100, 'Cópia' FROM RDB$DATABASE"
+    " UNION ALL SELECT 101, 'Cópia Manual' FROM RDB$DATABASE"
+    " UNION ALL SELECT 102, 'Cópia RIC' FROM RDB$DATABASE"
+    " UNION ALL SELECT 103, 'Cópia Man.RIC' FROM RDB$DATABASE";
 
 // Documents and registrations carry the code of their series for good.
 static bool IsSeriesUsed(int seriesId)
 {
     const QString id = QString::number(seriesId);
     const QString company = QString::number(CurrentCompanyId());
-    return TDatabase::Main().Row("SELECT 1 FROM RDB$DATABASE WHERE EXISTS(SELECT 1 FROM SERIES_VAL WHERE SRSV_SRS_ID = " + id
-                                 + ") OR EXISTS(SELECT 1 FROM DOC_CAB_CLI WHERE ID_EMPRESA = " + company + " AND DCC_SRS_ID = " + id
-                                 + ") OR EXISTS(SELECT 1 FROM DOC_CAB_CLI_AV WHERE ID_EMPRESA = " + company + " AND DCC_SRS_ID = " + id + ')')
+    return TDatabase::Main()
+        .Row("SELECT 1 FROM RDB$DATABASE WHERE EXISTS(SELECT 1 FROM SERIES_VAL WHERE SRSV_SRS_ID = " + id
+             + ") OR EXISTS(SELECT 1 FROM DOC_CAB_CLI WHERE ID_EMPRESA = " + company + " AND DCC_SRS_ID = " + id
+             + ") OR EXISTS(SELECT 1 FROM DOC_CAB_CLI_AV WHERE ID_EMPRESA = " + company + " AND DCC_SRS_ID = " + id
+             + ')')
         .has_value();
 }
 
@@ -73,21 +76,23 @@ static bool MayDeleteSeries(TGrlEdicao &list, const QString &)
 
 static bool MayDeleteRegistration(TGrlEdicao &list, const QString &)
 {
-    return !TDatabase::Main().Row("SELECT FIRST 1 CODIGO_DOCUMENTO FROM DOC_CAB_CLI WHERE ID_EMPRESA = :EMPRESA AND DCC_SRSV_ID = :ID",
-                                  {{"EMPRESA", CurrentCompanyId()}, {"ID", list.QueryEdicao->Value("SRSV_ID")}});
+    return !TDatabase::Main().Row(
+        "SELECT FIRST 1 CODIGO_DOCUMENTO FROM DOC_CAB_CLI WHERE ID_EMPRESA = :EMPRESA AND DCC_SRSV_ID = :ID",
+        {{"EMPRESA", CurrentCompanyId()}, {"ID", list.QueryEdicao->Value("SRSV_ID")}});
 }
 
 static void ShowRegistrations(int seriesId, const QString &title)
 {
     auto *list = new TGrlEdicao(QApplication::activeWindow());
-    list->SetEditCfg({.table = "SERIES_VAL",
-                      .orderFields = {-2, 3},
-                      .sql = "SELECT SERIES_VAL.*, T.DESCRICAO AS TIPO_DESCR, U.NOME AS USER_NOME FROM SERIES_VAL"
-                             " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = SERIES_VAL.SRSV_CODIGO_TIPO"
-                             " LEFT JOIN USERS U ON U.CODIGO_UTILIZADOR = SERIES_VAL.SRSV_USER_ID WHERE SRSV_SRS_ID = "
-                             + QString::number(seriesId),
-                      .title = title,
-                      .flags = Cfg::NoNew | Cfg::NoEdit});
+    list->SetEditCfg(
+        {.table = "SERIES_VAL",
+         .orderFields = {-2, 3},
+         .sql = "SELECT SERIES_VAL.*, T.DESCRICAO AS TIPO_DESCR, U.NOME AS USER_NOME FROM SERIES_VAL"
+                " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = SERIES_VAL.SRSV_CODIGO_TIPO"
+                " LEFT JOIN USERS U ON U.CODIGO_UTILIZADOR = SERIES_VAL.SRSV_USER_ID WHERE SRSV_SRS_ID = "
+                + QString::number(seriesId),
+         .title = title,
+         .flags = Cfg::NoNew | Cfg::NoEdit});
     list->SetEditFld({.fieldName = "SRSV_ID", .flags = Fld::Hidden | Fld::Key});
     list->SetEditFld({.fieldName = "SRSV_ANO", .caption = "Ano", .width = 7});
     list->SetEditFld({.fieldName = "TIPO_DESCR", .caption = "Tipo de documento", .flags = Fld::Stretch, .width = 20});
@@ -114,16 +119,21 @@ void ShowSeries()
     list->SetEditFld({.fieldName = "SRS_ID_EMPRESA", .flags = Fld::Hidden | Fld::Unique});
     list->SetEditFldEvents({.defaultValue = company});
     list->SetEditFld({.fieldName = "SRS_ID", .flags = Fld::Hidden | Fld::ReadOnly | Fld::Key});
-    list->SetEditFld({.fieldName = "SRS_CODIGO", .caption = "Código", .flags = Fld::Required | Fld::Unique, .width = 7});
+    list->SetEditFld(
+        {.fieldName = "SRS_CODIGO", .caption = "Código", .flags = Fld::Required | Fld::Unique, .width = 7});
     list->SetEditFld({.fieldName = "SRS_DESCR", .caption = "Descrição", .flags = Fld::Stretch});
     list->SetEditFld({.fieldName = "SRS_TIPO", .caption = "Tipo", .flags = Fld::NotInGrid});
     list->SetEditFldEvents({.defaultValue = 0, .lookup = Kinds, .keyField = "COD", .displayField = "DESCR"});
-    list->SetEditFld({.fieldName = "KIND_DESCR", .caption = "Tipo", .flags = Fld::NotInNew | Fld::NotInEdit | Fld::ReadOnly, .width = 14});
+    list->SetEditFld({.fieldName = "KIND_DESCR",
+                      .caption = "Tipo",
+                      .flags = Fld::NotInNew | Fld::NotInEdit | Fld::ReadOnly,
+                      .width = 14});
     list->SetEditFld({.fieldName = "SRS_ACTIVO", .caption = "Ativa", .flags = Fld::Required, .width = 6});
-    list->SetEditFldEvents({.defaultValue = "S",
-                            .lookup = "SELECT DES_CODIGO, DES_DESCR FROM DESCRICOES WHERE DES_TIPO = 'S/N' ORDER BY DES_ID",
-                            .keyField = "DES_CODIGO",
-                            .displayField = "DES_DESCR"});
+    list->SetEditFldEvents(
+        {.defaultValue = "S",
+         .lookup = "SELECT DES_CODIGO, DES_DESCR FROM DESCRICOES WHERE DES_TIPO = 'S/N' ORDER BY DES_ID",
+         .keyField = "DES_CODIGO",
+         .displayField = "DES_DESCR"});
     list->SetEditEvents({.onDelete = MayDeleteSeries, .onValidate = ValidateSeries});
     const auto withSeries = [list](const std::function<void(int)> &work) {
         return [list, work] {
@@ -138,7 +148,8 @@ void ShowSeries()
     list->SetAuxButton({.index = 2,
                         .caption = "Re&gistos",
                         .onClick = withSeries([list](int id) {
-                            ShowRegistrations(id, "Registos da série " + list->QueryEdicao->Value("SRS_CODIGO").toString() + " na AT");
+                            ShowRegistrations(id, "Registos da série "
+                                                      + list->QueryEdicao->Value("SRS_CODIGO").toString() + " na AT");
                         }),
                         .glyph = ResGlyph("list")});
     list->ShowModal();
@@ -149,13 +160,15 @@ void CheckYearSeriesRegistrations()
     const QDate today = QDate::currentDate();
     if (!ATCUDInForce(today) || !IsSeriesRegistrationOnline())
         return;
-    const auto left = TDatabase::Main().Row("SELECT FIRST 1 SRS_ID FROM DOC_SERIES WHERE SRS_ID_EMPRESA = :EMPRESA AND SRS_ACTIVO = 'S'"
-                                            " AND EXISTS(SELECT 1 FROM SERIES_VAL WHERE SRSV_SRS_ID = SRS_ID AND SRSV_ANO = :ANTERIOR)"
-                                            " AND NOT EXISTS(SELECT 1 FROM SERIES_VAL WHERE SRSV_SRS_ID = SRS_ID AND SRSV_ANO = :ANO)",
-                                            {{"EMPRESA", CurrentCompanyId()}, {"ANTERIOR", today.year() - 1}, {"ANO", today.year()}});
+    const auto left = TDatabase::Main().Row(
+        "SELECT FIRST 1 SRS_ID FROM DOC_SERIES WHERE SRS_ID_EMPRESA = :EMPRESA AND SRS_ACTIVO = 'S'"
+        " AND EXISTS(SELECT 1 FROM SERIES_VAL WHERE SRSV_SRS_ID = SRS_ID AND SRSV_ANO = :ANTERIOR)"
+        " AND NOT EXISTS(SELECT 1 FROM SERIES_VAL WHERE SRSV_SRS_ID = SRS_ID AND SRSV_ANO = :ANO)",
+        {{"EMPRESA", CurrentCompanyId()}, {"ANTERIOR", today.year() - 1}, {"ANO", today.year()}});
     if (left
-        && ShowGrlMessage("Existem séries de faturação por registar na AT para este ano.\r\rRegistar agora?", GrlKind::Confirmation,
-                          gbYes | gbNo) == mrYes)
+        && ShowGrlMessage("Existem séries de faturação por registar na AT para este ano.\r\rRegistar agora?",
+                          GrlKind::Confirmation, gbYes | gbNo)
+               == mrYes)
         ShowSeries();
 }
 
@@ -165,7 +178,8 @@ bool RevalidateSeriesAT(int docType, int seriesId, QString &message, const QDate
         return false;
     if (ShowGrlMessage("A série escolhida está registada na AT para emitir este tipo de documento no ano passado.\r\r"
                        "Deseja registar para este ano?",
-                       GrlKind::Confirmation, gbYes | gbNo) != mrYes)
+                       GrlKind::Confirmation, gbYes | gbNo)
+        != mrYes)
         return false;
     const TWaitCursor wait;
     const auto lock = BloquearComunicacao(SeriesLock);

@@ -37,7 +37,9 @@ QString SignDocHash(const QString &text)
     QByteArray signature(EVP_PKEY_get_size(key.get()), '\0');
     auto length = size_t(signature.size());
     if (EVP_DigestSignInit(digest.get(), nullptr, EVP_sha1(), nullptr, key.get()) != 1
-        || EVP_DigestSign(digest.get(), reinterpret_cast<unsigned char *>(signature.data()), &length, data, size_t(bytes.size())) != 1)
+        || EVP_DigestSign(digest.get(), reinterpret_cast<unsigned char *>(signature.data()), &length, data,
+                          size_t(bytes.size()))
+               != 1)
         throw EDatabaseError(EDatabaseError::Other, "Erro ao assinar o documento.");
     return QString::fromLatin1(signature.left(qsizetype(length)).toBase64());
 }
@@ -49,8 +51,10 @@ bool VerifyDocHash(const QString &text, const QString &signature)
     const QByteArray bytes = ToAnsi(text);
     const QByteArray sealed = QByteArray::fromBase64(signature.toLatin1());
     return EVP_DigestVerifyInit(digest.get(), nullptr, EVP_sha1(), nullptr, key.get()) == 1
-           && EVP_DigestVerify(digest.get(), reinterpret_cast<const unsigned char *>(sealed.constData()), size_t(sealed.size()),
-                               reinterpret_cast<const unsigned char *>(bytes.constData()), size_t(bytes.size())) == 1;
+           && EVP_DigestVerify(digest.get(), reinterpret_cast<const unsigned char *>(sealed.constData()),
+                               size_t(sealed.size()), reinterpret_cast<const unsigned char *>(bytes.constData()),
+                               size_t(bytes.size()))
+                  == 1;
 }
 
 bool IsSignedDocType(int docType)

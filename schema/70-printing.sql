@@ -92,7 +92,7 @@ CREATE INDEX CONFIG_IMPR_CAB_IDX2 ON CONFIG_IMPR_CAB (CIC_ID_EMPRESA);
 CREATE TABLE CONFIG_IMPR_DET (
     CID_ID          INTEGER NOT NULL,
     CID_CIC_ID      INTEGER NOT NULL,
-    CID_TIPO        VARCHAR(2) NOT NULL,              -- T text, C field, E company, I picture, D date, F shape
+    CID_TIPO        VARCHAR(2) NOT NULL,              -- T text, C field, E company, I picture, D system value, F shape
     CID_ZONA        VARCHAR(2) NOT NULL,              -- band, named as the columns of CONFIG_IMPR_CAB
     CID_ACTIVO      CHAR(1) DEFAULT 'S' NOT NULL,
     CID_ORDEM       INTEGER DEFAULT 0 NOT NULL,       -- 0 is behind

@@ -20,7 +20,7 @@ static void Step(const char *what)
     timer.start();
 }
 
-// Rows of all tables share a transaction until there are many.
+// Rows of all tables share a transaction until there are many. All rows of a TTable have the same columns.
 static std::unique_ptr<TTransaction> transaction;
 
 static void CommitRows()
@@ -33,13 +33,15 @@ static void CommitRows()
 class TTable
 {
 public:
-    TTable(const QString &name, const QStringList &columns)
-        : m_sql("INSERT INTO " + name + " (" + columns.join(", ") + ") VALUES (:" + columns.join(", :") + ")")
-    {
-    }
-    void Add(const QVariantMap &row) const
+    explicit TTable(const QString &name) : m_name(name) {}
+
+    void Add(const QVariantMap &row)
     {
         static int count = 0;
+        if (m_sql.isEmpty()) {
+            const QStringList columns = row.keys();
+            m_sql = "INSERT INTO " + m_name + " (" + columns.join(", ") + ") VALUES (:" + columns.join(", :") + ")";
+        }
         if (!transaction)
             transaction = std::make_unique<TTransaction>(database);
         database.Execute(m_sql, row);
@@ -48,6 +50,7 @@ public:
     }
 
 private:
+    QString m_name;
     QString m_sql;
 };
 
@@ -65,9 +68,11 @@ static void SetActive(bool active)
         for (const QString &name : all)
             database.Execute("ALTER " + what + ' ' + name + (active ? " ACTIVE" : " INACTIVE"));
     };
-    alter("TRIGGER", "SELECT RDB$TRIGGER_NAME FROM RDB$TRIGGERS WHERE RDB$SYSTEM_FLAG = 0 AND RDB$RELATION_NAME IN " + tables);
-    alter("INDEX", "SELECT RDB$INDEX_NAME FROM RDB$INDICES I WHERE RDB$RELATION_NAME IN " + tables
-                       + " AND NOT EXISTS(SELECT 1 FROM RDB$RELATION_CONSTRAINTS C WHERE C.RDB$INDEX_NAME = I.RDB$INDEX_NAME)");
+    alter("TRIGGER",
+          "SELECT RDB$TRIGGER_NAME FROM RDB$TRIGGERS WHERE RDB$SYSTEM_FLAG = 0 AND RDB$RELATION_NAME IN " + tables);
+    alter("INDEX",
+          "SELECT RDB$INDEX_NAME FROM RDB$INDICES I WHERE RDB$RELATION_NAME IN " + tables
+              + " AND NOT EXISTS(SELECT 1 FROM RDB$RELATION_CONSTRAINTS C WHERE C.RDB$INDEX_NAME = I.RDB$INDEX_NAME)");
 }
 
 static QString Nif(int number)
@@ -82,16 +87,20 @@ static QString Nif(int number)
 
 static QString ClientName(int client)
 {
-    static const char *const first[] = {"Ana", "Rui", "Maria", "João", "Inês", "Carlos", "Teresa", "Nuno", "Sofia", "António"};
-    static const char *const last[] = {"Silva", "Santos", "Ferreira", "Pereira", "Conceição", "Costa", "Araújo", "Gonçalves", "Simões"};
+    static const char *const first[] = {"Ana",    "Rui",    "Maria", "João",  "Inês",
+                                        "Carlos", "Teresa", "Nuno",  "Sofia", "António"};
+    static const char *const last[] = {"Silva", "Santos", "Ferreira",  "Pereira", "Conceição",
+                                       "Costa", "Araújo", "Gonçalves", "Simões"};
     const QString name = QString(first[client % 10]) + ' ' + last[client / 10 % 9];
-    return client % 3 == 0 ? name + ' ' + QString::number(client) : name + " & Filhos " + QString::number(client) + ", Lda.";
+    return client % 3 == 0 ? name + ' ' + QString::number(client)
+                           : name + " & Filhos " + QString::number(client) + ", Lda.";
 }
 
 static QString ArticleName(int article)
 {
-    static const char *const things[] = {"Martelo", "Chave de fendas", "Parafuso", "Tinta plástica", "Berbequim", "Serra", "Lâmpada",
-                                         "Torneira", "Fechadura", "Cabo elétrico", "Luva", "Escada"};
+    static const char *const things[] = {"Martelo",   "Chave de fendas", "Parafuso", "Tinta plástica",
+                                         "Berbequim", "Serra",           "Lâmpada",  "Torneira",
+                                         "Fechadura", "Cabo elétrico",   "Luva",     "Escada"};
     return QString(things[article % 12]) + " ref. " + QString::number(article + 1);
 }
 
@@ -106,7 +115,8 @@ static constexpr int RegisteredTypes[] = {1, 4, 5, 8, 13, 14, 16};
 
 static int RegistrationId(int type, int year)
 {
-    const auto index = std::find(std::begin(RegisteredTypes), std::end(RegisteredTypes), type) - std::begin(RegisteredTypes);
+    const auto index =
+        std::find(std::begin(RegisteredTypes), std::end(RegisteredTypes), type) - std::begin(RegisteredTypes);
     return year < FirstRegistered ? 0 : (year - FirstRegistered) * int(std::size(RegisteredTypes)) + int(index) + 1;
 }
 
@@ -117,30 +127,49 @@ static QString ValidationCode(int registration)
 
 static void WriteSeries()
 {
-    database.Execute("UPDATE EMPRESA SET NOME = 'Ferragens do Mondego, Lda.', CONTRIBUINTE = '500000000', ESP_FISCAL = 1");
+    database.Execute(
+        "UPDATE EMPRESA SET NOME = 'Ferragens do Mondego, Lda.', CONTRIBUINTE = '500000000', ESP_FISCAL = 1");
     database.Execute("INSERT INTO DOC_SERIES (SRS_ID_EMPRESA, SRS_CODIGO, SRS_DESCR) VALUES (1, '02', 'Balcão')");
     for (int year = FirstRegistered; year <= TShop::LastYear + 1; ++year) {
         for (const int type : RegisteredTypes)
-            database.Execute("INSERT INTO SERIES_VAL (SRSV_ID, SRSV_SRS_ID, SRSV_CODIGO_TIPO, SRSV_ANO, SRSV_CODIGO)"
-                             " VALUES (:ID, :SERIE, :TIPO, :ANO, :CODIGO)",
-                             {{"ID", RegistrationId(type, year)}, {"SERIE", type == 16 ? 2 : 1}, {"TIPO", type}, {"ANO", year},
-                              {"CODIGO", ValidationCode(RegistrationId(type, year))}});
+            database.Execute(
+                "INSERT INTO SERIES_VAL (SRSV_ID, SRSV_SRS_ID, SRSV_CODIGO_TIPO, SRSV_ANO, SRSV_CODIGO)"
+                " VALUES (:ID, :SERIE, :TIPO, :ANO, :CODIGO)",
+                {{"ID", RegistrationId(type, year)},
+                 {"SERIE", type == 16 ? 2 : 1},
+                 {"TIPO", type},
+                 {"ANO", year},
+                 {"CODIGO", ValidationCode(RegistrationId(type, year))}});
     }
     database.Execute("SET GENERATOR GEN_SERIES_VAL TO 100");
 }
 
 static void WriteClients(const TShop &shop)
 {
-    const TTable table("CLIENTES", {"ID_EMPRESA", "NUMERO", "NOME", "CONTRIBUINTE", "ID_NACION", "CLI_ID_NACION_SEDE", "MORADA", "LOCALIDADE",
-                              "CODIGO_POSTAL", "TELEFONE", "TIPO", "CODIGO_PRECARIO", "CODIGO_VENDEDOR", "CREDITO_ACTUAL"});
+    TTable table("CLIENTES");
     for (size_t i = 0; i < shop.clients.size(); ++i) {
         const int number = int(i) + 1;
-        table.Add({{"ID_EMPRESA", 1}, {"NUMERO", number}, {"NOME", ClientName(int(i))}, {"CONTRIBUINTE", Nif(number)}, {"ID_NACION", 182},
-                   {"CLI_ID_NACION_SEDE", 182}, {"MORADA", "Rua Direita, " + QString::number(number)}, {"LOCALIDADE", "Coimbra"},
-                   {"CODIGO_POSTAL", "3000-389 Coimbra"}, {"TELEFONE", QString::number(239'000'000 + number)}, {"TIPO", 1},
-                   {"CODIGO_PRECARIO", 1}, {"CODIGO_VENDEDOR", 1}, {"CREDITO_ACTUAL", double(RoundDecimal(shop.clients[i].owes, 2))}});
+        table.Add({{"ID_EMPRESA", 1},
+                   {"NUMERO", number},
+                   {"NOME", ClientName(int(i))},
+                   {"CONTRIBUINTE", Nif(number)},
+                   {"ID_NACION", 182},
+                   {"CLI_ID_NACION_SEDE", 182},
+                   {"MORADA", "Rua Direita, " + QString::number(number)},
+                   {"LOCALIDADE", "Coimbra"},
+                   {"CODIGO_POSTAL", "3000-389 Coimbra"},
+                   {"TELEFONE", QString::number(239'000'000 + number)},
+                   {"TIPO", 1},
+                   {"CODIGO_PRECARIO", 1},
+                   {"CODIGO_VENDEDOR", 1},
+                   {"CREDITO_ACTUAL", double(RoundDecimal(shop.clients[i].owes, 2))}});
     }
     CommitRows();
+}
+
+static int VatId(int rate)
+{
+    return rate == 6 ? 1 : rate == 13 ? 2 : 3;
 }
 
 static void WriteArticles(const TShop &shop)
@@ -148,31 +177,32 @@ static void WriteArticles(const TShop &shop)
     for (int i = 1; i <= 40; ++i)
         database.Execute("INSERT INTO FAMILIAS (ID_EMPRESA, CODIGO, DESCRICAO) VALUES (1, :CODIGO, :NOME)",
                          {{"CODIGO", QString::number(i)}, {"NOME", "Família " + QString::number(i)}});
-    const TTable table("ARTIGOS", {"ID_EMPRESA", "CODIGO_ARTIGO", "DESCRICAO_ABREVIADA", "REFERENCIA", "DESCRICAO", "REFERENCIA_COD_BARRAS",
-                             "CODIGO_UNIDADE", "CODIGO_FAMILIA", "CODIGO_ARMAZEM", "ART_IVA_ID", "ULTIMO_PRECO_CUSTO1", "STOCK_EXISTENTE"});
+    TTable table("ARTIGOS");
     for (size_t i = 0; i < shop.articles.size(); ++i) {
         const TShop::Article &article = shop.articles[i];
-        table.Add({{"ID_EMPRESA", 1}, {"CODIGO_ARTIGO", int(i) + 1}, {"DESCRICAO_ABREVIADA", ArticleName(int(i)).left(30)},
-                   {"REFERENCIA", Reference(int(i))}, {"DESCRICAO", ArticleName(int(i))},
-                   {"REFERENCIA_COD_BARRAS", QString::number(5'600'000'000'000 + qint64(i))}, {"CODIGO_UNIDADE", 1},
-                   {"CODIGO_FAMILIA", int(i) % 40 + 1}, {"CODIGO_ARMAZEM", 1},
-                   {"ART_IVA_ID", article.vatRate == 6 ? 1 : article.vatRate == 13 ? 2 : 3}, {"ULTIMO_PRECO_CUSTO1", article.cost},
+        table.Add({{"ID_EMPRESA", 1},
+                   {"CODIGO_ARTIGO", int(i) + 1},
+                   {"DESCRICAO_ABREVIADA", ArticleName(int(i)).left(30)},
+                   {"REFERENCIA", Reference(int(i))},
+                   {"DESCRICAO", ArticleName(int(i))},
+                   {"REFERENCIA_COD_BARRAS", QString::number(5'600'000'000'000 + qint64(i))},
+                   {"CODIGO_UNIDADE", 1},
+                   {"CODIGO_FAMILIA", int(i) % 40 + 1},
+                   {"CODIGO_ARMAZEM", 1},
+                   {"ART_IVA_ID", VatId(article.vatRate)},
+                   {"ULTIMO_PRECO_CUSTO1", article.cost},
                    {"STOCK_EXISTENTE", article.bought - article.sold}});
     }
     CommitRows();
     for (size_t i = 0; i < shop.articles.size(); ++i)
-        database.Execute("UPDATE PRECARIOS SET PRECO_MOEDA1 = :PRECO WHERE CODIGO_PRECO = :ARTIGO AND CODIGO_PRECARIO = 1",
-                         {{"PRECO", shop.articles[i].price}, {"ARTIGO", int(i) + 1}});
+        database.Execute(
+            "UPDATE PRECARIOS SET PRECO_MOEDA1 = :PRECO WHERE CODIGO_PRECO = :ARTIGO AND CODIGO_PRECARIO = 1",
+            {{"PRECO", shop.articles[i].price}, {"ARTIGO", int(i) + 1}});
 }
 
 static void WriteHeaders(const TShop &shop)
 {
-    const TTable table("DOC_CAB_CLI",
-                 {"CODIGO_DOCUMENTO", "ID_EMPRESA", "CODIGO_TIPO", "NUMERO", "CLIENTE_NOME", "CLIENTE_NIF", "CODIGO_CLIENTE",
-                  "DATA_EMISSAO", "DATA_VENCIMENTO", "DATA_REGISTO", "DCC_DATA_HORA_EMIS", "CODIGO_VENDEDOR", "CODIGO_UTILIZADOR",
-                  "VALOR_ILIQUIDO1", "VALOR_DESCONTO1", "VALOR_IVA1", "VALOR_TOTAL1", "VALOR_LIQUIDADO1", "CODIGO_ESTADO",
-                  "DCC_MORADA_FAT", "DCC_LOCAL_FAT", "DCC_CPOSTAL_FAT", "DCC_ID_NACION_FAT", "DCC_SRS_ID", "DCC_SRSV_ID", "ATCUD", "HASH",
-                  "HASHCONTROL", "DCC_PRINTED"});
+    TTable table("DOC_CAB_CLI");
     // As long as signatures are; nobody can verify them.
     const QString hash = QString(171, 'x') + '=';
     for (size_t i = 0; i < shop.docs.size(); ++i) {
@@ -180,19 +210,35 @@ static void WriteHeaders(const TShop &shop)
         const bool known = doc.client >= 0;
         const int registration = RegistrationId(doc.type, doc.moment.date().year());
         const QString sequence = QString::number(doc.number % 1'000'000).rightJustified(6, '0');
-        table.Add({{"CODIGO_DOCUMENTO", int(i) + 1}, {"ID_EMPRESA", 1}, {"CODIGO_TIPO", doc.type}, {"NUMERO", doc.number},
+        table.Add({{"CODIGO_DOCUMENTO", int(i) + 1},
+                   {"ID_EMPRESA", 1},
+                   {"CODIGO_TIPO", doc.type},
+                   {"NUMERO", doc.number},
                    {"CLIENTE_NOME", known ? ClientName(doc.client) : QString("Consumidor final")},
-                   {"CLIENTE_NIF", known ? Nif(doc.client + 1) : QString("999999990")}, {"CODIGO_CLIENTE", doc.client + 1},
-                   {"DATA_EMISSAO", doc.moment.date()}, {"DATA_VENCIMENTO", doc.moment.date().addDays(doc.type == 1 ? 30 : 0)},
-                   {"DATA_REGISTO", doc.moment}, {"DCC_DATA_HORA_EMIS", doc.moment}, {"CODIGO_VENDEDOR", 1}, {"CODIGO_UTILIZADOR", 1},
-                   {"VALOR_ILIQUIDO1", doc.gross}, {"VALOR_DESCONTO1", doc.discount}, {"VALOR_IVA1", doc.vat},
-                   {"VALOR_TOTAL1", doc.total}, {"VALOR_LIQUIDADO1", doc.settled}, {"CODIGO_ESTADO", doc.state},
+                   {"CLIENTE_NIF", known ? Nif(doc.client + 1) : QString("999999990")},
+                   {"CODIGO_CLIENTE", doc.client + 1},
+                   {"DATA_EMISSAO", doc.moment.date()},
+                   {"DATA_VENCIMENTO", doc.moment.date().addDays(doc.type == 1 ? 30 : 0)},
+                   {"DATA_REGISTO", doc.moment},
+                   {"DCC_DATA_HORA_EMIS", doc.moment},
+                   {"CODIGO_VENDEDOR", 1},
+                   {"CODIGO_UTILIZADOR", 1},
+                   {"VALOR_ILIQUIDO1", doc.gross},
+                   {"VALOR_DESCONTO1", doc.discount},
+                   {"VALOR_IVA1", doc.vat},
+                   {"VALOR_TOTAL1", doc.total},
+                   {"VALOR_LIQUIDADO1", doc.settled},
+                   {"CODIGO_ESTADO", doc.state},
                    {"DCC_MORADA_FAT", known ? "Rua Direita, " + QString::number(doc.client + 1) : QString()},
-                   {"DCC_LOCAL_FAT", known ? "Coimbra" : ""}, {"DCC_CPOSTAL_FAT", known ? "3000-389 Coimbra" : ""},
-                   {"DCC_ID_NACION_FAT", 182}, {"DCC_SRS_ID", doc.series},
+                   {"DCC_LOCAL_FAT", known ? "Coimbra" : ""},
+                   {"DCC_CPOSTAL_FAT", known ? "3000-389 Coimbra" : ""},
+                   {"DCC_ID_NACION_FAT", 182},
+                   {"DCC_SRS_ID", doc.series},
                    {"DCC_SRSV_ID", registration},
                    {"ATCUD", registration == 0 ? QString("0") : ValidationCode(registration) + '-' + sequence},
-                   {"HASH", doc.type == 13 ? QString("") : hash}, {"HASHCONTROL", doc.type == 13 ? "" : "1"}, {"DCC_PRINTED", 1}});
+                   {"HASH", doc.type == 13 ? QString("") : hash},
+                   {"HASHCONTROL", doc.type == 13 ? "" : "1"},
+                   {"DCC_PRINTED", 1}});
     }
     CommitRows();
     database.Execute("SET GENERATOR GEN_DOC_CAB_CLI TO " + QString::number(shop.docs.size()));
@@ -200,9 +246,8 @@ static void WriteHeaders(const TShop &shop)
 
 static void WriteLines(const TShop &shop)
 {
-    const TTable goods("DOC_DUMP_CLI", {"CODIGO_DUMP", "CODIGO_DOCUMENTO", "ID_ARTIGO", "REFERENCIA", "DESCRICAO", "DESC_ABV", "QUANTIDADE",
-                                  "UNIDADE", "PRECO1", "SUB_TOTAL1", "DESCONTO", "IVA", "IVA_REGION", "ULTIMO_PRECO_CUSTO1", "MOVIMENTA_STOCK"});
-    const TTable settled("DOC_DUMP_CLI", {"CODIGO_DUMP", "CODIGO_DOCUMENTO", "SUB_TOTAL1", "DOC_ASS"});
+    TTable goods("DOC_DUMP_CLI");
+    TTable settled("DOC_DUMP_CLI");
     int code = 0;
     for (size_t i = 0; i < shop.docs.size(); ++i) {
         const TShop::Doc &doc = shop.docs[i];
@@ -211,15 +256,29 @@ static void WriteLines(const TShop &shop)
             const int document = int(i) + 1;
             ++code;
             if (doc.type == 13) {
-                settled.Add({{"CODIGO_DUMP", code}, {"CODIGO_DOCUMENTO", document}, {"SUB_TOTAL1", line.amount}, {"DOC_ASS", line.article + 1}});
+                settled.Add({{"CODIGO_DUMP", code},
+                             {"CODIGO_DOCUMENTO", document},
+                             {"SUB_TOTAL1", line.amount},
+                             {"DOC_ASS", line.article + 1}});
                 continue;
             }
             const TShop::Article &article = shop.articles[size_t(line.article)];
             const QString name = ArticleName(line.article);
-            goods.Add({{"CODIGO_DUMP", code}, {"CODIGO_DOCUMENTO", document}, {"ID_ARTIGO", line.article + 1},
-                       {"REFERENCIA", Reference(line.article)}, {"DESCRICAO", name}, {"DESC_ABV", name}, {"QUANTIDADE", line.quantity},
-                       {"UNIDADE", "un"}, {"PRECO1", article.price}, {"SUB_TOTAL1", line.amount}, {"DESCONTO", line.discount},
-                       {"IVA", article.vatRate}, {"IVA_REGION", "PT"}, {"ULTIMO_PRECO_CUSTO1", article.cost}, {"MOVIMENTA_STOCK", "S"}});
+            goods.Add({{"CODIGO_DUMP", code},
+                       {"CODIGO_DOCUMENTO", document},
+                       {"ID_ARTIGO", line.article + 1},
+                       {"REFERENCIA", Reference(line.article)},
+                       {"DESCRICAO", name},
+                       {"DESC_ABV", name},
+                       {"QUANTIDADE", line.quantity},
+                       {"UNIDADE", "un"},
+                       {"PRECO1", article.price},
+                       {"SUB_TOTAL1", line.amount},
+                       {"DESCONTO", line.discount},
+                       {"IVA", article.vatRate},
+                       {"IVA_REGION", "PT"},
+                       {"ULTIMO_PRECO_CUSTO1", article.cost},
+                       {"MOVIMENTA_STOCK", "S"}});
         }
     }
     CommitRows();
@@ -231,13 +290,11 @@ static void WritePurchases(const TShop &shop)
 {
     constexpr int Suppliers = 200;
     for (int i = 1; i <= Suppliers; ++i)
-        database.Execute("INSERT INTO FORNECEDORES (ID_EMPRESA, NUMERO, NOME, CONTRIBUINTE) VALUES (1, :NUMERO, :NOME, :NIF)",
-                         {{"NUMERO", i}, {"NOME", "Fornecedor " + QString::number(i) + ", SA"}, {"NIF", Nif(900'000 + i)}});
-    const TTable headers("DOC_CAB_FORN", {"CODIGO_DOCUMENTO", "ID_EMPRESA", "CODIGO_TIPO", "NUMERO", "CODIGO_FORNECEDOR", "DATA_REGISTO",
-                                    "DATA_EMISSAO", "DATA_VENCIMENTO", "CODIGO_VENDEDOR", "VALOR_IVA1", "VALOR_TOTAL1", "VALOR_LIQUIDADO1",
-                                    "CODIGO_ESTADO"});
-    const TTable rows("DOC_DUMP_FORN", {"CODIGO_DUMP", "CODIGO_DOCUMENTO", "ID_ARTIGO", "REFERENCIA", "DESC_ABV", "DESCRICAO", "QUANTIDADE",
-                                  "UNIDADE", "PRECO1", "IVA", "SUB_TOTAL1", "MOVIMENTA_STOCK"});
+        database.Execute(
+            "INSERT INTO FORNECEDORES (ID_EMPRESA, NUMERO, NOME, CONTRIBUINTE) VALUES (1, :NUMERO, :NOME, :NIF)",
+            {{"NUMERO", i}, {"NOME", "Fornecedor " + QString::number(i) + ", SA"}, {"NIF", Nif(900'000 + i)}});
+    TTable headers("DOC_CAB_FORN");
+    TTable rows("DOC_DUMP_FORN");
     constexpr int Years = TShop::LastYear - TShop::FirstYear + 1;
     int document = 0;
     int code = 0;
@@ -255,17 +312,35 @@ static void WritePurchases(const TShop &shop)
                 const double amount = article.cost * quantity;
                 net += amount;
                 vat += static_cast<long double>(amount) * article.vatRate / 100;
-                rows.Add({{"CODIGO_DUMP", ++code}, {"CODIGO_DOCUMENTO", document}, {"ID_ARTIGO", int(i) + 1}, {"REFERENCIA", Reference(int(i))},
-                          {"DESC_ABV", ArticleName(int(i)).left(30)}, {"DESCRICAO", ArticleName(int(i))}, {"QUANTIDADE", quantity},
-                          {"UNIDADE", "un"}, {"PRECO1", article.cost}, {"IVA", article.vatRate}, {"SUB_TOTAL1", amount}, {"MOVIMENTA_STOCK", "S"}});
+                rows.Add({{"CODIGO_DUMP", ++code},
+                          {"CODIGO_DOCUMENTO", document},
+                          {"ID_ARTIGO", int(i) + 1},
+                          {"REFERENCIA", Reference(int(i))},
+                          {"DESC_ABV", ArticleName(int(i)).left(30)},
+                          {"DESCRICAO", ArticleName(int(i))},
+                          {"QUANTIDADE", quantity},
+                          {"UNIDADE", "un"},
+                          {"PRECO1", article.cost},
+                          {"IVA", article.vatRate},
+                          {"SUB_TOTAL1", amount},
+                          {"MOVIMENTA_STOCK", "S"}});
             }
             const QDate date = QDate(year, 1, 3).addDays(qint64(first) * 300 / qint64(shop.articles.size()));
             const double total = double(RoundDecimal(RoundDecimal(net, 2) + RoundDecimal(vat, 2), 2));
             const bool paid = year < TShop::LastYear;
-            headers.Add({{"CODIGO_DOCUMENTO", document}, {"ID_EMPRESA", 1}, {"CODIGO_TIPO", 1}, {"NUMERO", year * 1'000'000LL + ++number},
-                         {"CODIGO_FORNECEDOR", document % Suppliers + 1}, {"DATA_REGISTO", date}, {"DATA_EMISSAO", date},
-                         {"DATA_VENCIMENTO", date.addDays(60)}, {"CODIGO_VENDEDOR", 1}, {"VALOR_IVA1", double(RoundDecimal(vat, 2))},
-                         {"VALOR_TOTAL1", total}, {"VALOR_LIQUIDADO1", paid ? total : 0.0}, {"CODIGO_ESTADO", paid ? 3 : 1}});
+            headers.Add({{"CODIGO_DOCUMENTO", document},
+                         {"ID_EMPRESA", 1},
+                         {"CODIGO_TIPO", 1},
+                         {"NUMERO", year * 1'000'000LL + ++number},
+                         {"CODIGO_FORNECEDOR", document % Suppliers + 1},
+                         {"DATA_REGISTO", date},
+                         {"DATA_EMISSAO", date},
+                         {"DATA_VENCIMENTO", date.addDays(60)},
+                         {"CODIGO_VENDEDOR", 1},
+                         {"VALOR_IVA1", double(RoundDecimal(vat, 2))},
+                         {"VALOR_TOTAL1", total},
+                         {"VALOR_LIQUIDADO1", paid ? total : 0.0},
+                         {"CODIGO_ESTADO", paid ? 3 : 1}});
         }
     }
     CommitRows();
