@@ -1,7 +1,8 @@
-// A list report of 1,000 pages, from its rows to a PDF file.
+// A list report of 1,000 pages: from its rows to a PDF file, searched, and as a spreadsheet.
 
 #include "platform/memorydataset.h"
 #include "platform/report.h"
+#include "printing/spreadsheet.h"
 
 #include <sys/resource.h>
 
@@ -72,5 +73,15 @@ int main(int argc, char **argv)
                 pages->Count(), layout, double(timer.elapsed()) / 1000, double(QFileInfo(file).size()) / 1e6,
                 PeakMegabytes(), before);
     QFile::remove(file);
+
+    timer.restart();
+    const size_t found = pages->Find("vila nova").size();
+    std::printf("%zu texts found in %.2f s\n", found, double(timer.elapsed()) / 1000);
+    timer.restart();
+    const QString sheet = QDir::temp().filePath("reportbench.xlsx");
+    SaveSpreadsheet(sheet, "Mapa", MakePageTable(*pages, 1, pages->Count()));
+    std::printf("spreadsheet %.2f s, %.1f MB; peak memory %ld MB\n", double(timer.elapsed()) / 1000,
+                double(QFileInfo(sheet).size()) / 1e6, PeakMegabytes());
+    QFile::remove(sheet);
     return 0;
 }
