@@ -3,7 +3,6 @@
 #include "frame/rounding.h"
 #include "frame/text.h"
 #include "screens/grledicao.h"
-#include "screens/listrows.h"
 
 #include <cmath>
 #include <utility>
@@ -43,12 +42,13 @@ QString TListTotals::TTotal::Text(long double value) const
     return hours ? HourText(value) : column.Display(double(value));
 }
 
-TListTotals::TListTotals(const TGrlEdicao &list)
+TListTotals::TListTotals(const TGrlEdicao &list, TDataSet &rows)
     : m_list(list)
+    , m_rows(rows)
 {
     for (const int fieldNo : list.EditTotalsSelected) {
         const TEditField &field = list.EditField(fieldNo);
-        TField column = list.QueryEdicao->FieldByName(field.name);
+        TField column = rows.FieldByName(field.name);
         // A sum of whole numbers may be longer than one of them.
         column.type = TFieldType::Float;
         m_totals.push_back({fieldNo, field.caption, bool(field.flags & Fld::TimeOfDay), list.EditGridFields.contains(fieldNo),
@@ -65,7 +65,7 @@ void TListTotals::Clear()
 void TListTotals::AddRow()
 {
     for (TTotal &total : m_totals) {
-        const QVariant value = m_list.QueryEdicao->Value(m_list.EditField(total.fieldNo).name);
+        const QVariant value = m_rows.Value(m_list.EditField(total.fieldNo).name);
         total.group += total.hours ? HoursOf(value.toString()) : static_cast<long double>(value.toDouble());
     }
 }
@@ -89,7 +89,6 @@ void TListTotals::End()
 void TListTotals::AddAll()
 {
     Clear();
-    TDataSet &rows = *m_list.QueryEdicao;
     const QList<int> breaks = BreakFields(m_list);
     const bool walk = !breaks.isEmpty() || std::any_of(m_totals.begin(), m_totals.end(), [](const TTotal &t) { return t.hours; });
     if (!walk) {
@@ -99,10 +98,10 @@ void TListTotals::AddAll()
         return;
     }
     QVariantList group;
-    for (rows.First(); !rows.Eof(); rows.Next()) {
+    for (m_rows.First(); !m_rows.Eof(); m_rows.Next()) {
         QVariantList values;
         for (const int field : breaks)
-            values << rows.Value(m_list.EditField(field).name);
+            values << m_rows.Value(m_list.EditField(field).name);
         if (!group.isEmpty() && values != group)
             EndGroup();
         group = values;

@@ -16,7 +16,8 @@ QString HourText(long double hours);
 class TListTotals
 {
 public:
-    explicit TListTotals(const TGrlEdicao &list);
+    // Rows are those of ReadListRows.
+    TListTotals(const TGrlEdicao &list, TDataSet &rows);
 
     struct TTotal
     {
@@ -33,12 +34,12 @@ public:
     };
 
     void Clear();
-    // The current row of the list.
+    // The current row.
     void AddRow();
     void EndGroup();
     // There are no more rows; what belongs to no group is added as it is.
     void End();
-    // Walks over all rows.
+    // All rows from the first.
     void AddAll();
 
     std::vector<TTotal> &Totals() { return m_totals; }
@@ -49,6 +50,7 @@ public:
 
 private:
     const TGrlEdicao &m_list;
+    TDataSet &m_rows;
     std::vector<TTotal> m_totals;
 };
 

@@ -7,7 +7,7 @@
 #include "screens/grlconsulta.h"
 #include "screens/grledicao.h"
 #include "screens/listgrid.h"
-#include "screens/listrows.h"
+#include "screens/listreader.h"
 #include "screens/listtotals.h"
 
 #include <QScopeGuard>
@@ -75,7 +75,8 @@ class TPrintedList
 public:
     explicit TPrintedList(TGrlEdicao &list)
         : m_list(list)
-        , m_totals(list)
+        , m_rows(ReadListRows(list))
+        , m_totals(list, *m_rows)
         , m_breaks(BreakFields(list))
     {
     }
@@ -98,6 +99,7 @@ private:
     void AddTotals();
 
     TGrlEdicao &m_list;
+    std::unique_ptr<TQuery> m_rows;
     TListTotals m_totals;
     QList<int> m_breaks;
     QHash<int, QString> m_breakTexts;  // of the current group
@@ -109,7 +111,7 @@ void TPrintedList::Build()
     ApplyEditPrintFlags(m_list);
     GrlImpres->qrTitulo->text = m_list.windowTitle();
     GrlImpres->qr2Titulo->text = m_list.lb2Cab->text();
-    GrlImpres->QuickRepEdicao->dataSet = m_list.QueryEdicao;
+    GrlImpres->QuickRepEdicao->dataSet = m_rows.get();
     GrlImpres->QuickRepEdicao->beforePrint = [this] { PlaceColumns(); };
     GrlImpres->bCabCol->frame.bottom = true;
     if (Has(m_list, Option::PageCount))
@@ -196,7 +198,7 @@ void TPrintedList::PlaceColumns()
         m_totals.AddRow();
         for (auto text = m_breakTexts.begin(); text != m_breakTexts.end(); ++text) {
             if (text->isEmpty())
-                *text = m_list.QueryEdicao->DisplayText(m_list.EditField(text.key()).name);
+                *text = m_rows->DisplayText(m_list.EditField(text.key()).name);
         }
     };
     GrlImpres->bSumario->beforePrint = [this](bool &) {
@@ -211,7 +213,7 @@ void TPrintedList::PlaceColumns()
 void TPrintedList::AddColumn(const TColumn &column, double x)
 {
     const TEditField &field = m_list.EditField(column.fieldNo);
-    const Qt::Alignment alignment = m_list.QueryEdicao->FieldByName(field.name).Alignment() & Qt::AlignHorizontal_Mask;
+    const Qt::Alignment alignment = m_rows->FieldByName(field.name).Alignment() & Qt::AlignHorizontal_Mask;
     const QString number = QString::number(m_list.EditGridFields.indexOf(column.fieldNo));
     const bool isBreak = m_breaks.contains(column.fieldNo);
 
@@ -281,7 +283,6 @@ void TPrintedList::AddTotals()
 
 void PrintList(TGrlEdicao &list)
 {
-    const TListGrid::TPause pause(list.DBGridEdicao);
     const TWaitCursor wait;
     TPrintedList printed(list);
     printed.Build();
@@ -321,7 +322,6 @@ static QStringList OrderLines(const TGrlEdicao &list)
 
 void PrintSummary(TGrlEdicao &list)
 {
-    const TListGrid::TPause pause(list.DBGridEdicao);
     const TWaitCursor wait;
     GrlImpres->InitRep();
     ApplyEditPrintFlags(list);
@@ -333,7 +333,8 @@ void PrintSummary(TGrlEdicao &list)
 
     QStringList lines;
     if (!list.EditTotalsSelected.isEmpty()) {
-        TListTotals totals(list);
+        const auto rows = ReadListRows(list);
+        TListTotals totals(list, *rows);
         totals.AddAll();
         lines << list.EditTotalsCaption << totals.Lines() << "" << "";
     }

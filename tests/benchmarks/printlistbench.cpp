@@ -1,0 +1,55 @@
+// Printing a list window over the documents of a shop, to the moment when the preview stands: printlistbench VOLUME.fdb
+// (made by makevolume).
+
+#include "frame/session.h"
+#include "platform/database.h"
+#include "platform/theme.h"
+#include "printing/grlimpres.h"
+#include "screens/grledicao.h"
+#include "screens/printedlist.h"
+
+#include <iostream>
+
+int main(int argc, char **argv)
+{
+    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication application(argc, argv);
+    ApplyTheme(application);
+    if (argc < 2) {
+        std::cerr << "printlistbench VOLUME.fdb\n";
+        return 1;
+    }
+    TDatabase::Main().Connect({.database = QFileInfo(QFile::decodeName(argv[1])).absoluteFilePath()});
+    SetCurrentCompanyId(1);
+    for (const int documents : {10'000, 100'000}) {
+        TGrlEdicao list;
+        list.SetEditCfg({.table = "DOC_CAB_CLI",
+                         .orderFields = {1},
+                         .title = "Documentos",
+                         .flags = Cfg::KeepOpen | Cfg::ViewOnly,
+                         .fixedWhere = "CODIGO_DOCUMENTO <= " + QString::number(documents)});
+        list.SetEditFld({.fieldName = "CODIGO_DOCUMENTO", .caption = "Código", .flags = Fld::Key});
+        list.SetEditFld({.fieldName = "NUMERO", .caption = "Número", .width = 12});
+        list.SetEditFld({.fieldName = "DATA_EMISSAO", .caption = "Data", .width = 10});
+        list.SetEditFld({.fieldName = "CLIENTE_NOME", .caption = "Nome", .width = 40});
+        list.SetEditFld({.fieldName = "VALOR_TOTAL1", .caption = "Total", .width = 12, .displayFormat = "#,##0.00"});
+        list.SetEditTotals({5}, {5});
+        list.show();
+        QCoreApplication::processEvents();
+
+        QElapsedTimer timer;
+        timer.start();
+        QTimer look;
+        QObject::connect(&look, &QTimer::timeout, [&] {
+            if (!GrlImpres->isVisible())
+                return;
+            look.stop();
+            std::printf("%s: %.2f s\n", qPrintable(GrlImpres->lbTotal->text()), double(timer.elapsed()) / 1000);
+            GrlImpres->CloseWith(mrOk);
+        });
+        look.start(1);
+        PrintList(list);
+    }
+    return 0;
+}
