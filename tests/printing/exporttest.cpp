@@ -52,18 +52,14 @@ protected:
 
     ~ExportTest() override { QLocale::setDefault(QLocale::C); }
 
-    // What a spreadsheet program reads from the file, as comma-separated values as they are stored.
-    QStringList ReadBack(const QString &file) const
+    // What another program reads from the workbook: numbers with a point, texts as they are.
+    static QStringList ReadBack(const QString &file)
     {
-        QProcess office;
-        office.start("soffice", {"--headless", "-env:UserInstallation=file://" + folder.filePath("office"), "--convert-to",
-                                 "csv:Text - txt - csv (StarCalc):44,34,76,1,,0,false,false,false", "--outdir", folder.path(), file});
-        if (!office.waitForStarted())
-            return {};
-        office.waitForFinished(120'000);
-        QFile csv(folder.filePath(QFileInfo(file).completeBaseName() + ".csv"));
-        EXPECT_TRUE(csv.open(QIODevice::ReadOnly));
-        return QString::fromUtf8(csv.readAll()).remove('"').split('\n');
+        QProcess reader;
+        reader.start("xlsx2csv", {"--ignore-formats", "float", "--", file});
+        EXPECT_TRUE(reader.waitForFinished()) << "xlsx2csv is missing";
+        EXPECT_EQ(reader.exitCode(), 0) << reader.readAllStandardError().toStdString();
+        return QString::fromUtf8(reader.readAllStandardOutput()).split('\n');
     }
 
     QTemporaryDir folder;
@@ -99,11 +95,9 @@ TEST_F(ExportTest, ASpreadsheetProgramReadsNumbersAsNumbers)
     const QString file = folder.filePath("Clientes.xlsx");
     SaveSpreadsheet(file, "Clientes: [2024]", MakePageTable(*pages, 1, pages->Count()));
     const QStringList lines = ReadBack(file);
-    if (lines.isEmpty())
-        GTEST_SKIP() << "LibreOffice is not installed";
     ASSERT_GT(lines.size(), 100);
     EXPECT_EQ(lines[1].section(',', 0, 3), "NOME,NIF,DATA,VALOR");
-    EXPECT_EQ(lines[2].section(',', 0, 3), "Ana & Filhos <Lda>,210000001,02/29/2024,1234.5");
+    EXPECT_EQ(lines[2].section(',', 0, 3), "Ana & Filhos <Lda>,210000001,29-02-2024,1234.5");
     EXPECT_EQ(lines[3].section(',', 0, 3), "Um nome muito comprido que precisa de duas linhas,00123,,-0.25");
 }
 
