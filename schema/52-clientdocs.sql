@@ -95,7 +95,8 @@ CREATE TABLE DOC_CAB_CLI (
 );
 -- A number may come back in another year.
 CREATE UNIQUE INDEX DOC_CAB_CLI_UQ1 ON DOC_CAB_CLI
-    COMPUTED BY (ID_EMPRESA || '/' || CODIGO_TIPO || '/' || DCC_SRS_ID || '/' || NUMERO || '/' || EXTRACT(YEAR FROM DATA_EMISSAO));
+    COMPUTED BY (ID_EMPRESA || '/' || CODIGO_TIPO || '/' || DCC_SRS_ID || '/' || NUMERO
+                 || '/' || EXTRACT(YEAR FROM DATA_EMISSAO));
 CREATE INDEX DOC_CAB_CLI_IDX2 ON DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, DATA_EMISSAO);
 CREATE INDEX DOC_CAB_CLI_IDX3 ON DOC_CAB_CLI (CODIGO_CLIENTE);
 -- Descending: the last number of a series is looked up at each issue.

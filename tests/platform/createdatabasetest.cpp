@@ -103,3 +103,16 @@ TEST(Schema, DeletesACompanyWhole)
     EXPECT_GT(database.Row("SELECT COUNT(*) FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1")->first().toInt(), 0);
     EXPECT_EQ(database.Row("SELECT COUNT(*) FROM USERS")->first().toInt(), 1);
 }
+
+TEST(Schema, FirstTaxRegionSetsTheRates)
+{
+    TTestDatabase file;
+    TDatabase &database = TDatabase::Main();
+    database.Execute("UPDATE EMPRESA SET ESP_FISCAL = 0, TAXA_IVA = -1");
+    database.Execute("UPDATE IVAS SET IVA_REGION = '' WHERE IVA_TAX = 0");
+    database.Execute("UPDATE EMPRESA SET ESP_FISCAL = 2");
+    EXPECT_EQ(database.Row("SELECT I.IVA_TAX FROM EMPRESA E JOIN IVAS I ON I.IVA_ID = E.TAXA_IVA")->first().toInt(), 22);
+    EXPECT_EQ(database.Row("SELECT COUNT(*) FROM IVAS WHERE IVA_REGION = 'PT-MA'")->first().toInt(), 11);
+    EXPECT_EQ(database.Row("INSERT INTO IVAS (ID_EMPRESA, IVA_CODE, IVA_TAX, IVA_DESCR) VALUES (1, 'X', 1, 'x')"
+                           " RETURNING IVA_REGION")->first(), "PT-MA");
+}
