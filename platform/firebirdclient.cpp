@@ -5,22 +5,36 @@
 
 #include <QDateTime>
 
+#include <csignal>
+#include <cstring>
+
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <cstring>
-
 using Firebird::IStatus;
+
+// The engine coordinates through files in a folder that all programs of the machine share by default, where one that
+// hangs stops every other. Databases are opened by one program at a time, so each gets a folder of its own.
+static void MakeLockFolder()
+{
+    const QString base = QDir::tempPath() + "/mercalo-" + QString::number(getuid());
+    // A program that started this one has handed its own folder down.
+    if (qEnvironmentVariableIsSet("FIREBIRD_LOCK") && !qEnvironmentVariable("FIREBIRD_LOCK").startsWith(base))
+        return;
+    mkdir(QFile::encodeName(base).constData(), 0700);
+    for (const QString &pid : QDir(base).entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+        if (kill(pid.toInt(), 0) != 0 && errno == ESRCH)
+            QDir(base + "/" + pid).removeRecursively();
+    }
+    const QByteArray folder = QFile::encodeName(base + "/" + QString::number(getpid()));
+    mkdir(folder.constData(), 0700);
+    qputenv("FIREBIRD_LOCK", folder);
+}
 
 Firebird::IMaster *FirebirdMaster()
 {
     static Firebird::IMaster *const master = [] {
-        // The engine's lock files must not lie in a folder that another account made.
-        if (!qEnvironmentVariableIsSet("FIREBIRD_LOCK")) {
-            const QByteArray folder = QFile::encodeName(QDir::tempPath()) + "/mercalo-" + QByteArray::number(getuid());
-            mkdir(folder.constData(), 0700);
-            qputenv("FIREBIRD_LOCK", folder);
-        }
+        MakeLockFolder();
         return Firebird::fb_get_master_interface();
     }();
     return master;
