@@ -1,21 +1,14 @@
 #include "frame/passwddlg.h"
 
-#include "frame/entrance.h"
 #include "frame/glyphs.h"
-#include "frame/grlloginsetdlg.h"
-#include "frame/grlmessage.h"
+#include "frame/login.h"
 #include "frame/password.h"
-#include "frame/session.h"
-#include "platform/databaseerror.h"
-#include "platform/waitcursor.h"
 
 #include <QApplication>
 #include <QKeyEvent>
 #include <QPainter>
 
-constexpr int MaxAttempts = 3;
-
-TPasswordDlg::TPasswordDlg(bool approves, QWidget *owner) : TGrlForm(owner), m_approves(approves)
+TPasswordDlg::TPasswordDlg(bool approves, QWidget *owner) : TLoginForm(approves, owner)
 {
     setWindowTitle(QApplication::applicationDisplayName());
     imgLog->setPixmap(ProgramIcon().pixmap(QSize(52, 52), devicePixelRatioF()));
@@ -35,11 +28,15 @@ TPasswordDlg::TPasswordDlg(bool approves, QWidget *owner) : TGrlForm(owner), m_a
     SetCancelButton(BitBtn2);
     connect(Edit1, &QLineEdit::editingFinished, this, &TPasswordDlg::OfferRecovery);
     connect(Edit1, &QLineEdit::textEdited, lbRecover, &QWidget::hide);
-    connect(lbRecover, &QPushButton::clicked, this, &TPasswordDlg::Recover);
+    connect(lbRecover, &QPushButton::clicked, this, [this] { Recover(m_recoverUser, Edit1->text()); });
     connect(BitBtn1, &QPushButton::clicked, this, &TPasswordDlg::Confirm);
     connect(BitBtn2, &QPushButton::clicked, this, &TPasswordDlg::reject);
     connect(m_waitTimer, &QTimer::timeout, this, &TPasswordDlg::ShowWait);
     Edit1->setFocus();
+    if (const auto user = LoneBuiltInUser()) {
+        Edit1->setText(user->login);
+        Edit2->setFocus();
+    }
 }
 
 void TPasswordDlg::BuildLayout()
@@ -67,24 +64,12 @@ void TPasswordDlg::BuildLayout()
 
 void TPasswordDlg::paintEvent(QPaintEvent *event)
 {
-    TGrlForm::paintEvent(event);
+    TLoginForm::paintEvent(event);
     const QRect head(0, 0, width(), std::max(imgLog->geometry().bottom(), Label9->geometry().bottom()) + 16);
     QLinearGradient shade(head.topLeft(), head.bottomRight());
     shade.setColorAt(0, palette().color(QPalette::Highlight));
     shade.setColorAt(1, palette().color(QPalette::LinkVisited));
     QPainter(this).fillRect(head, shade);
-}
-
-bool TPasswordDlg::Exec()
-{
-    SetCurrentUser(0);
-    if (const auto user = LoneBuiltInUser()) {
-        Edit1->setText(user->login);
-        Edit2->setFocus();
-        if (!user->hasPassword && EnterAs(*user, m_approves, this) == Entrance::Entered)
-            return true;
-    }
-    return ShowModal() == mrOk;
 }
 
 void TPasswordDlg::keyPressEvent(QKeyEvent *event)
@@ -93,7 +78,7 @@ void TPasswordDlg::keyPressEvent(QKeyEvent *event)
     if (enter && focusWidget() == Edit1)
         Edit2->setFocus();
     else
-        TGrlForm::keyPressEvent(event);
+        TLoginForm::keyPressEvent(event);
 }
 
 void TPasswordDlg::OfferRecovery()
@@ -102,68 +87,31 @@ void TPasswordDlg::OfferRecovery()
     lbRecover->setVisible(m_recoverUser != 0);
 }
 
-void TPasswordDlg::Recover()
-{
-    QString password;
-    switch (ExecPasswordRecovery(password, m_recoverUser)) {
-    case Recovery::Recovered:
-        Edit2->setText(password);
-        Confirm();
-        break;
-    case Recovery::Refused:
-        reject();
-        break;
-    case Recovery::Nothing:
-        break;
-    }
-}
-
 void TPasswordDlg::Confirm()
 {
-    if (Edit1->text().trimmed().isEmpty()) {
-        Refuse("Tem de escrever o \"Login\" do utilizador.", Edit1);
+    if (!Edit1->text().trimmed().isEmpty()) {
+        TryLogin(Edit1->text(), Edit2->text());
         return;
     }
-    try {
-        TLoginCheck check;
-        {
-            const TWaitCursor wait;
-            check = CheckLogin(Edit1->text(), Edit2->text());
-        }
-        switch (check.answer) {
-        case TLoginCheck::Wrong:
-            Refuse("\"Login\" de utilizador ou \"Password\" invalido(a).", Edit2);
-            break;
-        case TLoginCheck::TooSoon:
-            Wait(check.secondsToWait);
-            break;
-        case TLoginCheck::Barred:
-            ShowGrlMessage("Não está autorizado a entrar na aplicação.", GrlKind::Error, gbOk, {.owner = this});
-            reject();
-            break;
-        case TLoginCheck::Accepted:
-            CloseWith(EnterAs(check.user, m_approves, this) == Entrance::Entered ? mrOk : mrCancel);
-            break;
-        }
-    } catch (const EDatabaseError &error) {
-        ShowGrlMessage("Não foi possível entrar.\r" + error.Text(), GrlKind::Error, gbOk, {.owner = this});
-    }
+    Refuse("Tem de escrever o \"Login\" do utilizador.");
+    FocusEntry(Edit1);
 }
 
-void TPasswordDlg::Refuse(const QString &text, QLineEdit *edit)
+void TPasswordDlg::PasswordWrong()
 {
-    ShowGrlMessage(text, GrlKind::Error, gbOk, {.owner = this});
-    if (++m_attempts == MaxAttempts) {
-        reject();
-        return;
-    }
+    Refuse("\"Login\" de utilizador ou \"Password\" invalido(a).");
+    FocusEntry(Edit2);
+}
+
+void TPasswordDlg::FocusEntry(QLineEdit *edit)
+{
     edit->setFocus();
     edit->selectAll();
 }
 
-void TPasswordDlg::Wait(int seconds)
+void TPasswordDlg::MustWait(int seconds)
 {
-    ShowGrlMessage(TooSoonText(seconds), GrlKind::Error, gbOk, {.owner = this});
+    TLoginForm::MustWait(seconds);
     m_secondsToWait = seconds + 1;
     m_waitTimer->start(1000);
     ShowWait();

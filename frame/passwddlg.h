@@ -1,21 +1,18 @@
 #pragma once
 
-#include "frame/grlform.h"
+#include "frame/loginform.h"
 
 #include <QLabel>
 #include <QLineEdit>
 #include <QTimer>
 
 // Asks for login and password. At the start of the program, and when a supervisor approves what another user may not do.
-class TPasswordDlg : public TGrlForm
+class TPasswordDlg : public TLoginForm
 {
     Q_OBJECT
 
 public:
     explicit TPasswordDlg(bool approves = false, QWidget *owner = nullptr);
-
-    // True when a user has entered. The lone built-in user without a password enters without a question.
-    bool Exec();
 
     QLabel *imgLog = Make<QLabel>("imgLog");
     QLabel *lbName = Make<QLabel>("lbName");
@@ -32,17 +29,14 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
+    void PasswordWrong() override;
+    void MustWait(int seconds) override;
     void BuildLayout();
     void OfferRecovery();
-    void Recover();
     void Confirm();
-    // Tells why; the third refusal ends the dialog.
-    void Refuse(const QString &text, QLineEdit *edit);
-    void Wait(int seconds);
+    void FocusEntry(QLineEdit *edit);
     void ShowWait();
 
-    bool m_approves;
-    int m_attempts = 0;
     int m_recoverUser = 0;
     int m_secondsToWait = 0;
     QTimer *m_waitTimer = Make<QTimer>("waitTimer");

@@ -1,24 +1,18 @@
 #include "frame/passwqdlg.h"
 
-#include "frame/entrance.h"
 #include "frame/glyphs.h"
-#include "frame/grlloginsetdlg.h"
-#include "frame/grlmessage.h"
 #include "frame/password.h"
 #include "frame/session.h"
 #include "frame/userpicture.h"
-#include "platform/databaseerror.h"
-#include "platform/waitcursor.h"
 
 #include <QApplication>
 #include <QBoxLayout>
 #include <QKeyEvent>
 
-constexpr int MaxAttempts = 3;
 constexpr int TileWidth = 420;
 constexpr int PictureSize = 64;
 
-TPassWQDlg::TPassWQDlg(bool approves, bool noExit, QWidget *owner) : TGrlForm(owner), m_approves(approves), m_noExit(noExit)
+TPassWQDlg::TPassWQDlg(bool approves, bool noExit, QWidget *owner) : TLoginForm(approves, owner), m_noExit(noExit)
 {
     setWindowTitle(QApplication::applicationDisplayName());
     setWindowFlag(Qt::FramelessWindowHint);
@@ -33,11 +27,15 @@ TPassWQDlg::TPassWQDlg(bool approves, bool noExit, QWidget *owner) : TGrlForm(ow
     BuildLayout();
     lbSuperVis->setVisible(approves);
     imgExit->setVisible(!noExit);
+    m_tiles = UsersWhoMayEnter(approves);
     BuildTiles();
     Select(0);
 
     connect(imgExit, &QPushButton::clicked, this, &TPassWQDlg::reject);
-    connect(lbRecover, &QPushButton::clicked, this, &TPassWQDlg::Recover);
+    connect(lbRecover, &QPushButton::clicked, this, [this] {
+        const TLoginUser &user = m_tiles[size_t(m_selected)].user;
+        Recover(user.code, user.login);
+    });
 }
 
 void TPassWQDlg::BuildLayout()
@@ -63,7 +61,6 @@ void TPassWQDlg::BuildLayout()
 
 void TPassWQDlg::BuildTiles()
 {
-    m_tiles = UsersWhoMayEnter(m_approves);
     auto *tiles = new QWidget;
     tiles->setObjectName("tiles");
     auto *column = new QVBoxLayout(tiles);
@@ -100,12 +97,10 @@ QFrame *TPassWQDlg::BuildTile(const TLoginTile &tile, int index)
     return frame;
 }
 
-bool TPassWQDlg::Exec()
+void TPassWQDlg::OnShow()
 {
-    SetCurrentUser(0);
-    if (const auto user = LoneBuiltInUser(); user && !user->hasPassword && EnterAs(*user, m_approves, this) == Entrance::Entered)
-        return true;
-    return ShowModal() == mrOk;
+    if (m_tiles.size() == 1 && m_tiles.front().user.hasPassword)
+        Pick(0);
 }
 
 bool TPassWQDlg::OnCloseQuery()
@@ -152,7 +147,7 @@ bool TPassWQDlg::eventFilter(QObject *object, QEvent *event)
 {
     if (event->type() == QEvent::MouseButtonRelease && object->property("index").isValid())
         Pick(object->property("index").toInt());
-    return TGrlForm::eventFilter(object, event);
+    return TLoginForm::eventFilter(object, event);
 }
 
 void TPassWQDlg::keyPressEvent(QKeyEvent *event)
@@ -167,67 +162,26 @@ void TPassWQDlg::keyPressEvent(QKeyEvent *event)
     case Qt::Key_Return:
     case Qt::Key_Enter:
         if (focusWidget() == imgExit || focusWidget() == lbRecover)
-            TGrlForm::keyPressEvent(event);
+            TLoginForm::keyPressEvent(event);
         else if (ePassW->isVisible())
             Confirm();
         else if (m_selected >= 0)
             Pick(m_selected);
         break;
     default:
-        TGrlForm::keyPressEvent(event);
+        TLoginForm::keyPressEvent(event);
     }
 }
 
 void TPassWQDlg::Confirm()
 {
-    try {
-        TLoginCheck check;
-        {
-            const TWaitCursor wait;
-            check = CheckLogin(m_tiles[size_t(m_selected)].user.login, ePassW->text());
-        }
-        switch (check.answer) {
-        case TLoginCheck::Wrong:
-            Refuse("\"Password\" invalida.");
-            break;
-        case TLoginCheck::TooSoon:
-            ShowGrlMessage(TooSoonText(check.secondsToWait), GrlKind::Error, gbOk, {.owner = this});
-            break;
-        case TLoginCheck::Barred:
-            ShowGrlMessage("Não está autorizado a entrar na aplicação.", GrlKind::Error, gbOk, {.owner = this});
-            reject();
-            break;
-        case TLoginCheck::Accepted:
-            CloseWith(EnterAs(check.user, m_approves, this) == Entrance::Entered ? mrOk : mrCancel);
-            break;
-        }
-    } catch (const EDatabaseError &error) {
-        ShowGrlMessage("Não foi possível entrar.\r" + error.Text(), GrlKind::Error, gbOk, {.owner = this});
-    }
+    TryLogin(m_tiles[size_t(m_selected)].user.login, ePassW->text());
 }
 
-void TPassWQDlg::Recover()
+void TPassWQDlg::PasswordWrong()
 {
-    QString password;
-    switch (ExecPasswordRecovery(password, m_tiles[size_t(m_selected)].user.code)) {
-    case Recovery::Recovered:
-        ePassW->setText(password);
-        Confirm();
-        break;
-    case Recovery::Refused:
-        reject();
-        break;
-    case Recovery::Nothing:
-        break;
-    }
-}
-
-void TPassWQDlg::Refuse(const QString &text)
-{
-    ShowGrlMessage(text, GrlKind::Error, gbOk, {.owner = this});
+    Refuse("\"Password\" invalida.");
     ePassW->clear();
-    if (++m_attempts == MaxAttempts)
-        reject();
 }
 
 bool ExecPassWQLogin(bool approves, bool noExit)

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "frame/grlform.h"
 #include "frame/login.h"
+#include "frame/loginform.h"
 
 #include <QLabel>
 #include <QLineEdit>
@@ -10,15 +10,13 @@
 class QFrame;
 
 // The quick login: fills the screen with the users, who pick themselves and type a password only if they have one.
-class TPassWQDlg : public TGrlForm
+class TPassWQDlg : public TLoginForm
 {
     Q_OBJECT
 
 public:
     // Without an exit, the user stays here until somebody has entered.
     TPassWQDlg(bool approves, bool noExit, QWidget *owner = nullptr);
-
-    bool Exec();
 
     QLabel *lbAppCaption = Make<QLabel>("lbAppCaption");
     QLabel *lbAppVer = Make<QLabel>("lbAppVer");
@@ -29,6 +27,7 @@ public:
     QPushButton *imgExit = Make<QPushButton>("imgExit", "&Sair");
 
 protected:
+    void OnShow() override;
     bool OnCloseQuery() override;
     bool eventFilter(QObject *object, QEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
@@ -40,12 +39,9 @@ private:
     void Select(int index);
     void Pick(int index);
     void Confirm();
-    void Recover();
-    void Refuse(const QString &text);
+    void PasswordWrong() override;
 
-    bool m_approves;
     bool m_noExit;
-    int m_attempts = 0;
     int m_selected = -1;
     std::vector<TLoginTile> m_tiles;
     std::vector<QFrame *> m_frames;

@@ -242,11 +242,24 @@ TEST(ButtonGuard, LetsAHandlerRunOnceAtATime)
     EXPECT_TRUE(bool(TButtonGuard(&button)));
 }
 
-TEST(FirstLogin, BuiltInUserEntersWithoutAQuestion)
+TEST(FirstLogin, BuiltInUserIsAskedForAPasswordOnlyIfThereIsOne)
 {
-    TTestDatabase database;
+    const TTestDatabase database;
     EXPECT_TRUE(ExecLogin());
     EXPECT_EQ(CurrentUserCode(), 1);
+    EXPECT_TRUE(ExecPassWQLogin(false));
+
+    ChangePassword(1, "mestre", {}, "");
+    Answers answers;
+    answers.Expect("Password", [](QWidget *dialog) {
+        QTest::keyClicks(dialog->focusWidget(), "mestre");
+        QTest::keyClick(dialog->focusWidget(), Qt::Key_Return);
+    });
+    EXPECT_TRUE(ExecLogin());
+    answers.Expect("Supervisor", [](QWidget *dialog) {
+        QTest::keyClicks(dialog->focusWidget(), "mestre");
+        QTest::keyClick(dialog->focusWidget(), Qt::Key_Return);
+    });
     EXPECT_TRUE(ExecPassWQLogin(false));
     SetCurrentUser(0);
 }
