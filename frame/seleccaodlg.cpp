@@ -22,7 +22,9 @@ TSeleccaoDlg::TSeleccaoDlg(const TSelectionQuery &selection, QWidget *owner) : T
         Row{FFicha, FAux, TODOS, ckbTotais, ckbVRef, Stretch, FSel, FCancelar},
     });
     resize(1000, 600);
-    PesquisaNum->setValidator(new QRegularExpressionValidator(QRegularExpression("\\d{0,10}"), PesquisaNum));
+    // Document numbers have ten digits; a stock may be below zero.
+    const QRegularExpression digits(selection.ListsArticles() ? "-?\\d{0,10}" : "\\d{0,10}");
+    PesquisaNum->setValidator(new QRegularExpressionValidator(digits, PesquisaNum));
     PesquisaNum->setInputMethodHints(Qt::ImhDigitsOnly);
     FPesquisa->setText(selection.text);
     PesquisaNum->setText(selection.number);
