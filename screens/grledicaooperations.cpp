@@ -1,10 +1,14 @@
+#include "frame/filechooser.h"
 #include "frame/grlmessage.h"
+#include "frame/progress.h"
+#include "platform/outputfile.h"
 #include "printing/grlimpres.h"
+#include "screens/rowsfile.h"
+#include "screens/filedata.h"
 #include "screens/grlcfgedicao.h"
 #include "screens/grlconsulta.h"
 #include "screens/grledicao.h"
 #include "screens/grlfichas.h"
-#include "screens/filedata.h"
 #include "screens/listgrid.h"
 #include "screens/listrows.h"
 #include "screens/printedlist.h"
@@ -92,4 +96,70 @@ void TGrlEdicao::Imp_FichasClick()
 
 void TGrlEdicao::Imp_MapasEtiquetasClick() {}
 void TGrlEdicao::Cfg_MapasEtiquetasClick() {}
-void TGrlEdicao::Oper_ExportarDadosClick() {}
+
+// The columns of the grid as a file takes them. Pictures and files have no text and are left out.
+static std::vector<TField> ExportColumns(const TGrlEdicao &list)
+{
+    static constexpr int Sample = 200;
+    std::vector<TField> columns;
+    const TListRows &rows = *list.QueryEdicao;
+    for (const TListColumn &shown : list.DBGridEdicao->Columns()) {
+        const int index = rows.FieldIndex(shown.name);
+        TField column = rows.Field(index);
+        // Every date of the database could have a time; most are days.
+        bool hasTime = false;
+        for (int row = 0; column.type == TFieldType::DateTime && row < std::min(rows.FetchedCount(), Sample) && !hasTime; ++row)
+            hasTime = rows.ValueAt(row, index).toTime().msecsSinceStartOfDay() > 0;
+        if (column.type == TFieldType::DateTime && !hasTime)
+            column.type = TFieldType::Date;
+        if (column.type != TFieldType::Blob)
+            columns.push_back(column);
+    }
+    return columns;
+}
+
+void TGrlEdicao::Oper_ExportarDadosClick()
+{
+    const QList<int> marked = MarkedRows();
+    const int count = marked.isEmpty() ? QueryEdicao->RecordCount() : int(marked.size());
+    if (count == 0) {
+        ShowGrlMessage("Nada a exportar!", GrlKind::Warning, gbOk, {.owner = this});
+        return;
+    }
+    QStringList filters;
+    for (const TRowsFormat &format : RowsFormats())
+        filters << format.filter;
+    int chosen = 0;
+    const QString fileName = ChooseFileToSave({.title = marked.isEmpty() ? "Exportar" : "Exportar marcados",
+                                               .filter = filters.join(";;"),
+                                               .path = QDateTime::currentDateTime().toString("'Exp'yyyyMMdd_HHmmss"),
+                                               .filterIndex = &chosen,
+                                               .owner = this});
+    if (fileName.isEmpty())
+        return;
+    try {
+        const std::vector<TField> columns = ExportColumns(*this);
+        const auto file = TRowsFile::Create(RowsFormats()[chosen], fileName, columns);
+        TProgress progress("A exportar dados...", {}, TProgress::CanCancel);
+        for (int i = 0; i < count; ++i) {
+            const int row = marked.isEmpty() ? i : marked[i];
+            QVariantList values;
+            for (const TField &column : columns)
+                values << QueryEdicao->ValueAt(row, QueryEdicao->FieldIndex(column.name));
+            file->AddRow(values);
+            progress.Step(int((i + 1) * 100LL / count));
+            if (progress.Cancelled()) {
+                ShowGrlMessage("Exportação cancelada. Nenhum ficheiro foi criado.", GrlKind::Information, gbOk, {.owner = this});
+                return;
+            }
+        }
+        file->Finish();
+        QString done = "Exportação concluída para:\r" + fileName;
+        if (file->Changed() > 0)
+            done += "\r\rTextos encurtados ou com caracteres que este formato não tem: " + QString::number(file->Changed());
+        ShowGrlMessage(done, GrlKind::Information, gbOk, {.owner = this});
+    } catch (const EOutputError &error) {
+        TellError(error.Text());
+    }
+    DBGridEdicao->setFocus();
+}

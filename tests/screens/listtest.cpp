@@ -14,10 +14,12 @@
 
 #include <gtest/gtest.h>
 
+#include <QFileDialog>
 #include <QHeaderView>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QTemporaryDir>
 #include <QTest>
 #include <QTreeWidget>
 
@@ -348,4 +350,25 @@ TEST_F(ListTest, CardToReadFollowsTheRows)
     });
     QTest::mouseClick(list.btFicha, Qt::LeftButton);
     EXPECT_EQ(list.QueryEdicao->Value("CODIGO"), "V1");
+}
+
+TEST_F(ListTest, ExportsTheMarkedRows)
+{
+    QTemporaryDir folder;
+    TGrlEdicao list;
+    Configure(list);
+    list.show();
+    QTest::keyClick(list.DBGridEdicao, Qt::Key_Space);
+    QTest::keyClick(list.DBGridEdicao, Qt::Key_Down);
+    QTest::keyClick(list.DBGridEdicao, Qt::Key_Space);
+    answers.Expect("Exportar marcados", [&folder](QWidget *window) {
+        auto *chooser = static_cast<QFileDialog *>(window);
+        chooser->selectFile(folder.filePath("vendedores"));
+        static_cast<QDialog *>(chooser)->accept();
+    });
+    answers.Expect("Exportação concluída para:");
+    list.Oper_ExportarDados->trigger();
+    QFile file(folder.filePath("vendedores.csv"));
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_EQ(file.readAll(), "\"V2\";\"\xc1lvaro S\xe1\";\"S\"\r\n\"V3\";\"beatriz Lopes\";\"S\"\r\n");
 }
