@@ -65,7 +65,9 @@ TDocStamp StampDoc(const TDocToStamp &doc)
                                                 .registered = doc.registered,
                                                 .total = doc.total,
                                                 .previousHash = next.previousHash}));
-        stamp.hashControl = IsCopySeries(stamp.seriesKind) ? "1-" + doc.copyOf : QString("1");
+        stamp.hashControl = "1";
     }
+    if (IsCopySeries(stamp.seriesKind))
+        stamp.hashControl = "1-" + doc.copyOf;
     return stamp;
 }

@@ -58,6 +58,17 @@ TEST_F(CertificationTest, NumbersRunWithinTypeSeriesAndYear)
     EXPECT_EQ(full.refusal, "Não é possivel lançar mais documentos deste tipo com esta série.");
 }
 
+TEST_F(CertificationTest, CopiesNameTheirOriginal)
+{
+    ExecSQL("INSERT INTO DOC_SERIES (SRS_ID, SRS_ID_EMPRESA, SRS_CODIGO, SRS_TIPO) VALUES (9, 1, '09', 101)");
+    ExecSQL("UPDATE SERIES_VAL SET SRSV_SRS_ID = 9");
+    const TDocStamp copy = StampDoc(
+        {.docType = 1, .seriesId = 9, .issueDate = moment.date(), .registered = moment, .copyOf = "FTM A/123"});
+    EXPECT_EQ(copy.hashControl, "1-FTM A/123");
+    EXPECT_EQ(copy.seriesKind, 101);
+    EXPECT_EQ(copy.number, 2609000001);
+}
+
 TEST_F(CertificationTest, OnlyRegisteredSeriesIssue)
 {
     EXPECT_EQ(FindSeriesRegistration(4, 1, moment.date()).problem,
