@@ -404,7 +404,12 @@ void TGrlImpres::ShowMatches(int count)
 
 void TGrlImpres::PrintNow()
 {
-    Print(1, 0);
+    // Nobody prints a pile of paper by a slip of the finger.
+    constexpr int ManyPages = 50;
+    if (m_pages->Count() > ManyPages)
+        AskAndPrint();
+    else
+        Print(1, 0);
 }
 
 void TGrlImpres::AskAndPrint()

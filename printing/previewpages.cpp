@@ -1,5 +1,6 @@
 #include "printing/previewpages.h"
 
+#include <QAction>
 #include <QApplication>
 #include <QClipboard>
 #include <QKeyEvent>
@@ -20,11 +21,21 @@ TPreviewPages::TPreviewPages(QWidget *parent)
     setFrameShape(QFrame::NoFrame);
     setFocusPolicy(Qt::StrongFocus);
     viewport()->setAutoFillBackground(false);
+    setContextMenuPolicy(Qt::ActionsContextMenu);
+    // The keys themselves are read in keyPressEvent.
+    const auto action = [this](const QString &caption, void (TPreviewPages::*work)()) {
+        auto *added = new QAction(caption, this);
+        connect(added, &QAction::triggered, this, work);
+        addAction(added);
+    };
+    action("&Copiar texto\tCtrl+C", &TPreviewPages::Copy);
+    action("&Selecionar página\tCtrl+A", &TPreviewPages::SelectPage);
 }
 
 void TPreviewPages::SetOverview()
 {
     m_overview = true;
+    setContextMenuPolicy(Qt::NoContextMenu);
     m_fit = Fit::Width;
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setFocusPolicy(Qt::NoFocus);
@@ -311,12 +322,25 @@ QString TPreviewPages::SelectedText() const
     return text;
 }
 
+void TPreviewPages::SelectPage()
+{
+    m_selectionPage = m_current;
+    m_selection = QRectF(QPointF(), m_pages->PageSize());
+    viewport()->update();
+}
+
+void TPreviewPages::Copy()
+{
+    if (const QString text = SelectedText(); !text.isEmpty())
+        QApplication::clipboard()->setText(text);
+}
+
 void TPreviewPages::keyPressEvent(QKeyEvent *event)
 {
-    if (event->matches(QKeySequence::Copy)) {
-        QApplication::clipboard()->setText(SelectedText());
-        return;
-    }
+    if (event->matches(QKeySequence::Copy))
+        return Copy();
+    if (event->matches(QKeySequence::SelectAll))
+        return SelectPage();
     switch (event->key()) {
     case Qt::Key_PageDown:
     case Qt::Key_Space:

@@ -42,6 +42,7 @@ public:
 
     // The texts inside the marked area, in rows.
     QString SelectedText() const;
+    void SelectPage();
 
 Q_SIGNALS:
     void CurrentPageChanged(int page);
@@ -68,6 +69,7 @@ private:
     void ChangeZoom(double zoom, const QPointF &keep);
     void UpdateCurrent();
     void ShowMatch();
+    void Copy();
     void PaintSheet(QPainter &painter, int page);
 
     std::shared_ptr<const TReportPages> m_pages;

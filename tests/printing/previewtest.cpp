@@ -9,6 +9,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QClipboard>
 #include <QMenu>
 #include <QProcess>
 #include <QTest>
@@ -157,6 +158,48 @@ TEST_F(PreviewTest, PrintsThePagesAskedFor)
     EXPECT_TRUE(window.Printed());
     EXPECT_EQ(server.Job().copies, 3);
     EXPECT_EQ(server.Job().document.count("/Type /Page\n"), 1);
+}
+
+TEST_F(PreviewTest, SendsThePdfToTheMailProgram)
+{
+    QTemporaryDir folder;
+    QFile program(folder.filePath("xdg-email"));
+    ASSERT_TRUE(program.open(QIODevice::WriteOnly));
+    program.write("#!/bin/sh\nprintf '%s\\n' \"$@\" > " + folder.filePath("pedido").toUtf8() + "\n");
+    program.close();
+    program.setPermissions(QFile::ExeOwner | QFile::ReadOwner);
+    const QByteArray path = qgetenv("PATH");
+    qputenv("PATH", folder.path().toUtf8() + ":" + path);
+
+    PreviewDocName = "Fatura n.º 1/2024";
+    PreviewMailTo = "ana@example.com";
+    InPreview([&] { window.tbEmail->click(); });
+    QFile request(folder.filePath("pedido"));
+    ASSERT_TRUE(request.open(QIODevice::ReadOnly));
+    const QStringList arguments = QString::fromUtf8(request.readAll()).split('\n');
+    EXPECT_TRUE(arguments.contains("Fatura n.º 1/2024"));
+    EXPECT_TRUE(arguments.contains("ana@example.com"));
+    const QString attached = arguments.value(arguments.indexOf("--attach") + 1);
+    EXPECT_GT(QFileInfo(attached).size(), 1000) << attached.toStdString();
+
+    request.remove();
+    PreviewMailTo = "<sem consentimento>";
+    InPreview([&] {
+        answers.Expect("não deu consentimento");
+        window.tbEmail->click();
+    });
+    EXPECT_FALSE(request.exists());
+    qputenv("PATH", path);
+}
+
+TEST_F(PreviewTest, CopiesTextAsRowsAndColumns)
+{
+    InPreview([&] {
+        QTest::keyClick(window.Paginas, Qt::Key_A, Qt::ControlModifier);
+        SavePicture(&window, "preview-selection");
+        QTest::keyClick(window.Paginas, Qt::Key_C, Qt::ControlModifier);
+        EXPECT_TRUE(QApplication::clipboard()->text().contains("\nCliente 2\tFaro\t25,00\n"));
+    });
 }
 
 TEST_F(PreviewTest, AFailedSignatureLeavesNoFile)
