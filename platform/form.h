@@ -2,6 +2,7 @@
 
 #include "platform/component.h"
 #include "platform/layout.h"
+#include "platform/theme.h"
 
 #include <QDateEdit>
 #include <QDialog>
@@ -44,6 +45,7 @@ public:
         if constexpr (std::is_same_v<QDateEdit, T>) {
             component->setDisplayFormat("dd-MM-yyyy");
             component->setCalendarPopup(true);
+            DressCalendar(component->calendarWidget());
         }
         return component;
     }

@@ -1,9 +1,11 @@
 #include "platform/theme.h"
 
 #include <QApplication>
+#include <QCalendarWidget>
 #include <QFile>
 #include <QFont>
 #include <QStyleFactory>
+#include <QTextCharFormat>
 #include <QToolTip>
 
 #include <cmath>
@@ -101,4 +103,15 @@ void ApplyTheme(QApplication &application, const ThemeColors &colors)
     QFile sheet(":/theme/theme.qss");
     if (sheet.open(QIODevice::ReadOnly))
         application.setStyleSheet(Fill(QString::fromUtf8(sheet.readAll()), colors));
+}
+
+void DressCalendar(QCalendarWidget *calendar)
+{
+    calendar->setVerticalHeaderFormat(QCalendarWidget::NoVerticalHeader);
+    calendar->setHorizontalHeaderFormat(QCalendarWidget::ShortDayNames);
+    QTextCharFormat header;
+    header.setForeground(calendar->palette().color(QPalette::Dark));
+    calendar->setHeaderTextFormat(header);
+    for (const Qt::DayOfWeek day : {Qt::Saturday, Qt::Sunday})
+        calendar->setWeekdayTextFormat(day, header);
 }

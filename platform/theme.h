@@ -4,6 +4,7 @@
 #include <QPalette>
 
 class QApplication;
+class QCalendarWidget;
 
 // The colours of the program's look. Everything else is mixed from these.
 struct ThemeColors
@@ -30,3 +31,6 @@ QColor ReadableOn(const QColor &background);
 
 // The palette of these colours, for a form that is tinted by itself.
 QPalette ThemePalette(const ThemeColors &colors);
+
+// Short names of the days, no red ones, no week numbers.
+void DressCalendar(QCalendarWidget *calendar);

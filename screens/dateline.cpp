@@ -1,6 +1,7 @@
 #include "screens/dateline.h"
 
 #include "frame/glyphs.h"
+#include "platform/theme.h"
 #include "screens/fieldvalue.h"
 
 #include <QCalendarWidget>
@@ -32,7 +33,7 @@ void TDateLine::ShowCalendar()
     popup->setFrameShape(QFrame::StyledPanel);
     auto *calendar = new QCalendarWidget(popup);
     calendar->setGridVisible(false);
-    calendar->setVerticalHeaderFormat(QCalendarWidget::NoVerticalHeader);
+    DressCalendar(calendar);
     if (const auto date = ReadDate(text()))
         calendar->setSelectedDate(date->date());
     auto *layout = new QVBoxLayout(popup);
