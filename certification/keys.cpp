@@ -1,6 +1,9 @@
 #include "certification/keys.h"
 
+#include "frame/adminlog.h"
 #include "frame/appprops.h"
+#include "frame/sql.h"
+#include "platform/cipher.h"
 #include "platform/databaseerror.h"
 #include "platform/installation.h"
 
@@ -69,24 +72,50 @@ static QString Fingerprint()
     return hash.result().toHex();
 }
 
-QString EnsureInstallationKeys()
+static void MakeMissingKeys()
 {
-    const QString known = GetAppProp(FingerprintProp, AppPropOwner::Everybody).prop1;
-    const QString remedy =
-        "\r\rCopie para este posto a pasta das chaves do posto onde a base de dados foi criada:\r" + KeyFolder();
-    const bool first = ReadKeyFile(SigningKeyFile).isEmpty();
-    if (first && !known.isEmpty())
-        return "Este posto não tem as chaves com que os documentos são assinados." + remedy;
-
-    if (first)
+    if (ReadKeyFile(SigningKeyFile).isEmpty())
         WriteKeyFile(SigningKeyFile, NewSigningKey());
     for (const PassPhrase purpose : {PassPhrase::Seal, PassPhrase::TaxAuthority, PassPhrase::Platforms}) {
         if (ReadKeyFile(FileOf(purpose)).isEmpty())
             WriteKeyFile(FileOf(purpose), RandomPassPhrase(purpose == PassPhrase::TaxAuthority ? 12 : 32));
     }
-    if (known.isEmpty() && !SetAppProp(FingerprintProp, {.prop1 = Fingerprint()}, AppPropOwner::Everybody))
-        return "Erro ao registar as chaves da instalação na base de dados.";
-    if (!known.isEmpty() && known != Fingerprint())
+}
+
+static void NoteFingerprint()
+{
+    if (!SetAppProp(FingerprintProp, {.prop1 = Fingerprint()}, AppPropOwner::Everybody))
+        throw EDatabaseError(EDatabaseError::Other, "Erro ao registar as chaves da instalação na base de dados.");
+}
+
+QString EnsureInstallationKeys()
+{
+    const QString known = GetAppProp(FingerprintProp, AppPropOwner::Everybody).prop1;
+    const QString remedy =
+        "\r\rCopie para este posto a pasta das chaves do posto onde a base de dados foi criada:\r" + KeyFolder();
+    if (known.isEmpty()) {
+        MakeMissingKeys();
+        NoteFingerprint();
+    } else if (ReadKeyFile(SigningKeyFile).isEmpty() || ReadKeyFile(FileOf(PassPhrase::Seal)).isEmpty()) {
+        return "Este posto não tem as chaves com que os documentos são assinados." + remedy;
+    } else if (known != Fingerprint()) {
         return "As chaves deste posto não são as desta base de dados." + remedy;
+    }
     return {};
+}
+
+void ReplaceInstallationKeys()
+{
+    MakeMissingKeys();
+    TTransaction transaction;
+    const QVariant last = GetMaxVal("DOC_CAB_CLI", "CODIGO_DOCUMENTO", "");
+    ExecSQL("UPDATE DOC_CAB_CLI SET DCC_CHK = NULL WHERE DCC_CHK IS NOT NULL");
+    if (!SetAppProp("LOG_TYPE", {.prop1 = EncryptStr(last.toString(), GetPassPhrase(PassPhrase::Seal))},
+                    AppPropOwner::Everybody))
+        throw EDatabaseError(EDatabaseError::Other, "Erro ao registar as chaves da instalação na base de dados.");
+    // Nobody can read it any more; it has to be typed again.
+    ExecSQL("UPDATE EMPRESA SET ENVDIR_SENHA = NULL");
+    NoteFingerprint();
+    AdminLog(LogCategory::Settings, 0, "Chaves da instalação substituídas");
+    transaction.Commit();
 }

@@ -9,6 +9,10 @@
 // database was written, or has others; then nothing was made.
 QString EnsureInstallationKeys();
 
+// For when the keys are lost for good: this workstation's keys, new ones if it has none, become those of the database.
+// Documents sealed under the old ones then count as issued before there were seals.
+void ReplaceInstallationKeys();
+
 enum class PassPhrase {
     Seal,          // integrity seal of documents
     TaxAuthority,  // stored password of the company's sub-user at the tax authority

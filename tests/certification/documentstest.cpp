@@ -9,23 +9,38 @@
 class CertificationTest : public InstallationTest
 {
 protected:
+    int WriteHeader(const QDateTime &moment, long double total, int docType)
+    {
+        const TDocStamp stamp = StampDoc(
+            {.docType = docType, .seriesId = 1, .issueDate = moment.date(), .registered = moment, .total = total});
+        EXPECT_EQ(stamp.refusal, "");
+        return TDatabase::Main()
+            .Row("INSERT INTO DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, DCC_SRS_ID, DCC_SRSV_ID, NUMERO, DATA_EMISSAO,"
+                 " DATA_REGISTO, CLIENTE_NOME, DCC_MORADA_FAT, VALOR_TOTAL1, ATCUD, HASH, HASHCONTROL)"
+                 " VALUES (1, :TIPO, 1, :REGISTO, :NUMERO, :EMISSAO, :MOMENTO, 'Ana; Rui', 'Rua 1', :TOTAL, :ATCUD,"
+                 " :HASH, :CONTROL) RETURNING CODIGO_DOCUMENTO",
+                 {{"TIPO", docType},
+                  {"REGISTO", stamp.registrationId},
+                  {"NUMERO", stamp.number},
+                  {"EMISSAO", moment.date()},
+                  {"MOMENTO", moment},
+                  {"TOTAL", double(total)},
+                  {"ATCUD", stamp.atcud},
+                  {"HASH", stamp.hash},
+                  {"CONTROL", stamp.hashControl}})
+            ->first()
+            .toInt();
+    }
+
     // As an issue does it: stamped, written with its lines and sealed in one transaction.
     int Issue(const QDateTime &moment, long double total = 123, int docType = 1)
     {
         TTransaction transaction;
-        const TDocStamp stamp = StampDoc({.docType = docType, .seriesId = 1, .issueDate = moment.date(), .registered = moment, .total = total});
-        EXPECT_EQ(stamp.refusal, "");
-        const int code = TDatabase::Main().Row(
-            "INSERT INTO DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, DCC_SRS_ID, DCC_SRSV_ID, NUMERO, DATA_EMISSAO, DATA_REGISTO,"
-            " CLIENTE_NOME, DCC_MORADA_FAT, VALOR_TOTAL1, ATCUD, HASH, HASHCONTROL)"
-            " VALUES (1, :TIPO, 1, :REGISTO, :NUMERO, :EMISSAO, :MOMENTO, 'Ana; Rui', 'Rua 1', :TOTAL, :ATCUD, :HASH, :CONTROL)"
-            " RETURNING CODIGO_DOCUMENTO",
-            {{"TIPO", docType}, {"REGISTO", stamp.registrationId}, {"NUMERO", stamp.number}, {"EMISSAO", moment.date()},
-             {"MOMENTO", moment}, {"TOTAL", double(total)}, {"ATCUD", stamp.atcud}, {"HASH", stamp.hash},
-             {"CONTROL", stamp.hashControl}})->first().toInt();
+        const int code = WriteHeader(moment, total, docType);
         for (int i = 1; i <= 2; ++i)
             ExecSQL("INSERT INTO DOC_DUMP_CLI (CODIGO_DOCUMENTO, REFERENCIA, DESCRICAO, QUANTIDADE, PRECO1, IVA)"
-                    " VALUES (:DOC, 'M1', 'Martelo', 1, 50, 23)", {{"DOC", code}});
+                    " VALUES (:DOC, 'M1', 'Martelo', 1, 50, 23)",
+                    {{"DOC", code}});
         SealDoc(code, Sealing::Always);
         transaction.Commit();
         return code;
@@ -132,11 +147,36 @@ TEST_F(CertificationTest, NothingIsIssuedWithoutAKey)
     EXPECT_FALSE(key.exists());
 }
 
+TEST_F(CertificationTest, LostKeysCanBeReplaced)
+{
+    const int doc = Issue(moment);
+    // Another computer, with keys of its own or with none.
+    QTemporaryDir other;
+    qputenv("MERCALO_DATA", other.path().toUtf8());
+    EXPECT_TRUE(EnsureInstallationKeys().startsWith("Este posto não tem as chaves"));
+    WriteKeyFile("selo", "outra frase");
+    EXPECT_FALSE(VerifyDocSeal(doc, true));
+
+    ReplaceInstallationKeys();
+    EXPECT_EQ(EnsureInstallationKeys(), "");
+    EXPECT_TRUE(VerifyDocSeal(doc, false));
+    const int next = Issue(moment);
+    EXPECT_TRUE(VerifyDocSeal(next, false));
+    ExecSQL("UPDATE DOC_CAB_CLI SET DCC_CHK = NULL");
+    EXPECT_FALSE(VerifyDocSeal(next, false));
+
+    // The old computer turns up again.
+    qputenv("MERCALO_DATA", folder.path().toUtf8());
+    EXPECT_TRUE(EnsureInstallationKeys().startsWith("As chaves deste posto não são as desta base de dados."));
+}
+
 TEST_F(CertificationTest, ChainBreaksAtTheAlteredDocument)
 {
     constexpr int Count = 1000;
+    TTransaction transaction;
     for (int i = 0; i < Count; ++i)
-        Issue(moment.addSecs(i), i);
+        WriteHeader(moment.addSecs(i), i, 1);
+    transaction.Commit();
 
     const auto firstBroken = [] {
         QString previous;
