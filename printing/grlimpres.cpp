@@ -434,6 +434,9 @@ void TGrlImpres::Print(int firstPage, int lastPage)
             return;
         m_printed = true;
         ShowNote("Enviado para " + (m_report->printer.name.isEmpty() ? DefaultPrinterName() : m_report->printer.name));
+        // The next list is printed once again.
+        if (m_report == QuickRepEdicao)
+            m_report->printer.copies = 1;
     } catch (const EOutputError &error) {
         ShowGrlMessage(error.Text(), GrlKind::Error, gbOk, {.owner = this});
     }

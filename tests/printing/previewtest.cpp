@@ -156,6 +156,7 @@ TEST_F(PreviewTest, PrintsThePagesAskedFor)
         EXPECT_TRUE(window.lbEstado->text().contains(CupsServer::Printer));
     });
     EXPECT_TRUE(window.Printed());
+    EXPECT_EQ(window.QuickRepEdicao->printer.copies, 1) << "the next list is printed once";
     EXPECT_EQ(server.Job().copies, 3);
     EXPECT_EQ(server.Job().document.count("/Type /Page\n"), 1);
 }
