@@ -10,21 +10,16 @@ QString SaveFailure(const QString &fileName, int reason)
     switch (reason) {
     case ENOSPC:
     case EDQUOT:
-    case EFBIG:
-        return text + "não há espaço livre no disco.";
+    case EFBIG: return text + "não há espaço livre no disco.";
     case EACCES:
     case EPERM:
-    case EROFS:
-        return text + "não tem permissão para escrever nessa pasta.";
-    case ENOENT:
-        return text + "a pasta não existe.";
-    default:
-        return text + qt_error_string(reason);
+    case EROFS: return text + "não tem permissão para escrever nessa pasta.";
+    case ENOENT: return text + "a pasta não existe.";
+    default: return text + qt_error_string(reason);
     }
 }
 
-TOutputFile::TOutputFile(const QString &fileName)
-    : QSaveFile(fileName)
+TOutputFile::TOutputFile(const QString &fileName) : QSaveFile(fileName)
 {
     errno = 0;
     if (!open(QIODevice::WriteOnly))

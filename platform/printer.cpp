@@ -125,9 +125,10 @@ QString PrintRaw(const QString &name, const QByteArray &data, const QString &tit
     if (!printer)
         return name.isEmpty() ? "Não há nenhuma impressora escolhida." : "A impressora \"" + name + "\" não existe.";
     const int job = cupsCreateJob(CUPS_HTTP_DEFAULT, printer->name, title.toUtf8().constData(), 0, nullptr);
-    bool sent = job != 0
-                && cupsStartDocument(CUPS_HTTP_DEFAULT, printer->name, job, "", CUPS_FORMAT_RAW, 1) == HTTP_STATUS_CONTINUE
-                && cupsWriteRequestData(CUPS_HTTP_DEFAULT, data.constData(), size_t(data.size())) == HTTP_STATUS_CONTINUE;
+    bool sent =
+        job != 0
+        && cupsStartDocument(CUPS_HTTP_DEFAULT, printer->name, job, "", CUPS_FORMAT_RAW, 1) == HTTP_STATUS_CONTINUE
+        && cupsWriteRequestData(CUPS_HTTP_DEFAULT, data.constData(), size_t(data.size())) == HTTP_STATUS_CONTINUE;
     sent = sent && cupsFinishDocument(CUPS_HTTP_DEFAULT, printer->name) <= IPP_STATUS_OK_CONFLICTING;
     if (sent)
         return {};

@@ -9,7 +9,10 @@
 
 #include <vector>
 
-constexpr double Mm(double millimetres) { return millimetres * 96 / 25.4; }
+constexpr double Mm(double millimetres)
+{
+    return millimetres * 96 / 25.4;
+}
 
 // Lines on the sides of a page, a band or an object.
 struct TReportFrame

@@ -123,22 +123,14 @@ QString TReportSystemText::Value()
 {
     const TReport &report = Band()->Report();
     switch (kind) {
-    case Date:
-        return text + report.Started().toString("dd-MM-yyyy");
-    case Time:
-        return text + report.Started().toString("HH:mm");
-    case DateTime:
-        return text + report.Started().toString("dd-MM-yyyy HH:mm");
-    case PageNumber:
-        return text + QString::number(report.PageNumber());
-    case PageCount:
-        return text + QString::number(report.PageCount());
-    case PageOfPages:
-        return text + QString::number(report.PageNumber()) + "/" + QString::number(report.PageCount());
-    case DetailNumber:
-        return text + QString::number(report.DetailNumber());
-    case DetailCount:
-        return text + QString::number(report.DetailCount());
+    case Date: return text + report.Started().toString("dd-MM-yyyy");
+    case Time: return text + report.Started().toString("HH:mm");
+    case DateTime: return text + report.Started().toString("dd-MM-yyyy HH:mm");
+    case PageNumber: return text + QString::number(report.PageNumber());
+    case PageCount: return text + QString::number(report.PageCount());
+    case PageOfPages: return text + QString::number(report.PageNumber()) + "/" + QString::number(report.PageCount());
+    case DetailNumber: return text + QString::number(report.DetailNumber());
+    case DetailCount: return text + QString::number(report.DetailCount());
     }
     return text;
 }
@@ -173,18 +165,10 @@ double TReportShape::Draw(TReportRecorder &recorder)
     const QRectF place(left, top, width, height);
     const QPointF middle = place.center();
     switch (kind) {
-    case Rectangle:
-        recorder.Shape(TMark::Rectangle, place, color, lineWidth, fill);
-        break;
-    case Ellipse:
-        recorder.Shape(TMark::Ellipse, place, color, lineWidth, fill);
-        break;
-    case HorizontalLine:
-        recorder.Stroke(place.left(), middle.y(), place.right(), middle.y(), color, lineWidth);
-        break;
-    case VerticalLine:
-        recorder.Stroke(middle.x(), place.top(), middle.x(), place.bottom(), color, lineWidth);
-        break;
+    case Rectangle: recorder.Shape(TMark::Rectangle, place, color, lineWidth, fill); break;
+    case Ellipse: recorder.Shape(TMark::Ellipse, place, color, lineWidth, fill); break;
+    case HorizontalLine: recorder.Stroke(place.left(), middle.y(), place.right(), middle.y(), color, lineWidth); break;
+    case VerticalLine: recorder.Stroke(middle.x(), place.top(), middle.x(), place.bottom(), color, lineWidth); break;
     case LeftAndRight:
         recorder.Stroke(place.left(), place.top(), place.left(), place.bottom(), color, lineWidth);
         recorder.Stroke(place.right(), place.top(), place.right(), place.bottom(), color, lineWidth);
@@ -245,7 +229,8 @@ TReportItem *TReportBand::Find(const QString &itemName) const
 
 void TReportBand::Clear(std::initializer_list<const TReportItem *> keep)
 {
-    std::erase_if(m_items, [&](const auto &item) { return std::find(keep.begin(), keep.end(), item.get()) == keep.end(); });
+    std::erase_if(m_items,
+                  [&](const auto &item) { return std::find(keep.begin(), keep.end(), item.get()) == keep.end(); });
 }
 
 // ---- Report

@@ -56,10 +56,10 @@ public:
     QString text;
     std::optional<QFont> font;  // empty: the band's
     QColor color = Qt::black;
-    QColor background;       // invalid: transparent
-    bool autoSize = false;   // as wide and high as its text
-    bool wordWrap = false;   // lines break at the width; those below the height are left out
-    bool stretch = false;    // lines break at the width and the band grows with them
+    QColor background;      // invalid: transparent
+    bool autoSize = false;  // as wide and high as its text
+    bool wordWrap = false;  // lines break at the width; those below the height are left out
+    bool stretch = false;   // lines break at the width and the band grows with them
     std::function<void(QString &text)> onPrint;
 
     const QFont &Font() const;
@@ -148,7 +148,18 @@ class TReportBand
 {
 public:
     // In the order in which a page shows them. Page is the sheet inside the margins, under all bands.
-    enum Kind { Page, PageHeader, Title, ColumnHeader, GroupHeader, Detail, SubDetail, GroupFooter, Summary, PageFooter };
+    enum Kind {
+        Page,
+        PageHeader,
+        Title,
+        ColumnHeader,
+        GroupHeader,
+        Detail,
+        SubDetail,
+        GroupFooter,
+        Summary,
+        PageFooter
+    };
 
     TReportBand(TReport &report, Kind kind) : m_report(report), m_kind(kind) {}
 

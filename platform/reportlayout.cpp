@@ -76,9 +76,7 @@ void TReportRecorder::Frame(const QRectF &place, const TReportFrame &frame)
 
 // ---- Layout
 
-TReportLayout::TReportLayout(TReport &report)
-    : m_report(report)
-    , m_pages(std::make_shared<TReportPages>(report.page))
+TReportLayout::TReportLayout(TReport &report) : m_report(report), m_pages(std::make_shared<TReportPages>(report.page))
 {
 }
 
@@ -241,7 +239,8 @@ void TReportLayout::StartPage()
     const double width = m_report.PrintableWidth();
     if (setup.frame.Any()) {
         TReportRecorder recorder(*m_pages, width);
-        recorder.Frame(QRectF(0, 0, width, paper.height() - Mm(setup.margins.top() + setup.margins.bottom())), setup.frame);
+        recorder.Frame(QRectF(0, 0, width, paper.height() - Mm(setup.margins.top() + setup.margins.bottom())),
+                       setup.frame);
         m_pages->Pages().back().Append(recorder.Marks(), m_x, m_y);
     }
     for (TReportBand *band : BandsOf(TReportBand::Page)) {

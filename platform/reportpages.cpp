@@ -85,27 +85,17 @@ void TReportPages::Paint(QPainter &painter, int page) const
             continue;
         }
         current = -1;
-        painter.setPen(style.lineWidth > 0 ? QPen(style.color, style.lineWidth * scale, Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin)
-                                           : QPen(Qt::NoPen));
+        painter.setPen(style.lineWidth > 0
+                           ? QPen(style.color, style.lineWidth * scale, Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin)
+                           : QPen(Qt::NoPen));
         painter.setBrush(style.fill.isValid() ? QBrush(style.fill) : QBrush(Qt::NoBrush));
         switch (mark.kind) {
-        case TMark::Line:
-            painter.drawLine(box.topLeft(), box.bottomRight());
-            break;
-        case TMark::Rectangle:
-            painter.drawRect(box);
-            break;
-        case TMark::Ellipse:
-            painter.drawEllipse(box);
-            break;
-        case TMark::Image:
-            PaintImage(painter, box, m_images[mark.start]);
-            break;
-        case TMark::Drawing:
-            PaintDrawing(painter, box.topLeft(), m_drawings[mark.start]);
-            break;
-        case TMark::Text:
-            break;
+        case TMark::Line: painter.drawLine(box.topLeft(), box.bottomRight()); break;
+        case TMark::Rectangle: painter.drawRect(box); break;
+        case TMark::Ellipse: painter.drawEllipse(box); break;
+        case TMark::Image: PaintImage(painter, box, m_images[mark.start]); break;
+        case TMark::Drawing: PaintDrawing(painter, box.topLeft(), m_drawings[mark.start]); break;
+        case TMark::Text: break;
         }
     }
     painter.restore();

@@ -38,8 +38,8 @@ public:
         enum Kind : quint8 { Text, Line, Rectangle, Ellipse, Image, Drawing };
 
         float x, y, width, height;
-        float shift = 0;     // of a text, from the left of its place
-        quint32 start = 0;   // in the page's text, or among the images
+        float shift = 0;    // of a text, from the left of its place
+        quint32 start = 0;  // in the page's text, or among the images
         quint32 length = 0;
         quint16 style = 0;
         Kind kind = Text;

@@ -25,9 +25,7 @@ static QFont PaintedFont(const QFont &font)
     return painted;
 }
 
-TReportFont::TReportFont(const QFont &font)
-    : m_source(font)
-    , m_painted(PaintedFont(font))
+TReportFont::TReportFont(const QFont &font) : m_source(font), m_painted(PaintedFont(font))
 {
     const QFontMetricsF metrics(m_painted);
     m_ascent = metrics.ascent() / Scale;

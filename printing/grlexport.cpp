@@ -45,16 +45,15 @@ bool ExportPages(const TReportPages &pages, TExportFormat format, const QString 
 }
 
 TGrlExport::TGrlExport(const TReportPages &pages, const TExportOptions &options, QWidget *owner)
-    : TGrlForm(owner)
-    , m_pages(pages)
-    , m_options(options)
+    : TGrlForm(owner), m_pages(pages), m_options(options)
 {
     setWindowTitle("Exportar");
     for (const auto &format : Formats)
         lstFormato->addItem(format.caption);
     const QString folder = GetAppProp(FolderSetting).prop1;
     const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
-    eFicheiro->setText(QDir(QDir(folder).exists() && !folder.isEmpty() ? folder : documents).filePath(ProposedName() + Formats[0].ending));
+    eFicheiro->setText(QDir(QDir(folder).exists() && !folder.isEmpty() ? folder : documents)
+                           .filePath(ProposedName() + Formats[0].ending));
     eFicheiro->setMinimumWidth(380);
     LoadResGlyph(btFicheiro, "folder");
     btFicheiro->setToolTip("Escolher a pasta e o nome");
@@ -134,7 +133,8 @@ bool TGrlExport::Write(const QString &fileName)
     if (sign && m_options.sign.onSign && !m_options.sign.onSign(fileName, failure)) {
         // Whoever asked for a signed file must not find one without a signature.
         QFile::remove(fileName);
-        ShowGrlMessage("O PDF não foi assinado e por isso não foi guardado.\r" + failure, GrlKind::Error, gbOk, {.owner = this});
+        ShowGrlMessage("O PDF não foi assinado e por isso não foi guardado.\r" + failure, GrlKind::Error, gbOk,
+                       {.owner = this});
         return false;
     }
     m_exported = fileName;
@@ -149,8 +149,9 @@ void TGrlExport::Save()
         return;
     }
     if (file.exists()
-        && ShowGrlMessage("O ficheiro \"" + file.fileName() + "\" já existe.\rDeseja substituí-lo?", GrlKind::Confirmation,
-                          gbYes | gbNo, {.owner = this}) != mrYes)
+        && ShowGrlMessage("O ficheiro \"" + file.fileName() + "\" já existe.\rDeseja substituí-lo?",
+                          GrlKind::Confirmation, gbYes | gbNo, {.owner = this})
+               != mrYes)
         return;
     if (!Write(file.filePath()))
         return;
@@ -164,7 +165,8 @@ void TGrlExport::Save()
 void TGrlExport::Send()
 {
     if (m_options.mailTo == NoConsent) {
-        ShowGrlMessage("O destinatário não deu consentimento para receber e-mails.", GrlKind::Warning, gbOk, {.owner = this});
+        ShowGrlMessage("O destinatário não deu consentimento para receber e-mails.", GrlKind::Warning, gbOk,
+                       {.owner = this});
         return;
     }
     // The mail program reads the file when it likes: it stays until the program ends.

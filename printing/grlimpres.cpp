@@ -30,8 +30,7 @@ TGrlImpres *TSharedPreview::Get()
     return sharedPreview;
 }
 
-TGrlImpres::TGrlImpres(QWidget *owner)
-    : TGrlForm(owner)
+TGrlImpres::TGrlImpres(QWidget *owner) : TGrlForm(owner)
 {
     Miniaturas = Make<TPreviewPages>("Miniaturas");
     Paginas = Make<TPreviewPages>("Paginas");
@@ -158,7 +157,8 @@ void TGrlImpres::BuildButtons()
     } buttons[] = {
         {tbImprim, "print", "Imprimir", "Imprimir (Ctrl+P)", &TGrlImpres::PrintNow},
         {tbConfig, "printersetup", "", "Configurar impressora e papel", &TGrlImpres::SetupClick},
-        {tbExport, "export", "Exportar", "Guardar como PDF, folha de cálculo ou texto (Ctrl+S)", &TGrlImpres::ExportClick},
+        {tbExport, "export", "Exportar", "Guardar como PDF, folha de cálculo ou texto (Ctrl+S)",
+         &TGrlImpres::ExportClick},
         {tbEmail, "mail", "", "Enviar PDF por e-mail", &TGrlImpres::MailClick},
         {tbFech, "cancel", "Fechar", "Fechar (Esc)", nullptr},
         {tbPrimeira, "first", "", "Primeira página (Home)", nullptr},
@@ -211,10 +211,11 @@ void TGrlImpres::BuildButtons()
 void TGrlImpres::BuildLayout()
 {
     SetLayout(Column{
-        Row{tbImprim, tbConfig, tbExport, tbEmail, Space(12), tbPrimeira, tbAnterior, sePag, lbTotal, tbSeguinte, tbUltima,
-            Fill(lbEstado), tbFech},
+        Row{tbImprim, tbConfig, tbExport, tbEmail, Space(12), tbPrimeira, tbAnterior, sePag, lbTotal, tbSeguinte,
+            tbUltima, Fill(lbEstado), tbFech},
         Fill(Row{Miniaturas, Fill(Paginas)}),
-        Row{eProcurar, tbProcAnterior, tbProcSeguinte, lbProcurar, Stretch, tbMiniaturas, Space(6), tbReduz, lstZoom, tbAmplia},
+        Row{eProcurar, tbProcAnterior, tbProcSeguinte, lbProcurar, Stretch, tbMiniaturas, Space(6), tbReduz, lstZoom,
+            tbAmplia},
     });
     Miniaturas->hide();
 }
@@ -332,7 +333,8 @@ void TGrlImpres::ShowPages()
         sePag->setRange(1, count);
     }
     lbTotal->setText("de " + QString::number(count));
-    for (QWidget *walk : std::initializer_list<QWidget *>{tbPrimeira, tbAnterior, sePag, tbSeguinte, tbUltima, tbMiniaturas})
+    for (QWidget *walk :
+         std::initializer_list<QWidget *>{tbPrimeira, tbAnterior, sePag, tbSeguinte, tbUltima, tbMiniaturas})
         walk->setEnabled(count > 1);
     Paginas->SetPages(m_pages);
     Miniaturas->SetPages(m_pages);
@@ -430,7 +432,8 @@ void TGrlImpres::Print(int firstPage, int lastPage)
         TReportProgress progress("A imprimir:", [this](int page) { return page * 100 / m_pages->Count(); });
         const TWaitCursor wait;
         const QString title = PreviewDocName.isEmpty() ? m_report->title : PreviewDocName;
-        if (!m_pages->Print(m_report->printer, title.isEmpty() ? "Mercalo" : title, firstPage, lastPage, progress.Callback()))
+        if (!m_pages->Print(m_report->printer, title.isEmpty() ? "Mercalo" : title, firstPage, lastPage,
+                            progress.Callback()))
             return;
         m_printed = true;
         ShowNote("Enviado para " + (m_report->printer.name.isEmpty() ? DefaultPrinterName() : m_report->printer.name));

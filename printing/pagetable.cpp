@@ -45,7 +45,8 @@ void JoinBroken(std::vector<TRow> &rows)
                 return false;
             for (size_t above = i; above-- > 0;) {
                 for (TReportLine &first : rows[above].lines) {
-                    if (std::abs(first.box.left() - line.box.left()) < 0.5 && std::abs(first.box.width() - line.box.width()) < 0.5) {
+                    if (std::abs(first.box.left() - line.box.left()) < 0.5
+                        && std::abs(first.box.width() - line.box.width()) < 0.5) {
                         first.text += " " + line.text;
                         return true;
                     }
@@ -175,7 +176,8 @@ TPageTable MakePageTable(const TReportPages &pages, int firstPage, int lastPage)
             table.columnWidths.resize(std::max(table.columnWidths.size(), size_t(cells.back().column) + 1));
         for (const TPageTable::TCell &cell : cells) {
             if (cells.size() > 1 && cell.span == 1)
-                table.columnWidths[size_t(cell.column)] = std::max(table.columnWidths[size_t(cell.column)], cell.text.size());
+                table.columnWidths[size_t(cell.column)] =
+                    std::max(table.columnWidths[size_t(cell.column)], cell.text.size());
         }
         table.rows.push_back(std::move(cells));
     }

@@ -17,7 +17,7 @@ struct TPageTable
         bool bold = false;
         bool right = false;
         int column = 0;
-        int span = 1;         // columns over which its place reaches
+        int span = 1;  // columns over which its place reaches
     };
 
     std::vector<std::vector<TCell>> rows;  // cells from left to right, with gaps

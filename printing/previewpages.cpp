@@ -14,9 +14,7 @@ static constexpr double MinZoom = 0.1;
 static constexpr double MaxZoom = 5;
 static constexpr int CacheKilobytes = 96 * 1024;
 
-TPreviewPages::TPreviewPages(QWidget *parent)
-    : QAbstractScrollArea(parent)
-    , m_drawn(CacheKilobytes)
+TPreviewPages::TPreviewPages(QWidget *parent) : QAbstractScrollArea(parent), m_drawn(CacheKilobytes)
 {
     setFrameShape(QFrame::NoFrame);
     setFocusPolicy(Qt::StrongFocus);
@@ -86,7 +84,8 @@ void TPreviewPages::Arrange()
     if (!m_pages)
         return;
     const QSizeF paper = m_pages->PageSize();
-    const double wide = (maximumViewportSize().width() - 2 * Gap - verticalScrollBar()->sizeHint().width()) / paper.width();
+    const double wide =
+        (maximumViewportSize().width() - 2 * Gap - verticalScrollBar()->sizeHint().width()) / paper.width();
     if (m_fit != Fit::None) {
         const double high = (maximumViewportSize().height() - 2 * Gap) / paper.height();
         const double zoom = std::clamp(m_fit == Fit::Width ? wide : std::min(wide, high), MinZoom, MaxZoom);
@@ -178,7 +177,8 @@ void TPreviewPages::ChangeZoom(double zoom, const QPointF &keep)
         return;
     }
     // The point under the mouse stays where it is.
-    const int page = std::clamp(int((verticalScrollBar()->value() + keep.y() - Gap) / RowHeight()) + 1, 1, m_pages->Count());
+    const int page =
+        std::clamp(int((verticalScrollBar()->value() + keep.y() - Gap) / RowHeight()) + 1, 1, m_pages->Count());
     const QPointF paper = ToPaper(keep, page);
     m_zoom = zoom;
     m_drawn.clear();
@@ -250,7 +250,8 @@ void TPreviewPages::ShowMatch()
     if (!QRectF(viewport()->rect()).adjusted(0, 20, 0, -20).contains(place)) {
         verticalScrollBar()->setValue(verticalScrollBar()->value() + qRound(place.top() - viewport()->height() / 3.0));
         if (place.left() < 0 || place.right() > viewport()->width())
-            horizontalScrollBar()->setValue(horizontalScrollBar()->value() + qRound(place.left() - viewport()->width() / 3.0));
+            horizontalScrollBar()->setValue(horizontalScrollBar()->value()
+                                            + qRound(place.left() - viewport()->width() / 3.0));
     }
     viewport()->update();
 }
@@ -343,27 +344,14 @@ void TPreviewPages::keyPressEvent(QKeyEvent *event)
         return SelectPage();
     switch (event->key()) {
     case Qt::Key_PageDown:
-    case Qt::Key_Space:
-        PageDown(1);
-        break;
+    case Qt::Key_Space: PageDown(1); break;
     case Qt::Key_PageUp:
-    case Qt::Key_Backspace:
-        PageDown(-1);
-        break;
-    case Qt::Key_Home:
-        GoToPage(1);
-        break;
-    case Qt::Key_End:
-        GoToPage(m_pages ? m_pages->Count() : 1);
-        break;
-    case Qt::Key_Plus:
-        StepZoom(1);
-        break;
-    case Qt::Key_Minus:
-        StepZoom(-1);
-        break;
-    default:
-        QAbstractScrollArea::keyPressEvent(event);
+    case Qt::Key_Backspace: PageDown(-1); break;
+    case Qt::Key_Home: GoToPage(1); break;
+    case Qt::Key_End: GoToPage(m_pages ? m_pages->Count() : 1); break;
+    case Qt::Key_Plus: StepZoom(1); break;
+    case Qt::Key_Minus: StepZoom(-1); break;
+    default: QAbstractScrollArea::keyPressEvent(event);
     }
 }
 
@@ -431,7 +419,8 @@ void TPreviewPages::PaintSheet(QPainter &painter, int page)
                                        [](const auto &match, int wanted) { return match.page < wanted; });
     for (auto match = from; match != m_matches.end() && match->page == page - 1; ++match) {
         const bool current = match - m_matches.begin() == m_match - 1;
-        painter.fillRect(onScreen(match->place).adjusted(-1, -1, 1, 1), current ? QColor(255, 160, 60) : QColor(255, 235, 130));
+        painter.fillRect(onScreen(match->place).adjusted(-1, -1, 1, 1),
+                         current ? QColor(255, 160, 60) : QColor(255, 235, 130));
     }
     if (page == m_selectionPage && !m_selection.isEmpty()) {
         for (const TReportLine &line : m_pages->Lines(page - 1)) {

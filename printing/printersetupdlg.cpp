@@ -2,8 +2,7 @@
 
 #include "frame/glyphs.h"
 
-TPrinterSetupDlg::TPrinterSetupDlg(int parts, QWidget *owner)
-    : TGrlForm(owner)
+TPrinterSetupDlg::TPrinterSetupDlg(int parts, QWidget *owner) : TGrlForm(owner)
 {
     setWindowTitle(parts & Pages ? "Imprimir" : "Configurar impressora");
     const QStringList names = PrinterNames();
@@ -13,8 +12,8 @@ TPrinterSetupDlg::TPrinterSetupDlg(int parts, QWidget *owner)
         lstImpressora->addItem("(nenhuma impressora instalada)");
     lstImpressora->setEnabled(!names.isEmpty());
     spCopias->setRange(1, 999);
-    for (const QPageSize::PageSizeId id : {QPageSize::A4, QPageSize::A3, QPageSize::A5, QPageSize::A6, QPageSize::Letter,
-                                           QPageSize::Legal, QPageSize::Folio, QPageSize::B5})
+    for (const QPageSize::PageSizeId id : {QPageSize::A4, QPageSize::A3, QPageSize::A5, QPageSize::A6,
+                                           QPageSize::Letter, QPageSize::Legal, QPageSize::Folio, QPageSize::B5})
         lstPapel->addItem(QPageSize::name(id).section(" (", 0, 0), id);
     lstOrientacao->addItems({"Vertical", "Horizontal"});
     for (QDoubleSpinBox *margin : {spTopo, spFundo, spEsquerda, spDireita}) {
@@ -43,7 +42,8 @@ TPrinterSetupDlg::TPrinterSetupDlg(int parts, QWidget *owner)
 void TPrinterSetupDlg::BuildLayout()
 {
     SetLayout(Column{
-        Group{"Impressora",
+        Group{
+            "Impressora",
             Fields{
                 {"&Nome", lstImpressora},
                 {"Tabu&leiro", lstTabuleiro},
@@ -52,7 +52,8 @@ void TPrinterSetupDlg::BuildLayout()
             Row{chkFrenteVerso, chkCinzentos, Stretch},
         },
         Group{grpPaginas, Row{rbTodas, rbAtual, rbIntervalo, spDe, "a", spAte, Stretch}},
-        Group{grpPapel,
+        Group{
+            grpPapel,
             Row{Fields{{"&Papel", lstPapel}}, Fields{{"&Orientação", lstOrientacao}}},
             "Margens",
             Grid{
@@ -134,5 +135,7 @@ std::pair<int, int> TPrinterSetupDlg::GetPages() const
 {
     if (rbAtual->isChecked())
         return {m_currentPage, m_currentPage};
-    return rbIntervalo->isChecked() ? std::pair(std::min(spDe->value(), spAte->value()), std::max(spDe->value(), spAte->value())) : std::pair(1, spAte->maximum());
+    return rbIntervalo->isChecked()
+               ? std::pair(std::min(spDe->value(), spAte->value()), std::max(spDe->value(), spAte->value()))
+               : std::pair(1, spAte->maximum());
 }

@@ -53,7 +53,6 @@ public:
     QPushButton *btOk = Make<QPushButton>("btOk", "&OK");
     QPushButton *btCancel = Make<QPushButton>("btCancel", "&Cancelar");
 
-
 private:
     void BuildLayout();
     void LoadTrays();

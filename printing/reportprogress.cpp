@@ -1,8 +1,7 @@
 #include "printing/reportprogress.h"
 
 TReportProgress::TReportProgress(const QString &what, const std::function<int(int page)> &percent)
-    : m_what(what)
-    , m_percent(percent)
+    : m_what(what), m_percent(percent)
 {
     m_since.start();
 }

@@ -13,10 +13,11 @@ class Styles
 public:
     qsizetype Of(const TPageTable::TCell &cell)
     {
-        const QString style = QStringLiteral("<xf numFmtId=\"%1\" fontId=\"%2\" applyNumberFormat=\"1\" applyFont=\"1\"")
-                                  .arg(FirstFormat + Format(cell))
-                                  .arg(cell.bold ? 1 : 0)
-                              + " applyAlignment=\"1\"><alignment horizontal=\"" + (cell.right ? "right" : "left") + "\"/></xf>";
+        const QString style =
+            QStringLiteral("<xf numFmtId=\"%1\" fontId=\"%2\" applyNumberFormat=\"1\" applyFont=\"1\"")
+                .arg(FirstFormat + Format(cell))
+                .arg(cell.bold ? 1 : 0)
+            + " applyAlignment=\"1\"><alignment horizontal=\"" + (cell.right ? "right" : "left") + "\"/></xf>";
         if (!m_styles.contains(style))
             m_styles << style;
         return m_styles.indexOf(style);
@@ -101,15 +102,17 @@ QByteArray CellXml(const TPageTable::TCell &cell, const QByteArray &place, qsize
 
 QByteArray SheetXml(const TPageTable &table, Styles &styles)
 {
-    QByteArray xml = "<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>\n"
-                     "<worksheet xmlns=\"http://schemas.openxmlformats.org/spreadsheetml/2006/main\">"
-                     "<sheetPr><pageSetUpPr fitToPage=\"1\"/></sheetPr>";
+    QByteArray xml =
+        "<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>\n"
+        "<worksheet xmlns=\"http://schemas.openxmlformats.org/spreadsheetml/2006/main\">"
+        "<sheetPr><pageSetUpPr fitToPage=\"1\"/></sheetPr>";
     if (!table.columnWidths.empty()) {
         xml += "<cols>";
         for (size_t i = 0; i < table.columnWidths.size(); ++i) {
             const QByteArray number = QByteArray::number(i + 1);
             xml += "<col min=\"" + number + "\" max=\"" + number + "\" width=\""
-                   + QByteArray::number(std::clamp<qsizetype>(table.columnWidths[i] + 2, 4, 60)) + "\" customWidth=\"1\"/>";
+                   + QByteArray::number(std::clamp<qsizetype>(table.columnWidths[i] + 2, 4, 60))
+                   + "\" customWidth=\"1\"/>";
         }
         xml += "</cols>";
     }
@@ -137,8 +140,7 @@ QByteArray SheetName(QString title)
 class Archive
 {
 public:
-    explicit Archive(const QString &fileName)
-        : m_name(fileName)
+    explicit Archive(const QString &fileName) : m_name(fileName)
     {
         int error = 0;
         m_zip = zip_open(QFile::encodeName(fileName).constData(), ZIP_CREATE | ZIP_TRUNCATE, &error);
@@ -173,10 +175,7 @@ public:
     }
 
 private:
-    [[noreturn]] void Fail(int reason) const
-    {
-        throw EOutputError(SaveFailure(m_name, reason));
-    }
+    [[noreturn]] void Fail(int reason) const { throw EOutputError(SaveFailure(m_name, reason)); }
 
     QString m_name;
     zip_t *m_zip;

@@ -42,17 +42,15 @@ QString TListTotals::TTotal::Text(long double value) const
     return hours ? HourText(value) : column.Display(double(value));
 }
 
-TListTotals::TListTotals(const TGrlEdicao &list, TDataSet &rows)
-    : m_list(list)
-    , m_rows(rows)
+TListTotals::TListTotals(const TGrlEdicao &list, TDataSet &rows) : m_list(list), m_rows(rows)
 {
     for (const int fieldNo : list.EditTotalsSelected) {
         const TEditField &field = list.EditField(fieldNo);
         TField column = rows.FieldByName(field.name);
         // A sum of whole numbers may be longer than one of them.
         column.type = TFieldType::Float;
-        m_totals.push_back({fieldNo, field.caption, bool(field.flags & Fld::TimeOfDay), list.EditGridFields.contains(fieldNo),
-                            column});
+        m_totals.push_back({fieldNo, field.caption, bool(field.flags & Fld::TimeOfDay),
+                            list.EditGridFields.contains(fieldNo), column});
     }
 }
 
@@ -90,7 +88,8 @@ void TListTotals::AddAll()
 {
     Clear();
     const QList<int> breaks = BreakFields(m_list);
-    const bool walk = !breaks.isEmpty() || std::any_of(m_totals.begin(), m_totals.end(), [](const TTotal &t) { return t.hours; });
+    const bool walk =
+        !breaks.isEmpty() || std::any_of(m_totals.begin(), m_totals.end(), [](const TTotal &t) { return t.hours; });
     if (!walk) {
         const QVariantList sums = m_list.Totals(m_list.EditTotalsSelected);
         for (size_t i = 0; i < m_totals.size(); ++i)
@@ -114,7 +113,8 @@ void TListTotals::AddAll()
 
 TListTotals::TTotal *TListTotals::Find(int fieldNo)
 {
-    const auto found = std::find_if(m_totals.begin(), m_totals.end(), [=](const TTotal &t) { return t.fieldNo == fieldNo; });
+    const auto found =
+        std::find_if(m_totals.begin(), m_totals.end(), [=](const TTotal &t) { return t.fieldNo == fieldNo; });
     return found == m_totals.end() ? nullptr : &*found;
 }
 

@@ -23,11 +23,11 @@ public:
     {
         int fieldNo;
         QString caption;
-        bool hours;         // a text with hours, minutes and seconds
-        bool inGroups;      // is a column of the grid, so that groups show it
+        bool hours;     // a text with hours, minutes and seconds
+        bool inGroups;  // is a column of the grid, so that groups show it
         TField column;
-        long double group = 0;   // the rows since the last group ended
-        long double ended = 0;   // that group
+        long double group = 0;  // the rows since the last group ended
+        long double ended = 0;  // that group
         long double all = 0;
 
         QString Text(long double value) const;

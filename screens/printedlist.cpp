@@ -74,10 +74,7 @@ class TPrintedList
 {
 public:
     explicit TPrintedList(TGrlEdicao &list)
-        : m_list(list)
-        , m_rows(ReadListRows(list))
-        , m_totals(list, *m_rows)
-        , m_breaks(BreakFields(list))
+        : m_list(list), m_rows(ReadListRows(list)), m_totals(list, *m_rows), m_breaks(BreakFields(list))
     {
     }
 
@@ -206,7 +203,8 @@ void TPrintedList::PlaceColumns()
         auto *block = static_cast<TReportText *>(GrlImpres->bSumario->Find("qrSumSumario"));
         if (!block)
             return;
-        block->text = (QStringList{m_list.EditTotalsCaption.leftJustified(m_totals.LineWidth())} + m_totals.Lines()).join('\n');
+        block->text =
+            (QStringList{m_list.EditTotalsCaption.leftJustified(m_totals.LineWidth())} + m_totals.Lines()).join('\n');
     };
 }
 
@@ -264,7 +262,9 @@ void TPrintedList::AddBreakValue(const TColumn &column, double x)
     value->top = 1;
     value->width = column.width;
     m_breakTexts.insert(column.fieldNo, QString());
-    value->onPrint = [this, fieldNo = column.fieldNo](QString &text) { text = std::exchange(m_breakTexts[fieldNo], QString()); };
+    value->onPrint = [this, fieldNo = column.fieldNo](QString &text) {
+        text = std::exchange(m_breakTexts[fieldNo], QString());
+    };
 }
 
 void TPrintedList::AddTotals()
@@ -336,11 +336,17 @@ void PrintSummary(TGrlEdicao &list)
         const auto rows = ReadListRows(list);
         TListTotals totals(list, *rows);
         totals.AddAll();
-        lines << list.EditTotalsCaption << totals.Lines() << "" << "";
+        lines << list.EditTotalsCaption << totals.Lines() << ""
+              << "";
     }
-    lines << "Número de Registos: " + list.CountText() << "" << "" << "Condições de Consulta:" << "";
-    lines << ConditionLines(*list.EditConsulta) << "" << "";
-    lines << PadRight("Ordem dos Registos:", 60) + "Quebra dos Registos:" << "" << OrderLines(list);
+    lines << "Número de Registos: " + list.CountText() << ""
+          << ""
+          << "Condições de Consulta:"
+          << "";
+    lines << ConditionLines(*list.EditConsulta) << ""
+          << "";
+    lines << PadRight("Ordem dos Registos:", 60) + "Quebra dos Registos:"
+          << "" << OrderLines(list);
 
     auto *block = GrlImpres->bSumario->Add<TReportText>("qrSumSumario");
     block->font = QFont("Courier New", 7, QFont::Bold);

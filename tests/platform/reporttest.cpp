@@ -248,8 +248,8 @@ TEST_F(ReportTest, PdfTextCanBeSearched)
     const QString file = folder.filePath("mapa.pdf");
     ASSERT_TRUE(report.Generate()->SavePdf(file, "Mapa de Vendas"));
     const QString text = PdfText(file);
-    for (const char *wanted : {"Vila Real de Santo António", "Cliente 99", "Confirmação final: configuração n.º 1 – €",
-                               "Pág. 2/2"})
+    for (const char *wanted :
+         {"Vila Real de Santo António", "Cliente 99", "Confirmação final: configuração n.º 1 – €", "Pág. 2/2"})
         EXPECT_TRUE(text.contains(wanted)) << wanted;
     QProcess fonts;
     fonts.start("pdffonts", {file});
@@ -257,7 +257,8 @@ TEST_F(ReportTest, PdfTextCanBeSearched)
     const QStringList used = QString(fonts.readAllStandardOutput()).trimmed().split('\n').mid(2);
     EXPECT_EQ(used.size(), 2);
     for (const QString &font : used)
-        EXPECT_TRUE(font.contains("Identity-H       yes no  yes")) << "embedded, and its letters known: " << font.toStdString();
+        EXPECT_TRUE(font.contains("Identity-H       yes no  yes"))
+            << "embedded, and its letters known: " << font.toStdString();
 }
 
 TEST_F(ReportTest, SearchKnowsThePlace)
@@ -395,9 +396,24 @@ TEST_F(ReportTest, PicturesShapesAndCharts)
 TEST(ReadShownNumber, TakesFormattedNumbersOnly)
 {
     QLocale::setDefault(QLocale(QLocale::Portuguese, QLocale::Portugal));
-    const struct { const char *text; std::optional<double> value; } cases[] = {
-        {"1234,50", 1234.5}, {"-3", -3}, {"0", 0}, {"0,5", 0.5}, {"23 %", 0.23}, {"12345678901", 12345678901.0},
-        {"00123", {}}, {"12-01-2024", {}}, {"FT 1", {}}, {"", {}}, {"1,2,3", {}}, {"12:30", {}}, {"1e5", {}},
+    const struct
+    {
+        const char *text;
+        std::optional<double> value;
+    } cases[] = {
+        {"1234,50", 1234.5},
+        {"-3", -3},
+        {"0", 0},
+        {"0,5", 0.5},
+        {"23 %", 0.23},
+        {"12345678901", 12345678901.0},
+        {"00123", {}},
+        {"12-01-2024", {}},
+        {"FT 1", {}},
+        {"", {}},
+        {"1,2,3", {}},
+        {"12:30", {}},
+        {"1e5", {}},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.text);

@@ -22,15 +22,22 @@ protected:
     PrintedListTest()
     {
         QLocale::setDefault(QLocale(QLocale::Portuguese, QLocale::Portugal));
-        ExecSQL("CREATE TABLE VENDAS_T (ID INTEGER NOT NULL PRIMARY KEY, LOCAL VARCHAR(20), VENDEDOR VARCHAR(20),"
-                " CLIENTE VARCHAR(50), VALOR DOUBLE PRECISION, HORAS VARCHAR(11))");
+        ExecSQL(
+            "CREATE TABLE VENDAS_T (ID INTEGER NOT NULL PRIMARY KEY, LOCAL VARCHAR(20), VENDEDOR VARCHAR(20),"
+            " CLIENTE VARCHAR(50), VALOR DOUBLE PRECISION, HORAS VARCHAR(11))");
     }
     ~PrintedListTest() override { QLocale::setDefault(QLocale::C); }
 
-    void Sale(const QString &town, const QString &salesman, const QString &client, double value, const QString &hours = "0:30:00")
+    void Sale(const QString &town, const QString &salesman, const QString &client, double value,
+              const QString &hours = "0:30:00")
     {
         ExecSQL("INSERT INTO VENDAS_T VALUES (:ID, :TOWN, :SALESMAN, :CLIENT, :AMOUNT, :HOURS)",
-                {{"ID", ++m_id}, {"TOWN", town}, {"SALESMAN", salesman}, {"CLIENT", client}, {"AMOUNT", value}, {"HOURS", hours}});
+                {{"ID", ++m_id},
+                 {"TOWN", town},
+                 {"SALESMAN", salesman},
+                 {"CLIENT", client},
+                 {"AMOUNT", value},
+                 {"HOURS", hours}});
     }
 
     void Configure(TGrlEdicao &list, const QString &breaks)
@@ -144,7 +151,8 @@ TEST_F(PrintedListTest, AnotherPaperTakesMoreColumns)
         list.EditFields[i].width = 50;
     preview.QuickRepEdicao->page.paper = QPageSize(QPageSize::A6);
     const QString text = Print(list, [&] {
-        EXPECT_TRUE(preview.lbEstado->text().startsWith("Não couberam na folha: ")) << preview.lbEstado->text().toStdString();
+        EXPECT_TRUE(preview.lbEstado->text().startsWith("Não couberam na folha: "))
+            << preview.lbEstado->text().toStdString();
         answers.Expect("Configurar impressora", [&](QWidget *shown) {
             auto *dialog = qobject_cast<TPrinterSetupDlg *>(shown);
             dialog->lstPapel->setCurrentIndex(0);
@@ -165,16 +173,21 @@ TEST_F(PrintedListTest, SummaryTellsTotalsConditionsAndOrder)
     Configure(list, "100");
     list.EditOrderFields = {1, -2};
     list.SetEditFldCond("CLIENTE", "A", "B");
-    const QString text = Print(list, [&] { SavePicture(&preview, "printed-summary"); }, true);
-    for (const char *wanted : {"Sumário de Vendas por local", "Valor : 15,00", "Horas : 1:00:00", "Número de Registos: 2 Reg.",
-                               "Maior ou Igual a", "Cliente A B", "Ordem dos Registos: Quebra dos Registos:", "Local Local",
-                               "Vendedor (Desc.)"})
+    const QString text = Print(
+        list, [&] { SavePicture(&preview, "printed-summary"); }, true);
+    for (const char *wanted : {"Sumário de Vendas por local", "Valor : 15,00", "Horas : 1:00:00",
+                               "Número de Registos: 2 Reg.", "Maior ou Igual a", "Cliente A B",
+                               "Ordem dos Registos: Quebra dos Registos:", "Local Local", "Vendedor (Desc.)"})
         EXPECT_TRUE(text.contains(wanted)) << wanted << "\n" << text.toStdString();
 }
 
 TEST(ListTotals, HoursGoBeyondADay)
 {
-    const struct { const char *text; double hours; } cases[] = {
+    const struct
+    {
+        const char *text;
+        double hours;
+    } cases[] = {
         {"25:30:00", 25.5}, {"00100:00:36", 100.01}, {"0:00:00", 0}, {"", 0}, {"99999:59:59", 99999 + 3599 / 3600.0},
     };
     for (const auto &c : cases)

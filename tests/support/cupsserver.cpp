@@ -10,8 +10,7 @@
 
 #include <unistd.h>
 
-CupsServer::CupsServer()
-    : m_folder(QDir::temp().filePath("cups-XXXXXX"))
+CupsServer::CupsServer() : m_folder(QDir::temp().filePath("cups-XXXXXX"))
 {
     QTcpServer free;
     free.listen(QHostAddress::LocalHost);
@@ -52,7 +51,8 @@ void CupsServer::WriteSettings(int port) const
     QByteArray files;
     for (const char *setting : {"ServerRoot", "RequestRoot", "CacheDir", "StateDir", "TempDir"})
         files += QByteArray(setting) + " " + folder + "\n";
-    files += "ErrorLog " + folder + "/error\nAccessLog " + folder + "/access\nPageLog " + folder + "/page\nFileDevice Yes\n";
+    files +=
+        "ErrorLog " + folder + "/error\nAccessLog " + folder + "/access\nPageLog " + folder + "/page\nFileDevice Yes\n";
     // The server refuses to print as root.
     if (geteuid() == 0) {
         files += "User nobody\nGroup nogroup\n";
