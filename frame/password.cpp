@@ -1,12 +1,12 @@
 #include "frame/password.h"
 
+#include "platform/databaseerror.h"
+
 #include <QStringList>
 
 #include <openssl/crypto.h>
 #include <openssl/evp.h>
 #include <openssl/rand.h>
-
-#include <stdexcept>
 
 // "$scrypt$" cost "$" salt "$" hash. The cost stands with each hash, so that it can grow with the computers.
 static const QString Mark = "$scrypt$";
@@ -23,7 +23,7 @@ static QByteArray Scrypt(const QString &secret, const QByteArray &salt, int cost
                        size_t(salt.size()), blocks, 8, 1, 2 * 1024 * blocks, reinterpret_cast<unsigned char *>(hash.data()),
                        size_t(hash.size()))
         != 1)
-        throw std::runtime_error("Não foi possível cifrar a password.");
+        throw EDatabaseError(EDatabaseError::Other, "Não foi possível cifrar a password.");
     return hash;
 }
 
@@ -33,7 +33,7 @@ QString HashSecret(const QString &secret)
         return "";
     QByteArray salt(SaltLength, '\0');
     if (RAND_bytes(reinterpret_cast<unsigned char *>(salt.data()), int(salt.size())) != 1)
-        throw std::runtime_error("Não foi possível cifrar a password.");
+        throw EDatabaseError(EDatabaseError::Other, "Não foi possível cifrar a password.");
     return Mark + QString::number(Cost) + "$" + salt.toBase64() + "$" + Scrypt(secret, salt, Cost).toBase64();
 }
 

@@ -27,11 +27,15 @@ TEST_F(Session, UserNameFallsBackToLoginAndCode)
     EXPECT_EQ(GetCurrentUserName(), "Utiliz. 7");
 }
 
-TEST_F(Session, EndsWhenASupervisorEndsIt)
+TEST_F(Session, EndsWithTheUserOrASupervisor)
 {
     EXPECT_TRUE(CheckSessionActive()) << "nobody has logged in here";
     MarkUserLoggedIn("Entrou na Aplicação.");
     EXPECT_TRUE(CheckSessionActive());
+    MarkUserLoggedOut("Saiu da Aplicação.");
+    EXPECT_EQ(InUse(), "N");
+
+    MarkUserLoggedIn("Entrou na Aplicação.");
     ExecSQL("UPDATE USERS SET UTILIZACAO = 'N'");
     EXPECT_FALSE(CheckSessionActive());
     EXPECT_EQ(GetFldVal("LOG_ADM", "CODIGO_CATEGORIA = 102", "DESCRICAO").toString(), "Ligação Terminada Pelo Supervisor");
