@@ -46,6 +46,7 @@ void TPassWQDlg::BuildLayout()
         Row{Stretch, imgExit},
     });
     lbAppCaption->setStyleSheet("font-size: 20pt; font-weight: 600; color: palette(highlight);");
+    lbSuperVis->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     lbSuperVis->setStyleSheet("color: palette(highlighted-text); background: palette(highlight); border-radius: 11px; padding: 3px 12px; font-weight: 600;");
     lbRecover->setStyleSheet("QPushButton { border: none; background: none; color: palette(link); text-decoration: underline; padding: 0; }"
                              "QPushButton:focus { border: 1px solid palette(highlight); }");

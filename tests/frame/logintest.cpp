@@ -217,6 +217,7 @@ TEST_F(Login, SupervisorAuthorisesOnTheSpot)
     for (const auto &c : cases) {
         SCOPED_TRACE(c.login);
         answers.Expect("Supervisor", [&c](QWidget *window) {
+            SavePicture(window, "loginapprove", 2);
             auto *dialog = static_cast<TPasswordDlg *>(window);
             dialog->Edit1->setText(c.login);
             dialog->Edit2->setText(c.password);
