@@ -11,24 +11,46 @@
 
 constexpr int AuthorisationRight = 400;
 
+namespace {
+
+// Brings the user of this workstation back, however the supervisor's visit ends.
+class TVisit
+{
+public:
+    TVisit() { EnableSessionTimer(false); }
+    ~TVisit()
+    {
+        SetCurrentCompanyId(company);
+        if (CurrentUserCode() != m_user) {
+            SetCurrentUser(m_user);
+            ApplyUserColors(m_user);
+        }
+        EnableSessionTimer(true);
+    }
+    TVisit(const TVisit &) = delete;
+    TVisit &operator=(const TVisit &) = delete;
+
+    const int company = CurrentCompanyId();
+
+private:
+    const int m_user = CurrentUserCode();
+};
+
+}  // namespace
+
 bool AuthoriseOperation(bool checkOnly, const QString &operation)
 {
     if (IsSupervisor(CurrentUserCode()) || HasOtherRight(AuthorisationRight))
         return true;
     if (checkOnly)
         return false;
-    const int user = CurrentUserCode();
-    const int company = CurrentCompanyId();
-    EnableSessionTimer(false);
-    const bool authorised = ExecLogin(true) && IsSupervisor(CurrentUserCode());
-    // The entry names the supervisor.
-    SetCurrentCompanyId(company);
-    if (authorised)
-        AdminLog(LogCategory::Settings, 0, operation.isEmpty() ? "Autorização de operação." : "Autorização de operação (" + operation + ").");
-    SetCurrentUser(user);
-    ApplyUserColors(user);
-    EnableSessionTimer(true);
-    return authorised;
+    const TVisit visit;
+    if (!ExecLogin(true) || !IsSupervisor(CurrentUserCode()))
+        return false;
+    // The entry names the supervisor, and the company in which the operation was done.
+    SetCurrentCompanyId(visit.company);
+    AdminLog(LogCategory::Settings, 0, operation.isEmpty() ? "Autorização de operação." : "Autorização de operação (" + operation + ").");
+    return true;
 }
 
 static QSet<QWidget *> &Busy()

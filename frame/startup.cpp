@@ -1,0 +1,62 @@
+#include "frame/startup.h"
+
+#include "frame/grlmessage.h"
+#include "frame/grlsplashdlg.h"
+#include "platform/printer.h"
+#include "platform/settings.h"
+#include "platform/shell.h"
+
+#include <QApplication>
+#include <QScreen>
+#include <QStandardPaths>
+#include <QTemporaryDir>
+
+constexpr QSize SmallestScreen(800, 600);
+
+static bool ScreenIsLargeEnough()
+{
+    const QSize screen = QApplication::primaryScreen()->size();
+    if (screen.width() >= SmallestScreen.width() && screen.height() >= SmallestScreen.height())
+        return true;
+    ShowGrlMessage("Este programa precisa de uma resolução minima de 800 x 600.", GrlKind::Error);
+    return false;
+}
+
+// The maker's updater, where it is installed, may want the program out of its way.
+static bool UpdaterTakesOver()
+{
+    constexpr int TakesOver = 1;
+    const QString updater = QStandardPaths::locate(QStandardPaths::GenericDataLocation, "Rezazezad/Rezazezad");
+    return !updater.isEmpty() && RunProgram(updater, {"/U", QApplication::applicationName()}) == TakesOver;
+}
+
+// Once, and again when the printers have gone: whoever works without one should not read it every morning.
+static void WarnWithoutPrinter()
+{
+    const QString setting = "SemImpressora";
+    const bool missing = DefaultPrinterName().isEmpty();
+    if (missing == (WorkstationSetting(setting) == "S"))
+        return;
+    (void)SetWorkstationSetting(setting, missing ? "S" : "N");
+    if (missing)
+        ShowGrlMessage("Esta aplicação necessita de uma impressora instalada e pré-definida no sistema, para trabalhar corretamente.\r"
+                       "Poderão ocorrer erros durante a utilização da aplicação.",
+                       GrlKind::Error);
+}
+
+bool AppStartup(bool unattended)
+{
+    if (unattended)
+        return true;
+    if (UpdaterTakesOver() || !ScreenIsLargeEnough())
+        return false;
+    WarnWithoutPrinter();
+    ShowSplash();
+    return true;
+}
+
+QString GetSessionTempDir()
+{
+    static const QTemporaryDir folder;
+    return folder.path();
+}

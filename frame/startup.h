@@ -1,0 +1,10 @@
+#pragma once
+
+#include <QString>
+
+// What happens before the first window. False when the program cannot go on here; the user knows why. An unattended run
+// shows nothing that waits for an answer and starts no updater.
+bool AppStartup(bool unattended = false);
+
+// A folder for the files of this run, removed when the program ends.
+QString GetSessionTempDir();
