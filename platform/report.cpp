@@ -181,12 +181,13 @@ double TReportShape::Draw(TReportRecorder &recorder)
     return height;
 }
 
-double TReportChart::Draw(TReportRecorder &recorder)
+double TReportDrawing::Draw(TReportRecorder &recorder)
 {
     const QRectF place(left, top, width, height);
     QPicture drawing;
     QPainter painter(&drawing);
-    DrawChart(painter, QRectF(0, 0, width, height), chart);
+    if (paint)
+        paint(painter, QRectF(0, 0, width, height));
     painter.end();
     recorder.Drawing(place, drawing);
     recorder.Frame(place, frame);

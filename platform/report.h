@@ -1,6 +1,5 @@
 #pragma once
 
-#include "platform/chart.h"
 #include "platform/reportpages.h"
 
 #include <QDateTime>
@@ -134,10 +133,11 @@ public:
     double Draw(TReportRecorder &recorder) override;
 };
 
-class TReportChart : public TReportItem
+// What a routine paints into the object's place, sharp at any size: a chart (DrawChart), a QR code, a barcode.
+class TReportDrawing : public TReportItem
 {
 public:
-    TChart chart;
+    std::function<void(QPainter &painter, const QRectF &area)> paint;
 
     double Draw(TReportRecorder &recorder) override;
 };

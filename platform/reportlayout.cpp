@@ -60,18 +60,21 @@ void TReportRecorder::Drawing(const QRectF &place, const QPicture &drawing)
 
 void TReportRecorder::Frame(const QRectF &place, const TReportFrame &frame)
 {
+    // Inside the place, or the ground of the next band would cover half of the line.
+    const double half = frame.width / 2;
+    const QRectF lines = place.adjusted(half, half, -half, -half);
     if (frame.top && frame.bottom && frame.left && frame.right) {
-        Shape(TMark::Rectangle, place, frame.color, frame.width, {});
+        Shape(TMark::Rectangle, lines, frame.color, frame.width, {});
         return;
     }
     if (frame.top)
-        Stroke(place.left(), place.top(), place.right(), place.top(), frame.color, frame.width);
+        Stroke(place.left(), lines.top(), place.right(), lines.top(), frame.color, frame.width);
     if (frame.bottom)
-        Stroke(place.left(), place.bottom(), place.right(), place.bottom(), frame.color, frame.width);
+        Stroke(place.left(), lines.bottom(), place.right(), lines.bottom(), frame.color, frame.width);
     if (frame.left)
-        Stroke(place.left(), place.top(), place.left(), place.bottom(), frame.color, frame.width);
+        Stroke(lines.left(), place.top(), lines.left(), place.bottom(), frame.color, frame.width);
     if (frame.right)
-        Stroke(place.right(), place.top(), place.right(), place.bottom(), frame.color, frame.width);
+        Stroke(lines.right(), place.top(), lines.right(), place.bottom(), frame.color, frame.width);
 }
 
 // ---- Layout

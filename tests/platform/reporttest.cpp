@@ -1,3 +1,4 @@
+#include "platform/chart.h"
 #include "platform/memorydataset.h"
 #include "platform/report.h"
 #include "tests/support/cupsserver.h"
@@ -365,11 +366,13 @@ TEST_F(ReportTest, PicturesShapesAndCharts)
     ellipse->left = 120;
     ellipse->width = ellipse->height = 100;
     ellipse->fill = Qt::yellow;
-    auto *chart = summary->Add<TReportChart>();
+    auto *chart = summary->Add<TReportDrawing>();
     chart->top = 110;
     chart->width = 500;
     chart->height = 300;
-    chart->chart = {.title = "Vendas do ano", .labels = {"Jan", "Fev"}, .series = {{"Total", {3, 5}}}};
+    chart->paint = [](QPainter &painter, const QRectF &area) {
+        DrawChart(painter, area, {.title = "Vendas do ano", .labels = {"Jan", "Fev"}, .series = {{"Total", {3, 5}}}});
+    };
     summary->height = 420;
     const auto pages = report.Generate();
     ASSERT_EQ(pages->Count(), 1);
