@@ -18,7 +18,12 @@ Firebird::IMaster *FirebirdMaster();
 class TStatus : public Firebird::CheckStatusWrapper
 {
 public:
-    TStatus() : CheckStatusWrapper(FirebirdMaster()->getStatus()) {}
+    TStatus() : CheckStatusWrapper(FirebirdMaster()->getStatus())
+    {
+        // The engine repeats a system call while errno says "interrupted", also when it was another call that a signal
+        // interrupted before.
+        errno = 0;
+    }
     ~TStatus() { status->dispose(); }
     TStatus(const TStatus &) = delete;
     TStatus &operator=(const TStatus &) = delete;

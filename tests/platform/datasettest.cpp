@@ -273,3 +273,13 @@ TEST(MemoryDataSet, WalksFiltersSortsAndEdits)
     rows.SetFilter(nullptr);
     EXPECT_EQ(rows.RecordCount(), 4);
 }
+
+// A signal, such as the end of a program that was started, leaves its mark in errno. The engine reads that as its own
+// failure and tries for ever.
+TEST_F(DataTest, ClosesAfterASignal)
+{
+    ASSERT_TRUE(database.Row("SELECT COUNT(*) FROM MON$ATTACHMENTS"));
+    errno = EINTR;
+    database.Disconnect();
+    EXPECT_FALSE(database.Connected());
+}
