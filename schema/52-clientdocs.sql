@@ -109,6 +109,7 @@ CREATE DESCENDING INDEX DOC_CAB_CLI_IDX8 ON DOC_CAB_CLI (CODIGO_DOCUMENTO);
 -- Lists begin with the newest documents of a type; users look one up by its number, whatever its series.
 CREATE DESCENDING INDEX DOC_CAB_CLI_NEWEST ON DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, DATA_EMISSAO, NUMERO);
 CREATE INDEX DOC_CAB_CLI_NUMBER ON DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, NUMERO);
+CREATE INDEX DOC_CAB_CLI_OPEN ON DOC_CAB_CLI (ID_EMPRESA, CODIGO_ESTADO, CODIGO_TIPO);  -- what is still open
 
 -- Lines, in the order of CODIGO_DUMP. Lines of a receipt are the documents that it settles.
 CREATE TABLE DOC_DUMP_CLI (
