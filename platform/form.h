@@ -6,6 +6,7 @@
 
 #include <QDateEdit>
 #include <QDialog>
+#include <QPointer>
 #include <QPushButton>
 
 #include <utility>

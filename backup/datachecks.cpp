@@ -1,0 +1,97 @@
+#include "backup/datachecks.h"
+
+#include "frame/sql.h"
+
+namespace {
+
+struct TIntegrityCheck
+{
+    int code;
+    QString text;
+    QString uniqueIndex;  // while it works there is nothing to look for
+    QString table;
+    QString columns;      // whose combination must not repeat
+};
+
+const std::vector<TIntegrityCheck> &IntegrityChecks()
+{
+    static const std::vector<TIntegrityCheck> checks{
+        {102, "Documento de cliente duplicado.", "DOC_CAB_CLI_UQ1", "DOC_CAB_CLI",
+         "ID_EMPRESA, CODIGO_TIPO, NUMERO, DCC_SRS_ID, EXTRACT(YEAR FROM DATA_EMISSAO)"},
+        {103, "Documento de cliente duplicado.", "DOC_CAB_CLI_IDX1", "DOC_CAB_CLI", "CODIGO_DOCUMENTO"},
+        {104, "Artigo duplicado.", "ARTIGOS_UQ1", "ARTIGOS", "ID_EMPRESA, CODIGO_ARTIGO"},
+        {105, "Artigo duplicado.", "ARTIGOS_PK", "ARTIGOS", "ID_ARTIGO"},
+        {106, "Cliente duplicado.", "CLIENTES_UQ1", "CLIENTES", "ID_EMPRESA, NUMERO"},
+        {107, "Cliente duplicado.", "CLIENTES0", "CLIENTES", "CODIGO_CLIENTE"},
+        {108, "Fornecedor duplicado.", "FORNECEDORES_UQ1", "FORNECEDORES", "ID_EMPRESA, NUMERO"},
+        {109, "Fornecedor duplicado.", "FORNECEDORES_IDX1", "FORNECEDORES", "CODIGO_FORNECEDOR"},
+        {110, "IVA duplicado.", "IVAS_UQ1", "IVAS", "ID_EMPRESA, IVA_CODE"},
+        {111, "IVA duplicado.", "IVAS_PK", "IVAS", "IVA_ID"},
+        {113, "Documento de fornecedor duplicado.", "DOC_CAB_FORN_UQ1", "DOC_CAB_FORN", "ID_EMPRESA, CODIGO_TIPO, NUMERO"},
+        {114, "Documento de fornecedor duplicado.", "DOC_CAB_FORN_IDX1", "DOC_CAB_FORN", "CODIGO_DOCUMENTO"},
+    };
+    return checks;
+}
+
+bool HasRow(const QString &sql)
+{
+    return TDatabase::Main().Row(sql).has_value();
+}
+
+QString Repeated(const QString &table, const QString &columns)
+{
+    return "SELECT FIRST 1 1 FROM " + table + " GROUP BY " + columns + " HAVING COUNT(*) > 1";
+}
+
+}  // namespace
+
+std::optional<TDataProblem> CheckDataIntegrity()
+{
+    // A supplier document would get a code that exists.
+    if (HasRow("SELECT FIRST 1 1 FROM DOC_CAB_FORN WHERE CODIGO_DOCUMENTO > GEN_ID(GEN_DOC_CAB_FORN, 0)"))
+        return TDataProblem{0, "Gerador de documentos de fornecedor inválido."};
+
+    QStringList working;
+    TQuery indexes;
+    indexes.Open("SELECT TRIM(RDB$INDEX_NAME) FROM RDB$INDICES WHERE RDB$UNIQUE_FLAG = 1 AND COALESCE(RDB$INDEX_INACTIVE, 0) = 0");
+    for (; !indexes.Eof(); indexes.Next())
+        working << indexes.Value(0).toString();
+    for (const TIntegrityCheck &check : IntegrityChecks())
+        if (!working.contains(check.uniqueIndex) && HasRow(Repeated(check.table, check.columns)))
+            return TDataProblem{check.code, check.text};
+    return {};
+}
+
+std::optional<int> CheckDocsWithoutLines(int lastWholeDoc)
+{
+    // Account entries and import expenses have no lines; neither had some documents of the first versions.
+    const auto oldest = TDatabase::Main().Row(
+        "SELECT MIN(D.DATA_EMISSAO) FROM DOC_CAB_CLI D WHERE D.CODIGO_DOCUMENTO > :ULTIMO AND D.CODIGO_TIPO NOT IN (92, 93, 95)"
+        " AND D.DATA_EMISSAO >= '2019-01-01' AND D.DCC_APP_VER > 143"
+        " AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_CLI L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO)",
+        {{"ULTIMO", lastWholeDoc}});
+    if (!oldest || oldest->first().isNull())
+        return {};
+    return int(oldest->first().toDate().daysTo(QDate::currentDate()));
+}
+
+bool HasMissingDocTypes(int company)
+{
+    const auto count = TDatabase::Main().Row(
+        "SELECT COUNT(*) FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO IN (1, 2, 3, 4, 5, 6, 7, 8, 9, 10,"
+        " 11, 12, 13, 14, 16, 21, 22, 24, 31, 32, 33, 34, 40, 89, 90, 91, 92, 93, 95, 96, 97)",
+        {{"EMPRESA", company}});
+    return count->first().toInt() != 31;
+}
+
+bool DisableInconsistentTemplates()
+{
+    if (!HasRow(Repeated("CONFIG_IMPR_CAB", "CIC_ID")) && !HasRow(Repeated("CONFIG_IMPR_DET", "CID_ID, CID_CIC_ID")))
+        return true;
+    TTransaction transaction;
+    ExecSQL("UPDATE CONFIG_IMPR_CAB SET CIC_ACTIVO = 'N' WHERE CIC_ID IN"
+            " (SELECT CIC_ID FROM CONFIG_IMPR_CAB GROUP BY CIC_ID HAVING COUNT(*) > 1)"
+            " OR CIC_ID IN (SELECT CID_CIC_ID FROM CONFIG_IMPR_DET GROUP BY CID_ID, CID_CIC_ID HAVING COUNT(*) > 1)");
+    transaction.Commit();
+    return false;
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <QString>
+
+#include <optional>
+
+// Whether the data are still whole. Nothing here changes them, except that print templates which cannot be told apart are
+// switched off.
+
+struct TDataProblem
+{
+    int code;  // for the support services; 0 = none
+    QString text;
+};
+// What the database's own keys would refuse. They are off only while a restore runs, or after one that failed.
+std::optional<TDataProblem> CheckDataIntegrity();
+
+// The age in days of the oldest client document that has lost its lines; nothing when all have theirs. Documents up to
+// the given one are taken for whole.
+std::optional<int> CheckDocsWithoutLines(int lastWholeDoc = 0);
+
+// The company lacks a document type without which no document can be issued.
+bool HasMissingDocTypes(int company);
+
+// Switches off the print templates that share a number. False when there were any.
+bool DisableInconsistentTemplates();

@@ -1,0 +1,105 @@
+#include "mainwindow/alerts.h"
+
+#include "frame/alertsettings.h"
+#include "frame/company.h"
+#include "platform/database.h"
+
+#include <QDate>
+
+// Documents that are still open, with what is owed on them.
+static QString ClientDocs(const QString &condition)
+{
+    return "SELECT COUNT(*), SUM(IIF(D.CODIGO_TIPO = 4, -1, 1) * (D.VALOR_TOTAL1 - D.VALOR_LIQUIDADO1))"
+           " FROM DOC_CAB_CLI D WHERE D.ID_EMPRESA = :EMPRESA AND " + condition;
+}
+
+static QString SupplierDocs(const QString &condition)
+{
+    return "SELECT COUNT(*), SUM(IIF(D.CODIGO_TIPO = 4, -1, 1) * (D.VALOR_TOTAL1 - D.VALOR_LIQUIDADO1))"
+           " FROM DOC_CAB_FORN D WHERE D.ID_EMPRESA = :EMPRESA AND " + condition;
+}
+
+std::span<const TAlert> Alerts()
+{
+    // A type counts as a sale when the company says so.
+    const QString sale = " AND EXISTS(SELECT 1 FROM TIPOS_DOCUMENTO T WHERE T.ID_EMPRESA = D.ID_EMPRESA"
+                         " AND T.CODIGO_TIPO = D.CODIGO_TIPO AND T.CONT = 'S')";
+    const QString articles = "SELECT COUNT(*) FROM ARTIGOS A WHERE A.ID_EMPRESA = :EMPRESA AND A.ACTIVO = 'S' AND ";
+    static const TAlert alerts[] = {
+        {10, TAlert::Clients, "Documentos vencidos hoje", "DocumentosVencidos1", 0,
+         ClientDocs("D.CODIGO_ESTADO IN (1, 4) AND D.DATA_VENCIMENTO = :HOJE" + sale)},
+        {11, TAlert::Clients, "Documentos vencidos até hoje", "DocumentosVencidos1", 0,
+         ClientDocs("D.CODIGO_ESTADO IN (1, 4) AND D.DATA_VENCIMENTO <= :HOJE" + sale)},
+        {12, TAlert::Clients, "Documentos pendentes hoje", "DocumentosPendentes1", 0,
+         ClientDocs("D.CODIGO_ESTADO IN (1, 4) AND D.CODIGO_TIPO IN (1, 3, 4) AND D.DATA_EMISSAO <= :HOJE")},
+        {8, TAlert::Clients, "Guias por faturar há %1 dias ou mais", "Documentos1", 7,
+         ClientDocs("D.CODIGO_ESTADO = 1 AND D.CODIGO_TIPO IN (7, 8, 9, 96) AND D.DATA_EMISSAO <= :ANTES")},
+        {7, TAlert::Clients, "Encomendas pendentes há %1 dias", "Encomendas1", 7,
+         ClientDocs("D.CODIGO_ESTADO = 1 AND D.CODIGO_TIPO = 14 AND D.DATA_EMISSAO <= :ANTES")},
+        {6, TAlert::Clients, "Consignações a %1 dias", "Consignaes2", 7,
+         ClientDocs("D.CODIGO_ESTADO = 1 AND D.CODIGO_TIPO = 96 AND D.DATA_VENCIMENTO <= :DEPOIS")},
+        {9, TAlert::Clients, "Faturas de RIC por retificar", "FaturasdeRICaRetificar1", 0,
+         ClientDocs("D.CODIGO_ESTADO IN (1, 4) AND D.CODIGO_TIPO IN (1, 3, 4) AND D.CODIGO_SUBTIPO IN (2, 102, 103)"
+                    " AND D.DATA_EMISSAO < DATEADD(-12 MONTH TO CAST(:HOJE AS DATE))"
+                    " AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_CLI L JOIN DOC_CAB_CLI R"
+                    " ON R.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO AND R.CODIGO_TIPO = 40 AND R.CODIGO_ESTADO <> 6"
+                    " WHERE L.DOC_ASS = D.CODIGO_DOCUMENTO)")},
+
+        {14, TAlert::Suppliers, "Documentos vencidos hoje", "DocumentosVencidos2", 0,
+         SupplierDocs("D.CODIGO_ESTADO IN (1, 4) AND D.CODIGO_TIPO IN (1, 2, 3, 4) AND D.DATA_VENCIMENTO = :HOJE")},
+        {15, TAlert::Suppliers, "Documentos vencidos até hoje", "DocumentosVencidos2", 0,
+         SupplierDocs("D.CODIGO_ESTADO IN (1, 4) AND D.CODIGO_TIPO IN (1, 2, 3, 4) AND D.DATA_VENCIMENTO <= :HOJE")},
+        {16, TAlert::Suppliers, "Documentos pendentes hoje", "DocumentosPendentes2", 0,
+         SupplierDocs("D.CODIGO_ESTADO IN (1, 4) AND D.CODIGO_TIPO IN (1, 3, 4) AND D.DATA_EMISSAO <= :HOJE")},
+        {13, TAlert::Suppliers, "Consignações a %1 dias", "Consignaes1", 7,
+         SupplierDocs("D.CODIGO_ESTADO = 1 AND D.CODIGO_TIPO = 96 AND D.DATA_VENCIMENTO <= :DEPOIS")},
+
+        {2, TAlert::Articles, "Stock negativo", "Anlisedestocknegativo1", 0,
+         articles + "A.MOVIMENTA_STOCK = 'S' AND A.STOCK_EXISTENTE < 0"},
+        {1, TAlert::Articles, "Stock abaixo do mínimo", "Anlisedestock1", 0,
+         articles + "A.MOVIMENTA_STOCK = 'S' AND A.STOCK_EXISTENTE < A.STOCK_MINIMO"},
+        {3, TAlert::Articles, "Validade dos lotes a %1 dias", "ControlodeLotes1", 30,
+         "SELECT COUNT(*) FROM ARTIGOS A JOIN LOTES_DUMP L ON L.ID_ARTIGO = A.ID_ARTIGO AND L.ACTIVO = 'S'"
+         " WHERE A.ID_EMPRESA = :EMPRESA AND A.ACTIVO = 'S' AND L.LOTE_VAL8 = :DEPOIS"},
+        {5, TAlert::Articles, "Por distribuir em lotes", "PordistribuiremLotes1", 0,
+         articles + "A.LOTE = 'S' AND A.STOCK_EXISTENTE <> COALESCE((SELECT SUM(L.LOTE_QTD) FROM LOTES_DUMP L"
+                    " WHERE L.ID_ARTIGO = A.ID_ARTIGO AND L.ACTIVO = 'S'), 0)"},
+        // What did move is the shorter list.
+        {4, TAlert::Articles, "Não movimentados há %1 dias", "Artigosnomovimentados1", 90,
+         "SELECT (" + articles + "A.MOVIMENTA_STOCK = 'S') - COUNT(DISTINCT A.ID_ARTIGO) FROM TIPOS_DOCUMENTO T"
+         " JOIN DOC_CAB_CLI D ON D.ID_EMPRESA = T.ID_EMPRESA AND D.CODIGO_TIPO = T.CODIGO_TIPO AND D.DATA_EMISSAO >= :ANTES"
+         " AND D.CODIGO_ESTADO <> 6 JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND L.MOVIMENTA_STOCK = 'S'"
+         " JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO AND A.ACTIVO = 'S' AND A.MOVIMENTA_STOCK = 'S'"
+         " WHERE T.ID_EMPRESA = :EMPRESA"},
+    };
+    return alerts;
+}
+
+bool TAlert::Wanted() const
+{
+    return GetAlertSetting("AL_" + QString::number(number)) != "0";
+}
+
+int TAlert::Days() const
+{
+    bool given = false;
+    const int chosen = GetAlertSetting("DIAS_" + QString::number(number)).toInt(&given);
+    return given ? chosen : days;
+}
+
+TAlertCount CountAlert(const TAlert &alert)
+{
+    const QDate today = QDate::currentDate();
+    const QVariantMap known{{"EMPRESA", Company().id},
+                            {"HOJE", today},
+                            {"ANTES", today.addDays(-alert.Days())},
+                            {"DEPOIS", today.addDays(alert.Days())}};
+    QVariantMap params;
+    for (auto it = known.cbegin(); it != known.cend(); ++it)
+        if (alert.sql.contains(":" + it.key()))
+            params.insert(it.key(), it.value());
+    const auto row = TDatabase::Main().Row(alert.sql, params);
+    if (!row)
+        return {};
+    return {.count = row->at(0).toLongLong(), .amount = row->size() > 1 ? row->at(1).toDouble() : 0};
+}

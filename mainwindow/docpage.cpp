@@ -1,0 +1,382 @@
+#include "mainwindow/docpage.h"
+
+#include "frame/appprops.h"
+#include "frame/company.h"
+#include "frame/glyphs.h"
+#include "frame/numbering.h"
+#include "platform/datasetmodel.h"
+#include "platform/layout.h"
+#include "platform/mask.h"
+#include "platform/waitcursor.h"
+
+#include <QComboBox>
+#include <QHeaderView>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMenu>
+#include <QPushButton>
+#include <QShortcut>
+#include <QTableView>
+#include <QTimer>
+
+namespace {
+
+constexpr int Cancelled = 6;
+
+// Document numbers as they are printed; what was cancelled steps back, what is overdue stands out.
+class TDocModel : public TDataSetModel
+{
+public:
+    using TDataSetModel::TDataSetModel;
+
+    QVariant data(const QModelIndex &index, int role) const override
+    {
+        if (role == Qt::DisplayRole && Name(index) == "NUMERO")
+            return FormatDocNumber(ValueOf(index, "NUMERO").toLongLong());
+        if (role == Qt::ForegroundRole) {
+            const int state = ValueOf(index, "CODIGO_ESTADO").toInt();
+            if (state == Cancelled)
+                return QGuiApplication::palette().brush(QPalette::Disabled, QPalette::Text);
+            const bool open = state == 1 || state == 4;
+            if (open && Name(index) == "DATA_VENCIMENTO" && ValueOf(index, "DATA_VENCIMENTO").toDate() < QDate::currentDate())
+                return QColor(0xb3261e);
+        }
+        return TDataSetModel::data(index, role);
+    }
+
+private:
+    QString Name(const QModelIndex &index) const { return DataSet()->Field(FieldOfColumn(index.column())).name; }
+    QVariant ValueOf(const QModelIndex &index, const char *field) const
+    {
+        return DataSet()->ValueAt(index.row(), DataSet()->FieldIndex(field));
+    }
+};
+
+struct TPeriod
+{
+    QString caption;
+    std::function<std::pair<QDate, QDate>(QDate today)> dates;
+};
+
+const std::vector<TPeriod> &Periods()
+{
+    static const std::vector<TPeriod> periods{
+        {"Todas as datas", [](QDate) { return std::pair{QDate(), QDate()}; }},
+        {"Este mês", [](QDate today) { return std::pair{QDate(today.year(), today.month(), 1), QDate()}; }},
+        {"Últimos 3 meses", [](QDate today) { return std::pair{today.addMonths(-3), QDate()}; }},
+        {"Este ano", [](QDate today) { return std::pair{QDate(today.year(), 1, 1), QDate()}; }},
+        {"Ano passado",
+         [](QDate today) { return std::pair{QDate(today.year() - 1, 1, 1), QDate(today.year() - 1, 12, 31)}; }},
+    };
+    return periods;
+}
+constexpr int LastThreeMonths = 2;
+
+QPushButton *MakeButton(QWidget *parent, const char *name, const QString &caption, const QString &glyph, const QString &keys = {})
+{
+    auto *button = new QPushButton(caption, parent);
+    button->setObjectName(name);
+    button->setAutoDefault(false);
+    button->setToolTip(keys);
+    LoadResGlyph(button, glyph);
+    return button;
+}
+
+}  // namespace
+
+TDocPage::TDocPage(QWidget *parent)
+    : QWidget(parent),
+      QueryDocs(new TQuery(this)),
+      lbTipoDoc(new QLabel(this)),
+      BTNova(MakeButton(this, "BTNova", "&Novo", "new", "Ctrl+N")),
+      BTEditar(MakeButton(this, "BTEditar", "&Editar", "edit", "Enter")),
+      BTConsultar(MakeButton(this, "BTConsultar", "Consul&tar", "view", "Duplo clique")),
+      BTAnular(MakeButton(this, "BTAnular", "An&ular", "void")),
+      BTImprimir(MakeButton(this, "BTImprimir", "&Imprimir", "print", "Ctrl+P")),
+      Procura(new QLineEdit(this)),
+      PeriodoCombo(new QComboBox(this)),
+      SituacaoCombo(new QComboBox(this)),
+      btConsulta(MakeButton(this, "btConsulta", {}, "filter", "Consultar por condições")),
+      DBGridDocs(new QTableView(this)),
+      lbTotais(new QLabel(this)),
+      m_conditions(new TGrlConsulta(this)),
+      m_model(new TDocModel(QueryDocs, this)),
+      m_typed(new QTimer(this)),
+      m_totals(new QTimer(this))
+{
+    QueryDocs->setObjectName("QueryDocs");
+    lbTipoDoc->setObjectName("lbTipoDoc");
+    lbTipoDoc->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);  // gives way on a small screen
+    lbTotais->setObjectName("lbTotais");
+    BTNova->setDefault(true);
+    BTNova->setIcon(ResGlyph("new", palette().color(QPalette::HighlightedText)));
+    Procura->setObjectName("Procura");
+    Procura->setPlaceholderText("Procurar por nome, NIF, número ou referência");
+    Procura->setClearButtonEnabled(true);
+    PeriodoCombo->setObjectName("PeriodoCombo");
+    for (const TPeriod &period : Periods())
+        PeriodoCombo->addItem(period.caption);
+    SituacaoCombo->setObjectName("SituacaoCombo");
+    BuildGrid();
+
+    BuildLayout(this, Column{
+        Row{Fill(lbTipoDoc), BTNova, BTEditar, BTConsultar, BTAnular, BTImprimir},
+        Row{Fill(Procura), PeriodoCombo, SituacaoCombo, btConsulta},
+        Fill(DBGridDocs),
+        lbTotais,
+    });
+
+    ConnectControls();
+    EnableCommands();
+}
+
+void TDocPage::ConnectControls()
+{
+    m_typed->setSingleShot(true);
+    m_typed->setInterval(250);
+    m_totals->setSingleShot(true);
+    m_totals->setInterval(0);
+    connect(m_typed, &QTimer::timeout, this, &TDocPage::Reload);
+    connect(m_totals, &QTimer::timeout, this, &TDocPage::ShowTotals);
+    connect(Procura, &QLineEdit::textChanged, m_typed, qOverload<>(&QTimer::start));
+    connect(PeriodoCombo, &QComboBox::activated, this, &TDocPage::Reload);
+    connect(SituacaoCombo, &QComboBox::activated, this, &TDocPage::Reload);
+    btConsulta->setCheckable(true);
+    connect(btConsulta, &QPushButton::clicked, this, &TDocPage::AskConditions);
+
+    const std::pair<QKeySequence, std::function<void()>> keys[] = {
+        {QKeySequence::New, [this] { BTNova->click(); }},
+        {QKeySequence::Print, [this] { BTImprimir->click(); }},
+        {QKeySequence::Find, [this] { Procura->setFocus(); }},
+        {QKeySequence::Refresh, [this] { Refresh(); }},
+    };
+    for (const auto &[key, work] : keys)
+        connect(new QShortcut(key, this), &QShortcut::activated, this, work);
+}
+
+void TDocPage::SetCommands(const TCommands &commands)
+{
+    m_commands = commands;
+    const std::pair<QPushButton *, std::function<void()>> buttons[] = {{BTNova, commands.create},
+                                                                     {BTEditar, commands.edit},
+                                                                     {BTConsultar, commands.view},
+                                                                     {BTAnular, commands.cancel},
+                                                                     {BTImprimir, commands.print}};
+    for (const auto &[button, command] : buttons)
+        if (command)
+            connect(button, &QPushButton::clicked, this, command);
+    connect(DBGridDocs, &QTableView::doubleClicked, BTConsultar, &QPushButton::click);
+    EnableCommands();
+}
+
+void TDocPage::BuildGrid()
+{
+    DBGridDocs->setObjectName("DBGridDocs");
+    DBGridDocs->setModel(m_model);
+    DBGridDocs->setShowGrid(false);
+    DBGridDocs->setAlternatingRowColors(true);
+    DBGridDocs->setSelectionBehavior(QAbstractItemView::SelectRows);
+    DBGridDocs->setSelectionMode(QAbstractItemView::SingleSelection);
+    DBGridDocs->setWordWrap(false);
+    DBGridDocs->setTabKeyNavigation(false);
+    DBGridDocs->setContextMenuPolicy(Qt::CustomContextMenu);
+    DBGridDocs->verticalHeader()->hide();
+    DBGridDocs->verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 14);
+    DBGridDocs->horizontalHeader()->setHighlightSections(false);
+    DBGridDocs->installEventFilter(this);
+    connect(DBGridDocs->selectionModel(), &QItemSelectionModel::currentRowChanged, this, &TDocPage::EnableCommands);
+    connect(DBGridDocs, &QWidget::customContextMenuRequested, this, [this](const QPoint &position) {
+        if (m_menu && SelectedDoc().code)
+            m_menu->popup(DBGridDocs->viewport()->mapToGlobal(position));
+    });
+}
+
+void TDocPage::ShowKind(const TDocKind *kind)
+{
+    const TWaitCursor wait;
+    m_filter = {.kind = kind, .company = Company().id};
+    m_conditions->SetCons(DocConditionFields(*kind), kind->caption + " [Consulta]");
+    btConsulta->setChecked(false);
+    lbTipoDoc->setText(kind->caption);
+    const QSignalBlocker quiet(Procura);
+    Procura->clear();
+    if (PeriodoCombo->property("companyDefault").isNull()) {
+        PeriodoCombo->setProperty("companyDefault", true);
+        PeriodoCombo->setCurrentIndex(GetAppProp("DOCS_3M", AppPropOwner::Everybody).prop1 == "1" ? LastThreeMonths : 0);
+    }
+    if (SituacaoCombo->count() == 0) {
+        SituacaoCombo->addItem("Todos os estados", 0);
+        TQuery states;
+        states.Open("SELECT CODIGO_ESTADO, DESCRICAO FROM ESTADOS WHERE CODIGO_ESTADO > 0 ORDER BY CODIGO_ESTADO");
+        for (; !states.Eof(); states.Next())
+            SituacaoCombo->addItem(states.Value("DESCRICAO").toString(), states.Value("CODIGO_ESTADO"));
+    }
+    SituacaoCombo->setCurrentIndex(0);
+    Reload();
+}
+
+void TDocPage::AskConditions()
+{
+    if (m_conditions->ShowModal() == mrOk) {
+        m_filter.condition = m_conditions->GetWhereCons();
+        Reload();
+    }
+    btConsulta->setChecked(!m_filter.condition.IsEmpty());
+}
+
+void TDocPage::ReadFilters()
+{
+    std::tie(m_filter.from, m_filter.to) =
+        Periods()[size_t(PeriodoCombo->currentIndex())].dates(QDate::currentDate());
+    m_filter.state = SituacaoCombo->currentData().toInt();
+    m_filter.text = Procura->text().trimmed();
+}
+
+void TDocPage::Reload()
+{
+    if (!m_filter.kind)
+        return;
+    m_typed->stop();
+    ReadFilters();
+    const TDocSelect list = DocListStatement(m_filter);
+    QueryDocs->Close();
+    QueryDocs->SetSQL(list.sql, list.params);
+    QueryDocs->Prepare();
+    SetUpFields();
+    QueryDocs->Open();
+    FitColumns();
+    if (!QueryDocs->IsEmpty())
+        DBGridDocs->selectRow(0);
+    EnableCommands();
+    lbTotais->clear();
+    // After the rows are on the screen: over years of documents the sum takes longer than the list.
+    m_totals->start();
+}
+
+void TDocPage::Refresh()
+{
+    if (!QueryDocs->Active())
+        return;
+    const int row = DBGridDocs->currentIndex().row();
+    Reload();
+    QueryDocs->FetchMore(row + 1 - QueryDocs->FetchedCount());
+    DBGridDocs->selectRow(qMin(row, QueryDocs->FetchedCount() - 1));
+}
+
+void TDocPage::Close()
+{
+    m_totals->stop();
+    m_typed->stop();
+    QueryDocs->Close();
+    m_filter.kind = nullptr;
+}
+
+void TDocPage::SetUpFields()
+{
+    const struct { const char *name; QString caption; QString format; } shown[] = {
+        {"DATA_EMISSAO", "Data", "dd-MM-yyyy"},
+        {"NUMERO", "Número", {}},
+        {"NOME", m_filter.kind->PartyCaption(), {}},
+        {"DOC_NIF", "NIF", {}},
+        {"DOC_REF", "Referência", {}},
+        {"DATA_VENCIMENTO", "Vencimento", "dd-MM-yyyy"},
+        {"VALOR_TOTAL1", "Total", Company().mask1},
+        {"DESCRICAO", "Estado", {}},
+        {"SIT_DESCR", "Situação", {}},
+    };
+    for (int i = 0; i < QueryDocs->FieldCount(); ++i)
+        QueryDocs->Field(i).visible = false;
+    for (const auto &column : shown) {
+        TField &field = QueryDocs->FieldByName(column.name);
+        field.visible = true;
+        field.caption = column.caption;
+        field.displayFormat = column.format;
+        if (field.name == "NUMERO")
+            field.alignment = Qt::AlignLeft | Qt::AlignVCenter;
+    }
+}
+
+// The name takes the room that is left; on a small window the columns that matter least make way for it.
+void TDocPage::FitColumns()
+{
+    const struct { const char *name; QString widest; int narrowest; } columns[] = {
+        {"DATA_EMISSAO", "00-00-0000", 0},
+        {"NUMERO", "0000/000000", 0},
+        {"DOC_NIF", "000000000", 860},
+        {"DOC_REF", "Referência 00000", 1050},
+        {"DATA_VENCIMENTO", "00-00-00000", 0},
+        {"VALOR_TOTAL1", FormatMask(Company().mask1, 1'000'000), 0},
+        {"DESCRICAO", "Parcial. liquidado", 0},
+        {"SIT_DESCR", "Em processam.", 1150},
+    };
+    if (m_model->columnCount() == 0)
+        return;
+    const auto columnOf = [this](const char *name) { return m_model->ColumnOfField(QueryDocs->FieldIndex(name)); };
+    QHeaderView *header = DBGridDocs->horizontalHeader();
+    for (const auto &column : columns) {
+        header->resizeSection(columnOf(column.name), fontMetrics().horizontalAdvance(column.widest) + 18);
+        header->setSectionHidden(columnOf(column.name), width() < column.narrowest);
+    }
+    header->setSectionResizeMode(QHeaderView::Interactive);
+    header->setSectionResizeMode(columnOf("NOME"), QHeaderView::Stretch);
+}
+
+void TDocPage::ShowTotals()
+{
+    const TDocSelect totals = DocTotalsStatement(m_filter);
+    const auto row = TDatabase::Main().Row(totals.sql, totals.params);
+    const qint64 count = row ? row->at(0).toLongLong() : 0;
+    if (count == 0)
+        lbTotais->setText("Não há documentos com estas condições.");
+    else
+        lbTotais->setText(QLocale().toString(count) + (count == 1 ? " documento" : " documentos") + "   ·   Total "
+                          + FormatMask(Company().mask1, row->at(1).toDouble()));
+}
+
+TDocPage::TDoc TDocPage::SelectedDoc() const
+{
+    const int row = DBGridDocs->currentIndex().row();
+    if (row < 0 || !QueryDocs->Active())
+        return {};
+    const auto value = [this, row](const char *field) { return QueryDocs->ValueAt(row, QueryDocs->FieldIndex(field)); };
+    return {.code = value("CODIGO_DOCUMENTO").toInt(),
+            .party = value("CODIGO_CLIENTE").toInt(),
+            .state = value("CODIGO_ESTADO").toInt(),
+            .number = value("NUMERO").toLongLong()};
+}
+
+void TDocPage::EnableCommands()
+{
+    const TDoc doc = SelectedDoc();
+    BTNova->setEnabled(bool(m_commands.create));
+    BTEditar->setEnabled(doc.code && m_commands.edit);
+    BTConsultar->setEnabled(doc.code && m_commands.view);
+    BTAnular->setEnabled(doc.code && doc.state != Cancelled && m_commands.cancel);
+    BTImprimir->setEnabled(doc.code && m_commands.print);
+}
+
+void TDocPage::resizeEvent(QResizeEvent *event)
+{
+    QWidget::resizeEvent(event);
+    FitColumns();
+}
+
+// Letters and digits typed in the list go to the search.
+bool TDocPage::eventFilter(QObject *object, QEvent *event)
+{
+    if (event->type() == QEvent::KeyPress) {
+        auto *key = static_cast<QKeyEvent *>(event);
+        if ((key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter) && key->modifiers() == Qt::NoModifier) {
+            BTEditar->click();
+            return true;
+        }
+        const bool text = !key->text().isEmpty() && key->text()[0].isPrint() && !key->text()[0].isSpace();
+        if (text && !(key->modifiers() & (Qt::ControlModifier | Qt::AltModifier))) {
+            Procura->setFocus();
+            Procura->insert(key->text());
+            return true;
+        }
+    }
+    return QWidget::eventFilter(object, event);
+}

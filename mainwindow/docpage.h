@@ -1,0 +1,85 @@
+#pragma once
+
+#include "mainwindow/doclist.h"
+#include "platform/query.h"
+
+#include <QWidget>
+
+#include <functional>
+
+class QComboBox;
+class QLabel;
+class QLineEdit;
+class QPushButton;
+class QTableView;
+class QTimer;
+class TDataSetModel;
+
+// The documents of one kind, with what finds them and what can be done with them.
+class TDocPage : public QWidget
+{
+    Q_OBJECT
+
+public:
+    struct TDoc
+    {
+        int code = 0;  // CODIGO_DOCUMENTO; 0 = no document selected
+        int party = 0;  // its client or supplier
+        int state = 0;
+        qint64 number = 0;
+    };
+
+    explicit TDocPage(QWidget *parent = nullptr);
+
+    void ShowKind(const TDocKind *kind);
+    const TDocKind *Kind() const { return m_filter.kind; }
+    TDoc SelectedDoc() const;
+    // Reads the documents again and stays at the same place.
+    void Refresh();
+    void Close();
+    void SetMenu(QMenu *menu) { m_menu = menu; }
+
+    // What the buttons do with the selected document. One without a command is greyed.
+    struct TCommands
+    {
+        std::function<void()> create, edit, view, cancel, print;
+    };
+    void SetCommands(const TCommands &commands);
+
+    TQuery *QueryDocs;
+    QLabel *lbTipoDoc;
+    QPushButton *BTNova;
+    QPushButton *BTEditar;
+    QPushButton *BTConsultar;
+    QPushButton *BTAnular;
+    QPushButton *BTImprimir;
+    QLineEdit *Procura;
+    QComboBox *PeriodoCombo;
+    QComboBox *SituacaoCombo;
+    QPushButton *btConsulta;
+    QTableView *DBGridDocs;
+    QLabel *lbTotais;
+
+protected:
+    void resizeEvent(QResizeEvent *event) override;
+    bool eventFilter(QObject *object, QEvent *event) override;
+
+private:
+    void BuildGrid();
+    void ConnectControls();
+    void ReadFilters();
+    void AskConditions();
+    void Reload();
+    void SetUpFields();
+    void FitColumns();
+    void ShowTotals();
+    void EnableCommands();
+
+    TCommands m_commands;
+    TDocListFilter m_filter;
+    TGrlConsulta *m_conditions;
+    TDataSetModel *m_model;
+    QTimer *m_typed;
+    QTimer *m_totals;
+    QMenu *m_menu = nullptr;
+};

@@ -1,0 +1,42 @@
+#include "mainwindow/docstate.h"
+
+#include "frame/adminlog.h"
+#include "frame/numbering.h"
+#include "frame/sql.h"
+
+static constexpr int Open = 1;
+static constexpr int Closed = 5;
+
+QString RefuseStateChange(const TDocKind &kind, const TDocPage::TDoc &doc)
+{
+    const QString refusal = "Estado do documento não pode ser alterado.";
+    const bool byHand = (kind.docType >= 5 && kind.docType <= 11) || kind.docType == 14 || kind.docType == 24 || kind.docType == 96;
+    if (!byHand || (doc.state != Open && doc.state != Closed))
+        return refusal;
+    if (kind.KeptWithClients())
+        return {};
+    const auto collector = TDatabase::Main().Row(
+        "SELECT FIRST 1 T.DESCRICAO, D.NUMERO, D.DATA_REGISTO FROM DOC_DUMP_FORN L"
+        " JOIN DOC_CAB_FORN D ON D.CODIGO_DOCUMENTO = L.CODIGO_DOC_ASSOC"
+        " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO WHERE L.CODIGO_DOCUMENTO = :DOC",
+        {{"DOC", doc.code}});
+    if (!collector)
+        return {};
+    return refusal + "\r\r" + collector->at(0).toString() + " " + FormatDocNumber(collector->at(1).toLongLong()) + ", "
+        + collector->at(2).toDate().toString("dd-MM-yyyy");
+}
+
+int ToggleDocState(const TDocKind &kind, const TDocPage::TDoc &doc)
+{
+    const int state = doc.state == Open ? Closed : Open;
+    TTransaction transaction;
+    const qint64 changed = ExecSQL("UPDATE " + QString(kind.KeptWithClients() ? "DOC_CAB_CLI" : "DOC_CAB_FORN")
+                                       + " SET CODIGO_ESTADO = :NOVO WHERE CODIGO_DOCUMENTO = :DOC AND CODIGO_ESTADO = :ANTIGO",
+                                   {{"NOVO", state}, {"DOC", doc.code}, {"ANTIGO", doc.state}});
+    if (changed != 1)
+        throw EDatabaseError(EDatabaseError::RecordChanged, "O documento foi alterado por outro utilizador.");
+    transaction.Commit();
+    AdminLog(LogCategory::StateChange, 0,
+             kind.caption + " " + FormatDocNumber(doc.number) + ": " + (state == Open ? "Em aberto" : "Fechado"));
+    return state;
+}

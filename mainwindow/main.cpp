@@ -1,0 +1,116 @@
+#include "frame/grlmessage.h"
+#include "mainwindow/mainform.h"
+#include "platform/database.h"
+#include "platform/singleinstance.h"
+#include "platform/theme.h"
+
+#include <QApplication>
+#include <QLocale>
+#include <QScreen>
+#include <QSocketNotifier>
+#include <QTimer>
+#include <QWindow>
+
+#include <ibase.h>
+
+#include <csignal>
+#include <unistd.h>
+
+namespace {
+
+// A failure that no screen has dealt with ends what the user started, not the program.
+class TApplication : public QApplication
+{
+public:
+    using QApplication::QApplication;
+
+    bool notify(QObject *receiver, QEvent *event) override
+    {
+        try {
+            return QApplication::notify(receiver, event);
+        } catch (const EDatabaseError &error) {
+            qWarning("%s (%s)", error.what(), qPrintable(error.Detail()));
+            ShowGrlMessage(error.Text(), GrlKind::Error);
+            return false;
+        }
+    }
+};
+
+// How a desktop ends a program. The database engine does not survive these signals in its threads, which inherit the
+// block, and has handlers of its own that would only cut its connection.
+constexpr int EndSignals[] = {SIGTERM, SIGINT, SIGHUP};
+
+void MaskEndSignals(int how)
+{
+    sigset_t signals;
+    sigemptyset(&signals);
+    for (const int signal : EndSignals)
+        sigaddset(&signals, signal);
+    pthread_sigmask(how, &signals, nullptr);
+}
+
+int endPipe[2];
+
+// Closes the session in order, as if the user had left. Called once the engine runs.
+void EndOnSignal(TMainForm &form)
+{
+    if (pipe(endPipe) != 0)
+        return;
+    auto *notifier = new QSocketNotifier(endPipe[0], QSocketNotifier::Read, &form);
+    QObject::connect(notifier, &QSocketNotifier::activated, &form, [&form, notifier] {
+        notifier->setEnabled(false);
+        form.CloseProgram();
+        QCoreApplication::exit();
+    });
+    for (const int signal : EndSignals)
+        std::signal(signal, [](int) { [[maybe_unused]] const auto written = write(endPipe[1], "x", 1); });
+    MaskEndSignals(SIG_UNBLOCK);
+}
+
+// For checks of an installation: ends the program once its first window stands.
+void QuitWhenReady()
+{
+    auto *look = new QTimer(qApp);
+    QObject::connect(look, &QTimer::timeout, qApp, [] {
+        const QWindowList windows = QGuiApplication::topLevelWindows();
+        if (std::ranges::any_of(windows, &QWindow::isExposed))
+            QCoreApplication::exit();
+    });
+    look->start(50);
+}
+
+int Run(QApplication &application)
+{
+    TSingleInstance instance;
+    if (!instance.IsFirst())
+        return 0;
+    if (application.arguments().contains("--quit-when-ready"))
+        QuitWhenReady();
+
+    TMainForm form;
+    QTimer::singleShot(0, &form, [&form] { EndOnSignal(form); });
+    instance.SetOnSecondStart([&form] {
+        QWidget *dialog = QApplication::activeModalWidget();
+        BringToFront(dialog ? dialog : &form);
+    });
+    return form.StartSession() ? QApplication::exec() : 0;
+}
+
+}  // namespace
+
+int main(int argc, char **argv)
+{
+    MaskEndSignals(SIG_BLOCK);
+    QLocale::setDefault(QLocale(QLocale::Portuguese, QLocale::Portugal));
+    TApplication application(argc, argv);
+    QApplication::setApplicationName("Mercalo");
+    // Between two sessions no window is open.
+    QApplication::setQuitOnLastWindowClosed(false);
+    ApplyTheme(application);
+
+    const int result = Run(application);
+    TDatabase::Main().Disconnect();
+    // Its threads would outlive what they use.
+    fb_shutdown(0, fb_shutrsn_exit_called);
+    return result;
+}

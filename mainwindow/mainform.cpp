@@ -1,0 +1,289 @@
+#include "mainwindow/mainform.h"
+
+#include "frame/appprops.h"
+#include "frame/company.h"
+#include "frame/grlmessage.h"
+#include "frame/menufavorites.h"
+#include "frame/numbering.h"
+#include "frame/rights.h"
+#include "frame/session.h"
+#include "frame/sessiontimer.h"
+#include "frame/shortcutbar.h"
+#include "frame/sql.h"
+#include "frame/validadepasswordfrm.h"
+#include "mainwindow/companychoice.h"
+#include "mainwindow/docbar.h"
+#include "mainwindow/docpage.h"
+#include "mainwindow/docstate.h"
+#include "mainwindow/menutree.h"
+#include "mainwindow/opening.h"
+#include "mainwindow/overviewpage.h"
+#include "masterdata/configuracaoempresadlg.h"
+#include "masterdata/referencetables.h"
+#include "masterdata/vatrates.h"
+#include "platform/component.h"
+
+#include <QCloseEvent>
+#include <QLabel>
+#include <QMenuBar>
+#include <QStackedWidget>
+#include <QStatusBar>
+
+// What only this window has; colours come from the palette of the user.
+static constexpr const char *Look = R"(
+    #opBar { background: palette(base); border-right: 1px solid palette(midlight); }
+    #opBar QPushButton { border: none; background: transparent; text-align: left; padding: 8px 10px; }
+    #opBar QPushButton:hover { background: palette(alternate-base); }
+    #opBar QPushButton:checked { color: palette(highlight); font-weight: 600; background: palette(window); }
+    #opBarKinds { border: none; outline: none; }
+    #opBarKinds::item { height: 32px; border-radius: 5px; padding-left: 6px; }
+    #opBarKinds::item:hover { background: palette(alternate-base); }
+    #opBarKinds::item:selected { background: palette(highlight); color: palette(highlighted-text); }
+    #DBGridDocs::item { border: 0; padding: 0 7px; }
+    #lbTipoDoc, #PageTitle { font-size: 17pt; font-weight: 600; }
+    #lbTotais { color: palette(dark); }
+    #Card { background: palette(base); border: 1px solid palette(midlight); border-radius: 7px; }
+    #CardTitle { font-weight: 600; padding: 0 12px 6px 12px; }
+    #CardLine { border: none; background: transparent; padding: 0; text-align: left; }
+    #CardLine:hover { background: palette(alternate-base); }
+    #CardFigure { font-weight: 600; }
+    QStatusBar { border-top: 1px solid palette(midlight); }
+    QStatusBar QLabel { padding: 2px 8px; color: palette(dark); }
+)";
+
+static constexpr const char *QuickAccessSetting = "CFG_FLAG_ACCESS";
+static constexpr const char *SupportCheckSetting = "CFG_SUP_ARRANQUE";
+
+TMainForm::TMainForm()
+    : m_shortcuts(new TShortcutBar(this)),
+      m_bar(new TDocBar(this)),
+      m_docs(new TDocPage),
+      m_overview(new TOverviewPage),
+      m_pages(new QStackedWidget(this)),
+      m_company(new QLabel(this)),
+      m_user(new QLabel(this)),
+      m_status(new QLabel(this))
+{
+    setWindowTitle(QCoreApplication::applicationName());
+    setStyleSheet(Look);
+    menuBar()->setObjectName("MainMenu");
+    BuildMenu(menuBar(), MainMenuTree(), *this);
+    auto *docMenu = new QMenu(this);
+    docMenu->setObjectName("PopupMenu1");
+    BuildMenu(docMenu, DocMenuTree(), *this);
+    m_docs->SetMenu(docMenu);
+    BuildWindow();
+
+    connect(m_bar, &TDocBar::KindSelected, this, &TMainForm::ShowKind);
+    connect(m_overview, &TOverviewPage::MenuItemWanted, this, &TMainForm::ClickMenuItem);
+}
+
+void TMainForm::BuildWindow()
+{
+    m_pages->addWidget(m_overview);
+    m_pages->addWidget(m_docs);
+    auto *content = new QWidget(this);
+    auto *column = new QVBoxLayout(content);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(0);
+    column->addWidget(m_shortcuts);
+    auto *row = new QHBoxLayout;
+    column->addLayout(row, 1);
+    row->setSpacing(0);
+    row->addWidget(m_bar);
+    row->addWidget(m_pages, 1);
+    setCentralWidget(content);
+
+    m_status->setObjectName("lbEstado");
+    statusBar()->setSizeGripEnabled(false);
+    statusBar()->addWidget(m_company);
+    statusBar()->addWidget(m_status, 1);
+    statusBar()->addPermanentWidget(m_user);
+    resize(1180, 760);
+}
+
+bool TMainForm::StartSession()
+{
+    const QScopedValueRollback showing(m_showing, true);
+    if (!OpenSession(*this))
+        return false;
+    ShowForUser();
+    return true;
+}
+
+void TMainForm::ShowForUser()
+{
+    MarkUserLoggedIn("Entrou na Aplicação.");
+    StartSessionTimer(m_status);
+    ApplyMenuRights();
+    LoadMenuSettings();
+    BuildMenuFavorites();
+    Carrega_Botao();
+    Carrega_InfoBase();
+    m_bar->Select(nullptr);
+    show();
+}
+
+void TMainForm::Carrega_InfoBase()
+{
+    LoadCompany(CurrentCompanyId());
+    m_company->setText(Company().name.isEmpty() ? "Empresa por configurar" : Company().name);
+    m_user->setText(GetCurrentUserName());
+    m_bar->Reload();
+    m_docs->Refresh();
+}
+
+void TMainForm::ShowKind(const TDocKind *kind)
+{
+    if (kind) {
+        m_docs->ShowKind(kind);
+        m_pages->setCurrentWidget(m_docs);
+        m_docs->DBGridDocs->setFocus();
+    } else {
+        m_docs->Close();
+        m_pages->setCurrentWidget(m_overview);
+        m_overview->Reload();
+    }
+}
+
+void TMainForm::ShowStatusOverview()
+{
+    m_bar->Select(nullptr);
+}
+
+bool TMainForm::ClickMenuItem(const QString &name)
+{
+    QAction *item = FindMenuItem(menuBar(), name);
+    if (!item)
+        return false;
+    if (!item->isEnabled()) {
+        ShowGrlMessage("Utilizador sem acesso á opção de menu.");
+        return false;
+    }
+    item->trigger();
+    return true;
+}
+
+void TMainForm::RefreshDocs()
+{
+    m_docs->Refresh();
+    if (m_pages->currentWidget() == m_overview)
+        m_overview->Reload();
+}
+
+void TMainForm::Carrega_Botao()
+{
+    m_shortcuts->Reload();
+}
+
+void TMainForm::CloseProgram()
+{
+    close();
+}
+
+void TMainForm::LoadMenuSettings()
+{
+    const auto check = [this](const char *item, const char *setting) {
+        FindMenuItem(menuBar(), item)->setChecked(GetAppProp(setting, AppPropOwner::Everybody).prop1 == "1");
+    };
+    check("mnAcessoRapido", QuickAccessSetting);
+    check("VerificarSuportedirectonoarranque1", SupportCheckSetting);
+    FindMenuItem(menuBar(), "Mudardeempresa1")->setVisible(HasSeveralCompanies());
+}
+
+static void KeepCheck(QAction *item, const char *setting)
+{
+    if (!SetAppProp(setting, {.prop1 = item->isChecked() ? "1" : "0"}, AppPropOwner::Everybody))
+        ShowGrlMessage("Não foi possível guardar a opção.", GrlKind::Error);
+}
+
+void TMainForm::KeepQuickAccess()
+{
+    KeepCheck(FindMenuItem(menuBar(), "mnAcessoRapido"), QuickAccessSetting);
+}
+
+void TMainForm::KeepSupportCheck()
+{
+    KeepCheck(FindMenuItem(menuBar(), "VerificarSuportedirectonoarranque1"), SupportCheckSetting);
+}
+
+void TMainForm::ShowPasswordValidity()
+{
+    TValidadePasswordFrm(this).ShowModal();
+}
+
+void TMainForm::ShowCompanySettings()
+{
+    if (TConfiguracaoEmpresaDlg(this, false).ShowModal() == mrOk)
+        Carrega_InfoBase();
+}
+
+void TMainForm::ShowVatTable()
+{
+    ShowVatRates();
+    // The company's own rate may have changed.
+    Carrega_InfoBase();
+}
+
+void TMainForm::LogOff()
+{
+    EndSession();
+    hide();
+    if (!StartSession())
+        QCoreApplication::exit();
+}
+
+void TMainForm::EndSession()
+{
+    SaveMenuFavorites();
+    MarkUserLoggedOut("Saiu da Aplicação.");
+}
+
+void TMainForm::closeEvent(QCloseEvent *event)
+{
+    EndSession();
+    QMainWindow::closeEvent(event);
+    QCoreApplication::exit();
+}
+
+void TMainForm::ChangeCompany()
+{
+    if (!ChangeToOtherCompany())
+        return;
+    if (!CheckCompany()) {
+        CloseProgram();
+        return;
+    }
+    Carrega_InfoBase();
+    ShowStatusOverview();
+}
+
+void TMainForm::SetDocSituation()
+{
+    const TDocPage::TDoc doc = m_docs->SelectedDoc();
+    const int situation = doc.code ? PickReference("SITUACOES") : 0;
+    if (!situation)
+        return;
+    const bool client = m_docs->Kind()->KeptWithClients();
+    ExecSQL(client ? "UPDATE DOC_CAB_CLI SET DCC_SIT_ID = :SITUACAO WHERE CODIGO_DOCUMENTO = :DOC"
+                   : "UPDATE DOC_CAB_FORN SET DCF_SIT_ID = :SITUACAO WHERE CODIGO_DOCUMENTO = :DOC",
+            {{"SITUACAO", situation}, {"DOC", doc.code}});
+    m_docs->Refresh();
+}
+
+void TMainForm::ChangeDocState()
+{
+    const TDocPage::TDoc doc = m_docs->SelectedDoc();
+    if (!doc.code)
+        return;
+    const QString refusal = RefuseStateChange(*m_docs->Kind(), doc);
+    if (!refusal.isEmpty()) {
+        ShowGrlMessage(refusal);
+        return;
+    }
+    const QString question = doc.state == 1 ? "Fechar o documento " : "Voltar a abrir o documento ";
+    if (ShowGrlMessage(question + FormatDocNumber(doc.number) + "?", GrlKind::Confirmation, gbYes | gbNo) != mrYes)
+        return;
+    ToggleDocState(*m_docs->Kind(), doc);
+    m_docs->Refresh();
+}

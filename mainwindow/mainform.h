@@ -1,0 +1,68 @@
+#pragma once
+
+#include "frame/mainwindow.h"
+
+#include <QMainWindow>
+
+class QStackedWidget;
+class QTimer;
+class TDocBar;
+class TDocPage;
+class TOverviewPage;
+class TShortcutBar;
+struct TDocKind;
+
+// The program's home: menus, the kinds of documents with their lists, and what needs attention.
+class TMainForm : public QMainWindow, public TMainWindow
+{
+    Q_OBJECT
+
+public:
+    TMainForm();
+
+    // Opens the database, checks it, lets a user in and shows the window. False when the program cannot go on.
+    bool StartSession();
+    // Shows the window to the current user.
+    void ShowForUser();
+
+    QWidget *Window() override { return this; }
+    QMenuBar *MainMenu() override { return menuBar(); }
+    QLabel *StatusLabel() override { return m_status; }
+    bool IsShowing() const override { return m_showing; }
+    bool ClickMenuItem(const QString &name) override;
+    void RefreshDocs() override;
+    void Carrega_Botao() override;
+    void CloseProgram() override;
+
+    // The current company's values, and all that shows them.
+    void Carrega_InfoBase();
+    void ShowStatusOverview();
+    void ShowCompanySettings();
+    void ShowVatTable();
+    void ShowPasswordValidity();
+    void KeepQuickAccess();
+    void KeepSupportCheck();
+    void LogOff();
+    void ChangeCompany();
+    void SetDocSituation();
+    void ChangeDocState();
+
+protected:
+    void closeEvent(QCloseEvent *event) override;
+
+private:
+    void BuildWindow();
+    void ShowKind(const TDocKind *kind);
+    void LoadMenuSettings();
+    void EndSession();
+
+    TShortcutBar *m_shortcuts;
+    TDocBar *m_bar;
+    TDocPage *m_docs;
+    TOverviewPage *m_overview;
+    QStackedWidget *m_pages;
+    QLabel *m_company;
+    QLabel *m_user;
+    QLabel *m_status;
+    bool m_showing = false;
+};

@@ -1,0 +1,328 @@
+#include "mainwindow/menutree.h"
+
+#include "frame/grlbotoes.h"
+#include "frame/menufavorites.h"
+#include "frame/rights.h"
+#include "mainwindow/adminloglist.h"
+#include "mainwindow/mainform.h"
+#include "masterdata/referencetables.h"
+#include "platform/component.h"
+
+#include <QMenuBar>
+
+namespace {
+
+TMenuCommand Own(void (TMainForm::*command)())
+{
+    return [command](TMainForm &form, const QString &) { (form.*command)(); };
+}
+
+TMenuCommand Do(void (*command)())
+{
+    return [command](TMainForm &, const QString &) { command(); };
+}
+
+TMenuCommand Table(const QString &table)
+{
+    return [table](TMainForm &, const QString &) { ShowReferenceTable(table); };
+}
+
+constexpr auto Hidden = TMenuEntry::Hidden;
+constexpr auto Checkable = TMenuEntry::Checkable;
+constexpr auto Unrestricted = TMenuEntry::Unrestricted;
+constexpr auto SupervisorsOnly = TMenuEntry::SupervisorsOnly;
+const TMenuEntry Separator1{1, "-"};
+const TMenuEntry Separator2{2, "-"};
+
+}  // namespace
+
+std::span<const TMenuEntry> MainMenuTree()
+{
+    static const TMenuEntry tree[] = {
+        {0, "&Tabelas", "Tabelas1"},
+        {1, "Clientes", "Clientes1"},
+        {1, "Fornecedores", "Fornecedores1"},
+        {1, "Artigos", "Artigos2"},
+        {2, "Artigos", "Artigos1"},
+        {2, "Preçário", "Prerio2"},
+        {2, "Margens", "Margem1"},
+        {3, "Tipos de Margens", "DescriodeMargens1"},
+        {3, "Definição de Margens", "DefiniodeMargens1"},
+        {2, "Saldos", "Saldos"},
+        {2, "Campanhas", "Campanhas"},
+        Separator2,
+        {2, "Armazéns", "Armazns1", Table("ARMAZENS")},
+        {2, "Localizações", "Localizaes1", Table("LOCALIZACOES")},
+        {2, "Famílias de artigos", "Famliasdeartigos1", Table("FAMILIAS")},
+        {2, "Unidades", "Unidades1", Table("UNIDADES")},
+        {2, "Fabricantes", "Fabricantes1", Table("FABRICANTES")},
+        {2, "Modelos", "Modelos1", Table("MODELOS")},
+        {2, "Publicações Técnicas", "PublicaesTcnicas2", Table("PUBLIC_TECNICAS")},
+        {2, "Taxas de I.V.A.", "TaxasdeIVA1", Own(&TMainForm::ShowVatTable)},
+        {2, "Taxas de reciclagem", "Taxasdereciclagem1"},
+        Separator2,
+        {2, "Lotes", "Lotes1"},
+        {3, "Tipos de Lote", "TiposdeLote1"},
+        {3, "Descrições do Lote", "DescriesdoLote1"},
+        {2, "Números de Série", "Num_Serie"},
+        {2, "Números de Série - Histórico", "Histrico1"},
+        Separator1,
+        {1, "Tipos de Cliente", "TiposdeCliente1", Table("TIPOS_CLIENTE")},
+        {1, "Bancos", "Bancos1", Table("BANCOS")},
+        {1, "Condições de pagamento", "Condiesdepagamento1", Table("COND_PAG")},
+        {1, "Modos de Pagamento", "ModosdePagamento1", Table("MODOPAG")},
+        {1, "Modos de expedição", "Modosdeexpedio1", Table("MODOEXP")},
+        {1, "Vendedores", "Vendedores1", Table("VENDEDORES")},
+        {1, "Zonas", "Zonas1", Table("ZONAS")},
+        {1, "Situações", "Situacoes1", Table("SITUACOES")},
+        {1, "Projetos", "Projectos1"},
+        {1, "Descrições para faturação", "Descriesparafacturao1", Table("DOC_DESCRICOES")},
+
+        {0, "M&ovimentos", "Movimentos2"},
+        {1, "Folhas de obra", "Folhasdeobra1"},
+        {1, "Avenças", "Avencas1"},
+        {1, "Processamento de avenças", "AvencasProces1"},
+        {1, "Movimentos de caixa", "Movimentos1", Table("MOVIMENTOS")},
+        Separator1,
+        {1, "Distribuição de Lotes", "DistribuiodeLotes1"},
+        {1, "Ativar / Desativar Lotes", "ActivarDesactivarLotes1"},
+        {1, "Compor / decompor artigos antes da venda", "Comprartigs1"},
+        Separator1,
+        {1, "Controlo de Importações", "ControlodeImportaes1"},
+        {1, "Documentos de RIC a retificar", "FaturasdeRICaRetificar1"},
+        {1, "Impressão em série", "Impressaoemserie1"},
+        {1, "Recuperação de documentos", "mnuRecuperacaoDocs", {}, Checkable},
+
+        {0, "&Stocks", "Stocks1"},
+        {1, "Inventário", "Inventrop1"},
+        {1, "Inventário à data", "Inventriodata1"},
+        {1, "Distribuição de stock", "Distribuiodestock1"},
+        {1, "Atualização de Margens", "ActualizaodeMargens1"},
+        Separator1,
+        {1, "Análise de stock", "Anlisedestock1"},
+        {1, "Análise de stock negativo", "Anlisedestocknegativo1"},
+        {1, "Artigos não movimentados", "Artigosnomovimentados1"},
+        {1, "Controlo de Lotes", "ControlodeLotes1"},
+        {1, "Controlo de Números de Série (Qtd)", "ControlodeNmerosdeSerieQtd1"},
+        {1, "Controlo de Números de Série (Duplicados)", "ControlodeNmerosdeSerieDuplic1"},
+
+        {0, "&Mapas", "Mapas1"},
+        {1, "&Clientes", "Clientes2"},
+        {2, "Documentos Vencidos", "DocumentosVencidos1"},
+        {2, "Documentos &Pendentes", "DocumentosPendentes1"},
+        {2, "Documentos &Anulados", "DocumentosAnulados1"},
+        {2, "Recibos / Compensações", "Recibos1"},
+        {2, "Retificações de RIC", "RetificacoesdeRIC1"},
+        {2, "Vendas", "Vendas1"},
+        {2, "Vendas Agrupadas (recapitulativo)", "VendasAgrupadas1"},
+        {2, "Vendas de Artigos", "VendasdeProdutos1"},
+        {2, "Encomendas", "Encomendas1"},
+        {2, "Folhas de Obra", "FolhasdeObra2"},
+        {2, "Resumo de vendas", "FechoPOS1", {}, SupervisorsOnly},
+        {2, "Folha de Caixa (sem efeito)", "FolhadeCaixa1", {}, Hidden | Unrestricted},
+        {2, "Folha de Caixa", "Folhadecaixadetalhada1", {}, Hidden},
+        {1, "&Fornecedores", "Fornecedores2"},
+        {2, "Documentos Vencidos", "DocumentosVencidos2"},
+        {2, "Documentos Pendentes", "DocumentosPendentes2"},
+        {2, "Documentos &Anulados", "DocumentosAnulados2"},
+        {2, "Pagamentos", "Pagamentos1"},
+        {2, "Compras", "Compras1"},
+        {2, "Compras Agrupadas (recapitulativo)", "ComprasAgrupadas1"},
+        {2, "Encomendas", "Encomendas2"},
+        {1, "&Artigos", "Artigos3"},
+        {2, "&Preçário", "Precrio1"},
+        {2, "&Stock por Armazém / Localização", "StockporArmazmLocalizao1"},
+        {2, "Por &distribuir em Lotes", "PordistribuiremLotes1"},
+        {1, "&Diversos", "Diversos3"},
+        {2, "&Etiquetas", "Etiquetas1"},
+        {3, "Artigos (Standard)", "Standard1"},
+        {3, "Artigos (Avançado)", "Artigos7"},
+        {2, "&Mailing", "Mailing1"},
+        {3, "Clientes (Standard)", "Standard2"},
+        {3, "Clientes (Avançado)", "Clientes4"},
+        {3, "Fornecedores (Avançado)", "Fornecedores4"},
+
+        {0, "&Relatórios", "Relatorios1"},
+        {1, "&Clientes", "Clientes3"},
+        {2, "&Documentos", "Documentos1"},
+        {2, "Artigos", "Artigos5"},
+        {2, "Análise Cliente / Artigo", "AnliseClienteArtigo1"},
+        {2, "Consignações", "Consignaes2"},
+        {2, "IVA de Clientes", "IvadeVendas1"},
+        {2, "Vendas / Tipo Artigo", "VendasTipoArtigo1"},
+        {2, "Análise de Vendas", "Anliseentredatas1"},
+        {2, "Análise Mensal", "AnliseMensal1", {}, Hidden},
+        {2, "Análise Anual", "AnliseAnual1", {}, Hidden},
+        {2, "&Melhores", "Melhores1"},
+        {2, "Hist. Alterações", "HistAlteraes1", {}, Hidden},
+        {1, "&Fornecedores", "Fornecedores3"},
+        {2, "Documentos", "Documentos2"},
+        {2, "Artigos", "Artigos6"},
+        {2, "Análise Fornecedor / Artigo", "AnliseFornecedorArtigo1"},
+        {2, "Consignações", "Consignaes1"},
+        {2, "IVA de Fornecedores", "IvadeCompras1"},
+        {2, "Análise de Compras", "AnliseMensal2"},
+        {2, "Análise Anual", "AnliseAnual2", {}, Hidden},
+        {2, "Melhores", "Melhores2"},
+        {1, "&Artigos", "Artigos4"},
+        {2, "Análise Artigo / Cliente", "AnliseArtigoCliente1"},
+        {2, "Análise Artigo / Fornecedor", "AnliseArtigoFornecedor1"},
+        {2, "Artigos Consignados de Clientes", "ArtigosConsignadosdeClientes1"},
+        {2, "Artigos Consignados de Fornecedores", "ArtigosConsignadosdeFornecedores1"},
+        {2, "Top de vendas (10 melhores)", "AnlisedeMovimentaoMelhores1"},
+        {2, "Análise de Movimentação (Qtd)", "AnlisedemovimentaoQtd1"},
+        {2, "Análise de Movimentação (Valor)", "AnlisedeMovimentaoValor1"},
+        {2, "Números de Série", "NmerosdeSrie2"},
+        {2, "Movimentação", "Movimentao1"},
+        {2, "Movimentação detalhada", "MovimentaoDet"},
+        {2, "Movimentação por Fornecedor", "MovimentaoporFornecedor1"},
+        {2, "Taxas de reciclagem das vendas", "RelTaxasReciclagem"},
+        {2, "Lucro por Artigo", "LucroporArtigo1"},
+        {1, "&Diversos", "Diversos2"},
+        {2, "Vendedores - Artigos / Encomenda", "VendedoresArtigosEncomenda1"},
+        {2, "Vendedores - Artigos / Faturação", "VendedoresArtigosFacturao1"},
+        {2, "Análise de Vendedores", "AnlisedeVendedores1"},
+        {2, "Rappel de Vendas", "RappeldeVendas1"},
+        {2, "Rappel de Compras", "RappeldeCompras1"},
+        {2, "Lucro por Documento", "LucroporDocumento1"},
+
+        {0, "&Diversos", "Diversos1"},
+        {1, "Ponto de situação", "Pontodesituacao1", Own(&TMainForm::ShowStatusOverview)},
+        Separator1,
+        {1, "Documentos de faturação (envio à AT)", "SubmenuEnvioAT"},
+        {2, "Criar ficheiro mensal (via e-fatura)", "EnvioManualAT"},
+        {2, "Envio direto de documentos (via internet)", "EnvioDirectoAT"},
+        Separator2,
+        {2, "Log de envios diretos de documentos", "LogEnvioDirecto"},
+        {1, "Códigos de documentos de transporte", "Documentosdetransporte1"},
+        {1, "Inventário de existências (envio à AT)", "InventariodeExistenciasAT"},
+        {1, "Análise e criação do ficheiro de auditoria (SAF-T PT)", "GerarficheirodeauditoriaSAFTPT1"},
+        {1, "Importação de ficheiros SAF-T (PT)", "ImportSAFTPT"},
+        Separator1,
+        {1, "Criar cópia de segurança", "Criarcpiadesegurana1"},
+        {1, "Restaurar cópia de segurança", "Restaurarcpiadesegurana1"},
+        {1, "Log das cópias de segurança", "LogCopiasSeg"},
+        {1, "Reparar dados", "Reparardados1"},
+        {1, "Enviar dados para o Centro Nova", "DizudoDevedados1"},
+        Separator1,
+        {1, "Configurar empresa", "Configuraodaempresa1", Own(&TMainForm::ShowCompanySettings)},
+        {1, "Utilizadores", "Utilizadores1"},
+        {1, "Log administrativo", "Logadministrativo1", Do(ShowAdminLog)},
+        {1, "Proteção de dados (RGPD)", "RGPD1"},
+        {1, "Configurações diversas", "Configuraesdiversas1"},
+        {2, "Séries de faturação", "Seriesdefaturacao1"},
+        {2, "Preferências de faturação", "PreferenciasdeFacturao1"},
+        {2, "Parametrização", "Parametrizao1"},
+        {2, "Parametrização de documentos", "Parametrizaodedocumentos1", {}, Hidden},
+        {2, "Configurador de documentos", "Configuradordedocumentos1"},
+        {3, "Impressão", "Impresso1"},
+        {2, "Configurador de modelos", "ConfiguradordeModelos1"},
+        {3, "Faturação Clientes", "FacturaoClientes1"},
+        {4, "Normais", "FacturaoClientes1N"},
+        {4, "Talões", "FacturaoClientes1T"},
+        {3, "Faturação Fornecedores", "FacturaoFornecedores1"},
+        {4, "Normais", "FacturaoFornecedores1N"},
+        {4, "Talões", "FacturaoFornecedores1T"},
+        {3, "Recibos", "RecibosCfg1"},
+        {4, "Normais", "RecibosCfg1N"},
+        {4, "Talões", "RecibosCfg1T"},
+        {3, "Retificação de RIC", "RetifRICCfg1"},
+        {4, "Normais", "RetifRICCfg1N"},
+        {4, "Talões", "RetifRICCfg1T"},
+        {2, "Configurar integrações", "ConfigurarIntegracoesFE1"},
+        Separator2,
+        {2, "Personalizar Cores", "PersonalizarCores1"},
+        {2, "Personalizar barra de atalhos", "Barradeatalhos1", Do([] { ExecShortcutBarDlg(); })},
+        {2, "Configurar favoritos", "ConfigFavoritos1", Do(ExecMenuFavoritesDlg)},
+        {2, "Validade de Password", "ValidadePassword1", Own(&TMainForm::ShowPasswordValidity)},
+        {2, "Controlo de entrada rápido", "mnAcessoRapido", Own(&TMainForm::KeepQuickAccess), Checkable},
+        {2, "Teclado virtual", "Tecladovirtual1", {}, Checkable},
+        {2, "Verificar suporte direto no arranque", "VerificarSuportedirectonoarranque1", Own(&TMainForm::KeepSupportCheck), Checkable},
+        Separator1,
+        {1, "Mudar de empresa", "Mudardeempresa1", Own(&TMainForm::ChangeCompany)},
+        {1, "Terminar sessão", "Terminarsesso1", Own(&TMainForm::LogOff), Unrestricted},
+
+        {0, "&Ajuda", "Ajuda1", {}, Unrestricted},
+        {1, "Suporte direto", "Suportedirecto1"},
+        {1, "Página na internet", "WebSite1"},
+        {1, "Portal Nova", "WebPortal1"},
+        {1, "Atualizações", "WebUpd1"},
+        Separator1,
+        {1, "Acerca de...", "Acercade1"},
+    };
+    return tree;
+}
+
+std::span<const TMenuEntry> DocMenuTree()
+{
+    static const TMenuEntry tree[] = {
+        {0, "Imprimir documento", "Imprimirdocumento1"},
+        {0, "Nº Serie", "NSerie1"},
+        {0, "-"},
+        {0, "Ficha", "Fichacliente1"},
+        {0, "Conta corrente", "Contacorrente1"},
+        {0, "Recibo", "Recibo1"},
+        {0, "-"},
+        {0, "Situação", "Situacao1", Own(&TMainForm::SetDocSituation)},
+        {0, "Estado", "Estado1", Own(&TMainForm::ChangeDocState)},
+        {0, "-"},
+        {0, "Exportar fatura eletrónica XML", "FaturaEletrnica1"},
+        {0, "Saphety - PDF", "SaphetyPDF1"},
+        {0, "Saphety - Fatura eletrónica", "SaphetyFaturaEletronica1"},
+    };
+    return tree;
+}
+
+static const char *const OpensProperty = "opens";
+
+static void SetUp(QAction *item, const TMenuEntry &entry, TMainForm &form)
+{
+    item->setVisible(!(entry.options & Hidden));
+    item->setCheckable(entry.options & Checkable);
+    if (entry.options & Unrestricted)
+        SetTag(item, MenuTag::Free);
+    if (entry.options & SupervisorsOnly)
+        SetTag(item, MenuTag::SupervisorsOnly);
+    item->setProperty(OpensProperty, bool(entry.command));
+    if (entry.command)
+        QObject::connect(item, &QAction::triggered, &form, [&form, &entry] { entry.command(form, entry.name); });
+}
+
+// Bar and menu have the same calls and no common class that has them.
+template<class T>
+static void Build(T *root, std::span<const TMenuEntry> tree, TMainForm &form)
+{
+    std::vector<QMenu *> open;  // the menus that lead to the current entry
+    for (size_t i = 0; i < tree.size(); ++i) {
+        const TMenuEntry &entry = tree[i];
+        open.resize(size_t(entry.depth));
+        QMenu *menu = open.empty() ? nullptr : open.back();
+        if (entry.caption == "-") {
+            menu ? menu->addSeparator() : root->addSeparator();
+        } else if (i + 1 < tree.size() && tree[i + 1].depth > entry.depth) {
+            QMenu *submenu = menu ? menu->addMenu(entry.caption) : root->addMenu(entry.caption);
+            submenu->setObjectName(entry.name);
+            SetUp(submenu->menuAction(), entry, form);
+            open.push_back(submenu);
+        } else {
+            QAction *item = menu ? menu->addAction(entry.caption) : root->addAction(entry.caption);
+            item->setObjectName(entry.name);
+            SetUp(item, entry, form);
+        }
+    }
+}
+
+void BuildMenu(QMenuBar *bar, std::span<const TMenuEntry> tree, TMainForm &form)
+{
+    Build(bar, tree, form);
+}
+
+void BuildMenu(QMenu *menu, std::span<const TMenuEntry> tree, TMainForm &form)
+{
+    Build(menu, tree, form);
+}
+
+bool OpensSomething(const QAction *item)
+{
+    return item && item->property(OpensProperty).toBool();
+}

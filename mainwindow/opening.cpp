@@ -1,0 +1,136 @@
+#include "mainwindow/opening.h"
+
+#include "backup/datachecks.h"
+#include "certification/keys.h"
+#include "certification/series.h"
+#include "certification/taxrules.h"
+#include "frame/appprops.h"
+#include "frame/company.h"
+#include "frame/connection.h"
+#include "frame/entrance.h"
+#include "frame/grlloginsetdlg.h"
+#include "frame/grlmessage.h"
+#include "frame/login.h"
+#include "frame/session.h"
+#include "frame/sql.h"
+#include "mainwindow/companychoice.h"
+#include "mainwindow/mainform.h"
+#include "masterdata/configuracaoempresadlg.h"
+#include "masterdata/referencetables.h"
+#include "masterdata/vatrates.h"
+#include "platform/component.h"
+#include "platform/settings.h"
+
+// Of the tables and rows that this program works with.
+static constexpr int DataVersion = 206;
+
+static constexpr const char *SendToSupport =
+    "Enviar a cópia de segurança para os serviços técnicos da Orvik, por forma a tentar resolver o problema.";
+
+static bool Ask(const QString &question)
+{
+    return ShowGrlMessage(question, GrlKind::Warning, gbYes | gbNo) == mrYes;
+}
+
+// Documents that were whole once are not looked at again: over years of them that takes longer than the rest of the
+// start.
+static bool CheckDocLines()
+{
+    const QString mark = "DOCS_COM_LINHAS";
+    const int newest = TDatabase::Main().Row("SELECT GEN_ID(GEN_DOC_CAB_CLI, 0) FROM RDB$DATABASE")->first().toInt();
+    const auto days = CheckDocsWithoutLines(GetAppProp(mark, AppPropOwner::Everybody).prop1.toInt());
+    if (!days)
+        return SetAppProp(mark, {.prop1 = QString::number(newest)}, AppPropOwner::Everybody) || true;
+    const QString problem = "Encontrada inconsistência de dados em detalhes de documento.\r\r"
+                            "Contactar os serviços da Orvik o mais rápido possível para tentar resolver o problema.";
+    if (*days <= 2)
+        return Ask(problem + "\r\rContinuar?");
+    ShowGrlMessage(problem + "\r\rImpossível continuar.", GrlKind::Error);
+    return false;
+}
+
+bool CheckData(TMainForm &form)
+{
+    if (const auto problem = CheckDataIntegrity()) {
+        ShowGrlMessage("Foram detetadas inconsistências nos dados.\r\r"
+                           + (problem->code ? "Código de erro: " + QString::number(problem->code) + "\r\r" : QString())
+                           + problem->text + "\r\r" + SendToSupport,
+                       GrlKind::Error);
+        return false;
+    }
+    if (!CheckDocLines())
+        return false;
+    if (!DisableInconsistentTemplates()) {
+        ShowGrlMessage("Foram detetadas inconsistências nos modelos.\r"
+                       "Não poderá usar nem os modelos inconsistentes, nem o configurador de modelos enquanto o problema não for "
+                       "resolvido.\r\rQuando for conveniente, deverá parar de trabalhar e enviar um pedido de suporte para os "
+                       "serviços da Orvik com uma cópia de segurança atualizada, indicando inconsistências nos modelos para que "
+                       "possamos resolver.\r\rNão poderá trabalhar no programa enquanto a assistência não se encontrar concluída.");
+        FindMenuItem(form.MainMenu(), "ConfiguradordeModelos1")->setEnabled(false);
+    }
+    return true;
+}
+
+static bool CheckCompanyIdentity()
+{
+    LoadCompany(CurrentCompanyId());
+    const TCompany &company = Company();
+    if (!company.name.isEmpty() && NormalizeNIF(company.taxNumber) != FinalConsumerNIF && company.taxRegion > 0)
+        return true;
+    TConfiguracaoEmpresaDlg dialog(nullptr, true);
+    return dialog.ShowModal() == mrOk;
+}
+
+static bool CheckPassword()
+{
+    const auto user = LoneBuiltInUser();
+    return !user || user->hasPassword || ExecLoginSetDlg();
+}
+
+static bool CheckPaymentModes()
+{
+    while (TDatabase::Main().Row("SELECT FIRST 1 1 FROM MODOPAG WHERE ID_EMPRESA = :EMPRESA AND COALESCE(CODIGO, '') = ''",
+                                 {{"EMPRESA", CurrentCompanyId()}})) {
+        if (!Ask("Detetados modos de pagamento sem tipo, nesta empresa.\r\rÉ necessário indicar o tipo dos modos de pagamento, "
+                 "para continuar.\r\rIndicar agora?"))
+            return false;
+        PickReference("MODOPAG");
+    }
+    return true;
+}
+
+static bool CheckVatExemptions()
+{
+    while (CountInvalidExemptions(CurrentCompanyId()) > 0) {
+        if (!Ask("Foram encontradas taxas de IVA isentas inválidas.\r\rDeverá editar as taxas de IVA que apresentem erro no "
+                 "\"Motivo de isenção base\" e selecionar um motivo de isenção válido.\r\rNão poderá utilizar o programa "
+                 "enquanto o problema não for resolvido.\r\rContinuar?"))
+            return false;
+        RepairVatExemptions();
+    }
+    return true;
+}
+
+bool CheckCompany()
+{
+    if (!CheckCompanyIdentity() || !CheckPassword() || !CheckPaymentModes())
+        return false;
+    if (HasMissingDocTypes(CurrentCompanyId()))
+        ShowGrlMessage("Faltam tipos de documento nesta empresa.\r\rContactar os serviços da Orvik.", GrlKind::Error);
+    return CheckVatExemptions();
+}
+
+bool OpenSession(TMainForm &form)
+{
+    if (!ConnectDatabase() || !CheckDBVersion(DataVersion) || !CheckFBVersions(WorkstationSetting("FBMinVersion", "3.0")))
+        return false;
+    const QString keyProblem = EnsureInstallationKeys();
+    if (!keyProblem.isEmpty()) {
+        ShowGrlMessage(keyProblem, GrlKind::Error);
+        return false;
+    }
+    if (!CheckData(form) || !ExecLogin() || !ChooseCompany())
+        return false;
+    EnsureDefaultSeries();
+    return CheckCompany();
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+class TMainForm;
+
+// The way from the start of the program to its window. False when the program cannot go on; the user knows why.
+bool OpenSession(TMainForm &form);
+
+// Whether the data are whole.
+bool CheckData(TMainForm &form);
+// Whether the current company has what it needs to issue documents. What is missing is asked for.
+bool CheckCompany();

@@ -1,0 +1,192 @@
+#include "mainwindow/overviewpage.h"
+
+#include "frame/company.h"
+#include "frame/glyphs.h"
+#include "frame/mainwindow.h"
+#include "frame/sql.h"
+#include "mainwindow/alertsdlg.h"
+#include "platform/layout.h"
+#include "platform/mask.h"
+
+#include <QLabel>
+#include <QPushButton>
+#include <QScrollArea>
+#include <QTimer>
+#include <QVBoxLayout>
+
+namespace {
+
+// A line of a card: a text on the left, figures on the right, and a click where there is something to open.
+class TCardLine : public QPushButton
+{
+public:
+    TCardLine(const QString &glyph, const QString &text, const QString &detail, const QString &figure, QWidget *parent)
+        : QPushButton(parent)
+    {
+        setObjectName("CardLine");
+        setAutoDefault(false);
+        setAccessibleName(text + " " + detail + " " + figure);
+        auto *caption = new QLabel(text, this);
+        auto *amount = new QLabel(detail, this);
+        amount->setForegroundRole(QPalette::Dark);
+        auto *count = new QLabel(figure, this);
+        count->setObjectName("CardFigure");
+        count->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+        count->setMinimumWidth(fontMetrics().horizontalAdvance("000 000"));
+        auto *line = new QHBoxLayout(this);
+        line->setContentsMargins(12, 7, 12, 7);
+        line->setSpacing(10);
+        if (!glyph.isEmpty()) {
+            auto *picture = new QLabel(this);
+            picture->setPixmap(ResGlyph(glyph).pixmap(18, 18));
+            line->addWidget(picture);
+        }
+        line->addWidget(caption, 1);
+        line->addWidget(amount);
+        line->addWidget(count);
+        for (QLabel *label : findChildren<QLabel *>())
+            label->setAttribute(Qt::WA_TransparentForMouseEvents);
+    }
+
+    QSize sizeHint() const override { return layout()->sizeHint(); }
+};
+
+QWidget *MakeCard(const QString &title, QWidget *parent)
+{
+    auto *card = new QFrame(parent);
+    card->setObjectName("Card");
+    auto *column = new QVBoxLayout(card);
+    column->setContentsMargins(4, 10, 4, 6);
+    column->setSpacing(0);
+    auto *caption = new QLabel(title, card);
+    caption->setObjectName("CardTitle");
+    column->addWidget(caption);
+    card->hide();
+    return card;
+}
+
+void ClearCard(QWidget *card)
+{
+    card->hide();
+    qDeleteAll(card->findChildren<TCardLine *>(Qt::FindDirectChildrenOnly));
+}
+
+struct TFirstStep
+{
+    QString text;
+    QString menuItem;
+    QString doneWhen;  // a table and condition that holds a row once the step is done
+};
+
+const std::vector<TFirstStep> &FirstSteps()
+{
+    static const std::vector<TFirstStep> steps{
+        {"Preencher os dados da empresa", "Configuraodaempresa1", "EMPRESA WHERE ID_EMPRESA = :EMPRESA AND NOME <> ''"},
+        {"Registar as séries de faturação na AT", "Seriesdefaturacao1",
+         "SERIES_VAL V JOIN DOC_SERIES S ON S.SRS_ID = V.SRSV_SRS_ID WHERE S.SRS_ID_EMPRESA = :EMPRESA"},
+        {"Criar os artigos e serviços que vende", "Artigos1", "ARTIGOS WHERE ID_EMPRESA = :EMPRESA"},
+        {"Criar os clientes", "Clientes1", "CLIENTES WHERE ID_EMPRESA = :EMPRESA"},
+    };
+    return steps;
+}
+
+bool HasRow(const QString &tableAndCondition)
+{
+    return TDatabase::Main().Row("SELECT FIRST 1 1 FROM " + tableAndCondition, {{"EMPRESA", Company().id}}).has_value();
+}
+
+}  // namespace
+
+TOverviewPage::TOverviewPage(QWidget *parent)
+    : QWidget(parent),
+      m_title(new QLabel("Ponto de situação", this)),
+      m_choose(new QPushButton("&Escolher alertas", this)),
+      m_steps(MakeCard("Primeiros passos", this)),
+      m_subjects{MakeCard("Clientes", this), MakeCard("Fornecedores", this), MakeCard("Artigos", this)},
+      m_nothing(new QLabel("Nada requer a sua atenção.", this)),
+      m_next(new QTimer(this))
+{
+    m_title->setObjectName("PageTitle");
+    m_choose->setAutoDefault(false);
+    m_nothing->setForegroundRole(QPalette::Dark);
+
+    auto *cards = new QWidget;
+    auto *column = new QVBoxLayout(cards);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(14);
+    for (QWidget *card : {m_steps, m_subjects[0], m_subjects[1], m_subjects[2], static_cast<QWidget *>(m_nothing)})
+        column->addWidget(card);
+    column->addStretch();
+    // Lines stay readable on a wide screen.
+    cards->setMaximumWidth(820);
+    auto *scroll = new QScrollArea(this);
+    scroll->setFrameShape(QFrame::NoFrame);
+    scroll->setWidgetResizable(true);
+    scroll->setWidget(cards);
+    BuildLayout(this, Column{Row{m_title, Stretch, m_choose}, Fill(scroll)});
+
+    m_next->setInterval(0);
+    connect(m_next, &QTimer::timeout, this, &TOverviewPage::CountNext);
+    connect(m_choose, &QPushButton::clicked, this, &TOverviewPage::ChooseAlerts);
+}
+
+void TOverviewPage::Reload()
+{
+    for (QWidget *card : m_subjects)
+        ClearCard(card);
+    m_nothing->hide();
+    m_counted = 0;
+    m_shown = 0;
+    ShowFirstSteps();
+    m_next->start();
+}
+
+void TOverviewPage::ShowFirstSteps()
+{
+    ClearCard(m_steps);
+    if (HasRow("DOC_CAB_CLI WHERE ID_EMPRESA = :EMPRESA"))
+        return;
+    for (const TFirstStep &step : FirstSteps()) {
+        if (!MenuItemEnabled(step.menuItem))
+            continue;
+        const bool done = HasRow(step.doneWhen);
+        auto *line = new TCardLine(done ? "ok" : "step", step.text, done ? "feito" : "", "", m_steps);
+        connect(line, &QPushButton::clicked, this, [this, &step] { Q_EMIT MenuItemWanted(step.menuItem); });
+        m_steps->layout()->addWidget(line);
+        m_steps->show();
+    }
+}
+
+// One at a time, so that the window answers in between.
+void TOverviewPage::CountNext()
+{
+    const std::span<const TAlert> alerts = Alerts();
+    while (m_counted < alerts.size() && !alerts[m_counted].Wanted())
+        ++m_counted;
+    if (m_counted == alerts.size()) {
+        m_next->stop();
+        m_nothing->setVisible(m_shown == 0 && m_steps->isHidden());
+        return;
+    }
+    const TAlert &alert = alerts[m_counted++];
+    if (const TAlertCount count = CountAlert(alert); count.count > 0)
+        AddAlert(alert, count);
+}
+
+void TOverviewPage::AddAlert(const TAlert &alert, const TAlertCount &count)
+{
+    QWidget *card = m_subjects[alert.subject];
+    const QString amount = count.amount == 0 ? QString() : FormatMask(Company().mask1, count.amount);
+    auto *line = new TCardLine({}, alert.Caption(), amount, QLocale().toString(count.count), card);
+    connect(line, &QPushButton::clicked, this, [this, &alert] { Q_EMIT MenuItemWanted(alert.menuItem); });
+    card->layout()->addWidget(line);
+    card->show();
+    ++m_shown;
+}
+
+void TOverviewPage::ChooseAlerts()
+{
+    TAlertsDlg dialog(this);
+    if (dialog.ShowModal() == mrOk)
+        Reload();
+}

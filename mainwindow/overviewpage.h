@@ -1,0 +1,41 @@
+#pragma once
+
+#include "mainwindow/alerts.h"
+
+#include <QWidget>
+
+class QLabel;
+class QPushButton;
+class QTimer;
+class QVBoxLayout;
+
+// The page on which the program opens: what needs attention, and while the company has issued nothing yet, what to do
+// first. Alerts are counted one after the other once the window stands.
+class TOverviewPage : public QWidget
+{
+    Q_OBJECT
+
+public:
+    explicit TOverviewPage(QWidget *parent = nullptr);
+
+    void Reload();
+
+Q_SIGNALS:
+    // The user wants to see what stands behind a line.
+    void MenuItemWanted(const QString &menuItem);
+
+private:
+    void ShowFirstSteps();
+    void CountNext();
+    void AddAlert(const TAlert &alert, const TAlertCount &count);
+    void ChooseAlerts();
+
+    QLabel *m_title;
+    QPushButton *m_choose;
+    QWidget *m_steps;
+    QWidget *m_subjects[3];
+    QLabel *m_nothing;
+    QTimer *m_next;
+    size_t m_counted = 0;
+    int m_shown = 0;
+};
