@@ -151,6 +151,13 @@ QVariant TDataSet::ValueAt(int row, int field) const
     return RecordValue(m_rows[size_t(row)], field);
 }
 
+bool TDataSet::IsNullAt(int row, int field) const
+{
+    const bool editing = row == m_current && (m_state == TDataSetState::Edit || m_state == TDataSetState::Insert);
+    const int record = m_rows[size_t(row)];
+    return editing || m_kept.contains(record) ? ValueAt(row, field).isNull() : FetchedNull(record, field);
+}
+
 QString TDataSet::DisplayText(const QString &name) const
 {
     const int index = FieldIndex(name);

@@ -71,6 +71,8 @@ public:
     QVariant Value(int field) const;
     QVariant OldValue(const QString &name) const;
     QVariant ValueAt(int row, int field) const;
+    // Does not read a picture or a long text for its answer.
+    bool IsNullAt(int row, int field) const;
     QString DisplayText(const QString &name) const;
 
     // Walking. Next at the last row leaves the current row where it is and sets Eof, as Prior does with Bof.
@@ -128,6 +130,7 @@ protected:
     // Fetches up to count further records: adds to m_fetched and, at the end, sets m_allFetched.
     virtual void FetchRecords(int count) = 0;
     virtual QVariant FetchedValue(int record, int field) const = 0;
+    virtual bool FetchedNull(int record, int field) const { return FetchedValue(record, field).isNull(); }
     // Writes the row in m_edit (which was m_old) to where it comes from.
     virtual void Apply(Change) {}
 

@@ -272,12 +272,17 @@ void TQuery::FetchRecords(int count)
     }
 }
 
+bool TQuery::FetchedNull(int record, int field) const
+{
+    return m_cursor->records[size_t(record)][field / 8] & (1 << (field % 8));
+}
+
 QVariant TQuery::FetchedValue(int record, int field) const
 {
     const Cursor &cursor = *m_cursor;
     const TColumn &column = cursor.columns[size_t(field)];
     const unsigned char *data = cursor.records[size_t(record)];
-    if (data[field / 8] & (1 << (field % 8)))
+    if (FetchedNull(record, field))
         return QVariant(QMetaType(QMetaType::QString));
     const unsigned char *slot = data + cursor.NullBytes() + 8 * size_t(field);
     if (Cursor::IsText(column)) {

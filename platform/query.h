@@ -43,6 +43,7 @@ public:
 protected:
     void FetchRecords(int count) override;
     QVariant FetchedValue(int record, int field) const override;
+    bool FetchedNull(int record, int field) const override;
     void Apply(Change change) override;
 
 private:

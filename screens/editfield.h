@@ -76,7 +76,6 @@ struct TEditCfg
     TEdBuildSQLFnc onBuildSQL = {};
     QPixmap logo = {};
     QString headerText = {};
-    bool allowTemplates = true;
     bool allowExport = true;
 };
 

@@ -233,6 +233,9 @@ void TGrlEdicao::OpenEditQuery()
             column.alignment = Qt::AlignRight;
     }
     QueryEdicao->Open();
+    const QString conditions = EditConsulta->Description();
+    btTodos->setText(conditions);
+    btTodos->setVisible(!conditions.isEmpty());
 }
 
 TListShape TGrlEdicao::Shape() const
@@ -290,9 +293,6 @@ void TGrlEdicao::ApplyRights(const TEditCfg &cfg)
     btSelec->setVisible(cfg.flags.testFlag(Cfg::Select));
     m_canExport = cfg.allowExport && may(BrowseRight::Export);
     Oper_ExportarDados->setVisible(m_canExport);
-    const bool templates = cfg.allowTemplates && !cfg.onBuildSQL;
-    Imp_MapasEtiquetas->setVisible(templates && may(BrowseRight::PrintMaps));
-    Cfg_MapasEtiquetas->setVisible(templates && may(BrowseRight::DesignMaps));
 }
 
 bool TGrlEdicao::SetAuxButton(const TAuxButton &given)

@@ -120,6 +120,8 @@ public:
 
     QLabel *lb2Cab;
     TListGrid *DBGridEdicao;
+    // Names the conditions that hold back rows; a click drops them.
+    QToolButton *btTodos = Make<QToolButton>("btTodos");
     QToolButton *btPrimReg = Make<QToolButton>("btPrimReg");
     QToolButton *btRegAnt = Make<QToolButton>("btRegAnt");
     QToolButton *btRegSeg = Make<QToolButton>("btRegSeg");
@@ -140,10 +142,8 @@ public:
     QPushButton *btFechar = Make<QPushButton>("btFechar", "&Fechar");
 
     QAction *Imp_Fichas = Make<QAction>("Imp_Fichas", "Fich&as");
-    QAction *Imp_MapasEtiquetas = Make<QAction>("Imp_MapasEtiquetas", "Ma&pas && Etiquetas");
     QAction *Imp_Sumario = Make<QAction>("Imp_Sumario", "S&umário");
     QAction *Cfg_Impressora = Make<QAction>("Cfg_Impressora", "I&mpressora");
-    QAction *Cfg_MapasEtiquetas = Make<QAction>("Cfg_MapasEtiquetas", "Ma&pas && Etiquetas");
     QAction *Oper_MarcarTodos = Make<QAction>("Oper_MarcarTodos", "Marcar &Todos");
     QAction *Oper_DesmarcarTodos = Make<QAction>("Oper_DesmarcarTodos", "&Desmarcar Todos");
     QAction *Oper_InverterMarcados = Make<QAction>("Oper_InverterMarcados", "&Inverter Marcados");
@@ -181,14 +181,13 @@ private:
     void btFichaClick();
     void btLocalizarClick();
     void btConsultarClick();
+    void btTodosClick();
     void btConfigClick();
     void btImprimClick();
     void btSumarioClick();
     void btCfgImpClick();
     void btSelecClick();
     void Imp_FichasClick();
-    void Imp_MapasEtiquetasClick();
-    void Cfg_MapasEtiquetasClick();
     void Oper_ExportarDadosClick();
     void Oper_CopiarCelulaClick();
     void TitleClick(int column);

@@ -24,13 +24,17 @@ void TGrlEdicao::OnClose()
         QueryEdicao->Close();
 }
 
+// Leaves only the rows with a text. What was typed to find stands for the column by which the rows are sorted.
 void TGrlEdicao::btLocalizarClick()
 {
     const int column = DBGridEdicao->CurrentColumn();
-    if (column < 0)
+    const bool typed = !m_find->text().isEmpty() && !EditOrderFields.isEmpty();
+    if (!typed && column < 0)
         return;
-    const QString field = EditField(DBGridEdicao->Model()->Column(column).fieldNo).name;
-    if (EditConsulta->FilterCons(field)) {
+    const int number = typed ? EditOrderFields.first() : DBGridEdicao->Model()->Column(column).fieldNo;
+    const QString field = EditField(number).name;
+    if (typed ? EditConsulta->Filter(field, m_find->text()) : EditConsulta->FilterCons(field)) {
+        m_find->clear();
         OpenEditQuery();
         EditLayoutName = LayoutChanged;
     }
@@ -94,8 +98,6 @@ void TGrlEdicao::Imp_FichasClick()
     PrintCards(*this, rows);
 }
 
-void TGrlEdicao::Imp_MapasEtiquetasClick() {}
-void TGrlEdicao::Cfg_MapasEtiquetasClick() {}
 
 // The columns of the grid as a file takes them. Pictures and files have no text and are left out.
 static std::vector<TField> ExportColumns(const TGrlEdicao &list)

@@ -43,8 +43,8 @@ void TGrlEdicao::BuildScreen()
     m_printMenu = Make<QMenu>("MenuImprimir");
     m_configMenu = Make<QMenu>("MenuConfigurar");
     m_operationsMenu = Make<QMenu>("MenuEdicao");
-    m_printMenu->addActions({Imp_Fichas, Imp_MapasEtiquetas, Imp_Sumario});
-    m_configMenu->addActions({Cfg_Impressora, Cfg_MapasEtiquetas});
+    m_printMenu->addActions({Imp_Fichas, Imp_Sumario});
+    m_configMenu->addAction(Cfg_Impressora);
     m_operationsMenu->addActions({Oper_MarcarTodos, Oper_DesmarcarTodos, Oper_InverterMarcados});
     m_operationsMenu->addSeparator();
     m_operationsMenu->addAction(Oper_CopiarCelula);
@@ -57,6 +57,7 @@ void TGrlEdicao::BuildScreen()
     Tool(btImprim, "Im&prim.", "Imprimir Registos em Tabela", m_printMenu);
     Tool(btConfig, "C&onfig.", "Configurar Visualização", m_configMenu);
     Tool(btOper, "Ope&raç.", "Outras Operações", m_operationsMenu)->setPopupMode(QToolButton::InstantPopup);
+    Tool(btTodos, {}, "Mostrar todos os registos");
     Tool(btPrimReg, {}, "Primeiro registo");
     Tool(btRegAnt, {}, "Registo anterior");
     Tool(btRegSeg, {}, "Registo seguinte");
@@ -64,13 +65,13 @@ void TGrlEdicao::BuildScreen()
     const std::pair<QAbstractButton *, const char *> glyphs[] = {
         {btNovo, "new"}, {btEditar, "edit"}, {btEliminar, "delete"}, {btSelec, "ok"}, {btFechar, "exit"},
         {btLocalizar, "search"}, {btConsultar, "filter"}, {btFicha, "id-card"}, {btImprim, "print"}, {btConfig, "columns"},
-        {btOper, "menu"}, {btPrimReg, "first"}, {btRegAnt, "previous"}, {btRegSeg, "next"}, {btUltReg, "last"},
+        {btOper, "menu"}, {btTodos, "filter"}, {btPrimReg, "first"}, {btRegAnt, "previous"}, {btRegSeg, "next"}, {btUltReg, "last"},
     };
     for (const auto &[button, glyph] : glyphs)
         LoadResGlyph(button, glyph);
     const std::pair<QAction *, const char *> actionGlyphs[] = {
-        {Imp_Fichas, "id-card"}, {Imp_MapasEtiquetas, "label"}, {Imp_Sumario, "sum"}, {Cfg_Impressora, "printersetup"},
-        {Cfg_MapasEtiquetas, "template"}, {Oper_MarcarTodos, "check-all"}, {Oper_DesmarcarTodos, "uncheck-all"},
+        {Imp_Fichas, "id-card"}, {Imp_Sumario, "sum"}, {Cfg_Impressora, "printersetup"},
+        {Oper_MarcarTodos, "check-all"}, {Oper_DesmarcarTodos, "uncheck-all"},
         {Oper_CopiarCelula, "copy"}, {Oper_RelerDados, "refresh"}, {Oper_ExportarDados, "export"},
     };
     for (const auto &[action, glyph] : actionGlyphs)
@@ -85,7 +86,7 @@ void TGrlEdicao::BuildScreen()
         lb2Cab,
         Row{Fill(m_find), btLocalizar, btConsultar, Stretch, btFicha, btImprim, btConfig, btOper},
         Fill(DBGridEdicao),
-        Row{m_count, m_marks, m_statusText, Stretch, btPrimReg, btRegAnt, btRegSeg, btUltReg},
+        Row{m_count, m_marks, btTodos, m_statusText, Stretch, btPrimReg, btRegAnt, btRegSeg, btUltReg},
         Row{btNovo, btEditar, btEliminar, btReDef1, btReDef2, btReDef3, Stretch, btSelec, btFechar},
     });
     for (QPushButton *button : {btReDef1, btReDef2, btReDef3, btSelec})
@@ -107,6 +108,7 @@ void TGrlEdicao::ConnectScreen()
     on(btFicha, &TGrlEdicao::btFichaClick);
     on(btLocalizar, &TGrlEdicao::btLocalizarClick);
     on(btConsultar, &TGrlEdicao::btConsultarClick);
+    on(btTodos, &TGrlEdicao::btTodosClick);
     on(btConfig, &TGrlEdicao::btConfigClick);
     on(btImprim, &TGrlEdicao::btImprimClick);
     on(btSelec, &TGrlEdicao::btSelecClick);
@@ -126,10 +128,8 @@ void TGrlEdicao::ConnectScreen()
         }
     };
     item(Imp_Fichas, [this] { Imp_FichasClick(); });
-    item(Imp_MapasEtiquetas, [this] { Imp_MapasEtiquetasClick(); });
     item(Imp_Sumario, [this] { btSumarioClick(); });
     item(Cfg_Impressora, [this] { btCfgImpClick(); });
-    item(Cfg_MapasEtiquetas, [this] { Cfg_MapasEtiquetasClick(); });
     item(Oper_MarcarTodos, [this] { TWaitCursor wait; DBGridEdicao->MarkAll(); });
     item(Oper_DesmarcarTodos, [this] { DBGridEdicao->clearSelection(); });
     item(Oper_InverterMarcados, [this] { TWaitCursor wait; DBGridEdicao->InvertMarks(); });
@@ -438,6 +438,15 @@ void TGrlEdicao::btConsultarClick()
         if (EditConsulta->Modified())
             EditLayoutName = LayoutChanged;
     }
+    DBGridEdicao->setFocus();
+}
+
+void TGrlEdicao::btTodosClick()
+{
+    const QVariantList none(EditConsulta->Fields().size(), QString());
+    EditConsulta->SetConsInit(none, none, EditConsulta->Wildcard(), EditConsulta->Interval(), false);
+    EditLayoutName = LayoutChanged;
+    OpenEditQuery();
     DBGridEdicao->setFocus();
 }
 

@@ -41,8 +41,10 @@ QVariant TListModel::data(const QModelIndex &index, int role) const
         switch (role) {
         case Qt::DisplayRole: {
             const TField &field = DataSet()->Field(FieldOfColumn(index.column()));
-            if (field.type == TFieldType::Blob)
-                return column.flags & Fld::FileData ? "(Ficheiro)" : "(Imagem)";
+            if (field.type == TFieldType::Blob) {
+                const bool empty = DataSet()->IsNullAt(index.row(), FieldOfColumn(index.column()));
+                return empty ? "" : column.flags & Fld::FileData ? "(Ficheiro)" : "(Imagem)";
+            }
             if (field.type == TFieldType::Memo)
                 return DataSet()->ValueAt(index.row(), FieldOfColumn(index.column())).toString().simplified().left(300);
             return TDataSetModel::data(index, role);

@@ -148,17 +148,28 @@ void TListRows::FetchRecords(int count)
     m_fetched = m_allFetched ? m_keys.FetchedCount() : m_keys.FetchedCount() / PageRows * PageRows;
 }
 
+// Where the row stands that was fetched for a record; null when somebody deleted it since the list was opened.
+std::pair<const TQuery *, int> TListRows::RowOf(int record) const
+{
+    const Page &page = PageOf(record);
+    const auto row = page.rowOfKey.constFind(m_keys.ValueAt(record, 0).toLongLong());
+    return row == page.rowOfKey.constEnd() ? std::pair(nullptr, 0) : std::pair(&page.rows, *row);
+}
+
 QVariant TListRows::FetchedValue(int record, int field) const
 {
     if (!m_paged)
         return TQuery::FetchedValue(record, field);
-    const qint64 key = m_keys.ValueAt(record, 0).toLongLong();
-    const Page &page = PageOf(record);
-    const auto row = page.rowOfKey.constFind(key);
-    // Deleted by somebody since the list was opened.
-    if (row == page.rowOfKey.constEnd())
-        return QVariant(QMetaType(QMetaType::QString));
-    return page.rows.ValueAt(*row, field);
+    const auto [rows, row] = RowOf(record);
+    return rows ? rows->ValueAt(row, field) : QVariant(QMetaType(QMetaType::QString));
+}
+
+bool TListRows::FetchedNull(int record, int field) const
+{
+    if (!m_paged)
+        return TQuery::FetchedNull(record, field);
+    const auto [rows, row] = RowOf(record);
+    return !rows || rows->IsNullAt(row, field);
 }
 
 void TListRows::ReadAhead()
@@ -241,6 +252,9 @@ bool TListRows::Reread()
 
 void TListRows::Apply(Change change)
 {
+    // The keys that are still to be read would hold the new one.
+    if (change == Change::Insert && m_paged)
+        m_keys.RecordCount();
     TQuery::Apply(change);
     if (change == Change::Delete)
         return;

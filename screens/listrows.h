@@ -39,6 +39,7 @@ Q_SIGNALS:
 protected:
     void FetchRecords(int count) override;
     QVariant FetchedValue(int record, int field) const override;
+    bool FetchedNull(int record, int field) const override;
     void Apply(Change change) override;
 
 private:
@@ -52,6 +53,7 @@ private:
     void ChooseKeys(const QStringList &keyFields);
     bool OpenKeys();
     const Page &PageOf(int record) const;
+    std::pair<const TQuery *, int> RowOf(int record) const;
     void ReadAhead();
     QVariantList Values() const;
     TCondition KeyOf(const QVariantList &values, bool inTable) const;

@@ -27,23 +27,23 @@ QString ShownText(const QString &column, TFieldType type)
     }
 }
 
-// Columns without a name, or with one that occurs twice, could not be read from a derived table.
+// A derived table wants a name for each column, and no name twice.
 static QString ColumnNames(const QString &sql)
 {
     TQuery query;
     query.SetSQL(sql);
     query.Prepare();
+    // What the engine calls an expression without a name.
+    static const QStringList reserved = {"COUNT", "SUM", "MIN", "MAX", "AVG", "CASE", "CAST", "EXTRACT", "UPPER", "LOWER", "TRIM"};
     QStringList names;
-    bool needed = false;
     for (int i = 0; i < query.FieldCount(); ++i) {
-        QString name = query.Field(i).name;
-        for (int n = 1; name.isEmpty() || names.contains(name); ++n) {
-            name = (query.Field(i).name.isEmpty() ? "COLUNA" : query.Field(i).name) + "_" + QString::number(n);
-            needed = true;
-        }
+        const QString given = query.Field(i).name.isEmpty() ? "COLUNA" : query.Field(i).name;
+        QString name = given;
+        for (int n = 1; names.contains(name) || reserved.contains(name); ++n)
+            name = given + "_" + QString::number(n);
         names << name;
     }
-    return needed ? " (" + names.join(", ") + ")" : QString();
+    return " (" + names.join(", ") + ")";
 }
 
 void TListSelect::SetSource(const QString &table, const QString &sql)

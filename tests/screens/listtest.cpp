@@ -372,3 +372,69 @@ TEST_F(ListTest, ExportsTheMarkedRows)
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     EXPECT_EQ(file.readAll(), "\"V2\";\"\xc1lvaro S\xe1\";\"S\"\r\n\"V3\";\"beatriz Lopes\";\"S\"\r\n");
 }
+
+TEST_F(ListTest, FilterIsNamedAndDroppedWithAClick)
+{
+    ExecSQL("UPDATE VENDEDORES SET VND_ATIVO = 'N' WHERE CODIGO = 'V1'");
+    TGrlEdicao list;
+    Configure(list);
+    list.show();
+    EXPECT_EQ(list.btTodos->text(), "Ativo: S");
+    QTest::keyClicks(list.DBGridEdicao, "a");
+    QTest::keyClicks(list.focusWidget(), "l");
+    QTest::mouseClick(list.btLocalizar, Qt::LeftButton);
+    EXPECT_EQ(Names(list), QStringList({"Álvaro Sá"}));
+    SavePicture(&list, "filtered");
+    QTest::mouseClick(list.btTodos, Qt::LeftButton);
+    EXPECT_EQ(Names(list).size(), 5);
+    EXPECT_TRUE(list.btTodos->isHidden());
+}
+
+TEST_F(ListTest, ConditionsMayComeBeforeAnyData)
+{
+    auto *cancelled = new TGrlEdicao;
+    Configure(*cancelled, Cfg::AskFirst);
+    answers.Expect("Vendedores [Consulta]", "Fechar");
+    EXPECT_EQ(cancelled->ShowModal(), mrCancel);
+
+    TGrlEdicao list;
+    Configure(list, Cfg::AskFirst | Cfg::KeepOpen | Cfg::Select);
+    answers.Expect("Vendedores [Consulta]", [](QWidget *window) {
+        auto *dialog = static_cast<TGrlConsulta *>(window);
+        EXPECT_FALSE(dialog->btNovo->isHidden());
+        QTest::keyClicks(dialog->FromEditor("CODIGO"), "V5");
+        QTest::keyClick(dialog->focusWidget(), Qt::Key_Return, Qt::ControlModifier);
+    });
+    answers.Expect("Vendedores", [](QWidget *window) {
+        QTest::keyClick(static_cast<TGrlEdicao *>(window)->DBGridEdicao, Qt::Key_Return);
+    });
+    EXPECT_EQ(list.ShowModal(), mrOk);
+    EXPECT_EQ(list.QueryEdicao->Value("DESCRICAO"), "Ana Antunes");
+}
+
+TEST_F(ListTest, PictureStaysAsItIsUnlessItIsChanged)
+{
+    // Nothing that this program could decode.
+    const QByteArray foreign = "\x01\x02 foreign picture";
+    ExecSQL("INSERT INTO ANNEXES (ANX_ID, ID_EMPRESA, ANX_REL_GROUP, ANX_REL_ID, ANX_DESCR, ANX_IMG, ANX_FILE)"
+            " VALUES (1, 1, 'Teste', 1, 'Planta', :PICTURE, :FILE)",
+            {{"PICTURE", foreign}, {"FILE", QByteArray("texto|C:\\pasta\\notas.txt")}});
+    TGrlEdicao list;
+    list.SetEditCfg({.table = "ANNEXES", .title = "Anexos", .flags = Cfg::KeepOpen});
+    list.SetEditFld({.fieldName = "ANX_ID", .flags = Fld::Hidden | Fld::Key | Fld::ReadOnly});
+    list.SetEditFld({.fieldName = "ANX_DATE", .caption = "Data", .width = 10});
+    list.SetEditFld({.fieldName = "ANX_DESCR", .caption = "Descrição", .flags = Fld::Required | Fld::Stretch});
+    list.SetEditFld({.fieldName = "ANX_IMG", .caption = "Imagem"});
+    list.SetEditFld({.fieldName = "ANX_FILE", .caption = "Ficheiro", .flags = Fld::FileData});
+    list.show();
+    SavePicture(&list, "annexes");
+    answers.Expect("Anexos [Editar]", [](QWidget *window) {
+        SavePicture(window, "annexcard");
+        Type(window, "ANX_DESCR", "Planta nova");
+        Type(window, "ANX_DATE", "1/3/24");
+        QTest::mouseClick(static_cast<TGrlFichaAlter *>(window)->btGuardar, Qt::LeftButton);
+    });
+    QTest::mouseClick(list.btEditar, Qt::LeftButton);
+    const auto row = TDatabase::Main().Row("SELECT ANX_DESCR, ANX_IMG, ANX_DATE FROM ANNEXES");
+    EXPECT_EQ(*row, (QVariantList{"Planta nova", foreign, QDateTime(QDate(2024, 3, 1), QTime(0, 0))}));
+}
