@@ -17,9 +17,14 @@ QString WorkstationSetting(const QString &name, const QString &usual)
 
 bool SetWorkstationSetting(const QString &name, const QString &value)
 {
+    // It may hold a password: nobody else may read it, not even while it is new.
+    const QFile::Permissions own = QFile::ReadOwner | QFile::WriteOwner;
+    QFile file(FileName());
+    if (file.exists() ? !file.setPermissions(own) : !file.open(QFile::WriteOnly | QFile::NewOnly, own))
+        return false;
+    file.close();
     QSettings settings(FileName(), QSettings::IniFormat);
     settings.setValue(name, value);
     settings.sync();
-    return settings.status() == QSettings::NoError
-           && QFile::setPermissions(FileName(), QFile::ReadOwner | QFile::WriteOwner);
+    return settings.status() == QSettings::NoError;
 }

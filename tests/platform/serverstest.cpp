@@ -3,6 +3,9 @@
 
 #include <gtest/gtest.h>
 
+#include <csignal>
+#include <sys/resource.h>
+
 TEST(FirebirdServer, WorkstationsShareADatabaseUntilItGoesAway)
 {
     TFirebirdServer server;
@@ -125,6 +128,27 @@ TEST_P(FirebirdServices, FailuresLeaveWhatWasThere)
     EXPECT_EQ(Count(), Rows);
     EXPECT_EQ(Files(), QStringList({"boa.fbk", "má.fbk"}));
     services.Restore(backup);
+    EXPECT_EQ(Count(), Rows);
+}
+
+TEST_P(FirebirdServices, AFullDiskIsToldAndLeavesNothing)
+{
+    const TFirebirdServices services(login);
+    const QString backup = folder.filePath("boa.fbk");
+    services.Backup(backup);
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    // The engine in the program needs a file of 1 MB for its locks.
+    const rlimit little{.rlim_cur = server ? 60'000u : 2'000'000u, .rlim_max = usual.rlim_max};
+    const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &little);
+    if (server)
+        EXPECT_EQ(KindOf([&] { services.Backup(folder.filePath("x.fbk")); }), EDatabaseError::DiskFull);
+    else
+        EXPECT_EQ(KindOf([&] { services.Restore(backup); }), EDatabaseError::DiskFull);
+    setrlimit(RLIMIT_FSIZE, &usual);
+    std::signal(SIGXFSZ, oldHandler);
+    EXPECT_EQ(Files(), QStringList("boa.fbk"));
     EXPECT_EQ(Count(), Rows);
 }
 

@@ -1,5 +1,6 @@
 #include "platform/mail.h"
 #include "platform/printer.h"
+#include "platform/settings.h"
 #include "platform/shell.h"
 #include "platform/singleinstance.h"
 #include "tests/support/cupsserver.h"
@@ -119,5 +120,21 @@ TEST(SingleInstance, ASecondStartIsTurnedAwayAndHeard)
     qputenv("MERCALO_DATA", data.path().toUtf8());
     first.reset();
     EXPECT_TRUE(TSingleInstance().IsFirst());
+    qunsetenv("MERCALO_DATA");
+}
+
+TEST(Settings, AreForTheAccountAlone)
+{
+    const QTemporaryDir data;
+    qputenv("MERCALO_DATA", data.path().toUtf8());
+    EXPECT_TRUE(SetWorkstationSetting("Programa/Senha", "é segredo; 1, 2"));
+    EXPECT_TRUE(SetWorkstationSetting("Outra", "x"));
+    EXPECT_EQ(WorkstationSetting("Programa/Senha"), "é segredo; 1, 2");
+    const auto files = QDir(data.path()).entryInfoList(QDir::Files);
+    ASSERT_EQ(files.size(), 1);
+    EXPECT_FALSE(files[0].permissions() & (QFile::ReadGroup | QFile::WriteGroup | QFile::ReadOther | QFile::WriteOther));
+
+    qputenv("MERCALO_DATA", "/proc/nada");
+    EXPECT_FALSE(SetWorkstationSetting("Outra", "y"));
     qunsetenv("MERCALO_DATA");
 }
