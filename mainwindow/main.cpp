@@ -1,4 +1,5 @@
 #include "frame/grlmessage.h"
+#include "frame/startup.h"
 #include "mainwindow/mainform.h"
 #include "platform/database.h"
 #include "platform/singleinstance.h"
@@ -84,8 +85,11 @@ int Run(QApplication &application)
     TSingleInstance instance;
     if (!instance.IsFirst())
         return 0;
-    if (application.arguments().contains("--quit-when-ready"))
+    const bool onlyChecks = application.arguments().contains("--quit-when-ready");
+    if (onlyChecks)
         QuitWhenReady();
+    if (!AppStartup(onlyChecks))
+        return 0;
 
     TMainForm form;
     QTimer::singleShot(0, &form, [&form] { EndOnSignal(form); });
