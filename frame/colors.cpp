@@ -57,7 +57,12 @@ void ApplyColorScheme()
     look.accentPressed = GetColorSlot(csSpecialPressed);
     look.border = GetColorSlot(csBorder);
     look.gradientButtons = GetColorSlot(csButtonFace) == QColor(Qt::black);
+    // Most users keep the built-in colours, and every open window is styled anew.
+    static ThemeColors shown;
+    if (look == shown)
+        return;
     ApplyTheme(*qApp, look);
+    shown = look;
 }
 
 const QList<TColorName> &ColorNames()

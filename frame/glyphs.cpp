@@ -82,18 +82,21 @@ QIcon ResGlyph(const QString &name, const QColor &color)
     return QIcon(new GlyphEngine(name, color));
 }
 
+static const char tintName[] = "glyphTint";
+
 // The default button has the accent colour behind its picture; which button that is stands when the form is shown.
 class GlyphTint : public QObject
 {
 public:
     GlyphTint(QPushButton *button, const QString &name) : QObject(button), m_button(button), m_name(name)
     {
+        setObjectName(tintName);
         button->installEventFilter(this);
     }
 
     bool eventFilter(QObject *, QEvent *event) override
     {
-        if (event->type() == QEvent::Show && m_button->isDefault())
+        if ((event->type() == QEvent::Show || event->type() == QEvent::PaletteChange) && m_button->isDefault())
             m_button->setIcon(ResGlyph(m_name, QApplication::palette().color(QPalette::HighlightedText)));
         return false;
     }
@@ -105,6 +108,7 @@ private:
 
 void LoadResGlyph(QAbstractButton *button, const QString &name)
 {
+    delete button->findChild<QObject *>(tintName, Qt::FindDirectChildrenOnly);
     button->setIcon(ResGlyph(name));
     if (auto *push = qobject_cast<QPushButton *>(button))
         new GlyphTint(push, name);

@@ -20,12 +20,3 @@ void TGrlForm::ShowRefusal(const TRefusal &refusal)
     }
     control->setFocus();
 }
-
-void SetFormTopMost(QWidget *form, bool onTop)
-{
-    const bool visible = form->isVisible();
-    form->setWindowFlag(Qt::WindowStaysOnTopHint, onTop);
-    // Changing the flags hides the window.
-    if (visible)
-        form->show();
-}

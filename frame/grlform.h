@@ -20,6 +20,3 @@ public:
     // Tells why and puts the cursor into the control, whatever tab it stands on.
     void ShowRefusal(const TRefusal &refusal);
 };
-
-// Keeps the window above all others, or lets it go.
-void SetFormTopMost(QWidget *form, bool onTop);

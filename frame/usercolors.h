@@ -2,12 +2,12 @@
 
 #include "frame/grlform.h"
 
-#include <array>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QToolButton>
 
-class QCheckBox;
-class QComboBox;
-class QLineEdit;
-class QToolButton;
+#include <array>
 
 // Gives the program the colours of the user who has just logged in, or the built-in ones.
 void ApplyUserColors(int userCode);

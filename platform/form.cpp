@@ -2,6 +2,7 @@
 
 #include <QAbstractButton>
 #include <QKeyEvent>
+#include <QScopedValueRollback>
 #include <QScreen>
 #include <QVariant>
 
@@ -35,18 +36,13 @@ void TForm::done(int modalResult)
     // A question in OnCloseQuery may lead back here.
     if (m_closing)
         return;
-    m_closing = true;
-    const QPointer<TForm> alive(this);
-    const bool closes = !isVisible() || OnCloseQuery();
-    if (closes && alive) {
-        if (isVisible())
-            OnClose();
-        if (alive)
-            m_closing = false, QDialog::done(modalResult);
-        return;
+    if (isVisible()) {
+        const QScopedValueRollback closing(m_closing, true);
+        if (!OnCloseQuery())
+            return;
+        OnClose();
     }
-    if (alive)
-        m_closing = false;
+    QDialog::done(modalResult);
 }
 
 void TForm::reject()

@@ -21,6 +21,8 @@ struct ThemeColors
     QColor buttonPressed = QColor(0xdbe2e5);
     QColor accentPressed = QColor(0x0a4d4d);
     bool gradientButtons = false;
+
+    bool operator==(const ThemeColors &) const = default;
 };
 
 // Gives the whole program its look: font, palette, style sheet. May be called again with other colours.
