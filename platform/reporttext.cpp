@@ -3,6 +3,7 @@
 #include <QFontInfo>
 #include <QFontMetricsF>
 #include <QLocale>
+#include <QRegularExpression>
 
 #include <memory>
 #include <vector>
@@ -129,33 +130,15 @@ std::optional<double> ReadShownNumber(QStringView text)
     if (percent)
         text = text.chopped(1).trimmed();
     const QLocale locale;
-    QString digits = text.toString();
     const QString group = locale.groupSeparator();
-    const QString point = locale.decimalPoint();
+    QString digits = text.toString();
     // A grouping blank has many forms.
     if (group.trimmed().isEmpty())
-        digits.remove(' ').remove(QChar(0xa0)).remove(QChar(0x202f));
-    const qsizetype pointAt = digits.indexOf(point);
-    if (digits.indexOf(group, std::max<qsizetype>(0, pointAt)) >= 0 && pointAt >= 0)
+        digits.replace(' ', group).replace(QChar(0xa0), group).replace(QChar(0x202f), group);
+    static const QRegularExpression plain(R"(^[-+]?(0|[1-9]\d*|[1-9]\d{0,2}(G\d{3})+)(P\d+)?$)");
+    digits.replace(group, "G").replace(locale.decimalPoint(), "P");
+    if (!plain.match(digits).hasMatch())
         return {};
-    const QString whole = digits.first(pointAt < 0 ? digits.size() : pointAt);
-    const QStringList groups = whole.split(group);
-    for (qsizetype i = 1; i < groups.size(); ++i) {
-        if (groups[i].size() != 3)
-            return {};
-    }
-    digits.remove(group);
-    const qsizetype first = digits.startsWith('-') || digits.startsWith('+') ? 1 : 0;
-    if (digits.size() > first + 1 && digits[first] == '0' && digits[first + 1].isDigit())
-        return {};
-    digits.replace(point, ".");
-    for (qsizetype i = first; i < digits.size(); ++i) {
-        if (!(digits[i] >= '0' && digits[i] <= '9') && digits[i] != '.')
-            return {};
-    }
-    bool ok = false;
-    const double value = digits.toDouble(&ok);
-    if (!ok)
-        return {};
+    const double value = digits.remove('G').replace('P', '.').toDouble();
     return percent ? value / 100 : value;
 }

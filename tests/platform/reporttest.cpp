@@ -1,4 +1,5 @@
 #include "platform/chart.h"
+#include "platform/mask.h"
 #include "platform/memorydataset.h"
 #include "platform/report.h"
 #include "tests/support/cupsserver.h"
@@ -417,12 +418,15 @@ TEST(ReadShownNumber, TakesFormattedNumbersOnly)
         {"1,2,3", {}},
         {"12:30", {}},
         {"1e5", {}},
+        {"12 34", {}},
+        {"PG1", {}},
+        {",5", {}},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.text);
         EXPECT_EQ(ReadShownNumber(QString(c.text)), c.value);
     }
-    const QString grouped = QLocale().toString(1234567.25, 'f', 2);
+    const QString grouped = FormatMask("#,##0.00", 1234567.25);
     EXPECT_EQ(ReadShownNumber(grouped), 1234567.25) << grouped.toStdString();
     QLocale::setDefault(QLocale::C);
 }
