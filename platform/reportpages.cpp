@@ -75,13 +75,11 @@ void TReportPages::Paint(QPainter &painter, int page) const
         const TStyle &style = m_styles[mark.style];
         const QRectF box(mark.x * scale, mark.y * scale, mark.width * scale, mark.height * scale);
         if (mark.kind == TMark::Text) {
-            if (current != mark.style) {
-                painter.setFont(style.font->Painted());
+            if (current != mark.style)
                 painter.setPen(style.color);
-            }
             current = mark.style;
-            painter.drawText(QPointF(box.left() + mark.shift * scale, box.top() + style.font->Ascent() * scale),
-                             marks.text.mid(mark.start, mark.length));
+            style.font->Paint(painter, {box.left() + mark.shift * scale, box.top() + style.font->Ascent() * scale},
+                              marks.text.mid(mark.start, mark.length));
             continue;
         }
         current = -1;

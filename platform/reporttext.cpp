@@ -2,7 +2,9 @@
 
 #include <QFontInfo>
 #include <QFontMetricsF>
+#include <QGlyphRun>
 #include <QLocale>
+#include <QPainter>
 #include <QRegularExpression>
 
 #include <memory>
@@ -21,17 +23,15 @@ static QFont PaintedFont(const QFont &font)
     painted.setPixelSize(std::max(1, qRound(pixels * TReportFont::Scale)));
     painted.setHintingPreference(QFont::PreferNoHinting);
     painted.setKerning(false);
-    // Any letter spacing keeps "fi" from becoming one sign, which a search in a PDF file would not find.
-    painted.setLetterSpacing(QFont::AbsoluteSpacing, 0.02);
     return painted;
 }
 
 TReportFont::TReportFont(const QFont &font) : m_source(font), m_painted(PaintedFont(font))
 {
+    m_raw = QRawFont::fromFont(m_painted);
     const QFontMetricsF metrics(m_painted);
     m_ascent = metrics.ascent() / Scale;
     m_lineHeight = metrics.height() / Scale;
-    m_latin.fill(-1);
 }
 
 const TReportFont &TReportFont::Of(const QFont &font)
@@ -49,25 +49,47 @@ const TReportFont &TReportFont::Of(const QFont &font)
     return *fonts.back();
 }
 
-double TReportFont::Advance(QChar character) const
+const TReportFont::TLetter &TReportFont::Letter(QChar character) const
 {
-    if (character.unicode() >= m_latin.size()) {
-        const auto known = m_others.constFind(character);
-        if (known != m_others.constEnd())
-            return *known;
-        return *m_others.insert(character, float(QFontMetricsF(m_painted).horizontalAdvance(character) / Scale));
+    TLetter &letter = character.unicode() < m_latin.size() ? m_latin[character.unicode()] : m_others[character];
+    if (letter.advance < 0) {
+        letter.glyph = m_raw.glyphIndexesForString(QString(character)).value(0);
+        letter.advance = float(QFontMetricsF(m_painted).horizontalAdvance(character) / Scale);
     }
-    float &advance = m_latin[character.unicode()];
-    if (advance < 0)
-        advance = float(QFontMetricsF(m_painted).horizontalAdvance(character) / Scale);
-    return advance;
+    return letter;
+}
+
+void TReportFont::Paint(QPainter &painter, const QPointF &baseline, const QString &line) const
+{
+    QList<quint32> glyphs(line.size());
+    QList<QPointF> places(line.size());
+    double x = 0;
+    for (qsizetype i = 0; i < line.size(); ++i) {
+        const TLetter &letter = Letter(line[i]);
+        if (letter.glyph == 0) {
+            // Qt finds another font for what this one lacks.
+            painter.setFont(m_painted);
+            painter.drawText(baseline, line);
+            return;
+        }
+        glyphs[i] = letter.glyph;
+        places[i] = QPointF(x, 0);
+        x += letter.advance * Scale;
+    }
+    QGlyphRun run;
+    run.setRawFont(m_raw);
+    run.setGlyphIndexes(glyphs);
+    run.setPositions(places);
+    run.setUnderline(m_painted.underline());
+    run.setStrikeOut(m_painted.strikeOut());
+    painter.drawGlyphRun(baseline, run);
 }
 
 double TReportFont::Width(QStringView text) const
 {
     double width = 0;
     for (const QChar character : text)
-        width += Advance(character);
+        width += Letter(character).advance;
     return width;
 }
 
@@ -83,7 +105,7 @@ QStringList TReportFont::Wrap(const QString &paragraph, double width) const
         qsizetype fits = 0;
         qsizetype afterWord = 0;
         for (; fits < rest.size(); ++fits) {
-            used += Advance(rest[fits]);
+            used += Letter(rest[fits]).advance;
             // A blank may hang over the edge.
             if (used > width + Tolerance && rest[fits] != ' ')
                 break;
@@ -106,9 +128,9 @@ QString TReportFont::Cut(const QString &line, double width) const
     if (Width(line) <= width + Tolerance)
         return line;
     const QChar ellipsis(0x2026);
-    double used = Advance(ellipsis);
+    double used = Letter(ellipsis).advance;
     qsizetype fits = 0;
-    while (fits < line.size() && (used += Advance(line[fits])) <= width + Tolerance)
+    while (fits < line.size() && (used += Letter(line[fits]).advance) <= width + Tolerance)
         ++fits;
     return line.first(fits) + ellipsis;
 }

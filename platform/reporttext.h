@@ -2,10 +2,13 @@
 
 #include <QFont>
 #include <QHash>
+#include <QRawFont>
 #include <QString>
 
 #include <array>
 #include <optional>
+
+class QPainter;
 
 // A font as reports measure and paint it: without hinting and kerning, so that a text is equally wide on the screen, on
 // paper and in a PDF file. Lengths are in 1/96 inch.
@@ -29,15 +32,25 @@ public:
     // As much of a line as fits, with an ellipsis in place of the rest.
     QString Cut(const QString &line, double width) const;
 
+    // Paints a line whose baseline begins there, in the enlarged scale. Letter beside letter, without Qt's text layout:
+    // twice as fast, and "fi" never becomes one sign, which a search in a PDF file would not find.
+    void Paint(QPainter &painter, const QPointF &baseline, const QString &line) const;
+
 private:
-    double Advance(QChar character) const;
+    struct TLetter
+    {
+        quint32 glyph = 0;  // 0 = the font lacks it
+        float advance = -1;
+    };
+    const TLetter &Letter(QChar character) const;
 
     QFont m_source;
     QFont m_painted;
     double m_ascent;
     double m_lineHeight;
-    mutable std::array<float, 256> m_latin;
-    mutable QHash<QChar, float> m_others;
+    QRawFont m_raw;
+    mutable std::array<TLetter, 256> m_latin;
+    mutable QHash<QChar, TLetter> m_others;
 };
 
 // Lower case without accents, letter for letter: the form in which texts are compared by a search.

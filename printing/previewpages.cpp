@@ -419,7 +419,7 @@ void TPreviewPages::PaintSheet(QPainter &painter, int page)
                                        [](const auto &match, int wanted) { return match.page < wanted; });
     for (auto match = from; match != m_matches.end() && match->page == page - 1; ++match) {
         const bool current = match - m_matches.begin() == m_match - 1;
-        painter.fillRect(onScreen(match->place).adjusted(-1, -1, 1, 1),
+        painter.fillRect(onScreen(match->place).adjusted(-1, 0, 1, 0),
                          current ? QColor(255, 160, 60) : QColor(255, 235, 130));
     }
     if (page == m_selectionPage && !m_selection.isEmpty()) {
