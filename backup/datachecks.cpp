@@ -1,5 +1,6 @@
 #include "backup/datachecks.h"
 
+#include "frame/appprops.h"
 #include "frame/sql.h"
 
 namespace {
@@ -82,6 +83,30 @@ bool HasMissingDocTypes(int company)
         " 11, 12, 13, 14, 16, 21, 22, 24, 31, 32, 33, 34, 40, 89, 90, 91, 92, 93, 95, 96, 97)",
         {{"EMPRESA", company}});
     return count->first().toInt() != 31;
+}
+
+void RefreshIndexStatistics()
+{
+    const QString setting = "INDICES_MEDIDOS";
+    const QString today = QDate::currentDate().toString(Qt::ISODate);
+    try {
+        if (GetAppProp(setting, AppPropOwner::Everybody).prop1 == today
+            || !SetAppProp(setting, {.prop1 = today}, AppPropOwner::Everybody))
+            return;
+        QStringList names;
+        TQuery indexes;
+        indexes.Open("SELECT TRIM(RDB$INDEX_NAME) FROM RDB$INDICES WHERE RDB$SYSTEM_FLAG = 0 AND COALESCE(RDB$INDEX_INACTIVE, 0) = 0");
+        for (; !indexes.Eof(); indexes.Next())
+            names << indexes.Value(0).toString();
+        indexes.Close();
+        // Together, because each commit waits for the disk.
+        TTransaction transaction;
+        for (const QString &name : std::as_const(names))
+            ExecSQL("SET STATISTICS INDEX " + name);
+        transaction.Commit();
+    } catch (const EDatabaseError &error) {
+        qWarning("Index statistics: %s (%s)", error.what(), qPrintable(error.Detail()));
+    }
 }
 
 bool DisableInconsistentTemplates()

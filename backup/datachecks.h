@@ -22,5 +22,9 @@ std::optional<int> CheckDocsWithoutLines(int lastWholeDoc = 0);
 // The company lacks a document type without which no document can be issued.
 bool HasMissingDocTypes(int company);
 
+// Once a day: how selective the indexes are. The engine measures that only when it is told to, and plans by what it knows
+// from the time when the tables were empty.
+void RefreshIndexStatistics();
+
 // Switches off the print templates that share a number. False when there were any.
 bool DisableInconsistentTemplates();

@@ -3,6 +3,7 @@
 #include "frame/company.h"
 #include "frame/glyphs.h"
 #include "frame/sql.h"
+#include "frame/modules.h"
 #include "frame/rights.h"
 #include "platform/layout.h"
 
@@ -46,6 +47,8 @@ std::span<const TDocKind> DocKinds()
 // Kinds that were closed by law or belong to an optional module are offered only to a company that has them.
 static bool InUse(const TDocKind &kind)
 {
+    if (kind.docType == 96)
+        return ModuleInUse(TModule::Consignments);
     const bool old = kind.group == TDocGroup::Clients && (kind.docType == 2 || kind.docType == 12);
     if (!old)
         return true;

@@ -192,9 +192,23 @@ void TDocPage::BuildGrid()
     });
 }
 
+// The selected row in a tint of the user's colours, as in every list of the program.
+void TDocPage::TintSelection()
+{
+    QPalette tinted = QGuiApplication::palette();
+    const QColor accent = tinted.color(QPalette::Highlight);
+    const QColor ground = tinted.color(QPalette::Base);
+    const auto mix = [](int strong, int weak) { return (strong * 16 + weak * 84) / 100; };
+    tinted.setColor(QPalette::Highlight, QColor(mix(accent.red(), ground.red()), mix(accent.green(), ground.green()),
+                                                mix(accent.blue(), ground.blue())));
+    tinted.setColor(QPalette::HighlightedText, tinted.color(QPalette::Text));
+    DBGridDocs->setPalette(tinted);
+}
+
 void TDocPage::ShowKind(const TDocKind *kind)
 {
     const TWaitCursor wait;
+    TintSelection();
     m_filter = {.kind = kind, .company = Company().id};
     m_conditions->SetCons(DocConditionFields(*kind), kind->caption + " [Consulta]");
     btConsulta->setChecked(false);

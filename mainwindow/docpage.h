@@ -66,6 +66,7 @@ protected:
 
 private:
     void BuildGrid();
+    void TintSelection();
     void ConnectControls();
     void ReadFilters();
     void AskConditions();

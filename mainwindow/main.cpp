@@ -92,6 +92,7 @@ int Run(QApplication &application)
         return 0;
 
     TMainForm form;
+    QObject::connect(&form, &TMainForm::Ended, &application, [] { QCoreApplication::exit(); });
     QTimer::singleShot(0, &form, [&form] { EndOnSignal(form); });
     instance.SetOnSecondStart([&form] {
         QWidget *dialog = QApplication::activeModalWidget();
@@ -108,6 +109,7 @@ int main(int argc, char **argv)
     QLocale::setDefault(QLocale(QLocale::Portuguese, QLocale::Portugal));
     TApplication application(argc, argv);
     QApplication::setApplicationName("Mercalo");
+    QApplication::setApplicationVersion(PROGRAM_VERSION);
     // Between two sessions no window is open.
     QApplication::setQuitOnLastWindowClosed(false);
     ApplyTheme(application);

@@ -1,9 +1,12 @@
 #include "mainwindow/mainform.h"
 
+#include "backup/datachecks.h"
 #include "frame/appprops.h"
 #include "frame/company.h"
+#include "frame/contacts.h"
 #include "frame/grlmessage.h"
 #include "frame/menufavorites.h"
+#include "frame/modules.h"
 #include "frame/numbering.h"
 #include "frame/rights.h"
 #include "frame/session.h"
@@ -11,6 +14,7 @@
 #include "frame/shortcutbar.h"
 #include "frame/sql.h"
 #include "frame/validadepasswordfrm.h"
+#include "frame/virtualkeyboard.h"
 #include "mainwindow/companychoice.h"
 #include "mainwindow/docbar.h"
 #include "mainwindow/docpage.h"
@@ -40,9 +44,10 @@ static constexpr const char *Look = R"(
     #opBarKinds::item:hover { background: palette(alternate-base); }
     #opBarKinds::item:selected { background: palette(highlight); color: palette(highlighted-text); }
     #DBGridDocs::item { border: 0; padding: 0 7px; }
+    #btConsulta { min-width: 0; padding: 5px 8px; }
     #lbTipoDoc, #PageTitle { font-size: 17pt; font-weight: 600; }
     #lbTotais { color: palette(dark); }
-    #Card { background: palette(base); border: 1px solid palette(midlight); border-radius: 7px; }
+    *[card="true"] { background: palette(base); border: 1px solid palette(midlight); border-radius: 7px; }
     #CardTitle { font-weight: 600; padding: 0 12px 6px 12px; }
     #CardLine { border: none; background: transparent; padding: 0; text-align: left; }
     #CardLine:hover { background: palette(alternate-base); }
@@ -188,7 +193,29 @@ void TMainForm::LoadMenuSettings()
     };
     check("mnAcessoRapido", QuickAccessSetting);
     check("VerificarSuportedirectonoarranque1", SupportCheckSetting);
+    LoadVirtualKeyboardSetting();
+    FindMenuItem(menuBar(), "Tecladovirtual1")->setChecked(VirtualKeyboardOn());
+    ApplyModules();
+    const TContactos contacts = ReadContactData();
+    FindMenuItem(menuBar(), "WebSite1")->setVisible(!contacts.web.isEmpty());
+    FindMenuItem(menuBar(), "WebPortal1")->setVisible(!contacts.webNova.isEmpty());
+    FindMenuItem(menuBar(), "WebUpd1")->setVisible(!contacts.webUPDcmd.isEmpty());
     FindMenuItem(menuBar(), "Mudardeempresa1")->setVisible(HasSeveralCompanies());
+}
+
+// What belongs to a module that the company does without is not in its way.
+void TMainForm::ApplyModules()
+{
+    const std::pair<const char *, TModule> items[] = {{"Projectos1", TModule::Projects},
+                                                      {"Margem1", TModule::Margins},
+                                                      {"ActualizaodeMargens1", TModule::Margins},
+                                                      {"Consignaes1", TModule::Consignments},
+                                                      {"Consignaes2", TModule::Consignments},
+                                                      {"ArtigosConsignadosdeClientes1", TModule::Consignments},
+                                                      {"ArtigosConsignadosdeFornecedores1", TModule::Consignments},
+                                                      {"FacturaoFornecedores1", TModule::SupplierTemplates}};
+    for (const auto &[item, module] : items)
+        FindMenuItem(menuBar(), item)->setVisible(ModuleInUse(module));
 }
 
 static void KeepCheck(QAction *item, const char *setting)
@@ -205,6 +232,12 @@ void TMainForm::KeepQuickAccess()
 void TMainForm::KeepSupportCheck()
 {
     KeepCheck(FindMenuItem(menuBar(), "VerificarSuportedirectonoarranque1"), SupportCheckSetting);
+}
+
+void TMainForm::SwitchKeyboard()
+{
+    if (!ToggleVirtualKeyboardSetting())
+        ShowGrlMessage("Não foi possível guardar a opção.", GrlKind::Error);
 }
 
 void TMainForm::ShowPasswordValidity()
@@ -230,7 +263,7 @@ void TMainForm::LogOff()
     EndSession();
     hide();
     if (!StartSession())
-        QCoreApplication::exit();
+        Q_EMIT Ended();
 }
 
 void TMainForm::EndSession()
@@ -243,7 +276,9 @@ void TMainForm::closeEvent(QCloseEvent *event)
 {
     EndSession();
     QMainWindow::closeEvent(event);
-    QCoreApplication::exit();
+    hide();
+    RefreshIndexStatistics();
+    Q_EMIT Ended();
 }
 
 void TMainForm::ChangeCompany()

@@ -42,10 +42,15 @@ public:
     void ShowPasswordValidity();
     void KeepQuickAccess();
     void KeepSupportCheck();
+    void SwitchKeyboard();
     void LogOff();
     void ChangeCompany();
     void SetDocSituation();
     void ChangeDocState();
+
+Q_SIGNALS:
+    // The user has left and the program may end.
+    void Ended();
 
 protected:
     void closeEvent(QCloseEvent *event) override;
@@ -54,6 +59,7 @@ private:
     void BuildWindow();
     void ShowKind(const TDocKind *kind);
     void LoadMenuSettings();
+    void ApplyModules();
     void EndSession();
 
     TShortcutBar *m_shortcuts;

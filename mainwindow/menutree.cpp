@@ -1,12 +1,20 @@
 #include "mainwindow/menutree.h"
 
+#include "certification/seriesscreen.h"
+#include "frame/contacts.h"
+#include "frame/dataprotection.h"
 #include "frame/grlbotoes.h"
+#include "frame/grlsplashdlg.h"
 #include "frame/menufavorites.h"
 #include "frame/rights.h"
+#include "frame/usercolors.h"
 #include "mainwindow/adminloglist.h"
 #include "mainwindow/mainform.h"
+#include "masterdata/listrecords.h"
 #include "masterdata/referencetables.h"
 #include "platform/component.h"
+#include "platform/shell.h"
+#include "screens/userslist.h"
 
 #include <QMenuBar>
 
@@ -25,6 +33,11 @@ TMenuCommand Do(void (*command)())
 TMenuCommand Table(const QString &table)
 {
     return [table](TMainForm &, const QString &) { ShowReferenceTable(table); };
+}
+
+TMenuCommand Page(QString TContactos::*address)
+{
+    return [address](TMainForm &, const QString &) { OpenAddress(ReadContactData().*address); };
 }
 
 constexpr auto Hidden = TMenuEntry::Hidden;
@@ -206,11 +219,11 @@ std::span<const TMenuEntry> MainMenuTree()
         {1, "Enviar dados para o Centro Nova", "DizudoDevedados1"},
         Separator1,
         {1, "Configurar empresa", "Configuraodaempresa1", Own(&TMainForm::ShowCompanySettings)},
-        {1, "Utilizadores", "Utilizadores1"},
+        {1, "Utilizadores", "Utilizadores1", Do([] { ShowUsersList([](int user) { return IsRecordInUse("USERS", user); }); })},
         {1, "Log administrativo", "Logadministrativo1", Do(ShowAdminLog)},
-        {1, "Proteção de dados (RGPD)", "RGPD1"},
+        {1, "Proteção de dados (RGPD)", "RGPD1", Do([] { RunDataProtectionApp("1"); })},
         {1, "Configurações diversas", "Configuraesdiversas1"},
-        {2, "Séries de faturação", "Seriesdefaturacao1"},
+        {2, "Séries de faturação", "Seriesdefaturacao1", Do(ShowSeries)},
         {2, "Preferências de faturação", "PreferenciasdeFacturao1"},
         {2, "Parametrização", "Parametrizao1"},
         {2, "Parametrização de documentos", "Parametrizaodedocumentos1", {}, Hidden},
@@ -231,12 +244,12 @@ std::span<const TMenuEntry> MainMenuTree()
         {4, "Talões", "RetifRICCfg1T"},
         {2, "Configurar integrações", "ConfigurarIntegracoesFE1"},
         Separator2,
-        {2, "Personalizar Cores", "PersonalizarCores1"},
+        {2, "Personalizar Cores", "PersonalizarCores1", Do([] { ExecColorDlg(-1); })},
         {2, "Personalizar barra de atalhos", "Barradeatalhos1", Do([] { ExecShortcutBarDlg(); })},
         {2, "Configurar favoritos", "ConfigFavoritos1", Do(ExecMenuFavoritesDlg)},
         {2, "Validade de Password", "ValidadePassword1", Own(&TMainForm::ShowPasswordValidity)},
         {2, "Controlo de entrada rápido", "mnAcessoRapido", Own(&TMainForm::KeepQuickAccess), Checkable},
-        {2, "Teclado virtual", "Tecladovirtual1", {}, Checkable},
+        {2, "Teclado virtual", "Tecladovirtual1", Own(&TMainForm::SwitchKeyboard), Checkable},
         {2, "Verificar suporte direto no arranque", "VerificarSuportedirectonoarranque1", Own(&TMainForm::KeepSupportCheck), Checkable},
         Separator1,
         {1, "Mudar de empresa", "Mudardeempresa1", Own(&TMainForm::ChangeCompany)},
@@ -244,11 +257,11 @@ std::span<const TMenuEntry> MainMenuTree()
 
         {0, "&Ajuda", "Ajuda1", {}, Unrestricted},
         {1, "Suporte direto", "Suportedirecto1"},
-        {1, "Página na internet", "WebSite1"},
-        {1, "Portal Nova", "WebPortal1"},
-        {1, "Atualizações", "WebUpd1"},
+        {1, "Página na internet", "WebSite1", Page(&TContactos::web)},
+        {1, "Portal Nova", "WebPortal1", Page(&TContactos::webNova)},
+        {1, "Atualizações", "WebUpd1", Page(&TContactos::webUPDcmd)},
         Separator1,
-        {1, "Acerca de...", "Acercade1"},
+        {1, "Acerca de...", "Acercade1", Do([] { ShowAboutBox(); })},
     };
     return tree;
 }

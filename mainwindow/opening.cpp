@@ -3,6 +3,7 @@
 #include "backup/datachecks.h"
 #include "certification/keys.h"
 #include "certification/series.h"
+#include "certification/seriesscreen.h"
 #include "certification/taxrules.h"
 #include "frame/appprops.h"
 #include "frame/company.h"
@@ -132,5 +133,8 @@ bool OpenSession(TMainForm &form)
     if (!CheckData(form) || !ExecLogin() || !ChooseCompany())
         return false;
     EnsureDefaultSeries();
-    return CheckCompany();
+    if (!CheckCompany())
+        return false;
+    CheckYearSeriesRegistrations();
+    return true;
 }

@@ -5,6 +5,7 @@
 #include "frame/mainwindow.h"
 #include "frame/sql.h"
 #include "mainwindow/alertsdlg.h"
+#include "mainwindow/menutree.h"
 #include "platform/layout.h"
 #include "platform/mask.h"
 
@@ -16,14 +17,19 @@
 
 namespace {
 
-// A line of a card: a text on the left, figures on the right, and a click where there is something to open.
+// A line of a card: a text on the left, figures on the right, and a click where the menu item opens something.
 class TCardLine : public QPushButton
 {
 public:
-    TCardLine(const QString &glyph, const QString &text, const QString &detail, const QString &figure, QWidget *parent)
+    TCardLine(const QString &menuItem, const QString &glyph, const QString &text, const QString &detail, const QString &figure,
+              QWidget *parent)
         : QPushButton(parent)
     {
         setObjectName("CardLine");
+        if (!OpensSomething(MainMenuItem(menuItem))) {
+            setAttribute(Qt::WA_TransparentForMouseEvents);
+            setFocusPolicy(Qt::NoFocus);
+        }
         setAutoDefault(false);
         setAccessibleName(text + " " + detail + " " + figure);
         auto *caption = new QLabel(text, this);
@@ -54,7 +60,7 @@ public:
 QWidget *MakeCard(const QString &title, QWidget *parent)
 {
     auto *card = new QFrame(parent);
-    card->setObjectName("Card");
+    card->setProperty("card", true);
     auto *column = new QVBoxLayout(card);
     column->setContentsMargins(4, 10, 4, 6);
     column->setSpacing(0);
@@ -107,6 +113,7 @@ TOverviewPage::TOverviewPage(QWidget *parent)
       m_next(new QTimer(this))
 {
     m_title->setObjectName("PageTitle");
+    m_steps->setObjectName("Steps");
     m_choose->setAutoDefault(false);
     m_nothing->setForegroundRole(QPalette::Dark);
 
@@ -147,10 +154,10 @@ void TOverviewPage::ShowFirstSteps()
     if (HasRow("DOC_CAB_CLI WHERE ID_EMPRESA = :EMPRESA"))
         return;
     for (const TFirstStep &step : FirstSteps()) {
-        if (!MenuItemEnabled(step.menuItem))
+        if (!MenuItemEnabled(step.menuItem) || !OpensSomething(MainMenuItem(step.menuItem)))
             continue;
         const bool done = HasRow(step.doneWhen);
-        auto *line = new TCardLine(done ? "ok" : "step", step.text, done ? "feito" : "", "", m_steps);
+        auto *line = new TCardLine(step.menuItem, done ? "ok" : "step", step.text, done ? "feito" : "", "", m_steps);
         connect(line, &QPushButton::clicked, this, [this, &step] { Q_EMIT MenuItemWanted(step.menuItem); });
         m_steps->layout()->addWidget(line);
         m_steps->show();
@@ -177,7 +184,7 @@ void TOverviewPage::AddAlert(const TAlert &alert, const TAlertCount &count)
 {
     QWidget *card = m_subjects[alert.subject];
     const QString amount = count.amount == 0 ? QString() : FormatMask(Company().mask1, count.amount);
-    auto *line = new TCardLine({}, alert.Caption(), amount, QLocale().toString(count.count), card);
+    auto *line = new TCardLine(alert.menuItem, {}, alert.Caption(), amount, QLocale().toString(count.count), card);
     connect(line, &QPushButton::clicked, this, [this, &alert] { Q_EMIT MenuItemWanted(alert.menuItem); });
     card->layout()->addWidget(line);
     card->show();

@@ -36,7 +36,7 @@ std::optional<TRefusal> CheckCompany(const TCompanyEntry &entry)
 void UpdateSecondCurrencyPrices(int company, double exchangeRate, const QString &mask2)
 {
     // A binary fraction may lie a hair below the half that a person sees.
-    ExecSQL("UPDATE PRECARIOS SET PRECO_MOEDA2 = ROUND(PRECO_MOEDA1 * :TAXA + SIGN(PRECO_MOEDA1) * 1E-9, "
+    ExecSQL("UPDATE PRECARIOS SET PRECO_MOEDA2 = ROUND(PRECO_MOEDA1 * CAST(:TAXA AS DOUBLE PRECISION) + SIGN(PRECO_MOEDA1) * 1E-9, "
                 + QString::number(MaskDecimals(mask2)) + ") WHERE ID_EMPRESA = :EMPRESA",
             {{"TAXA", exchangeRate}, {"EMPRESA", company}});
 }

@@ -1,18 +1,24 @@
+#include "frame/company.h"
+#include "frame/rights.h"
 #include "frame/session.h"
 #include "frame/sql.h"
 #include "mainwindow/docbar.h"
+#include "mainwindow/docpage.h"
 #include "mainwindow/mainform.h"
-#include "masterdata/configuracaoempresadlg.h"
-#include "tests/support/answers.h"
+#include "mainwindow/overviewpage.h"
+#include "platform/component.h"
 #include "tests/support/picture.h"
-#include "tests/support/testdatabase.h"
+#include "tests/support/screentest.h"
 
-#include <gtest/gtest.h>
-
-#include <QTabWidget>
+#include <QComboBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QMenuBar>
+#include <QTableView>
 #include <QTest>
 
-class MainFormTest : public testing::Test
+class MainFormTest : public ScreenTest
 {
 protected:
     MainFormTest()
@@ -22,53 +28,136 @@ protected:
         SetCurrentCompanyId(1);
     }
 
-    void FillDocs(int count)
+    static void AddInvoice(int number, const QString &client, const QDate &issued, double total, int state)
     {
-        TTransaction transaction;
-        for (int i = 0; i < count; ++i) {
-            const QDate issued = QDate::currentDate().addDays(i - count);
-            ExecSQL("INSERT INTO DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, NUMERO, CLIENTE_NOME, CLIENTE_NIF, VOSSAREF, DATA_EMISSAO,"
-                    " DATA_VENCIMENTO, VALOR_TOTAL1, CODIGO_ESTADO, DCC_SRS_ID)"
-                    " VALUES (1, 1, :N, :NOME, :NIF, :REF, :EMIS, :VENC, :TOTAL, :ESTADO, 1)",
-                    {{"N", 2601000001.0 + i}, {"NOME", i % 3 ? "Oliveira & Filhos, Lda." : "Construções do Vouga, S.A."},
-                     {"NIF", i % 3 ? "501234560" : "502345671"}, {"REF", i % 4 ? "" : "Enc. " + QString::number(i)},
-                     {"EMIS", issued}, {"VENC", issued.addDays(30)}, {"TOTAL", 37.9 * (i + 3)}, {"ESTADO", i % 9 == 4 ? 6 : i % 2 ? 3 : 1}});
-        }
-        transaction.Commit();
+        ExecSQL("INSERT INTO DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, NUMERO, CLIENTE_NOME, CLIENTE_NIF, DATA_EMISSAO, DATA_VENCIMENTO,"
+                " VALOR_TOTAL1, CODIGO_ESTADO, DCC_SRS_ID) VALUES (1, 1, :N, :NOME, '501234560', :EMIS, :VENC, :TOTAL, :ESTADO, 1)",
+                {{"N", 2601000000.0 + number}, {"NOME", client}, {"EMIS", issued}, {"VENC", issued.addDays(30)},
+                 {"TOTAL", total}, {"ESTADO", state}});
     }
 
-    TTestDatabase database;
-    Answers answers;
+    static const TDocKind &Kind(TDocGroup group, int docType)
+    {
+        return *std::ranges::find_if(DocKinds(), [=](const TDocKind &kind) { return kind.group == group && kind.docType == docType; });
+    }
+    static TDocPage &ShowInvoices(TMainForm &form)
+    {
+        form.findChild<TDocBar *>()->Select(&Kind(TDocGroup::Clients, 1));
+        return *form.findChild<TDocPage *>();
+    }
+    static QStringList Numbers(const TDocPage &page)
+    {
+        page.QueryDocs->RecordCount();
+        QStringList numbers;
+        for (int row = 0; row < page.DBGridDocs->model()->rowCount(); ++row)
+            numbers << page.DBGridDocs->model()->index(row, 1).data().toString();
+        return numbers;
+    }
 };
 
-TEST_F(MainFormTest, ShowsDocumentsAndWhatIsDue)
+TEST_F(MainFormTest, ListsAndFindsDocuments)
 {
-    FillDocs(60);
+    const QDate today = QDate::currentDate();
+    AddInvoice(1, "Construções do Vouga, S.A.", today.addYears(-2), 100, 3);
+    AddInvoice(2, "Oliveira & Filhos, Lda.", today.addDays(-40), 200, 1);
+    AddInvoice(3, "Oliveira & Filhos, Lda.", today, 400, 6);
+    AddInvoice(4, "Sousa", today, 800, 1);
     TMainForm form;
     form.ShowForUser();
-    QTest::qWait(500);
-    SavePicture(&form, "mainform-overview");
-    auto *bar = form.findChild<TDocBar *>();
-    bar->Select(&DocKinds()[0]);
-    QTest::qWait(300);
+    TDocPage &page = ShowInvoices(form);
+    EXPECT_EQ(Numbers(page), (QStringList{"2601/000004", "2601/000003", "2601/000002", "2601/000001"})) << "newest first";
+    QTRY_VERIFY(page.lbTotais->text().startsWith("4 documentos"));
+    EXPECT_TRUE(page.lbTotais->text().contains("1\u00a0100")) << "without the cancelled one: " << page.lbTotais->text().toStdString();
+
+    const struct { const char *typed; QStringList numbers; } searches[] = {
+        {"vouga", {"2601/000001"}}, {"2601/000002", {"2601/000002"}}, {"4", {"2601/000004"}}, {"zzz", {}}};
+    for (const auto &search : searches) {
+        SCOPED_TRACE(search.typed);
+        page.Procura->clear();
+        page.DBGridDocs->setFocus();
+        // Typing in the list searches.
+        QTest::keyClicks(page.DBGridDocs, QString(search.typed).left(1));
+        QTest::keyClicks(page.Procura, QString(search.typed).mid(1));
+        QTRY_COMPARE(Numbers(page), search.numbers);
+    }
+    page.Procura->clear();
+    QTRY_COMPARE(Numbers(page).size(), 4);
+    page.SituacaoCombo->setCurrentIndex(page.SituacaoCombo->findData(1));
+    Q_EMIT page.SituacaoCombo->activated(0);
+    EXPECT_EQ(Numbers(page), (QStringList{"2601/000004", "2601/000002"}));
+    page.PeriodoCombo->setCurrentText("Este mês");
+    Q_EMIT page.PeriodoCombo->activated(0);
+    EXPECT_EQ(Numbers(page), QStringList{"2601/000004"});
     SavePicture(&form, "mainform-docs");
-    form.resize(1024, 740);
-    QTest::qWait(100);
-    SavePicture(&form, "mainform-docs-1024");
 }
 
-TEST_F(MainFormTest, FirstStart)
+TEST_F(MainFormTest, WithheldRightsGreyWhatTheyName)
 {
-    ExecSQL("UPDATE EMPRESA SET NOME = '', CONTRIBUINTE = '', ESP_FISCAL = 0");
-    TConfiguracaoEmpresaDlg settings(nullptr, true);
-    settings.show();
-    QTest::qWait(100);
-    for (int tab = 0; tab < 6; ++tab) {
-        settings.FlatTabControl1->setCurrentIndex(tab);
-        SavePicture(&settings, "company-" + QString::number(tab));
-    }
+    ExecSQL("UPDATE USERS SET SUPERVISIONA = 'N' WHERE CODIGO_UTILIZADOR = 1");
+    ExecSQL("INSERT INTO USERSMENU (UMNCODUTILIZ, UMNNOMEMENUITEM) VALUES (1, 'Bancos1')");
+    ExecSQL("INSERT INTO USERSOUTROS (UOUTCODUTILIZ, UOUTLUOUTID) VALUES (1, 104)");
     TMainForm form;
     form.ShowForUser();
-    QTest::qWait(300);
+    EXPECT_FALSE(MenuItemEnabled("Bancos1"));
+    EXPECT_TRUE(MenuItemEnabled("Zonas1"));
+    EXPECT_FALSE(MenuItemEnabled("FechoPOS1")) << "for supervisors";
+    EXPECT_TRUE(MenuItemEnabled("Terminarsesso1")) << "everybody may leave";
+    EXPECT_FALSE(FindMenuItem(form.MainMenu(), "AnliseAnual1")->isVisible());
+    answers.Expect("Utilizador sem acesso á opção de menu.");
+    EXPECT_FALSE(form.ClickMenuItem("Bancos1"));
+
+    const auto *kinds = form.findChild<QListWidget *>("opBarKinds");
+    const auto enabled = [&](const QString &caption) {
+        return bool(kinds->findItems(caption, Qt::MatchExactly).value(0)->flags() & Qt::ItemIsEnabled);
+    };
+    EXPECT_TRUE(enabled("Faturas"));
+    EXPECT_FALSE(enabled("Notas de crédito"));
+    EXPECT_TRUE(kinds->findItems("Talões de venda", Qt::MatchExactly).isEmpty()) << "closed by law, and this company has none";
+}
+
+TEST_F(MainFormTest, OverviewCountsWhatIsDue)
+{
+    const QDate today = QDate::currentDate();
+    AddInvoice(1, "Sousa", today.addDays(-60), 100, 1);
+    AddInvoice(2, "Sousa", today.addDays(-30), 50, 4);
+    AddInvoice(3, "Sousa", today.addDays(-60), 900, 3);
+    TMainForm form;
+    form.ShowForUser();
+    const auto line = [&](const QString &start) {
+        for (const QPushButton *button : form.findChild<TOverviewPage *>()->findChildren<QPushButton *>("CardLine"))
+            if (button->accessibleName().startsWith(start))
+                return button->accessibleName();
+        return QString();
+    };
+    QTRY_COMPARE(line("Documentos pendentes hoje").simplified(), "Documentos pendentes hoje 150,00 € 2");
+    EXPECT_EQ(line("Documentos vencidos até hoje").simplified(), "Documentos vencidos até hoje 150,00 € 2");
+    EXPECT_EQ(line("Documentos vencidos hoje").simplified(), "Documentos vencidos hoje 50,00 € 1");
+    SavePicture(&form, "mainform-overview");
+}
+
+TEST_F(MainFormTest, StateOfAnOrderChangesByHand)
+{
+    ExecSQL("INSERT INTO DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, NUMERO, DATA_EMISSAO, CODIGO_ESTADO, DCC_SRS_ID)"
+            " VALUES (1, 14, 2601000001, 'TODAY', 1, 1)");
+    AddInvoice(1, "Sousa", QDate::currentDate(), 100, 1);
+    TMainForm form;
+    form.ShowForUser();
+    ShowInvoices(form);
+    answers.Expect("Estado do documento não pode ser alterado.");
+    form.ChangeDocState();
+    form.findChild<TDocBar *>()->Select(&Kind(TDocGroup::Clients, 14));
+    answers.Expect("Fechar o documento 2601/000001?", "Sim");
+    form.ChangeDocState();
+    EXPECT_EQ(GetFldVal("DOC_CAB_CLI", "CODIGO_TIPO = 14", "CODIGO_ESTADO").toInt(), 5);
+    EXPECT_EQ(GetCountVal("LOG_ADM", "*", "CODIGO_CATEGORIA = 1").toInt(), 1);
+}
+
+TEST_F(MainFormTest, NewCompanySeesItsFirstSteps)
+{
+    TMainForm form;
+    form.ShowForUser();
+    EXPECT_TRUE(form.findChild<TOverviewPage *>()->findChild<QWidget *>("Steps")->isVisible());
     SavePicture(&form, "mainform-new");
+    form.resize(800, 560);
+    SavePicture(&form, "mainform-800");
 }

@@ -1,0 +1,62 @@
+// From the start to a usable main window, and what the user waits for in it: mainbench VOLUME.fdb (made by makevolume).
+
+#include "frame/session.h"
+#include "mainwindow/docbar.h"
+#include "mainwindow/docpage.h"
+#include "mainwindow/mainform.h"
+#include "mainwindow/opening.h"
+#include "platform/database.h"
+#include "platform/theme.h"
+
+#include <QComboBox>
+#include <QTest>
+
+#include <iostream>
+
+static void Measure(const QString &what, const std::function<void()> &work)
+{
+    QElapsedTimer timer;
+    timer.start();
+    work();
+    std::printf("%-55s %8.1f ms\n", qPrintable(what), double(timer.nsecsElapsed()) / 1e6);
+}
+
+int main(int argc, char **argv)
+{
+    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication application(argc, argv);
+    ApplyTheme(application);
+    if (argc < 2) {
+        std::cerr << "mainbench VOLUME.fdb\n";
+        return 1;
+    }
+    std::unique_ptr<TMainForm> form;
+    Measure("database, checks and window", [&] {
+        TDatabase::Main().Connect({.database = QFileInfo(QFile::decodeName(argv[1])).absoluteFilePath()});
+        SetCurrentUser(1);
+        SetCurrentCompanyId(1);
+        form = std::make_unique<TMainForm>();
+        if (!CheckData(*form) || !CheckCompany())
+            exit(1);
+        form->ShowForUser();
+        QCoreApplication::processEvents();
+    });
+    Measure("alerts of the overview, between the user's clicks", [] { QTest::qWait(0); });
+    auto *bar = form->findChild<TDocBar *>();
+    auto *page = form->findChild<TDocPage *>();
+    for (const TDocKind &kind : DocKinds())
+        Measure(QString(kind.group == TDocGroup::Clients ? "clients: " : "suppliers: ") + kind.caption, [&] {
+            bar->Select(&kind);
+            page->grab();
+        });
+    bar->Select(&DocKinds()[0]);
+    for (int period = 0; period < page->PeriodoCombo->count(); ++period)
+        Measure("invoices: " + page->PeriodoCombo->itemText(period), [&] {
+            page->PeriodoCombo->setCurrentIndex(period);
+            Q_EMIT page->PeriodoCombo->activated(period);
+            page->grab();
+        });
+    Measure("their number and sum", [] { QCoreApplication::processEvents(); });
+    return 0;
+}

@@ -1,0 +1,126 @@
+#include "frame/company.h"
+#include "frame/session.h"
+#include "frame/sql.h"
+#include "mainwindow/mainform.h"
+#include "mainwindow/opening.h"
+#include "masterdata/configuracaoempresadlg.h"
+#include "frame/grlloginsetdlg.h"
+#include "screens/grledicao.h"
+#include "tests/support/answers.h"
+#include "tests/support/testdatabase.h"
+
+#include <gtest/gtest.h>
+
+#include <QComboBox>
+#include <QLineEdit>
+#include <QTest>
+
+// The program on a data folder of its own, from the start to the window.
+class Opening : public testing::Test
+{
+protected:
+    Opening() { qputenv("MERCALO_DATA", data.path().toUtf8()); }
+    ~Opening() override
+    {
+        SetCurrentUser(0);
+        TDatabase::Main().Disconnect();
+        qunsetenv("MERCALO_DATA");
+    }
+
+    void ExpectCompanyForm()
+    {
+        answers.Expect("Bem-vindo", [](QWidget *window) {
+            auto *form = static_cast<TConfiguracaoEmpresaDlg *>(window);
+            QTest::keyClicks(form->FNome, "Loja Nova");
+            QTest::keyClicks(form->FContribuinte, "500000000");
+            form->EspFiscal->setCurrentIndex(0);
+            QTest::mouseClick(form->FlatButton7, Qt::LeftButton);
+        });
+    }
+    void ExpectNewPassword()
+    {
+        answers.Expect("Password", [this](QWidget *window) {
+            auto *dialog = static_cast<TGrlLoginSetDlg *>(window);
+            QTest::keyClicks(dialog->edPassW, "segredo1");
+            QTest::keyClicks(dialog->edPassConf, "segredo1");
+            answers.Expect("Confirma não indicar uma pergunta", "Sim");
+            QTest::mouseClick(dialog->btOk, Qt::LeftButton);
+        });
+    }
+
+    QTemporaryDir data;
+    Answers answers;
+};
+
+TEST_F(Opening, FirstStartAsksForTheCompanyAndAPassword)
+{
+    TMainForm form;
+    ExpectCompanyForm();
+    ExpectNewPassword();
+    ASSERT_TRUE(form.StartSession());
+    EXPECT_TRUE(form.isVisible());
+    EXPECT_EQ(Company().name, "Loja Nova");
+    EXPECT_EQ(GetFldVal("USERS", "CODIGO_UTILIZADOR = 1", "UTILIZACAO").toString(), "S");
+    form.close();
+    EXPECT_EQ(GetFldVal("USERS", "CODIGO_UTILIZADOR = 1", "UTILIZACAO").toString(), "N");
+}
+
+// Each check on data that fail it: what the user reads, and whether the program goes on.
+class OpeningChecks : public testing::Test
+{
+protected:
+    OpeningChecks()
+    {
+        SetCurrentUser(1);
+        SetCurrentCompanyId(1);
+        ExecSQL("UPDATE USERS SET PASSWD = 'x'");
+    }
+    TTestDatabase database;
+    Answers answers;
+};
+
+TEST_F(OpeningChecks, BrokenDataEndTheStart)
+{
+    TMainForm form;
+    EXPECT_TRUE(CheckData(form));
+    ExecSQL("INSERT INTO DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, NUMERO, DATA_EMISSAO, DCC_APP_VER) VALUES (1, 1, 1, 'YESTERDAY', 206)");
+    answers.Expect("Continuar?", "Sim");
+    EXPECT_TRUE(CheckData(form)) << "a day is no reason to stop";
+    ExecSQL("UPDATE DOC_CAB_CLI SET DATA_EMISSAO = DATA_EMISSAO - 9");
+    answers.Expect("Impossível continuar.");
+    EXPECT_FALSE(CheckData(form));
+    ExecSQL("INSERT INTO DOC_CAB_FORN (CODIGO_DOCUMENTO, ID_EMPRESA, CODIGO_TIPO, NUMERO) VALUES (500, 1, 1, 1)");
+    answers.Expect("Gerador de documentos de fornecedor inválido.");
+    EXPECT_FALSE(CheckData(form));
+}
+
+TEST_F(OpeningChecks, CompanyGetsWhatItLacks)
+{
+    EXPECT_TRUE(CheckCompany());
+
+    ExecSQL("UPDATE MODOPAG SET CODIGO = '' WHERE CODIGO_MODO_PAG = (SELECT MIN(CODIGO_MODO_PAG) FROM MODOPAG)");
+    answers.Expect("Detetados modos de pagamento sem tipo", "Não");
+    EXPECT_FALSE(CheckCompany());
+    answers.Expect("Detetados modos de pagamento sem tipo", "Sim");
+    answers.Expect("Modos de Pagamento", [](QWidget *list) {
+        ExecSQL("UPDATE MODOPAG SET CODIGO = 'NU' WHERE CODIGO = ''");
+        list->close();
+    });
+    EXPECT_TRUE(CheckCompany());
+
+    ExecSQL("DELETE FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = 1 AND CODIGO_TIPO = 97");
+    answers.Expect("Faltam tipos de documento nesta empresa.");
+    EXPECT_TRUE(CheckCompany());
+    ExecSQL("INSERT INTO TIPOS_DOCUMENTO (ID_EMPRESA, CODIGO_TIPO, DESCRICAO) VALUES (1, 97, 'Folha de Obra')");
+
+    ExecSQL("UPDATE IVAS SET IVA_TXT_IVAISE_COD = 'X1' WHERE IVA_CODE = 'ISE'");
+    answers.Expect("Foram encontradas taxas de IVA isentas inválidas.", "Não");
+    EXPECT_FALSE(CheckCompany());
+    answers.Expect("Foram encontradas taxas de IVA isentas inválidas.", "Sim");
+    answers.Expect("Taxas de I.V.A.", [](QWidget *list) {
+        EXPECT_EQ(static_cast<TGrlEdicao *>(list)->EditTable, "IVAS");
+        ExecSQL("UPDATE IVAS SET IVA_TXT_IVAISE_COD = 'M07' WHERE IVA_CODE = 'ISE'");
+        list->close();
+    });
+    EXPECT_TRUE(CheckCompany());
+}
