@@ -11,8 +11,12 @@ void AdminLog(int category, int article, const QString &text)
 
 void AdminLogOf(int userCode, int category, int article, const QString &text)
 {
-    TryExecSQL("INSERT INTO LOG_ADM (ID_EMPRESA, DATA, CODIGO_CATEGORIA, CODIGO_ARTIGO, CODIGO_UTILIZADOR, DESCRICAO)"
-               " VALUES (:COMPANY, CURRENT_TIMESTAMP(0), :CATEGORY, :ARTICLE, :USER_CODE, :TEXT)",
-               {{"COMPANY", CurrentCompanyId()}, {"CATEGORY", category}, {"ARTICLE", article}, {"USER_CODE", userCode},
-                {"TEXT", text.left(100)}});
+    TryExecSQL(
+        "INSERT INTO LOG_ADM (ID_EMPRESA, DATA, CODIGO_CATEGORIA, CODIGO_ARTIGO, CODIGO_UTILIZADOR, DESCRICAO)"
+        " VALUES (:COMPANY, CURRENT_TIMESTAMP(0), :CATEGORY, :ARTICLE, :USER_CODE, :TEXT)",
+        {{"COMPANY", CurrentCompanyId()},
+         {"CATEGORY", category},
+         {"ARTICLE", article},
+         {"USER_CODE", userCode},
+         {"TEXT", text.left(100)}});
 }

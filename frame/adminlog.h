@@ -14,7 +14,7 @@ constexpr int Restore = 105;
 constexpr int Repair = 106;
 constexpr int CompanyDeleted = 107;
 constexpr int Series = 110;
-}
+}  // namespace LogCategory
 
 // Adds to the administrative log, in the name of the current user; without one nothing is written. The text is cut to
 // 100 characters. A failure never stops the caller.

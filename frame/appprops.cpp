@@ -18,11 +18,14 @@ static bool Store(const QString &table, QVariantMap values, const QString &name,
         changes << column + " = :" + column;
     try {
         TTransaction transaction;
-        const qint64 changed = ExecSQL("UPDATE " + table + " SET " + changes.join(", ")
-                                       + " WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME ORDER BY ID ROWS 1", values);
+        const qint64 changed =
+            ExecSQL("UPDATE " + table + " SET " + changes.join(", ")
+                        + " WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME ORDER BY ID ROWS 1",
+                    values);
         if (changed == 0)
-            ExecSQL("INSERT INTO " + table + " (CODIGO_UTILIZADOR, PROPNAME, " + columns.join(", ") + ") VALUES (:OWNER, :NAME, :"
-                    + columns.join(", :") + ")", values);
+            ExecSQL("INSERT INTO " + table + " (CODIGO_UTILIZADOR, PROPNAME, " + columns.join(", ")
+                        + ") VALUES (:OWNER, :NAME, :" + columns.join(", :") + ")",
+                    values);
         transaction.Commit();
         return true;
     } catch (const EDatabaseError &error) {
@@ -33,9 +36,10 @@ static bool Store(const QString &table, QVariantMap values, const QString &name,
 
 TAppProps GetAppProp(const QString &name, int owner)
 {
-    const auto row = TDatabase::Main().Row("SELECT PROP1, PROP2, PROP3, PROP4 FROM APP_PROPS"
-                                           " WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME ORDER BY ID ROWS 1",
-                                           Key(name, owner));
+    const auto row = TDatabase::Main().Row(
+        "SELECT PROP1, PROP2, PROP3, PROP4 FROM APP_PROPS"
+        " WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME ORDER BY ID ROWS 1",
+        Key(name, owner));
     if (!row)
         return {};
     return {row->at(0).toString(), row->at(1).toString(), row->at(2).toString(), row->at(3).toString()};
@@ -43,15 +47,17 @@ TAppProps GetAppProp(const QString &name, int owner)
 
 bool SetAppProp(const QString &name, const TAppProps &props, int owner)
 {
-    return Store("APP_PROPS", {{"PROP1", props.prop1}, {"PROP2", props.prop2}, {"PROP3", props.prop3}, {"PROP4", props.prop4}},
-                 name, owner);
+    return Store("APP_PROPS",
+                 {{"PROP1", props.prop1}, {"PROP2", props.prop2}, {"PROP3", props.prop3}, {"PROP4", props.prop4}}, name,
+                 owner);
 }
 
 QString GetAppPropHuge(const QString &name, int owner)
 {
-    const auto row = TDatabase::Main().Row("SELECT PROP FROM APP_PROPS_HUGE"
-                                           " WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME ORDER BY ID ROWS 1",
-                                           Key(name, owner));
+    const auto row = TDatabase::Main().Row(
+        "SELECT PROP FROM APP_PROPS_HUGE"
+        " WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME ORDER BY ID ROWS 1",
+        Key(name, owner));
     return row ? row->first().toString() : QString();
 }
 

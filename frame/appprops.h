@@ -8,7 +8,7 @@ namespace AppPropOwner {
 constexpr int CurrentUser = -1;
 constexpr int Everybody = 0;
 constexpr int WorkstationJobs = -2;
-}
+}  // namespace AppPropOwner
 
 struct TAppProps
 {

@@ -49,7 +49,8 @@ bool AuthoriseOperation(bool checkOnly, const QString &operation)
         return false;
     // The entry names the supervisor, and the company in which the operation was done.
     SetCurrentCompanyId(visit.company);
-    AdminLog(LogCategory::Settings, 0, operation.isEmpty() ? "Autorização de operação." : "Autorização de operação (" + operation + ").");
+    AdminLog(LogCategory::Settings, 0,
+             operation.isEmpty() ? "Autorização de operação." : "Autorização de operação (" + operation + ").");
     return true;
 }
 

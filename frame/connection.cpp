@@ -68,10 +68,12 @@ static void Open(const QString &database)
         TDatabase::Main().Connect({.database = database});
         return;
     }
-    const QStringList passwords = user.isEmpty() ? QStringList{DefaultPassword()} : PossiblePasswords(WorkstationSetting(PasswordSetting));
+    const QStringList passwords =
+        user.isEmpty() ? QStringList{DefaultPassword()} : PossiblePasswords(WorkstationSetting(PasswordSetting));
     for (const QString &password : passwords) {
         try {
-            TDatabase::Main().Connect({.database = database, .user = user.isEmpty() ? DefaultUser : user, .password = password});
+            TDatabase::Main().Connect(
+                {.database = database, .user = user.isEmpty() ? DefaultUser : user, .password = password});
             return;
         } catch (const EDatabaseError &error) {
             if (error.GetKind() != EDatabaseError::Login || password == passwords.last())
@@ -96,7 +98,8 @@ static QString DatabasePath()
         CreateDatabase({.database = path});
     // From now on a missing file is a loss, and no reason to begin anew.
     if (!SetWorkstationSetting(PathSetting, path))
-        throw EDatabaseError(EDatabaseError::NoPermission, "As definições não podem ser gravadas em " + DataFolder() + ".");
+        throw EDatabaseError(EDatabaseError::NoPermission,
+                             "As definições não podem ser gravadas em " + DataFolder() + ".");
     return path;
 }
 
@@ -124,8 +127,9 @@ static bool OpenOrAsk()
         Open(DatabasePath());
         return true;
     } catch (const EDatabaseError &error) {
-        return ShowGrlMessage("Erro na ligação à base de dados.\r\r[" + error.Text() + "]\r\rIndicar outra localização?", GrlKind::Error,
-                              gbYes | gbNo | gbEnterNo)
+        return ShowGrlMessage(
+                   "Erro na ligação à base de dados.\r\r[" + error.Text() + "]\r\rIndicar outra localização?",
+                   GrlKind::Error, gbYes | gbNo | gbEnterNo)
                    == mrYes
                && AskLocation();
     }
@@ -168,8 +172,10 @@ bool CheckDBVersion(int required)
         const bool alone = GetAttachmentCount() < 2;
         TDatabase::Main().Disconnect();
         if (alone)
-            ShowGrlMessage("Ocorreu um erro durante o último restauro.\r\rReinstalar a aplicação e deixar concluir o restauro da cópia.\r\r"
-                           "Caso o erro subsista contactar os serviços da Orvik.", GrlKind::Error);
+            ShowGrlMessage(
+                "Ocorreu um erro durante o último restauro.\r\rReinstalar a aplicação e deixar concluir o restauro da cópia.\r\r"
+                "Caso o erro subsista contactar os serviços da Orvik.",
+                GrlKind::Error);
         else
             ShowGrlMessage("Restauro de cópia de segurança em curso.\r\rAguardar até que a operação esteja concluída.");
         return false;
@@ -178,7 +184,8 @@ bool CheckDBVersion(int required)
     if (version == required)
         return true;
     ShowGrlMessage("ATENÇÃO!\r\rVersão da Base de Dados (" + QString::number(version) + ") diferente da necessária ("
-                   + QString::number(required) + ").\r\rReinstalar a aplicação e restaurar uma cópia de segurança, utilizando a aplicação.");
+                   + QString::number(required)
+                   + ").\r\rReinstalar a aplicação e restaurar uma cópia de segurança, utilizando a aplicação.");
     return false;
 }
 
@@ -217,8 +224,11 @@ bool CheckFBVersions(const QString &minimum)
     const QString server = GetFBServerVersion();
     if (needed.isEmpty() || (IsVersionAtLeast(client, needed) && IsVersionAtLeast(server, needed)))
         return true;
-    const auto shown = [](const QString &version) { return version == UnknownVersion ? "não foi possível ler" : version; };
-    ShowGrlMessage("ATENÇÃO!\r\rVersões do Firebird (motor de base de Dados)\r• Cliente: " + shown(client) + "\r• Servidor: " + shown(server)
-                   + "\r\rMínima necessária: " + needed + "\r\rInstalar o Firebird que acompanha a aplicação.");
+    const auto shown = [](const QString &version) {
+        return version == UnknownVersion ? "não foi possível ler" : version;
+    };
+    ShowGrlMessage("ATENÇÃO!\r\rVersões do Firebird (motor de base de Dados)\r• Cliente: " + shown(client)
+                   + "\r• Servidor: " + shown(server) + "\r\rMínima necessária: " + needed
+                   + "\r\rInstalar o Firebird que acompanha a aplicação.");
     return false;
 }

@@ -6,8 +6,8 @@
 // Firebird server) and who opens it (DBUser, DBPass). Without them, the first start makes a database of its own. The
 // variable MERCALO_DATABASE names another place than DBPATH.
 
-// Opens the business database. When that fails the user learns why, and may say where else it is; false when the program
-// has no database.
+// Opens the business database. When that fails the user learns why, and may say where else it is; false when the
+// program has no database.
 bool ConnectDatabase();
 
 struct TDatabasePlace
@@ -16,8 +16,14 @@ struct TDatabasePlace
     QString path = {};
 };
 TDatabasePlace SplitDatabasePath(const QString &database);
-inline QString GetServerName() { return SplitDatabasePath(TDatabase::Main().Login().database).server; }
-inline QString GetDatabasePath() { return SplitDatabasePath(TDatabase::Main().Login().database).path; }
+inline QString GetServerName()
+{
+    return SplitDatabasePath(TDatabase::Main().Login().database).server;
+}
+inline QString GetDatabasePath()
+{
+    return SplitDatabasePath(TDatabase::Main().Login().database).path;
+}
 
 // Workstations and programs that are connected, this one included; 0 when that cannot be read.
 int GetAttachmentCount();

@@ -6,7 +6,8 @@
 #include "platform/createdatabase.h"
 #include "platform/waitcursor.h"
 
-TDatabaseLocationDlg::TDatabaseLocationDlg(const TDatabaseLogin &login, QWidget *owner) : TGrlForm(owner), m_login(login)
+TDatabaseLocationDlg::TDatabaseLocationDlg(const TDatabaseLogin &login, QWidget *owner)
+    : TGrlForm(owner), m_login(login)
 {
     setWindowTitle("Localização da base de dados");
     SetLayout(Column{
@@ -32,7 +33,8 @@ TDatabaseLocationDlg::TDatabaseLocationDlg(const TDatabaseLogin &login, QWidget 
     connect(edDatabase, &QLineEdit::textChanged, this, showServer);
     showServer();
     connect(btFile, &QPushButton::clicked, this, [this] {
-        const QString name = ChooseFileToOpen({.title = "Base de dados", .filter = "Firebird (*.fdb *.gdb)", .owner = this});
+        const QString name =
+            ChooseFileToOpen({.title = "Base de dados", .filter = "Firebird (*.fdb *.gdb)", .owner = this});
         if (!name.isEmpty())
             edDatabase->setText(name);
     });
@@ -46,7 +48,8 @@ TDatabaseLocationDlg::TDatabaseLocationDlg(const TDatabaseLogin &login, QWidget 
 
 void TDatabaseLocationDlg::Connect()
 {
-    m_login = {.database = edDatabase->text().trimmed(), .user = edUser->text().trimmed(), .password = edPassword->text()};
+    m_login = {
+        .database = edDatabase->text().trimmed(), .user = edUser->text().trimmed(), .password = edPassword->text()};
     if (m_login.database.isEmpty()) {
         ShowRefusal({"Indicar a localização da base de dados.", "edDatabase"});
         return;
@@ -58,8 +61,8 @@ void TDatabaseLocationDlg::Connect()
         } catch (const EDatabaseError &error) {
             if (error.GetKind() != EDatabaseError::NotFound)
                 throw;
-            if (ShowGrlMessage(error.Text() + "\r\rCriar uma base de dados nova nesta localização?", GrlKind::Confirmation,
-                               gbYes | gbNo | gbEnterNo, {.owner = this})
+            if (ShowGrlMessage(error.Text() + "\r\rCriar uma base de dados nova nesta localização?",
+                               GrlKind::Confirmation, gbYes | gbNo | gbEnterNo, {.owner = this})
                 != mrYes)
                 return;
             const TWaitCursor wait;
@@ -68,6 +71,7 @@ void TDatabaseLocationDlg::Connect()
         }
         CloseWith(mrOk);
     } catch (const EDatabaseError &error) {
-        ShowGrlMessage("Erro na ligação à base de dados.\r\r[" + error.Text() + "]", GrlKind::Error, gbOk, {.owner = this});
+        ShowGrlMessage("Erro na ligação à base de dados.\r\r[" + error.Text() + "]", GrlKind::Error, gbOk,
+                       {.owner = this});
     }
 }

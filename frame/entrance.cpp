@@ -38,8 +38,8 @@ static void EndOtherSession(const TLoginUser &user)
 Entrance EnterAs(const TLoginUser &user, bool approves, QWidget *owner)
 {
     if (!approves && user.inUse) {
-        if (ShowGrlMessage("Este utilizador já está ligado.\r\rDesligar a sessão anterior?", GrlKind::Confirmation, gbYes | gbNo,
-                           {.owner = owner})
+        if (ShowGrlMessage("Este utilizador já está ligado.\r\rDesligar a sessão anterior?", GrlKind::Confirmation,
+                           gbYes | gbNo, {.owner = owner})
             != mrYes)
             return Entrance::Refused;
         EndOtherSession(user);

@@ -24,7 +24,8 @@ TGrlLoginSetDlg::TGrlLoginSetDlg(int userCode, QWidget *owner)
 {
     setWindowTitle("Definir Password");
     for (size_t i = 0; i < rbQuestion.size(); ++i) {
-        rbQuestion[i] = Make<QRadioButton>(qPrintable("rbQuestion" + QString::number(i + 1)), RecoveryQuestionText(int(i)));
+        rbQuestion[i] =
+            Make<QRadioButton>(qPrintable("rbQuestion" + QString::number(i + 1)), RecoveryQuestionText(int(i)));
         connect(rbQuestion[i], &QRadioButton::toggled, this, &TGrlLoginSetDlg::QuestionChosen);
     }
     for (QLineEdit *edit : {edPassW, edPassConf}) {
@@ -53,8 +54,14 @@ void TGrlLoginSetDlg::BuildLayout()
         Fields{{"Password", edPassW}, {"Confirmar", edPassConf}},
         Group{pRecover,
               Column{
-                  rbQuestion[0], rbQuestion[1], rbQuestion[2], rbQuestion[3],
-                  rbQuestion[4], rbQuestion[5], rbQuestion[6], rbQuestion[7],
+                  rbQuestion[0],
+                  rbQuestion[1],
+                  rbQuestion[2],
+                  rbQuestion[3],
+                  rbQuestion[4],
+                  rbQuestion[5],
+                  rbQuestion[6],
+                  rbQuestion[7],
                   Fields{{"Pergunta", edQuestion}, {"Resposta", edAnswer}},
               }},
         Row{Stretch, btOk, btCancel},
@@ -93,7 +100,8 @@ std::optional<TRefusal> TGrlLoginSetDlg::Check() const
         return TRefusal{"\"Password\" e \"Confirmar\" têm de ser iguais", "edPassConf"};
     if (question.type == TRecoveryQuestion::Own && question.ownText.isEmpty())
         return TRefusal{Required(RecoveryQuestionText(TRecoveryQuestion::Own)), "edQuestion"};
-    if (question.type != TRecoveryQuestion::None && edAnswer->text().trimmed().isEmpty() && question != m_storedQuestion)
+    if (question.type != TRecoveryQuestion::None && edAnswer->text().trimmed().isEmpty()
+        && question != m_storedQuestion)
         return TRefusal{Required("Resposta"), "edAnswer"};
     return {};
 }
@@ -106,7 +114,9 @@ void TGrlLoginSetDlg::Save()
     }
     const TRecoveryQuestion question = Question();
     if (question.type == TRecoveryQuestion::None
-        && ShowGrlMessage("Confirma não indicar uma pergunta em \"" + RecoveryTitle + "\"?", GrlKind::Confirmation, gbYes | gbNo) != mrYes) {
+        && ShowGrlMessage("Confirma não indicar uma pergunta em \"" + RecoveryTitle + "\"?", GrlKind::Confirmation,
+                          gbYes | gbNo)
+               != mrYes) {
         rbQuestion[0]->setFocus();
         return;
     }
@@ -152,7 +162,8 @@ Recovery ExecPasswordRecovery(QString &password, int userCode)
         return Recovery::Nothing;
     for (int wrong = 0; wrong < MaxWrongAnswers; ++wrong) {
         QString answer;
-        if (GrlInputBox(question, answer, {.caption = RecoveryTitle, .maxLength = MaxAnswerLength}) != mrOk || answer.trimmed().isEmpty())
+        if (GrlInputBox(question, answer, {.caption = RecoveryTitle, .maxLength = MaxAnswerLength}) != mrOk
+            || answer.trimmed().isEmpty())
             return Recovery::Nothing;
         const TAnswerCheck check = CheckRecoveryAnswer(user, answer.trimmed());
         if (check.right)

@@ -21,7 +21,8 @@ static const QString UserColumns = "CODIGO_UTILIZADOR, ID_EMPRESA, LOGIN, NOME, 
 
 TLoginCheck CheckLogin(const QString &login, const QString &password)
 {
-    const auto row = TDatabase::Main().Row("SELECT " + UserColumns + " FROM USERS WHERE LOGIN = :LOGIN", {{"LOGIN", login}});
+    const auto row =
+        TDatabase::Main().Row("SELECT " + UserColumns + " FROM USERS WHERE LOGIN = :LOGIN", {{"LOGIN", login}});
     if (!row) {
         LogFailedTry(0, "Entrada recusada: utilizador desconhecido.");
         return {};
@@ -72,8 +73,10 @@ std::vector<TLoginTile> UsersWhoMayEnter(bool supervisorsOnly)
 
 int RecoverableUser(const QString &login)
 {
-    const auto row = TDatabase::Main().Row("SELECT CODIGO_UTILIZADOR FROM USERS WHERE LOGIN = :LOGIN AND INIBIDO <> 'S'"
-                                           " AND USR_RECOV_TYPE > 0 AND USR_RECOV_ANS <> ''", {{"LOGIN", login}});
+    const auto row = TDatabase::Main().Row(
+        "SELECT CODIGO_UTILIZADOR FROM USERS WHERE LOGIN = :LOGIN AND INIBIDO <> 'S'"
+        " AND USR_RECOV_TYPE > 0 AND USR_RECOV_ANS <> ''",
+        {{"LOGIN", login}});
     return row ? row->first().toInt() : 0;
 }
 
@@ -85,15 +88,16 @@ void BecomeUser(const TLoginUser &user)
 
 bool IsConnectedElsewhere(int userCode)
 {
-    const auto row = TDatabase::Main().Row("SELECT COUNT(*) FROM MON$CONTEXT_VARIABLES WHERE MON$VARIABLE_NAME = 'USER_CODE'"
-                                           " AND MON$VARIABLE_VALUE = :CODE AND MON$ATTACHMENT_ID <> CURRENT_CONNECTION",
-                                           {{"CODE", QString::number(userCode)}});
+    const auto row = TDatabase::Main().Row(
+        "SELECT COUNT(*) FROM MON$CONTEXT_VARIABLES WHERE MON$VARIABLE_NAME = 'USER_CODE'"
+        " AND MON$VARIABLE_VALUE = :CODE AND MON$ATTACHMENT_ID <> CURRENT_CONNECTION",
+        {{"CODE", QString::number(userCode)}});
     return row && row->first().toInt() > 0;
 }
 
 QString TooSoonText(int seconds)
 {
-    const QString wait = seconds == 1   ? "1 segundo"
+    const QString wait = seconds == 1    ? "1 segundo"
                          : seconds < 100 ? QString::number(seconds) + " segundos"
                                          : QString::number((seconds + 59) / 60) + " minutos";
     return "Houve várias tentativas falhadas.\rVoltar a tentar dentro de " + wait + ".";

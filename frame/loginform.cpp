@@ -14,7 +14,8 @@ TLoginForm::TLoginForm(bool approves, QWidget *owner) : TGrlForm(owner), m_appro
 bool TLoginForm::Exec()
 {
     SetCurrentUser(0);
-    if (const auto user = LoneBuiltInUser(); user && !user->hasPassword && EnterAs(*user, m_approves, this) == Entrance::Entered)
+    if (const auto user = LoneBuiltInUser();
+        user && !user->hasPassword && EnterAs(*user, m_approves, this) == Entrance::Entered)
         return true;
     return ShowModal() == mrOk;
 }
@@ -28,12 +29,8 @@ void TLoginForm::TryLogin(const QString &login, const QString &password)
             check = CheckLogin(login, password);
         }
         switch (check.answer) {
-        case TLoginCheck::Wrong:
-            PasswordWrong();
-            break;
-        case TLoginCheck::TooSoon:
-            MustWait(check.secondsToWait);
-            break;
+        case TLoginCheck::Wrong: PasswordWrong(); break;
+        case TLoginCheck::TooSoon: MustWait(check.secondsToWait); break;
         case TLoginCheck::Barred:
             ShowGrlMessage("Não está autorizado a entrar na aplicação.", GrlKind::Error, gbOk, {.owner = this});
             reject();
@@ -51,14 +48,9 @@ void TLoginForm::Recover(int userCode, const QString &login)
 {
     QString password;
     switch (ExecPasswordRecovery(password, userCode)) {
-    case Recovery::Recovered:
-        TryLogin(login, password);
-        break;
-    case Recovery::Refused:
-        reject();
-        break;
-    case Recovery::Nothing:
-        break;
+    case Recovery::Recovered: TryLogin(login, password); break;
+    case Recovery::Refused: reject(); break;
+    case Recovery::Nothing: break;
     }
 }
 

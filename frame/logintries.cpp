@@ -23,7 +23,8 @@ int BeginTry(int userCode)
 {
     TTransaction transaction;
     // Tries of the same user at several workstations queue here.
-    const auto row = TDatabase::Main().Row("SELECT CURRENT_TIMESTAMP(0) FROM USERS WHERE CODIGO_UTILIZADOR = :CODE WITH LOCK", {{"CODE", userCode}});
+    const auto row = TDatabase::Main().Row(
+        "SELECT CURRENT_TIMESTAMP(0) FROM USERS WHERE CODIGO_UTILIZADOR = :CODE WITH LOCK", {{"CODE", userCode}});
     if (!row)
         return 0;
     const QDateTime now = row->first().toDateTime();
@@ -32,7 +33,8 @@ int BeginTry(int userCode)
     if (next.isValid() && next > now)
         return int(now.secsTo(next));
     const int failures = tries.prop1.toInt() + 1;
-    if (!SetAppProp(PropName, {QString::number(failures), now.addSecs(WaitAfter(failures)).toString(Qt::ISODate)}, userCode))
+    if (!SetAppProp(PropName, {QString::number(failures), now.addSecs(WaitAfter(failures)).toString(Qt::ISODate)},
+                    userCode))
         throw EDatabaseError(EDatabaseError::Other, "Não foi possível registar a tentativa de entrada.");
     transaction.Commit();
     return 0;
@@ -45,5 +47,6 @@ void LogFailedTry(int userCode, const QString &text)
 
 void ForgetFailedTries(int userCode)
 {
-    ExecSQL("DELETE FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :CODE AND PROPNAME = :NAME", {{"CODE", userCode}, {"NAME", PropName}});
+    ExecSQL("DELETE FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :CODE AND PROPNAME = :NAME",
+            {{"CODE", userCode}, {"NAME", PropName}});
 }

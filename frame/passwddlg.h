@@ -6,7 +6,8 @@
 #include <QLineEdit>
 #include <QTimer>
 
-// Asks for login and password. At the start of the program, and when a supervisor approves what another user may not do.
+// Asks for login and password. At the start of the program, and when a supervisor approves what another user may not
+// do.
 class TPasswordDlg : public TLoginForm
 {
     Q_OBJECT

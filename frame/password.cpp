@@ -19,9 +19,9 @@ static QByteArray Scrypt(const QString &secret, const QByteArray &salt, int cost
     const QByteArray bytes = secret.normalized(QString::NormalizationForm_C).toUtf8();
     const quint64 blocks = quint64(1) << cost;
     QByteArray hash(HashLength, '\0');
-    if (EVP_PBE_scrypt(bytes.constData(), size_t(bytes.size()), reinterpret_cast<const unsigned char *>(salt.constData()),
-                       size_t(salt.size()), blocks, 8, 1, 2 * 1024 * blocks, reinterpret_cast<unsigned char *>(hash.data()),
-                       size_t(hash.size()))
+    if (EVP_PBE_scrypt(bytes.constData(), size_t(bytes.size()),
+                       reinterpret_cast<const unsigned char *>(salt.constData()), size_t(salt.size()), blocks, 8, 1,
+                       2 * 1024 * blocks, reinterpret_cast<unsigned char *>(hash.data()), size_t(hash.size()))
         != 1)
         throw EDatabaseError(EDatabaseError::Other, "Não foi possível cifrar a password.");
     return hash;

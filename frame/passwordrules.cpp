@@ -23,8 +23,10 @@ bool SetPasswordValidity(int days)
 bool IsPasswordChangeDue()
 {
     const QVariantMap key{{"CODE", CurrentUserCode()}};
-    const auto row = TDatabase::Main().Row("SELECT USR_REDEF_PASSWD, USR_PASSWD_DATE, CURRENT_TIMESTAMP(0) FROM USERS"
-                                           " WHERE CODIGO_UTILIZADOR = :CODE", key);
+    const auto row = TDatabase::Main().Row(
+        "SELECT USR_REDEF_PASSWD, USR_PASSWD_DATE, CURRENT_TIMESTAMP(0) FROM USERS"
+        " WHERE CODIGO_UTILIZADOR = :CODE",
+        key);
     if (!row)
         return false;
     if (row->at(0).toString() == "1")
@@ -57,8 +59,9 @@ QString TRecoveryQuestion::Text() const
 
 TRecoveryQuestion ReadRecoveryQuestion(int userCode)
 {
-    const auto row = TDatabase::Main().Row("SELECT USR_RECOV_TYPE, USR_RECOV_QST, USR_RECOV_ANS FROM USERS WHERE CODIGO_UTILIZADOR = :CODE",
-                                           {{"CODE", userCode}});
+    const auto row = TDatabase::Main().Row(
+        "SELECT USR_RECOV_TYPE, USR_RECOV_QST, USR_RECOV_ANS FROM USERS WHERE CODIGO_UTILIZADOR = :CODE",
+        {{"CODE", userCode}});
     // A question without an answer would let nobody in.
     if (!row || row->at(2).toString().isEmpty())
         return {};
@@ -67,7 +70,8 @@ TRecoveryQuestion ReadRecoveryQuestion(int userCode)
 
 static QString Stored(int userCode, const QString &column)
 {
-    const auto row = TDatabase::Main().Row("SELECT " + column + " FROM USERS WHERE CODIGO_UTILIZADOR = :CODE", {{"CODE", userCode}});
+    const auto row =
+        TDatabase::Main().Row("SELECT " + column + " FROM USERS WHERE CODIGO_UTILIZADOR = :CODE", {{"CODE", userCode}});
     return row ? row->first().toString() : QString();
 }
 
@@ -78,7 +82,8 @@ bool IsPasswordOf(int userCode, const QString &password)
 
 void ChangePassword(int userCode, const QString &password, const TRecoveryQuestion &question, const QString &answer)
 {
-    QVariantMap values{{"CODE", userCode}, {"PASSWD", HashSecret(password)}, {"TYPE", question.type}, {"QUESTION", question.ownText}};
+    QVariantMap values{
+        {"CODE", userCode}, {"PASSWD", HashSecret(password)}, {"TYPE", question.type}, {"QUESTION", question.ownText}};
     QString answerChange;
     if (!answer.isEmpty() || question != ReadRecoveryQuestion(userCode)) {
         answerChange = ", USR_RECOV_ANS = :ANSWER";
@@ -86,7 +91,10 @@ void ChangePassword(int userCode, const QString &password, const TRecoveryQuesti
     }
     TTransaction transaction;
     if (ExecSQL("UPDATE USERS SET PASSWD = :PASSWD, USR_REDEF_PASSWD = '0', USR_PASSWD_DATE = CURRENT_TIMESTAMP(0),"
-                " USR_RECOV_TYPE = :TYPE, USR_RECOV_QST = :QUESTION" + answerChange + " WHERE CODIGO_UTILIZADOR = :CODE", values) != 1)
+                " USR_RECOV_TYPE = :TYPE, USR_RECOV_QST = :QUESTION"
+                    + answerChange + " WHERE CODIGO_UTILIZADOR = :CODE",
+                values)
+        != 1)
         throw EDatabaseError(EDatabaseError::RecordChanged, "Este utilizador já não existe.");
     ForgetFailedTries(userCode);
     transaction.Commit();
@@ -103,6 +111,7 @@ TAnswerCheck CheckRecoveryAnswer(int userCode, const QString &answer)
     }
     ForgetFailedTries(userCode);
     if (!IsHashed(stored))
-        ExecSQL("UPDATE USERS SET USR_RECOV_ANS = :HASH WHERE CODIGO_UTILIZADOR = :CODE", {{"HASH", HashSecret(answer)}, {"CODE", userCode}});
+        ExecSQL("UPDATE USERS SET USR_RECOV_ANS = :HASH WHERE CODIGO_UTILIZADOR = :CODE",
+                {{"HASH", HashSecret(answer)}, {"CODE", userCode}});
     return {true};
 }

@@ -47,17 +47,20 @@ void TPassWQDlg::BuildLayout()
     });
     lbAppCaption->setStyleSheet("font-size: 20pt; font-weight: 600; color: palette(highlight);");
     lbSuperVis->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
-    lbSuperVis->setStyleSheet("color: palette(highlighted-text); background: palette(highlight); border-radius: 11px; padding: 3px 12px; font-weight: 600;");
-    lbRecover->setStyleSheet("QPushButton { border: none; background: none; color: palette(link); text-decoration: underline; padding: 0; }"
-                             "QPushButton:focus { border: 1px solid palette(highlight); }");
+    lbSuperVis->setStyleSheet(
+        "color: palette(highlighted-text); background: palette(highlight); border-radius: 11px; padding: 3px 12px; font-weight: 600;");
+    lbRecover->setStyleSheet(
+        "QPushButton { border: none; background: none; color: palette(link); text-decoration: underline; padding: 0; }"
+        "QPushButton:focus { border: 1px solid palette(highlight); }");
     lbRecover->setCursor(Qt::PointingHandCursor);
     sbUsers->setFrameShape(QFrame::NoFrame);
     sbUsers->setWidgetResizable(true);
     sbUsers->setFocusPolicy(Qt::NoFocus);
-    sbUsers->setStyleSheet("#sbUsers, #tiles { background: transparent; }"
-                           "#tile { background: palette(base); border: 1px solid palette(midlight); border-radius: 12px; }"
-                           "#tile[selected=\"true\"] { border: 3px solid palette(highlight); }"
-                           "#lbUsrName { font-size: 13pt; font-weight: 600; }");
+    sbUsers->setStyleSheet(
+        "#sbUsers, #tiles { background: transparent; }"
+        "#tile { background: palette(base); border: 1px solid palette(midlight); border-radius: 12px; }"
+        "#tile[selected=\"true\"] { border: 3px solid palette(highlight); }"
+        "#lbUsrName { font-size: 13pt; font-weight: 600; }");
 }
 
 void TPassWQDlg::BuildTiles()
@@ -154,12 +157,8 @@ bool TPassWQDlg::eventFilter(QObject *object, QEvent *event)
 void TPassWQDlg::keyPressEvent(QKeyEvent *event)
 {
     switch (event->key()) {
-    case Qt::Key_Up:
-        Select(m_selected - 1);
-        break;
-    case Qt::Key_Down:
-        Select(m_selected + 1);
-        break;
+    case Qt::Key_Up: Select(m_selected - 1); break;
+    case Qt::Key_Down: Select(m_selected + 1); break;
     case Qt::Key_Return:
     case Qt::Key_Enter:
         if (focusWidget() == imgExit || focusWidget() == lbRecover)
@@ -169,8 +168,7 @@ void TPassWQDlg::keyPressEvent(QKeyEvent *event)
         else if (m_selected >= 0)
             Pick(m_selected);
         break;
-    default:
-        TLoginForm::keyPressEvent(event);
+    default: TLoginForm::keyPressEvent(event);
     }
 }
 

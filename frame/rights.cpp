@@ -9,7 +9,8 @@
 #include <QMenuBar>
 #include <QSet>
 
-static void ApplyItemRights(const QList<QAction *> &items, bool supervisor, const std::optional<QSet<QString>> &withheld)
+static void ApplyItemRights(const QList<QAction *> &items, bool supervisor,
+                            const std::optional<QSet<QString>> &withheld)
 {
     for (QAction *item : items) {
         const qint64 tag = Tag(item);
@@ -32,7 +33,8 @@ void ApplyMenuRights()
     std::optional<QSet<QString>> withheld;
     try {
         TQuery rows;
-        rows.Open("SELECT UMNNOMEMENUITEM FROM USERSMENU WHERE UMNCODUTILIZ = :USER_CODE", {{"USER_CODE", CurrentUserCode()}});
+        rows.Open("SELECT UMNNOMEMENUITEM FROM USERSMENU WHERE UMNCODUTILIZ = :USER_CODE",
+                  {{"USER_CODE", CurrentUserCode()}});
         withheld.emplace();
         for (; !rows.Eof(); rows.Next())
             withheld->insert(rows.Value(0).toString().toLower());
@@ -48,8 +50,9 @@ QString GetBrowseRights()
     try {
         QString rights(BrowseRight::Count, '1');
         TQuery rows;
-        rows.Open("SELECT UOUTLUOUTID FROM USERSOUTROS WHERE UOUTCODUTILIZ = :USER_CODE AND UOUTLUOUTID BETWEEN :LAST_RIGHT AND -1",
-                  {{"USER_CODE", CurrentUserCode()}, {"LAST_RIGHT", -BrowseRight::Count}});
+        rows.Open(
+            "SELECT UOUTLUOUTID FROM USERSOUTROS WHERE UOUTCODUTILIZ = :USER_CODE AND UOUTLUOUTID BETWEEN :LAST_RIGHT AND -1",
+            {{"USER_CODE", CurrentUserCode()}, {"LAST_RIGHT", -BrowseRight::Count}});
         for (; !rows.Eof(); rows.Next())
             rights[-rows.Value(0).toInt() - 1] = '0';
         return rights;
@@ -61,9 +64,9 @@ QString GetBrowseRights()
 
 bool HasOtherRight(int id)
 {
-    const QVariant withheld = GetCountVal("USERSOUTROS", "*",
-                                          "UOUTCODUTILIZ = " + QString::number(CurrentUserCode())
-                                              + " AND UOUTLUOUTID = " + QString::number(id));
+    const QVariant withheld = GetCountVal(
+        "USERSOUTROS", "*",
+        "UOUTCODUTILIZ = " + QString::number(CurrentUserCode()) + " AND UOUTLUOUTID = " + QString::number(id));
     return withheld.isValid() && withheld.toInt() == 0;
 }
 

@@ -13,10 +13,10 @@ enum { New = 1, Edit, Delete, ConfigureView, Export, PrintMaps, DesignMaps, Coun
 
 // How the Tag of a main-menu item restricts it; any other value follows the user's rows.
 namespace MenuTag {
-constexpr int Free = 1;             // with its sub-items: for everybody, never listed
+constexpr int Free = 1;  // with its sub-items: for everybody, never listed
 constexpr int SupervisorsOnly = 2;
 constexpr int Off = -1;
-}
+}  // namespace MenuTag
 
 // Enables and disables the items of the main menu for the current user.
 void ApplyMenuRights();

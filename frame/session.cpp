@@ -59,9 +59,10 @@ void MarkUserLoggedIn(const QString &logText)
     loginUser = userCode;
     loginTime = {};
     try {
-        const auto row = TDatabase::Main().Row("UPDATE USERS SET UTILIZACAO = 'S', DATA_ULTIMA_ENTRADA = CURRENT_TIMESTAMP(3)"
-                                               " WHERE CODIGO_UTILIZADOR = :USER_CODE RETURNING DATA_ULTIMA_ENTRADA",
-                                               {{"USER_CODE", userCode}});
+        const auto row = TDatabase::Main().Row(
+            "UPDATE USERS SET UTILIZACAO = 'S', DATA_ULTIMA_ENTRADA = CURRENT_TIMESTAMP(3)"
+            " WHERE CODIGO_UTILIZADOR = :USER_CODE RETURNING DATA_ULTIMA_ENTRADA",
+            {{"USER_CODE", userCode}});
         if (row)
             loginTime = row->first().toDateTime();
         // Other workstations see by this who is really connected, and whom they wait for.
@@ -78,8 +79,9 @@ void MarkUserLoggedOut(const QString &logText)
     AdminLog(LogCategory::Logout, 0, logText);
     if (IsOwnSession()) {
         // A session that the user has opened elsewhere since then goes on.
-        TryExecSQL("UPDATE USERS SET UTILIZACAO = 'N' WHERE CODIGO_UTILIZADOR = :USER_CODE AND DATA_ULTIMA_ENTRADA = :LOGIN_TIME",
-                   {{"USER_CODE", userCode}, {"LOGIN_TIME", loginTime}});
+        TryExecSQL(
+            "UPDATE USERS SET UTILIZACAO = 'N' WHERE CODIGO_UTILIZADOR = :USER_CODE AND DATA_ULTIMA_ENTRADA = :LOGIN_TIME",
+            {{"USER_CODE", userCode}, {"LOGIN_TIME", loginTime}});
         loginTime = {};
     } else {
         TryExecSQL("UPDATE USERS SET UTILIZACAO = 'N' WHERE CODIGO_UTILIZADOR = :USER_CODE", {{"USER_CODE", userCode}});
@@ -96,8 +98,9 @@ bool CheckSessionActive()
     if (!IsOwnSession())
         return true;
     try {
-        const auto row = TDatabase::Main().Row("SELECT UTILIZACAO, DATA_ULTIMA_ENTRADA FROM USERS WHERE CODIGO_UTILIZADOR = :USER_CODE",
-                                               {{"USER_CODE", userCode}});
+        const auto row = TDatabase::Main().Row(
+            "SELECT UTILIZACAO, DATA_ULTIMA_ENTRADA FROM USERS WHERE CODIGO_UTILIZADOR = :USER_CODE",
+            {{"USER_CODE", userCode}});
         if (row && row->at(0).toString() == "S" && row->at(1).toDateTime() == loginTime)
             return true;
     } catch (const EDatabaseError &) {

@@ -82,7 +82,8 @@ private:
     {
         if (OperationRuns())
             return;
-        QWidget *screen = QApplication::activePopupWidget() ? QApplication::activePopupWidget() : QApplication::activeModalWidget();
+        QWidget *screen =
+            QApplication::activePopupWidget() ? QApplication::activePopupWidget() : QApplication::activeModalWidget();
         if (!screen) {
             m_closing.stop();
             Leave();

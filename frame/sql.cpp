@@ -88,7 +88,9 @@ QString SQLNum(const QVariant &value, int decimals)
     if (!IsNumber(value))
         return "0";
     const QString text = QString::number(double(RoundDecimal(value.toDouble(), decimals)), 'f', decimals);
-    return decimals == 0 ? text : text.left(text.lastIndexOf(QRegularExpression("[^0]")) + 1).remove(QRegularExpression("\\.$"));
+    return decimals == 0
+               ? text
+               : text.left(text.lastIndexOf(QRegularExpression("[^0]")) + 1).remove(QRegularExpression("\\.$"));
 }
 
 QString SQLFloat(const QVariant &value)
@@ -111,7 +113,8 @@ static QString DateLiteral(const QVariant &value, const char *format, bool quote
         return "Null";
     QDateTime date = value.toDateTime();
     if (value.typeId() == QMetaType::QString) {
-        for (const char *typed : {"dd-MM-yyyy HH:mm:ss", "dd-MM-yyyy", "dd/MM/yyyy", "yyyy-MM-dd HH:mm:ss", "yyyy-MM-dd"}) {
+        for (const char *typed :
+             {"dd-MM-yyyy HH:mm:ss", "dd-MM-yyyy", "dd/MM/yyyy", "yyyy-MM-dd HH:mm:ss", "yyyy-MM-dd"}) {
             date = QDateTime::fromString(value.toString().trimmed(), typed);
             if (date.isValid())
                 break;
@@ -135,30 +138,25 @@ QString SQLDateTime(const QVariant &value, bool quoted)
 
 bool TableExists(const QString &name)
 {
-    return GetCountVal("RDB$RELATIONS", "*", "COALESCE(RDB$SYSTEM_FLAG, 0) = 0 AND RDB$RELATION_NAME = " + SQLStr(name.toUpper())).toInt() > 0;
+    return GetCountVal("RDB$RELATIONS", "*",
+                       "COALESCE(RDB$SYSTEM_FLAG, 0) = 0 AND RDB$RELATION_NAME = " + SQLStr(name.toUpper()))
+               .toInt()
+           > 0;
 }
 
 int GetFieldWidth(const TField &field)
 {
     switch (field.type) {
-    case TFieldType::SmallInt:
-        return 5;
+    case TFieldType::SmallInt: return 5;
     case TFieldType::Integer:
     case TFieldType::LargeInt:
-    case TFieldType::Date:
-        return 10;
-    case TFieldType::Boolean:
-        return 1;
-    case TFieldType::Float:
-        return 15;
-    case TFieldType::Time:
-        return 8;
-    case TFieldType::DateTime:
-        return 19;
+    case TFieldType::Date: return 10;
+    case TFieldType::Boolean: return 1;
+    case TFieldType::Float: return 15;
+    case TFieldType::Time: return 8;
+    case TFieldType::DateTime: return 19;
     case TFieldType::Memo:
-    case TFieldType::Blob:
-        return 0;
-    default:
-        return field.size;
+    case TFieldType::Blob: return 0;
+    default: return field.size;
     }
 }

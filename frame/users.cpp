@@ -12,9 +12,11 @@ TUser ReadUser(int code)
     TUser user{.code = code};
     const QVariantMap key{{"CODE", code}};
     if (code != 0) {
-        const auto row = TDatabase::Main().Row("SELECT ID_EMPRESA, NOME, MORADA, LOCALIDADE, CODIGO_POSTAL, TELEFONE, LOGIN,"
-                                               " SUPERVISIONA, INIBIDO, USR_REDEF_PASSWD, FOTOGRAFIA"
-                                               " FROM USERS WHERE CODIGO_UTILIZADOR = :CODE", key);
+        const auto row = TDatabase::Main().Row(
+            "SELECT ID_EMPRESA, NOME, MORADA, LOCALIDADE, CODIGO_POSTAL, TELEFONE, LOGIN,"
+            " SUPERVISIONA, INIBIDO, USR_REDEF_PASSWD, FOTOGRAFIA"
+            " FROM USERS WHERE CODIGO_UTILIZADOR = :CODE",
+            key);
         if (!row)
             throw EDatabaseError(EDatabaseError::RecordChanged, "Este utilizador já não existe.");
         user.companyId = row->at(0).toInt();
@@ -39,16 +41,19 @@ TUser ReadUser(int code)
     return user;
 }
 
-std::optional<TRefusal> CheckUser(const TUser &user, const QString &password, const QString &confirmation, bool passwordRequired)
+std::optional<TRefusal> CheckUser(const TUser &user, const QString &password, const QString &confirmation,
+                                  bool passwordRequired)
 {
     if (user.login.trimmed().isEmpty())
         return TRefusal{"O campo \"Login\" é obrigatório", "eUtiliz"};
-    const auto taken = TDatabase::Main().Row("SELECT CODIGO_UTILIZADOR FROM USERS WHERE LOGIN = :LOGIN AND CODIGO_UTILIZADOR <> :CODE",
-                                             {{"LOGIN", user.login.trimmed()}, {"CODE", user.code}});
+    const auto taken =
+        TDatabase::Main().Row("SELECT CODIGO_UTILIZADOR FROM USERS WHERE LOGIN = :LOGIN AND CODIGO_UTILIZADOR <> :CODE",
+                              {{"LOGIN", user.login.trimmed()}, {"CODE", user.code}});
     if (taken)
         return TRefusal{"\"Login\" já existe", "eUtiliz"};
     if (passwordRequired && password.isEmpty()) {
-        const auto stored = TDatabase::Main().Row("SELECT PASSWD FROM USERS WHERE CODIGO_UTILIZADOR = :CODE", {{"CODE", user.code}});
+        const auto stored =
+            TDatabase::Main().Row("SELECT PASSWD FROM USERS WHERE CODIGO_UTILIZADOR = :CODE", {{"CODE", user.code}});
         if (!stored || stored->first().toString().isEmpty())
             return TRefusal{"O campo \"Password\" é obrigatório", "eSenha"};
     }
@@ -64,7 +69,8 @@ static void WriteRights(int code, const TUser &user)
     const QVariantMap key{{"CODE", code}};
     ExecSQL("DELETE FROM USERSMENU WHERE UMNCODUTILIZ = :CODE", key);
     for (const QString &item : user.withheldMenuItems)
-        ExecSQL("INSERT INTO USERSMENU (UMNCODUTILIZ, UMNNOMEMENUITEM) VALUES (:CODE, :ITEM)", {{"CODE", code}, {"ITEM", item}});
+        ExecSQL("INSERT INTO USERSMENU (UMNCODUTILIZ, UMNNOMEMENUITEM) VALUES (:CODE, :ITEM)",
+                {{"CODE", code}, {"ITEM", item}});
     ExecSQL("DELETE FROM USERSOUTROS WHERE UOUTCODUTILIZ = :CODE", key);
     for (int right : user.withheldRights)
         ExecSQL("INSERT INTO USERSOUTROS (UOUTCODUTILIZ, UOUTLUOUTID) VALUES (:CODE, :USER_RIGHT)",
@@ -114,8 +120,10 @@ int AddUser(const TUser &user, const QString &password, int shortcutsFrom)
     const QStringList columns = values.keys();
 
     TTransaction transaction;
-    const auto row = TDatabase::Main().Row("INSERT INTO USERS (" + columns.join(", ") + ", USR_PASSWD_DATE) VALUES (:" + columns.join(", :")
-                                           + ", CURRENT_TIMESTAMP(0)) RETURNING CODIGO_UTILIZADOR", values);
+    const auto row =
+        TDatabase::Main().Row("INSERT INTO USERS (" + columns.join(", ") + ", USR_PASSWD_DATE) VALUES (:"
+                                  + columns.join(", :") + ", CURRENT_TIMESTAMP(0)) RETURNING CODIGO_UTILIZADOR",
+                              values);
     const int code = row->first().toInt();
     ExecSQL("INSERT INTO ATALHOS (CODIGO_ATALHO, CODIGO_USER, LOGOTIPO, DESCRICAO, PIC_ID)"
             " SELECT CODIGO_ATALHO, " + QString::number(code) + ", LOGOTIPO, DESCRICAO, PIC_ID FROM ATALHOS"
@@ -146,7 +154,8 @@ void ChangeUser(const TUser &before, const TUser &user, const QString &password)
         values["FOTOGRAFIA"] = Photo(user);
     }
     if (!password.isEmpty()) {
-        changes << "PASSWD = :PASSWD" << "USR_PASSWD_DATE = CURRENT_TIMESTAMP(0)";
+        changes << "PASSWD = :PASSWD"
+                << "USR_PASSWD_DATE = CURRENT_TIMESTAMP(0)";
         values["PASSWD"] = HashSecret(password);
     }
 
@@ -155,10 +164,13 @@ void ChangeUser(const TUser &before, const TUser &user, const QString &password)
     if (supervisorLeaves)
         LockSupervisors();
     const TUser stored = ReadUser(user.code);
-    const bool rightsChanged = user.withheldMenuItems != before.withheldMenuItems || user.withheldRights != before.withheldRights;
-    const bool rightsDiffer = stored.withheldMenuItems != before.withheldMenuItems || stored.withheldRights != before.withheldRights;
+    const bool rightsChanged =
+        user.withheldMenuItems != before.withheldMenuItems || user.withheldRights != before.withheldRights;
+    const bool rightsDiffer =
+        stored.withheldMenuItems != before.withheldMenuItems || stored.withheldRights != before.withheldRights;
     if ((rightsChanged && rightsDiffer)
-        || ExecSQL("UPDATE USERS SET " + changes.join(", ") + " WHERE CODIGO_UTILIZADOR = :CODE" + unchanged, values) != 1)
+        || ExecSQL("UPDATE USERS SET " + changes.join(", ") + " WHERE CODIGO_UTILIZADOR = :CODE" + unchanged, values)
+               != 1)
         throw EDatabaseError(EDatabaseError::RecordChanged, "Este utilizador foi entretanto alterado noutro posto.");
     if (rightsChanged)
         WriteRights(user.code, user);
@@ -171,8 +183,10 @@ void ChangeUser(const TUser &before, const TUser &user, const QString &password)
 
 bool IsLastSupervisor(int code)
 {
-    const auto row = TDatabase::Main().Row("SELECT SUM(CASE WHEN CODIGO_UTILIZADOR = :CODE THEN 1 ELSE 0 END), COUNT(*)"
-                                           " FROM USERS WHERE SUPERVISIONA = 'S' AND INIBIDO <> 'S'", {{"CODE", code}});
+    const auto row = TDatabase::Main().Row(
+        "SELECT SUM(CASE WHEN CODIGO_UTILIZADOR = :CODE THEN 1 ELSE 0 END), COUNT(*)"
+        " FROM USERS WHERE SUPERVISIONA = 'S' AND INIBIDO <> 'S'",
+        {{"CODE", code}});
     return row->at(0).toInt() == 1 && row->at(1).toInt() == 1;
 }
 
@@ -183,14 +197,14 @@ bool DeleteUser(int code)
     const QVariantMap key{{"CODE", code}};
     TTransaction transaction;
     LockSupervisors();
-    for (const char *statement : {"DELETE FROM ATALHOS WHERE CODIGO_USER = :CODE",
-                                  "DELETE FROM CONFIGEDICCONS WHERE CECON_CFGEDID IN (SELECT CFGEDID FROM CONFIGEDIC WHERE CFGEDID_UTILIZADOR = :CODE)",
-                                  "DELETE FROM CONFIGEDIC WHERE CFGEDID_UTILIZADOR = :CODE",
-                                  "DELETE FROM USERSMENU WHERE UMNCODUTILIZ = :CODE",
-                                  "DELETE FROM USERSOUTROS WHERE UOUTCODUTILIZ = :CODE",
-                                  "DELETE FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :CODE",
-                                  "DELETE FROM APP_PROPS_HUGE WHERE CODIGO_UTILIZADOR = :CODE",
-                                  "DELETE FROM USERS WHERE CODIGO_UTILIZADOR = :CODE"})
+    for (
+        const char *statement :
+        {"DELETE FROM ATALHOS WHERE CODIGO_USER = :CODE",
+         "DELETE FROM CONFIGEDICCONS WHERE CECON_CFGEDID IN (SELECT CFGEDID FROM CONFIGEDIC WHERE CFGEDID_UTILIZADOR = :CODE)",
+         "DELETE FROM CONFIGEDIC WHERE CFGEDID_UTILIZADOR = :CODE", "DELETE FROM USERSMENU WHERE UMNCODUTILIZ = :CODE",
+         "DELETE FROM USERSOUTROS WHERE UOUTCODUTILIZ = :CODE", "DELETE FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :CODE",
+         "DELETE FROM APP_PROPS_HUGE WHERE CODIGO_UTILIZADOR = :CODE",
+         "DELETE FROM USERS WHERE CODIGO_UTILIZADOR = :CODE"})
         ExecSQL(statement, key);
     RequireSupervisor();
     transaction.Commit();

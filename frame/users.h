@@ -13,7 +13,7 @@
 
 struct TUser
 {
-    int code = 0;  // 0 = not stored yet
+    int code = 0;        // 0 = not stored yet
     int companyId = -1;  // -1 = all companies
     QString name = {};
     QString address = {};
@@ -35,8 +35,10 @@ struct TUser
 // Code 0 answers the template that new users start from.
 TUser ReadUser(int code);
 
-// What keeps a user from being saved, and the control of the user card that has to change. An empty password of a stored user means: as it was.
-std::optional<TRefusal> CheckUser(const TUser &user, const QString &password, const QString &confirmation, bool passwordRequired);
+// What keeps a user from being saved, and the control of the user card that has to change. An empty password of a
+// stored user means: as it was.
+std::optional<TRefusal> CheckUser(const TUser &user, const QString &password, const QString &confirmation,
+                                  bool passwordRequired);
 // Writes a new user, with the rights and a copy of another user's shortcuts (0 = the template's), and answers the code.
 int AddUser(const TUser &user, const QString &password, int shortcutsFrom = 0);
 // Writes what differs from the user as it was read, with the rights; an empty password stays as it is. Raises

@@ -22,13 +22,27 @@ constexpr int PhotoSize = 112;
 constexpr int StoredPhotoSize = 480;
 constexpr int RightRole = Qt::UserRole;  // the number of a right, the component name of a menu item
 
-static const char *const BrowseRightNames[] = {
-    "Novo", "Editar", "Eliminar", "Configurar Visualização", "Exportar Dados", "Imprimir Mapas & Etiquetas", "Config. Mapas & Etiquetas"};
+static const char *const BrowseRightNames[] = {"Novo",
+                                               "Editar",
+                                               "Eliminar",
+                                               "Configurar Visualização",
+                                               "Exportar Dados",
+                                               "Imprimir Mapas & Etiquetas",
+                                               "Config. Mapas & Etiquetas"};
 
 TGrlMUtiliz::TGrlMUtiliz(Mode mode, QWidget *owner) : TGrlForm(owner), m_mode(mode)
 {
-    const struct { QLineEdit *edit; int length; } lengths[] = {
-        {eNome, 50}, {eLocal, 35}, {eCodPost, 35}, {eTelef, 35}, {eUtiliz, 30}, {eSenha, MaxPasswordLength}, {eConfSenha, MaxPasswordLength}};
+    const struct
+    {
+        QLineEdit *edit;
+        int length;
+    } lengths[] = {{eNome, 50},
+                   {eLocal, 35},
+                   {eCodPost, 35},
+                   {eTelef, 35},
+                   {eUtiliz, 30},
+                   {eSenha, MaxPasswordLength},
+                   {eConfSenha, MaxPasswordLength}};
     for (const auto &limited : lengths)
         limited.edit->setMaxLength(limited.length);
     for (QLineEdit *edit : {eSenha, eConfSenha})
@@ -62,11 +76,12 @@ void TGrlMUtiliz::BuildLayout()
                     {"Telefone", eTelef},
                 },
             },
-            Fill(Tabs{ftcAcessos, {
-                Tab{"&Menu", Fill(MenuAcess)},
-                Tab{"Tabelas && &Relatórios", Fill(lstTabRel)},
-                Tab{"&Outros", Fill(lstOutros)},
-            }}),
+            Fill(Tabs{ftcAcessos,
+                      {
+                          Tab{"&Menu", Fill(MenuAcess)},
+                          Tab{"Tabelas && &Relatórios", Fill(lstTabRel)},
+                          Tab{"&Outros", Fill(lstOutros)},
+                      }}),
         }),
         Row{tbPReg, tbRegA, tbRegS, tbUReg, chkVariasIntrod, chkLimparAuto, Stretch},
         Row{btBotoes, btCores, btLimpar, Stretch, btGuardar, btFech},
@@ -81,7 +96,8 @@ void TGrlMUtiliz::BuildLayout()
 static void AddMenuItems(const QList<QAction *> &actions, QTreeWidgetItem *parent)
 {
     for (const QAction *action : actions) {
-        if (action->isSeparator() || Tag(action) == MenuTag::Free || (!action->menu() && action->objectName().isEmpty()))
+        if (action->isSeparator() || Tag(action) == MenuTag::Free
+            || (!action->menu() && action->objectName().isEmpty()))
             continue;
         auto *item = new QTreeWidgetItem(parent, {QString(action->text()).remove('&')});
         if (action->menu()) {
@@ -173,10 +189,20 @@ void TGrlMUtiliz::ShowMode()
         FreezeRights();
     chkLimparAuto->setChecked(true);
 
-    const struct { QAbstractButton *button; const char *glyph; const char *hint; } glyphs[] = {
-        {tbPReg, "first", "1º Registo"}, {tbRegA, "previous", "Registo Anterior"}, {tbRegS, "next", "Registo Seguinte"},
-        {tbUReg, "last", "Último Registo"}, {btBotoes, "favorite", ""}, {btCores, "color", ""}, {btLimpar, "clean", ""},
-        {btGuardar, "save", ""}, {btFech, "exit", ""}};
+    const struct
+    {
+        QAbstractButton *button;
+        const char *glyph;
+        const char *hint;
+    } glyphs[] = {{tbPReg, "first", "1º Registo"},
+                  {tbRegA, "previous", "Registo Anterior"},
+                  {tbRegS, "next", "Registo Seguinte"},
+                  {tbUReg, "last", "Último Registo"},
+                  {btBotoes, "favorite", ""},
+                  {btCores, "color", ""},
+                  {btLimpar, "clean", ""},
+                  {btGuardar, "save", ""},
+                  {btFech, "exit", ""}};
     for (const auto &entry : glyphs) {
         LoadResGlyph(entry.button, entry.glyph);
         entry.button->setToolTip(entry.hint);
@@ -260,12 +286,14 @@ void TGrlMUtiliz::ShowRights()
         withheld << item.toLower();
     for (QTreeWidgetItem *item : Leaves(MenuAcess->invisibleRootItem())) {
         const bool forSupervisors = item->isDisabled();
-        const bool granted = forSupervisors ? m_user.supervisor : !withheld.contains(item->data(0, RightRole).toString().toLower());
+        const bool granted =
+            forSupervisors ? m_user.supervisor : !withheld.contains(item->data(0, RightRole).toString().toLower());
         item->setCheckState(0, granted ? Qt::Checked : Qt::Unchecked);
     }
     for (QListWidget *list : {lstTabRel, lstOutros}) {
         for (int row = 0; row < list->count(); ++row)
-            list->item(row)->setCheckState(m_user.withheldRights.contains(list->item(row)->data(RightRole).toInt()) ? Qt::Unchecked : Qt::Checked);
+            list->item(row)->setCheckState(
+                m_user.withheldRights.contains(list->item(row)->data(RightRole).toInt()) ? Qt::Unchecked : Qt::Checked);
     }
 }
 
@@ -301,7 +329,8 @@ TUser TGrlMUtiliz::ReadControls() const
     for (const QTreeWidgetItem *item : Leaves(MenuAcess->invisibleRootItem())) {
         const QString name = item->data(0, RightRole).toString();
         const bool forSupervisors = item->isDisabled();
-        user.withheldMenuItems.removeIf([&name](const QString &other) { return other.compare(name, Qt::CaseInsensitive) == 0; });
+        user.withheldMenuItems.removeIf(
+            [&name](const QString &other) { return other.compare(name, Qt::CaseInsensitive) == 0; });
         if (forSupervisors ? !user.supervisor : item->checkState(0) == Qt::Unchecked)
             user.withheldMenuItems << name;
     }

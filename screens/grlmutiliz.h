@@ -12,7 +12,8 @@
 #include <QToolButton>
 #include <QTreeWidget>
 
-// The card of a user: who it is, how the user logs in, and what is withheld from the user. What is not ticked is withheld.
+// The card of a user: who it is, how the user logs in, and what is withheld from the user. What is not ticked is
+// withheld.
 class TGrlMUtiliz : public TGrlForm
 {
     Q_OBJECT

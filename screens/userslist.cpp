@@ -41,20 +41,21 @@ private:
 
 void TUsersList::Configure()
 {
-    m_list.SetEditCfg({.table = "USERS",
-                       .orderFields = {1},
-                       .layoutColumns = {10, 1, 6, 7, 8, 9},
-                       .sql = "SELECT USERS.CODIGO_UTILIZADOR, USERS.NOME, USERS.MORADA, USERS.LOCALIDADE, USERS.CODIGO_POSTAL,"
-                              " USERS.TELEFONE, USERS.SUPERVISIONA, USERS.INIBIDO, USERS.UTILIZACAO, USERS.DATA_ULTIMA_ENTRADA,"
-                              " USERS.LOGIN, USERS.ID_EMPRESA, USER_NEW.NOME AS USER_NEW_NOME, USERS.USR_NEW_DATE,"
-                              " USER_EDIT.NOME AS USER_EDIT_NOME, USERS.USR_EDIT_DATE FROM USERS"
-                              " LEFT JOIN USERS USER_NEW ON USER_NEW.CODIGO_UTILIZADOR = USERS.USR_NEW_USER_ID"
-                              " LEFT JOIN USERS USER_EDIT ON USER_EDIT.CODIGO_UTILIZADOR = USERS.USR_EDIT_USER_ID",
-                       .title = "Utilizadores",
-                       .flags = Cfg::KeepOpen,
-                       .fixedWhere = "USERS.ID_EMPRESA IN (-1, " + QString::number(CurrentCompanyId()) + ")",
-                       .logo = QPixmap::fromImage(Company().logo),
-                       .headerText = Company().name});
+    m_list.SetEditCfg(
+        {.table = "USERS",
+         .orderFields = {1},
+         .layoutColumns = {10, 1, 6, 7, 8, 9},
+         .sql = "SELECT USERS.CODIGO_UTILIZADOR, USERS.NOME, USERS.MORADA, USERS.LOCALIDADE, USERS.CODIGO_POSTAL,"
+                " USERS.TELEFONE, USERS.SUPERVISIONA, USERS.INIBIDO, USERS.UTILIZACAO, USERS.DATA_ULTIMA_ENTRADA,"
+                " USERS.LOGIN, USERS.ID_EMPRESA, USER_NEW.NOME AS USER_NEW_NOME, USERS.USR_NEW_DATE,"
+                " USER_EDIT.NOME AS USER_EDIT_NOME, USERS.USR_EDIT_DATE FROM USERS"
+                " LEFT JOIN USERS USER_NEW ON USER_NEW.CODIGO_UTILIZADOR = USERS.USR_NEW_USER_ID"
+                " LEFT JOIN USERS USER_EDIT ON USER_EDIT.CODIGO_UTILIZADOR = USERS.USR_EDIT_USER_ID",
+         .title = "Utilizadores",
+         .flags = Cfg::KeepOpen,
+         .fixedWhere = "USERS.ID_EMPRESA IN (-1, " + QString::number(CurrentCompanyId()) + ")",
+         .logo = QPixmap::fromImage(Company().logo),
+         .headerText = Company().name});
     const TEditFld fields[] = {
         {.fieldName = "NOME", .caption = "Nome", .flags = Fld::Stretch, .width = 30},
         {.fieldName = "MORADA", .caption = "Morada", .width = 30},
@@ -66,9 +67,17 @@ void TUsersList::Configure()
         {.fieldName = "UTILIZACAO", .caption = "Uso"},
         {.fieldName = "DATA_ULTIMA_ENTRADA", .caption = "Última Entrada", .flags = Fld::ReadOnly, .width = 16},
         {.fieldName = "LOGIN", .caption = "Login", .flags = Fld::Key, .width = 14},
-        {.fieldName = "USER_NEW_NOME", .caption = "Criado por", .flags = Fld::ReadOnly, .width = 15, .sqlExpr = "USER_NEW.NOME"},
+        {.fieldName = "USER_NEW_NOME",
+         .caption = "Criado por",
+         .flags = Fld::ReadOnly,
+         .width = 15,
+         .sqlExpr = "USER_NEW.NOME"},
         {.fieldName = "USR_NEW_DATE", .caption = "Criado em", .flags = Fld::ReadOnly, .width = 14},
-        {.fieldName = "USER_EDIT_NOME", .caption = "Editado por", .flags = Fld::ReadOnly, .width = 15, .sqlExpr = "USER_EDIT.NOME"},
+        {.fieldName = "USER_EDIT_NOME",
+         .caption = "Editado por",
+         .flags = Fld::ReadOnly,
+         .width = 15,
+         .sqlExpr = "USER_EDIT.NOME"},
         {.fieldName = "USR_EDIT_DATE", .caption = "Editado em", .flags = Fld::ReadOnly, .width = 14},
     };
     for (const TEditFld &field : fields)
@@ -76,11 +85,20 @@ void TUsersList::Configure()
     m_list.SetEditEvents({.onNew = [this](TGrlEdicao &, const QString &) { return Add(0); },
                           .onEdit = [this](TGrlEdicao &, const QString &) { return Change(); },
                           .onCard = [this] { View(); }});
-    m_list.SetAuxButton({.index = 1, .caption = "Cop&ia", .onClick = [this] { Add(CurrentCode()); }, .glyph = ResGlyph("copy"),
+    m_list.SetAuxButton({.index = 1,
+                         .caption = "Cop&ia",
+                         .onClick = [this] { Add(CurrentCode()); },
+                         .glyph = ResGlyph("copy"),
                          .hint = "Criar Registo baseado Neste"});
-    m_list.SetAuxButton({.index = 2, .caption = "A&talhos", .onClick = [this] { ExecShortcutBarDlg(CurrentCode(), MaxShortcuts, &m_list); },
-                         .glyph = ResGlyph("favorite"), .hint = "Personalizar Barra de Atalhos"});
-    m_list.SetAuxButton({.index = 3, .caption = "Desli&gar", .onClick = [this] { Disconnect(); }, .glyph = ResGlyph("power"),
+    m_list.SetAuxButton({.index = 2,
+                         .caption = "A&talhos",
+                         .onClick = [this] { ExecShortcutBarDlg(CurrentCode(), MaxShortcuts, &m_list); },
+                         .glyph = ResGlyph("favorite"),
+                         .hint = "Personalizar Barra de Atalhos"});
+    m_list.SetAuxButton({.index = 3,
+                         .caption = "Desli&gar",
+                         .onClick = [this] { Disconnect(); },
+                         .glyph = ResGlyph("power"),
                          .hint = "Desligar Utilizador"});
     // Whoever may open this list manages the users, whatever other lists allow.
     for (QWidget *button : {m_list.btNovo, m_list.btEditar, m_list.btEliminar})
@@ -155,11 +173,13 @@ void TUsersList::View()
 void TUsersList::Delete()
 {
     if (m_list.QueryEdicao->IsEmpty()
-        || ShowGrlMessage("Confirma Eliminar Registo(s)?", GrlKind::Confirmation, gbYes | gbNo, {.owner = &m_list}) != mrYes)
+        || ShowGrlMessage("Confirma Eliminar Registo(s)?", GrlKind::Confirmation, gbYes | gbNo, {.owner = &m_list})
+               != mrYes)
         return;
     Guarded([&] {
         if (m_standsOnDocuments(CurrentCode()))
-            ShowGrlMessage("Erro ao Eliminar o Registo.\r\rEm uso noutra tabela.", GrlKind::Error, gbOk, {.owner = &m_list});
+            ShowGrlMessage("Erro ao Eliminar o Registo.\r\rEm uso noutra tabela.", GrlKind::Error, gbOk,
+                           {.owner = &m_list});
         else if (!DeleteUser(CurrentCode()))
             ShowGrlMessage("Este Utilizador não pode ser eliminado.", GrlKind::Warning, gbOk, {.owner = &m_list});
         else

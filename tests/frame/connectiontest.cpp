@@ -63,7 +63,11 @@ TEST_F(Connection, ReadsPasswordsAsTheyWereStored)
     EXPECT_TRUE(SetWorkstationSetting("DBUser", "SYSDBA"));
     EXPECT_TRUE(SetWorkstationSetting("DBKeyPrefix", "ABCDEFG7"));
     const QString key = "ABCDEFG7Rerodarora";
-    const struct { const char *name; QString stored; } cases[] = {
+    const struct
+    {
+        const char *name;
+        QString stored;
+    } cases[] = {
         {"scrambled", Scramble(login.password, key)},
         {"enciphered", EncryptStr(login.password, key)},
         {"as typed in", login.password},
@@ -101,9 +105,13 @@ TEST_F(Connection, ReadsPasswordsAsTheyWereStored)
 
 TEST_F(Connection, VersionsAreComparedNumberByNumber)
 {
-    const struct { const char *version; const char *minimum; bool enough; } cases[] = {
-        {"2.5.9.27139", "2.5.2.", true}, {"2.5.10", "2.5.9", true}, {"10.0", "9.5", true}, {"2.5", "2.5.2", false},
-        {"3.0.11", "3.0.11", true},      {"???", "1.0", false}};
+    const struct
+    {
+        const char *version;
+        const char *minimum;
+        bool enough;
+    } cases[] = {{"2.5.9.27139", "2.5.2.", true}, {"2.5.10", "2.5.9", true},  {"10.0", "9.5", true},
+                 {"2.5", "2.5.2", false},         {"3.0.11", "3.0.11", true}, {"???", "1.0", false}};
     for (const auto &c : cases)
         EXPECT_EQ(IsVersionAtLeast(c.version, c.minimum), c.enough) << c.version << " >= " << c.minimum;
 
@@ -120,7 +128,12 @@ TEST_F(Connection, VersionsAreComparedNumberByNumber)
 
 TEST(DatabasePlace, KeepsItsCase)
 {
-    const struct { const char *database; const char *server; const char *path; } cases[] = {
+    const struct
+    {
+        const char *database;
+        const char *server;
+        const char *path;
+    } cases[] = {
         {"Srv01:/dados/Empresa.fdb", "Srv01", "/dados/Empresa.fdb"},
         {"srv01/3055:/dados/e.fdb", "srv01/3055", "/dados/e.fdb"},
         {"SRV01:D:\\Dados\\E.FDB", "SRV01", "D:\\Dados\\E.FDB"},

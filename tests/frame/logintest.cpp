@@ -88,7 +88,11 @@ TEST_F(Login, WaitShowsOnTheButton)
 TEST_F(Login, SessionThatIsLeftOpenStaysOpen)
 {
     ExecSQL("UPDATE USERS SET UTILIZACAO = 'S'");
-    const struct { const char *answer; bool enters; } cases[] = {{"Não", false}, {"Sim", true}};
+    const struct
+    {
+        const char *answer;
+        bool enters;
+    } cases[] = {{"Não", false}, {"Sim", true}};
     for (const auto &c : cases) {
         SCOPED_TRACE(c.answer);
         TPasswordDlg dialog;
@@ -166,8 +170,16 @@ TEST_F(Login, ForgottenPasswordIsRecovered)
 
 TEST_F(Login, PasswordExpires)
 {
-    const struct { const char *name; int validity; int age; bool due; } cases[] = {
-        {"on its last day", 30, 30, false}, {"a day older", 30, 31, true}, {"for ever", 0, 5000, false}, {"longest", 5000, 731, true}};
+    const struct
+    {
+        const char *name;
+        int validity;
+        int age;
+        bool due;
+    } cases[] = {{"on its last day", 30, 30, false},
+                 {"a day older", 30, 31, true},
+                 {"for ever", 0, 5000, false},
+                 {"longest", 5000, 731, true}};
     SetCurrentUser(ana);
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);
@@ -213,7 +225,12 @@ TEST_F(Login, SupervisorAuthorisesOnTheSpot)
     EXPECT_TRUE(AuthoriseOperation(true)) << "nothing is withheld from Ana";
     ExecSQL("INSERT INTO USERSOUTROS (UOUTCODUTILIZ, UOUTLUOUTID) VALUES (" + QString::number(ana) + ", 400)");
     EXPECT_FALSE(AuthoriseOperation(true));
-    const struct { const char *login; const char *password; bool authorises; } cases[] = {{"ana", "segredo", false}, {"rui", "chave", true}};
+    const struct
+    {
+        const char *login;
+        const char *password;
+        bool authorises;
+    } cases[] = {{"ana", "segredo", false}, {"rui", "chave", true}};
     for (const auto &c : cases) {
         SCOPED_TRACE(c.login);
         answers.Expect("Supervisor", [&c](QWidget *window) {
@@ -227,7 +244,8 @@ TEST_F(Login, SupervisorAuthorisesOnTheSpot)
         EXPECT_EQ(CurrentUserCode(), ana);
         EXPECT_EQ(CurrentCompanyId(), 1);
     }
-    EXPECT_EQ(GetFldVal("LOG_ADM", "CODIGO_CATEGORIA = 0 AND CODIGO_UTILIZADOR <> " + QString::number(ana), "DESCRICAO").toString(),
+    EXPECT_EQ(GetFldVal("LOG_ADM", "CODIGO_CATEGORIA = 0 AND CODIGO_UTILIZADOR <> " + QString::number(ana), "DESCRICAO")
+                  .toString(),
               "Autorização de operação (Apagar linha).");
 }
 

@@ -38,7 +38,8 @@ TEST_F(Session, EndsWithTheUserOrASupervisor)
     MarkUserLoggedIn("Entrou na Aplicação.");
     ExecSQL("UPDATE USERS SET UTILIZACAO = 'N'");
     EXPECT_FALSE(CheckSessionActive());
-    EXPECT_EQ(GetFldVal("LOG_ADM", "CODIGO_CATEGORIA = 102", "DESCRICAO").toString(), "Ligação Terminada Pelo Supervisor");
+    EXPECT_EQ(GetFldVal("LOG_ADM", "CODIGO_CATEGORIA = 102", "DESCRICAO").toString(),
+              "Ligação Terminada Pelo Supervisor");
 }
 
 TEST_F(Session, IsNotTheLaterOneOfTheSameUser)

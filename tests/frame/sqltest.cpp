@@ -9,7 +9,11 @@ TEST(SqlLiteral, IsWhatTheDatabaseReads)
     QLocale::setDefault(QLocale(QLocale::Portuguese, QLocale::Portugal));
     const QVariant missing(QMetaType(QMetaType::QString));
     const QDateTime evening(QDate(2024, 12, 31), QTime(21, 5, 9));
-    const struct { QString literal; const char *expected; } cases[] = {
+    const struct
+    {
+        QString literal;
+        const char *expected;
+    } cases[] = {
         {SQLStr("O'Neil"), "'O''Neil'"},
         {SQLStr("\"a\""), "'\"a\"'"},
         {SQLStr(missing), "Null"},

@@ -25,7 +25,13 @@ protected:
 
 TEST(Password, MatchesOnlyItself)
 {
-    const struct { const char *name; const char *entry; QString stored; bool matches; } cases[] = {
+    const struct
+    {
+        const char *name;
+        const char *entry;
+        QString stored;
+        bool matches;
+    } cases[] = {
         {"its hash", "Pão quente", HashSecret("Pão quente"), true},
         {"another case", "pão quente", HashSecret("Pão quente"), false},
         {"no entry against a hash", "", HashSecret("x"), false},
@@ -79,7 +85,8 @@ TEST_F(Users, KeepWhatSomeoneElseHasChanged)
 {
     const int code = AddUser(Ana(), "segredo");
     const TUser before = ReadUser(code);
-    ExecSQL("UPDATE USERS SET TELEFONE = '239 000 000', NOME = 'Ana Sousa' WHERE CODIGO_UTILIZADOR = " + QString::number(code));
+    ExecSQL("UPDATE USERS SET TELEFONE = '239 000 000', NOME = 'Ana Sousa' WHERE CODIGO_UTILIZADOR = "
+            + QString::number(code));
     TUser changed = before;
     changed.town = "Coimbra";
     ChangeUser(before, changed, "");
@@ -99,7 +106,14 @@ TEST_F(Users, AreRefusedWithAReason)
     noSupervisor.supervisor = false;
     TUser taken = first;
     taken.login = "ana";
-    const struct { const char *name; TUser user; QString password; QString confirmation; const char *control; } cases[] = {
+    const struct
+    {
+        const char *name;
+        TUser user;
+        QString password;
+        QString confirmation;
+        const char *control;
+    } cases[] = {
         {"no login", TUser{}, "x", "x", "eUtiliz"},
         {"a login of another user, new", Ana(), "x", "x", "eUtiliz"},
         {"a login of another user, changed", taken, "x", "x", "eUtiliz"},
@@ -139,7 +153,13 @@ TEST_F(Users, EnterWithTheirPassword)
     barred.barred = true;
     AddUser(barred, "x");
     SetCurrentUser(0);
-    const struct { const char *name; const char *login; const char *password; TLoginCheck::Answer answer; } cases[] = {
+    const struct
+    {
+        const char *name;
+        const char *login;
+        const char *password;
+        TLoginCheck::Answer answer;
+    } cases[] = {
         {"the right one", "ana", "segredo", TLoginCheck::Accepted},
         {"a wrong one", "ana", "Segredo", TLoginCheck::Wrong},
         {"nobody", "eva' OR '1'='1", "x", TLoginCheck::Wrong},

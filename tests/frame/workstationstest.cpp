@@ -74,7 +74,8 @@ protected:
         environment.insert(TaskVariable, task);
         other.setProcessEnvironment(environment);
         other.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-        other.start(QCoreApplication::applicationFilePath(), {"--gtest_also_run_disabled_tests", "--gtest_filter=Workstation.DISABLED_Other"});
+        other.start(QCoreApplication::applicationFilePath(),
+                    {"--gtest_also_run_disabled_tests", "--gtest_filter=Workstation.DISABLED_Other"});
     }
     void ExpectOtherEnds()
     {

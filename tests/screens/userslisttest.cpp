@@ -19,7 +19,9 @@ protected:
     {
         SetCurrentUser(1);
         SetCurrentCompanyId(1);
-        ana = AddUser({.companyId = 1, .name = "Ana D'Orey", .town = "Coimbra", .login = "ana", .withheldRights = {-3, 199}}, "segredo");
+        ana = AddUser(
+            {.companyId = 1, .name = "Ana D'Orey", .town = "Coimbra", .login = "ana", .withheldRights = {-3, 199}},
+            "segredo");
     }
     void TearDown() override { SetCurrentUser(0); }
 
@@ -84,7 +86,8 @@ TEST_F(UsersList, CardWithholdsWhatIsNotTicked)
         list.btEditar->click();
     });
     const TUser user = ReadUser(ana);
-    EXPECT_EQ(user.withheldMenuItems, (QStringList{"Artigos1", "Vendas1"})) << "what is for supervisors is withheld from others";
+    EXPECT_EQ(user.withheldMenuItems, (QStringList{"Artigos1", "Vendas1"}))
+        << "what is for supervisors is withheld from others";
     EXPECT_EQ(user.withheldRights, (QList<int>{-7, -6, 199})) << "designing maps needs printing them";
     EXPECT_EQ(CheckLogin("ana", "segredo").answer, TLoginCheck::Accepted) << "the password was left as it was";
 
@@ -153,5 +156,6 @@ TEST_F(UsersList, DeletesDisconnectsAndCopies)
         list.btEliminar->click();
     });
     EXPECT_EQ(GetCountVal("USERS", "*", "").toInt(), 2);
-    EXPECT_EQ(GetFldVal("USERS", "LOGIN = 'zor'", "UTILIZACAO").toString(), "S") << "only the chosen user was disconnected";
+    EXPECT_EQ(GetFldVal("USERS", "LOGIN = 'zor'", "UTILIZACAO").toString(), "S")
+        << "only the chosen user was disconnected";
 }
