@@ -47,7 +47,7 @@ TEST_F(ColorDialog, StoresAThemeAndGivesItBackAtLogin)
     answers.Expect("Configurar Cores", [](QWidget *window) {
         auto *dialog = static_cast<TGrlColorDlg *>(window);
         SavePicture(dialog, "colors");
-        QTest::keyClicks(dialog->FlatComboBox2, "Azuis");
+        dialog->FlatComboBox2->setCurrentText("Azuis");
         Q_EMIT dialog->FlatComboBox2->activated(dialog->FlatComboBox2->currentIndex());
         EXPECT_EQ(dialog->texts[0]->text(), "#0065CE");
         SavePicture(dialog, "colors-blue");
