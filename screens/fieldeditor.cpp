@@ -13,7 +13,7 @@
 #include <QPlainTextEdit>
 #include <QToolButton>
 
-static constexpr int LongText = 120;
+static constexpr int LongText = 60;
 static constexpr int PictureSize = 2000;
 
 TFieldEditor::TFieldEditor(const TEditField &field, QWidget *parent) : QWidget(parent), m_field(field)
@@ -30,8 +30,10 @@ TFieldEditor::TFieldEditor(const TEditField &field, QWidget *parent) : QWidget(p
     else if (field.flags & Fld::FilePath)
         AddButton("…", "Indicar ficheiro", [this] { LoadFile(); });
     // A short field has a short line, so that the form tells what belongs into it.
-    if (auto *line = qobject_cast<QLineEdit *>(m_control); line && field.width > 0 && field.width < LongText) {
-        line->setMaximumWidth(line->fontMetrics().averageCharWidth() * std::max(field.width, 6) + 40);
+    const int characters = field.IsText() ? field.size : field.width;
+    if (auto *line = qobject_cast<QLineEdit *>(m_control); line && characters > 0 && characters < LongText) {
+        line->setMaximumWidth(line->fontMetrics().averageCharWidth() * std::max(characters, 6) + 40);
+        layout->setStretchFactor(line, 1);
         layout->addStretch();
     }
 }

@@ -155,6 +155,10 @@ void TGrlEdicao::ConnectScreen()
         m_find->setText(text);
         Guarded([this] { FindTyped(false); });
     });
+    DBGridEdicao->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(DBGridEdicao, &QWidget::customContextMenuRequested, this, [this](const QPoint &position) {
+        m_operationsMenu->popup(DBGridEdicao->viewport()->mapToGlobal(position));
+    });
     connect(DBGridEdicao, &TListGrid::Chosen, this, [this] { Guarded([this] { ChooseRow(); }); });
     connect(DBGridEdicao, &TListGrid::CellButtonClicked, this, [this](const QModelIndex &cell) { Guarded([this, cell] { CellButtonClick(cell); }); });
     connect(DBGridEdicao, &TListGrid::ColumnsDragged, this, &TGrlEdicao::KeepDraggedColumns, Qt::QueuedConnection);
@@ -257,6 +261,16 @@ bool TGrlEdicao::AskConditions()
     }
 }
 
+static int WidestText(const TListRows &rows, const TEditField &field, const QFontMetrics &metrics)
+{
+    static constexpr int Sample = 50;
+    const int index = rows.FieldIndex(field.name);
+    int widest = 0;
+    for (int row = 0; row < std::min(Sample, rows.FetchedCount()) && !rows.Field(index).IsBlob(); ++row)
+        widest = std::max(widest, metrics.horizontalAdvance(rows.Field(index).Display(rows.ValueAt(row, index))));
+    return widest;
+}
+
 QList<TListColumn> TGrlEdicao::ColumnsToShow() const
 {
     QList<TListColumn> columns;
@@ -268,7 +282,9 @@ QList<TListColumn> TGrlEdicao::ColumnsToShow() const
         if (!field.InGrid())
             continue;
         const int title = QFontMetrics(bold).horizontalAdvance(field.caption) + 30;
-        const int text = metrics.averageCharWidth() * std::clamp(field.width, 4, 60) + 20;
+        const int room = metrics.averageCharWidth() * std::clamp(field.width, 4, 60) + 20;
+        // No wider than what stands in it, so that more columns are in sight.
+        const int text = QueryEdicao->IsEmpty() ? room : std::min(room, WidestText(*QueryEdicao, field, metrics) + 28);
         columns << TListColumn{number, field.name, field.flags, m_widths.value(number, std::max(title, text)),
                                EditOrderFields.contains(number) || EditOrderFields.contains(-number)};
     }

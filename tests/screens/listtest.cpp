@@ -1,5 +1,6 @@
 #include "frame/session.h"
 #include "frame/sql.h"
+#include "printing/grlimpres.h"
 #include "screens/fieldeditor.h"
 #include "screens/grlcfgedicao.h"
 #include "screens/grlconsulta.h"
@@ -437,4 +438,21 @@ TEST_F(ListTest, PictureStaysAsItIsUnlessItIsChanged)
     QTest::mouseClick(list.btEditar, Qt::LeftButton);
     const auto row = TDatabase::Main().Row("SELECT ANX_DESCR, ANX_IMG, ANX_DATE FROM ANNEXES");
     EXPECT_EQ(*row, (QVariantList{"Planta nova", foreign, QDateTime(QDate(2024, 3, 1), QTime(0, 0))}));
+}
+
+TEST_F(ListTest, PrintsACardForEachMarkedRow)
+{
+    TGrlEdicao list;
+    Configure(list);
+    list.show();
+    QTest::keyClick(list.DBGridEdicao, Qt::Key_Space);
+    QTest::keyClick(list.DBGridEdicao, Qt::Key_Space);
+    answers.Expect("Confirma imprimir fichas marcadas?", "Sim");
+    answers.Expect("Pré-visualização", [](QWidget *) {
+        EXPECT_EQ(GrlImpres->sePag->maximum(), 2);
+        SavePicture(GrlImpres, "printed-cards");
+        QTest::mouseClick(GrlImpres->tbFech, Qt::LeftButton);
+    });
+    list.Imp_Fichas->trigger();
+    EXPECT_EQ(list.MarkedRows(), (QList<int>{0, 1}));
 }
