@@ -8,6 +8,8 @@
 
 #include <cups/cups.h>
 
+#include <csignal>
+#include <sys/prctl.h>
 #include <unistd.h>
 
 CupsServer::CupsServer() : m_folder(QDir::temp().filePath("cups-XXXXXX"))
@@ -19,6 +21,8 @@ CupsServer::CupsServer() : m_folder(QDir::temp().filePath("cups-XXXXXX"))
     m_address = "127.0.0.1:" + QByteArray::number(port);
     WriteSettings(port);
     const QString program = QFile::exists("/usr/sbin/cupsd") ? "/usr/sbin/cupsd" : "cupsd";
+    // A test that breaks off must not leave it behind.
+    m_server.setChildProcessModifier([] { prctl(PR_SET_PDEATHSIG, SIGTERM); });
     m_server.start(program, {"-f", "-c", m_folder.filePath("cupsd.conf"), "-s", m_folder.filePath("cups-files.conf")});
     EXPECT_TRUE(m_server.waitForStarted()) << "cups-daemon is missing";
     cupsSetServer(m_address.constData());
