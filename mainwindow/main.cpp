@@ -1,12 +1,14 @@
+#include "frame/glyphs.h"
 #include "frame/grlmessage.h"
 #include "frame/startup.h"
 #include "mainwindow/mainform.h"
 #include "platform/database.h"
+#include "platform/qttexts.h"
+#include "platform/screenscale.h"
 #include "platform/singleinstance.h"
 #include "platform/theme.h"
 
 #include <QApplication>
-#include <QLocale>
 #include <QScreen>
 #include <QSocketNotifier>
 #include <QTimer>
@@ -106,13 +108,15 @@ int Run(QApplication &application)
 int main(int argc, char **argv)
 {
     MaskEndSignals(SIG_BLOCK);
-    QLocale::setDefault(QLocale(QLocale::Portuguese, QLocale::Portugal));
+    ScaleToScreen(argc, argv);
     TApplication application(argc, argv);
     QApplication::setApplicationName("Mercalo");
     QApplication::setApplicationVersion(PROGRAM_VERSION);
     // Between two sessions no window is open.
     QApplication::setQuitOnLastWindowClosed(false);
+    SpeakPortuguese(application);
     ApplyTheme(application);
+    QApplication::setWindowIcon(ProgramIcon());
 
     const int result = Run(application);
     TDatabase::Main().Disconnect();
