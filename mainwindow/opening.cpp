@@ -2,6 +2,7 @@
 
 #include "backup/datachecks.h"
 #include "certification/keys.h"
+#include "certification/keyscheck.h"
 #include "certification/series.h"
 #include "certification/seriesscreen.h"
 #include "certification/taxrules.h"
@@ -125,12 +126,9 @@ bool OpenSession(TMainForm &form)
 {
     if (!ConnectDatabase() || !CheckDBVersion(DataVersion) || !CheckFBVersions(WorkstationSetting("FBMinVersion", "3.0")))
         return false;
-    const QString keyProblem = EnsureInstallationKeys();
-    if (!keyProblem.isEmpty()) {
-        ShowGrlMessage(keyProblem, GrlKind::Error);
-        return false;
-    }
-    if (!CheckData(form) || !ExecLogin() || !ChooseCompany())
+    // A conversion of the data may need them. Whether they are the right ones only a supervisor can settle.
+    EnsureInstallationKeys();
+    if (!CheckData(form) || !ExecLogin() || !CheckInstallationKeys() || !ChooseCompany())
         return false;
     EnsureDefaultSeries();
     if (!CheckCompany())
