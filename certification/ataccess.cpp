@@ -46,8 +46,6 @@ TATCredentials ObterCredenciaisAT()
 
 std::unique_ptr<TRowLock> BloquearComunicacao(const QString &name)
 {
-    // The row tells since when; it exists from the first run on.
-    const QString now = QDateTime::currentDateTime().toString("dd-MM-yyyy HH:mm:ss");
     auto lock = std::make_unique<TRowLock>();
     const auto take = [&] {
         return lock->Lock("SELECT ID FROM APP_PROPS WHERE CODIGO_UTILIZADOR = 0 AND PROPNAME = :NAME WITH LOCK",
@@ -56,7 +54,8 @@ std::unique_ptr<TRowLock> BloquearComunicacao(const QString &name)
     try {
         if (take() > 0)
             return lock;
-        if (SetAppProp(name, {.prop1 = now}, AppPropOwner::Everybody) && take() > 0)
+        // The first time there is no row yet.
+        if (SetAppProp(name, {}, AppPropOwner::Everybody) && take() > 0)
             return lock;
     } catch (const EDatabaseError &error) {
         if (error.GetKind() == EDatabaseError::LockConflict)
