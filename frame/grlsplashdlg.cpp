@@ -7,6 +7,7 @@
 
 #include <QApplication>
 #include <QPainter>
+#include <QScreen>
 #include <QTimer>
 
 constexpr int LogoSize = 64;
@@ -78,6 +79,8 @@ void TGrlSplashDlg::ShowWhileStarting()
     setWindowFlags(Qt::SplashScreen | Qt::FramelessWindowHint);
     QTimer::singleShot(LongestShow, this, &QWidget::close);
     qApp->installEventFilter(this);
+    adjustSize();
+    move(screen()->availableGeometry().center() - rect().center());
     show();
     // Nothing paints it while the program reads its data.
     QApplication::processEvents(QEventLoop::ExcludeUserInputEvents);

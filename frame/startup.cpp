@@ -30,8 +30,7 @@ static bool UpdaterTakesOver()
     return !updater.isEmpty() && RunProgram(updater, {"/U", QApplication::applicationName()}) == TakesOver;
 }
 
-// Once, and again when the printers have gone: whoever works without one should not read it every morning.
-static void WarnWithoutPrinter()
+void WarnWithoutPrinter()
 {
     const QString setting = "SemImpressora";
     const bool missing = DefaultPrinterName().isEmpty();
@@ -40,8 +39,7 @@ static void WarnWithoutPrinter()
     (void)SetWorkstationSetting(setting, missing ? "S" : "N");
     if (missing)
         ShowGrlMessage("Esta aplicação necessita de uma impressora instalada e pré-definida no sistema, para trabalhar corretamente.\r"
-                       "Poderão ocorrer erros durante a utilização da aplicação.",
-                       GrlKind::Error);
+                       "Poderão ocorrer erros durante a utilização da aplicação.");
 }
 
 bool AppStartup(bool unattended)
@@ -50,7 +48,6 @@ bool AppStartup(bool unattended)
         return true;
     if (UpdaterTakesOver() || !ScreenIsLargeEnough())
         return false;
-    WarnWithoutPrinter();
     ShowSplash();
     return true;
 }

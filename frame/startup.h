@@ -6,5 +6,9 @@
 // shows nothing that waits for an answer and starts no updater.
 bool AppStartup(bool unattended = false);
 
+// Told once the main window stands, and not again before there was a printer: whoever works without one should not read
+// it every morning.
+void WarnWithoutPrinter();
+
 // A folder for the files of this run, removed when the program ends.
 QString GetSessionTempDir();

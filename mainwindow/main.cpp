@@ -100,7 +100,11 @@ int Run(QApplication &application)
         QWidget *dialog = QApplication::activeModalWidget();
         BringToFront(dialog ? dialog : &form);
     });
-    return form.StartSession() ? QApplication::exec() : 0;
+    if (!form.StartSession())
+        return 0;
+    if (!onlyChecks)
+        QTimer::singleShot(0, WarnWithoutPrinter);
+    return QApplication::exec();
 }
 
 }  // namespace

@@ -30,12 +30,9 @@ TEST_F(Startup, TellsOnceThatThereIsNoPrinter)
 {
     qputenv("CUPS_SERVER", "127.0.0.1:1");
     answers.Expect("impressora instalada");
-    EXPECT_TRUE(AppStartup());
-    EXPECT_TRUE(AppStartup());
-    EXPECT_TRUE(AppStartup(true));
+    WarnWithoutPrinter();
+    WarnWithoutPrinter();
     qunsetenv("CUPS_SERVER");
-    for (QWidget *splash : QApplication::topLevelWidgets())
-        splash->close();
 }
 
 TEST_F(Startup, SplashMakesRoomForTheFirstWindow)
