@@ -31,9 +31,12 @@ public:
     {
         try {
             return QApplication::notify(receiver, event);
-        } catch (const EDatabaseError &error) {
-            qWarning("%s (%s)", error.what(), qPrintable(error.Detail()));
-            ShowGrlMessage(error.Text(), GrlKind::Error);
+        } catch (const std::exception &error) {
+            const auto *database = dynamic_cast<const EDatabaseError *>(&error);
+            qWarning("%s (%s)", error.what(), database ? qPrintable(database->Detail()) : typeid(error).name());
+            // Under the message the window would be painted again, and fail again.
+            if (event->type() != QEvent::Paint)
+                ShowGrlMessage(QString::fromUtf8(error.what()), GrlKind::Error);
             return false;
         }
     }
