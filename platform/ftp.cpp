@@ -18,6 +18,11 @@ static TCurl Prepare(const TFtpLogin &login, const QString &remoteName)
     curl_easy_setopt(curl.get(), CURLOPT_URL, url.toEncoded().constData());
     curl_easy_setopt(curl.get(), CURLOPT_PROTOCOLS_STR, "ftp");
     curl_easy_setopt(curl.get(), CURLOPT_USE_SSL, long(login.secure ? CURLUSESSL_ALL : CURLUSESSL_TRY));
+    if (!login.secure) {
+        // Whoever could forge a certificate could as well have withheld the offer.
+        curl_easy_setopt(curl.get(), CURLOPT_SSL_VERIFYPEER, 0L);
+        curl_easy_setopt(curl.get(), CURLOPT_SSL_VERIFYHOST, 0L);
+    }
     curl_easy_setopt(curl.get(), CURLOPT_USERNAME, login.user.toUtf8().constData());
     curl_easy_setopt(curl.get(), CURLOPT_PASSWORD, login.password.toUtf8().constData());
     curl_easy_setopt(curl.get(), CURLOPT_CONNECTTIMEOUT, 30L);

@@ -10,6 +10,15 @@
 
 namespace {
 
+// A certificate that nobody vouches for, as c.pem and its key as k.pem.
+void MakeCertificate(const QTemporaryDir &folder)
+{
+    QProcess openssl;
+    openssl.start("openssl", {"req", "-x509", "-newkey", "rsa:2048", "-nodes", "-subj", "/CN=127.0.0.1", "-keyout",
+                              folder.filePath("k.pem"), "-out", folder.filePath("c.pem")});
+    openssl.waitForFinished();
+}
+
 ETransferError::Kind KindOf(const std::function<void()> &work)
 {
     try {
@@ -66,10 +75,7 @@ TEST(Http, FailuresAreToldApart)
 TEST(Http, StrangersCertificateIsRefused)
 {
     QTemporaryDir folder;
-    QProcess openssl;
-    openssl.start("openssl", {"req", "-x509", "-newkey", "rsa:2048", "-nodes", "-subj", "/CN=127.0.0.1", "-keyout",
-                              folder.filePath("k.pem"), "-out", folder.filePath("c.pem")});
-    openssl.waitForFinished();
+    MakeCertificate(folder);
     QFile key(folder.filePath("k.pem"));
     ASSERT_TRUE(key.open(QFile::ReadOnly));
     QSslConfiguration configuration = QSslConfiguration::defaultConfiguration();
@@ -81,41 +87,89 @@ TEST(Http, StrangersCertificateIsRefused)
     EXPECT_EQ(KindOf([&] { SendHttp({.url = server.Url("/", "https")}); }), ETransferError::Certificate);
 }
 
-TEST(Ftp, FilesArriveWhole)
+namespace {
+
+class TFtpServer
 {
+public:
+    explicit TFtpServer(bool tls)
+    {
+        MakeCertificate(local);
+        QTcpServer probe;
+        probe.listen(QHostAddress::LocalHost);
+        login = {.host = "127.0.0.1", .port = probe.serverPort(), .user = "loja", .password = "p@ss"};
+        probe.close();
+        m_process.setStandardErrorFile(QProcess::nullDevice());
+        m_process.start("/usr/bin/python3", {"-c", Script, tls ? "TLS_FTPHandler" : "FTPHandler", QString::number(login.port),
+                                             remote.path(), local.path()});
+        QTcpSocket socket;
+        do {
+            if (m_process.waitForFinished(20))
+                qFatal("The FTP server ended.");
+            socket.connectToHost(login.host, quint16(login.port));
+        } while (!socket.waitForConnected(500));
+    }
+    ~TFtpServer()
+    {
+        m_process.kill();
+        m_process.waitForFinished();
+    }
+
     QTemporaryDir remote;
     QTemporaryDir local;
-    QTcpServer probe;
-    probe.listen(QHostAddress::LocalHost);
-    const TFtpLogin login{.host = "127.0.0.1", .port = probe.serverPort(), .user = "loja", .password = "p@ss"};
-    probe.close();
-    QProcess server;
-    server.setStandardErrorFile(QProcess::nullDevice());
-    server.start("/usr/bin/python3", {"-m", "pyftpdlib", "-i", login.host, "-p", QString::number(login.port), "-w", "-d",
-                                      remote.path(), "-u", login.user, "-P", login.password});
-    QTcpSocket socket;
-    do {
-        ASSERT_FALSE(server.waitForFinished(20)) << "the server ended";
-        socket.connectToHost(login.host, quint16(login.port));
-    } while (!socket.waitForConnected(500));
+    TFtpLogin login;
 
+private:
+    static constexpr char Script[] = R"(
+import sys
+from pyftpdlib import authorizers, handlers, servers
+handler = getattr(handlers, sys.argv[1])
+handler.authorizer = authorizers.DummyAuthorizer()
+handler.authorizer.add_user('loja', 'p@ss', sys.argv[3], perm='elradfmw')
+if sys.argv[1] == 'TLS_FTPHandler':
+    handler.certfile, handler.keyfile = sys.argv[4] + '/c.pem', sys.argv[4] + '/k.pem'
+    handler.tls_control_required = True
+servers.FTPServer(('127.0.0.1', int(sys.argv[2])), handler).serve_forever()
+)";
+
+    QProcess m_process;
+};
+
+}  // namespace
+
+TEST(Ftp, FilesArriveWhole)
+{
+    const TFtpServer server(false);
     const QByteArray content(300'000, 'z');
-    QFile file(local.filePath("catálogo.zip"));
+    QFile file(server.local.filePath("catálogo.zip"));
     ASSERT_TRUE(file.open(QFile::WriteOnly));
     file.write(content);
     file.close();
-    UploadFtp(login, file.fileName(), "dados.zip");
-    EXPECT_EQ(QDir(remote.path()).entryList(QDir::Files), QStringList("dados.zip"));
-    DownloadFtp(login, "dados.zip", local.filePath("volta.zip"));
-    QFile back(local.filePath("volta.zip"));
-    ASSERT_TRUE(back.open(QFile::ReadOnly));
-    EXPECT_EQ(back.readAll(), content);
+    UploadFtp(server.login, file.fileName(), "dados.zip");
+    EXPECT_EQ(QDir(server.remote.path()).entryList(QDir::Files), QStringList("dados.zip"));
+    const QString back = server.local.filePath("volta.zip");
+    DownloadFtp(server.login, "dados.zip", back);
+    QFile copy(back);
+    ASSERT_TRUE(copy.open(QFile::ReadOnly));
+    EXPECT_EQ(copy.readAll(), content);
 
-    EXPECT_EQ(KindOf([&] { DownloadFtp(login, "falta.zip", local.filePath("falta.zip")); }), ETransferError::NotFound);
-    EXPECT_FALSE(QFile::exists(local.filePath("falta.zip")));
-    TFtpLogin stranger = login;
-    stranger.password = "outra";
-    EXPECT_EQ(KindOf([&] { UploadFtp(stranger, file.fileName(), "x.zip"); }), ETransferError::Login);
-    server.kill();
-    server.waitForFinished();
+    const QString missing = server.local.filePath("falta.zip");
+    EXPECT_EQ(KindOf([&] { DownloadFtp(server.login, "falta.zip", missing); }), ETransferError::NotFound);
+    EXPECT_FALSE(QFile::exists(missing));
+}
+
+TEST(Ftp, SecureLoginNeedsATrustedServer)
+{
+    for (const bool tls : {false, true}) {
+        SCOPED_TRACE(tls);
+        const TFtpServer server(tls);
+        const auto upload = [&server](const TFtpLogin &login) {
+            return KindOf([&] { UploadFtp(login, server.local.filePath("c.pem"), "x"); });
+        };
+        TFtpLogin login = server.login;
+        login.password = "outra";
+        EXPECT_EQ(upload(login), ETransferError::Login) << "TLS is used as it comes";
+        login.secure = true;
+        EXPECT_EQ(upload(login), ETransferError::Certificate);
+    }
 }
