@@ -27,20 +27,26 @@ void TCalculator::Digit(int digit)
 
 void TCalculator::Decimal()
 {
-    if (m_typing && (m_decimals || m_display.size() >= MaxCharacters))
+    const QString point = QLocale().decimalPoint();
+    if (m_typing && (m_display.contains(point) || m_display.size() >= MaxCharacters))
         return;
     if (!m_typing)
         m_display = "0";
-    m_display += QLocale().decimalPoint();
-    m_typing = m_decimals = true;
+    m_display += point;
+    m_typing = true;
 }
 
 void TCalculator::Sign()
 {
+    if (m_display == "0")
+        return;
     if (m_display.startsWith('-'))
         m_display.remove(0, 1);
-    else if (m_display != "0")
+    else
         m_display.prepend('-');
+    // After an operator the display shows the result so far.
+    if (!m_typing)
+        m_value = -m_value;
 }
 
 static long double Apply(long double left, QChar operation, long double right)
@@ -69,17 +75,17 @@ void TCalculator::Operator(QChar operation)
         m_display = NumberText(m_value);
     }
     m_pending = operation;
-    m_typing = m_decimals = false;
+    m_typing = false;
 }
 
 void TCalculator::Back()
 {
-    if (m_display.endsWith(QLocale().decimalPoint()))
-        m_decimals = false;
     m_display.chop(1);
     // What is left of "-5" is no number, and of "1e+20" another one.
     if (m_display.isEmpty() || m_display == "-" || m_display.contains('e'))
         m_display = "0";
+    // A result that is corrected counts as typed.
+    m_typing = true;
 }
 
 long double TimeBetween(const QDateTime &one, const QDateTime &other, TTimeUnit unit)

@@ -26,7 +26,6 @@ private:
     long double m_value = 0;
     QChar m_pending;
     bool m_typing = false;  // the next digit continues the number instead of starting one
-    bool m_decimals = false;
 };
 
 enum class TTimeUnit { Days, Hours, Minutes, Seconds };

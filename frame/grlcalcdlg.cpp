@@ -1,6 +1,7 @@
 #include "frame/grlcalcdlg.h"
 
 #include "frame/glyphs.h"
+#include "frame/rounding.h"
 
 #include <QButtonGroup>
 #include <QDateEdit>
@@ -11,7 +12,7 @@
 
 long double ExecCalculator(const QVariant &startValue, const QString &caption)
 {
-    const long double start = startValue.toDouble();
+    const long double start = VarToFloatDef(startValue, 0);
     TGrlCalcDlg calculator(start, QApplication::activeWindow());
     if (!caption.isEmpty())
         calculator.setWindowTitle(caption);
@@ -102,8 +103,6 @@ void TGrlCalcDlg::ConnectKeys()
     connect(btTime, &QPushButton::toggled, this, &TGrlCalcDlg::ShowTimePage);
 
     for (QDateEdit *date : {dtDe, dtA}) {
-        date->setCalendarPopup(true);
-        date->setDisplayFormat("dd-MM-yyyy");
         date->setDate(QDate::currentDate());
         connect(date, &QDateEdit::dateChanged, this, &TGrlCalcDlg::ShowTimeBetween);
         date->installEventFilter(this);

@@ -4,26 +4,34 @@
 
 #include <QDateEdit>
 #include <QKeyEvent>
+#include <QLabel>
 
 TGrlDataDe_ADlg::TGrlDataDe_ADlg(QWidget *parent) : TGrlForm(parent)
 {
     setWindowTitle("Data");
     SetLayout(Column{
-        Row{"De:", dtDe, "a", dtA},
+        Row{Label1, dtDe, Label2, dtA, Stretch},
         Row{Stretch, btOk, btCancel},
     });
+    Label1->setText("De:");
+    Label2->setText("a");
     const TPeriod month = MonthOf(QDate::currentDate());
     dtDe->setDate(month.from);
     dtA->setDate(month.to);
-    for (QDateEdit *date : {dtDe, dtA}) {
-        date->setCalendarPopup(true);
-        date->setDisplayFormat("dd-MM-yyyy");
-    }
     SetModalResult(btOk, mrOk);
     SetModalResult(btCancel, mrCancel);
     SetDefaultButton(btOk);
     LoadResGlyph(btOk, "ok");
     LoadResGlyph(btCancel, "cancel");
+}
+
+void TGrlDataDe_ADlg::AskOneDate(const QString &caption, const QDate &date)
+{
+    Label1->setText(caption);
+    dtDe->hide();
+    Label2->hide();
+    dtA->setDate(date);
+    dtA->setFocus();
 }
 
 TPeriod TGrlDataDe_ADlg::Period() const

@@ -4,8 +4,9 @@
 #include "frame/period.h"
 
 class QDateEdit;
+class QLabel;
 
-// Asks for a period before a report, a listing or a file is made; for a single date when the caller hides one picker.
+// Asks for a period before a report, a listing or a file is made, or for one date.
 class TGrlDataDe_ADlg : public TGrlForm
 {
     Q_OBJECT
@@ -13,9 +14,13 @@ class TGrlDataDe_ADlg : public TGrlForm
 public:
     explicit TGrlDataDe_ADlg(QWidget *parent = nullptr);
 
+    // Asks for one date only, which is dtA's: "Em:" this day.
+    void AskOneDate(const QString &caption, const QDate &date = QDate::currentDate());
     TPeriod Period() const;
 
+    QLabel *Label1 = Make<QLabel>("Label1");
     QDateEdit *dtDe = Make<QDateEdit>("dtDe");
+    QLabel *Label2 = Make<QLabel>("Label2");
     QDateEdit *dtA = Make<QDateEdit>("dtA");
     QPushButton *btOk = Make<QPushButton>("btOk", "&Ok");
     QPushButton *btCancel = Make<QPushButton>("btCancel", "&Cancelar");

@@ -25,10 +25,6 @@ TGrlDataDe_AExDlg::TGrlDataDe_AExDlg(QWidget *parent) : TGrlForm(parent)
     m_period = MonthOf(today);
     dtDe->setDate(m_period.from);
     dtA->setDate(m_period.to);
-    for (QDateEdit *date : {dtDe, dtA}) {
-        date->setCalendarPopup(true);
-        date->setDisplayFormat("dd-MM-yyyy");
-    }
     for (int month = 1; month <= 12; ++month)
         dtMes->addItem(MonthName(month));
     dtMes->setMaxVisibleItems(12);

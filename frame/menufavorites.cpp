@@ -179,8 +179,13 @@ void BuildMenuFavorites()
 
 void SaveMenuFavorites()
 {
-    if (favorites)
-        favorites->Save();
+    try {
+        if (favorites)
+            favorites->Save();
+    } catch (const EDatabaseError &error) {
+        // A lost connection must not keep the user from leaving.
+        qWarning("Favourites: %s (%s)", error.what(), qPrintable(error.Detail()));
+    }
 }
 
 namespace {

@@ -36,7 +36,8 @@ TSeleccaoDlg::TSeleccaoDlg(const TSelectionQuery &selection, QWidget *owner) : T
     LoadResGlyph(FAux, "articles");
     DBGridSel->SetDataSet(QuerySel);
     m_typing->setSingleShot(true);
-    m_typing->setInterval(120);
+    // Names are looked up among all documents of a type, which takes longer than a key.
+    m_typing->setInterval(selection.ListsMasterData() ? 120 : 400);
     ConnectControls();
     PrepareMode();
 }
@@ -124,6 +125,9 @@ int TSeleccaoDlg::ShowModal()
         setResult(mrOk);
         return mrOk;
     }
+    // Nothing is called that; what begins with it may be meant.
+    if (QuerySel->IsEmpty())
+        ApplySearch(TSelectionQuery::Beginning);
     return TGrlForm::ShowModal();
 }
 
@@ -287,8 +291,9 @@ void TSeleccaoDlg::DBGridSelTitleClick(int field)
 {
     m_selection.order = QString::number(field + 1) + (m_nextDescending ? " DESC" : "");
     DBGridSel->horizontalHeader()->setSortIndicatorShown(true);
+    // Qt's arrow points down for an ascending order; people expect the opposite.
     DBGridSel->horizontalHeader()->setSortIndicator(static_cast<TDataSetModel *>(DBGridSel->model())->ColumnOfField(field),
-                                                    m_nextDescending ? Qt::DescendingOrder : Qt::AscendingOrder);
+                                                    m_nextDescending ? Qt::AscendingOrder : Qt::DescendingOrder);
     m_nextDescending = !m_nextDescending;
     TWaitCursor wait;
     Try([this] { ApplySearch(m_selection.match); });
@@ -304,8 +309,10 @@ void TSeleccaoDlg::TODOSClick()
 void TSeleccaoDlg::FSelClick()
 {
     // What was typed last has not been searched yet.
-    if (m_typing->isActive())
+    if (m_typing->isActive() || !QuerySel->Active())
         SearchWhileTyping();
+    if (!QuerySel->Active())
+        return;
     if (!QuerySel->IsEmpty()) {
         CloseWith(mrOk);
         return;
@@ -353,6 +360,12 @@ static bool IsEnter(const QKeyEvent *event)
     return event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
 }
 
+static bool Types(const QKeyEvent *event)
+{
+    return !event->text().trimmed().isEmpty() && event->text()[0].isPrint()
+           && !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
+}
+
 // The arrows move in the list while the cursor stays in the search box.
 bool TSeleccaoDlg::HandleBoxKey(QObject *box, QKeyEvent *event)
 {
@@ -363,6 +376,13 @@ bool TSeleccaoDlg::HandleBoxKey(QObject *box, QKeyEvent *event)
             FSelClick();
         else
             Try([this] { SearchOnEnter(); });
+        return true;
+    }
+    // Whoever types a letter where a number is asked for looks for a name.
+    if (box == PesquisaNum && Types(event) && event->text()[0].isLetter()) {
+        Pesquisa->setCurrentIndex(1);
+        PesquisaChange();
+        QCoreApplication::sendEvent(FPesquisa, event);
         return true;
     }
     const bool movesInList = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down || event->key() == Qt::Key_PageUp
@@ -382,9 +402,7 @@ bool TSeleccaoDlg::HandleGridKey(QKeyEvent *event)
             FSelClick();
         return true;
     }
-    const bool types = !event->text().trimmed().isEmpty() && event->text()[0].isPrint()
-                       && !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
-    if (!SearchBox()->isEnabled() || !(types || event->key() == Qt::Key_Backspace))
+    if (!SearchBox()->isEnabled() || !(Types(event) || event->key() == Qt::Key_Backspace))
         return false;
     SearchBox()->setFocus();
     QCoreApplication::sendEvent(SearchBox(), event);

@@ -9,6 +9,7 @@
 #include <QToolButton>
 
 static constexpr int ButtonWidth = 155;
+static constexpr int WidestButton = 260;
 static constexpr int Gap = 3;
 
 TShortcutBar::TShortcutBar(QWidget *parent) : QWidget(parent)
@@ -27,7 +28,6 @@ void TShortcutBar::Reload()
             button->setObjectName("btBarPanel" + QString::number(m_buttons.size() + 1));
             button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
             button->setIcon(shortcut.Icon());
-            button->setText(fontMetrics().elidedText(shortcut.description, Qt::ElideRight, ButtonWidth - 36));
             button->setToolTip(shortcut.description);
             button->setCursor(Qt::PointingHandCursor);
             SetTag(button, shortcut.code);
@@ -46,14 +46,18 @@ void TShortcutBar::PlaceButtons()
 {
     if (m_buttons.isEmpty())
         return;
+    const int count = int(m_buttons.size());
+    const int rows = Gap + count * (ButtonWidth + Gap) <= width() ? 1 : 2;
+    const int columns = (count + rows - 1) / rows;
+    // Captions are shown as far as there is room.
+    const int buttonWidth = std::min(WidestButton, (width() - Gap) / columns - Gap);
     const int height = m_buttons.first()->sizeHint().height();
-    const int inFirstRow = std::max(1, (width() - Gap) / (ButtonWidth + Gap));
-    for (int i = 0; i < m_buttons.size(); ++i) {
-        const int row = i < inFirstRow ? 0 : 1;
-        const int column = i - row * inFirstRow;
-        m_buttons[i]->setGeometry(Gap + column * (ButtonWidth + Gap), Gap + row * (height + Gap), ButtonWidth, height);
+    for (int i = 0; i < count; ++i) {
+        QAbstractButton *button = m_buttons[i];
+        button->setGeometry(Gap + i % columns * (buttonWidth + Gap), Gap + i / columns * (height + Gap), buttonWidth, height);
+        button->setText(button->fontMetrics().elidedText(button->toolTip(), Qt::ElideRight, buttonWidth - 36));
     }
-    setFixedHeight(Gap + (m_buttons.size() > inFirstRow ? 2 : 1) * (height + Gap));
+    setFixedHeight(Gap + rows * (height + Gap));
 }
 
 void TShortcutBar::resizeEvent(QResizeEvent *event)

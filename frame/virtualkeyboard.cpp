@@ -220,7 +220,11 @@ public:
             return;
         }
         if (!m_keyboard || m_keyboard->parentWidget() != control->window()) {
-            delete m_keyboard;
+            // Its Enter key may be what has opened this window.
+            if (m_keyboard) {
+                m_keyboard->hide();
+                m_keyboard->deleteLater();
+            }
             m_keyboard = new TGrlTeclaDlg(control->window());
         }
         // Another kind of control may want the other keys.

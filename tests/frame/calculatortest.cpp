@@ -44,6 +44,8 @@ TEST(Calculator, Computes)
         {"the sign of the number being typed", "8*5s=", -40},
         {"the separator may be typed again once it was deleted", "12,<,5=", 12.5},
         {"deleting a negative digit leaves no lone sign", "5s<=", 0},
+        {"the sign of the result so far", "5+s=", -5},
+        {"a result that is corrected is the next number", "15+<=", 16},
         {"clear forgets the waiting operation", "5*C3=", 3},
     };
     for (const auto &c : cases) {
@@ -89,7 +91,7 @@ TEST_F(CalculatorWindow, TakesTheKeyboardAndAnswersOnEnter)
         QTest::keyClicks(window, "99");
         QTest::keyClick(window, Qt::Key_Escape);
     });
-    EXPECT_DOUBLE_EQ(double(ExecCalculator(2.5, "Preço")), 2.5);
+    EXPECT_DOUBLE_EQ(double(ExecCalculator("1.234,50 €", "Preço")), 1234.5) << "as a cell shows it";
 }
 
 TEST_F(CalculatorWindow, TimePageReturnsTheSpan)

@@ -80,6 +80,13 @@ TEST_F(FavoritesTest, ManyCommandsTakeSeveralSettings)
     EXPECT_EQ(Shown().first(), names.last() + ": Muitos") << "its first click was kept";
 }
 
+TEST_F(FavoritesTest, LostConnectionLetsTheUserLeave)
+{
+    window.ClickMenuItem("Clientes1");
+    TDatabase::Main().Disconnect();
+    EXPECT_NO_THROW(SaveMenuFavorites());
+}
+
 TEST_F(FavoritesTest, DialogChoosesHowMany)
 {
     window.ClickMenuItem("Clientes1");

@@ -38,11 +38,14 @@ TEST_F(PeriodWindow, OffersTheCurrentMonthAndPutsDatesInOrder)
 TEST_F(PeriodWindow, SingleDateIsNotSwapped)
 {
     TGrlDataDe_ADlg dialog;
-    dialog.dtA->hide();
-    dialog.dtDe->setDate(QDate(2090, 1, 1));
-    answers.Expect("Data", "Ok");
+    dialog.AskOneDate("Em:", QDate(1999, 1, 1));
+    answers.Expect("Em:", [&](QWidget *) {
+        SavePicture(&dialog, "period-date");
+        EXPECT_TRUE(dialog.dtA->hasFocus());
+        QTest::keyClick(dialog.dtA, Qt::Key_Return);
+    });
     EXPECT_EQ(dialog.ShowModal(), mrOk);
-    EXPECT_EQ(dialog.dtDe->date(), QDate(2090, 1, 1));
+    EXPECT_EQ(dialog.dtA->date(), QDate(1999, 1, 1));
 }
 
 TEST_F(PeriodWindow, ThreeWaysOfGivingAPeriod)

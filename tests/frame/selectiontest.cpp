@@ -179,10 +179,10 @@ TEST_F(SelectionTest, TypeArrowsEnter)
     answers.Expect("Seleção de Cliente", [&](QWidget *) {
         ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
         SavePicture(&dialog, "selection-clients");
-        dialog.Pesquisa->setCurrentText("Nome");
-        Q_EMIT dialog.Pesquisa->activated(1);
-        EXPECT_TRUE(dialog.FPesquisa->hasFocus());
-        QTest::keyClicks(dialog.FPesquisa, "optica 2");
+        EXPECT_TRUE(dialog.PesquisaNum->hasFocus());
+        QTest::keyClicks(dialog.PesquisaNum, "o");
+        EXPECT_TRUE(dialog.FPesquisa->hasFocus()) << "a letter begins a name";
+        QTest::keyClicks(dialog.FPesquisa, "ptica 2");
         ASSERT_TRUE(QTest::qWaitFor([&] { return dialog.QuerySel->Value("NOME") == "Óptica 21"; }));
         QTest::keyClick(dialog.FPesquisa, Qt::Key_Down);
         EXPECT_TRUE(dialog.FPesquisa->hasFocus());
@@ -250,6 +250,31 @@ TEST_F(SelectionTest, TakesTheOnlyMatchByItself)
     QStringList references;
     several.ForEachSelected([&] { references << several.QuerySel->Value("REFERENCIA").toString(); });
     EXPECT_EQ(references, (QStringList{"A1", "A10"}));
+}
+
+TEST_F(SelectionTest, BeginningOfAReferenceOffersArticlesButTakesNone)
+{
+    AddArticle(1, "A10", "Porca");
+    TSeleccaoDlg dialog({.mode = SelMode::Articles, .text = "a1"});
+    answers.Expect("Seleção de Artigo", "Cancelar");
+    EXPECT_EQ(dialog.ShowModal(), mrCancel);
+    EXPECT_EQ(dialog.QuerySel->Value("REFERENCIA"), "A10");
+}
+
+TEST_F(SelectionTest, LostConnectionIsNoMissingArticle)
+{
+    AddArticle(1, "A1", "Parafuso");
+    TSeleccaoDlg dialog({.mode = SelMode::Articles});
+    answers.Expect("Seleção de Artigo", [&](QWidget *) {
+        QTest::keyClicks(dialog.FPesquisa, "a");
+        TDatabase::Main().Disconnect();
+        dialog.FSel->click();
+        EXPECT_TRUE(dialog.isVisible());
+        dialog.FCancelar->click();
+    });
+    answers.Expect("");
+    EXPECT_EQ(dialog.ShowModal(), mrCancel);
+    EXPECT_FALSE(answers.Heard().last().contains("Artigo não encontrado."));
 }
 
 TEST_F(SelectionTest, MissingArticleIsTold)

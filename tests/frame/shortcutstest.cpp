@@ -68,9 +68,9 @@ TEST_F(ShortcutsTest, BarBreaksIntoTwoRowsAndOpensTheScreen)
     AddShortcuts(1, FreeShortcuts(1).mid(0, MaxShortcuts));
     bar.Reload();
     bar.resize(1900, bar.height());
-    SavePicture(&bar, "shortcutbar");
     const int oneRow = bar.height();
     bar.resize(1000, bar.height());
+    SavePicture(&bar, "shortcutbar");
     EXPECT_GT(bar.height(), oneRow);
     bar.resize(1900, bar.height());
     EXPECT_EQ(bar.height(), oneRow);
