@@ -24,7 +24,7 @@ TLoginCheck CheckLogin(const QString &login, const QString &password)
     const auto row =
         TDatabase::Main().Row("SELECT " + UserColumns + " FROM USERS WHERE LOGIN = :LOGIN", {{"LOGIN", login}});
     if (!row) {
-        LogFailedTry(0, "Entrada recusada: utilizador desconhecido.");
+        LogFailedTry(0, "Entrada recusada: utilizador desconhecido");
         return {};
     }
     const TLoginUser user = UserOf(*row);
@@ -32,7 +32,7 @@ TLoginCheck CheckLogin(const QString &login, const QString &password)
         return {TLoginCheck::TooSoon, seconds, user};
     const QString stored = row->at(4).toString();
     if (!SecretMatches(password, stored)) {
-        LogFailedTry(user.code, "Entrada recusada: password errada.");
+        LogFailedTry(user.code, "Entrada recusada: password errada");
         return {TLoginCheck::Wrong, 0, user};
     }
     ForgetFailedTries(user.code);
@@ -40,7 +40,7 @@ TLoginCheck CheckLogin(const QString &login, const QString &password)
         ExecSQL("UPDATE USERS SET PASSWD = :HASH WHERE CODIGO_UTILIZADOR = :CODE AND PASSWD = :STORED",
                 {{"HASH", HashSecret(password)}, {"CODE", user.code}, {"STORED", stored}});
     if (row->at(6).toString() == "S") {
-        LogFailedTry(user.code, "Entrada recusada: utilizador inibido.");
+        LogFailedTry(user.code, "Entrada recusada: utilizador inibido");
         return {TLoginCheck::Barred, 0, user};
     }
     return {TLoginCheck::Accepted, 0, user};

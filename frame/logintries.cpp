@@ -42,7 +42,7 @@ int BeginTry(int userCode)
 
 void LogFailedTry(int userCode, const QString &text)
 {
-    AdminLogOf(userCode, LogCategory::Login, 0, text);
+    AdminLogOf(userCode, LogCategory::Login, 0, text + " (" + QSysInfo::machineHostName() + ")");
 }
 
 void ForgetFailedTries(int userCode)

@@ -106,7 +106,7 @@ TAnswerCheck CheckRecoveryAnswer(int userCode, const QString &answer)
         return {false, seconds};
     const QString stored = Stored(userCode, "USR_RECOV_ANS");
     if (stored.isEmpty() || !SecretMatches(answer, stored)) {
-        LogFailedTry(userCode, "Recuperação da password recusada: resposta errada.");
+        LogFailedTry(userCode, "Recuperação da password recusada: resposta errada");
         return {};
     }
     ForgetFailedTries(userCode);

@@ -173,7 +173,7 @@ TEST_F(Users, EnterWithTheirPassword)
         EXPECT_EQ(CheckLogin(c.login, c.password).answer, c.answer);
     }
     EXPECT_EQ(GetFldVal("LOG_ADM", "CODIGO_UTILIZADOR = " + QString::number(ana), "DESCRICAO").toString(),
-              "Entrada recusada: password errada.");
+              "Entrada recusada: password errada (" + QSysInfo::machineHostName() + ")");
 }
 
 TEST_F(Users, OldClearPasswordIsReplacedByItsHash)
