@@ -71,8 +71,9 @@ bool IsSignedDocType(int docType)
 
 QString SignatureText(const TSignedValues &doc)
 {
-    const QDateTime registered = doc.registered.isValid() ? doc.registered : doc.issueDate.startOfDay();
-    return QStringList{doc.issueDate.toString("yyyy-MM-dd"), registered.toString("yyyy-MM-ddTHH:mm:ss"),
+    const QString day = doc.issueDate.toString("yyyy-MM-dd");
+    return QStringList{day,
+                       doc.registered.isValid() ? doc.registered.toString("yyyy-MM-ddTHH:mm:ss") : day + "T00:00:00",
                        QString::number(doc.docType) + ' ' + FormatDocNumber(doc.number), FormatFloatDot(doc.total, 2),
                        doc.previousHash}
         .join(';');

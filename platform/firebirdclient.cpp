@@ -177,6 +177,13 @@ static void Write(unsigned char *data, T value)
     memcpy(data, &value, sizeof value);
 }
 
+// In the Azores the last Sunday of March begins at one o'clock. Dates are stored at midnight all the same.
+static QDateTime StoredMoment(const QDate &date, const QTime &time)
+{
+    const QDateTime moment(date, time);
+    return moment.isValid() ? moment : QDateTime(date, time, Qt::UTC);
+}
+
 QVariant ReadColumn(const TColumn &column, const unsigned char *data)
 {
     const auto scaled = [&column](qint64 value) {
@@ -209,7 +216,7 @@ QVariant ReadColumn(const TColumn &column, const unsigned char *data)
         return time(Read<ISC_TIME>(data));
     case SQL_TIMESTAMP: {
         const auto stamp = Read<ISC_TIMESTAMP>(data);
-        return QDateTime(QDate::fromJulianDay(FirstDay + stamp.timestamp_date), time(stamp.timestamp_time));
+        return StoredMoment(QDate::fromJulianDay(FirstDay + stamp.timestamp_date), time(stamp.timestamp_time));
     }
     case SQL_VARYING:
         return FromAnsi(reinterpret_cast<const char *>(data) + 2, Read<quint16>(data));
@@ -369,13 +376,18 @@ static QByteArray TextOf(const QVariant &value)
 
 static QDateTime DateOf(const QVariant &value)
 {
+    if (value.typeId() == QMetaType::QDate)
+        return StoredMoment(value.toDate(), QTime(0, 0));
     if (value.typeId() != QMetaType::QString)
         return value.toDateTime();
     const QString text = value.toString().trimmed();
-    for (const char *format : {"yyyy-MM-dd HH:mm:ss", "yyyy-MM-dd", "dd-MM-yyyy HH:mm:ss", "dd-MM-yyyy", "dd/MM/yyyy"}) {
-        const QDateTime date = QDateTime::fromString(text, format);
-        if (date.isValid())
-            return date;
+    for (const char *format : {"yyyy-MM-dd", "dd-MM-yyyy", "dd/MM/yyyy"}) {
+        if (const QDate date = QDate::fromString(text, format); date.isValid())
+            return StoredMoment(date, QTime(0, 0));
+    }
+    for (const char *format : {"yyyy-MM-dd HH:mm:ss", "dd-MM-yyyy HH:mm:ss"}) {
+        if (const QDateTime moment = QDateTime::fromString(text, format); moment.isValid())
+            return moment;
     }
     return {};
 }

@@ -46,6 +46,21 @@ protected:
     TDatabase database;
 };
 
+TEST_F(DataTest, DatesStayAtMidnightWhereTheDayBeginsLater)
+{
+    const QByteArray zone = qgetenv("TZ");
+    qputenv("TZ", "Atlantic/Azores");
+    tzset();
+    const QDate day(2026, 3, 29);
+    for (const QVariant &value : {QVariant(day), QVariant("29-03-2026")})
+        database.Execute("INSERT INTO T (QUANDO) VALUES (:QUANDO)", {{"QUANDO", value}});
+    EXPECT_EQ(Count("QUANDO = '2026-03-29'"), 2);
+    const QDateTime read = database.Row("SELECT QUANDO FROM T")->first().toDateTime();
+    EXPECT_EQ(read.toString("yyyy-MM-dd HH:mm"), "2026-03-29 00:00");
+    zone.isNull() ? qunsetenv("TZ") : qputenv("TZ", zone);
+    tzset();
+}
+
 TEST_F(DataTest, ValuesComeBackAsTheyWere)
 {
     const QDateTime moment(QDate(2024, 2, 29), QTime(13, 5, 59));
