@@ -11,6 +11,10 @@ static TReferenceTable Annexes(const QString &group, int recordId)
     const auto hidden = [](const char *field, const QVariant &value) {
         return TReferenceColumn{{.fieldName = field, .caption = field, .flags = Fld::Hidden}, {.defaultValue = value}, false};
     };
+    // The list may stay open for long.
+    const auto now = [](const TGrlEdicao &, const QString &, const QString &) {
+        return QDateTime::currentDateTime().toString("yyyy-MM-dd HH:mm:ss");
+    };
     return {.table = "ANNEXES",
             .prefix = "ANX",
             .menuItem = {},
@@ -21,7 +25,7 @@ static TReferenceTable Annexes(const QString &group, int recordId)
                         hidden("ANX_REL_ID", recordId),
                         {{.fieldName = "ANX_DATE", .caption = "Data", .width = 10}, {.defaultValue = QDate::currentDate()}},
                         {{.fieldName = "ANX_REGIST_DATE", .caption = "Data registo", .flags = Fld::NotInNew | Fld::NotInEdit, .width = 18},
-                         {.defaultValue = QDateTime::currentDateTime()}},
+                         {.onDefault = now}},
                         {{.fieldName = "ANX_DESCR", .caption = "Descrição", .flags = Fld::Stretch, .width = 50}},
                         {{.fieldName = "ANX_IMG", .caption = "Imagem"}},
                         {{.fieldName = "ANX_FILE", .caption = "Ficheiro", .flags = Fld::FileData}}},

@@ -1,7 +1,9 @@
 #include "frame/virtualkeyboard.h"
 #include "platform/form.h"
+#include "tests/support/answers.h"
 #include "tests/support/picture.h"
 
+#include <QGridLayout>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPushButton>
@@ -9,6 +11,7 @@
 #include <QTableWidget>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QToolButton>
 
 #include <gtest/gtest.h>
 
@@ -89,6 +92,38 @@ TEST_F(KeyboardTest, SuitsTheField)
     EXPECT_FALSE(Keyboard()->ShowsSymbols());
     form.fixed->setFocus();
     EXPECT_FALSE(Shown());
+}
+
+TEST_F(KeyboardTest, EnterMayOpenAnotherWindow)
+{
+    Answers answers;
+    auto *open = form.Make<QPushButton>("open");
+    open->show();
+    form.SetDefaultButton(open);
+    QObject::connect(open, &QPushButton::clicked, [] { Form().ShowModal(); });
+    answers.Expect("", [](QWidget *other) {
+        EXPECT_TRUE(QTest::qWaitFor([&] { return other->findChild<TGrlTeclaDlg *>(); }));
+        other->close();
+    });
+    ASSERT_TRUE(Shown());
+    auto *enter = static_cast<QGridLayout *>(Keyboard()->layout())->itemAtPosition(1, 11)->widget();
+    QTest::mouseClick(enter, Qt::LeftButton);
+    EXPECT_EQ(answers.Heard().size(), 1);
+}
+
+TEST_F(KeyboardTest, ListOffersItsMenu)
+{
+    QTableWidget list(&form);
+    int menus = 0;
+    list.setContextMenuPolicy(Qt::CustomContextMenu);
+    QObject::connect(&list, &QWidget::customContextMenuRequested, [&] { ++menus; });
+    list.show();
+    list.setFocus();
+    EXPECT_FALSE(Shown());
+    auto *button = list.findChild<QToolButton *>("GrlTeclaPop");
+    ASSERT_TRUE(button);
+    button->click();
+    EXPECT_EQ(menus, 1);
 }
 
 TEST_F(KeyboardTest, StaysClearOfTheField)

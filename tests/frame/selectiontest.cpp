@@ -85,6 +85,8 @@ TEST_F(SelectionTest, FindsClients)
         {"blanks search for nothing", {.field = 1, .text = "  "}, {"1", "2", "20"}},
         {"a number is found whole", {.field = 0, .number = "2"}, {"2"}},
         {"zero searches for nothing", {.field = 0, .number = "0"}, {"1", "2", "20"}},
+        {"a number that no client can have", {.field = 0, .number = "9999999999"}, {}},
+        {"a text that no name can hold", {.field = 1, .text = QString(5000, 'x')}, {}},
         {"tax number", {.field = 2, .text = "50000002"}, {"20"}},
         {"the other way round", {.field = 0, .order = "1 DESC"}, {"20", "2", "1"}},
     };
@@ -112,6 +114,8 @@ TEST_F(SelectionTest, FindsArticlesAndTheirLots)
         {"barcode", {.mode = SelMode::ArticlesByBarcode, .text = "5600000000003"}, {"5600000000003"}},
         {"lots", {.mode = SelMode::ArticlesByLot, .text = "l"}, {"L1", "L2"}},
         {"stock of a lot", {.mode = SelMode::Articles, .field = 2, .number = "4"}, {"A10", "A10"}},
+        {"a stock that no lot can have", {.mode = SelMode::Articles, .field = 2, .number = "-9999999999"}, {}},
+        {"a text that no reference can hold", {.mode = SelMode::Articles, .text = QString(5000, 'x'), .match = TSelectionQuery::Whole}, {}},
         {"not what is composed at the sale", {.mode = SelMode::Articles, .simpleArticles = true}, {"A1", "A10", "A10"}},
         {"the caller's condition",
          {.mode = SelMode::Articles, .articleCondition = " AND (ARTIGOS.REFERENCIA = 'B1')"},

@@ -86,10 +86,11 @@ TEST_F(RecordLists, AnnexesBelongToTheirRecord)
         SavePicture(&list, "annexes");
     });
     ShowAnnexes("TabCLIENTES", 42, "Cliente: Ana");
-    const auto row = TDatabase::Main().Row("SELECT ID_EMPRESA, ANX_REL_GROUP, ANX_REL_ID, ANX_DATE, IIF(ANX_IMG IS NULL, 1, 0) FROM ANNEXES"
+    const auto row = TDatabase::Main().Row("SELECT ID_EMPRESA, ANX_REL_GROUP, ANX_REL_ID, ANX_DATE, IIF(ANX_IMG IS NULL, 1, 0),"
+                                           " IIF(ANX_REGIST_DATE BETWEEN CURRENT_TIMESTAMP - 0.01 AND CURRENT_TIMESTAMP, 1, 0) FROM ANNEXES"
                                            " WHERE ANX_DESCR = 'Ordem d''entrega'");
     ASSERT_TRUE(row);
-    EXPECT_EQ(*row, (QVariantList{1, "TabCLIENTES", 42, QDate::currentDate().startOfDay(), 1}));
+    EXPECT_EQ(*row, (QVariantList{1, "TabCLIENTES", 42, QDate::currentDate().startOfDay(), 1, 1}));
 
     const struct { const char *group; std::optional<int> record; int rows; bool canAdd; } cases[] = {
         {"TabCLIENTES", 42, 1, true},
