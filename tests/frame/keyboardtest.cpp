@@ -12,6 +12,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 #include <QToolButton>
+#include <QWindow>
 
 #include <gtest/gtest.h>
 
@@ -107,7 +108,7 @@ TEST_F(KeyboardTest, EnterMayOpenAnotherWindow)
     });
     ASSERT_TRUE(Shown());
     auto *enter = static_cast<QGridLayout *>(Keyboard()->layout())->itemAtPosition(1, 11)->widget();
-    QTest::mouseClick(enter, Qt::LeftButton);
+    QTest::mouseClick(Keyboard()->windowHandle(), Qt::LeftButton, {}, enter->geometry().center());
     EXPECT_EQ(answers.Heard().size(), 1);
 }
 
