@@ -9,29 +9,6 @@
 class CertificationTest : public InstallationTest
 {
 protected:
-    int WriteHeader(const QDateTime &moment, long double total, int docType)
-    {
-        const TDocStamp stamp = StampDoc(
-            {.docType = docType, .seriesId = 1, .issueDate = moment.date(), .registered = moment, .total = total});
-        EXPECT_EQ(stamp.refusal, "");
-        return TDatabase::Main()
-            .Row("INSERT INTO DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, DCC_SRS_ID, DCC_SRSV_ID, NUMERO, DATA_EMISSAO,"
-                 " DATA_REGISTO, CLIENTE_NOME, DCC_MORADA_FAT, VALOR_TOTAL1, ATCUD, HASH, HASHCONTROL)"
-                 " VALUES (1, :TIPO, 1, :REGISTO, :NUMERO, :EMISSAO, :MOMENTO, 'Ana; Rui', 'Rua 1', :TOTAL, :ATCUD,"
-                 " :HASH, :CONTROL) RETURNING CODIGO_DOCUMENTO",
-                 {{"TIPO", docType},
-                  {"REGISTO", stamp.registrationId},
-                  {"NUMERO", stamp.number},
-                  {"EMISSAO", moment.date()},
-                  {"MOMENTO", moment},
-                  {"TOTAL", double(total)},
-                  {"ATCUD", stamp.atcud},
-                  {"HASH", stamp.hash},
-                  {"CONTROL", stamp.hashControl}})
-            ->first()
-            .toInt();
-    }
-
     // As an issue does it: stamped, written with its lines and sealed in one transaction.
     int Issue(const QDateTime &moment, long double total = 123, int docType = 1)
     {
@@ -178,27 +155,9 @@ TEST_F(CertificationTest, ChainBreaksAtTheAlteredDocument)
         WriteHeader(moment.addSecs(i), i, 1);
     transaction.Commit();
 
-    const auto firstBroken = [] {
-        QString previous;
-        TQuery docs;
-        docs.Open("SELECT * FROM DOC_CAB_CLI ORDER BY NUMERO");
-        for (; !docs.Eof(); docs.Next()) {
-            const QString hash = docs.Value("HASH").toString();
-            const QString text = SignatureText({.docType = docs.Value("CODIGO_TIPO").toInt(),
-                                                .number = docs.Value("NUMERO").toLongLong(),
-                                                .issueDate = docs.Value("DATA_EMISSAO").toDate(),
-                                                .registered = docs.Value("DATA_REGISTO").toDateTime(),
-                                                .total = docs.Value("VALOR_TOTAL1").toDouble(),
-                                                .previousHash = previous});
-            if (!VerifyDocHash(text, hash))
-                return docs.Value("NUMERO").toLongLong();
-            previous = hash;
-        }
-        return qint64(0);
-    };
-    EXPECT_EQ(firstBroken(), 0);
+    EXPECT_EQ(FirstBrokenSignature(), 0);
     ExecSQL("UPDATE DOC_CAB_CLI SET VALOR_TOTAL1 = VALOR_TOTAL1 + 0.01 WHERE NUMERO = 2601000700");
-    EXPECT_EQ(firstBroken(), 2601000700);
+    EXPECT_EQ(FirstBrokenSignature(), 2601000700);
 }
 
 TEST_F(CertificationTest, SealFindsEveryChangeOfWhatWasIssued)

@@ -1,6 +1,8 @@
 #pragma once
 
+#include "certification/docstamp.h"
 #include "certification/keys.h"
+#include "certification/signature.h"
 #include "frame/session.h"
 #include "frame/sql.h"
 #include "tests/support/testdatabase.h"
@@ -8,6 +10,52 @@
 #include <gtest/gtest.h>
 
 #include <QTemporaryDir>
+
+// A stamped header without lines; answers its code.
+inline int WriteHeader(const QDateTime &moment, long double total, int docType)
+{
+    const TDocStamp stamp =
+        StampDoc({.docType = docType, .seriesId = 1, .issueDate = moment.date(), .registered = moment, .total = total});
+    EXPECT_EQ(stamp.refusal, "");
+    return TDatabase::Main()
+        .Row(
+            "INSERT INTO DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, DCC_SRS_ID, DCC_SRSV_ID, NUMERO, DATA_EMISSAO,"
+            " DATA_REGISTO, CLIENTE_NOME, DCC_MORADA_FAT, VALOR_TOTAL1, ATCUD, HASH, HASHCONTROL)"
+            " VALUES (1, :TIPO, 1, :REGISTO, :NUMERO, :EMISSAO, :MOMENTO, 'Ana; Rui', 'Rua 1', :TOTAL, :ATCUD,"
+            " :HASH, :CONTROL) RETURNING CODIGO_DOCUMENTO",
+            {{"TIPO", docType},
+             {"REGISTO", stamp.registrationId},
+             {"NUMERO", stamp.number},
+             {"EMISSAO", moment.date()},
+             {"MOMENTO", moment},
+             {"TOTAL", double(total)},
+             {"ATCUD", stamp.atcud},
+             {"HASH", stamp.hash},
+             {"CONTROL", stamp.hashControl}})
+        ->first()
+        .toInt();
+}
+
+// The number of the first invoice that does not fit into the chain; 0 when all do.
+inline qint64 FirstBrokenSignature()
+{
+    QString previous;
+    TQuery docs;
+    docs.Open("SELECT * FROM DOC_CAB_CLI ORDER BY NUMERO");
+    for (; !docs.Eof(); docs.Next()) {
+        const QString hash = docs.Value("HASH").toString();
+        const QString text = SignatureText({.docType = docs.Value("CODIGO_TIPO").toInt(),
+                                            .number = docs.Value("NUMERO").toLongLong(),
+                                            .issueDate = docs.Value("DATA_EMISSAO").toDate(),
+                                            .registered = docs.Value("DATA_REGISTO").toDateTime(),
+                                            .total = docs.Value("VALOR_TOTAL1").toDouble(),
+                                            .previousHash = previous});
+        if (!VerifyDocHash(text, hash))
+            return docs.Value("NUMERO").toLongLong();
+        previous = hash;
+    }
+    return qint64(0);
+}
 
 // An installation of its own: keys and a database whose series is registered for this year's invoices.
 class InstallationTest : public testing::Test
@@ -24,8 +72,9 @@ protected:
 
     void Register(int docType, int year, const QString &code)
     {
-        ExecSQL("INSERT INTO SERIES_VAL (SRSV_SRS_ID, SRSV_CODIGO_TIPO, SRSV_ANO, SRSV_CODIGO) VALUES (1, :TIPO, :ANO, :CODIGO)",
-                {{"TIPO", docType}, {"ANO", year}, {"CODIGO", code}});
+        ExecSQL(
+            "INSERT INTO SERIES_VAL (SRSV_SRS_ID, SRSV_CODIGO_TIPO, SRSV_ANO, SRSV_CODIGO) VALUES (1, :TIPO, :ANO, :CODIGO)",
+            {{"TIPO", docType}, {"ANO", year}, {"CODIGO", code}});
     }
 
     QTemporaryDir folder;
