@@ -6,6 +6,7 @@
 #include "screens/listselect.h"
 
 #include <QMenu>
+#include <QTimer>
 #include <QToolButton>
 
 class QLabel;
@@ -147,6 +148,7 @@ public:
     QAction *Oper_MarcarTodos = Make<QAction>("Oper_MarcarTodos", "Marcar &Todos");
     QAction *Oper_DesmarcarTodos = Make<QAction>("Oper_DesmarcarTodos", "&Desmarcar Todos");
     QAction *Oper_InverterMarcados = Make<QAction>("Oper_InverterMarcados", "&Inverter Marcados");
+    QAction *Oper_VerCelula = Make<QAction>("Oper_VerCelula", "&Ver Célula");
     QAction *Oper_CopiarCelula = Make<QAction>("Oper_CopiarCelula", "&Copiar Célula");
     QAction *Oper_RelerDados = Make<QAction>("Oper_RelerDados", "&Reler Dados");
     QAction *Oper_ExportarDados = Make<QAction>("Oper_ExportarDados", "E&xportar Dados");
@@ -193,6 +195,7 @@ private:
     void TitleClick(int column);
     void CellButtonClick(const QModelIndex &cell);
     void ChooseRow();
+    void FindSoon();
     void FindTyped(bool next);
     void ShowCount();
     void ShowSel();
@@ -214,6 +217,7 @@ private:
     QMenu *m_operationsMenu;
     QList<QAction *> m_callerActions;
     QLineEdit *m_find;
+    QTimer m_findLater;
     QLabel *m_count;
     QLabel *m_marks;
     QLabel *m_statusText;

@@ -10,6 +10,7 @@
 #include "screens/grledicao.h"
 #include "screens/grlfichas.h"
 #include "screens/listgrid.h"
+#include "screens/listreader.h"
 #include "screens/listrows.h"
 #include "screens/printedlist.h"
 
@@ -98,7 +99,6 @@ void TGrlEdicao::Imp_FichasClick()
     PrintCards(*this, rows);
 }
 
-
 // The columns of the grid as a file takes them. Pictures and files have no text and are left out.
 static std::vector<TField> ExportColumns(const TGrlEdicao &list)
 {
@@ -142,12 +142,19 @@ void TGrlEdicao::Oper_ExportarDadosClick()
     try {
         const std::vector<TField> columns = ExportColumns(*this);
         const auto file = TRowsFile::Create(RowsFormats()[chosen], fileName, columns);
+        const std::unique_ptr<TQuery> all = marked.isEmpty() ? ReadListRows(*this) : nullptr;
+        TDataSet &rows = all ? *all : *QueryEdicao;
         TProgress progress("A exportar dados...", {}, TProgress::CanCancel);
         for (int i = 0; i < count; ++i) {
-            const int row = marked.isEmpty() ? i : marked[i];
+            const int row = all ? i : marked[i];
+            if (row >= rows.FetchedCount())
+                rows.FetchMore(1000);
+            // Somebody may have deleted rows since they were counted.
+            if (row >= rows.FetchedCount())
+                break;
             QVariantList values;
             for (const TField &column : columns)
-                values << QueryEdicao->ValueAt(row, QueryEdicao->FieldIndex(column.name));
+                values << rows.ValueAt(row, rows.FieldIndex(column.name));
             file->AddRow(values);
             progress.Step(int((i + 1) * 100LL / count));
             if (progress.Cancelled()) {
@@ -158,7 +165,7 @@ void TGrlEdicao::Oper_ExportarDadosClick()
         file->Finish();
         QString done = "Exportação concluída para:\r" + fileName;
         if (file->Changed() > 0)
-            done += "\r\rTextos encurtados ou com caracteres que este formato não tem: " + QString::number(file->Changed());
+            done += "\r\rValores que este formato não guarda por inteiro: " + QString::number(file->Changed());
         ShowGrlMessage(done, GrlKind::Information, gbOk, {.owner = this});
     } catch (const EOutputError &error) {
         TellError(error.Text());

@@ -47,7 +47,7 @@ void TGrlEdicao::BuildScreen()
     m_configMenu->addAction(Cfg_Impressora);
     m_operationsMenu->addActions({Oper_MarcarTodos, Oper_DesmarcarTodos, Oper_InverterMarcados});
     m_operationsMenu->addSeparator();
-    m_operationsMenu->addAction(Oper_CopiarCelula);
+    m_operationsMenu->addActions({Oper_VerCelula, Oper_CopiarCelula});
     m_operationsMenu->addSeparator();
     m_operationsMenu->addActions({Oper_RelerDados, Oper_ExportarDados});
 
@@ -72,13 +72,13 @@ void TGrlEdicao::BuildScreen()
     const std::pair<QAction *, const char *> actionGlyphs[] = {
         {Imp_Fichas, "id-card"}, {Imp_Sumario, "sum"}, {Cfg_Impressora, "printersetup"},
         {Oper_MarcarTodos, "check-all"}, {Oper_DesmarcarTodos, "uncheck-all"},
-        {Oper_CopiarCelula, "copy"}, {Oper_RelerDados, "refresh"}, {Oper_ExportarDados, "export"},
+        {Oper_VerCelula, "view"}, {Oper_CopiarCelula, "copy"}, {Oper_RelerDados, "refresh"}, {Oper_ExportarDados, "export"},
     };
     for (const auto &[action, glyph] : actionGlyphs)
         action->setIcon(ResGlyph(glyph));
-    btNovo->setToolTip("Novo Registo");
-    btEditar->setToolTip("Editar Registo");
-    btEliminar->setToolTip("Eliminar Registo");
+    btNovo->setToolTip("Novo Registo (Ins)");
+    btEditar->setToolTip("Editar Registo (F2)");
+    btEliminar->setToolTip("Eliminar Registo (Del)");
     btSelec->setToolTip("Selecionar Registo Corrente");
     btFechar->setToolTip("Fechar Janela");
 
@@ -133,6 +133,7 @@ void TGrlEdicao::ConnectScreen()
     item(Oper_MarcarTodos, [this] { TWaitCursor wait; DBGridEdicao->MarkAll(); });
     item(Oper_DesmarcarTodos, [this] { DBGridEdicao->clearSelection(); });
     item(Oper_InverterMarcados, [this] { TWaitCursor wait; DBGridEdicao->InvertMarks(); });
+    item(Oper_VerCelula, [this] { CellButtonClick(DBGridEdicao->currentIndex()); }, Qt::CTRL | Qt::Key_Return);
     item(Oper_CopiarCelula, [this] { Oper_CopiarCelulaClick(); }, QKeySequence::Copy);
     item(Oper_RelerDados, [this] { btRelerClick(); }, Qt::Key_F5);
     item(Oper_ExportarDados, [this] { Oper_ExportarDadosClick(); });
@@ -142,18 +143,20 @@ void TGrlEdicao::ConnectScreen()
     };
     key(Qt::Key_Insert, [this] { btNovo->click(); });
     key(Qt::Key_F2, [this] { btEditar->click(); });
-    key(Qt::CTRL | Qt::Key_Delete, [this] { btEliminar->click(); });
+    key(Qt::Key_Delete, [this] { btEliminar->click(); });
     key(QKeySequence::Find, [this] { m_find->setFocus(); m_find->selectAll(); });
     key(Qt::Key_F3, [this] { FindTyped(true); });
     key(Qt::ALT | Qt::Key_0, [this] { btImprim->showMenu(); });
     key(Qt::ALT | Qt::Key_9, [this] { btConfig->showMenu(); });
 
-    connect(m_find, &QLineEdit::textEdited, this, [this] { Guarded([this] { FindTyped(false); }); });
+    connect(m_find, &QLineEdit::textEdited, this, &TGrlEdicao::FindSoon);
+    m_findLater.setSingleShot(true);
+    connect(&m_findLater, &QTimer::timeout, this, [this] { Guarded([this] { FindTyped(false); }); });
     m_find->installEventFilter(this);
     connect(DBGridEdicao, &TListGrid::TypedToFind, this, [this](const QString &text) {
         m_find->setFocus();
         m_find->setText(text);
-        Guarded([this] { FindTyped(false); });
+        FindSoon();
     });
     DBGridEdicao->setContextMenuPolicy(Qt::CustomContextMenu);
     connect(DBGridEdicao, &QWidget::customContextMenuRequested, this, [this](const QPoint &position) {
@@ -172,7 +175,8 @@ void TGrlEdicao::ConnectScreen()
 
 void TGrlEdicao::TellError(const QString &text)
 {
-    ShowGrlMessage(text, GrlKind::Error, gbOk, {.owner = this});
+    // Over the window that the user sees, which may be a card.
+    ShowGrlMessage(text, GrlKind::Error);
 }
 
 void TGrlEdicao::Guarded(const std::function<void()> &work)
@@ -214,7 +218,7 @@ bool TGrlEdicao::FirstShow()
         QVariantList from;
         QVariantList to;
         for (const TEditField &field : EditFields) {
-            if (!field.InGrid())
+            if (!field.InGrid() || field.type == TFieldType::Blob)
                 continue;
             conditions << TConditionField{field.name, field.caption, field.type, field.lookup, field.Editable()};
             from << field.from;
@@ -316,13 +320,14 @@ void TGrlEdicao::ShowCount()
     const bool any = QueryEdicao->Active() && !QueryEdicao->IsEmpty();
     for (QWidget *button : std::initializer_list<QWidget *>{btEditar, btEliminar, btFicha, btImprim, btSelec, btPrimReg, btRegAnt, btRegSeg, btUltReg})
         button->setEnabled(any);
-    for (QAction *action : {Imp_Fichas, Imp_Sumario, Oper_MarcarTodos, Oper_DesmarcarTodos, Oper_InverterMarcados, Oper_CopiarCelula, Oper_ExportarDados})
+    for (QAction *action : {Imp_Fichas, Imp_Sumario, Oper_MarcarTodos, Oper_DesmarcarTodos, Oper_InverterMarcados, Oper_VerCelula, Oper_CopiarCelula, Oper_ExportarDados})
         action->setEnabled(any);
 }
 
 void TGrlEdicao::ShowSel()
 {
-    m_marks->setText(QString::number(DBGridEdicao->MarkedCount()) + " Sel.");
+    const int marked = DBGridEdicao->MarkedCount();
+    m_marks->setText(marked == 0 ? QString() : QString::number(marked) + " Sel.");
 }
 
 void TGrlEdicao::SetEditStatusText(const QString &text)
@@ -347,6 +352,18 @@ void TGrlEdicao::TitleClick(int column)
     EditBreakFlags = QString(EditOrderFields.size(), '0');
     EditLayoutName = LayoutChanged;
     ApplyShape();
+}
+
+// A long list is searched once the user pauses, not for each letter.
+void TGrlEdicao::FindSoon()
+{
+    static constexpr int LongList = 10'000;
+    const int count = QueryEdicao->Count();
+    m_findLater.stop();
+    if (count >= 0 && count < LongList)
+        Guarded([this] { FindTyped(false); });
+    else
+        m_findLater.start(150);
 }
 
 // Finds in the column by which the rows are sorted, where neighbours are alike; else in the current one.

@@ -51,10 +51,10 @@ QVariant TListModel::data(const QModelIndex &index, int role) const
         }
         case Qt::ForegroundRole:
         case Qt::FontRole: {
-            const bool link = column.flags & (Fld::Link | Fld::FilePath)
-                              || (DataSet()->Field(FieldOfColumn(index.column())).type == TFieldType::String
-                                  && LooksLikeLink(TDataSetModel::data(index, Qt::DisplayRole).toString()));
-            if (!link)
+            const TFieldType type = DataSet()->Field(FieldOfColumn(index.column())).type;
+            const bool opens = column.flags & (Fld::Link | Fld::FilePath) || type == TFieldType::Blob
+                               || (type == TFieldType::String && LooksLikeLink(TDataSetModel::data(index, Qt::DisplayRole).toString()));
+            if (!opens)
                 return {};
             if (role == Qt::ForegroundRole)
                 return QGuiApplication::palette().color(QPalette::Link);
@@ -293,10 +293,7 @@ void TListGrid::keyPressEvent(QKeyEvent *event)
 {
     const bool plain = !(event->modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
-        if (event->modifiers() & Qt::ControlModifier)
-            Q_EMIT CellButtonClicked(currentIndex());
-        else
-            Q_EMIT Chosen();
+        Q_EMIT Chosen();
     } else if (event->key() == Qt::Key_Space && plain) {
         const QModelIndex current = currentIndex();
         selectionModel()->select(current, QItemSelectionModel::Toggle | QItemSelectionModel::Rows);
@@ -316,10 +313,11 @@ void TListGrid::keyPressEvent(QKeyEvent *event)
     }
 }
 
+// Only in the current row: the first click chooses a row, wherever it lands.
 bool TListGrid::OverLink(const QPoint &position) const
 {
     const QModelIndex index = indexAt(position);
-    if (!index.isValid() || !index.data(Qt::FontRole).isValid())
+    if (!index.isValid() || index.row() != currentIndex().row() || !index.data(Qt::FontRole).isValid())
         return false;
     const int width = fontMetrics().horizontalAdvance(index.data().toString());
     const QRect cell = visualRect(index);
@@ -332,10 +330,16 @@ void TListGrid::mouseMoveEvent(QMouseEvent *event)
     QTableView::mouseMoveEvent(event);
 }
 
+void TListGrid::mousePressEvent(QMouseEvent *event)
+{
+    m_pressedLink = event->button() == Qt::LeftButton && event->modifiers() == Qt::NoModifier && OverLink(event->pos());
+    QTableView::mousePressEvent(event);
+}
+
 void TListGrid::mouseReleaseEvent(QMouseEvent *event)
 {
     QTableView::mouseReleaseEvent(event);
-    if (event->button() == Qt::LeftButton && event->modifiers() == Qt::NoModifier && OverLink(event->pos()))
+    if (std::exchange(m_pressedLink, false) && OverLink(event->pos()))
         Q_EMIT CellButtonClicked(indexAt(event->pos()));
 }
 

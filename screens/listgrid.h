@@ -85,6 +85,7 @@ Q_SIGNALS:
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
@@ -100,4 +101,5 @@ private:
     TListModel *m_model = nullptr;
     int m_paused = 0;
     bool m_laying = false;
+    bool m_pressedLink = false;
 };

@@ -71,6 +71,13 @@ QByteArray TRowsFile::Encoded(const QString &text, qsizetype longest)
     return cut ? bytes.left(longest) : bytes;
 }
 
+QDate TRowsFile::DayOf(const QVariant &date)
+{
+    if (date.toTime().msecsSinceStartOfDay() > 0)
+        ++m_changed;
+    return date.toDate();
+}
+
 // Short plain names, each once, as old database programs need them.
 QByteArrayList TRowsFile::FieldNames(qsizetype longest) const
 {
@@ -212,7 +219,7 @@ private:
         if (field.type == 'N')
             return QByteArray::number(value.toDouble(), 'f', field.decimals).rightJustified(field.width, ' ', true);
         if (field.type == 'D')
-            return value.toDate().toString("yyyyMMdd").toLatin1();
+            return DayOf(value).toString("yyyyMMdd").toLatin1();
         return Encoded(column.Display(value), field.width).leftJustified(field.width);
     }
 
@@ -291,7 +298,7 @@ private:
     }
 
     // Days count from the first of January of the year 1.
-    static qint64 DayOf(const QVariant &date) { return date.toDate().toJulianDay() - 1'721'425; }
+    static qint64 DayNumber(const QDate &date) { return date.toJulianDay() - 1'721'425; }
 
     void Put(char *place, const TField &column, const QVariant &value)
     {
@@ -305,10 +312,10 @@ private:
             PX_put_data_long(table, place, size, value.toInt());
             break;
         case pxfDate:
-            PX_put_data_long(table, place, size, int(DayOf(value)));
+            PX_put_data_long(table, place, size, int(DayNumber(DayOf(value))));
             break;
         case pxfTimestamp:
-            PX_put_data_double(table, place, size, double(DayOf(value)) * 86'400'000 + value.toTime().msecsSinceStartOfDay());
+            PX_put_data_double(table, place, size, double(DayNumber(value.toDate())) * 86'400'000 + value.toTime().msecsSinceStartOfDay());
             break;
         default:
             const QByteArray text = Encoded(column.Display(value), size);

@@ -28,7 +28,7 @@ public:
     // A value for each column.
     virtual void AddRow(const QVariantList &values) = 0;
     virtual void Finish() = 0;
-    // Texts that the format could not hold as they are: too long for it, or with characters that it lacks.
+    // Values that the format could not hold whole: texts too long for it or with characters that it lacks, times.
     int Changed() const { return m_changed; }
 
 protected:
@@ -36,6 +36,8 @@ protected:
 
     // In the characters of the file, and no longer than it takes.
     QByteArray Encoded(const QString &text, qsizetype longest = -1);
+    // The day of a date; a time behind it is lost.
+    QDate DayOf(const QVariant &date);
     QByteArrayList FieldNames(qsizetype longest) const;
 
     const TRowsFormat m_format;

@@ -353,25 +353,30 @@ TEST_F(ListTest, CardToReadFollowsTheRows)
     EXPECT_EQ(list.QueryEdicao->Value("CODIGO"), "V1");
 }
 
-TEST_F(ListTest, ExportsTheMarkedRows)
+TEST_F(ListTest, ExportsTheMarkedRowsOrAll)
 {
     QTemporaryDir folder;
     TGrlEdicao list;
     Configure(list);
     list.show();
+    const auto exportTo = [&](const QString &name, const QString &title) {
+        answers.Expect(title, [&folder, name](QWidget *window) {
+            auto *chooser = static_cast<QFileDialog *>(window);
+            chooser->selectFile(folder.filePath(name));
+            static_cast<QDialog *>(chooser)->accept();
+        });
+        answers.Expect("Exportação concluída para:");
+        list.Oper_ExportarDados->trigger();
+        QFile file(folder.filePath(name + ".csv"));
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+        return file.readAll();
+    };
+    EXPECT_EQ(exportTo("todos", "Exportar").count("\r\n"), 5);
     QTest::keyClick(list.DBGridEdicao, Qt::Key_Space);
     QTest::keyClick(list.DBGridEdicao, Qt::Key_Down);
     QTest::keyClick(list.DBGridEdicao, Qt::Key_Space);
-    answers.Expect("Exportar marcados", [&folder](QWidget *window) {
-        auto *chooser = static_cast<QFileDialog *>(window);
-        chooser->selectFile(folder.filePath("vendedores"));
-        static_cast<QDialog *>(chooser)->accept();
-    });
-    answers.Expect("Exportação concluída para:");
-    list.Oper_ExportarDados->trigger();
-    QFile file(folder.filePath("vendedores.csv"));
-    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
-    EXPECT_EQ(file.readAll(), "\"V2\";\"\xc1lvaro S\xe1\";\"S\"\r\n\"V3\";\"beatriz Lopes\";\"S\"\r\n");
+    EXPECT_EQ(exportTo("vendedores", "Exportar marcados"),
+              "\"V2\";\"\xc1lvaro S\xe1\";\"S\"\r\n\"V3\";\"beatriz Lopes\";\"S\"\r\n");
 }
 
 TEST_F(ListTest, FilterIsNamedAndDroppedWithAClick)
@@ -442,16 +447,17 @@ TEST_F(ListTest, PictureStaysAsItIsUnlessItIsChanged)
 
 TEST_F(ListTest, PrintsACardForEachMarkedRow)
 {
+    TGrlImpres preview;
     TGrlEdicao list;
     Configure(list);
     list.show();
     QTest::keyClick(list.DBGridEdicao, Qt::Key_Space);
     QTest::keyClick(list.DBGridEdicao, Qt::Key_Space);
     answers.Expect("Confirma imprimir fichas marcadas?", "Sim");
-    answers.Expect("Pré-visualização", [](QWidget *) {
-        EXPECT_EQ(GrlImpres->sePag->maximum(), 2);
-        SavePicture(GrlImpres, "printed-cards");
-        QTest::mouseClick(GrlImpres->tbFech, Qt::LeftButton);
+    answers.Expect("Pré-visualização", [&preview](QWidget *) {
+        EXPECT_EQ(preview.sePag->maximum(), 2);
+        SavePicture(&preview, "printed-cards");
+        QTest::mouseClick(preview.tbFech, Qt::LeftButton);
     });
     list.Imp_Fichas->trigger();
     EXPECT_EQ(list.MarkedRows(), (QList<int>{0, 1}));
