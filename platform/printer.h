@@ -36,7 +36,7 @@ struct TPageSetup
     double columnSpacing = 0;  // millimetres
     TReportFrame frame;
     bool headerOnFirstPage = true;
-    bool footerOnMiddlePages = true;
+    bool footerOnMiddlePages = true;  // on those before the last
     bool footerOnLastPage = true;
 
     // The sheet as it is read, in 1/96 inch.

@@ -280,8 +280,7 @@ void TReportLayout::StartColumn()
 void TReportLayout::EndPage(bool last)
 {
     const TPageSetup &setup = m_report.page;
-    const bool first = m_report.m_pageNumber == 1;
-    if (last ? !setup.footerOnLastPage : !first && !setup.footerOnMiddlePages)
+    if (last ? !setup.footerOnLastPage : !setup.footerOnMiddlePages)
         return;
     m_x = Mm(setup.margins.left());
     m_y = m_bottom;

@@ -4,10 +4,13 @@
 
 #include <QCoreApplication>
 #include <QCryptographicHash>
+#include <QDeadlineTimer>
 #include <QDir>
-#include <QLockFile>
+#include <QThread>
 
 #include <csignal>
+#include <fcntl.h>
+#include <sys/file.h>
 #include <unistd.h>
 
 static QString SchemaHash()
@@ -63,17 +66,24 @@ static QString Template()
 {
     static const QString path = [] {
         const QDir folder(QCoreApplication::applicationDirPath() + "/database");
-        folder.mkpath(".");
         const QString file = folder.filePath(SchemaHash() + ".fdb");
-        QLockFile lock(folder.filePath("lock"));
-        lock.setStaleLockTime(0);
-        if (!lock.lock())
-            qFatal("%s cannot be locked.", qPrintable(folder.path()));
+        if (QFile::exists(file))
+            return file;
+        folder.mkpath(".");
+        // The system frees this lock with its process, however that ends.
+        const int lock = open(QFile::encodeName(folder.filePath("lock")).constData(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
+        const QDeadlineTimer patience(std::chrono::minutes(4));
+        while (flock(lock, LOCK_EX | LOCK_NB) != 0) {
+            if (lock < 0 || patience.hasExpired())
+                qFatal("%s cannot be locked.", qPrintable(folder.path()));
+            QThread::msleep(20);
+        }
         if (!QFile::exists(file)) {
             for (const QString &old : folder.entryList({"*.fdb"}))
                 QFile::remove(folder.filePath(old));
             MakeTemplate(file);
         }
+        close(lock);
         return file;
     }();
     return path;
