@@ -1,5 +1,7 @@
 #include "platform/archive.h"
 
+#include "platform/outputfile.h"
+
 #include <QDir>
 #include <QFileInfo>
 #include <QSaveFile>
@@ -12,6 +14,8 @@ static TZip Open(const QString &archive, int flags)
 {
     int code = 0;
     zip_t *zip = zip_open(QFile::encodeName(archive).constData(), flags, &code);
+    if (!zip && (flags & ZIP_TRUNCATE))
+        throw EArchiveError(EArchiveError::Other, SaveFailure(archive, errno));
     if (!zip) {
         const bool missing = code == ZIP_ER_NOENT;
         throw EArchiveError(missing ? EArchiveError::NotFound : EArchiveError::Other,
@@ -26,6 +30,14 @@ static TZip Open(const QString &archive, int flags)
 }
 
 namespace {
+
+zip_source_t *SourceOf(const TArchiveFile &file, zip_t *zip)
+{
+    if (file.path.isEmpty())
+        return zip_source_buffer(zip, file.content.constData(), zip_uint64_t(file.content.size()), 0);
+    return QFileInfo(file.path).isReadable() ? zip_source_file(zip, QFile::encodeName(file.path).constData(), 0, -1)
+                                             : nullptr;
+}
 
 struct TWatch
 {
@@ -43,14 +55,14 @@ void CreateArchive(const QString &archive, const QList<TArchiveFile> &files, con
     for (const TArchiveFile &file : files) {
         const QFileInfo info(file.path);
         const QByteArray name = (file.name.isEmpty() ? info.fileName() : file.name).toUtf8();
-        zip_source_t *source = info.isReadable() ? zip_source_file(zip.get(), QFile::encodeName(file.path).constData(), 0, -1) : nullptr;
+        zip_source_t *source = SourceOf(file, zip.get());
         if (!source)
             throw EArchiveError(EArchiveError::NotFound, "Não foi possível ler o ficheiro:\r" + file.path);
         if (zip_file_add(zip.get(), name.constData(), source, ZIP_FL_ENC_UTF_8 | ZIP_FL_OVERWRITE) < 0) {
             zip_source_free(source);
             RefuseWrite(archive, zip_strerror(zip.get()));
         }
-        watch.total += info.size();
+        watch.total += file.path.isEmpty() ? file.content.size() : info.size();
     }
     zip_register_cancel_callback_with_state(
         zip.get(), [](zip_t *, void *state) { return int(static_cast<TWatch *>(state)->cancelled); }, nullptr, &watch);
@@ -66,7 +78,7 @@ void CreateArchive(const QString &archive, const QList<TArchiveFile> &files, con
     if (zip_close(zip.get()) != 0) {
         if (watch.cancelled)
             throw EArchiveError(EArchiveError::Cancelled, "Operação cancelada.");
-        RefuseWrite(archive, zip_strerror(zip.get()));
+        throw EArchiveError(EArchiveError::DiskFull, SaveFailure(archive, zip_error_code_system(zip_get_error(zip.get()))));
     }
     zip.release();
 }

@@ -8,6 +8,7 @@ struct TArchiveFile
 {
     QString path;  // on disk
     QString name = {};  // in the archive, with "/" between folders; empty = the file's own name
+    QByteArray content = {};  // without a path
 };
 
 // Zip archives. All raise EArchiveError; a cancelled or failed write leaves no archive, and what stood there before.

@@ -33,6 +33,11 @@ std::vector<TReportText::TRow> TReportText::Rows(const QString &value, double wr
     return rows;
 }
 
+double TReportText::WrappedHeight() const
+{
+    return double(Rows(text, Band()->Width() - left).size()) * TReportFont::Of(Font()).LineHeight();
+}
+
 void TReportText::DrawRow(TReportRecorder &recorder, const QRectF &place, const TRow &row) const
 {
     const TReportFont &face = TReportFont::Of(Font());

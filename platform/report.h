@@ -62,6 +62,8 @@ public:
     std::function<void(QString &text)> onPrint;
 
     const QFont &Font() const;
+    // Of the text when its lines break at the end of the band.
+    double WrappedHeight() const;
     double Draw(TReportRecorder &recorder) override;
 
 protected:

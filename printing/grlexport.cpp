@@ -36,12 +36,27 @@ bool ExportPages(const TReportPages &pages, TExportFormat format, const QString 
 {
     if (format == TExportFormat::Pdf)
         return pages.SavePdf(fileName, title, progress);
-    const TPageTable table = MakePageTable(pages, 1, pages.Count());
+    // Reading the pages takes about as long as writing a workbook.
+    const double reading = format == TExportFormat::Spreadsheet ? 0.5 : 1;
+    const auto tell = [&](double done) { return !progress || progress(int(done * pages.Count())); };
+    const auto table = MakePageTable(pages, [&](double done) { return tell(done * reading); });
+    if (!table)
+        return false;
     if (format == TExportFormat::Spreadsheet)
-        SaveSpreadsheet(fileName, title, table);
-    else
-        SaveText(fileName, PageTableText(table));
+        return SaveSpreadsheet(fileName, title, *table, [&](double done) { return tell(reading + done * reading); });
+    SaveText(fileName, PageTableText(*table));
     return true;
+}
+
+// Where the user saved last, else his documents. A new account may not have that folder yet.
+static QDir ProposedFolder()
+{
+    const QString last = GetAppProp(FolderSetting).prop1;
+    for (const QString &folder : {last, QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)}) {
+        if (!folder.isEmpty() && QDir(folder).exists())
+            return folder;
+    }
+    return QDir::home();
 }
 
 TGrlExport::TGrlExport(const TReportPages &pages, const TExportOptions &options, QWidget *owner)
@@ -50,10 +65,7 @@ TGrlExport::TGrlExport(const TReportPages &pages, const TExportOptions &options,
     setWindowTitle("Exportar");
     for (const auto &format : Formats)
         lstFormato->addItem(format.caption);
-    const QString folder = GetAppProp(FolderSetting).prop1;
-    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
-    eFicheiro->setText(QDir(QDir(folder).exists() && !folder.isEmpty() ? folder : documents)
-                           .filePath(ProposedName() + Formats[0].ending));
+    eFicheiro->setText(ProposedFolder().filePath(ProposedName() + Formats[0].ending));
     eFicheiro->setMinimumWidth(380);
     LoadResGlyph(btFicheiro, "folder");
     btFicheiro->setToolTip("Escolher a pasta e o nome");
@@ -106,12 +118,16 @@ void TGrlExport::FormatChanged()
     chkAssinar->setVisible(m_options.sign.offered && Format() == TExportFormat::Pdf);
 }
 
-void TGrlExport::ChooseFile()
+QString TGrlExport::Filter() const
 {
     const auto &format = Formats[lstFormato->currentIndex()];
-    const QString filter = QString(format.caption).section(" (", 0, 0) + " (*" + format.ending + ")";
+    return QString(format.caption).section(" (", 0, 0) + " (*" + format.ending + ")";
+}
+
+void TGrlExport::ChooseFile()
+{
     const QString name = ChooseFileToSave(
-        {.title = "Guardar como", .filter = filter, .path = eFicheiro->text(), .mayReplace = true, .owner = this});
+        {.title = "Guardar como", .filter = Filter(), .path = eFicheiro->text(), .mayReplace = true, .owner = this});
     if (name.isEmpty())
         return;
     eFicheiro->setText(name);
@@ -143,8 +159,13 @@ bool TGrlExport::Write(const QString &fileName)
 
 void TGrlExport::Save()
 {
-    const QFileInfo file(eFicheiro->text().trimmed());
-    if (file.fileName().isEmpty() || !file.dir().exists()) {
+    const QString typed = eFicheiro->text().trimmed();
+    if (typed.isEmpty() || typed.endsWith('/')) {
+        ShowRefusal({"Indique o nome do ficheiro.", "eFicheiro"});
+        return;
+    }
+    const QFileInfo file(ProposedFolder(), WithExtension(typed, Filter()));
+    if (!file.dir().exists()) {
         ShowRefusal({"A pasta \"" + QDir::toNativeSeparators(file.path()) + "\" não existe.", "eFicheiro"});
         return;
     }

@@ -60,6 +60,8 @@ private:
     void BuildLayout();
     TExportFormat Format() const { return TExportFormat(lstFormato->currentIndex()); }
     QString ProposedName() const;
+    // Of the format, for the file chooser.
+    QString Filter() const;
     void FormatChanged();
     void ChooseFile();
     void Save();

@@ -106,6 +106,12 @@ void TGrlImpres::InitRep()
     qrDataHora->kind = TReportSystemText::DateTime;
     qrNumPag->kind = TReportSystemText::PageNumber;
     qrNumPag->text = "Pág. ";
+    bTitulo->beforePrint = [this](bool &) {
+        // A title of several lines moves the second one down.
+        const double more = std::max(0.0, qrTitulo->top + qrTitulo->WrappedHeight() - qr2Titulo->top);
+        qr2Titulo->top += more;
+        bTitulo->height += more;
+    };
 }
 
 // ---- Printers
@@ -136,11 +142,23 @@ QPageLayout::Orientation TGrlImpres::GrlPrinterSet(QPageLayout::Orientation orie
     return std::exchange(QuickRepEdicao->page.orientation, orientation);
 }
 
+// Empty when there is none.
+static QString PrinterOf(const TReport &report)
+{
+    return report.printer.name.isEmpty() ? DefaultPrinterName() : report.printer.name;
+}
+
 QString TGrlImpres::CurPrinterName() const
 {
-    const QString chosen = QuickRepEdicao->printer.name;
-    const QString name = chosen.isEmpty() ? DefaultPrinterName() : chosen;
+    const QString name = PrinterOf(*QuickRepEdicao);
     return "Imprimir em " + (name.isEmpty() ? "<..>" : name);
+}
+
+void TGrlImpres::ShowPrinter()
+{
+    const QString name = PrinterOf(*m_report);
+    tbImprim->setEnabled(!name.isEmpty());
+    tbImprim->setToolTip(name.isEmpty() ? "Não há nenhuma impressora instalada" : "Imprimir em " + name + " (Ctrl+P)");
 }
 
 // ---- The window
@@ -285,6 +303,8 @@ void TGrlImpres::SetQuickRep(TReport &report, const TAllowed &allowed)
         PreviewMailTo.clear();
         PreviewDocName.clear();
         PreviewFileName.clear();
+        // The next list is printed once again.
+        QuickRepEdicao->printer.copies = 1;
         m_sign = {};
         m_report = nullptr;
         m_pages.reset();
@@ -343,10 +363,8 @@ void TGrlImpres::ShowPages()
 
 void TGrlImpres::OnShow()
 {
-    const bool hasPrinter = !DefaultPrinterName().isEmpty();
+    ShowPrinter();
     tbImprim->setVisible(m_allowed.print);
-    tbImprim->setEnabled(hasPrinter);
-    tbImprim->setToolTip(hasPrinter ? CurPrinterName() + " (Ctrl+P)" : "Não há nenhuma impressora instalada");
     tbConfig->setVisible(m_allowed.print);
     tbExport->setVisible(m_allowed.exportFile);
     tbEmail->setVisible(m_allowed.exportFile && m_allowed.mail);
@@ -436,10 +454,7 @@ void TGrlImpres::Print(int firstPage, int lastPage)
                             progress.Callback()))
             return;
         m_printed = true;
-        ShowNote("Enviado para " + (m_report->printer.name.isEmpty() ? DefaultPrinterName() : m_report->printer.name));
-        // The next list is printed once again.
-        if (m_report == QuickRepEdicao)
-            m_report->printer.copies = 1;
+        ShowNote("Enviado para " + PrinterOf(*m_report));
     } catch (const EOutputError &error) {
         ShowGrlMessage(error.Text(), GrlKind::Error, gbOk, {.owner = this});
     }
@@ -466,7 +481,7 @@ void TGrlImpres::SetupClick()
             ShowGrlMessage(error.Text(), GrlKind::Error, gbOk, {.owner = this});
         }
     }
-    tbImprim->setToolTip(CurPrinterName() + " (Ctrl+P)");
+    ShowPrinter();
 }
 
 TExportOptions TGrlImpres::ExportOptions() const

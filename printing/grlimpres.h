@@ -116,6 +116,7 @@ private:
     void AskAndPrint();
     void Print(int firstPage, int lastPage);
     void SetupClick();
+    void ShowPrinter();
     void ExportClick();
     void MailClick();
     TExportOptions ExportOptions() const;

@@ -126,52 +126,67 @@ std::vector<double> ColumnEdges(const std::vector<TRow> &rows)
     return columns;
 }
 
+// The texts of a page but for page numbers and what an earlier page has shown already.
+std::vector<TReportLine> NewLines(const TReportPages &pages, int page, std::set<QString> &headers)
+{
+    std::vector<TReportLine> lines;
+    for (const TReportLine &line : pages.Lines(page)) {
+        const bool seen = line.repeated && page > 0 && headers.contains(line.text);
+        if (line.content == TReportLine::System || line.text.trimmed().isEmpty() || seen)
+            continue;
+        if (page == 0 || line.repeated)
+            headers.insert(line.text);
+        for (TReportLine &part : Parts(line))
+            lines.push_back(std::move(part));
+    }
+    return lines;
+}
+
+std::vector<TPageTable::TCell> CellsOf(const TRow &row, const std::vector<double> &columns)
+{
+    const auto columnAt = [&columns](double x) {
+        return int(std::upper_bound(columns.begin(), columns.end(), x + Near / 2) - columns.begin()) - 1;
+    };
+    std::vector<TPageTable::TCell> cells;
+    for (const TReportLine &line : row.lines) {
+        TPageTable::TCell cell{.text = line.text};
+        cell.bold = line.bold;
+        cell.right = line.alignment & Qt::AlignRight;
+        cell.column = std::max(0, columnAt(line.box.left()));
+        cell.span = std::max(1, columnAt(line.box.right() - Near) - cell.column + 1);
+        if (!cells.empty() && cells.back().column >= cell.column) {
+            cell.column = cells.back().column + 1;
+            cell.span = 1;
+        }
+        Understand(cell, line.content);
+        if (!cells.empty())
+            cells.back().span = std::min(cells.back().span, cell.column - cells.back().column);
+        cells.push_back(std::move(cell));
+    }
+    return cells;
+}
+
 }  // namespace
 
-TPageTable MakePageTable(const TReportPages &pages, int firstPage, int lastPage)
+std::optional<TPageTable> MakePageTable(const TReportPages &pages, const TExportProgress &progress)
 {
     std::vector<TRow> rows;
     std::set<QString> headers;
-    for (int page = firstPage; page <= lastPage; ++page) {
-        std::vector<TReportLine> lines;
-        for (const TReportLine &line : pages.Lines(page - 1)) {
-            const bool seen = line.repeated && page > firstPage && headers.contains(line.text);
-            if (line.content == TReportLine::System || line.text.trimmed().isEmpty() || seen)
-                continue;
-            if (page == firstPage || line.repeated)
-                headers.insert(line.text);
-            for (TReportLine &part : Parts(line))
-                lines.push_back(std::move(part));
-        }
-        std::vector<TRow> onPage = RowsOf(std::move(lines));
+    for (int page = 0; page < pages.Count(); ++page) {
+        if (progress && !progress(0.5 * page / pages.Count()))
+            return {};
+        std::vector<TRow> onPage = RowsOf(NewLines(pages, page, headers));
         JoinBroken(onPage);
         std::move(onPage.begin(), onPage.end(), std::back_inserter(rows));
     }
 
     const std::vector<double> columns = ColumnEdges(rows);
-    const auto columnAt = [&](double x) {
-        return int(std::upper_bound(columns.begin(), columns.end(), x + Near / 2) - columns.begin()) - 1;
-    };
-
     TPageTable table;
     table.columnWidths.resize(columns.size());
     for (const TRow &row : rows) {
-        std::vector<TPageTable::TCell> cells;
-        for (const TReportLine &line : row.lines) {
-            TPageTable::TCell cell{.text = line.text};
-            cell.bold = line.bold;
-            cell.right = line.alignment & Qt::AlignRight;
-            cell.column = std::max(0, columnAt(line.box.left()));
-            cell.span = std::max(1, columnAt(line.box.right() - Near) - cell.column + 1);
-            if (!cells.empty() && cells.back().column >= cell.column) {
-                cell.column = cells.back().column + 1;
-                cell.span = 1;
-            }
-            Understand(cell, line.content);
-            if (!cells.empty())
-                cells.back().span = std::min(cells.back().span, cell.column - cells.back().column);
-            cells.push_back(std::move(cell));
-        }
+        if (progress && !progress(0.5 + 0.5 * double(table.rows.size()) / double(rows.size())))
+            return {};
+        std::vector<TPageTable::TCell> cells = CellsOf(row, columns);
         if (!cells.empty())
             table.columnWidths.resize(std::max(table.columnWidths.size(), size_t(cells.back().column) + 1));
         for (const TPageTable::TCell &cell : cells) {

@@ -4,6 +4,11 @@
 
 #include <QVariant>
 
+#include <optional>
+
+// Told how much is done, from 0 to 1; false stops the work.
+using TExportProgress = std::function<bool(double done)>;
+
 // The texts of report pages as rows and columns, for a spreadsheet or a text file. What every page repeats, and page
 // numbers, are left out; a text that was broken into lines is one cell.
 struct TPageTable
@@ -25,6 +30,7 @@ struct TPageTable
     std::vector<qsizetype> columnWidths;
 };
 
-TPageTable MakePageTable(const TReportPages &pages, int firstPage, int lastPage);
+// Nothing when progress stopped it.
+std::optional<TPageTable> MakePageTable(const TReportPages &pages, const TExportProgress &progress = {});
 // Columns side by side, padded with blanks.
 QString PageTableText(const TPageTable &table);

@@ -1,9 +1,8 @@
 #include "printing/spreadsheet.h"
 
-#include <QFile>
-#include <QLocale>
+#include "platform/archive.h"
 
-#include <zip.h>
+#include <QLocale>
 
 namespace {
 
@@ -100,7 +99,8 @@ QByteArray CellXml(const TPageTable::TCell &cell, const QByteArray &place, qsize
     return start + "><v>" + QByteArray::number(number, 'g', 17) + "</v></c>";
 }
 
-QByteArray SheetXml(const TPageTable &table, Styles &styles)
+// Empty when progress stopped it.
+QByteArray SheetXml(const TPageTable &table, Styles &styles, const TExportProgress &progress)
 {
     QByteArray xml =
         "<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>\n"
@@ -118,6 +118,8 @@ QByteArray SheetXml(const TPageTable &table, Styles &styles)
     }
     xml += "<sheetData>";
     for (size_t i = 0; i < table.rows.size(); ++i) {
+        if (progress && !progress(0.5 * double(i) / double(table.rows.size())))
+            return {};
         const QByteArray row = QByteArray::number(i + 1);
         xml += "<row r=\"" + row + "\">";
         for (const TPageTable::TCell &cell : table.rows[i])
@@ -136,61 +138,19 @@ QByteArray SheetName(QString title)
     return Escaped(title.isEmpty() ? "Folha 1" : title);
 }
 
-// The archive takes its name when it is whole.
-class Archive
-{
-public:
-    explicit Archive(const QString &fileName) : m_name(fileName)
-    {
-        int error = 0;
-        m_zip = zip_open(QFile::encodeName(fileName).constData(), ZIP_CREATE | ZIP_TRUNCATE, &error);
-        if (!m_zip) {
-            zip_error_t reason;
-            zip_error_init_with_code(&reason, error);
-            const int system = zip_error_code_system(&reason);
-            zip_error_fini(&reason);
-            Fail(system);
-        }
-    }
-    ~Archive()
-    {
-        if (m_zip)
-            zip_discard(m_zip);
-    }
-    Archive(const Archive &) = delete;
-    Archive &operator=(const Archive &) = delete;
-
-    // The content must live until Commit.
-    void Add(const char *name, const QByteArray &content)
-    {
-        zip_source_t *source = zip_source_buffer(m_zip, content.constData(), zip_uint64_t(content.size()), 0);
-        if (!source || zip_file_add(m_zip, name, source, ZIP_FL_ENC_UTF_8) < 0)
-            Fail(0);
-    }
-    void Commit()
-    {
-        if (zip_close(m_zip) != 0)
-            Fail(zip_error_code_system(zip_get_error(m_zip)));
-        m_zip = nullptr;
-    }
-
-private:
-    [[noreturn]] void Fail(int reason) const { throw EOutputError(SaveFailure(m_name, reason)); }
-
-    QString m_name;
-    zip_t *m_zip;
-};
-
 }  // namespace
 
-void SaveSpreadsheet(const QString &fileName, const QString &title, const TPageTable &table)
+bool SaveSpreadsheet(const QString &fileName, const QString &title, const TPageTable &table,
+                     const TExportProgress &progress)
 {
     const QByteArray head = "<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>\n";
     const QByteArray office = "http://schemas.openxmlformats.org/officeDocument/2006/relationships";
     const QByteArray package = "http://schemas.openxmlformats.org/package/2006";
     const QByteArray type = "application/vnd.openxmlformats-officedocument.spreadsheetml.";
     Styles styles;
-    const QByteArray sheet = SheetXml(table, styles);
+    const QByteArray sheet = SheetXml(table, styles, progress);
+    if (sheet.isEmpty())
+        return false;
     const QByteArray styleSheet = styles.Xml();
     const QByteArray types = head + "<Types xmlns=\"" + package + "/content-types\">"
         "<Default Extension=\"rels\" ContentType=\"application/vnd.openxmlformats-package.relationships+xml\"/>"
@@ -207,12 +167,22 @@ void SaveSpreadsheet(const QString &fileName, const QString &title, const TPageT
         "<Relationship Id=\"rId1\" Type=\"" + office + "/worksheet\" Target=\"worksheets/sheet1.xml\"/>"
         "<Relationship Id=\"rId2\" Type=\"" + office + "/styles\" Target=\"styles.xml\"/></Relationships>";
 
-    Archive archive(fileName);
-    archive.Add("[Content_Types].xml", types);
-    archive.Add("_rels/.rels", root);
-    archive.Add("xl/workbook.xml", workbook);
-    archive.Add("xl/_rels/workbook.xml.rels", parts);
-    archive.Add("xl/styles.xml", styleSheet);
-    archive.Add("xl/worksheets/sheet1.xml", sheet);
-    archive.Commit();
+    const QList<TArchiveFile> files = {
+        {{}, "[Content_Types].xml", types},
+        {{}, "_rels/.rels", root},
+        {{}, "xl/workbook.xml", workbook},
+        {{}, "xl/_rels/workbook.xml.rels", parts},
+        {{}, "xl/styles.xml", styleSheet},
+        {{}, "xl/worksheets/sheet1.xml", sheet},
+    };
+    try {
+        CreateArchive(fileName, files, [&progress](qint64 done, qint64 total) {
+            return !progress || progress(0.5 + 0.5 * double(done) / double(total));
+        });
+    } catch (const EArchiveError &error) {
+        if (error.GetKind() == EArchiveError::Cancelled)
+            return false;
+        throw EOutputError(error.Text());
+    }
+    return true;
 }

@@ -29,7 +29,11 @@ void ApplyEditPrintFlags(const TGrlEdicao &list)
         GrlImpres->bTitulo->height = 81;
         auto *header = GrlImpres->bTitulo->Add<TReportText>("qrEdLogoHeader1");
         header->text = list.EditHeaderText;
-        header->font = QFont("Verdana", 15, QFont::Bold);
+        const auto font = [](int size) { return QFont("Verdana", size, QFont::Bold); };
+        int size = 15;
+        while (size > 7 && TReportFont::Of(font(size)).Width(header->text) > GrlImpres->bTitulo->Width() - left)
+            --size;
+        header->font = font(size);
         header->autoSize = true;
         header->left = GrlImpres->qrTitulo->left = GrlImpres->qr2Titulo->left = left;
         GrlImpres->qrTitulo->top = 37;
@@ -92,7 +96,7 @@ private:
     double WidthOf(const TEditField &field, const TReportFont &font) const;
     void AddColumn(const TColumn &column, double x);
     void AddSubtotal(const TColumn &column, double x);
-    void AddBreakValue(const TColumn &column, double x);
+    void AddBreakValue(const TColumn &column, double x, Qt::Alignment alignment);
     void AddTotals();
 
     TGrlEdicao &m_list;
@@ -233,7 +237,7 @@ void TPrintedList::AddColumn(const TColumn &column, double x)
     if (GrlImpres->bQuebraF->enabled && m_totals.Find(column.fieldNo))
         AddSubtotal(column, x);
     else if (GrlImpres->bQuebraF->enabled && isBreak && GrlImpres->bQuebraH->height <= 0)
-        AddBreakValue(column, x);
+        AddBreakValue(column, x, alignment);
 }
 
 void TPrintedList::AddSubtotal(const TColumn &column, double x)
@@ -255,12 +259,13 @@ void TPrintedList::AddSubtotal(const TColumn &column, double x)
     };
 }
 
-void TPrintedList::AddBreakValue(const TColumn &column, double x)
+void TPrintedList::AddBreakValue(const TColumn &column, double x, Qt::Alignment alignment)
 {
     auto *value = GrlImpres->bQuebraF->Add<TReportText>("qrlEdSumCol" + QString::number(column.fieldNo));
     value->left = x;
     value->top = 1;
     value->width = column.width;
+    value->alignment = alignment;
     m_breakTexts.insert(column.fieldNo, QString());
     value->onPrint = [this, fieldNo = column.fieldNo](QString &text) {
         text = std::exchange(m_breakTexts[fieldNo], QString());

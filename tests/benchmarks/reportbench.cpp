@@ -79,7 +79,7 @@ int main(int argc, char **argv)
     std::printf("%zu texts found in %.2f s\n", found, double(timer.elapsed()) / 1000);
     timer.restart();
     const QString sheet = QDir::temp().filePath("reportbench.xlsx");
-    SaveSpreadsheet(sheet, "Mapa", MakePageTable(*pages, 1, pages->Count()));
+    SaveSpreadsheet(sheet, "Mapa", *MakePageTable(*pages));
     std::printf("spreadsheet %.2f s, %.1f MB; peak memory %ld MB\n", double(timer.elapsed()) / 1000,
                 double(QFileInfo(sheet).size()) / 1e6, PeakMegabytes());
     QFile::remove(sheet);

@@ -30,11 +30,11 @@ TEST(Archive, FilesComeBackUnderTheirNames)
     Write(folder.filePath("a.txt"), "um");
     Write(folder.filePath("b.txt"), QByteArray(1'000'000, 'b'));
     const QString archive = folder.filePath("cópia.zip");
-    CreateArchive(archive, {{folder.filePath("a.txt"), "pasta/Açafrão.txt"}, {folder.filePath("b.txt")}});
-    EXPECT_EQ(ArchiveNames(archive), QStringList({"pasta/Açafrão.txt", "b.txt"}));
+    CreateArchive(archive, {{folder.filePath("a.txt"), "pasta/Açafrão.txt"}, {folder.filePath("b.txt")}, {{}, "c.txt", "da memória"}});
+    EXPECT_EQ(ArchiveNames(archive), QStringList({"pasta/Açafrão.txt", "b.txt", "c.txt"}));
     EXPECT_EQ(ReadArchiveFile(archive, "B.TXT").size(), 1'000'000);
     const QStringList written = ExtractArchive(archive, folder.filePath("fora"));
-    ASSERT_EQ(written.size(), 2);
+    ASSERT_EQ(written.size(), 3);
     QFile first(folder.filePath("fora/pasta/Açafrão.txt"));
     ASSERT_TRUE(first.open(QFile::ReadOnly));
     EXPECT_EQ(first.readAll(), "um");

@@ -104,6 +104,16 @@ TEST_F(ReportTest, EveryPageHasItsPartsAndNumber)
     EXPECT_EQ(details, 150);
 }
 
+TEST_F(ReportTest, TheFooterMayStandOnTheLastPageOnly)
+{
+    Fill(150, {"Faro"});
+    report.page.footerOnMiddlePages = false;
+    const auto pages = report.Generate();
+    ASSERT_EQ(pages->Count(), 3);
+    for (int page = 1; page <= 3; ++page)
+        EXPECT_EQ(Texts(*pages, page).filter("Pág.").size(), page == 3) << page;
+}
+
 TEST_F(ReportTest, GroupsFollowTheValues)
 {
     // Joined values would be equal: "ab" + "c" and "a" + "bc".

@@ -1,5 +1,6 @@
 #include "platform/memorydataset.h"
 #include "platform/report.h"
+#include "printing/grlexport.h"
 #include "printing/spreadsheet.h"
 
 #include <gtest/gtest.h>
@@ -73,7 +74,7 @@ protected:
 TEST_F(ExportTest, OneRowForEachPrintedOne)
 {
     ASSERT_GT(pages->Count(), 1);
-    const TPageTable table = MakePageTable(*pages, 1, pages->Count());
+    const TPageTable table = *MakePageTable(*pages);
     // Title, captions, 100 rows and two lines of totals: headers of later pages and page numbers do not count.
     ASSERT_EQ(table.rows.size(), 104u);
     const auto &first = table.rows[2];
@@ -93,7 +94,7 @@ TEST_F(ExportTest, OneRowForEachPrintedOne)
 TEST_F(ExportTest, ASpreadsheetProgramReadsNumbersAsNumbers)
 {
     const QString file = folder.filePath("Clientes.xlsx");
-    SaveSpreadsheet(file, "Clientes: [2024]", MakePageTable(*pages, 1, pages->Count()));
+    SaveSpreadsheet(file, "Clientes: [2024]", *MakePageTable(*pages));
     const QStringList lines = ReadBack(file);
     ASSERT_GT(lines.size(), 100);
     EXPECT_EQ(lines[1].section(',', 0, 3), "NOME,NIF,DATA,VALOR");
@@ -110,7 +111,7 @@ TEST_F(ExportTest, AFullDiskLeavesNoSpreadsheet)
     setrlimit(RLIMIT_FSIZE, &small);
     QString message;
     try {
-        SaveSpreadsheet(folder.filePath("x.xlsx"), "x", MakePageTable(*pages, 1, pages->Count()));
+        SaveSpreadsheet(folder.filePath("x.xlsx"), "x", *MakePageTable(*pages));
     } catch (const EOutputError &error) {
         message = error.Text();
     }
@@ -118,4 +119,26 @@ TEST_F(ExportTest, AFullDiskLeavesNoSpreadsheet)
     std::signal(SIGXFSZ, signal);
     EXPECT_TRUE(message.contains("não há espaço livre no disco")) << message.toStdString();
     EXPECT_TRUE(QDir(folder.path()).isEmpty());
+}
+
+TEST_F(ExportTest, AStoppedExportLeavesTheOldFile)
+{
+    const QString name = folder.filePath("x");
+    for (const TExportFormat format : {TExportFormat::Pdf, TExportFormat::Spreadsheet, TExportFormat::Text}) {
+        SCOPED_TRACE(int(format));
+        QFile old(name);
+        ASSERT_TRUE(old.open(QIODevice::WriteOnly));
+        old.write("velho");
+        old.close();
+        int steps = 0;
+        EXPECT_TRUE(ExportPages(*pages, format, folder.filePath("y"), "x", [&](int) { return ++steps > 0; }));
+        for (const int last : {1, steps / 2, steps - 1}) {
+            int step = 0;
+            EXPECT_FALSE(ExportPages(*pages, format, name, "x", [&](int) { return ++step < last; })) << last;
+            ASSERT_TRUE(old.open(QIODevice::ReadOnly));
+            EXPECT_EQ(old.readAll(), "velho");
+            old.close();
+        }
+    }
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files).size(), 2);
 }

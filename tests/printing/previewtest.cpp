@@ -1,3 +1,4 @@
+#include "frame/appprops.h"
 #include "platform/memorydataset.h"
 #include "printing/grlimpres.h"
 #include "printing/previewpages.h"
@@ -137,6 +138,44 @@ TEST_F(PreviewTest, ExportsWhatIsShown)
     reader.start("pdfinfo", {file});
     reader.waitForFinished();
     EXPECT_TRUE(reader.readAllStandardOutput().contains("Clientes do ano"));
+}
+
+TEST_F(PreviewTest, ANameIsEnoughToExport)
+{
+    const QTemporaryDir folder;
+    ASSERT_TRUE(SetAppProp("Export2PdfPath", {.prop1 = folder.path()}));
+    InPreview([&] {
+        answers.Expect("Exportar", [&](QWidget *shown) {
+            auto *dialog = qobject_cast<TGrlExport *>(shown);
+            dialog->eFicheiro->clear();
+            answers.Expect("Indique o nome do ficheiro.");
+            dialog->btExportar->click();
+            dialog->lstFormato->setCurrentIndex(int(TExportFormat::Text));
+            dialog->eFicheiro->setText("vendas 2024.05");
+            dialog->btExportar->click();
+        });
+        window.tbExport->click();
+    });
+    EXPECT_EQ(LastExportFile, folder.filePath("vendas 2024.05.txt"));
+    EXPECT_TRUE(QFile::exists(LastExportFile));
+}
+
+TEST_F(PreviewTest, TitlesNeverOverlap)
+{
+    window.qrTitulo->text = QString("Documentos por regularizar ").repeated(5);
+    InPreview([&] {
+        std::vector<TReportLine> lines = window.Paginas->Pages()->Lines(0);
+        const auto find = [&](const QString &text) {
+            return std::find_if(lines.rbegin(), lines.rend(),
+                                [&](const auto &line) { return line.text.contains(text); });
+        };
+        const auto title = find("regularizar");
+        const auto second = find("Por número");
+        const auto caption = find("LOCALIDADE");
+        ASSERT_TRUE(title != lines.rend() && second != lines.rend() && caption != lines.rend());
+        EXPECT_GE(second->extent.top(), title->extent.bottom() - 0.1);
+        EXPECT_GE(caption->extent.top(), second->extent.bottom() - 0.1);
+    });
 }
 
 TEST_F(PreviewTest, PrintsThePagesAskedFor)
