@@ -5,7 +5,7 @@
 #include "frame/login.h"
 #include "frame/password.h"
 #include "frame/session.h"
-#include "platform/databaseerror.h"
+#include "frame/sql.h"
 
 #include <QKeyEvent>
 #include <QLabel>
@@ -28,6 +28,10 @@ TGrlLoginSetDlg::TGrlLoginSetDlg(int userCode, QWidget *owner)
             Make<QRadioButton>(qPrintable("rbQuestion" + QString::number(i + 1)), RecoveryQuestionText(int(i)));
         connect(rbQuestion[i], &QRadioButton::toggled, this, &TGrlLoginSetDlg::QuestionChosen);
     }
+    // Whoever has entered without a question may never have seen it.
+    edLogin->setText(GetFldVal("USERS", "CODIGO_UTILIZADOR = " + QString::number(userCode), "LOGIN").toString());
+    edLogin->setReadOnly(true);
+    edLogin->setFocusPolicy(Qt::NoFocus);
     for (QLineEdit *edit : {edPassW, edPassConf}) {
         edit->setEchoMode(QLineEdit::Password);
         edit->setMaxLength(MaxPasswordLength);
@@ -50,8 +54,8 @@ TGrlLoginSetDlg::TGrlLoginSetDlg(int userCode, QWidget *owner)
 void TGrlLoginSetDlg::BuildLayout()
 {
     SetLayout(Column{
-        "Utilizador: " + UserName(m_userCode),
-        Fields{{"Password", edPassW}, {"Confirmar", edPassConf}},
+        "Escolha a password com que entra no programa.",
+        Fields{{"Login", edLogin}, {"Password", edPassW}, {"Confirmar", edPassConf}},
         Group{pRecover,
               Column{
                   rbQuestion[0],

@@ -17,6 +17,7 @@ class TGrlLoginSetDlg : public TGrlForm
 public:
     TGrlLoginSetDlg(int userCode, QWidget *owner);
 
+    QLineEdit *edLogin = Make<QLineEdit>("edLogin");
     QLineEdit *edPassW = Make<QLineEdit>("edPassW");
     QLineEdit *edPassConf = Make<QLineEdit>("edPassConf");
     QGroupBox *pRecover = Make<QGroupBox>("pRecover");

@@ -27,13 +27,8 @@ int CurrentUserCode()
     return userCode;
 }
 
-void SetCurrentUser(int code)
-{
-    userCode = code;
-    userName = code == 0 ? QString() : UserName(code);
-}
-
-QString UserName(int code)
+// The display name; the login or the code where there is none.
+static QString UserName(int code)
 {
     for (const char *column : {"NOME", "LOGIN"}) {
         const QString name = GetFldVal("USERS", "CODIGO_UTILIZADOR = " + QString::number(code), column).toString();
@@ -41,6 +36,12 @@ QString UserName(int code)
             return name;
     }
     return "Utiliz. " + QString::number(code);
+}
+
+void SetCurrentUser(int code)
+{
+    userCode = code;
+    userName = code == 0 ? QString() : UserName(code);
 }
 
 QString GetCurrentUserName()

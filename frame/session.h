@@ -11,8 +11,6 @@ void SetCurrentCompanyId(int id);
 int CurrentUserCode();
 void SetCurrentUser(int code);
 QString GetCurrentUserName();
-// The display name; the login or the code where there is none.
-QString UserName(int code);
 
 // These never stop their caller: a failed write is only logged.
 void MarkUserLoggedIn(const QString &logText);

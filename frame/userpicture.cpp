@@ -1,5 +1,7 @@
 #include "frame/userpicture.h"
 
+#include "frame/glyphs.h"
+
 #include <QPainter>
 #include <QPainterPath>
 
@@ -7,7 +9,7 @@ static QString Initials(const QString &name)
 {
     const QStringList words = name.split(' ', Qt::SkipEmptyParts);
     if (words.isEmpty())
-        return "?";
+        return {};
     return (words.first().left(1) + (words.size() > 1 ? words.last().left(1) : QString())).toUpper();
 }
 
@@ -38,5 +40,8 @@ QPixmap UserPicture(const QByteArray &photo, const QString &name, int size, doub
     painter.setFont(font);
     painter.setPen(Qt::white);
     painter.drawText(circle, Qt::AlignCenter, Initials(name));
+    if (name.trimmed().isEmpty())
+        painter.drawPixmap(circle.adjusted(size / 4, size / 4, -size / 4, -size / 4).toRect(),
+                           GlyphPixmap("user", size, Qt::white));
     return picture;
 }
