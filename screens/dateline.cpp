@@ -28,6 +28,8 @@ void TDateLine::SetDate(const QDate &date)
 
 void TDateLine::ShowCalendar()
 {
+    if (isReadOnly())
+        return;
     auto *popup = new QFrame(this, Qt::Popup);
     popup->setAttribute(Qt::WA_DeleteOnClose);
     popup->setFrameShape(QFrame::StyledPanel);

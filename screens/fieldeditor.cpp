@@ -1,6 +1,8 @@
 #include "screens/fieldeditor.h"
 
 #include "frame/filechooser.h"
+#include "frame/glyphs.h"
+#include "frame/grlcalcdlg.h"
 #include "frame/grlmessage.h"
 #include "platform/pictures.h"
 #include "screens/dateline.h"
@@ -32,7 +34,7 @@ TFieldEditor::TFieldEditor(const TEditField &field, QWidget *parent) : QWidget(p
     // A short field has a short line, so that the form tells what belongs into it.
     const int characters = field.IsText() ? field.size : field.width;
     if (auto *line = qobject_cast<QLineEdit *>(m_control); line && characters > 0 && characters < LongText) {
-        line->setMaximumWidth(line->fontMetrics().averageCharWidth() * std::max(characters, 6) + 40);
+        line->setMaximumWidth(line->fontMetrics().averageCharWidth() * std::max(characters, 6) + (field.IsText() ? 40 : 60));
         layout->setStretchFactor(line, 1);
         layout->addStretch();
     }
@@ -41,6 +43,24 @@ TFieldEditor::TFieldEditor(const TEditField &field, QWidget *parent) : QWidget(p
 bool TFieldEditor::IsTall() const
 {
     return qobject_cast<QPlainTextEdit *>(m_control) || (m_field.type == TFieldType::Blob && !(m_field.flags & Fld::FileData));
+}
+
+static void PrepareForNumbers(QLineEdit *line)
+{
+    line->setAlignment(Qt::AlignRight);
+    line->setValidator(new QRegularExpressionValidator(QRegularExpression("[-+0-9.,]*"), line));
+    QAction *calculator = line->addAction(ResGlyph("calculator"), QLineEdit::TrailingPosition);
+    calculator->setToolTip("Calculadora (F4)");
+    calculator->setShortcut(Qt::Key_F4);
+    calculator->setShortcutContext(Qt::WidgetShortcut);
+    QObject::connect(calculator, &QAction::triggered, line, [line] {
+        if (line->isReadOnly())
+            return;
+        const double before = ReadNumber(line->text()).value_or(0);
+        const double result = double(ExecCalculator(before));
+        if (result != before)
+            line->setText(QString::number(result, 'g', 15).replace('.', QLocale().decimalPoint()));
+    });
 }
 
 void TFieldEditor::MakeControl()
@@ -64,7 +84,7 @@ void TFieldEditor::MakeControl()
         if (m_field.IsText() && m_field.size > 0)
             line->setMaxLength(m_field.size);
         if (m_field.IsNumber())
-            line->setAlignment(Qt::AlignRight);
+            PrepareForNumbers(line);
         if (m_field.flags & Fld::UpperCase) {
             connect(line, &QLineEdit::textEdited, line, [line](const QString &text) {
                 const int cursor = line->cursorPosition();

@@ -462,3 +462,27 @@ TEST_F(ListTest, PrintsACardForEachMarkedRow)
     list.Imp_Fichas->trigger();
     EXPECT_EQ(list.MarkedRows(), (QList<int>{0, 1}));
 }
+
+TEST_F(ListTest, SeveralRecordsInARow)
+{
+    TGrlEdicao list;
+    Configure(list);
+    int inserted = 0;
+    list.SetEditEvents({.onAfterNew = [&inserted](bool written) { inserted += written; }});
+    list.show();
+    answers.Expect("Vendedores [Novo]", [](QWidget *window) {
+        auto *card = static_cast<TGrlFichaAlter *>(window);
+        card->chkVariasIntrod->setChecked(true);
+        for (const char *code : {"X1", "X2"}) {
+            Type(card, "CODIGO", code);
+            Type(card, "DESCRICAO", "Mais um");
+            QTest::mouseClick(card->btGuardar, Qt::LeftButton);
+            EXPECT_TRUE(card->Editor("CODIGO")->Value().toString().isEmpty());
+        }
+        QTest::mouseClick(card->btFech, Qt::LeftButton);
+    });
+    QTest::mouseClick(list.btNovo, Qt::LeftButton);
+    EXPECT_EQ(inserted, 1);
+    EXPECT_EQ(GetCountVal("VENDEDORES", "*", "DESCRICAO = 'Mais um'").toInt(), 2);
+    EXPECT_EQ(list.CountText(), "7 Reg.");
+}
