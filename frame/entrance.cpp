@@ -1,8 +1,8 @@
 #include "frame/entrance.h"
 
+#include "frame/appprops.h"
 #include "frame/grlloginsetdlg.h"
 #include "frame/grlmessage.h"
-#include "frame/mainwindow.h"
 #include "frame/passwddlg.h"
 #include "frame/passwqdlg.h"
 #include "frame/passwordrules.h"
@@ -57,8 +57,8 @@ Entrance EnterAs(const TLoginUser &user, bool approves, QWidget *owner)
 
 bool ExecLogin(bool approves)
 {
-    const QAction *quickAccess = MainMenuItem("mnAcessoRapido");
-    if (quickAccess && quickAccess->isChecked())
+    // The main window keeps it by its menu item "Controlo de entrada rápido".
+    if (GetAppProp("CFG_FLAG_ACCESS", AppPropOwner::Everybody).prop1 == "1")
         return ExecPassWQLogin(approves);
     TPasswordDlg dialog(approves);
     return dialog.Exec();

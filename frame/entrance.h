@@ -14,5 +14,5 @@ enum class Entrance {
 // A supervisor who approves an operation enters beside the session that is open.
 Entrance EnterAs(const TLoginUser &user, bool approves, QWidget *owner);
 
-// Asks who works, in the way that this workstation has chosen. True when the user has entered and is the current one.
+// Asks who works, in the way that the business has chosen. True when the user has entered and is the current one.
 bool ExecLogin(bool approves = false);

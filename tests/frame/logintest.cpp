@@ -1,3 +1,4 @@
+#include "frame/appprops.h"
 #include "frame/authorisation.h"
 #include "frame/entrance.h"
 #include "frame/grlloginsetdlg.h"
@@ -279,6 +280,7 @@ TEST(FirstLogin, BuiltInUserIsAskedForAPasswordOnlyIfThereIsOne)
         QTest::keyClicks(dialog->focusWidget(), "mestre");
         QTest::keyClick(dialog->focusWidget(), Qt::Key_Return);
     });
-    EXPECT_TRUE(ExecPassWQLogin(false));
+    ASSERT_TRUE(SetAppProp("CFG_FLAG_ACCESS", {"1"}, AppPropOwner::Everybody));
+    EXPECT_TRUE(ExecLogin()) << "the quick login";
     SetCurrentUser(0);
 }
