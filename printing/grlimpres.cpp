@@ -333,14 +333,20 @@ void TGrlImpres::ShowNote(const QString &note)
 
 bool TGrlImpres::Generate()
 {
-    TReportProgress progress("A preparar as páginas:", [this](int) {
-        return m_report->DetailNumber() * 100 / std::max(1, m_report->DetailCount());
-    });
-    const TWaitCursor wait;
-    const auto pages = m_report->Generate(progress.Callback());
-    if (!pages)
+    try {
+        TReportProgress progress("A preparar as páginas:", [this](int) {
+            return m_report->DetailNumber() * 100 / std::max(1, m_report->DetailCount());
+        });
+        const TWaitCursor wait;
+        const auto pages = m_report->Generate(progress.Callback());
+        if (!pages)
+            return false;
+        m_pages = pages;
+    } catch (const std::exception &error) {
+        // The margins leave no room, or the connection is lost.
+        ShowGrlMessage(QString::fromUtf8(error.what()), GrlKind::Error);
         return false;
-    m_pages = pages;
+    }
     ShowPages();
     return true;
 }
@@ -473,13 +479,8 @@ void TGrlImpres::SetupClick()
     if (shared) {
         const TPageSetup before = m_report->page;
         m_report->page = dialog.GetPaper(before);
-        try {
-            if (!Generate())
-                m_report->page = before;
-        } catch (const EOutputError &error) {
+        if (!Generate())
             m_report->page = before;
-            ShowGrlMessage(error.Text(), GrlKind::Error, gbOk, {.owner = this});
-        }
     }
     ShowPrinter();
 }

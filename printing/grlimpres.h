@@ -105,6 +105,7 @@ private:
     void BuildButtons();
     void BuildLayout();
     void ConnectPages();
+    // False when the user stopped it, or it failed and he was told.
     bool Generate();
     void ShowPages();
     void ShowZoom();

@@ -84,16 +84,18 @@ void Understand(TPageTable::TCell &cell, TReportLine::Content content)
     }
 }
 
-// "  Total : 12,50", a line of a block of totals, is a caption and a number.
+// "  Total : 12,50", a line of a block of totals, is a caption and a number, or hours.
 std::vector<TReportLine> Parts(const TReportLine &line)
 {
+    static const QRegularExpression hours(R"(^ *-?\d+:\d\d:\d\d$)");
     const qsizetype colon = line.text.lastIndexOf(" : ");
-    if (colon < 0 || !ReadShownNumber(QStringView(line.text).mid(colon + 3)))
+    const QString value = colon < 0 ? QString() : line.text.mid(colon + 3);
+    if (!ReadShownNumber(value) && !hours.match(value).hasMatch())
         return {line};
     TReportLine caption = line;
     TReportLine number = line;
     caption.text = line.text.first(colon).trimmed();
-    number.text = line.text.mid(colon + 3).trimmed();
+    number.text = value.trimmed();
     number.alignment = Qt::AlignRight;
     number.content = TReportLine::Number;
     const double middle = line.extent.left() + line.extent.width() * double(colon) / double(line.text.size());
@@ -102,12 +104,15 @@ std::vector<TReportLine> Parts(const TReportLine &line)
     return {caption, number};
 }
 
-// Where columns begin: at the left edges of texts, unless more texts reach across the edge than begin there.
+// Where columns begin: at the left edges of texts, unless more texts reach across the edge than begin there. What
+// stands alone, like a title, tells nothing.
 std::vector<double> ColumnEdges(const std::vector<TRow> &rows)
 {
     std::map<int, int> beginning;
     std::map<std::pair<int, int>, int> places;
     for (const TRow &row : rows) {
+        if (row.lines.size() < 2)
+            continue;
         for (const TReportLine &line : row.lines) {
             ++beginning[qRound(line.box.left())];
             ++places[{qRound(line.box.left()), qRound(line.box.right())}];

@@ -1,6 +1,5 @@
 #include "screens/printedlist.h"
 
-#include "frame/grlmessage.h"
 #include "frame/text.h"
 #include "platform/waitcursor.h"
 #include "printing/grlimpres.h"
@@ -66,11 +65,7 @@ void ShowReport(TGrlEdicao &list)
         list.DBGridEdicao->setFocus();
     });
     GrlImpres->QuickRepEdicao->title = PreviewDocName = list.windowTitle();
-    try {
-        GrlImpres->SetQuickRep(*GrlImpres->QuickRepEdicao, {.exportFile = list.CanExport()});
-    } catch (const EOutputError &error) {
-        ShowGrlMessage(error.Text(), GrlKind::Error, gbOk, {.owner = &list});
-    }
+    GrlImpres->SetQuickRep(*GrlImpres->QuickRepEdicao, {.exportFile = list.CanExport()});
 }
 
 // Lays the grid's columns out on the shared report, anew for each paper that the user tries in the preview.

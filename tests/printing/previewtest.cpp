@@ -276,5 +276,16 @@ TEST_F(PreviewTest, ANewPaperLaysTheListOutAnew)
         window.tbConfig->click();
         EXPECT_GT(window.Paginas->Pages()->PageSize().width(), window.Paginas->Pages()->PageSize().height());
         EXPECT_EQ(window.lbTotal->text(), "de 6");
+
+        answers.Expect("Configurar impressora", [&](QWidget *shown) {
+            auto *dialog = qobject_cast<TPrinterSetupDlg *>(shown);
+            dialog->spTopo->setValue(100);
+            dialog->spFundo->setValue(100);
+            dialog->btOk->click();
+        });
+        answers.Expect("não deixam espaço na folha");
+        window.tbConfig->click();
+        EXPECT_EQ(window.lbTotal->text(), "de 6");
+        EXPECT_EQ(window.QuickRepEdicao->page.margins.top(), 10);
     });
 }

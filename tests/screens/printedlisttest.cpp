@@ -1,5 +1,6 @@
 #include "frame/sql.h"
 #include "printing/grlimpres.h"
+#include "printing/pagetable.h"
 #include "printing/previewpages.h"
 #include "printing/printersetupdlg.h"
 #include "screens/grlconsulta.h"
@@ -124,8 +125,15 @@ TEST_F(PrintedListTest, OnlyTotalsNamesTheGroups)
         Sale(i % 3 ? "Faro" : "Beja", "Rui", "Cliente " + QString::number(i), 1);
     TGrlEdicao list;
     Configure(list, "100");
-    list.EditPrintFlags = "001111";
-    const QString text = Print(list, [&] { EXPECT_EQ(preview.lbTotal->text(), "de 1"); });
+    list.EditPrintFlags = "101111";
+    list.EditHeaderText = "Ferragens e Materiais de Construção do Baixo Mondego, Unipessoal, Lda.";
+    const QString text = Print(list, [&] {
+        EXPECT_EQ(preview.lbTotal->text(), "de 1");
+        const QStringList exported = PageTableText(*MakePageTable(*preview.Paginas->Pages())).split('\n');
+        ASSERT_GT(exported.size(), 5);
+        EXPECT_EQ(exported[4].indexOf("100,00") + 6, exported[3].indexOf("Valor") + 5)
+            << exported.join('\n').toStdString();
+    });
     EXPECT_FALSE(text.contains("Cliente 1"));
     EXPECT_TRUE(text.contains("Beja 100,00 50:00:00")) << text.toStdString();
     EXPECT_TRUE(text.contains("Faro 200,00 100:00:00"));
