@@ -5,6 +5,9 @@
 
 static QImage Read(QIODevice *device)
 {
+    // Qt alone refuses the photos of newer phones.
+    constexpr int Megabytes = 1024;
+    QImageReader::setAllocationLimit(Megabytes);
     QImageReader reader(device);
     reader.setDecideFormatFromContent(true);
     reader.setAutoTransform(true);

@@ -106,6 +106,9 @@ TEST(Pictures, AreReadByTheirContent)
     EXPECT_EQ(ReadPicture(WritePicture(picture, "JPG")).pixelColor(5, 5), QColor(Qt::white));
     EXPECT_EQ(ReadPicture(WritePicture(picture, "PNG", 10)).size(), QSize(10, 5));
     EXPECT_FALSE(ReadPicture("<svg xmlns='http://www.w3.org/2000/svg' width='8' height='8'/>").isNull());
+    QImage photo(8160, 6120, QImage::Format_Grayscale8);
+    photo.fill(Qt::gray);
+    EXPECT_EQ(ReadPicture(WritePicture(photo.convertToFormat(QImage::Format_RGB32), "JPG")).size(), photo.size());
     EXPECT_TRUE(ReadPicture("nada disto").isNull());
 }
 
