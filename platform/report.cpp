@@ -239,6 +239,16 @@ void TReportBand::Clear(std::initializer_list<const TReportItem *> keep)
                   [&](const auto &item) { return std::find(keep.begin(), keep.end(), item.get()) == keep.end(); });
 }
 
+QVariantList GroupValues(const TDataSet &rows, const QStringList &fields)
+{
+    QVariantList values;
+    for (const QString &field : fields) {
+        const QVariant value = rows.Value(field);
+        values << (value.isNull() ? QVariant(QString()) : value);
+    }
+    return values;
+}
+
 // ---- Report
 
 TReportBand *TReport::AddBand(TReportBand::Kind kind, const QString &name)

@@ -211,6 +211,9 @@ private:
     std::vector<std::unique_ptr<TReportItem>> m_items;
 };
 
+// What tells one group of rows from the next. No text and an empty one look alike, and so are one group.
+QVariantList GroupValues(const TDataSet &rows, const QStringList &fields);
+
 // ---- Report
 
 class TReport
@@ -240,7 +243,7 @@ public:
     double PrintableWidth() const;
     double ColumnWidth() const;
 
-    // Null when progress, which is told each page, answers false.
+    // Null when progress answers false. It is told each page, again and again when one takes many rows.
     std::shared_ptr<const TReportPages> Generate(const TReportPages::Progress &progress = {});
     // False when there was nothing to print.
     bool Print();

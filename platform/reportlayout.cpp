@@ -113,8 +113,12 @@ std::shared_ptr<const TReportPages> TReportLayout::Run(const TReportPages::Progr
 
     FirstRow();
     StartPage();
-    for (; HasRow() && !m_stopped; StepRow(1))
+    for (; HasRow() && !m_stopped; StepRow(1)) {
         PrintRow();
+        // Rows that only add to a total fill no pages.
+        if (m_row % 1000 == 999)
+            AskToGoOn(m_report.m_pageNumber);
+    }
     CloseGroups(0);
     for (TReportBand *band : BandsOf(TReportBand::Summary))
         Put(*band);
@@ -123,6 +127,11 @@ std::shared_ptr<const TReportPages> TReportLayout::Run(const TReportPages::Progr
     EndPage(true);
     NumberPages();
     return m_pages;
+}
+
+void TReportLayout::AskToGoOn(int page)
+{
+    m_stopped = m_stopped || (m_progress && !m_progress(page));
 }
 
 // ---- Rows
@@ -174,11 +183,9 @@ void TReportLayout::PrintSubDetail(TReportBand &band)
         Put(band);
 }
 
-static QVariantList GroupValues(const TReportBand &group, const TDataSet *rows)
+static QVariantList ValuesOf(const TReportBand &group, const TDataSet *rows)
 {
-    QVariantList values;
-    for (const QString &field : group.groupFields)
-        values << rows->Value(field);
+    QVariantList values = rows ? GroupValues(*rows, group.groupFields) : QVariantList();
     if (group.groupKey)
         values << group.groupKey();
     return values;
@@ -191,7 +198,7 @@ void TReportLayout::ChangeGroups()
     size_t changed = m_openGroups;
     std::vector<QVariantList> values;
     for (size_t i = 0; i < m_groups.size(); ++i) {
-        values.push_back(GroupValues(*m_groups[i], m_report.dataSet));
+        values.push_back(ValuesOf(*m_groups[i], m_report.dataSet));
         if (i < changed && values[i] != m_groupValues[i])
             changed = i;
     }
@@ -228,8 +235,7 @@ void TReportLayout::CloseGroups(size_t from)
 
 void TReportLayout::StartPage()
 {
-    m_stopped = m_stopped || (m_progress && !m_progress(m_report.m_pageNumber + 1));
-    ++m_report.m_pageNumber;
+    AskToGoOn(++m_report.m_pageNumber);
     m_pages->Pages().emplace_back();
     const TPageSetup &setup = m_report.page;
     const QSizeF paper = setup.PaperSize();

@@ -2,6 +2,7 @@
 
 #include "frame/rounding.h"
 #include "frame/text.h"
+#include "platform/report.h"
 #include "screens/grledicao.h"
 
 #include <cmath>
@@ -87,7 +88,9 @@ void TListTotals::End()
 void TListTotals::AddAll()
 {
     Clear();
-    const QList<int> breaks = BreakFields(m_list);
+    QStringList breaks;
+    for (const int field : BreakFields(m_list))
+        breaks << m_list.EditField(field).name;
     const bool walk =
         !breaks.isEmpty() || std::any_of(m_totals.begin(), m_totals.end(), [](const TTotal &t) { return t.hours; });
     if (!walk) {
@@ -98,9 +101,7 @@ void TListTotals::AddAll()
     }
     QVariantList group;
     for (m_rows.First(); !m_rows.Eof(); m_rows.Next()) {
-        QVariantList values;
-        for (const int field : breaks)
-            values << m_rows.Value(m_list.EditField(field).name);
+        const QVariantList values = GroupValues(m_rows, breaks);
         if (!group.isEmpty() && values != group)
             EndGroup();
         group = values;

@@ -128,6 +128,15 @@ TEST_F(ReportTest, GroupsFollowTheValues)
         << "a footer shows the last row of its own group";
 }
 
+TEST_F(ReportTest, NoTextAndAnEmptyOneAreOneGroup)
+{
+    rows.AppendRow({{}, "Ana", 1});
+    rows.AppendRow({"", "Rui", 2});
+    footer->enabled = true;
+    footer->Add<TReportText>()->text = "fim";
+    EXPECT_EQ(Texts(*report.Generate(), 1).count("fim"), 1);
+}
+
 TEST_F(ReportTest, NestedGroupsCloseFromTheInside)
 {
     auto *inner = report.AddBand(TReportBand::GroupHeader);
@@ -328,6 +337,14 @@ TEST_F(ReportTest, AStoppedReportLeavesNoFile)
     const QString file = folder.filePath("mapa.pdf");
     EXPECT_FALSE(report.Generate()->SavePdf(file, "Mapa", [](int page) { return page < 3; }));
     EXPECT_FALSE(QFile::exists(file));
+}
+
+TEST_F(ReportTest, AStopIsHeardWhileRowsPrintNothing)
+{
+    Fill(3000, {"Faro"});
+    detail->height = 0;
+    int asked = 0;
+    EXPECT_EQ(report.Generate([&](int) { return ++asked < 3; }), nullptr);
 }
 
 TEST_F(ReportTest, PrintsTheChosenPages)
