@@ -10,13 +10,18 @@
 #include <QFileInfo>
 #include <QHeaderView>
 #include <QRegularExpression>
+#include <QSplitter>
 #include <QStandardPaths>
+#include <QStorageInfo>
 #include <QToolButton>
 #include <QTreeView>
 
 static QString &LastFolder()
 {
     static QString folder = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    // A memory stick may have gone meanwhile.
+    if (!QFileInfo(folder).isDir())
+        folder = QDir::homePath();
     return folder;
 }
 
@@ -25,11 +30,32 @@ namespace {
 class IconProvider : public QFileIconProvider
 {
 public:
-    QIcon icon(IconType type) const override { return ResGlyph(type == Folder ? "folder" : "company"); }
+    QIcon icon(IconType type) const override { return ResGlyph(type == Folder ? "folder" : "computer"); }
     QIcon icon(const QFileInfo &info) const override { return ResGlyph(info.isDir() ? "folder" : "document"); }
 };
 
 }  // namespace
+
+// Where people keep their files, and what is plugged in.
+static QList<QUrl> Places()
+{
+    QStringList folders;
+    for (const auto place : {QStandardPaths::HomeLocation, QStandardPaths::DesktopLocation,
+                             QStandardPaths::DocumentsLocation, QStandardPaths::DownloadLocation})
+        folders << QStandardPaths::writableLocation(place);
+    for (const QStorageInfo &volume : QStorageInfo::mountedVolumes()) {
+        const QString path = volume.rootPath();
+        if (path.startsWith("/media/") || path.startsWith("/run/media/") || path.startsWith("/mnt/"))
+            folders << path;
+    }
+    folders.removeDuplicates();
+    QList<QUrl> places{QUrl("file:")};
+    for (const QString &folder : std::as_const(folders)) {
+        if (QFileInfo(folder).isDir())
+            places << QUrl::fromLocalFile(folder);
+    }
+    return places;
+}
 
 // Qt's own dialog, everywhere the same, in the program's look.
 static void Dress(QFileDialog &dialog)
@@ -49,8 +75,11 @@ static void Dress(QFileDialog &dialog)
     if (auto *files = dialog.findChild<QTreeView *>("treeView")) {
         files->header()->resizeSection(0, 220);
         files->header()->resizeSection(1, 90);
-        files->header()->resizeSection(3, 170);
+        files->header()->setStretchLastSection(true);
     }
+    dialog.setSidebarUrls(Places());
+    if (auto *splitter = dialog.findChild<QSplitter *>("splitter"))
+        splitter->setSizes({150, 590});
 }
 
 static QString Choose(const TFileChoice &choice, QFileDialog::FileMode mode, QFileDialog::AcceptMode accept,
@@ -80,6 +109,7 @@ static QString Choose(const TFileChoice &choice, QFileDialog::FileMode mode, QFi
         dialog.selectFile(CleanFileName(start.fileName()));
     }
 
+    static const QRegularExpression wildcards("[*?]");
     while (true) {
         const bool chosen = dialog.exec() == QDialog::Accepted;
         if (choice.filterIndex)
@@ -87,8 +117,11 @@ static QString Choose(const TFileChoice &choice, QFileDialog::FileMode mode, QFi
         if (!chosen || dialog.selectedFiles().isEmpty())
             return {};
         QString path = dialog.selectedFiles().constFirst();
-        if (accept == QFileDialog::AcceptSave)
-            path = WithExtension(path, dialog.selectedNameFilter());
+        if (accept == QFileDialog::AcceptSave) {
+            if (QFileInfo(path).fileName().contains(wildcards))
+                continue;
+            path = WithExtension(CleanFileName(path), dialog.selectedNameFilter());
+        }
         const bool replaces = accept == QFileDialog::AcceptSave && !choice.mayReplace && QFileInfo::exists(path);
         if (replaces
             && ShowGrlMessage("O ficheiro \"" + QFileInfo(path).fileName() + "\" já existe.\rSubstituir?",

@@ -67,7 +67,7 @@ private:
             return palette.color(QPalette::Disabled, QPalette::ButtonText);
         if (mode == QIcon::Selected)
             return palette.color(QPalette::HighlightedText);
-        return m_color.isValid() ? m_color : palette.color(QPalette::ButtonText);
+        return m_color.isValid() ? m_color : palette.color(QPalette::WindowText);
     }
 
     QString m_name;
@@ -84,7 +84,7 @@ QIcon ResGlyph(const QString &name, const QColor &color)
 
 static const char tintName[] = "glyphTint";
 
-// The default button has the accent colour behind its picture; which button that is stands when the form is shown.
+// A button has its own colour behind its picture, the default one the accent; which that is stands when the form is shown.
 class GlyphTint : public QObject
 {
 public:
@@ -92,16 +92,23 @@ public:
     {
         setObjectName(tintName);
         button->installEventFilter(this);
+        Tint();
     }
 
     bool eventFilter(QObject *, QEvent *event) override
     {
-        if ((event->type() == QEvent::Show || event->type() == QEvent::PaletteChange) && m_button->isDefault())
-            m_button->setIcon(ResGlyph(m_name, QApplication::palette().color(QPalette::HighlightedText)));
+        if (event->type() == QEvent::Show || event->type() == QEvent::PaletteChange)
+            Tint();
         return false;
     }
 
 private:
+    void Tint()
+    {
+        const QPalette::ColorRole face = m_button->isDefault() ? QPalette::HighlightedText : QPalette::ButtonText;
+        m_button->setIcon(ResGlyph(m_name, QApplication::palette().color(face)));
+    }
+
     QPushButton *m_button;
     QString m_name;
 };
@@ -109,9 +116,10 @@ private:
 void LoadResGlyph(QAbstractButton *button, const QString &name)
 {
     delete button->findChild<QObject *>(tintName, Qt::FindDirectChildrenOnly);
-    button->setIcon(ResGlyph(name));
     if (auto *push = qobject_cast<QPushButton *>(button))
         new GlyphTint(push, name);
+    else
+        button->setIcon(ResGlyph(name));
 }
 
 QPixmap GlyphPixmap(const QString &name, int size, const QColor &color)

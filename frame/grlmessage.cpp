@@ -5,7 +5,6 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QScreen>
-#include <QScrollArea>
 
 static const int widestText = 460;
 
@@ -23,9 +22,10 @@ int ShowGrlMessage(const QString &text, GrlKind kind, GrlButtons buttons, const 
     if (waiting)
         QApplication::setOverrideCursor(Qt::ArrowCursor);
     TGrlMessage message(text, kind, buttons, options.caption, OwnerOr(options.owner));
-    message.SetAlert(options.alert);
-    if (options.alert)
+    if (options.alert) {
+        message.SetAlert();
         QApplication::beep();
+    }
     const int answer = message.ShowModal();
     if (waiting)
         QApplication::restoreOverrideCursor();
@@ -76,23 +76,30 @@ void TGrlMessage::SetText(const QString &text)
 {
     QString lines = text;
     lines.replace("\r\n", "\n").replace("\n\r", "\n").replace('\r', '\n');
-    mMsg->setTextFormat(Qt::PlainText);
-    mMsg->setTextInteractionFlags(Qt::TextSelectableByMouse);
-    mMsg->setFocusPolicy(Qt::NoFocus);
-    mMsg->setWordWrap(true);
-    mMsg->setText(lines);
+    mMsg->setStyleSheet("background: transparent; border: none; padding: 0;");
+    mMsg->setReadOnly(true);
+    mMsg->setTabChangesFocus(true);
+    mMsg->ensurePolished();
+    mMsg->document()->setDefaultFont(mMsg->font());
+    mMsg->document()->setDocumentMargin(0);
+    mMsg->setPlainText(lines);
 
-    const QRect needed = mMsg->fontMetrics().boundingRect(QRect(0, 0, widestText, 1 << 20), Qt::TextWordWrap, lines);
-    mMsg->setMinimumSize(qMax(220, needed.width() + 4), needed.height() + 4);
+    // Measured apart: the control would fit its own document to the width that it has at the moment.
+    QTextDocument page;
+    page.setDefaultFont(mMsg->font());
+    page.setDocumentMargin(0);
+    QTextOption wrap;
+    wrap.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+    page.setDefaultTextOption(wrap);
+    page.setPlainText(lines);
+    page.setTextWidth(widestText);
+    const QSize needed(int(std::ceil(page.idealWidth())), int(std::ceil(page.size().height())));
     const int room = qMin(screen()->availableSize().height() * 6 / 10, 400);
-    if (needed.height() <= room)
-        return;
-    auto *scroll = new QScrollArea;
-    scroll->setFrameShape(QFrame::NoFrame);
-    scroll->setMinimumSize(mMsg->minimumWidth() + 20, room);
-    delete pMsg->layout()->itemAt(1)->layout()->replaceWidget(mMsg, scroll);
-    scroll->setWidget(mMsg);
-    scroll->setWidgetResizable(true);
+    const bool scrolls = needed.height() > room;
+    mMsg->setMinimumWidth(qMax(220, needed.width() + (scrolls ? 20 : 4)));
+    mMsg->setFixedHeight(qMin(needed.height(), room));
+    mMsg->setVerticalScrollBarPolicy(scrolls ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff);
+    mMsg->setFocusPolicy(scrolls ? Qt::StrongFocus : Qt::ClickFocus);
 }
 
 void TGrlMessage::SetKind(GrlKind kind)
@@ -109,8 +116,7 @@ void TGrlMessage::SetKind(GrlKind kind)
     imgMsg->setAlignment(Qt::AlignTop);
     imgMsg->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
     if (*look.background)
-        pMsg->setStyleSheet(QString("#pMsg { background: %1; border-radius: 7px; } #mMsg { color: #1c2529; }"
-                                    "QScrollArea, QScrollArea > QWidget { background: transparent; }")
+        pMsg->setStyleSheet(QString("#pMsg { background: %1; border-radius: 7px; } #mMsg { color: #1c2529; }")
                                 .arg(look.background));
     eEdit->setVisible(kind == GrlKind::Input);
 }
@@ -140,6 +146,16 @@ void TGrlMessage::SetButtons(GrlButtons buttons)
     // Esc must not throw work away: "No" only where nothing backs out.
     if (no || cancel)
         SetCancelButton(no && cancel ? btCancel2 : btCancel);
+}
+
+void TGrlMessage::SetAlert()
+{
+    m_alert = true;
+    // The button that has the focus would take Enter and Space before the form sees them.
+    for (QPushButton *button : {btOk, btCancel, btCancel2}) {
+        button->setFocusPolicy(Qt::NoFocus);
+        button->clearFocus();
+    }
 }
 
 void TGrlMessage::keyPressEvent(QKeyEvent *event)

@@ -6,6 +6,7 @@
 #include <QFrame>
 #include <QLabel>
 #include <QLineEdit>
+#include <QTextEdit>
 
 // What a message is about: its picture and colour.
 enum class GrlKind { Warning, Error, Information, Confirmation, Input };
@@ -57,13 +58,13 @@ public:
 
     QFrame *pMsg = Make<QFrame>("pMsg");
     QLabel *imgMsg = Make<QLabel>("imgMsg");
-    QLabel *mMsg = Make<QLabel>("mMsg");
+    QTextEdit *mMsg = Make<QTextEdit>("mMsg");
     QLineEdit *eEdit = Make<QLineEdit>("eEdit");
     QPushButton *btOk = Make<QPushButton>("btOk", "&Sim");
     QPushButton *btCancel = Make<QPushButton>("btCancel", "&Não");
     QPushButton *btCancel2 = Make<QPushButton>("btCancel2", "&Cancelar");
 
-    void SetAlert(bool alert) { m_alert = alert; }
+    void SetAlert();
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;

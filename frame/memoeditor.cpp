@@ -2,12 +2,12 @@
 
 #include "frame/glyphs.h"
 #include "frame/grlmessage.h"
+#include "platform/printer.h"
 #include "platform/waitcursor.h"
 
 #include <QApplication>
-#include <QPrintDialog>
-#include <QPrinter>
-#include <QPrinterInfo>
+#include <QPdfWriter>
+#include <QTemporaryDir>
 #include <QTextCursor>
 
 bool ShowMemoEditor(const QString &title, QString &text, const TMemoOptions &options)
@@ -28,14 +28,13 @@ TGrlEditMemo::TGrlEditMemo(const QString &title, const QString &text, const TMem
     eMemo->setMinimumSize(560, 320);
     // Tab leaves the text, as in every other field.
     eMemo->setTabChangesFocus(true);
+    const bool limited = options.editable && !options.richText && options.maxLength > 0;
     if (options.richText)
         eMemo->setText(text);
     else
-        eMemo->setPlainText(text);
-    if (options.editable && !options.richText && options.maxLength > 0) {
-        KeepLength();
+        eMemo->setPlainText(limited ? text.left(options.maxLength) : text);
+    if (limited)
         connect(eMemo, &QTextEdit::textChanged, this, &TGrlEditMemo::KeepLength);
-    }
     chkWordWrap->setChecked(true);
 
     LoadResGlyph(btLimpar, "clean");
@@ -70,28 +69,33 @@ QString TGrlEditMemo::Text() const
     return m_options.richText ? eMemo->toHtml() : eMemo->toPlainText();
 }
 
+// What was just typed or pasted has to give way, not what stood there before.
 void TGrlEditMemo::KeepLength()
 {
     const int excess = int(eMemo->toPlainText().size()) - m_options.maxLength;
     if (excess <= 0)
         return;
-    QTextCursor end(eMemo->document());
-    end.movePosition(QTextCursor::End);
-    end.movePosition(QTextCursor::PreviousCharacter, QTextCursor::KeepAnchor, excess);
-    end.removeSelectedText();
+    QTextCursor entered = eMemo->textCursor();
+    const int end = entered.selectionEnd();
+    entered.joinPreviousEditBlock();
+    entered.setPosition(end);
+    entered.setPosition(std::max(0, end - excess), QTextCursor::KeepAnchor);
+    entered.removeSelectedText();
+    entered.endEditBlock();
 }
 
 void TGrlEditMemo::Print()
 {
-    if (QPrinterInfo::availablePrinterNames().isEmpty()) {
-        ShowGrlMessage("Não há impressoras instaladas.", GrlKind::Warning, gbOk, {.owner = this});
-        return;
+    const TWaitCursor wait;
+    const QTemporaryDir folder;
+    const QString fileName = folder.filePath("texto.pdf");
+    {
+        QPdfWriter pages(fileName);
+        eMemo->document()->print(&pages);
     }
-    QPrinter printer;
-    printer.setDocName(QApplication::applicationDisplayName() + " - " + windowTitle());
-    if (QPrintDialog(&printer, this).exec() == QDialog::Accepted) {
-        TWaitCursor wait;
-        eMemo->print(&printer);
-    }
+    const QString title = QApplication::applicationDisplayName() + " - " + windowTitle();
+    const QString error = PrintPdfFile(fileName, title, {}, {});
+    if (!error.isEmpty())
+        ShowGrlMessage(error, GrlKind::Error, gbOk, {.owner = this});
     eMemo->setFocus();
 }

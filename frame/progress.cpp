@@ -4,6 +4,7 @@
 #include "frame/grlmessage.h"
 
 #include <QApplication>
+#include <QWindow>
 
 static TGrlEstProc *window = nullptr;
 
@@ -18,6 +19,10 @@ TProgress::TProgress(const QString &total, const QString &current, Cancel cancel
     }
     window->SetCaptions(total, current, cancel == CanCancel);
     window->show();
+    // The desktop makes room a moment later, and a long first step would leave the window blank.
+    QElapsedTimer shown;
+    for (shown.start(); !window->windowHandle()->isExposed() && shown.elapsed() < 200;)
+        QApplication::processEvents();
     window->Breathe();
 }
 

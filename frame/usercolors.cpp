@@ -73,6 +73,8 @@ public:
         setCursor(Qt::PointingHandCursor);
     }
 
+    bool HasPicture() const { return !m_picture.isNull(); }
+
     QColor color;
 
 protected:
@@ -99,7 +101,7 @@ static void RestoreBuiltIn()
 
 static void LoadUserColors(int userCode)
 {
-    const QStringList lines = GetAppProp(propName, userCode).prop1.split("\r\n", Qt::SkipEmptyParts);
+    const QStringList lines = GetAppProp(propName, userCode).prop1.split("\r\n");
     RestoreBuiltIn();
     for (int slot = 0; slot < lines.size() && slot < csCount; ++slot) {
         if (const QColor color = ColorFromText(lines[slot]); color.isValid())
@@ -169,7 +171,7 @@ LayoutItem TGrlColorDlg::Preview()
     auto *table = Make<QTableWidget>("DBGrid1", 3, 2);
     table->setHorizontalHeaderLabels({"Teste", "Valor"});
     table->verticalHeader()->hide();
-    table->horizontalHeader()->setStretchLastSection(true);
+    table->horizontalHeader()->setSectionResizeMode(QHeaderView::Stretch);
     for (int row = 0; row < 3; ++row) {
         table->setItem(row, 0, new QTableWidgetItem(QString("Linha %1").arg(row + 1)));
         table->setItem(row, 1, new QTableWidgetItem(QString("%1,00").arg(125 * (row + 1))));
@@ -257,7 +259,10 @@ void TGrlColorDlg::PickColor(int row)
 void TGrlColorDlg::CaptureColor(int row)
 {
     ScreenPicker picker(screen());
-    if (picker.exec() == QDialog::Accepted)
+    // Some desktops let no program read the screen.
+    if (!picker.HasPicture())
+        ShowGrlMessage("Não é possível capturar o ecrã neste computador.", GrlKind::Warning, gbOk, {.owner = this});
+    else if (picker.exec() == QDialog::Accepted)
         ChangeColor(row, picker.color);
 }
 

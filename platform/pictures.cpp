@@ -2,6 +2,7 @@
 
 #include <QBuffer>
 #include <QImageReader>
+#include <QtEndian>
 
 static QImage Read(QIODevice *device)
 {
@@ -14,10 +15,19 @@ static QImage Read(QIODevice *device)
     return reader.read();
 }
 
+// Pictures of older databases begin with a kind, a version and their length.
+static QByteArray WithoutLength(const QByteArray &data)
+{
+    if (data.size() < 8 || !data.startsWith(QByteArray::fromHex("01000001")))
+        return data;
+    const auto length = qFromLittleEndian<quint32>(data.constData() + 4);
+    return length == quint32(data.size() - 8) ? data.mid(8) : data;
+}
+
 QImage ReadPicture(const QByteArray &data)
 {
     QBuffer buffer;
-    buffer.setData(data);
+    buffer.setData(WithoutLength(data));
     buffer.open(QIODevice::ReadOnly);
     return Read(&buffer);
 }

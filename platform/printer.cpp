@@ -118,7 +118,7 @@ QString PrintPdfFile(const QString &fileName, const QString &title, const TPrint
     return error.isEmpty() && job != 0 ? QString() : "A impressora \"" + name + "\" não aceitou o trabalho: " + error;
 }
 
-QString PrintRaw(const QString &name, const QByteArray &data, const QString &title)
+QString PrintRawText(const QString &name, const QByteArray &data, const QString &title)
 {
     const Printers printers;
     const cups_dest_t *printer = name.isEmpty() ? nullptr : printers.Find(name);

@@ -70,4 +70,4 @@ QString PrintPdfFile(const QString &fileName, const QString &title, const TPrint
 
 // Sends bytes to a printer as they are, for receipt printers with their own commands; answers why that failed, or an
 // empty text.
-QString PrintRaw(const QString &printer, const QByteArray &data, const QString &title);
+QString PrintRawText(const QString &printer, const QByteArray &data, const QString &title);

@@ -45,7 +45,7 @@ private:
         {"Change to detail view mode", "Mostrar com detalhes"}, {"Sidebar", "Locais"},
         {"List of places and bookmarks", "Locais e favoritos"}, {"Files", "Ficheiros"},
         {"Files of type:", "Tipo:"}, {"File &name:", "&Ficheiro:"}, {"&Open", "&Abrir"}, {"&Save", "&Guardar"},
-        {"&Choose", "&Escolher"}, {"Directory:", "Pasta:"}, {"Directory", "Pasta"}, {"Folder", "Pasta"}, {"File", "Ficheiro"},
+        {"&Choose", "&Escolher"}, {"Directory:", "Pasta:"}, {"Directory", "Pasta"}, {"Directories", "Pastas"}, {"Folder", "Pasta"}, {"File", "Ficheiro"},
         {"File Folder", "Pasta"}, {"Drive", "Disco"}, {"Find Directory", "Escolher pasta"}, {"Save As", "Guardar como"},
         {"All Files (*)", "Todos os ficheiros (*)"}, {"New Folder", "Nova pasta"}, {"&New Folder", "&Nova pasta"},
         {"&Rename", "&Mudar o nome"}, {"&Delete", "&Eliminar"}, {"Show &hidden files", "Mostrar ficheiros &ocultos"},

@@ -148,7 +148,7 @@ void TFieldEditor::LoadFile()
 
 void TFieldEditor::LoadPicture(PictureSource source)
 {
-    const QImage picture = AcquirePicture(source, this);
+    const QImage picture = AcquireImage(source, this);
     if (!picture.isNull())
         Show(WritePicture(picture, "JPG", PictureSize));
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "frame/acquirepicture.h"
+#include "frame/acquireimage.h"
 #include "screens/editfield.h"
 
 #include <QWidget>

@@ -304,7 +304,7 @@ void TGrlMUtiliz::ShowPhoto()
 
 void TGrlMUtiliz::LoadPhoto(PictureSource source)
 {
-    const QImage photo = AcquirePicture(source, this);
+    const QImage photo = AcquireImage(source, this);
     if (photo.isNull())
         return;
     m_photo = WritePicture(photo, "JPG", StoredPhotoSize);

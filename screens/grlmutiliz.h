@@ -1,6 +1,6 @@
 #pragma once
 
-#include "frame/acquirepicture.h"
+#include "frame/acquireimage.h"
 #include "frame/grlform.h"
 #include "frame/users.h"
 

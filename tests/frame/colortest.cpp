@@ -63,6 +63,16 @@ TEST_F(ColorDialog, StoresAThemeAndGivesItBackAtLogin)
     EXPECT_EQ(GetAppProp("Personalizar Cores", 1).prop1.count("\r\n"), 11);
 }
 
+TEST_F(ColorDialog, AnUnreadableColourLeavesTheOthersInTheirPlaces)
+{
+    const QColor builtIn = GetColorSlot(csWindow);
+    ASSERT_TRUE(SetAppProp("Personalizar Cores", {"clRed\r\n\r\nclBlue\r\nclWhatever\r\n"}, 1));
+    ApplyUserColors(1);
+    EXPECT_EQ(GetColorSlot(csHeader), Qt::red);
+    EXPECT_EQ(GetColorSlot(csWindow), builtIn);
+    EXPECT_EQ(GetColorSlot(csHeaderText), Qt::blue);
+}
+
 TEST_F(ColorDialog, CancelAndOtherUsersLeaveTheScreenAlone)
 {
     const QColor window = GetColorSlot(csWindow);

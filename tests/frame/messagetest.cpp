@@ -35,8 +35,9 @@ TEST(Message, AlertWantsAClick)
 {
     Answers answers;
     answers.Expect("Sem papel", [](QWidget *window) {
-        QTest::keyClick(window, Qt::Key_Return);
-        QTest::keyClick(window, Qt::Key_Escape);
+        ASSERT_TRUE(QTest::qWaitForWindowActive(window));
+        for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Space, Qt::Key_Escape})
+            QTest::keyClick(window->focusWidget() ? window->focusWidget() : window, key);
         ASSERT_TRUE(window->isVisible());
         QTest::mouseClick(window->findChild<QPushButton *>("btOk"), Qt::LeftButton);
     });
@@ -83,6 +84,7 @@ TEST(Message, LooksRight)
         {"message-warning", "\"Nome\" é obrigatório.", GrlKind::Warning, gbOk},
         {"message-question", question, GrlKind::Confirmation, gbYes | gbNo | gbCancel},
         {"message-error", "Erro ao guardar o cliente.\rA ligação ao servidor foi perdida.", GrlKind::Error, gbOk},
+        {"message-path", "Não foi possível abrir:\r/home/" + QString("utilizador").repeated(30) + ".pdf", GrlKind::Warning, gbOk},
         {"message-long", QString("Linha da lista\n").repeated(60), GrlKind::Information, gbOk | gbCancel},
     };
     for (const auto &c : cases) {

@@ -1,8 +1,9 @@
-#include "frame/acquirepicture.h"
+#include "frame/acquireimage.h"
 #include "frame/filechooser.h"
 #include "frame/memoeditor.h"
 #include "frame/progress.h"
 #include "tests/support/answers.h"
+#include "tests/support/cupsserver.h"
 #include "tests/support/picture.h"
 
 #include <gtest/gtest.h>
@@ -64,7 +65,8 @@ TEST(Memo, SavesOnlyWhatWasSaved)
     const struct { const char *name; TMemoOptions options; const char *typed; const char *button; bool saved; QString text; } cases[] = {
         {"saved", {}, "X", "btGuardar", true, "XObservações"},
         {"closed", {}, "X", "btFech", false, "Observações"},
-        {"limited", {.maxLength = 4}, "X", "btGuardar", true, "XObs"},
+        {"without room for more", {.maxLength = 4}, "X", "btGuardar", true, "Obse"},
+        {"with room for one", {.maxLength = 12}, "XY", "btGuardar", true, "XObservações"},
         {"only shown", {.editable = false}, "X", "btFech", false, "Observações"},
     };
     for (const auto &c : cases) {
@@ -79,6 +81,17 @@ TEST(Memo, SavesOnlyWhatWasSaved)
         EXPECT_EQ(ShowMemoEditor("Observações", text, c.options), c.saved);
         EXPECT_EQ(text, c.text);
     }
+}
+
+TEST(Memo, PrintsTheText)
+{
+    const CupsServer server;
+    TGrlEditMemo editor("Observações", "Entregar de manhã", {.editable = false});
+    editor.show();
+    QTest::mouseClick(editor.btImprim, Qt::LeftButton);
+    const CupsServer::TJob job = server.Job();
+    EXPECT_TRUE(job.document.startsWith("%PDF"));
+    EXPECT_TRUE(job.title.endsWith(" - Observações [Ver]")) << job.title.toStdString();
 }
 
 TEST(FileChooser, GivesTheExtensionOfTheFilter)
@@ -112,11 +125,12 @@ TEST(FileChooser, AsksBeforeItReplacesAFile)
     Answers answers;
     answers.Expect("Guardar", type("vendas"));
     answers.Expect("\"vendas.pdf\" já existe", "Não");
-    answers.Expect("Guardar", type("vendas2"));
+    answers.Expect("Guardar", type("*.txt"));
+    answers.Expect("Guardar", type("vendas:2"));
     EXPECT_EQ(ChooseFileToSave({.filter = "PDF (*.pdf)"}), folder.filePath("vendas2.pdf"));
 }
 
-TEST(AcquirePicture, FromAScannerThatKnowsNoColour)
+TEST(AcquireImage, FromAScannerThatKnowsNoColour)
 {
     QTemporaryDir folder;
     QImage page(30, 20, QImage::Format_RGB32);
@@ -130,12 +144,12 @@ TEST(AcquirePicture, FromAScannerThatKnowsNoColour)
     scanner.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     const QByteArray path = qgetenv("PATH");
     qputenv("PATH", folder.path().toLocal8Bit() + ":" + path);
-    EXPECT_EQ(AcquirePicture(PictureSource::Scanner, nullptr).size(), QSize(30, 20));
+    EXPECT_EQ(AcquireImage(PictureSource::Scanner, nullptr).size(), QSize(30, 20));
 
     scanner.remove();
     qputenv("PATH", folder.path().toLocal8Bit());
     Answers answers;
     answers.Expect("O scanner não respondeu.");
-    EXPECT_TRUE(AcquirePicture(PictureSource::Scanner, nullptr).isNull());
+    EXPECT_TRUE(AcquireImage(PictureSource::Scanner, nullptr).isNull());
     qputenv("PATH", path);
 }

@@ -110,6 +110,10 @@ TEST(Pictures, AreReadByTheirContent)
     photo.fill(Qt::gray);
     EXPECT_EQ(ReadPicture(WritePicture(photo.convertToFormat(QImage::Format_RGB32), "JPG")).size(), photo.size());
     EXPECT_TRUE(ReadPicture("nada disto").isNull());
+    const QByteArray bitmap = WritePicture(picture, "BMP");
+    const quint32 length = qToLittleEndian(quint32(bitmap.size()));
+    const QByteArray old = QByteArray::fromHex("01000001") + QByteArray(reinterpret_cast<const char *>(&length), 4) + bitmap;
+    EXPECT_EQ(ReadPicture(old).size(), picture.size()) << "as older databases keep it";
 }
 
 TEST(Chart, ShowsItsValues)

@@ -1,4 +1,4 @@
-#include "frame/acquirepicture.h"
+#include "frame/acquireimage.h"
 
 #include "frame/filechooser.h"
 #include "frame/grlmessage.h"
@@ -6,16 +6,12 @@
 #include "platform/shell.h"
 #include "platform/waitcursor.h"
 
-#include <QImageReader>
 #include <QStandardPaths>
 #include <QTemporaryDir>
 
 QString PictureFilter()
 {
-    QStringList patterns;
-    for (const QByteArray &format : QImageReader::supportedImageFormats())
-        patterns << "*." + QString::fromLatin1(format);
-    return "Todas as imagens (" + patterns.join(' ') + ");;Todos os ficheiros (*)";
+    return "Todas as imagens (*.bmp *.gif *.ico *.jpeg *.jpg *.png *.svg *.tif *.tiff *.webp);;Todos os ficheiros (*)";
 }
 
 static QImage FromFile(QWidget *owner)
@@ -51,7 +47,7 @@ static QImage FromScanner(QWidget *owner)
     return picture;
 }
 
-QImage AcquirePicture(PictureSource source, QWidget *owner)
+QImage AcquireImage(PictureSource source, QWidget *owner)
 {
     return source == PictureSource::File ? FromFile(owner) : FromScanner(owner);
 }
