@@ -6,11 +6,14 @@
 
 #include <QDate>
 
-// Documents that are still open, with what is owed on them.
-static QString ClientDocs(const QString &condition)
+// Documents that are still open, with what is owed on them. The types say which ones: "T.CONT = 'S'" are those that count
+// as sales. Left to itself, the engine reads the settled ones of all years too.
+static QString ClientDocs(const QString &types, const QString &states, const QString &condition)
 {
     return "SELECT COUNT(*), SUM(IIF(D.CODIGO_TIPO = 4, -1, 1) * (D.VALOR_TOTAL1 - D.VALOR_LIQUIDADO1))"
-           " FROM DOC_CAB_CLI D WHERE D.ID_EMPRESA = :EMPRESA AND " + condition;
+           " FROM TIPOS_DOCUMENTO T JOIN DOC_CAB_CLI D ON D.ID_EMPRESA = T.ID_EMPRESA AND D.CODIGO_TIPO = T.CODIGO_TIPO"
+           " AND D.CODIGO_ESTADO IN " + states + " WHERE T.ID_EMPRESA = :EMPRESA AND " + types + " AND " + condition
+        + " PLAN JOIN (T INDEX (TIPOS_DOCUMENTO_PK), D INDEX (DOC_CAB_CLI_OPEN))";
 }
 
 static QString SupplierDocs(const QString &condition)
@@ -21,26 +24,23 @@ static QString SupplierDocs(const QString &condition)
 
 std::span<const TAlert> Alerts()
 {
-    // A type counts as a sale when the company says so.
-    const QString sale = " AND EXISTS(SELECT 1 FROM TIPOS_DOCUMENTO T WHERE T.ID_EMPRESA = D.ID_EMPRESA"
-                         " AND T.CODIGO_TIPO = D.CODIGO_TIPO AND T.CONT = 'S')";
     const QString articles = "SELECT COUNT(*) FROM ARTIGOS A WHERE A.ID_EMPRESA = :EMPRESA AND A.ACTIVO = 'S' AND ";
     static const TAlert alerts[] = {
         {10, TAlert::Clients, "Documentos vencidos hoje", "DocumentosVencidos1", 0,
-         ClientDocs("D.CODIGO_ESTADO IN (1, 4) AND D.DATA_VENCIMENTO = :HOJE" + sale)},
+         ClientDocs("T.CONT = 'S'", "(1, 4)", "D.DATA_VENCIMENTO = :HOJE")},
         {11, TAlert::Clients, "Documentos vencidos até hoje", "DocumentosVencidos1", 0,
-         ClientDocs("D.CODIGO_ESTADO IN (1, 4) AND D.DATA_VENCIMENTO <= :HOJE" + sale)},
+         ClientDocs("T.CONT = 'S'", "(1, 4)", "D.DATA_VENCIMENTO <= :HOJE")},
         {12, TAlert::Clients, "Documentos pendentes hoje", "DocumentosPendentes1", 0,
-         ClientDocs("D.CODIGO_ESTADO IN (1, 4) AND D.CODIGO_TIPO IN (1, 3, 4) AND D.DATA_EMISSAO <= :HOJE")},
+         ClientDocs("T.CODIGO_TIPO IN (1, 3, 4)", "(1, 4)", "D.DATA_EMISSAO <= :HOJE")},
         {8, TAlert::Clients, "Guias por faturar há %1 dias ou mais", "Documentos1", 7,
-         ClientDocs("D.CODIGO_ESTADO = 1 AND D.CODIGO_TIPO IN (7, 8, 9, 96) AND D.DATA_EMISSAO <= :ANTES")},
+         ClientDocs("T.CODIGO_TIPO IN (7, 8, 9, 96)", "(1)", "D.DATA_EMISSAO <= :ANTES")},
         {7, TAlert::Clients, "Encomendas pendentes há %1 dias", "Encomendas1", 7,
-         ClientDocs("D.CODIGO_ESTADO = 1 AND D.CODIGO_TIPO = 14 AND D.DATA_EMISSAO <= :ANTES")},
+         ClientDocs("T.CODIGO_TIPO = 14", "(1)", "D.DATA_EMISSAO <= :ANTES")},
         {6, TAlert::Clients, "Consignações a %1 dias", "Consignaes2", 7,
-         ClientDocs("D.CODIGO_ESTADO = 1 AND D.CODIGO_TIPO = 96 AND D.DATA_VENCIMENTO <= :DEPOIS")},
+         ClientDocs("T.CODIGO_TIPO = 96", "(1)", "D.DATA_VENCIMENTO <= :DEPOIS")},
         {9, TAlert::Clients, "Faturas de RIC por retificar", "FaturasdeRICaRetificar1", 0,
-         ClientDocs("D.CODIGO_ESTADO IN (1, 4) AND D.CODIGO_TIPO IN (1, 3, 4) AND D.CODIGO_SUBTIPO IN (2, 102, 103)"
-                    " AND D.DATA_EMISSAO < DATEADD(-12 MONTH TO CAST(:HOJE AS DATE))"
+         ClientDocs("T.CODIGO_TIPO IN (1, 3, 4)", "(1, 4)",
+                    "D.CODIGO_SUBTIPO IN (2, 102, 103) AND D.DATA_EMISSAO < DATEADD(-12 MONTH TO CAST(:HOJE AS DATE))"
                     " AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_CLI L JOIN DOC_CAB_CLI R"
                     " ON R.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO AND R.CODIGO_TIPO = 40 AND R.CODIGO_ESTADO <> 6"
                     " WHERE L.DOC_ASS = D.CODIGO_DOCUMENTO)")},
@@ -70,7 +70,8 @@ std::span<const TAlert> Alerts()
          " JOIN DOC_CAB_CLI D ON D.ID_EMPRESA = T.ID_EMPRESA AND D.CODIGO_TIPO = T.CODIGO_TIPO AND D.DATA_EMISSAO >= :ANTES"
          " AND D.CODIGO_ESTADO <> 6 JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND L.MOVIMENTA_STOCK = 'S'"
          " JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO AND A.ACTIVO = 'S' AND A.MOVIMENTA_STOCK = 'S'"
-         " WHERE T.ID_EMPRESA = :EMPRESA"},
+         " WHERE T.ID_EMPRESA = :EMPRESA PLAN JOIN (T INDEX (TIPOS_DOCUMENTO_PK), D INDEX (DOC_CAB_CLI_IDX2),"
+         " L INDEX (DOC_DUMP_CLI_IDX2), A INDEX (ARTIGOS_PK))"},
     };
     return alerts;
 }

@@ -61,8 +61,8 @@ TDocSelect DocListStatement(const TDocListFilter &filter)
 {
     TDocSelect list = Conditions(filter);
     const bool client = filter.kind->KeptWithClients();
-    // Names are read by themselves: with joins the engine sorts every document before it answers the first one, without
-    // them it walks its index from the newest.
+    // The engine walks its index from the newest document when it is asked for the first rows and nothing is joined.
+    // Otherwise it sorts all of them before it answers one.
     const QString party = client
         ? "D.CLIENTE_NOME AS NOME, D.CLIENTE_NIF AS DOC_NIF, D.VOSSAREF AS DOC_REF"
         : SupplierColumn("NOME") + " AS NOME, " + SupplierColumn("CONTRIBUINTE") + " AS DOC_NIF, D.NOSSA_REFERENCIA AS DOC_REF";
@@ -71,7 +71,7 @@ TDocSelect DocListStatement(const TDocListFilter &filter)
         : "D.CODIGO_FORNECEDOR AS CODIGO_CLIENTE,"
           " IIF(EXISTS(SELECT 1 FROM DOC_DUMP_FORN L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
           " AND L.CODIGO_DOC_ASSOC <> 0), 'S', 'N') AS IMPORTED FROM DOC_CAB_FORN D";
-    list.sql = "SELECT D.DATA_EMISSAO, D.NUMERO, " + party + ", D.DATA_VENCIMENTO, D.VALOR_TOTAL1,"
+    list.sql = "SELECT FIRST 2147483647 D.DATA_EMISSAO, D.NUMERO, " + party + ", D.DATA_VENCIMENTO, D.VALOR_TOTAL1,"
                " (SELECT DESCRICAO FROM ESTADOS E WHERE E.CODIGO_ESTADO = D.CODIGO_ESTADO) AS DESCRICAO,"
                " (SELECT SIT_DESCR FROM SITUACOES WHERE SIT_ID = " + QString(client ? "D.DCC_SIT_ID" : "D.DCF_SIT_ID")
         + ") AS SIT_DESCR, D.CODIGO_DOCUMENTO, D.CODIGO_ESTADO, " + links + " WHERE " + list.sql
@@ -85,4 +85,12 @@ TDocSelect DocTotalsStatement(const TDocListFilter &filter)
     totals.sql = "SELECT COUNT(*), SUM(IIF(D.CODIGO_ESTADO = 6, 0, D.VALOR_TOTAL1)) FROM "
         + QString(filter.kind->KeptWithClients() ? "DOC_CAB_CLI" : "DOC_CAB_FORN") + " D WHERE " + totals.sql;
     return totals;
+}
+
+TDocSelect OldestDocStatement(const TDocListFilter &filter)
+{
+    TDocSelect oldest = Conditions(filter);
+    oldest.sql = "SELECT FIRST 1 D.DATA_EMISSAO FROM " + QString(filter.kind->KeptWithClients() ? "DOC_CAB_CLI" : "DOC_CAB_FORN")
+        + " D WHERE D.DATA_EMISSAO IS NOT NULL AND " + oldest.sql + " ORDER BY D.DATA_EMISSAO";
+    return oldest;
 }

@@ -30,3 +30,5 @@ QList<TConditionField> DocConditionFields(const TDocKind &kind);
 TDocSelect DocListStatement(const TDocListFilter &filter);
 // How many documents the list holds, and the sum of those that were not cancelled.
 TDocSelect DocTotalsStatement(const TDocListFilter &filter);
+// The date of its oldest document.
+TDocSelect OldestDocStatement(const TDocListFilter &filter);

@@ -135,10 +135,9 @@ void TDocPage::ConnectControls()
 {
     m_typed->setSingleShot(true);
     m_typed->setInterval(250);
-    m_totals->setSingleShot(true);
     m_totals->setInterval(0);
     connect(m_typed, &QTimer::timeout, this, &TDocPage::Reload);
-    connect(m_totals, &QTimer::timeout, this, &TDocPage::ShowTotals);
+    connect(m_totals, &QTimer::timeout, this, &TDocPage::AddToTotals);
     connect(Procura, &QLineEdit::textChanged, m_typed, qOverload<>(&QTimer::start));
     connect(PeriodoCombo, &QComboBox::activated, this, &TDocPage::Reload);
     connect(SituacaoCombo, &QComboBox::activated, this, &TDocPage::Reload);
@@ -263,8 +262,10 @@ void TDocPage::Reload()
     if (!QueryDocs->IsEmpty())
         DBGridDocs->selectRow(0);
     EnableCommands();
-    lbTotais->clear();
-    // After the rows are on the screen: over years of documents the sum takes longer than the list.
+    lbTotais->setText("…");
+    m_rest = m_filter;
+    m_count = 0;
+    m_sum = 0;
     m_totals->start();
 }
 
@@ -336,16 +337,36 @@ void TDocPage::FitColumns()
     header->setSectionResizeMode(columnOf("NOME"), QHeaderView::Stretch);
 }
 
+// Years of documents take longer to add than a user waits. They are added by the month, from the oldest, while nothing
+// else happens.
+void TDocPage::AddToTotals()
+{
+    const TDocSelect oldest = OldestDocStatement(m_rest);
+    const auto first = TDatabase::Main().Row(oldest.sql, oldest.params);
+    if (!first) {
+        m_totals->stop();
+        ShowTotals();
+        return;
+    }
+    TDocListFilter month = m_rest;
+    month.from = first->first().toDate();
+    month.to = month.from.addMonths(1);
+    if (m_rest.to.isValid())
+        month.to = qMin(month.to, m_rest.to);
+    const TDocSelect totals = DocTotalsStatement(month);
+    const auto row = TDatabase::Main().Row(totals.sql, totals.params);
+    m_count += row->at(0).toLongLong();
+    m_sum += row->at(1).toDouble();
+    m_rest.from = month.to.addDays(1);
+}
+
 void TDocPage::ShowTotals()
 {
-    const TDocSelect totals = DocTotalsStatement(m_filter);
-    const auto row = TDatabase::Main().Row(totals.sql, totals.params);
-    const qint64 count = row ? row->at(0).toLongLong() : 0;
-    if (count == 0)
+    if (m_count == 0)
         lbTotais->setText("Não há documentos com estas condições.");
     else
-        lbTotais->setText(QLocale().toString(count) + (count == 1 ? " documento" : " documentos") + "   ·   Total "
-                          + FormatMask(Company().mask1, row->at(1).toDouble()));
+        lbTotais->setText(QLocale().toString(m_count) + (m_count == 1 ? " documento" : " documentos") + "   ·   Total "
+                          + FormatMask(Company().mask1, m_sum));
 }
 
 TDocPage::TDoc TDocPage::SelectedDoc() const

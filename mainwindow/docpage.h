@@ -73,6 +73,7 @@ private:
     void Reload();
     void SetUpFields();
     void FitColumns();
+    void AddToTotals();
     void ShowTotals();
     void EnableCommands();
 
@@ -83,4 +84,7 @@ private:
     QTimer *m_typed;
     QTimer *m_totals;
     QMenu *m_menu = nullptr;
+    TDocListFilter m_rest;  // what the totals still lack
+    qint64 m_count = 0;
+    double m_sum = 0;
 };

@@ -148,6 +148,12 @@ void TOverviewPage::Reload()
     m_next->start();
 }
 
+void TOverviewPage::hideEvent(QHideEvent *event)
+{
+    m_next->stop();
+    QWidget::hideEvent(event);
+}
+
 void TOverviewPage::ShowFirstSteps()
 {
     ClearCard(m_steps);
@@ -176,8 +182,13 @@ void TOverviewPage::CountNext()
         return;
     }
     const TAlert &alert = alerts[m_counted++];
-    if (const TAlertCount count = CountAlert(alert); count.count > 0)
-        AddAlert(alert, count);
+    try {
+        if (const TAlertCount count = CountAlert(alert); count.count > 0)
+            AddAlert(alert, count);
+    } catch (const EDatabaseError &error) {
+        // Nobody asked for it just now: the other alerts are worth more than a message.
+        qWarning("Alert %d: %s (%s)", alert.number, error.what(), qPrintable(error.Detail()));
+    }
 }
 
 void TOverviewPage::AddAlert(const TAlert &alert, const TAlertCount &count)

@@ -24,6 +24,9 @@ Q_SIGNALS:
     // The user wants to see what stands behind a line.
     void MenuItemWanted(const QString &menuItem);
 
+protected:
+    void hideEvent(QHideEvent *event) override;
+
 private:
     void ShowFirstSteps();
     void CountNext();

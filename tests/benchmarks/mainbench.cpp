@@ -1,6 +1,8 @@
 // From the start to a usable main window, and what the user waits for in it: mainbench VOLUME.fdb (made by makevolume).
 
 #include "frame/session.h"
+#include "frame/sql.h"
+#include "mainwindow/alerts.h"
 #include "mainwindow/docbar.h"
 #include "mainwindow/docpage.h"
 #include "mainwindow/mainform.h"
@@ -9,7 +11,6 @@
 #include "platform/theme.h"
 
 #include <QComboBox>
-#include <QTest>
 
 #include <iostream>
 
@@ -34,6 +35,8 @@ int main(int argc, char **argv)
     std::unique_ptr<TMainForm> form;
     Measure("database, checks and window", [&] {
         TDatabase::Main().Connect({.database = QFileInfo(QFile::decodeName(argv[1])).absoluteFilePath()});
+        // Nobody is there to choose the first password.
+        ExecSQL("UPDATE USERS SET PASSWD = 'x' WHERE PASSWD IS NULL");
         SetCurrentUser(1);
         SetCurrentCompanyId(1);
         form = std::make_unique<TMainForm>();
@@ -42,7 +45,8 @@ int main(int argc, char **argv)
         form->ShowForUser();
         QCoreApplication::processEvents();
     });
-    Measure("alerts of the overview, between the user's clicks", [] { QTest::qWait(0); });
+    for (const TAlert &alert : Alerts())
+        Measure("alert: " + alert.Caption(), [&] { CountAlert(alert); });
     auto *bar = form->findChild<TDocBar *>();
     auto *page = form->findChild<TDocPage *>();
     for (const TDocKind &kind : DocKinds())
@@ -57,6 +61,17 @@ int main(int argc, char **argv)
             Q_EMIT page->PeriodoCombo->activated(period);
             page->grab();
         });
-    Measure("their number and sum", [] { QCoreApplication::processEvents(); });
+    QElapsedTimer total;
+    total.start();
+    qint64 longest = 0;
+    page->PeriodoCombo->setCurrentIndex(0);
+    Q_EMIT page->PeriodoCombo->activated(0);
+    while (page->lbTotais->text() == "…") {
+        QElapsedTimer step;
+        step.start();
+        QCoreApplication::processEvents();
+        longest = qMax(longest, step.elapsed());
+    }
+    std::printf("number and sum of all invoices: %lld ms, the window answers after %lld ms at most\n", total.elapsed(), longest);
     return 0;
 }
