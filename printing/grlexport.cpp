@@ -5,6 +5,7 @@
 #include "frame/glyphs.h"
 #include "frame/grlmessage.h"
 #include "frame/text.h"
+#include "platform/database.h"
 #include "platform/mail.h"
 #include "platform/shell.h"
 #include "platform/waitcursor.h"
@@ -51,7 +52,12 @@ bool ExportPages(const TReportPages &pages, TExportFormat format, const QString 
 // Where the user saved last, else his documents. A new account may not have that folder yet.
 static QDir ProposedFolder()
 {
-    const QString last = GetAppProp(FolderSetting).prop1;
+    QString last;
+    try {
+        last = GetAppProp(FolderSetting).prop1;
+    } catch (const EDatabaseError &) {
+        // The pages are here, and can be saved when the server has gone.
+    }
     for (const QString &folder : {last, QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)}) {
         if (!folder.isEmpty() && QDir(folder).exists())
             return folder;

@@ -160,6 +160,23 @@ TEST_F(PreviewTest, ANameIsEnoughToExport)
     EXPECT_TRUE(QFile::exists(LastExportFile));
 }
 
+TEST_F(PreviewTest, PagesCanBeSavedWithoutTheServer)
+{
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("saida.pdf");
+    InPreview([&] {
+        TDatabase::Main().Disconnect();
+        answers.Expect("Exportar", [&](QWidget *shown) {
+            auto *dialog = qobject_cast<TGrlExport *>(shown);
+            dialog->eFicheiro->setText(file);
+            dialog->btExportar->click();
+        });
+        window.tbExport->click();
+    });
+    EXPECT_EQ(LastExportFile, file);
+    EXPECT_TRUE(QFile::exists(file));
+}
+
 TEST_F(PreviewTest, TitlesNeverOverlap)
 {
     window.qrTitulo->text = QString("Documentos por regularizar ").repeated(5);
