@@ -77,6 +77,11 @@ void TGrlConsulta::SetConsInit(const QVariantList &from, const QVariantList &to,
             m_from[i] = ConditionText(m_fields[i], from[i]);
         if (i < to.size())
             m_to[i] = ConditionText(m_fields[i], to[i]);
+        // Stored long ago, perhaps, for a column that was of another kind.
+        for (QString *value : {&m_from[i], &m_to[i]}) {
+            if (!Fits(m_fields[i], *value, wildcard))
+                value->clear();
+        }
     }
     m_wildcard = wildcard;
     m_interval = interval;

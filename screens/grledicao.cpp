@@ -205,6 +205,16 @@ QStringList TGrlEdicao::OrderBy() const
     return order;
 }
 
+QStringList TGrlEdicao::KeyFields() const
+{
+    QStringList keys;
+    for (const TEditField &field : EditFields) {
+        if (field.flags & Fld::Key)
+            keys << field.name;
+    }
+    return keys;
+}
+
 void TGrlEdicao::OpenEditQuery()
 {
     TWaitCursor wait;
@@ -216,12 +226,7 @@ void TGrlEdicao::OpenEditQuery()
     m_select.where.And({m_cfg.fixedWhere});
     m_select.order = OrderBy();
 
-    QStringList keys;
-    for (const TEditField &field : EditFields) {
-        if (field.flags & Fld::Key)
-            keys << field.name;
-    }
-    QueryEdicao->SetSelect(m_select, EditTable, keys);
+    QueryEdicao->SetSelect(m_select, EditTable, KeyFields());
     for (const TEditField &field : EditFields) {
         const int index = QueryEdicao->FieldIndex(field.name);
         if (index < 0 || !field.InGrid())

@@ -168,6 +168,7 @@ private:
     void OpenEditQuery();
     QStringList UsedFields() const;
     QStringList OrderBy() const;
+    QStringList KeyFields() const;
     void BuildEditColumns();
     QList<TListColumn> ColumnsToShow() const;
     void KeepDraggedColumns();

@@ -255,8 +255,11 @@ bool TGrlEdicao::AskConditions()
     for (;;) {
         const int answer = EditConsulta->ShowModal();
         if (answer == mrYes) {
-            if (!QueryEdicao->Active())
-                OpenEditQuery();
+            // A new record needs the fields of the list, none of its rows.
+            TListSelect none = m_select;
+            none.where = {"1 <> 1"};
+            QueryEdicao->SetSelect(none, EditTable, KeyFields());
+            QueryEdicao->Open();
             btNovoClick();
             continue;
         }

@@ -36,13 +36,15 @@ void TListRows::SetSelect(const TListSelect &select, const QString &table, const
     if (!sameRows) {
         SetSQL("SELECT * FROM " + select.From());
         Prepare();
-        ChooseKeys(keyFields);
     }
+    if (!sameRows || keyFields != m_givenKeys)
+        ChooseKeys(keyFields);
     SetSQL(select.Rows(), select.where.params);
 }
 
 void TListRows::ChooseKeys(const QStringList &keyFields)
 {
+    m_givenKeys = keyFields;
     const QStringList primaryKey = PrimaryKey(m_table);
     QStringList ofTable;
     QStringList primary;

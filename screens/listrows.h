@@ -61,6 +61,7 @@ private:
 
     TListSelect m_select;
     QString m_table;
+    QStringList m_givenKeys;
     QStringList m_keyFields;
     QString m_pageKey;    // an integer that tells the rows apart; empty when there is none
     bool m_paged = false;

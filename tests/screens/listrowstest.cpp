@@ -99,3 +99,23 @@ TEST_F(ListRowsTest, NewAndDeletedRowsStandWhereTheyWere)
     EXPECT_EQ(GetCountVal("T", "*", "ID IN (151, 2000)").toInt(), 1);
     EXPECT_EQ(rows.RecordCount(), 1000);
 }
+
+TEST_F(ListRowsTest, GivenKeysTellRowsApartWhereTheTableHasNone)
+{
+    ExecSQL("CREATE TABLE S (CODIGO VARCHAR(10), VALOR DOUBLE PRECISION, NOTA VARCHAR(10))");
+    ExecSQL("INSERT INTO S VALUES ('d''A', 0.1, 'a')");
+    ExecSQL("INSERT INTO S VALUES ('d''AB', 0.1, 'b')");
+    TListSelect select;
+    select.SetSource("S");
+    TListRows rows;
+    rows.SetSelect(select, "S", {});
+    rows.SetSelect(select, "S", {"CODIGO"});
+    rows.Open();
+    EXPECT_EQ(rows.RowKey().sql, "CODIGO = :KEY0");
+    rows.Edit();
+    rows.SetValue("NOTA", "c");
+    rows.Post();
+    EXPECT_EQ(GetCountVal("S", "*", "NOTA = 'c'").toInt(), 1);
+    rows.Delete();
+    EXPECT_EQ(GetFldVal("S", "", "CODIGO").toString(), "d'AB");
+}

@@ -405,6 +405,12 @@ TEST_F(ListTest, ConditionsMayComeBeforeAnyData)
 
     TGrlEdicao list;
     Configure(list, Cfg::AskFirst | Cfg::KeepOpen | Cfg::Select);
+    answers.Expect("Vendedores [Consulta]", "Novo");
+    answers.Expect("Vendedores [Novo]", [](QWidget *card) {
+        Type(card, "CODIGO", "V6");
+        Type(card, "DESCRICAO", "Ivo");
+        QTest::keyClick(card->focusWidget(), Qt::Key_Return);
+    });
     answers.Expect("Vendedores [Consulta]", [](QWidget *window) {
         auto *dialog = static_cast<TGrlConsulta *>(window);
         EXPECT_FALSE(dialog->btNovo->isHidden());
@@ -416,6 +422,7 @@ TEST_F(ListTest, ConditionsMayComeBeforeAnyData)
     });
     EXPECT_EQ(list.ShowModal(), mrOk);
     EXPECT_EQ(list.QueryEdicao->Value("DESCRICAO"), "Ana Antunes");
+    EXPECT_EQ(GetCountVal("VENDEDORES", "*", "").toInt(), 6);
 }
 
 TEST_F(ListTest, PictureStaysAsItIsUnlessItIsChanged)
@@ -485,4 +492,28 @@ TEST_F(ListTest, SeveralRecordsInARow)
     EXPECT_EQ(inserted, 1);
     EXPECT_EQ(GetCountVal("VENDEDORES", "*", "DESCRICAO = 'Mais um'").toInt(), 2);
     EXPECT_EQ(list.CountText(), "7 Reg.");
+}
+
+TEST(Conditions, BecomeTypedValues)
+{
+    TGrlConsulta conditions;
+    conditions.SetCons({{"QUANDO", "Quando", TFieldType::DateTime}, {"VALOR", "Valor", TFieldType::Float}, {"NOTAS", "Notas", TFieldType::Memo}}, "Teste");
+    const QDateTime day(QDate(2024, 3, 12), QTime(0, 0));
+    const struct { const char *name; QVariantList from; QVariantList to; bool interval; QString sql; QVariantList values; } cases[] = {
+        {"a day is all of it", {"12-3-2024"}, {}, false, "(QUANDO >= :FROM0) AND (QUANDO < :FROM0E)", {day, day.addDays(1)}},
+        {"until the end of the day", {}, {"12-3-2024"}, true, "QUANDO < :TO0E", {day.addDays(1)}},
+        {"no end without intervals", {}, {"12-3-2024"}, false, "", {}},
+        {"from and to", {"", "10,5"}, {"", "20"}, true, "(VALOR >= :FROM1) AND (VALOR <= :TO1)", {10.5, 20.0}},
+        {"a long text contains it", {"", "", "urgente"}, {}, false, "UPPER(NOTAS) LIKE :FROM2 ESCAPE '\\'", {"%URGENTE%"}},
+        {"what is no date is dropped", {"ontem", "7"}, {}, false, "VALOR = :FROM1", {7.0}},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        const QVariantList none(3, QString());
+        conditions.SetConsInit(none, none, true, c.interval, false);
+        conditions.SetConsInit(c.from, c.to, true, c.interval, false);
+        const TCondition where = conditions.GetWhereCons();
+        EXPECT_EQ(where.sql, c.sql);
+        EXPECT_EQ(where.params.values(), c.values);
+    }
 }
