@@ -1,5 +1,6 @@
 #include "certification/docstamp.h"
 
+#include "certification/keys.h"
 #include "certification/series.h"
 #include "certification/signature.h"
 #include "frame/numbering.h"
@@ -65,9 +66,9 @@ TDocStamp StampDoc(const TDocToStamp &doc)
                                                 .registered = doc.registered,
                                                 .total = doc.total,
                                                 .previousHash = next.previousHash}));
-        stamp.hashControl = "1";
+        stamp.hashControl = SigningKeyVersion();
     }
     if (IsCopySeries(stamp.seriesKind))
-        stamp.hashControl = "1-" + doc.copyOf;
+        stamp.hashControl = SigningKeyVersion() + '-' + doc.copyOf;
     return stamp;
 }

@@ -1,9 +1,9 @@
 #include "certification/keys.h"
 
+#include "certification/seal.h"
 #include "frame/adminlog.h"
 #include "frame/appprops.h"
 #include "frame/sql.h"
-#include "platform/cipher.h"
 #include "platform/databaseerror.h"
 #include "platform/installation.h"
 
@@ -45,6 +45,11 @@ QByteArray SigningKey()
     return Required(SigningKeyFile);
 }
 
+QString SigningKeyVersion()
+{
+    return QString::number(std::max(GetAppProp(FingerprintProp, AppPropOwner::Everybody).prop2.toInt(), 1));
+}
+
 QString GetSoftwareCertNumber()
 {
     const QString number = QString::fromLatin1(ReadKeyFile(CertificateFile)).trimmed();
@@ -82,9 +87,9 @@ static void MakeMissingKeys()
     }
 }
 
-static void NoteFingerprint()
+static void NoteKeys(int version)
 {
-    if (!SetAppProp(FingerprintProp, {.prop1 = Fingerprint()}, AppPropOwner::Everybody))
+    if (!SetAppProp(FingerprintProp, {.prop1 = Fingerprint(), .prop2 = QString::number(version)}, AppPropOwner::Everybody))
         throw EDatabaseError(EDatabaseError::Other, "Erro ao registar as chaves da instalação na base de dados.");
 }
 
@@ -95,7 +100,7 @@ QString EnsureInstallationKeys()
         "\r\rCopie para este posto a pasta das chaves do posto onde a base de dados foi criada:\r" + KeyFolder();
     if (known.isEmpty()) {
         MakeMissingKeys();
-        NoteFingerprint();
+        NoteKeys(1);
     } else if (ReadKeyFile(SigningKeyFile).isEmpty() || ReadKeyFile(FileOf(PassPhrase::Seal)).isEmpty()) {
         return "Este posto não tem as chaves com que os documentos são assinados." + remedy;
     } else if (known != Fingerprint()) {
@@ -108,14 +113,11 @@ void ReplaceInstallationKeys()
 {
     MakeMissingKeys();
     TTransaction transaction;
-    const QVariant last = GetMaxVal("DOC_CAB_CLI", "CODIGO_DOCUMENTO", "");
     ExecSQL("UPDATE DOC_CAB_CLI SET DCC_CHK = NULL WHERE DCC_CHK IS NOT NULL");
-    if (!SetAppProp("LOG_TYPE", {.prop1 = EncryptStr(last.toString(), GetPassPhrase(PassPhrase::Seal))},
-                    AppPropOwner::Everybody))
-        throw EDatabaseError(EDatabaseError::Other, "Erro ao registar as chaves da instalação na base de dados.");
+    SetLastUnsealedDoc(GetMaxVal("DOC_CAB_CLI", "CODIGO_DOCUMENTO", "").toInt());
     // Nobody can read it any more; it has to be typed again.
     ExecSQL("UPDATE EMPRESA SET ENVDIR_SENHA = NULL");
-    NoteFingerprint();
+    NoteKeys(SigningKeyVersion().toInt() + 1);
     AdminLog(LogCategory::Settings, 0, "Chaves da instalação substituídas");
     transaction.Commit();
 }

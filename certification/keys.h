@@ -23,6 +23,8 @@ QString GetPassPhrase(PassPhrase purpose);
 
 // Private RSA key, PEM. Raises EDatabaseError when there is none.
 QByteArray SigningKey();
+// "1" until lost keys are replaced. Documents name the version that signed them.
+QString SigningKeyVersion();
 
 // Number of the program's certificate at the tax authority; "0" without one.
 QString GetSoftwareCertNumber();

@@ -67,7 +67,8 @@ void TRegistoSerieDlg::BuildScreen()
 void TRegistoSerieDlg::ShowMode()
 {
     lbAjuda->setText(chkOnline->isChecked()
-                         ? "Marcar os tipos de documento a emitir com esta série. A AT dá um código a cada um."
+                         ? "Marcar os tipos de documento a emitir com esta série. A AT dá um código a cada um. Para"
+                           " escrever um código que ela já deu, desmarcar \"Registar pela internet\"."
                          : "Registar a série no Portal das Finanças e escrever aqui o código de validação de cada"
                            " tipo de documento.");
 }
@@ -88,9 +89,12 @@ void TRegistoSerieDlg::ShowTypes()
         const TSeriesRegistration registration =
             FindSeriesRegistration(docType, m_seriesId, QDate(edAno->value(), 1, 1));
         auto *type = new QTableWidgetItem(types.Value(1).toString());
-        auto *code = new QTableWidgetItem(registration.code);
+        const QString refusal = RefuseTypeInSeries(docType, m_seriesId, edAno->value());
+        auto *code = new QTableWidgetItem(refusal.isEmpty() ? registration.code : "exige outra série");
+        code->setToolTip(refusal);
+        type->setToolTip(refusal);
         type->setData(Qt::UserRole, docType);
-        const Qt::ItemFlags open = registration.id == 0 ? Qt::ItemIsEnabled : Qt::NoItemFlags;
+        const Qt::ItemFlags open = registration.id == 0 && refusal.isEmpty() ? Qt::ItemIsEnabled : Qt::NoItemFlags;
         type->setFlags(open | Qt::ItemIsSelectable | Qt::ItemIsUserCheckable);
         type->setCheckState(registration.id == 0 ? Qt::Unchecked : Qt::Checked);
         code->setFlags(open | Qt::ItemIsSelectable | (chkOnline->isChecked() ? Qt::NoItemFlags : Qt::ItemIsEditable));

@@ -4,22 +4,32 @@
 #include "certification/text.h"
 #include "frame/appprops.h"
 #include "frame/sql.h"
-#include "platform/cipher.h"
 #include "platform/text1252.h"
 
-#include <QCryptographicHash>
 #include <QDateTime>
+#include <QMessageAuthenticationCode>
 
-// A change in these lists, or in the order, breaks every seal that was ever written.
+static const char *const LastUnsealedProp = "LOG_TYPE";
+
+// A change in these lists, or in the order, breaks every seal that was ever written. The state of a document goes on
+// changing, but nothing may make it cancelled or take that back.
 static const char *const HeaderColumns =
     "CODIGO_DOCUMENTO, ID_EMPRESA, CODIGO_TIPO, CODIGO_SUBTIPO, DCC_SRS_ID, DCC_SRSV_ID, NUMERO, DATA_EMISSAO, DATA_REGISTO,"
     " DATAHORA, CLIENTE_NOME, CLIENTE_NIF, VALOR_ILIQUIDO1, VALOR_DESCONTO1, VALOR_IVA1, RET1, VALOR_TOTAL1, ATCUD, HASH,"
     " HASHCONTROL, DCC_MORADA_FAT, DCC_LOCAL_FAT, DCC_CPOSTAL_FAT, DCC_ID_NACION_FAT, MORADA_ENT, LOCAL_ENT, CPOSTAL_ENT,"
     " DCC_ID_NACION_ENT, DCC_MORADA_CAR, DCC_LOCAL_CAR, DCC_CPOSTAL_CAR, DCC_ID_NACION_CAR, VEICULO, DCC_ATDOCCODEID,"
-    " DCC_USER_ANUL, DCC_DATA_ANUL, DCC_ANUL_REASON";
+    " DCC_USER_ANUL, DCC_DATA_ANUL, DCC_ANUL_REASON, IIF(CODIGO_ESTADO = 6, 1, 0)";
 static const char *const LineColumns =
     "CODIGO_DUMP, ID_ARTIGO, REFERENCIA, DESCRICAO, QUANTIDADE, UNIDADE, PRECO1, DESCONTO, DESCONTO2, DESCONTO3, IVA, RET,"
     " SUB_TOTAL1, TXT_IVAISE, TXT_IVAISE_COD, IVA_REGION";
+
+// Only who has the key can make it, and it fits no other text.
+static QString Authenticate(const QString &text)
+{
+    return QString::fromLatin1(QMessageAuthenticationCode::hash(ToAnsi(text), GetPassPhrase(PassPhrase::Seal).toLatin1(),
+                                                                QCryptographicHash::Sha256)
+                                   .toBase64());
+}
 
 static QString SealText(const QVariant &value)
 {
@@ -57,8 +67,7 @@ QString ComputeDocSeal(int docCode)
         for (int i = 0; i < lines.FieldCount(); ++i)
             texts << SealText(lines.Value(i));
     }
-    const QByteArray digest = QCryptographicHash::hash(ToAnsi(texts.join(';')), QCryptographicHash::Sha1);
-    return EncryptSealText(digest.toHex());
+    return Authenticate(texts.join(';'));
 }
 
 void SealDoc(int docCode, Sealing sealing)
@@ -68,19 +77,18 @@ void SealDoc(int docCode, Sealing sealing)
             {{"SELO", ComputeDocSeal(docCode)}, {"DOC", docCode}});
 }
 
-// Documents up to this code were issued before there were seals.
+void SetLastUnsealedDoc(int docCode)
+{
+    const QString code = QString::number(docCode);
+    if (!SetAppProp(LastUnsealedProp, {.prop1 = code, .prop2 = Authenticate(LastUnsealedProp + code)},
+                    AppPropOwner::Everybody))
+        throw EDatabaseError(EDatabaseError::Other, "Erro ao registar o último documento sem selo.");
+}
+
 static int LastUnsealedDoc()
 {
-    const QString text = GetAppProp("LOG_TYPE", AppPropOwner::Everybody).prop1;
-    if (text.isEmpty())
-        return 0;
-    try {
-        return DecryptStr(text, GetPassPhrase(PassPhrase::Seal)).toInt();
-    } catch (const EDatabaseError &error) {
-        if (error.GetKind() == EDatabaseError::Conversion)
-            return 0;
-        throw;
-    }
+    const TAppProps last = GetAppProp(LastUnsealedProp, AppPropOwner::Everybody);
+    return last.prop2 == Authenticate(LastUnsealedProp + last.prop1) ? last.prop1.toInt() : 0;
 }
 
 bool VerifyDocSeal(int docCode, bool allowLegacy)
@@ -95,9 +103,4 @@ bool VerifyDocSeal(int docCode, bool allowLegacy)
     if (seal.isEmpty())
         return allowLegacy || docCode <= LastUnsealedDoc();
     return seal == ComputeDocSeal(docCode);
-}
-
-QString EncryptSealText(const QString &text)
-{
-    return EncryptStr(text, GetPassPhrase(PassPhrase::Seal));
 }

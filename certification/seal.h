@@ -19,5 +19,5 @@ QString ComputeDocSeal(int docCode);
 // A document without a seal passes when it is older than the seals, or with allowLegacy. Code 0 passes.
 bool VerifyDocSeal(int docCode, bool allowLegacy);
 
-// Notes the last document from before the seals.
-QString EncryptSealText(const QString &text);
+// Documents up to this one were issued before there were seals.
+void SetLastUnsealedDoc(int docCode);

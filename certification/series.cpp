@@ -70,9 +70,7 @@ bool IsSeriesRegistrationOnline()
     return (row ? row->first().toString() : GetAppProp(name, AppPropOwner::Everybody).prop1) == "1";
 }
 
-// The tax authority knows receipts and compensations by the same letters. One validation code for both would give two
-// documents the same ATCUD.
-static QString TypeWithSameLetters(int seriesId, int docType, int year, const TSeriesClass &docClass, int seriesKind)
+QString RefuseTypeInSeries(int docType, int seriesId, int year)
 {
     TQuery others;
     others.Open(
@@ -80,10 +78,12 @@ static QString TypeWithSameLetters(int seriesId, int docType, int year, const TS
         " JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = V.SRSV_CODIGO_TIPO"
         " WHERE V.SRSV_SRS_ID = :SERIE AND V.SRSV_ANO = :ANO AND V.SRSV_ESTADO = 'A' AND V.SRSV_CODIGO_TIPO <> :TIPO",
         {{"SERIE", seriesId}, {"ANO", year}, {"TIPO", docType}});
+    const auto docClass = SeriesClass(docType);
     for (; !others.Eof(); others.Next()) {
-        const auto other = SeriesClass(others.Value(0).toInt(), seriesKind);
-        if (other && other->typeCode == docClass.typeCode)
-            return others.Value(1).toString();
+        const auto other = SeriesClass(others.Value(0).toInt());
+        if (docClass && other && other->typeCode == docClass->typeCode)
+            return "Para a AT, este tipo de documento é igual a \"" + others.Value(1).toString()
+                   + "\", que já usa esta série. Criar outra série para ele.";
     }
     return {};
 }
@@ -100,9 +100,8 @@ QString RegisterSeries(ISeriesRegistrar &registrar, int seriesId, int docType, i
     const QDate firstDay(year, 1, 1);
     if (FindSeriesRegistration(docType, seriesId, firstDay).id > 0)
         return "A série já está registada para este tipo de documento e ano.";
-    if (const QString other = TypeWithSameLetters(seriesId, docType, year, *docClass, kind); !other.isEmpty())
-        return "Para a AT, este tipo de documento é igual a \"" + other
-               + "\", que já usa esta série. Criar outra série para ele.";
+    if (const QString refusal = RefuseTypeInSeries(docType, seriesId, year); !refusal.isEmpty())
+        return refusal;
 
     const TSeriesToRegister request{
         .series = QString::number(year % 100).rightJustified(2, '0') + series->at(0).toString(),

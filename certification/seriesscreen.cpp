@@ -4,6 +4,7 @@
 #include "certification/registoseriedlg.h"
 #include "certification/series.h"
 #include "certification/seriesregistrar.h"
+#include "frame/adminlog.h"
 #include "frame/company.h"
 #include "frame/glyphs.h"
 #include "frame/grlmessage.h"
@@ -76,9 +77,13 @@ static bool MayDeleteSeries(TGrlEdicao &list, const QString &)
 
 static bool MayDeleteRegistration(TGrlEdicao &list, const QString &)
 {
-    return !TDatabase::Main().Row(
-        "SELECT FIRST 1 CODIGO_DOCUMENTO FROM DOC_CAB_CLI WHERE ID_EMPRESA = :EMPRESA AND DCC_SRSV_ID = :ID",
-        {{"EMPRESA", CurrentCompanyId()}, {"ID", list.QueryEdicao->Value("SRSV_ID")}});
+    const TListRows &row = *list.QueryEdicao;
+    if (TDatabase::Main().Row(
+            "SELECT FIRST 1 CODIGO_DOCUMENTO FROM DOC_CAB_CLI WHERE ID_EMPRESA = :EMPRESA AND DCC_SRSV_ID = :ID",
+            {{"EMPRESA", CurrentCompanyId()}, {"ID", row.Value("SRSV_ID")}}))
+        return false;
+    AdminLog(LogCategory::Series, 0, "Eliminar registo de série na AT: " + row.Value("SRSV_CODIGO").toString());
+    return true;
 }
 
 static void ShowRegistrations(int seriesId, const QString &title)
@@ -182,9 +187,14 @@ bool RevalidateSeriesAT(int docType, int seriesId, QString &message, const QDate
         != mrYes)
         return false;
     const TWaitCursor wait;
-    const auto lock = BloquearComunicacao(SeriesLock);
-    TOnlineRegistrar registrar;
-    const QString problem = lock ? RegisterSeries(registrar, seriesId, docType, date.year()) : QString(LockedElsewhere);
+    QString problem = LockedElsewhere;
+    try {
+        TOnlineRegistrar registrar;
+        if (const auto lock = BloquearComunicacao(SeriesLock))
+            problem = RegisterSeries(registrar, seriesId, docType, date.year());
+    } catch (const EDatabaseError &error) {
+        problem = error.Text();
+    }
     if (!problem.isEmpty())
         message = "Erro ao registar a série.\r\r" + problem;
     return problem.isEmpty();

@@ -1,6 +1,7 @@
 #include "platform/cipher.h"
 
 #include "platform/databaseerror.h"
+#include "platform/installation.h"
 #include "platform/text1252.h"
 
 #include <QCryptographicHash>
@@ -85,13 +86,18 @@ static QByteArray KeyOf(const QString &passPhrase)
 
 QString EncryptStr(const QString &text, const QString &passPhrase)
 {
-    return QString::fromLatin1(TwofishEncrypt(KeyOf(passPhrase), ToAnsi(text)).toBase64());
+    if (text.isEmpty())
+        return {};
+    // Without the random block one known text would open every other short one under the same pass phrase.
+    const QByteArray bytes = RandomPassPhrase(BlockSize) + ToAnsi(text);
+    return QString::fromLatin1(TwofishEncrypt(KeyOf(passPhrase), bytes).toBase64());
 }
 
 QString DecryptStr(const QString &text, const QString &passPhrase)
 {
-    const auto bytes = QByteArray::fromBase64Encoding(text.trimmed().toLatin1(), QByteArray::AbortOnBase64DecodingErrors);
-    if (!bytes)
+    const auto decoded = QByteArray::fromBase64Encoding(text.trimmed().toLatin1(), QByteArray::AbortOnBase64DecodingErrors);
+    const QByteArray &bytes = decoded.decoded;
+    if (!decoded || (!bytes.isEmpty() && bytes.size() <= BlockSize))
         throw EDatabaseError(EDatabaseError::Conversion, "O texto cifrado não é válido.");
-    return FromAnsi(TwofishDecrypt(KeyOf(passPhrase), *bytes));
+    return FromAnsi(TwofishDecrypt(KeyOf(passPhrase), bytes).mid(BlockSize));
 }

@@ -6,6 +6,9 @@
 #include <QFile>
 #include <QRandomGenerator>
 #include <QStandardPaths>
+#include <QTemporaryFile>
+
+#include <unistd.h>
 
 QString DataFolder()
 {
@@ -34,12 +37,15 @@ QByteArray ReadKeyFile(const QString &name)
 
 void WriteKeyFile(const QString &name, const QByteArray &content)
 {
-    const QFile::Permissions own = QFile::ReadOwner | QFile::WriteOwner;
+    const QString path = KeyFolder() + '/' + name;
     QDir().mkpath(KeyFolder());
-    QFile::setPermissions(KeyFolder(), own | QFile::ExeOwner);
-    QFile file(KeyFolder() + '/' + name);
-    if (!file.open(QIODevice::WriteOnly | QIODevice::NewOnly, own) || file.write(content) != content.size() || !file.flush())
-        throw EDatabaseError(EDatabaseError::NoPermission, "A chave não pode ser gravada:\r" + file.fileName());
+    QFile::setPermissions(KeyFolder(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    // The key appears whole or not at all: half a key would stand in the way of every later start.
+    QTemporaryFile file(KeyFolder() + "/XXXXXX");
+    if (!file.open() || file.write(content) != content.size() || !file.flush() || fsync(file.handle()) != 0
+        || !file.rename(path))
+        throw EDatabaseError(EDatabaseError::NoPermission, "A chave não pode ser gravada:\r" + path);
+    file.setAutoRemove(false);
 }
 
 QByteArray RandomPassPhrase(int length)

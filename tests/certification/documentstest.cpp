@@ -139,6 +139,8 @@ TEST_F(CertificationTest, LostKeysCanBeReplaced)
     EXPECT_TRUE(VerifyDocSeal(doc, false));
     const int next = Issue(moment);
     EXPECT_TRUE(VerifyDocSeal(next, false));
+    EXPECT_EQ(Header(doc, "HASHCONTROL"), "1");
+    EXPECT_EQ(Header(next, "HASHCONTROL"), "2");
     ExecSQL("UPDATE DOC_CAB_CLI SET DCC_CHK = NULL");
     EXPECT_FALSE(VerifyDocSeal(next, false));
 
@@ -200,6 +202,8 @@ TEST_F(CertificationTest, SealFindsEveryChangeOfWhatWasIssued)
         return !VerifyDocSeal(doc, true);
     };
     EXPECT_TRUE(finds("DELETE FROM DOC_DUMP_CLI"));
+    EXPECT_TRUE(finds("UPDATE DOC_CAB_CLI SET CODIGO_ESTADO = 6"));  // cancelled by nobody
+    EXPECT_FALSE(finds("UPDATE DOC_CAB_CLI SET CODIGO_ESTADO = 3"));
     EXPECT_TRUE(finds("UPDATE DOC_CAB_CLI SET CLIENTE_NOME = 'Ana', CLIENTE_NIF = ' Rui;'"));
 }
 
@@ -211,11 +215,13 @@ TEST_F(CertificationTest, DocumentsFromBeforeTheSealsPass)
     EXPECT_TRUE(VerifyDocSeal(doc, true));
     SealDoc(doc, Sealing::OnlyIfSealed);
     EXPECT_FALSE(VerifyDocSeal(doc, false));
-    ExecSQL("INSERT INTO APP_PROPS (CODIGO_UTILIZADOR, PROPNAME, PROP1) VALUES (0, 'LOG_TYPE', :TEXTO)",
-            {{"TEXTO", EncryptSealText(QString::number(doc))}});
+    SetLastUnsealedDoc(doc);
     EXPECT_TRUE(VerifyDocSeal(doc, false));
     const int later = Issue(moment);
     ExecSQL("UPDATE DOC_CAB_CLI SET DCC_CHK = NULL");
+    EXPECT_FALSE(VerifyDocSeal(later, false));
+    // Nobody makes later documents old by hand.
+    ExecSQL("UPDATE APP_PROPS SET PROP1 = '999' WHERE PROPNAME = 'LOG_TYPE'");
     EXPECT_FALSE(VerifyDocSeal(later, false));
     EXPECT_TRUE(VerifyDocSeal(0, false));
     EXPECT_THROW(VerifyDocSeal(999, true), EDatabaseError);

@@ -118,6 +118,8 @@ TEST_F(SeriesTest, OneValidationCodeForEachKindOfDocument)
     // Receipts and compensations are one type for the tax authority.
     TManualRegistrar other("AAJFF002");
     EXPECT_TRUE(RegisterSeries(other, 1, 89, 2026).contains("\"Recibo\""));
+    EXPECT_EQ(RefuseTypeInSeries(89, 1, 2027), "");
+    EXPECT_EQ(RefuseTypeInSeries(13, 1, 2026), "");
     EXPECT_TRUE(RegisterSeries(code, 1, 7, 2026).contains("já pertence"));
     TManualRegistrar shortCode("AAJ");
     EXPECT_NE(RegisterSeries(shortCode, 1, 7, 2026), "");
@@ -133,12 +135,14 @@ TEST_F(SeriesTest, TwoWorkstationsDoNotRegisterAtOnce)
 
 TEST_F(SeriesTest, UserTypesTheCodesFromTheSite)
 {
+    Register(13, 2026, "AAJFF001");
     TRegistoSerieDlg dialog(1, nullptr);
     dialog.show();
     dialog.edAno->setValue(2026);
     const auto row = [&dialog](const QString &type) { return dialog.lstTipos->findItems(type, Qt::MatchExactly).value(0)->row(); };
     EXPECT_EQ(dialog.lstTipos->item(row("Fatura"), 1)->text(), "AAJFF8VTT7");
     EXPECT_FALSE(dialog.lstTipos->item(row("Fatura"), 0)->flags() & Qt::ItemIsEnabled);
+    EXPECT_FALSE(dialog.lstTipos->item(row("Compensação"), 0)->flags() & Qt::ItemIsEnabled);
     dialog.lstTipos->item(row("Nota de Crédito"), 1)->setText("AAJFF003");
     SavePicture(&dialog, "registoserie");
     QTest::mouseClick(dialog.btRegistar, Qt::LeftButton);
@@ -200,6 +204,12 @@ TEST_F(SeriesTest, LastYearsSeriesAreOfferedForThisYear)
     answers.Expect("Deseja registar para este ano?", "Sim");
     EXPECT_FALSE(RevalidateSeriesAT(1, 1, message, QDate::currentDate()));
     EXPECT_TRUE(message.startsWith("Erro ao registar a série.")) << message.toStdString();
+
+    GiveAccess();
+    ASSERT_TRUE(QFile::remove(KeyFolder() + "/at-publica.pem"));
+    answers.Expect("Deseja registar para este ano?", "Sim");
+    EXPECT_FALSE(RevalidateSeriesAT(1, 1, message, QDate::currentDate()));
+    EXPECT_TRUE(message.contains("at-publica.pem")) << message.toStdString();
 }
 
 TEST_F(SeriesTest, OnlyASupervisorReplacesLostKeys)

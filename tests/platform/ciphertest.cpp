@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QDir>
 #include <QFileInfo>
 #include <QTemporaryDir>
 
@@ -36,7 +37,16 @@ TEST(Cipher, GivesBackEveryLength)
     }
     EXPECT_EQ(seen.removeDuplicates(), 0);
     EXPECT_EQ(EncryptStr("", "frase"), "");
+    EXPECT_EQ(DecryptStr("", "frase"), "");
+    EXPECT_THROW(DecryptStr("YWJj", "frase"), EDatabaseError);
     EXPECT_THROW(DecryptStr("não é Base64", "frase"), EDatabaseError);
+}
+
+// Otherwise who knows one password and its secret could read all the others.
+TEST(Cipher, TextsShareNoKeyStream)
+{
+    const auto bytes = [](const QString &text) { return QByteArray::fromBase64(EncryptStr(text, "frase").toLatin1()); };
+    EXPECT_NE(bytes("sesamo").right(6), bytes("sesamo").right(6));
 }
 
 TEST(Installation, KeysAreReadByTheAccountAlone)
@@ -48,6 +58,7 @@ TEST(Installation, KeysAreReadByTheAccountAlone)
     EXPECT_EQ(ReadKeyFile("selo"), "abc");
     EXPECT_THROW(WriteKeyFile("selo", "outra"), EDatabaseError);
     EXPECT_EQ(ReadKeyFile("selo"), "abc");
+    EXPECT_EQ(QDir(KeyFolder()).entryList(QDir::Files | QDir::Hidden), QStringList("selo"));
     const auto others = QFile::ReadGroup | QFile::WriteGroup | QFile::ReadOther | QFile::WriteOther;
     EXPECT_EQ(QFileInfo(KeyFolder() + "/selo").permissions() & others, QFile::Permissions());
     EXPECT_EQ(QFileInfo(KeyFolder()).permissions() & others, QFile::Permissions());
