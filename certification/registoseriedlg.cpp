@@ -11,7 +11,7 @@
 
 #include <QHeaderView>
 
-enum TypeColumn { Type, Code };
+enum TypeColumn { Type, ATType, FirstNumber, Code };
 
 TRegistoSerieDlg::TRegistoSerieDlg(int seriesId, QWidget *owner) : TGrlForm(owner), m_seriesId(seriesId)
 {
@@ -19,7 +19,6 @@ TRegistoSerieDlg::TRegistoSerieDlg(int seriesId, QWidget *owner) : TGrlForm(owne
     const bool online = IsSeriesRegistrationOnline();
     chkOnline->setVisible(online);
     chkOnline->setChecked(online);
-    ShowMode();
     ShowTypes();
 }
 
@@ -35,14 +34,16 @@ void TRegistoSerieDlg::BuildScreen()
     edAno->setValue(year);
     lbAjuda->setWordWrap(true);
 
-    lstTipos->setHorizontalHeaderLabels({"Tipo de documento", "Código de validação"});
+    lstTipos->setHorizontalHeaderLabels({"Tipo de documento", "Tipo AT", "Primeiro nº", "Código de validação"});
     lstTipos->horizontalHeader()->setSectionResizeMode(Type, QHeaderView::Stretch);
-    lstTipos->setColumnWidth(Code, 170);
+    lstTipos->setColumnWidth(ATType, 70);
+    lstTipos->setColumnWidth(FirstNumber, 95);
+    lstTipos->setColumnWidth(Code, 165);
     lstTipos->horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     lstTipos->verticalHeader()->hide();
     lstTipos->setSelectionMode(QAbstractItemView::SingleSelection);
     lstTipos->setTabKeyNavigation(false);
-    lstTipos->setMinimumSize(480, 380);
+    lstTipos->setMinimumSize(600, 380);
 
     SetLayout(Column{
         Row{Fields{{"&Ano", edAno}}, Space(16), chkOnline, Stretch},
@@ -56,21 +57,19 @@ void TRegistoSerieDlg::BuildScreen()
     SetCancelButton(btFechar);
     SetModalResult(btFechar, mrOk);
     connect(edAno, &QSpinBox::valueChanged, this, &TRegistoSerieDlg::ShowTypes);
-    connect(chkOnline, &QCheckBox::toggled, this, [this] {
-        ShowMode();
-        ShowTypes();
-    });
+    connect(chkOnline, &QCheckBox::toggled, this, &TRegistoSerieDlg::ShowTypes);
     connect(lstTipos, &QTableWidget::itemChanged, this, &TRegistoSerieDlg::TypeChanged);
     connect(btRegistar, &QPushButton::clicked, this, &TRegistoSerieDlg::Register);
 }
 
-void TRegistoSerieDlg::ShowMode()
+void TRegistoSerieDlg::ShowHelp(const QString &series)
 {
     lbAjuda->setText(chkOnline->isChecked()
                          ? "Marcar os tipos de documento a emitir com esta série. A AT dá um código a cada um. Para"
                            " escrever um código que ela já deu, desmarcar \"Registar pela internet\"."
-                         : "Registar a série no Portal das Finanças e escrever aqui o código de validação de cada"
-                           " tipo de documento.");
+                         : "Registar a série " + series
+                               + " no Portal das Finanças, com o tipo e o primeiro número indicados na lista, e escrever"
+                                 " aqui o código de validação de cada tipo de documento.");
 }
 
 void TRegistoSerieDlg::ShowTypes()
@@ -79,30 +78,40 @@ void TRegistoSerieDlg::ShowTypes()
     lstTipos->setRowCount(0);
     TQuery types;
     types.Open(
-        "SELECT T.CODIGO_TIPO, T.DESCRICAO, S.SRS_TIPO FROM DOC_SERIES S"
-        " JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = S.SRS_ID_EMPRESA WHERE S.SRS_ID = :SERIE ORDER BY T.CODIGO_TIPO",
+        "SELECT T.CODIGO_TIPO, T.DESCRICAO FROM DOC_SERIES S JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = S.SRS_ID_EMPRESA"
+        " WHERE S.SRS_ID = :SERIE ORDER BY T.CODIGO_TIPO",
         {{"SERIE", m_seriesId}});
     for (; !types.Eof(); types.Next()) {
         const int docType = types.Value(0).toInt();
-        if (!SeriesClass(docType, types.Value(2).toInt()))
-            continue;
-        const TSeriesRegistration registration =
-            FindSeriesRegistration(docType, m_seriesId, QDate(edAno->value(), 1, 1));
-        auto *type = new QTableWidgetItem(types.Value(1).toString());
-        const QString refusal = RefuseTypeInSeries(docType, m_seriesId, edAno->value());
-        auto *code = new QTableWidgetItem(refusal.isEmpty() ? registration.code : "exige outra série");
-        code->setToolTip(refusal);
-        type->setToolTip(refusal);
-        type->setData(Qt::UserRole, docType);
-        const Qt::ItemFlags open = registration.id == 0 && refusal.isEmpty() ? Qt::ItemIsEnabled : Qt::NoItemFlags;
-        type->setFlags(open | Qt::ItemIsSelectable | Qt::ItemIsUserCheckable);
-        type->setCheckState(registration.id == 0 ? Qt::Unchecked : Qt::Checked);
-        code->setFlags(open | Qt::ItemIsSelectable | (chkOnline->isChecked() ? Qt::NoItemFlags : Qt::ItemIsEditable));
-        const int row = lstTipos->rowCount();
-        lstTipos->insertRow(row);
-        lstTipos->setItem(row, Type, type);
-        lstTipos->setItem(row, Code, code);
+        if (const auto series = SeriesToRegister(docType, m_seriesId, edAno->value())) {
+            ShowHelp(series->series);
+            AddType(docType, types.Value(1).toString(), *series);
+        }
     }
+}
+
+void TRegistoSerieDlg::AddType(int docType, const QString &name, const TSeriesToRegister &series)
+{
+    const int year = edAno->value();
+    const TSeriesRegistration registration = FindSeriesRegistration(docType, m_seriesId, QDate(year, 1, 1));
+    const QString refusal = RefuseTypeInSeries(docType, m_seriesId, year);
+    const bool open = registration.id == 0 && refusal.isEmpty();
+    const int row = lstTipos->rowCount();
+    lstTipos->insertRow(row);
+    const auto add = [&](TypeColumn column, const QString &text, Qt::ItemFlags flags = Qt::NoItemFlags) {
+        auto *item = new QTableWidgetItem(text);
+        item->setFlags(flags | Qt::ItemIsSelectable | (open ? Qt::ItemIsEnabled : Qt::NoItemFlags));
+        item->setToolTip(refusal);
+        lstTipos->setItem(row, column, item);
+        return item;
+    };
+    QTableWidgetItem *type = add(Type, name, Qt::ItemIsUserCheckable);
+    type->setData(Qt::UserRole, docType);
+    type->setCheckState(registration.id == 0 ? Qt::Unchecked : Qt::Checked);
+    add(ATType, series.docClass.typeCode);
+    add(FirstNumber, open ? QString::number(series.firstNumber) : QString());
+    add(Code, refusal.isEmpty() ? registration.code : "exige outra série",
+        chkOnline->isChecked() ? Qt::NoItemFlags : Qt::ItemIsEditable);
 }
 
 void TRegistoSerieDlg::TypeChanged(QTableWidgetItem *item)

@@ -6,6 +6,8 @@
 #include <QSpinBox>
 #include <QTableWidget>
 
+struct TSeriesToRegister;
+
 // Registers a billing series at the tax authority for the document types of a year.
 class TRegistoSerieDlg : public TGrlForm
 {
@@ -17,15 +19,16 @@ public:
     QSpinBox *edAno = Make<QSpinBox>("edAno");
     QCheckBox *chkOnline = Make<QCheckBox>("chkOnline", "Registar pela &internet");
     QLabel *lbAjuda = Make<QLabel>("lbAjuda");
-    // A row for each document type: ticked to be registered, and its validation code.
-    QTableWidget *lstTipos = Make<QTableWidget>("lstTipos", 0, 2);
+    // A row for each document type: ticked to be registered, what the tax authority asks for, and its validation code.
+    QTableWidget *lstTipos = Make<QTableWidget>("lstTipos", 0, 4);
     QPushButton *btRegistar = Make<QPushButton>("btRegistar", "&Registar");
     QPushButton *btFechar = Make<QPushButton>("btFechar", "&Fechar");
 
 private:
     void BuildScreen();
     void ShowTypes();
-    void ShowMode();
+    void ShowHelp(const QString &series);
+    void AddType(int docType, const QString &name, const TSeriesToRegister &series);
     void TypeChanged(QTableWidgetItem *item);
     void Register();
     // The text for the user about what was refused.

@@ -88,31 +88,36 @@ QString RefuseTypeInSeries(int docType, int seriesId, int year)
     return {};
 }
 
-QString RegisterSeries(ISeriesRegistrar &registrar, int seriesId, int docType, int year)
+std::optional<TSeriesToRegister> SeriesToRegister(int docType, int seriesId, int year)
 {
-    TDatabase &database = TDatabase::Main();
-    const auto series =
-        database.Row("SELECT SRS_CODIGO, SRS_TIPO FROM DOC_SERIES WHERE SRS_ID = :ID", {{"ID", seriesId}});
+    const auto series = TDatabase::Main().Row("SELECT SRS_CODIGO, SRS_TIPO FROM DOC_SERIES WHERE SRS_ID = :ID",
+                                              {{"ID", seriesId}});
     const int kind = series ? series->at(1).toInt() : 0;
     const auto docClass = SeriesClass(docType, kind);
     if (!series || !docClass)
-        return "Erro de configuração de série, contactar a Orvik. Impossível continuar.";
+        return {};
     const QDate firstDay(year, 1, 1);
-    if (FindSeriesRegistration(docType, seriesId, firstDay).id > 0)
+    return TSeriesToRegister{.series = QString::number(year % 100).rightJustified(2, '0') + series->at(0).toString(),
+                             .docClass = *docClass,
+                             .recovery = kind >= 100,
+                             .firstNumber = int(NextDocNumber(docType, seriesId, firstDay).number % 1'000'000),
+                             .startDate = std::max(firstDay, QDate::currentDate())};
+}
+
+QString RegisterSeries(ISeriesRegistrar &registrar, int seriesId, int docType, int year)
+{
+    const auto request = SeriesToRegister(docType, seriesId, year);
+    if (!request)
+        return "Erro de configuração de série, contactar a Orvik. Impossível continuar.";
+    if (FindSeriesRegistration(docType, seriesId, QDate(year, 1, 1)).id > 0)
         return "A série já está registada para este tipo de documento e ano.";
     if (const QString refusal = RefuseTypeInSeries(docType, seriesId, year); !refusal.isEmpty())
         return refusal;
 
-    const TSeriesToRegister request{
-        .series = QString::number(year % 100).rightJustified(2, '0') + series->at(0).toString(),
-        .docClass = *docClass,
-        .recovery = kind >= 100,
-        .firstNumber = int(NextDocNumber(docType, seriesId, firstDay).number % 1'000'000),
-        .startDate = std::max(firstDay, QDate::currentDate())};
-    const TRegistrationAnswer answer = registrar.Register(request);
+    const TRegistrationAnswer answer = registrar.Register(*request);
     if (answer.validationCode.isEmpty())
         return answer.message;
-    if (database.Row("SELECT 1 FROM SERIES_VAL WHERE SRSV_CODIGO = :CODIGO", {{"CODIGO", answer.validationCode}}))
+    if (TDatabase::Main().Row("SELECT 1 FROM SERIES_VAL WHERE SRSV_CODIGO = :CODIGO", {{"CODIGO", answer.validationCode}}))
         return "O código de validação " + answer.validationCode + " já pertence a outro registo.";
     ExecSQL(
         "INSERT INTO SERIES_VAL (SRSV_SRS_ID, SRSV_CODIGO_TIPO, SRSV_ANO, SRSV_NUM_SOFTWARE, SRSV_CODIGO, SRSV_DATA,"
@@ -123,10 +128,10 @@ QString RegisterSeries(ISeriesRegistrar &registrar, int seriesId, int docType, i
          {"CERTIFICADO", GetSoftwareCertNumber().toInt()},
          {"CODIGO", answer.validationCode},
          {"DATA", QDate::currentDate()},
-         {"PRIMEIRO", request.firstNumber},
+         {"PRIMEIRO", request->firstNumber},
          {"UTILIZADOR", CurrentUserCode()}});
     AdminLog(LogCategory::Series, 0,
-             "Série " + request.series + ' ' + docClass->typeCode + " registada na AT: " + answer.validationCode);
+             "Série " + request->series + ' ' + request->docClass.typeCode + " registada na AT: " + answer.validationCode);
     return {};
 }
 

@@ -3,7 +3,10 @@
 #include <QDate>
 #include <QString>
 
+#include <optional>
+
 class ISeriesRegistrar;
+struct TSeriesToRegister;
 
 // Billing series and their registrations at the tax authority, which give documents their ATCUD.
 
@@ -31,6 +34,9 @@ bool IsSeriesRegistrationOnline();
 // Why the series cannot take the document type in that year; empty when it can. The tax authority knows some types by
 // the same letters, receipts and compensations for one: a validation code for both would give two documents one ATCUD.
 QString RefuseTypeInSeries(int docType, int seriesId, int year);
+
+// What the tax authority is to know of the series; nothing for types that need no ATCUD.
+std::optional<TSeriesToRegister> SeriesToRegister(int docType, int seriesId, int year);
 
 // Registers the series for a document type and year and notes the answer. Answers why not, or an empty text. Whoever
 // calls it holds BloquearComunicacao(SeriesLock).

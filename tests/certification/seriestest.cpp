@@ -140,10 +140,11 @@ TEST_F(SeriesTest, UserTypesTheCodesFromTheSite)
     dialog.show();
     dialog.edAno->setValue(2026);
     const auto row = [&dialog](const QString &type) { return dialog.lstTipos->findItems(type, Qt::MatchExactly).value(0)->row(); };
-    EXPECT_EQ(dialog.lstTipos->item(row("Fatura"), 1)->text(), "AAJFF8VTT7");
+    EXPECT_EQ(dialog.lstTipos->item(row("Fatura"), 3)->text(), "AAJFF8VTT7");
     EXPECT_FALSE(dialog.lstTipos->item(row("Fatura"), 0)->flags() & Qt::ItemIsEnabled);
     EXPECT_FALSE(dialog.lstTipos->item(row("Compensação"), 0)->flags() & Qt::ItemIsEnabled);
-    dialog.lstTipos->item(row("Nota de Crédito"), 1)->setText("AAJFF003");
+    dialog.lstTipos->item(row("Nota de Crédito"), 3)->setText("AAJFF003");
+    dialog.lstTipos->scrollToBottom();
     SavePicture(&dialog, "registoserie");
     QTest::mouseClick(dialog.btRegistar, Qt::LeftButton);
     EXPECT_EQ(FindSeriesRegistration(4, 1, QDate(2026, 5, 1)).code, "AAJFF003");
