@@ -106,11 +106,15 @@ static QString DatabasePath()
 // The user says where the database is, now and from now on.
 static bool AskLocation()
 {
-    const QString user = WorkstationSetting(UserSetting, DefaultUser);
-    TDatabaseLocationDlg dialog({.database = ChosenPath(), .user = user});
+    const QString user = WorkstationSetting(UserSetting);
+    TDatabaseLocationDlg dialog({.database = ChosenPath(),
+                                 .user = user.isEmpty() ? DefaultUser : user,
+                                 .password = user.isEmpty() ? DefaultPassword() : QString()});
     if (dialog.ShowModal() != mrOk)
         return false;
     const TDatabaseLogin &login = dialog.Login();
+    if (WorkstationSetting(KeyPrefixSetting).isEmpty() && !SetWorkstationSetting(KeyPrefixSetting, RandomPassPhrase(8)))
+        qWarning("The password is kept without a key of its own.");
     const bool stored = SetWorkstationSetting(PathSetting, login.database)
                         && (!TDatabase::IsRemotePath(login.database)
                             || (SetWorkstationSetting(UserSetting, login.user)

@@ -7,7 +7,7 @@
 #include "platform/waitcursor.h"
 
 TDatabaseLocationDlg::TDatabaseLocationDlg(const TDatabaseLogin &login, QWidget *owner)
-    : TGrlForm(owner), m_login(login)
+    : TGrlForm(owner), m_knownPassword(login.password)
 {
     setWindowTitle("Localização da base de dados");
     SetLayout(Column{
@@ -24,6 +24,8 @@ TDatabaseLocationDlg::TDatabaseLocationDlg(const TDatabaseLogin &login, QWidget 
     edDatabase->setText(login.database);
     edUser->setText(login.user);
     edPassword->setEchoMode(QLineEdit::Password);
+    if (!m_knownPassword.isEmpty())
+        edPassword->setPlaceholderText("(a da instalação)");
 
     // Only a server asks who opens its databases.
     const auto showServer = [this] {
@@ -48,8 +50,9 @@ TDatabaseLocationDlg::TDatabaseLocationDlg(const TDatabaseLogin &login, QWidget 
 
 void TDatabaseLocationDlg::Connect()
 {
-    m_login = {
-        .database = edDatabase->text().trimmed(), .user = edUser->text().trimmed(), .password = edPassword->text()};
+    m_login = {.database = edDatabase->text().trimmed(),
+               .user = edUser->text().trimmed(),
+               .password = edPassword->text().isEmpty() ? m_knownPassword : edPassword->text()};
     if (m_login.database.isEmpty()) {
         ShowRefusal({"Indicar a localização da base de dados.", "edDatabase"});
         return;

@@ -11,6 +11,7 @@ class TDatabaseLocationDlg : public TGrlForm
     Q_OBJECT
 
 public:
+    // The password is never shown, and taken when the user types no other.
     explicit TDatabaseLocationDlg(const TDatabaseLogin &login, QWidget *owner = nullptr);
 
     // The login that was tried with success, once the dialog ended with mrOk. The program is connected to it.
@@ -26,5 +27,6 @@ public:
 private:
     void Connect();
 
+    const QString m_knownPassword;
     TDatabaseLogin m_login;
 };

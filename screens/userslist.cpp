@@ -65,7 +65,7 @@ void TUsersList::Configure()
         {.fieldName = "SUPERVISIONA", .caption = "Superv."},
         {.fieldName = "INIBIDO", .caption = "Inib."},
         {.fieldName = "UTILIZACAO", .caption = "Uso"},
-        {.fieldName = "DATA_ULTIMA_ENTRADA", .caption = "Última Entrada", .flags = Fld::ReadOnly, .width = 16},
+        {.fieldName = "DATA_ULTIMA_ENTRADA", .caption = "Última Entrada", .flags = Fld::ReadOnly, .width = 18},
         {.fieldName = "LOGIN", .caption = "Login", .flags = Fld::Key, .width = 14},
         {.fieldName = "USER_NEW_NOME",
          .caption = "Criado por",
