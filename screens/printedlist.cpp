@@ -124,12 +124,10 @@ double TPrintedList::WidthOf(const TEditField &field, const TReportFont &font) c
 {
     const auto letters = [&font](int count) { return font.Width(QString(count, 'X')); };
     const int wide = 60;
-    if (field.width <= 0 && (field.type == TFieldType::Memo || field.type == TFieldType::Blob))
+    if (field.width > wide || (field.width <= 0 && field.type == TFieldType::Memo))
         return letters(wide);
-    if (field.width <= wide && field.width > field.caption.size())
+    if (field.width > field.caption.size())
         return letters(field.width);
-    if (field.width > wide && field.width < 256)
-        return letters(wide);
     return font.Width(field.caption) + 5;
 }
 

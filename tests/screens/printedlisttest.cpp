@@ -173,6 +173,20 @@ TEST_F(PrintedListTest, AnotherPaperTakesMoreColumns)
     EXPECT_TRUE(text.contains("Valor : 1,00")) << "counted once, however often the pages were made";
 }
 
+TEST_F(PrintedListTest, LongTextsHaveAWideColumn)
+{
+    const QString notes = QString("Entregar de manhã ").repeated(20).trimmed();
+    Sale("Faro", "Rui", "Ana", 1);
+    ExecSQL("ALTER TABLE VENDAS_T ADD NOTAS VARCHAR(500)");
+    ExecSQL("UPDATE VENDAS_T SET NOTAS = :NOTES", {{"NOTES", notes}});
+    TGrlEdicao list;
+    Configure(list, "000");
+    list.SetEditFld({.fieldName = "NOTAS", .caption = "Notas"});
+    const QString text = Print(list);
+    EXPECT_EQ(text.count("Entregar"), 20) << text.toStdString();
+    EXPECT_LT(text.count('\n'), 20) << "not one word a line\n" << text.toStdString();
+}
+
 TEST_F(PrintedListTest, SummaryTellsTotalsConditionsAndOrder)
 {
     Sale("Faro", "Rui", "Ana", 10);
