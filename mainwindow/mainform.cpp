@@ -262,6 +262,7 @@ void TMainForm::LogOff()
 {
     EndSession();
     hide();
+    m_docs->Close();
     if (!StartSession())
         Q_EMIT Ended();
 }

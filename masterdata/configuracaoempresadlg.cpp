@@ -8,6 +8,8 @@
 #include "frame/session.h"
 #include "frame/sql.h"
 #include "masterdata/companysettings.h"
+#include "masterdata/loadingplaces.h"
+#include "masterdata/referencetables.h"
 #include "masterdata/weblinks.h"
 #include "platform/cipher.h"
 #include "platform/waitcursor.h"
@@ -41,6 +43,8 @@ TConfiguracaoEmpresaDlg::TConfiguracaoEmpresaDlg(QWidget *owner, bool firstStart
     SetUpControls();
     BuildLayout();
     lbBemVindo->setVisible(firstStart);
+    btDependencias->setVisible(!firstStart);
+    btEmpVeiculos->setVisible(!firstStart);
     if (firstStart)
         FlatButton2->setText("&Sair");
     Load();
@@ -66,6 +70,8 @@ TConfiguracaoEmpresaDlg::TConfiguracaoEmpresaDlg(QWidget *owner, bool firstStart
         else
             ShowRefusal({"\"Página de Internet\" inválida.", "FHP"});
     });
+    connect(btDependencias, &QPushButton::clicked, this, &TConfiguracaoEmpresaDlg::ShowPlaces);
+    connect(btEmpVeiculos, &QPushButton::clicked, this, [] { ShowReferenceTable("EMP_VEICULOS"); });
     connect(btFinancas, &QPushButton::clicked, this, [] {
         QDesktopServices::openUrl(QUrl("https://www.acesso.gov.pt/gestaoDeUtilizadores/consulta?partID=PFAP"));
     });
@@ -149,6 +155,7 @@ void TConfiguracaoEmpresaDlg::BuildLayout()
                 {"", Row{chkDtRegisto, DtRegisto, Stretch}},
                 {"Conservatória", FCONSERVATORIA},
                 {"Cap. Social", Row{FCAPITAL, Stretch}},
+                {"Carga neste posto", lstCarga},
             }},
             Tab{"M&oedas", Row{
                 Group{"Moeda Base", Fields{
@@ -183,7 +190,7 @@ void TConfiguracaoEmpresaDlg::BuildLayout()
                 chk3M,
             }},
         }}),
-        Row{Stretch, FlatButton7, FlatButton2},
+        Row{btDependencias, btEmpVeiculos, Stretch, FlatButton7, FlatButton2},
     });
     setMinimumWidth(720);
 }
@@ -222,6 +229,7 @@ void TConfiguracaoEmpresaDlg::Load()
     chkRegEspIVA->setChecked(flag("REGESPIVA"));
     chkCB_PesoValor->setChecked(flag("CB_PESOVALOR"));
     LoadVatRates();
+    LoadLoadingPlaces(GetDefaultLoadingPlace());
     LoadSettings();
     FixWhatDocumentsFix();
     MarkMissing();
@@ -238,6 +246,24 @@ void TConfiguracaoEmpresaDlg::LoadVatRates()
                              + rates.Value("IVA_TXT_IVAISE").toString(),
                          rates.Value("IVA_ID").toInt());
     lstIvas->setCurrentIndex(qMax(0, lstIvas->findData(m_company->Value("TAXA_IVA").toInt())));
+}
+
+// Where the goods of this workstation's documents usually leave.
+void TConfiguracaoEmpresaDlg::LoadLoadingPlaces(int selected)
+{
+    lstCarga->clear();
+    lstCarga->addItem("2ª Morada", 0);
+    TQuery places;
+    places.Open("SELECT ELC_ID, ELC_NOME, ELC_MORADA, ELC_CODIGO FROM EMP_LOCAIS_CARGA WHERE ELC_ID_EMPRESA = :EMPRESA ORDER BY ELC_CODIGO",
+                {{"EMPRESA", CurrentCompanyId()}});
+    for (; !places.Eof(); places.Next()) {
+        QString name;
+        for (const char *column : {"ELC_NOME", "ELC_MORADA", "ELC_CODIGO"})
+            if (name.isEmpty())
+                name = places.Value(column).toString().trimmed();
+        lstCarga->addItem(name, places.Value("ELC_ID").toInt());
+    }
+    lstCarga->setCurrentIndex(qMax(0, lstCarga->findData(selected)));
 }
 
 void TConfiguracaoEmpresaDlg::LoadSettings()
@@ -371,7 +397,8 @@ bool TConfiguracaoEmpresaDlg::SaveSettings()
     const auto store = [](const QString &name, const QCheckBox *box, const QString &second = {}) {
         return SetAppProp(name, {.prop1 = box->isChecked() ? "1" : "0", .prop2 = second}, AppPropOwner::Everybody);
     };
-    bool stored = store("DOCS_3M", chk3M);
+    bool stored = SetDefaultLoadingPlace(lstCarga->currentData().toInt());
+    stored &= store("DOCS_3M", chk3M);
     stored &= store("DOCS_LimFS", chkLimFS);
     stored &= store("RegistoSeriesOnline_" + company, chkSeries, "1");
     AdminLog(LogCategory::Series, 0, chkSeries->isChecked() ? "Registo de séries direta" : "Registo de séries manual");
@@ -419,6 +446,24 @@ void TConfiguracaoEmpresaDlg::ShowLogo(const QByteArray &picture)
     else
         FOTOGRAFIA->setPixmap(QPixmap::fromImage(logo.scaled(FOTOGRAFIA->size() - QSize(8, 8), Qt::KeepAspectRatio,
                                                              Qt::SmoothTransformation)));
+}
+
+void TConfiguracaoEmpresaDlg::ShowPlaces()
+{
+    const int selected = lstCarga->currentData().toInt();
+    ShowLoadingPlaces({.onRoute = [](int place) {
+        const auto way = TDatabase::Main().Row("SELECT E.MORADA, E.COD_POSTAL, P.ELC_MORADA, P.ELC_CODIGO_POSTAL FROM EMP_LOCAIS_CARGA P"
+                                               " JOIN EMPRESA E ON E.ID_EMPRESA = P.ELC_ID_EMPRESA WHERE P.ELC_ID = :ID",
+                                               {{"ID", place}});
+        if (!way || way->at(2).toString().trimmed().isEmpty()) {
+            ShowGrlMessage("Indicar \"Morada\", para pesquisar.");
+            return;
+        }
+        const QString to = MapPlace(way->at(2).toString(), way->at(3).toString());
+        const bool fromKnown = !way->at(0).toString().trimmed().isEmpty();
+        QDesktopServices::openUrl(fromKnown ? MapRouteUrl(MapPlace(way->at(0).toString(), way->at(1).toString()), to) : MapSearchUrl(to));
+    }});
+    LoadLoadingPlaces(selected);
 }
 
 void TConfiguracaoEmpresaDlg::ShowMap(const QLineEdit *address, const QLineEdit *postalCode)

@@ -41,6 +41,7 @@ public:
     QCheckBox *chkDtRegisto = Make<QCheckBox>("chkDtRegisto", "Dt. Registo");
     QDateEdit *DtRegisto = Make<QDateEdit>("DtRegisto");
     QLineEdit *FCONSERVATORIA = Make<QLineEdit>("FCONSERVATORIA");
+    QComboBox *lstCarga = Make<QComboBox>("lstCarga");
 
     QTabWidget *FlatTabControl1 = Make<QTabWidget>("FlatTabControl1");
     QLineEdit *FMorada = Make<QLineEdit>("FMorada");
@@ -88,6 +89,8 @@ public:
     QCheckBox *chk3M = Make<QCheckBox>(
         "chk3M", "Mostrar apenas os documentos dos últimos 3 meses, na lista da janela principal.");
 
+    QPushButton *btDependencias = Make<QPushButton>("btDependencias", "D&ependências");
+    QPushButton *btEmpVeiculos = Make<QPushButton>("btEmpVeiculos", "&Viaturas");
     QPushButton *FlatButton7 = Make<QPushButton>("FlatButton7", "&Guardar");
     QPushButton *FlatButton2 = Make<QPushButton>("FlatButton2", "&Cancelar");
 
@@ -105,6 +108,7 @@ private:
     void BuildLayout();
     void Load();
     void LoadVatRates();
+    void LoadLoadingPlaces(int selected);
     void LoadSettings();
     void FixWhatDocumentsFix();
     void MarkMissing();
@@ -116,6 +120,7 @@ private:
 
     void ChooseLogo();
     void ShowLogo(const QByteArray &picture);
+    void ShowPlaces();
     void ShowMap(const QLineEdit *address, const QLineEdit *postalCode);
 
     const bool m_firstStart;

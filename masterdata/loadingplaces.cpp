@@ -18,10 +18,19 @@ int ExistingLoadingPlace(int id)
     return row ? row->first().toInt() : 0;
 }
 
+static QString DefaultPlaceSetting()
+{
+    return "EndCargaEmp_" + QString::number(CurrentCompanyId()) + "_" + QSysInfo::machineHostName();
+}
+
 int GetDefaultLoadingPlace()
 {
-    const QString setting = "EndCargaEmp_" + QString::number(CurrentCompanyId()) + "_" + QSysInfo::machineHostName();
-    return ExistingLoadingPlace(GetAppProp(setting, AppPropOwner::Everybody).prop1.toInt());
+    return ExistingLoadingPlace(GetAppProp(DefaultPlaceSetting(), AppPropOwner::Everybody).prop1.toInt());
+}
+
+bool SetDefaultLoadingPlace(int id)
+{
+    return SetAppProp(DefaultPlaceSetting(), {.prop1 = QString::number(ExistingLoadingPlace(id))}, AppPropOwner::Everybody);
 }
 
 static TReferenceTable LoadingPlaces()

@@ -6,6 +6,7 @@
 
 // The place that documents of this workstation start with; 0 when there is none.
 int GetDefaultLoadingPlace();
+[[nodiscard]] bool SetDefaultLoadingPlace(int id);
 // The same place, if it still exists, else 0.
 int ExistingLoadingPlace(int id);
 

@@ -93,7 +93,7 @@ static TReferenceTable VatTable(bool repairing)
         : "DESCRICOES.DES_CODIGO || ': ' || DESCRICOES.DES_DESCR";
     return {
         "IVAS", "IVA", "TaxasdeIVA1", "Taxas de I.V.A.", "IVA_ID", "IVA_TAX",
-        {{{.fieldName = "IVA_TAX", .caption = "Taxa", .flags = Fld::Required, .width = 6}},
+        {{{.fieldName = "IVA_TAX", .caption = "Taxa", .flags = Fld::Required, .width = 8}},
          {{.fieldName = "IVA_CODE", .caption = "Código", .flags = Fld::UpperCase | Fld::Required | Fld::Unique}},
          {{.fieldName = "IVA_DESCR", .caption = "Descrição", .flags = Fld::Stretch, .width = 20}},
          {{.fieldName = "DESCREGION", .caption = "Espaço Fiscal", .flags = shownOnly, .width = 22}},

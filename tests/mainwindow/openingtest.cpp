@@ -1,6 +1,8 @@
 #include "frame/company.h"
+#include "frame/passwddlg.h"
 #include "frame/session.h"
 #include "frame/sql.h"
+#include "mainwindow/docbar.h"
 #include "mainwindow/mainform.h"
 #include "mainwindow/opening.h"
 #include "masterdata/configuracaoempresadlg.h"
@@ -61,6 +63,17 @@ TEST_F(Opening, FirstStartAsksForTheCompanyAndAPassword)
     EXPECT_TRUE(form.isVisible());
     EXPECT_EQ(Company().name, "Loja Nova");
     EXPECT_EQ(GetFldVal("USERS", "CODIGO_UTILIZADOR = 1", "UTILIZACAO").toString(), "S");
+
+    form.findChild<TDocBar *>()->Select(&DocKinds()[0]);
+    answers.Expect("Utilizador", [](QWidget *window) {
+        auto *login = static_cast<TPasswordDlg *>(window);
+        login->Edit1->setText("zor");
+        login->Edit2->setText("segredo1");
+        QTest::mouseClick(login->BitBtn1, Qt::LeftButton);
+    });
+    form.LogOff();
+    EXPECT_TRUE(form.isVisible()) << "the next user's session";
+
     form.close();
     EXPECT_EQ(GetFldVal("USERS", "CODIGO_UTILIZADOR = 1", "UTILIZACAO").toString(), "N");
 }
