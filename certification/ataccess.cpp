@@ -18,6 +18,17 @@
 #include <openssl/rsa.h>
 #include <openssl/x509.h>
 
+// Empty when another program stored it: then it has to be typed again.
+static QString StoredPassword(const QString &secret)
+{
+    const QString key = GetPassPhrase(PassPhrase::TaxAuthority);
+    try {
+        return DecryptStr(secret, key);
+    } catch (const EDatabaseError &) {
+        return {};
+    }
+}
+
 TATCredentials ObterCredenciaisAT()
 {
     const auto company =
@@ -27,9 +38,7 @@ TATCredentials ObterCredenciaisAT()
     if (company) {
         credentials.taxNumber = company->at(0).toString().removeIf([](QChar c) { return c < u'0' || c > u'9'; });
         credentials.user = credentials.taxNumber + '/' + company->at(1).toString().rightJustified(4, '0').right(4);
-        const QString password = company->at(2).toString();
-        if (!password.isEmpty())
-            credentials.password = DecryptStr(password, GetPassPhrase(PassPhrase::TaxAuthority));
+        credentials.password = StoredPassword(company->at(2).toString());
     }
     const QString panel = " do \"Envio direto\" no painel \"InterNet\"";
     QString missing;

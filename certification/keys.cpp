@@ -16,6 +16,7 @@
 static const char *const SigningKeyFile = "assinatura.pem";
 static const char *const CertificateFile = "certificado";
 static const char *const FingerprintProp = "ChavesInstalacao";
+static constexpr std::array AllPassPhrases{PassPhrase::Seal, PassPhrase::TaxAuthority, PassPhrase::Platforms};
 
 static const char *FileOf(PassPhrase purpose)
 {
@@ -77,11 +78,18 @@ static QString Fingerprint()
     return hash.result().toHex();
 }
 
+static bool HasAllKeys()
+{
+    return !ReadKeyFile(SigningKeyFile).isEmpty()
+           && std::none_of(AllPassPhrases.begin(), AllPassPhrases.end(),
+                           [](PassPhrase purpose) { return ReadKeyFile(FileOf(purpose)).isEmpty(); });
+}
+
 static void MakeMissingKeys()
 {
     if (ReadKeyFile(SigningKeyFile).isEmpty())
         WriteKeyFile(SigningKeyFile, NewSigningKey());
-    for (const PassPhrase purpose : {PassPhrase::Seal, PassPhrase::TaxAuthority, PassPhrase::Platforms}) {
+    for (const PassPhrase purpose : AllPassPhrases) {
         if (ReadKeyFile(FileOf(purpose)).isEmpty())
             WriteKeyFile(FileOf(purpose), RandomPassPhrase(purpose == PassPhrase::TaxAuthority ? 12 : 32));
     }
@@ -101,7 +109,7 @@ QString EnsureInstallationKeys()
     if (known.isEmpty()) {
         MakeMissingKeys();
         NoteKeys(1);
-    } else if (ReadKeyFile(SigningKeyFile).isEmpty() || ReadKeyFile(FileOf(PassPhrase::Seal)).isEmpty()) {
+    } else if (!HasAllKeys()) {
         return "Este posto não tem as chaves com que os documentos são assinados." + remedy;
     } else if (known != Fingerprint()) {
         return "As chaves deste posto não são as desta base de dados." + remedy;
