@@ -30,6 +30,7 @@
 #include <QCloseEvent>
 #include <QLabel>
 #include <QMenuBar>
+#include <QScreen>
 #include <QStackedWidget>
 #include <QStatusBar>
 
@@ -126,7 +127,11 @@ void TMainForm::ShowForUser()
     Carrega_Botao();
     Carrega_InfoBase();
     m_bar->Select(nullptr);
-    show();
+    const QSize room = screen()->availableSize();
+    if (width() > room.width() || height() > room.height())
+        showMaximized();
+    else
+        show();
 }
 
 void TMainForm::Carrega_InfoBase()
