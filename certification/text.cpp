@@ -6,10 +6,7 @@
 
 QString FormatFloatDot(long double value, int decimals)
 {
-    const long double rounded = RoundDecimal(value, decimals);
-    // No "-0.00".
-    const QString text = QString::asprintf("%.*Lf", decimals, rounded == 0 ? 0.0L : rounded);
-    return text;
+    return QString::asprintf("%.*Lf", decimals, RoundDecimal(value, decimals));
 }
 
 static bool AsciiOnly()

@@ -109,16 +109,17 @@ void TGrlMessage::SetKind(GrlKind kind)
         {"error", "#b3261e", "#ffefe9"},
         {"information", "#0b5cad", "#e9f4ff"},
         {"question", "#17713a", "#eaf8ee"},
-        {"input", "#3c4a50", ""},
+        {"input", "", "transparent"},
     };
     const auto &look = looks[int(kind)];
-    imgMsg->setPixmap(GlyphPixmap(look.glyph, 40, QColor(look.color)));
+    const bool input = kind == GrlKind::Input;
+    const QColor text = input ? palette().color(QPalette::WindowText) : QColor(0x1c2529);
+    imgMsg->setPixmap(GlyphPixmap(look.glyph, 40, input ? text : QColor(look.color)));
     imgMsg->setAlignment(Qt::AlignTop);
     imgMsg->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
-    if (*look.background)
-        pMsg->setStyleSheet(QString("#pMsg { background: %1; border-radius: 7px; } #mMsg { color: #1c2529; }")
-                                .arg(look.background));
-    eEdit->setVisible(kind == GrlKind::Input);
+    pMsg->setStyleSheet(QString("#pMsg { background: %1; border-radius: 7px; } #mMsg { color: %2; }")
+                            .arg(look.background, text.name()));
+    eEdit->setVisible(input);
 }
 
 void TGrlMessage::SetButtons(GrlButtons buttons)

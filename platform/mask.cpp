@@ -71,8 +71,9 @@ long double RoundDecimal(long double value, int decimals)
     std::string text = decimal.negative ? "-" : "";
     text += decimal.digits.empty() ? "0" : decimal.digits;
     text += "e" + std::to_string(decimal.point - int(std::max<size_t>(1, decimal.digits.size())));
-    // The double, not the long double, nearest to the amount: equal to the same amount read from a column.
-    return strtod(text.c_str(), nullptr);
+    // The double, not the long double, nearest to the amount: equal to the same amount read from a column. The sum with
+    // 0 turns "-0" into "0".
+    return strtod(text.c_str(), nullptr) + 0.0;
 }
 
 static QStringList MaskParts(const QString &mask)

@@ -39,18 +39,21 @@ QColor ReadableOn(const QColor &background)
 
 QPalette ThemePalette(const ThemeColors &colors)
 {
+    const QColor mutedText = Mix(colors.text, colors.window, 0.33);
+    // The text of fields and lists is dark and has to stay legible on every second line.
+    const double tint = Luminance(colors.window) > 0.5 ? 0.7 : 0.1;
     QPalette palette;
     palette.setColor(QPalette::Window, colors.window);
     palette.setColor(QPalette::WindowText, colors.text);
     palette.setColor(QPalette::Base, colors.surface);
-    palette.setColor(QPalette::AlternateBase, Mix(colors.surface, colors.window, 0.7));
+    palette.setColor(QPalette::AlternateBase, Mix(colors.surface, colors.window, tint));
     palette.setColor(QPalette::Text, Luminance(colors.text) < 0.3 ? colors.text : ReadableOn(colors.surface));
     palette.setColor(QPalette::Button, colors.button);
     palette.setColor(QPalette::ButtonText, ReadableOn(colors.button));
     palette.setColor(QPalette::Light, colors.surface);
     palette.setColor(QPalette::Midlight, Mix(colors.window, colors.border, 0.5));
     palette.setColor(QPalette::Mid, colors.border);
-    palette.setColor(QPalette::Dark, colors.mutedText);
+    palette.setColor(QPalette::Dark, mutedText);
     palette.setColor(QPalette::Shadow, colors.text);
     palette.setColor(QPalette::Highlight, colors.accent);
     palette.setColor(QPalette::HighlightedText, ReadableOn(colors.accent));
@@ -58,9 +61,9 @@ QPalette ThemePalette(const ThemeColors &colors)
     palette.setColor(QPalette::LinkVisited, colors.accentPressed);
     palette.setColor(QPalette::ToolTipBase, QColor(0x1c2529));
     palette.setColor(QPalette::ToolTipText, Qt::white);
-    palette.setColor(QPalette::PlaceholderText, Mix(colors.mutedText, colors.surface, 0.25));
+    palette.setColor(QPalette::PlaceholderText, Mix(palette.color(QPalette::Text), colors.surface, 0.5));
     for (const QPalette::ColorRole role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
-        palette.setColor(QPalette::Disabled, role, Mix(colors.mutedText, colors.window, 0.3));
+        palette.setColor(QPalette::Disabled, role, Mix(mutedText, colors.window, 0.3));
     return palette;
 }
 

@@ -13,7 +13,6 @@ struct ThemeColors
     QColor window = QColor(0xf4f6f7);      // behind the controls
     QColor surface = QColor(0xffffff);     // fields, lists, pages
     QColor text = QColor(0x1c2529);
-    QColor mutedText = QColor(0x5f6c72);
     QColor border = QColor(0xc9d1d5);
     QColor header = QColor(0xeaeef0);      // above the columns of a list
     QColor headerText = QColor(0x4a575d);

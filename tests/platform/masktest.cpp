@@ -12,6 +12,7 @@ TEST(RoundDecimal, RoundsAsPeopleDo)
     };
     for (const auto &c : cases)
         EXPECT_EQ(double(RoundDecimal(c.value, c.decimals)), c.rounded) << c.value;
+    EXPECT_FALSE(std::signbit(RoundDecimal(-0.001, 2))) << "printed as -0,00";
 }
 
 TEST(FormatMask, WritesNumbersAsTheUserReadsThem)
