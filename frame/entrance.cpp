@@ -9,6 +9,7 @@
 #include "frame/progress.h"
 #include "frame/session.h"
 #include "frame/usercolors.h"
+#include "frame/users.h"
 
 #include <QEventLoop>
 #include <QTimer>
@@ -57,6 +58,7 @@ Entrance EnterAs(const TLoginUser &user, bool approves, QWidget *owner)
 
 bool ExecLogin(bool approves)
 {
+    DeleteUnfinishedUser();
     // The main window keeps it by its menu item "Controlo de entrada rápido".
     if (GetAppProp("CFG_FLAG_ACCESS", AppPropOwner::Everybody).prop1 == "1")
         return ExecPassWQLogin(approves);

@@ -3,6 +3,7 @@
 #include "frame/entrance.h"
 #include "frame/grlloginsetdlg.h"
 #include "frame/grlmessage.h"
+#include "frame/rights.h"
 #include "frame/session.h"
 #include "platform/databaseerror.h"
 #include "platform/waitcursor.h"
@@ -36,6 +37,10 @@ void TLoginForm::TryLogin(const QString &login, const QString &password)
             reject();
             break;
         case TLoginCheck::Accepted:
+            if (m_approves && !IsSupervisor(check.user.code)) {
+                Refuse("Este utilizador não é supervisor.");
+                break;
+            }
             CloseWith(EnterAs(check.user, m_approves, this) == Entrance::Entered ? mrOk : mrCancel);
             break;
         }

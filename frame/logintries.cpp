@@ -30,7 +30,8 @@ int BeginTry(int userCode)
     const QDateTime now = row->first().toDateTime();
     const TAppProps tries = GetAppProp(PropName, userCode);
     const QDateTime next = QDateTime::fromString(tries.prop2, Qt::ISODate);
-    if (next.isValid() && next > now)
+    // Beyond the longest wait, the clock was set back.
+    if (next.isValid() && next > now && next <= now.addSecs(LongestWait))
         return int(now.secsTo(next));
     const int failures = tries.prop1.toInt() + 1;
     if (!SetAppProp(PropName, {QString::number(failures), now.addSecs(WaitAfter(failures)).toString(Qt::ISODate)},

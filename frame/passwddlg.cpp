@@ -3,6 +3,7 @@
 #include "frame/glyphs.h"
 #include "frame/login.h"
 #include "frame/password.h"
+#include "platform/databaseerror.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -27,7 +28,7 @@ TPasswordDlg::TPasswordDlg(bool approves, QWidget *owner) : TLoginForm(approves,
     SetDefaultButton(BitBtn1);
     SetCancelButton(BitBtn2);
     connect(Edit1, &QLineEdit::editingFinished, this, &TPasswordDlg::OfferRecovery);
-    connect(Edit1, &QLineEdit::textEdited, lbRecover, &QWidget::hide);
+    connect(Edit1, &QLineEdit::textEdited, this, &TPasswordDlg::LoginChanged);
     connect(lbRecover, &QPushButton::clicked, this, [this] { Recover(m_recoverUser, Edit1->text()); });
     connect(BitBtn1, &QPushButton::clicked, this, &TPasswordDlg::Confirm);
     connect(BitBtn2, &QPushButton::clicked, this, &TPasswordDlg::reject);
@@ -84,9 +85,21 @@ void TPasswordDlg::keyPressEvent(QKeyEvent *event)
         TLoginForm::keyPressEvent(event);
 }
 
+void TPasswordDlg::LoginChanged()
+{
+    lbRecover->hide();
+    // Only the user whose password was wrong has to wait.
+    m_secondsToWait = 0;
+    ShowWait();
+}
+
 void TPasswordDlg::OfferRecovery()
 {
-    m_recoverUser = RecoverableUser(Edit1->text());
+    try {
+        m_recoverUser = RecoverableUser(Edit1->text());
+    } catch (const EDatabaseError &) {
+        m_recoverUser = 0;  // told once the user tries to enter
+    }
     lbRecover->setVisible(m_recoverUser != 0);
 }
 

@@ -33,6 +33,7 @@ private:
     void PasswordWrong() override;
     void MustWait(int seconds) override;
     void BuildLayout();
+    void LoginChanged();
     void OfferRecovery();
     void Confirm();
     void FocusEntry(QLineEdit *edit);

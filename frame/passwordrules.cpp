@@ -62,10 +62,11 @@ TRecoveryQuestion ReadRecoveryQuestion(int userCode)
     const auto row = TDatabase::Main().Row(
         "SELECT USR_RECOV_TYPE, USR_RECOV_QST, USR_RECOV_ANS FROM USERS WHERE CODIGO_UTILIZADOR = :CODE",
         {{"CODE", userCode}});
-    // A question without an answer would let nobody in.
-    if (!row || row->at(2).toString().isEmpty())
+    if (!row)
         return {};
-    return {row->at(0).toInt(), row->at(1).toString()};
+    const TRecoveryQuestion question{row->at(0).toInt(), row->at(1).toString()};
+    // A question without an answer would let nobody in.
+    return question.Text().isEmpty() || row->at(2).toString().isEmpty() ? TRecoveryQuestion() : question;
 }
 
 static QString Stored(int userCode, const QString &column)

@@ -83,6 +83,11 @@ void MarkUserLoggedOut(const QString &logText)
         TryExecSQL(
             "UPDATE USERS SET UTILIZACAO = 'N' WHERE CODIGO_UTILIZADOR = :USER_CODE AND DATA_ULTIMA_ENTRADA = :LOGIN_TIME",
             {{"USER_CODE", userCode}, {"LOGIN_TIME", loginTime}});
+        // The connection stays open for the next user.
+        TryExecSQL(
+            "EXECUTE BLOCK AS DECLARE FOUND INTEGER; BEGIN"
+            " FOUND = RDB$SET_CONTEXT('USER_SESSION', 'USER_CODE', NULL);"
+            " FOUND = RDB$SET_CONTEXT('USER_SESSION', 'LABEL', NULL); END");
         loginTime = {};
     } else {
         TryExecSQL("UPDATE USERS SET UTILIZACAO = 'N' WHERE CODIGO_UTILIZADOR = :USER_CODE", {{"USER_CODE", userCode}});

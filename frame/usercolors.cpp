@@ -5,6 +5,7 @@
 #include "frame/glyphs.h"
 #include "frame/grlmessage.h"
 #include "frame/session.h"
+#include "platform/databaseerror.h"
 
 #include <QCheckBox>
 #include <QColorDialog>
@@ -111,7 +112,11 @@ static void LoadUserColors(int userCode)
 
 void ApplyUserColors(int userCode)
 {
-    LoadUserColors(userCode);
+    try {
+        LoadUserColors(userCode);
+    } catch (const EDatabaseError &error) {
+        qWarning("The colours were not read: %s (%s)", error.what(), qPrintable(error.Detail()));
+    }
     ApplyColorScheme();
 }
 
@@ -238,8 +243,9 @@ bool TGrlColorDlg::ChangeColor(int row, const QColor &color)
 {
     const TRow &changed = rows[row];
     if (changed.other >= 0 && color == GetColorSlot(rows[changed.other].slot)) {
-        ShowGrlMessage(QString("\"%1\" tem que ser diferente de \"%2\"").arg(changed.caption, rows[changed.other].caption),
-                       GrlKind::Information, gbOk, {.owner = this});
+        ShowGrlMessage(
+            QString("\"%1\" tem que ser diferente de \"%2\"").arg(changed.caption, rows[changed.other].caption),
+            GrlKind::Information, gbOk, {.owner = this});
         return false;
     }
     SetColorSlot(changed.slot, color);

@@ -211,6 +211,14 @@ bool DeleteUser(int code)
     return true;
 }
 
+void DeleteUnfinishedUser()
+{
+    const auto row = TDatabase::Main().Row(
+        "SELECT CODIGO_UTILIZADOR FROM USERS WHERE LOGIN = '__________' AND COALESCE(PASSWD, '') = ''");
+    if (row)
+        DeleteUser(row->first().toInt());
+}
+
 void DisconnectUser(int code)
 {
     ExecSQL("UPDATE USERS SET UTILIZACAO = 'N' WHERE CODIGO_UTILIZADOR = :CODE", {{"CODE", code}});

@@ -49,5 +49,7 @@ void ChangeUser(const TUser &before, const TUser &user, const QString &password)
 bool IsLastSupervisor(int code);
 // Deletes the user with everything that belongs to the user. False for the current user and the last supervisor.
 bool DeleteUser(int code);
+// Older versions stored a new user before the card was saved: an unfinished one is a supervisor without a password.
+void DeleteUnfinishedUser();
 // Ends the user's session at whatever workstation it is open.
 void DisconnectUser(int code);

@@ -219,7 +219,7 @@ std::span<const TMenuEntry> MainMenuTree()
         {1, "Enviar dados para o Centro Nova", "DizudoDevedados1"},
         Separator1,
         {1, "Configurar empresa", "Configuraodaempresa1", Own(&TMainForm::ShowCompanySettings)},
-        {1, "Utilizadores", "Utilizadores1", Do([] { ShowUsersList([](int user) { return IsRecordInUse("USERS", user); }); })},
+        {1, "Utilizadores", "Utilizadores1", Do([] { ShowUsersList([](int user) { return IsRecordInUse("USERS", user); }); }), SupervisorsOnly},
         {1, "Log administrativo", "Logadministrativo1", Do(ShowAdminLog)},
         {1, "Proteção de dados (RGPD)", "RGPD1", Do([] { RunDataProtectionApp("1"); })},
         {1, "Configurações diversas", "Configuraesdiversas1"},

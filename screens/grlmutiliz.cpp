@@ -30,6 +30,20 @@ static const char *const BrowseRightNames[] = {"Novo",
                                                "Imprimir Mapas & Etiquetas",
                                                "Config. Mapas & Etiquetas"};
 
+static void LimitText(QPlainTextEdit *edit, int length)
+{
+    QObject::connect(edit, &QPlainTextEdit::textChanged, edit, [edit, length] {
+        const QString text = edit->toPlainText();
+        if (text.size() <= length)
+            return;
+        QTextCursor cursor = edit->textCursor();
+        const int position = std::min(cursor.position(), length);
+        edit->setPlainText(text.left(length));
+        cursor.setPosition(position);
+        edit->setTextCursor(cursor);
+    });
+}
+
 TGrlMUtiliz::TGrlMUtiliz(Mode mode, QWidget *owner) : TGrlForm(owner), m_mode(mode)
 {
     const struct
@@ -48,6 +62,7 @@ TGrlMUtiliz::TGrlMUtiliz(Mode mode, QWidget *owner) : TGrlForm(owner), m_mode(mo
     for (QLineEdit *edit : {eSenha, eConfSenha})
         edit->setEchoMode(QLineEdit::Password);
     eMorada->setTabChangesFocus(true);
+    LimitText(eMorada, 100);
     BuildRights();
     BuildPhotoMenu();
     BuildLayout();
@@ -55,6 +70,7 @@ TGrlMUtiliz::TGrlMUtiliz(Mode mode, QWidget *owner) : TGrlForm(owner), m_mode(mo
     connect(btGuardar, &QPushButton::clicked, this, &TGrlMUtiliz::Save);
     connect(btFech, &QPushButton::clicked, this, &TGrlMUtiliz::reject);
     connect(btLimpar, &QPushButton::clicked, this, &TGrlMUtiliz::btLimparClick);
+    connect(chkSuperv, &QCheckBox::toggled, this, &TGrlMUtiliz::ShowSupervisorItems);
     connect(btBotoes, &QPushButton::clicked, this, [this] { ExecShortcutBarDlg(m_user.code, MaxShortcuts, this); });
     connect(btCores, &QPushButton::clicked, this, [this] { ExecColorDlg(m_user.code, this); });
 }
@@ -285,15 +301,22 @@ void TGrlMUtiliz::ShowRights()
     for (const QString &item : m_user.withheldMenuItems)
         withheld << item.toLower();
     for (QTreeWidgetItem *item : Leaves(MenuAcess->invisibleRootItem())) {
-        const bool forSupervisors = item->isDisabled();
-        const bool granted =
-            forSupervisors ? m_user.supervisor : !withheld.contains(item->data(0, RightRole).toString().toLower());
+        const bool granted = !withheld.contains(item->data(0, RightRole).toString().toLower());
         item->setCheckState(0, granted ? Qt::Checked : Qt::Unchecked);
     }
+    ShowSupervisorItems();
     for (QListWidget *list : {lstTabRel, lstOutros}) {
         for (int row = 0; row < list->count(); ++row)
             list->item(row)->setCheckState(
                 m_user.withheldRights.contains(list->item(row)->data(RightRole).toInt()) ? Qt::Unchecked : Qt::Checked);
+    }
+}
+
+void TGrlMUtiliz::ShowSupervisorItems()
+{
+    for (QTreeWidgetItem *item : Leaves(MenuAcess->invisibleRootItem())) {
+        if (item->isDisabled())
+            item->setCheckState(0, chkSuperv->isChecked() ? Qt::Checked : Qt::Unchecked);
     }
 }
 
@@ -315,7 +338,7 @@ TUser TGrlMUtiliz::ReadControls() const
 {
     TUser user = m_user;
     user.name = eNome->text();
-    user.address = eMorada->toPlainText().left(100);
+    user.address = eMorada->toPlainText();
     user.town = eLocal->text();
     user.postalCode = eCodPost->text();
     user.phone = eTelef->text();
@@ -368,7 +391,6 @@ void TGrlMUtiliz::Save()
         ShowGrlMessage("O utilizador não foi guardado.\r" + error.Text(), GrlKind::Error, gbOk, {.owner = this});
         return;
     }
-    Q_EMIT Saved(m_savedCode);
     if (m_mode != New || !chkVariasIntrod->isChecked())
         CloseWith(mrOk);
     else if (chkLimparAuto->isChecked())

@@ -59,9 +59,6 @@ public:
     QPushButton *btGuardar = Make<QPushButton>("btGuardar", "&Guardar");
     QPushButton *btFech = Make<QPushButton>("btFech", "&Fechar");
 
-Q_SIGNALS:
-    void Saved(int code);
-
 private:
     void BuildLayout();
     void BuildRights();
@@ -69,6 +66,7 @@ private:
     void ShowMode();
     void FreezeRights();
     void ShowRights();
+    void ShowSupervisorItems();
     void ShowPhoto();
     void LoadPhoto(PictureSource source);
     TUser ReadControls() const;

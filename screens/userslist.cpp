@@ -103,6 +103,8 @@ void TUsersList::Configure()
     // Whoever may open this list manages the users, whatever other lists allow.
     for (QWidget *button : {m_list.btNovo, m_list.btEditar, m_list.btEliminar})
         button->setVisible(true);
+    m_list.btConfig->setEnabled(true);
+    m_list.Oper_ExportarDados->setVisible(true);
     // A user goes together with the rights, shortcuts and layouts.
     m_list.btEliminar->disconnect();
     connect(m_list.btEliminar, &QPushButton::clicked, this, &TUsersList::Delete);
@@ -176,15 +178,22 @@ void TUsersList::Delete()
         || ShowGrlMessage("Confirma Eliminar Registo(s)?", GrlKind::Confirmation, gbYes | gbNo, {.owner = &m_list})
                != mrYes)
         return;
+    TListRows &rows = *m_list.QueryEdicao;
+    QList<int> codes;
+    for (const int row : m_list.MarkedRows())
+        codes << rows.ValueAt(row, rows.FieldIndex("CODIGO_UTILIZADOR")).toInt();
+    if (codes.isEmpty())
+        codes << CurrentCode();
     Guarded([&] {
-        if (m_standsOnDocuments(CurrentCode()))
-            ShowGrlMessage("Erro ao Eliminar o Registo.\r\rEm uso noutra tabela.", GrlKind::Error, gbOk,
-                           {.owner = &m_list});
-        else if (!DeleteUser(CurrentCode()))
-            ShowGrlMessage("Este Utilizador não pode ser eliminado.", GrlKind::Warning, gbOk, {.owner = &m_list});
-        else
-            m_list.btRelerClick();
+        for (const int code : codes) {
+            if (m_standsOnDocuments(code))
+                ShowGrlMessage("Erro ao Eliminar o Registo.\r\rEm uso noutra tabela.", GrlKind::Error, gbOk,
+                               {.owner = &m_list});
+            else if (!DeleteUser(code))
+                ShowGrlMessage("Este Utilizador não pode ser eliminado.", GrlKind::Warning, gbOk, {.owner = &m_list});
+        }
     });
+    m_list.btRelerClick();
 }
 
 void TUsersList::Disconnect()
@@ -201,6 +210,12 @@ void TUsersList::Disconnect()
 
 void ShowUsersList(const std::function<bool(int)> &standsOnDocuments)
 {
+    // Whoever manages users can give themselves every right.
+    if (!IsSupervisor(CurrentUserCode())) {
+        ShowGrlMessage("Só um supervisor pode gerir os utilizadores.", GrlKind::Warning);
+        return;
+    }
+    DeleteUnfinishedUser();
     TGrlEdicao list;
     TUsersList users(list, standsOnDocuments);
     users.Configure();

@@ -80,6 +80,8 @@ TEST_F(Login, WaitShowsOnTheButton)
         dialog.BitBtn1->click();
         EXPECT_FALSE(dialog.BitBtn1->isEnabled());
         EXPECT_TRUE(dialog.BitBtn1->text().startsWith("Aguarde"));
+        QTest::keyClicks(dialog.Edit1, "x");
+        EXPECT_TRUE(dialog.BitBtn1->isEnabled()) << "another user does not wait";
         dialog.BitBtn2->click();
     });
     answers.Expect("Voltar a tentar dentro de");
@@ -167,6 +169,9 @@ TEST_F(Login, ForgottenPasswordIsRecovered)
     EXPECT_TRUE(dialog.Exec());
     EXPECT_EQ(CurrentUserCode(), ana);
     EXPECT_TRUE(IsPasswordOf(ana, "nova"));
+
+    ExecSQL("UPDATE USERS SET USR_RECOV_TYPE = 9");
+    EXPECT_EQ(ReadRecoveryQuestion(ana), TRecoveryQuestion()) << "a question that this program does not know";
 }
 
 TEST_F(Login, PasswordExpires)
@@ -226,28 +231,34 @@ TEST_F(Login, SupervisorAuthorisesOnTheSpot)
     EXPECT_TRUE(AuthoriseOperation(true)) << "nothing is withheld from Ana";
     ExecSQL("INSERT INTO USERSOUTROS (UOUTCODUTILIZ, UOUTLUOUTID) VALUES (" + QString::number(ana) + ", 400)");
     EXPECT_FALSE(AuthoriseOperation(true));
-    const struct
-    {
-        const char *login;
-        const char *password;
-        bool authorises;
-    } cases[] = {{"ana", "segredo", false}, {"rui", "chave", true}};
-    for (const auto &c : cases) {
-        SCOPED_TRACE(c.login);
-        answers.Expect("Supervisor", [&c](QWidget *window) {
-            SavePicture(window, "loginapprove", 2);
-            auto *dialog = static_cast<TPasswordDlg *>(window);
-            dialog->Edit1->setText(c.login);
-            dialog->Edit2->setText(c.password);
+    answers.Expect("Supervisor", [](QWidget *window) {
+        SavePicture(window, "loginapprove", 2);
+        auto *dialog = static_cast<TPasswordDlg *>(window);
+        for (const auto &[login, password] : {std::pair("ana", "segredo"), std::pair("rui", "chave")}) {
+            dialog->Edit1->setText(login);
+            dialog->Edit2->setText(password);
             dialog->BitBtn1->click();
-        });
-        EXPECT_EQ(AuthoriseOperation(false, "Apagar linha"), c.authorises);
-        EXPECT_EQ(CurrentUserCode(), ana);
-        EXPECT_EQ(CurrentCompanyId(), 1);
-    }
+        }
+    });
+    answers.Expect("Este utilizador não é supervisor.");
+    EXPECT_TRUE(AuthoriseOperation(false, "Apagar linha"));
+    EXPECT_EQ(CurrentUserCode(), ana);
+    EXPECT_EQ(CurrentCompanyId(), 1);
     EXPECT_EQ(GetFldVal("LOG_ADM", "CODIGO_CATEGORIA = 0 AND CODIGO_UTILIZADOR <> " + QString::number(ana), "DESCRICAO")
                   .toString(),
               "Autorização de operação (Apagar linha).");
+}
+
+TEST_F(Login, LostConnectionAuthorisesNothing)
+{
+    ExecSQL("INSERT INTO USERSOUTROS (UOUTCODUTILIZ, UOUTLUOUTID) VALUES (" + QString::number(ana) + ", 400)");
+    SetCurrentUser(ana);
+    answers.Expect("Supervisor", [](QWidget *dialog) {
+        TDatabase::Main().Disconnect();
+        dialog->close();
+    });
+    EXPECT_FALSE(AuthoriseOperation(false));
+    EXPECT_EQ(CurrentUserCode(), ana);
 }
 
 TEST(ButtonGuard, LetsAHandlerRunOnceAtATime)

@@ -34,6 +34,11 @@ TEST_F(Session, EndsWithTheUserOrASupervisor)
     EXPECT_TRUE(CheckSessionActive());
     MarkUserLoggedOut("Saiu da Aplicação.");
     EXPECT_EQ(InUse(), "N");
+    EXPECT_TRUE(TDatabase::Main()
+                    .Row("SELECT RDB$GET_CONTEXT('USER_SESSION', 'USER_CODE') FROM RDB$DATABASE")
+                    ->first()
+                    .isNull())
+        << "nobody waits for a workstation that the user has left";
 
     MarkUserLoggedIn("Entrou na Aplicação.");
     ExecSQL("UPDATE USERS SET UTILIZACAO = 'N'");

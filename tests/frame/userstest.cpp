@@ -145,6 +145,16 @@ TEST_F(Users, AlwaysIncludeASupervisorWhoCanEnter)
     EXPECT_EQ(GetCountVal("USERS", "*", "CODIGO_UTILIZADOR = 1").toInt(), 0);
 }
 
+TEST_F(Users, UnfinishedOneOfAnOlderVersionIsDeleted)
+{
+    const int ana = AddUser(Ana(), "x");
+    const int unfinished = AddUser({.login = "__________", .supervisor = true, .withheldRights = {-1}}, "");
+    DeleteUnfinishedUser();
+    EXPECT_EQ(GetCountVal("USERS", "*", "CODIGO_UTILIZADOR IN (1, " + QString::number(ana) + ")").toInt(), 2);
+    EXPECT_EQ(GetCountVal("USERS", "*", "").toInt(), 2);
+    EXPECT_EQ(GetCountVal("USERSOUTROS", "*", "UOUTCODUTILIZ = " + QString::number(unfinished)).toInt(), 0);
+}
+
 TEST_F(Users, EnterWithTheirPassword)
 {
     const int ana = AddUser(Ana(), "segredo");
@@ -203,4 +213,8 @@ TEST_F(Users, WaitLongerAfterEachWrongPassword)
     EXPECT_EQ(CheckLogin("ana", "segredo").answer, TLoginCheck::Accepted);
     EXPECT_EQ(CheckLogin("ana", "x").answer, TLoginCheck::Wrong);
     EXPECT_EQ(CheckLogin("ana", "segredo").answer, TLoginCheck::Accepted) << "the count starts again";
+
+    CheckLogin("ana", "x");
+    ExecSQL("UPDATE APP_PROPS SET PROP2 = '2099-01-01T00:00:00'");
+    EXPECT_EQ(CheckLogin("ana", "segredo").answer, TLoginCheck::Accepted) << "the clock was set back";
 }

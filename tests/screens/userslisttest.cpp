@@ -79,6 +79,13 @@ TEST_F(UsersList, CardWithholdsWhatIsNotTicked)
             card->ftcAcessos->setCurrentIndex(1);
             SavePicture(card, "usercard-lists");
             card->MenuAcess->topLevelItem(0)->child(1)->setCheckState(0, Qt::Unchecked);
+            const QTreeWidgetItem *forSupervisors = card->MenuAcess->topLevelItem(1)->child(0);
+            card->chkSuperv->click();
+            EXPECT_EQ(forSupervisors->checkState(0), Qt::Checked);
+            card->chkSuperv->click();
+            EXPECT_EQ(forSupervisors->checkState(0), Qt::Unchecked);
+            card->eMorada->setPlainText(QString(150, 'R'));
+            EXPECT_EQ(card->eMorada->toPlainText().size(), 100) << "no more than is stored";
             card->lstTabRel->item(2)->setCheckState(Qt::Checked);
             card->lstTabRel->item(5)->setCheckState(Qt::Unchecked);
             card->btGuardar->click();
@@ -96,6 +103,26 @@ TEST_F(UsersList, CardWithholdsWhatIsNotTicked)
     EXPECT_FALSE(MenuItemEnabled("Artigos1"));
     EXPECT_FALSE(MenuItemEnabled("Vendas1"));
     EXPECT_TRUE(MenuItemEnabled("Clientes1"));
+}
+
+TEST_F(UsersList, OnlySupervisorsManageUsers)
+{
+    SetCurrentUser(ana);
+    answers.Expect("Só um supervisor pode gerir os utilizadores.");
+    ShowUsersList([](int) { return false; });
+}
+
+TEST_F(UsersList, MarkedUsersAreDeletedTogether)
+{
+    AddUser({.companyId = 1, .name = "Rui", .login = "rui"}, "x");
+    Open([this](TGrlEdicao &list) {
+        list.Oper_MarcarTodos->trigger();
+        answers.Expect("Confirma Eliminar Registo(s)?", "Sim");
+        answers.Expect("Este Utilizador não pode ser eliminado.");
+        list.btEliminar->click();
+        EXPECT_EQ(list.QueryEdicao->RecordCount(), 1);
+    });
+    EXPECT_EQ(GetFldVal("USERS", "", "LOGIN").toString(), "zor");
 }
 
 TEST_F(UsersList, LastSupervisorStaysOne)
