@@ -42,9 +42,10 @@ void TAlertsDlg::BuildLayout()
         return grid;
     };
     SetLayout(Column{
-        Group{"Clientes", lines(TAlert::Clients)},
-        Group{"Fornecedores", lines(TAlert::Suppliers)},
-        Group{"Artigos", lines(TAlert::Articles)},
+        Row{
+            Column{Group{"Clientes", lines(TAlert::Clients)}, Stretch},
+            Column{Group{"Fornecedores", lines(TAlert::Suppliers)}, Group{"Artigos", lines(TAlert::Articles)}, Stretch},
+        },
         Row{Stretch, btGuardar, btCancelar},
     });
 }

@@ -214,10 +214,7 @@ void TDocPage::ShowKind(const TDocKind *kind)
     lbTipoDoc->setText(kind->caption);
     const QSignalBlocker quiet(Procura);
     Procura->clear();
-    if (PeriodoCombo->property("companyDefault").isNull()) {
-        PeriodoCombo->setProperty("companyDefault", true);
-        PeriodoCombo->setCurrentIndex(GetAppProp("DOCS_3M", AppPropOwner::Everybody).prop1 == "1" ? LastThreeMonths : 0);
-    }
+    TakeUsualPeriod();
     if (SituacaoCombo->count() == 0) {
         SituacaoCombo->addItem("Todos os estados", 0);
         TQuery states;
@@ -227,6 +224,15 @@ void TDocPage::ShowKind(const TDocKind *kind)
     }
     SituacaoCombo->setCurrentIndex(0);
     Reload();
+}
+
+// The company's settings say it. What the user chooses since then holds until they say something else.
+void TDocPage::TakeUsualPeriod()
+{
+    const int usual = GetAppProp("DOCS_3M", AppPropOwner::Everybody).prop1 == "1" ? LastThreeMonths : 0;
+    if (m_usualPeriod != usual)
+        PeriodoCombo->setCurrentIndex(usual);
+    m_usualPeriod = usual;
 }
 
 void TDocPage::AskConditions()
@@ -274,8 +280,18 @@ void TDocPage::Refresh()
     if (!QueryDocs->Active())
         return;
     const int row = DBGridDocs->currentIndex().row();
+    const int code = SelectedDoc().code;
+    TakeUsualPeriod();
     Reload();
-    QueryDocs->FetchMore(row + 1 - QueryDocs->FetchedCount());
+    // Others may have issued documents meanwhile, which stand before it.
+    constexpr int Newer = 100;
+    QueryDocs->FetchMore(row + 1 + Newer - QueryDocs->FetchedCount());
+    const int codeField = QueryDocs->FieldIndex("CODIGO_DOCUMENTO");
+    for (int found = 0; found < QueryDocs->FetchedCount(); ++found)
+        if (QueryDocs->ValueAt(found, codeField).toInt() == code) {
+            DBGridDocs->selectRow(found);
+            return;
+        }
     DBGridDocs->selectRow(qMin(row, QueryDocs->FetchedCount() - 1));
 }
 
@@ -320,9 +336,9 @@ void TDocPage::FitColumns()
         {"NUMERO", "0000/000000", 0},
         {"DOC_NIF", "000000000", 860},
         {"DOC_REF", "Referência 00000", 1050},
-        {"DATA_VENCIMENTO", "00-00-00000", 0},
+        {"DATA_VENCIMENTO", "00-00-00000", 700},
         {"VALOR_TOTAL1", FormatMask(Company().mask1, 1'000'000), 0},
-        {"DESCRICAO", "Parcial. liquidado", 0},
+        {"DESCRICAO", "Parcial. liquidado", 620},
         {"SIT_DESCR", "Em processam.", 1150},
     };
     if (m_model->columnCount() == 0)
@@ -394,6 +410,8 @@ void TDocPage::EnableCommands()
 void TDocPage::resizeEvent(QResizeEvent *event)
 {
     QWidget::resizeEvent(event);
+    // The bar beside it names the documents too.
+    lbTipoDoc->setVisible(width() >= 740);
     FitColumns();
 }
 

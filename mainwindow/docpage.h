@@ -68,6 +68,7 @@ private:
     void BuildGrid();
     void TintSelection();
     void ConnectControls();
+    void TakeUsualPeriod();
     void ReadFilters();
     void AskConditions();
     void Reload();
@@ -84,6 +85,7 @@ private:
     QTimer *m_typed;
     QTimer *m_totals;
     QMenu *m_menu = nullptr;
+    int m_usualPeriod = -1;
     TDocListFilter m_rest;  // what the totals still lack
     qint64 m_count = 0;
     double m_sum = 0;

@@ -41,8 +41,11 @@ static bool CheckDocLines()
     const QString mark = "DOCS_COM_LINHAS";
     const int newest = TDatabase::Main().Row("SELECT GEN_ID(GEN_DOC_CAB_CLI, 0) FROM RDB$DATABASE")->first().toInt();
     const auto days = CheckDocsWithoutLines(GetAppProp(mark, AppPropOwner::Everybody).prop1.toInt());
-    if (!days)
-        return SetAppProp(mark, {.prop1 = QString::number(newest)}, AppPropOwner::Everybody) || true;
+    if (!days) {
+        if (!SetAppProp(mark, {.prop1 = QString::number(newest)}, AppPropOwner::Everybody))
+            qWarning("The next start looks at all documents again.");
+        return true;
+    }
     const QString problem = "Encontrada inconsistência de dados em detalhes de documento.\r\r"
                             "Contactar os serviços da Orvik o mais rápido possível para tentar resolver o problema.";
     if (*days <= 2)
@@ -115,11 +118,15 @@ static bool CheckVatExemptions()
 
 bool CheckCompany()
 {
+    EnsureDefaultSeries();
     if (!CheckCompanyIdentity() || !CheckPassword() || !CheckPaymentModes())
         return false;
     if (HasMissingDocTypes(CurrentCompanyId()))
         ShowGrlMessage("Faltam tipos de documento nesta empresa.\r\rContactar os serviços da Orvik.", GrlKind::Error);
-    return CheckVatExemptions();
+    if (!CheckVatExemptions())
+        return false;
+    CheckYearSeriesRegistrations();
+    return true;
 }
 
 bool OpenSession(TMainForm &form)
@@ -128,11 +135,5 @@ bool OpenSession(TMainForm &form)
         return false;
     // A conversion of the data may need them. Whether they are the right ones only a supervisor can settle.
     EnsureInstallationKeys();
-    if (!CheckData(form) || !ExecLogin() || !CheckInstallationKeys() || !ChooseCompany())
-        return false;
-    EnsureDefaultSeries();
-    if (!CheckCompany())
-        return false;
-    CheckYearSeriesRegistrations();
-    return true;
+    return CheckData(form) && ExecLogin() && CheckInstallationKeys() && ChooseCompany() && CheckCompany();
 }

@@ -4,6 +4,7 @@
 #include "certification/taxrules.h"
 #include "frame/adminlog.h"
 #include "frame/appprops.h"
+#include "frame/glyphs.h"
 #include "frame/grlmessage.h"
 #include "frame/session.h"
 #include "frame/sql.h"
@@ -19,10 +20,8 @@
 #include <QComboBox>
 #include <QDateEdit>
 #include <QDesktopServices>
-#include <QDoubleSpinBox>
-#include <QFileDialog>
 #include <QGroupBox>
-#include <QImageReader>
+#include <QMenu>
 #include <QPlainTextEdit>
 #include <QSpinBox>
 #include <QTabWidget>
@@ -53,7 +52,10 @@ TConfiguracaoEmpresaDlg::TConfiguracaoEmpresaDlg(QWidget *owner, bool firstStart
     SetCancelButton(FlatButton2);
     connect(FlatButton7, &QPushButton::clicked, this, &TConfiguracaoEmpresaDlg::Save);
     connect(FlatButton2, &QPushButton::clicked, this, &TConfiguracaoEmpresaDlg::reject);
-    connect(btLogo, &QPushButton::clicked, this, &TConfiguracaoEmpresaDlg::ChooseLogo);
+    auto *sources = new QMenu(this);
+    sources->addAction(ResGlyph("open"), "&Ficheiro", this, [this] { ChooseLogo(PictureSource::File); });
+    sources->addAction(ResGlyph("scanner"), "&Scanner ou Câmara", this, [this] { ChooseLogo(PictureSource::Scanner); });
+    btLogo->setMenu(sources);
     connect(btSemLogo, &QPushButton::clicked, this, [this] {
         m_newLogo = QByteArray();
         ShowLogo({});
@@ -87,16 +89,16 @@ void TConfiguracaoEmpresaDlg::SetUpControls()
     FOTOGRAFIA->setAlignment(Qt::AlignCenter);
     EspFiscal->addItems({"Continente", "Madeira", "Açores"});
     EspFiscal->setPlaceholderText("Escolher");
-    FCAPITAL->setRange(0, 999'999'999'999.0);
-    FCAPITAL->setGroupSeparatorShown(true);
-    FCAPITAL->setFixedWidth(fontMetrics().horizontalAdvance("999 999 999,00") + 40);
+    FCAPITAL->SetNegativeAllowed(false);
+    FCAPITAL->setFixedWidth(fontMetrics().horizontalAdvance("9 999 999 999,00 €") + 30);
     DtRegisto->setCalendarPopup(true);
     DtRegisto->setDisplayFormat("dd-MM-yyyy");
     connect(chkDtRegisto, &QCheckBox::toggled, DtRegisto, &QWidget::setEnabled);
 
     chk2Moeda->setCheckable(true);
-    FCAMBIO->setDecimals(5);
-    FCAMBIO->setRange(0, 1'000'000);
+    connect(chk2Moeda, &QGroupBox::toggled, this, &TConfiguracaoEmpresaDlg::EnableSecondCurrency);
+    FCAMBIO->SetMask("#,##0.#####");
+    FCAMBIO->SetNegativeAllowed(false);
     for (QLineEdit *mask : {FMask1, FMaskPr, FMask2})
         mask->setToolTip("# - Qualquer dígito numérico ou nenhum.\n, - Separador dos milhares.\n. - Separador decimal.\n"
                          "0 - Dígito numérico (sempre preenchido)");
@@ -123,8 +125,8 @@ void TConfiguracaoEmpresaDlg::SetUpControls()
                                "Quando esta opção está selecionada indica que os preços já incluem o IVA.",
                                GrlKind::Warning, gbOk, {.owner = this});
         });
-    for (QWidget *control : std::initializer_list<QWidget *>{FNome, FContribuinte})
-        connect(static_cast<QLineEdit *>(control), &QLineEdit::editingFinished, this, &TConfiguracaoEmpresaDlg::MarkMissing);
+    for (const QLineEdit *required : {FNome, FContribuinte})
+        connect(required, &QLineEdit::textChanged, this, &TConfiguracaoEmpresaDlg::MarkMissing);
     connect(EspFiscal, &QComboBox::activated, this, &TConfiguracaoEmpresaDlg::MarkMissing);
 }
 
@@ -209,7 +211,8 @@ void TConfiguracaoEmpresaDlg::Load()
     FContribuinte->setText(m_company->Value("CONTRIBUINTE").toString());
     FContribuinte->setMaxLength(20);
     EspFiscal->setCurrentIndex(m_company->Value("ESP_FISCAL").toInt() - 1);
-    FCAPITAL->setValue(m_company->Value("CAPITAL").toDouble());
+    FCAPITAL->SetMask(m_company->Value("MASK1").toString());
+    FCAPITAL->SetValue(m_company->Value("CAPITAL").toDouble());
     const QDate registered = m_company->Value("DT_REGISTO").toDate();
     chkDtRegisto->setChecked(registered.isValid());
     DtRegisto->setEnabled(registered.isValid());
@@ -217,7 +220,7 @@ void TConfiguracaoEmpresaDlg::Load()
     ShowLogo(m_company->Value("LOGO").toByteArray());
 
     chk2Moeda->setChecked(m_company->Value("NMOEDAS").toInt() == 2);
-    FCAMBIO->setValue(m_company->Value("TAXA_CAMBIO").toDouble());
+    FCAMBIO->SetValue(m_company->Value("TAXA_CAMBIO").toDouble());
     EnvDir_SubUtl->setValue(m_company->Value("ENVDIR_SUBUTIL").toInt());
     if (!m_company->Value("ENVDIR_SENHA").toString().isEmpty())
         EnvDir_Senha->setPlaceholderText("Guardada; escrever para alterar");
@@ -233,6 +236,7 @@ void TConfiguracaoEmpresaDlg::Load()
     LoadSettings();
     FixWhatDocumentsFix();
     MarkMissing();
+    FNome->setFocus();
 }
 
 void TConfiguracaoEmpresaDlg::LoadVatRates()
@@ -286,15 +290,20 @@ void TConfiguracaoEmpresaDlg::FixWhatDocumentsFix()
                                      {{"EMPRESA", CurrentCompanyId()}}).has_value();
     };
     const bool clientDocs = hasDocs("DOC_CAB_CLI");
-    const bool anyDocs = clientDocs || hasDocs("DOC_CAB_FORN");
+    m_hasDocs = clientDocs || hasDocs("DOC_CAB_FORN");
     const QString taxNumber = FContribuinte->text();
     FContribuinte->setEnabled(!clientDocs || taxNumber.isEmpty() || taxNumber == FinalConsumerNIF);
-    chkIvaInc->setEnabled(!anyDocs);
-    chkIvaIncForn->setEnabled(!anyDocs && chkIvaInc->isChecked());
+    chkIvaInc->setEnabled(!m_hasDocs);
+    chkIvaIncForn->setEnabled(!m_hasDocs && chkIvaInc->isChecked());
     for (QLineEdit *fixed : {FMask1, TUnidMBase, TDecMBase})
         fixed->setEnabled(false);
-    for (QLineEdit *second : {FMask2, TUnidSMoeda, TDecSMoeda})
-        second->setEnabled(!anyDocs && chk2Moeda->isChecked());
+    EnableSecondCurrency();
+}
+
+void TConfiguracaoEmpresaDlg::EnableSecondCurrency()
+{
+    for (QLineEdit *fixedByDocs : {FMask2, TUnidSMoeda, TDecSMoeda})
+        fixedByDocs->setEnabled(!m_hasDocs && chk2Moeda->isChecked());
 }
 
 void TConfiguracaoEmpresaDlg::MarkMissing()
@@ -314,7 +323,7 @@ TCompanyEntry TConfiguracaoEmpresaDlg::Entry() const
 {
     return {.company = CurrentCompanyId(),
             .taxRegion = EspFiscal->currentIndex() + 1,
-            .exchangeRate = FCAMBIO->value(),
+            .exchangeRate = double(FCAMBIO->Value()),
             .name = FNome->text(),
             .taxNumber = FContribuinte->text(),
             .loadedTaxNumber = m_company->Value("CONTRIBUINTE").toString(),
@@ -364,7 +373,7 @@ void TConfiguracaoEmpresaDlg::WriteCompany(const TCompanyEntry &entry)
         m_company->SetValue(field.column, field.edit->text().trimmed());
     m_company->SetValue("CONTRIBUINTE", NormalizeNIF(entry.taxNumber));
     m_company->SetValue("ESP_FISCAL", entry.taxRegion);
-    m_company->SetValue("CAPITAL", FCAPITAL->value());
+    m_company->SetValue("CAPITAL", double(FCAPITAL->Value()));
     m_company->SetValue("DT_REGISTO", chkDtRegisto->isChecked() ? QVariant(DtRegisto->date()) : QVariant());
     if (m_newLogo)
         m_company->SetValue("LOGO", m_newLogo->isEmpty() ? QVariant() : *m_newLogo);
@@ -414,16 +423,11 @@ bool TConfiguracaoEmpresaDlg::OnCloseQuery()
         || ShowGrlMessage("Sair da aplicação?", GrlKind::Confirmation, gbYes | gbNo | gbEnterNo, {.owner = this}) == mrYes;
 }
 
-void TConfiguracaoEmpresaDlg::ChooseLogo()
+void TConfiguracaoEmpresaDlg::ChooseLogo(PictureSource source)
 {
-    const QString name = QFileDialog::getOpenFileName(this, "Logotipo", {}, "Imagens (*.png *.jpg *.jpeg *.bmp *.gif *.svg)");
-    if (name.isEmpty())
+    const QImage picture = AcquireImage(source, this);
+    if (picture.isNull())
         return;
-    const QImage picture = QImageReader(name).read();
-    if (picture.isNull()) {
-        ShowGrlMessage("O ficheiro não contém uma imagem conhecida.", GrlKind::Warning, gbOk, {.owner = this});
-        return;
-    }
     if (picture.width() > LargestLogo.width() || picture.height() > LargestLogo.height()) {
         ShowGrlMessage(QString("Imagem indicada tem %1 x %2 e o máximo permitido é de 720 x 360.\r\r"
                                "Redimensionar a imagem e repetir a operação.").arg(picture.width()).arg(picture.height()),

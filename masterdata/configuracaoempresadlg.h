@@ -1,12 +1,13 @@
 #pragma once
 
+#include "frame/acquireimage.h"
 #include "frame/grlform.h"
+#include "platform/numberedit.h"
 #include "platform/query.h"
 
 class QCheckBox;
 class QComboBox;
 class QDateEdit;
-class QDoubleSpinBox;
 class QGroupBox;
 class QLabel;
 class QLineEdit;
@@ -28,7 +29,7 @@ public:
 
     QLabel *lbBemVindo = Make<QLabel>("lbBemVindo");
     QLabel *FOTOGRAFIA = Make<QLabel>("FOTOGRAFIA");
-    QPushButton *btLogo = Make<QPushButton>("btLogo", "Escolher &logotipo...");
+    QPushButton *btLogo = Make<QPushButton>("btLogo", "Escolher &logotipo");
     QPushButton *btSemLogo = Make<QPushButton>("btSemLogo", "Remover");
     QLineEdit *FNome = Make<QLineEdit>("FNome");
     QLineEdit *FDesign = Make<QLineEdit>("FDesign");
@@ -36,7 +37,7 @@ public:
     QComboBox *EspFiscal = Make<QComboBox>("EspFiscal");
     QLineEdit *FTelefone = Make<QLineEdit>("FTelefone");
     QLineEdit *FFax = Make<QLineEdit>("FFax");
-    QDoubleSpinBox *FCAPITAL = Make<QDoubleSpinBox>("FCAPITAL");
+    TNumberEdit *FCAPITAL = Make<TNumberEdit>("FCAPITAL");
     QLineEdit *FN_REGISTO = Make<QLineEdit>("FN_REGISTO");
     QCheckBox *chkDtRegisto = Make<QCheckBox>("chkDtRegisto", "Dt. Registo");
     QDateEdit *DtRegisto = Make<QDateEdit>("DtRegisto");
@@ -61,7 +62,7 @@ public:
     QLineEdit *FMask2 = Make<QLineEdit>("FMask2");
     QLineEdit *TUnidSMoeda = Make<QLineEdit>("TUnidSMoeda");
     QLineEdit *TDecSMoeda = Make<QLineEdit>("TDecSMoeda");
-    QDoubleSpinBox *FCAMBIO = Make<QDoubleSpinBox>("FCAMBIO");
+    TNumberEdit *FCAMBIO = Make<TNumberEdit>("FCAMBIO");
 
     QLineEdit *FEMail = Make<QLineEdit>("FEMail");
     QPushButton *btEMail = Make<QPushButton>("btEMail", "Abrir");
@@ -111,6 +112,7 @@ private:
     void LoadLoadingPlaces(int selected);
     void LoadSettings();
     void FixWhatDocumentsFix();
+    void EnableSecondCurrency();
     void MarkMissing();
 
     TCompanyEntry Entry() const;
@@ -118,12 +120,13 @@ private:
     void WriteCompany(const TCompanyEntry &entry);
     bool SaveSettings();
 
-    void ChooseLogo();
+    void ChooseLogo(PictureSource source);
     void ShowLogo(const QByteArray &picture);
     void ShowPlaces();
     void ShowMap(const QLineEdit *address, const QLineEdit *postalCode);
 
     const bool m_firstStart;
+    bool m_hasDocs = false;
     TQuery *m_company;
     const std::vector<TTextField> m_texts;
     std::optional<QByteArray> m_newLogo;  // empty = removed

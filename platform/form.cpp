@@ -76,7 +76,7 @@ void TForm::ConnectModalResults()
 
 void TForm::KeepOnScreen()
 {
-    const QSize room = screen()->availableSize();
+    const QSize room = screen()->availableSize() - QSize(0, style()->pixelMetric(QStyle::PM_TitleBarHeight));
     if (width() > room.width() || height() > room.height())
         resize(size().boundedTo(room));
 }

@@ -10,7 +10,6 @@
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QDoubleSpinBox>
 #include <QGroupBox>
 #include <QLineEdit>
 #include <QSpinBox>
@@ -66,8 +65,14 @@ TEST_F(CompanyTest, FirstStartNeedsNameNumberAndRegion)
     ExecSQL("UPDATE EMPRESA SET NOME = '', CONTRIBUINTE = '', ESP_FISCAL = 0, TAXA_IVA = -1");
     TConfiguracaoEmpresaDlg form(nullptr, true);
     form.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&form));
+    EXPECT_EQ(QApplication::focusWidget(), form.FNome);
     form.FNome->setText("Padaria Açoriana");
-    QTest::keyClicks(form.FContribuinte, "500 000 000");
+    EXPECT_FALSE(form.FNome->property("missing").toBool());
+    QTest::keyClicks(form.FContribuinte, "500 000 00");
+    EXPECT_TRUE(form.FContribuinte->property("missing").toBool());
+    QTest::keyClicks(form.FContribuinte, "0");
+    EXPECT_FALSE(form.FContribuinte->property("missing").toBool()) << "while it is typed";
     answers.Expect("Indicar \"Espaço Fiscal\"");
     Save(form);
     EXPECT_TRUE(form.isVisible());
@@ -120,7 +125,14 @@ TEST_F(CompanyTest, SecondCurrencyPricesFollowTheRate)
     TConfiguracaoEmpresaDlg changed(nullptr, false);
     changed.show();
     changed.chk2Moeda->setChecked(true);
-    changed.FCAMBIO->setValue(3);
+    EXPECT_TRUE(changed.FMask2->isEnabled());
+    changed.FCAMBIO->clear();
+    QTest::keyClicks(changed.FCAMBIO, "1.5");
+    Save(changed);
+    EXPECT_DOUBLE_EQ(GetMaxVal("PRECARIOS", "PRECO_MOEDA2", "").toDouble(), 1.51) << "1.5075";
+
+    changed.show();
+    changed.FCAMBIO->SetValue(3);
     Save(changed);
     EXPECT_DOUBLE_EQ(GetMaxVal("PRECARIOS", "PRECO_MOEDA2", "").toDouble(), 3.02) << "3.015 as a person rounds it";
 }
