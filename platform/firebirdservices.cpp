@@ -192,14 +192,19 @@ static void RestoreInto(const TDatabaseLogin &login, const QString &fileName, co
 
 static void DropQuietly(const TDatabaseLogin &login)
 {
-    try {
-        TDatabase database;
-        database.Connect(login);
-        (void)database.Drop();
-    } catch (const EDatabaseError &) {
-        // A restore that broke off leaves a file that cannot be opened.
-        if (!TDatabase::IsRemotePath(login.database))
-            QFile::remove(login.database);
+    // A restore that was broken off holds its file for some moments more.
+    for (QDeadlineTimer patience(5000); !patience.hasExpired(); QThread::msleep(50)) {
+        try {
+            TDatabase database;
+            database.Connect(login);
+            if (database.Drop())
+                return;
+        } catch (const EDatabaseError &) {
+            // It may also leave one that cannot be opened.
+            if (!TDatabase::IsRemotePath(login.database))
+                QFile::remove(login.database);
+            return;
+        }
     }
 }
 

@@ -121,10 +121,21 @@ TEST(Chart, ShowsItsValues)
     const QStringList labels{"Parafusos", "Porcas", "Anilhas", "Buchas"};
     for (const TChart::Kind kind : {TChart::Bars, TChart::Lines, TChart::Pie}) {
         QImage image(900, 500, QImage::Format_RGB32);
-        image.fill(Qt::white);
-        QPainter painter(&image);
-        DrawChart(painter, image.rect(), {.kind = kind, .title = "Vendas", .labels = labels, .series = {{"2025", {12, 40, 7.5, 22}}, {"2026", {15, 33, 9, 30}}}});
-        painter.end();
-        EXPECT_TRUE(image.save(QString(PICTURE_DIR) + "/chart-" + QString::number(kind) + ".png"));
+        const auto colours = [&image, kind, &labels](const QList<double> &values) {
+            image.fill(Qt::white);
+            QPainter painter(&image);
+            DrawChart(painter, image.rect(), {.kind = kind, .title = "Vendas", .labels = labels, .series = {{"2026", values}}});
+            painter.end();
+            int coloured = 0;
+            for (int y = 0; y < image.height(); ++y) {
+                for (int x = 0; x < image.width(); ++x)
+                    coloured += image.pixelColor(x, y).saturation() > 80;
+            }
+            return coloured;
+        };
+        const int none = colours({0, 0, 0, 0});
+        EXPECT_GT(colours({12, 40, 7.5, 22}), none + 500) << kind;
+        QDir().mkpath(PICTURE_DIR);
+        image.save(QString(PICTURE_DIR) + "/chart-" + QString::number(kind) + ".png");
     }
 }
