@@ -18,12 +18,23 @@
 #include <openssl/rsa.h>
 #include <openssl/x509.h>
 
-// Empty when another program stored it: then it has to be typed again.
+// Tells passwords under the installation's key from those that came with older data.
+static constexpr QLatin1String OwnMark("inst:");
+
+QString EncipherATPassword(const QString &password)
+{
+    return OwnMark + EncryptStr(password, GetPassPhrase(PassPhrase::TaxAuthority));
+}
+
+// Empty when it cannot be read: then it has to be typed again.
 static QString StoredPassword(const QString &secret)
 {
-    const QString key = GetPassPhrase(PassPhrase::TaxAuthority);
+    const bool own = secret.startsWith(OwnMark);
+    const QString key = own ? GetPassPhrase(PassPhrase::TaxAuthority) : QString::fromLatin1(ReadKeyFile("senha-at-antiga").trimmed());
+    if (key.isEmpty())
+        return {};
     try {
-        return DecryptStr(secret, key);
+        return DecryptStr(own ? secret.mid(OwnMark.size()) : secret, key);
     } catch (const EDatabaseError &) {
         return {};
     }

@@ -16,6 +16,9 @@ struct TATCredentials
     QString problem = {};   // what the company's settings lack; empty when all is there
 };
 TATCredentials ObterCredenciaisAT();
+// The password as the company's row keeps it. One from older data, under a key of its own, is read as long as that key
+// stands in the key file "senha-at-antiga".
+QString EncipherATPassword(const QString &password);
 
 // Keeps other workstations from the same kind of work for as long as the answer lives. Null when one of them is at it.
 [[nodiscard]] std::unique_ptr<TRowLock> BloquearComunicacao(const QString &name);

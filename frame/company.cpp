@@ -2,6 +2,7 @@
 
 #include "frame/sql.h"
 #include "platform/mask.h"
+#include "platform/pictures.h"
 
 #include <QRegularExpression>
 
@@ -32,7 +33,7 @@ static void ReadSettings(TCompany &company, const TQuery &row)
 {
     company.name = row.Value("NOME").toString();
     company.taxNumber = row.Value("CONTRIBUINTE").toString();
-    company.logo = QImage::fromData(row.Value("LOGO").toByteArray());
+    company.logo = ReadPicture(row.Value("LOGO").toByteArray());
     company.mask1 = row.Value("MASK1").toString();
     company.mask2 = row.Value("MASK2").toString();
     company.maskPr = row.Value("MASKPR").toString();

@@ -1,6 +1,7 @@
 #include "frame/userpicture.h"
 
 #include "frame/glyphs.h"
+#include "platform/pictures.h"
 
 #include <QPainter>
 #include <QPainterPath>
@@ -25,7 +26,7 @@ QPixmap UserPicture(const QByteArray &photo, const QString &name, int size, doub
     path.addEllipse(circle);
     painter.setClipPath(path);
 
-    const QImage image = QImage::fromData(photo);
+    const QImage image = ReadPicture(photo);
     if (!image.isNull()) {
         const int side = std::min(image.width(), image.height());
         painter.drawImage(circle, image, QRect((image.width() - side) / 2, (image.height() - side) / 2, side, side));

@@ -91,7 +91,7 @@ TDocPage::TDocPage(QWidget *parent)
       lbTipoDoc(new QLabel(this)),
       BTNova(MakeButton(this, "BTNova", "&Novo", "new", "Ctrl+N")),
       BTEditar(MakeButton(this, "BTEditar", "&Editar", "edit", "Enter")),
-      BTConsultar(MakeButton(this, "BTConsultar", "Consul&tar", "view", "Duplo clique")),
+      BTConsultar(MakeButton(this, "BTConsultar", "&Consultar", "view", "Duplo clique")),
       BTAnular(MakeButton(this, "BTAnular", "An&ular", "void")),
       BTImprimir(MakeButton(this, "BTImprimir", "&Imprimir", "print", "Ctrl+P")),
       Procura(new QLineEdit(this)),
@@ -338,7 +338,7 @@ void TDocPage::FitColumns()
         {"DOC_REF", "Referência 00000", 1050},
         {"DATA_VENCIMENTO", "00-00-00000", 700},
         {"VALOR_TOTAL1", FormatMask(Company().mask1, 1'000'000), 0},
-        {"DESCRICAO", "Parcial. liquidado", 620},
+        {"DESCRICAO", "Parcial. liquidado  ", 620},
         {"SIT_DESCR", "Em processam.", 1150},
     };
     if (m_model->columnCount() == 0)

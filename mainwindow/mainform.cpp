@@ -26,6 +26,7 @@
 #include "masterdata/referencetables.h"
 #include "masterdata/vatrates.h"
 #include "platform/component.h"
+#include "platform/settings.h"
 
 #include <QCloseEvent>
 #include <QLabel>
@@ -57,6 +58,7 @@ static constexpr const char *Look = R"(
     QStatusBar QLabel { padding: 2px 8px; color: palette(dark); }
 )";
 
+static constexpr const char *PlaceSetting = "JanelaPrincipal";
 static constexpr const char *QuickAccessSetting = "CFG_FLAG_ACCESS";
 static constexpr const char *SupportCheckSetting = "CFG_SUP_ARRANQUE";
 
@@ -106,6 +108,7 @@ void TMainForm::BuildWindow()
     statusBar()->addWidget(m_status, 1);
     statusBar()->addPermanentWidget(m_user);
     resize(1180, 760);
+    restoreGeometry(QByteArray::fromBase64(WorkstationSetting(PlaceSetting).toLatin1()));
 }
 
 bool TMainForm::StartSession()
@@ -280,6 +283,8 @@ void TMainForm::EndSession()
 
 void TMainForm::closeEvent(QCloseEvent *event)
 {
+    if (!SetWorkstationSetting(PlaceSetting, QString::fromLatin1(saveGeometry().toBase64())))
+        qWarning("The place of the window was not kept.");
     EndSession();
     QMainWindow::closeEvent(event);
     hide();

@@ -1,6 +1,6 @@
 #include "masterdata/configuracaoempresadlg.h"
 
-#include "certification/keys.h"
+#include "certification/ataccess.h"
 #include "certification/taxrules.h"
 #include "frame/adminlog.h"
 #include "frame/appprops.h"
@@ -12,10 +12,9 @@
 #include "masterdata/loadingplaces.h"
 #include "masterdata/referencetables.h"
 #include "masterdata/weblinks.h"
-#include "platform/cipher.h"
+#include "platform/pictures.h"
 #include "platform/waitcursor.h"
 
-#include <QBuffer>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDateEdit>
@@ -382,7 +381,7 @@ void TConfiguracaoEmpresaDlg::WriteCompany(const TCompanyEntry &entry)
     m_company->SetValue("TAXA_IVA", lstIvas->currentData());
     m_company->SetValue("ENVDIR_SUBUTIL", entry.taxAuthorityUser);
     if (!entry.taxAuthorityPassword.isEmpty())
-        m_company->SetValue("ENVDIR_SENHA", EncryptStr(entry.taxAuthorityPassword, GetPassPhrase(PassPhrase::TaxAuthority)));
+        m_company->SetValue("ENVDIR_SENHA", EncipherATPassword(entry.taxAuthorityPassword));
     m_company->SetValue("SUB_TOT_DECIM", yesNo(chkSubTotDec));
     m_company->SetValue("IVA_INC", yesNo(chkIvaInc));
     m_company->SetValue("IVA_INC_FORN", yesNo(chkIvaIncForn));
@@ -434,16 +433,13 @@ void TConfiguracaoEmpresaDlg::ChooseLogo(PictureSource source)
                        GrlKind::Warning, gbOk, {.owner = this});
         return;
     }
-    QByteArray content;
-    QBuffer buffer(&content);
-    picture.save(&buffer, "PNG");
-    m_newLogo = content;
-    ShowLogo(content);
+    m_newLogo = WritePicture(picture, "PNG");
+    ShowLogo(*m_newLogo);
 }
 
 void TConfiguracaoEmpresaDlg::ShowLogo(const QByteArray &picture)
 {
-    const QImage logo = QImage::fromData(picture);
+    const QImage logo = ReadPicture(picture);
     btSemLogo->setEnabled(!logo.isNull());
     if (logo.isNull())
         FOTOGRAFIA->setText("Logotipo");

@@ -97,7 +97,7 @@ std::vector<TReferenceTable> ReferenceTables(bool pick)
          {{{.fieldName = "UNIDADE", .caption = "Unidade", .flags = UniqueCode}},
           Name("UNIDADE_DESCRICAO", "Descrição", Fld::Stretch)}},
         {"FABRICANTES", "FAB", "Fabricantes1", "Fabricantes", "FAB_ID", "FAB_DESCRICAO",
-         {Name("FAB_DESCRICAO"), Detail("FAB_TEL", "Telefone", true), Detail("FAB_TELEM", "Telemóvel", true), Detail("FAB_FAX", "Fax"),
+         {Name("FAB_DESCRICAO"), Detail("FAB_TEL", "Telefone", true), Detail("FAB_TELEM", "Telemóvel", true), Detail("FAB_FAX", "Fax", true),
           {{.fieldName = "FAB_EMAIL", .caption = "e-mail", .width = 20}}, {{.fieldName = "FAB_URL", .caption = "Pág.Internet", .width = 20}},
           Detail("FAB_CONT1_NOME", "Cont.1: Nome"), Detail("FAB_CONT1_TEL", "Cont.1: Telef."),
           Detail("FAB_CONT1_TELEM", "Cont.1: Telem."), Detail("FAB_CONT1_FAX", "Cont.1: Fax"),

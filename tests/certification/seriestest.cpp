@@ -36,7 +36,7 @@ protected:
         EXPECT_EQ(Run("openssl", {"req", "-x509", "-newkey", "rsa:2048", "-nodes", "-subj", "/CN=AT", "-keyout", folder.filePath("at.key"),
                                   "-out", KeyFolder() + "/at-publica.pem"}), "");
         ExecSQL("UPDATE EMPRESA SET ENVDIR_SUBUTIL = 7, ENVDIR_SENHA = :SENHA",
-                {{"SENHA", EncryptStr("sesamo", GetPassPhrase(PassPhrase::TaxAuthority))}});
+                {{"SENHA", EncipherATPassword("sesamo")}});
     }
 
     // Judges the request as the service would and answers with a code.
@@ -94,8 +94,10 @@ TEST_F(SeriesTest, OnlineRegistrationSpeaksTheServicesLanguage)
     const TWebServer server([this](const QByteArray &request) { return Serve(request); });
     TOnlineRegistrar registrar(server.Url());
     EXPECT_TRUE(RegisterSeries(registrar, 1, 4, 2026).contains("\"Senha\" do \"Envio direto\""));
-    ExecSQL("UPDATE EMPRESA SET ENVDIR_SENHA = 'abc'");
+    ExecSQL("UPDATE EMPRESA SET ENVDIR_SENHA = :SENHA", {{"SENHA", EncryptStr("sesamo", "chave antiga")}});
     EXPECT_TRUE(RegisterSeries(registrar, 1, 4, 2026).contains("\"Senha\" do \"Envio direto\""));
+    WriteKeyFile("senha-at-antiga", "chave antiga");
+    EXPECT_EQ(ObterCredenciaisAT().password, "sesamo");
     GiveAccess();
     EXPECT_EQ(RegisterSeries(registrar, 1, 4, 2026), "");
     EXPECT_TRUE(lastRequest.contains("<serie>2601</serie><tipoSerie>N</tipoSerie><classeDoc>SI</classeDoc><tipoDoc>NC</tipoDoc>")) << lastRequest.constData();

@@ -1,3 +1,4 @@
+#include "frame/appprops.h"
 #include "frame/company.h"
 #include "frame/rights.h"
 #include "frame/session.h"
@@ -89,6 +90,26 @@ TEST_F(MainFormTest, ListsAndFindsDocuments)
     Q_EMIT page.PeriodoCombo->activated(0);
     EXPECT_EQ(Numbers(page), QStringList{"2601/000004"});
     SavePicture(&form, "mainform-docs");
+}
+
+TEST_F(MainFormTest, ListKeepsItsDocumentAndFollowsTheSettings)
+{
+    const QDate today = QDate::currentDate();
+    AddInvoice(1, "Sousa", today.addYears(-2), 100, 1);
+    AddInvoice(2, "Sousa", today, 100, 1);
+    TMainForm form;
+    form.ShowForUser();
+    TDocPage &page = ShowInvoices(form);
+    AddInvoice(3, "Sousa", today, 100, 1);
+    form.RefreshDocs();
+    EXPECT_EQ(page.SelectedDoc().number, 2601000002) << "not the one that stands in its place now";
+
+    ASSERT_TRUE(SetAppProp("DOCS_3M", {.prop1 = "1"}, AppPropOwner::Everybody));
+    form.Carrega_InfoBase();
+    EXPECT_EQ(Numbers(page), (QStringList{"2601/000003", "2601/000002"}));
+    page.PeriodoCombo->setCurrentIndex(0);
+    form.Carrega_InfoBase();
+    EXPECT_EQ(Numbers(page).size(), 3) << "the user's choice holds";
 }
 
 TEST_F(MainFormTest, WithheldRightsGreyWhatTheyName)

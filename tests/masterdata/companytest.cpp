@@ -1,3 +1,4 @@
+#include "certification/ataccess.h"
 #include "certification/keys.h"
 #include "frame/company.h"
 #include "frame/session.h"
@@ -5,7 +6,6 @@
 #include "masterdata/companysettings.h"
 #include "masterdata/configuracaoempresadlg.h"
 #include "masterdata/weblinks.h"
-#include "platform/cipher.h"
 #include "tests/support/screentest.h"
 
 #include <QCheckBox>
@@ -101,7 +101,7 @@ TEST_F(CompanyTest, PasswordIsWrittenWhenTypedAndNeverShown)
     }
     const QString stored = Value("ENVDIR_SENHA").toString();
     EXPECT_FALSE(stored.contains("segredo"));
-    EXPECT_EQ(DecryptStr(stored, GetPassPhrase(PassPhrase::TaxAuthority)), "segredo-at");
+    EXPECT_EQ(ObterCredenciaisAT().password, "segredo-at");
     ExecSQL("UPDATE EMPRESA SET VREF_RECIBO = 'S'");
 
     TConfiguracaoEmpresaDlg form(nullptr, false);
