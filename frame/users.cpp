@@ -192,7 +192,8 @@ bool IsLastSupervisor(int code)
 
 bool DeleteUser(int code)
 {
-    if (code == CurrentUserCode() || IsLastSupervisor(code))
+    // Code 0 owns what belongs to everybody.
+    if (code <= 0 || code == CurrentUserCode() || IsLastSupervisor(code))
         return false;
     const QVariantMap key{{"CODE", code}};
     TTransaction transaction;

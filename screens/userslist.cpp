@@ -30,6 +30,7 @@ private:
     bool Change();
     void View();
     void Delete();
+    void Customise();
     void Disconnect();
     // Reads the list again and stands on that user.
     void Show(int code);
@@ -92,7 +93,7 @@ void TUsersList::Configure()
                          .hint = "Criar Registo baseado Neste"});
     m_list.SetAuxButton({.index = 2,
                          .caption = "A&talhos",
-                         .onClick = [this] { ExecShortcutBarDlg(CurrentCode(), MaxShortcuts, &m_list); },
+                         .onClick = [this] { Customise(); },
                          .glyph = ResGlyph("favorite"),
                          .hint = "Personalizar Barra de Atalhos"});
     m_list.SetAuxButton({.index = 3,
@@ -194,6 +195,13 @@ void TUsersList::Delete()
         }
     });
     m_list.btRelerClick();
+}
+
+void TUsersList::Customise()
+{
+    // A row whose user was deleted meanwhile has no code.
+    if (CurrentCode() != 0)
+        ExecShortcutBarDlg(CurrentCode(), MaxShortcuts, &m_list);
 }
 
 void TUsersList::Disconnect()

@@ -132,6 +132,7 @@ TEST_F(Users, AreRefusedWithAReason)
 TEST_F(Users, AlwaysIncludeASupervisorWhoCanEnter)
 {
     const int ana = AddUser(Ana(), "x");
+    EXPECT_FALSE(DeleteUser(0)) << "what belongs to everybody";
     EXPECT_FALSE(DeleteUser(1)) << "the current user";
     SetCurrentUser(ana);
     EXPECT_FALSE(DeleteUser(1)) << "the last supervisor";

@@ -112,6 +112,28 @@ TEST_F(UsersList, OnlySupervisorsManageUsers)
     ShowUsersList([](int) { return false; });
 }
 
+TEST_F(UsersList, SeveralAreEnteredOneAfterTheOther)
+{
+    Open([this](TGrlEdicao &list) {
+        answers.Expect("Utilizadores [Novo]", [](QWidget *window) {
+            auto *card = static_cast<TGrlMUtiliz *>(window);
+            SavePicture(card, "usercard-new");
+            card->chkVariasIntrod->click();
+            for (const char *login : {"rui", "eva"}) {
+                EXPECT_EQ(card->eUtiliz->text(), "");
+                card->eUtiliz->setText(login);
+                card->eSenha->setText("x");
+                card->eConfSenha->setText("x");
+                card->btGuardar->click();
+            }
+            card->btFech->click();
+        });
+        list.btNovo->click();
+        EXPECT_EQ(list.QueryEdicao->RecordCount(), 4);
+        EXPECT_EQ(list.QueryEdicao->Value("LOGIN").toString(), "eva");
+    });
+}
+
 TEST_F(UsersList, MarkedUsersAreDeletedTogether)
 {
     AddUser({.companyId = 1, .name = "Rui", .login = "rui"}, "x");
