@@ -5,7 +5,7 @@
 #include "frame/grlmessage.h"
 #include "frame/rights.h"
 #include "frame/session.h"
-#include "platform/databaseerror.h"
+#include "platform/database.h"
 #include "platform/waitcursor.h"
 
 constexpr int MaxAttempts = 3;
@@ -27,6 +27,9 @@ void TLoginForm::TryLogin(const QString &login, const QString &password)
         TLoginCheck check;
         {
             const TWaitCursor wait;
+            // The window may have stood open all night. Nobody works here yet who could lose anything.
+            if (!m_approves && !TDatabase::Main().Alive())
+                TDatabase::Main().Connect(TDatabase::Main().Login());
             check = CheckLogin(login, password);
         }
         switch (check.answer) {

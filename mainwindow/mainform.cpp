@@ -114,10 +114,16 @@ void TMainForm::BuildWindow()
 bool TMainForm::StartSession()
 {
     const QScopedValueRollback showing(m_showing, true);
-    if (!OpenSession(*this))
+    try {
+        if (!OpenSession(*this))
+            return false;
+        ShowForUser();
+        return true;
+    } catch (const EDatabaseError &error) {
+        // Without a window the program could not be left.
+        ShowGrlMessage("Não foi possível abrir o programa.\r" + error.Text(), GrlKind::Error);
         return false;
-    ShowForUser();
-    return true;
+    }
 }
 
 void TMainForm::ShowForUser()

@@ -51,6 +51,20 @@ TEST_F(Login, EntersByKeyboardAlone)
     EXPECT_EQ(CurrentCompanyId(), 1);
 }
 
+TEST_F(Login, ConnectsAgainAfterTheServerWasAway)
+{
+    TPasswordDlg dialog;
+    answers.Expect("Mercalo", [&](QWidget *) {
+        TDatabase::Main().Disconnect();
+        QTest::keyClicks(dialog.Edit1, "ana");
+        QTest::keyClick(dialog.Edit1, Qt::Key_Return);
+        QTest::keyClicks(dialog.Edit2, "segredo");
+        QTest::keyClick(dialog.Edit2, Qt::Key_Return);
+    });
+    EXPECT_TRUE(dialog.Exec());
+    EXPECT_EQ(CurrentUserCode(), ana);
+}
+
 TEST_F(Login, ThirdRefusalEndsTheDialog)
 {
     TPasswordDlg dialog;

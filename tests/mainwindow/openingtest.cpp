@@ -76,6 +76,16 @@ TEST_F(Opening, FirstStartAsksForTheCompanyAndAPassword)
 
     form.close();
     EXPECT_EQ(GetFldVal("USERS", "CODIGO_UTILIZADOR = 1", "UTILIZACAO").toString(), "N");
+
+    answers.Expect("Utilizador", [](QWidget *window) {
+        auto *login = static_cast<TPasswordDlg *>(window);
+        login->Edit1->setText("zor");
+        login->Edit2->setText("segredo1");
+        QTest::mouseClick(login->BitBtn1, Qt::LeftButton);
+        TDatabase::Main().Disconnect();
+    });
+    answers.Expect("Sem ligação à base de dados.");
+    EXPECT_FALSE(form.StartSession());
 }
 
 // Each check on data that fail it: what the user reads, and whether the program goes on.
