@@ -76,6 +76,7 @@ struct TEditCfg
     TEdBuildSQLFnc onBuildSQL = {};
     QPixmap logo = {};
     QString headerText = {};
+    bool allowTemplates = true;     // maps and labels that the user draws; never over a SELECT that changes
     bool allowExport = true;
 };
 
@@ -86,7 +87,6 @@ struct TEditFld
     Fld::Flags flags = {};
     int width = -1;                 // characters; below 1 = the column's own
     QString displayFormat = {};
-    QString sqlExpr = {};
 };
 
 struct TEditFldEvents
@@ -106,7 +106,6 @@ struct TEditField
     TFieldType type = TFieldType::String;
     int size = 0;                   // characters that the column holds; 0 = no limit or no text
     QString name;                   // upper case
-    QString expression;
     QString caption;
     QString displayFormat;
     int width = 0;
@@ -126,5 +125,7 @@ struct TEditField
     bool HasLookup() const { return !keyField.isEmpty() && !displayField.isEmpty() && !lookup.isEmpty(); }
     bool IsNumber() const { return type >= TFieldType::SmallInt && type <= TFieldType::Float; }
     bool IsDate() const { return type == TFieldType::Date || type == TFieldType::DateTime; }
+    // Long texts and pictures have no place before or behind another.
+    bool CanOrder() const { return type != TFieldType::Memo && type != TFieldType::Blob; }
     bool IsText() const { return type == TFieldType::String || type == TFieldType::Memo; }
 };

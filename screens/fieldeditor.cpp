@@ -1,5 +1,6 @@
 #include "screens/fieldeditor.h"
 
+#include "frame/colors.h"
 #include "frame/filechooser.h"
 #include "frame/glyphs.h"
 #include "frame/grlcalcdlg.h"
@@ -12,7 +13,7 @@
 
 #include <QHBoxLayout>
 #include <QLabel>
-#include <QPlainTextEdit>
+#include <QTextEdit>
 #include <QToolButton>
 
 static constexpr int LongText = 60;
@@ -42,7 +43,7 @@ TFieldEditor::TFieldEditor(const TEditField &field, QWidget *parent) : QWidget(p
 
 bool TFieldEditor::IsTall() const
 {
-    return qobject_cast<QPlainTextEdit *>(m_control) || (m_field.type == TFieldType::Blob && !(m_field.flags & Fld::FileData));
+    return qobject_cast<QTextEdit *>(m_control) || (m_field.type == TFieldType::Blob && !(m_field.flags & Fld::FileData));
 }
 
 static void PrepareForNumbers(QLineEdit *line)
@@ -63,11 +64,58 @@ static void PrepareForNumbers(QLineEdit *line)
     });
 }
 
+static QIcon ColorIcon(const QColor &color)
+{
+    QPixmap icon(16, 16);
+    icon.fill(color);
+    return icon;
+}
+
+static QComboBox *MakeColorList(QWidget *parent)
+{
+    auto *list = new QComboBox(parent);
+    list->addItem("(nenhuma)", "clNone");
+    for (const TColorName &named : ColorNames())
+        list->addItem(ColorIcon(named.rgb), named.name, named.ident);
+    return list;
+}
+
+static void ShowColor(QComboBox *list, const QString &stored)
+{
+    const QColor color = ColorFromText(stored);
+    const QString ident = color.isValid() ? ColorToText(color) : "clNone";
+    if (list->findData(ident) < 0)
+        list->addItem(ColorIcon(color), color.name(), ident);
+    list->setCurrentIndex(list->findData(ident));
+}
+
+static QTextEdit *MakeText(const TEditField &field, QWidget *parent)
+{
+    auto *text = new QTextEdit(parent);
+    text->setAcceptRichText(field.flags & Fld::RichText);
+    text->setTabChangesFocus(true);
+    text->setFixedHeight(text->fontMetrics().lineSpacing() * 4 + 14);
+    if (field.size > 0 && !(field.flags & Fld::RichText)) {
+        QObject::connect(text, &QTextEdit::textChanged, text, [text, size = field.size] {
+            const int excess = int(text->toPlainText().size()) - size;
+            if (excess <= 0)
+                return;
+            // What was just typed or pasted has to give way.
+            QTextCursor entered = text->textCursor();
+            entered.movePosition(QTextCursor::PreviousCharacter, QTextCursor::KeepAnchor, excess);
+            entered.removeSelectedText();
+        });
+    }
+    return text;
+}
+
 void TFieldEditor::MakeControl()
 {
     if (m_field.HasLookup()) {
         m_control = new TLookupBox(m_field.lookup, this);
         m_control->setMaximumWidth(360);
+    } else if (m_field.flags & Fld::Color) {
+        m_control = MakeColorList(this);
     } else if (m_field.IsDate()) {
         m_control = new TDateLine(this);
     } else if (m_field.type == TFieldType::Blob) {
@@ -75,10 +123,7 @@ void TFieldEditor::MakeControl()
         picture->setMinimumWidth(90);
         m_control = picture;
     } else if (m_field.type == TFieldType::Memo || m_field.size > 255) {
-        auto *text = new QPlainTextEdit(this);
-        text->setTabChangesFocus(true);
-        text->setFixedHeight(text->fontMetrics().lineSpacing() * 4 + 14);
-        m_control = text;
+        m_control = MakeText(m_field, this);
     } else {
         auto *line = new QLineEdit(this);
         if (m_field.IsText() && m_field.size > 0)
@@ -175,8 +220,13 @@ void TFieldEditor::Show(const QVariant &value)
         ShowData();
     } else if (auto *list = qobject_cast<TLookupBox *>(m_control)) {
         list->SetKey(value);
-    } else if (auto *text = qobject_cast<QPlainTextEdit *>(m_control)) {
-        text->setPlainText(value.toString());
+    } else if (auto *colors = qobject_cast<QComboBox *>(m_control)) {
+        ShowColor(colors, value.toString());
+    } else if (auto *text = qobject_cast<QTextEdit *>(m_control)) {
+        if (m_field.flags & Fld::RichText)
+            text->setText(value.toString());
+        else
+            text->setPlainText(value.toString());
     } else {
         static_cast<QLineEdit *>(m_control)->setText(
             value.typeId() == QMetaType::QString ? value.toString() : ToEditText(m_field, value));
@@ -189,8 +239,10 @@ QVariant TFieldEditor::Shown() const
         return m_data;
     if (const auto *list = qobject_cast<const TLookupBox *>(m_control))
         return list->Key();
-    if (const auto *text = qobject_cast<const QPlainTextEdit *>(m_control))
-        return text->toPlainText();
+    if (const auto *colors = qobject_cast<const QComboBox *>(m_control))
+        return colors->currentData();
+    if (const auto *text = qobject_cast<const QTextEdit *>(m_control))
+        return m_field.flags & Fld::RichText && !text->document()->isEmpty() ? text->toHtml() : text->toPlainText();
     return static_cast<const QLineEdit *>(m_control)->text();
 }
 
@@ -216,7 +268,7 @@ void TFieldEditor::SetReadOnly()
 {
     if (auto *line = qobject_cast<QLineEdit *>(m_control))
         line->setReadOnly(true);
-    else if (auto *text = qobject_cast<QPlainTextEdit *>(m_control))
+    else if (auto *text = qobject_cast<QTextEdit *>(m_control))
         text->setReadOnly(true);
     else
         m_control->setEnabled(false);

@@ -24,6 +24,12 @@ static bool IsReserved(const QString &name)
     return name == NoLayout || name == LastLayout || name == UnnamedLayout;
 }
 
+static bool SameShape(const TListShape &a, const TListShape &b)
+{
+    return a.columns == b.columns && a.totals == b.totals && a.order == b.order && a.breaks == b.breaks
+           && a.printFlags == b.printFlags;
+}
+
 TGrlCfgEdicao::TGrlCfgEdicao(TGrlEdicao &list)
     : TGrlForm(&list),
       lstColDest(Make<QListWidget>("lstColDest")),
@@ -39,8 +45,10 @@ TGrlCfgEdicao::TGrlCfgEdicao(TGrlEdicao &list)
     const QString applied = list.EditLayoutName;
     const int known = cbConfig->findText(applied);
     if (applied.isEmpty() || known < 0) {
+        // Columns that were dragged another day are neither the program's choice nor a layout.
+        const bool untouched = applied.isEmpty() && SameShape(m_list.Shape(), m_list.InitialShape());
         cbConfig->setCurrentIndex(-1);
-        cbConfig->setEditText(applied.isEmpty() ? NoLayout : UnnamedLayout);
+        cbConfig->setEditText(untouched ? NoLayout : UnnamedLayout);
         ShowShape(m_list.Shape());
     } else {
         cbConfig->setCurrentIndex(known);
@@ -164,16 +172,20 @@ static void FillList(QListWidget *widget, const TGrlEdicao &list, const QList<in
 
 void TGrlCfgEdicao::ShowShape(const TListShape &shape)
 {
-    m_shown = shape;
     QList<int> gridFields;
+    QList<int> orderFields;
     for (int number = 1; number <= m_list.EditFields.size(); ++number) {
-        if (m_list.EditField(number).InGrid() && !m_list.EditField(number).caption.isEmpty())
-            gridFields << number;
+        const TEditField &field = m_list.EditField(number);
+        if (!field.InGrid() || field.caption.isEmpty())
+            continue;
+        gridFields << number;
+        if (field.CanOrder())
+            orderFields << number;
     }
     FillList(lstColDest, m_list, shape.columns, gridFields);
     FillList(lstTotDest, m_list, shape.totals, m_list.EditTotalsOffered);
     lstOrdDest->clear();
-    for (const int number : Sorted(m_list, shape.order, gridFields)) {
+    for (const int number : Sorted(m_list, shape.order, orderFields)) {
         auto *item = new QTreeWidgetItem(lstOrdDest, {m_list.EditField(number).caption});
         item->setFlags((item->flags() | Qt::ItemIsUserCheckable) & ~Qt::ItemIsDropEnabled);
         item->setSizeHint(InOrder, QSize(0, RowHeight));
@@ -187,6 +199,8 @@ void TGrlCfgEdicao::ShowShape(const TListShape &shape)
     for (size_t i = 0; i < options.size(); ++i)
         options[i]->setChecked(shape.printFlags.mid(qsizetype(i), 1) == "1");
     EnableControls();
+    m_shown.widths = shape.widths;
+    m_shown = ReadShape();
 }
 
 void TGrlCfgEdicao::EnableControls()
@@ -290,11 +304,6 @@ void TGrlCfgEdicao::Delete()
     } catch (const EDatabaseError &error) {
         ShowGrlMessage("Não foi possível eliminar a configuração.\r" + error.Text(), GrlKind::Error, gbOk, {.owner = this});
     }
-}
-
-static bool SameShape(const TListShape &a, const TListShape &b)
-{
-    return a.columns == b.columns && a.totals == b.totals && a.order == b.order && a.breaks == b.breaks;
 }
 
 void TGrlCfgEdicao::Apply()

@@ -117,10 +117,10 @@ TCondition TGrlConsulta::Compare(int index, const QString &value, bool isTo) con
     if (value.trimmed().isEmpty())
         return {};
     if ((m_wildcard && value.contains('*')) || field.type == TFieldType::Memo) {
-        QString pattern = value;
+        QString pattern = TypedText(value, field.type);
         pattern.replace('\\', "\\\\").replace('%', "\\%").replace('_', "\\_").replace('*', '%');
         if (field.type == TFieldType::Memo)
-            pattern = pattern.contains('%') ? pattern.toUpper() : "%" + pattern.toUpper() + "%";
+            pattern = value.contains('*') ? pattern : "%" + pattern + "%";
         return {ShownText(column, field.type) + " LIKE :" + param + " ESCAPE '\\'", {{param, pattern}}};
     }
     TEditField description;
@@ -233,16 +233,27 @@ bool TGrlConsulta::FindCons(TDataSet &rows, const QString &field)
     const TField &description = rows.Field(column);
     if (AskText(description.caption, m_findText, parentWidget()) != mrOk)
         return false;
-    for (int row = rows.Row() + 1;; ++row) {
+    const auto goTo = [&](int row) {
+        if (!description.Display(rows.ValueAt(row, column)).startsWith(m_findText, Qt::CaseInsensitive))
+            return false;
+        rows.SetRow(row);
+        return true;
+    };
+    // The rows behind the current one, then those from the first to it.
+    const int current = rows.Row();
+    for (int row = current + 1;; ++row) {
         if (row >= rows.FetchedCount())
             rows.FetchMore(200);
         if (row >= rows.FetchedCount())
-            return false;
-        if (description.Display(rows.ValueAt(row, column)).startsWith(m_findText, Qt::CaseInsensitive)) {
-            rows.SetRow(row);
+            break;
+        if (goTo(row))
             return true;
-        }
     }
+    for (int row = 0; row <= current; ++row) {
+        if (goTo(row))
+            return true;
+    }
+    return false;
 }
 
 QStringList TGrlConsulta::FilledFields() const
@@ -346,6 +357,7 @@ void TGrlConsulta::ShowLines()
     const bool interval = chkInterv->isChecked();
     m_fromTitle->setText(interval ? "Maior ou Igual a" : "Igual a");
     m_toTitle->setVisible(interval);
+    static_cast<QGridLayout *>(m_scroll->widget()->layout())->setColumnStretch(2, interval);
     const auto filled = [](const Line &line) { return !TextOf(line.from).isEmpty() || !TextOf(line.to).isEmpty(); };
     const bool onlyFilled = chkSoPre->isChecked() && std::any_of(m_lines.begin(), m_lines.end(), filled);
     for (const Line &line : m_lines) {

@@ -6,6 +6,7 @@
 #include "frame/text.h"
 #include "platform/databaseerror.h"
 #include "platform/waitcursor.h"
+#include "printing/templates.h"
 #include "screens/grlconsulta.h"
 #include "screens/listgrid.h"
 #include "screens/listrows.h"
@@ -78,7 +79,6 @@ void TGrlEdicao::SetEditFld(const TEditFld &given)
     field.type = column.type;
     field.size = column.size;
     field.name = given.fieldName.toUpper();
-    field.expression = given.sqlExpr;
     field.caption = given.caption;
     field.displayFormat = given.displayFormat;
     field.width = given.width > 0 ? given.width : GetFieldWidth(column);
@@ -238,6 +238,7 @@ void TGrlEdicao::OpenEditQuery()
             column.alignment = Qt::AlignRight;
     }
     QueryEdicao->Open();
+    SetEditStatusText({});
     const QString conditions = EditConsulta->Description();
     btTodos->setText(conditions);
     btTodos->setVisible(!conditions.isEmpty());
@@ -255,7 +256,9 @@ TListShape TGrlEdicao::InitialShape() const
 
 void TGrlEdicao::SetShape(const TListShape &shape)
 {
-    EditGridFields = shape.columns;
+    // A layout may be older than all the fields of its list.
+    if (!shape.columns.isEmpty())
+        EditGridFields = shape.columns;
     m_widths = shape.widths;
     EditTotalsSelected = shape.totals;
     EditOrderFields = shape.order;
@@ -294,10 +297,15 @@ void TGrlEdicao::ApplyRights(const TEditCfg &cfg)
     btNovo->setVisible(!(cfg.flags & Cfg::NoNew) && may(BrowseRight::New));
     btEditar->setVisible(!(cfg.flags & Cfg::NoEdit) && may(BrowseRight::Edit));
     btEliminar->setVisible(!(cfg.flags & Cfg::NoDelete) && may(BrowseRight::Delete));
-    btConfig->setEnabled(may(BrowseRight::ConfigureView));
+    // The printer may be chosen all the same.
+    m_canConfigure = may(BrowseRight::ConfigureView);
+    btConfig->setPopupMode(m_canConfigure ? QToolButton::MenuButtonPopup : QToolButton::InstantPopup);
     btSelec->setVisible(cfg.flags.testFlag(Cfg::Select));
     m_canExport = cfg.allowExport && may(BrowseRight::Export);
     Oper_ExportarDados->setVisible(m_canExport);
+    const bool templates = cfg.allowTemplates && !cfg.onBuildSQL && HasTemplates();
+    Imp_MapasEtiquetas->setVisible(templates && may(BrowseRight::PrintMaps));
+    Cfg_MapasEtiquetas->setVisible(templates && may(BrowseRight::DesignMaps));
 }
 
 bool TGrlEdicao::SetAuxButton(const TAuxButton &given)

@@ -144,7 +144,9 @@ public:
 
     QAction *Imp_Fichas = Make<QAction>("Imp_Fichas", "Fich&as");
     QAction *Imp_Sumario = Make<QAction>("Imp_Sumario", "S&umário");
+    QAction *Imp_MapasEtiquetas = Make<QAction>("Imp_MapasEtiquetas", "Ma&pas && Etiquetas");
     QAction *Cfg_Impressora = Make<QAction>("Cfg_Impressora", "I&mpressora");
+    QAction *Cfg_MapasEtiquetas = Make<QAction>("Cfg_MapasEtiquetas", "Ma&pas && Etiquetas");
     QAction *Oper_MarcarTodos = Make<QAction>("Oper_MarcarTodos", "Marcar &Todos");
     QAction *Oper_DesmarcarTodos = Make<QAction>("Oper_DesmarcarTodos", "&Desmarcar Todos");
     QAction *Oper_InverterMarcados = Make<QAction>("Oper_InverterMarcados", "&Inverter Marcados");
@@ -210,6 +212,7 @@ private:
     QHash<int, int> m_widths;        // pixels of columns that the user dragged, by field
     std::array<QVariant, 7> m_status;
     bool m_canExport = true;
+    bool m_canConfigure = true;
     bool m_hasSummary = true;
     bool m_shown = false;
     bool m_dragged = false;

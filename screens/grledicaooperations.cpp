@@ -64,6 +64,8 @@ void TGrlEdicao::btFichaClick()
 
 void TGrlEdicao::btConfigClick()
 {
+    if (!m_canConfigure)
+        return;
     TGrlCfgEdicao dialog(*this);
     if (dialog.ExecCfgEd())
         ApplyShape();
@@ -82,8 +84,7 @@ void TGrlEdicao::btSumarioClick()
 
 void TGrlEdicao::btCfgImpClick()
 {
-    if (GrlImpres->PrinterSetup(nullptr, this))
-        btImprim->setToolTip(GrlImpres->CurPrinterName());
+    GrlImpres->PrinterSetup(nullptr, this);
 }
 
 void TGrlEdicao::Imp_FichasClick()
@@ -120,6 +121,31 @@ static std::vector<TField> ExportColumns(const TGrlEdicao &list)
     return columns;
 }
 
+// False when the user stopped it.
+static bool WriteRows(TRowsFile &file, TDataSet &rows, const std::vector<TField> &columns, const QList<int> &marked, int count)
+{
+    QList<int> fields;
+    for (const TField &column : columns)
+        fields << rows.FieldIndex(column.name);
+    TProgress progress("A exportar dados...", {}, TProgress::CanCancel);
+    // Rows may have come and gone since they were counted.
+    for (int i = 0; marked.isEmpty() || i < marked.size(); ++i) {
+        const int row = marked.isEmpty() ? i : marked[i];
+        if (row >= rows.FetchedCount())
+            rows.FetchMore(1000);
+        if (row >= rows.FetchedCount())
+            break;
+        QVariantList values;
+        for (const int field : fields)
+            values << rows.ValueAt(row, field);
+        file.AddRow(values);
+        progress.Step(int(std::min(100LL, (i + 1) * 100LL / count)));
+        if (progress.Cancelled())
+            return false;
+    }
+    return true;
+}
+
 void TGrlEdicao::Oper_ExportarDadosClick()
 {
     const QList<int> marked = MarkedRows();
@@ -139,33 +165,17 @@ void TGrlEdicao::Oper_ExportarDadosClick()
                                                .owner = this});
     if (fileName.isEmpty())
         return;
+    QString done = "Exportação cancelada. Nenhum ficheiro foi criado.";
     try {
         const std::vector<TField> columns = ExportColumns(*this);
         const auto file = TRowsFile::Create(RowsFormats()[chosen], fileName, columns);
         const std::unique_ptr<TQuery> all = marked.isEmpty() ? ReadListRows(*this) : nullptr;
-        TDataSet &rows = all ? *all : *QueryEdicao;
-        TProgress progress("A exportar dados...", {}, TProgress::CanCancel);
-        for (int i = 0; i < count; ++i) {
-            const int row = all ? i : marked[i];
-            if (row >= rows.FetchedCount())
-                rows.FetchMore(1000);
-            // Somebody may have deleted rows since they were counted.
-            if (row >= rows.FetchedCount())
-                break;
-            QVariantList values;
-            for (const TField &column : columns)
-                values << rows.ValueAt(row, rows.FieldIndex(column.name));
-            file->AddRow(values);
-            progress.Step(int((i + 1) * 100LL / count));
-            if (progress.Cancelled()) {
-                ShowGrlMessage("Exportação cancelada. Nenhum ficheiro foi criado.", GrlKind::Information, gbOk, {.owner = this});
-                return;
-            }
+        if (WriteRows(*file, all ? *all : *QueryEdicao, columns, marked, count)) {
+            file->Finish();
+            done = "Exportação concluída para:\r" + fileName;
+            if (file->Changed() > 0)
+                done += "\r\rValores que este formato não guarda por inteiro: " + QString::number(file->Changed());
         }
-        file->Finish();
-        QString done = "Exportação concluída para:\r" + fileName;
-        if (file->Changed() > 0)
-            done += "\r\rValores que este formato não guarda por inteiro: " + QString::number(file->Changed());
         ShowGrlMessage(done, GrlKind::Information, gbOk, {.owner = this});
     } catch (const EOutputError &error) {
         TellError(error.Text());

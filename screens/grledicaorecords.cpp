@@ -47,6 +47,8 @@ bool TGrlEdicao::IsDuplicate(const QVariantList &values, bool inserting)
         return false;
     if (!inserting) {
         const TCondition key = QueryEdicao->RowKey();
+        if (key.IsEmpty())
+            return false;
         same.And({"NOT (" + key.sql + ")", key.params});
     }
     if (TDatabase::Main().Row("SELECT COUNT(*) FROM " + EditTable + " WHERE " + same.sql, same.params)->first().toInt() == 0)
@@ -145,6 +147,9 @@ void TGrlEdicao::btEliminarClick()
             else
                 QueryEdicao->Delete();
         } catch (const EDatabaseError &error) {
+            // No other row fares better then.
+            if (error.GetKind() == EDatabaseError::ConnectionLost)
+                throw;
             qWarning("%s (%s)", error.what(), qPrintable(error.Detail()));
             TellError("Erro ao Eliminar o Registo.\r\n\r\nEm edição ou em uso noutra tabela.");
         }

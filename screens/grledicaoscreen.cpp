@@ -1,12 +1,14 @@
 #include "frame/glyphs.h"
 #include "frame/grlmessage.h"
 #include "platform/waitcursor.h"
+#include "printing/grlimpres.h"
 #include "screens/grlcfgedicao.h"
 #include "screens/grlconsulta.h"
 #include "screens/grledicao.h"
 #include "screens/grlfichaalter.h"
 #include "screens/listgrid.h"
 #include "screens/listrows.h"
+#include "screens/listtemplates.h"
 
 #include <QClipboard>
 #include <QHeaderView>
@@ -38,13 +40,15 @@ void TGrlEdicao::BuildScreen()
     m_find->setMinimumWidth(130);
     m_find->setMaximumWidth(320);
     m_count = Make<QLabel>("lbRegistos");
+    // Room for a longer number, so that the texts beside it stay where they are.
+    m_count->setMinimumWidth(fontMetrics().horizontalAdvance("99999 Reg."));
     m_marks = Make<QLabel>("lbMarcados");
     m_statusText = Make<QLabel>("lbEstado");
     m_printMenu = Make<QMenu>("MenuImprimir");
     m_configMenu = Make<QMenu>("MenuConfigurar");
     m_operationsMenu = Make<QMenu>("MenuEdicao");
-    m_printMenu->addActions({Imp_Fichas, Imp_Sumario});
-    m_configMenu->addAction(Cfg_Impressora);
+    m_printMenu->addActions({Imp_Fichas, Imp_MapasEtiquetas, Imp_Sumario});
+    m_configMenu->addActions({Cfg_Impressora, Cfg_MapasEtiquetas});
     m_operationsMenu->addActions({Oper_MarcarTodos, Oper_DesmarcarTodos, Oper_InverterMarcados});
     m_operationsMenu->addSeparator();
     m_operationsMenu->addActions({Oper_VerCelula, Oper_CopiarCelula});
@@ -71,6 +75,7 @@ void TGrlEdicao::BuildScreen()
         LoadResGlyph(button, glyph);
     const std::pair<QAction *, const char *> actionGlyphs[] = {
         {Imp_Fichas, "id-card"}, {Imp_Sumario, "sum"}, {Cfg_Impressora, "printersetup"},
+        {Imp_MapasEtiquetas, "label"}, {Cfg_MapasEtiquetas, "template"},
         {Oper_MarcarTodos, "check-all"}, {Oper_DesmarcarTodos, "uncheck-all"},
         {Oper_VerCelula, "view"}, {Oper_CopiarCelula, "copy"}, {Oper_RelerDados, "refresh"}, {Oper_ExportarDados, "export"},
     };
@@ -84,7 +89,7 @@ void TGrlEdicao::BuildScreen()
 
     SetLayout(Column{
         lb2Cab,
-        Row{Fill(m_find), btLocalizar, btConsultar, Stretch, btFicha, btImprim, btConfig, btOper},
+        Row{Fill(m_find, 100), btLocalizar, btConsultar, Stretch, btFicha, btImprim, btConfig, btOper},
         Fill(DBGridEdicao),
         Row{m_count, m_marks, btTodos, m_statusText, Stretch, btPrimReg, btRegAnt, btRegSeg, btUltReg},
         Row{btNovo, btEditar, btEliminar, btReDef1, btReDef2, btReDef3, Stretch, btSelec, btFechar},
@@ -129,7 +134,9 @@ void TGrlEdicao::ConnectScreen()
     };
     item(Imp_Fichas, [this] { Imp_FichasClick(); });
     item(Imp_Sumario, [this] { btSumarioClick(); });
+    item(Imp_MapasEtiquetas, [this] { PrintListTemplate(*this); });
     item(Cfg_Impressora, [this] { btCfgImpClick(); });
+    item(Cfg_MapasEtiquetas, [this] { DesignListTemplates(*this); });
     item(Oper_MarcarTodos, [this] { TWaitCursor wait; DBGridEdicao->MarkAll(); });
     item(Oper_DesmarcarTodos, [this] { DBGridEdicao->clearSelection(); });
     item(Oper_InverterMarcados, [this] { TWaitCursor wait; DBGridEdicao->InvertMarks(); });
@@ -153,6 +160,7 @@ void TGrlEdicao::ConnectScreen()
     m_findLater.setSingleShot(true);
     connect(&m_findLater, &QTimer::timeout, this, [this] { Guarded([this] { FindTyped(false); }); });
     m_find->installEventFilter(this);
+    btImprim->installEventFilter(this);
     connect(DBGridEdicao, &TListGrid::TypedToFind, this, [this](const QString &text) {
         m_find->setFocus();
         m_find->setText(text);
@@ -323,7 +331,7 @@ void TGrlEdicao::ShowCount()
     const bool any = QueryEdicao->Active() && !QueryEdicao->IsEmpty();
     for (QWidget *button : std::initializer_list<QWidget *>{btEditar, btEliminar, btFicha, btImprim, btSelec, btPrimReg, btRegAnt, btRegSeg, btUltReg})
         button->setEnabled(any);
-    for (QAction *action : {Imp_Fichas, Imp_Sumario, Oper_MarcarTodos, Oper_DesmarcarTodos, Oper_InverterMarcados, Oper_VerCelula, Oper_CopiarCelula, Oper_ExportarDados})
+    for (QAction *action : {Imp_Fichas, Imp_MapasEtiquetas, Imp_Sumario, Oper_MarcarTodos, Oper_DesmarcarTodos, Oper_InverterMarcados, Oper_VerCelula, Oper_CopiarCelula, Oper_ExportarDados})
         action->setEnabled(any);
 }
 
@@ -340,9 +348,9 @@ void TGrlEdicao::SetEditStatusText(const QString &text)
 
 void TGrlEdicao::TitleClick(int column)
 {
-    if (btConfig->isHidden() || !btConfig->isEnabled())
-        return;
     const int number = DBGridEdicao->Model()->Column(column).fieldNo;
+    if (btConfig->isHidden() || !m_canConfigure || !EditField(number).CanOrder())
+        return;
     const auto entry = std::find_if(EditOrderFields.begin(), EditOrderFields.end(), [number](int n) { return std::abs(n) == number; });
     if (QGuiApplication::keyboardModifiers() & Qt::ControlModifier) {
         if (entry != EditOrderFields.end())
@@ -374,7 +382,7 @@ void TGrlEdicao::FindTyped(bool next)
 {
     const int column = DBGridEdicao->CurrentColumn();
     const int number = EditOrderFields.isEmpty() ? (column < 0 ? 0 : DBGridEdicao->Model()->Column(column).fieldNo) : EditOrderFields.first();
-    if (number == 0 || m_find->text().isEmpty())
+    if (number == 0 || EditField(number).type == TFieldType::Blob || m_find->text().isEmpty())
         return;
     TWaitCursor wait;
     const bool found = QueryEdicao->Find(EditField(number).name, m_find->text(), next);
@@ -408,6 +416,8 @@ bool TGrlEdicao::eventFilter(QObject *object, QEvent *event)
             break;
         }
     }
+    if (object == btImprim && event->type() == QEvent::ToolTip)
+        btImprim->setToolTip(GrlImpres->CurPrinterName());
     return TGrlForm::eventFilter(object, event);
 }
 

@@ -5,6 +5,7 @@
 #include "frame/text.h"
 #include "platform/databaseerror.h"
 #include "platform/pictures.h"
+#include "platform/shell.h"
 #include "printing/grlimpres.h"
 #include "screens/filedata.h"
 #include "screens/grledicao.h"
@@ -13,6 +14,8 @@
 
 #include <QScopeGuard>
 #include <QScrollArea>
+
+static constexpr char SaveAndOpen[] = "saveandopen";
 
 TGrlFichas::TGrlFichas(TGrlEdicao &list) : TGrlForm(&list), m_list(list), m_scroll(Make<QScrollArea>("sGridCons"))
 {
@@ -32,8 +35,13 @@ void TGrlFichas::BuildLayout()
         value->setWordWrap(true);
         value->setTextFormat(Qt::PlainText);
         value->setTextInteractionFlags(Qt::TextBrowserInteraction);
-        value->setMinimumWidth(380);
-        connect(value, &QLabel::linkActivated, this, [this, fieldNo = column.fieldNo] { Open(fieldNo); });
+        value->setMinimumWidth(240);
+        connect(value, &QLabel::linkActivated, this, [this, fieldNo = column.fieldNo](const QString &link) {
+            if (link == SaveAndOpen)
+                SaveFileAndOpen(fieldNo);
+            else
+                Open(fieldNo);
+        });
         lines.items.emplace_back(m_list.EditField(column.fieldNo).caption);
         lines.items.emplace_back(value);
         m_lines << Line{column.fieldNo, value};
@@ -80,10 +88,10 @@ QLabel *TGrlFichas::Value(const QString &field) const
     return nullptr;
 }
 
-static void SetLink(QLabel *label, const QString &text)
+static void SetLink(QLabel *label, const QString &text, const QString &more = {})
 {
     label->setTextFormat(Qt::RichText);
-    label->setText("<a href=\"open\">" + text.toHtmlEscaped() + "</a>");
+    label->setText("<a href=\"open\">" + text.toHtmlEscaped() + "</a>" + more);
 }
 
 void TGrlFichas::ShowRecord()
@@ -94,7 +102,7 @@ void TGrlFichas::ShowRecord()
         const QVariant value = rows.Value(field.name);
         line.value->setTextFormat(Qt::PlainText);
         if (field.type != TFieldType::Blob) {
-            const QString text = rows.DisplayText(field.name);
+            const QString text = WithoutMarkup(rows.DisplayText(field.name), field.flags);
             const bool link = field.flags & (Fld::Link | Fld::FilePath) || LooksLikeLink(text);
             if (link && !text.isEmpty() && field.type == TFieldType::String)
                 SetLink(line.value, text);
@@ -103,13 +111,19 @@ void TGrlFichas::ShowRecord()
         } else if (value.isNull()) {
             line.value->setText({});
         } else if (field.flags & Fld::FileData) {
-            SetLink(line.value, FileDataName(value.toByteArray()));
+            SetLink(line.value, FileDataName(value.toByteArray()),
+                    QString(" &nbsp; <a href=\"") + SaveAndOpen + "\">Guardar Como e Abrir</a>");
         } else if (const QImage picture = ReadPicture(value.toByteArray()); picture.isNull()) {
             SetLink(line.value, "(Imagem)");
         } else {
             line.value->setPixmap(QPixmap::fromImage(picture.scaled(240, 180, Qt::KeepAspectRatio, Qt::SmoothTransformation)));
         }
     }
+    // Qt gives wrapped texts the heights of those before them until the layout starts afresh.
+    QMetaObject::invokeMethod(m_scroll, [layout = m_scroll->widget()->layout()] {
+        layout->invalidate();
+        layout->activate();
+    }, Qt::QueuedConnection);
     const bool first = rows.Row() <= 0;
     const bool last = rows.AllFetched() && rows.Row() == rows.FetchedCount() - 1;
     tbPReg->setEnabled(!first);
@@ -124,6 +138,13 @@ void TGrlFichas::Open(int fieldNo)
     ShowFieldContent(field, m_list.QueryEdicao->Value(field.name), this);
 }
 
+void TGrlFichas::SaveFileAndOpen(int fieldNo)
+{
+    const QString saved = SaveFileDataAs(m_list.QueryEdicao->Value(m_list.EditField(fieldNo).name).toByteArray(), this);
+    if (!saved.isEmpty() && !OpenAddress(saved))
+        ShowGrlMessage("Não foi possível abrir:\r" + saved, GrlKind::Warning, gbOk, {.owner = this});
+}
+
 // "Caption : value" in a fixed pitch; further lines of a value stand under the first.
 static QString CardText(const TGrlEdicao &list)
 {
@@ -133,7 +154,7 @@ static QString CardText(const TGrlEdicao &list)
         const TEditField &field = list.EditField(column.fieldNo);
         if (field.type == TFieldType::Blob)
             continue;
-        QString value = list.QueryEdicao->DisplayText(field.name);
+        QString value = WithoutMarkup(list.QueryEdicao->DisplayText(field.name), field.flags);
         value.remove('\r').replace('\n', "\n" + QString(CaptionWidth + 3, ' '));
         lines << PadLeft(field.caption, CaptionWidth) + " : " + value + "\n";
     }

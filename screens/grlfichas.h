@@ -34,6 +34,7 @@ private:
     void BuildLayout();
     void ShowRecord();
     void Open(int fieldNo);
+    void SaveFileAndOpen(int fieldNo);
 
     TGrlEdicao &m_list;
     QList<Line> m_lines;

@@ -6,11 +6,17 @@
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QPainter>
+#include <QTextDocumentFragment>
 
 bool LooksLikeLink(const QString &text)
 {
     return (text.contains('@') && text.contains('.')) || text.contains("www.", Qt::CaseInsensitive)
            || text.contains("http:", Qt::CaseInsensitive) || text.contains("https:", Qt::CaseInsensitive);
+}
+
+QString WithoutMarkup(const QString &text, Fld::Flags flags)
+{
+    return flags & Fld::RichText && Qt::mightBeRichText(text) ? QTextDocumentFragment::fromHtml(text).toPlainText() : text;
 }
 
 static QColor Between(const QColor &a, const QColor &b, double shareOfB)
@@ -45,8 +51,10 @@ QVariant TListModel::data(const QModelIndex &index, int role) const
                 const bool empty = DataSet()->IsNullAt(index.row(), FieldOfColumn(index.column()));
                 return empty ? "" : column.flags & Fld::FileData ? "(Ficheiro)" : "(Imagem)";
             }
-            if (field.type == TFieldType::Memo)
-                return DataSet()->ValueAt(index.row(), FieldOfColumn(index.column())).toString().simplified().left(300);
+            if (field.type == TFieldType::Memo) {
+                const QString text = DataSet()->ValueAt(index.row(), FieldOfColumn(index.column())).toString();
+                return WithoutMarkup(text, column.flags).simplified().left(300);
+            }
             return TDataSetModel::data(index, role);
         }
         case Qt::ForegroundRole:

@@ -20,6 +20,8 @@ struct TListColumn
 
 // Text that a click opens: an e-mail address, a web address or what a link column holds.
 bool LooksLikeLink(const QString &text);
+// What a reader sees of a stored text.
+QString WithoutMarkup(const QString &text, Fld::Flags flags);
 
 // The rows as the grid paints them: links, contents of files, columns of the current order.
 class TListModel : public TDataSetModel

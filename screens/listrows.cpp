@@ -287,13 +287,8 @@ bool TListRows::Find(const QString &field, const QString &text, bool next)
             }
         }
     }
-    QString wanted = text;
-    if (description.IsDate())
-        wanted.replace('/', '-');
-    else if (description.IsNumber())
-        wanted.remove(QLocale().groupSeparator()).replace(QLocale().decimalPoint(), ".");
     TListSelect select = m_select;
-    select.where.And({ShownText(description.name, description.type) + " STARTING WITH :FIND", {{"FIND", wanted}}});
+    select.where.And({ShownText(description.name, description.type) + " STARTING WITH :FIND", {{"FIND", TypedText(text, description.type)}}});
     TQuery matches;
     matches.Open(select.Column(m_pageKey), select.where.params);
     // Both are in the order of the list, so one walk finds the match behind the current row.

@@ -27,6 +27,21 @@ QString ShownText(const QString &column, TFieldType type)
     }
 }
 
+QString TypedText(QString text, TFieldType type)
+{
+    switch (type) {
+    case TFieldType::String:
+        return text;
+    case TFieldType::Memo:
+        return text.toUpper();
+    case TFieldType::Date:
+    case TFieldType::DateTime:
+        return text.replace('/', '-');
+    default:
+        return text.remove(QLocale().groupSeparator()).replace(QLocale().decimalPoint(), ".");
+    }
+}
+
 // A derived table wants a name for each column, and no name twice.
 static QString ColumnNames(const QString &sql)
 {

@@ -14,6 +14,8 @@ struct TCondition
 
 // What the user reads in a column, as an expression of the database; texts compare without regard to case and accents.
 QString ShownText(const QString &column, TFieldType type);
+// What the user types to find such a text.
+QString TypedText(QString text, TFieldType type);
 
 // A SELECT kept in parts: where the rows come from, which of them, in which order. The rows, their number and their
 // sums are asked of the database from the same parts.

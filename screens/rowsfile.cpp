@@ -276,7 +276,8 @@ private:
 
     static char TypeOf(const TField &column)
     {
-        if (column.type == TFieldType::Float)
+        // Its integers end at two thousand million.
+        if (column.type == TFieldType::Float || column.type == TFieldType::LargeInt)
             return pxfNumber;
         if (column.IsNumber())
             return pxfLong;

@@ -299,6 +299,30 @@ TEST_F(ListTest, LayoutBringsBackColumnsOrderAndConditions)
     EXPECT_EQ(LayoutNames(list), QStringList({"<Última>", "D'Ouro"}));
 }
 
+TEST_F(ListTest, LayoutDialogStartsWithWhatTheListShows)
+{
+    SetCurrentUser(1);
+    TGrlEdicao list;
+    Configure(list);
+    list.show();
+    list.DBGridEdicao->horizontalHeader()->moveSection(1, 0);
+    QCoreApplication::processEvents();
+    list.EditLayoutName.clear();  // as after the columns were dragged another day
+    const struct { const char *name; bool apply; } openings[] = {{"columns dragged", true}, {"print options changed", false}};
+    for (const auto &opening : openings) {
+        SCOPED_TRACE(opening.name);
+        answers.Expect("Configuração da Visualização", [&](QWidget *window) {
+            auto *dialog = static_cast<TGrlCfgEdicao *>(window);
+            EXPECT_EQ(dialog->cbConfig->currentText(), "<Indefinida>");
+            EXPECT_EQ(dialog->lstColDest->item(0)->text(), "Nome");
+            EXPECT_EQ(dialog->ckbSepDet->isChecked(), !opening.apply);
+            dialog->ckbSepDet->setChecked(true);
+            QTest::mouseClick(opening.apply ? dialog->btAplicar : dialog->btFech, Qt::LeftButton);
+        });
+        QTest::mouseClick(list.btConfig, Qt::LeftButton, {}, QPoint(20, 12));
+    }
+}
+
 TEST_F(ListTest, ConditionsAreValuesNotStatements)
 {
     TGrlEdicao list;
@@ -334,6 +358,7 @@ TEST_F(ListTest, ConditionsAreValuesNotStatements)
 TEST_F(ListTest, CardToReadFollowsTheRows)
 {
     ExecSQL("UPDATE VENDEDORES SET DESCRICAO = 'ana@exemplo.pt' WHERE CODIGO = 'V5'");
+    ExecSQL("UPDATE VENDEDORES SET DESCRICAO = :LINES WHERE CODIGO = 'V1'", {{"LINES", "Zulmira\r\nda\r\nÁgua"}});
     TGrlEdicao list;
     Configure(list);
     list.show();
@@ -346,6 +371,9 @@ TEST_F(ListTest, CardToReadFollowsTheRows)
         SavePicture(card, "readcard");
         QTest::mouseClick(card->tbUReg, Qt::LeftButton);
         EXPECT_EQ(card->Value("CODIGO")->text(), "V1");
+        QCoreApplication::processEvents();
+        const QLabel *name = card->Value("DESCRICAO");
+        EXPECT_EQ(name->height(), name->heightForWidth(name->width())) << "all three lines";
         EXPECT_FALSE(card->tbRegS->isEnabled());
         QTest::mouseClick(card->tbFech, Qt::LeftButton);
     });
@@ -450,6 +478,27 @@ TEST_F(ListTest, PictureStaysAsItIsUnlessItIsChanged)
     QTest::mouseClick(list.btEditar, Qt::LeftButton);
     const auto row = TDatabase::Main().Row("SELECT ANX_DESCR, ANX_IMG, ANX_DATE FROM ANNEXES");
     EXPECT_EQ(*row, (QVariantList{"Planta nova", foreign, QDateTime(QDate(2024, 3, 1), QTime(0, 0))}));
+}
+
+TEST(FieldEditor, KeepsLongTextsAndColoursWithinBounds)
+{
+    TEditField text;
+    text.type = TFieldType::Memo;
+    text.size = 10;
+    TFieldEditor notes(text);
+    notes.SetValue("12345678");
+    QTest::keyClicks(notes.Control(), "abcd");
+    EXPECT_EQ(notes.Value(), "ab12345678");
+
+    TEditField color;
+    color.flags = Fld::Color;
+    TFieldEditor colors(color);
+    for (const char *stored : {"", "clRed", "$00102030"}) {
+        colors.SetValue(stored);
+        EXPECT_EQ(colors.Value(), stored);
+    }
+    QTest::keyClicks(colors.Control(), "Azul");
+    EXPECT_EQ(colors.Value(), "clNavy") << "the first that starts so";
 }
 
 TEST_F(ListTest, PrintsACardForEachMarkedRow)

@@ -1,0 +1,96 @@
+#pragma once
+
+#include "printing/grlexport.h"
+
+#include <QImage>
+#include <QVariant>
+
+// Print templates: pages, labels and tickets that users draw themselves. Whoever has something to print names the fields
+// that a template may show and answers their values; the designer and the renderer know nothing else of the data.
+
+enum class TTemplateKind { Labels, Cards, Document, PvcCards, Ticket };
+
+// A field that the designer offers. Items of a template remember its id.
+struct TTemplateField
+{
+    QString caption;
+    QString kind;  // "C" text, "N" number, "I" picture, "IR" QR code; empty for a line between fields
+    int fieldId = 0;
+    int size = 0;  // characters
+};
+using TTemplateFields = QList<TTemplateField>;
+void AddTemplateField(TTemplateFields &fields, const QString &caption, const QString &kind, int fieldId, int size);
+
+// What the renderer asks of its caller, in this order. The numbers are those by which older callers know the passes.
+enum class TTemplatePass {
+    Before = 4,   // once, with the template's id; -1 as the value calls the run off
+    Start = 0,    // of each copy: the value becomes the number of detail rows, the data go to the first
+    Value = 2,    // of a field: first those outside the detail, then the detail's for each row
+    NextRow = 1,  // the value is the number of the row to go to, counted from 1
+    End = 3,      // of each copy: the data go back to the first row
+    After = 5,    // once, unless the run was called off
+};
+
+struct TTemplateCall
+{
+    TTemplateKind kind;
+    int subType = 0;
+    quint32 group = 0;
+    TTemplatePass pass;
+    int fieldId = 0;
+};
+// Who does not know a pass or a field leaves the value alone.
+using TTemplateValueFnc = std::function<void(const TTemplateCall &call, QVariant &value, QImage &image)>;
+
+struct TPrintOptions
+{
+    bool checkValidated = false;  // offers the program's own templates when the company has no validated one
+    bool previewAllowed = true;   // false: straight to the printer, whatever the template says
+    bool exportAllowed = true;    // from the preview
+    TSignOptions sign = {};
+};
+
+// Prints with one of the company's active templates of this kind, sub-type and group.
+struct TTemplatePrint
+{
+    TTemplateKind kind = TTemplateKind::Document;
+    int subType = 0;
+    TTemplateValueFnc onValue;
+    quint32 group = 0;
+    int templateId = 0;  // 0: the user chooses when there are several
+    QString title = {};
+    QString hint = {};
+    TPrintOptions options = {};
+};
+
+struct TTemplateDesign
+{
+    struct TSubType
+    {
+        int id;
+        QString caption;
+    };
+
+    TTemplateKind kind = TTemplateKind::Document;
+    QList<TSubType> subTypes = {};
+    TTemplateFields fields;
+    quint32 group = 0;
+    bool readOnly = false;
+    QString title = {};
+    std::function<void(int subType)> onSubType = {};  // the user chose another one
+    QString groupSeparator = {};  // in a caption: what stands before it becomes a submenu
+};
+
+// Lets the user draw the templates of a group.
+void ExecCfgDoc(const TTemplateDesign &design);
+// Answers the id of the template that was printed or exported; 0 when none was.
+int PrintTemplateOpt(const TTemplatePrint &print);
+
+// The designer and the renderer announce themselves when the program starts. Without them nothing offers templates.
+struct TTemplateEngine
+{
+    std::function<void(const TTemplateDesign &design)> design;
+    std::function<int(const TTemplatePrint &print)> print;
+};
+void AnnounceTemplates(const TTemplateEngine &engine);
+bool HasTemplates();
