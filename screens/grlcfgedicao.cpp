@@ -317,7 +317,9 @@ void TGrlCfgEdicao::Apply()
             layout.interval = m_chosen->interval;
         }
         UseLayout(m_list, layout);
-        m_list.EditLayoutName = asStored && cbConfig->findText(Name()) >= 0 ? Name() : TGrlEdicao::LayoutChanged;
+        // A name that was only typed says nothing about the lists.
+        const bool named = m_chosen ? m_chosen->name == Name() : Name() == NoLayout;
+        m_list.EditLayoutName = asStored && named ? Name() : TGrlEdicao::LayoutChanged;
         TListLayout last = LayoutOf(m_list, LastLayout);
         last.shape.printFlags[OfferedAtEntry] = '0';
         WriteLayout(m_list, last);

@@ -335,8 +335,11 @@ QAction *TGrlEdicao::SetEditMenu(const QString &caption, const std::function<voi
 
 void TGrlEdicao::EditMenuClear()
 {
-    qDeleteAll(m_callerActions);
-    m_callerActions.clear();
+    // One of them may be the click that asks for it.
+    for (QAction *action : std::exchange(m_callerActions, {})) {
+        m_operationsMenu->removeAction(action);
+        action->deleteLater();
+    }
 }
 
 QString TGrlEdicao::EditViewId() const

@@ -13,6 +13,7 @@
 #include <QClipboard>
 #include <QHeaderView>
 #include <QLabel>
+#include <QScopeGuard>
 #include <QShortcut>
 
 // The window of a list: its controls and what the user does with them.
@@ -441,15 +442,13 @@ void TGrlEdicao::btNovoClick()
 {
     if (btNovo->isHidden())
         return;
-    SetEditStat(true, true);
     bool inserted = false;
-    if (m_events.onNew) {
-        inserted = m_events.onNew(*this, EditTable);
-    } else {
-        TGrlFichaAlter card(*this, true);
-        inserted = card.ExecEditRec(windowTitle() + " [Novo]");
+    {
+        SetEditStat(true, true);
+        const auto closed = qScopeGuard([this] { SetEditStat(false, false); });
+        inserted = m_events.onNew ? m_events.onNew(*this, EditTable)
+                                  : TGrlFichaAlter(*this, true).ExecEditRec(windowTitle() + " [Novo]");
     }
-    SetEditStat(false, false);
     DBGridEdicao->setFocus();
     if (m_events.onAfterNew)
         m_events.onAfterNew(inserted);
@@ -465,14 +464,14 @@ void TGrlEdicao::btEditarClick()
         btRelerClick();
         return;
     }
-    SetEditStat(false, true);
-    if (m_events.onEdit) {
-        m_events.onEdit(*this, EditTable);
-    } else {
-        TGrlFichaAlter card(*this, false);
-        card.ExecEditRec(windowTitle() + " [Editar]");
+    {
+        SetEditStat(false, true);
+        const auto closed = qScopeGuard([this] { SetEditStat(false, false); });
+        if (m_events.onEdit)
+            m_events.onEdit(*this, EditTable);
+        else
+            TGrlFichaAlter(*this, false).ExecEditRec(windowTitle() + " [Editar]");
     }
-    SetEditStat(false, false);
     QueryEdicao->Reread();
     DBGridEdicao->setFocus();
 }
