@@ -259,7 +259,9 @@ void TGrlMUtiliz::ShowUser(int code)
     }
     ShowRights();
     ShowPhoto();
-    eNome->setFocus();
+    // Whoever walks through the users stays on the button.
+    if (m_mode != View)
+        (m_mode == Edit ? eSenha : eNome)->setFocus();
 }
 
 void TGrlMUtiliz::SetNameFixed(bool isFixed)

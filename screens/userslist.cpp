@@ -149,7 +149,13 @@ void TUsersList::View()
     Guarded([&] {
         TGrlMUtiliz card(TGrlMUtiliz::View, &m_list);
         TListRows &rows = *m_list.QueryEdicao;
-        const auto show = [&] { card.ShowUser(CurrentCode()); };
+        const auto show = [&] {
+            card.ShowUser(CurrentCode());
+            for (QToolButton *button : {card.tbPReg, card.tbRegA})
+                button->setEnabled(rows.Row() > 0);
+            for (QToolButton *button : {card.tbRegS, card.tbUReg})
+                button->setEnabled(rows.Row() + 1 < rows.RecordCount());
+        };
         const auto onClick = [&](QToolButton *button, const std::function<void()> &move) {
             connect(button, &QToolButton::clicked, &card, [this, &show, move] {
                 move();

@@ -176,8 +176,10 @@ TEST_F(UsersList, DeletesDisconnectsAndCopies)
         answers.Expect("Utilizadores [Ficha]", [](QWidget *window) {
             SavePicture(window, "usercard-view");
             auto *card = static_cast<TGrlMUtiliz *>(window);
+            EXPECT_FALSE(card->tbPReg->isEnabled());
             card->tbUReg->click();
             EXPECT_EQ(card->eUtiliz->text(), "zor");
+            EXPECT_FALSE(card->tbRegS->isEnabled());
             card->tbPReg->click();
             EXPECT_EQ(card->eUtiliz->text(), "ana");
             card->close();
