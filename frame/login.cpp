@@ -37,8 +37,8 @@ TLoginCheck CheckLogin(const QString &login, const QString &password)
     }
     ForgetFailedTries(user.code);
     if (!stored.isEmpty() && !IsHashed(stored))
-        ExecSQL("UPDATE USERS SET PASSWD = :HASH WHERE CODIGO_UTILIZADOR = :CODE AND PASSWD = :STORED",
-                {{"HASH", HashSecret(password)}, {"CODE", user.code}, {"STORED", stored}});
+        TryExecSQL("UPDATE USERS SET PASSWD = :HASH WHERE CODIGO_UTILIZADOR = :CODE AND PASSWD = :STORED",
+                   {{"HASH", HashSecret(password)}, {"CODE", user.code}, {"STORED", stored}});
     if (row->at(6).toString() == "S") {
         LogFailedTry(user.code, "Entrada recusada: utilizador inibido");
         return {TLoginCheck::Barred, 0, user};

@@ -112,7 +112,7 @@ TAnswerCheck CheckRecoveryAnswer(int userCode, const QString &answer)
     }
     ForgetFailedTries(userCode);
     if (!IsHashed(stored))
-        ExecSQL("UPDATE USERS SET USR_RECOV_ANS = :HASH WHERE CODIGO_UTILIZADOR = :CODE",
-                {{"HASH", HashSecret(answer)}, {"CODE", userCode}});
+        TryExecSQL("UPDATE USERS SET USR_RECOV_ANS = :HASH WHERE CODIGO_UTILIZADOR = :CODE",
+                   {{"HASH", HashSecret(answer)}, {"CODE", userCode}});
     return {true};
 }

@@ -8,6 +8,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 class Users : public testing::Test
 {
 protected:
@@ -144,6 +146,24 @@ TEST_F(Users, AlwaysIncludeASupervisorWhoCanEnter)
     AddUser(rui, "x");
     EXPECT_TRUE(DeleteUser(1));
     EXPECT_EQ(GetCountVal("USERS", "*", "CODIGO_UTILIZADOR = 1").toInt(), 0);
+}
+
+TEST_F(Users, TwoSupervisorsCannotBeTakenAwayAtOnce)
+{
+    const int ana = AddUser(Ana(), "x");
+    const int rui = AddUser({.login = "rui", .supervisor = true}, "x");
+    SetCurrentUser(ana);
+    TDatabase other;
+    other.Connect(TDatabase::Main().Login());
+    TTransaction barring(other);
+    other.Execute("UPDATE USERS SET INIBIDO = 'S' WHERE CODIGO_UTILIZADOR = :CODE", {{"CODE", rui}});
+    std::thread otherWorkstation([&barring] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        barring.Commit();
+    });
+    EXPECT_THROW(DeleteUser(1), EDatabaseError);
+    otherWorkstation.join();
+    EXPECT_EQ(GetCountVal("USERS", "*", "CODIGO_UTILIZADOR = 1").toInt(), 1);
 }
 
 TEST_F(Users, UnfinishedOneOfAnOlderVersionIsDeleted)
