@@ -19,6 +19,25 @@ bool ShowMemoEditor(const QString &title, QString &text, const TMemoOptions &opt
     return true;
 }
 
+static void Shorten(QTextEdit *text, int maxLength)
+{
+    const int excess = int(text->toPlainText().size()) - maxLength;
+    if (excess <= 0)
+        return;
+    QTextCursor entered = text->textCursor();
+    const int end = entered.selectionEnd();
+    entered.joinPreviousEditBlock();
+    entered.setPosition(end);
+    entered.setPosition(std::max(0, end - excess), QTextCursor::KeepAnchor);
+    entered.removeSelectedText();
+    entered.endEditBlock();
+}
+
+void LimitLength(QTextEdit *text, int maxLength)
+{
+    QObject::connect(text, &QTextEdit::textChanged, text, [text, maxLength] { Shorten(text, maxLength); });
+}
+
 TGrlEditMemo::TGrlEditMemo(const QString &title, const QString &text, const TMemoOptions &options)
     : TGrlForm(options.owner), m_options(options)
 {
@@ -34,7 +53,7 @@ TGrlEditMemo::TGrlEditMemo(const QString &title, const QString &text, const TMem
     else
         eMemo->setPlainText(limited ? text.left(options.maxLength) : text);
     if (limited)
-        connect(eMemo, &QTextEdit::textChanged, this, &TGrlEditMemo::KeepLength);
+        LimitLength(eMemo, options.maxLength);
     chkWordWrap->setChecked(true);
 
     LoadResGlyph(btLimpar, "clean");
@@ -67,21 +86,6 @@ TGrlEditMemo::TGrlEditMemo(const QString &title, const QString &text, const TMem
 QString TGrlEditMemo::Text() const
 {
     return m_options.richText ? eMemo->toHtml() : eMemo->toPlainText();
-}
-
-// What was just typed or pasted has to give way, not what stood there before.
-void TGrlEditMemo::KeepLength()
-{
-    const int excess = int(eMemo->toPlainText().size()) - m_options.maxLength;
-    if (excess <= 0)
-        return;
-    QTextCursor entered = eMemo->textCursor();
-    const int end = entered.selectionEnd();
-    entered.joinPreviousEditBlock();
-    entered.setPosition(end);
-    entered.setPosition(std::max(0, end - excess), QTextCursor::KeepAnchor);
-    entered.removeSelectedText();
-    entered.endEditBlock();
 }
 
 void TGrlEditMemo::Print()

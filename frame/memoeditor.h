@@ -16,6 +16,9 @@ struct TMemoOptions
 // Shows a long text in a window of its own. True when the user saved it; text then holds it.
 bool ShowMemoEditor(const QString &title, QString &text, const TMemoOptions &options = {});
 
+// Keeps a plain text to this many characters: what is typed or pasted beyond them gives way.
+void LimitLength(QTextEdit *text, int maxLength);
+
 class TGrlEditMemo : public TGrlForm
 {
     Q_OBJECT
@@ -33,7 +36,6 @@ public:
     QString Text() const;
 
 private:
-    void KeepLength();
     void Print();
 
     TMemoOptions m_options;

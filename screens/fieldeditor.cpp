@@ -5,6 +5,7 @@
 #include "frame/glyphs.h"
 #include "frame/grlcalcdlg.h"
 #include "frame/grlmessage.h"
+#include "frame/memoeditor.h"
 #include "platform/pictures.h"
 #include "screens/dateline.h"
 #include "screens/fieldvalue.h"
@@ -95,17 +96,8 @@ static QTextEdit *MakeText(const TEditField &field, QWidget *parent)
     text->setAcceptRichText(field.flags & Fld::RichText);
     text->setTabChangesFocus(true);
     text->setFixedHeight(text->fontMetrics().lineSpacing() * 4 + 14);
-    if (field.size > 0 && !(field.flags & Fld::RichText)) {
-        QObject::connect(text, &QTextEdit::textChanged, text, [text, size = field.size] {
-            const int excess = int(text->toPlainText().size()) - size;
-            if (excess <= 0)
-                return;
-            // What was just typed or pasted has to give way.
-            QTextCursor entered = text->textCursor();
-            entered.movePosition(QTextCursor::PreviousCharacter, QTextCursor::KeepAnchor, excess);
-            entered.removeSelectedText();
-        });
-    }
+    if (field.size > 0 && !(field.flags & Fld::RichText))
+        LimitLength(text, field.size);
     return text;
 }
 
