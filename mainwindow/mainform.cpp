@@ -136,7 +136,7 @@ void TMainForm::ShowForUser()
     Carrega_Botao();
     Carrega_InfoBase();
     m_bar->Select(nullptr);
-    const QSize room = screen()->availableSize();
+    const QSize room = screen()->availableSize() - QSize(0, style()->pixelMetric(QStyle::PM_TitleBarHeight));
     if (width() > room.width() || height() > room.height())
         showMaximized();
     else
