@@ -15,6 +15,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QDesktopServices>
 #include <QFileDialog>
 #include <QHeaderView>
 #include <QLabel>
@@ -22,6 +23,7 @@
 #include <QListWidget>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QTextBrowser>
 #include <QTreeWidget>
 
 class ListTest : public testing::Test
@@ -379,6 +381,35 @@ TEST_F(ListTest, CardToReadFollowsTheRows)
     });
     QTest::mouseClick(list.btFicha, Qt::LeftButton);
     EXPECT_EQ(list.QueryEdicao->Value("CODIGO"), "V1");
+}
+
+TEST_F(ListTest, FileInACardOpensOnceItIsSaved)
+{
+    ExecSQL("INSERT INTO ANNEXES (ANX_ID, ID_EMPRESA, ANX_REL_GROUP, ANX_REL_ID, ANX_FILE) VALUES (1, 1, 'Teste', 1, :FILE)",
+            {{"FILE", QByteArray("a|b|C:\\pasta\\notas.txt")}});
+    QTemporaryDir folder;
+    QTextBrowser browser;
+    QDesktopServices::setUrlHandler("file", &browser, "setSource");
+    TGrlEdicao list;
+    list.SetEditCfg({.table = "ANNEXES", .title = "Anexos", .flags = Cfg::KeepOpen});
+    list.SetEditFld({.fieldName = "ANX_FILE", .caption = "Ficheiro", .flags = Fld::FileData});
+    list.show();
+    answers.Expect("Anexos [Ficha]", [&](QWidget *window) {
+        QLabel *file = static_cast<TGrlFichas *>(window)->Value("ANX_FILE");
+        EXPECT_TRUE(file->text().contains(">notas.txt<"));
+        answers.Expect("Guardar Como", [&folder](QWidget *chooser) {
+            static_cast<QFileDialog *>(chooser)->selectFile(folder.filePath("notas.txt"));
+            static_cast<QDialog *>(chooser)->accept();
+        });
+        Q_EMIT file->linkActivated("saveandopen");
+        QTest::mouseClick(static_cast<TGrlFichas *>(window)->tbFech, Qt::LeftButton);
+    });
+    QTest::mouseClick(list.btFicha, Qt::LeftButton);
+    QDesktopServices::unsetUrlHandler("file");
+    QFile saved(folder.filePath("notas.txt"));
+    ASSERT_TRUE(saved.open(QIODevice::ReadOnly));
+    EXPECT_EQ(saved.readAll(), "a|b");
+    EXPECT_EQ(browser.source().toLocalFile(), saved.fileName());
 }
 
 TEST_F(ListTest, ExportsTheMarkedRowsOrAll)
