@@ -60,7 +60,7 @@ static QSet<QWidget *> &Busy()
     return buttons;
 }
 
-TButtonGuard::TButtonGuard(QWidget *button) : m_button(button), m_first(!Busy().contains(button))
+TButtonGuard::TButtonGuard(QWidget *button) : m_button(button), m_first(!button || !Busy().contains(button))
 {
     Busy() << button;
 }

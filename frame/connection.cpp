@@ -184,7 +184,14 @@ bool CheckDBVersion(int required)
             ShowGrlMessage("Restauro de cópia de segurança em curso.\r\rAguardar até que a operação esteja concluída.");
         return false;
     }
-    const int version = GetFldVal("ZOR", "", "VERSAOBD").toInt();
+    const QVariant stored = GetFldVal("ZOR", "", "VERSAOBD");
+    if (!stored.isValid()) {
+        ShowGrlMessage("Não foi possível ler a versão da base de dados. Confirmar que é a desta aplicação:\r"
+                           + TDatabase::Main().Login().database,
+                       GrlKind::Error);
+        return false;
+    }
+    const int version = stored.toInt();
     if (version == required)
         return true;
     ShowGrlMessage("ATENÇÃO!\r\rVersão da Base de Dados (" + QString::number(version) + ") diferente da necessária ("

@@ -67,8 +67,7 @@ void MarkUserLoggedIn(const QString &logText)
         if (row)
             loginTime = row->first().toDateTime();
         // Other workstations see by this who is really connected, and whom they wait for.
-        TDatabase::Main().Row("SELECT RDB$SET_CONTEXT('USER_SESSION', 'USER_CODE', :USER_CODE) FROM RDB$DATABASE",
-                              {{"USER_CODE", QString::number(userCode)}});
+        TDatabase::Main().SetSessionValue("USER_CODE", QString::number(userCode));
         TDatabase::Main().SetSessionLabel(userName + " (" + QSysInfo::machineHostName() + ")");
     } catch (const EDatabaseError &error) {
         qWarning("The login was not marked: %s (%s)", error.what(), qPrintable(error.Detail()));

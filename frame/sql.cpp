@@ -107,19 +107,29 @@ QString SQLFloat(const QVariant &value)
     return QString::number(number, 'g', QLocale::FloatingPointShortest);
 }
 
+// Midnight, also where the clock skips it when summer time begins.
+static QDateTime StartOf(const QDate &date)
+{
+    return QDateTime(date, QTime(0, 0), Qt::UTC);
+}
+
+static QDateTime ReadDate(const QString &text)
+{
+    for (const char *format : {"dd-MM-yyyy", "dd/MM/yyyy", "yyyy-MM-dd"}) {
+        if (const QDate date = QDate::fromString(text, format); date.isValid())
+            return StartOf(date);
+    }
+    const QDateTime moment = QDateTime::fromString(text, "dd-MM-yyyy HH:mm:ss");
+    return moment.isValid() ? moment : QDateTime::fromString(text, "yyyy-MM-dd HH:mm:ss");
+}
+
 static QString DateLiteral(const QVariant &value, const char *format, bool quoted)
 {
     if (value.isNull() || value.toString().isEmpty())
         return "Null";
-    QDateTime date = value.toDateTime();
-    if (value.typeId() == QMetaType::QString) {
-        for (const char *typed :
-             {"dd-MM-yyyy HH:mm:ss", "dd-MM-yyyy", "dd/MM/yyyy", "yyyy-MM-dd HH:mm:ss", "yyyy-MM-dd"}) {
-            date = QDateTime::fromString(value.toString().trimmed(), typed);
-            if (date.isValid())
-                break;
-        }
-    }
+    const QDateTime date = value.typeId() == QMetaType::QString ? ReadDate(value.toString().trimmed())
+                           : value.typeId() == QMetaType::QDate ? StartOf(value.toDate())
+                                                                : value.toDateTime();
     if (!date.date().isValid())
         throw EDatabaseError(EDatabaseError::Conversion, "O valor \"" + value.toString() + "\" não é uma data.");
     const QString text = date.toString(format);

@@ -5,7 +5,7 @@
 #include <QDir>
 #include <QFile>
 
-void CreateDatabase(const TDatabaseLogin &login)
+static void CreateWhole(const TDatabaseLogin &login)
 {
     Q_INIT_RESOURCE(schema);
     TDatabase database;
@@ -24,4 +24,21 @@ void CreateDatabase(const TDatabaseLogin &login)
         database.Drop();
         throw;
     }
+}
+
+void CreateDatabase(const TDatabaseLogin &login)
+{
+    if (TDatabase::IsRemotePath(login.database)) {
+        CreateWhole(login);
+        return;
+    }
+    if (QFile::exists(login.database))
+        throw EDatabaseError(EDatabaseError::InUse, "O ficheiro já existe:\r" + login.database);
+    // A start that a power cut has stopped leaves nothing that the next one takes for a database.
+    TDatabaseLogin unfinished = login;
+    unfinished.database += ".novo";
+    QFile::remove(unfinished.database);
+    CreateWhole(unfinished);
+    if (!QFile::rename(unfinished.database, login.database))
+        throw EDatabaseError(EDatabaseError::NoPermission, "Não foi possível criar a base de dados:\r" + login.database);
 }

@@ -2,9 +2,13 @@
 
 #include "platform/firebirdclient.h"
 #include "platform/query.h"
+#include "platform/serverreach.h"
 #include "platform/text1252.h"
 
+#include <QElapsedTimer>
 #include <QFileInfo>
+
+#include <unistd.h>
 
 using Firebird::IXpbBuilder;
 
@@ -73,12 +77,6 @@ void TDatabase::Private::DetachQueries(Firebird::ITransaction *transaction, bool
         query->Detach(fetchRest);
 }
 
-void TDatabase::Private::RequireConnection() const
-{
-    if (!attachment)
-        throw EDatabaseError(EDatabaseError::ConnectionLost, "Sem ligação à base de dados.");
-}
-
 TDatabase::TDatabase() : d(std::make_unique<Private>()) {}
 
 TDatabase::~TDatabase()
@@ -108,26 +106,83 @@ static void AddLogin(TParamBlock &block, const TDatabaseLogin &login)
         block.Add(isc_dpb_config, QStringLiteral("Providers=Engine12"));
 }
 
-void TDatabase::Connect(const TDatabaseLogin &login)
+// The engine tells these apart in English and not always.
+static void RequireFile(const QString &path)
 {
-    Disconnect();
-    if (!IsRemotePath(login.database)) {
-        // The engine tells these apart in English and not always.
-        const QFileInfo file(login.database);
-        if (!file.isFile())
-            throw EDatabaseError(EDatabaseError::NotFound, "A base de dados não foi encontrada:\r" + login.database);
-        if (!file.isReadable() || !file.isWritable())
-            throw EDatabaseError(EDatabaseError::NoPermission, "Sem permissão para abrir a base de dados:\r" + login.database);
-    }
+    if (access(QFile::encodeName(path).constData(), R_OK | W_OK) == 0)
+        return;
+    if (errno == ENOENT || errno == ENOTDIR)
+        throw EDatabaseError(EDatabaseError::NotFound, "A base de dados não foi encontrada:\r" + path);
+    throw EDatabaseError(EDatabaseError::NoPermission, "Sem permissão para abrir a base de dados:\r" + path);
+}
+
+static Firebird::IAttachment *Attach(const TDatabaseLogin &login)
+{
+    const bool remote = TDatabase::IsRemotePath(login.database);
+    remote ? RequireServer(login.database) : RequireFile(login.database);
     TParamBlock block(IXpbBuilder::DPB);
     AddLogin(block, login);
     TStatus status;
-    d->attachment = FirebirdMaster()->getDispatcher()->attachDatabase(&status, login.database.toUtf8().constData(),
-                                                                     block.Length(), block.Data());
-    if (status.Failed())
-        d->attachment = nullptr;
+    Firebird::IAttachment *attachment = FirebirdMaster()->getDispatcher()->attachDatabase(
+        &status, login.database.toUtf8().constData(), block.Length(), block.Data());
     status.Check();
+    if (remote)
+        EndSilentConnections(login.database);
+    return attachment;
+}
+
+static void Detach(Firebird::IAttachment *attachment)
+{
+    TStatus status;
+    attachment->detach(&status);
+    if (status.Failed())
+        attachment->release();
+}
+
+void TDatabase::Connect(const TDatabaseLogin &login)
+{
+    Disconnect();
+    d->attachment = Attach(login);
+    d->losses = LostConnections();
     m_login = login;
+}
+
+void TDatabase::RequireConnection()
+{
+    if (!d->attachment)
+        throw EDatabaseError(EDatabaseError::ConnectionLost, "Sem ligação à base de dados.");
+    if (d->losses == LostConnections())
+        return;
+    if (!Alive())
+        Reconnect();
+    d->losses = LostConnections();
+}
+
+void TDatabase::Reconnect()
+{
+    // What a transaction has written and what a lock has guarded is gone: their work has to begin again.
+    if (d->writer || d->rowLocks > 0)
+        throw EDatabaseError(EDatabaseError::ConnectionLost,
+                             "A ligação ao servidor da base de dados perdeu-se durante a operação. Tentar novamente.");
+    if (!d->nextTry.hasExpired())
+        throw EDatabaseError(EDatabaseError::ConnectionLost, ServerSilent);
+    QElapsedTimer waited;
+    waited.start();
+    Firebird::IAttachment *attachment = nullptr;
+    try {
+        attachment = Attach(m_login);
+    } catch (const EDatabaseError &) {
+        // A server that is out of reach keeps the user waiting at each try.
+        d->nextTry.setRemainingTime(4 * waited.elapsed());
+        throw;
+    }
+    // Queries that were being read tell that their rows are not complete.
+    d->EndWork();
+    Detach(d->attachment);
+    d->attachment = attachment;
+    d->losses = LostConnections();
+    for (const auto &[name, value] : d->sessionValues)
+        SetSessionValue(name, value);
 }
 
 void TDatabase::Create(const TDatabaseLogin &login, int pageSize)
@@ -183,16 +238,14 @@ void TDatabase::Disconnect()
     if (!d->attachment)
         return;
     d->EndWork();
-    TStatus status;
-    d->attachment->detach(&status);
-    if (status.Failed())
-        d->attachment->release();
+    Detach(d->attachment);
     d->attachment = nullptr;
+    d->sessionValues.clear();
 }
 
 bool TDatabase::Drop()
 {
-    d->RequireConnection();
+    RequireConnection();
     d->EndWork();
     TStatus status;
     d->attachment->dropDatabase(&status);
@@ -223,6 +276,23 @@ bool TDatabase::InTransaction() const
     return d->writer != nullptr;
 }
 
+static void CommitWork(Firebird::ITransaction *transaction)
+{
+    TStatus status;
+    transaction->commit(&status);
+    try {
+        status.Check();
+    } catch (const EDatabaseError &error) {
+        if (error.GetKind() != EDatabaseError::ConnectionLost)
+            throw;
+        // The answer is lost, and with it whether the server had finished.
+        throw EDatabaseError(EDatabaseError::ConnectionLost,
+                             "A ligação ao servidor da base de dados perdeu-se enquanto os dados eram guardados.\r\r"
+                             "Verificar se ficaram guardados antes de repetir a operação.",
+                             error.Detail());
+    }
+}
+
 namespace {
 
 // The transaction of a single statement: the open scope's, or one of its own.
@@ -243,9 +313,7 @@ public:
     {
         if (!m_own)
             return;
-        TStatus status;
-        m_own->commit(&status);
-        status.Check();
+        CommitWork(m_own);
         m_own = nullptr;
     }
 
@@ -259,7 +327,7 @@ private:
 
 qint64 TDatabase::Execute(const QString &sql, const QVariantMap &params)
 {
-    d->RequireConnection();
+    RequireConnection();
     if (ChangesSchema(sql))
         d->statements.clear();
     TStep step(d->writer, d->writer ? nullptr : d->StartTransaction(false, true));
@@ -275,7 +343,7 @@ qint64 TDatabase::Execute(const QString &sql, const QVariantMap &params)
 
 std::optional<QVariantList> TDatabase::Row(const QString &sql, const QVariantMap &params)
 {
-    d->RequireConnection();
+    RequireConnection();
     static const QRegularExpression reads("^\\s*(SELECT|WITH)\\b", QRegularExpression::CaseInsensitiveOption);
     // What the engine tells of itself stands still within a transaction.
     const bool shared = reads.match(sql).hasMatch() && !sql.contains("MON$", Qt::CaseInsensitive);
@@ -327,9 +395,10 @@ qint64 TDatabase::NextValue(const QString &generator, int step)
     return Row("SELECT GEN_ID(" + generator + "," + QString::number(step) + ") FROM RDB$DATABASE")->first().toLongLong();
 }
 
-void TDatabase::SetSessionLabel(const QString &label)
+void TDatabase::SetSessionValue(const QString &name, const QString &value)
 {
-    Row("SELECT RDB$SET_CONTEXT('USER_SESSION', 'LABEL', :LABEL) FROM RDB$DATABASE", {{"LABEL", label}});
+    Row("SELECT RDB$SET_CONTEXT('USER_SESSION', :NAME, :VALUE) FROM RDB$DATABASE", {{"NAME", name}, {"VALUE", value}});
+    d->sessionValues[name] = value;
 }
 
 QString TDatabase::TransactionOwner(qint64 transaction)
@@ -349,7 +418,7 @@ QString TDatabase::TransactionOwner(qint64 transaction)
 TTransaction::TTransaction(TDatabase &database, Waiting waiting) : m_database(database)
 {
     TDatabase::Private &d = *database.d;
-    d.RequireConnection();
+    database.RequireConnection();
     if (!d.writer)
         d.writer = d.StartTransaction(false, waiting == Wait);
     else {
@@ -386,7 +455,7 @@ TTransaction::~TTransaction()
 void TTransaction::Commit()
 {
     TDatabase::Private &d = *m_database.d;
-    d.RequireConnection();
+    m_database.RequireConnection();
     if (!m_savepoint.isEmpty()) {
         m_database.Execute("RELEASE SAVEPOINT " + m_savepoint + " ONLY");
         --d.depth;
@@ -395,9 +464,7 @@ void TTransaction::Commit()
     }
     // Rows read inside the scope stay readable after it.
     d.DetachQueries(d.writer, true);
-    TStatus status;
-    d.writer->commit(&status);
-    status.Check();
+    CommitWork(d.writer);
     d.writer = nullptr;
     --d.depth;
     m_open = false;
@@ -407,8 +474,9 @@ int TRowLock::Lock(const QString &sql, const QVariantMap &params)
 {
     Release();
     TDatabase::Private &d = *m_database.d;
-    d.RequireConnection();
+    m_database.RequireConnection();
     m_transaction = d.StartTransaction(false, false);
+    ++d.rowLocks;
     try {
         TStatement statement(d.attachment, m_transaction, sql, params);
         Firebird::IResultSet *results = statement.OpenCursor(m_transaction);
@@ -438,4 +506,5 @@ void TRowLock::Release() noexcept
     if (status.Failed())
         m_transaction->release();
     m_transaction = nullptr;
+    --m_database.d->rowLocks;
 }

@@ -23,6 +23,7 @@ struct TDatabaseLogin
 
 // A connection to a Firebird database in SQL dialect 1 and Windows-1252. Statements commit by themselves unless a
 // TTransaction is open; then they belong to it. Parameters are written ":NAME". A null QVariant is SQL's null.
+// A lost connection ends what was under way; the next statement after it connects again.
 class TDatabase
 {
 public:
@@ -58,14 +59,19 @@ public:
     qint64 NextValue(const QString &generator, int step = 1);
 
     bool InTransaction() const;
+    // What other workstations can read of this session in MON$CONTEXT_VARIABLES, for as long as it is connected.
+    void SetSessionValue(const QString &name, const QString &value);
     // A name for this session that other workstations show while they wait for it.
-    void SetSessionLabel(const QString &label);
+    void SetSessionLabel(const QString &label) { SetSessionValue("LABEL", label); }
     QString TransactionOwner(qint64 transaction);
 
 private:
     friend class TTransaction;
     friend class TRowLock;
     friend class TQuery;
+    void RequireConnection();
+    void Reconnect();
+
     struct Private;
     std::unique_ptr<Private> d;
     TDatabaseLogin m_login;

@@ -25,7 +25,7 @@ QString TField::Display(const QVariant &value) const
     if (IsNumber() && !displayFormat.isEmpty())
         return FormatMask(displayFormat, value.toDouble());
     if (type == TFieldType::Float)
-        return QLocale().toString(value.toDouble(), 'g', 15).remove(QLocale().groupSeparator());
+        return FormatMask("0.##############", value.toDouble());
     if (IsDate()) {
         const QDateTime date = value.toDateTime();
         if (!displayFormat.isEmpty())

@@ -8,6 +8,7 @@ TDataSetModel::TDataSetModel(TDataSet *dataSet, QObject *parent) : QAbstractTabl
     connect(dataSet, &TDataSet::AboutToReset, this, [this] { beginResetModel(); });
     connect(dataSet, &TDataSet::ResetDone, this, [this] {
         FindColumns();
+        m_failed = false;
         endResetModel();
     });
     connect(dataSet, &TDataSet::AboutToAddRows, this, [this](int first, int last) { beginInsertRows({}, first, last); });
@@ -96,10 +97,13 @@ QVariant TDataSetModel::headerData(int section, Qt::Orientation orientation, int
 
 bool TDataSetModel::canFetchMore(const QModelIndex &parent) const
 {
-    return !parent.isValid() && m_dataSet && m_dataSet->Active() && !m_dataSet->AllFetched();
+    return !parent.isValid() && m_dataSet && m_dataSet->Active() && !m_dataSet->AllFetched() && !m_failed;
 }
 
 void TDataSetModel::fetchMore(const QModelIndex &)
 {
+    // A view asks again whenever it is painted; one message is enough.
+    m_failed = true;
     m_dataSet->FetchMore(FetchRows);
+    m_failed = false;
 }

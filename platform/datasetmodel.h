@@ -35,4 +35,5 @@ private:
     QPointer<TDataSet> m_dataSet;
     std::optional<QStringList> m_names;
     std::vector<int> m_columns;
+    bool m_failed = false;  // the last attempt to read further rows
 };

@@ -98,16 +98,27 @@ TErrorArgs ReadStatus(const IStatus *status)
 
 }  // namespace
 
+static int lostConnections = 0;
+
+int LostConnections()
+{
+    return lostConnections;
+}
+
 void ThrowFirebirdError(const IStatus *status)
 {
     using E = EDatabaseError;
     const TErrorArgs args = ReadStatus(status);
-    const auto raise = [&args](E::Kind kind, const QString &text) { throw E(kind, text, args.text, args.blocker); };
+    const auto raise = [&args](E::Kind kind, const QString &text) {
+        if (kind == E::ConnectionLost)
+            ++lostConnections;
+        throw E(kind, text, args.text, args.blocker);
+    };
 
     if (args.Has({isc_net_read_err, isc_net_write_err, isc_lost_db_connection, isc_att_shutdown, isc_net_event_connect_err}))
-        raise(E::ConnectionLost, "A ligação ao servidor da base de dados perdeu-se.");
+        raise(E::ConnectionLost, "A ligação ao servidor da base de dados perdeu-se. Tentar novamente.");
     if (args.Has({isc_network_error, isc_net_connect_err, isc_net_connect_listen_err, isc_unavailable}))
-        raise(E::ConnectionLost, "O servidor da base de dados não responde.");
+        raise(E::ConnectionLost, ServerSilent);
     if (args.Has({isc_login, isc_login_error}))
         raise(E::Login, "O utilizador ou a senha da base de dados não são válidos.");
     if (args.Has({isc_lock_conflict, isc_update_conflict, isc_lock_timeout, isc_deadlock}))
@@ -310,7 +321,12 @@ TStatement::TStatement(Firebird::IAttachment *attachment, Firebird::ITransaction
 {
     SplitParams(sql, !params.isEmpty(), m_names, m_texts);
     m_casts.assign(size_t(m_names.size()), 0);
-    Prepare(transaction, params);
+    try {
+        Prepare(transaction, params);
+    } catch (...) {
+        Free();
+        throw;
+    }
 }
 
 TStatement::~TStatement()
@@ -357,6 +373,8 @@ void TStatement::Prepare(Firebird::ITransaction *transaction, const QVariantMap 
     m_input.assign(m_in->getMessageLength(&status), 0);
     Bind(transaction, params);
 }
+
+static constexpr qsizetype LongestText = 32765;
 
 static QByteArray TextOf(const QVariant &value)
 {
@@ -423,7 +441,9 @@ void TStatement::Bind(Firebird::ITransaction *transaction, const QVariantMap &pa
             const double number = value.toDouble(&ok);
             if (param.scale == 0 && value.typeId() != QMetaType::Double)
                 return value.toLongLong(&ok);
-            return qint64(RoundDecimal(static_cast<long double>(number) * std::pow(10.0L, -param.scale), 0));
+            const long double scaled = RoundDecimal(static_cast<long double>(number) * std::pow(10.0L, -param.scale), 0);
+            ok = ok && std::fabs(scaled) < 9.2e18L;
+            return ok ? qint64(scaled) : 0;
         };
         switch (param.type) {
         case SQL_TEXT:
@@ -432,10 +452,10 @@ void TStatement::Bind(Firebird::ITransaction *transaction, const QVariantMap &pa
             const unsigned room = param.length;
             if (unsigned(text.size()) > room) {
                 // A condition may be longer than its column; a stored value may not.
-                if (!m_hasCursor)
+                if (!m_hasCursor || text.size() > LongestText)
                     throw EDatabaseError(EDatabaseError::Conversion,
                                          "O texto \"" + value.toString().left(40) + "...\" é demasiado comprido para o seu campo.", name);
-                m_casts[i] = int(std::min<qsizetype>(32765, text.size()));
+                m_casts[i] = int(text.size());
                 Prepare(transaction, params);
                 return;
             }

@@ -5,6 +5,8 @@
 #include <firebird/Interface.h>
 #include <ibase.h>
 
+#include <QDeadlineTimer>
+
 #include <list>
 
 class TQuery;
@@ -13,6 +15,8 @@ class TQuery;
 
 Firebird::IMaster *FirebirdMaster();
 [[noreturn]] void ThrowFirebirdError(const Firebird::IStatus *status);
+// Grows with each call that a lost connection has failed.
+int LostConnections();
 
 // The outcome of a call of the client interface, which takes its address.
 class TStatus : public Firebird::CheckStatusWrapper
@@ -114,6 +118,10 @@ struct TDatabase::Private
     Firebird::ITransaction *reader = nullptr;  // for all reading outside of a scope; holds nothing back
     Firebird::ITransaction *writer = nullptr;  // of the open scope
     int depth = 0;
+    int rowLocks = 0;
+    int losses = 0;  // LostConnections when this connection was last known to stand
+    QDeadlineTimer nextTry{0};
+    std::map<QString, QString> sessionValues;
     std::vector<TQuery *> openQueries;
     std::list<std::pair<QString, std::unique_ptr<TStatement>>> statements;  // last used in front
 
@@ -122,7 +130,6 @@ struct TDatabase::Private
     TStatement &Cached(Firebird::ITransaction *transaction, const QString &sql, const QVariantMap &params);
     // Ends the reading of the queries of a transaction (null: of all) that is about to end.
     void DetachQueries(Firebird::ITransaction *transaction, bool fetchRest);
-    void RequireConnection() const;
     // Undoes what is open and frees what hangs on the connection.
     void EndWork();
 };

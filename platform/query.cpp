@@ -169,8 +169,8 @@ static void KeepLooks(const std::vector<TField> &before, std::vector<TField> &fi
 
 void TQuery::Prepare()
 {
+    m_database.RequireConnection();
     TDatabase::Private &d = *m_database.d;
-    d.RequireConnection();
     m_cursor = std::make_unique<Cursor>();
     Cursor &cursor = *m_cursor;
     // What the engine tells of itself stands still within a transaction.
@@ -244,18 +244,20 @@ void TQuery::Detach(bool fetchRest) noexcept
         try {
             RecordCount();
         } catch (const EDatabaseError &) {
-            // The connection is gone; what was read stays.
+            // What was read stays, and who wants more is told.
         }
     }
     std::erase(m_database.d->openQueries, this);
     if (m_cursor)
         m_cursor->EndReading();
-    m_allFetched = true;
 }
 
 void TQuery::FetchRecords(int count)
 {
     Cursor &cursor = *m_cursor;
+    // A list that broke off must never pass for a whole one.
+    if (!cursor.results)
+        throw EDatabaseError(EDatabaseError::Other, "A leitura dos registos foi interrompida. Abrir de novo a lista.");
     TStatus status;
     while (count-- > 0) {
         const int answer = cursor.results->fetchNext(&status, cursor.message.data());
@@ -263,8 +265,8 @@ void TQuery::FetchRecords(int count)
             // Ended at once: an open cursor keeps its table from being changed.
             std::erase(m_database.d->openQueries, this);
             cursor.EndReading();
-            m_allFetched = true;
             status.Check();
+            m_allFetched = true;
             return;
         }
         cursor.Keep();
@@ -296,8 +298,8 @@ QVariant TQuery::FetchedValue(int record, int field) const
         return ReadColumn(column, slot);
     ISC_QUAD id;
     memcpy(&id, slot, sizeof id);
+    m_database.RequireConnection();
     TDatabase::Private &d = *m_database.d;
-    d.RequireConnection();
     const QByteArray bytes = ReadBlob(d.attachment, d.Reader(), id);
     return column.subType == 1 ? QVariant(FromAnsi(bytes)) : QVariant(bytes);
 }

@@ -43,6 +43,17 @@ TEST(SqlLiteral, IsWhatTheDatabaseReads)
     QLocale::setDefault(before);
 }
 
+TEST(SqlLiteral, DaysBeginAtMidnightWhereTheClockSkipsIt)
+{
+    const QByteArray zone = qgetenv("TZ");
+    qputenv("TZ", "Atlantic/Azores");
+    tzset();
+    for (const QVariant &day : {QVariant(QDate(2026, 3, 29)), QVariant("29-03-2026")})
+        EXPECT_EQ(SQLDateTime(day), "'03/29/2026 00:00:00'");
+    zone.isNull() ? qunsetenv("TZ") : qputenv("TZ", zone);
+    tzset();
+}
+
 TEST(SqlFunctions, TellAFailureFromAMissingRow)
 {
     const TTestDatabase database;

@@ -4,7 +4,11 @@
 
 #include <gtest/gtest.h>
 
+#include <QProcess>
 #include <QTemporaryDir>
+
+#include <csignal>
+#include <sys/resource.h>
 
 class DataTest : public testing::Test
 {
@@ -93,6 +97,8 @@ TEST_F(DataTest, ConditionMayBeLongerThanItsColumn)
     TQuery rows(database);
     rows.Open("SELECT ID FROM T WHERE NOME = :NOME OR NOME LIKE :NOME", {{"NOME", "a text longer than ten"}});
     EXPECT_TRUE(rows.IsEmpty());
+    EXPECT_EQ(KindOf([&] { rows.Open("SELECT ID FROM T WHERE NOME = :NOME", {{"NOME", QString(40000, 'x')}}); }),
+              EDatabaseError::Conversion);
 }
 
 TEST_F(DataTest, ScopeKeepsOrUndoesAllOfIt)
@@ -150,6 +156,7 @@ TEST_F(DataTest, ErrorsAreToldApart)
         {"text too long as a parameter", "UPDATE T SET NOME = :N", {{"N", "more than ten"}}, E::Conversion},
         {"letters for a number", "UPDATE T SET PRECO = :N", {{"N", "abc"}}, E::Conversion},
         {"number too large", "UPDATE T SET ID = :N", {{"N", 1e12}}, E::Conversion},
+        {"number beyond all", "UPDATE T SET ID = :N", {{"N", 1e300}}, E::Conversion},
         {"letters that the database lacks", "UPDATE T SET NOME = :N", {{"N", "日本"}}, E::Conversion},
         {"no such table", "DELETE FROM X", {}, E::BadStatement},
     };
@@ -265,7 +272,50 @@ TEST_F(DataTest, BadDatabasesAreToldApart)
     EXPECT_EQ(KindOf([&] { other.Connect({.database = text}); }), E::Damaged);
     EXPECT_EQ(KindOf([&] { other.Connect({.database = "127.0.0.1/1:/x.fdb"}); }), E::ConnectionLost);
     EXPECT_EQ(KindOf([&] { other.Create({.database = text}); }), E::InUse);
+    EXPECT_EQ(KindOf([&] { other.Connect({.database = folder.path()}); }), E::NotFound);
+
+    const QString foreign = folder.filePath("antiga.fdb");
+    database.Disconnect();
+    ASSERT_TRUE(QFile::copy(folder.filePath("teste.fdb"), foreign));
+    QFile header(foreign);
+    ASSERT_TRUE(header.open(QIODevice::ReadWrite));
+    constexpr int StructureVersion = 18;
+    header.seek(StructureVersion);
+    header.write("\x0B\x80", 2);
+    header.close();
+    EXPECT_EQ(KindOf([&] { other.Connect({.database = foreign}); }), E::OtherVersion);
+
+    QProcess program;
+    program.start("isql-fb", {"-q", folder.filePath("teste.fdb")});
+    program.write("SELECT 'aberta' FROM RDB$DATABASE;\n");
+    while (!program.readAllStandardOutput().contains("aberta"))
+        ASSERT_TRUE(program.waitForReadyRead(10'000));
+    EXPECT_EQ(KindOf([&] { other.Connect({.database = folder.filePath("teste.fdb")}); }), E::InUse);
+    program.closeWriteChannel();
+    program.waitForFinished();
     EXPECT_EQ(KindOf([&] { other.Execute("SELECT 1 FROM RDB$DATABASE"); }), E::ConnectionLost);
+}
+
+TEST_F(DataTest, AFullDiskKeepsWhatWasThere)
+{
+    Fill(3);
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit little{.rlim_cur = rlim_t(QFileInfo(database.Login().database).size() + 100'000), .rlim_max = usual.rlim_max};
+    const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &little);
+    EXPECT_EQ(KindOf([&] {
+                  TTransaction transaction(database);
+                  database.Execute("DELETE FROM T WHERE ID = 1");
+                  database.Execute("INSERT INTO T (FOTO) VALUES (:FOTO)", {{"FOTO", QByteArray(5'000'000, 'x')}});
+                  transaction.Commit();
+              }),
+              EDatabaseError::DiskFull);
+    setrlimit(RLIMIT_FSIZE, &usual);
+    std::signal(SIGXFSZ, oldHandler);
+    EXPECT_EQ(Count(), 3);
+    database.Execute("INSERT INTO T (FOTO, ID) VALUES (:FOTO, 4)", {{"FOTO", QByteArray(5'000'000, 'x')}});
+    EXPECT_EQ(Count(), 4);
 }
 
 TEST(MemoryDataSet, WalksFiltersSortsAndEdits)

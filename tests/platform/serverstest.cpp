@@ -1,9 +1,11 @@
 #include "platform/firebirdservices.h"
+#include "platform/query.h"
 #include "tests/support/firebirdserver.h"
 
 #include <gtest/gtest.h>
 
 #include <csignal>
+#include <thread>
 #include <sys/resource.h>
 
 TEST(FirebirdServer, WorkstationsShareADatabaseUntilItGoesAway)
@@ -34,6 +36,60 @@ TEST(FirebirdServer, WorkstationsShareADatabaseUntilItGoesAway)
     } catch (const EDatabaseError &error) {
         EXPECT_EQ(error.GetKind(), EDatabaseError::ConnectionLost) << error.what();
     }
+}
+
+TEST(FirebirdServer, WorkGoesOnOnceTheServerIsBack)
+{
+    TFirebirdServer server;
+    TDatabase database;
+    database.Create(server.Login());
+    database.Execute("CREATE TABLE T (ID INTEGER NOT NULL PRIMARY KEY, NOME VARCHAR(200))");
+    database.Execute("EXECUTE BLOCK AS DECLARE I INTEGER = 0; BEGIN WHILE (I < 20000) DO BEGIN I = I + 1;"
+                     " INSERT INTO T VALUES (:I, RPAD('n', 200, 'x')); END END");
+    database.SetSessionLabel("Ana");
+    const auto kindOf = [](const std::function<void()> &work) {
+        try {
+            work();
+        } catch (const EDatabaseError &error) {
+            return error.GetKind();
+        }
+        return EDatabaseError::Kind(-1);
+    };
+    TQuery list(database);
+    list.Open("SELECT * FROM T");
+    TRowLock lock(database);
+    lock.Lock("SELECT ID FROM T WHERE ID = 1 WITH LOCK");
+    {
+        TTransaction transaction(database);
+        database.Execute("DELETE FROM T WHERE ID > 1");
+        // Long enough for the statement to be under way.
+        std::thread powerCut([pid = pid_t(server.ProcessId())] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(300));
+            kill(pid, SIGKILL);
+        });
+        EXPECT_EQ(kindOf([&] {
+                      database.Execute("EXECUTE BLOCK AS DECLARE I INTEGER = 0; BEGIN WHILE (I < 2000000000) DO I = I + 1; END");
+                  }),
+                  EDatabaseError::ConnectionLost);
+        powerCut.join();
+        server.Restart();
+        EXPECT_EQ(kindOf([&] { database.Execute("INSERT INTO T VALUES (0, '')"); }), EDatabaseError::ConnectionLost)
+            << "half a transaction must not go on in another one";
+        EXPECT_EQ(kindOf([&] { transaction.Commit(); }), EDatabaseError::ConnectionLost);
+    }
+    EXPECT_EQ(kindOf([&] { database.Execute("DELETE FROM T"); }), EDatabaseError::ConnectionLost) << "the lock is gone";
+    lock.Release();
+
+    EXPECT_EQ(database.Row("SELECT COUNT(*) FROM T")->first().toInt(), 20000);
+    EXPECT_EQ(database.Row("SELECT RDB$GET_CONTEXT('USER_SESSION', 'LABEL') FROM RDB$DATABASE")->first(), "Ana");
+    EXPECT_THROW(list.RecordCount(), EDatabaseError) << "half a list must not pass for all of it";
+    EXPECT_THROW(list.RecordCount(), EDatabaseError);
+    list.Refresh();
+    EXPECT_EQ(list.RecordCount(), 20000);
+
+    server.Kill();
+    EXPECT_EQ(kindOf([&] { database.Execute("DELETE FROM T"); }), EDatabaseError::ConnectionLost);
+    EXPECT_EQ(kindOf([&] { database.Execute("DELETE FROM T"); }), EDatabaseError::ConnectionLost);
 }
 
 // On a local file and on a server.

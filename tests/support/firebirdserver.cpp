@@ -41,10 +41,11 @@ TFirebirdServer::TFirebirdServer()
     m_server.setProcessEnvironment(environment);
     m_server.setProcessChannelMode(QProcess::ForwardedChannels);
     m_server.setChildProcessModifier([] { prctl(PR_SET_PDEATHSIG, SIGKILL); });
+    Prepare();
     Start();
 }
 
-void TFirebirdServer::Start()
+void TFirebirdServer::Prepare()
 {
     m_port = FreePort();
     WriteFile(FilePath("firebird.conf"), "RemoteServicePort = " + QString::number(m_port) + "\n"
@@ -63,7 +64,10 @@ void TFirebirdServer::Start()
     isql.closeWriteChannel();
     if (!isql.waitForFinished() || isql.exitCode() != 0)
         qFatal("isql-fb: %s", isql.readAllStandardError().constData());
+}
 
+void TFirebirdServer::Start()
+{
     m_server.start(Program, {"-p", QString::number(m_port)});
     m_server.waitForStarted();
     QTcpSocket socket;
@@ -85,6 +89,12 @@ void TFirebirdServer::Kill()
 {
     m_server.kill();
     m_server.waitForFinished();
+}
+
+void TFirebirdServer::Restart()
+{
+    Kill();
+    Start();
 }
 
 TDatabaseLogin TFirebirdServer::Login(const QString &fileName) const

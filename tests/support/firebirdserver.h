@@ -21,8 +21,12 @@ public:
     int Port() const { return m_port; }
     // Ends the server at once, as a power cut would.
     void Kill();
+    // Starts it again at the same address, with the same users and databases.
+    void Restart();
+    qint64 ProcessId() const { return m_server.processId(); }
 
 private:
+    void Prepare();
     void Start();
 
     QTemporaryDir m_folder;

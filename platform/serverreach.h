@@ -1,0 +1,11 @@
+#pragma once
+
+#include <QString>
+
+// What the Firebird client leaves to the system, whose patience freezes the windows for minutes.
+
+// A server that cannot be reached raises EDatabaseError within seconds.
+void RequireServer(const QString &database);
+// From now on the connections to this server break soon after it has vanished without a word, as when a cable is pulled.
+// A long statement is no silence: the server's system answers for it.
+void EndSilentConnections(const QString &database);
