@@ -126,16 +126,21 @@ static bool AskLocation()
 
 static bool OpenOrAsk()
 {
-    try {
-        const TWaitCursor wait;
-        Open(DatabasePath());
-        return true;
-    } catch (const EDatabaseError &error) {
-        return ShowGrlMessage(
-                   "Erro na ligação à base de dados.\r\r[" + error.Text() + "]\r\rIndicar outra localização?",
-                   GrlKind::Error, gbYes | gbNo | gbEnterNo)
-                   == mrYes
-               && AskLocation();
+    for (;;) {
+        try {
+            const TWaitCursor wait;
+            Open(DatabasePath());
+            return true;
+        } catch (const EDatabaseError &error) {
+            const QString text = "Erro na ligação à base de dados.\r\r[" + error.Text() + "]\r\r";
+            // In the morning the server may start later than the workstations.
+            const bool mayPass =
+                error.GetKind() == EDatabaseError::ConnectionLost || error.GetKind() == EDatabaseError::InUse;
+            if (mayPass && ShowGrlMessage(text + "Tentar novamente?", GrlKind::Error, gbYes | gbNo) == mrYes)
+                continue;
+            return ShowGrlMessage(text + "Indicar outra localização?", GrlKind::Error, gbYes | gbNo | gbEnterNo) == mrYes
+                   && AskLocation();
+        }
     }
 }
 

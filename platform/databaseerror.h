@@ -4,9 +4,6 @@
 
 #include <exception>
 
-inline constexpr const char *ServerSilent =
-    "O servidor da base de dados não responde. Verificar a rede e o servidor e tentar novamente.";
-
 // A failed statement or connection, with a text that the user understands.
 class EDatabaseError : public std::exception
 {

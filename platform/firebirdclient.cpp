@@ -1,6 +1,7 @@
 #include "platform/firebirdclient.h"
 
 #include "platform/mask.h"
+#include "platform/serverreach.h"
 #include "platform/text1252.h"
 
 #include <QDateTime>

@@ -11,6 +11,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QAbstractButton>
+
 class Connection : public testing::Test
 {
 protected:
@@ -101,6 +103,28 @@ TEST_F(Connection, ReadsPasswordsAsTheyWereStored)
     EXPECT_EQ(GetDatabasePath(), server.FilePath("Nova.fdb"));
     EXPECT_TRUE(ConnectDatabase()) << "the location and the password were kept";
     EXPECT_FALSE(WorkstationSetting("DBPass").contains(login.password));
+}
+
+TEST_F(Connection, AServerThatStartsLaterIsTriedAgain)
+{
+    TFirebirdServer server;
+    TDatabase().Create(server.Login());
+    EXPECT_TRUE(SetWorkstationSetting("DBPATH", server.Login().database));
+    EXPECT_TRUE(SetWorkstationSetting("DBUser", server.Login().user));
+    EXPECT_TRUE(SetWorkstationSetting("DBPass", server.Login().password));
+    server.Kill();
+    answers.Expect("Tentar novamente?", "Não");
+    answers.Expect("Indicar outra localização?", "Não");
+    EXPECT_FALSE(ConnectDatabase());
+    answers.Expect("Tentar novamente?", [&server](QWidget *window) {
+        SavePicture(window, "serversilent", 2);
+        server.Restart();
+        for (auto *button : window->findChildren<QAbstractButton *>()) {
+            if (button->text().remove('&') == "Sim")
+                button->click();
+        }
+    });
+    EXPECT_TRUE(ConnectDatabase());
 }
 
 TEST_F(Connection, VersionsAreComparedNumberByNumber)
