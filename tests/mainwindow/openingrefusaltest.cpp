@@ -1,0 +1,60 @@
+#include "frame/connection.h"
+#include "frame/sql.h"
+#include "mainwindow/mainform.h"
+#include "mainwindow/opening.h"
+#include "platform/component.h"
+#include "tests/support/answers.h"
+
+#include <gtest/gtest.h>
+
+// What keeps the program from opening before anybody can log in.
+class OpeningRefusal : public testing::Test
+{
+protected:
+    OpeningRefusal()
+    {
+        qputenv("MERCALO_DATA", data.path().toUtf8());
+        EXPECT_TRUE(ConnectDatabase());
+    }
+    ~OpeningRefusal() override
+    {
+        TDatabase::Main().Disconnect();
+        qunsetenv("MERCALO_DATA");
+    }
+
+    QTemporaryDir data;
+    Answers answers;
+};
+
+TEST_F(OpeningRefusal, DatabaseMustFitTheProgram)
+{
+    const struct {
+        const char *name;
+        const char *fault;
+        const char *mending;
+        const char *message;
+    } cases[] = {
+        {"data of another version", "UPDATE ZOR SET VERSAOBD = 205", "UPDATE ZOR SET VERSAOBD = 206",
+         "Versão da Base de Dados (205) diferente da necessária (206)."},
+        {"a restore that never ended", "UPDATE ZOR SET ID = 0", "UPDATE ZOR SET ID = 1", "Ocorreu um erro durante o último restauro."},
+    };
+    TMainForm form;
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        ExecSQL(c.fault);
+        answers.Expect(c.message);
+        EXPECT_FALSE(OpenSession(form));
+        ASSERT_TRUE(ConnectDatabase());
+        ExecSQL(c.mending);
+    }
+}
+
+TEST_F(OpeningRefusal, TemplatesWithOneNumberCloseTheirDesignerOnly)
+{
+    TMainForm form;
+    for (int i = 0; i < 2; ++i)
+        ExecSQL("INSERT INTO CONFIG_IMPR_CAB (CIC_ID, CIC_ID_EMPRESA, CIC_TIPO, CIC_DESCRICAO) VALUES (9000, 1, 'D', 'Fatura')");
+    answers.Expect("Foram detetadas inconsistências nos modelos.");
+    EXPECT_TRUE(CheckData(form));
+    EXPECT_FALSE(FindMenuItem(form.MainMenu(), "ConfiguradordeModelos1")->isEnabled());
+}
