@@ -103,6 +103,7 @@ void DrawChart(QPainter &painter, const QRectF &area, const TChart &chart)
     const QSizeF size = area.size() * (900 / std::max(1.0, area.width()));
     view->resize(size);
     scene.setSceneRect(QRectF(QPointF(), size));
-    QCoreApplication::sendPostedEvents();
+    // Only these: others' events would do their work in the middle of a painting.
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
     scene.render(&painter, area, scene.sceneRect());
 }

@@ -4,7 +4,7 @@
 #include "platform/mask.h"
 
 #include <QDateTime>
-#include <QLocale>
+#include <QScopedValueRollback>
 
 static constexpr int FetchRows = 64;
 
@@ -47,7 +47,6 @@ void TDataSet::StartBrowsing()
     m_modified = false;
     m_current = -1;
     m_state = TDataSetState::Browse;
-    AddFetched(0);
     Q_EMIT ResetDone();
     FetchMore(1);
     m_bof = true;
@@ -168,10 +167,9 @@ void TDataSet::AddFetched(int from)
 {
     std::vector<int> added;
     for (int record = from; record < m_fetched; ++record) {
-        m_filtering = record;
+        const QScopedValueRollback asked(m_filtering, record);
         if (!m_filter || m_filter(*this))
             added.push_back(record);
-        m_filtering = INT_MIN;
     }
     if (added.empty())
         return;
@@ -316,13 +314,11 @@ void TDataSet::SetFilter(const Filter &filter)
         if (m_kept.contains(record))
             inserted.push_back(record);
     }
-    Q_EMIT AboutToReset();
-    m_rows.clear();
-    const auto add = [this](int record) {
-        m_filtering = record;
+    std::vector<int> rows;
+    const auto add = [this, &rows](int record) {
+        const QScopedValueRollback asked(m_filtering, record);
         if (!m_filter || m_filter(*this))
-            m_rows.push_back(record);
-        m_filtering = INT_MIN;
+            rows.push_back(record);
     };
     for (auto record = inserted.rbegin(); record != inserted.rend(); ++record)
         add(*record);
@@ -330,6 +326,8 @@ void TDataSet::SetFilter(const Filter &filter)
         if (!m_deleted.contains(record))
             add(record);
     }
+    Q_EMIT AboutToReset();
+    m_rows = std::move(rows);
     m_current = -1;
     Q_EMIT ResetDone();
     FetchMore(1);

@@ -400,13 +400,10 @@ static QDateTime DateOf(const QVariant &value)
     if (value.typeId() != QMetaType::QString)
         return value.toDateTime();
     const QString text = value.toString().trimmed();
+    const QTime time = text.size() > 10 ? QTime::fromString(text.mid(10), " HH:mm:ss") : QTime(0, 0);
     for (const char *format : {"yyyy-MM-dd", "dd-MM-yyyy", "dd/MM/yyyy"}) {
-        if (const QDate date = QDate::fromString(text, format); date.isValid())
-            return StoredMoment(date, QTime(0, 0));
-    }
-    for (const char *format : {"yyyy-MM-dd HH:mm:ss", "dd-MM-yyyy HH:mm:ss"}) {
-        if (const QDateTime moment = QDateTime::fromString(text, format); moment.isValid())
-            return moment;
+        if (const QDate date = QDate::fromString(text.left(10), format); date.isValid() && time.isValid())
+            return StoredMoment(date, time);
     }
     return {};
 }
@@ -421,7 +418,6 @@ void TStatement::Bind(Firebird::ITransaction *transaction, const QVariantMap &pa
         const QString &name = m_names[qsizetype(i)];
         auto found = params.find(name);
         if (found == params.end()) {
-            found = std::find_if(params.begin(), params.end(), [](const QVariant &) { return false; });
             for (auto it = params.begin(); it != params.end(); ++it) {
                 if (it.key().compare(name, Qt::CaseInsensitive) == 0)
                     found = it;

@@ -35,6 +35,8 @@ void TMemoryDataSet::SortBy(const QString &field, Qt::SortOrder order)
             return QString::localeAwareCompare(first.toString(), second.toString()) < 0;
         return QVariant::compare(first, second) == QPartialOrdering::Less;
     });
+    // Views have lost their place, so the row is told again even where it stands at the same one.
+    m_current = -1;
     Q_EMIT ResetDone();
     GotoBookmark(bookmark);
 }

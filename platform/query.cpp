@@ -22,6 +22,8 @@ struct TQuery::Cursor
 
     static constexpr size_t Block = 256 * 1024;
 
+    ~Cursor() { EndReading(); }
+
     size_t NullBytes() const { return (columns.size() + 7) / 8; }
     static bool IsText(const TColumn &column) { return column.type == SQL_VARYING || column.type == SQL_TEXT; }
 

@@ -1,4 +1,4 @@
-#include "platform/datasetmodel.h"
+#include "platform/dbgrid.h"
 #include "platform/memorydataset.h"
 #include "platform/query.h"
 
@@ -59,6 +59,8 @@ TEST_F(DataTest, DatesStayAtMidnightWhereTheDayBeginsLater)
     for (const QVariant &value : {QVariant(day), QVariant("29-03-2026")})
         database.Execute("INSERT INTO T (QUANDO) VALUES (:QUANDO)", {{"QUANDO", value}});
     EXPECT_EQ(Count("QUANDO = '2026-03-29'"), 2);
+    database.Execute("INSERT INTO T (QUANDO) VALUES (:QUANDO)", {{"QUANDO", "2026-03-29 00:00:00"}});
+    EXPECT_EQ(Count("QUANDO = '2026-03-29'"), 3);
     const QDateTime read = database.Row("SELECT QUANDO FROM T")->first().toDateTime();
     EXPECT_EQ(read.toString("yyyy-MM-dd HH:mm"), "2026-03-29 00:00");
     zone.isNull() ? qunsetenv("TZ") : qputenv("TZ", zone);
@@ -337,6 +339,30 @@ TEST(MemoryDataSet, WalksFiltersSortsAndEdits)
     rows.Delete();
     rows.SetFilter(nullptr);
     EXPECT_EQ(rows.RecordCount(), 4);
+}
+
+TEST(MemoryDataSet, GridKeepsItsRowThroughASort)
+{
+    TMemoryDataSet rows({{.name = "NOME"}});
+    for (const char *name : {"c", "b", "a"})
+        rows.AppendRow({name});
+    TDBGrid grid;
+    grid.SetDataSet(&rows);
+    rows.SetRow(1);
+    rows.SortBy("NOME");
+    EXPECT_EQ(grid.currentIndex().row(), 1);
+}
+
+TEST(MemoryDataSet, AFilterThatFailsLeavesTheRowsReadable)
+{
+    TMemoryDataSet rows({{.name = "NOME"}});
+    rows.AppendRow({"a"});
+    rows.AppendRow({"b"});
+    EXPECT_THROW(rows.SetFilter([](const TDataSet &row) { return row.Value("FALTA").isNull(); }), EDatabaseError);
+    rows.First();
+    EXPECT_EQ(rows.Value("NOME").toString(), "a");
+    rows.Last();
+    EXPECT_EQ(rows.Value("NOME").toString(), "b");
 }
 
 // A signal, such as the end of a program that was started, leaves its mark in errno. The engine reads that as its own
