@@ -16,6 +16,7 @@ constexpr int Minute = 60000;
 constexpr int LongestSession = 24 * 60;
 constexpr int ClosingStep = 100;
 constexpr int PoliteRequests = 3;
+static const char requestsProperty[] = "closeRequests";
 
 namespace {
 
@@ -89,10 +90,12 @@ private:
             Leave();
             return;
         }
-        m_requests = screen == m_asked ? m_requests + 1 : 1;
-        m_asked = screen;
-        if (m_requests <= PoliteRequests)
-            screen->close();
+        // Counted for each screen: between two requests, the question that it asked is closed.
+        const int requests = screen->property(requestsProperty).toInt() + 1;
+        screen->setProperty(requestsProperty, requests);
+        // Queued, as this timer rests until the step returns, and nobody may be there to answer the question.
+        if (requests <= PoliteRequests)
+            QMetaObject::invokeMethod(screen, &QWidget::close, Qt::QueuedConnection);
         else if (auto *dialog = qobject_cast<QDialog *>(screen))
             dialog->QDialog::done(QDialog::Rejected);  // past the form's own question whether it may close
         else
@@ -101,6 +104,7 @@ private:
 
     void Leave()
     {
+        m_minute.stop();
         if (TMainWindow *window = TMainWindow::Current())
             window->Window()->hide();
         MarkUserLoggedOut("Saiu da Aplicação.");
@@ -115,8 +119,6 @@ private:
     bool m_started = false;
     int m_minutes = 0;
     QString m_reason;
-    QWidget *m_asked = nullptr;
-    int m_requests = 0;
 };
 
 TSessionTimer &SessionTimer()

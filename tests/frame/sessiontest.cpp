@@ -1,10 +1,16 @@
 #include "frame/adminlog.h"
 #include "frame/appprops.h"
+#include "frame/grlmessage.h"
 #include "frame/session.h"
+#include "frame/sessiontimer.h"
 #include "frame/sql.h"
+#include "tests/support/answers.h"
 #include "tests/support/testdatabase.h"
 
 #include <gtest/gtest.h>
+
+#include <QTest>
+#include <QTimer>
 
 class Session : public testing::Test
 {
@@ -55,6 +61,39 @@ TEST_F(Session, IsNotTheLaterOneOfTheSameUser)
     EXPECT_FALSE(CheckSessionActive());
     MarkUserLoggedOut("Saiu da Aplicação.");
     EXPECT_EQ(InUse(), "S") << "the later session goes on";
+}
+
+class UnsavedCard : public TGrlForm
+{
+protected:
+    bool OnCloseQuery() override
+    {
+        return ShowGrlMessage("Sair sem guardar?", GrlKind::Confirmation, gbYes | gbNo, {.owner = this}) == mrYes;
+    }
+};
+
+TEST_F(Session, EndsThoughNobodyAnswersTheQuestionOfAScreen)
+{
+    MarkUserLoggedIn("Entrou na Aplicação.");
+    ExecSQL("UPDATE USERS SET UTILIZACAO = 'N'");
+    const auto closesByItself = [](QWidget *window) {
+        EXPECT_TRUE(QTest::qWaitFor([window] { return !window->isVisible(); }, 20000));
+    };
+    QWidget mainWindow;
+    mainWindow.show();
+    UnsavedCard card;
+    card.setWindowTitle("Cartão");
+    Answers answers;
+    answers.Expect("Cartão", [&](QWidget *window) {
+        SessionTimerTick();
+        closesByItself(window);
+    });
+    for (int request = 0; request < 3; ++request)
+        answers.Expect("Sair sem guardar?", closesByItself);
+    answers.Expect("A sua ligação foi terminada.");
+    QTimer::singleShot(0, &card, &QDialog::exec);
+    QApplication::exec();
+    EXPECT_FALSE(TDatabase::Main().Connected());
 }
 
 TEST_F(Session, OutlivesAFailedRead)
