@@ -12,8 +12,8 @@ QString FormatFloatDot(long double value, int decimals)
 static bool AsciiOnly()
 {
     static const bool asked = [] {
-        const QStringList arguments = QCoreApplication::arguments();
-        return std::any_of(arguments.begin() + 1, arguments.end(), [](const QString &argument) {
+        const QStringList options = QCoreApplication::arguments().mid(1);
+        return std::any_of(options.begin(), options.end(), [](const QString &argument) {
             return argument.endsWith("CODIFICARHTML", Qt::CaseInsensitive);
         });
     }();

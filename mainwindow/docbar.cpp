@@ -2,12 +2,11 @@
 
 #include "frame/company.h"
 #include "frame/glyphs.h"
-#include "frame/sql.h"
 #include "frame/modules.h"
 #include "frame/rights.h"
+#include "frame/sql.h"
 #include "platform/layout.h"
 
-#include <QButtonGroup>
 #include <QListWidget>
 #include <QPushButton>
 

@@ -4,7 +4,6 @@
 
 #include <span>
 
-class QButtonGroup;
 class QListWidget;
 class QListWidgetItem;
 class QPushButton;

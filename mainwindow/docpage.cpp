@@ -135,6 +135,7 @@ void TDocPage::ConnectControls()
 {
     m_typed->setSingleShot(true);
     m_typed->setInterval(250);
+    m_totals->setSingleShot(true);
     m_totals->setInterval(0);
     connect(m_typed, &QTimer::timeout, this, &TDocPage::Reload);
     connect(m_totals, &QTimer::timeout, this, &TDocPage::AddToTotals);
@@ -212,7 +213,6 @@ void TDocPage::ShowKind(const TDocKind *kind)
     m_conditions->SetCons(DocConditionFields(*kind), kind->caption + " [Consulta]");
     btConsulta->setChecked(false);
     lbTipoDoc->setText(kind->caption);
-    const QSignalBlocker quiet(Procura);
     Procura->clear();
     TakeUsualPeriod();
     if (SituacaoCombo->count() == 0) {
@@ -360,7 +360,6 @@ void TDocPage::AddToTotals()
     const TDocSelect oldest = OldestDocStatement(m_rest);
     const auto first = TDatabase::Main().Row(oldest.sql, oldest.params);
     if (!first) {
-        m_totals->stop();
         ShowTotals();
         return;
     }
@@ -374,6 +373,8 @@ void TDocPage::AddToTotals()
     m_count += row->at(0).toLongLong();
     m_sum += row->at(1).toDouble();
     m_rest.from = month.to.addDays(1);
+    // Only after success: a lost connection is reported once, not again and again.
+    m_totals->start();
 }
 
 void TDocPage::ShowTotals()

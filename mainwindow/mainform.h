@@ -5,7 +5,6 @@
 #include <QMainWindow>
 
 class QStackedWidget;
-class QTimer;
 class TDocBar;
 class TDocPage;
 class TOverviewPage;

@@ -174,8 +174,6 @@ void TOverviewPage::ShowFirstSteps()
 void TOverviewPage::CountNext()
 {
     const std::span<const TAlert> alerts = Alerts();
-    while (m_counted < alerts.size() && !alerts[m_counted].Wanted())
-        ++m_counted;
     if (m_counted == alerts.size()) {
         m_next->stop();
         m_nothing->setVisible(m_shown == 0 && m_steps->isHidden());
@@ -183,6 +181,8 @@ void TOverviewPage::CountNext()
     }
     const TAlert &alert = alerts[m_counted++];
     try {
+        if (!alert.Wanted())
+            return;
         if (const TAlertCount count = CountAlert(alert); count.count > 0)
             AddAlert(alert, count);
     } catch (const EDatabaseError &error) {

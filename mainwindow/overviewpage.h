@@ -7,7 +7,6 @@
 class QLabel;
 class QPushButton;
 class QTimer;
-class QVBoxLayout;
 
 // The page on which the program opens: what needs attention, and while the company has issued nothing yet, what to do
 // first. Alerts are counted one after the other once the window stands.

@@ -1,6 +1,7 @@
 #include "masterdata/configuracaoempresadlg.h"
 
 #include "certification/ataccess.h"
+#include "certification/series.h"
 #include "certification/taxrules.h"
 #include "frame/adminlog.h"
 #include "frame/appprops.h"
@@ -273,10 +274,7 @@ void TConfiguracaoEmpresaDlg::LoadSettings()
 {
     const QString company = QString::number(CurrentCompanyId());
     const auto setting = [](const QString &name) { return GetAppProp(name, AppPropOwner::Everybody).prop1; };
-    QString online = setting("RegistoSeriesOnline_" + company);
-    if (online.isEmpty())
-        online = setting("RegistoSeriesOnline");
-    chkSeries->setChecked(online == "1");
+    chkSeries->setChecked(IsSeriesRegistrationOnline());
     chkLog->setChecked(setting("LogComunicacoesAT_" + company) == "1");
     chkLimFS->setChecked(setting("DOCS_LimFS") != "0");
     chk3M->setChecked(setting("DOCS_3M") == "1");
@@ -393,10 +391,10 @@ void TConfiguracaoEmpresaDlg::WriteCompany(const TCompanyEntry &entry)
     m_company->SetValue("TEXTO2", TEXTO2->toPlainText());
     if (m_company->Value("DESC_EMPRESA").toString().isEmpty())
         m_company->SetValue("DESC_EMPRESA", entry.name.trimmed());
-    m_company->Post();
-
+    // Before the company: once posted, its row here would pass for saved although a failure undoes it.
     if (entry.exchangeRate != oldRate)
         UpdateSecondCurrencyPrices(entry.company, entry.exchangeRate, FMask2->text());
+    m_company->Post();
 }
 
 bool TConfiguracaoEmpresaDlg::SaveSettings()

@@ -135,6 +135,17 @@ TEST_F(CompanyTest, SecondCurrencyPricesFollowTheRate)
     changed.FCAMBIO->SetValue(3);
     Save(changed);
     EXPECT_DOUBLE_EQ(GetMaxVal("PRECARIOS", "PRECO_MOEDA2", "").toDouble(), 3.02) << "3.015 as a person rounds it";
+
+    ExecSQL("UPDATE PRECARIOS SET PRECO_MOEDA1 = 1E308");
+    changed.show();
+    changed.FCAMBIO->SetValue(4);
+    answers.Expect("Erro ao guardar a empresa.");
+    Save(changed);
+    EXPECT_EQ(Value("TAXA_CAMBIO").toDouble(), 3);
+    ExecSQL("UPDATE PRECARIOS SET PRECO_MOEDA1 = 2");
+    Save(changed);
+    EXPECT_EQ(Value("TAXA_CAMBIO").toDouble(), 4) << "what a failure has undone is written the next time";
+    EXPECT_EQ(GetMaxVal("PRECARIOS", "PRECO_MOEDA2", "").toDouble(), 8);
 }
 
 TEST_F(CompanyTest, WhatDocumentsFixStaysAsItWas)
