@@ -184,8 +184,8 @@ void TGrlExport::Save()
         return;
     // Only a convenience: the export itself is done.
     (void)SetAppProp(FolderSetting, {.prop1 = file.absolutePath()});
-    if (chkAbrir->isChecked())
-        OpenAddress(file.absoluteFilePath());
+    if (chkAbrir->isChecked() && !OpenAddress(file.absoluteFilePath()))
+        ShowGrlMessage("Não foi possível abrir:\r" + file.absoluteFilePath(), GrlKind::Warning, gbOk, {.owner = this});
     CloseWith(mrOk);
 }
 

@@ -15,15 +15,10 @@ TDateLine::TDateLine(QWidget *parent) : QLineEdit(parent)
     connect(calendar, &QAction::triggered, this, &TDateLine::ShowCalendar);
 }
 
-static QString DateText(const QDateTime &date)
-{
-    return date.toString(date.time().msecsSinceStartOfDay() == 0 ? "dd-MM-yyyy" : "dd-MM-yyyy HH:mm:ss");
-}
-
 void TDateLine::SetDate(const QDate &date)
 {
     const auto before = ReadDate(text());
-    setText(DateText(QDateTime(date, before ? before->time() : QTime(0, 0))));
+    setText(DateText(MomentOf(date, before ? before->time() : QTime(0, 0))));
 }
 
 void TDateLine::ShowCalendar()

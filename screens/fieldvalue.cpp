@@ -1,6 +1,5 @@
 #include "screens/fieldvalue.h"
 
-#include <QDateTime>
 #include <QLocale>
 #include <QRegularExpression>
 
@@ -37,7 +36,18 @@ std::optional<QDateTime> ReadDate(const QString &text)
     const QTime time = match.hasCaptured(10) ? QTime(number(10), number(11), number(12)) : QTime(0, 0);
     if (!date.isValid() || !time.isValid())
         return {};
-    return QDateTime(date, time);
+    return MomentOf(date, time);
+}
+
+QDateTime MomentOf(const QDate &date, const QTime &time)
+{
+    const QDateTime moment(date, time);
+    return moment.isValid() ? moment : QDateTime(date, time, Qt::UTC);
+}
+
+QString DateText(const QDateTime &date)
+{
+    return date.toString(date.time().msecsSinceStartOfDay() == 0 ? "dd-MM-yyyy" : "dd-MM-yyyy HH:mm:ss");
 }
 
 // "9", "930", "9:30" or "9:30:15", as it is stored: "09:30:00".
@@ -109,10 +119,8 @@ QString ToEditText(const TEditField &field, const QVariant &value)
 {
     if (value.isNull())
         return {};
-    if (field.IsDate()) {
-        const QDateTime date = value.toDateTime();
-        return date.toString(date.time().msecsSinceStartOfDay() == 0 ? "dd-MM-yyyy" : "dd-MM-yyyy HH:mm:ss");
-    }
+    if (field.IsDate())
+        return DateText(value.toDateTime());
     if (field.type == TFieldType::Time)
         return value.toTime().toString("HH:mm:ss");
     if (field.type == TFieldType::Float)

@@ -13,6 +13,14 @@
 #include <QScrollArea>
 #include <QScrollBar>
 
+static void SetText(QWidget *editor, const QString &text)
+{
+    if (auto *list = qobject_cast<TLookupBox *>(editor))
+        list->SetText(text);
+    else
+        static_cast<QLineEdit *>(editor)->setText(text);
+}
+
 TGrlConsulta::TGrlConsulta(QWidget *owner) : TGrlForm(owner), m_scroll(Make<QScrollArea>("sGridCons"))
 {
     m_scroll->setWidgetResizable(true);
@@ -37,12 +45,8 @@ TGrlConsulta::TGrlConsulta(QWidget *owner) : TGrlForm(owner), m_scroll(Make<QScr
     connect(tbAplicar, &QPushButton::clicked, this, &TGrlConsulta::Apply);
     connect(tbLimpar, &QPushButton::clicked, this, [this] {
         for (const Line &line : m_lines) {
-            for (QWidget *editor : {line.from, line.to}) {
-                if (auto *list = qobject_cast<TLookupBox *>(editor))
-                    list->SetText({});
-                else
-                    static_cast<QLineEdit *>(editor)->clear();
-            }
+            SetText(line.from, {});
+            SetText(line.to, {});
         }
         m_modified = true;
     });
@@ -129,10 +133,10 @@ TCondition TGrlConsulta::Compare(int index, const QString &value, bool isTo) con
         const auto date = ReadDate(value);
         if (!date)
             throw EDatabaseError(EDatabaseError::Conversion, "Valor incorreto em \"" + field.caption + "\"");
-        const bool wholeDay = !value.trimmed().contains(' ');
+        const bool wholeDay = !value.contains(':');
         if (!wholeDay)
             return {column + relation + param, {{param, *date}}};
-        const TCondition before{column + " < :" + param + "E", {{param + "E", date->addDays(1)}}};
+        const TCondition before{column + " < :" + param + "E", {{param + "E", MomentOf(date->date().addDays(1))}}};
         if (isTo)
             return before;
         TCondition day{column + " >= :" + param, {{param, *date}}};
@@ -325,14 +329,6 @@ void TGrlConsulta::BuildLines()
     m_scroll->setWidget(page);
 }
 
-static void SetText(QWidget *editor, const QString &text)
-{
-    if (auto *list = qobject_cast<TLookupBox *>(editor))
-        list->SetText(text);
-    else
-        static_cast<QLineEdit *>(editor)->setText(text);
-}
-
 static QString TextOf(const QWidget *editor)
 {
     if (const auto *list = qobject_cast<const TLookupBox *>(editor))
@@ -405,12 +401,6 @@ QWidget *TGrlConsulta::FromEditor(const QString &field) const
 {
     const int index = IndexOf(field);
     return index < 0 || m_lines.isEmpty() ? nullptr : m_lines[index].from;
-}
-
-QWidget *TGrlConsulta::ToEditor(const QString &field) const
-{
-    const int index = IndexOf(field);
-    return index < 0 || m_lines.isEmpty() ? nullptr : m_lines[index].to;
 }
 
 // Enter leads to the next condition; with Ctrl it applies them.

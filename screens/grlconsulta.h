@@ -63,9 +63,8 @@ public:
     QCheckBox *chkAsteris = Make<QCheckBox>("chkAsteris", "* = Quaisquer Caracteres");
     QCheckBox *chkInterv = Make<QCheckBox>("chkInterv", "Intervalo");
     QCheckBox *chkSoPre = Make<QCheckBox>("chkSoPre", "Só Preenchidos");
-    // The controls of a condition; null before the dialog was shown.
+    // The first control of a condition; null before the dialog was shown.
     QWidget *FromEditor(const QString &field) const;
-    QWidget *ToEditor(const QString &field) const;
 
 protected:
     void OnShow() override;

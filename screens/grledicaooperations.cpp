@@ -3,7 +3,6 @@
 #include "frame/progress.h"
 #include "platform/outputfile.h"
 #include "printing/grlimpres.h"
-#include "screens/rowsfile.h"
 #include "screens/filedata.h"
 #include "screens/grlcfgedicao.h"
 #include "screens/grlconsulta.h"
@@ -13,6 +12,7 @@
 #include "screens/listreader.h"
 #include "screens/listrows.h"
 #include "screens/printedlist.h"
+#include "screens/rowsfile.h"
 
 #include <numeric>
 

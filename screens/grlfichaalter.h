@@ -51,5 +51,5 @@ private:
     QWidget *m_page;
     QList<TFieldEditor *> m_editors;  // one a field; null where the card does not show it
     QVariantList m_hidden;            // the values of those
-    QVariantList m_saved;          // what the editors held when there was nothing left to save
+    QVariantList m_saved;             // what the editors held when there was nothing left to save
 };

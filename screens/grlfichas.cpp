@@ -165,12 +165,7 @@ void PrintCards(TGrlEdicao &list, const QList<int> &rows)
 {
     const TListGrid::TPause pause(list.DBGridEdicao);
     GrlImpres->InitRep();
-    const auto ready = qScopeGuard([] {
-        GrlImpres->QuickRepEdicao->rowCount = 1;
-        GrlImpres->QuickRepEdicao->beforeRow = {};
-        GrlImpres->bDetalhe->forceNewPage = false;
-        GrlImpres->InitRep();
-    });
+    const auto ready = qScopeGuard([] { GrlImpres->InitRep(); });
     const QString title = list.windowTitle() + " [Ficha]";
     GrlImpres->qrTitulo->text = GrlImpres->QuickRepEdicao->title = PreviewDocName = title;
     GrlImpres->bCabCol->enabled = false;

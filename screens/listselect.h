@@ -17,8 +17,8 @@ QString ShownText(const QString &column, TFieldType type);
 // What the user types to find such a text.
 QString TypedText(QString text, TFieldType type);
 
-// A SELECT kept in parts: where the rows come from, which of them, in which order. The rows, their number and their
-// sums are asked of the database from the same parts.
+// A SELECT kept in parts: where the rows come from, which of them, in which order. The rows and their sums are asked of
+// the database from the same parts.
 class TListSelect
 {
 public:
@@ -29,10 +29,8 @@ public:
     TCondition where;
     QStringList order;
 
-    bool IsEmpty() const { return m_from.isEmpty(); }
     QString Rows() const { return Select("*") + OrderBy(); }
     QString Column(const QString &column) const { return Select(column) + OrderBy(); }
-    QString Count() const { return Select("COUNT(*)"); }
     QString Sums(const QStringList &columns) const;
     // The rows with these values in a column, whatever the condition says.
     QString RowsWith(const QString &column, const QStringList &literals) const;

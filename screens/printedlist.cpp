@@ -61,7 +61,6 @@ void ShowReport(TGrlEdicao &list)
 {
     const auto ready = qScopeGuard([&list] {
         GrlImpres->InitRep();
-        list.btImprim->setToolTip(GrlImpres->CurPrinterName());
         list.DBGridEdicao->setFocus();
     });
     GrlImpres->QuickRepEdicao->title = PreviewDocName = list.windowTitle();

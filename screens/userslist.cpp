@@ -158,8 +158,10 @@ void TUsersList::View()
         };
         const auto onClick = [&](QToolButton *button, const std::function<void()> &move) {
             connect(button, &QToolButton::clicked, &card, [this, &show, move] {
-                move();
-                Guarded(show);
+                Guarded([&] {
+                    move();
+                    show();
+                });
             });
         };
         onClick(card.tbPReg, [&rows] { rows.First(); });
@@ -177,13 +179,13 @@ void TUsersList::Delete()
         || ShowGrlMessage("Confirma Eliminar Registo(s)?", GrlKind::Confirmation, gbYes | gbNo, {.owner = &m_list})
                != mrYes)
         return;
-    TListRows &rows = *m_list.QueryEdicao;
-    QList<int> codes;
-    for (const int row : m_list.MarkedRows())
-        codes << rows.ValueAt(row, rows.FieldIndex("CODIGO_UTILIZADOR")).toInt();
-    if (codes.isEmpty())
-        codes << CurrentCode();
     Guarded([&] {
+        const TListRows &rows = *m_list.QueryEdicao;
+        QList<int> codes;
+        for (const int row : m_list.MarkedRows())
+            codes << rows.ValueAt(row, rows.FieldIndex("CODIGO_UTILIZADOR")).toInt();
+        if (codes.isEmpty())
+            codes << CurrentCode();
         for (const int code : codes) {
             if (m_standsOnDocuments(code))
                 ShowGrlMessage("Erro ao Eliminar o Registo.\r\rEm uso noutra tabela.", GrlKind::Error, gbOk,

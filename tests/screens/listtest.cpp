@@ -581,6 +581,7 @@ TEST(Conditions, BecomeTypedValues)
     const QDateTime day(QDate(2024, 3, 12), QTime(0, 0));
     const struct { const char *name; QVariantList from; QVariantList to; bool interval; QString sql; QVariantList values; } cases[] = {
         {"a day is all of it", {"12-3-2024"}, {}, false, "(QUANDO >= :FROM0) AND (QUANDO < :FROM0E)", {day, day.addDays(1)}},
+        {"with blanks between", {"12 3 2024"}, {}, false, "(QUANDO >= :FROM0) AND (QUANDO < :FROM0E)", {day, day.addDays(1)}},
         {"until the end of the day", {}, {"12-3-2024"}, true, "QUANDO < :TO0E", {day.addDays(1)}},
         {"no end without intervals", {}, {"12-3-2024"}, false, "", {}},
         {"from and to", {"", "10,5"}, {"", "20"}, true, "(VALOR >= :FROM1) AND (VALOR <= :TO1)", {10.5, 20.0}},
@@ -596,4 +597,20 @@ TEST(Conditions, BecomeTypedValues)
         EXPECT_EQ(where.sql, c.sql);
         EXPECT_EQ(where.params.values(), c.values);
     }
+}
+
+TEST(Conditions, NameTheDayOnWhichTheAzoresSkipMidnight)
+{
+    const QByteArray zone = qgetenv("TZ");
+    qputenv("TZ", "Atlantic/Azores");
+    tzset();
+    TGrlConsulta conditions;
+    conditions.SetCons({{"QUANDO", "Quando", TFieldType::DateTime}}, "Teste");
+    conditions.SetConsInit({"29-3-2026"}, {"28-3-2026"}, true, true, false);
+    QStringList limits;
+    for (const QVariant &limit : conditions.GetWhereCons().params)
+        limits << limit.toDateTime().toString("dd-MM-yyyy HH:mm");
+    zone.isNull() ? qunsetenv("TZ") : qputenv("TZ", zone);
+    tzset();
+    EXPECT_EQ(limits, (QStringList{"29-03-2026 00:00", "29-03-2026 00:00"}));
 }
