@@ -1,6 +1,7 @@
 #include "frame/sql.h"
 
 #include "platform/mask.h"
+#include "platform/moment.h"
 
 #include <QDateTime>
 
@@ -107,17 +108,11 @@ QString SQLFloat(const QVariant &value)
     return QString::number(number, 'g', QLocale::FloatingPointShortest);
 }
 
-// Midnight, also where the clock skips it when summer time begins.
-static QDateTime StartOf(const QDate &date)
-{
-    return QDateTime(date, QTime(0, 0), Qt::UTC);
-}
-
 static QDateTime ReadDate(const QString &text)
 {
     for (const char *format : {"dd-MM-yyyy", "dd/MM/yyyy", "yyyy-MM-dd"}) {
         if (const QDate date = QDate::fromString(text, format); date.isValid())
-            return StartOf(date);
+            return MomentOf(date);
     }
     const QDateTime moment = QDateTime::fromString(text, "dd-MM-yyyy HH:mm:ss");
     return moment.isValid() ? moment : QDateTime::fromString(text, "yyyy-MM-dd HH:mm:ss");
@@ -128,7 +123,7 @@ static QString DateLiteral(const QVariant &value, const char *format, bool quote
     if (value.isNull() || value.toString().isEmpty())
         return "Null";
     const QDateTime date = value.typeId() == QMetaType::QString ? ReadDate(value.toString().trimmed())
-                           : value.typeId() == QMetaType::QDate ? StartOf(value.toDate())
+                           : value.typeId() == QMetaType::QDate ? MomentOf(value.toDate())
                                                                 : value.toDateTime();
     if (!date.date().isValid())
         throw EDatabaseError(EDatabaseError::Conversion, "O valor \"" + value.toString() + "\" não é uma data.");

@@ -1,6 +1,7 @@
 #include "platform/firebirdclient.h"
 
 #include "platform/mask.h"
+#include "platform/moment.h"
 #include "platform/serverreach.h"
 #include "platform/text1252.h"
 
@@ -189,13 +190,6 @@ static void Write(unsigned char *data, T value)
     memcpy(data, &value, sizeof value);
 }
 
-// In the Azores the last Sunday of March begins at one o'clock. Dates are stored at midnight all the same.
-static QDateTime StoredMoment(const QDate &date, const QTime &time)
-{
-    const QDateTime moment(date, time);
-    return moment.isValid() ? moment : QDateTime(date, time, Qt::UTC);
-}
-
 QVariant ReadColumn(const TColumn &column, const unsigned char *data)
 {
     const auto scaled = [&column](qint64 value) {
@@ -228,7 +222,7 @@ QVariant ReadColumn(const TColumn &column, const unsigned char *data)
         return time(Read<ISC_TIME>(data));
     case SQL_TIMESTAMP: {
         const auto stamp = Read<ISC_TIMESTAMP>(data);
-        return StoredMoment(QDate::fromJulianDay(FirstDay + stamp.timestamp_date), time(stamp.timestamp_time));
+        return MomentOf(QDate::fromJulianDay(FirstDay + stamp.timestamp_date), time(stamp.timestamp_time));
     }
     case SQL_VARYING:
         return FromAnsi(reinterpret_cast<const char *>(data) + 2, Read<quint16>(data));
@@ -396,14 +390,14 @@ static QByteArray TextOf(const QVariant &value)
 static QDateTime DateOf(const QVariant &value)
 {
     if (value.typeId() == QMetaType::QDate)
-        return StoredMoment(value.toDate(), QTime(0, 0));
+        return MomentOf(value.toDate());
     if (value.typeId() != QMetaType::QString)
         return value.toDateTime();
     const QString text = value.toString().trimmed();
     const QTime time = text.size() > 10 ? QTime::fromString(text.mid(10), " HH:mm:ss") : QTime(0, 0);
     for (const char *format : {"yyyy-MM-dd", "dd-MM-yyyy", "dd/MM/yyyy"}) {
         if (const QDate date = QDate::fromString(text.left(10), format); date.isValid() && time.isValid())
-            return StoredMoment(date, time);
+            return MomentOf(date, time);
     }
     return {};
 }

@@ -39,12 +39,6 @@ std::optional<QDateTime> ReadDate(const QString &text)
     return MomentOf(date, time);
 }
 
-QDateTime MomentOf(const QDate &date, const QTime &time)
-{
-    const QDateTime moment(date, time);
-    return moment.isValid() ? moment : QDateTime(date, time, Qt::UTC);
-}
-
 QString DateText(const QDateTime &date)
 {
     return date.toString(date.time().msecsSinceStartOfDay() == 0 ? "dd-MM-yyyy" : "dd-MM-yyyy HH:mm:ss");

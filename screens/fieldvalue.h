@@ -1,16 +1,13 @@
 #pragma once
 
+#include "platform/moment.h"
 #include "screens/editfield.h"
-
-#include <QDateTime>
 
 #include <optional>
 
 // Numbers and dates as people type them: "1.234,5" and "1234.5", "1-3-24", "01/03/2024 14:30", "010324".
 std::optional<double> ReadNumber(const QString &text);
 std::optional<QDateTime> ReadDate(const QString &text);
-// A date and time that is valid also where the clock skips it: in the Azores summer time begins at midnight.
-QDateTime MomentOf(const QDate &date, const QTime &time = QTime(0, 0));
 // "01-03-2024", with the time behind it unless that is midnight.
 QString DateText(const QDateTime &date);
 
