@@ -1,7 +1,7 @@
 #include "backup/datachecks.h"
 
-#include "frame/appprops.h"
-#include "frame/sql.h"
+#include "frame/data/appprops.h"
+#include "frame/data/sql.h"
 
 namespace {
 
@@ -11,7 +11,7 @@ struct TIntegrityCheck
     QString text;
     QString uniqueIndex;  // while it works there is nothing to look for
     QString table;
-    QString columns;      // whose combination must not repeat
+    QString columns;  // whose combination must not repeat
 };
 
 const std::vector<TIntegrityCheck> &IntegrityChecks()
@@ -28,7 +28,8 @@ const std::vector<TIntegrityCheck> &IntegrityChecks()
         {109, "Fornecedor duplicado.", "FORNECEDORES_IDX1", "FORNECEDORES", "CODIGO_FORNECEDOR"},
         {110, "IVA duplicado.", "IVAS_UQ1", "IVAS", "ID_EMPRESA, IVA_CODE"},
         {111, "IVA duplicado.", "IVAS_PK", "IVAS", "IVA_ID"},
-        {113, "Documento de fornecedor duplicado.", "DOC_CAB_FORN_UQ1", "DOC_CAB_FORN", "ID_EMPRESA, CODIGO_TIPO, NUMERO"},
+        {113, "Documento de fornecedor duplicado.", "DOC_CAB_FORN_UQ1", "DOC_CAB_FORN",
+         "ID_EMPRESA, CODIGO_TIPO, NUMERO"},
         {114, "Documento de fornecedor duplicado.", "DOC_CAB_FORN_IDX1", "DOC_CAB_FORN", "CODIGO_DOCUMENTO"},
     };
     return checks;
@@ -54,7 +55,8 @@ std::optional<TDataProblem> CheckDataIntegrity()
 
     QStringList working;
     TQuery indexes;
-    indexes.Open("SELECT TRIM(RDB$INDEX_NAME) FROM RDB$INDICES WHERE RDB$UNIQUE_FLAG = 1 AND COALESCE(RDB$INDEX_INACTIVE, 0) = 0");
+    indexes.Open(
+        "SELECT TRIM(RDB$INDEX_NAME) FROM RDB$INDICES WHERE RDB$UNIQUE_FLAG = 1 AND COALESCE(RDB$INDEX_INACTIVE, 0) = 0");
     for (; !indexes.Eof(); indexes.Next())
         working << indexes.Value(0).toString();
     for (const TIntegrityCheck &check : IntegrityChecks())
@@ -95,7 +97,8 @@ void RefreshIndexStatistics()
             return;
         QStringList names;
         TQuery indexes;
-        indexes.Open("SELECT TRIM(RDB$INDEX_NAME) FROM RDB$INDICES WHERE RDB$SYSTEM_FLAG = 0 AND COALESCE(RDB$INDEX_INACTIVE, 0) = 0");
+        indexes.Open(
+            "SELECT TRIM(RDB$INDEX_NAME) FROM RDB$INDICES WHERE RDB$SYSTEM_FLAG = 0 AND COALESCE(RDB$INDEX_INACTIVE, 0) = 0");
         for (; !indexes.Eof(); indexes.Next())
             names << indexes.Value(0).toString();
         indexes.Close();
@@ -114,9 +117,10 @@ bool DisableInconsistentTemplates()
     if (!HasRow(Repeated("CONFIG_IMPR_CAB", "CIC_ID")) && !HasRow(Repeated("CONFIG_IMPR_DET", "CID_ID, CID_CIC_ID")))
         return true;
     TTransaction transaction;
-    ExecSQL("UPDATE CONFIG_IMPR_CAB SET CIC_ACTIVO = 'N' WHERE CIC_ID IN"
-            " (SELECT CIC_ID FROM CONFIG_IMPR_CAB GROUP BY CIC_ID HAVING COUNT(*) > 1)"
-            " OR CIC_ID IN (SELECT CID_CIC_ID FROM CONFIG_IMPR_DET GROUP BY CID_ID, CID_CIC_ID HAVING COUNT(*) > 1)");
+    ExecSQL(
+        "UPDATE CONFIG_IMPR_CAB SET CIC_ACTIVO = 'N' WHERE CIC_ID IN"
+        " (SELECT CIC_ID FROM CONFIG_IMPR_CAB GROUP BY CIC_ID HAVING COUNT(*) > 1)"
+        " OR CIC_ID IN (SELECT CID_CIC_ID FROM CONFIG_IMPR_DET GROUP BY CID_ID, CID_CIC_ID HAVING COUNT(*) > 1)");
     transaction.Commit();
     return false;
 }

@@ -4,8 +4,8 @@
 
 #include <optional>
 
-// Whether the data are still whole. Nothing here changes them, except that print templates which cannot be told apart are
-// switched off.
+// Whether the data are still whole. Nothing here changes them, except that print templates which cannot be told apart
+// are switched off.
 
 struct TDataProblem
 {
@@ -22,8 +22,8 @@ std::optional<int> CheckDocsWithoutLines(int lastWholeDoc = 0);
 // The company lacks a document type without which no document can be issued.
 bool HasMissingDocTypes(int company);
 
-// Once a day: how selective the indexes are. The engine measures that only when it is told to, and plans by what it knows
-// from the time when the tables were empty.
+// Once a day: how selective the indexes are. The engine measures that only when it is told to, and plans by what it
+// knows from the time when the tables were empty.
 void RefreshIndexStatistics();
 
 // Switches off the print templates that share a number. False when there were any.

@@ -1,12 +1,12 @@
 #include "certification/ataccess.h"
 
 #include "certification/keys.h"
-#include "frame/appprops.h"
-#include "frame/session.h"
-#include "frame/sql.h"
-#include "platform/cipher.h"
-#include "platform/http.h"
-#include "platform/installation.h"
+#include "frame/data/appprops.h"
+#include "frame/data/sql.h"
+#include "frame/start/session.h"
+#include "platform/network/http.h"
+#include "platform/system/installation.h"
+#include "platform/text/cipher.h"
 
 #include <QCryptographicHash>
 #include <QDateTime>
@@ -30,7 +30,8 @@ QString EncipherATPassword(const QString &password)
 static QString StoredPassword(const QString &secret)
 {
     const bool own = secret.startsWith(OwnMark);
-    const QString key = own ? GetPassPhrase(PassPhrase::TaxAuthority) : QString::fromLatin1(ReadKeyFile("senha-at-antiga").trimmed());
+    const QString key =
+        own ? GetPassPhrase(PassPhrase::TaxAuthority) : QString::fromLatin1(ReadKeyFile("senha-at-antiga").trimmed());
     if (key.isEmpty())
         return {};
     try {

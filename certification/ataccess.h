@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/database.h"
+#include "platform/database/database.h"
 
 #include <QUrl>
 
@@ -11,9 +11,9 @@
 struct TATCredentials
 {
     QString taxNumber = {};
-    QString user = {};      // tax number and sub-user
+    QString user = {};  // tax number and sub-user
     QString password = {};
-    QString problem = {};   // what the company's settings lack; empty when all is there
+    QString problem = {};  // what the company's settings lack; empty when all is there
 };
 TATCredentials ObterCredenciaisAT();
 // The password as the company's row keeps it. One from older data, under a key of its own, is read as long as that key

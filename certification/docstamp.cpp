@@ -3,9 +3,9 @@
 #include "certification/keys.h"
 #include "certification/series.h"
 #include "certification/signature.h"
-#include "frame/numbering.h"
-#include "frame/session.h"
-#include "frame/sql.h"
+#include "frame/company/numbering.h"
+#include "frame/data/sql.h"
+#include "frame/start/session.h"
 
 static constexpr qint64 NumbersInSeries = 1'000'000;
 static constexpr int SupplierOrder = 24;

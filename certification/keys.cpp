@@ -1,11 +1,11 @@
 #include "certification/keys.h"
 
 #include "certification/seal.h"
-#include "frame/adminlog.h"
-#include "frame/appprops.h"
-#include "frame/sql.h"
-#include "platform/databaseerror.h"
-#include "platform/installation.h"
+#include "frame/data/adminlog.h"
+#include "frame/data/appprops.h"
+#include "frame/data/sql.h"
+#include "platform/database/databaseerror.h"
+#include "platform/system/installation.h"
 
 #include <QCryptographicHash>
 
@@ -97,7 +97,8 @@ static void MakeMissingKeys()
 
 static void NoteKeys(int version)
 {
-    if (!SetAppProp(FingerprintProp, {.prop1 = Fingerprint(), .prop2 = QString::number(version)}, AppPropOwner::Everybody))
+    if (!SetAppProp(FingerprintProp, {.prop1 = Fingerprint(), .prop2 = QString::number(version)},
+                    AppPropOwner::Everybody))
         throw EDatabaseError(EDatabaseError::Other, "Erro ao registar as chaves da instalação na base de dados.");
 }
 

@@ -3,11 +3,11 @@
 #include "certification/ataccess.h"
 #include "certification/series.h"
 #include "certification/seriesregistrar.h"
-#include "frame/glyphs.h"
-#include "frame/grlmessage.h"
-#include "frame/session.h"
-#include "platform/query.h"
-#include "platform/waitcursor.h"
+#include "frame/forms/glyphs.h"
+#include "frame/forms/grlmessage.h"
+#include "frame/start/session.h"
+#include "platform/database/query.h"
+#include "platform/forms/waitcursor.h"
 
 #include <QHeaderView>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "frame/grlform.h"
+#include "frame/forms/grlform.h"
 
 #include <QCheckBox>
 #include <QSpinBox>

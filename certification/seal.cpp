@@ -2,9 +2,9 @@
 
 #include "certification/keys.h"
 #include "certification/text.h"
-#include "frame/appprops.h"
-#include "frame/sql.h"
-#include "platform/text1252.h"
+#include "frame/data/appprops.h"
+#include "frame/data/sql.h"
+#include "platform/text/text1252.h"
 
 #include <QDateTime>
 #include <QMessageAuthenticationCode>
@@ -26,8 +26,8 @@ static const char *const LineColumns =
 // Only who has the key can make it, and it fits no other text.
 static QString Authenticate(const QString &text)
 {
-    return QString::fromLatin1(QMessageAuthenticationCode::hash(ToAnsi(text), GetPassPhrase(PassPhrase::Seal).toLatin1(),
-                                                                QCryptographicHash::Sha256)
+    return QString::fromLatin1(QMessageAuthenticationCode::hash(
+                                   ToAnsi(text), GetPassPhrase(PassPhrase::Seal).toLatin1(), QCryptographicHash::Sha256)
                                    .toBase64());
 }
 

@@ -3,10 +3,10 @@
 #include "certification/docstamp.h"
 #include "certification/keys.h"
 #include "certification/seriesregistrar.h"
-#include "frame/adminlog.h"
-#include "frame/appprops.h"
-#include "frame/session.h"
-#include "frame/sql.h"
+#include "frame/data/adminlog.h"
+#include "frame/data/appprops.h"
+#include "frame/data/sql.h"
+#include "frame/start/session.h"
 
 bool ATCUDInForce(const QDate &date)
 {
@@ -90,8 +90,8 @@ QString RefuseTypeInSeries(int docType, int seriesId, int year)
 
 std::optional<TSeriesToRegister> SeriesToRegister(int docType, int seriesId, int year)
 {
-    const auto series = TDatabase::Main().Row("SELECT SRS_CODIGO, SRS_TIPO FROM DOC_SERIES WHERE SRS_ID = :ID",
-                                              {{"ID", seriesId}});
+    const auto series =
+        TDatabase::Main().Row("SELECT SRS_CODIGO, SRS_TIPO FROM DOC_SERIES WHERE SRS_ID = :ID", {{"ID", seriesId}});
     const int kind = series ? series->at(1).toInt() : 0;
     const auto docClass = SeriesClass(docType, kind);
     if (!series || !docClass)
@@ -117,7 +117,8 @@ QString RegisterSeries(ISeriesRegistrar &registrar, int seriesId, int docType, i
     const TRegistrationAnswer answer = registrar.Register(*request);
     if (answer.validationCode.isEmpty())
         return answer.message;
-    if (TDatabase::Main().Row("SELECT 1 FROM SERIES_VAL WHERE SRSV_CODIGO = :CODIGO", {{"CODIGO", answer.validationCode}}))
+    if (TDatabase::Main().Row("SELECT 1 FROM SERIES_VAL WHERE SRSV_CODIGO = :CODIGO",
+                              {{"CODIGO", answer.validationCode}}))
         return "O código de validação " + answer.validationCode + " já pertence a outro registo.";
     ExecSQL(
         "INSERT INTO SERIES_VAL (SRSV_SRS_ID, SRSV_CODIGO_TIPO, SRSV_ANO, SRSV_NUM_SOFTWARE, SRSV_CODIGO, SRSV_DATA,"
@@ -130,8 +131,9 @@ QString RegisterSeries(ISeriesRegistrar &registrar, int seriesId, int docType, i
          {"DATA", QDate::currentDate()},
          {"PRIMEIRO", request->firstNumber},
          {"UTILIZADOR", CurrentUserCode()}});
-    AdminLog(LogCategory::Series, 0,
-             "Série " + request->series + ' ' + request->docClass.typeCode + " registada na AT: " + answer.validationCode);
+    AdminLog(
+        LogCategory::Series, 0,
+        "Série " + request->series + ' ' + request->docClass.typeCode + " registada na AT: " + answer.validationCode);
     return {};
 }
 

@@ -2,8 +2,8 @@
 
 #include "certification/ataccess.h"
 #include "certification/keys.h"
-#include "platform/settings.h"
-#include "platform/transfer.h"
+#include "platform/network/transfer.h"
+#include "platform/system/settings.h"
 
 #include <QRegularExpression>
 #include <QXmlStreamWriter>

@@ -9,7 +9,7 @@
 
 struct TSeriesToRegister
 {
-    QString series;         // as it stands in the document numbers: "2601"
+    QString series;  // as it stands in the document numbers: "2601"
     TSeriesClass docClass;
     bool recovery = false;  // for documents that repeat others, issued by hand or elsewhere
     int firstNumber = 1;

@@ -2,9 +2,9 @@
 
 #include "certification/keys.h"
 #include "certification/text.h"
-#include "frame/numbering.h"
-#include "platform/databaseerror.h"
-#include "platform/text1252.h"
+#include "frame/company/numbering.h"
+#include "platform/database/databaseerror.h"
+#include "platform/text/text1252.h"
 
 #include <openssl/evp.h>
 #include <openssl/pem.h>

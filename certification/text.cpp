@@ -1,6 +1,6 @@
 #include "certification/text.h"
 
-#include "platform/mask.h"
+#include "platform/text/mask.h"
 
 #include <QCoreApplication>
 

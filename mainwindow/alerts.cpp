@@ -1,25 +1,27 @@
 #include "mainwindow/alerts.h"
 
-#include "frame/alertsettings.h"
-#include "frame/company.h"
-#include "platform/database.h"
+#include "frame/company/alertsettings.h"
+#include "frame/company/company.h"
+#include "platform/database/database.h"
 
 #include <QDate>
 
-// Documents that are still open, with what is owed on them. The types say which ones: "T.CONT = 'S'" are those that count
-// as sales. Left to itself, the engine reads the settled ones of all years too.
+// Documents that are still open, with what is owed on them. The types say which ones: "T.CONT = 'S'" are those that
+// count as sales. Left to itself, the engine reads the settled ones of all years too.
 static QString ClientDocs(const QString &types, const QString &states, const QString &condition)
 {
     return "SELECT COUNT(*), SUM(IIF(D.CODIGO_TIPO = 4, -1, 1) * (D.VALOR_TOTAL1 - D.VALOR_LIQUIDADO1))"
            " FROM TIPOS_DOCUMENTO T JOIN DOC_CAB_CLI D ON D.ID_EMPRESA = T.ID_EMPRESA AND D.CODIGO_TIPO = T.CODIGO_TIPO"
-           " AND D.CODIGO_ESTADO IN " + states + " WHERE T.ID_EMPRESA = :EMPRESA AND " + types + " AND " + condition
-        + " PLAN JOIN (T INDEX (TIPOS_DOCUMENTO_PK), D INDEX (DOC_CAB_CLI_OPEN))";
+           " AND D.CODIGO_ESTADO IN "
+           + states + " WHERE T.ID_EMPRESA = :EMPRESA AND " + types + " AND " + condition
+           + " PLAN JOIN (T INDEX (TIPOS_DOCUMENTO_PK), D INDEX (DOC_CAB_CLI_OPEN))";
 }
 
 static QString SupplierDocs(const QString &condition)
 {
     return "SELECT COUNT(*), SUM(IIF(D.CODIGO_TIPO = 4, -1, 1) * (D.VALOR_TOTAL1 - D.VALOR_LIQUIDADO1))"
-           " FROM DOC_CAB_FORN D WHERE D.ID_EMPRESA = :EMPRESA AND " + condition;
+           " FROM DOC_CAB_FORN D WHERE D.ID_EMPRESA = :EMPRESA AND "
+           + condition;
 }
 
 std::span<const TAlert> Alerts()
@@ -62,16 +64,18 @@ std::span<const TAlert> Alerts()
          "SELECT COUNT(*) FROM ARTIGOS A JOIN LOTES_DUMP L ON L.ID_ARTIGO = A.ID_ARTIGO AND L.ACTIVO = 'S'"
          " WHERE A.ID_EMPRESA = :EMPRESA AND A.ACTIVO = 'S' AND L.LOTE_VAL8 = :DEPOIS"},
         {5, TAlert::Articles, "Por distribuir em lotes", "PordistribuiremLotes1", 0,
-         articles + "A.LOTE = 'S' AND A.STOCK_EXISTENTE <> COALESCE((SELECT SUM(L.LOTE_QTD) FROM LOTES_DUMP L"
-                    " WHERE L.ID_ARTIGO = A.ID_ARTIGO AND L.ACTIVO = 'S'), 0)"},
+         articles
+             + "A.LOTE = 'S' AND A.STOCK_EXISTENTE <> COALESCE((SELECT SUM(L.LOTE_QTD) FROM LOTES_DUMP L"
+               " WHERE L.ID_ARTIGO = A.ID_ARTIGO AND L.ACTIVO = 'S'), 0)"},
         // What did move is the shorter list.
         {4, TAlert::Articles, "Não movimentados há %1 dias", "Artigosnomovimentados1", 90,
-         "SELECT (" + articles + "A.MOVIMENTA_STOCK = 'S') - COUNT(DISTINCT A.ID_ARTIGO) FROM TIPOS_DOCUMENTO T"
-         " JOIN DOC_CAB_CLI D ON D.ID_EMPRESA = T.ID_EMPRESA AND D.CODIGO_TIPO = T.CODIGO_TIPO AND D.DATA_EMISSAO >= :ANTES"
-         " AND D.CODIGO_ESTADO <> 6 JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND L.MOVIMENTA_STOCK = 'S'"
-         " JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO AND A.ACTIVO = 'S' AND A.MOVIMENTA_STOCK = 'S'"
-         " WHERE T.ID_EMPRESA = :EMPRESA PLAN JOIN (T INDEX (TIPOS_DOCUMENTO_PK), D INDEX (DOC_CAB_CLI_IDX2),"
-         " L INDEX (DOC_DUMP_CLI_IDX2), A INDEX (ARTIGOS_PK))"},
+         "SELECT (" + articles
+             + "A.MOVIMENTA_STOCK = 'S') - COUNT(DISTINCT A.ID_ARTIGO) FROM TIPOS_DOCUMENTO T"
+               " JOIN DOC_CAB_CLI D ON D.ID_EMPRESA = T.ID_EMPRESA AND D.CODIGO_TIPO = T.CODIGO_TIPO AND D.DATA_EMISSAO >= :ANTES"
+               " AND D.CODIGO_ESTADO <> 6 JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND L.MOVIMENTA_STOCK = 'S'"
+               " JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO AND A.ACTIVO = 'S' AND A.MOVIMENTA_STOCK = 'S'"
+               " WHERE T.ID_EMPRESA = :EMPRESA PLAN JOIN (T INDEX (TIPOS_DOCUMENTO_PK), D INDEX (DOC_CAB_CLI_IDX2),"
+               " L INDEX (DOC_DUMP_CLI_IDX2), A INDEX (ARTIGOS_PK))"},
     };
     return alerts;
 }

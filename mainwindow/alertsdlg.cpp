@@ -1,7 +1,7 @@
 #include "mainwindow/alertsdlg.h"
 
-#include "frame/alertsettings.h"
-#include "frame/grlmessage.h"
+#include "frame/company/alertsettings.h"
+#include "frame/forms/grlmessage.h"
 #include "mainwindow/alerts.h"
 
 #include <QCheckBox>
@@ -12,7 +12,8 @@ TAlertsDlg::TAlertsDlg(QWidget *owner) : TGrlForm(owner)
     setWindowTitle("Alertas do ponto de situação");
     for (const TAlert &alert : Alerts()) {
         const QByteArray number = QByteArray::number(alert.number);
-        auto *wanted = Make<QCheckBox>("AL_" + number, QString(alert.text).remove(" %1 dias ou mais").remove(" %1 dias"));
+        auto *wanted =
+            Make<QCheckBox>("AL_" + number, QString(alert.text).remove(" %1 dias ou mais").remove(" %1 dias"));
         wanted->setChecked(alert.Wanted());
         QSpinBox *days = nullptr;
         if (alert.days) {
@@ -58,7 +59,8 @@ void TAlertsDlg::Save()
         // Only what differs from the program's own choice is kept.
         settings["AL_" + number] = line.wanted->isChecked() ? "" : "0";
         if (line.days)
-            settings["DIAS_" + number] = line.days->value() == line.alert->days ? "" : QString::number(line.days->value());
+            settings["DIAS_" + number] =
+                line.days->value() == line.alert->days ? "" : QString::number(line.days->value());
     }
     if (SetAlertSettings(settings))
         CloseWith(mrOk);

@@ -1,10 +1,10 @@
 #include "mainwindow/companychoice.h"
 
-#include "frame/grlmessage.h"
-#include "frame/session.h"
-#include "frame/sql.h"
-#include "screens/grledicao.h"
-#include "screens/listrows.h"
+#include "frame/data/sql.h"
+#include "frame/forms/grlmessage.h"
+#include "frame/start/session.h"
+#include "screens/list/grledicao.h"
+#include "screens/list/listrows.h"
 
 static int PickCompany()
 {
@@ -32,7 +32,8 @@ bool ChooseCompany()
     const int company = HasSeveralCompanies() ? PickCompany() : GetFldVal("EMPRESA", "", "ID_EMPRESA").toInt();
     if (company == 0) {
         if (!HasSeveralCompanies())
-            ShowGrlMessage("A base de dados não contém nenhuma empresa.\r\rContactar os serviços da Orvik.", GrlKind::Error);
+            ShowGrlMessage("A base de dados não contém nenhuma empresa.\r\rContactar os serviços da Orvik.",
+                           GrlKind::Error);
         return false;
     }
     SetCurrentCompanyId(company);

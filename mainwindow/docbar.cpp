@@ -1,11 +1,11 @@
 #include "mainwindow/docbar.h"
 
-#include "frame/company.h"
-#include "frame/glyphs.h"
-#include "frame/modules.h"
-#include "frame/rights.h"
-#include "frame/sql.h"
-#include "platform/layout.h"
+#include "frame/company/company.h"
+#include "frame/company/modules.h"
+#include "frame/data/sql.h"
+#include "frame/forms/glyphs.h"
+#include "frame/users/rights.h"
+#include "platform/forms/layout.h"
 
 #include <QListWidget>
 #include <QPushButton>
@@ -51,17 +51,17 @@ static bool InUse(const TDocKind &kind)
     const bool old = kind.group == TDocGroup::Clients && (kind.docType == 2 || kind.docType == 12);
     if (!old)
         return true;
-    const QString condition = "ID_EMPRESA = " + QString::number(Company().id)
-        + " AND CODIGO_TIPO = " + QString::number(kind.docType);
+    const QString condition =
+        "ID_EMPRESA = " + QString::number(Company().id) + " AND CODIGO_TIPO = " + QString::number(kind.docType);
     return !GetFldVal("DOC_CAB_CLI", condition, "FIRST 1 CODIGO_DOCUMENTO").isNull();
 }
 
 TDocBar::TDocBar(QWidget *parent)
-    : QWidget(parent),
-      m_overview(new QPushButton("Ponto de situação", this)),
-      m_clients(new QPushButton("Clientes", this)),
-      m_suppliers(new QPushButton("Fornecedores", this)),
-      m_kinds(new QListWidget(this))
+    : QWidget(parent)
+    , m_overview(new QPushButton("Ponto de situação", this))
+    , m_clients(new QPushButton("Clientes", this))
+    , m_suppliers(new QPushButton("Fornecedores", this))
+    , m_kinds(new QListWidget(this))
 {
     setObjectName("opBar");
     setAttribute(Qt::WA_StyledBackground);

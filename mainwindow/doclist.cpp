@@ -20,10 +20,11 @@ static TDocSelect Conditions(const TDocListFilter &filter)
         const QString digits = QString(filter.text).remove('/');
         bool isNumber = false;
         const qint64 number = digits.toLongLong(&isNumber);
-        QString match = client ? "D.CLIENTE_NOME CONTAINING :TEXTO OR D.CLIENTE_NIF STARTING WITH :TEXTO"
-                                 " OR D.VOSSAREF CONTAINING :TEXTO"
-                               : "D.NOSSA_REFERENCIA CONTAINING :TEXTO OR D.CODIGO_FORNECEDOR IN (SELECT CODIGO_FORNECEDOR"
-                                 " FROM FORNECEDORES WHERE NOME CONTAINING :TEXTO OR CONTRIBUINTE STARTING WITH :TEXTO)";
+        QString match = client
+                            ? "D.CLIENTE_NOME CONTAINING :TEXTO OR D.CLIENTE_NIF STARTING WITH :TEXTO"
+                              " OR D.VOSSAREF CONTAINING :TEXTO"
+                            : "D.NOSSA_REFERENCIA CONTAINING :TEXTO OR D.CODIGO_FORNECEDOR IN (SELECT CODIGO_FORNECEDOR"
+                              " FROM FORNECEDORES WHERE NOME CONTAINING :TEXTO OR CONTRIBUINTE STARTING WITH :TEXTO)";
         if (isNumber) {
             match += " OR D.NUMERO = :NUMERO OR MOD(D.NUMERO, 1000000) = :NUMERO";
             where.params["NUMERO"] = number;
@@ -63,14 +64,14 @@ TDocSelect DocListStatement(const TDocListFilter &filter)
     const bool client = filter.kind->KeptWithClients();
     // The engine walks its index from the newest document when it is asked for the first rows and nothing is joined.
     // Otherwise it sorts all of them before it answers one.
-    const QString party = client
-        ? "D.CLIENTE_NOME AS NOME, D.CLIENTE_NIF AS DOC_NIF, D.VOSSAREF AS DOC_REF"
-        : SupplierColumn("NOME") + " AS NOME, " + SupplierColumn("CONTRIBUINTE") + " AS DOC_NIF, D.NOSSA_REFERENCIA AS DOC_REF";
-    const QString links = client
-        ? "D.CODIGO_CLIENTE, D.DCC_IMPORTED AS IMPORTED FROM DOC_CAB_CLI D"
-        : "D.CODIGO_FORNECEDOR AS CODIGO_CLIENTE,"
-          " IIF(EXISTS(SELECT 1 FROM DOC_DUMP_FORN L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
-          " AND L.CODIGO_DOC_ASSOC <> 0), 'S', 'N') AS IMPORTED FROM DOC_CAB_FORN D";
+    const QString party = client ? "D.CLIENTE_NOME AS NOME, D.CLIENTE_NIF AS DOC_NIF, D.VOSSAREF AS DOC_REF"
+                                 : SupplierColumn("NOME") + " AS NOME, " + SupplierColumn("CONTRIBUINTE")
+                                       + " AS DOC_NIF, D.NOSSA_REFERENCIA AS DOC_REF";
+    const QString links =
+        client ? "D.CODIGO_CLIENTE, D.DCC_IMPORTED AS IMPORTED FROM DOC_CAB_CLI D"
+               : "D.CODIGO_FORNECEDOR AS CODIGO_CLIENTE,"
+                 " IIF(EXISTS(SELECT 1 FROM DOC_DUMP_FORN L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+                 " AND L.CODIGO_DOC_ASSOC <> 0), 'S', 'N') AS IMPORTED FROM DOC_CAB_FORN D";
     list.sql = "SELECT FIRST 2147483647 D.DATA_EMISSAO, D.NUMERO, " + party + ", D.DATA_VENCIMENTO, D.VALOR_TOTAL1,"
                " (SELECT DESCRICAO FROM ESTADOS E WHERE E.CODIGO_ESTADO = D.CODIGO_ESTADO) AS DESCRICAO,"
                " (SELECT SIT_DESCR FROM SITUACOES WHERE SIT_ID = " + QString(client ? "D.DCC_SIT_ID" : "D.DCF_SIT_ID")
@@ -83,14 +84,15 @@ TDocSelect DocTotalsStatement(const TDocListFilter &filter)
 {
     TDocSelect totals = Conditions(filter);
     totals.sql = "SELECT COUNT(*), SUM(IIF(D.CODIGO_ESTADO = 6, 0, D.VALOR_TOTAL1)) FROM "
-        + QString(filter.kind->KeptWithClients() ? "DOC_CAB_CLI" : "DOC_CAB_FORN") + " D WHERE " + totals.sql;
+                 + QString(filter.kind->KeptWithClients() ? "DOC_CAB_CLI" : "DOC_CAB_FORN") + " D WHERE " + totals.sql;
     return totals;
 }
 
 TDocSelect OldestDocStatement(const TDocListFilter &filter)
 {
     TDocSelect oldest = Conditions(filter);
-    oldest.sql = "SELECT FIRST 1 D.DATA_EMISSAO FROM " + QString(filter.kind->KeptWithClients() ? "DOC_CAB_CLI" : "DOC_CAB_FORN")
-        + " D WHERE D.DATA_EMISSAO IS NOT NULL AND " + oldest.sql + " ORDER BY D.DATA_EMISSAO";
+    oldest.sql = "SELECT FIRST 1 D.DATA_EMISSAO FROM "
+                 + QString(filter.kind->KeptWithClients() ? "DOC_CAB_CLI" : "DOC_CAB_FORN")
+                 + " D WHERE D.DATA_EMISSAO IS NOT NULL AND " + oldest.sql + " ORDER BY D.DATA_EMISSAO";
     return oldest;
 }

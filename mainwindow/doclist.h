@@ -1,7 +1,7 @@
 #pragma once
 
 #include "mainwindow/docbar.h"
-#include "screens/grlconsulta.h"
+#include "screens/list/grlconsulta.h"
 
 #include <QDate>
 
@@ -13,7 +13,7 @@ struct TDocListFilter
     int state = 0;  // ESTADOS.CODIGO_ESTADO; 0 = every state
     QDate from = {};
     QDate to = {};
-    QString text = {};       // part of a name, tax number, reference or document number
+    QString text = {};  // part of a name, tax number, reference or document number
     TCondition condition = {};
 };
 

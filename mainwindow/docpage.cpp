@@ -1,13 +1,13 @@
 #include "mainwindow/docpage.h"
 
-#include "frame/appprops.h"
-#include "frame/company.h"
-#include "frame/glyphs.h"
-#include "frame/numbering.h"
-#include "platform/datasetmodel.h"
-#include "platform/layout.h"
-#include "platform/mask.h"
-#include "platform/waitcursor.h"
+#include "frame/company/company.h"
+#include "frame/company/numbering.h"
+#include "frame/data/appprops.h"
+#include "frame/forms/glyphs.h"
+#include "platform/database/datasetmodel.h"
+#include "platform/forms/layout.h"
+#include "platform/forms/waitcursor.h"
+#include "platform/text/mask.h"
 
 #include <QComboBox>
 #include <QHeaderView>
@@ -39,7 +39,8 @@ public:
             if (state == Cancelled)
                 return QGuiApplication::palette().brush(QPalette::Disabled, QPalette::Text);
             const bool open = state == 1 || state == 4;
-            if (open && Name(index) == "DATA_VENCIMENTO" && ValueOf(index, "DATA_VENCIMENTO").toDate() < QDate::currentDate())
+            if (open && Name(index) == "DATA_VENCIMENTO"
+                && ValueOf(index, "DATA_VENCIMENTO").toDate() < QDate::currentDate())
                 return QColor(0xb3261e);
         }
         return TDataSetModel::data(index, role);
@@ -62,18 +63,33 @@ struct TPeriod
 const std::vector<TPeriod> &Periods()
 {
     static const std::vector<TPeriod> periods{
-        {"Todas as datas", [](QDate) { return std::pair{QDate(), QDate()}; }},
-        {"Este mês", [](QDate today) { return std::pair{QDate(today.year(), today.month(), 1), QDate()}; }},
-        {"Últimos 3 meses", [](QDate today) { return std::pair{today.addMonths(-3), QDate()}; }},
-        {"Este ano", [](QDate today) { return std::pair{QDate(today.year(), 1, 1), QDate()}; }},
+        {"Todas as datas",
+         [](QDate) {
+             return std::pair{QDate(), QDate()};
+         }},
+        {"Este mês",
+         [](QDate today) {
+             return std::pair{QDate(today.year(), today.month(), 1), QDate()};
+         }},
+        {"Últimos 3 meses",
+         [](QDate today) {
+             return std::pair{today.addMonths(-3), QDate()};
+         }},
+        {"Este ano",
+         [](QDate today) {
+             return std::pair{QDate(today.year(), 1, 1), QDate()};
+         }},
         {"Ano passado",
-         [](QDate today) { return std::pair{QDate(today.year() - 1, 1, 1), QDate(today.year() - 1, 12, 31)}; }},
+         [](QDate today) {
+             return std::pair{QDate(today.year() - 1, 1, 1), QDate(today.year() - 1, 12, 31)};
+         }},
     };
     return periods;
 }
 constexpr int LastThreeMonths = 2;
 
-QPushButton *MakeButton(QWidget *parent, const char *name, const QString &caption, const QString &glyph, const QString &keys = {})
+QPushButton *MakeButton(QWidget *parent, const char *name, const QString &caption, const QString &glyph,
+                        const QString &keys = {})
 {
     auto *button = new QPushButton(caption, parent);
     button->setObjectName(name);
@@ -86,24 +102,24 @@ QPushButton *MakeButton(QWidget *parent, const char *name, const QString &captio
 }  // namespace
 
 TDocPage::TDocPage(QWidget *parent)
-    : QWidget(parent),
-      QueryDocs(new TQuery(this)),
-      lbTipoDoc(new QLabel(this)),
-      BTNova(MakeButton(this, "BTNova", "&Novo", "new", "Ctrl+N")),
-      BTEditar(MakeButton(this, "BTEditar", "&Editar", "edit", "Enter")),
-      BTConsultar(MakeButton(this, "BTConsultar", "&Consultar", "view", "Duplo clique")),
-      BTAnular(MakeButton(this, "BTAnular", "An&ular", "void")),
-      BTImprimir(MakeButton(this, "BTImprimir", "&Imprimir", "print", "Ctrl+P")),
-      Procura(new QLineEdit(this)),
-      PeriodoCombo(new QComboBox(this)),
-      SituacaoCombo(new QComboBox(this)),
-      btConsulta(MakeButton(this, "btConsulta", {}, "filter", "Consultar por condições")),
-      DBGridDocs(new QTableView(this)),
-      lbTotais(new QLabel(this)),
-      m_conditions(new TGrlConsulta(this)),
-      m_model(new TDocModel(QueryDocs, this)),
-      m_typed(new QTimer(this)),
-      m_totals(new QTimer(this))
+    : QWidget(parent)
+    , QueryDocs(new TQuery(this))
+    , lbTipoDoc(new QLabel(this))
+    , BTNova(MakeButton(this, "BTNova", "&Novo", "new", "Ctrl+N"))
+    , BTEditar(MakeButton(this, "BTEditar", "&Editar", "edit", "Enter"))
+    , BTConsultar(MakeButton(this, "BTConsultar", "&Consultar", "view", "Duplo clique"))
+    , BTAnular(MakeButton(this, "BTAnular", "An&ular", "void"))
+    , BTImprimir(MakeButton(this, "BTImprimir", "&Imprimir", "print", "Ctrl+P"))
+    , Procura(new QLineEdit(this))
+    , PeriodoCombo(new QComboBox(this))
+    , SituacaoCombo(new QComboBox(this))
+    , btConsulta(MakeButton(this, "btConsulta", {}, "filter", "Consultar por condições"))
+    , DBGridDocs(new QTableView(this))
+    , lbTotais(new QLabel(this))
+    , m_conditions(new TGrlConsulta(this))
+    , m_model(new TDocModel(QueryDocs, this))
+    , m_typed(new QTimer(this))
+    , m_totals(new QTimer(this))
 {
     QueryDocs->setObjectName("QueryDocs");
     lbTipoDoc->setObjectName("lbTipoDoc");
@@ -121,11 +137,11 @@ TDocPage::TDocPage(QWidget *parent)
     BuildGrid();
 
     BuildLayout(this, Column{
-        Row{Fill(lbTipoDoc), BTNova, BTEditar, BTConsultar, BTAnular, BTImprimir},
-        Row{Fill(Procura), PeriodoCombo, SituacaoCombo, btConsulta},
-        Fill(DBGridDocs),
-        lbTotais,
-    });
+                          Row{Fill(lbTipoDoc), BTNova, BTEditar, BTConsultar, BTAnular, BTImprimir},
+                          Row{Fill(Procura), PeriodoCombo, SituacaoCombo, btConsulta},
+                          Fill(DBGridDocs),
+                          lbTotais,
+                      });
 
     ConnectControls();
     EnableCommands();
@@ -159,10 +175,10 @@ void TDocPage::SetCommands(const TCommands &commands)
 {
     m_commands = commands;
     const std::pair<QPushButton *, std::function<void()>> buttons[] = {{BTNova, commands.create},
-                                                                     {BTEditar, commands.edit},
-                                                                     {BTConsultar, commands.view},
-                                                                     {BTAnular, commands.cancel},
-                                                                     {BTImprimir, commands.print}};
+                                                                       {BTEditar, commands.edit},
+                                                                       {BTConsultar, commands.view},
+                                                                       {BTAnular, commands.cancel},
+                                                                       {BTImprimir, commands.print}};
     for (const auto &[button, command] : buttons)
         if (command)
             connect(button, &QPushButton::clicked, this, command);
@@ -246,8 +262,7 @@ void TDocPage::AskConditions()
 
 void TDocPage::ReadFilters()
 {
-    std::tie(m_filter.from, m_filter.to) =
-        Periods()[size_t(PeriodoCombo->currentIndex())].dates(QDate::currentDate());
+    std::tie(m_filter.from, m_filter.to) = Periods()[size_t(PeriodoCombo->currentIndex())].dates(QDate::currentDate());
     m_filter.state = SituacaoCombo->currentData().toInt();
     m_filter.text = Procura->text().trimmed();
 }
@@ -305,7 +320,12 @@ void TDocPage::Close()
 
 void TDocPage::SetUpFields()
 {
-    const struct { const char *name; QString caption; QString format; } shown[] = {
+    const struct
+    {
+        const char *name;
+        QString caption;
+        QString format;
+    } shown[] = {
         {"DATA_EMISSAO", "Data", "dd-MM-yyyy"},
         {"NUMERO", "Número", {}},
         {"NOME", m_filter.kind->PartyCaption(), {}},
@@ -331,7 +351,12 @@ void TDocPage::SetUpFields()
 // The name takes the room that is left; on a small window the columns that matter least make way for it.
 void TDocPage::FitColumns()
 {
-    const struct { const char *name; QString widest; int narrowest; } columns[] = {
+    const struct
+    {
+        const char *name;
+        QString widest;
+        int narrowest;
+    } columns[] = {
         {"DATA_EMISSAO", "00-00-0000", 0},
         {"NUMERO", "0000/000000", 0},
         {"DOC_NIF", "000000000", 860},

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "mainwindow/doclist.h"
-#include "platform/query.h"
+#include "platform/database/query.h"
 
 #include <QWidget>
 
@@ -23,7 +23,7 @@ class TDocPage : public QWidget
 public:
     struct TDoc
     {
-        int code = 0;  // CODIGO_DOCUMENTO; 0 = no document selected
+        int code = 0;   // CODIGO_DOCUMENTO; 0 = no document selected
         int party = 0;  // its client or supplier
         int state = 0;
         qint64 number = 0;

@@ -1,8 +1,8 @@
 #include "mainwindow/docstate.h"
 
-#include "frame/adminlog.h"
-#include "frame/numbering.h"
-#include "frame/sql.h"
+#include "frame/company/numbering.h"
+#include "frame/data/adminlog.h"
+#include "frame/data/sql.h"
 
 static constexpr int Open = 1;
 static constexpr int Closed = 5;
@@ -10,7 +10,8 @@ static constexpr int Closed = 5;
 QString RefuseStateChange(const TDocKind &kind, const TDocPage::TDoc &doc)
 {
     const QString refusal = "Estado do documento não pode ser alterado.";
-    const bool byHand = (kind.docType >= 5 && kind.docType <= 11) || kind.docType == 14 || kind.docType == 24 || kind.docType == 96;
+    const bool byHand =
+        (kind.docType >= 5 && kind.docType <= 11) || kind.docType == 14 || kind.docType == 24 || kind.docType == 96;
     if (!byHand || (doc.state != Open && doc.state != Closed))
         return refusal;
     if (kind.KeptWithClients())
@@ -23,16 +24,17 @@ QString RefuseStateChange(const TDocKind &kind, const TDocPage::TDoc &doc)
     if (!collector)
         return {};
     return refusal + "\r\r" + collector->at(0).toString() + " " + FormatDocNumber(collector->at(1).toLongLong()) + ", "
-        + collector->at(2).toDate().toString("dd-MM-yyyy");
+           + collector->at(2).toDate().toString("dd-MM-yyyy");
 }
 
 int ToggleDocState(const TDocKind &kind, const TDocPage::TDoc &doc)
 {
     const int state = doc.state == Open ? Closed : Open;
     TTransaction transaction;
-    const qint64 changed = ExecSQL("UPDATE " + QString(kind.KeptWithClients() ? "DOC_CAB_CLI" : "DOC_CAB_FORN")
-                                       + " SET CODIGO_ESTADO = :NOVO WHERE CODIGO_DOCUMENTO = :DOC AND CODIGO_ESTADO = :ANTIGO",
-                                   {{"NOVO", state}, {"DOC", doc.code}, {"ANTIGO", doc.state}});
+    const qint64 changed =
+        ExecSQL("UPDATE " + QString(kind.KeptWithClients() ? "DOC_CAB_CLI" : "DOC_CAB_FORN")
+                    + " SET CODIGO_ESTADO = :NOVO WHERE CODIGO_DOCUMENTO = :DOC AND CODIGO_ESTADO = :ANTIGO",
+                {{"NOVO", state}, {"DOC", doc.code}, {"ANTIGO", doc.state}});
     if (changed != 1)
         throw EDatabaseError(EDatabaseError::RecordChanged, "O documento foi alterado por outro utilizador.");
     transaction.Commit();

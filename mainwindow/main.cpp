@@ -1,12 +1,12 @@
-#include "frame/glyphs.h"
-#include "frame/grlmessage.h"
-#include "frame/startup.h"
+#include "frame/forms/glyphs.h"
+#include "frame/forms/grlmessage.h"
+#include "frame/start/startup.h"
 #include "mainwindow/mainform.h"
-#include "platform/database.h"
-#include "platform/qttexts.h"
-#include "platform/screenscale.h"
-#include "platform/singleinstance.h"
-#include "platform/theme.h"
+#include "platform/database/database.h"
+#include "platform/forms/screenscale.h"
+#include "platform/forms/theme.h"
+#include "platform/system/singleinstance.h"
+#include "platform/text/qttexts.h"
 
 #include <QApplication>
 #include <QScreen>

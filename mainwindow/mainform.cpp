@@ -1,32 +1,33 @@
 #include "mainwindow/mainform.h"
 
 #include "backup/datachecks.h"
-#include "frame/appprops.h"
-#include "frame/company.h"
-#include "frame/contacts.h"
-#include "frame/grlmessage.h"
-#include "frame/menufavorites.h"
-#include "frame/modules.h"
-#include "frame/numbering.h"
-#include "frame/rights.h"
-#include "frame/session.h"
-#include "frame/sessiontimer.h"
-#include "frame/shortcutbar.h"
-#include "frame/sql.h"
-#include "frame/validadepasswordfrm.h"
-#include "frame/virtualkeyboard.h"
+#include "frame/company/company.h"
+#include "frame/company/modules.h"
+#include "frame/company/numbering.h"
+#include "frame/data/appprops.h"
+#include "frame/data/sql.h"
+#include "frame/forms/grlmessage.h"
+#include "frame/forms/virtualkeyboard.h"
+#include "frame/login/validadepasswordfrm.h"
+#include "frame/menus/menufavorites.h"
+#include "frame/menus/shortcutbar.h"
+#include "frame/start/contacts.h"
+#include "frame/start/session.h"
+#include "frame/start/sessiontimer.h"
+#include "frame/users/rights.h"
 #include "mainwindow/companychoice.h"
 #include "mainwindow/docbar.h"
 #include "mainwindow/docpage.h"
 #include "mainwindow/docstate.h"
+#include "mainwindow/linking.h"
 #include "mainwindow/menutree.h"
 #include "mainwindow/opening.h"
 #include "mainwindow/overviewpage.h"
-#include "masterdata/configuracaoempresadlg.h"
-#include "masterdata/referencetables.h"
-#include "masterdata/vatrates.h"
-#include "platform/component.h"
-#include "platform/settings.h"
+#include "masterdata/company/configuracaoempresadlg.h"
+#include "masterdata/tables/referencetables.h"
+#include "masterdata/tables/vatrates.h"
+#include "platform/forms/component.h"
+#include "platform/system/settings.h"
 
 #include <QCloseEvent>
 #include <QLabel>
@@ -63,15 +64,16 @@ static constexpr const char *QuickAccessSetting = "CFG_FLAG_ACCESS";
 static constexpr const char *SupportCheckSetting = "CFG_SUP_ARRANQUE";
 
 TMainForm::TMainForm()
-    : m_shortcuts(new TShortcutBar(this)),
-      m_bar(new TDocBar(this)),
-      m_docs(new TDocPage),
-      m_overview(new TOverviewPage),
-      m_pages(new QStackedWidget(this)),
-      m_company(new QLabel(this)),
-      m_user(new QLabel(this)),
-      m_status(new QLabel(this))
+    : m_shortcuts(new TShortcutBar(this))
+    , m_bar(new TDocBar(this))
+    , m_docs(new TDocPage)
+    , m_overview(new TOverviewPage)
+    , m_pages(new QStackedWidget(this))
+    , m_company(new QLabel(this))
+    , m_user(new QLabel(this))
+    , m_status(new QLabel(this))
 {
+    LinkSubsystems();
     setWindowTitle(QCoreApplication::applicationName());
     setStyleSheet(Look);
     menuBar()->setObjectName("MainMenu");

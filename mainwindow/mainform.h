@@ -1,6 +1,6 @@
 #pragma once
 
-#include "frame/mainwindow.h"
+#include "frame/menus/mainwindow.h"
 
 #include <QMainWindow>
 

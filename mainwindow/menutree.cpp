@@ -1,20 +1,20 @@
 #include "mainwindow/menutree.h"
 
 #include "certification/seriesscreen.h"
-#include "frame/contacts.h"
-#include "frame/dataprotection.h"
-#include "frame/grlbotoes.h"
-#include "frame/grlsplashdlg.h"
-#include "frame/menufavorites.h"
-#include "frame/rights.h"
-#include "frame/usercolors.h"
+#include "frame/data/dataprotection.h"
+#include "frame/menus/grlbotoes.h"
+#include "frame/menus/menufavorites.h"
+#include "frame/start/contacts.h"
+#include "frame/start/grlsplashdlg.h"
+#include "frame/users/rights.h"
+#include "frame/users/usercolors.h"
 #include "mainwindow/adminloglist.h"
 #include "mainwindow/mainform.h"
-#include "masterdata/listrecords.h"
-#include "masterdata/referencetables.h"
-#include "platform/component.h"
-#include "platform/shell.h"
-#include "screens/userslist.h"
+#include "masterdata/tables/listrecords.h"
+#include "masterdata/tables/referencetables.h"
+#include "platform/forms/component.h"
+#include "platform/system/shell.h"
+#include "screens/users/userslist.h"
 
 #include <QMenuBar>
 
@@ -219,7 +219,8 @@ std::span<const TMenuEntry> MainMenuTree()
         {1, "Enviar dados para o Centro Nova", "DizudoDevedados1"},
         Separator1,
         {1, "Configurar empresa", "Configuraodaempresa1", Own(&TMainForm::ShowCompanySettings)},
-        {1, "Utilizadores", "Utilizadores1", Do([] { ShowUsersList([](int user) { return IsRecordInUse("USERS", user); }); }), SupervisorsOnly},
+        {1, "Utilizadores", "Utilizadores1",
+         Do([] { ShowUsersList([](int user) { return IsRecordInUse("USERS", user); }); }), SupervisorsOnly},
         {1, "Log administrativo", "Logadministrativo1", Do(ShowAdminLog)},
         {1, "Proteção de dados (RGPD)", "RGPD1", Do([] { RunDataProtectionApp("1"); })},
         {1, "Configurações diversas", "Configuraesdiversas1"},
@@ -250,7 +251,8 @@ std::span<const TMenuEntry> MainMenuTree()
         {2, "Validade de Password", "ValidadePassword1", Own(&TMainForm::ShowPasswordValidity)},
         {2, "Controlo de entrada rápido", "mnAcessoRapido", Own(&TMainForm::KeepQuickAccess), Checkable},
         {2, "Teclado virtual", "Tecladovirtual1", Own(&TMainForm::SwitchKeyboard), Checkable},
-        {2, "Verificar suporte direto no arranque", "VerificarSuportedirectonoarranque1", Own(&TMainForm::KeepSupportCheck), Checkable},
+        {2, "Verificar suporte direto no arranque", "VerificarSuportedirectonoarranque1",
+         Own(&TMainForm::KeepSupportCheck), Checkable},
         Separator1,
         {1, "Mudar de empresa", "Mudardeempresa1", Own(&TMainForm::ChangeCompany)},
         {1, "Terminar sessão", "Terminarsesso1", Own(&TMainForm::LogOff), Unrestricted},
@@ -302,7 +304,7 @@ static void SetUp(QAction *item, const TMenuEntry &entry, TMainForm &form)
 }
 
 // Bar and menu have the same calls and no common class that has them.
-template<class T>
+template <class T>
 static void Build(T *root, std::span<const TMenuEntry> tree, TMainForm &form)
 {
     std::vector<QMenu *> open;  // the menus that lead to the current entry

@@ -18,7 +18,7 @@ struct TMenuEntry
     enum Option {
         Hidden = 1,
         Checkable = 2,
-        Unrestricted = 4,    // never withheld from a user
+        Unrestricted = 4,  // never withheld from a user
         SupervisorsOnly = 8
     };
 

@@ -6,22 +6,22 @@
 #include "certification/series.h"
 #include "certification/seriesscreen.h"
 #include "certification/taxrules.h"
-#include "frame/appprops.h"
-#include "frame/company.h"
-#include "frame/connection.h"
-#include "frame/entrance.h"
-#include "frame/grlloginsetdlg.h"
-#include "frame/grlmessage.h"
-#include "frame/login.h"
-#include "frame/session.h"
-#include "frame/sql.h"
+#include "frame/company/company.h"
+#include "frame/data/appprops.h"
+#include "frame/data/sql.h"
+#include "frame/forms/grlmessage.h"
+#include "frame/login/entrance.h"
+#include "frame/login/grlloginsetdlg.h"
+#include "frame/login/login.h"
+#include "frame/start/connection.h"
+#include "frame/start/session.h"
 #include "mainwindow/companychoice.h"
 #include "mainwindow/mainform.h"
-#include "masterdata/configuracaoempresadlg.h"
-#include "masterdata/referencetables.h"
-#include "masterdata/vatrates.h"
-#include "platform/component.h"
-#include "platform/settings.h"
+#include "masterdata/company/configuracaoempresadlg.h"
+#include "masterdata/tables/referencetables.h"
+#include "masterdata/tables/vatrates.h"
+#include "platform/forms/component.h"
+#include "platform/system/settings.h"
 
 // Of the tables and rows that this program works with.
 static constexpr int DataVersion = 206;
@@ -46,8 +46,9 @@ static bool CheckDocLines()
             qWarning("The next start looks at all documents again.");
         return true;
     }
-    const QString problem = "Encontrada inconsistência de dados em detalhes de documento.\r\r"
-                            "Contactar os serviços da Orvik o mais rápido possível para tentar resolver o problema.";
+    const QString problem =
+        "Encontrada inconsistência de dados em detalhes de documento.\r\r"
+        "Contactar os serviços da Orvik o mais rápido possível para tentar resolver o problema.";
     if (*days <= 2)
         return Ask(problem + "\r\rContinuar?");
     ShowGrlMessage(problem + "\r\rImpossível continuar.", GrlKind::Error);
@@ -66,11 +67,12 @@ bool CheckData(TMainForm &form)
     if (!CheckDocLines())
         return false;
     if (!DisableInconsistentTemplates()) {
-        ShowGrlMessage("Foram detetadas inconsistências nos modelos.\r"
-                       "Não poderá usar nem os modelos inconsistentes, nem o configurador de modelos enquanto o problema não for "
-                       "resolvido.\r\rQuando for conveniente, deverá parar de trabalhar e enviar um pedido de suporte para os "
-                       "serviços da Orvik com uma cópia de segurança atualizada, indicando inconsistências nos modelos para que "
-                       "possamos resolver.\r\rNão poderá trabalhar no programa enquanto a assistência não se encontrar concluída.");
+        ShowGrlMessage(
+            "Foram detetadas inconsistências nos modelos.\r"
+            "Não poderá usar nem os modelos inconsistentes, nem o configurador de modelos enquanto o problema não for "
+            "resolvido.\r\rQuando for conveniente, deverá parar de trabalhar e enviar um pedido de suporte para os "
+            "serviços da Orvik com uma cópia de segurança atualizada, indicando inconsistências nos modelos para que "
+            "possamos resolver.\r\rNão poderá trabalhar no programa enquanto a assistência não se encontrar concluída.");
         FindMenuItem(form.MainMenu(), "ConfiguradordeModelos1")->setEnabled(false);
     }
     return true;
@@ -94,10 +96,12 @@ static bool CheckPassword()
 
 static bool CheckPaymentModes()
 {
-    while (TDatabase::Main().Row("SELECT FIRST 1 1 FROM MODOPAG WHERE ID_EMPRESA = :EMPRESA AND COALESCE(CODIGO, '') = ''",
-                                 {{"EMPRESA", CurrentCompanyId()}})) {
-        if (!Ask("Detetados modos de pagamento sem tipo, nesta empresa.\r\rÉ necessário indicar o tipo dos modos de pagamento, "
-                 "para continuar.\r\rIndicar agora?"))
+    while (
+        TDatabase::Main().Row("SELECT FIRST 1 1 FROM MODOPAG WHERE ID_EMPRESA = :EMPRESA AND COALESCE(CODIGO, '') = ''",
+                              {{"EMPRESA", CurrentCompanyId()}})) {
+        if (!Ask(
+                "Detetados modos de pagamento sem tipo, nesta empresa.\r\rÉ necessário indicar o tipo dos modos de pagamento, "
+                "para continuar.\r\rIndicar agora?"))
             return false;
         PickReference("MODOPAG");
     }
@@ -107,9 +111,10 @@ static bool CheckPaymentModes()
 static bool CheckVatExemptions()
 {
     while (CountInvalidExemptions(CurrentCompanyId()) > 0) {
-        if (!Ask("Foram encontradas taxas de IVA isentas inválidas.\r\rDeverá editar as taxas de IVA que apresentem erro no "
-                 "\"Motivo de isenção base\" e selecionar um motivo de isenção válido.\r\rNão poderá utilizar o programa "
-                 "enquanto o problema não for resolvido.\r\rContinuar?"))
+        if (!Ask(
+                "Foram encontradas taxas de IVA isentas inválidas.\r\rDeverá editar as taxas de IVA que apresentem erro no "
+                "\"Motivo de isenção base\" e selecionar um motivo de isenção válido.\r\rNão poderá utilizar o programa "
+                "enquanto o problema não for resolvido.\r\rContinuar?"))
             return false;
         RepairVatExemptions();
     }
@@ -131,7 +136,8 @@ bool CheckCompany()
 
 bool OpenSession(TMainForm &form)
 {
-    if (!ConnectDatabase() || !CheckDBVersion(DataVersion) || !CheckFBVersions(WorkstationSetting("FBMinVersion", "3.0")))
+    if (!ConnectDatabase() || !CheckDBVersion(DataVersion)
+        || !CheckFBVersions(WorkstationSetting("FBMinVersion", "3.0")))
         return false;
     // A conversion of the data may need them. Whether they are the right ones only a supervisor can settle.
     EnsureInstallationKeys();

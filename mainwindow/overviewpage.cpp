@@ -1,13 +1,13 @@
 #include "mainwindow/overviewpage.h"
 
-#include "frame/company.h"
-#include "frame/glyphs.h"
-#include "frame/mainwindow.h"
-#include "frame/sql.h"
+#include "frame/company/company.h"
+#include "frame/data/sql.h"
+#include "frame/forms/glyphs.h"
+#include "frame/menus/mainwindow.h"
 #include "mainwindow/alertsdlg.h"
 #include "mainwindow/menutree.h"
-#include "platform/layout.h"
-#include "platform/mask.h"
+#include "platform/forms/layout.h"
+#include "platform/text/mask.h"
 
 #include <QLabel>
 #include <QPushButton>
@@ -21,8 +21,8 @@ namespace {
 class TCardLine : public QPushButton
 {
 public:
-    TCardLine(const QString &menuItem, const QString &glyph, const QString &text, const QString &detail, const QString &figure,
-              QWidget *parent)
+    TCardLine(const QString &menuItem, const QString &glyph, const QString &text, const QString &detail,
+              const QString &figure, QWidget *parent)
         : QPushButton(parent)
     {
         setObjectName("CardLine");
@@ -104,13 +104,13 @@ bool HasRow(const QString &tableAndCondition)
 }  // namespace
 
 TOverviewPage::TOverviewPage(QWidget *parent)
-    : QWidget(parent),
-      m_title(new QLabel("Ponto de situação", this)),
-      m_choose(new QPushButton("&Escolher alertas", this)),
-      m_steps(MakeCard("Primeiros passos", this)),
-      m_subjects{MakeCard("Clientes", this), MakeCard("Fornecedores", this), MakeCard("Artigos", this)},
-      m_nothing(new QLabel("Nada requer a sua atenção.", this)),
-      m_next(new QTimer(this))
+    : QWidget(parent)
+    , m_title(new QLabel("Ponto de situação", this))
+    , m_choose(new QPushButton("&Escolher alertas", this))
+    , m_steps(MakeCard("Primeiros passos", this))
+    , m_subjects{MakeCard("Clientes", this), MakeCard("Fornecedores", this), MakeCard("Artigos", this)}
+    , m_nothing(new QLabel("Nada requer a sua atenção.", this))
+    , m_next(new QTimer(this))
 {
     m_title->setObjectName("PageTitle");
     m_steps->setObjectName("Steps");

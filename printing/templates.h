@@ -1,12 +1,13 @@
 #pragma once
 
-#include "printing/grlexport.h"
+#include "printing/preview/grlexport.h"
 
 #include <QImage>
 #include <QVariant>
 
-// Print templates: pages, labels and tickets that users draw themselves. Whoever has something to print names the fields
-// that a template may show and answers their values; the designer and the renderer know nothing else of the data.
+// Print templates: pages, labels and tickets that users draw themselves. Whoever has something to print names the
+// fields that a template may show and answers their values; the designer and the renderer know nothing else of the
+// data.
 
 enum class TTemplateKind { Labels, Cards, Document, PvcCards, Ticket };
 
@@ -78,7 +79,7 @@ struct TTemplateDesign
     bool readOnly = false;
     QString title = {};
     std::function<void(int subType)> onSubType = {};  // the user chose another one
-    QString groupSeparator = {};  // in a caption: what stands before it becomes a submenu
+    QString groupSeparator = {};                      // in a caption: what stands before it becomes a submenu
 };
 
 // Lets the user draw the templates of a group.

@@ -1,5 +1,5 @@
 #include "backup/datachecks.h"
-#include "frame/sql.h"
+#include "frame/data/sql.h"
 #include "tests/support/screentest.h"
 
 class DataChecks : public ScreenTest
@@ -7,9 +7,14 @@ class DataChecks : public ScreenTest
 protected:
     static void AddDoc(int code, int type, const QString &issued, int version)
     {
-        ExecSQL("INSERT INTO DOC_CAB_CLI (CODIGO_DOCUMENTO, ID_EMPRESA, CODIGO_TIPO, NUMERO, DATA_EMISSAO, DCC_APP_VER)"
-                " VALUES (:CODE, 1, :TYPE, :NUMBER, :ISSUED, :VERSION)",
-                {{"CODE", code}, {"TYPE", type}, {"NUMBER", 2601000000.0 + code}, {"ISSUED", issued}, {"VERSION", version}});
+        ExecSQL(
+            "INSERT INTO DOC_CAB_CLI (CODIGO_DOCUMENTO, ID_EMPRESA, CODIGO_TIPO, NUMERO, DATA_EMISSAO, DCC_APP_VER)"
+            " VALUES (:CODE, 1, :TYPE, :NUMBER, :ISSUED, :VERSION)",
+            {{"CODE", code},
+             {"TYPE", type},
+             {"NUMBER", 2601000000.0 + code},
+             {"ISSUED", issued},
+             {"VERSION", version}});
     }
 };
 
@@ -54,7 +59,9 @@ TEST_F(DataChecks, CountsTheDaysSinceADocumentLostItsLines)
 TEST_F(DataChecks, TemplatesWithOneNumberAreSwitchedOff)
 {
     for (const int id : {1, 2, 2})
-        ExecSQL("INSERT INTO CONFIG_IMPR_CAB (CIC_ID, CIC_ID_EMPRESA, CIC_TIPO, CIC_DESCRICAO) VALUES (:ID, 1, 'D', 'Fatura')", {{"ID", 9000 + id}});
+        ExecSQL(
+            "INSERT INTO CONFIG_IMPR_CAB (CIC_ID, CIC_ID_EMPRESA, CIC_TIPO, CIC_DESCRICAO) VALUES (:ID, 1, 'D', 'Fatura')",
+            {{"ID", 9000 + id}});
     EXPECT_FALSE(DisableInconsistentTemplates());
     EXPECT_EQ(GetFldVal("CONFIG_IMPR_CAB", "CIC_ID = 9001", "CIC_ACTIVO").toString(), "S");
     EXPECT_EQ(GetCountVal("CONFIG_IMPR_CAB", "*", "CIC_ID = 9002 AND CIC_ACTIVO = 'N'").toInt(), 2);

@@ -1,7 +1,7 @@
 // Reads and writes beside isql-fb on the same database: databench VOLUME.fdb (made by makevolume).
 
-#include "platform/datasetmodel.h"
-#include "platform/query.h"
+#include "platform/database/datasetmodel.h"
+#include "platform/database/query.h"
 
 #include <iostream>
 
@@ -68,8 +68,9 @@ int main(int argc, char **argv)
     Report("1,000,000 rows of DOC_DUMP_CLI", own, Isql(path, rows + ";\n"));
     std::printf("%-45s %8.1f ms\n", "first page of DOC_DUMP_CLI in a grid", firstPage * 1000);
 
-    const QString insert = "INSERT INTO LOG_ADM (ID_EMPRESA, DATA, CODIGO_CATEGORIA, CODIGO_ARTIGO, CODIGO_UTILIZADOR, DESCRICAO)"
-                           " VALUES (1, '12/31/2024', 0, %1, 1, 'medida')";
+    const QString insert =
+        "INSERT INTO LOG_ADM (ID_EMPRESA, DATA, CODIGO_CATEGORIA, CODIGO_ARTIGO, CODIGO_UTILIZADOR, DESCRICAO)"
+        " VALUES (1, '12/31/2024', 0, %1, 1, 'medida')";
     QString script;
     for (int i = 0; i < 10'000; ++i)
         script += insert.arg(i) + ";\n";

@@ -1,11 +1,11 @@
 // The list window over 500,000 documents: listbench VOLUME.fdb (made by makevolume).
 
-#include "frame/session.h"
-#include "platform/database.h"
-#include "platform/theme.h"
-#include "screens/grledicao.h"
-#include "screens/listgrid.h"
-#include "screens/listrows.h"
+#include "frame/start/session.h"
+#include "platform/database/database.h"
+#include "platform/forms/theme.h"
+#include "screens/list/grledicao.h"
+#include "screens/list/listgrid.h"
+#include "screens/list/listrows.h"
 
 #include <QTest>
 
@@ -43,16 +43,17 @@ int main(int argc, char **argv)
     TGrlEdicao list;
     const double before = Megabytes();
     Measure("configure and open", [&] {
-        list.SetEditCfg({.table = "DOC_CAB_CLI",
-                         .orderFields = {1},
-                         .sql = "SELECT DOC_CAB_CLI.*, TIPOS_DOCUMENTO.DESCRICAO AS TIPO_DESCRICAO, USERS.NOME AS USER_NOME"
-                                " FROM DOC_CAB_CLI"
-                                " LEFT JOIN TIPOS_DOCUMENTO ON TIPOS_DOCUMENTO.CODIGO_TIPO = DOC_CAB_CLI.CODIGO_TIPO"
-                                " AND TIPOS_DOCUMENTO.ID_EMPRESA = DOC_CAB_CLI.ID_EMPRESA"
-                                " LEFT JOIN USERS ON USERS.CODIGO_UTILIZADOR = DOC_CAB_CLI.CODIGO_UTILIZADOR"
-                                " WHERE DOC_CAB_CLI.ID_EMPRESA = 1",
-                         .title = "Documentos",
-                         .flags = Cfg::KeepOpen | Cfg::ViewOnly});
+        list.SetEditCfg(
+            {.table = "DOC_CAB_CLI",
+             .orderFields = {1},
+             .sql = "SELECT DOC_CAB_CLI.*, TIPOS_DOCUMENTO.DESCRICAO AS TIPO_DESCRICAO, USERS.NOME AS USER_NOME"
+                    " FROM DOC_CAB_CLI"
+                    " LEFT JOIN TIPOS_DOCUMENTO ON TIPOS_DOCUMENTO.CODIGO_TIPO = DOC_CAB_CLI.CODIGO_TIPO"
+                    " AND TIPOS_DOCUMENTO.ID_EMPRESA = DOC_CAB_CLI.ID_EMPRESA"
+                    " LEFT JOIN USERS ON USERS.CODIGO_UTILIZADOR = DOC_CAB_CLI.CODIGO_UTILIZADOR"
+                    " WHERE DOC_CAB_CLI.ID_EMPRESA = 1",
+             .title = "Documentos",
+             .flags = Cfg::KeepOpen | Cfg::ViewOnly});
         list.SetEditFld({.fieldName = "CODIGO_DOCUMENTO", .caption = "Código", .flags = Fld::Key});
         list.SetEditFld({.fieldName = "TIPO_DESCRICAO", .caption = "Documento"});
         list.SetEditFld({.fieldName = "NUMERO", .caption = "Número"});

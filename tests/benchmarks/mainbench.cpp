@@ -1,14 +1,14 @@
 // From the start to a usable main window, and what the user waits for in it: mainbench VOLUME.fdb (made by makevolume).
 
-#include "frame/session.h"
-#include "frame/sql.h"
+#include "frame/data/sql.h"
+#include "frame/start/session.h"
 #include "mainwindow/alerts.h"
 #include "mainwindow/docbar.h"
 #include "mainwindow/docpage.h"
 #include "mainwindow/mainform.h"
 #include "mainwindow/opening.h"
-#include "platform/database.h"
-#include "platform/theme.h"
+#include "platform/database/database.h"
+#include "platform/forms/theme.h"
 
 #include <QComboBox>
 
@@ -72,6 +72,7 @@ int main(int argc, char **argv)
         QCoreApplication::processEvents();
         longest = qMax(longest, step.elapsed());
     }
-    std::printf("number and sum of all invoices: %lld ms, the window answers after %lld ms at most\n", total.elapsed(), longest);
+    std::printf("number and sum of all invoices: %lld ms, the window answers after %lld ms at most\n", total.elapsed(),
+                longest);
     return 0;
 }

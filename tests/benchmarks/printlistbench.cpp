@@ -1,12 +1,12 @@
 // Printing a list window over the documents of a shop, to the moment when the preview stands: printlistbench VOLUME.fdb
 // (made by makevolume).
 
-#include "frame/session.h"
-#include "platform/database.h"
-#include "platform/theme.h"
-#include "printing/grlimpres.h"
-#include "screens/grledicao.h"
-#include "screens/printedlist.h"
+#include "frame/start/session.h"
+#include "platform/database/database.h"
+#include "platform/forms/theme.h"
+#include "printing/preview/grlimpres.h"
+#include "screens/list/grledicao.h"
+#include "screens/output/printedlist.h"
 
 #include <iostream>
 

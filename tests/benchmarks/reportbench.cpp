@@ -1,8 +1,8 @@
 // A list report of 1,000 pages: from its rows to a PDF file, searched, and as a spreadsheet.
 
-#include "platform/memorydataset.h"
-#include "platform/report.h"
-#include "printing/spreadsheet.h"
+#include "platform/database/memorydataset.h"
+#include "platform/paper/report.h"
+#include "printing/preview/spreadsheet.h"
 
 #include <sys/resource.h>
 
@@ -34,8 +34,8 @@ int main(int argc, char **argv)
     for (int i = 0; i < 66'000; ++i) {
         const double net = (i % 997) * 3.17;
         rows.AppendRow({i + 1, QDateTime(QDate(2020, 1, 1).addDays(i / 40), QTime()),
-                        "Comércio de Materiais " + QString::number(i % 5000) + ", Lda.", "Vila Nova de Gaia", i % 13, net,
-                        net * 0.23, net * 1.23});
+                        "Comércio de Materiais " + QString::number(i % 5000) + ", Lda.", "Vila Nova de Gaia", i % 13,
+                        net, net * 0.23, net * 1.23});
     }
     const long before = PeakMegabytes();
 

@@ -3,8 +3,8 @@
 #include "certification/keys.h"
 #include "certification/seal.h"
 #include "certification/signature.h"
-#include "frame/session.h"
-#include "platform/query.h"
+#include "frame/start/session.h"
+#include "platform/database/query.h"
 
 #include <iostream>
 

@@ -1,8 +1,8 @@
 // How long the first page of the selection dialog takes: selectionbench VOLUME.fdb (made by makevolume).
 
-#include "frame/selectionquery.h"
-#include "platform/datasetmodel.h"
-#include "platform/query.h"
+#include "frame/dialogs/selectionquery.h"
+#include "platform/database/datasetmodel.h"
+#include "platform/database/query.h"
 
 #include <iostream>
 
@@ -14,12 +14,17 @@ int main(int argc, char **argv)
         return 1;
     }
     TDatabase::Main().Connect({.database = QFileInfo(QFile::decodeName(argv[1])).absoluteFilePath()});
-    const struct { const char *name; TSelectionQuery search; } cases[] = {
+    const struct
+    {
+        const char *name;
+        TSelectionQuery search;
+    } cases[] = {
         {"clients", {.mode = SelMode::Clients}},
         {"clients whose name begins with \"jose\"", {.mode = SelMode::Clients, .field = 1, .text = "jose"}},
         {"articles", {.mode = SelMode::Articles}},
         {"articles whose reference begins with \"a\"", {.mode = SelMode::Articles, .text = "a"}},
-        {"article of a barcode", {.mode = SelMode::ArticlesByBarcode, .text = "5601234", .match = TSelectionQuery::Whole}},
+        {"article of a barcode",
+         {.mode = SelMode::ArticlesByBarcode, .text = "5601234", .match = TSelectionQuery::Whole}},
         {"articles with \"inox\" in the description", {.mode = SelMode::Articles, .field = 1, .text = "*inox"}},
         {"articles by description", {.mode = SelMode::Articles, .order = "2"}},
         {"invoices, newest first", {.mode = SelMode::AllClientDocs, .documentType = 1}},

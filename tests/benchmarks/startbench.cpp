@@ -1,5 +1,5 @@
-#include "frame/password.h"
-#include "platform/createdatabase.h"
+#include "frame/login/password.h"
+#include "platform/database/createdatabase.h"
 
 #include <benchmark/benchmark.h>
 

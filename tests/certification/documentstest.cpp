@@ -2,8 +2,8 @@
 #include "certification/seal.h"
 #include "certification/series.h"
 #include "certification/signature.h"
-#include "frame/numbering.h"
-#include "platform/installation.h"
+#include "frame/company/numbering.h"
+#include "platform/system/installation.h"
 #include "tests/certification/installation.h"
 
 class CertificationTest : public InstallationTest
@@ -15,9 +15,10 @@ protected:
         TTransaction transaction;
         const int code = WriteHeader(moment, total, docType);
         for (int i = 1; i <= 2; ++i)
-            ExecSQL("INSERT INTO DOC_DUMP_CLI (CODIGO_DOCUMENTO, REFERENCIA, DESCRICAO, QUANTIDADE, PRECO1, IVA)"
-                    " VALUES (:DOC, 'M1', 'Martelo', 1, 50, 23)",
-                    {{"DOC", code}});
+            ExecSQL(
+                "INSERT INTO DOC_DUMP_CLI (CODIGO_DOCUMENTO, REFERENCIA, DESCRICAO, QUANTIDADE, PRECO1, IVA)"
+                " VALUES (:DOC, 'M1', 'Martelo', 1, 50, 23)",
+                {{"DOC", code}});
         SealDoc(code, Sealing::Always);
         transaction.Commit();
         return code;
@@ -71,7 +72,8 @@ TEST_F(CertificationTest, OnlyRegisteredSeriesIssue)
     EXPECT_EQ(FindSeriesRegistration(24, 0, moment.date()).problem, "");
 
     const auto series = [](int docType, bool allowPrevYear, int year) {
-        return GetCountVal("DOC_SERIES", "*", RegisteredSeriesFilter(docType, allowPrevYear, QDate(year, 6, 1))).toInt();
+        return GetCountVal("DOC_SERIES", "*", RegisteredSeriesFilter(docType, allowPrevYear, QDate(year, 6, 1)))
+            .toInt();
     };
     EXPECT_EQ(series(1, false, 2026), 1);
     EXPECT_EQ(series(1, false, 2027), 0);
@@ -84,8 +86,12 @@ TEST_F(CertificationTest, OnlyRegisteredSeriesIssue)
 
 TEST_F(CertificationTest, OpenSSLAcceptsTheSignature)
 {
-    const QString text = SignatureText({.docType = 1, .number = 2601000001, .issueDate = moment.date(), .registered = moment,
-                                        .total = 123.004L, .previousHash = "abc"});
+    const QString text = SignatureText({.docType = 1,
+                                        .number = 2601000001,
+                                        .issueDate = moment.date(),
+                                        .registered = moment,
+                                        .total = 123.004L,
+                                        .previousHash = "abc"});
     EXPECT_EQ(text, "2026-03-02;2026-03-02T10:30:05;1 2601/000001;123.00;abc");
     const QString signature = SignDocHash(text);
     EXPECT_EQ(signature.size(), 172);
@@ -101,7 +107,8 @@ TEST_F(CertificationTest, OpenSSLAcceptsTheSignature)
         QProcess process;
         process.setWorkingDirectory(folder.path());
         process.start("openssl", arguments);
-        return process.waitForFinished() && process.exitCode() == 0 ? process.readAllStandardOutput().trimmed() : QByteArray();
+        return process.waitForFinished() && process.exitCode() == 0 ? process.readAllStandardOutput().trimmed()
+                                                                    : QByteArray();
     };
     openssl({"pkey", "-in", KeyFolder() + "/assinatura.pem", "-pubout", "-out", "public.pem"});
     const QStringList verify{"dgst", "-sha1", "-verify", "public.pem", "-signature", "signature", "text"};
@@ -116,9 +123,11 @@ TEST_F(CertificationTest, NothingIsIssuedWithoutAKey)
     ASSERT_TRUE(key.open(QIODevice::WriteOnly));
     key.write("not a key");
     key.close();
-    EXPECT_THROW(StampDoc({.docType = 1, .seriesId = 1, .issueDate = moment.date(), .registered = moment}), EDatabaseError);
+    EXPECT_THROW(StampDoc({.docType = 1, .seriesId = 1, .issueDate = moment.date(), .registered = moment}),
+                 EDatabaseError);
     key.remove();
-    EXPECT_THROW(StampDoc({.docType = 1, .seriesId = 1, .issueDate = moment.date(), .registered = moment}), EDatabaseError);
+    EXPECT_THROW(StampDoc({.docType = 1, .seriesId = 1, .issueDate = moment.date(), .registered = moment}),
+                 EDatabaseError);
     // Another key would split the chain in two.
     EXPECT_NE(EnsureInstallationKeys(), "");
     EXPECT_FALSE(key.exists());
@@ -167,9 +176,11 @@ TEST_F(CertificationTest, SealFindsEveryChangeOfWhatWasIssued)
     const int doc = Issue(moment);
     const QString header = " WHERE CODIGO_DOCUMENTO = " + QString::number(doc);
     const auto changes = [&](const QString &table, const QString &column) {
-        const auto type = TDatabase::Main().Row("SELECT F.RDB$FIELD_TYPE FROM RDB$RELATION_FIELDS R JOIN RDB$FIELDS F"
-                                                " ON F.RDB$FIELD_NAME = R.RDB$FIELD_SOURCE WHERE R.RDB$RELATION_NAME = :T"
-                                                " AND R.RDB$FIELD_NAME = :C", {{"T", table}, {"C", column}});
+        const auto type = TDatabase::Main().Row(
+            "SELECT F.RDB$FIELD_TYPE FROM RDB$RELATION_FIELDS R JOIN RDB$FIELDS F"
+            " ON F.RDB$FIELD_NAME = R.RDB$FIELD_SOURCE WHERE R.RDB$RELATION_NAME = :T"
+            " AND R.RDB$FIELD_NAME = :C",
+            {{"T", table}, {"C", column}});
         const int kind = type->first().toInt();
         const QString value = kind == 37 || kind == 14 ? "COALESCE(NULLIF(TRIM(" + column + "), ''), '') || 'X'"
                               : kind == 35             ? "COALESCE(" + column + ", CURRENT_TIMESTAMP) + 1"
@@ -179,20 +190,51 @@ TEST_F(CertificationTest, SealFindsEveryChangeOfWhatWasIssued)
         return !VerifyDocSeal(doc, true);
     };
     ASSERT_TRUE(VerifyDocSeal(doc, false));
-    for (const char *column :
-         {"ID_EMPRESA", "CODIGO_TIPO", "CODIGO_SUBTIPO", "DCC_SRS_ID", "DCC_SRSV_ID", "NUMERO", "DATA_EMISSAO", "DATA_REGISTO",
-          "DATAHORA", "CLIENTE_NOME", "CLIENTE_NIF", "VALOR_ILIQUIDO1", "VALOR_DESCONTO1", "VALOR_IVA1", "RET1", "VALOR_TOTAL1",
-          "ATCUD", "HASH", "HASHCONTROL", "DCC_MORADA_FAT", "DCC_LOCAL_FAT", "DCC_CPOSTAL_FAT", "DCC_ID_NACION_FAT", "MORADA_ENT",
-          "LOCAL_ENT", "CPOSTAL_ENT", "DCC_ID_NACION_ENT", "DCC_MORADA_CAR", "DCC_LOCAL_CAR", "DCC_CPOSTAL_CAR",
-          "DCC_ID_NACION_CAR", "VEICULO", "DCC_ATDOCCODEID", "DCC_USER_ANUL", "DCC_DATA_ANUL", "DCC_ANUL_REASON"})
+    for (const char *column : {"ID_EMPRESA",
+                               "CODIGO_TIPO",
+                               "CODIGO_SUBTIPO",
+                               "DCC_SRS_ID",
+                               "DCC_SRSV_ID",
+                               "NUMERO",
+                               "DATA_EMISSAO",
+                               "DATA_REGISTO",
+                               "DATAHORA",
+                               "CLIENTE_NOME",
+                               "CLIENTE_NIF",
+                               "VALOR_ILIQUIDO1",
+                               "VALOR_DESCONTO1",
+                               "VALOR_IVA1",
+                               "RET1",
+                               "VALOR_TOTAL1",
+                               "ATCUD",
+                               "HASH",
+                               "HASHCONTROL",
+                               "DCC_MORADA_FAT",
+                               "DCC_LOCAL_FAT",
+                               "DCC_CPOSTAL_FAT",
+                               "DCC_ID_NACION_FAT",
+                               "MORADA_ENT",
+                               "LOCAL_ENT",
+                               "CPOSTAL_ENT",
+                               "DCC_ID_NACION_ENT",
+                               "DCC_MORADA_CAR",
+                               "DCC_LOCAL_CAR",
+                               "DCC_CPOSTAL_CAR",
+                               "DCC_ID_NACION_CAR",
+                               "VEICULO",
+                               "DCC_ATDOCCODEID",
+                               "DCC_USER_ANUL",
+                               "DCC_DATA_ANUL",
+                               "DCC_ANUL_REASON"})
         EXPECT_TRUE(changes("DOC_CAB_CLI", column)) << column;
-    for (const char *column : {"ID_ARTIGO", "REFERENCIA", "DESCRICAO", "QUANTIDADE", "UNIDADE", "PRECO1", "DESCONTO", "DESCONTO2",
-                               "DESCONTO3", "IVA", "RET", "SUB_TOTAL1", "TXT_IVAISE", "TXT_IVAISE_COD", "IVA_REGION"})
+    for (const char *column :
+         {"ID_ARTIGO", "REFERENCIA", "DESCRICAO", "QUANTIDADE", "UNIDADE", "PRECO1", "DESCONTO", "DESCONTO2",
+          "DESCONTO3", "IVA", "RET", "SUB_TOTAL1", "TXT_IVAISE", "TXT_IVAISE_COD", "IVA_REGION"})
         EXPECT_TRUE(changes("DOC_DUMP_CLI", column)) << column;
 
     // Work on an issued document goes on.
-    for (const char *column : {"CODIGO_ESTADO", "VALOR_LIQUIDADO1", "VALOR_LIQUIDADO2", "DOC_ASS", "DCC_SIT_ID", "EST_ENV_DIR",
-                               "LOG_ENV_DIR", "DCC_DATA_HORA_EMIS", "CODIGO_CLIENTE", "DCC_PRINTED"})
+    for (const char *column : {"CODIGO_ESTADO", "VALOR_LIQUIDADO1", "VALOR_LIQUIDADO2", "DOC_ASS", "DCC_SIT_ID",
+                               "EST_ENV_DIR", "LOG_ENV_DIR", "DCC_DATA_HORA_EMIS", "CODIGO_CLIENTE", "DCC_PRINTED"})
         EXPECT_FALSE(changes("DOC_CAB_CLI", column)) << column;
     EXPECT_FALSE(changes("DOC_DUMP_CLI", "QUANT_IMPORT"));
 

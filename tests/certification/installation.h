@@ -3,8 +3,8 @@
 #include "certification/docstamp.h"
 #include "certification/keys.h"
 #include "certification/signature.h"
-#include "frame/session.h"
-#include "frame/sql.h"
+#include "frame/data/sql.h"
+#include "frame/start/session.h"
 #include "tests/support/testdatabase.h"
 
 #include <gtest/gtest.h>

@@ -4,14 +4,15 @@
 #include "certification/series.h"
 #include "certification/seriesregistrar.h"
 #include "certification/seriesscreen.h"
-#include "frame/appprops.h"
-#include "platform/cipher.h"
-#include "platform/installation.h"
-#include "screens/fieldeditor.h"
-#include "screens/grledicao.h"
-#include "screens/grlfichaalter.h"
+#include "frame/data/appprops.h"
+#include "platform/system/installation.h"
+#include "platform/text/cipher.h"
+#include "screens/cards/fieldeditor.h"
+#include "screens/cards/grlfichaalter.h"
+#include "screens/list/grledicao.h"
 #include "tests/certification/installation.h"
 #include "tests/support/answers.h"
+#include "tests/support/paths.h"
 #include "tests/support/picture.h"
 #include "tests/support/webserver.h"
 
@@ -33,8 +34,9 @@ protected:
     // As the tax authority hands it out to whoever makes a program.
     void GiveAccess()
     {
-        EXPECT_EQ(Run("openssl", {"req", "-x509", "-newkey", "rsa:2048", "-nodes", "-subj", "/CN=AT", "-keyout", folder.filePath("at.key"),
-                                  "-out", KeyFolder() + "/at-publica.pem"}), "");
+        EXPECT_EQ(Run("openssl", {"req", "-x509", "-newkey", "rsa:2048", "-nodes", "-subj", "/CN=AT", "-keyout",
+                                  folder.filePath("at.key"), "-out", KeyFolder() + "/at-publica.pem"}),
+                  "");
         ExecSQL("UPDATE EMPRESA SET ENVDIR_SUBUTIL = 7, ENVDIR_SENHA = :SENHA",
                 {{"SENHA", EncipherATPassword("sesamo")}});
     }
@@ -51,12 +53,16 @@ protected:
         const QByteArray element = between("<S:Body>", "</S:Body>");
         body.write(element);
         body.close();
-        EXPECT_EQ(Run("xmllint", {"--noout", "--schema", SOURCE_DIR "/tests/certification/series.xsd", body.fileName()}), "") << element.constData();
+        EXPECT_EQ(
+            Run("xmllint", {"--noout", "--schema", SourcePath("tests/certification/series.xsd"), body.fileName()}), "")
+            << element.constData();
         lastRequest = element;
         user = between("<wss:Username>", "</wss:Username>");
-        password = Open(between("<wss:Nonce>", "</wss:Nonce>"), between("<wss:Password Digest=", "</wss:Password>").split('>').last());
-        return Page("200 OK", "<?xml version='1.0'?><S:Envelope xmlns:S=\"http://schemas.xmlsoap.org/soap/envelope/\"><S:Body>" + answer
-                                  + "</S:Body></S:Envelope>");
+        password = Open(between("<wss:Nonce>", "</wss:Nonce>"),
+                        between("<wss:Password Digest=", "</wss:Password>").split('>').last());
+        return Page("200 OK",
+                    "<?xml version='1.0'?><S:Envelope xmlns:S=\"http://schemas.xmlsoap.org/soap/envelope/\"><S:Body>"
+                        + answer + "</S:Body></S:Envelope>");
     }
 
     // What only the tax authority's own key opens.
@@ -69,20 +75,25 @@ protected:
             return target.fileName();
         };
         const QString key = folder.filePath("session.key");
-        EXPECT_EQ(Run("openssl", {"pkeyutl", "-decrypt", "-inkey", folder.filePath("at.key"), "-in", file("nonce", nonce), "-out", key}), "");
+        EXPECT_EQ(Run("openssl", {"pkeyutl", "-decrypt", "-inkey", folder.filePath("at.key"), "-in",
+                                  file("nonce", nonce), "-out", key}),
+                  "");
         QFile keyFile(key);
         EXPECT_TRUE(keyFile.open(QIODevice::ReadOnly));
         const QString plain = folder.filePath("plain");
-        EXPECT_EQ(Run("openssl", {"enc", "-d", "-aes-128-ecb", "-K", keyFile.readAll().toHex(), "-in", file("secret", secret), "-out", plain}), "");
+        EXPECT_EQ(Run("openssl", {"enc", "-d", "-aes-128-ecb", "-K", keyFile.readAll().toHex(), "-in",
+                                  file("secret", secret), "-out", plain}),
+                  "");
         QFile plainFile(plain);
         EXPECT_TRUE(plainFile.open(QIODevice::ReadOnly));
         return plainFile.readAll();
     }
 
-    QByteArray answer = "<ns:registarSerieResponse xmlns:ns=\"http://at.gov.pt/\"><registarSerieResp><infoSerie>"
-                        "<serie>2601</serie><codValidacaoSerie>AAJFF9Z1</codValidacaoSerie></infoSerie><infoResultOper>"
-                        "<codResultOper>2001</codResultOper><msgResultOper>Série registada.</msgResultOper>"
-                        "</infoResultOper></registarSerieResp></ns:registarSerieResponse>";
+    QByteArray answer =
+        "<ns:registarSerieResponse xmlns:ns=\"http://at.gov.pt/\"><registarSerieResp><infoSerie>"
+        "<serie>2601</serie><codValidacaoSerie>AAJFF9Z1</codValidacaoSerie></infoSerie><infoResultOper>"
+        "<codResultOper>2001</codResultOper><msgResultOper>Série registada.</msgResultOper>"
+        "</infoResultOper></registarSerieResp></ns:registarSerieResponse>";
     QByteArray lastRequest;
     QByteArray user;
     QByteArray password;
@@ -100,14 +111,17 @@ TEST_F(SeriesTest, OnlineRegistrationSpeaksTheServicesLanguage)
     EXPECT_EQ(ObterCredenciaisAT().password, "sesamo");
     GiveAccess();
     EXPECT_EQ(RegisterSeries(registrar, 1, 4, 2026), "");
-    EXPECT_TRUE(lastRequest.contains("<serie>2601</serie><tipoSerie>N</tipoSerie><classeDoc>SI</classeDoc><tipoDoc>NC</tipoDoc>")) << lastRequest.constData();
+    EXPECT_TRUE(lastRequest.contains(
+        "<serie>2601</serie><tipoSerie>N</tipoSerie><classeDoc>SI</classeDoc><tipoDoc>NC</tipoDoc>"))
+        << lastRequest.constData();
     EXPECT_EQ(user, "500000000/0007");
     EXPECT_EQ(password, "sesamo");
     EXPECT_EQ(FindSeriesRegistration(4, 1, QDate(2026, 5, 1)).code, "AAJFF9Z1");
 
     EXPECT_NE(RegisterSeries(registrar, 1, 4, 2026), "");  // a second time
-    answer = "<ns:registarSerieResponse xmlns:ns=\"http://at.gov.pt/\"><registarSerieResp><infoResultOper><codResultOper>4001</codResultOper>"
-             "<msgResultOper>A série já existe.</msgResultOper></infoResultOper></registarSerieResp></ns:registarSerieResponse>";
+    answer =
+        "<ns:registarSerieResponse xmlns:ns=\"http://at.gov.pt/\"><registarSerieResp><infoResultOper><codResultOper>4001</codResultOper>"
+        "<msgResultOper>A série já existe.</msgResultOper></infoResultOper></registarSerieResp></ns:registarSerieResponse>";
     EXPECT_EQ(RegisterSeries(registrar, 1, 8, 2026), "A série já existe.");
     answer = "<S:Fault><faultcode>S:Client</faultcode><faultstring>Senha errada</faultstring></S:Fault>";
     EXPECT_TRUE(RegisterSeries(registrar, 1, 8, 2026).contains("Senha errada"));
@@ -144,7 +158,9 @@ TEST_F(SeriesTest, UserTypesTheCodesFromTheSite)
     dialog.show();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
     dialog.edAno->setValue(2026);
-    const auto row = [&dialog](const QString &type) { return dialog.lstTipos->findItems(type, Qt::MatchExactly).value(0)->row(); };
+    const auto row = [&dialog](const QString &type) {
+        return dialog.lstTipos->findItems(type, Qt::MatchExactly).value(0)->row();
+    };
     EXPECT_EQ(dialog.lstTipos->item(row("Fatura"), 3)->text(), "AAJFF8VTT7");
     EXPECT_FALSE(dialog.lstTipos->item(row("Fatura"), 0)->flags() & Qt::ItemIsEnabled);
     EXPECT_FALSE(dialog.lstTipos->item(row("Compensação"), 0)->flags() & Qt::ItemIsEnabled);

@@ -5,7 +5,11 @@
 
 TEST(NormalizeNIF, ChecksPortugueseNumbersOnly)
 {
-    const struct { const char *name; QString nif, country, result; } cases[] = {
+    const struct
+    {
+        const char *name;
+        QString nif, country, result;
+    } cases[] = {
         {"valid", "500000000", "", "500000000"},
         {"check digit 0 for a remainder of 1", "501442600", "PT", "501442600"},
         {"wrong check digit", "501442601", "PT", "999999990"},
@@ -31,10 +35,16 @@ TEST(NormalizeNIF, ChecksPortugueseNumbersOnly)
 
 TEST(TaxRules, TaxCodes)
 {
-    const struct { long double rate; QString exemption; bool ns; QString code; } cases[] = {
-        {0, "M07", false, "ISE"}, {0, "", false, "NA"},     {0, "M99", true, "NS"}, {0, "M11", false, "ISE"},
-        {0, "M12", false, "OUT"}, {0, "M15", false, "OUT"}, {0, "M16", false, "ISE"}, {4, "", false, "RED"},
-        {6.99L, "", false, "RED"}, {7, "", false, "INT"},   {13, "", false, "INT"}, {13.01L, "", false, "NOR"},
+    const struct
+    {
+        long double rate;
+        QString exemption;
+        bool ns;
+        QString code;
+    } cases[] = {
+        {0, "M07", false, "ISE"},  {0, "", false, "NA"},     {0, "M99", true, "NS"},   {0, "M11", false, "ISE"},
+        {0, "M12", false, "OUT"},  {0, "M15", false, "OUT"}, {0, "M16", false, "ISE"}, {4, "", false, "RED"},
+        {6.99L, "", false, "RED"}, {7, "", false, "INT"},    {13, "", false, "INT"},   {13.01L, "", false, "NOR"},
     };
     for (const auto &c : cases)
         EXPECT_EQ(SaftTaxCode(c.rate, c.exemption, c.ns), c.code) << double(c.rate) << ' ' << c.exemption.toStdString();
@@ -45,9 +55,14 @@ TEST(TaxRules, TaxCodes)
 
 TEST(TaxRules, SeriesClassesFollowTheTaxAuthority)
 {
-    const struct { int docType, kind; QString classAndType; } cases[] = {
-        {1, 0, "SI FT"},  {16, 2, "SI FS"}, {17, 0, "SI FR"}, {7, 0, "MG GT"},  {96, 0, "MG GC"},  {5, 0, "WD OR"},
-        {10, 0, "WD OU"}, {13, 0, "PY RG"}, {13, 2, "PY RC"}, {89, 103, "PY RC"}, {2, 0, ""}, {24, 0, ""}, {40, 0, ""},
+    const struct
+    {
+        int docType, kind;
+        QString classAndType;
+    } cases[] = {
+        {1, 0, "SI FT"}, {16, 2, "SI FS"}, {17, 0, "SI FR"}, {7, 0, "MG GT"},  {96, 0, "MG GC"},
+        {5, 0, "WD OR"}, {10, 0, "WD OU"}, {13, 0, "PY RG"}, {13, 2, "PY RC"}, {89, 103, "PY RC"},
+        {2, 0, ""},      {24, 0, ""},      {40, 0, ""},
     };
     for (const auto &c : cases) {
         const auto found = SeriesClass(c.docType, c.kind);

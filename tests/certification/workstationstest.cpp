@@ -1,4 +1,4 @@
-#include "frame/numbering.h"
+#include "frame/company/numbering.h"
 #include "tests/certification/installation.h"
 #include "tests/support/firebirdserver.h"
 

@@ -1,13 +1,14 @@
-#include "frame/appprops.h"
-#include "frame/company.h"
-#include "frame/rights.h"
-#include "frame/session.h"
-#include "frame/sql.h"
+#include "frame/company/company.h"
+#include "frame/data/appprops.h"
+#include "frame/data/sql.h"
+#include "frame/start/session.h"
+#include "frame/users/rights.h"
 #include "mainwindow/docbar.h"
 #include "mainwindow/docpage.h"
 #include "mainwindow/mainform.h"
 #include "mainwindow/overviewpage.h"
-#include "platform/component.h"
+#include "platform/forms/component.h"
+#include "tests/support/eventually.h"
 #include "tests/support/picture.h"
 #include "tests/support/screentest.h"
 
@@ -31,15 +32,21 @@ protected:
 
     static void AddInvoice(int number, const QString &client, const QDate &issued, double total, int state)
     {
-        ExecSQL("INSERT INTO DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, NUMERO, CLIENTE_NOME, CLIENTE_NIF, DATA_EMISSAO, DATA_VENCIMENTO,"
-                " VALOR_TOTAL1, CODIGO_ESTADO, DCC_SRS_ID) VALUES (1, 1, :N, :NOME, '501234560', :EMIS, :VENC, :TOTAL, :ESTADO, 1)",
-                {{"N", 2601000000.0 + number}, {"NOME", client}, {"EMIS", issued}, {"VENC", issued.addDays(30)},
-                 {"TOTAL", total}, {"ESTADO", state}});
+        ExecSQL(
+            "INSERT INTO DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, NUMERO, CLIENTE_NOME, CLIENTE_NIF, DATA_EMISSAO, DATA_VENCIMENTO,"
+            " VALOR_TOTAL1, CODIGO_ESTADO, DCC_SRS_ID) VALUES (1, 1, :N, :NOME, '501234560', :EMIS, :VENC, :TOTAL, :ESTADO, 1)",
+            {{"N", 2601000000.0 + number},
+             {"NOME", client},
+             {"EMIS", issued},
+             {"VENC", issued.addDays(30)},
+             {"TOTAL", total},
+             {"ESTADO", state}});
     }
 
     static const TDocKind &Kind(TDocGroup group, int docType)
     {
-        return *std::ranges::find_if(DocKinds(), [=](const TDocKind &kind) { return kind.group == group && kind.docType == docType; });
+        return *std::ranges::find_if(
+            DocKinds(), [=](const TDocKind &kind) { return kind.group == group && kind.docType == docType; });
     }
     static TDocPage &ShowInvoices(TMainForm &form)
     {
@@ -66,12 +73,17 @@ TEST_F(MainFormTest, ListsAndFindsDocuments)
     TMainForm form;
     form.ShowForUser();
     TDocPage &page = ShowInvoices(form);
-    EXPECT_EQ(Numbers(page), (QStringList{"2601/000004", "2601/000003", "2601/000002", "2601/000001"})) << "newest first";
-    QTRY_VERIFY(page.lbTotais->text().startsWith("4 documentos"));
-    EXPECT_TRUE(page.lbTotais->text().contains("1\u00a0100")) << "without the cancelled one: " << page.lbTotais->text().toStdString();
+    EXPECT_EQ(Numbers(page), (QStringList{"2601/000004", "2601/000003", "2601/000002", "2601/000001"}))
+        << "newest first";
+    ASSERT_EVENTUALLY(page.lbTotais->text().startsWith("4 documentos"));
+    EXPECT_TRUE(page.lbTotais->text().contains("1\u00a0100"))
+        << "without the cancelled one: " << page.lbTotais->text().toStdString();
 
-    const struct { const char *typed; QStringList numbers; } searches[] = {
-        {"vouga", {"2601/000001"}}, {"2601/000002", {"2601/000002"}}, {"4", {"2601/000004"}}, {"zzz", {}}};
+    const struct
+    {
+        const char *typed;
+        QStringList numbers;
+    } searches[] = {{"vouga", {"2601/000001"}}, {"2601/000002", {"2601/000002"}}, {"4", {"2601/000004"}}, {"zzz", {}}};
     for (const auto &search : searches) {
         SCOPED_TRACE(search.typed);
         page.Procura->clear();
@@ -79,10 +91,10 @@ TEST_F(MainFormTest, ListsAndFindsDocuments)
         // Typing in the list searches.
         QTest::keyClicks(page.DBGridDocs, QString(search.typed).left(1));
         QTest::keyClicks(page.Procura, QString(search.typed).mid(1));
-        QTRY_COMPARE(Numbers(page), search.numbers);
+        ASSERT_EVENTUALLY(Numbers(page) == search.numbers);
     }
     page.Procura->clear();
-    QTRY_COMPARE(Numbers(page).size(), 4);
+    ASSERT_EVENTUALLY(Numbers(page).size() == 4);
     page.SituacaoCombo->setCurrentIndex(page.SituacaoCombo->findData(1));
     Q_EMIT page.SituacaoCombo->activated(0);
     EXPECT_EQ(Numbers(page), (QStringList{"2601/000004", "2601/000002"}));
@@ -133,7 +145,8 @@ TEST_F(MainFormTest, WithheldRightsGreyWhatTheyName)
     };
     EXPECT_TRUE(enabled("Faturas"));
     EXPECT_FALSE(enabled("Notas de crédito"));
-    EXPECT_TRUE(kinds->findItems("Talões de venda", Qt::MatchExactly).isEmpty()) << "closed by law, and this company has none";
+    EXPECT_TRUE(kinds->findItems("Talões de venda", Qt::MatchExactly).isEmpty())
+        << "closed by law, and this company has none";
 }
 
 TEST_F(MainFormTest, OverviewCountsWhatIsDue)
@@ -150,7 +163,7 @@ TEST_F(MainFormTest, OverviewCountsWhatIsDue)
                 return button->accessibleName();
         return QString();
     };
-    QTRY_COMPARE(line("Documentos pendentes hoje").simplified(), "Documentos pendentes hoje 150,00 € 2");
+    ASSERT_EVENTUALLY(line("Documentos pendentes hoje").simplified() == "Documentos pendentes hoje 150,00 € 2");
     EXPECT_EQ(line("Documentos vencidos até hoje").simplified(), "Documentos vencidos até hoje 150,00 € 2");
     EXPECT_EQ(line("Documentos vencidos hoje").simplified(), "Documentos vencidos hoje 50,00 € 1");
     SavePicture(&form, "mainform-overview");
@@ -158,8 +171,9 @@ TEST_F(MainFormTest, OverviewCountsWhatIsDue)
 
 TEST_F(MainFormTest, StateOfAnOrderChangesByHand)
 {
-    ExecSQL("INSERT INTO DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, NUMERO, DATA_EMISSAO, CODIGO_ESTADO, DCC_SRS_ID)"
-            " VALUES (1, 14, 2601000001, 'TODAY', 1, 1)");
+    ExecSQL(
+        "INSERT INTO DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, NUMERO, DATA_EMISSAO, CODIGO_ESTADO, DCC_SRS_ID)"
+        " VALUES (1, 14, 2601000001, 'TODAY', 1, 1)");
     AddInvoice(1, "Sousa", QDate::currentDate(), 100, 1);
     TMainForm form;
     form.ShowForUser();

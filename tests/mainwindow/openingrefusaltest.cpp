@@ -1,8 +1,8 @@
-#include "frame/connection.h"
-#include "frame/sql.h"
+#include "frame/data/sql.h"
+#include "frame/start/connection.h"
 #include "mainwindow/mainform.h"
 #include "mainwindow/opening.h"
-#include "platform/component.h"
+#include "platform/forms/component.h"
 #include "tests/support/answers.h"
 
 #include <gtest/gtest.h>
@@ -28,7 +28,8 @@ protected:
 
 TEST_F(OpeningRefusal, DatabaseMustFitTheProgram)
 {
-    const struct {
+    const struct
+    {
         const char *name;
         const char *fault;
         const char *mending;
@@ -36,7 +37,8 @@ TEST_F(OpeningRefusal, DatabaseMustFitTheProgram)
     } cases[] = {
         {"data of another version", "UPDATE ZOR SET VERSAOBD = 205", "UPDATE ZOR SET VERSAOBD = 206",
          "Versão da Base de Dados (205) diferente da necessária (206)."},
-        {"a restore that never ended", "UPDATE ZOR SET ID = 0", "UPDATE ZOR SET ID = 1", "Ocorreu um erro durante o último restauro."},
+        {"a restore that never ended", "UPDATE ZOR SET ID = 0", "UPDATE ZOR SET ID = 1",
+         "Ocorreu um erro durante o último restauro."},
     };
     TMainForm form;
     for (const auto &c : cases) {
@@ -53,7 +55,8 @@ TEST_F(OpeningRefusal, TemplatesWithOneNumberCloseTheirDesignerOnly)
 {
     TMainForm form;
     for (int i = 0; i < 2; ++i)
-        ExecSQL("INSERT INTO CONFIG_IMPR_CAB (CIC_ID, CIC_ID_EMPRESA, CIC_TIPO, CIC_DESCRICAO) VALUES (9000, 1, 'D', 'Fatura')");
+        ExecSQL(
+            "INSERT INTO CONFIG_IMPR_CAB (CIC_ID, CIC_ID_EMPRESA, CIC_TIPO, CIC_DESCRICAO) VALUES (9000, 1, 'D', 'Fatura')");
     answers.Expect("Foram detetadas inconsistências nos modelos.");
     EXPECT_TRUE(CheckData(form));
     EXPECT_FALSE(FindMenuItem(form.MainMenu(), "ConfiguradordeModelos1")->isEnabled());

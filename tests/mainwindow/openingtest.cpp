@@ -1,13 +1,13 @@
-#include "frame/company.h"
-#include "frame/passwddlg.h"
-#include "frame/session.h"
-#include "frame/sql.h"
+#include "frame/company/company.h"
+#include "frame/data/sql.h"
+#include "frame/login/grlloginsetdlg.h"
+#include "frame/login/passwddlg.h"
+#include "frame/start/session.h"
 #include "mainwindow/docbar.h"
 #include "mainwindow/mainform.h"
 #include "mainwindow/opening.h"
-#include "masterdata/configuracaoempresadlg.h"
-#include "frame/grlloginsetdlg.h"
-#include "screens/grledicao.h"
+#include "masterdata/company/configuracaoempresadlg.h"
+#include "screens/list/grledicao.h"
 #include "tests/support/answers.h"
 #include "tests/support/testdatabase.h"
 
@@ -106,7 +106,8 @@ TEST_F(OpeningChecks, BrokenDataEndTheStart)
 {
     TMainForm form;
     EXPECT_TRUE(CheckData(form));
-    ExecSQL("INSERT INTO DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, NUMERO, DATA_EMISSAO, DCC_APP_VER) VALUES (1, 1, 1, 'YESTERDAY', 206)");
+    ExecSQL(
+        "INSERT INTO DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, NUMERO, DATA_EMISSAO, DCC_APP_VER) VALUES (1, 1, 1, 'YESTERDAY', 206)");
     answers.Expect("Continuar?", "Sim");
     EXPECT_TRUE(CheckData(form)) << "a day is no reason to stop";
     ExecSQL("UPDATE DOC_CAB_CLI SET DATA_EMISSAO = DATA_EMISSAO - 9");

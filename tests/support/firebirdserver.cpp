@@ -60,7 +60,8 @@ void TFirebirdServer::Prepare()
     isql.setProcessEnvironment(m_server.processEnvironment());
     isql.start("isql-fb", {"-q", "-user", "SYSDBA"});
     isql.write(("CREATE DATABASE '" + FilePath("utilizadores.fdb") + "';\nCREATE USER SYSDBA PASSWORD '" + Password
-                + "';\nCOMMIT;\n").toUtf8());
+                + "';\nCOMMIT;\n")
+                   .toUtf8());
     isql.closeWriteChannel();
     if (!isql.waitForFinished() || isql.exitCode() != 0)
         qFatal("isql-fb: %s", isql.readAllStandardError().constData());

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/database.h"
+#include "platform/database/database.h"
 
 #include <QProcess>
 #include <QTemporaryDir>

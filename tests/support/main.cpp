@@ -1,5 +1,5 @@
-#include "platform/qttexts.h"
-#include "platform/theme.h"
+#include "platform/forms/theme.h"
+#include "platform/text/qttexts.h"
 
 #include <gtest/gtest.h>
 

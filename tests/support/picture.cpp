@@ -1,5 +1,7 @@
 #include "tests/support/picture.h"
 
+#include "tests/support/paths.h"
+
 #include <gtest/gtest.h>
 
 #include <QCoreApplication>
@@ -21,6 +23,6 @@ void SavePicture(QWidget *widget, const QString &name, double scale)
     picture.setDevicePixelRatio(scale);
     picture.fill(Qt::transparent);
     widget->render(&picture);
-    QDir().mkpath(PICTURE_DIR);
-    EXPECT_TRUE(picture.save(QString(PICTURE_DIR) + "/" + name + ".png"));
+    QDir().mkpath(BuildPath("pictures"));
+    EXPECT_TRUE(picture.save(BuildPath("pictures") + "/" + name + ".png"));
 }

@@ -1,6 +1,7 @@
 #include "tests/support/testdatabase.h"
 
-#include "platform/createdatabase.h"
+#include "platform/database/createdatabase.h"
+#include "tests/support/paths.h"
 
 #include <QCoreApplication>
 #include <QCryptographicHash>
@@ -16,7 +17,7 @@
 static QString SchemaHash()
 {
     QCryptographicHash hash(QCryptographicHash::Sha1);
-    const QDir folder(SOURCE_DIR "/schema");
+    const QDir folder(SourcePath("schema"));
     for (const QString &name : folder.entryList({"*.sql"}, QDir::Files, QDir::Name)) {
         QFile file(folder.filePath(name));
         if (!file.open(QIODevice::ReadOnly))
@@ -51,9 +52,10 @@ static void MakeTemplate(const QString &path)
     CreateDatabase({.database = work});
     TDatabase database;
     database.Connect({.database = work});
-    database.Execute("UPDATE EMPRESA SET NOME = 'Ferragens do Mondego, Lda.', CONTRIBUINTE = '500000000', ESP_FISCAL = 1,"
-                     " MORADA = 'Rua da Sofia, 12', LOCALIDADE = 'Coimbra', COD_POSTAL = '3000-389 Coimbra'"
-                     " WHERE ID_EMPRESA = 1");
+    database.Execute(
+        "UPDATE EMPRESA SET NOME = 'Ferragens do Mondego, Lda.', CONTRIBUINTE = '500000000', ESP_FISCAL = 1,"
+        " MORADA = 'Rua da Sofia, 12', LOCALIDADE = 'Coimbra', COD_POSTAL = '3000-389 Coimbra'"
+        " WHERE ID_EMPRESA = 1");
     database.Disconnect();
     QFile::remove(path + ".new");
     if (!QFile::copy(work, path + ".new") || !QFile::rename(path + ".new", path))
@@ -71,7 +73,8 @@ static QString Template()
             return file;
         folder.mkpath(".");
         // The system frees this lock with its process, however that ends.
-        const int lock = open(QFile::encodeName(folder.filePath("lock")).constData(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
+        const int lock =
+            open(QFile::encodeName(folder.filePath("lock")).constData(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
         const QDeadlineTimer patience(std::chrono::minutes(4));
         while (flock(lock, LOCK_EX | LOCK_NB) != 0) {
             if (lock < 0 || patience.hasExpired())

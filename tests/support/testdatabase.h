@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/database.h"
+#include "platform/database/database.h"
 
 // A business database of its own for each test, with a company that may issue documents. TDatabase::Main() is
 // connected to it until the object goes; then the file goes too.

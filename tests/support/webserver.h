@@ -24,7 +24,8 @@ public:
                 socket->setProperty("request", request);
                 const qsizetype body = request.indexOf("\r\n\r\n") + 4;
                 const QRegularExpressionMatch length =
-                    QRegularExpression("content-length: (\\d+)", QRegularExpression::CaseInsensitiveOption).match(request);
+                    QRegularExpression("content-length: (\\d+)", QRegularExpression::CaseInsensitiveOption)
+                        .match(request);
                 if (body < 4 || request.size() - body < length.captured(1).toLongLong())
                     return;
                 socket->write(answer(request));
@@ -43,5 +44,6 @@ private:
 
 inline QByteArray Page(const QByteArray &status, const QByteArray &body, const QByteArray &headers = {})
 {
-    return "HTTP/1.1 " + status + "\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\n" + headers + "\r\n" + body;
+    return "HTTP/1.1 " + status + "\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\n" + headers + "\r\n"
+           + body;
 }

@@ -2,9 +2,9 @@
 
 #include "shop.h"
 
-#include "platform/createdatabase.h"
-#include "platform/mask.h"
-#include "platform/query.h"
+#include "platform/database/createdatabase.h"
+#include "platform/database/query.h"
+#include "platform/text/mask.h"
 
 #include <iostream>
 

@@ -1,6 +1,6 @@
 #include "shop.h"
 
-#include "platform/mask.h"
+#include "platform/text/mask.h"
 
 #include <map>
 
@@ -92,7 +92,10 @@ void TShop::Sell(Doc &doc)
 
 void TShop::AddTotals(Doc &doc)
 {
-    struct Sums { long double gross = 0, net = 0, vat = 0; };
+    struct Sums
+    {
+        long double gross = 0, net = 0, vat = 0;
+    };
     std::map<int, Sums> byRate;
     for (size_t i = doc.firstLine; i < lines.size(); ++i) {
         const int rate = articles[size_t(lines[i].article)].vatRate;

@@ -25,7 +25,7 @@ public:
     };
     struct Line
     {
-        int article = 0;    // of a receipt: the settled document
+        int article = 0;  // of a receipt: the settled document
         int quantity = 0;
         int discount = 0;
         double amount = 0;  // price x quantity, or what the receipt settles

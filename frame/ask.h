@@ -1,0 +1,54 @@
+#pragma once
+
+#include <QString>
+
+#include <optional>
+
+class QWidget;
+
+// Why something was not done, and the control that has to change. Checks without a window return it.
+struct TRefusal
+{
+    QString text;          // empty when the user declined and needs no telling
+    QString control = {};  // its component name
+    int row = -1;          // of a grid
+};
+// Nothing when all is well.
+using TVerdict = std::optional<TRefusal>;
+
+// How a routine without a window talks to the user. A screen answers with windows, a test from a list.
+class TAsk
+{
+public:
+    enum class Tone { Warning, Error, Information };
+    // What Enter answers.
+    enum class Preset {
+        Yes,
+        No,
+        None  // the window sounds and wants a click, so that a scanner's Enter cannot answer it
+    };
+
+    virtual ~TAsk() = default;
+
+    virtual void Tell(const QString &text, Tone tone = Tone::Warning) = 0;
+    virtual bool Confirm(const QString &question, Preset preset = Preset::Yes) = 0;
+    // Nothing when the user gives up.
+    virtual std::optional<QString> Input(const QString &prompt, const QString &value = {}, int maxLength = 0) = 0;
+};
+
+// Asks with the program's message windows.
+class TWindowAsk : public virtual TAsk
+{
+public:
+    explicit TWindowAsk(QWidget *owner = nullptr) : m_owner(owner) {}
+
+    void Tell(const QString &text, Tone tone = Tone::Warning) override;
+    bool Confirm(const QString &question, Preset preset = Preset::Yes) override;
+    std::optional<QString> Input(const QString &prompt, const QString &value = {}, int maxLength = 0) override;
+
+protected:
+    QWidget *Owner() const { return m_owner; }
+
+private:
+    QWidget *m_owner;
+};

@@ -1,0 +1,34 @@
+#include "frame/company/alertsettings.h"
+
+#include "frame/data/appprops.h"
+#include "frame/start/session.h"
+
+static QString PropName()
+{
+    return "CFG_ALERT_" + QString::number(CurrentCompanyId());
+}
+
+static QMap<QString, QString> ReadSettings()
+{
+    QMap<QString, QString> settings;
+    const QString lines = GetAppProp(PropName(), AppPropOwner::Everybody).prop1;
+    for (const QString &line : lines.split("\r\n", Qt::SkipEmptyParts))
+        settings[line.section('=', 0, 0)] = line.section('=', 1);
+    return settings;
+}
+
+QString GetAlertSetting(const QString &key)
+{
+    return ReadSettings().value(key);
+}
+
+bool SetAlertSettings(const QMap<QString, QString> &settings)
+{
+    QMap<QString, QString> all = ReadSettings();
+    all.insert(settings);
+    QStringList lines;
+    for (auto it = all.cbegin(); it != all.cend(); ++it)
+        if (!it.value().isEmpty())
+            lines << it.key() + "=" + it.value();
+    return SetAppProp(PropName(), {.prop1 = lines.join("\r\n")}, AppPropOwner::Everybody);
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "frame/forms/grlform.h"
+#include "frame/values/period.h"
+
+class QDateEdit;
+class QLabel;
+
+// Asks for a period before a report, a listing or a file is made, or for one date.
+class TGrlDataDe_ADlg : public TGrlForm
+{
+    Q_OBJECT
+
+public:
+    explicit TGrlDataDe_ADlg(QWidget *parent = nullptr);
+
+    // Asks for one date only, which is dtA's: "Em:" this day.
+    void AskOneDate(const QString &caption, const QDate &date = QDate::currentDate());
+    TPeriod Period() const;
+
+    QLabel *Label1 = Make<QLabel>("Label1");
+    QDateEdit *dtDe = Make<QDateEdit>("dtDe");
+    QLabel *Label2 = Make<QLabel>("Label2");
+    QDateEdit *dtA = Make<QDateEdit>("dtA");
+    QPushButton *btOk = Make<QPushButton>("btOk", "&Ok");
+    QPushButton *btCancel = Make<QPushButton>("btCancel", "&Cancelar");
+
+    void done(int modalResult) override;
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+};

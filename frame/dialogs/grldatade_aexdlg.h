@@ -1,0 +1,63 @@
+#pragma once
+
+#include "frame/forms/grlform.h"
+#include "frame/values/period.h"
+
+#include <array>
+
+class QComboBox;
+class QDateEdit;
+class QLabel;
+class QRadioButton;
+class QSpinBox;
+
+// Asks for a period: between two dates, a month or a year. Shows meanwhile what it comes to, and describes it for the
+// heading of a report.
+class TGrlDataDe_AExDlg : public TGrlForm
+{
+    Q_OBJECT
+
+public:
+    enum { BetweenDates = 1, Month = 2, Year = 3 };
+
+    explicit TGrlDataDe_AExDlg(QWidget *parent = nullptr);
+
+    // The answer; its dates stand in dtDe and dtA as well.
+    const TPeriod &Period() const { return m_period; }
+    int PeriodMode = BetweenDates;
+    QString PeriodText;
+
+    QRadioButton *rbDeA = Make<QRadioButton>("rbDeA", "Entre as datas");
+    QDateEdit *dtDe = Make<QDateEdit>("dtDe");
+    QDateEdit *dtA = Make<QDateEdit>("dtA");
+    QRadioButton *rbMesAno = Make<QRadioButton>("rbMesAno", "Mês / Ano");
+    QComboBox *dtMes = Make<QComboBox>("dtMes");
+    QSpinBox *dtAnoMes = Make<QSpinBox>("dtAnoMes");
+    QRadioButton *rbAno = Make<QRadioButton>("rbAno", "Ano");
+    QSpinBox *dtAno = Make<QSpinBox>("dtAno");
+    QLabel *lbIntDatas = Make<QLabel>("lbIntDatas");
+    QPushButton *btOk = Make<QPushButton>("btOk", "&Ok");
+    QPushButton *btCancel = Make<QPushButton>("btCancel", "&Cancelar");
+
+    void done(int modalResult) override;
+
+protected:
+    void OnShow() override;
+    void keyPressEvent(QKeyEvent *event) override;
+    bool eventFilter(QObject *object, QEvent *event) override;
+
+private:
+    struct Option
+    {
+        QRadioButton *button;
+        QList<QWidget *> fields;
+    };
+
+    void ConnectFields();
+    void dtChange();
+    void TakePeriod();
+
+    const std::array<Option, 3> m_options{{{rbDeA, {dtDe, dtA}}, {rbMesAno, {dtMes, dtAnoMes}}, {rbAno, {dtAno}}}};
+
+    TPeriod m_period;
+};

@@ -1,0 +1,428 @@
+#include "frame/dialogs/seleccaodlg.h"
+
+#include "frame/links.h"
+#include "frame/company/company.h"
+#include "frame/data/appprops.h"
+#include "frame/forms/glyphs.h"
+#include "frame/forms/grlmessage.h"
+#include "frame/menus/mainwindow.h"
+#include "frame/start/session.h"
+#include "frame/users/rights.h"
+#include "platform/forms/waitcursor.h"
+
+#include <QHeaderView>
+#include <QKeyEvent>
+
+TSeleccaoDlg::TSeleccaoDlg(const TSelectionQuery &selection, QWidget *owner) : TGrlForm(owner), m_selection(selection)
+{
+    m_selection.companyId = CurrentCompanyId();
+    SetLayout(Column{
+        Row{"Pesquisa:", Pesquisa, Fill(FPesquisa), PesquisaNum},
+        Fill(DBGridSel),
+        Row{FFicha, FAux, TODOS, ckbTotais, ckbVRef, Stretch, FSel, FCancelar},
+    });
+    resize(1000, 600);
+    // Document numbers have ten digits; a stock may be below zero.
+    const QRegularExpression digits(selection.ListsArticles() ? "-?\\d{0,10}" : "\\d{0,10}");
+    PesquisaNum->setValidator(new QRegularExpressionValidator(digits, PesquisaNum));
+    PesquisaNum->setInputMethodHints(Qt::ImhDigitsOnly);
+    FPesquisa->setText(selection.text);
+    PesquisaNum->setText(selection.number);
+    SetModalResult(FCancelar, mrCancel);
+    SetDefaultButton(FSel);
+    LoadResGlyph(FSel, "ok");
+    LoadResGlyph(FCancelar, "cancel");
+    LoadResGlyph(FFicha, "id-card");
+    LoadResGlyph(FAux, "articles");
+    DBGridSel->SetDataSet(QuerySel);
+    m_typing->setSingleShot(true);
+    // Names are looked up among all documents of a type, which takes longer than a key.
+    m_typing->setInterval(selection.ListsMasterData() ? 120 : 400);
+    ConnectControls();
+    PrepareMode();
+}
+
+void TSeleccaoDlg::ConnectControls()
+{
+    for (QWidget *control : {static_cast<QWidget *>(Pesquisa), static_cast<QWidget *>(FPesquisa),
+                             static_cast<QWidget *>(PesquisaNum), static_cast<QWidget *>(DBGridSel)})
+        control->installEventFilter(this);
+    connect(Pesquisa, &QComboBox::activated, this, &TSeleccaoDlg::PesquisaChange);
+    for (QLineEdit *box : {FPesquisa, PesquisaNum})
+        connect(box, &QLineEdit::textEdited, m_typing, qOverload<>(&QTimer::start));
+    connect(m_typing, &QTimer::timeout, this, &TSeleccaoDlg::SearchWhileTyping);
+    connect(DBGridSel, &TDBGrid::TitleClicked, this, &TSeleccaoDlg::DBGridSelTitleClick);
+    connect(DBGridSel, &TDBGrid::doubleClicked, this, &TSeleccaoDlg::FSelClick);
+    connect(DBGridSel, &TDBGrid::clicked, this, [this] { m_pointed = true; });
+    connect(TODOS, &QCheckBox::clicked, this, &TSeleccaoDlg::TODOSClick);
+    connect(FSel, &QPushButton::clicked, this, &TSeleccaoDlg::FSelClick);
+    connect(FFicha, &QPushButton::clicked, this, &TSeleccaoDlg::FFichaClick);
+    connect(FAux, &QPushButton::clicked, this, &TSeleccaoDlg::FAuxClick);
+    DBGridSel->addActions({MnMarcarTodos, MnDesmarcarTodos});
+    connect(MnMarcarTodos, &QAction::triggered, DBGridSel, &TDBGrid::selectAll);
+    connect(MnDesmarcarTodos, &QAction::triggered, DBGridSel, &TDBGrid::clearSelection);
+}
+
+static TCard CardOf(const TSelectionQuery &selection)
+{
+    return selection.mode == SelMode::Clients     ? TCard::Client
+           : selection.mode == SelMode::Suppliers ? TCard::Supplier
+                                                  : TCard::Article;
+}
+
+static QString Title(const TSelectionQuery &selection)
+{
+    if (selection.mode == SelMode::Clients)
+        return "Seleção de Cliente";
+    if (selection.mode == SelMode::Suppliers)
+        return "Seleção de Fornecedor";
+    if (selection.ListsArticles())
+        return selection.mode == SelMode::ArticlesByLot ? "Seleção de Artigo (com lotes)" : "Seleção de Artigo";
+    return {};
+}
+
+// What is switched on in which mode.
+void TSeleccaoDlg::PrepareMode()
+{
+    const int mode = m_selection.mode;
+    const bool masterData = m_selection.ListsMasterData();
+    // Orders to suppliers are imported one by one, from the supplier that the caller names.
+    const bool supplierOrders = mode == SelMode::ClientDocs && m_selection.documentType == 24;
+    const bool importsDocs = mode == SelMode::ClientDocs && !supplierOrders;
+
+    setWindowTitle(Title(m_selection));
+    Pesquisa->addItems(m_selection.SearchFields());
+    Pesquisa->setCurrentIndex(masterData ? m_selection.field : 1);
+    const bool searchable =
+        masterData || importsDocs || mode == SelMode::AllClientDocs || mode == SelMode::AllWorkSheets;
+    Pesquisa->setEnabled(searchable);
+    FPesquisa->setEnabled(searchable);
+    DBGridSel->SetMultiSelect(importsDocs || mode == SelMode::AllClientDocs || m_selection.ListsWorkSheets());
+
+    TODOS->setVisible(importsDocs || mode == SelMode::ClientDocsDue || mode == SelMode::ClientDocsIssued);
+    ckbTotais->setVisible(importsDocs);
+    ckbVRef->setVisible(importsDocs);
+    FFicha->setVisible(masterData && Links().showCard);
+    FAux->setVisible(m_selection.ListsArticles() && MainMenuItem("Artigos1"));
+    FAux->setEnabled(MenuItemEnabled("Artigos1"));
+}
+
+int TSeleccaoDlg::ShowModal()
+{
+    if (m_selection.SQL().isEmpty())
+        return mrCancel;
+    DBGridSel->setContextMenuPolicy(DBGridSel->MultiSelect() ? Qt::ActionsContextMenu : Qt::NoContextMenu);
+    {
+        TWaitCursor wait;
+        if (Pesquisa->isEnabled() && FPesquisa->text().isEmpty() && PesquisaNum->text().isEmpty())
+            RecallSearchField();
+        ShowSearchBox();
+        ApplySearch(DBGridSel->MultiSelect() ? TSelectionQuery::Beginning : TSelectionQuery::Whole);
+        Arranja_Grid();
+        if (m_startAt > 0)
+            QuerySel->Locate({QuerySel->Field(3).name}, {m_startAt});
+    }
+    if (FoundSingle()) {
+        setResult(mrOk);
+        return mrOk;
+    }
+    // Nothing is called that; what begins with it may be meant.
+    if (QuerySel->IsEmpty())
+        ApplySearch(TSelectionQuery::Beginning);
+    return TGrlForm::ShowModal();
+}
+
+static QString SearchFieldSetting(int mode)
+{
+    return "LAST_SEL_" + QString::number(mode);
+}
+
+void TSeleccaoDlg::RecallSearchField()
+{
+    m_remembersField = true;
+    const int field = GetAppProp(SearchFieldSetting(m_selection.mode)).prop1.toInt();
+    Pesquisa->setCurrentIndex(std::clamp(field, 0, Pesquisa->count() - 1));
+}
+
+void TSeleccaoDlg::OnShow()
+{
+    FocusAfterSearch();
+}
+
+void TSeleccaoDlg::OnClose()
+{
+    // A field that cannot be remembered is no reason to stop the user.
+    if (m_remembersField)
+        std::ignore =
+            SetAppProp(SearchFieldSetting(m_selection.mode), {.prop1 = QString::number(Pesquisa->currentIndex())});
+}
+
+// Without a cancel button the caller wants a choice.
+void TSeleccaoDlg::reject()
+{
+    if (!FCancelar->isHidden())
+        TGrlForm::reject();
+}
+
+enum class TLook { Plain, Centred, Quantity, Money };
+
+struct TGridColumn
+{
+    const char *caption;
+    int characters;
+    TLook look = TLook::Plain;
+};
+
+// The columns that are shown, in the order of the statement. All others are hidden, but for VOSSAREF.
+static std::vector<TGridColumn> GridColumns(const TSelectionQuery &selection)
+{
+    if (selection.ListsArticles())
+        return {{"Referência", 13},
+                {"Descrição", 24},
+                {"Descrição Lote", 14},
+                {"Data Valid.", 10},
+                {"Stk Lote", 8, TLook::Quantity},
+                {"Stk Total", 8, TLook::Quantity},
+                {"Armazém", 10},
+                {"Localização", 10}};
+    if (selection.ListsMasterData())
+        return {{"Número", 10}, {"Nome", 40}, {"NIF", 14}};
+    const bool supplierDocs = selection.mode == SelMode::SupplierDocs;
+    const char *const date = supplierDocs || selection.mode == SelMode::ClientDocsDue ? "Data Consig." : "Data Emissão";
+    std::vector<TGridColumn> columns{{"Doc. Número", 12, TLook::Centred},
+                                     {date, 11, TLook::Centred},
+                                     {selection.ListsWorkSheets() ? "Mão Obra" : "Total", 12, TLook::Money},
+                                     {supplierDocs ? "Fornecedor" : "Cliente", 20}};
+    if (selection.mode == SelMode::ClientDocs || selection.mode == SelMode::AllClientDocs)
+        columns.push_back({"Estado", 12});
+    if (selection.ListsWorkSheets())
+        columns.push_back({"Descrição", 24});
+    return columns;
+}
+
+static void Dress(TField &field, const TGridColumn &column)
+{
+    field.caption = column.caption;
+    field.displayWidth = column.characters;
+    if (column.look == TLook::Centred)
+        field.alignment = Qt::AlignCenter;
+    if (column.look == TLook::Centred && field.IsNumber())
+        field.displayFormat = "0";
+    if (column.look == TLook::Quantity)
+        field.displayFormat = "0.#####";
+    if (column.look == TLook::Money) {
+        field.caption += " " + Company().symbol1;
+        field.displayFormat = Company().mask1;
+    }
+}
+
+void TSeleccaoDlg::Arranja_Grid()
+{
+    const std::vector<TGridColumn> columns = GridColumns(m_selection);
+    for (int i = 0; i < QuerySel->FieldCount(); ++i) {
+        TField &field = QuerySel->Field(i);
+        field.visible = size_t(i) < columns.size() || field.name == "VOSSAREF";
+        if (size_t(i) < columns.size())
+            Dress(field, columns[size_t(i)]);
+        else if (field.visible)
+            Dress(field, {m_selection.mode == SelMode::SupplierDocs ? "Nº Consignação" : "Vossa Referência", 14});
+    }
+    DBGridSel->ArrangeColumns(QuerySel->Field(m_selection.ListsMasterData() ? 1 : 3).name);
+}
+
+QLineEdit *TSeleccaoDlg::SearchBox() const
+{
+    return m_selection.SearchesNumber() ? PesquisaNum : FPesquisa;
+}
+
+void TSeleccaoDlg::ShowSearchBox()
+{
+    m_selection.field = Pesquisa->currentIndex();
+    FPesquisa->setVisible(SearchBox() == FPesquisa);
+    PesquisaNum->setVisible(SearchBox() == PesquisaNum);
+}
+
+void TSeleccaoDlg::PesquisaChange()
+{
+    ShowSearchBox();
+    SearchBox()->clear();
+    SearchWhileTyping();
+    SearchBox()->setFocus();
+}
+
+void TSeleccaoDlg::ApplySearch(TSelectionQuery::Match match)
+{
+    m_typing->stop();
+    m_pointed = false;
+    m_selection.text = FPesquisa->text();
+    m_selection.number = PesquisaNum->text();
+    m_selection.match = match;
+    QuerySel->Open(m_selection.SQL());
+}
+
+void TSeleccaoDlg::SearchWhileTyping()
+{
+    Try([this] { ApplySearch(TSelectionQuery::Beginning); });
+}
+
+void TSeleccaoDlg::SearchOnEnter()
+{
+    TWaitCursor wait;
+    const bool wholeReference = m_selection.ListsArticles() && m_selection.field == 0 && !DBGridSel->MultiSelect();
+    ApplySearch(wholeReference ? TSelectionQuery::Whole : TSelectionQuery::Beginning);
+    if (wholeReference && QuerySel->IsEmpty())
+        ApplySearch(TSelectionQuery::Beginning);
+    if (FoundSingle())
+        FSelClick();
+    else
+        FocusAfterSearch();
+}
+
+void TSeleccaoDlg::FocusAfterSearch()
+{
+    if (SearchBox()->isEnabled() && (QuerySel->IsEmpty() || SearchBox()->text().isEmpty()))
+        SearchBox()->setFocus();
+    else
+        DBGridSel->setFocus();
+}
+
+// Documents are always confirmed by the user.
+bool TSeleccaoDlg::FoundSingle()
+{
+    if (!m_selection.ListsMasterData() || SearchBox()->text().trimmed().isEmpty() || QuerySel->IsEmpty())
+        return false;
+    QuerySel->FetchMore(1);
+    return QuerySel->FetchedCount() == 1;
+}
+
+void TSeleccaoDlg::DBGridSelTitleClick(int field)
+{
+    m_selection.order = QString::number(field + 1) + (m_nextDescending ? " DESC" : "");
+    DBGridSel->horizontalHeader()->setSortIndicatorShown(true);
+    // Qt's arrow points down for an ascending order; people expect the opposite.
+    DBGridSel->horizontalHeader()->setSortIndicator(
+        static_cast<TDataSetModel *>(DBGridSel->model())->ColumnOfField(field),
+        m_nextDescending ? Qt::AscendingOrder : Qt::DescendingOrder);
+    m_nextDescending = !m_nextDescending;
+    TWaitCursor wait;
+    Try([this] { ApplySearch(m_selection.match); });
+}
+
+void TSeleccaoDlg::TODOSClick()
+{
+    m_selection.withImported = TODOS->isChecked();
+    TWaitCursor wait;
+    Try([this] { ApplySearch(m_selection.match); });
+}
+
+void TSeleccaoDlg::FSelClick()
+{
+    // What was typed last has not been searched yet.
+    if (m_typing->isActive() || !QuerySel->Active())
+        SearchWhileTyping();
+    if (!QuerySel->Active())
+        return;
+    if (!QuerySel->IsEmpty()) {
+        CloseWith(mrOk);
+        return;
+    }
+    if (m_selection.ListsArticles() && !FPesquisa->text().trimmed().isEmpty())
+        ShowGrlMessage("Artigo não encontrado.", GrlKind::Warning, gbOk, {.owner = this, .alert = !HasOtherRight(302)});
+    CloseWith(mrCancel);
+}
+
+void TSeleccaoDlg::FFichaClick()
+{
+    static const QHash<TCard, const char *> keys{
+        {TCard::Client, "CODIGO_CLIENTE"}, {TCard::Supplier, "CODIGO_FORNECEDOR"}, {TCard::Article, "ID_ARTIGO"}};
+    const TCard card = CardOf(m_selection);
+    if (!QuerySel->IsEmpty())
+        Links().showCard(card, QuerySel->Value(keys[card]).toInt(), this);
+}
+
+void TSeleccaoDlg::FAuxClick()
+{
+    TMainWindow::Current()->ClickMenuItem("Artigos1");
+    Try([this] { QuerySel->Refresh(); });
+}
+
+void TSeleccaoDlg::ForEachSelected(const std::function<void()> &work)
+{
+    for (const int bookmark : DBGridSel->SelectedRows()) {
+        QuerySel->GotoBookmark(bookmark);
+        work();
+    }
+}
+
+bool TSeleccaoDlg::eventFilter(QObject *object, QEvent *event)
+{
+    if (event->type() == QEvent::KeyPress) {
+        auto *key = static_cast<QKeyEvent *>(event);
+        if (object == DBGridSel ? HandleGridKey(key) : HandleBoxKey(object, key))
+            return true;
+    }
+    return TGrlForm::eventFilter(object, event);
+}
+
+static bool IsEnter(const QKeyEvent *event)
+{
+    return event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+}
+
+static bool Types(const QKeyEvent *event)
+{
+    return !event->text().trimmed().isEmpty() && event->text()[0].isPrint()
+           && !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
+}
+
+// The arrows move in the list while the cursor stays in the search box.
+bool TSeleccaoDlg::HandleBoxKey(QObject *box, QKeyEvent *event)
+{
+    if (IsEnter(event)) {
+        if (box == Pesquisa)
+            SearchBox()->setFocus();
+        else if (m_pointed && !m_typing->isActive())
+            FSelClick();
+        else
+            Try([this] { SearchOnEnter(); });
+        return true;
+    }
+    // Whoever types a letter where a number is asked for looks for a name.
+    if (box == PesquisaNum && Types(event) && event->text()[0].isLetter()) {
+        Pesquisa->setCurrentIndex(1);
+        PesquisaChange();
+        QCoreApplication::sendEvent(FPesquisa, event);
+        return true;
+    }
+    const bool movesInList = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down
+                             || event->key() == Qt::Key_PageUp || event->key() == Qt::Key_PageDown;
+    if (!movesInList || box == Pesquisa)
+        return false;
+    m_pointed = true;
+    QCoreApplication::sendEvent(DBGridSel, event);
+    return true;
+}
+
+// What is typed in the list belongs to the search.
+bool TSeleccaoDlg::HandleGridKey(QKeyEvent *event)
+{
+    if (IsEnter(event)) {
+        if (!QuerySel->IsEmpty())
+            FSelClick();
+        return true;
+    }
+    if (!SearchBox()->isEnabled() || !(Types(event) || event->key() == Qt::Key_Backspace))
+        return false;
+    SearchBox()->setFocus();
+    QCoreApplication::sendEvent(SearchBox(), event);
+    return true;
+}
+
+void TSeleccaoDlg::Try(const std::function<void()> &work)
+{
+    try {
+        work();
+    } catch (const EDatabaseError &error) {
+        ShowGrlMessage(error.Text(), GrlKind::Error, gbOk, {.owner = this});
+    }
+}

@@ -1,0 +1,196 @@
+#include "frame/dialogs/selectionquery.h"
+
+#include "frame/data/sql.h"
+#include "platform/text/text1252.h"
+
+#include <QLocale>
+
+bool TSelectionQuery::ListsArticles() const
+{
+    return mode == SelMode::Articles || mode == SelMode::ArticlesInternal || mode == SelMode::ArticlesBySupplier
+           || mode == SelMode::ArticlesByBarcode || mode == SelMode::ArticlesByLot;
+}
+
+bool TSelectionQuery::ListsClientDocs() const
+{
+    return mode == SelMode::ClientDocs || mode == SelMode::AllClientDocs || mode == SelMode::ClientDocsDue
+           || mode == SelMode::ClientDocsIssued;
+}
+
+QStringList TSelectionQuery::SearchFields() const
+{
+    // Orders to suppliers are kept among the client documents.
+    static constexpr int supplierOrder = 24;
+    if (ListsArticles())
+        return {"Referência", "Descrição", "Stock Lote", "Stock"};
+    if (ListsClientDocs() || ListsWorkSheets())
+        return {"Número", ListsClientDocs() && documentType == supplierOrder ? "Fornecedor" : "Cliente"};
+    if (mode == SelMode::SupplierDocs)
+        return {"Número", "Fornecedor"};
+    return mode == SelMode::None ? QStringList() : QStringList{"Número", "Nome", "NIF"};
+}
+
+bool TSelectionQuery::SearchesNumber() const
+{
+    return ListsArticles() ? field >= 2 : field == 0;
+}
+
+static QString ReferenceColumn(int mode)
+{
+    switch (mode) {
+    case SelMode::ArticlesBySupplier: return "ARTIGOS.REFERENCIA_FORNECEDOR";
+    case SelMode::ArticlesByBarcode: return "ARTIGOS.REFERENCIA_COD_BARRAS";
+    case SelMode::ArticlesByLot: return "LOTES_DUMP.REFERENCIA_LOTE";
+    default: return "ARTIGOS.REFERENCIA";
+    }
+}
+
+// An article without an active lot stands where the article says, otherwise where its lot is.
+QString TSelectionQuery::ArticleRows() const
+{
+    const QString company = QString::number(companyId);
+    QString sql = "SELECT " + ReferenceColumn(mode) + " AS REFERENCIA, ARTIGOS.DESCRICAO, LOTES_DUMP.LOTE_ALL,"
+                  " LOTES_DUMP.LOTE_VAL8, LOTES_DUMP.LOTE_QTD, ARTIGOS.STOCK_EXISTENTE, ARMAZENS.DESCRICAO,"
+                  " LOCALIZACOES.DESCRICAO, ARTIGOS.ID_ARTIGO, LOTES_DUMP.ID_LOTES_DUMP, ARTIGOS.DESCRICAO_ABREVIADA";
+    if (mode == SelMode::ArticlesByLot) {
+        return sql + " FROM LOTES_DUMP"
+                     " JOIN ARTIGOS ON ARTIGOS.ID_ARTIGO = LOTES_DUMP.ID_ARTIGO"
+                     " LEFT JOIN LOCALIZACOES ON LOCALIZACOES.CODIGO_LOCALIZACAO = LOTES_DUMP.LOTE_LOCALIZACAO"
+                     " LEFT JOIN ARMAZENS ON ARMAZENS.CODIGO_ARMAZEM = LOTES_DUMP.LOTE_ARMAZEM"
+                     " WHERE ARTIGOS.ID_EMPRESA = " + company
+                   + " AND ARTIGOS.ACTIVO = 'S' AND LOTES_DUMP.ACTIVO = 'S'";
+    }
+    sql +=
+        " FROM ARTIGOS"
+        " LEFT JOIN LOTES_DUMP ON LOTES_DUMP.ID_ARTIGO = ARTIGOS.ID_ARTIGO AND LOTES_DUMP.ACTIVO = 'S'"
+        " LEFT JOIN LOCALIZACOES ON LOCALIZACOES.CODIGO_LOCALIZACAO ="
+        " IIF(LOTES_DUMP.ID_LOTES_DUMP IS NULL, ARTIGOS.CODIGO_LOCALIZACAO, LOTES_DUMP.LOTE_LOCALIZACAO)"
+        " LEFT JOIN ARMAZENS ON ARMAZENS.CODIGO_ARMAZEM ="
+        " IIF(LOTES_DUMP.ID_LOTES_DUMP IS NULL, ARTIGOS.CODIGO_ARMAZEM, LOTES_DUMP.LOTE_ARMAZEM)"
+        " WHERE ARTIGOS.ID_EMPRESA = "
+        + company + " AND ARTIGOS.ACTIVO = 'S'" + articleCondition;
+    return simpleArticles ? sql + " AND ARTIGOS.TIPO_COMPOSTO < 3" : sql;
+}
+
+QString TSelectionQuery::Rows() const
+{
+    const QString company = QString::number(companyId);
+    const QString type = QString::number(documentType);
+    if (ListsArticles())
+        return ArticleRows();
+    switch (mode) {
+    case SelMode::Clients:
+        return "SELECT NUMERO, NOME, CONTRIBUINTE, CODIGO_CLIENTE FROM CLIENTES"
+               " WHERE ID_EMPRESA = "
+               + company + " AND CLI_ATIVO = 'S'";
+    case SelMode::Suppliers:
+        return "SELECT NUMERO, NOME, CONTRIBUINTE, CODIGO_FORNECEDOR, MORADA, LOCALIDADE, CODIGO_POSTAL"
+               " FROM FORNECEDORES WHERE ID_EMPRESA = "
+               + company + " AND FORN_ATIVO = 'S'";
+    case SelMode::ClientDocs:
+    case SelMode::AllClientDocs:
+    case SelMode::ClientDocsDue:
+    case SelMode::ClientDocsIssued: {
+        // Joined, the table of states would keep the database from using its order of documents.
+        const char *const state = mode == SelMode::ClientDocs || mode == SelMode::AllClientDocs
+                                      ? " (SELECT DESCRICAO FROM ESTADOS"
+                                        " WHERE ESTADOS.CODIGO_ESTADO = DOC_CAB_CLI.CODIGO_ESTADO) AS DESCRICAO,"
+                                      : "";
+        QString sql = "SELECT DOC_CAB_CLI.NUMERO, DOC_CAB_CLI."
+                      + QString(mode == SelMode::ClientDocsDue ? "DATA_VENCIMENTO" : "DATA_EMISSAO")
+                      + ", DOC_CAB_CLI.VALOR_TOTAL1, DOC_CAB_CLI.CLIENTE_NOME," + state
+                      + " DOC_CAB_CLI.CODIGO_TIPO, DOC_CAB_CLI.VALOR_TOTAL2, DOC_CAB_CLI.VALOR_IVA1,"
+                        " DOC_CAB_CLI.VALOR_IVA2, DOC_CAB_CLI.CODIGO_DOCUMENTO, DOC_CAB_CLI.VOSSAREF FROM DOC_CAB_CLI"
+                      + " WHERE DOC_CAB_CLI.ID_EMPRESA = " + company + " AND DOC_CAB_CLI.CODIGO_TIPO = " + type;
+        if (mode != SelMode::AllClientDocs)
+            sql += " AND DOC_CAB_CLI.CODIGO_ESTADO <> 6";
+        if (mode != SelMode::AllClientDocs && !withImported)
+            sql += " AND DOC_CAB_CLI.DCC_IMPORTED <> 'S'";
+        return sql;
+    }
+    case SelMode::SupplierDocs:
+        return "SELECT DOC_CAB_FORN.NUMERO, DOC_CAB_FORN.DATA_VENCIMENTO, DOC_CAB_FORN.VALOR_TOTAL1, FORNECEDORES.NOME,"
+               " DOC_CAB_FORN.CODIGO_TIPO, DOC_CAB_FORN.VALOR_TOTAL2, DOC_CAB_FORN.VALOR_IVA1, DOC_CAB_FORN.VALOR_IVA2,"
+               " DOC_CAB_FORN.CODIGO_DOCUMENTO, DOC_CAB_FORN.NOSSA_REFERENCIA AS VOSSAREF FROM DOC_CAB_FORN"
+               " LEFT JOIN FORNECEDORES ON FORNECEDORES.CODIGO_FORNECEDOR = DOC_CAB_FORN.CODIGO_FORNECEDOR"
+               " WHERE DOC_CAB_FORN.ID_EMPRESA = " + company + " AND DOC_CAB_FORN.CODIGO_TIPO = " + type
+               + " AND DOC_CAB_FORN.CODIGO_ESTADO <> 6 AND NOT EXISTS (SELECT 1 FROM DOC_DUMP_FORN"
+                 " WHERE DOC_DUMP_FORN.CODIGO_DOCUMENTO = DOC_CAB_FORN.CODIGO_DOCUMENTO"
+                 " AND DOC_DUMP_FORN.CODIGO_DOC_ASSOC <> 0)";
+    case SelMode::ClosedWorkSheets:
+    case SelMode::AllWorkSheets:
+        return "SELECT OBRAS.NUMERO, OBRAS.DATA_INICIO, OBRAS.VALOR, CLIENTES.NOME, OBRAS.DESCRICAO,"
+               " 97 AS CODIGO_TIPO, OBRAS.VALOR2, OBRAS.CODIGO_FOLHA_OBRA FROM OBRAS"
+               " LEFT JOIN CLIENTES ON CLIENTES.CODIGO_CLIENTE = OBRAS.CODIGO_CLIENTE"
+               " WHERE OBRAS.ID_EMPRESA = "
+               + company + (mode == SelMode::ClosedWorkSheets ? " AND OBRAS.SITUACAO = 'Fechada'" : "");
+    default: return {};
+    }
+}
+
+QString TSelectionQuery::NumberCondition() const
+{
+    // "0" and an empty box search for nothing.
+    if (QLocale().toDouble(number) == 0)
+        return {};
+    if (ListsArticles())
+        return (field == 2 ? " AND LOTES_DUMP.LOTE_QTD = " : " AND ARTIGOS.STOCK_EXISTENTE = ") + SQLFloat(number);
+    if (mode == SelMode::Clients || mode == SelMode::Suppliers)
+        return " AND NUMERO = " + SQLFloat(number);
+    // Document numbers have ten digits; those typed are the first ones.
+    const QString column = ListsWorkSheets() ? "OBRAS.NUMERO" : "DOC_CAB_CLI.NUMERO";
+    if (mode == SelMode::SupplierDocs)
+        return {};
+    return " AND " + column + " >= " + SQLFloat(number.leftJustified(10, '0')) + " AND " + column
+           + " <= " + SQLFloat(number.leftJustified(10, '9'));
+}
+
+// A character that the database cannot hold may stand there as any other one.
+static QString Storable(const QString &text)
+{
+    return FromAnsi(ToAnsi(text, '_'));
+}
+
+// Capitals and accents make no difference: who types "jose" finds "José".
+static QString NameBegins(const QString &column, const QString &text)
+{
+    return " AND " + column + " COLLATE WIN_PTBR LIKE " + SQLStr(Storable(text).replace('*', '%') + '%');
+}
+
+static QString CodeBegins(const QString &column, const QString &text)
+{
+    return " AND UPPER(" + column + ") LIKE " + SQLStr(Storable(text).toUpper().replace('*', '%') + '%');
+}
+
+QString TSelectionQuery::TextCondition() const
+{
+    if (text.trimmed().isEmpty())
+        return {};
+    if (ListsArticles() && field == 0)
+        return match == Whole
+                   ? " AND UPPER(" + ReferenceColumn(mode) + ") = " + SQLStr(Storable(text).trimmed().toUpper())
+                   : CodeBegins(ReferenceColumn(mode), text);
+    if (ListsArticles())
+        return NameBegins("ARTIGOS.DESCRICAO", text);
+    if (ListsClientDocs())
+        return clientCode > 0 ? " AND DOC_CAB_CLI.CODIGO_CLIENTE = " + QString::number(clientCode)
+                              : NameBegins("DOC_CAB_CLI.CLIENTE_NOME", text);
+    if (mode == SelMode::SupplierDocs)
+        return NameBegins("FORNECEDORES.NOME", text);
+    if (ListsWorkSheets())
+        return NameBegins("CLIENTES.NOME", text);
+    return field == 1 ? NameBegins("NOME", text) : CodeBegins("CONTRIBUINTE", text);
+}
+
+QString TSelectionQuery::SQL() const
+{
+    QString rows = Rows();
+    if (rows.isEmpty())
+        return {};
+    const QString numbers = SearchesNumber() ? NumberCondition() : QString();
+    // Asked for the first rows, the database walks down its newest documents instead of sorting all of them.
+    if (ListsClientDocs() && order.isEmpty() && numbers.isEmpty())
+        rows.replace(0, 6, "SELECT FIRST 2147483647");
+    const QString ownOrder = ListsMasterData() ? "1" : "2 DESC, 1 DESC";
+    return rows + (SearchesNumber() ? numbers : TextCondition()) + " ORDER BY " + (order.isEmpty() ? ownOrder : order);
+}

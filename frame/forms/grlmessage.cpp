@@ -1,0 +1,170 @@
+#include "frame/forms/grlmessage.h"
+
+#include "frame/forms/glyphs.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QScreen>
+
+static const int widestText = 460;
+
+static QWidget *OwnerOr(QWidget *owner)
+{
+    if (owner)
+        return owner->window();
+    return QApplication::activeModalWidget() ? QApplication::activeModalWidget() : QApplication::activeWindow();
+}
+
+int ShowGrlMessage(const QString &text, GrlKind kind, GrlButtons buttons, const GrlMessageOptions &options)
+{
+    // A wait cursor would hide that the program waits for the user.
+    const bool waiting = QApplication::overrideCursor();
+    if (waiting)
+        QApplication::setOverrideCursor(Qt::ArrowCursor);
+    TGrlMessage message(text, kind, buttons, options.caption, OwnerOr(options.owner));
+    if (options.alert) {
+        message.SetAlert();
+        QApplication::beep();
+    }
+    const int answer = message.ShowModal();
+    if (waiting)
+        QApplication::restoreOverrideCursor();
+    return answer;
+}
+
+void ShowGrlNotice(const QString &text, const QString &caption)
+{
+    auto *notice = new TGrlMessage(text, GrlKind::Information, gbOk, caption, nullptr);
+    notice->setAttribute(Qt::WA_DeleteOnClose);
+    notice->setWindowFlag(Qt::WindowStaysOnTopHint);
+    notice->show();
+}
+
+int GrlInputBox(const QString &prompt, QString &value, const GrlInputOptions &options)
+{
+    TGrlMessage message(prompt, GrlKind::Input, gbOk | gbCancel, options.caption, OwnerOr(options.owner));
+    if (options.maxLength > 0)
+        message.eEdit->setMaxLength(options.maxLength);
+    if (options.password)
+        message.eEdit->setEchoMode(QLineEdit::Password);
+    message.eEdit->setText(value);
+    message.eEdit->selectAll();
+    message.eEdit->setFocus();
+    const int answer = message.ShowModal();
+    if (answer == mrOk)
+        value = message.eEdit->text();
+    return answer;
+}
+
+TGrlMessage::TGrlMessage(const QString &text, GrlKind kind, GrlButtons buttons, const QString &caption, QWidget *owner)
+    : TGrlForm(owner)
+{
+    setWindowTitle(caption.isEmpty() ? QApplication::applicationDisplayName() : caption);
+    BuildLayout();
+    SetText(text);
+    SetKind(kind);
+    SetButtons(buttons);
+}
+
+void TGrlMessage::BuildLayout()
+{
+    ::BuildLayout(pMsg, Row{imgMsg, Fill(Column{Stretch, mMsg, eEdit, Stretch})});
+    SetLayout(Column{Fill(pMsg), Row{Stretch, btOk, btCancel, btCancel2}});
+}
+
+void TGrlMessage::SetText(const QString &text)
+{
+    QString lines = text;
+    lines.replace("\r\n", "\n").replace("\n\r", "\n").replace('\r', '\n');
+    mMsg->setStyleSheet("background: transparent; border: none; padding: 0;");
+    mMsg->setReadOnly(true);
+    mMsg->setTabChangesFocus(true);
+    mMsg->ensurePolished();
+    mMsg->document()->setDefaultFont(mMsg->font());
+    mMsg->document()->setDocumentMargin(0);
+    mMsg->setPlainText(lines);
+
+    // Measured apart: the control would fit its own document to the width that it has at the moment.
+    QTextDocument page;
+    page.setDefaultFont(mMsg->font());
+    page.setDocumentMargin(0);
+    QTextOption wrap;
+    wrap.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+    page.setDefaultTextOption(wrap);
+    page.setPlainText(lines);
+    page.setTextWidth(widestText);
+    const QSize needed(int(std::ceil(page.idealWidth())), int(std::ceil(page.size().height())));
+    const int room = qMin(screen()->availableSize().height() * 6 / 10, 400);
+    const bool scrolls = needed.height() > room;
+    mMsg->setMinimumWidth(qMax(220, needed.width() + (scrolls ? 20 : 4)));
+    mMsg->setFixedHeight(qMin(needed.height(), room));
+    mMsg->setVerticalScrollBarPolicy(scrolls ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff);
+    mMsg->setFocusPolicy(scrolls ? Qt::StrongFocus : Qt::ClickFocus);
+}
+
+void TGrlMessage::SetKind(GrlKind kind)
+{
+    const struct
+    {
+        const char *glyph;
+        const char *color;
+        const char *background;
+    } looks[] = {
+        {"warning", "#9a6700", "#fff8dc"},  {"error", "#b3261e", "#ffefe9"}, {"information", "#0b5cad", "#e9f4ff"},
+        {"question", "#17713a", "#eaf8ee"}, {"input", "", "transparent"},
+    };
+    const auto &look = looks[int(kind)];
+    const bool input = kind == GrlKind::Input;
+    const QColor text = input ? palette().color(QPalette::WindowText) : QColor(0x1c2529);
+    imgMsg->setPixmap(GlyphPixmap(look.glyph, 40, input ? text : QColor(look.color)));
+    imgMsg->setAlignment(Qt::AlignTop);
+    imgMsg->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
+    pMsg->setStyleSheet(QString("#pMsg { background: %1; border-radius: 7px; } #mMsg { color: %2; }")
+                            .arg(look.background, text.name()));
+    eEdit->setVisible(input);
+}
+
+void TGrlMessage::SetButtons(GrlButtons buttons)
+{
+    const bool no = buttons & gbNo;
+    const bool cancel = buttons & gbCancel;
+    if (buttons & gbOk)
+        btOk->setText("&Ok");
+    if (!no)
+        btCancel->setText("&Cancelar");
+    btOk->setVisible(buttons & (gbYes | gbOk));
+    btCancel->setVisible(no || cancel);
+    btCancel2->setVisible(no && cancel);
+    SetModalResult(btOk, buttons & gbOk ? mrOk : mrYes);
+    SetModalResult(btCancel, no ? mrNo : mrCancel);
+    SetModalResult(btCancel2, mrCancel);
+
+    QPushButton *enter = btOk;
+    if (buttons & gbEnterNo && no)
+        enter = btCancel;
+    else if (buttons & gbEnterCancel && cancel)
+        enter = no ? btCancel2 : btCancel;
+    SetDefaultButton(enter);
+    enter->setFocus();
+    // Esc must not throw work away: "No" only where nothing backs out.
+    if (no || cancel)
+        SetCancelButton(no && cancel ? btCancel2 : btCancel);
+}
+
+void TGrlMessage::SetAlert()
+{
+    m_alert = true;
+    // The button that has the focus would take Enter and Space before the form sees them.
+    for (QPushButton *button : {btOk, btCancel, btCancel2}) {
+        button->setFocusPolicy(Qt::NoFocus);
+        button->clearFocus();
+    }
+}
+
+void TGrlMessage::keyPressEvent(QKeyEvent *event)
+{
+    const int key = event->key();
+    if (m_alert && (key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Escape))
+        return;
+    TGrlForm::keyPressEvent(event);
+}

@@ -1,0 +1,79 @@
+#pragma once
+
+#include "frame/forms/grlform.h"
+
+#include <QFlags>
+#include <QFrame>
+#include <QLabel>
+#include <QLineEdit>
+#include <QTextEdit>
+
+// What a message is about: its picture and colour.
+enum class GrlKind { Warning, Error, Information, Confirmation, Input };
+
+// The answers that a message offers, and which one Enter gives. Without the last two, Enter is the first button.
+enum GrlButton : int {
+    gbYes = 1,
+    gbNo = 2,
+    gbOk = 4,
+    gbCancel = 8,
+    gbEnterNo = 32,
+    gbEnterCancel = 64,
+};
+Q_DECLARE_FLAGS(GrlButtons, GrlButton)
+Q_DECLARE_OPERATORS_FOR_FLAGS(GrlButtons)
+
+struct GrlMessageOptions
+{
+    QString caption = {};      // the program's name when empty
+    QWidget *owner = nullptr;  // the active window when null
+    bool alert = false;        // sounds, and wants a click: Enter and Esc do nothing
+};
+
+// Shows a message and waits. Returns mrYes, mrNo, mrOk or mrCancel; closing the window counts as mrCancel.
+int ShowGrlMessage(const QString &text, GrlKind kind = GrlKind::Warning, GrlButtons buttons = gbOk,
+                   const GrlMessageOptions &options = {});
+
+// A message that stays beside the program's windows until the user closes it.
+void ShowGrlNotice(const QString &text, const QString &caption = {});
+
+struct GrlInputOptions
+{
+    QString caption = {};
+    QWidget *owner = nullptr;
+    bool password = false;
+    int maxLength = 0;  // any
+};
+
+// Asks for one line. mrOk with the text in value, or mrCancel with value unchanged.
+int GrlInputBox(const QString &prompt, QString &value, const GrlInputOptions &options = {});
+
+// The window behind all of them.
+class TGrlMessage : public TGrlForm
+{
+    Q_OBJECT
+
+public:
+    TGrlMessage(const QString &text, GrlKind kind, GrlButtons buttons, const QString &caption, QWidget *owner);
+
+    QFrame *pMsg = Make<QFrame>("pMsg");
+    QLabel *imgMsg = Make<QLabel>("imgMsg");
+    QTextEdit *mMsg = Make<QTextEdit>("mMsg");
+    QLineEdit *eEdit = Make<QLineEdit>("eEdit");
+    QPushButton *btOk = Make<QPushButton>("btOk", "&Sim");
+    QPushButton *btCancel = Make<QPushButton>("btCancel", "&Não");
+    QPushButton *btCancel2 = Make<QPushButton>("btCancel2", "&Cancelar");
+
+    void SetAlert();
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+
+private:
+    void BuildLayout();
+    void SetText(const QString &text);
+    void SetKind(GrlKind kind);
+    void SetButtons(GrlButtons buttons);
+
+    bool m_alert = false;
+};

@@ -1,0 +1,295 @@
+#include "frame/forms/virtualkeyboard.h"
+
+#include "frame/forms/glyphs.h"
+#include "platform/system/settings.h"
+
+#include <QAbstractItemView>
+#include <QAbstractSpinBox>
+#include <QApplication>
+#include <QComboBox>
+#include <QContextMenuEvent>
+#include <QGridLayout>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QScreen>
+#include <QTextEdit>
+#include <QToolButton>
+
+static const char *const Setting = "VirtualKeyBoard";
+
+static bool TakesLines(const QWidget *control)
+{
+    return qobject_cast<const QTextEdit *>(control) || qobject_cast<const QPlainTextEdit *>(control);
+}
+
+static bool TakesText(const QWidget *control)
+{
+    if (!control || !control->isEnabled())
+        return false;
+    if (auto *edit = qobject_cast<const QLineEdit *>(control))
+        return !edit->isReadOnly();
+    if (auto *edit = qobject_cast<const QAbstractSpinBox *>(control))
+        return !edit->isReadOnly();
+    if (auto *box = qobject_cast<const QComboBox *>(control))
+        return box->isEditable();
+    return TakesLines(control) && !control->property("readOnly").toBool();
+}
+
+static bool TakesNumbers(const QWidget *control)
+{
+    constexpr Qt::InputMethodHints numbers = Qt::ImhDigitsOnly | Qt::ImhFormattedNumbersOnly | Qt::ImhPreferNumbers;
+    return qobject_cast<const QAbstractSpinBox *>(control) || control->inputMethodHints() & numbers;
+}
+
+TGrlTeclaDlg::TGrlTeclaDlg(QWidget *form)
+    : QWidget(form, Qt::Tool | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint | Qt::WindowDoesNotAcceptFocus)
+{
+    setObjectName("GrlTeclaDlg");
+    setAttribute(Qt::WA_ShowWithoutActivating);
+    setAttribute(Qt::WA_StyledBackground);
+    setStyleSheet("#GrlTeclaDlg { border: 1px solid palette(mid); }");
+    // Keys for a finger: larger where there is room.
+    m_unit = std::clamp(form->screen()->availableSize().width() / 20, 44, 68);
+    BuildKeys();
+    ShowLayout(false);
+}
+
+QPushButton *TGrlTeclaDlg::AddKey(int row, int column, int span, const QString &face)
+{
+    auto *key = new QPushButton(face, this);
+    key->setFocusPolicy(Qt::NoFocus);
+    key->setStyleSheet(
+        QString("min-width: %1px; min-height: %2px; padding: 0; font-size: 12pt").arg(m_unit).arg(m_unit * 4 / 5));
+    static_cast<QGridLayout *>(layout())->addWidget(key, row, column, 1, span);
+    return key;
+}
+
+void TGrlTeclaDlg::AddCharacters(int row, int column, const QString &letters, const QString &symbols)
+{
+    for (int i = 0; i < letters.size(); ++i) {
+        QPushButton *key = AddKey(row, column + i, 1, {});
+        m_characters.append({key, letters[i], symbols[i] == ' ' ? QString() : QString(symbols[i])});
+        connect(key, &QPushButton::clicked, this, [this, key] {
+            // "&&" is how a button shows "&".
+            const QString text = QString(key->text()).replace("&&", "&");
+            Type(text[0].toUpper().unicode(), text);
+        });
+    }
+}
+
+void TGrlTeclaDlg::AddSpecial(int row, int column, int span, const char *face, const char *glyph, int key)
+{
+    QPushButton *button = AddKey(row, column, span, QString::fromUtf8(face));
+    if (*glyph)
+        LoadResGlyph(button, glyph);
+    connect(button, &QPushButton::clicked, this, [this, key] { Type(key); });
+}
+
+void TGrlTeclaDlg::BuildKeys()
+{
+    auto *grid = new QGridLayout(this);
+    grid->setSpacing(5);
+    grid->setContentsMargins(10, 10, 10, 10);
+
+    connect(AddKey(0, 0, 1, "Esc"), &QPushButton::clicked, this, &QWidget::hide);
+    AddCharacters(0, 1, "1234567890", "\\|!\"#€789/");
+    AddSpecial(0, 11, 1, "Del", "", Qt::Key_Delete);
+    AddSpecial(0, 12, 1, "", "backspace", Qt::Key_Backspace);
+
+    AddSpecial(1, 0, 1, "", "tab", Qt::Key_Tab);
+    AddCharacters(1, 1, "QWERTYUIOP", "$%&() 456*");
+    AddSpecial(1, 11, 2, "", "enter", Qt::Key_Return);
+
+    m_caps = AddKey(2, 0, 1, "Caps");
+    m_caps->setCheckable(true);
+    connect(m_caps, &QPushButton::toggled, this, [this] { ShowLayout(m_symbols); });
+    AddCharacters(2, 1, "ASDFGHJKLÇ", "=?@ªº 123-");
+    AddSpecial(2, 11, 1, "", "sort-up", Qt::Key_Up);
+    QPushButton *move = AddKey(2, 12, 1, "⇅");
+    move->setToolTip("Mudar o teclado de lugar");
+    connect(move, &QPushButton::clicked, this, [this] { Place(!m_atTop); });
+
+    m_control = AddKey(3, 0, 1, "Ctrl");
+    m_control->setCheckable(true);
+    AddCharacters(3, 1, "ZXCVBNM,*-", "<>;:_ 0,.+");
+    AddSpecial(3, 11, 1, "", "sort-down", Qt::Key_Down);
+    m_menu = AddKey(3, 12, 1, {});
+    LoadResGlyph(m_menu, "menu");
+    connect(m_menu, &QPushButton::clicked, this, &TGrlTeclaDlg::OpenMenu);
+
+    m_layout = AddKey(4, 0, 2, "!&& 123");
+    m_layout->setCheckable(true);
+    connect(m_layout, &QPushButton::clicked, this, &TGrlTeclaDlg::ShowLayout);
+    AddSpecial(4, 2, 1, "⇤", "", Qt::Key_Backtab);
+    AddSpecial(4, 3, 7, "", "", Qt::Key_Space);
+    AddSpecial(4, 10, 1, "", "previous", Qt::Key_Left);
+    AddSpecial(4, 11, 2, "", "next", Qt::Key_Right);
+}
+
+void TGrlTeclaDlg::ShowLayout(bool symbols)
+{
+    m_symbols = symbols;
+    m_layout->setChecked(symbols);
+    for (const TKey &key : m_characters) {
+        const QString face = symbols ? key.symbol : m_caps->isChecked() ? key.letter : key.letter.toLower();
+        key.button->setText(face == "&" ? "&&" : face);
+        key.button->setEnabled(!face.isEmpty());
+    }
+}
+
+void TGrlTeclaDlg::ShowFor(QWidget *target)
+{
+    m_target = target;
+    m_menu->setEnabled(target->contextMenuPolicy() != Qt::NoContextMenu);
+    if (isVisible())
+        return;
+    ShowLayout(TakesNumbers(target));
+    adjustSize();
+    // At the bottom, unless the control lies there.
+    const QRect room = target->screen()->availableGeometry();
+    Place(target->mapToGlobal(QPoint(0, target->height())).y() > room.bottom() - height());
+    show();
+}
+
+void TGrlTeclaDlg::Place(bool atTop)
+{
+    m_atTop = atTop;
+    const QRect room = (m_target ? m_target->screen() : screen())->availableGeometry();
+    move(room.x() + (room.width() - width()) / 2, atTop ? room.top() : room.bottom() - height() + 1);
+}
+
+void TGrlTeclaDlg::Type(int key, const QString &text)
+{
+    if (!m_target)
+        return;
+    const QPointer<QWidget> target = m_target;
+    const QPointer<TGrlTeclaDlg> alive = this;
+    const Qt::KeyboardModifiers modifiers = m_control->isChecked() ? Qt::ControlModifier : Qt::NoModifier;
+    m_control->setChecked(false);  // for one key
+    const QString typed = modifiers ? QString() : key == Qt::Key_Space ? " " : text;
+    QKeyEvent press(QEvent::KeyPress, key, modifiers, typed);
+    QCoreApplication::sendEvent(target, &press);
+    if (target) {
+        QKeyEvent release(QEvent::KeyRelease, key, modifiers, typed);
+        QCoreApplication::sendEvent(target, &release);
+    }
+    if (alive && key == Qt::Key_Return && !TakesLines(target))
+        hide();
+}
+
+static void RequestMenu(QWidget *control)
+{
+    const QPoint corner(1, 1);
+    QContextMenuEvent event(QContextMenuEvent::Keyboard, corner, control->mapToGlobal(corner));
+    QCoreApplication::sendEvent(control, &event);
+}
+
+void TGrlTeclaDlg::OpenMenu()
+{
+    if (!m_target)
+        return;
+    hide();
+    RequestMenu(m_target);
+}
+
+namespace {
+
+// Follows the focus through all windows of the program.
+class TKeyboardWatch : public QObject
+{
+public:
+    TKeyboardWatch() : QObject(qApp)
+    {
+        qApp->installEventFilter(this);
+        connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) { Follow(now); });
+    }
+    ~TKeyboardWatch() override { delete m_keyboard; }
+
+    void Follow(QWidget *control)
+    {
+        // Some window managers activate the keyboard in spite of its flags.
+        if (!control && m_keyboard && QApplication::activeWindow() == m_keyboard) {
+            m_keyboard->parentWidget()->activateWindow();
+            return;
+        }
+        if (!TakesText(control)) {
+            if (m_keyboard)
+                m_keyboard->hide();
+            OfferMenu(qobject_cast<QAbstractItemView *>(control));
+            return;
+        }
+        if (!m_keyboard || m_keyboard->parentWidget() != control->window()) {
+            // Its Enter key may be what has opened this window.
+            if (m_keyboard) {
+                m_keyboard->hide();
+                m_keyboard->deleteLater();
+            }
+            m_keyboard = new TGrlTeclaDlg(control->window());
+        }
+        // Another kind of control may want the other keys.
+        if (m_keyboard->Target() != control)
+            m_keyboard->hide();
+        m_keyboard->ShowFor(control);
+    }
+
+    // A tap brings the keyboard back to the field that has the focus already.
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        QWidget *focused = QApplication::focusWidget();
+        if (event->type() == QEvent::MouseButtonRelease && TakesText(focused)
+            && (object == focused || focused->isAncestorOf(qobject_cast<QWidget *>(object))))
+            Follow(focused);
+        return false;
+    }
+
+private:
+    // Without a right button there is no other way to the menu of a list.
+    static void OfferMenu(QAbstractItemView *list)
+    {
+        const bool hasMenu = list
+                             && (list->contextMenuPolicy() == Qt::CustomContextMenu
+                                 || list->contextMenuPolicy() == Qt::ActionsContextMenu);
+        if (!hasMenu || list->findChild<QToolButton *>("GrlTeclaPop"))
+            return;
+        auto *button = new QToolButton(list);
+        button->setObjectName("GrlTeclaPop");
+        button->setFocusPolicy(Qt::NoFocus);
+        button->setCursor(Qt::PointingHandCursor);
+        LoadResGlyph(button, "menu");
+        button->move(1, 1);
+        button->show();
+        connect(button, &QToolButton::clicked, list, [list] { RequestMenu(list->viewport()); });
+    }
+
+    QPointer<TGrlTeclaDlg> m_keyboard;
+};
+
+}  // namespace
+
+static QPointer<TKeyboardWatch> watch;
+
+bool VirtualKeyboardOn()
+{
+    return watch;
+}
+
+void SetVirtualKeyboard(bool on)
+{
+    if (on && !watch)
+        watch = new TKeyboardWatch;
+    else if (!on)
+        delete watch;
+}
+
+void LoadVirtualKeyboardSetting()
+{
+    SetVirtualKeyboard(WorkstationSetting(Setting) == "1");
+}
+
+bool ToggleVirtualKeyboardSetting()
+{
+    SetVirtualKeyboard(!VirtualKeyboardOn());
+    return SetWorkstationSetting(Setting, VirtualKeyboardOn() ? "1" : "0");
+}

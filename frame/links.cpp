@@ -1,0 +1,7 @@
+#include "frame/links.h"
+
+TLinks &Links()
+{
+    static TLinks links;
+    return links;
+}

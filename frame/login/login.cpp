@@ -1,0 +1,104 @@
+#include "frame/login/login.h"
+
+#include "frame/data/sql.h"
+#include "frame/login/logintries.h"
+#include "frame/login/password.h"
+#include "frame/start/session.h"
+
+static const QString BuiltInLogin = "zor";
+
+static TLoginUser UserOf(const QVariantList &row)
+{
+    return {.code = row[0].toInt(),
+            .companyId = row[1].toInt(),
+            .login = row[2].toString(),
+            .name = row[3].toString(),
+            .hasPassword = !row[4].toString().isEmpty(),
+            .inUse = row[5].toString() == "S"};
+}
+
+static const QString UserColumns = "CODIGO_UTILIZADOR, ID_EMPRESA, LOGIN, NOME, PASSWD, UTILIZACAO, INIBIDO";
+
+TLoginCheck CheckLogin(const QString &login, const QString &password)
+{
+    const auto row =
+        TDatabase::Main().Row("SELECT " + UserColumns + " FROM USERS WHERE LOGIN = :LOGIN", {{"LOGIN", login}});
+    if (!row) {
+        LogFailedTry(0, "Entrada recusada: utilizador desconhecido");
+        return {};
+    }
+    const TLoginUser user = UserOf(*row);
+    if (const int seconds = BeginTry(user.code))
+        return {TLoginCheck::TooSoon, seconds, user};
+    const QString stored = row->at(4).toString();
+    if (!SecretMatches(password, stored)) {
+        LogFailedTry(user.code, "Entrada recusada: password errada");
+        return {TLoginCheck::Wrong, 0, user};
+    }
+    ForgetFailedTries(user.code);
+    if (!stored.isEmpty() && !IsHashed(stored))
+        TryExecSQL("UPDATE USERS SET PASSWD = :HASH WHERE CODIGO_UTILIZADOR = :CODE AND PASSWD = :STORED",
+                   {{"HASH", HashSecret(password)}, {"CODE", user.code}, {"STORED", stored}});
+    if (row->at(6).toString() == "S") {
+        LogFailedTry(user.code, "Entrada recusada: utilizador inibido");
+        return {TLoginCheck::Barred, 0, user};
+    }
+    return {TLoginCheck::Accepted, 0, user};
+}
+
+std::optional<TLoginUser> LoneBuiltInUser()
+{
+    if (GetCountVal("USERS", "*", "").toInt() != 1)
+        return {};
+    const auto row = TDatabase::Main().Row("SELECT " + UserColumns + " FROM USERS");
+    if (!row || row->at(2).toString() != BuiltInLogin)
+        return {};
+    return UserOf(*row);
+}
+
+std::vector<TLoginTile> UsersWhoMayEnter(bool supervisorsOnly)
+{
+    std::vector<TLoginTile> tiles;
+    TQuery rows;
+    rows.Open("SELECT " + UserColumns + ", FOTOGRAFIA, USR_RECOV_TYPE, USR_RECOV_ANS FROM USERS WHERE INIBIDO <> 'S'"
+              + (supervisorsOnly ? " AND SUPERVISIONA = 'S'" : "") + " ORDER BY NOME");
+    for (; !rows.Eof(); rows.Next()) {
+        QVariantList row;
+        for (int field = 0; field < rows.FieldCount(); ++field)
+            row << rows.Value(field);
+        tiles.push_back({UserOf(row), row[7].toByteArray(), row[8].toInt() > 0 && !row[9].toString().isEmpty()});
+    }
+    return tiles;
+}
+
+int RecoverableUser(const QString &login)
+{
+    const auto row = TDatabase::Main().Row(
+        "SELECT CODIGO_UTILIZADOR FROM USERS WHERE LOGIN = :LOGIN AND INIBIDO <> 'S'"
+        " AND USR_RECOV_TYPE > 0 AND USR_RECOV_ANS <> ''",
+        {{"LOGIN", login}});
+    return row ? row->first().toInt() : 0;
+}
+
+void BecomeUser(const TLoginUser &user)
+{
+    SetCurrentUser(user.code);
+    SetCurrentCompanyId(user.companyId);
+}
+
+bool IsConnectedElsewhere(int userCode)
+{
+    const auto row = TDatabase::Main().Row(
+        "SELECT COUNT(*) FROM MON$CONTEXT_VARIABLES WHERE MON$VARIABLE_NAME = 'USER_CODE'"
+        " AND MON$VARIABLE_VALUE = :CODE AND MON$ATTACHMENT_ID <> CURRENT_CONNECTION",
+        {{"CODE", QString::number(userCode)}});
+    return row && row->first().toInt() > 0;
+}
+
+QString TooSoonText(int seconds)
+{
+    const QString wait = seconds == 1    ? "1 segundo"
+                         : seconds < 100 ? QString::number(seconds) + " segundos"
+                                         : QString::number((seconds + 59) / 60) + " minutos";
+    return "Houve várias tentativas falhadas.\rVoltar a tentar dentro de " + wait + ".";
+}

@@ -1,0 +1,143 @@
+#include "frame/login/passwddlg.h"
+
+#include "frame/forms/glyphs.h"
+#include "frame/login/login.h"
+#include "frame/login/password.h"
+#include "platform/database/databaseerror.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QPainter>
+
+TPasswordDlg::TPasswordDlg(bool approves, QWidget *owner) : TLoginForm(approves, owner)
+{
+    setWindowTitle(QApplication::applicationDisplayName());
+    imgLog->setPixmap(ProgramIcon().pixmap(QSize(52, 52), devicePixelRatioF()));
+    lbName->setText(QApplication::applicationDisplayName());
+    Label9->setText("Versão " + QApplication::applicationVersion());
+    Edit1->setMaxLength(30);
+    Edit2->setMaxLength(MaxPasswordLength);
+    Edit2->setEchoMode(QLineEdit::Password);
+    LoadResGlyph(BitBtn1, "enter");
+    LoadResGlyph(BitBtn2, "cancel");
+    lbRecover->setCursor(Qt::PointingHandCursor);
+    BuildLayout();
+    lbSuperVis->setVisible(approves);
+    lbRecover->setVisible(false);
+
+    SetDefaultButton(BitBtn1);
+    SetCancelButton(BitBtn2);
+    connect(Edit1, &QLineEdit::editingFinished, this, &TPasswordDlg::OfferRecovery);
+    connect(Edit1, &QLineEdit::textEdited, this, &TPasswordDlg::LoginChanged);
+    connect(lbRecover, &QPushButton::clicked, this, [this] { Recover(m_recoverUser, Edit1->text()); });
+    connect(BitBtn1, &QPushButton::clicked, this, &TPasswordDlg::Confirm);
+    connect(BitBtn2, &QPushButton::clicked, this, &TPasswordDlg::reject);
+    connect(m_waitTimer, &QTimer::timeout, this, &TPasswordDlg::ShowWait);
+    Edit1->setFocus();
+    if (const auto user = LoneBuiltInUser()) {
+        Edit1->setText(user->login);
+        Edit2->setFocus();
+    }
+}
+
+void TPasswordDlg::BuildLayout()
+{
+    SetLayout(Column{
+        Row{imgLog, Space(4), Column{lbName, Label9}, Stretch, lbSuperVis},
+        Space(26),
+        "Utilizador",
+        Edit1,
+        Space(2),
+        "Password",
+        Edit2,
+        Row{Stretch, lbRecover},
+        Space(6),
+        Row{Stretch, BitBtn1, BitBtn2},
+    });
+    setFixedWidth(360);
+    lbName->setStyleSheet("font-size: 20pt; font-weight: 600; color: palette(highlighted-text);");
+    Label9->setStyleSheet("color: palette(highlighted-text);");
+    lbSuperVis->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+    lbSuperVis->setStyleSheet(
+        "color: palette(link-visited); background: palette(base); border-radius: 9px; padding: 2px 9px; font-weight: 600;");
+    lbRecover->setStyleSheet(
+        "QPushButton { border: none; background: none; color: palette(link); text-decoration: underline; padding: 0; }"
+        "QPushButton:focus { border: 1px solid palette(highlight); }");
+    BitBtn1->setMinimumWidth(110);
+}
+
+void TPasswordDlg::paintEvent(QPaintEvent *event)
+{
+    TLoginForm::paintEvent(event);
+    const QRect head(0, 0, width(), std::max(imgLog->geometry().bottom(), Label9->geometry().bottom()) + 16);
+    QLinearGradient shade(head.topLeft(), head.bottomRight());
+    shade.setColorAt(0, palette().color(QPalette::Highlight));
+    shade.setColorAt(1, palette().color(QPalette::LinkVisited));
+    QPainter(this).fillRect(head, shade);
+}
+
+void TPasswordDlg::keyPressEvent(QKeyEvent *event)
+{
+    const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (enter && focusWidget() == Edit1)
+        Edit2->setFocus();
+    else
+        TLoginForm::keyPressEvent(event);
+}
+
+void TPasswordDlg::LoginChanged()
+{
+    lbRecover->hide();
+    // Only the user whose password was wrong has to wait.
+    m_secondsToWait = 0;
+    ShowWait();
+}
+
+void TPasswordDlg::OfferRecovery()
+{
+    try {
+        m_recoverUser = RecoverableUser(Edit1->text());
+    } catch (const EDatabaseError &) {
+        m_recoverUser = 0;  // told once the user tries to enter
+    }
+    lbRecover->setVisible(m_recoverUser != 0);
+}
+
+void TPasswordDlg::Confirm()
+{
+    if (!Edit1->text().trimmed().isEmpty()) {
+        TryLogin(Edit1->text(), Edit2->text().trimmed());
+        return;
+    }
+    Refuse("Tem de escrever o \"Login\" do utilizador.");
+    FocusEntry(Edit1);
+}
+
+void TPasswordDlg::PasswordWrong()
+{
+    Refuse("\"Login\" de utilizador ou \"Password\" invalido(a).");
+    FocusEntry(Edit2);
+}
+
+void TPasswordDlg::FocusEntry(QLineEdit *edit)
+{
+    edit->setFocus();
+    edit->selectAll();
+}
+
+void TPasswordDlg::MustWait(int seconds)
+{
+    TLoginForm::MustWait(seconds);
+    m_secondsToWait = seconds + 1;
+    m_waitTimer->start(1000);
+    ShowWait();
+}
+
+void TPasswordDlg::ShowWait()
+{
+    const bool over = --m_secondsToWait <= 0;
+    if (over)
+        m_waitTimer->stop();
+    BitBtn1->setEnabled(over);
+    BitBtn1->setText(over ? "&Entrar" : "Aguarde " + QString::number(m_secondsToWait) + " s");
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <QString>
+
+class QAction;
+class QLabel;
+class QMenuBar;
+class QPixmap;
+class QWidget;
+
+// What screens ask of the program's main window. Values of the company and document numbers need no window: they are
+// in frame/company/company.h and frame/company/numbering.h.
+class TMainWindow
+{
+public:
+    TMainWindow();
+    virtual ~TMainWindow();
+
+    // Null in tests and unattended runs.
+    static TMainWindow *Current();
+
+    virtual QWidget *Window() = 0;
+    virtual QMenuBar *MainMenu() = 0;
+    virtual QLabel *StatusLabel() = 0;
+    // The window is just being shown: start-up checks and the login are running.
+    virtual bool IsShowing() const = 0;
+    // Opens the screen behind a main-menu item by the item's component name; false when there is none or the user
+    // has no right to it.
+    virtual bool ClickMenuItem(const QString &name) = 0;
+    // Reads the document list again after a screen changed documents.
+    virtual void RefreshDocs() = 0;
+    // Lays out the shortcut bar of the current user again.
+    virtual void Carrega_Botao() = 0;
+    // Ends the program in order.
+    virtual void CloseProgram() = 0;
+};
+
+// The main-menu item of that component name; null when there is no main window or no such item.
+QAction *MainMenuItem(const QString &name);
+bool MenuItemEnabled(const QString &name);

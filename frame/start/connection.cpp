@@ -1,0 +1,251 @@
+#include "frame/start/connection.h"
+
+#include "frame/data/sql.h"
+#include "frame/forms/grlmessage.h"
+#include "frame/start/databaselocationdlg.h"
+#include "platform/database/createdatabase.h"
+#include "platform/forms/waitcursor.h"
+#include "platform/system/installation.h"
+#include "platform/system/settings.h"
+#include "platform/text/cipher.h"
+#include "platform/text/text1252.h"
+
+#include <ibase.h>
+
+static const QString PathSetting = "DBPATH";
+static const QString UserSetting = "DBUser";
+static const QString PasswordSetting = "DBPass";
+static const QString DefaultPasswordSetting = "DBDefaultPass";
+static const QString KeyPrefixSetting = "DBKeyPrefix";
+static const QString DefaultUser = "SYSDBA";
+// What the servers of this program are installed with, until the setting says otherwise.
+static const QString InstalledPassword = "quillbark";
+// The name under which the passwords of all versions were scrambled.
+static const QString ScrambleName = "Rerodarora";
+
+QString DescrambleStr(const QString &text, const QString &key, int offset)
+{
+    const QByteArray keyBytes = ToAnsi(key, '?');
+    QByteArray bytes = ToAnsi(text, '?');
+    // The last character of the key was never used.
+    const qsizetype period = std::max<qsizetype>(keyBytes.size() - 1, 1);
+    for (qsizetype i = 0; i < bytes.size(); ++i)
+        bytes[i] = char(uchar(bytes[i]) - uchar(keyBytes.isEmpty() ? 0 : keyBytes[i % period]) - offset);
+    return FromAnsi(bytes);
+}
+
+static QString DefaultPassword()
+{
+    const QString password = WorkstationSetting(DefaultPasswordSetting);
+    if (!password.isEmpty())
+        return password;
+    if (!SetWorkstationSetting(DefaultPasswordSetting, InstalledPassword))
+        qWarning("The default password was not written to the settings.");
+    return InstalledPassword;
+}
+
+static QString PasswordKey()
+{
+    return WorkstationSetting(KeyPrefixSetting) + ScrambleName;
+}
+
+// The ways in which a password may have been stored, the oldest first. Whoever sets up a workstation types it in clear.
+static QStringList PossiblePasswords(const QString &stored)
+{
+    QStringList passwords{DescrambleStr(stored, PasswordKey(), 5).trimmed()};
+    try {
+        passwords << DecryptStr(stored, PasswordKey()).trimmed();
+    } catch (const EDatabaseError &) {
+        // Not enciphered.
+    }
+    return passwords << stored;
+}
+
+static void Open(const QString &database)
+{
+    const QString user = WorkstationSetting(UserSetting);
+    if (!TDatabase::IsRemotePath(database)) {
+        TDatabase::Main().Connect({.database = database});
+        return;
+    }
+    const QStringList passwords =
+        user.isEmpty() ? QStringList{DefaultPassword()} : PossiblePasswords(WorkstationSetting(PasswordSetting));
+    for (const QString &password : passwords) {
+        try {
+            TDatabase::Main().Connect(
+                {.database = database, .user = user.isEmpty() ? DefaultUser : user, .password = password});
+            return;
+        } catch (const EDatabaseError &error) {
+            if (error.GetKind() != EDatabaseError::Login || password == passwords.last())
+                throw;
+        }
+    }
+}
+
+// Where the database is said to be; empty before the first start.
+static QString ChosenPath()
+{
+    const QString chosen = qEnvironmentVariable("MERCALO_DATABASE");
+    return chosen.isEmpty() ? WorkstationSetting(PathSetting).trimmed() : chosen;
+}
+
+static QString DatabasePath()
+{
+    if (!ChosenPath().isEmpty())
+        return ChosenPath();
+    const QString path = DataFolder() + "/mercalo.fdb";
+    if (!QFile::exists(path))
+        CreateDatabase({.database = path});
+    // From now on a missing file is a loss, and no reason to begin anew.
+    if (!SetWorkstationSetting(PathSetting, path))
+        throw EDatabaseError(EDatabaseError::NoPermission,
+                             "As definições não podem ser gravadas em " + DataFolder() + ".");
+    return path;
+}
+
+// The user says where the database is, now and from now on.
+static bool AskLocation()
+{
+    const QString user = WorkstationSetting(UserSetting);
+    TDatabaseLocationDlg dialog({.database = ChosenPath(),
+                                 .user = user.isEmpty() ? DefaultUser : user,
+                                 .password = user.isEmpty() ? DefaultPassword() : QString()});
+    if (dialog.ShowModal() != mrOk)
+        return false;
+    const TDatabaseLogin &login = dialog.Login();
+    if (WorkstationSetting(KeyPrefixSetting).isEmpty() && !SetWorkstationSetting(KeyPrefixSetting, RandomPassPhrase(8)))
+        qWarning("The password is kept without a key of its own.");
+    const bool stored = SetWorkstationSetting(PathSetting, login.database)
+                        && (!TDatabase::IsRemotePath(login.database)
+                            || (SetWorkstationSetting(UserSetting, login.user)
+                                && SetWorkstationSetting(PasswordSetting, EncryptStr(login.password, PasswordKey()))));
+    if (!stored)
+        ShowGrlMessage("A localização não pôde ser guardada e será pedida de novo.");
+    return true;
+}
+
+static bool OpenOrAsk()
+{
+    for (;;) {
+        try {
+            const TWaitCursor wait;
+            Open(DatabasePath());
+            return true;
+        } catch (const EDatabaseError &error) {
+            const QString text = "Erro na ligação à base de dados.\r\r[" + error.Text() + "]\r\r";
+            // In the morning the server may start later than the workstations.
+            const bool mayPass =
+                error.GetKind() == EDatabaseError::ConnectionLost || error.GetKind() == EDatabaseError::InUse;
+            if (mayPass && ShowGrlMessage(text + "Tentar novamente?", GrlKind::Error, gbYes | gbNo) == mrYes)
+                continue;
+            return ShowGrlMessage(text + "Indicar outra localização?", GrlKind::Error, gbYes | gbNo | gbEnterNo)
+                       == mrYes
+                   && AskLocation();
+        }
+    }
+}
+
+bool ConnectDatabase()
+{
+    if (!OpenOrAsk())
+        return false;
+    // Nobody else is connected: what still counts as in use was left behind by a power cut.
+    if (GetAttachmentCount() == 1)
+        TryExecSQL("UPDATE USERS SET UTILIZACAO = 'N' WHERE UTILIZACAO <> 'N'");
+    return true;
+}
+
+TDatabasePlace SplitDatabasePath(const QString &database)
+{
+    if (!TDatabase::IsRemotePath(database))
+        return {.path = database};
+    const qsizetype colon = database.indexOf(':');
+    return {database.left(colon), database.mid(colon + 1)};
+}
+
+int GetAttachmentCount()
+{
+    // The engine connects to its databases too, for its own upkeep.
+    return GetCountVal("MON$ATTACHMENTS", "*", "MON$SYSTEM_FLAG = 0").toInt();
+}
+
+static bool RestoreRuns()
+{
+    const QVariant shutdown = GetFldVal("MON$DATABASE", "", "MON$SHUTDOWN_MODE");
+    const QVariant whole = GetFldVal("ZOR", "", "ID");
+    return shutdown.toInt() != 0 || (!whole.isNull() && whole.toInt() == 0);
+}
+
+bool CheckDBVersion(int required)
+{
+    if (RestoreRuns()) {
+        const bool alone = GetAttachmentCount() < 2;
+        TDatabase::Main().Disconnect();
+        if (alone)
+            ShowGrlMessage(
+                "Ocorreu um erro durante o último restauro.\r\rReinstalar a aplicação e deixar concluir o restauro da cópia.\r\r"
+                "Caso o erro subsista contactar os serviços da Orvik.",
+                GrlKind::Error);
+        else
+            ShowGrlMessage("Restauro de cópia de segurança em curso.\r\rAguardar até que a operação esteja concluída.");
+        return false;
+    }
+    const QVariant stored = GetFldVal("ZOR", "", "VERSAOBD");
+    if (!stored.isValid()) {
+        ShowGrlMessage("Não foi possível ler a versão da base de dados. Confirmar que é a desta aplicação:\r"
+                           + TDatabase::Main().Login().database,
+                       GrlKind::Error);
+        return false;
+    }
+    const int version = stored.toInt();
+    if (version == required)
+        return true;
+    ShowGrlMessage("ATENÇÃO!\r\rVersão da Base de Dados (" + QString::number(version) + ") diferente da necessária ("
+                   + QString::number(required)
+                   + ").\r\rReinstalar a aplicação e restaurar uma cópia de segurança, utilizando a aplicação.");
+    return false;
+}
+
+QString GetFBClientVersion()
+{
+    char text[256] = "";
+    isc_get_client_version(text);
+    // "LI-V6.3.11.33637 Firebird 3.0" is version 3.0.11.33637.
+    static const QRegularExpression parts("V\\d+\\.\\d+((?:\\.\\d+)*) Firebird (\\d+\\.\\d+)");
+    const QRegularExpressionMatch match = parts.match(text);
+    return match.hasMatch() ? match.captured(2) + match.captured(1) : UnknownVersion;
+}
+
+QString GetFBServerVersion()
+{
+    const QString version = GetFldVal("RDB$DATABASE", "", "RDB$GET_CONTEXT('SYSTEM', 'ENGINE_VERSION')").toString();
+    return version.isEmpty() ? UnknownVersion : version;
+}
+
+bool IsVersionAtLeast(const QString &version, const QString &minimum)
+{
+    const QStringList numbers = version.split('.');
+    const QStringList needed = minimum.split('.', Qt::SkipEmptyParts);
+    for (qsizetype i = 0; i < needed.size(); ++i) {
+        const int difference = numbers.value(i).toInt() - needed[i].toInt();
+        if (difference != 0)
+            return difference > 0;
+    }
+    return version != UnknownVersion;
+}
+
+bool CheckFBVersions(const QString &minimum)
+{
+    const QString needed = minimum.trimmed();
+    const QString client = GetFBClientVersion();
+    const QString server = GetFBServerVersion();
+    if (needed.isEmpty() || (IsVersionAtLeast(client, needed) && IsVersionAtLeast(server, needed)))
+        return true;
+    const auto shown = [](const QString &version) {
+        return version == UnknownVersion ? "não foi possível ler" : version;
+    };
+    ShowGrlMessage("ATENÇÃO!\r\rVersões do Firebird (motor de base de Dados)\r• Cliente: " + shown(client)
+                   + "\r• Servidor: " + shown(server) + "\r\rMínima necessária: " + needed
+                   + "\r\rInstalar o Firebird que acompanha a aplicação.");
+    return false;
+}

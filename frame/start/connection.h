@@ -1,0 +1,42 @@
+#pragma once
+
+#include "platform/database/database.h"
+
+// How the program comes to its database. The workstation settings say where it is (DBPATH: a file, or "host:path" on a
+// Firebird server) and who opens it (DBUser, DBPass). Without them, the first start makes a database of its own. The
+// variable MERCALO_DATABASE names another place than DBPATH.
+
+// Opens the business database. When that fails the user learns why, and may say where else it is; false when the
+// program has no database.
+bool ConnectDatabase();
+
+struct TDatabasePlace
+{
+    QString server = {};  // empty: this computer, without a server
+    QString path = {};
+};
+TDatabasePlace SplitDatabasePath(const QString &database);
+inline QString GetServerName()
+{
+    return SplitDatabasePath(TDatabase::Main().Login().database).server;
+}
+inline QString GetDatabasePath()
+{
+    return SplitDatabasePath(TDatabase::Main().Login().database).path;
+}
+
+// Workstations and programs that are connected, this one included; 0 when that cannot be read.
+int GetAttachmentCount();
+
+// The data are of the version that this program needs, and no restore is under way. Tells the user otherwise.
+bool CheckDBVersion(int required);
+
+constexpr const char *UnknownVersion = "???";
+QString GetFBClientVersion();
+QString GetFBServerVersion();
+// Compares number by number. An unknown version is older than any.
+bool IsVersionAtLeast(const QString &version, const QString &minimum);
+bool CheckFBVersions(const QString &minimum);
+
+// Reads a password that older installations have stored.
+QString DescrambleStr(const QString &text, const QString &key, int offset);

@@ -1,0 +1,148 @@
+#include "frame/start/sessiontimer.h"
+
+#include "frame/forms/grlmessage.h"
+#include "frame/menus/mainwindow.h"
+#include "frame/start/session.h"
+#include "platform/database/database.h"
+
+#include <QApplication>
+#include <QDialog>
+#include <QEvent>
+#include <QLabel>
+#include <QProgressBar>
+#include <QTimer>
+
+constexpr int Minute = 60000;
+constexpr int LongestSession = 24 * 60;
+constexpr int ClosingStep = 100;
+constexpr int PoliteRequests = 3;
+static const char requestsProperty[] = "closeRequests";
+
+namespace {
+
+class TSessionTimer : public QObject
+{
+public:
+    TSessionTimer() : QObject(qApp)
+    {
+        m_minute.setInterval(Minute);
+        connect(&m_minute, &QTimer::timeout, this, &TSessionTimer::Tick);
+        m_closing.setInterval(ClosingStep);
+        connect(&m_closing, &QTimer::timeout, this, &TSessionTimer::CloseScreens);
+    }
+
+    void Tick()
+    {
+        if (m_closing.isActive())
+            return;
+        if (!CheckSessionActive())
+            End("A sua ligação foi terminada.");
+        else if (++m_minutes > LongestSession)
+            End("O programa está aberto há mais de 24 horas.");
+    }
+
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::MouseButtonRelease)
+            Tick();
+        return false;
+    }
+
+    void Start()
+    {
+        m_started = true;
+        m_minute.start();
+    }
+
+    void Enable(bool enabled)
+    {
+        if (!enabled)
+            m_minute.stop();
+        else if (m_started)
+            m_minute.start();
+    }
+
+private:
+    void End(const QString &reason)
+    {
+        m_reason = reason;
+        m_closing.start();
+    }
+
+    static bool OperationRuns()
+    {
+        const QWidgetList windows = QApplication::topLevelWidgets();
+        return TDatabase::Main().InTransaction() || QApplication::overrideCursor()
+               || std::any_of(windows.begin(), windows.end(), [](const QWidget *window) {
+                      return window->isVisible() && window->isModal() && window->findChild<QProgressBar *>();
+                  });
+    }
+
+    // One screen a step: its caller has to go on before the next one can close.
+    void CloseScreens()
+    {
+        if (OperationRuns())
+            return;
+        QWidget *screen =
+            QApplication::activePopupWidget() ? QApplication::activePopupWidget() : QApplication::activeModalWidget();
+        if (!screen) {
+            m_closing.stop();
+            Leave();
+            return;
+        }
+        // Counted for each screen: between two requests, the question that it asked is closed.
+        const int requests = screen->property(requestsProperty).toInt() + 1;
+        screen->setProperty(requestsProperty, requests);
+        // Queued, as this timer rests until the step returns, and nobody may be there to answer the question.
+        if (requests <= PoliteRequests)
+            QMetaObject::invokeMethod(screen, &QWidget::close, Qt::QueuedConnection);
+        else if (auto *dialog = qobject_cast<QDialog *>(screen))
+            dialog->QDialog::done(QDialog::Rejected);  // past the form's own question whether it may close
+        else
+            screen->hide();
+    }
+
+    void Leave()
+    {
+        m_minute.stop();
+        if (TMainWindow *window = TMainWindow::Current())
+            window->Window()->hide();
+        MarkUserLoggedOut("Saiu da Aplicação.");
+        // Others may wait for this workstation, and the message for somebody to read it.
+        TDatabase::Main().Disconnect();
+        ShowGrlMessage(m_reason);
+        QCoreApplication::exit();
+    }
+
+    QTimer m_minute;
+    QTimer m_closing;
+    bool m_started = false;
+    int m_minutes = 0;
+    QString m_reason;
+};
+
+TSessionTimer &SessionTimer()
+{
+    static TSessionTimer *timer = new TSessionTimer;
+    return *timer;
+}
+
+}  // namespace
+
+void StartSessionTimer(QLabel *statusLabel)
+{
+    if (statusLabel)
+        statusLabel->installEventFilter(&SessionTimer());
+    SessionTimerTick();
+    SessionTimer().Start();
+}
+
+void SessionTimerTick()
+{
+    SessionTimer().Tick();
+}
+
+void EnableSessionTimer(bool enabled)
+{
+    SessionTimer().Enable(enabled);
+}

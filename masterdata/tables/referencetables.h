@@ -1,0 +1,36 @@
+#pragma once
+
+#include "screens/list/grledicao.h"
+
+// The company's small tables: what clients, suppliers, articles and documents are classified by. Each is a list window
+// described by data.
+
+struct TReferenceColumn
+{
+    TEditFld field;
+    TEditFldEvents events = {};
+    bool shownAtFirst = true;
+};
+
+struct TReferenceTable
+{
+    QString table;
+    QString prefix;    // of the columns that tell who made and changed a record, and whether it is in use
+    QString menuItem;  // the right to it
+    QString title;
+    QString key;
+    QString orderBy;
+    QList<TReferenceColumn> columns;
+    QString companyColumn = "ID_EMPRESA";
+    QString activeCaption = "Ativa";  // empty = records have no such mark
+    QString joinedColumns = {};       // ", X.Y AS Z"
+    QString joins = {};
+};
+
+void ShowReferenceTable(const QString &table);
+// Lets the user choose a record. Answers its key, 0 for none.
+int PickReference(const QString &table);
+
+// Makes the list ready to be shown. The condition narrows its rows (" AND ...").
+void SetUpCompanyList(TGrlEdicao &list, const TReferenceTable &description, Cfg::Flags flags = {},
+                      const QString &condition = {});

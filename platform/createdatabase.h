@@ -1,7 +1,0 @@
-#pragma once
-
-#include "platform/database.h"
-
-// Makes the business database of a new installation, on this computer or on a server ("host:path"). A file that exists
-// is never touched, and one that could not be finished is removed.
-void CreateDatabase(const TDatabaseLogin &login);

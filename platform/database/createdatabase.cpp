@@ -1,0 +1,45 @@
+#include "platform/database/createdatabase.h"
+
+#include "platform/database/sqlscript.h"
+
+#include <QDir>
+#include <QFile>
+
+static void CreateWhole(const TDatabaseLogin &login)
+{
+    Q_INIT_RESOURCE(schema);
+    TDatabase database;
+    database.Create(login);
+    try {
+        TDatabase::SetForcedWrites(login, false);
+        const QDir schema(":/schema");
+        for (const QString &name : schema.entryList({"*.sql"}, QDir::Files, QDir::Name)) {
+            QFile file(schema.filePath(name));
+            if (!file.open(QIODevice::ReadOnly))
+                qFatal("The resource %s cannot be read.", qPrintable(name));
+            RunSqlScript(database, QString::fromUtf8(file.readAll()));
+        }
+        TDatabase::SetForcedWrites(login, true);
+    } catch (...) {
+        database.Drop();
+        throw;
+    }
+}
+
+void CreateDatabase(const TDatabaseLogin &login)
+{
+    if (TDatabase::IsRemotePath(login.database)) {
+        CreateWhole(login);
+        return;
+    }
+    if (QFile::exists(login.database))
+        throw EDatabaseError(EDatabaseError::InUse, "O ficheiro já existe:\r" + login.database);
+    // A start that a power cut has stopped leaves nothing that the next one takes for a database.
+    TDatabaseLogin unfinished = login;
+    unfinished.database += ".novo";
+    QFile::remove(unfinished.database);
+    CreateWhole(unfinished);
+    if (!QFile::rename(unfinished.database, login.database))
+        throw EDatabaseError(EDatabaseError::NoPermission,
+                             "Não foi possível criar a base de dados:\r" + login.database);
+}

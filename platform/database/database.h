@@ -1,0 +1,119 @@
+#pragma once
+
+#include "platform/database/databaseerror.h"
+
+#include <QStringList>
+#include <QVariant>
+
+#include <memory>
+#include <optional>
+
+namespace Firebird {
+class ITransaction;
+}
+
+// Where a database is and who opens it. The path may be local (the engine then runs inside the program) or
+// "host:path" and "host/port:path" for a Firebird server.
+struct TDatabaseLogin
+{
+    QString database;
+    QString user = QStringLiteral("SYSDBA");
+    QString password = {};
+};
+
+// A connection to a Firebird database in SQL dialect 1 and Windows-1252. Statements commit by themselves unless a
+// TTransaction is open; then they belong to it. Parameters are written ":NAME". A null QVariant is SQL's null.
+// A lost connection ends what was under way; the next statement after it connects again.
+class TDatabase
+{
+public:
+    TDatabase();
+    ~TDatabase();
+    TDatabase(const TDatabase &) = delete;
+    TDatabase &operator=(const TDatabase &) = delete;
+
+    // The business database of the program; screens use no other.
+    static TDatabase &Main();
+
+    void Connect(const TDatabaseLogin &login);
+    // Makes an empty database and connects to it; an existing file is an error.
+    void Create(const TDatabaseLogin &login, int pageSize = 16384);
+    void Disconnect();
+    // Whether what is committed waits for the disk, as it usually does. Without it, bulk work is many times faster and
+    // a power cut may damage the file.
+    static void SetForcedWrites(const TDatabaseLogin &login, bool forced);
+    // Deletes the database that is open; false when another connection uses it.
+    bool Drop();
+    bool Connected() const;
+    // Asks the server, so a connection that was lost meanwhile is noticed.
+    bool Alive();
+    const TDatabaseLogin &Login() const { return m_login; }
+    bool IsRemote() const { return IsRemotePath(m_login.database); }
+    static bool IsRemotePath(const QString &database);
+
+    // Runs a statement and tells how many rows it changed.
+    qint64 Execute(const QString &sql, const QVariantMap &params = {});
+    // Runs a statement that answers one row (INSERT ... RETURNING, a SELECT of which the first row counts).
+    std::optional<QVariantList> Row(const QString &sql, const QVariantMap &params = {});
+    // The next value of a generator.
+    qint64 NextValue(const QString &generator, int step = 1);
+
+    bool InTransaction() const;
+    // What other workstations can read of this session in MON$CONTEXT_VARIABLES, for as long as it is connected.
+    void SetSessionValue(const QString &name, const QString &value);
+    // A name for this session that other workstations show while they wait for it.
+    void SetSessionLabel(const QString &label) { SetSessionValue("LABEL", label); }
+    QString TransactionOwner(qint64 transaction);
+
+private:
+    friend class TTransaction;
+    friend class TRowLock;
+    friend class TQuery;
+    void RequireConnection();
+    void Reconnect();
+
+    struct Private;
+    std::unique_ptr<Private> d;
+    TDatabaseLogin m_login;
+};
+
+// A scope that statements join: all of them are kept by Commit, or undone when the scope is left without it.
+// A scope inside a scope undoes only its own statements.
+class TTransaction
+{
+public:
+    enum Waiting { Wait, NoWait };
+
+    explicit TTransaction(Waiting waiting = Wait) : TTransaction(TDatabase::Main(), waiting) {}
+    explicit TTransaction(TDatabase &database, Waiting waiting = Wait);
+    ~TTransaction();
+    TTransaction(const TTransaction &) = delete;
+    TTransaction &operator=(const TTransaction &) = delete;
+
+    void Commit();
+
+private:
+    TDatabase &m_database;
+    QString m_savepoint;
+    bool m_open = true;
+};
+
+// Rows that are kept locked in a transaction of their own, apart from the one in which documents are written.
+class TRowLock
+{
+public:
+    explicit TRowLock(TDatabase &database = TDatabase::Main()) : m_database(database) {}
+    ~TRowLock() { Release(); }
+    TRowLock(const TRowLock &) = delete;
+    TRowLock &operator=(const TRowLock &) = delete;
+
+    // Reads "SELECT ... WITH LOCK" without waiting and tells how many rows it holds. A row that another workstation
+    // holds raises EDatabaseError::LockConflict.
+    int Lock(const QString &sql, const QVariantMap &params = {});
+    void Release() noexcept;
+    bool Held() const { return m_transaction != nullptr; }
+
+private:
+    TDatabase &m_database;
+    Firebird::ITransaction *m_transaction = nullptr;
+};

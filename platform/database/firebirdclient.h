@@ -1,0 +1,138 @@
+#pragma once
+
+#include "platform/database/database.h"
+
+#include <firebird/Interface.h>
+#include <ibase.h>
+
+#include <QDeadlineTimer>
+
+#include <list>
+
+class TQuery;
+
+// What the files on the engine's own interface share; other files use database.h.
+
+Firebird::IMaster *FirebirdMaster();
+[[noreturn]] void ThrowFirebirdError(const Firebird::IStatus *status);
+// Grows with each call that a lost connection has failed.
+int LostConnections();
+
+// The outcome of a call of the client interface, which takes its address.
+class TStatus : public Firebird::CheckStatusWrapper
+{
+public:
+    TStatus() : CheckStatusWrapper(FirebirdMaster()->getStatus())
+    {
+        // The engine repeats a system call while errno says "interrupted", also when it was another call that a signal
+        // interrupted before.
+        errno = 0;
+    }
+    ~TStatus() { status->dispose(); }
+    TStatus(const TStatus &) = delete;
+    TStatus &operator=(const TStatus &) = delete;
+
+    bool Failed() const { return hasData(); }
+    void Check() const
+    {
+        if (Failed())
+            ThrowFirebirdError(status);
+    }
+};
+
+// What is asked of a connection, a transaction or a service.
+class TParamBlock
+{
+public:
+    // One of the kinds of IXpbBuilder.
+    explicit TParamBlock(unsigned kind)
+        : m_block(FirebirdMaster()->getUtilInterface()->getXpbBuilder(&m_status, kind, nullptr, 0))
+    {
+    }
+    ~TParamBlock() { m_block->dispose(); }
+    void Add(unsigned char tag) { m_block->insertTag(&m_status, tag); }
+    void Add(unsigned char tag, int value) { m_block->insertInt(&m_status, tag, value); }
+    void Add(unsigned char tag, const QString &value)
+    {
+        m_block->insertString(&m_status, tag, value.toUtf8().constData());
+    }
+    unsigned Length() { return m_block->getBufferLength(&m_status); }
+    const unsigned char *Data() { return m_block->getBuffer(&m_status); }
+
+private:
+    TStatus m_status;
+    Firebird::IXpbBuilder *m_block;
+};
+
+struct TColumn
+{
+    unsigned type = 0;
+    int subType = 0;
+    unsigned length = 0;
+    int scale = 0;
+    unsigned charSet = 0;
+    unsigned offset = 0;
+    unsigned nullOffset = 0;
+    bool nullable = true;
+};
+
+// The value of a column in a message buffer. Blobs are read through the given transaction.
+QVariant ReadColumn(const TColumn &column, const unsigned char *data);
+QByteArray ReadBlob(Firebird::IAttachment *attachment, Firebird::ITransaction *transaction, ISC_QUAD id);
+
+// A prepared statement with its parameters bound by name.
+class TStatement
+{
+public:
+    TStatement(Firebird::IAttachment *attachment, Firebird::ITransaction *transaction, const QString &sql,
+               const QVariantMap &params);
+    ~TStatement();
+    TStatement(const TStatement &) = delete;
+    TStatement &operator=(const TStatement &) = delete;
+
+    bool HasCursor() const { return m_hasCursor; }
+    const std::vector<TColumn> &Columns() const { return m_columns; }
+    Firebird::IMessageMetadata *OutMetadata() const { return m_out; }
+
+    void Bind(Firebird::ITransaction *transaction, const QVariantMap &params);
+    qint64 Execute(Firebird::ITransaction *transaction, std::vector<unsigned char> *row = nullptr);
+    Firebird::IResultSet *OpenCursor(Firebird::ITransaction *transaction);
+
+private:
+    void Prepare(Firebird::ITransaction *transaction, const QVariantMap &params);
+    void Free() noexcept;
+
+    Firebird::IAttachment *m_attachment;
+    QList<QByteArray> m_texts;  // the statement around its parameters
+    QStringList m_names;
+    std::vector<int> m_casts;  // by parameter: the length that a longer text needs, or 0
+    Firebird::IStatement *m_handle = nullptr;
+    Firebird::IMessageMetadata *m_in = nullptr;
+    Firebird::IMessageMetadata *m_out = nullptr;
+    std::vector<TColumn> m_params;
+    std::vector<TColumn> m_columns;
+    std::vector<unsigned char> m_input;
+    bool m_hasCursor = false;
+};
+
+struct TDatabase::Private
+{
+    Firebird::IAttachment *attachment = nullptr;
+    Firebird::ITransaction *reader = nullptr;  // for all reading outside of a scope; holds nothing back
+    Firebird::ITransaction *writer = nullptr;  // of the open scope
+    int depth = 0;
+    int rowLocks = 0;
+    int losses = 0;  // LostConnections when this connection was last known to stand
+    QDeadlineTimer nextTry{0};
+    std::map<QString, QString> sessionValues;
+    std::vector<TQuery *> openQueries;
+    std::list<std::pair<QString, std::unique_ptr<TStatement>>> statements;  // last used in front
+
+    Firebird::ITransaction *StartTransaction(bool readOnly, bool wait);
+    Firebird::ITransaction *Reader();
+    TStatement &Cached(Firebird::ITransaction *transaction, const QString &sql, const QVariantMap &params);
+    // Ends the reading of the queries of a transaction (null: of all) that is about to end.
+    void DetachQueries(Firebird::ITransaction *transaction, bool fetchRest);
+    // Undoes what is open and frees what hangs on the connection.
+    void EndWork();
+};

@@ -1,0 +1,292 @@
+#include "platform/database/firebirdservices.h"
+
+#include "platform/database/firebirdclient.h"
+#include "platform/files/outputfile.h"
+#include "platform/text/text1252.h"
+
+#include <QCoreApplication>
+#include <QFileInfo>
+
+using Firebird::IXpbBuilder;
+
+namespace {
+
+using TReceive = std::function<void(const QByteArray &data)>;
+using TSend = std::function<QByteArray(int wanted)>;
+
+QString ServerOf(const QString &database)
+{
+    return TDatabase::IsRemotePath(database) ? database.section(':', 0, 0) + ":" : QString();
+}
+
+QString PathOf(const QString &database)
+{
+    return TDatabase::IsRemotePath(database) ? database.section(':', 1) : database;
+}
+
+class TService
+{
+public:
+    explicit TService(const TDatabaseLogin &login)
+    {
+        TParamBlock block(IXpbBuilder::SPB_ATTACH);
+        block.Add(isc_spb_user_name, login.user);
+        const QString server = ServerOf(login.database);
+        if (!server.isEmpty())
+            block.Add(isc_spb_password, login.password);
+        TStatus status;
+        m_service = FirebirdMaster()->getDispatcher()->attachServiceManager(
+            &status, (server + "service_mgr").toUtf8().constData(), block.Length(), block.Data());
+        if (status.Failed())
+            m_service = nullptr;
+        status.Check();
+    }
+    ~TService()
+    {
+        TStatus status;
+        m_service->detach(&status);
+        if (status.Failed())
+            m_service->release();
+    }
+    TService(const TService &) = delete;
+    TService &operator=(const TService &) = delete;
+
+    // Runs the work to its end, while what it writes and reads passes through the callbacks.
+    void Run(TParamBlock &work, const TReceive &receive, const TSend &send = {})
+    {
+        TStatus status;
+        m_service->start(&status, work.Length(), work.Data());
+        status.Check();
+        int wanted = 0;
+        QByteArray items;
+        const char ask[] = {isc_info_svc_stdin, isc_info_svc_line};
+        const QByteArray wishes = send ? QByteArray(ask, 2) : QByteArray(1, char(isc_info_svc_to_eof));
+        bool running = true;
+        while (running) {
+            // A second without news comes back, so that the windows stay alive.
+            items = QByteArray("\x40\x04\x00\x01\x00\x00\x00", 7);
+            static_assert(isc_info_svc_timeout == 0x40);
+            if (wanted > 0) {
+                const QByteArray data = send(std::min(wanted, 32000));
+                items += char(isc_info_svc_line);
+                items += char(data.size() & 0xFF);
+                items += char(data.size() >> 8);
+                items += data;
+            }
+            running = Query(items, wishes, receive, wanted);
+            QCoreApplication::processEvents();
+        }
+    }
+
+private:
+    // False when the work has ended.
+    bool Query(const QByteArray &send, const QByteArray &ask, const TReceive &receive, int &wanted)
+    {
+        std::vector<unsigned char> buffer(65000);
+        TStatus status;
+        m_service->query(&status, unsigned(send.size()), reinterpret_cast<const unsigned char *>(send.constData()),
+                         unsigned(ask.size()), reinterpret_cast<const unsigned char *>(ask.constData()),
+                         unsigned(buffer.size()), buffer.data());
+        status.Check();
+        wanted = 0;
+        bool more = false;
+        const unsigned char *at = buffer.data();
+        while (*at != isc_info_end) {
+            const unsigned char item = *at++;
+            switch (item) {
+            case isc_info_svc_stdin:
+                wanted = at[0] | at[1] << 8 | at[2] << 16 | at[3] << 24;
+                more = more || wanted > 0;
+                at += 4;
+                break;
+            case isc_info_truncated:
+            case isc_info_svc_timeout:
+            case isc_info_data_not_ready: more = true; break;
+            default: {
+                const int length = at[0] | at[1] << 8;
+                if (length > 0) {
+                    receive(QByteArray(reinterpret_cast<const char *>(at) + 2, length));
+                    more = true;
+                }
+                at += 2 + length;
+            }
+            }
+        }
+        return more;
+    }
+
+    Firebird::IService *m_service = nullptr;
+};
+
+}  // namespace
+
+static void Tell(const TServiceReport &report, const QString &line)
+{
+    if (report && !report(line))
+        throw EDatabaseError(EDatabaseError::Cancelled, "Operação cancelada.");
+}
+
+static QString Megabytes(qint64 bytes)
+{
+    return QLocale(QLocale::Portuguese).toString(double(bytes) / 1'000'000, 'f', 1) + " MB";
+}
+
+void TFirebirdServices::Backup(const QString &fileName, const TServiceReport &report) const
+{
+    TParamBlock work(IXpbBuilder::SPB_START);
+    work.Add(isc_action_svc_backup);
+    work.Add(isc_spb_dbname, PathOf(m_login.database));
+    work.Add(isc_spb_bkp_file, QStringLiteral("stdout"));
+    try {
+        TOutputFile file(fileName);
+        TService(m_login).Run(work, [&](const QByteArray &data) {
+            file.write(data);
+            file.Check();
+            Tell(report, Megabytes(file.pos()));
+        });
+        file.Commit();
+    } catch (const EOutputError &error) {
+        throw EDatabaseError(EDatabaseError::DiskFull, error.Text());
+    }
+}
+
+// Also refuses while the program itself is still connected.
+static void RefuseWhileInUse(const TDatabaseLogin &login)
+{
+    int connections = 0;
+    try {
+        TDatabase database;
+        database.Connect(login);
+        connections = database.Row("SELECT COUNT(*) FROM MON$ATTACHMENTS WHERE MON$SYSTEM_FLAG = 0")->first().toInt();
+    } catch (const EDatabaseError &error) {
+        // What is missing or damaged may be replaced.
+        if (error.GetKind() == EDatabaseError::InUse || error.GetKind() == EDatabaseError::ConnectionLost
+            || error.GetKind() == EDatabaseError::Login)
+            throw;
+    }
+    if (connections > 1)
+        throw EDatabaseError(EDatabaseError::InUse, "A base de dados está a ser usada.");
+}
+
+static void RestoreInto(const TDatabaseLogin &login, const QString &fileName, const TServiceReport &report,
+                        bool repairTexts)
+{
+    QFile file(fileName);
+    if (!file.open(QFile::ReadOnly))
+        throw EDatabaseError(EDatabaseError::NotFound, "Não foi possível ler a cópia de segurança:\r" + fileName);
+    TParamBlock work(IXpbBuilder::SPB_START);
+    work.Add(isc_action_svc_restore);
+    work.Add(isc_spb_dbname, PathOf(login.database));
+    work.Add(isc_spb_bkp_file, QStringLiteral("stdin"));
+    work.Add(isc_spb_options, int(isc_spb_res_replace));
+    work.Add(isc_spb_verbose);
+    if (repairTexts) {
+        work.Add(isc_spb_res_fix_fss_data, QStringLiteral("WIN1252"));
+        work.Add(isc_spb_res_fix_fss_metadata, QStringLiteral("WIN1252"));
+    }
+    TService(login).Run(
+        work, [&report](const QByteArray &line) { Tell(report, FromAnsi(line).trimmed()); },
+        [&file](int wanted) { return file.read(wanted); });
+}
+
+static void DropQuietly(const TDatabaseLogin &login)
+{
+    // A restore that was broken off holds its file for some moments more.
+    for (QDeadlineTimer patience(5000); !patience.hasExpired(); QThread::msleep(50)) {
+        try {
+            TDatabase database;
+            database.Connect(login);
+            if (database.Drop())
+                return;
+        } catch (const EDatabaseError &) {
+            // It may also leave one that cannot be opened.
+            if (!TDatabase::IsRemotePath(login.database))
+                QFile::remove(login.database);
+            return;
+        }
+    }
+}
+
+void TFirebirdServices::Restore(const QString &fileName, const TServiceReport &report) const
+{
+    RefuseWhileInUse(m_login);
+    // The old database stays until the backup has proved whole.
+    TDatabaseLogin side = m_login;
+    side.database += ".novo";
+    bool repairTexts = false;
+    try {
+        try {
+            RestoreInto(side, fileName, report, false);
+        } catch (const EDatabaseError &error) {
+            // Old backups may name texts in another character set than they hold.
+            if (!error.Detail().contains("malformed string", Qt::CaseInsensitive)
+                && !error.Detail().contains("transliterat", Qt::CaseInsensitive))
+                throw;
+            repairTexts = true;
+            RestoreInto(side, fileName, report, true);
+        }
+    } catch (const EDatabaseError &error) {
+        DropQuietly(side);
+        if (error.GetKind() != EDatabaseError::Other)
+            throw;
+        throw EDatabaseError(EDatabaseError::Damaged,
+                             "O ficheiro não é uma cópia de segurança ou está danificado:\r" + fileName,
+                             error.Detail());
+    }
+    if (TDatabase::IsRemotePath(m_login.database)) {
+        // A server renames no files.
+        RestoreInto(m_login, fileName, report, repairTexts);
+        DropQuietly(side);
+    } else if (std::rename(QFile::encodeName(side.database).constData(),
+                           QFile::encodeName(m_login.database).constData())
+               != 0) {
+        DropQuietly(side);
+        throw EDatabaseError(EDatabaseError::NoPermission,
+                             "Não foi possível substituir a base de dados:\r" + m_login.database);
+    }
+}
+
+// "Number of data page errors : 2", in Portuguese.
+static QStringList Findings(const QString &summary)
+{
+    static const QRegularExpression line("Number of ([a-z]+)[a-z ]* (errors|warnings)\\s*: (\\d+)");
+    static const std::map<QString, QString> places{{"record", "registos"},
+                                                   {"blob", "campos longos"},
+                                                   {"data", "páginas de dados"},
+                                                   {"index", "índices"},
+                                                   {"pointer", "páginas de apontadores"},
+                                                   {"transaction", "transações"},
+                                                   {"database", "páginas da base de dados"}};
+    QStringList findings;
+    for (const QRegularExpressionMatch &found : line.globalMatch(summary)) {
+        const auto place = places.find(found.captured(1));
+        findings << (found.captured(2) == "errors" ? "Erros em " : "Avisos em ")
+                        + (place == places.end() ? found.captured(1) : place->second) + ": " + found.captured(3);
+    }
+    return findings;
+}
+
+QStringList TFirebirdServices::Repair(RepairStep step) const
+{
+    constexpr int Options[] = {
+        isc_spb_rpr_check_db | isc_spb_rpr_validate_db | isc_spb_rpr_full,
+        isc_spb_rpr_ignore_checksum | isc_spb_rpr_validate_db,
+        isc_spb_rpr_kill_shadows | isc_spb_rpr_validate_db | isc_spb_rpr_full,
+        isc_spb_rpr_ignore_checksum | isc_spb_rpr_sweep_db,
+        isc_spb_rpr_ignore_checksum | isc_spb_rpr_mend_db,
+    };
+    TParamBlock work(IXpbBuilder::SPB_START);
+    work.Add(isc_action_svc_repair);
+    work.Add(isc_spb_dbname, PathOf(m_login.database));
+    work.Add(isc_spb_options, Options[step]);
+    try {
+        TService(m_login).Run(work, [](const QByteArray &) {});
+    } catch (const EDatabaseError &error) {
+        if (!error.Detail().contains("Summary of validation errors"))
+            throw;
+        // A repair may tell no more than the title.
+        const QStringList findings = Findings(error.Detail());
+        return findings.isEmpty() ? QStringList("Foram encontrados erros na base de dados") : findings;
+    }
+    return {};
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <QString>
+
+// What the Firebird client leaves to the system, whose patience freezes the windows for minutes.
+
+inline constexpr const char *ServerSilent =
+    "O servidor da base de dados não responde. Verificar se está ligado e se há rede.";
+
+// A server that cannot be reached raises EDatabaseError within seconds.
+void RequireServer(const QString &database);
+// From now on the connections to this server break soon after it has vanished without a word, as when a cable is
+// pulled. A long statement is no silence: the server's system answers for it.
+void EndSilentConnections(const QString &database);

@@ -1,0 +1,171 @@
+#include "platform/files/archive.h"
+
+#include "platform/files/outputfile.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QSaveFile>
+
+#include <zip.h>
+
+using TZip = std::unique_ptr<zip_t, decltype(&zip_discard)>;
+
+static TZip Open(const QString &archive, int flags)
+{
+    int code = 0;
+    zip_t *zip = zip_open(QFile::encodeName(archive).constData(), flags, &code);
+    if (!zip && (flags & ZIP_TRUNCATE))
+        throw EArchiveError(EArchiveError::Other, SaveFailure(archive, errno));
+    if (!zip) {
+        const bool missing = code == ZIP_ER_NOENT;
+        throw EArchiveError(
+            missing ? EArchiveError::NotFound : EArchiveError::Other,
+            (missing ? "O arquivo não foi encontrado:\r" : "O ficheiro não é um arquivo zip ou está danificado:\r")
+                + archive);
+    }
+    return {zip, zip_discard};
+}
+
+[[noreturn]] static void RefuseWrite(const QString &path, const QString &reason = {})
+{
+    throw EArchiveError(EArchiveError::DiskFull,
+                        "Não foi possível gravar o ficheiro:\r" + path + (reason.isEmpty() ? "" : "\r\r" + reason));
+}
+
+namespace {
+
+zip_source_t *SourceOf(const TArchiveFile &file, zip_t *zip)
+{
+    if (file.path.isEmpty())
+        return zip_source_buffer(zip, file.content.constData(), zip_uint64_t(file.content.size()), 0);
+    return QFileInfo(file.path).isReadable() ? zip_source_file(zip, QFile::encodeName(file.path).constData(), 0, -1)
+                                             : nullptr;
+}
+
+struct TWatch
+{
+    const TTransferProgress &progress;
+    qint64 total;
+    bool cancelled = false;
+};
+
+}  // namespace
+
+void CreateArchive(const QString &archive, const QList<TArchiveFile> &files, const TTransferProgress &progress)
+{
+    TZip zip = Open(archive, ZIP_CREATE | ZIP_TRUNCATE);
+    TWatch watch{progress, 0};
+    for (const TArchiveFile &file : files) {
+        const QFileInfo info(file.path);
+        const QByteArray name = (file.name.isEmpty() ? info.fileName() : file.name).toUtf8();
+        zip_source_t *source = SourceOf(file, zip.get());
+        if (!source)
+            throw EArchiveError(EArchiveError::NotFound, "Não foi possível ler o ficheiro:\r" + file.path);
+        if (zip_file_add(zip.get(), name.constData(), source, ZIP_FL_ENC_UTF_8 | ZIP_FL_OVERWRITE) < 0) {
+            zip_source_free(source);
+            RefuseWrite(archive, zip_strerror(zip.get()));
+        }
+        watch.total += file.path.isEmpty() ? file.content.size() : info.size();
+    }
+    zip_register_cancel_callback_with_state(
+        zip.get(), [](zip_t *, void *state) { return int(static_cast<TWatch *>(state)->cancelled); }, nullptr, &watch);
+    zip_register_progress_callback_with_state(
+        zip.get(), 0.01,
+        [](zip_t *, double done, void *state) {
+            auto &w = *static_cast<TWatch *>(state);
+            if (w.progress && !w.progress(qint64(done * double(w.total)), w.total))
+                w.cancelled = true;
+        },
+        nullptr, &watch);
+    // The archive is written beside the old one and takes its place when it is whole.
+    if (zip_close(zip.get()) != 0) {
+        if (watch.cancelled)
+            throw EArchiveError(EArchiveError::Cancelled, "Operação cancelada.");
+        throw EArchiveError(EArchiveError::DiskFull,
+                            SaveFailure(archive, zip_error_code_system(zip_get_error(zip.get()))));
+    }
+    zip.release();
+}
+
+QStringList ArchiveNames(const QString &archive)
+{
+    const TZip zip = Open(archive, ZIP_RDONLY);
+    QStringList names;
+    for (zip_int64_t i = 0; i < zip_get_num_entries(zip.get(), 0); ++i)
+        names << QString::fromUtf8(zip_get_name(zip.get(), zip_uint64_t(i), 0));
+    return names;
+}
+
+// Hands the entry's content on in pieces.
+static void ReadEntry(zip_t *zip, zip_uint64_t index, const QString &archive,
+                      const std::function<void(const char *, qint64)> &keep)
+{
+    const std::unique_ptr<zip_file_t, decltype(&zip_fclose)> file(zip_fopen_index(zip, index, 0), zip_fclose);
+    const auto refuse = [&archive] {
+        throw EArchiveError(EArchiveError::Other, "O ficheiro não é um arquivo zip ou está danificado:\r" + archive);
+    };
+    if (!file)
+        refuse();
+    std::vector<char> buffer(64 * 1024);
+    for (;;) {
+        const zip_int64_t length = zip_fread(file.get(), buffer.data(), buffer.size());
+        if (length < 0)
+            refuse();
+        if (length == 0)
+            return;
+        keep(buffer.data(), length);
+    }
+}
+
+QStringList ExtractArchive(const QString &archive, const QString &folder, const TTransferProgress &progress)
+{
+    const TZip zip = Open(archive, ZIP_RDONLY);
+    const auto count = zip_uint64_t(zip_get_num_entries(zip.get(), 0));
+    qint64 total = 0;
+    qint64 done = 0;
+    zip_stat_t entry;
+    for (zip_uint64_t i = 0; i < count; ++i) {
+        if (zip_stat_index(zip.get(), i, 0, &entry) == 0)
+            total += qint64(entry.size);
+    }
+    QStringList written;
+    for (zip_uint64_t i = 0; i < count; ++i) {
+        // Some archivers of Windows part folders with its own sign.
+        const QString name = QDir::cleanPath(QString::fromUtf8(zip_get_name(zip.get(), i, 0)).replace('\\', '/'));
+        if (name.startsWith("../") || name == ".." || QDir::isAbsolutePath(name) || name.contains(':'))
+            throw EArchiveError(EArchiveError::Other,
+                                "O arquivo contém um nome de ficheiro que não é aceite:\r" + name);
+        const QString path = folder + "/" + name;
+        if (QString::fromUtf8(zip_get_name(zip.get(), i, 0)).endsWith('/')) {
+            QDir().mkpath(path);
+            continue;
+        }
+        QDir().mkpath(QFileInfo(path).path());
+        QSaveFile file(path);
+        if (!file.open(QFile::WriteOnly))
+            RefuseWrite(path, file.errorString());
+        ReadEntry(zip.get(), i, archive, [&](const char *data, qint64 length) {
+            if (file.write(data, length) != length)
+                RefuseWrite(path, file.errorString());
+            done += length;
+            if (progress && !progress(done, total))
+                throw EArchiveError(EArchiveError::Cancelled, "Operação cancelada.");
+        });
+        if (!file.commit())
+            RefuseWrite(path, file.errorString());
+        written << path;
+    }
+    return written;
+}
+
+QByteArray ReadArchiveFile(const QString &archive, const QString &name)
+{
+    const TZip zip = Open(archive, ZIP_RDONLY);
+    const zip_int64_t index = zip_name_locate(zip.get(), name.toUtf8().constData(), ZIP_FL_NOCASE);
+    if (index < 0)
+        throw EArchiveError(EArchiveError::NotFound, "O arquivo não contém o ficheiro \"" + name + "\".");
+    QByteArray content;
+    ReadEntry(zip.get(), zip_uint64_t(index), archive,
+              [&content](const char *data, qint64 length) { content.append(data, length); });
+    return content;
+}

@@ -1,0 +1,120 @@
+#include "platform/forms/theme.h"
+
+#include <QApplication>
+#include <QCalendarWidget>
+#include <QFile>
+#include <QFont>
+#include <QStyleFactory>
+#include <QTextCharFormat>
+#include <QToolTip>
+
+#include <cmath>
+#include <utility>
+
+// Outside any namespace and called by hand: the linker drops the resources of a static library otherwise.
+static void LoadResources()
+{
+    Q_INIT_RESOURCE(theme);
+}
+
+static QColor Mix(const QColor &a, const QColor &b, double shareOfB)
+{
+    const auto mix = [shareOfB](int x, int y) { return int(std::lround(x + (y - x) * shareOfB)); };
+    return QColor(mix(a.red(), b.red()), mix(a.green(), b.green()), mix(a.blue(), b.blue()));
+}
+
+static double Luminance(const QColor &color)
+{
+    const auto linear = [](double part) {
+        return part <= 0.04045 ? part / 12.92 : std::pow((part + 0.055) / 1.055, 2.4);
+    };
+    return 0.2126 * linear(color.redF()) + 0.7152 * linear(color.greenF()) + 0.0722 * linear(color.blueF());
+}
+
+QColor ReadableOn(const QColor &background)
+{
+    // Where both contrasts are equal; white is preferred a little, as people do.
+    return Luminance(background) > 0.25 ? QColor(0x1c2529) : QColor(Qt::white);
+}
+
+QPalette ThemePalette(const ThemeColors &colors)
+{
+    const QColor mutedText = Mix(colors.text, colors.window, 0.33);
+    // The text of fields and lists is dark and has to stay legible on every second line.
+    const double tint = Luminance(colors.window) > 0.5 ? 0.7 : 0.1;
+    QPalette palette;
+    palette.setColor(QPalette::Window, colors.window);
+    palette.setColor(QPalette::WindowText, colors.text);
+    palette.setColor(QPalette::Base, colors.surface);
+    palette.setColor(QPalette::AlternateBase, Mix(colors.surface, colors.window, tint));
+    palette.setColor(QPalette::Text, Luminance(colors.text) < 0.3 ? colors.text : ReadableOn(colors.surface));
+    palette.setColor(QPalette::Button, colors.button);
+    palette.setColor(QPalette::ButtonText, ReadableOn(colors.button));
+    palette.setColor(QPalette::Light, colors.surface);
+    palette.setColor(QPalette::Midlight, Mix(colors.window, colors.border, 0.5));
+    palette.setColor(QPalette::Mid, colors.border);
+    palette.setColor(QPalette::Dark, mutedText);
+    palette.setColor(QPalette::Shadow, colors.text);
+    palette.setColor(QPalette::Highlight, colors.accent);
+    palette.setColor(QPalette::HighlightedText, ReadableOn(colors.accent));
+    palette.setColor(QPalette::Link, Mix(colors.accent, Qt::white, 0.15));
+    palette.setColor(QPalette::LinkVisited, colors.accentPressed);
+    palette.setColor(QPalette::ToolTipBase, QColor(0x1c2529));
+    palette.setColor(QPalette::ToolTipText, Qt::white);
+    palette.setColor(QPalette::PlaceholderText, Mix(palette.color(QPalette::Text), colors.surface, 0.5));
+    for (const QPalette::ColorRole role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
+        palette.setColor(QPalette::Disabled, role, Mix(mutedText, colors.window, 0.3));
+    return palette;
+}
+
+// What the style sheet needs beyond the palette.
+static QString Fill(QString sheet, const ThemeColors &colors)
+{
+    const auto face = [&colors](const QColor &color) {
+        return colors.gradientButtons ? QString("qlineargradient(x1:0, y1:0, x2:0, y2:1, stop:0 %1, stop:1 %2)")
+                                            .arg(Mix(color, Qt::white, 0.6).name(), color.name())
+                                      : color.name();
+    };
+    const std::pair<const char *, QString> values[] = {
+        {"@headerText", colors.headerText.name()},
+        {"@header", colors.header.name()},
+        {"@buttonPressed", colors.buttonPressed.name()},
+        {"@buttonHover", face(Mix(colors.button, colors.buttonPressed, 0.4))},
+        {"@button", face(colors.button)},
+        {"@accentPressed", colors.accentPressed.name()},
+        {"@accent", face(colors.accent)},
+        {"@mark", ReadableOn(colors.accent) == QColor(Qt::white) ? "" : "-dark"},
+    };
+    for (const auto &[name, value] : values)
+        sheet.replace(name, value);
+    return sheet;
+}
+
+void ApplyTheme(QApplication &application, const ThemeColors &colors)
+{
+    LoadResources();
+    application.setStyle(QStyleFactory::create("Fusion"));
+
+    QFont font(QStringList{"Inter", "Noto Sans", "DejaVu Sans"});
+    font.setPointSizeF(10);
+    application.setFont(font);
+
+    const QPalette palette = ThemePalette(colors);
+    application.setPalette(palette);
+    QToolTip::setPalette(palette);
+
+    QFile sheet(":/theme/theme.qss");
+    if (sheet.open(QIODevice::ReadOnly))
+        application.setStyleSheet(Fill(QString::fromUtf8(sheet.readAll()), colors));
+}
+
+void DressCalendar(QCalendarWidget *calendar)
+{
+    calendar->setVerticalHeaderFormat(QCalendarWidget::NoVerticalHeader);
+    calendar->setHorizontalHeaderFormat(QCalendarWidget::ShortDayNames);
+    QTextCharFormat header;
+    header.setForeground(calendar->palette().color(QPalette::Dark));
+    calendar->setHeaderTextFormat(header);
+    for (const Qt::DayOfWeek day : {Qt::Saturday, Qt::Sunday})
+        calendar->setWeekdayTextFormat(day, header);
+}

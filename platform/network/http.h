@@ -1,0 +1,39 @@
+#pragma once
+
+#include "platform/network/transfer.h"
+
+#include <QList>
+#include <QUrl>
+
+struct THttpPart
+{
+    QByteArray name;
+    QByteArray data;
+    QString fileName = {};  // the name told to the server; empty = a plain form field
+    QByteArray contentType = {};
+};
+
+struct THttpRequest
+{
+    QUrl url;
+    QByteArray method = "GET";
+    QList<std::pair<QByteArray, QByteArray>> headers = {};
+    QByteArray body = {};
+    QList<THttpPart> parts = {};     // a multipart form instead of the body
+    int timeoutSeconds = 30;         // to connect, and without any data moving
+    QString clientCertificate = {};  // PEM file with the certificate and key by which the server knows who calls
+};
+
+struct THttpAnswer
+{
+    int status = 0;
+    QByteArray body;
+    QList<std::pair<QByteArray, QByteArray>> headers;  // names in lower case
+
+    bool Ok() const { return status >= 200 && status < 300; }
+    QByteArray Header(const QByteArray &name) const;
+};
+
+// Sends a request over HTTP or HTTPS, following redirections, and waits for the answer, whatever its status. Raises
+// ETransferError when there is none.
+THttpAnswer SendHttp(const THttpRequest &request, const TTransferProgress &progress = {});

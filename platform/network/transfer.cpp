@@ -1,0 +1,79 @@
+#include "platform/network/transfer.h"
+
+#include <curl/curl.h>
+
+namespace {
+
+struct TMulti
+{
+    TMulti() : handle(curl_multi_init()) {}
+    ~TMulti()
+    {
+        if (added)
+            curl_multi_remove_handle(handle, added);
+        curl_multi_cleanup(handle);
+    }
+    CURLM *const handle;
+    CURL *added = nullptr;
+};
+
+int TellProgress(void *target, curl_off_t downTotal, curl_off_t down, curl_off_t upTotal, curl_off_t up)
+{
+    const auto &progress = *static_cast<const TTransferProgress *>(target);
+    const bool sending = up > 0 && down == 0;
+    return progress(sending ? up : down, sending ? upTotal : downTotal) ? 0 : 1;
+}
+
+[[noreturn]] void Raise(CURLcode code, const char *detail)
+{
+    using E = ETransferError;
+    const QString reason = QString::fromUtf8(*detail ? detail : curl_easy_strerror(code));
+    switch (code) {
+    case CURLE_ABORTED_BY_CALLBACK: throw E(E::Cancelled, "Operação cancelada.");
+    case CURLE_COULDNT_RESOLVE_HOST:
+    case CURLE_COULDNT_RESOLVE_PROXY:
+    case CURLE_COULDNT_CONNECT:
+    case CURLE_GOT_NOTHING:
+    case CURLE_RECV_ERROR:
+    case CURLE_SEND_ERROR:
+    case CURLE_PARTIAL_FILE: throw E(E::NoConnection, "Não foi possível comunicar com o servidor.\r\r" + reason);
+    case CURLE_OPERATION_TIMEDOUT: throw E(E::TimedOut, "O servidor não respondeu a tempo.");
+    case CURLE_PEER_FAILED_VERIFICATION:
+    case CURLE_SSL_CONNECT_ERROR:
+    case CURLE_SSL_CACERT_BADFILE:
+    case CURLE_USE_SSL_FAILED: throw E(E::Certificate, "O certificado do servidor não é de confiança.\r\r" + reason);
+    case CURLE_LOGIN_DENIED: throw E(E::Login, "O servidor não aceita o utilizador ou a senha.");
+    case CURLE_REMOTE_FILE_NOT_FOUND:
+    case CURLE_REMOTE_ACCESS_DENIED: throw E(E::NotFound, "O servidor não tem o ficheiro ou não dá acesso a ele.");
+    case CURLE_WRITE_ERROR: throw E(E::DiskFull, "Não foi possível gravar os dados recebidos.");
+    default: throw E(E::Other, "Erro na comunicação com o servidor.\r\r" + reason);
+    }
+}
+
+}  // namespace
+
+void RunTransfer(CURL *transfer, const TTransferProgress &progress)
+{
+    char detail[CURL_ERROR_SIZE] = "";
+    curl_easy_setopt(transfer, CURLOPT_ERRORBUFFER, detail);
+    curl_easy_setopt(transfer, CURLOPT_NOSIGNAL, 1L);
+    if (progress) {
+        curl_easy_setopt(transfer, CURLOPT_NOPROGRESS, 0L);
+        curl_easy_setopt(transfer, CURLOPT_XFERINFOFUNCTION, TellProgress);
+        curl_easy_setopt(transfer, CURLOPT_XFERINFODATA, &progress);
+    }
+    TMulti multi;
+    curl_multi_add_handle(multi.handle, transfer);
+    multi.added = transfer;
+    int running = 1;
+    while (running > 0) {
+        curl_multi_perform(multi.handle, &running);
+        if (running > 0)
+            curl_multi_poll(multi.handle, nullptr, 0, 20, nullptr);
+        QCoreApplication::processEvents();
+    }
+    int left = 0;
+    const CURLMsg *message = curl_multi_info_read(multi.handle, &left);
+    if (message && message->data.result != CURLE_OK)
+        Raise(message->data.result, detail);
+}

@@ -1,8 +1,0 @@
-#pragma once
-
-#include "platform/database.h"
-
-// The statements of a script, without comments before them and without terminators. SET TERM is obeyed and left out.
-QStringList SplitSqlScript(const QString &script);
-
-void RunSqlScript(TDatabase &database, const QString &script);

@@ -1,0 +1,46 @@
+#include "platform/system/mail.h"
+
+#include <QDesktopServices>
+#include <QProcess>
+#include <QStandardPaths>
+#include <QUrl>
+
+// Some mail programs end at once, others with their last window: what still runs after a while has opened.
+static bool RunOpener(const QString &program, const QStringList &arguments)
+{
+    constexpr int Patience = 3000;
+    auto *opener = new QProcess(qApp);
+    opener->setStandardErrorFile(QProcess::nullDevice());
+    opener->setStandardOutputFile(QProcess::nullDevice());
+    opener->start(program, arguments);
+    QEventLoop wait;
+    QObject::connect(opener, &QProcess::finished, &wait, &QEventLoop::quit);
+    QObject::connect(opener, &QProcess::errorOccurred, &wait, &QEventLoop::quit);
+    QTimer::singleShot(Patience, &wait, &QEventLoop::quit);
+    if (opener->state() != QProcess::NotRunning)
+        wait.exec();
+    if (opener->state() == QProcess::Running) {
+        opener->setParent(nullptr);  // the mail program outlives this one
+        QObject::connect(opener, &QProcess::finished, opener, &QObject::deleteLater);
+        return true;
+    }
+    const bool opened = opener->error() == QProcess::UnknownError && opener->exitCode() == 0;
+    delete opener;
+    return opened;
+}
+
+bool ComposeMail(const TMail &mail)
+{
+    const QString opener = QStandardPaths::findExecutable("xdg-email");
+    if (!opener.isEmpty()) {
+        QStringList arguments{"--utf8", "--subject", mail.subject, "--body", mail.text};
+        for (const QString &file : mail.files)
+            arguments << "--attach" << file;
+        return RunOpener(opener, arguments + mail.to);
+    }
+    if (!mail.files.isEmpty())
+        return false;
+    const auto encoded = [](const QString &text) { return QString::fromLatin1(QUrl::toPercentEncoding(text, "@,")); };
+    return QDesktopServices::openUrl(QUrl("mailto:" + encoded(mail.to.join(',')) + "?subject=" + encoded(mail.subject)
+                                          + "&body=" + encoded(mail.text)));
+}

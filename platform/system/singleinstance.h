@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QLocalServer>
+
+#include <functional>
+
+// Lets the program run once for each user, display and data folder of a workstation. A second start only tells the
+// first one, which comes to the front.
+class TSingleInstance
+{
+public:
+    TSingleInstance();
+
+    bool IsFirst() const { return m_server.isListening(); }
+    // Called in the first instance whenever another start was turned away.
+    void SetOnSecondStart(std::function<void()> onSecondStart) { m_onSecondStart = std::move(onSecondStart); }
+
+private:
+    QLocalServer m_server;
+    std::function<void()> m_onSecondStart;
+};
+
+// Shows a window above the others, also when it was minimised.
+void BringToFront(QWidget *window);

@@ -1,0 +1,143 @@
+#pragma once
+
+#include "frame/forms/grlform.h"
+#include "platform/paper/report.h"
+#include "printing/preview/grlexport.h"
+
+#include <QLabel>
+#include <QLineEdit>
+#include <QSpinBox>
+#include <QToolButton>
+
+class TPreviewPages;
+
+// Set before a report is shown, and forgotten once its preview has ended.
+extern QString PreviewMailTo;    // "<sem consentimento>": the person does not want any e-mail
+extern QString PreviewDocName;   // title of the window, of an exported PDF file and of an e-mail
+extern QString PreviewFileName;  // name proposed for an export; empty: PreviewDocName
+// The file that the user exported from the last preview; empty when there was none.
+extern QString LastExportFile;
+
+// The one window in which every report is previewed, printed and exported. It also owns the report that lists fill with
+// their columns.
+class TGrlImpres : public TGrlForm
+{
+    Q_OBJECT
+
+public:
+    explicit TGrlImpres(QWidget *owner = nullptr);
+    ~TGrlImpres() override;
+
+private:
+    std::unique_ptr<TReport> m_listReport = std::make_unique<TReport>();
+
+public:
+    // The shared report and its bands.
+    TReport *const QuickRepEdicao = m_listReport.get();
+    TReportBand *const bTitulo = QuickRepEdicao->AddBand(TReportBand::PageHeader, "bTitulo");
+    TReportBand *const bCabCol = QuickRepEdicao->AddBand(TReportBand::ColumnHeader, "bCabCol");
+    TReportBand *const bQuebraH = QuickRepEdicao->AddBand(TReportBand::GroupHeader, "bQuebraH");
+    TReportBand *const bDetalhe = QuickRepEdicao->AddBand(TReportBand::Detail, "bDetalhe");
+    TReportBand *const bQuebraF = QuickRepEdicao->AddBand(TReportBand::GroupFooter, "bQuebraF");
+    TReportBand *const bSumario = QuickRepEdicao->AddBand(TReportBand::Summary, "bSumario");
+    TReportBand *const bRodape = QuickRepEdicao->AddBand(TReportBand::PageFooter, "bRodape");
+    TReportText *const qrTitulo = bTitulo->Add<TReportText>("qrTitulo");
+    TReportText *const qr2Titulo = bTitulo->Add<TReportText>("qr2Titulo");
+    TReportSystemText *const qrDataHora = bRodape->Add<TReportSystemText>("qrDataHora");
+    TReportSystemText *const qrNumPag = bRodape->Add<TReportSystemText>("qrNumPag");
+
+    // Empties the shared report for a new caller.
+    void InitRep();
+
+    // What the user may do with a report in the preview.
+    struct TAllowed
+    {
+        bool print = true;
+        bool exportFile = true;
+        bool mail = true;
+    };
+    // Shows the report and returns when the user closes the window.
+    void SetQuickRep(TReport &report, const TAllowed &allowed);
+    void SetQuickRep(TReport &report) { SetQuickRep(report, TAllowed()); }
+    // A remark about the report that is being made, shown beside its pages.
+    void ShowNote(const QString &note);
+    // The user printed the report that was shown last.
+    bool Printed() const { return m_printed; }
+    // For the next preview: exported PDF files can be signed.
+    void SetSign(const TSignOptions &sign) { m_sign = sign; }
+
+    // With a control: asks for the printer and paper of the report, or of the shared one; true on OK. Without one: the
+    // report takes those of the shared report.
+    bool PrinterSetup(TReport *report, QWidget *control);
+    // Answers the orientation that the shared report had.
+    QPageLayout::Orientation GrlPrinterSet(QPageLayout::Orientation orientation);
+    // "Imprimir em " and the printer, for the hint of a print button.
+    QString CurPrinterName() const;
+
+    QToolButton *tbImprim = Make<QToolButton>("tbImprim");
+    QToolButton *tbConfig = Make<QToolButton>("tbConfig");
+    QToolButton *tbExport = Make<QToolButton>("tbExport");
+    QToolButton *tbEmail = Make<QToolButton>("tbEmail");
+    QToolButton *tbPrimeira = Make<QToolButton>("tbPrimeira");
+    QToolButton *tbAnterior = Make<QToolButton>("tbAnterior");
+    QSpinBox *sePag = Make<QSpinBox>("sePag");
+    QLabel *lbTotal = Make<QLabel>("lbTotal");
+    QToolButton *tbSeguinte = Make<QToolButton>("tbSeguinte");
+    QToolButton *tbUltima = Make<QToolButton>("tbUltima");
+    QToolButton *tbReduz = Make<QToolButton>("tbReduz");
+    QComboBox *lstZoom = Make<QComboBox>("lstZoom");
+    QToolButton *tbAmplia = Make<QToolButton>("tbAmplia");
+    QToolButton *tbMiniaturas = Make<QToolButton>("tbMiniaturas");
+    QToolButton *tbFech = Make<QToolButton>("tbFech");
+    TPreviewPages *Miniaturas;
+    TPreviewPages *Paginas;
+    QLineEdit *eProcurar = Make<QLineEdit>("eProcurar");
+    QToolButton *tbProcAnterior = Make<QToolButton>("tbProcAnterior");
+    QToolButton *tbProcSeguinte = Make<QToolButton>("tbProcSeguinte");
+    QLabel *lbProcurar = Make<QLabel>("lbProcurar");
+    QLabel *lbEstado = Make<QLabel>("lbEstado");
+
+protected:
+    void OnShow() override;
+    void keyPressEvent(QKeyEvent *event) override;
+
+private:
+    void BuildButtons();
+    void BuildLayout();
+    void ConnectPages();
+    // False when the user stopped it, or it failed and he was told.
+    bool Generate();
+    void ShowPages();
+    void ShowZoom();
+    void ChooseZoom(int entry);
+    void Search();
+    void NextMatch(int direction);
+    void ShowMatches(int count);
+    void PrintNow();
+    void AskAndPrint();
+    void Print(int firstPage, int lastPage);
+    void SetupClick();
+    void ShowPrinter();
+    void ExportClick();
+    void MailClick();
+    TExportOptions ExportOptions() const;
+
+    TReport *m_report = nullptr;
+    std::shared_ptr<const TReportPages> m_pages;
+    TAllowed m_allowed;
+    TSignOptions m_sign;
+    bool m_printed = false;
+    int m_matches = 0;
+};
+
+// The one preview window; the first use makes it.
+class TSharedPreview
+{
+public:
+    TGrlImpres *operator->() const { return Get(); }
+    operator TGrlImpres *() const { return Get(); }
+
+private:
+    static TGrlImpres *Get();
+};
+extern const TSharedPreview GrlImpres;

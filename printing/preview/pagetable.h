@@ -1,0 +1,36 @@
+#pragma once
+
+#include "platform/paper/reportpages.h"
+
+#include <QVariant>
+
+#include <optional>
+
+// Told how much is done, from 0 to 1; false stops the work.
+using TExportProgress = std::function<bool(double done)>;
+
+// The texts of report pages as rows and columns, for a spreadsheet or a text file. What every page repeats, and page
+// numbers, are left out; a text that was broken into lines is one cell.
+struct TPageTable
+{
+    struct TCell
+    {
+        QString text;
+        QVariant value = {};  // a double, QDate or QDateTime, or invalid for a text
+        int decimals = 0;     // of a number, as shown
+        bool percent = false;
+        bool bold = false;
+        bool right = false;
+        int column = 0;
+        int span = 1;  // columns over which its place reaches
+    };
+
+    std::vector<std::vector<TCell>> rows;  // cells from left to right, with gaps
+    // Characters of the longest text of each column; what stands alone, like a title, makes none wider.
+    std::vector<qsizetype> columnWidths;
+};
+
+// Nothing when progress stopped it.
+std::optional<TPageTable> MakePageTable(const TReportPages &pages, const TExportProgress &progress = {});
+// Columns side by side, padded with blanks.
+QString PageTableText(const TPageTable &table);

@@ -1,0 +1,528 @@
+#include "frame/forms/glyphs.h"
+#include "frame/forms/grlmessage.h"
+#include "platform/forms/waitcursor.h"
+#include "printing/preview/grlimpres.h"
+#include "screens/cards/grlfichaalter.h"
+#include "screens/list/grlcfgedicao.h"
+#include "screens/list/grlconsulta.h"
+#include "screens/list/grledicao.h"
+#include "screens/list/listgrid.h"
+#include "screens/list/listrows.h"
+#include "screens/output/listtemplates.h"
+
+#include <QClipboard>
+#include <QHeaderView>
+#include <QLabel>
+#include <QScopeGuard>
+#include <QShortcut>
+
+// The window of a list: its controls and what the user does with them.
+
+static QToolButton *Tool(QToolButton *button, const QString &caption, const QString &hint, QMenu *menu = nullptr)
+{
+    button->setText(caption);
+    button->setToolTip(hint);
+    button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    button->setFocusPolicy(Qt::NoFocus);
+    if (menu) {
+        button->setMenu(menu);
+        button->setPopupMode(QToolButton::MenuButtonPopup);
+    }
+    return button;
+}
+
+void TGrlEdicao::BuildScreen()
+{
+    lb2Cab = Make<QLabel>("lb2Cab");
+    DBGridEdicao = Make<TListGrid>("DBGridEdicao");
+    DBGridEdicao->SetRows(QueryEdicao);
+    m_find = Make<QLineEdit>("eLocalizar");
+    m_find->setClearButtonEnabled(true);
+    m_find->setMinimumWidth(130);
+    m_find->setMaximumWidth(320);
+    m_count = Make<QLabel>("lbRegistos");
+    // Room for a longer number, so that the texts beside it stay where they are.
+    m_count->setMinimumWidth(fontMetrics().horizontalAdvance("99999 Reg."));
+    m_marks = Make<QLabel>("lbMarcados");
+    m_statusText = Make<QLabel>("lbEstado");
+    m_printMenu = Make<QMenu>("MenuImprimir");
+    m_configMenu = Make<QMenu>("MenuConfigurar");
+    m_operationsMenu = Make<QMenu>("MenuEdicao");
+    m_printMenu->addActions({Imp_Fichas, Imp_MapasEtiquetas, Imp_Sumario});
+    m_configMenu->addActions({Cfg_Impressora, Cfg_MapasEtiquetas});
+    m_operationsMenu->addActions({Oper_MarcarTodos, Oper_DesmarcarTodos, Oper_InverterMarcados});
+    m_operationsMenu->addSeparator();
+    m_operationsMenu->addActions({Oper_VerCelula, Oper_CopiarCelula});
+    m_operationsMenu->addSeparator();
+    m_operationsMenu->addActions({Oper_RelerDados, Oper_ExportarDados});
+
+    Tool(btLocalizar, "&Localiz.", "Localizar Registo");
+    Tool(btConsultar, "&Consul.", "Condições de Consulta");
+    Tool(btFicha, "Fich&a", "Ver Registo em Ficha");
+    Tool(btImprim, "Im&prim.", "Imprimir Registos em Tabela", m_printMenu);
+    Tool(btConfig, "C&onfig.", "Configurar Visualização", m_configMenu);
+    Tool(btOper, "Ope&raç.", "Outras Operações", m_operationsMenu)->setPopupMode(QToolButton::InstantPopup);
+    Tool(btTodos, {}, "Mostrar todos os registos");
+    Tool(btPrimReg, {}, "Primeiro registo");
+    Tool(btRegAnt, {}, "Registo anterior");
+    Tool(btRegSeg, {}, "Registo seguinte");
+    Tool(btUltReg, {}, "Último registo");
+    const std::pair<QAbstractButton *, const char *> glyphs[] = {
+        {btNovo, "new"},      {btEditar, "edit"},      {btEliminar, "delete"},  {btSelec, "ok"},
+        {btFechar, "exit"},   {btLocalizar, "search"}, {btConsultar, "filter"}, {btFicha, "id-card"},
+        {btImprim, "print"},  {btConfig, "columns"},   {btOper, "menu"},        {btTodos, "filter"},
+        {btPrimReg, "first"}, {btRegAnt, "previous"},  {btRegSeg, "next"},      {btUltReg, "last"},
+    };
+    for (const auto &[button, glyph] : glyphs)
+        LoadResGlyph(button, glyph);
+    const std::pair<QAction *, const char *> actionGlyphs[] = {
+        {Imp_Fichas, "id-card"},
+        {Imp_Sumario, "sum"},
+        {Cfg_Impressora, "printersetup"},
+        {Imp_MapasEtiquetas, "label"},
+        {Cfg_MapasEtiquetas, "template"},
+        {Oper_MarcarTodos, "check-all"},
+        {Oper_DesmarcarTodos, "uncheck-all"},
+        {Oper_VerCelula, "view"},
+        {Oper_CopiarCelula, "copy"},
+        {Oper_RelerDados, "refresh"},
+        {Oper_ExportarDados, "export"},
+    };
+    for (const auto &[action, glyph] : actionGlyphs)
+        action->setIcon(ResGlyph(glyph));
+    btNovo->setToolTip("Novo Registo (Ins)");
+    btEditar->setToolTip("Editar Registo (F2)");
+    btEliminar->setToolTip("Eliminar Registo (Del)");
+    btSelec->setToolTip("Selecionar Registo Corrente");
+    btFechar->setToolTip("Fechar Janela");
+
+    SetLayout(Column{
+        lb2Cab,
+        Row{Fill(m_find, 100), btLocalizar, btConsultar, Stretch, btFicha, btImprim, btConfig, btOper},
+        Fill(DBGridEdicao),
+        Row{m_count, m_marks, btTodos, m_statusText, Stretch, btPrimReg, btRegAnt, btRegSeg, btUltReg},
+        Row{btNovo, btEditar, btEliminar, btReDef1, btReDef2, btReDef3, Stretch, btSelec, btFechar},
+    });
+    for (QPushButton *button : {btReDef1, btReDef2, btReDef3, btSelec})
+        button->hide();
+    lb2Cab->hide();
+    SetCancelButton(btFechar);
+    SetModalResult(btFechar, mrCancel);
+    resize(960, 620);
+}
+
+void TGrlEdicao::ConnectScreen()
+{
+    const auto on = [this](QAbstractButton *button, void (TGrlEdicao::*handler)()) {
+        connect(button, &QAbstractButton::clicked, this,
+                [this, handler] { Guarded([this, handler] { (this->*handler)(); }); });
+    };
+    on(btNovo, &TGrlEdicao::btNovoClick);
+    on(btEditar, &TGrlEdicao::btEditarClick);
+    on(btEliminar, &TGrlEdicao::btEliminarClick);
+    on(btFicha, &TGrlEdicao::btFichaClick);
+    on(btLocalizar, &TGrlEdicao::btLocalizarClick);
+    on(btConsultar, &TGrlEdicao::btConsultarClick);
+    on(btTodos, &TGrlEdicao::btTodosClick);
+    on(btConfig, &TGrlEdicao::btConfigClick);
+    on(btImprim, &TGrlEdicao::btImprimClick);
+    on(btSelec, &TGrlEdicao::btSelecClick);
+    const auto move = [this](QToolButton *button, void (*walk)(TDataSet &)) {
+        connect(button, &QAbstractButton::clicked, this,
+                [this, walk] { Guarded([this, walk] { walk(*QueryEdicao); }); });
+    };
+    move(btPrimReg, [](TDataSet &rows) { rows.First(); });
+    move(btRegAnt, [](TDataSet &rows) { rows.Prior(); });
+    move(btRegSeg, [](TDataSet &rows) { rows.Next(); });
+    move(btUltReg, [](TDataSet &rows) { rows.Last(); });
+
+    const auto item = [this](QAction *action, const std::function<void()> &handler, const QKeySequence &keys = {}) {
+        connect(action, &QAction::triggered, this, [this, handler] { Guarded(handler); });
+        if (!keys.isEmpty()) {
+            action->setShortcut(keys);
+            addAction(action);
+        }
+    };
+    item(Imp_Fichas, [this] { Imp_FichasClick(); });
+    item(Imp_Sumario, [this] { btSumarioClick(); });
+    item(Imp_MapasEtiquetas, [this] { PrintListTemplate(*this); });
+    item(Cfg_Impressora, [this] { btCfgImpClick(); });
+    item(Cfg_MapasEtiquetas, [this] { DesignListTemplates(*this); });
+    item(Oper_MarcarTodos, [this] {
+        TWaitCursor wait;
+        DBGridEdicao->MarkAll();
+    });
+    item(Oper_DesmarcarTodos, [this] { DBGridEdicao->clearSelection(); });
+    item(Oper_InverterMarcados, [this] {
+        TWaitCursor wait;
+        DBGridEdicao->InvertMarks();
+    });
+    item(
+        Oper_VerCelula, [this] { CellButtonClick(DBGridEdicao->currentIndex()); }, Qt::CTRL | Qt::Key_Return);
+    item(
+        Oper_CopiarCelula, [this] { Oper_CopiarCelulaClick(); }, QKeySequence::Copy);
+    item(
+        Oper_RelerDados, [this] { btRelerClick(); }, Qt::Key_F5);
+    item(Oper_ExportarDados, [this] { Oper_ExportarDadosClick(); });
+
+    const auto key = [this](const QKeySequence &keys, const std::function<void()> &handler) {
+        connect(new QShortcut(keys, this), &QShortcut::activated, this, [this, handler] { Guarded(handler); });
+    };
+    key(Qt::Key_Insert, [this] { btNovo->click(); });
+    key(Qt::Key_F2, [this] { btEditar->click(); });
+    key(Qt::Key_Delete, [this] { btEliminar->click(); });
+    key(QKeySequence::Find, [this] {
+        m_find->setFocus();
+        m_find->selectAll();
+    });
+    key(Qt::Key_F3, [this] { FindTyped(true); });
+    key(Qt::ALT | Qt::Key_0, [this] { btImprim->showMenu(); });
+    key(Qt::ALT | Qt::Key_9, [this] { btConfig->showMenu(); });
+
+    connect(m_find, &QLineEdit::textEdited, this, &TGrlEdicao::FindSoon);
+    m_findLater.setSingleShot(true);
+    connect(&m_findLater, &QTimer::timeout, this, [this] { Guarded([this] { FindTyped(false); }); });
+    m_find->installEventFilter(this);
+    btImprim->installEventFilter(this);
+    connect(DBGridEdicao, &TListGrid::TypedToFind, this, [this](const QString &text) {
+        m_find->setFocus();
+        m_find->setText(text);
+        FindSoon();
+    });
+    DBGridEdicao->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(DBGridEdicao, &QWidget::customContextMenuRequested, this, [this](const QPoint &position) {
+        m_operationsMenu->popup(DBGridEdicao->viewport()->mapToGlobal(position));
+    });
+    connect(DBGridEdicao, &TListGrid::Chosen, this, [this] { Guarded([this] { ChooseRow(); }); });
+    connect(DBGridEdicao, &TListGrid::CellButtonClicked, this,
+            [this](const QModelIndex &cell) { Guarded([this, cell] { CellButtonClick(cell); }); });
+    connect(DBGridEdicao, &TListGrid::ColumnsDragged, this, &TGrlEdicao::KeepDraggedColumns, Qt::QueuedConnection);
+    connect(DBGridEdicao, &TListGrid::MarksChanged, this, &TGrlEdicao::ShowSel);
+    connect(DBGridEdicao->Model(), &TListModel::ReadFailed, this, &TGrlEdicao::SetEditStatusText, Qt::QueuedConnection);
+    connect(DBGridEdicao->horizontalHeader(), &QHeaderView::sectionClicked, this,
+            [this](int column) { Guarded([this, column] { TitleClick(column); }); });
+    for (const auto signal : {&TDataSet::ResetDone, &TDataSet::RowsAdded, &TDataSet::RowRemoved})
+        connect(QueryEdicao, signal, this, &TGrlEdicao::ShowCount);
+    connect(QueryEdicao, &TListRows::Counted, this, &TGrlEdicao::ShowCount);
+}
+
+void TGrlEdicao::TellError(const QString &text)
+{
+    // Over the window that the user sees, which may be a card.
+    ShowGrlMessage(text, GrlKind::Error);
+}
+
+void TGrlEdicao::Guarded(const std::function<void()> &work)
+{
+    try {
+        work();
+    } catch (const EDatabaseError &error) {
+        TellError(error.Text());
+    }
+}
+
+int TGrlEdicao::ShowModal()
+{
+    setAttribute(Qt::WA_DeleteOnClose, !(m_cfg.flags & Cfg::KeepOpen));
+    if (!m_shown && !FirstShow()) {
+        if (testAttribute(Qt::WA_DeleteOnClose))
+            deleteLater();
+        return mrCancel;
+    }
+    return TGrlForm::ShowModal();
+}
+
+void TGrlEdicao::OnShow()
+{
+    if (!m_shown && !FirstShow())
+        QMetaObject::invokeMethod(this, &TGrlEdicao::reject, Qt::QueuedConnection);
+    DBGridEdicao->setFocus();
+}
+
+// Columns, conditions and data. False when the user declined to state conditions.
+bool TGrlEdicao::FirstShow()
+{
+    try {
+        // A field that the rows lack was left out, and its number with it.
+        const auto missing = [this](int number) { return number == 0 || std::abs(number) > EditFields.size(); };
+        for (QList<int> *numbers : {&EditOrderFields, &EditLayoutColumns, &EditTotalsOffered, &EditTotalsSelected})
+            numbers->removeIf(missing);
+        QList<TConditionField> conditions;
+        QVariantList from;
+        QVariantList to;
+        for (const TEditField &field : EditFields) {
+            if (!field.InGrid() || field.type == TFieldType::Blob)
+                continue;
+            conditions << TConditionField{field.name, field.caption, field.type, field.lookup, field.Editable()};
+            from << field.from;
+            to << field.to;
+        }
+        EditConsulta->SetCons(conditions, windowTitle() + " [Consulta]");
+        if (m_status[4].isValid())
+            EditConsulta->SetConsInit(from, to, m_status[4].toBool(), m_status[5].toBool(), m_status[6].toBool());
+        if (EditLayoutColumns.isEmpty())
+            EditLayoutColumns = EditGridFields;
+        else
+            EditGridFields = EditLayoutColumns;
+        EditInitialTotals = EditTotalsSelected;
+        EditInitialOrder = EditOrderFields;
+        EditInitialBreaks = EditBreakFlags;
+        LoadColumns();
+        if (!ChooseLayoutAtEntry(*this) || (m_cfg.flags & Cfg::AskFirst && !AskConditions()))
+            return false;
+        OpenEditQuery();
+        BuildEditColumns();
+        Imp_Fichas->setVisible(!m_events.onCard);
+        m_shown = true;
+        return true;
+    } catch (const EDatabaseError &error) {
+        qWarning("%s (%s)", error.what(), qPrintable(error.Detail()));
+        TellError("Erro ao ler os dados.\r\n\r\n(" + error.Text() + ")");
+        return false;
+    }
+}
+
+bool TGrlEdicao::AskConditions()
+{
+    EditConsulta->btNovo->setVisible(!btNovo->isHidden());
+    for (;;) {
+        const int answer = EditConsulta->ShowModal();
+        if (answer == mrYes) {
+            // A new record needs the fields of the list, none of its rows.
+            TListSelect none = m_select;
+            none.where = {"1 <> 1"};
+            QueryEdicao->SetSelect(none, EditTable, KeyFields());
+            QueryEdicao->Open();
+            btNovoClick();
+            continue;
+        }
+        EditConsulta->btNovo->hide();
+        return answer == mrOk;
+    }
+}
+
+static int WidestText(const TListRows &rows, const TEditField &field, const QFontMetrics &metrics)
+{
+    static constexpr int Sample = 50;
+    const int index = rows.FieldIndex(field.name);
+    int widest = 0;
+    for (int row = 0; row < std::min(Sample, rows.FetchedCount()) && !rows.Field(index).IsBlob(); ++row)
+        widest = std::max(widest, metrics.horizontalAdvance(rows.Field(index).Display(rows.ValueAt(row, index))));
+    return widest;
+}
+
+QList<TListColumn> TGrlEdicao::ColumnsToShow() const
+{
+    QList<TListColumn> columns;
+    const QFontMetrics metrics(DBGridEdicao->font());
+    QFont bold = DBGridEdicao->font();
+    bold.setBold(true);
+    for (const int number : EditGridFields) {
+        const TEditField &field = EditField(number);
+        if (!field.InGrid())
+            continue;
+        const int title = QFontMetrics(bold).horizontalAdvance(field.caption) + 30;
+        const int room = metrics.averageCharWidth() * std::clamp(field.width, 4, 60) + 20;
+        // No wider than what stands in it, so that more columns are in sight.
+        const int text = QueryEdicao->IsEmpty() ? room : std::min(room, WidestText(*QueryEdicao, field, metrics) + 28);
+        columns << TListColumn{number, field.name, field.flags, m_widths.value(number, std::max(title, text)),
+                               EditOrderFields.contains(number) || EditOrderFields.contains(-number)};
+    }
+    return columns;
+}
+
+void TGrlEdicao::BuildEditColumns()
+{
+    DBGridEdicao->SetColumns(ColumnsToShow());
+    QHeaderView *header = DBGridEdicao->horizontalHeader();
+    const int first = EditOrderFields.value(0);
+    const qsizetype column = EditGridFields.indexOf(std::abs(first));
+    header->setSortIndicatorShown(column >= 0);
+    if (column >= 0)
+        // Qt's arrow points down for an ascending order; people expect the opposite.
+        header->setSortIndicator(int(column), first < 0 ? Qt::AscendingOrder : Qt::DescendingOrder);
+    m_find->setPlaceholderText(first == 0 ? "Localizar" : "Localizar em " + EditField(first).caption);
+}
+
+QString TGrlEdicao::CountText() const
+{
+    const int count = QueryEdicao->Count();
+    return count < 0 ? "..." : QString::number(count) + " Reg.";
+}
+
+void TGrlEdicao::ShowCount()
+{
+    m_count->setText(CountText());
+    const bool any = QueryEdicao->Active() && !QueryEdicao->IsEmpty();
+    for (QWidget *button : std::initializer_list<QWidget *>{btEditar, btEliminar, btFicha, btImprim, btSelec, btPrimReg,
+                                                            btRegAnt, btRegSeg, btUltReg})
+        button->setEnabled(any);
+    for (QAction *action : {Imp_Fichas, Imp_MapasEtiquetas, Imp_Sumario, Oper_MarcarTodos, Oper_DesmarcarTodos,
+                            Oper_InverterMarcados, Oper_VerCelula, Oper_CopiarCelula, Oper_ExportarDados})
+        action->setEnabled(any);
+}
+
+void TGrlEdicao::ShowSel()
+{
+    const int marked = DBGridEdicao->MarkedCount();
+    m_marks->setText(marked == 0 ? QString() : QString::number(marked) + " Sel.");
+}
+
+void TGrlEdicao::SetEditStatusText(const QString &text)
+{
+    m_statusText->setText(text);
+}
+
+void TGrlEdicao::TitleClick(int column)
+{
+    const int number = DBGridEdicao->Model()->Column(column).fieldNo;
+    if (btConfig->isHidden() || !m_canConfigure || !EditField(number).CanOrder())
+        return;
+    const auto entry =
+        std::find_if(EditOrderFields.begin(), EditOrderFields.end(), [number](int n) { return std::abs(n) == number; });
+    if (QGuiApplication::keyboardModifiers() & Qt::ControlModifier) {
+        if (entry != EditOrderFields.end())
+            *entry = -*entry;
+        else
+            EditOrderFields << number;
+    } else {
+        EditOrderFields = {entry != EditOrderFields.end() ? -*entry : number};
+    }
+    EditBreakFlags = QString(EditOrderFields.size(), '0');
+    EditLayoutName = LayoutChanged;
+    ApplyShape();
+}
+
+// A long list is searched once the user pauses, not for each letter.
+void TGrlEdicao::FindSoon()
+{
+    static constexpr int LongList = 10'000;
+    const int count = QueryEdicao->Count();
+    m_findLater.stop();
+    if (count >= 0 && count < LongList)
+        Guarded([this] { FindTyped(false); });
+    else
+        m_findLater.start(150);
+}
+
+// Finds in the column by which the rows are sorted, where neighbours are alike; else in the current one.
+void TGrlEdicao::FindTyped(bool next)
+{
+    const int column = DBGridEdicao->CurrentColumn();
+    const int number = EditOrderFields.isEmpty() ? (column < 0 ? 0 : DBGridEdicao->Model()->Column(column).fieldNo)
+                                                 : EditOrderFields.first();
+    if (number == 0 || EditField(number).type == TFieldType::Blob || m_find->text().isEmpty())
+        return;
+    TWaitCursor wait;
+    const bool found = QueryEdicao->Find(EditField(number).name, m_find->text(), next);
+    SetEditStatusText(found ? QString() : "Sem mais registos com \"" + m_find->text() + "\"");
+}
+
+bool TGrlEdicao::eventFilter(QObject *object, QEvent *event)
+{
+    if (object == m_find && event->type() == QEvent::KeyPress) {
+        auto *key = static_cast<QKeyEvent *>(event);
+        switch (key->key()) {
+        case Qt::Key_Up:
+        case Qt::Key_Down:
+        case Qt::Key_PageUp:
+        case Qt::Key_PageDown:
+            DBGridEdicao->setFocus();
+            QCoreApplication::sendEvent(DBGridEdicao, event);
+            return true;
+        case Qt::Key_Return:
+        case Qt::Key_Enter:
+            if (key->modifiers() & Qt::ShiftModifier)
+                btLocalizar->click();
+            else
+                ChooseRow();
+            return true;
+        case Qt::Key_Escape:
+            m_find->clear();
+            DBGridEdicao->setFocus();
+            return true;
+        default: break;
+        }
+    }
+    if (object == btImprim && event->type() == QEvent::ToolTip)
+        btImprim->setToolTip(GrlImpres->CurPrinterName());
+    return TGrlForm::eventFilter(object, event);
+}
+
+void TGrlEdicao::ChooseRow()
+{
+    if (!btSelec->isHidden())
+        btSelecClick();
+    else if (!btEditar->isHidden())
+        btEditar->click();
+    else if (!btFicha->isHidden())
+        btFicha->click();
+}
+
+void TGrlEdicao::btSelecClick()
+{
+    if (!btSelec->isHidden() && btSelec->isEnabled())
+        CloseWith(mrOk);
+}
+
+void TGrlEdicao::btNovoClick()
+{
+    if (btNovo->isHidden())
+        return;
+    bool inserted = false;
+    {
+        SetEditStat(true, true);
+        const auto closed = qScopeGuard([this] { SetEditStat(false, false); });
+        inserted = m_events.onNew ? m_events.onNew(*this, EditTable)
+                                  : TGrlFichaAlter(*this, true).ExecEditRec(windowTitle() + " [Novo]");
+    }
+    DBGridEdicao->setFocus();
+    if (m_events.onAfterNew)
+        m_events.onAfterNew(inserted);
+}
+
+void TGrlEdicao::btEditarClick()
+{
+    if (btEditar->isHidden() || QueryEdicao->IsEmpty())
+        return;
+    // The card shows the record as it is now, not as it was when the list was read.
+    if (!QueryEdicao->Reread()) {
+        TellError("O registo foi eliminado por outro utilizador.");
+        btRelerClick();
+        return;
+    }
+    {
+        SetEditStat(false, true);
+        const auto closed = qScopeGuard([this] { SetEditStat(false, false); });
+        if (m_events.onEdit)
+            m_events.onEdit(*this, EditTable);
+        else
+            TGrlFichaAlter(*this, false).ExecEditRec(windowTitle() + " [Editar]");
+    }
+    QueryEdicao->Reread();
+    DBGridEdicao->setFocus();
+}
+
+void TGrlEdicao::btConsultarClick()
+{
+    if (EditConsulta->ShowModal() == mrOk) {
+        OpenEditQuery();
+        if (EditConsulta->Modified())
+            EditLayoutName = LayoutChanged;
+    }
+    DBGridEdicao->setFocus();
+}
+
+void TGrlEdicao::btTodosClick()
+{
+    const QVariantList none(EditConsulta->Fields().size(), QString());
+    EditConsulta->SetConsInit(none, none, EditConsulta->Wildcard(), EditConsulta->Interval(), false);
+    EditLayoutName = LayoutChanged;
+    OpenEditQuery();
+    DBGridEdicao->setFocus();
+}
+
+void TGrlEdicao::Oper_CopiarCelulaClick()
+{
+    QGuiApplication::clipboard()->setText(DBGridEdicao->currentIndex().data().toString());
+}

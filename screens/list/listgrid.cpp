@@ -1,0 +1,370 @@
+#include "screens/list/listgrid.h"
+
+#include "platform/database/databaseerror.h"
+#include "screens/list/listrows.h"
+
+#include <QHeaderView>
+#include <QKeyEvent>
+#include <QPainter>
+#include <QTextDocumentFragment>
+
+bool LooksLikeLink(const QString &text)
+{
+    return (text.contains('@') && text.contains('.')) || text.contains("www.", Qt::CaseInsensitive)
+           || text.contains("http:", Qt::CaseInsensitive) || text.contains("https:", Qt::CaseInsensitive);
+}
+
+QString WithoutMarkup(const QString &text, Fld::Flags flags)
+{
+    return flags & Fld::RichText && Qt::mightBeRichText(text) ? QTextDocumentFragment::fromHtml(text).toPlainText()
+                                                              : text;
+}
+
+static QColor Between(const QColor &a, const QColor &b, double shareOfB)
+{
+    const auto mix = [shareOfB](int x, int y) { return int(std::lround(x + (y - x) * shareOfB)); };
+    return QColor(mix(a.red(), b.red()), mix(a.green(), b.green()), mix(a.blue(), b.blue()));
+}
+
+TListModel::TListModel(TListRows *rows, QObject *parent) : TDataSetModel(rows, parent)
+{
+    SetFields({});
+}
+
+void TListModel::SetColumns(const QList<TListColumn> &columns)
+{
+    m_columnsShown = columns;
+    QStringList names;
+    for (const TListColumn &column : columns)
+        names << column.name;
+    SetFields(names);
+}
+
+QVariant TListModel::data(const QModelIndex &index, int role) const
+{
+    // Nothing may be thrown into the painting of a window.
+    try {
+        const TListColumn &column = m_columnsShown[index.column()];
+        switch (role) {
+        case Qt::DisplayRole: {
+            const TField &field = DataSet()->Field(FieldOfColumn(index.column()));
+            if (field.type == TFieldType::Blob) {
+                const bool empty = DataSet()->IsNullAt(index.row(), FieldOfColumn(index.column()));
+                return empty ? "" : column.flags & Fld::FileData ? "(Ficheiro)" : "(Imagem)";
+            }
+            if (field.type == TFieldType::Memo) {
+                const QString text = DataSet()->ValueAt(index.row(), FieldOfColumn(index.column())).toString();
+                return WithoutMarkup(text, column.flags).simplified().left(300);
+            }
+            return TDataSetModel::data(index, role);
+        }
+        case Qt::ForegroundRole:
+        case Qt::FontRole: {
+            const TFieldType type = DataSet()->Field(FieldOfColumn(index.column())).type;
+            const bool opens = column.flags & (Fld::Link | Fld::FilePath) || type == TFieldType::Blob
+                               || (type == TFieldType::String
+                                   && LooksLikeLink(TDataSetModel::data(index, Qt::DisplayRole).toString()));
+            if (!opens)
+                return {};
+            if (role == Qt::ForegroundRole)
+                return QGuiApplication::palette().color(QPalette::Link);
+            QFont font = static_cast<QWidget *>(QObject::parent())->font();
+            font.setUnderline(true);
+            return font;
+        }
+        default: return TDataSetModel::data(index, role);
+        }
+    } catch (const EDatabaseError &error) {
+        Q_EMIT ReadFailed(error.Text());
+        return {};
+    }
+}
+
+void TListModel::fetchMore(const QModelIndex &parent)
+{
+    try {
+        TDataSetModel::fetchMore(parent);
+    } catch (const EDatabaseError &error) {
+        Q_EMIT ReadFailed(error.Text());
+    }
+}
+
+namespace {
+
+// Calm rows: the current one is tinted, marked ones are filled, the columns of the order are a shade darker.
+class TRowPainter : public QStyledItemDelegate
+{
+public:
+    explicit TRowPainter(TListGrid *grid) : QStyledItemDelegate(grid), m_grid(grid) {}
+
+    void paint(QPainter *painter, const QStyleOptionViewItem &given, const QModelIndex &index) const override
+    {
+        QStyleOptionViewItem option = given;
+        initStyleOption(&option, index);
+        const QPalette &palette = m_grid->palette();
+        const bool marked = option.state & QStyle::State_Selected;
+        const bool current = index.row() == m_grid->currentIndex().row();
+        const QColor accent = palette.color(QPalette::Highlight);
+        QColor ground = palette.color(index.row() % 2 ? QPalette::AlternateBase : QPalette::Base);
+        if (m_grid->Model()->Column(index.column()).ordered)
+            ground = Between(ground, palette.color(QPalette::Midlight), 0.35);
+        if (marked)
+            ground = Between(ground, accent, 0.35);
+        else if (current)
+            ground = Between(ground, accent, m_grid->hasFocus() ? 0.16 : 0.09);
+        painter->fillRect(option.rect, ground);
+
+        const QRect text = option.rect.adjusted(8, 0, -8, 0);
+        painter->setFont(option.font);
+        painter->setPen(index.data(Qt::ForegroundRole).isValid() ? palette.color(QPalette::Link)
+                                                                 : palette.color(QPalette::Text));
+        painter->drawText(text, int(option.displayAlignment) | Qt::TextSingleLine,
+                          option.fontMetrics.elidedText(option.text, Qt::ElideRight, text.width()));
+        if (current && index.column() == m_grid->currentIndex().column() && m_grid->hasFocus()) {
+            painter->setPen(QPen(accent, 1));
+            painter->drawRect(option.rect.adjusted(0, 0, -1, -1));
+        }
+    }
+
+private:
+    TListGrid *m_grid;
+};
+
+}  // namespace
+
+TListGrid::TListGrid(QWidget *parent) : QTableView(parent)
+{
+    setItemDelegate(new TRowPainter(this));
+    setSelectionBehavior(SelectRows);
+    setSelectionMode(ExtendedSelection);
+    setEditTriggers(NoEditTriggers);
+    setShowGrid(false);
+    setWordWrap(false);
+    setTabKeyNavigation(false);
+    setMouseTracking(true);
+    setHorizontalScrollMode(ScrollPerPixel);
+    verticalHeader()->hide();
+    verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
+    verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 10);
+    horizontalHeader()->setSectionsMovable(true);
+    horizontalHeader()->setHighlightSections(false);
+    horizontalHeader()->setSectionsClickable(true);
+    horizontalHeader()->setMinimumSectionSize(30);
+    connect(horizontalHeader(), &QHeaderView::sectionMoved, this, [this] {
+        if (!m_laying)
+            Q_EMIT ColumnsDragged();
+    });
+    connect(horizontalHeader(), &QHeaderView::sectionResized, this, [this] {
+        if (!m_laying)
+            Q_EMIT ColumnsDragged();
+    });
+    connect(this, &QTableView::doubleClicked, this, [this] { Q_EMIT Chosen(); });
+}
+
+void TListGrid::SetRows(TListRows *rows)
+{
+    m_rows = rows;
+    m_model = new TListModel(rows, this);
+    setModel(m_model);
+    connect(rows, &TDataSet::CurrentChanged, this, &TListGrid::FollowRows);
+    connect(selectionModel(), &QItemSelectionModel::selectionChanged, this, &TListGrid::MarksChanged);
+}
+
+void TListGrid::SetColumns(const QList<TListColumn> &columns)
+{
+    m_laying = true;
+    // A model that is reset keeps the columns where they were dragged to.
+    setModel(nullptr);
+    m_model->SetColumns(columns);
+    setModel(m_model);
+    connect(selectionModel(), &QItemSelectionModel::selectionChanged, this, &TListGrid::MarksChanged);
+    for (int i = 0; i < columns.size(); ++i)
+        setColumnWidth(i, columns[i].width);
+    m_laying = false;
+    StretchColumn();
+    if (m_rows->Active())
+        FollowRows(m_rows->Row());
+}
+
+QList<TListColumn> TListGrid::Columns() const
+{
+    QList<TListColumn> columns;
+    for (int i = 0; i < m_model->columnCount(); ++i) {
+        const int column = horizontalHeader()->logicalIndex(i);
+        columns << m_model->Column(column);
+        columns.last().width = columnWidth(column);
+    }
+    return columns;
+}
+
+void TListGrid::StretchColumn()
+{
+    if (!m_model)
+        return;
+    int others = 0;
+    int stretched = -1;
+    for (int i = 0; i < m_model->columnCount(); ++i) {
+        if (stretched < 0 && m_model->Column(i).flags & Fld::Stretch)
+            stretched = i;
+        else
+            others += columnWidth(i);
+    }
+    if (stretched < 0)
+        return;
+    m_laying = true;
+    setColumnWidth(stretched, std::max(m_model->Column(stretched).width, viewport()->width() - others));
+    m_laying = false;
+}
+
+void TListGrid::resizeEvent(QResizeEvent *event)
+{
+    QTableView::resizeEvent(event);
+    StretchColumn();
+}
+
+void TListGrid::FollowRows(int row)
+{
+    if (m_paused || !m_model || m_model->columnCount() == 0)
+        return;
+    if (row < 0) {
+        setCurrentIndex({});
+        return;
+    }
+    const int column = std::max(0, currentIndex().column());
+    if (row != currentIndex().row()) {
+        selectionModel()->setCurrentIndex(m_model->index(row, column), QItemSelectionModel::NoUpdate);
+        scrollTo(currentIndex());
+    }
+}
+
+void TListGrid::currentChanged(const QModelIndex &current, const QModelIndex &previous)
+{
+    QTableView::currentChanged(current, previous);
+    if (current.row() == previous.row())
+        return;
+    viewport()->update();
+    if (m_paused || !current.isValid() || !m_rows->Active() || current.row() == m_rows->Row())
+        return;
+    try {
+        m_rows->SetRow(current.row());
+    } catch (const EDatabaseError &error) {
+        Q_EMIT m_model->ReadFailed(error.Text());
+    }
+}
+
+// Moving about marks nothing: a mark is a decision.
+QItemSelectionModel::SelectionFlags TListGrid::selectionCommand(const QModelIndex &index, const QEvent *event) const
+{
+    Qt::KeyboardModifiers modifiers;
+    if (const auto *input = dynamic_cast<const QInputEvent *>(event))
+        modifiers = input->modifiers();
+    if (modifiers & (Qt::ShiftModifier | Qt::ControlModifier))
+        return QTableView::selectionCommand(index, event);
+    if (const auto *mouse = dynamic_cast<const QMouseEvent *>(event);
+        mouse && mouse->type() == QEvent::MouseButtonPress && mouse->button() == Qt::LeftButton)
+        return QItemSelectionModel::Clear;
+    return QItemSelectionModel::NoUpdate;
+}
+
+int TListGrid::MarkedCount() const
+{
+    int count = 0;
+    for (const QItemSelectionRange &range : selectionModel()->selection())
+        count += range.height();
+    return count;
+}
+
+QList<int> TListGrid::MarkedRows() const
+{
+    QList<int> rows;
+    for (const QItemSelectionRange &range : selectionModel()->selection()) {
+        for (int row = range.top(); row <= range.bottom(); ++row)
+            rows << row;
+    }
+    std::sort(rows.begin(), rows.end());
+    return rows;
+}
+
+void TListGrid::MarkAll()
+{
+    m_rows->RecordCount();
+    selectAll();
+}
+
+void TListGrid::InvertMarks()
+{
+    m_rows->RecordCount();
+    if (m_rows->IsEmpty())
+        return;
+    const QItemSelection all(m_model->index(0, 0), m_model->index(m_model->rowCount() - 1, m_model->columnCount() - 1));
+    selectionModel()->select(all, QItemSelectionModel::Toggle);
+}
+
+void TListGrid::keyPressEvent(QKeyEvent *event)
+{
+    const bool plain = !(event->modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
+        Q_EMIT Chosen();
+    } else if (event->key() == Qt::Key_Space && plain) {
+        const QModelIndex current = currentIndex();
+        selectionModel()->select(current, QItemSelectionModel::Toggle | QItemSelectionModel::Rows);
+        m_rows->Next();
+    } else if (event->key() == Qt::Key_End
+               || (event->key() == Qt::Key_Down && event->modifiers() & Qt::ControlModifier)) {
+        m_rows->Last();
+    } else if (event->key() == Qt::Key_Home
+               || (event->key() == Qt::Key_Up && event->modifiers() & Qt::ControlModifier)) {
+        m_rows->First();
+    } else if (event->matches(QKeySequence::SelectAll)) {
+        MarkAll();
+    } else if (plain && !event->text().isEmpty() && event->text().at(0).isPrint()) {
+        Q_EMIT TypedToFind(event->text());
+    } else if (event->key() == Qt::Key_Escape) {
+        event->ignore();
+    } else {
+        QTableView::keyPressEvent(event);
+    }
+}
+
+// Only in the current row: the first click chooses a row, wherever it lands.
+bool TListGrid::OverLink(const QPoint &position) const
+{
+    const QModelIndex index = indexAt(position);
+    if (!index.isValid() || index.row() != currentIndex().row() || !index.data(Qt::FontRole).isValid())
+        return false;
+    const int width = fontMetrics().horizontalAdvance(index.data().toString());
+    const QRect cell = visualRect(index);
+    return width > 0 && position.x() >= cell.left() + 8
+           && position.x() <= std::min(cell.right(), cell.left() + 8 + width);
+}
+
+void TListGrid::mouseMoveEvent(QMouseEvent *event)
+{
+    viewport()->setCursor(OverLink(event->pos()) ? Qt::PointingHandCursor : Qt::ArrowCursor);
+    QTableView::mouseMoveEvent(event);
+}
+
+void TListGrid::mousePressEvent(QMouseEvent *event)
+{
+    m_pressedLink = event->button() == Qt::LeftButton && event->modifiers() == Qt::NoModifier && OverLink(event->pos());
+    QTableView::mousePressEvent(event);
+}
+
+void TListGrid::mouseReleaseEvent(QMouseEvent *event)
+{
+    QTableView::mouseReleaseEvent(event);
+    if (std::exchange(m_pressedLink, false) && OverLink(event->pos()))
+        Q_EMIT CellButtonClicked(indexAt(event->pos()));
+}
+
+TListGrid::TPause::TPause(TListGrid *grid) : m_grid(grid), m_row(grid->m_rows->Row())
+{
+    ++grid->m_paused;
+}
+
+TListGrid::TPause::~TPause()
+{
+    --m_grid->m_paused;
+    if (m_row >= 0 && m_grid->m_rows->Active())
+        m_grid->m_rows->SetRow(std::min(m_row, m_grid->m_rows->FetchedCount() - 1));
+}

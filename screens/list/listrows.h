@@ -1,0 +1,71 @@
+#pragma once
+
+#include "platform/database/query.h"
+#include "screens/list/listselect.h"
+
+#include <QCache>
+#include <QTimer>
+
+// The rows of a list, however long it is. Of a table with a key only the keys are read through, in idle moments; the
+// rows themselves are fetched page by page where somebody looks.
+class TListRows : public TQuery
+{
+    Q_OBJECT
+
+public:
+    explicit TListRows(QObject *parent = nullptr);
+
+    // Takes the rows to read and learns their fields; Open reads them. Changes are written to the table, by its primary
+    // key or, where the rows lack that, by the given fields.
+    void SetSelect(const TListSelect &select, const QString &table, const QStringList &keyFields);
+    const TListSelect &GetSelect() const { return m_select; }
+
+    using TQuery::Open;
+    void Open() override;
+    void Close() override;
+
+    // The number of rows; -1 while they are being counted.
+    int Count() const { return Active() && AllFetched() ? FetchedCount() : -1; }
+    // Reads the current row again; false when it is gone.
+    bool Reread();
+    // A condition that only the current row meets in its table; empty when nothing tells it from others.
+    TCondition RowKey() const { return KeyOf(Active() && !IsEmpty() ? Values() : QVariantList(), true); }
+    // Goes to the first row, or the next one behind the current row, whose field starts with the text.
+    bool Find(const QString &field, const QString &text, bool next = false);
+
+Q_SIGNALS:
+    void Counted();
+
+protected:
+    void FetchRecords(int count) override;
+    QVariant FetchedValue(int record, int field) const override;
+    bool FetchedNull(int record, int field) const override;
+    void Apply(Change change) override;
+
+private:
+    struct Page
+    {
+        TQuery rows;
+        QHash<qint64, int> rowOfKey;
+        bool fits = true;
+    };
+
+    void ChooseKeys(const QStringList &keyFields);
+    bool OpenKeys();
+    const Page &PageOf(int record) const;
+    std::pair<const TQuery *, int> RowOf(int record) const;
+    void ReadAhead();
+    QVariantList Values() const;
+    TCondition KeyOf(const QVariantList &values, bool inTable) const;
+    std::optional<QVariantList> ReadRow(const QVariantList &values) const;
+
+    TListSelect m_select;
+    QString m_table;
+    QStringList m_givenKeys;
+    QStringList m_keyFields;
+    QString m_pageKey;  // an integer that tells the rows apart; empty when there is none
+    bool m_paged = false;
+    TQuery m_keys;
+    mutable QCache<int, Page> m_pages;
+    QTimer m_readAhead;
+};

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "platform/database/dataset.h"
+
+// The text of a WHERE condition and the values that it names.
+struct TCondition
+{
+    QString sql = {};
+    QVariantMap params = {};
+
+    bool IsEmpty() const { return sql.isEmpty(); }
+    TCondition &And(const TCondition &other);
+};
+
+// What the user reads in a column, as an expression of the database; texts compare without regard to case and accents.
+QString ShownText(const QString &column, TFieldType type);
+// What the user types to find such a text.
+QString TypedText(QString text, TFieldType type);
+
+// A SELECT kept in parts: where the rows come from, which of them, in which order. The rows and their sums are asked of
+// the database from the same parts.
+class TListSelect
+{
+public:
+    // A table, or a SELECT of any kind: with joins, groups or unions. Conditions and order name its columns; they may
+    // be qualified with the table's name.
+    void SetSource(const QString &table, const QString &sql = {});
+
+    TCondition where;
+    QStringList order;
+
+    QString Rows() const { return Select("*") + OrderBy(); }
+    QString Column(const QString &column) const { return Select(column) + OrderBy(); }
+    QString Sums(const QStringList &columns) const;
+    // The rows with these values in a column, whatever the condition says.
+    QString RowsWith(const QString &column, const QStringList &literals) const;
+    const QString &From() const { return m_from; }
+
+private:
+    QString Select(const QString &what) const;
+    QString OrderBy() const;
+
+    QString m_from;
+};

@@ -1,0 +1,369 @@
+#include "frame/links.h"
+#include "frame/data/appprops.h"
+#include "frame/data/sql.h"
+#include "frame/dialogs/seleccaodlg.h"
+#include "frame/start/session.h"
+
+#include "tests/support/answers.h"
+#include "tests/support/picture.h"
+#include "tests/support/testdatabase.h"
+
+#include <QTest>
+
+#include <gtest/gtest.h>
+
+struct SelectionTest : testing::Test
+{
+    TTestDatabase database;
+    Answers answers;
+
+    SelectionTest()
+    {
+        SetCurrentCompanyId(1);
+        SetCurrentUser(1);
+    }
+
+    static int AddClient(int number, const QString &name, const char *active = "S")
+    {
+        const auto row = TDatabase::Main().Row(
+            "INSERT INTO CLIENTES (ID_EMPRESA, NUMERO, NOME, CONTRIBUINTE, CLI_ATIVO)"
+            " VALUES (1, :NUMBER, :NAME, :NIF, :ACTIVE) RETURNING CODIGO_CLIENTE",
+            {{"NUMBER", number}, {"NAME", name}, {"NIF", 500000000 + number}, {"ACTIVE", active}});
+        return row->first().toInt();
+    }
+
+    static int AddArticle(int number, const QString &reference, const QString &description, int composed = 0)
+    {
+        const auto row = TDatabase::Main().Row(
+            "INSERT INTO ARTIGOS (ID_EMPRESA, CODIGO_ARTIGO, REFERENCIA, REFERENCIA_COD_BARRAS, DESCRICAO,"
+            " DESCRICAO_ABREVIADA, TIPO_COMPOSTO, CODIGO_ARMAZEM)"
+            " VALUES (1, :NUMBER, :REFERENCE, :BARCODE, :DESCRIPTION, 'x', :COMPOSED, 1) RETURNING ID_ARTIGO",
+            {{"NUMBER", number},
+             {"REFERENCE", reference},
+             {"BARCODE", QString::number(5600000000000 + number)},
+             {"DESCRIPTION", description},
+             {"COMPOSED", composed}});
+        return row->first().toInt();
+    }
+
+    static void AddDocument(double number, const char *date, int type = 1, const char *imported = "N", int state = 1)
+    {
+        ExecSQL(
+            "INSERT INTO DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, NUMERO, DATA_EMISSAO, CODIGO_CLIENTE, CLIENTE_NOME,"
+            " VALOR_TOTAL1, DCC_IMPORTED, CODIGO_ESTADO, DCC_SRS_ID)"
+            " VALUES (1, :TYPE, :NUMBER, :DATE, 7, 'Padaria Central', 1234.5, :IMPORTED, :STATE, 1)",
+            {{"TYPE", type},
+             {"NUMBER", number},
+             {"DATE", QDateTime(QDate::fromString(date, "yyyy-MM-dd"), QTime(0, 0))},
+             {"IMPORTED", imported},
+             {"STATE", state}});
+    }
+
+    static QStringList Column(TSeleccaoDlg &dialog, const QString &field)
+    {
+        QStringList values;
+        for (int row = 0; row < dialog.QuerySel->RecordCount(); ++row)
+            values << dialog.QuerySel->ValueAt(row, dialog.QuerySel->FieldIndex(field)).toString();
+        return values;
+    }
+};
+
+// What a search finds, without the window.
+static QStringList Found(const TSelectionQuery &selection, const char *field)
+{
+    QStringList values;
+    for (auto *rows = OpenSQL(selection.SQL()); !rows->Eof(); rows->Next())
+        values << rows->Value(field).toString();
+    CloseSQL();
+    return values;
+}
+
+TEST_F(SelectionTest, FindsClients)
+{
+    AddClient(1, "José da Silva");
+    AddClient(2, "Padaria Central");
+    AddClient(20, "D'Ávila & Filhos");
+    AddClient(21, "José Fechado", "N");
+    const struct
+    {
+        const char *name;
+        TSelectionQuery search;
+        QStringList numbers;
+    } cases[] = {
+        {"all active ones by number", {}, {"1", "2", "20"}},
+        {"accents and capitals make no difference", {.field = 1, .text = "jose d"}, {"1"}},
+        {"an asterisk stands for anything", {.field = 1, .text = "*central"}, {"2"}},
+        {"an apostrophe is a character", {.field = 1, .text = "d'a"}, {"20"}},
+        {"a character that no client can have", {.field = 1, .text = "J\u014Dse"}, {"1"}},
+        {"blanks search for nothing", {.field = 1, .text = "  "}, {"1", "2", "20"}},
+        {"a number is found whole", {.field = 0, .number = "2"}, {"2"}},
+        {"zero searches for nothing", {.field = 0, .number = "0"}, {"1", "2", "20"}},
+        {"a number that no client can have", {.field = 0, .number = "9999999999"}, {}},
+        {"a text that no name can hold", {.field = 1, .text = QString(5000, 'x')}, {}},
+        {"tax number", {.field = 2, .text = "50000002"}, {"20"}},
+        {"the other way round", {.field = 0, .order = "1 DESC"}, {"20", "2", "1"}},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        TSelectionQuery search = c.search;
+        search.mode = SelMode::Clients;
+        search.companyId = 1;
+        EXPECT_EQ(Found(search, "NUMERO"), c.numbers);
+    }
+}
+
+TEST_F(SelectionTest, FindsArticlesAndTheirLots)
+{
+    AddArticle(1, "A1", "Parafuso");
+    const int withLots = AddArticle(2, "A10", "Porca");
+    AddArticle(3, "B1", "Menu do dia", 3);
+    for (const char *lot : {"L1", "L2"})
+        ExecSQL("INSERT INTO LOTES_DUMP (ID_ARTIGO, REFERENCIA_LOTE, LOTE_QTD) VALUES (:ARTICLE, :LOT, 4)",
+                {{"ARTICLE", withLots}, {"LOT", lot}});
+    const struct
+    {
+        const char *name;
+        TSelectionQuery search;
+        QStringList references;
+    } cases[] = {
+        {"one row for each lot", {.mode = SelMode::Articles}, {"A1", "A10", "A10", "B1"}},
+        {"beginning of the reference", {.mode = SelMode::Articles, .text = "a1"}, {"A1", "A10", "A10"}},
+        {"whole reference", {.mode = SelMode::Articles, .text = "a1", .match = TSelectionQuery::Whole}, {"A1"}},
+        {"barcode", {.mode = SelMode::ArticlesByBarcode, .text = "5600000000003"}, {"5600000000003"}},
+        {"lots", {.mode = SelMode::ArticlesByLot, .text = "l"}, {"L1", "L2"}},
+        {"stock of a lot", {.mode = SelMode::Articles, .field = 2, .number = "4"}, {"A10", "A10"}},
+        {"a stock that no lot can have", {.mode = SelMode::Articles, .field = 2, .number = "-9999999999"}, {}},
+        {"a text that no reference can hold",
+         {.mode = SelMode::Articles, .text = QString(5000, 'x'), .match = TSelectionQuery::Whole},
+         {}},
+        {"not what is composed at the sale", {.mode = SelMode::Articles, .simpleArticles = true}, {"A1", "A10", "A10"}},
+        {"the caller's condition",
+         {.mode = SelMode::Articles, .articleCondition = " AND (ARTIGOS.REFERENCIA = 'B1')"},
+         {"B1"}},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        TSelectionQuery search = c.search;
+        search.companyId = 1;
+        EXPECT_EQ(Found(search, "REFERENCIA"), c.references);
+    }
+}
+
+TEST_F(SelectionTest, FindsDocuments)
+{
+    AddDocument(2024000001, "2024-01-05");
+    AddDocument(2024000002, "2024-02-05", 1, "S");
+    AddDocument(2024000003, "2024-03-05", 1, "N", 6);
+    AddDocument(2025000001, "2025-01-05");
+    AddDocument(2025000001, "2025-01-05", 2);
+    const struct
+    {
+        const char *name;
+        TSelectionQuery search;
+        QStringList numbers;
+    } cases[] = {
+        {"newest first, neither cancelled nor imported", {.mode = SelMode::ClientDocs}, {"2025000001", "2024000001"}},
+        {"with the imported ones",
+         {.mode = SelMode::ClientDocs, .withImported = true},
+         {"2025000001", "2024000002", "2024000001"}},
+        {"every state", {.mode = SelMode::AllClientDocs}, {"2025000001", "2024000003", "2024000002", "2024000001"}},
+        {"first digits of the number", {.mode = SelMode::AllClientDocs, .number = "2025"}, {"2025000001"}},
+        {"all ten digits", {.mode = SelMode::ClientDocs, .number = "2024000001"}, {"2024000001"}},
+        {"client's name", {.mode = SelMode::ClientDocs, .field = 1, .text = "nobody"}, {}},
+        {"any text means the caller's client",
+         {.mode = SelMode::ClientDocs, .field = 1, .text = "nobody", .clientCode = 7},
+         {"2025000001", "2024000001"}},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        TSelectionQuery search = c.search;
+        search.companyId = search.documentType = 1;
+        EXPECT_EQ(Found(search, "NUMERO"), c.numbers);
+    }
+}
+
+TEST_F(SelectionTest, EveryModeOpensWithItsColumns)
+{
+    const struct
+    {
+        int mode;
+        QStringList fields;
+    } cases[] = {
+        {SelMode::Suppliers, {"CODIGO_FORNECEDOR"}},
+        {SelMode::ArticlesBySupplier, {"ID_ARTIGO", "ID_LOTES_DUMP"}},
+        {SelMode::SupplierDocs, {"CODIGO_DOCUMENTO", "NUMERO", "VOSSAREF"}},
+        {SelMode::ClientDocsDue, {"CODIGO_DOCUMENTO", "DATA_VENCIMENTO"}},
+        {SelMode::ClientDocsIssued, {"CODIGO_DOCUMENTO", "DATA_EMISSAO"}},
+        {SelMode::ClosedWorkSheets, {"CODIGO_FOLHA_OBRA", "CODIGO_TIPO"}},
+        {SelMode::AllWorkSheets, {"CODIGO_FOLHA_OBRA"}},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.mode);
+        TSeleccaoDlg dialog({.mode = c.mode, .text = "x"});
+        answers.Expect("Pesquisa:", "Cancelar");
+        EXPECT_EQ(dialog.ShowModal(), mrCancel);
+        for (const QString &field : c.fields)
+            EXPECT_GE(dialog.QuerySel->FieldIndex(field), 0) << qPrintable(field);
+    }
+    EXPECT_EQ(TSeleccaoDlg({}).ShowModal(), mrCancel);
+}
+
+TEST_F(SelectionTest, TypeArrowsEnter)
+{
+    for (int i = 1; i <= 300; ++i)
+        AddClient(i, i % 3 ? "Café Avenida " + QString::number(i) : "Óptica " + QString::number(i));
+    TSeleccaoDlg dialog({.mode = SelMode::Clients});
+    answers.Expect("Seleção de Cliente", [&](QWidget *) {
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+        SavePicture(&dialog, "selection-clients");
+        EXPECT_TRUE(dialog.PesquisaNum->hasFocus());
+        QTest::keyClicks(dialog.PesquisaNum, "o");
+        EXPECT_TRUE(dialog.FPesquisa->hasFocus()) << "a letter begins a name";
+        QTest::keyClicks(dialog.FPesquisa, "ptica 2");
+        ASSERT_TRUE(QTest::qWaitFor([&] { return dialog.QuerySel->Value("NOME") == "Óptica 21"; }));
+        QTest::keyClick(dialog.FPesquisa, Qt::Key_Down);
+        EXPECT_TRUE(dialog.FPesquisa->hasFocus());
+        QTest::keyClick(dialog.FPesquisa, Qt::Key_Return);
+    });
+    ASSERT_EQ(dialog.ShowModal(), mrOk);
+    EXPECT_EQ(dialog.QuerySel->Value("NOME"), "Óptica 24");
+    EXPECT_EQ(GetAppProp("LAST_SEL_0").prop1, "1");
+}
+
+TEST_F(SelectionTest, EnterSearchesWhatWasJustTyped)
+{
+    AddClient(1, "Ana");
+    AddClient(2, "Anabela");
+    AddClient(3, "Bruno");
+    const struct
+    {
+        const char *typed;
+        bool chosenAtOnce;
+        const char *name;
+    } cases[] = {{"br", true, "Bruno"}, {"an", false, "Ana"}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.typed);
+        TSeleccaoDlg dialog({.mode = SelMode::Clients, .field = 1, .text = "*"});
+        answers.Expect("Seleção de Cliente", [&](QWidget *) {
+            ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+            QTest::keyClicks(dialog.DBGridSel, "x");
+            EXPECT_TRUE(dialog.FPesquisa->hasFocus()) << "typing in the list goes on in the search";
+            dialog.FPesquisa->clear();
+            QTest::keyClicks(dialog.FPesquisa, c.typed);
+            QTest::keyClick(dialog.FPesquisa, Qt::Key_Return);
+            EXPECT_EQ(dialog.isVisible(), !c.chosenAtOnce);
+            if (dialog.isVisible())
+                QTest::keyClick(dialog.DBGridSel, Qt::Key_Return);
+        });
+        ASSERT_EQ(dialog.ShowModal(), mrOk);
+        EXPECT_EQ(dialog.QuerySel->Value("NOME"), c.name);
+    }
+}
+
+TEST_F(SelectionTest, StartsOnTheCurrentClient)
+{
+    AddClient(1, "A");
+    const int second = AddClient(2, "B");
+    for (const int start : {second, 9999}) {
+        TSeleccaoDlg dialog({.mode = SelMode::Clients});
+        dialog.StartAt(start);
+        answers.Expect("Seleção de Cliente", "Selecionar");
+        ASSERT_EQ(dialog.ShowModal(), mrOk);
+        EXPECT_EQ(dialog.QuerySel->Value("NOME"), start == second ? "B" : "A");
+    }
+}
+
+TEST_F(SelectionTest, TakesTheOnlyMatchByItself)
+{
+    const int a1 = AddArticle(1, "A1", "Parafuso");
+    AddArticle(2, "A10", "Porca");
+    TSeleccaoDlg found({.mode = SelMode::Articles, .text = "a1"});
+    EXPECT_EQ(found.ShowModal(), mrOk);
+    EXPECT_EQ(found.QuerySel->Value("ID_ARTIGO"), a1);
+
+    TSeleccaoDlg several({.mode = SelMode::Articles, .text = "a1"});
+    several.DBGridSel->SetMultiSelect(true);
+    answers.Expect("Seleção de Artigo", [&](QWidget *) {
+        SavePicture(&several, "selection-articles");
+        several.MnMarcarTodos->trigger();
+        QTest::keyClick(several.DBGridSel, Qt::Key_Return);
+    });
+    ASSERT_EQ(several.ShowModal(), mrOk);
+    QStringList references;
+    several.ForEachSelected([&] { references << several.QuerySel->Value("REFERENCIA").toString(); });
+    EXPECT_EQ(references, (QStringList{"A1", "A10"}));
+}
+
+TEST_F(SelectionTest, BeginningOfAReferenceOffersArticlesButTakesNone)
+{
+    AddArticle(1, "A10", "Porca");
+    TSeleccaoDlg dialog({.mode = SelMode::Articles, .text = "a1"});
+    answers.Expect("Seleção de Artigo", "Cancelar");
+    EXPECT_EQ(dialog.ShowModal(), mrCancel);
+    EXPECT_EQ(dialog.QuerySel->Value("REFERENCIA"), "A10");
+}
+
+TEST_F(SelectionTest, LostConnectionIsNoMissingArticle)
+{
+    AddArticle(1, "A1", "Parafuso");
+    TSeleccaoDlg dialog({.mode = SelMode::Articles});
+    answers.Expect("Seleção de Artigo", [&](QWidget *) {
+        QTest::keyClicks(dialog.FPesquisa, "a");
+        TDatabase::Main().Disconnect();
+        dialog.FSel->click();
+        EXPECT_TRUE(dialog.isVisible());
+        dialog.FCancelar->click();
+    });
+    answers.Expect("");
+    EXPECT_EQ(dialog.ShowModal(), mrCancel);
+    EXPECT_FALSE(answers.Heard().last().contains("Artigo não encontrado."));
+}
+
+TEST_F(SelectionTest, MissingArticleIsTold)
+{
+    TSeleccaoDlg dialog({.mode = SelMode::Articles, .text = "nada"});
+    answers.Expect("Seleção de Artigo", "Selecionar");
+    answers.Expect("Artigo não encontrado.");
+    EXPECT_EQ(dialog.ShowModal(), mrCancel);
+}
+
+TEST_F(SelectionTest, DocumentsAreMarkedAndSorted)
+{
+    for (int i = 1; i <= 5; ++i)
+        AddDocument(2024000000 + i, "2024-01-05", 1, i == 5 ? "S" : "N");
+    TSeleccaoDlg dialog({.mode = SelMode::ClientDocs, .documentType = 1});
+    dialog.setWindowTitle("Importação de documentos [Encomendas]");
+    answers.Expect("Importação de documentos [Encomendas]", [&](QWidget *) {
+        EXPECT_EQ(Column(dialog, "NUMERO").size(), 4);
+        dialog.TODOS->click();
+        EXPECT_EQ(Column(dialog, "NUMERO").size(), 5);
+        Q_EMIT dialog.DBGridSel->TitleClicked(0);
+        EXPECT_EQ(dialog.QuerySel->Value("NUMERO").toDouble(), 2024000005);
+        Q_EMIT dialog.DBGridSel->TitleClicked(0);
+        EXPECT_EQ(dialog.QuerySel->Value("NUMERO").toDouble(), 2024000001);
+        SavePicture(&dialog, "selection-documents");
+        dialog.DBGridSel->setFocus();
+        QTest::keyClick(dialog.DBGridSel, Qt::Key_Down, Qt::ShiftModifier);
+        dialog.FSel->click();
+    });
+    ASSERT_EQ(dialog.ShowModal(), mrOk);
+    int documents = 0;
+    dialog.ForEachSelected([&] { ++documents; });
+    EXPECT_EQ(documents, 2);
+}
+
+TEST_F(SelectionTest, CardButtonOpensTheCardOfTheRow)
+{
+    const int code = AddClient(1, "A");
+    int shown = 0;
+    EXPECT_TRUE(TSeleccaoDlg({.mode = SelMode::Clients}).FFicha->isHidden());
+    Links().showCard = [&](TCard, int key, QWidget *) { shown = key; };
+    TSeleccaoDlg dialog({.mode = SelMode::Clients});
+    answers.Expect("Seleção de Cliente", [&](QWidget *) {
+        dialog.FFicha->click();
+        dialog.FCancelar->click();
+    });
+    dialog.ShowModal();
+    Links() = {};
+    EXPECT_EQ(shown, code);
+}

@@ -1,0 +1,135 @@
+#include "frame/data/adminlog.h"
+#include "frame/data/appprops.h"
+#include "frame/data/sql.h"
+#include "frame/forms/grlmessage.h"
+#include "frame/start/session.h"
+#include "frame/start/sessiontimer.h"
+#include "tests/support/answers.h"
+#include "tests/support/testdatabase.h"
+
+#include <gtest/gtest.h>
+
+#include <QTest>
+#include <QTimer>
+
+class Session : public testing::Test
+{
+protected:
+    void SetUp() override { SetCurrentUser(1); }
+    void TearDown() override { SetCurrentUser(0); }
+
+    static QString InUse() { return GetFldVal("USERS", "CODIGO_UTILIZADOR = 1", "UTILIZACAO").toString(); }
+
+    TTestDatabase database;
+};
+
+TEST_F(Session, UserNameFallsBackToLoginAndCode)
+{
+    EXPECT_EQ(GetCurrentUserName(), "Supervisor");
+    ExecSQL("UPDATE USERS SET NOME = ''");
+    SetCurrentUser(1);
+    EXPECT_EQ(GetCurrentUserName(), "zor");
+    SetCurrentUser(7);
+    EXPECT_EQ(GetCurrentUserName(), "Utiliz. 7");
+}
+
+TEST_F(Session, EndsWithTheUserOrASupervisor)
+{
+    EXPECT_TRUE(CheckSessionActive()) << "nobody has logged in here";
+    MarkUserLoggedIn("Entrou na Aplicação.");
+    EXPECT_TRUE(CheckSessionActive());
+    MarkUserLoggedOut("Saiu da Aplicação.");
+    EXPECT_EQ(InUse(), "N");
+    EXPECT_TRUE(TDatabase::Main()
+                    .Row("SELECT RDB$GET_CONTEXT('USER_SESSION', 'USER_CODE') FROM RDB$DATABASE")
+                    ->first()
+                    .isNull())
+        << "nobody waits for a workstation that the user has left";
+
+    MarkUserLoggedIn("Entrou na Aplicação.");
+    ExecSQL("UPDATE USERS SET UTILIZACAO = 'N'");
+    EXPECT_FALSE(CheckSessionActive());
+    EXPECT_EQ(GetFldVal("LOG_ADM", "CODIGO_CATEGORIA = 102", "DESCRICAO").toString(),
+              "Ligação Terminada Pelo Supervisor");
+}
+
+TEST_F(Session, IsNotTheLaterOneOfTheSameUser)
+{
+    MarkUserLoggedIn("Entrou na Aplicação.");
+    // The user enters at another workstation.
+    ExecSQL("UPDATE USERS SET UTILIZACAO = 'S', DATA_ULTIMA_ENTRADA = DATA_ULTIMA_ENTRADA + 0.001");
+    EXPECT_FALSE(CheckSessionActive());
+    MarkUserLoggedOut("Saiu da Aplicação.");
+    EXPECT_EQ(InUse(), "S") << "the later session goes on";
+}
+
+class UnsavedCard : public TGrlForm
+{
+protected:
+    bool OnCloseQuery() override
+    {
+        return ShowGrlMessage("Sair sem guardar?", GrlKind::Confirmation, gbYes | gbNo, {.owner = this}) == mrYes;
+    }
+};
+
+TEST_F(Session, EndsThoughNobodyAnswersTheQuestionOfAScreen)
+{
+    MarkUserLoggedIn("Entrou na Aplicação.");
+    ExecSQL("UPDATE USERS SET UTILIZACAO = 'N'");
+    const auto closesByItself = [](QWidget *window) {
+        EXPECT_TRUE(QTest::qWaitFor([window] { return !window->isVisible(); }, 20000));
+    };
+    QWidget mainWindow;
+    mainWindow.show();
+    UnsavedCard card;
+    card.setWindowTitle("Cartão");
+    Answers answers;
+    answers.Expect("Cartão", [&](QWidget *window) {
+        SessionTimerTick();
+        closesByItself(window);
+    });
+    for (int request = 0; request < 3; ++request)
+        answers.Expect("Sair sem guardar?", closesByItself);
+    answers.Expect("A sua ligação foi terminada.");
+    QTimer::singleShot(0, &card, &QDialog::exec);
+    QApplication::exec();
+    EXPECT_FALSE(TDatabase::Main().Connected());
+}
+
+TEST_F(Session, OutlivesAFailedRead)
+{
+    MarkUserLoggedIn("Entrou na Aplicação.");
+    TDatabase::Main().Disconnect();
+    EXPECT_TRUE(CheckSessionActive());
+}
+
+TEST_F(Session, LogKeepsTheFirstHundredCharacters)
+{
+    AdminLog(LogCategory::Settings, 0, QString("D'Ávila ").repeated(20));
+    EXPECT_EQ(GetFldVal("LOG_ADM", "", "DESCRICAO").toString(), QString("D'Ávila ").repeated(20).left(100));
+    SetCurrentUser(0);
+    AdminLog(LogCategory::Settings, 0, "ninguém");
+    EXPECT_EQ(GetCountVal("LOG_ADM", "*", "").toInt(), 1);
+}
+
+TEST_F(Session, SettingsBelongToTheirOwner)
+{
+    EXPECT_EQ(GetAppProp("Cor"), TAppProps());
+    EXPECT_TRUE(SetAppProp("Cor", {"azul", "O'Neil", "", "\"4\""}));
+    EXPECT_TRUE(SetAppProp("Cor", {"verde"}, AppPropOwner::Everybody));
+    EXPECT_TRUE(SetAppProp("Cor", {"preto", "O'Neil", "", "\"4\""}, 1));
+    EXPECT_EQ(GetAppProp("Cor"), (TAppProps{"preto", "O'Neil", "", "\"4\""}));
+    EXPECT_EQ(GetAppProp("Cor", 0).prop1, "verde");
+    EXPECT_EQ(GetCountVal("APP_PROPS", "*", "PROPNAME = 'Cor'").toInt(), 2);
+
+    const QString large = QString("linha\r\n").repeated(20000);
+    EXPECT_TRUE(SetAppPropHuge("Texto", "curto"));
+    EXPECT_TRUE(SetAppPropHuge("Texto", large));
+    EXPECT_EQ(GetAppPropHuge("Texto"), large);
+}
+
+TEST_F(Session, TellsWhenASettingWasNotStored)
+{
+    EXPECT_FALSE(SetAppProp("Longo", {QString(256, 'x')}));
+    EXPECT_EQ(GetCountVal("APP_PROPS", "*", "PROPNAME = 'Longo'").toInt(), 0);
+}

@@ -1,0 +1,105 @@
+#include "frame/dialogs/grldatade_adlg.h"
+#include "frame/dialogs/grldatade_aexdlg.h"
+
+#include "tests/support/answers.h"
+#include "tests/support/picture.h"
+
+#include <QComboBox>
+#include <QDateEdit>
+#include <QLabel>
+#include <QRadioButton>
+#include <QSpinBox>
+#include <QTest>
+
+#include <gtest/gtest.h>
+
+struct PeriodWindow : testing::Test
+{
+    Answers answers;
+};
+
+TEST_F(PeriodWindow, OffersTheCurrentMonthAndPutsDatesInOrder)
+{
+    TGrlDataDe_ADlg dialog;
+    EXPECT_EQ(dialog.Period(), MonthOf(QDate::currentDate()));
+    answers.Expect("Data", [&](QWidget *) {
+        SavePicture(&dialog, "period");
+        dialog.dtDe->setDate(QDate(2024, 3, 10));
+        dialog.dtA->setDate(QDate(2024, 3, 1));
+        dialog.dtDe->setFocus();
+        QTest::keyClick(dialog.dtDe, Qt::Key_Return);
+        EXPECT_TRUE(dialog.dtA->hasFocus());
+        QTest::keyClick(dialog.dtA, Qt::Key_Return);
+    });
+    EXPECT_EQ(dialog.ShowModal(), mrOk);
+    EXPECT_EQ(dialog.Period(), (TPeriod{QDate(2024, 3, 1), QDate(2024, 3, 10)}));
+}
+
+TEST_F(PeriodWindow, SingleDateIsNotSwapped)
+{
+    TGrlDataDe_ADlg dialog;
+    dialog.AskOneDate("Em:", QDate(1999, 1, 1));
+    answers.Expect("Em:", [&](QWidget *) {
+        SavePicture(&dialog, "period-date");
+        EXPECT_TRUE(dialog.dtA->hasFocus());
+        QTest::keyClick(dialog.dtA, Qt::Key_Return);
+    });
+    EXPECT_EQ(dialog.ShowModal(), mrOk);
+    EXPECT_EQ(dialog.dtA->date(), QDate(1999, 1, 1));
+}
+
+TEST_F(PeriodWindow, ThreeWaysOfGivingAPeriod)
+{
+    const struct
+    {
+        const char *name;
+        std::function<void(TGrlDataDe_AExDlg &)> work;
+        TPeriod period;
+        int mode;
+        const char *text;
+    } cases[] = {
+        {"dates in the wrong order",
+         [](auto &dialog) {
+             dialog.dtDe->setDate(QDate(2024, 3, 10));
+             dialog.dtA->setDate(QDate(2024, 3, 1));
+             SavePicture(&dialog, "period-extended");
+         },
+         {QDate(2024, 3, 1), QDate(2024, 3, 10)},
+         TGrlDataDe_AExDlg::BetweenDates,
+         "De 01-03-2024 a 10-03-2024"},
+        {"entering the month chooses its option",
+         [](auto &dialog) {
+             dialog.dtMes->setFocus();
+             dialog.dtMes->setCurrentText("fevereiro");
+             dialog.dtAnoMes->setValue(2024);
+         },
+         {QDate(2024, 2, 1), QDate(2024, 2, 29)},
+         TGrlDataDe_AExDlg::Month,
+         "De fevereiro de 2024"},
+        {"a year that cannot be keeps the last one",
+         [](auto &dialog) {
+             dialog.rbAno->click();
+             EXPECT_TRUE(dialog.dtAno->hasFocus());
+             dialog.dtAno->setValue(2023);
+             dialog.dtAno->selectAll();
+             QTest::keyClicks(dialog.dtAno, "1899");
+         },
+         {QDate(2023, 1, 1), QDate(2023, 12, 31)},
+         TGrlDataDe_AExDlg::Year,
+         "De 2023"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        TGrlDataDe_AExDlg dialog;
+        answers.Expect("Intervalo de datas", [&](QWidget *) {
+            EXPECT_TRUE(QTest::qWaitForWindowActive(&dialog));
+            c.work(dialog);
+            dialog.btOk->click();
+        });
+        EXPECT_EQ(dialog.ShowModal(), mrOk);
+        EXPECT_EQ(dialog.Period(), c.period);
+        EXPECT_EQ(dialog.dtDe->date(), c.period.from);
+        EXPECT_EQ(dialog.PeriodMode, c.mode);
+        EXPECT_EQ(dialog.PeriodText, QString::fromUtf8(c.text));
+    }
+}

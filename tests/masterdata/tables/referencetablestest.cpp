@@ -1,0 +1,134 @@
+#include "frame/data/sql.h"
+#include "frame/start/session.h"
+#include "masterdata/tables/listrecords.h"
+#include "masterdata/tables/referencetables.h"
+#include "masterdata/tables/vatrates.h"
+#include "screens/cards/fieldeditor.h"
+#include "screens/cards/grlfichaalter.h"
+#include "screens/list/listrows.h"
+#include "tests/support/picture.h"
+#include "tests/support/screentest.h"
+
+#include <QTest>
+
+class ReferenceTables : public ScreenTest
+{
+protected:
+    ReferenceTables()
+    {
+        SetCurrentUser(1);
+        SetCurrentCompanyId(1);
+    }
+
+    static void Type(QWidget *card, const char *field, const QString &text)
+    {
+        QWidget *control = static_cast<TGrlFichaAlter *>(card)->Editor(field)->Control();
+        control->setFocus();
+        QTest::keyClicks(control, text);
+    }
+};
+
+TEST_F(ReferenceTables, EachOpensWithItsColumns)
+{
+    const std::pair<const char *, const char *> tables[] = {{"COND_PAG", "Condições de pagamento"},
+                                                            {"ARMAZENS", "Armazéns"},
+                                                            {"MODOPAG", "Modos de Pagamento"},
+                                                            {"MODOEXP", "Modos de Expedição"},
+                                                            {"FAMILIAS", "Famílias de Artigos"},
+                                                            {"TIPOS_CLIENTE", "Tipos de Cliente"},
+                                                            {"BANCOS", "Bancos"},
+                                                            {"VENDEDORES", "Vendedores"},
+                                                            {"ZONAS", "Zonas"},
+                                                            {"LOCALIZACOES", "Localização em Armazém"},
+                                                            {"UNIDADES", "Unidades de Movimentação"},
+                                                            {"FABRICANTES", "Fabricantes"},
+                                                            {"MODELOS", "Modelos"},
+                                                            {"PUBLIC_TECNICAS", "Publicações Técnicas"},
+                                                            {"SITUACOES", "Situações"},
+                                                            {"DOC_DESCRICOES", "Descrições para faturação"},
+                                                            {"MOVIMENTOS", "Movimentos de caixa"},
+                                                            {"EMP_VEICULOS", "Viaturas"}};
+    for (const auto &[table, title] : tables) {
+        SCOPED_TRACE(table);
+        answers.Expect(title, [name = table](QWidget *window) {
+            auto *list = static_cast<TGrlEdicao *>(window);
+            EXPECT_GT(list->EditGridFields.size(), 0);
+            EXPECT_FALSE(list->EditOrderFields.isEmpty());
+            SavePicture(list, QString("table-") + name);
+            list->close();
+        });
+        ShowReferenceTable(table);
+    }
+}
+
+TEST_F(ReferenceTables, RecordsKnowTheirAuthorAndAreUnique)
+{
+    answers.Expect("Zonas", [this](QWidget *window) {
+        auto *list = static_cast<TGrlEdicao *>(window);
+        answers.Expect("Zonas [Novo]", [](QWidget *card) {
+            Type(card, "DESCRICAO", "Norte");
+            QTest::mouseClick(static_cast<TGrlFichaAlter *>(card)->btGuardar, Qt::LeftButton);
+        });
+        QTest::mouseClick(list->btNovo, Qt::LeftButton);
+        list->close();
+    });
+    ShowReferenceTable("ZONAS");
+    EXPECT_EQ(GetFldVal("ZONAS", "DESCRICAO = 'Norte'", "ZON_NEW_USER_ID").toInt(), 1);
+    EXPECT_EQ(GetFldVal("ZONAS", "DESCRICAO = 'Norte'", "ZON_EDIT_USER_ID").toInt(), 0);
+}
+
+TEST_F(ReferenceTables, WhatIsInUseStays)
+{
+    ExecSQL("INSERT INTO UNIDADES (ID_UNIDADE, ID_EMPRESA, UNIDADE) VALUES (901, 1, 'q9')");
+    ExecSQL("INSERT INTO VENDEDORES (CODIGO_VENDEDOR, ID_EMPRESA, CODIGO, DESCRICAO) VALUES (902, 1, 'V9', 'Rui')");
+    EXPECT_FALSE(IsRecordInUse("UNIDADES", 901));
+    EXPECT_FALSE(IsRecordInUse("VENDEDORES", 902));
+    ExecSQL(
+        "INSERT INTO ARTIGOS (ID_EMPRESA, CODIGO_ARTIGO, REFERENCIA, DESCRICAO, DESCRICAO_ABREVIADA, CODIGO_UNIDADE2)"
+        " VALUES (1, 900, 'P', 'Prego', 'Prego', 901)");
+    ExecSQL("INSERT INTO CLIENTES (ID_EMPRESA, NUMERO, NOME, CODIGO_VENDEDOR) VALUES (1, 900, 'Ana', 902)");
+    EXPECT_TRUE(IsRecordInUse("UNIDADES", 901)) << "as an article's second unit";
+    EXPECT_TRUE(IsRecordInUse("VENDEDORES", 902)) << "as a client's salesman";
+    EXPECT_FALSE(IsRecordInUse("BANCOS", 1)) << "banks may always go";
+}
+
+TEST_F(ReferenceTables, VatRatesFollowTheRules)
+{
+    ExecSQL("UPDATE EMPRESA SET ESP_FISCAL = 1");
+    const QString fixedRate = "\"Motivo base da isenção\" atribuído anteriormente não permite alterar a “Taxa”";
+    const struct
+    {
+        const char *name;
+        bool inserting;
+        TVatRate entry;
+        QString refusal;
+        QString rate;
+        QString exemptionCode;
+    } cases[] = {
+        {"a plain rate", true, {"23", "", "", "PT"}, "", "23", ""},
+        {"a sign is dropped", true, {"-6", "", "", "PT"}, "", "6", ""},
+        {"a hundred at most", true, {"150", "", "", "PT"}, "", "100", ""},
+        {"whole numbers in Portugal", true, {"23,5", "", "", "PT-MA"}, "Valor de \"Taxa\" não é válido", "", ""},
+        {"a taxed rate has no reason", true, {"6", "Isento", "M07", "PT"}, "", "6", ""},
+        {"a new exempt rate needs one",
+         true,
+         {"0", "", "", "PT"},
+         "Valor Incorreto/Obrigatório em \"Motivo da isenção base\"",
+         "",
+         ""},
+        {"an exempt rate stays exempt", false, {"13", "Isento", "M07", "PT"}, fixedRate, "", ""},
+        {"a taxed rate stays taxed", false, {"0", "", "", "PT"}, "“Taxa” tem que ser diferente de zero", "", ""},
+        {"a new exempt rate", true, {"0", "", "M07", "PT"}, "", "0", "M07"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        TVatRate entry = c.entry;
+        const auto refusal = CheckVatRate(entry, c.inserting);
+        EXPECT_EQ(refusal ? refusal->text : QString(), c.refusal);
+        if (refusal)
+            continue;
+        EXPECT_EQ(entry.rate, c.rate);
+        EXPECT_EQ(entry.exemptionCode, c.exemptionCode);
+        EXPECT_EQ(entry.exemption.isEmpty(), c.exemptionCode.isEmpty()) << "the printed text comes with the code";
+    }
+}

@@ -1,0 +1,133 @@
+#include "platform/database/createdatabase.h"
+#include "platform/database/sqlscript.h"
+#include "tests/support/firebirdserver.h"
+#include "tests/support/testdatabase.h"
+
+#include <gtest/gtest.h>
+
+#include <QTemporaryDir>
+
+#include <csignal>
+#include <sys/resource.h>
+
+TEST(SqlScript, SplitsAtTheTerminatorOnly)
+{
+    const struct
+    {
+        const char *name;
+        const char *script;
+        QStringList statements;
+    } cases[] = {
+        {"nothing", "  ;\n ; ", {}},
+        {"last one without terminator", "A; B", {"A", "B"}},
+        {"quoted", "A 'x;''y;'; B \"--;\" ;", {"A 'x;''y;'", "B \"--;\""}},
+        {"comments before a statement go, others stay",
+         "-- one; two\n/* ; */ A /* ; */ 1 -- ;\n; -- end",
+         {"A /* ; */ 1 -- ;"}},
+        {"an apostrophe in a comment", "-- it's\nA; B", {"A", "B"}},
+        {"other terminator", "SET TERM ^ ;\nBEGIN A; END^ set term ; ^ B; C", {"BEGIN A; END", "B", "C"}},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        EXPECT_EQ(SplitSqlScript(c.script), c.statements);
+    }
+}
+
+TEST(CreateDatabase, NeverTouchesAFileThatExists)
+{
+    QTemporaryDir folder;
+    const QString path = folder.filePath("dados.fdb");
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write("outra coisa");
+    file.close();
+    EXPECT_THROW(CreateDatabase({.database = path}), EDatabaseError);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_EQ(file.readAll(), "outra coisa");
+}
+
+TEST(CreateDatabase, LeavesNothingBehindWhenTheDiskIsFull)
+{
+    QTemporaryDir folder;
+    const QString path = folder.filePath("dados.fdb");
+    rlimit usual{};
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit small{5'000'000, usual.rlim_max};
+    signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &small);
+    EXPECT_THROW(CreateDatabase({.database = path}), EDatabaseError);
+    setrlimit(RLIMIT_FSIZE, &usual);
+    EXPECT_FALSE(QFile::exists(path));
+    // The next try is not in the way of the first.
+    CreateDatabase({.database = path});
+    EXPECT_TRUE(QFile::exists(path));
+}
+
+TEST(CreateDatabase, OnAServer)
+{
+    TFirebirdServer server;
+    const TDatabaseLogin login = server.Login("loja.fdb");
+    CreateDatabase(login);
+    TDatabase database;
+    database.Connect(login);
+    EXPECT_EQ(database.Row("SELECT VERSAOBD FROM ZOR")->first().toInt(), 206);
+    database.Disconnect();
+    EXPECT_THROW(CreateDatabase(login), EDatabaseError);
+}
+
+TEST(Schema, GivesKeysDefaultsAndPrices)
+{
+    TTestDatabase file;
+    TDatabase &database = TDatabase::Main();
+    EXPECT_EQ(database.Row("SELECT NAC_DESCR FROM LIVRO_NACION WHERE ID_NACION = 182")->first(), "Portugal");
+    EXPECT_EQ(database.Row("SELECT DESCRICAO FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = 1 AND CODIGO_TIPO = 4")->first(),
+              "Nota de Crédito");
+
+    const auto article = database.Row(
+        "INSERT INTO ARTIGOS (ID_EMPRESA, CODIGO_ARTIGO, DESCRICAO_ABREVIADA, REFERENCIA, ACTIVO)"
+        " VALUES (1, 1, 'Martelo', 'M1', NULL) RETURNING ID_ARTIGO, ACTIVO");
+    EXPECT_EQ(article->at(1), "S");
+    const auto prices = [&] {
+        return database.Row("SELECT COUNT(*) FROM PRECARIOS WHERE CODIGO_PRECO = " + article->at(0).toString())
+            ->first()
+            .toInt();
+    };
+    EXPECT_EQ(prices(), 1);
+    database.Execute("INSERT INTO PRECARIO (ID_EMPRESA, PRECO_DESCRICAO) VALUES (1, 'Revenda')");
+    EXPECT_EQ(prices(), 2);
+
+    // Ten digits, and the same number once only.
+    const QString header =
+        "INSERT INTO DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, DCC_SRS_ID, NUMERO, DATA_EMISSAO)"
+        " VALUES (1, 1, 1, 9901000001, '2026-01-05')";
+    database.Execute(header);
+    EXPECT_EQ(database.Row("SELECT NUMERO FROM DOC_CAB_CLI")->first().toLongLong(), 9901000001);
+    EXPECT_THROW(database.Execute(header), EDatabaseError);
+}
+
+TEST(Schema, DeletesACompanyWhole)
+{
+    TTestDatabase file;
+    TDatabase &database = TDatabase::Main();
+    database.Execute("EXECUTE PROCEDURE DELETE_EMPRESA(1)");
+    EXPECT_EQ(database.Row("SELECT COUNT(*) FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = 1")->first().toInt(), 0);
+    EXPECT_GT(database.Row("SELECT COUNT(*) FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1")->first().toInt(), 0);
+    EXPECT_EQ(database.Row("SELECT COUNT(*) FROM USERS")->first().toInt(), 1);
+}
+
+TEST(Schema, FirstTaxRegionSetsTheRates)
+{
+    TTestDatabase file;
+    TDatabase &database = TDatabase::Main();
+    database.Execute("UPDATE EMPRESA SET ESP_FISCAL = 0, TAXA_IVA = -1");
+    database.Execute("UPDATE IVAS SET IVA_REGION = '' WHERE IVA_TAX = 0");
+    database.Execute("UPDATE EMPRESA SET ESP_FISCAL = 2");
+    EXPECT_EQ(database.Row("SELECT I.IVA_TAX FROM EMPRESA E JOIN IVAS I ON I.IVA_ID = E.TAXA_IVA")->first().toInt(),
+              22);
+    EXPECT_EQ(database.Row("SELECT COUNT(*) FROM IVAS WHERE IVA_REGION = 'PT-MA'")->first().toInt(), 11);
+    EXPECT_EQ(database
+                  .Row("INSERT INTO IVAS (ID_EMPRESA, IVA_CODE, IVA_TAX, IVA_DESCR) VALUES (1, 'X', 1, 'x')"
+                       " RETURNING IVA_REGION")
+                  ->first(),
+              "PT-MA");
+}

@@ -1,0 +1,240 @@
+#include "platform/database/firebirdservices.h"
+#include "platform/database/query.h"
+#include "tests/support/firebirdserver.h"
+
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <thread>
+#include <sys/resource.h>
+
+TEST(FirebirdServer, WorkstationsShareADatabaseUntilItGoesAway)
+{
+    TFirebirdServer server;
+    TDatabase first;
+    first.Create(server.Login());
+    first.Execute("CREATE TABLE T (ID INTEGER)");
+    TDatabase second;
+    second.Connect(server.Login());
+    first.Execute("INSERT INTO T VALUES (7)");
+    EXPECT_EQ(second.Row("SELECT ID FROM T")->first().toInt(), 7);
+
+    TDatabaseLogin stranger = server.Login();
+    stranger.password = "outra";
+    TDatabase third;
+    try {
+        third.Connect(stranger);
+        ADD_FAILURE() << "any password opens it";
+    } catch (const EDatabaseError &error) {
+        EXPECT_EQ(error.GetKind(), EDatabaseError::Login) << error.what();
+    }
+
+    server.Kill();
+    try {
+        second.Row("SELECT ID FROM T");
+        ADD_FAILURE() << "answered by nobody";
+    } catch (const EDatabaseError &error) {
+        EXPECT_EQ(error.GetKind(), EDatabaseError::ConnectionLost) << error.what();
+    }
+}
+
+TEST(FirebirdServer, WorkGoesOnOnceTheServerIsBack)
+{
+    TFirebirdServer server;
+    TDatabase database;
+    database.Create(server.Login());
+    database.Execute("CREATE TABLE T (ID INTEGER NOT NULL PRIMARY KEY, NOME VARCHAR(200))");
+    database.Execute(
+        "EXECUTE BLOCK AS DECLARE I INTEGER = 0; BEGIN WHILE (I < 20000) DO BEGIN I = I + 1;"
+        " INSERT INTO T VALUES (:I, RPAD('n', 200, 'x')); END END");
+    database.SetSessionLabel("Ana");
+    const auto kindOf = [](const std::function<void()> &work) {
+        try {
+            work();
+        } catch (const EDatabaseError &error) {
+            return error.GetKind();
+        }
+        return EDatabaseError::Kind(-1);
+    };
+    TQuery list(database);
+    list.Open("SELECT * FROM T");
+    TRowLock lock(database);
+    lock.Lock("SELECT ID FROM T WHERE ID = 1 WITH LOCK");
+    {
+        TTransaction transaction(database);
+        database.Execute("DELETE FROM T WHERE ID > 1");
+        // Long enough for the statement to be under way.
+        std::thread powerCut([pid = pid_t(server.ProcessId())] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(300));
+            kill(pid, SIGKILL);
+        });
+        EXPECT_EQ(kindOf([&] {
+                      database.Execute(
+                          "EXECUTE BLOCK AS DECLARE I INTEGER = 0; BEGIN WHILE (I < 2000000000) DO I = I + 1; END");
+                  }),
+                  EDatabaseError::ConnectionLost);
+        powerCut.join();
+        server.Restart();
+        EXPECT_EQ(kindOf([&] { database.Execute("INSERT INTO T VALUES (0, '')"); }), EDatabaseError::ConnectionLost)
+            << "half a transaction must not go on in another one";
+        EXPECT_EQ(kindOf([&] { transaction.Commit(); }), EDatabaseError::ConnectionLost);
+    }
+    EXPECT_EQ(kindOf([&] { database.Execute("DELETE FROM T"); }), EDatabaseError::ConnectionLost) << "the lock is gone";
+    lock.Release();
+
+    EXPECT_EQ(database.Row("SELECT COUNT(*) FROM T")->first().toInt(), 20000);
+    EXPECT_EQ(database.Row("SELECT RDB$GET_CONTEXT('USER_SESSION', 'LABEL') FROM RDB$DATABASE")->first(), "Ana");
+    EXPECT_THROW(list.RecordCount(), EDatabaseError) << "half a list must not pass for all of it";
+    EXPECT_THROW(list.RecordCount(), EDatabaseError);
+    list.Refresh();
+    EXPECT_EQ(list.RecordCount(), 20000);
+
+    server.Kill();
+    EXPECT_EQ(kindOf([&] { database.Execute("DELETE FROM T"); }), EDatabaseError::ConnectionLost);
+    EXPECT_EQ(kindOf([&] { database.Execute("DELETE FROM T"); }), EDatabaseError::ConnectionLost);
+}
+
+// On a local file and on a server.
+class FirebirdServices : public testing::TestWithParam<bool>
+{
+protected:
+    FirebirdServices()
+    {
+        if (GetParam())
+            server = std::make_unique<TFirebirdServer>();
+        login = server ? server->Login() : TDatabaseLogin{.database = folder.filePath("dados.fdb")};
+        TDatabase database;
+        database.Create(login);
+        database.Execute("CREATE TABLE T (ID INTEGER, NOME VARCHAR(200))");
+        TTransaction transaction(database);
+        for (int i = 0; i < Rows; ++i)
+            database.Execute("INSERT INTO T VALUES (:ID, :NOME)",
+                             {{"ID", i}, {"NOME", "Açúcar " + QString::number(i * i) + QString(150, 'x')}});
+        transaction.Commit();
+    }
+
+    int Count() const
+    {
+        TDatabase database;
+        database.Connect(login);
+        return database.Row("SELECT COUNT(*) FROM T")->first().toInt();
+    }
+    static EDatabaseError::Kind KindOf(const std::function<void()> &work)
+    {
+        try {
+            work();
+        } catch (const EDatabaseError &error) {
+            EXPECT_FALSE(error.Text().contains("Erro na base de dados")) << error.what();
+            return error.GetKind();
+        }
+        ADD_FAILURE() << "no error";
+        return EDatabaseError::Other;
+    }
+    QStringList Files() const { return QDir(folder.path()).entryList({"*.fbk*", "*.novo"}, QDir::Files); }
+
+    static constexpr int Rows = 5000;
+    QTemporaryDir folder;
+    std::unique_ptr<TFirebirdServer> server;
+    TDatabaseLogin login;
+};
+
+INSTANTIATE_TEST_SUITE_P(, FirebirdServices, testing::Values(false, true),
+                         [](const auto &test) { return test.param ? "Server" : "Local"; });
+
+TEST_P(FirebirdServices, ABackupBringsTheDatabaseBack)
+{
+    const TFirebirdServices services(login);
+    const QString backup = folder.filePath("cópia.fbk");
+    services.Backup(backup);
+    {
+        TDatabase database;
+        database.Connect(login);
+        database.Execute("DELETE FROM T");
+        EXPECT_EQ(KindOf([&] { services.Restore(backup); }), EDatabaseError::InUse);
+    }
+    QStringList lines;
+    services.Restore(backup, [&lines](const QString &line) { return lines << line, true; });
+    EXPECT_EQ(Count(), Rows);
+    EXPECT_TRUE(lines.join('\n').contains("restoring data for table T"));
+
+    TDatabase restored;
+    restored.Connect(login);
+    EXPECT_EQ(restored.Row("SELECT NOME FROM T WHERE ID = 0")->first().toString().left(8), "Açúcar 0");
+}
+
+TEST_P(FirebirdServices, FailuresLeaveWhatWasThere)
+{
+    const TFirebirdServices services(login);
+    const QString backup = folder.filePath("boa.fbk");
+    services.Backup(backup);
+    const auto stop = [](const QString &) { return false; };
+    EXPECT_EQ(KindOf([&] { services.Backup(backup, stop); }), EDatabaseError::Cancelled);
+    EXPECT_EQ(KindOf([&] { services.Backup("/nada/x.fbk"); }), EDatabaseError::DiskFull);
+    TDatabaseLogin missing = login;
+    missing.database += "x";
+    EXPECT_EQ(KindOf([&] { TFirebirdServices(missing).Backup(folder.filePath("x.fbk")); }), EDatabaseError::NotFound);
+
+    QFile whole(backup);
+    ASSERT_TRUE(whole.open(QFile::ReadOnly));
+    for (const QByteArray &content : {whole.readAll().left(whole.size() / 2), QByteArray(100'000, 'x'), QByteArray()}) {
+        QFile damaged(folder.filePath("má.fbk"));
+        ASSERT_TRUE(damaged.open(QFile::WriteOnly));
+        damaged.write(content);
+        damaged.close();
+        EXPECT_EQ(KindOf([&] { services.Restore(damaged.fileName()); }), EDatabaseError::Damaged) << content.size();
+    }
+    EXPECT_EQ(KindOf([&] { services.Restore(backup, stop); }), EDatabaseError::Cancelled);
+    EXPECT_EQ(Count(), Rows);
+    EXPECT_EQ(Files(), QStringList({"boa.fbk", "má.fbk"}));
+    services.Restore(backup);
+    EXPECT_EQ(Count(), Rows);
+}
+
+TEST_P(FirebirdServices, AFullDiskIsToldAndLeavesNothing)
+{
+    const TFirebirdServices services(login);
+    const QString backup = folder.filePath("boa.fbk");
+    services.Backup(backup);
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    // The engine in the program needs a file of 1 MB for its locks.
+    const rlimit little{.rlim_cur = server ? 60'000u : 2'000'000u, .rlim_max = usual.rlim_max};
+    const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &little);
+    if (server)
+        EXPECT_EQ(KindOf([&] { services.Backup(folder.filePath("x.fbk")); }), EDatabaseError::DiskFull);
+    else
+        EXPECT_EQ(KindOf([&] { services.Restore(backup); }), EDatabaseError::DiskFull);
+    setrlimit(RLIMIT_FSIZE, &usual);
+    std::signal(SIGXFSZ, oldHandler);
+    EXPECT_EQ(Files(), QStringList("boa.fbk"));
+    EXPECT_EQ(Count(), Rows);
+}
+
+TEST_P(FirebirdServices, DamageIsFoundAndMended)
+{
+    const TFirebirdServices services(login);
+    EXPECT_EQ(services.Repair(TFirebirdServices::Check), QStringList());
+
+    QFile file(server ? server->FilePath("dados.fdb") : login.database);
+    ASSERT_TRUE(file.open(QFile::ReadWrite));
+    constexpr int PageSize = 16384;
+    constexpr char DataPage = 5;
+    QList<qint64> pages;
+    for (qint64 at = 0; at < file.size(); at += PageSize) {
+        char type = 0;
+        file.seek(at);
+        if (file.getChar(&type) && type == DataPage)
+            pages << at;
+    }
+    file.seek(pages[pages.size() - 5] + 40);
+    file.write(QByteArray(200, 'U'));
+    file.close();
+
+    // How much the engine tells of the damage differs from run to run.
+    EXPECT_FALSE(services.Repair(TFirebirdServices::Check).isEmpty());
+    services.Repair(TFirebirdServices::PrepareForBackup);
+    services.Backup(folder.filePath("resto.fbk"));
+    services.Restore(folder.filePath("resto.fbk"));
+    EXPECT_GT(Count(), Rows / 2);
+}

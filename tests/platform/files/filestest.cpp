@@ -1,0 +1,152 @@
+#include "platform/files/archive.h"
+#include "platform/files/pictures.h"
+#include "platform/paper/barcode.h"
+#include "platform/paper/chart.h"
+#include "tests/support/picture.h"
+#include "tests/support/paths.h"
+
+#include <gtest/gtest.h>
+
+#include <QPainter>
+#include <QTemporaryDir>
+
+static void Write(const QString &path, const QByteArray &content)
+{
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.write(content);
+}
+
+static QByteArray Output(const QString &program, const QStringList &arguments)
+{
+    QProcess process;
+    process.start(program, arguments);
+    process.waitForFinished();
+    return process.readAllStandardOutput();
+}
+
+TEST(Archive, FilesComeBackUnderTheirNames)
+{
+    QTemporaryDir folder;
+    Write(folder.filePath("a.txt"), "um");
+    Write(folder.filePath("b.txt"), QByteArray(1'000'000, 'b'));
+    const QString archive = folder.filePath("cópia.zip");
+    CreateArchive(
+        archive,
+        {{folder.filePath("a.txt"), "pasta/Açafrão.txt"}, {folder.filePath("b.txt")}, {{}, "c.txt", "da memória"}});
+    EXPECT_EQ(ArchiveNames(archive), QStringList({"pasta/Açafrão.txt", "b.txt", "c.txt"}));
+    EXPECT_EQ(ReadArchiveFile(archive, "B.TXT").size(), 1'000'000);
+    const QStringList written = ExtractArchive(archive, folder.filePath("fora"));
+    ASSERT_EQ(written.size(), 3);
+    QFile first(folder.filePath("fora/pasta/Açafrão.txt"));
+    ASSERT_TRUE(first.open(QFile::ReadOnly));
+    EXPECT_EQ(first.readAll(), "um");
+}
+
+TEST(Archive, CancelledOrFailedWriteLeavesTheOldArchive)
+{
+    QTemporaryDir folder;
+    Write(folder.filePath("a.txt"), QByteArray(5'000'000, 'a'));
+    const QString archive = folder.filePath("x.zip");
+    CreateArchive(archive, {{folder.filePath("a.txt"), "velho"}});
+    EXPECT_THROW(CreateArchive(archive, {{folder.filePath("a.txt"), "novo"}}, [](qint64, qint64) { return false; }),
+                 EArchiveError);
+    EXPECT_THROW(CreateArchive(archive, {{folder.filePath("falta.txt"), "novo"}}), EArchiveError);
+    EXPECT_EQ(ArchiveNames(archive), QStringList("velho"));
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files).size(), 2);
+}
+
+TEST(Archive, NamesCannotLeaveTheFolder)
+{
+    QTemporaryDir folder;
+    Write(folder.filePath("a.txt"), "um");
+    for (const char *name : {"../fora.txt", "..\\fora.txt", "/tmp/fora.txt", "x/../../fora.txt"}) {
+        CreateArchive(folder.filePath("mau.zip"), {{folder.filePath("a.txt"), name}});
+        EXPECT_THROW(ExtractArchive(folder.filePath("mau.zip"), folder.filePath("dentro")), EArchiveError) << name;
+        EXPECT_FALSE(QFile::exists(folder.filePath("fora.txt")));
+    }
+    EXPECT_THROW(ArchiveNames(folder.filePath("a.txt")), EArchiveError);
+}
+
+TEST(Barcode, ReadersReadThem)
+{
+    QTemporaryDir folder;
+    const QByteArray invoice =
+        "A:123456789*B:999999990*C:PT*D:FS*E:N*F:20190812*G:FS CDVF/12345*H:CDF7T5HD-12345*I1:PT*I7:0.65*I8:0.15*N:0.15*O:0.80*Q:YhGV*R:9999*S:NU;0.80";
+    const QString file = folder.filePath("qr.png");
+    const QImage qr = QrCodeImage(invoice);
+    EXPECT_GE(qr.width(), (53 + 8) * 4) << "version 9 has 53 modules";
+    qr.save(file);
+    EXPECT_EQ(Output("zbarimg", {"-q", "--raw", file}).trimmed(), invoice);
+
+    const struct
+    {
+        TBarcode kind;
+        const char *text;
+        const char *read;
+    } cases[] = {
+        {TBarcode::Code39, "ART-0042", "ART-0042"},
+        {TBarcode::Code128, "Artigo 42/b", "Artigo 42/b"},
+        {TBarcode::Ean13, "560123456789", "5601234567892"},
+    };
+    for (const auto &c : cases) {
+        QImage image(700, 200, QImage::Format_RGB32);
+        image.fill(Qt::white);
+        QPainter painter(&image);
+        DrawBarcode(painter, QRectF(60, 30, 580, 140), c.kind, c.text);
+        painter.end();
+        image.save(file);
+        EXPECT_EQ(Output("zbarimg", {"-q", "--raw", file}).trimmed(), c.read);
+    }
+    QImage image(10, 10, QImage::Format_RGB32);
+    QPainter painter(&image);
+    EXPECT_THROW(DrawBarcode(painter, image.rect(), TBarcode::Ean13, "letras"), std::invalid_argument);
+}
+
+TEST(Pictures, AreReadByTheirContent)
+{
+    QImage picture(40, 20, QImage::Format_ARGB32);
+    picture.fill(Qt::transparent);
+    for (const char *format : {"PNG", "JPG", "BMP"}) {
+        const QByteArray data = WritePicture(picture, format);
+        EXPECT_EQ(ReadPicture(data).size(), picture.size()) << format;
+        EXPECT_EQ(PictureSuffix(data), QString(format).toLower());
+    }
+    EXPECT_EQ(ReadPicture(WritePicture(picture, "JPG")).pixelColor(5, 5), QColor(Qt::white));
+    EXPECT_EQ(ReadPicture(WritePicture(picture, "PNG", 10)).size(), QSize(10, 5));
+    EXPECT_FALSE(ReadPicture("<svg xmlns='http://www.w3.org/2000/svg' width='8' height='8'/>").isNull());
+    QImage photo(8160, 6120, QImage::Format_Grayscale8);
+    photo.fill(Qt::gray);
+    EXPECT_EQ(ReadPicture(WritePicture(photo.convertToFormat(QImage::Format_RGB32), "JPG")).size(), photo.size());
+    EXPECT_TRUE(ReadPicture("nada disto").isNull());
+    const QByteArray bitmap = WritePicture(picture, "BMP");
+    const quint32 length = qToLittleEndian(quint32(bitmap.size()));
+    const QByteArray old =
+        QByteArray::fromHex("01000001") + QByteArray(reinterpret_cast<const char *>(&length), 4) + bitmap;
+    EXPECT_EQ(ReadPicture(old).size(), picture.size()) << "as older databases keep it";
+}
+
+TEST(Chart, ShowsItsValues)
+{
+    const QStringList labels{"Parafusos", "Porcas", "Anilhas", "Buchas"};
+    for (const TChart::Kind kind : {TChart::Bars, TChart::Lines, TChart::Pie}) {
+        QImage image(900, 500, QImage::Format_RGB32);
+        const auto colours = [&image, kind, &labels](const QList<double> &values) {
+            image.fill(Qt::white);
+            QPainter painter(&image);
+            DrawChart(painter, image.rect(),
+                      {.kind = kind, .title = "Vendas", .labels = labels, .series = {{"2026", values}}});
+            painter.end();
+            int coloured = 0;
+            for (int y = 0; y < image.height(); ++y) {
+                for (int x = 0; x < image.width(); ++x)
+                    coloured += image.pixelColor(x, y).saturation() > 80;
+            }
+            return coloured;
+        };
+        const int none = colours({0, 0, 0, 0});
+        EXPECT_GT(colours({12, 40, 7.5, 22}), none + 500) << kind;
+        QDir().mkpath(BuildPath("pictures"));
+        image.save(BuildPath("pictures") + "/chart-" + QString::number(kind) + ".png");
+    }
+}

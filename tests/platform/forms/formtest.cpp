@@ -1,0 +1,211 @@
+#include "platform/forms/form.h"
+#include "platform/forms/screenscale.h"
+#include "platform/forms/waitcursor.h"
+#include "tests/support/answers.h"
+#include "tests/support/picture.h"
+
+#include <gtest/gtest.h>
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMainWindow>
+#include <QMenuBar>
+#include <QPlainTextEdit>
+#include <QTabWidget>
+#include <QTest>
+
+namespace {
+
+class TCard : public TForm
+{
+public:
+    TCard()
+    {
+        setWindowTitle("Ficha de cliente");
+        lstNacion->addItems({"Portugal", "Espanha"});
+        SetModalResult(FlatButton2, mrOk);
+        SetDefaultButton(FlatButton2);
+        SetCancelButton(FlatButton1);
+        SetModalResult(FlatButton1, mrCancel);
+        BuildLayout();
+    }
+
+    QLineEdit *FNumero = Make<QLineEdit>("FNumero");
+    QLineEdit *FNome = Make<QLineEdit>("FNome");
+    QLineEdit *FContribuinte = Make<QLineEdit>("FContribuinte");
+    QComboBox *lstNacion = Make<QComboBox>("lstNacion");
+    QTabWidget *FlatTabControl1 = Make<QTabWidget>("FlatTabControl1");
+    QLineEdit *FMorada = Make<QLineEdit>("FMorada");
+    QLineEdit *FLocalidade = Make<QLineEdit>("FLocalidade");
+    QLineEdit *FCPostal = Make<QLineEdit>("FCPostal");
+    QLineEdit *FMorada_Ent = Make<QLineEdit>("FMorada_Ent");
+    QLineEdit *FLocalidade_Ent = Make<QLineEdit>("FLocalidade_Ent");
+    QLineEdit *FCPostal_Ent = Make<QLineEdit>("FCPostal_Ent");
+    QLineEdit *FContacto = Make<QLineEdit>("FContacto");
+    QLineEdit *FCTel = Make<QLineEdit>("FCTel");
+    QLineEdit *FLCredito = Make<QLineEdit>("FLCredito");
+    QCheckBox *FBloqueado = Make<QCheckBox>("FBloqueado", "Bloqueado");
+    QLineEdit *unused = Make<QLineEdit>("unused");
+    QPushButton *FlatButton1 = Make<QPushButton>("FlatButton1", "&Cancelar");
+    QPushButton *FlatButton2 = Make<QPushButton>("FlatButton2", "&Gravar");
+
+    bool mayClose = true;
+
+protected:
+    bool OnCloseQuery() override { return mayClose; }
+
+private:
+    void BuildLayout()
+    {
+        SetLayout(Column{
+            Fields{{"Número", FNumero}, {"Nome", FNome}, {"NIF", Row{FContribuinte, lstNacion}}},
+            Tabs{FlatTabControl1,
+                 {
+                     Tab{"&Sede",
+                         Fields{
+                             {"Morada Sede", FMorada},
+                             {"Localidade", FLocalidade},
+                             {"Código Postal", FCPostal},
+                         }},
+                     Tab{"Local de &Entrega / Descarga",
+                         Fields{
+                             {"Morada Entr.", FMorada_Ent},
+                             {"Localidade", FLocalidade_Ent},
+                             {"Código Postal", FCPostal_Ent},
+                         }},
+                 }},
+            Row{
+                Group{"Contacto", Fields{{"Nome", FContacto}, {"Telefone", FCTel}}},
+                Group{"Situação de crédito", Fields{{"Limite", FLCredito}}, FBloqueado},
+            },
+            Row{Stretch, FlatButton2, FlatButton1},
+        });
+    }
+};
+
+QLabel *CaptionOf(QWidget *control)
+{
+    for (QLabel *label : control->window()->findChildren<QLabel *>()) {
+        if (label->buddy() == control)
+            return label;
+    }
+    return nullptr;
+}
+
+}  // namespace
+
+TEST(Form, TabOrderFollowsThePicture)
+{
+    TCard card;
+    card.show();
+    card.FNumero->setFocus();
+    QStringList visited;
+    for (int i = 0; i < 12; ++i) {
+        visited << card.focusWidget()->objectName();
+        QTest::keyClick(card.focusWidget(), Qt::Key_Tab);
+    }
+    EXPECT_EQ(visited.join(' ').toStdString(),
+              "FNumero FNome FContribuinte lstNacion qt_tabwidget_tabbar FMorada FLocalidade FCPostal "
+              "FContacto FCTel FLCredito FBloqueado");
+    SavePicture(&card, "form");
+    SavePicture(&card, "form-2x", 2);
+}
+
+TEST(Form, CaptionsBelongToTheirControls)
+{
+    TCard card;
+    card.show();
+    ASSERT_NE(CaptionOf(card.FContribuinte), nullptr);
+    EXPECT_EQ(CaptionOf(card.FContribuinte)->text(), "NIF");
+    const int height = card.sizeHint().height();
+
+    card.FNome->hide();
+    QCoreApplication::processEvents();
+    EXPECT_FALSE(CaptionOf(card.FNome)->isVisible());
+    EXPECT_LT(card.sizeHint().height(), height);
+    card.FNome->show();
+    EXPECT_TRUE(CaptionOf(card.FNome)->isVisible());
+
+    EXPECT_FALSE(card.unused->isVisible()) << "not in the picture";
+}
+
+TEST(Form, KeysAndButtonsEndIt)
+{
+    const struct
+    {
+        const char *name;
+        std::function<void(TCard *)> act;
+        int result;
+    } cases[] = {
+        {"Enter in a field presses the default button",
+         [](TCard *card) { QTest::keyClick(card->FNome, Qt::Key_Return); }, mrOk},
+        {"Enter on a button presses that one",
+         [](TCard *card) { card->FlatButton1->setFocus(), QTest::keyClick(card->FlatButton1, Qt::Key_Return); },
+         mrCancel},
+        {"Esc", [](TCard *card) { QTest::keyClick(card->FNome, Qt::Key_Escape); }, mrCancel},
+        {"a click", [](TCard *card) { QTest::mouseClick(card->FlatButton2, Qt::LeftButton); }, mrOk},
+        {"the window's own button", [](TCard *card) { card->close(); }, mrCancel},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        Answers answers;
+        TCard card;
+        answers.Expect("Ficha de cliente", [&](QWidget *) {
+            card.mayClose = false;
+            c.act(&card);
+            EXPECT_TRUE(card.isVisible()) << "the form objected";
+            card.mayClose = true;
+            c.act(&card);
+        });
+        EXPECT_EQ(card.ShowModal(), c.result);
+    }
+}
+
+TEST(Form, EnterMovesOnWhereWanted)
+{
+    TCard card;
+    card.SetEnterMovesOn(true);
+    card.show();
+    card.FNumero->setFocus();
+    QTest::keyClick(card.FNumero, Qt::Key_Return);
+    EXPECT_EQ(card.focusWidget(), card.FNome);
+    EXPECT_TRUE(card.isVisible());
+}
+
+TEST(Component, KeepsItsStateAndIsFound)
+{
+    QMainWindow window;
+    QMenu *menu = window.menuBar()->addMenu("&Tabelas");
+    menu->setObjectName("Tabelas1");
+    QAction *item = menu->addAction("&Vendedores");
+    item->setObjectName("Vendedores1");
+    SetTag(item, 9999999999);
+
+    EXPECT_EQ(FindMenuItem(&window, "Vendedores1"), item);
+    EXPECT_EQ(FindMenuItem(&window, "Tabelas1"), menu->menuAction());
+    EXPECT_EQ(FindComponent(&window, ""), nullptr);
+    EXPECT_EQ(Tag(FindComponent(&window, "Vendedores1")), 9999999999);
+    EXPECT_EQ(Tag(menu), 0);
+}
+
+TEST(ScreenScale, OnlyLargeScreensAreScaled)
+{
+    const struct
+    {
+        int lines;
+        double scale;
+    } cases[] = {{600, 1}, {1080, 1}, {1440, 1}, {1600, 1.25}, {2160, 2}, {4320, 4}};
+    for (const auto &c : cases)
+        EXPECT_EQ(ScaleFor(c.lines), c.scale) << c.lines;
+}
+
+TEST(WaitCursor, EndsWithItsScope)
+{
+    {
+        TWaitCursor wait;
+        EXPECT_EQ(QGuiApplication::overrideCursor()->shape(), Qt::WaitCursor);
+    }
+    EXPECT_EQ(QGuiApplication::overrideCursor(), nullptr);
+}

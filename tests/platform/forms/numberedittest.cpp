@@ -1,0 +1,71 @@
+#include "platform/forms/numberedit.h"
+
+#include <gtest/gtest.h>
+
+#include <QLocale>
+#include <QTest>
+#include <QVBoxLayout>
+
+namespace {
+
+struct NumberEdit : testing::Test
+{
+    NumberEdit()
+    {
+        QLocale::setDefault(QLocale(QLocale::Portuguese, QLocale::Portugal));
+        auto *layout = new QVBoxLayout(&window);
+        layout->addWidget(edit = new TNumberEdit);
+        layout->addWidget(next = new QLineEdit);
+        edit->setFocus();
+        window.show();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&window));
+    }
+
+    QWidget window;
+    TNumberEdit *edit;
+    QLineEdit *next;
+};
+
+}  // namespace
+
+TEST_F(NumberEdit, TakesWhatPeopleType)
+{
+    const QString group = QLocale().groupSeparator();
+    const struct
+    {
+        const char *name;
+        const char *mask;
+        const char *typed;
+        QString shown;
+        double value;
+    } cases[] = {
+        {"comma", "#,##0.00", "1234,5", "1" + group + "234,50", 1234.5},
+        {"the keypad's point", "#,##0.00", "1234.5", "1" + group + "234,50", 1234.5},
+        {"too many decimals", "#,##0.00", "1,239", "1,23", 1.23},
+        {"letters", "#,##0.00", "1a2", "12,00", 12},
+        {"whole numbers only", "0", "12,5", "125", 125},
+        {"ten digits and no more", "0", "12345678901", "1234567890", 1234567890},
+        {"negative", "0.000", "-0,125", "-0,125", -0.125},
+        {"nothing", "0.00", "", "0,00", 0},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        edit->SetMask(c.mask);
+        edit->setFocus();
+        edit->clear();
+        QTest::keyClicks(edit, c.typed);
+        EXPECT_EQ(double(edit->Value()), c.value);
+        next->setFocus();
+        EXPECT_EQ(edit->text().toStdString(), c.shown.toStdString());
+        EXPECT_EQ(double(edit->Value()), c.value);
+    }
+}
+
+TEST_F(NumberEdit, FirstDigitReplacesTheOldNumber)
+{
+    next->setFocus();
+    edit->SetValue(1234.5);
+    edit->setFocus();
+    QTest::keyClicks(edit, "7");
+    EXPECT_EQ(double(edit->Value()), 7);
+}

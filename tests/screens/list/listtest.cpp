@@ -1,0 +1,669 @@
+#include "frame/data/sql.h"
+#include "frame/start/session.h"
+#include "printing/preview/grlimpres.h"
+#include "screens/cards/fieldeditor.h"
+#include "screens/cards/grlfichaalter.h"
+#include "screens/cards/grlfichas.h"
+#include "screens/list/grlcfgedicao.h"
+#include "screens/list/grlconsulta.h"
+#include "screens/list/grledicao.h"
+#include "screens/list/listgrid.h"
+#include "screens/list/listrows.h"
+#include "tests/support/answers.h"
+#include "tests/support/picture.h"
+#include "tests/support/testdatabase.h"
+
+#include <gtest/gtest.h>
+
+#include <QDesktopServices>
+#include <QFileDialog>
+#include <QHeaderView>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QTemporaryDir>
+#include <QTest>
+#include <QTextBrowser>
+#include <QTreeWidget>
+
+class ListTest : public testing::Test
+{
+protected:
+    ListTest()
+    {
+        SetCurrentCompanyId(1);
+        ExecSQL("DELETE FROM VENDEDORES");
+        const char *const names[] = {"Zulmira Água", "Álvaro Sá", "beatriz Lopes", "Carlos d'Almeida", "Ana Antunes"};
+        int code = 0;
+        for (const char *name : names) {
+            ExecSQL("INSERT INTO VENDEDORES (ID_EMPRESA, CODIGO, DESCRICAO) VALUES (1, :CODE, :NAME)",
+                    {{"CODE", QString("V%1").arg(++code)}, {"NAME", name}});
+        }
+    }
+
+    // The reference table as the program configures it.
+    void Configure(TGrlEdicao &list, Cfg::Flags flags = Cfg::KeepOpen)
+    {
+        list.SetEditCfg(
+            {.table = "Vendedores",
+             .orderFields = {4},
+             .sql = "SELECT VENDEDORES.*, ZONAS.DESCRICAO AS ZDESCRICAO FROM VENDEDORES"
+                    " LEFT JOIN ZONAS ON ZONAS.CODIGO_ZONA = VENDEDORES.CODIGO_ZONA WHERE VENDEDORES.ID_EMPRESA = 1",
+             .title = "Vendedores",
+             .flags = flags});
+        list.SetEditFld({.fieldName = "ID_EMPRESA", .flags = Fld::Hidden | Fld::Key | Fld::Unique});
+        list.SetEditFldEvents({.defaultValue = "1"});
+        list.SetEditFld({.fieldName = "CODIGO_VENDEDOR", .flags = Fld::Hidden | Fld::ReadOnly});
+        list.SetEditFld({.fieldName = "CODIGO",
+                         .caption = "Código",
+                         .flags = Fld::Required | Fld::Unique | Fld::UpperCase,
+                         .width = 10});
+        list.SetEditFld({.fieldName = "DESCRICAO", .caption = "Nome", .flags = Fld::Required | Fld::Stretch});
+        list.SetEditFld({.fieldName = "VND_ATIVO", .caption = "Ativo", .flags = Fld::NotInNew, .width = 1});
+        list.SetEditFldEvents(
+            {.defaultValue = "S",
+             .lookup = "SELECT DES_CODIGO, DES_DESCR FROM DESCRICOES WHERE DES_TIPO = 'S/N' ORDER BY DES_DESCR",
+             .keyField = "DES_CODIGO",
+             .displayField = "DES_DESCR"});
+        list.SetEditFldCond(-1, "S", "S");
+    }
+
+    QStringList Names(const TGrlEdicao &list)
+    {
+        QStringList names;
+        list.QueryEdicao->RecordCount();
+        for (int row = 0; row < list.QueryEdicao->FetchedCount(); ++row)
+            names << list.QueryEdicao->ValueAt(row, list.QueryEdicao->FieldIndex("DESCRICAO")).toString();
+        return names;
+    }
+
+    static void Type(QWidget *card, const char *field, const QString &text)
+    {
+        QWidget *control = static_cast<TGrlFichaAlter *>(card)->Editor(field)->Control();
+        control->setFocus();
+        QTest::keyClick(control, Qt::Key_A, Qt::ControlModifier);
+        QTest::keyClicks(control, text);
+    }
+
+    TTestDatabase database;
+    Answers answers;
+};
+
+TEST_F(ListTest, SortsAsPeopleReadAndFiltersAsConfigured)
+{
+    ExecSQL("UPDATE VENDEDORES SET VND_ATIVO = 'N' WHERE CODIGO = 'V5'");
+    TGrlEdicao list;
+    Configure(list);
+    list.show();
+    EXPECT_EQ(Names(list), QStringList({"Álvaro Sá", "beatriz Lopes", "Carlos d'Almeida", "Zulmira Água"}));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return list.CountText() == "4 Reg."; }));
+    SavePicture(&list, "list");
+}
+
+TEST_F(ListTest, NewRecordIsTypedSavedAndCurrent)
+{
+    TGrlEdicao list;
+    Configure(list);
+    list.show();
+    answers.Expect("Vendedores [Novo]", [](QWidget *card) {
+        SavePicture(card, "card");
+        Type(card, "CODIGO", "v9");
+        Type(card, "DESCRICAO", "Nuno");
+        QTest::keyClick(card->focusWidget(), Qt::Key_Return);
+    });
+    QTest::mouseClick(list.btNovo, Qt::LeftButton);
+    const auto row =
+        TDatabase::Main().Row("SELECT CODIGO, VND_ATIVO, ID_EMPRESA FROM VENDEDORES WHERE DESCRICAO = 'Nuno'");
+    ASSERT_TRUE(row);
+    EXPECT_EQ(*row, (QVariantList{"V9", "S", 1}));
+    EXPECT_EQ(list.QueryEdicao->Value("DESCRICAO").toString(), "Nuno");
+    EXPECT_GT(list.QueryEdicao->Value("CODIGO_VENDEDOR").toInt(), 0);
+}
+
+TEST_F(ListTest, CardNamesTheValueThatIsMissing)
+{
+    TGrlEdicao list;
+    Configure(list);
+    list.show();
+    answers.Expect("Vendedores [Novo]", [this](QWidget *window) {
+        auto *card = static_cast<TGrlFichaAlter *>(window);
+        Type(card, "CODIGO", "V9");
+        answers.Expect("Valor Incorreto/Obrigatório em \"Nome\"");
+        QTest::mouseClick(card->btGuardar, Qt::LeftButton);
+        EXPECT_EQ(card->focusWidget(), card->Editor("DESCRICAO")->Control());
+        Type(card, "CODIGO", "v2");
+        Type(card, "DESCRICAO", "Outro");
+        answers.Expect("Erro ao Inserir o Registo. Chave Duplicada. (Código)");
+        QTest::mouseClick(card->btGuardar, Qt::LeftButton);
+        answers.Expect("Sair sem guardar as alterações?", "Sim");
+        QTest::mouseClick(card->btFech, Qt::LeftButton);
+    });
+    QTest::mouseClick(list.btNovo, Qt::LeftButton);
+    EXPECT_EQ(GetCountVal("VENDEDORES", "*", "").toInt(), 5);
+}
+
+TEST_F(ListTest, EditKeepsWhatOthersChangeMeanwhile)
+{
+    TDatabase other;
+    other.Connect(database.Login());
+    TGrlEdicao list;
+    Configure(list);
+    list.show();
+    ASSERT_TRUE(list.QueryEdicao->Locate({"CODIGO"}, {"V4"}));
+
+    // Another column: both changes stay.
+    answers.Expect("Vendedores [Editar]", [&](QWidget *card) {
+        other.Execute("UPDATE VENDEDORES SET CODIGO_ZONA = 7 WHERE CODIGO = 'V4'");
+        Type(card, "DESCRICAO", "Carlos d'Orey");
+        QTest::mouseClick(static_cast<TGrlFichaAlter *>(card)->btGuardar, Qt::LeftButton);
+    });
+    QTest::keyClick(list.DBGridEdicao, Qt::Key_Return);
+    EXPECT_EQ(*TDatabase::Main().Row("SELECT DESCRICAO, CODIGO_ZONA FROM VENDEDORES WHERE CODIGO = 'V4'"),
+              (QVariantList{"Carlos d'Orey", 7}));
+    EXPECT_EQ(list.QueryEdicao->Value("CODIGO_ZONA").toInt(), 7);
+
+    // The same column: nobody is overwritten.
+    answers.Expect("Vendedores [Editar]", [&](QWidget *window) {
+        auto *card = static_cast<TGrlFichaAlter *>(window);
+        other.Execute("UPDATE VENDEDORES SET DESCRICAO = 'Carla' WHERE CODIGO = 'V4'");
+        Type(card, "DESCRICAO", "Carlota");
+        answers.Expect("(Registo alterado ou eliminado por outro utilizador)");
+        QTest::mouseClick(card->btGuardar, Qt::LeftButton);
+        answers.Expect("Sair sem guardar as alterações?", "Sim");
+        QTest::mouseClick(card->btFech, Qt::LeftButton);
+    });
+    QTest::mouseClick(list.btEditar, Qt::LeftButton);
+    EXPECT_EQ(list.QueryEdicao->Value("DESCRICAO").toString(), "Carla");
+}
+
+TEST_F(ListTest, ValidationMayChangeOrRefuseValues)
+{
+    TGrlEdicao list;
+    Configure(list);
+    int answer = 0;
+    list.SetEditEvents({.onValidate = [&](TGrlEdicao &window, const QString &table, QVariantList &values) {
+        EXPECT_EQ(table, "VENDEDORES");
+        EXPECT_TRUE(window.GetEditStat(0).toBool() == false);
+        values[2] = values[2].toString() + "!";
+        return answer;
+    }});
+    list.show();
+    list.QueryEdicao->Locate({"CODIGO"}, {"V1"});
+    EXPECT_EQ(list.EditUpd({1, "V1", "Zé", "S"}), 0);
+    EXPECT_EQ(list.QueryEdicao->Value("DESCRICAO").toString(), "Zé!");
+    answer = 2;
+    EXPECT_EQ(list.EditUpd({1, "V1", "Zeca", "S"}), -3);
+    EXPECT_EQ(list.EditUpd({1, "", "Zeca", "S"}), 2);
+    EXPECT_EQ(GetFldVal("VENDEDORES", "CODIGO = 'V1'", "DESCRICAO").toString(), "Zé!");
+}
+
+TEST_F(ListTest, DeletesTheMarkedRowsThatMayGo)
+{
+    TGrlEdicao list;
+    Configure(list);
+    list.SetEditEvents(
+        {.onDelete = [](TGrlEdicao &window, const QString &) { return window.QueryEdicao->Value("CODIGO") != "V3"; }});
+    list.show();
+    // Ana (V5), Álvaro (V2), beatriz (V3) stand first.
+    for (int i = 0; i < 3; ++i)
+        QTest::keyClick(list.DBGridEdicao, Qt::Key_Space);
+    EXPECT_EQ(list.MarkedRows(), (QList<int>{0, 1, 2}));
+    answers.Expect("Confirma Eliminar Registo(s)?", "Sim");
+    answers.Expect("Em uso noutra tabela.");
+    QTest::mouseClick(list.btEliminar, Qt::LeftButton);
+    EXPECT_EQ(Names(list), QStringList({"beatriz Lopes", "Carlos d'Almeida", "Zulmira Água"}));
+    EXPECT_EQ(GetCountVal("VENDEDORES", "*", "").toInt(), 3);
+    EXPECT_TRUE(list.MarkedRows().isEmpty());
+}
+
+TEST_F(ListTest, TypingFindsWithoutAccents)
+{
+    TGrlEdicao list;
+    Configure(list);
+    list.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&list));
+    QTest::keyClicks(list.DBGridEdicao, "z");
+    EXPECT_EQ(list.QueryEdicao->Value("CODIGO"), "V1");
+    auto *find = list.findChild<QLineEdit *>("eLocalizar");
+    ASSERT_EQ(list.focusWidget(), find);
+    QTest::keyClick(find, Qt::Key_Escape);
+    QTest::keyClicks(list.DBGridEdicao, "a");
+    EXPECT_EQ(list.QueryEdicao->Value("CODIGO"), "V2");
+    QTest::keyClick(find, Qt::Key_F3);
+    EXPECT_EQ(list.QueryEdicao->Value("CODIGO"), "V5");
+}
+
+TEST_F(ListTest, TitleSortsAndTurnsAround)
+{
+    TGrlEdicao list;
+    Configure(list);
+    list.show();
+    const auto click = [&list](int column, Qt::KeyboardModifiers modifiers = {}) {
+        QHeaderView *header = list.DBGridEdicao->horizontalHeader();
+        QTest::mouseClick(header->viewport(), Qt::LeftButton, modifiers,
+                          QPoint(header->sectionViewportPosition(column) + 20, 8));
+    };
+    click(0);
+    EXPECT_EQ(list.EditOrderFields, (QList<int>{3}));
+    EXPECT_EQ(Names(list).first(), "Zulmira Água");
+    click(0);
+    EXPECT_EQ(list.EditOrderFields, (QList<int>{-3}));
+    EXPECT_EQ(Names(list).last(), "Zulmira Água");
+}
+
+TEST_F(ListTest, DraggedColumnsAreThereTheNextTime)
+{
+    SetCurrentUser(1);
+    {
+        TGrlEdicao list;
+        Configure(list);
+        list.show();
+        list.DBGridEdicao->horizontalHeader()->moveSection(1, 0);
+        list.DBGridEdicao->setColumnWidth(0, 234);
+        QCoreApplication::processEvents();
+        EXPECT_EQ(list.EditGridFields, (QList<int>{4, 3, 5}));
+        list.close();
+    }
+    TGrlEdicao list;
+    Configure(list);
+    list.show();
+    EXPECT_EQ(list.EditGridFields, (QList<int>{4, 3, 5}));
+    EXPECT_EQ(list.DBGridEdicao->columnWidth(1), 234);
+}
+
+TEST_F(ListTest, LayoutBringsBackColumnsOrderAndConditions)
+{
+    SetCurrentUser(1);
+    TGrlEdicao list;
+    Configure(list);
+    list.show();
+    const auto configure = [&list](const std::function<void(TGrlCfgEdicao &)> &work, Answers &windows) {
+        windows.Expect("Configuração da Visualização",
+                       [work](QWidget *window) { work(*static_cast<TGrlCfgEdicao *>(window)); });
+        QTest::mouseClick(list.btConfig, Qt::LeftButton, {}, QPoint(20, 12));
+    };
+    configure(
+        [this](TGrlCfgEdicao &dialog) {
+            SavePicture(&dialog, "layouts");
+            QTest::keyClick(dialog.lstColDest, Qt::Key_Space);                  // without "Código"
+            dialog.lstOrdDest->topLevelItem(0)->setCheckState(1, Qt::Checked);  // names downwards
+            dialog.cbConfig->setFocus();
+            dialog.cbConfig->setEditText("D'Ouro");
+            answers.Expect("Guardar também as condições de consulta?", "Sim");
+            QTest::mouseClick(dialog.btGuardar, Qt::LeftButton);
+            QTest::mouseClick(dialog.btFech, Qt::LeftButton);
+        },
+        answers);
+    EXPECT_EQ(list.EditGridFields, (QList<int>{3, 4, 5}));
+
+    // A condition on a field that is gone must not take the others with it.
+    ExecSQL(
+        "INSERT INTO CONFIGEDICCONS (CECON_ID, CECON_CFGEDID, CECON_CAMPO, CECON_DE)"
+        " SELECT 0, CFGEDID, 'ANTIGO', 'x' FROM CONFIGEDIC WHERE CFGEDDESCR = 'D''Ouro'");
+    ExecSQL("UPDATE CONFIGEDICCONS SET CECON_DE = 'N', CECON_A = 'N' WHERE CECON_CAMPO = 'VND_ATIVO'");
+    ExecSQL("UPDATE VENDEDORES SET VND_ATIVO = 'N' WHERE CODIGO IN ('V1', 'V2')");
+    configure(
+        [](TGrlCfgEdicao &dialog) {
+            dialog.cbConfig->setCurrentIndex(dialog.cbConfig->findText("D'Ouro"));
+            Q_EMIT dialog.cbConfig->activated(dialog.cbConfig->currentIndex());
+            QTest::mouseClick(dialog.btAplicar, Qt::LeftButton);
+        },
+        answers);
+    EXPECT_EQ(list.EditGridFields, (QList<int>{4, 5}));
+    EXPECT_EQ(Names(list), QStringList({"Zulmira Água", "Álvaro Sá"}));
+    EXPECT_EQ(list.EditLayoutName, "D'Ouro");
+    EXPECT_EQ(LayoutNames(list), QStringList({"<Última>", "D'Ouro"}));
+}
+
+TEST_F(ListTest, LayoutDialogStartsWithWhatTheListShows)
+{
+    SetCurrentUser(1);
+    TGrlEdicao list;
+    Configure(list);
+    list.show();
+    list.DBGridEdicao->horizontalHeader()->moveSection(1, 0);
+    QCoreApplication::processEvents();
+    list.EditLayoutName.clear();  // as after the columns were dragged another day
+    const struct
+    {
+        const char *name;
+        bool apply;
+    } openings[] = {{"columns dragged", true}, {"print options changed", false}};
+    for (const auto &opening : openings) {
+        SCOPED_TRACE(opening.name);
+        answers.Expect("Configuração da Visualização", [&](QWidget *window) {
+            auto *dialog = static_cast<TGrlCfgEdicao *>(window);
+            EXPECT_EQ(dialog->cbConfig->currentText(), "<Indefinida>");
+            EXPECT_EQ(dialog->lstColDest->item(0)->text(), "Nome");
+            EXPECT_EQ(dialog->ckbSepDet->isChecked(), !opening.apply);
+            dialog->ckbSepDet->setChecked(true);
+            QTest::mouseClick(opening.apply ? dialog->btAplicar : dialog->btFech, Qt::LeftButton);
+        });
+        QTest::mouseClick(list.btConfig, Qt::LeftButton, {}, QPoint(20, 12));
+    }
+}
+
+TEST_F(ListTest, ConditionsAreValuesNotStatements)
+{
+    TGrlEdicao list;
+    Configure(list);
+    list.show();
+    const struct
+    {
+        const char *name;
+        const char *field;
+        const char *from;
+        bool interval;
+        QStringList codes;
+    } cases[] = {
+        {"anything behind a star", "DESCRICAO", "*al*", false, {"V2", "V4"}},
+        {"without accents", "DESCRICAO", "alvaro sa", false, {"V2"}},
+        {"an apostrophe is text", "DESCRICAO", "Carlos d'Almeida", false, {"V4"}},
+        {"a statement is text", "DESCRICAO", "x' OR '1' = '1", false, {}},
+        {"a percent sign is itself", "DESCRICAO", "%*", false, {}},
+        {"from here on", "CODIGO", "V4", true, {"V4", "V5"}},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        answers.Expect("Vendedores [Consulta]", [&c](QWidget *window) {
+            auto *dialog = static_cast<TGrlConsulta *>(window);
+            QTest::mouseClick(dialog->tbLimpar, Qt::LeftButton);
+            dialog->chkInterv->setChecked(c.interval);
+            QTest::keyClicks(dialog->FromEditor(c.field), c.from);
+            SavePicture(dialog, "conditions");
+            QTest::mouseClick(dialog->tbAplicar, Qt::LeftButton);
+        });
+        QTest::mouseClick(list.btConsultar, Qt::LeftButton);
+        QStringList codes;
+        for (list.QueryEdicao->First(); !list.QueryEdicao->Eof(); list.QueryEdicao->Next())
+            codes << list.QueryEdicao->Value("CODIGO").toString();
+        codes.sort();
+        EXPECT_EQ(codes, c.codes);
+    }
+}
+
+TEST_F(ListTest, CardToReadFollowsTheRows)
+{
+    ExecSQL("UPDATE VENDEDORES SET DESCRICAO = 'ana@exemplo.pt' WHERE CODIGO = 'V5'");
+    ExecSQL("UPDATE VENDEDORES SET DESCRICAO = :LINES WHERE CODIGO = 'V1'", {{"LINES", "Zulmira\r\nda\r\nÁgua"}});
+    TGrlEdicao list;
+    Configure(list);
+    list.show();
+    answers.Expect("Vendedores [Ficha]", [](QWidget *window) {
+        auto *card = static_cast<TGrlFichas *>(window);
+        EXPECT_EQ(card->Value("DESCRICAO")->text(), "Álvaro Sá");
+        EXPECT_FALSE(card->tbRegA->isEnabled());
+        QTest::mouseClick(card->tbRegS, Qt::LeftButton);
+        EXPECT_TRUE(card->Value("DESCRICAO")->text().contains("<a href"));
+        SavePicture(card, "readcard");
+        QTest::mouseClick(card->tbUReg, Qt::LeftButton);
+        EXPECT_EQ(card->Value("CODIGO")->text(), "V1");
+        QCoreApplication::processEvents();
+        const QLabel *name = card->Value("DESCRICAO");
+        EXPECT_EQ(name->height(), name->heightForWidth(name->width())) << "all three lines";
+        EXPECT_FALSE(card->tbRegS->isEnabled());
+        QTest::mouseClick(card->tbFech, Qt::LeftButton);
+    });
+    QTest::mouseClick(list.btFicha, Qt::LeftButton);
+    EXPECT_EQ(list.QueryEdicao->Value("CODIGO"), "V1");
+}
+
+TEST_F(ListTest, FileInACardOpensOnceItIsSaved)
+{
+    ExecSQL(
+        "INSERT INTO ANNEXES (ANX_ID, ID_EMPRESA, ANX_REL_GROUP, ANX_REL_ID, ANX_FILE) VALUES (1, 1, 'Teste', 1, :FILE)",
+        {{"FILE", QByteArray("a|b|C:\\pasta\\notas.txt")}});
+    QTemporaryDir folder;
+    QTextBrowser browser;
+    QDesktopServices::setUrlHandler("file", &browser, "setSource");
+    TGrlEdicao list;
+    list.SetEditCfg({.table = "ANNEXES", .title = "Anexos", .flags = Cfg::KeepOpen});
+    list.SetEditFld({.fieldName = "ANX_FILE", .caption = "Ficheiro", .flags = Fld::FileData});
+    list.show();
+    answers.Expect("Anexos [Ficha]", [&](QWidget *window) {
+        QLabel *file = static_cast<TGrlFichas *>(window)->Value("ANX_FILE");
+        EXPECT_TRUE(file->text().contains(">notas.txt<"));
+        answers.Expect("Guardar Como", [&folder](QWidget *chooser) {
+            static_cast<QFileDialog *>(chooser)->selectFile(folder.filePath("notas.txt"));
+            static_cast<QDialog *>(chooser)->accept();
+        });
+        Q_EMIT file->linkActivated("saveandopen");
+        QTest::mouseClick(static_cast<TGrlFichas *>(window)->tbFech, Qt::LeftButton);
+    });
+    QTest::mouseClick(list.btFicha, Qt::LeftButton);
+    QDesktopServices::unsetUrlHandler("file");
+    QFile saved(folder.filePath("notas.txt"));
+    ASSERT_TRUE(saved.open(QIODevice::ReadOnly));
+    EXPECT_EQ(saved.readAll(), "a|b");
+    EXPECT_EQ(browser.source().toLocalFile(), saved.fileName());
+}
+
+TEST_F(ListTest, ExportsTheMarkedRowsOrAll)
+{
+    QTemporaryDir folder;
+    TGrlEdicao list;
+    Configure(list);
+    list.show();
+    const auto exportTo = [&](const QString &name, const QString &title) {
+        answers.Expect(title, [&folder, name](QWidget *window) {
+            auto *chooser = static_cast<QFileDialog *>(window);
+            chooser->selectFile(folder.filePath(name));
+            static_cast<QDialog *>(chooser)->accept();
+        });
+        answers.Expect("Exportação concluída para:");
+        list.Oper_ExportarDados->trigger();
+        QFile file(folder.filePath(name + ".csv"));
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+        return file.readAll();
+    };
+    EXPECT_EQ(exportTo("todos", "Exportar").count("\r\n"), 5);
+    QTest::keyClick(list.DBGridEdicao, Qt::Key_Space);
+    QTest::keyClick(list.DBGridEdicao, Qt::Key_Down);
+    QTest::keyClick(list.DBGridEdicao, Qt::Key_Space);
+    EXPECT_EQ(exportTo("vendedores", "Exportar marcados"),
+              "\"V2\";\"\xc1lvaro S\xe1\";\"S\"\r\n\"V3\";\"beatriz Lopes\";\"S\"\r\n");
+}
+
+TEST_F(ListTest, FilterIsNamedAndDroppedWithAClick)
+{
+    ExecSQL("UPDATE VENDEDORES SET VND_ATIVO = 'N' WHERE CODIGO = 'V1'");
+    TGrlEdicao list;
+    Configure(list);
+    list.show();
+    EXPECT_EQ(list.btTodos->text(), "Ativo: S");
+    QTest::keyClicks(list.DBGridEdicao, "a");
+    QTest::keyClicks(list.focusWidget(), "l");
+    QTest::mouseClick(list.btLocalizar, Qt::LeftButton);
+    EXPECT_EQ(Names(list), QStringList({"Álvaro Sá"}));
+    SavePicture(&list, "filtered");
+    QTest::mouseClick(list.btTodos, Qt::LeftButton);
+    EXPECT_EQ(Names(list).size(), 5);
+    EXPECT_TRUE(list.btTodos->isHidden());
+}
+
+TEST_F(ListTest, ConditionsMayComeBeforeAnyData)
+{
+    auto *cancelled = new TGrlEdicao;
+    Configure(*cancelled, Cfg::AskFirst);
+    answers.Expect("Vendedores [Consulta]", "Fechar");
+    EXPECT_EQ(cancelled->ShowModal(), mrCancel);
+
+    TGrlEdicao list;
+    Configure(list, Cfg::AskFirst | Cfg::KeepOpen | Cfg::Select);
+    answers.Expect("Vendedores [Consulta]", "Novo");
+    answers.Expect("Vendedores [Novo]", [](QWidget *card) {
+        Type(card, "CODIGO", "V6");
+        Type(card, "DESCRICAO", "Ivo");
+        QTest::keyClick(card->focusWidget(), Qt::Key_Return);
+    });
+    answers.Expect("Vendedores [Consulta]", [](QWidget *window) {
+        auto *dialog = static_cast<TGrlConsulta *>(window);
+        EXPECT_FALSE(dialog->btNovo->isHidden());
+        QTest::keyClicks(dialog->FromEditor("CODIGO"), "V5");
+        QTest::keyClick(dialog->focusWidget(), Qt::Key_Return, Qt::ControlModifier);
+    });
+    answers.Expect("Vendedores", [](QWidget *window) {
+        QTest::keyClick(static_cast<TGrlEdicao *>(window)->DBGridEdicao, Qt::Key_Return);
+    });
+    EXPECT_EQ(list.ShowModal(), mrOk);
+    EXPECT_EQ(list.QueryEdicao->Value("DESCRICAO"), "Ana Antunes");
+    EXPECT_EQ(GetCountVal("VENDEDORES", "*", "").toInt(), 6);
+}
+
+TEST_F(ListTest, PictureStaysAsItIsUnlessItIsChanged)
+{
+    // Nothing that this program could decode.
+    const QByteArray foreign = "\x01\x02 foreign picture";
+    ExecSQL(
+        "INSERT INTO ANNEXES (ANX_ID, ID_EMPRESA, ANX_REL_GROUP, ANX_REL_ID, ANX_DESCR, ANX_IMG, ANX_FILE)"
+        " VALUES (1, 1, 'Teste', 1, 'Planta', :PICTURE, :FILE)",
+        {{"PICTURE", foreign}, {"FILE", QByteArray("texto|C:\\pasta\\notas.txt")}});
+    TGrlEdicao list;
+    list.SetEditCfg({.table = "ANNEXES", .title = "Anexos", .flags = Cfg::KeepOpen});
+    list.SetEditFld({.fieldName = "ANX_ID", .flags = Fld::Hidden | Fld::Key | Fld::ReadOnly});
+    list.SetEditFld({.fieldName = "ANX_DATE", .caption = "Data", .width = 10});
+    list.SetEditFld({.fieldName = "ANX_DESCR", .caption = "Descrição", .flags = Fld::Required | Fld::Stretch});
+    list.SetEditFld({.fieldName = "ANX_IMG", .caption = "Imagem"});
+    list.SetEditFld({.fieldName = "ANX_FILE", .caption = "Ficheiro", .flags = Fld::FileData});
+    list.show();
+    SavePicture(&list, "annexes");
+    answers.Expect("Anexos [Editar]", [](QWidget *window) {
+        SavePicture(window, "annexcard");
+        Type(window, "ANX_DESCR", "Planta nova");
+        Type(window, "ANX_DATE", "1/3/24");
+        QTest::mouseClick(static_cast<TGrlFichaAlter *>(window)->btGuardar, Qt::LeftButton);
+    });
+    QTest::mouseClick(list.btEditar, Qt::LeftButton);
+    const auto row = TDatabase::Main().Row("SELECT ANX_DESCR, ANX_IMG, ANX_DATE FROM ANNEXES");
+    EXPECT_EQ(*row, (QVariantList{"Planta nova", foreign, QDateTime(QDate(2024, 3, 1), QTime(0, 0))}));
+}
+
+TEST(FieldEditor, KeepsLongTextsAndColoursWithinBounds)
+{
+    TEditField text;
+    text.type = TFieldType::Memo;
+    text.size = 10;
+    TFieldEditor notes(text);
+    notes.SetValue("12345678");
+    QTest::keyClicks(notes.Control(), "abcd");
+    EXPECT_EQ(notes.Value(), "ab12345678");
+
+    TEditField color;
+    color.flags = Fld::Color;
+    TFieldEditor colors(color);
+    for (const char *stored : {"", "clRed", "$00102030"}) {
+        colors.SetValue(stored);
+        EXPECT_EQ(colors.Value(), stored);
+    }
+    QTest::keyClicks(colors.Control(), "Azul");
+    EXPECT_EQ(colors.Value(), "clNavy") << "the first that starts so";
+}
+
+TEST_F(ListTest, PrintsACardForEachMarkedRow)
+{
+    TGrlImpres preview;
+    TGrlEdicao list;
+    Configure(list);
+    list.show();
+    QTest::keyClick(list.DBGridEdicao, Qt::Key_Space);
+    QTest::keyClick(list.DBGridEdicao, Qt::Key_Space);
+    answers.Expect("Confirma imprimir fichas marcadas?", "Sim");
+    answers.Expect("Pré-visualização", [&preview](QWidget *) {
+        EXPECT_EQ(preview.sePag->maximum(), 2);
+        SavePicture(&preview, "printed-cards");
+        QTest::mouseClick(preview.tbFech, Qt::LeftButton);
+    });
+    list.Imp_Fichas->trigger();
+    EXPECT_EQ(list.MarkedRows(), (QList<int>{0, 1}));
+}
+
+TEST_F(ListTest, SeveralRecordsInARow)
+{
+    TGrlEdicao list;
+    Configure(list);
+    int inserted = 0;
+    list.SetEditEvents({.onAfterNew = [&inserted](bool written) { inserted += written; }});
+    list.show();
+    answers.Expect("Vendedores [Novo]", [](QWidget *window) {
+        auto *card = static_cast<TGrlFichaAlter *>(window);
+        card->chkVariasIntrod->setChecked(true);
+        for (const char *code : {"X1", "X2"}) {
+            Type(card, "CODIGO", code);
+            Type(card, "DESCRICAO", "Mais um");
+            QTest::mouseClick(card->btGuardar, Qt::LeftButton);
+            EXPECT_TRUE(card->Editor("CODIGO")->Value().toString().isEmpty());
+        }
+        QTest::mouseClick(card->btFech, Qt::LeftButton);
+    });
+    QTest::mouseClick(list.btNovo, Qt::LeftButton);
+    EXPECT_EQ(inserted, 1);
+    EXPECT_EQ(GetCountVal("VENDEDORES", "*", "DESCRICAO = 'Mais um'").toInt(), 2);
+    EXPECT_EQ(list.CountText(), "7 Reg.");
+}
+
+TEST(Conditions, BecomeTypedValues)
+{
+    TGrlConsulta conditions;
+    conditions.SetCons({{"QUANDO", "Quando", TFieldType::DateTime},
+                        {"VALOR", "Valor", TFieldType::Float},
+                        {"NOTAS", "Notas", TFieldType::Memo}},
+                       "Teste");
+    const QDateTime day(QDate(2024, 3, 12), QTime(0, 0));
+    const struct
+    {
+        const char *name;
+        QVariantList from;
+        QVariantList to;
+        bool interval;
+        QString sql;
+        QVariantList values;
+    } cases[] = {
+        {"a day is all of it",
+         {"12-3-2024"},
+         {},
+         false,
+         "(QUANDO >= :FROM0) AND (QUANDO < :FROM0E)",
+         {day, day.addDays(1)}},
+        {"with blanks between",
+         {"12 3 2024"},
+         {},
+         false,
+         "(QUANDO >= :FROM0) AND (QUANDO < :FROM0E)",
+         {day, day.addDays(1)}},
+        {"until the end of the day", {}, {"12-3-2024"}, true, "QUANDO < :TO0E", {day.addDays(1)}},
+        {"no end without intervals", {}, {"12-3-2024"}, false, "", {}},
+        {"from and to", {"", "10,5"}, {"", "20"}, true, "(VALOR >= :FROM1) AND (VALOR <= :TO1)", {10.5, 20.0}},
+        {"a long text contains it",
+         {"", "", "urgente"},
+         {},
+         false,
+         "UPPER(NOTAS) LIKE :FROM2 ESCAPE '\\'",
+         {"%URGENTE%"}},
+        {"what is no date is dropped", {"ontem", "7"}, {}, false, "VALOR = :FROM1", {7.0}},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        const QVariantList none(3, QString());
+        conditions.SetConsInit(none, none, true, c.interval, false);
+        conditions.SetConsInit(c.from, c.to, true, c.interval, false);
+        const TCondition where = conditions.GetWhereCons();
+        EXPECT_EQ(where.sql, c.sql);
+        EXPECT_EQ(where.params.values(), c.values);
+    }
+}
+
+TEST(Conditions, NameTheDayOnWhichTheAzoresSkipMidnight)
+{
+    const QByteArray zone = qgetenv("TZ");
+    qputenv("TZ", "Atlantic/Azores");
+    tzset();
+    TGrlConsulta conditions;
+    conditions.SetCons({{"QUANDO", "Quando", TFieldType::DateTime}}, "Teste");
+    conditions.SetConsInit({"29-3-2026"}, {"28-3-2026"}, true, true, false);
+    QStringList limits;
+    for (const QVariant &limit : conditions.GetWhereCons().params)
+        limits << limit.toDateTime().toString("dd-MM-yyyy HH:mm");
+    zone.isNull() ? qunsetenv("TZ") : qputenv("TZ", zone);
+    tzset();
+    EXPECT_EQ(limits, (QStringList{"29-03-2026 00:00", "29-03-2026 00:00"}));
+}
