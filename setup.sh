@@ -17,6 +17,6 @@ install_packages() {
 }
 
 build() {
-    [ -f "build/$1/build.ninja" ] || cmake --preset "$1" >/dev/null
+    [ "build/$1/build.ninja" -nt CMakePresets.json ] || cmake --fresh --preset "$1" >/dev/null
     cmake --build --preset "$1" -- --quiet
 }

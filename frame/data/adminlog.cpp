@@ -11,6 +11,7 @@ void AdminLog(int category, int article, const QString &text)
 
 void AdminLogOf(int userCode, int category, int article, const QString &text)
 {
+    const TApart apart;
     TryExecSQL(
         "INSERT INTO LOG_ADM (ID_EMPRESA, DATA, CODIGO_CATEGORIA, CODIGO_ARTIGO, CODIGO_UTILIZADOR, DESCRICAO)"
         " VALUES (:COMPANY, CURRENT_TIMESTAMP(0), :CATEGORY, :ARTICLE, :USER_CODE, :TEXT)",

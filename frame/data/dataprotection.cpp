@@ -12,6 +12,7 @@
 
 bool LogDataProtection(const TInfoLog2Protec &info)
 {
+    const TApart apart;
     return TryExecSQL(
         "INSERT INTO LOG_DATAPROT (LDP_ID_EMP, LDP_TYPE, LDP_DATE, LDP_DESCR, LDP_ENT_ID, LDP_ENT_TYPE,"
         " LDP_ENT_NIF, LDP_ENT_NAME, LDP_USER, LDP_STATE, LDP_STATE_REASON)"

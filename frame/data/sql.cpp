@@ -5,31 +5,13 @@
 
 #include <QDateTime>
 
-static TQuery &SharedQuery()
+static QVariant ReadField(const QString &table, const QString &where, const QString &field)
 {
-    static TQuery query;
-    return query;
+    const auto row = ReadRow("SELECT " + field + " FROM " + table + (where.isEmpty() ? QString() : " WHERE " + where));
+    return row ? row->At(0) : QVariant(QMetaType(QMetaType::QString));
 }
 
-TQuery *OpenSQL(const QString &sql, const QVariantMap &params)
-{
-    TQuery &query = SharedQuery();
-    if (!sql.isEmpty())
-        query.Open(sql, params);
-    return &query;
-}
-
-void CloseSQL()
-{
-    SharedQuery().Close();
-}
-
-qint64 ExecSQL(const QString &sql, const QVariantMap &params)
-{
-    return TDatabase::Main().Execute(sql, params);
-}
-
-bool TryExecSQL(const QString &sql, const QVariantMap &params)
+bool TryExecSQL(const QString &sql, const TParams &params)
 {
     try {
         ExecSQL(sql, params);
@@ -43,9 +25,7 @@ bool TryExecSQL(const QString &sql, const QVariantMap &params)
 QVariant GetFldValDef(const QString &table, const QString &where, const QString &field, const QVariant &defaultValue)
 {
     try {
-        const auto row = TDatabase::Main().Row("SELECT " + field + " FROM " + table
-                                               + (where.isEmpty() ? QString() : " WHERE " + where));
-        return row ? row->first() : QVariant(QMetaType(QMetaType::QString));
+        return ReadField(table, where, field);
     } catch (const EDatabaseError &error) {
         qWarning("%s (%s)", error.what(), qPrintable(error.Detail()));
         return defaultValue;
@@ -59,17 +39,17 @@ QVariant GetFldVal(const QString &table, const QString &where, const QString &fi
 
 QVariant GetMaxVal(const QString &table, const QString &field, const QString &where)
 {
-    return GetFldVal(table, where, "MAX(" + field + ")");
+    return ReadField(table, where, "MAX(" + field + ")");
 }
 
 QVariant GetSumVal(const QString &table, const QString &field, const QString &where)
 {
-    return GetFldVal(table, where, "SUM(" + field + ")");
+    return ReadField(table, where, "SUM(" + field + ")");
 }
 
 QVariant GetCountVal(const QString &table, const QString &field, const QString &where)
 {
-    return GetFldVal(table, where, "COUNT(" + field + ")");
+    return ReadField(table, where, "COUNT(" + field + ")");
 }
 
 QString SQLStr(const QVariant &value)
@@ -79,33 +59,37 @@ QString SQLStr(const QVariant &value)
     return "'" + value.toString().replace("'", "''") + "'";
 }
 
-static bool IsNumber(const QVariant &value)
+// A number, or one that a user typed; anything else must not reach a statement bare.
+static double NumberOf(const QVariant &value)
 {
-    return !value.isNull() && value.typeId() != QMetaType::QString && value.canConvert<double>();
-}
-
-QString SQLNum(const QVariant &value, int decimals)
-{
-    if (!IsNumber(value))
-        return "0";
-    const QString text = QString::number(double(RoundDecimal(value.toDouble(), decimals)), 'f', decimals);
-    return decimals == 0
-               ? text
-               : text.left(text.lastIndexOf(QRegularExpression("[^0]")) + 1).remove(QRegularExpression("\\.$"));
-}
-
-QString SQLFloat(const QVariant &value)
-{
-    if (value.isNull() || value.toString().isEmpty())
-        return "Null";
-    if (IsNumber(value))
-        return QString::number(value.toDouble(), 'g', QLocale::FloatingPointShortest);
-    // A number that a user typed; anything else must not reach a statement bare.
     bool ok = false;
-    const double number = QLocale().toDouble(value.toString(), &ok);
-    if (!ok)
+    const double number =
+        value.typeId() == QMetaType::QString ? QLocale().toDouble(value.toString(), &ok) : value.toDouble(&ok);
+    if (!ok || !std::isfinite(number))
         throw EDatabaseError(EDatabaseError::Conversion, "O valor \"" + value.toString() + "\" não é um número.");
-    return QString::number(number, 'g', QLocale::FloatingPointShortest);
+    return number;
+}
+
+static QString NumberLiteral(double number)
+{
+    const QString text = QString::number(number + 0.0, 'g', QLocale::FloatingPointShortest);
+    // Behind another minus sign it would begin a comment.
+    return number < 0 ? '(' + text + ')' : text;
+}
+
+QString SQLNum(const TSqlValue &value, int decimals)
+{
+    // A null counts as 0; an invalid value is a read that failed.
+    if (value.value.isValid() && value.value.isNull())
+        return "0";
+    return NumberLiteral(double(RoundDecimal(NumberOf(value.value), decimals)));
+}
+
+QString SQLFloat(const TSqlValue &value)
+{
+    if (value.value.isNull() || value.value == QString())
+        return "Null";
+    return NumberLiteral(NumberOf(value.value));
 }
 
 static QDateTime ReadDate(const QString &text)

@@ -1,29 +1,27 @@
 #pragma once
 
+#include "frame/data/rows.h"
 #include "platform/database/query.h"
 
-// The program's way to its database. Rows answered by OpenSQL stay readable until the next OpenSQL or CloseSQL: read,
-// close, then work. A failed statement raises EDatabaseError, except where a function says otherwise.
+// Short reads for screens, and literals for the statements of lists, which are built as text. Business code uses
+// rows.h.
 
-TQuery *OpenSQL(const QString &sql, const QVariantMap &params = {});
-void CloseSQL();
-// Answers the number of rows changed.
-qint64 ExecSQL(const QString &sql, const QVariantMap &params = {});
 // False instead of an exception: for work that must not stop its caller.
-bool TryExecSQL(const QString &sql, const QVariantMap &params = {});
+bool TryExecSQL(const QString &sql, const TParams &params = {});
 
 // The first value of "SELECT field FROM table WHERE where": null when there is no row or no value, defaultValue (an
 // invalid QVariant) when the read failed.
 QVariant GetFldVal(const QString &table, const QString &where, const QString &field);
 QVariant GetFldValDef(const QString &table, const QString &where, const QString &field, const QVariant &defaultValue);
+// These raise EDatabaseError: a failed read must not pass for "none".
 QVariant GetMaxVal(const QString &table, const QString &field, const QString &where);
 QVariant GetSumVal(const QString &table, const QString &field, const QString &where);
 QVariant GetCountVal(const QString &table, const QString &field, const QString &where);
 
-// Literals for statements that are built as text; a missing value gives "Null".
+// Literals for statements that are built as text; a missing value gives "Null". What is no number or date raises.
 QString SQLStr(const QVariant &value);
-QString SQLNum(const QVariant &value, int decimals);
-QString SQLFloat(const QVariant &value);
+QString SQLNum(const TSqlValue &value, int decimals);
+QString SQLFloat(const TSqlValue &value);
 QString SQLDate(const QVariant &value, bool quoted = true);
 QString SQLDateTime(const QVariant &value, bool quoted = true);
 

@@ -21,6 +21,8 @@ static int WaitAfter(int failures)
 
 int BeginTry(int userCode)
 {
+    // A try counts, whatever becomes of the work that it was for.
+    const TApart apart;
     TTransaction transaction;
     // Tries of the same user at several workstations queue here.
     const auto row = TDatabase::Main().Row(

@@ -35,6 +35,7 @@ public:
     {
         if (m_closing.isActive())
             return;
+        const TApart apart;
         if (!CheckSessionActive())
             End("A sua ligação foi terminada.");
         else if (++m_minutes > LongestSession)

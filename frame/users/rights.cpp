@@ -64,9 +64,11 @@ QString GetBrowseRights()
 
 bool HasOtherRight(int id)
 {
-    const QVariant withheld = GetCountVal(
-        "USERSOUTROS", "*",
-        "UOUTCODUTILIZ = " + QString::number(CurrentUserCode()) + " AND UOUTLUOUTID = " + QString::number(id));
+    // A failed read grants nothing.
+    const QVariant withheld =
+        GetFldVal("USERSOUTROS",
+                  "UOUTCODUTILIZ = " + QString::number(CurrentUserCode()) + " AND UOUTLUOUTID = " + QString::number(id),
+                  "COUNT(*)");
     return withheld.isValid() && withheld.toInt() == 0;
 }
 

@@ -152,7 +152,7 @@ TGrlColorDlg::TGrlColorDlg(int userCode, QWidget *owner)
     FlatComboBox2->setCurrentIndex(-1);
     FlatComboBox2->setPlaceholderText("Aplicar Tema");
     connect(FlatComboBox2, &QComboBox::activated, this, &TGrlColorDlg::ChooseTheme);
-    connect(FlatCheckBox2, &QCheckBox::clicked, this, [this](bool gradient) {
+    connect(FlatCheckBox2, &QCheckBox::clicked, this, [](bool gradient) {
         SetColorSlot(csButtonFace, gradient ? Qt::black : Qt::white);
         ApplyColorScheme();
     });

@@ -8,13 +8,14 @@
 #include <QElapsedTimer>
 #include <QFileInfo>
 
+#include <stdexcept>
 #include <unistd.h>
 
 using Firebird::IXpbBuilder;
 
 namespace {
 
-constexpr size_t MaxStatements = 24;
+constexpr size_t MaxStatements = 96;
 constexpr int LockSeconds = 10;
 
 bool ChangesSchema(const QString &sql)
@@ -27,16 +28,31 @@ bool ChangesSchema(const QString &sql)
 
 }  // namespace
 
-Firebird::ITransaction *TDatabase::Private::StartTransaction(bool readOnly, bool wait)
+static void Undo(Firebird::ITransaction *&transaction) noexcept
+{
+    if (!transaction)
+        return;
+    TStatus status;
+    transaction->rollback(&status);
+    if (status.Failed())
+        transaction->release();
+    transaction = nullptr;
+}
+
+Firebird::ITransaction *TDatabase::Private::StartTransaction(Access access, TTransaction::Waiting waiting)
 {
     TParamBlock block(IXpbBuilder::TPB);
-    block.Add(isc_tpb_read_committed);
-    block.Add(isc_tpb_rec_version);
-    block.Add(readOnly ? isc_tpb_read : isc_tpb_write);
-    if (wait && !readOnly) {
+    if (access == Access::Snapshot) {
+        block.Add(isc_tpb_concurrency);
+    } else {
+        block.Add(isc_tpb_read_committed);
+        block.Add(isc_tpb_rec_version);
+    }
+    block.Add(access == Access::Write ? isc_tpb_write : isc_tpb_read);
+    if (access == Access::Write && waiting != TTransaction::NoWait) {
         // Somebody's lunch break must not stop everybody: after some seconds a wait ends as a conflict.
         block.Add(isc_tpb_wait);
-        block.Add(isc_tpb_lock_timeout, LockSeconds);
+        block.Add(isc_tpb_lock_timeout, waiting == TTransaction::Wait ? LockSeconds : 1);
     } else {
         block.Add(isc_tpb_nowait);
     }
@@ -48,28 +64,52 @@ Firebird::ITransaction *TDatabase::Private::StartTransaction(bool readOnly, bool
 
 Firebird::ITransaction *TDatabase::Private::Reader()
 {
-    if (writer)
-        return writer;
+    if (writer || snapshot)
+        return writer ? writer : snapshot;
     if (!reader)
-        reader = StartTransaction(true, false);
+        reader = StartTransaction(Access::Read);
     return reader;
 }
 
-TStatement &TDatabase::Private::Cached(Firebird::ITransaction *transaction, const QString &sql,
-                                       const QVariantMap &params)
+bool TDatabase::Private::HasWorkUnderWay() const
 {
-    const auto found =
-        std::find_if(statements.begin(), statements.end(), [&sql](const auto &s) { return s.first == sql; });
-    if (found != statements.end()) {
-        statements.splice(statements.begin(), statements, found);
-        found->second->Bind(transaction, params);
-        return *found->second;
-    }
-    statements.emplace_front(sql, std::make_unique<TStatement>(attachment, transaction, sql, params));
-    if (statements.size() > MaxStatements)
-        statements.pop_back();
-    return *statements.front().second;
+    const auto open = [](const TScopes &scopes) { return scopes.writer || scopes.snapshot; };
+    return rowLocks > 0 || open(*this) || std::ranges::any_of(suspended, open);
 }
+
+// A prepared statement, out of the cache for as long as it runs: the visit of one of its rows may run it again, or so
+// many others that it would be pushed out.
+class TDatabase::Private::Lease
+{
+public:
+    Lease(Private &d, Firebird::ITransaction *transaction, const QString &sql, const QVariantMap &params, bool keep)
+        : m_d(d), m_epoch(d.epoch), m_keep(keep)
+    {
+        const auto found = std::ranges::find_if(d.statements, [&sql](const auto &kept) { return kept.first == sql; });
+        if (found == d.statements.end()) {
+            m_held.emplace_front(sql, std::make_unique<TStatement>(d.attachment, transaction, sql, params));
+        } else {
+            m_held.splice(m_held.begin(), d.statements, found);
+            Statement().Bind(transaction, params);
+        }
+    }
+    ~Lease()
+    {
+        if (!m_keep || m_epoch != m_d.epoch)
+            return;
+        m_d.statements.splice(m_d.statements.begin(), m_held);
+        if (m_d.statements.size() > MaxStatements)
+            m_d.statements.pop_back();
+    }
+
+    TStatement &Statement() { return *m_held.front().second; }
+
+private:
+    Private &m_d;
+    decltype(Private::statements) m_held;
+    int m_epoch;
+    bool m_keep;
+};
 
 void TDatabase::Private::DetachQueries(Firebird::ITransaction *transaction, bool fetchRest)
 {
@@ -161,12 +201,17 @@ void TDatabase::RequireConnection()
     d->losses = LostConnections();
 }
 
+[[noreturn]] static void ThrowWorkLost()
+{
+    throw EDatabaseError(EDatabaseError::ConnectionLost,
+                         "A ligação ao servidor da base de dados perdeu-se durante a operação. Tentar novamente.");
+}
+
 void TDatabase::Reconnect()
 {
     // What a transaction has written and what a lock has guarded is gone: their work has to begin again.
-    if (d->writer || d->rowLocks > 0)
-        throw EDatabaseError(EDatabaseError::ConnectionLost,
-                             "A ligação ao servidor da base de dados perdeu-se durante a operação. Tentar novamente.");
+    if (d->HasWorkUnderWay())
+        ThrowWorkLost();
     if (!d->nextTry.hasExpired())
         throw EDatabaseError(EDatabaseError::ConnectionLost, ServerSilent);
     QElapsedTimer waited;
@@ -224,16 +269,14 @@ void TDatabase::Private::EndWork()
 {
     DetachQueries(nullptr, false);
     statements.clear();
-    TStatus status;
-    for (Firebird::ITransaction **transaction : {&writer, &reader}) {
-        if (*transaction) {
-            (*transaction)->rollback(&status);
-            if (status.Failed())
-                (*transaction)->release();
-            *transaction = nullptr;
-        }
+    suspended.push_back(std::exchange(static_cast<TScopes &>(*this), {}));
+    for (TScopes &scopes : suspended) {
+        Undo(scopes.writer);
+        Undo(scopes.snapshot);
     }
-    depth = 0;
+    suspended.clear();
+    Undo(reader);
+    ++epoch;
 }
 
 void TDatabase::Disconnect()
@@ -279,6 +322,17 @@ bool TDatabase::InTransaction() const
     return d->writer != nullptr;
 }
 
+void TDatabase::Mark(const QString &name)
+{
+    if (InTransaction() && !Marked(name))
+        d->marks.insert(name, d->depth);
+}
+
+bool TDatabase::Marked(const QString &name) const
+{
+    return d->marks.contains(name);
+}
+
 static void CommitWork(Firebird::ITransaction *transaction)
 {
     TStatus status;
@@ -303,15 +357,7 @@ class TStep
 {
 public:
     TStep(Firebird::ITransaction *scope, Firebird::ITransaction *own) : transaction(scope ? scope : own), m_own(own) {}
-    ~TStep()
-    {
-        if (m_own) {
-            TStatus status;
-            m_own->rollback(&status);
-            if (status.Failed())
-                m_own->release();
-        }
-    }
+    ~TStep() { Undo(m_own); }
     void Commit()
     {
         if (!m_own)
@@ -333,64 +379,68 @@ qint64 TDatabase::Execute(const QString &sql, const QVariantMap &params)
     RequireConnection();
     if (ChangesSchema(sql))
         d->statements.clear();
-    TStep step(d->writer, d->writer ? nullptr : d->StartTransaction(false, true));
-    qint64 changed = 0;
-    if (params.isEmpty()) {
-        changed = TStatement(d->attachment, step.transaction, sql, params).Execute(step.transaction);
-    } else {
-        changed = d->Cached(step.transaction, sql, params).Execute(step.transaction);
-    }
+    TStep step(d->writer, d->writer ? nullptr : d->StartTransaction(Private::Access::Write));
+    const qint64 changed =
+        Private::Lease(*d, step.transaction, sql, params, !params.isEmpty()).Statement().Execute(step.transaction);
     step.Commit();
     return changed;
 }
 
-std::optional<QVariantList> TDatabase::Row(const QString &sql, const QVariantMap &params)
+static QVariantList ReadValues(Firebird::IAttachment *attachment, Firebird::ITransaction *transaction,
+                               const std::vector<TColumn> &columns, const std::vector<unsigned char> &row)
+{
+    QVariantList values;
+    values.reserve(qsizetype(columns.size()));
+    for (const TColumn &column : columns) {
+        const unsigned char *data = row.data() + column.offset;
+        if (*reinterpret_cast<const qint16 *>(row.data() + column.nullOffset) != 0) {
+            values << QVariant(QMetaType(QMetaType::QString));
+        } else if (column.type == SQL_BLOB) {
+            ISC_QUAD id;
+            memcpy(&id, data, sizeof id);
+            const QByteArray bytes = ReadBlob(attachment, transaction, id);
+            values << (column.subType == 1 ? QVariant(FromAnsi(bytes)) : QVariant(bytes));
+        } else {
+            values << ReadColumn(column, data);
+        }
+    }
+    return values;
+}
+
+void TDatabase::Rows(const QString &sql, const QVariantMap &params, const TRowVisit &visit)
 {
     RequireConnection();
     static const QRegularExpression reads("^\\s*(SELECT|WITH)\\b", QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression executes("^\\s*EXECUTE\\b", QRegularExpression::CaseInsensitiveOption);
     // What the engine tells of itself stands still within a transaction.
     const bool shared = reads.match(sql).hasMatch() && !sql.contains("MON$", Qt::CaseInsensitive);
-    TStep step(shared ? d->Reader() : d->writer, shared || d->writer ? nullptr : d->StartTransaction(false, true));
-    std::unique_ptr<TStatement> own;
-    if (params.isEmpty())
-        own = std::make_unique<TStatement>(d->attachment, step.transaction, sql, params);
-    TStatement &statement = own ? *own : d->Cached(step.transaction, sql, params);
-
-    std::vector<unsigned char> row;
-    TStatus status;
-    bool found = true;
-    if (statement.HasCursor()) {
-        Firebird::IResultSet *results = statement.OpenCursor(step.transaction);
-        row.assign(statement.OutMetadata()->getMessageLength(&status), 0);
-        found = results->fetchNext(&status, row.data()) == Firebird::IStatus::RESULT_OK;
-        TStatus closing;
-        results->close(&closing);
-        if (closing.Failed())
-            results->release();
-        status.Check();
-    } else {
-        found = statement.Execute(step.transaction, &row) > 0 || !statement.Columns().empty();
+    TStep step(shared ? d->Reader() : d->writer,
+               shared || d->writer ? nullptr : d->StartTransaction(Private::Access::Write));
+    {
+        Private::Lease lease(*d, step.transaction, sql, params, !params.isEmpty());
+        TStatement &statement = lease.Statement();
+        std::vector<unsigned char> row;
+        const auto visitRow = [&] {
+            return visit(statement.ColumnNames(),
+                         ReadValues(d->attachment, step.transaction, statement.Columns(), row));
+        };
+        if (statement.HasCursor())
+            statement.Fetch(step.transaction, row, visitRow);
+        // RETURNING answers a row of nulls when no row was changed.
+        else if (statement.Execute(step.transaction, &row) > 0 || executes.match(sql).hasMatch())
+            visitRow();
     }
-    std::optional<QVariantList> values;
-    if (found) {
-        values.emplace();
-        for (const TColumn &column : statement.Columns()) {
-            const unsigned char *data = row.data() + column.offset;
-            if (*reinterpret_cast<const qint16 *>(row.data() + column.nullOffset) != 0) {
-                *values << QVariant(QMetaType(QMetaType::QString));
-            } else if (column.type == SQL_BLOB) {
-                ISC_QUAD id;
-                memcpy(&id, data, sizeof id);
-                const QByteArray bytes = ReadBlob(d->attachment, step.transaction, id);
-                *values << (column.subType == 1 ? QVariant(FromAnsi(bytes)) : QVariant(bytes));
-            } else {
-                *values << ReadColumn(column, data);
-            }
-        }
-    }
-    own.reset();
     step.Commit();
-    return values;
+}
+
+std::optional<QVariantList> TDatabase::Row(const QString &sql, const QVariantMap &params)
+{
+    std::optional<QVariantList> first;
+    Rows(sql, params, [&first](const auto &, const QVariantList &values) {
+        first = values;
+        return false;
+    });
+    return first;
 }
 
 qint64 TDatabase::NextValue(const QString &generator, int step)
@@ -425,8 +475,9 @@ TTransaction::TTransaction(TDatabase &database, Waiting waiting) : m_database(da
 {
     TDatabase::Private &d = *database.d;
     database.RequireConnection();
+    m_epoch = d.epoch;
     if (!d.writer)
-        d.writer = d.StartTransaction(false, waiting == Wait);
+        d.writer = d.StartTransaction(TDatabase::Private::Access::Write, waiting);
     else {
         m_savepoint = "SCOPE" + QString::number(d.depth);
         database.Execute("SAVEPOINT " + m_savepoint);
@@ -436,44 +487,76 @@ TTransaction::TTransaction(TDatabase &database, Waiting waiting) : m_database(da
 
 TTransaction::~TTransaction()
 {
-    if (!m_open)
-        return;
     TDatabase::Private &d = *m_database.d;
-    if (!d.writer)
-        return;  // the connection was closed meanwhile
+    if (!m_open || m_epoch != d.epoch)
+        return;
     --d.depth;
-    if (!m_savepoint.isEmpty()) {
-        try {
-            m_database.Execute("ROLLBACK TO SAVEPOINT " + m_savepoint);
-        } catch (const EDatabaseError &) {
-            // Only a lost connection gets here, and it has undone everything.
-        }
+    d.marks.removeIf([&d](const auto &mark) { return mark.value() > d.depth; });
+    if (m_savepoint.isEmpty()) {
+        d.DetachQueries(d.writer, true);
+        Undo(d.writer);
         return;
     }
-    d.DetachQueries(d.writer, true);
-    TStatus status;
-    d.writer->rollback(&status);
-    if (status.Failed())
-        d.writer->release();
-    d.writer = nullptr;
+    try {
+        m_database.Execute("ROLLBACK TO SAVEPOINT " + m_savepoint);
+    } catch (const EDatabaseError &) {
+        // Only a lost connection gets here, and it has undone everything.
+    }
 }
 
 void TTransaction::Commit()
 {
     TDatabase::Private &d = *m_database.d;
+    if (!m_open)
+        throw std::logic_error("The transaction has been committed already.");
     m_database.RequireConnection();
-    if (!m_savepoint.isEmpty()) {
+    if (m_epoch != d.epoch)
+        ThrowWorkLost();
+    if (m_savepoint.isEmpty()) {
+        // Rows read inside the scope stay readable after it.
+        d.DetachQueries(d.writer, true);
+        CommitWork(d.writer);
+        d.writer = nullptr;
+        d.marks.clear();
+    } else {
         m_database.Execute("RELEASE SAVEPOINT " + m_savepoint + " ONLY");
-        --d.depth;
-        m_open = false;
-        return;
     }
-    // Rows read inside the scope stay readable after it.
-    d.DetachQueries(d.writer, true);
-    CommitWork(d.writer);
-    d.writer = nullptr;
     --d.depth;
     m_open = false;
+}
+
+TSnapshot::TSnapshot(TDatabase &database) : m_database(database)
+{
+    TDatabase::Private &d = *database.d;
+    database.RequireConnection();
+    m_epoch = d.epoch;
+    m_outermost = !d.snapshot;
+    if (m_outermost)
+        d.snapshot = d.StartTransaction(TDatabase::Private::Access::Snapshot);
+}
+
+TSnapshot::~TSnapshot()
+{
+    TDatabase::Private &d = *m_database.d;
+    if (!m_outermost || m_epoch != d.epoch)
+        return;
+    d.DetachQueries(d.snapshot, true);
+    Undo(d.snapshot);
+}
+
+TApart::TApart(TDatabase &database) : m_database(database), m_epoch(database.d->epoch)
+{
+    TDatabase::Private &d = *database.d;
+    d.suspended.push_back(std::exchange(static_cast<TScopes &>(d), {}));
+}
+
+TApart::~TApart()
+{
+    TDatabase::Private &d = *m_database.d;
+    if (m_epoch != d.epoch)
+        return;
+    static_cast<TScopes &>(d) = d.suspended.back();
+    d.suspended.pop_back();
 }
 
 int TRowLock::Lock(const QString &sql, const QVariantMap &params)
@@ -481,21 +564,14 @@ int TRowLock::Lock(const QString &sql, const QVariantMap &params)
     Release();
     TDatabase::Private &d = *m_database.d;
     m_database.RequireConnection();
-    m_transaction = d.StartTransaction(false, false);
+    m_transaction = d.StartTransaction(TDatabase::Private::Access::Write, TTransaction::NoWait);
     ++d.rowLocks;
     try {
-        TStatement statement(d.attachment, m_transaction, sql, params);
-        Firebird::IResultSet *results = statement.OpenCursor(m_transaction);
-        TStatus status;
-        std::vector<unsigned char> row(statement.OutMetadata()->getMessageLength(&status));
+        std::vector<unsigned char> row;
         int count = 0;
-        while (results->fetchNext(&status, row.data()) == Firebird::IStatus::RESULT_OK)
-            ++count;
-        TStatus closing;
-        results->close(&closing);
-        if (closing.Failed())
-            results->release();
-        status.Check();
+        TStatement(d.attachment, m_transaction, sql, params).Fetch(m_transaction, row, [&count] {
+            return ++count > 0;
+        });
         return count;
     } catch (...) {
         Release();
@@ -507,10 +583,6 @@ void TRowLock::Release() noexcept
 {
     if (!m_transaction)
         return;
-    TStatus status;
-    m_transaction->rollback(&status);
-    if (status.Failed())
-        m_transaction->release();
-    m_transaction = nullptr;
+    Undo(m_transaction);
     --m_database.d->rowLocks;
 }

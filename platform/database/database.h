@@ -5,6 +5,7 @@
 #include <QStringList>
 #include <QVariant>
 
+#include <functional>
 #include <memory>
 #include <optional>
 
@@ -55,10 +56,16 @@ public:
     qint64 Execute(const QString &sql, const QVariantMap &params = {});
     // Runs a statement that answers one row (INSERT ... RETURNING, a SELECT of which the first row counts).
     std::optional<QVariantList> Row(const QString &sql, const QVariantMap &params = {});
+    // The same for all rows, until the visit answers false. The names tell each column's place among the values.
+    using TRowVisit = std::function<bool(const QHash<QString, int> &names, const QVariantList &values)>;
+    void Rows(const QString &sql, const QVariantMap &params, const TRowVisit &visit);
     // The next value of a generator.
     qint64 NextValue(const QString &generator, int step = 1);
 
     bool InTransaction() const;
+    // Remembers that the open transaction holds something, until it ends or the scope that took it is undone.
+    void Mark(const QString &name);
+    bool Marked(const QString &name) const;
     // What other workstations can read of this session in MON$CONTEXT_VARIABLES, for as long as it is connected.
     void SetSessionValue(const QString &name, const QString &value);
     // A name for this session that other workstations show while they wait for it.
@@ -67,6 +74,8 @@ public:
 
 private:
     friend class TTransaction;
+    friend class TSnapshot;
+    friend class TApart;
     friend class TRowLock;
     friend class TQuery;
     void RequireConnection();
@@ -82,7 +91,8 @@ private:
 class TTransaction
 {
 public:
-    enum Waiting { Wait, NoWait };
+    // For a row that another workstation holds: ten seconds, one, or not at all.
+    enum Waiting { Wait, WaitBriefly, NoWait };
 
     explicit TTransaction(Waiting waiting = Wait) : TTransaction(TDatabase::Main(), waiting) {}
     explicit TTransaction(TDatabase &database, Waiting waiting = Wait);
@@ -95,10 +105,42 @@ public:
 private:
     TDatabase &m_database;
     QString m_savepoint;
+    int m_epoch = 0;
     bool m_open = true;
 };
 
-// Rows that are kept locked in a transaction of their own, apart from the one in which documents are written.
+// A scope in which everything is read as it was at its beginning, whatever is committed meanwhile: for exports and
+// reports. It holds nobody up. What is written inside is committed as usual, and not seen by it.
+class TSnapshot
+{
+public:
+    explicit TSnapshot(TDatabase &database = TDatabase::Main());
+    ~TSnapshot();
+    TSnapshot(const TSnapshot &) = delete;
+    TSnapshot &operator=(const TSnapshot &) = delete;
+
+private:
+    TDatabase &m_database;
+    int m_epoch = 0;
+    bool m_outermost = false;
+};
+
+// A scope whose statements belong to no transaction or snapshot around it: for logs, timers and windows, whose writes
+// must stay when the work that they interrupt is undone.
+class TApart
+{
+public:
+    explicit TApart(TDatabase &database = TDatabase::Main());
+    ~TApart();
+    TApart(const TApart &) = delete;
+    TApart &operator=(const TApart &) = delete;
+
+private:
+    TDatabase &m_database;
+    int m_epoch = 0;
+};
+
+// Rows that are kept locked in a transaction of their own, for a run that spans several transactions and questions.
 class TRowLock
 {
 public:

@@ -362,6 +362,17 @@ void TStatement::Prepare(Firebird::ITransaction *transaction, const QVariantMap 
     Bind(transaction, params);
 }
 
+const QHash<QString, int> &TStatement::ColumnNames()
+{
+    if (m_columnNames.isEmpty()) {
+        TStatus status;
+        // Backwards: of two columns of one name the first counts.
+        for (int i = int(m_columns.size()) - 1; i >= 0; --i)
+            m_columnNames.insert(FromAnsi(m_out->getAlias(&status, unsigned(i))), i);
+    }
+    return m_columnNames;
+}
+
 static constexpr qsizetype LongestText = 32765;
 
 static QByteArray TextOf(const QVariant &value)
@@ -413,7 +424,10 @@ void TStatement::Bind(Firebird::ITransaction *transaction, const QVariantMap &pa
         Write<qint16>(m_input.data() + param.nullOffset, isNull ? -1 : 0);
         if (isNull)
             continue;
-        bool ok = true;
+        // Not-a-number would be stored as it is, and spoil every sum that meets it.
+        bool ok = value.typeId() != QMetaType::Double || std::isfinite(value.toDouble());
+        if (!ok)
+            refuse(name, value);
         const auto integer = [&] {
             if (value.typeId() == QMetaType::Bool)
                 return qint64(value.toBool());
@@ -467,7 +481,10 @@ void TStatement::Bind(Firebird::ITransaction *transaction, const QVariantMap &pa
         case SQL_INT64: Write(data, integer()); break;
         case SQL_FLOAT: Write(data, value.toFloat(&ok)); break;
         case SQL_DOUBLE:
-        case SQL_D_FLOAT: Write(data, value.toDouble(&ok)); break;
+        case SQL_D_FLOAT:
+            Write(data, value.toDouble(&ok));
+            ok = ok && std::isfinite(value.toDouble());
+            break;
         case SQL_BOOLEAN: *data = value.toBool(); break;
         case SQL_TYPE_DATE:
         case SQL_TIMESTAMP: {
@@ -506,4 +523,21 @@ Firebird::IResultSet *TStatement::OpenCursor(Firebird::ITransaction *transaction
     Firebird::IResultSet *results = m_handle->openCursor(&status, transaction, m_in, m_input.data(), m_out, 0);
     status.Check();
     return results;
+}
+
+void TStatement::Fetch(Firebird::ITransaction *transaction, std::vector<unsigned char> &row,
+                       const std::function<bool()> &visit)
+{
+    Firebird::IResultSet *results = OpenCursor(transaction);
+    const auto close = qScopeGuard([results] {
+        TStatus closing;
+        results->close(&closing);
+        if (closing.Failed())
+            results->release();
+    });
+    TStatus status;
+    row.assign(m_out->getMessageLength(&status), 0);
+    while (results->fetchNext(&status, row.data()) == IStatus::RESULT_OK && visit()) {
+    }
+    status.Check();
 }

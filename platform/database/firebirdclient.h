@@ -92,11 +92,15 @@ public:
 
     bool HasCursor() const { return m_hasCursor; }
     const std::vector<TColumn> &Columns() const { return m_columns; }
+    const QHash<QString, int> &ColumnNames();
     Firebird::IMessageMetadata *OutMetadata() const { return m_out; }
 
     void Bind(Firebird::ITransaction *transaction, const QVariantMap &params);
     qint64 Execute(Firebird::ITransaction *transaction, std::vector<unsigned char> *row = nullptr);
     Firebird::IResultSet *OpenCursor(Firebird::ITransaction *transaction);
+    // Puts one row after the other into the buffer, for as long as the visit answers true.
+    void Fetch(Firebird::ITransaction *transaction, std::vector<unsigned char> &row,
+               const std::function<bool()> &visit);
 
 private:
     void Prepare(Firebird::ITransaction *transaction, const QVariantMap &params);
@@ -111,16 +115,29 @@ private:
     Firebird::IMessageMetadata *m_out = nullptr;
     std::vector<TColumn> m_params;
     std::vector<TColumn> m_columns;
+    QHash<QString, int> m_columnNames;
     std::vector<unsigned char> m_input;
     bool m_hasCursor = false;
 };
 
-struct TDatabase::Private
+// What the statements of a connection belong to at the moment.
+struct TScopes
 {
+    Firebird::ITransaction *writer = nullptr;
+    Firebird::ITransaction *snapshot = nullptr;
+    int depth = 0;
+    QHash<QString, int> marks = {};  // the depth at which each was made
+};
+
+struct TDatabase::Private : TScopes
+{
+    class Lease;
+    enum class Access { Read, Snapshot, Write };
+
     Firebird::IAttachment *attachment = nullptr;
     Firebird::ITransaction *reader = nullptr;  // for all reading outside of a scope; holds nothing back
-    Firebird::ITransaction *writer = nullptr;  // of the open scope
-    int depth = 0;
+    std::vector<TScopes> suspended;            // by TApart
+    int epoch = 0;                             // grows when all work is ended, so that older scopes know
     int rowLocks = 0;
     int losses = 0;  // LostConnections when this connection was last known to stand
     QDeadlineTimer nextTry{0};
@@ -128,9 +145,10 @@ struct TDatabase::Private
     std::vector<TQuery *> openQueries;
     std::list<std::pair<QString, std::unique_ptr<TStatement>>> statements;  // last used in front
 
-    Firebird::ITransaction *StartTransaction(bool readOnly, bool wait);
+    Firebird::ITransaction *StartTransaction(Access access, TTransaction::Waiting waiting = TTransaction::Wait);
     Firebird::ITransaction *Reader();
-    TStatement &Cached(Firebird::ITransaction *transaction, const QString &sql, const QVariantMap &params);
+    // Whether a new connection would go on with something that the old one took with it.
+    bool HasWorkUnderWay() const;
     // Ends the reading of the queries of a transaction (null: of all) that is about to end.
     void DetachQueries(Firebird::ITransaction *transaction, bool fetchRest);
     // Undoes what is open and frees what hangs on the connection.

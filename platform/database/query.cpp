@@ -167,7 +167,7 @@ void TQuery::Prepare()
     Cursor &cursor = *m_cursor;
     // What the engine tells of itself stands still within a transaction.
     if (!d.writer && m_sql.contains("MON$", Qt::CaseInsensitive))
-        cursor.own = d.StartTransaction(true, false);
+        cursor.own = d.StartTransaction(TDatabase::Private::Access::Read);
     cursor.transaction = cursor.own ? cursor.own : d.Reader();
     cursor.statement = std::make_unique<TStatement>(d.attachment, cursor.transaction, m_sql, m_params);
     cursor.columns = cursor.statement->Columns();

@@ -1,5 +1,7 @@
 #include "platform/forms/form.h"
 
+#include "platform/database/database.h"
+
 #include <QAbstractButton>
 #include <QKeyEvent>
 #include <QScopedValueRollback>
@@ -16,6 +18,10 @@ TForm::TForm(QWidget *parent) : QDialog(parent)
 
 int TForm::ShowModal()
 {
+    // Rows would stay locked for as long as the user thinks.
+    if (TDatabase::Main().InTransaction())
+        qCritical("Misuse: the window \"%s\" opens inside a transaction.", qPrintable(windowTitle()));
+    const TApart apart;
     return exec();
 }
 

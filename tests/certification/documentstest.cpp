@@ -10,10 +10,10 @@ class CertificationTest : public InstallationTest
 {
 protected:
     // As an issue does it: stamped, written with its lines and sealed in one transaction.
-    int Issue(const QDateTime &moment, long double total = 123, int docType = 1)
+    int Issue(const QDateTime &registered, long double total = 123, int docType = 1)
     {
         TTransaction transaction;
-        const int code = WriteHeader(moment, total, docType);
+        const int code = WriteHeader(registered, total, docType);
         for (int i = 1; i <= 2; ++i)
             ExecSQL(
                 "INSERT INTO DOC_DUMP_CLI (CODIGO_DOCUMENTO, REFERENCIA, DESCRICAO, QUANTIDADE, PRECO1, IVA)"

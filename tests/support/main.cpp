@@ -7,11 +7,23 @@
 
 #include <ibase.h>
 
+static QtMessageHandler printMessage = nullptr;
+
+// What the program survives but must not do.
+static void FailOnMisuse(QtMsgType type, const QMessageLogContext &context, const QString &text)
+{
+    if (text.startsWith("Misuse:"))
+        ADD_FAILURE() << text.toStdString();
+    else
+        printMessage(type, context, text);
+}
+
 int main(int argc, char **argv)
 {
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
+    printMessage = qInstallMessageHandler(FailOnMisuse);
     SpeakPortuguese(application);
     ApplyTheme(application);
     testing::InitGoogleTest(&argc, argv);

@@ -7,7 +7,7 @@ TEST(SqlLiteral, IsWhatTheDatabaseReads)
 {
     const QLocale before;
     QLocale::setDefault(QLocale(QLocale::Portuguese, QLocale::Portugal));
-    const QVariant missing(QMetaType(QMetaType::QString));
+    const QVariant missing{QMetaType(QMetaType::QString)};
     const QDateTime evening(QDate(2024, 12, 31), QTime(21, 5, 9));
     const struct
     {
@@ -22,7 +22,9 @@ TEST(SqlLiteral, IsWhatTheDatabaseReads)
         {SQLNum(12.0, 2), "12"},
         {SQLNum(120.0, 0), "120"},
         {SQLNum(1.005, 2), "1.01"},
-        {SQLNum("12.5", 2), "0"},
+        {SQLNum("12,5", 2), "12.5"},
+        {SQLNum(12.5L, 2), "12.5"},
+        {SQLFloat(-5), "(-5)"},
         {SQLNum(missing, 2), "0"},
         {SQLFloat(1234.56), "1234.56"},
         {SQLFloat("1234,56"), "1234.56"},
@@ -39,6 +41,8 @@ TEST(SqlLiteral, IsWhatTheDatabaseReads)
         EXPECT_EQ(c.literal, c.expected);
     for (const char *text : {"1; DROP TABLE USERS", "1 OR 1=1"})
         EXPECT_THROW(SQLFloat(text), EDatabaseError) << text;
+    EXPECT_THROW(SQLNum(QVariant(), 2), EDatabaseError) << "a failed read";
+    EXPECT_THROW(SQLFloat(std::nan("")), EDatabaseError);
     EXPECT_THROW(SQLDate("hoje' OR '1'='1"), EDatabaseError);
     QLocale::setDefault(before);
 }
@@ -64,6 +68,7 @@ TEST(SqlFunctions, TellAFailureFromAMissingRow)
     EXPECT_EQ(GetCountVal("USERS", "*", "").toInt(), 1);
     EXPECT_EQ(GetMaxVal("USERS", "CODIGO_UTILIZADOR", "").toInt(), 1);
     EXPECT_TRUE(GetSumVal("USERS", "CODIGO_UTILIZADOR", "CODIGO_UTILIZADOR > 5").isNull());
+    EXPECT_THROW(GetCountVal("NADA", "*", ""), EDatabaseError);
     EXPECT_FALSE(TryExecSQL("UPDATE NADA SET X = 1"));
     EXPECT_TRUE(TableExists("users"));
     EXPECT_FALSE(TableExists("RDB$RELATIONS")) << "tables of the engine are not the program's";

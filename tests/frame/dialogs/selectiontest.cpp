@@ -72,9 +72,8 @@ struct SelectionTest : testing::Test
 static QStringList Found(const TSelectionQuery &selection, const char *field)
 {
     QStringList values;
-    for (auto *rows = OpenSQL(selection.SQL()); !rows->Eof(); rows->Next())
-        values << rows->Value(field).toString();
-    CloseSQL();
+    for (const TRow &row : ReadRows(selection.SQL()))
+        values << row.Text(field);
     return values;
 }
 

@@ -1,0 +1,148 @@
+#pragma once
+
+#include <QString>
+
+#include <algorithm>
+#include <initializer_list>
+
+// The codes of TIPOS_DOCUMENTO and ESTADOS by name, and the lists of types that rules share. Client and supplier types
+// are two enums: the same code moves stock in opposite directions.
+
+// What DOC_CAB_CLI holds.
+namespace ClientType {
+enum Code : int {
+    None = 0,
+    Invoice = 1,
+    CashSale = 2,  // no longer issued
+    DebitNote = 3,
+    CreditNote = 4,
+    Quote = 5,
+    ProForma = 6,
+    TransportGuide = 7,
+    DeliveryGuide = 8,
+    ReturnNote = 9,
+    InternalOut = 10,
+    InternalIn = 11,
+    SalesTicket = 12,  // no longer issued
+    Receipt = 13,
+    Order = 14,
+    SimplifiedInvoice = 16,
+    InvoiceReceipt = 17,  // never issued here
+    SupplierOrder = 24,
+    ComposedArticle = 31,
+    ComposedComponents = 32,
+    DecomposedArticle = 33,
+    DecomposedComponents = 34,
+    CashVATRectification = 40,
+    Compensation = 89,
+    OldReceipt = 91,
+    DebitEntry = 92,
+    CreditEntry = 93,
+    ImportExpense = 95,
+    ConsignmentGuide = 96,
+    WorkSheet = 97,  // numbered like a document, kept in OBRAS
+};
+}  // namespace ClientType
+using TClientType = ClientType::Code;
+
+// What DOC_CAB_FORN holds.
+namespace SupplierType {
+enum Code : int {
+    None = 0,
+    Invoice = 1,
+    CashPurchase = 2,
+    DebitNote = 3,
+    CreditNote = 4,
+    DeliveryGuide = 8,
+    ReturnNote = 9,
+    InternalIn = 21,
+    InternalOut = 22,
+    Payment = 90,
+    ConsignmentGuide = 96,
+};
+}  // namespace SupplierType
+using TSupplierType = SupplierType::Code;
+
+namespace DocState {
+enum Code : int {
+    Inactive = 0,  // subscription templates only
+    Open = 1,
+    Settled = 3,
+    PartlySettled = 4,
+    Closed = 5,
+    Cancelled = 6,
+};
+}  // namespace DocState
+using TDocState = DocState::Code;
+
+// DOC_SERIES.SRS_TIPO, and CODIGO_SUBTIPO of the documents of a series.
+namespace SeriesKind {
+enum Code : int {
+    Normal = 0,
+    SpecialVAT = 1,
+    CashVAT = 2,
+    Copy = 100,
+    ManualCopy = 101,
+    CashVATCopy = 102,
+    ManualCashVATCopy = 103,
+};
+}  // namespace SeriesKind
+
+constexpr bool IsOneOf(int code, std::initializer_list<int> codes)
+{
+    return std::ranges::find(codes, code) != codes.end();
+}
+
+// "(1, 3, 4)", to follow IN.
+inline QString SQLList(std::initializer_list<int> codes)
+{
+    QString list;
+    for (const int code : codes)
+        list += (list.isEmpty() ? "" : ", ") + QString::number(code);
+    return '(' + list + ')';
+}
+
+constexpr bool BringsGoodsIn(TClientType type)
+{
+    using namespace ClientType;
+    return IsOneOf(type, {CreditNote, ReturnNote, InternalIn});
+}
+
+constexpr bool BringsGoodsIn(TSupplierType type)
+{
+    using namespace SupplierType;
+    return !IsOneOf(type, {CreditNote, ReturnNote, InternalOut});
+}
+
+// Accompanies goods on their way, and is announced to the tax authority.
+constexpr bool IsTransportDoc(TClientType type)
+{
+    using namespace ClientType;
+    return IsOneOf(type, {TransportGuide, DeliveryGuide, ReturnNote, ConsignmentGuide});
+}
+
+// Charges or credits a sale.
+constexpr bool IsInvoicingDoc(TClientType type)
+{
+    using namespace ClientType;
+    return IsOneOf(type, {Invoice, CashSale, DebitNote, CreditNote, SalesTicket, SimplifiedInvoice});
+}
+
+constexpr bool IsSettledAtIssue(TClientType type)
+{
+    using namespace ClientType;
+    return IsOneOf(type, {CashSale, SalesTicket, SimplifiedInvoice, InvoiceReceipt});
+}
+
+// Stays open in the client's account until a receipt settles it.
+constexpr bool IsOwedDoc(TClientType type)
+{
+    using namespace ClientType;
+    return IsOneOf(type, {Invoice, DebitNote, CreditNote});
+}
+
+// Its documents reproduce others that were issued by hand or lost.
+constexpr bool IsCopySeries(int seriesKind)
+{
+    return seriesKind >= SeriesKind::Copy && seriesKind <= SeriesKind::ManualCashVATCopy;
+}
