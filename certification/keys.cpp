@@ -28,9 +28,15 @@ static const char *FileOf(PassPhrase purpose)
     Q_UNREACHABLE();
 }
 
+// The files are read once after each EnsureInstallationKeys.
+static std::map<QString, QByteArray> readFiles;
+static TSealKey sealKey;
+
 static QByteArray Required(const char *file)
 {
-    const QByteArray content = ReadKeyFile(file).trimmed();
+    QByteArray &content = readFiles[file];
+    if (content.isEmpty())
+        content = ReadKeyFile(file).trimmed();
     if (content.isEmpty())
         throw EDatabaseError(EDatabaseError::NotFound, "Falta a chave da instalação:\r" + KeyFolder() + '/' + file);
     return content;
@@ -39,6 +45,20 @@ static QByteArray Required(const char *file)
 QString GetPassPhrase(PassPhrase purpose)
 {
     return QString::fromLatin1(Required(FileOf(purpose)));
+}
+
+const TSealKey &SealKey()
+{
+    if (sealKey.phrase.isEmpty()) {
+        const QByteArray phrase = Required(FileOf(PassPhrase::Seal));
+        sealKey = {QCryptographicHash::hash(phrase, QCryptographicHash::Sha256).toHex().left(12), phrase};
+    }
+    return sealKey;
+}
+
+std::optional<TSealKey> FindSealKey(const QString &id)
+{
+    return id == SealKey().id ? std::optional(SealKey()) : std::nullopt;
 }
 
 QByteArray SigningKey()
@@ -104,6 +124,8 @@ static void NoteKeys(int version)
 
 QString EnsureInstallationKeys()
 {
+    readFiles.clear();
+    sealKey = {};
     const QString known = GetAppProp(FingerprintProp, AppPropOwner::Everybody).prop1;
     const QString remedy =
         "\r\rCopie para este posto a pasta das chaves do posto onde a base de dados foi criada:\r" + KeyFolder();
@@ -122,8 +144,7 @@ void ReplaceInstallationKeys()
 {
     MakeMissingKeys();
     TTransaction transaction;
-    ExecSQL("UPDATE DOC_CAB_CLI SET DCC_CHK = NULL WHERE DCC_CHK IS NOT NULL");
-    SetLastUnsealedDoc(GetMaxVal("DOC_CAB_CLI", "CODIGO_DOCUMENTO", "").toInt());
+    AcceptLostSeals();
     // Nobody can read it any more; it has to be typed again.
     ExecSQL("UPDATE EMPRESA SET ENVDIR_SENHA = NULL");
     NoteKeys(SigningKeyVersion().toInt() + 1);

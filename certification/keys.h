@@ -2,6 +2,8 @@
 
 #include <QString>
 
+#include <optional>
+
 // What the installation signs, seals and enciphers with. Every workstation of a database needs the same keys; they are
 // files in KeyFolder().
 
@@ -10,7 +12,7 @@
 QString EnsureInstallationKeys();
 
 // For when the keys are lost for good: this workstation's keys, new ones if it has none, become those of the database.
-// Documents sealed under the old ones then count as issued before there were seals.
+// Documents sealed under the old ones keep their seals, which nobody can verify any more.
 void ReplaceInstallationKeys();
 
 enum class PassPhrase {
@@ -20,6 +22,15 @@ enum class PassPhrase {
 };
 // Raises EDatabaseError when there is none.
 QString GetPassPhrase(PassPhrase purpose);
+
+struct TSealKey
+{
+    QString id = {};  // tells keys apart without giving them away
+    QByteArray phrase = {};
+};
+// Raises EDatabaseError when there is none.
+const TSealKey &SealKey();
+std::optional<TSealKey> FindSealKey(const QString &id);
 
 // Private RSA key, PEM. Raises EDatabaseError when there is none.
 QByteArray SigningKey();

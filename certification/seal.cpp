@@ -10,12 +10,13 @@
 #include <QMessageAuthenticationCode>
 
 static const char *const LastUnsealedProp = "LOG_TYPE";
+static const char *const LastOfLostKeysProp = "SelosSemChave";
 
 // A change in these lists, or in the order, breaks every seal that was ever written. The state of a document goes on
 // changing, but nothing may make it cancelled or take that back.
 static const char *const HeaderColumns =
     "CODIGO_DOCUMENTO, ID_EMPRESA, CODIGO_TIPO, CODIGO_SUBTIPO, DCC_SRS_ID, DCC_SRSV_ID, NUMERO, DATA_EMISSAO, DATA_REGISTO,"
-    " DATAHORA, CLIENTE_NOME, CLIENTE_NIF, VALOR_ILIQUIDO1, VALOR_DESCONTO1, VALOR_IVA1, RET1, VALOR_TOTAL1, ATCUD, HASH,"
+    " DATAHORA, CODIGO_CLIENTE, CLIENTE_NOME, CLIENTE_NIF, VALOR_ILIQUIDO1, VALOR_DESCONTO1, VALOR_IVA1, RET1, VALOR_TOTAL1, ATCUD, HASH,"
     " HASHCONTROL, DCC_MORADA_FAT, DCC_LOCAL_FAT, DCC_CPOSTAL_FAT, DCC_ID_NACION_FAT, MORADA_ENT, LOCAL_ENT, CPOSTAL_ENT,"
     " DCC_ID_NACION_ENT, DCC_MORADA_CAR, DCC_LOCAL_CAR, DCC_CPOSTAL_CAR, DCC_ID_NACION_CAR, VEICULO, DCC_ATDOCCODEID,"
     " DCC_USER_ANUL, DCC_DATA_ANUL, DCC_ANUL_REASON, IIF(CODIGO_ESTADO = 6, 1, 0)";
@@ -23,12 +24,37 @@ static const char *const LineColumns =
     "CODIGO_DUMP, ID_ARTIGO, REFERENCIA, DESCRICAO, QUANTIDADE, UNIDADE, PRECO1, DESCONTO, DESCONTO2, DESCONTO3, IVA, RET,"
     " SUB_TOTAL1, TXT_IVAISE, TXT_IVAISE_COD, IVA_REGION";
 
-// Only who has the key can make it, and it fits no other text.
-static QString Authenticate(const QString &text)
+namespace {
+
+// DCC_CHK is "key:code". A document that was changed after its key was lost has "key:code:first seal": it is guarded
+// again from then on, but never passes for one that is known to be as it was issued.
+struct TSeal
 {
-    return QString::fromLatin1(QMessageAuthenticationCode::hash(
-                                   ToAnsi(text), GetPassPhrase(PassPhrase::Seal).toLatin1(), QCryptographicHash::Sha256)
-                                   .toBase64());
+    QString keyId = {};
+    QString code = {};
+    QString lostSeal = {};
+
+    static TSeal Read(const QString &text)
+    {
+        return {text.section(':', 0, 0), text.section(':', 1, 1), text.section(':', 2)};
+    }
+    QString Text() const { return keyId + ':' + code + (lostSeal.isEmpty() ? QString() : ':' + lostSeal); }
+};
+
+struct TSealedHeader
+{
+    int docCode = 0;
+    QString seal = {};
+    QVariantList values = {};
+};
+
+}  // namespace
+
+// Only who has the key can make it, and it fits no other text.
+static QString Authenticate(const QString &text, const TSealKey &key)
+{
+    return QString::fromLatin1(
+        QMessageAuthenticationCode::hash(ToAnsi(text), key.phrase, QCryptographicHash::Sha256).toBase64());
 }
 
 static QString SealText(const QVariant &value)
@@ -45,62 +71,119 @@ static QString SealText(const QVariant &value)
     }
 }
 
-static void AddRow(QStringList &texts, const QVariantList &row)
+static TSealedHeader ReadHeader(int docCode, bool lock = false)
 {
-    for (const QVariant &value : row)
-        texts << SealText(value);
+    static const QString sql =
+        QString("SELECT DCC_CHK, ") + HeaderColumns + " FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC";
+    const auto row = TDatabase::Main().Row(lock ? sql + " WITH LOCK" : sql, {{"DOC", docCode}});
+    if (!row)
+        throw EDatabaseError(EDatabaseError::NotFound, "O documento não existe.");
+    return {docCode, row->first().toString(), row->mid(1)};
 }
 
-QString ComputeDocSeal(int docCode)
+static TSeal ComputeSeal(const TSealedHeader &header, const TSealKey &key, const QString &lostSeal)
 {
-    const auto header = TDatabase::Main().Row(
-        QString("SELECT ") + HeaderColumns + " FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", docCode}});
-    if (!header)
-        throw EDatabaseError(EDatabaseError::NotFound, "O documento não existe.");
-    QStringList texts;
-    AddRow(texts, *header);
+    static const QString sql =
+        QString("SELECT ") + LineColumns + " FROM DOC_DUMP_CLI WHERE CODIGO_DOCUMENTO = :DOC ORDER BY CODIGO_DUMP";
+    QStringList texts{SealText(lostSeal)};
+    for (const QVariant &value : header.values)
+        texts << SealText(value);
     TQuery lines;
-    lines.Open(
-        QString("SELECT ") + LineColumns + " FROM DOC_DUMP_CLI WHERE CODIGO_DOCUMENTO = :DOC ORDER BY CODIGO_DUMP",
-        {{"DOC", docCode}});
+    lines.Open(sql, {{"DOC", header.docCode}});
     for (; !lines.Eof(); lines.Next()) {
         for (int i = 0; i < lines.FieldCount(); ++i)
             texts << SealText(lines.Value(i));
     }
-    return Authenticate(texts.join(';'));
+    return {key.id, Authenticate(texts.join(';'), key), lostSeal};
 }
 
-void SealDoc(int docCode, Sealing sealing)
+static void WriteSeal(const TSealedHeader &header, const QString &lostSeal = {})
 {
-    ExecSQL(QString("UPDATE DOC_CAB_CLI SET DCC_CHK = :SELO WHERE CODIGO_DOCUMENTO = :DOC")
-                + (sealing == Sealing::OnlyIfSealed ? " AND DCC_CHK <> ''" : ""),
-            {{"SELO", ComputeDocSeal(docCode)}, {"DOC", docCode}});
+    ExecSQL("UPDATE DOC_CAB_CLI SET DCC_CHK = :SELO WHERE CODIGO_DOCUMENTO = :DOC",
+            {{"SELO", ComputeSeal(header, SealKey(), lostSeal).Text()}, {"DOC", header.docCode}});
 }
 
-void SetLastUnsealedDoc(int docCode)
+// A mark names the last document of some kind. It is sealed itself, so that nobody moves it by hand.
+static void SetMark(const QString &name, int docCode)
 {
     const QString code = QString::number(docCode);
-    if (!SetAppProp(LastUnsealedProp, {.prop1 = code, .prop2 = Authenticate(LastUnsealedProp + code)},
-                    AppPropOwner::Everybody))
+    if (!SetAppProp(name, {.prop1 = code, .prop2 = Authenticate(name + code, SealKey())}, AppPropOwner::Everybody))
         throw EDatabaseError(EDatabaseError::Other, "Erro ao registar o último documento sem selo.");
 }
 
-static int LastUnsealedDoc()
+static int ReadMark(const QString &name)
 {
-    const TAppProps last = GetAppProp(LastUnsealedProp, AppPropOwner::Everybody);
-    return last.prop2 == Authenticate(LastUnsealedProp + last.prop1) ? last.prop1.toInt() : 0;
+    const TAppProps mark = GetAppProp(name, AppPropOwner::Everybody);
+    return mark.prop2 == Authenticate(name + mark.prop1, SealKey()) ? mark.prop1.toInt() : 0;
+}
+
+static SealState StateOf(const TSealedHeader &header)
+{
+    if (header.seal.isEmpty())
+        return SealState::Absent;
+    const TSeal seal = TSeal::Read(header.seal);
+    const std::optional<TSealKey> key = FindSealKey(seal.keyId);
+    if (!key)
+        return header.docCode <= ReadMark(LastOfLostKeysProp) ? SealState::KeyLost : SealState::Broken;
+    if (ComputeSeal(header, *key, seal.lostSeal).code != seal.code)
+        return SealState::Broken;
+    return seal.lostSeal.isEmpty() ? SealState::Intact : SealState::KeyLost;
+}
+
+static bool Passes(int docCode, SealState state, bool allowLegacy)
+{
+    if (state == SealState::Absent)
+        return allowLegacy || docCode <= ReadMark(LastUnsealedProp);
+    return state != SealState::Broken;
+}
+
+void SealDoc(int docCode)
+{
+    const TSealedHeader header = ReadHeader(docCode);
+    if (!header.seal.isEmpty())
+        throw EDatabaseError(EDatabaseError::RecordChanged, "O documento já está selado.");
+    WriteSeal(header);
+}
+
+SealState CheckDocSeal(int docCode)
+{
+    return StateOf(ReadHeader(docCode));
 }
 
 bool VerifyDocSeal(int docCode, bool allowLegacy)
 {
-    if (docCode == 0)
-        return true;
-    const auto stored =
-        TDatabase::Main().Row("SELECT DCC_CHK FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", docCode}});
-    if (!stored)
-        throw EDatabaseError(EDatabaseError::NotFound, "O documento não existe.");
-    const QString seal = stored->first().toString();
-    if (seal.isEmpty())
-        return allowLegacy || docCode <= LastUnsealedDoc();
-    return seal == ComputeDocSeal(docCode);
+    return docCode == 0 || Passes(docCode, CheckDocSeal(docCode), allowLegacy);
+}
+
+bool ChangeSealedDoc(int docCode, SealRule rule, const std::function<void()> &change)
+{
+    TTransaction transaction;
+    const TSealedHeader before = ReadHeader(docCode, true);
+    const SealState state = StateOf(before);
+    const bool passes = Passes(docCode, state, rule != SealRule::Strict);
+    if (!passes && rule != SealRule::ChangeAnyway)
+        return false;
+    change();
+    if (state == SealState::Intact) {
+        WriteSeal(ReadHeader(docCode));
+    } else if (state == SealState::KeyLost) {
+        const TSeal seal = TSeal::Read(before.seal);
+        WriteSeal(ReadHeader(docCode), seal.lostSeal.isEmpty() ? before.seal : seal.lostSeal);
+    }
+    transaction.Commit();
+    return passes;
+}
+
+void SetLastUnsealedDoc(int docCode)
+{
+    SetMark(LastUnsealedProp, docCode);
+}
+
+void AcceptLostSeals()
+{
+    const int newest = TDatabase::Main().Row("SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI")->first().toInt();
+    SetMark(LastOfLostKeysProp, newest);
+    // The older mark was sealed under the lost key too.
+    if (const int unsealed = GetAppProp(LastUnsealedProp, AppPropOwner::Everybody).prop1.toInt())
+        SetMark(LastUnsealedProp, std::min(unsealed, newest));
 }

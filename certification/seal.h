@@ -1,23 +1,39 @@
 #pragma once
 
-#include <QString>
+#include <functional>
 
 // The integrity seal shows whether a client document was changed behind the program's back. It covers what was issued;
 // settlement, state, communication and printing may go on changing. Orders to suppliers, account entries and
 // subscription templates have none. All raise EDatabaseError when the document or the key cannot be read.
 
-enum class Sealing {
-    Always,        // a document that is issued
-    OnlyIfSealed,  // one that is edited, cancelled or converted: what never had a seal gets none
+// Seals a document that is being issued: after its lines are written, in the same transaction. One that has a seal
+// raises.
+void SealDoc(int docCode);
+
+enum class SealState {
+    Intact,
+    Broken,
+    Absent,
+    KeyLost  // it was sealed under a key that is lost: nobody can tell whether it is as it was issued
 };
-// Call it after the lines are written, in the same transaction.
-void SealDoc(int docCode, Sealing sealing);
+SealState CheckDocSeal(int docCode);
 
-// What DCC_CHK must hold for the document as it stands.
-QString ComputeDocSeal(int docCode);
-
-// A document without a seal passes when it is older than the seals, or with allowLegacy. Code 0 passes.
+// Whether the document may be printed, exported or changed. One whose key is lost passes; one without a seal when it
+// is older than the seals, or with allowLegacy. Code 0 passes.
 bool VerifyDocSeal(int docCode, bool allowLegacy);
+
+enum class SealRule {
+    Strict,       // the change is made only where VerifyDocSeal passes
+    AllowLegacy,  // the same, and where there is no seal
+    ChangeAnyway  // for what must be stored whatever the seal says, such as the tax authority's answer
+};
+// The one way to change sealed columns or lines of a stored document. In a transaction, it locks the header, verifies,
+// runs the change and renews the seal. A broken seal stays broken, and what had none gets none. False when the
+// document did not pass: then the change was not run, unless the rule is ChangeAnyway.
+[[nodiscard]] bool ChangeSealedDoc(int docCode, SealRule rule, const std::function<void()> &change);
 
 // Documents up to this one were issued before there were seals.
 void SetLastUnsealedDoc(int docCode);
+// The documents that exist now may bear seals under keys that nobody has any more. On later ones such a seal is a
+// broken one.
+void AcceptLostSeals();

@@ -52,7 +52,7 @@ int main(int argc, char **argv)
     Measure("Seal", Count, [&] {
         TTransaction transaction;
         for (const int doc : docs)
-            SealDoc(doc, Sealing::Always);
+            SealDoc(doc);
         transaction.Commit();
     });
     Measure("Verify", Count, [&] {

@@ -19,7 +19,7 @@ protected:
                 "INSERT INTO DOC_DUMP_CLI (CODIGO_DOCUMENTO, REFERENCIA, DESCRICAO, QUANTIDADE, PRECO1, IVA)"
                 " VALUES (:DOC, 'M1', 'Martelo', 1, 50, 23)",
                 {{"DOC", code}});
-        SealDoc(code, Sealing::Always);
+        SealDoc(code);
         transaction.Commit();
         return code;
     }
@@ -123,6 +123,7 @@ TEST_F(CertificationTest, NothingIsIssuedWithoutAKey)
     ASSERT_TRUE(key.open(QIODevice::WriteOnly));
     key.write("not a key");
     key.close();
+    EXPECT_NE(EnsureInstallationKeys(), "");
     EXPECT_THROW(StampDoc({.docType = 1, .seriesId = 1, .issueDate = moment.date(), .registered = moment}),
                  EDatabaseError);
     key.remove();
@@ -140,12 +141,10 @@ TEST_F(CertificationTest, LostKeysCanBeReplaced)
     QTemporaryDir other;
     qputenv("MERCALO_DATA", other.path().toUtf8());
     EXPECT_TRUE(EnsureInstallationKeys().startsWith("Este posto não tem as chaves"));
-    WriteKeyFile("selo", "outra frase");
-    EXPECT_FALSE(VerifyDocSeal(doc, true));
 
     ReplaceInstallationKeys();
     EXPECT_EQ(EnsureInstallationKeys(), "");
-    EXPECT_TRUE(VerifyDocSeal(doc, false));
+    EXPECT_EQ(CheckDocSeal(doc), SealState::KeyLost);
     const int next = Issue(moment);
     EXPECT_TRUE(VerifyDocSeal(next, false));
     EXPECT_EQ(Header(doc, "HASHCONTROL"), "1");
@@ -199,6 +198,7 @@ TEST_F(CertificationTest, SealFindsEveryChangeOfWhatWasIssued)
                                "DATA_EMISSAO",
                                "DATA_REGISTO",
                                "DATAHORA",
+                               "CODIGO_CLIENTE",
                                "CLIENTE_NOME",
                                "CLIENTE_NIF",
                                "VALOR_ILIQUIDO1",
@@ -234,7 +234,7 @@ TEST_F(CertificationTest, SealFindsEveryChangeOfWhatWasIssued)
 
     // Work on an issued document goes on.
     for (const char *column : {"CODIGO_ESTADO", "VALOR_LIQUIDADO1", "VALOR_LIQUIDADO2", "DOC_ASS", "DCC_SIT_ID",
-                               "EST_ENV_DIR", "LOG_ENV_DIR", "DCC_DATA_HORA_EMIS", "CODIGO_CLIENTE", "DCC_PRINTED"})
+                               "EST_ENV_DIR", "LOG_ENV_DIR", "DCC_DATA_HORA_EMIS", "DCC_PRINTED"})
         EXPECT_FALSE(changes("DOC_CAB_CLI", column)) << column;
     EXPECT_FALSE(changes("DOC_DUMP_CLI", "QUANT_IMPORT"));
 
@@ -255,7 +255,7 @@ TEST_F(CertificationTest, DocumentsFromBeforeTheSealsPass)
     ExecSQL("UPDATE DOC_CAB_CLI SET DCC_CHK = NULL");
     EXPECT_FALSE(VerifyDocSeal(doc, false));
     EXPECT_TRUE(VerifyDocSeal(doc, true));
-    SealDoc(doc, Sealing::OnlyIfSealed);
+    EXPECT_TRUE(ChangeSealedDoc(doc, SealRule::AllowLegacy, [] {}));
     EXPECT_FALSE(VerifyDocSeal(doc, false));
     SetLastUnsealedDoc(doc);
     EXPECT_TRUE(VerifyDocSeal(doc, false));
@@ -267,4 +267,56 @@ TEST_F(CertificationTest, DocumentsFromBeforeTheSealsPass)
     EXPECT_FALSE(VerifyDocSeal(later, false));
     EXPECT_TRUE(VerifyDocSeal(0, false));
     EXPECT_THROW(VerifyDocSeal(999, true), EDatabaseError);
+}
+
+TEST_F(CertificationTest, OnlyWhatVerifiedIsSealedAgain)
+{
+    const struct
+    {
+        const char *name;
+        const char *tampering;
+        SealRule rule;
+        bool passes;
+        bool changed;
+        SealState after;
+    } cases[] = {
+        {"untouched", "DCC_PRINTED = 1", SealRule::Strict, true, true, SealState::Intact},
+        {"altered", "VALOR_TOTAL1 = 1", SealRule::AllowLegacy, false, false, SealState::Broken},
+        {"altered, and the answer must be kept", "VALOR_TOTAL1 = 1", SealRule::ChangeAnyway, false, true,
+         SealState::Broken},
+        {"seal wiped", "DCC_CHK = ''", SealRule::Strict, false, false, SealState::Absent},
+        {"never sealed", "DCC_CHK = NULL", SealRule::AllowLegacy, true, true, SealState::Absent},
+        {"a key that never was is not a lost one", "DCC_CHK = 'abc:def'", SealRule::Strict, false, false,
+         SealState::Broken},
+        {"nor is a lost seal that is made up", "DCC_CHK = DCC_CHK || ':abc:def'", SealRule::Strict, false, false,
+         SealState::Broken},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        const int doc = Issue(moment);
+        const auto set = [doc](const QString &change) {
+            ExecSQL("UPDATE DOC_CAB_CLI SET " + change + " WHERE CODIGO_DOCUMENTO = " + QString::number(doc));
+        };
+        set(c.tampering);
+        EXPECT_EQ(ChangeSealedDoc(doc, c.rule, [&] { set("DCC_ATDOCCODEID = '77'"); }), c.passes);
+        EXPECT_EQ(Header(doc, "DCC_ATDOCCODEID") == "77", c.changed);
+        EXPECT_EQ(CheckDocSeal(doc), c.after);
+    }
+    EXPECT_THROW(SealDoc(Issue(moment)), EDatabaseError);
+}
+
+TEST_F(CertificationTest, ASealUnderALostKeyOutlivesAChange)
+{
+    const int doc = Issue(moment);
+    ExecSQL("UPDATE DOC_CAB_CLI SET DCC_CHK = 'perdida:abc'");
+    AcceptLostSeals();
+    for (const char *code : {"77", "78"}) {
+        EXPECT_TRUE(ChangeSealedDoc(doc, SealRule::Strict, [code] {
+            ExecSQL("UPDATE DOC_CAB_CLI SET DCC_ATDOCCODEID = :CODE", {{"CODE", code}});
+        }));
+        EXPECT_EQ(CheckDocSeal(doc), SealState::KeyLost);
+        EXPECT_EQ(Header(doc, "DCC_CHK").toString().section(':', 2), "perdida:abc");
+    }
+    ExecSQL("UPDATE DOC_CAB_CLI SET VALOR_TOTAL1 = 1");
+    EXPECT_EQ(CheckDocSeal(doc), SealState::Broken);
 }
