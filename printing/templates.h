@@ -1,6 +1,7 @@
 #pragma once
 
 #include "printing/preview/grlexport.h"
+#include "printing/template/templatekind.h"
 
 #include <QImage>
 #include <QVariant>
@@ -9,7 +10,7 @@
 // fields that a template may show and answers their values; the designer and the renderer know nothing else of the
 // data.
 
-enum class TTemplateKind { Labels, Cards, Document, PvcCards, Ticket };
+struct TTemplate;
 
 // A field that the designer offers. Items of a template remember its id.
 struct TTemplateField
@@ -39,6 +40,9 @@ struct TTemplateCall
     quint32 group = 0;
     TTemplatePass pass;
     int fieldId = 0;
+    int copyIndex = 0;                   // 0 is the original
+    bool chained = false;                // the template follows the one that was chosen
+    const TTemplate *printed = nullptr;  // for checks of what it shows
 };
 // Who does not know a pass or a field leaves the value alone.
 using TTemplateValueFnc = std::function<void(const TTemplateCall &call, QVariant &value, QImage &image)>;
@@ -84,14 +88,10 @@ struct TTemplateDesign
 
 // Lets the user draw the templates of a group.
 void ExecCfgDoc(const TTemplateDesign &design);
-// Answers the id of the template that was printed or exported; 0 when none was.
-int PrintTemplateOpt(const TTemplatePrint &print);
 
-// The designer and the renderer announce themselves when the program starts. Without them nothing offers templates.
-struct TTemplateEngine
-{
-    std::function<void(const TTemplateDesign &design)> design;
-    std::function<int(const TTemplatePrint &print)> print;
-};
-void AnnounceTemplates(const TTemplateEngine &engine);
-bool HasTemplates();
+// Answers the id of the template that was printed or exported; 0 when none was, and the user knows why. It ends by
+// forgetting PreviewMailTo and its kin, shown or not.
+int PrintTemplateOpt(const TTemplatePrint &print);
+// The original alone, straight into a PDF file: no preview, copies or chained template. 0 and no file when there is no
+// template or the run was called off. Raises EOutputError, and what the callback raises.
+int ExportTemplatePdf(const TTemplatePrint &print, const QString &fileName, const QString &documentTitle = {});

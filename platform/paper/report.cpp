@@ -281,6 +281,10 @@ std::shared_ptr<const TReportPages> TReport::Generate(const TReportPages::Progre
 
 bool TReport::Print()
 {
+    if (printRaw) {
+        printRaw();
+        return true;
+    }
     const auto pages = Generate();
     return pages->Print(printer, title);
 }

@@ -232,7 +232,12 @@ public:
     int rowCount = 1;
     std::function<void(int row)> beforeRow;
 
-    std::function<void()> beforePrint;  // a layout pass begins
+    // Each run lays the report out anew after the one before, with page numbers of its own: an original and its copies.
+    int runs = 1;
+    std::function<void()> beforePrint;  // a run begins
+    std::function<void()> afterPrint;   // its last page has ended
+    // For a printer that wants its own commands rather than pages. Raises EOutputError.
+    std::function<void()> printRaw;
 
     // Bands of one kind are printed in the order in which they were added; groups from the outermost.
     TReportBand *AddBand(TReportBand::Kind kind, const QString &name = {});
@@ -249,6 +254,7 @@ public:
     bool Print();
 
     // Where the layout stands, for the events above.
+    int RunIndex() const { return m_run; }  // from 0
     int PageNumber() const { return m_pageNumber; }
     int PageCount() const { return m_pageCount; }  // 0 until the layout has ended
     int DetailNumber() const { return m_detailNumber; }
@@ -260,6 +266,7 @@ private:
 
     std::vector<std::unique_ptr<TReportBand>> m_bands;
     QDateTime m_started;
+    int m_run = 0;
     int m_pageNumber = 0;
     int m_pageCount = 0;
     int m_detailNumber = 0;

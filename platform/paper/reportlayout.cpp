@@ -105,6 +105,13 @@ std::shared_ptr<const TReportPages> TReportLayout::Run(const TReportPages::Progr
 {
     m_progress = progress;
     m_report.m_started = QDateTime::currentDateTime();
+    for (m_report.m_run = 0; m_report.m_run < m_report.runs && !m_stopped; ++m_report.m_run)
+        RunOnce();
+    return m_stopped ? nullptr : m_pages;
+}
+
+void TReportLayout::RunOnce()
+{
     m_report.m_pageNumber = m_report.m_pageCount = m_report.m_detailNumber = 0;
     if (m_report.beforePrint)
         m_report.beforePrint();
@@ -123,10 +130,11 @@ std::shared_ptr<const TReportPages> TReportLayout::Run(const TReportPages::Progr
     for (TReportBand *band : BandsOf(TReportBand::Summary))
         Put(*band);
     if (m_stopped)
-        return {};
+        return;
     EndPage(true);
     NumberPages();
-    return m_pages;
+    if (m_report.afterPrint)
+        m_report.afterPrint();
 }
 
 void TReportLayout::AskToGoOn(int page)
@@ -437,9 +445,10 @@ TReportLayout::TPart TReportLayout::TakeTop(TPart &part, double room)
 
 void TReportLayout::NumberPages()
 {
-    m_report.m_pageCount = m_pages->Count();
-    for (const TLater &later : m_later) {
-        m_report.m_pageNumber = int(later.page) + 1;
+    m_report.m_pageCount = m_report.m_pageNumber;
+    const int earlierRuns = m_pages->Count() - m_report.m_pageCount;
+    for (const TLater &later : std::exchange(m_later, {})) {
+        m_report.m_pageNumber = int(later.page) + 1 - earlierRuns;
         TReportRecorder recorder(*m_pages, later.bandWidth);
         later.item->Draw(recorder);
         m_pages->Pages()[later.page].Append(recorder.Marks(), later.x, later.y);

@@ -54,6 +54,7 @@ private:
     std::vector<TReportBand *> BandsOf(TReportBand::Kind kind) const;
     double HeightOf(TReportBand::Kind kind) const;
 
+    void RunOnce();
     void AskToGoOn(int page);
     void StartPage();
     void StartColumn();

@@ -456,7 +456,9 @@ void TGrlImpres::Print(int firstPage, int lastPage)
         TReportProgress progress("A imprimir:", [this](int page) { return page * 100 / m_pages->Count(); });
         const TWaitCursor wait;
         const QString title = PreviewDocName.isEmpty() ? m_report->title : PreviewDocName;
-        if (!m_pages->Print(m_report->printer, title.isEmpty() ? "Mercalo" : title, firstPage, lastPage,
+        if (m_report->printRaw)
+            m_report->printRaw();
+        else if (!m_pages->Print(m_report->printer, title.isEmpty() ? "Mercalo" : title, firstPage, lastPage,
                             progress.Callback()))
             return;
         m_printed = true;

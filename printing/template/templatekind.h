@@ -1,0 +1,3 @@
+#pragma once
+
+enum class TTemplateKind { Labels, Cards, Document, PvcCards, Ticket };

@@ -1,0 +1,49 @@
+#include "printing/template/validation.h"
+
+#include "printing/template/templatecolumns.h"
+#include "printing/template/templatestore.h"
+
+#include <QCryptographicHash>
+
+// Each value follows its length, so that no text can pass for the next column.
+static QByteArray RowText(const QVariantMap &columns)
+{
+    QByteArray text;
+    for (auto column = columns.begin(); column != columns.end(); ++column) {
+        const QByteArray value = column->typeId() == QMetaType::Double ? QByteArray::number(column->toDouble(), 'f', 2)
+                                                                       : column->toByteArray();
+        text += column.key().toLatin1() + '=' + QByteArray::number(value.size()) + ':' + value + '\n';
+    }
+    return text;
+}
+
+QString TemplateFingerprint(const TTemplate &checked)
+{
+    QVariantMap header = HeaderColumns(checked);
+    for (const char *name :
+         {"CIC_ID", "CIC_ID_EMPRESA", "CIC_SUBTIPO", "CIC_ORDEM", "CIC_DESCRICAO", "CIC_ACTIVO", "CIC_EDITAVEL",
+          "CIC_IMPRESSORA", "CIC_COPIAS", "CIC_PREVER", "CIC_DOC_ENCAD", "CIC_DOC_CHK", "CIC_DOC_CHK_CTRL"})
+        header.remove(name);
+    if (checked.kind != TTemplateKind::Ticket)
+        header.remove("CIC_SAIDA");
+
+    QByteArrayList items;
+    for (const TTemplateItem &item : checked.items) {
+        QVariantMap columns = ItemColumns(item);
+        columns.remove("CID_ID");
+        items << RowText(columns);
+    }
+    std::sort(items.begin(), items.end());
+    return QCryptographicHash::hash(RowText(header) + items.join(), QCryptographicHash::Sha1).toHex();
+}
+
+bool IsTemplateValidated(const TTemplate &checked)
+{
+    return checked.validationCode == TemplateFingerprint(checked);
+}
+
+bool IsTemplateValidated(int templateId, TDatabase &database)
+{
+    const std::optional<TTemplate> stored = LoadTemplate(templateId, database);
+    return stored && IsTemplateValidated(*stored);
+}
