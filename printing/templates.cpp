@@ -1,19 +1,15 @@
 #include "printing/templates.h"
 
-static TTemplateEngine &Engine()
-{
-    static TTemplateEngine engine;
-    return engine;
-}
+static std::function<void(const TTemplateDesign &design)> announced;
 
-void AnnounceTemplates(const TTemplateEngine &engine)
+void AnnounceTemplates(const std::function<void(const TTemplateDesign &design)> &designer)
 {
-    Engine() = engine;
+    announced = designer;
 }
 
 bool HasTemplates()
 {
-    return Engine().design && Engine().print;
+    return bool(announced);
 }
 
 void AddTemplateField(TTemplateFields &fields, const QString &caption, const QString &kind, int fieldId, int size)
@@ -23,11 +19,6 @@ void AddTemplateField(TTemplateFields &fields, const QString &caption, const QSt
 
 void ExecCfgDoc(const TTemplateDesign &design)
 {
-    if (Engine().design)
-        Engine().design(design);
-}
-
-int PrintTemplateOpt(const TTemplatePrint &print)
-{
-    return Engine().print ? Engine().print(print) : 0;
+    if (announced)
+        announced(design);
 }

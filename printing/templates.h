@@ -95,3 +95,7 @@ int PrintTemplateOpt(const TTemplatePrint &print);
 // The original alone, straight into a PDF file: no preview, copies or chained template. 0 and no file when there is no
 // template or the run was called off. Raises EOutputError, and what the callback raises.
 int ExportTemplatePdf(const TTemplatePrint &print, const QString &fileName, const QString &documentTitle = {});
+
+// The designer announces itself when the program starts. Without it nothing offers to draw templates.
+void AnnounceTemplates(const std::function<void(const TTemplateDesign &design)> &designer);
+bool HasTemplates();

@@ -302,9 +302,9 @@ void TGrlEdicao::ApplyRights(const TEditCfg &cfg)
     btSelec->setVisible(cfg.flags.testFlag(Cfg::Select));
     m_canExport = cfg.allowExport && may(BrowseRight::Export);
     Oper_ExportarDados->setVisible(m_canExport);
-    const bool templates = cfg.allowTemplates && !cfg.onBuildSQL && HasTemplates();
+    const bool templates = cfg.allowTemplates && !cfg.onBuildSQL;
     Imp_MapasEtiquetas->setVisible(templates && may(BrowseRight::PrintMaps));
-    Cfg_MapasEtiquetas->setVisible(templates && may(BrowseRight::DesignMaps));
+    Cfg_MapasEtiquetas->setVisible(templates && HasTemplates() && may(BrowseRight::DesignMaps));
 }
 
 bool TGrlEdicao::SetAuxButton(const TAuxButton &given)

@@ -1,6 +1,9 @@
 #include "frame/data/sql.h"
 #include "frame/start/session.h"
 #include "platform/files/pictures.h"
+#include "printing/preview/grlimpres.h"
+#include "printing/preview/previewpages.h"
+#include "printing/template/templatestore.h"
 #include "printing/templates.h"
 #include "screens/list/grledicao.h"
 #include "screens/list/listgrid.h"
@@ -9,7 +12,6 @@
 
 #include <QTest>
 
-// Stands for the template designer and renderer: keeps what it was asked for, and prints "Descrição|picture width".
 class ListTemplatesTest : public ScreenTest
 {
 protected:
@@ -27,8 +29,7 @@ protected:
                 " VALUES (:ID, 1, 'Teste', 1, :NAME, :IMAGE, '03/01/2024')",
                 {{"ID", ++id}, {"NAME", name}, {"IMAGE", image}});
         }
-        AnnounceTemplates({.design = [this](const TTemplateDesign &design) { designed = design; },
-                           .print = [this](const TTemplatePrint &print) { return Print(print); }});
+        AnnounceTemplates([this](const TTemplateDesign &design) { designed = design; });
     }
     ~ListTemplatesTest() override { AnnounceTemplates({}); }
 
@@ -44,43 +45,30 @@ protected:
         list.SetEditFld({.fieldName = "ANX_DATE", .caption = "Descrição", .displayFormat = "yyyy"});
     }
 
-    void AddTemplate(int id, int company = 1)
+    // Prints the picture, the description, the year, and a field that the list has lost.
+    static void AddTemplate(int company = 1)
     {
         // The number behind CRC32 of "Edicao: Ficheiros".
-        ExecSQL(
-            "INSERT INTO CONFIG_IMPR_CAB (CIC_ID, CIC_ID_EMPRESA, CIC_TIPO, CIC_GRUPO, CIC_DESCRICAO)"
-            " VALUES (:ID, :COMPANY, 'D', '3983994776', 'Mapa')",
-            {{"ID", id}, {"COMPANY", company}});
+        TTemplate map{.company = company, .group = 3983994776u, .description = "Mapa"};
+        map.Zone(TZone::Detail).height = 6;
+        for (const int field : {3, 4, 5, 99})
+            map.items << TTemplateItem{
+                .code = field == 3 ? "CI" : "CC", .box = {map.items.size() * 30.0, 0, 25, 5}, .fieldId = field};
+        StoreTemplate(map);
     }
 
-    int Print(const TTemplatePrint &print)
+    void ExpectPreview(const QString &texts, int pictures)
     {
-        printed = print;
-        const auto ask = [&print](TTemplatePass pass, int fieldId, const QVariant &preset, QImage *image = nullptr) {
-            QVariant value = preset;
-            QImage picture;
-            print.onValue({.kind = print.kind, .group = print.group, .pass = pass, .fieldId = fieldId}, value,
-                          image ? *image : picture);
-            return value;
-        };
-        ask(TTemplatePass::Before, 5, {});
-        const int rows = ask(TTemplatePass::Start, 0, 0).toInt();
-        for (int row = 1; row <= rows; ++row) {
-            QImage picture;
-            ask(TTemplatePass::Value, 3, "", &picture);
-            lines << ask(TTemplatePass::Value, 4, "").toString() + "|" + ask(TTemplatePass::Value, 5, "").toString()
-                         + "|" + QString::number(picture.width());
-            EXPECT_EQ(ask(TTemplatePass::Value, 99, "").toString(), "") << "a field that the list has lost";
-            ask(TTemplatePass::NextRow, 0, row + 1);
-        }
-        ask(TTemplatePass::End, 0, {});
-        ask(TTemplatePass::After, 0, {});
-        return 5;
+        answers.Expect("Pré-visualização", [=](QWidget *window) {
+            TReportPages pages = *GrlImpres->Paginas->Pages();
+            EXPECT_EQ(pages.Pages()[0].text, texts);
+            EXPECT_EQ(std::ranges::count_if(pages.Pages()[0].marks, [](auto &mark) { return mark.kind == mark.Image; }),
+                      pictures);
+            window->close();
+        });
     }
 
     TTemplateDesign designed;
-    TTemplatePrint printed;
-    QStringList lines;
 };
 
 TEST_F(ListTemplatesTest, DesignerGetsTheColumnsByTheirCaptions)
@@ -101,26 +89,23 @@ TEST_F(ListTemplatesTest, PrintsAllRowsOrTheMarkedOnes)
     TGrlEdicao list;
     Configure(list);
     list.show();
-    AddTemplate(1, 2);
+    AddTemplate(2);
     answers.Expect("Nenhum modelo, de impressão, ativo.");
     list.Imp_MapasEtiquetas->trigger();
-    EXPECT_TRUE(lines.isEmpty()) << "a template of another company";
 
-    AddTemplate(5);
+    AddTemplate();
     answers.Expect("Confirma imprimir registos?", "Sim");
+    ExpectPreview("Planta2024Corte2024Alçado2024", 1);
     list.Imp_MapasEtiquetas->trigger();
-    EXPECT_EQ(lines, (QStringList{"Planta|2024|7", "Corte|2024|0", "Alçado|2024|0"}));
-    EXPECT_EQ(printed.title, "Mapas & Etiquetas");
 
     QTest::keyClick(list.DBGridEdicao, Qt::Key_Space);
     QTest::keyClick(list.DBGridEdicao, Qt::Key_Down);
     QTest::keyClick(list.DBGridEdicao, Qt::Key_Space);
     const int row = list.QueryEdicao->Row();
-    lines.clear();
-    AddTemplate(6);
+    AddTemplate();
+    answers.Expect("Mapas & Etiquetas (marcados)", "Imprimir");
+    ExpectPreview("Planta2024Alçado2024", 1);
     list.Imp_MapasEtiquetas->trigger();
-    EXPECT_EQ(lines, (QStringList{"Planta|2024|7", "Alçado|2024|0"}));
-    EXPECT_EQ(printed.title, "Mapas & Etiquetas (marcados)");
     EXPECT_EQ(list.QueryEdicao->Row(), row);
 }
 
@@ -130,18 +115,14 @@ TEST_F(ListTemplatesTest, OfferedOnlyWhereTheyWork)
     {
         const char *name;
         TEditCfg cfg;
-        bool engine;
         bool offered;
     } cases[] = {
-        {"by default", {.table = "ANNEXES"}, true, true},
-        {"the caller allows none", {.table = "ANNEXES", .allowTemplates = false}, true, false},
-        {"a SELECT that changes", {.table = "ANNEXES", .onBuildSQL = [](auto &...) { return QString(); }}, true, false},
-        {"nothing prints templates", {.table = "ANNEXES"}, false, false},
+        {"by default", {.table = "ANNEXES"}, true},
+        {"the caller allows none", {.table = "ANNEXES", .allowTemplates = false}, false},
+        {"a SELECT that changes", {.table = "ANNEXES", .onBuildSQL = [](auto &...) { return QString(); }}, false},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);
-        if (!c.engine)
-            AnnounceTemplates({});
         TGrlEdicao list;
         list.SetEditCfg(c.cfg);
         EXPECT_EQ(list.Imp_MapasEtiquetas->isVisible(), c.offered);

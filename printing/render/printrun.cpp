@@ -1,0 +1,140 @@
+#include "frame/forms/grlmessage.h"
+#include "frame/start/session.h"
+#include "platform/forms/waitcursor.h"
+#include "printing/preview/grlimpres.h"
+#include "printing/render/grlcfgdocrep.h"
+#include "printing/render/templatechoicedlg.h"
+#include "printing/template/templatestore.h"
+#include "printing/template/validation.h"
+#include "printing/templates.h"
+
+#include <QScopeGuard>
+
+static QList<TTemplate> ActiveTemplates(int company, const TTemplatePrint &print)
+{
+    QList<TTemplate> found = ListTemplates(company, print.kind, print.group);
+    found.removeIf(
+        [&print](const TTemplate &one) { return one.state != TTemplate::Active || one.subType != print.subType; });
+    return found;
+}
+
+static QList<TTemplate> OfferedTemplates(const TTemplatePrint &print)
+{
+    QList<TTemplate> offered = ActiveTemplates(CurrentCompanyId(), print);
+    const auto validated = [](const TTemplate &one) { return IsTemplateValidated(one.id); };
+    if (!print.options.checkValidated || std::ranges::any_of(offered, validated))
+        return offered;
+    QList<TTemplate> defaults = ActiveTemplates(TTemplate::DefaultsCompany, print);
+    if (!offered.isEmpty()) {
+        for (TTemplate &one : defaults)
+            one.description += " (modelo do programa)";
+    }
+    return defaults + offered;
+}
+
+static std::optional<TTemplate> ChooseTemplate(const TTemplatePrint &print)
+{
+    int id = print.templateId;
+    if (id == 0) {
+        const QList<TTemplate> offered = OfferedTemplates(print);
+        if (offered.size() == 1)
+            id = offered.first().id;
+        else if (offered.size() > 1 && (id = TTemplateChoiceDlg(offered, print.title).Choose()) == 0)
+            return {};
+    }
+    std::optional<TTemplate> chosen = LoadTemplate(id);
+    if (!chosen)
+        ShowGrlMessage("Nenhum modelo, de impressão, ativo.");
+    return chosen;
+}
+
+// The passes Before and After around the output, which answers whether anything came of it.
+static bool Run(const TTemplatePrint &print, const TTemplate &printed, bool chained, const std::function<bool()> &output)
+{
+    const auto ask = [&](TTemplatePass pass, int fieldId) {
+        QVariant value = 0;
+        QImage none;
+        print.onValue({.kind = printed.kind,
+                       .subType = printed.subType,
+                       .group = printed.group,
+                       .pass = pass,
+                       .fieldId = fieldId,
+                       .chained = chained,
+                       .printed = &printed},
+                      value, none);
+        return value.toInt();
+    };
+    if (ask(TTemplatePass::Before, printed.id) == -1)
+        return false;
+    bool done = false;
+    try {
+        done = output();
+    } catch (...) {
+        ask(TTemplatePass::After, 0);
+        throw;
+    }
+    ask(TTemplatePass::After, 0);
+    return done;
+}
+
+static bool PreviewOrPrint(TReport &report, const TPrintOptions &options, bool preview)
+{
+    if (!preview) {
+        const TWaitCursor wait;
+        if (!PreviewDocName.isEmpty())
+            report.title = PreviewDocName;
+        return report.Print();
+    }
+    GrlImpres->SetSign(options.sign);
+    GrlImpres->SetQuickRep(report, {.exportFile = options.exportAllowed});
+    return GrlImpres->Printed() || !LastExportFile.isEmpty();
+}
+
+// A failure is told here: the chained template's must not hide that the first one was printed.
+static bool PrintOne(const TTemplatePrint &print, const TTemplate &printed, bool chained)
+{
+    QString freeText = print.hint;
+    if (printed.Shows("DX") && GrlInputBox("Texto Livre de Impressão:", freeText, {.caption = print.title}) != mrOk)
+        return false;
+    try {
+        return Run(print, printed, chained, [&] {
+            TGrlCfgDocRep renderer(printed, print.onValue, freeText, chained);
+            return PreviewOrPrint(renderer.QRConfDoc, print.options, print.options.previewAllowed && printed.preview);
+        });
+    } catch (const std::exception &error) {
+        ShowGrlMessage("Não foi possível imprimir.\r\r" + QString::fromUtf8(error.what()), GrlKind::Error);
+        return false;
+    }
+}
+
+int PrintTemplateOpt(const TTemplatePrint &print)
+{
+    auto forPreview = std::tie(PreviewMailTo, PreviewDocName, PreviewFileName);
+    const std::tuple<QString, QString, QString> given = forPreview;
+    const auto forget = qScopeGuard([&forPreview] { forPreview = std::tuple<QString, QString, QString>(); });
+
+    const std::optional<TTemplate> chosen = ChooseTemplate(print);
+    if (!chosen)
+        return 0;
+    const std::optional<TTemplate> next = chosen->chained > 0 ? LoadTemplate(chosen->chained) : std::nullopt;
+    if (!PrintOne(print, *chosen, false))
+        return 0;
+    if (next && next->state == TTemplate::Active) {
+        forPreview = given;
+        PrintOne(print, *next, true);
+    }
+    return chosen->id;
+}
+
+int ExportTemplatePdf(const TTemplatePrint &print, const QString &fileName, const QString &documentTitle)
+{
+    const std::optional<TTemplate> chosen = ChooseTemplate(print);
+    const auto output = [&] {
+        TTemplate original = *chosen;
+        original.copies = 1;
+        TGrlCfgDocRep renderer(original, print.onValue, print.hint);
+        return renderer.QRConfDoc.Generate()->SavePdf(fileName,
+                                                      documentTitle.isEmpty() ? chosen->description : documentTitle);
+    };
+    return chosen && Run(print, *chosen, false, output) ? chosen->id : 0;
+}
