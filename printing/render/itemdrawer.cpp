@@ -115,9 +115,12 @@ double TItemDrawer::TextWidth() const
     double widest = 0;
     for (const TRow &row : m_rows)
         widest = std::max(widest, m_font->Width(row.text));
-    if (!m_text.beside.isEmpty())
-        widest += m_captionFont->Width(m_text.beside + "  ");
-    return std::max(widest, m_captionFont->Width(m_text.above));
+    return std::max(BesideWidth() + widest, m_captionFont->Width(m_text.above));
+}
+
+double TItemDrawer::BesideWidth() const
+{
+    return m_text.beside.isEmpty() ? 0 : m_captionFont->Width(m_text.beside + ' ');
 }
 
 void TItemDrawer::FitText()
@@ -128,7 +131,8 @@ void TItemDrawer::FitText()
     const bool automatic = m_item.sizing == TTemplateItem::Automatic;
     const bool grows = m_stretches || m_item.sizing == TTemplateItem::Flowing;
     const bool wraps = m_item.code != "CN" && !IsBarcode() && (grows || (!automatic && room > 1));
-    BreakRows(!wraps ? 0 : automatic ? m_zoneWidth - m_box.left() : m_box.width());
+    const double wrapWidth = (automatic ? m_zoneWidth - m_box.left() : m_box.width()) - BesideWidth();
+    BreakRows(wraps ? wrapWidth : 0);
 
     const double needed = caption + double(m_rows.size()) * line;
     if (automatic) {
@@ -171,7 +175,7 @@ void TItemDrawer::DrawText(TReportRecorder &recorder) const
         place.setTop(place.top() + m_captionFont->LineHeight() + CaptionGap);
     }
     if (!m_text.beside.isEmpty()) {
-        const double width = m_captionFont->Width(m_text.beside + "  ");
+        const double width = BesideWidth();
         recorder.Line({place.topLeft(), QSizeF(width, 0)}, m_text.beside, *m_captionFont, Muted(m_item.color),
                       Qt::AlignLeft, TReportLine::Words);
         place.setLeft(std::min(place.right(), place.left() + width));

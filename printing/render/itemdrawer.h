@@ -35,6 +35,7 @@ private:
     void FitText();
     void BreakRows(double width);
     double TextWidth() const;
+    double BesideWidth() const;
     void DrawText(TReportRecorder &recorder) const;
     void DrawRow(TReportRecorder &recorder, const QRectF &place, const TRow &row) const;
     void DrawBars(TReportRecorder &recorder) const;

@@ -49,10 +49,11 @@ static QStringList WrapWords(QString rest, int width)
 }
 
 // Into the first row from that one on in which the span overwrites nothing. Answers the row under it.
-static qsizetype Put(QList<TTicketRow> &rows, qsizetype row, const TSpan &span)
+static qsizetype Put(QList<TTicketRow> &rows, qsizetype row, const TSpan &span, int gap = 0)
 {
-    const auto collides = [&span](const TSpan &other) {
-        return other.column < span.column + span.text.size() && span.column < other.column + other.text.size();
+    const auto collides = [&span, gap](const TSpan &other) {
+        return other.column < span.column + span.text.size() + gap
+               && span.column < other.column + other.text.size() + gap;
     };
     while (row < rows.size() && std::ranges::any_of(rows[row].spans, collides))
         ++row;
@@ -101,7 +102,10 @@ static void PutText(QList<TTicketRow> &rows, const TTemplate &printed, const TTe
     qsizetype row = 0;
     for (const QString &line : std::as_const(lines)) {
         const int indent = AlignedIndent(item.alignment, cells.width() - int(line.size()));
-        row = Put(rows, row, {std::clamp(cells.left() + indent, 0, columns - int(line.size())), line, item.bold});
+        const int column = std::clamp(cells.left() + indent, 0, columns - int(line.size()));
+        // What has left its own cells must not run into its neighbour: two numbers would read as one.
+        const bool keepsApart = line.size() > cells.width() || !text.beside.isEmpty();
+        row = Put(rows, row, {column, line, item.bold}, keepsApart ? 1 : 0);
     }
 }
 
