@@ -8,6 +8,7 @@ class QWidget;
 // main window fills them when the program starts (mainwindow/linking.cpp). A link that is empty is not offered.
 
 enum class TCard { Client, Supplier, Article };
+enum class TPdfSigning { Off, Offered, Preset };
 
 struct TLinks
 {
@@ -24,6 +25,8 @@ struct TLinks
     // Reports.
 
     // Support, backups, the tax authority and its files.
+    // Whether the company has a service that signs exported PDF files, and uses it unless told otherwise.
+    std::function<TPdfSigning()> pdfSigning;
 };
 
 TLinks &Links();

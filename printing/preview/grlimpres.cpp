@@ -459,7 +459,7 @@ void TGrlImpres::Print(int firstPage, int lastPage)
         if (m_report->printRaw)
             m_report->printRaw();
         else if (!m_pages->Print(m_report->printer, title.isEmpty() ? "Mercalo" : title, firstPage, lastPage,
-                            progress.Callback()))
+                                 progress.Callback()))
             return;
         m_printed = true;
         ShowNote("Enviado para " + PrinterOf(*m_report));

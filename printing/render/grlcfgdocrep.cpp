@@ -73,9 +73,9 @@ TGrlCfgDocRep::TGrlCfgDocRep(const TTemplate &printed, const TTemplateValueFnc &
 void TGrlCfgDocRep::BuildSheet()
 {
     AddZone(TZone::Page, TReportBand::Page);
-    static constexpr TReportBand::Kind Kinds[] = {TReportBand::PageHeader, TReportBand::Title,
+    static constexpr TReportBand::Kind Kinds[] = {TReportBand::PageHeader,   TReportBand::Title,
                                                   TReportBand::ColumnHeader, TReportBand::Detail,
-                                                  TReportBand::Summary,    TReportBand::PageFooter};
+                                                  TReportBand::Summary,      TReportBand::PageFooter};
     for (const TZone zone : BandZones) {
         if (m_template.Zone(zone).height > 0)
             AddZone(zone, Kinds[int(zone)]);

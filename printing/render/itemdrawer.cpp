@@ -37,9 +37,11 @@ static QColor Muted(const QColor &color)
 }
 
 TItemDrawer::TItemDrawer(const TTemplate &printed, const TTemplateItem &item, double zoneWidth)
-    : m_item(item), m_box(Mm(item.box.left()), Mm(item.box.top()), Mm(item.box.width()), Mm(item.box.height())),
-      m_zoneWidth(zoneWidth), m_stretches(printed.kind == TTemplateKind::Document && item.zone == TZone::Detail),
-      m_place(m_box)
+    : m_item(item)
+    , m_box(Mm(item.box.left()), Mm(item.box.top()), Mm(item.box.width()), Mm(item.box.height()))
+    , m_zoneWidth(zoneWidth)
+    , m_stretches(printed.kind == TTemplateKind::Document && item.zone == TZone::Detail)
+    , m_place(m_box)
 {
     if (item.IsText()) {
         m_font = &FontOf(item, IsBarcode());
@@ -226,8 +228,8 @@ void TItemDrawer::DrawBars(TReportRecorder &recorder) const
 // ---- Zones
 
 TZoneDrawer::TZoneDrawer(const TTemplate &printed, TZone zone, double width)
-    : m_height(zone == TZone::Page ? 0 : Mm(printed.Zone(zone).height)),
-      m_fixedHeight(printed.kind != TTemplateKind::Document)
+    : m_height(zone == TZone::Page ? 0 : Mm(printed.Zone(zone).height))
+    , m_fixedHeight(printed.kind != TTemplateKind::Document)
 {
     for (const TTemplateItem *item : printed.PrintedItems(zone))
         m_items.emplace_back(printed, *item, width);

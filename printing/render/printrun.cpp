@@ -49,7 +49,8 @@ static std::optional<TTemplate> ChooseTemplate(const TTemplatePrint &print)
 }
 
 // The passes Before and After around the output, which answers whether anything came of it.
-static bool Run(const TTemplatePrint &print, const TTemplate &printed, bool chained, const std::function<bool()> &output)
+static bool Run(const TTemplatePrint &print, const TTemplate &printed, bool chained,
+                const std::function<bool()> &output)
 {
     const auto ask = [&](TTemplatePass pass, int fieldId) {
         QVariant value = 0;

@@ -69,13 +69,15 @@ TItemValue TFixedValues::Of(const TTemplateItem &item)
 
 TTemplateValues::TTemplateValues(const TTemplate &printed, const TTemplateValueFnc &onValue, const QString &freeText,
                                  bool chained)
-    : m_template(printed), m_onValue(onValue), m_call{.kind = printed.kind,
-                                                      .subType = printed.subType,
-                                                      .group = printed.group,
-                                                      .pass = TTemplatePass::Start,
-                                                      .chained = chained,
-                                                      .printed = &printed},
-      m_freeText(Printable(freeText))
+    : m_template(printed)
+    , m_onValue(onValue)
+    , m_call{.kind = printed.kind,
+             .subType = printed.subType,
+             .group = printed.group,
+             .pass = TTemplatePass::Start,
+             .chained = chained,
+             .printed = &printed}
+    , m_freeText(Printable(freeText))
 {
     TFixedValues fixed;
     for (const TTemplateItem &item : printed.items) {
@@ -180,7 +182,8 @@ bool MustStayWhole(const TTemplateItem &item)
 
 static bool IsZero(const QString &amount)
 {
-    return amount.contains('0') && std::ranges::none_of(amount, [](QChar digit) { return digit >= '1' && digit <= '9'; });
+    return amount.contains('0')
+           && std::ranges::none_of(amount, [](QChar digit) { return digit >= '1' && digit <= '9'; });
 }
 
 TCaptionedText WithCaption(const TTemplateItem &item, const QString &value)

@@ -111,7 +111,8 @@ static void PutText(QList<TTicketRow> &rows, const TTemplate &printed, const TTe
 
 // ---- Pictures
 
-static void PutPicture(QList<TTicketRow> &rows, const TTemplate &printed, const TTemplateItem &item, const QImage &image)
+static void PutPicture(QList<TTicketRow> &rows, const TTemplate &printed, const TTemplateItem &item,
+                       const QImage &image)
 {
     if (image.isNull() || printed.ticketMode == TTicketMode::Text)
         return;

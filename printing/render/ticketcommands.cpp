@@ -65,9 +65,10 @@ static QByteArray StarRaster(const QImage &dots)
 
 static const TLanguage &LanguageOf(TTicketMode mode)
 {
-    static constexpr TLanguage EscPos = {"\x1b@\x1bt\x10", "\x1b\x45\x01",       "\x1b\x45\x00"sv,
+    static constexpr TLanguage EscPos = {"\x1b@\x1bt\x10", "\x1b\x45\x01",        "\x1b\x45\x00"sv,
                                          "\x1dVB\x00"sv,   "\x1bp\x00\x19\xfa"sv, EscPosRaster};
-    static constexpr TLanguage Star = {"\x1b@\x1b\x1dt\x20", "\x1b\x45", "\x1b\x46", "\x1b\x64\x03", "\x07", StarRaster};
+    static constexpr TLanguage Star = {"\x1b@\x1b\x1dt\x20", "\x1b\x45", "\x1b\x46",
+                                       "\x1b\x64\x03",       "\x07",     StarRaster};
     static constexpr TLanguage Text = {"", "", "", EscPos.cut, EscPos.drawer, nullptr};
     return mode == TTicketMode::Text ? Text : mode == TTicketMode::Star ? Star : EscPos;
 }

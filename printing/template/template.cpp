@@ -2,8 +2,9 @@
 
 bool TTemplate::ShowsField(int fieldId) const
 {
-    return std::ranges::any_of(
-        items, [fieldId](const TTemplateItem &item) { return item.active && item.IsField() && item.fieldId == fieldId; });
+    return std::ranges::any_of(items, [fieldId](const TTemplateItem &item) {
+        return item.active && item.IsField() && item.fieldId == fieldId;
+    });
 }
 
 bool TTemplate::Shows(const QString &code) const

@@ -43,7 +43,7 @@ struct TTemplateItem
     QString code = "T.";
     TZone zone = TZone::Detail;
     bool active = true;
-    int order = 0;  // higher stands in front
+    int order = 0;    // higher stands in front
     QRectF box = {};  // from the corner of its zone
     QString description = {};
     int fieldId = 0;
@@ -105,7 +105,7 @@ enum class TTicketMode { Text, Citizen, Epson, Star, Seiko };
 
 struct TTemplate
 {
-    enum State { Active, Inactive, Retired };  // a retired one cannot be made active again
+    enum State { Active, Inactive, Retired };   // a retired one cannot be made active again
     static constexpr int DefaultsCompany = -1;  // holds the program's own templates
     static constexpr int A4 = 9;
     static constexpr int OwnPaper = 27;

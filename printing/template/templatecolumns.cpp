@@ -27,10 +27,10 @@ QString ZoneCode(TZone zone)
 namespace {
 
 constexpr std::pair<const char *, QRgb> NamedColors[] = {
-    {"clBlack", 0x000000}, {"clMaroon", 0x800000},  {"clGreen", 0x008000}, {"clOlive", 0x808000},
-    {"clNavy", 0x000080},  {"clPurple", 0x800080},  {"clTeal", 0x008080},  {"clGray", 0x808080},
-    {"clSilver", 0xc0c0c0}, {"clRed", 0xff0000},    {"clLime", 0x00ff00},  {"clYellow", 0xffff00},
-    {"clBlue", 0x0000ff},  {"clFuchsia", 0xff00ff}, {"clAqua", 0x00ffff},  {"clWhite", 0xffffff},
+    {"clBlack", 0x000000},  {"clMaroon", 0x800000},  {"clGreen", 0x008000}, {"clOlive", 0x808000},
+    {"clNavy", 0x000080},   {"clPurple", 0x800080},  {"clTeal", 0x008080},  {"clGray", 0x808080},
+    {"clSilver", 0xc0c0c0}, {"clRed", 0xff0000},     {"clLime", 0x00ff00},  {"clYellow", 0xffff00},
+    {"clBlue", 0x0000ff},   {"clFuchsia", 0xff00ff}, {"clAqua", 0x00ffff},  {"clWhite", 0xffffff},
 };
 
 // Both directions are one list of columns (see Header and Item below), walked by a writer or by a reader.
@@ -46,7 +46,8 @@ public:
     void operator()(const QString &name, const QByteArray &value) { columns[name] = value; }
     void operator()(const QString &name, const QColor &value)
     {
-        const auto named = std::ranges::find(NamedColors, value.rgb() & 0xffffff, &std::pair<const char *, QRgb>::second);
+        const auto named =
+            std::ranges::find(NamedColors, value.rgb() & 0xffffff, &std::pair<const char *, QRgb>::second);
         columns[name] = named != std::end(NamedColors)
                             ? QString(named->first)
                             : QString::asprintf("$00%02X%02X%02X", value.blue(), value.green(), value.red());
@@ -248,8 +249,11 @@ QVariantMap HeaderColumns(const TTemplate &from)
 QVariantMap ItemColumns(const TTemplateItem &item)
 {
     // Every item has all columns, whatever its kind makes of them.
-    static const QVariantMap Unused = {
-        {"CID_FONTE", ""}, {"CID_FONTE_TAM", 0}, {"CID_FONTE_S", "N"}, {"CID_FONTE_R", "N"}, {"CID_IMAGEM", QByteArray()}};
+    static const QVariantMap Unused = {{"CID_FONTE", ""},
+                                       {"CID_FONTE_TAM", 0},
+                                       {"CID_FONTE_S", "N"},
+                                       {"CID_FONTE_R", "N"},
+                                       {"CID_IMAGEM", QByteArray()}};
     TWriter writer{Unused};
     TTemplateItem walked = item;
     Item(writer, walked);

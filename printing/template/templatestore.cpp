@@ -43,7 +43,8 @@ QList<TTemplate> ListTemplates(int company, TTemplateKind kind, quint32 group, T
 static void Insert(TDatabase &database, const QString &table, const QVariantMap &columns)
 {
     const QStringList names = columns.keys();
-    database.Execute("INSERT INTO " + table + " (" + names.join(", ") + ") VALUES (:" + names.join(", :") + ")", columns);
+    database.Execute("INSERT INTO " + table + " (" + names.join(", ") + ") VALUES (:" + names.join(", :") + ")",
+                     columns);
 }
 
 static void DeleteRows(TDatabase &database, int id)

@@ -12,7 +12,7 @@
 
 static const char *const Title = "Mapas & Etiquetas";
 
-static quint32 TemplateGroup(const TGrlEdicao &list)
+static quint32 GroupOf(const TGrlEdicao &list)
 {
     return list.EditViewId().toUInt(nullptr, 16);
 }
@@ -40,7 +40,7 @@ static TTemplateFields FieldsOf(const TGrlEdicao &list)
 
 void DesignListTemplates(const TGrlEdicao &list)
 {
-    ExecCfgDoc({.fields = FieldsOf(list), .group = TemplateGroup(list), .title = Title});
+    ExecCfgDoc({.fields = FieldsOf(list), .group = GroupOf(list), .title = Title});
 }
 
 namespace {
@@ -99,7 +99,7 @@ private:
 
 void PrintListTemplate(TGrlEdicao &list)
 {
-    const quint32 group = TemplateGroup(list);
+    const quint32 group = GroupOf(list);
     const int active =
         TDatabase::Main()
             .Row(

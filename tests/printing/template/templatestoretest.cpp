@@ -22,7 +22,11 @@ static TTemplate Unusual()
                     .frame = {Qt::TopEdge | Qt::RightEdge, QColor(0x12, 0x34, 0x56), 3}};
     sheet.Zone(TZone::Summary) = {33.3, Qt::yellow, {Qt::BottomEdge}};
     sheet.items = {
-        {.zone = TZone::Page, .box = {1.25, 2, 30, 4}, .alignment = Qt::AlignRight, .text = "1 €\r\nÀ vista", .bold = true},
+        {.zone = TZone::Page,
+         .box = {1.25, 2, 30, 4},
+         .alignment = Qt::AlignRight,
+         .text = "1 €\r\nÀ vista",
+         .bold = true},
         {.code = "I.", .sizing = TTemplateItem::Flowing, .picture = QByteArray("\x89\0\xff", 3), .center = true},
         {.code = "F.", .shape = TTemplateItem::LeftAndRight, .fill = TTemplateItem::Rising, .lineWidth = 4},
     };
@@ -38,7 +42,8 @@ TEST(TemplateStore, GivesBackWhatWasStoredAndCopiesApart)
     EXPECT_EQ(*TDatabase::Main().Row("SELECT CIC_GRUPO, CIC_MOLDURA_COR, CIC_SM_COR FROM CONFIG_IMPR_CAB"),
               (QVariantList{"4000000000", "$00563412", "clYellow"}));
 
-    TTemplate ticket{.kind = TTemplateKind::Ticket, .chained = sheet.id, .ticketMode = TTicketMode::Star, .openDrawer = true};
+    TTemplate ticket{
+        .kind = TTemplateKind::Ticket, .chained = sheet.id, .ticketMode = TTicketMode::Star, .openDrawer = true};
     ticket.items = sheet.items;
     StoreTemplate(ticket);
     EXPECT_GT(ticket.items.first().id, sheet.items.last().id);
@@ -67,7 +72,8 @@ TEST(TemplateValidation, EndsWithAnyChangeOfWhatIsPrinted)
         void (*change)(TTemplate &);
         bool validated;
     } cases[] = {
-        {"another name, owner and type", [](TTemplate &t) { t.description = "Outro", t.company = 2, t.subType = 1; }, true},
+        {"another name, owner and type", [](TTemplate &t) { t.description = "Outro", t.company = 2, t.subType = 1; },
+         true},
         {"another printer, tray and copies", [](TTemplate &t) { t.printer = "", t.outputBin = 0, t.copies = 3; }, true},
         {"items stored in another order", [](TTemplate &t) { t.items.swapItemsAt(0, 2); }, true},
         {"an item moved", [](TTemplate &t) { t.items[0].box.translate(0.1, 0); }, false},

@@ -1,0 +1,83 @@
+#include "certification/docprint.h"
+
+#include "frame/data/rows.h"
+#include "frame/links.h"
+#include "frame/start/startup.h"
+#include "printing/preview/grlimpres.h"
+#include "printing/template/template.h"
+
+static bool IsOtherUnionCountry(const QString &code)
+{
+    static const QStringList Countries = {"DE", "AT", "BE", "BG", "HR", "CY", "DK", "SK", "SI", "ES", "EE", "FI", "FR",
+                                          "GR", "HU", "IE", "IT", "LV", "LT", "LU", "MT", "NL", "PL", "CZ", "RO", "SE"};
+    return Countries.contains(code);
+}
+
+TDocPrintCountry PrepareDocPrintCountry(int docCode)
+{
+    const std::optional<TRow> row = ReadRow(
+        "SELECT D.DCC_MORADA_FAT, BILLED.NAC_ABREV AS BILLED_IN, OWN.NAC_ABREV AS CLIENT_IN FROM DOC_CAB_CLI D"
+        " LEFT JOIN LIVRO_NACION BILLED ON BILLED.ID_NACION = D.DCC_ID_NACION_FAT"
+        " LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = D.CODIGO_CLIENTE"
+        " LEFT JOIN LIVRO_NACION OWN ON OWN.ID_NACION = C.ID_NACION"
+        " WHERE D.CODIGO_DOCUMENTO = :CODE",
+        {{"CODE", docCode}});
+    if (!row)
+        return {};
+    if (const QString billed = row->Text("BILLED_IN").trimmed().toUpper(); !billed.isEmpty())
+        return {billed, row->Text("DCC_MORADA_FAT").trimmed().isEmpty() || IsOtherUnionCountry(billed)};
+    const QString client = row->Text("CLIENT_IN").trimmed().toUpper();
+    return client.isEmpty() ? TDocPrintCountry() : TDocPrintCountry{client};
+}
+
+void MarkDocPrinted(int docCode)
+{
+    TTransaction transaction;
+    // Another workstation may be settling the document just now.
+    LockRow("DOC_CAB_CLI", "CODIGO_DOCUMENTO", docCode);
+    ExecSQL("UPDATE DOC_CAB_CLI SET DCC_PRINTED = 1 WHERE CODIGO_DOCUMENTO = :CODE AND DCC_PRINTED = 0",
+            {{"CODE", docCode}});
+    transaction.Commit();
+}
+
+int PrintDocWithTemplate(const TDocPrint &doc)
+{
+    PreviewMailTo = doc.recipient;
+    PreviewFileName = doc.fileName;
+    PreviewDocName = doc.subject;
+    const int templateId = PrintTemplateOpt(doc.print);
+    if (templateId > 0)
+        MarkDocPrinted(doc.docCode);
+    return templateId;
+}
+
+int PrintIssuedDoc(TDocPrint doc, const TSignFnc &onSign)
+{
+    const TPdfSigning signing = onSign && Links().pdfSigning ? Links().pdfSigning() : TPdfSigning::Off;
+    doc.print.options.sign = {
+        .offered = signing != TPdfSigning::Off, .preset = signing == TPdfSigning::Preset, .onSign = onSign};
+    return PrintDocWithTemplate(doc);
+}
+
+TExportedDoc ExportDocWithTemplate(int docCode, int docType, const TTemplateValueFnc &onValue,
+                                   const QString &documentTitle, int templateId)
+{
+    bool hasQrCode = false;
+    const TTemplatePrint print = {
+        .subType = docType,
+        .onValue =
+            [&](const TTemplateCall &call, QVariant &value, QImage &image) {
+                onValue(call, value, image);
+                hasQrCode |= call.pass == TTemplatePass::Value && call.fieldId == QrCodeField && !image.isNull();
+            },
+        .group = TemplateGroup::Sales,
+        .templateId = templateId,
+        .title = "Faturação Clientes - Normais",
+    };
+    const QString fileName = QString("%1/documento-%2.pdf").arg(GetSessionTempDir()).arg(docCode);
+    const int used = ExportTemplatePdf(print, fileName, documentTitle);
+    if (used == 0)
+        return {};
+    MarkDocPrinted(docCode);
+    return {fileName, hasQrCode, used};
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "printing/templates.h"
+
+// Printing and exporting a stored client document through a template. The first print that succeeds is its original.
+
+// The country that the print names for the client.
+struct TDocPrintCountry
+{
+    QString code = "PT";
+    bool nifWithCountry = true;  // the client's tax number is printed after the code
+};
+TDocPrintCountry PrepareDocPrintCountry(int docCode);
+
+// From now on the first copy says "Segunda Via". The seal does not cover this mark and is left alone: a new one would
+// hide a change.
+void MarkDocPrinted(int docCode);
+
+struct TDocPrint
+{
+    int docCode = 0;
+    TTemplatePrint print;
+
+    // What the preview proposes for an export.
+    QString recipient = {};  // "<sem consentimento>": the client wants no e-mail
+    QString fileName = {};   // without folder and ending
+    QString subject = {};
+};
+
+// Answers the id of the template used, and then the document is marked; 0 when nothing was printed or exported.
+int PrintDocWithTemplate(const TDocPrint &doc);
+// The same, offering to sign an exported PDF file where the company has a signing service.
+int PrintIssuedDoc(TDocPrint doc, const TSignFnc &onSign);
+
+struct TExportedDoc
+{
+    QString fileName = {};  // empty: there is no template, or the print was refused
+    bool hasQrCode = false;
+    int templateId = 0;
+};
+// A sales document as a PDF file in the session's temporary folder, marked as printed. Raises EOutputError.
+TExportedDoc ExportDocWithTemplate(int docCode, int docType, const TTemplateValueFnc &onValue,
+                                   const QString &documentTitle = {}, int templateId = 0);
