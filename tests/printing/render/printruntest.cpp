@@ -70,7 +70,7 @@ TEST_F(PrintRunTest, OnlyAPreviewThatPrintedCounts)
                         .description = "Talão",
                         .items = {{.code = "DX", .zone = TZone::Summary, .box = {0, 4, 20, 4}}}});
     answers.Expect("Texto Livre de Impressão");
-    answers.Expect("Pré-visualização", "Fechar");
+    answers.Expect("Pré-visualização", &QWidget::close);
     EXPECT_EQ(Print(TTemplateKind::Ticket), 0);
     EXPECT_TRUE(heard.endsWith(']'));
 
