@@ -1,0 +1,246 @@
+#include "masterdata/articles/article.h"
+
+#include "frame/company/company.h"
+#include "frame/company/modules.h"
+#include "frame/data/rows.h"
+#include "frame/start/session.h"
+#include "frame/values/rounding.h"
+#include "masterdata/articles/composition.h"
+
+namespace {
+
+template <class T>
+struct TColumn
+{
+    const char *name;
+    T TArticle::*member;
+};
+
+constexpr TColumn<QString> Texts[] = {
+    {"REFERENCIA", &TArticle::reference},
+    {"REFERENCIA_FORNECEDOR", &TArticle::supplierReference},
+    {"REFERENCIA_COD_BARRAS", &TArticle::barcode},
+    {"DESCRICAO", &TArticle::description},
+    {"DESCRICAO_ABREVIADA", &TArticle::shortDescription},
+    {"TIPO_ARTIGO", &TArticle::type},
+    {"CAT_ARTIGO", &TArticle::category},
+    {"OBSERVACOES", &TArticle::notes},
+};
+constexpr TColumn<int> Integers[] = {
+    {"CODIGO_ARTIGO", &TArticle::number},
+    {"DIAS_ENTREGA", &TArticle::deliveryDays},
+    {"MESES_GARANTIA", &TArticle::warrantyMonths},
+    {"CODIGO_UNIDADE2", &TArticle::secondUnitId},
+    {"FAB_ID", &TArticle::manufacturerId},
+    {"MOD_ID", &TArticle::modelId},
+    {"ART_IVA_ID", &TArticle::vatId},
+    {"ART_ER_TXR_ID", &TArticle::ecoREEEId},
+    {"ART_EV_TXR_ID", &TArticle::ecoValorId},
+};
+// These are null for none.
+constexpr TColumn<int> OptionalKeys[] = {
+    {"CODIGO_UNIDADE", &TArticle::unitId},         {"CODIGO_FAMILIA", &TArticle::familyId},
+    {"CODIGO_FORNECEDOR", &TArticle::supplierId},  {"CODIGO_ARMAZEM", &TArticle::warehouseId},
+    {"CODIGO_LOCALIZACAO", &TArticle::locationId}, {"ID_MARGEM", &TArticle::marginId},
+};
+constexpr TColumn<double> Numbers[] = {
+    {"STOCK_MINIMO", &TArticle::minimumStock},
+    {"STOCK_MAXIMO", &TArticle::maximumStock},
+    {"QT_UNIDADE2", &TArticle::unitsInSecondUnit},
+    {"ULTIMO_PRECO_CUSTO1", &TArticle::cost1},
+    {"ULTIMO_PRECO_CUSTO2", &TArticle::cost2},
+    {"MARGEM_COMERC", &TArticle::commercialMargin},
+    {"RET_FONTE_CLI", &TArticle::clientWithholding},
+    {"RET_FONTE_FORN", &TArticle::supplierWithholding},
+    {"ART_DESC_MAX", &TArticle::maximumDiscount},
+};
+constexpr TColumn<bool> Flags[] = {
+    {"ACTIVO", &TArticle::active},
+    {"DIZUDODEVE", &TArticle::inWebCatalogue},
+    {"MOVIMENTA_STOCK", &TArticle::movesStock},
+    {"ART_STK_NEG", &TArticle::negativeStockAllowed},
+    {"LOTE", &TArticle::hasBatches},
+    {"NUMS_SERIE", &TArticle::hasSerialNumbers},
+    {"USAR_BALANCA", &TArticle::weighed},
+    {"TEM_GARANTIA", &TArticle::hasWarranty},
+    {"PRODUTOR", &TArticle::producer},
+    {"CALC_MARGEM", &TArticle::pricedByMargin},
+    {"PRECOS_MULTIPLOS", &TArticle::multiplePrices},
+    {"ARTIGO_SALDO", &TArticle::onClearance},
+    {"ARTIGO_CAMPANHA", &TArticle::inCampaign},
+};
+
+TComposite CompositeOf(const TRow &row)
+{
+    const auto kind = TComposite(std::clamp(row.Int("TIPO_COMPOSTO"), 0, int(TComposite::ChoiceGroup)));
+    // Composites are older than their kinds.
+    if (kind == TComposite::No && row.Flag("COMPOSTO"))
+        return row.Text("IMP_COMPOS") == "N" ? TComposite::BeforeSale : TComposite::BeforeSalePrinted;
+    return kind;
+}
+
+TParams CompositeColumns(TComposite kind)
+{
+    return {{"TIPO_COMPOSTO", kind}, {"COMPOSTO", kind != TComposite::No}, {"IMP_COMPOS", kind > TComposite::BeforeSale}};
+}
+
+TParams Columns(const TArticle &article)
+{
+    TParams columns;
+    const auto take = [&](const auto &table) {
+        for (const auto &[name, member] : table)
+            columns.Set(name, article.*member);
+    };
+    take(Integers);
+    take(Numbers);
+    take(Flags);
+    // A QString that was never given a text would be written as null.
+    for (const auto &[name, member] : Texts)
+        columns.Set(name, (article.*member).isEmpty() ? QString("") : article.*member);
+    for (const auto &[name, member] : OptionalKeys)
+        columns.Set(name, article.*member ? TSqlValue(article.*member) : TSqlValue());
+    columns.Set("FOTOGRAFIA", article.picture.isEmpty() ? TSqlValue() : TSqlValue(article.picture));
+    return columns;
+}
+
+void DropStockAttributes(TArticle &article)
+{
+    article.type = ServiceType;
+    article.hasWarranty = article.movesStock = article.onClearance = article.inCampaign = article.pricedByMargin =
+        article.hasSerialNumbers = article.weighed = article.hasBatches = false;
+    article.multiplePrices = article.multiplePrices && article.composite == TComposite::ChoiceGroup;
+    article.ecoREEEId = article.ecoValorId = 0;
+}
+
+// What follows from the article's other values.
+void Settle(TArticle &article, const TArticle &loaded)
+{
+    CompleteDescriptions(article);
+    if (!HasOwnStock(article.composite))
+        DropStockAttributes(article);
+    if (article.type != ProductType && article.type != loaded.type)
+        article.category.clear();
+    if (article.unitsInSecondUnit == 0 && article.secondUnitId != loaded.secondUnitId)
+        article.secondUnitId = 0;
+}
+
+void Insert(TArticle &article)
+{
+    Settle(article, {});
+    TParams columns = Columns(article);
+    columns.Add(CompositeColumns(article.composite));
+    columns.Add({{"ID_EMPRESA", CurrentCompanyId()},
+                 {"IVA_DEFEITO", {}},
+                 {"ART_NEW_USER_ID", CurrentUserCode()},
+                 {"ART_EDIT_USER_ID", 0}});
+    article.id = InsertRow("ARTIGOS", columns, "ID_ARTIGO");
+    WriteArticlePrices(article.id, article.prices, LoadArticlePrices(article.id));
+}
+
+void Update(TArticle &article, const TArticle &loaded)
+{
+    if (!LockRow("ARTIGOS", "ID_ARTIGO", article.id))
+        throw EDatabaseError(EDatabaseError::RecordChanged, "O artigo foi eliminado por outro utilizador.");
+    const TParams key{{"ID_ARTIGO", article.id}};
+    // A simple article that stays one leaves alone what another workstation may just be putting together.
+    if (article.composite != TComposite::No || loaded.composite != TComposite::No)
+        article.composite = FitComposition(article.id, article.composite);
+    Settle(article, loaded);
+
+    const bool changed = UpdateChanged("ARTIGOS", key, Columns(loaded), Columns(article));
+    WriteArticlePrices(article.id, article.prices, loaded.prices);
+    TParams more;
+    if (article.composite != loaded.composite)
+        more = CompositeColumns(article.composite);
+    if (changed || !more.isEmpty() || article.prices != loaded.prices) {
+        more.Set("ART_EDIT_USER_ID", CurrentUserCode());
+        UpdateRow("ARTIGOS", key, more);
+    }
+}
+
+}  // namespace
+
+QString CompositeCaption(TComposite kind)
+{
+    static const char *const captions[] = {"Não", "Antes da venda sem composição", "Antes da venda com composição",
+                                           "Na venda com composição", "Grupo de escolha"};
+    return captions[int(kind)];
+}
+
+bool IsZeroQuantity(double quantity)
+{
+    constexpr int QuantityDecimals = 6;
+    return VarRound(static_cast<long double>(quantity), QuantityDecimals) == 0;
+}
+
+int NextArticleNumber()
+{
+    return ReadValue("SELECT MAX(CODIGO_ARTIGO) FROM ARTIGOS WHERE ID_EMPRESA = :EMPRESA",
+                     {{"EMPRESA", CurrentCompanyId()}})
+               .toInt()
+           + 1;
+}
+
+TArticle NewArticle()
+{
+    TArticle article;
+    article.number = NextArticleNumber();
+    article.vatId = Company().vatId;
+    article.prices = LoadArticlePrices(0);
+    return article;
+}
+
+std::optional<TArticle> LoadArticle(int id)
+{
+    const auto row = ReadRow("SELECT * FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO AND ID_EMPRESA = :EMPRESA",
+                             {{"ARTIGO", id}, {"EMPRESA", CurrentCompanyId()}});
+    if (!row)
+        return {};
+    TArticle article;
+    for (const auto &[name, member] : Texts)
+        article.*member = row->Text(name);
+    for (const auto &[name, member] : Integers)
+        article.*member = row->Int(name);
+    for (const auto &[name, member] : OptionalKeys)
+        article.*member = row->Int(name);
+    for (const auto &[name, member] : Numbers)
+        article.*member = double(row->Number(name));
+    for (const auto &[name, member] : Flags)
+        article.*member = row->Flag(name);
+    article.id = id;
+    article.active = row->Text("ACTIVO") != "N";
+    article.picture = row->Bytes("FOTOGRAFIA");
+    article.stock = double(row->Number("STOCK_EXISTENTE"));
+    article.composite = CompositeOf(*row);
+    article.clearancePriceList = row->Int("PRECO_SALDO");
+    article.campaignPriceList = row->Int("PRECO_CAMPANHA");
+    article.prices = LoadArticlePrices(id);
+    return article;
+}
+
+void CompleteDescriptions(TArticle &article)
+{
+    if (article.description.trimmed().isEmpty())
+        article.description = article.shortDescription;
+    else if (article.shortDescription.trimmed().isEmpty())
+        article.shortDescription = article.description.left(TArticle::ShortDescriptionSize);
+}
+
+int SaveArticle(TArticle article, const TArticle &loaded)
+{
+    TTransaction transaction;
+    if (article.id == 0)
+        Insert(article);
+    else
+        Update(article, loaded);
+    if (article.pricedByMargin && article.marginId != 0 && ModuleInUse(TModule::Margins))
+        RecalcPricesFromMargin(article.id);
+    UpdateCompositePrices(article.id);
+    transaction.Commit();
+    return article.id;
+}
+
+bool IsOnClientDocument(int articleId)
+{
+    return RowExists("SELECT FIRST 1 1 FROM DOC_DUMP_CLI WHERE ID_ARTIGO = :ARTIGO", {{"ARTIGO", articleId}});
+}

@@ -1,0 +1,122 @@
+#include "masterdata/articles/articlechecks.h"
+
+#include "frame/data/rows.h"
+#include "frame/start/session.h"
+#include "platform/text/text1252.h"
+
+static constexpr int HighestNumber = 999'999'999;
+
+static void KeepWithinLimits(TArticle &article)
+{
+    for (double *value : {&article.cost1, &article.cost2, &article.commercialMargin, &article.minimumStock,
+                          &article.maximumStock, &article.unitsInSecondUnit})
+        *value = std::max(*value, 0.0);
+    for (int *value : {&article.warrantyMonths, &article.deliveryDays})
+        *value = std::max(*value, 0);
+    for (double *percent : {&article.clientWithholding, &article.supplierWithholding, &article.maximumDiscount})
+        *percent = std::clamp(*percent, 0.0, 100.0);
+}
+
+static TVerdict CheckTexts(const TArticle &article)
+{
+    const struct
+    {
+        QString text;
+        int size;
+        QString caption;
+        const char *control;
+    } texts[] = {
+        {article.reference, TArticle::ReferenceSize, "Referência Interna", "Referencia"},
+        {article.supplierReference, TArticle::ReferenceSize, "Referência fornecedor", "Referencia_Fornecedor"},
+        {article.barcode, TArticle::ReferenceSize, "Referência código barras", "Referencia_CodBarras"},
+        {article.description, TArticle::DescriptionSize, "Descrição", "Descricao"},
+        {article.shortDescription, TArticle::ShortDescriptionSize, "Descrição abreviada", "Descricao_abreviada"},
+        {article.notes, INT_MAX, "Observações", "OBSERVACOES"},
+    };
+    for (const auto &[text, size, caption, control] : texts) {
+        if (text.size() > size)
+            return TRefusal{QString("\"%1\" não pode ter mais de %2 caracteres.").arg(caption).arg(size), control};
+        if (const QString foreign = FirstForeignCharacter(text); !foreign.isEmpty())
+            return TRefusal{QString("\"%1\" não pode conter o carácter \"%2\".").arg(caption, foreign), control};
+    }
+    return {};
+}
+
+static bool AnotherHas(const TArticle &article, const QString &column, const TSqlValue &value)
+{
+    return RowExists("SELECT FIRST 1 1 FROM ARTIGOS"
+                     " WHERE ID_EMPRESA = :EMPRESA AND ID_ARTIGO <> :ARTIGO AND "
+                         + column + " = :VALOR",
+                     {{"EMPRESA", CurrentCompanyId()}, {"ARTIGO", article.id}, {"VALOR", value}});
+}
+
+static TVerdict CheckNumber(TArticle &article, TAsk &ask)
+{
+    if (article.number < 1 || article.number > HighestNumber)
+        return TRefusal{QString("\"Número\" tem que estar entre 1 e %1.").arg(HighestNumber), "Numero"};
+    if (!AnotherHas(article, "CODIGO_ARTIGO", article.number))
+        return {};
+    if (!ask.Confirm(QString("O número do artigo \"%1\" já se encontra atribuído, deseja avançar para o próximo "
+                             "disponível?")
+                         .arg(article.number)))
+        return TRefusal{{}, "Numero"};
+    article.number = NextArticleNumber();
+    return {};
+}
+
+TVerdict CheckArticle(TArticle &article, TAsk &ask)
+{
+    KeepWithinLimits(article);
+    CompleteDescriptions(article);
+    if (article.type.isEmpty()) {
+        article.type = ProductType;
+        article.category = GoodsCategory;
+    }
+
+    if (article.reference.trimmed().isEmpty())
+        return TRefusal{"\"Referência Interna\" é obrigatória.", "Referencia"};
+    if (const TVerdict refusal = CheckTexts(article))
+        return refusal;
+    if (AnotherHas(article, "REFERENCIA", article.reference))
+        return TRefusal{"\"Referência Interna\" já existe.", "Referencia"};
+    if (!article.barcode.trimmed().isEmpty() && AnotherHas(article, "REFERENCIA_COD_BARRAS", article.barcode)
+        && !ask.Confirm("\"Referência código barras\" já existe, deseja continuar?"))
+        return TRefusal{{}, "Referencia_CodBarras"};
+    if (article.shortDescription.trimmed().isEmpty())
+        return TRefusal{"\"Descrição Abreviada\" é obrigatório.", "Descricao_abreviada"};
+    if (article.maximumStock > 0 && article.maximumStock < article.minimumStock)
+        return TRefusal{"\"Stock Máximo\" tem que ser igual ou superior ao \"Stock Mínimo\".", "stock_maximo"};
+    if (article.type == ProductType && article.category.isEmpty())
+        return TRefusal{"\"Categoria\" é obrigatório.", "Categorias"};
+    // The article may have been sold since its kind was chosen.
+    if (const TVerdict refusal = CheckCompositeChange(article))
+        return refusal;
+    return CheckNumber(article, ask);
+}
+
+static bool IsOnAnyDocument(int articleId)
+{
+    for (const QString table :
+         {"OBRAS_REGISTOS", "DOC_DUMP_CLI", "DOC_DUMP_FORN", "DOC_DUMP_CLI_AV", "DOC_DUMP_CLI_TMP"}) {
+        if (RowExists("SELECT FIRST 1 1 FROM " + table + " WHERE ID_ARTIGO = :ARTIGO", {{"ARTIGO", articleId}}))
+            return true;
+    }
+    return false;
+}
+
+TVerdict CheckCompositeChange(const TArticle &article)
+{
+    if (HasOwnStock(article.composite))
+        return {};
+    const std::optional<TArticle> stored = LoadArticle(article.id);
+    if (!stored || !HasOwnStock(stored->composite))
+        return {};
+    const auto refuse = [](const QString &why) { return TRefusal{"Este tipo de composto " + why, "lstTipoComp"}; };
+    if (IsOnAnyDocument(article.id))
+        return refuse("não pode ser indicado para artigos já lançados em documentos.");
+    if (!IsZeroQuantity(stored->stock))
+        return refuse("só pode ser indicado quando o stock existente, do artigo, estiver a zero.");
+    if (article.hasBatches)
+        return refuse("não pode ser indicado para artigos com lotes.");
+    return {};
+}

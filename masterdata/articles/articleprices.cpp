@@ -1,0 +1,179 @@
+#include "masterdata/articles/articleprices.h"
+
+#include "frame/company/company.h"
+#include "frame/data/rows.h"
+#include "frame/start/session.h"
+#include "frame/values/rounding.h"
+#include "masterdata/articles/article.h"
+
+// Halves go to the even neighbour here, unlike everywhere else.
+static double ToFourDecimals(long double value)
+{
+    constexpr long double Scale = 10'000;
+    // The first rounding takes away what binary numbers add to a decimal half.
+    return double(std::nearbyint(VarRound(value * Scale, 6)) / Scale);
+}
+
+void TArticlePrice::SetPrice1(double price, long double exchangeRate)
+{
+    price1 = std::abs(price);
+    price2 = ToFourDecimals(price1 * exchangeRate);
+}
+
+void TArticlePrice::SetPrice2(double price, long double exchangeRate)
+{
+    price2 = std::abs(price);
+    if (exchangeRate != 0)
+        price1 = ToFourDecimals(price2 / exchangeRate);
+}
+
+static QList<TArticlePrice> ReadPrices(int articleId, const QString &rest, TParams params = {})
+{
+    params.Add({{"ARTIGO", articleId}, {"EMPRESA", CurrentCompanyId()}});
+    QList<TArticlePrice> prices;
+    for (const TRow &row : ReadRows("SELECT L.ID_PRECO, L.PRECO_DESCRICAO, P.PRECO_MOEDA1, P.PRECO_MOEDA2"
+                                    " FROM PRECARIO L"
+                                    " LEFT JOIN PRECARIOS P ON P.CODIGO_PRECO = :ARTIGO AND P.CODIGO_PRECARIO = L.ID_PRECO"
+                                    " WHERE L.ID_EMPRESA = :EMPRESA "
+                                        + rest,
+                                    params))
+        prices << TArticlePrice{row.Int("ID_PRECO"), row.Text("PRECO_DESCRICAO"), double(row.Number("PRECO_MOEDA1")),
+                                double(row.Number("PRECO_MOEDA2"))};
+    return prices;
+}
+
+QList<TArticlePrice> LoadPriceLists()
+{
+    return ReadPrices(0, "ORDER BY L.ID_PRECO");
+}
+
+QList<TArticlePrice> LoadArticlePrices(int articleId)
+{
+    return ReadPrices(articleId, "ORDER BY L.PRECO_DESCRICAO COLLATE WIN_PTBR");
+}
+
+std::optional<TArticlePrice> LoadArticlePrice(int articleId, int priceList)
+{
+    const QList<TArticlePrice> prices = ReadPrices(articleId, "AND L.ID_PRECO = :PRECARIO", {{"PRECARIO", priceList}});
+    return prices.isEmpty() ? std::nullopt : std::optional(prices.first());
+}
+
+static TParams PriceKey(int articleId, int priceList)
+{
+    return {{"CODIGO_PRECO", articleId}, {"CODIGO_PRECARIO", priceList}};
+}
+
+static TParams PriceColumns(long double price1, long double price2)
+{
+    return {{"PRECO_MOEDA1", price1}, {"PRECO_MOEDA2", price2}};
+}
+
+void WriteArticlePrices(int articleId, const QList<TArticlePrice> &prices, const QList<TArticlePrice> &loaded)
+{
+    for (const TArticlePrice &price : prices) {
+        const auto found = std::ranges::find(loaded, price.priceList, &TArticlePrice::priceList);
+        const TArticlePrice before = found == loaded.end() ? TArticlePrice() : *found;
+        UpdateChanged("PRECARIOS", PriceKey(articleId, price.priceList), PriceColumns(before.price1, before.price2),
+                      PriceColumns(price.price1, price.price2));
+    }
+}
+
+long double PriceInOtherVAT(long double price, long double vatRate, bool pricesIncludeVAT, int decimals)
+{
+    const long double shown = VarRound(price, decimals);
+    const long double factor = 1 + vatRate / 100;
+    return VarRound(pricesIncludeVAT ? shown / factor : shown * factor, decimals);
+}
+
+std::optional<long double> PriceFromMargin(long double cost, long double vatRate, const TMargin &margin)
+{
+    const long double base = cost * (1 + vatRate / 100);
+    if (margin.amount != 0)
+        return base + margin.amount;
+    if (margin.percent != 0)
+        return base * (1 + margin.percent / 100.0L);
+    return {};
+}
+
+// A row for each article that meets the condition and each price list.
+static std::vector<TRow> ReadMargins(const QString &condition, const TParams &params)
+{
+    return ReadRows("SELECT A.ID_ARTIGO, A.ULTIMO_PRECO_CUSTO1, I.IVA_TAX, M.ID_PRECARIO, M.VALOR, M.PERCENTAGEN"
+                    " FROM ARTIGOS A"
+                    " JOIN MARGENS M ON M.ID_MARGEM = A.ID_MARGEM"
+                    " LEFT JOIN IVAS I ON I.IVA_ID = A.ART_IVA_ID"
+                    " WHERE " + condition,
+                    params);
+}
+
+static std::optional<long double> PriceOf(const TRow &margin)
+{
+    return PriceFromMargin(margin.Number("ULTIMO_PRECO_CUSTO1"),
+                           Company().pricesIncludeVAT ? margin.Number("IVA_TAX") : 0,
+                           {double(margin.Number("VALOR")), double(margin.Number("PERCENTAGEN"))});
+}
+
+static void SetPrice(int articleId, int priceList, long double price1, long double price2)
+{
+    ExecSQL("UPDATE PRECARIOS SET PRECO_MOEDA1 = :PRECO1, PRECO_MOEDA2 = :PRECO2"
+            " WHERE CODIGO_PRECO = :ARTIGO AND CODIGO_PRECARIO = :PRECARIO",
+            {{"PRECO1", price1}, {"PRECO2", price2}, {"ARTIGO", articleId}, {"PRECARIO", priceList}});
+}
+
+void RecalcPricesFromMargin(int articleId)
+{
+    for (const TRow &margin : ReadMargins("A.ID_ARTIGO = :ARTIGO", {{"ARTIGO", articleId}})) {
+        if (const auto price = PriceOf(margin))
+            SetPrice(articleId, margin.Int("ID_PRECARIO"), *price, *price * Company().exchangeRate);
+    }
+}
+
+static void SumComponentPrices(int compositeId)
+{
+    for (const TRow &sum : ReadRows("SELECT P.CODIGO_PRECARIO, SUM(C.QUANTIDADE * P.PRECO_MOEDA1) AS SOMA1,"
+                                    " SUM(C.QUANTIDADE * P.PRECO_MOEDA2) AS SOMA2"
+                                    " FROM COMPOSTO C"
+                                    " JOIN ARTIGOS A ON A.ID_ARTIGO = C.ID_ARTIGO"
+                                    " JOIN PRECARIOS P ON P.CODIGO_PRECO = C.ID_ARTIGO"
+                                    " WHERE C.CODIGO_REFERENTE = :ARTIGO AND A.ACTIVO = 'S'"
+                                    " GROUP BY 1",
+                                    {{"ARTIGO", compositeId}}))
+        SetPrice(compositeId, sum.Int("CODIGO_PRECARIO"), sum.Number("SOMA1"), sum.Number("SOMA2"));
+}
+
+void UpdateCompositePrices(int articleId)
+{
+    for (const TRow &composite : ReadRows("SELECT DISTINCT C.CODIGO_REFERENTE"
+                                          " FROM COMPOSTO C"
+                                          " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = C.CODIGO_REFERENTE"
+                                          " WHERE (C.CODIGO_REFERENTE = :ARTIGO OR C.ID_ARTIGO = :ARTIGO)"
+                                          " AND A.TIPO_COMPOSTO = :TIPO",
+                                          {{"ARTIGO", articleId}, {"TIPO", TComposite::AtSale}}))
+        SumComponentPrices(composite.Int("CODIGO_REFERENTE"));
+}
+
+int UpdatePricesByMargins(const std::function<void(int done, int articles)> &progress)
+{
+    const TCompany &company = Company();
+    const std::vector<TRow> margins = ReadMargins("A.ID_EMPRESA = :EMPRESA AND A.CALC_MARGEM = 'S' AND A.ACTIVO = 'S'", {{"EMPRESA", CurrentCompanyId()}});
+    std::map<int, std::vector<const TRow *>> byArticle;
+    for (const TRow &margin : margins)
+        byArticle[margin.Int("ID_ARTIGO")].push_back(&margin);
+
+    int done = 0;
+    for (const auto &[articleId, own] : byArticle) {
+        if (progress)
+            progress(done++, int(byArticle.size()));
+        TTransaction transaction;
+        for (const TRow *margin : own) {
+            if (const auto price = PriceOf(*margin)) {
+                const long double price1 = VarRound(*price, company.maskPr);
+                SetPrice(articleId, margin->Int("ID_PRECARIO"), price1,
+                         VarRound(price1 * company.exchangeRate, company.mask2));
+            }
+        }
+        UpdateCompositePrices(articleId);
+        transaction.Commit();
+    }
+    return int(byArticle.size());
+}

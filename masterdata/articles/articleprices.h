@@ -1,0 +1,54 @@
+#pragma once
+
+#include <QList>
+#include <QString>
+
+#include <functional>
+#include <optional>
+
+// Sale prices: one for each article and price list, with or without VAT as the company keeps them, and never with the
+// recycling taxes.
+
+struct TArticlePrice
+{
+    int priceList = 0;
+    QString name;  // of the price list
+    double price1 = 0;
+    double price2 = 0;
+
+    // The price in the other currency follows, to four decimals. No price is negative.
+    void SetPrice1(double price, long double exchangeRate);
+    void SetPrice2(double price, long double exchangeRate);
+
+    bool operator==(const TArticlePrice &) const = default;
+};
+
+// The company's price lists in the order in which they were made, with prices of 0.
+QList<TArticlePrice> LoadPriceLists();
+// By the names of their lists; all 0 for an article that is not stored.
+QList<TArticlePrice> LoadArticlePrices(int articleId);
+std::optional<TArticlePrice> LoadArticlePrice(int articleId, int priceList);
+// Writes those that differ from the loaded ones.
+void WriteArticlePrices(int articleId, const QList<TArticlePrice> &prices, const QList<TArticlePrice> &loaded);
+
+// The price with VAT of a company that keeps its prices without, and the other way round.
+long double PriceInOtherVAT(long double price, long double vatRate, bool pricesIncludeVAT, int decimals);
+
+// What a margin type puts on top of the cost in one price list: an amount, or else a percentage.
+struct TMargin
+{
+    double amount = 0;
+    double percent = 0;
+};
+// Not rounded; nothing when the margin is empty. The rate is 0 for prices without VAT.
+std::optional<long double> PriceFromMargin(long double cost, long double vatRate, const TMargin &margin);
+
+// Gives the article the prices of its stored cost and margin type.
+void RecalcPricesFromMargin(int articleId);
+// The same, rounded to the company's masks, for all active articles that are priced by their margin, one after the
+// other. Answers how many there are.
+int UpdatePricesByMargins(const std::function<void(int done, int articles)> &progress = {});
+
+// A composite that is put together at the sale costs what its active components cost. This sums the article's own
+// prices if it is one, and those of the composites that contain it.
+void UpdateCompositePrices(int articleId);

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <QString>
+
+// The batches into which the stock of an article is divided. All of one article have the same type.
+
+// The text of a batch that has no properties.
+inline constexpr char PlainBatchText[] = "Lote Firme";
+
+// Of the article's newest batch, active or not; 0 when it has none.
+int CurrentBatchType(int articleId);
+// What the type calls the properties of its batches, in one line.
+QString BatchCaptions(int batchType);
+
+// Makes the article a batch article with at least one active batch of this type. Batches of another type are emptied
+// and taken from it.
+void AssignBatchType(int articleId, int batchType);
+// Adds an empty batch in the article's warehouse and answers its key.
+int AddBatch(int articleId, int batchType);
+// An inactive batch holds nothing: what it held becomes undistributed.
+void SetBatchActive(int batchId, bool active);
+
+// Whether a batch is active or holds something.
+bool HasBatchesInUse(int articleId);
+// What the article's active batches hold together.
+double QuantityInBatches(int articleId);
