@@ -44,14 +44,10 @@ constexpr TColumn<int> OptionalKeys[] = {
     {"CODIGO_LOCALIZACAO", &TArticle::locationId}, {"ID_MARGEM", &TArticle::marginId},
 };
 constexpr TColumn<double> Numbers[] = {
-    {"STOCK_MINIMO", &TArticle::minimumStock},
-    {"STOCK_MAXIMO", &TArticle::maximumStock},
-    {"QT_UNIDADE2", &TArticle::unitsInSecondUnit},
-    {"ULTIMO_PRECO_CUSTO1", &TArticle::cost1},
-    {"ULTIMO_PRECO_CUSTO2", &TArticle::cost2},
-    {"MARGEM_COMERC", &TArticle::commercialMargin},
-    {"RET_FONTE_CLI", &TArticle::clientWithholding},
-    {"RET_FONTE_FORN", &TArticle::supplierWithholding},
+    {"STOCK_MINIMO", &TArticle::minimumStock},       {"STOCK_MAXIMO", &TArticle::maximumStock},
+    {"QT_UNIDADE2", &TArticle::unitsInSecondUnit},   {"ULTIMO_PRECO_CUSTO1", &TArticle::cost1},
+    {"ULTIMO_PRECO_CUSTO2", &TArticle::cost2},       {"MARGEM_COMERC", &TArticle::commercialMargin},
+    {"RET_FONTE_CLI", &TArticle::clientWithholding}, {"RET_FONTE_FORN", &TArticle::supplierWithholding},
     {"ART_DESC_MAX", &TArticle::maximumDiscount},
 };
 constexpr TColumn<bool> Flags[] = {
@@ -81,7 +77,8 @@ TComposite CompositeOf(const TRow &row)
 
 TParams CompositeColumns(TComposite kind)
 {
-    return {{"TIPO_COMPOSTO", kind}, {"COMPOSTO", kind != TComposite::No}, {"IMP_COMPOS", kind > TComposite::BeforeSale}};
+    return {
+        {"TIPO_COMPOSTO", kind}, {"COMPOSTO", kind != TComposite::No}, {"IMP_COMPOS", kind > TComposite::BeforeSale}};
 }
 
 TParams Columns(const TArticle &article)

@@ -44,10 +44,11 @@ static TVerdict CheckTexts(const TArticle &article)
 
 static bool AnotherHas(const TArticle &article, const QString &column, const TSqlValue &value)
 {
-    return RowExists("SELECT FIRST 1 1 FROM ARTIGOS"
-                     " WHERE ID_EMPRESA = :EMPRESA AND ID_ARTIGO <> :ARTIGO AND "
-                         + column + " = :VALOR",
-                     {{"EMPRESA", CurrentCompanyId()}, {"ARTIGO", article.id}, {"VALOR", value}});
+    return RowExists(
+        "SELECT FIRST 1 1 FROM ARTIGOS"
+        " WHERE ID_EMPRESA = :EMPRESA AND ID_ARTIGO <> :ARTIGO AND "
+            + column + " = :VALOR",
+        {{"EMPRESA", CurrentCompanyId()}, {"ARTIGO", article.id}, {"VALOR", value}});
 }
 
 static TVerdict CheckNumber(TArticle &article, TAsk &ask)

@@ -31,12 +31,13 @@ static QList<TArticlePrice> ReadPrices(int articleId, const QString &rest, TPara
 {
     params.Add({{"ARTIGO", articleId}, {"EMPRESA", CurrentCompanyId()}});
     QList<TArticlePrice> prices;
-    for (const TRow &row : ReadRows("SELECT L.ID_PRECO, L.PRECO_DESCRICAO, P.PRECO_MOEDA1, P.PRECO_MOEDA2"
-                                    " FROM PRECARIO L"
-                                    " LEFT JOIN PRECARIOS P ON P.CODIGO_PRECO = :ARTIGO AND P.CODIGO_PRECARIO = L.ID_PRECO"
-                                    " WHERE L.ID_EMPRESA = :EMPRESA "
-                                        + rest,
-                                    params))
+    for (const TRow &row :
+         ReadRows("SELECT L.ID_PRECO, L.PRECO_DESCRICAO, P.PRECO_MOEDA1, P.PRECO_MOEDA2"
+                  " FROM PRECARIO L"
+                  " LEFT JOIN PRECARIOS P ON P.CODIGO_PRECO = :ARTIGO AND P.CODIGO_PRECARIO = L.ID_PRECO"
+                  " WHERE L.ID_EMPRESA = :EMPRESA "
+                      + rest,
+                  params))
         prices << TArticlePrice{row.Int("ID_PRECO"), row.Text("PRECO_DESCRICAO"), double(row.Number("PRECO_MOEDA1")),
                                 double(row.Number("PRECO_MOEDA2"))};
     return prices;
@@ -98,12 +99,14 @@ std::optional<long double> PriceFromMargin(long double cost, long double vatRate
 // A row for each article that meets the condition and each price list.
 static std::vector<TRow> ReadMargins(const QString &condition, const TParams &params)
 {
-    return ReadRows("SELECT A.ID_ARTIGO, A.ULTIMO_PRECO_CUSTO1, I.IVA_TAX, M.ID_PRECARIO, M.VALOR, M.PERCENTAGEN"
-                    " FROM ARTIGOS A"
-                    " JOIN MARGENS M ON M.ID_MARGEM = A.ID_MARGEM"
-                    " LEFT JOIN IVAS I ON I.IVA_ID = A.ART_IVA_ID"
-                    " WHERE " + condition,
-                    params);
+    return ReadRows(
+        "SELECT A.ID_ARTIGO, A.ULTIMO_PRECO_CUSTO1, I.IVA_TAX, M.ID_PRECARIO, M.VALOR, M.PERCENTAGEN"
+        " FROM ARTIGOS A"
+        " JOIN MARGENS M ON M.ID_MARGEM = A.ID_MARGEM"
+        " LEFT JOIN IVAS I ON I.IVA_ID = A.ART_IVA_ID"
+        " WHERE "
+            + condition,
+        params);
 }
 
 static std::optional<long double> PriceOf(const TRow &margin)
@@ -115,9 +118,10 @@ static std::optional<long double> PriceOf(const TRow &margin)
 
 static void SetPrice(int articleId, int priceList, long double price1, long double price2)
 {
-    ExecSQL("UPDATE PRECARIOS SET PRECO_MOEDA1 = :PRECO1, PRECO_MOEDA2 = :PRECO2"
-            " WHERE CODIGO_PRECO = :ARTIGO AND CODIGO_PRECARIO = :PRECARIO",
-            {{"PRECO1", price1}, {"PRECO2", price2}, {"ARTIGO", articleId}, {"PRECARIO", priceList}});
+    ExecSQL(
+        "UPDATE PRECARIOS SET PRECO_MOEDA1 = :PRECO1, PRECO_MOEDA2 = :PRECO2"
+        " WHERE CODIGO_PRECO = :ARTIGO AND CODIGO_PRECARIO = :PRECARIO",
+        {{"PRECO1", price1}, {"PRECO2", price2}, {"ARTIGO", articleId}, {"PRECARIO", priceList}});
 }
 
 void RecalcPricesFromMargin(int articleId)
@@ -155,7 +159,8 @@ void UpdateCompositePrices(int articleId)
 int UpdatePricesByMargins(const std::function<void(int done, int articles)> &progress)
 {
     const TCompany &company = Company();
-    const std::vector<TRow> margins = ReadMargins("A.ID_EMPRESA = :EMPRESA AND A.CALC_MARGEM = 'S' AND A.ACTIVO = 'S'", {{"EMPRESA", CurrentCompanyId()}});
+    const std::vector<TRow> margins = ReadMargins("A.ID_EMPRESA = :EMPRESA AND A.CALC_MARGEM = 'S' AND A.ACTIVO = 'S'",
+                                                  {{"EMPRESA", CurrentCompanyId()}});
     std::map<int, std::vector<const TRow *>> byArticle;
     for (const TRow &margin : margins)
         byArticle[margin.Int("ID_ARTIGO")].push_back(&margin);

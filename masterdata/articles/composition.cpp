@@ -14,9 +14,10 @@ TComposition LoadComposition(int compositeId)
                                     " WHERE C.CODIGO_REFERENTE = :ARTIGO"
                                     " ORDER BY C.ID_COMPOSTO",
                                     {{"ARTIGO", compositeId}}))
-        lines << TComponent{row.Int("ID_ARTIGO"),   double(row.Number("QUANTIDADE")),    row.Int("ID_LOTES_DUMP"),
-                            row.Int("ID_COMPOSTO"), row.Text("REFERENCIA"),              row.Text("DESCRICAO"),
-                            row.Text("LOTE_ALL"),   TComposite(row.Int("TIPO_COMPOSTO"))};
+        lines << TComponent{row.Int("ID_ARTIGO"),     double(row.Number("QUANTIDADE")),
+                            row.Int("ID_LOTES_DUMP"), row.Int("ID_COMPOSTO"),
+                            row.Text("REFERENCIA"),   row.Text("DESCRICAO"),
+                            row.Text("LOTE_ALL"),     TComposite(row.Int("TIPO_COMPOSTO"))};
     return lines;
 }
 

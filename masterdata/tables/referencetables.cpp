@@ -4,6 +4,7 @@
 #include "frame/menus/mainwindow.h"
 #include "frame/start/session.h"
 #include "masterdata/tables/listrecords.h"
+#include "masterdata/tables/vatrates.h"
 #include "platform/forms/waitcursor.h"
 #include "screens/list/listrows.h"
 
@@ -240,15 +241,66 @@ std::vector<TReferenceTable> ReferenceTables(bool pick)
     };
 }
 
+TReferenceTable RecyclingTaxTable()
+{
+    const Fld::Flags told = Fld::NotInNew | Fld::NotInEdit | Fld::ReadOnly;
+    const TEditFldEvents kinds{.lookup = CodeList("TTXR"), .keyField = "COD", .displayField = "DESCR"};
+    const TEditFldEvents rates{
+        .defaultValue = Company().vatId, .lookup = VatRateChoices(), .keyField = "COD", .displayField = "DESCR"};
+    return {.table = "TAXAS_RECICL",
+            .prefix = "TXR",
+            .menuItem = "Taxasdereciclagem1",
+            .title = "Taxas de reciclagem",
+            .key = "TXR_ID",
+            .orderBy = "DES_DESCR, TXR_CODIGO",
+            .columns = {{{"DES_DESCR", "Tipo", told, 10}, kinds},
+                        {{"TXR_TTXR_ID", "Tipo", Fld::NotInGrid | Fld::Required}, kinds},
+                        {{"TXR_CODIGO", "Código", UniqueCode}},
+                        Name("TXR_DESCR", "Descrição", Fld::Stretch | Fld::Required),
+                        {{"TXR_VALOR_UNIT", "Val.Unit.", {}, 12, Company().mask1}},
+                        {{"TXR_IVA_ID", "Taxa IVA", Fld::NotInGrid}, rates},
+                        {{"TXIVA", "Taxa IVA", told, 10}, rates}},
+            .companyColumn = "TXR_ID_EMPRESA",
+            .joinedColumns = QString(", DESCRICOES.DES_DESCR, ") + VatRateText + " AS TXIVA",
+            .joins =
+                " LEFT JOIN DESCRICOES ON DESCRICOES.DES_TIPO = 'TTXR' AND DESCRICOES.DES_CODIGO = TXR_TTXR_ID"
+                " LEFT JOIN IVAS ON IVAS.IVA_ID = TXR_IVA_ID"};
+}
+
+std::vector<TReferenceTable> ArticleTables()
+{
+    return {
+        {"PRECARIO",
+         "PRC",
+         "Prerio2",
+         "Preçário",
+         "ID_PRECO",
+         "PRECO_DESCRICAO",
+         {Name("PRECO_DESCRICAO")},
+         "ID_EMPRESA",
+         ""},
+        {"MARGEM", "MRG", "DescriodeMargens1", "Tipos de Margem", "ID_MARGEM", "DESCRICAO", {Name()}},
+        {"LOTES_CAB", "LTC", "TiposdeLote1", "Tipos de Lote", "ID_LOTES", "DESC_LOTES", {Name("DESC_LOTES")}},
+        RecyclingTaxTable(),
+    };
+}
+
 TReferenceTable Find(const QString &table, bool pick)
 {
-    for (const TReferenceTable &description : ReferenceTables(pick))
-        if (description.table == table)
-            return description;
+    for (const std::vector<TReferenceTable> &tables : {ReferenceTables(pick), ArticleTables()}) {
+        if (const auto found = std::ranges::find(tables, table, &TReferenceTable::table); found != tables.end())
+            return *found;
+    }
     qFatal("There is no reference table %s.", qPrintable(table));
 }
 
 }  // namespace
+
+QString NamesOf(const QString &table, const QString &name, const QString &condition, const QString &companyColumn)
+{
+    return QString("SELECT DISTINCT %2 AS COD, %2 AS DESCR FROM %1 WHERE %3 AND %4 = %5 ORDER BY 2")
+        .arg(table, name, condition, companyColumn, QString::number(CurrentCompanyId()));
+}
 
 void SetUpCompanyList(TGrlEdicao &list, const TReferenceTable &description, Cfg::Flags flags, const QString &condition)
 {
@@ -298,7 +350,7 @@ void SetUpCompanyList(TGrlEdicao &list, const TReferenceTable &description, Cfg:
     for (int i = 0; i < columns.size(); ++i) {
         if (columns[i].shownAtFirst && !(columns[i].field.flags & Fld::NotInGrid))
             cfg.layoutColumns << i + 1;
-        if (columns[i].field.fieldName == orderBy)
+        if (orderBy.split(", ").contains(columns[i].field.fieldName))
             cfg.orderFields << i + 1;
     }
     list.SetEditCfg(cfg);

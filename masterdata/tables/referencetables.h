@@ -19,7 +19,7 @@ struct TReferenceTable
     QString menuItem;  // the right to it
     QString title;
     QString key;
-    QString orderBy;
+    QString orderBy;  // "A" or "A, B", in the order of the columns
     QList<TReferenceColumn> columns;
     QString companyColumn = "ID_EMPRESA";
     QString activeCaption = "Ativa";  // empty = records have no such mark
@@ -30,6 +30,10 @@ struct TReferenceTable
 void ShowReferenceTable(const QString &table);
 // Lets the user choose a record. Answers its key, 0 for none.
 int PickReference(const QString &table);
+
+// The names in a table of the company as COD and DESCR, for the conditions on a column that shows such names.
+QString NamesOf(const QString &table, const QString &name, const QString &condition,
+                const QString &companyColumn = "ID_EMPRESA");
 
 // Makes the list ready to be shown. The condition narrows its rows (" AND ...").
 void SetUpCompanyList(TGrlEdicao &list, const TReferenceTable &description, Cfg::Flags flags = {},

@@ -16,6 +16,16 @@ static const char *const Regions =
     " SELECT 'PT-MA', 'Portugal - Madeira' FROM RDB$DATABASE UNION ALL"
     " SELECT 'PT-AC', 'Portugal - Açores' FROM RDB$DATABASE";
 
+const char *const VatRateText =
+    "CAST(REPLACE(REPLACE(CAST(IVAS.IVA_TAX AS NUMERIC(5, 2)) || '%', '.00%', '%'), '.', ',')"
+    " || ' (' || IVAS.IVA_CODE || ') ' || COALESCE(IVAS.IVA_TXT_IVAISE, '') AS VARCHAR(300))";
+
+QString VatRateChoices()
+{
+    return QString("SELECT IVA_ID AS COD, ") + VatRateText + " AS DESCR FROM IVAS WHERE ID_EMPRESA = "
+           + QString::number(CurrentCompanyId()) + " ORDER BY IVA_TAX, IVA_CODE";
+}
+
 static double ReadRate(const QString &text)
 {
     const QString digits = QString(text).replace(',', '.');

@@ -23,6 +23,11 @@ std::optional<TVatRefusal> CheckVatRate(TVatRate &entry, bool inserting, bool re
 // The same for a record of the list of rates: 0, or the position of the refused value.
 int ValidateVatRate(TGrlEdicao &list, QVariantList &values, bool inserting);
 
+// A rate as users read it, "23% (NOR) " and its exemption: an expression over the table IVAS.
+extern const char *const VatRateText;
+// The company's rates as COD and DESCR, for a pick list.
+QString VatRateChoices();
+
 void ShowVatRates();
 // Lets the user choose a rate: its IVA_ID, 0 for none.
 int SelectVatRate();

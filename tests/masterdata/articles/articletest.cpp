@@ -99,7 +99,8 @@ TEST_F(Articles, PricesFollowTheMarginAndCompositesFollowThem)
     const int margin = AddMarginType({{1, {.amount = 2}}, {byPercent, {.percent = 30}}});
     const int a = AddArticle("A", [&](TArticle &article) { article.marginId = margin, article.prices[2].price1 = 5; });
     const int b = AddArticle("B", [](TArticle &article) { article.prices[0].price1 = 4; });
-    const int inactive = AddArticle("C", [](TArticle &article) { article.prices[0].price1 = 9, article.active = false; });
+    const int inactive =
+        AddArticle("C", [](TArticle &article) { article.prices[0].price1 = 9, article.active = false; });
     const int kit = AddArticle("KIT", [](TArticle &article) { article.composite = TComposite::AtSale; });
     ASSERT_FALSE(SaveComposition(kit, {{a, 2}, {b, 1}, {inactive, 1}}));
 

@@ -47,7 +47,11 @@ TEST_F(ReferenceTables, EachOpensWithItsColumns)
                                                             {"SITUACOES", "Situações"},
                                                             {"DOC_DESCRICOES", "Descrições para faturação"},
                                                             {"MOVIMENTOS", "Movimentos de caixa"},
-                                                            {"EMP_VEICULOS", "Viaturas"}};
+                                                            {"EMP_VEICULOS", "Viaturas"},
+                                                            {"PRECARIO", "Preçário"},
+                                                            {"MARGEM", "Tipos de Margem"},
+                                                            {"LOTES_CAB", "Tipos de Lote"},
+                                                            {"TAXAS_RECICL", "Taxas de reciclagem"}};
     for (const auto &[table, title] : tables) {
         SCOPED_TRACE(table);
         answers.Expect(title, [name = table](QWidget *window) {
