@@ -14,6 +14,7 @@
 #include "masterdata/tables/referencetables.h"
 #include "platform/forms/component.h"
 #include "platform/system/shell.h"
+#include "printing/settings/paramdocdlg.h"
 #include "screens/users/userslist.h"
 
 #include <QMenuBar>
@@ -226,8 +227,8 @@ std::span<const TMenuEntry> MainMenuTree()
         {1, "Configurações diversas", "Configuraesdiversas1"},
         {2, "Séries de faturação", "Seriesdefaturacao1", Do(ShowSeries)},
         {2, "Preferências de faturação", "PreferenciasdeFacturao1"},
-        {2, "Parametrização", "Parametrizao1"},
-        {2, "Parametrização de documentos", "Parametrizaodedocumentos1", {}, Hidden},
+        {2, "Parametrização", "Parametrizao1", Do([] { TParamDocDlg().ShowModal(); })},
+        {2, "Parametrização de documentos", "Parametrizaodedocumentos1", Do([] { TParamDocDlg(TParamDocDlg::Mode::Reduced).ShowModal(); }), Hidden},
         {2, "Configurador de documentos", "Configuradordedocumentos1"},
         {3, "Impressão", "Impresso1"},
         {2, "Configurador de modelos", "ConfiguradordeModelos1"},

@@ -19,6 +19,7 @@ struct TTemplateField
     QString kind;  // "C" text, "N" number, "I" picture, "IR" QR code; empty for a line between fields
     int fieldId = 0;
     int size = 0;  // characters
+    QStringList samples = {};  // what the designer's preview shows, row by row
 };
 using TTemplateFields = QList<TTemplateField>;
 void AddTemplateField(TTemplateFields &fields, const QString &caption, const QString &kind, int fieldId, int size);
