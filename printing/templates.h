@@ -18,7 +18,7 @@ struct TTemplateField
     QString caption;
     QString kind;  // "C" text, "N" number, "I" picture, "IR" QR code; empty for a line between fields
     int fieldId = 0;
-    int size = 0;  // characters
+    int size = 0;              // characters
     QStringList samples = {};  // what the designer's preview shows, row by row
 };
 using TTemplateFields = QList<TTemplateField>;

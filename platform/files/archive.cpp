@@ -158,14 +158,17 @@ QStringList ExtractArchive(const QString &archive, const QString &folder, const 
     return written;
 }
 
-QByteArray ReadArchiveFile(const QString &archive, const QString &name)
+QByteArray ReadArchiveFile(const QString &archive, const QString &name, qint64 maxSize)
 {
     const TZip zip = Open(archive, ZIP_RDONLY);
     const zip_int64_t index = zip_name_locate(zip.get(), name.toUtf8().constData(), ZIP_FL_NOCASE);
     if (index < 0)
         throw EArchiveError(EArchiveError::NotFound, "O arquivo não contém o ficheiro \"" + name + "\".");
     QByteArray content;
-    ReadEntry(zip.get(), zip_uint64_t(index), archive,
-              [&content](const char *data, qint64 length) { content.append(data, length); });
+    ReadEntry(zip.get(), zip_uint64_t(index), archive, [&](const char *data, qint64 length) {
+        if (maxSize > 0 && content.size() + length > maxSize)
+            throw EArchiveError(EArchiveError::Other, "O arquivo contém um ficheiro demasiado grande.");
+        content.append(data, length);
+    });
     return content;
 }

@@ -22,4 +22,5 @@ void CreateArchive(const QString &archive, const QList<TArchiveFile> &files, con
 QStringList ArchiveNames(const QString &archive);
 // Answers the paths of the files written. Names that would lead out of the folder are refused.
 QStringList ExtractArchive(const QString &archive, const QString &folder, const TTransferProgress &progress = {});
-QByteArray ReadArchiveFile(const QString &archive, const QString &name);
+// A content of more than maxSize bytes is refused, when that is given: a small archive can unpack to any size.
+QByteArray ReadArchiveFile(const QString &archive, const QString &name, qint64 maxSize = 0);

@@ -30,20 +30,20 @@ static TParams ColumnsOf(const TDocTypeParams &params)
 
 TDocTypeParams DocTypeParams(int type)
 {
-    const auto row =
-        ReadRow("SELECT * FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = :ID_EMPRESA AND CODIGO_TIPO = :CODIGO_TIPO", KeyOf(type));
+    const auto row = ReadRow(
+        "SELECT * FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = :ID_EMPRESA AND CODIGO_TIPO = :CODIGO_TIPO", KeyOf(type));
     return row ? FromRow(*row) : TDocTypeParams{.type = type};
 }
 
 std::vector<TDocTypeParams> AdjustableDocTypes()
 {
     using namespace ClientType;
-    const QString types =
-        SQLList({Quote, ProForma, TransportGuide, DeliveryGuide, ReturnNote, InternalOut, InternalIn, ConsignmentGuide});
+    const QString types = SQLList(
+        {Quote, ProForma, TransportGuide, DeliveryGuide, ReturnNote, InternalOut, InternalIn, ConsignmentGuide});
     std::vector<TDocTypeParams> found;
-    ForEachRow("SELECT * FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = :COMPANY AND CODIGO_TIPO IN " + types
-                   + " ORDER BY DESCRICAO",
-               {{"COMPANY", CurrentCompanyId()}}, [&found](const TRow &row) { found.push_back(FromRow(row)); });
+    ForEachRow(
+        "SELECT * FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = :COMPANY AND CODIGO_TIPO IN " + types + " ORDER BY DESCRICAO",
+        {{"COMPANY", CurrentCompanyId()}}, [&found](const TRow &row) { found.push_back(FromRow(row)); });
     return found;
 }
 

@@ -59,11 +59,12 @@ LayoutItem TParamDocDlg::TypesPicture() const
 void TParamDocDlg::BuildLayout()
 {
     const LayoutItem workstation = Column{
-        Group{"Neste posto", Fields{
-            {"Impressora de talões", Impressoras},
-            {"Tipo de impressora", TipoImpressoraT},
-            {"Impressões Especiais", ModeloFactura},
-        }},
+        Group{"Neste posto",
+              Fields{
+                  {"Impressora de talões", Impressoras},
+                  {"Tipo de impressora", TipoImpressoraT},
+                  {"Impressões Especiais", ModeloFactura},
+              }},
         Group{"Recibo", Row{chkRefRecibo, chkMPagRecibo, Stretch}},
     };
     SetLayout(Column{

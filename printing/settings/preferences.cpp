@@ -13,8 +13,9 @@ static TParams KeyOf(int user)
 
 static TParams StoredColumns(int user)
 {
-    const auto row = ReadRow(
-        "SELECT * FROM PREF_FACT WHERE ID_EMPRESA = :ID_EMPRESA AND CODIGO_UTILIZADOR = :CODIGO_UTILIZADOR", KeyOf(user));
+    const auto row =
+        ReadRow("SELECT * FROM PREF_FACT WHERE ID_EMPRESA = :ID_EMPRESA AND CODIGO_UTILIZADOR = :CODIGO_UTILIZADOR",
+                KeyOf(user));
     return row ? row->Columns() : TParams();
 }
 

@@ -10,7 +10,8 @@ static const char *const ModelSetting = "ModeloFactura";
 TPrintSettings PrintSettings()
 {
     TPrintSettings settings{.ticketPrinter = WorkstationSetting(PrinterSetting)};
-    if (const int kind = WorkstationSetting(PrinterKindSetting).toInt(); kind > 0 && kind <= int(TTicketPrinterKind::Text3))
+    if (const int kind = WorkstationSetting(PrinterKindSetting).toInt();
+        kind > 0 && kind <= int(TTicketPrinterKind::Text3))
         settings.ticketPrinterKind = TTicketPrinterKind(kind);
     if (WorkstationSetting(ModelSetting).toInt() == int(TPrintModel::TemplatesSettledAtIssue))
         settings.model = TPrintModel::TemplatesSettledAtIssue;

@@ -22,9 +22,10 @@ protected:
 
     static void IssueWithArticle(int type)
     {
-        ExecSQL("INSERT INTO DOC_CAB_CLI (CODIGO_DOCUMENTO, ID_EMPRESA, CODIGO_TIPO, NUMERO, DATA_EMISSAO)"
-                " VALUES (:TYPE, 1, :TYPE, 2501000001, '2025-01-02')",
-                {{"TYPE", type}});
+        ExecSQL(
+            "INSERT INTO DOC_CAB_CLI (CODIGO_DOCUMENTO, ID_EMPRESA, CODIGO_TIPO, NUMERO, DATA_EMISSAO)"
+            " VALUES (:TYPE, 1, :TYPE, 2501000001, '2025-01-02')",
+            {{"TYPE", type}});
         InsertRow("DOC_DUMP_CLI", {{"CODIGO_DOCUMENTO", type}, {"ID_ARTIGO", 5}});
     }
 
@@ -34,15 +35,18 @@ protected:
 TEST_F(PrintSettingsTest, AUserOverridesOnlyWhatHeHasChosen)
 {
     EXPECT_EQ(InvoicingPreferences(), TInvoicingPreferences());
-    WritePreferences(AllUsers, {.sales = {.reference = TReferenceKind::Barcode, .project = 3, .seller = 4, .paymentTerm = 5},
-                                .purchases = {.updatedPriceList = TPurchasePreferences::AllPriceLists, .costPrice = true},
-                                .importExtra = true});
+    WritePreferences(AllUsers,
+                     {.sales = {.reference = TReferenceKind::Barcode, .project = 3, .seller = 4, .paymentTerm = 5},
+                      .purchases = {.updatedPriceList = TPurchasePreferences::AllPriceLists, .costPrice = true},
+                      .importExtra = true});
     EXPECT_EQ(InvoicingPreferences(), ReadPreferences(AllUsers));
 
-    WritePreferences(1, {.sales = {.seller = 7}, .purchases = {.reference = TReferenceKind::Batch, .movesNoStock = true}});
+    WritePreferences(1,
+                     {.sales = {.seller = 7}, .purchases = {.reference = TReferenceKind::Batch, .movesNoStock = true}});
     const TInvoicingPreferences expected{
         .sales = {.reference = TReferenceKind::Barcode, .project = 3, .seller = 7, .paymentTerm = 5},
-        .purchases = {.updatedPriceList = TPurchasePreferences::AllPriceLists, .movesNoStock = true, .costPrice = true}};
+        .purchases = {
+            .updatedPriceList = TPurchasePreferences::AllPriceLists, .movesNoStock = true, .costPrice = true}};
     EXPECT_EQ(InvoicingPreferences(), expected);
 }
 
