@@ -58,20 +58,17 @@ LayoutItem TParamDocDlg::TypesPicture() const
 
 void TParamDocDlg::BuildLayout()
 {
-    const LayoutItem workstation = Column{
-        Group{"Neste posto",
-              Fields{
-                  {"Impressora de talões", Impressoras},
-                  {"Tipo de impressora", TipoImpressoraT},
-                  {"Impressões Especiais", ModeloFactura},
-              }},
-        Group{"Recibo", Row{chkRefRecibo, chkMPagRecibo, Stretch}},
+    const LayoutItem types = Group{"Tipos de documento", TypesPicture()};
+    const LayoutItem options = Column{
+        Group{"Neste posto", "Impressora de talões", Impressoras, "Tipo de impressora", TipoImpressoraT,
+              "Impressões Especiais", ModeloFactura},
+        Group{"Recibo", chkRefRecibo, chkMPagRecibo},
     };
-    SetLayout(Column{
-        Group{"Tipos de documento", TypesPicture()},
-        m_mode == Mode::Full ? workstation : Fields{{"Tipo de Modelo", ModeloFactura}},
-        Row{Stretch, FSel, FCancelar},
-    });
+    const LayoutItem buttons = Row{Stretch, FSel, FCancelar};
+    if (m_mode == Mode::Full)
+        SetLayout(Column{Row{Fill(types), options}, buttons});
+    else
+        SetLayout(Column{types, Fields{{"Tipo de Modelo", ModeloFactura}}, buttons});
 }
 
 void TParamDocDlg::ShowSettings()

@@ -34,6 +34,7 @@ protected:
 
 TEST_F(PrintSettingsTest, AUserOverridesOnlyWhatHeHasChosen)
 {
+    ExecSQL("DELETE FROM PREF_FACT");
     EXPECT_EQ(InvoicingPreferences(), TInvoicingPreferences());
     WritePreferences(AllUsers,
                      {.sales = {.reference = TReferenceKind::Barcode, .project = 3, .seller = 4, .paymentTerm = 5},
