@@ -2,6 +2,7 @@
 
 #include <functional>
 
+class QString;
 class QWidget;
 
 // Calls against the order of the folders: what an earlier one needs of a later one, over keys and plain values. The
@@ -17,12 +18,20 @@ struct TLinks
     std::function<void(TCard card, int key, QWidget *owner)> showCard;
 
     // Sales.
+    // The card of a work sheet, 0 for a new one. Answers the code of the sheet that it saved, 0 for none.
+    std::function<int(int sheet, bool readOnly, QWidget *owner)> showWorkSheet;
 
     // Receipts and client accounts.
+    std::function<void(int client, QWidget *owner)> showClientAccount;
 
     // Purchases and supplier accounts.
+    std::function<void(int supplier, QWidget *owner)> showSupplierAccount;
+    // What was bought from a supplier, by article.
+    std::function<void(int supplier, QWidget *owner)> showSupplierPurchases;
 
     // Reports.
+    // A report about one client or supplier, by its key: "Consignaes2:Clientes", "Consignaes1:Fornec" ...
+    std::function<void(const QString &report, int party, QWidget *owner)> showPartyReport;
 
     // Support, backups, the tax authority and its files.
     // Whether the company has a service that signs exported PDF files, and uses it unless told otherwise.

@@ -1,6 +1,17 @@
 #include "mainwindow/linking.h"
 
 #include "frame/links.h"
+#include "masterdata/clients/fichaclientedlg.h"
+#include "masterdata/suppliers/fichafornecedordlg.h"
+
+static void ShowCard(TCard card, int key, QWidget *owner)
+{
+    switch (card) {
+    case TCard::Client: ShowClientCard({.key = key}, owner); break;
+    case TCard::Supplier: ShowSupplierCard({.key = key}, owner); break;
+    case TCard::Article: break;
+    }
+}
 
 void LinkSubsystems()
 {
@@ -9,6 +20,7 @@ void LinkSubsystems()
     // Print templates.
 
     // Master data.
+    Links().showCard = ShowCard;
 
     // Sales.
 

@@ -7,6 +7,7 @@
 #include "frame/data/appprops.h"
 #include "frame/data/sql.h"
 #include "frame/forms/grlmessage.h"
+#include "frame/links.h"
 #include "frame/forms/virtualkeyboard.h"
 #include "frame/login/validadepasswordfrm.h"
 #include "frame/menus/menufavorites.h"
@@ -310,6 +311,33 @@ void TMainForm::ChangeCompany()
     }
     Carrega_InfoBase();
     ShowStatusOverview();
+}
+
+int TMainForm::SelectedDocParty()
+{
+    const TDocPage::TDoc doc = m_docs->SelectedDoc();
+    if (doc.code && doc.party <= 0)
+        ShowGrlMessage("O documento não tem ficha de " + m_docs->Kind()->PartyCaption().toLower() + ".");
+    return std::max(doc.party, 0);
+}
+
+void TMainForm::ShowDocPartyCard()
+{
+    if (const int party = SelectedDocParty())
+        Links().showCard(m_docs->Kind()->group == TDocGroup::Clients ? TCard::Client : TCard::Supplier, party, this);
+}
+
+void TMainForm::ShowDocPartyAccount()
+{
+    const int party = SelectedDocParty();
+    if (!party)
+        return;
+    const auto &show =
+        m_docs->Kind()->group == TDocGroup::Clients ? Links().showClientAccount : Links().showSupplierAccount;
+    if (show) {
+        show(party, this);
+        m_docs->Refresh();
+    }
 }
 
 void TMainForm::SetDocSituation()

@@ -44,6 +44,8 @@ public:
     void SwitchKeyboard();
     void LogOff();
     void ChangeCompany();
+    void ShowDocPartyCard();
+    void ShowDocPartyAccount();
     void SetDocSituation();
     void ChangeDocState();
 
@@ -57,6 +59,7 @@ protected:
 private:
     void BuildWindow();
     void ShowKind(const TDocKind *kind);
+    int SelectedDocParty();
     void LoadMenuSettings();
     void ApplyModules();
     void EndSession();

@@ -10,8 +10,11 @@
 #include "frame/users/usercolors.h"
 #include "mainwindow/adminloglist.h"
 #include "mainwindow/mainform.h"
+#include "masterdata/clients/clientslist.h"
+#include "masterdata/suppliers/supplierslist.h"
 #include "masterdata/tables/listrecords.h"
 #include "masterdata/tables/referencetables.h"
+#include "masterdata/worksheets/worksheetslist.h"
 #include "platform/forms/component.h"
 #include "platform/system/shell.h"
 #include "printing/settings/paramdocdlg.h"
@@ -29,6 +32,11 @@ TMenuCommand Own(void (TMainForm::*command)())
 TMenuCommand Do(void (*command)())
 {
     return [command](TMainForm &, const QString &) { command(); };
+}
+
+TMenuCommand Over(void (*command)(QWidget *owner))
+{
+    return [command](TMainForm &form, const QString &) { command(&form); };
 }
 
 TMenuCommand Table(const QString &table)
@@ -54,8 +62,8 @@ std::span<const TMenuEntry> MainMenuTree()
 {
     static const TMenuEntry tree[] = {
         {0, "&Tabelas", "Tabelas1"},
-        {1, "Clientes", "Clientes1"},
-        {1, "Fornecedores", "Fornecedores1"},
+        {1, "Clientes", "Clientes1", Over(ShowClientsList)},
+        {1, "Fornecedores", "Fornecedores1", Over(ShowSuppliersList)},
         {1, "Artigos", "Artigos2"},
         {2, "Artigos", "Artigos1"},
         {2, "Preçário", "Prerio2", Table("PRECARIO")},
@@ -93,7 +101,7 @@ std::span<const TMenuEntry> MainMenuTree()
         {1, "Descrições para faturação", "Descriesparafacturao1", Table("DOC_DESCRICOES")},
 
         {0, "M&ovimentos", "Movimentos2"},
-        {1, "Folhas de obra", "Folhasdeobra1"},
+        {1, "Folhas de obra", "Folhasdeobra1", Over(ShowWorkSheetsList)},
         {1, "Avenças", "Avencas1"},
         {1, "Processamento de avenças", "AvencasProces1"},
         {1, "Movimentos de caixa", "Movimentos1", Table("MOVIMENTOS")},
@@ -153,8 +161,8 @@ std::span<const TMenuEntry> MainMenuTree()
         {3, "Artigos (Avançado)", "Artigos7"},
         {2, "&Mailing", "Mailing1"},
         {3, "Clientes (Standard)", "Standard2"},
-        {3, "Clientes (Avançado)", "Clientes4"},
-        {3, "Fornecedores (Avançado)", "Fornecedores4"},
+        {3, "Clientes (Avançado)", "Clientes4", Over(ShowClientsMailing)},
+        {3, "Fornecedores (Avançado)", "Fornecedores4", Over(ShowSuppliersMailing)},
 
         {0, "&Relatórios", "Relatorios1"},
         {1, "&Clientes", "Clientes3"},
@@ -276,8 +284,8 @@ std::span<const TMenuEntry> DocMenuTree()
         {0, "Imprimir documento", "Imprimirdocumento1"},
         {0, "Nº Serie", "NSerie1"},
         {0, "-"},
-        {0, "Ficha", "Fichacliente1"},
-        {0, "Conta corrente", "Contacorrente1"},
+        {0, "Ficha", "Fichacliente1", Own(&TMainForm::ShowDocPartyCard)},
+        {0, "Conta corrente", "Contacorrente1", Own(&TMainForm::ShowDocPartyAccount)},
         {0, "Recibo", "Recibo1"},
         {0, "-"},
         {0, "Situação", "Situacao1", Own(&TMainForm::SetDocSituation)},

@@ -1,6 +1,14 @@
 #include "masterdata/weblinks.h"
 
-#include <QUrlQuery>
+#include "frame/data/rows.h"
+#include "frame/start/session.h"
+#include "platform/system/settings.h"
+
+static QString BaseAddress(const QString &name, const QString &usual)
+{
+    const QString address = WorkstationSetting("Enderecos/" + name, usual).trimmed();
+    return address.endsWith('/') ? address.chopped(1) : address;
+}
 
 QUrl WebPageUrl(const QString &text)
 {
@@ -12,12 +20,17 @@ QUrl WebPageUrl(const QString &text)
     return web && !url.host().isEmpty() ? url : QUrl();
 }
 
+QUrl MailUrl(const QString &address)
+{
+    return QUrl::fromEncoded("mailto:" + QUrl::toPercentEncoding(address.trimmed(), "@"));
+}
+
 static QUrl MapUrl(const std::vector<std::pair<const char *, QString>> &values)
 {
     QString query;
     for (const auto &[name, value] : values)
         query += QString(name) + "=" + QUrl::toPercentEncoding(value) + "&";
-    return QUrl::fromEncoded(("https://www.google.com/maps?" + query + "hl=pt-PT").toUtf8());
+    return QUrl(BaseAddress("Mapa", "https://www.google.com") + "/maps?" + query + "hl=pt-PT");
 }
 
 QUrl MapSearchUrl(const QString &place)
@@ -33,4 +46,25 @@ QUrl MapRouteUrl(const QString &from, const QString &to)
 QString MapPlace(const QString &address, const QString &postalCode)
 {
     return (address.trimmed() + " " + postalCode.trimmed()).trimmed();
+}
+
+QUrl RouteFromCompanyUrl(const QString &address, const QString &postalCode)
+{
+    const QString to = MapPlace(address, postalCode);
+    const auto company = ReadRow("SELECT MORADA, COD_POSTAL FROM EMPRESA WHERE ID_EMPRESA = :EMPRESA",
+                                 {{"EMPRESA", CurrentCompanyId()}});
+    if (!company || company->Text("MORADA").trimmed().isEmpty())
+        return MapSearchUrl(to);
+    return MapRouteUrl(MapPlace(company->Text("MORADA"), company->Text("COD_POSTAL")), to);
+}
+
+QUrl TaxPortalUsersUrl()
+{
+    return QUrl(BaseAddress("PortalFinancas", "https://www.acesso.gov.pt")
+                + "/gestaoDeUtilizadores/consulta?partID=PFAP");
+}
+
+QUrl ViesUrl()
+{
+    return QUrl(BaseAddress("VIES", "https://ec.europa.eu/taxation_customs/vies/rest-api") + "/check-vat-number");
 }

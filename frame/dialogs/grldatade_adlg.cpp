@@ -2,17 +2,19 @@
 
 #include "frame/forms/glyphs.h"
 
+#include <QCheckBox>
 #include <QDateEdit>
 #include <QKeyEvent>
 #include <QLabel>
 
-TGrlDataDe_ADlg::TGrlDataDe_ADlg(QWidget *parent) : TGrlForm(parent)
+TGrlDataDe_ADlg::TGrlDataDe_ADlg(QWidget *parent) : TGrlForm(parent), chkTodos(Make<QCheckBox>("chkTodos", "Todos"))
 {
     setWindowTitle("Data");
     SetLayout(Column{
-        Row{Label1, dtDe, Label2, dtA, Stretch},
+        Row{Label1, dtDe, Label2, dtA, chkTodos, Stretch},
         Row{Stretch, btOk, btCancel},
     });
+    chkTodos->hide();
     Label1->setText("De:");
     Label2->setText("a");
     const TPeriod month = MonthOf(QDate::currentDate());

@@ -4,6 +4,7 @@
 #include "frame/values/period.h"
 
 class QDateEdit;
+class QCheckBox;
 class QLabel;
 
 // Asks for a period before a report, a listing or a file is made, or for one date.
@@ -22,6 +23,7 @@ public:
     QDateEdit *dtDe = Make<QDateEdit>("dtDe");
     QLabel *Label2 = Make<QLabel>("Label2");
     QDateEdit *dtA = Make<QDateEdit>("dtA");
+    QCheckBox *chkTodos;  // hidden unless the caller has such a choice
     QPushButton *btOk = Make<QPushButton>("btOk", "&Ok");
     QPushButton *btCancel = Make<QPushButton>("btCancel", "&Cancelar");
 

@@ -78,9 +78,7 @@ TConfiguracaoEmpresaDlg::TConfiguracaoEmpresaDlg(QWidget *owner, bool firstStart
     });
     connect(btMapa, &QPushButton::clicked, this, [this] { ShowMap(FMorada, FCPostal); });
     connect(btMapa2, &QPushButton::clicked, this, [this] { ShowMap(FMorada2, FCPostal2); });
-    connect(btEMail, &QPushButton::clicked, this, [this] {
-        QDesktopServices::openUrl(QUrl("mailto:" + QUrl::toPercentEncoding(FEMail->text().trimmed(), "@")));
-    });
+    connect(btEMail, &QPushButton::clicked, this, [this] { QDesktopServices::openUrl(MailUrl(FEMail->text())); });
     connect(btHP, &QPushButton::clicked, this, [this] {
         const QUrl page = WebPageUrl(FHP->text());
         if (page.isValid())
@@ -90,9 +88,7 @@ TConfiguracaoEmpresaDlg::TConfiguracaoEmpresaDlg(QWidget *owner, bool firstStart
     });
     connect(btDependencias, &QPushButton::clicked, this, &TConfiguracaoEmpresaDlg::ShowPlaces);
     connect(btEmpVeiculos, &QPushButton::clicked, this, [] { ShowReferenceTable("EMP_VEICULOS"); });
-    connect(btFinancas, &QPushButton::clicked, this, [] {
-        QDesktopServices::openUrl(QUrl("https://www.acesso.gov.pt/gestaoDeUtilizadores/consulta?partID=PFAP"));
-    });
+    connect(btFinancas, &QPushButton::clicked, this, [] { QDesktopServices::openUrl(TaxPortalUsersUrl()); });
 }
 
 void TConfiguracaoEmpresaDlg::SetUpControls()
@@ -488,18 +484,14 @@ void TConfiguracaoEmpresaDlg::ShowPlaces()
 {
     const int selected = lstCarga->currentData().toInt();
     ShowLoadingPlaces({.onRoute = [](int place) {
-        const auto way = TDatabase::Main().Row(
-            "SELECT E.MORADA, E.COD_POSTAL, P.ELC_MORADA, P.ELC_CODIGO_POSTAL FROM EMP_LOCAIS_CARGA P"
-            " JOIN EMPRESA E ON E.ID_EMPRESA = P.ELC_ID_EMPRESA WHERE P.ELC_ID = :ID",
-            {{"ID", place}});
-        if (!way || way->at(2).toString().trimmed().isEmpty()) {
-            ShowGrlMessage("Indicar \"Morada\", para pesquisar.");
+        const auto row =
+            ReadRow("SELECT ELC_MORADA, ELC_CODIGO_POSTAL FROM EMP_LOCAIS_CARGA WHERE ELC_ID = :ID", {{"ID", place}});
+        if (!row)
             return;
-        }
-        const QString to = MapPlace(way->at(2).toString(), way->at(3).toString());
-        const bool fromKnown = !way->at(0).toString().trimmed().isEmpty();
-        QDesktopServices::openUrl(fromKnown ? MapRouteUrl(MapPlace(way->at(0).toString(), way->at(1).toString()), to)
-                                            : MapSearchUrl(to));
+        if (row->Text("ELC_MORADA").trimmed().isEmpty())
+            ShowGrlMessage("Indicar \"Morada\", para pesquisar.");
+        else
+            QDesktopServices::openUrl(RouteFromCompanyUrl(row->Text("ELC_MORADA"), row->Text("ELC_CODIGO_POSTAL")));
     }});
     LoadLoadingPlaces(selected);
 }

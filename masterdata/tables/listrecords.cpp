@@ -1,5 +1,6 @@
 #include "masterdata/tables/listrecords.h"
 
+#include "frame/company/doctypes.h"
 #include "frame/data/sql.h"
 #include "frame/start/session.h"
 #include "masterdata/tables/vatrates.h"
@@ -104,6 +105,11 @@ bool IsRecordInUse(const QString &table, int key)
     const TReferences *references = ReferencesTo(table);
     if (!references)
         return false;
+    // Orders to suppliers are kept with the clients' documents.
+    if (table == "FORNECEDORES"
+        && RowExists("SELECT 1 FROM DOC_CAB_CLI WHERE CODIGO_CLIENTE = :CHAVE AND CODIGO_TIPO = :TIPO",
+                     {{"CHAVE", key}, {"TIPO", ClientType::SupplierOrder}}))
+        return true;
     return std::ranges::any_of(references->columns, [key](const QString &column) {
         return TDatabase::Main()
             .Row("SELECT FIRST 1 1 FROM " + column.section('.', 0, 0) + " WHERE " + column + " = :CHAVE",

@@ -22,7 +22,8 @@ struct TEditEvents
     TEdRecordFnc onDelete = {};
     TEdValidateFnc onValidate = {};
     TEdAfterNewProc onAfterNew = {};
-    std::function<void()> onCard = {};  // instead of the read-only card
+    std::function<void()> onCard = {};    // instead of the read-only card
+    std::function<void()> onRemove = {};  // instead of the question and the deletion
 };
 
 struct TAuxButton
@@ -116,6 +117,9 @@ public:
     // The sums over all rows of the list, from the database.
     QVariantList Totals(const QList<int> &fields) const;
     bool CanExport() const { return m_canExport; }
+    // Rows left the program from this window, as a file.
+    bool WasExported() const { return m_exported; }
+    void NoteExport() { m_exported = true; }
     bool HasSummary() const { return m_hasSummary; }
     void SetEditStatusText(const QString &text);
 
@@ -215,6 +219,7 @@ private:
     bool m_canConfigure = true;
     bool m_hasSummary = true;
     bool m_shown = false;
+    bool m_exported = false;
     bool m_dragged = false;
     QMenu *m_printMenu;
     QMenu *m_configMenu;

@@ -174,6 +174,7 @@ void TGrlEdicao::Oper_ExportarDadosClick()
         const std::unique_ptr<TQuery> all = marked.isEmpty() ? ReadListRows(*this) : nullptr;
         if (WriteRows(*file, all ? *all : *QueryEdicao, columns, marked, count)) {
             file->Finish();
+            NoteExport();
             done = "Exportação concluída para:\r" + fileName;
             if (file->Changed() > 0)
                 done += "\r\rValores que este formato não guarda por inteiro: " + QString::number(file->Changed());

@@ -137,9 +137,13 @@ int TGrlEdicao::EditUpd(const QVariantList &given, bool inserting)
 
 void TGrlEdicao::btEliminarClick()
 {
-    if (btEliminar->isHidden() || QueryEdicao->IsEmpty()
-        || ShowGrlMessage("Confirma Eliminar Registo(s)?", GrlKind::Confirmation, gbYes | gbNo, {.owner = this})
-               != mrYes)
+    if (btEliminar->isHidden() || QueryEdicao->IsEmpty())
+        return;
+    if (m_events.onRemove) {
+        m_events.onRemove();
+        return;
+    }
+    if (ShowGrlMessage("Confirma Eliminar Registo(s)?", GrlKind::Confirmation, gbYes | gbNo, {.owner = this}) != mrYes)
         return;
     QList<int> rows = MarkedRows();
     if (rows.isEmpty())

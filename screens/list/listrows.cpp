@@ -311,3 +311,15 @@ bool TListRows::Find(const QString &field, const QString &text, bool next)
     }
     return false;
 }
+
+bool TListRows::GoToKey(const QString &field, int key)
+{
+    if (!m_paged || field != m_pageKey)
+        return Locate({field}, {key});
+    if (!m_keys.Locate({field}, {key}))
+        return false;
+    const int record = m_keys.Row();
+    if (record >= FetchedCount())
+        FetchMore(record - FetchedCount() + 1);
+    return GotoBookmark(record);
+}

@@ -32,6 +32,8 @@ public:
     TCondition RowKey() const { return KeyOf(Active() && !IsEmpty() ? Values() : QVariantList(), true); }
     // Goes to the first row, or the next one behind the current row, whose field starts with the text.
     bool Find(const QString &field, const QString &text, bool next = false);
+    // Goes to the row with this key without reading the rows before it.
+    bool GoToKey(const QString &field, int key);
 
 Q_SIGNALS:
     void Counted();

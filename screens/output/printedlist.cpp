@@ -65,6 +65,8 @@ void ShowReport(TGrlEdicao &list)
     });
     GrlImpres->QuickRepEdicao->title = PreviewDocName = list.windowTitle();
     GrlImpres->SetQuickRep(*GrlImpres->QuickRepEdicao, {.exportFile = list.CanExport()});
+    if (!LastExportFile.isEmpty())
+        list.NoteExport();
 }
 
 // Lays the grid's columns out on the shared report, anew for each paper that the user tries in the preview.

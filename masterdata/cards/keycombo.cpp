@@ -1,0 +1,122 @@
+#include "masterdata/cards/keycombo.h"
+
+#include "frame/data/rows.h"
+#include "frame/forms/grlmessage.h"
+#include "frame/menus/mainwindow.h"
+#include "frame/start/session.h"
+#include "masterdata/tables/referencetables.h"
+
+#include <QKeyEvent>
+#include <QStyleOptionComboBox>
+#include <QToolButton>
+
+TKeyCombo::TKeyCombo(QWidget *parent) : QComboBox(parent), btTabAux(new QToolButton(this))
+{
+    // A long entry must not widen the card.
+    setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
+    setMinimumContentsLength(10);
+    setMaxVisibleItems(20);
+    btTabAux->setObjectName("btTabAux");
+    btTabAux->setText("...");
+    btTabAux->setToolTip("Manutenção e seleção da tabela associada (Insert)");
+    btTabAux->setFocusPolicy(Qt::NoFocus);
+    btTabAux->setStyleSheet("padding: 0; min-height: 0; min-width: 0");
+    btTabAux->hide();
+    connect(btTabAux, &QToolButton::clicked, this, &TKeyCombo::OpenTable);
+    connect(this, &QComboBox::activated, this, [this] { Q_EMIT KeyChosen(Key()); });
+}
+
+static QString OfferedRecords(const TChoices &choices)
+{
+    QStringList conditions{"1 = 1"};
+    if (!choices.companyColumn.isEmpty())
+        conditions << choices.companyColumn + " = :EMPRESA";
+    if (!choices.activeColumn.isEmpty())
+        conditions << choices.activeColumn + " = 'S'";
+    if (!choices.condition.isEmpty())
+        conditions << "(" + choices.condition + ")";
+    return "SELECT * FROM (SELECT " + choices.key + " AS COD, " + choices.text + " AS DESCR FROM " + choices.table
+           + " WHERE " + conditions.join(" AND ") + ") ORDER BY DESCR COLLATE WIN_PTBR, COD";
+}
+
+void TKeyCombo::SetChoices(const TChoices &choices)
+{
+    QVariantMap params = choices.params;
+    params["EMPRESA"] = CurrentCompanyId();
+    const auto rows = ReadRows(OfferedRecords(choices), params);
+    const int chosen = Key();
+    m_choices = choices;
+    clear();
+    for (const TRow &row : rows)
+        addItem(row.Text("DESCR"), row.Int("COD"));
+    m_offered = count();
+    SetKey(chosen);
+}
+
+void TKeyCombo::SetKey(int key)
+{
+    while (count() > m_offered)
+        removeItem(count() - 1);
+    if (key != 0 && findData(key) < 0) {
+        const QVariant text =
+            ReadValue("SELECT " + m_choices.text + " FROM " + m_choices.table + " WHERE " + m_choices.key + " = :CHAVE",
+                      {{"CHAVE", key}});
+        addItem(text.toString(), key);
+    }
+    setCurrentIndex(findData(key));
+}
+
+bool TKeyCombo::MayOpenTable() const
+{
+    return !m_choices.menuItem.isEmpty() && MenuItemEnabled(m_choices.menuItem);
+}
+
+void TKeyCombo::OpenTable()
+{
+    try {
+        const int picked = m_choices.pick ? m_choices.pick() : PickReference(m_choices.table);
+        SetChoices(TChoices(m_choices));
+        // What is out of use stays with those who have it; nobody else gets it.
+        if (const int index = findData(picked); index >= 0) {
+            setCurrentIndex(index);
+            Q_EMIT activated(index);
+        }
+    } catch (const EDatabaseError &error) {
+        ShowGrlMessage(error.Text(), GrlKind::Error, gbOk, {.owner = window()});
+    }
+}
+
+void TKeyCombo::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Delete) {
+        setCurrentIndex(-1);
+        Q_EMIT activated(-1);
+    } else if (event->key() == Qt::Key_Insert && MayOpenTable()) {
+        OpenTable();
+    } else {
+        QComboBox::keyPressEvent(event);
+    }
+}
+
+void TKeyCombo::focusInEvent(QFocusEvent *event)
+{
+    btTabAux->setVisible(MayOpenTable());
+    QComboBox::focusInEvent(event);
+}
+
+void TKeyCombo::focusOutEvent(QFocusEvent *event)
+{
+    btTabAux->hide();
+    QComboBox::focusOutEvent(event);
+}
+
+void TKeyCombo::resizeEvent(QResizeEvent *event)
+{
+    QComboBox::resizeEvent(event);
+    QStyleOptionComboBox option;
+    initStyleOption(&option);
+    const QRect arrow = style()->subControlRect(QStyle::CC_ComboBox, &option, QStyle::SC_ComboBoxArrow, this);
+    const int inset = 3;
+    const int side = height() - 2 * inset;
+    btTabAux->setGeometry(arrow.left() - side, inset, side, side);
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <QComboBox>
+#include <QVariantMap>
+
+#include <functional>
+
+class QToolButton;
+
+// The records of a table from which a card lets the user choose.
+struct TChoices
+{
+    QString table;
+    QString key;
+    QString text = "DESCRICAO";            // a column or an expression
+    QString activeColumn = {};             // only records with 'S' in it are offered
+    QString companyColumn = "ID_EMPRESA";  // empty = the table belongs to no company
+    QString condition = {};                // narrows them further: "CODIGO_ARMAZEM = :ARMAZEM"
+    QVariantMap params = {};
+    // Who has the right to this item of the main menu gets a button that opens the table.
+    QString menuItem = {};
+    // Opens the table and answers the chosen key, 0 for none. Empty = PickReference.
+    std::function<int()> pick = {};
+};
+
+// A pick list that knows its entries by their keys, so that equal texts stay apart. An entry that is no longer offered
+// is shown for as long as it is the chosen one. Delete leaves it without a choice; Insert opens its table.
+class TKeyCombo : public QComboBox
+{
+    Q_OBJECT
+
+public:
+    explicit TKeyCombo(QWidget *parent = nullptr);
+
+    // Reads the entries; what was chosen stays chosen.
+    void SetChoices(const TChoices &choices);
+
+    // 0 = no choice.
+    int Key() const { return currentData().toInt(); }
+    void SetKey(int key);
+
+    QToolButton *btTabAux;
+
+Q_SIGNALS:
+    // The user chose another entry, or none.
+    void KeyChosen(int key);
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+    void focusInEvent(QFocusEvent *event) override;
+    void focusOutEvent(QFocusEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
+
+private:
+    bool MayOpenTable() const;
+    void OpenTable();
+
+    TChoices m_choices;
+    int m_offered = 0;  // the entries behind these are only in use
+};

@@ -1,0 +1,87 @@
+#include "masterdata/worksheets/worksheetslist.h"
+
+#include "frame/data/rows.h"
+#include "frame/forms/grlmessage.h"
+#include "frame/links.h"
+#include "frame/menus/mainwindow.h"
+#include "frame/start/session.h"
+#include "masterdata/clients/fichaclientedlg.h"
+#include "masterdata/parties/partylist.h"
+#include "platform/forms/waitcursor.h"
+#include "screens/list/listrows.h"
+
+static constexpr char SheetKey[] = "CODIGO_FOLHA_OBRA";
+static constexpr char CancellableSheet[] =
+    " WHERE CODIGO_FOLHA_OBRA = :FOLHA AND SITUACAO NOT IN ('Anulada', 'Importado', 'Parcial.import.')";
+
+bool CancelWorkSheet(int sheet)
+{
+    const QString update = "UPDATE OBRAS SET SITUACAO_ANTERIOR = SITUACAO, SITUACAO = 'Anulada', DATA_FIM = :HOJE";
+    return ExecSQL(update + CancellableSheet, {{"FOLHA", sheet}, {"HOJE", ServerNow().date()}}) == 1;
+}
+
+static void CancelCurrent(TGrlEdicao &list)
+{
+    const int sheet = list.QueryEdicao->Value(SheetKey).toInt();
+    const bool cancellable = RowExists(QString("SELECT 1 FROM OBRAS") + CancellableSheet, {{"FOLHA", sheet}});
+    if (cancellable && !TWindowAsk(&list).Confirm("Confirma anular Registo?", TAsk::Preset::No))
+        return;
+    if (!cancellable || !CancelWorkSheet(sheet))
+        ShowGrlMessage("O documento não pode ser anulado.", GrlKind::Warning, gbOk, {.owner = &list});
+    list.RefreshLine();
+}
+
+static void SetUpRows(TGrlEdicao &list)
+{
+    const QString sql =
+        "SELECT OBRAS.CODIGO_FOLHA_OBRA, OBRAS.NUMERO, OBRAS.CODIGO_CLIENTE, CLIENTES.NUMERO AS NUMCLI, CLIENTES.NOME,"
+        " OBRAS.DATA_INICIO, OBRAS.DESCRICAO, OBRAS.SITUACAO, OBRAS.CONFERIDA"
+        " FROM OBRAS LEFT JOIN CLIENTES ON CLIENTES.CODIGO_CLIENTE = OBRAS.CODIGO_CLIENTE"
+        " WHERE OBRAS.ID_EMPRESA = "
+        + QString::number(CurrentCompanyId());
+    // Without their card, sheets can only be looked at in the list's own.
+    const Cfg::Flags flags = Links().showWorkSheet ? Cfg::Flags() : Cfg::NoNew | Cfg::NoEdit;
+    SetUpCardList(list, {.table = "OBRAS", .sql = sql, .title = "Folhas de Obra", .flags = flags | Cfg::KeepOpen},
+                  {{{SheetKey, {}, Fld::Hidden | Fld::Key}},
+                   {{"NUMERO", "N.Folha Obra", {}, 12, "0"}},
+                   {{"NUMCLI", "Cliente Nº", {}, 10}},
+                   {{"DATA_INICIO", "Data Inicio", {}, 10}},
+                   {{"DESCRICAO", "Descrição", {}, 30}},
+                   {{"SITUACAO", "Estado", {}, 10}},
+                   {{"CONFERIDA", "Conf."}},
+                   {{"NOME", "Cliente", Fld::Stretch, 25}}},
+                  "-NUMERO");
+}
+
+static void SetUpButtons(TGrlEdicao &list)
+{
+    TEditEvents events;
+    if (Links().showWorkSheet)
+        events = CardEvents(list, SheetKey, [](const TCardRequest &request, QWidget *owner) {
+            return Links().showWorkSheet(request.key, request.mode == TCardMode::Consult, owner);
+        });
+    events.onRemove = [&list] { CancelCurrent(list); };
+    list.SetEditEvents(events);
+    list.btEliminar->setText("&Anular");
+    list.btEliminar->setToolTip("Anular a folha de obra (Del)");
+
+    const auto ofClient = [&list](const std::function<void(int, QWidget *)> &show) {
+        return [&list, show] {
+            if (const int client = list.QueryEdicao->Value("CODIGO_CLIENTE").toInt(); client > 0)
+                show(client, &list);
+        };
+    };
+    list.SetAuxButton(
+        {1, "Ficha cli.", ofClient([](int client, QWidget *owner) { ShowClientCard({.key = client}, owner); })});
+    list.SetAuxButton({2, "Con&ta Corr.", ofClient(ChangingDocs(Links().showClientAccount))});
+    list.btReDef2->setEnabled(Links().showClientAccount && MenuItemEnabled("Clientes1"));
+}
+
+void ShowWorkSheetsList(QWidget *owner)
+{
+    const TWaitCursor wait;
+    TGrlEdicao list(owner);
+    SetUpRows(list);
+    SetUpButtons(list);
+    list.ShowModal();
+}

@@ -1,0 +1,222 @@
+#include "masterdata/clients/clientslist.h"
+#include "masterdata/clients/deliveryplaces.h"
+#include "masterdata/clients/fichaclientedlg.h"
+#include "printing/preview/grlimpres.h"
+#include "screens/cards/fieldeditor.h"
+#include "screens/cards/grlfichaalter.h"
+#include "tests/masterdata/parties/partytest.h"
+#include "tests/support/picture.h"
+
+class ClientCard : public PartyTest
+{
+protected:
+    static TParams RowOf(int code)
+    {
+        return ReadRow("SELECT * FROM CLIENTES WHERE CODIGO_CLIENTE = :CODE", {{"CODE", code}})->Columns();
+    }
+    void ExpectCard(const std::function<void(TFichaClienteDlg &)> &work)
+    {
+        ExpectWindow<TFichaClienteDlg>("Ficha de cliente", work);
+    }
+};
+
+TEST_F(ClientCard, TwoAreMadeOneIsChangedAndOneDeletedFromTheList)
+{
+    ExpectWindow("Clientes", [&](TGrlEdicao &list) {
+        ExpectCard([&](TFichaClienteDlg &card) {
+            EXPECT_FALSE(card.btDependencias->isEnabled());
+            card.chkVarias->click();
+            Type(card.FNome, "Padaria Central");
+            Type(card.FContribuinte, "PT 501 442 600");
+            Type(card.FMorada, "Rua Direita, 1");
+            Type(card.FEmail, "geral@padaria.pt");
+            Type(card.DESCONTO, "2,5");
+            card.FlatRadioButton2->click();
+            answers.Expect("não foi indicado o consentimento", "Sim");
+            SavePicture(&card, "client-card");
+            Click(card.FlatButton2);
+
+            EXPECT_EQ(card.FNumero->value(), 2);
+            EXPECT_EQ(card.FMorada->text(), "");
+            EXPECT_TRUE(card.FlatRadioButton5->isChecked());
+            card.chkVarias->click();
+            Type(card.FNome, "Bodegas Ruiz");
+            Type(card.FContribuinte, "esB12345678");
+            QTest::keyClicks(card.lstNacion, "Espanha");
+            Click(card.FlatButton2);
+        });
+        Click(list.btNovo);
+        EXPECT_EQ(list.QueryEdicao->Value("CONTRIBUINTE"), "B12345678") << "the list stands on the new client";
+        EXPECT_EQ(list.QueryEdicao->Value("NAC_DESCR_SEDE"), "Espanha");
+        EXPECT_EQ(list.QueryEdicao->Value("EMAIL_CONS"), "");
+        SavePicture(&list, "clients-list");
+        answers.Expect("Confirma Eliminar", "Sim");
+        Click(list.btEliminar);
+
+        EXPECT_EQ(list.QueryEdicao->Value("EMAIL_CONS"), "<sem consentimento>");
+        ExpectCard([&](TFichaClienteDlg &card) {
+            card.chkConsMail->click();
+            Click(card.FlatButton2);
+        });
+        Click(list.btEditar);
+        EXPECT_EQ(list.QueryEdicao->Value("EMAIL_CONS"), "geral@padaria.pt");
+    });
+    ShowClientsList(nullptr);
+
+    const auto rows = ReadRows("SELECT * FROM CLIENTES");
+    ASSERT_EQ(rows.size(), 1u);
+    EXPECT_EQ(rows[0].Text("CONTRIBUINTE"), "501442600");
+    EXPECT_EQ(rows[0].Text("MORADA_ENT"), "Rua Direita, 1");
+    EXPECT_EQ(rows[0].Number("DESCONTO"), 2.5);
+    EXPECT_EQ(rows[0].Int("SITUACAO_CREDITO"), 1);
+    EXPECT_EQ(rows[0].Int("CLI_EDIT_USER_ID"), 1);
+    EXPECT_EQ(ProtectionLog(), QStringList({"1 Ficha inserida Padaria Central", "1 Ficha inserida Bodegas Ruiz",
+                                            "2 Ficha editada Padaria Central",
+                                            "2 Consentimento \"Envio de e-mail\" atribuído Padaria Central"}));
+}
+
+TEST_F(ClientCard, SavedUntouchedLeavesTheRowAsItWas)
+{
+    ExecSQL("UPDATE VENDEDORES SET VND_ATIVO = 'N'");
+    const int code = AddClient(" Café  Avenida ", "501442600",
+                               {{"CODIGO_VENDEDOR", 1},
+                                {"CODIGO_BANCO", 77},
+                                {"TELEFONE", {}},
+                                {"DESCONTO", 12.34567},
+                                {"LIMITE_CREDITO", 1000.005},
+                                {"SITUACAO_CREDITO", 9},
+                                {"OBSERVACOES", "um\r\ndois\u00a0três"}});
+    const TParams before = RowOf(code);
+    TFichaClienteDlg card({TCardMode::Edit, code});
+    card.show();
+    EXPECT_EQ(card.FVendedor->currentText(), "Geral") << "out of use, but his";
+    Click(card.FlatButton2);
+    EXPECT_EQ(card.SavedKey(), code);
+    EXPECT_EQ(RowOf(code), before);
+}
+
+TEST_F(ClientCard, ChoicesGoByKeyAndCanBeEmptied)
+{
+    for (const int salesman : {2, 3})
+        InsertRow("VENDEDORES", {{"CODIGO_VENDEDOR", salesman},
+                                 {"ID_EMPRESA", 1},
+                                 {"CODIGO", QString::number(salesman)},
+                                 {"DESCRICAO", "Silva"}});
+    const int code = AddClient("Café Avenida", "501442600", {{"CODIGO_VENDEDOR", 2}, {"CODIGO_COND_PAG", 2}});
+    TFichaClienteDlg card({TCardMode::Edit, code});
+    card.show();
+    QTest::keyClick(card.FVendedor, Qt::Key_Down);
+    QTest::keyClick(card.COND_PAG, Qt::Key_Delete);
+    Click(card.FlatButton2);
+    EXPECT_EQ(RowOf(code)["CODIGO_VENDEDOR"], 3);
+    EXPECT_TRUE(RowOf(code)["CODIGO_COND_PAG"].isNull());
+}
+
+TEST_F(ClientCard, WorkOfAnotherWorkstationIsNotUndone)
+{
+    const int code = AddClient("Café Avenida", "501442600");
+    TFichaClienteDlg card({TCardMode::Edit, code});
+    card.show();
+    ExecSQL("UPDATE CLIENTES SET CREDITO_ACTUAL = 50, FAX = '222', TELEFONE = '111'");
+    Type(card.FTelefone, "333");
+    Type(card.FContacto, "Dona Rosa");
+    answers.Expect("outro");
+    Click(card.FlatButton2);
+    ASSERT_TRUE(card.isVisible());
+    EXPECT_EQ(card.FTelefone->text(), "333");
+    EXPECT_EQ(LoadClient(code)->contact, "");
+
+    Type(card.FTelefone, "");
+    Click(card.FlatButton2);
+    const TClient stored = LoadClient(code).value();
+    EXPECT_EQ(stored.contact, "Dona Rosa");
+    EXPECT_EQ(stored.phone + stored.fax, "111222");
+    EXPECT_EQ(stored.creditInUse, 50);
+}
+
+TEST_F(ClientCard, WalksTheListAndLogsEachClientShownOrPrinted)
+{
+    AddClient("Ana", "501442600",
+              {{"MORADA", "Avenida dos Combatentes da Grande Guerra, 1234, 5º Esquerdo, Edifício Mondego"},
+               {"EMAIL", "ana@exemplo.pt"},
+               {"OBSERVACOES", "Entregas só de manhã.\nLigar antes."}});
+    AddClient("X17", "999999990", {{"CLI_PSEUDON", true}});
+    AddClient("Inativo", "999999990", {{"CLI_ATIVO", false}});
+    AddClient("Rui");
+    ExpectWindow("Clientes", [&](TGrlEdicao &list) {
+        ExpectCard([&](TFichaClienteDlg &card) {
+            EXPECT_FALSE(card.btRegAnt->isEnabled());
+            EXPECT_TRUE(card.FNome->isReadOnly());
+            SavePicture(&card, "client-card-consult");
+            ExpectWindow<TGrlImpres>("Ficha de Cliente", [](TGrlImpres &preview) {
+                SavePicture(&preview, "client-card-print");
+                LastExportFile = "ficha.pdf";
+            });
+            Click(card.FlatButton2);
+            Click(card.btRegSeg);
+            EXPECT_EQ(card.FNome->text(), "X17 (pseudonimizado)");
+            EXPECT_TRUE(card.FlatButton2->isHidden());
+            Click(card.btRegSeg);
+            EXPECT_FALSE(card.FlatButton2->isHidden());
+            EXPECT_FALSE(card.btUltReg->isEnabled());
+        });
+        Click(list.btFicha);
+        list.NoteExport();
+    });
+    ShowClientsList(nullptr);
+    EXPECT_EQ(ProtectionLog(),
+              QStringList({"3 Ficha consultada Ana", "4 Ficha impressa Ana", "5 Ficha exportada na impressão Ana",
+                           "3 Ficha consultada Rui", "6 Registos exportados <Vários>"}));
+}
+
+TEST_F(ClientCard, DeliveryPlacesBelongToTheirClient)
+{
+    const int ana = AddClient("Ana", "B1", {{"ID_NACION", Country("ES")}});
+    InsertRow("CLI_LOCAIS_ENTREGA", {{"CODIGO_CLIENTE", AddClient("Rui")}, {"CLE_CODIGO", "A"}});
+    const auto addPlace = [&](TGrlEdicao &list, bool refused) {
+        ExpectWindow<TGrlFichaAlter>("[Novo]", [&, refused](TGrlFichaAlter &card) {
+            card.Editor("CLE_CODIGO")->SetValue("A");
+            if (refused)
+                answers.Expect("Chave Duplicada");
+            Click(card.btGuardar);
+            if (refused) {
+                answers.Expect("Sair sem guardar", "Sim");
+                Click(card.btFech);
+            }
+        });
+        Click(list.btNovo);
+    };
+    ExpectWindow("Cliente: Ana (B1)", [&](TGrlEdicao &list) {
+        EXPECT_TRUE(list.QueryEdicao->IsEmpty());
+        EXPECT_TRUE(list.btReDef1->isHidden());
+        addPlace(list, false);
+        addPlace(list, true);
+        Click(list.btSelec);
+    });
+    const int picked = EditDeliveryPlaces(ana, PartyDescription("Ana", "B1"), {.pick = true});
+    const auto place = ReadRow("SELECT * FROM CLI_LOCAIS_ENTREGA WHERE ID_CLI_LOCAIS_ENTREGA = :ID", {{"ID", picked}});
+    ASSERT_TRUE(place);
+    EXPECT_EQ(place->Int("CODIGO_CLIENTE"), ana);
+    EXPECT_EQ(place->Int("CLE_ID_NACION"), Country("ES"));
+    EXPECT_EQ(place->Int("CLE_NEW_USER_ID"), 1);
+
+    ExpectWindow("Dependências", [](TGrlEdicao &) {});
+    EXPECT_EQ(EditDeliveryPlaces(ana, "Ana", {.pick = true}), 0);
+}
+
+TEST_F(ClientCard, DeletingAContactSparesItsTwin)
+{
+    const int code = AddClient("Ana");
+    for (int twin = 0; twin < 2; ++twin)
+        InsertRow("CLI_CONTACTOS", {{"CODIGO_CLIENTE", code}, {"CC_NOME", "Armazém"}});
+    TFichaClienteDlg card({TCardMode::Edit, code});
+    card.show();
+    ExpectWindow("Contactos", [&](TGrlEdicao &list) {
+        answers.Expect("Confirma Eliminar", "Sim");
+        Click(list.btEliminar);
+    });
+    Click(card.FlatButton4);
+    EXPECT_EQ(ReadValue("SELECT COUNT(*) FROM CLI_CONTACTOS"), 1);
+    Click(card.FlatButton1);
+    EXPECT_EQ(ProtectionLog(), QStringList{"3 Ficha consultada Ana"});
+}
