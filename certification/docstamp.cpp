@@ -3,16 +3,14 @@
 #include "certification/keys.h"
 #include "certification/series.h"
 #include "certification/signature.h"
+#include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
 #include "frame/data/sql.h"
 #include "frame/start/session.h"
 
-static constexpr qint64 NumbersInSeries = 1'000'000;
-static constexpr int SupplierOrder = 24;
-
 static qint64 Prefix(int docType, int seriesId, const QDate &workDay)
 {
-    if (docType == SupplierOrder)
+    if (docType == ClientType::SupplierOrder)
         return workDay.year();
     const auto series =
         TDatabase::Main().Row("SELECT SRS_CODIGO FROM DOC_SERIES WHERE SRS_ID = :ID", {{"ID", seriesId}});
@@ -31,7 +29,7 @@ TDocNumber NextDocNumber(int docType, int seriesId, const QDate &workDay)
         " AND NUMERO BETWEEN :PRIMEIRO AND :ULTIMO ORDER BY NUMERO DESC",
         {{"EMPRESA", CurrentCompanyId()},
          {"TIPO", docType},
-         {"SERIE", docType == SupplierOrder ? 0 : seriesId},
+         {"SERIE", docType == ClientType::SupplierOrder ? 0 : seriesId},
          {"PRIMEIRO", first},
          {"ULTIMO", first + NumbersInSeries - 1}});
     if (!last)
@@ -40,13 +38,11 @@ TDocNumber NextDocNumber(int docType, int seriesId, const QDate &workDay)
     return {.number = number < first + NumbersInSeries ? number : 0, .previousHash = last->at(1).toString()};
 }
 
-static bool IsCopySeries(int seriesKind)
-{
-    return seriesKind >= 100 && seriesKind <= 103;
-}
-
 TDocStamp StampDoc(const TDocToStamp &doc)
 {
+    RequireNumberingLock(doc.docType);
+    if (!std::isfinite(doc.total) || !doc.issueDate.isValid())
+        return {.refusal = "O total ou a data do documento não são válidos."};
     const TSeriesRegistration registration = FindSeriesRegistration(doc.docType, doc.seriesId, doc.registered.date());
     if (!registration.problem.isEmpty())
         return {.refusal = registration.problem};

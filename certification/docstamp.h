@@ -10,7 +10,7 @@ struct TDocNumber
     qint64 number = 0;          // yyssnnnnnn; 0 when the series is full
     QString previousHash = {};  // signature of the document before it
 };
-// The number after the last one of the type and series in the year. Only for who holds LockDocTypeForNumbering.
+// The number after the last one of the type and series in the year.
 // Supplier order notes (24) have no series.
 TDocNumber NextDocNumber(int docType, int seriesId, const QDate &workDay);
 
@@ -34,5 +34,5 @@ struct TDocStamp
     QString hash = {};
     QString hashControl = {};
 };
-// Writes nothing. The header goes into the database before the numbering lock is given up.
+// Writes nothing. Only for the transaction that holds LockDocTypeForNumbering and writes the header.
 TDocStamp StampDoc(const TDocToStamp &doc);

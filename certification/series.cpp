@@ -99,7 +99,7 @@ std::optional<TSeriesToRegister> SeriesToRegister(int docType, int seriesId, int
     const QDate firstDay(year, 1, 1);
     return TSeriesToRegister{.series = QString::number(year % 100).rightJustified(2, '0') + series->at(0).toString(),
                              .docClass = *docClass,
-                             .recovery = kind >= 100,
+                             .recovery = IsCopySeries(kind),
                              .firstNumber = int(NextDocNumber(docType, seriesId, firstDay).number % 1'000'000),
                              .startDate = std::max(firstDay, QDate::currentDate())};
 }

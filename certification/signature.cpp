@@ -2,6 +2,7 @@
 
 #include "certification/keys.h"
 #include "certification/text.h"
+#include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
 #include "platform/database/databaseerror.h"
 #include "platform/text/text1252.h"
@@ -66,7 +67,10 @@ bool VerifyDocHash(const QString &text, const QString &signature)
 
 bool IsSignedDocType(int docType)
 {
-    return (docType >= 1 && docType <= 12) || docType == 14 || docType == 16 || docType == 96;
+    using namespace ClientType;
+    const auto type = TClientType(docType);
+    return IsInvoicingDoc(type) || IsTransportDoc(type)
+           || IsOneOf(type, {Quote, ProForma, InternalOut, InternalIn, Order});
 }
 
 QString SignatureText(const TSignedValues &doc)

@@ -1,5 +1,7 @@
 #include "certification/taxrules.h"
 
+using namespace ClientType;
+
 static bool IsValidPortugueseNIF(const QString &digits)
 {
     if (digits.size() != 9 || digits == "123456789" || digits.startsWith('0'))
@@ -34,49 +36,50 @@ QString NormalizeNIF(const QString &nif, const QString &country)
 QString DocTypeToSaftCode(int docType, int seriesKind)
 {
     switch (docType) {
-    case 1: return "FT";
-    case 2: return "VD";
-    case 3: return "ND";
-    case 4: return "NC";
-    case 5: return "OR";
-    case 6: return "PF";
-    case 7: return "GT";
-    case 8: return "GR";
-    case 9: return "GD";
-    case 12: return "TV";
-    case 13:
-    case 89: return IsCashVATSeries(seriesKind) ? "RC" : "RG";
-    case 14: return "NE";
-    case 16: return "FS";
-    case 96: return "GC";
+    case Invoice: return "FT";
+    case CashSale: return "VD";
+    case DebitNote: return "ND";
+    case CreditNote: return "NC";
+    case Quote: return "OR";
+    case ProForma: return "PF";
+    case TransportGuide: return "GT";
+    case DeliveryGuide: return "GR";
+    case ReturnNote: return "GD";
+    case SalesTicket: return "TV";
+    case Receipt:
+    case Compensation: return IsCashVATSeries(seriesKind) ? "RC" : "RG";
+    case Order: return "NE";
+    case SimplifiedInvoice: return "FS";
+    case ConsignmentGuide: return "GC";
     default: return "OU";
     }
 }
 
 QString InvoiceDocTypeCode(int docType)
 {
-    return docType == 1 || docType == 3 || docType == 4 || docType == 16 ? DocTypeToSaftCode(docType) : QString();
+    return IsOneOf(docType, {Invoice, DebitNote, CreditNote, SimplifiedInvoice}) ? DocTypeToSaftCode(docType)
+                                                                                 : QString();
 }
 
 std::optional<TSeriesClass> SeriesClass(int docType, int seriesKind)
 {
     switch (docType) {
-    case 1:
-    case 3:
-    case 4:
-    case 16: return TSeriesClass{"SI", DocTypeToSaftCode(docType)};
-    case 17: return TSeriesClass{"SI", "FR"};
-    case 7:
-    case 8:
-    case 9:
-    case 96: return TSeriesClass{"MG", DocTypeToSaftCode(docType)};
-    case 5:
-    case 6:
-    case 10:
-    case 11:
-    case 14: return TSeriesClass{"WD", DocTypeToSaftCode(docType)};
-    case 13:
-    case 89: return TSeriesClass{"PY", DocTypeToSaftCode(docType, seriesKind)};
+    case Invoice:
+    case DebitNote:
+    case CreditNote:
+    case SimplifiedInvoice: return TSeriesClass{"SI", DocTypeToSaftCode(docType)};
+    case InvoiceReceipt: return TSeriesClass{"SI", "FR"};
+    case TransportGuide:
+    case DeliveryGuide:
+    case ReturnNote:
+    case ConsignmentGuide: return TSeriesClass{"MG", DocTypeToSaftCode(docType)};
+    case Quote:
+    case ProForma:
+    case InternalOut:
+    case InternalIn:
+    case Order: return TSeriesClass{"WD", DocTypeToSaftCode(docType)};
+    case Receipt:
+    case Compensation: return TSeriesClass{"PY", DocTypeToSaftCode(docType, seriesKind)};
     default: return {};
     }
 }

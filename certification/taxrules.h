@@ -1,5 +1,7 @@
 #pragma once
 
+#include "frame/company/doctypes.h"
+
 #include <QString>
 
 #include <optional>
@@ -33,5 +35,5 @@ QString SaftTaxCode(long double rate, const QString &exemptionCode, bool notSubj
 // Series of the cash VAT regime.
 inline bool IsCashVATSeries(int seriesKind)
 {
-    return seriesKind == 2 || seriesKind == 102 || seriesKind == 103;
+    return IsOneOf(seriesKind, {SeriesKind::CashVAT, SeriesKind::CashVATCopy, SeriesKind::ManualCashVATCopy});
 }

@@ -14,31 +14,31 @@ std::span<const TDocKind> DocKinds()
 {
     using enum TDocGroup;
     static const TDocKind kinds[] = {
-        {Clients, 1, 100, "Faturas", "doc-invoice"},
-        {Clients, 2, 101, "Vendas a dinheiro", "doc-cash"},
-        {Clients, 8, 102, "Guias de remessa", "doc-delivery"},
-        {Clients, 7, 103, "Guias de transporte", "doc-transport"},
-        {Clients, 4, 104, "Notas de crédito", "doc-credit"},
-        {Clients, 3, 105, "Notas de débito", "doc-debit"},
-        {Clients, 6, 106, "Faturas pró-forma", "doc-proforma"},
-        {Clients, 5, 107, "Orçamentos", "doc-quote"},
-        {Clients, 9, 108, "Notas de devolução", "doc-return"},
-        {Clients, 10, 109, "Saídas internas", "doc-out"},
-        {Clients, 11, 110, "Entradas internas", "doc-in"},
-        {Clients, 12, 111, "Talões de venda", "doc-ticket"},
-        {Clients, 14, 112, "Encomendas", "doc-order"},
-        {Clients, 96, 113, "Guias consignação", "doc-consignment"},
-        {Clients, 16, 114, "Faturas simplificadas", "doc-simple"},
-        {Suppliers, 1, 200, "Faturas", "doc-invoice"},
-        {Suppliers, 2, 201, "Vendas a dinheiro", "doc-cash"},
-        {Suppliers, 3, 203, "Notas de débito", "doc-debit"},
-        {Suppliers, 4, 204, "Notas de crédito", "doc-credit"},
-        {Suppliers, 8, 205, "Guias de remessa", "doc-delivery"},
-        {Suppliers, 9, 206, "Notas de devolução", "doc-return"},
-        {Suppliers, 21, 207, "Entradas", "doc-in"},
-        {Suppliers, 22, 208, "Saídas", "doc-out"},
-        {Suppliers, 96, 209, "Guias consignação", "doc-consignment"},
-        {Suppliers, 24, 210, "Encomendas", "doc-order"},
+        {Clients, ClientType::Invoice, 100, "Faturas", "doc-invoice"},
+        {Clients, ClientType::CashSale, 101, "Vendas a dinheiro", "doc-cash"},
+        {Clients, ClientType::DeliveryGuide, 102, "Guias de remessa", "doc-delivery"},
+        {Clients, ClientType::TransportGuide, 103, "Guias de transporte", "doc-transport"},
+        {Clients, ClientType::CreditNote, 104, "Notas de crédito", "doc-credit"},
+        {Clients, ClientType::DebitNote, 105, "Notas de débito", "doc-debit"},
+        {Clients, ClientType::ProForma, 106, "Faturas pró-forma", "doc-proforma"},
+        {Clients, ClientType::Quote, 107, "Orçamentos", "doc-quote"},
+        {Clients, ClientType::ReturnNote, 108, "Notas de devolução", "doc-return"},
+        {Clients, ClientType::InternalOut, 109, "Saídas internas", "doc-out"},
+        {Clients, ClientType::InternalIn, 110, "Entradas internas", "doc-in"},
+        {Clients, ClientType::SalesTicket, 111, "Talões de venda", "doc-ticket"},
+        {Clients, ClientType::Order, 112, "Encomendas", "doc-order"},
+        {Clients, ClientType::ConsignmentGuide, 113, "Guias consignação", "doc-consignment"},
+        {Clients, ClientType::SimplifiedInvoice, 114, "Faturas simplificadas", "doc-simple"},
+        {Suppliers, SupplierType::Invoice, 200, "Faturas", "doc-invoice"},
+        {Suppliers, SupplierType::CashPurchase, 201, "Vendas a dinheiro", "doc-cash"},
+        {Suppliers, SupplierType::DebitNote, 203, "Notas de débito", "doc-debit"},
+        {Suppliers, SupplierType::CreditNote, 204, "Notas de crédito", "doc-credit"},
+        {Suppliers, SupplierType::DeliveryGuide, 205, "Guias de remessa", "doc-delivery"},
+        {Suppliers, SupplierType::ReturnNote, 206, "Notas de devolução", "doc-return"},
+        {Suppliers, SupplierType::InternalIn, 207, "Entradas", "doc-in"},
+        {Suppliers, SupplierType::InternalOut, 208, "Saídas", "doc-out"},
+        {Suppliers, SupplierType::ConsignmentGuide, 209, "Guias consignação", "doc-consignment"},
+        {Suppliers, ClientType::SupplierOrder, 210, "Encomendas", "doc-order"},
     };
     return kinds;
 }
@@ -46,9 +46,10 @@ std::span<const TDocKind> DocKinds()
 // Kinds that were closed by law or belong to an optional module are offered only to a company that has them.
 static bool InUse(const TDocKind &kind)
 {
-    if (kind.docType == 96)
+    if (kind.docType == ClientType::ConsignmentGuide)
         return ModuleInUse(TModule::Consignments);
-    const bool old = kind.group == TDocGroup::Clients && (kind.docType == 2 || kind.docType == 12);
+    const bool old =
+        kind.group == TDocGroup::Clients && IsOneOf(kind.docType, {ClientType::CashSale, ClientType::SalesTicket});
     if (!old)
         return true;
     const QString condition =

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "frame/company/doctypes.h"
+
 #include <QWidget>
 
 #include <span>
@@ -20,7 +22,7 @@ struct TDocKind
     QString glyph;
 
     // Supplier orders are written by the sales form and kept with the client documents.
-    bool KeptWithClients() const { return group == TDocGroup::Clients || docType == 24; }
+    bool KeptWithClients() const { return group == TDocGroup::Clients || docType == ClientType::SupplierOrder; }
     QString PartyCaption() const { return group == TDocGroup::Clients ? "Cliente" : "Fornecedor"; }
 };
 

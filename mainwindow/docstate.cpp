@@ -1,17 +1,19 @@
 #include "mainwindow/docstate.h"
 
+#include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
 #include "frame/data/adminlog.h"
 #include "frame/data/sql.h"
 
-static constexpr int Open = 1;
-static constexpr int Closed = 5;
+using DocState::Closed;
+using DocState::Open;
 
 QString RefuseStateChange(const TDocKind &kind, const TDocPage::TDoc &doc)
 {
     const QString refusal = "Estado do documento não pode ser alterado.";
-    const bool byHand =
-        (kind.docType >= 5 && kind.docType <= 11) || kind.docType == 14 || kind.docType == 24 || kind.docType == 96;
+    using namespace ClientType;
+    const bool byHand = IsTransportDoc(TClientType(kind.docType))
+                        || IsOneOf(kind.docType, {Quote, ProForma, InternalOut, InternalIn, Order, SupplierOrder});
     if (!byHand || (doc.state != Open && doc.state != Closed))
         return refusal;
     if (kind.KeptWithClients())

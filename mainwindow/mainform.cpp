@@ -363,7 +363,7 @@ void TMainForm::ChangeDocState()
         ShowGrlMessage(refusal);
         return;
     }
-    const QString question = doc.state == 1 ? "Fechar o documento " : "Voltar a abrir o documento ";
+    const QString question = doc.state == DocState::Open ? "Fechar o documento " : "Voltar a abrir o documento ";
     if (ShowGrlMessage(question + FormatDocNumber(doc.number) + "?", GrlKind::Confirmation, gbYes | gbNo) != mrYes)
         return;
     ToggleDocState(*m_docs->Kind(), doc);

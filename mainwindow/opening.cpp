@@ -15,6 +15,7 @@
 #include "frame/login/login.h"
 #include "frame/start/connection.h"
 #include "frame/start/session.h"
+#include "frame/start/version.h"
 #include "mainwindow/companychoice.h"
 #include "mainwindow/mainform.h"
 #include "masterdata/company/configuracaoempresadlg.h"
@@ -24,7 +25,6 @@
 #include "platform/system/settings.h"
 
 // Of the tables and rows that this program works with.
-static constexpr int DataVersion = 206;
 
 static constexpr const char *SendToSupport =
     "Enviar a cópia de segurança para os serviços técnicos da Orvik, por forma a tentar resolver o problema.";
@@ -136,7 +136,7 @@ bool CheckCompany()
 
 bool OpenSession(TMainForm &form)
 {
-    if (!ConnectDatabase() || !CheckDBVersion(DataVersion)
+    if (!ConnectDatabase() || !CheckDBVersion(ProgramVersion)
         || !CheckFBVersions(WorkstationSetting("FBMinVersion", "3.0")))
         return false;
     // A conversion of the data may need them. Whether they are the right ones only a supervisor can settle.

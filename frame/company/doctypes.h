@@ -55,6 +55,7 @@ enum Code : int {
     CreditNote = 4,
     DeliveryGuide = 8,
     ReturnNote = 9,
+    InvoiceReceipt = 17,  // never issued here
     InternalIn = 21,
     InternalOut = 22,
     Payment = 90,

@@ -1,13 +1,16 @@
 #pragma once
 
-#include "platform/database/database.h"
+#include <QString>
 
-#include <memory>
+// A document's number is four digits for its year and series, and six that count.
+constexpr qint64 NumbersInSeries = 1'000'000;
 
-// "2401/000123" for 2401000123: year, series and the number in the series.
+// "2401/000123" for 2401000123.
 QString FormatDocNumber(qint64 number);
 
-// Keeps other workstations from numbering documents of a type for as long as the answer lives. While another one does,
-// the user sees whom the program waits for and may give up, which answers null. Any other failure raises
-// EDatabaseError.
-[[nodiscard]] std::unique_ptr<TRowLock> LockDocTypeForNumbering(int docType);
+// Keeps other workstations from numbering documents of a type until the open transaction ends, which is when they can
+// see the document that it wrote. RunPosting calls it. Raises EDatabaseError::LockConflict when another one holds it
+// for longer than the transaction waits.
+void LockDocTypeForNumbering(int docType);
+// For who gives out a number: raises std::logic_error without that lock.
+void RequireNumberingLock(int docType);

@@ -66,6 +66,15 @@ long double RoundDecimal(long double value, int decimals)
 {
     if (!std::isfinite(value))
         return value;
+    // Clear of a half, the digits need not be looked at; totals round thousands of amounts at each key.
+    static constexpr double powers[] = {1, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7, 1e8, 1e9, 1e10, 1e11, 1e12};
+    if (decimals >= 0 && decimals < int(std::size(powers))) {
+        const long double scaled = std::fabs(value) * powers[decimals];
+        const qint64 whole = scaled < 1e13L ? qint64(scaled) : -1;
+        const long double pastHalf = scaled - whole - 0.5L;
+        if (whole >= 0 && std::fabs(pastHalf) > scaled * 1e-14L)
+            return std::copysign(double(whole + (pastHalf > 0)) / powers[decimals], double(value)) + 0.0;
+    }
     TDecimal decimal = ToDecimal(value);
     Round(decimal, decimals);
     std::string text = decimal.negative ? "-" : "";

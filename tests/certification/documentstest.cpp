@@ -47,7 +47,7 @@ TEST_F(CertificationTest, NumbersRunWithinTypeSeriesAndYear)
     EXPECT_EQ(NextDocNumber(24, 0, moment.date()).number, 2026000001);
 
     ExecSQL("UPDATE DOC_CAB_CLI SET NUMERO = 2601999999 WHERE NUMERO = 2601000003");
-    const TDocStamp full = StampDoc({.docType = 1, .seriesId = 1, .issueDate = moment.date(), .registered = moment});
+    const TDocStamp full = StampLocked({.docType = 1, .seriesId = 1, .issueDate = moment.date(), .registered = moment});
     EXPECT_EQ(full.refusal, "Não é possivel lançar mais documentos deste tipo com esta série.");
 }
 
@@ -55,7 +55,7 @@ TEST_F(CertificationTest, CopiesNameTheirOriginal)
 {
     ExecSQL("INSERT INTO DOC_SERIES (SRS_ID, SRS_ID_EMPRESA, SRS_CODIGO, SRS_TIPO) VALUES (9, 1, '09', 101)");
     ExecSQL("UPDATE SERIES_VAL SET SRSV_SRS_ID = 9");
-    const TDocStamp copy = StampDoc(
+    const TDocStamp copy = StampLocked(
         {.docType = 1, .seriesId = 9, .issueDate = moment.date(), .registered = moment, .copyOf = "FTM A/123"});
     EXPECT_EQ(copy.hashControl, "1-FTM A/123");
     EXPECT_EQ(copy.seriesKind, 101);
@@ -124,10 +124,10 @@ TEST_F(CertificationTest, NothingIsIssuedWithoutAKey)
     key.write("not a key");
     key.close();
     EXPECT_NE(EnsureInstallationKeys(), "");
-    EXPECT_THROW(StampDoc({.docType = 1, .seriesId = 1, .issueDate = moment.date(), .registered = moment}),
+    EXPECT_THROW(StampLocked({.docType = 1, .seriesId = 1, .issueDate = moment.date(), .registered = moment}),
                  EDatabaseError);
     key.remove();
-    EXPECT_THROW(StampDoc({.docType = 1, .seriesId = 1, .issueDate = moment.date(), .registered = moment}),
+    EXPECT_THROW(StampLocked({.docType = 1, .seriesId = 1, .issueDate = moment.date(), .registered = moment}),
                  EDatabaseError);
     // Another key would split the chain in two.
     EXPECT_NE(EnsureInstallationKeys(), "");
@@ -319,4 +319,23 @@ TEST_F(CertificationTest, ASealUnderALostKeyOutlivesAChange)
     }
     ExecSQL("UPDATE DOC_CAB_CLI SET VALOR_TOTAL1 = 1");
     EXPECT_EQ(CheckDocSeal(doc), SealState::Broken);
+}
+
+TEST_F(CertificationTest, ANumberIsGivenOnceAndOnlyUnderTheLock)
+{
+    TDocToStamp doc{.docType = 1, .seriesId = 1, .issueDate = moment.date(), .registered = moment};
+    EXPECT_THROW(StampDoc(doc), std::logic_error);
+    EXPECT_THROW(LockDocTypeForNumbering(1), std::logic_error);
+    doc.total = std::nan("");
+    EXPECT_NE(StampLocked(doc).refusal, "");
+
+    Issue(moment);
+    for (const QDate &issued : {QDate(), moment.date().addYears(-1)})
+        EXPECT_THROW(InsertRow("DOC_CAB_CLI", {{"ID_EMPRESA", 1},
+                                               {"CODIGO_TIPO", 1},
+                                               {"DCC_SRS_ID", 1},
+                                               {"NUMERO", 2601000001.0},
+                                               {"DATA_EMISSAO", issued}}),
+                     EDatabaseError);
+    EXPECT_THROW(Register(1, 2026, "BBJFF8VTT7"), EDatabaseError);
 }

@@ -3,6 +3,7 @@
 #include "certification/docstamp.h"
 #include "certification/keys.h"
 #include "certification/signature.h"
+#include "frame/company/numbering.h"
 #include "frame/data/sql.h"
 #include "frame/start/session.h"
 #include "tests/support/testdatabase.h"
@@ -11,11 +12,20 @@
 
 #include <QTemporaryDir>
 
+inline TDocStamp StampLocked(const TDocToStamp &doc)
+{
+    TTransaction transaction;
+    LockDocTypeForNumbering(doc.docType);
+    const TDocStamp stamp = StampDoc(doc);
+    transaction.Commit();
+    return stamp;
+}
+
 // A stamped header without lines; answers its code.
 inline int WriteHeader(const QDateTime &moment, long double total, int docType)
 {
-    const TDocStamp stamp =
-        StampDoc({.docType = docType, .seriesId = 1, .issueDate = moment.date(), .registered = moment, .total = total});
+    const TDocStamp stamp = StampLocked(
+        {.docType = docType, .seriesId = 1, .issueDate = moment.date(), .registered = moment, .total = total});
     EXPECT_EQ(stamp.refusal, "");
     return TDatabase::Main()
         .Row(

@@ -13,8 +13,6 @@ TEST(IssuingWorkstation, DISABLED_Issue)
     TDatabase::Main().Connect({.database = login[0], .password = login[1]});
     SetCurrentCompanyId(1);
     for (int i = 0; i < DocsEach; ++i) {
-        const auto lock = LockDocTypeForNumbering(1);
-        ASSERT_TRUE(lock);
         TTransaction transaction;
         WriteHeader(QDateTime(QDate(2026, 3, 2), QTime(9, 0)).addSecs(i), i, 1);
         transaction.Commit();

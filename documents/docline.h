@@ -1,0 +1,111 @@
+#pragma once
+
+#include <QStringList>
+
+#include <array>
+#include <vector>
+
+// The lines of sales and purchases, as values.
+
+// An amount in both currencies. Both are stored; loading derives neither.
+struct TMoney
+{
+    long double first = 0;
+    long double second = 0;
+
+    TMoney operator+(const TMoney &other) const { return {first + other.first, second + other.second}; }
+    TMoney operator-(const TMoney &other) const { return {first - other.first, second - other.second}; }
+    TMoney operator*(long double factor) const { return {first * factor, second * factor}; }
+    TMoney operator/(long double divisor) const { return {first / divisor, second / divisor}; }
+    TMoney &operator+=(const TMoney &other) { return *this = *this + other; }
+    bool operator==(const TMoney &) const = default;
+};
+
+struct TLineVAT
+{
+    long double rate = 0;  // percent
+    QString exemption = {};
+    QString exemptionCode = {};
+    QString region = {};
+
+    long double Factor() const { return 1 + rate / 100; }
+    bool operator==(const TLineVAT &) const = default;
+};
+
+// Where a line was taken from.
+struct TLineSource
+{
+    static constexpr int Labour = -1;
+
+    int associated = 0;    // DOC_ASS: a client document, or minus a work sheet
+    int doc = 0;           // DOC_REF: the document or work sheet whose quantity it takes
+    int line = 0;          // DOC_REF_DUMP: the line there, or Labour; 0 when it only names its source
+    long double open = 0;  // what the source still had when it was taken; stored with pending bills only
+
+    bool IsWorkSheet() const { return associated < 0; }
+    bool operator==(const TLineSource &) const = default;
+};
+
+struct TDocLine
+{
+    // In place of a recycling tax: the line belongs to the composition above it.
+    static constexpr int Component = -1;
+
+    int code = 0;  // 0 until it is stored
+    int article = 0;
+    int batch = 0;
+    QString reference = {};
+    QString description = {};
+    QString shortDescription = {};
+    QString unit = {};
+    long double quantity = 0;  // 0: a line of text
+    TMoney price = {};
+    TMoney subTotal = {};                       // price x quantity, before discounts
+    std::array<long double, 3> discounts = {};  // percent, one after the other
+    TLineVAT vat = {};
+    long double withholding = 0;  // percent
+    QString withholdingCode = {};
+    TMoney cost = {};
+    bool movesStock = false;
+    int ecoTax = 0;  // DD_TXR_ID
+    TLineSource source = {};
+    long double imported = 0;  // taken into later documents
+    int collectedBy = 0;       // CODIGO_DOC_ASSOC
+    QString reason = {};       // of a debit note
+    QStringList serials = {};
+
+    bool IsText() const { return quantity == 0; }
+    bool IsBlank() const { return (reference + description).trimmed().isEmpty(); }
+    bool IsEcoTax() const { return ecoTax > 0; }
+    // Whether it enters the totals.
+    bool Counts() const { return !IsText() && !IsBlank(); }
+    bool operator==(const TDocLine &) const = default;
+};
+
+// What the arithmetic of a document needs to know of its company.
+struct TPricing
+{
+    long double exchangeRate = 1;  // currency 2 = currency 1 x rate
+    int decimals1 = 2;
+    int decimals2 = 2;
+    int priceDecimals = 2;
+    bool includesVAT = false;  // in the prices and subtotals of the lines
+
+    TMoney InBoth(long double amount) const { return {amount, amount * exchangeRate}; }
+    TMoney Rounded(const TMoney &amount) const;
+    bool operator==(const TPricing &) const = default;
+};
+// Of the current company's new documents.
+TPricing CompanyPricing();
+
+struct TDocLines
+{
+    std::vector<TDocLine> rows = {};
+    TPricing pricing = {};
+
+    bool operator==(const TDocLines &) const = default;
+};
+
+// Lines are stored, and load, without VAT. These two alone convert; lines that are so already stay as they are.
+TDocLines WithVAT(TDocLines lines);
+TDocLines WithoutVAT(TDocLines lines);

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "frame/ask.h"
+
+#include <QDateTime>
+
+#include <functional>
+#include <set>
+
+// Whatever issues, edits or cancels a document goes through RunPosting. Every question comes before it and every
+// message after it.
+
+// What a posting changes, by key. A header guards its lines, an article its batches and serial numbers. All
+// workstations lock in this one order, so none waits for another that waits for it. Key 0 and rows that are gone are
+// passed over.
+struct TPostingLocks
+{
+    std::set<int> numbering = {};  // the types of which it issues a document
+    std::set<int> pendingBills = {};
+    std::set<int> subscriptions = {};
+    std::set<int> supplierDocs = {};
+    std::set<int> clientDocs = {};
+    std::set<int> workSheets = {};
+    std::set<int> clients = {};
+    std::set<int> articles = {};
+};
+
+// Takes the locks and runs the work in one transaction, with the server's time. A refusal or an error undoes
+// everything; an error is raised. After a lock conflict or a duplicate key the work starts again, three times at most.
+// While another workstation holds a lock the user sees whom the program waits for and may give up: a refusal without
+// text.
+[[nodiscard]] TVerdict RunPosting(const TPostingLocks &locks,
+                                  const std::function<TVerdict(const QDateTime &now)> &work);
+
+// The same on a copy of the value, work(copy, now), which takes the value's place once it is committed.
+template <class T, class Work>
+[[nodiscard]] TVerdict RunPosting(const TPostingLocks &locks, T &value, Work work)
+{
+    std::optional<T> copy;
+    const TVerdict refusal = RunPosting(locks, [&](const QDateTime &now) { return work(copy.emplace(value), now); });
+    if (!refusal)
+        value = std::move(*copy);
+    return refusal;
+}
+
+// Purchases, payments, account entries, work sheets and composing are numbered yyyynnnnnn, without a series.
+enum class TNumbered { ClientDocs, SupplierDocs, WorkSheets };
+// The company's highest of the type and year; 0 when there is none.
+qint64 LastYearNumber(TNumbered table, int docType, int year);
+// For the work of a posting that locks the type. Nothing when the year's numbers are used up.
+std::optional<qint64> NextYearNumber(TNumbered table, int docType, int year, int firstSequence = 1);

@@ -1,0 +1,5 @@
+#pragma once
+
+// The last part of the program's version. Documents name the version that issued them, and the database the one whose
+// data it holds.
+constexpr int ProgramVersion = 206;
