@@ -4,7 +4,6 @@
 #include "frame/values/rounding.h"
 
 #include <QButtonGroup>
-#include <QDateEdit>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QTimeEdit>
@@ -40,6 +39,8 @@ TGrlCalcDlg::TGrlCalcDlg(long double startValue, QWidget *parent) : TGrlForm(par
     }
     btHor->setChecked(true);
     SetDefaultButton(btResult);
+    SetEnterMovesOn(false);
+    SetAsksBeforeDiscarding(false);
     BuildPages();
     ConnectKeys();
     ShowDisplay();
@@ -104,9 +105,9 @@ void TGrlCalcDlg::ConnectKeys()
     connect(btResult, &QPushButton::clicked, this, &TGrlCalcDlg::Result);
     connect(btTime, &QPushButton::toggled, this, &TGrlCalcDlg::ShowTimePage);
 
-    for (QDateEdit *date : {dtDe, dtA}) {
-        date->setDate(QDate::currentDate());
-        connect(date, &QDateEdit::dateChanged, this, &TGrlCalcDlg::ShowTimeBetween);
+    for (TDateEdit *date : {dtDe, dtA}) {
+        date->SetDate(QDate::currentDate());
+        connect(date, &TDateEdit::DateChanged, this, &TGrlCalcDlg::ShowTimeBetween);
         date->installEventFilter(this);
     }
     for (QTimeEdit *time : {tmDe, tmA}) {
@@ -144,14 +145,14 @@ void TGrlCalcDlg::ShowTimeBetween()
                       : btMin->isChecked() ? TTimeUnit::Minutes
                                            : TTimeUnit::Seconds;
     m_calculator =
-        TCalculator(TimeBetween(QDateTime(dtDe->date(), tmDe->time()), QDateTime(dtA->date(), tmA->time()), unit));
+        TCalculator(TimeBetween(QDateTime(dtDe->Date(), tmDe->time()), QDateTime(dtA->Date(), tmA->time()), unit));
     ShowDisplay();
 }
 
 void TGrlCalcDlg::Clear()
 {
-    for (QDateEdit *date : {dtDe, dtA})
-        date->setDate(QDate::currentDate());
+    for (TDateEdit *date : {dtDe, dtA})
+        date->SetDate(QDate::currentDate());
     for (QTimeEdit *time : {tmDe, tmA})
         time->setTime(QTime(0, 0));
     m_calculator.Clear();
@@ -163,8 +164,8 @@ void TGrlCalcDlg::Back()
     if (pTime->isHidden()) {
         m_calculator.Back();
         ShowDisplay();
-    } else if (auto *date = qobject_cast<QDateEdit *>(m_lastPicker)) {
-        date->setDate(QDate::currentDate());
+    } else if (auto *date = qobject_cast<TDateEdit *>(m_lastPicker)) {
+        date->SetDate(QDate::currentDate());
     } else if (auto *time = qobject_cast<QTimeEdit *>(m_lastPicker)) {
         time->setTime(QTime(0, 0));
     }

@@ -1,13 +1,13 @@
 #pragma once
 
 #include "frame/dialogs/calculator.h"
+#include "frame/forms/dateedit.h"
 #include "frame/forms/grlform.h"
 
 #include <QVariant>
 
 #include <array>
 
-class QDateEdit;
 class QLabel;
 class QTimeEdit;
 
@@ -38,9 +38,9 @@ public:
     QPushButton *btTime = MakeKey("btTime", "");
 
     QWidget *pTime = Make<QWidget>("pTime");
-    QDateEdit *dtDe = Make<QDateEdit>("dtDe");
+    TDateEdit *dtDe = Make<TDateEdit>("dtDe");
     QTimeEdit *tmDe = Make<QTimeEdit>("tmDe");
-    QDateEdit *dtA = Make<QDateEdit>("dtA");
+    TDateEdit *dtA = Make<TDateEdit>("dtA");
     QTimeEdit *tmA = Make<QTimeEdit>("tmA");
     QPushButton *btDia = MakeKey("btDia", "Dia");
     QPushButton *btHor = MakeKey("btHor", "Hora");

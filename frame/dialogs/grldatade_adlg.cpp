@@ -3,8 +3,6 @@
 #include "frame/forms/glyphs.h"
 
 #include <QCheckBox>
-#include <QDateEdit>
-#include <QKeyEvent>
 #include <QLabel>
 
 TGrlDataDe_ADlg::TGrlDataDe_ADlg(QWidget *parent) : TGrlForm(parent), chkTodos(Make<QCheckBox>("chkTodos", "Todos"))
@@ -18,11 +16,12 @@ TGrlDataDe_ADlg::TGrlDataDe_ADlg(QWidget *parent) : TGrlForm(parent), chkTodos(M
     Label1->setText("De:");
     Label2->setText("a");
     const TPeriod month = MonthOf(QDate::currentDate());
-    dtDe->setDate(month.from);
-    dtA->setDate(month.to);
+    dtDe->SetDate(month.from);
+    dtA->SetDate(month.to);
     SetModalResult(btOk, mrOk);
     SetModalResult(btCancel, mrCancel);
     SetDefaultButton(btOk);
+    SetAsksBeforeDiscarding(false);
     LoadResGlyph(btOk, "ok");
     LoadResGlyph(btCancel, "cancel");
 }
@@ -32,29 +31,21 @@ void TGrlDataDe_ADlg::AskOneDate(const QString &caption, const QDate &date)
     Label1->setText(caption);
     dtDe->hide();
     Label2->hide();
-    dtA->setDate(date);
+    dtA->SetDate(date);
     dtA->setFocus();
 }
 
 TPeriod TGrlDataDe_ADlg::Period() const
 {
-    return {dtDe->date(), dtA->date()};
-}
-
-void TGrlDataDe_ADlg::keyPressEvent(QKeyEvent *event)
-{
-    if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && dtDe->hasFocus() && dtA->isVisible())
-        dtA->setFocus(Qt::TabFocusReason);
-    else
-        TGrlForm::keyPressEvent(event);
+    return {dtDe->Date(), dtA->Date()};
 }
 
 void TGrlDataDe_ADlg::done(int modalResult)
 {
     if (modalResult == mrOk && !dtDe->isHidden() && !dtA->isHidden()) {
         const TPeriod period = InOrder(Period());
-        dtDe->setDate(period.from);
-        dtA->setDate(period.to);
+        dtDe->SetDate(period.from);
+        dtA->SetDate(period.to);
     }
     TGrlForm::done(modalResult);
 }

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "frame/forms/dateedit.h"
 #include "frame/forms/grlform.h"
 #include "frame/values/period.h"
 
-class QDateEdit;
 class QCheckBox;
 class QLabel;
 
@@ -20,15 +20,12 @@ public:
     TPeriod Period() const;
 
     QLabel *Label1 = Make<QLabel>("Label1");
-    QDateEdit *dtDe = Make<QDateEdit>("dtDe");
+    TDateEdit *dtDe = Make<TDateEdit>("dtDe");
     QLabel *Label2 = Make<QLabel>("Label2");
-    QDateEdit *dtA = Make<QDateEdit>("dtA");
     QCheckBox *chkTodos;  // hidden unless the caller has such a choice
+    TDateEdit *dtA = Make<TDateEdit>("dtA");
     QPushButton *btOk = Make<QPushButton>("btOk", "&Ok");
     QPushButton *btCancel = Make<QPushButton>("btCancel", "&Cancelar");
 
     void done(int modalResult) override;
-
-protected:
-    void keyPressEvent(QKeyEvent *event) override;
 };

@@ -3,8 +3,6 @@
 #include "frame/forms/glyphs.h"
 
 #include <QComboBox>
-#include <QDateEdit>
-#include <QKeyEvent>
 #include <QLabel>
 #include <QRadioButton>
 #include <QSpinBox>
@@ -23,8 +21,8 @@ TGrlDataDe_AExDlg::TGrlDataDe_AExDlg(QWidget *parent) : TGrlForm(parent)
     });
     const QDate today = QDate::currentDate();
     m_period = MonthOf(today);
-    dtDe->setDate(m_period.from);
-    dtA->setDate(m_period.to);
+    dtDe->SetDate(m_period.from);
+    dtA->SetDate(m_period.to);
     for (int month = 1; month <= 12; ++month)
         dtMes->addItem(MonthName(month));
     dtMes->setMaxVisibleItems(12);
@@ -38,6 +36,7 @@ TGrlDataDe_AExDlg::TGrlDataDe_AExDlg(QWidget *parent) : TGrlForm(parent)
     SetModalResult(btOk, mrOk);
     SetModalResult(btCancel, mrCancel);
     SetDefaultButton(btOk);
+    SetAsksBeforeDiscarding(false);
     LoadResGlyph(btOk, "ok");
     LoadResGlyph(btCancel, "cancel");
     ConnectFields();
@@ -53,8 +52,8 @@ void TGrlDataDe_AExDlg::ConnectFields()
         for (QWidget *field : option.fields)
             field->installEventFilter(this);
     }
-    connect(dtDe, &QDateEdit::dateChanged, this, &TGrlDataDe_AExDlg::dtChange);
-    connect(dtA, &QDateEdit::dateChanged, this, &TGrlDataDe_AExDlg::dtChange);
+    connect(dtDe, &TDateEdit::DateChanged, this, &TGrlDataDe_AExDlg::dtChange);
+    connect(dtA, &TDateEdit::DateChanged, this, &TGrlDataDe_AExDlg::dtChange);
     connect(dtMes, &QComboBox::currentIndexChanged, this, &TGrlDataDe_AExDlg::dtChange);
     connect(dtAnoMes, &QSpinBox::valueChanged, this, &TGrlDataDe_AExDlg::dtChange);
     connect(dtAno, &QSpinBox::valueChanged, this, &TGrlDataDe_AExDlg::dtChange);
@@ -68,7 +67,7 @@ void TGrlDataDe_AExDlg::OnShow()
 void TGrlDataDe_AExDlg::dtChange()
 {
     if (rbDeA->isChecked())
-        m_period = {dtDe->date(), dtA->date()};
+        m_period = {dtDe->Date(), dtA->Date()};
     else if (rbMesAno->isChecked())
         m_period = MonthPeriod(dtAnoMes->value(), dtMes->currentIndex() + 1);
     else
@@ -94,17 +93,6 @@ bool TGrlDataDe_AExDlg::eventFilter(QObject *object, QEvent *event)
     return TGrlForm::eventFilter(object, event);
 }
 
-void TGrlDataDe_AExDlg::keyPressEvent(QKeyEvent *event)
-{
-    const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    if (enter && dtDe->hasFocus())
-        dtA->setFocus(Qt::TabFocusReason);
-    else if (enter && dtMes->hasFocus())
-        dtAnoMes->setFocus(Qt::TabFocusReason);
-    else
-        TGrlForm::keyPressEvent(event);
-}
-
 void TGrlDataDe_AExDlg::done(int modalResult)
 {
     if (modalResult == mrOk)
@@ -126,7 +114,7 @@ void TGrlDataDe_AExDlg::TakePeriod()
         PeriodText = QString::number(period.from.year());
     }
     PeriodText.prepend("De ");
-    dtDe->setDate(period.from);
-    dtA->setDate(period.to);
+    dtDe->SetDate(period.from);
+    dtA->SetDate(period.to);
     m_period = period;
 }

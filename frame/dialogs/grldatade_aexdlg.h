@@ -1,12 +1,12 @@
 #pragma once
 
+#include "frame/forms/dateedit.h"
 #include "frame/forms/grlform.h"
 #include "frame/values/period.h"
 
 #include <array>
 
 class QComboBox;
-class QDateEdit;
 class QLabel;
 class QRadioButton;
 class QSpinBox;
@@ -28,8 +28,8 @@ public:
     QString PeriodText;
 
     QRadioButton *rbDeA = Make<QRadioButton>("rbDeA", "Entre as datas");
-    QDateEdit *dtDe = Make<QDateEdit>("dtDe");
-    QDateEdit *dtA = Make<QDateEdit>("dtA");
+    TDateEdit *dtDe = Make<TDateEdit>("dtDe");
+    TDateEdit *dtA = Make<TDateEdit>("dtA");
     QRadioButton *rbMesAno = Make<QRadioButton>("rbMesAno", "Mês / Ano");
     QComboBox *dtMes = Make<QComboBox>("dtMes");
     QSpinBox *dtAnoMes = Make<QSpinBox>("dtAnoMes");
@@ -43,7 +43,6 @@ public:
 
 protected:
     void OnShow() override;
-    void keyPressEvent(QKeyEvent *event) override;
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:

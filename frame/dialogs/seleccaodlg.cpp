@@ -30,6 +30,8 @@ TSeleccaoDlg::TSeleccaoDlg(const TSelectionQuery &selection, QWidget *owner) : T
     PesquisaNum->setText(selection.number);
     SetModalResult(FCancelar, mrCancel);
     SetDefaultButton(FSel);
+    SetEnterMovesOn(false);
+    SetAsksBeforeDiscarding(false);
     LoadResGlyph(FSel, "ok");
     LoadResGlyph(FCancelar, "cancel");
     LoadResGlyph(FFicha, "id-card");

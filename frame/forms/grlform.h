@@ -13,4 +13,13 @@ public:
 
     // Tells why and puts the cursor into the control, whatever tab it stands on.
     void ShowRefusal(const TRefusal &refusal);
+
+protected:
+    // Asks before input is thrown away.
+    bool OnCloseQuery() override;
+    void OnValueRefused(TValueEdit *edit) override;
+    bool ConfirmDiscarding();
+
+private:
+    void BringForward(QWidget *control);
 };

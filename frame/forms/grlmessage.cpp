@@ -17,19 +17,12 @@ static QWidget *OwnerOr(QWidget *owner)
 
 int ShowGrlMessage(const QString &text, GrlKind kind, GrlButtons buttons, const GrlMessageOptions &options)
 {
-    // A wait cursor would hide that the program waits for the user.
-    const bool waiting = QApplication::overrideCursor();
-    if (waiting)
-        QApplication::setOverrideCursor(Qt::ArrowCursor);
     TGrlMessage message(text, kind, buttons, options.caption, OwnerOr(options.owner));
     if (options.alert) {
         message.SetAlert();
         QApplication::beep();
     }
-    const int answer = message.ShowModal();
-    if (waiting)
-        QApplication::restoreOverrideCursor();
-    return answer;
+    return message.ShowModal();
 }
 
 void ShowGrlNotice(const QString &text, const QString &caption)
@@ -60,6 +53,8 @@ TGrlMessage::TGrlMessage(const QString &text, GrlKind kind, GrlButtons buttons, 
     : TGrlForm(owner)
 {
     setWindowTitle(caption.isEmpty() ? QApplication::applicationDisplayName() : caption);
+    SetEnterMovesOn(false);
+    SetAsksBeforeDiscarding(false);
     BuildLayout();
     SetText(text);
     SetKind(kind);

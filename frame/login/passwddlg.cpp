@@ -26,6 +26,7 @@ TPasswordDlg::TPasswordDlg(bool approves, QWidget *owner) : TLoginForm(approves,
     lbRecover->setVisible(false);
 
     SetDefaultButton(BitBtn1);
+    SetAsksBeforeDiscarding(false);
     SetCancelButton(BitBtn2);
     connect(Edit1, &QLineEdit::editingFinished, this, &TPasswordDlg::OfferRecovery);
     connect(Edit1, &QLineEdit::textEdited, this, &TPasswordDlg::LoginChanged);

@@ -2,6 +2,7 @@
 
 #include "frame/data/appprops.h"
 #include "frame/forms/colors.h"
+#include "frame/forms/dateedit.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/start/session.h"
@@ -10,7 +11,6 @@
 #include <QCheckBox>
 #include <QColorDialog>
 #include <QComboBox>
-#include <QDateEdit>
 #include <QHeaderView>
 #include <QLineEdit>
 #include <QMouseEvent>
@@ -189,7 +189,7 @@ LayoutItem TGrlColorDlg::Preview()
     check->setChecked(true);
     auto *option = Make<QRadioButton>("FlatRadioButton1", "Teste");
     option->setChecked(true);
-    auto *date = Make<QDateEdit>("DateTimePicker1", QDate::currentDate());
+    auto *date = Make<TDateEdit>("DateTimePicker1", QDate::currentDate());
     auto *special = Make<QPushButton>("btEspecial", "&Especial");
     special->setProperty("special", true);
     return Group{"Exemplo", Fill(table), Row{choice, Fill(date)}, Row{check, option, Make<QSpinBox>("SpinEdit1")},

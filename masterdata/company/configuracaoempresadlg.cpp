@@ -18,7 +18,6 @@
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QDateEdit>
 #include <QDesktopServices>
 #include <QGroupBox>
 #include <QMenu>
@@ -75,6 +74,7 @@ TConfiguracaoEmpresaDlg::TConfiguracaoEmpresaDlg(QWidget *owner, bool firstStart
     connect(btSemLogo, &QPushButton::clicked, this, [this] {
         m_newLogo = QByteArray();
         ShowLogo({});
+        MarkModified();
     });
     connect(btMapa, &QPushButton::clicked, this, [this] { ShowMap(FMorada, FCPostal); });
     connect(btMapa2, &QPushButton::clicked, this, [this] { ShowMap(FMorada2, FCPostal2); });
@@ -104,8 +104,6 @@ void TConfiguracaoEmpresaDlg::SetUpControls()
     EspFiscal->setPlaceholderText("Escolher");
     FCAPITAL->SetNegativeAllowed(false);
     FCAPITAL->setFixedWidth(fontMetrics().horizontalAdvance("9 999 999 999,00 €") + 30);
-    DtRegisto->setCalendarPopup(true);
-    DtRegisto->setDisplayFormat("dd-MM-yyyy");
     connect(chkDtRegisto, &QCheckBox::toggled, DtRegisto, &QWidget::setEnabled);
 
     chk2Moeda->setCheckable(true);
@@ -242,7 +240,7 @@ void TConfiguracaoEmpresaDlg::Load()
     const QDate registered = m_company->Value("DT_REGISTO").toDate();
     chkDtRegisto->setChecked(registered.isValid());
     DtRegisto->setEnabled(registered.isValid());
-    DtRegisto->setDate(registered.isValid() ? registered : QDate::currentDate());
+    DtRegisto->SetDate(registered.isValid() ? registered : QDate::currentDate());
     ShowLogo(m_company->Value("LOGO").toByteArray());
 
     chk2Moeda->setChecked(m_company->Value("NMOEDAS").toInt() == 2);
@@ -401,7 +399,7 @@ void TConfiguracaoEmpresaDlg::WriteCompany(const TCompanyEntry &entry)
     m_company->SetValue("CONTRIBUINTE", NormalizeNIF(entry.taxNumber));
     m_company->SetValue("ESP_FISCAL", entry.taxRegion);
     m_company->SetValue("CAPITAL", double(FCAPITAL->Value()));
-    m_company->SetValue("DT_REGISTO", chkDtRegisto->isChecked() ? QVariant(DtRegisto->date()) : QVariant());
+    m_company->SetValue("DT_REGISTO", chkDtRegisto->isChecked() ? QVariant(DtRegisto->Date()) : QVariant());
     if (m_newLogo)
         m_company->SetValue("LOGO", m_newLogo->isEmpty() ? QVariant() : *m_newLogo);
     m_company->SetValue("NMOEDAS", chk2Moeda->isChecked() ? 2 : 1);
@@ -447,7 +445,9 @@ bool TConfiguracaoEmpresaDlg::SaveSettings()
 
 bool TConfiguracaoEmpresaDlg::OnCloseQuery()
 {
-    return !m_firstStart || m_saved
+    if (!m_firstStart)
+        return TGrlForm::OnCloseQuery();
+    return m_saved
            || ShowGrlMessage("Sair da aplicação?", GrlKind::Confirmation, gbYes | gbNo | gbEnterNo, {.owner = this})
                   == mrYes;
 }
@@ -467,6 +467,7 @@ void TConfiguracaoEmpresaDlg::ChooseLogo(PictureSource source)
     }
     m_newLogo = WritePicture(picture, "PNG");
     ShowLogo(*m_newLogo);
+    MarkModified();
 }
 
 void TConfiguracaoEmpresaDlg::ShowLogo(const QByteArray &picture)

@@ -1,13 +1,13 @@
 #pragma once
 
 #include "frame/dialogs/acquireimage.h"
+#include "frame/forms/dateedit.h"
 #include "frame/forms/grlform.h"
 #include "platform/database/query.h"
 #include "platform/forms/numberedit.h"
 
 class QCheckBox;
 class QComboBox;
-class QDateEdit;
 class QGroupBox;
 class QLabel;
 class QLineEdit;
@@ -40,7 +40,7 @@ public:
     TNumberEdit *FCAPITAL = Make<TNumberEdit>("FCAPITAL");
     QLineEdit *FN_REGISTO = Make<QLineEdit>("FN_REGISTO");
     QCheckBox *chkDtRegisto = Make<QCheckBox>("chkDtRegisto", "Dt. Registo");
-    QDateEdit *DtRegisto = Make<QDateEdit>("DtRegisto");
+    TDateEdit *DtRegisto = Make<TDateEdit>("DtRegisto");
     QLineEdit *FCONSERVATORIA = Make<QLineEdit>("FCONSERVATORIA");
     QComboBox *lstCarga = Make<QComboBox>("lstCarga");
 

@@ -1,15 +1,69 @@
 #include "platform/forms/form.h"
 
 #include "platform/database/database.h"
+#include "platform/forms/valueedit.h"
+#include "platform/forms/waitcursor.h"
 
-#include <QAbstractButton>
-#include <QKeyEvent>
+#include <QAbstractItemView>
+#include <QAbstractSpinBox>
+#include <QApplication>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDateTimeEdit>
+#include <QGroupBox>
+#include <QPlainTextEdit>
+#include <QRadioButton>
 #include <QScopedValueRollback>
 #include <QScreen>
+#include <QSpinBox>
+#include <QTextEdit>
 #include <QVariant>
 
 static const char modalResultProperty[] = "component.modalResult";
 static const char connectedProperty[] = "component.modalResultConnected";
+static const char ignoredProperty[] = "component.inputIgnored";
+
+namespace {
+
+// Stands before the handlers of a form's default button, however the user presses it.
+class TValuesGuard : public QObject
+{
+public:
+    TValuesGuard(TForm *form, QPushButton *button) : QObject(button), m_form(form), m_button(button)
+    {
+        button->installEventFilter(this);
+    }
+
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        const bool presses = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick
+                             || event->type() == QEvent::Shortcut
+                             || (event->type() == QEvent::KeyPress
+                                 && (IsEnter(static_cast<QKeyEvent *>(event))
+                                     || static_cast<QKeyEvent *>(event)->key() == Qt::Key_Space));
+        return presses && m_button->isEnabled() && m_button->isDefault() && !m_form->AcceptValues();
+    }
+
+private:
+    TForm *m_form;
+    QPushButton *m_button;
+};
+
+}  // namespace
+
+// A control that Enter stops at: one that takes input and that Tab would reach.
+static bool IsField(const QWidget *control)
+{
+    if (!(control->focusPolicy() & Qt::TabFocus) || control->focusProxy() || !control->isVisible()
+        || !control->isEnabled() || control->property("readOnly").toBool())
+        return false;
+    if (const auto *option = qobject_cast<const QRadioButton *>(control))
+        return option->isChecked();
+    return qobject_cast<const QLineEdit *>(control) || qobject_cast<const QComboBox *>(control)
+           || qobject_cast<const QAbstractSpinBox *>(control) || qobject_cast<const QCheckBox *>(control)
+           || qobject_cast<const QTextEdit *>(control) || qobject_cast<const QPlainTextEdit *>(control)
+           || qobject_cast<const QAbstractItemView *>(control);
+}
 
 TForm::TForm(QWidget *parent) : QDialog(parent)
 {
@@ -22,6 +76,7 @@ int TForm::ShowModal()
     if (TDatabase::Main().InTransaction())
         qCritical("Misuse: the window \"%s\" opens inside a transaction.", qPrintable(windowTitle()));
     const TApart apart;
+    const TWaitCursor::TPause standing;
     return exec();
 }
 
@@ -33,8 +88,81 @@ void TForm::SetModalResult(QAbstractButton *button, int modalResult)
 void TForm::SetDefaultButton(QPushButton *button)
 {
     m_defaultButton = button;
-    if (button)
+    if (button) {
         button->setDefault(true);
+        new TValuesGuard(this, button);
+    }
+}
+
+bool TForm::AcceptValues()
+{
+    TValueEdit *refused = nullptr;
+    for (QWidget *control = nextInFocusChain(); control != this; control = control->nextInFocusChain()) {
+        auto *edit = qobject_cast<TValueEdit *>(control);
+        // On a tab that is not in front it counts too, unless nobody touched it.
+        if (edit && edit->window() == this && edit->isEnabled() && (edit->isVisible() || edit->IsMarked())
+            && !edit->isHidden() && !edit->Commit() && !refused)
+            refused = edit;
+    }
+    if (refused)
+        OnValueRefused(refused);
+    return !refused;
+}
+
+void TForm::OnValueRefused(TValueEdit *edit)
+{
+    edit->setFocus();
+    edit->ExplainRefusal();
+}
+
+void TForm::IgnoreInputOf(QWidget *control)
+{
+    control->setProperty(ignoredProperty, true);
+}
+
+void TForm::WatchInput(QWidget *control)
+{
+    if (!control || control->window() != this)
+        return;
+    const auto byUser = [this](auto *source, auto signal) {
+        if (source)
+            connect(source, signal, this, &TForm::NoteInput, Qt::UniqueConnection);
+    };
+    // These signals do not tell the user's changes from the program's.
+    const auto byAnybody = [this](auto *source, auto signal) {
+        if (source)
+            connect(source, signal, this, &TForm::NoteFocusedInput, Qt::UniqueConnection);
+    };
+    byUser(qobject_cast<QLineEdit *>(control), &QLineEdit::textEdited);
+    byUser(qobject_cast<QComboBox *>(control), &QComboBox::activated);
+    byUser(qobject_cast<QCheckBox *>(control), &QCheckBox::clicked);
+    byUser(qobject_cast<QRadioButton *>(control), &QRadioButton::clicked);
+    byUser(qobject_cast<QGroupBox *>(control), &QGroupBox::clicked);
+    byAnybody(qobject_cast<QSpinBox *>(control), &QSpinBox::valueChanged);
+    byAnybody(qobject_cast<QDoubleSpinBox *>(control), &QDoubleSpinBox::valueChanged);
+    byAnybody(qobject_cast<QDateTimeEdit *>(control), &QDateTimeEdit::dateTimeChanged);
+    byAnybody(qobject_cast<QTextEdit *>(control), &QTextEdit::textChanged);
+    byAnybody(qobject_cast<QPlainTextEdit *>(control), &QPlainTextEdit::textChanged);
+}
+
+void TForm::NoteInput()
+{
+    for (const QObject *control = sender(); control && control != this; control = control->parent()) {
+        if (control->property(ignoredProperty).toBool())
+            return;
+    }
+    m_modified = true;
+}
+
+void TForm::NoteFocusedInput()
+{
+    if (sender() == focusWidget() && !sender()->property("readOnly").toBool())
+        NoteInput();
+}
+
+bool TForm::DiscardsInput() const
+{
+    return m_dismissing && m_modified && m_asksBeforeDiscarding.value_or(m_defaultButton != nullptr);
 }
 
 void TForm::done(int modalResult)
@@ -44,6 +172,8 @@ void TForm::done(int modalResult)
         return;
     if (isVisible()) {
         const QScopedValueRollback closing(m_closing, true);
+        const QScopedValueRollback dismissing(m_dismissing,
+                                              m_dismissing || (m_cancelButton && sender() == m_cancelButton));
         if (!OnCloseQuery())
             return;
         OnClose();
@@ -62,6 +192,15 @@ void TForm::showEvent(QShowEvent *event)
         ConnectModalResults();
         KeepOnScreen();
         OnShow();
+        for (QWidget *control : findChildren<QWidget *>())
+            WatchInput(control);
+        // Editors of cells, and other controls that are made later.
+        disconnect(qApp, &QApplication::focusChanged, this, nullptr);
+        connect(qApp, &QApplication::focusChanged, this, [](QWidget *, QWidget *control) {
+            if (auto *form = qobject_cast<TForm *>(control ? control->window() : nullptr))
+                form->WatchInput(control);
+        });
+        m_modified = false;
     }
     QDialog::showEvent(event);
 }
@@ -87,22 +226,62 @@ void TForm::KeepOnScreen()
         resize(size().boundedTo(room));
 }
 
+void TForm::closeEvent(QCloseEvent *event)
+{
+    // The program's own close() comes after saving.
+    const QScopedValueRollback dismissing(m_dismissing, m_dismissing || event->spontaneous());
+    QDialog::closeEvent(event);
+}
+
 void TForm::keyPressEvent(QKeyEvent *event)
 {
-    const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    if (event->key() == Qt::Key_Escape) {
-        if (m_cancelButton && m_cancelButton->isEnabled())
-            m_cancelButton->click();
-        else if (!m_cancelButton)
-            reject();
-    } else if (enter && !(event->modifiers() & ~Qt::KeypadModifier)) {
-        if (auto *focused = qobject_cast<QPushButton *>(focusWidget()))
-            focused->click();
-        else if (m_enterMovesOn)
-            focusNextChild();
-        else if (m_defaultButton && m_defaultButton->isEnabled() && m_defaultButton->isVisible())
-            m_defaultButton->click();
-    } else {
+    if (event->key() == Qt::Key_Escape)
+        Escape();
+    else if (IsEnter(event) && !HeldKeys(event))
+        Enter();
+    else if (IsEnter(event) && HeldKeys(event) == Qt::ControlModifier)
+        PressDefaultButton();
+    else
         QWidget::keyPressEvent(event);
+}
+
+void TForm::Escape()
+{
+    const QPointer<TForm> alive(this);
+    m_dismissing = true;
+    if (m_cancelButton)
+        m_cancelButton->click();
+    else
+        reject();
+    if (alive)
+        m_dismissing = false;
+}
+
+void TForm::Enter()
+{
+    if (auto *focused = qobject_cast<QPushButton *>(focusWidget()))
+        focused->click();
+    else if (QWidget *next = m_enterMovesOn ? NextField() : nullptr)
+        next->setFocus(Qt::TabFocusReason);
+    else
+        PressDefaultButton();
+}
+
+QWidget *TForm::NextField() const
+{
+    const QWidget *from = focusWidget();
+    if (!from)
+        return nullptr;
+    for (QWidget *next = from->nextInFocusChain(); next != this && next != m_defaultButton && next != from;
+         next = next->nextInFocusChain()) {
+        if (next->window() == this && !from->isAncestorOf(next) && IsField(next))
+            return next;
     }
+    return nullptr;
+}
+
+void TForm::PressDefaultButton()
+{
+    if (m_defaultButton && m_defaultButton->isEnabled() && m_defaultButton->isVisible() && AcceptValues())
+        m_defaultButton->click();
 }

@@ -4,12 +4,14 @@
 #include "platform/forms/layout.h"
 #include "platform/forms/theme.h"
 
-#include <QDateEdit>
 #include <QDialog>
 #include <QPointer>
 #include <QPushButton>
 
+#include <optional>
 #include <utility>
+
+class TValueEdit;
 
 // How a modal form ended.
 enum ModalResult : int {
@@ -42,12 +44,6 @@ public:
         // Enter belongs to the one default button of the form.
         if constexpr (std::is_base_of_v<QPushButton, T>)
             component->setAutoDefault(false);
-        // The locale's own short date has two digits for the year.
-        if constexpr (std::is_same_v<QDateEdit, T>) {
-            component->setDisplayFormat("dd-MM-yyyy");
-            component->setCalendarPopup(true);
-            DressCalendar(component->calendarWidget());
-        }
         return component;
     }
 
@@ -61,11 +57,25 @@ public:
     // After its own click handlers, the button ends the form with this result.
     static void SetModalResult(QAbstractButton *button, int modalResult);
 
-    // Enter clicks this button, Esc that one. Without a cancel button Esc closes the form.
+    // What the window is for. Enter leads from field to field and presses it behind the last; Ctrl+Enter does at once.
+    // Neither keys nor mouse press it while an amount or a date is refused.
     void SetDefaultButton(QPushButton *button);
+    // Esc clicks it. Without one, Esc closes the form.
     void SetCancelButton(QAbstractButton *button) { m_cancelButton = button; }
-    // Enter goes to the next control instead, until it reaches a button.
+    // Without it, Enter presses the default button wherever the cursor is.
     void SetEnterMovesOn(bool movesOn) { m_enterMovesOn = movesOn; }
+    // Lets every amount and date show what it understood. False, with the cursor there, when one is refused.
+    bool AcceptValues();
+
+    // The user changed a control since the form was shown or saved.
+    bool IsModified() const { return m_modified; }
+    // For a change that the form cannot see, such as a chosen picture.
+    void MarkModified() { m_modified = true; }
+    void MarkSaved() { m_modified = false; }
+    // What is typed into this control, or into those inside it, is nothing to lose: a search text, a filter.
+    static void IgnoreInputOf(QWidget *control);
+    // Unless it is said here, a form asks when it has a default button.
+    void SetAsksBeforeDiscarding(bool asks) { m_asksBeforeDiscarding = asks; }
 
     void done(int modalResult) override;
     void reject() override;
@@ -76,16 +86,30 @@ protected:
     // False keeps the form open.
     virtual bool OnCloseQuery() { return true; }
     virtual void OnClose() {}
+    virtual void OnValueRefused(TValueEdit *edit);
+    // For OnCloseQuery: the user is leaving by Esc, the cancel button or the window's own, and input would be lost.
+    bool DiscardsInput() const;
 
     void showEvent(QShowEvent *event) override;
+    void closeEvent(QCloseEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
     void ConnectModalResults();
     void KeepOnScreen();
+    void WatchInput(QWidget *control);
+    void NoteInput();
+    void NoteFocusedInput();
+    void Escape();
+    void Enter();
+    QWidget *NextField() const;
+    void PressDefaultButton();
 
     QPointer<QPushButton> m_defaultButton;
     QPointer<QAbstractButton> m_cancelButton;
-    bool m_enterMovesOn = false;
+    std::optional<bool> m_asksBeforeDiscarding;
+    bool m_enterMovesOn = true;
+    bool m_modified = false;
+    bool m_dismissing = false;
     bool m_closing = false;
 };

@@ -1,46 +1,18 @@
 #include "platform/forms/numberedit.h"
 
 #include "platform/text/mask.h"
+#include "platform/text/typed.h"
 
-#include <QKeyEvent>
-#include <QLocale>
+#include <QFocusEvent>
 #include <QRegularExpression>
-#include <QValidator>
 
-// What may stand in the field while the user types. Pasted texts pass through here too.
-class TNumberEdit::Rules : public QValidator
-{
-public:
-    explicit Rules(TNumberEdit *edit) : QValidator(edit), m_edit(edit) {}
+#include <cmath>
 
-    State validate(QString &text, int &) const override
-    {
-        // The mask may show anything while the cursor is elsewhere.
-        if (!m_edit->hasFocus())
-            return Acceptable;
-        const QLocale locale;
-        text.remove(locale.groupSeparator()).remove(' ').remove(QChar(0xA0));
-        const QString pattern =
-            QString("%1[0-9]{0,%2}%3")
-                .arg(m_edit->m_negative ? "-?" : "", QString::number(m_edit->m_wholeDigits),
-                     m_edit->m_decimals ? QString("(%1[0-9]{0,%2})?")
-                                              .arg(QRegularExpression::escape(locale.decimalPoint()),
-                                                   QString::number(m_edit->m_decimals))
-                                        : QString());
-        const QRegularExpression number(QRegularExpression::anchoredPattern(pattern));
-        return number.match(text).hasMatch() ? Acceptable : Invalid;
-    }
-
-private:
-    TNumberEdit *m_edit;
-};
-
-TNumberEdit::TNumberEdit(QWidget *parent) : QLineEdit(parent)
+TNumberEdit::TNumberEdit(QWidget *parent) : TValueEdit(parent)
 {
     setAlignment(Qt::AlignRight);
-    setValidator(new Rules(this));
     connect(this, &QLineEdit::textEdited, this, &TNumberEdit::ValueEdited);
-    ShowValue();
+    SetValue(0);
 }
 
 void TNumberEdit::SetMask(const QString &mask)
@@ -52,54 +24,78 @@ void TNumberEdit::SetMask(const QString &mask)
     SetValue(value);
 }
 
+std::optional<long double> TNumberEdit::Typed() const
+{
+    if (text() == m_shown)
+        return m_value;
+    static const QRegularExpression digitsAndSigns("[-0-9.,\\s]", QRegularExpression::UseUnicodePropertiesOption);
+    static const QRegularExpression thousands("^-?[1-9]\\d{0,2}\\.\\d{3}$");
+    const QString unit = FormatMask(m_mask, 1).remove(digitsAndSigns);
+    QString number = text().remove(unit).remove(u'€').remove('%').trimmed();
+    if (number.isEmpty())
+        return 0;
+    // Where there are no decimals, a point can only group thousands.
+    if (m_decimals == 0 && thousands.match(number).hasMatch())
+        number.remove('.');
+    return ReadNumber(number);
+}
+
+QString TNumberEdit::Refusal() const
+{
+    if (text() == m_shown)
+        return {};
+    const auto value = Typed();
+    if (!value)
+        return m_decimals ? "Indicar um número, por exemplo 1.250,50." : "Indicar um número inteiro.";
+    if (m_decimals == 0 && *value != std::floor(*value))
+        return "Indicar um número inteiro.";
+    if (*value < 0 && !m_negative)
+        return "O valor não pode ser negativo.";
+    if (std::abs(RoundDecimal(*value, m_decimals)) >= std::pow(10.0L, m_wholeDigits))
+        return QString("O valor não pode ter mais de %1 algarismos antes da vírgula.").arg(m_wholeDigits);
+    return {};
+}
+
 long double TNumberEdit::Value() const
 {
-    const QLocale locale;
-    QString number = text();
-    number.remove(locale.groupSeparator())
-        .remove(QRegularExpression("[^-0-9" + QRegularExpression::escape(locale.decimalPoint()) + "]"));
-    return number.replace(locale.decimalPoint(), ".").toDouble();
+    return Refusal().isEmpty() ? RoundDecimal(*Typed(), m_decimals) : m_value;
 }
 
 void TNumberEdit::SetValue(long double value)
 {
-    const long double rounded = RoundDecimal(value, m_decimals);
-    setText(hasFocus() ? Plain(rounded) : FormatMask(m_mask, rounded));
+    m_value = RoundDecimal(value, m_decimals);
+    if (hasFocus() && !isReadOnly())
+        ShowForTyping();
+    else
+        Show(FormatMask(m_mask, m_value));
 }
 
-// As the user types it: no thousands, no zeros at the end.
-QString TNumberEdit::Plain(long double value) const
+void TNumberEdit::Show(const QString &text)
 {
-    return value == 0 ? QString() : FormatMask(m_decimals ? "0." + QString(m_decimals, '#') : QString("0"), value);
+    m_shown = text;
+    setText(text);
 }
 
-void TNumberEdit::ShowValue()
+// No thousands, no unit, no zeros at the end.
+void TNumberEdit::ShowForTyping()
 {
-    setText(FormatMask(m_mask, Value()));
+    Show(m_value == 0 ? QString() : FormatMask(m_decimals ? "0." + QString(m_decimals, '#') : QString("0"), m_value));
+    selectAll();
 }
 
-void TNumberEdit::keyPressEvent(QKeyEvent *event)
+void TNumberEdit::ShowUnderstood()
 {
-    if (event->text() == "." || event->text() == ",") {
-        if (m_decimals)
-            insert(QLocale().decimalPoint());
-        return;
-    }
-    QLineEdit::keyPressEvent(event);
+    const bool staysEmpty = m_optional && text().trimmed().isEmpty();
+    m_value = Value();
+    Show(staysEmpty ? QString() : FormatMask(m_mask, m_value));
+    if (hasFocus())
+        selectAll();
 }
 
 void TNumberEdit::focusInEvent(QFocusEvent *event)
 {
-    if (!isReadOnly()) {
-        setText(Plain(Value()));
-        selectAll();
-    }
-    QLineEdit::focusInEvent(event);
-}
-
-void TNumberEdit::focusOutEvent(QFocusEvent *event)
-{
-    if (!isReadOnly())
-        ShowValue();
-    QLineEdit::focusOutEvent(event);
+    const bool typedZero = m_optional && m_value == 0;
+    if (!isReadOnly() && text() == m_shown && !typedZero && event->reason() != Qt::PopupFocusReason)
+        ShowForTyping();
+    TValueEdit::focusInEvent(event);
 }

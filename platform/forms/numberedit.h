@@ -1,10 +1,12 @@
 #pragma once
 
-#include <QLineEdit>
+#include "platform/forms/valueedit.h"
 
-// A field for amounts and quantities. "." and "," both type the decimal separator, whatever the keypad has; the number
-// is shown by its mask ("#,##0.00") while the cursor is elsewhere.
-class TNumberEdit : public QLineEdit
+#include <optional>
+
+// The line for amounts and quantities. It takes "1.250,50" and the keypad's "1250.5"; the number is shown by its mask
+// ("#,##0.00") while the cursor is elsewhere, and is rounded to the mask's decimals.
+class TNumberEdit : public TValueEdit
 {
     Q_OBJECT
 
@@ -15,26 +17,33 @@ public:
     // Digits before the decimal separator; ten unless it is set.
     void SetWholeDigits(int digits) { m_wholeDigits = digits; }
     void SetNegativeAllowed(bool allowed) { m_negative = allowed; }
+    // An empty line stays empty instead of showing zero.
+    void SetOptional(bool optional = true) { m_optional = optional; }
 
+    // 0 for an empty line; the last good value while the text is refused.
     long double Value() const;
     void SetValue(long double value);
+
+    QString Refusal() const override;
 
 Q_SIGNALS:
     // The user changed the number.
     void ValueEdited();
 
 protected:
-    void keyPressEvent(QKeyEvent *event) override;
+    void ShowUnderstood() override;
     void focusInEvent(QFocusEvent *event) override;
-    void focusOutEvent(QFocusEvent *event) override;
 
 private:
-    class Rules;
-    QString Plain(long double value) const;
-    void ShowValue();
+    std::optional<long double> Typed() const;
+    void Show(const QString &text);
+    void ShowForTyping();
 
     QString m_mask = "#,##0.00";
     int m_decimals = 2;
     int m_wholeDigits = 10;
     bool m_negative = true;
+    bool m_optional = false;
+    long double m_value = 0;
+    QString m_shown;  // the text that stands for m_value
 };

@@ -81,6 +81,8 @@ TGrlExport::TGrlExport(const TReportPages &pages, const TExportOptions &options,
     LoadResGlyph(btEmail, "mail");
     LoadResGlyph(btFech, "cancel");
     SetDefaultButton(btExportar);
+    SetEnterMovesOn(false);
+    SetAsksBeforeDiscarding(false);
     SetCancelButton(btFech);
     SetModalResult(btFech, mrCancel);
     connect(lstFormato, &QComboBox::currentIndexChanged, this, &TGrlExport::FormatChanged);

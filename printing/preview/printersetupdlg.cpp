@@ -32,6 +32,8 @@ TPrinterSetupDlg::TPrinterSetupDlg(int parts, QWidget *owner) : TGrlForm(owner)
     SetModalResult(btOk, mrOk);
     SetModalResult(btCancel, mrCancel);
     SetDefaultButton(btOk);
+    SetEnterMovesOn(false);
+    SetAsksBeforeDiscarding(false);
     SetCancelButton(btCancel);
     BuildLayout();
     grpPaginas->setVisible(parts & Pages);

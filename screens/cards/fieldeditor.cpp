@@ -4,10 +4,11 @@
 #include "frame/dialogs/grlcalcdlg.h"
 #include "frame/dialogs/memoeditor.h"
 #include "frame/forms/colors.h"
+#include "frame/forms/dateedit.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
 #include "platform/files/pictures.h"
-#include "screens/cards/dateline.h"
+#include "platform/forms/numberedit.h"
 #include "screens/cards/fieldvalue.h"
 #include "screens/cards/filedata.h"
 #include "screens/cards/lookupbox.h"
@@ -19,6 +20,7 @@
 
 static constexpr int LongText = 60;
 static constexpr int PictureSize = 2000;
+static constexpr int MostDecimals = 6;
 
 TFieldEditor::TFieldEditor(const TEditField &field, QWidget *parent) : QWidget(parent), m_field(field)
 {
@@ -35,7 +37,9 @@ TFieldEditor::TFieldEditor(const TEditField &field, QWidget *parent) : QWidget(p
         AddButton("…", "Indicar ficheiro", [this] { LoadFile(); });
     // A short field has a short line, so that the form tells what belongs into it.
     const int characters = field.IsText() ? field.size : field.width;
-    if (auto *line = qobject_cast<QLineEdit *>(m_control); line && characters > 0 && characters < LongText) {
+    if (qobject_cast<TDateEdit *>(m_control)) {
+        layout->addStretch();
+    } else if (auto *line = qobject_cast<QLineEdit *>(m_control); line && characters > 0 && characters < LongText) {
         line->setMaximumWidth(line->fontMetrics().averageCharWidth() * std::max(characters, 6)
                               + (field.IsText() ? 40 : 60));
         layout->setStretchFactor(line, 1);
@@ -49,22 +53,32 @@ bool TFieldEditor::IsTall() const
            || (m_field.type == TFieldType::Blob && !(m_field.flags & Fld::FileData));
 }
 
-static void PrepareForNumbers(QLineEdit *line)
+// A field may hold more decimals than its column shows, and none of them is hidden from who edits it.
+static QString EditMask(const TEditField &field)
 {
-    line->setAlignment(Qt::AlignRight);
-    line->setValidator(new QRegularExpressionValidator(QRegularExpression("[-+0-9.,]*"), line));
+    if (field.type != TFieldType::Float)
+        return "0";
+    const int shown = std::min(int(field.displayFormat.section(';', 0, 0).section('.', 1).count('0')), MostDecimals);
+    return (field.displayFormat.contains(',') ? "#,##0." : "0.") + QString(shown, '0')
+           + QString(MostDecimals - shown, '#');
+}
+
+static TNumberEdit *MakeNumberLine(const TEditField &field, QWidget *parent)
+{
+    auto *line = new TNumberEdit(parent);
+    line->SetMask(EditMask(field));
+    line->SetWholeDigits(15);
+    line->SetOptional();
+    line->clear();
     QAction *calculator = line->addAction(ResGlyph("calculator"), QLineEdit::TrailingPosition);
     calculator->setToolTip("Calculadora (F4)");
     calculator->setShortcut(Qt::Key_F4);
     calculator->setShortcutContext(Qt::WidgetShortcut);
     QObject::connect(calculator, &QAction::triggered, line, [line] {
-        if (line->isReadOnly())
-            return;
-        const double before = ReadNumber(line->text()).value_or(0);
-        const double result = double(ExecCalculator(before));
-        if (result != before)
-            line->setText(QString::number(result, 'g', 15).replace('.', QLocale().decimalPoint()));
+        if (!line->isReadOnly())
+            line->SetValue(ExecCalculator(line->Value()));
     });
+    return line;
 }
 
 static QIcon ColorIcon(const QColor &color)
@@ -111,7 +125,12 @@ void TFieldEditor::MakeControl()
     } else if (m_field.flags & Fld::Color) {
         m_control = MakeColorList(this);
     } else if (m_field.IsDate()) {
-        m_control = new TDateLine(this);
+        auto *date = new TDateEdit(this);
+        date->SetOptional();
+        date->SetWithTime();
+        m_control = date;
+    } else if (m_field.IsNumber() && !(m_field.flags & Fld::TimeOfDay)) {
+        m_control = MakeNumberLine(m_field, this);
     } else if (m_field.type == TFieldType::Blob) {
         auto *picture = new QLabel(this);
         picture->setMinimumWidth(90);
@@ -122,8 +141,6 @@ void TFieldEditor::MakeControl()
         auto *line = new QLineEdit(this);
         if (m_field.IsText() && m_field.size > 0)
             line->setMaxLength(m_field.size);
-        if (m_field.IsNumber())
-            PrepareForNumbers(line);
         if (m_field.flags & Fld::UpperCase) {
             connect(line, &QLineEdit::textEdited, line, [line](const QString &text) {
                 const int cursor = line->cursorPosition();
@@ -221,6 +238,8 @@ void TFieldEditor::Show(const QVariant &value)
             text->setText(value.toString());
         else
             text->setPlainText(value.toString());
+    } else if (auto *number = qobject_cast<TNumberEdit *>(m_control); number && !value.toString().isEmpty()) {
+        number->SetValue(ToFieldValue(m_field, value).value_or(value).toDouble());
     } else {
         static_cast<QLineEdit *>(m_control)->setText(value.typeId() == QMetaType::QString ? value.toString()
                                                                                           : ToEditText(m_field, value));
@@ -237,6 +256,8 @@ QVariant TFieldEditor::Shown() const
         return colors->currentData();
     if (const auto *text = qobject_cast<const QTextEdit *>(m_control))
         return m_field.flags & Fld::RichText && !text->document()->isEmpty() ? text->toHtml() : text->toPlainText();
+    if (const auto *number = qobject_cast<const TNumberEdit *>(m_control); number && number->Refusal().isEmpty())
+        return number->text().isEmpty() && m_given.isNull() ? QVariant(QString()) : double(number->Value());
     return static_cast<const QLineEdit *>(m_control)->text();
 }
 

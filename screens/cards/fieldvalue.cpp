@@ -3,47 +3,6 @@
 #include <QLocale>
 #include <QRegularExpression>
 
-std::optional<double> ReadNumber(const QString &text)
-{
-    QString number = text.simplified().remove(' ');
-    const qsizetype separator = std::max(number.lastIndexOf('.'), number.lastIndexOf(','));
-    if (separator >= 0) {
-        // The last separator starts the decimals, unless it occurs again before: then all of them group thousands.
-        const QChar sign = number[separator];
-        const bool groups = number.count(sign) > 1;
-        const QString decimals = groups ? QString() : "." + number.mid(separator + 1);
-        number = number.left(groups ? number.size() : separator).remove('.').remove(',') + decimals;
-    }
-    bool ok = false;
-    const double value = number.toDouble(&ok);
-    return ok && std::isfinite(value) ? std::optional(value) : std::nullopt;
-}
-
-std::optional<QDateTime> ReadDate(const QString &text)
-{
-    static const QRegularExpression expression(
-        "^\\s*(?:(\\d{4})-(\\d{1,2})-(\\d{1,2})|(\\d{1,2})[-/. ](\\d{1,2})(?:[-/. ](\\d{4}|\\d{2}))?|(\\d\\d)(\\d\\d)(\\d{4}|\\d{2}))"
-        "(?:[ T]+(\\d{1,2}):(\\d\\d)(?::(\\d\\d))?)?\\s*$");
-    const auto match = expression.match(text);
-    if (!match.hasMatch())
-        return {};
-    const auto number = [&match](int group) { return match.captured(group).toInt(); };
-    const int base = match.hasCaptured(1) ? 0 : match.hasCaptured(4) ? 4 : 7;
-    int year = base == 0 ? number(1) : match.hasCaptured(base + 2) ? number(base + 2) : QDate::currentDate().year();
-    if (year < 100)
-        year += year < 70 ? 2000 : 1900;
-    const QDate date = base == 0 ? QDate(year, number(2), number(3)) : QDate(year, number(base + 1), number(base));
-    const QTime time = match.hasCaptured(10) ? QTime(number(10), number(11), number(12)) : QTime(0, 0);
-    if (!date.isValid() || !time.isValid())
-        return {};
-    return MomentOf(date, time);
-}
-
-QString DateText(const QDateTime &date)
-{
-    return date.toString(date.time().msecsSinceStartOfDay() == 0 ? "dd-MM-yyyy" : "dd-MM-yyyy HH:mm:ss");
-}
-
 // "9", "930", "9:30" or "9:30:15", as it is stored: "09:30:00".
 static std::optional<QString> ReadTime(const QString &text)
 {

@@ -6,7 +6,6 @@
 #include "screens/list/grledicao.h"
 #include "screens/list/listrows.h"
 
-#include <QKeyEvent>
 #include <QScrollArea>
 
 TGrlFichaAlter::TGrlFichaAlter(TGrlEdicao &list, bool inserting)
@@ -191,24 +190,5 @@ void TGrlFichaAlter::ClearAll()
 
 bool TGrlFichaAlter::OnCloseQuery()
 {
-    return Typed() == m_saved
-           || ShowGrlMessage("Sair sem guardar as alterações?", GrlKind::Confirmation, gbYes | gbNo, {.owner = this})
-                  == mrYes;
-}
-
-// Enter leads from field to field and saves behind the last one.
-void TGrlFichaAlter::keyPressEvent(QKeyEvent *event)
-{
-    const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    if (!enter || !m_page->isAncestorOf(focusWidget())) {
-        TGrlForm::keyPressEvent(event);
-        return;
-    }
-    if (event->modifiers() & Qt::ControlModifier) {
-        Save();
-        return;
-    }
-    focusNextChild();
-    if (!m_page->isAncestorOf(focusWidget()))
-        Save();
+    return Typed() == m_saved || ConfirmDiscarding();
 }

@@ -30,7 +30,6 @@ public:
 
 protected:
     bool OnCloseQuery() override;
-    void keyPressEvent(QKeyEvent *event) override;
 
 private:
     void BuildRows();

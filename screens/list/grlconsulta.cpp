@@ -1,14 +1,13 @@
 #include "screens/list/grlconsulta.h"
 
+#include "frame/forms/dateedit.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
 #include "platform/database/databaseerror.h"
-#include "screens/cards/dateline.h"
 #include "screens/cards/fieldvalue.h"
 #include "screens/cards/lookupbox.h"
 
 #include <QGridLayout>
-#include <QKeyEvent>
 #include <QLabel>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -42,6 +41,7 @@ TGrlConsulta::TGrlConsulta(QWidget *owner) : TGrlForm(owner), m_scroll(Make<QScr
     SetModalResult(tbFech, mrCancel);
     SetModalResult(btNovo, mrYes);
     SetDefaultButton(tbAplicar);
+    SetAsksBeforeDiscarding(false);
     connect(tbAplicar, &QPushButton::clicked, this, &TGrlConsulta::Apply);
     connect(tbLimpar, &QPushButton::clicked, this, [this] {
         for (const Line &line : m_lines) {
@@ -286,6 +286,15 @@ QString TGrlConsulta::Description() const
     return parts.join("  ·  ");
 }
 
+static TDateEdit *MakeDateEditor()
+{
+    auto *date = new TDateEdit;
+    date->SetOptional();
+    date->SetWithTime();
+    date->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    return date;
+}
+
 QWidget *TGrlConsulta::MakeEditor(const TConditionField &field)
 {
     const auto edited = [this] { m_modified = true; };
@@ -296,7 +305,7 @@ QWidget *TGrlConsulta::MakeEditor(const TConditionField &field)
         return list;
     }
     const bool isDate = field.type == TFieldType::Date || field.type == TFieldType::DateTime;
-    QLineEdit *line = isDate ? new TDateLine : new QLineEdit;
+    QLineEdit *line = isDate ? MakeDateEditor() : new QLineEdit;
     connect(line, &QLineEdit::textEdited, this, edited);
     return line;
 }
@@ -401,16 +410,4 @@ QWidget *TGrlConsulta::FromEditor(const QString &field) const
 {
     const int index = IndexOf(field);
     return index < 0 || m_lines.isEmpty() ? nullptr : m_lines[index].from;
-}
-
-// Enter leads to the next condition; with Ctrl it applies them.
-void TGrlConsulta::keyPressEvent(QKeyEvent *event)
-{
-    const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    if (!enter || !m_scroll->isAncestorOf(focusWidget()))
-        TGrlForm::keyPressEvent(event);
-    else if (event->modifiers() & Qt::ControlModifier)
-        Apply();
-    else
-        focusNextChild();
 }

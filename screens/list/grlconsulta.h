@@ -68,7 +68,6 @@ public:
 
 protected:
     void OnShow() override;
-    void keyPressEvent(QKeyEvent *event) override;
 
 private:
     struct Line

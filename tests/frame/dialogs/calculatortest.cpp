@@ -3,7 +3,6 @@
 #include "tests/support/answers.h"
 #include "tests/support/picture.h"
 
-#include <QDateEdit>
 #include <QLabel>
 #include <QTest>
 #include <QTimeEdit>
@@ -104,7 +103,7 @@ TEST_F(CalculatorWindow, TimePageReturnsTheSpan)
     answers.Expect("Calculadora", [](QWidget *window) {
         auto *calculator = dynamic_cast<TGrlCalcDlg *>(window);
         calculator->btTime->click();
-        calculator->dtA->setDate(calculator->dtDe->date().addDays(1));
+        calculator->dtA->SetDate(calculator->dtDe->Date().addDays(1));
         calculator->tmA->setTime(QTime(12, 0));
         SavePicture(window, "calculator-time");
         QTest::keyClick(calculator->tmA, Qt::Key_Return);

@@ -5,7 +5,6 @@
 #include "tests/support/picture.h"
 
 #include <QComboBox>
-#include <QDateEdit>
 #include <QLabel>
 #include <QRadioButton>
 #include <QSpinBox>
@@ -24,8 +23,8 @@ TEST_F(PeriodWindow, OffersTheCurrentMonthAndPutsDatesInOrder)
     EXPECT_EQ(dialog.Period(), MonthOf(QDate::currentDate()));
     answers.Expect("Data", [&](QWidget *) {
         SavePicture(&dialog, "period");
-        dialog.dtDe->setDate(QDate(2024, 3, 10));
-        dialog.dtA->setDate(QDate(2024, 3, 1));
+        dialog.dtDe->SetDate(QDate(2024, 3, 10));
+        dialog.dtA->SetDate(QDate(2024, 3, 1));
         dialog.dtDe->setFocus();
         QTest::keyClick(dialog.dtDe, Qt::Key_Return);
         EXPECT_TRUE(dialog.dtA->hasFocus());
@@ -45,7 +44,7 @@ TEST_F(PeriodWindow, SingleDateIsNotSwapped)
         QTest::keyClick(dialog.dtA, Qt::Key_Return);
     });
     EXPECT_EQ(dialog.ShowModal(), mrOk);
-    EXPECT_EQ(dialog.dtA->date(), QDate(1999, 1, 1));
+    EXPECT_EQ(dialog.dtA->Date(), QDate(1999, 1, 1));
 }
 
 TEST_F(PeriodWindow, ThreeWaysOfGivingAPeriod)
@@ -60,8 +59,8 @@ TEST_F(PeriodWindow, ThreeWaysOfGivingAPeriod)
     } cases[] = {
         {"dates in the wrong order",
          [](auto &dialog) {
-             dialog.dtDe->setDate(QDate(2024, 3, 10));
-             dialog.dtA->setDate(QDate(2024, 3, 1));
+             dialog.dtDe->SetDate(QDate(2024, 3, 10));
+             dialog.dtA->SetDate(QDate(2024, 3, 1));
              SavePicture(&dialog, "period-extended");
          },
          {QDate(2024, 3, 1), QDate(2024, 3, 10)},
@@ -98,7 +97,7 @@ TEST_F(PeriodWindow, ThreeWaysOfGivingAPeriod)
         });
         EXPECT_EQ(dialog.ShowModal(), mrOk);
         EXPECT_EQ(dialog.Period(), c.period);
-        EXPECT_EQ(dialog.dtDe->date(), c.period.from);
+        EXPECT_EQ(dialog.dtDe->Date(), c.period.from);
         EXPECT_EQ(dialog.PeriodMode, c.mode);
         EXPECT_EQ(dialog.PeriodText, QString::fromUtf8(c.text));
     }

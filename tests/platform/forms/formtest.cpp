@@ -139,8 +139,8 @@ TEST(Form, KeysAndButtonsEndIt)
         std::function<void(TCard *)> act;
         int result;
     } cases[] = {
-        {"Enter in a field presses the default button",
-         [](TCard *card) { QTest::keyClick(card->FNome, Qt::Key_Return); }, mrOk},
+        {"Ctrl+Enter in a field presses the default button",
+         [](TCard *card) { QTest::keyClick(card->FNome, Qt::Key_Return, Qt::ControlModifier); }, mrOk},
         {"Enter on a button presses that one",
          [](TCard *card) { card->FlatButton1->setFocus(), QTest::keyClick(card->FlatButton1, Qt::Key_Return); },
          mrCancel},
@@ -163,15 +163,21 @@ TEST(Form, KeysAndButtonsEndIt)
     }
 }
 
-TEST(Form, EnterMovesOnWhereWanted)
+TEST(Form, EnterWalksTheFieldsAndSavesBehindTheLast)
 {
     TCard card;
-    card.SetEnterMovesOn(true);
+    card.FNome->setReadOnly(true);
+    card.FCTel->setEnabled(false);
     card.show();
     card.FNumero->setFocus();
-    QTest::keyClick(card.FNumero, Qt::Key_Return);
-    EXPECT_EQ(card.focusWidget(), card.FNome);
-    EXPECT_TRUE(card.isVisible());
+    QStringList visited;
+    while (card.isVisible() && visited.size() < 20) {
+        visited << card.focusWidget()->objectName();
+        QTest::keyClick(card.focusWidget(), Qt::Key_Return);
+    }
+    EXPECT_EQ(visited.join(' ').toStdString(),
+              "FNumero FContribuinte lstNacion FMorada FLocalidade FCPostal FContacto FLCredito FBloqueado");
+    EXPECT_EQ(card.result(), mrOk);
 }
 
 TEST(Component, KeepsItsStateAndIsFound)
@@ -201,11 +207,18 @@ TEST(ScreenScale, OnlyLargeScreensAreScaled)
         EXPECT_EQ(ScaleFor(c.lines), c.scale) << c.lines;
 }
 
-TEST(WaitCursor, EndsWithItsScope)
+TEST(WaitCursor, RestsWhileAWindowStandsAndEndsWithItsScope)
 {
     {
-        TWaitCursor wait;
-        EXPECT_EQ(QGuiApplication::overrideCursor()->shape(), Qt::WaitCursor);
+        const TWaitCursor wait;
+        Answers answers;
+        TCard card;
+        answers.Expect("Ficha de cliente", [&](QWidget *) {
+            EXPECT_EQ(QGuiApplication::overrideCursor(), nullptr);
+            card.close();
+        });
+        card.ShowModal();
+        ASSERT_NE(QGuiApplication::overrideCursor(), nullptr);
     }
     EXPECT_EQ(QGuiApplication::overrideCursor(), nullptr);
 }

@@ -41,10 +41,11 @@ TEST_F(NumberEdit, TakesWhatPeopleType)
     } cases[] = {
         {"comma", "#,##0.00", "1234,5", "1" + group + "234,50", 1234.5},
         {"the keypad's point", "#,##0.00", "1234.5", "1" + group + "234,50", 1234.5},
-        {"too many decimals", "#,##0.00", "1,239", "1,23", 1.23},
-        {"letters", "#,##0.00", "1a2", "12,00", 12},
-        {"whole numbers only", "0", "12,5", "125", 125},
-        {"ten digits and no more", "0", "12345678901", "1234567890", 1234567890},
+        {"thousands", "#,##0.00", "5.000,00", "5" + group + "000,00", 5000},
+        {"a single point is the decimal key", "#,##0.00", "1.500", "1,50", 1.5},
+        {"but not where there are no decimals", "0", "1.500", "1500", 1500},
+        {"too many decimals", "#,##0.00", "1,239", "1,24", 1.24},
+        {"with its unit", "0.00 EUR", "12,5 EUR", "12,50 EUR", 12.5},
         {"negative", "0.000", "-0,125", "-0,125", -0.125},
         {"nothing", "0.00", "", "0,00", 0},
     };
@@ -68,4 +69,21 @@ TEST_F(NumberEdit, FirstDigitReplacesTheOldNumber)
     edit->setFocus();
     QTest::keyClicks(edit, "7");
     EXPECT_EQ(double(edit->Value()), 7);
+}
+
+TEST_F(NumberEdit, ARefusedTextStaysAndIsMarked)
+{
+    edit->SetMask("0");
+    edit->SetNegativeAllowed(false);
+    for (const QString typed : {"1a2", "12,5", "12345678901", "-3", "1.2.3"}) {
+        SCOPED_TRACE(typed.toStdString());
+        edit->setFocus();
+        edit->SetValue(7);
+        EXPECT_FALSE(edit->IsMarked());
+        QTest::keyClicks(edit, typed);
+        next->setFocus();
+        EXPECT_EQ(edit->text(), typed);
+        EXPECT_TRUE(edit->IsMarked());
+        EXPECT_EQ(double(edit->Value()), 7);
+    }
 }

@@ -1,0 +1,121 @@
+#include "frame/forms/dateedit.h"
+
+#include "frame/forms/glyphs.h"
+#include "platform/forms/keys.h"
+#include "platform/forms/theme.h"
+#include "platform/text/moment.h"
+#include "platform/text/typed.h"
+
+#include <QCalendarWidget>
+#include <QScreen>
+#include <QVBoxLayout>
+
+// The calendar's button and the line's own margins.
+static constexpr int RoomBesideText = 52;
+
+TDateEdit::TDateEdit(QWidget *parent) : TValueEdit(parent)
+{
+    setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+    QAction *calendar = addAction(ResGlyph("calendar"), TrailingPosition);
+    calendar->setToolTip("Calendário (F4)");
+    connect(calendar, &QAction::triggered, this, &TDateEdit::ShowCalendar);
+}
+
+TDateEdit::TDateEdit(const QDate &date, QWidget *parent) : TDateEdit(parent)
+{
+    SetDate(date);
+}
+
+void TDateEdit::SetWithTime(bool withTime)
+{
+    m_withTime = withTime;
+    updateGeometry();
+}
+
+QSize TDateEdit::sizeHint() const
+{
+    const int text = fontMetrics().horizontalAdvance(m_withTime ? "00-00-0000 00:00:00" : "00-00-0000");
+    return {text + RoomBesideText, TValueEdit::sizeHint().height()};
+}
+
+QString TDateEdit::Refusal() const
+{
+    const bool good = text().trimmed().isEmpty() ? m_optional : ReadDate(text()).has_value();
+    return good ? QString() : "Indicar uma data válida, como dia-mês-ano.";
+}
+
+QDate TDateEdit::Date() const
+{
+    return Refusal().isEmpty() ? ReadDate(text()).value_or(QDateTime()).date() : m_date;
+}
+
+void TDateEdit::SetDate(const QDate &date)
+{
+    const auto before = m_withTime ? ReadDate(text()) : std::nullopt;
+    setText(date.isValid() ? DateText(MomentOf(date, before ? before->time() : QTime(0, 0))) : QString());
+    if (std::exchange(m_date, date) != date)
+        Q_EMIT DateChanged(date);
+}
+
+void TDateEdit::ShowUnderstood()
+{
+    const QDate date = Date();
+    const bool changed = date != m_date;
+    SetDate(date);
+    if (changed)
+        Q_EMIT DateEdited(date);
+}
+
+void TDateEdit::Choose(const QDate &date)
+{
+    const bool changed = date != m_date;
+    SetDate(date);
+    selectAll();
+    if (changed) {
+        Q_EMIT textEdited(text());
+        Q_EMIT DateEdited(date);
+    }
+}
+
+void TDateEdit::ShowCalendar()
+{
+    if (isReadOnly())
+        return;
+    auto *popup = new QFrame(this, Qt::Popup);
+    popup->setAttribute(Qt::WA_DeleteOnClose);
+    popup->setFrameShape(QFrame::StyledPanel);
+    auto *calendar = new QCalendarWidget(popup);
+    calendar->setGridVisible(false);
+    DressCalendar(calendar);
+    if (Date().isValid())
+        calendar->setSelectedDate(Date());
+    auto *layout = new QVBoxLayout(popup);
+    layout->setContentsMargins(2, 2, 2, 2);
+    layout->addWidget(calendar);
+    const auto take = [this, popup](const QDate &date) {
+        popup->close();
+        setFocus();
+        Choose(date);
+    };
+    connect(calendar, &QCalendarWidget::clicked, this, take);
+    connect(calendar, &QCalendarWidget::activated, this, take);
+    popup->adjustSize();
+    const QRect room = screen()->availableGeometry();
+    QPoint corner = mapToGlobal(QPoint(std::max(0, width() - popup->width()), height()));
+    if (corner.y() + popup->height() > room.bottom())
+        corner.ry() -= height() + popup->height();
+    popup->move(std::min(corner.x(), room.right() - popup->width()), corner.y());
+    popup->show();
+    calendar->setFocus();
+}
+
+void TDateEdit::keyPressEvent(QKeyEvent *event)
+{
+    const int step = event->key() == Qt::Key_Up ? 1 : event->key() == Qt::Key_Down ? -1 : 0;
+    if ((event->key() == Qt::Key_F4 && !HeldKeys(event)) || (step < 0 && HeldKeys(event) == Qt::AltModifier))
+        ShowCalendar();
+    else if (step && !HeldKeys(event) && !isReadOnly() && Date().isValid())
+        Choose(Date().addDays(step));
+    else
+        TValueEdit::keyPressEvent(event);
+}

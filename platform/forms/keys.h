@@ -1,0 +1,15 @@
+#pragma once
+
+#include <QKeyEvent>
+
+// Either of the two keys.
+inline bool IsEnter(const QKeyEvent *event)
+{
+    return event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+}
+
+// The keypad's keys count as plain ones.
+inline Qt::KeyboardModifiers HeldKeys(const QKeyEvent *event)
+{
+    return event->modifiers() & ~Qt::KeypadModifier;
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <QDateTime>
+#include <QString>
+
+#include <optional>
+
+// A number as people type it: "1.250,50", "1 250,5", "1250.5". One separator alone starts the decimals, be it the
+// keypad's point; what groups thousands must stand before every third digit.
+std::optional<double> ReadNumber(const QString &text);
+// "1-3", "1-3-24", "010324", "01/03/2024 14:30", "2024-03-01".
+std::optional<QDateTime> ReadDate(const QString &text);
+// "01-03-2024", with the time behind it unless that is midnight.
+QString DateText(const QDateTime &date);

@@ -1,0 +1,51 @@
+#include "platform/text/typed.h"
+
+#include <gtest/gtest.h>
+
+TEST(Typed, NumbersAsPeopleTypeThem)
+{
+    const struct
+    {
+        const char *text;
+        std::optional<double> number;
+    } cases[] = {
+        {"12", 12},           {"-0,5", -0.5},
+        {"1234.5", 1234.5},   {"1.234,5", 1234.5},
+        {"1,234.5", 1234.5},  {"1.234.567", 1234567},
+        {"1 234,50", 1234.5}, {"", {}},
+        {"12a", {}},          {"-", {}},
+        {"1.500", 1.5},       {"5.000,00", 5000},
+        {"12.34,5", {}},      {"1.2.3", {}},
+        {"1,5,", {}},         {"1e5", {}},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.text);
+        EXPECT_EQ(ReadNumber(c.text), c.number);
+    }
+}
+
+TEST(Typed, DatesAsPeopleTypeThem)
+{
+    const QDate day(2024, 3, 1);
+    const struct
+    {
+        const char *text;
+        QDateTime date;
+    } cases[] = {
+        {"01-03-2024", QDateTime(day, QTime(0, 0))},
+        {"1/3/24", QDateTime(day, QTime(0, 0))},
+        {"010324", QDateTime(day, QTime(0, 0))},
+        {"2024-03-01", QDateTime(day, QTime(0, 0))},
+        {" 1.3.2024 9:05", QDateTime(day, QTime(9, 5))},
+        {"1-3-75", QDateTime(QDate(1975, 3, 1), QTime(0, 0))},
+        {"30-02-2024", {}},
+        {"1-13-2024", {}},
+        {"1-3-2024 25:00", {}},
+        {"amanhã", {}},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.text);
+        EXPECT_EQ(ReadDate(c.text).value_or(QDateTime()), c.date);
+    }
+    EXPECT_EQ(ReadDate("5-6")->date(), QDate(QDate::currentDate().year(), 6, 5));
+}
