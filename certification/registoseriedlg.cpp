@@ -43,7 +43,7 @@ void TRegistoSerieDlg::BuildScreen()
     lstTipos->verticalHeader()->hide();
     lstTipos->setSelectionMode(QAbstractItemView::SingleSelection);
     lstTipos->setTabKeyNavigation(false);
-    lstTipos->setMinimumSize(600, 380);
+    lstTipos->setMinimumSize(600, 200);
 
     SetLayout(Column{
         Row{Fields{{"&Ano", edAno}}, Space(16), chkOnline, Stretch},
@@ -51,6 +51,7 @@ void TRegistoSerieDlg::BuildScreen()
         Fill(lstTipos),
         Row{Stretch, btRegistar, btFechar},
     });
+    resize(700, 560);
     LoadResGlyph(btRegistar, "certificate");
     LoadResGlyph(btFechar, "exit");
     SetDefaultButton(btRegistar);
@@ -110,15 +111,43 @@ void TRegistoSerieDlg::AddType(int docType, const QString &name, const TSeriesTo
     type->setCheckState(registration.id == 0 ? Qt::Unchecked : Qt::Checked);
     add(ATType, series.docClass.typeCode);
     add(FirstNumber, open ? QString::number(series.firstNumber) : QString());
-    add(Code, refusal.isEmpty() ? registration.code : "exige outra série",
+    const QString typed = open && !chkOnline->isChecked() ? m_typedCodes.value({year, docType}) : QString();
+    if (!typed.isEmpty())
+        type->setCheckState(Qt::Checked);
+    if (!open)
+        m_typedCodes.remove({year, docType});
+    add(Code, refusal.isEmpty() ? registration.code + typed : "exige outra série",
         chkOnline->isChecked() ? Qt::NoItemFlags : Qt::ItemIsEditable);
 }
 
 void TRegistoSerieDlg::TypeChanged(QTableWidgetItem *item)
 {
-    if (item->column() == Code)
-        lstTipos->item(item->row(), Type)
-            ->setCheckState(item->text().trimmed().isEmpty() ? Qt::Unchecked : Qt::Checked);
+    if (item->column() != Code)
+        return;
+    QTableWidgetItem *type = lstTipos->item(item->row(), Type);
+    const std::pair key(edAno->value(), type->data(Qt::UserRole).toInt());
+    const bool typed = !item->text().trimmed().isEmpty();
+    type->setCheckState(typed ? Qt::Checked : Qt::Unchecked);
+    if (typed)
+        m_typedCodes[key] = item->text();
+    else
+        m_typedCodes.remove(key);
+}
+
+bool TRegistoSerieDlg::OnCloseQuery()
+{
+    return m_typedCodes.isEmpty() || ConfirmDiscarding();
+}
+
+void TRegistoSerieDlg::GoToRefusedCode()
+{
+    for (int row = 0; row < lstTipos->rowCount(); ++row) {
+        if (m_typedCodes.contains({edAno->value(), lstTipos->item(row, Type)->data(Qt::UserRole).toInt()})) {
+            lstTipos->setCurrentCell(row, Code);
+            break;
+        }
+    }
+    lstTipos->setFocus();
 }
 
 QString TRegistoSerieDlg::RegisterTicked()
@@ -155,6 +184,8 @@ void TRegistoSerieDlg::Register()
         problem = "Erro ao registar a série.\r\r" + error.Text();
     }
     btRegistar->setEnabled(true);
-    if (!problem.isEmpty())
-        ShowGrlMessage(problem);
+    if (problem.isEmpty())
+        return;
+    ShowGrlMessage(problem);
+    GoToRefusedCode();
 }

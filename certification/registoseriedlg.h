@@ -24,15 +24,20 @@ public:
     QPushButton *btRegistar = Make<QPushButton>("btRegistar", "&Registar");
     QPushButton *btFechar = Make<QPushButton>("btFechar", "&Fechar");
 
+protected:
+    bool OnCloseQuery() override;
+
 private:
     void BuildScreen();
     void ShowTypes();
     void ShowHelp(const QString &series);
     void AddType(int docType, const QString &name, const TSeriesToRegister &series);
     void TypeChanged(QTableWidgetItem *item);
+    void GoToRefusedCode();
     void Register();
     // The text for the user about what was refused.
     QString RegisterTicked();
 
     const int m_seriesId;
+    QMap<std::pair<int, int>, QString> m_typedCodes;  // not registered yet, by year and type
 };

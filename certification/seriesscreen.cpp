@@ -111,7 +111,6 @@ static void ShowRegistrations(int seriesId, const QString &title)
 
 void ShowSeries()
 {
-    const TWaitCursor wait;
     auto *list = new TGrlEdicao(QApplication::activeWindow());
     const QString company = QString::number(CurrentCompanyId());
     list->SetEditCfg({.table = "DOC_SERIES",
@@ -133,6 +132,7 @@ void ShowSeries()
                       .caption = "Tipo",
                       .flags = Fld::NotInNew | Fld::NotInEdit | Fld::ReadOnly,
                       .width = 14});
+    list->SetEditFldEvents({.lookup = Kinds, .keyField = "COD", .displayField = "DESCR"});
     list->SetEditFld({.fieldName = "SRS_ACTIVO", .caption = "Ativa", .flags = Fld::Required, .width = 6});
     list->SetEditFldEvents(
         {.defaultValue = "S",

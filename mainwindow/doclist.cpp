@@ -1,8 +1,34 @@
 #include "mainwindow/doclist.h"
 
+#include "platform/database/database.h"
+#include "platform/text/typed.h"
+
+static constexpr int LongestTaxNumber = 20;
+static constexpr int LongestName = 100;
+// The engine takes 1500 values in a list.
+static constexpr int MostCodes = 1400;
+
+// Case and accents do not count, nor blanks in a number; a document's number is typed whole or by its end.
+static TDocSelect TextCondition(const QString &text, bool client)
+{
+    const QString compact = QString(text).remove(' ').toUpper().left(LongestTaxNumber);
+    TDocSelect match{client ? "D.CLIENTE_NOME COLLATE WIN_PTBR CONTAINING :TEXTO OR D.CLIENTE_NIF STARTING WITH :NIF"
+                              " OR D.VOSSAREF COLLATE WIN_PTBR CONTAINING :TEXTO"
+                            : "D.NOSSA_REFERENCIA COLLATE WIN_PTBR CONTAINING :TEXTO OR D.CODIGO_FORNECEDOR IN"
+                              " (SELECT CODIGO_FORNECEDOR FROM FORNECEDORES"
+                              " WHERE NOME COLLATE WIN_PTBR CONTAINING :TEXTO OR CONTRIBUINTE STARTING WITH :NIF)",
+                     {{"TEXTO", text.left(LongestName)}, {"NIF", compact}}};
+    bool isNumber = false;
+    const qint64 digits = compact.toLongLong(&isNumber);
+    if (const auto number = isNumber ? digits : ReadDocNumber(text)) {
+        match.sql += " OR D.NUMERO = :NUMERO OR MOD(D.NUMERO, 1000000) = :NUMERO";
+        match.params["NUMERO"] = *number;
+    }
+    return match;
+}
+
 static TDocSelect Conditions(const TDocListFilter &filter)
 {
-    const bool client = filter.kind->KeptWithClients();
     TDocSelect where{"D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO = :TIPO",
                      {{"EMPRESA", filter.company}, {"TIPO", filter.kind->docType}}};
     const auto add = [&where](const QString &condition, const QString &param, const QVariant &value) {
@@ -16,20 +42,9 @@ static TDocSelect Conditions(const TDocListFilter &filter)
     if (filter.state)
         add("D.CODIGO_ESTADO = :ESTADO", "ESTADO", filter.state);
     if (!filter.text.isEmpty()) {
-        // A number is typed as it is shown, "2401/000123", or by its end.
-        const QString digits = QString(filter.text).remove('/');
-        bool isNumber = false;
-        const qint64 number = digits.toLongLong(&isNumber);
-        QString match = client
-                            ? "D.CLIENTE_NOME CONTAINING :TEXTO OR D.CLIENTE_NIF STARTING WITH :TEXTO"
-                              " OR D.VOSSAREF CONTAINING :TEXTO"
-                            : "D.NOSSA_REFERENCIA CONTAINING :TEXTO OR D.CODIGO_FORNECEDOR IN (SELECT CODIGO_FORNECEDOR"
-                              " FROM FORNECEDORES WHERE NOME CONTAINING :TEXTO OR CONTRIBUINTE STARTING WITH :TEXTO)";
-        if (isNumber) {
-            match += " OR D.NUMERO = :NUMERO OR MOD(D.NUMERO, 1000000) = :NUMERO";
-            where.params["NUMERO"] = number;
-        }
-        add("(" + match + ")", "TEXTO", filter.text);
+        const TDocSelect match = TextCondition(filter.text, filter.kind->KeptWithClients());
+        where.sql += " AND (" + match.sql + ")";
+        where.params.insert(match.params);
     }
     if (!filter.condition.IsEmpty()) {
         where.sql += " AND (" + filter.condition.sql + ")";
@@ -58,10 +73,9 @@ QList<TConditionField> DocConditionFields(const TDocKind &kind)
     };
 }
 
-TDocSelect DocListStatement(const TDocListFilter &filter)
+static TDocSelect ListStatement(const TDocKind &kind, TDocSelect list)
 {
-    TDocSelect list = Conditions(filter);
-    const bool client = filter.kind->KeptWithClients();
+    const bool client = kind.KeptWithClients();
     // The engine walks its index from the newest document when it is asked for the first rows and nothing is joined.
     // Otherwise it sorts all of them before it answers one.
     const QString party = client ? "D.CLIENTE_NOME AS NOME, D.CLIENTE_NIF AS DOC_NIF, D.VOSSAREF AS DOC_REF"
@@ -80,19 +94,55 @@ TDocSelect DocListStatement(const TDocListFilter &filter)
     return list;
 }
 
-TDocSelect DocTotalsStatement(const TDocListFilter &filter)
+TDocSelect DocListStatement(const TDocListFilter &filter)
 {
-    TDocSelect totals = Conditions(filter);
-    totals.sql = "SELECT COUNT(*), SUM(IIF(D.CODIGO_ESTADO = 6, 0, D.VALOR_TOTAL1)) FROM "
-                 + QString(filter.kind->KeptWithClients() ? "DOC_CAB_CLI" : "DOC_CAB_FORN") + " D WHERE " + totals.sql;
-    return totals;
+    return ListStatement(*filter.kind, Conditions(filter));
 }
 
-TDocSelect OldestDocStatement(const TDocListFilter &filter)
+TDocSelect DocListStatement(const TDocKind &kind, const QList<int> &codes)
 {
-    TDocSelect oldest = Conditions(filter);
-    oldest.sql = "SELECT FIRST 1 D.DATA_EMISSAO FROM "
-                 + QString(filter.kind->KeptWithClients() ? "DOC_CAB_CLI" : "DOC_CAB_FORN")
-                 + " D WHERE D.DATA_EMISSAO IS NOT NULL AND " + oldest.sql + " ORDER BY D.DATA_EMISSAO";
-    return oldest;
+    QStringList list{"0"};
+    for (const int code : codes)
+        list << QString::number(code);
+    return ListStatement(kind, {"D.CODIGO_DOCUMENTO IN (" + list.join(',') + ")", {}});
+}
+
+static TDocSelect Select(const QString &what, const TDocListFilter &filter)
+{
+    TDocSelect select = Conditions(filter);
+    select.sql = "SELECT " + what + " FROM " + (filter.kind->KeptWithClients() ? "DOC_CAB_CLI" : "DOC_CAB_FORN")
+                 + " D WHERE " + select.sql;
+    return select;
+}
+
+TDocScan::TDocScan(const TDocListFilter &filter) : m_rest(filter) {}
+
+bool TDocScan::Step()
+{
+    // Asked without the user's conditions, so that the index answers at once.
+    TDocSelect newest = Select("FIRST 1 D.DATA_EMISSAO",
+                               {.kind = m_rest.kind, .company = m_rest.company, .from = m_rest.from, .to = m_rest.to});
+    newest.sql += " AND D.DATA_EMISSAO IS NOT NULL ORDER BY D.DATA_EMISSAO DESC, D.NUMERO DESC";
+    const auto day = TDatabase::Main().Row(newest.sql, newest.params);
+    if (!day)
+        return false;
+    TDocListFilter month = m_rest;
+    month.to = day->first().toDate();
+    month.from = std::max(month.to.addMonths(-1), m_rest.from);
+    const bool withCodes = !m_rest.text.isEmpty() && m_count <= MostCodes;
+    const TDocSelect totals = Select(QString("COUNT(*), SUM(IIF(D.CODIGO_ESTADO = 6, 0, D.VALOR_TOTAL1))")
+                                         + (withCodes ? ", LIST(D.CODIGO_DOCUMENTO)" : ""),
+                                     month);
+    const auto row = TDatabase::Main().Row(totals.sql, totals.params);
+    m_count += row->at(0).toLongLong();
+    m_sum += row->at(1).toDouble();
+    for (const QString &code : row->value(2).toString().split(',', Qt::SkipEmptyParts))
+        m_codes << code.toInt();
+    m_rest.to = month.from.addDays(-1);
+    return true;
+}
+
+std::optional<QList<int>> TDocScan::Codes() const
+{
+    return m_rest.text.isEmpty() || m_count > MostCodes ? std::nullopt : std::optional(m_codes);
 }

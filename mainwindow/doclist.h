@@ -28,7 +28,28 @@ QList<TConditionField> DocConditionFields(const TDocKind &kind);
 
 // The rows of the list, newest first.
 TDocSelect DocListStatement(const TDocListFilter &filter);
-// How many documents the list holds, and the sum of those that were not cancelled.
-TDocSelect DocTotalsStatement(const TDocListFilter &filter);
-// The date of its oldest document.
-TDocSelect OldestDocStatement(const TDocListFilter &filter);
+TDocSelect DocListStatement(const TDocKind &kind, const QList<int> &codes);
+
+// Years of documents take longer to search and to add than a user waits. This goes through them by the month, from the
+// newest, and what it has found can be shown in between.
+class TDocScan
+{
+public:
+    explicit TDocScan(const TDocListFilter &filter = {});
+
+    // False when nothing was left.
+    bool Step();
+
+    qint64 Count() const { return m_count; }
+    // Of those that were not cancelled.
+    double Sum() const { return m_sum; }
+    // The documents that a search has found so far. Nothing without a search text, or when they are so many that the
+    // list's own statement soon meets a screenful.
+    std::optional<QList<int>> Codes() const;
+
+private:
+    TDocListFilter m_rest;
+    qint64 m_count = 0;
+    double m_sum = 0;
+    QList<int> m_codes;
+};

@@ -10,6 +10,7 @@
 #include "platform/text/mask.h"
 
 #include <QComboBox>
+#include <QElapsedTimer>
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QLabel>
@@ -17,7 +18,6 @@
 #include <QMenu>
 #include <QPushButton>
 #include <QShortcut>
-#include <QTableView>
 #include <QTimer>
 
 namespace {
@@ -87,6 +87,10 @@ const std::vector<TPeriod> &Periods()
     return periods;
 }
 constexpr int LastThreeMonths = 2;
+constexpr int MeasuredRows = 1000;
+// How long a search may go on before it shows what it has.
+constexpr int FirstLookMilliseconds = 100;
+constexpr int Screenful = 100;
 
 QPushButton *MakeButton(QWidget *parent, const char *name, const QString &caption, const QString &glyph,
                         const QString &keys = {})
@@ -114,7 +118,7 @@ TDocPage::TDocPage(QWidget *parent)
     , PeriodoCombo(new QComboBox(this))
     , SituacaoCombo(new QComboBox(this))
     , btConsulta(MakeButton(this, "btConsulta", {}, "filter", "Consultar por condições"))
-    , DBGridDocs(new QTableView(this))
+    , DBGridDocs(new TGrid(this))
     , lbTotais(new QLabel(this))
     , m_conditions(new TGrlConsulta(this))
     , m_model(new TDocModel(QueryDocs, this))
@@ -154,7 +158,7 @@ void TDocPage::ConnectControls()
     m_totals->setSingleShot(true);
     m_totals->setInterval(0);
     connect(m_typed, &QTimer::timeout, this, &TDocPage::Reload);
-    connect(m_totals, &QTimer::timeout, this, &TDocPage::AddToTotals);
+    connect(m_totals, &QTimer::timeout, this, &TDocPage::Scan);
     connect(Procura, &QLineEdit::textChanged, m_typed, qOverload<>(&QTimer::start));
     connect(PeriodoCombo, &QComboBox::activated, this, &TDocPage::Reload);
     connect(SituacaoCombo, &QComboBox::activated, this, &TDocPage::Reload);
@@ -182,7 +186,7 @@ void TDocPage::SetCommands(const TCommands &commands)
     for (const auto &[button, command] : buttons)
         if (command)
             connect(button, &QPushButton::clicked, this, command);
-    connect(DBGridDocs, &QTableView::doubleClicked, BTConsultar, &QPushButton::click);
+    connect(DBGridDocs, &TGrid::doubleClicked, BTConsultar, &QPushButton::click);
     EnableCommands();
 }
 
@@ -190,16 +194,13 @@ void TDocPage::BuildGrid()
 {
     DBGridDocs->setObjectName("DBGridDocs");
     DBGridDocs->setModel(m_model);
-    DBGridDocs->setShowGrid(false);
-    DBGridDocs->setAlternatingRowColors(true);
-    DBGridDocs->setSelectionBehavior(QAbstractItemView::SelectRows);
-    DBGridDocs->setSelectionMode(QAbstractItemView::SingleSelection);
-    DBGridDocs->setWordWrap(false);
-    DBGridDocs->setTabKeyNavigation(false);
     DBGridDocs->setContextMenuPolicy(Qt::CustomContextMenu);
-    DBGridDocs->verticalHeader()->hide();
     DBGridDocs->verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 14);
-    DBGridDocs->horizontalHeader()->setHighlightSections(false);
+    DBGridDocs->horizontalHeader()->setSectionsClickable(false);
+    connect(m_model, &QAbstractItemModel::rowsInserted, this, [this](const QModelIndex &, int first) {
+        if (first < MeasuredRows)
+            FitColumns();
+    });
     DBGridDocs->installEventFilter(this);
     connect(DBGridDocs->selectionModel(), &QItemSelectionModel::currentRowChanged, this, &TDocPage::EnableCommands);
     connect(DBGridDocs, &QWidget::customContextMenuRequested, this, [this](const QPoint &position) {
@@ -208,23 +209,9 @@ void TDocPage::BuildGrid()
     });
 }
 
-// The selected row in a tint of the user's colours, as in every list of the program.
-void TDocPage::TintSelection()
-{
-    QPalette tinted = QGuiApplication::palette();
-    const QColor accent = tinted.color(QPalette::Highlight);
-    const QColor ground = tinted.color(QPalette::Base);
-    const auto mix = [](int strong, int weak) { return (strong * 16 + weak * 84) / 100; };
-    tinted.setColor(QPalette::Highlight, QColor(mix(accent.red(), ground.red()), mix(accent.green(), ground.green()),
-                                                mix(accent.blue(), ground.blue())));
-    tinted.setColor(QPalette::HighlightedText, tinted.color(QPalette::Text));
-    DBGridDocs->setPalette(tinted);
-}
-
 void TDocPage::ShowKind(const TDocKind *kind)
 {
     const TWaitCursor wait;
-    TintSelection();
     m_filter = {.kind = kind, .company = Company().id};
     m_conditions->SetCons(DocConditionFields(*kind), kind->caption + " [Consulta]");
     btConsulta->setChecked(false);
@@ -273,21 +260,35 @@ void TDocPage::Reload()
         return;
     m_typed->stop();
     ReadFilters();
-    const TDocSelect list = DocListStatement(m_filter);
+    m_scan = TDocScan(m_filter);
+    QElapsedTimer elapsed;
+    elapsed.start();
+    while (m_scan.Codes() && elapsed.elapsed() < FirstLookMilliseconds && m_scan.Step()) {
+    }
+    QueryDocs->Close();
+    OpenList();
+    lbTotais->setText("…");
+    DBGridDocs->SetEmptyText(m_filter.text.isEmpty() ? QString() : "A procurar…");
+    m_totals->start();
+}
+
+// What a search finds later is older and stands behind, so the cursor keeps its row.
+void TDocPage::OpenList()
+{
+    const int row = std::max(0, DBGridDocs->currentIndex().row());
+    m_listed = m_scan.Codes();
+    const TDocSelect list = m_listed ? DocListStatement(*m_filter.kind, *m_listed) : DocListStatement(m_filter);
     QueryDocs->Close();
     QueryDocs->SetSQL(list.sql, list.params);
     QueryDocs->Prepare();
     SetUpFields();
     QueryDocs->Open();
+    if (row >= QueryDocs->FetchedCount())
+        QueryDocs->FetchMore(row + 1 - QueryDocs->FetchedCount());
     FitColumns();
     if (!QueryDocs->IsEmpty())
-        DBGridDocs->selectRow(0);
+        DBGridDocs->selectRow(row);
     EnableCommands();
-    lbTotais->setText("…");
-    m_rest = m_filter;
-    m_count = 0;
-    m_sum = 0;
-    m_totals->start();
 }
 
 void TDocPage::Refresh()
@@ -348,67 +349,64 @@ void TDocPage::SetUpFields()
     }
 }
 
-// The name takes the room that is left; on a small window the columns that matter least make way for it.
+// The name takes the room that is left; on a small window the columns that matter least make way for it, and so do
+// those in which nothing stands.
 void TDocPage::FitColumns()
 {
     const struct
     {
         const char *name;
-        QString widest;
-        int narrowest;
+        int narrowestPage;
+        bool isText;  // may be cut, or left out when it is empty
     } columns[] = {
-        {"DATA_EMISSAO", "00-00-0000", 0},
-        {"NUMERO", "0000/000000", 0},
-        {"DOC_NIF", "000000000", 860},
-        {"DOC_REF", "Referência 00000", 1050},
-        {"DATA_VENCIMENTO", "00-00-00000", 700},
-        {"VALOR_TOTAL1", FormatMask(Company().mask1, 1'000'000), 0},
-        {"DESCRICAO", "Parcial. liquidado  ", 620},
-        {"SIT_DESCR", "Em processam.", 1150},
+        {"DATA_EMISSAO", 0, false},      {"NUMERO", 0, false},
+        {"DOC_NIF", 760, false},         {"DOC_REF", 1000, true},
+        {"DATA_VENCIMENTO", 700, false}, {"VALOR_TOTAL1", 0, false},
+        {"DESCRICAO", 620, false},       {"SIT_DESCR", 760, true},
     };
-    if (m_model->columnCount() == 0)
+    if (m_model->columnCount() == 0 || !QueryDocs->Active())
         return;
     const auto columnOf = [this](const char *name) { return m_model->ColumnOfField(QueryDocs->FieldIndex(name)); };
+    const int widestText = DBGridDocs->WidthFor(QString(16, '0'));
     QHeaderView *header = DBGridDocs->horizontalHeader();
-    for (const auto &column : columns) {
-        header->resizeSection(columnOf(column.name), fontMetrics().horizontalAdvance(column.widest) + 18);
-        header->setSectionHidden(columnOf(column.name), width() < column.narrowest);
+    for (const auto &[name, narrowestPage, isText] : columns) {
+        const int column = columnOf(name);
+        QSet<QString> texts;
+        for (int row = 0; row < std::min(MeasuredRows, m_model->rowCount()); ++row)
+            texts << m_model->index(row, column).data().toString();
+        texts.remove({});
+        int needed = 0;
+        for (const QString &text : texts)
+            needed = std::max(needed, DBGridDocs->WidthFor(text));
+        // Rows further down may hold a digit more.
+        needed = isText ? std::min(needed, widestText) : needed + fontMetrics().horizontalAdvance('0');
+        header->setSectionHidden(column, width() < narrowestPage || (isText && texts.isEmpty()));
+        header->resizeSection(column, std::max(needed, header->sectionSizeHint(column)));
     }
     header->setSectionResizeMode(QHeaderView::Interactive);
     header->setSectionResizeMode(columnOf("NOME"), QHeaderView::Stretch);
 }
 
-// Years of documents take longer to add than a user waits. They are added by the month, from the oldest, while nothing
-// else happens.
-void TDocPage::AddToTotals()
+void TDocPage::Scan()
 {
-    const TDocSelect oldest = OldestDocStatement(m_rest);
-    const auto first = TDatabase::Main().Row(oldest.sql, oldest.params);
-    if (!first) {
-        ShowTotals();
-        return;
-    }
-    TDocListFilter month = m_rest;
-    month.from = first->first().toDate();
-    month.to = month.from.addMonths(1);
-    if (m_rest.to.isValid())
-        month.to = qMin(month.to, m_rest.to);
-    const TDocSelect totals = DocTotalsStatement(month);
-    const auto row = TDatabase::Main().Row(totals.sql, totals.params);
-    m_count += row->at(0).toLongLong();
-    m_sum += row->at(1).toDouble();
-    m_rest.from = month.to.addDays(1);
+    const bool more = m_scan.Step();
+    if (m_listed && m_scan.Codes() != m_listed && (!more || m_listed->size() < Screenful))
+        OpenList();
     // Only after success: a lost connection is reported once, not again and again.
-    m_totals->start();
+    if (more)
+        m_totals->start();
+    else
+        ShowTotals();
 }
 
 void TDocPage::ShowTotals()
 {
-    if (m_count == 0)
-        lbTotais->setText("Não há documentos com estas condições.");
-    else
-        lbTotais->setText(QLocale().toString(m_count) + (m_count == 1 ? " documento" : " documentos") + "   ·   Total "
-                          + FormatMask(Company().mask1, m_sum));
+    const qint64 count = m_scan.Count();
+    const QString none = "Não há documentos com estas condições.";
+    DBGridDocs->SetEmptyText(none);
+    lbTotais->setText(count == 0 ? none
+                                 : QLocale().toString(count) + (count == 1 ? " documento" : " documentos")
+                                       + "   ·   Total " + FormatMask(Company().mask1, m_scan.Sum()));
 }
 
 TDocPage::TDoc TDocPage::SelectedDoc() const
@@ -420,7 +418,8 @@ TDocPage::TDoc TDocPage::SelectedDoc() const
     return {.code = value("CODIGO_DOCUMENTO").toInt(),
             .party = value("CODIGO_CLIENTE").toInt(),
             .state = value("CODIGO_ESTADO").toInt(),
-            .number = value("NUMERO").toLongLong()};
+            .number = value("NUMERO").toLongLong(),
+            .situation = value("SIT_DESCR").toString()};
 }
 
 void TDocPage::EnableCommands()

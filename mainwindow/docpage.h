@@ -2,6 +2,7 @@
 
 #include "mainwindow/doclist.h"
 #include "platform/database/query.h"
+#include "platform/forms/grid.h"
 
 #include <QWidget>
 
@@ -11,7 +12,6 @@ class QComboBox;
 class QLabel;
 class QLineEdit;
 class QPushButton;
-class QTableView;
 class QTimer;
 class TDataSetModel;
 
@@ -27,6 +27,7 @@ public:
         int party = 0;  // its client or supplier
         int state = 0;
         qint64 number = 0;
+        QString situation = {};
     };
 
     explicit TDocPage(QWidget *parent = nullptr);
@@ -57,7 +58,7 @@ public:
     QComboBox *PeriodoCombo;
     QComboBox *SituacaoCombo;
     QPushButton *btConsulta;
-    QTableView *DBGridDocs;
+    TGrid *DBGridDocs;
     QLabel *lbTotais;
 
 protected:
@@ -66,7 +67,6 @@ protected:
 
 private:
     void BuildGrid();
-    void TintSelection();
     void ConnectControls();
     void TakeUsualPeriod();
     void ReadFilters();
@@ -74,7 +74,8 @@ private:
     void Reload();
     void SetUpFields();
     void FitColumns();
-    void AddToTotals();
+    void Scan();
+    void OpenList();
     void ShowTotals();
     void EnableCommands();
 
@@ -86,7 +87,6 @@ private:
     QTimer *m_totals;
     QMenu *m_menu = nullptr;
     int m_usualPeriod = -1;
-    TDocListFilter m_rest;  // what the totals still lack
-    qint64 m_count = 0;
-    double m_sum = 0;
+    TDocScan m_scan;
+    std::optional<QList<int>> m_listed;  // the documents of a search that the list was opened with
 };

@@ -186,6 +186,18 @@ bool TMainForm::ClickMenuItem(const QString &name)
     return true;
 }
 
+TMainWindow::TSelection TMainForm::Selection() const
+{
+    const TDocKind *kind = m_docs->Kind();
+    if (!kind)
+        return {};
+    const TDocPage::TDoc doc = m_docs->SelectedDoc();
+    return {.docType = int(kind->docType),
+            .keptWithClients = kind->KeptWithClients(),
+            .docCode = doc.code,
+            .party = doc.party};
+}
+
 void TMainForm::RefreshDocs()
 {
     m_docs->Refresh();
@@ -343,8 +355,14 @@ void TMainForm::ShowDocPartyAccount()
 void TMainForm::SetDocSituation()
 {
     const TDocPage::TDoc doc = m_docs->SelectedDoc();
-    const int situation = doc.code ? PickReference("SITUACOES") : 0;
-    if (!situation)
+    if (!doc.code)
+        return;
+    const int situation = PickReference("SITUACOES");
+    // Choosing none is the way to take one off, but Esc alone must not.
+    if (!situation
+        && (doc.situation.isEmpty()
+            || !TWindowAsk(this).Confirm("Retirar a situação \"" + doc.situation + "\" deste documento?",
+                                         TAsk::Preset::No)))
         return;
     const bool client = m_docs->Kind()->KeptWithClients();
     ExecSQL(client ? "UPDATE DOC_CAB_CLI SET DCC_SIT_ID = :SITUACAO WHERE CODIGO_DOCUMENTO = :DOC"

@@ -29,6 +29,7 @@ public:
     QLabel *StatusLabel() override { return m_status; }
     bool IsShowing() const override { return m_showing; }
     bool ClickMenuItem(const QString &name) override;
+    TSelection Selection() const override;
     void RefreshDocs() override;
     void Carrega_Botao() override;
     void CloseProgram() override;

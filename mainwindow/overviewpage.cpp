@@ -9,6 +9,7 @@
 #include "platform/forms/layout.h"
 #include "platform/text/mask.h"
 
+#include <QApplication>
 #include <QLabel>
 #include <QPushButton>
 #include <QScrollArea>
@@ -146,6 +147,19 @@ void TOverviewPage::Reload()
     m_shown = 0;
     ShowFirstSteps();
     m_next->start();
+}
+
+// A step may have been done in the window from which the user comes back.
+bool TOverviewPage::event(QEvent *event)
+{
+    if (event->type() == QEvent::WindowActivate && m_steps->isVisible() && !QApplication::activeModalWidget()) {
+        try {
+            ShowFirstSteps();
+        } catch (const EDatabaseError &error) {
+            qWarning("First steps: %s", error.what());
+        }
+    }
+    return QWidget::event(event);
 }
 
 void TOverviewPage::hideEvent(QHideEvent *event)

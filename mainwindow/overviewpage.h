@@ -24,6 +24,7 @@ Q_SIGNALS:
     void MenuItemWanted(const QString &menuItem);
 
 protected:
+    bool event(QEvent *event) override;
     void hideEvent(QHideEvent *event) override;
 
 private:

@@ -16,6 +16,7 @@ static constexpr int RoomBesideText = 52;
 TDateEdit::TDateEdit(QWidget *parent) : TValueEdit(parent)
 {
     setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+    setInputMethodHints(Qt::ImhPreferNumbers);
     QAction *calendar = addAction(ResGlyph("calendar"), TrailingPosition);
     calendar->setToolTip("Calendário (F4)");
     connect(calendar, &QAction::triggered, this, &TDateEdit::ShowCalendar);

@@ -147,10 +147,45 @@ void TGrlTeclaDlg::ShowFor(QWidget *target)
         return;
     ShowLayout(TakesNumbers(target));
     adjustSize();
-    // At the bottom, unless the control lies there.
-    const QRect room = target->screen()->availableGeometry();
-    Place(target->mapToGlobal(QPoint(0, target->height())).y() > room.bottom() - height());
+    PlaceBeside(target);
     show();
+}
+
+static QRect OnScreen(const QWidget *control)
+{
+    return {control->mapToGlobal(QPoint(0, 0)), control->size()};
+}
+
+// At the bottom, with the form moved out of the way. Where the form is too tall for that, wherever the keyboard covers
+// neither the control nor the button that the form is for.
+void TGrlTeclaDlg::PlaceBeside(const QWidget *target)
+{
+    Place(false);
+    QWidget *form = parentWidget();
+    const QRect room = target->screen()->availableGeometry();
+    const QRect frame = form->frameGeometry();
+    const int lift = form->isMaximized() ? 0 : std::min(frame.bottom() + 1 - y(), frame.top() - room.top());
+    QList<QRect> needed{OnScreen(target)};
+    for (const QPushButton *button : form->findChildren<QPushButton *>()) {
+        if (button->isDefault() && button->isVisible() && button->window() == form)
+            needed << OnScreen(button);
+    }
+    if (lift > 0) {
+        form->move(frame.x(), frame.y() - lift);
+        for (QRect &rect : needed)
+            rect.translate(0, -lift);
+    }
+    const int bottom = y();
+    for (const int top : {bottom, needed.last().top() - height() - 4, room.top()}) {
+        const QRect place(x(), top, width(), height());
+        if (room.contains(place)
+            && std::ranges::none_of(needed, [&place](const QRect &r) { return r.intersects(place); })) {
+            move(place.topLeft());
+            m_atTop = top != bottom;
+            return;
+        }
+    }
+    Place(needed.first().bottom() >= bottom);
 }
 
 void TGrlTeclaDlg::Place(bool atTop)
@@ -175,7 +210,8 @@ void TGrlTeclaDlg::Type(int key, const QString &text)
         QKeyEvent release(QEvent::KeyRelease, key, modifiers, typed);
         QCoreApplication::sendEvent(target, &release);
     }
-    if (alive && key == Qt::Key_Return && !TakesLines(target))
+    // Unless Enter has led to another field.
+    if (alive && key == Qt::Key_Return && m_target == target && !TakesLines(target))
         hide();
 }
 

@@ -41,6 +41,7 @@ private:
     void AddCharacters(int row, int column, const QString &letters, const QString &symbols);
     void AddSpecial(int row, int column, int span, const char *face, const char *glyph, int key);
     void ShowLayout(bool symbols);
+    void PlaceBeside(const QWidget *target);
     void Place(bool atTop);
     void Type(int key, const QString &text = {});
     void OpenMenu();

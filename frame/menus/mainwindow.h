@@ -27,6 +27,15 @@ public:
     // Opens the screen behind a main-menu item by the item's component name; false when there is none or the user
     // has no right to it.
     virtual bool ClickMenuItem(const QString &name) = 0;
+    // What the document list shows and has selected.
+    struct TSelection
+    {
+        int docType = 0;               // 0 while the overview stands
+        bool keptWithClients = false;  // in DOC_CAB_CLI, as supplier orders are too; else in DOC_CAB_FORN
+        int docCode = 0;               // 0 = none
+        int party = 0;                 // its client or supplier
+    };
+    virtual TSelection Selection() const = 0;
     // Reads the document list again after a screen changed documents.
     virtual void RefreshDocs() = 0;
     // Lays out the shortcut bar of the current user again.

@@ -65,7 +65,7 @@ void CreateDefaultVatRates(int company, int taxRegion)
     const struct
     {
         int reduced, intermediate, normal;
-    } rates[] = {{6, 13, 23}, {5, 12, 22}, {4, 9, 16}};
+    } rates[] = {{6, 13, 23}, {4, 12, 22}, {4, 9, 16}};
     if (taxRegion < 1 || taxRegion > int(std::size(rates)))
         return;
     if (TDatabase::Main().Row("SELECT FIRST 1 1 FROM IVAS WHERE ID_EMPRESA = :EMPRESA", {{"EMPRESA", company}}))

@@ -43,11 +43,8 @@ TConfiguracaoEmpresaDlg::TConfiguracaoEmpresaDlg(QWidget *owner, bool firstStart
               {"MORADA2", FMorada2},
               {"LOCALIDADE2", FLocalidade2},
               {"COD_POSTAL2", FCPostal2},
-              {"MASK1", FMask1},
               {"TXT_UNID_MOEDA1", TUnidMBase},
               {"TXT_DEC_MOEDA1", TDecMBase},
-              {"MASKPR", FMaskPr},
-              {"MASK2", FMask2},
               {"TXT_UNID_MOEDA2", TUnidSMoeda},
               {"TXT_DEC_MOEDA2", TDecSMoeda},
               {"EMAIL", FEMail},
@@ -110,10 +107,6 @@ void TConfiguracaoEmpresaDlg::SetUpControls()
     connect(chk2Moeda, &QGroupBox::toggled, this, &TConfiguracaoEmpresaDlg::EnableSecondCurrency);
     FCAMBIO->SetMask("#,##0.#####");
     FCAMBIO->SetNegativeAllowed(false);
-    for (QLineEdit *mask : {FMask1, FMaskPr, FMask2})
-        mask->setToolTip(
-            "# - Qualquer dígito numérico ou nenhum.\n, - Separador dos milhares.\n. - Separador decimal.\n"
-            "0 - Dígito numérico (sempre preenchido)");
 
     EnvDir_SubUtl->setRange(0, 9999);
     EnvDir_Senha->setEchoMode(QLineEdit::Password);
@@ -235,6 +228,9 @@ void TConfiguracaoEmpresaDlg::Load()
     FContribuinte->setText(m_company->Value("CONTRIBUINTE").toString());
     FContribuinte->setMaxLength(20);
     EspFiscal->setCurrentIndex(m_company->Value("ESP_FISCAL").toInt() - 1);
+    FMask1->SetMask(m_company->Value("MASK1").toString());
+    FMaskPr->SetMask(m_company->Value("MASKPR").toString());
+    FMask2->SetMask(m_company->Value("MASK2").toString());
     FCAPITAL->SetMask(m_company->Value("MASK1").toString());
     FCAPITAL->SetValue(m_company->Value("CAPITAL").toDouble());
     const QDate registered = m_company->Value("DT_REGISTO").toDate();
@@ -318,14 +314,14 @@ void TConfiguracaoEmpresaDlg::FixWhatDocumentsFix()
     FContribuinte->setEnabled(!clientDocs || taxNumber.isEmpty() || taxNumber == FinalConsumerNIF);
     chkIvaInc->setEnabled(!m_hasDocs);
     chkIvaIncForn->setEnabled(!m_hasDocs && chkIvaInc->isChecked());
-    for (QLineEdit *fixed : {FMask1, TUnidMBase, TDecMBase})
+    for (QWidget *fixed : std::initializer_list<QWidget *>{FMask1, TUnidMBase, TDecMBase})
         fixed->setEnabled(false);
     EnableSecondCurrency();
 }
 
 void TConfiguracaoEmpresaDlg::EnableSecondCurrency()
 {
-    for (QLineEdit *fixedByDocs : {FMask2, TUnidSMoeda, TDecSMoeda})
+    for (QWidget *fixedByDocs : std::initializer_list<QWidget *>{FMask2, TUnidSMoeda, TDecSMoeda})
         fixedByDocs->setEnabled(!m_hasDocs && chk2Moeda->isChecked());
 }
 
@@ -402,6 +398,8 @@ void TConfiguracaoEmpresaDlg::WriteCompany(const TCompanyEntry &entry)
     m_company->SetValue("DT_REGISTO", chkDtRegisto->isChecked() ? QVariant(DtRegisto->Date()) : QVariant());
     if (m_newLogo)
         m_company->SetValue("LOGO", m_newLogo->isEmpty() ? QVariant() : *m_newLogo);
+    m_company->SetValue("MASKPR", FMaskPr->Mask());
+    m_company->SetValue("MASK2", FMask2->Mask());
     m_company->SetValue("NMOEDAS", chk2Moeda->isChecked() ? 2 : 1);
     m_company->SetValue("TAXA_CAMBIO", entry.exchangeRate);
     m_company->SetValue("TAXA_IVA", lstIvas->currentData());
@@ -421,7 +419,7 @@ void TConfiguracaoEmpresaDlg::WriteCompany(const TCompanyEntry &entry)
         m_company->SetValue("DESC_EMPRESA", entry.name.trimmed());
     // Before the company: once posted, its row here would pass for saved although a failure undoes it.
     if (entry.exchangeRate != oldRate)
-        UpdateSecondCurrencyPrices(entry.company, entry.exchangeRate, FMask2->text());
+        UpdateSecondCurrencyPrices(entry.company, entry.exchangeRate, FMask2->Mask());
     m_company->Post();
 }
 

@@ -3,6 +3,7 @@
 #include "frame/dialogs/acquireimage.h"
 #include "frame/forms/dateedit.h"
 #include "frame/forms/grlform.h"
+#include "masterdata/company/amountformatedit.h"
 #include "platform/database/query.h"
 #include "platform/forms/numberedit.h"
 
@@ -54,12 +55,12 @@ public:
     QLineEdit *FCPostal2 = Make<QLineEdit>("FCPostal2");
     QPushButton *btMapa2 = Make<QPushButton>("btMapa2", "Mapa");
 
-    QLineEdit *FMask1 = Make<QLineEdit>("FMask1");
+    TAmountFormatEdit *FMask1 = Make<TAmountFormatEdit>("FMask1");
     QLineEdit *TUnidMBase = Make<QLineEdit>("TUnidMBase");
     QLineEdit *TDecMBase = Make<QLineEdit>("TDecMBase");
-    QLineEdit *FMaskPr = Make<QLineEdit>("FMaskPr");
+    TAmountFormatEdit *FMaskPr = Make<TAmountFormatEdit>("FMaskPr");
     QGroupBox *chk2Moeda = Make<QGroupBox>("chk2Moeda", "Segunda Moeda");
-    QLineEdit *FMask2 = Make<QLineEdit>("FMask2");
+    TAmountFormatEdit *FMask2 = Make<TAmountFormatEdit>("FMask2");
     QLineEdit *TUnidSMoeda = Make<QLineEdit>("TUnidSMoeda");
     QLineEdit *TDecSMoeda = Make<QLineEdit>("TDecSMoeda");
     TNumberEdit *FCAMBIO = Make<TNumberEdit>("FCAMBIO");

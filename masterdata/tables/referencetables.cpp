@@ -5,7 +5,6 @@
 #include "frame/start/session.h"
 #include "masterdata/tables/listrecords.h"
 #include "masterdata/tables/vatrates.h"
-#include "platform/forms/waitcursor.h"
 #include "screens/list/listrows.h"
 
 namespace {
@@ -23,7 +22,8 @@ QList<TReferenceColumn> Link(const QString &column, const QString &nameColumn, c
             {{.fieldName = nameColumn,
               .caption = caption,
               .flags = Fld::NotInNew | Fld::NotInEdit | Fld::ReadOnly,
-              .width = 25}}};
+              .width = 25},
+             {.lookup = choices, .keyField = "COD", .displayField = "DESCR"}}};
 }
 
 // The active records of a table of the company, as a pick list.
@@ -95,7 +95,8 @@ std::vector<TReferenceTable> ReferenceTables(bool pick)
           {{.fieldName = "TIPOMODPAG",
             .caption = "Tipo",
             .flags = Fld::NotInNew | Fld::NotInEdit | Fld::ReadOnly,
-            .width = 20}}},
+            .width = 20},
+           {.lookup = CodeList("ModoPag"), .keyField = "COD", .displayField = "DESCR"}}},
          "ID_EMPRESA",
          "Ativa",
          ", DESCRICOES.DES_DESCR AS TIPOMODPAG",
@@ -310,10 +311,13 @@ void SetUpCompanyList(TGrlEdicao &list, const TReferenceTable &description, Cfg:
     const QString user = QString::number(CurrentUserCode());
     const Fld::Flags readOnly = Fld::NotInNew | Fld::NotInEdit | Fld::ReadOnly;
 
+    // What may not repeat may not within the company; the company alone repeats in every record.
+    const bool hasUnique =
+        std::ranges::any_of(own, [](const TReferenceColumn &c) { return c.field.flags.testFlag(Fld::Unique); });
+    const Fld::Flags ofCompany = Fld::Hidden | Fld::Key | (hasUnique ? Fld::Unique : Fld::Flags());
+
     QList<TReferenceColumn> columns{
-        {{.fieldName = companyColumn, .caption = companyColumn, .flags = Fld::Hidden | Fld::Key | Fld::Unique},
-         {.defaultValue = company},
-         false}};
+        {{.fieldName = companyColumn, .caption = companyColumn, .flags = ofCompany}, {.defaultValue = company}, false}};
     if (!key.isEmpty())
         columns << TReferenceColumn{
             {.fieldName = key, .caption = key, .flags = Fld::Hidden | Fld::ReadOnly}, {}, false};
@@ -365,7 +369,6 @@ void SetUpCompanyList(TGrlEdicao &list, const TReferenceTable &description, Cfg:
 
 void ShowReferenceTable(const QString &table)
 {
-    const TWaitCursor wait;
     auto *list = new TGrlEdicao(QApplication::activeWindow());
     SetUpCompanyList(*list, Find(table, false));
     list->ShowModal();
@@ -376,8 +379,8 @@ int PickReference(const QString &table)
     const TReferenceTable description = Find(table, true);
     TGrlEdicao list(QApplication::activeWindow());
     Cfg::Flags flags = Cfg::Select | Cfg::KeepOpen;
-    // Whoever may not open the table from the menu may still choose from it.
-    if (TMainWindow::Current() && !MenuItemEnabled(description.menuItem))
+    // Zones alone ask for the right to their menu entry: without it they are only chosen.
+    if (table == "ZONAS" && TMainWindow::Current() && !MenuItemEnabled(description.menuItem))
         flags |= Cfg::ViewOnly;
     SetUpCompanyList(list, description, flags);
     return list.ShowModal() == mrOk ? list.QueryEdicao->Value(description.key).toInt() : 0;

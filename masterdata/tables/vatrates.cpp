@@ -107,11 +107,12 @@ static TReferenceTable VatTable(bool repairing)
                                  " || IIF(DESCRICOES.DES_CODIGO IS NULL OR IVAS.IVA_TXT_IVAISE = '', ' (Erro)', '')"
                                : "DESCRICOES.DES_CODIGO || ': ' || DESCRICOES.DES_DESCR";
     return {
-        "IVAS", "IVA", "TaxasdeIVA1", "Taxas de I.V.A.", "IVA_ID", "IVA_TAX",
+        "IVAS", "IVA", "TaxasdeIVA1", "Taxas de I.V.A.", "IVA_ID", "IVA_TAX, IVA_CODE",
         {{{.fieldName = "IVA_TAX", .caption = "Taxa", .flags = Fld::Required, .width = 8}},
          {{.fieldName = "IVA_CODE", .caption = "Código", .flags = Fld::UpperCase | Fld::Required | Fld::Unique}},
          {{.fieldName = "IVA_DESCR", .caption = "Descrição", .flags = Fld::Stretch, .width = 20}},
-         {{.fieldName = "DESCREGION", .caption = "Espaço Fiscal", .flags = shownOnly, .width = 22}},
+         {{.fieldName = "DESCREGION", .caption = "Espaço Fiscal", .flags = shownOnly, .width = 22},
+          {.lookup = Regions, .keyField = "COD", .displayField = "DESCR"}},
          {{.fieldName = "IVA_TXT_IVAISE",
            .caption = "Motivo da isenção a imprimir",
            .flags = repairing ? Fld::Flags(Fld::Hidden) : Fld::Flags(Fld::NotInNew),
@@ -121,7 +122,8 @@ static TReferenceTable VatTable(bool repairing)
            .flags = repairing ? Fld::Flags(Fld::NotInGrid) : Fld::NotInGrid | Fld::NotInEdit},
           {.lookup = Reasons, .keyField = "COD", .displayField = "DESCR"},
           false},
-         {{.fieldName = "MOTBASEISE", .caption = "Motivo da isenção base", .flags = shownOnly, .width = repairing ? 40 : 20}},
+         {{.fieldName = "MOTBASEISE", .caption = "Motivo da isenção base", .flags = shownOnly, .width = repairing ? 40 : 20},
+          {.lookup = Reasons, .keyField = "COD", .displayField = "DESCR"}},
          {{.fieldName = "IVA_REGION", .caption = "Espaço Fiscal", .flags = Fld::NotInGrid | Fld::NotInEdit},
           {.lookup = Regions, .keyField = "COD", .displayField = "DESCR"},
           false}},

@@ -1,12 +1,11 @@
 #pragma once
 
 #include "platform/database/datasetmodel.h"
-
-#include <QTableView>
+#include "platform/forms/grid.h"
 
 // Shows the visible fields of a data set in rows. The row under the cursor is the data set's current row, whoever moves
 // it.
-class TDBGrid : public QTableView
+class TDBGrid : public TGrid
 {
     Q_OBJECT
 
@@ -32,14 +31,10 @@ Q_SIGNALS:
 
 protected:
     void currentChanged(const QModelIndex &current, const QModelIndex &previous) override;
-    QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
-    void resizeEvent(QResizeEvent *event) override;
 
 private:
     void ShowCurrentRow();
     int UsualWidth(int column) const;
-    void StretchColumn();
 
     TDataSetModel *m_model = nullptr;
-    int m_stretchColumn = -1;
 };

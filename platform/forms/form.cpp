@@ -1,6 +1,7 @@
 #include "platform/forms/form.h"
 
 #include "platform/database/database.h"
+#include "platform/forms/keys.h"
 #include "platform/forms/valueedit.h"
 #include "platform/forms/waitcursor.h"
 

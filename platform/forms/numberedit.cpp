@@ -11,6 +11,7 @@
 TNumberEdit::TNumberEdit(QWidget *parent) : TValueEdit(parent)
 {
     setAlignment(Qt::AlignRight);
+    setInputMethodHints(Qt::ImhPreferNumbers);
     connect(this, &QLineEdit::textEdited, this, &TNumberEdit::ValueEdited);
     SetValue(0);
 }

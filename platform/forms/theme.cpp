@@ -17,7 +17,7 @@ static void LoadResources()
     Q_INIT_RESOURCE(theme);
 }
 
-static QColor Mix(const QColor &a, const QColor &b, double shareOfB)
+QColor MixColors(const QColor &a, const QColor &b, double shareOfB)
 {
     const auto mix = [shareOfB](int x, int y) { return int(std::lround(x + (y - x) * shareOfB)); };
     return QColor(mix(a.red(), b.red()), mix(a.green(), b.green()), mix(a.blue(), b.blue()));
@@ -39,31 +39,31 @@ QColor ReadableOn(const QColor &background)
 
 QPalette ThemePalette(const ThemeColors &colors)
 {
-    const QColor mutedText = Mix(colors.text, colors.window, 0.33);
+    const QColor mutedText = MixColors(colors.text, colors.window, 0.33);
     // The text of fields and lists is dark and has to stay legible on every second line.
     const double tint = Luminance(colors.window) > 0.5 ? 0.7 : 0.1;
     QPalette palette;
     palette.setColor(QPalette::Window, colors.window);
     palette.setColor(QPalette::WindowText, colors.text);
     palette.setColor(QPalette::Base, colors.surface);
-    palette.setColor(QPalette::AlternateBase, Mix(colors.surface, colors.window, tint));
+    palette.setColor(QPalette::AlternateBase, MixColors(colors.surface, colors.window, tint));
     palette.setColor(QPalette::Text, Luminance(colors.text) < 0.3 ? colors.text : ReadableOn(colors.surface));
     palette.setColor(QPalette::Button, colors.button);
     palette.setColor(QPalette::ButtonText, ReadableOn(colors.button));
     palette.setColor(QPalette::Light, colors.surface);
-    palette.setColor(QPalette::Midlight, Mix(colors.window, colors.border, 0.5));
+    palette.setColor(QPalette::Midlight, MixColors(colors.window, colors.border, 0.5));
     palette.setColor(QPalette::Mid, colors.border);
     palette.setColor(QPalette::Dark, mutedText);
     palette.setColor(QPalette::Shadow, colors.text);
     palette.setColor(QPalette::Highlight, colors.accent);
     palette.setColor(QPalette::HighlightedText, ReadableOn(colors.accent));
-    palette.setColor(QPalette::Link, Mix(colors.accent, Qt::white, 0.15));
+    palette.setColor(QPalette::Link, MixColors(colors.accent, Qt::white, 0.15));
     palette.setColor(QPalette::LinkVisited, colors.accentPressed);
     palette.setColor(QPalette::ToolTipBase, QColor(0x1c2529));
     palette.setColor(QPalette::ToolTipText, Qt::white);
-    palette.setColor(QPalette::PlaceholderText, Mix(palette.color(QPalette::Text), colors.surface, 0.5));
+    palette.setColor(QPalette::PlaceholderText, MixColors(palette.color(QPalette::Text), colors.surface, 0.5));
     for (const QPalette::ColorRole role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
-        palette.setColor(QPalette::Disabled, role, Mix(mutedText, colors.window, 0.3));
+        palette.setColor(QPalette::Disabled, role, MixColors(mutedText, colors.window, 0.3));
     return palette;
 }
 
@@ -72,14 +72,14 @@ static QString Fill(QString sheet, const ThemeColors &colors)
 {
     const auto face = [&colors](const QColor &color) {
         return colors.gradientButtons ? QString("qlineargradient(x1:0, y1:0, x2:0, y2:1, stop:0 %1, stop:1 %2)")
-                                            .arg(Mix(color, Qt::white, 0.6).name(), color.name())
+                                            .arg(MixColors(color, Qt::white, 0.6).name(), color.name())
                                       : color.name();
     };
     const std::pair<const char *, QString> values[] = {
         {"@headerText", colors.headerText.name()},
         {"@header", colors.header.name()},
         {"@buttonPressed", colors.buttonPressed.name()},
-        {"@buttonHover", face(Mix(colors.button, colors.buttonPressed, 0.4))},
+        {"@buttonHover", face(MixColors(colors.button, colors.buttonPressed, 0.4))},
         {"@button", face(colors.button)},
         {"@accentPressed", colors.accentPressed.name()},
         {"@accent", face(colors.accent)},

@@ -27,6 +27,8 @@ struct ThemeColors
 // Gives the whole program its look: font, palette, style sheet. May be called again with other colours.
 void ApplyTheme(QApplication &application, const ThemeColors &colors = {});
 
+QColor MixColors(const QColor &a, const QColor &b, double shareOfB);
+
 // Black or white, whichever is easier to read on the background.
 QColor ReadableOn(const QColor &background);
 

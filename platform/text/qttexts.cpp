@@ -136,6 +136,9 @@ private:
         {"A&lpha channel:", "&Opacidade:"},
         {"&HTML:", "&HTML:"},
         {"Cursor at %1, %2\nPress ESC to cancel", "Cursor em %1, %2\nEsc cancela"},
+        // Keys
+        {"Return", "Enter"},
+        {"Space", "Espaço"},
         // Calendar
         {"Today", "Hoje"},
     };

@@ -22,6 +22,15 @@ std::optional<double> ReadNumber(const QString &text)
     return ok && std::isfinite(value) ? std::optional(value) : std::nullopt;
 }
 
+std::optional<qint64> ReadDocNumber(const QString &text)
+{
+    static const QRegularExpression expression("^(?:\\p{L}.*?)?(\\d{3,4})\\s*/\\s*(\\d{1,6})$");
+    const auto match = expression.match(text.trimmed());
+    if (!match.hasMatch())
+        return {};
+    return match.captured(1).toLongLong() * 1'000'000 + match.captured(2).toLongLong();
+}
+
 std::optional<QDateTime> ReadDate(const QString &text)
 {
     static const QRegularExpression expression(

@@ -76,7 +76,7 @@ static TNumberEdit *MakeNumberLine(const TEditField &field, QWidget *parent)
     calculator->setShortcutContext(Qt::WidgetShortcut);
     QObject::connect(calculator, &QAction::triggered, line, [line] {
         if (!line->isReadOnly())
-            line->SetValue(ExecCalculator(line->Value()));
+            line->SetValue(ExecCalculator(double(line->Value())));
     });
     return line;
 }

@@ -33,6 +33,9 @@ Q_DECLARE_FLAGS(Flags, Flag)
 Q_DECLARE_OPERATORS_FOR_FLAGS(Flags)
 }  // namespace Fld
 
+// The display format of a text column may name words for its codes. A column with the pick list "S/N" has this one.
+inline constexpr char YesNoWords[] = "S=Sim;N=Não";
+
 // What a list window lets its user do.
 namespace Cfg {
 enum Flag {
@@ -72,7 +75,7 @@ struct TEditCfg
     QString title = {};
     QString subTitle = {};
     Cfg::Flags flags = {};
-    QString fixedWhere = {};
+    QString fixedWhere = {};  // over the columns of the rows, or over the tables of the SELECT
     QString breakFlags = {};  // a "1" for each order field that starts a group
     TEdBuildSQLFnc onBuildSQL = {};
     QPixmap logo = {};

@@ -112,6 +112,13 @@ void TGrlConsulta::SetFldConsInit(const QVariant &field, const QVariant &from, c
     m_to[index] = ConditionText(m_fields[index], to);
 }
 
+// A document's number is typed as it is shown.
+static std::optional<double> ReadCondition(const QString &text)
+{
+    const auto docNumber = ReadDocNumber(text);
+    return docNumber ? double(*docNumber) : ReadNumber(text);
+}
+
 // One side of a condition. Without a time, a date means the whole day.
 TCondition TGrlConsulta::Compare(int index, const QString &value, bool isTo) const
 {
@@ -145,7 +152,7 @@ TCondition TGrlConsulta::Compare(int index, const QString &value, bool isTo) con
     }
     if (field.type == TFieldType::String)
         return {ShownText(column, field.type) + relation + param, {{param, value}}};
-    const auto number = ReadNumber(value);
+    const auto number = ReadCondition(value);
     if (!number)
         throw EDatabaseError(EDatabaseError::Conversion, "Valor incorreto em \"" + field.caption + "\"");
     return {column + relation + param, {{param, *number}}};
@@ -171,7 +178,7 @@ bool TGrlConsulta::Fits(const TConditionField &field, const QString &value, bool
     case TFieldType::Memo: return true;
     case TFieldType::Date:
     case TFieldType::DateTime: return ReadDate(value).has_value();
-    default: return ReadNumber(value).has_value();
+    default: return ReadCondition(value).has_value();
     }
 }
 
@@ -273,8 +280,9 @@ QString TGrlConsulta::Description() const
 {
     QStringList parts;
     for (int i = 0; i < m_fields.size(); ++i) {
-        const QString from = m_from[i];
-        const QString to = m_interval ? m_to[i] : QString();
+        const TField words{.name = {}, .displayFormat = m_fields[i].words};
+        const QString from = words.Display(m_from[i]);
+        const QString to = m_interval ? words.Display(m_to[i]) : QString();
         if (from.isEmpty() && to.isEmpty())
             continue;
         const QString value = !m_interval || from == to || from.contains('*') ? from
@@ -286,14 +294,30 @@ QString TGrlConsulta::Description() const
     return parts.join("  ·  ");
 }
 
-static TDateEdit *MakeDateEditor()
+namespace {
+
+// Takes patterns such as "*-2024" too.
+class TDateCondition : public TDateEdit
 {
-    auto *date = new TDateEdit;
-    date->SetOptional();
-    date->SetWithTime();
-    date->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
-    return date;
-}
+public:
+    TDateCondition()
+    {
+        SetOptional();
+        SetWithTime();
+        setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    }
+
+    QString Refusal() const override { return text().contains('*') ? QString() : TDateEdit::Refusal(); }
+
+protected:
+    void ShowUnderstood() override
+    {
+        if (!text().contains('*'))
+            TDateEdit::ShowUnderstood();
+    }
+};
+
+}  // namespace
 
 QWidget *TGrlConsulta::MakeEditor(const TConditionField &field)
 {
@@ -305,7 +329,7 @@ QWidget *TGrlConsulta::MakeEditor(const TConditionField &field)
         return list;
     }
     const bool isDate = field.type == TFieldType::Date || field.type == TFieldType::DateTime;
-    QLineEdit *line = isDate ? MakeDateEditor() : new QLineEdit;
+    QLineEdit *line = isDate ? new TDateCondition : new QLineEdit;
     connect(line, &QLineEdit::textEdited, this, edited);
     return line;
 }

@@ -18,6 +18,7 @@ struct TConditionField
     QString lookup = {};       // a SELECT of a key and a text from which the user may pick
     bool lookupByKey = false;  // the column holds the key, not the text
     QString origin = {};       // the expression that the condition names; empty = the name
+    QString words = {};        // for its codes, as in a display format
 };
 
 // The conditions of a list, a line for each column: a value, or from and to. They become a WHERE text whose values are

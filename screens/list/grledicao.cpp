@@ -15,8 +15,10 @@ QPointer<TGrlEdicao> GrlEdicao;
 
 static constexpr int LogoSize = 76;
 
-TGrlEdicao::TGrlEdicao(QWidget *parent)
-    : TGrlForm(parent), QueryEdicao(Make<TListRows>("QueryEdicao")), EditConsulta(new TGrlConsulta(this))
+TGrlEdicao::TGrlEdicao(QWidget *parent) : TGrlEdicao(TDatabase::Main(), parent) {}
+
+TGrlEdicao::TGrlEdicao(TDatabase &database, QWidget *parent)
+    : TGrlForm(parent), QueryEdicao(Make<TListRows>("QueryEdicao", database)), EditConsulta(new TGrlConsulta(this))
 {
     BuildScreen();
     ConnectScreen();
@@ -50,10 +52,19 @@ void TGrlEdicao::SetEditCfg(const TEditCfg &cfg)
     m_hasSummary = !(cfg.flags & Cfg::NoSummary);
     SetEditStat(false, false);
 
-    QString sql = cfg.sql;
     m_select = {};
-    m_select.SetSource(EditTable, sql.replace("\r\n", " "));
+    SetSource(cfg.sql);
     QueryEdicao->SetSelect(m_select, EditTable, {});
+}
+
+void TGrlEdicao::SetSource(QString sql)
+{
+    TDatabase &database = QueryEdicao->Source();
+    sql.replace("\r\n", " ");
+    m_select.SetSource(EditTable, sql, database);
+    m_fixedWhere = {m_cfg.fixedWhere.trimmed()};
+    if (!sql.isEmpty() && !m_fixedWhere.IsEmpty() && !m_select.Understands(m_fixedWhere.sql, database))
+        m_select.SetSource(EditTable, WithCondition(sql, std::exchange(m_fixedWhere, {}).sql), database);
 }
 
 void TGrlEdicao::EditFldClear()
@@ -100,6 +111,8 @@ void TGrlEdicao::SetEditFldEvents(const TEditFldEvents &events)
     field.keyField = events.keyField;
     field.displayField = events.displayField;
     field.lookup = events.lookup;
+    if (field.displayFormat.isEmpty() && field.lookup.contains("'S/N'"))
+        field.displayFormat = YesNoWords;
     if (field.HasLookup() && !field.lookup.contains("SELECT ", Qt::CaseInsensitive))
         field.lookup = "SELECT " + field.keyField + ", " + field.displayField + " FROM " + field.lookup + " ORDER BY 2";
 }
@@ -169,6 +182,11 @@ QList<int> TGrlEdicao::MarkedRows() const
     return DBGridEdicao->MarkedRows();
 }
 
+QList<int> TGrlEdicao::MarkedRowsInOrder() const
+{
+    return DBGridEdicao->RowsInOrderOfMarking();
+}
+
 QVariantList TGrlEdicao::Totals(const QList<int> &fields) const
 {
     QStringList names;
@@ -176,7 +194,7 @@ QVariantList TGrlEdicao::Totals(const QList<int> &fields) const
         names << EditField(field).name;
     if (names.isEmpty())
         return {};
-    const auto sums = TDatabase::Main().Row(m_select.Sums(names), m_select.where.params);
+    const auto sums = QueryEdicao->Source().Row(m_select.Sums(names), m_select.where.params);
     return sums.value_or(QVariantList(names.size()));
 }
 
@@ -217,12 +235,10 @@ QStringList TGrlEdicao::KeyFields() const
 void TGrlEdicao::OpenEditQuery()
 {
     TWaitCursor wait;
-    if (m_cfg.onBuildSQL) {
-        QString sql = m_cfg.onBuildSQL(*this, EditTable, UsedFields());
-        m_select.SetSource(EditTable, sql.replace("\r\n", " "));
-    }
+    if (m_cfg.onBuildSQL)
+        SetSource(m_cfg.onBuildSQL(*this, EditTable, UsedFields()));
     m_select.where = EditConsulta->GetWhereCons();
-    m_select.where.And({m_cfg.fixedWhere});
+    m_select.where.And(m_fixedWhere);
     m_select.order = OrderBy();
 
     QueryEdicao->SetSelect(m_select, EditTable, KeyFields());
@@ -241,6 +257,8 @@ void TGrlEdicao::OpenEditQuery()
     const QString conditions = EditConsulta->Description();
     btTodos->setText(conditions);
     btTodos->setVisible(!conditions.isEmpty());
+    DBGridEdicao->SetEmptyText(conditions.isEmpty() ? "Não há registos."
+                                                    : "Não há registos com estas condições:\n" + conditions);
 }
 
 TListShape TGrlEdicao::Shape() const

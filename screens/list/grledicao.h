@@ -10,6 +10,7 @@
 #include <QToolButton>
 
 class QLabel;
+class TDatabase;
 class TGrlConsulta;
 class TListGrid;
 struct TListColumn;
@@ -44,6 +45,8 @@ class TGrlEdicao : public TGrlForm
 
 public:
     explicit TGrlEdicao(QWidget *parent = nullptr);
+    // The rows come from that database; layouts and rights are those of the program's own.
+    explicit TGrlEdicao(TDatabase &database, QWidget *parent = nullptr);
     ~TGrlEdicao() override;
 
     void SetEditCfg(const TEditCfg &cfg);
@@ -112,6 +115,8 @@ public:
     void ApplyShape();
     // The rows that the user marked; none = all rows are meant.
     QList<int> MarkedRows() const;
+    // The same rows as the user marked them one after the other.
+    QList<int> MarkedRowsInOrder() const;
     // "1234 Reg.", or "..." while the rows are being counted.
     QString CountText() const;
     // The sums over all rows of the list, from the database.
@@ -171,6 +176,7 @@ private:
     void ApplyRights(const TEditCfg &cfg);
     bool FirstShow();
     bool AskConditions();
+    void SetSource(QString sql);
     void OpenEditQuery();
     QStringList UsedFields() const;
     QStringList OrderBy() const;
@@ -211,6 +217,7 @@ private:
     void TellError(const QString &text);
 
     TEditCfg m_cfg;
+    TCondition m_fixedWhere;  // empty when it stands inside the SELECT
     TEditEvents m_events;
     TListSelect m_select;
     QHash<int, int> m_widths;  // pixels of columns that the user dragged, by field

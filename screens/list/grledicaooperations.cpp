@@ -119,6 +119,11 @@ static std::vector<TField> ExportColumns(const TGrlEdicao &list)
         if (column.type != TFieldType::Blob)
             columns.push_back(column);
     }
+    // Other programs read the stored codes, not the words for them.
+    for (TField &column : columns) {
+        if (column.IsText())
+            column.displayFormat.clear();
+    }
     return columns;
 }
 

@@ -16,7 +16,7 @@ static int Convert(const QList<TEditField> &fields, QVariantList &values)
             continue;
         QVariant &value = values[position++];
         const auto converted = IsMissing(field, value) ? std::nullopt : ToFieldValue(field, value);
-        if (!converted)
+        if (!converted || (field.IsText() && field.size > 0 && converted->toString().size() > field.size))
             return position;
         value = *converted;
     }
@@ -52,7 +52,10 @@ bool TGrlEdicao::IsDuplicate(const QVariantList &values, bool inserting)
             return false;
         same.And({"NOT (" + key.sql + ")", key.params});
     }
-    if (TDatabase::Main().Row("SELECT COUNT(*) FROM " + EditTable + " WHERE " + same.sql, same.params)->first().toInt()
+    if (QueryEdicao->Source()
+            .Row("SELECT COUNT(*) FROM " + EditTable + " WHERE " + same.sql, same.params)
+            ->first()
+            .toInt()
         == 0)
         return false;
     TellError(QString("Erro ao ") + (inserting ? "Inserir" : "Alterar") + " o Registo. Chave Duplicada."

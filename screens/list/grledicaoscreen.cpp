@@ -253,7 +253,13 @@ bool TGrlEdicao::FirstShow()
         for (const TEditField &field : EditFields) {
             if (!field.InGrid() || field.type == TFieldType::Blob)
                 continue;
-            conditions << TConditionField{field.name, field.caption, field.type, field.lookup, field.Editable()};
+            conditions << TConditionField{field.name,
+                                          field.caption,
+                                          field.type,
+                                          field.lookup,
+                                          field.Editable(),
+                                          {},
+                                          field.IsText() ? field.displayFormat : QString()};
             from << field.from;
             to << field.to;
         }

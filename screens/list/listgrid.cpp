@@ -5,7 +5,7 @@
 
 #include <QHeaderView>
 #include <QKeyEvent>
-#include <QPainter>
+#include <QScopedValueRollback>
 #include <QTextDocumentFragment>
 
 bool LooksLikeLink(const QString &text)
@@ -18,12 +18,6 @@ QString WithoutMarkup(const QString &text, Fld::Flags flags)
 {
     return flags & Fld::RichText && Qt::mightBeRichText(text) ? QTextDocumentFragment::fromHtml(text).toPlainText()
                                                               : text;
-}
-
-static QColor Between(const QColor &a, const QColor &b, double shareOfB)
-{
-    const auto mix = [shareOfB](int x, int y) { return int(std::lround(x + (y - x) * shareOfB)); };
-    return QColor(mix(a.red(), b.red()), mix(a.green(), b.green()), mix(a.blue(), b.blue()));
 }
 
 TListModel::TListModel(TListRows *rows, QObject *parent) : TDataSetModel(rows, parent)
@@ -91,40 +85,15 @@ void TListModel::fetchMore(const QModelIndex &parent)
 
 namespace {
 
-// Calm rows: the current one is tinted, marked ones are filled, the columns of the order are a shade darker.
-class TRowPainter : public QStyledItemDelegate
+// The columns of the order are a shade darker.
+class TRowPainter : public TGridPainter
 {
 public:
-    explicit TRowPainter(TListGrid *grid) : QStyledItemDelegate(grid), m_grid(grid) {}
+    explicit TRowPainter(TListGrid *grid) : TGridPainter(grid), m_grid(grid) {}
 
-    void paint(QPainter *painter, const QStyleOptionViewItem &given, const QModelIndex &index) const override
-    {
-        QStyleOptionViewItem option = given;
-        initStyleOption(&option, index);
-        const QPalette &palette = m_grid->palette();
-        const bool marked = option.state & QStyle::State_Selected;
-        const bool current = index.row() == m_grid->currentIndex().row();
-        const QColor accent = palette.color(QPalette::Highlight);
-        QColor ground = palette.color(index.row() % 2 ? QPalette::AlternateBase : QPalette::Base);
-        if (m_grid->Model()->Column(index.column()).ordered)
-            ground = Between(ground, palette.color(QPalette::Midlight), 0.35);
-        if (marked)
-            ground = Between(ground, accent, 0.35);
-        else if (current)
-            ground = Between(ground, accent, m_grid->hasFocus() ? 0.16 : 0.09);
-        painter->fillRect(option.rect, ground);
-
-        const QRect text = option.rect.adjusted(8, 0, -8, 0);
-        painter->setFont(option.font);
-        painter->setPen(index.data(Qt::ForegroundRole).isValid() ? palette.color(QPalette::Link)
-                                                                 : palette.color(QPalette::Text));
-        painter->drawText(text, int(option.displayAlignment) | Qt::TextSingleLine,
-                          option.fontMetrics.elidedText(option.text, Qt::ElideRight, text.width()));
-        if (current && index.column() == m_grid->currentIndex().column() && m_grid->hasFocus()) {
-            painter->setPen(QPen(accent, 1));
-            painter->drawRect(option.rect.adjusted(0, 0, -1, -1));
-        }
-    }
+protected:
+    bool IsShaded(const QModelIndex &index) const override { return m_grid->Model()->Column(index.column()).ordered; }
+    bool FramesCurrentCell() const override { return true; }
 
 private:
     TListGrid *m_grid;
@@ -132,24 +101,12 @@ private:
 
 }  // namespace
 
-TListGrid::TListGrid(QWidget *parent) : QTableView(parent)
+TListGrid::TListGrid(QWidget *parent) : TGrid(parent)
 {
     setItemDelegate(new TRowPainter(this));
-    setSelectionBehavior(SelectRows);
     setSelectionMode(ExtendedSelection);
-    setEditTriggers(NoEditTriggers);
-    setShowGrid(false);
-    setWordWrap(false);
-    setTabKeyNavigation(false);
     setMouseTracking(true);
-    setHorizontalScrollMode(ScrollPerPixel);
-    verticalHeader()->hide();
-    verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
-    verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 10);
     horizontalHeader()->setSectionsMovable(true);
-    horizontalHeader()->setHighlightSections(false);
-    horizontalHeader()->setSectionsClickable(true);
-    horizontalHeader()->setMinimumSectionSize(30);
     connect(horizontalHeader(), &QHeaderView::sectionMoved, this, [this] {
         if (!m_laying)
             Q_EMIT ColumnsDragged();
@@ -158,7 +115,7 @@ TListGrid::TListGrid(QWidget *parent) : QTableView(parent)
         if (!m_laying)
             Q_EMIT ColumnsDragged();
     });
-    connect(this, &QTableView::doubleClicked, this, [this] { Q_EMIT Chosen(); });
+    connect(this, &TGrid::doubleClicked, this, [this] { Q_EMIT Chosen(); });
 }
 
 void TListGrid::SetRows(TListRows *rows)
@@ -181,7 +138,12 @@ void TListGrid::SetColumns(const QList<TListColumn> &columns)
     for (int i = 0; i < columns.size(); ++i)
         setColumnWidth(i, columns[i].width);
     m_laying = false;
-    StretchColumn();
+    const auto stretched =
+        std::ranges::find_if(columns, [](const TListColumn &c) { return c.flags.testFlag(Fld::Stretch); });
+    if (stretched == columns.end())
+        SetStretchColumn(-1, 0);
+    else
+        SetStretchColumn(int(stretched - columns.begin()), stretched->width);
     if (m_rows->Active())
         FollowRows(m_rows->Row());
 }
@@ -199,27 +161,8 @@ QList<TListColumn> TListGrid::Columns() const
 
 void TListGrid::StretchColumn()
 {
-    if (!m_model)
-        return;
-    int others = 0;
-    int stretched = -1;
-    for (int i = 0; i < m_model->columnCount(); ++i) {
-        if (stretched < 0 && m_model->Column(i).flags & Fld::Stretch)
-            stretched = i;
-        else
-            others += columnWidth(i);
-    }
-    if (stretched < 0)
-        return;
-    m_laying = true;
-    setColumnWidth(stretched, std::max(m_model->Column(stretched).width, viewport()->width() - others));
-    m_laying = false;
-}
-
-void TListGrid::resizeEvent(QResizeEvent *event)
-{
-    QTableView::resizeEvent(event);
-    StretchColumn();
+    const QScopedValueRollback laying(m_laying, true);
+    TGrid::StretchColumn();
 }
 
 void TListGrid::FollowRows(int row)
@@ -239,10 +182,9 @@ void TListGrid::FollowRows(int row)
 
 void TListGrid::currentChanged(const QModelIndex &current, const QModelIndex &previous)
 {
-    QTableView::currentChanged(current, previous);
+    TGrid::currentChanged(current, previous);
     if (current.row() == previous.row())
         return;
-    viewport()->update();
     if (m_paused || !current.isValid() || !m_rows->Active() || current.row() == m_rows->Row())
         return;
     try {
@@ -259,7 +201,7 @@ QItemSelectionModel::SelectionFlags TListGrid::selectionCommand(const QModelInde
     if (const auto *input = dynamic_cast<const QInputEvent *>(event))
         modifiers = input->modifiers();
     if (modifiers & (Qt::ShiftModifier | Qt::ControlModifier))
-        return QTableView::selectionCommand(index, event);
+        return TGrid::selectionCommand(index, event);
     if (const auto *mouse = dynamic_cast<const QMouseEvent *>(event);
         mouse && mouse->type() == QEvent::MouseButtonPress && mouse->button() == Qt::LeftButton)
         return QItemSelectionModel::Clear;
@@ -322,7 +264,7 @@ void TListGrid::keyPressEvent(QKeyEvent *event)
     } else if (event->key() == Qt::Key_Escape) {
         event->ignore();
     } else {
-        QTableView::keyPressEvent(event);
+        TGrid::keyPressEvent(event);
     }
 }
 
@@ -334,25 +276,25 @@ bool TListGrid::OverLink(const QPoint &position) const
         return false;
     const int width = fontMetrics().horizontalAdvance(index.data().toString());
     const QRect cell = visualRect(index);
-    return width > 0 && position.x() >= cell.left() + 8
-           && position.x() <= std::min(cell.right(), cell.left() + 8 + width);
+    const int left = cell.left() + TGridPainter::Padding;
+    return width > 0 && position.x() >= left && position.x() <= std::min(cell.right(), left + width);
 }
 
 void TListGrid::mouseMoveEvent(QMouseEvent *event)
 {
     viewport()->setCursor(OverLink(event->pos()) ? Qt::PointingHandCursor : Qt::ArrowCursor);
-    QTableView::mouseMoveEvent(event);
+    TGrid::mouseMoveEvent(event);
 }
 
 void TListGrid::mousePressEvent(QMouseEvent *event)
 {
     m_pressedLink = event->button() == Qt::LeftButton && event->modifiers() == Qt::NoModifier && OverLink(event->pos());
-    QTableView::mousePressEvent(event);
+    TGrid::mousePressEvent(event);
 }
 
 void TListGrid::mouseReleaseEvent(QMouseEvent *event)
 {
-    QTableView::mouseReleaseEvent(event);
+    TGrid::mouseReleaseEvent(event);
     if (std::exchange(m_pressedLink, false) && OverLink(event->pos()))
         Q_EMIT CellButtonClicked(indexAt(event->pos()));
 }

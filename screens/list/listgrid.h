@@ -1,10 +1,8 @@
 #pragma once
 
 #include "platform/database/datasetmodel.h"
+#include "platform/forms/grid.h"
 #include "screens/list/editfield.h"
-
-#include <QStyledItemDelegate>
-#include <QTableView>
 
 class TListRows;
 
@@ -44,7 +42,7 @@ private:
 };
 
 // The grid of a list window. The current row follows the rows' own; rows are marked with Ctrl, Shift or the space bar.
-class TListGrid : public QTableView
+class TListGrid : public TGrid
 {
     Q_OBJECT
 
@@ -90,13 +88,12 @@ protected:
     void mousePressEvent(QMouseEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;
-    void resizeEvent(QResizeEvent *event) override;
+    void StretchColumn() override;
     void currentChanged(const QModelIndex &current, const QModelIndex &previous) override;
     QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex &index, const QEvent *event) const override;
 
 private:
     void FollowRows(int row);
-    void StretchColumn();
     bool OverLink(const QPoint &position) const;
 
     TListRows *m_rows = nullptr;

@@ -12,7 +12,7 @@ std::unique_ptr<TQuery> ReadListRows(const TGrlEdicao &list)
     }
     names.removeDuplicates();
     const TListSelect &select = list.QueryEdicao->GetSelect();
-    auto rows = std::make_unique<TQuery>();
+    auto rows = std::make_unique<TQuery>(list.QueryEdicao->Source());
     rows->Open(select.Column(names.join(", ")), select.where.params);
     for (const QString &name : names) {
         const TField &shown = list.QueryEdicao->FieldByName(name);

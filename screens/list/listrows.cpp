@@ -9,14 +9,15 @@ static constexpr int ReadAheadRows = 50'000;
 // Short enough that a key pressed meanwhile is answered at once.
 static constexpr int SliceMilliseconds = 8;
 
-TListRows::TListRows(QObject *parent) : TQuery(parent), m_pages(KeptPages)
+TListRows::TListRows(TDatabase &database, QObject *parent)
+    : TQuery(database, parent), m_source(database), m_keys(database), m_pages(KeptPages)
 {
     connect(&m_readAhead, &QTimer::timeout, this, &TListRows::ReadAhead);
 }
 
-static QStringList PrimaryKey(const QString &table)
+static QStringList PrimaryKey(TDatabase &database, const QString &table)
 {
-    TQuery columns;
+    TQuery columns(database);
     columns.Open(
         "SELECT S.RDB$FIELD_NAME NOME FROM RDB$RELATION_CONSTRAINTS C"
         " JOIN RDB$INDEX_SEGMENTS S ON S.RDB$INDEX_NAME = C.RDB$INDEX_NAME"
@@ -46,7 +47,7 @@ void TListRows::SetSelect(const TListSelect &select, const QString &table, const
 void TListRows::ChooseKeys(const QStringList &keyFields)
 {
     m_givenKeys = keyFields;
-    const QStringList primaryKey = PrimaryKey(m_table);
+    const QStringList primaryKey = PrimaryKey(m_source, m_table);
     QStringList ofTable;
     QStringList primary;
     m_pageKey.clear();
@@ -116,7 +117,7 @@ const TListRows::Page &TListRows::PageOf(int record) const
     const int number = record / PageRows;
     if (const Page *page = m_pages.object(number))
         return *page;
-    auto page = std::make_unique<Page>();
+    auto page = std::make_unique<Page>(m_source);
     QStringList keys;
     const int end = std::min((number + 1) * PageRows, m_keys.FetchedCount());
     for (int i = number * PageRows; i < end; ++i) {
@@ -230,7 +231,7 @@ std::optional<QVariantList> TListRows::ReadRow(const QVariantList &values) const
     TListSelect select = m_select;
     select.where = key;
     select.order.clear();
-    TQuery row;
+    TQuery row(m_source);
     row.Open(select.Rows(), key.params);
     if (row.IsEmpty())
         return {};
@@ -291,7 +292,7 @@ bool TListRows::Find(const QString &field, const QString &text, bool next)
     TListSelect select = m_select;
     select.where.And({ShownText(description.name, description.type) + " STARTING WITH :FIND",
                       {{"FIND", TypedText(text, description.type)}}});
-    TQuery matches;
+    TQuery matches(m_source);
     matches.Open(select.Column(m_pageKey), select.where.params);
     // Both are in the order of the list, so one walk finds the match behind the current row.
     const int behind = next ? Bookmark() : -1;

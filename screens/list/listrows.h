@@ -13,7 +13,9 @@ class TListRows : public TQuery
     Q_OBJECT
 
 public:
-    explicit TListRows(QObject *parent = nullptr);
+    explicit TListRows(TDatabase &database = TDatabase::Main(), QObject *parent = nullptr);
+
+    TDatabase &Source() const { return m_source; }
 
     // Takes the rows to read and learns their fields; Open reads them. Changes are written to the table, by its primary
     // key or, where the rows lack that, by the given fields.
@@ -47,6 +49,8 @@ protected:
 private:
     struct Page
     {
+        explicit Page(TDatabase &database) : rows(database) {}
+
         TQuery rows;
         QHash<qint64, int> rowOfKey;
         bool fits = true;
@@ -61,6 +65,7 @@ private:
     TCondition KeyOf(const QVariantList &values, bool inTable) const;
     std::optional<QVariantList> ReadRow(const QVariantList &values) const;
 
+    TDatabase &m_source;
     TListSelect m_select;
     QString m_table;
     QStringList m_givenKeys;

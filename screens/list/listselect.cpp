@@ -2,6 +2,8 @@
 
 #include "platform/database/query.h"
 
+#include <QRegularExpression>
+
 TCondition &TCondition::And(const TCondition &other)
 {
     if (other.IsEmpty())
@@ -35,10 +37,38 @@ QString TypedText(QString text, TFieldType type)
     }
 }
 
-// A derived table wants a name for each column, and no name twice.
-static QString ColumnNames(const QString &sql)
+QString WithCondition(const QString &sql, const QString &condition)
 {
-    TQuery query;
+    static const QRegularExpression token("'[^']*'|[()]|\\b(WHERE|GROUP|HAVING|PLAN|ORDER|ROWS|UNION)\\b",
+                                          QRegularExpression::CaseInsensitiveOption);
+    int depth = 0;
+    qsizetype where = -1;
+    qsizetype end = -1;
+    qsizetype nextPart = sql.size();
+    for (const QRegularExpressionMatch &match : token.globalMatch(sql)) {
+        depth += (match.captured() == "(") - (match.captured() == ")");
+        const QString word = depth == 0 ? match.captured(1).toUpper() : QString();
+        if (word == "WHERE")
+            where = match.capturedEnd();
+        else if (!word.isEmpty() && end < 0)
+            end = match.capturedStart();
+        if (word == "UNION") {
+            nextPart = match.capturedEnd();
+            break;
+        }
+    }
+    if (end < 0)
+        end = sql.size();
+    const QString head =
+        where < 0 ? sql.left(end) + " WHERE" : sql.left(where) + " (" + sql.mid(where, end - where) + ") AND";
+    return head + " (" + condition + ") " + sql.mid(end, nextPart - end)
+           + (nextPart < sql.size() ? WithCondition(sql.mid(nextPart), condition) : QString());
+}
+
+// A derived table wants a name for each column, and no name twice.
+static QString ColumnNames(const QString &sql, TDatabase &database)
+{
+    TQuery query(database);
     query.SetSQL(sql);
     query.Prepare();
     // What the engine calls an expression without a name.
@@ -55,9 +85,23 @@ static QString ColumnNames(const QString &sql)
     return " (" + names.join(", ") + ")";
 }
 
-void TListSelect::SetSource(const QString &table, const QString &sql)
+void TListSelect::SetSource(const QString &table, const QString &sql, TDatabase &database)
 {
-    m_from = sql.isEmpty() ? table : "(" + sql + ") " + table + ColumnNames(sql);
+    m_from = sql.isEmpty() ? table : "(" + sql + ") " + table + ColumnNames(sql, database);
+}
+
+bool TListSelect::Understands(const QString &condition, TDatabase &database) const
+{
+    try {
+        TQuery query(database);
+        query.SetSQL("SELECT 1 FROM " + m_from + " WHERE " + condition);
+        query.Prepare();
+        return true;
+    } catch (const EDatabaseError &error) {
+        if (error.GetKind() == EDatabaseError::ConnectionLost)
+            throw;
+        return false;
+    }
 }
 
 QString TListSelect::Select(const QString &what) const

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/database/database.h"
 #include "platform/database/dataset.h"
 
 // The text of a WHERE condition and the values that it names.
@@ -17,6 +18,9 @@ QString ShownText(const QString &column, TFieldType type);
 // What the user types to find such a text.
 QString TypedText(QString text, TFieldType type);
 
+// The SELECT with one more condition in its own WHERE, or in that of each part of a union.
+QString WithCondition(const QString &sql, const QString &condition);
+
 // A SELECT kept in parts: where the rows come from, which of them, in which order. The rows and their sums are asked of
 // the database from the same parts.
 class TListSelect
@@ -24,7 +28,9 @@ class TListSelect
 public:
     // A table, or a SELECT of any kind: with joins, groups or unions. Conditions and order name its columns; they may
     // be qualified with the table's name.
-    void SetSource(const QString &table, const QString &sql = {});
+    void SetSource(const QString &table, const QString &sql = {}, TDatabase &database = TDatabase::Main());
+    // The condition names nothing but columns of the rows.
+    bool Understands(const QString &condition, TDatabase &database) const;
 
     TCondition where;
     QStringList order;

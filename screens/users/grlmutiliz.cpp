@@ -69,6 +69,11 @@ TGrlMUtiliz::TGrlMUtiliz(Mode mode, QWidget *owner) : TGrlForm(owner), m_mode(mo
     ShowMode();
     connect(btGuardar, &QPushButton::clicked, this, &TGrlMUtiliz::Save);
     connect(btFech, &QPushButton::clicked, this, &TGrlMUtiliz::reject);
+    SetCancelButton(btFech);
+    for (QWidget *option : {chkVariasIntrod, chkLimparAuto})
+        IgnoreInputOf(option);
+    for (const QAbstractItemView *list : std::initializer_list<QAbstractItemView *>{MenuAcess, lstTabRel, lstOutros})
+        connect(list->model(), &QAbstractItemModel::dataChanged, this, &TGrlMUtiliz::MarkModified);
     connect(btLimpar, &QPushButton::clicked, this, &TGrlMUtiliz::btLimparClick);
     connect(chkSuperv, &QCheckBox::toggled, this, &TGrlMUtiliz::ShowSupervisorItems);
     connect(btBotoes, &QPushButton::clicked, this, [this] { ExecShortcutBarDlg(m_user.code, MaxShortcuts, this); });
@@ -165,6 +170,7 @@ void TGrlMUtiliz::BuildPhotoMenu()
     menu->addAction(ResGlyph("scanner"), "&Scanner ou Camera", this, [this] { LoadPhoto(PictureSource::Scanner); });
     menu->addAction(ResGlyph("delete"), "Remover Imagem", this, [this] {
         m_photo.clear();
+        MarkModified();
         ShowPhoto();
     });
     menu->addAction(ResGlyph("view"), "Ver Imagem", this, [this] {
@@ -259,6 +265,7 @@ void TGrlMUtiliz::ShowUser(int code)
     }
     ShowRights();
     ShowPhoto();
+    MarkSaved();
     // Whoever walks through the users stays on the button.
     if (m_mode != View)
         (m_mode == Edit ? eSenha : eNome)->setFocus();
@@ -266,10 +273,8 @@ void TGrlMUtiliz::ShowUser(int code)
 
 void TGrlMUtiliz::SetNameFixed(bool isFixed)
 {
-    for (QLineEdit *edit : {eNome, eUtiliz}) {
-        edit->setReadOnly(isFixed || m_mode == View);
-        edit->setToolTip(isFixed ? "Já consta de documentos." : "");
-    }
+    eNome->setReadOnly(isFixed || m_mode == View);
+    eNome->setToolTip(isFixed ? "Já consta de documentos." : "");
 }
 
 // The items of the tree that stand for a menu item.
@@ -333,6 +338,7 @@ void TGrlMUtiliz::LoadPhoto(PictureSource source)
     if (photo.isNull())
         return;
     m_photo = WritePicture(photo, "JPG", StoredPhotoSize);
+    MarkModified();
     ShowPhoto();
 }
 
@@ -393,6 +399,7 @@ void TGrlMUtiliz::Save()
         ShowGrlMessage("O utilizador não foi guardado.\r" + error.Text(), GrlKind::Error, gbOk, {.owner = this});
         return;
     }
+    MarkSaved();
     if (m_mode != New || !chkVariasIntrod->isChecked())
         CloseWith(mrOk);
     else if (chkLimparAuto->isChecked())

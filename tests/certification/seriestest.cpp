@@ -177,6 +177,14 @@ TEST_F(SeriesTest, UserTypesTheCodesFromTheSite)
     EXPECT_EQ(FindSeriesRegistration(4, 1, QDate(2026, 5, 1)).code, "AAJFF003");
     answers.Expect("Marcar pelo menos um tipo de documento.");
     QTest::mouseClick(dialog.btRegistar, Qt::LeftButton);
+
+    dialog.lstTipos->item(row("Nota de Débito"), 3)->setText("ABC");
+    answers.Expect("Nota de Débito: ");
+    QTest::mouseClick(dialog.btRegistar, Qt::LeftButton);
+    EXPECT_EQ(dialog.lstTipos->currentItem()->text(), "ABC") << "a refused code stays, under the cursor";
+    answers.Expect("Sair sem guardar", "Não");
+    QTest::keyClick(&dialog, Qt::Key_Escape);
+    EXPECT_TRUE(dialog.isVisible());
 }
 
 TEST_F(SeriesTest, UsedSeriesKeepCodeAndKind)

@@ -30,10 +30,12 @@ public:
         item->trigger();
         return true;
     }
+    TSelection Selection() const override { return selection; }
     void RefreshDocs() override {}
     void Carrega_Botao() override { ++barReloads; }
     void CloseProgram() override {}
 
+    TSelection selection;
     QStringList opened;
     int barReloads = 0;
 

@@ -83,7 +83,14 @@ TEST_F(MainFormTest, ListsAndFindsDocuments)
     {
         const char *typed;
         QStringList numbers;
-    } searches[] = {{"vouga", {"2601/000001"}}, {"2601/000002", {"2601/000002"}}, {"4", {"2601/000004"}}, {"zzz", {}}};
+    } searches[] = {{"vouga", {"2601/000001"}},
+                    {"2601/000002", {"2601/000002"}},
+                    {"4", {"2601/000004"}},
+                    {"zzz", {}},
+                    {"construcoes", {"2601/000001"}},
+                    {"FT 2601/3", {"2601/000003"}},
+                    {"501 234 560", {"2601/000004", "2601/000003", "2601/000002", "2601/000001"}},
+                    {"Oliveira & Filhos, Lda.", {"2601/000003", "2601/000002"}}};
     for (const auto &search : searches) {
         SCOPED_TRACE(search.typed);
         page.Procura->clear();
@@ -102,6 +109,29 @@ TEST_F(MainFormTest, ListsAndFindsDocuments)
     Q_EMIT page.PeriodoCombo->activated(0);
     EXPECT_EQ(Numbers(page), QStringList{"2601/000004"});
     SavePicture(&form, "mainform-docs");
+}
+
+TEST_F(MainFormTest, ASearchThatFindsYearsOfDocumentsListsThemToTheEnd)
+{
+    ExecSQL(
+        "EXECUTE BLOCK AS DECLARE N INTEGER = 1; BEGIN WHILE (N <= 3000) DO BEGIN"
+        " INSERT INTO DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, NUMERO, CLIENTE_NOME, DATA_EMISSAO, VALOR_TOTAL1, CODIGO_ESTADO, DCC_SRS_ID)"
+        " VALUES (1, 1, 1001000000 + :N, IIF(MOD(:N, 10) = 1, 'Sousa', 'Silva'), CAST('2010-01-01' AS TIMESTAMP) + :N, 1, 1, 1);"
+        " N = N + 1; END END");
+    TMainForm form;
+    form.ShowForUser();
+    EXPECT_EQ(form.Selection().docType, 0);
+    TDocPage &page = ShowInvoices(form);
+    for (const auto &[name, count, oldest] : {std::tuple{"sousa", 300, 1}, {"silva", 2700, 2}}) {
+        SCOPED_TRACE(name);
+        page.Procura->setText(name);
+        ASSERT_EVENTUALLY(page.lbTotais->text().startsWith(QLocale().toString(count) + " documentos"));
+        QTest::keyClick(page.DBGridDocs, Qt::Key_End, Qt::ControlModifier);
+        EXPECT_EQ(page.DBGridDocs->currentIndex().row(), count - 1);
+        EXPECT_EQ(page.SelectedDoc().number, 1001000000 + oldest);
+    }
+    EXPECT_EQ(form.Selection().docType, 1);
+    EXPECT_EQ(form.Selection().docCode, page.SelectedDoc().code);
 }
 
 TEST_F(MainFormTest, ListKeepsItsDocumentAndFollowsTheSettings)

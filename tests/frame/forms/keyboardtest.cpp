@@ -101,6 +101,7 @@ TEST_F(KeyboardTest, EnterMayOpenAnotherWindow)
     auto *open = form.Make<QPushButton>("open");
     open->show();
     form.SetDefaultButton(open);
+    form.SetEnterMovesOn(false);
     QObject::connect(open, &QPushButton::clicked, [] { Form().ShowModal(); });
     answers.Expect("", [](QWidget *other) {
         EXPECT_TRUE(QTest::qWaitFor([&] { return other->findChild<TGrlTeclaDlg *>(); }));
@@ -136,7 +137,7 @@ TEST_F(KeyboardTest, StaysClearOfTheField)
     form.move(0, room.bottom() - 40);
     QTest::mouseClick(form.name, Qt::LeftButton);
     ASSERT_TRUE(Shown());
-    EXPECT_EQ(Keyboard()->geometry().top(), room.top());
+    EXPECT_FALSE(Keyboard()->geometry().intersects(form.geometry()));
 }
 
 TEST_F(KeyboardTest, SwitchIsKept)

@@ -140,7 +140,11 @@ TEST_F(CompanyTest, SecondCurrencyPricesFollowTheRate)
 
     changed.show();
     changed.FCAMBIO->SetValue(3);
+    changed.FMaskPr->lstDecimais->setCurrentIndex(4);
+    QTest::keyClicks(changed.FMask2->edSimbolo, "US$0");
     Save(changed);
+    EXPECT_EQ(*TDatabase::Main().Row("SELECT MASKPR, MASK2 FROM EMPRESA"),
+              (QVariantList{"#,##0.0000", "#,##0.00 US$"}));
     EXPECT_DOUBLE_EQ(GetMaxVal("PRECARIOS", "PRECO_MOEDA2", "").toDouble(), 3.02) << "3.015 as a person rounds it";
 
     ExecSQL("UPDATE PRECARIOS SET PRECO_MOEDA1 = 1E308");
@@ -170,7 +174,7 @@ TEST_F(CompanyTest, WhatDocumentsFixStaysAsItWas)
 TEST_F(CompanyTest, VatRatesAreMadeOnce)
 {
     CreateDefaultVatRates(2, 2);
-    EXPECT_EQ(GetSumVal("IVAS", "IVA_TAX", "ID_EMPRESA = 2 AND IVA_REGION = 'PT-MA'").toDouble(), 39);
+    EXPECT_EQ(GetSumVal("IVAS", "IVA_TAX", "ID_EMPRESA = 2 AND IVA_REGION = 'PT-MA'").toDouble(), 4 + 12 + 22);
     CreateDefaultVatRates(2, 1);
     EXPECT_EQ(GetCountVal("IVAS", "*", "ID_EMPRESA = 2").toInt(), 3) << "a company with rates keeps them";
 

@@ -81,6 +81,24 @@ TEST_F(ReferenceTables, RecordsKnowTheirAuthorAndAreUnique)
     EXPECT_EQ(GetFldVal("ZONAS", "DESCRICAO = 'Norte'", "ZON_EDIT_USER_ID").toInt(), 0);
 }
 
+TEST_F(ReferenceTables, CashMovementsRepeatAndTakeAmountsAsTheyAreWritten)
+{
+    answers.Expect("Movimentos de caixa", [this](QWidget *window) {
+        auto *list = static_cast<TGrlEdicao *>(window);
+        for (const char *amount : {"1.250,50", "7"}) {
+            answers.Expect("[Novo]", [amount](QWidget *card) {
+                Type(card, "MOV_DESCRICAO", "Troco");
+                Type(card, "MOV_VALOR1", amount);
+                QTest::mouseClick(static_cast<TGrlFichaAlter *>(card)->btGuardar, Qt::LeftButton);
+            });
+            QTest::mouseClick(list->btNovo, Qt::LeftButton);
+        }
+        list->close();
+    });
+    ShowReferenceTable("MOVIMENTOS");
+    EXPECT_EQ(TDatabase::Main().Row("SELECT SUM(MOV_VALOR1) FROM MOVIMENTOS")->first().toDouble(), 1257.5);
+}
+
 TEST_F(ReferenceTables, WhatIsInUseStays)
 {
     ExecSQL("INSERT INTO UNIDADES (ID_UNIDADE, ID_EMPRESA, UNIDADE) VALUES (901, 1, 'q9')");

@@ -197,6 +197,66 @@ TEST_F(ListTest, ValidationMayChangeOrRefuseValues)
     EXPECT_EQ(GetFldVal("VENDEDORES", "CODIGO = 'V1'", "DESCRICAO").toString(), "Zé!");
 }
 
+TEST_F(ListTest, KnowsTheOrderOfMarkingAndRefusesWhatIsTooLong)
+{
+    TGrlEdicao list;
+    Configure(list);
+    list.show();
+    for (const int row : {3, 0, 2, 1, 0, 2, 0}) {
+        list.QueryEdicao->SetRow(row);
+        QTest::keyClick(list.DBGridEdicao, Qt::Key_Space);
+    }
+    EXPECT_EQ(list.MarkedRowsInOrder(), (QList<int>{3, 1, 0}));
+    EXPECT_EQ(list.DBGridEdicao->model()->index(0, 2).data(), "Sim");
+    EXPECT_EQ(list.EditIns({1, "V9", QString(300, 'x'), "S"}), 3);
+}
+
+TEST_F(ListTest, AFixedConditionMayNameTheTablesOfItsSelect)
+{
+    const QString select = "SELECT V.CODIGO, V.DESCRICAO NOME FROM VENDEDORES V";
+    const struct
+    {
+        QString sql;
+        const char *condition;
+        int rows;
+    } cases[] = {
+        {select, "NOME STARTING WITH 'Ana'", 1},
+        {select + " ORDER BY 1", "V.CODIGO > 'V3'", 2},
+        {select + " WHERE V.CODIGO = 'V1' OR V.CODIGO IN (SELECT 'V4' FROM RDB$DATABASE WHERE ') where' > '')",
+         "V.CODIGO > 'V3'", 1},
+        {select + " GROUP BY 1, 2 UNION ALL " + select, "V.CODIGO > 'V3'", 4},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.sql.toStdString());
+        TGrlEdicao list;
+        list.SetEditCfg({.table = "VENDEDORES", .sql = c.sql, .fixedWhere = c.condition});
+        list.SetEditFld({.fieldName = "NOME"});
+        list.show();
+        EXPECT_EQ(list.QueryEdicao->RecordCount(), c.rows);
+    }
+}
+
+TEST_F(ListTest, ListsASecondDatabase)
+{
+    QTemporaryDir folder;
+    TDatabase::Main().Disconnect();
+    ASSERT_TRUE(QFile::copy(database.Path(), folder.filePath("other.fdb")));
+    TDatabase::Main().Connect(database.Login());
+    ExecSQL("DELETE FROM VENDEDORES");
+    TDatabase other;
+    other.Connect({.database = folder.filePath("other.fdb")});
+    TGrlEdicao list(other);
+    Configure(list);
+    list.show();
+    EXPECT_EQ(list.EditIns({1, "V9", "Rui", "S"}), 0);
+    answers.Expect("Chave Duplicada");
+    EXPECT_EQ(list.EditIns({1, "V1", "Rita", "S"}), -1);
+    list.btRelerClick();
+    EXPECT_EQ(Names(list).size(), 6);
+    EXPECT_TRUE(list.QueryEdicao->Find("DESCRICAO", "rui"));
+    EXPECT_EQ(GetCountVal("VENDEDORES", "*", "").toInt(), 0);
+}
+
 TEST_F(ListTest, DeletesTheMarkedRowsThatMayGo)
 {
     TGrlEdicao list;
@@ -470,7 +530,7 @@ TEST_F(ListTest, FilterIsNamedAndDroppedWithAClick)
     TGrlEdicao list;
     Configure(list);
     list.show();
-    EXPECT_EQ(list.btTodos->text(), "Ativo: S");
+    EXPECT_EQ(list.btTodos->text(), "Ativo: Sim");
     QTest::keyClicks(list.DBGridEdicao, "a");
     QTest::keyClicks(list.focusWidget(), "l");
     QTest::mouseClick(list.btLocalizar, Qt::LeftButton);

@@ -1,0 +1,428 @@
+#include "screens/linegrid.h"
+
+#include "frame/forms/grlmessage.h"
+#include "platform/forms/keys.h"
+#include "platform/forms/numberedit.h"
+
+#include <QApplication>
+#include <QHeaderView>
+#include <QPainter>
+#include <QScopedValueRollback>
+#include <QTimer>
+
+static constexpr int ButtonWidth = 20;
+
+static QRect ButtonRect(const QRect &cell)
+{
+    return {cell.right() - ButtonWidth, cell.top() + 2, ButtonWidth - 1, cell.height() - 4};
+}
+
+// Paints the cells and lends each its editor.
+class TLineGrid::TCells : public TGridPainter
+{
+public:
+    explicit TCells(TLineGrid *grid) : TGridPainter(grid), m_grid(grid) {}
+
+    // Null while no cell is being typed.
+    QLineEdit *Editor() const { return m_editor; }
+
+    bool EditorIsRefused() const
+    {
+        const auto *number = qobject_cast<TNumberEdit *>(m_editor);
+        return number && !number->Refusal().isEmpty();
+    }
+
+    QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &index) const override
+    {
+        const TLineColumn column = m_grid->m_columns.value(index.column());
+        if (column.mask.isEmpty()) {
+            m_editor = new QLineEdit(parent);
+            if (column.maxLength > 0)
+                m_editor->setMaxLength(column.maxLength);
+        } else {
+            auto *number = new TNumberEdit(parent);
+            number->SetMask(column.mask);
+            m_editor = number;
+        }
+        m_typed = false;
+        connect(m_editor, &QLineEdit::textEdited, this, [this] { m_typed = true; });
+        return m_editor;
+    }
+
+    void destroyEditor(QWidget *editor, const QModelIndex &index) const override
+    {
+        if (editor == m_editor)
+            m_editor = nullptr;
+        TGridPainter::destroyEditor(editor, index);
+    }
+
+    void setEditorData(QWidget *editor, const QModelIndex &index) const override
+    {
+        if (m_typed)
+            return;
+        if (auto *number = qobject_cast<TNumberEdit *>(editor))
+            number->SetValue(index.data(Qt::EditRole).toDouble());
+        else
+            static_cast<QLineEdit *>(editor)->setText(index.data(Qt::EditRole).toString());
+    }
+
+    // A cell that was only looked into keeps all its decimals, and its line is not edited.
+    void setModelData(QWidget *editor, QAbstractItemModel *model, const QModelIndex &index) const override
+    {
+        if (EditorIsRefused() || !std::exchange(m_typed, false))
+            return;
+        const auto *number = qobject_cast<TNumberEdit *>(editor);
+        model->setData(index, number ? QVariant(double(number->Value())) : static_cast<QLineEdit *>(editor)->text());
+    }
+
+    void updateEditorGeometry(QWidget *editor, const QStyleOptionViewItem &option,
+                              const QModelIndex &index) const override
+    {
+        editor->setGeometry(option.rect.adjusted(0, 0, -Reserved(index), 0));
+    }
+
+    void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override
+    {
+        TGridPainter::paint(painter, option, index);
+        if (!Reserved(index))
+            return;
+        painter->save();
+        painter->setPen(option.palette.color(QPalette::Mid));
+        painter->setBrush(option.palette.button());
+        painter->drawRoundedRect(ButtonRect(option.rect).adjusted(0, 0, -1, -1), 3, 3);
+        painter->setPen(option.palette.color(QPalette::ButtonText));
+        painter->drawText(ButtonRect(option.rect), Qt::AlignCenter, "…");
+        painter->restore();
+    }
+
+    int Reserved(const QModelIndex &index) const override
+    {
+        return index == m_grid->currentIndex() && m_grid->m_lines->HasButton(index) ? ButtonWidth : 0;
+    }
+
+protected:
+    bool FramesCurrentCell() const override { return true; }
+
+    void initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const override
+    {
+        TGridPainter::initStyleOption(option, index);
+        if (!m_grid->m_columns.value(index.column()).mask.isEmpty())
+            option->displayAlignment = Qt::AlignRight;
+    }
+
+    bool eventFilter(QObject *editor, QEvent *event) override
+    {
+        if (editor != m_editor)
+            return false;
+        if (event->type() == QEvent::FocusOut && EditorIsRefused())
+            return false;
+        if (event->type() != QEvent::KeyPress)
+            return TGridPainter::eventFilter(editor, event);
+        auto *key = static_cast<QKeyEvent *>(event);
+        if (key->key() == Qt::Key_Tab || key->key() == Qt::Key_Backtab) {
+            m_grid->focusNextPrevChild(key->key() == Qt::Key_Tab);
+            return true;
+        }
+        if (IsEnter(key) && HeldKeys(key))
+            return !m_grid->FinishCell();
+        return m_grid->HandleKey(key) || TGridPainter::eventFilter(editor, event);
+    }
+
+private:
+    TLineGrid *m_grid;
+    mutable QPointer<QLineEdit> m_editor;
+    mutable bool m_typed = false;
+};
+
+TLineGrid::TLineGrid(QWidget *parent) : TGrid(parent), m_cells(new TCells(this))
+{
+    setItemDelegate(m_cells);
+    setSelectionBehavior(SelectItems);
+    setEditTriggers(AnyKeyPressed | EditKeyPressed | DoubleClicked);
+    setShowGrid(true);
+    horizontalHeader()->setSectionsClickable(false);
+    connect(qApp, &QApplication::focusChanged, this, [grid = QPointer(this)](QWidget *, QWidget *control) {
+        // A message must not open in the midst of a change of focus.
+        QTimer::singleShot(0, grid, [grid, control = QPointer(control)] { grid->FocusMoved(control); });
+    });
+}
+
+void TLineGrid::SetLines(TLineModel *lines)
+{
+    m_lines = lines;
+    setModel(lines);
+    connect(lines, &TLineModel::dataChanged, this,
+            [this](const QModelIndex &first, const QModelIndex &last) { WidenNumbers(first.row(), last.row()); });
+    connect(lines, &TLineModel::rowsInserted, this,
+            [this](const QModelIndex &, int first, int last) { WidenNumbers(first, last); });
+    connect(lines, &TLineModel::modelReset, this, [this] { SetColumns(m_columns); });
+    SetColumns(m_columns);
+}
+
+void TLineGrid::SetColumns(const QList<TLineColumn> &columns)
+{
+    m_columns = columns;
+    if (!m_lines)
+        return;
+    for (int i = 0; i < m_columns.size(); ++i) {
+        const int width = WidthFor(QString(m_columns[i].width, '0'));
+        setColumnHidden(i, m_columns[i].hidden);
+        setColumnWidth(i, std::max(width, horizontalHeader()->sectionSizeHint(i)));
+        if (m_columns[i].stretch)
+            SetStretchColumn(i, width);
+    }
+    WidenNumbers(0, m_lines->rowCount() - 1);
+}
+
+// Numbers are never cut; the description gives way.
+void TLineGrid::WidenNumbers(int firstRow, int lastRow)
+{
+    for (int column = 0; column < m_columns.size(); ++column) {
+        if (m_columns[column].mask.isEmpty() || m_columns[column].hidden)
+            continue;
+        int width = columnWidth(column);
+        for (int row = firstRow; row <= lastRow; ++row) {
+            const QModelIndex cell = m_lines->index(row, column);
+            width = std::max(width, WidthFor(cell.data().toString()) + (m_lines->HasButton(cell) ? ButtonWidth : 0));
+        }
+        setColumnWidth(column, width);
+    }
+    StretchColumn();
+}
+
+void TLineGrid::SetReadOnly(bool readOnly)
+{
+    m_readOnly = readOnly;
+    if (readOnly && m_cells->Editor())
+        closeEditor(m_cells->Editor(), QAbstractItemDelegate::NoHint);
+}
+
+bool TLineGrid::IsEditable(const QModelIndex &cell) const
+{
+    return !m_readOnly && cell.flags() & Qt::ItemIsEditable;
+}
+
+bool TLineGrid::edit(const QModelIndex &index, EditTrigger trigger, QEvent *event)
+{
+    return IsEditable(index) && TGrid::edit(index, trigger, event);
+}
+
+bool TLineGrid::FinishCell()
+{
+    if (m_cells->EditorIsRefused()) {
+        auto *number = static_cast<TNumberEdit *>(m_cells->Editor());
+        number->Commit();
+        number->setFocus();
+        number->ExplainRefusal();
+        return false;
+    }
+    if (m_cells->Editor())
+        commitData(m_cells->Editor());
+    // A model that rearranges its rows has closed it.
+    if (m_cells->Editor())
+        closeEditor(m_cells->Editor(), QAbstractItemDelegate::NoHint);
+    return true;
+}
+
+bool TLineGrid::Submit()
+{
+    if (m_submitting || !m_lines)
+        return !m_submitting;
+    const QScopedValueRollback submitting(m_submitting, true);
+    if (!FinishCell())
+        return false;
+    const TVerdict refusal = m_lines->EditedRow() < 0 ? TVerdict() : m_lines->SubmitRow();
+    if (!refusal)
+        return true;
+    if (!refusal->text.isEmpty())
+        ShowGrlMessage(refusal->text, GrlKind::Warning, gbOk, {.owner = this});
+    int column = std::max(0, currentIndex().column());
+    for (int i = 0; i < m_columns.size(); ++i) {
+        if (m_columns[i].name == refusal->control && !m_columns[i].hidden)
+            column = i;
+    }
+    setCurrentIndex(m_lines->index(m_lines->EditedRow() < 0 ? currentIndex().row() : m_lines->EditedRow(), column));
+    setFocus();
+    return false;
+}
+
+bool TLineGrid::GoTo(int row, int column)
+{
+    if (!FinishCell())
+        return false;
+    // Submitting may add or remove rows before it.
+    const QPersistentModelIndex cell = m_lines->index(row, column);
+    if (row != m_lines->EditedRow() && !Submit())
+        return false;
+    setCurrentIndex(cell.isValid() ? QModelIndex(cell)
+                                   : m_lines->index(std::min(row, m_lines->rowCount() - 1), column));
+    return true;
+}
+
+bool TLineGrid::GoToNewLine()
+{
+    if (!Submit())
+        return false;
+    const int rows = m_lines->rowCount();
+    if (!m_readOnly && (rows == 0 || !m_lines->IsBlank(rows - 1)))
+        m_lines->AppendRow();
+    setCurrentIndex(m_lines->index(m_lines->rowCount() - 1, NextShownColumn(-1, 1)));
+    return true;
+}
+
+// -1 behind either end.
+int TLineGrid::NextShownColumn(int column, int step) const
+{
+    for (column += step; column >= 0 && column < m_lines->columnCount(); column += step) {
+        if (!isColumnHidden(column))
+            return column;
+    }
+    return -1;
+}
+
+void TLineGrid::Enter()
+{
+    if (!FinishCell() || (onEnter && currentIndex().isValid() && onEnter(currentIndex())))
+        return;
+    const QModelIndex cell = currentIndex();
+    for (int next = NextShownColumn(cell.column(), 1); next >= 0; next = NextShownColumn(next, 1)) {
+        if (m_columns.value(next).enterStops && IsEditable(cell.siblingAtColumn(next))) {
+            setCurrentIndex(cell.siblingAtColumn(next));
+            return;
+        }
+    }
+    GoToNewLine();
+}
+
+void TLineGrid::MoveRows(int rows)
+{
+    const int last = m_lines->rowCount() - 1;
+    if (rows == 1 && currentIndex().row() == last)
+        GoToNewLine();
+    else if (last >= 0)
+        GoTo(std::clamp(currentIndex().row() + rows, 0, last), std::max(0, currentIndex().column()));
+}
+
+void TLineGrid::PressButton()
+{
+    if (FinishCell() && currentIndex().isValid() && m_lines->HasButton(currentIndex()))
+        Q_EMIT ButtonClicked(currentIndex());
+}
+
+void TLineGrid::ClearCell()
+{
+    const bool number = !m_columns.value(currentIndex().column()).mask.isEmpty();
+    if (IsEditable(currentIndex()) && m_lines->setData(currentIndex(), number ? QVariant(0.0) : QString("")))
+        MarkFormModified();
+}
+
+void TLineGrid::DeleteLine()
+{
+    if (m_readOnly || !currentIndex().isValid())
+        return;
+    if (m_cells->Editor())
+        closeEditor(m_cells->Editor(), QAbstractItemDelegate::NoHint);
+    const int row = currentIndex().row();
+    const int column = currentIndex().column();
+    if (!m_lines->DeleteRow(row))
+        return;
+    MarkFormModified();
+    setCurrentIndex(m_lines->index(std::min(row, m_lines->rowCount() - 1), column));
+}
+
+void TLineGrid::MarkFormModified()
+{
+    if (auto *form = qobject_cast<TForm *>(window()))
+        form->MarkModified();
+}
+
+// The keys that mean the same in the grid and in the editor of a cell.
+bool TLineGrid::HandleKey(QKeyEvent *event)
+{
+    const bool plain = !HeldKeys(event);
+    const bool control = HeldKeys(event) == Qt::ControlModifier;
+    const int page = std::max(2, viewport()->height() / verticalHeader()->defaultSectionSize());
+    const int all = m_lines->rowCount() + 1;
+    if (IsEnter(event) && plain && !m_readOnly)
+        Enter();
+    else if (event->key() == Qt::Key_Up || event->key() == Qt::Key_Down)
+        MoveRows(event->key() == Qt::Key_Up ? -1 : 1);
+    else if (event->key() == Qt::Key_PageUp || event->key() == Qt::Key_PageDown)
+        MoveRows(event->key() == Qt::Key_PageUp ? -page : page);
+    else if (control && (event->key() == Qt::Key_Home || event->key() == Qt::Key_End))
+        MoveRows(event->key() == Qt::Key_Home ? -all : all);
+    else if (control && event->key() == Qt::Key_Delete)
+        DeleteLine();
+    else if (plain && event->key() == Qt::Key_F4)
+        PressButton();
+    else
+        return false;
+    return true;
+}
+
+void TLineGrid::keyPressEvent(QKeyEvent *event)
+{
+    if (!m_lines || HandleKey(event))
+        return;
+    const bool types = !event->text().isEmpty() && event->text().at(0).isPrint();
+    if (types && !currentIndex().isValid())
+        GoToNewLine();
+    if (event->key() == Qt::Key_Delete && !HeldKeys(event))
+        ClearCell();
+    else if (event->key() == Qt::Key_Escape && m_lines->EditedRow() >= 0)
+        m_lines->RevertRow();
+    else if (IsEnter(event) || event->key() == Qt::Key_Escape)
+        event->ignore();
+    // In a locked cell the view would search for what is typed, and leave the line.
+    else if (!types || IsEditable(currentIndex()))
+        TGrid::keyPressEvent(event);
+}
+
+// Tab leads through a line and then out of the grid; of a blank line only to its description.
+bool TLineGrid::focusNextPrevChild(bool next)
+{
+    if (m_lines && !FinishCell())
+        return true;
+    const QModelIndex cell = currentIndex();
+    const int column = cell.isValid() ? NextShownColumn(cell.column(), next ? 1 : -1) : -1;
+    if (m_readOnly || column < 0 || (cell.column() > 0 && m_lines->IsBlank(cell.row()) && next))
+        return TGrid::focusNextPrevChild(next);
+    setCurrentIndex(cell.siblingAtColumn(column));
+    return true;
+}
+
+void TLineGrid::mousePressEvent(QMouseEvent *event)
+{
+    if (!m_lines)
+        return;
+    const QModelIndex cell = indexAt(event->pos());
+    if (!cell.isValid())
+        GoToNewLine();
+    else if (event->button() == Qt::LeftButton && m_cells->Reserved(cell)
+             && ButtonRect(visualRect(cell)).contains(event->pos()))
+        PressButton();
+    else if (GoTo(cell.row(), cell.column()) && indexAt(event->pos()) == currentIndex())
+        TGrid::mousePressEvent(event);
+}
+
+// Dragging would leave a line without submitting it.
+void TLineGrid::mouseMoveEvent(QMouseEvent *event)
+{
+    if (!event->buttons())
+        TGrid::mouseMoveEvent(event);
+}
+
+void TLineGrid::focusInEvent(QFocusEvent *event)
+{
+    if (m_lines && m_lines->rowCount() == 0 && !m_readOnly && !m_submitting)
+        m_lines->AppendRow();
+    TGrid::focusInEvent(event);
+}
+
+void TLineGrid::FocusMoved(QWidget *control)
+{
+    const bool toAnotherField = control && control->hasFocus() && control->window() == window()
+                                && !isAncestorOf(control) && !qobject_cast<QPushButton *>(control);
+    if (toAnotherField && isVisible())
+        Submit();
+}
