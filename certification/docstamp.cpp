@@ -43,6 +43,9 @@ TDocStamp StampDoc(const TDocToStamp &doc)
     RequireNumberingLock(doc.docType);
     if (!std::isfinite(doc.total) || !doc.issueDate.isValid())
         return {.refusal = "O total ou a data do documento não são válidos."};
+    const QString keyVersion = SigningKeyVersion();
+    if (keyVersion.isEmpty())
+        return {.refusal = KeysHaveChanged};
     const TSeriesRegistration registration = FindSeriesRegistration(doc.docType, doc.seriesId, doc.registered.date());
     if (!registration.problem.isEmpty())
         return {.refusal = registration.problem};
@@ -62,9 +65,9 @@ TDocStamp StampDoc(const TDocToStamp &doc)
                                                 .registered = doc.registered,
                                                 .total = doc.total,
                                                 .previousHash = next.previousHash}));
-        stamp.hashControl = SigningKeyVersion();
+        stamp.hashControl = keyVersion;
     }
     if (IsCopySeries(stamp.seriesKind))
-        stamp.hashControl = SigningKeyVersion() + '-' + doc.copyOf;
+        stamp.hashControl = keyVersion + '-' + doc.copyOf;
     return stamp;
 }

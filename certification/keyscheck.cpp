@@ -1,27 +1,48 @@
 #include "certification/keyscheck.h"
 
-#include "certification/keys.h"
+#include "certification/keysetup.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/start/session.h"
 #include "frame/users/rights.h"
 
-bool CheckInstallationKeys()
+static bool AskWhetherLost()
 {
-    const QString problem = EnsureInstallationKeys();
-    if (problem.isEmpty())
-        return true;
-    if (!IsSupervisor(CurrentUserCode())) {
-        ShowGrlMessage(problem, GrlKind::Error);
-        return false;
-    }
-    if (ShowGrlMessage(
-            problem
-                + "\r\rSe essas chaves se perderam, é possível continuar com as deste posto. Os documentos já"
-                  " emitidos deixam de poder ser verificados e os outros postos ficam sem acesso até"
-                  " receberem as novas chaves.\r\rAs chaves perderam-se?",
-            GrlKind::Error, gbYes | gbNo | gbEnterNo)
+    if (ShowGrlMessage(KeysProblem(KeyState::Missing)
+                           + "\r\rSó se as chaves se perderam de vez se deve continuar com chaves novas. Os documentos"
+                             " já emitidos mantêm-se, mas deixa de se poder verificar se foram alterados; as senhas da"
+                             " AT e das plataformas têm de ser indicadas de novo; e nos outros postos tem de entrar"
+                             " este supervisor.\r\rAs chaves perderam-se?",
+                       GrlKind::Error, gbYes | gbNo | gbEnterNo)
         != mrYes)
         return false;
-    ReplaceInstallationKeys();
+    ReplaceLostKeys();
     return true;
+}
+
+static void AskAboutSigningKey()
+{
+    if (ShowGrlMessage(KeysProblem(KeyState::NewSigningKey)
+                           + "\r\rOs documentos já emitidos não são alterados. Os outros postos recebem a chave ao"
+                             " voltarem a entrar. Com \"Não\", o ficheiro é posto de lado e mantém-se a chave atual."
+                             "\r\rAssinar os próximos documentos com a chave nova?",
+                       GrlKind::Confirmation, gbYes | gbNo | gbEnterNo)
+        == mrYes)
+        InstallSigningKey();
+    else
+        DeclineSigningKey();
+}
+
+bool CheckInstallationKeys()
+{
+    KeyState state = SettleKeys();
+    if (state != KeyState::Ready && IsSupervisor(CurrentUserCode())) {
+        if (state == KeyState::Missing && !AskWhetherLost())
+            return false;
+        if (state == KeyState::NewSigningKey)
+            AskAboutSigningKey();
+        state = SettleKeys();
+    }
+    if (state != KeyState::Ready)
+        ShowGrlMessage(KeysProblem(state), GrlKind::Error);
+    return state == KeyState::Ready;
 }

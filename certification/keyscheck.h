@@ -1,5 +1,5 @@
 #pragma once
 
-// After the login: makes the installation's keys at the first start. Where the right ones are missing the user is told
-// how to bring them; a supervisor may go on with new ones when they are lost. False when the program cannot go on.
+// After the login: tells the user when this workstation lacks the keys, and how to bring them. A supervisor decides on
+// a new signing key, and may go on with new keys when they are lost. False when the program cannot go on.
 bool CheckInstallationKeys();

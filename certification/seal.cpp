@@ -3,7 +3,7 @@
 #include "certification/keys.h"
 #include "certification/text.h"
 #include "frame/data/appprops.h"
-#include "frame/data/sql.h"
+#include "frame/data/rows.h"
 #include "platform/text/text1252.h"
 
 #include <QDateTime>
@@ -23,6 +23,7 @@ static const char *const HeaderColumns =
 static const char *const LineColumns =
     "CODIGO_DUMP, ID_ARTIGO, REFERENCIA, DESCRICAO, QUANTIDADE, UNIDADE, PRECO1, DESCONTO, DESCONTO2, DESCONTO3, IVA, RET,"
     " SUB_TOTAL1, TXT_IVAISE, TXT_IVAISE_COD, IVA_REGION";
+static const qsizetype LineColumnCount = QByteArray(LineColumns).count(',') + 1;
 
 namespace {
 
@@ -88,12 +89,10 @@ static TSeal ComputeSeal(const TSealedHeader &header, const TSealKey &key, const
     QStringList texts{SealText(lostSeal)};
     for (const QVariant &value : header.values)
         texts << SealText(value);
-    TQuery lines;
-    lines.Open(sql, {{"DOC", header.docCode}});
-    for (; !lines.Eof(); lines.Next()) {
-        for (int i = 0; i < lines.FieldCount(); ++i)
-            texts << SealText(lines.Value(i));
-    }
+    ForEachRow(sql, {{"DOC", header.docCode}}, [&texts](const TRow &line) {
+        for (int i = 0; i < LineColumnCount; ++i)
+            texts << SealText(line.At(i));
+    });
     return {key.id, Authenticate(texts.join(';'), key), lostSeal};
 }
 
@@ -181,7 +180,7 @@ void SetLastUnsealedDoc(int docCode)
 
 void AcceptLostSeals()
 {
-    const int newest = TDatabase::Main().Row("SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI")->first().toInt();
+    const int newest = ReadValue("SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI").toInt();
     SetMark(LastOfLostKeysProp, newest);
     // The older mark was sealed under the lost key too.
     if (const int unsealed = GetAppProp(LastUnsealedProp, AppPropOwner::Everybody).prop1.toInt())

@@ -13,6 +13,10 @@ enum class TPdfSigning { Off, Offered, Preset };
 
 struct TLinks
 {
+    // Certification.
+    // A user's password was just found right or stored: the installation's keys travel under those of supervisors.
+    std::function<void(int userCode, const QString &password)> passwordKnown;
+
     // Master data.
     // Shows the record with this key, read-only, and waits.
     std::function<void(TCard card, int key, QWidget *owner)> showCard;
@@ -36,6 +40,8 @@ struct TLinks
     // Support, backups, the tax authority and its files.
     // Whether the company has a service that signs exported PDF files, and uses it unless told otherwise.
     std::function<TPdfSigning()> pdfSigning;
+    // Lost keys are being replaced: deletes, in the open transaction, what was enciphered under PassPhrase::Platforms.
+    std::function<void()> clearPlatformCredentials;
 };
 
 TLinks &Links();

@@ -1,5 +1,6 @@
 #include "mainwindow/linking.h"
 
+#include "certification/supervisorkeys.h"
 #include "frame/links.h"
 #include "masterdata/clients/fichaclientedlg.h"
 #include "masterdata/suppliers/fichafornecedordlg.h"
@@ -16,6 +17,9 @@ static void ShowCard(TCard card, int key, QWidget *owner)
 void LinkSubsystems()
 {
     Links() = {};
+
+    // Certification.
+    Links().passwordKnown = ExchangeKeysWith;
 
     // Print templates.
 

@@ -139,7 +139,7 @@ bool OpenSession(TMainForm &form)
     if (!ConnectDatabase() || !CheckDBVersion(ProgramVersion)
         || !CheckFBVersions(WorkstationSetting("FBMinVersion", "3.0")))
         return false;
-    // A conversion of the data may need them. Whether they are the right ones only a supervisor can settle.
+    // A conversion of the data may need them. Where they are missing, a supervisor's login brings them.
     EnsureInstallationKeys();
     return CheckData(form) && ExecLogin() && CheckInstallationKeys() && ChooseCompany() && CheckCompany();
 }

@@ -1,6 +1,7 @@
 #include "frame/login/login.h"
 
 #include "frame/data/sql.h"
+#include "frame/links.h"
 #include "frame/login/logintries.h"
 #include "frame/login/password.h"
 #include "frame/start/session.h"
@@ -43,6 +44,8 @@ TLoginCheck CheckLogin(const QString &login, const QString &password)
         LogFailedTry(user.code, "Entrada recusada: utilizador inibido");
         return {TLoginCheck::Barred, 0, user};
     }
+    if (Links().passwordKnown)
+        Links().passwordKnown(user.code, password);
     return {TLoginCheck::Accepted, 0, user};
 }
 

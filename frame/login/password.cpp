@@ -11,6 +11,7 @@
 // "$scrypt$" cost "$" salt "$" hash. The cost stands with each hash, so that it can grow with the computers.
 static const QString Mark = "$scrypt$";
 constexpr int Cost = 15;  // 2^15 x 1 kB of memory, some 0.1 s
+constexpr int HighestCost = 20;
 constexpr int SaltLength = 16;
 constexpr int HashLength = 32;
 
@@ -27,14 +28,29 @@ static QByteArray Scrypt(const QString &secret, const QByteArray &salt, int cost
     return hash;
 }
 
+TPasswordKey NewPasswordKey(const QString &password)
+{
+    QByteArray salt(SaltLength, '\0');
+    if (RAND_bytes(reinterpret_cast<unsigned char *>(salt.data()), int(salt.size())) != 1)
+        throw EDatabaseError(EDatabaseError::Other, "Não foi possível cifrar a password.");
+    return {QString::number(Cost) + '$' + salt.toBase64(), Scrypt(password, salt, Cost)};
+}
+
+QByteArray PasswordKey(const QString &password, const QString &recipe)
+{
+    const QStringList parts = recipe.split('$');
+    const int cost = parts.first().toInt();
+    if (parts.size() != 2 || cost < 1 || cost > HighestCost)
+        return {};
+    return Scrypt(password, QByteArray::fromBase64(parts[1].toLatin1()), cost);
+}
+
 QString HashSecret(const QString &secret)
 {
     if (secret.isEmpty())
         return "";
-    QByteArray salt(SaltLength, '\0');
-    if (RAND_bytes(reinterpret_cast<unsigned char *>(salt.data()), int(salt.size())) != 1)
-        throw EDatabaseError(EDatabaseError::Other, "Não foi possível cifrar a password.");
-    return Mark + QString::number(Cost) + "$" + salt.toBase64() + "$" + Scrypt(secret, salt, Cost).toBase64();
+    const TPasswordKey hash = NewPasswordKey(secret);
+    return Mark + hash.recipe + '$' + hash.key.toBase64();
 }
 
 bool IsHashed(const QString &stored)
@@ -46,11 +62,10 @@ bool SecretMatches(const QString &entry, const QString &stored)
 {
     if (!IsHashed(stored))
         return entry == stored;
-    const QStringList parts = stored.mid(Mark.size()).split('$');
-    const int cost = parts.first().toInt();
-    if (parts.size() != 3 || cost < 1 || cost > 20 || entry.isEmpty())
+    if (entry.isEmpty())
         return false;
-    const QByteArray hash = QByteArray::fromBase64(parts[2].toLatin1());
-    const QByteArray tried = Scrypt(entry, QByteArray::fromBase64(parts[1].toLatin1()), cost);
-    return hash.size() == tried.size() && CRYPTO_memcmp(hash.constData(), tried.constData(), size_t(hash.size())) == 0;
+    const QByteArray hash = QByteArray::fromBase64(stored.section('$', -1).toLatin1());
+    const QByteArray tried = PasswordKey(entry, stored.mid(Mark.size()).section('$', 0, -2));
+    return hash.size() == HashLength && tried.size() == HashLength
+           && CRYPTO_memcmp(hash.constData(), tried.constData(), HashLength) == 0;
 }

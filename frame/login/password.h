@@ -9,4 +9,14 @@ bool IsHashed(const QString &stored);
 // No secret stored matches only an empty entry. Databases from before the hash still hold secrets in clear.
 bool SecretMatches(const QString &entry, const QString &stored);
 
+// A key of 32 bytes that is as slow to get from a password. The recipe, its cost and salt, is no secret.
+struct TPasswordKey
+{
+    QString recipe = {};
+    QByteArray key = {};
+};
+TPasswordKey NewPasswordKey(const QString &password);
+// Empty for a recipe that is none.
+QByteArray PasswordKey(const QString &password, const QString &recipe);
+
 constexpr int MaxPasswordLength = 30;

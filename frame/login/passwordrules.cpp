@@ -2,6 +2,7 @@
 
 #include "frame/data/appprops.h"
 #include "frame/data/sql.h"
+#include "frame/links.h"
 #include "frame/login/logintries.h"
 #include "frame/login/password.h"
 #include "frame/start/session.h"
@@ -98,6 +99,8 @@ void ChangePassword(int userCode, const QString &password, const TRecoveryQuesti
         != 1)
         throw EDatabaseError(EDatabaseError::RecordChanged, "Este utilizador já não existe.");
     ForgetFailedTries(userCode);
+    if (Links().passwordKnown)
+        Links().passwordKnown(userCode, password);
     transaction.Commit();
 }
 

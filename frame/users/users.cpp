@@ -1,6 +1,7 @@
 #include "frame/users/users.h"
 
 #include "frame/data/sql.h"
+#include "frame/links.h"
 #include "frame/login/logintries.h"
 #include "frame/login/password.h"
 #include "frame/start/session.h"
@@ -129,6 +130,8 @@ int AddUser(const TUser &user, const QString &password, int shortcutsFrom)
             " SELECT CODIGO_ATALHO, " + QString::number(code) + ", LOGOTIPO, DESCRICAO, PIC_ID FROM ATALHOS"
             " WHERE CODIGO_USER = " + QString::number(shortcutsFrom) + " ORDER BY ID");
     WriteRights(code, user);
+    if (Links().passwordKnown)
+        Links().passwordKnown(code, password);
     transaction.Commit();
     return code;
 }
@@ -178,6 +181,8 @@ void ChangeUser(const TUser &before, const TUser &user, const QString &password)
         RequireSupervisor();
     if (!password.isEmpty())
         ForgetFailedTries(user.code);
+    if (Links().passwordKnown)
+        Links().passwordKnown(user.code, password);
     transaction.Commit();
 }
 

@@ -43,6 +43,13 @@ QString FoldAccents(const QString &text)
     return folded;
 }
 
+QString NotAFormula(const QString &text)
+{
+    static const QRegularExpression formula(R"(^\s*([=@]|[+-](?![-+\d\s.,()%€/]*$)))",
+                                            QRegularExpression::UseUnicodePropertiesOption);
+    return formula.match(text).hasMatch() ? '\'' + text : text;
+}
+
 QString CRC32Hex(const QString &text)
 {
     quint32 crc = 0xFFFFFFFF;

@@ -11,6 +11,10 @@ QString PadCenter(const QVariant &value, int width, const QString &fill = " ");
 // Without accents and other characters that plain files and old printers lack: "Nº 3 – Açores" gives "N. 3 - Acores".
 QString FoldAccents(const QString &text);
 
+// For a cell of a text file: an apostrophe goes before what a spreadsheet would run as a formula. Signed numbers and
+// telephone numbers stay as they are.
+QString NotAFormula(const QString &text);
+
 // Names layouts and views: CRC-32 of the Windows-1252 text without the final inversion, eight hexadecimal digits.
 QString CRC32Hex(const QString &text);
 

@@ -1,17 +1,14 @@
 #include "platform/database/firebirdclient.h"
 
 #include "platform/database/serverreach.h"
+#include "platform/system/privatefolder.h"
 #include "platform/text/mask.h"
 #include "platform/text/moment.h"
 #include "platform/text/text1252.h"
 
 #include <QDateTime>
 
-#include <csignal>
 #include <cstring>
-
-#include <sys/stat.h>
-#include <unistd.h>
 
 using Firebird::IStatus;
 
@@ -19,18 +16,14 @@ using Firebird::IStatus;
 // hangs stops every other. Databases are opened by one program at a time, so each gets a folder of its own.
 static void MakeLockFolder()
 {
-    const QString base = QDir::tempPath() + "/mercalo-" + QString::number(getuid());
-    // A program that started this one has handed its own folder down.
-    if (qEnvironmentVariableIsSet("FIREBIRD_LOCK") && !qEnvironmentVariable("FIREBIRD_LOCK").startsWith(base))
+    // A folder that somebody has chosen stays; one that a starting program has handed down as its own does not.
+    if (qEnvironmentVariableIsSet("FIREBIRD_LOCK") && qgetenv("FIREBIRD_LOCK") != qgetenv("MERCALO_OWN_LOCK"))
         return;
-    mkdir(QFile::encodeName(base).constData(), 0700);
-    for (const QString &pid : QDir(base).entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
-        if (kill(pid.toInt(), 0) != 0 && errno == ESRCH)
-            QDir(base + "/" + pid).removeRecursively();
-    }
-    const QByteArray folder = QFile::encodeName(base + "/" + QString::number(getpid()));
-    mkdir(folder.constData(), 0700);
+    const QByteArray folder = QFile::encodeName(MakeProcessFolder());
+    if (folder.isEmpty())
+        return;
     qputenv("FIREBIRD_LOCK", folder);
+    qputenv("MERCALO_OWN_LOCK", folder);
 }
 
 Firebird::IMaster *FirebirdMaster()

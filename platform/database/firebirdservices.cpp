@@ -139,6 +139,7 @@ void TFirebirdServices::Backup(const QString &fileName, const TServiceReport &re
     work.Add(isc_spb_bkp_file, QStringLiteral("stdout"));
     try {
         TOutputFile file(fileName);
+        file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
         TService(m_login).Run(work, [&](const QByteArray &data) {
             file.write(data);
             file.Check();

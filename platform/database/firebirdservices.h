@@ -14,8 +14,8 @@ class TFirebirdServices
 public:
     explicit TFirebirdServices(const TDatabaseLogin &login) : m_login(login) {}
 
-    // Into a file of this computer, wherever the database is. While people work, it holds one moment's data. A failure
-    // leaves no file, and the one that stood there before.
+    // Into a file of this computer that only the account can read, wherever the database is. While people work, it
+    // holds one moment's data. A failure leaves no file, and the one that stood there before.
     void Backup(const QString &fileName, const TServiceReport &report = {}) const;
     // Makes the database from a backup file of this computer. Nobody may be connected to the one that it replaces,
     // which stays until the backup has proved whole.

@@ -5,8 +5,13 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QSaveFile>
+#include <QTemporaryDir>
 
 #include <zip.h>
+
+// The usual method packs at most 1032 to 1. What promises more was made to fill the memory or the disk.
+constexpr qint64 HighestRatio = 1100;
+constexpr QFile::Permissions OwnerOnly = QFile::ReadOwner | QFile::WriteOwner;
 
 using TZip = std::unique_ptr<zip_t, decltype(&zip_discard)>;
 
@@ -51,9 +56,15 @@ struct TWatch
 
 }  // namespace
 
-void CreateArchive(const QString &archive, const QList<TArchiveFile> &files, const TTransferProgress &progress)
+void CreateArchive(const QString &archive, const QList<TArchiveFile> &files, const TTransferProgress &progress,
+                   ArchiveReaders readers)
 {
-    TZip zip = Open(archive, ZIP_CREATE | ZIP_TRUNCATE);
+    // The archive is written out of others' sight, and takes the place of the old one when it is whole.
+    const QTemporaryDir hidden(QFileInfo(archive).absolutePath() + "/.arquivo-XXXXXX");
+    if (!hidden.isValid())
+        throw EArchiveError(EArchiveError::Other, SaveFailure(archive, errno));
+    const QString work = hidden.filePath("novo.zip");
+    TZip zip = Open(work, ZIP_CREATE | ZIP_TRUNCATE);
     TWatch watch{progress, 0};
     for (const TArchiveFile &file : files) {
         const QFileInfo info(file.path);
@@ -77,7 +88,6 @@ void CreateArchive(const QString &archive, const QList<TArchiveFile> &files, con
                 w.cancelled = true;
         },
         nullptr, &watch);
-    // The archive is written beside the old one and takes its place when it is whole.
     if (zip_close(zip.get()) != 0) {
         if (watch.cancelled)
             throw EArchiveError(EArchiveError::Cancelled, "Operação cancelada.");
@@ -85,6 +95,10 @@ void CreateArchive(const QString &archive, const QList<TArchiveFile> &files, con
                             SaveFailure(archive, zip_error_code_system(zip_get_error(zip.get()))));
     }
     zip.release();
+    if (readers == ArchiveReaders::Owner)
+        QFile::setPermissions(work, OwnerOnly);
+    if (std::rename(QFile::encodeName(work).constData(), QFile::encodeName(archive).constData()) != 0)
+        throw EArchiveError(EArchiveError::Other, SaveFailure(archive, errno));
 }
 
 QStringList ArchiveNames(const QString &archive)
@@ -94,6 +108,44 @@ QStringList ArchiveNames(const QString &archive)
     for (zip_int64_t i = 0; i < zip_get_num_entries(zip.get(), 0); ++i)
         names << QString::fromUtf8(zip_get_name(zip.get(), zip_uint64_t(i), 0));
     return names;
+}
+
+[[noreturn]] static void RefuseSize(const QString &archive)
+{
+    throw EArchiveError(EArchiveError::Other, "O arquivo contém um ficheiro demasiado grande:\r" + archive);
+}
+
+// What the archive says of an entry. ReadEntry holds it to that.
+static qint64 EntrySize(zip_t *zip, zip_uint64_t index)
+{
+    zip_stat_t entry;
+    return zip_stat_index(zip, index, 0, &entry) == 0 ? qint64(std::min<zip_uint64_t>(entry.size, quint64(1) << 60))
+                                                      : 0;
+}
+
+static qint64 UnpackedSize(zip_t *zip, const QString &archive)
+{
+    const qint64 largest = QFileInfo(archive).size() * HighestRatio;
+    qint64 total = 0;
+    for (zip_int64_t i = 0; i < zip_get_num_entries(zip, 0); ++i) {
+        total += EntrySize(zip, zip_uint64_t(i));
+        if (total > largest)
+            RefuseSize(archive);
+    }
+    return total;
+}
+
+static bool LeadsOut(const QString &folder, const QString &name)
+{
+    if (name.startsWith("../") || name == ".." || QDir::isAbsolutePath(name) || name.contains(':'))
+        return true;
+    QString path = folder;
+    for (const QString &step : name.split('/')) {
+        path += '/' + step;
+        if (QFileInfo(path).isSymbolicLink())
+            return true;
+    }
+    return false;
 }
 
 // Hands the entry's content on in pieces.
@@ -107,9 +159,10 @@ static void ReadEntry(zip_t *zip, zip_uint64_t index, const QString &archive,
     if (!file)
         refuse();
     std::vector<char> buffer(64 * 1024);
-    for (;;) {
+    for (qint64 left = EntrySize(zip, index);;) {
         const zip_int64_t length = zip_fread(file.get(), buffer.data(), buffer.size());
-        if (length < 0)
+        left -= length;
+        if (length < 0 || left < 0)
             refuse();
         if (length == 0)
             return;
@@ -121,18 +174,13 @@ QStringList ExtractArchive(const QString &archive, const QString &folder, const 
 {
     const TZip zip = Open(archive, ZIP_RDONLY);
     const auto count = zip_uint64_t(zip_get_num_entries(zip.get(), 0));
-    qint64 total = 0;
+    const qint64 total = UnpackedSize(zip.get(), archive);
     qint64 done = 0;
-    zip_stat_t entry;
-    for (zip_uint64_t i = 0; i < count; ++i) {
-        if (zip_stat_index(zip.get(), i, 0, &entry) == 0)
-            total += qint64(entry.size);
-    }
     QStringList written;
     for (zip_uint64_t i = 0; i < count; ++i) {
         // Some archivers of Windows part folders with its own sign.
         const QString name = QDir::cleanPath(QString::fromUtf8(zip_get_name(zip.get(), i, 0)).replace('\\', '/'));
-        if (name.startsWith("../") || name == ".." || QDir::isAbsolutePath(name) || name.contains(':'))
+        if (LeadsOut(folder, name))
             throw EArchiveError(EArchiveError::Other,
                                 "O arquivo contém um nome de ficheiro que não é aceite:\r" + name);
         const QString path = folder + "/" + name;
@@ -144,6 +192,7 @@ QStringList ExtractArchive(const QString &archive, const QString &folder, const 
         QSaveFile file(path);
         if (!file.open(QFile::WriteOnly))
             RefuseWrite(path, file.errorString());
+        file.setPermissions(OwnerOnly);
         ReadEntry(zip.get(), i, archive, [&](const char *data, qint64 length) {
             if (file.write(data, length) != length)
                 RefuseWrite(path, file.errorString());
@@ -158,17 +207,16 @@ QStringList ExtractArchive(const QString &archive, const QString &folder, const 
     return written;
 }
 
-QByteArray ReadArchiveFile(const QString &archive, const QString &name, qint64 maxSize)
+QByteArray ReadArchiveFile(const QString &archive, const QString &name, qint64 largest)
 {
     const TZip zip = Open(archive, ZIP_RDONLY);
     const zip_int64_t index = zip_name_locate(zip.get(), name.toUtf8().constData(), ZIP_FL_NOCASE);
     if (index < 0)
         throw EArchiveError(EArchiveError::NotFound, "O arquivo não contém o ficheiro \"" + name + "\".");
+    if (EntrySize(zip.get(), zip_uint64_t(index)) > std::min(largest, UnpackedSize(zip.get(), archive)))
+        RefuseSize(archive);
     QByteArray content;
-    ReadEntry(zip.get(), zip_uint64_t(index), archive, [&](const char *data, qint64 length) {
-        if (maxSize > 0 && content.size() + length > maxSize)
-            throw EArchiveError(EArchiveError::Other, "O arquivo contém um ficheiro demasiado grande.");
-        content.append(data, length);
-    });
+    ReadEntry(zip.get(), zip_uint64_t(index), archive,
+              [&](const char *data, qint64 length) { content.append(data, length); });
     return content;
 }

@@ -18,9 +18,15 @@ public:
     using ETransferError::ETransferError;
 };
 
-void CreateArchive(const QString &archive, const QList<TArchiveFile> &files, const TTransferProgress &progress = {});
+enum class ArchiveReaders {
+    Owner,  // only the account
+    Usual   // whoever may read the account's other new files
+};
+void CreateArchive(const QString &archive, const QList<TArchiveFile> &files, const TTransferProgress &progress = {},
+                   ArchiveReaders readers = ArchiveReaders::Owner);
 QStringList ArchiveNames(const QString &archive);
-// Answers the paths of the files written. Names that would lead out of the folder are refused.
+// Answers the paths of the files written, which only the account can read. Refused are names that would lead out
+// of the folder or through a link in it, and content that is out of all proportion to the archive.
 QStringList ExtractArchive(const QString &archive, const QString &folder, const TTransferProgress &progress = {});
-// A content of more than maxSize bytes is refused, when that is given: a small archive can unpack to any size.
-QByteArray ReadArchiveFile(const QString &archive, const QString &name, qint64 maxSize = 0);
+// Into memory: a larger file is refused.
+QByteArray ReadArchiveFile(const QString &archive, const QString &name, qint64 largest = 64 << 20);

@@ -1,6 +1,7 @@
 #include "platform/system/installation.h"
 
 #include "platform/database/databaseerror.h"
+#include "platform/system/privatefolder.h"
 
 #include <QDir>
 #include <QFile>
@@ -16,7 +17,8 @@ QString DataFolder()
     const QString folder = !chosen.isEmpty()
                                ? QDir(chosen).absolutePath()
                                : QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/mercalo";
-    QDir().mkpath(folder);
+    // Its owner may have moved it to another disk and left a link.
+    MakePrivateFolder(QFileInfo(folder).isSymLink() ? QFileInfo(folder).canonicalFilePath() : folder);
     return folder;
 }
 
@@ -35,17 +37,28 @@ QByteArray ReadKeyFile(const QString &name)
     return file.readAll();
 }
 
-void WriteKeyFile(const QString &name, const QByteArray &content)
+void WriteKeyFile(const QString &name, const QByteArray &content, const QDateTime &changed)
 {
     const QString path = KeyFolder() + '/' + name;
-    QDir().mkpath(KeyFolder());
-    QFile::setPermissions(KeyFolder(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    MakePrivateFolder(KeyFolder());
     // The key appears whole or not at all: half a key would stand in the way of every later start.
     QTemporaryFile file(KeyFolder() + "/XXXXXX");
-    if (!file.open() || file.write(content) != content.size() || !file.flush() || fsync(file.handle()) != 0
+    if (!file.open() || file.write(content) != content.size() || !file.flush()
+        || (changed.isValid() && !file.setFileTime(changed, QFile::FileModificationTime)) || fsync(file.handle()) != 0
         || !file.rename(path))
         throw EDatabaseError(EDatabaseError::NoPermission, "A chave não pode ser gravada:\r" + path);
     file.setAutoRemove(false);
+}
+
+void SetKeyFileAside(const QString &name)
+{
+    const QString path = KeyFolder() + '/' + name;
+    if (!QFile::exists(path))
+        return;
+    const QString folder = KeyFolder() + "/anteriores";
+    const QString kept = QDate::currentDate().toString("yyyy-MM-dd-") + RandomPassPhrase(6) + '-' + name;
+    if (!QDir().mkpath(folder) || !QFile::rename(path, folder + '/' + kept))
+        throw EDatabaseError(EDatabaseError::NoPermission, "A chave não pode ser substituída:\r" + path);
 }
 
 QByteArray RandomPassPhrase(int length)

@@ -1,5 +1,7 @@
 #include "printing/preview/pagetable.h"
 
+#include "frame/values/text.h"
+
 #include <QDate>
 #include <QLocale>
 #include <QRegularExpression>
@@ -217,7 +219,8 @@ QString PageTableText(const TPageTable &table)
             qsizetype room = -2;
             for (int column = cell.column; column < cell.column + cell.span; ++column)
                 room += widths[size_t(column)] + 2;
-            const QString shown = cell.right && row.size() > 1 ? cell.text.rightJustified(room) : cell.text;
+            const QString safe = cell.value.isValid() ? cell.text : NotAFormula(cell.text);
+            const QString shown = cell.right && row.size() > 1 ? safe.rightJustified(room) : safe;
             if (!line.isEmpty() && line.size() >= start)
                 line += "  ";
             line = line.leftJustified(start) + shown;

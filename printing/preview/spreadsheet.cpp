@@ -173,9 +173,10 @@ bool SaveSpreadsheet(const QString &fileName, const QString &title, const TPageT
         {{}, "xl/styles.xml", styleSheet},  {{}, "xl/worksheets/sheet1.xml", sheet},
     };
     try {
-        CreateArchive(fileName, files, [&progress](qint64 done, qint64 total) {
+        const auto tell = [&progress](qint64 done, qint64 total) {
             return !progress || progress(0.5 + 0.5 * double(done) / double(total));
-        });
+        };
+        CreateArchive(fileName, files, tell, ArchiveReaders::Usual);
     } catch (const EArchiveError &error) {
         if (error.GetKind() == EArchiveError::Cancelled)
             return false;

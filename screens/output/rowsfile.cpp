@@ -109,7 +109,8 @@ public:
         const bool delimited = m_format.kind == TRowsFormat::Delimited;
         QByteArrayList cells;
         for (size_t i = 0; i < m_columns.size(); ++i) {
-            const QString text = m_columns[i].Display(values[qsizetype(i)]);
+            const QString shown = m_columns[i].Display(values[qsizetype(i)]);
+            const QString text = m_columns[i].IsText() ? NotAFormula(shown) : shown;
             cells << (delimited ? Cell(m_columns[i], text) : Padded(m_columns[i], text));
         }
         m_file.write(cells.join(delimited ? QByteArray(1, m_format.separator) : QByteArray()) + "\r\n");

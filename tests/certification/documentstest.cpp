@@ -117,46 +117,6 @@ TEST_F(CertificationTest, OpenSSLAcceptsTheSignature)
     EXPECT_EQ(openssl(verify), "");
 }
 
-TEST_F(CertificationTest, NothingIsIssuedWithoutAKey)
-{
-    QFile key(KeyFolder() + "/assinatura.pem");
-    ASSERT_TRUE(key.open(QIODevice::WriteOnly));
-    key.write("not a key");
-    key.close();
-    EXPECT_NE(EnsureInstallationKeys(), "");
-    EXPECT_THROW(StampLocked({.docType = 1, .seriesId = 1, .issueDate = moment.date(), .registered = moment}),
-                 EDatabaseError);
-    key.remove();
-    EXPECT_THROW(StampLocked({.docType = 1, .seriesId = 1, .issueDate = moment.date(), .registered = moment}),
-                 EDatabaseError);
-    // Another key would split the chain in two.
-    EXPECT_NE(EnsureInstallationKeys(), "");
-    EXPECT_FALSE(key.exists());
-}
-
-TEST_F(CertificationTest, LostKeysCanBeReplaced)
-{
-    const int doc = Issue(moment);
-    // Another computer, with keys of its own or with none.
-    QTemporaryDir other;
-    qputenv("MERCALO_DATA", other.path().toUtf8());
-    EXPECT_TRUE(EnsureInstallationKeys().startsWith("Este posto não tem as chaves"));
-
-    ReplaceInstallationKeys();
-    EXPECT_EQ(EnsureInstallationKeys(), "");
-    EXPECT_EQ(CheckDocSeal(doc), SealState::KeyLost);
-    const int next = Issue(moment);
-    EXPECT_TRUE(VerifyDocSeal(next, false));
-    EXPECT_EQ(Header(doc, "HASHCONTROL"), "1");
-    EXPECT_EQ(Header(next, "HASHCONTROL"), "2");
-    ExecSQL("UPDATE DOC_CAB_CLI SET DCC_CHK = NULL");
-    EXPECT_FALSE(VerifyDocSeal(next, false));
-
-    // The old computer turns up again.
-    qputenv("MERCALO_DATA", folder.path().toUtf8());
-    EXPECT_TRUE(EnsureInstallationKeys().startsWith("As chaves deste posto não são as desta base de dados."));
-}
-
 TEST_F(CertificationTest, ChainBreaksAtTheAlteredDocument)
 {
     constexpr int Count = 1000;

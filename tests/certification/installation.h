@@ -60,7 +60,7 @@ inline qint64 FirstBrokenSignature()
                                             .registered = docs.Value("DATA_REGISTO").toDateTime(),
                                             .total = docs.Value("VALOR_TOTAL1").toDouble(),
                                             .previousHash = previous});
-        if (!VerifyDocHash(text, hash))
+        if (!VerifyDocHash(text, hash, docs.Value("HASHCONTROL").toString()))
             return docs.Value("NUMERO").toLongLong();
         previous = hash;
     }

@@ -1,5 +1,4 @@
 #include "certification/ataccess.h"
-#include "certification/keyscheck.h"
 #include "certification/registoseriedlg.h"
 #include "certification/series.h"
 #include "certification/seriesregistrar.h"
@@ -246,20 +245,4 @@ TEST_F(SeriesTest, LastYearsSeriesAreOfferedForThisYear)
     answers.Expect("Deseja registar para este ano?", "Sim");
     EXPECT_FALSE(RevalidateSeriesAT(1, 1, message, QDate::currentDate()));
     EXPECT_TRUE(message.contains("at-publica.pem")) << message.toStdString();
-}
-
-TEST_F(SeriesTest, OnlyASupervisorReplacesLostKeys)
-{
-    QTemporaryDir other;
-    qputenv("MERCALO_DATA", other.path().toUtf8());
-    SetCurrentUser(0);
-    answers.Expect("Este posto não tem as chaves");
-    EXPECT_FALSE(CheckInstallationKeys());
-    SetCurrentUser(1);
-    answers.Expect("As chaves perderam-se?", "Não");
-    EXPECT_FALSE(CheckInstallationKeys());
-    answers.Expect("As chaves perderam-se?", "Sim");
-    EXPECT_TRUE(CheckInstallationKeys());
-    EXPECT_TRUE(CheckInstallationKeys());
-    SetCurrentUser(0);
 }

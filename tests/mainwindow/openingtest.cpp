@@ -1,3 +1,4 @@
+#include "certification/seal.h"
 #include "frame/company/company.h"
 #include "frame/data/sql.h"
 #include "frame/login/grlloginsetdlg.h"
@@ -7,8 +8,10 @@
 #include "mainwindow/mainform.h"
 #include "mainwindow/opening.h"
 #include "masterdata/company/configuracaoempresadlg.h"
+#include "platform/system/settings.h"
 #include "screens/list/grledicao.h"
 #include "tests/support/answers.h"
+#include "tests/support/firebirdserver.h"
 #include "tests/support/testdatabase.h"
 
 #include <gtest/gtest.h>
@@ -86,6 +89,43 @@ TEST_F(Opening, FirstStartAsksForTheCompanyAndAPassword)
     });
     answers.Expect("Sem ligação à base de dados.");
     EXPECT_FALSE(form.StartSession());
+}
+
+TEST_F(Opening, ASecondTillNeedsOnlyTheConnectionAndASupervisor)
+{
+    const TFirebirdServer server;
+    {
+        const TTestDatabase business;
+        TDatabase::Main().Disconnect();
+        ASSERT_TRUE(QFile::copy(business.Path(), server.FilePath("dados.fdb")));
+    }
+    const auto install = [&server](const QTemporaryDir &folder) {
+        qputenv("MERCALO_DATA", folder.path().toUtf8());
+        return SetWorkstationSetting("DBPATH", server.Login().database)
+               && SetWorkstationSetting("DBDefaultPass", server.Login().password);
+    };
+    TMainForm form;
+    ASSERT_TRUE(install(data));
+    ExpectNewPassword();
+    ASSERT_TRUE(OpenSession(form));
+    const int doc = InsertRow(
+        "DOC_CAB_CLI", {{"ID_EMPRESA", 1}, {"CODIGO_TIPO", 1}, {"NUMERO", 1}, {"DATA_EMISSAO", QDate(2026, 3, 2)}},
+        "CODIGO_DOCUMENTO");
+    InsertRow("DOC_DUMP_CLI", {{"CODIGO_DOCUMENTO", doc}, {"DESCRICAO", "Martelo"}});
+    SealDoc(doc);
+
+    const QTemporaryDir second;
+    ASSERT_TRUE(install(second));
+    answers.Expect("Utilizador", [](QWidget *window) {
+        auto *login = static_cast<TPasswordDlg *>(window);
+        login->Edit1->setText("zor");
+        login->Edit2->setText("segredo1");
+        QTest::mouseClick(login->BitBtn1, Qt::LeftButton);
+    });
+    ASSERT_TRUE(OpenSession(form));
+    EXPECT_TRUE(QFile::exists(second.filePath("chaves/assinatura.pem")));
+    EXPECT_EQ(CheckDocSeal(doc), SealState::Intact);
+    TDatabase::Main().Disconnect();
 }
 
 // Each check on data that fail it: what the user reads, and whether the program goes on.

@@ -146,6 +146,7 @@ TEST_P(FirebirdServices, ABackupBringsTheDatabaseBack)
     const TFirebirdServices services(login);
     const QString backup = folder.filePath("cópia.fbk");
     services.Backup(backup);
+    EXPECT_FALSE(QFile::permissions(backup) & (QFile::ReadGroup | QFile::ReadOther));
     {
         TDatabase database;
         database.Connect(login);

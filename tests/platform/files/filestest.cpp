@@ -10,6 +10,8 @@
 #include <QPainter>
 #include <QTemporaryDir>
 
+#include <zip.h>
+
 static void Write(const QString &path, const QByteArray &content)
 {
     QFile file(path);
@@ -66,6 +68,62 @@ TEST(Archive, NamesCannotLeaveTheFolder)
         EXPECT_FALSE(QFile::exists(folder.filePath("fora.txt")));
     }
     EXPECT_THROW(ArchiveNames(folder.filePath("a.txt")), EArchiveError);
+}
+
+TEST(Archive, LinksInTheFolderAreNotFollowed)
+{
+    QTemporaryDir folder;
+    QDir(folder.path()).mkdir("dentro");
+    Write(folder.filePath("alvo.txt"), "meu");
+    QFile::link(folder.filePath("alvo.txt"), folder.filePath("dentro/ficheiro"));
+    QFile::link(folder.path(), folder.filePath("dentro/pasta"));
+    for (const char *name : {"ficheiro", "pasta/alvo.txt"}) {
+        CreateArchive(folder.filePath("mau.zip"), {{{}, name, "de outro"}});
+        EXPECT_THROW(ExtractArchive(folder.filePath("mau.zip"), folder.filePath("dentro")), EArchiveError) << name;
+        EXPECT_EQ(QFileInfo(folder.filePath("alvo.txt")).size(), 3) << name;
+    }
+}
+
+TEST(Archive, AFewBytesCannotFillMemoryOrDisk)
+{
+    QTemporaryDir folder;
+    const QString archive = folder.filePath("bomba.zip");
+    const QByteArray zeros(4'000'000, '\0');
+    zip_t *zip = zip_open(QFile::encodeName(archive).constData(), ZIP_CREATE, nullptr);
+    zip_file_add(zip, "a", zip_source_buffer(zip, zeros.constData(), zip_uint64_t(zeros.size()), 0), 0);
+    ASSERT_EQ(zip_set_file_compression(zip, 0, ZIP_CM_BZIP2, 9), 0);
+    ASSERT_EQ(zip_close(zip), 0);
+    const auto expectRefused = [&] {
+        EXPECT_THROW(ReadArchiveFile(archive, "a"), EArchiveError);
+        qint64 written = 0;
+        EXPECT_THROW(
+            ExtractArchive(archive, folder.filePath("fora"), [&](qint64 done, qint64) { return written = done, true; }),
+            EArchiveError);
+        EXPECT_EQ(written, 0);
+    };
+    expectRefused();
+
+    // The same, saying that it holds ten bytes.
+    QFile file(archive);
+    ASSERT_TRUE(file.open(QFile::ReadOnly));
+    Write(archive, file.readAll().replace(QByteArray::fromHex("00093d00"), QByteArray::fromHex("0a000000")));
+    expectRefused();
+
+    CreateArchive(archive, {{{}, "a", zeros}});
+    EXPECT_EQ(ReadArchiveFile(archive, "a").size(), zeros.size());
+    EXPECT_THROW(ReadArchiveFile(archive, "a", zeros.size() - 1), EArchiveError);
+}
+
+TEST(Archive, OtherAccountsCannotReadIt)
+{
+    QTemporaryDir folder;
+    const QString archive = folder.filePath("cópia.zip");
+    const QFile::Permissions others = QFile::ReadGroup | QFile::ReadOther;
+    Write(archive, "de ontem");
+    QFile::setPermissions(archive, QFile::permissions(archive) | others);
+    CreateArchive(archive, {{{}, "dados.fbk", "segredos"}});
+    EXPECT_FALSE(QFile::permissions(archive) & others);
+    EXPECT_FALSE(QFile::permissions(ExtractArchive(archive, folder.path()).first()) & others);
 }
 
 TEST(Barcode, ReadersReadThem)

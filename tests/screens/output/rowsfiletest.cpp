@@ -124,3 +124,24 @@ TEST_F(RowsFileTest, NothingIsLeftOfAnUnfinishedFile)
         EXPECT_THROW(TRowsFile::Create(Format(filter), folder.filePath("missing/t.x"), columns), EOutputError);
     }
 }
+
+TEST_F(RowsFileTest, TextsDoNotRunAsFormulas)
+{
+    const struct
+    {
+        const char *text;
+        bool marked;
+    } cases[] = {
+        {"=1+1", true},  {" =A1", true},       {"@SUM(A1)", true}, {"+cmd|' /C x'!A0", true},
+        {"-2+A1", true}, {"-1 234,50", false}, {"-", false},       {"+351 (239) 123", false},
+        {"a=b", false},
+    };
+    for (const auto &c : cases) {
+        const auto file = TRowsFile::Create(Format("Separ. por ';' (*"), folder.filePath("a.csv"), {columns[0]});
+        file->AddRow({c.text});
+        file->Finish();
+        QFile written(folder.filePath("a.csv"));
+        ASSERT_TRUE(written.open(QIODevice::ReadOnly));
+        EXPECT_EQ(written.readAll(), QByteArray(c.marked ? "\"'" : "\"") + c.text + "\"\r\n") << c.text;
+    }
+}
