@@ -142,14 +142,23 @@ void TItemDrawer::FitText()
         m_place.moveLeft(m_box.left() + AlignedIndent(m_item.alignment, m_box.width() - width));
         m_place.setSize({width, IsBarcode() ? m_item.fontSize * 96.0 / 72 + line : std::max(line, needed)});
     } else if (grows) {
-        // The air under the lines stays as it was designed.
-        const double air = std::max(0.0, m_box.height() - caption - double(room) * line);
-        m_place.setHeight(std::max(m_box.height(), m_rows.size() > room ? needed + air : 0));
-    } else if (m_rows.size() > room && !MustStayWhole(m_item)) {
-        // The last line takes in the next, so that it shows that something is missing.
-        m_rows[room - 1].text += ' ' + m_rows[room].text;
-        m_rows.resize(room);
+        // The air that the first line has under it stays under the last.
+        const double air = std::clamp(m_box.height() - caption - line, 0.0, line);
+        m_place.setHeight(std::max(m_item.sizing == TTemplateItem::Flowing ? 0 : m_box.height(), needed + air));
+    } else if (!MustStayWhole(m_item)) {
+        while (m_rows.size() > room)
+            DropRow();
     }
+}
+
+void TItemDrawer::DropRow()
+{
+    // The line above takes it in, and so shows that something is missing.
+    const QString last = m_rows.back().text;
+    m_rows.pop_back();
+    m_rows.back().text += ' ' + last;
+    if (m_item.sizing == TTemplateItem::Flowing)
+        m_place.setHeight(m_place.height() - m_font->LineHeight());
 }
 
 void TItemDrawer::Draw(TReportRecorder &recorder) const
@@ -229,7 +238,7 @@ void TItemDrawer::DrawBars(TReportRecorder &recorder) const
 
 TZoneDrawer::TZoneDrawer(const TTemplate &printed, TZone zone, double width)
     : m_height(zone == TZone::Page ? 0 : Mm(printed.Zone(zone).height))
-    , m_fixedHeight(printed.kind != TTemplateKind::Document)
+    , m_fixedHeight(printed.kind != TTemplateKind::Document && zone != TZone::Page)
 {
     for (const TTemplateItem *item : printed.PrintedItems(zone))
         m_items.emplace_back(printed, *item, width);
@@ -265,7 +274,23 @@ struct TLowerEdge
 
 double TZoneDrawer::Arrange(const TTemplateValues &values)
 {
-    // Each item keeps its distance from the lowest of those above it, and so does the zone's lower edge.
+    for (TItemDrawer &item : m_items)
+        item.SetValue(values.Of(item.Item()));
+    const double height = Flow();
+    if (!m_fixedHeight)
+        return height;
+    // What does not fit a label must not be printed on the next one.
+    const auto overflows = [this](const TItemDrawer &item) {
+        return item.Place().bottom() > std::max(m_height, item.Box().bottom()) + Tolerance;
+    };
+    while (std::ranges::any_of(m_items, overflows) && Shorten())
+        Flow();
+    return m_height;
+}
+
+// Each item keeps its distance from the lowest of those above it, and so does the zone's lower edge.
+double TZoneDrawer::Flow()
+{
     TLowerEdge all;
     double overflow = 0;
     for (auto index = m_downwards.begin(); index != m_downwards.end(); ++index) {
@@ -275,11 +300,23 @@ double TZoneDrawer::Arrange(const TTemplateValues &values)
             if (StandsAbove(m_items[*other].Box(), item.Box()))
                 above.Add(m_items[*other]);
         }
-        item.SetValue(values.Of(item.Item()));
         item.MoveTop(item.Box().top() + above.Shift());
         all.Add(item);
-        if (item.Place().height() > 1.5 * item.Box().height())
+        // A text that sizes itself moves nothing, but its lines must not run into the next zone.
+        if (item.RowCount() > 1)
             overflow = std::max(overflow, item.Place().bottom());
     }
-    return m_fixedHeight ? m_height : std::max(m_height + all.Shift(), overflow);
+    return std::max(m_height + all.Shift(), overflow);
+}
+
+bool TZoneDrawer::Shorten()
+{
+    const auto flowingRows = [](const TItemDrawer &item) {
+        return item.Item().sizing == TTemplateItem::Flowing ? item.RowCount() : 0;
+    };
+    TItemDrawer &longest = *std::ranges::max_element(m_items, {}, flowingRows);
+    if (flowingRows(longest) < 2)
+        return false;
+    longest.DropRow();
+    return true;
 }

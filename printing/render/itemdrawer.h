@@ -20,6 +20,9 @@ public:
 
     // Puts it back at the top of its box.
     void SetValue(const TItemValue &value);
+    size_t RowCount() const { return m_rows.size(); }
+    // Gives up the last line of a text that has several.
+    void DropRow();
     void MoveTop(double top) { m_place.moveTop(top); }
     void Draw(TReportRecorder &recorder) const;
 
@@ -65,6 +68,10 @@ public:
     double Arrange(const TTemplateValues &values);
 
 private:
+    double Flow();
+    // Takes a line from the longest text that flows; false when none has one to spare.
+    bool Shorten();
+
     std::vector<TItemDrawer> m_items;  // from back to front
     std::vector<size_t> m_downwards;
     double m_height = 0;

@@ -1,6 +1,7 @@
 #include "frame/forms/grlmessage.h"
 #include "frame/start/session.h"
 #include "platform/forms/waitcursor.h"
+#include "printing/defaults/defaulttemplates.h"
 #include "printing/preview/grlimpres.h"
 #include "printing/render/grlcfgdocrep.h"
 #include "printing/render/templatechoicedlg.h"
@@ -20,6 +21,7 @@ static QList<TTemplate> ActiveTemplates(int company, const TTemplatePrint &print
 
 static QList<TTemplate> OfferedTemplates(const TTemplatePrint &print)
 {
+    EnsureTemplates(print.kind, print.group, print.subType);
     QList<TTemplate> offered = ActiveTemplates(CurrentCompanyId(), print);
     const auto validated = [](const TTemplate &one) { return IsTemplateValidated(one.id); };
     if (!print.options.checkValidated || std::ranges::any_of(offered, validated))

@@ -60,8 +60,9 @@ TItemValue TFixedValues::Of(const TTemplateItem &item)
         return {Printable(item.text.isEmpty() ? item.description : item.text)};
     if (item.code == "I.")
         return {.image = ReadPicture(item.picture)};
+    // With an alpha channel a PDF file keeps it without loss; as a photograph its white would turn grey.
     if (item.code == "EI")
-        return {.image = Company().logo};
+        return {.image = Company().logo.convertToFormat(QImage::Format_ARGB32)};
     if (item.code.startsWith('E'))
         return {CompanyText(item.code.back())};
     return {};
@@ -194,6 +195,6 @@ TCaptionedText WithCaption(const TTemplateItem &item, const QString &value)
     if (item.text.endsWith('\n'))
         return {.above = caption, .text = value};
     if (item.text.endsWith('\t'))
-        return IsZero(value) ? TCaptionedText() : TCaptionedText{.beside = caption, .text = value};
+        return item.code == "CN" && IsZero(value) ? TCaptionedText() : TCaptionedText{.beside = caption, .text = value};
     return {.text = caption + (item.text.endsWith(' ') ? " " : "") + value};
 }

@@ -55,8 +55,8 @@ struct TTemplateItem
     QColor background = Qt::white;  // a shape's fill; behind a text white is none
 
     // Of "T." it replaces the description. Of other texts it is a caption, printed only together with a value: before
-    // it, above it when it ends in a line break, at the left of the box when it ends in a tab. The last is for amounts,
-    // and zero is then no value.
+    // it, above it when it ends in a line break, at the left of the box when it ends in a tab. With the last, a number
+    // that is zero counts as no value.
     QString text = {};
     QString fontName = "Arial";
     int fontSize = 10;

@@ -1,0 +1,95 @@
+#pragma once
+
+#include "printing/template/template.h"
+#include "printing/templates.h"
+
+// What a kind of document shows, without any position: the program's own templates are made of it, for the sheet and
+// for the roll alike.
+
+// A field of any of the lists of fields; 0 is none.
+struct TFieldId
+{
+    TFieldId() = default;
+    TFieldId(auto field) : id(int(field)) {}
+    explicit operator bool() const { return id != 0; }
+
+    int id = 0;
+};
+
+// A field under its caption. Both vanish when it is empty, or an amount of zero.
+struct TFormEntry
+{
+    TFieldId field = {};
+    QString caption = {};
+    bool always = false;
+};
+using TFormEntries = QList<TFormEntry>;
+
+struct TFormColumn
+{
+    QList<TFieldId> fields;  // several stand one under the other, each only when it is not zero
+    QString caption;
+    double width;    // millimetres on the sheet; 0 takes what the others leave
+    int characters;  // on the roll; 0 leaves it out, WholeRow gives it a row above the others
+    bool isName = false;  // stands at the left, though its field counts as a number
+
+    static constexpr int WholeRow = -1;
+};
+
+struct TDocumentForm
+{
+    TTemplateFields catalogue;
+
+    TFieldId type, number, copy, cancelled;
+    TFieldId certificate = {}, atcud = {}, qrCode = {};
+
+    QString partyCaption;
+    TFieldId partyName;
+    TFormEntries party;  // under the name
+    TFormEntries facts;
+
+    QList<TFormColumn> columns;
+
+    // The table of rates, in three columns for the sheet and in one field for the roll.
+    struct
+    {
+        TFormEntry rates, bases, amounts, table;
+    } vat = {};
+    TFormEntries totals = {};
+    TFormEntry total = {};
+    TFieldId totalInWords = {};
+    TFormEntries payment = {};  // at the till, so only on the roll
+    TFormEntries remarks = {};
+
+    // The first entry of each names the place. A guide shows them before its goods, an invoice after its totals.
+    TFormEntries loading = {}, unloading = {}, transport = {};
+    bool isGuide = false;
+
+    // The field as an item that has no place yet.
+    TTemplateItem Item(TFieldId field) const;
+    Qt::Alignment Side(const TFormColumn &column) const;
+};
+
+TDocumentForm SalesForm(int type);
+TDocumentForm ReceiptForm(int type);
+TDocumentForm PurchaseForm(int type);
+
+// The two layouts that all documents share.
+TTemplate OnSheet(const TDocumentForm &form);
+TTemplate OnRoll(const TDocumentForm &form);
+
+TTemplateItem TextItem(const QString &text);
+
+// The issuer's data, as both layouts show them.
+struct TCompanyEntry
+{
+    char code;
+    const char *name;
+    const char *caption = "";
+};
+inline constexpr TCompanyEntry CompanyAddress[] = {
+    {'4', "Designação comercial"}, {'5', "Morada"}, {'6', "Localidade"}, {'7', "Código Postal"}, {'A', "NIF", "NIF "}};
+inline constexpr TCompanyEntry CompanyContacts[] = {{'8', "Telefone", "Tel. "}, {'L', "e-mail"}, {'K', "Página de Internet"}};
+inline constexpr TCompanyEntry CompanyRegistration[] = {
+    {'G', "Capital Social", "Capital social "}, {'H', "Nº Registo", "Matrícula n.º "}, {'1', "Conservatória"}};
+TTemplateItem CompanyItem(const TCompanyEntry &entry);
