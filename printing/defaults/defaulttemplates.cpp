@@ -69,13 +69,14 @@ QList<TDefault> Defaults()
 
 bool HasTemplate(int company, const TDefault &like)
 {
-    return RowExists("SELECT CIC_ID FROM CONFIG_IMPR_CAB"
-                     " WHERE CIC_ID_EMPRESA = :COMPANY AND CIC_TIPO = :KIND AND CIC_GRUPO = :GROUP_TEXT"
-                     " AND CIC_SUBTIPO = :SUB_TYPE",
-                     {{"COMPANY", company},
-                      {"KIND", TemplateTypeCode(like.kind)},
-                      {"GROUP_TEXT", QString::number(like.group)},
-                      {"SUB_TYPE", like.subType}});
+    return RowExists(
+        "SELECT CIC_ID FROM CONFIG_IMPR_CAB"
+        " WHERE CIC_ID_EMPRESA = :COMPANY AND CIC_TIPO = :KIND AND CIC_GRUPO = :GROUP_TEXT"
+        " AND CIC_SUBTIPO = :SUB_TYPE",
+        {{"COMPANY", company},
+         {"KIND", TemplateTypeCode(like.kind)},
+         {"GROUP_TEXT", QString::number(like.group)},
+         {"SUB_TYPE", like.subType}});
 }
 
 void CopyToCompany(const TDefault &wanted, int company)

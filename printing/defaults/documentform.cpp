@@ -30,7 +30,9 @@ TTemplateItem TextItem(const QString &text)
 
 TTemplateItem CompanyItem(const TCompanyEntry &entry)
 {
-    return {.code = QString("E") + entry.code, .description = QString("<Empresa: %1>").arg(entry.name), .text = entry.caption};
+    return {.code = QString("E") + entry.code,
+            .description = QString("<Empresa: %1>").arg(entry.name),
+            .text = entry.caption};
 }
 
 // ---- Sales

@@ -29,8 +29,8 @@ struct TFormColumn
 {
     QList<TFieldId> fields;  // several stand one under the other, each only when it is not zero
     QString caption;
-    double width;    // millimetres on the sheet; 0 takes what the others leave
-    int characters;  // on the roll; 0 leaves it out, WholeRow gives it a row above the others
+    double width;         // millimetres on the sheet; 0 takes what the others leave
+    int characters;       // on the roll; 0 leaves it out, WholeRow gives it a row above the others
     bool isName = false;  // stands at the left, though its field counts as a number
 
     static constexpr int WholeRow = -1;
@@ -89,7 +89,8 @@ struct TCompanyEntry
 };
 inline constexpr TCompanyEntry CompanyAddress[] = {
     {'4', "Designação comercial"}, {'5', "Morada"}, {'6', "Localidade"}, {'7', "Código Postal"}, {'A', "NIF", "NIF "}};
-inline constexpr TCompanyEntry CompanyContacts[] = {{'8', "Telefone", "Tel. "}, {'L', "e-mail"}, {'K', "Página de Internet"}};
+inline constexpr TCompanyEntry CompanyContacts[] = {
+    {'8', "Telefone", "Tel. "}, {'L', "e-mail"}, {'K', "Página de Internet"}};
 inline constexpr TCompanyEntry CompanyRegistration[] = {
     {'G', "Capital Social", "Capital social "}, {'H', "Nº Registo", "Matrícula n.º "}, {'1', "Conservatória"}};
 TTemplateItem CompanyItem(const TCompanyEntry &entry);

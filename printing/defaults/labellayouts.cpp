@@ -46,7 +46,8 @@ TTemplate AddressLabels(int name, int street, int town, int postcode, int countr
     const TLabelField lines[] = {
         {name, "Nome"}, {street, "Morada"}, {town, "Localidade"}, {postcode, "Código Postal"}, {country, "País"}};
     for (const TLabelField &line : lines) {
-        sheet.items << Item(line, {Padding, 5.5 + Line * double(sheet.items.size()), TextWidth, Line}, 9, line.id == name);
+        sheet.items << Item(line, {Padding, 5.5 + Line * double(sheet.items.size()), TextWidth, Line}, 9,
+                            line.id == name);
         sheet.items.last().sizing = TTemplateItem::Flowing;
     }
     return sheet;

@@ -73,7 +73,10 @@ struct TStack
 
     void Rule(QRgb color, double height)
     {
-        Put({.code = "F.", .description = "<Forma: Linha Horizontal>", .color = color, .shape = TTemplateItem::HorizontalLine},
+        Put({.code = "F.",
+             .description = "<Forma: Linha Horizontal>",
+             .color = color,
+             .shape = TTemplateItem::HorizontalLine},
             height);
     }
 };

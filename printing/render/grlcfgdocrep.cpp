@@ -1,7 +1,7 @@
 #include "printing/render/grlcfgdocrep.h"
 
-#include "platform/system/settings.h"
 #include "printing/render/ticketcommands.h"
+#include "printing/settings/printsettings.h"
 
 namespace {
 
@@ -147,7 +147,7 @@ void TGrlCfgDocRep::BuildTicket()
     };
 
     if (QRConfDoc.printer.name.isEmpty())
-        QRConfDoc.printer.name = WorkstationSetting("ImpressoraT");
+        QRConfDoc.printer.name = PrintSettings().ticketPrinter;
     QRConfDoc.printRaw = [this] {
         const QString &chosen = QRConfDoc.printer.name;
         const QString failure = PrintRawText(chosen.isEmpty() ? DefaultPrinterName() : chosen,

@@ -26,6 +26,7 @@ static QList<TTemplate> OfferedTemplates(const TTemplatePrint &print)
     const auto validated = [](const TTemplate &one) { return IsTemplateValidated(one.id); };
     if (!print.options.checkValidated || std::ranges::any_of(offered, validated))
         return offered;
+    InstallDefaultTemplates();
     QList<TTemplate> defaults = ActiveTemplates(TTemplate::DefaultsCompany, print);
     if (!offered.isEmpty()) {
         for (TTemplate &one : defaults)

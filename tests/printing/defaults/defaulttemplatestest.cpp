@@ -122,7 +122,8 @@ protected:
 
     static void ExpectTidy(const TReportPages &pages)
     {
-        const QRectF inside = QRectF(QPointF(), pages.PageSize()) - pages.Setup().margins * Mm(1) + QMarginsF(1, 1, Mm(3), 1);
+        const QRectF inside =
+            QRectF(QPointF(), pages.PageSize()) - pages.Setup().margins * Mm(1) + QMarginsF(1, 1, Mm(3), 1);
         for (int page = 0; page < pages.Count(); ++page) {
             const std::vector<TReportLine> lines = pages.Lines(page);
             for (auto line = lines.begin(); line != lines.end(); ++line) {
@@ -155,7 +156,8 @@ TEST_F(DefaultTemplatesTest, EachDocumentShowsItsFields)
     for (TTemplate printed : DefaultTemplates()) {
         if (printed.kind == Labels)
             continue;
-        const QString name = QString("%1-%2-%3").arg(printed.group).arg(printed.subType).arg(TemplateTypeCode(printed.kind));
+        const QString name =
+            QString("%1-%2-%3").arg(printed.group).arg(printed.subType).arg(TemplateTypeCode(printed.kind));
         SCOPED_TRACE(name.toStdString());
         printed.copies = 1;
         const TFieldValues values = Samples(printed.group, 3);
@@ -186,7 +188,8 @@ TEST_F(DefaultTemplatesTest, ShowWhatTheCertificationAsksFor)
                      + (printed.subType == 16 ? QList<int>() : QList{1, 3, 4, 5, 119});
         if (printed.group == TemplateGroup::Sales && !QList{7, 8, 24}.contains(printed.subType))
             needed += QList{19, 26, 40, 55, 109} + (sheet ? QList{29, 60, 62} : QList{76});
-        if (printed.group == TemplateGroup::Receipts || (printed.group == TemplateGroup::Sales && printed.subType != 24))
+        if (printed.group == TemplateGroup::Receipts
+            || (printed.group == TemplateGroup::Sales && printed.subType != 24))
             needed += {QrCodeField, AtcudField};
         for (const int field : needed)
             EXPECT_TRUE(printed.ShowsField(field)) << field;
@@ -216,7 +219,9 @@ TEST_F(DefaultTemplatesTest, AnInvoiceOfAnyLengthHasItsCodesOnEachPage)
 TEST_F(DefaultTemplatesTest, TheLongestNamesAndAmountsStayWholeAndApart)
 {
     const auto words = [](int length) {
-        return QString("Cooperativa Agrícola dos Olivicultores de São Martinho das Amoreiras e ").repeated(9).left(length);
+        return QString("Cooperativa Agrícola dos Olivicultores de São Martinho das Amoreiras e ")
+            .repeated(9)
+            .left(length);
     };
     SetCompany({{"NOME", words(100)},
                 {"DESIGN", words(60)},
@@ -227,28 +232,30 @@ TEST_F(DefaultTemplatesTest, TheLongestNamesAndAmountsStayWholeAndApart)
                 {"TEXTO1", words(300)},
                 {"TEXTO2", words(600)}});
     const QString amount = "123.456.789,99 €";
-    TFieldValues values = Invoice(
-        4, {{Type, {"Documento Interno de Entrada"}},
-            {Cancelled, {"DOCUMENTO ANULADO"}},
-            {CopyCaption, {"Quadruplicado"}},
-            {ProcessedBy, {"x7Rw-Processado por programa certificado nº 9999/AT. Cópia do documento original-FTM A/123."
-                           " Este documento não serve de fatura"}},
-            {VATRegime, {"IVA exigível e dedutível no pagamento"}},
-            {LineReference, {QString(30, 'W'), "A1", "A2", ""}},
-            {LineDescription, {words(250) + "\r\n(SN-001, SN-002)", "Curta", words(90),
-                               "a) Isento Artigo 14.º do RITI\r\nb) IVA - autoliquidação, Artigo 2.º n.º 1 j) do CIVA\r\n"}},
-            {LineQuantity, {"123456,789", "1", "2", ""}},
-            {LineUnit, {"Metro quadrado", "un", "un", ""}},
-            {LinePrice1, {"1.234.567,8912", "1,00", "2,00", ""}},
-            {LineDiscount1, {"12,375%", "0%", "5%", ""}},
-            {LineDiscount2, {"2,5%", "0%", "0%", ""}},
-            {LineDiscount3, {"1%", "0%", "0%", ""}},
-            {LineVAT, {"23%", "0% a", "0% b", ""}},
-            {LineNetSubtotal1, {amount, "1,00 €", "3,80 €", ""}},
-            {VATRates, {"0%\r\n4%\r\n6%\r\n13%\r\n23%\r\n"}},
-            {VATBases1, {(amount + "\r\n").repeated(5)}},
-            {VATAmounts1, {(amount + "\r\n").repeated(5)}},
-            {TotalInWords1, {words(160)}}});
+    TFieldValues values =
+        Invoice(4, {{Type, {"Documento Interno de Entrada"}},
+                    {Cancelled, {"DOCUMENTO ANULADO"}},
+                    {CopyCaption, {"Quadruplicado"}},
+                    {ProcessedBy,
+                     {"x7Rw-Processado por programa certificado nº 9999/AT. Cópia do documento original-FTM A/123."
+                      " Este documento não serve de fatura"}},
+                    {VATRegime, {"IVA exigível e dedutível no pagamento"}},
+                    {LineReference, {QString(30, 'W'), "A1", "A2", ""}},
+                    {LineDescription,
+                     {words(250) + "\r\n(SN-001, SN-002)", "Curta", words(90),
+                      "a) Isento Artigo 14.º do RITI\r\nb) IVA - autoliquidação, Artigo 2.º n.º 1 j) do CIVA\r\n"}},
+                    {LineQuantity, {"123456,789", "1", "2", ""}},
+                    {LineUnit, {"Metro quadrado", "un", "un", ""}},
+                    {LinePrice1, {"1.234.567,8912", "1,00", "2,00", ""}},
+                    {LineDiscount1, {"12,375%", "0%", "5%", ""}},
+                    {LineDiscount2, {"2,5%", "0%", "0%", ""}},
+                    {LineDiscount3, {"1%", "0%", "0%", ""}},
+                    {LineVAT, {"23%", "0% a", "0% b", ""}},
+                    {LineNetSubtotal1, {amount, "1,00 €", "3,80 €", ""}},
+                    {VATRates, {"0%\r\n4%\r\n6%\r\n13%\r\n23%\r\n"}},
+                    {VATBases1, {(amount + "\r\n").repeated(5)}},
+                    {VATAmounts1, {(amount + "\r\n").repeated(5)}},
+                    {TotalInWords1, {words(160)}}});
     for (const TSalesField field : {PartyName, PartyReference, SellerName})
         values.texts[int(field)] = {words(100)};
     for (const TSalesField field : {PartyStreet, Notes, LoadingStreet, UnloadingStreet})
@@ -294,8 +301,10 @@ TEST_F(DefaultTemplatesTest, ATicketCarriesAReadableCodeOfLawfulSize)
 
 TEST_F(DefaultTemplatesTest, LabelsFillTheirSheets)
 {
-    const QStringList names = {"Papelaria do Largo, Lda.", "Cooperativa Agrícola dos Olivicultores de São Martinho, CRL"};
-    const QStringList streets = {"Largo da Estação, 12", "Zona Industrial da Pedrulha, Rua do Fomento, lote 14, armazém B"};
+    const QStringList names = {"Papelaria do Largo, Lda.",
+                               "Cooperativa Agrícola dos Olivicultores de São Martinho, CRL"};
+    const QStringList streets = {"Largo da Estação, 12",
+                                 "Zona Industrial da Pedrulha, Rua do Fomento, lote 14, armazém B"};
     const struct
     {
         quint32 group;
@@ -304,8 +313,12 @@ TEST_F(DefaultTemplatesTest, LabelsFillTheirSheets)
     } cases[] = {
         {1, 21, {{21, names}, {18, streets}, {14, {"Aveiro"}}, {3, {"3800-120 Aveiro"}}, {32, {"Portugal"}}}},
         {2, 21, {{14, names}, {12, streets}, {8, {""}}, {2, {"3800-120 Aveiro"}}, {26, {"Portugal"}}}},
-        {3, 24, {{9, {"Martelo", "Parafuso de cabeça sextavada zincado M8 x 40, caixa de 200"}},
-                 {23, {"FER-0012"}}, {21, {"5601234567892"}}, {10000, {"12,90", "1.249,00"}}}},
+        {3,
+         24,
+         {{9, {"Martelo", "Parafuso de cabeça sextavada zincado M8 x 40, caixa de 200"}},
+          {23, {"FER-0012"}},
+          {21, {"5601234567892"}},
+          {10000, {"12,90", "1.249,00"}}}},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.group);
