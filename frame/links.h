@@ -27,6 +27,8 @@ struct TLinks
 
     // Receipts and client accounts.
     std::function<void(int client, QWidget *owner)> showClientAccount;
+    // Settles all of an issued document without a window. Answers the receipt's code, 0 when none was issued.
+    std::function<int(int docCode)> issueReceipt;
 
     // Purchases and supplier accounts.
     std::function<void(int supplier, QWidget *owner)> showSupplierAccount;

@@ -1,0 +1,140 @@
+#include "documents/effects.h"
+
+#include "documents/imports.h"
+#include "frame/start/session.h"
+#include "printing/settings/doctypeparams.h"
+
+// Rounded, or the rests of binary fractions would pile up until an empty shelf holds 1e-16.
+static QString Increased(const QString &column)
+{
+    return "ROUND(" + column + " + CAST(:VALOR AS DOUBLE PRECISION), 6)";
+}
+
+void MoveStock(int article, int batch, long double quantity)
+{
+    if (article <= 0 || quantity == 0)
+        return;
+    const TParams params{{"ARTIGO", article}, {"LOTE", batch}, {"VALOR", quantity}};
+    ExecSQL("UPDATE ARTIGOS SET STOCK_EXISTENTE = " + Increased("STOCK_EXISTENTE") + " WHERE ID_ARTIGO = :ARTIGO",
+            params);
+    if (batch == 0)
+        return;
+    ExecSQL("UPDATE LOTES_DUMP SET ACTIVO = 'S', LOTE_QTD = " + Increased("LOTE_QTD")
+                + " WHERE ID_LOTES_DUMP = :LOTE AND ID_ARTIGO = :ARTIGO",
+            params);
+}
+
+void MoveStock(const TDocLines &lines, TStockWay way)
+{
+    std::map<std::pair<int, int>, long double> quantities;
+    for (const TDocLine &line : lines.rows) {
+        if (line.movesStock)
+            quantities[{line.article, line.batch}] += line.quantity;
+    }
+    for (const auto &[goods, quantity] : quantities)
+        MoveStock(goods.first, goods.second, way == TStockWay::In ? quantity : -quantity);
+}
+
+void MarkMovedLines(TDocLines &lines, bool typeMovesStock)
+{
+    for (TDocLine &line : lines.rows)
+        line.movesStock = typeMovesStock && line.movesStock && line.article > 0 && !line.IsText();
+}
+
+void MoveCredit(int client, long double amount)
+{
+    if (client == 0 || amount == 0)
+        return;
+    ExecSQL("UPDATE CLIENTES SET CREDITO_ACTUAL = " + Increased("CREDITO_ACTUAL") + " WHERE CODIGO_CLIENTE = :CLIENTE",
+            {{"CLIENTE", client}, {"VALOR", amount}});
+}
+
+long double CreditEffect(const TClientDoc &doc)
+{
+    if (!IsOwedDoc(doc.type) || !DocTypeParams(doc.type).inAccount)
+        return 0;
+    return doc.type == ClientType::CreditNote ? -doc.totals.total.first : doc.totals.total.first;
+}
+
+static QString SideSuffix(TDocSide side)
+{
+    return side == TDocSide::Client ? "_CLI" : "_FOR";
+}
+
+// A unit that comes in completes a passage whose entry is unknown; one that leaves ends a passage that is in stock.
+// Where there is none, a new passage begins.
+static void BindSerialNumber(TDocSide side, int docCode, const TDocLine &line, const QString &serial, TStockWay way)
+{
+    const bool in = way == TStockWay::In;
+    const QString prefix = in ? "NS_DOC_ENT" : "NS_DOC_SAI";
+    TParams unit{{"NS_ID_ARTIGO", line.article}, {"NS_NUM_SERIE", serial}};
+    const auto passage = ReadRow(QString("SELECT FIRST 1 NS_ID, NS_DISPONIVEL FROM NUM_SERIE"
+                                         " WHERE NS_ID_ARTIGO = :NS_ID_ARTIGO AND NS_NUM_SERIE = :NS_NUM_SERIE AND ")
+                                     + (in ? "NS_DOC_ENT_LIN + 0 = 0" : "NS_DISPONIVEL = 'S'") + " ORDER BY NS_ID + 0",
+                                 unit);
+    const bool available = in && (!passage || passage->Text("NS_DISPONIVEL") != "N");
+    unit.Add({{"NS_ID_EMPRESA", CurrentCompanyId()},
+              {"NS_DISPONIVEL", available},
+              {prefix + SideSuffix(side), docCode},
+              {prefix + "_LIN", line.code}});
+    if (passage)
+        UpdateRow("NUM_SERIE", {{"NS_ID", passage->Int("NS_ID")}}, unit);
+    else
+        InsertRow("NUM_SERIE", unit);
+}
+
+void BindSerialNumbers(TDocSide side, int docCode, const TDocLines &lines, TStockWay way)
+{
+    for (const TDocLine &line : lines.rows) {
+        if (line.article == 0 || line.IsText())
+            continue;
+        for (const QString &serial : line.serials)
+            BindSerialNumber(side, docCode, line, serial, way);
+    }
+}
+
+void ReleaseSerialNumbers(TDocSide side, int docCode)
+{
+    // Document 0 stands in every row that has none.
+    if (docCode == 0)
+        return;
+    for (const QString sql : {
+             "DELETE FROM NUM_SERIE WHERE NS_DOC_SAI%1 = :DOC AND NS_DOC_ENT_LIN + 0 = 0",
+             "DELETE FROM NUM_SERIE WHERE NS_DOC_ENT%1 = :DOC AND NS_DOC_SAI_LIN + 0 = 0",
+             "UPDATE NUM_SERIE SET NS_DOC_ENT%1 = 0, NS_DOC_ENT_LIN = 0 WHERE NS_DOC_ENT%1 = :DOC",
+             "UPDATE NUM_SERIE SET NS_DOC_SAI%1 = 0, NS_DOC_SAI_LIN = 0, NS_DISPONIVEL = 'S' WHERE NS_DOC_SAI%1 = :DOC",
+         })
+        ExecSQL(sql.arg(SideSuffix(side)), {{"DOC", docCode}});
+}
+
+void AddLocks(TPostingLocks &locks, const TClientDoc &doc)
+{
+    locks.clientDocs.insert(doc.code);
+    if (IsOwedDoc(doc.type))
+        locks.clients.insert(doc.client);
+    for (const TDocLine &line : doc.lines.rows) {
+        if (line.movesStock || !line.serials.isEmpty())
+            locks.articles.insert(line.article);
+        if (line.source.IsWorkSheet())
+            locks.workSheets.insert(-line.source.associated);
+        else
+            locks.clientDocs.insert(line.source.associated);
+    }
+}
+
+void MakeEffects(const TClientDoc &doc)
+{
+    const TStockWay way = BringsGoodsIn(doc.type) ? TStockWay::In : TStockWay::Out;
+    BindSerialNumbers(TDocSide::Client, doc.code, doc.lines, way);
+    BookImports(doc.lines);
+    MoveStock(doc.lines, way);
+    MoveCredit(doc.client, CreditEffect(doc));
+}
+
+void UndoEffects(const TClientDoc &doc)
+{
+    MoveCredit(doc.client, -CreditEffect(doc));
+    MoveStock(doc.lines, BringsGoodsIn(doc.type) ? TStockWay::Out : TStockWay::In);
+    UndoImports(doc.lines);
+    ReleaseSerialNumbers(TDocSide::Client, doc.code);
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "documents/clientdoc.h"
+#include "documents/posting.h"
+
+// What a document changes beyond its own rows. All of it belongs in the work of a posting that has locked the articles,
+// clients and sources concerned.
+
+// A quantity above 0 comes in. A batch that gets a quantity is active again; one that was taken from its article stays
+// empty.
+void MoveStock(int article, int batch, long double quantity);
+enum class TStockWay { In, Out };
+// Of the lines that move stock.
+void MoveStock(const TDocLines &lines, TStockWay way);
+// Leaves movesStock on just the lines that are going to move some. Stored so, they tell for good what has to be taken
+// back, whatever becomes of the type's settings.
+void MarkMovedLines(TDocLines &lines, bool typeMovesStock);
+
+// An amount above 0 is owed by the client.
+void MoveCredit(int client, long double amount);
+// What issuing the document adds to its client's credit in use.
+long double CreditEffect(const TClientDoc &doc);
+
+enum class TDocSide { Client, Supplier };
+// The lines have their codes.
+void BindSerialNumbers(TDocSide side, int docCode, const TDocLines &lines, TStockWay way);
+void ReleaseSerialNumbers(TDocSide side, int docCode);
+
+// The document's client, articles and sources, and itself when it is stored.
+void AddLocks(TPostingLocks &locks, const TClientDoc &doc);
+// Serial numbers, imports, stock and credit of a sale whose rows are written.
+void MakeEffects(const TClientDoc &doc);
+// Takes them back, for an edit or a cancellation. The document is as it is stored.
+void UndoEffects(const TClientDoc &doc);

@@ -1,0 +1,175 @@
+#include "documents/imports.h"
+
+#include "documents/totals.h"
+#include "frame/company/doctypes.h"
+#include "frame/data/rows.h"
+#include "frame/values/rounding.h"
+
+#include <set>
+
+namespace {
+
+// The row that knows how much there is of a source line, and how much of it is taken.
+struct TSourceRow
+{
+    QString table;
+    QString keyColumn;
+    int key;
+    QString quantity = "QUANTIDADE";
+    QString taken = "QUANT_IMPORT";
+
+    static TSourceRow Of(const TLineSource &source)
+    {
+        if (!source.IsWorkSheet())
+            return {"DOC_DUMP_CLI", "CODIGO_DUMP", source.line};
+        if (source.line == TLineSource::Labour)
+            return {"OBRAS", "CODIGO_FOLHA_OBRA", source.doc, "ABS(QUANTIDADE_MO)", "QUANT_MO_IMPORT"};
+        return {"OBRAS_REGISTOS", "CODIGO_LINHA_OBRA", source.line};
+    }
+    QString Where() const { return " WHERE " + keyColumn + " = :CHAVE"; }
+};
+
+struct TImportProgress
+{
+    bool anyTaken = false;
+    bool anyOpen = false;
+};
+
+}  // namespace
+
+static long double Rounded(long double quantity)
+{
+    return VarRound(quantity, LineDecimals);
+}
+
+static bool TakesQuantity(const TLineSource &source)
+{
+    return source.doc > 0 && source.line != 0;
+}
+
+static long double OpenQuantity(const TSourceRow &row)
+{
+    const QString open = "COALESCE(" + row.quantity + ", 0) - " + row.taken;
+    return ReadValue("SELECT " + open + " FROM " + row.table + row.Where(), {{"CHAVE", row.key}}).toDouble();
+}
+
+static bool IsCancelledOrUsedUp(int associated)
+{
+    if (associated < 0) {
+        const QString state =
+            ReadValue("SELECT SITUACAO FROM OBRAS WHERE CODIGO_FOLHA_OBRA = :OBRA", {{"OBRA", -associated}}).toString();
+        return state == WorkSheetState::Cancelled || state == WorkSheetState::Imported;
+    }
+    return RowExists(
+        "SELECT 1 FROM DOC_CAB_CLI"
+        " WHERE CODIGO_DOCUMENTO = :DOC AND (CODIGO_ESTADO = :ANULADO OR DCC_IMPORTED = 'S')",
+        {{"DOC", associated}, {"ANULADO", DocState::Cancelled}});
+}
+
+static TRefusal SourceChanged(int associated)
+{
+    const auto source =
+        associated < 0
+            ? ReadRow("SELECT 'Folha de Obra' AS DESCRICAO, NUMERO FROM OBRAS WHERE CODIGO_FOLHA_OBRA = :OBRA",
+                      {{"OBRA", -associated}})
+            : ReadRow(
+                "SELECT T.DESCRICAO, D.NUMERO FROM DOC_CAB_CLI D"
+                " LEFT JOIN TIPOS_DOCUMENTO T ON T.CODIGO_TIPO = D.CODIGO_TIPO AND T.ID_EMPRESA = -1"
+                " WHERE D.CODIGO_DOCUMENTO = :DOC",
+                {{"DOC", associated}});
+    const QString name = source ? source->Text("DESCRICAO") + " nº " + QString::number(source->Large("NUMERO")) : "";
+    return {"O documento importado (" + name
+            + ") foi alterado, durante a emissão deste documento, pelo que não pode continuar a ser importado neste."};
+}
+
+TVerdict CheckImports(const TDocLines &lines)
+{
+    std::set<int> seen{0};
+    std::map<std::pair<int, int>, long double> taken;
+    for (const TDocLine &line : lines.rows) {
+        const TLineSource &source = line.source;
+        if (seen.insert(source.associated).second && IsCancelledOrUsedUp(source.associated))
+            return SourceChanged(source.associated);
+        if (!TakesQuantity(source))
+            continue;
+        const long double open = Rounded(OpenQuantity(TSourceRow::Of(source)));
+        const long double takenSoFar = taken[{source.associated, source.line}] += line.quantity;
+        if (open != Rounded(source.open) || Rounded(takenSoFar) > open)
+            return SourceChanged(source.associated);
+    }
+    return {};
+}
+
+static TImportProgress ProgressOf(int associated)
+{
+    TImportProgress progress;
+    const char *const sql =
+        associated > 0 ? "SELECT QUANTIDADE, QUANT_IMPORT FROM DOC_DUMP_CLI WHERE CODIGO_DOCUMENTO = :ORIGEM"
+                       : "SELECT QUANTIDADE, QUANT_IMPORT FROM OBRAS_REGISTOS WHERE CODIGO_FOLHA_OBRA = :ORIGEM"
+                         " UNION ALL SELECT ABS(QUANTIDADE_MO), QUANT_MO_IMPORT FROM OBRAS"
+                         " WHERE CODIGO_FOLHA_OBRA = :ORIGEM AND MAO_OBRA = 'S'";
+    ForEachRow(sql, {{"ORIGEM", std::abs(associated)}}, [&](const TRow &row) {
+        const long double taken = row.At(1).toDouble();
+        progress.anyTaken |= Rounded(taken) > 0;
+        progress.anyOpen |= Rounded(row.At(0).toDouble() - taken) > 0;
+    });
+    return progress;
+}
+
+static void NoteProgress(int associated)
+{
+    const TImportProgress progress = ProgressOf(associated);
+    const bool all = progress.anyTaken && !progress.anyOpen;
+    if (associated < 0) {
+        using namespace WorkSheetState;
+        ExecSQL("UPDATE OBRAS SET SITUACAO = :SITUACAO WHERE CODIGO_FOLHA_OBRA = :OBRA",
+                {{"OBRA", -associated},
+                 {"SITUACAO", all                 ? Imported
+                              : progress.anyTaken ? PartlyImported
+                                                  : Closed}});
+        return;
+    }
+    const auto doc = ReadRow(
+        "SELECT CODIGO_TIPO, CODIGO_ESTADO, DCC_IMPORTED, DCC_ATDOCCODEID FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC",
+        {{"DOC", associated}});
+    if (!doc)
+        return;
+    int state = doc->Int("CODIGO_ESTADO");
+    const bool closedByImport = doc->Flag("DCC_IMPORTED") && doc->Text("DCC_ATDOCCODEID").trimmed().isEmpty();
+    if (all && state == DocState::Open && doc->Int("CODIGO_TIPO") != ClientType::Invoice)
+        state = DocState::Closed;
+    else if (!all && state == DocState::Closed && closedByImport)
+        state = DocState::Open;
+    UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", associated}},
+              {{"CODIGO_ESTADO", state},
+               {"DCC_IMPORTED", all                 ? "S"
+                                : progress.anyTaken ? "P"
+                                                    : "N"}});
+}
+
+static void MoveImports(const TDocLines &lines, int sign)
+{
+    std::set<int> sources;
+    for (const TDocLine &line : lines.rows) {
+        if (!TakesQuantity(line.source))
+            continue;
+        const TSourceRow row = TSourceRow::Of(line.source);
+        const QString sum = "ROUND(" + row.taken + " + CAST(:QUANTIDADE AS DOUBLE PRECISION), 6)";
+        ExecSQL("UPDATE " + row.table + " SET " + row.taken + " = MAXVALUE(0, MINVALUE(" + sum + ", COALESCE("
+                    + row.quantity + ", 0)))" + row.Where(),
+                {{"CHAVE", row.key}, {"QUANTIDADE", sign * line.quantity}});
+        sources.insert(line.source.associated);
+    }
+    for (const int associated : sources)
+        NoteProgress(associated);
+}
+
+void BookImports(const TDocLines &lines)
+{
+    MoveImports(lines, 1);
+}
+
+void UndoImports(const TDocLines &lines)
+{
+    MoveImports(lines, -1);
+}

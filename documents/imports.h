@@ -1,0 +1,22 @@
+#pragma once
+
+#include "documents/docline.h"
+#include "frame/ask.h"
+
+// The quantities that a sale takes over from earlier documents and work sheets. For the work of a posting that has
+// locked these.
+
+// OBRAS.SITUACAO
+namespace WorkSheetState {
+inline constexpr char Closed[] = "Fechada";
+inline constexpr char PartlyImported[] = "Parcial.import.";
+inline constexpr char Imported[] = "Importado";
+inline constexpr char Cancelled[] = "Anulada";
+}  // namespace WorkSheetState
+
+// Refuses when a source is no longer as it was when the lines were taken, or when they take more than it has.
+TVerdict CheckImports(const TDocLines &lines);
+// A document other than an invoice is closed once all of it is taken.
+void BookImports(const TDocLines &lines);
+// It is open again when it gets something back, unless the tax authority's code has closed it too.
+void UndoImports(const TDocLines &lines);

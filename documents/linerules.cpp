@@ -1,0 +1,149 @@
+#include "documents/linerules.h"
+
+#include "documents/totals.h"
+#include "frame/company/company.h"
+#include "frame/data/rows.h"
+#include "frame/start/session.h"
+#include "frame/values/rounding.h"
+
+#include <span>
+
+TLineVAT CompanyVAT()
+{
+    const TCompany &company = Company();
+    return {company.vatRate, company.vatExemption, company.vatExemptionCode, company.vatRegion};
+}
+
+TLineVAT VATOfRow(const TRow &row)
+{
+    return {row.Number("IVA_TAX"), row.Text("IVA_TXT_IVAISE"), row.Text("IVA_TXT_IVAISE_COD"), row.Text("IVA_REGION")};
+}
+
+std::optional<TLineVAT> ReadVATRate(int id)
+{
+    const auto row = ReadRow("SELECT * FROM IVAS WHERE IVA_ID = :ID", {{"ID", id}});
+    return row ? std::optional(VATOfRow(*row)) : std::nullopt;
+}
+
+std::optional<TLineVAT> OnlyExemptRate()
+{
+    const auto rows = ReadRows("SELECT FIRST 2 * FROM IVAS WHERE ID_EMPRESA = :EMPRESA AND IVA_TAX = 0",
+                               {{"EMPRESA", CurrentCompanyId()}});
+    return rows.size() == 1 ? std::optional(VATOfRow(rows.front())) : std::nullopt;
+}
+
+void ConfirmHugeValues(TDocLine &line, TAsk &ask)
+{
+    constexpr long double Huge = 1'000'000'000;
+    if (std::abs(line.quantity) > Huge
+        && !ask.Confirm("Quantidade indicada é muito elevada.\r\rConfirma?", TAsk::Preset::None))
+        line.quantity = 1;
+    if (line.price.first > Huge
+        && !ask.Confirm("Valor unitário indicado é muito elevado.\r\rConfirma?", TAsk::Preset::None))
+        line.price = {};
+}
+
+void LimitPercentages(TDocLine &line, long double maximumDiscount)
+{
+    const auto limited = [](long double percent) { return std::clamp(percent, 0.0L, 100.0L); };
+    for (long double &discount : line.discounts)
+        discount = limited(std::min(discount, maximumDiscount));
+    line.vat.rate = limited(line.vat.rate);
+    line.withholding = limited(line.withholding);
+}
+
+void CompleteWithholding(TDocLine &line, TAsk &ask)
+{
+    QString typed;
+    while (line.withholding > 0 && line.withholdingCode.isEmpty()) {
+        const auto answer = ask.Input("Por favor preencha o motivo de retenção (IRS, IRC ou IS).", typed);
+        typed = answer.value_or("").trimmed().toUpper();
+        if (!answer)
+            line.withholding = 0;
+        else if (QStringList{"IRS", "IRC", "IS"}.contains(typed))
+            line.withholdingCode = typed;
+    }
+    if (line.withholding == 0)
+        line.withholdingCode.clear();
+}
+
+std::optional<TScaleCode> ReadScaleCode(const QString &code)
+{
+    constexpr int FirstPricePrefix = 26, FirstWeightPrefix = 28, LastPrefix = 29;
+    const int prefix = code.left(2).toInt();
+    if (code.size() != 13 || prefix < FirstPricePrefix || prefix > LastPrefix)
+        return {};
+    TScaleCode scale{.reference = code.mid(2, 5)};
+    const int value = code.mid(7, 5).toInt();
+    if (prefix < FirstWeightPrefix)
+        scale.price = value / 100.0;
+    else
+        scale.quantity = value / 1000.0;
+    return scale;
+}
+
+static const QString EcoTaxRows =
+    "SELECT T.TXR_ID, T.TXR_DESCR, T.TXR_VALOR_UNIT, I.IVA_TAX, I.IVA_TXT_IVAISE, I.IVA_TXT_IVAISE_COD, I.IVA_REGION"
+    " FROM TAXAS_RECICL T LEFT JOIN IVAS I ON I.IVA_ID = T.TXR_IVA_ID";
+
+static void PriceEcoTax(TDocLine &line, const TRow &tax, const TPricing &pricing,
+                        const std::optional<TLineVAT> &exemption)
+{
+    line.vat = exemption.value_or(VATOfRow(tax));
+    const long double value = tax.Number("TXR_VALOR_UNIT");
+    const bool withVAT = pricing.includesVAT && line.vat.rate != 0;
+    line.price = pricing.InBoth(withVAT ? VarRound(value * line.vat.Factor(), pricing.decimals1) : value);
+}
+
+std::vector<TDocLine> EcoTaxLines(int article, long double quantity, const TPricing &pricing,
+                                  const std::optional<TLineVAT> &exemption)
+{
+    std::vector<TDocLine> lines;
+    for (const TRow &tax : ReadRows(EcoTaxRows
+                                        + " JOIN ARTIGOS A ON T.TXR_ID IN (A.ART_ER_TXR_ID, A.ART_EV_TXR_ID)"
+                                          " WHERE A.ID_ARTIGO = :ARTIGO ORDER BY T.TXR_CODIGO",
+                                    {{"ARTIGO", article}})) {
+        const QString name = tax.Text("TXR_DESCR");
+        TDocLine line{.description = name, .shortDescription = name, .quantity = quantity, .ecoTax = tax.Int("TXR_ID")};
+        PriceEcoTax(line, tax, pricing, exemption);
+        Faz_Total(line, pricing);
+        lines.push_back(line);
+    }
+    return lines;
+}
+
+// How many rows, from the one after this, are all of a kind.
+static int CountFollowing(const TDocLines &lines, int row, bool (*ofKind)(const TDocLine &))
+{
+    const auto next = lines.rows.begin() + row + 1;
+    return int(std::find_if_not(next, lines.rows.end(), ofKind) - next);
+}
+
+int CountEcoTaxes(const TDocLines &lines, int row)
+{
+    return CountFollowing(lines, row, [](const TDocLine &line) { return line.IsEcoTax(); });
+}
+
+void SetEcoTxQt(TDocLines &lines, int row, const std::optional<TLineVAT> &exemption)
+{
+    const long double quantity = lines.rows.at(row).quantity;
+    for (TDocLine &line : std::span(lines.rows).subspan(row + 1, CountEcoTaxes(lines, row))) {
+        if (line.IsText() && quantity != 0) {
+            if (const auto tax = ReadRow(EcoTaxRows + " WHERE T.TXR_ID = :TAXA", {{"TAXA", line.ecoTax}}))
+                PriceEcoTax(line, *tax, lines.pricing, exemption);
+        }
+        line.quantity = quantity;
+        Faz_Total(line, lines.pricing);
+    }
+}
+
+void RemoveLine(TDocLines &lines, int row)
+{
+    const TDocLine &line = lines.rows.at(row);
+    int dependents = 0;
+    if (line.ecoTax == 0)
+        dependents = CountFollowing(lines, row, [](const TDocLine &next) { return next.ecoTax != 0; });
+    else if (line.ecoTax == TDocLine::Component)
+        dependents = CountEcoTaxes(lines, row);
+    lines.rows.erase(lines.rows.begin() + row, lines.rows.begin() + row + 1 + dependents);
+}

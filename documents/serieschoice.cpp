@@ -1,0 +1,235 @@
+#include "documents/serieschoice.h"
+
+#include "certification/series.h"
+#include "certification/seriesscreen.h"
+#include "certification/taxrules.h"
+#include "frame/company/numbering.h"
+#include "frame/data/rows.h"
+#include "frame/start/session.h"
+#include "frame/values/period.h"
+
+static const char *const SeriesMenu = "\"Diversos\\Configurações diversas\\Séries de faturação\"";
+
+const TSeries *TSeriesChoice::Chosen() const
+{
+    const auto found = std::ranges::find(offered, chosenId, &TSeries::id);
+    return found == offered.end() ? nullptr : &*found;
+}
+
+bool UsesCashVAT(const QDate &today)
+{
+    return today >= QDate(2013, 10, 1)
+           && ReadValue("SELECT REGESPIVA FROM EMPRESA WHERE ID_EMPRESA = :EMPRESA", {{"EMPRESA", CurrentCompanyId()}})
+                  == "S";
+}
+
+static TSeries ReadSeries(const TRow &row)
+{
+    static const std::map<int, std::pair<QString, QString>> lettersAndNames = {
+        {SeriesKind::Normal, {"N", "Normal"}},
+        {SeriesKind::CashVAT, {"I", "IVA de caixa"}},
+        {SeriesKind::Copy, {"C", "Cópia"}},
+        {SeriesKind::ManualCopy, {"M", "Cópia Manual"}},
+        {SeriesKind::CashVATCopy, {"R", "Cópia RIC"}},
+        {SeriesKind::ManualCashVATCopy, {"S", "Cópia Man.RIC"}},
+    };
+    TSeries series{.id = row.Int("SRS_ID"), .code = row.Text("SRS_CODIGO"), .kind = row.Int("SRS_TIPO")};
+    const auto &[letter, name] = lettersAndNames.at(lettersAndNames.contains(series.kind) ? series.kind : 0);
+    const QString description = row.Text("SRS_DESCR");
+    series.text = letter + series.code + '-' + (description.isEmpty() ? name : description);
+    return series;
+}
+
+static bool IssuesUnderCashVAT(const TSeriesUse &use)
+{
+    return IsOwedDoc(use.type) && UsesCashVAT(use.today);
+}
+
+static bool Suits(const TSeries &series, const TSeriesUse &use)
+{
+    if (series.kind == SeriesKind::SpecialVAT || series.IsCopy() != use.recovery)
+        return false;
+    if (use.subscription && !IsOneOf(series.kind, {SeriesKind::Normal, SeriesKind::CashVAT}))
+        return false;
+    if (series.IsManual() && !IsInvoicingDoc(use.type))
+        return false;
+    return !IsCashVATSeries(series.kind) || IssuesUnderCashVAT(use);
+}
+
+std::vector<TSeries> ActiveSeries(const TSeriesUse &use)
+{
+    const bool registeredOnly = !use.subscription && DocTypeNeedsATCUD(use.type, use.today);
+    std::vector<TSeries> active;
+    for (const TRow &row :
+         ReadRows("SELECT SRS_ID, SRS_CODIGO, SRS_TIPO, SRS_DESCR FROM DOC_SERIES"
+                  " WHERE SRS_ID_EMPRESA = :EMPRESA AND SRS_ACTIVO = 'S'"
+                      + (registeredOnly ? " AND " + RegisteredSeriesFilter(use.type, true, use.today) : QString())
+                      + " ORDER BY SRS_TIPO, SRS_CODIGO",
+                  {{"EMPRESA", CurrentCompanyId()}})) {
+        if (const TSeries series = ReadSeries(row); Suits(series, use))
+            active.push_back(series);
+    }
+    return active;
+}
+
+// That of the user's latest document of the type, else of anybody's, else of the latest of any type.
+static void ProposeLatestSeries(TSeriesChoice &choice, const TSeriesUse &use, bool cashVAT)
+{
+    QString sql = QString("SELECT FIRST 1 DCC_SRS_ID FROM DOC_CAB_CLI") + (use.subscription ? "_AV" : "")
+                  + " WHERE ID_EMPRESA + 0 = :EMPRESA";
+    if (cashVAT) {
+        sql += " AND CODIGO_SUBTIPO IN "
+               + (use.recovery ? SQLList({SeriesKind::CashVATCopy, SeriesKind::ManualCashVATCopy})
+                               : SQLList({SeriesKind::CashVAT}));
+    }
+    const TParams params{{"EMPRESA", CurrentCompanyId()}, {"TIPO", use.type}, {"UTILIZADOR", CurrentUserCode()}};
+    for (const char *condition :
+         {" AND CODIGO_TIPO = :TIPO AND CODIGO_UTILIZADOR = :UTILIZADOR", " AND CODIGO_TIPO = :TIPO", ""}) {
+        choice.chosenId = ReadValue(sql + condition + " ORDER BY CODIGO_DOCUMENTO DESC", params).toInt();
+        if (choice.Chosen())
+            return;
+    }
+}
+
+TSeriesChoice LoadActiveSeries(const TSeriesUse &use, TAsk &ask, int storedId)
+{
+    TSeriesChoice choice{.offered = ActiveSeries(use), .chosenId = storedId};
+    if (choice.offered.size() <= 1) {
+        choice.chosenId = choice.offered.empty() ? 0 : choice.offered.front().id;
+        return choice;
+    }
+    const bool cashVAT = IssuesUnderCashVAT(use);
+    if (storedId == 0)
+        ProposeLatestSeries(choice, use, cashVAT);
+    if (choice.Chosen())
+        return choice;
+
+    const auto first =
+        std::ranges::find_if(choice.offered, [&](const TSeries &s) { return !cashVAT || IsCashVATSeries(s.kind); });
+    choice.chosenId = first == choice.offered.end() ? 0 : first->id;
+    if (choice.chosenId == 0) {
+        ask.Tell(
+            QString("Não foram detetadas séries de RIC, ativas e com registo AT. Para emitir documentos RIC, deverá"
+                    " ter série RIC ativa e registada na AT.\r\r"
+                    "Para emitir documentos a Clientes tem de criar uma série de faturação e registá-la na AT para"
+                    " cada tipo de documento que deseja emitir.\r"
+                    "Para criar e registar séries aceda a ")
+            + SeriesMenu + '.');
+    }
+    return choice;
+}
+
+QString NumberPlaceholder(const TSeries *series, const QDate &workDay)
+{
+    return (series ? QString::number(workDay.year() % 100) + series->code : QString::number(workDay.year())) + "nnnnnn";
+}
+
+TVerdict CheckSeriesChosen(const TSeriesChoice &choice, TClientType type, const QDate &today)
+{
+    if (choice.Chosen())
+        return {};
+    if (!choice.offered.empty())
+        return TRefusal{"Indicar uma série.", "lstSerie"};
+    if (!DocTypeNeedsATCUD(type, today))
+        return TRefusal{"Nenhuma série ativa. Impossível continuar."};
+    return TRefusal{QString("Nenhuma série ativa e com registo AT.\r\rPara prosseguir aceda a ") + SeriesMenu
+                    + " para criar e registar série na AT."};
+}
+
+TVerdict CheckSeriesRegistration(TClientType type, int seriesId, const QDate &today)
+{
+    QString problem = FindSeriesRegistration(type, seriesId, today).problem;
+    if (!problem.isEmpty() && RevalidateSeriesAT(type, seriesId, problem, today))
+        problem = FindSeriesRegistration(type, seriesId, today).problem;
+    return problem.isEmpty() ? TVerdict() : TRefusal{problem, "lstSerie"};
+}
+
+static QString TypeLetters(TClientType type, int seriesKind, const QDate &issueDate)
+{
+    // Until then the tax authority knew all working documents as one kind.
+    const QDate lastUndividedDay(2017, 6, 30);
+    const QString letters = DocTypeToSaftCode(type, seriesKind);
+    return issueDate <= lastUndividedDay && QStringList{"OR", "PF", "NE", "OU"}.contains(letters) ? "DC" : letters;
+}
+
+// The reference as it is written today, then as older documents have it.
+static QStringList CopiedReferences(const TSeriesChoice &choice, TClientType type, const QDate &issueDate)
+{
+    const TSeries *series = choice.Chosen();
+    if (!series || !series->IsCopy())
+        return {};
+    const QString letters = TypeLetters(type, series->kind, issueDate);
+    if (series->IsManual())
+        return {letters + "M " + (choice.copiedSeries.isEmpty() ? "0" : choice.copiedSeries) + '/'
+                + choice.copiedNumber};
+    const QString number = FormatDocNumber(choice.copiedNumber.toLongLong());
+    return {letters + "D " + QString::number(type) + ' ' + number, letters + ' ' + number, letters + "D " + number};
+}
+
+QString CopiedReference(const TSeriesChoice &choice, TClientType type, const QDate &issueDate)
+{
+    return CopiedReferences(choice, type, issueDate).value(0);
+}
+
+static TVerdict TidyCopiedNumber(TSeriesChoice &choice)
+{
+    constexpr int NumberDigits = 10;
+    if (choice.Chosen()->IsManual()) {
+        choice.copiedSeries = choice.copiedSeries.remove('/').trimmed().toUpper();
+        choice.copiedNumber = choice.copiedNumber.remove('/').trimmed().toUpper();
+        if (choice.copiedNumber.isEmpty())
+            return TRefusal{"Indicar a Série e/ou o Número do documento manual", "edNumDM"};
+        return {};
+    }
+    choice.copiedNumber.removeIf([](QChar c) { return c < u'0' || c > u'9'; });
+    if (QString::number(choice.copiedNumber.toLongLong()).size() != NumberDigits)
+        return TRefusal{"Indicar o Número do documento original", "edNumDM"};
+    return {};
+}
+
+TVerdict CheckCopiedNumber(TSeriesChoice &choice, TClientType type, const QDate &issueDate)
+{
+    if (!choice.Chosen() || !choice.Chosen()->IsCopy())
+        return {};
+    if (const TVerdict refusal = TidyCopiedNumber(choice))
+        return refusal;
+
+    TParams params{{"EMPRESA", CurrentCompanyId()}, {"TIPO", type}, {"ANULADO", DocState::Cancelled}};
+    QStringList endings;
+    for (const QString &reference : CopiedReferences(choice, type, issueDate)) {
+        const QString name = "FIM" + QString::number(endings.size());
+        params.Set(name, "%-" + LikeEscaped(reference));
+        endings << "HASHCONTROL LIKE :" + name + " ESCAPE '\\'";
+    }
+    const auto copy = ReadRow(
+        "SELECT FIRST 1 NUMERO FROM DOC_CAB_CLI"
+        " WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO AND CODIGO_ESTADO <> :ANULADO"
+        " AND ("
+            + endings.join(" OR ") + ')',
+        params);
+    if (!copy)
+        return {};
+    return TRefusal{"Número do documento original já foi indicado no documento nº "
+                        + QString::number(copy->Large("NUMERO")) + ", deste tipo.",
+                    "edNumDM"};
+}
+
+TVerdict CheckLastIssueDate(TClientType type, const TSeries *series, const QDate &issueDate)
+{
+    // By the index of dates, which finds next to nothing; that of series would bring all the series' documents.
+    const QDate last = ReadValue(
+                           "SELECT MAX(DATA_EMISSAO) FROM DOC_CAB_CLI"
+                           " WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO"
+                           " AND DATA_EMISSAO BETWEEN :DE AND :ATE AND DCC_SRS_ID + 0 = :SERIE",
+                           {{"EMPRESA", CurrentCompanyId()},
+                            {"TIPO", type},
+                            {"DE", issueDate.addDays(1)},
+                            {"ATE", QDate(issueDate.year(), 12, 31)},
+                            {"SERIE", series ? series->id : 0}})
+                           .toDate();
+    if (!last.isValid())
+        return {};
+    return TRefusal{"O documento não pode ser processado, a data de emissão do último documento de "
+                    + QString::number(issueDate.year()) + (series ? ", da série \"" + series->text + "\"," : QString())
+                    + " é de " + DateText(last) + '.'};
+}

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "frame/ask.h"
+#include "frame/company/doctypes.h"
+
+#include <QDate>
+
+#include <vector>
+
+// In which billing series a new sale or receipt is issued, and what has to be true of that series.
+
+struct TSeries
+{
+    int id = 0;
+    QString code = {};  // two digits of the document's number
+    int kind = SeriesKind::Normal;
+    QString text = {};  // as a list shows it: "N01-Normal"
+
+    bool IsCopy() const { return IsCopySeries(kind); }
+    // Copies a handwritten document, which has a series of its own.
+    bool IsManual() const { return kind == SeriesKind::ManualCopy || kind == SeriesKind::ManualCashVATCopy; }
+};
+
+struct TSeriesChoice
+{
+    static constexpr int ManualSize = 15;  // of the series and of the number of a handwritten document
+    static constexpr int CopiedNumberSize = 11;
+
+    std::vector<TSeries> offered = {};
+    int chosenId = 0;  // 0 = none
+    // What a document in a series of copies reproduces, as it was typed.
+    QString copiedSeries = {};
+    QString copiedNumber = {};
+
+    // Null when none of the offered ones is chosen.
+    const TSeries *Chosen() const;
+};
+
+struct TSeriesUse
+{
+    TClientType type = ClientType::None;
+    QDate today;
+    bool recovery = false;      // only series of copies
+    bool subscription = false;  // for a template
+};
+
+// The company pays its VAT when its clients pay.
+bool UsesCashVAT(const QDate &today);
+
+// The series that suit, with one proposed: the stored one if there is one, else that of the latest such document.
+TSeriesChoice LoadActiveSeries(const TSeriesUse &use, TAsk &ask, int storedId = 0);
+// The same in no series' favour.
+std::vector<TSeries> ActiveSeries(const TSeriesUse &use);
+
+// "2601nnnnnn": what is known of a number before it is given. Without a series, "2026nnnnnn".
+QString NumberPlaceholder(const TSeries *series, const QDate &workDay);
+
+TVerdict CheckSeriesChosen(const TSeriesChoice &choice, TClientType type, const QDate &today);
+// May offer to register last year's series for this one.
+TVerdict CheckSeriesRegistration(TClientType type, int seriesId, const QDate &today);
+
+// These three are asked before a posting and again inside it.
+
+// Tidies the typed series and number, and refuses those that are incomplete or that another document has copied.
+TVerdict CheckCopiedNumber(TSeriesChoice &choice, TClientType type, const QDate &issueDate);
+// What StampDoc is told of the copied document, like "FTM A/123"; empty in other series.
+QString CopiedReference(const TSeriesChoice &choice, TClientType type, const QDate &issueDate);
+// Within a year, a series never goes back in time. Null for a type without series.
+TVerdict CheckLastIssueDate(TClientType type, const TSeries *series, const QDate &issueDate);

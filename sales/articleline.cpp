@@ -1,0 +1,308 @@
+#include "sales/articleline.h"
+
+#include "documents/linerules.h"
+#include "frame/company/company.h"
+#include "frame/start/session.h"
+#include "masterdata/articles/article.h"
+#include "platform/text/mask.h"
+#include "platform/text/text1252.h"
+#include "sales/salelines.h"
+
+static constexpr int DescriptionSize = 510;
+static const QString ClosingText = QChar(QChar::Nbsp);
+
+static QString ReferenceColumn(TReferenceKind kind)
+{
+    switch (kind) {
+    case TReferenceKind::Supplier: return "REFERENCIA_FORNECEDOR";
+    case TReferenceKind::Barcode: return "REFERENCIA_COD_BARRAS";
+    default: return "REFERENCIA";
+    }
+}
+
+TArticleSearch FindSaleArticles(const TSale &sale, const QString &typed)
+{
+    TArticleSearch search{.reference = typed.trimmed()};
+    if (Company().weightBarcodes && sale.referenceKind != TReferenceKind::Barcode) {
+        if (const auto scale = ReadScaleCode(search.reference))
+            search.scannedCode = std::exchange(search.reference, scale->reference);
+    }
+    const QString wanted = search.reference.toUpper();
+    if (wanted.isEmpty() || wanted.size() > TArticle::ReferenceSize || FromAnsi(ToAnsi(wanted)) != wanted)
+        return search;
+    // Without "+ 0" a database that has no statistics yet would also walk the index of the company's articles.
+    ForEachRow("SELECT A.ID_ARTIGO, L.ID_LOTES_DUMP FROM ARTIGOS A"
+               " LEFT JOIN LOTES_DUMP L ON L.ID_ARTIGO = A.ID_ARTIGO AND L.ACTIVO = 'S'"
+               " WHERE UPPER(A." + ReferenceColumn(sale.referenceKind) + ") = :REFERENCIA"
+               " AND A.ID_EMPRESA + 0 = :EMPRESA AND A.ACTIVO = 'S'",
+               {{"REFERENCIA", wanted}, {"EMPRESA", CurrentCompanyId()}},
+               [&](const TRow &row) { search.matches.push_back({row.Int("ID_ARTIGO"), row.Int("ID_LOTES_DUMP")}); });
+    return search;
+}
+
+static std::optional<TRow> ReadArticle(const TArticleKey &key)
+{
+    return ReadRow(
+        "SELECT A.ID_ARTIGO, A.DESCRICAO, A.DESCRICAO_ABREVIADA, A.REFERENCIA, A.REFERENCIA_FORNECEDOR,"
+        " A.REFERENCIA_COD_BARRAS, A.PRECOS_MULTIPLOS, A.RET_FONTE_CLI, A.TIPO_COMPOSTO, A.MOVIMENTA_STOCK,"
+        " A.ULTIMO_PRECO_CUSTO1, A.ARTIGO_SALDO, A.PRECO_SALDO, A.ARTIGO_CAMPANHA, A.PRECO_CAMPANHA, A.NUMS_SERIE,"
+        " A.ART_ER_TXR_ID, A.ART_EV_TXR_ID, U.UNIDADE, I.IVA_TAX, I.IVA_TXT_IVAISE, I.IVA_TXT_IVAISE_COD, I.IVA_REGION,"
+        " L.ID_LOTES_DUMP, L.LOTE_ALL FROM ARTIGOS A"
+        " LEFT JOIN UNIDADES U ON U.ID_UNIDADE = A.CODIGO_UNIDADE"
+        " LEFT JOIN IVAS I ON I.IVA_ID = A.ART_IVA_ID"
+        " LEFT JOIN LOTES_DUMP L ON L.ID_LOTES_DUMP = :LOTE AND L.ID_ARTIGO + 0 = A.ID_ARTIGO"
+        " WHERE A.ID_ARTIGO = :ARTIGO",
+        {{"ARTIGO", key.article}, {"LOTE", key.batch}});
+}
+
+static std::vector<TRow> ReadComponents(const TRow &composite)
+{
+    return ReadRows(
+        "SELECT C.ID_ARTIGO, C.ID_LOTES_DUMP, C.QUANTIDADE, A.ACTIVO, A.TIPO_COMPOSTO, A.DESCRICAO,"
+        " A.DESCRICAO_ABREVIADA, L.LOTE_ALL FROM COMPOSTO C"
+        " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = C.ID_ARTIGO"
+        " LEFT JOIN LOTES_DUMP L ON L.ID_LOTES_DUMP = C.ID_LOTES_DUMP"
+        " WHERE C.CODIGO_REFERENTE = :ARTIGO ORDER BY C.CODIGO_REFERENTE, C.ID_COMPOSTO",
+        {{"ARTIGO", composite.Int("ID_ARTIGO")}});
+}
+
+static TComposite KindOf(const TRow &article)
+{
+    return TComposite(article.Int("TIPO_COMPOSTO"));
+}
+
+static TArticleKey KeyOf(const TRow &article)
+{
+    return {article.Int("ID_ARTIGO"), article.Int("ID_LOTES_DUMP")};
+}
+
+static TLineVAT ArticleVAT(const TRow &article)
+{
+    return article.IsNull("IVA_TAX") ? CompanyVAT() : VATOfRow(article);
+}
+
+static void Describe(TDocLine &line, const TRow &article, const QString &opening = {})
+{
+    const QString batch = article.Int("ID_LOTES_DUMP") == 0 ? QString() : " - " + article.Text("LOTE_ALL");
+    line.description = (opening + article.Text("DESCRICAO") + batch).left(DescriptionSize);
+    line.shortDescription = opening + article.Text("DESCRICAO_ABREVIADA") + batch;
+}
+
+namespace {
+
+// Gathers the lines of one article, which the sale gets only when all of them have passed.
+class TInsertion
+{
+public:
+    TInsertion(TSale &sale, TLineAsk &ask) : m_sale(sale), m_ask(ask), m_pricing(sale.doc.lines.pricing) {}
+
+    TVerdict Add(const TArticleRequest &request);
+    const std::vector<TDocLine> &Lines() const { return m_lines; }
+
+private:
+    TVerdict AddAlternative(const TRow &group, const TArticleRequest &request);
+    TVerdict AddComposition(const TRow &composite);
+    TVerdict AddComponent(const TRow &component);
+    TVerdict AddArticle(const TRow &article, const TRow &priced, const TArticleRequest &request);
+    TVerdict AddEcoTaxes(const TRow &article, long double quantity);
+    void AddNotes(const TRow &composite);
+    TVerdict AddChecked(TDocLine line);
+
+    TDocLine ArticleLine(const TRow &article) const;
+    bool AsksSerialNumbers(const TRow &article) const;
+    long double Price(const TRow &article);
+    int PriceList(const TRow &article);
+
+    TSale &m_sale;
+    TLineAsk &m_ask;
+    const TPricing &m_pricing;
+    std::vector<TDocLine> m_lines;
+    QList<int> m_openCompositions;
+};
+
+TVerdict TInsertion::Add(const TArticleRequest &request)
+{
+    const auto article = ReadArticle(request.key);
+    if (!article)
+        return {};
+    switch (KindOf(*article)) {
+    case TComposite::ChoiceGroup: return AddAlternative(*article, request);
+    case TComposite::AtSale: return AddComposition(*article);
+    default: return AddArticle(*article, *article, request);
+    }
+}
+
+// The chosen article is sold at the group's price.
+TVerdict TInsertion::AddAlternative(const TRow &group, const TArticleRequest &request)
+{
+    std::vector<TArticleKey> alternatives;
+    for (const TRow &alternative : ReadComponents(group)) {
+        if (alternative.Flag("ACTIVO") && HasOwnStock(KindOf(alternative)))
+            alternatives.push_back(KeyOf(alternative));
+    }
+    const auto chosen = alternatives.empty() ? std::nullopt : m_ask.ChooseAlternative(alternatives);
+    const auto article = chosen ? ReadArticle(*chosen) : std::nullopt;
+    if (!article)
+        return {};
+    const size_t row = m_lines.size();
+    if (const TVerdict refusal = AddArticle(
+            *article, group, {.key = *chosen, .applyPrice = request.applyPrice, .quantity = request.quantity}))
+        return refusal;
+    return request.followUp ? AddEcoTaxes(group, m_lines[row].quantity) : TVerdict();
+}
+
+TVerdict TInsertion::AddComposition(const TRow &composite)
+{
+    if (m_openCompositions.contains(composite.Int("ID_ARTIGO"))) {
+        return TRefusal{"A composição do artigo \"" + composite.Text("DESCRICAO")
+                        + "\" contém o próprio artigo.\r\rCorrigir a composição, na ficha do artigo."};
+    }
+    m_openCompositions << composite.Int("ID_ARTIGO");
+    m_lines.push_back(
+        {.description = composite.Text("DESCRICAO"), .shortDescription = composite.Text("DESCRICAO_ABREVIADA")});
+    for (const TRow &component : ReadComponents(composite)) {
+        if (const TVerdict refusal = component.Flag("ACTIVO") ? AddComponent(component) : TVerdict())
+            return refusal;
+    }
+    if (m_lines.back().description != ClosingText)
+        m_lines.push_back({.description = ClosingText, .shortDescription = ClosingText, .ecoTax = TDocLine::Component});
+    m_openCompositions.removeLast();
+    return {};
+}
+
+// A composition within a composition has no line to carry a quantity, so it is repeated.
+TVerdict TInsertion::AddComponent(const TRow &component)
+{
+    const long double quantity = component.Number("QUANTIDADE");
+    const long times = KindOf(component) == TComposite::AtSale ? std::lrint(quantity) : 1;
+    for (long i = 0; i < times; ++i) {
+        const size_t row = m_lines.size();
+        if (const TVerdict refusal = Add({.key = KeyOf(component), .quantity = quantity}))
+            return refusal;
+        if (row < m_lines.size())
+            m_lines[row].ecoTax = TDocLine::Component;
+    }
+    return {};
+}
+
+TVerdict TInsertion::AddArticle(const TRow &article, const TRow &priced, const TArticleRequest &request)
+{
+    TDocLine line = ArticleLine(article);
+    const TScaleCode scale = ReadScaleCode(request.followUp ? request.scannedCode : QString()).value_or(TScaleCode());
+    line.quantity = scale.quantity.value_or(1);
+    line.price = m_pricing.InBoth(scale.price ? *scale.price : request.applyPrice ? Price(priced) : 0);
+    if (request.followUp && AsksSerialNumbers(article)) {
+        line.serials = m_ask.ChooseSerialNumbers(line);
+        line.quantity = std::max<qsizetype>(1, line.serials.size());
+    }
+    line.quantity = request.quantity.value_or(line.quantity);
+    if (const TVerdict refusal = AddChecked(line); refusal || !request.followUp)
+        return refusal;
+
+    if (const TVerdict refusal = AddEcoTaxes(article, m_lines.back().quantity))
+        return refusal;
+    if (KindOf(article) == TComposite::BeforeSalePrinted)
+        AddNotes(article);
+    return {};
+}
+
+TVerdict TInsertion::AddEcoTaxes(const TRow &article, long double quantity)
+{
+    if (m_sale.IsSupplierOrder() || (article.Int("ART_ER_TXR_ID") <= 0 && article.Int("ART_EV_TXR_ID") <= 0))
+        return {};
+    for (const TDocLine &tax : EcoTaxLines(article.Int("ID_ARTIGO"), quantity, m_pricing, m_sale.exemption)) {
+        if (const TVerdict refusal = AddChecked(tax))
+            return refusal;
+    }
+    return {};
+}
+
+void TInsertion::AddNotes(const TRow &composite)
+{
+    for (const TRow &component : ReadComponents(composite)) {
+        TDocLine note{.ecoTax = TDocLine::Component};
+        Describe(note, component, FormatMask("0.######", component.Number("QUANTIDADE")) + "x ");
+        m_lines.push_back(note);
+    }
+}
+
+TVerdict TInsertion::AddChecked(TDocLine line)
+{
+    const TVerdict refusal = CheckSaleLine(m_sale, line, m_ask);
+    m_lines.push_back(line);
+    return refusal;
+}
+
+TDocLine TInsertion::ArticleLine(const TRow &article) const
+{
+    TDocLine line = NewSaleLine(m_sale);
+    line.article = article.Int("ID_ARTIGO");
+    line.batch = article.Int("ID_LOTES_DUMP");
+    line.reference =
+        article.Text(ReferenceColumn(m_sale.IsSupplierOrder() ? m_sale.referenceKind : TReferenceKind::Internal));
+    Describe(line, article);
+    line.unit = article.Text("UNIDADE");
+    line.vat = m_sale.exemption.value_or(ArticleVAT(article));
+    line.withholding = m_pricing.includesVAT ? 0 : article.Number("RET_FONTE_CLI");
+    line.movesStock = article.Flag("MOVIMENTA_STOCK");
+    return line;
+}
+
+bool TInsertion::AsksSerialNumbers(const TRow &article) const
+{
+    return article.Flag("NUMS_SERIE") && m_sale.IsNew() && !m_sale.IsTemplate()
+           && !IsOneOf(m_sale.Type(), {ClientType::Quote, ClientType::Order, ClientType::SupplierOrder});
+}
+
+long double TInsertion::Price(const TRow &article)
+{
+    if (m_sale.IsSupplierOrder())
+        return article.Number("ULTIMO_PRECO_CUSTO1") * (m_pricing.includesVAT ? ArticleVAT(article).Factor() : 1);
+    const int id = article.Int("ID_ARTIGO");
+    if (const auto chosen = article.Flag("PRECOS_MULTIPLOS") ? m_ask.ChoosePrice(id) : std::nullopt)
+        return *chosen;
+    const auto listed = LoadArticlePrice(id, PriceList(article));
+    return listed ? listed->price1 : 0;
+}
+
+// The sale's, unless the article is on clearance or in a campaign and the user wants that price.
+int TInsertion::PriceList(const TRow &article)
+{
+    const bool clearance = article.Flag("ARTIGO_SALDO");
+    if (!clearance && !article.Flag("ARTIGO_CAMPANHA"))
+        return m_sale.priceList;
+    const int special = article.Int(clearance ? "PRECO_SALDO" : "PRECO_CAMPANHA");
+    if (special <= 0) {
+        m_ask.Tell(clearance
+                       ? "Este artigo encontra-se em saldo, mas não tem preçário associado. \r\r"
+                         "Desselecionar a opção, na ficha do artigo, e executar a opção “Tabelas\\Artigos\\Saldos”"
+                         " para indicar o preçário do saldo."
+                       : "Este artigo encontra-se em campanha, mas não tem preçário associado. \r\r"
+                         "Desselecionar a opção, na ficha do artigo, e executar a opção"
+                         " “Tabelas\\Artigos\\Campanhas” para indicar o preçário da campanha.");
+        return m_sale.priceList;
+    }
+    const bool wanted =
+        m_ask.Confirm(clearance ? "Este artigo encontra-se em saldo, deseja usar o preço de saldo?"
+                                : "Este artigo encontra-se em campanha, deseja usar o preço de campanha?",
+                      TAsk::Preset::None);
+    return wanted ? special : m_sale.priceList;
+}
+
+}  // namespace
+
+TInsertedLine InsertArticleLine(TSale &sale, const TArticleRequest &request, TLineAsk &ask)
+{
+    TInsertion insertion(sale, ask);
+    if (const TVerdict refusal = insertion.Add(request); refusal || insertion.Lines().empty())
+        return {.refusal = refusal};
+
+    const TDocLine &first = insertion.Lines().front();
+    const auto scale = ReadScaleCode(request.scannedCode);
+    std::vector<TDocLine> &rows = sale.doc.lines.rows;
+    const TInsertedLine inserted{.row = int(rows.size()),
+                                 .wantsPrice = scale ? !scale->price : !first.IsText() && first.price.first <= 0};
+    rows.insert(rows.end(), insertion.Lines().begin(), insertion.Lines().end());
+    Faz_Total_FIM(sale);
+    return inserted;
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "frame/ask.h"
+
+#include <QStringList>
+
+#include <vector>
+
+struct TDocLine;
+
+// An article, and the batch of it that is meant; 0 = none.
+struct TArticleKey
+{
+    int article = 0;
+    int batch = 0;
+
+    bool operator==(const TArticleKey &) const = default;
+};
+
+// What the rules of a sale's lines ask besides messages.
+class TLineAsk : public virtual TAsk
+{
+public:
+    // A supervisor's approval, for a user who may not change prices.
+    virtual bool Authorise(const QString &operation) = 0;
+    // A row of IVAS; 0 when the user gives up.
+    virtual int ChooseVATRate() = 0;
+    // One of the article's prices in currency 1; nothing leaves it to the price list.
+    virtual std::optional<long double> ChoosePrice(int article) = 0;
+    // One of a choice group's alternatives; nothing when the user gives up.
+    virtual std::optional<TArticleKey> ChooseAlternative(const std::vector<TArticleKey> &alternatives) = 0;
+    // All serial numbers of the line.
+    virtual QStringList ChooseSerialNumbers(const TDocLine &line) = 0;
+};
+
+// What the checks before an issue ask besides messages.
+class TIssueAsk : public virtual TAsk
+{
+public:
+    enum class Answer { Yes, No, Cancel };
+
+    // A warning with "Sim", "Cancelar" and, when it is allowed, "Não". Enter must not answer it.
+    virtual Answer AskYesOrCancel(const QString &question, bool allowNo) = 0;
+    // A warning under the title "ATENÇÃO", with "Sim" and "Não". Enter must not answer it.
+    virtual bool AcceptWarnings(const QString &question) = 0;
+};

@@ -1,0 +1,309 @@
+#include "sales/salechecks.h"
+
+#include "certification/taxrules.h"
+#include "frame/company/company.h"
+#include "frame/company/documentchecks.h"
+#include "frame/data/adminlog.h"
+#include "frame/data/appprops.h"
+#include "frame/start/session.h"
+#include "frame/users/rights.h"
+#include "frame/values/period.h"
+#include "frame/values/rounding.h"
+#include "platform/text/mask.h"
+#include "printing/settings/doctypeparams.h"
+#include "sales/salelines.h"
+#include "sales/salestock.h"
+
+#include <set>
+#include <utility>
+
+static const char *const LinesControl = "DBGridDump";
+
+// Sums of cents carry binary rests, which must not decide a comparison.
+static long double Plain(long double amount)
+{
+    return VarRound(amount, LineDecimals);
+}
+
+static TVerdict CheckIssuer()
+{
+    const QVariant taxNumber =
+        ReadValue("SELECT CONTRIBUINTE FROM EMPRESA WHERE ID_EMPRESA = :EMPRESA", {{"EMPRESA", CurrentCompanyId()}});
+    if (NormalizeNIF(taxNumber.toString()) != FinalConsumerNIF)
+        return {};
+    return TRefusal{"O NIF da empresa emitente não está válido, corrigir para poder lançar documentos."};
+}
+
+static TVerdict CheckClientGiven(const TSale &sale)
+{
+    using namespace ClientType;
+    const TClientType type = sale.Type();
+    const bool needsNone = IsSettledAtIssue(type) || IsOneOf(type, {TransportGuide, DeliveryGuide})
+                           || (sale.imported && IsOneOf(type, {DebitNote, CreditNote}));
+    if (!sale.IsNew() || sale.doc.client != 0 || needsNone)
+        return {};
+    return TRefusal{
+        QString("Este tipo de documento necessita de ficha de ") + (sale.IsSupplierOrder() ? "fornecedor" : "cliente"),
+        "btnEntidade"};
+}
+
+// A template's date is the user's choice, whatever the day.
+static TVerdict CheckSystemDateChange(TSale &sale, TAsk &ask)
+{
+    const QDate today = ServerNow().date();
+    if (!sale.IsNew() || std::exchange(sale.WorkDay, today) == today || sale.IsTemplate())
+        return {};
+    SetIssueDate(sale, sale.DocDate());
+    if (!sale.ChoosesSeries())
+        return {};
+    const int chosen = sale.series.chosenId;
+    LoadSaleSeries(sale, ask);
+    sale.series.chosenId = chosen;
+    if (!sale.series.Chosen())
+        sale.series.chosenId = 0;
+    return TRefusal{DayChangedText, "lstSerie"};
+}
+
+// A document that gives no quantity any more leaves altogether, with the lines that name it.
+static TVerdict CheckImportedLines(TSale &sale, TAsk &ask)
+{
+    std::vector<TDocLine> &rows = sale.doc.lines.rows;
+    std::set<int> giving{0};
+    for (const TDocLine &line : rows) {
+        if (!line.IsText())
+            giving.insert(line.source.associated);
+    }
+    if (std::erase_if(rows, [&](const TDocLine &line) { return !giving.contains(line.source.associated); }) == 0)
+        return {};
+    if (rows.empty()) {
+        return TRefusal{
+            "Foram eliminadas todas as linhas do documento importado.\r\r"
+            "Impossivel continuar, deverá \"Cancelar\" o documento."};
+    }
+    const bool goOn = ask.Confirm("Foram eliminadas linhas do documento importado.\r\rContinuar?", TAsk::Preset::None);
+    return goOn ? TVerdict() : TRefusal();
+}
+
+static TVerdict CheckTotals(const TClientDoc &doc)
+{
+    const TDocTotals &totals = doc.totals;
+    const long double quantity = TotalQuantity(doc.lines);
+    const bool negativeVAT =
+        std::ranges::any_of(SumLines(doc.lines, RateOf), [](const auto &rate) { return Plain(rate.second.vat) < 0; });
+    const std::pair<bool, const char *> rules[] = {
+        {Plain(totals.total.first) < 0, "O \"Total do documento\" tem de ser igual ou superior a zero!"},
+        {Plain(totals.gross.first) < 0, "O \"Total Ilíquido\" tem de ser igual ou superior a zero!"},
+        {Plain(totals.total.first - totals.vat.first) < 0,
+         "O valor do documento sem impostos tem de ser igual ou superior a zero!"},
+        {!IsBelowAmountLimit(totals.total.first), "\"Total do documento\" superior ao permitido!"},
+        {!IsBelowAmountLimit(totals.gross.first), "\"Total Ilíquido\" superior ao permitido!"},
+        {!IsBelowAmountLimit(quantity), "Quantidade total de documento superior ao permitido!"},
+        {!IsBelowAmountLimit(totals.total.second), "\"Total do documento 2\" superior ao permitido!"},
+        {!IsBelowAmountLimit(totals.gross.second), "\"Total Ilíquido 2\" superior ao permitido!"},
+        {doc.lines.rows.empty(), "O documento tem de ter pelo menos uma linha associada!"},
+        {Plain(quantity) <= 0, "O documento tem de ter quantidade total superior a zero"},
+        {negativeVAT, "Os valores de IVA por taxa têm de ser superiores ou iguais a zero"},
+    };
+    for (const auto &[broken, text] : rules) {
+        if (broken)
+            return TRefusal{text, LinesControl};
+    }
+    return {};
+}
+
+static TVerdict CheckLines(TSale &sale, TAsk &ask)
+{
+    std::erase_if(sale.doc.lines.rows, [](const TDocLine &line) { return line.IsBlank(); });
+    // A debit note names its invoice and takes nothing from it.
+    const TVerdict refusal = sale.Type() == ClientType::DebitNote ? TVerdict() : CheckImportedLines(sale, ask);
+    SetExchangeRate(sale, sale.doc.lines.pricing.exchangeRate);
+    return refusal ? refusal : CheckTotals(sale.doc);
+}
+
+static TRefusal TurnIntoInvoice(TSale &sale, TAsk &ask)
+{
+    constexpr int RightToInvoice = 100;
+    if (!HasOtherRight(RightToInvoice))
+        return {"Utilizador sem permissões para emitir Fatura."};
+    if (sale.doc.client == 0)
+        return {"É necessário indicar o cliente da Fatura.", "btnEntidade"};
+    sale.doc.type = ClientType::Invoice;
+    RefreshCredit(sale);
+    LoadSaleSeries(sale, ask);
+    return {"Por favor confirme a série que deseja usar para lançar a Fatura.", "lstSerie"};
+}
+
+static TVerdict CheckSimplifiedLimit(TSale &sale, TIssueAsk &ask)
+{
+    constexpr int Limit = 100, RetailLimit = 1000;
+    const long double net = Plain(sale.doc.totals.Net().first);
+    if (!sale.IsNew() || sale.Type() != ClientType::SimplifiedInvoice || net <= Limit
+        || GetAppProp("DOCS_LimFS", AppPropOwner::Everybody).prop1 == "0")
+        return {};
+    const bool retailMay = net <= RetailLimit;
+    const QString reason = retailMay
+                               ? "Outras transmissões de bens e prestações de serviços têm um limite de 100€, sem IVA."
+                               : "Transmissão de bens efetuados por retalhistas ou vendedores ambulantes a adquirentes"
+                                 " não sujeitos passivos têm um limite de 1000€, sem IVA.";
+    const auto answer = ask.AskYesOrCancel("O total da \"Fatura Simplificada\" ultrapassa os "
+                                               + QString::number(retailMay ? Limit : RetailLimit) + "€.\r\r" + reason
+                                               + "\r\rEmitir Fatura, em alternativa?",
+                                           retailMay);
+    if (answer == TIssueAsk::Answer::Yes)
+        return TurnIntoInvoice(sale, ask);
+    return answer == TIssueAsk::Answer::No && retailMay ? TVerdict() : TRefusal();
+}
+
+// What only a document that is going to be numbered has to pass.
+static TVerdict CheckNumbering(TSale &sale)
+{
+    if (!sale.IsNew() || sale.IsTemplate())
+        return {};
+    const TClientDoc &doc = sale.doc;
+    if (sale.ChoosesSeries()) {
+        if (const TVerdict refusal = CheckSeriesRegistration(doc.type, sale.series.chosenId, sale.WorkDay))
+            return refusal;
+    }
+    if (const TVerdict refusal = CheckCopiedNumber(sale.series, doc.type, doc.issueDate))
+        return refusal;
+    // Simplified invoices have taken their place.
+    if (IsOneOf(doc.type, {ClientType::CashSale, ClientType::SalesTicket}))
+        return TRefusal{"Este tipo de documento só pode ser emitido até " + DateText(QDate(2012, 12, 31)) + '.'};
+    return CheckLastIssueDate(doc.type, sale.series.Chosen(), doc.issueDate);
+}
+
+static TVerdict CheckLoadingDate(const TClientDoc &doc)
+{
+    if (IsTransportDoc(doc.type) && doc.issueDate > doc.transportStart.date())
+        return TRefusal{"Data de carga tem de ser superior ou igual à de emissão!", "Data"};
+    return {};
+}
+
+TVerdict Pre_Posta(TSale &sale, TIssueAsk &ask)
+{
+    const TClientDoc &doc = sale.doc;
+    if (!sale.LinesEditable())
+        return doc.transportStart == sale.loaded.transportStart ? TVerdict() : CheckLoadingDate(doc);
+
+    TVerdict refusal = CheckIssuer();
+    if (!refusal)
+        refusal = CheckClientGiven(sale);
+    if (!refusal && sale.ChoosesSeries())
+        refusal = CheckSeriesChosen(sale.series, doc.type, sale.WorkDay);
+    if (!refusal)
+        refusal = CheckSystemDateChange(sale, ask);
+    if (!refusal && doc.dueDate < doc.issueDate)
+        refusal = TRefusal{"Data de vencimento não pode ser inferior à data de emissão", "DocDataVenc"};
+    if (!refusal)
+        refusal = CheckLines(sale, ask);
+    if (!refusal)
+        refusal = CheckSimplifiedLimit(sale, ask);
+    if (!refusal)
+        refusal = CheckNumbering(sale);
+    return refusal ? refusal : CheckLoadingDate(doc);
+}
+
+namespace {
+
+// All lines of one article.
+struct TArticleSold
+{
+    QString description;
+    long double cost = 0;
+    long double net = 0;
+    long double quantity = 0;
+};
+
+}  // namespace
+
+// Gives the lines their costs, and answers the articles in the order of their first lines.
+static std::vector<TArticleSold> NoteCosts(TDocLines &lines)
+{
+    std::vector<TArticleSold> sold;
+    std::map<int, size_t> places;
+    for (TDocLine &line : lines.rows) {
+        if (line.article == 0 || line.IsText())
+            continue;
+        const auto [place, isNew] = places.try_emplace(line.article, sold.size());
+        if (isNew) {
+            const auto row = ReadRow("SELECT DESCRICAO, ULTIMO_PRECO_CUSTO1 FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO",
+                                     {{"ARTIGO", line.article}});
+            sold.push_back(row ? TArticleSold{row->Text("DESCRICAO"), row->Number("ULTIMO_PRECO_CUSTO1")}
+                               : TArticleSold());
+        }
+        TArticleSold &article = sold[place->second];
+        line.cost = lines.pricing.InBoth(article.cost);
+        article.net += LineSums(line, lines.pricing).net;
+        article.quantity += line.quantity;
+    }
+    return sold;
+}
+
+static QString PriceWarning(const TSale &sale, const TArticleSold &article)
+{
+    if (article.cost <= 0 || article.quantity == 0)
+        return {};
+    const QString &mask = Company().maskPr;
+    const long double price = VarRound(article.net / article.quantity, mask);
+    const long double cost = VarRound(article.cost, mask);
+    const QString opening = "• Artigo \"" + article.description + "\" - Preço real (" + FormatMask(mask, price);
+    if (sale.IsSupplierOrder() && price > cost)
+        return opening + ") é superior ao último preço de custo. (" + FormatMask(mask, cost) + ")\r\r";
+    if (!sale.IsSupplierOrder() && price < cost)
+        return opening + ") é inferior ao último preço de custo (" + FormatMask(mask, cost) + ").\r\r";
+    return {};
+}
+
+static bool UsesCredit(const TSale &sale, const TDocTypeParams &type)
+{
+    return sale.IsNew() && sale.Type() == ClientType::Invoice && sale.doc.client != 0 && type.inAccount
+           && !sale.settleAtIssue;
+}
+
+static QString CreditWarning(const TSale &sale)
+{
+    const TSaleCredit &credit = sale.client.credit;
+    const long double excess = Plain(credit.inUse + sale.doc.totals.total.first - credit.limit);
+    if (credit.control != TSaleCredit::Limited || excess <= 0)
+        return {};
+    return "• O Cliente \"" + sale.doc.name
+           + "\" excedeu o limite de crédito em: " + FormatMask(Company().mask1, excess) + "\r\r";
+}
+
+TVerdict Confirma(TSale &sale, TIssueAsk &ask)
+{
+    if (!sale.LinesEditable())
+        return {};
+    for (TDocLine &line : sale.doc.lines.rows) {
+        if (line.shortDescription.isEmpty())
+            line.shortDescription = line.description;
+    }
+    if (sale.IsTemplate())
+        return {};
+
+    const TDocTypeParams type = DocTypeParams(sale.Type());
+    const TStockWarnings stock = CheckStock(sale, type.movesStock);
+    QString warnings = stock.text;
+    for (const TArticleSold &article : NoteCosts(sale.doc.lines))
+        warnings += PriceWarning(sale, article);
+    QString creditWarning;
+    if (UsesCredit(sale, type)) {
+        // Other tills may have sold to the client since he was chosen.
+        RefreshCredit(sale);
+        if (sale.client.credit.control == TSaleCredit::Blocked)
+            return TRefusal{"O Cliente \"" + sale.doc.name + "\" tem o " + sale.client.credit.text};
+        creditWarning = CreditWarning(sale);
+        warnings += creditWarning;
+    }
+
+    if (stock.forbidden)
+        return TRefusal{warnings.trimmed(), LinesControl};
+    if (!warnings.isEmpty() && !ask.AcceptWarnings(warnings + "Continuar?"))
+        return TRefusal{{}, LinesControl};
+    if (!creditWarning.isEmpty()) {
+        AdminLog(
+            LogCategory::Settings, 0,
+            "Autorização para exceder o limite de crédito do cliente \"" + QString::number(sale.doc.client) + "\".");
+    }
+    return {};
+}

@@ -1,0 +1,188 @@
+#include "sales/salelines.h"
+
+#include "documents/linerules.h"
+#include "frame/company/company.h"
+#include "frame/start/session.h"
+
+#include <span>
+
+static const char *const NotTaxedCode = "M99";
+
+TDocLine NewSaleLine(const TSale &sale)
+{
+    TDocLine line{.quantity = 1, .discounts = {sale.client.discount}, .vat = sale.exemption.value_or(CompanyVAT())};
+    for (size_t i = 0; i < line.discounts.size(); ++i) {
+        if (sale.discounts[i].repeated)
+            line.discounts[i] = sale.discounts[i].percent;
+    }
+    return line;
+}
+
+bool IsImportedLine(const TSale &sale, const TDocLine &line)
+{
+    return !sale.IsTemplate() && line.source.line != 0 && !line.source.IsWorkSheet();
+}
+
+static bool HasQuantityLimit(const TSale &sale, const TDocLine &line)
+{
+    return !sale.IsTemplate() && line.source.line != 0 && line.source.open > 0;
+}
+
+static void FitToArticle(TDocLine &line)
+{
+    const auto article = line.article == 0
+                             ? std::nullopt
+                             : ReadRow("SELECT DESCRICAO, ART_DESC_MAX FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO",
+                                       {{"ARTIGO", line.article}});
+    LimitPercentages(line, article ? article->Number("ART_DESC_MAX") : 100);
+    // The tax authority wants an article sold under its own description; words may only be added.
+    if (article && !line.description.startsWith(article->Text("DESCRICAO"), Qt::CaseInsensitive))
+        line.description = article->Text("DESCRICAO");
+}
+
+static void LimitQuantity(const TSale &sale, TDocLine &line)
+{
+    line.quantity = std::abs(line.quantity);
+    if (HasQuantityLimit(sale, line))
+        line.quantity = std::min(line.quantity, line.source.open);
+    // A credit note that corrects an invoice credits nothing but that invoice's lines.
+    if (sale.Type() == ClientType::CreditNote && sale.imported && line.source.line == 0)
+        line.quantity = 0;
+}
+
+static void AgreePrices(TDocLine &line, const TPricing &pricing, TTypedPrice typed)
+{
+    if (typed == TTypedPrice::Second && pricing.exchangeRate != 0)
+        line.price.first = line.price.second / pricing.exchangeRate;
+    else
+        line.price = pricing.InBoth(line.price.first);
+}
+
+static bool IsCompanyRate(TLineVAT vat)
+{
+    // As a column holds it.
+    vat.rate = double(vat.rate);
+    const auto rates =
+        ReadRows("SELECT IVA_TAX, IVA_TXT_IVAISE, IVA_TXT_IVAISE_COD, IVA_REGION FROM IVAS WHERE ID_EMPRESA = :EMPRESA",
+                 {{"EMPRESA", CurrentCompanyId()}});
+    return std::ranges::find(rates, vat, VATOfRow) != rates.end();
+}
+
+static TVerdict CheckVAT(TSale &sale, TDocLine &line, TLineAsk &ask)
+{
+    TLineVAT &vat = line.vat;
+    if (vat.rate != 0)
+        vat.exemption = vat.exemptionCode = "";
+    if (line.IsText())
+        return {};
+    if (vat.region.isEmpty())
+        vat.region = GetCompanyTaxRegion();
+    if (vat.exemptionCode == NotTaxedCode || IsCompanyRate(vat))
+        return {};
+    if (const auto only = vat.rate == 0 ? OnlyExemptRate() : std::nullopt)
+        vat = *only;
+    else if (!ChangeLineVAT(sale, line, ask))
+        return TRefusal{"É obrigatório indicar uma taxa de IVA", "IVA"};
+    return {};
+}
+
+TVerdict CheckSaleLine(TSale &sale, TDocLine &line, TLineAsk &ask, TTypedPrice typed)
+{
+    const TPricing &pricing = sale.doc.lines.pricing;
+    AgreePrices(line, pricing, typed);
+    ConfirmHugeValues(line, ask);
+    if (line.article == 0) {
+        line.reference.clear();
+        line.serials.clear();
+    }
+    if (line.IsBlank())
+        return {};
+
+    FitToArticle(line);
+    LimitQuantity(sale, line);
+    if (line.price.first < 0)
+        line.withholding = 0;
+    if (!IsImportedLine(sale, line)) {
+        if (const TVerdict refusal = CheckVAT(sale, line, ask))
+            return refusal;
+        CompleteWithholding(line, ask);
+    }
+    // A tax or a text has no discounts of its own, and would make the next line forget those to repeat.
+    if (!line.IsEcoTax() && !line.IsText()) {
+        for (size_t i = 0; i < line.discounts.size(); ++i)
+            sale.discounts[i].percent = line.discounts[i];
+    }
+    Faz_Total(line, pricing);
+    return {};
+}
+
+TVerdict PutSaleLine(TSale &sale, int row, TDocLine line, TLineAsk &ask, TTypedPrice typed)
+{
+    if (TVerdict refusal = CheckSaleLine(sale, line, ask, typed)) {
+        refusal->row = row;
+        return refusal;
+    }
+    TDocLines &lines = sale.doc.lines;
+    if (row == std::ssize(lines.rows))
+        lines.rows.emplace_back();
+    lines.rows.at(row) = line;
+    if (HasQuantityLimit(sale, line) && line.IsText()) {
+        RemoveLine(lines, row);
+    } else {
+        SetEcoTxQt(lines, row, sale.exemption);
+        for (TDocLine &tax : std::span(lines.rows).subspan(row + 1, CountEcoTaxes(lines, row))) {
+            LimitQuantity(sale, tax);
+            Faz_Total(tax, lines.pricing);
+        }
+    }
+    Faz_Total_FIM(sale);
+    return {};
+}
+
+void DeleteSaleLine(TSale &sale, int row)
+{
+    RemoveLine(sale.doc.lines, row);
+    Faz_Total_FIM(sale);
+}
+
+void Faz_Total_FIM(TSale &sale)
+{
+    CorrectPrices(sale.doc.lines);
+    sale.doc.totals = SaleTotals(sale.doc.lines, sale.doc.ExemptDiscounts());
+}
+
+void SetExchangeRate(TSale &sale, long double rate)
+{
+    TDocLines &lines = sale.doc.lines;
+    lines.pricing.exchangeRate = rate;
+    for (TDocLine &line : lines.rows) {
+        line.price = lines.pricing.InBoth(line.price.first);
+        Faz_Total(line, lines.pricing);
+    }
+    Faz_Total_FIM(sale);
+}
+
+bool ChangeLineVAT(TSale &sale, TDocLine &line, TLineAsk &ask)
+{
+    if (IsImportedLine(sale, line) || (!sale.mayChangePrices && !ask.Authorise("Alterar IVA")))
+        return false;
+    const auto vat = ReadVATRate(ask.ChooseVATRate());
+    if (!vat)
+        return false;
+    line.vat = *vat;
+    if (sale.exemption && vat->rate == 0)
+        sale.exemption = vat;
+    return true;
+}
+
+bool DeclareExempt(TSale &sale, TLineAsk &ask)
+{
+    const auto exempts = [](const std::optional<TLineVAT> &vat) {
+        return vat && vat->rate == 0 && !vat->exemptionCode.isEmpty();
+    };
+    auto vat = OnlyExemptRate();
+    if (!exempts(vat))
+        vat = ReadVATRate(ask.ChooseVATRate());
+    sale.exemption = exempts(vat) ? vat : std::nullopt;
+    return sale.exemption.has_value();
+}

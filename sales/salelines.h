@@ -1,0 +1,32 @@
+#pragma once
+
+#include "sales/lineask.h"
+#include "sales/sale.h"
+
+// The lines of a sale. A line is edited as a copy and handed back with PutSaleLine. Refusals name the column to mend.
+
+// Quantity 1, the client's or the repeated discounts, and the VAT of the company or of the document's exemption.
+TDocLine NewSaleLine(const TSale &sale);
+
+// Taken from another client document, whose VAT and withholding it keeps.
+bool IsImportedLine(const TSale &sale, const TDocLine &line);
+
+// Of two prices that disagree, the one that holds.
+enum class TTypedPrice { First, Second };
+
+// Brings the line's values within their limits and computes it. Refuses only when no valid VAT rate is chosen.
+TVerdict CheckSaleLine(TSale &sale, TDocLine &line, TLineAsk &ask, TTypedPrice typed = TTypedPrice::First);
+// Checks the line and puts it in the row, or after the last one when that is the number of lines. Its recycling taxes
+// and the totals follow. An imported line without a quantity leaves the document.
+TVerdict PutSaleLine(TSale &sale, int row, TDocLine line, TLineAsk &ask, TTypedPrice typed = TTypedPrice::First);
+// With the lines that depend on it: recycling taxes, notes, the components under a title.
+void DeleteSaleLine(TSale &sale, int row);
+
+// The document's totals. Prices with VAT get the hidden decimals by which they add up.
+void Faz_Total_FIM(TSale &sale);
+void SetExchangeRate(TSale &sale, long double rate);
+
+// Lets the user, or a supervisor for him, choose the line's rate. False when it stays.
+bool ChangeLineVAT(TSale &sale, TDocLine &line, TLineAsk &ask);
+// Makes the lines from now on exempt, for the company's only reason or a chosen one. False when there is none.
+bool DeclareExempt(TSale &sale, TLineAsk &ask);

@@ -1,0 +1,289 @@
+#include "sales/saleposting.h"
+
+#include "certification/docstamp.h"
+#include "certification/seal.h"
+#include "certification/taxrules.h"
+#include "documents/effects.h"
+#include "documents/imports.h"
+#include "frame/company/numbering.h"
+#include "frame/links.h"
+#include "frame/start/session.h"
+#include "frame/values/rounding.h"
+#include "printing/settings/doctypeparams.h"
+#include "sales/salechecks.h"
+#include "sales/salestock.h"
+
+static bool HasNoTotal(const TClientDoc &doc)
+{
+    return VarRound(doc.totals.total.first, doc.lines.pricing.decimals1) == 0;
+}
+
+static void CompleteClient(TClientDoc &doc)
+{
+    if (doc.client == 0 && IsOneOf(doc.type, {ClientType::TransportGuide, ClientType::DeliveryGuide})) {
+        doc.name = doc.taxNumber = "";
+        return;
+    }
+    if (doc.name.trimmed().isEmpty())
+        doc.name = FinalConsumerName;
+    if (doc.client == 0)
+        doc.taxNumber = NormalizeNIF(doc.taxNumber);
+}
+
+// What the tax authority has been told of is final.
+static void NoteTransportCode(TClientDoc &doc)
+{
+    doc.transportCode = doc.transportCode.trimmed().toUpper();
+    if (doc.transportCode.isEmpty())
+        return;
+    if (doc.state == DocState::Open)
+        doc.state = DocState::Closed;
+    doc.sendState = doc.sendState.value_or(0);
+}
+
+// Brings the lines into the form in which they are stored. Refuses a shortage that is not allowed.
+static TVerdict CompleteLines(TSale &sale)
+{
+    const bool typeMovesStock = DocTypeParams(sale.Type()).movesStock;
+    if (const TStockWarnings stock = CheckStock(sale, typeMovesStock); stock.forbidden)
+        return TRefusal{stock.text.trimmed(), "DBGridDump"};
+    MarkMovedLines(sale.doc.lines, typeMovesStock);
+    for (TDocLine &line : sale.doc.lines.rows) {
+        line.imported = 0;
+        if (sale.referencedDoc != 0 && line.source.associated == 0) {
+            line.source.associated = sale.referencedDoc;
+            line.reason = sale.emissionReason;
+        }
+    }
+    return {};
+}
+
+static TVerdict CheckUnchanged(const TClientDoc &loaded)
+{
+    if (LoadClientDoc(loaded.code, loaded.tables) == loaded)
+        return {};
+    return TRefusal{
+        "O documento foi alterado noutro posto desde que foi aberto.\r\r"
+        "Feche-o e volte a abri-lo para o editar."};
+}
+
+static TVerdict AdvanceSubscription(const TSale &sale)
+{
+    const auto stored = LoadClientDocHeader(sale.subscription, TDocTables::Subscriptions);
+    if (!stored || stored->state != DocState::Open || stored->issueDate != sale.subscriptionDate)
+        return TRefusal{"A avença já foi processada ou alterada noutro posto."};
+    TClientDoc next = *stored;
+    next.issueDate = stored->issueDate.addMonths(std::max(1, int(stored->issue.number)));
+    next.dueDate = next.issueDate.addDays(stored->issueDate.daysTo(stored->dueDate));
+    UpdateClientDocHeader(*stored, next);
+    return {};
+}
+
+// What was checked before the locks were held, and another workstation or the clock can have changed since.
+static TVerdict CheckAgain(TSale &sale, const QDateTime &now)
+{
+    const TClientDoc &doc = sale.doc;
+    if (now.date() != sale.WorkDay)
+        return TRefusal{DayChangedText, "lstSerie"};
+    TVerdict refusal = CheckLastIssueDate(doc.type, sale.series.Chosen(), doc.issueDate);
+    if (!refusal)
+        refusal = CheckCopiedNumber(sale.series, doc.type, doc.issueDate);
+    return refusal ? refusal : CheckImports(doc.lines);
+}
+
+static TVerdict Stamp(TSale &sale, const QDateTime &now)
+{
+    TClientDoc &doc = sale.doc;
+    doc.series = sale.ChoosesSeries() ? sale.series.chosenId : 0;
+    const TDocStamp stamp = StampDoc({.docType = doc.type,
+                                      .seriesId = doc.series,
+                                      .issueDate = doc.issueDate,
+                                      .registered = now,
+                                      .total = doc.totals.total.first + doc.totals.withholding.first,
+                                      .copyOf = CopiedReference(sale.series, doc.type, doc.issueDate)});
+    if (!stamp.refusal.isEmpty())
+        return TRefusal{stamp.refusal, "lstSerie"};
+    NoteIssuer(doc, now);
+    doc.seriesKind = stamp.seriesKind;
+    doc.issue.number = stamp.number;
+    doc.issue.registration = stamp.registrationId;
+    doc.issue.atcud = stamp.atcud;
+    doc.issue.hash = stamp.hash;
+    doc.issue.hashControl = stamp.hashControl;
+    return {};
+}
+
+static TVerdict PostNew(TSale &sale, const QDateTime &now)
+{
+    TVerdict refusal = CheckAgain(sale, now);
+    if (!refusal)
+        refusal = CompleteLines(sale);
+    if (!refusal && sale.subscription != 0)
+        refusal = AdvanceSubscription(sale);
+    if (!refusal)
+        refusal = Stamp(sale, now);
+    if (refusal)
+        return refusal;
+
+    TClientDoc &doc = sale.doc;
+    CompleteClient(doc);
+    doc.settled = IsSettledAtIssue(doc.type) ? doc.totals.total : TMoney();
+    const bool settled = IsSettledAtIssue(doc.type) || (IsInvoicingDoc(doc.type) && HasNoTotal(doc));
+    doc.state = settled ? DocState::Settled : DocState::Open;
+    NoteTransportCode(doc);
+    InsertClientDoc(doc);
+    MakeEffects(doc);
+    if (!sale.IsSupplierOrder())
+        SealDoc(doc.code);
+    return {};
+}
+
+// Whatever the caller did to the value, an edit changes no more than the law allows.
+static void KeepWhatIsFinal(TSale &sale)
+{
+    TClientDoc &doc = sale.doc;
+    const TClientDoc &stored = sale.loaded;
+    doc.issue = stored.issue;
+    doc.issueDate = stored.issueDate;
+    doc.series = stored.series;
+    if (sale.LinesEditable())
+        return;
+    doc.client = stored.client;
+    doc.name = stored.name;
+    doc.taxNumber = stored.taxNumber;
+    doc.lines = stored.lines;
+    doc.totals = stored.totals;
+    doc.exemptDiscounts = stored.exemptDiscounts;
+}
+
+static TVerdict PostEdit(TSale &sale, const QDateTime &now)
+{
+    if (const TVerdict refusal = CheckUnchanged(sale.loaded))
+        return refusal;
+    TClientDoc &doc = sale.doc;
+    const bool withLines = sale.LinesEditable();
+    KeepWhatIsFinal(sale);
+    if (withLines) {
+        CompleteClient(doc);
+        if (const TVerdict refusal = CompleteLines(sale))
+            return refusal;
+    }
+    NoteTransportCode(doc);
+    doc.edited = {CurrentUserCode(), now};
+
+    const auto write = [&] {
+        UpdateClientDocHeader(sale.loaded, doc);
+        if (!withLines)
+            return;
+        UndoEffects(sale.loaded);
+        ReplaceClientDocLines(doc);
+        MakeEffects(doc);
+    };
+    if (!ChangeSealedDoc(doc.code, sale.IsSupplierOrder() ? SealRule::AllowLegacy : SealRule::Strict, write))
+        return TRefusal{"Documento não pode ser alterado porque o seu conteúdo está diferente do original."};
+    return {};
+}
+
+static TVerdict PostTemplate(TSale &sale, const QDateTime &now)
+{
+    TClientDoc &doc = sale.doc;
+    CompleteClient(doc);
+    const TSeries series = sale.series.Chosen() ? *sale.series.Chosen() : TSeries();
+    doc.series = series.id;
+    doc.seriesKind = series.kind;
+    if (sale.IsNew()) {
+        NoteIssuer(doc, now);
+        doc.subscriptionCreated = doc.issue.moment;
+        InsertClientDoc(doc);
+        return {};
+    }
+    if (const TVerdict refusal = CheckUnchanged(sale.loaded))
+        return refusal;
+    doc.edited = {CurrentUserCode(), now};
+    UpdateClientDocHeader(sale.loaded, doc);
+    ReplaceClientDocLines(doc);
+    return {};
+}
+
+static TPostingLocks LocksOf(const TSale &sale)
+{
+    if (sale.IsTemplate())
+        return {.subscriptions = {sale.doc.code}};
+    if (!sale.LinesEditable())
+        return {.clientDocs = {sale.doc.code}};
+    TPostingLocks locks{.subscriptions = {sale.subscription}};
+    if (sale.IsNew())
+        locks.numbering = {sale.Type()};
+    AddLocks(locks, sale.doc);
+    AddLocks(locks, sale.loaded);
+    return locks;
+}
+
+TVerdict Posta(TSale &sale)
+{
+    if (sale.mode == TSaleMode::Consult)
+        return {};
+    const auto post = sale.IsTemplate() ? PostTemplate : sale.IsNew() ? PostNew : PostEdit;
+    int writtenCode = 0;
+    try {
+        return RunPosting(LocksOf(sale), sale, [&](TSale &copy, const QDateTime &now) {
+            const TVerdict refusal = post(copy, now);
+            writtenCode = copy.doc.code;
+            copy.mode = TSaleMode::Consult;
+            copy.loaded = copy.doc;
+            return refusal;
+        });
+    } catch (const EDatabaseError &error) {
+        if (error.GetKind() == EDatabaseError::ConnectionLost && sale.IsNew() && writtenCode != 0)
+            sale.doubtfulCode = writtenCode;
+        throw;
+    }
+}
+
+// A server may commit and be lost before it can say so. Issued again, that sale would be charged twice.
+static bool WasStoredAfterAll(TSale &sale, TAsk &ask)
+{
+    const auto stored =
+        sale.doubtfulCode == 0 ? std::nullopt : OpenSale(sale.doubtfulCode, TSaleMode::Consult, ask, sale.IsTemplate());
+    if (!stored)
+        return false;
+    sale = *stored;
+    ask.Tell("O documento ficou guardado na tentativa anterior, tal como estava então"
+                 + (sale.IsTemplate() ? QString() : ", com o nº " + FormatDocNumber(sale.doc.issue.number)) + '.',
+             TAsk::Tone::Information);
+    return true;
+}
+
+static void Settle(const TSale &sale, TAsk &ask)
+{
+    QString reason;
+    try {
+        if (Links().issueReceipt && Links().issueReceipt(sale.doc.code) != 0)
+            return;
+    } catch (const EDatabaseError &error) {
+        reason = "\r\r" + error.Text();
+    }
+    ask.Tell("A fatura nº " + FormatDocNumber(sale.doc.issue.number)
+             + " foi emitida, mas não ficou liquidada.\r\rEmita o recibo na conta corrente do cliente." + reason);
+}
+
+TVerdict IssueSale(TSale &sale, TIssueAsk &ask)
+{
+    const bool settles = sale.settleAtIssue && sale.OffersSettlement();
+    try {
+        if (!WasStoredAfterAll(sale, ask)) {
+            TVerdict refusal = Pre_Posta(sale, ask);
+            if (!refusal)
+                refusal = Confirma(sale, ask);
+            if (!refusal)
+                refusal = Posta(sale);
+            if (refusal)
+                return refusal;
+        }
+    } catch (const EDatabaseError &error) {
+        return TRefusal{"Erro ao guardar o documento. Tentar novamente ou cancelar.\r\r" + error.Text()};
+    }
+    if (settles && !HasNoTotal(sale.doc))
+        Settle(sale, ask);
+    return {};
+}
