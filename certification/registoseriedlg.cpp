@@ -36,9 +36,9 @@ void TRegistoSerieDlg::BuildScreen()
 
     lstTipos->setHorizontalHeaderLabels({"Tipo de documento", "Tipo AT", "Primeiro nº", "Código de validação"});
     lstTipos->horizontalHeader()->setSectionResizeMode(Type, QHeaderView::Stretch);
-    lstTipos->setColumnWidth(ATType, 70);
-    lstTipos->setColumnWidth(FirstNumber, 95);
-    lstTipos->setColumnWidth(Code, 165);
+    lstTipos->setColumnWidth(ATType, 80);
+    lstTipos->setColumnWidth(FirstNumber, 105);
+    lstTipos->setColumnWidth(Code, 175);
     lstTipos->horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     lstTipos->verticalHeader()->hide();
     lstTipos->setSelectionMode(QAbstractItemView::SingleSelection);

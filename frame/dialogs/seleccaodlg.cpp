@@ -301,10 +301,9 @@ void TSeleccaoDlg::DBGridSelTitleClick(int field)
 {
     m_selection.order = QString::number(field + 1) + (m_nextDescending ? " DESC" : "");
     DBGridSel->horizontalHeader()->setSortIndicatorShown(true);
-    // Qt's arrow points down for an ascending order; people expect the opposite.
     DBGridSel->horizontalHeader()->setSortIndicator(
         static_cast<TDataSetModel *>(DBGridSel->model())->ColumnOfField(field),
-        m_nextDescending ? Qt::AscendingOrder : Qt::DescendingOrder);
+        m_nextDescending ? Qt::DescendingOrder : Qt::AscendingOrder);
     m_nextDescending = !m_nextDescending;
     TWaitCursor wait;
     Try([this] { ApplySearch(m_selection.match); });

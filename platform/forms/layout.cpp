@@ -8,6 +8,7 @@
 #include <QLabel>
 #include <QPlainTextEdit>
 #include <QPointer>
+#include <QScrollArea>
 #include <QSet>
 #include <QTabWidget>
 #include <QTextEdit>
@@ -282,6 +283,21 @@ private:
 
 }  // namespace
 
+// Qt orders only what takes the focus itself, and a label or a panel in between would break the order. A panel counts
+// with its controls, in the order that they have among themselves.
+static QList<QWidget *> TabStops(QWidget *control)
+{
+    if (control->focusPolicy() != Qt::NoFocus && !qobject_cast<QScrollArea *>(control))
+        return {control};
+    QList<QWidget *> stops;
+    const QWidget *window = control->window();
+    for (QWidget *next = window->nextInFocusChain(); next != window; next = next->nextInFocusChain()) {
+        if (control->isAncestorOf(next) && next->focusPolicy() != Qt::NoFocus && !next->focusProxy())
+            stops << next;
+    }
+    return stops;
+}
+
 void BuildLayout(QWidget *host, const LayoutItem &picture)
 {
     Builder builder(host);
@@ -289,7 +305,9 @@ void BuildLayout(QWidget *host, const LayoutItem &picture)
     layout->setContentsMargins(margin, margin, margin, margin);
     host->setLayout(layout);
 
-    const QList<QWidget *> &order = builder.Order();
+    QList<QWidget *> order;
+    for (QWidget *control : builder.Order())
+        order << TabStops(control);
     for (qsizetype i = 1; i < order.size(); ++i)
         QWidget::setTabOrder(order[i - 1], order[i]);
 

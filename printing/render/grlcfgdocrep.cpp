@@ -1,5 +1,6 @@
 #include "printing/render/grlcfgdocrep.h"
 
+#include "frame/dialogs/rawprint.h"
 #include "printing/render/ticketcommands.h"
 #include "printing/settings/printsettings.h"
 
@@ -150,7 +151,7 @@ void TGrlCfgDocRep::BuildTicket()
         QRConfDoc.printer.name = PrintSettings().ticketPrinter;
     QRConfDoc.printRaw = [this] {
         const QString &chosen = QRConfDoc.printer.name;
-        const QString failure = PrintRawText(chosen.isEmpty() ? DefaultPrinterName() : chosen,
+        const QString failure = PrintRaw(chosen.isEmpty() ? DefaultPrinterName() : chosen,
                                              TicketBytes().repeated(QRConfDoc.printer.copies), QRConfDoc.title);
         if (!failure.isEmpty())
             throw EOutputError(failure);

@@ -1,10 +1,10 @@
 #include "printing/settings/paramdocdlg.h"
 
 #include "frame/data/rows.h"
+#include "frame/dialogs/rawprint.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/start/session.h"
-#include "platform/paper/printer.h"
 #include "printing/settings/printsettings.h"
 
 static constexpr int MostCopies = 99;
@@ -74,7 +74,7 @@ void TParamDocDlg::BuildLayout()
 void TParamDocDlg::ShowSettings()
 {
     const TPrintSettings settings = PrintSettings();
-    QStringList printers = PrinterNames();
+    QStringList printers = RawPrinterNames();
     // One that is switched off today is still the chosen one.
     if (!settings.ticketPrinter.isEmpty() && !printers.contains(settings.ticketPrinter))
         printers << settings.ticketPrinter;

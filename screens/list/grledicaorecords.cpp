@@ -146,7 +146,9 @@ void TGrlEdicao::btEliminarClick()
         m_events.onRemove();
         return;
     }
-    if (ShowGrlMessage("Confirma Eliminar Registo(s)?", GrlKind::Confirmation, gbYes | gbNo, {.owner = this}) != mrYes)
+    if (ShowGrlMessage("Confirma Eliminar Registo(s)?", GrlKind::Confirmation, gbYes | gbNo | gbEnterNo,
+                       {.owner = this})
+        != mrYes)
         return;
     QList<int> rows = MarkedRows();
     if (rows.isEmpty())

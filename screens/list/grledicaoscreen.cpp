@@ -345,8 +345,7 @@ void TGrlEdicao::BuildEditColumns()
     const qsizetype column = EditGridFields.indexOf(std::abs(first));
     header->setSortIndicatorShown(column >= 0);
     if (column >= 0)
-        // Qt's arrow points down for an ascending order; people expect the opposite.
-        header->setSortIndicator(int(column), first < 0 ? Qt::AscendingOrder : Qt::DescendingOrder);
+        header->setSortIndicator(int(column), first < 0 ? Qt::DescendingOrder : Qt::AscendingOrder);
     m_find->setPlaceholderText(first == 0 ? "Localizar" : "Localizar em " + EditField(first).caption);
 }
 

@@ -77,7 +77,8 @@ void TUsersList::Configure()
         m_list.SetEditFld(field);
     m_list.SetEditEvents({.onNew = [this](TGrlEdicao &, const QString &) { return Add(0); },
                           .onEdit = [this](TGrlEdicao &, const QString &) { return Change(); },
-                          .onCard = [this] { View(); }});
+                          .onCard = [this] { View(); },
+                          .onRemove = [this] { Delete(); }});
     m_list.SetAuxButton({.index = 1,
                          .caption = "Cop&ia",
                          .onClick = [this] { Add(CurrentCode()); },
@@ -98,9 +99,6 @@ void TUsersList::Configure()
         button->setVisible(true);
     m_list.btConfig->setEnabled(true);
     m_list.Oper_ExportarDados->setVisible(true);
-    // A user goes together with the rights, shortcuts and layouts.
-    m_list.btEliminar->disconnect();
-    connect(m_list.btEliminar, &QPushButton::clicked, this, &TUsersList::Delete);
 }
 
 void TUsersList::Guarded(const std::function<void()> &work)
@@ -173,11 +171,12 @@ void TUsersList::View()
     });
 }
 
+// A user goes together with the rights, shortcuts and layouts.
 void TUsersList::Delete()
 {
-    if (m_list.QueryEdicao->IsEmpty()
-        || ShowGrlMessage("Confirma Eliminar Registo(s)?", GrlKind::Confirmation, gbYes | gbNo, {.owner = &m_list})
-               != mrYes)
+    if (ShowGrlMessage("Confirma Eliminar Registo(s)?", GrlKind::Confirmation, gbYes | gbNo | gbEnterNo,
+                       {.owner = &m_list})
+        != mrYes)
         return;
     Guarded([&] {
         const TListRows &rows = *m_list.QueryEdicao;

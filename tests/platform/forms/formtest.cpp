@@ -113,6 +113,24 @@ TEST(Form, TabOrderFollowsThePicture)
     SavePicture(&card, "form-2x", 2);
 }
 
+TEST(Form, LabelsAndPanelsKeepTheTabOrder)
+{
+    TForm form;
+    auto *last = form.Make<QLineEdit>("last");
+    auto *panel = form.Make<QWidget>("panel");
+    auto *right = new QLineEdit(panel);
+    auto *left = new QLineEdit(panel);
+    auto *first = form.Make<QLineEdit>("first");
+    BuildLayout(panel, Row{left, right});
+    form.SetLayout(Column{first, form.Make<QLabel>("note", "Nota"), panel, last});
+    form.show();
+    first->setFocus();
+    for (const QWidget *next : {left, right, last, last}) {
+        QTest::keyClick(form.focusWidget(), Qt::Key_Return);
+        EXPECT_EQ(form.focusWidget(), next);
+    }
+}
+
 TEST(Form, CaptionsBelongToTheirControls)
 {
     TCard card;
