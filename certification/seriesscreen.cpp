@@ -147,7 +147,7 @@ void ShowSeries()
         };
     };
     list->SetAuxButton({.index = 1,
-                        .caption = "&Registar AT",
+                        .caption = "Registar A&T",
                         .onClick = withSeries([list](int id) { TRegistoSerieDlg(id, list).ShowModal(); }),
                         .glyph = ResGlyph("certificate")});
     list->SetAuxButton({.index = 2,

@@ -18,6 +18,7 @@
 #include <QToolButton>
 
 static const char *const Setting = "VirtualKeyBoard";
+static constexpr int RoomForForms = 570;
 
 static bool TakesLines(const QWidget *control)
 {
@@ -60,8 +61,10 @@ QPushButton *TGrlTeclaDlg::AddKey(int row, int column, int span, const QString &
 {
     auto *key = new QPushButton(face, this);
     key->setFocusPolicy(Qt::NoFocus);
+    // On a low screen the keys are flat, so that a form has room above them.
+    const int height = std::clamp((screen()->availableSize().height() - RoomForForms) / 6, 30, m_unit * 4 / 5);
     key->setStyleSheet(
-        QString("min-width: %1px; min-height: %2px; padding: 0; font-size: 12pt").arg(m_unit).arg(m_unit * 4 / 5));
+        QString("min-width: %1px; min-height: %2px; padding: 0; font-size: 12pt").arg(m_unit).arg(height));
     static_cast<QGridLayout *>(layout())->addWidget(key, row, column, 1, span);
     return key;
 }
@@ -90,8 +93,8 @@ void TGrlTeclaDlg::AddSpecial(int row, int column, int span, const char *face, c
 void TGrlTeclaDlg::BuildKeys()
 {
     auto *grid = new QGridLayout(this);
-    grid->setSpacing(5);
-    grid->setContentsMargins(10, 10, 10, 10);
+    grid->setSpacing(4);
+    grid->setContentsMargins(6, 6, 6, 6);
 
     connect(AddKey(0, 0, 1, "Esc"), &QPushButton::clicked, this, &QWidget::hide);
     AddCharacters(0, 1, "1234567890", "\\|!\"#€789/");

@@ -46,6 +46,7 @@ TGrlLoginSetDlg::TGrlLoginSetDlg(int userCode, QWidget *owner)
     LoadResGlyph(btOk, "ok");
     LoadResGlyph(btCancel, "cancel");
     SetDefaultButton(btOk);
+    SetEnterMovesOn(false);
     SetAsksBeforeDiscarding(false);
     connect(btOk, &QPushButton::clicked, this, &TGrlLoginSetDlg::Save);
     connect(btCancel, &QPushButton::clicked, this, &TGrlLoginSetDlg::reject);

@@ -60,10 +60,11 @@ static bool IsField(const QWidget *control)
         return false;
     if (const auto *option = qobject_cast<const QRadioButton *>(control))
         return option->isChecked();
+    if (qobject_cast<const QCheckBox *>(control))
+        return !control->property(ignoredProperty).toBool();
     return qobject_cast<const QLineEdit *>(control) || qobject_cast<const QComboBox *>(control)
-           || qobject_cast<const QAbstractSpinBox *>(control) || qobject_cast<const QCheckBox *>(control)
-           || qobject_cast<const QTextEdit *>(control) || qobject_cast<const QPlainTextEdit *>(control)
-           || qobject_cast<const QAbstractItemView *>(control);
+           || qobject_cast<const QAbstractSpinBox *>(control) || qobject_cast<const QTextEdit *>(control)
+           || qobject_cast<const QPlainTextEdit *>(control) || qobject_cast<const QAbstractItemView *>(control);
 }
 
 TForm::TForm(QWidget *parent) : QDialog(parent)

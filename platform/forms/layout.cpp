@@ -308,8 +308,14 @@ void BuildLayout(QWidget *host, const LayoutItem &picture)
     QList<QWidget *> order;
     for (QWidget *control : builder.Order())
         order << TabStops(control);
+    // The window marks where the ring of controls begins and ends. Qt leaves it in the middle unless it takes the
+    // focus.
+    QWidget *window = host->window();
+    const Qt::FocusPolicy policy = window->focusPolicy();
+    window->setFocusPolicy(Qt::StrongFocus);
     for (qsizetype i = 1; i < order.size(); ++i)
         QWidget::setTabOrder(order[i - 1], order[i]);
+    window->setFocusPolicy(policy);
 
     for (QObject *child : host->children()) {
         auto *widget = qobject_cast<QWidget *>(child);

@@ -152,7 +152,7 @@ void TGrlCfgDocRep::BuildTicket()
     QRConfDoc.printRaw = [this] {
         const QString &chosen = QRConfDoc.printer.name;
         const QString failure = PrintRaw(chosen.isEmpty() ? DefaultPrinterName() : chosen,
-                                             TicketBytes().repeated(QRConfDoc.printer.copies), QRConfDoc.title);
+                                         TicketBytes().repeated(QRConfDoc.printer.copies), QRConfDoc.title);
         if (!failure.isEmpty())
             throw EOutputError(failure);
     };

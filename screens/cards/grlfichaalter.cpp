@@ -66,6 +66,8 @@ void TGrlFichaAlter::BuildLayout()
     });
     chkVariasIntrod->setVisible(m_inserting);
     chkLimparAuto->setVisible(m_inserting);
+    IgnoreInputOf(chkVariasIntrod);
+    IgnoreInputOf(chkLimparAuto);
     chkLimparAuto->setChecked(true);
     chkLimparAuto->setEnabled(false);
     connect(chkVariasIntrod, &QCheckBox::toggled, chkLimparAuto, &QWidget::setEnabled);

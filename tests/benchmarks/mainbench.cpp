@@ -11,6 +11,8 @@
 #include "platform/forms/theme.h"
 
 #include <QComboBox>
+#include <QLabel>
+#include <QLineEdit>
 
 #include <iostream>
 
@@ -74,5 +76,16 @@ int main(int argc, char **argv)
     }
     std::printf("number and sum of all invoices: %lld ms, the window answers after %lld ms at most\n", total.elapsed(),
                 longest);
+    for (const char *text : {"silva", "conceicao", "500 012 598", "nowhere to be found"}) {
+        page->Procura->setText(text);
+        Measure(QString("search, first look: ") + text, [&] {
+            Q_EMIT page->PeriodoCombo->activated(0);
+            page->grab();
+        });
+        Measure(QString("search, to the end: ") + text, [&] {
+            while (page->lbTotais->text() == "…")
+                QCoreApplication::processEvents();
+        });
+    }
     return 0;
 }
