@@ -116,7 +116,7 @@ struct TClientDoc
     std::array<TExemptDiscount, 3> exemptDiscounts = {};
     int splitParts = 1;
     long double splitPartValue = 0;
-    int table = 0;  // of a pending bill: its slot
+    std::optional<int> table = {};  // of a pending bill: its slot
     long double change = 0;
 
     TMoney settled = {};

@@ -44,6 +44,8 @@ struct TLinks
     std::function<TPdfSigning()> pdfSigning;
     // Lost keys are being replaced: deletes, in the open transaction, what was enciphered under PassPhrase::Platforms.
     std::function<void()> clearPlatformCredentials;
+    // Signs the file in place; false with the service's reason.
+    std::function<bool(const QString &fileName, const QString &reference, QString &error)> signPdf;
 };
 
 TLinks &Links();

@@ -34,6 +34,7 @@ public:
     void Carrega_Botao() override;
     void CloseProgram() override;
 
+    TDocPage &Docs() { return *m_docs; }
     // The current company's values, and all that shows them.
     void Carrega_InfoBase();
     void ShowStatusOverview();

@@ -9,6 +9,7 @@
 #include "frame/users/rights.h"
 #include "frame/users/usercolors.h"
 #include "mainwindow/adminloglist.h"
+#include "mainwindow/docprinting.h"
 #include "mainwindow/mainform.h"
 #include "masterdata/clients/clientslist.h"
 #include "masterdata/suppliers/supplierslist.h"
@@ -37,6 +38,11 @@ TMenuCommand Do(void (*command)())
 TMenuCommand Over(void (*command)(QWidget *owner))
 {
     return [command](TMainForm &form, const QString &) { command(&form); };
+}
+
+TMenuCommand OnDocs(void (*command)(TDocPage &))
+{
+    return [command](TMainForm &form, const QString &) { command(form.Docs()); };
 }
 
 TMenuCommand Table(const QString &table)
@@ -112,7 +118,7 @@ std::span<const TMenuEntry> MainMenuTree()
         Separator1,
         {1, "Controlo de Importações", "ControlodeImportaes1"},
         {1, "Documentos de RIC a retificar", "FaturasdeRICaRetificar1"},
-        {1, "Impressão em série", "Impressaoemserie1"},
+        {1, "Impressão em série", "Impressaoemserie1", OnDocs(PrintDocRange)},
         {1, "Recuperação de documentos", "mnuRecuperacaoDocs", {}, Checkable},
 
         {0, "&Stocks", "Stocks1"},
@@ -281,7 +287,7 @@ std::span<const TMenuEntry> MainMenuTree()
 std::span<const TMenuEntry> DocMenuTree()
 {
     static const TMenuEntry tree[] = {
-        {0, "Imprimir documento", "Imprimirdocumento1"},
+        {0, "Imprimir documento", "Imprimirdocumento1", OnDocs(PrintSelectedDoc)},
         {0, "Nº Serie", "NSerie1"},
         {0, "-"},
         {0, "Ficha", "Fichacliente1", Own(&TMainForm::ShowDocPartyCard)},

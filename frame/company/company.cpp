@@ -46,6 +46,7 @@ static void ReadSettings(TCompany &company, const TQuery &row)
     company.twoCurrencies = row.Value("NMOEDAS").toInt() == 2;
     company.exchangeRate = row.Value("TAXA_CAMBIO").toDouble();
     company.pricesIncludeVAT = row.Value("IVA_INC").toString() == "S";
+    company.purchasePricesIncludeVAT = row.Value("IVA_INC_FORN").toString() == "S";
     company.subtotalsExtraDecimal = row.Value("SUB_TOT_DECIM").toString() == "S";
     company.weightBarcodes = row.Value("CB_PESOVALOR").toString() == "S";
     company.taxRegion = row.Value("ESP_FISCAL").toInt();

@@ -25,6 +25,7 @@ struct TCompany
     long double exchangeRate = 1;  // an amount in currency 2 = the amount in currency 1 x rate
 
     bool pricesIncludeVAT = false;
+    bool purchasePricesIncludeVAT = false;  // also those of supplier orders
     bool subtotalsExtraDecimal = false;
     bool weightBarcodes = false;  // barcodes may carry a weight or a price
 

@@ -1,0 +1,132 @@
+#include "sales/print/imp_seriedlg.h"
+
+#include "frame/company/numbering.h"
+#include "frame/data/rows.h"
+#include "frame/forms/glyphs.h"
+#include "frame/forms/grlmessage.h"
+#include "frame/start/session.h"
+#include "platform/text/typed.h"
+#include "printing/settings/printsettings.h"
+
+#include <QCoreApplication>
+#include <QRegularExpressionValidator>
+
+// 0 for what is too short to be one.
+static qint64 NumberIn(const QLineEdit *edit)
+{
+    // Those of the years before 2010 have nine digits.
+    constexpr qint64 Lowest = 100'000'000;
+    const qint64 number = ReadDocNumber(edit->text()).value_or(edit->text().toLongLong());
+    return number < Lowest ? 0 : number;
+}
+
+TImp_SerieDlg::TImp_SerieDlg(const TKind &kind, QWidget *owner) : TGrlForm(owner), m_kind(kind)
+{
+    setWindowTitle("Impressão em Série");
+    SetLayout(Column{
+        lbTpDoc,
+        Row{Label1, nDe, Label2, nA},
+        fmDocs,
+        gDocs,
+        Row{Stretch, btImprim, btTalao, btCancel},
+    });
+    lbTpDoc->setText(kind.caption);
+    for (QLineEdit *edit : {nDe, nA}) {
+        // With or without the slash with which a number is printed.
+        edit->setValidator(new QRegularExpressionValidator(QRegularExpression("\\d{0,4}/?\\d{0,6}"), edit));
+        edit->setPlaceholderText("0000/000000");
+    }
+    fmDocs->setReadOnly(true);
+    fmDocs->hide();
+    gDocs->setFormat("%v de %m");
+    gDocs->hide();
+    btImprim->setIcon(ResGlyph("print"));
+    btTalao->setVisible(!PrintSettings().ticketPrinter.isEmpty());
+    SetDefaultButton(btImprim);
+    SetCancelButton(btCancel);
+    connect(btImprim, &QPushButton::clicked, this, [this] { ImprimClick(false); });
+    connect(btTalao, &QPushButton::clicked, this, [this] { ImprimClick(true); });
+    connect(btCancel, &QPushButton::clicked, this, &TImp_SerieDlg::reject);
+}
+
+void TImp_SerieDlg::HideRange()
+{
+    for (QWidget *control : std::initializer_list<QWidget *>{nDe, Label2, nA})
+        control->hide();
+}
+
+void TImp_SerieDlg::SetDocument(int code, qint64 number)
+{
+    setWindowTitle("Imprimir documento");
+    HideRange();
+    Label1->setText("Docum. número: " + FormatDocNumber(number));
+    m_codes = {code};
+    m_single = true;
+}
+
+void TImp_SerieDlg::SetList(const QList<int> &codes, const QString &description)
+{
+    HideRange();
+    Label1->hide();
+    fmDocs->setPlainText(description);
+    fmDocs->show();
+    m_codes = codes;
+}
+
+bool TImp_SerieDlg::OnCloseQuery()
+{
+    m_stop = true;
+    return !m_running;
+}
+
+QList<int> TImp_SerieDlg::CodesInRange() const
+{
+    QList<int> codes;
+    ForEachRow(QString("SELECT CODIGO_DOCUMENTO FROM ")
+                   + (m_kind.withSuppliers ? "DOC_CAB_FORN WHERE" : "DOC_CAB_CLI WHERE DCC_PSEUDON <> 'S' AND")
+                   + " ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO AND NUMERO BETWEEN :DE AND :A ORDER BY NUMERO",
+               {{"EMPRESA", CurrentCompanyId()}, {"TIPO", m_kind.docType}, {"DE", NumberIn(nDe)}, {"A", NumberIn(nA)}},
+               [&codes](const TRow &row) { codes << row.At(0).toInt(); });
+    return codes;
+}
+
+void TImp_SerieDlg::ImprimClick(bool ticket)
+{
+    if (!m_codes && (NumberIn(nDe) == 0 || NumberIn(nA) == 0)) {
+        ShowRefusal({"Intervalo incorreto.", NumberIn(nDe) == 0 ? "nDe" : "nA"});
+        return;
+    }
+    const QList<int> codes = m_codes ? *m_codes : CodesInRange();
+    if (codes.isEmpty()) {
+        ShowRefusal({"Nenhum documento, possível de ser impresso, no intervalo indicado.", "nDe"});
+        return;
+    }
+    Run(codes, ticket);
+    CloseWith(mrOk);
+}
+
+void TImp_SerieDlg::Run(const QList<int> &codes, bool ticket)
+{
+    const auto setRunning = [this, &codes](bool running) {
+        m_running = running;
+        btImprim->setEnabled(!running);
+        btTalao->setEnabled(!running);
+        gDocs->setVisible(running && codes.size() > 1);
+    };
+    setRunning(true);
+    const auto ended = qScopeGuard([&] { setRunning(false); });
+    m_stop = false;
+    gDocs->setRange(0, int(codes.size()));
+
+    // The template of the first serves all.
+    TDocPrintRequest request{.ticket = ticket, .preview = m_single};
+    for (int i = 0; i < codes.size() && !m_stop; ++i) {
+        gDocs->setValue(i);
+        const TDocPrintResult result = m_kind.print(codes[i], request);
+        if (!result.unfit && result.templateId == 0)
+            return;
+        if (!result.unfit)
+            request.templateId = result.templateId;
+        QCoreApplication::processEvents();
+    }
+}

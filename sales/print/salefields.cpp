@@ -1,0 +1,348 @@
+#include "sales/print/salefields.h"
+
+#include "certification/docprint.h"
+#include "certification/signature.h"
+#include "certification/taxrules.h"
+#include "documents/print/printtexts.h"
+#include "documents/print/qrcode.h"
+#include "frame/company/company.h"
+#include "frame/company/numbering.h"
+#include "frame/data/appprops.h"
+#include "frame/values/amountwords.h"
+#include "platform/files/pictures.h"
+#include "platform/text/mask.h"
+#include "printing/fields/salesfields.h"
+#include "printing/template/template.h"
+#include "sales/print/saletemplatecheck.h"
+
+using enum TSalesField;
+
+static QVariant Lookup(const QString &column, const QString &table, const QString &keyColumn, int key)
+{
+    return ReadValue("SELECT " + column + " FROM " + table + " WHERE " + keyColumn + " = :CHAVE", {{"CHAVE", key}});
+}
+
+static QString LookupText(const QString &column, const QString &table, const QString &keyColumn, int key)
+{
+    return Lookup(column, table, keyColumn, key).toString();
+}
+
+static QString CountryName(int country)
+{
+    return LookupText("NAC_DESCR", "LIVRO_NACION", "ID_NACION", country);
+}
+
+static QString DateText(const QDate &date)
+{
+    return date.toString("yyyy-MM-dd");
+}
+
+static QChar Letter(qsizetype place)
+{
+    return QChar(int('a' + place));
+}
+
+TSaleFields::TSaleFields(const TClientDoc &doc, TAsk &ask) : TDocFields(ask), m_doc(doc)
+{
+    m_countryBeforeTaxNumber = PrepareDocPrintCountry(doc.code).nifWithCountry;
+    if (doc.billing.street.trimmed().isEmpty()) {
+        m_doc.billing = BringsGoodsIn(doc.type) || IsSupplierOrder() ? doc.loading : doc.delivery;
+        m_countryBeforeTaxNumber = true;
+    }
+}
+
+QString TSaleFields::Prepare(const TTemplateCall &call)
+{
+    if (const QString refusal = RefuseSaleTemplate(m_doc, *call.printed, call.chained); !refusal.isEmpty())
+        return refusal;
+    m_asSigned = IsSignedDocType(m_doc.type) && !(call.chained && IsSimpleSignedType(m_doc.type));
+    const bool withVAT = IsSupplierOrder() ? Company().purchasePricesIncludeVAT : Company().pricesIncludeVAT;
+    const TDocLines shown = withVAT ? WithVAT(m_doc.lines) : m_doc.lines;
+    m_rows = shown.rows;
+    m_shownPricing = shown.pricing;
+
+    m_exemptions.clear();
+    // An order shows no rates for the letters to stand beside.
+    if (call.chained || IsSupplierOrder())
+        return {};
+    for (const TDocLine &line : m_rows)
+        m_exemptions << line.vat.exemption.trimmed();
+    m_exemptions.removeAll(QString());
+    m_exemptions.removeDuplicates();
+    m_exemptions.sort(Qt::CaseInsensitive);
+    QStringList notes;
+    for (const QString &text : m_exemptions)
+        notes << Letter(notes.size()) + (") " + text);
+    if (!notes.isEmpty())
+        m_rows.push_back({.description = ListText(notes), .shortDescription = ListText(notes)});
+    return {};
+}
+
+bool TSaleFields::IsLeftOut(TSalesField field) const
+{
+    const auto among = [field](std::initializer_list<TSalesField> fields) {
+        return std::ranges::count(fields, field) > 0;
+    };
+    const bool carriesGoods =
+        IsTransportDoc(m_doc.type) || IsOneOf(m_doc.type, {ClientType::Invoice, ClientType::CashSale});
+    if (!carriesGoods
+        && among({LoadingStreet, LoadingTown, LoadingPostcode, LoadingCountry, LoadingTime, UnloadingStreet,
+                  UnloadingTown, UnloadingPostcode, UnloadingCountry, Vehicle, ShippingMode}))
+        return true;
+    if (!m_asSigned && among({PartyTaxNumber, ShippingMode, PaymentMode,      PaymentTerm, ChequeBank,    ChequeDate,
+                              ChequeNumber,   VATRegime,    ReceiptVATRegime, VATRates,    VATBases1,     VATBases2,
+                              VATAmounts1,    VATAmounts2,  VATTable1,        VATTable2,   TotalInWords1, TotalInWords2,
+                              VAT1,           VAT2,         Withholding1,     Withholding2}))
+        return true;
+    if (IsSupplierOrder())
+        return among({ExchangeRate, Currency1, Currency2, LineDiscount1, LineDiscount2, LineDiscount3, LineVAT,
+                      LineWithholding, ATCUD});
+    return m_doc.type == ClientType::SimplifiedInvoice && among({PartyName, PartyStreet, PartyTown, PartyPostcode});
+}
+
+QString TSaleFields::Text(const TTemplateCall &call, int row)
+{
+    const auto field = TSalesField(call.fieldId);
+    if (IsLeftOut(field))
+        return {};
+    std::optional<QString> text = row < RowCount() ? LineText(field, m_rows[size_t(row)]) : std::nullopt;
+    if (!text)
+        text = PartyText(field);
+    if (!text)
+        text = HeaderText(field, call.copyIndex);
+    if (!text && !IsSupplierOrder())
+        text = TotalText(field);
+    return text.value_or(QString());
+}
+
+QImage TSaleFields::Picture(const TTemplateCall &call, int row)
+{
+    if (call.fieldId == int(LinePhoto) && row < RowCount())
+        return ReadPicture(Lookup("FOTOGRAFIA", "ARTIGOS", "ID_ARTIGO", m_rows[size_t(row)].article).toByteArray());
+    if (call.fieldId != int(QRCode) || IsSupplierOrder())
+        return {};
+    const bool noAmounts = IsOneOf(m_doc.type, {ClientType::TransportGuide, ClientType::DeliveryGuide})
+                           && !call.printed->ShowsField(int(VATBases1)) && !call.printed->ShowsField(int(VATTable1));
+    return DrawQRCodeImage(BuildQRCodeContentAT(m_doc, noAmounts));
+}
+
+bool TSaleFields::HasNoAddressee() const
+{
+    return m_doc.client == 0 && IsOneOf(m_doc.type, {ClientType::TransportGuide, ClientType::DeliveryGuide});
+}
+
+QString TSaleFields::TaxNumberText() const
+{
+    const QString number = m_doc.taxNumber.trimmed();
+    if (HasNoAddressee())
+        return {};
+    if (number.isEmpty() || number == FinalConsumerNIF)
+        return "Consumidor final";
+    const QString country = PrepareDocPrintCountry(m_doc.code).code;
+    // It may have been typed with its country.
+    return m_countryBeforeTaxNumber && !number.startsWith(country, Qt::CaseInsensitive) ? country + number : number;
+}
+
+QString TSaleFields::PartyColumn(const QString &column) const
+{
+    return IsSupplierOrder() ? LookupText(column, "FORNECEDORES", "CODIGO_FORNECEDOR", m_doc.client)
+                             : LookupText(column, "CLIENTES", "CODIGO_CLIENTE", m_doc.client);
+}
+
+std::optional<QString> TSaleFields::PartyText(TSalesField field) const
+{
+    switch (field) {
+    case PartyName:
+        return HasNoAddressee()                 ? "Desconhecido"
+               : m_doc.name.trimmed().isEmpty() ? "Consumidor final"
+                                                : m_doc.name.trimmed();
+    case PartyTaxNumber: return TaxNumberText();
+    case PartyNumber: return PartyColumn("NUMERO");
+    case PartyStreet: return m_doc.billing.street;
+    case PartyTown: return m_doc.billing.town;
+    case PartyPostcode: return m_doc.billing.postalCode;
+    case PartyCountry: {
+        const QString name = CountryName(IsSupplierOrder() ? PartyColumn("ID_NACION").toInt() : m_doc.billing.country);
+        return name.isEmpty() && IsSupplierOrder() ? "Portugal" : name;
+    }
+    case PartyContact: return PartyColumn("CONTACTO");
+    case PartyContactPhone: return PartyColumn("CONT_TEL");
+    case PartyContactMobile: return PartyColumn("CONT_TELE");
+    case PartyEmail: return ConsentedEmail(m_doc.client, IsSupplierOrder());
+    case PartyFax: return PartyColumn("FAX");
+    case PartyNotes: return PartyColumn("OBSERVACOES");
+    case PartyPhone: return PartyColumn("TELEFONE");
+    case PartyType:
+        return IsSupplierOrder() ? PartyColumn("TIPO")
+                                 : LookupText("DESCRICAO", "TIPOS_CLIENTE", "CODIGO_TIPO", PartyColumn("TIPO").toInt());
+    case PartyWeb: return PartyColumn("URL");
+    case LoadingStreet: return m_doc.loading.street;
+    case LoadingTown: return m_doc.loading.town;
+    case LoadingPostcode: return m_doc.loading.postalCode;
+    case LoadingCountry: return CountryName(m_doc.loading.country);
+    case LoadingTime: return m_doc.transportStart.toString("yyyy-MM-dd HH:mm:ss");
+    case UnloadingStreet: return m_doc.delivery.street;
+    case UnloadingTown: return m_doc.delivery.town;
+    case UnloadingPostcode: return m_doc.delivery.postalCode;
+    case UnloadingCountry: return CountryName(m_doc.delivery.country);
+    case ProjectCode: return LookupText("PRJ_CODIGO", "PROJECTOS", "PRJ_ID", m_doc.project);
+    case ProjectName: return LookupText("PRJ_DESCR", "PROJECTOS", "PRJ_ID", m_doc.project);
+    case ProjectShortName: return LookupText("PRJ_DESCR_ABREV", "PROJECTOS", "PRJ_ID", m_doc.project);
+    default: return std::nullopt;
+    }
+}
+
+std::optional<TRow> TSaleFields::SettlingReceipt() const
+{
+    return ReadRow(
+        "SELECT R.NUMERO, R.CODIGO_SUBTIPO FROM DOC_DUMP_CLI L JOIN DOC_CAB_CLI R ON R.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
+        " WHERE L.DOC_ASS = :DOC AND L.SUB_TOTAL1 > 0 AND R.CODIGO_TIPO + 0 = :RECIBO ORDER BY L.CODIGO_DUMP",
+        {{"DOC", m_doc.code}, {"RECIBO", ClientType::Receipt}});
+}
+
+static QString TableText(std::optional<int> table)
+{
+    if (table.value_or(0) == 0)
+        return table ? "Geral" : "";
+    const QString word = GetAppProp("POSB_DESCNT", AppPropOwner::Everybody).prop1;
+    return (word.isEmpty() ? "Mesa" : word) + ": " + QString::number(*table);
+}
+
+std::optional<QString> TSaleFields::HeaderText(TSalesField field, int copyIndex) const
+{
+    const auto paymentMode = [this] {
+        return LookupText("DESCRICAO", "MODOPAG", "CODIGO_MODO_PAG", m_doc.paymentMode);
+    };
+    const auto byCheque = [&] { return paymentMode().startsWith("cheque", Qt::CaseInsensitive); };
+    const auto seller = [this](const char *column) {
+        return LookupText(column, "VENDEDORES", "CODIGO_VENDEDOR", m_doc.salesman);
+    };
+    switch (field) {
+    case Type: return DocTypeName(m_doc.type);
+    case Number: return DocIdText(m_doc);
+    case IssueDate:
+        return DateText(m_doc.issueDate)
+               + (m_doc.issue.registered.isValid() ? m_doc.issue.registered.toString(" HH:mm") : " 00:00");
+    case DueDate: return DateText(m_doc.dueDate);
+    case CopyCaption: return CopyCaptionText(copyIndex, m_doc.printed && !IsSupplierOrder());
+    case Cancelled: return m_doc.state == DocState::Cancelled ? "DOCUMENTO ANULADO" : "";
+    case ProcessedBy: return ProcessedByText(m_doc, m_asSigned);
+    case ATCUD: return ATCUDText(m_doc);
+    case TransportCode: return m_doc.transportCode;
+    case VATRegime: return VATRegimeText(m_doc.seriesKind);
+    case PartyReference: return m_doc.clientReference;
+    case Notes: return m_doc.notes;
+    case PaymentTerm: return LookupText("DESCRICAO", "COND_PAG", "CODIGO_COND_PAG", m_doc.paymentTerm);
+    case PaymentMode: return paymentMode();
+    case ShippingMode: return LookupText("DESCRICAO", "MODOEXP", "CODIGO_MODO_EXP", m_doc.shippingMode);
+    case Vehicle: return m_doc.vehicle;
+    case User: return LookupText("NOME", "USERS", "CODIGO_UTILIZADOR", m_doc.issue.user);
+    case Currency1: return CurrencySymbol(Company().mask1);
+    case Currency2: return CurrencySymbol(Company().mask2);
+    case ExchangeRate: return QuantityText(m_doc.lines.pricing.exchangeRate);
+    case SellerName: return seller("DESCRICAO");
+    case SellerCode: return seller("CODIGO");
+    case SellerZone: return LookupText("DESCRICAO", "ZONAS", "CODIGO_ZONA", seller("CODIGO_ZONA").toInt());
+    case ChequeBank: return byCheque() ? m_doc.cheque.bank : "";
+    case ChequeDate: return byCheque() ? DateText(m_doc.cheque.date) : "";
+    case ChequeNumber: return m_doc.cheque.number;
+    case Table: return TableText(m_doc.table);
+    case UnitTotals: return ListText(UnitTotalsOf(m_doc.lines).units);
+    case SecondUnitTotals: return ListText(UnitTotalsOf(m_doc.lines).secondUnits);
+    case BothUnitTotals: return ListText(UnitTotalsOf(m_doc.lines).both);
+    case ReceiptNumber: return SettlingReceipt() ? "13 " + FormatDocNumber(SettlingReceipt()->Large("NUMERO")) : "";
+    case ReceiptVATRegime: return SettlingReceipt() ? VATRegimeText(SettlingReceipt()->Int("CODIGO_SUBTIPO")) : "";
+    default: return std::nullopt;
+    }
+}
+
+std::optional<QString> TSaleFields::TotalText(TSalesField field) const
+{
+    const TCompany &company = Company();
+    const TDocTotals &totals = m_doc.totals;
+    const struct
+    {
+        TSalesField first, second;
+        TMoney amount;
+    } amounts[] = {{Gross1, Gross2, totals.gross},
+                   {Discount1, Discount2, totals.discount},
+                   {Base1, Base2, totals.Net()},
+                   {VAT1, VAT2, totals.vat},
+                   {Withholding1, Withholding2, totals.withholding},
+                   {Adjustment1, Adjustment2, totals.adjustment},
+                   {Total1, Total2, totals.total},
+                   {FirstExemptDiscount1, FirstExemptDiscount2, m_doc.exemptDiscounts[0].amount},
+                   {SecondExemptDiscount1, SecondExemptDiscount2, m_doc.exemptDiscounts[1].amount},
+                   {ThirdExemptDiscount1, ThirdExemptDiscount2, m_doc.exemptDiscounts[2].amount}};
+    for (const auto &[first, second, amount] : amounts) {
+        if (field == first || field == second)
+            return field == first ? FormatMask(company.mask1, amount.first) : FormatMask(company.mask2, amount.second);
+    }
+
+    const auto money = [&company](long double amount) { return FormatMask(company.mask1, amount); };
+    switch (field) {
+    case VATTable1: return VATTableText(VATRows(m_doc.lines, 1), company.mask1);
+    case VATTable2: return VATTableText(VATRows(m_doc.lines, 2), company.mask2);
+    case VATRates: return VATRatesText(VATRows(m_doc.lines, 1));
+    case VATBases1: return VATColumnText(VATRows(m_doc.lines, 1), &TVATRow::base, company.mask1);
+    case VATBases2: return VATColumnText(VATRows(m_doc.lines, 2), &TVATRow::base, company.mask2);
+    case VATAmounts1: return VATColumnText(VATRows(m_doc.lines, 1), &TVATRow::vat, company.mask1);
+    case VATAmounts2: return VATColumnText(VATRows(m_doc.lines, 2), &TVATRow::vat, company.mask2);
+    case TotalInWords1: return AmountInWords(company.mask1, company.currency1, company.cents1, totals.total.first);
+    case TotalInWords2: return AmountInWords(company.mask2, company.currency2, company.cents2, totals.total.second);
+    case FirstExemptRate: return RateText(m_doc.exemptDiscounts[0].percent);
+    case SecondExemptRate: return RateText(m_doc.exemptDiscounts[1].percent);
+    case ThirdExemptRate: return RateText(m_doc.exemptDiscounts[2].percent);
+    case Tendered: return money(totals.total.first + m_doc.change);
+    case Change: return money(m_doc.change);
+    case SplitBill: {
+        const bool split = m_doc.splitPartValue > 0;
+        return money(totals.total.first) + " / " + QString::number(split ? m_doc.splitParts : 1) + " = "
+               + money(split ? m_doc.splitPartValue : totals.total.first);
+    }
+    default: return std::nullopt;
+    }
+}
+
+std::optional<QString> TSaleFields::LineText(TSalesField field, const TDocLine &line) const
+{
+    const auto article = [&line](const char *column) { return Lookup(column, "ARTIGOS", "ID_ARTIGO", line.article); };
+    const QString serials = line.serials.isEmpty() ? QString() : "\r\n(" + line.serials.join(", ") + ')';
+    switch (field) {
+    case LineReference: return line.reference;
+    case LineSupplierReference: return article("REFERENCIA_FORNECEDOR").toString();
+    case LineBarcode: return article("REFERENCIA_COD_BARRAS").toString();
+    case LineBatch: return LookupText("REFERENCIA_LOTE", "LOTES_DUMP", "ID_LOTES_DUMP", line.batch);
+    case LineDescription: return line.description + serials;
+    case LineShortDescription: return line.shortDescription + serials;
+    case LineUnit: return line.unit;
+    default: break;
+    }
+    if (line.IsText())
+        return std::nullopt;
+
+    const TCompany &company = Company();
+    const qsizetype exemption = m_exemptions.indexOf(line.vat.exemption.trimmed());
+    switch (field) {
+    case LineQuantity: return QuantityText(line.quantity);
+    case LineSecondUnit: return LookupText("UNIDADE", "UNIDADES", "ID_UNIDADE", article("CODIGO_UNIDADE2").toInt());
+    case LineSecondQuantity: {
+        const double perUnit = article("QT_UNIDADE2").toDouble();
+        return perUnit == 0 ? "" : QuantityText(perUnit * line.quantity);
+    }
+    case LinePrice1: return LineAmountText(company.maskPr, line.price.first);
+    case LinePrice2: return LineAmountText(company.mask2, line.price.second);
+    case LineNetPrice1: return FormatMask(company.mask1, line.price.first * DiscountFactor(line));
+    case LineNetPrice2: return FormatMask(company.mask2, line.price.second * DiscountFactor(line));
+    case LineDiscount1: return RateText(line.discounts[0]);
+    case LineDiscount2: return RateText(line.discounts[1]);
+    case LineDiscount3: return RateText(line.discounts[2]);
+    case LineVAT: return RateText(line.vat.rate) + (exemption < 0 ? QString() : QString(' ') + Letter(exemption));
+    case LineWithholding: return RateText(line.withholding);
+    case LineSubtotal1: return LineAmountText(SubtotalMask(company.mask1, m_shownPricing), line.subTotal.first);
+    case LineSubtotal2: return LineAmountText(SubtotalMask(company.mask2, m_shownPricing), line.subTotal.second);
+    case LineNetSubtotal1: return FormatMask(company.mask1, line.subTotal.first * DiscountFactor(line));
+    case LineNetSubtotal2: return FormatMask(company.mask2, line.subTotal.second * DiscountFactor(line));
+    default: return std::nullopt;
+    }
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "certification/docprint.h"
+#include "documents/print/docfields.h"
+
+// Printing and exporting a stored sales document or supplier order. One whose seal fails is refused.
+
+TDocPrintResult PrintSale(int code, TAsk &ask, const TDocPrintRequest &request = {});
+
+// A PDF file in the session's temporary folder; none when the user was told why not. Raises EOutputError.
+TExportedDoc ExportDocPDF(int code, TAsk &ask);
+
+struct TNamedPDF
+{
+    QString fileName = {};
+    QString displayName = {};  // under which it is offered
+};
+TNamedPDF ExportDocPDFNamed(int code, TAsk &ask);
