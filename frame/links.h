@@ -40,6 +40,8 @@ struct TLinks
     std::function<void(const QString &report, int party, QWidget *owner)> showPartyReport;
 
     // Support, backups, the tax authority and its files.
+    // Lets the user choose among the templates that are not validated, and sends them to the maker.
+    std::function<void(QWidget *owner)> sendTemplatesForValidation;
     // Whether the company has a service that signs exported PDF files, and uses it unless told otherwise.
     std::function<TPdfSigning()> pdfSigning;
     // Lost keys are being replaced: deletes, in the open transaction, what was enciphered under PassPhrase::Platforms.

@@ -11,13 +11,17 @@
 #include "mainwindow/adminloglist.h"
 #include "mainwindow/docprinting.h"
 #include "mainwindow/mainform.h"
+#include "mainwindow/opening.h"
 #include "masterdata/clients/clientslist.h"
 #include "masterdata/suppliers/supplierslist.h"
+#include "masterdata/company/docposcfgdlg.h"
 #include "masterdata/tables/listrecords.h"
 #include "masterdata/tables/referencetables.h"
 #include "masterdata/worksheets/worksheetslist.h"
 #include "platform/forms/component.h"
 #include "platform/system/shell.h"
+#include "printing/designer/documentdesigns.h"
+#include "printing/designer/older/configdocsdlg.h"
 #include "printing/settings/paramdocdlg.h"
 #include "screens/users/userslist.h"
 
@@ -53,6 +57,16 @@ TMenuCommand Table(const QString &table)
 TMenuCommand Page(QString TContactos::*address)
 {
     return [address](TMainForm &, const QString &) { OpenAddress(ReadContactData().*address); };
+}
+
+TMenuCommand Designer(quint32 group, TTemplateKind kind)
+{
+    return [group, kind](TMainForm &form, const QString &) {
+        if (!CheckTemplates(form))
+            return;
+        ExecCfgDoc(DocumentDesign(group, kind));
+        CheckTemplates(form);
+    };
 }
 
 constexpr auto Hidden = TMenuEntry::Hidden;
@@ -240,25 +254,25 @@ std::span<const TMenuEntry> MainMenuTree()
         {1, "Proteção de dados (RGPD)", "RGPD1", Do([] { RunDataProtectionApp("1"); })},
         {1, "Configurações diversas", "Configuraesdiversas1"},
         {2, "Séries de faturação", "Seriesdefaturacao1", Do(ShowSeries)},
-        {2, "Preferências de faturação", "PreferenciasdeFacturao1"},
+        {2, "Preferências de faturação", "PreferenciasdeFacturao1", Do([] { TDocPosCfgDlg().ShowModal(); })},
         {2, "Parametrização", "Parametrizao1", Do([] { TParamDocDlg().ShowModal(); })},
         {2, "Parametrização de documentos", "Parametrizaodedocumentos1",
          Do([] { TParamDocDlg(TParamDocDlg::Mode::Reduced).ShowModal(); }), Hidden},
         {2, "Configurador de documentos", "Configuradordedocumentos1"},
-        {3, "Impressão", "Impresso1"},
+        {3, "Impressão", "Impresso1", Do([] { TConfigDocsDlg().ShowModal(); })},
         {2, "Configurador de modelos", "ConfiguradordeModelos1"},
         {3, "Faturação Clientes", "FacturaoClientes1"},
-        {4, "Normais", "FacturaoClientes1N"},
-        {4, "Talões", "FacturaoClientes1T"},
+        {4, "Normais", "FacturaoClientes1N", Designer(TemplateGroup::Sales, TTemplateKind::Document)},
+        {4, "Talões", "FacturaoClientes1T", Designer(TemplateGroup::Sales, TTemplateKind::Ticket)},
         {3, "Faturação Fornecedores", "FacturaoFornecedores1"},
-        {4, "Normais", "FacturaoFornecedores1N"},
-        {4, "Talões", "FacturaoFornecedores1T"},
+        {4, "Normais", "FacturaoFornecedores1N", Designer(TemplateGroup::Purchases, TTemplateKind::Document)},
+        {4, "Talões", "FacturaoFornecedores1T", Designer(TemplateGroup::Purchases, TTemplateKind::Ticket)},
         {3, "Recibos", "RecibosCfg1"},
-        {4, "Normais", "RecibosCfg1N"},
-        {4, "Talões", "RecibosCfg1T"},
+        {4, "Normais", "RecibosCfg1N", Designer(TemplateGroup::Receipts, TTemplateKind::Document)},
+        {4, "Talões", "RecibosCfg1T", Designer(TemplateGroup::Receipts, TTemplateKind::Ticket)},
         {3, "Retificação de RIC", "RetifRICCfg1"},
-        {4, "Normais", "RetifRICCfg1N"},
-        {4, "Talões", "RetifRICCfg1T"},
+        {4, "Normais", "RetifRICCfg1N", Designer(TemplateGroup::Rectifications, TTemplateKind::Document)},
+        {4, "Talões", "RetifRICCfg1T", Designer(TemplateGroup::Rectifications, TTemplateKind::Ticket)},
         {2, "Configurar integrações", "ConfigurarIntegracoesFE1"},
         Separator2,
         {2, "Personalizar Cores", "PersonalizarCores1", Do([] { ExecColorDlg(-1); })},

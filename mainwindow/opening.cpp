@@ -55,6 +55,20 @@ static bool CheckDocLines()
     return false;
 }
 
+bool CheckTemplates(TMainForm &form)
+{
+    if (DisableInconsistentTemplates())
+        return true;
+    ShowGrlMessage(
+        "Foram detetadas inconsistências nos modelos.\r"
+        "Não poderá usar nem os modelos inconsistentes, nem o configurador de modelos enquanto o problema não for "
+        "resolvido.\r\rQuando for conveniente, deverá parar de trabalhar e enviar um pedido de suporte para os "
+        "serviços da Orvik com uma cópia de segurança atualizada, indicando inconsistências nos modelos para que "
+        "possamos resolver.\r\rNão poderá trabalhar no programa enquanto a assistência não se encontrar concluída.");
+    FindMenuItem(form.MainMenu(), "ConfiguradordeModelos1")->setEnabled(false);
+    return false;
+}
+
 bool CheckData(TMainForm &form)
 {
     if (const auto problem = CheckDataIntegrity()) {
@@ -66,15 +80,7 @@ bool CheckData(TMainForm &form)
     }
     if (!CheckDocLines())
         return false;
-    if (!DisableInconsistentTemplates()) {
-        ShowGrlMessage(
-            "Foram detetadas inconsistências nos modelos.\r"
-            "Não poderá usar nem os modelos inconsistentes, nem o configurador de modelos enquanto o problema não for "
-            "resolvido.\r\rQuando for conveniente, deverá parar de trabalhar e enviar um pedido de suporte para os "
-            "serviços da Orvik com uma cópia de segurança atualizada, indicando inconsistências nos modelos para que "
-            "possamos resolver.\r\rNão poderá trabalhar no programa enquanto a assistência não se encontrar concluída.");
-        FindMenuItem(form.MainMenu(), "ConfiguradordeModelos1")->setEnabled(false);
-    }
+    CheckTemplates(form);
     return true;
 }
 

@@ -7,5 +7,7 @@ bool OpenSession(TMainForm &form);
 
 // Whether the data are whole.
 bool CheckData(TMainForm &form);
+// Whether the print templates can be told apart. If not, the user is told and the designer stays closed.
+bool CheckTemplates(TMainForm &form);
 // Whether the current company has what it needs to issue documents. What is missing is asked for.
 bool CheckCompany();

@@ -85,6 +85,7 @@ struct TTemplateDesign
     QString title = {};
     std::function<void(int subType)> onSubType = {};  // the user chose another one
     QString groupSeparator = {};                      // in a caption: what stands before it becomes a submenu
+    bool needsValidation = false;                     // only validated templates of this group print
 };
 
 // Lets the user draw the templates of a group.
@@ -96,7 +97,3 @@ int PrintTemplateOpt(const TTemplatePrint &print);
 // The original alone, straight into a PDF file: no preview, copies or chained template. 0 and no file when there is no
 // template or the run was called off. Raises EOutputError, and what the callback raises.
 int ExportTemplatePdf(const TTemplatePrint &print, const QString &fileName, const QString &documentTitle = {});
-
-// The designer announces itself when the program starts. Without it nothing offers to draw templates.
-void AnnounceTemplates(const std::function<void(const TTemplateDesign &design)> &designer);
-bool HasTemplates();

@@ -47,6 +47,8 @@ void TKeyCombo::SetChoices(const TChoices &choices)
     const int chosen = Key();
     m_choices = choices;
     clear();
+    for (const auto &[text, key] : choices.leading)
+        addItem(text, key);
     for (const TRow &row : rows)
         addItem(row.Text("DESCR"), row.Int("COD"));
     m_offered = count();

@@ -24,8 +24,13 @@ QString TemplateFingerprint(const TTemplate &checked)
          {"CIC_ID", "CIC_ID_EMPRESA", "CIC_SUBTIPO", "CIC_ORDEM", "CIC_DESCRICAO", "CIC_ACTIVO", "CIC_EDITAVEL",
           "CIC_IMPRESSORA", "CIC_COPIAS", "CIC_PREVER", "CIC_DOC_ENCAD", "CIC_DOC_CHK", "CIC_DOC_CHK_CTRL"})
         header.remove(name);
-    if (checked.kind != TTemplateKind::Ticket)
+    if (checked.kind != TTemplateKind::Ticket) {
         header.remove("CIC_SAIDA");
+    } else {
+        // Drawer, cutter and make are the counter's own. On paper it matters only whether there are pictures at all.
+        header.remove("CIC_ORIENTACAO");
+        header["CIC_TPPAPEL"] = int(checked.ticketMode != TTicketMode::Text);
+    }
 
     QByteArrayList items;
     for (const TTemplateItem &item : checked.items) {

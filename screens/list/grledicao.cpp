@@ -6,7 +6,6 @@
 #include "frame/values/text.h"
 #include "platform/database/databaseerror.h"
 #include "platform/forms/waitcursor.h"
-#include "printing/templates.h"
 #include "screens/list/grlconsulta.h"
 #include "screens/list/listgrid.h"
 #include "screens/list/listrows.h"
@@ -322,7 +321,7 @@ void TGrlEdicao::ApplyRights(const TEditCfg &cfg)
     Oper_ExportarDados->setVisible(m_canExport);
     const bool templates = cfg.allowTemplates && !cfg.onBuildSQL;
     Imp_MapasEtiquetas->setVisible(templates && may(BrowseRight::PrintMaps));
-    Cfg_MapasEtiquetas->setVisible(templates && HasTemplates() && may(BrowseRight::DesignMaps));
+    Cfg_MapasEtiquetas->setVisible(templates && may(BrowseRight::DesignMaps));
 }
 
 bool TGrlEdicao::SetAuxButton(const TAuxButton &given)

@@ -1,6 +1,7 @@
 #include "frame/data/sql.h"
 #include "frame/start/session.h"
 #include "platform/files/pictures.h"
+#include "printing/designer/grlcfgdocdlg.h"
 #include "printing/preview/grlimpres.h"
 #include "printing/preview/previewpages.h"
 #include "printing/template/templatestore.h"
@@ -29,9 +30,7 @@ protected:
                 " VALUES (:ID, 1, 'Teste', 1, :NAME, :IMAGE, '03/01/2024')",
                 {{"ID", ++id}, {"NAME", name}, {"IMAGE", image}});
         }
-        AnnounceTemplates([this](const TTemplateDesign &design) { designed = design; });
     }
-    ~ListTemplatesTest() override { AnnounceTemplates({}); }
 
     void Configure(TGrlEdicao &list,
                    const TEditCfg &cfg = {
@@ -67,17 +66,19 @@ protected:
             window->close();
         });
     }
-
-    TTemplateDesign designed;
 };
 
 TEST_F(ListTemplatesTest, DesignerGetsTheColumnsByTheirCaptions)
 {
     TGrlEdicao list;
     Configure(list);
+    TTemplateDesign designed;
+    answers.Expect("Mapas & Etiquetas [Documentos]", [&designed](QWidget *window) {
+        designed = static_cast<TGrlCfgDocDlg *>(window)->Session().Design();
+        window->close();
+    });
     list.Cfg_MapasEtiquetas->trigger();
     EXPECT_EQ(designed.group, 3983994776u);
-    EXPECT_EQ(designed.title, "Mapas & Etiquetas");
     QStringList fields;
     for (const TTemplateField &field : designed.fields)
         fields << field.caption + " " + field.kind + " " + QString::number(field.fieldId);

@@ -1,0 +1,151 @@
+#include "masterdata/company/docposcfgdlg.h"
+
+#include "frame/data/rows.h"
+#include "frame/forms/glyphs.h"
+#include "frame/forms/grlmessage.h"
+#include "frame/start/session.h"
+
+#include <QRadioButton>
+
+TDocPosCfgDlg::TDocPosCfgDlg(QWidget *owner) : TGrlForm(owner)
+{
+    setWindowTitle("Preferências de Faturação");
+    BuildLayout();
+    FillLists();
+    LoadDefaults();
+    LoadResGlyph(btOk, "save");
+    LoadResGlyph(btCancel, "cancel");
+    SetDefaultButton(btOk);
+    SetCancelButton(btCancel);
+    SetModalResult(btCancel, mrCancel);
+    IgnoreInputOf(FlatComboBox4);
+    connect(FlatComboBox4, &QComboBox::currentIndexChanged, this, &TDocPosCfgDlg::LoadDefaults);
+    connect(btOk, &QPushButton::clicked, this, &TDocPosCfgDlg::Save);
+    connect(Precario_For, &TKeyCombo::KeyChosen, this, [](int key) {
+        if (key == TPurchasePreferences::AllPriceLists)
+            ShowGrlMessage("Será aplicado o mesmo valor a todos os preços de venda.");
+    });
+}
+
+LayoutItem TDocPosCfgDlg::ReferenceKinds(QButtonGroup *group)
+{
+    LayoutItem row = Row{};
+    for (const char *caption : {"Interna", "Fornecedor", "Cód.Barras", "Lote"}) {
+        auto *button = new QRadioButton(caption, this);
+        group->addButton(button, int(row.items.size()));
+        row.items.emplace_back(button);
+    }
+    group->button(int(TReferenceKind::Batch))->setEnabled(false);
+    return row;
+}
+
+void TDocPosCfgDlg::BuildLayout()
+{
+    SetLayout(Column{
+        Row{"Utilizador", Fill(FlatComboBox4), Stretch},
+        Row{
+            Fill(Group{"Clientes", "Referência dos artigos", ReferenceKinds(Refer),
+                       Fields{
+                           {"Preçário a aplicar", Precario},
+                           {"Vendedor", FVendedor},
+                           {"Cond. de pagamento", COND_PAG},
+                           {"Modo de pagamento", MODO_PAG},
+                           {"Modo de expedição", MODO_EXP},
+                           {"Código Projeto", CodProj},
+                       }}),
+            Fill(Group{"Fornecedores", "Referência dos artigos", ReferenceKinds(Refer_For),
+                       Fields{
+                           {"Atual. Preço Venda", Precario_For},
+                           {"Cond. de pagamento", COND_PAG_For},
+                           {"Modo de expedição", MODO_EXP_For},
+                           {"Código Projeto", CodProj_For},
+                       },
+                       chkNMovStock, chkPrecoCusto}),
+        },
+        Group{"Geral", chkImportExtra},
+        Row{"A tecla Delete limpa uma escolha.", Stretch, btOk, btCancel},
+    });
+}
+
+void TDocPosCfgDlg::FillLists()
+{
+    FlatComboBox4->addItem("<Todos>", AllUsers);
+    ForEachRow(
+        "SELECT CODIGO_UTILIZADOR, NOME FROM USERS"
+        " WHERE ID_EMPRESA IN (-1, :COMPANY) OR SUPERVISIONA = 'S' ORDER BY NOME",
+        {{"COMPANY", CurrentCompanyId()}},
+        [this](const TRow &user) { FlatComboBox4->addItem(user.Text("NOME"), user.Int("CODIGO_UTILIZADOR")); });
+    FlatComboBox4->setCurrentIndex(std::max(0, FlatComboBox4->findData(CurrentUserCode())));
+
+    TChoices priceLists{.table = "PRECARIO", .key = "ID_PRECO", .text = "PRECO_DESCRICAO"};
+    Precario->SetChoices(priceLists);
+    priceLists.leading = {{"<Nenhum>", TPurchasePreferences::NoPriceList},
+                          {"<Todos>", TPurchasePreferences::AllPriceLists}};
+    Precario_For->SetChoices(priceLists);
+    FVendedor->SetChoices({.table = "VENDEDORES", .key = "CODIGO_VENDEDOR", .activeColumn = "VND_ATIVO"});
+    MODO_PAG->SetChoices({.table = "MODOPAG", .key = "CODIGO_MODO_PAG", .activeColumn = "MDP_ATIVO"});
+    for (TKeyCombo *terms : {COND_PAG, COND_PAG_For})
+        terms->SetChoices({.table = "COND_PAG", .key = "CODIGO_COND_PAG", .activeColumn = "CNDP_ATIVO"});
+    for (TKeyCombo *modes : {MODO_EXP, MODO_EXP_For})
+        modes->SetChoices({.table = "MODOEXP", .key = "CODIGO_MODO_EXP", .activeColumn = "MDE_ATIVO"});
+}
+
+// A project is not chosen here. One that is stored is shown, and stays.
+static void ShowProject(QLineEdit *code, int project)
+{
+    code->setText(ReadValue("SELECT PRJ_CODIGO FROM PROJECTOS WHERE PRJ_ID = :ID", {{"ID", project}}).toString());
+    code->setEnabled(false);
+    code->setVisible(!code->text().isEmpty());
+}
+
+void TDocPosCfgDlg::LoadDefaults()
+{
+    m_loaded = ReadPreferences(FlatComboBox4->currentData().toInt());
+    chkImportExtra->setChecked(m_loaded.importExtra);
+
+    const TSalesPreferences &sales = m_loaded.sales;
+    Refer->button(int(sales.reference))->setChecked(true);
+    ShowProject(CodProj, sales.project);
+    Precario->SetKey(sales.priceList);
+    FVendedor->SetKey(sales.seller);
+    COND_PAG->SetKey(sales.paymentTerm);
+    MODO_PAG->SetKey(sales.paymentMode);
+    MODO_EXP->SetKey(sales.shippingMode);
+
+    const TPurchasePreferences &purchases = m_loaded.purchases;
+    Refer_For->button(int(purchases.reference))->setChecked(true);
+    ShowProject(CodProj_For, purchases.project);
+    Precario_For->SetKey(purchases.updatedPriceList);
+    chkNMovStock->setChecked(purchases.movesNoStock);
+    COND_PAG_For->SetKey(purchases.paymentTerm);
+    chkPrecoCusto->setChecked(purchases.costPrice);
+    MODO_EXP_For->SetKey(purchases.shippingMode);
+    MarkSaved();
+}
+
+void TDocPosCfgDlg::Save()
+{
+    const TInvoicingPreferences preferences{.sales = {.reference = TReferenceKind(Refer->checkedId()),
+                                                      .project = m_loaded.sales.project,
+                                                      .priceList = Precario->Key(),
+                                                      .seller = FVendedor->Key(),
+                                                      .paymentTerm = COND_PAG->Key(),
+                                                      .paymentMode = MODO_PAG->Key(),
+                                                      .shippingMode = MODO_EXP->Key()},
+                                            .purchases = {.reference = TReferenceKind(Refer_For->checkedId()),
+                                                          .project = m_loaded.purchases.project,
+                                                          .updatedPriceList = Precario_For->Key(),
+                                                          .movesNoStock = chkNMovStock->isChecked(),
+                                                          .paymentTerm = COND_PAG_For->Key(),
+                                                          .costPrice = chkPrecoCusto->isChecked(),
+                                                          .shippingMode = MODO_EXP_For->Key()},
+                                            .importExtra = chkImportExtra->isChecked()};
+    try {
+        WritePreferences(FlatComboBox4->currentData().toInt(), preferences);
+    } catch (const EDatabaseError &error) {
+        ShowGrlMessage("Erro ao guardar as preferências.\r" + error.Text(), GrlKind::Error);
+        return;
+    }
+    MarkSaved();
+    ShowGrlMessage("Configuração guardada.", GrlKind::Information);
+}
