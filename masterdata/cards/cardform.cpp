@@ -22,6 +22,7 @@ TCardForm::TCardForm(const TCardRequest &request, const QString &noun, QWidget *
     walk(btRegSeg, "next", "Registo Seguinte", &TDataSet::Next);
     walk(btUltReg, "last", "Último Registo", &TDataSet::Last);
     LoadResGlyph(FlatButton1, "exit");
+    IgnoreInputOf(chkVarias);
     SetDefaultButton(FlatButton2);
     SetCancelButton(FlatButton1);
     connect(FlatButton2, &QPushButton::clicked, this, &TCardForm::MainButtonClick);
@@ -51,6 +52,7 @@ void TCardForm::ShowMode()
     const bool consulting = Mode() == TCardMode::Consult;
     FlatButton2->setText(consulting ? "&Imprimir" : "&Guardar");
     LoadResGlyph(FlatButton2, consulting ? "print" : "save");
+    SetAsksBeforeDiscarding(!consulting);
     chkVarias->setVisible(Mode() == TCardMode::New);
     for (QPushButton *button : {btPrimReg, btRegAnt, btRegSeg, btUltReg})
         button->setVisible(consulting && m_request.rows);
@@ -107,8 +109,10 @@ void TCardForm::Save()
         ShowGrlMessage("Erro ao guardar " + m_noun + ".\r\r" + error.Text(), GrlKind::Error, gbOk, {.owner = this});
         return;
     }
-    if (Mode() == TCardMode::New && chkVarias->isChecked())
-        ShowRecord(0);
-    else
+    if (Mode() != TCardMode::New || !chkVarias->isChecked()) {
         CloseWith(mrOk);
+        return;
+    }
+    ShowRecord(0);
+    MarkSaved();
 }

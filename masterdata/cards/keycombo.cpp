@@ -14,7 +14,7 @@ TKeyCombo::TKeyCombo(QWidget *parent) : QComboBox(parent), btTabAux(new QToolBut
 {
     // A long entry must not widen the card.
     setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
-    setMinimumContentsLength(10);
+    setMinimumContentsLength(6);
     setMaxVisibleItems(20);
     btTabAux->setObjectName("btTabAux");
     btTabAux->setText("...");

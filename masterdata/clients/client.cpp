@@ -138,5 +138,8 @@ static TParams ClientColumns(const TClient &client)
 
 int WriteClient(const TClient &client, const TClient &loaded)
 {
-    return WriteParty(ClientKind(), client.code, ClientColumns(loaded), ClientColumns(client));
+    return WriteParty(ClientKind(), client.code, ClientColumns(loaded), ClientColumns(client), [&client] {
+        const auto stored = LoadClient(client.code);
+        return stored ? std::optional(ClientColumns(*stored)) : std::nullopt;
+    });
 }

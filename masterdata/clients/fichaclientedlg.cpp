@@ -71,7 +71,7 @@ void TFichaClienteDlg::Carrega_Combos()
     lstNacion_Ent->SetChoices(Countries());
     Tipo->SetChoices(
         {.table = "TIPOS_CLIENTE", .key = "CODIGO_TIPO", .activeColumn = "TPC_ATIVO", .menuItem = "TiposdeCliente1"});
-    Precario->SetChoices({.table = "PRECARIO", .key = "ID_PRECO", .text = "PRECO_DESCRICAO"});
+    Precario->SetChoices({.table = "PRECARIO", .key = "ID_PRECO", .text = "PRECO_DESCRICAO", .menuItem = "Prerio2"});
     FVendedor->SetChoices(
         {.table = "VENDEDORES", .key = "CODIGO_VENDEDOR", .activeColumn = "VND_ATIVO", .menuItem = "Vendedores1"});
 }

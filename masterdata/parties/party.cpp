@@ -186,7 +186,44 @@ TParams PartyColumns(const TPartyKind &kind, TParty party)
     return columns;
 }
 
-int WriteParty(const TPartyKind &kind, int code, const TParams &before, TParams after)
+static QString CaptionOf(const TPartyKind &kind, const QString &column)
+{
+    TParty any;
+    for (const TPartyText &text : PartyTexts(kind, any))
+        if (column == text.column)
+            return text.caption;
+    static const QHash<QString, QString> captions{{"NUMERO", "Número"},
+                                                  {"TIPO", "Tipo"},
+                                                  {"ID_NACION", "País"},
+                                                  {"CLI_ID_NACION_SEDE", "País Sede"},
+                                                  {"CLI_ID_NACION_ENT", "País Entrega"},
+                                                  {"CODIGO_COND_PAG", "Cond. de pagam."},
+                                                  {"CODIGO_MODO_PAG", "Modo de pagam."},
+                                                  {"CODIGO_MODO_EXP", "Modo de exped."},
+                                                  {"CODIGO_PRECARIO", "Preçário"},
+                                                  {"CODIGO_VENDEDOR", "Vendedor"},
+                                                  {"CODIGO_BANCO", "Banco"},
+                                                  {"DESCONTO", "Desconto habitual"},
+                                                  {"LIMITE_CREDITO", "Limite de crédito"},
+                                                  {"SITUACAO_CREDITO", "Situação de crédito"},
+                                                  {"OBSERVACOES", "Observações"}};
+    return captions.value(column, column);
+}
+
+static void RefuseClash(const TPartyKind &kind, const TParams &before, const TParams &after, const TParams &stored)
+{
+    QStringList clashes;
+    for (const auto &[column, value] : after.asKeyValueRange())
+        if (value != before[column] && value != stored[column] && stored[column] != before[column])
+            clashes << "\"" + CaptionOf(kind, column) + "\"";
+    if (!clashes.isEmpty())
+        throw EDatabaseError(EDatabaseError::RecordChanged,
+                             "Outro utilizador alterou entretanto " + clashes.join(", ")
+                                 + ".\rRepor o que lá estava, ou fechar a ficha e voltar a abri-la.");
+}
+
+int WriteParty(const TPartyKind &kind, int code, const TParams &before, TParams after,
+               const std::function<std::optional<TParams>()> &readAgain)
 {
     const QString editor = kind.prefix + "_EDIT_USER_ID";
     if (code == 0) {
@@ -195,6 +232,8 @@ int WriteParty(const TPartyKind &kind, int code, const TParams &before, TParams 
     }
     const TParams key{{kind.key, code}};
     TTransaction transaction;
+    if (const std::optional<TParams> stored = readAgain())
+        RefuseClash(kind, before, after, *stored);
     if (UpdateChanged(kind.table, key, before, after))
         UpdateRow(kind.table, key, {{editor, CurrentUserCode()}});
     transaction.Commit();

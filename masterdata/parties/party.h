@@ -4,6 +4,8 @@
 
 #include <QList>
 
+#include <functional>
+
 class TParams;
 class TRow;
 
@@ -89,8 +91,10 @@ TVerdict CheckEmailConsent(const TParty &party, TAsk &ask);
 void CompleteDelivery(TParty &party);
 TParams PartyColumns(const TPartyKind &kind, TParty party);
 std::optional<int> KeyOrNull(int key);
-// Inserts the record, or for a code changes the columns that differ. Answers the code.
-int WriteParty(const TPartyKind &kind, int code, const TParams &before, TParams after);
+// Inserts the record, or for a code changes the columns that differ. Answers the code. When somebody else has changed
+// one of them meanwhile, the error names it; readAgain gives the columns as they are now.
+int WriteParty(const TPartyKind &kind, int code, const TParams &before, TParams after,
+               const std::function<std::optional<TParams>()> &readAgain);
 
 // The data-protection log.
 enum class TPartyAccess { Inserted = 1, Edited, Consulted, Printed, PrintExported, ListExported };

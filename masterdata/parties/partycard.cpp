@@ -47,6 +47,7 @@ static QString LinkTo(const QString &caption)
 void TPartyCard::SetUpControls()
 {
     FNumero->setRange(1, 999'999'999);
+    FNumero->setMinimumWidth(fontMetrics().horizontalAdvance("999999999") + 50);
     FNumero->setAlignment(Qt::AlignRight);
     QFont bold = FNome->font();
     bold.setBold(true);
@@ -257,6 +258,7 @@ void TPartyCard::GetNIFinfoClick()
         if (!text.isEmpty())
             edit->setText(text);
     FlatTabControl1->setCurrentIndex(0);
+    MarkModified();
 }
 
 QString TPartyCard::CaptionOf(const QLineEdit *field)

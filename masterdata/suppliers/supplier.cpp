@@ -58,5 +58,8 @@ static TParams SupplierColumns(const TSupplier &supplier)
 
 int WriteSupplier(const TSupplier &supplier, const TSupplier &loaded)
 {
-    return WriteParty(SupplierKind(), supplier.code, SupplierColumns(loaded), SupplierColumns(supplier));
+    return WriteParty(SupplierKind(), supplier.code, SupplierColumns(loaded), SupplierColumns(supplier), [&supplier] {
+        const auto stored = LoadSupplier(supplier.code);
+        return stored ? std::optional(SupplierColumns(*stored)) : std::nullopt;
+    });
 }

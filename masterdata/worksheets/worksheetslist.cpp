@@ -1,7 +1,7 @@
 #include "masterdata/worksheets/worksheetslist.h"
 
+#include "documents/posting.h"
 #include "frame/data/rows.h"
-#include "frame/forms/grlmessage.h"
 #include "frame/links.h"
 #include "frame/menus/mainwindow.h"
 #include "frame/start/session.h"
@@ -11,23 +11,34 @@
 #include "screens/list/listrows.h"
 
 static constexpr char SheetKey[] = "CODIGO_FOLHA_OBRA";
-static constexpr char CancellableSheet[] =
-    " WHERE CODIGO_FOLHA_OBRA = :FOLHA AND SITUACAO NOT IN ('Anulada', 'Importado', 'Parcial.import.')";
 
-bool CancelWorkSheet(int sheet)
+static TVerdict CheckCancellable(int sheet)
 {
-    const QString update = "UPDATE OBRAS SET SITUACAO_ANTERIOR = SITUACAO, SITUACAO = 'Anulada', DATA_FIM = :HOJE";
-    return ExecSQL(update + CancellableSheet, {{"FOLHA", sheet}, {"HOJE", ServerNow().date()}}) == 1;
+    if (!RowExists("SELECT 1 FROM OBRAS WHERE CODIGO_FOLHA_OBRA = :FOLHA"
+                   " AND SITUACAO NOT IN ('Anulada', 'Importado', 'Parcial.import.')", {{"FOLHA", sheet}}))
+        return TRefusal{"O documento não pode ser anulado."};
+    return {};
+}
+
+TVerdict CancelWorkSheet(int sheet)
+{
+    return RunPosting({.workSheets = {sheet}}, [sheet](const QDateTime &now) -> TVerdict {
+        if (const TVerdict refusal = CheckCancellable(sheet))
+            return refusal;
+        ExecSQL("UPDATE OBRAS SET SITUACAO_ANTERIOR = SITUACAO, SITUACAO = 'Anulada', DATA_FIM = :HOJE"
+                " WHERE CODIGO_FOLHA_OBRA = :FOLHA", {{"FOLHA", sheet}, {"HOJE", now.date()}});
+        return {};
+    });
 }
 
 static void CancelCurrent(TGrlEdicao &list)
 {
     const int sheet = list.QueryEdicao->Value(SheetKey).toInt();
-    const bool cancellable = RowExists(QString("SELECT 1 FROM OBRAS") + CancellableSheet, {{"FOLHA", sheet}});
-    if (cancellable && !TWindowAsk(&list).Confirm("Confirma anular Registo?", TAsk::Preset::No))
-        return;
-    if (!cancellable || !CancelWorkSheet(sheet))
-        ShowGrlMessage("O documento não pode ser anulado.", GrlKind::Warning, gbOk, {.owner = &list});
+    TVerdict refusal = CheckCancellable(sheet);
+    if (!refusal && TWindowAsk(&list).Confirm("Confirma anular Registo?", TAsk::Preset::No))
+        refusal = CancelWorkSheet(sheet);
+    if (refusal)
+        list.ShowRefusal(*refusal);
     list.RefreshLine();
 }
 

@@ -1,9 +1,9 @@
 #pragma once
 
-class QWidget;
+#include "frame/ask.h"
 
 // The company's work sheets. Their card belongs to the sales.
 void ShowWorkSheetsList(QWidget *owner);
 
-// False for a sheet that is cancelled already or was taken into a document, wholly or in part.
-[[nodiscard]] bool CancelWorkSheet(int sheet);
+// Refuses a sheet that is cancelled already or was taken into a document, wholly or in part.
+[[nodiscard]] TVerdict CancelWorkSheet(int sheet);

@@ -75,6 +75,26 @@ TEST_F(ClientCard, TwoAreMadeOneIsChangedAndOneDeletedFromTheList)
                                             "2 Consentimento \"Envio de e-mail\" atribuído Padaria Central"}));
 }
 
+TEST_F(ClientCard, EnterLeadsThroughTheFieldsToTheSaveAndEscAsksOnlyAboutNewInput)
+{
+    TFichaClienteDlg card({TCardMode::New});
+    card.show();
+    card.chkVarias->click();
+    Type(card.FContribuinte, "501442600");
+    Type(card.FNome, "Ana");
+    QWidgetList visited;
+    while (card.SavedKey() == 0 && visited.size() < 50) {
+        visited << card.focusWidget();
+        QTest::keyClick(card.focusWidget(), Qt::Key_Return);
+    }
+    ASSERT_NE(card.SavedKey(), 0);
+    qsizetype before = -1;
+    for (QWidget *field : QWidgetList{card.FNome, card.FContribuinte, card.FMorada, card.FEmail, card.FNIB})
+        EXPECT_LT(std::exchange(before, visited.indexOf(field)), visited.indexOf(field));
+    QTest::keyClick(&card, Qt::Key_Escape);
+    EXPECT_FALSE(card.isVisible());
+}
+
 TEST_F(ClientCard, SavedUntouchedLeavesTheRowAsItWas)
 {
     ExecSQL("UPDATE VENDEDORES SET VND_ATIVO = 'N'");
@@ -120,7 +140,7 @@ TEST_F(ClientCard, WorkOfAnotherWorkstationIsNotUndone)
     ExecSQL("UPDATE CLIENTES SET CREDITO_ACTUAL = 50, FAX = '222', TELEFONE = '111'");
     Type(card.FTelefone, "333");
     Type(card.FContacto, "Dona Rosa");
-    answers.Expect("outro");
+    answers.Expect("Outro utilizador alterou entretanto \"Telefone\".");
     Click(card.FlatButton2);
     ASSERT_TRUE(card.isVisible());
     EXPECT_EQ(card.FTelefone->text(), "333");

@@ -1,0 +1,100 @@
+// The list, the card and the balances of the clients: clientsbench VOLUME.fdb (made by makevolume).
+
+#include "frame/company/company.h"
+#include "frame/data/rows.h"
+#include "frame/start/session.h"
+#include "masterdata/clients/clientslist.h"
+#include "masterdata/clients/fichaclientedlg.h"
+#include "masterdata/parties/balances.h"
+#include "screens/list/grledicao.h"
+#include "screens/list/listrows.h"
+
+#include <ctime>
+#include <iostream>
+
+namespace {
+
+class TStopwatch
+{
+public:
+    TStopwatch() { m_elapsed.start(); }
+
+    void Lap(const char *what, int times = 1)
+    {
+        const double cpu = 1000.0 * double(std::clock() - m_cpu) / CLOCKS_PER_SEC;
+        std::printf("%-40s %8.1f ms (processor %.1f ms)\n", what, double(m_elapsed.nsecsElapsed()) / 1e6 / times,
+                    cpu / times);
+        *this = TStopwatch();
+    }
+
+private:
+    QElapsedTimer m_elapsed;
+    std::clock_t m_cpu = std::clock();
+};
+
+// Does the work in the next modal window, once that is painted, and closes it.
+template <class TWindow>
+void InNextWindow(const std::function<void(TWindow &)> &work)
+{
+    QTimer::singleShot(0, [work] {
+        auto &window = dynamic_cast<TWindow &>(*QApplication::activeModalWidget());
+        window.grab();
+        work(window);
+        window.close();
+    });
+}
+
+void WalkCards(TGrlEdicao &list, TStopwatch &watch)
+{
+    InNextWindow<TFichaClienteDlg>([&watch](TFichaClienteDlg &card) {
+        watch.Lap("open a card");
+        const int steps = 200;
+        for (int step = 0; step < steps; ++step) {
+            card.btRegSeg->click();
+            card.grab();
+        }
+        watch.Lap("next record", steps);
+        card.btUltReg->click();
+        watch.Lap("last record");
+    });
+    list.btFicha->click();
+}
+
+}  // namespace
+
+int main(int argc, char **argv)
+{
+    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication application(argc, argv);
+    application.setQuitOnLastWindowClosed(false);
+    ApplyTheme(application);
+    if (argc < 2) {
+        std::cerr << "clientsbench VOLUME.fdb\n";
+        return 1;
+    }
+    TDatabase::Main().Connect({.database = QFileInfo(QFile::decodeName(argv[1])).absoluteFilePath()});
+    SetCurrentCompanyId(1);
+    LoadCompany(1);
+
+    // The first round also loads fonts and the tables' descriptions.
+    for (int round = 0; round < 2; ++round) {
+        TStopwatch watch;
+        InNextWindow<TGrlEdicao>([&watch](TGrlEdicao &list) {
+            watch.Lap("open the list");
+            std::printf("%-40s %8d\n", "  clients", list.QueryEdicao->RecordCount());
+            watch.Lap("count them");
+            WalkCards(list, watch);
+        });
+        ShowClientsList(nullptr);
+    }
+
+    TStopwatch watch;
+    const QDate today = ServerNow().date();
+    ReadRows(ClientBalancesSQL(today, ReadValue("SELECT MAX(CODIGO_CLIENTE) FROM CLIENTES").toInt()));
+    watch.Lap("balance of one client");
+    ReadRows(ClientBalancesSQL(today, 0));
+    watch.Lap("balances of all clients");
+    ReadRows(SupplierBalancesSQL(today));
+    watch.Lap("balances of all suppliers");
+}
