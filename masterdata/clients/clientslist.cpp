@@ -44,8 +44,8 @@ static QList<TCardColumn> ClientColumns()
         JoinedColumn("VDESCRICAO", "Vendedor", "VENDEDORES", "VND_ATIVO"),
         JoinedColumn("MDESCRICAO", "Modo de Pagamento", "MODOPAG", "MDP_ATIVO"),
         {{"CODIGO_CLIENTE", "Código Int.", Fld::Key | Fld::ReadOnly, 6}},
-        {{"CLI_IVA_CX", "IVA de Caixa"}},
-        {{"CLI_ATIVO", "Ativo"}},
+        {{"CLI_IVA_CX", "IVA de Caixa", {}, 6, YesNoWords}},
+        {{"CLI_ATIVO", "Ativo", {}, 6, YesNoWords}},
         CountryColumn("NAC_DESCR_SEDE", "País Sede", 20),
         CountryColumn("NAC_DESCR_ENT", "País Entrega", 20),
     };

@@ -39,7 +39,7 @@ static QList<TCardColumn> SupplierColumns()
         {{"LIMITE_CREDITO", "Limite Credito " + Company().symbol1, {}, -1, Company().mask1}},
         {{"DESCONTO", "Desconto", {}, -1, "0.##%"}},
         {{"OBSERVACOES", "Observações"}},
-        {{"FORN_ATIVO", "Ativo"}},
+        {{"FORN_ATIVO", "Ativo", {}, 6, YesNoWords}},
         {{"CODIGO_FORNECEDOR", "Código Int.", Fld::Key | Fld::ReadOnly, 6}},
         JoinedColumn("BDESCRICAO", "Banco", "BANCOS", "BNC_ATIVO"),
         {{"NIB", "IBAN/NIB", {}, 25}},

@@ -59,7 +59,7 @@ static void SetUpRows(TGrlEdicao &list)
                    {{"DATA_INICIO", "Data Inicio", {}, 10}},
                    {{"DESCRICAO", "Descrição", {}, 30}},
                    {{"SITUACAO", "Estado", {}, 10}},
-                   {{"CONFERIDA", "Conf."}},
+                   {{"CONFERIDA", "Conf.", {}, 6, YesNoWords}},
                    {{"NOME", "Cliente", Fld::Stretch, 25}}},
                   "-NUMERO");
 }
