@@ -20,7 +20,7 @@ TKeyCombo::TKeyCombo(QWidget *parent) : QComboBox(parent), btTabAux(new QToolBut
     btTabAux->setText("...");
     btTabAux->setToolTip("Manutenção e seleção da tabela associada (Insert)");
     btTabAux->setFocusPolicy(Qt::NoFocus);
-    btTabAux->setStyleSheet("padding: 0; min-height: 0; min-width: 0");
+    btTabAux->setStyleSheet("QToolButton { padding: 0; min-height: 0; min-width: 0; background: palette(window) }");
     btTabAux->hide();
     connect(btTabAux, &QToolButton::clicked, this, &TKeyCombo::OpenTable);
     connect(this, &QComboBox::activated, this, [this] { Q_EMIT KeyChosen(Key()); });

@@ -15,7 +15,8 @@ static constexpr char SheetKey[] = "CODIGO_FOLHA_OBRA";
 static TVerdict CheckCancellable(int sheet)
 {
     if (!RowExists("SELECT 1 FROM OBRAS WHERE CODIGO_FOLHA_OBRA = :FOLHA"
-                   " AND SITUACAO NOT IN ('Anulada', 'Importado', 'Parcial.import.')", {{"FOLHA", sheet}}))
+                   " AND SITUACAO NOT IN ('Anulada', 'Importado', 'Parcial.import.')",
+                   {{"FOLHA", sheet}}))
         return TRefusal{"O documento não pode ser anulado."};
     return {};
 }
@@ -25,8 +26,10 @@ TVerdict CancelWorkSheet(int sheet)
     return RunPosting({.workSheets = {sheet}}, [sheet](const QDateTime &now) -> TVerdict {
         if (const TVerdict refusal = CheckCancellable(sheet))
             return refusal;
-        ExecSQL("UPDATE OBRAS SET SITUACAO_ANTERIOR = SITUACAO, SITUACAO = 'Anulada', DATA_FIM = :HOJE"
-                " WHERE CODIGO_FOLHA_OBRA = :FOLHA", {{"FOLHA", sheet}, {"HOJE", now.date()}});
+        ExecSQL(
+            "UPDATE OBRAS SET SITUACAO_ANTERIOR = SITUACAO, SITUACAO = 'Anulada', DATA_FIM = :HOJE"
+            " WHERE CODIGO_FOLHA_OBRA = :FOLHA",
+            {{"FOLHA", sheet}, {"HOJE", now.date()}});
         return {};
     });
 }

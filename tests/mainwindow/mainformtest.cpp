@@ -1,12 +1,16 @@
 #include "frame/company/company.h"
 #include "frame/data/appprops.h"
 #include "frame/data/sql.h"
+#include "frame/links.h"
 #include "frame/start/session.h"
 #include "frame/users/rights.h"
 #include "mainwindow/docbar.h"
 #include "mainwindow/docpage.h"
+#include "mainwindow/linking.h"
 #include "mainwindow/mainform.h"
 #include "mainwindow/overviewpage.h"
+#include "masterdata/clients/client.h"
+#include "masterdata/suppliers/supplier.h"
 #include "platform/forms/component.h"
 #include "tests/support/eventually.h"
 #include "tests/support/picture.h"
@@ -225,4 +229,32 @@ TEST_F(MainFormTest, NewCompanySeesItsFirstSteps)
     SavePicture(&form, "mainform-new");
     form.resize(800, 560);
     SavePicture(&form, "mainform-800");
+}
+
+TEST_F(MainFormTest, ShowsTheCardOfTheDocumentsClientOrSupplier)
+{
+    const int client = WriteClient(NewClient());
+    const int supplier = WriteSupplier(NewSupplier());
+    const struct
+    {
+        TDocGroup group;
+        int docType;
+        int party;
+        const char *said;
+    } cases[] = {{TDocGroup::Clients, 1, client, "Ficha de cliente"},
+                 {TDocGroup::Suppliers, 24, supplier, "Ficha de fornecedor"},
+                 {TDocGroup::Clients, 16, 0, "O documento não tem ficha de cliente."}};
+    LinkSubsystems();
+    TMainForm form;
+    form.ShowForUser();
+    for (const auto &c : cases) {
+        InsertRow("DOC_CAB_CLI", {{"ID_EMPRESA", 1},
+                                  {"CODIGO_TIPO", c.docType},
+                                  {"CODIGO_CLIENTE", c.party},
+                                  {"DATA_EMISSAO", QDate::currentDate()}});
+        form.findChild<TDocBar *>()->Select(&Kind(c.group, c.docType));
+        answers.Expect(c.said, &QWidget::close);
+        FindMenuItem(&form, "Fichacliente1")->trigger();
+    }
+    Links() = {};
 }

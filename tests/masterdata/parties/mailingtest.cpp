@@ -1,7 +1,10 @@
 #include "frame/forms/grlmessage.h"
 #include "masterdata/cards/labelmode.h"
 #include "masterdata/clients/clientslist.h"
+#include "printing/preview/grlimpres.h"
+#include "printing/template/templatestore.h"
 #include "printing/templates.h"
+#include "tests/support/eventually.h"
 #include "tests/masterdata/parties/partytest.h"
 
 using Mailing = PartyTest;
@@ -51,6 +54,16 @@ TEST_F(Mailing, EachListedRowGivesItsNumberOfLabels)
         list.QueryEdicao->Next();
         setCount("muitas");
         EXPECT_EQ(Labels(list), QStringList({"Ana5%?", "Ana5%?", "Rui0%?"}));
+
+        TTemplate label{.company = 1, .kind = TTemplateKind::Labels, .group = 1, .description = "Envelope"};
+        label.Zone(TZone::Detail).height = 20;
+        label.items << TTemplateItem{.code = "CC", .fieldId = 21};
+        StoreTemplate(label);
+        ExpectWindow<TGrlImpres>("Pré-visualização", [](TGrlImpres &preview) {
+            Type(preview.eProcurar, "Ana");
+            ASSERT_EVENTUALLY(preview.lbProcurar->text().endsWith(" 2"));
+        });
+        Click(list.btReDef1);
     });
     ShowClientsMailing(nullptr);
 }
