@@ -32,6 +32,8 @@ static bool Lacks(const QString &name)
 
 static void PutFile(const QString &name, const TKeyFile &file)
 {
+    if (!file.content.isEmpty() && ReadKeyFile(name) == file.content)
+        return;
     SetKeyFileAside(name);
     if (!file.content.isEmpty())
         WriteKeyFile(name, file.content, file.changed);

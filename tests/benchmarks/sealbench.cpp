@@ -11,10 +11,10 @@
 template <typename F>
 static void Measure(const char *what, int count, F &&work)
 {
-    QElapsedTimer timer;
-    timer.start();
+    // Processor time, the engine's included.
+    const std::clock_t start = std::clock();
     work();
-    const double seconds = double(timer.nsecsElapsed()) / 1e9;
+    const double seconds = double(std::clock() - start) / CLOCKS_PER_SEC;
     std::printf("%-24s %6d documents %7.3f s  %6.0f µs each\n", what, count, seconds, seconds / count * 1e6);
 }
 
@@ -48,6 +48,11 @@ int main(int argc, char **argv)
         QString previous;
         for (int i = 0; i < Count; ++i)
             previous = SignDocHash("2026-03-02;2026-03-02T10:30:05;1 2601/000001;123.00;" + previous);
+    });
+    Measure("Check the key's version", Count, [] {
+        TTransaction transaction;
+        for (int i = 0; i < Count; ++i)
+            SigningKeyVersion();
     });
     Measure("Seal", Count, [&] {
         TTransaction transaction;
