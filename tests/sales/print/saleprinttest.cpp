@@ -1,0 +1,170 @@
+#include "documents/print/printtexts.h"
+#include "documents/print/qrcode.h"
+#include "printing/template/templatestore.h"
+#include "sales/print/imp_seriedlg.h"
+#include "sales/print/saleprint.h"
+#include "sales/print/saletemplatecheck.h"
+#include "tests/printing/printed.h"
+#include "tests/sales/business.h"
+#include "tests/support/paths.h"
+#include "tests/support/picture.h"
+
+#include <gmock/gmock.h>
+
+#include <QTest>
+
+using testing::HasSubstr;
+using testing::Not;
+
+class SalePrintTest : public BusinessTest
+{
+protected:
+    QString Export(int code)
+    {
+        const QString file = ExportDocPDF(code, ask).fileName;
+        EXPECT_NE(file, "");
+        return file;
+    }
+    std::string Printed(int code) { return PdfTexts(Export(code)).join(' ').toStdString(); }
+    static std::string Amounts(const QString &content)
+    {
+        return content.section("*I1:", 1).section("*Q:", 0, 0).toStdString();
+    }
+};
+
+TEST_F(SalePrintTest, AnInvoiceCarriesWhatTheLawAsks)
+{
+    const int lesson = AddArticle("AULA", "Explicação", 15, Exempt);
+    const int code = Issue(ClientType::Invoice, bakery, {{hammer, 2, {}, 10}, {bread, 10}, {lesson}});
+    const TClientDoc doc = Stored(code);
+    const QString file = Export(code);
+    QFile::remove(BuildPath("pictures/fatura.pdf"));
+    QFile::copy(file, BuildPath("pictures/fatura.pdf"));
+
+    const QString characters = SignatureCharacters(doc.issue.hash);
+    const std::string text = PdfTexts(file).join(' ').toStdString();
+    for (const QString &expected :
+         QStringList{"1 2601/000001", "Original", "NIF 501964843", "Padaria Central", "2026-03-02 10:00",
+                     "ATCUD:" + doc.issue.atcud, characters + "-Processado por programa certificado nº 0/AT", "0% a",
+                     "a) " + doc.lines.rows[2].vat.exemption, "58,34"})
+        EXPECT_THAT(text, HasSubstr(expected.toStdString()));
+    EXPECT_THAT(text, Not(HasSubstr("não serve de fatura")));
+    EXPECT_EQ(CodeOnPage(file, 1),
+              "A:" + Company().taxNumber + "*B:501964843*C:PT*D:FT*E:N*F:20260302*G:1 2601/000001*H:" + doc.issue.atcud
+                  + "*I1:PT*I2:15.00*I3:20.00*I4:1.20*I7:18.00*I8:4.14*N:5.34*O:58.34*Q:" + characters + "*R:0");
+
+    EXPECT_THAT(Printed(code), HasSubstr("Segunda Via"));
+}
+
+TEST_F(SalePrintTest, EveryKindPrintsWithItsOwnTemplate)
+{
+    using namespace ClientType;
+    for (const TClientType type :
+         {SimplifiedInvoice, Quote, ProForma, Order, InternalOut, DeliveryGuide, SupplierOrder}) {
+        SCOPED_TRACE(type);
+        const std::string text = Printed(Issue(type, type == SupplierOrder ? supplier : bakery, {{hammer}}));
+        EXPECT_THAT(text, HasSubstr("Martelo"));
+        EXPECT_EQ(text.find("não serve de fatura") == std::string::npos, type == SimplifiedInvoice);
+        EXPECT_EQ(text.find("ATCUD:") == std::string::npos, type == SupplierOrder);
+    }
+}
+
+TEST_F(SalePrintTest, TheCodeAddsUpToTheHeader)
+{
+    SetCompany({{"IVA_INC", true}, {"CONTRIBUINTE", "PT 500 000 000"}});
+    TClientDoc doc = Stored(Issue(ClientType::SimplifiedInvoice, 0, {{bread, 3, 0.68, 25}, {bread, 2, 28.02, 25}}));
+    EXPECT_EQ(BuildQRCodeContentAT(doc).left(24), "A:500000000*B:999999990*");
+    EXPECT_EQ(Amounts(BuildQRCodeContentAT(doc)), "PT*I3:41.09*I4:2.47*N:2.47*O:43.56");
+
+    const auto line = [](double net, const TLineVAT &vat, double withholding = 0) {
+        return TDocLine{.description = "X", .quantity = 1, .subTotal = {net}, .vat = vat, .withholding = withholding};
+    };
+    const struct
+    {
+        const char *name;
+        TClientType type;
+        std::vector<TDocLine> lines;
+        const char *amounts;
+    } cases[] = {
+        {"withholding", ClientType::Invoice, {line(100, {23}, 25)}, "PT*I7:100.00*I8:23.00*N:23.00*O:123.00*P:25.00"},
+        {"three regions",
+         ClientType::Invoice,
+         {line(100, {22, "", "", "PT-MA"}), line(100, {9, "", "", "PT-AC"}), line(100, {6, "", "", "PT"})},
+         "PT*I3:100.00*I4:6.00*J1:PT-AC*J5:100.00*J6:9.00*K1:PT-MA*K7:100.00*K8:22.00*N:37.00*O:337.00"},
+        {"an invoice names its region", ClientType::Invoice, {line(10, {0, "", "M99"})}, "PT*L:10.00*N:0.00*O:10.00"},
+        {"a quote need not", ClientType::Quote, {line(10, {0, "", "M13"})}, "0*L:10.00*N:0.00*O:10.00"},
+    };
+    for (const auto &c : cases) {
+        doc.type = c.type;
+        doc.lines.rows = c.lines;
+        doc.totals = SaleTotals(doc.lines);
+        EXPECT_EQ(Amounts(BuildQRCodeContentAT(doc)), c.amounts) << c.name;
+    }
+    doc.type = ClientType::TransportGuide;
+    doc.state = DocState::Cancelled;
+    EXPECT_EQ(Amounts(BuildQRCodeContentAT(doc, true)), "0*N:0.00*O:0.00");
+    EXPECT_TRUE(BuildQRCodeContentAT(doc).contains("*E:A*"));
+}
+
+TEST_F(SalePrintTest, TablesCutNoRateAndMixNoUnits)
+{
+    EXPECT_EQ(VATTableText({{6, 1, 0.06}, {13.5, 100, 13.5}}, "0.00 €"),
+              "   6%        1,00        0,06\r\n13,5%      100,00       13,50\r\n");
+    const TDocLines lines{
+        {{.unit = "CM", .quantity = 10}, {.unit = "M", .quantity = 2}, {.unit = "m", .quantity = 0.5}}};
+    EXPECT_EQ(UnitTotalsOf(lines).units, (QStringList{" 10 CM", "2,5 M "}));
+    EXPECT_EQ(DocFileName("Fatura/recibo (NIF../x)"), "Fatura-recibo (NIF..-x)");
+}
+
+TEST_F(SalePrintTest, ATemplateMustShowWhatItsDocumentNeeds)
+{
+    const int code = Issue(ClientType::Invoice, bakery, {{hammer}});
+    const TTemplate whole = LoadTemplate(ExportDocPDF(code, ask).templateId).value();
+    const auto refusal = [&](TClientDoc doc, const QList<int> &fields, bool chained = false) {
+        TTemplate lacking = whole;
+        lacking.items.removeIf(
+            [&](const TTemplateItem &item) { return item.IsField() && fields.contains(item.fieldId); });
+        return RefuseSaleTemplate(doc, lacking, chained).toStdString();
+    };
+    TClientDoc doc = Stored(code);
+    EXPECT_EQ(refusal(doc, {}), "");
+    EXPECT_THAT(
+        refusal(doc, {2000, 4, 76, 62}),
+        HasSubstr(
+            "obrigatórios:\r\r• \"Cliente: Morada\".\r• \"Docum.: Código QR AT\".\r\rCampos visíveis obrigatórios, alternativos:\r\r• \"Docum.: IVAS"));
+    EXPECT_THAT(refusal(doc, {2000}, true), HasSubstr("não está validado"));
+    EXPECT_THAT(refusal(doc, {109}), Not(HasSubstr("Regime de IVA")));
+    doc.seriesKind = SeriesKind::CashVAT;
+    EXPECT_THAT(refusal(doc, {109}), HasSubstr("Regime de IVA"));
+    SetCompany({{"CONTRIBUINTE", "123"}});
+    EXPECT_THAT(refusal(doc, {}), HasSubstr("NIF da empresa"));
+}
+
+TEST_F(SalePrintTest, ARunPassesOverAnAlteredDocument)
+{
+    QList<int> codes;
+    for (int i = 0; i < 4; ++i)
+        codes << Issue(ClientType::Invoice, bakery, {{hammer}});
+    ExecSQL("UPDATE DOC_DUMP_CLI SET QUANTIDADE = 9 WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", codes[0]}});
+    ask.Expect("não pode ser exportado");
+    EXPECT_EQ(ExportDocPDFNamed(codes[0], ask).fileName, "");
+    EXPECT_EQ(ExportDocPDFNamed(codes[1], ask).displayName, "Fatura nº 1 2601000002.pdf");
+
+    QList<int> templates;
+    const TPrintDoc print = [&](int code, const TDocPrintRequest &request) {
+        templates << request.templateId;
+        return code == codes[0] ? PrintSale(code, ask, request) : TDocPrintResult{7};
+    };
+    TImp_SerieDlg dialog({ClientType::Invoice, false, "Faturas", print}, nullptr);
+    dialog.show();
+    QTest::keyClicks(dialog.nDe, "2601/1");
+    QTest::keyClicks(dialog.nA, "3");
+    answers.Expect("Intervalo incorreto.");
+    dialog.btImprim->click();
+    dialog.nA->setText("2601000003");
+    SavePicture(&dialog, "impressao-em-serie");
+    ask.Expect("Documento 2601/000001 não pode ser impresso");
+    dialog.btImprim->click();
+    EXPECT_EQ(templates, (QList<int>{0, 0, 7}));
+    EXPECT_FALSE(dialog.isVisible());
+}
