@@ -381,7 +381,7 @@ void TDocPage::FitColumns()
         // Rows further down may hold a digit more.
         needed = isText ? std::min(needed, widestText) : needed + fontMetrics().horizontalAdvance('0');
         header->setSectionHidden(column, width() < narrowestPage || (isText && texts.isEmpty()));
-        header->resizeSection(column, std::max(needed, header->sectionSizeHint(column)));
+        header->resizeSection(column, std::max(needed, DBGridDocs->CaptionWidth(column)));
     }
     header->setSectionResizeMode(QHeaderView::Interactive);
     header->setSectionResizeMode(columnOf("NOME"), QHeaderView::Stretch);

@@ -167,7 +167,7 @@ void TLineGrid::SetColumns(const QList<TLineColumn> &columns)
     for (int i = 0; i < m_columns.size(); ++i) {
         const int width = WidthFor(QString(m_columns[i].width, '0'));
         setColumnHidden(i, m_columns[i].hidden);
-        setColumnWidth(i, std::max(width, horizontalHeader()->sectionSizeHint(i)));
+        setColumnWidth(i, std::max(width, CaptionWidth(i)));
         if (m_columns[i].stretch)
             SetStretchColumn(i, width);
     }

@@ -45,7 +45,7 @@ int TDBGrid::UsualWidth(int column) const
 {
     const TField &field = DataSet()->Field(m_model->FieldOfColumn(column));
     const int characters = field.displayWidth ? field.displayWidth : std::clamp(field.size, 8, 40);
-    return std::max(WidthFor(QString(characters, '0')), horizontalHeader()->sectionSizeHint(column));
+    return std::max(WidthFor(QString(characters, '0')), CaptionWidth(column));
 }
 
 void TDBGrid::SetMultiSelect(bool multiSelect)

@@ -52,6 +52,15 @@ int TGrid::WidthFor(const QString &text) const
     return fontMetrics().horizontalAdvance(text) + 2 * TGridPainter::Padding + 3;
 }
 
+// The header's own hint does not know that the style sheet makes captions bold.
+int TGrid::CaptionWidth(int column) const
+{
+    static constexpr int Margins = 24;
+    QFont bold = font();
+    bold.setBold(true);
+    return QFontMetrics(bold).horizontalAdvance(model()->headerData(column, Qt::Horizontal).toString()) + Margins;
+}
+
 void TGrid::FetchAllRows()
 {
     const TWaitCursor wait;

@@ -18,6 +18,8 @@ public:
     void SetEmptyText(const QString &text);
     // The width of a column that shows this text whole.
     int WidthFor(const QString &text) const;
+    // The same for its caption.
+    int CaptionWidth(int column) const;
     // The marked rows, first the one that the user marked first.
     QList<int> RowsInOrderOfMarking() const;
 
