@@ -53,5 +53,5 @@ int EditDeliveryPlaces(int client, const QString &description, const TDeliveryPl
         ReadValue("SELECT ID_NACION FROM CLIENTES WHERE CODIGO_CLIENTE = :CLIENTE", {{"CLIENTE", client}}).toInt());
     if (options.showRoute)
         list.SetAuxButton({1, "Perc&urso", [&list] { PercDepend(list); }, ResGlyph("map"), "Obter percurso no mapa"});
-    return list.ShowModal() == mrOk ? list.QueryEdicao->Value("ID_CLI_LOCAIS_ENTREGA").toInt() : 0;
+    return ShowPersonalData(list, ClientKind()) == mrOk ? list.QueryEdicao->Value("ID_CLI_LOCAIS_ENTREGA").toInt() : 0;
 }

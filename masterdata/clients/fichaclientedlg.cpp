@@ -35,7 +35,7 @@ void TFichaClienteDlg::BuildLayout()
     };
     SetCardLayout(Column{
         Grid{
-            {"Número", Fill(Row{Fill(FNumero), chkActivo}), "Nome", Span(3, FNome)},
+            {"Número", Fill(Row{Fill(FNumero), chkActivo, Space(12)}), "Nome", Span(3, FNome)},
             {"NIF", Row{Fill(FContribuinte), GetNIFinfo}, "País", Fill(lstNacion), "Tipo", Fill(Tipo)},
         },
         Row{

@@ -6,8 +6,7 @@
 #include "frame/dialogs/grldatade_adlg.h"
 #include "frame/start/session.h"
 #include "frame/values/rounding.h"
-#include "masterdata/cards/cardlist.h"
-#include "masterdata/parties/party.h"
+#include "masterdata/parties/partydetails.h"
 #include "platform/forms/waitcursor.h"
 
 #include <QCheckBox>
@@ -81,7 +80,7 @@ void ShowBalances(const TPartyKind &kind, const QString &title, const QString &s
                    amount("SALDOGERAL", "S.Geral")},
                   "NUMERO");
     list.SetEditTotals({4, 5, 6}, {4, 5, 6});
-    list.ShowModal();
+    ShowPersonalData(list, kind);
 }
 
 }  // namespace

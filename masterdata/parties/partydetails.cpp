@@ -7,6 +7,17 @@
 
 #include <QScopeGuard>
 
+int ShowPersonalData(TGrlEdicao &list, const TPartyKind &kind)
+{
+    const int result = list.ShowModal();
+    if (list.WasExported()) {
+        TParty many;
+        many.name = "<Vários>";
+        LogCardAccess(kind, many, TPartyAccess::ListExported);
+    }
+    return result;
+}
+
 void SetFieldDefault(TGrlEdicao &list, const QString &field, int value)
 {
     std::ranges::find(list.EditFields, field, &TEditField::name)->defaultValue = value;
@@ -55,7 +66,7 @@ void ShowContacts(const TPartyKind &kind, int code, const QString &description, 
     const auto restore = qScopeGuard([usual] { GrlImpres->GrlPrinterSet(usual); });
     TGrlEdicao list(owner);
     SetUpPartyDetails(list, kind, code, description, contacts, readOnly ? Cfg::ViewOnly : Cfg::Flags());
-    list.ShowModal();
+    ShowPersonalData(list, kind);
 }
 
 void ShowPartyAnnexes(const TPartyKind &kind, int code, const QString &description, bool readOnly)

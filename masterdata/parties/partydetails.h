@@ -3,6 +3,10 @@
 #include "masterdata/cards/cardlist.h"
 #include "masterdata/parties/party.h"
 
+// Shows a list of personal data and answers its modal result. However often rows were exported from it, the
+// data-protection log gets one entry.
+int ShowPersonalData(TGrlEdicao &list, const TPartyKind &kind);
+
 // The lists that hang off one client or supplier. The description is its name as PartyDescription gives it.
 
 void ShowContacts(const TPartyKind &kind, int code, const QString &description, bool readOnly, QWidget *owner);

@@ -118,11 +118,6 @@ int ShowPartyList(const TPartyList &description, TPartyListMode mode, QWidget *o
     else
         AddViews(list, description);
 
-    const bool picked = list.ShowModal() == mrOk;
-    if (list.WasExported()) {
-        TParty many;
-        many.name = "<Vários>";
-        LogCardAccess(description.kind, many, TPartyAccess::ListExported);
-    }
+    const bool picked = ShowPersonalData(list, description.kind) == mrOk;
     return picked ? list.QueryEdicao->Value(description.kind.key).toInt() : 0;
 }
