@@ -36,6 +36,9 @@ struct TLinks
     std::function<void(int supplier, QWidget *owner)> showSupplierPurchases;
 
     // Reports.
+    // The movements of one article, and the documents that name it.
+    std::function<void(int article, QWidget *owner)> showArticleMovements;
+    std::function<void(int article, QWidget *owner)> showArticleDocuments;
     // A report about one client or supplier, by its key: "Consignaes2:Clientes", "Consignaes1:Fornec" ...
     std::function<void(const QString &report, int party, QWidget *owner)> showPartyReport;
 

@@ -2,6 +2,7 @@
 
 #include "certification/supervisorkeys.h"
 #include "frame/links.h"
+#include "masterdata/articles/card/fichaartigodlg.h"
 #include "masterdata/clients/fichaclientedlg.h"
 #include "masterdata/suppliers/fichafornecedordlg.h"
 
@@ -10,7 +11,7 @@ static void ShowCard(TCard card, int key, QWidget *owner)
     switch (card) {
     case TCard::Client: ShowClientCard({.key = key}, owner); break;
     case TCard::Supplier: ShowSupplierCard({.key = key}, owner); break;
-    case TCard::Article: break;
+    case TCard::Article: ShowArticleCard({.key = key}, owner); break;
     }
 }
 

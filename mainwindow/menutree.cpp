@@ -12,6 +12,9 @@
 #include "mainwindow/docprinting.h"
 #include "mainwindow/mainform.h"
 #include "mainwindow/opening.h"
+#include "masterdata/articles/lists/articleslist.h"
+#include "masterdata/articles/lists/batchlists.h"
+#include "masterdata/articles/lists/margins.h"
 #include "masterdata/clients/clientslist.h"
 #include "masterdata/suppliers/supplierslist.h"
 #include "masterdata/company/docposcfgdlg.h"
@@ -85,11 +88,11 @@ std::span<const TMenuEntry> MainMenuTree()
         {1, "Clientes", "Clientes1", Over(ShowClientsList)},
         {1, "Fornecedores", "Fornecedores1", Over(ShowSuppliersList)},
         {1, "Artigos", "Artigos2"},
-        {2, "Artigos", "Artigos1"},
+        {2, "Artigos", "Artigos1", Do(ShowArticlesList)},
         {2, "Preçário", "Prerio2", Table("PRECARIO")},
         {2, "Margens", "Margem1"},
         {3, "Tipos de Margens", "DescriodeMargens1", Table("MARGEM")},
-        {3, "Definição de Margens", "DefiniodeMargens1"},
+        {3, "Definição de Margens", "DefiniodeMargens1", Do(ShowMarginDefinitions)},
         {2, "Saldos", "Saldos"},
         {2, "Campanhas", "Campanhas"},
         Separator2,
@@ -105,7 +108,7 @@ std::span<const TMenuEntry> MainMenuTree()
         Separator2,
         {2, "Lotes", "Lotes1"},
         {3, "Tipos de Lote", "TiposdeLote1", Table("LOTES_CAB")},
-        {3, "Descrições do Lote", "DescriesdoLote1"},
+        {3, "Descrições do Lote", "DescriesdoLote1", Do(ShowBatchCaptions)},
         {2, "Números de Série", "Num_Serie"},
         {2, "Números de Série - Histórico", "Histrico1"},
         Separator1,
@@ -127,7 +130,7 @@ std::span<const TMenuEntry> MainMenuTree()
         {1, "Movimentos de caixa", "Movimentos1", Table("MOVIMENTOS")},
         Separator1,
         {1, "Distribuição de Lotes", "DistribuiodeLotes1"},
-        {1, "Ativar / Desativar Lotes", "ActivarDesactivarLotes1"},
+        {1, "Ativar / Desativar Lotes", "ActivarDesactivarLotes1", Do(ShowBatchStates)},
         {1, "Compor / decompor artigos antes da venda", "Comprartigs1"},
         Separator1,
         {1, "Controlo de Importações", "ControlodeImportaes1"},
@@ -139,7 +142,7 @@ std::span<const TMenuEntry> MainMenuTree()
         {1, "Inventário", "Inventrop1"},
         {1, "Inventário à data", "Inventriodata1"},
         {1, "Distribuição de stock", "Distribuiodestock1"},
-        {1, "Atualização de Margens", "ActualizaodeMargens1"},
+        {1, "Atualização de Margens", "ActualizaodeMargens1", Do(AskToUpdatePricesByMargins)},
         Separator1,
         {1, "Análise de stock", "Anlisedestock1"},
         {1, "Análise de stock negativo", "Anlisedestocknegativo1"},
@@ -178,7 +181,7 @@ std::span<const TMenuEntry> MainMenuTree()
         {1, "&Diversos", "Diversos3"},
         {2, "&Etiquetas", "Etiquetas1"},
         {3, "Artigos (Standard)", "Standard1"},
-        {3, "Artigos (Avançado)", "Artigos7"},
+        {3, "Artigos (Avançado)", "Artigos7", Do(ShowArticleLabelsList)},
         {2, "&Mailing", "Mailing1"},
         {3, "Clientes (Standard)", "Standard2"},
         {3, "Clientes (Avançado)", "Clientes4", Over(ShowClientsMailing)},

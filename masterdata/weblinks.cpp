@@ -58,6 +58,11 @@ QUrl RouteFromCompanyUrl(const QString &address, const QString &postalCode)
     return MapRouteUrl(MapPlace(company->Text("MORADA"), company->Text("COD_POSTAL")), to);
 }
 
+QUrl PictureSearchUrl(const QString &words)
+{
+    return QUrl(BaseAddress("Imagens", "https://www.google.com") + "/search?tbm=isch&q=" + QUrl::toPercentEncoding(words));
+}
+
 QUrl TaxPortalUsersUrl()
 {
     return QUrl(BaseAddress("PortalFinancas", "https://www.acesso.gov.pt")

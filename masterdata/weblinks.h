@@ -3,7 +3,7 @@
 #include <QString>
 #include <QUrl>
 
-// Pages outside the program. Where the map, the tax authority's portal and VIES are is a setting of the workstation.
+// Pages outside the program. Where the map, the picture search, the tax authority's portal and VIES are is a setting of the workstation.
 
 // A web page as people write it, with or without its scheme. Invalid for anything but http and https.
 QUrl WebPageUrl(const QString &text);
@@ -16,6 +16,8 @@ QString MapPlace(const QString &address, const QString &postalCode);
 // The way from the current company to a place; the place itself when the company has no address.
 QUrl RouteFromCompanyUrl(const QString &address, const QString &postalCode);
 
+// Pictures of something on the web.
+QUrl PictureSearchUrl(const QString &words);
 // Where a company manages its users at the tax authority.
 QUrl TaxPortalUsersUrl();
 QUrl ViesUrl();

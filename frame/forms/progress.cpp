@@ -36,6 +36,11 @@ TProgress::~TProgress()
     window = nullptr;
 }
 
+void TProgress::SetTotalCaption(const QString &total)
+{
+    window->lbOp1->setText(total);
+}
+
 bool TProgress::Cancelled() const
 {
     return window->Cancelled();

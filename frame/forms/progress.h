@@ -29,6 +29,7 @@ public:
     // Percent of the whole, and of the part that runs.
     void Step(int percent) { Show(0, percent); }
     void StepCurrent(int percent) { Show(1, percent); }
+    void SetTotalCaption(const QString &total);
     // The user wants the operation, or the one around it, to stop.
     bool Cancelled() const;
 

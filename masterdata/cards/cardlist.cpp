@@ -55,7 +55,8 @@ void SetUpCardList(TGrlEdicao &list, TEditCfg cfg, const QList<TCardColumn> &col
     for (const TCardColumn &column : columns)
         names << column.field.fieldName;
     const auto number = [&names](const QString &name) { return int(names.indexOf(name)) + 1; };
-    cfg.orderFields = {orderBy.startsWith('-') ? -number(orderBy.mid(1)) : number(orderBy)};
+    for (const QString &term : orderBy.split(", "))
+        cfg.orderFields << (term.startsWith('-') ? -number(term.mid(1)) : number(term));
     for (const QString &name : shownAtFirst)
         cfg.layoutColumns << number(name);
     cfg.logo = QPixmap::fromImage(Company().logo);

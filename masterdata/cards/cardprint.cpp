@@ -10,6 +10,7 @@ namespace {
 constexpr double CaptionHeight = 14;
 constexpr double LineHeight = 36;
 constexpr double TitleHeight = 34;
+constexpr double PictureHeight = 100;
 constexpr double RuleHeight = 6;
 constexpr double Gap = 12;
 
@@ -43,9 +44,21 @@ void PlaceTitle(TReportBand &band, const QString &title)
         AddText(band, title, 0, 10, band.Width())->font = QFont("Arial", 10, QFont::Bold);
 }
 
+void AddPicture(TReportBand &band, const QImage &picture, double left, double width)
+{
+    auto *item = band.Add<TReportImage>();
+    item->image = picture;
+    item->stretch = item->proportional = true;
+    item->left = left;
+    item->width = width;
+    item->height = PictureHeight;
+    band.height = PictureHeight + RuleHeight;
+}
+
 void PlaceValues(TReportBand &band, const QList<TPrintedValue> &values)
 {
-    band.height = LineHeight;
+    const bool captioned = std::ranges::any_of(values, [](const TPrintedValue &value) { return !value.caption.isEmpty(); });
+    band.height = captioned ? LineHeight : LineHeight - CaptionHeight;
     int shares = 0;
     for (const TPrintedValue &value : values)
         shares += value.share;
@@ -56,7 +69,11 @@ void PlaceValues(TReportBand &band, const QList<TPrintedValue> &values)
         caption->font = QFont("Arial", 8);
         caption->color = QColor(0x555555);
         caption->height = CaptionHeight;
-        AddText(band, value.text, left, value.caption.isEmpty() ? 0 : CaptionHeight, width - Gap)->stretch = true;
+        TReportText *text = AddText(band, value.text, left, value.caption.isEmpty() ? 0 : CaptionHeight, width - Gap);
+        text->stretch = true;
+        text->alignment = value.alignment;
+        if (!value.picture.isNull())
+            AddPicture(band, value.picture, left, width - Gap);
         left += width;
     }
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QImage>
 #include <QList>
 #include <QString>
 
@@ -10,6 +11,8 @@ struct TPrintedValue
     QString caption;
     QString text;
     int share = 1;  // of the width of its line
+    Qt::Alignment alignment = Qt::AlignLeft;
+    QImage picture = {};  // instead of a text
 };
 
 struct TPrintedSection

@@ -47,7 +47,7 @@ void TLabelRun::Read(int fieldId, QVariant &value, QImage &image) const
     const QVariant read = field->value ? field->value(m_rows) : m_rows.Value(field->column);
     if (read.typeId() == QMetaType::QImage)
         image = read.value<QImage>();
-    else
+    else if (read.isValid())
         value = field->mask.isEmpty() ? read.toString() : FormatMask(field->mask, read.toDouble());
 }
 
@@ -70,7 +70,7 @@ static void DesignLabels(const TLabelSet &labels)
     TTemplateFields fields;
     for (const TLabelField &field : labels.fields)
         AddTemplateField(fields, field.caption, field.kind, field.id, field.size);
-    ExecCfgDoc({.kind = TTemplateKind::Labels, .fields = fields, .group = labels.group, .title = labels.title});
+    ExecCfgDoc({.kind = TTemplateKind::Labels, .fields = fields, .group = labels.group, .title = labels.designTitle.isEmpty() ? labels.title : labels.designTitle});
 }
 
 static void StoreLabelCount(TGrlEdicao &list, int count)

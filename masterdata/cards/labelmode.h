@@ -20,7 +20,7 @@ struct TLabelField
     int size = 0;
     QString column = {};
     QString mask = {};  // of a column that holds a number
-    // Instead of a column: a text, or the QImage of a picture field.
+    // Instead of a column: a text, the QImage of a picture field, or nothing.
     std::function<QVariant(const TDataSet &row)> value = {};
 };
 
@@ -29,6 +29,7 @@ struct TLabelSet
     quint32 group = 0;  // of the templates
     QString title;
     QList<TLabelField> fields;
+    QString designTitle = {};  // empty = the title
 };
 
 // Gives the list the buttons that print labels, design them and set their number.

@@ -1,0 +1,339 @@
+#include "masterdata/articles/card/fichaartigodlg.h"
+
+#include "frame/company/company.h"
+#include "frame/company/modules.h"
+#include "frame/data/appprops.h"
+#include "frame/data/rows.h"
+#include "frame/values/rounding.h"
+#include "masterdata/articles/articlechecks.h"
+#include "masterdata/articles/batches.h"
+#include "masterdata/articles/card/fichaartigoimp.h"
+#include "masterdata/articles/card/fichacompostodlg.h"
+#include "masterdata/articles/card/fichalotedlg.h"
+#include "masterdata/articles/lastmovements.h"
+#include "masterdata/articles/lists/relatedlists.h"
+#include "masterdata/weblinks.h"
+#include "platform/system/shell.h"
+#include "platform/text/mask.h"
+
+// Warranty, serial numbers, second unit, manufacturer, model, compatible articles and publications are shown as they
+// are stored, and can be changed only where this setting says so.
+static bool ArticleDetailsInUse()
+{
+    return GetAppProp("CFG_ARTIGOS", AppPropOwner::Everybody).prop1 == "1";
+}
+
+TFichaArtigoDlg::TFichaArtigoDlg(const TCardRequest &request, QWidget *owner)
+    : TCardForm(request, "o artigo", owner), m_detailsInUse(ArticleDetailsInUse())
+{
+    setWindowTitle("Ficha de artigo");
+    BuildLayout();
+    DressControls();
+    BindFields();
+    LoadLookupLists();
+    ConnectControls();
+    Start();
+}
+
+void TFichaArtigoDlg::ConnectControls()
+{
+    const auto on = [this](auto *control, auto signal, const std::function<void()> &handler) {
+        connect(control, signal, this, [this, handler] { Guarded(handler); });
+    };
+    on(Tipos, &QComboBox::activated, [this] { TiposClick(); });
+    on(lstTipoComp, &QComboBox::activated, [this] { lstTipoCompClick(); });
+    on(btDefComp, &QToolButton::clicked, [this] { btDefCompClick(); });
+    on(Fabricantes, &TKeyCombo::KeyChosen, [this] { ListModels(Fabricantes->Key()); });
+    on(ARMAZENS, &TKeyCombo::KeyChosen, [this] { ListLocations(ARMAZENS->Key()); });
+    on(chkLote, &QCheckBox::clicked, [this] { chkLoteClick(); });
+    on(btDefLote, &QToolButton::clicked, [this] { EditBatchType(); });
+    on(chkMovStk, &QCheckBox::clicked, [this] { chkMovStkClick(); });
+    on(Artigo_SALDO, &QCheckBox::clicked, [this] { RefuseTick(Artigo_SALDO, "Saldos"); });
+    on(ARTIGO_CAMPANHA, &QCheckBox::clicked, [this] { RefuseTick(ARTIGO_CAMPANHA, "Campanhas"); });
+    on(FOTOGRAFIA, &TArticlePicture::Edited, [this] { MarkModified(); });
+    on(FOTOGRAFIA->GoogleImagens1, &QAction::triggered, [this] { SearchPictures(); });
+    on(TabPrecario, &QTabWidget::currentChanged, [this] { ShowComputedPrices(); });
+    on(DBGrid1, &TPriceGrid::Finished, [this] { FlatButton2->setFocus(); });
+    on(FlatTabControl2, &QTabWidget::currentChanged, [this] { ShowLastMovements(); });
+    on(ultimo_preco_custo1, &TNumberEdit::ValueEdited,
+       [this] { ultimo_preco_custo2->SetValue(ultimo_preco_custo1->Value() * Company().exchangeRate); });
+    on(ultimo_preco_custo2, &TNumberEdit::ValueEdited, [this] {
+        if (Company().exchangeRate != 0)
+            ultimo_preco_custo1->SetValue(ultimo_preco_custo2->Value() / Company().exchangeRate);
+    });
+    on(FlatButton5, &QPushButton::clicked, [this] { ShowCompatibleArticles(m_loaded, Consulting(), this); });
+    on(FlatButton6, &QPushButton::clicked, [this] { ShowArticlePublications(m_loaded, Consulting(), this); });
+    connect(chkVarias, &QCheckBox::toggled, chkLimpar, &QWidget::setVisible);
+}
+
+bool TFichaArtigoDlg::ShowRecord(int key)
+{
+    const std::optional<TArticle> article = key == 0 ? NextArticle() : LoadArticle(key);
+    if (!article)
+        return false;
+    const bool first = m_loaded.number == 0;
+    m_descriptionFixed = key != 0 && !Consulting() && IsOnClientDocument(key);
+    ShowArticle(*article);
+    // The buttons that walk the list keep the keyboard.
+    if (first || !Consulting())
+        Referencia->setFocus();
+    if (first && key != 0 && article->prices.isEmpty())
+        QMetaObject::invokeMethod(this, &TFichaArtigoDlg::WarnOfNoPriceList, Qt::QueuedConnection);
+    return true;
+}
+
+// Like the one before it, when the user asked for that, without what only a stored article can have.
+TArticle TFichaArtigoDlg::NextArticle() const
+{
+    if (chkLimpar->isChecked() || m_loaded.id == 0)
+        return NewArticle();
+    TArticle article = m_loaded;
+    article.id = 0;
+    article.number = NextArticleNumber();
+    article.stock = 0;
+    article.composite = TComposite::No;
+    article.hasBatches = article.onClearance = article.inCampaign = false;
+    article.prices = LoadArticlePrices(0);
+    return article;
+}
+
+void TFichaArtigoDlg::ShowArticle(const TArticle &article)
+{
+    m_loaded = article;
+    ListModels(article.manufacturerId);
+    ListLocations(article.warehouseId);
+    m_fields.Show(article);
+    if (article.type == ProductType && article.category.isEmpty() && !Consulting())
+        TiposClick();
+    lstTipoComp->setCurrentIndex(int(article.composite));
+    FOTOGRAFIA->SetData(article.picture);
+    DBGrid1->SetPrices(article.prices);
+    TabPrecario->setCurrentIndex(KeptPrices);
+    FlatTabControl2->setCurrentIndex(Notes);
+    if (!Consulting())
+        FlatButton2->setText(article.id == 0 ? "&Guardar artigo" : "&Guardar");
+    ShowUndistributed();
+    ShowAccess();
+    MarkSaved();
+}
+
+static void EnableCaption(QWidget *control, bool enabled)
+{
+    for (QLabel *caption : control->parentWidget()->findChildren<QLabel *>(Qt::FindDirectChildrenOnly)) {
+        if (caption->buddy() == control)
+            caption->setEnabled(enabled);
+    }
+}
+
+static void Enable(std::initializer_list<QWidget *> controls, bool enabled)
+{
+    for (QWidget *control : controls) {
+        control->setEnabled(enabled);
+        EnableCaption(control, enabled);
+    }
+}
+
+void TFichaArtigoDlg::ShowAccess()
+{
+    const bool stored = m_loaded.id != 0;
+    const TComposite kind = ShownComposite();
+    btDefComp->setEnabled(kind != TComposite::No);
+    btDefLote->setEnabled(chkLote->isChecked());
+    FlatButton5->setEnabled(stored && m_detailsInUse);
+    FlatButton6->setEnabled(stored && m_detailsInUse);
+    if (Consulting()) {
+        m_fields.SetReadOnly();
+        lstTipoComp->setEnabled(false);
+        FOTOGRAFIA->SetReadOnly();
+        DBGrid1->SetReadOnly(true);
+        return;
+    }
+    const bool ownStock = HasOwnStock(kind);
+    const bool margins = ModuleInUse(TModule::Margins);
+    Descricao->setReadOnly(m_descriptionFixed);
+    Descricao->setToolTip(m_descriptionFixed ? "O artigo já consta de documentos de clientes." : "");
+    EnableCaption(Descricao, !m_descriptionFixed);
+    Enable({lstTipoComp}, stored);
+    Enable({Tipos, chkMovStk, Artigo_SALDO, ARTIGO_CAMPANHA, EcoREEE, EcoValor}, ownStock);
+    Enable({Categorias}, Tipos->currentData() == ProductType);
+    Enable({chkLote, chkBalanca}, stored && ownStock);
+    Enable({Preco_Mult}, kind != TComposite::AtSale);
+    Enable({DBGrid1}, stored && kind != TComposite::AtSale);
+    Enable({margens, MARGEM_COMERC}, margins);
+    Enable({calculo}, margins && ownStock);
+    Enable({Unidades2, Qt_Unid2, Fabricantes, Modelos}, m_detailsInUse);
+    Enable({Artigo_Garantia, Meses_Garantia, Artigo_Serie}, m_detailsInUse && ownStock);
+}
+
+void TFichaArtigoDlg::ShowUndistributed()
+{
+    QTD_POR_DIST->SetValue(m_loaded.hasBatches ? m_loaded.stock - QuantityInBatches(m_loaded.id) : 0);
+}
+
+void TFichaArtigoDlg::WarnOfNoPriceList()
+{
+    TWindowAsk(this).Tell("Não existe preçário definido por isso não pode atribuir preços ao artigo.");
+}
+
+void TFichaArtigoDlg::ShowComputedPrices()
+{
+    if (TabPrecario->currentIndex() != ComputedPrices)
+        return;
+    const long double rate =
+        ReadValue("SELECT IVA_TAX FROM IVAS WHERE IVA_ID = :IVA", {{"IVA", lstIvas->Key()}}).toDouble();
+    QList<TArticlePrice> prices = DBGrid1->Prices();
+    for (TArticlePrice &line : prices) {
+        for (double *price : {&line.price1, &line.price2})
+            *price = double(PriceInOtherVAT(*price, rate, Company().pricesIncludeVAT, MaskDecimals(Company().maskPr)));
+    }
+    DBGridCalc->SetPrices(prices);
+}
+
+void TFichaArtigoDlg::ShowLastMovements()
+{
+    const int id = m_loaded.id;
+    const auto showDocument = [](const TLastDocument &last, QLabel *party, QLabel *document) {
+        party->setText(last.party);
+        document->setText(last.document);
+    };
+    const auto showLine = [id](const TLastLine &last, QLabel *quantity, QLabel *price) {
+        quantity->setText(id == 0 ? QString() : FormatMask("0.###", last.quantity));
+        price->setText(id == 0 ? QString() : FormatMask(Company().maskPr, last.price));
+    };
+    if (FlatTabControl2->currentIndex() == LastDocuments) {
+        showDocument(LastEntry(id), lbEntradaFornec, lbEntradaDocum);
+        showDocument(LastExit(id), lbSaidaCliente, lbSaidaDocum);
+    } else if (FlatTabControl2->currentIndex() == TaxesAndMovements) {
+        showLine(LastPurchase(id), lbCompraQuant, lbCompraPreco);
+        showLine(LastSale(id), lbVendaQuant, lbVendaPreco);
+    }
+}
+
+void TFichaArtigoDlg::TiposClick()
+{
+    if (Tipos->currentData() != ProductType)
+        Categorias->setCurrentIndex(-1);
+    else if (Categorias->currentIndex() < 0)
+        Categorias->setCurrentIndex(0);
+    ShowAccess();
+}
+
+void TFichaArtigoDlg::lstTipoCompClick()
+{
+    const TArticle wanted = ReadControls();
+    // The list stands on the former kind until the check has passed, also when that cannot be read.
+    lstTipoComp->setCurrentIndex(int(m_loaded.composite));
+    ShowAccess();
+    if (const TVerdict refusal = CheckCompositeChange(wanted)) {
+        ShowRefusal(*refusal);
+        return;
+    }
+    lstTipoComp->setCurrentIndex(int(wanted.composite));
+    ShowAccess();
+}
+
+void TFichaArtigoDlg::btDefCompClick()
+{
+    TFichaCompostoDLG dialog(ReadControls(), Consulting(), this);
+    if (dialog.ShowModal() != mrOk || m_loaded.composite != TComposite::AtSale)
+        return;
+    m_loaded.prices = LoadArticlePrices(m_loaded.id);
+    DBGrid1->SetPrices(m_loaded.prices);
+}
+
+void TFichaArtigoDlg::chkLoteClick()
+{
+    TWindowAsk ask(this);
+    const bool wanted = chkLote->isChecked();
+    chkLote->setChecked(!wanted);
+    if (wanted) {
+        chkLote->setChecked(
+            ask.Confirm("Este procedimento transforma este artigo num artigo de lote.\r\rTem a certeza que quer continuar?")
+            && EditBatchType());
+    } else if (HasBatchesInUse(m_loaded.id)) {
+        ask.Tell("Neste artigo existem Lotes com quantidade ou em estado ativo.\r\r"
+                 "Deverá corrigir estes dados para poder efetuar esta operação.");
+    } else {
+        chkLote->setChecked(false);
+    }
+    ShowAccess();
+}
+
+bool TFichaArtigoDlg::EditBatchType()
+{
+    TFichaLoteDlg dialog(m_loaded.id, Consulting(), this);
+    if (dialog.ShowModal() != mrOk)
+        return false;
+    m_writtenId = m_loaded.id;
+    m_loaded.hasBatches = true;
+    ShowUndistributed();
+    return true;
+}
+
+void TFichaArtigoDlg::chkMovStkClick()
+{
+    if (!chkMovStk->isChecked() && !IsZeroQuantity(m_loaded.stock))
+        TWindowAsk(this).Tell(
+            "Atenção que o Stock Existente deste artigo é diferente de 0 e vai deixar de movimentar stock.");
+}
+
+void TFichaArtigoDlg::RefuseTick(QCheckBox *box, const QString &routine)
+{
+    if (!box->isChecked())
+        return;
+    box->setChecked(false);
+    TWindowAsk(this).Tell("Utilizar a rotina de " + routine + ", para indicar o preçário, e ativar esta opção.");
+}
+
+void TFichaArtigoDlg::SearchPictures()
+{
+    const QString description = Descricao->text().trimmed();
+    if (description.isEmpty())
+        ShowRefusal({"Indicar \"Descrição\" do artigo, para pesquisar.", "Descricao"});
+    else
+        OpenAddress(PictureSearchUrl(description).toString(QUrl::FullyEncoded));
+}
+
+TArticle TFichaArtigoDlg::ReadControls() const
+{
+    TArticle article = m_fields.Read();
+    article.composite = ShownComposite();
+    article.picture = FOTOGRAFIA->Data();
+    article.prices = DBGrid1->Prices();
+    return article;
+}
+
+int TFichaArtigoDlg::SaveRecord()
+{
+    if (!DBGrid1->Submit())
+        return 0;
+    TArticle article = ReadControls();
+    TWindowAsk ask(this);
+    if (const TVerdict refusal = CheckArticle(article, ask)) {
+        ShowRefusal(*refusal);
+        return 0;
+    }
+    m_writtenId = SaveArticle(article, m_loaded);
+    if (article.id != 0) {
+        m_loaded = article;
+        return m_writtenId;
+    }
+    ShowRecord(m_writtenId);
+    if (m_loaded.prices.isEmpty())
+        WarnOfNoPriceList();
+    else
+        DBGrid1->setFocus();
+    return 0;
+}
+
+void TFichaArtigoDlg::PrintRecord()
+{
+    Imprime_Ficha_Artigo(*this);
+}
+
+int ShowArticleCard(const TCardRequest &request, QWidget *owner)
+{
+    TFichaArtigoDlg card(request, owner);
+    card.ShowModal();
+    return card.WrittenId();
+}

@@ -1,0 +1,347 @@
+#include "frame/data/appprops.h"
+#include "masterdata/articles/batches.h"
+#include "masterdata/articles/card/fichaartigodlg.h"
+#include "masterdata/articles/card/fichaartigoimp.h"
+#include "masterdata/articles/card/fichacompostodlg.h"
+#include "masterdata/articles/card/fichalotedlg.h"
+#include "platform/database/memorydataset.h"
+#include "platform/files/pictures.h"
+#include "screens/list/grledicao.h"
+#include "screens/list/listrows.h"
+#include "tests/masterdata/articles/articlefixture.h"
+#include "tests/support/picture.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QTest>
+
+class ArticleCard : public ArticleTest
+{
+protected:
+    TFichaArtigoDlg &Open(const TCardRequest &request)
+    {
+        m_card = std::make_unique<TFichaArtigoDlg>(request);
+        m_card->show();
+        m_card->activateWindow();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(m_card.get(), 60'000));
+        return *m_card;
+    }
+    TFichaArtigoDlg &Edit(int id) { return Open({.mode = TCardMode::Edit, .key = id}); }
+
+    static void Type(QLineEdit *edit, const QString &text)
+    {
+        edit->setFocus();
+        edit->selectAll();
+        QTest::keyClicks(edit, text);
+    }
+    static void TypeCell(TLineGrid *grid, int row, int column, const QString &text)
+    {
+        grid->GoTo(row, column);
+        QTest::keyClicks(grid, text.left(1));
+        QTest::keyClicks(grid->indexWidget(grid->currentIndex()), text.mid(1));
+    }
+    static void Choose(QComboBox *list, int index)
+    {
+        list->setCurrentIndex(index);
+        Q_EMIT list->activated(index);
+    }
+    static int AddSupplier(int number, const QString &name)
+    {
+        return InsertRow("FORNECEDORES", {{"ID_EMPRESA", 1}, {"NUMERO", number}, {"NOME", name}}, "CODIGO_FORNECEDOR");
+    }
+    static int IdOf(const QString &reference)
+    {
+        return ReadValue("SELECT ID_ARTIGO FROM ARTIGOS WHERE REFERENCIA = :REF", {{"REF", reference}}).toInt();
+    }
+
+private:
+    std::unique_ptr<TFichaArtigoDlg> m_card;
+};
+
+TEST_F(ArticleCard, ANewArticleTakesTwoPressesAndTheNextMayCopyIt)
+{
+    SetCompany({{"TAXA_CAMBIO", 2}});
+    TFichaArtigoDlg &card = Open({.mode = TCardMode::New});
+    card.chkVarias->click();
+    card.chkLimpar->click();
+    Type(card.Referencia, "CAFE");
+    Type(card.Descricao, "Cafe moido");
+    Choose(card.Unidades, card.Unidades->findText("kg"));
+    SavePicture(&card, "article-new");
+    EXPECT_EQ(card.FlatButton2->text(), "&Guardar artigo");
+    card.FlatButton2->click();
+    TypeCell(card.DBGrid1, 0, TPriceGrid::Price1, "-2,505");
+    card.FlatButton2->click();
+
+    Type(card.Descricao, "Cafe em grao");
+    answers.Expect("\"Referência Interna\" já existe.");
+    card.FlatButton2->click();
+    EXPECT_EQ(card.Descricao->text(), "Cafe em grao");
+    Type(card.Referencia, "GRAO");
+    card.chkVarias->click();
+    card.FlatButton2->click();
+    EXPECT_TRUE(card.isVisible());
+    card.FlatButton2->click();
+    EXPECT_FALSE(card.isVisible());
+
+    const TArticle first = LoadArticle(IdOf("CAFE")).value();
+    EXPECT_EQ(first.shortDescription, "Cafe moido");
+    EXPECT_EQ(first.vatId, NormalVAT);
+    EXPECT_DOUBLE_EQ(first.prices[0].price1, 2.505);
+    EXPECT_DOUBLE_EQ(first.prices[0].price2, 5.01);
+    const TArticle second = LoadArticle(IdOf("GRAO")).value();
+    EXPECT_EQ(second.number, 2);
+    EXPECT_EQ(second.unitId, first.unitId);
+    EXPECT_EQ(card.WrittenId(), second.id);
+}
+
+TEST_F(ArticleCard, SavesOnlyWhatTheUserChanged)
+{
+    AddSupplier(1, "Silva");
+    const int namesake = AddSupplier(2, "Silva");
+    QImage picture(400, 300, QImage::Format_RGB32);
+    picture.fill(Qt::darkCyan);
+    const int id = AddArticle("A", [&](TArticle &article) {
+        article.supplierId = namesake;
+        article.unitId = article.secondUnitId = 4;
+        article.unitsInSecondUnit = 12;
+        article.hasWarranty = article.hasSerialNumbers = true;
+        article.warrantyMonths = 24;
+        article.manufacturerId = 77;
+        article.cost1 = article.cost2 = 1.23456;
+        article.notes = "Duas\r\nlinhas";
+        article.picture = WritePicture(picture, "PNG");
+        article.prices[0].price1 = 1.005;
+    });
+    SetColumns(id, {{"TIPO_ARTIGO", "S"}, {"ART_EDIT_USER_ID", 9}});
+    ExecSQL("UPDATE UNIDADES SET UND_ATIVO = 'N' WHERE ID_UNIDADE = 4");
+    const TParams before = Stored(id).Columns();
+
+    TFichaArtigoDlg &untouched = Edit(id);
+    SavePicture(&untouched, "article-edit");
+    EXPECT_EQ(untouched.DBGrid1->currentIndex().data(), "1,01");
+    for (QWidget *control : untouched.findChildren<QWidget *>())
+        control->setFocus();
+    untouched.FlatButton2->click();
+    EXPECT_EQ(Stored(id).Columns(), before);
+
+    TFichaArtigoDlg &card = Edit(id);
+    SetColumns(id, {{"ULTIMO_PRECO_CUSTO1", 2.34567}, {"STOCK_EXISTENTE", 10}});
+    Type(card.stock_minimo, "3");
+    card.FlatButton2->click();
+    EXPECT_EQ(Stored(id).Number("STOCK_MINIMO"), 3);
+    EXPECT_EQ(LoadArticle(id)->cost1, 2.34567) << "a purchase was posted while the card was open";
+    EXPECT_EQ(LoadArticle(id)->stock, 10);
+    EXPECT_EQ(Stored(id).Int("ART_EDIT_USER_ID"), 1);
+}
+
+TEST_F(ArticleCard, AFailedSaveLeavesWhatWasTyped)
+{
+    const int id = AddArticle("A");
+    TFichaArtigoDlg &card = Edit(id);
+    Type(card.Referencia_CodBarras, "111");
+    TypeCell(card.DBGrid1, 0, TPriceGrid::Price1, "7");
+    SetColumns(id, {{"REFERENCIA_COD_BARRAS", "222"}});
+    answers.Expect("Erro ao guardar o artigo.");
+    card.FlatButton2->click();
+    EXPECT_EQ(card.Referencia_CodBarras->text(), "111");
+    EXPECT_EQ(Price(id), 0);
+
+    Type(card.Referencia_CodBarras, "222");
+    card.FlatButton2->click();
+    EXPECT_EQ(Price(id), 7);
+}
+
+TEST_F(ArticleCard, FieldsDependOnEachOther)
+{
+    InsertRow("LOCALIZACOES", {{"ID_EMPRESA", 1}, {"CODIGO_ARMAZEM", 1}, {"DESCRICAO", "Prateleira"}});
+    const int id = AddArticle("A");
+    SetColumns(id, {{"STOCK_EXISTENTE", 3}});
+    AddDocument("CLI", {}, {{"ID_ARTIGO", id}});
+    TFichaArtigoDlg &card = Edit(id);
+    EXPECT_TRUE(card.Descricao->isReadOnly());
+
+    Choose(card.Tipos, 1);
+    EXPECT_FALSE(card.Categorias->isEnabled());
+    EXPECT_EQ(card.Categorias->currentText(), "");
+    Choose(card.ARMAZENS, 0);
+    Choose(card.LOCALIZACOES, 0);
+    QTest::keyClick(card.ARMAZENS, Qt::Key_Delete);
+    EXPECT_EQ(card.LOCALIZACOES->count(), 0);
+
+    answers.Expect("para artigos já lançados em documentos.");
+    Choose(card.lstTipoComp, int(TComposite::AtSale));
+    EXPECT_EQ(card.lstTipoComp->currentText(), "Não");
+    answers.Expect("Utilizar a rotina de Campanhas, para indicar o preçário, e ativar esta opção.");
+    card.ARTIGO_CAMPANHA->click();
+    EXPECT_FALSE(card.ARTIGO_CAMPANHA->isChecked());
+    answers.Expect("vai deixar de movimentar stock.");
+    card.chkMovStk->click();
+
+    QImage copied(2000, 1000, QImage::Format_RGB32);
+    copied.fill(Qt::red);
+    QApplication::clipboard()->setImage(copied);
+    card.FOTOGRAFIA->Colar1->trigger();
+    card.FlatButton2->click();
+    const TArticle saved = LoadArticle(id).value();
+    EXPECT_EQ(saved.type + saved.category, "S");
+    EXPECT_FALSE(saved.movesStock);
+    EXPECT_EQ(ReadPicture(saved.picture).size(), QSize(640, 320));
+}
+
+TEST_F(ArticleCard, BecomesABatchArticleOnlyWithABatch)
+{
+    InsertRow("LOTES_DESC", {{"ID_LOTE", AddBatchType("Vinhos")}, {"LOTE_DESC1", "Ano"}, {"LOTE_DESC3", "Origem"}});
+    const int id = AddArticle("A");
+    SetColumns(id, {{"STOCK_EXISTENTE", 8}});
+    TFichaArtigoDlg &card = Edit(id);
+    answers.Expect("transforma este artigo num artigo de lote", "Sim");
+    answers.Expect("Ficha de Lote", "Cancelar");
+    card.chkLote->click();
+    EXPECT_FALSE(card.chkLote->isChecked());
+
+    answers.Expect("transforma este artigo num artigo de lote", "Sim");
+    answers.Expect("Ficha de Lote", [](QWidget *window) {
+        auto &dialog = static_cast<TFichaLoteDlg &>(*window);
+        EXPECT_FALSE(dialog.FlatButton2->isEnabled());
+        Choose(dialog.LOTES, 0);
+        EXPECT_EQ(dialog.DESCRICAO->text(), "Ano | Origem | Data lote | Data validade");
+        SavePicture(window, "article-batch");
+        dialog.FlatButton2->click();
+    });
+    card.chkLote->click();
+    EXPECT_EQ(card.QTD_POR_DIST->Value(), 8);
+    answers.Expect("Neste artigo existem Lotes com quantidade ou em estado ativo.");
+    card.chkLote->click();
+    card.FlatButton2->click();
+    EXPECT_TRUE(LoadArticle(id)->hasBatches);
+}
+
+TEST_F(ArticleCard, ComponentsAreChosenAndPriced)
+{
+    AddArticle("PAO", [](TArticle &article) { article.prices[0].price1 = 1.5; });
+    AddArticle("SUMO", [](TArticle &article) { article.prices[0].price1 = 4; });
+    const int id = AddArticle("MENU");
+    TFichaArtigoDlg &card = Edit(id);
+    Choose(card.lstTipoComp, int(TComposite::AtSale));
+    EXPECT_FALSE(card.DBGrid1->isEnabled());
+    answers.Expect("Ficha de Composição", [this](QWidget *window) {
+        auto &dialog = static_cast<TFichaCompostoDLG &>(*window);
+        const auto add = [&](const QString &search) {
+            Type(dialog.FPesquisa, search);
+            QTest::keyClick(dialog.FPesquisa, Qt::Key_Return);
+        };
+        add("pa");
+        add("su");
+        answers.Expect("Artigo existente na composição!");
+        add("sumo");
+        answers.Expect("O artigo não pode ser adicionado a ele próprio.");
+        add("m");
+        dialog.FPesquisa->clear();
+        TypeCell(dialog.DBGrid2, 0, TFichaCompostoDLG::Quantity, "0");
+        answers.Expect("inferior ou igual a zero?", "Cancelar");
+        dialog.FlatButton1->click();
+        TypeCell(dialog.DBGrid2, 0, TFichaCompostoDLG::Quantity, "2");
+        SavePicture(window, "article-composition");
+        dialog.FlatButton1->click();
+    });
+    card.btDefComp->click();
+    card.FlatButton2->click();
+    EXPECT_EQ(LoadArticle(id)->composite, TComposite::AtSale);
+    EXPECT_EQ(Price(id), 7);
+}
+
+TEST_F(ArticleCard, UnfitComponentsGoOnlyWithTheSave)
+{
+    const int group = AddArticle("GRUPO", [](TArticle &article) { article.composite = TComposite::ChoiceGroup; });
+    const int id = AddArticle("CABAZ", [](TArticle &article) { article.composite = TComposite::BeforeSale; });
+    ASSERT_FALSE(SaveComposition(id, {{AddArticle("A"), 1}, {group, 1}}));
+    SetColumns(id, {{"STOCK_EXISTENTE", 2}});
+    TFichaCompostoDLG dialog(LoadArticle(id).value(), false, nullptr);
+    dialog.show();
+    EXPECT_TRUE(dialog.lbNoAlter->isVisible());
+    EXPECT_FALSE(dialog.FlatButton4->isEnabled());
+    EXPECT_EQ(LoadComposition(id).size(), 2);
+    dialog.FlatButton1->click();
+    EXPECT_EQ(LoadComposition(id).size(), 1);
+}
+
+TEST_F(ArticleCard, ConsultsEachArticleWithItsOwnMovements)
+{
+    SetCompany({{"IVA_INC_FORN", "S"}});
+    const int sold = AddArticle("A", [](TArticle &article) { article.prices[0].price1 = 10.004; });
+    const int idle = AddArticle("B");
+    const auto sale = [sold](int type, int state, int day, double quantity) {
+        AddDocument("CLI",
+                    {{"CODIGO_TIPO", type}, {"CODIGO_ESTADO", state}, {"NUMERO", 2401000000.0 + day},
+                     {"DATA_EMISSAO", QDate(2024, 3, day)}, {"CLIENTE_NOME", "Ana"}, {"CLIENTE_NIF", "123456789"}},
+                    {{"ID_ARTIGO", sold}, {"QUANTIDADE", quantity}, {"PRECO1", 10}, {"IVA", 23}});
+    };
+    sale(5, 1, 9, 1.5);  // a quote
+    sale(1, 6, 2, 4);    // a cancelled invoice
+    AddDocument("FORN",
+                {{"CODIGO_FORNECEDOR", AddSupplier(1, "Silva")}, {"NUMERO", 2024000001.0}, {"DATA_EMISSAO", QDate(2024, 1, 5)}},
+                {{"ID_ARTIGO", sold}, {"QUANTIDADE", 6}, {"PRECO1", 10}, {"IVA", 23}});
+    TMemoryDataSet rows({{"ID_ARTIGO", TFieldType::Integer}});
+    rows.Open();
+    rows.AppendRow({sold});
+    rows.AppendRow({idle});
+    rows.First();
+
+    TFichaArtigoDlg &card = Open({.key = sold, .rows = &rows, .keyField = "ID_ARTIGO"});
+    card.TabPrecario->setCurrentIndex(1);
+    EXPECT_DOUBLE_EQ(card.DBGridCalc->Prices()[0].price1, 12.3);
+    card.FlatTabControl2->setCurrentIndex(2);
+    EXPECT_EQ(card.lbCompraPreco->text(), "12,30");
+    EXPECT_EQ(card.lbVendaQuant->text() + " x " + card.lbVendaPreco->text(), "1,5 x 10,00");
+    SavePicture(&card, "article-taxes");
+    card.FlatTabControl2->setCurrentIndex(1);
+    EXPECT_EQ(card.lbEntradaFornec->text(), "Silva");
+    EXPECT_EQ(card.lbSaidaCliente->text(), "123456789 - Ana");
+    EXPECT_EQ(card.lbSaidaDocum->text(), "Fatura 2401000002 de 02-03-2024");
+    SavePicture(&card, "article-consult");
+    EXPECT_LE(card.width(), 1024);
+    EXPECT_LE(card.height(), 720);
+
+    answers.Expect("Ficha de Artigo", [](QWidget *preview) {
+        SavePicture(preview, "article-print");
+        preview->close();
+    });
+    card.FlatButton2->click();
+    EXPECT_EQ(PrintedArticle(card).last().lines.first()[1].text, "10,00");
+
+    card.btRegSeg->click();
+    card.FlatTabControl2->setCurrentIndex(1);
+    EXPECT_EQ(card.Referencia->text(), "B");
+    EXPECT_EQ(card.lbSaidaDocum->text(), "");
+}
+
+TEST_F(ArticleCard, CompatibleArticlesArePickedAndUnlinked)
+{
+    const int id = AddArticle("A");
+    const int other = AddArticle("B");
+    EXPECT_FALSE(Edit(id).FlatButton5->isEnabled());
+    ASSERT_TRUE(SetAppProp("CFG_ARTIGOS", {.prop1 = "1"}, AppPropOwner::Everybody));
+    TFichaArtigoDlg &card = Edit(id);
+    answers.Expect("Artigos Compativeis", [&](QWidget *window) {
+        auto &list = static_cast<TGrlEdicao &>(*window);
+        answers.Expect("Lista de Artigos", "Selec.");
+        list.btNovo->click();
+        EXPECT_EQ(list.QueryEdicao->Value("ID_ARTIGO_COMP"), other);
+        answers.Expect("Eliminar", "Sim");
+        list.btEliminar->click();
+        list.close();
+    });
+    card.FlatButton5->click();
+    EXPECT_FALSE(RowExists("SELECT 1 FROM ARTIGOS_COMPATIVEIS"));
+    EXPECT_TRUE(LoadArticle(other));
+
+    InsertRow("PUBLIC_TECNICAS", {{"ID_EMPRESA", 1}, {"CODIGO", "M1"}});
+    answers.Expect("Publicações Técnicas", [&](QWidget *window) {
+        answers.Expect("Lista de Publicações Técnicas", "Selec.");
+        static_cast<TGrlEdicao *>(window)->btNovo->click();
+        window->close();
+    });
+    card.FlatButton6->click();
+    EXPECT_EQ(ReadValue("SELECT ID_ARTIGO FROM ARTIGOS_PUBLIC_TECNICAS"), id);
+}
