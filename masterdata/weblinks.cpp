@@ -60,7 +60,8 @@ QUrl RouteFromCompanyUrl(const QString &address, const QString &postalCode)
 
 QUrl PictureSearchUrl(const QString &words)
 {
-    return QUrl(BaseAddress("Imagens", "https://www.google.com") + "/search?tbm=isch&q=" + QUrl::toPercentEncoding(words));
+    return QUrl(BaseAddress("Imagens", "https://www.google.com")
+                + "/search?tbm=isch&q=" + QUrl::toPercentEncoding(words));
 }
 
 QUrl TaxPortalUsersUrl()

@@ -3,7 +3,8 @@
 #include <QString>
 #include <QUrl>
 
-// Pages outside the program. Where the map, the picture search, the tax authority's portal and VIES are is a setting of the workstation.
+// Pages outside the program. Where the map, the picture search, the tax authority's portal and VIES are is a setting of
+// the workstation.
 
 // A web page as people write it, with or without its scheme. Invalid for anything but http and https.
 QUrl WebPageUrl(const QString &text);

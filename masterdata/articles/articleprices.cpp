@@ -55,7 +55,8 @@ QList<TArticlePrice> LoadArticlePrices(int articleId)
 
 std::optional<TArticlePrice> LoadArticlePrice(int articleId, int priceList)
 {
-    const QList<TArticlePrice> prices = ReadPrices(articleId, "AND L.ID_PRECO = :PRECARIO AND P.ID_PRECO IS NOT NULL", {{"PRECARIO", priceList}});
+    const QList<TArticlePrice> prices =
+        ReadPrices(articleId, "AND L.ID_PRECO = :PRECARIO AND P.ID_PRECO IS NOT NULL", {{"PRECARIO", priceList}});
     return prices.isEmpty() ? std::nullopt : std::optional(prices.first());
 }
 

@@ -17,9 +17,10 @@ static TLastDocument ReadLastDocument(const QString &sql, int articleId)
     const auto row = articleId == 0 ? std::nullopt : ReadRow(sql, {{"ARTIGO", articleId}});
     if (!row)
         return {};
-    const QString type = ReadValue("SELECT DESCRICAO FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND CODIGO_TIPO = :TIPO",
-                                   {{"TIPO", row->Int("CODIGO_TIPO")}})
-                             .toString();
+    const QString type =
+        ReadValue("SELECT DESCRICAO FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND CODIGO_TIPO = :TIPO",
+                  {{"TIPO", row->Int("CODIGO_TIPO")}})
+            .toString();
     const QString taxNumber = row->Text("NIF");
     return {(taxNumber.isEmpty() ? QString() : taxNumber + " - ") + row->Text("NOME"),
             QString("%1 %2 de %3")

@@ -34,6 +34,18 @@ LayoutItem TCardForm::ButtonRow()
     return Row{btPrimReg, btRegAnt, btRegSeg, btUltReg, chkVarias, Stretch, FlatButton2, FlatButton1};
 }
 
+QScrollArea *TCardForm::Scrolling(const LayoutItem &picture)
+{
+    auto *scroll = Make<QScrollArea>("Scroll");
+    scroll->setFrameShape(QFrame::NoFrame);
+    scroll->setFocusPolicy(Qt::NoFocus);
+    scroll->setWidgetResizable(true);
+    scroll->setWidget(new QWidget);
+    BuildLayout(scroll->widget(), picture);
+    scroll->widget()->layout()->setContentsMargins({});
+    return scroll;
+}
+
 void TCardForm::Start()
 {
     ShowMode();

@@ -3,6 +3,7 @@
 #include "frame/forms/grlform.h"
 
 #include <QCheckBox>
+#include <QScrollArea>
 
 #include <functional>
 
@@ -44,6 +45,8 @@ protected:
     TCardForm(const TCardRequest &request, const QString &noun, QWidget *owner);
 
     LayoutItem ButtonRow();
+    // A card holds more than a small screen does; there this part of it scrolls.
+    QScrollArea *Scrolling(const LayoutItem &picture);
     // Shows the first record. Raises when it cannot be read.
     void Start();
 

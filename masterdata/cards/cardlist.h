@@ -25,7 +25,7 @@ QList<TCardColumn> AuditColumns(const QString &prefix);
 QString AuditNames();
 QString AuditJoins(const QString &table, const QString &prefix);
 
-// Configures the list under the company's name and logo. The order ("A, -B": downwards after a "-") and the fields shown at
-// first go by their names; without any, all are shown.
+// Configures the list under the company's name and logo. The order ("A, -B": downwards after a "-") and the fields
+// shown at first go by their names; without any, all are shown.
 void SetUpCardList(TGrlEdicao &list, TEditCfg cfg, const QList<TCardColumn> &columns, const QString &orderBy,
                    const QStringList &shownAtFirst = {});

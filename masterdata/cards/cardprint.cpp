@@ -57,7 +57,8 @@ void AddPicture(TReportBand &band, const QImage &picture, double left, double wi
 
 void PlaceValues(TReportBand &band, const QList<TPrintedValue> &values)
 {
-    const bool captioned = std::ranges::any_of(values, [](const TPrintedValue &value) { return !value.caption.isEmpty(); });
+    const bool captioned =
+        std::ranges::any_of(values, [](const TPrintedValue &value) { return !value.caption.isEmpty(); });
     band.height = captioned ? LineHeight : LineHeight - CaptionHeight;
     int shares = 0;
     for (const TPrintedValue &value : values)

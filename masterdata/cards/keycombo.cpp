@@ -35,8 +35,10 @@ static QString OfferedRecords(const TChoices &choices)
         conditions << choices.activeColumn + " = 'S'";
     if (!choices.condition.isEmpty())
         conditions << "(" + choices.condition + ")";
-    const QString rows = "SELECT " + choices.key + " AS COD, " + choices.text + " AS DESCR FROM " + choices.table + " WHERE " + conditions.join(" AND ");
-    return choices.orderBy.isEmpty() ? "SELECT * FROM (" + rows + ") ORDER BY DESCR COLLATE WIN_PTBR, COD" : rows + " ORDER BY " + choices.orderBy;
+    const QString rows = "SELECT " + choices.key + " AS COD, " + choices.text + " AS DESCR FROM " + choices.table
+                         + " WHERE " + conditions.join(" AND ");
+    return choices.orderBy.isEmpty() ? "SELECT * FROM (" + rows + ") ORDER BY DESCR COLLATE WIN_PTBR, COD"
+                                     : rows + " ORDER BY " + choices.orderBy;
 }
 
 void TKeyCombo::SetChoices(const TChoices &choices)

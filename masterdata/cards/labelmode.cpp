@@ -70,7 +70,10 @@ static void DesignLabels(const TLabelSet &labels)
     TTemplateFields fields;
     for (const TLabelField &field : labels.fields)
         AddTemplateField(fields, field.caption, field.kind, field.id, field.size);
-    ExecCfgDoc({.kind = TTemplateKind::Labels, .fields = fields, .group = labels.group, .title = labels.designTitle.isEmpty() ? labels.title : labels.designTitle});
+    ExecCfgDoc({.kind = TTemplateKind::Labels,
+                .fields = fields,
+                .group = labels.group,
+                .title = labels.designTitle.isEmpty() ? labels.title : labels.designTitle});
 }
 
 static void StoreLabelCount(TGrlEdicao &list, int count)

@@ -9,7 +9,6 @@
 
 #include <QDesktopServices>
 #include <QLayout>
-#include <QScrollArea>
 
 static constexpr QSize UsualSize(960, 670);
 static constexpr char Pseudonymised[] = " (pseudonimizado)";
@@ -91,14 +90,7 @@ void TPartyCard::ConnectServices()
 
 void TPartyCard::SetCardLayout(const LayoutItem &picture)
 {
-    auto *scroll = Make<QScrollArea>("Scroll");
-    scroll->setFrameShape(QFrame::NoFrame);
-    scroll->setFocusPolicy(Qt::NoFocus);
-    scroll->setWidgetResizable(true);
-    scroll->setWidget(new QWidget);
-    BuildLayout(scroll->widget(), picture);
-    scroll->widget()->layout()->setContentsMargins({});
-    SetLayout(Column{Fill(scroll), ButtonRow()});
+    SetLayout(Column{Fill(Scrolling(picture)), ButtonRow()});
     QWidget *before = chkConsMail;
     for (const LayoutItem &button : ButtonRow().items)
         if (button.control)

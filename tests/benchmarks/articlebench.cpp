@@ -59,9 +59,8 @@ int main(int argc, char **argv)
     });
     const int id = list.QueryEdicao->Value("ID_ARTIGO").toInt();
     std::optional<TFichaArtigoDlg> card;
-    Measure("open the card", [&] {
-        Show(card.emplace(TCardRequest{.key = id, .rows = list.QueryEdicao, .keyField = "ID_ARTIGO"}));
-    });
+    Measure("open the card",
+            [&] { Show(card.emplace(TCardRequest{.key = id, .rows = list.QueryEdicao, .keyField = "ID_ARTIGO"})); });
     Measure("next record", [&] {
         card->btRegSeg->click();
         card->grab();

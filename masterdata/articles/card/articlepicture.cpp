@@ -15,8 +15,9 @@ TArticlePicture::TArticlePicture(QWidget *parent) : QToolButton(parent)
 {
     setIconSize(PictureSize);
     setFixedSize(PictureSize + QSize(8, 8));
-    setStyleSheet("QToolButton { border: 1px solid palette(mid); background: palette(base); padding: 0; }"
-                  "QToolButton:focus { border-color: palette(highlight); }");
+    setStyleSheet(
+        "QToolButton { border: 1px solid palette(mid); background: palette(base); padding: 0; }"
+        "QToolButton:focus { border-color: palette(highlight); }");
     setText("Sem imagem");
     setToolTip("Imagem do artigo");
     Menu->insertSeparator(RemoverImagem1);

@@ -248,11 +248,13 @@ void TFichaArtigoDlg::chkLoteClick()
     chkLote->setChecked(!wanted);
     if (wanted) {
         chkLote->setChecked(
-            ask.Confirm("Este procedimento transforma este artigo num artigo de lote.\r\rTem a certeza que quer continuar?")
+            ask.Confirm(
+                "Este procedimento transforma este artigo num artigo de lote.\r\rTem a certeza que quer continuar?")
             && EditBatchType());
     } else if (HasBatchesInUse(m_loaded.id)) {
-        ask.Tell("Neste artigo existem Lotes com quantidade ou em estado ativo.\r\r"
-                 "Deverá corrigir estes dados para poder efetuar esta operação.");
+        ask.Tell(
+            "Neste artigo existem Lotes com quantidade ou em estado ativo.\r\r"
+            "Deverá corrigir estes dados para poder efetuar esta operação.");
     } else {
         chkLote->setChecked(false);
     }

@@ -7,6 +7,7 @@
 
 // What the article card looks like, and what its controls stand for.
 
+static constexpr QSize UsualSize(1000, 690);
 static const char *const QuantityMask = ",0.#####";
 static const char *const PercentMask = "0.##%";
 
@@ -84,25 +85,24 @@ LayoutItem TFichaArtigoDlg::SideTabs()
         {"", calculo},
     };
     return Tabs{FlatTabControl2,
-                {Tab{"Obs.", Fill(OBSERVACOES)}, Tab{"Últ. doc.", lastDocuments}, Tab{"Taxas && Mov.", taxes},
-                 Tab{"Custo && Marg.", cost}}};
+                {Tab{"Obs.", Column{Fill(OBSERVACOES), Row{FlatButton5, FlatButton6, Stretch}}},
+                 Tab{"Últ. doc.", lastDocuments}, Tab{"Taxas && Mov.", taxes}, Tab{"Custo && Marg.", cost}}};
 }
 
 void TFichaArtigoDlg::BuildLayout()
 {
+    const Group stock{"Stock (unidades)", Fields{{"Máximo", stock_maximo},
+                                                 {"Mínimo", stock_minimo},
+                                                 {"Existente", STOCK_EXISTENTE},
+                                                 {"Por Distribuir", QTD_POR_DIST}}};
     SetLayout(Column{
-        Row{Fill(MainFields()), Space(8), Options()},
-        Fill(Row{
-            Group{"Stock (unidades)", Fields{{"Máximo", stock_maximo},
-                                             {"Mínimo", stock_minimo},
-                                             {"Existente", STOCK_EXISTENTE},
-                                             {"Por Distribuir", QTD_POR_DIST}}},
-            Fill(PriceTabs()),
-            Fill(SideTabs()),
-        }),
-        Row{btPrimReg, btRegAnt, btRegSeg, btUltReg, FlatButton5, FlatButton6, chkVarias, chkLimpar, Stretch,
-            FlatButton2, FlatButton1},
+        Fill(Scrolling(Column{
+            Row{Fill(MainFields()), Space(8), Options()},
+            Fill(Row{stock, Fill(PriceTabs(), 5), Fill(SideTabs(), 6)}),
+        })),
+        Row{btPrimReg, btRegAnt, btRegSeg, btUltReg, chkVarias, chkLimpar, Stretch, FlatButton2, FlatButton1},
     });
+    resize(UsualSize);
 }
 
 void TFichaArtigoDlg::DressControls()
@@ -201,8 +201,8 @@ void TFichaArtigoDlg::BindFields()
 
 static void ListCodes(QComboBox *list, const QString &type)
 {
-    for (const TRow &row : ReadRows("SELECT DES_CODIGO, DES_DESCR FROM DESCRICOES WHERE DES_TIPO = :TIPO ORDER BY DES_ID",
-                                    {{"TIPO", type}}))
+    for (const TRow &row : ReadRows(
+             "SELECT DES_CODIGO, DES_DESCR FROM DESCRICOES WHERE DES_TIPO = :TIPO ORDER BY DES_ID", {{"TIPO", type}}))
         list->addItem(row.Text("DES_DESCR"), row.Text("DES_CODIGO"));
 }
 

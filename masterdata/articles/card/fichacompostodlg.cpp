@@ -47,11 +47,11 @@ public:
 };
 
 TFichaCompostoDLG::TFichaCompostoDLG(const TArticle &composite, bool readOnly, QWidget *owner)
-    : TGrlForm(owner),
-      m_compositeId(composite.id),
-      m_kind(composite.composite),
-      m_loaded(LoadComposition(composite.id)),
-      m_components(new TComponents(this))
+    : TGrlForm(owner)
+    , m_compositeId(composite.id)
+    , m_kind(composite.composite)
+    , m_loaded(LoadComposition(composite.id))
+    , m_components(new TComponents(this))
 {
     setWindowTitle("Ficha de Composição");
     Nome->setTextFormat(Qt::PlainText);

@@ -67,6 +67,11 @@ Fld::Flags SecondCurrency(Fld::Flags flags = {})
     return flags.setFlag(Fld::NotInGrid, !Company().twoCurrencies);
 }
 
+TCardColumn YesNo(const QString &column, const QString &caption)
+{
+    return {{column, caption}, Codes("S/N")};
+}
+
 QList<TCardColumn> ArticleColumns()
 {
     const TCompany &company = Company();
@@ -85,12 +90,12 @@ QList<TCardColumn> ArticleColumns()
                {{"FDESCRICAO", "Família", Told, 25}, NamesOf("FAMILIAS", "DESCRICAO", "FAM_ATIVO = 'S'")},
                {{"ULTIMO_PRECO_CUSTO1", "Ult.Preço Custo " + company.symbol1, {}, 12, company.maskPr}},
                {{"ULTIMO_PRECO_CUSTO2", "Ult.Preço Custo " + company.symbol2, SecondCurrency(), 12, company.mask2}},
-               {{"MOVIMENTA_STOCK", "Movim. Stock"}},
-               {{"DIZUDODEVE", "Catálogo web"}},
-               {{"ARTIGO_SALDO", "Em Saldo"}},
-               {{"ARTIGO_CAMPANHA", "Em Campanha"}},
-               {{"COMPOSTO", "Composto"}},
-               {{"LOTE", "Lotes"}},
+               YesNo("MOVIMENTA_STOCK", "Movim. Stock"),
+               YesNo("DIZUDODEVE", "Catálogo web"),
+               YesNo("ARTIGO_SALDO", "Em Saldo"),
+               YesNo("ARTIGO_CAMPANHA", "Em Campanha"),
+               YesNo("COMPOSTO", "Composto"),
+               YesNo("LOTE", "Lotes"),
                {{"NOME", "Fornecedor", Told, 20}},
                {{"ADESCRICAO", "Armazém", Told, 25}, NamesOf("ARMAZENS", "DESCRICAO", "ARM_ATIVO = 'S'")},
                {{"LDESCRICAO", "Localização", Told, 25}, NamesOf("LOCALIZACOES", "DESCRICAO", "LOC_ATIVO = 'S'")},
@@ -98,14 +103,14 @@ QList<TCardColumn> ArticleColumns()
                {{"FOTOGRAFIA", "Fotografia"}},
                {{"ID_ARTIGO", "Código Int.", Told | Fld::Key, 6}},
                {{"REFERENCIA_COD_BARRAS", "Ref.Cód.Barras"}},
-               {{"ACTIVO", "Ativo"}},
+               YesNo("ACTIVO", "Ativo"),
                {{"MARGEM_COMERC", "Margem Comerc."}},
-               {{"CALC_MARGEM", "Calc.Margem"}},
+               YesNo("CALC_MARGEM", "Calc.Margem"),
                {{"MDESCRICAO", "Margem", Told}, NamesOf("MARGEM", "DESCRICAO", "MRG_ATIVO = 'S'")},
-               {{"NUMS_SERIE", "C/Nº Série"}},
-               {{"TEM_GARANTIA", "C/Garant."}},
+               YesNo("NUMS_SERIE", "C/Nº Série"),
+               YesNo("TEM_GARANTIA", "C/Garant."),
                {{"MESES_GARANTIA", "Meses Garant."}},
-               {{"PRECOS_MULTIPLOS", "Pr.Mult."}},
+               YesNo("PRECOS_MULTIPLOS", "Pr.Mult."),
                {{"QT_UNIDADE2", "Qt.Unid.2", {}, 9}},
                {{"UNIDADE2", "2ª Unidade", Told}, units},
                {{"FAB_DESCRICAO", "Fabricante", Told, 25},
@@ -116,22 +121,23 @@ QList<TCardColumn> ArticleColumns()
                {{"ECOREEE_VALOR", "Val.EcoREEE", Told, 10, company.mask1}},
                {{"ECOVALOR_DESCR", "EcoValor", Told, 20}, RecyclingTaxes("EV")},
                {{"ECOVALOR_VALOR", "Val.EcoValor", Told, 10, company.mask1}},
-               {{"PRODUTOR", "Produtor"}},
+               YesNo("PRODUTOR", "Produtor"),
                {{"PRODTYPEDESCR", "Tipo de artigo", Told, 15}, Codes("ProdType")},
                {{"TXIVA", "Taxa IVA", Told, 10}, VatRateChoices()},
                {{"IVA_TAX", "Iva", Told, 5, PercentMask}},
                {{"RET_FONTE_CLI", "Retenção clientes", {}, 6, PercentMask}},
                {{"RET_FONTE_FORN", "Retenção fornec.", {}, 6, PercentMask}},
                {{"PRODCATDESCR", "Categoria de artigo", Told, 15}, Codes("ProdCat")},
-               {{"USAR_BALANCA", "Usa balança"}},
+               YesNo("USAR_BALANCA", "Usa balança"),
            }
            + AuditColumns("ART")
            + QList<TCardColumn>{{{"ART_DESC_MAX", "Desconto máximo", {}, 6, PercentMask}},
-                                {{"ART_STK_NEG", "Rotura permitida"}}};
+                                YesNo("ART_STK_NEG", "Rotura permitida")};
 }
 
-const QStringList ShownAtFirst{"DESCRICAO",       "REFERENCIA", "REFERENCIA_FORNECEDOR", "REFERENCIA_COD_BARRAS",
-                               "STOCK_EXISTENTE", "UNIDADE",    "FDESCRICAO",            "NOME"};
+const QStringList ShownAtFirst{
+    "DESCRICAO",  "REFERENCIA", "REFERENCIA_FORNECEDOR", "REFERENCIA_COD_BARRAS", "STOCK_EXISTENTE", "UNIDADE",
+    "FDESCRICAO", "NOME"};
 
 QList<int> Numbers(const TGrlEdicao &list, const QStringList &names)
 {
@@ -207,8 +213,9 @@ void SetUpArticleLabelsList(TGrlEdicao &list)
         const QString name = priceLists[i].name + " ";
         values += QString(", %2 + P%1.PRECO_MOEDA1 AS PVP%1M1, %2 * %3 + P%1.PRECO_MOEDA2 AS PVP%1M2")
                       .arg(n, RecyclingTaxSQL(), SQLFloat(double(company.exchangeRate)));
-        joins += QString(" LEFT JOIN PRECARIOS P%1 ON P%1.CODIGO_PRECO = ARTIGOS.ID_ARTIGO AND P%1.CODIGO_PRECARIO = %2")
-                     .arg(n, QString::number(priceLists[i].priceList));
+        joins +=
+            QString(" LEFT JOIN PRECARIOS P%1 ON P%1.CODIGO_PRECO = ARTIGOS.ID_ARTIGO AND P%1.CODIGO_PRECARIO = %2")
+                .arg(n, QString::number(priceLists[i].priceList));
         columns << TCardColumn{{"PVP" + n + "M1", name + company.symbol1, Told, 12, company.maskPr}}
                 << TCardColumn{{"PVP" + n + "M2", name + company.symbol2, SecondCurrency(Told), 12, company.mask2}};
     }

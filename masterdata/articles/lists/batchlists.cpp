@@ -20,7 +20,8 @@ void ShowBatchCaptions()
 {
     const QString ofCompany =
         "LOTES_CAB.LTC_ATIVO = 'S' AND LOTES_CAB.ID_EMPRESA = " + QString::number(CurrentCompanyId());
-    const QString types = "SELECT ID_LOTES AS COD, DESC_LOTES AS DESCR FROM LOTES_CAB WHERE " + ofCompany + " ORDER BY 2";
+    const QString types =
+        "SELECT ID_LOTES AS COD, DESC_LOTES AS DESCR FROM LOTES_CAB WHERE " + ofCompany + " ORDER BY 2";
     QList<TCardColumn> columns{
         {{"DESC_LOTES", "Tipo do Lote", Fld::NotInNew | Fld::NotInEdit | Fld::ReadOnly}, types},
         {{"ID_LOTE", "Tipo do Lote", Fld::NotInGrid | Fld::Key | Fld::Required | Fld::Unique}, types}};
@@ -107,7 +108,7 @@ void ShowBatchStates()
     constexpr int QuantityField = 7;
     const QList<TCardColumn> columns{
         {{"ID_LOTES_DUMP", {}, Fld::Hidden | Fld::Key}},
-        {{"ACTIVO", "Ativo", {}, 1}},
+        {{"ACTIVO", "Ativo", {}, 5, YesNoWords}},
         {{"CODIGO_ARTIGO", "Número", {}, 6}},
         {{"REFERENCIA", "Referênc.interna"}},
         {{"DESCRICAO", "Descrição", {}, 25}},

@@ -41,15 +41,15 @@ static void ShowMarginsOf(int marginType, const QString &name)
 void ShowMarginDefinitions()
 {
     TGrlEdicao types(QApplication::activeWindow());
-    SetUpCardList(types,
-                  {.table = "MARGEM",
-                   .sql = "SELECT ID_MARGEM, DESCRICAO FROM MARGEM WHERE MRG_ATIVO = 'S' AND ID_EMPRESA = "
-                          + QString::number(CurrentCompanyId()),
-                   .title = "Tipos de Margem",
-                   .flags = Cfg::Select | Cfg::KeepOpen | Cfg::ViewOnly},
-                  {{{"ID_MARGEM", {}, Fld::Hidden | Fld::ReadOnly | Fld::Key}},
-                   {{"DESCRICAO", "Descrição", Fld::Stretch}}},
-                  "DESCRICAO");
+    SetUpCardList(
+        types,
+        {.table = "MARGEM",
+         .sql = "SELECT ID_MARGEM, DESCRICAO FROM MARGEM WHERE MRG_ATIVO = 'S' AND ID_EMPRESA = "
+                + QString::number(CurrentCompanyId()),
+         .title = "Tipos de Margem",
+         .flags = Cfg::Select | Cfg::KeepOpen | Cfg::ViewOnly},
+        {{{"ID_MARGEM", {}, Fld::Hidden | Fld::ReadOnly | Fld::Key}}, {{"DESCRICAO", "Descrição", Fld::Stretch}}},
+        "DESCRICAO");
     if (types.ShowModal() == mrOk)
         ShowMarginsOf(types.QueryEdicao->Value("ID_MARGEM").toInt(), types.QueryEdicao->Value("DESCRICAO").toString());
 }

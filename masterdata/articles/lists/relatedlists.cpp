@@ -28,11 +28,12 @@ constexpr Fld::Flags HiddenKey = Fld::Hidden | Fld::Key;
 
 bool PickAndLink(const TRelation &relation, int articleId, TGrlEdicao &owner)
 {
-    const QString sql = QString("SELECT R.%1, %2 FROM %3 R%4 WHERE R.ID_EMPRESA = %5%6 AND NOT EXISTS"
-                                " (SELECT 1 FROM %7 L WHERE L.ID_ARTIGO = %8 AND L.%9 = R.%1)")
-                            .arg(relation.key, relation.values, relation.table, relation.joins,
-                                 QString::number(CurrentCompanyId()), relation.offered, relation.linkTable,
-                                 QString::number(articleId), relation.linkColumn);
+    const QString sql =
+        QString(
+            "SELECT R.%1, %2 FROM %3 R%4 WHERE R.ID_EMPRESA = %5%6 AND NOT EXISTS"
+            " (SELECT 1 FROM %7 L WHERE L.ID_ARTIGO = %8 AND L.%9 = R.%1)")
+            .arg(relation.key, relation.values, relation.table, relation.joins, QString::number(CurrentCompanyId()),
+                 relation.offered, relation.linkTable, QString::number(articleId), relation.linkColumn);
     TGrlEdicao picker(&owner);
     SetUpCardList(picker,
                   {.table = relation.table,
@@ -59,10 +60,10 @@ bool PickAndLink(const TRelation &relation, int articleId, TGrlEdicao &owner)
 
 void ShowRelated(const TRelation &relation, const TArticle &article, bool readOnly, QWidget *owner)
 {
-    const QString sql = QString("SELECT L.*, %1%2 FROM %3 L JOIN %4 R ON R.%5 = L.%6%7%8 WHERE L.ID_ARTIGO = %9")
-                            .arg(relation.values, AuditNames(), relation.linkTable, relation.table, relation.key,
-                                 relation.linkColumn, relation.joins, AuditJoins("L", relation.auditPrefix),
-                                 QString::number(article.id));
+    const QString sql =
+        QString("SELECT L.*, %1%2 FROM %3 L JOIN %4 R ON R.%5 = L.%6%7%8 WHERE L.ID_ARTIGO = %9")
+            .arg(relation.values, AuditNames(), relation.linkTable, relation.table, relation.key, relation.linkColumn,
+                 relation.joins, AuditJoins("L", relation.auditPrefix), QString::number(article.id));
     QStringList shown;
     for (const TCardColumn &column : relation.columns)
         shown << column.field.fieldName;
@@ -130,6 +131,6 @@ void ShowArticlePublications(const TArticle &article, bool readOnly, QWidget *ow
                              {{"DESCRICAO", "Descrição", Fld::Stretch, 30}},
                              {{"FAB_DESCRICAO", "Fabricante", {}, 25}},
                              {{"LOCALIZACAO", "Localização", Fld::FilePath, 30}},
-                             {{"PBT_ATIVO", "Ativa"}}}},
+                             {{"PBT_ATIVO", "Ativa", {}, 5, YesNoWords}}}},
                 article, readOnly, owner);
 }

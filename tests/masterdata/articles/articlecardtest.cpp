@@ -273,15 +273,20 @@ TEST_F(ArticleCard, ConsultsEachArticleWithItsOwnMovements)
     const int idle = AddArticle("B");
     const auto sale = [sold](int type, int state, int day, double quantity) {
         AddDocument("CLI",
-                    {{"CODIGO_TIPO", type}, {"CODIGO_ESTADO", state}, {"NUMERO", 2401000000.0 + day},
-                     {"DATA_EMISSAO", QDate(2024, 3, day)}, {"CLIENTE_NOME", "Ana"}, {"CLIENTE_NIF", "123456789"}},
+                    {{"CODIGO_TIPO", type},
+                     {"CODIGO_ESTADO", state},
+                     {"NUMERO", 2401000000.0 + day},
+                     {"DATA_EMISSAO", QDate(2024, 3, day)},
+                     {"CLIENTE_NOME", "Ana"},
+                     {"CLIENTE_NIF", "123456789"}},
                     {{"ID_ARTIGO", sold}, {"QUANTIDADE", quantity}, {"PRECO1", 10}, {"IVA", 23}});
     };
     sale(5, 1, 9, 1.5);  // a quote
     sale(1, 6, 2, 4);    // a cancelled invoice
-    AddDocument("FORN",
-                {{"CODIGO_FORNECEDOR", AddSupplier(1, "Silva")}, {"NUMERO", 2024000001.0}, {"DATA_EMISSAO", QDate(2024, 1, 5)}},
-                {{"ID_ARTIGO", sold}, {"QUANTIDADE", 6}, {"PRECO1", 10}, {"IVA", 23}});
+    AddDocument(
+        "FORN",
+        {{"CODIGO_FORNECEDOR", AddSupplier(1, "Silva")}, {"NUMERO", 2024000001.0}, {"DATA_EMISSAO", QDate(2024, 1, 5)}},
+        {{"ID_ARTIGO", sold}, {"QUANTIDADE", 6}, {"PRECO1", 10}, {"IVA", 23}});
     TMemoryDataSet rows({{"ID_ARTIGO", TFieldType::Integer}});
     rows.Open();
     rows.AppendRow({sold});
@@ -300,8 +305,8 @@ TEST_F(ArticleCard, ConsultsEachArticleWithItsOwnMovements)
     EXPECT_EQ(card.lbSaidaCliente->text(), "123456789 - Ana");
     EXPECT_EQ(card.lbSaidaDocum->text(), "Fatura 2401000002 de 02-03-2024");
     SavePicture(&card, "article-consult");
-    EXPECT_LE(card.width(), 1024);
-    EXPECT_LE(card.height(), 720);
+    const QSize body = card.findChild<QScrollArea *>()->widget()->minimumSizeHint();
+    EXPECT_TRUE(body.width() <= 968 && body.height() <= 620) << "it scrolls only below 1024 x 768";
 
     answers.Expect("Ficha de Artigo", [](QWidget *preview) {
         SavePicture(preview, "article-print");

@@ -129,11 +129,12 @@ TEST_F(ArticleLists, AMarginIsAnAmountOrAPercentage)
         list.btEditar->click();
     });
     ShowMarginDefinitions();
-    EXPECT_EQ(Price(AddArticle("A", [margin](TArticle &article) {
-                  article.cost1 = 10;
-                  article.marginId = margin;
-                  article.pricedByMargin = true;
-              })),
+    EXPECT_EQ(Price(AddArticle("A",
+                               [margin](TArticle &article) {
+                                   article.cost1 = 10;
+                                   article.marginId = margin;
+                                   article.pricedByMargin = true;
+                               })),
               15);
 }
 
