@@ -112,12 +112,13 @@ TVerdict CheckCompositeChange(const TArticle &article)
     const std::optional<TArticle> stored = LoadArticle(article.id);
     if (!stored || !HasOwnStock(stored->composite))
         return {};
-    const auto refuse = [](const QString &why) { return TRefusal{"Este tipo de composto " + why, "lstTipoComp"}; };
+    const auto refuse = [](const QString &why) { return TRefusal{why, "lstTipoComp"}; };
     if (IsOnAnyDocument(article.id))
-        return refuse("não pode ser indicado para artigos já lançados em documentos.");
+        return refuse("Este tipo de composto não pode ser indicado para artigos já lançados em documentos.");
     if (!IsZeroQuantity(stored->stock))
-        return refuse("só pode ser indicado quando o stock existente, do artigo, estiver a zero.");
+        return refuse(
+            "Este tipo de composto só pode ser indicado quando o stock existente, do artigo, estiver a zero.");
     if (article.hasBatches)
-        return refuse("não pode ser indicado para artigos com lotes.");
+        return refuse("Este tipo de composto não pode ser indicado para artigos com lotes.");
     return {};
 }

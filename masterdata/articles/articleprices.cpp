@@ -157,29 +157,36 @@ void UpdateCompositePrices(int articleId)
         SumComponentPrices(composite.Int("CODIGO_REFERENTE"));
 }
 
-int UpdatePricesByMargins(const std::function<void(int done, int articles)> &progress)
+static void SetRoundedPrices(int articleId, const std::vector<TRow> &margins)
 {
     const TCompany &company = Company();
-    const std::vector<TRow> margins = ReadMargins("A.ID_EMPRESA = :EMPRESA AND A.CALC_MARGEM = 'S' AND A.ACTIVO = 'S'",
-                                                  {{"EMPRESA", CurrentCompanyId()}});
-    std::map<int, std::vector<const TRow *>> byArticle;
-    for (const TRow &margin : margins)
-        byArticle[margin.Int("ID_ARTIGO")].push_back(&margin);
+    for (const TRow &margin : margins) {
+        if (const auto price = PriceOf(margin)) {
+            const long double price1 = VarRound(*price, company.maskPr);
+            SetPrice(articleId, margin.Int("ID_PRECARIO"), price1,
+                     VarRound(price1 * company.exchangeRate, company.mask2));
+        }
+    }
+    UpdateCompositePrices(articleId);
+}
+
+int UpdatePricesByMargins(const std::function<void(int done, int articles)> &progress)
+{
+    // Each commit waits for the disk; one for all would keep the other workstations waiting.
+    constexpr int ArticlesPerCommit = 100;
+    std::map<int, std::vector<TRow>> byArticle;
+    for (const TRow &margin : ReadMargins("A.ID_EMPRESA = :EMPRESA AND A.CALC_MARGEM = 'S' AND A.ACTIVO = 'S'",
+                                          {{"EMPRESA", CurrentCompanyId()}}))
+        byArticle[margin.Int("ID_ARTIGO")].push_back(margin);
 
     int done = 0;
-    for (const auto &[articleId, own] : byArticle) {
+    for (auto next = byArticle.begin(); next != byArticle.end();) {
         if (progress)
-            progress(done++, int(byArticle.size()));
+            progress(done, int(byArticle.size()));
         TTransaction transaction;
-        for (const TRow *margin : own) {
-            if (const auto price = PriceOf(*margin)) {
-                const long double price1 = VarRound(*price, company.maskPr);
-                SetPrice(articleId, margin->Int("ID_PRECARIO"), price1,
-                         VarRound(price1 * company.exchangeRate, company.mask2));
-            }
-        }
-        UpdateCompositePrices(articleId);
+        for (int i = 0; i < ArticlesPerCommit && next != byArticle.end(); ++i, ++next, ++done)
+            SetRoundedPrices(next->first, next->second);
         transaction.Commit();
     }
-    return int(byArticle.size());
+    return done;
 }

@@ -61,6 +61,8 @@ void TFichaArtigoDlg::ConnectControls()
         if (Company().exchangeRate != 0)
             ultimo_preco_custo1->SetValue(ultimo_preco_custo2->Value() / Company().exchangeRate);
     });
+    on(calculo, &QCheckBox::clicked, [this] { ShowPriceSource(); });
+    on(margens, &TKeyCombo::KeyChosen, [this] { ShowPriceSource(); });
     on(FlatButton5, &QPushButton::clicked, [this] { ShowCompatibleArticles(m_loaded, Consulting(), this); });
     on(FlatButton6, &QPushButton::clicked, [this] { ShowArticlePublications(m_loaded, Consulting(), this); });
     connect(chkVarias, &QCheckBox::toggled, chkLimpar, &QWidget::setVisible);
@@ -137,6 +139,7 @@ void TFichaArtigoDlg::ShowAccess()
 {
     const bool stored = m_loaded.id != 0;
     const TComposite kind = ShownComposite();
+    ShowPriceSource();
     btDefComp->setEnabled(kind != TComposite::No);
     btDefLote->setEnabled(chkLote->isChecked());
     FlatButton5->setEnabled(stored && m_detailsInUse);
@@ -163,6 +166,20 @@ void TFichaArtigoDlg::ShowAccess()
     Enable({calculo}, margins && ownStock);
     Enable({Unidades2, Qt_Unid2, Fabricantes, Modelos}, m_detailsInUse);
     Enable({Artigo_Garantia, Meses_Garantia, Artigo_Serie}, m_detailsInUse && ownStock);
+}
+
+// Says why prices cannot be typed, or would not stay as they are typed.
+void TFichaArtigoDlg::ShowPriceSource()
+{
+    QString source;
+    if (m_loaded.id == 0)
+        source = "Indique-os depois de guardar";
+    else if (ShownComposite() == TComposite::AtSale)
+        source = "Soma dos componentes";
+    else if (calculo->isChecked() && margens->Key() != 0 && ModuleInUse(TModule::Margins))
+        source = "Calculados pela margem";
+    lbOrigemPrecos->setText(source);
+    lbOrigemPrecos->setVisible(!source.isEmpty());
 }
 
 void TFichaArtigoDlg::ShowUndistributed()

@@ -71,6 +71,7 @@ public:
     QTabWidget *TabPrecario = Make<QTabWidget>("TabPrecario");
     TPriceGrid *DBGrid1 = Make<TPriceGrid>("DBGrid1");
     QLabel *lbIvaIncluido = Make<QLabel>("lbIvaIncluido", "IVA Incluido");
+    QLabel *lbOrigemPrecos = Make<QLabel>("lbOrigemPrecos");
     TPriceGrid *DBGridCalc = Make<TPriceGrid>("DBGridCalc");
 
     QTabWidget *FlatTabControl2 = Make<QTabWidget>("FlatTabControl2");
@@ -123,6 +124,7 @@ private:
     TArticle NextArticle() const;
     void ShowArticle(const TArticle &article);
     void ShowAccess();
+    void ShowPriceSource();
     void ShowUndistributed();
     void WarnOfNoPriceList();
     void ShowComputedPrices();

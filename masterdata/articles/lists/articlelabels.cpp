@@ -67,7 +67,7 @@ TLabelField Separator(int id)
 
 }  // namespace
 
-TLabelSet ArticleLabels()
+TLabelSet ArticleLabelSet()
 {
     const QString quantity = "0.#####";
     const QString percent = "##0.0%";

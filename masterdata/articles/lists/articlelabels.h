@@ -3,4 +3,4 @@
 #include "masterdata/cards/labelmode.h"
 
 // What a label may show of a row of the articles list.
-TLabelSet ArticleLabels();
+TLabelSet ArticleLabelSet();

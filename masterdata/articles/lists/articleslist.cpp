@@ -79,9 +79,9 @@ QList<TCardColumn> ArticleColumns()
     return QList<TCardColumn>{
                {{"CODIGO_ARTIGO", "Número"}},
                {{"DESCRICAO_ABREVIADA", "Descrição Abrev.", {}, 15}},
-               {{"REFERENCIA", "Referênc.Interna"}},
+               {{"REFERENCIA", "Referênc.Interna", {}, 15}},
                {{"DESCRICAO", "Descrição", {}, 30}},
-               {{"REFERENCIA_FORNECEDOR", "Referênc.Fornec."}},
+               {{"REFERENCIA_FORNECEDOR", "Referênc.Fornec.", {}, 15}},
                {{"DIAS_ENTREGA", "Dias Entreg.", {}, 10}},
                {{"STOCK_MINIMO", "Stock Mín.", {}, 12, QuantityMask}},
                {{"STOCK_MAXIMO", "Stock Max.", {}, 12, QuantityMask}},
@@ -102,7 +102,7 @@ QList<TCardColumn> ArticleColumns()
                {{"OBSERVACOES", "Observações", {}, 25}},
                {{"FOTOGRAFIA", "Fotografia"}},
                {{"ID_ARTIGO", "Código Int.", Told | Fld::Key, 6}},
-               {{"REFERENCIA_COD_BARRAS", "Ref.Cód.Barras"}},
+               {{"REFERENCIA_COD_BARRAS", "Ref.Cód.Barras", {}, 15}},
                YesNo("ACTIVO", "Ativo"),
                {{"MARGEM_COMERC", "Margem Comerc."}},
                YesNo("CALC_MARGEM", "Calc.Margem"),
@@ -230,7 +230,7 @@ void SetUpArticleLabelsList(TGrlEdicao &list)
     list.SetEditTotals(Numbers(list, {"STOCK_EXISTENTE", "PVP1M1", "PVP1M2"}),
                        Numbers(list, {"STOCK_EXISTENTE", "PVP1M1"}));
     list.SetEditEvents({.onCard = CardEvents(list, "ID_ARTIGO", ShowArticleCard).onCard});
-    SetLabelButtons(list, ArticleLabels());
+    SetLabelButtons(list, ArticleLabelSet());
 }
 
 void ShowArticlesList()

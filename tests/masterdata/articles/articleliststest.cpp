@@ -91,7 +91,7 @@ TEST_F(ArticleLists, LabelsShowThePriceOfEachListWithTheRecyclingTaxes)
         EXPECT_TRUE(list.btNovo->isHidden());
         EXPECT_DOUBLE_EQ(list.QueryEdicao->Value("PVP3M1").toDouble(), 13.53);
         EXPECT_DOUBLE_EQ(list.QueryEdicao->Value("PVP3M2").toDouble(), 27.06);
-        TLabelRun run(list, ArticleLabels());
+        TLabelRun run(list, ArticleLabelSet());
         const auto ask = [&run](TTemplatePass pass, int fieldId) {
             QVariant value;
             QImage image;
@@ -103,7 +103,7 @@ TEST_F(ArticleLists, LabelsShowThePriceOfEachListWithTheRecyclingTaxes)
                                                        {10005, "27,06"}, {11005, "11,00"}, {11006, "22,00"}};
         for (const auto &[fieldId, text] : values)
             EXPECT_EQ(ask(TTemplatePass::Value, fieldId), text) << fieldId;
-        for (const TLabelField &field : ArticleLabels().fields)
+        for (const TLabelField &field : ArticleLabelSet().fields)
             EXPECT_NO_THROW(ask(TTemplatePass::Value, field.id)) << field.id;
     });
     ShowArticleLabelsList();
