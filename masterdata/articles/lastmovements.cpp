@@ -3,7 +3,6 @@
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
 #include "frame/data/rows.h"
-#include "frame/start/session.h"
 #include "frame/values/rounding.h"
 
 // The outer joins make the engine start from the article's lines, not from all documents of the company.
@@ -68,9 +67,7 @@ static TLastLine ReadLastLine(const QString &side, int articleId, bool withVAT)
 
 TLastLine LastPurchase(int articleId)
 {
-    return ReadLastLine("FORN", articleId,
-                        RowExists("SELECT 1 FROM EMPRESA WHERE ID_EMPRESA = :EMPRESA AND IVA_INC_FORN = 'S'",
-                                  {{"EMPRESA", CurrentCompanyId()}}));
+    return ReadLastLine("FORN", articleId, Company().purchasePricesIncludeVAT);
 }
 
 TLastLine LastSale(int articleId)

@@ -18,7 +18,7 @@ struct TChoices
     QString condition = {};                // narrows them further: "CODIGO_ARMAZEM = :ARMAZEM"
     QVariantMap params = {};
     QList<std::pair<QString, int>> leading = {};  // entries before the records, with keys that no record has
-    QString orderBy = {};  // columns; empty = by the text
+    QString orderBy = {};                         // columns; empty = by the text
     // Who has the right to this item of the main menu gets a button that opens the table.
     QString menuItem = {};
     // Opens the table and answers the chosen key, 0 for none. Empty = PickReference.
