@@ -119,7 +119,7 @@ void TTemplateValues::AskFields(bool repeated)
         value.text = Printable(Ask(TTemplatePass::Value, item.fieldId, QString(""), value.image).toString());
         // Pages keep such a picture sharp; one in colours they would blur and store as a photograph.
         if (item.fieldId == QrCodeField)
-            value.image.convertTo(QImage::Format_Grayscale8);
+            value.image.convertTo(QImage::Format_Mono, Qt::MonoOnly | Qt::ThresholdDither);
         m_values[&item] = value;
     }
 }
