@@ -7,6 +7,7 @@
 #include "platform/forms/theme.h"
 #include "platform/system/singleinstance.h"
 #include "platform/text/qttexts.h"
+#include "printing/defaults/defaulttemplates.h"
 
 #include <QApplication>
 #include <QScreen>
@@ -105,6 +106,8 @@ int Run(QApplication &application)
     });
     if (!form.StartSession())
         return 0;
+    // In the event loop, where a failure is told.
+    QTimer::singleShot(0, &form, [] { InstallDefaultTemplates(); });
     if (!onlyChecks)
         QTimer::singleShot(0, WarnWithoutPrinter);
     return QApplication::exec();

@@ -1,8 +1,8 @@
 #include "printing/render/templatevalues.h"
 
 #include "frame/company/company.h"
+#include "frame/data/rows.h"
 #include "frame/start/session.h"
-#include "platform/database/query.h"
 #include "platform/files/pictures.h"
 #include "platform/text/mask.h"
 
@@ -32,15 +32,16 @@ static QHash<QChar, QString> ReadCompany()
     QString select = "SELECT CAPITAL, DT_REGISTO";
     for (const auto &[code, column] : Columns)
         select += QString(", ") + column;
-    TQuery row;
-    row.Open(select + " FROM EMPRESA WHERE ID_EMPRESA = :COMPANY", {{"COMPANY", CurrentCompanyId()}});
+    const auto row = ReadRow(select + " FROM EMPRESA WHERE ID_EMPRESA = :COMPANY", {{"COMPANY", CurrentCompanyId()}});
+    if (!row)
+        return {};
 
     QHash<QChar, QString> texts;
     for (const auto &[code, column] : Columns)
-        texts[code] = Printable(row.Value(column).toString());
-    if (const double capital = row.Value("CAPITAL").toDouble(); capital != 0)
-        texts['G'] = FormatMask(Company().mask1, capital);
-    texts['M'] = row.Value("DT_REGISTO").toDate().toString(DateFormat);
+        texts[code] = Printable(row->Text(column));
+    if (row->Number("CAPITAL") != 0)
+        texts['G'] = FormatMask(Company().mask1, row->Number("CAPITAL"));
+    texts['M'] = row->Date("DT_REGISTO").toString(DateFormat);
     QStringList registration = {texts.value('G'), texts.value('H'), texts.value('1'), texts.value('M')};
     registration.removeAll(QString());
     texts['J'] = registration.join(" / ");

@@ -1,21 +1,17 @@
 #include "printing/template/templatestore.h"
 
-#include "platform/database/query.h"
+#include "frame/data/rows.h"
 #include "printing/template/templatecolumns.h"
 
 template <typename T>
 static QList<T> ReadAll(TDatabase &database, const QString &sql, const QVariantMap &params,
                         T (*fromColumns)(const QVariantMap &))
 {
-    TQuery rows(database);
-    rows.Open(sql, params);
     QList<T> read;
-    for (; !rows.Eof(); rows.Next()) {
-        QVariantMap columns;
-        for (int field = 0; field < rows.FieldCount(); ++field)
-            columns[rows.Field(field).name] = rows.Value(field);
-        read << fromColumns(columns);
-    }
+    database.Rows(sql, params, [&](const TRow::TNames &names, const QVariantList &values) {
+        read << fromColumns(TRow(names, values).Columns());
+        return true;
+    });
     return read;
 }
 
