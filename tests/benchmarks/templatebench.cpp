@@ -1,13 +1,40 @@
-// The default templates: their installation, and an invoice of sample values from its template to a PDF file.
+// The installation of the default templates, and an issued invoice from its code to a PDF file.
 
+#include "certification/keys.h"
+#include "certification/series.h"
+#include "certification/seriesregistrar.h"
 #include "frame/company/company.h"
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
+#include "masterdata/articles/article.h"
+#include "masterdata/clients/client.h"
 #include "platform/database/createdatabase.h"
 #include "platform/files/pictures.h"
-#include "platform/paper/barcode.h"
 #include "printing/defaults/defaulttemplates.h"
-#include "printing/fields/salesfields.h"
+#include "sales/articleline.h"
+#include "sales/print/saleprint.h"
+#include "sales/saleposting.h"
+
+namespace {
+
+// Nothing here should need the user.
+class TNobody : public TLineAsk, public TIssueAsk
+{
+    [[noreturn]] static void Stop(const QString &text = {}) { qFatal("Asked: %s", qPrintable(text)); }
+
+    void Tell(const QString &text, Tone) override { Stop(text); }
+    bool Confirm(const QString &question, Preset) override { Stop(question); }
+    std::optional<QString> Input(const QString &prompt, const QString &, int) override { Stop(prompt); }
+    bool Authorise(const QString &operation) override { Stop(operation); }
+    int ChooseVATRate() override { Stop(); }
+    std::optional<long double> ChoosePrice(int) override { Stop(); }
+    std::optional<TArticleKey> ChooseAlternative(const std::vector<TArticleKey> &) override { Stop(); }
+    QStringList ChooseSerialNumbers(const TDocLine &) override { Stop(); }
+    Answer AskYesOrCancel(const QString &question, bool) override { Stop(question); }
+    bool AcceptWarnings(const QString &question) override { Stop(question); }
+} nobody;
+
+}  // namespace
 
 static void Measure(const char *what, int times, const std::function<void()> &work)
 {
@@ -30,35 +57,65 @@ static QByteArray Logo()
     return WritePicture(logo, "JPG");
 }
 
+static void OpenBusiness(const QTemporaryDir &folder)
+{
+    qputenv("MERCALO_DATA", folder.path().toUtf8());
+    CreateDatabase({.database = folder.filePath("new.fdb")});
+    TDatabase::Main().Connect({.database = folder.filePath("new.fdb")});
+    SetCurrentUser(1);
+    SetCurrentCompanyId(1);
+    UpdateRow("EMPRESA", {{"ID_EMPRESA", 1}},
+              {{"NOME", "Ferragens do Mondego, Lda."},
+               {"CONTRIBUINTE", "500000000"},
+               {"ESP_FISCAL", 1},
+               {"MORADA", "Rua da Sofia, 12"},
+               {"LOCALIDADE", "Coimbra"},
+               {"COD_POSTAL", "3000-389"},
+               {"LOGO", Logo()}});
+    LoadCompany(1);
+    TManualRegistrar registrar("AAJFF8VTT7");
+    const QString problem =
+        EnsureInstallationKeys() + RegisterSeries(registrar, 1, ClientType::Invoice, ServerNow().date().year());
+    if (!problem.isEmpty())
+        qFatal("%s", qPrintable(problem));
+}
+
+static int IssueInvoice(int lines)
+{
+    TArticle article = NewArticle();
+    article.reference = QString("REP-%1").arg(lines);
+    article.description = "Reparação de fechadura";
+    article.movesStock = false;
+    article.unitId = 1;
+    article.vatId = 3;
+    article.prices[0].SetPrice1(30, 1);
+    const int id = SaveArticle(article);
+    TClient client = NewClient();
+    client.name = "Padaria Central";
+    client.office = client.delivery = {"Rua Direita, 1", "Coimbra", "3000-140"};
+
+    TSale sale = NewSale({ClientType::Invoice}, nobody);
+    Carrega_Cliente(sale, WriteClient(client), nobody);
+    for (int line = 0; line < lines; ++line)
+        InsertArticleLine(sale, {.key = {id}, .quantity = 1}, nobody);
+    if (const TVerdict refusal = IssueSale(sale, nobody))
+        qFatal("%s", qPrintable(refusal->text));
+    return sale.doc.code;
+}
+
 int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
     const QTemporaryDir folder;
-    CreateDatabase({.database = folder.filePath("new.fdb")});
-    TDatabase::Main().Connect({.database = folder.filePath("new.fdb")});
-    SetCurrentCompanyId(1);
-    UpdateRow("EMPRESA", {{"ID_EMPRESA", 1}}, {{"NOME", "Ferragens do Mondego, Lda."}, {"LOGO", Logo()}});
-    LoadCompany(1);
+    OpenBusiness(folder);
     Measure("Installation", 1, [] { InstallDefaultTemplates(); });
 
-    QHash<int, QString> samples;
-    for (const TTemplateField &field : SalesTemplateFields())
-        samples[field.fieldId] = field.samples.value(0);
-    const auto exportInvoice = [&](int rows) {
-        const auto onValue = [&](const TTemplateCall &call, QVariant &value, QImage &image) {
-            if (call.pass == TTemplatePass::Start)
-                value = rows;
-            else if (call.pass == TTemplatePass::Value && call.fieldId == QrCodeField)
-                image = QrCodeImage(QByteArray(180, 'A'));
-            else if (call.pass == TTemplatePass::Value)
-                value = samples.value(call.fieldId);
-        };
-        ExportTemplatePdf({.subType = 1, .onValue = onValue, .group = TemplateGroup::Sales}, folder.filePath("a.pdf"));
-    };
-    Measure("The company's first invoice", 1, [&] { exportInvoice(10); });
-    Measure("An invoice of one page", 50, [&] { exportInvoice(10); });
-    Measure("An invoice of 200 lines", 10, [&] { exportInvoice(200); });
+    const int onePage = IssueInvoice(10);
+    const int manyPages = IssueInvoice(200);
+    Measure("The company's first invoice", 1, [&] { ExportDocPDF(onePage, nobody); });
+    Measure("An invoice of one page", 50, [&] { ExportDocPDF(onePage, nobody); });
+    Measure("An invoice of 200 lines", 10, [&] { ExportDocPDF(manyPages, nobody); });
     TDatabase::Main().Disconnect();
     return 0;
 }
