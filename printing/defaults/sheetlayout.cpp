@@ -95,7 +95,7 @@ public:
         AddParty();
         if (m_form.isGuide)
             AddTransport(TZone::Title);
-        AddAir(TZone::Title, 7);
+        AddAir(TZone::Title, 5.5);
         AddColumns();
         AddTotals();
         AddVatAndRemarks();
@@ -169,13 +169,13 @@ private:
         for (const TFormEntry &entry : m_form.facts)
             facts.Add(Field(entry, "\t"), Listed);
 
-        TStack freeText = Stack(TZone::Title, 0, Width, m_sheet.Zone(TZone::Title).height);
-        freeText.Add(CompanyItem({'B', "Texto Livre Cab.", " \n"}), Small);
+        TStack freeText = Stack(TZone::Title, 0, Width, m_sheet.Zone(TZone::Title).height + 2);
+        freeText.Add(CompanyItem({'B', "Texto Livre Cab."}), Small);
     }
 
     void AddTransport(TZone zone)
     {
-        TStack block = Stack(zone, 0, Width, m_sheet.Zone(zone).height + 3);
+        TStack block = Stack(zone, 0, Width, m_sheet.Zone(zone).height + (zone == TZone::Summary ? 3 : 1));
         block.Rule(Hairline, 5);
         const double placeWidth = LeftWidth / 2 - 2;
         double left = 0;

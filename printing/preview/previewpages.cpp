@@ -84,8 +84,9 @@ void TPreviewPages::Arrange()
     if (!m_pages)
         return;
     const QSizeF paper = m_pages->PageSize();
-    const double wide =
-        (maximumViewportSize().width() - 2 * Gap - verticalScrollBar()->sizeHint().width()) / paper.width();
+    // A ticket or a card as wide as the window would show a few huge letters.
+    const double width = m_overview ? paper.width() : std::max(paper.width(), Mm(180));
+    const double wide = (maximumViewportSize().width() - 2 * Gap - verticalScrollBar()->sizeHint().width()) / width;
     if (m_fit != Fit::None) {
         const double high = (maximumViewportSize().height() - 2 * Gap) / paper.height();
         const double zoom = std::clamp(m_fit == Fit::Width ? wide : std::min(wide, high), MinZoom, MaxZoom);

@@ -64,13 +64,24 @@ static QImage Placeholder(const TTemplateItem &item)
     return picture;
 }
 
+// Where "<Detalhe: Quantidade>" has no room, its end says more than its beginning.
+static QString NameOf(const TTemplateItem &item)
+{
+    const double needed =
+        TReportFont::Of(QFont(item.fontName, std::max(1, item.fontSize))).Width(item.text + item.description);
+    const qsizetype group = item.description.lastIndexOf(": ");
+    if (!item.IsField() || item.sizing == TTemplateItem::Automatic || group < 0 || needed <= Mm(item.box.width()))
+        return item.description;
+    return '<' + item.description.sliced(group + 2);
+}
+
 static TItemValue DesignValue(const TTemplateItem &item, TFixedValues &fixed)
 {
     TItemValue value = fixed.Of(item);
     if (item.IsPicture() && value.image.isNull())
         value.image = Placeholder(item);
     else if (item.IsText() && value.text.isEmpty())
-        value.text = item.fontName == BarcodeFont ? "0123456789" : item.description;
+        value.text = item.fontName == BarcodeFont ? "0123456789" : NameOf(item);
     return value;
 }
 
@@ -120,10 +131,16 @@ public:
     void Paint(QPainter &painter) const { m_pages.Paint(painter, 0); }
 
 private:
-    void AddTicketItem(QPointF corner, const TTemplateItem &item, const TItemValue &value)
+    void AddTicketItem(QPointF corner, TTemplateItem item, TItemValue value)
     {
+        if (item.IsText() && item.code != "T.") {
+            // On the one row that it has in the design.
+            item.text.replace('\n', ' ');
+            const qsizetype caption = item.text.size();
+            const int width = TicketCells(m_shown, item, int(caption + value.text.size())).width();
+            value.text = value.text.section('\n', 0, 0).left(std::max<qsizetype>(1, width - caption));
+        }
         TTemplate cutting = m_shown;
-        cutting.lineBreaks = cutting.lineBreaks && item.code == "T.";
         // A picture that the printer will leave out must still be found.
         if (item.IsPicture())
             cutting.ticketMode = TTicketMode::Epson;

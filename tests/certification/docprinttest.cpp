@@ -14,7 +14,8 @@ class DocPrintTest : public InstallationTest
 protected:
     int Printed() const
     {
-        return ReadValue("SELECT DCC_PRINTED FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :CODE", {{"CODE", code}}).toInt();
+        return ReadValue("SELECT DCC_PRINTED FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :CODE", {{"CODE", code}})
+            .toInt();
     }
 
     const int code = WriteHeader({QDate(2026, 3, 2), QTime(10, 30)}, 123, 1);
@@ -84,8 +85,11 @@ TEST_F(DocPrintTest, TheTaxNumberOfAnotherUnionCountryHasItsCode)
     {
         const char *billedIn, *street, *country;
         bool withCountry;
-    } cases[] = {{"PT", "Rua 1", "PT", false}, {"PT", "", "PT", true}, {"ES", "Calle 1", "ES", true},
-                 {"BR", "Rua 1", "BR", false}, {"", "Rua 1", "PT", true}};
+    } cases[] = {{"PT", "Rua 1", "PT", false},
+                 {"PT", "", "PT", true},
+                 {"ES", "Calle 1", "ES", true},
+                 {"BR", "Rua 1", "BR", false},
+                 {"", "Rua 1", "PT", true}};
     for (const auto &c : cases) {
         SCOPED_TRACE(testing::Message() << c.billedIn << " " << c.street);
         UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", code}},

@@ -10,7 +10,8 @@
 
 using enum TTemplateKind;
 
-static TTemplateItem Field(int id, TZone zone, const QRectF &box, TTemplateItem::Sizing sizing, const QString &caption = {})
+static TTemplateItem Field(int id, TZone zone, const QRectF &box, TTemplateItem::Sizing sizing,
+                           const QString &caption = {})
 {
     return {.code = "CC", .zone = zone, .box = box, .fieldId = id, .sizing = sizing, .text = caption};
 }
@@ -119,7 +120,8 @@ TEST(Renderer, WordsGiveWayWhereRoomEndsButNumbersAndCodesDoNot)
                             {Field(1, TZone::Detail, {0, 0, 50, 5}, TTemplateItem::Flowing),
                              Field(2, TZone::Detail, {0, 5, 15, 5}, TTemplateItem::Fixed),
                              Field(AtcudField, TZone::Detail, {0, 10, 15, 5}, TTemplateItem::Fixed)});
-    const auto pages = Render(label, {{{1, {street}}, {2, {"1234567890123"}}, {AtcudField, {"ATCUD:JF8VTT7A-000123"}}}});
+    const auto pages =
+        Render(label, {{{1, {street}}, {2, {"1234567890123"}}, {AtcudField, {"ATCUD:JF8VTT7A-000123"}}}});
     EXPECT_TRUE(PageTexts(*pages)[0].endsWith("…|1234567890123|ATCUD:JF8VTT7A-000123"));
     EXPECT_LE(TopOf(*pages, "ATCUD"), 25 - 2) << "on the next label";
 }
@@ -139,7 +141,8 @@ TEST(Renderer, KnowsTheCompany)
 {
     const TTestDatabase database;
     SetCurrentCompanyId(1);
-    UpdateRow("EMPRESA", {{"ID_EMPRESA", 1}}, {{"CAPITAL", 500}, {"CONSERVATORIA", "Ovar"}, {"DT_REGISTO", QDate(2001, 2, 3)}});
+    UpdateRow("EMPRESA", {{"ID_EMPRESA", 1}},
+              {{"CAPITAL", 500}, {"CONSERVATORIA", "Ovar"}, {"DT_REGISTO", QDate(2001, 2, 3)}});
     LoadCompany(1);
     const TTemplate sheet = Sheet(Document, {{TZone::Detail, 5}}, {{.code = "EA"}, {.code = "E9"}, {.code = "EJ"}});
     EXPECT_EQ(PageTexts(*Render(sheet, {}))[0], "500000000|500,00 € / Ovar / 03-02-2001");
@@ -147,16 +150,17 @@ TEST(Renderer, KnowsTheCompany)
 
 TEST(Renderer, TheDesignerShowsWhatIsPrinted)
 {
-    TTemplate sheet = Sheet(Document, {{TZone::Title, 30}, {TZone::Detail, 32}, {TZone::PageFooter, 15}},
-                            {{.zone = TZone::Title,
-                              .box = {100, 4, 60, 8},
-                              .alignment = Qt::AlignRight,
-                              .frame = Qt::BottomEdge,
-                              .background = Qt::yellow,
-                              .text = "Duas\r\nlinhas",
-                              .fontSize = 14,
-                              .italic = true},
-                             {.zone = TZone::PageFooter, .box = {5, 5, 60, 5}, .description = "Rodapé", .underline = true}});
+    TTemplate sheet =
+        Sheet(Document, {{TZone::Title, 30}, {TZone::Detail, 32}, {TZone::PageFooter, 15}},
+              {{.zone = TZone::Title,
+                .box = {100, 4, 60, 8},
+                .alignment = Qt::AlignRight,
+                .frame = Qt::BottomEdge,
+                .background = Qt::yellow,
+                .text = "Duas\r\nlinhas",
+                .fontSize = 14,
+                .italic = true},
+               {.zone = TZone::PageFooter, .box = {5, 5, 60, 5}, .description = "Rodapé", .underline = true}});
     sheet.frame.sides = Qt::LeftEdge | Qt::TopEdge;
     sheet.Zone(TZone::Title).color = QColor(0xeeeeff);
     for (int i = 0; i < 8; ++i) {
@@ -212,8 +216,11 @@ TEST(Ticket, TextsKeepToTheirCells)
         {"or continued", true, "Pastel de nata morno", "1,20", "  Pastel de    1,20\r\n  nata morno\r\n\r\n"},
         {"a number takes free room", false, "Pão", "12.345,20", "  Pao     12.345,20\r\n\r\n"},
         {"or a row of its own", false, "Bolo-rei", "12.345,20", "  Bolo-rei\r\n          12.345,20\r\n\r\n"},
-        {"no command passes in a name", false, QString::fromLatin1("A\x1bp\0\x1dV\x7f\x9b" "B", 9), "",
-         "  A p  V  B\r\n\r\n"},
+        {"no command passes in a name", false,
+         QString::fromLatin1("A\x1bp\0\x1dV\x7f\x9b"
+                             "B",
+                             9),
+         "", "  A p  V  B\r\n\r\n"},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);
@@ -230,8 +237,9 @@ TEST(Ticket, EachMakeGetsItsOwnCommands)
     // A black square of 8 dots at the right end of 16 columns.
     QImage square(8, 8, QImage::Format_RGB32);
     square.fill(Qt::black);
-    TTemplate roll = Sheet(Ticket, {{TZone::Detail, 8}},
-                           {Cell(1, 0, 0, 5), {.code = "CI", .box = {0, 4, 1, 1}, .fieldId = 2, .alignment = Qt::AlignRight}});
+    TTemplate roll =
+        Sheet(Ticket, {{TZone::Detail, 8}},
+              {Cell(1, 0, 0, 5), {.code = "CI", .box = {0, 4, 1, 1}, .fieldId = 2, .alignment = Qt::AlignRight}});
     roll.items[0].bold = true;
     roll.margins = {30, 0, 30, 0};
     roll.openDrawer = roll.cutPaper = true;
@@ -243,13 +251,17 @@ TEST(Ticket, EachMakeGetsItsOwnCommands)
         QByteArray once, eachCopy;
     } cases[] = {
         {TTicketMode::Text, "1b700019fa", "61 0d0a 1d564200"},
-        {TTicketMode::Epson, "1b40 1b7410 1b700019fa", "1b4501 e3 1b4500 0d0a 1d763000 1800 0800" + dots.repeated(8) + "1d564200"},
+        {TTicketMode::Epson, "1b40 1b7410 1b700019fa",
+         "1b4501 e3 1b4500 0d0a 1d763000 1800 0800" + dots.repeated(8) + "1d564200"},
         {TTicketMode::Star, "1b40 1b1d7420 07",
-         "1b45 e3 1b46 0d0a 1b2a7252 1b2a7241 1b2a72503000 1b2a72453100" + ("62 1800" + dots).repeated(8) + "1b2a7242 1b6403"},
+         "1b45 e3 1b46 0d0a 1b2a7252 1b2a7241 1b2a72503000 1b2a72453100" + ("62 1800" + dots).repeated(8)
+             + "1b2a7242 1b6403"},
     };
     for (const auto &c : cases) {
         roll.ticketMode = c.mode;
-        const QByteArray bytes = TGrlCfgDocRep(roll, TFieldValues{{{1, {"ã"}}}, 1, [&](int) { return square; }}).TicketBytes();
-        EXPECT_EQ(bytes.toHex().toStdString(), QByteArray::fromHex(c.once + c.eachCopy + c.eachCopy).toHex().toStdString());
+        const QByteArray bytes =
+            TGrlCfgDocRep(roll, TFieldValues{{{1, {"ã"}}}, 1, [&](int) { return square; }}).TicketBytes();
+        EXPECT_EQ(bytes.toHex().toStdString(),
+                  QByteArray::fromHex(c.once + c.eachCopy + c.eachCopy).toHex().toStdString());
     }
 }
