@@ -12,7 +12,7 @@ TDesignList::TDesignList(const QStringList &captions, QWidget *parent) : TGrid(p
     setTabKeyNavigation(false);
     setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
     for (int column = 1; column < captions.size(); ++column)
-        setColumnWidth(column, WidthFor(captions[column] + "0"));
+        setColumnWidth(column, WidthFor(captions[column] + "0") + TGridPainter::Padding);
     SetStretchColumn(0, WidthFor(captions.first()));
 }
 

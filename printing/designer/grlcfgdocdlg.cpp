@@ -43,7 +43,7 @@ void TGrlCfgDocDlg::BuildLayout()
 {
     constexpr int Margin = 8;
     SetLayout(Column{
-        Row{btnEditarModelo, btGuardar, btDesfazer, btRefazer, btPrever, Stretch, btReduzir, btAjustar, btAmpliar,
+        Row{btnEditarModelo, btGuardar, btDesfazer, btRefazer, btPrever, btExemplos, Stretch, btReduzir, btAjustar, btAmpliar,
             Stretch, btFechar},
         Fill(Row{
             Column{
@@ -74,9 +74,6 @@ void TGrlCfgDocDlg::BuildLayout()
 void TGrlCfgDocDlg::Run(const TWork &work)
 {
     try {
-        // What is still being typed belongs to the template.
-        if (auto *box = qobject_cast<QAbstractSpinBox *>(focusWidget()))
-            box->interpretText();
         work();
     } catch (const std::exception &error) {
         ShowGrlMessage(
@@ -142,6 +139,9 @@ void TGrlCfgDocDlg::BuildToolBar()
          "Refazer");
     Give(btPrever, {"acPrever", "Pré-visualizar", [this] { m_commands.Preview(); }, opened, "view", Qt::Key_F5},
          "Ver o modelo com dados de exemplo");
+    Give(btExemplos, {"acExemplos", "Exemplos", [this] { ShowSamples(); }, opened, "text", Qt::Key_F4}, "Mostrar valores em vez dos nomes dos campos");
+    btExemplos->defaultAction()->setCheckable(true);
+    btExemplos->setVisible(std::ranges::any_of(m_session.Design().fields, [](const TTemplateField &field) { return !field.samples.isEmpty(); }));
     Give(btReduzir, {"acReduzir", {}, [this] { pConf->ZoomOut(); }, opened, "zoomout", QKeySequence::ZoomOut},
          "Reduzir");
     Give(btAjustar, {"acAjustar", "100%", [this] { pConf->FitWidth(); }, opened, {}, Qt::CTRL | Qt::Key_0},
@@ -149,7 +149,7 @@ void TGrlCfgDocDlg::BuildToolBar()
     Give(btAmpliar, {"acAmpliar", {}, [this] { pConf->ZoomIn(); }, opened, "zoomin", QKeySequence::ZoomIn}, "Ampliar");
     Give(btFechar, {"acFechar", "Fechar", [this] { reject(); }, {}, "cancel"}, "Fechar (Esc)");
     for (QToolButton *button :
-         {btnEditarModelo, btGuardar, btDesfazer, btRefazer, btPrever, btReduzir, btAmpliar, btFechar})
+         {btnEditarModelo, btGuardar, btDesfazer, btRefazer, btPrever, btExemplos, btReduzir, btAmpliar, btFechar})
         button->setIconSize({20, 20});
     for (QToolButton *button : {btnEditarModelo, btGuardar, btDesfazer, btRefazer})
         button->setVisible(!m_session.Design().readOnly);
@@ -345,6 +345,16 @@ void TGrlCfgDocDlg::ShowItems()
     lstZonas->setCurrentIndex(lstZonas->findData(int(m_session.Zone())));
     if (std::exchange(m_shownSelection, m_session.Selection()) != m_session.Selection() && m_session.CurrentItem())
         pPaineis->setCurrentWidget(pConfItem);
+}
+
+void TGrlCfgDocDlg::ShowSamples()
+{
+    QHash<int, QString> samples;
+    for (const TTemplateField &field : m_session.Design().fields) {
+        if (btExemplos->defaultAction()->isChecked() && !field.samples.isEmpty())
+            samples[field.fieldId] = field.samples.first();
+    }
+    pConf->ShowSamples(samples);
 }
 
 // Before it is saved, the user must learn that a change takes the template out of service.

@@ -29,6 +29,7 @@ public:
     QToolButton *btDesfazer = Make<QToolButton>("btDesfazer");
     QToolButton *btRefazer = Make<QToolButton>("btRefazer");
     QToolButton *btPrever = Make<QToolButton>("btPrever");
+    QToolButton *btExemplos = Make<QToolButton>("btExemplos");
     QToolButton *btReduzir = Make<QToolButton>("btReduzir");
     QToolButton *btAjustar = Make<QToolButton>("btAjustar");
     QToolButton *btAmpliar = Make<QToolButton>("btAmpliar");
@@ -85,6 +86,7 @@ private:
     void ShowSession();
     void ShowTemplates();
     void ShowItems();
+    void ShowSamples();
     void ShowValidation();
     void ShowHint(const QString &hint);
     void ShowPanel(TPanel *panel);

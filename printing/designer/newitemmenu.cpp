@@ -49,6 +49,8 @@ static QMenu *Submenu(QMenu *menu, const QString &caption)
 // A group within a group is a submenu too: a hundred fields under one would not fit on a screen.
 void TNewItemMenu::OfferFields(const TTemplateDesign &design)
 {
+    constexpr int MostLooseTotals = 10;
+    const auto totals = std::ranges::count_if(design.fields, [](const TTemplateField &field) { return field.caption.contains("Total "); });
     QMenu *fields = addMenu("Campo");
     for (const TTemplateField &field : design.fields) {
         if (field.kind.isEmpty()) {
@@ -57,6 +59,8 @@ void TNewItemMenu::OfferFields(const TTemplateDesign &design)
             QStringList path = design.groupSeparator.isEmpty() ? QStringList{field.caption}
                                                                : field.caption.split(design.groupSeparator);
             const QString caption = path.takeLast();
+            if (!path.isEmpty() && caption.startsWith("Total ") && totals > MostLooseTotals)
+                path << "Totais";
             QMenu *menu = fields;
             for (const QString &group : std::as_const(path))
                 menu = Submenu(menu, Literal(group));

@@ -18,6 +18,7 @@ TItemPanel::TItemPanel(TDesignSession &session, QWidget *parent) : TPropertyPane
     BuildLayout();
     SetUpControls();
     Bind(edLetraTexto, &TItem::description);
+    BindCaption();
     BindPlace();
     BindLetters();
     BindShape();
@@ -32,6 +33,7 @@ void TItemPanel::BuildLayout()
         Group{
             m_properties,
             Row{Fill(edLetraTexto), btTextAlt},
+ Row{Fill(edLegenda), Fill(lstLegenda)},
             Group{
                 pLetra,
                 Row{Fill(lstFonte, 2), Fill(spFonteTam)},
@@ -68,6 +70,11 @@ void TItemPanel::SetUpControls()
     lbItem->setWordWrap(true);
     edLetraTexto->setMaxLength(TemplateLimits::ItemDescription);
     btTextAlt->setText("...");
+    btTextAlt->setToolTip("Texto Alternativo, com várias linhas");
+    edLegenda->setMaxLength(TemplateLimits::ItemDescription);
+    edLegenda->setPlaceholderText("Legenda");
+    edLegenda->setToolTip("Só é impressa quando há um valor.");
+    FillByPosition(lstLegenda, {"Antes", "Por cima", "Ao lado"});
     for (const auto &[button, glyph, hint] : {std::tuple{btNegrito, "bold", "Negrito"},
                                               {btItalico, "italic", "Itálico"},
                                               {btSublinhado, "underline", "Sublinhado"},
@@ -107,6 +114,18 @@ void TItemPanel::SetUpControls()
     mnImgCarrega->addAction("&Scanner ou Camera", this, [this] { LoadPicture(PictureSource::Scanner); });
     btImgCarregar->setMenu(mnImgCarrega);
     btImgCarregar->setAutoDefault(false);
+}
+
+// A caption's last character says where it stands.
+void TItemPanel::BindCaption()
+{
+    static const QStringList Endings = {"", "\n", "\t"};
+    const auto place = [](const TItem &item) { return std::max(0, int(Endings.indexOf(item.text.right(1)))); };
+    const auto words = [place](const TItem &item) { return item.text.chopped(Endings[place(item)].size()); };
+    Bind(edLegenda, words, [place](TItem &item, const QString &text) {
+        item.text = text.isEmpty() ? text : text + Endings[place(item)];
+    });
+    Bind(lstLegenda, place, [words](TItem &item, int ending) { item.text = words(item) + Endings[ending]; });
 }
 
 void TItemPanel::BindPlace()
@@ -189,11 +208,15 @@ bool TItemPanel::Concerns(const QWidget *control, const TItem &item) const
     };
     if (control == edLetraTexto)
         return item.code == "T." || item.code == "I." || item.IsShape();
+    if (control == btTextAlt)
+        return item.code == "T.";
+    if (isOneOf({edLegenda, lstLegenda}))
+        return item.IsText() && item.code != "T." && (control == edLegenda || !item.text.isEmpty());
     if (control == btImgCarregar)
         return item.code == "I.";
     if (isOneOf({btItalico, btSublinhado, btRasurado, shpLetraCor, shpLetraFundo}))
         return item.IsText() && !m_ticket && !IsAtcudItem(item);
-    if (control == btNegrito)
+    if (isOneOf({btNegrito, lstFonte, spFonteTam}))
         return item.IsText() && !m_ticket;
     if (control == pAlinhar)
         return item.IsText() && (m_ticket || !IsAtcudItem(item));
@@ -201,7 +224,7 @@ bool TItemPanel::Concerns(const QWidget *control, const TItem &item) const
         return item.IsPicture() && !IsQrCodeItem(item);
     if (control == lstTamanho)
         return !item.IsShape() && !IsQrCodeItem(item);
-    if (isOneOf({btTextAlt, spDimPrec}) || pLetra->isAncestorOf(control))
+    if (control == spDimPrec || pLetra->isAncestorOf(control))
         return item.IsText();
     return pForma->isAncestorOf(control) ? item.IsShape() : !pImagem->isAncestorOf(control) || item.IsPicture();
 }
@@ -210,19 +233,20 @@ void TItemPanel::EnableFor(const TItem &item)
 {
     const bool single = m_session.Selection().size() == 1;
     for (QWidget *control :
-         std::initializer_list<QWidget *>{btNegrito, btItalico, btSublinhado, btRasurado, pAlinhar, shpLetraCor,
+         std::initializer_list<QWidget *>{lstFonte, spFonteTam, btNegrito, btItalico, btSublinhado, btRasurado, pAlinhar, shpLetraCor,
                                           shpLetraFundo, btImgCentrar, btImgEsticar, lstTamanho})
         control->setEnabled(Concerns(control, item));
-    for (QWidget *control : std::initializer_list<QWidget *>{edLetraTexto, btTextAlt, btImgCarregar})
+    for (QWidget *control : std::initializer_list<QWidget *>{edLetraTexto, btTextAlt, edLegenda, lstLegenda, btImgCarregar})
         control->setEnabled(single && Concerns(control, item));
 
-    btTextAlt->setVisible(item.IsText());
-    btTextAlt->setToolTip(item.code == "T." ? "Texto Alternativo, com várias linhas"
-                                            : "Legenda, impressa só com o valor");
+    btTextAlt->setVisible(Concerns(btTextAlt, item));
+    edLegenda->setVisible(Concerns(edLegenda, item));
+    lstLegenda->setVisible(Concerns(edLegenda, item));
     pLetra->setVisible(item.IsText());
     pForma->setVisible(item.IsShape());
     pImagem->setVisible(item.IsPicture());
     pImgGTAlinhar->setVisible(m_ticket);
+    spItemLeft->setVisible(!m_ticket || !item.IsPicture());
     spItemHeight->setVisible(!m_ticket || item.IsPicture());
     spDimPrec->setVisible(m_ticket && item.IsText());
     pItemFrame->setVisible(!m_ticket && !item.IsShape());
@@ -256,21 +280,11 @@ void TItemPanel::Apply(const TChange &change, const QWidget *control)
         control);
 }
 
-// A caption's last character says where it stands, and nobody can see a line break or a tab at the end of a text.
 void TItemPanel::EditLongText()
 {
-    const TItem item = *m_session.CurrentItem();
-    const bool caption = item.code != "T.";
-    const QString place =
-        caption && (item.text.endsWith('\n') || item.text.endsWith('\t')) ? item.text.right(1) : QString();
-    QString text = item.text.chopped(place.size());
-    if (!ShowMemoEditor(caption ? "Legenda" : "Texto Alternativo", text,
-                        {.maxLength = TemplateLimits::ItemText - 1, .owner = window()}))
-        return;
-    text.replace("\r\n", "\n");
-    if (!text.isEmpty() && !text.endsWith('\n'))
-        text += place;
-    Apply([&text](TItem &changed) { changed.text = text; }, btTextAlt);
+    QString text = m_session.CurrentItem()->text;
+    if (ShowMemoEditor("Texto Alternativo", text, {.maxLength = TemplateLimits::ItemText, .owner = window()}))
+        Apply([&text](TItem &item) { item.text = text.replace("\r\n", "\n"); }, btTextAlt);
 }
 
 void TItemPanel::LoadPicture(PictureSource source)

@@ -14,6 +14,8 @@ public:
     QLabel *lbItem = Make<QLabel>("lbItem");
     QLineEdit *edLetraTexto = Make<QLineEdit>("edLetraTexto");
     QToolButton *btTextAlt = Make<QToolButton>("btTextAlt");
+    QLineEdit *edLegenda = Make<QLineEdit>("edLegenda");
+    QComboBox *lstLegenda = Make<QComboBox>("lstLegenda");
 
     QGroupBox *pPosicao = Make<QGroupBox>("pPosicao", "Posição (mm)");
     TMillimetreBox *spItemLeft = Make<TMillimetreBox>("spItemLeft");
@@ -53,6 +55,7 @@ public:
 private:
     void BuildLayout();
     void SetUpControls();
+    void BindCaption();
     void BindPlace();
     void BindLetters();
     void BindShape();

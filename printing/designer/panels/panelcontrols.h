@@ -5,7 +5,7 @@
 
 // The small controls of the designer's panels.
 
-// A length. "." and "," both type the decimal separator; what is typed counts when the field is left.
+// A length. "." and "," both type the decimal separator.
 class TMillimetreBox : public QDoubleSpinBox
 {
     Q_OBJECT

@@ -1,7 +1,6 @@
 #include "printing/designer/panels/propertypanel.h"
 
 #include <QLayout>
-#include <QScopedValueRollback>
 #include <QWheelEvent>
 
 TPanel::TPanel(TDesignSession &session, QWidget *parent) : QScrollArea(parent), m_session(session)
@@ -11,10 +10,13 @@ TPanel::TPanel(TDesignSession &session, QWidget *parent) : QScrollArea(parent), 
     setFrameShape(NoFrame);
     setFocusPolicy(Qt::NoFocus);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    connect(&session, &TDesignSession::Changed, this, [this] {
-        const QScopedValueRollback showing(m_showing, true);
-        ShowSession();
-    });
+    connect(&session, &TDesignSession::Changed, this, &TPanel::Refresh);
+}
+
+void TPanel::Refresh()
+{
+    const QScopedValueRollback showing(m_showing, true);
+    ShowSession();
 }
 
 // Whatever it shows, so that the sheet beside it keeps its place.
@@ -36,7 +38,7 @@ void TPanel::SetLayout(const LayoutItem &picture)
         if (!box && !qobject_cast<QComboBox *>(control))
             continue;
         if (box)
-            box->setKeyboardTracking(false);
+            connect(box, &QAbstractSpinBox::editingFinished, this, &TPanel::Refresh, Qt::QueuedConnection);
         // They take the width that there is, not that of their longest value.
         control->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
         control->setMinimumWidth(fontMetrics().horizontalAdvance("0000000"));

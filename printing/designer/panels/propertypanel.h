@@ -9,6 +9,7 @@
 #include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
+#include <QScopedValueRollback>
 #include <QScrollArea>
 #include <QSpinBox>
 
@@ -67,6 +68,9 @@ protected:
 
     TDesignSession &m_session;
     bool m_showing = false;  // what the controls say meanwhile is not the user's doing
+
+private:
+    void Refresh();
 };
 
 // A panel whose controls are bound to the properties of a value, each in one line.
@@ -84,10 +88,15 @@ protected:
     void Bind(TControl *control, TGet get, TSet set)
     {
         using TProperty = std::decay_t<std::invoke_result_t<TGet, const TValue &>>;
-        m_puts.push_back([control, get](const TValue &value) { Put(control, std::invoke(get, value)); });
+        m_puts.push_back([this, control, get](const TValue &value) {
+            if (control != m_edited || !std::is_base_of_v<QAbstractSpinBox, TControl>)
+                Put(control, std::invoke(get, value));
+        });
         connect(control, Edited(control), this, [this, control, set] {
-            if (!m_showing)
-                Apply([set, property = As<TProperty>(Take(control))](TValue &value) { set(value, property); }, control);
+            if (m_showing)
+                return;
+            const QScopedValueRollback<const QWidget *> edited(m_edited, control);
+            Apply([set, property = As<TProperty>(Take(control))](TValue &value) { set(value, property); }, control);
         });
     }
 
@@ -125,4 +134,5 @@ private:
     }
 
     std::vector<std::function<void(const TValue &)>> m_puts;
+    const QWidget *m_edited = nullptr;  // a number that is being typed is not rounded under the fingers
 };

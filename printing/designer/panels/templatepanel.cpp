@@ -1,5 +1,6 @@
 #include "printing/designer/panels/templatepanel.h"
 
+#include "frame/dialogs/rawprint.h"
 #include "printing/designer/designwords.h"
 #include "printing/designer/templatelimits.h"
 
@@ -63,15 +64,15 @@ void TTemplatePanel::SetUpControls()
     for (TMillimetreBox *length : {spMargemTop, spMargemEsq, spMargemDir, spMargemFun, spConfColunasEsp})
         length->setMaximum(WidestMargin);
 
+    const TTemplateKind kind = m_session.Design().kind;
     lstbPrinters->addItem("<Pré-Definida>", QString(""));
-    for (const QString &printer : PrinterNames())
+    for (const QString &printer : kind == TTemplateKind::Ticket ? RawPrinterNames() : PrinterNames())
         lstbPrinters->addItem(printer, printer);
     FillByPosition(lstOutBin, TemplateBins());
     FillByPosition(lstModo, TicketModeCaptions());
     FillByPosition(lstPaperSize, TemplatePapers());
     FillByPosition(lstOrientacao, {"Vertical", "Horizontal"});
 
-    const TTemplateKind kind = m_session.Design().kind;
     const bool sheet = kind != TTemplateKind::Ticket && kind != TTemplateKind::PvcCards;
     pTalao->setVisible(kind == TTemplateKind::Ticket);
     lstOutBin->setVisible(kind != TTemplateKind::Ticket);

@@ -37,6 +37,12 @@ void TSheetView::ShowTemplate(const std::optional<TTemplate> &shown, TZone curre
     viewport()->update();
 }
 
+void TSheetView::ShowSamples(const QHash<int, QString> &samples)
+{
+    m_samples = samples;
+    Arrange();
+}
+
 QPointF TSheetView::Origin() const
 {
     const double spare = viewport()->width() - Bar - m_sheet.width() * Scale();
@@ -112,6 +118,25 @@ void TSheetView::wheelEvent(QWheelEvent *event)
         ZoomBy(event->angleDelta().y(), event->position());
 }
 
+// In a narrow column the name of a field would end before the word that tells it from its neighbours.
+static TTemplate Labelled(TTemplate shown, const QHash<int, QString> &samples)
+{
+    constexpr double LetterWidth = 1.6;
+    for (TTemplateItem &item : shown.items) {
+        if (!item.IsField())
+            continue;
+        const qsizetype groupEnd = item.description.lastIndexOf(": ");
+        if (samples.contains(item.fieldId))
+            item.description = samples[item.fieldId];
+        else if (groupEnd > 0 && item.sizing != TTemplateItem::Automatic && item.box.width() < LetterWidth * item.description.size())
+            item.description = "<" + item.description.sliced(groupEnd + 2);
+        // On a ticket what does not fit beside its caption would go into the next item's row.
+        if (shown.kind == TTemplateKind::Ticket && item.text.endsWith('\t'))
+            item.description.truncate(std::max(1, int(item.box.width() / TicketColumnWidth) - int(item.text.size())));
+    }
+    return shown;
+}
+
 void TSheetView::RenderSheet()
 {
     constexpr double InactiveOpacity = 0.25;
@@ -125,9 +150,10 @@ void TSheetView::RenderSheet()
     painter.setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
     painter.translate(Origin());
     painter.scale(m_zoom, m_zoom);
-    PaintDesign(painter, *m_shown);
+    const TTemplate labelled = Labelled(*m_shown, m_samples);
+    PaintDesign(painter, labelled);
     painter.setOpacity(InactiveOpacity);
-    for (const TTemplateItem &item : std::as_const(m_shown->items)) {
+    for (const TTemplateItem &item : labelled.items) {
         if (item.active)
             continue;
         painter.save();

@@ -17,6 +17,9 @@ public:
     void ShowTemplate(const std::optional<TTemplate> &shown, TZone currentZone = TZone::Page);
     void SetEmptyText(const QString &text) { m_emptyText = text; }
 
+    // Fields show these values, by their ids, instead of their names.
+    void ShowSamples(const QHash<int, QString> &samples);
+
     // 1 is the size of the paper.
     double Zoom() const { return m_zoom; }
     void ZoomIn() { ZoomBy(1, viewport()->rect().center()); }
@@ -60,6 +63,7 @@ private:
     TZone m_zone = TZone::Page;
     QSizeF m_sheet;
     QList<QRectF> m_itemRects;
+    QHash<int, QString> m_samples;
     QString m_emptyText;
     double m_zoom = 1;
     bool m_fits = true;

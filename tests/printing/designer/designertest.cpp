@@ -5,9 +5,9 @@
 #include "printing/designer/grlcfgdocdlg.h"
 #include "printing/designer/samplevalues.h"
 #include "printing/designer/templatefile.h"
-#include "printing/fields/salesfields.h"
 #include "printing/preview/grlimpres.h"
 #include "printing/render/designview.h"
+#include "printing/render/grlcfgdocrep.h"
 #include "printing/template/templatestore.h"
 #include "printing/template/validation.h"
 #include "tests/support/picture.h"
@@ -288,6 +288,10 @@ TEST_F(DesignerTest, PropertiesAndOrderReachTheStoredItems)
     OpenToEdit();
     Choose("smnNovoItemC2001");
     EXPECT_FALSE(form->pConfItem->pAlinhar->isEnabled() || form->pConfItem->edLetraTexto->isEnabled());
+    QTest::keyClicks(form->pConfItem->edLegenda, "Lei");
+    form->pConfItem->lstLegenda->setCurrentIndex(1);
+    QTest::keyClicks(form->pConfItem->edLegenda, "a");
+    EXPECT_EQ(Item(0).text, "Leia\n");
     Choose("N_smnFormaTipo0");
     form->pConfItem->lstFormaTipo->setCurrentIndex(TTemplateItem::Rectangle);
     form->pConfItem->lstFormaPreench->setCurrentIndex(TTemplateItem::DiagonalCross);
@@ -318,6 +322,37 @@ TEST_F(DesignerTest, PropertiesAndOrderReachTheStoredItems)
     EXPECT_EQ(Edited().items.size(), 2);
     form->btDesfazer->click();
     EXPECT_EQ(Edited().items.size(), 3);
+}
+
+TEST_F(DesignerTest, ANewTemplateOfEveryKindPrintsWhatIsPutOnIt)
+{
+    const struct
+    {
+        TTemplateKind kind;
+        TZone firstZone;
+        int pages;
+        int times;
+    } cases[] = {
+        {TTemplateKind::Labels, TZone::Detail, 1, 15},
+        {TTemplateKind::Cards, TZone::Detail, 1, 6},
+        {TTemplateKind::PvcCards, TZone::Title, 2, 1},
+        {TTemplateKind::Ticket, TZone::Title, 1, 1},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(int(c.kind));
+        Open(c.kind);
+        ExpectInput("Descrição da Configuração:", QString(60, 'n'));
+        form->btNovoDocum->click();
+        form->btnEditarModelo->click();
+        Choose("smnNovoItemC21");
+        EXPECT_EQ(Item(0).zone, c.firstZone);
+        Save();
+        SavePicture(form.get(), "designer-" + QString::number(int(c.kind)));
+        const TTemplate stored = *LoadTemplate(Edited().id);
+        const auto pages = TGrlCfgDocRep(stored, SampleValues({{"", "C", 21, 0, {"REF"}}}, stored)).QRConfDoc.Generate();
+        EXPECT_EQ(pages->Count(), c.pages);
+        EXPECT_EQ(std::ssize(pages->Find("REF")), c.times);
+    }
 }
 
 TEST_F(DesignerTest, AFailedSaveIsToldAndLosesNothing)
@@ -373,6 +408,7 @@ TEST_F(DesignerTest, TemplatesAreCopiedChainedAndDeleted)
 
     ClickRow(form->DBGridDocum, 0);
     form->pConfDocum->lstDocEncad->setCurrentIndex(1);
+    EXPECT_EQ(form->pConfDocum->lstDocEncad->currentText(), copy.description);
     answers.Expect("Guardar alterações?", "Cancelar");
     Choose("smnConfDocumCol");
     Save();

@@ -3,7 +3,12 @@
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
 #include "platform/files/pictures.h"
+#include "printing/defaults/defaulttemplates.h"
 #include "printing/designer/newparts.h"
+#include "printing/designer/samplevalues.h"
+#include "printing/designer/templatelimits.h"
+#include "printing/render/designview.h"
+#include "printing/render/grlcfgdocrep.h"
 #include "printing/template/templatestore.h"
 #include "printing/template/validation.h"
 #include "tests/support/screentest.h"
@@ -89,6 +94,46 @@ TEST_F(TemplateFileTest, KeepsItsValidationUntilAnItemIsChanged)
 
     EXPECT_FALSE(IsTemplateValidated(ImportTemplateFile(With("CID_ESQ", QJsonValue(10.2)))));
     EXPECT_EQ(LoadTemplate(ImportTemplateFile(With("CIC_ID_EMPRESA", QJsonValue(-1))))->company, 1);
+}
+
+TEST_F(TemplateFileTest, TakesTheProgramsOwnTemplates)
+{
+    for (const TTemplate &own : DefaultTemplates())
+        EXPECT_TRUE(IsWithinLimits(own)) << own.description.toStdString() << own.subType;
+    TTemplate invoice = DefaultTemplates().first();
+    StoreTemplate(invoice);
+    EXPECT_TRUE(IsTemplateValidated(ImportTemplateFile(ExportTemplateFile(invoice.id, folder.path()))));
+}
+
+TEST_F(TemplateFileTest, WhateverIsWithinTheLimitsIsDrawnOrRefused)
+{
+    using namespace TemplateLimits;
+    for (const auto kind : {TTemplateKind::Document, TTemplateKind::Labels, TTemplateKind::PvcCards, TTemplateKind::Ticket}) {
+        for (const double margin : {10.0, Length}) {
+            TTemplate absurd = original;
+            absurd.kind = kind;
+            absurd.margins = {margin, margin, margin, margin};
+            absurd.columns = Columns;
+            absurd.columnSpacing = margin;
+            for (TTemplateZone &zone : absurd.zones)
+                zone.height = Length;
+            for (TTemplateItem &item : absurd.items) {
+                item.zone = TZone::Detail;
+                item.fontSize = FontSize;
+                item.box = {-Length, Length, margin, 0};
+            }
+            ASSERT_TRUE(IsWithinLimits(absurd));
+            QImage sheet(200, 200, QImage::Format_RGB32);
+            QPainter painter(&sheet);
+            PaintDesign(painter, absurd);
+            try {
+                TGrlCfgDocRep renderer(absurd, SampleValues({}, absurd));
+                EXPECT_TRUE(renderer.QRConfDoc.Generate([](int page) { return page < 1000; })) << int(kind) << " never ends";
+            } catch (const EOutputError &refusal) {
+                EXPECT_TRUE(refusal.Text().contains("não deixam espaço"));
+            }
+        }
+    }
 }
 
 TEST_F(TemplateFileTest, NamesStayInTheFolderAndReplaceNothing)
