@@ -43,8 +43,8 @@ void TGrlCfgDocDlg::BuildLayout()
 {
     constexpr int Margin = 8;
     SetLayout(Column{
-        Row{btnEditarModelo, btGuardar, btDesfazer, btRefazer, btPrever, btExemplos, Stretch, btReduzir, btAjustar, btAmpliar,
-            Stretch, btFechar},
+        Row{btnEditarModelo, btGuardar, btDesfazer, btRefazer, btPrever, btExemplos, Stretch, btReduzir, btAjustar,
+            btAmpliar, Stretch, btFechar},
         Fill(Row{
             Column{
                 lstSubTipo,
@@ -139,9 +139,11 @@ void TGrlCfgDocDlg::BuildToolBar()
          "Refazer");
     Give(btPrever, {"acPrever", "Pré-visualizar", [this] { m_commands.Preview(); }, opened, "view", Qt::Key_F5},
          "Ver o modelo com dados de exemplo");
-    Give(btExemplos, {"acExemplos", "Exemplos", [this] { ShowSamples(); }, opened, "text", Qt::Key_F4}, "Mostrar valores em vez dos nomes dos campos");
+    Give(btExemplos, {"acExemplos", "Exemplos", [this] { ShowSamples(); }, opened, "text", Qt::Key_F4},
+         "Mostrar valores em vez dos nomes dos campos");
     btExemplos->defaultAction()->setCheckable(true);
-    btExemplos->setVisible(std::ranges::any_of(m_session.Design().fields, [](const TTemplateField &field) { return !field.samples.isEmpty(); }));
+    btExemplos->setVisible(std::ranges::any_of(m_session.Design().fields,
+                                               [](const TTemplateField &field) { return !field.samples.isEmpty(); }));
     Give(btReduzir, {"acReduzir", {}, [this] { pConf->ZoomOut(); }, opened, "zoomout", QKeySequence::ZoomOut},
          "Reduzir");
     Give(btAjustar, {"acAjustar", "100%", [this] { pConf->FitWidth(); }, opened, {}, Qt::CTRL | Qt::Key_0},

@@ -50,7 +50,8 @@ static QMenu *Submenu(QMenu *menu, const QString &caption)
 void TNewItemMenu::OfferFields(const TTemplateDesign &design)
 {
     constexpr int MostLooseTotals = 10;
-    const auto totals = std::ranges::count_if(design.fields, [](const TTemplateField &field) { return field.caption.contains("Total "); });
+    const auto totals = std::ranges::count_if(
+        design.fields, [](const TTemplateField &field) { return field.caption.contains("Total "); });
     QMenu *fields = addMenu("Campo");
     for (const TTemplateField &field : design.fields) {
         if (field.kind.isEmpty()) {

@@ -33,7 +33,7 @@ void TItemPanel::BuildLayout()
         Group{
             m_properties,
             Row{Fill(edLetraTexto), btTextAlt},
- Row{Fill(edLegenda), Fill(lstLegenda)},
+            Row{Fill(edLegenda), Fill(lstLegenda)},
             Group{
                 pLetra,
                 Row{Fill(lstFonte, 2), Fill(spFonteTam)},
@@ -233,10 +233,11 @@ void TItemPanel::EnableFor(const TItem &item)
 {
     const bool single = m_session.Selection().size() == 1;
     for (QWidget *control :
-         std::initializer_list<QWidget *>{lstFonte, spFonteTam, btNegrito, btItalico, btSublinhado, btRasurado, pAlinhar, shpLetraCor,
-                                          shpLetraFundo, btImgCentrar, btImgEsticar, lstTamanho})
+         std::initializer_list<QWidget *>{lstFonte, spFonteTam, btNegrito, btItalico, btSublinhado, btRasurado,
+                                          pAlinhar, shpLetraCor, shpLetraFundo, btImgCentrar, btImgEsticar, lstTamanho})
         control->setEnabled(Concerns(control, item));
-    for (QWidget *control : std::initializer_list<QWidget *>{edLetraTexto, btTextAlt, edLegenda, lstLegenda, btImgCarregar})
+    for (QWidget *control :
+         std::initializer_list<QWidget *>{edLetraTexto, btTextAlt, edLegenda, lstLegenda, btImgCarregar})
         control->setEnabled(single && Concerns(control, item));
 
     btTextAlt->setVisible(Concerns(btTextAlt, item));

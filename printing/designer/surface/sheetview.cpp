@@ -11,7 +11,17 @@
 static constexpr int Bar = 20;  // the ruler's height, and the width of the zones' names
 static constexpr int Air = 10;
 static constexpr double ZoomSteps[] = {0.25, 0.5, 0.75, 1, 1.25, 1.5, 2, 3, 4, 6};
-static constexpr double LargestFit = 1.75;
+
+// Of a sheet of labels it is the one label that is drawn.
+static double FittingZoom(const TTemplate &shown, double pixels)
+{
+    constexpr double LargestSheet = 1.75;
+    constexpr double LargestLabel = 3;
+    const bool labels = shown.kind == TTemplateKind::Labels || shown.kind == TTemplateKind::Cards;
+    const double width =
+        labels ? ZoneRect(shown, TZone::Detail).right() + shown.margins.left() : DesignSheet(shown).width();
+    return std::clamp(pixels / Mm(std::max(1.0, width)), ZoomSteps[0], labels ? LargestLabel : LargestSheet);
+}
 
 TSheetView::TSheetView(QWidget *parent) : QAbstractScrollArea(parent)
 {
@@ -54,7 +64,7 @@ void TSheetView::Arrange()
 {
     const QSize room = viewport()->size() - QSize(1, 1) * (Bar + 2 * Air);
     if (m_fits && m_shown)
-        m_zoom = std::clamp(room.width() / Mm(m_sheet.width()), ZoomSteps[0], LargestFit);
+        m_zoom = FittingZoom(*m_shown, room.width());
     const QSize excess = (m_sheet * Scale()).toSize() - room;
     horizontalScrollBar()->setRange(0, std::max(0, excess.width()));
     horizontalScrollBar()->setPageStep(room.width());
@@ -128,7 +138,8 @@ static TTemplate Labelled(TTemplate shown, const QHash<int, QString> &samples)
         const qsizetype groupEnd = item.description.lastIndexOf(": ");
         if (samples.contains(item.fieldId))
             item.description = samples[item.fieldId];
-        else if (groupEnd > 0 && item.sizing != TTemplateItem::Automatic && item.box.width() < LetterWidth * item.description.size())
+        else if (groupEnd > 0 && item.sizing != TTemplateItem::Automatic
+                 && item.box.width() < LetterWidth * item.description.size())
             item.description = "<" + item.description.sliced(groupEnd + 2);
         // On a ticket what does not fit beside its caption would go into the next item's row.
         if (shown.kind == TTemplateKind::Ticket && item.text.endsWith('\t'))
@@ -208,7 +219,7 @@ void TSheetView::PaintRuler(QPainter &painter) const
     painter.setPen(palette().color(QPalette::Dark));
     const double zero = ZoneRect(*m_shown, ZonesOf(m_shown->kind).first()).left();
     const int tick = Scale() < LeastTickGap ? 5 : 1;
-    const int number = 10 * Scale() < LeastNumberGap ? 20 : 10;
+    const int number = 20 * Scale() < LeastNumberGap ? 50 : 10 * Scale() < LeastNumberGap ? 20 : 10;
     for (int at = 0; zero + at <= m_sheet.width(); at += tick) {
         const int x = qRound(ToView(QPointF(zero + at, 0)).x());
         if (x < Bar)

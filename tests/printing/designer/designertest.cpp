@@ -349,7 +349,8 @@ TEST_F(DesignerTest, ANewTemplateOfEveryKindPrintsWhatIsPutOnIt)
         Save();
         SavePicture(form.get(), "designer-" + QString::number(int(c.kind)));
         const TTemplate stored = *LoadTemplate(Edited().id);
-        const auto pages = TGrlCfgDocRep(stored, SampleValues({{"", "C", 21, 0, {"REF"}}}, stored)).QRConfDoc.Generate();
+        const auto pages =
+            TGrlCfgDocRep(stored, SampleValues({{"", "C", 21, 0, {"REF"}}}, stored)).QRConfDoc.Generate();
         EXPECT_EQ(pages->Count(), c.pages);
         EXPECT_EQ(std::ssize(pages->Find("REF")), c.times);
     }

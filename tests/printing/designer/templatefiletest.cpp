@@ -108,7 +108,8 @@ TEST_F(TemplateFileTest, TakesTheProgramsOwnTemplates)
 TEST_F(TemplateFileTest, WhateverIsWithinTheLimitsIsDrawnOrRefused)
 {
     using namespace TemplateLimits;
-    for (const auto kind : {TTemplateKind::Document, TTemplateKind::Labels, TTemplateKind::PvcCards, TTemplateKind::Ticket}) {
+    for (const auto kind :
+         {TTemplateKind::Document, TTemplateKind::Labels, TTemplateKind::PvcCards, TTemplateKind::Ticket}) {
         for (const double margin : {10.0, Length}) {
             TTemplate absurd = original;
             absurd.kind = kind;
@@ -128,7 +129,8 @@ TEST_F(TemplateFileTest, WhateverIsWithinTheLimitsIsDrawnOrRefused)
             PaintDesign(painter, absurd);
             try {
                 TGrlCfgDocRep renderer(absurd, SampleValues({}, absurd));
-                EXPECT_TRUE(renderer.QRConfDoc.Generate([](int page) { return page < 1000; })) << int(kind) << " never ends";
+                EXPECT_TRUE(renderer.QRConfDoc.Generate([](int page) { return page < 1000; }))
+                    << int(kind) << " never ends";
             } catch (const EOutputError &refusal) {
                 EXPECT_TRUE(refusal.Text().contains("não deixam espaço"));
             }
