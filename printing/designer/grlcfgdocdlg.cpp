@@ -121,20 +121,13 @@ void TGrlCfgDocDlg::BuildToolBar()
     Give(btnEditarModelo, {"acEditar", "Editar", edit, opened, "edit", Qt::Key_F2}, "Alterar os itens do modelo");
     btnEditarModelo->defaultAction()->setCheckable(true);
     Give(btGuardar, {"acGuardar", "Guardar", save, unsaved, "save", QKeySequence::Save}, "Guardar as alterações");
+    const auto ofSession = [this](auto member) { return std::bind_front(member, &m_session); };
     Give(btDesfazer,
-         {"acDesfazer",
-          {},
-          [this] { m_session.Undo(); },
-          [this] { return m_session.CanUndo(); },
-          "undo",
+         {"acDesfazer", "", ofSession(&TDesignSession::Undo), ofSession(&TDesignSession::CanUndo), "undo",
           QKeySequence::Undo},
          "Desfazer");
     Give(btRefazer,
-         {"acRefazer",
-          {},
-          [this] { m_session.Redo(); },
-          [this] { return m_session.CanRedo(); },
-          "redo",
+         {"acRefazer", "", ofSession(&TDesignSession::Redo), ofSession(&TDesignSession::CanRedo), "redo",
           Qt::CTRL | Qt::Key_Y},
          "Refazer");
     Give(btPrever, {"acPrever", "Pré-visualizar", [this] { m_commands.Preview(); }, opened, "view", Qt::Key_F5},

@@ -356,6 +356,24 @@ TEST_F(DesignerTest, ANewTemplateOfEveryKindPrintsWhatIsPutOnIt)
     }
 }
 
+TEST_F(DesignerTest, APhotographGetsAUsableSizeAndCanStillBeExchanged)
+{
+    QImage photograph(3000, 1500, QImage::Format_RGB32);
+    photograph.fill(Qt::blue);
+    ASSERT_TRUE(photograph.save(folder.filePath("loja.bmp")));
+    Store("A", {});
+    OpenToEdit();
+    answers.Expect("imagem", [](QWidget *chooser) { chooser->close(); });
+    Choose("N_smnNovoItemIFich");
+    EXPECT_TRUE(Edited().items.isEmpty());
+
+    ExpectChooser("imagem", folder.filePath("loja.bmp"));
+    Choose("N_smnNovoItemIFich");
+    EXPECT_EQ(Item(0).box, QRectF(0, 0, 60, 30));
+    Save();
+    EXPECT_EQ(ReadTemplateFile(ExportTemplateFile(Edited().id, folder.path())).items.at(0).picture, Item(0).picture);
+}
+
 TEST_F(DesignerTest, AFailedSaveIsToldAndLosesNothing)
 {
     const int first = Store("A", {Text("um", TZone::PageHeader, {20, 20, 30, 6})});
