@@ -1,0 +1,80 @@
+#include "receivables/account/entries.h"
+
+#include "documents/clientdoc.h"
+#include "documents/posting.h"
+#include "frame/company/company.h"
+#include "frame/start/session.h"
+#include "frame/values/rounding.h"
+
+// Of the year's last entry of the type; invalid when there is none.
+static QDate LastEntryDate(TClientType type, int year)
+{
+    return ReadValue(
+               "SELECT DATA_EMISSAO FROM DOC_CAB_CLI"
+               " WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO AND NUMERO = :NUMERO",
+               {{"EMPRESA", CurrentCompanyId()},
+                {"TIPO", type},
+                {"NUMERO", LastYearNumber(TNumbered::ClientDocs, type, year)}})
+        .toDate();
+}
+
+// The numbers of a year run in the order of the dates.
+static TVerdict CheckDate(TAccountEntry &entry, const QDate &today)
+{
+    if (const QDate last = LastEntryDate(entry.type, entry.date.year()); last > entry.date) {
+        entry.date = std::max(last, today);
+        return TRefusal{"A data do lançamento não pode ser anterior à do último efetuado.", "Data"};
+    }
+    if (entry.date < today) {
+        entry.date = today;
+        return TRefusal{"A data do lançamento não pode ser anterior à de hoje.", "Data"};
+    }
+    return {};
+}
+
+static TClientDoc DocOf(const TAccountEntry &entry, const QString &clientName, qint64 number, const QDateTime &now)
+{
+    TClientDoc doc{.type = entry.type,
+                   .state = DocState::Closed,
+                   .issueDate = entry.date,
+                   .dueDate = entry.date,
+                   .client = entry.client,
+                   .name = clientName,
+                   .clientReference = entry.description};
+    doc.lines.pricing = CompanyPricing();
+    doc.totals.total = {entry.amount, entry.amount * Company().exchangeRate};
+    NoteIssuer(doc, now);
+    doc.issue.number = number;
+    doc.issue.atcud = "0";
+    return doc;
+}
+
+TVerdict PostAccountEntry(TAccountEntry &entry)
+{
+    if (entry.description.trimmed().isEmpty())
+        return TRefusal{"Tem de preencher a descrição do lançamento.", "FDesc"};
+    entry.amount = VarRound(entry.amount, Company().mask1);
+    if (entry.amount <= 0)
+        return TRefusal{"Tem de introduzir um valor positivo diferente de zero.", "Valor"};
+
+    int code = 0;
+    const auto post = [&](const QDateTime &now) -> TVerdict {
+        const auto client =
+            ReadRow("SELECT NOME FROM CLIENTES WHERE CODIGO_CLIENTE = :CLIENTE", {{"CLIENTE", entry.client}});
+        if (!client)
+            return TRefusal{"O cliente já não existe."};
+        if (const TVerdict refusal = CheckDate(entry, now.date()))
+            return refusal;
+        const auto number = NextYearNumber(TNumbered::ClientDocs, entry.type, entry.date.year());
+        if (!number)
+            return TRefusal{"A numeração dos lançamentos deste ano está esgotada.", "Data"};
+        TClientDoc doc = DocOf(entry, client->Text("NOME"), *number, now);
+        InsertClientDoc(doc);
+        code = doc.code;
+        return {};
+    };
+    const TVerdict refusal = RunPosting({.numbering = {entry.type}, .clients = {entry.client}}, post);
+    if (!refusal)
+        entry.code = code;
+    return refusal;
+}

@@ -1,0 +1,177 @@
+#include "receivables/cancel.h"
+
+#include "certification/seal.h"
+#include "documents/effects.h"
+#include "frame/company/company.h"
+#include "frame/start/session.h"
+#include "frame/users/rights.h"
+#include "frame/values/rounding.h"
+#include "receivables/account/entries.h"
+#include "receivables/cancelreason.h"
+
+// DOC_CAB_CLI.EST_ENV_DIR of what the tax authority has. The first also stands for "nothing is to be sent".
+static constexpr int Communicated = 0;
+static constexpr int CommunicatedBefore = -3;
+
+static int CancelRight(TClientType type)
+{
+    using namespace ClientType;
+    switch (type) {
+    case Invoice: return 100;
+    case CashSale: return 101;
+    case DeliveryGuide: return 102;
+    case TransportGuide: return 103;
+    case CreditNote: return 104;
+    case DebitNote: return 105;
+    case ProForma: return 106;
+    case Quote: return 107;
+    case ReturnNote: return 108;
+    case InternalOut: return 109;
+    case InternalIn: return 110;
+    case SalesTicket: return 111;
+    case SimplifiedInvoice: return 114;
+    default: return AccountEntriesRight;
+    }
+}
+
+bool MayCancelDocs(TClientType type)
+{
+    return IsSupervisor(CurrentUserCode()) && HasOtherRight(CancelRight(type));
+}
+
+bool IsCancellable(TClientType type, TDocState state, long double total)
+{
+    using namespace ClientType;
+    // These have a cancellation of their own, which gives back what they settled.
+    if (state == DocState::Cancelled || IsOneOf(type, {Receipt, Compensation, CashVATRectification}))
+        return false;
+    return state == DocState::Open || VarRound(total, Company().mask1) == 0 || IsSettledAtIssue(type)
+           || IsAccountEntry(type);
+}
+
+static bool HasSeal(TClientType type)
+{
+    return !IsAccountEntry(type) && type != ClientType::SupplierOrder;
+}
+
+static TVerdict CheckState(const TClientDoc &doc, bool despiteSending)
+{
+    // Any attempt to communicate a transport closes it.
+    const bool closedBySending =
+        doc.state == DocState::Closed && (doc.sendState || !doc.transportCode.trimmed().isEmpty());
+    if (IsCancellable(doc.type, doc.state, doc.totals.total.first) || (despiteSending && closedBySending))
+        return {};
+    if (doc.state == DocState::Closed)
+        return TRefusal{"Documento não pode ser anulado porque está fechado."};
+    if (IsOwedDoc(doc.type))
+        return TRefusal{
+            "Documento não pode ser anulado porque já foi liquidado, no todo ou em parte.\r\r"
+            "Anule primeiro os recibos e as compensações que o liquidaram."};
+    return TRefusal{"O documento não pode ser anulado."};
+}
+
+static TVerdict CheckCancellation(const TClientDoc &doc, TSentTransports sent, const QDate &today)
+{
+    if (doc.state == DocState::Cancelled)
+        return TRefusal{AlreadyCancelled};
+    if (IsAccountEntry(doc.type))
+        return {};
+    if (doc.importState != "N")
+        return TRefusal{"Documento não pode ser anulado porque já foi importado."};
+    const bool despiteSending = sent == TSentTransports::Cancelled && IsTransportDoc(doc.type);
+    if (!despiteSending && (doc.sendState == Communicated || doc.sendState == CommunicatedBefore))
+        return TRefusal{"Documento não pode ser anulado porque já foi enviado à AT."};
+    if (const TVerdict refusal = CheckState(doc, despiteSending))
+        return refusal;
+    if (HasSeal(doc.type) && !VerifyDocSeal(doc.code, false))
+        return TRefusal{NotAsIssued};
+    if (today < doc.issueDate)
+        return TRefusal{"Documento não pode ser anulado antes da data de emissão."};
+    return {};
+}
+
+// The tax authority hears of a cancelled transport only before it starts. A document without a state of communication
+// waits to be sent.
+static TParams SendingColumns(const TClientDoc &doc, TSentTransports sent, const QDateTime &now)
+{
+    if (!IsTransportDoc(doc.type))
+        return {};
+    const TParams toBeSent{{"EST_ENV_DIR", {}}, {"LOG_ENV_DIR", {}}};
+    const bool started = !doc.transportStart.isValid() || doc.transportStart <= now;
+    if (sent == TSentTransports::Refused)
+        return started ? TParams() : toBeSent;
+    return started || doc.transportCode.trimmed().isEmpty() ? TParams{{"EST_ENV_DIR", Communicated}} : toBeSent;
+}
+
+static TVerdict Cancel(const TClientDoc &doc, TSentTransports sent, const QString &reason, const QDateTime &now)
+{
+    if (const TVerdict refusal = CheckCancellation(doc, sent, now.date()))
+        return refusal;
+    TParams columns{{"CODIGO_ESTADO", DocState::Cancelled},
+                    {"DCC_USER_ANUL", CurrentUserCode()},
+                    {"DCC_DATA_ANUL", now},
+                    {"DCC_ANUL_REASON", reason.isEmpty() ? "" : reason},
+                    {"DOC_ASS", 0}};
+    columns.Add(SendingColumns(doc, sent, now));
+    const auto write = [&] { UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", doc.code}}, columns); };
+    if (!ChangeSealedDoc(doc.code, HasSeal(doc.type) ? SealRule::Strict : SealRule::AllowLegacy, write))
+        return TRefusal{NotAsIssued};
+    UndoEffects(doc);
+    return {};
+}
+
+static TPostingLocks LocksOf(const TClientDoc &doc)
+{
+    TPostingLocks locks;
+    AddLocks(locks, doc);
+    return locks;
+}
+
+static TClientDoc Load(int code)
+{
+    std::optional<TClientDoc> doc = LoadClientDoc(code);
+    if (!doc)
+        throw EDatabaseError(EDatabaseError::NotFound, "O documento não existe.");
+    return std::move(*doc);
+}
+
+TVerdict PostCancellation(int code, TSentTransports sent, const QString &reason)
+{
+    const TPostingLocks locks = LocksOf(Load(code));
+    return RunPosting(locks, [&](const QDateTime &now) -> TVerdict {
+        const TClientDoc doc = Load(code);
+        // An edit in the moment before the locks may have brought in rows that are not locked.
+        const TPostingLocks needed = LocksOf(doc);
+        if (std::tie(needed.clientDocs, needed.workSheets, needed.clients, needed.articles)
+            != std::tie(locks.clientDocs, locks.workSheets, locks.clients, locks.articles))
+            return TRefusal{"O documento foi alterado por outro utilizador."};
+        return Cancel(doc, sent, reason.trimmed(), now);
+    });
+}
+
+TVerdict CancelClientDoc(int code, TSentTransports sent, TAsk &ask)
+{
+    try {
+        const TClientDoc doc = Load(code);
+        if (!MayCancelDocs(doc.type))
+            return TRefusal{"Só um supervisor com acesso a este tipo de documento o pode anular."};
+        if (const TVerdict refusal = CheckCancellation(doc, sent, ServerNow().date()))
+            return refusal;
+        QString reason;
+        if (IsAccountEntry(doc.type)) {
+            if (!ask.Confirm("Confirma anular o documento:\r\r" + NameInQuestion(doc), TAsk::Preset::No))
+                return TRefusal{};
+        } else if (const TVerdict refusal = AskCancelReason(doc, ask, reason)) {
+            return refusal;
+        }
+        return PostCancellation(code, sent, reason);
+    } catch (const EDatabaseError &error) {
+        return TRefusal{"Erro ao anular o documento.\r\r" + error.Text()};
+    }
+}
+
+bool CancelClientDoc(int code, TSentTransports sent, QWidget *owner)
+{
+    TCancelAsk ask(owner);
+    return ask.Succeeded(CancelClientDoc(code, sent, ask));
+}
