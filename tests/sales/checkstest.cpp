@@ -1,0 +1,199 @@
+#include "frame/company/alertsettings.h"
+#include "frame/data/appprops.h"
+#include "masterdata/articles/batches.h"
+#include "sales/salechecks.h"
+#include "tests/sales/business.h"
+
+#include <gmock/gmock.h>
+
+using namespace ClientType;
+using testing::HasSubstr;
+
+class SaleChecks : public BusinessTest
+{
+protected:
+    std::string Checked(TSale sale) { return Outcome(Pre_Posta(sale, ask)); }
+    std::string Confirmed(TSale sale) { return Outcome(Confirma(sale, ask)); }
+    static void Set(int article, const TParams &columns) { UpdateRow("ARTIGOS", {{"ID_ARTIGO", article}}, columns); }
+};
+
+TEST_F(SaleChecks, RefusesWhatCannotBeIssued)
+{
+    const auto changed = [](TSale sale, const std::function<void(TSale &)> &change) {
+        change(sale);
+        return sale;
+    };
+    const TSale invoice = Draft(Invoice, bakery, {{hammer}});
+    const std::pair<TSale, const char *> cases[] = {
+        {Draft(Invoice, 0, {{hammer}}), "necessita de ficha de cliente"},
+        {Draft(SupplierOrder, 0, {{hammer}}), "necessita de ficha de fornecedor"},
+        {Draft(CreditNote, 0, {{hammer}}), "necessita de ficha de cliente"},
+        {changed(Draft(CreditNote, 0, {{hammer}}), [](TSale &s) { s.imported = true; }), "ok"},
+        {changed(invoice, [](TSale &s) { s.series = {}; }), "Nenhuma série ativa e com registo AT."},
+        {changed(invoice, [](TSale &s) { s.series.chosenId = 0; }), "Indicar uma série."},
+        {changed(invoice, [](TSale &s) { s.doc.dueDate = {2026, 3, 1}; }), "Data de vencimento"},
+        {changed(invoice, [](TSale &s) { s.doc.lines.rows = {{.description = " ", .quantity = 1}}; }), "pelo menos uma linha"},
+        {changed(invoice, [](TSale &s) { s.doc.lines.rows = {{.description = "Nota"}}; }), "quantidade total superior a zero"},
+        {changed(invoice, [](TSale &s) { s.doc.lines.rows = {{.description = "Guia", .source = {5}}}; }), "todas as linhas"},
+        {Draft(Invoice, bakery, {{hammer, 1, -1}}), "\"Total do documento\" tem de ser igual ou superior"},
+        {Draft(Invoice, bakery, {{hammer, 1, -100, 100}, {bread}}), "\"Total Ilíquido\" tem de ser igual ou superior"},
+        {Draft(Invoice, bakery, {{hammer, 1, 100}, {bread, 1, -101}, {wine, 1, 50, 100}}), "sem impostos"},
+        {Draft(Invoice, bakery, {{hammer, 10, 1e9}}), "\"Total do documento\" superior ao permitido!"},
+        {Draft(Invoice, bakery, {{hammer, 10, 1e9, 50}}), "\"Total Ilíquido\" superior ao permitido!"},
+        {changed(invoice, [](TSale &s) { s.doc.lines.pricing.exchangeRate = 1e9; }), "\"Total do documento 2\""},
+        {Draft(Invoice, bakery, {{hammer}, {bread, 1, -1}}), "IVA por taxa"},
+        {Draft(Invoice, bakery, {{hammer, 3, 0.1}, {hammer, 1, -0.3}}), "ok"},
+        {Draft(CashSale, 0, {{hammer}}), "só pode ser emitido até 31"},
+        {changed(Draft(DeliveryGuide, 0, {{hammer}}), [](TSale &s) { s.doc.transportStart.setDate({2026, 3, 1}); }),
+         "Data de carga"},
+    };
+    for (const auto &[sale, said] : cases)
+        EXPECT_THAT(Checked(sale), HasSubstr(said));
+
+    SetCompany({{"CONTRIBUINTE", "PT 500 000 000"}});
+    EXPECT_EQ(Checked(invoice), "ok");
+    SetCompany({{"CONTRIBUINTE", ""}});
+    EXPECT_THAT(Checked(invoice), HasSubstr("NIF da empresa emitente"));
+}
+
+TEST_F(SaleChecks, ASourceThatGivesNothingLeavesAfterAQuestion)
+{
+    TSale sale = Draft(Invoice, bakery, {{hammer}});
+    sale.doc.lines.rows.push_back({.description = "Guia de Remessa nº 8", .source = {5}});
+    TSale note = sale;
+    note.doc.type = DebitNote;
+    EXPECT_EQ(Checked(note), "ok");
+    ask.Expect("Foram eliminadas linhas", TScriptedAsk::No);
+    EXPECT_EQ(Outcome(Pre_Posta(sale, ask)), "");
+    EXPECT_EQ(sale.doc.lines.rows.size(), 1);
+}
+
+TEST_F(SaleChecks, TheDayChangesWhileASaleIsOpen)
+{
+    SetDay({2026, 12, 31}, {23, 50});
+    TSale sale = Draft(Invoice, garage, {{hammer}});
+    const TSale order = Draft(SupplierOrder, supplier, {{hammer}});
+    EXPECT_EQ(NewSale({TransportGuide}, ask).doc.transportStart, QDateTime({2027, 1, 1}, {0, 50}));
+    SetServerClock([] { return QDateTime({2027, 1, 1}, {0, 5}); });
+    EXPECT_EQ(Stored(Issue(order)).issue.number, 2027000001);
+    EXPECT_EQ(Outcome(IssueSale(sale, ask)), DayChangedText);
+    EXPECT_THAT(Outcome(IssueSale(sale, ask)), HasSubstr("Sem registo AT para esta combinação de Série (01), Ano (2027)"));
+
+    SetDay({2027, 1, 1});
+    const TClientDoc doc = Stored(Issue(sale));
+    EXPECT_EQ(doc.issue.number, 2701000001);
+    EXPECT_EQ(doc.dueDate, QDate(2027, 1, 31));
+}
+
+TEST_F(SaleChecks, AClockThatIsBehindIssuesNothing)
+{
+    SetDay({2026, 3, 15});
+    Issue(Invoice, bakery, {{hammer}});
+    SetDay({2026, 3, 14});
+    EXPECT_THAT(Checked(Draft(Invoice, bakery, {{hammer}})),
+                HasSubstr("último documento de 2026, da série \"N01-Normal\", é de 15"));
+    EXPECT_EQ(Checked(Draft(Quote, bakery, {{hammer}})), "ok");
+}
+
+TEST_F(SaleChecks, ASimplifiedInvoiceHasLimits)
+{
+    const auto of = [this](long double net, int client = 0) { return Draft(SimplifiedInvoice, client, {{repair, 1, net}}); };
+    EXPECT_EQ(Checked(of(100)), "ok");
+    ask.Expect("ultrapassa os 100€", TScriptedAsk::No);
+    EXPECT_EQ(Checked(of(100.01)), "ok");
+    ask.Expect("ultrapassa os 1000€", TScriptedAsk::No);
+    EXPECT_EQ(Checked(of(1000.01)), "");
+    ask.Expect("Emitir Fatura, em alternativa?");
+    EXPECT_EQ(Checked(of(1000)), "É necessário indicar o cliente da Fatura.");
+
+    // The invoice that it becomes is subject to the client's credit.
+    TSale sale = of(500, AddClient("Mau pagador", FinalConsumerNIF, {{"SITUACAO_CREDITO", TCreditState::Suspended}}));
+    ask.Expect("Emitir Fatura, em alternativa?");
+    EXPECT_THAT(Outcome(IssueSale(sale, ask)), HasSubstr("confirme a série"));
+    EXPECT_EQ(Outcome(IssueSale(sale, ask)), "O Cliente \"Mau pagador\" tem o Crédito suspenso.");
+
+    ASSERT_TRUE(SetAppProp("DOCS_LimFS", {"0"}, AppPropOwner::Everybody));
+    EXPECT_EQ(Checked(of(5000)), "ok");
+}
+
+TEST_F(SaleChecks, ACopyNamesItsOriginalOnce)
+{
+    const int copies = AddSeries("80", SeriesKind::Copy), manual = AddSeries("81", SeriesKind::ManualCopy);
+    Register(copies, Invoice);
+    Register(manual, Invoice);
+    const auto copy = [&](int series, const QString &ofSeries, const QString &number) {
+        TSale sale = Draft(Invoice, bakery, {{bread}}, {.recoveryDate = {2025, 12, 30}});
+        sale.series = {sale.series.offered, series, ofSeries, number};
+        return sale;
+    };
+    const TClientDoc first = Stored(Issue(copy(manual, " a_/ ", "123")));
+    EXPECT_EQ(first.issue.hashControl, "1-FTM A_/123");
+    EXPECT_EQ(first.issue.number, 2681000001);
+    EXPECT_EQ(first.issueDate, QDate(2025, 12, 30));
+    EXPECT_EQ(first.seriesKind, SeriesKind::ManualCopy);
+    EXPECT_EQ(Stored(Issue(copy(manual, "", "57"))).issue.hashControl, "1-FTM 0/57");
+    EXPECT_EQ(Checked(copy(manual, "%", "57")), "ok");
+    EXPECT_THAT(Checked(copy(manual, "A", " ")), HasSubstr("Indicar a Série e/ou"));
+    EXPECT_EQ(Checked(copy(copies, "", "123")), "Indicar o Número do documento original");
+
+    TSale rival = copy(copies, "", "2501000007");
+    ASSERT_FALSE(Pre_Posta(rival, ask));
+    EXPECT_EQ(Stored(Issue(copy(copies, "", "2501/000007"))).issue.hashControl, "1-FTD 1 2501/000007");
+    EXPECT_EQ(Outcome(Posta(rival)), "Número do documento original já foi indicado no documento nº 2680000001, deste tipo.");
+    ExecSQL("UPDATE DOC_CAB_CLI SET HASHCONTROL = '1-FT 2501/000007'");
+    EXPECT_NE(Checked(rival), "ok");
+    ExecSQL("UPDATE DOC_CAB_CLI SET CODIGO_ESTADO = 6");
+    EXPECT_EQ(Checked(rival), "ok");
+}
+
+TEST_F(SaleChecks, StockIsJudgedByArticleAndBatch)
+{
+    Set(hammer, {{"STOCK_EXISTENTE", 10}, {"STOCK_MINIMO", 5}, {"ART_STK_NEG", false}});
+    const char *const forbidden = "• Existem apenas \"10\" unidades do artigo \"Martelo de orelhas\" (rotura não permitida).";
+    EXPECT_EQ(Confirmed(Draft(Invoice, bakery, {{hammer, 6}, {hammer, 6}})), forbidden);
+    EXPECT_EQ(Confirmed(Draft(Order, bakery, {{hammer, 11}})), forbidden);
+    EXPECT_EQ(Confirmed(Draft(Quote, bakery, {{hammer, 11}})), "ok");
+    EXPECT_EQ(Confirmed(Draft(CreditNote, bakery, {{hammer, 11}})), "ok");
+    EXPECT_EQ(Confirmed(Draft(Invoice, bakery, {{hammer, 4}, {repair, 500}})), "ok");
+    ask.Expect("• Atingido o stock mínimo de \"5\" unidades do artigo \"Martelo de orelhas\".\r\r"
+               "• Existem apenas \"100\" unidades do artigo \"Pão de mistura\".\r\rContinuar?",
+               TScriptedAsk::No);
+    EXPECT_EQ(Confirmed(Draft(Invoice, bakery, {{hammer, 5}, {bread, 101}})), "");
+    ASSERT_TRUE(SetAlertSettings({{"GR_1", "0"}}));
+    EXPECT_EQ(Confirmed(Draft(Invoice, bakery, {{hammer, 5}})), "ok");
+
+    AssignBatchType(hammer, InsertRow("LOTES_CAB", {{"ID_EMPRESA", 1}, {"DESC_LOTES", "Fabrico"}}, "ID_LOTES"));
+    ExecSQL("UPDATE LOTES_DUMP SET LOTE_QTD = 4");
+    const TItem three{.article = hammer, .quantity = 3, .batch = ReadValue("SELECT ID_LOTES_DUMP FROM LOTES_DUMP").toInt()};
+    EXPECT_EQ(Confirmed(Draft(Invoice, bakery, {three, {hammer, 7}})), "ok");
+    EXPECT_EQ(Confirmed(Draft(Invoice, bakery, {three, {hammer, 8}})), forbidden);
+    EXPECT_THAT(Confirmed(Draft(Invoice, bakery, {three, three})), HasSubstr("apenas \"4\""));
+}
+
+TEST_F(SaleChecks, PricesAreComparedWithTheCostOverAllLines)
+{
+    Set(hammer, {{"ULTIMO_PRECO_CUSTO1", 9}});
+    EXPECT_EQ(Stored(Issue(Invoice, bakery, {{hammer, 1, 8}, {hammer, 1, 12}})).lines.rows.at(1).cost.first, 9);
+    ask.Expect("• Artigo \"Martelo de orelhas\" - Preço real (8,00) é inferior ao último preço de custo (9,00).");
+    EXPECT_EQ(Confirmed(Draft(Invoice, bakery, {{hammer, 2, 10, 20}})), "ok");
+    ask.Expect("Preço real (9,50) é superior ao último preço de custo. (9,00)");
+    EXPECT_EQ(Confirmed(Draft(SupplierOrder, supplier, {{hammer, 2, 9.5}})), "ok");
+}
+
+TEST_F(SaleChecks, AnInvoiceKeepsWithinTheCreditAsItIsNow)
+{
+    const int client = AddClient("Café Sport", FinalConsumerNIF, {{"SITUACAO_CREDITO", 0}, {"LIMITE_CREDITO", 246}});
+    const TSale sale = Draft(Invoice, client, {{hammer, 10}});
+    Issue(sale);
+    Issue(sale);
+    ask.Expect("• O Cliente \"Café Sport\" excedeu o limite de crédito em: 123,00");
+    Issue(sale);
+    EXPECT_TRUE(RowExists("SELECT 1 FROM LOG_ADM WHERE DESCRICAO STARTING 'Autorização para exceder o limite'"));
+
+    ask.Expect("O limite de crédito foi excedido em 123,00 €!");
+    TSale blocked = Draft(Invoice, client, {{hammer}});
+    EXPECT_EQ(Confirmed(blocked), "O Cliente \"Café Sport\" tem o Limite de crédito excedido.");
+    blocked.settleAtIssue = true;
+    EXPECT_EQ(Confirmed(blocked), "ok");
+    EXPECT_EQ(Confirmed(Draft(DeliveryGuide, client, {{hammer}})), "ok");
+}

@@ -1,0 +1,150 @@
+#include "certification/seal.h"
+#include "frame/company/numbering.h"
+#include "tests/sales/business.h"
+#include "tests/support/eventually.h"
+#include "tests/support/firebirdserver.h"
+
+#include <QProcess>
+#include <QRandomGenerator>
+
+// Several tills, each a process of its own, on a real server.
+
+using namespace ClientType;
+
+static const char TillOrders[] = "TILL_ORDERS";
+
+// Sells the same three articles to the same client, in an order of its own, until the file of its orders appears.
+TEST(Till, DISABLED_Sells)
+{
+    const QStringList orders = qEnvironmentVariable(TillOrders).split('\n');
+    TDatabase::Main().Connect({.database = orders[0], .password = orders[1]});
+    SetServerClock([] { return QDateTime({2026, 3, 2}, {12, 0}); });
+    SetCurrentUser(1);
+    SetCurrentCompanyId(1);
+    LoadCompany(1);
+    TScriptedAsk ask;
+    QRandomGenerator &dice = *QRandomGenerator::global();
+    QStringList references{"MARTELO", "PAO", "VINHO"};
+    while (!QFile::exists(orders[2]) && !testing::Test::HasFailure()) {
+        TSale sale = NewSale({dice.bounded(4) == 0 ? CreditNote : Invoice}, ask);
+        Carrega_Cliente(sale, orders[3].toInt(), ask);
+        std::ranges::shuffle(references, dice);
+        for (const QString &reference : references)
+            InsertArticleLine(sale, {.key = FindSaleArticles(sale, reference).matches.at(0), .quantity = dice.bounded(1, 4)}, ask);
+        EXPECT_EQ(Outcome(IssueSale(sale, ask)), "ok");
+    }
+}
+
+class Tills : public BusinessTest
+{
+protected:
+    Tills()
+    {
+        ExecSQL("UPDATE ARTIGOS SET STOCK_EXISTENTE = :STOCK", {{"STOCK", FirstStock}});
+        TDatabase::Main().Disconnect();
+        EXPECT_TRUE(QFile::copy(database.Path(), server.FilePath("dados.fdb")));
+        TDatabase::Main().Connect(server.Login());
+    }
+    ~Tills() override { TDatabase::Main().Disconnect(); }
+
+    void Start(QProcess &till) const
+    {
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert(TillOrders, QStringList{server.Login().database, server.Login().password, closingTime,
+                                                   QString::number(bakery)}.join('\n'));
+        till.setProcessEnvironment(environment);
+        till.setProcessChannelMode(QProcess::MergedChannels);
+        till.start(QCoreApplication::applicationFilePath(),
+                   {"--gtest_also_run_disabled_tests", "--gtest_filter=Till.DISABLED_Sells"});
+    }
+    static int Issued() { return ReadValue("SELECT COUNT(*) FROM DOC_CAB_CLI").toInt(); }
+
+    QString Write(const QString &name, const QByteArray &bytes) const
+    {
+        QFile file(dataFolder.filePath(name));
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size());
+        return file.fileName();
+    }
+    // By a text that is put together here, as an inspector would.
+    bool OpensslAccepts(const TClientDoc &doc, const QString &previousHash) const
+    {
+        const QString text = QString("2026-03-02;2026-03-02T12:00:00;%1 %2;%3;%4")
+                                 .arg(int(doc.type))
+                                 .arg(QString::number(doc.issue.number).insert(4, '/'))
+                                 .arg(double(doc.totals.total.first), 0, 'f', 2)
+                                 .arg(previousHash);
+        QProcess openssl;
+        openssl.start("openssl", {"dgst", "-sha1", "-prverify", dataFolder.filePath("chaves/assinatura.pem"), "-signature",
+                                  Write("assinatura", QByteArray::fromBase64(doc.issue.hash.toLatin1())),
+                                  Write("texto", text.toLatin1())});
+        return openssl.waitForFinished() && openssl.readAll().contains("Verified OK");
+    }
+
+    static constexpr int FirstStock = 1'000'000;
+    TFirebirdServer server;
+    const QString closingTime = dataFolder.filePath("fechar");
+};
+
+TEST_F(Tills, OneThatIsKilledAgainAndAgainHarmsNobody)
+{
+    constexpr int Kills = 6;
+    std::array<QProcess, 2> steady;
+    for (QProcess &till : steady)
+        Start(till);
+    for (int kill = 0; kill < Kills; ++kill) {
+        QProcess doomed;
+        Start(doomed);
+        // Once it has a transaction that writes, and a random moment later.
+        const QDeadlineTimer patience(std::chrono::minutes(2));
+        while (!RowExists("SELECT 1 FROM MON$ATTACHMENTS A JOIN MON$TRANSACTIONS T USING (MON$ATTACHMENT_ID)"
+                          " WHERE A.MON$REMOTE_PID = :PID AND T.MON$READ_ONLY = 0",
+                          {{"PID", doomed.processId()}}))
+            ASSERT_FALSE(patience.hasExpired() || doomed.waitForFinished(5)) << doomed.readAll().toStdString();
+        ASSERT_FALSE(doomed.waitForFinished(QRandomGenerator::global()->bounded(80))) << doomed.readAll().toStdString();
+        doomed.kill();
+        doomed.waitForFinished();
+    }
+    const int beforeClosing = Issued();
+    ASSERT_EVENTUALLY(Issued() > beforeClosing);
+    Write("fechar", {});
+    for (QProcess &till : steady) {
+        ASSERT_TRUE(till.waitForFinished(120'000));
+        EXPECT_EQ(till.exitCode(), 0) << till.readAll().toStdString();
+    }
+
+    std::map<int, TIssue> last;
+    std::map<int, long double> sold;
+    long double owed = 0;
+    ForEachClientDoc("1 = 1 ORDER BY D.NUMERO", {}, [&](const TClientDoc &doc) {
+        SCOPED_TRACE(FormatDocNumber(doc.issue.number).toStdString());
+        const TIssue previous = std::exchange(last[doc.type], doc.issue);
+        EXPECT_EQ(doc.issue.number, std::max(previous.number, 2601000000LL) + 1);
+        EXPECT_TRUE(OpensslAccepts(doc, previous.hash));
+        EXPECT_EQ(CheckDocSeal(doc.code), SealState::Intact);
+        EXPECT_EQ(doc.lines.rows.size(), 3);
+        const int sign = doc.type == CreditNote ? -1 : 1;
+        owed += sign * doc.totals.total.first;
+        for (const TDocLine &line : doc.lines.rows)
+            sold[line.article] += sign * line.quantity;
+    });
+    EXPECT_EQ(ReadValue("SELECT COUNT(*) FROM DOC_DUMP_CLI").toInt(), 3 * Issued());
+    EXPECT_NEAR(CreditInUse(bakery), owed, 1e-6);
+    for (const int article : {hammer, bread, wine})
+        EXPECT_EQ(Stock(article), FirstStock - sold[article]);
+    RecordProperty("documents", Issued());
+}
+
+TEST_F(Tills, ALostServerLeavesTheSaleForAnotherTry)
+{
+    TSale sale = Draft(Invoice, bakery, {{hammer}});
+    // The posting is the second to ask for the time: it holds its locks by then.
+    SetServerClock([this, asked = 0]() mutable {
+        if (++asked == 2)
+            server.Kill();
+        return QDateTime({2026, 3, 2}, {12, 0});
+    });
+    EXPECT_TRUE(IssueSale(sale, ask).value().text.startsWith("Erro ao guardar o documento."));
+    server.Restart();
+    EXPECT_EQ(Stored(Issue(sale)).issue.number, 2601000001);
+    EXPECT_EQ(Stock(hammer), FirstStock - 1);
+}
