@@ -78,8 +78,8 @@ struct TSale
     int subscription = 0;
     QDate subscriptionDate;
 
-    // The code under which a posting tried to store it when the connection broke, and may have succeeded.
-    int doubtfulCode = 0;
+    // What a posting was committing when the connection broke. It may be stored.
+    std::optional<TClientDoc> unconfirmed;
 
     TClientType Type() const { return doc.type; }
     bool IsNew() const { return mode == TSaleMode::New; }

@@ -224,18 +224,18 @@ TVerdict Posta(TSale &sale)
     if (sale.mode == TSaleMode::Consult)
         return {};
     const auto post = sale.IsTemplate() ? PostTemplate : sale.IsNew() ? PostNew : PostEdit;
-    int writtenCode = 0;
+    std::optional<TClientDoc> written;
     try {
         return RunPosting(LocksOf(sale), sale, [&](TSale &copy, const QDateTime &now) {
             const TVerdict refusal = post(copy, now);
-            writtenCode = copy.doc.code;
+            written = copy.doc;
             copy.mode = TSaleMode::Consult;
             copy.loaded = copy.doc;
             return refusal;
         });
     } catch (const EDatabaseError &error) {
-        if (error.GetKind() == EDatabaseError::ConnectionLost && sale.IsNew() && writtenCode != 0)
-            sale.doubtfulCode = writtenCode;
+        if (error.GetKind() == EDatabaseError::ConnectionLost && sale.IsNew() && written)
+            sale.unconfirmed = written;
         throw;
     }
 }
@@ -243,9 +243,11 @@ TVerdict Posta(TSale &sale)
 // A server may commit and be lost before it can say so. Issued again, that sale would be charged twice.
 static bool WasStoredAfterAll(TSale &sale, TAsk &ask)
 {
-    const auto stored =
-        sale.doubtfulCode == 0 ? std::nullopt : OpenSale(sale.doubtfulCode, TSaleMode::Consult, ask, sale.IsTemplate());
-    if (!stored)
+    if (!sale.unconfirmed)
+        return false;
+    const auto stored = OpenSale(sale.unconfirmed->code, TSaleMode::Consult, ask, sale.IsTemplate());
+    // After a power cut the server may have given the same code to another till.
+    if (!stored || stored->doc.issue != sale.unconfirmed->issue)
         return false;
     sale = *stored;
     ask.Tell("O documento ficou guardado na tentativa anterior, tal como estava então"

@@ -187,12 +187,15 @@ TEST_F(SalePosting, ARefusalOrAFailureUsesNoNumberAndLeavesTheSale)
 TEST_F(SalePosting, ACommitThatWasNeverConfirmedIsNotRepeated)
 {
     TSale sale = Draft(Invoice, bakery, {{hammer}});
-    TSale lost = sale;
-    lost.doubtfulCode = 99;
-    sale.doubtfulCode = Issue(lost);
+    TSale committed = sale;
+    ASSERT_FALSE(IssueSale(committed, ask));
+    sale.unconfirmed = committed.doc;
     ask.Expect("tentativa anterior, tal como estava então, com o nº 2601/000001");
-    EXPECT_EQ(Issue(sale), sale.doubtfulCode);
+    EXPECT_EQ(Issue(sale), committed.doc.code);
     EXPECT_EQ(Count("DOC_CAB_CLI"), 1);
+
+    sale.unconfirmed->issue.workstation = "outro posto";
+    EXPECT_EQ(Stored(Issue(sale)).issue.number, 2601000002);
 }
 
 TEST_F(SalePosting, SettlesAtIssueOrSaysThatItDidNot)

@@ -96,7 +96,8 @@ TEST_F(Tills, OneThatIsKilledAgainAndAgainHarmsNobody)
         Start(doomed);
         // Once it has a transaction that writes, and a random moment later.
         const QDeadlineTimer patience(std::chrono::minutes(2));
-        while (!RowExists("SELECT 1 FROM MON$ATTACHMENTS A JOIN MON$TRANSACTIONS T USING (MON$ATTACHMENT_ID)"
+        while (!RowExists("SELECT 1 FROM MON$ATTACHMENTS A"
+" JOIN MON$TRANSACTIONS T ON T.MON$ATTACHMENT_ID = A.MON$ATTACHMENT_ID"
                           " WHERE A.MON$REMOTE_PID = :PID AND T.MON$READ_ONLY = 0",
                           {{"PID", doomed.processId()}}))
             ASSERT_FALSE(patience.hasExpired() || doomed.waitForFinished(5)) << doomed.readAll().toStdString();
