@@ -30,10 +30,7 @@ static bool HasDeliveryDate(TClientType type)
 
 static bool PricesIncludeVAT(const TSale &sale)
 {
-    if (!sale.IsSupplierOrder())
-        return Company().pricesIncludeVAT;
-    return ReadValue("SELECT IVA_INC_FORN FROM EMPRESA WHERE ID_EMPRESA = :EMPRESA", {{"EMPRESA", CurrentCompanyId()}})
-           == "S";
+    return sale.IsSupplierOrder() ? Company().purchasePricesIncludeVAT : Company().pricesIncludeVAT;
 }
 
 void LoadSaleSeries(TSale &sale, TAsk &ask)

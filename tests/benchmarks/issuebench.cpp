@@ -40,6 +40,7 @@ void MakeYoungDatabase(const QString &path)
 {
     CreateDatabase({.database = path});
     TDatabase::Main().Connect({.database = path});
+    SetCurrentCompanyId(1);
     TTransaction transaction;
     UpdateRow("EMPRESA", {{"ID_EMPRESA", 1}}, {{"CONTRIBUINTE", "500000000"}, {"ESP_FISCAL", 1}});
     for (int i = 1; i <= 20'000; ++i) {
@@ -63,8 +64,6 @@ void MakeYoungDatabase(const QString &path)
 
 QString Open(const QString &original, const QString &copy)
 {
-    SetCurrentUser(1);
-    SetCurrentCompanyId(1);
     if (!QFile::exists(original))
         MakeYoungDatabase(copy);
     else if (!QFile::copy(original, copy))
@@ -75,13 +74,22 @@ QString Open(const QString &original, const QString &copy)
     TDatabase::SetForcedWrites({.database = copy}, true);
     TDatabase::Main().Connect({.database = copy});
     ExecSQL("UPDATE CLIENTES SET SITUACAO_CREDITO = 4 WHERE SITUACAO_CREDITO <> 4");
+    SetCurrentUser(1);
+    SetCurrentCompanyId(1);
     LoadCompany(1);
     if (const QString problem = EnsureInstallationKeys(); !problem.isEmpty())
         return problem;
     const QDate today = ServerNow().date();
-    TManualRegistrar registrar("JFBENCH234");
-    const bool registered = FindSeriesRegistration(ClientType::Invoice, 1, today).problem.isEmpty();
-    return registered ? QString() : RegisterSeries(registrar, 1, ClientType::Invoice, today.year());
+    // With more than one to choose from, a new sale looks for the one that was used last.
+    for (const TRow &row : ReadRows("SELECT SRS_ID FROM DOC_SERIES WHERE SRS_ID_EMPRESA = 1 AND SRS_TIPO = 0")) {
+        const int series = row.Int("SRS_ID");
+        TManualRegistrar registrar("JFBENCHX" + QString::number(series + 1));
+        if (FindSeriesRegistration(ClientType::Invoice, series, today).problem.isEmpty())
+            continue;
+        if (const QString problem = RegisterSeries(registrar, series, ClientType::Invoice, today.year()); !problem.isEmpty())
+            return problem;
+    }
+    return {};
 }
 
 // Answers how many a second.
