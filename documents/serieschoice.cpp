@@ -72,23 +72,29 @@ std::vector<TSeries> ActiveSeries(const TSeriesUse &use)
     return active;
 }
 
+// Among the last few thousand: for a new user all the company's documents would be read, in vain.
+static int LatestSeries(const TSeriesUse &use, const QString &documents, const QString &condition)
+{
+    return ReadValue(QString("SELECT FIRST 1 DCC_SRS_ID FROM (SELECT FIRST 5000 DCC_SRS_ID, CODIGO_SUBTIPO,"
+                             " CODIGO_UTILIZADOR FROM DOC_CAB_CLI")
+                         + (use.subscription ? "_AV" : "") + " WHERE ID_EMPRESA + 0 = :EMPRESA" + documents
+                         + " ORDER BY CODIGO_DOCUMENTO DESC) WHERE " + condition,
+                     {{"EMPRESA", CurrentCompanyId()}, {"TIPO", use.type}, {"UTILIZADOR", CurrentUserCode()}})
+        .toInt();
+}
+
 // That of the user's latest document of the type, else of anybody's, else of the latest of any type.
 static void ProposeLatestSeries(TSeriesChoice &choice, const TSeriesUse &use, bool cashVAT)
 {
-    QString sql = QString("SELECT FIRST 1 DCC_SRS_ID FROM DOC_CAB_CLI") + (use.subscription ? "_AV" : "")
-                  + " WHERE ID_EMPRESA + 0 = :EMPRESA";
-    if (cashVAT) {
-        sql += " AND CODIGO_SUBTIPO IN "
-               + (use.recovery ? SQLList({SeriesKind::CashVATCopy, SeriesKind::ManualCashVATCopy})
-                               : SQLList({SeriesKind::CashVAT}));
-    }
-    const TParams params{{"EMPRESA", CurrentCompanyId()}, {"TIPO", use.type}, {"UTILIZADOR", CurrentUserCode()}};
-    for (const char *condition :
-         {" AND CODIGO_TIPO = :TIPO AND CODIGO_UTILIZADOR = :UTILIZADOR", " AND CODIGO_TIPO = :TIPO", ""}) {
-        choice.chosenId = ReadValue(sql + condition + " ORDER BY CODIGO_DOCUMENTO DESC", params).toInt();
-        if (choice.Chosen())
-            return;
-    }
+    const QString kinds = use.recovery ? SQLList({SeriesKind::CashVATCopy, SeriesKind::ManualCashVATCopy})
+                                       : SQLList({SeriesKind::CashVAT});
+    const QString ofRegime = cashVAT ? "CODIGO_SUBTIPO IN " + kinds : "1 = 1";
+    const QString ofType = " AND CODIGO_TIPO = :TIPO";
+    choice.chosenId = LatestSeries(use, ofType, ofRegime + " AND CODIGO_UTILIZADOR = :UTILIZADOR");
+    if (!choice.Chosen())
+        choice.chosenId = LatestSeries(use, ofType, ofRegime);
+    if (!choice.Chosen())
+        choice.chosenId = LatestSeries(use, {}, ofRegime);
 }
 
 TSeriesChoice LoadActiveSeries(const TSeriesUse &use, TAsk &ask, int storedId)

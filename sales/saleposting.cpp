@@ -284,8 +284,9 @@ TVerdict IssueSale(TSale &sale, TIssueAsk &ask)
         }
     } catch (const EDatabaseError &error) {
         if (error.GetKind() == EDatabaseError::DuplicateKey) {
-            return TRefusal{"Erro ao gerar Nº documento.\r\r"
-                            "Cancelar documento e contactar os serviços da Orvik para tentar resolver o problema."};
+            return TRefusal{
+                "Erro ao gerar Nº documento.\r\r"
+                "Cancelar documento e contactar os serviços da Orvik para tentar resolver o problema."};
         }
         return TRefusal{"Erro ao guardar o documento. Tentar novamente ou cancelar.\r\r" + error.Text()};
     }

@@ -86,7 +86,8 @@ QString Open(const QString &original, const QString &copy)
         TManualRegistrar registrar("JFBENCHX" + QString::number(series + 1));
         if (FindSeriesRegistration(ClientType::Invoice, series, today).problem.isEmpty())
             continue;
-        if (const QString problem = RegisterSeries(registrar, series, ClientType::Invoice, today.year()); !problem.isEmpty())
+        if (const QString problem = RegisterSeries(registrar, series, ClientType::Invoice, today.year());
+            !problem.isEmpty())
             return problem;
     }
     return {};

@@ -31,10 +31,17 @@ TEST_F(SaleChecks, RefusesWhatCannotBeIssued)
         {changed(Draft(CreditNote, 0, {{hammer}}), [](TSale &s) { s.imported = true; }), "ok"},
         {changed(invoice, [](TSale &s) { s.series = {}; }), "Nenhuma série ativa e com registo AT."},
         {changed(invoice, [](TSale &s) { s.series.chosenId = 0; }), "Indicar uma série."},
-        {changed(invoice, [](TSale &s) { s.doc.dueDate = {2026, 3, 1}; }), "Data de vencimento"},
-        {changed(invoice, [](TSale &s) { s.doc.lines.rows = {{.description = " ", .quantity = 1}}; }), "pelo menos uma linha"},
-        {changed(invoice, [](TSale &s) { s.doc.lines.rows = {{.description = "Nota"}}; }), "quantidade total superior a zero"},
-        {changed(invoice, [](TSale &s) { s.doc.lines.rows = {{.description = "Guia", .source = {5}}}; }), "todas as linhas"},
+        {changed(invoice,
+                 [](TSale &s) {
+                     s.doc.dueDate = {2026, 3, 1};
+                 }),
+         "Data de vencimento"},
+        {changed(invoice, [](TSale &s) { s.doc.lines.rows = {{.description = " ", .quantity = 1}}; }),
+         "pelo menos uma linha"},
+        {changed(invoice, [](TSale &s) { s.doc.lines.rows = {{.description = "Nota"}}; }),
+         "quantidade total superior a zero"},
+        {changed(invoice, [](TSale &s) { s.doc.lines.rows = {{.description = "Guia", .source = {5}}}; }),
+         "todas as linhas"},
         {Draft(Invoice, bakery, {{hammer, 1, -1}}), "\"Total do documento\" tem de ser igual ou superior"},
         {Draft(Invoice, bakery, {{hammer, 1, -100, 100}, {bread}}), "\"Total Ilíquido\" tem de ser igual ou superior"},
         {Draft(Invoice, bakery, {{hammer, 1, 100}, {bread, 1, -101}, {wine, 1, 50, 100}}), "sem impostos"},
@@ -44,7 +51,10 @@ TEST_F(SaleChecks, RefusesWhatCannotBeIssued)
         {Draft(Invoice, bakery, {{hammer}, {bread, 1, -1}}), "IVA por taxa"},
         {Draft(Invoice, bakery, {{hammer, 3, 0.1}, {hammer, 1, -0.3}}), "ok"},
         {Draft(CashSale, 0, {{hammer}}), "só pode ser emitido até 31"},
-        {changed(Draft(DeliveryGuide, 0, {{hammer}}), [](TSale &s) { s.doc.transportStart.setDate({2026, 3, 1}); }),
+        {changed(Draft(DeliveryGuide, 0, {{hammer}}),
+                 [](TSale &s) {
+                     s.doc.transportStart.setDate({2026, 3, 1});
+                 }),
          "Data de carga"},
     };
     for (const auto &[sale, said] : cases)
@@ -77,7 +87,8 @@ TEST_F(SaleChecks, TheDayChangesWhileASaleIsOpen)
     SetServerClock([] { return QDateTime({2027, 1, 1}, {0, 5}); });
     EXPECT_EQ(Stored(Issue(order)).issue.number, 2027000001);
     EXPECT_EQ(Outcome(IssueSale(sale, ask)), DayChangedText);
-    EXPECT_THAT(Outcome(IssueSale(sale, ask)), HasSubstr("Sem registo AT para esta combinação de Série (01), Ano (2027)"));
+    EXPECT_THAT(Outcome(IssueSale(sale, ask)),
+                HasSubstr("Sem registo AT para esta combinação de Série (01), Ano (2027)"));
 
     SetDay({2027, 1, 1});
     const TClientDoc doc = Stored(Issue(sale));
@@ -97,7 +108,9 @@ TEST_F(SaleChecks, AClockThatIsBehindIssuesNothing)
 
 TEST_F(SaleChecks, ASimplifiedInvoiceHasLimits)
 {
-    const auto of = [this](long double net, int client = 0) { return Draft(SimplifiedInvoice, client, {{repair, 1, net}}); };
+    const auto of = [this](long double net, int client = 0) {
+        return Draft(SimplifiedInvoice, client, {{repair, 1, net}});
+    };
     EXPECT_EQ(Checked(of(100)), "ok");
     ask.Expect("ultrapassa os 100€", TScriptedAsk::No);
     EXPECT_EQ(Checked(of(100.01)), "ok");
@@ -139,7 +152,8 @@ TEST_F(SaleChecks, ACopyNamesItsOriginalOnce)
     TSale rival = copy(copies, "", "2501000007");
     ASSERT_FALSE(Pre_Posta(rival, ask));
     EXPECT_EQ(Stored(Issue(copy(copies, "", "2501/000007"))).issue.hashControl, "1-FTD 1 2501/000007");
-    EXPECT_EQ(Outcome(Posta(rival)), "Número do documento original já foi indicado no documento nº 2680000001, deste tipo.");
+    EXPECT_EQ(Outcome(Posta(rival)),
+              "Número do documento original já foi indicado no documento nº 2680000001, deste tipo.");
     ExecSQL("UPDATE DOC_CAB_CLI SET HASHCONTROL = '1-FT 2501/000007'");
     EXPECT_NE(Checked(rival), "ok");
     ExecSQL("UPDATE DOC_CAB_CLI SET CODIGO_ESTADO = 6");
@@ -149,22 +163,25 @@ TEST_F(SaleChecks, ACopyNamesItsOriginalOnce)
 TEST_F(SaleChecks, StockIsJudgedByArticleAndBatch)
 {
     Set(hammer, {{"STOCK_EXISTENTE", 10}, {"STOCK_MINIMO", 5}, {"ART_STK_NEG", false}});
-    const char *const forbidden = "• Existem apenas \"10\" unidades do artigo \"Martelo de orelhas\" (rotura não permitida).";
+    const char *const forbidden =
+        "• Existem apenas \"10\" unidades do artigo \"Martelo de orelhas\" (rotura não permitida).";
     EXPECT_EQ(Confirmed(Draft(Invoice, bakery, {{hammer, 6}, {hammer, 6}})), forbidden);
     EXPECT_EQ(Confirmed(Draft(Order, bakery, {{hammer, 11}})), forbidden);
     EXPECT_EQ(Confirmed(Draft(Quote, bakery, {{hammer, 11}})), "ok");
     EXPECT_EQ(Confirmed(Draft(CreditNote, bakery, {{hammer, 11}})), "ok");
     EXPECT_EQ(Confirmed(Draft(Invoice, bakery, {{hammer, 4}, {repair, 500}})), "ok");
-    ask.Expect("• Atingido o stock mínimo de \"5\" unidades do artigo \"Martelo de orelhas\".\r\r"
-               "• Existem apenas \"100\" unidades do artigo \"Pão de mistura\".\r\rContinuar?",
-               TScriptedAsk::No);
+    ask.Expect(
+        "• Atingido o stock mínimo de \"5\" unidades do artigo \"Martelo de orelhas\".\r\r"
+        "• Existem apenas \"100\" unidades do artigo \"Pão de mistura\".\r\rContinuar?",
+        TScriptedAsk::No);
     EXPECT_EQ(Confirmed(Draft(Invoice, bakery, {{hammer, 5}, {bread, 101}})), "");
     ASSERT_TRUE(SetAlertSettings({{"GR_1", "0"}}));
     EXPECT_EQ(Confirmed(Draft(Invoice, bakery, {{hammer, 5}})), "ok");
 
     AssignBatchType(hammer, InsertRow("LOTES_CAB", {{"ID_EMPRESA", 1}, {"DESC_LOTES", "Fabrico"}}, "ID_LOTES"));
     ExecSQL("UPDATE LOTES_DUMP SET LOTE_QTD = 4");
-    const TItem three{.article = hammer, .quantity = 3, .batch = ReadValue("SELECT ID_LOTES_DUMP FROM LOTES_DUMP").toInt()};
+    const TItem three{
+        .article = hammer, .quantity = 3, .batch = ReadValue("SELECT ID_LOTES_DUMP FROM LOTES_DUMP").toInt()};
     EXPECT_EQ(Confirmed(Draft(Invoice, bakery, {three, {hammer, 7}})), "ok");
     EXPECT_EQ(Confirmed(Draft(Invoice, bakery, {three, {hammer, 8}})), forbidden);
     EXPECT_THAT(Confirmed(Draft(Invoice, bakery, {three, three})), HasSubstr("apenas \"4\""));

@@ -34,14 +34,19 @@ protected:
     }
     static void AddComponent(int composite, int article, double quantity)
     {
-        InsertRow("COMPOSTO",
-                  {{"ID_EMPRESA", 1}, {"CODIGO_REFERENTE", composite}, {"ID_ARTIGO", article}, {"QUANTIDADE", quantity}});
+        InsertRow(
+            "COMPOSTO",
+            {{"ID_EMPRESA", 1}, {"CODIGO_REFERENTE", composite}, {"ID_ARTIGO", article}, {"QUANTIDADE", quantity}});
     }
     static void AddEcoTax(int article, const QString &kind, const QString &code, double value)
     {
         const int tax = InsertRow("TAXAS_RECICL",
-                                  {{"TXR_ID_EMPRESA", 1}, {"TXR_TTXR_ID", kind}, {"TXR_CODIGO", code},
-                                   {"TXR_DESCR", code}, {"TXR_VALOR_UNIT", value}, {"TXR_IVA_ID", Normal}},
+                                  {{"TXR_ID_EMPRESA", 1},
+                                   {"TXR_TTXR_ID", kind},
+                                   {"TXR_CODIGO", code},
+                                   {"TXR_DESCR", code},
+                                   {"TXR_VALOR_UNIT", value},
+                                   {"TXR_IVA_ID", Normal}},
                                   "TXR_ID");
         UpdateRow("ARTIGOS", {{"ID_ARTIGO", article}}, {{"ART_" + kind + "_TXR_ID", tax}});
     }
@@ -64,9 +69,17 @@ TEST_F(SaleLines, ValuesAreBroughtWithinTheirLimits)
         std::vector<std::pair<const char *, const char *>> dialogue = {};
     } cases[] = {
         {"a barcode as the quantity", [](auto &l) { l.quantity = 2e9; }, same, {{"Quantidade indicada", "Não"}}},
-        {"a barcode as the price", [](auto &l) { l.price.first = 2e9; }, [](auto &l) { l.price = {}; },
+        {"a barcode as the price",
+         [](auto &l) { l.price.first = 2e9; },
+         [](auto &l) { l.price = {}; },
          {{"Valor unitário", "Não"}}},
-        {"each discount for itself", [](auto &l) { l.discounts = {30, -5, 15}; }, [](auto &l) { l.discounts = {20, 0, 15}; }},
+        {"each discount for itself",
+         [](auto &l) {
+             l.discounts = {30, -5, 15};
+         },
+         [](auto &l) {
+             l.discounts = {20, 0, 15};
+         }},
         {"free text has no maximum", [](auto &l) { l.article = 0, l.discounts[0] = 150; },
          [](auto &l) { l.article = 0, l.reference = "", l.discounts[0] = 100; }},
         {"no negative quantity", [](auto &l) { l.quantity = -3; }, [](auto &l) { l.quantity = 3; }},
@@ -74,19 +87,46 @@ TEST_F(SaleLines, ValuesAreBroughtWithinTheirLimits)
          [](auto &l) { l.description = "MARTELO DE ORELHAS, 2 kg"; }},
         {"but not replaced", [](auto &l) { l.description = "Anilha"; }, same},
         {"a deleted article leaves the text", [](auto &l) { l.article = 999; }, [](auto &l) { l.article = 999; }},
-        {"a rate has no exemption", [](auto &l) { l.vat = {23, "Isento", "M07"}; }, same},
-        {"a rate of another region", [](auto &l) { l.vat = {22}; }, [](auto &l) { l.vat = {22, "", "", "PT-MA"}; }, {{"IVA", "6"}}},
-        {"0 needs its reason", [](auto &l) { l.vat = {}; },
-         [](auto &l) { l.vat = {0, "Isento artigo 9.º do CIVA", "M07", "PT"}; }, {{"IVA", "10"}}},
-        {"what is not taxed always passes", [](auto &l) { l.vat = {0, "Caução", "M99"}; },
-         [](auto &l) { l.vat = {0, "Caução", "M99", "PT"}; }},
-        {"withholding asks until it knows why", [](auto &l) { l.withholding = 25; },
-         [](auto &l) { l.withholding = 25, l.withholdingCode = "IRC"; }, {{"retenção", "IVA"}, {"retenção", "irc"}}},
+        {"a rate has no exemption",
+         [](auto &l) {
+             l.vat = {23, "Isento", "M07"};
+         },
+         same},
+        {"a rate of another region",
+         [](auto &l) { l.vat = {22}; },
+         [](auto &l) {
+             l.vat = {22, "", "", "PT-MA"};
+         },
+         {{"IVA", "6"}}},
+        {"0 needs its reason",
+         [](auto &l) { l.vat = {}; },
+         [](auto &l) {
+             l.vat = {0, "Isento artigo 9.º do CIVA", "M07", "PT"};
+         },
+         {{"IVA", "10"}}},
+        {"what is not taxed always passes",
+         [](auto &l) {
+             l.vat = {0, "Caução", "M99"};
+         },
+         [](auto &l) {
+             l.vat = {0, "Caução", "M99", "PT"};
+         }},
+        {"withholding asks until it knows why",
+         [](auto &l) { l.withholding = 25; },
+         [](auto &l) { l.withholding = 25, l.withholdingCode = "IRC"; },
+         {{"retenção", "IVA"}, {"retenção", "irc"}}},
         {"or is given up", [](auto &l) { l.withholding = 25; }, same, {{"retenção", "Cancelar"}}},
         {"none on a negative price", [](auto &l) { l.withholding = 25, l.withholdingCode = "IRS", l.price.first = -1; },
-         [](auto &l) { l.price = {-1, -200}; }},
-        {"an import keeps its old rate and what was open", [](auto &l) { l.source = {4, 4, 9, 5}, l.quantity = 8, l.vat = {21}; },
-         [](auto &l) { l.source = {4, 4, 9, 5}, l.quantity = 5, l.vat = {21}; }},
+         [](auto &l) {
+             l.price = {-1, -200};
+         }},
+        {"an import keeps its old rate and what was open",
+         [](auto &l) {
+             l.source = {4, 4, 9, 5}, l.quantity = 8, l.vat = {21};
+         },
+         [](auto &l) {
+             l.source = {4, 4, 9, 5}, l.quantity = 5, l.vat = {21};
+         }},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);
@@ -182,7 +222,8 @@ TEST_F(SaleLines, CompositionsAndChoiceGroups)
     const int kit = AddComposite("Kit", TComposite::BeforeSalePrinted, {{hammer, 2}, {repair, 1}});
     const int drink = AddComposite("Bebida", TComposite::ChoiceGroup, {{repair, 1}, {snack, 1}, {bread, 1}, {wine, 1}});
 
-    const QStringList oneSnack{">Merenda", ">Vinho tinto 2 x 5 @ 13", "+Vidro 2 x 0.02 @ 23", ">Pão de mistura 3 x 2 @ 6", ">"};
+    const QStringList oneSnack{">Merenda", ">Vinho tinto 2 x 5 @ 13", "+Vidro 2 x 0.02 @ 23",
+                               ">Pão de mistura 3 x 2 @ 6", ">"};
     Insert(hamper);
     EXPECT_EQ(Lines(), QStringList{"Cabaz"} + oneSnack + oneSnack);
     EXPECT_EQ(Insert(kit).row, 11);
@@ -248,7 +289,8 @@ TEST_F(SaleLines, FindsWhatIsTypedScannedOrWeighed)
 
     EXPECT_EQ(found(" AVELÃ "), std::vector<TArticleKey>{{nuts}});
     ASSERT_EQ(found("vinho").size(), 2);
-    for (const QString &text : QStringList{"", "PAO", "MARTE", "%", "5601234567892", "2812345007501", "中", QString(99, 'A')})
+    for (const QString &text :
+         QStringList{"", "PAO", "MARTE", "%", "5601234567892", "2812345007501", "中", QString(99, 'A')})
         EXPECT_TRUE(found(text).empty()) << text.toStdString();
 
     SetCompany({{"CB_PESOVALOR", true}});
@@ -258,7 +300,8 @@ TEST_F(SaleLines, FindsWhatIsTypedScannedOrWeighed)
         InsertArticleLine(sale, {search.matches[0], search.scannedCode}, ask);
     }
     InsertArticleLine(sale, {.key = {wine, batch}}, ask);
-    EXPECT_EQ(Lines(), QStringList({"Queijo 0.75 x 20 @ 6", "Queijo 1 x 12.34 @ 6", "Vinho tinto - Lote Firme 1 x 5 @ 13"}));
+    EXPECT_EQ(Lines(),
+              QStringList({"Queijo 0.75 x 20 @ 6", "Queijo 1 x 12.34 @ 6", "Vinho tinto - Lote Firme 1 x 5 @ 13"}));
 
     sale.referenceKind = TReferenceKind::Barcode;
     EXPECT_EQ(found("5601234567892"), std::vector<TArticleKey>{{hammer}});

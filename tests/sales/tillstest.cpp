@@ -30,7 +30,8 @@ TEST(Till, DISABLED_Sells)
         Carrega_Cliente(sale, orders[3].toInt(), ask);
         std::ranges::shuffle(references, dice);
         for (const QString &reference : references)
-            InsertArticleLine(sale, {.key = FindSaleArticles(sale, reference).matches.at(0), .quantity = dice.bounded(1, 4)}, ask);
+            InsertArticleLine(
+                sale, {.key = FindSaleArticles(sale, reference).matches.at(0), .quantity = dice.bounded(1, 4)}, ask);
         EXPECT_EQ(Outcome(IssueSale(sale, ask)), "ok");
     }
 }
@@ -50,8 +51,10 @@ protected:
     void Start(QProcess &till) const
     {
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-        environment.insert(TillOrders, QStringList{server.Login().database, server.Login().password, closingTime,
-                                                   QString::number(bakery)}.join('\n'));
+        environment.insert(
+            TillOrders,
+            QStringList{server.Login().database, server.Login().password, closingTime, QString::number(bakery)}.join(
+                '\n'));
         till.setProcessEnvironment(environment);
         till.setProcessChannelMode(QProcess::MergedChannels);
         till.start(QCoreApplication::applicationFilePath(),
@@ -74,8 +77,8 @@ protected:
                                  .arg(double(doc.totals.total.first), 0, 'f', 2)
                                  .arg(previousHash);
         QProcess openssl;
-        openssl.start("openssl", {"dgst", "-sha1", "-prverify", dataFolder.filePath("chaves/assinatura.pem"), "-signature",
-                                  Write("assinatura", QByteArray::fromBase64(doc.issue.hash.toLatin1())),
+        openssl.start("openssl", {"dgst", "-sha1", "-prverify", dataFolder.filePath("chaves/assinatura.pem"),
+                                  "-signature", Write("assinatura", QByteArray::fromBase64(doc.issue.hash.toLatin1())),
                                   Write("texto", text.toLatin1())});
         return openssl.waitForFinished() && openssl.readAll().contains("Verified OK");
     }
@@ -96,10 +99,11 @@ TEST_F(Tills, OneThatIsKilledAgainAndAgainHarmsNobody)
         Start(doomed);
         // Once it has a transaction that writes, and a random moment later.
         const QDeadlineTimer patience(std::chrono::minutes(2));
-        while (!RowExists("SELECT 1 FROM MON$ATTACHMENTS A"
-" JOIN MON$TRANSACTIONS T ON T.MON$ATTACHMENT_ID = A.MON$ATTACHMENT_ID"
-                          " WHERE A.MON$REMOTE_PID = :PID AND T.MON$READ_ONLY = 0",
-                          {{"PID", doomed.processId()}}))
+        while (
+            !RowExists("SELECT 1 FROM MON$ATTACHMENTS A"
+                       " JOIN MON$TRANSACTIONS T ON T.MON$ATTACHMENT_ID = A.MON$ATTACHMENT_ID"
+                       " WHERE A.MON$REMOTE_PID = :PID AND T.MON$READ_ONLY = 0",
+                       {{"PID", doomed.processId()}}))
             ASSERT_FALSE(patience.hasExpired() || doomed.waitForFinished(5)) << doomed.readAll().toStdString();
         ASSERT_FALSE(doomed.waitForFinished(QRandomGenerator::global()->bounded(80))) << doomed.readAll().toStdString();
         doomed.kill();
