@@ -1,5 +1,6 @@
 #include "documents/clientdoc.h"
 
+#include "certification/docstamp.h"
 #include "documents/columns.h"
 #include "frame/start/session.h"
 #include "frame/start/version.h"
@@ -240,11 +241,17 @@ std::optional<TClientDoc> LoadClientDoc(int code, TDocTables tables)
     return doc;
 }
 
+void ForEachClientDocHeader(const QString &condition, const TParams &params,
+                            const std::function<void(const TClientDoc &)> &visit)
+{
+    ForEachRow(HeaderSelect(TDocTables::Issued) + condition, params,
+               [&visit](const TRow &row) { visit(ReadHeader(row, TDocTables::Issued)); });
+}
+
 void ForEachClientDoc(const QString &condition, const TParams &params,
                       const std::function<void(const TClientDoc &)> &visit)
 {
-    ForEachRow(HeaderSelect(TDocTables::Issued) + condition, params, [&visit](const TRow &row) {
-        TClientDoc doc = ReadHeader(row, TDocTables::Issued);
+    ForEachClientDocHeader(condition, params, [&visit](TClientDoc doc) {
         ReadLines(doc);
         visit(doc);
     });
@@ -258,6 +265,26 @@ void NoteIssuer(TClientDoc &doc, const QDateTime &now)
     doc.issue.user = CurrentUserCode();
     doc.issue.workstation = QSysInfo::machineHostName().left(64);
     doc.issue.programVersion = ProgramVersion;
+}
+
+TVerdict StampClientDoc(TClientDoc &doc, const QString &copyOf, const QDateTime &now)
+{
+    const TDocStamp stamp = StampDoc({.docType = doc.type,
+                                      .seriesId = doc.series,
+                                      .issueDate = doc.issueDate,
+                                      .registered = now,
+                                      .total = doc.totals.total.first + doc.totals.withholding.first,
+                                      .copyOf = copyOf});
+    if (!stamp.refusal.isEmpty())
+        return TRefusal{stamp.refusal, "lstSerie"};
+    NoteIssuer(doc, now);
+    doc.seriesKind = stamp.seriesKind;
+    doc.issue.number = stamp.number;
+    doc.issue.registration = stamp.registrationId;
+    doc.issue.atcud = stamp.atcud;
+    doc.issue.hash = stamp.hash;
+    doc.issue.hashControl = stamp.hashControl;
+    return {};
 }
 
 static TParams HeaderValues(const TClientDoc &doc)

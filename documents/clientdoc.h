@@ -1,6 +1,7 @@
 #pragma once
 
 #include "documents/totals.h"
+#include "frame/ask.h"
 #include "frame/company/doctypes.h"
 #include "frame/data/rows.h"
 
@@ -142,11 +143,16 @@ std::optional<TClientDoc> LoadClientDocHeader(int code, TDocTables tables = TDoc
 // Issued documents, without serial numbers, one at a time. The condition may end in ORDER BY and knows the header as D.
 void ForEachClientDoc(const QString &condition, const TParams &params,
                       const std::function<void(const TClientDoc &)> &visit);
+// The same without lines.
+void ForEachClientDocHeader(const QString &condition, const TParams &params,
+                            const std::function<void(const TClientDoc &)> &visit);
 
 // The writers serve the work of a posting. They store lines without VAT and leave serial numbers to their own routines.
 
 // Notes in the document by whom, where and when it is issued.
 void NoteIssuer(TClientDoc &doc, const QDateTime &now);
+// That, and its number, ATCUD and signature, by its type, series, date and totals. copyOf: see CopiedReference.
+[[nodiscard]] TVerdict StampClientDoc(TClientDoc &doc, const QString &copyOf, const QDateTime &now);
 // Header and lines; the document and its lines get their codes.
 void InsertClientDoc(TClientDoc &doc);
 // The header's columns that differ.

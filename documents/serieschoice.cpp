@@ -8,8 +8,6 @@
 #include "frame/start/session.h"
 #include "frame/values/period.h"
 
-static const char *const SeriesMenu = "\"Diversos\\Configurações diversas\\Séries de faturação\"";
-
 const TSeries *TSeriesChoice::Chosen() const
 {
     const auto found = std::ranges::find(offered, chosenId, &TSeries::id);
@@ -18,7 +16,7 @@ const TSeries *TSeriesChoice::Chosen() const
 
 bool UsesCashVAT(const QDate &today)
 {
-    return today >= QDate(2013, 10, 1)
+    return today >= CashVATBegins
            && ReadValue("SELECT REGESPIVA FROM EMPRESA WHERE ID_EMPRESA = :EMPRESA", {{"EMPRESA", CurrentCompanyId()}})
                   == "S";
 }
@@ -56,19 +54,33 @@ static bool Suits(const TSeries &series, const TSeriesUse &use)
     return !IsCashVATSeries(series.kind) || IssuesUnderCashVAT(use);
 }
 
+static std::vector<TSeries> ReadActiveSeries(const TSeriesUse &use, bool allowPrevYear)
+{
+    QString sql =
+        "SELECT SRS_ID, SRS_CODIGO, SRS_TIPO, SRS_DESCR FROM DOC_SERIES"
+        " WHERE SRS_ID_EMPRESA = :EMPRESA AND SRS_ACTIVO = 'S'";
+    if (!use.subscription && DocTypeNeedsATCUD(use.type, use.today))
+        sql += " AND " + RegisteredSeriesFilter(use.type, allowPrevYear, use.today);
+    std::vector<TSeries> active;
+    for (const TRow &row : ReadRows(sql + " ORDER BY SRS_TIPO, SRS_CODIGO", {{"EMPRESA", CurrentCompanyId()}}))
+        active.push_back(ReadSeries(row));
+    return active;
+}
+
 std::vector<TSeries> ActiveSeries(const TSeriesUse &use)
 {
-    const bool registeredOnly = !use.subscription && DocTypeNeedsATCUD(use.type, use.today);
-    std::vector<TSeries> active;
-    for (const TRow &row :
-         ReadRows("SELECT SRS_ID, SRS_CODIGO, SRS_TIPO, SRS_DESCR FROM DOC_SERIES"
-                  " WHERE SRS_ID_EMPRESA = :EMPRESA AND SRS_ACTIVO = 'S'"
-                      + (registeredOnly ? " AND " + RegisteredSeriesFilter(use.type, true, use.today) : QString())
-                      + " ORDER BY SRS_TIPO, SRS_CODIGO",
-                  {{"EMPRESA", CurrentCompanyId()}})) {
-        if (const TSeries series = ReadSeries(row); Suits(series, use))
-            active.push_back(series);
-    }
+    std::vector<TSeries> active = ReadActiveSeries(use, true);
+    std::erase_if(active, [&use](const TSeries &series) { return !Suits(series, use); });
+    return active;
+}
+
+std::vector<TSeries> ReceiptSeries(const TSeriesUse &use, bool cashVAT, bool allowPrevYear)
+{
+    std::vector<TSeries> active = ReadActiveSeries(use, allowPrevYear);
+    std::erase_if(active, [&](const TSeries &series) {
+        return series.kind == SeriesKind::SpecialVAT || series.IsCopy() != use.recovery
+               || IsCashVATSeries(series.kind) != cashVAT;
+    });
     return active;
 }
 
@@ -130,6 +142,15 @@ QString NumberPlaceholder(const TSeries *series, const QDate &workDay)
     return (series ? QString::number(workDay.year() % 100) + series->code : QString::number(workDay.year())) + "nnnnnn";
 }
 
+TVerdict CheckIssuer()
+{
+    const QVariant taxNumber =
+        ReadValue("SELECT CONTRIBUINTE FROM EMPRESA WHERE ID_EMPRESA = :EMPRESA", {{"EMPRESA", CurrentCompanyId()}});
+    if (NormalizeNIF(taxNumber.toString()) != FinalConsumerNIF)
+        return {};
+    return TRefusal{"O NIF da empresa emitente não está válido, corrigir para poder lançar documentos."};
+}
+
 TVerdict CheckSeriesChosen(const TSeriesChoice &choice, TClientType type, const QDate &today)
 {
     if (choice.Chosen())
@@ -152,6 +173,10 @@ TVerdict CheckSeriesRegistration(TClientType type, int seriesId, const QDate &to
 
 static QString TypeLetters(TClientType type, int seriesKind, const QDate &issueDate)
 {
+    if (type == ClientType::CashVATRectification)
+        return "RR";
+    if (IsOneOf(type, {ClientType::Receipt, ClientType::Compensation}))
+        return "RC";
     // Until then the tax authority knew all working documents as one kind.
     const QDate lastUndividedDay(2017, 6, 30);
     const QString letters = DocTypeToSaftCode(type, seriesKind);

@@ -21,6 +21,9 @@ struct TSeries
     bool IsManual() const { return kind == SeriesKind::ManualCopy || kind == SeriesKind::ManualCashVATCopy; }
 };
 
+// Where the user finds them.
+inline constexpr char SeriesMenu[] = "\"Diversos\\Configurações diversas\\Séries de faturação\"";
+
 struct TSeriesChoice
 {
     static constexpr int ManualSize = 15;  // of the series and of the number of a handwritten document
@@ -44,6 +47,7 @@ struct TSeriesUse
     bool subscription = false;  // for a template
 };
 
+inline const QDate CashVATBegins(2013, 10, 1);
 // The company pays its VAT when its clients pay.
 bool UsesCashVAT(const QDate &today);
 
@@ -51,10 +55,15 @@ bool UsesCashVAT(const QDate &today);
 TSeriesChoice LoadActiveSeries(const TSeriesUse &use, TAsk &ask, int storedId = 0);
 // The same in no series' favour.
 std::vector<TSeries> ActiveSeries(const TSeriesUse &use);
+// For a receipt, compensation or RIC rectification of this regime. Last year's registration counts only where the user
+// can be asked to renew it.
+std::vector<TSeries> ReceiptSeries(const TSeriesUse &use, bool cashVAT, bool allowPrevYear);
 
 // "2601nnnnnn": what is known of a number before it is given. Without a series, "2026nnnnnn".
 QString NumberPlaceholder(const TSeries *series, const QDate &workDay);
 
+// Nothing is issued in any series without a valid tax number of the company.
+TVerdict CheckIssuer();
 TVerdict CheckSeriesChosen(const TSeriesChoice &choice, TClientType type, const QDate &today);
 // May offer to register last year's series for this one.
 TVerdict CheckSeriesRegistration(TClientType type, int seriesId, const QDate &today);

@@ -25,15 +25,6 @@ static long double Plain(long double amount)
     return VarRound(amount, LineDecimals);
 }
 
-static TVerdict CheckIssuer()
-{
-    const QVariant taxNumber =
-        ReadValue("SELECT CONTRIBUINTE FROM EMPRESA WHERE ID_EMPRESA = :EMPRESA", {{"EMPRESA", CurrentCompanyId()}});
-    if (NormalizeNIF(taxNumber.toString()) != FinalConsumerNIF)
-        return {};
-    return TRefusal{"O NIF da empresa emitente não está válido, corrigir para poder lançar documentos."};
-}
-
 static TVerdict CheckClientGiven(const TSale &sale)
 {
     using namespace ClientType;

@@ -1,6 +1,5 @@
 #include "sales/saleposting.h"
 
-#include "certification/docstamp.h"
 #include "certification/seal.h"
 #include "certification/taxrules.h"
 #include "documents/effects.h"
@@ -95,22 +94,7 @@ static TVerdict Stamp(TSale &sale, const QDateTime &now)
 {
     TClientDoc &doc = sale.doc;
     doc.series = sale.ChoosesSeries() ? sale.series.chosenId : 0;
-    const TDocStamp stamp = StampDoc({.docType = doc.type,
-                                      .seriesId = doc.series,
-                                      .issueDate = doc.issueDate,
-                                      .registered = now,
-                                      .total = doc.totals.total.first + doc.totals.withholding.first,
-                                      .copyOf = CopiedReference(sale.series, doc.type, doc.issueDate)});
-    if (!stamp.refusal.isEmpty())
-        return TRefusal{stamp.refusal, "lstSerie"};
-    NoteIssuer(doc, now);
-    doc.seriesKind = stamp.seriesKind;
-    doc.issue.number = stamp.number;
-    doc.issue.registration = stamp.registrationId;
-    doc.issue.atcud = stamp.atcud;
-    doc.issue.hash = stamp.hash;
-    doc.issue.hashControl = stamp.hashControl;
-    return {};
+    return StampClientDoc(doc, CopiedReference(sale.series, doc.type, doc.issueDate), now);
 }
 
 static TVerdict PostNew(TSale &sale, const QDateTime &now)

@@ -1,0 +1,87 @@
+#include "receivables/receipt/cancelreceipt.h"
+
+#include "certification/seal.h"
+#include "documents/posting.h"
+#include "frame/start/session.h"
+#include "frame/users/rights.h"
+#include "receivables/receipt/receipt.h"
+
+static constexpr int CancelReceiptsRight = 199;
+static constexpr int LongestReason = 50;
+static const char *const AlteredText =
+    "Documento não pode ser anulado porque o seu conteúdo está diferente do original.";
+
+bool MayCancelReceipts()
+{
+    return HasOtherRight(CancelReceiptsRight);
+}
+
+static TVerdict CheckStands(const std::optional<TReceipt> &receipt)
+{
+    if (!receipt)
+        return TRefusal{"O documento não existe."};
+    if (receipt->header.state == DocState::Cancelled)
+        return TRefusal{"O documento já está anulado."};
+    return {};
+}
+
+static std::vector<TSettledDoc> SettledDocs(const TReceipt &receipt)
+{
+    std::vector<TSettledDoc> docs;
+    for (const TReceiptLine &line : receipt.DocLines()) {
+        if (line.doc.code > 0 && !receipt.IsRectification())
+            docs.push_back(line.doc);
+    }
+    return docs;
+}
+
+TVerdict PostReceiptCancellation(int code, const QString &reason)
+{
+    // Its lines never change, so they may be read before the locks are held.
+    const TReceipt seen = LoadReceipt(code).value_or(TReceipt());
+    TPostingLocks locks{.clientDocs = {code}, .clients = {seen.header.client}};
+    for (const TSettledDoc &doc : SettledDocs(seen))
+        locks.clientDocs.insert(doc.code);
+
+    return RunPosting(locks, [&](const QDateTime &now) -> TVerdict {
+        const std::optional<TReceipt> stored = LoadReceipt(code);
+        if (const TVerdict refusal = CheckStands(stored))
+            return refusal;
+        TClientDoc cancelled = stored->header;
+        cancelled.state = DocState::Cancelled;
+        cancelled.settled = cancelled.totals.total;
+        cancelled.cancelled = {CurrentUserCode(), now};
+        cancelled.cancelReason = reason.left(LongestReason);
+        const bool intact = ChangeSealedDoc(code, SealRule::AllowLegacy, [&] {
+            for (const TSettledDoc &doc : SettledDocs(*stored))
+                MoveSettled(doc.code, -doc.amount);
+            UpdateClientDocHeader(stored->header, cancelled);
+        });
+        return intact ? TVerdict() : TRefusal{AlteredText};
+    });
+}
+
+TVerdict CancelReceipt(int code, TAsk &ask)
+{
+    try {
+        if (!MayCancelReceipts())
+            return TRefusal{"Utilizador sem permissão para anular recibos."};
+        const std::optional<TReceipt> receipt = LoadReceipt(code);
+        if (const TVerdict refusal = CheckStands(receipt))
+            return refusal;
+        if (!VerifyDocSeal(code, true))
+            return TRefusal{AlteredText};
+        const TClientDoc &header = receipt->header;
+        const std::optional<QString> reason =
+            ask.Input("Indique o motivo de anulação do documento:\r\r" + ReceiptCaption(header.type) + " Nº "
+                          + QString::number(header.issue.number),
+                      {}, LongestReason);
+        if (!reason)
+            return TRefusal{};
+        if (reason->trimmed().isEmpty())
+            return TRefusal{"Não foi indicado um motivo de anulação do documento.\r\rOperação cancelada."};
+        return PostReceiptCancellation(code, *reason);
+    } catch (const EDatabaseError &error) {
+        return TRefusal{"Erro ao anular o documento.\r\r" + error.Text()};
+    }
+}

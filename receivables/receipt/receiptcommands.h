@@ -1,0 +1,14 @@
+#pragma once
+
+class QWidget;
+
+// How other screens issue and show receipts. Those that issue answer the code of what was saved, 0 for nothing, and
+// have told the user why.
+
+// Lists the client's open documents, or only the one that is named; that one may have no client.
+int IssueReceipt(int client, int docCode, QWidget *owner);
+// Settles all of a document without a window, paid as the document says.
+int SettleAtIssue(int docCode);
+int IssueRICRectification(int client, QWidget *owner);
+// A receipt, compensation or RIC rectification, to look at and to print.
+void ShowReceipt(int code, QWidget *owner);

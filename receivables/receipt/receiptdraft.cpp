@@ -1,0 +1,253 @@
+#include "receivables/receipt/receiptdraft.h"
+
+#include "certification/taxrules.h"
+#include "frame/start/session.h"
+#include "frame/values/rounding.h"
+#include "masterdata/clients/client.h"
+#include "receivables/receipt/receiptshares.h"
+
+static int Decimals(const TReceiptDraft &draft)
+{
+    return draft.header.lines.pricing.decimals1;
+}
+
+static long double SignedSum(const TReceiptDraft &draft, long double TSettledDoc::*amount)
+{
+    long double sum = 0;
+    for (const TSettledDoc &doc : draft.docs)
+        sum += doc.Sign() * doc.*amount;
+    return VarRound(sum, Decimals(draft));
+}
+
+bool TReceiptDraft::HasAmounts() const
+{
+    return std::ranges::any_of(docs, [](const TSettledDoc &doc) { return doc.amount != 0; });
+}
+
+long double TReceiptDraft::Total() const
+{
+    return SignedSum(*this, &TSettledDoc::amount);
+}
+
+long double TReceiptDraft::OpenTotal() const
+{
+    return SignedSum(*this, &TSettledDoc::open);
+}
+
+bool IsChequeMode(int paymentMode)
+{
+    return ReadValue("SELECT DESCRICAO FROM MODOPAG WHERE CODIGO_MODO_PAG = :MODO", {{"MODO", paymentMode}})
+        .toString()
+        .contains("cheque", Qt::CaseInsensitive);
+}
+
+// That of the first document that is paid.
+static void ProposePayment(TReceiptDraft &draft)
+{
+    const auto paid =
+        std::ranges::find_if(draft.docs, [](const TSettledDoc &d) { return d.code != 0 && d.amount != 0; });
+    if (draft.paymentTyped || draft.IsRectification() || paid == draft.docs.end())
+        return;
+    const TClientDoc doc = LoadClientDocHeader(paid->code).value_or(TClientDoc());
+    const bool inUse = RowExists("SELECT 1 FROM MODOPAG WHERE CODIGO_MODO_PAG = :MODO AND MDP_ATIVO = 'S'",
+                                 {{"MODO", doc.paymentMode}});
+    TClientDoc &header = draft.header;
+    header.paymentMode = inUse ? doc.paymentMode : 0;
+    header.cheque = IsChequeMode(header.paymentMode) ? doc.cheque : TCheque{.number = doc.cheque.number};
+    if (!header.cheque.date.isValid())
+        header.cheque.date = header.issueDate;
+}
+
+static void UpdateSettledTotals(TReceiptDraft &draft)
+{
+    if (!draft.docs.empty() && draft.docs.back().code == 0) {
+        draft.docs.back().amount = 0;
+        draft.docs.back().amount = std::fabs(draft.Total());
+    }
+    ProposePayment(draft);
+}
+
+static int LatestReceiptSeries(bool cashVAT)
+{
+    return ReadValue("SELECT FIRST 1 DCC_SRS_ID FROM DOC_CAB_CLI WHERE ID_EMPRESA + 0 = :EMPRESA AND CODIGO_TIPO IN "
+                         + SQLList({ClientType::Receipt, ClientType::Compensation})
+                         + " AND CODIGO_UTILIZADOR = :UTILIZADOR AND CODIGO_SUBTIPO = :REGIME"
+                           " ORDER BY CODIGO_DOCUMENTO DESC",
+                     {{"EMPRESA", CurrentCompanyId()},
+                      {"UTILIZADOR", CurrentUserCode()},
+                      {"REGIME", cashVAT ? SeriesKind::CashVAT : SeriesKind::Normal}})
+        .toInt();
+}
+
+// Proposes the series of the first document, else that of the user's latest receipt.
+static void LoadSeriesList(TReceiptDraft &draft)
+{
+    TSeriesChoice &choice = draft.series;
+    choice.offered = ReceiptSeries({.type = draft.header.type, .today = draft.workDay, .recovery = draft.inRecovery},
+                                   draft.cashVAT, !draft.IsSingleDocumentMode());
+    choice.chosenId = draft.docs.empty() ? 0 : draft.docs.front().series;
+    if (!choice.Chosen() && choice.offered.size() > 1)
+        choice.chosenId = LatestReceiptSeries(draft.cashVAT);
+    if (!choice.Chosen())
+        choice.chosenId = choice.offered.empty() ? 0 : choice.offered.front().id;
+}
+
+void TurnIntoCompensation(TReceiptDraft &draft)
+{
+    draft.header.type = ClientType::Compensation;
+    draft.cashVAT = false;
+    LoadSeriesList(draft);
+}
+
+static TReceiptDraft BlankDraft(TClientType type, const TNewReceipt &wanted)
+{
+    TReceiptDraft draft{
+        .workDay = ServerNow().date(), .inRecovery = wanted.recoveryDate.isValid(), .singleDoc = wanted.doc};
+    draft.header.type = type;
+    draft.header.state = DocState::Settled;
+    draft.header.issueDate = draft.inRecovery ? wanted.recoveryDate : draft.workDay;
+    draft.header.lines.pricing = CompanyPricing();
+    return draft;
+}
+
+// As the card has it today; of a document without a card, as that document has it. Answers whether the client is under
+// the cash VAT regime.
+static bool TakeClient(TClientDoc &header, const TNewReceipt &wanted)
+{
+    const TClientDoc doc = LoadClientDocHeader(wanted.doc).value_or(TClientDoc{.client = wanted.client});
+    header.client = doc.client;
+    const std::optional<TClient> client = LoadClient(header.client);
+    if (!client) {
+        header.name = doc.name;
+        header.taxNumber = doc.taxNumber;
+        header.billing = doc.billing;
+        header.delivery = doc.delivery;
+        return false;
+    }
+    const auto address = [](const TPartyAddress &place, int country) {
+        return TAddress{place.street, place.locality, place.postalCode, country};
+    };
+    header.name = client->name;
+    header.taxNumber = client->taxNumber;
+    header.billing = address(client->office, client->officeCountry);
+    header.delivery = address(client->delivery, client->deliveryCountry);
+    return client->cashVAT;
+}
+
+static std::vector<TSettledDoc> CandidateDocs(const TReceiptDraft &draft)
+{
+    if (draft.singleDoc == 0 && draft.header.client == 0)
+        return {};
+    const QString whose = draft.singleDoc != 0 ? "D.CODIGO_DOCUMENTO = :DOC" : "D.CODIGO_CLIENTE = :CLIENTE";
+    std::vector<TSettledDoc> docs = ReadOpenDocs(whose, {{"DOC", draft.singleDoc}, {"CLIENTE", draft.header.client}});
+    std::erase_if(docs, [&draft](const TSettledDoc &doc) {
+        return doc.issueDate > draft.header.issueDate || (draft.inRecovery && !IsCopySeries(doc.seriesKind))
+               || (draft.IsRectification() && (doc.rectified || !IsCashVATSeries(doc.seriesKind)));
+    });
+    return docs;
+}
+
+// A client under the regime deducts the VAT of any document when paying it; a company under it owes the VAT of its
+// cash-VAT series when it is paid. What was rectified has been declared already. False when the user gave up.
+static bool ChooseRegime(TReceiptDraft &draft, bool cashVATClient, const TNewReceipt &wanted)
+{
+    if (draft.header.issueDate < CashVATBegins)
+        return true;
+    const bool cashVATCompany = UsesCashVAT(draft.header.issueDate);
+    const auto isCashVAT = [=](const TSettledDoc &doc) {
+        const bool dueOnPayment = IsCashVATSeries(doc.seriesKind) || doc.seriesKind == SeriesKind::SpecialVAT;
+        return !doc.rectified && (cashVATClient || (cashVATCompany && dueOnPayment));
+    };
+    draft.cashVAT = std::ranges::any_of(draft.docs, isCashVAT);
+    if (!draft.cashVAT || std::ranges::all_of(draft.docs, isCashVAT))
+        return true;
+    const std::optional<bool> chosen = wanted.choosesCashVAT ? wanted.choosesCashVAT() : std::nullopt;
+    if (!chosen)
+        return false;
+    draft.cashVAT = *chosen;
+    std::erase_if(draft.docs, [&](const TSettledDoc &doc) { return isCashVAT(doc) != draft.cashVAT; });
+    return true;
+}
+
+std::optional<TReceiptDraft> NewReceipt(const TNewReceipt &wanted, TAsk &ask)
+{
+    TReceiptDraft draft = BlankDraft(ClientType::Receipt, wanted);
+    const bool cashVATClient = TakeClient(draft.header, wanted);
+    draft.docs = CandidateDocs(draft);
+    if (draft.docs.empty()) {
+        ask.Tell("Nenhum documento para liquidar", TAsk::Tone::Information);
+        return {};
+    }
+    if (!ChooseRegime(draft, cashVATClient, wanted))
+        return {};
+    if (std::ranges::all_of(draft.docs, [](const TSettledDoc &doc) { return doc.Sign() < 0; })) {
+        draft.docs.push_back(TSettledDoc::Balancing());
+        TurnIntoCompensation(draft);
+    } else {
+        LoadSeriesList(draft);
+    }
+    UpdateSettledTotals(draft);
+    return draft;
+}
+
+static void ListForRectification(TReceiptDraft &draft, bool youngerToo)
+{
+    draft.docs = CandidateDocs(draft);
+    const QDate dueBefore = draft.header.issueDate.addMonths(-12);
+    const auto waits = [&](const TSettledDoc &doc) { return !youngerToo && doc.issueDate >= dueBefore; };
+    draft.hasYoungerDocs = std::erase_if(draft.docs, waits) > 0;
+    for (TSettledDoc &doc : draft.docs)
+        doc.amount = CalcRICVat(doc, Decimals(draft));
+}
+
+std::optional<TReceiptDraft> NewRICRectification(const TNewReceipt &wanted, TAsk &ask)
+{
+    TReceiptDraft draft = BlankDraft(ClientType::CashVATRectification, wanted);
+    TakeClient(draft.header, wanted);
+    ListForRectification(draft, false);
+    if (draft.docs.empty())
+        ask.Tell("Nenhum documento pendente para retificar", TAsk::Tone::Information);
+    if (draft.docs.empty() && !draft.hasYoungerDocs)
+        return {};
+    LoadSeriesList(draft);
+    return draft;
+}
+
+void IncludeRest(TReceiptDraft &draft)
+{
+    ListForRectification(draft, true);
+}
+
+void SetSettledAmount(TReceiptDraft &draft, size_t row, long double amount)
+{
+    if (!draft.IsAmountEditable(row))
+        return;
+    TSettledDoc &doc = draft.docs[row];
+    doc.amount = std::max(0.0L, std::min(VarRound(amount, Decimals(draft)), doc.open));
+    UpdateSettledTotals(draft);
+}
+
+void ExcludeRest(TReceiptDraft &draft, const QList<int> &keptRows)
+{
+    for (size_t row = 0; row < draft.docs.size(); ++row) {
+        if (draft.IsAmountEditable(row) && !keptRows.contains(int(row)))
+            draft.docs[row].amount = 0;
+    }
+    UpdateSettledTotals(draft);
+}
+
+void RefreshListedDocs(TReceiptDraft &draft)
+{
+    std::vector<TSettledDoc> docs;
+    for (const TSettledDoc &listed : draft.docs) {
+        std::optional<TSettledDoc> doc = listed.code == 0 ? listed : ReadOpenDoc(listed.code);
+        // With a rectification or without its own, it belongs to the other regime.
+        if (!doc || doc->rectified != listed.rectified)
+            continue;
+        doc->amount = draft.IsRectification() ? CalcRICVat(*doc, Decimals(draft)) : std::min(listed.amount, doc->open);
+        docs.push_back(*doc);
+    }
+    draft.docs = docs;
+    draft.amountsFinal = false;
+    UpdateSettledTotals(draft);
+}

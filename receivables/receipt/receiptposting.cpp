@@ -1,0 +1,200 @@
+#include "receivables/receipt/receiptposting.h"
+
+#include "certification/seal.h"
+#include "certification/series.h"
+#include "documents/posting.h"
+#include "frame/company/company.h"
+#include "frame/company/documentchecks.h"
+#include "frame/values/rounding.h"
+#include "platform/text/mask.h"
+#include "receivables/receipt/receiptshares.h"
+
+static const char *const ListControl = "DBGridDump";
+
+static TVerdict CheckTotal(const TReceiptDraft &draft)
+{
+    if (!draft.HasAmounts())
+        return TRefusal{"Nenhum documento para liquidar", ListControl};
+    if (!IsBelowAmountLimit(draft.Total()))
+        return TRefusal{"Valor total superior ao permitido!", ListControl};
+    if (draft.IsRectification())
+        return {};
+    if (draft.Total() < 0)
+        return TRefusal{"Valor total tem que ser maior ou igual a zero", ListControl};
+    if (draft.Total() > 0 && draft.header.type == ClientType::Compensation)
+        return TRefusal{
+            "Não é permitido alterar o tipo de documento depois de escolher emitir um documento de Compensação.",
+            ListControl};
+    return {};
+}
+
+static TVerdict ConfirmSettlement(TReceiptDraft &draft, TAsk &ask)
+{
+    const bool listed = draft.singleDoc == 0;
+    if (listed && !ask.Confirm("Liquidar os documentos da lista, pelos valores indicados?"))
+        return TRefusal{};
+    if (draft.Total() != 0 || draft.header.type == ClientType::Compensation)
+        return {};
+    if (listed
+        && !ask.Confirm("Os recibos têm que ter um valor total maior que zero.\r\r"
+                        "Emitir um documento de Compensação, neste caso?"))
+        return TRefusal{};
+    TurnIntoCompensation(draft);
+    draft.amountsFinal = draft.series.offered.size() > 1;
+    if (draft.amountsFinal)
+        return TRefusal{"Série alterada. Confirmar e selecionar novamente a opção pretendida.", "lstSerie"};
+    return {};
+}
+
+static QString NoSeriesText(const TReceiptDraft &draft)
+{
+    const bool single = draft.IsSingleDocumentMode();
+    if (DocTypeNeedsATCUD(draft.header.type, draft.workDay)) {
+        return QString(single ? "Impossível registar liquidação da fatura emitida.\r\r" : "")
+               + "Nenhuma série ativa e com registo AT" + (single ? " para emitir recibo." : ".") + "\r\rAceda a "
+               + SeriesMenu + " para criar e registar série na AT para poder emitir.";
+    }
+    if (single) {
+        return "Tipo de série não suportado, na liquidação.\r\r"
+               "Liquidar o documento manualmente, através da emissão de um “Recibo / Compensação”.";
+    }
+    return QString("Nenhuma série ativa, do tipo \"") + (draft.cashVAT ? "Regime de IVA de caixa" : "Normal")
+           + "\".\r\rImpossível registar liquidação.";
+}
+
+// What another workstation can change until the type is locked.
+static TVerdict CheckPlaceInSeries(TReceiptDraft &draft)
+{
+    const TClientDoc &header = draft.header;
+    if (!draft.series.Chosen())
+        return TRefusal{NoSeriesText(draft), "lstSerie"};
+    const TVerdict refusal = CheckLastIssueDate(header.type, draft.series.Chosen(), header.issueDate);
+    return refusal ? refusal : CheckCopiedNumber(draft.series, header.type, header.issueDate);
+}
+
+static QString DocProblem(const TSettledDoc &listed, bool rectification)
+{
+    const auto money = [](long double amount) { return FormatMask(Company().mask1, amount); };
+    const std::optional<TSettledDoc> stored = ReadOpenDoc(listed.code);
+    if (!stored)
+        return "foi entretanto liquidado ou anulado noutro posto.";
+    if (stored->open != listed.open)
+        return "foi entretanto alterado noutro posto: tem agora " + money(stored->open) + " por liquidar.";
+    if (stored->rectified != listed.rectified)
+        return "mudou entretanto de regime de IVA noutro posto, por uma retificação de RIC.";
+    if (!rectification && (listed.amount < 0 || listed.amount > listed.open))
+        return "só tem " + money(listed.open) + " por liquidar.";
+    if (!VerifyDocSeal(listed.code, true))
+        return "não pode ser liquidado porque o seu conteúdo está diferente do original.";
+    return {};
+}
+
+static bool TakesPart(const TSettledDoc &doc, const TReceiptDraft &draft)
+{
+    return doc.code != 0 && (doc.amount != 0 || draft.IsRectification());
+}
+
+static TVerdict CheckListedDocs(const TReceiptDraft &draft)
+{
+    for (size_t row = 0; row < draft.docs.size(); ++row) {
+        const TSettledDoc &doc = draft.docs[row];
+        const QString problem = TakesPart(doc, draft) ? DocProblem(doc, draft.IsRectification()) : QString();
+        if (!problem.isEmpty())
+            return TRefusal{"O documento " + doc.Name() + ' ' + problem + "\r\rNada foi guardado.", ListControl,
+                            int(row)};
+    }
+    return {};
+}
+
+// A credit note may not take back more VAT at a rate than the same receipt makes due.
+static TVerdict CheckVATByRate(const std::vector<TReceiptLine> &lines)
+{
+    std::map<long double, long double> vatByRate;
+    for (const TReceiptLine &line : lines) {
+        if (line.vatKind)
+            vatByRate[line.vatKind->rate] += line.doc.Sign() * line.vat;
+    }
+    for (const TReceiptLine &line : lines) {
+        if (line.vatKind && VarRound(vatByRate[line.vatKind->rate], LineDecimals) < 0)
+            return TRefusal{"Os valores de IVA, por taxa (" + FormatMask("0.##", line.vatKind->rate)
+                                + "%), têm de ser superiores ou iguais a zero",
+                            ListControl};
+    }
+    return {};
+}
+
+static TReceipt ReceiptOf(const TReceiptDraft &draft)
+{
+    TReceipt receipt{draft.header, ReceiptLines(draft)};
+    TClientDoc &header = receipt.header;
+    TMoney vat, withholding;
+    for (const TReceiptLine &line : receipt.lines) {
+        vat.first += line.doc.Sign() * line.vat;
+        withholding.first += line.doc.Sign() * line.withholding;
+    }
+    header.totals = {.vat = header.lines.pricing.Rounded(vat),
+                     .withholding = header.lines.pricing.Rounded(withholding),
+                     .total = {draft.IsRectification() ? draft.OpenTotal() : draft.Total()}};
+    header.settled = header.totals.total;
+    header.series = draft.series.chosenId;
+    if (!IsChequeMode(header.paymentMode))
+        header.cheque = {.number = header.cheque.number};
+    return receipt;
+}
+
+static TVerdict Post(TReceiptDraft &draft, const QDateTime &now)
+{
+    if (now.date() != draft.workDay)
+        return TRefusal{
+            "Data de sistema mudou desde que começou a trabalhar no documento, não pode ser gravado, Cancelar e voltar a fazer."};
+    TVerdict refusal = CheckListedDocs(draft);
+    if (!refusal)
+        refusal = CheckPlaceInSeries(draft);
+    if (refusal)
+        return refusal;
+
+    TReceipt receipt = ReceiptOf(draft);
+    TClientDoc &header = receipt.header;
+    refusal = draft.cashVAT ? CheckVATByRate(receipt.lines) : TVerdict();
+    if (!refusal)
+        refusal = StampClientDoc(header, CopiedReference(draft.series, header.type, header.issueDate), now);
+    if (refusal)
+        return refusal;
+
+    InsertReceipt(receipt);
+    for (const TSettledDoc &doc : draft.docs) {
+        if (!draft.IsRectification() && TakesPart(doc, draft))
+            MoveSettled(doc.code, doc.amount);
+    }
+    SealDoc(header.code);
+    draft.header = header;
+    return {};
+}
+
+TVerdict PostReceipt(TReceiptDraft &draft)
+{
+    TPostingLocks locks{.numbering = {draft.header.type}, .clients = {draft.header.client}};
+    for (const TSettledDoc &doc : draft.docs) {
+        if (TakesPart(doc, draft))
+            locks.clientDocs.insert(doc.code);
+    }
+    return RunPosting(locks, draft, Post);
+}
+
+TVerdict SaveReceipt(TReceiptDraft &draft, TAsk &ask)
+{
+    try {
+        TVerdict refusal = CheckIssuer();
+        if (!refusal)
+            refusal = CheckTotal(draft);
+        if (!refusal && !draft.IsRectification())
+            refusal = ConfirmSettlement(draft, ask);
+        if (!refusal)
+            refusal = CheckPlaceInSeries(draft);
+        if (!refusal)
+            refusal = CheckSeriesRegistration(draft.header.type, draft.series.chosenId, draft.workDay);
+        return refusal ? refusal : PostReceipt(draft);
+    } catch (const EDatabaseError &error) {
+        return TRefusal{"Erro ao guardar o registo. Impossível continuar.\r\r" + error.Text()};
+    }
+}

@@ -1,0 +1,447 @@
+#include "certification/seal.h"
+#include "frame/company/numbering.h"
+#include "platform/text/mask.h"
+#include "tests/receivables/receivables.h"
+#include "tests/support/firebirdserver.h"
+
+#include <gmock/gmock.h>
+
+using namespace ClientType;
+using testing::HasSubstr;
+
+namespace {
+
+QString Cents(long double amount)
+{
+    return QString::number(double(amount), 'f', 2);
+}
+
+class Receipts : public ReceivablesTest
+{
+protected:
+    // Of this total, with 23 % in it.
+    int Charge(TClientType type, long double total, int client = 0)
+    {
+        return Issue(type, client ? client : garage, {{repair, 1, total / 1.23L}});
+    }
+    // "state settled"
+    static QString Standing(int doc)
+    {
+        return QString::number(Stored(doc).state) + ' ' + Cents(Stored(doc).settled.first);
+    }
+    // "amount withholding [rate code base VAT]" of each line.
+    static QStringList Lines(int receipt)
+    {
+        QStringList texts;
+        for (const TReceiptLine &line : LoadReceipt(receipt).value_or(TReceipt()).lines) {
+            texts << Cents(line.doc.amount) + ' ' + Cents(line.withholding);
+            if (line.vatKind)
+                texts.last() += QString(" %1%%2 %3 %4")
+                                    .arg(double(line.vatKind->rate))
+                                    .arg(line.vatKind->exemptionCode, Cents(line.base), Cents(line.vat));
+        }
+        return texts;
+    }
+    // All that receipts write.
+    static QList<QVariantMap> Everything()
+    {
+        QList<QVariantMap> rows;
+        for (const QString table : {"DOC_CAB_CLI", "DOC_DUMP_CLI", "CLIENTES"}) {
+            for (const TRow &row : ReadRows("SELECT * FROM " + table + " ORDER BY 1, 2"))
+                rows << row.Columns();
+        }
+        return rows;
+    }
+    std::string Refused(TReceiptDraft draft)
+    {
+        const auto before = Everything();
+        const std::string outcome = Outcome(SaveReceipt(draft, ask));
+        EXPECT_EQ(draft.header.code, 0);
+        EXPECT_TRUE(Everything() == before);
+        return outcome;
+    }
+    int Withheld(TClientType type, long double price, long double percent)
+    {
+        TSale sale = Draft(type, garage, {{repair, 1, price}});
+        TDocLine line = sale.doc.lines.rows.at(0);
+        line.withholding = percent;
+        line.withholdingCode = "IRS";
+        EXPECT_EQ(Outcome(PutSaleLine(sale, 0, line, ask)), "ok");
+        return Issue(sale);
+    }
+    static std::vector<int> Codes(const TReceiptDraft &draft)
+    {
+        std::vector<int> codes;
+        for (const TSettledDoc &doc : draft.docs)
+            codes.push_back(doc.code);
+        return codes;
+    }
+};
+
+}  // namespace
+
+TEST_F(Receipts, NetsCreditNotesAndItsCancellationLeavesAllAsItWas)
+{
+    ExecSQL("UPDATE EMPRESA SET TAXA_CAMBIO = 200.482");
+    LoadCompany(1);
+    const int first = Withheld(Invoice, 100, 25), second = Charge(Invoice, 123), note = Withheld(CreditNote, 20, 25);
+    const int untouched = Charge(Invoice, 12.3L);
+    Charge(Invoice, 12.3L, bakery);
+    Settle({{second, 23}});
+    const std::array before{Stored(first), Stored(second), Stored(note)};
+    const double credit = CreditInUse(garage);
+
+    TReceiptDraft draft = NewReceipt({.client = garage}, ask).value();
+    ASSERT_EQ(Codes(draft), std::vector({note, first, second, untouched}));
+    SetSettledAmount(draft, 2, 40.004L);
+    SetSettledAmount(draft, 3, -5);
+    SetSettledAmount(draft, 1, 1000);
+    ask.Expect("Liquidar os documentos da lista");
+    const int code = Save(draft);
+
+    const TClientDoc header = LoadReceipt(code).value().header;
+    EXPECT_EQ(FormatDocNumber(header.issue.number), "2601/000002");
+    EXPECT_TRUE(header.issue.atcud.endsWith("-000002") && header.issue.hash.isEmpty());
+    EXPECT_EQ(header.billing.town, "Coimbra");
+    EXPECT_EQ(Standing(code), "3 118.40");
+    EXPECT_EQ(Cents(header.totals.withholding.first), "20.00");
+    EXPECT_EQ(Lines(code), QStringList({"19.60 5.00", "98.00 25.00", "40.00 0.00"}));
+    EXPECT_EQ(QStringList({Standing(note), Standing(first), Standing(second), Standing(untouched)}),
+              QStringList({"3 19.60", "3 98.00", "4 63.00", "1 0.00"}));
+    EXPECT_NEAR(CreditInUse(garage), credit - 118.4, 1e-9);
+    for (const int doc : {code, first, second})
+        EXPECT_EQ(CheckDocSeal(doc), SealState::Intact);
+
+    ask.Expect("Recibo Nº 2601000002", " Cheque devolvido ");
+    EXPECT_EQ(Outcome(CancelReceipt(code, ask)), "ok");
+    for (const TClientDoc &doc : before)
+        EXPECT_TRUE(Stored(doc.code) == doc) << doc.code;
+    EXPECT_EQ(CreditInUse(garage), credit);
+    EXPECT_EQ(Standing(code), "6 118.40");
+    EXPECT_EQ(Stored(code).cancelReason, " Cheque devolvido ");
+    EXPECT_EQ(CheckDocSeal(code), SealState::Intact);
+}
+
+TEST_F(Receipts, ATypeOutsideTheAccountMovesNoCredit)
+{
+    ExecSQL("UPDATE TIPOS_DOCUMENTO SET CC = 'N' WHERE CODIGO_TIPO = 3");
+    const int receipt = Settle({{Charge(DebitNote, 12.3L)}, {Charge(Invoice, 123), 100}});
+    EXPECT_EQ(CreditInUse(garage), 23);
+    Cancel(receipt);
+    EXPECT_EQ(CreditInUse(garage), 123);
+}
+
+TEST_F(Receipts, TheLastPaymentTakesTheOddCentsOfEachKindOfVAT)
+{
+    AdoptCashVAT();
+    const int lesson = AddArticle("AULA", "Aula", 10, Exempt), fee = AddArticle("TAXA", "Taxa", 5, NotTaxed);
+    const QString exempt = Draft(Invoice, garage, {{lesson}}).doc.lines.rows.at(0).vat.exemptionCode;
+    const int invoice = Issue(Invoice, garage, {{repair, 1, 100.04L}, {lesson}, {fee}});
+    ASSERT_EQ(Cents(Stored(invoice).totals.total.first), "138.05");
+
+    const QStringList third{"41.42 0.00 0%" + exempt + " 3.00 0.00", "0.00 0.00 0%M99 1.50 0.00",
+                            "0.00 0.00 23% 30.02 6.90"};
+    EXPECT_EQ(Lines(Settle({{invoice, 41.42L}})), third);
+    Cancel(Settle({{invoice, 1}}));
+    EXPECT_EQ(Lines(Settle({{invoice, 41.42L}})), third);
+    const int last = Settle({{invoice}});
+    EXPECT_EQ(Lines(last), QStringList({"55.21 0.00 0%" + exempt + " 4.00 0.00", "0.00 0.00 0%M99 2.00 0.00",
+                                        "0.00 0.00 23% 40.00 9.21"}));
+    EXPECT_EQ(Cents(Stored(last).totals.vat.first), "9.21");
+    EXPECT_EQ(Stored(last).seriesKind, SeriesKind::CashVAT);
+    Cancel(last);
+    EXPECT_EQ(Standing(invoice), "4 82.84");
+
+    // The compensation is a plain one, and its VAT is no odd cent for the receipt to take.
+    const int other = Charge(Invoice, 123);
+    EXPECT_EQ(Lines(Settle({{other, 61.5L}, {Charge(CreditNote, 61.5L)}})), QStringList({"61.50 0.00", "61.50 0.00"}));
+    EXPECT_EQ(Lines(Settle({{other}})), QStringList{"61.50 0.00 23% 50.00 11.50"});
+
+    EXPECT_THAT(Refused(DraftReceipt({{Issue(Invoice, garage, {{bread, 50}})}, {Charge(CreditNote, 12.3L)}})),
+                HasSubstr("por taxa (23%)"));
+}
+
+TEST_F(Receipts, WithholdingAddsUpOverThePayments)
+{
+    const int invoice = Withheld(Invoice, 100, 10);
+    EXPECT_EQ(Lines(Settle({{invoice, 37.67L}})) + Lines(Settle({{invoice, 37.67L}})),
+              QStringList({"37.67 3.33", "37.67 3.33"}));
+    EXPECT_EQ(Lines(Settle({{invoice}})), QStringList{"37.66 3.34"});
+}
+
+TEST_F(Receipts, AReceiptIsOfOneRegime)
+{
+    const int normal = Charge(Invoice, 123);
+    AdoptCashVAT();
+    const int rectified = Charge(Invoice, 123);
+    Rectify(garage);
+    const int cash = Charge(Invoice, 123);
+    const struct
+    {
+        const char *name;
+        bool company, client;
+        std::optional<bool> answer;
+        bool cashVAT;
+        std::vector<int> listed;
+    } cases[] = {
+        {"a cash-VAT company, normal chosen", true, false, false, false, {normal, rectified}},
+        {"a cash-VAT company, cash VAT chosen", true, false, true, true, {cash}},
+        {"a cash-VAT client, normal chosen", false, true, false, false, {rectified}},
+        {"a cash-VAT client, cash VAT chosen", true, true, true, true, {normal, cash}},
+        {"a company that left the regime is not asked", false, false, {}, false, {normal, rectified, cash}},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        SetCompany({{"REGESPIVA", c.company}});
+        ExecSQL("UPDATE CLIENTES SET CLI_IVA_CX = :REGIME", {{"REGIME", c.client}});
+        const TReceiptDraft draft =
+            NewReceipt({.client = garage, .choosesCashVAT = [&] { return c.answer; }}, ask).value();
+        EXPECT_EQ(Codes(draft), c.listed);
+        EXPECT_EQ(draft.series.Chosen()->kind, c.cashVAT ? SeriesKind::CashVAT : SeriesKind::Normal);
+    }
+    SetCompany({{"REGESPIVA", true}});
+    EXPECT_FALSE(NewReceipt({.client = garage}, ask));
+    for (const int doc : {normal, rectified, cash})
+        EXPECT_EQ(NewReceipt({.doc = doc}, ask).value().cashVAT, doc == cash);
+}
+
+TEST_F(Receipts, ARectificationDeclaresTheVATThatWasNotPaidAndSettlesNothing)
+{
+    AdoptCashVAT();
+    const int old = Issue(Invoice, garage, {{repair, 1, 100}, {bread, 25}}), note = Charge(CreditNote, 12.3L);
+    Settle({{old, 44}});
+    SetDay({2026, 3, 3});
+    const int young = Charge(Invoice, 123);
+    const double credit = CreditInUse(garage);
+    SetDay({2027, 3, 3});
+
+    TReceiptDraft draft = NewRICRectification({.client = garage}, ask).value(), elsewhere = draft;
+    EXPECT_EQ(Codes(draft), std::vector({note, old}));
+    EXPECT_TRUE(draft.hasYoungerDocs);
+    const int code = Save(draft);
+    EXPECT_EQ(Lines(code),
+              QStringList({"2.30 0.00 23% 10.00 2.30", "19.50 0.00 6% 37.50 2.25", "0.00 0.00 23% 75.00 17.25"}));
+    EXPECT_EQ(Standing(code), "3 119.70");
+    EXPECT_EQ(Cents(LoadReceipt(code)->ShownTotal()), "17.20");
+    EXPECT_EQ(Cents(LoadReceipt(code)->DocLines().at(1).doc.open), "132.00");
+    EXPECT_THAT(Refused(elsewhere), HasSubstr("retificação de RIC"));
+
+    ask.Expect("Nenhum documento pendente");
+    draft = NewRICRectification({.client = garage}, ask).value();
+    IncludeRest(draft);
+    EXPECT_EQ(Codes(draft), std::vector({young}));
+
+    Cancel(code);
+    EXPECT_EQ(Standing(old), "4 44.00");
+    EXPECT_EQ(CreditInUse(garage), credit);
+    EXPECT_EQ(NewRICRectification({.client = garage}, ask).value().docs.size(), 2);
+}
+
+TEST_F(Receipts, WhatAddsUpToNothingIsACompensation)
+{
+    const int small = Charge(CreditNote, 20), large = Charge(CreditNote, 30);
+    TReceiptDraft draft = NewReceipt({.client = garage}, ask).value();
+    SetSettledAmount(draft, 1, 10);
+    SetSettledAmount(draft, 2, 1);
+    ask.Expect("Liquidar");
+    const int balanced = Save(draft);
+    EXPECT_EQ(Lines(balanced), QStringList({"20.00 0.00", "10.00 0.00", "30.00 0.00"}));
+    EXPECT_EQ(LoadReceipt(balanced)->lines.back().doc.typeName, "Regularização");
+    EXPECT_EQ(Standing(small), "3 20.00");
+    EXPECT_EQ(CreditInUse(garage), -20);
+
+    Register(AddSeries("04", SeriesKind::Normal), Compensation);
+    const int invoice = Charge(Invoice, 123);
+    EXPECT_THAT(Refused(DraftReceipt({{invoice, 19.99L}, {large}})), HasSubstr("maior ou igual a zero"));
+    draft = NewReceipt({.client = garage}, ask).value();
+    SetSettledAmount(draft, 1, 20);
+    ask.Expect("Liquidar");
+    ask.Expect("Emitir um documento de Compensação");
+    EXPECT_THAT(Outcome(SaveReceipt(draft, ask)), HasSubstr("Série alterada"));
+    SetSettledAmount(draft, 1, 21);
+    ask.Expect("Liquidar");
+    const TClientDoc stored = Stored(Save(draft));
+    EXPECT_EQ(stored.type, Compensation);
+    EXPECT_EQ(stored.issue.number, 2602000002);
+    EXPECT_EQ(Standing(invoice), "4 20.00");
+}
+
+TEST_F(Receipts, RefusesWhatIsNoLongerAsItWasListedAndWritesNothing)
+{
+    const int other = Charge(Invoice, 12.3L);
+    const struct
+    {
+        const char *text;
+        std::function<void(int invoice, TReceiptDraft &)> meanwhile;
+    } cases[] = {
+        {"liquidado ou anulado", [&](int invoice, auto &) { Settle({{invoice}}); }},
+        {"tem agora 122,99",
+         [&](int invoice, auto &) {
+             Settle({{invoice, 0.01L}});
+         }},
+        {"liquidado ou anulado",
+         [](int invoice, auto &) {
+             UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", invoice}}, {{"CODIGO_ESTADO", 6}});
+         }},
+        {"só tem 123,00", [](int, auto &draft) { draft.docs[1].amount = 123.01L; }},
+        {"diferente do original",
+         [](int invoice, auto &) {
+             UpdateRow("DOC_DUMP_CLI", {{"CODIGO_DOCUMENTO", invoice}}, {{"IVA", 6}});
+         }},
+        {"para emitir recibo", [](int, auto &draft) { draft.series = {}; }},
+        {"Data de sistema mudou",
+         [&](int, auto &) {
+             SetDay({2026, 3, 3});
+         }},
+        {"Erro ao guardar",
+         [](int, auto &) {
+             ExecSQL("ALTER TABLE CLIENTES ADD CHECK (CREDITO_ACTUAL > "
+                     + QString::number(ReadValue("SELECT MAX(CREDITO_ACTUAL) FROM CLIENTES").toInt() - 50) + ")");
+         }},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.text);
+        const int invoice = Charge(Invoice, 123);
+        TReceiptDraft draft = DraftReceipt({{other}, {invoice}});
+        c.meanwhile(invoice, draft);
+        EXPECT_THAT(Refused(draft), HasSubstr(c.text));
+    }
+}
+
+TEST_F(Receipts, OnlyOpenInvoicesAndNotesAreOffered)
+{
+    const int paid = Charge(Invoice, 123);
+    Settle({{paid}});
+    for (const int doc : {paid, Charge(Quote, 123), Charge(SimplifiedInvoice, 12.3L), 999}) {
+        ask.Expect("Nenhum documento para liquidar");
+        EXPECT_FALSE(NewReceipt({.doc = doc}, ask));
+    }
+    // Older programs issued invoices without a card.
+    const int old = Charge(Invoice, 123);
+    UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", old}},
+              {{"CODIGO_CLIENTE", 0}, {"CLIENTE_NOME", "Rui Matos"}, {"DCC_CHK", ""}});
+    const TClientDoc receipt = Stored(Settle({{old}}));
+    EXPECT_EQ(QString::number(receipt.client) + receipt.name + receipt.taxNumber, "0Rui Matos245678905");
+}
+
+TEST_F(Receipts, ARecoveredReceiptNamesItsPaperOnce)
+{
+    const int manual = AddSeries("05", SeriesKind::ManualCopy);
+    Register(manual, Invoice);
+    Register(manual, Receipt);
+    Charge(Invoice, 123);
+    SetDay({2026, 3, 10});
+    TSale sale = Draft(Invoice, garage, {{repair}}, {.recoveryDate = {2026, 3, 4}});
+    sale.series.copiedNumber = "7";
+    const int invoice = Issue(sale);
+    const auto recovered = [&](int day, const QString &paper) {
+        TReceiptDraft draft = NewReceipt({.client = garage, .recoveryDate = {2026, 3, day}}, ask).value();
+        EXPECT_EQ(Codes(draft), std::vector({invoice}));
+        SetSettledAmount(draft, 0, 5);
+        draft.series.copiedNumber = paper;
+        ask.Expect("Liquidar");
+        return draft;
+    };
+    const TClientDoc stored = Stored(Save(recovered(6, "12")));
+    EXPECT_TRUE(stored.issue.hashControl.endsWith("-RCM 0/12"));
+    EXPECT_EQ(stored.issueDate, QDate(2026, 3, 6));
+    EXPECT_THAT(Refused(recovered(6, "12")), HasSubstr("já foi indicado"));
+    EXPECT_THAT(Refused(recovered(6, "")), HasSubstr("documento manual"));
+    EXPECT_THAT(Refused(recovered(5, "13")), HasSubstr("data de emissão do último"));
+}
+
+TEST_F(Receipts, ACancellationThatIsRefusedWritesNothing)
+{
+    const int invoice = Charge(Invoice, 123);
+    const int cancelled = Settle({{invoice, 10}}), altered = Settle({{invoice, 10}}), sound = Settle({{invoice, 10}});
+    Cancel(cancelled);
+    UpdateRow("DOC_DUMP_CLI", {{"CODIGO_DOCUMENTO", altered}}, {{"SUB_TOTAL1", 11}});
+    const auto before = Everything();
+    EXPECT_THAT(Outcome(PostReceiptCancellation(cancelled, "De novo")), HasSubstr("já está anulado"));
+    EXPECT_THAT(Outcome(PostReceiptCancellation(altered, "Engano")), HasSubstr("diferente do original"));
+    EXPECT_THAT(Outcome(CancelReceipt(invoice, ask)), HasSubstr("não existe"));
+    ask.Expect("motivo", "  ");
+    EXPECT_THAT(Outcome(CancelReceipt(sound, ask)), HasSubstr("Não foi indicado um motivo"));
+    InsertRow("USERSOUTROS", {{"UOUTCODUTILIZ", 1}, {"UOUTLUOUTID", 199}});
+    EXPECT_THAT(Outcome(CancelReceipt(sound, ask)), HasSubstr("sem permissão"));
+    EXPECT_TRUE(Everything() == before);
+}
+
+static const char ServerVariable[] = "RECEIPTS_DATABASE";
+
+// Prepares each order that it reads, says so, and carries it out at the next line.
+TEST(ReceiptWorkstation, DISABLED_Obeys)
+{
+    const QStringList login = qEnvironmentVariable(ServerVariable).split('\n');
+    TDatabase::Main().Connect({.database = login[0], .password = login[1]});
+    SetCurrentUser(1);
+    SetCurrentCompanyId(1);
+    LoadCompany(1);
+    SetServerClock([] { return QDateTime({2026, 3, 2}, {11, 0}); });
+    ASSERT_EQ(EnsureInstallationKeys(), "");
+    TScriptedAsk ask;
+    QTextStream in(stdin), out(stdout);
+    for (QString order; in.readLineInto(&order);) {
+        const int code = order.toInt();
+        auto draft = LoadReceipt(code) ? std::nullopt : NewReceipt({.doc = code}, ask);
+        out << "> pronto" << Qt::endl;
+        in.readLine();
+        const TVerdict refusal = draft ? SaveReceipt(*draft, ask) : PostReceiptCancellation(code, "Engano");
+        out << "> " << (refusal ? refusal->text.simplified() : "ok") << Qt::endl;
+    }
+}
+
+static QString Answer(QProcess &workstation)
+{
+    while (workstation.canReadLine() || workstation.waitForReadyRead(200'000)) {
+        if (const QString line = workstation.canReadLine() ? workstation.readLine() : ""; line.contains("> "))
+            return line.section("> ", 1).trimmed();
+    }
+    return "Silent: " + workstation.readAllStandardError();
+}
+
+TEST_F(Receipts, OfTwoWorkstationsThatSettleOrCancelAtOnceOneIsTold)
+{
+    const int invoice = Charge(Invoice, 123);
+    TFirebirdServer server;
+    TDatabase::Main().Disconnect();
+    ASSERT_TRUE(QFile::copy(database.Path(), server.FilePath("dados.fdb")));
+    TDatabase::Main().Connect(server.Login());
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    environment.insert(ServerVariable, server.Login().database + "\n" + server.Login().password);
+    std::array<QProcess, 2> workstations;
+    for (QProcess &workstation : workstations) {
+        workstation.setProcessEnvironment(environment);
+        workstation.start(QCoreApplication::applicationFilePath(),
+                          {"--gtest_also_run_disabled_tests", "--gtest_filter=ReceiptWorkstation.*"});
+    }
+    const auto tellBoth = [&](const QByteArray &line) {
+        for (QProcess &workstation : workstations) {
+            workstation.write(line + '\n');
+            workstation.waitForBytesWritten();
+        }
+        QStringList said{Answer(workstations[0]), Answer(workstations[1])};
+        said.sort();
+        return said.join('|').toStdString();
+    };
+    const auto race = [&](int code) {
+        EXPECT_EQ(tellBoth(QByteArray::number(code)), "pronto|pronto");
+        return tellBoth("já");
+    };
+
+    for (int round = 1; round <= 5 && !HasFailure(); ++round) {
+        EXPECT_THAT(race(invoice), testing::EndsWith("liquidado ou anulado noutro posto. Nada foi guardado.|ok"));
+        EXPECT_EQ(Standing(invoice), "3 123.00");
+        EXPECT_EQ(CreditInUse(garage), 0);
+        const int receipt = ReadValue("SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI").toInt();
+        EXPECT_EQ(Stored(receipt).issue.number, 2601000000 + round);
+        EXPECT_EQ(race(receipt), "O documento já está anulado.|ok");
+        EXPECT_EQ(Standing(invoice), "1 0.00");
+        EXPECT_EQ(CreditInUse(garage), 123);
+    }
+    for (QProcess &workstation : workstations) {
+        workstation.closeWriteChannel();
+        EXPECT_TRUE(workstation.waitForFinished(200'000));
+    }
+    TDatabase::Main().Disconnect();
+}
