@@ -1,0 +1,125 @@
+#include "sales/dialogs/docauxdlg.h"
+
+#include "frame/forms/glyphs.h"
+#include "frame/values/rounding.h"
+#include "platform/forms/keys.h"
+
+static constexpr int ReferenceColumn = 0;
+static constexpr int QuantityColumn = 1;
+static constexpr int LongestReference = 30;
+
+QList<TQuickEntry> AskQuickEntries(QWidget *owner)
+{
+    TDocAuxDlg dialog(owner);
+    return dialog.ShowModal() == mrOk ? dialog.Entries() : QList<TQuickEntry>();
+}
+
+TDocAuxDlg::TDocAuxDlg(QWidget *owner) : TGrlForm(owner)
+{
+    setWindowTitle("Lançamento Rápido");
+    SetLayout(Column{"Referência, Enter, quantidade, Enter. Ctrl+Enter lança a lista.", Fill(vlRefer),
+                     Row{btEliminar, Stretch, btOk, btCancelar}});
+    resize(460, 480);
+    m_pairs->setHorizontalHeaderLabels({"Referência", "Quantidade"});
+    vlRefer->setModel(m_pairs);
+    vlRefer->setEditTriggers(QAbstractItemView::NoEditTriggers);
+    vlRefer->setSelectionBehavior(QAbstractItemView::SelectItems);
+    vlRefer->SetStretchColumn(ReferenceColumn, 0);
+    vlRefer->setCurrentIndex(TypedCell());
+    vlRefer->installEventFilter(this);
+    LoadResGlyph(btEliminar, "delete");
+    LoadResGlyph(btOk, "ok");
+    LoadResGlyph(btCancelar, "cancel");
+    // A scanner's Enter belongs to the list, so no button may hold the focus.
+    for (QPushButton *button : {btEliminar, btOk, btCancelar})
+        button->setFocusPolicy(Qt::NoFocus);
+    SetModalResult(btOk, mrOk);
+    SetModalResult(btCancelar, mrCancel);
+    SetDefaultButton(btOk);
+    SetCancelButton(btCancelar);
+    connect(btEliminar, &QPushButton::clicked, this, &TDocAuxDlg::btEliminarClick);
+}
+
+QList<TQuickEntry> TDocAuxDlg::Entries() const
+{
+    QList<TQuickEntry> entries;
+    for (int row = 0; row < m_pairs->rowCount(); ++row) {
+        const QString reference = m_pairs->index(row, ReferenceColumn).data().toString().trimmed();
+        if (!reference.isEmpty())
+            entries.append({reference.left(LongestReference),
+                            VarToFloatDef(m_pairs->index(row, QuantityColumn).data().toString(), 0)});
+    }
+    return entries;
+}
+
+bool TDocAuxDlg::eventFilter(QObject *object, QEvent *event)
+{
+    if (event->type() != QEvent::KeyPress)
+        return TGrlForm::eventFilter(object, event);
+    const auto *key = static_cast<QKeyEvent *>(event);
+    if (HeldKeys(key) & (Qt::ControlModifier | Qt::AltModifier))
+        return false;
+    if (IsEnter(key) || key->key() == Qt::Key_Tab)
+        CloseCell();
+    else if (key->key() == Qt::Key_Backspace)
+        Erase();
+    else if (key->key() == Qt::Key_Delete)
+        btEliminarClick();
+    else if (!key->text().isEmpty() && key->text().at(0).isPrint())
+        Type(key->text().at(0));
+    else
+        return false;
+    return true;
+}
+
+void TDocAuxDlg::SetTyped(const QString &text)
+{
+    m_pairs->setData(TypedCell(), text);
+    if (m_column == QuantityColumn)
+        m_pairs->setData(TypedCell(), int(Qt::AlignRight | Qt::AlignVCenter), Qt::TextAlignmentRole);
+    vlRefer->setCurrentIndex(TypedCell());
+    MarkModified();
+}
+
+void TDocAuxDlg::Type(QChar key)
+{
+    const QString typed = TypedCell().data().toString();
+    if (m_column == ReferenceColumn || key.isDigit() || key == '-')
+        SetTyped(typed + key);
+    else if (key == '.' || key == QLocale().decimalPoint())
+        SetTyped(typed + QLocale().decimalPoint());
+}
+
+// From an empty quantity it leads back into the reference.
+void TDocAuxDlg::Erase()
+{
+    const QString typed = TypedCell().data().toString();
+    if (!typed.isEmpty()) {
+        SetTyped(typed.chopped(1));
+        return;
+    }
+    m_column = ReferenceColumn;
+    vlRefer->setCurrentIndex(TypedCell());
+}
+
+// An empty cell stays open: scanners may end a code with two keys.
+void TDocAuxDlg::CloseCell()
+{
+    if (TypedCell().data().toString().isEmpty())
+        return;
+    if (m_column == QuantityColumn)
+        m_pairs->insertRow(m_pairs->rowCount());
+    m_column = m_column == QuantityColumn ? ReferenceColumn : QuantityColumn;
+    vlRefer->setCurrentIndex(TypedCell());
+}
+
+void TDocAuxDlg::btEliminarClick()
+{
+    const int row = vlRefer->currentIndex().row();
+    if (row == m_pairs->rowCount() - 1) {
+        m_pairs->insertRow(row + 1);
+        m_column = ReferenceColumn;
+    }
+    m_pairs->removeRow(row);
+    vlRefer->setCurrentIndex(TypedCell());
+}

@@ -1,0 +1,213 @@
+#include "sales/dialogs/numsseriedlg.h"
+
+#include "frame/company/company.h"
+#include "frame/forms/glyphs.h"
+#include "frame/links.h"
+#include "sales/dialogs/serialhistory.h"
+#include "screens/list/grledicao.h"
+#include "screens/list/listrows.h"
+
+static constexpr int LongestNumber = 100;
+
+// A number is taken as soon as it is typed, so no row is ever left to submit.
+class TNumsSerieDlg::TNumbers : public TLineModel
+{
+public:
+    TNumbers(const QStringList &numbers, QObject *parent) : TLineModel(parent), m_rows(numbers) {}
+
+    QStringList Filled() const
+    {
+        QStringList filled = m_rows;
+        filled.removeAll(QString());
+        return filled;
+    }
+
+    int rowCount(const QModelIndex & = {}) const override { return int(m_rows.size()); }
+    int columnCount(const QModelIndex & = {}) const override { return 1; }
+    Qt::ItemFlags flags(const QModelIndex &cell) const override { return TLineModel::flags(cell) | Qt::ItemIsEditable; }
+
+    QVariant headerData(int, Qt::Orientation, int role) const override
+    {
+        return role == Qt::DisplayRole ? QVariant(" Nº de Série") : QVariant();
+    }
+
+    QVariant data(const QModelIndex &cell, int role) const override
+    {
+        return role == Qt::DisplayRole || role == Qt::EditRole ? QVariant(m_rows.value(cell.row())) : QVariant();
+    }
+
+    bool setData(const QModelIndex &cell, const QVariant &value, int = Qt::EditRole) override
+    {
+        m_rows[cell.row()] = CleanSerialNumber(value.toString());
+        Q_EMIT dataChanged(cell, cell);
+        return true;
+    }
+
+    int EditedRow() const override { return -1; }
+    TVerdict SubmitRow() override { return {}; }
+    void RevertRow() override {}
+    bool IsBlank(int row) const override { return m_rows.value(row).isEmpty(); }
+
+    bool AppendRow() override
+    {
+        beginInsertRows({}, rowCount(), rowCount());
+        m_rows.append(QString());
+        endInsertRows();
+        return true;
+    }
+
+    bool DeleteRow(int row) override
+    {
+        beginRemoveRows({}, row, row);
+        m_rows.removeAt(row);
+        endRemoveRows();
+        return true;
+    }
+
+private:
+    QStringList m_rows;
+};
+
+static QStringList PickSerialNumbers(const TSerialLine &line, QWidget *owner)
+{
+    TGrlEdicao list(owner);
+    // "S" sorts behind "N": a unit is in stock when any of its passages says so.
+    list.SetEditCfg({.table = "NUM_SERIE",
+                     .orderFields = {1},
+                     .sql = "SELECT NS_NUM_SERIE, MAX(NS_DISPONIVEL) AS DISP FROM NUM_SERIE"
+                            " WHERE NS_NUM_SERIE > '' AND NS_ID_ARTIGO = "
+                            + QString::number(line.article) + " GROUP BY NS_NUM_SERIE",
+                     .title = "Números de Série do Artigo",
+                     .flags = Cfg::Select | Cfg::KeepOpen | Cfg::ViewOnly,
+                     .logo = QPixmap::fromImage(Company().logo),
+                     .headerText = Company().name});
+    list.SetEditFld({.fieldName = "NS_NUM_SERIE",
+                     .caption = "Nº de Série",
+                     .flags = Fld::Key | Fld::UpperCase | Fld::Stretch,
+                     .width = 30});
+    list.SetEditFld({.fieldName = "DISP", .caption = "Disp."});
+    list.SetEditFldEvents({.lookup = "SELECT DES_CODIGO, DES_DESCR FROM DESCRICOES WHERE DES_TIPO = 'S/N'"
+                                     " ORDER BY DES_DESCR",
+                           .keyField = "DES_CODIGO",
+                           .displayField = "DES_DESCR"});
+    list.SetEditFldCond(-1, line.goodsComeIn ? "N" : "S", {});
+    if (list.ShowModal() != mrOk)
+        return {};
+    QStringList picked;
+    for (const int row : list.MarkedRowsInOrder())
+        picked << list.QueryEdicao->ValueAt(row, list.QueryEdicao->FieldIndex("NS_NUM_SERIE")).toString();
+    return picked.isEmpty() ? QStringList{list.QueryEdicao->Value("NS_NUM_SERIE").toString()} : picked;
+}
+
+QStringList EditSerialNumbers(const TSerialLine &line, QWidget *owner)
+{
+    TNumsSerieDlg dialog(line, owner);
+    dialog.ShowModal();
+    return dialog.Numbers();
+}
+
+TNumsSerieDlg::TNumsSerieDlg(const TSerialLine &line, QWidget *owner)
+    : TGrlForm(owner), m_line(line), QueryDump(new TNumbers(line.numbers, this))
+{
+    setWindowTitle("Números de Série");
+    BuildLayout();
+    DBGridSel->SetLines(QueryDump);
+    DBGridSel->SetColumns({{.name = "NS_NUM_SERIE", .maxLength = LongestNumber, .stretch = true}});
+    DBGridSel->SetReadOnly(line.readOnly);
+    DBGridSel->SetEmptyText("A linha não tem números de série.");
+    btLista->setVisible(!line.readOnly);
+    btEliminar->setVisible(!line.readOnly);
+    btHistorico->setVisible(bool(Links().showSerialHistory));
+    ConnectControls();
+    if (line.readOnly)
+        DBGridSel->GoTo(0, 0);
+    else
+        DBGridSel->GoToNewLine();
+    ShowCurrent();
+    DBGridSel->setFocus();
+}
+
+void TNumsSerieDlg::BuildLayout()
+{
+    SetLayout(Column{
+        Fill(Row{
+            Fill(Column{Fill(DBGridSel), NumReg}),
+            Fill(Column{
+                Group{"Último Documento de Entrada", UltDocEnt},
+                Group{"Último Documento de Saída", UltDocSai},
+                Group{"Estado da Garantia", EstGarantia},
+            }),
+        }),
+        Row{btLista, btHistorico, btEliminar, Stretch, btFechar},
+    });
+    for (QLabel *panel : {UltDocEnt, UltDocSai, EstGarantia}) {
+        panel->setAlignment(Qt::AlignTop);
+        panel->setMinimumHeight(4 * fontMetrics().lineSpacing());
+    }
+    resize(640, 440);
+    LoadResGlyph(btLista, "list");
+    LoadResGlyph(btHistorico, "history");
+    LoadResGlyph(btEliminar, "delete");
+    LoadResGlyph(btFechar, "ok");
+}
+
+void TNumsSerieDlg::ConnectControls()
+{
+    SetModalResult(btFechar, mrOk);
+    SetDefaultButton(btFechar);
+    connect(btLista, &QPushButton::clicked, this, &TNumsSerieDlg::btListaClick);
+    connect(btEliminar, &QPushButton::clicked, this, &TNumsSerieDlg::btEliminarClick);
+    connect(btHistorico, &QPushButton::clicked, this,
+            [this] { Links().showSerialHistory(m_line.article, CurrentNumber(), this); });
+    connect(DBGridSel->selectionModel(), &QItemSelectionModel::currentChanged, this, &TNumsSerieDlg::ShowCurrent);
+    connect(QueryDump, &TNumbers::dataChanged, this, &TNumsSerieDlg::ShowCurrent);
+    connect(QueryDump, &TNumbers::rowsRemoved, this, &TNumsSerieDlg::ShowCurrent);
+}
+
+QStringList TNumsSerieDlg::Numbers() const
+{
+    return QueryDump->Filled();
+}
+
+QString TNumsSerieDlg::CurrentNumber() const
+{
+    return DBGridSel->currentIndex().data().toString();
+}
+
+void TNumsSerieDlg::ShowCurrent()
+{
+    NumReg->setText(QString::number(Numbers().size()) + " Reg.");
+    btHistorico->setEnabled(!CurrentNumber().isEmpty());
+    const TSerialHistory history = ReadSerialHistory(m_line.article, CurrentNumber());
+    UltDocEnt->setText(history.lastEntry);
+    UltDocSai->setText(history.lastExit);
+    EstGarantia->setText(history.warranty);
+}
+
+void TNumsSerieDlg::btListaClick()
+{
+    DBGridSel->GoToNewLine();
+    TWindowAsk ask(this);
+    for (const QString &number : PickSerialNumbers(m_line, this)) {
+        if (Numbers().contains(number)
+            && !ask.Confirm("Número de série \"" + number + "\" já foi indicado.\r\nAdicionar novamente?",
+                            TAsk::Preset::No))
+            continue;
+        QueryDump->setData(DBGridSel->currentIndex(), number);
+        DBGridSel->GoToNewLine();
+    }
+    DBGridSel->setFocus();
+}
+
+void TNumsSerieDlg::btEliminarClick()
+{
+    if (DBGridSel->Submit() && DBGridSel->currentIndex().isValid())
+        QueryDump->DeleteRow(DBGridSel->currentIndex().row());
+    DBGridSel->setFocus();
+}
+
+// However the window is left, what stands in it is kept.
+bool TNumsSerieDlg::OnCloseQuery()
+{
+    return DBGridSel->Submit();
+}

@@ -1,0 +1,101 @@
+#include "sales/form/saleaccess.h"
+
+#include "sales/salelines.h"
+
+using namespace SaleColumn;
+
+static const QDate FirstTransportCodes(2013, 7, 1);
+
+static bool MayChooseClient(const TSale &sale)
+{
+    if (sale.Type() == ClientType::SalesTicket)
+        return false;
+    // Imported lines belong to the client of their source.
+    return !sale.imported || (sale.doc.client == 0 && !TakesLinesByImport(sale));
+}
+
+TSaleAccess SaleAccess(const TSale &sale)
+{
+    const TClientType type = sale.Type();
+    const TClientDoc &stored = sale.loaded;
+    const bool printed = stored.printed && !sale.IsSupplierOrder();
+    const bool announced = !stored.transportCode.isEmpty();
+
+    TSaleAccess access;
+    access.header = sale.mode != TSaleMode::Consult;
+    access.showsTransportCode = !sale.IsNew() && !sale.isTemplate && IsTransportDoc(type);
+    if (!access.header)
+        return access;
+
+    access.lines = sale.LinesEditable();
+    access.client = access.lines && MayChooseClient(sale);
+    access.occasional = sale.IsNew() && sale.doc.client == 0;
+    access.typedAddress = !announced && !printed;
+    access.chosenAddress = !announced && !(printed && (IsInvoicingDoc(type) || IsTransportDoc(type)));
+    access.transportCode = access.showsTransportCode && !stored.sendState && stored.issueDate >= FirstTransportCodes
+                           && stored.transportStart.date() >= FirstTransportCodes;
+    access.transportStart = access.showsTransportCode ? access.transportCode : !printed;
+    access.vehicle = !printed && (!access.showsTransportCode || access.transportCode);
+    access.priceList = access.lines && !TakesLinesByImport(sale) && !sale.IsSupplierOrder();
+    access.exemption = access.lines && type != ClientType::CreditNote;
+    access.import = access.lines && !sale.imported;
+    return access;
+}
+
+bool TakesLinesByImport(const TSale &sale)
+{
+    return IsOneOf(sale.Type(), {ClientType::DebitNote, ClientType::CreditNote});
+}
+
+// A credit note returns quantities as they were invoiced; a line that only names its source says what it says.
+static bool IsBoundToSource(const TSale &sale, const TDocLine &line, int column)
+{
+    if (line.source.associated == 0)
+        return false;
+    if (sale.Type() == ClientType::CreditNote)
+        return line.reason.isEmpty() || column != Quantity;
+    return line.source.doc == 0 && line.reason.isEmpty();
+}
+
+bool IsCellEditable(const TSale &sale, const TDocLine &line, int column)
+{
+    if (column >= SubTotal1 || (line.IsEcoTax() && column != VAT) || IsBoundToSource(sale, line, column))
+        return false;
+    if (!sale.mayChangePrices && !IsOneOf(column, {Reference, Description, Quantity, Unit}))
+        return false;
+    if (line.source.associated != 0 && line.source.doc != 0 && column <= Description)
+        return false;
+    return !IsImportedLine(sale, line) || column == Quantity || sale.Type() == ClientType::ProForma;
+}
+
+bool IsLineDeletable(const TDocLine &line)
+{
+    const bool namesSource = line.source.associated != 0 && line.source.doc == 0 && line.IsText();
+    return !line.IsEcoTax() && !namesSource;
+}
+
+static bool FollowsUnits(const TSale &sale)
+{
+    using namespace ClientType;
+    return !sale.isTemplate && !IsOneOf(sale.Type(), {Quote, Order, SupplierOrder});
+}
+
+TCellTool CellTool(const TSale &sale, const TDocLine &line, int column, const TArticleTraits &article)
+{
+    if (column == Reference)
+        return article.serialNumbers && FollowsUnits(sale) ? TCellTool::SerialNumbers : TCellTool::None;
+    if (line.IsBlank() || IsBoundToSource(sale, line, column))
+        return TCellTool::None;
+    if (!SaleAccess(sale).lines)
+        return column == Description ? TCellTool::ArticleCard : TCellTool::None;
+    if (IsImportedLine(sale, line) && column != Quantity)
+        return TCellTool::None;
+    // A supervisor may approve it for whoever cannot type there.
+    if (column == VAT)
+        return TCellTool::VATRates;
+    if (line.IsEcoTax() || IsOneOf(column, {Description, Unit}))
+        return TCellTool::None;
+    if (IsOneOf(column, {Price1, Price2}) && article.severalPrices && !sale.IsSupplierOrder())
+        return TCellTool::ListPrices;
+    return IsCellEditable(sale, line, column) ? TCellTool::Calculator : TCellTool::None;
+}

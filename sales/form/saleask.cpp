@@ -1,0 +1,64 @@
+#include "sales/form/saleask.h"
+
+#include "frame/dialogs/seleccaodlg.h"
+#include "frame/forms/grlmessage.h"
+#include "frame/login/authorisation.h"
+#include "masterdata/tables/vatrates.h"
+#include "sales/dialogs/numsseriedlg.h"
+#include "sales/dialogs/precosmultdlg.h"
+#include "sales/sale.h"
+
+bool TSaleAsk::Authorise(const QString &operation)
+{
+    return AuthoriseOperation(false, operation);
+}
+
+int TSaleAsk::ChooseVATRate()
+{
+    return SelectVatRate();
+}
+
+std::optional<long double> TSaleAsk::ChoosePrice(int article)
+{
+    const auto price = ChooseListPrice(article, Owner());
+    return price ? std::optional(price->price1) : std::nullopt;
+}
+
+std::optional<TArticleKey> TSaleAsk::ChooseAlternative(const std::vector<TArticleKey> &alternatives)
+{
+    QStringList conditions;
+    for (const TArticleKey &key : alternatives) {
+        const QString batch = key.batch > 0 ? " AND LOTES_DUMP.ID_LOTES_DUMP = " + QString::number(key.batch) : "";
+        conditions << "(ARTIGOS.ID_ARTIGO = " + QString::number(key.article) + batch + ")";
+    }
+    TSeleccaoDlg selection({.mode = SelMode::Articles, .articleCondition = " AND (" + conditions.join(" OR ") + ")"},
+                           Owner());
+    for (QWidget *button : {selection.FFicha, selection.FAux, selection.FCancelar})
+        button->hide();
+    if (selection.ShowModal() != mrOk)
+        return std::nullopt;
+    return TArticleKey{selection.QuerySel->Value("ID_ARTIGO").toInt(),
+                       selection.QuerySel->Value("ID_LOTES_DUMP").toInt()};
+}
+
+QStringList TSaleAsk::ChooseSerialNumbers(const TDocLine &line)
+{
+    return EditSerialNumbers({line.article, line.serials, BringsGoodsIn(m_sale.Type())}, Owner());
+}
+
+TIssueAsk::Answer TSaleAsk::AskYesOrCancel(const QString &question, bool allowNo)
+{
+    const GrlButtons buttons = allowNo ? gbYes | gbNo | gbCancel : gbYes | gbCancel;
+    switch (ShowGrlMessage(question, GrlKind::Warning, buttons | gbEnterCancel, {.owner = Owner(), .alert = true})) {
+    case mrYes: return Answer::Yes;
+    case mrNo: return Answer::No;
+    default: return Answer::Cancel;
+    }
+}
+
+bool TSaleAsk::AcceptWarnings(const QString &question)
+{
+    return ShowGrlMessage(question, GrlKind::Warning, gbYes | gbNo | gbEnterNo,
+                          {.caption = "ATENÇÃO", .owner = Owner(), .alert = true})
+           == mrYes;
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "sales/lineask.h"
+
+struct TSale;
+
+// Answers the rules of a sale with windows.
+class TSaleAsk : public TWindowAsk, public TLineAsk, public TIssueAsk
+{
+public:
+    TSaleAsk(const TSale &sale, QWidget *owner) : TWindowAsk(owner), m_sale(sale) {}
+
+    bool Authorise(const QString &operation) override;
+    int ChooseVATRate() override;
+    std::optional<long double> ChoosePrice(int article) override;
+    std::optional<TArticleKey> ChooseAlternative(const std::vector<TArticleKey> &alternatives) override;
+    QStringList ChooseSerialNumbers(const TDocLine &line) override;
+
+    Answer AskYesOrCancel(const QString &question, bool allowNo) override;
+    bool AcceptWarnings(const QString &question) override;
+
+private:
+    const TSale &m_sale;
+};

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "frame/forms/dateedit.h"
+#include "masterdata/cards/keycombo.h"
+#include "platform/forms/numberedit.h"
+#include "sales/form/checkededit.h"
+#include "sales/form/salepanel.h"
+
+#include <QCheckBox>
+#include <QTimeEdit>
+#include <QToolButton>
+
+// When and how a sale is paid and carried, and what it belongs to.
+class TSaleTerms : public TSalePanel
+{
+    Q_OBJECT
+
+public:
+    TSaleTerms(TSale &sale, TForm *form);
+
+    LayoutItem Picture() const;
+    LayoutItem ReferencesPicture() const;
+    LayoutItem TransportPicture() const;
+    LayoutItem ProjectPicture() const;
+    void Show();
+    // Those of the sale's client come first.
+    void LoadVehicles();
+
+    TKeyCombo *COND_PAG = Make<TKeyCombo>("COND_PAG");
+    TDateEdit *DocDataVenc = Make<TDateEdit>("DocDataVenc");
+    QCheckBox *chkPagamFT = Make<QCheckBox>("chkPagamFT", "Li&quidar ao emitir");
+    TKeyCombo *MODO_PAG = Make<TKeyCombo>("MODO_PAG");
+    QLineEdit *ChequeNumero = Make<QLineEdit>("ChequeNumero");
+    QLineEdit *ChequeBanco = Make<QLineEdit>("ChequeBanco");
+    TDateEdit *ChequeData = Make<TDateEdit>("ChequeData");
+    TKeyCombo *FVendedor = Make<TKeyCombo>("FVendedor");
+    TNumberEdit *ceTaxaDia = Make<TNumberEdit>("ceTaxaDia");
+
+    QLineEdit *edVossaRef = Make<QLineEdit>("edVossaRef");
+    QLineEdit *CodIdent = Make<QLineEdit>("CodIdent");
+    TDateEdit *Data = Make<TDateEdit>("Data");
+    QTimeEdit *Hora = Make<QTimeEdit>("Hora");
+    QComboBox *lstMatric = Make<QComboBox>("lstMatric");
+    TKeyCombo *MODO_EXP = Make<TKeyCombo>("MODO_EXP");
+    TCheckedEdit *CodProj = Make<TCheckedEdit>("CodProj");
+    QToolButton *btProjectos = Make<QToolButton>("btProjectos");
+
+private:
+    void Carrega_Combos();
+    void LoadProjects();
+    void ConnectPayment();
+    void ConnectTransport();
+    void ConnectProject();
+    void ShowPayment();
+    void ShowTransport();
+    void ShowProject();
+    void btProjectosClick();
+
+    QHash<QString, int> m_projects;  // by their codes
+};
