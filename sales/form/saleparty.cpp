@@ -149,10 +149,8 @@ void TSaleParty::Show()
     btnFichas->setEnabled(MenuItemEnabled(CardsMenuItem(m_sale)) && doc.type != SalesTicket);
     ShowText(Nome, doc.name + (doc.pseudonymised ? " (pseudonimizado)" : ""), typed);
     // A number that is refused stays as it was typed.
-    if (!NIF->isModified() || !typed) {
+    if (!NIF->isModified() || !typed)
         ShowText(NIF, doc.taxNumber, typed);
-        NIF->Commit();
-    }
     const bool consumer = typed && !IsTransportDoc(doc.type);
     const QString choose = m_sale.IsSupplierOrder() ? "Escolha o fornecedor (Alt+R)" : "Escolha o cliente (Alt+C)";
     Nome->setPlaceholderText(consumer ? "Consumidor final" : access.client && needsCard ? choose : "");
@@ -240,7 +238,7 @@ void TSaleParty::btDepen_EntClick()
 
 void TSaleParty::btDepen_CargClick()
 {
-    const int place = ShowLoadingPlaces({.select = true, .allowEdit = MenuItemEnabled("COMPANYITEM")});
+    const int place = ShowLoadingPlaces({.select = true, .allowEdit = MenuItemEnabled("Configuraodaempresa1")});
     if (place != 0)
         UseLoadingPlace(m_sale, place);
 }

@@ -130,9 +130,7 @@ void TSaleTerms::ConnectPayment()
 
     ceTaxaDia->SetMask("#,##0.######");
     ceTaxaDia->SetNegativeAllowed(false);
-    On(ceTaxaDia, &TNumberEdit::editingFinished, [this] {
-        if (ceTaxaDia->Value() == m_sale.doc.lines.pricing.exchangeRate)
-            return;
+    On(ceTaxaDia, &TNumberEdit::ValueEdited, [this] {
         SetExchangeRate(m_sale, ceTaxaDia->Value());
         Q_EMIT Changed();
     });
@@ -208,7 +206,8 @@ void TSaleTerms::ShowPayment()
 
     ceTaxaDia->setVisible(Company().twoCurrencies);
     ceTaxaDia->setEnabled(access.lines);
-    ceTaxaDia->SetValue(doc.lines.pricing.exchangeRate);
+    if (ceTaxaDia->Value() != doc.lines.pricing.exchangeRate)
+        ceTaxaDia->SetValue(doc.lines.pricing.exchangeRate);
 }
 
 void TSaleTerms::ShowTransport()
@@ -236,7 +235,6 @@ void TSaleTerms::ShowProject()
     const bool inUse = ModuleInUse(TModule::Projects);
     const bool editable = inUse && SaleAccess(m_sale).header;
     ShowText(CodProj, m_projects.key(m_sale.doc.project), editable);
-    CodProj->Commit();
     CodProj->setVisible(inUse);
     btProjectos->setVisible(editable && Links().pickProject);
 }

@@ -1,0 +1,94 @@
+#include "sales/form/articlesearch.h"
+
+#include "frame/dialogs/seleccaodlg.h"
+#include "frame/forms/grlmessage.h"
+#include "frame/start/session.h"
+#include "frame/users/rights.h"
+
+#include <QApplication>
+#include <QScopedValueRollback>
+
+static constexpr int ShortestBarcode = 8;
+static constexpr int DescriptionField = 1;
+static constexpr int IgnoreUnknownArticleRight = 302;
+
+static TSelectionQuery ArticleQuery(const TSale &sale, const QString &text, int field = 0)
+{
+    static const QHash<TReferenceKind, int> modes{{TReferenceKind::Internal, SelMode::Articles},
+                                                  {TReferenceKind::Supplier, SelMode::ArticlesBySupplier},
+                                                  {TReferenceKind::Barcode, SelMode::ArticlesByBarcode},
+                                                  {TReferenceKind::Batch, SelMode::ArticlesByLot}};
+    return {.mode = modes[sale.referenceKind],
+            .companyId = CurrentCompanyId(),
+            .simpleArticles = sale.IsSupplierOrder(),
+            .field = field,
+            .text = text};
+}
+
+static std::vector<TArticleKey> AskForArticles(const TSelectionQuery &query, bool several, QWidget *owner)
+{
+    TSeleccaoDlg selection(query, owner);
+    selection.DBGridSel->SetMultiSelect(several);
+    std::vector<TArticleKey> chosen;
+    if (selection.ShowModal() == mrOk) {
+        selection.ForEachSelected([&] {
+            chosen.push_back(
+                {selection.QuerySel->Value("ID_ARTIGO").toInt(), selection.QuerySel->Value("ID_LOTES_DUMP").toInt()});
+        });
+    }
+    return chosen;
+}
+
+bool IsScanned(const QString &text)
+{
+    return text.size() >= ShortestBarcode && std::ranges::all_of(text, [](QChar c) { return c.isDigit(); });
+}
+
+// Nothing when no article has the reference.
+static std::optional<TArticleSearch> FindAndChoose(TSale &sale, const QString &typed, QWidget *owner)
+{
+    const QScopedValueRollback kind(sale.referenceKind);
+    TArticleSearch search = FindSaleArticles(sale, typed);
+    if (search.matches.empty() && IsScanned(typed)) {
+        const bool wasBarcode = sale.referenceKind == TReferenceKind::Barcode;
+        sale.referenceKind = wasBarcode ? TReferenceKind::Internal : TReferenceKind::Barcode;
+        search = FindSaleArticles(sale, typed);
+    }
+    if (search.matches.empty())
+        return std::nullopt;
+    if (search.matches.size() > 1)
+        search.matches = AskForArticles(ArticleQuery(sale, search.reference), false, owner);
+    return search;
+}
+
+TArticleSearch ChooseByExactReference(TSale &sale, const QString &typed, QWidget *owner)
+{
+    return FindAndChoose(sale, typed, owner).value_or(TArticleSearch());
+}
+
+TArticleSearch ChooseByReference(TSale &sale, const QString &typed, QWidget *owner)
+{
+    if (const auto found = typed.isEmpty() ? std::nullopt : FindAndChoose(sale, typed, owner))
+        return *found;
+    if (!IsScanned(typed)) {
+        // Whoever types "arroz" where a reference is asked for looks for a description.
+        for (const int field : {0, DescriptionField}) {
+            const TSelectionQuery query = ArticleQuery(sale, typed, field);
+            if (typed.isEmpty() || RowExists(query.SQL()))
+                return {.matches = AskForArticles(query, true, owner)};
+        }
+    }
+    // Whoever scans looks at the goods, not at the screen.
+    QApplication::beep();
+    ShowGrlMessage("Artigo não encontrado.\r\r" + typed, GrlKind::Warning, gbOk,
+                   {.owner = owner, .alert = !HasOtherRight(IgnoreUnknownArticleRight)});
+    return {};
+}
+
+TArticleSearch ChooseByDescription(const TSale &sale, const QString &typed, QWidget *owner)
+{
+    const TSelectionQuery query = ArticleQuery(sale, typed, DescriptionField);
+    if (!typed.isEmpty() && !RowExists(query.SQL()))
+        return {};
+    return {.matches = AskForArticles(query, true, owner)};
+}

@@ -1,0 +1,302 @@
+#include "sales/form/documentosaidadlg.h"
+
+#include "certification/taxrules.h"
+#include "frame/forms/glyphs.h"
+#include "frame/forms/grlmessage.h"
+#include "frame/links.h"
+#include "frame/login/authorisation.h"
+#include "platform/forms/keys.h"
+#include "sales/form/issuecommand.h"
+#include "sales/form/saleheading.h"
+#include "sales/form/salelineentry.h"
+#include "sales/form/salelinemenu.h"
+#include "sales/form/saleparty.h"
+#include "sales/form/saleterms.h"
+#include "sales/form/saletotals.h"
+#include "sales/saleposting.h"
+
+#include <QAbstractItemView>
+#include <QLayout>
+#include <QScreen>
+#include <QShortcut>
+
+static constexpr const char *Look = R"(
+    #lbTitulo { font-size: 16pt; font-weight: 600; }
+    #DocEstado, #lbIvaInc { background: palette(midlight); border-radius: 4px; padding: 2px 6px; }
+    #DocNumero, #DocData, QLabel[figure="true"] { font-weight: 600; }
+    QLabel[figure="true"] { font-size: 12pt; }
+    #Observacoes { color: palette(dark); }
+    #pTotal { background: palette(highlight); border-radius: 7px; }
+    #pTotal QLabel { color: palette(highlighted-text); font-size: 12pt; }
+    #pTotal #VALOR_TOTAL1 { font-size: 30pt; font-weight: 700; }
+)";
+
+static constexpr int LongestNotes = 250;
+
+enum TAddressTab { DeliveryTab, BillingTab, LoadingTab, OthersTab };
+
+TDocumentoSaidaDlg::TDocumentoSaidaDlg(TSale sale, QWidget *owner) : TGrlForm(owner), m_sale(std::move(sale))
+{
+    setStyleSheet(Look);
+    heading = new TSaleHeading(m_sale, this);
+    party = new TSaleParty(m_sale, this);
+    terms = new TSaleTerms(m_sale, this);
+    entry = new TSaleLineEntry(m_sale, this);
+    lineMenu = new TSaleLineMenu(m_sale, *entry, this);
+    totals = new TSaleTotals(m_sale, this);
+    BuildLayout();
+    PrepareButtons();
+    ConnectPanels();
+    ConnectButtons();
+    ShowSale();
+    ShowClientTab();
+}
+
+void TDocumentoSaidaDlg::BuildLayout()
+{
+    SetLayout(Column{
+        heading->Picture(),
+        Row{
+            Fill(Column{
+                party->Picture(),
+                Tabs{TabEnderecos, {
+                    Tab{"Entrega/Descarga", Column{party->DeliveryPicture(), terms->ReferencesPicture()}},
+                    Tab{"Sede/Faturação", party->BillingPicture()},
+                    Tab{"Carga", Column{party->LoadingPicture(), terms->TransportPicture()}},
+                    Tab{"Outros", Column{party->CreditPicture(), terms->ProjectPicture()}},
+                }},
+            }, 3),
+            Space(8),
+            Fill(terms->Picture(), 2),
+        },
+        Fill(entry->Picture()),
+        totals->Picture(),
+        Row{btFrmExpand, btnImportar, FlatButton11, btContasPend, btnCIUSPT, btnObservacoes, Fill(Observacoes),
+            btnGuardar, FlatButton7, FlatButton5},
+    });
+    layout()->setContentsMargins(12, 8, 12, 10);
+    Observacoes->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+    Observacoes->setTextFormat(Qt::PlainText);
+    setWindowFlag(Qt::WindowMaximizeButtonHint);
+    resize(1200, 820);
+}
+
+void TDocumentoSaidaDlg::PrepareButtons()
+{
+    const std::pair<QAbstractButton *, const char *> glyphs[] = {
+        {btnImportar, "import"},  {FlatButton11, "stock"}, {btContasPend, "pending"}, {btnObservacoes, "text"},
+        {btnGuardar, "save"},     {FlatButton7, "print"},  {FlatButton5, "cancel"},   {btFrmExpand, "up"},
+    };
+    for (const auto &[button, glyph] : glyphs)
+        LoadResGlyph(button, glyph);
+    // A scanner types into whatever has the focus, and its Enter would press a button. Each has a key of its own.
+    for (QPushButton *button : findChildren<QPushButton *>())
+        button->setFocusPolicy(Qt::NoFocus);
+    btFrmExpand->setFocusPolicy(Qt::NoFocus);
+    btFrmExpand->setToolTip("Expandir detalhe");
+    btFrmExpand->setShortcut(Qt::Key_F11);
+    // Only its look: as the form's default button, Enter behind the last field would press it.
+    (m_sale.isTemplate ? btnGuardar : FlatButton7)->setDefault(true);
+    btnGuardar->setToolTip(m_sale.isTemplate ? "" : "Guardar sem imprimir");
+    FlatButton7->setToolTip("Ctrl+Enter");
+    SetCancelButton(FlatButton5);
+    SetModalResult(FlatButton5, mrCancel);
+    FlatButton11->hide();
+    btContasPend->hide();
+}
+
+void TDocumentoSaidaDlg::ConnectPanels()
+{
+    for (TSalePanel *panel : findChildren<TSalePanel *>()) {
+        connect(panel, &TSalePanel::Changed, this, &TDocumentoSaidaDlg::ShowPanels);
+        connect(panel, &TSalePanel::Finished, entry, &TSaleLineEntry::Resume);
+    }
+    connect(entry->QueryDocDump, &TSaleLineModel::LinesChanged, totals, &TSaleTotals::Show);
+    connect(entry, &TSaleLineEntry::ImportWanted, this, &TDocumentoSaidaDlg::btnImportarClick);
+    connect(party, &TSaleParty::ClientChosen, terms, &TSaleTerms::LoadVehicles);
+    connect(party, &TSaleParty::ClientChosen, this, &TDocumentoSaidaDlg::ShowClientTab);
+    // After a choice with the mouse the next scan belongs to the lines, not to the list's search.
+    for (QComboBox *list : findChildren<QComboBox *>()) {
+        connect(list, &QComboBox::activated, this, [this, list] {
+            if (list->view()->window()->geometry().contains(QCursor::pos()) && !list->isEditable())
+                entry->Resume();
+        });
+    }
+}
+
+void TDocumentoSaidaDlg::ConnectButtons()
+{
+    const auto onClick = [this](QAbstractButton *button, const std::function<void()> &work) {
+        connect(button, &QAbstractButton::clicked, this, [this, work] { TellFailureOf(this, work); });
+    };
+    onClick(btnImportar, [this] { btnImportarClick(); });
+    onClick(btnObservacoes, [this] { btnObservacoesClick(); });
+    onClick(btnCIUSPT, [this] { btnCIUSPTClick(); });
+    onClick(btFrmExpand, [this] { btFrmExpandClick(); });
+    onClick(btnGuardar, [this] { FlatButton7Click(false); });
+    onClick(FlatButton7, [this] { FlatButton7Click(true); });
+    connect(new QShortcut(Qt::Key_F3, this), &QShortcut::activated, this,
+            [this] { TellFailureOf(this, [this] { entry->SearchArticle(); }); });
+    connect(new QShortcut(Qt::ALT | Qt::Key_L, this), &QShortcut::activated, entry, &TSaleLineEntry::Resume);
+}
+
+void TDocumentoSaidaDlg::OnShow()
+{
+    ShowButtons();
+    entry->Resume();
+}
+
+void TDocumentoSaidaDlg::ShowSale()
+{
+    entry->QueryDocDump->Reload();
+    ShowPanels();
+}
+
+void TDocumentoSaidaDlg::ShowPanels()
+{
+    heading->Show();
+    party->Show();
+    terms->Show();
+    entry->Show();
+    totals->Show();
+    ShowButtons();
+}
+
+void TDocumentoSaidaDlg::ShowButtons()
+{
+    const TSaleAccess access = SaleAccess(m_sale);
+    btnImportar->setVisible(!lineMenu->Importar1->isEmpty() || !lineMenu->Duplicar1->isEmpty());
+    btnImportar->setEnabled(access.import);
+    btnCIUSPT->setVisible(Links().editEInvoiceTexts && !m_sale.isTemplate
+                          && !InvoiceDocTypeCode(m_sale.Type()).isEmpty());
+    btnObservacoes->setEnabled(access.header || !m_sale.doc.notes.isEmpty());
+    Observacoes->setText(m_sale.doc.notes.simplified());
+    Observacoes->setToolTip(m_sale.doc.notes);
+    btnGuardar->setVisible(access.header);
+    FlatButton7->setVisible(!m_sale.isTemplate && !m_sale.frozen);
+    if (!access.header)
+        FlatButton5->setText("Fecha&r");
+}
+
+void TDocumentoSaidaDlg::ShowClientTab()
+{
+    const bool blocked = m_sale.IsNew() && m_sale.client.credit.control == TSaleCredit::Blocked;
+    TabEnderecos->setCurrentIndex(blocked ? OthersTab : m_sale.IsInbound() ? LoadingTab : DeliveryTab);
+}
+
+// Enter walks the fields and ends in the lines. It never issues.
+void TDocumentoSaidaDlg::keyPressEvent(QKeyEvent *event)
+{
+    if (IsEnter(event) && HeldKeys(event) == Qt::ControlModifier) {
+        QPushButton *button = m_sale.isTemplate ? btnGuardar : FlatButton7;
+        if (button->isVisible())
+            button->click();
+    } else if (IsEnter(event) && party->NIF->hasFocus()) {
+        entry->Resume();
+    } else {
+        TGrlForm::keyPressEvent(event);
+    }
+}
+
+void TDocumentoSaidaDlg::btnImportarClick()
+{
+    if (!btnImportar->isVisible() || !btnImportar->isEnabled() || !TakeInput())
+        return;
+    QMenu sources(this);
+    for (QMenu *menu : {lineMenu->Duplicar1, lineMenu->Importar1}) {
+        if (!menu->isEmpty())
+            sources.addMenu(menu);
+    }
+    sources.exec(btnImportar->mapToGlobal(QPoint(0, -sources.sizeHint().height())));
+}
+
+void TDocumentoSaidaDlg::btnObservacoesClick()
+{
+    QString &notes = m_sale.doc.notes;
+    if (!SaleAccess(m_sale).header)
+        ShowGrlMessage(notes, GrlKind::Information, gbOk, {.caption = "Observações", .owner = this});
+    else if (GrlInputBox("Observações:", notes, {.caption = "Observações", .owner = this, .maxLength = LongestNotes})
+             == mrOk)
+        MarkModified();
+    ShowButtons();
+}
+
+void TDocumentoSaidaDlg::btnCIUSPTClick()
+{
+    if (Links().editEInvoiceTexts(m_sale.doc.eInvoice, SaleAccess(m_sale).header, this))
+        MarkModified();
+}
+
+void TDocumentoSaidaDlg::btFrmExpandClick()
+{
+    const bool expand = !isMaximized();
+    setWindowState(expand ? Qt::WindowMaximized : Qt::WindowNoState);
+    LoadResGlyph(btFrmExpand, expand ? "down" : "up");
+    btFrmExpand->setToolTip(expand ? "Comprimir detalhe" : "Expandir detalhe");
+}
+
+bool TDocumentoSaidaDlg::TakeInput()
+{
+    return AcceptValues() && entry->DBGridDump->Submit();
+}
+
+void TDocumentoSaidaDlg::FlatButton7Click(bool print)
+{
+    const TButtonGuard guard(FlatButton7);
+    if (!guard)
+        return;
+    const TSaleMode mode = m_sale.mode;
+    if (mode != TSaleMode::Consult && !Issue())
+        return;
+    // What is stored stays so, whatever becomes of the print.
+    if (print)
+        TellFailureOf(this, [&] { PrintStoredSale(m_sale, mode == TSaleMode::New, this); });
+    if (m_stored)
+        CloseWith(mrOk);
+}
+
+bool TDocumentoSaidaDlg::Issue()
+{
+    if (!TakeInput())
+        return false;
+    TSaleAsk ask(m_sale, this);
+    const TVerdict refusal = IssueSale(m_sale, ask);
+    m_stored = !refusal;
+    if (refusal)
+        ShowIssueRefusal(*refusal);
+    else
+        TellFailureOf(this, [this] { heading->Show(); });
+    return m_stored;
+}
+
+void TDocumentoSaidaDlg::ShowIssueRefusal(const TRefusal &refusal)
+{
+    // The checks tidy the sale. When the server is gone the refusal says so, and once is enough.
+    try {
+        ShowSale();
+    } catch (const EDatabaseError &) {
+    }
+    entry->Resume();
+    ShowRefusal(refusal);
+    if (refusal.row >= 0)
+        entry->DBGridDump->GoTo(refusal.row, SaleColumn::Quantity);
+    // No button takes the focus, so the one that is wanted is pressed.
+    if (refusal.control == party->btnEntidade->objectName()) {
+        entry->Resume();
+        party->btnEntidade->click();
+    }
+}
+
+bool TDocumentoSaidaDlg::OnCloseQuery()
+{
+    if (m_stored || m_sale.mode == TSaleMode::Consult)
+        return true;
+    if (!m_sale.IsNew())
+        return !IsModified() || ConfirmDiscarding();
+    if (m_sale.doc.lines.rows.empty())
+        return true;
+    if (ShowGrlMessage("Confirma cancelar documento?", GrlKind::Confirmation, gbYes | gbNo | gbEnterNo, {.owner = this})
+        != mrYes)
+        return false;
+    return m_sale.mayChangePrices || AuthoriseOperation(false, "Cancelar Documento");
+}

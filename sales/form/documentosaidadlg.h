@@ -1,0 +1,74 @@
+#pragma once
+
+#include "frame/forms/grlform.h"
+#include "sales/sale.h"
+
+#include <QTabWidget>
+#include <QToolButton>
+
+class QLabel;
+class TSaleHeading;
+class TSaleLineEntry;
+class TSaleLineMenu;
+class TSaleParty;
+class TSaleTerms;
+class TSaleTotals;
+
+// The one form in which every sales document, supplier order and subscription template is written, changed or looked at.
+// It ends with mrOk when it has stored its sale.
+class TDocumentoSaidaDlg : public TGrlForm
+{
+    Q_OBJECT
+
+    TSale m_sale;  // before the panels, which refer to it
+
+public:
+    TDocumentoSaidaDlg(TSale sale, QWidget *owner);
+
+    // For commands that work on the whole sale: TakeInput first, ShowSale afterwards.
+    TSale &Sale() { return m_sale; }
+    // Takes in what is still being typed. False, after telling why, when some of it is refused.
+    bool TakeInput();
+    void ShowSale();
+
+    TSaleHeading *heading;
+    TSaleParty *party;
+    TSaleTerms *terms;
+    TSaleLineEntry *entry;
+    TSaleLineMenu *lineMenu;
+    TSaleTotals *totals;
+    QTabWidget *TabEnderecos = Make<QTabWidget>("TabEnderecos");
+    QLabel *Observacoes = Make<QLabel>("Observacoes");
+    QPushButton *btnImportar = Make<QPushButton>("btnImportar", "I&mportar");
+    QPushButton *FlatButton11 = Make<QPushButton>("FlatButton11", "A&ssistente");
+    QPushButton *btContasPend = Make<QPushButton>("btContasPend", "Pe&ndentes");
+    QPushButton *btnObservacoes = Make<QPushButton>("btnObservacoes", "&Observações");
+    QPushButton *btnCIUSPT = Make<QPushButton>("btnCIUSPT", "CI&US-PT");
+    QPushButton *btnGuardar = Make<QPushButton>("btnGuardar", "&Guardar");
+    QPushButton *FlatButton7 = Make<QPushButton>("FlatButton7", "&Emitir");
+    QPushButton *FlatButton5 = Make<QPushButton>("FlatButton5", "C&ancelar");
+    QToolButton *btFrmExpand = Make<QToolButton>("btFrmExpand");
+
+protected:
+    void OnShow() override;
+    bool OnCloseQuery() override;
+    void keyPressEvent(QKeyEvent *event) override;
+
+private:
+    void BuildLayout();
+    void PrepareButtons();
+    void ConnectPanels();
+    void ConnectButtons();
+    void ShowPanels();
+    void ShowButtons();
+    void ShowClientTab();
+    void btnImportarClick();
+    void btnObservacoesClick();
+    void btnCIUSPTClick();
+    void btFrmExpandClick();
+    void FlatButton7Click(bool print);
+    bool Issue();
+    void ShowIssueRefusal(const TRefusal &refusal);
+
+    bool m_stored = false;
+};

@@ -1,0 +1,66 @@
+#include "sales/form/salecommands.h"
+
+#include "sales/dialogs/escolherdatarecuperacaodocumentosdlg.h"
+#include "sales/form/documentosaidadlg.h"
+#include "sales/salechoices.h"
+
+static bool HasSaleTables(TAsk &ask)
+{
+    const TVerdict refusal = CheckSaleTables();
+    if (refusal)
+        ask.Tell(refusal->text);
+    return !refusal;
+}
+
+static int ShowSaleForm(TSale sale, QWidget *owner)
+{
+    TDocumentoSaidaDlg form(std::move(sale), owner);
+    return form.ShowModal() == mrOk ? form.Sale().doc.code : 0;
+}
+
+static int WriteNew(TNewSale what, QWidget *owner)
+{
+    TWindowAsk ask(owner);
+    if (!HasSaleTables(ask))
+        return 0;
+    if (RecoveryModeOn() && !what.isTemplate && what.type != ClientType::SupplierOrder) {
+        const auto date = AskRecoveryDate(owner);
+        if (!date)
+            return 0;
+        what.recoveryDate = *date;
+    }
+    return ShowSaleForm(NewSale(what, ask), owner);
+}
+
+// What is only looked at needs no tables to choose from.
+static int ShowStored(int code, TSaleMode mode, bool isTemplate, QWidget *owner)
+{
+    TWindowAsk ask(owner);
+    if (mode == TSaleMode::Edit && !HasSaleTables(ask))
+        return 0;
+    std::optional<TSale> sale = OpenSale(code, mode, ask, isTemplate);
+    if (sale)
+        return ShowSaleForm(std::move(*sale), owner);
+    ask.Tell("O documento já não existe.");
+    return 0;
+}
+
+int WriteNewSale(TClientType type, QWidget *owner)
+{
+    return WriteNew({.type = type}, owner);
+}
+
+int ShowStoredSale(int code, TSaleMode mode, QWidget *owner)
+{
+    return ShowStored(code, mode, false, owner);
+}
+
+int WriteNewSubscription(QWidget *owner)
+{
+    return WriteNew({.isTemplate = true}, owner);
+}
+
+int ShowStoredSubscription(int code, TSaleMode mode, QWidget *owner)
+{
+    return ShowStored(code, mode, true, owner);
+}

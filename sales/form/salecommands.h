@@ -1,0 +1,12 @@
+#pragma once
+
+#include "sales/sale.h"
+
+// The ways into the sales form. Each answers the code of what the user stored, 0 when he stored nothing.
+
+// In recovery mode it first asks for the date of the handwritten document.
+int WriteNewSale(TClientType type, QWidget *owner);
+int ShowStoredSale(int code, TSaleMode mode, QWidget *owner);
+
+int WriteNewSubscription(QWidget *owner);
+int ShowStoredSubscription(int code, TSaleMode mode, QWidget *owner);

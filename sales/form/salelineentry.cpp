@@ -1,0 +1,291 @@
+#include "sales/form/salelineentry.h"
+
+#include "frame/dialogs/grlcalcdlg.h"
+#include "frame/forms/glyphs.h"
+#include "frame/links.h"
+#include "sales/dialogs/docauxdlg.h"
+#include "sales/dialogs/numsseriedlg.h"
+#include "sales/dialogs/precosmultdlg.h"
+#include "sales/form/articlesearch.h"
+
+using namespace SaleColumn;
+
+TSaleLineEntry::TSaleLineEntry(TSale &sale, TForm *form) : TSalePanel(sale, form), m_ask(sale, form)
+{
+    QueryDocDump = new TSaleLineModel(sale, m_ask, form);
+    DBGridDump->SetLines(QueryDocDump);
+    DBGridDump->SetColumns(QueryDocDump->Columns());
+    LoadResGlyph(btLancCB, "barcode");
+    btLancCB->setToolTip("Lançamento Rápido\n(Referência e Quantidade)\nF8");
+    btLancCB->setShortcut(Qt::Key_F8);
+    Precario->SetChoices({.table = "PRECARIO", .key = "ID_PRECO", .text = "PRECO_DESCRICAO"});
+    Precario->setMinimumContentsLength(14);
+    ConnectOptions();
+    ConnectGrid();
+}
+
+LayoutItem TSaleLineEntry::Picture() const
+{
+    return Column{
+        Row{"Referência", FlatRadioButton1, FlatRadioButton2, FlatRadioButton3, btLancCB, Stretch, lbIvaInc,
+            chkDocIsento, Space(8), "Preçário a aplicar", Precario},
+        Fill(DBGridDump),
+    };
+}
+
+QList<std::pair<QRadioButton *, TReferenceKind>> TSaleLineEntry::ReferenceKinds() const
+{
+    return {{FlatRadioButton1, TReferenceKind::Internal},
+            {FlatRadioButton2, TReferenceKind::Supplier},
+            {FlatRadioButton3, TReferenceKind::Barcode}};
+}
+
+void TSaleLineEntry::ConnectOptions()
+{
+    for (const auto &[option, kind] : ReferenceKinds()) {
+        On(option, &QRadioButton::clicked, [this, option, kind] {
+            m_sale.referenceKind = kind;
+            // The arrow keys click each option that they pass.
+            if (option->underMouse())
+                Q_EMIT Finished();
+        });
+    }
+    On(Precario, &TKeyCombo::KeyChosen, [this] {
+        if (Precario->Key() != 0)
+            m_sale.priceList = Precario->Key();
+        Precario->SetKey(m_sale.priceList);
+    });
+    On(chkDocIsento, &QCheckBox::clicked, [this] { chkDocIsentoClick(); });
+    On(btLancCB, &QToolButton::clicked, [this] { btLancCBClick(); });
+}
+
+void TSaleLineEntry::ConnectGrid()
+{
+    DBGridDump->onEnter = [this](const QModelIndex &cell) {
+        bool placed = true;
+        TellFailureOf(m_form, [&] { placed = DBGridDumpKeyPress(cell); });
+        return placed;
+    };
+    DBGridDump->onScan = [this](const QString &code) { TellFailureOf(m_form, [&] { Scan(code); }); };
+    On(DBGridDump, &TLineGrid::ButtonClicked, [this] { DBGridDumpEditButtonClick(DBGridDump->currentIndex()); });
+    On(DBGridDump->selectionModel(), &QItemSelectionModel::currentChanged,
+       [this] { QueryDocDump->ReadArticleOf(DBGridDump->currentIndex().row()); });
+    On(DBGridDump, &TLineGrid::doubleClicked, [this] {
+        if (QueryDocDump->Tool(DBGridDump->currentIndex()) == TCellTool::ArticleCard)
+            DBGridDumpEditButtonClick(DBGridDump->currentIndex());
+    });
+}
+
+void TSaleLineEntry::Show()
+{
+    const TSaleAccess access = SaleAccess(m_sale);
+    const bool takesArticles = access.lines && !TakesLinesByImport(m_sale);
+    DBGridDump->SetReadOnly(!access.lines);
+    for (const auto &[option, kind] : ReferenceKinds()) {
+        option->setVisible(takesArticles);
+        option->setChecked(kind == m_sale.referenceKind);
+    }
+    btLancCB->setVisible(takesArticles);
+    Precario->setVisible(access.priceList);
+    Precario->SetKey(m_sale.priceList);
+    chkDocIsento->setVisible(access.exemption);
+    chkDocIsento->setChecked(m_sale.exemption.has_value());
+    chkDocIsento->setToolTip(m_sale.exemption ? m_sale.exemption->exemption : QString());
+    lbIvaInc->setVisible(m_sale.doc.lines.pricing.includesVAT);
+    // Another exchange rate gives other widths.
+    if (!DBGridDump->isColumnHidden(Price2))
+        DBGridDump->SetColumns(QueryDocDump->Columns());
+    DBGridDump->viewport()->update();
+}
+
+void TSaleLineEntry::Resume()
+{
+    if (DBGridDump->IsReadOnly())
+        DBGridDump->GoTo(0, Description);
+    else if (QueryDocDump->EditedRow() < 0)
+        DBGridDump->GoToNewLine();
+    DBGridDump->setFocus();
+}
+
+void TSaleLineEntry::chkDocIsentoClick()
+{
+    m_sale.exemption.reset();
+    if (chkDocIsento->isChecked())
+        DeclareExempt(m_sale, m_ask);
+    Show();
+    Q_EMIT Finished();
+}
+
+void TSaleLineEntry::SearchArticle()
+{
+    if (!DBGridDump->IsReadOnly() && DBGridDump->GoToNewLine())
+        LookUp(DBGridDump->currentIndex());
+    DBGridDump->setFocus();
+}
+
+// Enter. True when the cursor has its place.
+bool TSaleLineEntry::DBGridDumpKeyPress(const QModelIndex &cell)
+{
+    if (LooksUp(cell))
+        return LookUp(cell);
+    // The total follows each value, not only the line.
+    return cell.column() > Description && !QueryDocDump->IsBlank(cell.row()) && !DBGridDump->Submit();
+}
+
+// A line that has its article, or is meant to have none, is passed through.
+bool TSaleLineEntry::LooksUp(const QModelIndex &cell) const
+{
+    const TDocLine &line = QueryDocDump->Line(cell.row());
+    if (line.article != 0 || !(cell.flags() & Qt::ItemIsEditable))
+        return false;
+    if (cell.column() == Reference)
+        return line.IsBlank() || !line.reference.isEmpty();
+    return cell.column() == Description && !QueryDocDump->IsInSale(cell.row());
+}
+
+bool TSaleLineEntry::LookUp(const QModelIndex &cell)
+{
+    const int row = cell.row();
+    const bool byDescription = cell.column() == Description;
+    const QString typed = cell.data().toString().trimmed();
+    if (TakesLinesByImport(m_sale)) {
+        if (byDescription && !typed.isEmpty())
+            return false;
+        Q_EMIT ImportWanted();
+        return true;
+    }
+    const TArticleSearch found =
+        byDescription ? ChooseByDescription(m_sale, typed, m_form) : ChooseByReference(m_sale, typed, m_form);
+    if (found.matches.empty()) {
+        if (!byDescription && IsScanned(typed))
+            QueryDocDump->RevertRow();
+        // A description that is no article's is that of a free line.
+        return !byDescription || typed.isEmpty();
+    }
+    const bool replaces = QueryDocDump->IsInSale(row);
+    QueryDocDump->RevertRow();
+    TInsertedLine inserted = Insert(found);
+    if (replaces && inserted.row >= 0) {
+        const int before = QueryDocDump->rowCount();
+        DeleteSaleLine(m_sale, row);
+        QueryDocDump->LinesRemoved(row);
+        inserted.row -= before - QueryDocDump->rowCount();
+    }
+    GoOnAfter(inserted, !byDescription && (IsScanned(typed) || m_sale.referenceKind == TReferenceKind::Barcode));
+    return true;
+}
+
+// Wherever the cursor is, a barcode is one more article.
+void TSaleLineEntry::Scan(const QString &code)
+{
+    if (TakesLinesByImport(m_sale)) {
+        Q_EMIT ImportWanted();
+        return;
+    }
+    if (!QueryDocDump->IsInSale(QueryDocDump->EditedRow()) && DBGridDump->currentIndex().column() == Reference
+        && QueryDocDump->Line(QueryDocDump->EditedRow()).description.isEmpty())
+        QueryDocDump->RevertRow();
+    if (DBGridDump->GoToNewLine())
+        GoOnAfter(Insert(ChooseByReference(m_sale, code, m_form)), true);
+}
+
+// Answers the last line that was inserted.
+TInsertedLine TSaleLineEntry::Insert(const TArticleSearch &found, std::optional<long double> quantity)
+{
+    TInsertedLine last;
+    for (const TArticleKey &key : found.matches) {
+        const TInsertedLine inserted =
+            InsertArticleLine(m_sale, {.key = key, .scannedCode = found.scannedCode, .quantity = quantity}, m_ask);
+        QueryDocDump->LinesAppended();
+        if (inserted.refusal && !inserted.refusal->text.isEmpty())
+            m_ask.Tell(inserted.refusal->text);
+        if (inserted.row >= 0) {
+            m_form->MarkModified();
+            last = inserted;
+        }
+    }
+    return last;
+}
+
+// Whoever scans has the next article in hand; whoever types says the quantity next.
+void TSaleLineEntry::GoOnAfter(const TInsertedLine &inserted, bool scanned)
+{
+    const TDocLine &line = QueryDocDump->Line(inserted.row);
+    const bool lacksPrice = line.price.first == 0 && IsCellEditable(m_sale, line, Price1);
+    if (!line.Counts() || (scanned && !lacksPrice))
+        DBGridDump->GoToNewLine();
+    else
+        DBGridDump->GoTo(inserted.row, lacksPrice ? Price1 : Quantity);
+}
+
+void TSaleLineEntry::btLancCBClick()
+{
+    if (!DBGridDump->GoToNewLine())
+        return;
+    QStringList refused;
+    for (const TQuickEntry &entry : AskQuickEntries(m_form)) {
+        try {
+            if (Insert(ChooseByExactReference(m_sale, entry.reference, m_form), entry.quantity).row < 0)
+                refused << "• " + entry.reference;
+        } catch (const EDatabaseError &error) {
+            refused << "• " + entry.reference + " (" + error.Text() + ")";
+        }
+    }
+    if (!refused.isEmpty())
+        m_ask.Tell("Estas referências não foram lançadas:\r\r" + refused.join('\r'));
+    Resume();
+}
+
+void TSaleLineEntry::DBGridDumpEditButtonClick(const QModelIndex &cell)
+{
+    TDocLine line = QueryDocDump->Line(cell.row());
+    switch (QueryDocDump->Tool(cell)) {
+    case TCellTool::None: return;
+    case TCellTool::SerialNumbers: EditSerials(cell.row()); break;
+    case TCellTool::ArticleCard: ShowArticleCard(line); break;
+    case TCellTool::ListPrices: ChoosePrice(cell); break;
+    case TCellTool::Calculator: Calculate(cell); break;
+    case TCellTool::VATRates:
+        if (ChangeLineVAT(m_sale, line, m_ask))
+            QueryDocDump->SetLine(cell.row(), line);
+        break;
+    }
+    if (QueryDocDump->EditedRow() >= 0)
+        m_form->MarkModified();
+    DBGridDump->Submit();
+}
+
+void TSaleLineEntry::EditSerials(int row)
+{
+    TDocLine line = QueryDocDump->Line(row);
+    const bool readOnly = DBGridDump->IsReadOnly() || !IsCellEditable(m_sale, line, Quantity);
+    line.serials = EditSerialNumbers({line.article, line.serials, BringsGoodsIn(m_sale.Type()), readOnly}, m_form);
+    line.quantity = std::max<qsizetype>(1, line.serials.size());
+    if (!readOnly)
+        QueryDocDump->SetLine(row, line);
+}
+
+void TSaleLineEntry::ShowArticleCard(const TDocLine &line)
+{
+    if (line.article <= 0)
+        m_ask.Tell("Ficha do artigo não pode ser apresentada nas linhas do tipo descrição manual.");
+    else if (Links().showCard)
+        Links().showCard(TCard::Article, line.article, m_form);
+}
+
+void TSaleLineEntry::ChoosePrice(const QModelIndex &cell)
+{
+    const auto price = ChooseListPrice(QueryDocDump->Line(cell.row()).article, m_form);
+    if (!price)
+        return;
+    QueryDocDump->setData(cell, double(cell.column() == Price1 ? price->price1 : price->price2));
+    DBGridDump->GoTo(cell.row(), Quantity);
+}
+
+void TSaleLineEntry::Calculate(const QModelIndex &cell)
+{
+    const QVariant start = cell.data(Qt::EditRole);
+    const QString title = QueryDocDump->headerData(cell.column(), Qt::Horizontal, Qt::DisplayRole).toString();
+    if (const auto result = double(ExecCalculator(start, title)); result != start.toDouble())
+        QueryDocDump->setData(cell, result);
+}

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "masterdata/cards/keycombo.h"
+#include "sales/articleline.h"
+#include "sales/form/saleask.h"
+#include "sales/form/salelinemodel.h"
+#include "sales/form/salepanel.h"
+
+#include <QCheckBox>
+#include <QLabel>
+#include <QRadioButton>
+#include <QToolButton>
+
+// The grid of a sale's lines, and what decides how an article enters it.
+class TSaleLineEntry : public TSalePanel
+{
+    Q_OBJECT
+
+public:
+    TSaleLineEntry(TSale &sale, TForm *form);
+
+    LayoutItem Picture() const;
+    // Without reading the lines again, which QueryDocDump->Reload does.
+    void Show();
+    // Puts the cursor where the next article is scanned; on the first line when there can be none.
+    void Resume();
+    void SearchArticle();
+
+    TLineGrid *DBGridDump = Make<TLineGrid>("DBGridDump");
+    TSaleLineModel *QueryDocDump;
+    QRadioButton *FlatRadioButton1 = Make<QRadioButton>("FlatRadioButton1", "Interna");
+    QRadioButton *FlatRadioButton2 = Make<QRadioButton>("FlatRadioButton2", "Fornecedor");
+    QRadioButton *FlatRadioButton3 = Make<QRadioButton>("FlatRadioButton3", "Cód.&Barras");
+    QToolButton *btLancCB = Make<QToolButton>("btLancCB");
+    TKeyCombo *Precario = Make<TKeyCombo>("Precario");
+    QCheckBox *chkDocIsento = Make<QCheckBox>("chkDocIsento", "Documento isento de IVA");
+    QLabel *lbIvaInc = Make<QLabel>("lbIvaInc", "IVA Incluido");
+
+Q_SIGNALS:
+    // The user asked for an article in a document that takes its lines from another.
+    void ImportWanted();
+
+private:
+    QList<std::pair<QRadioButton *, TReferenceKind>> ReferenceKinds() const;
+    void ConnectOptions();
+    void ConnectGrid();
+    void chkDocIsentoClick();
+
+    bool DBGridDumpKeyPress(const QModelIndex &cell);
+    bool LooksUp(const QModelIndex &cell) const;
+    bool LookUp(const QModelIndex &cell);
+    void Scan(const QString &code);
+    TInsertedLine Insert(const TArticleSearch &found, std::optional<long double> quantity = {});
+    void GoOnAfter(const TInsertedLine &inserted, bool scanned);
+    void btLancCBClick();
+
+    void DBGridDumpEditButtonClick(const QModelIndex &cell);
+    void EditSerials(int row);
+    void ShowArticleCard(const TDocLine &line);
+    void ChoosePrice(const QModelIndex &cell);
+    void Calculate(const QModelIndex &cell);
+
+    TSaleAsk m_ask;
+};
