@@ -4,6 +4,7 @@
 
 class QString;
 class QWidget;
+struct TEInvoiceTexts;
 
 // Calls against the order of the folders: what an earlier one needs of a later one, over keys and plain values. The
 // main window fills them when the program starts (mainwindow/linking.cpp). A link that is empty is not offered.
@@ -24,6 +25,10 @@ struct TLinks
     // Sales.
     // The card of a work sheet, 0 for a new one. Answers the code of the sheet that it saved, 0 for none.
     std::function<int(int sheet, bool readOnly, QWidget *owner)> showWorkSheet;
+    // Answers the PRJ_ID that the user chose, 0 for none.
+    std::function<int(QWidget *owner)> pickProject;
+    // Every passage of one unit through the stock.
+    std::function<void(int article, const QString &serialNumber, QWidget *owner)> showSerialHistory;
 
     // Receipts and client accounts.
     std::function<void(int client, QWidget *owner)> showClientAccount;
@@ -47,6 +52,8 @@ struct TLinks
     std::function<void(QWidget *owner)> sendTemplatesForValidation;
     // Whether the company has a service that signs exported PDF files, and uses it unless told otherwise.
     std::function<TPdfSigning()> pdfSigning;
+    // What a buyer asks for on an electronic invoice. True when the user changed it.
+    std::function<bool(TEInvoiceTexts &texts, bool editable, QWidget *owner)> editEInvoiceTexts;
     // Lost keys are being replaced: deletes, in the open transaction, what was enciphered under PassPhrase::Platforms.
     std::function<void()> clearPlatformCredentials;
     // Signs the file in place; false with the service's reason.

@@ -17,6 +17,20 @@ static QRect ButtonRect(const QRect &cell)
     return {cell.right() - ButtonWidth, cell.top() + 2, ButtonWidth - 1, cell.height() - 4};
 }
 
+// EAN-8, UPC, EAN-13 or GTIN-14.
+static bool IsBarcode(const QString &text)
+{
+    if (text.size() != 8 && (text.size() < 12 || text.size() > 14))
+        return false;
+    int sum = 0;
+    for (qsizetype i = 0; i < text.size(); ++i) {
+        if (!text[i].isDigit())
+            return false;
+        sum += text[i].digitValue() * ((text.size() - i) % 2 == 0 ? 3 : 1);
+    }
+    return sum % 10 == 0;
+}
+
 // Paints the cells and lends each its editor.
 class TLineGrid::TCells : public TGridPainter
 {
@@ -151,6 +165,7 @@ void TLineGrid::SetLines(TLineModel *lines)
 {
     m_lines = lines;
     setModel(lines);
+    connect(selectionModel(), &QItemSelectionModel::currentChanged, this, [this] { m_unheard.clear(); });
     connect(lines, &TLineModel::dataChanged, this,
             [this](const QModelIndex &first, const QModelIndex &last) { WidenNumbers(first.row(), last.row()); });
     connect(lines, &TLineModel::rowsInserted, this,
@@ -280,9 +295,22 @@ int TLineGrid::NextShownColumn(int column, int step) const
     return -1;
 }
 
+bool TLineGrid::TakeScan()
+{
+    QLineEdit *editor = m_cells->Editor();
+    const QString unheard = std::exchange(m_unheard, {});
+    const QString typed = editor && editor->isModified() ? editor->text() : unheard;
+    if (!onScan || !IsBarcode(typed))
+        return false;
+    if (editor)
+        closeEditor(editor, QAbstractItemDelegate::NoHint);
+    onScan(typed);
+    return true;
+}
+
 void TLineGrid::Enter()
 {
-    if (!FinishCell() || (onEnter && currentIndex().isValid() && onEnter(currentIndex())))
+    if (TakeScan() || !FinishCell() || (onEnter && currentIndex().isValid() && onEnter(currentIndex())))
         return;
     const QModelIndex cell = currentIndex();
     for (int next = NextShownColumn(cell.column(), 1); next >= 0; next = NextShownColumn(next, 1)) {
@@ -376,6 +404,8 @@ void TLineGrid::keyPressEvent(QKeyEvent *event)
     // In a locked cell the view would search for what is typed, and leave the line.
     else if (!types || IsEditable(currentIndex()))
         TGrid::keyPressEvent(event);
+    else if (!m_readOnly)
+        m_unheard += event->text();
 }
 
 // Tab leads through a line and then out of the grid; of a blank line only to its description.

@@ -38,6 +38,9 @@ public:
     // Called on Enter, when what was typed is in the model's row and before the cursor moves: the place to look an
     // article up. True when it has placed the cursor itself.
     std::function<bool(const QModelIndex &cell)> onEnter;
+    // Takes a barcode, known by its check digit, in whichever cell it was read, and the cell stays as it was. Without
+    // it, a barcode is typed like anything else.
+    std::function<void(const QString &code)> onScan;
 
     // Ends the typing and submits the edited line. False, after telling why, when it is refused.
     bool Submit();
@@ -45,6 +48,8 @@ public:
     bool GoTo(int row, int column);
     // Submits, then to the first column of a blank last line, which is added where it lacks.
     bool GoToNewLine();
+    // The current one, as Ctrl+Delete does.
+    void DeleteLine();
 
 Q_SIGNALS:
     // What was typed is in the model's row by now.
@@ -63,11 +68,11 @@ private:
 
     bool FinishCell();
     bool HandleKey(QKeyEvent *event);
+    bool TakeScan();
     void Enter();
     void MoveRows(int rows);
     void PressButton();
     void ClearCell();
-    void DeleteLine();
     void FocusMoved(QWidget *control);
     void WidenNumbers(int firstRow, int lastRow);
     void MarkFormModified();
@@ -77,6 +82,7 @@ private:
     TLineModel *m_lines = nullptr;
     TCells *m_cells;
     QList<TLineColumn> m_columns;
+    QString m_unheard;  // what was typed into a locked cell
     bool m_readOnly = false;
     bool m_submitting = false;
 };

@@ -1,6 +1,7 @@
 #include "frame/forms/grlmessage.h"
 
 #include "frame/forms/glyphs.h"
+#include "platform/forms/scanguard.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -59,6 +60,8 @@ TGrlMessage::TGrlMessage(const QString &text, GrlKind kind, GrlButtons buttons, 
     SetText(text);
     SetKind(kind);
     SetButtons(buttons);
+    if (kind != GrlKind::Input)
+        IgnoreScans(this);
 }
 
 void TGrlMessage::BuildLayout()

@@ -3,14 +3,14 @@
 #include "frame/company/company.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
+#include "platform/forms/scanguard.h"
 
 std::optional<TChosenPrice> ChooseListPrice(int article, QWidget *owner)
 {
     TPrecosMultDlg picker(article, owner);
     TQuery &prices = *picker.Queryprecario;
     if (prices.IsEmpty()) {
-        ShowGrlMessage("Não foram encontrados preços diferentes de zero.", GrlKind::Warning, gbOk,
-                       {.owner = owner, .alert = true});
+        ShowGrlMessage("Não foram encontrados preços diferentes de zero.", GrlKind::Warning, gbOk, {.owner = owner});
         return std::nullopt;
     }
     prices.FetchMore(1);
@@ -36,6 +36,7 @@ TPrecosMultDlg::TPrecosMultDlg(int article, QWidget *owner) : TGrlForm(owner)
     SetEnterMovesOn(false);
     connect(DBGrid1, &TDBGrid::doubleClicked, FSel, &QPushButton::click);
     OpenPrices(article);
+    IgnoreScans(this);
     DBGrid1->setFocus();
 }
 
