@@ -148,6 +148,7 @@ TDocPage::TDocPage(QWidget *parent)
                       });
 
     ConnectControls();
+    ConnectCommands();
     EnableCommands();
 }
 
@@ -175,18 +176,22 @@ void TDocPage::ConnectControls()
         connect(new QShortcut(key, this), &QShortcut::activated, this, work);
 }
 
+void TDocPage::ConnectCommands()
+{
+    const std::pair<QPushButton *, const std::function<void()> *> buttons[] = {{BTNova, &m_commands.create},
+                                                                               {BTEditar, &m_commands.edit},
+                                                                               {BTConsultar, &m_commands.view},
+                                                                               {BTAnular, &m_commands.cancel},
+                                                                               {BTImprimir, &m_commands.print}};
+    // A copy runs: the command may lead to another kind of documents.
+    for (const auto &[button, command] : buttons)
+        connect(button, &QPushButton::clicked, this, [command] { std::function(*command)(); });
+    connect(DBGridDocs, &TGrid::doubleClicked, BTConsultar, &QPushButton::click);
+}
+
 void TDocPage::SetCommands(const TCommands &commands)
 {
     m_commands = commands;
-    const std::pair<QPushButton *, std::function<void()>> buttons[] = {{BTNova, commands.create},
-                                                                       {BTEditar, commands.edit},
-                                                                       {BTConsultar, commands.view},
-                                                                       {BTAnular, commands.cancel},
-                                                                       {BTImprimir, commands.print}};
-    for (const auto &[button, command] : buttons)
-        if (command)
-            connect(button, &QPushButton::clicked, this, command);
-    connect(DBGridDocs, &TGrid::doubleClicked, BTConsultar, &QPushButton::click);
     EnableCommands();
 }
 
@@ -291,12 +296,12 @@ void TDocPage::OpenList()
     EnableCommands();
 }
 
-void TDocPage::Refresh()
+void TDocPage::Refresh(int wanted)
 {
     if (!QueryDocs->Active())
         return;
     const int row = DBGridDocs->currentIndex().row();
-    const int code = SelectedDoc().code;
+    const int code = wanted != 0 ? wanted : SelectedDoc().code;
     TakeUsualPeriod();
     Reload();
     // Others may have issued documents meanwhile, which stand before it.

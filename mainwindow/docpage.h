@@ -35,8 +35,8 @@ public:
     void ShowKind(const TDocKind *kind);
     const TDocKind *Kind() const { return m_filter.kind; }
     TDoc SelectedDoc() const;
-    // Reads the documents again and stays at the same place.
-    void Refresh();
+    // Reads the documents again and stays at the same place, or goes to the document that is wanted.
+    void Refresh(int wanted = 0);
     void Close();
     void SetMenu(QMenu *menu) { m_menu = menu; }
 
@@ -68,6 +68,7 @@ protected:
 private:
     void BuildGrid();
     void ConnectControls();
+    void ConnectCommands();
     void TakeUsualPeriod();
     void ReadFilters();
     void AskConditions();

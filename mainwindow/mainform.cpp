@@ -18,6 +18,7 @@
 #include "frame/users/rights.h"
 #include "mainwindow/companychoice.h"
 #include "mainwindow/docbar.h"
+#include "mainwindow/doccommands.h"
 #include "mainwindow/docpage.h"
 #include "mainwindow/docstate.h"
 #include "mainwindow/linking.h"
@@ -158,6 +159,7 @@ void TMainForm::Carrega_InfoBase()
 void TMainForm::ShowKind(const TDocKind *kind)
 {
     if (kind) {
+        m_docs->SetCommands(DocCommands(*kind, *m_docs));
         m_docs->ShowKind(kind);
         m_pages->setCurrentWidget(m_docs);
         m_docs->DBGridDocs->setFocus();

@@ -96,8 +96,8 @@ void TDocumentoSaidaDlg::PrepareButtons()
     btFrmExpand->setToolTip("Expandir detalhe");
     btFrmExpand->setShortcut(Qt::Key_F11);
     // Only its look: as the form's default button, Enter behind the last field would press it.
-    (m_sale.isTemplate ? btnGuardar : FlatButton7)->setDefault(true);
-    btnGuardar->setToolTip(m_sale.isTemplate ? "" : "Guardar sem imprimir");
+    (m_sale.IsTemplate() ? btnGuardar : FlatButton7)->setDefault(true);
+    btnGuardar->setToolTip(m_sale.IsTemplate() ? "" : "Guardar sem imprimir");
     FlatButton7->setToolTip("Ctrl+Enter");
     SetCancelButton(FlatButton5);
     SetModalResult(FlatButton5, mrCancel);
@@ -167,13 +167,13 @@ void TDocumentoSaidaDlg::ShowButtons()
     const TSaleAccess access = SaleAccess(m_sale);
     btnImportar->setVisible(!lineMenu->Importar1->isEmpty() || !lineMenu->Duplicar1->isEmpty());
     btnImportar->setEnabled(access.import);
-    btnCIUSPT->setVisible(Links().editEInvoiceTexts && !m_sale.isTemplate
+    btnCIUSPT->setVisible(Links().editEInvoiceTexts && !m_sale.IsTemplate()
                           && !InvoiceDocTypeCode(m_sale.Type()).isEmpty());
     btnObservacoes->setEnabled(access.header || !m_sale.doc.notes.isEmpty());
     Observacoes->setText(m_sale.doc.notes.simplified());
     Observacoes->setToolTip(m_sale.doc.notes);
     btnGuardar->setVisible(access.header);
-    FlatButton7->setVisible(!m_sale.isTemplate && !m_sale.frozen);
+    FlatButton7->setVisible(!m_sale.IsTemplate() && !m_sale.frozen);
     if (!access.header)
         FlatButton5->setText("Fecha&r");
 }
@@ -188,7 +188,7 @@ void TDocumentoSaidaDlg::ShowClientTab()
 void TDocumentoSaidaDlg::keyPressEvent(QKeyEvent *event)
 {
     if (IsEnter(event) && HeldKeys(event) == Qt::ControlModifier) {
-        QPushButton *button = m_sale.isTemplate ? btnGuardar : FlatButton7;
+        QPushButton *button = m_sale.IsTemplate() ? btnGuardar : FlatButton7;
         if (button->isVisible())
             button->click();
     } else if (IsEnter(event) && party->NIF->hasFocus()) {

@@ -23,7 +23,7 @@ TSaleAccess SaleAccess(const TSale &sale)
 
     TSaleAccess access;
     access.header = sale.mode != TSaleMode::Consult;
-    access.showsTransportCode = !sale.IsNew() && !sale.isTemplate && IsTransportDoc(type);
+    access.showsTransportCode = !sale.IsNew() && !sale.IsTemplate() && IsTransportDoc(type);
     if (!access.header)
         return access;
 
@@ -77,7 +77,7 @@ bool IsLineDeletable(const TDocLine &line)
 static bool FollowsUnits(const TSale &sale)
 {
     using namespace ClientType;
-    return !sale.isTemplate && !IsOneOf(sale.Type(), {Quote, Order, SupplierOrder});
+    return !sale.IsTemplate() && !IsOneOf(sale.Type(), {Quote, Order, SupplierOrder});
 }
 
 TCellTool CellTool(const TSale &sale, const TDocLine &line, int column, const TArticleTraits &article)

@@ -26,7 +26,7 @@ static QString KindName(const TSale &sale)
         {SupplierOrder, "Encomenda a Fornecedores"},
         {ConsignmentGuide, "Guia de Consignação"},
     };
-    return sale.isTemplate ? "Avença" : names.value(sale.Type(), "Documento");
+    return sale.IsTemplate() ? "Avença" : names.value(sale.Type(), "Documento");
 }
 
 static QString Caption(const TSale &sale)
@@ -59,7 +59,7 @@ TSaleHeading::TSaleHeading(TSale &sale, TForm *form)
     connect(pSerie, &TSeriesBox::SeriesChosen, this, &TSaleHeading::ShowNumber);
     On(DocNumero, &QLabel::linkActivated,
        [this] { ShowGrlMessage(Original(m_sale.doc), GrlKind::Information, gbOk, {.owner = m_form}); });
-    if (sale.isTemplate)
+    if (sale.IsTemplate())
         PrepareSubscription();
 }
 
@@ -84,7 +84,7 @@ void TSaleHeading::PrepareSubscription()
 
 LayoutItem TSaleHeading::Picture() const
 {
-    if (m_sale.isTemplate) {
+    if (m_sale.IsTemplate()) {
         return Column{
             Row{lbTitulo, Stretch, pSerie},
             Row{"Período", cbPeriodo, "Data de processam.", DataEmis, "Fim do processam.", DataFim, chkAtiv, Stretch},
@@ -100,7 +100,7 @@ void TSaleHeading::Show()
     pSerie->setVisible(m_sale.ChoosesSeries());
     pSerie->setEnabled(m_sale.mode != TSaleMode::Consult);
     pSerie->Show();
-    if (m_sale.isTemplate) {
+    if (m_sale.IsTemplate()) {
         ShowSubscription();
         return;
     }
