@@ -6,7 +6,7 @@
 #include "frame/links.h"
 #include "frame/login/authorisation.h"
 #include "platform/forms/keys.h"
-#include "sales/form/issuecommand.h"
+#include "sales/form/storedsaleprint.h"
 #include "sales/form/saleheading.h"
 #include "sales/form/salelineentry.h"
 #include "sales/form/salelinemenu.h"

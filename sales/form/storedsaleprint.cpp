@@ -1,4 +1,4 @@
-#include "sales/form/issuecommand.h"
+#include "sales/form/storedsaleprint.h"
 
 #include "frame/forms/grlmessage.h"
 #include "frame/menus/mainwindow.h"
@@ -34,6 +34,7 @@ static bool MayTravel(const TSale &sale, bool justIssued, QWidget *owner)
 
 void PrintStoredSale(const TSale &sale, bool justIssued, QWidget *owner)
 {
+    TWindowAsk ask(owner);
     if (MayTravel(sale, justIssued, owner))
-        PrintSale(sale.doc.code, {.isNew = justIssued});
+        PrintSale(sale.doc.code, ask, {.ticket = sale.Type() == ClientType::SalesTicket});
 }
