@@ -1,0 +1,401 @@
+#include "frame/values/rounding.h"
+#include "frame/data/appprops.h"
+#include "sales/dialogs/docauxdlg.h"
+#include "sales/dialogs/escolherdatarecuperacaodocumentosdlg.h"
+#include "sales/dialogs/numsseriedlg.h"
+#include "sales/form/documentosaidadlg.h"
+#include "sales/form/salecommands.h"
+#include "sales/form/saleheading.h"
+#include "sales/form/salelineentry.h"
+#include "sales/form/salelinemenu.h"
+#include "sales/form/saleparty.h"
+#include "sales/form/saleterms.h"
+#include "sales/form/saletotals.h"
+#include "tests/frame/fakemainwindow.h"
+#include "tests/sales/business.h"
+#include "tests/support/picture.h"
+
+#include <QTest>
+
+using namespace SaleColumn;
+
+static const QString HammerCode = "5601234567892";
+static const QString BreadCode = "5600000000014";
+static const QString WineCode = "96385074";
+
+// A line end is Enter.
+static void TypeInto(QWidget *window, const QString &keys)
+{
+    for (const QChar key : keys) {
+        QWidget *target = window->focusWidget() ? window->focusWidget() : window;
+        key == '\n' ? QTest::keyClick(target, Qt::Key_Return) : QTest::keyClick(target, key.toLatin1());
+    }
+}
+
+namespace {
+
+class SaleForm : public BusinessTest
+{
+protected:
+    SaleForm()
+    {
+        UpdateRow("ARTIGOS", {{"ID_ARTIGO", bread}}, {{"REFERENCIA_COD_BARRAS", BreadCode}});
+        UpdateRow("ARTIGOS", {{"ID_ARTIGO", wine}}, {{"REFERENCIA_COD_BARRAS", WineCode}});
+    }
+
+    void Show(TSale sale)
+    {
+        form = std::make_unique<TDocumentoSaidaDlg>(std::move(sale), nullptr);
+        form->resize(1024, 720);
+        form->show();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(form.get()));
+    }
+    void New(TClientType type = ClientType::SimplifiedInvoice, int client = 0) { Show(Draft(type, client, {})); }
+    void Open(int code, TSaleMode mode) { Show(*OpenSale(code, mode, ask)); }
+
+    void Type(const QString &keys) { TypeInto(form.get(), keys); }
+    void Type(QWidget *control, const QString &keys)
+    {
+        control->setFocus(Qt::TabFocusReason);
+        Type(keys);
+    }
+    void Press(Qt::Key key, Qt::KeyboardModifiers held = {}) { QTest::keyClick(form->focusWidget(), key, held); }
+    void GoTo(int row, int column) { ASSERT_TRUE(form->entry->DBGridDump->GoTo(row, column)); }
+
+    std::pair<int, int> Cursor() const
+    {
+        const QModelIndex cell = form->entry->DBGridDump->currentIndex();
+        return {cell.row(), cell.column()};
+    }
+    // "2 MARTELO, 1 PAO" as the sale has them; a line without an article by its description.
+    std::string Lines() const
+    {
+        QStringList lines;
+        for (const TDocLine &line : form->Sale().doc.lines.rows)
+            lines << QString::number(double(line.quantity)) + ' ' + (line.article ? line.reference : line.description);
+        return lines.join(", ").toStdString();
+    }
+    double ShownTotal() const { return double(VarToFloatDef(form->totals->total.first->text(), -1)); }
+    int Save()
+    {
+        form->btnGuardar->click();
+        EXPECT_FALSE(form->isVisible());
+        return form->Sale().doc.code;
+    }
+
+    std::unique_ptr<TDocumentoSaidaDlg> form;
+};
+
+}  // namespace
+
+TEST_F(SaleForm, ThreeScannedArticlesAreSoldWithoutTheMouse)
+{
+    New();
+    Type(HammerCode + '\n' + BreadCode + '\n' + WineCode + '\n');
+    EXPECT_EQ(Lines(), "1 MARTELO, 1 PAO, 1 VINHO");
+    EXPECT_DOUBLE_EQ(ShownTotal(), 20.07);
+    EXPECT_LE(form->minimumSizeHint().width(), 1024);
+    EXPECT_LE(form->minimumSizeHint().height(), 700);
+    SavePicture(form.get(), "sale");
+
+    answers.Expect("Fatura simplificada", [](QWidget *preview) { preview->close(); });
+    Press(Qt::Key_Return, Qt::ControlModifier);
+    ASSERT_EQ(form->result(), mrOk);
+    const TClientDoc doc = Stored(form->Sale().doc.code);
+    EXPECT_EQ(doc.name, "Consumidor final");
+    EXPECT_EQ(doc.issue.number, 2601000001);
+    EXPECT_EQ(doc.lines.rows.size(), 3u);
+    EXPECT_EQ(Stock(wine), 99);
+}
+
+TEST_F(SaleForm, AScanIsOneMoreArticleWhereverTheCursorStands)
+{
+    New();
+    Type("martelo\n");
+    ASSERT_EQ(Cursor(), std::pair(0, int(Quantity)));
+    Type(WineCode + '\n');
+    for (const int column : {Reference, Description, Price1, SubTotal1}) {
+        GoTo(0, column);
+        Type(BreadCode + '\n');
+    }
+    EXPECT_EQ(Lines(), "1 MARTELO, 1 VINHO, 1 PAO, 1 PAO, 1 PAO, 1 PAO");
+    EXPECT_EQ(form->Sale().doc.lines.rows[0].price.first, 10);
+    EXPECT_EQ(Cursor(), std::pair(6, int(Reference)));
+}
+
+TEST_F(SaleForm, AScannersEnterNeitherDismissesAWarningNorIssues)
+{
+    New();
+    answers.Expect("Artigo não encontrado.", [](QWidget *message) {
+        TypeInto(message, HammerCode + '\n' + BreadCode + '\n');
+        EXPECT_TRUE(message->isVisible());
+        TypeInto(message, "\n");
+    });
+    Type("5600000000991\n" + WineCode + '\n');
+    EXPECT_EQ(Lines(), "1 VINHO");
+
+    Type(form->party->Nome, "Ana\n\n");
+    EXPECT_EQ(form->focusWidget(), form->entry->DBGridDump) << "from the tax number straight to the lines";
+    form->terms->FVendedor->setFocus();
+    for (int field = 0; field < 10 && form->focusWidget() != form->entry->DBGridDump; ++field)
+        Press(Qt::Key_Return);
+    EXPECT_EQ(form->focusWidget(), form->entry->DBGridDump);
+    EXPECT_EQ(form->Sale().doc.code, 0);
+}
+
+TEST_F(SaleForm, LinesAreTypedMendedReplacedAndDeleted)
+{
+    New(ClientType::Invoice, bakery);
+    Type("PAO\n3\n");
+    EXPECT_DOUBLE_EQ(ShownTotal(), 6.36) << "before the line is left";
+    Type("50\n\n\n\n\n");
+    ASSERT_EQ(Cursor(), std::pair(1, int(Reference)));
+    Type("vinho t\n\n");
+    Press(Qt::Key_Down);
+    Press(Qt::Key_Tab);
+    Type("Portes\n4\n");
+    EXPECT_EQ(Lines(), "3 PAO, 1 VINHO, 1 Portes");
+    EXPECT_DOUBLE_EQ(ShownTotal(), 13.75);
+
+    GoTo(0, Reference);
+    Type("\n\n");
+    EXPECT_EQ(Lines(), "3 PAO, 1 VINHO, 1 Portes") << "Enter alone leaves a line as it is";
+    GoTo(0, Reference);
+    Type("MARTELO\n2\n");
+    EXPECT_EQ(Lines(), "1 VINHO, 1 Portes, 2 MARTELO");
+    GoTo(1, Quantity);
+    Press(Qt::Key_Delete, Qt::ControlModifier);
+    EXPECT_EQ(Lines(), "1 VINHO, 2 MARTELO");
+
+    GoTo(1, Price1);
+    form->lineMenu->PopupMenu1Popup();
+    for (QAction *item : form->lineMenu->PopupMenu1->actions()) {
+        if (item->text() == "Retirar o IVA")
+            item->trigger();
+    }
+    EXPECT_DOUBLE_EQ(ShownTotal(), 25.65);
+}
+
+TEST_F(SaleForm, ALineStaysOpenWhileItHasNoValidRate)
+{
+    New();
+    Type("PAO\n");
+    GoTo(0, VAT);
+    answers.Expect("IVA", [](QWidget *rates) { rates->close(); });
+    answers.Expect("É obrigatório indicar uma taxa de IVA");
+    Type("7\n");
+    EXPECT_EQ(Cursor(), std::pair(0, int(VAT)));
+    EXPECT_DOUBLE_EQ(ShownTotal(), 2.12);
+    Press(Qt::Key_Escape);
+    EXPECT_EQ(Stored(Save()).lines.rows.at(0).vat.rate, 6);
+}
+
+TEST_F(SaleForm, ARefusalLeavesTheTypedDocument)
+{
+    New();
+    Type(HammerCode + "\nPA");
+    answers.Expect("Falta escolher o artigo \"PA\"");
+    form->btnGuardar->click();
+    Press(Qt::Key_Escape);
+
+    Type(form->party->NIF, "501964840");
+    answers.Expect("Detetado NIF inválido.");
+    form->btnGuardar->click();
+    EXPECT_EQ(form->party->NIF->text(), "501964840");
+    Press(Qt::Key_Backspace);
+    form->party->NIF->selectAll();
+    Type("501 964 843");
+    Type(form->party->pEnderEnt.street, "Rua Nova, 1");
+
+    ExecSQL("CREATE EXCEPTION DISCO 'Disco cheio'");
+    ExecSQL("CREATE TRIGGER CHEIO FOR DOC_DUMP_CLI BEFORE INSERT AS BEGIN EXCEPTION DISCO; END");
+    answers.Expect("Erro ao guardar o documento.");
+    form->btnGuardar->click();
+    ASSERT_TRUE(form->isVisible());
+    EXPECT_EQ(Lines(), "1 MARTELO");
+
+    ExecSQL("ALTER TRIGGER CHEIO INACTIVE");
+    Type(BreadCode + '\n');
+    const TClientDoc doc = Stored(Save());
+    EXPECT_EQ(doc.issue.number, 2601000001);
+    EXPECT_EQ(doc.taxNumber, "501964843");
+    EXPECT_EQ(doc.billing.street, "Rua Nova, 1");
+    EXPECT_EQ(doc.lines.rows.size(), 2u);
+}
+
+TEST_F(SaleForm, AnInvoiceWithoutAClientLeadsToTheChoiceOfOne)
+{
+    New(ClientType::Invoice);
+    Type(HammerCode + '\n');
+    answers.Expect("necessita de ficha de cliente");
+    answers.Expect("Seleção de Cliente", [](QWidget *selection) { TypeInto(selection, "ofi\n"); });
+    form->btnGuardar->click();
+    EXPECT_EQ(form->party->Nome->text(), "Oficina do Largo");
+    EXPECT_EQ(form->terms->DocDataVenc->Date(), QDate(2026, 4, 1));
+
+    // The date is still being typed when the button is pressed.
+    Type(form->terms->DocDataVenc, "15-3-2026");
+    const TClientDoc doc = Stored(Save());
+    EXPECT_EQ(doc.client, garage);
+    EXPECT_EQ(doc.dueDate, QDate(2026, 3, 15));
+    EXPECT_EQ(doc.paymentTerm, 0);
+}
+
+TEST_F(SaleForm, ACashierNeedsASupervisorToTakeAnythingBack)
+{
+    const int cashier = InsertRow("USERS", {{"NOME", "Rita"}, {"LOGIN", "rita"}, {"SUPERVISIONA", false}, {"ID_EMPRESA", 1}},
+                                  "CODIGO_UTILIZADOR");
+    InsertRow("USERSOUTROS", {{"CODIGO_UTILIZADOR", cashier}, {"ID_OUTROS", 400}});
+    SetCurrentUser(cashier);
+    New();
+    Type(HammerCode + '\n');
+    GoTo(0, Price1);
+    Type("1\n");
+    const auto refuse = [](QWidget *login) { login->close(); };
+    answers.Expect("", refuse);
+    Press(Qt::Key_Delete, Qt::ControlModifier);
+    answers.Expect("Confirma cancelar documento?", "Sim");
+    answers.Expect("", refuse);
+    form->FlatButton5->click();
+    EXPECT_TRUE(form->isVisible());
+    EXPECT_DOUBLE_EQ(ShownTotal(), 12.30);
+}
+
+TEST_F(SaleForm, AnIssuedInvoiceKeepsItsLinesAndAnAlteredOneIsOnlyShown)
+{
+    const int invoice = Issue(ClientType::Invoice, bakery, {{hammer, 2}});
+    Open(invoice, TSaleMode::Edit);
+    EXPECT_EQ(form->windowTitle(), "Editar documento [Fatura]");
+    Type(BreadCode + '\n');
+    form->entry->DBGridDump->setFocus();
+    Press(Qt::Key_Delete, Qt::ControlModifier);
+    Type(form->terms->edVossaRef, "REQ 12");
+    SavePicture(form.get(), "sale-edit");
+    answers.Expect("Sair sem guardar as alterações?", "Não");
+    form->FlatButton5->click();
+    EXPECT_EQ(Stored(Save()).clientReference, "REQ 12");
+    EXPECT_EQ(Stored(invoice).lines.rows.size(), 1u);
+
+    ExecSQL("UPDATE DOC_CAB_CLI SET VALOR_TOTAL1 = 1");
+    Open(invoice, TSaleMode::Edit);
+    EXPECT_EQ(form->windowTitle(), "Consultar documento [Fatura]");
+    EXPECT_FALSE(form->btnGuardar->isVisible() || form->FlatButton7->isVisible());
+    Press(Qt::Key_Return, Qt::ControlModifier);
+}
+
+TEST_F(SaleForm, AGuideWithoutItsCodeIsPrintedOnlyOnInsistence)
+{
+    New(ClientType::TransportGuide, bakery);
+    Type(HammerCode + '\n');
+    form->TabEnderecos->setCurrentIndex(2);
+    Type(form->terms->lstMatric, "aa-12-bb");
+    SavePicture(form.get(), "sale-guide");
+    answers.Expect("Imprimir mesmo assim?", "Não");
+    form->FlatButton7->click();
+    const int guide = form->Sale().doc.code;
+    EXPECT_EQ(Stored(guide).vehicle, "AA-12-BB");
+    EXPECT_FALSE(Stored(guide).printed);
+
+    Open(guide, TSaleMode::Edit);
+    Type(form->terms->CodIdent, "at123");
+    answers.Expect("Guia de Transporte", [](QWidget *preview) { preview->close(); });
+    form->FlatButton7->click();
+    EXPECT_EQ(Stored(guide).transportCode, "AT123");
+}
+
+TEST_F(SaleForm, SerialNumbersGiveTheQuantityAndTellTheirHistory)
+{
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"NUMS_SERIE", true}, {"TEM_GARANTIA", true}, {"MESES_GARANTIA", 12}});
+    New(ClientType::Invoice, bakery);
+    answers.Expect("Números de Série", [](QWidget *dialog) {
+        TypeInto(dialog, "ab 12/x\n\nS2");
+        static_cast<TNumsSerieDlg *>(dialog)->btFechar->click();
+    });
+    Type(HammerCode + '\n');
+    EXPECT_EQ(Lines(), "2 MARTELO");
+
+    Open(Save(), TSaleMode::Consult);
+    GoTo(0, Reference);
+    answers.Expect("Números de Série", [](QWidget *window) {
+        auto *dialog = static_cast<TNumsSerieDlg *>(window);
+        EXPECT_EQ(dialog->Numbers(), (QStringList{"AB12/X", "S2"}));
+        EXPECT_FALSE(dialog->btEliminar->isVisible());
+        EXPECT_EQ(dialog->UltDocSai->text(), "Cliente Nº 1\nFatura 2601/000001\nData Emis. 02-03-2026");
+        EXPECT_TRUE(dialog->EstGarantia->text().endsWith("Fim 01-03-2027 (12 meses)"));
+        SavePicture(dialog, "serial-numbers");
+        dialog->close();
+    });
+    Press(Qt::Key_F4);
+
+    New(ClientType::ReturnNote, bakery);
+    answers.Expect("Números de Série", [this](QWidget *window) {
+        auto *dialog = static_cast<TNumsSerieDlg *>(window);
+        answers.Expect("Números de Série do Artigo", "Selec.");
+        dialog->btLista->click();
+        dialog->btFechar->click();
+    });
+    Type(HammerCode + '\n');
+    EXPECT_EQ(form->Sale().doc.lines.rows.at(0).serials, QStringList{"AB12/X"});
+}
+
+TEST_F(SaleForm, AQuickListNamesWhatItCouldNotEnter)
+{
+    New();
+    answers.Expect("Lançamento Rápido", [](QWidget *dialog) {
+        TypeInto(dialog, "PAOO");
+        QTest::keyClick(dialog->focusWidget(), Qt::Key_Backspace);
+        TypeInto(dialog, "\n\n1x.5\nV1.2\n3\n" + WineCode + "\n4");
+        SavePicture(dialog, "quick-entry");
+        QTest::keyClick(dialog->focusWidget(), Qt::Key_Return, Qt::ControlModifier);
+    });
+    answers.Expect("• V1.2");
+    form->entry->btLancCB->click();
+    EXPECT_EQ(Lines(), "1.5 PAO, 4 VINHO");
+}
+
+TEST_F(SaleForm, AHandwrittenInvoiceIsRecoveredUnderItsOwnDate)
+{
+    TFakeMainWindow window;
+    QAction *recovery = window.MainMenu()->addMenu("Movimentos")->addAction("Recuperação");
+    recovery->setObjectName("mnuRecuperacaoDocs");
+    recovery->setCheckable(true);
+    recovery->setChecked(true);
+    Register(AddSeries("90", SeriesKind::ManualCopy), ClientType::SimplifiedInvoice);
+    ASSERT_TRUE(SetAppProp("DT_RECUPERACAO_1", {.prop1 = "20/02/2026"}, AppPropOwner::Everybody));
+
+    answers.Expect("Recuperação de documentos", [](QWidget *dialog) {
+        EXPECT_EQ(static_cast<TEscolherDataRecuperacaoDocumentosDlg *>(dialog)->ChosenDate(), QDate(2026, 2, 20));
+        TypeInto(dialog, "27-2-2026\n");
+    });
+    answers.Expect("Novo documento [Fatura simplificada] (Recuperação de documento)", [this](QWidget *shown) {
+        auto *sale = static_cast<TDocumentoSaidaDlg *>(shown);
+        TypeInto(sale, HammerCode + '\n');
+        answers.Expect("Indicar a Série e/ou o Número do documento manual");
+        sale->btnGuardar->click();
+        TypeInto(sale, "57");
+        SavePicture(sale, "sale-recovery");
+        sale->btnGuardar->click();
+    });
+    const TClientDoc doc = Stored(WriteNewSale(ClientType::SimplifiedInvoice, nullptr));
+    EXPECT_EQ(doc.issueDate, QDate(2026, 2, 27));
+    EXPECT_EQ(doc.issue.hashControl, "1-FSM 0/57");
+    EXPECT_EQ(GetAppProp("DT_RECUPERACAO_1", AppPropOwner::Everybody).prop1, "2026-02-27");
+}
+
+TEST_F(SaleForm, ASubscriptionKeepsItsPeriodAndDates)
+{
+    SetCompany({{"NMOEDAS", 2}, {"TAXA_CAMBIO", 2}});
+    Show(Draft(ClientType::Invoice, garage, {{repair}}, {.isTemplate = true}));
+    Type(form->heading->DataEmis, "1-5-2026\n31-12-2026\n");
+    form->heading->cbPeriodo->setFocus();
+    Press(Qt::Key_Down);
+    Type(form->terms->ceTaxaDia, "1.5");
+    SavePicture(form.get(), "sale-subscription");
+    const qint64 period = form->heading->cbPeriodo->currentData().toLongLong();
+    const TClientDoc doc = *LoadClientDoc(Save(), TDocTables::Subscriptions);
+    EXPECT_GT(period, 1);
+    EXPECT_EQ(doc.issue.number, period);
+    EXPECT_EQ(doc.dueDate, QDate(2026, 5, 31));
+    EXPECT_EQ(doc.subscriptionEnd, QDate(2026, 12, 31));
+    EXPECT_DOUBLE_EQ(doc.totals.total.second, 55.35);
+}
