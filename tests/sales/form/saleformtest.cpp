@@ -245,7 +245,7 @@ TEST_F(SaleForm, ACashierNeedsASupervisorToTakeAnythingBack)
 {
     const int cashier = InsertRow("USERS", {{"NOME", "Rita"}, {"LOGIN", "rita"}, {"SUPERVISIONA", false}, {"ID_EMPRESA", 1}},
                                   "CODIGO_UTILIZADOR");
-    InsertRow("USERSOUTROS", {{"CODIGO_UTILIZADOR", cashier}, {"ID_OUTROS", 400}});
+    InsertRow("USERSOUTROS", {{"UOUTCODUTILIZ", cashier}, {"UOUTLUOUTID", 400}});
     SetCurrentUser(cashier);
     New();
     Type(HammerCode + '\n');
@@ -355,7 +355,7 @@ TEST_F(SaleForm, AQuickListNamesWhatItCouldNotEnter)
 
 TEST_F(SaleForm, AHandwrittenInvoiceIsRecoveredUnderItsOwnDate)
 {
-    TFakeMainWindow window;
+    FakeMainWindow window;
     QAction *recovery = window.MainMenu()->addMenu("Movimentos")->addAction("Recuperação");
     recovery->setObjectName("mnuRecuperacaoDocs");
     recovery->setCheckable(true);
