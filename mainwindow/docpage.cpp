@@ -183,9 +183,13 @@ void TDocPage::ConnectCommands()
                                                                                {BTConsultar, &m_commands.view},
                                                                                {BTAnular, &m_commands.cancel},
                                                                                {BTImprimir, &m_commands.print}};
-    // A copy runs: the command may lead to another kind of documents.
-    for (const auto &[button, command] : buttons)
-        connect(button, &QPushButton::clicked, this, [command] { std::function(*command)(); });
+    for (const auto &[button, command] : buttons) {
+        connect(button, &QPushButton::clicked, this, [command] {
+            // The command may lead to another kind of documents, whose commands replace it.
+            const std::function<void()> running = *command;
+            running();
+        });
+    }
     connect(DBGridDocs, &TGrid::doubleClicked, BTConsultar, &QPushButton::click);
 }
 
