@@ -31,6 +31,7 @@ static constexpr const char *Look = R"(
     #pTotal #VALOR_TOTAL1 { font-size: 30pt; font-weight: 700; }
 )";
 
+static constexpr char KeyHints[] = "F3 artigos  ·  ↓ nova linha  ·  Ctrl+Del apaga  ·  Alt+L linhas";
 static constexpr int LongestNotes = 250;
 
 enum TAddressTab { DeliveryTab, BillingTab, LoadingTab, OthersTab };
@@ -72,7 +73,7 @@ void TDocumentoSaidaDlg::BuildLayout()
         Fill(entry->Picture()),
         totals->Picture(),
         Row{btFrmExpand, btnImportar, FlatButton11, btContasPend, btnCIUSPT, btnObservacoes, Fill(Observacoes),
-            btnGuardar, FlatButton7, FlatButton5},
+            terms->chkPagamFT,             btnGuardar, FlatButton7, FlatButton5},
     });
     layout()->setContentsMargins(12, 8, 12, 10);
     Observacoes->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
@@ -92,6 +93,7 @@ void TDocumentoSaidaDlg::PrepareButtons()
     // A scanner types into whatever has the focus, and its Enter would press a button. Each has a key of its own.
     for (QPushButton *button : findChildren<QPushButton *>())
         button->setFocusPolicy(Qt::NoFocus);
+    terms->chkPagamFT->setFocusPolicy(Qt::NoFocus);
     btFrmExpand->setFocusPolicy(Qt::NoFocus);
     btFrmExpand->setToolTip("Expandir detalhe");
     btFrmExpand->setShortcut(Qt::Key_F11);
@@ -170,7 +172,8 @@ void TDocumentoSaidaDlg::ShowButtons()
     btnCIUSPT->setVisible(Links().editEInvoiceTexts && !m_sale.IsTemplate()
                           && !InvoiceDocTypeCode(m_sale.Type()).isEmpty());
     btnObservacoes->setEnabled(access.header || !m_sale.doc.notes.isEmpty());
-    Observacoes->setText(m_sale.doc.notes.simplified());
+    const bool hints = m_sale.doc.notes.isEmpty() && access.lines && !TakesLinesByImport(m_sale);
+    Observacoes->setText(hints ? KeyHints : m_sale.doc.notes.simplified());
     Observacoes->setToolTip(m_sale.doc.notes);
     btnGuardar->setVisible(access.header);
     FlatButton7->setVisible(!m_sale.IsTemplate() && !m_sale.frozen);

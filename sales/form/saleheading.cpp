@@ -56,6 +56,8 @@ static QString Original(const TClientDoc &doc)
 TSaleHeading::TSaleHeading(TSale &sale, TForm *form)
     : TSalePanel(sale, form), pSerie(Make<TSeriesBox>("pSerie", sale.series))
 {
+    // The window's title says it too.
+    lbTitulo->setMinimumWidth(1);
     connect(pSerie, &TSeriesBox::SeriesChosen, this, &TSaleHeading::ShowNumber);
     On(DocNumero, &QLabel::linkActivated,
        [this] { ShowGrlMessage(Original(m_sale.doc), GrlKind::Information, gbOk, {.owner = m_form}); });
@@ -90,7 +92,11 @@ LayoutItem TSaleHeading::Picture() const
             Row{"Período", cbPeriodo, "Data de processam.", DataEmis, "Fim do processam.", DataFim, chkAtiv, Stretch},
         };
     }
-    return Row{lbTitulo, DocEstado, Stretch, pSerie, Space(8), "Número", DocNumero, Space(8), "Data", DocData};
+    const Row stamp{Space(8), "Número", DocNumero, Space(8), "Data", DocData};
+    // A series of copies brings fields of its own.
+    if (m_sale.InRecovery())
+        return Column{Row{lbTitulo, DocEstado, Stretch, stamp}, Row{pSerie, Stretch}};
+    return Row{lbTitulo, DocEstado, Stretch, pSerie, stamp};
 }
 
 void TSaleHeading::Show()

@@ -20,6 +20,7 @@ TSaleLineEntry::TSaleLineEntry(TSale &sale, TForm *form) : TSalePanel(sale, form
     btLancCB->setShortcut(Qt::Key_F8);
     Precario->SetChoices({.table = "PRECARIO", .key = "ID_PRECO", .text = "PRECO_DESCRICAO"});
     Precario->setMinimumContentsLength(14);
+    Precario->setMinimumWidth(NarrowestList);
     ConnectOptions();
     ConnectGrid();
 }
@@ -27,7 +28,7 @@ TSaleLineEntry::TSaleLineEntry(TSale &sale, TForm *form) : TSalePanel(sale, form
 LayoutItem TSaleLineEntry::Picture() const
 {
     return Column{
-        Row{"Referência", FlatRadioButton1, FlatRadioButton2, FlatRadioButton3, btLancCB, Stretch, lbIvaInc,
+        Row{"Referência", FlatRadioButton1, FlatRadioButton2, FlatRadioButton3, btLancCB, Stretch,
             chkDocIsento, Space(8), "Preçário a aplicar", Precario},
         Fill(DBGridDump),
     };
@@ -91,7 +92,6 @@ void TSaleLineEntry::Show()
     chkDocIsento->setVisible(access.exemption);
     chkDocIsento->setChecked(m_sale.exemption.has_value());
     chkDocIsento->setToolTip(m_sale.exemption ? m_sale.exemption->exemption : QString());
-    lbIvaInc->setVisible(m_sale.doc.lines.pricing.includesVAT);
     // Another exchange rate gives other widths.
     if (!DBGridDump->isColumnHidden(Price2))
         DBGridDump->SetColumns(QueryDocDump->Columns());

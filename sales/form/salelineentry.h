@@ -7,7 +7,6 @@
 #include "sales/form/salepanel.h"
 
 #include <QCheckBox>
-#include <QLabel>
 #include <QRadioButton>
 #include <QToolButton>
 
@@ -34,7 +33,6 @@ public:
     QToolButton *btLancCB = Make<QToolButton>("btLancCB");
     TKeyCombo *Precario = Make<TKeyCombo>("Precario");
     QCheckBox *chkDocIsento = Make<QCheckBox>("chkDocIsento", "Documento isento de IVA");
-    QLabel *lbIvaInc = Make<QLabel>("lbIvaInc", "IVA Incluido");
 
 Q_SIGNALS:
     // The user asked for an article in a document that takes its lines from another.

@@ -43,7 +43,7 @@ QList<TLineColumn> TSaleLineModel::Columns() const
         {.name = "PRECO1", .width = 9, .mask = NumberMask},
         {.name = "PRECO2", .width = 9, .mask = NumberMask, .enterStops = false, .hidden = oneCurrency},
         {.name = "QUANTIDADE", .width = 7, .mask = NumberMask},
-        {.name = "UNIDADE", .width = 3, .maxLength = 15, .enterStops = false},
+        {.name = "UNIDADE", .width = 4, .maxLength = 15, .enterStops = false},
         {.name = "DESCONTO", .width = 5, .mask = "0.###"},
         {.name = "DESCONTO2", .width = 5, .mask = "0.###"},
         {.name = "DESCONTO3", .width = 5, .mask = "0.###"},

@@ -27,6 +27,9 @@ Q_SIGNALS:
     void Finished();
 
 protected:
+    // Pixels to which a pick list gives way on the smallest screens.
+    static constexpr int NarrowestList = 56;
+
     template <class T, class... Args>
     T *Make(const char *name, Args &&...args)
     {

@@ -33,7 +33,7 @@ TSaleParty::TSaleParty(TSale &sale, TForm *form) : TSalePanel(sale, form)
     if (sale.IsSupplierOrder())
         btnEntidade->setText("Fo&rnecedor");
     LoadResGlyph(btnEntidade, sale.IsSupplierOrder() ? "suppliers" : "clients");
-    NIF->setFixedWidth(NIF->fontMetrics().horizontalAdvance("00000000000000000"));
+    NIF->setFixedWidth(NIF->fontMetrics().horizontalAdvance("00000000000000"));
     NIF->setToolTip("Introduza o \"NIF\" (Português)");
     ConnectClient();
     ConnectAddresses();
@@ -51,6 +51,7 @@ TSaleParty::TAddressControls TSaleParty::MakeAddress(const char *street, const c
     address.postalCode->setPlaceholderText("Código Postal");
     address.postalCode->setMaxLength(LongestTown);
     address.country->setPlaceholderText("País");
+    address.country->setMinimumWidth(NarrowestList);
     address.country->SetChoices(
         {.table = "LIVRO_NACION", .key = "ID_NACION", .text = "NAC_DESCR", .companyColumn = {}});
     return address;

@@ -47,17 +47,20 @@ TSaleTerms::TSaleTerms(TSale &sale, TForm *form) : TSalePanel(sale, form)
     ConnectPayment();
     ConnectTransport();
     ConnectProject();
+    for (QWidget *list : std::initializer_list<QWidget *>{lstMatric, MODO_EXP})
+        list->setMinimumWidth(NarrowestList);
 }
 
 LayoutItem TSaleTerms::Picture() const
 {
     return Fields{
         {"Cond. pagamento", COND_PAG},
-        {DueCaption(m_sale.Type()), Row{DocDataVenc, chkPagamFT, Stretch}},
-        {"Modo &pagamento", Row{Fill(MODO_PAG, 3), Fill(ChequeNumero, 2)}},
+        {DueCaption(m_sale.Type()), Row{DocDataVenc, Stretch}},
+        {"Modo &pagamento", MODO_PAG},
+        {"", ChequeNumero},
         {"Banco", Row{Fill(ChequeBanco), ChequeData}},
         {"&Vendedor", FVendedor},
-        {"Câmbio", Row{Company().currency1 + " x", Fill(ceTaxaDia), "= " + Company().currency2}},
+        {"Câmbio", ceTaxaDia},
     };
 }
 
@@ -128,6 +131,7 @@ void TSaleTerms::ConnectPayment()
     On(ChequeData, &TDateEdit::DateEdited, [this] { m_sale.doc.cheque.date = ChequeData->Date(); });
     On(FVendedor, &TKeyCombo::KeyChosen, [this] { m_sale.doc.salesman = FVendedor->Key(); });
 
+    ceTaxaDia->setToolTip(Company().currency1 + " x câmbio = " + Company().currency2);
     ceTaxaDia->SetMask("#,##0.######");
     ceTaxaDia->SetNegativeAllowed(false);
     On(ceTaxaDia, &TNumberEdit::ValueEdited, [this] {

@@ -21,6 +21,7 @@ TSaleTotals::TSaleTotals(TSale &sale, TForm *form) : TSalePanel(sale, form)
     QTD_TOTAL->setProperty("figure", true);
     FlatButton3->setText("&%");
     FlatButton3->setToolTip("Descontos Isentos");
+    lbIvaInc->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     pDescIsentos->hide();
     On(FlatButton3, &QToolButton::clicked, [this] { FlatButton3Click(); });
 }
@@ -37,6 +38,8 @@ LayoutItem TSaleTotals::Picture() const
     const LayoutItem gap = Space(14);
     return Row{
         Column{lbNumLin, QTD_TOTAL},
+        gap,
+        lbIvaInc,
         Stretch,
         pDescIsentos,
         FlatButton3,
@@ -60,6 +63,7 @@ void TSaleTotals::Show()
     const size_t lines = doc.lines.rows.size();
     lbNumLin->setText(QString::number(lines) + (lines == 1 ? " linha" : " linhas"));
     QTD_TOTAL->setText("Qtd " + FormatMask("#,##0.######", TotalQuantity(doc.lines)));
+    lbIvaInc->setVisible(doc.lines.pricing.includesVAT);
     ShowAmount(gross, doc.totals.gross);
     ShowAmount(discount, doc.totals.discount);
     ShowAmount(vat, doc.totals.vat);

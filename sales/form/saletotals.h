@@ -28,6 +28,7 @@ public:
 
     QLabel *lbNumLin = Make<QLabel>("lbNumLin");
     QLabel *QTD_TOTAL = Make<QLabel>("QTD_TOTAL");
+    QLabel *lbIvaInc = Make<QLabel>("lbIvaInc", "IVA Incluido");
     TAmount gross = MakeAmount("VALOR_ILIQUIDO1", "VALOR_ILIQUIDO2");
     TAmount discount = MakeAmount("VALOR_DESCONTO1", "VALOR_DESCONTO2");
     TAmount vat = MakeAmount("VALOR_IVA1", "VALOR_IVA2");

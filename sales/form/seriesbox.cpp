@@ -22,11 +22,12 @@ TSeriesBox::TSeriesBox(TSeriesChoice &choice, QWidget *parent)
     , m_copyCaption(new QLabel(pSerieManual))
 {
     BuildLayout(pSerieManual, Row{m_copyCaption, "Série", edSerieDM, "Número", edNumDM});
-    BuildLayout(this, Column{Row{Stretch, "Série", lstSerie}, pSerieManual});
+    BuildLayout(this, Row{"Série", lstSerie, pSerieManual});
     layout()->setContentsMargins({});
-    pSerieManual->layout()->setContentsMargins({});
+    pSerieManual->layout()->setContentsMargins(16, 0, 0, 0);
     lstSerie->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     lstSerie->setMinimumContentsLength(16);
+    lstSerie->setMinimumWidth(fontMetrics().horizontalAdvance("N00-Normal0"));
     lstSerie->setPlaceholderText("(nenhuma)");
     edSerieDM->setMaxLength(TSeriesChoice::ManualSize);
     edSerieDM->setFixedWidth(fontMetrics().horizontalAdvance("0000000000"));
