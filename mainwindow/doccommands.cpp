@@ -1,5 +1,6 @@
 #include "mainwindow/doccommands.h"
 
+#include "mainwindow/docprinting.h"
 #include "sales/form/salecommands.h"
 
 static TDocPage::TCommands SaleCommands(TClientType type, TDocPage &page)
@@ -9,7 +10,8 @@ static TDocPage::TCommands SaleCommands(TClientType type, TDocPage &page)
     };
     return {.create = [&page, type] { page.Refresh(WriteNewSale(type, page.window())); },
             .edit = opens(TSaleMode::Edit),
-            .view = opens(TSaleMode::Consult)};
+            .view = opens(TSaleMode::Consult),
+            .print = [&page] { PrintSelectedDoc(page); }};
 }
 
 TDocPage::TCommands DocCommands(const TDocKind &kind, TDocPage &page)
