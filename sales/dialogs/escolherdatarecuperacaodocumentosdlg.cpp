@@ -44,6 +44,7 @@ TEscolherDataRecuperacaoDocumentosDlg::TEscolherDataRecuperacaoDocumentosDlg(QWi
     SetDefaultButton(btnContinuar);
     SetAsksBeforeDiscarding(false);
     DataEmis->SetDate(LastRecoveryDate());
+    DataEmis->selectAll();
     connect(btnContinuar, &QPushButton::clicked, this, &TEscolherDataRecuperacaoDocumentosDlg::btnContinuarClick);
 }
 

@@ -43,10 +43,11 @@ TPrecosMultDlg::TPrecosMultDlg(int article, QWidget *owner) : TGrlForm(owner)
 void TPrecosMultDlg::OpenPrices(int article)
 {
     DBGrid1->SetDataSet(Queryprecario);
-    Queryprecario->Open("SELECT PRECO_DESCRICAO, PRECO_MOEDA1, PRECO_MOEDA2 FROM PRECARIOS"
-                        " WHERE PRECO_MOEDA1 <> 0 AND CODIGO_PRECO = :ARTIGO"
-                        " ORDER BY PRECO_DESCRICAO",
-                        {{"ARTIGO", article}});
+    Queryprecario->Open(
+        "SELECT PRECO_DESCRICAO, PRECO_MOEDA1, PRECO_MOEDA2 FROM PRECARIOS"
+        " WHERE PRECO_MOEDA1 <> 0 AND CODIGO_PRECO = :ARTIGO"
+        " ORDER BY PRECO_DESCRICAO",
+        {{"ARTIGO", article}});
     const auto dress = [this](const char *name, const QString &caption, const QString &mask) {
         TField &field = Queryprecario->FieldByName(name);
         field.caption = caption;

@@ -59,13 +59,13 @@ static QString Warranty(int article, const TParams &unit)
                            .toInt();
     if (months <= 0)
         return "\nSem Garantia";
-    const auto sale = ReadRow("SELECT FIRST 1 T.DESCRICAO, H.NUMERO, H.DATA_EMISSAO FROM NUM_SERIE"
-                              " JOIN DOC_CAB_CLI H ON H.CODIGO_DOCUMENTO = NS_DOC_SAI_CLI"
-                              " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = H.CODIGO_TIPO"
-                              " WHERE NS_ID_ARTIGO = :ARTIGO AND NS_NUM_SERIE = :NUMERO AND H.CODIGO_TIPO IN "
-                                  + SQLList({Invoice, CashSale, SalesTicket, SimplifiedInvoice})
-                                  + " ORDER BY NS_ID DESC",
-                              unit);
+    const auto sale = ReadRow(
+        "SELECT FIRST 1 T.DESCRICAO, H.NUMERO, H.DATA_EMISSAO FROM NUM_SERIE"
+        " JOIN DOC_CAB_CLI H ON H.CODIGO_DOCUMENTO = NS_DOC_SAI_CLI"
+        " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = H.CODIGO_TIPO"
+        " WHERE NS_ID_ARTIGO = :ARTIGO AND NS_NUM_SERIE = :NUMERO AND H.CODIGO_TIPO IN "
+            + SQLList({Invoice, CashSale, SalesTicket, SimplifiedInvoice}) + " ORDER BY NS_ID DESC",
+        unit);
     if (!sale)
         return "...";
     const QDate start = sale->Date("DATA_EMISSAO");

@@ -7,8 +7,8 @@
 // Digits only, and too many for a reference that somebody types.
 bool IsScanned(const QString &text);
 
-// The one article with this reference; otherwise the user chooses among those that resemble it. A scanned code resembles
-// nothing, but may be a barcode whatever the kind of reference is set to.
+// The one article with this reference; otherwise the user chooses among those that resemble it. A scanned code
+// resembles nothing, but may be a barcode whatever the kind of reference is set to.
 TArticleSearch ChooseByReference(TSale &sale, const QString &typed, QWidget *owner);
 // The same without a word and without resemblance, for a list of references.
 TArticleSearch ChooseByExactReference(TSale &sale, const QString &typed, QWidget *owner);

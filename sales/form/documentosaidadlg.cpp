@@ -1,3 +1,4 @@
+#include "printing/settings/printsettings.h"
 #include "sales/form/documentosaidadlg.h"
 
 #include "certification/taxrules.h"
@@ -58,22 +59,25 @@ void TDocumentoSaidaDlg::BuildLayout()
     SetLayout(Column{
         heading->Picture(),
         Row{
-            Fill(Column{
-                party->Picture(),
-                Tabs{TabEnderecos, {
-                    Tab{"Entrega/Descarga", Column{party->DeliveryPicture(), terms->ReferencesPicture()}},
-                    Tab{"Sede/Faturação", party->BillingPicture()},
-                    Tab{"Carga", Column{party->LoadingPicture(), terms->TransportPicture()}},
-                    Tab{"Outros", Column{party->CreditPicture(), terms->ProjectPicture()}},
-                }},
-            }, 3),
+            Fill(
+                Column{
+                    party->Picture(),
+                    Tabs{TabEnderecos,
+                         {
+                             Tab{"Entrega/Descarga", Column{party->DeliveryPicture(), terms->ReferencesPicture()}},
+                             Tab{"Sede/Faturação", party->BillingPicture()},
+                             Tab{"Carga", Column{party->LoadingPicture(), terms->TransportPicture()}},
+                             Tab{"Outros", Column{party->CreditPicture(), terms->ProjectPicture()}},
+                         }},
+                },
+                3),
             Space(8),
             Fill(terms->Picture(), 2),
         },
         Fill(entry->Picture()),
         totals->Picture(),
         Row{btFrmExpand, btnImportar, FlatButton11, btContasPend, btnCIUSPT, btnObservacoes, Fill(Observacoes),
-            terms->chkPagamFT,             btnGuardar, FlatButton7, FlatButton5},
+            terms->chkPagamFT, btnGuardar, FlatButton9, FlatButton7, FlatButton5},
     });
     layout()->setContentsMargins(12, 8, 12, 10);
     Observacoes->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
@@ -85,8 +89,9 @@ void TDocumentoSaidaDlg::BuildLayout()
 void TDocumentoSaidaDlg::PrepareButtons()
 {
     const std::pair<QAbstractButton *, const char *> glyphs[] = {
-        {btnImportar, "import"},  {FlatButton11, "stock"}, {btContasPend, "pending"}, {btnObservacoes, "text"},
-        {btnGuardar, "save"},     {FlatButton7, "print"},  {FlatButton5, "cancel"},   {btFrmExpand, "up"},
+        {btnImportar, "import"},  {FlatButton11, "stock"}, {btContasPend, "pending"},
+        {btnObservacoes, "text"}, {btnGuardar, "save"},    {FlatButton7, "print"},
+        {FlatButton5, "cancel"},  {btFrmExpand, "up"},     {FlatButton9, "doc-ticket"},
     };
     for (const auto &[button, glyph] : glyphs)
         LoadResGlyph(button, glyph);
@@ -135,8 +140,8 @@ void TDocumentoSaidaDlg::ConnectButtons()
     onClick(btnObservacoes, [this] { btnObservacoesClick(); });
     onClick(btnCIUSPT, [this] { btnCIUSPTClick(); });
     onClick(btFrmExpand, [this] { btFrmExpandClick(); });
-    onClick(btnGuardar, [this] { FlatButton7Click(false); });
-    onClick(FlatButton7, [this] { FlatButton7Click(true); });
+    for (QPushButton *button : {btnGuardar, FlatButton9, FlatButton7})
+        onClick(button, [this, button] { FlatButton7Click(button); });
     connect(new QShortcut(Qt::Key_F3, this), &QShortcut::activated, this,
             [this] { TellFailureOf(this, [this] { entry->SearchArticle(); }); });
     connect(new QShortcut(Qt::ALT | Qt::Key_L, this), &QShortcut::activated, entry, &TSaleLineEntry::Resume);
@@ -177,6 +182,7 @@ void TDocumentoSaidaDlg::ShowButtons()
     Observacoes->setToolTip(m_sale.doc.notes);
     btnGuardar->setVisible(access.header);
     FlatButton7->setVisible(!m_sale.IsTemplate() && !m_sale.frozen);
+    FlatButton9->setVisible(!FlatButton7->isHidden() && !PrintSettings().ticketPrinter.isEmpty());
     if (!access.header)
         FlatButton5->setText("Fecha&r");
 }
@@ -243,7 +249,7 @@ bool TDocumentoSaidaDlg::TakeInput()
     return AcceptValues() && entry->DBGridDump->Submit();
 }
 
-void TDocumentoSaidaDlg::FlatButton7Click(bool print)
+void TDocumentoSaidaDlg::FlatButton7Click(const QPushButton *pressed)
 {
     const TButtonGuard guard(FlatButton7);
     if (!guard)
@@ -252,8 +258,8 @@ void TDocumentoSaidaDlg::FlatButton7Click(bool print)
     if (mode != TSaleMode::Consult && !Issue())
         return;
     // What is stored stays so, whatever becomes of the print.
-    if (print)
-        TellFailureOf(this, [&] { PrintStoredSale(m_sale, mode == TSaleMode::New, this); });
+    if (pressed != btnGuardar)
+        TellFailureOf(this, [&] { PrintStoredSale(m_sale, {mode == TSaleMode::New, pressed == FlatButton9}, this); });
     if (m_stored)
         CloseWith(mrOk);
 }

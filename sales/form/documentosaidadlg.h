@@ -14,8 +14,8 @@ class TSaleParty;
 class TSaleTerms;
 class TSaleTotals;
 
-// The one form in which every sales document, supplier order and subscription template is written, changed or looked at.
-// It ends with mrOk when it has stored its sale.
+// The one form in which every sales document, supplier order and subscription template is written, changed or looked
+// at. It ends with mrOk when it has stored its sale.
 class TDocumentoSaidaDlg : public TGrlForm
 {
     Q_OBJECT
@@ -45,6 +45,7 @@ public:
     QPushButton *btnObservacoes = Make<QPushButton>("btnObservacoes", "&Observações");
     QPushButton *btnCIUSPT = Make<QPushButton>("btnCIUSPT", "CI&US-PT");
     QPushButton *btnGuardar = Make<QPushButton>("btnGuardar", "&Guardar");
+    QPushButton *FlatButton9 = Make<QPushButton>("FlatButton9", "&Talão");
     QPushButton *FlatButton7 = Make<QPushButton>("FlatButton7", "&Emitir");
     QPushButton *FlatButton5 = Make<QPushButton>("FlatButton5", "C&ancelar");
     QToolButton *btFrmExpand = Make<QToolButton>("btFrmExpand");
@@ -66,7 +67,7 @@ private:
     void btnObservacoesClick();
     void btnCIUSPTClick();
     void btFrmExpandClick();
-    void FlatButton7Click(bool print);
+    void FlatButton7Click(const QPushButton *pressed);
     bool Issue();
     void ShowIssueRefusal(const TRefusal &refusal);
 

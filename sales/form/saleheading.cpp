@@ -72,6 +72,7 @@ void TSaleHeading::PrepareSubscription()
         cbPeriodo->addItem(period.Text("DES_DESCR"), period.Text("DES_CODIGO").toLongLong());
     if (m_sale.IsNew() && m_sale.doc.issue.number == 0)
         m_sale.doc.issue.number = cbPeriodo->itemData(0).toLongLong();
+    cbPeriodo->setMinimumWidth(NarrowestList);
     DataFim->SetOptional();
     DataFim->setPlaceholderText("sem fim");
     On(cbPeriodo, &QComboBox::activated, [this] { m_sale.doc.issue.number = cbPeriodo->currentData().toLongLong(); });

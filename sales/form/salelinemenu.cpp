@@ -37,8 +37,9 @@ void TSaleLineMenu::PopupMenu1Popup()
         AddColumnTools(cell);
         AddItem("Acrescentar artigo\tF3", [this] { m_entry.SearchArticle(); });
     }
-    AddItem("Apagar linha\tCtrl+Del", [this] { m_entry.DBGridDump->DeleteLine(); })
-        ->setEnabled(lines->IsInSale(cell.row()) && IsLineDeletable(lines->Line(cell.row())));
+    AddItem("Apagar linha\tCtrl+Del", [this] {
+        m_entry.DBGridDump->DeleteLine();
+    })->setEnabled(lines->IsInSale(cell.row()) && IsLineDeletable(lines->Line(cell.row())));
     PopupMenu1->addSeparator();
     for (QMenu *sources : {Duplicar1, Importar1}) {
         if (!sources->isEmpty() && SaleAccess(m_sale).import)
@@ -54,8 +55,9 @@ void TSaleLineMenu::AddRepeatedDiscounts(const QModelIndex &cell)
     for (size_t i = 0; i < m_sale.discounts.size(); ++i) {
         // On the blank row the line above it is meant, whose discounts the sale remembers.
         const long double percent = line.IsBlank() ? m_sale.discounts[i].percent : line.discounts[i];
-        QAction *item = AddItem("Repetir Desc." + QString::number(i + 1),
-                                [this, i, percent] { m_sale.discounts[i] = {!m_sale.discounts[i].repeated, percent}; });
+        QAction *item = AddItem("Repetir Desc." + QString::number(i + 1), [this, i, percent] {
+            m_sale.discounts[i] = {!m_sale.discounts[i].repeated, percent};
+        });
         item->setCheckable(true);
         item->setChecked(m_sale.discounts[i].repeated);
     }

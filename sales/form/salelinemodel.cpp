@@ -16,10 +16,19 @@ static constexpr char NumberMask[] = "0.######";
 template <class Line>
 static auto *NumberOf(Line &line, int column)
 {
-    const std::array<decltype(&line.quantity), Count> numbers{
-        nullptr,        nullptr,           &line.price.first,    &line.price.second,   &line.quantity,
-        nullptr,        &line.discounts[0], &line.discounts[1],  &line.discounts[2],   &line.vat.rate,
-        &line.withholding, &line.subTotal.first, &line.subTotal.second};
+    const std::array<decltype(&line.quantity), Count> numbers{nullptr,
+                                                              nullptr,
+                                                              &line.price.first,
+                                                              &line.price.second,
+                                                              &line.quantity,
+                                                              nullptr,
+                                                              &line.discounts[0],
+                                                              &line.discounts[1],
+                                                              &line.discounts[2],
+                                                              &line.vat.rate,
+                                                              &line.withholding,
+                                                              &line.subTotal.first,
+                                                              &line.subTotal.second};
     return numbers[size_t(column)];
 }
 
@@ -59,9 +68,19 @@ QVariant TSaleLineModel::headerData(int column, Qt::Orientation orientation, int
     if (role != Qt::DisplayRole || orientation != Qt::Horizontal)
         return {};
     const TCompany &company = Company();
-    return QStringList{"Referência", "Descrição", "Valor " + company.symbol1, "Valor " + company.symbol2,
-                       "Qtd", "Und", "Dsc", "Dsc2", "Dsc3", "IVA", "RET",
-                       "Subtotal " + company.symbol1, "Subtotal " + company.symbol2}
+    return QStringList{"Referência",
+                       "Descrição",
+                       "Valor " + company.symbol1,
+                       "Valor " + company.symbol2,
+                       "Qtd",
+                       "Und",
+                       "Dsc",
+                       "Dsc2",
+                       "Dsc3",
+                       "IVA",
+                       "RET",
+                       "Subtotal " + company.symbol1,
+                       "Subtotal " + company.symbol2}
         .value(column);
 }
 

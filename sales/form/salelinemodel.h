@@ -39,7 +39,8 @@ public:
     // Called when the cursor comes to the row, so that painting its buttons needs no reading.
     void ReadArticleOf(int row);
 
-    // For those who change the sale's lines themselves. The first two keep the cursor and take no longer for many lines.
+    // For those who change the sale's lines themselves. The first two keep the cursor and take no longer for many
+    // lines.
     void LinesAppended();
     void LinesRemoved(int row);
     void Reload();

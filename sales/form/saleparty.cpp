@@ -144,7 +144,8 @@ void TSaleParty::Show()
     const TSaleAccess access = SaleAccess(m_sale);
     const TClientDoc &doc = m_sale.doc;
     using namespace ClientType;
-    const bool needsCard = !IsOneOf(doc.type, {CashSale, TransportGuide, DeliveryGuide, SalesTicket, SimplifiedInvoice});
+    const bool needsCard =
+        !IsOneOf(doc.type, {CashSale, TransportGuide, DeliveryGuide, SalesTicket, SimplifiedInvoice});
     const bool typed = access.occasional && !needsCard;
     btnEntidade->setEnabled(access.client);
     btnFichas->setEnabled(MenuItemEnabled(CardsMenuItem(m_sale)) && doc.type != SalesTicket);

@@ -69,7 +69,8 @@ static void MeasureScans(const std::vector<TRow> &articles, bool pricesIncludeVA
         else
             enter();
     }
-    std::printf("%zu lines, prices %s VAT\n", form->Sale().doc.lines.rows.size(), pricesIncludeVAT ? "with" : "without");
+    std::printf("%zu lines, prices %s VAT\n", form->Sale().doc.lines.rows.size(),
+                pricesIncludeVAT ? "with" : "without");
     first.Print("  from a scan to the painted total, at first");
     last.Print("  the same at line 1,000");
 }
@@ -97,8 +98,9 @@ int main(int argc, char **argv)
         }
         opening.Print(what);
     }
-    const auto articles = ReadRows("SELECT FIRST 1000 REFERENCIA_COD_BARRAS FROM ARTIGOS"
-                                   " WHERE ID_EMPRESA = 1 AND ACTIVO = 'S' AND REFERENCIA_COD_BARRAS > ''");
+    const auto articles = ReadRows(
+        "SELECT FIRST 1000 REFERENCIA_COD_BARRAS FROM ARTIGOS"
+        " WHERE ID_EMPRESA = 1 AND ACTIVO = 'S' AND REFERENCIA_COD_BARRAS > ''");
     if (articles.empty()) {
         std::cerr << "No article has a barcode.\n";
         return 1;

@@ -13,6 +13,7 @@
 #include "sales/form/saletotals.h"
 #include "tests/frame/fakemainwindow.h"
 #include "tests/sales/business.h"
+#include "tests/support/eventually.h"
 #include "tests/support/picture.h"
 
 #include <QTest>
@@ -27,7 +28,7 @@ static const QString WineCode = "96385074";
 static void TypeInto(QWidget *window, const QString &keys)
 {
     window->activateWindow();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(window));
+    ASSERT_EVENTUALLY(QApplication::activeWindow() == window);
     for (const QChar key : keys) {
         QWidget *target = window->focusWidget() ? window->focusWidget() : window;
         key == '\n' ? QTest::keyClick(target, Qt::Key_Return) : QTest::keyClick(target, key.toLatin1());
@@ -243,8 +244,9 @@ TEST_F(SaleForm, AnInvoiceWithoutAClientLeadsToTheChoiceOfOne)
 
 TEST_F(SaleForm, ACashierNeedsASupervisorToTakeAnythingBack)
 {
-    const int cashier = InsertRow("USERS", {{"NOME", "Rita"}, {"LOGIN", "rita"}, {"SUPERVISIONA", false}, {"ID_EMPRESA", 1}},
-                                  "CODIGO_UTILIZADOR");
+    const int cashier =
+        InsertRow("USERS", {{"NOME", "Rita"}, {"LOGIN", "rita"}, {"SUPERVISIONA", false}, {"ID_EMPRESA", 1}},
+                  "CODIGO_UTILIZADOR");
     InsertRow("USERSOUTROS", {{"UOUTCODUTILIZ", cashier}, {"UOUTLUOUTID", 400}});
     SetCurrentUser(cashier);
     New();
@@ -305,7 +307,8 @@ TEST_F(SaleForm, AGuideWithoutItsCodeIsPrintedOnlyOnInsistence)
 
 TEST_F(SaleForm, SerialNumbersGiveTheQuantityAndTellTheirHistory)
 {
-    UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"NUMS_SERIE", true}, {"TEM_GARANTIA", true}, {"MESES_GARANTIA", 12}});
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}},
+              {{"NUMS_SERIE", true}, {"TEM_GARANTIA", true}, {"MESES_GARANTIA", 12}});
     New(ClientType::Invoice, bakery);
     answers.Expect("Números de Série", [](QWidget *dialog) {
         TypeInto(dialog, "ab 12/x\n\nS2");
