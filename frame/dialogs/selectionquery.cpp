@@ -148,7 +148,9 @@ QString TSelectionQuery::NumberCondition() const
 // A character that the database cannot hold may stand there as any other one.
 static QString Storable(const QString &text)
 {
-    return FromAnsi(ToAnsi(text, '_'));
+    // Longer than every column that is searched, and still short enough for the key of an index.
+    constexpr int Longest = 300;
+    return FromAnsi(ToAnsi(text.left(Longest), '_'));
 }
 
 // Capitals and accents make no difference: who types "jose" finds "José".

@@ -1,6 +1,7 @@
 #include "sales/dialogs/numsseriedlg.h"
 
 #include "frame/company/company.h"
+#include "frame/data/rows.h"
 #include "frame/forms/glyphs.h"
 #include "frame/links.h"
 #include "sales/dialogs/serialhistory.h"
@@ -111,6 +112,9 @@ TNumsSerieDlg::TNumsSerieDlg(const TSerialLine &line, QWidget *owner)
 {
     setWindowTitle("Números de Série");
     BuildLayout();
+    lbArtigo->setText(ReadValue("SELECT REFERENCIA || ' - ' || DESCRICAO FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO",
+                                {{"ARTIGO", line.article}})
+                          .toString());
     DBGridSel->SetLines(QueryDump);
     DBGridSel->SetColumns({{.name = "NS_NUM_SERIE", .maxLength = LongestNumber, .stretch = true}});
     DBGridSel->SetReadOnly(line.readOnly);
@@ -130,6 +134,7 @@ TNumsSerieDlg::TNumsSerieDlg(const TSerialLine &line, QWidget *owner)
 void TNumsSerieDlg::BuildLayout()
 {
     SetLayout(Column{
+        lbArtigo,
         Fill(Row{
             Fill(Column{Fill(DBGridSel), NumReg}),
             Fill(Column{
@@ -144,6 +149,9 @@ void TNumsSerieDlg::BuildLayout()
         panel->setAlignment(Qt::AlignTop);
         panel->setMinimumHeight(4 * fontMetrics().lineSpacing());
     }
+    lbArtigo->setTextFormat(Qt::PlainText);
+    lbArtigo->setWordWrap(true);
+    lbArtigo->setStyleSheet("font-weight: 600;");
     resize(640, 440);
     LoadResGlyph(btLista, "list");
     LoadResGlyph(btHistorico, "history");

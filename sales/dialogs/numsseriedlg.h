@@ -26,6 +26,7 @@ public:
 
     QStringList Numbers() const;
 
+    QLabel *lbArtigo = Make<QLabel>("lbArtigo");
     TLineGrid *DBGridSel = Make<TLineGrid>("DBGridSel");
     QLabel *NumReg = Make<QLabel>("NumReg");
     QLabel *UltDocEnt = Make<QLabel>("UltDocEnt");

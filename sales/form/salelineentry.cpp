@@ -149,8 +149,10 @@ bool TSaleLineEntry::LookUp(const QModelIndex &cell)
     const bool byDescription = cell.column() == Description;
     const QString typed = cell.data().toString().trimmed();
     if (TakesLinesByImport(m_sale)) {
-        if (byDescription && !typed.isEmpty())
+        // Afterwards a note may get lines of its own, but no articles.
+        if (byDescription && m_sale.imported)
             return false;
+        QueryDocDump->RevertRow();
         Q_EMIT ImportWanted();
         return true;
     }

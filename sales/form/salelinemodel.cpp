@@ -52,7 +52,7 @@ QList<TLineColumn> TSaleLineModel::Columns() const
         {.name = "PRECO1", .width = 9, .mask = NumberMask},
         {.name = "PRECO2", .width = 9, .mask = NumberMask, .enterStops = false, .hidden = oneCurrency},
         {.name = "QUANTIDADE", .width = 7, .mask = NumberMask},
-        {.name = "UNIDADE", .width = 4, .maxLength = 15, .enterStops = false},
+        {.name = "UNIDADE", .width = 5, .maxLength = 15, .enterStops = false},
         {.name = "DESCONTO", .width = 5, .mask = "0.###"},
         {.name = "DESCONTO2", .width = 5, .mask = "0.###"},
         {.name = "DESCONTO3", .width = 5, .mask = "0.###"},
@@ -129,7 +129,7 @@ QVariant TSaleLineModel::data(const QModelIndex &cell, int role) const
     case Qt::ForegroundRole:
         // Noughts step back, so that a discount or a withholding is seen at once.
         if (column >= Discount1 && column <= Withholding && column != VAT && *NumberOf(line, column) == 0)
-            return QApplication::palette().brush(QPalette::Mid);
+            return QApplication::palette().brush(QPalette::PlaceholderText);
         return {};
     default: return {};
     }
