@@ -17,14 +17,20 @@ struct TArticleKey
     bool operator==(const TArticleKey &) const = default;
 };
 
-// What the rules of a sale's lines ask besides messages.
-class TLineAsk : public virtual TAsk
+// What the rules of any line ask besides messages.
+class TVATAsk : public virtual TAsk
+{
+public:
+    // A row of IVAS; 0 when the user gives up.
+    virtual int ChooseVATRate() = 0;
+};
+
+// What those of a sale ask too.
+class TLineAsk : public TVATAsk
 {
 public:
     // A supervisor's approval, for a user who may not change prices.
     virtual bool Authorise(const QString &operation) = 0;
-    // A row of IVAS; 0 when the user gives up.
-    virtual int ChooseVATRate() = 0;
     // One of the article's prices in currency 1; nothing leaves it to the price list.
     virtual std::optional<long double> ChoosePrice(int article) = 0;
     // One of a choice group's alternatives; nothing when the user gives up.

@@ -1,0 +1,193 @@
+#include "purchases/purchase.h"
+
+#include "frame/company/company.h"
+#include "frame/company/modules.h"
+#include "frame/start/session.h"
+#include "frame/users/rights.h"
+#include "frame/values/rounding.h"
+#include "purchases/supplierdocstate.h"
+
+#include <cmath>
+
+namespace {
+
+// A table whose records the header names.
+struct TTerms
+{
+    QString table;
+    QString key;
+    QString activeColumn;
+
+    // The record if it may still be chosen, else the other one.
+    int ActiveOr(int record, int other) const
+    {
+        const bool active = RowExists("SELECT 1 FROM " + table + " WHERE " + key
+                                          + " = :CHAVE AND ID_EMPRESA = :EMPRESA AND " + activeColumn + " = 'S'",
+                                      {{"CHAVE", record}, {"EMPRESA", CurrentCompanyId()}});
+        return active ? record : other;
+    }
+};
+
+const TTerms PaymentTerms{"COND_PAG", "CODIGO_COND_PAG", "CNDP_ATIVO"};
+const TTerms PaymentModes{"MODOPAG", "CODIGO_MODO_PAG", "MDP_ATIVO"};
+const TTerms ShippingModes{"MODOEXP", "CODIGO_MODO_EXP", "MDE_ATIVO"};
+
+}  // namespace
+
+static void LoadDefaultTerms(TSupplierDoc &doc, const TPurchasePreferences &preferences)
+{
+    doc.paymentTerm = PaymentTerms.ActiveOr(preferences.paymentTerm, 0);
+    doc.shippingMode = ShippingModes.ActiveOr(preferences.shippingMode, 0);
+}
+
+static void LoadDefaults(TPurchase &purchase)
+{
+    const TPurchasePreferences preferences = InvoicingPreferences().purchases;
+    TSupplierDoc &doc = purchase.doc;
+    doc.referenceKind = preferences.reference;
+    doc.movesStock = !preferences.movesNoStock;
+    purchase.atCostPrice = preferences.costPrice;
+    if (ModuleInUse(TModule::Projects)
+        && RowExists("SELECT 1 FROM PROJECTOS WHERE PRJ_ID = :PROJETO", {{"PROJETO", preferences.project}}))
+        doc.project = preferences.project;
+    LoadDefaultTerms(doc, preferences);
+}
+
+TPurchase NewPurchase(TSupplierType type)
+{
+    const QDate today = ServerNow().date();
+    TPurchase purchase{
+        .doc = {.type = type, .registered = today, .issueDate = today, .dueDate = today, .user = CurrentUserCode()}};
+    purchase.doc.lines.pricing = CompanyPricing();
+    purchase.doc.lines.pricing.includesVAT = Company().purchasePricesIncludeVAT;
+    LoadDefaults(purchase);
+    SetIssueDate(purchase, today);
+    return purchase;
+}
+
+bool MayEditPurchase(const TSupplierDoc &stored, const QDate &today)
+{
+    const bool open =
+        stored.state == DocState::Open || (stored.type == SupplierType::CashPurchase && stored.state == DocState::Settled);
+    const bool gathered = std::ranges::any_of(stored.lines.rows, &TDocLine::collectedBy);
+    return IsSupervisor(CurrentUserCode()) && stored.issueDate == today && open && !gathered && !stored.pseudonymised
+           && ReturnNoteOf(stored.code) == 0;
+}
+
+std::optional<TPurchase> OpenPurchase(int code, bool toEdit)
+{
+    const auto stored = LoadSupplierDoc(code);
+    if (!stored || stored->type == SupplierType::Payment)
+        return {};
+    TPurchase purchase{.doc = *stored,
+                       .loaded = *stored,
+                       .supplier = LoadSupplier(stored->supplier).value_or(TSupplier()),
+                       .editable = toEdit && MayEditPurchase(*stored, ServerNow().date()),
+                       .atCostPrice = InvoicingPreferences().purchases.costPrice};
+    if (Company().purchasePricesIncludeVAT)
+        purchase.doc.lines = WithVAT(stored->lines);
+    CalcTotais(purchase, true);
+    return purchase;
+}
+
+void Carrega_Fornecedor(TPurchase &purchase, int supplier)
+{
+    const auto card = LoadSupplier(supplier);
+    if (!card)
+        return;
+    TSupplierDoc &doc = purchase.doc;
+    purchase.supplier = *card;
+    doc.supplier = supplier;
+    if (doc.type == SupplierType::ReturnNote)
+        doc.delivery = {card->delivery.street, card->delivery.locality, card->delivery.postalCode};
+    // The terms of a supplier that was chosen before do not pass on to this one.
+    LoadDefaultTerms(doc, InvoicingPreferences().purchases);
+    doc.paymentMode = PaymentModes.ActiveOr(card->paymentMode, doc.paymentMode);
+    doc.shippingMode = ShippingModes.ActiveOr(card->shippingMode, doc.shippingMode);
+    SetPaymentTerm(purchase, PaymentTerms.ActiveOr(card->paymentTerms, doc.paymentTerm));
+}
+
+void SetIssueDate(TPurchase &purchase, const QDate &date)
+{
+    purchase.doc.issueDate = date;
+    SetPaymentTerm(purchase, purchase.doc.paymentTerm);
+}
+
+void SetPaymentTerm(TPurchase &purchase, int term)
+{
+    TSupplierDoc &doc = purchase.doc;
+    doc.paymentTerm = term;
+    if (!purchase.FallsDue())
+        return;
+    if (term == 0) {
+        doc.dueDate = std::max(doc.dueDate, doc.issueDate);
+        return;
+    }
+    const QVariant days = ReadValue("SELECT DIAS FROM COND_PAG WHERE CODIGO_COND_PAG = :CHAVE", {{"CHAVE", term}});
+    doc.dueDate = doc.issueDate.addDays(days.toInt());
+}
+
+void SetDueDate(TPurchase &purchase, const QDate &date)
+{
+    purchase.doc.dueDate = std::max(date, purchase.doc.issueDate);
+    if (purchase.FallsDue())
+        purchase.doc.paymentTerm = 0;
+}
+
+// The price, with hidden decimals, by which net amount and VAT, each rounded, add up to the line's amount with VAT.
+static long double CorrectedPrice(const TDocLine &line, const TPricing &pricing)
+{
+    const auto rounded = [&pricing](long double amount) { return VarRound(amount, pricing.decimals1); };
+    const long double factor = line.vat.Factor();
+    const long double typed = VarRound(line.price.first, pricing.priceDecimals);
+    const long double amount = rounded(line.quantity * typed);
+    const long double net = VarRound(amount / factor, LineDecimals);
+    const long double rebuilt = rounded(rounded(net) + rounded(line.vat.rate * net / 100));
+    if (amount < rebuilt)
+        return typed - std::pow(10.0L, -int(QString::number(qint64(line.quantity)).size() + 5));
+    return amount > rebuilt ? VarRound(amount / factor, 3) * factor / line.quantity : typed;
+}
+
+void CalcTotais(TPurchase &purchase, bool keepOwnTotals)
+{
+    TSupplierDoc &doc = purchase.doc;
+    const TPricing &pricing = doc.lines.pricing;
+    for (TDocLine &line : doc.lines.rows) {
+        if (!pricing.includesVAT || !line.Counts())
+            continue;
+        line.price.first = CorrectedPrice(line, pricing);
+        line.subTotal.first = VarRound(line.price.first * line.quantity, LineDecimals);
+    }
+    const TDocTotals sums = SaleTotals(doc.lines);
+    doc.withholding = pricing.Rounded(pricing.InBoth(sums.withholding.first));
+    purchase.computed = {sums.vat, pricing.Rounded(sums.Net() - doc.withholding + sums.vat)};
+    if (!keepOwnTotals)
+        doc.totals = purchase.computed;
+}
+
+static void TakeSignOf(const TMoney &computed, TMoney &own)
+{
+    if (computed.first * own.first < 0)
+        own = own * -1;
+}
+
+TVerdict CheckPurchase(TPurchase &purchase)
+{
+    constexpr long double Limit = 10'000'000'000;
+    TSupplierDoc &doc = purchase.doc;
+    if (doc.dueDate < doc.issueDate)
+        return TRefusal{"Data de vencimento não pode ser inferior à data de emissão", "DocDataVenc"};
+    if (doc.supplier == 0)
+        return TRefusal{"Indicar o fornecedor", "FlatButton1"};
+    if (doc.lines.rows.empty() && doc.totals.total.first == 0)
+        return TRefusal{"Indicar Mercadoria, Associar Documentos ou indicar Total Documento", "FlatButton2"};
+    if (doc.totals.total.first >= Limit)
+        return TRefusal{"\"Total do documento\" superior ao permitido!", "VALOR_TOTAL1"};
+    if (doc.totals.total.second >= Limit)
+        return TRefusal{"\"Total do documento 2\" superior ao permitido!", "VALOR_TOTAL2"};
+    if (TotalQuantity(doc.lines) >= Limit)
+        return TRefusal{"Quantidade total de documento superior ao permitido!", "FlatButton2"};
+    TakeSignOf(purchase.computed.vat, doc.totals.vat);
+    TakeSignOf(purchase.computed.total, doc.totals.total);
+    return {};
+}

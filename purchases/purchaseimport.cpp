@@ -1,0 +1,161 @@
+#include "purchases/purchaseimport.h"
+
+#include "documents/print/printtexts.h"
+#include "frame/values/rounding.h"
+#include "purchases/purchaselines.h"
+#include "purchases/supplierdocstate.h"
+
+// A returned line does not name the line of its guide, so returns count by what the goods are.
+using TGoods = std::tuple<int, int, QString>;
+
+static TGoods GoodsOf(const TDocLine &line)
+{
+    return {line.article, line.batch, line.article == 0 ? line.description : QString()};
+}
+
+static std::map<TGoods, long double> ReturnedByOthers(int guide, int note)
+{
+    std::map<TGoods, long double> returned;
+    for (const TRow &other : ReadRows("SELECT CODIGO_DOCUMENTO FROM DOC_CAB_FORN WHERE DOC_REF = :GUIA"
+                                      " AND CODIGO_TIPO + 0 = :DEVOLUCAO AND CODIGO_ESTADO <> :ANULADO"
+                                      " AND CODIGO_DOCUMENTO <> :NOTA",
+                                      {{"GUIA", guide},
+                                       {"NOTA", note},
+                                       {"DEVOLUCAO", SupplierType::ReturnNote},
+                                       {"ANULADO", DocState::Cancelled}})) {
+        const TSupplierDoc doc = LoadSupplierDoc(other.Int("CODIGO_DOCUMENTO")).value();
+        for (const TDocLine &line : doc.lines.rows)
+            returned[GoodsOf(line)] += line.quantity;
+    }
+    return returned;
+}
+
+// Without what tied the line to its own document.
+static TDocLine Copied(const TDocLine &line)
+{
+    const QString &shortText = line.shortDescription.isEmpty() ? line.description : line.shortDescription;
+    return {.article = line.article,
+            .batch = line.batch,
+            .reference = line.reference,
+            .description = line.description.left(LineDescriptionSize),
+            .shortDescription = shortText.left(ShortDescriptionSize),
+            .unit = line.unit,
+            .quantity = line.quantity,
+            .price = line.price,
+            .subTotal = line.subTotal,
+            .discounts = {VarRound(100 - DiscountFactor(line) * 100, 10)},
+            .vat = {line.vat.rate},
+            .withholding = line.withholding,
+            .movesStock = line.movesStock,
+            .ecoTax = std::max(0, line.ecoTax)};
+}
+
+static void TakeOver(TPurchase &purchase, int source, const QString &heading, std::vector<TDocLine> rows)
+{
+    TDocLines &lines = purchase.doc.lines;
+    rows.insert(rows.begin(), {.description = heading, .shortDescription = heading.left(ShortDescriptionSize)});
+    TDocLines net{std::move(rows), lines.pricing};
+    net.pricing.includesVAT = false;
+    lines = lines.pricing.includesVAT ? WithVAT(net) : net;
+    purchase.doc.source = source;
+    purchase.doc.movesStock = true;
+    purchase.imported = true;
+}
+
+void ImportOrder(TPurchase &purchase, int order)
+{
+    const auto doc = LoadClientDoc(order);
+    if (!doc)
+        return;
+    std::vector<TDocLine> rows;
+    for (const TDocLine &ordered : doc->lines.rows) {
+        TDocLine &line = rows.emplace_back(Copied(ordered));
+        // An order has moved nothing, so its lines cannot tell.
+        line.movesStock = RowExists("SELECT 1 FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO AND MOVIMENTA_STOCK = 'S'",
+                                    {{"ARTIGO", line.article}});
+    }
+    TakeOver(purchase, -order, "Nota Encomenda nº " + QString::number(doc->issue.number), rows);
+}
+
+void ImportConsignment(TPurchase &purchase, int guide)
+{
+    const auto doc = LoadSupplierDoc(guide);
+    if (!doc)
+        return;
+    auto returned = ReturnedByOthers(guide, purchase.doc.code);
+    std::vector<TDocLine> rows;
+    for (const TDocLine &consigned : doc->lines.rows) {
+        long double &unplaced = returned[GoodsOf(consigned)];
+        const long double gone = std::min(unplaced, consigned.quantity);
+        unplaced -= gone;
+        TDocLine &line = rows.emplace_back(Copied(consigned));
+        line.source = {.line = consigned.code, .open = VarRound(consigned.quantity - gone, LineDecimals)};
+        line.quantity = 0;
+        line.subTotal = {};
+    }
+    TakeOver(purchase, guide, "Guia Consignação nº " + QString::number(doc->number), rows);
+}
+
+static TVerdict CheckOrder(int code)
+{
+    const auto order = LoadClientDocHeader(code);
+    if (order && order->state != DocState::Cancelled && order->importState != "S")
+        return {};
+    return TRefusal{"A encomenda importada foi entretanto anulada ou recebida noutro documento.", "FlatButton2"};
+}
+
+static TVerdict CheckReturns(const TSupplierDoc &note)
+{
+    const auto guide = LoadSupplierDoc(note.source);
+    if (!guide || guide->state == DocState::Cancelled || guide->supplier != note.supplier)
+        return TRefusal{"A guia de consignação importada foi anulada ou é de outro fornecedor.", "FlatButton2"};
+    std::map<TGoods, long double> consigned;
+    for (const TDocLine &line : guide->lines.rows) {
+        if (line.Counts() && !line.IsEcoTax())
+            consigned[GoodsOf(line)] += line.quantity;
+    }
+    auto returned = ReturnedByOthers(note.source, note.code);
+    for (const TDocLine &line : note.lines.rows) {
+        const TGoods goods = GoodsOf(line);
+        if (!line.Counts() || !consigned.contains(goods))
+            continue;
+        const long double left = VarRound(consigned[goods] - returned[goods], LineDecimals);
+        if (VarRound(line.quantity, LineDecimals) > left) {
+            return TRefusal{"De \"" + line.shortDescription + "\" só restam " + QuantityText(std::max(0.0L, left))
+                                + " por devolver (" + SupplierDocTitle(*guide) + ").",
+                            "FlatButton2"};
+        }
+        returned[goods] += line.quantity;
+    }
+    return {};
+}
+
+TVerdict CheckPurchaseSource(const TSupplierDoc &stored, const TSupplierDoc &doc)
+{
+    if (doc.source > 0)
+        return CheckReturns(doc);
+    return doc.source < 0 && doc.source != stored.source ? CheckOrder(-doc.source) : TVerdict();
+}
+
+static void NoteSource(int source, bool taken)
+{
+    if (source > 0) {
+        UpdateSupplierDocState(source);
+    } else if (source < 0) {
+        ExecSQL(
+            "UPDATE DOC_CAB_CLI SET CODIGO_ESTADO = :ESTADO, DCC_IMPORTED = :IMPORTADA"
+            " WHERE CODIGO_DOCUMENTO = :DOC AND CODIGO_ESTADO <> :ANULADO",
+            {{"DOC", -source},
+             {"ESTADO", taken ? DocState::Closed : DocState::Open},
+             {"IMPORTADA", taken},
+             {"ANULADO", DocState::Cancelled}});
+    }
+}
+
+void BookPurchaseSource(const TSupplierDoc &stored, const TSupplierDoc &doc)
+{
+    if (doc.source == stored.source)
+        return;
+    NoteSource(stored.source, false);
+    NoteSource(doc.source, true);
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "purchases/purchase.h"
+
+// Goods that come in as they were ordered, and consigned goods that go back.
+
+constexpr bool ReceivesOrders(TSupplierType type)
+{
+    return IsOneOf(type, {SupplierType::Invoice, SupplierType::CashPurchase, SupplierType::DeliveryGuide});
+}
+
+// Both give a purchase without lines a heading and the lines of the source.
+void ImportOrder(TPurchase &purchase, int order);
+// The quantities start at 0. What is left of a line after earlier returns is its source.open.
+void ImportConsignment(TPurchase &purchase, int guide);
+
+// For the work of a posting that has locked the sources of both.
+
+// Refuses an order that another purchase has received meanwhile, and more returns than there were goods.
+TVerdict CheckPurchaseSource(const TSupplierDoc &stored, const TSupplierDoc &doc);
+// After the header is written: opens the source that it had and closes the one that it has.
+void BookPurchaseSource(const TSupplierDoc &stored, const TSupplierDoc &doc);

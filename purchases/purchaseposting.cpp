@@ -1,0 +1,190 @@
+#include "purchases/purchaseposting.h"
+
+#include "documents/effects.h"
+#include "frame/company/numbering.h"
+#include "frame/start/session.h"
+#include "purchases/costprices.h"
+#include "purchases/gathering.h"
+#include "purchases/purchaseimport.h"
+#include "purchases/supplierdocstate.h"
+
+static void AddLocks(TPostingLocks &locks, const TSupplierDoc &doc)
+{
+    locks.supplierDocs.insert(doc.code);
+    locks.supplierDocs.merge(OriginsOf(doc));
+    (doc.source > 0 ? locks.supplierDocs : locks.clientDocs).insert(std::abs(doc.source));
+    for (const TDocLine &line : doc.lines.rows) {
+        if (line.movesStock || !line.serials.isEmpty())
+            locks.articles.insert(line.article);
+    }
+}
+
+static void TakeBackGoods(const TSupplierDoc &stored)
+{
+    MoveStock(stored.lines, BringsGoodsIn(stored.type) ? TStockWay::Out : TStockWay::In);
+    ReleaseSerialNumbers(TDocSide::Supplier, stored.code);
+}
+
+static void StoreGoods(const TSupplierDoc &stored, TSupplierDoc &doc)
+{
+    const TStockWay way = BringsGoodsIn(doc.type) ? TStockWay::In : TStockWay::Out;
+    MarkMovedLines(doc.lines, doc.movesStock);
+    for (TDocLine &line : doc.lines.rows) {
+        if (line.IsText())
+            Faz_Total(line, doc.lines.pricing);
+    }
+    InsertSupplierDocLines(doc);
+    if (way == TStockWay::In)
+        UpdateCostPrices(doc.lines, stored.lines);
+    MoveStock(doc.lines, way);
+    BindSerialNumbers(TDocSide::Supplier, doc.code, doc.lines, way);
+}
+
+static TVerdict InsertHeader(TSupplierDoc &doc, int firstSequence, const QDateTime &now)
+{
+    const auto number = NextYearNumber(TNumbered::SupplierDocs, doc.type, doc.issueDate.year(), firstSequence);
+    if (!number) {
+        return TRefusal{"Esgotou-se a numeração deste tipo de documento em " + QString::number(doc.issueDate.year()) + '.',
+                        "DocDataEmiss"};
+    }
+    doc.number = *number;
+    NoteIssuer(doc, now);
+    InsertSupplierDocHeader(doc);
+    return {};
+}
+
+static TVerdict ChangedElsewhere()
+{
+    return TRefusal{
+        "O documento foi alterado noutro posto desde que foi aberto.\r\r"
+        "Feche-o e volte a abri-lo."};
+}
+
+static TVerdict UpdateHeader(const TSupplierDoc &stored, TSupplierDoc &doc, const QDateTime &now)
+{
+    if (LoadSupplierDoc(stored.code) != stored)
+        return ChangedElsewhere();
+    if (!MayEditPurchase(stored, now.date()))
+        return TRefusal{"O documento já não pode ser alterado."};
+    doc.issueDate = stored.issueDate;
+    doc.user = CurrentUserCode();
+    doc.edited = {CurrentUserCode(), now};
+    UpdateSupplierDocHeader(stored, doc);
+    TakeBackGoods(stored);
+    ExecSQL("DELETE FROM DOC_DUMP_FORN WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", stored.code}});
+    return {};
+}
+
+static TVerdict Post(TPurchase &purchase, int firstSequence, const QDateTime &now)
+{
+    TSupplierDoc &doc = purchase.doc;
+    const TSupplierDoc &stored = purchase.loaded;
+    TVerdict refusal = CheckPurchaseSource(stored, doc);
+    if (!refusal)
+        refusal = CheckGathering(doc);
+    if (!refusal)
+        refusal = purchase.IsNew() ? InsertHeader(doc, firstSequence, now) : UpdateHeader(stored, doc, now);
+    if (refusal)
+        return refusal;
+
+    BookPurchaseSource(stored, doc);
+    BookGathering(stored, doc);
+    if (!doc.gathers)
+        StoreGoods(stored, doc);
+    UpdateSupplierDocState(doc.code);
+    purchase = OpenPurchase(doc.code).value();
+    return {};
+}
+
+// Another workstation may store the year's first document while the user thinks; the answer then counts for nothing.
+static int AskFirstSequence(const TSupplierDoc &doc, TAsk &ask)
+{
+    const int year = doc.issueDate.year();
+    if (LastYearNumber(TNumbered::SupplierDocs, doc.type, year) != 0)
+        return 1;
+    const auto answer = ask.Input(
+        "Este é o primeiro documento de " + QString::number(year)
+            + ".\r\rNo caso de pretender iniciar a numeração deste tipo de documento com um número diferente de 1,"
+              " deverá indicá-lo agora.",
+        "1");
+    const int sequence = answer.value_or("").trimmed().toInt();
+    return sequence >= 1 && sequence < NumbersInSeries ? sequence : 1;
+}
+
+// A server may commit and be lost before it can say so. Saved again, the goods would come in twice.
+static bool WasStoredAfterAll(TPurchase &purchase, TAsk &ask)
+{
+    const auto stored = purchase.doubtfulCode == 0 ? std::nullopt : OpenPurchase(purchase.doubtfulCode);
+    if (!stored)
+        return false;
+    purchase = *stored;
+    ask.Tell("O documento ficou guardado na tentativa anterior, tal como estava então: "
+                 + SupplierDocTitle(purchase.doc) + '.',
+             TAsk::Tone::Information);
+    return true;
+}
+
+TVerdict PostPurchase(TPurchase &purchase, TAsk &ask)
+{
+    int writtenCode = purchase.doubtfulCode;
+    try {
+        if (WasStoredAfterAll(purchase, ask))
+            return {};
+        if (const TVerdict refusal = CheckPurchase(purchase))
+            return refusal;
+        const int firstSequence = purchase.IsNew() ? AskFirstSequence(purchase.doc, ask) : 0;
+        TPostingLocks locks;
+        if (purchase.IsNew())
+            locks.numbering = {purchase.doc.type};
+        AddLocks(locks, purchase.doc);
+        AddLocks(locks, purchase.loaded);
+        return RunPosting(locks, purchase, [&](TPurchase &copy, const QDateTime &now) {
+            const TVerdict refusal = Post(copy, firstSequence, now);
+            writtenCode = copy.doc.code;
+            return refusal;
+        });
+    } catch (const EDatabaseError &error) {
+        if (error.GetKind() == EDatabaseError::ConnectionLost && purchase.IsNew())
+            purchase.doubtfulCode = writtenCode;
+        return TRefusal{"Erro ao guardar o documento. Tentar novamente ou cancelar.\r\r" + error.Text()};
+    }
+}
+
+TVerdict CheckPurchaseCancellable(const TSupplierDoc &doc)
+{
+    const auto refuse = [](const QString &reason) { return TRefusal{"O documento não pode ser anulado.\r\r" + reason}; };
+    const auto title = [](int code) { return SupplierDocTitle(LoadSupplierDocHeader(code).value_or(TSupplierDoc())); };
+    if (doc.state == DocState::Cancelled)
+        return refuse("Já está anulado.");
+    if (doc.type == SupplierType::Payment || PaidAmount(doc.code))
+        return refuse("Anule primeiro os seus pagamentos, na conta corrente do fornecedor.");
+    if (const int gatherer = GathererOf(doc.code))
+        return refuse("Está associado a outro documento: " + title(gatherer) + '.');
+    if (const int note = ReturnNoteOf(doc.code))
+        return refuse("Já tem mercadoria devolvida: " + title(note) + '.');
+    return {};
+}
+
+TVerdict CancelPurchase(int code)
+{
+    const auto stored = LoadSupplierDoc(code);
+    if (!stored)
+        return TRefusal{"O documento já não existe."};
+    TPostingLocks locks;
+    AddLocks(locks, *stored);
+    return RunPosting(locks, [&stored](const QDateTime &) -> TVerdict {
+        if (LoadSupplierDoc(stored->code) != stored)
+            return ChangedElsewhere();
+        if (const TVerdict refusal = CheckPurchaseCancellable(*stored))
+            return refusal;
+        TSupplierDoc cancelled = *stored;
+        cancelled.state = DocState::Cancelled;
+        cancelled.source = 0;
+        cancelled.gathers = false;
+        UpdateSupplierDocHeader(*stored, cancelled);
+        TakeBackGoods(*stored);
+        BookPurchaseSource(*stored, cancelled);
+        BookGathering(*stored, cancelled);
+        return {};
+    });
+}

@@ -1,0 +1,369 @@
+#include "masterdata/articles/batches.h"
+#include "purchases/purchaseimport.h"
+#include "purchases/purchaselabels.h"
+#include "purchases/supplierdocstate.h"
+#include "tests/purchases/purchases.h"
+
+#include <gmock/gmock.h>
+
+using namespace SupplierType;
+using testing::HasSubstr;
+
+class PurchasePostingTest : public PurchasesTest
+{
+protected:
+    static double Owed(int code) { return double(Bought(code).totals.total.first - Bought(code).settled.first); }
+    void Pay(int code, long double amount)
+    {
+        TSupplierDoc payment{.company = 1, .type = Payment, .number = ++m_payments, .supplier = supplier, .source = code};
+        payment.totals.total.first = amount;
+        InsertSupplierDocHeader(payment);
+        UpdateSupplierDocState(code);
+    }
+    TPurchase Return(int guide, long double quantity)
+    {
+        TPurchase note = Purchase(ReturnNote, {});
+        ImportConsignment(note, guide);
+        SetQuantity(note, 1, quantity);
+        return note;
+    }
+
+private:
+    int m_payments = 0;
+};
+
+TEST_F(PurchasePostingTest, EachTypeMovesStockItsWayAndStartsInItsState)
+{
+    const struct
+    {
+        TSupplierType type;
+        long double price;
+        int moved;
+        TDocState state;
+    } cases[] = {{Invoice, 5, 3, DocState::Open},          {Invoice, 0, 3, DocState::Settled},
+                 {CashPurchase, 5, 3, DocState::Settled},  {DebitNote, 5, 3, DocState::Open},
+                 {CreditNote, 0, -3, DocState::Settled},   {DeliveryGuide, 0, 3, DocState::Open},
+                 {ReturnNote, 9, -3, DocState::Open},      {InternalOut, 9, -3, DocState::Open},
+                 {ConsignmentGuide, 5, 3, DocState::Open}, {InternalIn, 5, 3, DocState::Open}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.type);
+        const double before = Stock(hammer);
+        const int code = Buy(c.type, {{hammer, 3, c.price}, {repair, 1, 0}});
+        EXPECT_EQ(Stock(hammer), before + c.moved);
+        EXPECT_EQ(Bought(code).state, c.state);
+        EXPECT_EQ(Owed(code) == 0, c.type == CashPurchase || c.price == 0);
+        EXPECT_EQ(Cost(hammer), 5) << "neither a gift nor a return has a say in the cost";
+        EXPECT_EQ(Outcome(CancelPurchase(code)), "ok");
+        EXPECT_EQ(Stock(hammer), before);
+        EXPECT_THAT(Outcome(CancelPurchase(code)), HasSubstr("Já está anulado"));
+        EXPECT_FALSE(OpenPurchase(code)->editable);
+    }
+    EXPECT_EQ(Stock(repair), 100);
+}
+
+TEST_F(PurchasePostingTest, CostsAsWorkedOutByHand)
+{
+    SetCompany({{"TAXA_CAMBIO", 2}});
+    const int nails = AddArticle("PREGOS", "Pregos", 9, Normal, {{"STOCK_EXISTENTE", 10}, {"ULTIMO_PRECO_CUSTO1", 5}});
+    // (10 x 5 + 10 x 7) / 20 = 6, then (20 x 6 + 20 x 10 x 0.8) / 40 = 7.
+    const int invoice = Buy(Invoice, {{nails, 10, 7}, {nails, 20, 10, 20}});
+    EXPECT_DOUBLE_EQ(Cost(nails), 7);
+    EXPECT_DOUBLE_EQ(LoadArticle(nails)->cost2, 14);
+
+    TPurchase edit = OpenPurchase(invoice).value();
+    AddItem(edit, {bread, 1, 1});
+    Buy(edit);
+    EXPECT_DOUBLE_EQ(Cost(nails), 7) << "saved again, the same goods weigh in once";
+
+    // Sales leave 10; 12.30 with VAT is 10: (10 x 7 + 5 x 10) / 15 = 8.
+    Issue(ClientType::Invoice, bakery, {{nails, 30}});
+    SetCompany({{"IVA_INC_FORN", true}});
+    const TDocLine line = Bought(Buy(Invoice, {{nails, 5, 12.3L}})).lines.rows.at(0);
+    EXPECT_DOUBLE_EQ(Cost(nails), 8);
+    EXPECT_DOUBLE_EQ(double(line.price.first), 10);
+    EXPECT_DOUBLE_EQ(double(line.subTotal.first), 50);
+
+    SetCompany({{"TIPO_PRECO_CUSTO", 0}});
+    Buy(Invoice, {{nails, 1, 4.92L}});
+    EXPECT_DOUBLE_EQ(Cost(nails), 4);
+
+    TPurchase paperOnly = Purchase(Invoice, {});
+    paperOnly.doc.movesStock = false;
+    AddItem(paperOnly, {nails, 50, 99});
+    Buy(paperOnly);
+    EXPECT_DOUBLE_EQ(Cost(nails), 4);
+    EXPECT_EQ(Stock(nails), 16);
+}
+
+TEST_F(PurchasePostingTest, NumbersRunByTypeAndYearOfIssue)
+{
+    const auto numberOf = [this](int year, const char *firstSequence) {
+        TPurchase purchase = Purchase(Invoice, {{hammer}});
+        SetIssueDate(purchase, {year, 12, 31});
+        if (firstSequence)
+            ask.Expect("Este é o primeiro documento de " + QString::number(year), firstSequence);
+        const TVerdict refusal = PostPurchase(purchase, ask);
+        return refusal ? 0 : purchase.doc.number;
+    };
+    EXPECT_EQ(numberOf(2026, "250"), 2026000250);
+    EXPECT_EQ(numberOf(2026, nullptr), 2026000251);
+    int year = 2010;
+    for (const char *answer : {"0", "-5", "abc", "1000000", TScriptedAsk::Cancel}) {
+        EXPECT_EQ(numberOf(year, answer), year * 1000000LL + 1) << answer;
+        ++year;
+    }
+    EXPECT_EQ(numberOf(2025, "999999"), 2025999999);
+    const double stock = Stock(hammer);
+    EXPECT_EQ(numberOf(2025, nullptr), 0);
+    EXPECT_EQ(Stock(hammer), stock);
+    EXPECT_EQ(Bought(Buy(DebitNote, {{hammer}})).number, 2026000001);
+}
+
+TEST_F(PurchasePostingTest, ChecksComeBeforeAnythingIsWritten)
+{
+    const struct
+    {
+        std::function<void(TSupplierDoc &)> change;
+        const char *outcome;
+    } cases[] = {
+        {[](auto &doc) { doc.dueDate = doc.issueDate.addDays(-1); }, "Data de vencimento"},
+        {[](auto &doc) { doc.supplier = 0; }, "Indicar o fornecedor"},
+        {[](auto &doc) { doc.lines.rows.clear(), doc.totals = {}; }, "Indicar Mercadoria"},
+        {[](auto &doc) { doc.totals.total.first = 1e10; }, "\"Total do documento\" superior"},
+        {[](auto &doc) { doc.totals.total.second = 1e10; }, "\"Total do documento 2\" superior"},
+        {[](auto &doc) { doc.lines.rows[0].quantity = 1e10; }, "Quantidade total"},
+    };
+    for (const auto &c : cases) {
+        TPurchase purchase = Purchase(Invoice, {{hammer}});
+        c.change(purchase.doc);
+        EXPECT_THAT(Save(purchase), HasSubstr(c.outcome));
+    }
+    TPurchase rent = Purchase(Invoice, {});
+    rent.doc.totals.total = {9999999999.99L, 0};
+    EXPECT_EQ(Bought(Buy(rent)).number, 2026000001);
+
+    TPurchase wrongSign = Purchase(Invoice, {{hammer, 1, 10}});
+    wrongSign.doc.totals.total = {-12.31L, -12.31L};
+    EXPECT_DOUBLE_EQ(double(Bought(Buy(wrongSign)).totals.total.second), 12.31);
+}
+
+TEST_F(PurchasePostingTest, AnEditReplacesGoodsBatchesAndSerialNumbers)
+{
+    const int batchType = InsertRow("LOTES_CAB", {{"ID_EMPRESA", 1}, {"DESC_LOTES", "Colheita"}}, "ID_LOTES");
+    const int batch = AddBatch(wine, batchType);
+    const auto inStock = [] {
+        return ReadValue("SELECT CAST(LIST(NS_NUM_SERIE) AS VARCHAR(99)) FROM"
+                         " (SELECT NS_NUM_SERIE FROM NUM_SERIE WHERE NS_DISPONIVEL = 'S' ORDER BY 1)");
+    };
+    TPurchase purchase = Purchase(Invoice, {{wine, 5, 2, 0, batch}, {hammer, 2}});
+    purchase.doc.lines.rows[1].serials = QStringList{"A1", "B7"};
+    const TSupplierDoc first = Bought(Buy(purchase));
+
+    SetDay({2026, 3, 2}, {15, 0});
+    TPurchase edit = OpenPurchase(first.code).value();
+    SetQuantity(edit, 0, 8);
+    edit.doc.lines.rows[1].serials[1] = "C2";
+    const TSupplierDoc second = Bought(Buy(edit));
+    EXPECT_EQ(Stock(wine), 108);
+    EXPECT_EQ(QuantityInBatches(wine), 8);
+    EXPECT_EQ(inStock(), "A1,C2");
+    EXPECT_EQ(second.number, first.number);
+    EXPECT_EQ(second.moment, first.moment);
+    EXPECT_EQ(second.edited.moment.time(), QTime(15, 0));
+
+    TPurchase back = Purchase(CreditNote, {{hammer}});
+    back.doc.lines.rows[0].serials = QStringList{"A1"};
+    const int note = Buy(back);
+    EXPECT_EQ(inStock(), "C2");
+    EXPECT_EQ(Outcome(CancelPurchase(note)), "ok");
+    EXPECT_EQ(inStock(), "A1,C2");
+}
+
+TEST_F(PurchasePostingTest, AFailedEditLeavesEverythingAndTheTypedPurchase)
+{
+    const TSupplierDoc stored = Bought(Buy(Invoice, {{hammer, 5, 4}}));
+    TPurchase edit = OpenPurchase(stored.code).value();
+    SetQuantity(edit, 0, 50);
+    edit.doc.lines.rows[0].serials << QString(200, 'x');
+    const TSupplierDoc typed = edit.doc;
+    EXPECT_THAT(Save(edit), HasSubstr("Erro ao guardar o documento"));
+    EXPECT_EQ(edit.doc, typed);
+    EXPECT_EQ(Bought(stored.code), stored);
+    EXPECT_EQ(Stock(hammer), 105);
+    EXPECT_EQ(Cost(hammer), 4);
+}
+
+TEST_F(PurchasePostingTest, WhatChangedSinceItWasOpenedIsNotSaved)
+{
+    const int cash = Buy(CashPurchase, {{hammer, 5}});
+    TPurchase cancelledMeanwhile = OpenPurchase(cash).value();
+    EXPECT_TRUE(cancelledMeanwhile.editable);
+    EXPECT_EQ(Outcome(CancelPurchase(cash)), "ok");
+    EXPECT_THAT(Save(cancelledMeanwhile), HasSubstr("alterado noutro posto"));
+    EXPECT_EQ(Stock(hammer), 100);
+
+    TPurchase overnight = OpenPurchase(Buy(Invoice, {{hammer}})).value();
+    SetDay({2026, 3, 3});
+    EXPECT_THAT(Save(overnight), HasSubstr("já não pode ser alterado"));
+    EXPECT_FALSE(OpenPurchase(overnight.doc.code)->editable);
+}
+
+TEST_F(PurchasePostingTest, GatheredGuidesCloseAndOpenAgain)
+{
+    const int first = Buy(DeliveryGuide, {{hammer, 2, 10}});
+    const int second = Buy(DeliveryGuide, {{hammer, 1, 10}, {hammer, 4, 10}});
+    Buy(ReturnNote, {{hammer}});
+    Buy(CashPurchase, {{bread}});
+    EXPECT_EQ(GatherableDocs(Purchase(Invoice, {})).size(), 2u);
+
+    TPurchase rival = Gathering(Invoice, {first});
+    TPurchase purchase = Gathering(Invoice, {first, second, first});
+    ReleaseLines(purchase, {Bought(second).lines.rows[1].code});
+    CalcTotais(purchase);
+    const int invoice = Buy(purchase);
+    EXPECT_DOUBLE_EQ(Owed(invoice), 36.9);
+    EXPECT_EQ(Stock(hammer), 106);
+    EXPECT_EQ(Bought(first).state, DocState::Closed);
+    EXPECT_EQ(Bought(second).state, DocState::Open);
+    EXPECT_FALSE(OpenPurchase(second)->editable);
+    EXPECT_THAT(Outcome(CancelPurchase(second)), HasSubstr("Fatura nº 2026000001"));
+    EXPECT_THAT(Save(rival), HasSubstr("Guia de Remessa nº 2026000001"));
+
+    TPurchase edit = OpenPurchase(invoice).value();
+    ReleaseDoc(edit, first);
+    GatherDoc(edit, second);
+    Buy(edit);
+    EXPECT_EQ(Bought(first).state, DocState::Open);
+    EXPECT_EQ(Bought(second).state, DocState::Closed);
+
+    EXPECT_EQ(Outcome(CancelPurchase(invoice)), "ok");
+    EXPECT_EQ(Bought(second).state, DocState::Open);
+    EXPECT_EQ(Stock(hammer), 106);
+}
+
+TEST_F(PurchasePostingTest, NothingIsOwedTwiceAndNothingIsForgotten)
+{
+    const int note = Buy(DebitNote, {{repair, 1, 100}, {repair, 1, 10}});
+    TPurchase purchase = Gathering(Invoice, {note});
+    ReleaseLines(purchase, {purchase.doc.lines.rows[1].code});
+    CalcTotais(purchase);
+    const int invoice = Buy(purchase);
+    EXPECT_DOUBLE_EQ(Owed(invoice), 123);
+    EXPECT_NEAR(Owed(note), 12.3, 1e-9);
+
+    TPurchase late = Gathering(Invoice, {note});
+    Pay(note, 12.3L);
+    EXPECT_EQ(Bought(note).state, DocState::Settled);
+    EXPECT_THAT(Save(late), HasSubstr("pago"));
+    EXPECT_TRUE(GatherableDocs(Purchase(Invoice, {}), DebitNote).empty());
+    EXPECT_THAT(Outcome(CancelPurchase(note)), HasSubstr("pagamentos"));
+
+    EXPECT_EQ(Outcome(CancelPurchase(invoice)), "ok");
+    EXPECT_EQ(Bought(note).state, DocState::PartlySettled);
+    EXPECT_NEAR(Owed(note), 123, 1e-9);
+
+    const int other = Buy(Invoice, {{repair, 1, 10}});
+    Buy(Gathering(DeliveryGuide, {other}));
+    EXPECT_DOUBLE_EQ(Owed(other), 12.3) << "a guide charges nothing";
+}
+
+TEST_F(PurchasePostingTest, AnOrderIsReceivedOnceAtItsPrices)
+{
+    TSale sale = Draft(ClientType::SupplierOrder, supplier, {{hammer, 2, 100}});
+    sale.doc.lines.rows[0].discounts = {10, 5, 0};
+    const int order = Issue(sale);
+    const int another = Issue(ClientType::SupplierOrder, supplier, {{bread, 1, 1}});
+    SetCompany({{"IVA_INC_FORN", true}});
+
+    TPurchase purchase = Purchase(Invoice, {});
+    ImportOrder(purchase, order);
+    CalcTotais(purchase);
+    TPurchase rival = purchase;
+    const TSupplierDoc invoice = Bought(Buy(purchase));
+    EXPECT_EQ(invoice.lines.rows.at(0).description, "Nota Encomenda nº " + QString::number(Stored(order).issue.number));
+    EXPECT_DOUBLE_EQ(double(invoice.lines.rows.at(1).price.first), 100);
+    EXPECT_DOUBLE_EQ(Cost(hammer), 85.5);
+    EXPECT_EQ(Stock(hammer), 102);
+    EXPECT_EQ(Stored(order).state, DocState::Closed);
+    EXPECT_THAT(Save(rival), HasSubstr("recebida noutro documento"));
+
+    TPurchase edit = OpenPurchase(invoice.code).value();
+    DeletePurchaseLine(edit, 0);
+    DeletePurchaseLine(edit, 0);
+    ImportOrder(edit, another);
+    Buy(edit);
+    EXPECT_EQ(Stored(order).state, DocState::Open);
+    EXPECT_EQ(Stored(order).importState, "N");
+    EXPECT_EQ(Stored(another).importState, "S");
+    EXPECT_EQ(Outcome(CancelPurchase(invoice.code)), "ok");
+    EXPECT_EQ(Stored(another).state, DocState::Open);
+}
+
+TEST_F(PurchasePostingTest, AConsignmentGoesBackInParts)
+{
+    const int guide = Buy(ConsignmentGuide, {{hammer, 5, 4}, {bread, 9, 1}});
+    TPurchase rival = Return(guide, 4);
+    const int first = Buy(Return(guide, 3));
+    EXPECT_TRUE(Bought(first).lines.rows.at(2).IsText());
+    EXPECT_THAT(Save(rival), HasSubstr("só restam 2"));
+    EXPECT_THAT(Outcome(CancelPurchase(guide)), HasSubstr("mercadoria devolvida"));
+
+    const int second = Buy(Return(guide, 8));
+    EXPECT_EQ(Stock(hammer), 100);
+    EXPECT_EQ(Outcome(CancelPurchase(first)), "ok");
+    EXPECT_EQ(Bought(guide).state, DocState::Closed);
+
+    const int invoice = Buy(Gathering(Invoice, {guide}));
+    EXPECT_EQ(Outcome(CancelPurchase(second)), "ok");
+    EXPECT_EQ(Bought(guide).state, DocState::Closed) << "it is still gathered";
+    EXPECT_EQ(Outcome(CancelPurchase(invoice)), "ok");
+    EXPECT_EQ(Bought(guide).state, DocState::Open);
+}
+
+TEST_F(PurchasePostingTest, LinesAreCorrectedAndTheirTaxesFollow)
+{
+    const int tax = InsertRow("TAXAS_RECICL",
+                              {{"TXR_ID_EMPRESA", 1},
+                               {"TXR_TTXR_ID", "ER"},
+                               {"TXR_CODIGO", "E1"},
+                               {"TXR_DESCR", "Ecovalor de pilhas e acumuladores portáteis"},
+                               {"TXR_VALOR_UNIT", 0.5},
+                               {"TXR_IVA_ID", Normal}},
+                              "TXR_ID");
+    const int battery = AddArticle("PILHA", "Pilha", 2, Normal, {{"ART_ER_TXR_ID", tax}});
+    const int own = AddArticle("LANTERNA", "Lanterna", 2, Normal, {{"ART_ER_TXR_ID", tax}, {"PRODUTOR", true}});
+    TPurchase purchase = Purchase(Invoice, {{battery, -4, 1, 150}, {own}});
+    const std::vector<TDocLine> &rows = purchase.doc.lines.rows;
+    ASSERT_EQ(rows.size(), 3u);
+    EXPECT_EQ(rows[0].discounts[0], 100);
+    EXPECT_EQ(rows[1].subTotal.first, 2);
+    SetQuantity(purchase, 0, 0);
+    EXPECT_TRUE(rows[1].IsText());
+    SetQuantity(purchase, 2, 0);
+    SetQuantity(purchase, 2, 0);
+
+    TDocLine line = rows[0];
+    line.quantity = 3;
+    line.vat.rate = 17;
+    ask.Expect("IVA", TScriptedAsk::Cancel);
+    EXPECT_EQ(Outcome(PutPurchaseLine(purchase, 0, line, ask)), "É obrigatório indicar uma taxa de IVA");
+    ask.Expect("IVA", QString::number(Reduced));
+    EXPECT_EQ(Outcome(PutPurchaseLine(purchase, 0, line, ask)), "ok");
+    EXPECT_EQ(rows[0].vat.rate, 6);
+    EXPECT_EQ(Bought(Buy(purchase)).lines.rows.at(1).subTotal.first, 1.5);
+    DeletePurchaseLine(purchase, 0);
+    EXPECT_EQ(rows.size(), 1u);
+}
+
+TEST_F(PurchasePostingTest, LabelsAreQueuedForWholeUnits)
+{
+    const TPurchase purchase = Purchase(Invoice, {{hammer, 3}, {bread, 2.5}, {wine, 0}});
+    const int priceList = LoadPriceLists().first().priceList;
+    EXPECT_EQ(QueueLabels(purchase.doc.lines, {priceList, TReferenceKind::Barcode, true}), 1);
+    SetCompany({{"IVA_INC", true}});
+    EXPECT_EQ(QueueLabels(purchase.doc.lines, {priceList, TReferenceKind::Internal, false}), 1);
+    QStringList queue;
+    for (const TRow &row : ReadRows("SELECT * FROM AUX_BARRAS WHERE ORIGEM = 'EF' ORDER BY ID"))
+        queue << row.Text("REFERENCIA") + ' ' + row.Text("QTD") + ' ' + row.Text("PRECO1");
+    EXPECT_EQ(queue, QStringList({"5601234567892 3 12.3", "MARTELO 3 8.13"}));
+}
