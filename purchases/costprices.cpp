@@ -15,7 +15,8 @@ struct TArrival
     // A price that was loaded with VAT and is stored without it again comes back a hair off.
     bool operator==(const TArrival &other) const
     {
-        return VarRound(quantity - other.quantity, LineDecimals) == 0 && VarRound(price - other.price, LineDecimals) == 0;
+        return VarRound(quantity - other.quantity, LineDecimals) == 0
+               && VarRound(price - other.price, LineDecimals) == 0;
     }
 };
 

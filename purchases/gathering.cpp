@@ -17,12 +17,12 @@ std::vector<TGatherableType> GatherableTypes(TSupplierType gatherer)
 {
     using namespace SupplierType;
     std::vector<TGatherableType> types;
-    for (const TRow &row : ReadRows(
-             "SELECT CODIGO_TIPO, DESCRICAO FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO IN "
-                 + SQLList({Invoice, DebitNote, CreditNote, DeliveryGuide, ReturnNote, InternalIn, InternalOut,
-                            ConsignmentGuide})
-                 + " ORDER BY DESCRICAO",
-             {{"EMPRESA", CurrentCompanyId()}})) {
+    for (const TRow &row :
+         ReadRows("SELECT CODIGO_TIPO, DESCRICAO FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO IN "
+                      + SQLList({Invoice, DebitNote, CreditNote, DeliveryGuide, ReturnNote, InternalIn, InternalOut,
+                                 ConsignmentGuide})
+                      + " ORDER BY DESCRICAO",
+                  {{"EMPRESA", CurrentCompanyId()}})) {
         const auto type = TSupplierType(row.Int("CODIGO_TIPO"));
         if (type != gatherer && BringsGoodsIn(type) == BringsGoodsIn(gatherer))
             types.push_back({type, row.Text("DESCRICAO")});

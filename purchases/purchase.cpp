@@ -67,8 +67,8 @@ TPurchase NewPurchase(TSupplierType type)
 
 bool MayEditPurchase(const TSupplierDoc &stored, const QDate &today)
 {
-    const bool open =
-        stored.state == DocState::Open || (stored.type == SupplierType::CashPurchase && stored.state == DocState::Settled);
+    const bool open = stored.state == DocState::Open
+                      || (stored.type == SupplierType::CashPurchase && stored.state == DocState::Settled);
     const bool gathered = std::ranges::any_of(stored.lines.rows, &TDocLine::collectedBy);
     return IsSupervisor(CurrentUserCode()) && stored.issueDate == today && open && !gathered && !stored.pseudonymised
            && ReturnNoteOf(stored.code) == 0;

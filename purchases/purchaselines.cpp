@@ -47,7 +47,8 @@ std::optional<TDocLine> Carrega_Artigo(const TPurchase &purchase, const TArticle
     if (!pricing.includesVAT)
         line.withholding = article->Number("RET_FONTE_FORN");
     if (purchase.atCostPrice)
-        line.price = pricing.InBoth(article->Number("ULTIMO_PRECO_CUSTO1") * (pricing.includesVAT ? line.vat.Factor() : 1));
+        line.price =
+            pricing.InBoth(article->Number("ULTIMO_PRECO_CUSTO1") * (pricing.includesVAT ? line.vat.Factor() : 1));
     line.movesStock = purchase.doc.movesStock && article->Flag("MOVIMENTA_STOCK");
     Faz_Total(line, pricing);
     return line;

@@ -44,8 +44,9 @@ static TVerdict InsertHeader(TSupplierDoc &doc, int firstSequence, const QDateTi
 {
     const auto number = NextYearNumber(TNumbered::SupplierDocs, doc.type, doc.issueDate.year(), firstSequence);
     if (!number) {
-        return TRefusal{"Esgotou-se a numeração deste tipo de documento em " + QString::number(doc.issueDate.year()) + '.',
-                        "DocDataEmiss"};
+        return TRefusal{
+            "Esgotou-se a numeração deste tipo de documento em " + QString::number(doc.issueDate.year()) + '.',
+            "DocDataEmiss"};
     }
     doc.number = *number;
     NoteIssuer(doc, now);
@@ -152,7 +153,9 @@ TVerdict PostPurchase(TPurchase &purchase, TAsk &ask)
 
 TVerdict CheckPurchaseCancellable(const TSupplierDoc &doc)
 {
-    const auto refuse = [](const QString &reason) { return TRefusal{"O documento não pode ser anulado.\r\r" + reason}; };
+    const auto refuse = [](const QString &reason) {
+        return TRefusal{"O documento não pode ser anulado.\r\r" + reason};
+    };
     const auto title = [](int code) { return SupplierDocTitle(LoadSupplierDocHeader(code).value_or(TSupplierDoc())); };
     if (doc.state == DocState::Cancelled)
         return refuse("Já está anulado.");

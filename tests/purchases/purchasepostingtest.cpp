@@ -15,7 +15,8 @@ protected:
     static double Owed(int code) { return double(Bought(code).totals.total.first - Bought(code).settled.first); }
     void Pay(int code, long double amount)
     {
-        TSupplierDoc payment{.company = 1, .type = Payment, .number = ++m_payments, .supplier = supplier, .source = code};
+        TSupplierDoc payment{
+            .company = 1, .type = Payment, .number = ++m_payments, .supplier = supplier, .source = code};
         payment.totals.total.first = amount;
         InsertSupplierDocHeader(payment);
         UpdateSupplierDocState(code);
@@ -152,8 +153,9 @@ TEST_F(PurchasePostingTest, AnEditReplacesGoodsBatchesAndSerialNumbers)
     const int batchType = InsertRow("LOTES_CAB", {{"ID_EMPRESA", 1}, {"DESC_LOTES", "Colheita"}}, "ID_LOTES");
     const int batch = AddBatch(wine, batchType);
     const auto inStock = [] {
-        return ReadValue("SELECT CAST(LIST(NS_NUM_SERIE) AS VARCHAR(99)) FROM"
-                         " (SELECT NS_NUM_SERIE FROM NUM_SERIE WHERE NS_DISPONIVEL = 'S' ORDER BY 1)");
+        return ReadValue(
+            "SELECT CAST(LIST(NS_NUM_SERIE) AS VARCHAR(99)) FROM"
+            " (SELECT NS_NUM_SERIE FROM NUM_SERIE WHERE NS_DISPONIVEL = 'S' ORDER BY 1)");
     };
     TPurchase purchase = Purchase(Invoice, {{wine, 5, 2, 0, batch}, {hammer, 2}});
     purchase.doc.lines.rows[1].serials = QStringList{"A1", "B7"};

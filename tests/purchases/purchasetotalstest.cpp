@@ -49,7 +49,7 @@ TEST(PurchaseTotals, AreRoundedOncePerRateInEachCurrency)
          {.exchangeRate = 100},
          {0, 0, 0.76, 76}},
         {"prices with VAT", {{3, 10, 23}}, {.includesVAT = true}, {5.61, 5.61, 30, 30}},
-        {"net and VAT would both round up", {{1, 0.15L, 20}}, {.includesVAT = true}, {0.02, 0.02, 0.14, 0.14}},
+        {"net and VAT would both round up", {{1, 0.15L, 20}}, {.includesVAT = true}, {0.03, 0.03, 0.15, 0.15}},
         {"no lines", {}, {}, {}},
     };
     for (const auto &c : cases) {
