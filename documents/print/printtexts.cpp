@@ -1,5 +1,6 @@
 #include "documents/print/printtexts.h"
 
+#include "certification/docprint.h"
 #include "certification/keys.h"
 #include "certification/signature.h"
 #include "certification/taxrules.h"
@@ -10,6 +11,36 @@
 #include "frame/values/rounding.h"
 #include "frame/values/text.h"
 #include "platform/text/mask.h"
+
+QVariant Lookup(const QString &column, const QString &table, const QString &keyColumn, int key)
+{
+    return ReadValue("SELECT " + column + " FROM " + table + " WHERE " + keyColumn + " = :CHAVE", {{"CHAVE", key}});
+}
+
+QString LookupText(const QString &column, const QString &table, const QString &keyColumn, int key)
+{
+    return Lookup(column, table, keyColumn, key).toString();
+}
+
+QString CountryName(int country)
+{
+    return LookupText("NAC_DESCR", "LIVRO_NACION", "ID_NACION", country);
+}
+
+QString PrintedDate(const QDate &date)
+{
+    return date.toString("yyyy-MM-dd");
+}
+
+QString PrintedTaxNumber(const TClientDoc &doc, bool withCountry)
+{
+    const QString number = doc.taxNumber.trimmed();
+    if (number.isEmpty() || number == FinalConsumerNIF)
+        return "Consumidor final";
+    const QString country = PrepareDocPrintCountry(doc.code).code;
+    // It may have been typed with its country.
+    return withCountry && !number.startsWith(country, Qt::CaseInsensitive) ? country + number : number;
+}
 
 QString RateText(long double rate)
 {
@@ -151,13 +182,15 @@ QString ProcessedByText(const TClientDoc &doc, bool asSigned)
 {
     const QString program = " por programa certificado nº " + GetSoftwareCertNumber() + "/AT";
     const QString noInvoice = ". Este documento não serve de fatura";
-    if (!asSigned)
-        return "Emitido" + program + noInvoice;
+    const qsizetype dash = doc.issue.hashControl.indexOf('-');
+    const QString copy = ". Cópia do documento original" + (dash < 0 ? QString() : doc.issue.hashControl.mid(dash, 40));
+    if (!asSigned) {
+        const bool namesOriginal = IsCopySeries(doc.seriesKind) && !IsSignedDocType(doc.type);
+        return "Emitido" + program + (namesOriginal ? copy : QString()) + noInvoice;
+    }
 
     const QString characters = SignatureCharacters(doc.issue.hash);
     const bool whole = characters.size() == 4;
-    const qsizetype dash = doc.issue.hashControl.indexOf('-');
-    const QString copy = ". Cópia do documento original" + (dash < 0 ? QString() : doc.issue.hashControl.mid(dash, 40));
     QString text = "Processado por Computador";
     if (!whole && IsOneOf(doc.seriesKind, {SeriesKind::Copy, SeriesKind::CashVATCopy}))
         text = "Emitido" + program + copy;

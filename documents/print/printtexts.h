@@ -4,6 +4,15 @@
 
 // Texts that the printed documents of sales, receipts and purchases have in common.
 
+// A column of the row with this key; null when there is none.
+QVariant Lookup(const QString &column, const QString &table, const QString &keyColumn, int key);
+QString LookupText(const QString &column, const QString &table, const QString &keyColumn, int key);
+QString CountryName(int country);
+// "2026-03-02".
+QString PrintedDate(const QDate &date);
+// The client's, or "Consumidor final".
+QString PrintedTaxNumber(const TClientDoc &doc, bool withCountry);
+
 // "13,5%".
 QString RateText(long double rate);
 // As many decimals as it has.

@@ -4,12 +4,10 @@
 #include "documents/posting.h"
 #include "frame/start/session.h"
 #include "frame/users/rights.h"
+#include "receivables/cancelreason.h"
 #include "receivables/receipt/receipt.h"
 
 static constexpr int CancelReceiptsRight = 199;
-static constexpr int LongestReason = 50;
-static const char *const AlteredText =
-    "Documento não pode ser anulado porque o seu conteúdo está diferente do original.";
 
 bool MayCancelReceipts()
 {
@@ -21,7 +19,7 @@ static TVerdict CheckStands(const std::optional<TReceipt> &receipt)
     if (!receipt)
         return TRefusal{"O documento não existe."};
     if (receipt->header.state == DocState::Cancelled)
-        return TRefusal{"O documento já está anulado."};
+        return TRefusal{AlreadyCancelled};
     return {};
 }
 
@@ -51,13 +49,13 @@ TVerdict PostReceiptCancellation(int code, const QString &reason)
         cancelled.state = DocState::Cancelled;
         cancelled.settled = cancelled.totals.total;
         cancelled.cancelled = {CurrentUserCode(), now};
-        cancelled.cancelReason = reason.left(LongestReason);
+        cancelled.cancelReason = reason;
         const bool intact = ChangeSealedDoc(code, SealRule::AllowLegacy, [&] {
             for (const TSettledDoc &doc : SettledDocs(*stored))
                 MoveSettled(doc.code, -doc.amount);
             UpdateClientDocHeader(stored->header, cancelled);
         });
-        return intact ? TVerdict() : TRefusal{AlteredText};
+        return intact ? TVerdict() : TRefusal{NotAsIssued};
     });
 }
 
@@ -70,17 +68,10 @@ TVerdict CancelReceipt(int code, TAsk &ask)
         if (const TVerdict refusal = CheckStands(receipt))
             return refusal;
         if (!VerifyDocSeal(code, true))
-            return TRefusal{AlteredText};
-        const TClientDoc &header = receipt->header;
-        const std::optional<QString> reason =
-            ask.Input("Indique o motivo de anulação do documento:\r\r" + ReceiptCaption(header.type) + " Nº "
-                          + QString::number(header.issue.number),
-                      {}, LongestReason);
-        if (!reason)
-            return TRefusal{};
-        if (reason->trimmed().isEmpty())
-            return TRefusal{"Não foi indicado um motivo de anulação do documento.\r\rOperação cancelada."};
-        return PostReceiptCancellation(code, *reason);
+            return TRefusal{NotAsIssued};
+        QString reason;
+        const TVerdict refusal = AskCancelReason(receipt->header, ask, reason);
+        return refusal ? refusal : PostReceiptCancellation(code, reason);
     } catch (const EDatabaseError &error) {
         return TRefusal{"Erro ao anular o documento.\r\r" + error.Text()};
     }

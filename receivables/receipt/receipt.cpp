@@ -23,6 +23,11 @@ long double TReceipt::ShownTotal() const
     return (IsRectification() ? header.totals.vat : header.totals.total).first;
 }
 
+QString TReceipt::StateName() const
+{
+    return ReadValue("SELECT DESCRICAO FROM ESTADOS WHERE CODIGO_ESTADO = :ESTADO", {{"ESTADO", header.state}}).toString();
+}
+
 std::vector<TReceiptLine> TReceipt::DocLines() const
 {
     std::vector<TReceiptLine> first = lines;

@@ -55,6 +55,7 @@ struct TReceipt
     bool DetailsVAT() const;
     // What the window and the print call its total: of a rectification, the VAT.
     long double ShownTotal() const;
+    QString StateName() const;
     // The first line of each document.
     std::vector<TReceiptLine> DocLines() const;
 };

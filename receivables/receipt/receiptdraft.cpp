@@ -19,6 +19,11 @@ static long double SignedSum(const TReceiptDraft &draft, long double TSettledDoc
     return VarRound(sum, Decimals(draft));
 }
 
+bool TReceiptDraft::IsAmountEditable(size_t row) const
+{
+    return !IsStored() && !IsRectification() && !amountsFinal && docs.at(row).code != 0;
+}
+
 bool TReceiptDraft::HasAmounts() const
 {
     return std::ranges::any_of(docs, [](const TSettledDoc &doc) { return doc.amount != 0; });

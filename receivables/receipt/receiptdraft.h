@@ -17,9 +17,10 @@ struct TReceiptDraft
     bool amountsFinal = false;    // it became a compensation, whose series the user is confirming
     bool hasYoungerDocs = false;  // that a rectification could include
 
+    bool IsStored() const { return header.code != 0; }
     bool IsRectification() const { return header.type == ClientType::CashVATRectification; }
     bool IsSingleDocumentMode() const { return singleDoc > 0 && header.client > 0; }
-    bool IsAmountEditable(size_t row) const { return !IsRectification() && !amountsFinal && docs.at(row).code != 0; }
+    bool IsAmountEditable(size_t row) const;
     bool HasAmounts() const;
     long double Total() const;
     long double OpenTotal() const;

@@ -2,7 +2,6 @@
 
 #include "certification/docprint.h"
 #include "certification/signature.h"
-#include "certification/taxrules.h"
 #include "documents/print/printtexts.h"
 #include "documents/print/qrcode.h"
 #include "frame/company/company.h"
@@ -16,26 +15,6 @@
 #include "sales/print/saletemplatecheck.h"
 
 using enum TSalesField;
-
-static QVariant Lookup(const QString &column, const QString &table, const QString &keyColumn, int key)
-{
-    return ReadValue("SELECT " + column + " FROM " + table + " WHERE " + keyColumn + " = :CHAVE", {{"CHAVE", key}});
-}
-
-static QString LookupText(const QString &column, const QString &table, const QString &keyColumn, int key)
-{
-    return Lookup(column, table, keyColumn, key).toString();
-}
-
-static QString CountryName(int country)
-{
-    return LookupText("NAC_DESCR", "LIVRO_NACION", "ID_NACION", country);
-}
-
-static QString DateText(const QDate &date)
-{
-    return date.toString("yyyy-MM-dd");
-}
 
 static QChar Letter(qsizetype place)
 {
@@ -133,14 +112,7 @@ bool TSaleFields::HasNoAddressee() const
 
 QString TSaleFields::TaxNumberText() const
 {
-    const QString number = m_doc.taxNumber.trimmed();
-    if (HasNoAddressee())
-        return {};
-    if (number.isEmpty() || number == FinalConsumerNIF)
-        return "Consumidor final";
-    const QString country = PrepareDocPrintCountry(m_doc.code).code;
-    // It may have been typed with its country.
-    return m_countryBeforeTaxNumber && !number.startsWith(country, Qt::CaseInsensitive) ? country + number : number;
+    return HasNoAddressee() ? QString() : PrintedTaxNumber(m_doc, m_countryBeforeTaxNumber);
 }
 
 QString TSaleFields::PartyColumn(const QString &column) const
@@ -221,9 +193,9 @@ std::optional<QString> TSaleFields::HeaderText(TSalesField field, int copyIndex)
     case Type: return DocTypeName(m_doc.type);
     case Number: return DocIdText(m_doc);
     case IssueDate:
-        return DateText(m_doc.issueDate)
+        return PrintedDate(m_doc.issueDate)
                + (m_doc.issue.registered.isValid() ? m_doc.issue.registered.toString(" HH:mm") : " 00:00");
-    case DueDate: return DateText(m_doc.dueDate);
+    case DueDate: return PrintedDate(m_doc.dueDate);
     case CopyCaption: return CopyCaptionText(copyIndex, m_doc.printed && !IsSupplierOrder());
     case Cancelled: return m_doc.state == DocState::Cancelled ? "DOCUMENTO ANULADO" : "";
     case ProcessedBy: return ProcessedByText(m_doc, m_asSigned);
@@ -244,7 +216,7 @@ std::optional<QString> TSaleFields::HeaderText(TSalesField field, int copyIndex)
     case SellerCode: return seller("CODIGO");
     case SellerZone: return LookupText("DESCRICAO", "ZONAS", "CODIGO_ZONA", seller("CODIGO_ZONA").toInt());
     case ChequeBank: return byCheque() ? m_doc.cheque.bank : "";
-    case ChequeDate: return byCheque() ? DateText(m_doc.cheque.date) : "";
+    case ChequeDate: return byCheque() ? PrintedDate(m_doc.cheque.date) : "";
     case ChequeNumber: return m_doc.cheque.number;
     case Table: return TableText(m_doc.table);
     case UnitTotals: return ListText(UnitTotalsOf(m_doc.lines).units);

@@ -357,7 +357,7 @@ TEST_F(Receipts, ACancellationThatIsRefusedWritesNothing)
     Cancel(cancelled);
     UpdateRow("DOC_DUMP_CLI", {{"CODIGO_DOCUMENTO", altered}}, {{"SUB_TOTAL1", 11}});
     const auto before = Everything();
-    EXPECT_THAT(Outcome(PostReceiptCancellation(cancelled, "De novo")), HasSubstr("já está anulado"));
+    EXPECT_THAT(Outcome(PostReceiptCancellation(cancelled, "De novo")), HasSubstr("já foi anulado"));
     EXPECT_THAT(Outcome(PostReceiptCancellation(altered, "Engano")), HasSubstr("diferente do original"));
     EXPECT_THAT(Outcome(CancelReceipt(invoice, ask)), HasSubstr("não existe"));
     ask.Expect("motivo", "  ");
@@ -435,7 +435,7 @@ TEST_F(Receipts, OfTwoWorkstationsThatSettleOrCancelAtOnceOneIsTold)
         EXPECT_EQ(CreditInUse(garage), 0);
         const int receipt = ReadValue("SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI").toInt();
         EXPECT_EQ(Stored(receipt).issue.number, 2601000000 + round);
-        EXPECT_EQ(race(receipt), "O documento já está anulado.|ok");
+        EXPECT_EQ(race(receipt), "O documento já foi anulado.|ok");
         EXPECT_EQ(Standing(invoice), "1 0.00");
         EXPECT_EQ(CreditInUse(garage), 123);
     }

@@ -1,0 +1,71 @@
+#include "receivables/receipt/receiptcommands.h"
+
+#include "frame/forms/grlmessage.h"
+#include "platform/forms/waitcursor.h"
+#include "receivables/receipt/docpagdlg.h"
+#include "receivables/receipt/receiptposting.h"
+#include "sales/dialogs/escolherdatarecuperacaodocumentosdlg.h"
+#include "sales/form/salepanel.h"
+
+static std::optional<bool> AskRegime(QWidget *owner)
+{
+    const int answer = ShowGrlMessage(
+        "Documentos emitidos em regimes diferentes necessitam de ser liquidados em recibos de regimes diferentes.\r\r"
+        "Escolher o regime a liquidar:\rSim - Normal.\rNão - RIC (IVA de caixa).",
+        GrlKind::Warning, gbYes | gbNo | gbCancel, {.owner = owner});
+    return answer == mrCancel ? std::nullopt : std::optional(answer == mrNo);
+}
+
+static int Prepare(TNewReceipt wanted, decltype(NewReceipt) newDraft, QWidget *owner)
+{
+    if (wanted.client <= 0 && wanted.doc <= 0)
+        return 0;
+    int code = 0;
+    TellFailureOf(owner, [&] {
+        if (RecoveryModeOn()) {
+            wanted.recoveryDate = AskRecoveryDate(owner).value_or(QDate());
+            if (!wanted.recoveryDate.isValid())
+                return;
+        }
+        const TWaitCursor wait;
+        TWindowAsk ask(owner);
+        if (std::optional<TReceiptDraft> draft = newDraft(wanted, ask)) {
+            TDocPagDlg window(std::move(*draft), owner);
+            window.ShowModal();
+            code = window.ReceiptCode();
+        }
+    });
+    return code;
+}
+
+int IssueReceipt(int client, int docCode, QWidget *owner)
+{
+    return Prepare({.client = client, .doc = std::max(0, docCode), .choosesCashVAT = [owner] { return AskRegime(owner); }},
+                   NewReceipt, owner);
+}
+
+int SettleAtIssue(int docCode)
+{
+    TWindowAsk ask;
+    std::optional<TReceiptDraft> draft = NewReceipt({.doc = docCode}, ask);
+    if (!draft)
+        return 0;
+    if (const TVerdict refusal = SaveReceipt(*draft, ask); refusal && !refusal->text.isEmpty())
+        ask.Tell(refusal->text);
+    return draft->header.code;
+}
+
+int IssueRICRectification(int client, QWidget *owner)
+{
+    return Prepare({.client = client}, NewRICRectification, owner);
+}
+
+void ShowReceipt(int code, QWidget *owner)
+{
+    TellFailureOf(owner, [&] {
+        if (const std::optional<TReceipt> receipt = LoadReceipt(code))
+            TDocPagDlg(*receipt, owner).ShowModal();
+        else
+            TWindowAsk(owner).Tell("O documento não existe.");
+    });
+}
