@@ -5,6 +5,7 @@
 #include "masterdata/articles/card/fichaartigodlg.h"
 #include "masterdata/clients/fichaclientedlg.h"
 #include "masterdata/suppliers/fichafornecedordlg.h"
+#include "receivables/receipt/receiptcommands.h"
 
 static void ShowCard(TCard card, int key, QWidget *owner)
 {
@@ -30,6 +31,7 @@ void LinkSubsystems()
     // Sales.
 
     // Receipts and client accounts.
+    Links().issueReceipt = SettleAtIssue;
 
     // Purchases and supplier accounts.
 

@@ -30,6 +30,7 @@
 #include "masterdata/tables/vatrates.h"
 #include "platform/forms/component.h"
 #include "platform/system/settings.h"
+#include "receivables/receipt/receiptcommands.h"
 
 #include <QCloseEvent>
 #include <QLabel>
@@ -84,6 +85,9 @@ TMainForm::TMainForm()
     docMenu->setObjectName("PopupMenu1");
     BuildMenu(docMenu, DocMenuTree(), *this);
     m_docs->SetMenu(docMenu);
+    connect(docMenu, &QMenu::aboutToShow, this, [this, receipt = docMenu->findChild<QAction *>("Recibo1")] {
+        receipt->setVisible(m_docs->Kind()->group == TDocGroup::Clients);
+    });
     BuildWindow();
 
     connect(m_bar, &TDocBar::KindSelected, this, &TMainForm::ShowKind);
@@ -352,6 +356,13 @@ void TMainForm::ShowDocPartyAccount()
         show(party, this);
         m_docs->Refresh();
     }
+}
+
+void TMainForm::IssueDocReceipt()
+{
+    const TDocPage::TDoc doc = m_docs->SelectedDoc();
+    if (IssueReceipt(doc.party, doc.party > 0 ? 0 : doc.code, this) != 0)
+        m_docs->Refresh();
 }
 
 void TMainForm::SetDocSituation()

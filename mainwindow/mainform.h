@@ -48,6 +48,7 @@ public:
     void ChangeCompany();
     void ShowDocPartyCard();
     void ShowDocPartyAccount();
+    void IssueDocReceipt();
     void SetDocSituation();
     void ChangeDocState();
 

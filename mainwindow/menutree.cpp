@@ -309,7 +309,7 @@ std::span<const TMenuEntry> DocMenuTree()
         {0, "-"},
         {0, "Ficha", "Fichacliente1", Own(&TMainForm::ShowDocPartyCard)},
         {0, "Conta corrente", "Contacorrente1", Own(&TMainForm::ShowDocPartyAccount)},
-        {0, "Recibo", "Recibo1"},
+        {0, "Recibo", "Recibo1", Own(&TMainForm::IssueDocReceipt)},
         {0, "-"},
         {0, "Situação", "Situacao1", Own(&TMainForm::SetDocSituation)},
         {0, "Estado", "Estado1", Own(&TMainForm::ChangeDocState)},

@@ -123,7 +123,8 @@ LayoutItem TDocPagDlg::PaymentPicture() const
 
 void TDocPagDlg::PrepareButtons()
 {
-    const std::pair<QPushButton *, const char *> saving[] = {{btGuardar, "save"}, {btTalao, "receipt"}, {btEmis, "print"}};
+    const std::pair<QPushButton *, const char *> saving[] = {
+        {btGuardar, "save"}, {btTalao, "receipt"}, {btEmis, "print"}};
     for (const auto &[button, glyph] : saving) {
         LoadResGlyph(button, glyph);
         connect(button, &QPushButton::clicked, this,

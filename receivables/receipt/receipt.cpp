@@ -25,7 +25,8 @@ long double TReceipt::ShownTotal() const
 
 QString TReceipt::StateName() const
 {
-    return ReadValue("SELECT DESCRICAO FROM ESTADOS WHERE CODIGO_ESTADO = :ESTADO", {{"ESTADO", header.state}}).toString();
+    return ReadValue("SELECT DESCRICAO FROM ESTADOS WHERE CODIGO_ESTADO = :ESTADO", {{"ESTADO", header.state}})
+        .toString();
 }
 
 std::vector<TReceiptLine> TReceipt::DocLines() const

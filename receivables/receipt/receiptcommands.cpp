@@ -40,8 +40,9 @@ static int Prepare(TNewReceipt wanted, decltype(NewReceipt) newDraft, QWidget *o
 
 int IssueReceipt(int client, int docCode, QWidget *owner)
 {
-    return Prepare({.client = client, .doc = std::max(0, docCode), .choosesCashVAT = [owner] { return AskRegime(owner); }},
-                   NewReceipt, owner);
+    return Prepare(
+        {.client = client, .doc = std::max(0, docCode), .choosesCashVAT = [owner] { return AskRegime(owner); }},
+        NewReceipt, owner);
 }
 
 int SettleAtIssue(int docCode)

@@ -55,10 +55,9 @@ static QString MissingFields(const TReceipt &receipt, const TTemplate &printed, 
     require(ATCUD, !receipt.IsRectification() && ATCUDInForce(receipt.header.issueDate));
     require(PartyCountry, PrepareDocPrintCountry(receipt.header.code).code != "PT");
     if (receipt.DetailsVAT() && !ticket) {
-        missing.RequireOneOf(
-            shows(VATTable) || (shows(VATRates) && shows(VATBases) && shows(VATAmounts)),
-            "\"Docum.: IVAS: Taxas/Incid./Valores\"",
-            "\"Docum.: IVAS: Taxas (%)\" + \"Docum.: IVAS: Incidências\" + \"Docum.: IVAS: Valores\"");
+        missing.RequireOneOf(shows(VATTable) || (shows(VATRates) && shows(VATBases) && shows(VATAmounts)),
+                             "\"Docum.: IVAS: Taxas/Incid./Valores\"",
+                             "\"Docum.: IVAS: Taxas (%)\" + \"Docum.: IVAS: Incidências\" + \"Docum.: IVAS: Valores\"");
     }
     return missing.Text();
 }

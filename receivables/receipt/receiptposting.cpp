@@ -82,7 +82,9 @@ static QString DocProblem(const TSettledDoc &listed, bool rectification)
         return "foi entretanto alterado noutro posto: tem agora " + money(stored->open) + " por liquidar.";
     if (stored->rectified != listed.rectified)
         return "mudou entretanto de regime de IVA noutro posto, por uma retificação de RIC.";
-    if (!rectification && (listed.amount < 0 || listed.amount > listed.open))
+    if (rectification)
+        return {};
+    if (listed.amount < 0 || listed.amount > listed.open)
         return "só tem " + money(listed.open) + " por liquidar.";
     if (!VerifyDocSeal(listed.code, true))
         return "não pode ser liquidado porque o seu conteúdo está diferente do original.";

@@ -29,15 +29,15 @@ TDocPrintResult PrintReceipt(int code, TAsk &ask, const TDocPrintRequest &reques
     const TClientDoc &header = receipt->header;
     const bool rectification = receipt->IsRectification();
     TReceiptFields fields(*receipt, ask);
-    const TTemplatePrint print{
-        .kind = request.ticket ? TTemplateKind::Ticket : TTemplateKind::Document,
-        .subType = header.type,
-        .onValue = fields.OnValue(),
-        .group = rectification ? TemplateGroup::Rectifications : TemplateGroup::Receipts,
-        .templateId = request.templateId,
-        .title = QString(rectification ? "Faturação Clientes - Retificação de RIC - " : "Faturação Clientes - Recibos - ")
-                 + (request.ticket ? "Talões" : "Normais"),
-        .options = {.checkValidated = true, .previewAllowed = request.preview}};
+    const TTemplatePrint print{.kind = request.ticket ? TTemplateKind::Ticket : TTemplateKind::Document,
+                               .subType = header.type,
+                               .onValue = fields.OnValue(),
+                               .group = rectification ? TemplateGroup::Rectifications : TemplateGroup::Receipts,
+                               .templateId = request.templateId,
+                               .title = QString(rectification ? "Faturação Clientes - Retificação de RIC - "
+                                                              : "Faturação Clientes - Recibos - ")
+                                        + (request.ticket ? "Talões" : "Normais"),
+                               .options = {.checkValidated = true, .previewAllowed = request.preview}};
     const QString caption = ReceiptCaption(header.type);
     const QString fileName =
         caption + QString(" n%1 %2 (NIF").arg(header.type).arg(header.issue.number) + header.taxNumber + ')';

@@ -22,7 +22,8 @@ QVariant TSettledModel::headerData(int section, Qt::Orientation orientation, int
         return {};
     if (role == Qt::TextAlignmentRole)
         return int((section >= Total ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
-    const QStringList captions{"Documento", "Número", "Dt. emiss.", "Dt. vencim.", "Total", "Por liquidar", "A liquidar"};
+    const QStringList captions{"Documento", "Número",       "Dt. emiss.", "Dt. vencim.",
+                               "Total",     "Por liquidar", "A liquidar"};
     if (role != Qt::DisplayRole)
         return {};
     return section == Amount && m_draft.IsRectification() ? "I.V.A." : captions.value(section);
@@ -77,13 +78,14 @@ TSettledGrid::TSettledGrid(TReceiptDraft &draft, QWidget *parent)
 {
     const QString &mask = Company().mask1;
     SetLines(QueryDocDump);
-    SetColumns({{.name = "VOSSAREF", .width = 14, .stretch = true},
-                {.name = "NUMERO", .width = 12},
-                {.name = "DATA_EMISSAO", .width = 10},
-                {.name = "DATA_VENCIMENTO", .width = 10},
-                {.name = "VALOR_TOTAL1", .width = 11, .mask = mask},
-                {.name = "VALOR_ILIQUIDO1", .width = 11, .mask = mask, .hidden = draft.IsStored() && !draft.IsRectification()},
-                {.name = "VALOR_LIQUIDADO1", .width = 14, .mask = mask}});
+    SetColumns(
+        {{.name = "VOSSAREF", .width = 14, .stretch = true},
+         {.name = "NUMERO", .width = 12},
+         {.name = "DATA_EMISSAO", .width = 10},
+         {.name = "DATA_VENCIMENTO", .width = 10},
+         {.name = "VALOR_TOTAL1", .width = 11, .mask = mask},
+         {.name = "VALOR_ILIQUIDO1", .width = 11, .mask = mask, .hidden = draft.IsStored() && !draft.IsRectification()},
+         {.name = "VALOR_LIQUIDADO1", .width = 14, .mask = mask}});
     SetReadOnly(draft.IsStored() || draft.IsRectification());
     setSelectionMode(ExtendedSelection);
     onEnter = [this](const QModelIndex &cell) {
@@ -111,9 +113,9 @@ QList<int> TSettledGrid::MarkedRows() const
 void TSettledGrid::Mark(int from, int to, QItemSelectionModel::SelectionFlag how)
 {
     const auto [first, last] = std::minmax(from, to);
-    selectionModel()->select(
-        QItemSelection(QueryDocDump->index(first, TSettledModel::Type), QueryDocDump->index(last, TSettledModel::Amount)),
-        how);
+    selectionModel()->select(QItemSelection(QueryDocDump->index(first, TSettledModel::Type),
+                                            QueryDocDump->index(last, TSettledModel::Amount)),
+                             how);
 }
 
 void TSettledGrid::keyPressEvent(QKeyEvent *event)
