@@ -49,8 +49,9 @@ static std::optional<TArticleSearch> FindAndChoose(TSale &sale, const QString &t
 {
     const QScopedValueRollback kind(sale.referenceKind);
     TArticleSearch search = FindSaleArticles(sale, typed);
-    if (search.matches.empty() && IsScanned(typed)) {
-        const bool wasBarcode = sale.referenceKind == TReferenceKind::Barcode;
+    const bool wasBarcode = sale.referenceKind == TReferenceKind::Barcode;
+    // Goods without a barcode, and those of the scales, go by the shop's own reference.
+    if (search.matches.empty() && (wasBarcode || IsScanned(typed))) {
         sale.referenceKind = wasBarcode ? TReferenceKind::Internal : TReferenceKind::Barcode;
         search = FindSaleArticles(sale, typed);
     }

@@ -32,7 +32,7 @@ static constexpr const char *Look = R"(
     #pTotal #VALOR_TOTAL1 { font-size: 30pt; font-weight: 700; }
 )";
 
-static constexpr char KeyHints[] = "F3 artigos  ·  ↓ nova linha  ·  Ctrl+Del apaga  ·  Alt+L linhas";
+static constexpr char KeyHints[] = "F3 artigos  ·  F6 quantidade  ·  ↓ nova linha  ·  Ctrl+Del apaga";
 static constexpr int LongestNotes = 250;
 
 enum TAddressTab { DeliveryTab, BillingTab, LoadingTab, OthersTab };
@@ -50,6 +50,7 @@ TDocumentoSaidaDlg::TDocumentoSaidaDlg(TSale sale, QWidget *owner) : TGrlForm(ow
     PrepareButtons();
     ConnectPanels();
     ConnectButtons();
+    ConnectKeys();
     ShowSale();
     ShowClientTab();
 }
@@ -124,8 +125,10 @@ void TDocumentoSaidaDlg::ConnectPanels()
     connect(party, &TSaleParty::ClientChosen, this, &TDocumentoSaidaDlg::ShowClientTab);
     // After a choice with the mouse the next scan belongs to the lines, not to the list's search.
     for (QComboBox *list : findChildren<QComboBox *>()) {
-        connect(list, &QComboBox::activated, this, [this, list] {
-            if (list->view()->window()->geometry().contains(QCursor::pos()) && !list->isEditable())
+        const auto clicked = std::make_shared<bool>();
+        connect(list->view(), &QAbstractItemView::pressed, this, [clicked] { *clicked = true; });
+        connect(list, &QComboBox::activated, this, [this, clicked] {
+            if (std::exchange(*clicked, false))
                 entry->Resume();
         });
     }
@@ -142,9 +145,20 @@ void TDocumentoSaidaDlg::ConnectButtons()
     onClick(btFrmExpand, [this] { btFrmExpandClick(); });
     for (QPushButton *button : {btnGuardar, FlatButton9, FlatButton7})
         onClick(button, [this, button] { FlatButton7Click(button); });
-    connect(new QShortcut(Qt::Key_F3, this), &QShortcut::activated, this,
-            [this] { TellFailureOf(this, [this] { entry->SearchArticle(); }); });
-    connect(new QShortcut(Qt::ALT | Qt::Key_L, this), &QShortcut::activated, entry, &TSaleLineEntry::Resume);
+}
+
+void TDocumentoSaidaDlg::ConnectKeys()
+{
+    const auto onKey = [this](const QKeySequence &key, const std::function<void()> &work) {
+        connect(new QShortcut(key, this), &QShortcut::activated, this, [this, work] { TellFailureOf(this, work); });
+    };
+    onKey(Qt::Key_F3, [this] { entry->SearchArticle(); });
+    onKey(Qt::Key_F6, [this] { entry->GoToQuantity(); });
+    onKey(Qt::ALT | Qt::Key_L, [this] { entry->Resume(); });
+    onKey(Qt::CTRL | Qt::Key_Tab, [this] {
+        TabEnderecos->setCurrentIndex((TabEnderecos->currentIndex() + 1) % TabEnderecos->count());
+        TabEnderecos->setFocus();
+    });
 }
 
 void TDocumentoSaidaDlg::OnShow()
@@ -274,7 +288,7 @@ bool TDocumentoSaidaDlg::Issue()
     if (refusal)
         ShowIssueRefusal(*refusal);
     else
-        TellFailureOf(this, [this] { heading->Show(); });
+        TellFailureOf(this, [this] { ShowSale(); });
     return m_stored;
 }
 

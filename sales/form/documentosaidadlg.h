@@ -60,6 +60,7 @@ private:
     void PrepareButtons();
     void ConnectPanels();
     void ConnectButtons();
+    void ConnectKeys();
     void ShowPanels();
     void ShowButtons();
     void ShowClientTab();

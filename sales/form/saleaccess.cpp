@@ -29,7 +29,8 @@ TSaleAccess SaleAccess(const TSale &sale)
 
     access.lines = sale.LinesEditable();
     access.client = access.lines && MayChooseClient(sale);
-    access.occasional = sale.IsNew() && sale.doc.client == 0;
+    // Other documents need a card, or name nobody.
+    access.occasional = sale.IsNew() && sale.doc.client == 0 && IsSettledAtIssue(type);
     access.typedAddress = !announced && !printed;
     access.chosenAddress = !announced && !(printed && (IsInvoicingDoc(type) || IsTransportDoc(type)));
     access.transportCode = access.showsTransportCode && !stored.sendState && stored.issueDate >= FirstTransportCodes

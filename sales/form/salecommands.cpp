@@ -29,7 +29,13 @@ static int WriteNew(TNewSale what, QWidget *owner)
             return 0;
         what.recoveryDate = *date;
     }
-    return ShowSaleForm(NewSale(what, ask), owner);
+    TSale sale = NewSale(what, ask);
+    // Series are made in the main window: told only at the end, the user would have to throw away all that he typed.
+    if (sale.ChoosesSeries() && sale.series.offered.empty() && !sale.InRecovery()) {
+        ask.Tell(CheckSeriesChosen(sale.series, sale.Type(), sale.WorkDay)->text);
+        return 0;
+    }
+    return ShowSaleForm(std::move(sale), owner);
 }
 
 // What is only looked at needs no tables to choose from.

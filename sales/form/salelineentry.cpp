@@ -10,11 +10,27 @@
 
 using namespace SaleColumn;
 
+// Above the grid: what the options beside it choose, or why no article can be entered.
+static QString LinesCaption(const TSale &sale)
+{
+    if (sale.frozen && !sale.doc.pseudonymised)
+        return "O conteúdo deste documento não confere com o que foi emitido: não pode ser alterado nem impresso.";
+    if (sale.doc.state == DocState::Cancelled)
+        return "Anulado: " + sale.doc.cancelReason;
+    if (sale.mode == TSaleMode::Consult)
+        return {};
+    if (!sale.LinesEditable())
+        return "O cliente e as linhas de um documento emitido já não podem ser alterados.";
+    return TakesLinesByImport(sale) ? "As linhas são importadas do documento que se corrige." : "Referência";
+}
+
 TSaleLineEntry::TSaleLineEntry(TSale &sale, TForm *form) : TSalePanel(sale, form), m_ask(sale, form)
 {
     QueryDocDump = new TSaleLineModel(sale, m_ask, form);
     DBGridDump->SetLines(QueryDocDump);
     DBGridDump->SetColumns(QueryDocDump->Columns());
+    lbLinhas->setTextFormat(Qt::PlainText);
+    lbLinhas->setToolTip("Alt+L volta às linhas; F4 é o botão de uma célula");
     LoadResGlyph(btLancCB, "barcode");
     btLancCB->setToolTip("Lançamento Rápido\n(Referência e Quantidade)\nF8");
     btLancCB->setShortcut(Qt::Key_F8);
@@ -28,7 +44,7 @@ TSaleLineEntry::TSaleLineEntry(TSale &sale, TForm *form) : TSalePanel(sale, form
 LayoutItem TSaleLineEntry::Picture() const
 {
     return Column{
-        Row{"Referência", FlatRadioButton1, FlatRadioButton2, FlatRadioButton3, btLancCB, Stretch, chkDocIsento,
+        Row{lbLinhas, FlatRadioButton1, FlatRadioButton2, FlatRadioButton3, btLancCB, Stretch, chkDocIsento,
             Space(8), "Preçário a aplicar", Precario},
         Fill(DBGridDump),
     };
@@ -82,6 +98,8 @@ void TSaleLineEntry::Show()
     const TSaleAccess access = SaleAccess(m_sale);
     const bool takesArticles = access.lines && !TakesLinesByImport(m_sale);
     DBGridDump->SetReadOnly(!access.lines);
+    lbLinhas->setText(LinesCaption(m_sale));
+    lbLinhas->setVisible(!lbLinhas->text().isEmpty());
     for (const auto &[option, kind] : ReferenceKinds()) {
         option->setVisible(takesArticles);
         option->setChecked(kind == m_sale.referenceKind);
@@ -120,6 +138,16 @@ void TSaleLineEntry::SearchArticle()
 {
     if (!DBGridDump->IsReadOnly() && DBGridDump->GoToNewLine())
         LookUp(DBGridDump->currentIndex());
+    DBGridDump->setFocus();
+}
+
+void TSaleLineEntry::GoToQuantity()
+{
+    int row = DBGridDump->currentIndex().row();
+    while (row >= 0 && (!QueryDocDump->Line(row).Counts() || QueryDocDump->Line(row).IsEcoTax()))
+        --row;
+    if (row >= 0)
+        DBGridDump->GoTo(row, Quantity);
     DBGridDump->setFocus();
 }
 
@@ -184,8 +212,8 @@ void TSaleLineEntry::Scan(const QString &code)
         Q_EMIT ImportWanted();
         return;
     }
-    if (!QueryDocDump->IsInSale(QueryDocDump->EditedRow()) && DBGridDump->currentIndex().column() == Reference
-        && QueryDocDump->Line(QueryDocDump->EditedRow()).description.isEmpty())
+    // The code takes the place of a search that was given up.
+    if (QueryDocDump->Line(QueryDocDump->EditedRow()).description.isEmpty())
         QueryDocDump->RevertRow();
     if (DBGridDump->GoToNewLine())
         GoOnAfter(Insert(ChooseByReference(m_sale, code, m_form)), true);

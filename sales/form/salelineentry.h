@@ -7,6 +7,7 @@
 #include "sales/form/salepanel.h"
 
 #include <QCheckBox>
+#include <QLabel>
 #include <QRadioButton>
 #include <QToolButton>
 
@@ -24,9 +25,12 @@ public:
     // Puts the cursor where the next article is scanned; on the first line when there can be none.
     void Resume();
     void SearchArticle();
+    // Of the current line; from the blank row, of the last article.
+    void GoToQuantity();
 
     TLineGrid *DBGridDump = Make<TLineGrid>("DBGridDump");
     TSaleLineModel *QueryDocDump;
+    QLabel *lbLinhas = Make<QLabel>("lbLinhas");
     QRadioButton *FlatRadioButton1 = Make<QRadioButton>("FlatRadioButton1", "Interna");
     QRadioButton *FlatRadioButton2 = Make<QRadioButton>("FlatRadioButton2", "Fornecedor");
     QRadioButton *FlatRadioButton3 = Make<QRadioButton>("FlatRadioButton3", "Cód.&Barras");

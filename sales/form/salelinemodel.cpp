@@ -185,7 +185,9 @@ TVerdict TSaleLineModel::SubmitRow()
 {
     const int row = m_editedRow;
     const QString typed = m_edited.reference.trimmed();
-    if (m_edited.article == 0 && !typed.isEmpty() && m_edited.description.trimmed().isEmpty())
+    // The check would drop it in silence, and the goods would leave without their article.
+    const bool isStored = IsInSale(row) && m_sale.doc.lines.rows[size_t(row)].reference == m_edited.reference;
+    if (m_edited.article == 0 && !typed.isEmpty() && !isStored)
         return TRefusal{"Falta escolher o artigo \"" + typed + "\".\r\rEnter procura-o, Esc apaga-o.", "REFERENCIA"};
     if (m_edited.IsBlank() && !IsInSale(row)) {
         RevertRow();

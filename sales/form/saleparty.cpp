@@ -143,20 +143,15 @@ void TSaleParty::Show()
 {
     const TSaleAccess access = SaleAccess(m_sale);
     const TClientDoc &doc = m_sale.doc;
-    using namespace ClientType;
-    const bool needsCard =
-        !IsOneOf(doc.type, {CashSale, TransportGuide, DeliveryGuide, SalesTicket, SimplifiedInvoice});
-    const bool typed = access.occasional && !needsCard;
     btnEntidade->setEnabled(access.client);
-    btnFichas->setEnabled(MenuItemEnabled(CardsMenuItem(m_sale)) && doc.type != SalesTicket);
-    ShowText(Nome, doc.name + (doc.pseudonymised ? " (pseudonimizado)" : ""), typed);
+    btnFichas->setEnabled(MenuItemEnabled(CardsMenuItem(m_sale)) && doc.type != ClientType::SalesTicket);
+    ShowText(Nome, doc.name + (doc.pseudonymised ? " (pseudonimizado)" : ""), access.occasional);
     // A number that is refused stays as it was typed.
-    if (!NIF->isModified() || !typed)
-        ShowText(NIF, doc.taxNumber, typed);
-    const bool consumer = typed && !IsTransportDoc(doc.type);
-    const QString choose = m_sale.IsSupplierOrder() ? "Escolha o fornecedor (Alt+R)" : "Escolha o cliente (Alt+C)";
-    Nome->setPlaceholderText(consumer ? "Consumidor final" : access.client && needsCard ? choose : "");
-    NIF->setPlaceholderText(consumer ? FinalConsumerNIF : "");
+    if (!NIF->isModified() || !access.occasional)
+        ShowText(NIF, doc.taxNumber, access.occasional);
+    const QString choose = m_sale.IsSupplierOrder() ? "Escolher o fornecedor: Alt+R" : "Escolher o cliente: Alt+C";
+    Nome->setPlaceholderText(access.occasional ? "Consumidor final" : access.client ? choose : "");
+    NIF->setPlaceholderText(access.occasional ? FinalConsumerNIF : "");
     ShowAddresses();
     ShowCredit();
 }

@@ -16,6 +16,7 @@
 #include "tests/support/eventually.h"
 #include "tests/support/picture.h"
 
+#include <QAbstractItemModelTester>
 #include <QTest>
 
 using namespace SaleColumn;
@@ -222,6 +223,43 @@ TEST_F(SaleForm, ARefusalLeavesTheTypedDocument)
     EXPECT_EQ(doc.taxNumber, "501964843");
     EXPECT_EQ(doc.billing.street, "Rua Nova, 1");
     EXPECT_EQ(doc.lines.rows.size(), 2u);
+}
+
+TEST_F(SaleForm, NobodyTypesADocumentThatCannotBeIssued)
+{
+    ExecSQL("UPDATE DOC_SERIES SET SRS_ACTIVO = 'N'");
+    answers.Expect("Nenhuma série ativa e com registo AT.");
+    EXPECT_EQ(WriteNewSale(ClientType::Invoice, nullptr), 0);
+    ExecSQL("UPDATE VENDEDORES SET VND_ATIVO = 'N'");
+    answers.Expect(" • Os vendedores.");
+    EXPECT_EQ(WriteNewSale(ClientType::Invoice, nullptr), 0);
+}
+
+TEST_F(SaleForm, RecyclingTaxesFollowTheirArticleThroughTheGrid)
+{
+    const int tax = InsertRow("TAXAS_RECICL",
+                              {{"TXR_ID_EMPRESA", 1}, {"TXR_CODIGO", "E1"}, {"TXR_DESCR", "Ecovalor"},
+                               {"TXR_VALOR_UNIT", 1}, {"TXR_IVA_ID", Normal}},
+                              "TXR_ID");
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"ART_EV_TXR_ID", tax}});
+    New();
+    const QAbstractItemModelTester consistent(form->entry->QueryDocDump,
+                                              QAbstractItemModelTester::FailureReportingMode::Fatal);
+    Type(BreadCode + '\n' + HammerCode + '\n');
+    Press(Qt::Key_F6);
+    Type("3\n" + WineCode + '\n');
+    EXPECT_EQ(Lines(), "1 PAO, 3 MARTELO, 3 Ecovalor, 1 VINHO");
+    GoTo(2, Quantity);
+    Type("9\n");
+    GoTo(2, Quantity);
+    Press(Qt::Key_Delete, Qt::ControlModifier);
+    EXPECT_EQ(Lines(), "1 PAO, 3 MARTELO, 3 Ecovalor, 1 VINHO");
+
+    GoTo(1, Reference);
+    Type("REPARACAO\n");
+    EXPECT_EQ(Lines(), "1 PAO, 1 VINHO, 1 REPARACAO");
+    EXPECT_EQ(Cursor(), std::pair(2, int(Quantity)));
+    EXPECT_EQ(form->entry->QueryDocDump->rowCount(), 4);
 }
 
 TEST_F(SaleForm, AnInvoiceWithoutAClientLeadsToTheChoiceOfOne)
