@@ -14,7 +14,7 @@ public:
 
     QList<TLineColumn> Columns() const;
 
-    int rowCount(const QModelIndex & = {}) const override { return m_rowCount; }
+    int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : m_rowCount; }
     int columnCount(const QModelIndex & = {}) const override { return SaleColumn::Count; }
     QVariant headerData(int column, Qt::Orientation orientation, int role) const override;
     QVariant data(const QModelIndex &cell, int role) const override;

@@ -238,7 +238,7 @@ TEST_F(SaleForm, NobodyTypesADocumentThatCannotBeIssued)
 TEST_F(SaleForm, RecyclingTaxesFollowTheirArticleThroughTheGrid)
 {
     const int tax = InsertRow("TAXAS_RECICL",
-                              {{"TXR_ID_EMPRESA", 1}, {"TXR_CODIGO", "E1"}, {"TXR_DESCR", "Ecovalor"},
+                              {{"TXR_ID_EMPRESA", 1}, {"TXR_CODIGO", "E1"}, {"TXR_TTXR_ID", "EV"}, {"TXR_DESCR", "Ecovalor"},
                                {"TXR_VALOR_UNIT", 1}, {"TXR_IVA_ID", Normal}},
                               "TXR_ID");
     UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"ART_EV_TXR_ID", tax}});
