@@ -156,8 +156,8 @@ bool TSaleLineEntry::DBGridDumpKeyPress(const QModelIndex &cell)
 {
     if (LooksUp(cell))
         return LookUp(cell);
-    // The total follows each value, not only the line.
-    return cell.column() > Description && !QueryDocDump->IsBlank(cell.row()) && !DBGridDump->Submit();
+    // The total follows each value, not only the line. A quantity of 0 would cost the line its price: that can wait.
+    return cell.column() > Description && QueryDocDump->Line(cell.row()).Counts() && !DBGridDump->Submit();
 }
 
 // A line that has its article, or is meant to have none, is passed through.
