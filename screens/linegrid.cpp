@@ -325,10 +325,12 @@ void TLineGrid::Enter()
 void TLineGrid::MoveRows(int rows)
 {
     const int last = m_lines->rowCount() - 1;
-    if (rows == 1 && currentIndex().row() == last)
+    const int row = currentIndex().row();
+    // A new line begins in its first column, from whichever the cursor comes.
+    if (rows == 1 && (row == last || (row == last - 1 && m_lines->IsBlank(last))))
         GoToNewLine();
     else if (last >= 0)
-        GoTo(std::clamp(currentIndex().row() + rows, 0, last), std::max(0, currentIndex().column()));
+        GoTo(std::clamp(row + rows, 0, last), std::max(0, currentIndex().column()));
 }
 
 void TLineGrid::PressButton()
@@ -355,7 +357,9 @@ void TLineGrid::DeleteLine()
     if (!m_lines->DeleteRow(row))
         return;
     MarkFormModified();
-    setCurrentIndex(m_lines->index(std::min(row, m_lines->rowCount() - 1), column));
+    const int next = std::min(row, m_lines->rowCount() - 1);
+    const bool atNewLine = next < 0 || m_lines->IsBlank(next);
+    setCurrentIndex(m_lines->index(next, atNewLine ? NextShownColumn(-1, 1) : column));
 }
 
 void TLineGrid::MarkFormModified()

@@ -44,8 +44,8 @@ TSaleLineEntry::TSaleLineEntry(TSale &sale, TForm *form) : TSalePanel(sale, form
 LayoutItem TSaleLineEntry::Picture() const
 {
     return Column{
-        Row{lbLinhas, FlatRadioButton1, FlatRadioButton2, FlatRadioButton3, btLancCB, Stretch, chkDocIsento,
-            Space(8), "Preçário a aplicar", Precario},
+        Row{lbLinhas, FlatRadioButton1, FlatRadioButton2, FlatRadioButton3, btLancCB, Stretch, chkDocIsento, Space(8),
+            "Preçário a aplicar", Precario},
         Fill(DBGridDump),
     };
 }

@@ -239,14 +239,21 @@ TEST_F(SaleForm, NobodyTypesADocumentThatCannotBeIssued)
 TEST_F(SaleForm, RecyclingTaxesFollowTheirArticleThroughTheGrid)
 {
     const int tax = InsertRow("TAXAS_RECICL",
-                              {{"TXR_ID_EMPRESA", 1}, {"TXR_CODIGO", "E1"}, {"TXR_TTXR_ID", "EV"}, {"TXR_DESCR", "Ecovalor"},
-                               {"TXR_VALOR_UNIT", 1}, {"TXR_IVA_ID", Normal}},
+                              {{"TXR_ID_EMPRESA", 1},
+                               {"TXR_CODIGO", "E1"},
+                               {"TXR_TTXR_ID", "EV"},
+                               {"TXR_DESCR", "Ecovalor"},
+                               {"TXR_VALOR_UNIT", 1},
+                               {"TXR_IVA_ID", Normal}},
                               "TXR_ID");
     UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"ART_EV_TXR_ID", tax}});
     New();
     Type(BreadCode + '\n' + HammerCode + '\n');
     Press(Qt::Key_F6);
-    Type("3\n" + WineCode + '\n');
+    Type("3\n");
+    Press(Qt::Key_Down);
+    Press(Qt::Key_Down);
+    Type("VINHO\n");
     EXPECT_EQ(Lines(), "1 PAO, 3 MARTELO, 3 Ecovalor, 1 VINHO");
     GoTo(2, Quantity);
     Type("9\n");
