@@ -32,7 +32,7 @@ static constexpr const char *Look = R"(
     #pTotal #VALOR_TOTAL1 { font-size: 30pt; font-weight: 700; }
 )";
 
-static constexpr char KeyHints[] = "F3 artigos  ·  F6 quantidade  ·  ↓ nova linha  ·  Ctrl+Del apaga";
+static constexpr char KeyHints[] = "F3 artigos  ·  F6 quantidade\n↓ nova linha  ·  Ctrl+Del apaga";
 static constexpr int LongestNotes = 250;
 
 enum TAddressTab { DeliveryTab, BillingTab, LoadingTab, OthersTab };
@@ -68,7 +68,7 @@ void TDocumentoSaidaDlg::BuildLayout()
                              Tab{"Entrega/Descarga", Column{party->DeliveryPicture(), terms->ReferencesPicture()}},
                              Tab{"Sede/Faturação", party->BillingPicture()},
                              Tab{"Carga", Column{party->LoadingPicture(), terms->TransportPicture()}},
-                             Tab{"Outros", Column{party->CreditPicture(), terms->ProjectPicture()}},
+                             Tab{"Outros", Column{party->CreditPicture(), Row{terms->ProjectPicture(), btnCIUSPT}}},
                          }},
                 },
                 3),
@@ -76,12 +76,13 @@ void TDocumentoSaidaDlg::BuildLayout()
             Fill(terms->Picture(), 2),
         },
         Fill(entry->Picture()),
-        totals->Picture(),
-        Row{btFrmExpand, btnImportar, FlatButton11, btContasPend, btnCIUSPT, btnObservacoes, Fill(Observacoes),
-            terms->chkPagamFT, btnGuardar, FlatButton9, FlatButton7, FlatButton5},
+        totals->Picture(Observacoes),
+        Row{btFrmExpand, btnImportar, FlatButton11, btContasPend, btnObservacoes, Stretch, btnGuardar, FlatButton9,
+            FlatButton7, FlatButton5},
     });
     layout()->setContentsMargins(12, 8, 12, 10);
-    Observacoes->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+    Observacoes->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
+    Observacoes->setWordWrap(true);
     Observacoes->setTextFormat(Qt::PlainText);
     setWindowFlag(Qt::WindowMaximizeButtonHint);
     resize(1200, 820);
@@ -99,7 +100,6 @@ void TDocumentoSaidaDlg::PrepareButtons()
     // A scanner types into whatever has the focus, and its Enter would press a button. Each has a key of its own.
     for (QPushButton *button : findChildren<QPushButton *>())
         button->setFocusPolicy(Qt::NoFocus);
-    terms->chkPagamFT->setFocusPolicy(Qt::NoFocus);
     btFrmExpand->setFocusPolicy(Qt::NoFocus);
     btFrmExpand->setToolTip("Expandir detalhe");
     btFrmExpand->setShortcut(Qt::Key_F11);

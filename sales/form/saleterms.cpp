@@ -59,6 +59,7 @@ LayoutItem TSaleTerms::Picture() const
         {"Modo &pagamento", MODO_PAG},
         {"", ChequeNumero},
         {"Banco", Row{Fill(ChequeBanco), ChequeData}},
+        {"", chkPagamFT},
         {"&Vendedor", FVendedor},
         {"Câmbio", ceTaxaDia},
     };

@@ -33,14 +33,14 @@ TSaleTotals::TAmount TSaleTotals::MakeAmount(const char *first, const char *seco
     return amount;
 }
 
-LayoutItem TSaleTotals::Picture() const
+LayoutItem TSaleTotals::Picture(QWidget *remark) const
 {
     const LayoutItem gap = Space(14);
     return Row{
         Column{lbNumLin, QTD_TOTAL},
         gap,
+        Fill(remark),
         lbIvaInc,
-        Stretch,
         pDescIsentos,
         FlatButton3,
         Figure("Total Ilíquido", gross),

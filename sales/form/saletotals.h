@@ -23,7 +23,8 @@ public:
 
     TSaleTotals(TSale &sale, TForm *form);
 
-    LayoutItem Picture() const;
+    // The remark takes the room that the figures leave.
+    LayoutItem Picture(QWidget *remark) const;
     void Show();
 
     QLabel *lbNumLin = Make<QLabel>("lbNumLin");

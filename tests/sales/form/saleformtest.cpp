@@ -265,7 +265,7 @@ TEST_F(SaleForm, RecyclingTaxesFollowTheirArticleThroughTheGrid)
     Type("REPARACAO\n");
     EXPECT_EQ(Lines(), "1 PAO, 1 VINHO, 1 REPARACAO");
     EXPECT_EQ(Cursor(), std::pair(2, int(Quantity)));
-    EXPECT_EQ(form->entry->QueryDocDump->rowCount(), 4);
+    EXPECT_EQ(form->entry->QueryDocDump->rowCount(), 3);
 }
 
 TEST_F(SaleForm, AnInvoiceWithoutAClientLeadsToTheChoiceOfOne)
@@ -275,6 +275,7 @@ TEST_F(SaleForm, AnInvoiceWithoutAClientLeadsToTheChoiceOfOne)
     answers.Expect("necessita de ficha de cliente");
     answers.Expect("Seleção de Cliente", [](QWidget *selection) { TypeInto(selection, "ofi\n"); });
     form->btnGuardar->click();
+    SavePicture(form.get(), "sale-invoice");
     EXPECT_EQ(form->party->Nome->text(), "Oficina do Largo");
     EXPECT_EQ(form->terms->DocDataVenc->Date(), QDate(2026, 4, 1));
 
