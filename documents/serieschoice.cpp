@@ -95,6 +95,13 @@ static int LatestSeries(const TSeriesUse &use, const QString &documents, const Q
         .toInt();
 }
 
+int LatestReceiptSeries(bool cashVAT)
+{
+    return LatestSeries({}, " AND CODIGO_TIPO IN " + SQLList({ClientType::Receipt, ClientType::Compensation}),
+                        "CODIGO_UTILIZADOR = :UTILIZADOR AND CODIGO_SUBTIPO = "
+                            + QString::number(cashVAT ? SeriesKind::CashVAT : SeriesKind::Normal));
+}
+
 // That of the user's latest document of the type, else of anybody's, else of the latest of any type.
 static void ProposeLatestSeries(TSeriesChoice &choice, const TSeriesUse &use, bool cashVAT)
 {

@@ -58,6 +58,8 @@ std::vector<TSeries> ActiveSeries(const TSeriesUse &use);
 // For a receipt, compensation or RIC rectification of this regime. Last year's registration counts only where the user
 // can be asked to renew it.
 std::vector<TSeries> ReceiptSeries(const TSeriesUse &use, bool cashVAT, bool allowPrevYear);
+// Of the user's latest receipt or compensation of this regime; 0 when there is none.
+int LatestReceiptSeries(bool cashVAT);
 
 // "2601nnnnnn": what is known of a number before it is given. Without a series, "2026nnnnnn".
 QString NumberPlaceholder(const TSeries *series, const QDate &workDay);

@@ -117,7 +117,8 @@ LayoutItem TDocPagDlg::PaymentPicture() const
     return Fields{
         {"&Modo de pagamento", lstModPag},
         {"&Descrição / nº cheque", DescrPag},
-        {"Banco cheque", Row{Fill(lstBancos), "Data cheque", ChequeData}},
+        {"&Banco cheque", lstBancos},
+        {"Data cheque", Row{ChequeData, Stretch}},
     };
 }
 
@@ -216,6 +217,7 @@ void TDocPagDlg::ShowPayment()
     DescrPag->setText(header.cheque.number);
     lstBancos->setCurrentIndex(-1);
     lstBancos->setEditText(header.cheque.bank);
+    lstBancos->lineEdit()->home(false);
     ChequeData->SetDate(header.cheque.date);
     edObserv->setText(header.notes);
     EnableCheque();

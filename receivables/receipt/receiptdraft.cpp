@@ -1,7 +1,6 @@
 #include "receivables/receipt/receiptdraft.h"
 
 #include "certification/taxrules.h"
-#include "frame/start/session.h"
 #include "frame/values/rounding.h"
 #include "masterdata/clients/client.h"
 #include "receivables/receipt/receiptshares.h"
@@ -70,18 +69,6 @@ static void UpdateSettledTotals(TReceiptDraft &draft)
         draft.docs.back().amount = std::fabs(draft.Total());
     }
     ProposePayment(draft);
-}
-
-static int LatestReceiptSeries(bool cashVAT)
-{
-    return ReadValue("SELECT FIRST 1 DCC_SRS_ID FROM DOC_CAB_CLI WHERE ID_EMPRESA + 0 = :EMPRESA AND CODIGO_TIPO IN "
-                         + SQLList({ClientType::Receipt, ClientType::Compensation})
-                         + " AND CODIGO_UTILIZADOR = :UTILIZADOR AND CODIGO_SUBTIPO = :REGIME"
-                           " ORDER BY CODIGO_DOCUMENTO DESC",
-                     {{"EMPRESA", CurrentCompanyId()},
-                      {"UTILIZADOR", CurrentUserCode()},
-                      {"REGIME", cashVAT ? SeriesKind::CashVAT : SeriesKind::Normal}})
-        .toInt();
 }
 
 // Proposes the series of the first document, else that of the user's latest receipt.

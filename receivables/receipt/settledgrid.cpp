@@ -79,7 +79,7 @@ TSettledGrid::TSettledGrid(TReceiptDraft &draft, QWidget *parent)
     const QString &mask = Company().mask1;
     SetLines(QueryDocDump);
     SetColumns(
-        {{.name = "VOSSAREF", .width = 14, .stretch = true},
+        {{.name = "VOSSAREF", .width = 10, .stretch = true},
          {.name = "NUMERO", .width = 12},
          {.name = "DATA_EMISSAO", .width = 10},
          {.name = "DATA_VENCIMENTO", .width = 10},
