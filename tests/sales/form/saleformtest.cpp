@@ -287,6 +287,32 @@ TEST_F(SaleForm, AnInvoiceWithoutAClientLeadsToTheChoiceOfOne)
     EXPECT_EQ(doc.paymentTerm, 0);
 }
 
+TEST_F(SaleForm, AShopWhosePricesIncludeVATWeighsAndOutgrowsASimplifiedInvoice)
+{
+    SetCompany({{"IVA_INC", true}, {"CB_PESOVALOR", true}});
+    AddArticle("12345", "Queijo da serra", 20, Reduced);
+    TSale sale = Draft(ClientType::SimplifiedInvoice, bakery, {});
+    sale.doc.notes = QString("Entregar de manhã. ").repeated(13);
+    Show(sale);
+    Type("2812345007508\n" + HammerCode + '\n');
+    Press(Qt::Key_F6);
+    Type("12\n");
+    EXPECT_EQ(Lines(), "0.75 12345, 12 MARTELO");
+    EXPECT_DOUBLE_EQ(ShownTotal(), 135);
+    EXPECT_TRUE(form->entry->DBGridDump->isColumnHidden(Withholding));
+
+    answers.Expect("Emitir Fatura, em alternativa?", "Sim");
+    answers.Expect("Por favor confirme a série");
+    form->btnGuardar->click();
+    EXPECT_EQ(form->windowTitle(), "Novo documento [Fatura]");
+    form->resize(1024, 720);
+    SavePicture(form.get(), "sale-vat-included");
+    Open(Save(), TSaleMode::Consult);
+    EXPECT_EQ(form->windowTitle(), "Consultar documento [Fatura]");
+    EXPECT_TRUE(form->entry->QueryDocDump->index(1, Price1).data().toString().startsWith("10,00"));
+    EXPECT_DOUBLE_EQ(ShownTotal(), 135);
+}
+
 TEST_F(SaleForm, ACashierNeedsASupervisorToTakeAnythingBack)
 {
     const int cashier =
