@@ -83,6 +83,7 @@ void TDocumentoSaidaDlg::BuildLayout()
     layout()->setContentsMargins(12, 8, 12, 10);
     Observacoes->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
     Observacoes->setWordWrap(true);
+    Observacoes->setAlignment(Qt::AlignTop);
     Observacoes->setMaximumHeight(3 * fontMetrics().height());
     Observacoes->setTextFormat(Qt::PlainText);
     setWindowFlag(Qt::WindowMaximizeButtonHint);

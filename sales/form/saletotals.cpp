@@ -13,9 +13,8 @@ static LayoutItem Figure(const QString &caption, const TSaleTotals::TAmount &amo
 
 TSaleTotals::TSaleTotals(TSale &sale, TForm *form) : TSalePanel(sale, form)
 {
-    BuildLayout(pTotal, Row{"Total", Fill(Column{total.first, total.second})});
+    BuildLayout(pTotal, Row{"Total", Space(8), Fill(Column{total.first, total.second})});
     pTotal->layout()->setContentsMargins(16, 2, 16, 2);
-    pTotal->setMinimumWidth(300);
     total.first->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     total.second->setAlignment(Qt::AlignRight);
     QTD_TOTAL->setProperty("figure", true);
