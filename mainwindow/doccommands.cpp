@@ -1,7 +1,10 @@
 #include "mainwindow/doccommands.h"
 
+#include "documents/print/printtexts.h"
+#include "frame/company/numbering.h"
 #include "mainwindow/docprinting.h"
 #include "sales/form/salecommands.h"
+#include "sales/lists/seriallists.h"
 
 static TDocPage::TCommands SaleCommands(TClientType type, TDocPage &page)
 {
@@ -19,4 +22,15 @@ TDocPage::TCommands DocCommands(const TDocKind &kind, TDocPage &page)
     if (kind.KeptWithClients())
         return SaleCommands(TClientType(kind.docType), page);
     return {};
+}
+
+void ShowSelectedDocSerials(TDocPage &page)
+{
+    const TDocPage::TDoc doc = page.SelectedDoc();
+    if (doc.code == 0)
+        return;
+    const TDocKind &kind = *page.Kind();
+    const QString group = kind.group == TDocGroup::Clients ? "Clientes" : "Fornecedores";
+    ShowDocSerials(doc.code, kind.KeptWithClients(),
+                   group + " » " + DocTypeName(kind.docType) + ": " + FormatDocNumber(doc.number), page.window());
 }

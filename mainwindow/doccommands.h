@@ -4,3 +4,6 @@
 
 // What the buttons of the document list do with documents of this kind.
 TDocPage::TCommands DocCommands(const TDocKind &kind, TDocPage &page);
+
+// Lists the serial numbers that came or went with the selected document.
+void ShowSelectedDocSerials(TDocPage &page);

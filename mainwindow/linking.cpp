@@ -6,6 +6,9 @@
 #include "masterdata/clients/fichaclientedlg.h"
 #include "masterdata/suppliers/fichafornecedordlg.h"
 #include "receivables/receipt/receiptcommands.h"
+#include "sales/lists/projects.h"
+#include "sales/lists/seriallists.h"
+#include "sales/worksheets/folhadeobradlg.h"
 
 static void ShowCard(TCard card, int key, QWidget *owner)
 {
@@ -29,6 +32,9 @@ void LinkSubsystems()
     Links().showCard = ShowCard;
 
     // Sales.
+    Links().showWorkSheet = ShowWorkSheet;
+    Links().pickProject = PickProject;
+    Links().showSerialHistory = ShowSerialHistory;
 
     // Receipts and client accounts.
     Links().issueReceipt = SettleAtIssue;

@@ -9,6 +9,7 @@
 #include "frame/users/rights.h"
 #include "frame/users/usercolors.h"
 #include "mainwindow/adminloglist.h"
+#include "mainwindow/doccommands.h"
 #include "mainwindow/docprinting.h"
 #include "mainwindow/mainform.h"
 #include "mainwindow/opening.h"
@@ -26,6 +27,9 @@
 #include "printing/designer/documentdesigns.h"
 #include "printing/designer/older/configdocsdlg.h"
 #include "printing/settings/paramdocdlg.h"
+#include "sales/lists/projects.h"
+#include "sales/lists/seriallists.h"
+#include "sales/subscriptions/subscriptionlists.h"
 #include "screens/users/userslist.h"
 
 #include <QMenuBar>
@@ -109,8 +113,8 @@ std::span<const TMenuEntry> MainMenuTree()
         {2, "Lotes", "Lotes1"},
         {3, "Tipos de Lote", "TiposdeLote1", Table("LOTES_CAB")},
         {3, "Descrições do Lote", "DescriesdoLote1", Do(ShowBatchCaptions)},
-        {2, "Números de Série", "Num_Serie"},
-        {2, "Números de Série - Histórico", "Histrico1"},
+        {2, "Números de Série", "Num_Serie", Over(EditSerialTable)},
+        {2, "Números de Série - Histórico", "Histrico1", Over(ShowSerialHistories)},
         Separator1,
         {1, "Tipos de Cliente", "TiposdeCliente1", Table("TIPOS_CLIENTE")},
         {1, "Bancos", "Bancos1", Table("BANCOS")},
@@ -120,13 +124,13 @@ std::span<const TMenuEntry> MainMenuTree()
         {1, "Vendedores", "Vendedores1", Table("VENDEDORES")},
         {1, "Zonas", "Zonas1", Table("ZONAS")},
         {1, "Situações", "Situacoes1", Table("SITUACOES")},
-        {1, "Projetos", "Projectos1"},
+        {1, "Projetos", "Projectos1", Over(ShowProjectos)},
         {1, "Descrições para faturação", "Descriesparafacturao1", Table("DOC_DESCRICOES")},
 
         {0, "M&ovimentos", "Movimentos2"},
         {1, "Folhas de obra", "Folhasdeobra1", Over(ShowWorkSheetsList)},
-        {1, "Avenças", "Avencas1"},
-        {1, "Processamento de avenças", "AvencasProces1"},
+        {1, "Avenças", "Avencas1", Over(EvAvencas)},
+        {1, "Processamento de avenças", "AvencasProces1", Over(EvAvencasProces)},
         {1, "Movimentos de caixa", "Movimentos1", Table("MOVIMENTOS")},
         Separator1,
         {1, "Distribuição de Lotes", "DistribuiodeLotes1"},
@@ -148,8 +152,8 @@ std::span<const TMenuEntry> MainMenuTree()
         {1, "Análise de stock negativo", "Anlisedestocknegativo1"},
         {1, "Artigos não movimentados", "Artigosnomovimentados1"},
         {1, "Controlo de Lotes", "ControlodeLotes1"},
-        {1, "Controlo de Números de Série (Qtd)", "ControlodeNmerosdeSerieQtd1"},
-        {1, "Controlo de Números de Série (Duplicados)", "ControlodeNmerosdeSerieDuplic1"},
+        {1, "Controlo de Números de Série (Qtd)", "ControlodeNmerosdeSerieQtd1", Over(ShowSerialQuantities)},
+        {1, "Controlo de Números de Série (Duplicados)", "ControlodeNmerosdeSerieDuplic1", Over(ShowSerialDuplicates)},
 
         {0, "&Mapas", "Mapas1"},
         {1, "&Clientes", "Clientes2"},
@@ -217,7 +221,7 @@ std::span<const TMenuEntry> MainMenuTree()
         {2, "Top de vendas (10 melhores)", "AnlisedeMovimentaoMelhores1"},
         {2, "Análise de Movimentação (Qtd)", "AnlisedemovimentaoQtd1"},
         {2, "Análise de Movimentação (Valor)", "AnlisedeMovimentaoValor1"},
-        {2, "Números de Série", "NmerosdeSrie2"},
+        {2, "Números de Série", "NmerosdeSrie2", Over(ShowSerialReport)},
         {2, "Movimentação", "Movimentao1"},
         {2, "Movimentação detalhada", "MovimentaoDet"},
         {2, "Movimentação por Fornecedor", "MovimentaoporFornecedor1"},
@@ -305,7 +309,7 @@ std::span<const TMenuEntry> DocMenuTree()
 {
     static const TMenuEntry tree[] = {
         {0, "Imprimir documento", "Imprimirdocumento1", OnDocs(PrintSelectedDoc)},
-        {0, "Nº Serie", "NSerie1"},
+        {0, "Nº Serie", "NSerie1", OnDocs(ShowSelectedDocSerials)},
         {0, "-"},
         {0, "Ficha", "Fichacliente1", Own(&TMainForm::ShowDocPartyCard)},
         {0, "Conta corrente", "Contacorrente1", Own(&TMainForm::ShowDocPartyAccount)},

@@ -49,4 +49,6 @@ public:
     virtual Answer AskYesOrCancel(const QString &question, bool allowNo) = 0;
     // A warning under the title "ATENÇÃO", with "Sim" and "Não". Enter must not answer it.
     virtual bool AcceptWarnings(const QString &question) = 0;
+    // The step at which a point of sale takes the money.
+    virtual bool ConfirmPayment() { return true; }
 };

@@ -111,11 +111,16 @@ static TVerdict CheckLines(TSale &sale, TAsk &ask)
     return refusal ? refusal : CheckTotals(sale.doc);
 }
 
-static TRefusal TurnIntoInvoice(TSale &sale, TAsk &ask)
+TVerdict CheckRightToInvoice()
 {
     constexpr int RightToInvoice = 100;
-    if (!HasOtherRight(RightToInvoice))
-        return {"Utilizador sem permissões para emitir Fatura."};
+    return HasOtherRight(RightToInvoice) ? TVerdict() : TRefusal{"Utilizador sem permissões para emitir Fatura."};
+}
+
+static TRefusal TurnIntoInvoice(TSale &sale, TAsk &ask)
+{
+    if (const TVerdict refusal = CheckRightToInvoice())
+        return *refusal;
     if (sale.doc.client == 0)
         return {"É necessário indicar o cliente da Fatura.", "btnEntidade"};
     sale.doc.type = ClientType::Invoice;
@@ -189,6 +194,8 @@ TVerdict Pre_Posta(TSale &sale, TIssueAsk &ask)
         refusal = CheckLines(sale, ask);
     if (!refusal)
         refusal = CheckSimplifiedLimit(sale, ask);
+    if (!refusal && !ask.ConfirmPayment())
+        refusal = TRefusal();
     if (!refusal)
         refusal = CheckNumbering(sale);
     return refusal ? refusal : CheckLoadingDate(doc);

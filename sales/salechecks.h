@@ -14,3 +14,6 @@ inline constexpr char DayChangedText[] =
 TVerdict Pre_Posta(TSale &sale, TIssueAsk &ask);
 // Stock, prices below cost and the client's credit. Gives the lines their costs.
 TVerdict Confirma(TSale &sale, TIssueAsk &ask);
+
+// For invoices that are not begun from their own list, which the right guards.
+TVerdict CheckRightToInvoice();

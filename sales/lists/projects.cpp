@@ -1,0 +1,155 @@
+#include "sales/lists/projects.h"
+
+#include "frame/company/company.h"
+#include "frame/company/doctypes.h"
+#include "frame/forms/glyphs.h"
+#include "frame/start/session.h"
+#include "masterdata/cards/cardlist.h"
+#include "masterdata/tables/listrecords.h"
+#include "sales/lists/listparts.h"
+#include "screens/list/listrows.h"
+
+// In both currencies. Sales count positive, purchases negative, and what charges nothing counts 0.
+static QString ValueColumns(const QString &sign)
+{
+    QString columns;
+    for (const char *currency : {"1", "2"}) {
+        columns += QString(
+                       ", D.VALOR_TOTAL%2 AS TOTDOC%2, %1 * D.VALOR_TOTAL%2 + 0 AS VALDOC%2,"
+                       " %1 * (D.VALOR_TOTAL%2 - D.VALOR_LIQUIDADO%2) + 0 AS VALDIV%2,"
+                       " %1 * (D.VALOR_TOTAL%2 - D.VALOR_IVA%2) + 0 AS VALSIVA%2,"
+                       " %1 * D.VALOR_IVA%2 + 0 AS VALIVA%2")
+                       .arg(sign, currency);
+    }
+    return columns;
+}
+
+static QString SignOf(std::initializer_list<int> withoutValue, std::initializer_list<int> opposite, int usual)
+{
+    return QString("(CASE WHEN D.CODIGO_TIPO IN %1 THEN 0 WHEN D.CODIGO_TIPO IN %2 THEN %3 ELSE %4 END)")
+        .arg(SQLList(withoutValue), SQLList(opposite))
+        .arg(-usual)
+        .arg(usual);
+}
+
+static QString DocumentsSQL(int project)
+{
+    using namespace ClientType;
+    const QString ofClients = SignOf({Quote, ProForma, TransportGuide, DeliveryGuide, ReturnNote, InternalOut,
+                                      InternalIn, ConsignmentGuide, WorkSheet, SupplierOrder},
+                                     {CreditNote, CreditEntry}, 1);
+    const QString ofSuppliers = SignOf(
+        {SupplierType::ReturnNote, SupplierType::InternalIn, SupplierType::InternalOut, SupplierType::ConsignmentGuide},
+        {SupplierType::CreditNote}, -1);
+    const QString ofProject = QString(
+                                  " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO"
+                                  " WHERE D.PRJ_ID = %1 AND D.CODIGO_DOCUMENTO + 0 > 0 AND D.CODIGO_ESTADO <> %2")
+                                  .arg(project)
+                                  .arg(DocState::Cancelled);
+    return "SELECT * FROM (SELECT IIF(D.CODIGO_TIPO = " + QString::number(SupplierOrder)
+           + ", 'Fornec. ', 'Clientes') AS TPMOV, T.DESCRICAO, D.NUMERO, D.DATA_EMISSAO,"
+             " D.CLIENTE_NIF AS NIF, D.CLIENTE_NOME AS NOME"
+           + ValueColumns(ofClients) + " FROM DOC_CAB_CLI D" + ofProject
+           + " UNION ALL SELECT 'Fornec. ', T.DESCRICAO, D.NUMERO, D.DATA_EMISSAO, F.CONTRIBUINTE, F.NOME"
+           + ValueColumns(ofSuppliers)
+           + " FROM DOC_CAB_FORN D LEFT JOIN FORNECEDORES F ON F.CODIGO_FORNECEDOR = D.CODIGO_FORNECEDOR" + ofProject
+           + ") DOCSPROJ";
+}
+
+static void ShowDocuments(TGrlEdicao &projects)
+{
+    const TListRows &project = *projects.QueryEdicao;
+    if (project.IsEmpty())
+        return;
+    QList<TCardColumn> columns{{{"TPMOV", "Movim.", {}, 8}},
+                               {{"DESCRICAO", "Tipo Docum.", {}, 16}},
+                               {{"NUMERO", "Número", {}, 11, DocNumberMask}},
+                               {{"DATA_EMISSAO", "Data Emis.", {}, 10}},
+                               {{"NIF", "NIF", {}, 11}},
+                               {{"NOME", "Nome", Fld::Stretch, 25}}};
+    const TCompany &company = Company();
+    const std::pair<QString, QString> values[] = {{"TOTDOC", "Tot.Docum. "},
+                                                  {"VALDOC", "Val.Docum. "},
+                                                  {"VALSIVA", "Val.s/IVA "},
+                                                  {"VALIVA", "Val.IVA "},
+                                                  {"VALDIV", "Val.Dívida "}};
+    for (const auto &[name, caption] : values) {
+        columns.append(TCardColumn{{name + '1', caption + CurrencySymbol(company.mask1), {}, 12, company.mask1}});
+        columns.append(TCardColumn{{name + '2', caption + CurrencySymbol(company.mask2),
+                                    company.twoCurrencies ? Fld::Flags() : Fld::NotInGrid, 12, company.mask2}});
+    }
+
+    const TLandscapeLists landscape;
+    TGrlEdicao list(&projects);
+    SetUpCardList(list,
+                  {.table = "DOCSPROJ",
+                   .layoutColumns = {1, 2, 3, 4, 5, 6, 7, 9, 11, 13, 15},
+                   .sql = DocumentsSQL(project.Value("PRJ_ID").toInt()),
+                   .title = "Documentos do projeto",
+                   .subTitle = "Projeto: " + project.Value("PRJ_CODIGO").toString() + " - "
+                               + project.Value("PRJ_DESCR_ABREV").toString(),
+                   .flags = Cfg::ViewOnly | Cfg::KeepOpen,
+                   .breakFlags = "1"},
+                  columns, "TPMOV, DESCRICAO, NUMERO");
+    const QList<int> sums{9, 11, 13, 15};
+    list.SetEditTotals(sums, company.twoCurrencies ? QList<int>{9, 10, 11, 12, 13, 14, 15, 16} : sums);
+    list.ShowModal();
+}
+
+static int ValidateProject(TGrlEdicao &list, const QString &table, QVariantList &values)
+{
+    constexpr int Code = 2;
+    values[Code] = values[Code].toString().trimmed();
+    return ValidateListRecord(list, table, values);
+}
+
+static void SetUp(TGrlEdicao &list, Cfg::Flags flags)
+{
+    const QString states = "SELECT CODIGO_ESTADO AS COD, DESCRICAO AS DESCR FROM ESTADOS ORDER BY 2";
+    const QList<TCardColumn> columns{{{"PRJ_ID", {}, Fld::Key | Fld::Hidden}},
+                                     {{"PRJ_ID_EMPRESA", {}, Fld::Hidden | Fld::Unique}},
+                                     {{"PRJ_CODIGO", "Código", Fld::UpperCase | Fld::Required | Fld::Unique}},
+                                     {{"PRJ_DESCR_ABREV", "Descr.Abrev.", Fld::Stretch, 25}},
+                                     {{"PRJ_DATA_INI", "Data Inicio", {}, 10}},
+                                     {{"PRJ_DATA_FIM", "Data Fim", {}, 10}},
+                                     {{"PRJ_DESCR", "Descrição", {}, 25}},
+                                     {{"PRJ_VALOR_PROP", "Valor Proposta", {}, 12, Company().mask1}},
+                                     {{"PRJ_VALOR_ORCAM", "Valor Orcam.", {}, 12, Company().mask1}},
+                                     {{"PRJ_CODIGO_ESTADO", "Estado", Fld::NotInGrid}, states},
+                                     {{"DESCRICAO", "Estado", OnlyInGrid, 12}, states},
+                                     {{"PRJ_ATIVO", "Ativo", Fld::NotInNew, 1}, YesNoChoices}};
+    SetUpCardList(list,
+                  {.table = "PROJECTOS",
+                   .layoutColumns = {3, 4, 5, 6, 7, 8, 9, 11, 12},
+                   .sql = "SELECT PROJECTOS.*, ESTADOS.DESCRICAO" + AuditNames()
+                          + " FROM PROJECTOS LEFT JOIN ESTADOS ON ESTADOS.CODIGO_ESTADO = PROJECTOS.PRJ_CODIGO_ESTADO"
+                          + AuditJoins("PROJECTOS", "PRJ")
+                          + " WHERE PROJECTOS.PRJ_ID_EMPRESA = " + QString::number(CurrentCompanyId()),
+                   .title = "Projetos",
+                   .flags = flags | Cfg::KeepOpen},
+                  columns + AuditColumns("PRJ"), "-PRJ_DATA_INI");
+    const QHash<QString, QVariant> defaults{{"PRJ_ID_EMPRESA", CurrentCompanyId()},
+                                            {"PRJ_CODIGO_ESTADO", DocState::Open},
+                                            {"PRJ_ATIVO", "S"},
+                                            {"PRJ_NEW_USER_ID", CurrentUserCode()}};
+    for (TEditField &field : list.EditFields)
+        field.defaultValue = defaults.value(field.name);
+    list.SetEditFldCond("PRJ_ATIVO", "S", "S");
+    list.SetEditTotals({8, 9}, {8, 9});
+    list.SetEditEvents({.onDelete = CheckListRecordInUse, .onValidate = ValidateProject});
+    list.SetAuxButton({1, "Documentos", [&list] { ShowDocuments(list); }, ResGlyph("documents")});
+}
+
+void ShowProjectos(QWidget *owner)
+{
+    TGrlEdicao list(owner);
+    SetUp(list, Cfg::AskFirst);
+    list.ShowModal();
+}
+
+int PickProject(QWidget *owner)
+{
+    TGrlEdicao list(owner);
+    SetUp(list, Cfg::Select | Cfg::ViewOnly);
+    return list.ShowModal() == mrOk ? list.QueryEdicao->Value("PRJ_ID").toInt() : 0;
+}

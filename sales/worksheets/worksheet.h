@@ -1,0 +1,60 @@
+#pragma once
+
+#include "documents/docline.h"
+#include "frame/ask.h"
+
+#include <QDate>
+
+// A job done for a client: its materials and labour, without prices, VAT or stock. Once closed it can be invoiced.
+
+// OBRAS.SITUACAO.
+namespace SheetState {
+inline constexpr char Open[] = "Em Aberto";
+inline constexpr char Closed[] = "Fechada";
+inline constexpr char Cancelled[] = "Anulada";
+}  // namespace SheetState
+
+struct TWorkSheetLine
+{
+    int code = 0;     // 0 until it is stored
+    int article = 0;  // 0: a free line
+    int batch = 0;
+    QString reference = {};
+    QString description = {};
+    long double quantity = 0;
+
+    bool IsBlank() const { return (reference + description).trimmed().isEmpty(); }
+    bool operator==(const TWorkSheetLine &) const = default;
+};
+
+struct TWorkSheet
+{
+    int code = 0;  // 0 until it is stored
+    qint64 number = 0;
+    int client = 0;
+    QString description = {};
+    QDate started = {};
+    QDate ended = {};
+    QString state = SheetState::Open;
+    QString previousState = {};
+    bool checked = false;
+    bool hasLabour = false;
+    long double labourQuantity = 0;
+    TMoney labourPrice = {};
+    std::vector<TWorkSheetLine> lines = {};
+
+    bool IsNew() const { return code == 0; }
+    bool IsEditable() const { return state == SheetState::Open && !checked; }
+    bool MayReopen() const { return state == SheetState::Closed; }
+    bool MayCancel() const { return state == SheetState::Open || state == SheetState::Closed; }
+    bool operator==(const TWorkSheet &) const = default;
+};
+
+// Begun today, with the number that it will get unless another workstation is quicker.
+TWorkSheet NewWorkSheet();
+std::optional<TWorkSheet> LoadWorkSheet(int code);
+
+enum class TSheetStep { Save, Close, Cancel, Reopen };
+// Stores header and lines, or nothing, and afterwards the sheet is as it is stored. One that is saved as checked is
+// closed. Refuses when the stored sheet is no longer the one that was loaded: it may have been invoiced meanwhile.
+[[nodiscard]] TVerdict StoreWorkSheet(TWorkSheet &sheet, const TWorkSheet &loaded, TSheetStep step);

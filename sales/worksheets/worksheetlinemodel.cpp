@@ -1,0 +1,109 @@
+#include "sales/worksheets/worksheetlinemodel.h"
+
+#include "platform/text/mask.h"
+
+static constexpr char QuantityMask[] = "0.######";
+
+QList<TLineColumn> TWorkSheetLineModel::Columns()
+{
+    return {{.name = "REFERENCIA", .width = 16, .maxLength = 30},
+            {.name = "DESCRICAO", .width = 30, .maxLength = 250, .stretch = true},
+            {.name = "QUANTIDADE", .width = 12, .mask = QuantityMask}};
+}
+
+QVariant TWorkSheetLineModel::headerData(int column, Qt::Orientation orientation, int role) const
+{
+    if (role != Qt::DisplayRole || orientation != Qt::Horizontal)
+        return {};
+    return QStringList{"Referencia", "Descrição", "Quantidade"}.value(column);
+}
+
+QVariant TWorkSheetLineModel::data(const QModelIndex &cell, int role) const
+{
+    if (!cell.isValid() || (role != Qt::DisplayRole && role != Qt::EditRole))
+        return {};
+    const TWorkSheetLine &line = m_lines.at(cell.row());
+    if (cell.column() != Quantity)
+        return cell.column() == Reference ? line.reference : line.description;
+    if (role == Qt::EditRole)
+        return double(line.quantity);
+    return line.IsBlank() || line.quantity == 0 ? QString() : FormatMask(QuantityMask, line.quantity);
+}
+
+bool TWorkSheetLineModel::setData(const QModelIndex &cell, const QVariant &value, int)
+{
+    TWorkSheetLine &line = m_lines.at(cell.row());
+    if (std::exchange(m_editedRow, cell.row()) != cell.row())
+        m_beforeEdit = line;
+    if (cell.column() == Quantity) {
+        line.quantity = std::abs(value.toDouble());
+    } else if (cell.column() == Description) {
+        line.description = value.toString();
+    } else if (line.reference != value.toString()) {
+        // Else another article than the one that the line names would be invoiced.
+        line.reference = value.toString();
+        line.article = line.batch = 0;
+    }
+    ShowRow(cell.row());
+    return true;
+}
+
+bool TWorkSheetLineModel::WasRetyped(int row, int column) const
+{
+    const TWorkSheetLine &line = m_lines.at(row);
+    return row == m_editedRow
+           && (column == Reference ? line.reference != m_beforeEdit.reference
+                                   : line.description != m_beforeEdit.description);
+}
+
+void TWorkSheetLineModel::TakeArticle(int row, TWorkSheetLine article)
+{
+    article.code = m_lines.at(row).code;
+    m_lines[row] = article;
+    m_editedRow = -1;
+    ShowRow(row);
+}
+
+TVerdict TWorkSheetLineModel::SubmitRow()
+{
+    m_editedRow = -1;
+    return {};
+}
+
+void TWorkSheetLineModel::RevertRow()
+{
+    if (const int row = std::exchange(m_editedRow, -1); row >= 0) {
+        m_lines.at(row) = m_beforeEdit;
+        ShowRow(row);
+    }
+}
+
+bool TWorkSheetLineModel::AppendRow()
+{
+    beginInsertRows({}, rowCount(), rowCount());
+    m_lines.push_back({.quantity = 1});
+    endInsertRows();
+    return true;
+}
+
+bool TWorkSheetLineModel::DeleteRow(int row)
+{
+    m_editedRow = -1;
+    beginRemoveRows({}, row, row);
+    m_lines.erase(m_lines.begin() + row);
+    endRemoveRows();
+    return true;
+}
+
+void TWorkSheetLineModel::Clear()
+{
+    beginResetModel();
+    m_editedRow = -1;
+    m_lines.clear();
+    endResetModel();
+}
+
+void TWorkSheetLineModel::ShowRow(int row)
+{
+    Q_EMIT dataChanged(index(row, Reference), index(row, Quantity));
+}

@@ -1,0 +1,218 @@
+#include "certification/ataccess.h"
+#include "certification/seal.h"
+#include "sales/print/imp_seriedlg.h"
+#include "sales/subscriptions/subscriptionbilling.h"
+#include "sales/subscriptions/subscriptionlists.h"
+#include "screens/list/grledicao.h"
+#include "screens/list/listgrid.h"
+#include "screens/list/listrows.h"
+#include "tests/sales/business.h"
+#include "tests/support/eventually.h"
+#include "tests/support/firebirdserver.h"
+#include "tests/support/picture.h"
+
+#include <gmock/gmock.h>
+
+#include <QProcess>
+
+using testing::HasSubstr;
+
+namespace {
+
+class Subscriptions : public BusinessTest
+{
+protected:
+    int Subscribe(int client, const std::vector<TItem> &items, const QDate &date = {2026, 3, 1},
+                  const std::function<void(TSale &)> &change = {})
+    {
+        TSale sale = Draft(ClientType::Invoice, client, items, {.isTemplate = true});
+        sale.series.chosenId = 1;
+        SetIssueDate(sale, date);
+        if (change)
+            change(sale);
+        return Issue(sale);
+    }
+    static TClientDoc Template(int code) { return LoadClientDoc(code, TDocTables::Subscriptions).value(); }
+    static int Invoices() { return ReadValue("SELECT COUNT(*) FROM DOC_CAB_CLI").toInt(); }
+    static QList<int> DueCodes()
+    {
+        QList<int> codes;
+        for (const TDueSubscription &due : DueSubscriptions())
+            codes << due.code;
+        return codes;
+    }
+};
+
+const char RunOrders[] = "SUBSCRIPTION_ORDERS";
+
+}  // namespace
+
+TEST_F(Subscriptions, AreDueFromTheirDayUntilTheirEnd)
+{
+    const QDate today(2026, 3, 2);
+    const int ofToday = Subscribe(garage, {{repair}}, today);
+    Subscribe(garage, {{repair}}, today.addDays(1));
+    Subscribe(garage, {{repair}}, today, [](TSale &sale) { sale.doc.state = DocState::Inactive; });
+    const auto endingOn = [](const QDate &end) { return [end](TSale &sale) { sale.doc.subscriptionEnd = end; }; };
+    const int ending = Subscribe(garage, {{repair}}, {2026, 2, 2}, endingOn(today));
+    Subscribe(garage, {{repair}}, {2026, 2, 2}, endingOn(today.addDays(-1)));
+    EXPECT_EQ(DueCodes(), (QList<int>{ending, ofToday}));
+}
+
+TEST_F(Subscriptions, TheInvoiceHasTheAgreedPricesAndTheClientOfToday)
+{
+    SetCompany({{"IVA_INC", true}});
+    const int code = Subscribe(garage, {{repair, 3, 19.99, 10}, {hammer, 2}}, {2026, 2, 20}, [](TSale &sale) {
+        sale.doc.issue.number = 3;
+        sale.doc.clientReference = "Contrato 7";
+    });
+    ExecSQL("UPDATE PRECARIOS SET PRECO_MOEDA1 = 99");
+    UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", garage}}, {{"NOME", "Oficina Nova"}, {"CODIGO_COND_PAG", 1}});
+
+    const QList<TDueSubscription> due = DueSubscriptions();
+    const TSubscriptionResult result = RunSubscriptions(due, {});
+    ASSERT_EQ(result.invoices.size(), 1);
+    const TClientDoc invoice = Stored(result.invoices[0]);
+    EXPECT_EQ(invoice.issue.number, 2601000001);
+    EXPECT_EQ(invoice.issueDate, QDate(2026, 3, 2));
+    EXPECT_EQ(invoice.dueDate, QDate(2026, 4, 1));
+    EXPECT_EQ(invoice.name, "Oficina Nova");
+    EXPECT_EQ(invoice.clientReference, "Contrato 7");
+    EXPECT_EQ(invoice.totals.total, Template(code).totals.total);
+    EXPECT_EQ(invoice.totals.vat, Template(code).totals.vat);
+    EXPECT_TRUE(VerifyDocSeal(invoice.code, false));
+    EXPECT_EQ(Stock(hammer), 98);
+    EXPECT_EQ(Template(code).issueDate, QDate(2026, 5, 20));
+
+    // From a list that another workstation read before.
+    const TSubscriptionResult again = RunSubscriptions(due, {});
+    ASSERT_EQ(again.refused.size(), 1);
+    EXPECT_THAT(again.refused[0].text.toStdString(), HasSubstr("já foi processada"));
+    EXPECT_EQ(Invoices(), 1);
+}
+
+TEST_F(Subscriptions, OneThatIsRefusedStaysDueAndHoldsNobodyUp)
+{
+    const int suspended = AddClient("Café Devedor");
+    const QList<int> refused{
+        Subscribe(suspended, {{repair}}), Subscribe(garage, {{wine}}),
+        Subscribe(garage, {{repair}}, {2026, 3, 1}, [this](TSale &sale) { sale.series.chosenId = spareSeries; })};
+    Subscribe(bakery, {{repair}});
+    UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", suspended}}, {{"SITUACAO_CREDITO", TCreditState::Suspended}});
+    UpdateRow("IVAS", {{"IVA_ID", Intermediate}}, {{"IVA_TAX", 14}});
+
+    const TSubscriptionResult result = RunSubscriptions(DueSubscriptions(), {.despiteWarnings = true});
+    EXPECT_EQ(result.invoices.size(), 1);
+    ASSERT_EQ(result.refused.size(), 3);
+    for (int i = 0; const char *reason : {"Crédito suspenso", "taxa de IVA de \"Vinho tinto\"", "A série da avença"})
+        EXPECT_THAT(result.refused[i++].text.toStdString(), HasSubstr(reason));
+    EXPECT_EQ(DueCodes(), refused);
+}
+
+TEST_F(Subscriptions, AStoppedRunLeavesTheRest)
+{
+    const QList<int> codes{Subscribe(garage, {{repair}}), Subscribe(garage, {{repair}}), Subscribe(bakery, {{repair}})};
+    EXPECT_TRUE(RunSubscriptions(DueSubscriptions(), {.goOn = [](int done) { return done < 1; }}).stopped);
+    EXPECT_EQ(DueCodes(), codes.mid(1));
+}
+
+TEST_F(Subscriptions, TheirListBillsAsksOnceForWarningsAndOffersThePrint)
+{
+    Subscribe(bakery, {{repair}}, {2026, 3, 1}, [](TSale &sale) { sale.doc.paymentMode = 1; });
+    Subscribe(garage, {{hammer}});
+    Subscribe(garage, {{hammer, 2}});
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"ULTIMO_PRECO_CUSTO1", 12}});
+    QStringList settled;
+    Links().issueReceipt = [&settled](int invoice) { return int((settled << Stored(invoice).name).size()); };
+
+    answers.Expect("Processamento de avenças", [this](QWidget *window) {
+        auto *list = qobject_cast<TGrlEdicao *>(window);
+        EXPECT_EQ(list->QueryEdicao->Value("PERIODO"), "Mensal");
+        SavePicture(list, "avencas");
+        answers.Expect("Processar 3 avenças?", "Sim");
+        answers.Expect("1 avença a pronto pagamento", "Sim");
+        answers.Expect("Há avisos em 2 avenças", [](QWidget *question) {
+            EXPECT_EQ(Invoices(), 1);
+            SavePicture(question, "avencas-avisos");
+            question->findChild<QPushButton *>("btOk")->click();
+        });
+        answers.Expect("Faturas emitidas: 3", [](QWidget *print) {
+            EXPECT_THAT(qobject_cast<TImp_SerieDlg *>(print)->fmDocs->toPlainText().toStdString(),
+                        HasSubstr("2601/000003  Oficina do Largo"));
+            print->close();
+        });
+        list->btReDef1->click();
+        EXPECT_TRUE(list->QueryEdicao->IsEmpty());
+        list->close();
+    });
+    EvAvencasProces(nullptr);
+    EXPECT_EQ(settled, QStringList{"Padaria Central"});
+}
+
+TEST_F(Subscriptions, OneWorkstationRunsAtATime)
+{
+    Subscribe(garage, {{repair}});
+    const auto theirs = BloquearComunicacao("ProcessarAvencas");
+    answers.Expect("Processar 1 avença?", "Sim");
+    answers.Expect("noutro posto");
+    EXPECT_FALSE(BillSubscriptions(DueSubscriptions(), nullptr));
+    EXPECT_EQ(Invoices(), 0);
+}
+
+TEST_F(Subscriptions, AreDeletedWithTheirLines)
+{
+    Subscribe(garage, {{repair}, {hammer}});
+    answers.Expect("Avenças", [this](QWidget *window) {
+        answers.Expect("Eliminar a avença de \"Oficina do Largo\"?", "Sim");
+        qobject_cast<TGrlEdicao *>(window)->btEliminar->click();
+        window->close();
+    });
+    EvAvencas(nullptr);
+    EXPECT_FALSE(RowExists("SELECT 1 FROM DOC_CAB_CLI_AV UNION ALL SELECT 1 FROM DOC_DUMP_CLI_AV"));
+}
+
+// Takes what is due, as another workstation. Before the last one it waits for its end.
+TEST(SubscriptionRun, DISABLED_Runs)
+{
+    const QStringList orders = qEnvironmentVariable(RunOrders).split('\n');
+    TDatabase::Main().Connect({.database = orders[0], .password = orders[1]});
+    SetServerClock([] { return QDateTime({2026, 3, 2}, {10, 0}); });
+    SetCurrentUser(1);
+    SetCurrentCompanyId(1);
+    LoadCompany(1);
+    const auto lock = BloquearComunicacao("ProcessarAvencas");
+    const QList<TDueSubscription> due = DueSubscriptions();
+    RunSubscriptions(due, {.goOn = [&due](int done) { return done + 1 < due.size() || std::getchar() != EOF; }});
+}
+
+TEST_F(Subscriptions, AfterAKillExactlyTheRestIsInvoiced)
+{
+    constexpr int Count = 24;
+    for (int i = 1; i <= Count; ++i)
+        Subscribe(garage, {{repair, double(i)}});
+    TFirebirdServer server;
+    TDatabase::Main().Disconnect();
+    ASSERT_TRUE(QFile::copy(database.Path(), server.FilePath("dados.fdb")));
+    TDatabase::Main().Connect(server.Login());
+    const auto disconnect = qScopeGuard([] { TDatabase::Main().Disconnect(); });
+
+    QProcess doomed;
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    environment.insert(RunOrders, server.Login().database + '\n' + server.Login().password);
+    doomed.setProcessEnvironment(environment);
+    doomed.start(QCoreApplication::applicationFilePath(),
+                 {"--gtest_also_run_disabled_tests", "--gtest_filter=SubscriptionRun.DISABLED_Runs"});
+    const QDeadlineTimer patience(std::chrono::minutes(2));
+    while (Invoices() < 3)
+        ASSERT_FALSE(patience.hasExpired() || doomed.waitForFinished(5)) << doomed.readAll().toStdString();
+    doomed.kill();
+    doomed.waitForFinished();
+
+    ASSERT_EVENTUALLY(BloquearComunicacao("ProcessarAvencas") != nullptr);
+    EXPECT_FALSE(RunSubscriptions(DueSubscriptions(), {}).invoices.isEmpty());
+    const TRow all = *ReadRow("SELECT COUNT(*), COUNT(DISTINCT VALOR_TOTAL1), MAX(NUMERO) FROM DOC_CAB_CLI");
+    EXPECT_EQ(all.At(0).toInt(), Count);
+    EXPECT_EQ(all.At(1).toInt(), Count);
+    EXPECT_EQ(all.At(2).toLongLong(), 2601000000 + Count);
+    EXPECT_TRUE(DueCodes().isEmpty());
+}

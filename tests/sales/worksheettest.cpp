@@ -1,0 +1,160 @@
+#include "frame/dialogs/seleccaodlg.h"
+#include "masterdata/worksheets/worksheetslist.h"
+#include "sales/worksheets/folhadeobradlg.h"
+#include "screens/list/grledicao.h"
+#include "screens/list/listrows.h"
+#include "tests/sales/business.h"
+#include "tests/support/eventually.h"
+#include "tests/support/picture.h"
+
+#include <gmock/gmock.h>
+
+#include <QTest>
+
+using testing::HasSubstr;
+
+namespace {
+
+class WorkSheets : public BusinessTest
+{
+protected:
+    TWorkSheet Draft() const
+    {
+        TWorkSheet sheet = NewWorkSheet();
+        sheet.client = garage;
+        sheet.lines = {{.article = hammer, .reference = "MARTELO", .description = "Martelo de orelhas", .quantity = 2},
+                       {.description = "Deslocação", .quantity = 1}};
+        return sheet;
+    }
+    static TWorkSheet Store(TWorkSheet sheet, TSheetStep step = TSheetStep::Save)
+    {
+        EXPECT_EQ(Outcome(StoreWorkSheet(sheet, LoadWorkSheet(sheet.code).value_or(TWorkSheet()), step)), "ok");
+        return sheet;
+    }
+    // A line end is Enter.
+    static void Type(QWidget &card, const QString &keys)
+    {
+        for (const QChar key : keys) {
+            card.activateWindow();
+            ASSERT_EVENTUALLY(QApplication::activeWindow() == &card);
+            key == '\n' ? QTest::keyClick(card.focusWidget(), Qt::Key_Return)
+                        : QTest::keyClick(card.focusWidget(), key.toLatin1());
+        }
+    }
+};
+
+}  // namespace
+
+TEST_F(WorkSheets, AreNumberedWhenTheyAreStored)
+{
+    const TWorkSheet slow = Draft();
+    EXPECT_EQ(slow.number, 2026000001);
+    EXPECT_EQ(Store(Draft()).number, 2026000001);
+    EXPECT_EQ(Store(slow).number, 2026000002);
+    SetDay({2027, 1, 1});
+    const TWorkSheet overnight = Store(slow);
+    EXPECT_EQ(overnight.number, 2027000001);
+    EXPECT_EQ(overnight.started, QDate(2027, 1, 1));
+}
+
+TEST_F(WorkSheets, PassThroughTheirStates)
+{
+    TWorkSheet sheet = Draft();
+    sheet.checked = sheet.hasLabour = true;
+    sheet.labourQuantity = -3;
+    sheet.labourPrice = {20, 40};
+    sheet = Store(sheet);
+    EXPECT_EQ(sheet.state, "Fechada");
+    EXPECT_EQ(sheet.ended, QDate(2026, 3, 2));
+    EXPECT_EQ(sheet.labourQuantity, 3);
+
+    sheet = Store(sheet, TSheetStep::Reopen);
+    EXPECT_TRUE(sheet.IsEditable());
+    EXPECT_EQ(sheet.previousState, "Fechada");
+    EXPECT_FALSE(sheet.ended.isValid());
+
+    const int firstLine = sheet.lines[0].code;
+    sheet.hasLabour = false;
+    sheet.lines[0].description += " de aço";
+    sheet.lines[1] = {.description = "Portagem", .quantity = 4};
+    sheet.lines.emplace_back();
+    sheet.checked = true;
+    sheet = Store(sheet, TSheetStep::Cancel);
+    EXPECT_EQ(sheet.state, "Anulada");
+    EXPECT_EQ(sheet.labourPrice, TMoney());
+    ASSERT_EQ(sheet.lines.size(), 2u);
+    EXPECT_EQ(sheet.lines[0].code, firstLine);
+    EXPECT_EQ(sheet.lines[0].description, "Martelo de orelhas de aço");
+    EXPECT_EQ(sheet.lines[1].description, "Portagem");
+}
+
+TEST_F(WorkSheets, AFailureStoresNothingAndHoldsNoLock)
+{
+    TWorkSheet sheet = Draft();
+    sheet.lines[1].reference = QString(31, 'X');
+    EXPECT_THROW((void)StoreWorkSheet(sheet, {}, TSheetStep::Close), EDatabaseError);
+    EXPECT_EQ(sheet.state, "Em Aberto");
+    EXPECT_FALSE(RowExists("SELECT 1 FROM OBRAS UNION ALL SELECT 1 FROM OBRAS_REGISTOS"));
+    EXPECT_GT(TRowLock().Lock("SELECT CODIGO_TIPO FROM TIPOS_DOCUMENTO WHERE CODIGO_TIPO = 97 WITH LOCK"), 0);
+}
+
+TEST_F(WorkSheets, OneThatWasInvoicedMeanwhileIsNotReopened)
+{
+    const TWorkSheet loaded = Store(Draft(), TSheetStep::Close);
+    TSale sale = BusinessTest::Draft(ClientType::Invoice, garage, {{hammer}});
+    sale.doc.lines.rows[0].source = {-loaded.code, loaded.code, loaded.lines[0].code, 2};
+    Issue(sale);
+
+    TWorkSheet sheet = loaded;
+    EXPECT_THAT(Outcome(StoreWorkSheet(sheet, loaded, TSheetStep::Reopen)), HasSubstr("noutro posto"));
+    const TFolhadeObraDlg card(*LoadWorkSheet(loaded.code), false, nullptr);
+    EXPECT_EQ(card.lbSituacao->text(), "Parcial.import.");
+    for (const QPushButton *button : {card.FlatButton4, card.FlatButton5, card.FlatButton6, card.FlatButton7})
+        EXPECT_FALSE(button->isEnabled()) << button->text().toStdString();
+}
+
+TEST_F(WorkSheets, AreTypedWithArticlesAndFreeLines)
+{
+    SetCompany({{"NMOEDAS", 2}, {"TAXA_CAMBIO", 2}});
+    answers.Expect("Cliente", "Cancelar");
+    TFolhadeObraDlg card(NewWorkSheet(), false, nullptr);
+    card.show();
+    ASSERT_EVENTUALLY(answers.Heard().size() == 1);
+    Type(card, "Revisao\nmartelo\n3\n");
+    answers.Expect("Artigo", "Cancelar");
+    Type(card, "\nLavagem\n\n\tVinho\n");
+    card.gbMaoObra->setChecked(true);
+    card.edQuantidade->setFocus(Qt::TabFocusReason);
+    Type(card, "1,5\n10\n");
+    EXPECT_EQ(card.mao_de_obra2->Value(), 20);
+
+    answers.Expect("Indicar Cliente");
+    card.FlatButton5->click();
+    answers.Expect("Cliente", [](QWidget *window) { qobject_cast<TSeleccaoDlg *>(window)->FSel->click(); });
+    card.FlatButton1->click();
+    SavePicture(&card, "folha-de-obra");
+    card.FlatButton4->click();
+
+    const TWorkSheet sheet = LoadWorkSheet(card.Sheet().code).value();
+    EXPECT_EQ(sheet.state, "Em Aberto");
+    EXPECT_EQ(sheet.description, "Revisao");
+    EXPECT_EQ(sheet.labourQuantity, 1.5);
+    std::vector<std::tuple<int, QString, double>> lines;
+    for (const TWorkSheetLine &line : sheet.lines)
+        lines.emplace_back(line.article, line.description, line.quantity);
+    EXPECT_EQ(lines, (decltype(lines){{hammer, "Martelo de orelhas", 3}, {0, "Lavagem", 1}, {wine, "Vinho tinto", 1}}));
+}
+
+TEST_F(WorkSheets, TheirListShowsWhatTheCardDid)
+{
+    Store(Draft(), TSheetStep::Close);
+    Links().showWorkSheet = ShowWorkSheet;
+    answers.Expect("Folhas de Obra", [this](QWidget *window) {
+        auto *list = qobject_cast<TGrlEdicao *>(window);
+        answers.Expect("Oficina do Largo", "Reabrir");
+        list->btEditar->click();
+        EXPECT_EQ(list->QueryEdicao->Value("SITUACAO"), "Em Aberto");
+        list->close();
+    });
+    ShowWorkSheetsList(nullptr);
+}
