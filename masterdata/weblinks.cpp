@@ -4,6 +4,8 @@
 #include "frame/start/session.h"
 #include "platform/system/settings.h"
 
+#include <QRegularExpression>
+
 static QString BaseAddress(const QString &name, const QString &usual)
 {
     const QString address = WorkstationSetting("Enderecos/" + name, usual).trimmed();
@@ -15,7 +17,8 @@ QUrl WebPageUrl(const QString &text)
     const QString address = text.trimmed();
     if (address.isEmpty())
         return {};
-    const QUrl url(address.contains("://") ? address : "http://" + address, QUrl::StrictMode);
+    static const QRegularExpression scheme("^[A-Za-z]+://");
+    const QUrl url(address.contains(scheme) ? address : "http://" + address, QUrl::StrictMode);
     const bool web = url.scheme() == "http" || url.scheme() == "https";
     return web && !url.host().isEmpty() ? url : QUrl();
 }

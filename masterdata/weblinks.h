@@ -10,6 +10,7 @@
 QUrl WebPageUrl(const QString &text);
 QUrl MailUrl(const QString &address);
 // Places on the public web map.
+inline constexpr char MapHint[] = "Obter percurso no mapa (Google maps)";
 QUrl MapSearchUrl(const QString &place);
 QUrl MapRouteUrl(const QString &from, const QString &to);
 // An address with its postal code, as one place.

@@ -1,5 +1,7 @@
 #include "frame/data/rows.h"
 
+#include "frame/data/columnschanged.h"
+
 #include <stdexcept>
 
 TParams::TParams(std::initializer_list<std::pair<QString, TSqlValue>> values)
@@ -75,9 +77,11 @@ int InsertRow(const QString &table, const TParams &columns, const QString &keyCo
     return 0;
 }
 
+static constexpr char RecordChangedText[] = "O registo foi alterado ou eliminado por outro utilizador.";
+
 [[noreturn]] static void ThrowRecordChanged()
 {
-    throw EDatabaseError(EDatabaseError::RecordChanged, "O registo foi alterado ou eliminado por outro utilizador.");
+    throw EDatabaseError(EDatabaseError::RecordChanged, RecordChangedText);
 }
 
 // Adds the key's values to the parameters.
@@ -149,10 +153,13 @@ bool UpdateChanged(const QString &table, const TParams &key, const TParams &befo
     const auto stored = ReadRow(sql, params);
     if (!stored)
         ThrowRecordChanged();
+    QStringList clashes;
     for (int i = 0; i < names.size(); ++i) {
         if (!SameStored(stored->At(i), before.value(names[i])) && !SameStored(stored->At(i), changed.value(names[i])))
-            ThrowRecordChanged();
+            clashes << names[i];
     }
+    if (!clashes.isEmpty())
+        throw EColumnsChanged(RecordChangedText, clashes);
     UpdateRow(table, key, changed);
     transaction.Commit();
     return true;

@@ -6,6 +6,7 @@
 #include "frame/start/session.h"
 #include "frame/values/rounding.h"
 #include "masterdata/articles/composition.h"
+#include "masterdata/cards/cardrules.h"
 
 namespace {
 
@@ -14,41 +15,42 @@ struct TColumn
 {
     const char *name;
     T TArticle::*member;
+    const char *caption = "";  // flags need none: two who change one agree
 };
 
 constexpr TColumn<QString> Texts[] = {
-    {"REFERENCIA", &TArticle::reference},
-    {"REFERENCIA_FORNECEDOR", &TArticle::supplierReference},
-    {"REFERENCIA_COD_BARRAS", &TArticle::barcode},
-    {"DESCRICAO", &TArticle::description},
-    {"DESCRICAO_ABREVIADA", &TArticle::shortDescription},
-    {"TIPO_ARTIGO", &TArticle::type},
-    {"CAT_ARTIGO", &TArticle::category},
-    {"OBSERVACOES", &TArticle::notes},
+    {"REFERENCIA", &TArticle::reference, "Referência Interna"},
+    {"REFERENCIA_FORNECEDOR", &TArticle::supplierReference, "Referência fornecedor"},
+    {"REFERENCIA_COD_BARRAS", &TArticle::barcode, "Referência código barras"},
+    {"DESCRICAO", &TArticle::description, "Descrição"},
+    {"DESCRICAO_ABREVIADA", &TArticle::shortDescription, "Descrição abreviada"},
+    {"TIPO_ARTIGO", &TArticle::type, "Tipo"},
+    {"CAT_ARTIGO", &TArticle::category, "Categoria"},
+    {"OBSERVACOES", &TArticle::notes, "Obs."},
 };
 constexpr TColumn<int> Integers[] = {
-    {"CODIGO_ARTIGO", &TArticle::number},
-    {"DIAS_ENTREGA", &TArticle::deliveryDays},
-    {"MESES_GARANTIA", &TArticle::warrantyMonths},
-    {"CODIGO_UNIDADE2", &TArticle::secondUnitId},
-    {"FAB_ID", &TArticle::manufacturerId},
-    {"MOD_ID", &TArticle::modelId},
-    {"ART_IVA_ID", &TArticle::vatId},
-    {"ART_ER_TXR_ID", &TArticle::ecoREEEId},
-    {"ART_EV_TXR_ID", &TArticle::ecoValorId},
+    {"CODIGO_ARTIGO", &TArticle::number, "Número"},
+    {"DIAS_ENTREGA", &TArticle::deliveryDays, "Nº dias para entrega"},
+    {"MESES_GARANTIA", &TArticle::warrantyMonths, "Meses de garantia"},
+    {"CODIGO_UNIDADE2", &TArticle::secondUnitId, "2ª Unidade"},
+    {"FAB_ID", &TArticle::manufacturerId, "Fabricante"},
+    {"MOD_ID", &TArticle::modelId, "Modelo"},
+    {"ART_IVA_ID", &TArticle::vatId, "Taxa de IVA"},
+    {"ART_ER_TXR_ID", &TArticle::ecoREEEId, "EcoREEE"},
+    {"ART_EV_TXR_ID", &TArticle::ecoValorId, "EcoValor"},
 };
 // These are null for none.
 constexpr TColumn<int> OptionalKeys[] = {
-    {"CODIGO_UNIDADE", &TArticle::unitId},         {"CODIGO_FAMILIA", &TArticle::familyId},
-    {"CODIGO_FORNECEDOR", &TArticle::supplierId},  {"CODIGO_ARMAZEM", &TArticle::warehouseId},
-    {"CODIGO_LOCALIZACAO", &TArticle::locationId}, {"ID_MARGEM", &TArticle::marginId},
+    {"CODIGO_UNIDADE", &TArticle::unitId, "Unidade"},         {"CODIGO_FAMILIA", &TArticle::familyId, "Família"},
+    {"CODIGO_FORNECEDOR", &TArticle::supplierId, "Fornecedor"},  {"CODIGO_ARMAZEM", &TArticle::warehouseId, "Armazém"},
+    {"CODIGO_LOCALIZACAO", &TArticle::locationId, "Localização"}, {"ID_MARGEM", &TArticle::marginId, "Margem para cálculo de preços"},
 };
 constexpr TColumn<double> Numbers[] = {
-    {"STOCK_MINIMO", &TArticle::minimumStock},       {"STOCK_MAXIMO", &TArticle::maximumStock},
-    {"QT_UNIDADE2", &TArticle::unitsInSecondUnit},   {"ULTIMO_PRECO_CUSTO1", &TArticle::cost1},
-    {"ULTIMO_PRECO_CUSTO2", &TArticle::cost2},       {"MARGEM_COMERC", &TArticle::commercialMargin},
-    {"RET_FONTE_CLI", &TArticle::clientWithholding}, {"RET_FONTE_FORN", &TArticle::supplierWithholding},
-    {"ART_DESC_MAX", &TArticle::maximumDiscount},
+    {"STOCK_MINIMO", &TArticle::minimumStock, "Stock Mínimo"},       {"STOCK_MAXIMO", &TArticle::maximumStock, "Stock Máximo"},
+    {"QT_UNIDADE2", &TArticle::unitsInSecondUnit, "Quantidade por cada Unidade"},   {"ULTIMO_PRECO_CUSTO1", &TArticle::cost1, "Último preço custo"},
+    {"ULTIMO_PRECO_CUSTO2", &TArticle::cost2, "Último preço custo"},       {"MARGEM_COMERC", &TArticle::commercialMargin, "Margem comercial global"},
+    {"RET_FONTE_CLI", &TArticle::clientWithholding, "Ret. clientes"}, {"RET_FONTE_FORN", &TArticle::supplierWithholding, "Ret. fornecedores"},
+    {"ART_DESC_MAX", &TArticle::maximumDiscount, "Desconto máximo"},
 };
 constexpr TColumn<bool> Flags[] = {
     {"ACTIVO", &TArticle::active},
@@ -85,19 +87,33 @@ TParams Columns(const TArticle &article)
 {
     TParams columns;
     const auto take = [&](const auto &table) {
-        for (const auto &[name, member] : table)
+        for (const auto &[name, member, caption] : table)
             columns.Set(name, article.*member);
     };
     take(Integers);
     take(Numbers);
     take(Flags);
     // A QString that was never given a text would be written as null.
-    for (const auto &[name, member] : Texts)
+    for (const auto &[name, member, caption] : Texts)
         columns.Set(name, (article.*member).isEmpty() ? QString("") : article.*member);
-    for (const auto &[name, member] : OptionalKeys)
+    for (const auto &[name, member, caption] : OptionalKeys)
         columns.Set(name, article.*member ? TSqlValue(article.*member) : TSqlValue());
     columns.Set("FOTOGRAFIA", article.picture.isEmpty() ? TSqlValue() : TSqlValue(article.picture));
     return columns;
+}
+
+QString CaptionOf(const QString &column)
+{
+    QHash<QString, QString> captions{{"FOTOGRAFIA", "Imagem"}};
+    const auto take = [&captions](const auto &table) {
+        for (const auto &entry : table)
+            captions.insert(entry.name, entry.caption);
+    };
+    take(Texts);
+    take(Integers);
+    take(OptionalKeys);
+    take(Numbers);
+    return captions.value(column, column);
 }
 
 void DropStockAttributes(TArticle &article)
@@ -134,17 +150,29 @@ void Insert(TArticle &article)
     WriteArticlePrices(article.id, article.prices, LoadArticlePrices(article.id));
 }
 
+// Answers the kind that the article has after the save.
+TComposite SettleComposition(const TArticle &article, const TArticle &loaded)
+{
+    const TComposite stored = CompositeOf(
+        ReadRow("SELECT TIPO_COMPOSTO, COMPOSTO, IMP_COMPOS FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO", {{"ARTIGO", article.id}}).value());
+    const bool kept = article.composite == loaded.composite;
+    // Left alone: what another workstation has made of it, or may just be putting together for a simple article.
+    if (kept && (stored != loaded.composite || stored == TComposite::No))
+        return article.composite;
+    if (stored != loaded.composite && stored != article.composite)
+        RaiseClash({"Composto"});
+    return FitComposition(article.id, article.composite);
+}
+
 void Update(TArticle &article, const TArticle &loaded)
 {
     if (!LockRow("ARTIGOS", "ID_ARTIGO", article.id))
         throw EDatabaseError(EDatabaseError::RecordChanged, "O artigo foi eliminado por outro utilizador.");
     const TParams key{{"ID_ARTIGO", article.id}};
-    // A simple article that stays one leaves alone what another workstation may just be putting together.
-    if (article.composite != TComposite::No || loaded.composite != TComposite::No)
-        article.composite = FitComposition(article.id, article.composite);
+    article.composite = SettleComposition(article, loaded);
     Settle(article, loaded);
 
-    const bool changed = UpdateChanged("ARTIGOS", key, Columns(loaded), Columns(article));
+    const bool changed = WriteChangedFields("ARTIGOS", key, Columns(loaded), Columns(article), CaptionOf);
     WriteArticlePrices(article.id, article.prices, loaded.prices);
     TParams more;
     if (article.composite != loaded.composite)
@@ -194,15 +222,15 @@ std::optional<TArticle> LoadArticle(int id)
     if (!row)
         return {};
     TArticle article;
-    for (const auto &[name, member] : Texts)
+    for (const auto &[name, member, caption] : Texts)
         article.*member = row->Text(name);
-    for (const auto &[name, member] : Integers)
+    for (const auto &[name, member, caption] : Integers)
         article.*member = row->Int(name);
-    for (const auto &[name, member] : OptionalKeys)
+    for (const auto &[name, member, caption] : OptionalKeys)
         article.*member = row->Int(name);
-    for (const auto &[name, member] : Numbers)
+    for (const auto &[name, member, caption] : Numbers)
         article.*member = double(row->Number(name));
-    for (const auto &[name, member] : Flags)
+    for (const auto &[name, member, caption] : Flags)
         article.*member = row->Flag(name);
     article.id = id;
     article.active = row->Text("ACTIVO") != "N";

@@ -2,7 +2,7 @@
 
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
-#include "platform/text/text1252.h"
+#include "masterdata/cards/cardrules.h"
 
 static constexpr int HighestNumber = 999'999'999;
 
@@ -31,13 +31,11 @@ static TVerdict CheckTexts(const TArticle &article)
         {article.barcode, TArticle::ReferenceSize, "Referência código barras", "Referencia_CodBarras"},
         {article.description, TArticle::DescriptionSize, "Descrição", "Descricao"},
         {article.shortDescription, TArticle::ShortDescriptionSize, "Descrição abreviada", "Descricao_abreviada"},
-        {article.notes, INT_MAX, "Observações", "OBSERVACOES"},
+        {article.notes, AnyTextSize, "Observações", "OBSERVACOES"},
     };
     for (const auto &[text, size, caption, control] : texts) {
-        if (text.size() > size)
-            return TRefusal{QString("\"%1\" não pode ter mais de %2 caracteres.").arg(caption).arg(size), control};
-        if (const QString foreign = FirstForeignCharacter(text); !foreign.isEmpty())
-            return TRefusal{QString("\"%1\" não pode conter o carácter \"%2\".").arg(caption, foreign), control};
+        if (const TVerdict refusal = CheckText(text, size, caption, control))
+            return refusal;
     }
     return {};
 }
@@ -93,6 +91,14 @@ TVerdict CheckArticle(TArticle &article, TAsk &ask)
     if (const TVerdict refusal = CheckCompositeChange(article))
         return refusal;
     return CheckNumber(article, ask);
+}
+
+TVerdict CheckDescriptionChange(const TArticle &article, const TArticle &loaded)
+{
+    if (article.id != 0 && article.description != loaded.description && IsOnClientDocument(article.id))
+        return TRefusal{"\"Descrição\" não pode ser alterada: o artigo já consta de documentos de clientes.",
+                        "Descricao"};
+    return {};
 }
 
 static bool IsOnAnyDocument(int articleId)

@@ -5,6 +5,7 @@
 #include "frame/start/session.h"
 #include "frame/values/rounding.h"
 #include "masterdata/articles/article.h"
+#include "masterdata/cards/cardrules.h"
 
 // Halves go to the even neighbour here, unlike everywhere else.
 static double ToFourDecimals(long double value)
@@ -75,8 +76,8 @@ void WriteArticlePrices(int articleId, const QList<TArticlePrice> &prices, const
     for (const TArticlePrice &price : prices) {
         const auto found = std::ranges::find(loaded, price.priceList, &TArticlePrice::priceList);
         const TArticlePrice before = found == loaded.end() ? TArticlePrice() : *found;
-        UpdateChanged("PRECARIOS", PriceKey(articleId, price.priceList), PriceColumns(before.price1, before.price2),
-                      PriceColumns(price.price1, price.price2));
+        WriteChangedFields("PRECARIOS", PriceKey(articleId, price.priceList), PriceColumns(before.price1, before.price2),
+                      PriceColumns(price.price1, price.price2), [&price](const QString &) { return "Preço: " + price.name; });
     }
 }
 

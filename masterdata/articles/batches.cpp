@@ -73,6 +73,11 @@ bool HasBatchesInUse(int articleId)
                      {{"ARTIGO", articleId}});
 }
 
+double QuantityOfBatch(int batchId)
+{
+    return ReadValue("SELECT LOTE_QTD FROM LOTES_DUMP WHERE ID_LOTES_DUMP = :LOTE", {{"LOTE", batchId}}).toDouble();
+}
+
 double QuantityInBatches(int articleId)
 {
     return ReadValue("SELECT SUM(LOTE_QTD) FROM LOTES_DUMP WHERE ID_ARTIGO = :ARTIGO AND ACTIVO = 'S'",

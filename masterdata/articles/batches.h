@@ -22,5 +22,6 @@ void SetBatchActive(int batchId, bool active);
 
 // Whether a batch is active or holds something.
 bool HasBatchesInUse(int articleId);
+double QuantityOfBatch(int batchId);
 // What the article's active batches hold together.
 double QuantityInBatches(int articleId);

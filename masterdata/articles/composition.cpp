@@ -73,6 +73,13 @@ TVerdict SaveComposition(int compositeId, const TComposition &lines, const TComp
     return {};
 }
 
+void DeleteCompositionIfSimple(int articleId)
+{
+    const std::optional<TArticle> stored = LoadArticle(articleId);
+    if (stored && stored->composite == TComposite::No)
+        ExecSQL("DELETE FROM COMPOSTO WHERE CODIGO_REFERENTE = :ARTIGO", {{"ARTIGO", articleId}});
+}
+
 TComposite FitComposition(int compositeId, TComposite kind)
 {
     const TComposition loaded = LoadComposition(compositeId);

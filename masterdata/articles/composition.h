@@ -34,5 +34,7 @@ void RemoveUnfitComponents(TComposition &lines, TComposite kind);
 // Writes, all or nothing, what differs from the lines as they were loaded.
 TVerdict SaveComposition(int compositeId, const TComposition &lines, const TComposition &loaded = {});
 
+// An article that is stored as a simple one has no components.
+void DeleteCompositionIfSimple(int articleId);
 // Makes the stored composition agree with the kind. Answers the kind that holds: without components, none.
 TComposite FitComposition(int compositeId, TComposite kind);

@@ -23,6 +23,10 @@ TCardForm::TCardForm(const TCardRequest &request, const QString &noun, QWidget *
     walk(btUltReg, "last", "Último Registo", &TDataSet::Last);
     LoadResGlyph(FlatButton1, "exit");
     IgnoreInputOf(chkVarias);
+    IgnoreInputOf(chkLimpar);
+    chkLimpar->setChecked(true);
+    chkLimpar->hide();
+    connect(chkVarias, &QCheckBox::toggled, chkLimpar, &QWidget::setVisible);
     SetDefaultButton(FlatButton2);
     SetCancelButton(FlatButton1);
     connect(FlatButton2, &QPushButton::clicked, this, &TCardForm::MainButtonClick);
@@ -31,7 +35,7 @@ TCardForm::TCardForm(const TCardRequest &request, const QString &noun, QWidget *
 
 LayoutItem TCardForm::ButtonRow()
 {
-    return Row{btPrimReg, btRegAnt, btRegSeg, btUltReg, chkVarias, Stretch, FlatButton2, FlatButton1};
+    return Row{btPrimReg, btRegAnt, btRegSeg, btUltReg, chkVarias, chkLimpar, Stretch, FlatButton2, FlatButton1};
 }
 
 QScrollArea *TCardForm::Scrolling(const LayoutItem &picture)
@@ -61,7 +65,7 @@ void TCardForm::TurnToConsult()
 
 void TCardForm::ShowMode()
 {
-    const bool consulting = Mode() == TCardMode::Consult;
+    const bool consulting = Consulting();
     FlatButton2->setText(consulting ? "&Imprimir" : "&Guardar");
     LoadResGlyph(FlatButton2, consulting ? "print" : "save");
     SetAsksBeforeDiscarding(!consulting);
@@ -107,7 +111,7 @@ void TCardForm::MainButtonClick()
     if (m_busy)
         return;
     const QScopedValueRollback busy(m_busy, true);
-    Guarded([this] { Mode() == TCardMode::Consult ? PrintRecord() : Save(); });
+    Guarded([this] { Consulting() ? PrintRecord() : Save(); });
 }
 
 void TCardForm::Save()

@@ -37,6 +37,7 @@ public:
     QPushButton *btRegSeg = Make<QPushButton>("btRegSeg", "Reg.&Seg.");
     QPushButton *btUltReg = Make<QPushButton>("btUltReg", "Últ.&Reg.");
     QCheckBox *chkVarias = Make<QCheckBox>("chkVarias", "&Várias Introduções");
+    QCheckBox *chkLimpar = Make<QCheckBox>("chkLimpar", "&Limpar Automaticamente");
     QPushButton *FlatButton2 = Make<QPushButton>("FlatButton2", "&Guardar");  // "&Imprimir" while consulting
     QPushButton *FlatButton1 = Make<QPushButton>("FlatButton1", "&Fechar");
 
@@ -51,6 +52,9 @@ protected:
     void Start();
 
     TCardMode Mode() const { return m_request.mode; }
+    bool Consulting() const { return Mode() == TCardMode::Consult; }
+    // The record after which the next new one takes, when the user wants it not cleared; else 0.
+    int KeyToCopy() const { return chkLimpar->isChecked() ? 0 : m_savedKey; }
     // For a record that may only be looked at, whatever was asked for.
     void TurnToConsult();
     // Runs a click's work; a failed statement is told to the user.

@@ -53,6 +53,21 @@ TClientLocks PrepareClientEdit(TClient &client)
             .countries = !finalConsumer && client.country == client.officeCountry};
 }
 
+TVerdict CheckLockedIdentity(const TClient &client, TClient loaded)
+{
+    if (loaded.code == 0)
+        return {};
+    const TClientLocks locks = PrepareClientEdit(loaded);
+    const bool stillValid = NormalizeNIF(loaded.taxNumber, CountryCode(client.country)) == loaded.taxNumber;
+    if (locks.taxNumber && stillValid && client.taxNumber != loaded.taxNumber)
+        return TRefusal{"\"NIF\" não pode ser alterado: o cliente já tem documentos emitidos.", "FContribuinte"};
+    if (locks.nameAndOffice && client.taxNumber == FinalConsumerNIF
+        && (client.name != loaded.name || client.office != loaded.office))
+        return TRefusal{"\"Nome\" e \"Morada Sede\" não podem ser alterados: o cliente já tem documentos emitidos.",
+                        "FNome"};
+    return {};
+}
+
 static TVerdict CheckCountries(const TClient &client)
 {
     if (CountryCode(client.country).isEmpty())
@@ -138,8 +153,5 @@ static TParams ClientColumns(const TClient &client)
 
 int WriteClient(const TClient &client, const TClient &loaded)
 {
-    return WriteParty(ClientKind(), client.code, ClientColumns(loaded), ClientColumns(client), [&client] {
-        const auto stored = LoadClient(client.code);
-        return stored ? std::optional(ClientColumns(*stored)) : std::nullopt;
-    });
+    return WriteParty(ClientKind(), client.code, ClientColumns(loaded), ClientColumns(client));
 }

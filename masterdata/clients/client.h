@@ -37,6 +37,8 @@ struct TClientLocks
 };
 // Readies a stored client for being edited: its tax number as it would be saved, and a country if it has none.
 TClientLocks PrepareClientEdit(TClient &client);
+// The locks once more, for the save: the client's first document may have been issued while it was being edited.
+TVerdict CheckLockedIdentity(const TClient &client, TClient loaded);
 
 // Asks what is doubtful and completes the client: tax number, number, discount, cash VAT, delivery address.
 TVerdict CheckClient(TClient &client, const TClientLocks &locks, TAsk &ask);

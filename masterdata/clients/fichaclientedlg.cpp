@@ -76,9 +76,18 @@ void TFichaClienteDlg::Carrega_Combos()
         {.table = "VENDEDORES", .key = "CODIGO_VENDEDOR", .activeColumn = "VND_ATIVO", .menuItem = "Vendedores1"});
 }
 
+TClient TFichaClienteDlg::NextClient() const
+{
+    std::optional<TClient> model = LoadClient(KeyToCopy());
+    if (!model)
+        return NewClient();
+    MakeCopy(ClientKind(), *model);
+    return *model;
+}
+
 bool TFichaClienteDlg::ShowRecord(int key)
 {
-    const std::optional<TClient> loaded = key == 0 ? NewClient() : LoadClient(key);
+    const std::optional<TClient> loaded = key == 0 ? NextClient() : LoadClient(key);
     if (!loaded)
         return false;
     TClient client = m_loaded = *loaded;
@@ -160,7 +169,9 @@ int TFichaClienteDlg::SaveRecord()
 {
     TClient client = ReadControls();
     TWindowAsk ask(this);
-    const TVerdict refusal = CheckClient(client, m_locks, ask);
+    TVerdict refusal = CheckClient(client, m_locks, ask);
+    if (!refusal)
+        refusal = CheckLockedIdentity(client, m_loaded);
     ShowChecked(client);
     if (refusal) {
         // A number that is wrong for the country now chosen has to be put right, documents or not.

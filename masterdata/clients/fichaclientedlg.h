@@ -35,6 +35,7 @@ protected:
 private:
     void BuildLayout();
     void Carrega_Combos();
+    TClient NextClient() const;
     void FollowFiscalCountry(int country);
     void ShowCreditState(TCreditState state);
     void ShowLocks();

@@ -6,6 +6,7 @@
 #include "frame/forms/glyphs.h"
 #include "frame/start/session.h"
 #include "masterdata/tables/referencetables.h"
+#include "masterdata/weblinks.h"
 #include "screens/list/listrows.h"
 
 #include <QApplication>
@@ -83,6 +84,6 @@ int ShowLoadingPlaces(const TLoadingPlacesOptions &options)
                            .caption = "Perc&urso",
                            .onClick = [&] { options.onRoute(current()); },
                            .glyph = ResGlyph("map"),
-                           .hint = "Obter percurso no mapa"});
+                           .hint = MapHint});
     return list.ShowModal() == mrOk ? current() : 0;
 }

@@ -3,7 +3,7 @@
 #include "frame/data/dataprotection.h"
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
-#include "platform/text/text1252.h"
+#include "masterdata/cards/cardrules.h"
 
 const TPartyKind &ClientKind()
 {
@@ -78,6 +78,16 @@ int NextPartyNumber(const TPartyKind &kind)
     return ReadValue(sql, {{"EMPRESA", CurrentCompanyId()}}).toInt() + 1;
 }
 
+void MakeCopy(const TPartyKind &kind, TParty &party)
+{
+    party.code = 0;
+    party.number = NextPartyNumber(kind);
+    party.emailConsent = false;
+    // A delivery address that only repeats the office's must follow the copy's own.
+    if (party.delivery == party.office)
+        party.delivery = {};
+}
+
 std::optional<TRow> ReadParty(const TPartyKind &kind, int code, TParty &party)
 {
     const auto row = ReadRow("SELECT * FROM " + kind.table + " WHERE " + kind.key + " = :CODIGO", {{"CODIGO", code}});
@@ -101,22 +111,12 @@ std::optional<TRow> ReadParty(const TPartyKind &kind, int code, TParty &party)
     return row;
 }
 
-TVerdict CheckText(const TPartyText &text)
-{
-    const QString caption = QString("\"%1\"").arg(text.caption);
-    if (text.size > 0 && text.value->size() > text.size)
-        return TRefusal{caption + QString(" só pode ter %1 caracteres.").arg(text.size), text.control};
-    if (const QString foreign = FirstForeignCharacter(*text.value); !foreign.isEmpty())
-        return TRefusal{caption + " tem um carácter que não pode ser guardado: " + foreign, text.control};
-    return {};
-}
-
 TVerdict CheckPartyTexts(const TPartyKind &kind, TParty &party)
 {
     for (const TPartyText &text : PartyTexts(kind, party))
-        if (const TVerdict refusal = CheckText(text))
+        if (const TVerdict refusal = CheckText(*text.value, text.size, text.caption, text.control))
             return refusal;
-    return CheckText({&party.notes, "OBSERVACOES", 0, "FObserv", "Observações"});
+    return CheckText(party.notes, AnyTextSize, "Observações", "FObserv");
 }
 
 static bool AnotherHas(const TPartyKind &kind, const TParty &party, const QString &column, const TSqlValue &value)
@@ -210,20 +210,7 @@ static QString CaptionOf(const TPartyKind &kind, const QString &column)
     return captions.value(column, column);
 }
 
-static void RefuseClash(const TPartyKind &kind, const TParams &before, const TParams &after, const TParams &stored)
-{
-    QStringList clashes;
-    for (const auto &[column, value] : after.asKeyValueRange())
-        if (value != before[column] && value != stored[column] && stored[column] != before[column])
-            clashes << "\"" + CaptionOf(kind, column) + "\"";
-    if (!clashes.isEmpty())
-        throw EDatabaseError(EDatabaseError::RecordChanged,
-                             "Outro utilizador alterou entretanto " + clashes.join(", ")
-                                 + ".\rRepor o que lá estava, ou fechar a ficha e voltar a abri-la.");
-}
-
-int WriteParty(const TPartyKind &kind, int code, const TParams &before, TParams after,
-               const std::function<std::optional<TParams>()> &readAgain)
+int WriteParty(const TPartyKind &kind, int code, const TParams &before, TParams after)
 {
     const QString editor = kind.prefix + "_EDIT_USER_ID";
     if (code == 0) {
@@ -232,9 +219,7 @@ int WriteParty(const TPartyKind &kind, int code, const TParams &before, TParams 
     }
     const TParams key{{kind.key, code}};
     TTransaction transaction;
-    if (const std::optional<TParams> stored = readAgain())
-        RefuseClash(kind, before, after, *stored);
-    if (UpdateChanged(kind.table, key, before, after))
+    if (WriteChangedFields(kind.table, key, before, after, [&kind](const QString &column) { return CaptionOf(kind, column); }))
         UpdateRow(kind.table, key, {{editor, CurrentUserCode()}});
     transaction.Commit();
     return code;

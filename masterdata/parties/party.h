@@ -4,8 +4,6 @@
 
 #include <QList>
 
-#include <functional>
-
 class TParams;
 class TRow;
 
@@ -30,6 +28,8 @@ struct TPartyAddress
     QString street = {};
     QString locality = {};
     QString postalCode = {};
+
+    bool operator==(const TPartyAddress &) const = default;
 };
 
 // Keys of other tables are 0 for none.
@@ -80,10 +80,11 @@ QString PartyDescription(const QString &name, const QString &taxNumber);
 QString CountryCode(int country);
 int HomeCountry();
 int NextPartyNumber(const TPartyKind &kind);
+// Turns a stored record into a new one like it. A consent is personal and is not copied.
+void MakeCopy(const TPartyKind &kind, TParty &party);
 
 // The steps from which clients and suppliers put their loading, checking and writing together.
 std::optional<TRow> ReadParty(const TPartyKind &kind, int code, TParty &party);
-TVerdict CheckText(const TPartyText &text);
 TVerdict CheckPartyTexts(const TPartyKind &kind, TParty &party);
 TVerdict CheckPartyNumber(const TPartyKind &kind, TParty &party, TAsk &ask);
 TVerdict CheckSharedTaxNumber(const TPartyKind &kind, const TParty &party, TAsk &ask);
@@ -92,9 +93,8 @@ void CompleteDelivery(TParty &party);
 TParams PartyColumns(const TPartyKind &kind, TParty party);
 std::optional<int> KeyOrNull(int key);
 // Inserts the record, or for a code changes the columns that differ. Answers the code. When somebody else has changed
-// one of them meanwhile, the error names it; readAgain gives the columns as they are now.
-int WriteParty(const TPartyKind &kind, int code, const TParams &before, TParams after,
-               const std::function<std::optional<TParams>()> &readAgain);
+// one of them meanwhile, the error names it.
+int WriteParty(const TPartyKind &kind, int code, const TParams &before, TParams after);
 
 // The data-protection log.
 enum class TPartyAccess { Inserted = 1, Edited, Consulted, Printed, PrintExported, ListExported };

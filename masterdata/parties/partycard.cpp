@@ -56,7 +56,7 @@ void TPartyCard::SetUpControls()
     GetNIFinfo->setToolTip("Obter o nome e morada de empresas a partir do “Nº Contrib.”");
     for (QToolButton *map : {btMapa, btMapa_Ent}) {
         LoadResGlyph(map, "map");
-        map->setToolTip("Obter percurso no mapa");
+        map->setToolTip(MapHint);
     }
     LoadResGlyph(FlatButton4, "phone");
     LoadResGlyph(btAnexos, "attach");
@@ -142,7 +142,6 @@ void TPartyCard::ShowParty(const TParty &party)
     for (const TPartyText &text : PartyTexts(m_kind, m_party)) {
         QLineEdit *edit = EditOf(text);
         const QString mark = edit == FNome && party.pseudonymised ? Pseudonymised : "";
-        edit->setMaxLength(text.size + int(mark.size()));
         edit->setText(*text.value + mark);
         edit->setCursorPosition(0);
         edit->setReadOnly(Consulting());

@@ -80,7 +80,6 @@ protected:
     void ShowChecked(const TParty &party);
     void LogSaved(TParty saved, int code);
     QString Description() const { return PartyDescription(FNome->text(), FContribuinte->text()); }
-    bool Consulting() const { return Mode() == TCardMode::Consult; }
 
     TPrintedSection PrintedReach() const;
     TPrintedSection PrintedContact() const;

@@ -5,15 +5,14 @@
 #include "frame/menus/mainwindow.h"
 #include "frame/start/session.h"
 #include "masterdata/parties/partydetails.h"
+#include "masterdata/tables/referencetables.h"
 #include "platform/forms/waitcursor.h"
 #include "screens/list/listrows.h"
 
 TCardColumn JoinedColumn(const QString &field, const QString &caption, const QString &table,
                          const QString &activeColumn, int width)
 {
-    return {{field, caption, Fld::ReadOnly, width},
-            QString("SELECT DESCRICAO AS COD, DESCRICAO AS DESCR FROM %1 WHERE ID_EMPRESA = %2 AND %3 = 'S' ORDER BY 2")
-                .arg(table, QString::number(CurrentCompanyId()), activeColumn)};
+    return {{field, caption, Fld::ReadOnly, width}, NamesOf(table, "DESCRICAO", activeColumn + " = 'S'")};
 }
 
 TCardColumn CountryColumn(const QString &field, const QString &caption, int width)

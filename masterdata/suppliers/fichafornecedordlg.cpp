@@ -6,7 +6,6 @@ TFichaFornecedorDlg::TFichaFornecedorDlg(const TCardRequest &request, QWidget *o
     Tipo->setEditable(true);
     Tipo->setInsertPolicy(QComboBox::NoInsert);
     Tipo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-    Tipo->lineEdit()->setMaxLength(SupplierTypeSize);
     BuildLayout();
     Start();
 }
@@ -45,9 +44,18 @@ void TFichaFornecedorDlg::BuildLayout()
     });
 }
 
+TSupplier TFichaFornecedorDlg::NextSupplier() const
+{
+    std::optional<TSupplier> model = LoadSupplier(KeyToCopy());
+    if (!model)
+        return NewSupplier();
+    MakeCopy(SupplierKind(), *model);
+    return *model;
+}
+
 bool TFichaFornecedorDlg::ShowRecord(int key)
 {
-    const std::optional<TSupplier> loaded = key == 0 ? NewSupplier() : LoadSupplier(key);
+    const std::optional<TSupplier> loaded = key == 0 ? NextSupplier() : LoadSupplier(key);
     if (!loaded)
         return false;
     m_loaded = *loaded;

@@ -20,6 +20,7 @@ protected:
 
 private:
     void BuildLayout();
+    TSupplier NextSupplier() const;
 
     TSupplier m_loaded;
 };

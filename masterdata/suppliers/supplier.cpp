@@ -2,6 +2,9 @@
 
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
+#include "masterdata/cards/cardrules.h"
+
+static constexpr int SupplierTypeSize = 50;
 
 TSupplier NewSupplier()
 {
@@ -33,7 +36,7 @@ TVerdict CheckSupplier(TSupplier &supplier, TAsk &ask)
 {
     if (const TVerdict refusal = CheckPartyTexts(SupplierKind(), supplier))
         return refusal;
-    if (const TVerdict refusal = CheckText({&supplier.type, "TIPO", SupplierTypeSize, "Tipo", "Tipo"}))
+    if (const TVerdict refusal = CheckText(supplier.type, SupplierTypeSize, "Tipo", "Tipo"))
         return refusal;
     if (const TVerdict refusal = CheckPartyNumber(SupplierKind(), supplier, ask))
         return refusal;
@@ -58,8 +61,5 @@ static TParams SupplierColumns(const TSupplier &supplier)
 
 int WriteSupplier(const TSupplier &supplier, const TSupplier &loaded)
 {
-    return WriteParty(SupplierKind(), supplier.code, SupplierColumns(loaded), SupplierColumns(supplier), [&supplier] {
-        const auto stored = LoadSupplier(supplier.code);
-        return stored ? std::optional(SupplierColumns(*stored)) : std::nullopt;
-    });
+    return WriteParty(SupplierKind(), supplier.code, SupplierColumns(loaded), SupplierColumns(supplier));
 }

@@ -10,7 +10,6 @@ struct TSupplier : TParty
 {
     QString type;  // any text by which the company sorts its suppliers
 };
-inline constexpr int SupplierTypeSize = 50;
 
 // The next number, in Portugal.
 TSupplier NewSupplier();

@@ -37,17 +37,14 @@ struct TReferences
 const std::vector<TReferences> &AllReferences()
 {
     static const std::vector<TReferences> references{
-        {"CLIENTES",
-         "CODIGO_CLIENTE",
-         {"OBRAS.CODIGO_CLIENTE", "DOC_CAB_CLI.CODIGO_CLIENTE", "DOC_CAB_CLI_AV.CODIGO_CLIENTE",
-          "DOC_CAB_CLI_TMP.CODIGO_CLIENTE"}},
+        {"CLIENTES", "CODIGO_CLIENTE", {"OBRAS.CODIGO_CLIENTE"}},
         {"FORNECEDORES", "CODIGO_FORNECEDOR", {"ARTIGOS.CODIGO_FORNECEDOR", "DOC_CAB_FORN.CODIGO_FORNECEDOR"}},
         {"ARTIGOS",
          "ID_ARTIGO",
          {"OBRAS_REGISTOS.ID_ARTIGO", "DOC_DUMP_CLI.ID_ARTIGO", "DOC_DUMP_FORN.ID_ARTIGO", "LOTES_DUMP.ID_ARTIGO",
           "DOC_DUMP_CLI_AV.ID_ARTIGO", "DOC_DUMP_CLI_TMP.ID_ARTIGO", "COMPOSTO.ID_ARTIGO"}},
         {"IVAS", "IVA_ID", {"ARTIGOS.ART_IVA_ID", "TAXAS_RECICL.TXR_IVA_ID", "EMPRESA.TAXA_IVA"}},
-        {"LOTES_CAB", "ID_LOTES", {"LOTES_DESC.ID_LOTE"}},
+        {"LOTES_CAB", "ID_LOTES", {"LOTES_DESC.ID_LOTE", "LOTES_DUMP.ID_LOTE"}},
         {"LOTES_DESC", "ID_LOTE", {"LOTES_DUMP.ID_LOTE"}},
         {"FAMILIAS", "CODIGO_FAMILIA", {"ARTIGOS.CODIGO_FAMILIA"}},
         {"UNIDADES", "ID_UNIDADE", {"ARTIGOS.CODIGO_UNIDADE", "ARTIGOS.CODIGO_UNIDADE2"}},
@@ -101,6 +98,17 @@ const TReferences *ReferencesTo(const QString &table)
     return nullptr;
 }
 
+// Orders to suppliers are kept with the clients' documents, the supplier's code standing where a client's would.
+bool IsOnSalesSide(int party, bool supplier)
+{
+    const QString condition = QString(" WHERE CODIGO_CLIENTE = :CHAVE AND CODIGO_TIPO + 0 %1 :TIPO").arg(supplier ? "=" : "<>");
+    for (const QString table : {"DOC_CAB_CLI", "DOC_CAB_CLI_AV", "DOC_CAB_CLI_TMP"}) {
+        if (RowExists("SELECT FIRST 1 1 FROM " + table + condition, {{"CHAVE", party}, {"TIPO", ClientType::SupplierOrder}}))
+            return true;
+    }
+    return false;
+}
+
 }  // namespace
 
 bool IsRecordInUse(const QString &table, int key)
@@ -108,10 +116,7 @@ bool IsRecordInUse(const QString &table, int key)
     const TReferences *references = ReferencesTo(table);
     if (!references)
         return false;
-    // Orders to suppliers are kept with the clients' documents.
-    if (table == "FORNECEDORES"
-        && RowExists("SELECT 1 FROM DOC_CAB_CLI WHERE CODIGO_CLIENTE = :CHAVE AND CODIGO_TIPO = :TIPO",
-                     {{"CHAVE", key}, {"TIPO", ClientType::SupplierOrder}}))
+    if ((table == "CLIENTES" || table == "FORNECEDORES") && IsOnSalesSide(key, table == "FORNECEDORES"))
         return true;
     return std::ranges::any_of(references->columns, [key](const QString &column) {
         return TDatabase::Main()

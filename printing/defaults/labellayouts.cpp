@@ -68,7 +68,7 @@ TTemplate SupplierLabels()
 TTemplate ArticleLabels()
 {
     TTemplate sheet = Sheet("Artigos, 24 por folha (63,5 x 33,9 mm)", 8, 33.9);
-    TTemplateItem price = Item({10000, "Preço: 1.º preçário Moeda 1"}, {27, 10.6, TextWidth - 27.5, 6.5}, 16, true);
+    TTemplateItem price = Item({ShelfPriceField, ShelfPriceCaption}, {27, 10.6, TextWidth - 27.5, 6.5}, 16, true);
     TTemplateItem currency = Item({}, {price.box.right() + 1, price.box.top(), 3.5, 6.5}, 16);
     currency.code = "T.";
     currency.description = "€";

@@ -26,7 +26,7 @@ void TArticleFields::Add(QLineEdit *edit, QString TArticle::*member)
         edit->setText(text);
         edit->setCursorPosition(0);
     };
-    Bind(edit, member, show, [edit] { return edit->text(); });
+    Bind(edit, member, show, [edit] { return edit->text().trimmed(); });
 }
 
 void TArticleFields::Add(QPlainTextEdit *edit, QString TArticle::*member)

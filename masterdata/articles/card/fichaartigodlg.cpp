@@ -65,7 +65,6 @@ void TFichaArtigoDlg::ConnectControls()
     on(margens, &TKeyCombo::KeyChosen, [this] { ShowPriceSource(); });
     on(FlatButton5, &QPushButton::clicked, [this] { ShowCompatibleArticles(m_loaded, Consulting(), this); });
     on(FlatButton6, &QPushButton::clicked, [this] { ShowArticlePublications(m_loaded, Consulting(), this); });
-    connect(chkVarias, &QCheckBox::toggled, chkLimpar, &QWidget::setVisible);
 }
 
 bool TFichaArtigoDlg::ShowRecord(int key)
@@ -87,9 +86,10 @@ bool TFichaArtigoDlg::ShowRecord(int key)
 // Like the one before it, when the user asked for that, without what only a stored article can have.
 TArticle TFichaArtigoDlg::NextArticle() const
 {
-    if (chkLimpar->isChecked() || m_loaded.id == 0)
+    const std::optional<TArticle> model = LoadArticle(KeyToCopy());
+    if (!model)
         return NewArticle();
-    TArticle article = m_loaded;
+    TArticle article = *model;
     article.id = 0;
     article.number = NextArticleNumber();
     article.stock = 0;
@@ -252,10 +252,20 @@ void TFichaArtigoDlg::lstTipoCompClick()
 void TFichaArtigoDlg::btDefCompClick()
 {
     TFichaCompostoDLG dialog(ReadControls(), Consulting(), this);
-    if (dialog.ShowModal() != mrOk || m_loaded.composite != TComposite::AtSale)
+    if (dialog.ShowModal() != mrOk)
+        return;
+    m_composed = true;
+    if (m_loaded.composite != TComposite::AtSale)
         return;
     m_loaded.prices = LoadArticlePrices(m_loaded.id);
     DBGrid1->SetPrices(m_loaded.prices);
+}
+
+// Components of an article that never became a composite would be in use where nobody sees them.
+void TFichaArtigoDlg::DropUnusedComposition()
+{
+    if (std::exchange(m_composed, false))
+        DeleteCompositionIfSimple(m_loaded.id);
 }
 
 void TFichaArtigoDlg::chkLoteClick()
@@ -328,13 +338,16 @@ int TFichaArtigoDlg::SaveRecord()
         return 0;
     TArticle article = ReadControls();
     TWindowAsk ask(this);
-    if (const TVerdict refusal = CheckArticle(article, ask)) {
+    TVerdict refusal = CheckDescriptionChange(article, m_loaded);
+    if (!refusal)
+        refusal = CheckArticle(article, ask);
+    if (refusal) {
         ShowRefusal(*refusal);
         return 0;
     }
     m_writtenId = SaveArticle(article, m_loaded);
     if (article.id != 0) {
-        m_loaded = article;
+        DropUnusedComposition();
         return m_writtenId;
     }
     ShowRecord(m_writtenId);
@@ -348,6 +361,11 @@ int TFichaArtigoDlg::SaveRecord()
 void TFichaArtigoDlg::PrintRecord()
 {
     Imprime_Ficha_Artigo(*this);
+}
+
+void TFichaArtigoDlg::OnClose()
+{
+    Guarded([this] { DropUnusedComposition(); });
 }
 
 int ShowArticleCard(const TCardRequest &request, QWidget *owner)

@@ -95,12 +95,12 @@ public:
 
     QPushButton *FlatButton5 = Make<QPushButton>("FlatButton5", "Co&mpatíveis");
     QPushButton *FlatButton6 = Make<QPushButton>("FlatButton6", "&Public.Técnicas");
-    QCheckBox *chkLimpar = Make<QCheckBox>("chkLimpar", "&Limpar Automaticamente");
 
 protected:
     bool ShowRecord(int key) override;
     int SaveRecord() override;
     void PrintRecord() override;
+    void OnClose() override;
 
 private:
     enum PriceTab { KeptPrices, ComputedPrices };
@@ -119,7 +119,6 @@ private:
     void ListLocations(int warehouseId);
 
     void ConnectControls();
-    bool Consulting() const { return Mode() == TCardMode::Consult; }
     TComposite ShownComposite() const { return TComposite(lstTipoComp->currentIndex()); }
     TArticle NextArticle() const;
     void ShowArticle(const TArticle &article);
@@ -134,6 +133,7 @@ private:
     void TiposClick();
     void lstTipoCompClick();
     void btDefCompClick();
+    void DropUnusedComposition();
     void chkLoteClick();
     bool EditBatchType();
     void chkMovStkClick();
@@ -143,6 +143,7 @@ private:
     TArticleFields m_fields;
     TArticle m_loaded;
     int m_writtenId = 0;
+    bool m_composed = false;  // a composition was saved, perhaps before the kind that needs it
     bool m_descriptionFixed = false;
     bool m_detailsInUse;
 };

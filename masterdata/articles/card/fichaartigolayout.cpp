@@ -100,7 +100,7 @@ void TFichaArtigoDlg::BuildLayout()
             Row{Fill(MainFields()), Space(8), Options()},
             Fill(Row{stock, Fill(PriceTabs(), 5), Fill(SideTabs(), 6)}),
         })),
-        Row{btPrimReg, btRegAnt, btRegSeg, btUltReg, chkVarias, chkLimpar, Stretch, FlatButton2, FlatButton1},
+        ButtonRow(),
     });
     resize(UsualSize);
 }
@@ -142,9 +142,6 @@ void TFichaArtigoDlg::DressControls()
     ultimo_preco_custo2->setVisible(Company().twoCurrencies);
     TabPrecario->setTabVisible(ComputedPrices, Consulting());
     DBGridCalc->SetReadOnly(true);
-    chkLimpar->setChecked(true);
-    chkLimpar->hide();
-    IgnoreInputOf(chkLimpar);
 }
 
 void TFichaArtigoDlg::BindFields()

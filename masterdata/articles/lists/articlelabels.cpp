@@ -5,6 +5,7 @@
 #include "masterdata/articles/articleprices.h"
 #include "masterdata/articles/recyclingtax.h"
 #include "platform/files/pictures.h"
+#include "printing/defaults/labellayouts.h"
 #include "printing/template/templatekind.h"
 
 namespace {
@@ -53,6 +54,20 @@ QList<TLabelField> PriceFields(const QList<TArticlePrice> &priceLists, TVatView 
                                   }};
     }
     return fields;
+}
+
+// Of the company's first price list.
+TLabelField ShelfPrice(const QList<TArticlePrice> &priceLists)
+{
+    const TVatView withVAT = Company().pricesIncludeVAT ? TVatView::AsKept : TVatView::Converted;
+    return {.id = ShelfPriceField,
+            .caption = ShelfPriceCaption,
+            .kind = "N",
+            .size = 10,
+            .mask = Company().mask1,
+            .value = [priceList = priceLists.value(0).priceList, withVAT](const TDataSet &row) {
+                return LabelPrice(row, priceList, 1, withVAT);
+            }};
 }
 
 QVariant Photograph(const TDataSet &row)
@@ -106,6 +121,6 @@ TLabelSet ArticleLabelSet()
     };
     const QList<TArticlePrice> priceLists = LoadPriceLists();
     fields << PriceFields(priceLists, TVatView::AsKept) << Separator(1003)
-           << PriceFields(priceLists, TVatView::Converted) << Separator(1004);
+           << PriceFields(priceLists, TVatView::Converted) << Separator(1004) << ShelfPrice(priceLists);
     return {TemplateGroup::Articles, "Mailing de Artigos", fields, "Etiquetas de Artigos"};
 }

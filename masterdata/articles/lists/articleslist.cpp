@@ -223,7 +223,8 @@ void SetUpArticleLabelsList(TGrlEdicao &list)
     SetUpCardList(list,
                   {.table = "ARTIGOS",
                    .sql = ArticlesSQL(values, joins),
-                   .title = "Artigos",
+                   // Layouts are kept by the title, and these are other columns.
+                   .title = "Etiquetas de Artigos",
                    .flags = Cfg::ViewOnly,
                    .fixedWhere = "ACTIVO = 'S'"},
                   columns, "CODIGO_ARTIGO", QStringList{"NUM_ETIQS"} + ShownAtFirst);

@@ -70,7 +70,8 @@ static void ActivarDesactivarLotesAux(TGrlEdicao &list, bool active)
     int holding = 0;
     for (const int row : marked.isEmpty() ? QList{rows.Row()} : marked) {
         batches << rows.ValueAt(row, rows.FieldIndex("ID_LOTES_DUMP")).toInt();
-        holding += !IsZeroQuantity(rows.ValueAt(row, rows.FieldIndex("LOTE_QTD")).toDouble());
+        // The list may be older than a purchase.
+        holding += !IsZeroQuantity(QuantityOfBatch(batches.last()));
     }
     TWindowAsk ask(&list);
     if (!active && holding > 0

@@ -142,14 +142,25 @@ TEST_F(ArticleCard, AFailedSaveLeavesWhatWasTyped)
     Type(card.Referencia_CodBarras, "111");
     TypeCell(card.DBGrid1, 0, TPriceGrid::Price1, "7");
     SetColumns(id, {{"REFERENCIA_COD_BARRAS", "222"}});
-    answers.Expect("Erro ao guardar o artigo.");
+    answers.Expect("Outro utilizador alterou entretanto \"Referência código barras\".");
     card.FlatButton2->click();
     EXPECT_EQ(card.Referencia_CodBarras->text(), "111");
     EXPECT_EQ(Price(id), 0);
 
-    Type(card.Referencia_CodBarras, "222");
+    Type(card.Referencia_CodBarras, " 222");
+    Change(id, [](TArticle &article) { article.prices[0].price1 = 6; });
+    answers.Expect("Outro utilizador alterou entretanto \"Preço: ");
     card.FlatButton2->click();
-    EXPECT_EQ(Price(id), 7);
+
+    Change(id, [](TArticle &article) { article.prices[0].price1 = 7; });
+    Type(card.Descricao, "Outro");
+    AddDocument("CLI", {}, {{"ID_ARTIGO", id}});
+    answers.Expect("\"Descrição\" não pode ser alterada");
+    card.FlatButton2->click();
+
+    Type(card.Descricao, "Artigo A");
+    card.FlatButton2->click();
+    EXPECT_FALSE(card.isVisible());
 }
 
 TEST_F(ArticleCard, FieldsDependOnEachOther)
@@ -249,6 +260,41 @@ TEST_F(ArticleCard, ComponentsAreChosenAndPriced)
     card.FlatButton2->click();
     EXPECT_EQ(LoadArticle(id)->composite, TComposite::AtSale);
     EXPECT_EQ(Price(id), 7);
+}
+
+TEST_F(ArticleCard, ACompositionGoesWithTheKindThatWasNeverSaved)
+{
+    AddArticle("A");
+    const int id = AddArticle("CABAZ");
+    TFichaArtigoDlg &card = Edit(id);
+    Choose(card.lstTipoComp, int(TComposite::BeforeSale));
+    answers.Expect("Ficha de Composição", [](QWidget *window) {
+        auto &dialog = static_cast<TFichaCompostoDLG &>(*window);
+        dialog.FlatButton4->click();
+        dialog.FlatButton1->click();
+    });
+    card.btDefComp->click();
+    EXPECT_EQ(LoadComposition(id).size(), 1);
+    answers.Expect("Sair sem guardar", "Sim");
+    card.FlatButton1->click();
+    EXPECT_TRUE(LoadComposition(id).isEmpty());
+}
+
+TEST_F(ArticleCard, AKindChosenAtAnotherWorkstationKeepsItsComposition)
+{
+    const int id = AddArticle("GRUPO", [](TArticle &article) { article.composite = TComposite::ChoiceGroup; });
+    ASSERT_FALSE(SaveComposition(id, {{AddArticle("A"), 1}}));
+    TFichaArtigoDlg &card = Edit(id);
+    Change(id, [](TArticle &article) { article.composite = TComposite::BeforeSale; });
+    ExecSQL("UPDATE COMPOSTO SET QUANTIDADE = 5");
+    Choose(card.lstTipoComp, int(TComposite::No));
+    answers.Expect("Outro utilizador alterou entretanto \"Composto\".");
+    card.FlatButton2->click();
+    Choose(card.lstTipoComp, int(TComposite::ChoiceGroup));
+    card.FlatButton2->click();
+    EXPECT_FALSE(card.isVisible());
+    EXPECT_EQ(LoadArticle(id)->composite, TComposite::BeforeSale);
+    EXPECT_EQ(LoadComposition(id).value(0).quantity, 5);
 }
 
 TEST_F(ArticleCard, UnfitComponentsGoOnlyWithTheSave)

@@ -6,6 +6,7 @@
 #include "masterdata/articles/lists/batchlists.h"
 #include "masterdata/articles/lists/margins.h"
 #include "masterdata/tables/referencetables.h"
+#include "printing/defaults/labellayouts.h"
 #include "printing/templates.h"
 #include "screens/cards/fieldeditor.h"
 #include "screens/cards/grlfichaalter.h"
@@ -109,6 +110,24 @@ TEST_F(ArticleLists, LabelsShowThePriceOfEachListWithTheRecyclingTaxes)
     ShowArticleLabelsList();
 }
 
+TEST_F(ArticleLists, TheUsualLabelShowsWhatTheCustomerPays)
+{
+    SetColumns(AddArticle("A", [](TArticle &article) { article.prices[0].price1 = 10; }), {{"NUM_ETIQS", 1}});
+    ASSERT_EQ(std::ranges::count(ArticleLabels().items, ShelfPriceField, &TTemplateItem::fieldId), 1);
+    for (const auto &[included, price] : {std::pair(false, "12,30"), std::pair(true, "10,00")}) {
+        SetCompany({{"IVA_INC", included}});
+        QVariant value;
+        ExpectWindow<TGrlEdicao>("Etiquetas de Artigos", [&value](TGrlEdicao &list) {
+            TLabelRun run(list, ArticleLabelSet());
+            QImage image;
+            for (const TTemplatePass pass : {TTemplatePass::Start, TTemplatePass::Value})
+                run.Answer({.kind = TTemplateKind::Labels, .pass = pass, .fieldId = ShelfPriceField}, value, image);
+        });
+        ShowArticleLabelsList();
+        EXPECT_EQ(value.toString(), price);
+    }
+}
+
 TEST_F(ArticleLists, AMarginIsAnAmountOrAPercentage)
 {
     const int margin = AddMarginType({{1, {.amount = 2}}});
@@ -173,10 +192,10 @@ TEST_F(ArticleLists, ABatchIsEmptiedOnlyAfterAQuestion)
 {
     const int id = AddArticle("A");
     AssignBatchType(id, AddBatchType("Vinhos"));
-    ExecSQL("UPDATE LOTES_DUMP SET LOTE_QTD = 5");
     answers.Expect("Estado dos lotes [Consulta]");
     ExpectWindow<TGrlEdicao>("Estado dos lotes", [&](TGrlEdicao &list) {
         SavePicture(&list, "batchstates");
+        ExecSQL("UPDATE LOTES_DUMP SET LOTE_QTD = 5");
         answers.Expect("o stock de 1 lote(s) fica por distribuir", "Não");
         list.btReDef1->click();
         EXPECT_EQ(QuantityInBatches(id), 5);

@@ -75,6 +75,56 @@ TEST_F(ClientCard, TwoAreMadeOneIsChangedAndOneDeletedFromTheList)
                                             "2 Consentimento \"Envio de e-mail\" atribuído Padaria Central"}));
 }
 
+TEST_F(ClientCard, ACopyKeepsTheTermsButNotTheConsent)
+{
+    TFichaClienteDlg card({TCardMode::New});
+    card.show();
+    card.chkVarias->click();
+    card.chkLimpar->click();
+    Type(card.FNome, "Padaria Central");
+    Type(card.FContribuinte, "501442600");
+    Type(card.FMorada, "Rua A");
+    Type(card.DESCONTO, "5");
+    card.chkConsMail->click();
+    Click(card.FlatButton2);
+
+    Type(card.FContribuinte, "500000000");
+    Type(card.FMorada, "Rua B");
+    Type(card.FTelefone, "239 000 000 / 239 000 001");
+    answers.Expect("\"Telefone\" não pode ter mais de 20 caracteres.");
+    Click(card.FlatButton2);
+    EXPECT_EQ(card.FTelefone->text(), "239 000 000 / 239 000 001");
+    Type(card.FTelefone, "");
+    Click(card.FlatButton2);
+    const TClient copy = LoadClient(card.SavedKey()).value();
+    EXPECT_EQ(copy.number, 2);
+    EXPECT_EQ(copy.discount, 5);
+    EXPECT_EQ(copy.delivery.street, "Rua B");
+    EXPECT_FALSE(copy.emailConsent);
+}
+
+TEST_F(ClientCard, AnInvoiceIssuedMeanwhileFixesTheIdentity)
+{
+    const struct
+    {
+        const char *taxNumber, *control, *typed, *said;
+    } cases[] = {
+        {"501442600", "FContribuinte", "500000000", "\"NIF\" não pode ser alterado"},
+        {"999999990", "FNome", "Outra", "não podem ser alterados"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.control);
+        const int code = AddClient("Ana", c.taxNumber);
+        TFichaClienteDlg card({TCardMode::Edit, code});
+        card.show();
+        Type(card.findChild<QLineEdit *>(c.control), c.typed);
+        InsertRow("DOC_CAB_CLI", {{"ID_EMPRESA", 1}, {"CODIGO_TIPO", 1}, {"CODIGO_CLIENTE", code}, {"NUMERO", code}});
+        answers.Expect(c.said);
+        Click(card.FlatButton2);
+        EXPECT_EQ(card.SavedKey(), 0);
+    }
+}
+
 TEST_F(ClientCard, EnterLeadsThroughTheFieldsToTheSaveAndEscAsksOnlyAboutNewInput)
 {
     TFichaClienteDlg card({TCardMode::New});

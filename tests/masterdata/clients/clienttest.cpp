@@ -60,8 +60,8 @@ TEST_F(Clients, RefusalsNameTheirField)
         {"blank name", [](TClient &c) { c.name = " "; }, "\"Nome\" é obrigatório.", "FNome"},
         {"no consent", [](TClient &c) { c.email = "a@b.pt"; }, "consentimento", "chkConsMail"},
         {"cash VAT abroad", [](TClient &c) { MoveTo(c, "ES"), c.cashVAT = true; }, "IVA de caixa", "FContribuinte"},
-        {"too long", [](TClient &c) { c.phone = QString(21, '9'); }, "\"Telefone\" só pode ter 20", "FTelefone"},
-        {"other alphabet", [](TClient &c) { c.office.locality = "Łódź"; }, "\"Localidade\" tem um", "FLocalidade"},
+        {"too long", [](TClient &c) { c.phone = QString(21, '9'); }, "\"Telefone\" não pode ter mais de 20", "FTelefone"},
+        {"other alphabet", [](TClient &c) { c.office.locality = "Łódź"; }, "\"Localidade\" não pode conter", "FLocalidade"},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);
@@ -129,6 +129,30 @@ TEST_F(Clients, CertifiedDocumentsLockTheIdentity)
         EXPECT_EQ(locks.nameAndOffice, c.nameLocked);
         EXPECT_EQ(locks.countries, c.countriesLocked);
     }
+}
+
+TEST_F(Clients, TakeTheirDetailsAlongWhenDeleted)
+{
+    const int ana = AddClient("Ana");
+    const int rui = AddClient("Rui");
+    AddSupplier("Silva");
+    ASSERT_EQ(AddSupplier("Sousa"), rui);
+    for (const int code : {ana, rui}) {
+        InsertRow("CLI_CONTACTOS", {{"CODIGO_CLIENTE", code}});
+        InsertRow("CLI_LOCAIS_ENTREGA", {{"CODIGO_CLIENTE", code}, {"CLE_CODIGO", "A"}});
+        InsertRow("FORN_CONTACTOS", {{"CODIGO_FORNECEDOR", code}});
+        for (const char *group : {"TabCLIENTES", "TabFORNECEDORES"})
+            InsertRow("ANNEXES", {{"ID_EMPRESA", 1}, {"ANX_REL_GROUP", group}, {"ANX_REL_ID", code}});
+    }
+    DeleteRow("CLIENTES", {{"CODIGO_CLIENTE", ana}});
+    DeleteRow("FORNECEDORES", {{"CODIGO_FORNECEDOR", rui}});
+    const std::pair<const char *, int> left[] = {{"SELECT SUM(CODIGO_CLIENTE) FROM CLI_CONTACTOS", rui},
+                                                 {"SELECT SUM(CODIGO_CLIENTE) FROM CLI_LOCAIS_ENTREGA", rui},
+                                                 {"SELECT SUM(ANX_REL_ID) FROM ANNEXES WHERE ANX_REL_GROUP = 'TabCLIENTES'", rui},
+                                                 {"SELECT SUM(CODIGO_FORNECEDOR) FROM FORN_CONTACTOS", ana},
+                                                 {"SELECT SUM(ANX_REL_ID) FROM ANNEXES WHERE ANX_REL_GROUP = 'TabFORNECEDORES'", ana}};
+    for (const auto &[sql, owner] : left)
+        EXPECT_EQ(ReadValue(sql).toInt(), owner) << sql;
 }
 
 TEST_F(Clients, TextSizesAreThoseOfTheColumns)

@@ -197,6 +197,8 @@ TEST_F(CompanyTest, VatRatesAreMadeOnce)
 TEST(WebLinks, LeadToPagesAndPlaces)
 {
     EXPECT_EQ(WebPageUrl("loja.pt/novo").toString(), "http://loja.pt/novo");
+    EXPECT_EQ(WebPageUrl("loja.pt/?de=https://a.pt").host(), "loja.pt");
+    EXPECT_EQ(MailUrl("a?cc=b@loja.pt").toEncoded(), "mailto:a%3Fcc%3Db@loja.pt");
     EXPECT_EQ(WebPageUrl("https://loja.pt").toString(), "https://loja.pt");
     for (const char *refused : {"", "file:///etc/passwd", "javascript:alert(1)", "ftp://loja.pt"})
         EXPECT_FALSE(WebPageUrl(refused).isValid()) << refused;

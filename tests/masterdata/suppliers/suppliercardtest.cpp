@@ -1,5 +1,6 @@
 #include "masterdata/suppliers/fichafornecedordlg.h"
 #include "masterdata/suppliers/supplierslist.h"
+#include "masterdata/tables/listrecords.h"
 #include "tests/masterdata/parties/partytest.h"
 #include "tests/support/picture.h"
 
@@ -60,6 +61,33 @@ TEST_F(SupplierCard, TwoAreMadeOneIsChangedAndPicked)
     EXPECT_EQ(ReadValue("SELECT COUNT(*) FROM FORNECEDORES"), 1);
 }
 
+TEST_F(SupplierCard, ACopyIsMadeAndThenSavedUntouched)
+{
+    TFichaFornecedorDlg card({TCardMode::New});
+    card.show();
+    card.chkVarias->click();
+    card.chkLimpar->click();
+    Type(card.Tipo->lineEdit(), "Tintas");
+    for (const char *name : {"Tintas Beira", "Tintas Minho"}) {
+        Type(card.FNome, name);
+        Click(card.FlatButton2);
+    }
+    const TParams key{{"CODIGO_FORNECEDOR", card.SavedKey()}};
+    UpdateRow("FORNECEDORES", key, {{"DESCONTO", 1.23456}, {"CODIGO_BANCO", 77}, {"FAX", {}}});
+    const auto row = [&key] {
+        return ReadRow("SELECT * FROM FORNECEDORES WHERE CODIGO_FORNECEDOR = :CODIGO_FORNECEDOR", key)->Columns();
+    };
+    const TParams before = row();
+    EXPECT_EQ(before["NUMERO"], 2);
+    EXPECT_EQ(before["TIPO"], "Tintas");
+
+    TFichaFornecedorDlg again({TCardMode::Edit, card.SavedKey()});
+    again.show();
+    Click(again.FlatButton2);
+    EXPECT_EQ(again.SavedKey(), card.SavedKey());
+    EXPECT_EQ(row(), before);
+}
+
 TEST_F(SupplierCard, PseudonymisedIsOnlyShown)
 {
     const QString name(100, 'X');
@@ -84,4 +112,5 @@ TEST_F(SupplierCard, OneWithAnOrderIsNotDeleted)
     });
     ShowSuppliersList(nullptr);
     EXPECT_TRUE(LoadSupplier(code));
+    EXPECT_FALSE(IsRecordInUse("CLIENTES", code)) << "the client of the same code has no part in it";
 }

@@ -318,7 +318,7 @@ TEST_F(DefaultTemplatesTest, LabelsFillTheirSheets)
          {{9, {"Martelo", "Parafuso de cabeça sextavada zincado M8 x 40, caixa de 200"}},
           {23, {"FER-0012"}},
           {21, {"5601234567892"}},
-          {10000, {"12,90", "1.249,00"}}}},
+          {30, {"12,90", "1.249,00"}}}},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.group);
