@@ -41,15 +41,22 @@ constexpr TColumn<int> Integers[] = {
 };
 // These are null for none.
 constexpr TColumn<int> OptionalKeys[] = {
-    {"CODIGO_UNIDADE", &TArticle::unitId, "Unidade"},         {"CODIGO_FAMILIA", &TArticle::familyId, "Família"},
-    {"CODIGO_FORNECEDOR", &TArticle::supplierId, "Fornecedor"},  {"CODIGO_ARMAZEM", &TArticle::warehouseId, "Armazém"},
-    {"CODIGO_LOCALIZACAO", &TArticle::locationId, "Localização"}, {"ID_MARGEM", &TArticle::marginId, "Margem para cálculo de preços"},
+    {"CODIGO_UNIDADE", &TArticle::unitId, "Unidade"},
+    {"CODIGO_FAMILIA", &TArticle::familyId, "Família"},
+    {"CODIGO_FORNECEDOR", &TArticle::supplierId, "Fornecedor"},
+    {"CODIGO_ARMAZEM", &TArticle::warehouseId, "Armazém"},
+    {"CODIGO_LOCALIZACAO", &TArticle::locationId, "Localização"},
+    {"ID_MARGEM", &TArticle::marginId, "Margem para cálculo de preços"},
 };
 constexpr TColumn<double> Numbers[] = {
-    {"STOCK_MINIMO", &TArticle::minimumStock, "Stock Mínimo"},       {"STOCK_MAXIMO", &TArticle::maximumStock, "Stock Máximo"},
-    {"QT_UNIDADE2", &TArticle::unitsInSecondUnit, "Quantidade por cada Unidade"},   {"ULTIMO_PRECO_CUSTO1", &TArticle::cost1, "Último preço custo"},
-    {"ULTIMO_PRECO_CUSTO2", &TArticle::cost2, "Último preço custo"},       {"MARGEM_COMERC", &TArticle::commercialMargin, "Margem comercial global"},
-    {"RET_FONTE_CLI", &TArticle::clientWithholding, "Ret. clientes"}, {"RET_FONTE_FORN", &TArticle::supplierWithholding, "Ret. fornecedores"},
+    {"STOCK_MINIMO", &TArticle::minimumStock, "Stock Mínimo"},
+    {"STOCK_MAXIMO", &TArticle::maximumStock, "Stock Máximo"},
+    {"QT_UNIDADE2", &TArticle::unitsInSecondUnit, "Quantidade por cada Unidade"},
+    {"ULTIMO_PRECO_CUSTO1", &TArticle::cost1, "Último preço custo"},
+    {"ULTIMO_PRECO_CUSTO2", &TArticle::cost2, "Último preço custo"},
+    {"MARGEM_COMERC", &TArticle::commercialMargin, "Margem comercial global"},
+    {"RET_FONTE_CLI", &TArticle::clientWithholding, "Ret. clientes"},
+    {"RET_FONTE_FORN", &TArticle::supplierWithholding, "Ret. fornecedores"},
     {"ART_DESC_MAX", &TArticle::maximumDiscount, "Desconto máximo"},
 };
 constexpr TColumn<bool> Flags[] = {
@@ -153,8 +160,10 @@ void Insert(TArticle &article)
 // Answers the kind that the article has after the save.
 TComposite SettleComposition(const TArticle &article, const TArticle &loaded)
 {
-    const TComposite stored = CompositeOf(
-        ReadRow("SELECT TIPO_COMPOSTO, COMPOSTO, IMP_COMPOS FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO", {{"ARTIGO", article.id}}).value());
+    const TComposite stored =
+        CompositeOf(ReadRow("SELECT TIPO_COMPOSTO, COMPOSTO, IMP_COMPOS FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO",
+                            {{"ARTIGO", article.id}})
+                        .value());
     const bool kept = article.composite == loaded.composite;
     // Left alone: what another workstation has made of it, or may just be putting together for a simple article.
     if (kept && (stored != loaded.composite || stored == TComposite::No))

@@ -76,8 +76,9 @@ void WriteArticlePrices(int articleId, const QList<TArticlePrice> &prices, const
     for (const TArticlePrice &price : prices) {
         const auto found = std::ranges::find(loaded, price.priceList, &TArticlePrice::priceList);
         const TArticlePrice before = found == loaded.end() ? TArticlePrice() : *found;
-        WriteChangedFields("PRECARIOS", PriceKey(articleId, price.priceList), PriceColumns(before.price1, before.price2),
-                      PriceColumns(price.price1, price.price2), [&price](const QString &) { return "Preço: " + price.name; });
+        WriteChangedFields("PRECARIOS", PriceKey(articleId, price.priceList),
+                           PriceColumns(before.price1, before.price2), PriceColumns(price.price1, price.price2),
+                           [&price](const QString &) { return "Preço: " + price.name; });
     }
 }
 

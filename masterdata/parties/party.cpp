@@ -219,7 +219,8 @@ int WriteParty(const TPartyKind &kind, int code, const TParams &before, TParams 
     }
     const TParams key{{kind.key, code}};
     TTransaction transaction;
-    if (WriteChangedFields(kind.table, key, before, after, [&kind](const QString &column) { return CaptionOf(kind, column); }))
+    if (WriteChangedFields(kind.table, key, before, after,
+                           [&kind](const QString &column) { return CaptionOf(kind, column); }))
         UpdateRow(kind.table, key, {{editor, CurrentUserCode()}});
     transaction.Commit();
     return code;

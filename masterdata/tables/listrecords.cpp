@@ -101,9 +101,11 @@ const TReferences *ReferencesTo(const QString &table)
 // Orders to suppliers are kept with the clients' documents, the supplier's code standing where a client's would.
 bool IsOnSalesSide(int party, bool supplier)
 {
-    const QString condition = QString(" WHERE CODIGO_CLIENTE = :CHAVE AND CODIGO_TIPO + 0 %1 :TIPO").arg(supplier ? "=" : "<>");
+    const QString condition =
+        QString(" WHERE CODIGO_CLIENTE = :CHAVE AND CODIGO_TIPO + 0 %1 :TIPO").arg(supplier ? "=" : "<>");
     for (const QString table : {"DOC_CAB_CLI", "DOC_CAB_CLI_AV", "DOC_CAB_CLI_TMP"}) {
-        if (RowExists("SELECT FIRST 1 1 FROM " + table + condition, {{"CHAVE", party}, {"TIPO", ClientType::SupplierOrder}}))
+        if (RowExists("SELECT FIRST 1 1 FROM " + table + condition,
+                      {{"CHAVE", party}, {"TIPO", ClientType::SupplierOrder}}))
             return true;
     }
     return false;

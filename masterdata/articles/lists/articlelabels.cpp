@@ -64,7 +64,7 @@ TLabelField ShelfPrice(const QList<TArticlePrice> &priceLists)
             .caption = ShelfPriceCaption,
             .kind = "N",
             .size = 10,
-            .mask = Company().mask1,
+            .mask = Company().maskPr,
             .value = [priceList = priceLists.value(0).priceList, withVAT](const TDataSet &row) {
                 return LabelPrice(row, priceList, 1, withVAT);
             }};

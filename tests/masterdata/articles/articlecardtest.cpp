@@ -122,6 +122,8 @@ TEST_F(ArticleCard, SavesOnlyWhatTheUserChanged)
     EXPECT_EQ(untouched.DBGrid1->currentIndex().data(), "1,01");
     for (QWidget *control : untouched.findChildren<QWidget *>())
         control->setFocus();
+    QWheelEvent scrolling({}, {}, {}, {0, 120}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(untouched.lstIvas, &scrolling);
     untouched.FlatButton2->click();
     EXPECT_EQ(Stored(id).Columns(), before);
 

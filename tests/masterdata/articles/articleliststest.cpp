@@ -12,6 +12,7 @@
 #include "screens/cards/grlfichaalter.h"
 #include "screens/list/listrows.h"
 #include "tests/masterdata/articles/articlefixture.h"
+#include "tests/masterdata/cancelprogress.h"
 #include "tests/support/picture.h"
 
 #include <QTest>
@@ -211,4 +212,22 @@ TEST_F(ArticleLists, ABatchIsEmptiedOnlyAfterAQuestion)
         EXPECT_EQ(list.QueryEdicao->Value("ACTIVO"), "S");
     });
     ShowBatchStates();
+}
+
+TEST_F(ArticleLists, ACancelledRunSaysHowManyBatchesItChanged)
+{
+    const int id = AddArticle("A");
+    const int type = AddBatchType("Vinhos");
+    for (int batch = 0; batch < 3; ++batch)
+        AddBatch(id, type);
+    answers.Expect("Estado dos lotes [Consulta]");
+    ExpectWindow<TGrlEdicao>("Estado dos lotes", [&](TGrlEdicao &list) {
+        list.Oper_MarcarTodos->trigger();
+        const TCancelProgress cancel;
+        answers.Expect("Confirma cancelar operação?", "Sim");
+        answers.Expect("Operação cancelada. Foram alterados");
+        list.btReDef1->click();
+    });
+    ShowBatchStates();
+    EXPECT_TRUE(HasBatchesInUse(id));
 }

@@ -60,8 +60,10 @@ TEST_F(Clients, RefusalsNameTheirField)
         {"blank name", [](TClient &c) { c.name = " "; }, "\"Nome\" é obrigatório.", "FNome"},
         {"no consent", [](TClient &c) { c.email = "a@b.pt"; }, "consentimento", "chkConsMail"},
         {"cash VAT abroad", [](TClient &c) { MoveTo(c, "ES"), c.cashVAT = true; }, "IVA de caixa", "FContribuinte"},
-        {"too long", [](TClient &c) { c.phone = QString(21, '9'); }, "\"Telefone\" não pode ter mais de 20", "FTelefone"},
-        {"other alphabet", [](TClient &c) { c.office.locality = "Łódź"; }, "\"Localidade\" não pode conter", "FLocalidade"},
+        {"too long", [](TClient &c) { c.phone = QString(21, '9'); }, "\"Telefone\" não pode ter mais de 20",
+         "FTelefone"},
+        {"other alphabet", [](TClient &c) { c.office.locality = "Łódź"; }, "\"Localidade\" não pode conter",
+         "FLocalidade"},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);
@@ -146,11 +148,12 @@ TEST_F(Clients, TakeTheirDetailsAlongWhenDeleted)
     }
     DeleteRow("CLIENTES", {{"CODIGO_CLIENTE", ana}});
     DeleteRow("FORNECEDORES", {{"CODIGO_FORNECEDOR", rui}});
-    const std::pair<const char *, int> left[] = {{"SELECT SUM(CODIGO_CLIENTE) FROM CLI_CONTACTOS", rui},
-                                                 {"SELECT SUM(CODIGO_CLIENTE) FROM CLI_LOCAIS_ENTREGA", rui},
-                                                 {"SELECT SUM(ANX_REL_ID) FROM ANNEXES WHERE ANX_REL_GROUP = 'TabCLIENTES'", rui},
-                                                 {"SELECT SUM(CODIGO_FORNECEDOR) FROM FORN_CONTACTOS", ana},
-                                                 {"SELECT SUM(ANX_REL_ID) FROM ANNEXES WHERE ANX_REL_GROUP = 'TabFORNECEDORES'", ana}};
+    const std::pair<const char *, int> left[] = {
+        {"SELECT SUM(CODIGO_CLIENTE) FROM CLI_CONTACTOS", rui},
+        {"SELECT SUM(CODIGO_CLIENTE) FROM CLI_LOCAIS_ENTREGA", rui},
+        {"SELECT SUM(ANX_REL_ID) FROM ANNEXES WHERE ANX_REL_GROUP = 'TabCLIENTES'", rui},
+        {"SELECT SUM(CODIGO_FORNECEDOR) FROM FORN_CONTACTOS", ana},
+        {"SELECT SUM(ANX_REL_ID) FROM ANNEXES WHERE ANX_REL_GROUP = 'TabFORNECEDORES'", ana}};
     for (const auto &[sql, owner] : left)
         EXPECT_EQ(ReadValue(sql).toInt(), owner) << sql;
 }

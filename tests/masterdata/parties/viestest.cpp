@@ -1,8 +1,8 @@
-#include "frame/forms/progress.h"
 #include "masterdata/clients/fichaclientedlg.h"
 #include "masterdata/parties/vies.h"
 #include "masterdata/weblinks.h"
 #include "platform/system/settings.h"
+#include "tests/masterdata/cancelprogress.h"
 #include "tests/masterdata/parties/partytest.h"
 #include "tests/support/webserver.h"
 
@@ -99,16 +99,19 @@ TEST_F(Vies, SilentRegisterTimesOutOrIsCancelled)
     QTcpServer silent;
     ASSERT_TRUE(silent.listen(QHostAddress::LocalHost));
     Reach(QUrl("http://127.0.0.1:" + QString::number(silent.serverPort())));
-    const auto failure = [](const TTransferProgress &progress, int seconds) {
-        try {
-            vies_CheckVat("PT", "501442600", progress, seconds);
-        } catch (const ETransferError &error) {
-            return error.GetKind();
-        }
-        return ETransferError::Other;
-    };
-    EXPECT_EQ(failure({}, 1), ETransferError::TimedOut);
-    EXPECT_EQ(failure([](qint64, qint64) { return false; }, 200), ETransferError::Cancelled);
+    try {
+        vies_CheckVat("PT", "501442600", {}, 1);
+        ADD_FAILURE();
+    } catch (const ETransferError &error) {
+        EXPECT_EQ(error.GetKind(), ETransferError::TimedOut);
+    }
+
+    TFichaClienteDlg card({TCardMode::New});
+    card.show();
+    Type(card.FContribuinte, "501442600");
+    const TCancelProgress cancel;
+    answers.Expect("Confirma cancelar operação?", "Sim");
+    Click(card.GetNIFinfo);
 }
 
 TEST_F(Vies, MapIsWhereTheSettingSaysAndKeepsAddressesWhole)
