@@ -112,6 +112,14 @@ std::vector<TDocLine> EcoTaxLines(int article, long double quantity, const TPric
     return lines;
 }
 
+bool RepriceEcoTax(TDocLine &line, const TPricing &pricing, const std::optional<TLineVAT> &exemption)
+{
+    const auto tax = ReadRow(EcoTaxRows + " WHERE T.TXR_ID = :TAXA", {{"TAXA", line.ecoTax}});
+    if (tax)
+        PriceEcoTax(line, *tax, pricing, exemption);
+    return tax.has_value();
+}
+
 // How many rows, from the one after this, are all of a kind.
 static int CountFollowing(const TDocLines &lines, int row, bool (*ofKind)(const TDocLine &))
 {
@@ -128,10 +136,8 @@ void SetEcoTxQt(TDocLines &lines, int row, const std::optional<TLineVAT> &exempt
 {
     const long double quantity = lines.rows.at(row).quantity;
     for (TDocLine &line : std::span(lines.rows).subspan(row + 1, CountEcoTaxes(lines, row))) {
-        if (line.IsText() && quantity != 0) {
-            if (const auto tax = ReadRow(EcoTaxRows + " WHERE T.TXR_ID = :TAXA", {{"TAXA", line.ecoTax}}))
-                PriceEcoTax(line, *tax, lines.pricing, exemption);
-        }
+        if (line.IsText() && quantity != 0)
+            RepriceEcoTax(line, lines.pricing, exemption);
         line.quantity = quantity;
         Faz_Total(line, lines.pricing);
     }

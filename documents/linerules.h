@@ -37,6 +37,8 @@ std::optional<TScaleCode> ReadScaleCode(const QString &code);
 // One line for each tax of the article, to stand after the article's own.
 std::vector<TDocLine> EcoTaxLines(int article, long double quantity, const TPricing &pricing,
                                   const std::optional<TLineVAT> &exemption = {});
+// Gives a line of tax the price and VAT of today. False when the tax no longer exists.
+bool RepriceEcoTax(TDocLine &line, const TPricing &pricing, const std::optional<TLineVAT> &exemption = {});
 // Gives the row's quantity to the taxes after it. One that had none gets its price and VAT again.
 void SetEcoTxQt(TDocLines &lines, int row, const std::optional<TLineVAT> &exemption = {});
 // How many rows of taxes follow the row.

@@ -250,8 +250,7 @@ TDocLine TInsertion::ArticleLine(const TRow &article) const
 
 bool TInsertion::AsksSerialNumbers(const TRow &article) const
 {
-    return article.Flag("NUMS_SERIE") && m_sale.IsNew() && !m_sale.IsTemplate()
-           && !IsOneOf(m_sale.Type(), {ClientType::Quote, ClientType::Order, ClientType::SupplierOrder});
+    return article.Flag("NUMS_SERIE") && m_sale.IsNew() && m_sale.FollowsUnits();
 }
 
 long double TInsertion::Price(const TRow &article)

@@ -7,6 +7,7 @@
 #include <vector>
 
 struct TDocLine;
+struct TSourceDoc;
 
 // An article, and the batch of it that is meant; 0 = none.
 struct TArticleKey
@@ -37,6 +38,17 @@ public:
     virtual std::optional<TArticleKey> ChooseAlternative(const std::vector<TArticleKey> &alternatives) = 0;
     // All serial numbers of the line.
     virtual QStringList ChooseSerialNumbers(const TDocLine &line) = 0;
+};
+
+// What an import asks besides the questions about its lines.
+class TImportAsk : public TLineAsk
+{
+public:
+    // Nothing when the user gives up.
+    virtual std::optional<bool> WantsWhole(const QString &question) = 0;
+    // Codes of the source's lines; none means all. Nothing when the user gives up.
+    virtual std::optional<QList<int>> ChooseLines(const TSourceDoc &source) = 0;
+    virtual std::optional<QString> InputReason(const QString &prompt, const QString &value, int maxLength) = 0;
 };
 
 // What the checks before an issue ask besides messages.

@@ -73,8 +73,7 @@ TSale NewSale(const TNewSale &what, TAsk &ask)
     return sale;
 }
 
-// Each of the keys replaces the sale's own, if the company still uses its record.
-static void ApplyTerms(TSale &sale, const TSalesPreferences &keys)
+void ApplyTerms(TSale &sale, const TSalesPreferences &keys)
 {
     const TRow inUse = *ReadRow(
         "SELECT (SELECT PRJ_ID FROM PROJECTOS WHERE PRJ_ID = :PROJECTO AND PRJ_ID_EMPRESA = E.ID_EMPRESA),"

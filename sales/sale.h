@@ -87,6 +87,11 @@ struct TSale
     bool IsSupplierOrder() const { return Type() == ClientType::SupplierOrder; }
     // The goods travel to the company: the client's address is where they are loaded.
     bool IsInbound() const { return BringsGoodsIn(Type()) || IsSupplierOrder(); }
+    // Its lines name the units that leave or come back, by their serial numbers.
+    bool FollowsUnits() const
+    {
+        return !IsTemplate() && !IsOneOf(Type(), {ClientType::Quote, ClientType::Order, ClientType::SupplierOrder});
+    }
     bool InRecovery() const { return recoveryDate.isValid(); }
     QDate DocDate() const { return InRecovery() ? recoveryDate : WorkDay; }
     bool ChoosesSeries() const { return IsTemplate() || (IsNew() && !IsSupplierOrder()); }
@@ -108,6 +113,8 @@ std::optional<TSale> OpenSale(int code, TSaleMode mode, TAsk &ask, bool isTempla
 
 // The reference kind, project, price list, seller and terms that the preferences name, where these are still in use.
 void LoadDefaults(TSale &sale);
+// Each of the keys replaces the sale's own, if the company still uses its record.
+void ApplyTerms(TSale &sale, const TSalesPreferences &keys);
 // The defaults, then the client (of a supplier order the supplier) with its addresses, terms and credit. 0 = none.
 void Carrega_Cliente(TSale &sale, int code, TAsk &ask);
 // The client's credit as it is now, for the sale's type.

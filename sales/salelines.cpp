@@ -18,6 +18,18 @@ TDocLine NewSaleLine(const TSale &sale)
     return line;
 }
 
+bool ArticleMovesStock(int article)
+{
+    return article != 0
+           && ReadValue("SELECT MOVIMENTA_STOCK FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO", {{"ARTIGO", article}}) == "S";
+}
+
+void NameMissingExemption(TDocLine &line)
+{
+    if (line.vat.rate == 0 && line.vat.exemptionCode.isEmpty())
+        line.vat = {0, "Não sujeito ou não tributado", NotTaxedCode, GetCompanyTaxRegion()};
+}
+
 bool IsImportedLine(const TSale &sale, const TDocLine &line)
 {
     return !sale.IsTemplate() && line.source.line != 0 && !line.source.IsWorkSheet();
@@ -28,13 +40,15 @@ static bool HasQuantityLimit(const TSale &sale, const TDocLine &line)
     return !sale.IsTemplate() && line.source.line != 0 && line.source.open > 0;
 }
 
-static void FitToArticle(TDocLine &line)
+static void FitToArticle(const TSale &sale, TDocLine &line)
 {
     const auto article = line.article == 0
                              ? std::nullopt
                              : ReadRow("SELECT DESCRICAO, ART_DESC_MAX FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO",
                                        {{"ARTIGO", line.article}});
-    LimitPercentages(line, article ? article->Number("ART_DESC_MAX") : 100);
+    // A credit note gives back what was charged, whatever discount the article allows today.
+    const bool asCharged = sale.Type() == ClientType::CreditNote && IsImportedLine(sale, line);
+    LimitPercentages(line, article && !asCharged ? article->Number("ART_DESC_MAX") : 100);
     // The tax authority wants an article sold under its own description; words may only be added.
     if (article && !line.description.startsWith(article->Text("DESCRICAO"), Qt::CaseInsensitive))
         line.description = article->Text("DESCRICAO");
@@ -98,7 +112,7 @@ TVerdict CheckSaleLine(TSale &sale, TDocLine &line, TLineAsk &ask, TTypedPrice t
     if (line.IsBlank())
         return {};
 
-    FitToArticle(line);
+    FitToArticle(sale, line);
     LimitQuantity(sale, line);
     if (line.price.first < 0)
         line.withholding = 0;

@@ -8,6 +8,11 @@
 // Quantity 1, the client's or the repeated discounts, and the VAT of the company or of the document's exemption.
 TDocLine NewSaleLine(const TSale &sale);
 
+// What the article's card says today; false for a line without one.
+bool ArticleMovesStock(int article);
+// A line without VAT that comes from elsewhere without a reason is "not taxed".
+void NameMissingExemption(TDocLine &line);
+
 // Taken from another client document, whose VAT and withholding it keeps.
 bool IsImportedLine(const TSale &sale, const TDocLine &line);
 

@@ -8,10 +8,12 @@
 #include "frame/login/authorisation.h"
 #include "platform/forms/keys.h"
 #include "sales/form/storedsaleprint.h"
+#include "sales/form/pendingbillspanel.h"
 #include "sales/form/saleheading.h"
 #include "sales/form/salelineentry.h"
 #include "sales/form/salelinemenu.h"
 #include "sales/form/saleparty.h"
+#include "sales/form/salesources.h"
 #include "sales/form/saleterms.h"
 #include "sales/form/saletotals.h"
 #include "sales/saleposting.h"
@@ -35,6 +37,16 @@ static constexpr const char *Look = R"(
 static constexpr char KeyHints[] = "F3 artigos  ·  F6 quantidade\n↓ nova linha  ·  Ctrl+Del apaga";
 static constexpr int LongestNotes = 250;
 
+static const char *HintFor(const TSale &sale)
+{
+    if (!TakesLinesByImport(sale))
+        return KeyHints;
+    if (!sale.imported)
+        return "Enter importa a fatura a corrigir";
+    return sale.Type() == ClientType::CreditNote ? "Acerte as quantidades  ·  Ctrl+Del apaga"
+                                                 : "Escreva a descrição e o valor a debitar";
+}
+
 enum TAddressTab { DeliveryTab, BillingTab, LoadingTab, OthersTab };
 
 TDocumentoSaidaDlg::TDocumentoSaidaDlg(TSale sale, QWidget *owner) : TGrlForm(owner), m_sale(std::move(sale))
@@ -46,6 +58,8 @@ TDocumentoSaidaDlg::TDocumentoSaidaDlg(TSale sale, QWidget *owner) : TGrlForm(ow
     entry = new TSaleLineEntry(m_sale, this);
     lineMenu = new TSaleLineMenu(m_sale, *entry, this);
     totals = new TSaleTotals(m_sale, this);
+    sources = new TSaleSources(*this);
+    pendingBills = new TPendingBills(*this);
     BuildLayout();
     PrepareButtons();
     ConnectPanels();
@@ -111,8 +125,6 @@ void TDocumentoSaidaDlg::PrepareButtons()
     FlatButton7->setToolTip("Ctrl+Enter");
     SetCancelButton(FlatButton5);
     SetModalResult(FlatButton5, mrCancel);
-    FlatButton11->hide();
-    btContasPend->hide();
 }
 
 void TDocumentoSaidaDlg::ConnectPanels()
@@ -122,6 +134,7 @@ void TDocumentoSaidaDlg::ConnectPanels()
         connect(panel, &TSalePanel::Finished, entry, &TSaleLineEntry::Resume);
     }
     connect(entry->QueryDocDump, &TSaleLineModel::LinesChanged, totals, &TSaleTotals::Show);
+    connect(entry->QueryDocDump, &TSaleLineModel::LinesChanged, pendingBills, &TPendingBills::Show);
     connect(entry, &TSaleLineEntry::ImportWanted, this, &TDocumentoSaidaDlg::btnImportarClick);
     connect(party, &TSaleParty::ClientChosen, terms, &TSaleTerms::LoadVehicles);
     connect(party, &TSaleParty::ClientChosen, this, &TDocumentoSaidaDlg::ShowClientTab);
@@ -142,6 +155,8 @@ void TDocumentoSaidaDlg::ConnectButtons()
         connect(button, &QAbstractButton::clicked, this, [this, work] { TellFailureOf(this, work); });
     };
     onClick(btnImportar, [this] { btnImportarClick(); });
+    onClick(FlatButton11, [this] { sources->FlatButton11Click(); });
+    onClick(btContasPend, [this] { pendingBills->btContasPendClick(); });
     onClick(btnObservacoes, [this] { btnObservacoesClick(); });
     onClick(btnCIUSPT, [this] { btnCIUSPTClick(); });
     onClick(btFrmExpand, [this] { btFrmExpandClick(); });
@@ -175,6 +190,14 @@ void TDocumentoSaidaDlg::ShowSale()
     ShowPanels();
 }
 
+void TDocumentoSaidaDlg::ShowFilledSale()
+{
+    ShowSale();
+    terms->LoadVehicles();
+    ShowClientTab();
+    entry->Resume();
+}
+
 void TDocumentoSaidaDlg::ShowPanels()
 {
     heading->Show();
@@ -182,6 +205,7 @@ void TDocumentoSaidaDlg::ShowPanels()
     terms->Show();
     entry->Show();
     totals->Show();
+    pendingBills->Show();
     ShowButtons();
 }
 
@@ -190,11 +214,14 @@ void TDocumentoSaidaDlg::ShowButtons()
     const TSaleAccess access = SaleAccess(m_sale);
     btnImportar->setVisible(!lineMenu->Importar1->isEmpty() || !lineMenu->Duplicar1->isEmpty());
     btnImportar->setEnabled(access.import);
+    FlatButton11->setVisible(m_sale.IsSupplierOrder() && access.lines);
+    btContasPend->setVisible(m_sale.IsNew() && !m_sale.IsTemplate());
+    btContasPend->setEnabled(OffersPendingBills(m_sale));
     btnCIUSPT->setVisible(Links().editEInvoiceTexts && !m_sale.IsTemplate()
                           && !InvoiceDocTypeCode(m_sale.Type()).isEmpty());
     btnObservacoes->setEnabled(access.header || !m_sale.doc.notes.isEmpty());
-    const bool hints = m_sale.doc.notes.isEmpty() && access.lines && !TakesLinesByImport(m_sale);
-    Observacoes->setText(hints ? KeyHints : m_sale.doc.notes.simplified());
+    const bool hints = m_sale.doc.notes.isEmpty() && access.lines;
+    Observacoes->setText(hints ? HintFor(m_sale) : m_sale.doc.notes.simplified());
     Observacoes->setToolTip(m_sale.doc.notes);
     btnGuardar->setVisible(access.header);
     FlatButton7->setVisible(!m_sale.IsTemplate() && !m_sale.frozen);
@@ -227,12 +254,15 @@ void TDocumentoSaidaDlg::btnImportarClick()
 {
     if (!btnImportar->isVisible() || !btnImportar->isEnabled() || !TakeInput())
         return;
-    QMenu sources(this);
-    for (QMenu *menu : {lineMenu->Duplicar1, lineMenu->Importar1}) {
-        if (!menu->isEmpty())
-            sources.addMenu(menu);
-    }
-    sources.exec(btnImportar->mapToGlobal(QPoint(0, -sources.sizeHint().height())));
+    QMenu both(this);
+    both.addMenu(lineMenu->Duplicar1);
+    both.addMenu(lineMenu->Importar1);
+    // The only way of filling the sale needs no menu above it.
+    QMenu *menu = lineMenu->Duplicar1->isEmpty() ? lineMenu->Importar1 : &both;
+    lineMenu->Importar1->menuAction()->setVisible(!lineMenu->Importar1->isEmpty());
+    if (menu != &both)
+        menu->setActiveAction(menu->actions().first());
+    menu->exec(btnImportar->mapToGlobal(QPoint(0, -menu->sizeHint().height())));
 }
 
 void TDocumentoSaidaDlg::btnObservacoesClick()

@@ -7,10 +7,12 @@
 #include <QToolButton>
 
 class QLabel;
+class TPendingBills;
 class TSaleHeading;
 class TSaleLineEntry;
 class TSaleLineMenu;
 class TSaleParty;
+class TSaleSources;
 class TSaleTerms;
 class TSaleTotals;
 
@@ -30,6 +32,8 @@ public:
     // Takes in what is still being typed. False, after telling why, when some of it is refused.
     bool TakeInput();
     void ShowSale();
+    // The same after it may have got another client and other lines, with the cursor where work goes on.
+    void ShowFilledSale();
 
     TSaleHeading *heading;
     TSaleParty *party;
@@ -37,6 +41,8 @@ public:
     TSaleLineEntry *entry;
     TSaleLineMenu *lineMenu;
     TSaleTotals *totals;
+    TSaleSources *sources;
+    TPendingBills *pendingBills;
     QTabWidget *TabEnderecos = Make<QTabWidget>("TabEnderecos");
     QLabel *Observacoes = Make<QLabel>("Observacoes");
     QPushButton *btnImportar = Make<QPushButton>("btnImportar", "I&mportar");

@@ -75,16 +75,10 @@ bool IsLineDeletable(const TDocLine &line)
     return !line.IsEcoTax() && !namesSource;
 }
 
-static bool FollowsUnits(const TSale &sale)
-{
-    using namespace ClientType;
-    return !sale.IsTemplate() && !IsOneOf(sale.Type(), {Quote, Order, SupplierOrder});
-}
-
 TCellTool CellTool(const TSale &sale, const TDocLine &line, int column, const TArticleTraits &article)
 {
     if (column == Reference)
-        return article.serialNumbers && FollowsUnits(sale) ? TCellTool::SerialNumbers : TCellTool::None;
+        return article.serialNumbers && sale.FollowsUnits() ? TCellTool::SerialNumbers : TCellTool::None;
     if (line.IsBlank() || IsBoundToSource(sale, line, column))
         return TCellTool::None;
     if (!SaleAccess(sale).lines)

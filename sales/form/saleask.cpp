@@ -6,6 +6,7 @@
 #include "masterdata/tables/vatrates.h"
 #include "sales/dialogs/numsseriedlg.h"
 #include "sales/dialogs/precosmultdlg.h"
+#include "sales/import/sourcelists.h"
 #include "sales/sale.h"
 
 bool TSaleAsk::Authorise(const QString &operation)
@@ -44,6 +45,24 @@ std::optional<TArticleKey> TSaleAsk::ChooseAlternative(const std::vector<TArticl
 QStringList TSaleAsk::ChooseSerialNumbers(const TDocLine &line)
 {
     return EditSerialNumbers({line.article, line.serials, BringsGoodsIn(m_sale.Type())}, Owner());
+}
+
+std::optional<bool> TSaleAsk::WantsWhole(const QString &question)
+{
+    const int answer = ShowGrlMessage(question, GrlKind::Confirmation, gbYes | gbNo | gbCancel, {.owner = Owner()});
+    return answer == mrYes || answer == mrNo ? std::optional(answer == mrYes) : std::nullopt;
+}
+
+std::optional<QList<int>> TSaleAsk::ChooseLines(const TSourceDoc &source)
+{
+    return ChooseSourceLines(source, Owner());
+}
+
+std::optional<QString> TSaleAsk::InputReason(const QString &prompt, const QString &value, int maxLength)
+{
+    QString reason = value;
+    const int answer = GrlInputBox(prompt, reason, {.caption = "Motivo", .owner = Owner(), .maxLength = maxLength});
+    return answer == mrOk ? std::optional(reason) : std::nullopt;
 }
 
 TIssueAsk::Answer TSaleAsk::AskYesOrCancel(const QString &question, bool allowNo)

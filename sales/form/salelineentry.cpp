@@ -121,8 +121,20 @@ void TSaleLineEntry::Resume()
     if (DBGridDump->IsReadOnly())
         DBGridDump->GoTo(0, Description);
     else if (QueryDocDump->EditedRow() < 0)
-        DBGridDump->GoToNewLine();
+        GoToNextEntry();
     DBGridDump->setFocus();
+}
+
+// A note that has its invoice takes no articles: a credit's quantities are lowered, a debit is described.
+void TSaleLineEntry::GoToNextEntry()
+{
+    const std::vector<TDocLine> &rows = m_sale.doc.lines.rows;
+    const auto counted = std::ranges::find_if(rows, &TDocLine::Counts);
+    const bool corrects = TakesLinesByImport(m_sale) && m_sale.imported;
+    if (corrects && m_sale.Type() == ClientType::CreditNote && counted != rows.end())
+        DBGridDump->GoTo(int(counted - rows.begin()), Quantity);
+    else if (DBGridDump->GoToNewLine() && corrects)
+        DBGridDump->GoTo(DBGridDump->currentIndex().row(), Description);
 }
 
 void TSaleLineEntry::chkDocIsentoClick()

@@ -46,6 +46,7 @@ private:
     QList<std::pair<QRadioButton *, TReferenceKind>> ReferenceKinds() const;
     void ConnectOptions();
     void ConnectGrid();
+    void GoToNextEntry();
     void chkDocIsentoClick();
 
     bool DBGridDumpKeyPress(const QModelIndex &cell);

@@ -25,6 +25,9 @@ struct TEditEvents
     TEdAfterNewProc onAfterNew = {};
     std::function<void()> onCard = {};    // instead of the read-only card
     std::function<void()> onRemove = {};  // instead of the question and the deletion
+    // Sees what is typed to find a row before the sorted column is searched; true when it has gone to one.
+    std::function<bool(const QString &typed)> onFind = {};
+    QString findHint = {};  // says what it finds
 };
 
 struct TAuxButton

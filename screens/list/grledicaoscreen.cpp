@@ -346,7 +346,8 @@ void TGrlEdicao::BuildEditColumns()
     header->setSortIndicatorShown(column >= 0);
     if (column >= 0)
         header->setSortIndicator(int(column), first < 0 ? Qt::DescendingOrder : Qt::AscendingOrder);
-    m_find->setPlaceholderText(first == 0 ? "Localizar" : "Localizar em " + EditField(first).caption);
+    const QString findHint = first == 0 ? "Localizar" : "Localizar em " + EditField(first).caption;
+    m_find->setPlaceholderText(m_events.findHint.isEmpty() ? findHint : m_events.findHint);
 }
 
 QString TGrlEdicao::CountText() const
@@ -419,7 +420,7 @@ void TGrlEdicao::FindTyped(bool next)
     if (number == 0 || EditField(number).type == TFieldType::Blob || m_find->text().isEmpty())
         return;
     TWaitCursor wait;
-    const bool found = QueryEdicao->Find(EditField(number).name, m_find->text(), next);
+    const bool found = (m_events.onFind && m_events.onFind(m_find->text())) || QueryEdicao->Find(EditField(number).name, m_find->text(), next);
     SetEditStatusText(found ? QString() : "Sem mais registos com \"" + m_find->text() + "\"");
 }
 

@@ -10,6 +10,7 @@
 #include "masterdata/clients/client.h"
 #include "masterdata/suppliers/supplier.h"
 #include "sales/articleline.h"
+#include "sales/import/importedlines.h"
 #include "sales/salelines.h"
 #include "sales/saleposting.h"
 #include "tests/sales/scriptedask.h"
@@ -150,22 +151,24 @@ protected:
         }
         return sale;
     }
-    // Adds the first lines of a document with these quantities, or all that is open in it, linked to their source. They
-    // move stock unless the source has moved it the same way.
+    // Imports the first open lines of a document with these quantities, or all that is open in it: the lines alone,
+    // without the questions and the line that names their source.
     void TakeLines(TSale &sale, int source, const std::vector<long double> &quantities = {})
     {
-        const TClientDoc doc = Stored(source);
-        const TDocLines lines = sale.doc.lines.pricing.includesVAT ? WithVAT(doc.lines) : doc.lines;
-        for (size_t i = 0; i < (quantities.empty() ? lines.rows.size() : quantities.size()); ++i) {
-            TDocLine line = lines.rows.at(i);
-            line.source = {source, source, line.code, line.quantity - line.imported};
-            line.quantity = quantities.empty() ? line.source.open : quantities[i];
-            const bool moved = line.movesStock && BringsGoodsIn(doc.type) == BringsGoodsIn(sale.Type());
-            line.movesStock = !moved && line.article != 0 && LoadArticle(line.article)->movesStock;
-            line.code = 0;
-            EXPECT_EQ(Outcome(PutSaleLine(sale, int(sale.doc.lines.rows.size()), line, ask)), "ok");
+        const TSourceDoc from = LoadSourceDoc(Stored(source).type, source).value();
+        QList<int> chosen;
+        for (const TDocLine &line : from.doc.lines.rows) {
+            if (line.quantity > line.imported && chosen.size() < std::ssize(quantities))
+                chosen << line.code;
         }
-        sale.imported = true;
+        int row = int(sale.doc.lines.rows.size());
+        EXPECT_EQ(Outcome(Importa_Linhas(sale, from, chosen, ask)), "ok");
+        for (const long double quantity : quantities) {
+            TDocLine line = sale.doc.lines.rows.at(row);
+            line.quantity = quantity;
+            EXPECT_EQ(Outcome(PutSaleLine(sale, row, line, ask)), "ok");
+            row += quantity != 0;
+        }
     }
 
     // These answer the document's code.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "sales/import/sourcedoc.h"
 #include "sales/lineask.h"
 
 #include <gtest/gtest.h>
@@ -10,7 +11,7 @@
 // that never came fail the test:
 //
 //     ask.Expect("Continuar?", TScriptedAsk::No);
-class TScriptedAsk : public TLineAsk, public TIssueAsk
+class TScriptedAsk : public TImportAsk, public TIssueAsk
 {
 public:
     static constexpr char Yes[] = "Sim";
@@ -25,7 +26,8 @@ public:
 
     // The next message says this, somewhere. The answer of an input is the typed text, or Cancel. The choices of a
     // sale's lines are expected as "IVA" (the rate's key), "Preço" (the price), "Alternativa" (its place in the list),
-    // "Números de série" (joined by commas) and the operation that a supervisor authorises.
+    // "Números de série" (joined by commas) and the operation that a supervisor authorises; those to import as "Linhas"
+    // (their places in the source, joined by commas).
     void Expect(const QString &text, const QString &answer = Yes) { m_expected.emplace_back(text, answer); }
     // What was said so far.
     QStringList heard;
@@ -50,6 +52,23 @@ public:
     {
         return Next("Números de série").value_or("").split(',', Qt::SkipEmptyParts);
     }
+
+    std::optional<bool> WantsWhole(const QString &question) override
+    {
+        const auto answer = Next(question);
+        return answer ? std::optional(answer == Yes) : std::nullopt;
+    }
+    std::optional<QList<int>> ChooseLines(const TSourceDoc &source) override
+    {
+        const auto places = Next("Linhas");
+        if (!places)
+            return {};
+        QList<int> codes;
+        for (const QString &place : places->split(',', Qt::SkipEmptyParts))
+            codes << source.doc.lines.rows.at(place.toInt()).code;
+        return codes;
+    }
+    std::optional<QString> InputReason(const QString &prompt, const QString &, int) override { return Next(prompt); }
 
     Answer AskYesOrCancel(const QString &question, bool) override
     {

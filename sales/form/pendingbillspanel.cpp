@@ -1,0 +1,91 @@
+#include "sales/form/pendingbillspanel.h"
+
+#include "frame/company/company.h"
+#include "frame/login/authorisation.h"
+#include "platform/text/mask.h"
+#include "sales/form/documentosaidadlg.h"
+
+#include <QLayout>
+#include <QShortcut>
+
+TPendingBills::TPendingBills(TDocumentoSaidaDlg &form)
+    : TSalePanel(form.Sale(), &form), controls{MakeSlot(1), MakeSlot(2), MakeSlot(3)}, m_dialog(form)
+{
+    const auto picture = [](const TSlotControls &slot) {
+        return Fill(Column{Row{slot.captions, Fill(slot.values)}, slot.button});
+    };
+    BuildLayout(pContasPend, Row{picture(controls[0]), Space(16), picture(controls[1]), Space(16), picture(controls[2])});
+    pContasPend->setFrameShape(QFrame::StyledPanel);
+    pContasPend->layout()->setContentsMargins(10, 6, 10, 8);
+    pContasPend->hide();
+    // While the slots are shown, Esc is theirs and does not cancel the sale.
+    connect(new QShortcut(Qt::Key_Escape, pContasPend), &QShortcut::activated, pContasPend, &QWidget::hide);
+}
+
+TPendingBills::TSlotControls TPendingBills::MakeSlot(int position)
+{
+    const QByteArray number = QByteArray::number(position);
+    const TSlotControls slot{Make<QLabel>("lbContaPend" + number, "Nome\nContrib.\n\nLinhas\nQuant.\nTotal"),
+                             Make<QLabel>("lbDescContaPend" + number), Make<QPushButton>("btContaPend" + number)};
+    slot.captions->setForegroundRole(QPalette::Dark);
+    slot.values->setTextFormat(Qt::PlainText);
+    slot.values->setAlignment(Qt::AlignTop);
+    slot.values->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+    On(slot.button, &QPushButton::clicked, [this, position] { btContaPendClick(m_slots[size_t(position - 1)]); });
+    return slot;
+}
+
+void TPendingBills::btContasPendClick()
+{
+    const bool show = pContasPend->isHidden();
+    if (show && !m_dialog.TakeInput())
+        return;
+    if (show)
+        ReadSlots();
+    pContasPend->setVisible(show);
+}
+
+static QString Summary(const TBillSlot &slot)
+{
+    return QStringList{slot.name,
+                       slot.taxNumber,
+                       "",
+                       QString::number(slot.lines),
+                       slot.quantity ? FormatMask("#,##0.######", *slot.quantity) : QString(),
+                       FormatMask(Company().mask1, slot.total)}
+        .join('\n');
+}
+
+void TPendingBills::ReadSlots()
+{
+    m_slots = ReadBillSlots(m_sale.Type());
+    Show();
+}
+
+void TPendingBills::Show()
+{
+    if (!OffersPendingBills(m_sale))
+        pContasPend->hide();
+    for (size_t i = 0; i < controls.size(); ++i) {
+        const bool taken = m_slots[i].bill != 0;
+        controls[i].values->setText(taken ? Summary(m_slots[i]) : QString());
+        controls[i].button->setText((taken ? "Trocar &" : "Pendente &") + QString::number(i + 1));
+        controls[i].button->setEnabled(taken || IsWorthParking(m_sale));
+    }
+}
+
+void TPendingBills::btContaPendClick(const TBillSlot &slot)
+{
+    const TButtonGuard guard(m_dialog.btContasPend);
+    if (!guard || !m_dialog.TakeInput())
+        return;
+    TWindowAsk ask(m_form);
+    if (const TVerdict refusal = SwapPendingBill(m_sale, slot, ask)) {
+        ReadSlots();
+        if (!refusal->text.isEmpty())
+            ask.Tell(refusal->text);
+        return;
+    }
+    pContasPend->hide();
+    m_dialog.ShowFilledSale();
+}

@@ -1,0 +1,143 @@
+#include "sales/import/importedlines.h"
+
+#include "frame/company/company.h"
+#include "frame/company/numbering.h"
+#include "frame/values/period.h"
+#include "frame/values/rounding.h"
+#include "sales/import/sourcekinds.h"
+#include "sales/salelines.h"
+
+void Importa_Extra(TSale &sale, const TSourceDoc &source, TAsk &ask)
+{
+    if (sale.IsInbound() || sale.Type() == ClientType::DebitNote || source.IsWorkSheet())
+        return;
+    if (!InvoicingPreferences().importExtra && !ask.Confirm("Importar informação extra?"))
+        return;
+    const TClientDoc &from = source.doc;
+    TClientDoc &doc = sale.doc;
+    doc.salesman = doc.paymentTerm = doc.paymentMode = doc.shippingMode = 0;
+    ApplyTerms(sale, {.seller = from.salesman,
+                      .paymentTerm = from.paymentTerm,
+                      .paymentMode = from.paymentMode,
+                      .shippingMode = from.shippingMode});
+    doc.cheque = from.cheque;
+    doc.delivery = from.delivery;
+    doc.loading = from.loading;
+    // Goods that came in from the client go back the other way.
+    if (BringsGoodsIn(from.type))
+        std::swap(doc.delivery, doc.loading);
+    doc.clientReference = from.clientReference;
+    doc.notes = from.notes;
+}
+
+QString ReferenceText(const TSourceDoc &source)
+{
+    constexpr int LongestPaperNumber = 40;
+    const TClientDoc &doc = source.doc;
+    const QString opening = ImportCaption(doc.type) + " nº ";
+    if (const QString control = doc.issue.hashControl.trimmed(); control.contains('-'))
+        return opening + control.section('-', 1).left(LongestPaperNumber);
+    return opening + QString::number(doc.type) + ' ' + FormatDocNumber(doc.issue.number) + " de "
+           + DateText(doc.issueDate);
+}
+
+void Insere_Linha_Referencia(TSale &sale, const QString &text, int associated)
+{
+    sale.doc.lines.rows.push_back({.description = text, .source = {.associated = associated}});
+}
+
+// The chosen lines with the other members of their families: a line and the recycling taxes after it.
+static QSet<int> WithEcoTaxes(const TDocLines &lines, const QList<int> &chosen)
+{
+    std::vector<QSet<int>> families;
+    for (const TDocLine &line : lines.rows) {
+        if (!line.IsEcoTax() || families.empty())
+            families.emplace_back();
+        families.back() << line.code;
+    }
+    const QSet<int> marked(chosen.begin(), chosen.end());
+    QSet<int> codes;
+    for (const QSet<int> &family : families) {
+        if (marked.isEmpty() || family.intersects(marked) || family.contains(TLineSource::Labour))
+            codes += family;
+    }
+    return codes;
+}
+
+// Whether the line's goods last moved the way in which the sale would move them. The stored lines tell, back through
+// the documents from which each was taken; the settings of their types may have changed since.
+static bool HasMovedAlready(const TSale &sale, const TSourceDoc &source, const TDocLine &line)
+{
+    TClientType mover = source.doc.type;
+    bool moved = line.movesStock;
+    for (TLineSource link = line.source; !moved && link.associated > 0 && link.line > 0;) {
+        const auto earlier = ReadRow(
+            "SELECT D.CODIGO_TIPO, L.MOVIMENTA_STOCK, L.DOC_ASS, L.DOC_REF_DUMP FROM DOC_DUMP_CLI L"
+            " JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
+            " WHERE L.CODIGO_DUMP = :LINHA",
+            {{"LINHA", link.line}});
+        if (!earlier)
+            break;
+        mover = TClientType(earlier->Int("CODIGO_TIPO"));
+        moved = earlier->Flag("MOVIMENTA_STOCK");
+        link = {.associated = earlier->Int("DOC_ASS"), .line = earlier->Int("DOC_REF_DUMP")};
+    }
+    return moved && BringsGoodsIn(mover) == BringsGoodsIn(sale.Type());
+}
+
+// The units that earlier imports have taken do not come again.
+static void DropTakenSerials(TDocLine &line)
+{
+    if (line.serials.isEmpty() || line.imported == 0)
+        return;
+    for (const QString side : {"ENT", "SAI"}) {
+        ForEachRow(QString("SELECT N.NS_NUM_SERIE FROM DOC_DUMP_CLI L"
+                           " JOIN NUM_SERIE N ON N.NS_DOC_%1_LIN = L.CODIGO_DUMP"
+                           " AND N.NS_DOC_%1_CLI = L.CODIGO_DOCUMENTO"
+                           " WHERE L.DOC_REF = :DOC AND L.DOC_ASS = :DOC AND L.DOC_REF_DUMP = :LINHA")
+                       .arg(side),
+                   {{"DOC", line.source.doc}, {"LINHA", line.source.line}},
+                   [&line](const TRow &row) { line.serials.removeOne(row.At(0).toString()); });
+    }
+}
+
+// The line has its quantity and its link.
+static TVerdict AppendDocLine(TSale &sale, const TDocLine &taken, TLineAsk &ask)
+{
+    TDocLine line = taken;
+    DropTakenSerials(line);
+    line.code = line.collectedBy = 0;
+    line.imported = 0;
+    line.reason = sale.emissionReason;
+    if (sale.doc.lines.pricing.includesVAT)
+        line.price = line.price * line.vat.Factor();
+    if (sale.exemption)
+        line.vat = *sale.exemption;
+    NameMissingExemption(line);
+    if (line.vat.region.isEmpty())
+        line.vat.region = GetCompanyTaxRegion();
+    const TVerdict refusal = CheckSaleLine(sale, line, ask);
+    sale.doc.lines.rows.push_back(line);
+    return refusal;
+}
+
+TVerdict Importa_Linhas(TSale &sale, const TSourceDoc &source, const QList<int> &chosen, TLineAsk &ask)
+{
+    const QSet<int> wanted = WithEcoTaxes(source.doc.lines, chosen);
+    for (const TDocLine &stored : source.doc.lines.rows) {
+        const long double open = VarRound(stored.quantity - stored.imported, LineDecimals);
+        if (!wanted.contains(stored.code) || (open <= 0 && !stored.IsText()))
+            continue;
+        TDocLine line = stored;
+        line.quantity = open;
+        line.source = {source.Associated(), source.doc.code, stored.code, open};
+        if (!source.IsWorkSheet())
+            line.movesStock = ArticleMovesStock(line.article) && !HasMovedAlready(sale, source, stored);
+        const auto append = source.IsWorkSheet() ? AppendWorkSheetLine : AppendDocLine;
+        if (const TVerdict refusal = append(sale, line, ask))
+            return refusal;
+    }
+    sale.imported = true;
+    Faz_Total_FIM(sale);
+    return {};
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "sales/import/sourcedoc.h"
+#include "sales/lineask.h"
+#include "sales/sale.h"
+
+// What a sale copies from the source that it imports. Nothing is written: the lines carry links, by which the posting
+// checks and books what they take.
+
+// Seller, terms, addresses, reference and notes, if the user or the preferences want them.
+void Importa_Extra(TSale &sale, const TSourceDoc &source, TAsk &ask);
+
+// "Fatura nº 1 2601/000123 de 02-03-2026"; a document that was written by hand goes by the number on its paper.
+QString ReferenceText(const TSourceDoc &source);
+// Appends a line of text that names the source and takes nothing from it.
+void Insere_Linha_Referencia(TSale &sale, const QString &text, int associated);
+
+// Appends what is still open of the chosen lines; of all, texts included, when none is chosen. An article and its
+// recycling taxes come together, and a work sheet's labour always. The sale then counts as imported.
+TVerdict Importa_Linhas(TSale &sale, const TSourceDoc &source, const QList<int> &chosen, TLineAsk &ask);

@@ -1,0 +1,79 @@
+#include "sales/import/saleduplicate.h"
+
+#include "documents/linerules.h"
+#include "sales/articleline.h"
+#include "sales/import/sourcedoc.h"
+#include "sales/salelines.h"
+
+// What the article would cost if it were typed into the sale now, with the questions that this brings.
+static TVerdict PriceAsToday(const TSale &empty, TDocLine &line, TLineAsk &ask)
+{
+    TSale trial = empty;
+    const TInsertedLine inserted =
+        InsertArticleLine(trial, {.key = {line.article, line.batch}, .followUp = false}, ask);
+    if (inserted.row == 0 && trial.doc.lines.rows[0].article == line.article)
+        line.price = trial.doc.lines.rows[0].price;
+    return inserted.refusal;
+}
+
+static TDocLine CopyOf(TDocLine line, const TSale &sale)
+{
+    line.code = line.collectedBy = 0;
+    line.source = {};
+    line.imported = 0;
+    line.reason.clear();
+    line.movesStock = ArticleMovesStock(line.article);
+    if (!sale.FollowsUnits())
+        line.serials.clear();
+    if (sale.doc.lines.pricing.includesVAT)
+        line.price = line.price * line.vat.Factor();
+    if (sale.exemption)
+        line.vat = *sale.exemption;
+    return line;
+}
+
+static TVerdict DuplicateDoc(TSale &sale, const TClientDoc &doc, bool originalPrices, TLineAsk &ask)
+{
+    TSale empty = sale;
+    empty.doc.lines.rows.clear();
+    for (const TDocLine &stored : doc.lines.rows) {
+        TDocLine line = CopyOf(stored, sale);
+        TVerdict refusal;
+        if (!originalPrices && line.IsEcoTax() && !RepriceEcoTax(line, sale.doc.lines.pricing, sale.exemption))
+            line.price = {};
+        if (!originalPrices && line.article != 0 && !line.IsText())
+            refusal = PriceAsToday(empty, line, ask);
+        if (!refusal)
+            refusal = CheckSaleLine(sale, line, ask);
+        if (refusal)
+            return refusal;
+        sale.doc.lines.rows.push_back(line);
+    }
+    return {};
+}
+
+static TVerdict DuplicateWorkSheet(TSale &sale, const TClientDoc &sheet, TLineAsk &ask)
+{
+    for (const TDocLine &line : sheet.lines.rows) {
+        if (const TVerdict refusal = AppendWorkSheetLine(sale, line, ask))
+            return refusal;
+    }
+    return {};
+}
+
+TVerdict DuplicateDocs(TSale &sale, TClientType type, const QList<int> &codes, TLineAsk &ask)
+{
+    const bool originalPrices = type != ClientType::WorkSheet && ask.Confirm("Deseja utilizar os preços originais?");
+    TSale filled = sale;
+    for (const int code : codes) {
+        const auto source = LoadSourceDoc(type, code);
+        if (!source)
+            continue;
+        if (const TVerdict refusal = source->IsWorkSheet() ? DuplicateWorkSheet(filled, source->doc, ask)
+                                                           : DuplicateDoc(filled, source->doc, originalPrices, ask))
+            return refusal;
+    }
+    Faz_Total_FIM(filled);
+    sale = std::move(filled);
+    return {};
+}

@@ -1,0 +1,144 @@
+#include "sales/import/saleimport.h"
+
+#include "sales/import/importedlines.h"
+#include "sales/import/sourcekinds.h"
+
+#include <set>
+
+static bool IsCorrection(const TSale &sale)
+{
+    return IsOneOf(sale.Type(), {ClientType::DebitNote, ClientType::CreditNote});
+}
+
+static bool NamesNobody(const TClientDoc &doc)
+{
+    return doc.client == 0 && doc.taxNumber.isEmpty() && doc.name.isEmpty();
+}
+
+static QString NameOf(const TSourceDoc &source)
+{
+    return ImportCaption(source.doc.type) + " nº " + QString::number(source.doc.issue.number);
+}
+
+TVerdict CheckImportPossible(TSale &sale)
+{
+    if (sale.Type() != ClientType::CreditNote)
+        return {};
+    std::erase_if(sale.doc.lines.rows, [](const TDocLine &line) { return line.IsBlank(); });
+    if (sale.doc.lines.rows.empty())
+        return {};
+    return TRefusal{"Não é permitido importar documentos para Notas de Crédito com linhas pré-existentes."};
+}
+
+static TVerdict CheckOneClient(const std::vector<TSourceDoc> &sources)
+{
+    std::set<std::tuple<int, QString, QString>> clients;
+    for (const auto &[doc] : sources) {
+        if (!NamesNobody(doc))
+            clients.emplace(doc.client, doc.taxNumber, doc.name);
+    }
+    if (clients.size() <= 1)
+        return {};
+    return TRefusal{"Não é possivel importar documentos de Clientes diferentes.\r\rOperação cancelada."};
+}
+
+// As the source was printed, whatever the client's card says today. Its goods are fetched where it left them.
+static void TakeIdentity(TSale &sale, const TClientDoc &from)
+{
+    TClientDoc &doc = sale.doc;
+    doc.loading = from.delivery;
+    if (NamesNobody(from))
+        return;
+    doc.client = from.client;
+    doc.name = from.name;
+    doc.taxNumber = from.taxNumber;
+    doc.billing = from.billing;
+    sale.client.number =
+        ReadValue("SELECT NUMERO FROM CLIENTES WHERE CODIGO_CLIENTE = :CLIENTE", {{"CLIENTE", from.client}}).toInt();
+    sale.client.hasHeadOffice = !from.billing.street.trimmed().isEmpty();
+}
+
+static void AdoptClient(TSale &sale, const TSourceDoc &source, TAsk &ask)
+{
+    const bool open = sale.doc.client == 0;
+    if (IsCorrection(sale) || (open && source.doc.client == 0 && !source.IsWorkSheet()))
+        TakeIdentity(sale, source.doc);
+    else if (open && source.doc.client != 0)
+        Carrega_Cliente(sale, source.doc.client, ask);
+}
+
+// None for the whole source; nothing when the user gives up.
+static std::optional<QList<int>> AskLines(const TSale &sale, const TSourceDoc &source, TImportAsk &ask)
+{
+    // A guide without a client is a van's load, of which each buyer takes a part.
+    const bool inParts = IsTransportDoc(source.doc.type) && source.doc.client == 0;
+    if (sale.Type() != ClientType::CreditNote && !inParts)
+        return QList<int>();
+    const auto whole = ask.WantsWhole(NameOf(source) + "\r\rImportar todo o documento?");
+    if (!whole)
+        return {};
+    return *whole ? QList<int>() : ask.ChooseLines(source);
+}
+
+static TVerdict AskReason(TSale &sale, const TSourceDoc &source, TImportAsk &ask)
+{
+    constexpr int LongestReason = 50;
+    const QString prompt = "Motivo da emissão referente a:\r" + NameOf(source) + ':';
+    sale.emissionReason = ask.InputReason(prompt, sale.emissionReason, LongestReason).value_or("").trimmed();
+    if (sale.emissionReason.isEmpty())
+        return TRefusal{"Não foi indicado um motivo da emissão do documento.\r\rOperação cancelada."};
+    return {};
+}
+
+static void FillIfEmpty(QString &text, const QString &ofSource)
+{
+    if (text.trimmed().isEmpty())
+        text = ofSource;
+}
+
+static TVerdict ImportOne(TSale &sale, const TSourceDoc &source, bool alone, TImportAsk &ask)
+{
+    const auto chosen = AskLines(sale, source, ask);
+    if (!chosen)
+        return TRefusal{};
+    AdoptClient(sale, source, ask);
+    if (alone)
+        Importa_Extra(sale, source, ask);
+    if (const TVerdict refusal = IsCorrection(sale) ? AskReason(sale, source, ask) : TVerdict())
+        return refusal;
+
+    FillIfEmpty(sale.doc.clientReference, source.doc.clientReference);
+    FillIfEmpty(sale.doc.notes, source.doc.notes);
+    Insere_Linha_Referencia(sale, ReferenceText(source), source.Associated());
+    if (sale.Type() == ClientType::DebitNote) {
+        sale.referencedDoc = source.doc.code;
+        sale.imported = true;
+        return {};
+    }
+    if (const TVerdict refusal = Importa_Linhas(sale, source, *chosen, ask))
+        return refusal;
+    if (sale.Type() == ClientType::CreditNote)
+        Insere_Linha_Referencia(sale, "Motivo: " + sale.emissionReason, source.Associated());
+    return {};
+}
+
+TVerdict ImportDocs(TSale &sale, TClientType type, const QList<int> &codes, TImportAsk &ask)
+{
+    if (const TVerdict refusal = CheckImportPossible(sale))
+        return refusal;
+    // A debit note refers to one invoice.
+    std::vector<TSourceDoc> sources;
+    for (const int code : sale.Type() == ClientType::DebitNote ? codes.mid(0, 1) : codes) {
+        if (auto source = LoadSourceDoc(type, code))
+            sources.push_back(std::move(*source));
+    }
+    if (const TVerdict refusal = sale.doc.client == 0 ? CheckOneClient(sources) : TVerdict())
+        return refusal;
+    for (const TSourceDoc &source : sources) {
+        TSale filled = sale;
+        if (const TVerdict refusal = ImportOne(filled, source, sources.size() == 1, ask))
+            return refusal;
+        sale = std::move(filled);
+    }
+    return {};
+}

@@ -1,0 +1,80 @@
+#include "sales/import/sourcedoc.h"
+
+#include "sales/articleline.h"
+#include "sales/salelines.h"
+
+#include <span>
+
+static constexpr char LabourText[] = "Mão de Obra";
+
+static std::optional<TClientDoc> LoadWorkSheet(int code)
+{
+    const TParams key{{"OBRA", code}};
+    const auto sheet = ReadRow("SELECT * FROM OBRAS WHERE CODIGO_FOLHA_OBRA = :OBRA", key);
+    if (!sheet)
+        return {};
+    TClientDoc doc{.code = code,
+                   .type = ClientType::WorkSheet,
+                   .issueDate = sheet->Date("DATA_INICIO"),
+                   .issue = {.number = sheet->Large("NUMERO")},
+                   .client = sheet->Int("CODIGO_CLIENTE"),
+                   .clientReference = sheet->Text("DESCRICAO")};
+    if (sheet->Flag("MAO_OBRA") && sheet->Number("VALOR") * sheet->Number("QUANTIDADE_MO") != 0) {
+        doc.lines.rows.push_back({.code = TLineSource::Labour,
+                                  .description = LabourText,
+                                  .quantity = std::abs(sheet->Number("QUANTIDADE_MO")),
+                                  .price = {sheet->Number("VALOR")},
+                                  .imported = sheet->Number("QUANT_MO_IMPORT")});
+    }
+    ForEachRow("SELECT * FROM OBRAS_REGISTOS WHERE CODIGO_FOLHA_OBRA = :OBRA ORDER BY CODIGO_LINHA_OBRA", key,
+               [&doc](const TRow &row) {
+                   doc.lines.rows.push_back({.code = row.Int("CODIGO_LINHA_OBRA"),
+                                             .article = row.Int("ID_ARTIGO"),
+                                             .batch = row.Int("ID_LOTES_DUMP"),
+                                             .description = row.Text("DESCRICAO"),
+                                             .quantity = row.Number("QUANTIDADE"),
+                                             .imported = row.Number("QUANT_IMPORT")});
+               });
+    return doc;
+}
+
+std::optional<TSourceDoc> LoadSourceDoc(TClientType type, int code)
+{
+    auto doc = type == ClientType::WorkSheet ? LoadWorkSheet(code) : LoadClientDoc(code);
+    return doc ? std::optional(TSourceDoc{std::move(*doc)}) : std::nullopt;
+}
+
+// A composition comes as a title above the components of one unit.
+static void MultiplyComponents(TDocLines &lines, int title, long double units)
+{
+    for (TDocLine &component : std::span(lines.rows).subspan(title + 1)) {
+        component.quantity *= units;
+        Faz_Total(component, lines.pricing);
+    }
+}
+
+TVerdict AppendWorkSheetLine(TSale &sale, const TDocLine &sheetLine, TLineAsk &ask)
+{
+    const TInsertedLine inserted =
+        InsertArticleLine(sale, {.key = {sheetLine.article, sheetLine.batch}, .quantity = sheetLine.quantity}, ask);
+    if (inserted.refusal)
+        return inserted.refusal;
+    TDocLines &lines = sale.doc.lines;
+    const int row = inserted.row >= 0 ? inserted.row : int(lines.rows.size());
+    TDocLine line = NewSaleLine(sale);
+    if (inserted.row < 0) {
+        line.price = sheetLine.price;
+    } else if (lines.rows[row].article != 0) {
+        line = lines.rows[row];
+    } else {
+        line.description = lines.rows[row].description;
+        MultiplyComponents(lines, row, std::abs(sheetLine.quantity));
+    }
+    if (sheetLine.description.startsWith(line.description))
+        line.description = line.shortDescription = sheetLine.description;
+    line.quantity = sheetLine.quantity;
+    line.discounts = {};
+    line.source = sheetLine.source;
+    NameMissingExemption(line);
+    return PutSaleLine(sale, row, line, ask);
+}

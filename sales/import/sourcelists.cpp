@@ -1,0 +1,269 @@
+#include "sales/import/sourcelists.h"
+
+#include "documents/imports.h"
+#include "frame/company/company.h"
+#include "frame/company/numbering.h"
+#include "frame/data/sql.h"
+#include "frame/start/session.h"
+#include "masterdata/cards/cardlist.h"
+#include "platform/forms/waitcursor.h"
+#include "platform/text/typed.h"
+#include "sales/import/sourcedoc.h"
+#include "screens/list/listgrid.h"
+#include "screens/list/listrows.h"
+
+#include <QLabel>
+
+static constexpr Cfg::Flags Picking = Cfg::Select | Cfg::KeepOpen | Cfg::ViewOnly;
+
+static QList<int> ValuesIn(const TGrlEdicao &list, const QList<int> &rows, const QString &field)
+{
+    QList<int> values;
+    for (const int row : rows)
+        values << list.QueryEdicao->ValueAt(row, list.QueryEdicao->FieldIndex(field)).toInt();
+    return values;
+}
+
+namespace {
+
+// Documents of one type, or work sheets, the newest first.
+class TSourceList : public TGrlEdicao
+{
+public:
+    struct TContents
+    {
+        QString title;
+        QString subTitle;
+        QString condition = {};  // over the header D, from " AND" on
+        QString taxNumber;       // expressions over D and the party's card P
+        QString name;
+        bool showsParty = true;
+        bool showsNotes = false;
+    };
+
+    TSourceList(TClientType type, const TContents &contents, QWidget *owner);
+
+    // Shows the list and answers the keys of the rows that were chosen.
+    QList<int> Choose(QList<int> (TGrlEdicao::*marked)() const);
+
+private:
+    bool OfWorkSheets() const { return m_type == ClientType::WorkSheet; }
+    QString Select(const TContents &contents) const;
+    QList<TCardColumn> Columns(const TContents &contents) const;
+    bool GoToNumber(const QString &typed);
+
+    TClientType m_type;
+    QString m_sql;
+};
+
+TSourceList::TSourceList(TClientType type, const TContents &contents, QWidget *owner)
+    : TGrlEdicao(owner), m_type(type), m_sql(Select(contents))
+{
+    SetUpCardList(*this,
+                  {.table = OfWorkSheets() ? "OBRAS" : "DOC_CAB_CLI",
+                   .sql = m_sql,
+                   .title = contents.title,
+                   .subTitle = contents.subTitle,
+                   .flags = Picking},
+                  Columns(contents), "-DATADOC, -NUMERO");
+    SetEditEvents(
+        {.onFind = [this](const QString &typed) { return GoToNumber(typed); }, .findHint = "Localizar pelo número"});
+}
+
+QString TSourceList::Select(const TContents &contents) const
+{
+    const QString party = contents.taxNumber + " AS CONTRIBUINTE, " + contents.name + " AS NOME";
+    const QString card = m_type == ClientType::SupplierOrder
+                             ? " LEFT JOIN FORNECEDORES P ON P.CODIGO_FORNECEDOR = D.CODIGO_CLIENTE"
+                             : " LEFT JOIN CLIENTES P ON P.CODIGO_CLIENTE = D.CODIGO_CLIENTE";
+    const QString where = " WHERE D.ID_EMPRESA = " + QString::number(CurrentCompanyId()) + contents.condition;
+    if (OfWorkSheets()) {
+        return "SELECT D.CODIGO_FOLHA_OBRA AS IDDOC, D.NUMERO, D.DATA_INICIO AS DATADOC,"
+               " IIF(D.MAO_OBRA <> 'S', 0, D.VALOR * D.QUANTIDADE_MO) AS VALMO, D.SITUACAO AS ESTDESCR,"
+               " D.CONFERIDA AS SITDESCR, D.DESCRICAO AS REFDOC, "
+               + party + " FROM OBRAS D" + card + where;
+    }
+    return "SELECT D.CODIGO_DOCUMENTO AS IDDOC, D.NUMERO, D.DATA_EMISSAO AS DATADOC, D.VALOR_TOTAL1 AS VALDOC,"
+           " E.DESCRICAO AS ESTDESCR, S.SIT_DESCR AS SITDESCR, D.VOSSAREF AS REFDOC, D.OBSERV, "
+           + party
+           + " FROM DOC_CAB_CLI D LEFT JOIN ESTADOS E ON E.CODIGO_ESTADO = D.CODIGO_ESTADO"
+             " LEFT JOIN SITUACOES S ON S.SIT_ID = D.DCC_SIT_ID"
+           + card + where + " AND D.CODIGO_TIPO = " + QString::number(m_type);
+}
+
+QList<TCardColumn> TSourceList::Columns(const TContents &contents) const
+{
+    QList<TCardColumn> columns{{{"IDDOC", "IdDoc", Fld::Hidden | Fld::Key}}, {{"NUMERO", "Núm.Docum.", {}, 10, "0"}}};
+    if (OfWorkSheets()) {
+        columns << QList<TCardColumn>{{{"DATADOC", "Data início", {}, 10}},
+                                      {{"VALMO", "Mão obra", {}, 12, Company().mask1}},
+                                      {{"ESTDESCR", "Estado", {}, 15}},
+                                      {{"SITDESCR", "Conf.", {}, 5, YesNoWords}},
+                                      {{"REFDOC", "Descrição", Fld::Stretch, 15}}};
+    } else {
+        const QString situations =
+            "SELECT SIT_ID AS COD, SIT_DESCR AS DESCR FROM SITUACOES WHERE SIT_ATIVO = 'S' AND SIT_ID_EMPRESA = "
+            + QString::number(CurrentCompanyId()) + " ORDER BY 2";
+        columns << QList<TCardColumn>{
+            {{"DATADOC", "Data emissão", {}, 10}},
+            {{"VALDOC", "Total", {}, 12, Company().mask1}},
+            {{"ESTDESCR", "Estado", {}, 15}, "SELECT CODIGO_ESTADO AS COD, DESCRICAO AS DESCR FROM ESTADOS ORDER BY 2"},
+            {{"SITDESCR", "Situação", {}, 15}, situations},
+            {{"REFDOC", "Referência", {}, 15}}};
+    }
+    if (contents.showsParty) {
+        const char *const party = m_type == ClientType::SupplierOrder ? "Fornecedor" : "Cliente";
+        columns << QList<TCardColumn>{{{"CONTRIBUINTE", "NIF", {}, 15}}, {{"NOME", party, Fld::Stretch, 25}}};
+    }
+    if (contents.showsNotes && !OfWorkSheets())
+        columns << TCardColumn{{"OBSERV", "Observações", Fld::Stretch, 25}};
+    return columns;
+}
+
+// As it is listed, as it is printed, or only its last part: then of the current row's year and series.
+bool TSourceList::GoToNumber(const QString &typed)
+{
+    qint64 number = ReadDocNumber(typed).value_or(typed.toLongLong());
+    if (number <= 0 || QueryEdicao->IsEmpty())
+        return false;
+    if (number < NumbersInSeries)
+        number += QueryEdicao->Value("NUMERO").toLongLong() / NumbersInSeries * NumbersInSeries;
+    const int key = ReadValue(m_sql + " AND D.NUMERO = :NUMERO", {{"NUMERO", number}}).toInt();
+    return key != 0 && QueryEdicao->GoToKey("IDDOC", key);
+}
+
+QList<int> TSourceList::Choose(QList<int> (TGrlEdicao::*marked)() const)
+{
+    if (ShowModal() != mrOk || QueryEdicao->IsEmpty())
+        return {};
+    const QList<int> rows = (this->*marked)();
+    return ValuesIn(*this, rows.isEmpty() ? QList{QueryEdicao->Row()} : rows, "IDDOC");
+}
+
+}  // namespace
+
+static QString StillOpen(const TSale &sale, bool workSheets)
+{
+    const QString until = " < " + SQLDate(sale.DocDate().addDays(1));
+    const QString client = sale.doc.client == 0 ? "" : " AND D.CODIGO_CLIENTE = " + QString::number(sale.doc.client);
+    if (workSheets) {
+        return " AND D.SITUACAO IN (" + SQLStr(WorkSheetState::Closed) + ", " + SQLStr(WorkSheetState::PartlyImported)
+               + ") AND D.DATA_INICIO" + until + client;
+    }
+    return " AND D.CODIGO_ESTADO <> " + QString::number(DocState::Cancelled)
+           + " AND D.DCC_IMPORTED <> 'S' AND D.DATA_EMISSAO" + until + client;
+}
+
+QList<int> ChooseDocsToImport(const TSale &sale, const TSourceKind &kind, QWidget *owner)
+{
+    const TWaitCursor wait;
+    const TClientDoc &doc = sale.doc;
+    const bool workSheets = kind.type == ClientType::WorkSheet;
+    TSourceList list(kind.type,
+                     {.title = QString(kind.caption) + " do cliente",
+                      .subTitle = doc.client == 0 ? QString() : doc.taxNumber + " - " + doc.name,
+                      .condition = StillOpen(sale, workSheets),
+                      .taxNumber = workSheets ? "P.CONTRIBUINTE" : "D.CLIENTE_NIF",
+                      .name = workSheets ? "P.NOME" : "D.CLIENTE_NOME",
+                      .showsParty = doc.client == 0,
+                      .showsNotes = true},
+                     owner);
+    if (sale.Type() == ClientType::DebitNote) {
+        list.DBGridEdicao->setSelectionMode(QAbstractItemView::NoSelection);
+        for (QAction *marking : {list.Oper_MarcarTodos, list.Oper_DesmarcarTodos, list.Oper_InverterMarcados})
+            marking->setVisible(false);
+    }
+    return list.Choose(&TGrlEdicao::MarkedRowsInOrder);
+}
+
+QList<int> ChooseDocsToDuplicate(const TSale &sale, const TSourceKind &kind, QWidget *owner)
+{
+    const TWaitCursor wait;
+    const bool ofSuppliers = kind.type == ClientType::SupplierOrder;
+    TSourceList list(kind.type,
+                     {.title = QString("Documentos do ") + (ofSuppliers ? "fornecedor" : "cliente"),
+                      .subTitle = kind.caption,
+                      .taxNumber = "P.CONTRIBUINTE",
+                      .name = "P.NOME"},
+                     owner);
+    // The list shows the cards, which may spell the tax number otherwise than the sale.
+    const auto card = ReadRow("SELECT CONTRIBUINTE, NOME FROM CLIENTES WHERE CODIGO_CLIENTE = :CLIENTE",
+                              {{"CLIENTE", ofSuppliers ? 0 : sale.doc.client}});
+    if (card) {
+        list.SetEditCond({}, {}, true, false, false);
+        for (const char *field : {"CONTRIBUINTE", "NOME"})
+            list.SetEditFldCond(field, card->Value(field), {});
+    }
+    return list.Choose(&TGrlEdicao::MarkedRows);
+}
+
+std::optional<QList<int>> ChooseSourceLines(const TSourceDoc &source, QWidget *owner)
+{
+    constexpr double ShareOfWidth = 0.66;
+    const bool workSheet = source.IsWorkSheet();
+    const QString table = workSheet ? "OBRAS_REGISTOS" : "DOC_DUMP_CLI";
+    const QString sql =
+        QString("SELECT %1 AS DUMPID, REFERENCIA, DESCRICAO, QUANTIDADE - QUANT_IMPORT AS QTDISP FROM %2"
+                " WHERE %3 = %4 AND QUANTIDADE > QUANT_IMPORT")
+            .arg(workSheet ? "CODIGO_LINHA_OBRA" : "CODIGO_DUMP", table,
+                 workSheet ? "CODIGO_FOLHA_OBRA" : "CODIGO_DOCUMENTO", QString::number(source.doc.code));
+    TGrlEdicao list(owner);
+    SetUpCardList(list,
+                  {.table = table,
+                   .sql = sql,
+                   .title = ImportCaption(source.doc.type) + " do cliente",
+                   .subTitle = "Linhas do documento nº " + QString::number(source.doc.issue.number)
+                               + "\nMarque as linhas com a barra de espaços ou Ctrl+clique. Sem marcas, vêm todas.",
+                   .flags = Picking},
+                  {{{"DUMPID", "DumpId", Fld::Key}},
+                   {{"REFERENCIA", "Referência", {}, 20}},
+                   {{"DESCRICAO", "Descrição", Fld::Stretch, 30}},
+                   {{"QTDISP", "Qt. a import.", {}, 12, "0.#####"}}},
+                  "DUMPID", {"REFERENCIA", "DESCRICAO", "QTDISP"});
+    for (QWidget *button : {list.btLocalizar, list.btConsultar, list.btConfig})
+        button->hide();
+    list.resize(qRound(list.width() * ShareOfWidth), list.height());
+    if (list.ShowModal() != mrOk)
+        return {};
+    return ValuesIn(list, list.MarkedRows(), "DUMPID");
+}
+
+std::vector<TProposedLine> ChooseMissingArticles(int supplier, QWidget *owner)
+{
+    const auto quantity = [](const char *field, const char *caption) {
+        return TCardColumn{{field, caption, {}, 9, "#,##0.###"}};
+    };
+    const TWaitCursor wait;
+    TGrlEdicao list(owner);
+    SetUpCardList(
+        list,
+        {.table = "EM_FALTA", .sql = MissingArticlesSQL(supplier), .title = "Artigos em falta do fornecedor", .flags = Picking},
+        {{{"ID_ARTIGO", {}, Fld::Hidden | Fld::Key}},
+         {{"REFERENCIA", "Referênc.Interna", {}, 20}},
+         {{"DESCRICAO", "Descrição", Fld::Stretch, 25}},
+         quantity("STOCK_EXISTENTE", "Qt.Exist."),
+         quantity("STOCK_MINIMO", "Qt.Mínima"),
+         quantity("STOCK_MAXIMO", "Qt.Máxima"),
+         quantity("QTDISP", "Qt.Dispon."),
+         quantity("QTENCCLI", "Qt.Enc.Cli."),
+         quantity("QTENCFOR", "Qt.Enc.For."),
+         quantity("QT2ENC", "Qt.Encom.")},
+        "REFERENCIA");
+    if (list.ShowModal() != mrOk)
+        return {};
+
+    TListRows &rows = *list.QueryEdicao;
+    std::vector<TProposedLine> lines;
+    const auto take = [&] { lines.push_back({rows.Value("ID_ARTIGO").toInt(), rows.Value("QT2ENC").toDouble()}); };
+    if (const QList<int> marked = list.MarkedRowsInOrder();
+        !marked.isEmpty() && TWindowAsk(owner).Confirm("Inserir só os selecionados?")) {
+        for (const int row : marked) {
+            rows.SetRow(row);
+            take();
+        }
+    } else {
+        for (rows.First(); !rows.Eof(); rows.Next())
+            take();
+    }
+    return lines;
+}
