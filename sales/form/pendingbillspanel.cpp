@@ -4,6 +4,7 @@
 #include "frame/login/authorisation.h"
 #include "platform/text/mask.h"
 #include "sales/form/documentosaidadlg.h"
+#include "sales/form/salelineentry.h"
 
 #include <QLayout>
 #include <QShortcut>
@@ -17,7 +18,9 @@ TPendingBills::TPendingBills(TDocumentoSaidaDlg &form)
     BuildLayout(pContasPend, Row{picture(controls[0]), Space(16), picture(controls[1]), Space(16), picture(controls[2])});
     pContasPend->setFrameShape(QFrame::StyledPanel);
     pContasPend->layout()->setContentsMargins(10, 6, 10, 8);
+    pContasPend->setAutoFillBackground(true);
     pContasPend->hide();
+    form.entry->DBGridDump->installEventFilter(this);
     // While the slots are shown, Esc is theirs and does not cancel the sale.
     connect(new QShortcut(Qt::Key_Escape, pContasPend), &QShortcut::activated, pContasPend, &QWidget::hide);
 }
@@ -37,12 +40,29 @@ TPendingBills::TSlotControls TPendingBills::MakeSlot(int position)
 
 void TPendingBills::btContasPendClick()
 {
-    const bool show = pContasPend->isHidden();
-    if (show && !m_dialog.TakeInput())
-        return;
-    if (show)
+    if (!pContasPend->isHidden()) {
+        pContasPend->hide();
+    } else if (m_dialog.TakeInput()) {
         ReadSlots();
-    pContasPend->setVisible(show);
+        Place();
+        pContasPend->show();
+    }
+}
+
+// Over the foot of the grid: a small screen has no room between the form's parts.
+void TPendingBills::Place()
+{
+    const QWidget *grid = m_dialog.entry->DBGridDump;
+    const int height = pContasPend->sizeHint().height();
+    pContasPend->setGeometry({grid->mapTo(m_form, QPoint(0, grid->height() - height)), QSize(grid->width(), height)});
+    pContasPend->raise();
+}
+
+bool TPendingBills::eventFilter(QObject *, QEvent *event)
+{
+    if (event->type() == QEvent::Resize)
+        Place();
+    return false;
 }
 
 static QString Summary(const TBillSlot &slot)

@@ -30,8 +30,12 @@ public:
     };
     std::array<TSlotControls, std::tuple_size_v<TBillSlots>> controls;
 
+protected:
+    bool eventFilter(QObject *grid, QEvent *event) override;
+
 private:
     TSlotControls MakeSlot(int position);
+    void Place();
     void ReadSlots();
     void btContaPendClick(const TBillSlot &slot);
 

@@ -119,6 +119,32 @@ protected:
         UpdateRow("ARTIGOS", {{"ID_ARTIGO", id}}, changes);
         return id;
     }
+    static int AddComposite(const QString &name, TComposite kind, const std::vector<std::pair<int, double>> &components)
+    {
+        const int id = AddArticle(name.toUpper(), name, 7, Normal, {{"TIPO_COMPOSTO", kind}});
+        for (const auto &[article, quantity] : components)
+            AddComponent(id, article, quantity);
+        return id;
+    }
+    static void AddComponent(int composite, int article, double quantity)
+    {
+        InsertRow(
+            "COMPOSTO",
+            {{"ID_EMPRESA", 1}, {"CODIGO_REFERENTE", composite}, {"ID_ARTIGO", article}, {"QUANTIDADE", quantity}});
+    }
+    // The kind is "ER" or "EV".
+    static void AddEcoTax(int article, const QString &kind, const QString &code, double value)
+    {
+        const int tax = InsertRow("TAXAS_RECICL",
+                                  {{"TXR_ID_EMPRESA", 1},
+                                   {"TXR_TTXR_ID", kind},
+                                   {"TXR_CODIGO", code},
+                                   {"TXR_DESCR", code},
+                                   {"TXR_VALOR_UNIT", value},
+                                   {"TXR_IVA_ID", Normal}},
+                                  "TXR_ID");
+        UpdateRow("ARTIGOS", {{"ID_ARTIGO", article}}, {{"ART_" + kind + "_TXR_ID", tax}});
+    }
     // In Coimbra, without a credit limit.
     static int AddClient(const QString &name, const QString &taxNumber = FinalConsumerNIF, const TParams &columns = {})
     {

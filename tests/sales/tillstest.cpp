@@ -1,5 +1,7 @@
 #include "certification/seal.h"
 #include "frame/company/numbering.h"
+#include "sales/import/saleimport.h"
+#include "sales/pendingbills.h"
 #include "tests/sales/business.h"
 #include "tests/support/eventually.h"
 #include "tests/support/firebirdserver.h"
@@ -13,8 +15,8 @@ using namespace ClientType;
 
 static const char TillOrders[] = "TILL_ORDERS";
 
-// Sells the same three articles to the same client, in an order of its own, until the file of its orders appears.
-TEST(Till, DISABLED_Sells)
+// Answers the server, its password, the file whose appearance ends the day, and a client.
+static QStringList OpenTill()
 {
     const QStringList orders = qEnvironmentVariable(TillOrders).split('\n');
     TDatabase::Main().Connect({.database = orders[0], .password = orders[1]});
@@ -22,6 +24,13 @@ TEST(Till, DISABLED_Sells)
     SetCurrentUser(1);
     SetCurrentCompanyId(1);
     LoadCompany(1);
+    return orders;
+}
+
+// Sells the same three articles to the same client, in an order of its own.
+TEST(Till, DISABLED_Sells)
+{
+    const QStringList orders = OpenTill();
     TScriptedAsk ask;
     QRandomGenerator &dice = *QRandomGenerator::global();
     QStringList references{"MARTELO", "PAO", "VINHO"};
@@ -36,6 +45,52 @@ TEST(Till, DISABLED_Sells)
     }
 }
 
+// Invoices the only order, a unit of each article at a time.
+TEST(Till, DISABLED_Imports)
+{
+    const QStringList orders = OpenTill();
+    const int order = ReadValue("SELECT CODIGO_DOCUMENTO FROM DOC_CAB_CLI WHERE CODIGO_TIPO = 14").toInt();
+    TScriptedAsk ask;
+    while (!QFile::exists(orders[2]) && !testing::Test::HasFailure()) {
+        TSale sale = NewSale({Invoice}, ask);
+        ask.Expect("extra", TScriptedAsk::No);
+        EXPECT_EQ(Outcome(ImportDocs(sale, Order, {order}, ask)), "ok");
+        if (sale.doc.lines.rows.size() == 1)
+            return;
+        for (TDocLine &line : sale.doc.lines.rows)
+            line.quantity = std::min(line.quantity, 1.0L);
+        if (const TVerdict refusal = IssueSale(sale, ask))
+            EXPECT_TRUE(refusal->text.startsWith("O documento importado (")) << refusal->text.toStdString();
+    }
+}
+
+// Issues whatever bill waits in the first slot.
+TEST(Till, DISABLED_Resumes)
+{
+    const QStringList orders = OpenTill();
+    TScriptedAsk ask;
+    while (!QFile::exists(orders[2]) && !testing::Test::HasFailure()) {
+        TSale sale = NewSale({Invoice}, ask);
+        const TBillSlot slot = ReadBillSlots(Invoice)[0];
+        if (slot.bill != 0 && !SwapPendingBill(sale, slot, ask))
+            EXPECT_EQ(Outcome(IssueSale(sale, ask)), "ok");
+    }
+}
+
+// Always holds one bill, and changes it for a parked one.
+TEST(Till, DISABLED_Swaps)
+{
+    const QStringList orders = OpenTill();
+    TScriptedAsk ask;
+    TSale sale = NewSale({Invoice}, ask);
+    Carrega_Cliente(sale, orders[3].toInt(), ask);
+    sale.doc.clientReference = QString::number(QCoreApplication::applicationPid());
+    for (const char *reference : {"MARTELO", "PAO"})
+        InsertArticleLine(sale, {.key = FindSaleArticles(sale, reference).matches.at(0)}, ask);
+    while (!QFile::exists(orders[2]))
+        SwapPendingBill(sale, ReadBillSlots(Invoice)[QRandomGenerator::global()->bounded(3)], ask);
+}
+
 class Tills : public BusinessTest
 {
 protected:
@@ -48,7 +103,7 @@ protected:
     }
     ~Tills() override { TDatabase::Main().Disconnect(); }
 
-    void Start(QProcess &till) const
+    void Start(QProcess &till, const QString &work) const
     {
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
         environment.insert(
@@ -58,7 +113,28 @@ protected:
         till.setProcessEnvironment(environment);
         till.setProcessChannelMode(QProcess::MergedChannels);
         till.start(QCoreApplication::applicationFilePath(),
-                   {"--gtest_also_run_disabled_tests", "--gtest_filter=Till.DISABLED_Sells"});
+                   {"--gtest_also_run_disabled_tests", "--gtest_filter=Till.DISABLED_" + work});
+    }
+    // Once it has a transaction that writes, and a random moment later.
+    void StartAndKill(const QString &work) const
+    {
+        QProcess doomed;
+        Start(doomed, work);
+        const QDeadlineTimer patience(std::chrono::minutes(2));
+        while (
+            !RowExists("SELECT 1 FROM MON$ATTACHMENTS A"
+                       " JOIN MON$TRANSACTIONS T ON T.MON$ATTACHMENT_ID = A.MON$ATTACHMENT_ID"
+                       " WHERE A.MON$REMOTE_PID = :PID AND T.MON$READ_ONLY = 0",
+                       {{"PID", doomed.processId()}}))
+            ASSERT_FALSE(patience.hasExpired() || doomed.waitForFinished(5)) << doomed.readAll().toStdString();
+        ASSERT_FALSE(doomed.waitForFinished(QRandomGenerator::global()->bounded(80))) << doomed.readAll().toStdString();
+        doomed.kill();
+        doomed.waitForFinished();
+    }
+    static void AwaitEnd(QProcess &till)
+    {
+        ASSERT_TRUE(till.waitForFinished(120'000));
+        EXPECT_EQ(till.exitCode(), 0) << till.readAll().toStdString();
     }
     static int Issued() { return ReadValue("SELECT COUNT(*) FROM DOC_CAB_CLI").toInt(); }
 
@@ -93,29 +169,14 @@ TEST_F(Tills, OneThatIsKilledAgainAndAgainHarmsNobody)
     constexpr int Kills = 6;
     std::array<QProcess, 2> steady;
     for (QProcess &till : steady)
-        Start(till);
-    for (int kill = 0; kill < Kills; ++kill) {
-        QProcess doomed;
-        Start(doomed);
-        // Once it has a transaction that writes, and a random moment later.
-        const QDeadlineTimer patience(std::chrono::minutes(2));
-        while (
-            !RowExists("SELECT 1 FROM MON$ATTACHMENTS A"
-                       " JOIN MON$TRANSACTIONS T ON T.MON$ATTACHMENT_ID = A.MON$ATTACHMENT_ID"
-                       " WHERE A.MON$REMOTE_PID = :PID AND T.MON$READ_ONLY = 0",
-                       {{"PID", doomed.processId()}}))
-            ASSERT_FALSE(patience.hasExpired() || doomed.waitForFinished(5)) << doomed.readAll().toStdString();
-        ASSERT_FALSE(doomed.waitForFinished(QRandomGenerator::global()->bounded(80))) << doomed.readAll().toStdString();
-        doomed.kill();
-        doomed.waitForFinished();
-    }
+        Start(till, "Sells");
+    for (int kill = 0; kill < Kills; ++kill)
+        StartAndKill("Sells");
     const int beforeClosing = Issued();
     ASSERT_EVENTUALLY(Issued() > beforeClosing);
     Write("fechar", {});
-    for (QProcess &till : steady) {
-        ASSERT_TRUE(till.waitForFinished(120'000));
-        EXPECT_EQ(till.exitCode(), 0) << till.readAll().toStdString();
-    }
+    for (QProcess &till : steady)
+        AwaitEnd(till);
 
     std::map<int, TIssue> last;
     std::map<int, long double> sold;
@@ -152,4 +213,62 @@ TEST_F(Tills, ALostServerLeavesTheSaleForAnotherTry)
     server.Restart();
     EXPECT_EQ(Stored(Issue(sale)).issue.number, 2601000001);
     EXPECT_EQ(Stock(hammer), FirstStock - 1);
+}
+
+TEST_F(Tills, NoQuantityOfAnOrderIsInvoicedTwice)
+{
+    constexpr int Units = 30;
+    const int order = Issue(Order, bakery, {{hammer, Units}, {bread, Units}});
+    StartAndKill("Imports");
+    std::array<QProcess, 2> tills;
+    for (QProcess &till : tills)
+        Start(till, "Imports");
+    for (QProcess &till : tills)
+        AwaitEnd(till);
+
+    EXPECT_EQ(Issued(), 1 + Units);
+    EXPECT_EQ(Stored(order).state, DocState::Closed);
+    for (const int article : {hammer, bread})
+        EXPECT_EQ(Stock(article), FirstStock - Units);
+}
+
+TEST_F(Tills, ABillThatTwoTillsWantIsIssuedOnce)
+{
+    constexpr int Bills = 15;
+    std::array<QProcess, 2> tills;
+    for (QProcess &till : tills)
+        Start(till, "Resumes");
+    for (int bill = 1; bill <= Bills; ++bill) {
+        TSale sale = Draft(Invoice, bakery, {{hammer, 1.0L * bill}});
+        ASSERT_EQ(Outcome(SwapPendingBill(sale, ReadBillSlots(Invoice)[0], ask)), "ok");
+        ASSERT_EVENTUALLY(ReadBillSlots(Invoice)[0].bill == 0);
+    }
+    Write("fechar", {});
+    for (QProcess &till : tills)
+        AwaitEnd(till);
+
+    EXPECT_EQ(Issued(), Bills);
+    EXPECT_EQ(Stock(hammer), FirstStock - Bills * (Bills + 1) / 2);
+}
+
+TEST_F(Tills, ATillThatIsKilledWhileItSwapsLeavesEverySlotWhole)
+{
+    for (const TBillSlot &slot : ReadBillSlots(Invoice)) {
+        TSale sale = Draft(Invoice, bakery, {{hammer}, {bread}});
+        sale.doc.clientReference = QString::number(slot.table);
+        ASSERT_EQ(Outcome(SwapPendingBill(sale, slot, ask)), "ok");
+    }
+    QProcess steady;
+    Start(steady, "Swaps");
+    for (int kill = 0; kill < 3; ++kill)
+        StartAndKill("Swaps");
+    Write("fechar", {});
+    AwaitEnd(steady);
+
+    for (const TBillSlot &slot : ReadBillSlots(Invoice)) {
+        EXPECT_GT(slot.bill, 0);
+        EXPECT_EQ(slot.lines, 2);
+    }
+    EXPECT_EQ(ReadValue("SELECT COUNT(DISTINCT VOSSAREF) FROM DOC_CAB_CLI_TMP").toInt(), 3);
+    EXPECT_EQ(ReadValue("SELECT COUNT(*) FROM DOC_DUMP_CLI_TMP").toInt(), 6);
 }

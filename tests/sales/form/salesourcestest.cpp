@@ -1,0 +1,145 @@
+#include "sales/form/documentosaidadlg.h"
+#include "sales/form/pendingbillspanel.h"
+#include "sales/form/salelineentry.h"
+#include "sales/form/saleparty.h"
+#include "screens/list/grledicao.h"
+#include "screens/list/listgrid.h"
+#include "screens/list/listrows.h"
+#include "tests/sales/import/sources.h"
+#include "tests/support/picture.h"
+
+#include <QTest>
+
+using namespace ClientType;
+
+class SaleSources : public SourcesTest
+{
+protected:
+    void Show(TSale sale)
+    {
+        form = std::make_unique<TDocumentoSaidaDlg>(std::move(sale), nullptr);
+        form->resize(1024, 720);
+        form->show();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(form.get()));
+    }
+    void Click(const char *menuItem) { form->findChild<QAction *>(menuItem)->trigger(); }
+
+    // The next window is a list with these values in the field. The keys are typed into its grid, and then Enter.
+    void ExpectList(const QString &title, const QString &field, const QStringList &values, const QString &keys = {})
+    {
+        answers.Expect(title, [=](QWidget *window) {
+            auto &list = dynamic_cast<TGrlEdicao &>(*window);
+            TListRows &rows = *list.QueryEdicao;
+            QStringList listed;
+            for (; !rows.Eof(); rows.Next())
+                listed << rows.FieldByName(field).Display(rows.Value(field));
+            EXPECT_EQ(listed, values);
+            rows.First();
+            SavePicture(window, "sources " + title);
+            for (const QChar key : keys)
+                QTest::keyClick(window->focusWidget(), key.toLatin1());
+            QTest::keyClick(window->focusWidget(), Qt::Key_Return);
+        });
+    }
+    void AnswerReason(const QString &reason)
+    {
+        answers.Expect("Motivo da emissão", [reason](QWidget *window) {
+            QTest::keyClicks(window->focusWidget(), reason);
+            QTest::keyClick(window->focusWidget(), Qt::Key_Return);
+        });
+    }
+
+    std::unique_ptr<TDocumentoSaidaDlg> form;
+};
+
+TEST_F(SaleSources, OnlyWhatIsStillOpenIsOfferedAndComesInTheOrderOfMarking)
+{
+    const int cancelled = Issue(Order, bakery, {{hammer}});
+    UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", cancelled}}, {{"CODIGO_ESTADO", DocState::Cancelled}});
+    Issue(Imported(Invoice, Issue(Order, bakery, {{hammer}})));
+    Issue(Order, bakery, {{bread}});
+    Issue(Order, garage, {{hammer}});
+    Issue(Order, bakery, {{wine}});
+    SetDay({2026, 3, 3});
+    Issue(Order, bakery, {{repair}});
+    SetDay({2026, 3, 2});
+
+    Show(Draft(Invoice, bakery, {}));
+    ExpectList("Encomenda Cliente do cliente", "NUMERO", {"2601000005", "2601000003"}, "  ");
+    Click("EncomendasCliente1");
+    EXPECT_EQ(Lines(form->Sale()).filter(" x "), QStringList({"1 Vinho tinto x 5 @ 13", "1 Pão de mistura x 2 @ 6"}));
+    EXPECT_FALSE(form->btnImportar->isEnabled());
+    EXPECT_FALSE(form->party->btnEntidade->isEnabled());
+}
+
+TEST_F(SaleSources, AReturnIsCreditedByTheNumberOnItsTicket)
+{
+    Issue(SimplifiedInvoice, 0, {{hammer, 3}, {bread, 2}});
+    Issue(SimplifiedInvoice, 0, {{wine}});
+    Show(NewSale({CreditNote}, ask));
+    ExpectList("Fatura simplificada do cliente", "NUMERO", {"2601000002", "2601000001"}, "2601/1");
+    answers.Expect("Fatura simplificada nº 2601000001", "Não");
+    ExpectList("Linhas do documento", "REFERENCIA", {"MARTELO", "PAO"}, " ");
+    AnswerReason("Defeito");
+    Click("importaFaturaSimplificada");
+
+    QTest::keyClick(form->focusWidget(), '1');
+    QTest::keyClick(form->focusWidget(), Qt::Key_Return);
+    SavePicture(form.get(), "sources credit note");
+    form->btnGuardar->click();
+    EXPECT_DOUBLE_EQ(double(Stored(form->Sale().doc.code).totals.total.first), 12.3);
+    EXPECT_EQ(Stock(hammer), 98);
+}
+
+TEST_F(SaleSources, DuplicatesAreSoughtAmongTheClientsOwnDocuments)
+{
+    Issue(Quote, bakery, {{hammer}});
+    Issue(Quote, garage, {{wine}});
+    AddWorkSheet({});
+    Show(Draft(Quote, bakery, {}));
+    ExpectList("Documentos do cliente", "NOME", {"Padaria Central"});
+    answers.Expect("preços originais", "Sim");
+    Click("Orcamento2");
+    ExpectList("Folha de Obra", "REFDOC", {"Forno"});
+    Click("FolhadeObra2");
+    EXPECT_EQ(Lines(form->Sale()), QStringList({"1 Martelo de orelhas x 10 @ 23", "2 Mão de Obra x 15 @ 23"}));
+}
+
+TEST_F(SaleSources, TheAssistantOrdersTheMarkedArticlesOrAll)
+{
+    ExecSQL("UPDATE ARTIGOS SET CODIGO_FORNECEDOR = :FORNECEDOR, STOCK_MAXIMO = 104 WHERE REFERENCIA < 'Q'",
+            {{"FORNECEDOR", supplier}});
+    Show(NewSale({SupplierOrder}, ask));
+    answers.Expect("Indicar o fornecedor");
+    form->FlatButton11->click();
+
+    for (const auto &[onlyMarked, lines] : {std::pair("Sim", 1), std::pair("Não", 2)}) {
+        Show(Draft(SupplierOrder, supplier, {}));
+        ExpectList("Artigos em falta do fornecedor", "REFERENCIA", {"MARTELO", "PAO"}, " ");
+        answers.Expect("Inserir só os selecionados?", onlyMarked);
+        form->FlatButton11->click();
+        EXPECT_EQ(TotalQuantity(form->Sale().doc.lines), 4 * lines);
+    }
+}
+
+TEST_F(SaleSources, ABillIsParkedWhileTheNextCustomerIsServed)
+{
+    Show(Draft(SimplifiedInvoice, 0, {{hammer, 2}}));
+    const auto &[captions, values, button] = form->pendingBills->controls[0];
+    form->party->NIF->setFocus();
+    QTest::keyClicks(form->party->NIF, "245678905");
+    form->btContasPend->click();
+    button->click();
+    EXPECT_EQ(form->entry->QueryDocDump->rowCount(), 1);
+    EXPECT_EQ(form->party->NIF->text(), "");
+
+    form->btContasPend->click();
+    EXPECT_EQ(button->text(), "Trocar &1");
+    EXPECT_TRUE(values->text().startsWith("\n245678905\n\n1\n2\n24,60")) << values->text().toStdString();
+    EXPECT_FALSE(form->pendingBills->controls[1].button->isEnabled());
+    SavePicture(form.get(), "sources pending bills");
+    button->click();
+    EXPECT_EQ(form->party->NIF->text(), "245678905");
+    EXPECT_EQ(Lines(form->Sale()), QStringList{"2 Martelo de orelhas x 10 @ 23"});
+    EXPECT_TRUE(form->pendingBills->pContasPend->isHidden());
+}

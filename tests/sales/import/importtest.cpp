@@ -1,0 +1,274 @@
+#include "sales/import/orderproposal.h"
+#include "sales/import/saleduplicate.h"
+#include "sales/import/sourcekinds.h"
+#include "tests/sales/import/sources.h"
+
+#include <gmock/gmock.h>
+
+using namespace ClientType;
+using testing::HasSubstr;
+
+static constexpr auto No = TScriptedAsk::No;
+static constexpr auto Cancel = TScriptedAsk::Cancel;
+
+using SaleImport = SourcesTest;
+using SaleDuplicate = SourcesTest;
+using OrderProposal = SourcesTest;
+
+TEST_F(SaleImport, EachTypeOffersItsSources)
+{
+    const QList<int> eight{8, 7, 11, 10, 14, 6, 97, 5};
+    const std::pair<TClientType, QList<int>> cases[] = {
+        {Invoice, eight},     {SimplifiedInvoice, eight}, {DeliveryGuide, eight}, {CreditNote, {1, 16}},
+        {ReturnNote, {8, 7}}, {InternalOut, {11}},        {Order, {6, 5}},        {Quote, {}},
+    };
+    for (const auto &[type, sources] : cases) {
+        QList<int> offered;
+        for (const TSourceKind &kind : ImportKinds(NewSale({type}, ask)))
+            offered << kind.type;
+        EXPECT_EQ(offered, sources) << type;
+    }
+    EXPECT_TRUE(ImportKinds(NewSale({.isTemplate = true}, ask)).empty());
+}
+
+TEST_F(SaleImport, OneSourceBringsItsClientAndItsHeader)
+{
+    TSale draft = Draft(Order, garage, {{hammer, 2, 9, 10}});
+    draft.doc.delivery.street = "Obra da Ponte";
+    draft.doc.notes = "Entregar de manhã";
+    const int order = Issue(draft);
+    UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", garage}}, {{"CODIGO_COND_PAG", 1}});
+
+    TSale sale = NewSale({Invoice}, ask);
+    sale.doc.notes = "Outras";
+    ask.Expect("Importar informação extra?");
+    EXPECT_EQ(Outcome(ImportDocs(sale, Order, {order}, ask)), "ok");
+    EXPECT_EQ(Lines(sale),
+              QStringList({"Encomenda Cliente nº 14 2601/000001 de 02-03-2026", "2 Martelo de orelhas x 9 @ 23"}));
+    EXPECT_EQ(sale.doc.client, garage);
+    EXPECT_EQ(sale.doc.dueDate, QDate(2026, 4, 1));
+    EXPECT_EQ(sale.doc.delivery.street, "Obra da Ponte");
+    EXPECT_EQ(sale.doc.notes, "Entregar de manhã");
+    EXPECT_EQ(sale.doc.totals, Stored(order).totals);
+
+    WritePreferences(AllUsers, {.importExtra = true});
+    sale = Draft(Invoice, garage, {{bread}});
+    sale.exemption = TLineVAT{0, "Artigo 14.º", "M16", "PT"};
+    UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", order}}, {{"HASHCONTROL", "1-NEM A&B/12-3"}});
+    EXPECT_EQ(Outcome(ImportDocs(sale, Order, {order}, ask)), "ok");
+    EXPECT_EQ(Lines(sale), QStringList({"1 Pão de mistura x 2 @ 6", "Encomenda Cliente nº NEM A&B/12-3",
+                                        "2 Martelo de orelhas x 9 @ 0M16"}));
+    EXPECT_EQ(sale.doc.delivery.street, "Obra da Ponte");
+}
+
+TEST_F(SaleImport, SeveralSourcesAreOfOneClientAndComeWholeOrNotAtAll)
+{
+    const int first = Issue(Invoice, bakery, {{hammer}});
+    const int second = Issue(Invoice, bakery, {{bread}});
+    TSale note = NewSale({CreditNote}, ask);
+    EXPECT_EQ(Outcome(ImportDocs(note, Invoice, {first, Issue(Invoice, garage, {{wine}})}, ask)),
+              "Não é possivel importar documentos de Clientes diferentes.\r\rOperação cancelada.");
+
+    ask.Expect("Fatura nº 2601000001\r\rImportar todo o documento?");
+    ask.Expect("Motivo da emissão referente a:\rFatura nº 2601000001:", "  ");
+    EXPECT_THAT(Outcome(ImportDocs(note, Invoice, {first}, ask)), HasSubstr("Não foi indicado um motivo"));
+    EXPECT_EQ(note.doc.client, 0);
+    EXPECT_FALSE(note.imported);
+
+    ask.Expect("2601000002");
+    ask.Expect("Motivo", "Pão duro");
+    ask.Expect("2601000001", Cancel);
+    EXPECT_EQ(Outcome(ImportDocs(note, Invoice, {second, first}, ask)), "");
+    EXPECT_EQ(Lines(note),
+              QStringList({"Fatura nº 1 2601/000002 de 02-03-2026", "1 Pão de mistura x 2 @ 6", "Motivo: Pão duro"}));
+    EXPECT_TRUE(note.imported);
+    EXPECT_THAT(Outcome(ImportDocs(note, Invoice, {first}, ask)), HasSubstr("linhas pré-existentes"));
+    EXPECT_EQ(Stored(Issue(note)).lines.rows[1].reason, "Pão duro");
+}
+
+TEST_F(SaleImport, ACreditNoteGivesBackWhatWasChargedToWhomItWasCharged)
+{
+    SetCompany({{"IVA_INC", true}});
+    TSale ticket = Draft(SimplifiedInvoice, 0, {{hammer, 3, 9.99, 20}, {bread, 7, 0.17}, {wine, 0.355, 12.49}});
+    ticket.doc.name = "Rita Lopes";
+    ticket.doc.taxNumber = "245678905";
+    const int sold = Issue(ticket);
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"ART_DESC_MAX", 5}, {"ART_IVA_ID", Reduced}});
+
+    const TClientDoc note = Stored(Issue(Imported(CreditNote, sold)));
+    EXPECT_EQ(note.totals, Stored(sold).totals);
+    EXPECT_EQ(note.name + note.taxNumber, "Rita Lopes245678905");
+    EXPECT_EQ(Stock(wine), 100);
+}
+
+TEST_F(SaleImport, ADebitNoteOnlyNamesItsInvoice)
+{
+    const int invoice = Issue(Invoice, bakery, {{hammer}});
+    TSale note = Imported(DebitNote, invoice);
+    TDocLine line = NewSaleLine(note);
+    line.description = "Portes";
+    line.price.first = 10;
+    ASSERT_EQ(Outcome(PutSaleLine(note, 1, line, ask)), "ok");
+
+    const TClientDoc stored = Stored(Issue(note));
+    EXPECT_EQ(stored.client, bakery);
+    EXPECT_EQ(stored.lines.rows.at(1).source, TLineSource{.associated = invoice});
+    EXPECT_EQ(stored.lines.rows.at(1).reason, "Engano");
+    EXPECT_EQ(Stored(invoice).importState, "N");
+}
+
+TEST_F(SaleImport, AChosenLineComesWithItsTaxesAndNothingElse)
+{
+    AddEcoTax(hammer, "ER", "REEE", 1);
+    AddEcoTax(hammer, "EV", "Pilhas", 0.5);
+    // Hammer, two taxes, the kit's title, bread and wine.
+    const int guide = Issue(TransportGuide, 0, {{hammer, 2}, {AddComposite("Kit", TComposite::AtSale, {{bread, 3}, {wine, 1}})}});
+    const QStringList taxed{"2 Martelo de orelhas x 10 @ 23", "2 Pilhas x 0.5 @ 23", "2 REEE x 1 @ 23"};
+    const QString loaves = "3 Pão de mistura x 2 @ 6";
+    const std::pair<const char *, QStringList> cases[] = {
+        {"0", taxed},   {"2", taxed},    {"1,0", taxed},
+        {"4", {loaves}}, {"", taxed + QStringList{"Kit", loaves, "1 Vinho tinto x 5 @ 13"}},
+    };
+    for (const auto &[chosen, lines] : cases) {
+        TSale sale = NewSale({SimplifiedInvoice}, ask);
+        sale.doc.name = "Rita Lopes";
+        ask.Expect("Guia de Transporte nº 2601000001", No);
+        ask.Expect("Linhas", chosen);
+        ask.Expect("extra", No);
+        EXPECT_EQ(Outcome(ImportDocs(sale, TransportGuide, {guide}, ask)), "ok");
+        EXPECT_EQ(Lines(sale).mid(1), lines) << chosen;
+        EXPECT_EQ(sale.doc.name, "Rita Lopes");
+    }
+}
+
+TEST_F(SaleImport, GoodsLeaveOnceWhateverTheTypesSayToday)
+{
+    const auto setStockRule = [](TClientType type, bool moves) {
+        ExecSQL("UPDATE TIPOS_DOCUMENTO SET STOCK = :STOCK WHERE CODIGO_TIPO = :TIPO", {{"STOCK", moves}, {"TIPO", type}});
+    };
+    const int moved = Issue(DeliveryGuide, bakery, {{hammer, 5}});
+    setStockRule(DeliveryGuide, false);
+    const int unmoved = Issue(DeliveryGuide, bakery, {{wine, 5}});
+    const int invoice = Issue(Imported(Invoice, Issue(Imported(TransportGuide, moved))));
+    EXPECT_EQ(Stock(hammer), 95);
+    Issue(Imported(CreditNote, invoice));
+    EXPECT_EQ(Stock(hammer), 100);
+
+    setStockRule(DeliveryGuide, true);
+    Issue(Imported(Invoice, unmoved));
+    EXPECT_EQ(Stock(wine), 95);
+
+    Issue(Imported(Invoice, Issue(InternalIn, bakery, {{bread, 5}})));
+    EXPECT_EQ(Stock(bread), 100);
+}
+
+TEST_F(SaleImport, AWorkSheetBringsItsLabourAndItsArticlesAtTodaysPrices)
+{
+    AddEcoTax(hammer, "ER", "REEE", 1);
+    UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", bakery}}, {{"DESCONTO", 10}});
+    const int sheet = AddWorkSheet({{hammer, "Martelo de orelhas, cabo curto", 3},
+                                    {wine, "Oferta", 1},
+                                    {0, "Limpeza geral", 0},
+                                    {AddComposite("Kit", TComposite::AtSale, {{bread, 3}}), "Kit", 2}});
+    const auto import = [&] {
+        TSale sale = NewSale({Invoice}, ask);
+        EXPECT_EQ(Outcome(ImportDocs(sale, WorkSheet, {sheet}, ask)), "ok");
+        std::erase_if(sale.doc.lines.rows, [](const TDocLine &line) { return line.IsBlank(); });
+        return sale;
+    };
+    const auto state = [] { return ReadValue("SELECT SITUACAO FROM OBRAS").toString(); };
+    const QString reference = "Folha de Obra nº 97 2026/000001 de 27-02-2026";
+
+    TSale sale = import();
+    EXPECT_EQ(Lines(sale), QStringList({reference, "2 Mão de Obra x 15 @ 23", "3 Martelo de orelhas, cabo curto x 10 @ 23",
+                                        "3 REEE x 1 @ 23", "1 Vinho tinto x 5 @ 13", "Limpeza geral", "2 Kit x 0 @ 23",
+                                        "6 Pão de mistura x 2 @ 6"}));
+    EXPECT_EQ(sale.doc.lines.rows[2].discounts[0], 0);
+    EXPECT_EQ(sale.doc.clientReference, "Forno");
+    SetQuantity(sale, 1, 0.5);
+    Issue(sale);
+    EXPECT_EQ(state(), "Parcial.import.");
+    EXPECT_EQ(Stock(hammer), 97);
+
+    sale = import();
+    EXPECT_EQ(Lines(sale), QStringList({reference, "1.5 Mão de Obra x 15 @ 23", "Limpeza geral"}));
+    Issue(sale);
+    EXPECT_EQ(state(), "Importado");
+}
+
+TEST_F(SaleDuplicate, CopiesLinesAtTheirPricesOrAtTodaysAndLinksNothing)
+{
+    AddEcoTax(hammer, "ER", "REEE", 1);
+    const int quote = Issue(Quote, bakery, {{hammer, 2, 8}});
+    TSale draft = Imported(Invoice, quote);
+    ASSERT_EQ(Outcome(PutSaleLine(draft, 3, {.description = "Portes", .quantity = 1, .price = {4}, .vat = {23}}, ask)),
+              "ok");
+    const int invoice = Issue(draft);
+    ExecSQL("UPDATE TAXAS_RECICL SET TXR_VALOR_UNIT = 1.5");
+
+    const auto duplicate = [&](TClientType type, int code, const char *originalPrices) {
+        TSale sale = Draft(Invoice, garage, {});
+        ask.Expect("Deseja utilizar os preços originais?", originalPrices);
+        EXPECT_EQ(Outcome(DuplicateDocs(sale, type, {code}, ask)), "ok");
+        return sale;
+    };
+    EXPECT_EQ(Lines(duplicate(Invoice, invoice, No)).mid(1),
+              QStringList({"2 Martelo de orelhas x 10 @ 23", "2 REEE x 1.5 @ 23", "1 Portes x 4 @ 23"}));
+    const TSale same = duplicate(Invoice, invoice, TScriptedAsk::Yes);
+    EXPECT_EQ(same.doc.totals, Stored(invoice).totals);
+    EXPECT_FALSE(same.imported);
+    // The quote is used up, and its own lines moved nothing.
+    Issue(same);
+    Issue(duplicate(Quote, quote, TScriptedAsk::Yes));
+    EXPECT_EQ(Stock(hammer), 94);
+
+    SetCompany({{"IVA_INC", true}});
+    EXPECT_EQ(Lines(duplicate(Quote, quote, TScriptedAsk::Yes)).first(), "2 Martelo de orelhas x 9.84 @ 23");
+}
+
+TEST_F(SaleDuplicate, AFailureLeavesTheSaleAsItWas)
+{
+    const int invoice = Issue(Invoice, bakery, {{bread}, {wine}});
+    ExecSQL("UPDATE IVAS SET IVA_TAX = 14 WHERE IVA_TAX = 13");
+    TSale sale = Draft(Invoice, bakery, {{hammer}});
+    const TClientDoc before = sale.doc;
+    ask.Expect("originais");
+    ask.Expect("IVA", Cancel);
+    EXPECT_EQ(Outcome(DuplicateDocs(sale, Invoice, {invoice}, ask)), "É obrigatório indicar uma taxa de IVA");
+    EXPECT_EQ(sale.doc, before);
+}
+
+TEST_F(SaleDuplicate, AWorkSheetStaysOpen)
+{
+    const int sheet = AddWorkSheet({{0, "Deslocação", 3}});
+    TSale sale = Draft(Invoice, garage, {});
+    EXPECT_EQ(Outcome(DuplicateDocs(sale, WorkSheet, {sheet}, ask)), "ok");
+    EXPECT_EQ(Lines(sale), QStringList({"2 Mão de Obra x 15 @ 23", "3 Deslocação x 0 @ 23"}));
+    Issue(sale);
+    EXPECT_EQ(ReadValue("SELECT SITUACAO FROM OBRAS"), "Fechada");
+}
+
+TEST_F(OrderProposal, FillsTheStockAfterTheOpenOrders)
+{
+    TSale part = Imported(Invoice, Issue(Order, bakery, {{hammer, 5}, {wine, 30}}));
+    SetQuantity(part, 1, 2);
+    SetQuantity(part, 2, 0);
+    Issue(part);
+    Issue(SupplierOrder, supplier, {{hammer, 5, 1}});
+    const auto stock = [this](int article, int held, int minimum, int maximum, bool supplied = true) {
+        UpdateRow("ARTIGOS", {{"ID_ARTIGO", article}},
+                  {{"STOCK_EXISTENTE", held},
+                   {"STOCK_MINIMO", minimum},
+                   {"STOCK_MAXIMO", maximum},
+                   {"CODIGO_FORNECEDOR", supplied ? supplier : 0}});
+    };
+    stock(hammer, 4, 10, 0);
+    stock(bread, 12, 5, 20);
+    stock(repair, 25, 0, 20);
+    stock(wine, 0, 10, 0, false);
+
+    QStringList missing;
+    for (const TRow &row : ReadRows(MissingArticlesSQL(supplier) + " ORDER BY REFERENCIA"))
+        missing << row.Text("QT2ENC") + ' ' + row.Text("REFERENCIA");
+    EXPECT_EQ(missing, QStringList({"4 MARTELO", "8 PAO"}));
+}

@@ -1,0 +1,108 @@
+#include "sales/pendingbills.h"
+
+#include "tests/sales/import/sources.h"
+
+#include <gmock/gmock.h>
+
+using namespace ClientType;
+
+class PendingBills : public SourcesTest
+{
+protected:
+    void Swap(TSale &sale, int slot)
+    {
+        EXPECT_EQ(Outcome(SwapPendingBill(sale, ReadBillSlots(sale.Type())[size_t(slot)], ask)), "ok");
+    }
+    static int Count(const QString &table) { return ReadValue("SELECT COUNT(*) FROM " + table).toInt(); }
+};
+
+TEST_F(PendingBills, ABillComesBackAsItWasParkedAndLeavesNothingToTheNextSale)
+{
+    SetCompany({{"IVA_INC", true}});
+    for (const TClientType type : {Invoice, ReturnNote}) {
+        TSale sale = Draft(type, garage, {{hammer, 2, 9.99, 5}, {bread, 7, 0.17}});
+        sale.doc.lines.rows[0].serials = {"A1", "A2"};
+        sale.doc.lines.rows.push_back({.description = "Frágil"});
+        sale.doc.delivery.street = "Obra da Ponte";
+        sale.doc.cheque = {"CGD", "123", QDate(2026, 3, 9)};
+        sale.exemption = TLineVAT{0, "Artigo 14.º", "M16", "PT"};
+        TSale parked = sale;
+        sale.doc.lines.rows.emplace_back();
+
+        Swap(sale, 1);
+        EXPECT_EQ(sale.doc, NewSale({type}, ask).doc);
+        EXPECT_FALSE(sale.exemption);
+        const TBillSlot slot = ReadBillSlots(type)[1];
+        EXPECT_EQ(std::tie(slot.table, slot.name, slot.lines, slot.quantity),
+                  std::tuple(-12, QString("Oficina do Largo"), 3, 9));
+
+        Swap(sale, 1);
+        EXPECT_EQ(sale.exemption, parked.exemption);
+        EXPECT_EQ(sale.doc.lines.rows[0].serials, QStringList({"A1", "A2"}));
+        EXPECT_EQ(Lines(sale), Lines(parked));
+        sale.doc.lines = parked.doc.lines;
+        EXPECT_EQ(sale.doc, parked.doc);
+        EXPECT_EQ(Count("DOC_CAB_CLI_TMP") + Count("DOC_DUMP_CLI_TMP") + Count("NUM_SERIE_TMP"), 0);
+    }
+}
+
+TEST_F(PendingBills, ResumedOnALaterDayItIsOfThatDay)
+{
+    TSale sale = Draft(DeliveryGuide, bakery, {{hammer}});
+    Swap(sale, 0);
+    EXPECT_EQ(ReadBillSlots(Invoice)[0].bill, 0);
+    SetCurrentUser(2);
+    EXPECT_EQ(ReadBillSlots(DeliveryGuide)[0].bill, 0);
+    SetCurrentUser(1);
+
+    SetDay({2027, 1, 4}, {9, 30});
+    Swap(sale, 0);
+    const TClientDoc doc = Stored(Issue(sale));
+    EXPECT_EQ(doc.issue.number, 2701000001);
+    EXPECT_EQ(doc.dueDate, QDate(2027, 1, 4));
+    EXPECT_EQ(doc.transportStart, ServerNow());
+}
+
+TEST_F(PendingBills, ASlotThatChangedElsewhereChangesNothingHere)
+{
+    TSale here = Draft(Invoice, bakery, {{hammer}});
+    const TClientDoc mine = here.doc;
+    TSale there = Draft(Invoice, garage, {{wine}});
+    // Filled, swapped and emptied at the other till, each time after this one has looked.
+    for (int change = 0; change < 3; ++change) {
+        const TBillSlot seen = ReadBillSlots(Invoice)[0];
+        Swap(there, 0);
+        const int left = ReadBillSlots(Invoice)[0].bill;
+        EXPECT_THAT(Outcome(SwapPendingBill(here, seen, ask)), testing::HasSubstr("noutro posto"));
+        EXPECT_EQ(here.doc, mine);
+        EXPECT_EQ(ReadBillSlots(Invoice)[0].bill, left);
+        there = change == 0 ? Draft(Invoice, garage, {{bread}}) : NewSale({Invoice}, ask);
+    }
+    EXPECT_EQ(Count("DOC_CAB_CLI_TMP"), 0);
+}
+
+TEST_F(PendingBills, AFailedSwapKeepsBothBills)
+{
+    TSale sale = Draft(Invoice, bakery, {{hammer}});
+    Swap(sale, 0);
+    sale = Draft(Invoice, garage, {{wine}});
+    sale.doc.lines.rows[0].serials = {QString(101, 'X')};
+    EXPECT_THROW(SwapPendingBill(sale, ReadBillSlots(Invoice)[0], ask), EDatabaseError);
+    EXPECT_EQ(sale.doc.client, garage);
+    EXPECT_EQ(ReadBillSlots(Invoice)[0].name, "Padaria Central");
+    EXPECT_EQ(Count("DOC_DUMP_CLI_TMP"), 1);
+}
+
+TEST_F(PendingBills, WhatABillImportedIsStillCheckedAtItsIssue)
+{
+    const int order = Issue(Order, bakery, {{hammer, 5}});
+    TSale sale = Imported(Invoice, order);
+    Swap(sale, 0);
+    EXPECT_FALSE(sale.imported);
+    Swap(sale, 0);
+    EXPECT_TRUE(sale.imported);
+
+    TSale same = sale;
+    Issue(sale);
+    EXPECT_THAT(Outcome(IssueSale(same, ask)), testing::HasSubstr("O documento importado ("));
+}
