@@ -213,9 +213,9 @@ static void ReadSerials(TClientDoc &doc)
 {
     const QString side = BringsGoodsIn(doc.type) ? "NS_DOC_ENT" : "NS_DOC_SAI";
     QHash<int, QStringList> byLine;
-    ForEachRow(
-        "SELECT " + side + "_LIN, NS_NUM_SERIE FROM NUM_SERIE" + TableSuffix(doc.tables) + " WHERE " + side + "_CLI = :DOC ORDER BY NS_NUM_SERIE",
-        {{"DOC", doc.code}}, [&byLine](const TRow &row) { byLine[row.At(0).toInt()] << row.At(1).toString(); });
+    ForEachRow("SELECT " + side + "_LIN, NS_NUM_SERIE FROM NUM_SERIE" + TableSuffix(doc.tables) + " WHERE " + side
+                   + "_CLI = :DOC ORDER BY NS_NUM_SERIE",
+               {{"DOC", doc.code}}, [&byLine](const TRow &row) { byLine[row.At(0).toInt()] << row.At(1).toString(); });
     for (TDocLine &line : doc.lines.rows)
         line.serials = byLine.value(line.code);
 }

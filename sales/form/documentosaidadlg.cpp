@@ -43,7 +43,7 @@ static const char *HintFor(const TSale &sale)
         return KeyHints;
     if (!sale.imported)
         return "Enter importa a fatura a corrigir";
-    return sale.Type() == ClientType::CreditNote ? "Acerte as quantidades  ·  Ctrl+Del apaga"
+    return sale.Type() == ClientType::CreditNote ? "Acerte as quantidades\nCtrl+Del apaga a linha"
                                                  : "Escreva a descrição e o valor a debitar";
 }
 

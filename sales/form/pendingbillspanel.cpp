@@ -15,7 +15,8 @@ TPendingBills::TPendingBills(TDocumentoSaidaDlg &form)
     const auto picture = [](const TSlotControls &slot) {
         return Fill(Column{Row{slot.captions, Fill(slot.values)}, slot.button});
     };
-    BuildLayout(pContasPend, Row{picture(controls[0]), Space(16), picture(controls[1]), Space(16), picture(controls[2])});
+    BuildLayout(pContasPend,
+                Row{picture(controls[0]), Space(16), picture(controls[1]), Space(16), picture(controls[2])});
     pContasPend->setFrameShape(QFrame::StyledPanel);
     pContasPend->layout()->setContentsMargins(10, 6, 10, 8);
     pContasPend->setAutoFillBackground(true);

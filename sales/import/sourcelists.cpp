@@ -203,8 +203,9 @@ std::optional<QList<int>> ChooseSourceLines(const TSourceDoc &source, QWidget *o
     const bool workSheet = source.IsWorkSheet();
     const QString table = workSheet ? "OBRAS_REGISTOS" : "DOC_DUMP_CLI";
     const QString sql =
-        QString("SELECT %1 AS DUMPID, REFERENCIA, DESCRICAO, QUANTIDADE - QUANT_IMPORT AS QTDISP FROM %2"
-                " WHERE %3 = %4 AND QUANTIDADE > QUANT_IMPORT")
+        QString(
+            "SELECT %1 AS DUMPID, REFERENCIA, DESCRICAO, QUANTIDADE - QUANT_IMPORT AS QTDISP FROM %2"
+            " WHERE %3 = %4 AND QUANTIDADE > QUANT_IMPORT")
             .arg(workSheet ? "CODIGO_LINHA_OBRA" : "CODIGO_DUMP", table,
                  workSheet ? "CODIGO_FOLHA_OBRA" : "CODIGO_DOCUMENTO", QString::number(source.doc.code));
     TGrlEdicao list(owner);
@@ -235,20 +236,22 @@ std::vector<TProposedLine> ChooseMissingArticles(int supplier, QWidget *owner)
     };
     const TWaitCursor wait;
     TGrlEdicao list(owner);
-    SetUpCardList(
-        list,
-        {.table = "EM_FALTA", .sql = MissingArticlesSQL(supplier), .title = "Artigos em falta do fornecedor", .flags = Picking},
-        {{{"ID_ARTIGO", {}, Fld::Hidden | Fld::Key}},
-         {{"REFERENCIA", "Referênc.Interna", {}, 20}},
-         {{"DESCRICAO", "Descrição", Fld::Stretch, 25}},
-         quantity("STOCK_EXISTENTE", "Qt.Exist."),
-         quantity("STOCK_MINIMO", "Qt.Mínima"),
-         quantity("STOCK_MAXIMO", "Qt.Máxima"),
-         quantity("QTDISP", "Qt.Dispon."),
-         quantity("QTENCCLI", "Qt.Enc.Cli."),
-         quantity("QTENCFOR", "Qt.Enc.For."),
-         quantity("QT2ENC", "Qt.Encom.")},
-        "REFERENCIA");
+    SetUpCardList(list,
+                  {.table = "EM_FALTA",
+                   .sql = MissingArticlesSQL(supplier),
+                   .title = "Artigos em falta do fornecedor",
+                   .flags = Picking},
+                  {{{"ID_ARTIGO", {}, Fld::Hidden | Fld::Key}},
+                   {{"REFERENCIA", "Referênc.Interna", {}, 20}},
+                   {{"DESCRICAO", "Descrição", Fld::Stretch, 25}},
+                   quantity("STOCK_EXISTENTE", "Qt.Exist."),
+                   quantity("STOCK_MINIMO", "Qt.Mínima"),
+                   quantity("STOCK_MAXIMO", "Qt.Máxima"),
+                   quantity("QTDISP", "Qt.Dispon."),
+                   quantity("QTENCCLI", "Qt.Enc.Cli."),
+                   quantity("QTENCFOR", "Qt.Enc.For."),
+                   quantity("QT2ENC", "Qt.Encom.")},
+                  "REFERENCIA");
     if (list.ShowModal() != mrOk)
         return {};
 

@@ -122,12 +122,16 @@ TEST_F(SaleImport, AChosenLineComesWithItsTaxesAndNothingElse)
     AddEcoTax(hammer, "ER", "REEE", 1);
     AddEcoTax(hammer, "EV", "Pilhas", 0.5);
     // Hammer, two taxes, the kit's title, bread and wine.
-    const int guide = Issue(TransportGuide, 0, {{hammer, 2}, {AddComposite("Kit", TComposite::AtSale, {{bread, 3}, {wine, 1}})}});
+    const int guide =
+        Issue(TransportGuide, 0, {{hammer, 2}, {AddComposite("Kit", TComposite::AtSale, {{bread, 3}, {wine, 1}})}});
     const QStringList taxed{"2 Martelo de orelhas x 10 @ 23", "2 Pilhas x 0.5 @ 23", "2 REEE x 1 @ 23"};
     const QString loaves = "3 Pão de mistura x 2 @ 6";
     const std::pair<const char *, QStringList> cases[] = {
-        {"0", taxed},   {"2", taxed},    {"1,0", taxed},
-        {"4", {loaves}}, {"", taxed + QStringList{"Kit", loaves, "1 Vinho tinto x 5 @ 13"}},
+        {"0", taxed},
+        {"2", taxed},
+        {"1,0", taxed},
+        {"4", {loaves}},
+        {"", taxed + QStringList{"Kit", loaves, "1 Vinho tinto x 5 @ 13"}},
     };
     for (const auto &[chosen, lines] : cases) {
         TSale sale = NewSale({SimplifiedInvoice}, ask);
@@ -144,7 +148,8 @@ TEST_F(SaleImport, AChosenLineComesWithItsTaxesAndNothingElse)
 TEST_F(SaleImport, GoodsLeaveOnceWhateverTheTypesSayToday)
 {
     const auto setStockRule = [](TClientType type, bool moves) {
-        ExecSQL("UPDATE TIPOS_DOCUMENTO SET STOCK = :STOCK WHERE CODIGO_TIPO = :TIPO", {{"STOCK", moves}, {"TIPO", type}});
+        ExecSQL("UPDATE TIPOS_DOCUMENTO SET STOCK = :STOCK WHERE CODIGO_TIPO = :TIPO",
+                {{"STOCK", moves}, {"TIPO", type}});
     };
     const int moved = Issue(DeliveryGuide, bakery, {{hammer, 5}});
     setStockRule(DeliveryGuide, false);
@@ -180,9 +185,10 @@ TEST_F(SaleImport, AWorkSheetBringsItsLabourAndItsArticlesAtTodaysPrices)
     const QString reference = "Folha de Obra nº 97 2026/000001 de 27-02-2026";
 
     TSale sale = import();
-    EXPECT_EQ(Lines(sale), QStringList({reference, "2 Mão de Obra x 15 @ 23", "3 Martelo de orelhas, cabo curto x 10 @ 23",
-                                        "3 REEE x 1 @ 23", "1 Vinho tinto x 5 @ 13", "Limpeza geral", "2 Kit x 0 @ 23",
-                                        "6 Pão de mistura x 2 @ 6"}));
+    EXPECT_EQ(Lines(sale),
+              QStringList({reference, "2 Mão de Obra x 15 @ 23", "3 Martelo de orelhas, cabo curto x 10 @ 23",
+                           "3 REEE x 1 @ 23", "1 Vinho tinto x 5 @ 13", "Limpeza geral", "2 Kit x 0 @ 23",
+                           "6 Pão de mistura x 2 @ 6"}));
     EXPECT_EQ(sale.doc.lines.rows[2].discounts[0], 0);
     EXPECT_EQ(sale.doc.clientReference, "Forno");
     SetQuantity(sale, 1, 0.5);
