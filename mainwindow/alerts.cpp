@@ -6,11 +6,12 @@
 
 #include <QDate>
 
-// Documents that are still open, with what is owed on them. The types say which ones: "T.CONT = 'S'" are those that
-// count as sales. Left to itself, the engine reads the settled ones of all years too.
+// Documents that are still open, with what is owed on them; what comes back counts against it, as in the listings.
+// The types say which ones: "T.CONT = 'S'" are those that count as sales. Left to itself, the engine reads the settled
+// ones of all years too.
 static QString ClientDocs(const QString &types, const QString &states, const QString &condition)
 {
-    return "SELECT COUNT(*), SUM(IIF(D.CODIGO_TIPO = 4, -1, 1) * (D.VALOR_TOTAL1 - D.VALOR_LIQUIDADO1))"
+    return "SELECT COUNT(*), SUM(IIF(D.CODIGO_TIPO IN (4, 9, 11), -1, 1) * (D.VALOR_TOTAL1 - D.VALOR_LIQUIDADO1))"
            " FROM TIPOS_DOCUMENTO T JOIN DOC_CAB_CLI D ON D.ID_EMPRESA = T.ID_EMPRESA AND D.CODIGO_TIPO = T.CODIGO_TIPO"
            " AND D.CODIGO_ESTADO IN "
            + states + " WHERE T.ID_EMPRESA = :EMPRESA AND " + types + " AND " + condition

@@ -3,6 +3,7 @@
 #include "documents/print/printtexts.h"
 #include "frame/company/numbering.h"
 #include "mainwindow/docprinting.h"
+#include "receivables/cancel.h"
 #include "sales/form/salecommands.h"
 #include "sales/lists/seriallists.h"
 
@@ -11,9 +12,15 @@ static TDocPage::TCommands SaleCommands(TClientType type, TDocPage &page)
     const auto opens = [&page](TSaleMode mode) {
         return [&page, mode] { page.Refresh(ShowStoredSale(page.SelectedDoc().code, mode, page.window())); };
     };
+    // Also after a refusal, which often means that another workstation was quicker.
+    const auto cancel = [&page] {
+        CancelClientDoc(page.SelectedDoc().code, TSentTransports::Cancelled, page.window());
+        page.Refresh();
+    };
     return {.create = [&page, type] { page.Refresh(WriteNewSale(type, page.window())); },
             .edit = opens(TSaleMode::Edit),
             .view = opens(TSaleMode::Consult),
+            .cancel = cancel,
             .print = [&page] { PrintSelectedDoc(page); }};
 }
 

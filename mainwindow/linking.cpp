@@ -9,6 +9,7 @@
 #include "sales/lists/projects.h"
 #include "sales/lists/seriallists.h"
 #include "sales/worksheets/folhadeobradlg.h"
+#include "receivables/account/clientesccdlg.h"
 
 static void ShowCard(TCard card, int key, QWidget *owner)
 {
@@ -38,6 +39,7 @@ void LinkSubsystems()
 
     // Receipts and client accounts.
     Links().issueReceipt = SettleAtIssue;
+    Links().showClientAccount = ShowClientAccount;
 
     // Purchases and supplier accounts.
 

@@ -5,6 +5,7 @@
 #include "frame/company/company.h"
 #include "frame/start/session.h"
 #include "frame/values/rounding.h"
+#include "platform/text/moment.h"
 
 // Of the year's last entry of the type; invalid when there is none.
 static QDate LastEntryDate(TClientType type, int year)
@@ -44,6 +45,7 @@ static TClientDoc DocOf(const TAccountEntry &entry, const QString &clientName, q
     doc.lines.pricing = CompanyPricing();
     doc.totals.total = {entry.amount, entry.amount * Company().exchangeRate};
     NoteIssuer(doc, now);
+    doc.issue.registered = MomentOf(now.date(), {0, 0});
     doc.issue.number = number;
     doc.issue.atcud = "0";
     return doc;

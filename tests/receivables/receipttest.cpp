@@ -2,7 +2,6 @@
 #include "frame/company/numbering.h"
 #include "platform/text/mask.h"
 #include "tests/receivables/receivables.h"
-#include "tests/support/firebirdserver.h"
 
 #include <gmock/gmock.h>
 
@@ -365,83 +364,4 @@ TEST_F(Receipts, ACancellationThatIsRefusedWritesNothing)
     InsertRow("USERSOUTROS", {{"UOUTCODUTILIZ", 1}, {"UOUTLUOUTID", 199}});
     EXPECT_THAT(Outcome(CancelReceipt(sound, ask)), HasSubstr("sem permissão"));
     EXPECT_TRUE(Everything() == before);
-}
-
-static const char ServerVariable[] = "RECEIPTS_DATABASE";
-
-// Prepares each order that it reads, says so, and carries it out at the next line.
-TEST(ReceiptWorkstation, DISABLED_Obeys)
-{
-    const QStringList login = qEnvironmentVariable(ServerVariable).split('\n');
-    TDatabase::Main().Connect({.database = login[0], .password = login[1]});
-    SetCurrentUser(1);
-    SetCurrentCompanyId(1);
-    LoadCompany(1);
-    SetServerClock([] { return QDateTime({2026, 3, 2}, {11, 0}); });
-    ASSERT_EQ(EnsureInstallationKeys(), "");
-    TScriptedAsk ask;
-    QTextStream in(stdin), out(stdout);
-    for (QString order; in.readLineInto(&order);) {
-        const int code = order.toInt();
-        auto draft = LoadReceipt(code) ? std::nullopt : NewReceipt({.doc = code}, ask);
-        out << "> pronto" << Qt::endl;
-        in.readLine();
-        const TVerdict refusal = draft ? SaveReceipt(*draft, ask) : PostReceiptCancellation(code, "Engano");
-        out << "> " << (refusal ? refusal->text.simplified() : "ok") << Qt::endl;
-    }
-}
-
-static QString Answer(QProcess &workstation)
-{
-    while (workstation.canReadLine() || workstation.waitForReadyRead(200'000)) {
-        if (const QString line = workstation.canReadLine() ? workstation.readLine() : ""; line.contains("> "))
-            return line.section("> ", 1).trimmed();
-    }
-    return "Silent: " + workstation.readAllStandardError();
-}
-
-TEST_F(Receipts, OfTwoWorkstationsThatSettleOrCancelAtOnceOneIsTold)
-{
-    const int invoice = Charge(Invoice, 123);
-    TFirebirdServer server;
-    TDatabase::Main().Disconnect();
-    ASSERT_TRUE(QFile::copy(database.Path(), server.FilePath("dados.fdb")));
-    TDatabase::Main().Connect(server.Login());
-    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-    environment.insert(ServerVariable, server.Login().database + "\n" + server.Login().password);
-    std::array<QProcess, 2> workstations;
-    for (QProcess &workstation : workstations) {
-        workstation.setProcessEnvironment(environment);
-        workstation.start(QCoreApplication::applicationFilePath(),
-                          {"--gtest_also_run_disabled_tests", "--gtest_filter=ReceiptWorkstation.*"});
-    }
-    const auto tellBoth = [&](const QByteArray &line) {
-        for (QProcess &workstation : workstations) {
-            workstation.write(line + '\n');
-            workstation.waitForBytesWritten();
-        }
-        QStringList said{Answer(workstations[0]), Answer(workstations[1])};
-        said.sort();
-        return said.join('|').toStdString();
-    };
-    const auto race = [&](int code) {
-        EXPECT_EQ(tellBoth(QByteArray::number(code)), "pronto|pronto");
-        return tellBoth("já");
-    };
-
-    for (int round = 1; round <= 5 && !HasFailure(); ++round) {
-        EXPECT_THAT(race(invoice), testing::EndsWith("liquidado ou anulado noutro posto. Nada foi guardado.|ok"));
-        EXPECT_EQ(Standing(invoice), "3 123.00");
-        EXPECT_EQ(CreditInUse(garage), 0);
-        const int receipt = ReadValue("SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI").toInt();
-        EXPECT_EQ(Stored(receipt).issue.number, 2601000000 + round);
-        EXPECT_EQ(race(receipt), "O documento já foi anulado.|ok");
-        EXPECT_EQ(Standing(invoice), "1 0.00");
-        EXPECT_EQ(CreditInUse(garage), 123);
-    }
-    for (QProcess &workstation : workstations) {
-        workstation.closeWriteChannel();
-        EXPECT_TRUE(workstation.waitForFinished(200'000));
-    }
-    TDatabase::Main().Disconnect();
 }

@@ -61,9 +61,9 @@ int TShop::NextType()
 
 void TShop::Sell(Doc &doc)
 {
-    // Half of the simplified invoices are for people whom nobody knows.
+    // Half of the simplified invoices are for people whom nobody knows. The first client is by far the best.
     if (doc.type != 16 || Random(0, 1) == 0)
-        doc.client = Random(0, int(clients.size()) - 1);
+        doc.client = Random(1, 60) == 1 ? 0 : Random(0, int(clients.size()) - 1);
     const int count = doc.type == 16 ? Random(1, 4) : Random(2, 8);
     for (int i = 0; i < count; ++i) {
         // A few articles make most of the sales.
@@ -87,6 +87,7 @@ void TShop::Sell(Doc &doc)
         clients[size_t(doc.client)].unpaid.push_back(int(docs.size()));
     } else if (doc.type == 4) {
         clients[size_t(doc.client)].owes -= doc.total;
+        clients[size_t(doc.client)].credits.push_back(int(docs.size()));
     }
 }
 
@@ -127,14 +128,23 @@ bool TShop::Settle(Doc &doc)
     Client &client = clients[size_t(doc.client)];
     const size_t count = std::min<size_t>(client.unpaid.size(), 6);
     long double total = 0;
-    for (size_t i = 0; i < count; ++i) {
-        Doc &invoice = docs[size_t(client.unpaid[i])];
-        invoice.settled = invoice.total;
-        invoice.state = 3;
-        total += invoice.total;
-        lines.push_back({.article = client.unpaid[i], .amount = invoice.total});
-    }
+    const auto settle = [this](int index) {
+        Doc &settled = docs[size_t(index)];
+        settled.settled = settled.total;
+        settled.state = 3;
+        lines.push_back({.article = index, .amount = settled.total});
+        return settled.total;
+    };
+    for (size_t i = 0; i < count; ++i)
+        total += settle(client.unpaid[i]);
     client.unpaid.erase(client.unpaid.begin(), client.unpaid.begin() + qsizetype(count));
+    // Credit notes are deducted as long as something is left to pay.
+    std::erase_if(client.credits, [&](int note) {
+        const bool fits = docs[size_t(note)].total + 1 < total;
+        if (fits)
+            total -= settle(note);
+        return fits;
+    });
     client.owes -= total;
     doc.total = doc.settled = double(RoundDecimal(total, 2));
     doc.state = 3;

@@ -13,7 +13,8 @@ public:
     struct Client
     {
         long double owes = 0;
-        std::vector<int> unpaid;  // invoices, oldest first
+        std::vector<int> unpaid;   // invoices, oldest first
+        std::vector<int> credits;  // credit notes that no receipt has taken into account
     };
     struct Article
     {

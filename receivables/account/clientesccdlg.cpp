@@ -1,0 +1,297 @@
+#include "receivables/account/clientesccdlg.h"
+
+#include "frame/company/company.h"
+#include "frame/company/modules.h"
+#include "frame/forms/glyphs.h"
+#include "frame/forms/grlmessage.h"
+#include "frame/login/authorisation.h"
+#include "frame/users/rights.h"
+#include "platform/forms/waitcursor.h"
+#include "receivables/account/entries.h"
+#include "receivables/account/statementprint.h"
+#include "receivables/cancel.h"
+#include "receivables/cancelreason.h"
+#include "receivables/receipt/cancelreceipt.h"
+#include "receivables/receipt/receiptcommands.h"
+
+#include <QScopedValueRollback>
+#include <QScreen>
+
+static constexpr int LongestDescription = 50;
+
+TClientesCCDlg::TClientesCCDlg(int client, QWidget *owner) : TGrlForm(owner), m_client(client)
+{
+    BuildLayout();
+    SetUpControls();
+    ConnectControls();
+    SetEntryMode(ClientType::None);
+    Reload();
+    resize(1000, 700);
+}
+
+void TClientesCCDlg::BuildLayout()
+{
+    SetLayout(Column{
+        Group{"Situação de crédito",
+              Row{SituacaoCredito, Stretch, Fill(Column{"Limite de crédito:", LCredito}),
+                  Fill(Column{"Volume vendas:", VolVendas}), Fill(Column{lbConsig, Val_Consig}),
+                  Fill(Column{"Saldo atual:", SaldoActual}), Fill(Column{"Saldo vencido:", SaldoVencido})}},
+        Row{"Período a analisar:  de", DocDataDe, "até", DocDataAte, FlatButton4, TODOS, Stretch},
+        Fill(DBGridLista, 6),
+        Row{Recibo, btRetifRIC, btAnular, Stretch, Label4, Fill(FDesc, 100), Data, Valor, Debito, Credito},
+        Row{chkVerDet, Stretch, lbIvaInc, btFrmExpand},
+        Fill(DBGridDet, 4),
+        Fill(DBGridAss, 3),
+        Row{FlatButton3, FlatButton1, Stretch, FlatButton2, BFechar},
+    });
+}
+
+void TClientesCCDlg::SetUpControls()
+{
+    const QDate today = ServerNow().date();
+    DocDataDe->SetDate(today.addYears(-1));
+    DocDataAte->SetDate(today);
+    chkVerDet->setChecked(true);
+    for (QWidget *filter : std::initializer_list<QWidget *>{DocDataDe, DocDataAte, TODOS, chkVerDet})
+        IgnoreInputOf(filter);
+    for (QWidget *consignments : {lbConsig, Val_Consig})
+        consignments->setEnabled(ModuleInUse(TModule::Consignments));
+    SituacaoCredito->setStyleSheet("font-weight: 600");
+    DBGridDet->SetEmptyText("Sem linhas de detalhe.");
+    DBGridAss->SetEmptyText("Nenhum recibo ou compensação do documento selecionado.");
+
+    FDesc->setMaxLength(LongestDescription);
+    FDesc->setPlaceholderText("Descrição");
+    Valor->SetMask(Company().mask1);
+    Valor->setPlaceholderText("Valor");
+    const bool mayPost = HasOtherRight(AccountEntriesRight);
+    for (QWidget *entries : std::initializer_list<QWidget *>{Label4, Debito, Credito})
+        entries->setEnabled(mayPost);
+
+    const std::pair<QAbstractButton *, const char *> glyphs[] = {
+        {FlatButton4, "refresh"}, {btFrmExpand, "down"}, {Recibo, "receipt"},    {btAnular, "void"},
+        {FlatButton3, "view"},    {FlatButton1, "void"}, {FlatButton2, "print"}, {BFechar, "exit"}};
+    for (const auto &[button, glyph] : glyphs)
+        LoadResGlyph(button, glyph);
+    btFrmExpand->setToolTip("Expandir lista");
+    btAnular->setToolTip("Anular o documento selecionado");
+    FlatButton1->setToolTip("Anular o recibo selecionado");
+    SetModalResult(BFechar, mrOk);
+}
+
+void TClientesCCDlg::ConnectControls()
+{
+    const auto onClick = [this](QAbstractButton *button, const std::function<void()> &work) {
+        connect(button, &QAbstractButton::clicked, this, [button, work] {
+            if (const TButtonGuard guard(button); guard)
+                work();
+        });
+    };
+    onClick(FlatButton4, [this] {
+        if (AcceptValues())
+            Reload();
+    });
+    onClick(Recibo, [this] {
+        IssueReceipt(m_client, 0, this);
+        Reload();
+    });
+    onClick(btRetifRIC, [this] {
+        IssueRICRectification(m_client, this);
+        Reload();
+    });
+    onClick(btAnular, [this] { CancelDoc(); });
+    onClick(FlatButton1, [this] { CancelSelectedReceipt(); });
+    onClick(FlatButton3, [this] { ShowSelectedReceipt(); });
+    onClick(FlatButton2, [this] { PrintStatement(); });
+    onClick(btFrmExpand, [this] { ToggleExpanded(); });
+
+    using namespace ClientType;
+    onClick(Debito, [this] { m_entryType == None ? SetEntryMode(DebitEntry) : PostEntry(); });
+    onClick(Credito, [this] { SetEntryMode(m_entryType == None ? CreditEntry : None); });
+
+    for (const TDateEdit *date : {DocDataDe, DocDataAte})
+        connect(date, &TDateEdit::DateEdited, this, &TClientesCCDlg::ShowDocs);
+    connect(TODOS, &QCheckBox::toggled, this, &TClientesCCDlg::ShowDocs);
+    connect(chkVerDet, &QCheckBox::toggled, this, &TClientesCCDlg::ShowSelectedDoc);
+    connect(DBGridLista, &TTextGrid::RowChanged, this, &TClientesCCDlg::ShowSelectedDoc);
+    connect(DBGridAss, &TTextGrid::RowChanged, this, &TClientesCCDlg::EnableReceiptButtons);
+    connect(DBGridAss, &TGrid::doubleClicked, FlatButton3, &QPushButton::click);
+}
+
+void TClientesCCDlg::Reload()
+{
+    const TWaitCursor wait;
+    m_account = LoadClientAccount(m_client);
+    setWindowTitle(AccountTitle(m_account.client));
+    Carrega_Creditos();
+    ShowDocs();
+}
+
+void TClientesCCDlg::ShowDocs()
+{
+    const int selected = SelectedDoc() ? SelectedDoc()->code : 0;
+    const TAccountView view = View();
+    m_listed.clear();
+    int row = 0;
+    for (const TAccountDoc &doc : m_account.docs) {
+        if (!view.Shows(doc))
+            continue;
+        if (doc.code == selected)
+            row = int(m_listed.size());
+        m_listed.push_back(doc);
+    }
+    DBGridLista->SetEmptyText(view.onlyPending ? "Não há documentos pendentes neste período."
+                                               : "Não há documentos neste período.");
+    DBGridLista->Show(DocsTable(m_listed, ServerNow().date()), row);
+}
+
+void TClientesCCDlg::Carrega_Creditos()
+{
+    const TCreditSituation &credit = m_account.credit;
+    SituacaoCredito->setText(credit.state);
+    const std::pair<QLabel *, long double> figures[] = {{LCredito, credit.limit},
+                                                        {VolVendas, credit.salesVolume},
+                                                        {Val_Consig, credit.consignments},
+                                                        {SaldoActual, credit.balance},
+                                                        {SaldoVencido, credit.overdue}};
+    for (const auto &[label, amount] : figures) {
+        label->setText(AmountText(amount));
+        label->setStyleSheet(QString("font-weight: 600") + (amount < 0 ? "; color: #b3261e" : ""));
+    }
+}
+
+void TClientesCCDlg::ShowSelectedDoc()
+{
+    const TAccountDoc *doc = SelectedDoc();
+    btAnular->setEnabled(doc && IsCancellable(doc->type, doc->state, doc->total) && MayCancelDocs(doc->type));
+
+    const bool withLines = chkVerDet->isChecked();
+    DBGridDet->setVisible(withLines);
+    lbIvaInc->setVisible(withLines && Company().pricesIncludeVAT);
+    const std::optional<TClientDoc> whole = doc && withLines ? LoadClientDoc(doc->code) : std::nullopt;
+    DBGridDet->Show(LinesTable(whole ? whole->lines : TDocLines()));
+
+    m_settling = doc ? ReadSettlingDocs(*doc) : std::vector<TSettlingDoc>();
+    DBGridAss->Show(SettlingTable(m_settling));
+}
+
+void TClientesCCDlg::EnableReceiptButtons()
+{
+    const TAccountDoc *receipt = SelectedReceipt();
+    FlatButton3->setEnabled(receipt);
+    FlatButton1->setEnabled(receipt && !receipt->IsCancelled() && MayCancelReceipts());
+}
+
+const TAccountDoc *TClientesCCDlg::SelectedDoc() const
+{
+    const auto row = size_t(DBGridLista->Row());
+    return row < m_listed.size() ? &m_listed[row] : nullptr;
+}
+
+const TAccountDoc *TClientesCCDlg::SelectedReceipt() const
+{
+    const auto row = size_t(DBGridAss->Row());
+    return row < m_settling.size() ? &m_settling[row].doc : nullptr;
+}
+
+TAccountView TClientesCCDlg::View() const
+{
+    return {InOrder({DocDataDe->Date(), DocDataAte->Date()}), !TODOS->isChecked()};
+}
+
+// A refusal often means that another workstation was quicker, so these two read again whatever the outcome.
+void TClientesCCDlg::CancelDoc()
+{
+    if (const TAccountDoc *doc = SelectedDoc())
+        CancelClientDoc(doc->code, TSentTransports::Refused, this);
+    Reload();
+}
+
+void TClientesCCDlg::CancelSelectedReceipt()
+{
+    TCancelAsk ask(this);
+    if (const TAccountDoc *receipt = SelectedReceipt())
+        ask.Succeeded(CancelReceipt(receipt->code, ask));
+    Reload();
+}
+
+void TClientesCCDlg::ShowSelectedReceipt()
+{
+    if (const TAccountDoc *receipt = SelectedReceipt())
+        ShowReceipt(receipt->code, this);
+}
+
+void TClientesCCDlg::PrintStatement()
+{
+    if (!AcceptValues())
+        return;
+    // The window shows what the paper does.
+    Reload();
+    const TWaitCursor wait;
+    PreviewClientStatement(ReadClientStatement(m_client, View()));
+}
+
+void TClientesCCDlg::ToggleExpanded()
+{
+    const QRect area = screen()->availableGeometry();
+    const int frame = frameGeometry().height() - height();
+    const bool expand = m_usualHeight == 0;
+    const int wanted = expand ? area.height() - frame : m_usualHeight;
+    m_usualHeight = expand ? height() : 0;
+    resize(width(), wanted);
+    move(x(), area.top() + (area.height() - frame - wanted) / 2);
+    LoadResGlyph(btFrmExpand, expand ? "up" : "down");
+    btFrmExpand->setToolTip(expand ? "Comprimir lista" : "Expandir lista");
+}
+
+void TClientesCCDlg::SetEntryMode(TClientType type)
+{
+    m_entryType = type;
+    const bool writing = type != ClientType::None;
+    for (QWidget *button : {Recibo, btRetifRIC, btAnular})
+        button->setVisible(!writing);
+    for (QWidget *field : std::initializer_list<QWidget *>{FDesc, Data, Valor})
+        field->setVisible(writing);
+    Label4->setText(!writing                         ? "Lançamentos em conta"
+                    : type == ClientType::DebitEntry ? "Lançamento a débito"
+                                                     : "Lançamento a crédito");
+    Debito->setText(writing ? "&Lançar" : "&Débito");
+    Credito->setText(writing ? "&Cancelar" : "&Crédito");
+    SetDefaultButton(writing ? Debito : nullptr);
+    Debito->setDefault(writing);
+    SetCancelButton(writing ? Credito : BFechar);
+
+    FDesc->clear();
+    Data->SetDate(ServerNow().date());
+    Valor->SetValue(0);
+    MarkSaved();
+    (writing ? static_cast<QWidget *>(FDesc) : DBGridLista)->setFocus();
+}
+
+void TClientesCCDlg::PostEntry()
+{
+    TAccountEntry entry{m_entryType, m_client, FDesc->text(), Data->Date(), Valor->Value()};
+    if (const TVerdict refusal = PostAccountEntry(entry)) {
+        Data->SetDate(entry.date);
+        if (!refusal->text.isEmpty())
+            ShowGrlMessage(refusal->text, GrlKind::Error, gbOk, {.owner = this});
+        ShowRefusal({.text = {}, .control = refusal->control});
+        return;
+    }
+    SetEntryMode(ClientType::None);
+    Reload();
+}
+
+bool TClientesCCDlg::OnCloseQuery()
+{
+    return m_entryType == ClientType::None || !IsModified() || ConfirmDiscarding();
+}
+
+void ShowClientAccount(int client, QWidget *owner)
+{
+    static bool open = false;
+    if (open)
+        return;
+    const QScopedValueRollback opened(open, true);
+    TClientesCCDlg(client, owner).ShowModal();
+}

@@ -1,0 +1,74 @@
+// The account of the client with the most documents: accountbench VOLUME.fdb (made by makevolume).
+
+#include "frame/company/company.h"
+#include "frame/data/rows.h"
+#include "frame/start/session.h"
+#include "mainwindow/alerts.h"
+#include "printing/preview/grlimpres.h"
+#include "receivables/account/clientesccdlg.h"
+#include "receivables/account/statementprint.h"
+#include "tests/benchmarks/stopwatch.h"
+
+#include <iostream>
+
+static void UseAccount(int client)
+{
+    TStopwatch watch;
+    TClientesCCDlg window(client, nullptr);
+    window.show();
+    window.grab();
+    watch.Lap("open the account");
+
+    window.DocDataDe->SetDate({2000, 1, 1});
+    window.TODOS->click();
+    window.grab();
+    watch.Lap("show all documents");
+    std::printf("%-40s %8d\n", "  documents", window.DBGridLista->model()->rowCount());
+
+    const int steps = 100;
+    for (int row = 1; row <= steps; ++row) {
+        window.DBGridLista->selectRow(row);
+        window.grab();
+    }
+    watch.Lap("next document", steps);
+
+    const TClientStatement statement = ReadClientStatement(client, {{{2000, 1, 1}, ServerNow().date()}, false});
+    watch.Lap("read the statement");
+    std::printf("  it ends on %.2Lf; the account has %.2Lf\n", statement.lines.back().balance,
+                statement.credit.balance);
+    QTimer closer;
+    QObject::connect(&closer, &QTimer::timeout, [] {
+        if (GrlImpres->isVisible())
+            GrlImpres->close();
+    });
+    closer.start(10);
+    PreviewClientStatement(statement);
+    watch.Lap("preview it");
+}
+
+int main(int argc, char **argv)
+{
+    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication application(argc, argv);
+    ApplyTheme(application);
+    if (argc < 2) {
+        std::cerr << "accountbench VOLUME.fdb\n";
+        return 1;
+    }
+    TDatabase::Main().Connect({.database = QFileInfo(QFile::decodeName(argv[1])).absoluteFilePath()});
+    SetCurrentUser(1);
+    SetCurrentCompanyId(1);
+    LoadCompany(1);
+
+    // As in the program, the overview comes first and brings the engine's buffers into use. All is overdue by now, so
+    // it has to agree with the clients' cards.
+    const auto overdue = std::ranges::find(Alerts(), 11, &TAlert::number);
+    std::printf("overdue in the overview %.2f, owed by all clients %.2f\n", CountAlert(*overdue).amount,
+                ReadValue("SELECT SUM(CREDITO_ACTUAL) FROM CLIENTES").toDouble());
+
+    // The first also loads fonts and the tables' descriptions.
+    const int smallClient = 2, bestClient = 1;
+    for (const int client : {smallClient, bestClient, bestClient})
+        UseAccount(client);
+}
