@@ -7,6 +7,7 @@
 #include "sales/dialogs/numsseriedlg.h"
 #include "sales/dialogs/precosmultdlg.h"
 #include "sales/import/sourcelists.h"
+#include "sales/pos/pointofsale.h"
 #include "sales/sale.h"
 
 bool TSaleAsk::Authorise(const QString &operation)
@@ -80,4 +81,9 @@ bool TSaleAsk::AcceptWarnings(const QString &question)
     return ShowGrlMessage(question, GrlKind::Warning, gbYes | gbNo | gbEnterNo,
                           {.caption = "ATENÇÃO", .owner = Owner(), .alert = true})
            == mrYes;
+}
+
+bool TSaleAsk::ConfirmPayment()
+{
+    return ConfirmaPOS(m_sale, Owner());
 }

@@ -22,6 +22,7 @@ public:
 
     Answer AskYesOrCancel(const QString &question, bool allowNo) override;
     bool AcceptWarnings(const QString &question) override;
+    bool ConfirmPayment() override;
 
 private:
     const TSale &m_sale;

@@ -2,6 +2,7 @@
 
 #include "sales/dialogs/escolherdatarecuperacaodocumentosdlg.h"
 #include "sales/form/documentosaidadlg.h"
+#include "sales/pos/pointofsale.h"
 #include "sales/salechoices.h"
 
 static bool HasSaleTables(TAsk &ask)
@@ -15,6 +16,10 @@ static bool HasSaleTables(TAsk &ask)
 static int ShowSaleForm(TSale sale, QWidget *owner)
 {
     TDocumentoSaidaDlg form(std::move(sale), owner);
+    if (PointOfSale().On() && form.Sale().IsNew() && !form.Sale().IsTemplate()) {
+        ShowPointOfSale(form, owner);
+        return 0;
+    }
     return form.ShowModal() == mrOk ? form.Sale().doc.code : 0;
 }
 

@@ -6,6 +6,7 @@
 #include "documents/print/printtexts.h"
 #include "frame/company/numbering.h"
 #include "frame/values/text.h"
+#include "sales/print/fixed/fixedprint.h"
 #include "sales/print/salefields.h"
 
 // The document as its seal was verified; nothing when the user was told what is wrong with it.
@@ -47,6 +48,8 @@ TDocPrintResult PrintSale(int code, TAsk &ask, const TDocPrintRequest &request)
     });
     if (!doc)
         return {.unfit = true};
+    if (const auto printed = PrintFixed(*doc, request, ask))
+        return *printed;
 
     const bool order = doc->type == ClientType::SupplierOrder;
     const bool ticket = request.ticket || doc->type == ClientType::SalesTicket;
@@ -55,7 +58,7 @@ TDocPrintResult PrintSale(int code, TAsk &ask, const TDocPrintRequest &request)
                                .subType = doc->type,
                                .onValue = fields.OnValue(),
                                .group = TemplateGroup::Sales,
-                               .templateId = request.templateId,
+                               .templateId = request.templateId == FixedLayoutId ? 0 : request.templateId,
                                .title = QString(order ? "Faturação Fornecedores(enc.) - " : "Faturação Clientes - ")
                                         + (ticket ? "Talões" : "Normais"),
                                .options = {.checkValidated = true, .previewAllowed = request.preview}};

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "sales/form/seriesbox.h"
+#include "sales/pos/posparts.h"
+#include "sales/sale.h"
+
+#include <QListWidget>
+
+// The payment of a sale at a point of sale: what is due, and the change. Nothing that is chosen here reaches the sale.
+class TDocPosMPagDlg : public TGrlForm
+{
+    Q_OBJECT
+
+    TSeriesChoice m_series;  // before its box
+
+public:
+    TDocPosMPagDlg(const TSale &sale, QWidget *owner);
+
+    QListWidget *ListBox1 = Make<QListWidget>("ListBox1");
+    QLabel *lbValTot = Make<QLabel>("lbValTot");
+    QSpinBox *edNContas = Make<QSpinBox>("edNContas");
+    QLabel *lbTotDiv = Make<QLabel>("lbTotDiv");
+    TNumberEdit *VALOR_ENTR1 = Make<TNumberEdit>("VALOR_ENTR1");
+    TSeriesBox *seriesBox = new TSeriesBox(m_series, this);
+    QLabel *lbTrocoDoc = Make<QLabel>("lbTrocoDoc");
+    QLabel *lbQtd_Total = Make<QLabel>("lbQtd_Total");
+    QLineEdit *VRef = Make<QLineEdit>("VRef");
+    QPushButton *btOk = Make<QPushButton>("btOk", "&Ok");
+    QPushButton *btCancel = Make<QPushButton>("btCancel", "&Cancelar");
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+
+private:
+    void ShowSale(const TSale &sale);
+};
