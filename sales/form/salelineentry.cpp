@@ -128,12 +128,10 @@ void TSaleLineEntry::Resume()
 // A note that has its invoice takes no articles: a credit's quantities are lowered, a debit is described.
 void TSaleLineEntry::GoToNextEntry()
 {
-    const std::vector<TDocLine> &rows = m_sale.doc.lines.rows;
-    const auto counted = std::ranges::find_if(rows, &TDocLine::Counts);
     const bool corrects = TakesLinesByImport(m_sale) && m_sale.imported;
-    if (corrects && m_sale.Type() == ClientType::CreditNote && counted != rows.end())
-        DBGridDump->GoTo(int(counted - rows.begin()), Quantity);
-    else if (DBGridDump->GoToNewLine() && corrects)
+    if (corrects && GoToImportedQuantity(0))
+        return;
+    if (DBGridDump->GoToNewLine() && corrects)
         DBGridDump->GoTo(DBGridDump->currentIndex().row(), Description);
 }
 
@@ -168,8 +166,26 @@ bool TSaleLineEntry::DBGridDumpKeyPress(const QModelIndex &cell)
 {
     if (LooksUp(cell))
         return LookUp(cell);
-    // The total follows each value, not only the line. A quantity of 0 would cost the line its price: that can wait.
-    return cell.column() > Description && QueryDocDump->Line(cell.row()).Counts() && !DBGridDump->Submit();
+    if (cell.column() <= Description || QueryDocDump->IsBlank(cell.row()))
+        return false;
+    // The total follows each value, not only the line.
+    const int rows = QueryDocDump->rowCount();
+    if (!DBGridDump->Submit())
+        return true;
+    // Imported quantities are gone through from top to bottom. A line that was given none has left its place.
+    const bool imported = cell.column() == Quantity && m_sale.imported;
+    return imported && GoToImportedQuantity(cell.row() + (QueryDocDump->rowCount() < rows ? 0 : 1));
+}
+
+// Of the first imported line from this row on; false when there is none.
+bool TSaleLineEntry::GoToImportedQuantity(int fromRow)
+{
+    for (int row = fromRow; QueryDocDump->IsInSale(row); ++row) {
+        const TDocLine &line = QueryDocDump->Line(row);
+        if (IsImportedLine(m_sale, line) && line.Counts() && !line.IsEcoTax())
+            return DBGridDump->GoTo(row, Quantity);
+    }
+    return false;
 }
 
 // A line that has its article, or is meant to have none, is passed through.

@@ -47,6 +47,7 @@ private:
     void ConnectOptions();
     void ConnectGrid();
     void GoToNextEntry();
+    bool GoToImportedQuantity(int fromRow);
     void chkDocIsentoClick();
 
     bool DBGridDumpKeyPress(const QModelIndex &cell);

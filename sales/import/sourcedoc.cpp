@@ -7,7 +7,7 @@
 
 static constexpr char LabourText[] = "Mão de Obra";
 
-static std::optional<TClientDoc> LoadWorkSheet(int code)
+static std::optional<TClientDoc> ReadSheetAsDoc(int code)
 {
     const TParams key{{"OBRA", code}};
     const auto sheet = ReadRow("SELECT * FROM OBRAS WHERE CODIGO_FOLHA_OBRA = :OBRA", key);
@@ -40,7 +40,7 @@ static std::optional<TClientDoc> LoadWorkSheet(int code)
 
 std::optional<TSourceDoc> LoadSourceDoc(TClientType type, int code)
 {
-    auto doc = type == ClientType::WorkSheet ? LoadWorkSheet(code) : LoadClientDoc(code);
+    auto doc = type == ClientType::WorkSheet ? ReadSheetAsDoc(code) : LoadClientDoc(code);
     return doc ? std::optional(TSourceDoc{std::move(*doc)}) : std::nullopt;
 }
 

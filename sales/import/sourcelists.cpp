@@ -120,14 +120,15 @@ QList<TCardColumn> TSourceList::Columns(const TContents &contents) const
     return columns;
 }
 
-// As it is listed, as it is printed, or only its last part: then of the current row's year and series.
+// As it is listed, as it is printed, or only its last part: then of the newest year and series.
 bool TSourceList::GoToNumber(const QString &typed)
 {
     qint64 number = ReadDocNumber(typed).value_or(typed.toLongLong());
     if (number <= 0 || QueryEdicao->IsEmpty())
         return false;
+    const qint64 newest = QueryEdicao->ValueAt(0, QueryEdicao->FieldIndex("NUMERO")).toLongLong();
     if (number < NumbersInSeries)
-        number += QueryEdicao->Value("NUMERO").toLongLong() / NumbersInSeries * NumbersInSeries;
+        number += newest - newest % NumbersInSeries;
     const int key = ReadValue(m_sql + " AND D.NUMERO = :NUMERO", {{"NUMERO", number}}).toInt();
     return key != 0 && QueryEdicao->GoToKey("IDDOC", key);
 }
@@ -221,6 +222,10 @@ std::optional<QList<int>> ChooseSourceLines(const TSourceDoc &source, QWidget *o
                    {{"DESCRICAO", "Descrição", Fld::Stretch, 30}},
                    {{"QTDISP", "Qt. a import.", {}, 12, "0.#####"}}},
                   "DUMPID", {"REFERENCIA", "DESCRICAO", "QTDISP"});
+    list.SetEditEvents({.onFind = [&list](const QString &typed) {
+                            return list.QueryEdicao->Find("REFERENCIA", typed) || list.QueryEdicao->Find("DESCRICAO", typed);
+                        },
+                        .findHint = "Localizar o artigo"});
     for (QWidget *button : {list.btLocalizar, list.btConsultar, list.btConfig})
         button->hide();
     list.resize(qRound(list.width() * ShareOfWidth), list.height());

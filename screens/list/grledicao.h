@@ -25,7 +25,7 @@ struct TEditEvents
     TEdAfterNewProc onAfterNew = {};
     std::function<void()> onCard = {};    // instead of the read-only card
     std::function<void()> onRemove = {};  // instead of the question and the deletion
-    // Sees what is typed to find a row before the sorted column is searched; true when it has gone to one.
+    // Instead of the search in the sorted column, until the user sorts otherwise; true when it has gone to a row.
     std::function<bool(const QString &typed)> onFind = {};
     QString findHint = {};  // says what it finds
 };
@@ -211,6 +211,7 @@ private:
     void TitleClick(int column);
     void CellButtonClick(const QModelIndex &cell);
     void ChooseRow();
+    bool FindsForCaller() const { return m_events.onFind && EditOrderFields == EditInitialOrder; }
     void FindSoon();
     void FindTyped(bool next);
     void ShowCount();

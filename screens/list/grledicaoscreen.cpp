@@ -347,7 +347,7 @@ void TGrlEdicao::BuildEditColumns()
     if (column >= 0)
         header->setSortIndicator(int(column), first < 0 ? Qt::DescendingOrder : Qt::AscendingOrder);
     const QString findHint = first == 0 ? "Localizar" : "Localizar em " + EditField(first).caption;
-    m_find->setPlaceholderText(m_events.findHint.isEmpty() ? findHint : m_events.findHint);
+    m_find->setPlaceholderText(FindsForCaller() ? m_events.findHint : findHint);
 }
 
 QString TGrlEdicao::CountText() const
@@ -420,8 +420,7 @@ void TGrlEdicao::FindTyped(bool next)
     if (number == 0 || EditField(number).type == TFieldType::Blob || m_find->text().isEmpty())
         return;
     TWaitCursor wait;
-    const bool found = (m_events.onFind && m_events.onFind(m_find->text()))
-                       || QueryEdicao->Find(EditField(number).name, m_find->text(), next);
+    const bool found = FindsForCaller() ? m_events.onFind(m_find->text()) : QueryEdicao->Find(EditField(number).name, m_find->text(), next);
     SetEditStatusText(found ? QString() : "Sem mais registos com \"" + m_find->text() + "\"");
 }
 

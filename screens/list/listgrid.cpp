@@ -247,7 +247,7 @@ void TListGrid::keyPressEvent(QKeyEvent *event)
     const bool plain = !(event->modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
         Q_EMIT Chosen();
-    } else if (event->key() == Qt::Key_Space && plain) {
+    } else if (event->key() == Qt::Key_Space && plain && selectionMode() != NoSelection) {
         const QModelIndex current = currentIndex();
         selectionModel()->select(current, QItemSelectionModel::Toggle | QItemSelectionModel::Rows);
         m_rows->Next();

@@ -74,20 +74,22 @@ TEST_F(SaleSources, OnlyWhatIsStillOpenIsOfferedAndComesInTheOrderOfMarking)
 
 TEST_F(SaleSources, AReturnIsCreditedByTheNumberOnItsTicket)
 {
-    Issue(SimplifiedInvoice, 0, {{hammer, 3}, {bread, 2}});
+    Issue(SimplifiedInvoice, 0, {{hammer, 3}, {bread, 2}, {wine, 4}, {repair}});
     Issue(SimplifiedInvoice, 0, {{wine}});
     Show(NewSale({CreditNote}, ask));
     ExpectList("Fatura simplificada do cliente", "NUMERO", {"2601000002", "2601000001"}, "2601/1");
     answers.Expect("Fatura simplificada nº 2601000001", "Não");
-    ExpectList("Linhas do documento", "REFERENCIA", {"MARTELO", "PAO"}, " ");
+    ExpectList("Linhas do documento", "REFERENCIA", {"MARTELO", "PAO", "VINHO", "REPARACAO"}, "   ");
     AnswerReason("Defeito");
     Click("importaFaturaSimplificada");
 
-    QTest::keyClick(form->focusWidget(), '1');
-    QTest::keyClick(form->focusWidget(), Qt::Key_Return);
+    for (const char quantity : {'1', '0', '2'}) {
+        QTest::keyClick(form->focusWidget(), quantity);
+        QTest::keyClick(form->focusWidget(), Qt::Key_Return);
+    }
     SavePicture(form.get(), "sources credit note");
     form->btnGuardar->click();
-    EXPECT_DOUBLE_EQ(double(Stored(form->Sale().doc.code).totals.total.first), 12.3);
+    EXPECT_DOUBLE_EQ(double(Stored(form->Sale().doc.code).totals.total.first), 23.6);
     EXPECT_EQ(Stock(hammer), 98);
 }
 
