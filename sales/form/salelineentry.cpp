@@ -166,15 +166,14 @@ bool TSaleLineEntry::DBGridDumpKeyPress(const QModelIndex &cell)
 {
     if (LooksUp(cell))
         return LookUp(cell);
-    if (cell.column() <= Description || QueryDocDump->IsBlank(cell.row()))
-        return false;
-    // The total follows each value, not only the line.
-    const int rows = QueryDocDump->rowCount();
-    if (!DBGridDump->Submit())
-        return true;
-    // Imported quantities are gone through from top to bottom. A line that was given none has left its place.
-    const bool imported = cell.column() == Quantity && m_sale.imported;
-    return imported && GoToImportedQuantity(cell.row() + (QueryDocDump->rowCount() < rows ? 0 : 1));
+    const TDocLine &line = QueryDocDump->Line(cell.row());
+    if (cell.column() == Quantity && IsImportedLine(m_sale, line)) {
+        // Imported quantities are gone through from top to bottom. A line that is given none leaves its place.
+        const int next = cell.row() + (line.IsText() && line.source.open > 0 ? 0 : 1);
+        return !DBGridDump->Submit() || GoToImportedQuantity(next) || DBGridDump->GoToNewLine();
+    }
+    // The total follows each value, not only the line. A quantity of 0 would cost the line its price: that can wait.
+    return cell.column() > Description && line.Counts() && !DBGridDump->Submit();
 }
 
 // Of the first imported line from this row on; false when there is none.

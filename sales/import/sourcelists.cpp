@@ -222,9 +222,11 @@ std::optional<QList<int>> ChooseSourceLines(const TSourceDoc &source, QWidget *o
                    {{"DESCRICAO", "Descrição", Fld::Stretch, 30}},
                    {{"QTDISP", "Qt. a import.", {}, 12, "0.#####"}}},
                   "DUMPID", {"REFERENCIA", "DESCRICAO", "QTDISP"});
-    list.SetEditEvents({.onFind = [&list](const QString &typed) {
-                            return list.QueryEdicao->Find("REFERENCIA", typed) || list.QueryEdicao->Find("DESCRICAO", typed);
-                        },
+    list.SetEditEvents({.onFind =
+                            [&list](const QString &typed) {
+                                return list.QueryEdicao->Find("REFERENCIA", typed)
+                                       || list.QueryEdicao->Find("DESCRICAO", typed);
+                            },
                         .findHint = "Localizar o artigo"});
     for (QWidget *button : {list.btLocalizar, list.btConsultar, list.btConfig})
         button->hide();
@@ -236,6 +238,7 @@ std::optional<QList<int>> ChooseSourceLines(const TSourceDoc &source, QWidget *o
 
 std::vector<TProposedLine> ChooseMissingArticles(int supplier, QWidget *owner)
 {
+    constexpr int WideList = 1100;
     const auto quantity = [](const char *field, const char *caption) {
         return TCardColumn{{field, caption, {}, 9, "#,##0.###"}};
     };
@@ -256,7 +259,11 @@ std::vector<TProposedLine> ChooseMissingArticles(int supplier, QWidget *owner)
                    quantity("QTENCCLI", "Qt.Enc.Cli."),
                    quantity("QTENCFOR", "Qt.Enc.For."),
                    quantity("QT2ENC", "Qt.Encom.")},
-                  "REFERENCIA");
+                  "REFERENCIA",
+                  // The quantity to order comes first: the last columns may lie beyond a small screen.
+                  {"REFERENCIA", "DESCRICAO", "QT2ENC", "STOCK_EXISTENTE", "STOCK_MINIMO", "STOCK_MAXIMO", "QTDISP",
+                   "QTENCCLI", "QTENCFOR"});
+    list.resize(WideList, list.height());
     if (list.ShowModal() != mrOk)
         return {};
 

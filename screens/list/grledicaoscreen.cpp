@@ -420,7 +420,8 @@ void TGrlEdicao::FindTyped(bool next)
     if (number == 0 || EditField(number).type == TFieldType::Blob || m_find->text().isEmpty())
         return;
     TWaitCursor wait;
-    const bool found = FindsForCaller() ? m_events.onFind(m_find->text()) : QueryEdicao->Find(EditField(number).name, m_find->text(), next);
+    const bool found = FindsForCaller() ? m_events.onFind(m_find->text())
+                                        : QueryEdicao->Find(EditField(number).name, m_find->text(), next);
     SetEditStatusText(found ? QString() : "Sem mais registos com \"" + m_find->text() + "\"");
 }
 

@@ -6,6 +6,7 @@
 #include "screens/list/listgrid.h"
 #include "screens/list/listrows.h"
 #include "tests/sales/import/sources.h"
+#include "tests/support/eventually.h"
 #include "tests/support/picture.h"
 
 #include <QTest>
@@ -83,6 +84,8 @@ TEST_F(SaleSources, AReturnIsCreditedByTheNumberOnItsTicket)
     AnswerReason("Defeito");
     Click("importaFaturaSimplificada");
 
+    form->activateWindow();
+    ASSERT_EVENTUALLY(QApplication::activeWindow() == form.get());
     for (const char quantity : {'1', '0', '2'}) {
         QTest::keyClick(form->focusWidget(), quantity);
         QTest::keyClick(form->focusWidget(), Qt::Key_Return);
