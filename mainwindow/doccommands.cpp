@@ -4,6 +4,7 @@
 #include "frame/company/numbering.h"
 #include "mainwindow/docprinting.h"
 #include "receivables/cancel.h"
+#include "purchases/form/purchasecommands.h"
 #include "sales/form/salecommands.h"
 #include "sales/lists/seriallists.h"
 
@@ -24,11 +25,27 @@ static TDocPage::TCommands SaleCommands(TClientType type, TDocPage &page)
             .print = [&page] { PrintSelectedDoc(page); }};
 }
 
+static TDocPage::TCommands PurchaseCommands(TSupplierType type, TDocPage &page)
+{
+    const auto opens = [&page](bool toEdit) {
+        return [&page, toEdit] { page.Refresh(ShowStoredPurchase(page.SelectedDoc().code, toEdit, page.window())); };
+    };
+    return {.create = [&page, type] { page.Refresh(WriteNewPurchase(type, page.window())); },
+            .edit = opens(true),
+            .view = opens(false),
+            .cancel =
+                [&page] {
+                    CancelStoredPurchase(page.SelectedDoc().code, page.window());
+                    page.Refresh();
+                },
+            .print = [&page] { PrintSelectedDoc(page); }};
+}
+
 TDocPage::TCommands DocCommands(const TDocKind &kind, TDocPage &page)
 {
     if (kind.KeptWithClients())
         return SaleCommands(TClientType(kind.docType), page);
-    return {};
+    return PurchaseCommands(TSupplierType(kind.docType), page);
 }
 
 void ShowSelectedDocSerials(TDocPage &page)

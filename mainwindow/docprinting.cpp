@@ -3,6 +3,7 @@
 #include "documents/print/printchecks.h"
 #include "frame/forms/grlmessage.h"
 #include "mainwindow/docpage.h"
+#include "purchases/print/purchaseprint.h"
 #include "sales/print/imp_seriedlg.h"
 #include "sales/print/saleprint.h"
 
@@ -10,7 +11,7 @@ static TPrintDoc PrinterOf(const TDocKind &kind, TAsk &ask)
 {
     if (kind.KeptWithClients())
         return [&ask](int code, const TDocPrintRequest &request) { return PrintSale(code, ask, request); };
-    return {};
+    return [&ask](int code, const TDocPrintRequest &request) { return PrintPurchase(code, ask, request); };
 }
 
 static void Print(TDocPage &page, const std::optional<TDocPage::TDoc> &single)
@@ -26,10 +27,7 @@ static void Print(TDocPage &page, const std::optional<TDocPage::TDoc> &single)
         return;
     }
     TWindowAsk ask;
-    const TPrintDoc print = PrinterOf(*kind, ask);
-    if (!print)
-        return;
-    TImp_SerieDlg dialog({kind->docType, !kind->KeptWithClients(), kind->caption, print}, page.window());
+    TImp_SerieDlg dialog({kind->docType, !kind->KeptWithClients(), kind->caption, PrinterOf(*kind, ask)}, page.window());
     if (single)
         dialog.SetDocument(single->code, single->number);
     dialog.ShowModal();

@@ -90,6 +90,11 @@ std::optional<TPurchase> OpenPurchase(int code, bool toEdit)
     return purchase;
 }
 
+QString SupplierNameOn(const TSupplierDoc &doc, const TSupplier &supplier)
+{
+    return doc.pseudonymised ? supplier.name + " (pseudonimizado)" : supplier.name;
+}
+
 void Carrega_Fornecedor(TPurchase &purchase, int supplier)
 {
     const auto card = LoadSupplier(supplier);

@@ -32,6 +32,8 @@ std::optional<TPurchase> OpenPurchase(int code, bool toEdit = true);
 // A supervisor may change it on its day, as long as nothing rests on it.
 bool MayEditPurchase(const TSupplierDoc &stored, const QDate &today);
 
+// As the document names its supplier.
+QString SupplierNameOn(const TSupplierDoc &doc, const TSupplier &supplier);
 // The user's choice: brings the supplier's terms and, on a return note, its delivery address.
 void Carrega_Fornecedor(TPurchase &purchase, int supplier);
 void SetIssueDate(TPurchase &purchase, const QDate &date);

@@ -41,11 +41,11 @@ static const char *const NotValidated =
     "• Importar o modelo após ter sido validado.\r\r"
     "• Eliminar ou inativar o modelo não validado.\r\r\r";
 
-QString RefuseTemplate(const TTemplate &printed, const QString &missingFields)
+QString RefuseTemplate(const TTemplate &printed, const QString &missingFields, const QString &folder)
 {
     if (missingFields.isEmpty() && IsTemplateValidated(printed))
         return {};
-    return "Por exigência da certificação, da aplicação, é necessário corrigir os pontos indicados, ou importar um modelo da pasta \"\\Modelos\\Clientes\".\r\r"
+    return "Por exigência da certificação, da aplicação, é necessário corrigir os pontos indicados, ou importar um modelo da pasta \"\\Modelos\\" + folder + "\".\r\r"
            + (missingFields.isEmpty() ? NotValidated : missingFields) + "Impossível continuar com a impressão.";
 }
 

@@ -20,8 +20,8 @@ private:
     QString m_alternatives;
 };
 
-// With what it lacks, or else when it is not validated.
-QString RefuseTemplate(const TTemplate &printed, const QString &missingFields);
+// With what it lacks, or else when it is not validated. The folder is that of the templates which it recommends.
+QString RefuseTemplate(const TTemplate &printed, const QString &missingFields, const QString &folder = "Clientes");
 QString RefuseDocWithoutLines(int docType, int docCode, qint64 number);
 bool IsIssuerTaxNumberValid();
 QString RefuseIssuerTaxNumber();

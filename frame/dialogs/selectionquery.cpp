@@ -178,7 +178,8 @@ QString TSelectionQuery::TextCondition() const
         return clientCode > 0 ? " AND DOC_CAB_CLI.CODIGO_CLIENTE = " + QString::number(clientCode)
                               : NameBegins("DOC_CAB_CLI.CLIENTE_NOME", text);
     if (mode == SelMode::SupplierDocs)
-        return NameBegins("FORNECEDORES.NOME", text);
+        return clientCode > 0 ? " AND DOC_CAB_FORN.CODIGO_FORNECEDOR = " + QString::number(clientCode)
+                              : NameBegins("FORNECEDORES.NOME", text);
     if (ListsWorkSheets())
         return NameBegins("CLIENTES.NOME", text);
     return field == 1 ? NameBegins("NOME", text) : CodeBegins("CONTRIBUINTE", text);

@@ -40,7 +40,7 @@ struct TSelectionQuery
     QString text = {};        // "*" stands for any characters
     QString number = {};      // the digits typed
     Match match = Beginning;  // whether an article's reference may go on after the text
-    int clientCode = 0;       // above 0: any text restricts client documents to this client
+    int clientCode = 0;       // above 0: any text restricts documents to this client or supplier
 
     QString order = {};  // empty: the mode's own
 

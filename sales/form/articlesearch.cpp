@@ -12,20 +12,26 @@ static constexpr int ShortestBarcode = 8;
 static constexpr int DescriptionField = 1;
 static constexpr int IgnoreUnknownArticleRight = 302;
 
-static TSelectionQuery ArticleQuery(const TSale &sale, const QString &text, int field = 0)
+TSelectionQuery ArticleQuery(TReferenceKind kind, const QString &text, bool byDescription)
 {
     static const QHash<TReferenceKind, int> modes{{TReferenceKind::Internal, SelMode::Articles},
                                                   {TReferenceKind::Supplier, SelMode::ArticlesBySupplier},
                                                   {TReferenceKind::Barcode, SelMode::ArticlesByBarcode},
                                                   {TReferenceKind::Batch, SelMode::ArticlesByLot}};
-    return {.mode = modes[sale.referenceKind],
+    return {.mode = modes[kind],
             .companyId = CurrentCompanyId(),
-            .simpleArticles = sale.IsSupplierOrder(),
-            .field = field,
+            .field = byDescription ? DescriptionField : 0,
             .text = text};
 }
 
-static std::vector<TArticleKey> AskForArticles(const TSelectionQuery &query, bool several, QWidget *owner)
+static TSelectionQuery ArticleQuery(const TSale &sale, const QString &text, int field = 0)
+{
+    TSelectionQuery query = ArticleQuery(sale.referenceKind, text, field == DescriptionField);
+    query.simpleArticles = sale.IsSupplierOrder();
+    return query;
+}
+
+std::vector<TArticleKey> AskForArticles(const TSelectionQuery &query, bool several, QWidget *owner)
 {
     TSeleccaoDlg selection(query, owner);
     selection.DBGridSel->SetMultiSelect(several);

@@ -1,8 +1,13 @@
 #pragma once
 
+#include "frame/dialogs/selectionquery.h"
 #include "sales/articleline.h"
 
 // From what the user typed or scanned to the articles that are meant. No matches: the user gave up, or has been told.
+
+TSelectionQuery ArticleQuery(TReferenceKind kind, const QString &text, bool byDescription);
+// Takes the only article that is found without asking.
+std::vector<TArticleKey> AskForArticles(const TSelectionQuery &query, bool several, QWidget *owner);
 
 // Digits only, and too many for a reference that somebody types.
 bool IsScanned(const QString &text);

@@ -13,7 +13,6 @@ static constexpr int LongestText = 100;
 static constexpr int LongestBank = 50;
 static constexpr int LongestTransportCode = 20;
 static constexpr int LongestPlate = 10;
-static constexpr int LongestProject = 10;
 
 namespace {
 
@@ -87,7 +86,6 @@ void TSaleTerms::Carrega_Combos()
     MODO_EXP->SetChoices({.table = "MODOEXP", .key = "CODIGO_MODO_EXP", .activeColumn = "MDE_ATIVO"});
     FVendedor->SetChoices({.table = "VENDEDORES", .key = "CODIGO_VENDEDOR", .activeColumn = "VND_ATIVO"});
     LoadVehicles();
-    LoadProjects();
 }
 
 void TSaleTerms::LoadVehicles()
@@ -99,13 +97,6 @@ void TSaleTerms::LoadVehicles()
     lstMatric->addItems(SaleVehicles(m_sale));
     lstMatric->setCurrentIndex(-1);
     lstMatric->setEditText(m_sale.doc.vehicle);
-}
-
-void TSaleTerms::LoadProjects()
-{
-    for (const TRow &project : ReadRows("SELECT PRJ_ID, PRJ_CODIGO FROM PROJECTOS WHERE PRJ_ID_EMPRESA = :EMPRESA",
-                                        {{"EMPRESA", Company().id}}))
-        m_projects[project.Text("PRJ_CODIGO")] = project.Int("PRJ_ID");
 }
 
 void TSaleTerms::ConnectPayment()
@@ -169,15 +160,9 @@ void TSaleTerms::ConnectTransport()
 
 void TSaleTerms::ConnectProject()
 {
-    CodProj->setMaxLength(LongestProject);
-    CodProj->SetRule(
-        [this](const QString &typed) {
-            return m_projects.contains(typed.toUpper()) ? std::optional(typed.toUpper()) : std::nullopt;
-        },
-        "Código não existe!");
-    On(CodProj, &TCheckedEdit::CodeEdited, [this] { m_sale.doc.project = m_projects.value(CodProj->text()); });
+    On(CodProj, &TCheckedEdit::CodeEdited, [this] { m_sale.doc.project = CodProj->Project(); });
     btProjectos->setText("...");
-    On(btProjectos, &QToolButton::clicked, [this] { btProjectosClick(); });
+    On(btProjectos, &QToolButton::clicked, [this] { CodProj->Pick(); });
 }
 
 void TSaleTerms::Show()
@@ -239,17 +224,8 @@ void TSaleTerms::ShowProject()
 {
     const bool inUse = ModuleInUse(TModule::Projects);
     const bool editable = inUse && SaleAccess(m_sale).header;
-    ShowText(CodProj, m_projects.key(m_sale.doc.project), editable);
+    CodProj->SetProject(m_sale.doc.project);
+    ShowText(CodProj, CodProj->text(), editable);
     CodProj->setVisible(inUse);
     btProjectos->setVisible(editable && Links().pickProject);
-}
-
-void TSaleTerms::btProjectosClick()
-{
-    const int project = Links().pickProject(m_form);
-    if (project == 0)
-        return;
-    LoadProjects();
-    m_sale.doc.project = project;
-    ShowProject();
 }

@@ -3,7 +3,7 @@
 #include "frame/forms/dateedit.h"
 #include "masterdata/cards/keycombo.h"
 #include "platform/forms/numberedit.h"
-#include "sales/form/checkededit.h"
+#include "sales/form/projectedit.h"
 #include "sales/form/salepanel.h"
 
 #include <QCheckBox>
@@ -42,19 +42,15 @@ public:
     QTimeEdit *Hora = Make<QTimeEdit>("Hora");
     QComboBox *lstMatric = Make<QComboBox>("lstMatric");
     TKeyCombo *MODO_EXP = Make<TKeyCombo>("MODO_EXP");
-    TCheckedEdit *CodProj = Make<TCheckedEdit>("CodProj");
+    TProjectEdit *CodProj = Make<TProjectEdit>("CodProj");
     QToolButton *btProjectos = Make<QToolButton>("btProjectos");
 
 private:
     void Carrega_Combos();
-    void LoadProjects();
     void ConnectPayment();
     void ConnectTransport();
     void ConnectProject();
     void ShowPayment();
     void ShowTransport();
     void ShowProject();
-    void btProjectosClick();
-
-    QHash<QString, int> m_projects;  // by their codes
 };

@@ -1,0 +1,309 @@
+#include "purchases/form/docentmercdlg.h"
+
+#include "frame/company/company.h"
+#include "frame/dialogs/grlcalcdlg.h"
+#include "frame/dialogs/seleccaodlg.h"
+#include "frame/forms/glyphs.h"
+#include "frame/menus/mainwindow.h"
+#include "masterdata/articles/lists/articleslist.h"
+#include "masterdata/tables/vatrates.h"
+#include "platform/text/mask.h"
+#include "purchases/purchaseimport.h"
+#include "sales/dialogs/numsseriedlg.h"
+#include "sales/form/articlesearch.h"
+#include "sales/form/salepanel.h"
+
+#include <QApplication>
+
+using namespace PurchaseColumn;
+
+static constexpr const char *Look = R"(
+    #lbIvaInc { background: palette(midlight); border-radius: 4px; padding: 2px 6px; }
+    #lbTeclas { color: palette(dark); }
+    #lbTotal { font-size: 12pt; font-weight: 600; }
+)";
+
+int TDocEntMercDlg::TRateAsk::ChooseVATRate()
+{
+    return SelectVatRate();
+}
+
+TDocEntMercDlg::TDocEntMercDlg(TPurchase purchase, QWidget *owner) : TGrlForm(owner), m_purchase(std::move(purchase))
+{
+    setStyleSheet(Look);
+    setWindowTitle(m_purchase.doc.gathers ? "Mercadoria dos Documentos Associados" : "Mercadoria");
+    QueryDocDump = new TPurchaseLineModel(m_purchase, IsEditable() ? &m_ask : nullptr, this);
+    DBGridDump->SetLines(QueryDocDump);
+    BuildLayout();
+    PrepareControls();
+    ConnectOptions();
+    ConnectGrid();
+    ShowLines();
+}
+
+void TDocEntMercDlg::BuildLayout()
+{
+    SetLayout(Column{
+        Row{lbReferencia, FlatRadioButton1, FlatRadioButton2, FlatRadioButton3, FlatRadioButton4, Stretch,
+            FlatCheckBox2, FlatCheckBox1},
+        Fill(DBGridDump),
+        Row{lbTeclas, Stretch, lbIvaInc, lbTotal},
+        Row{FlatButton1, FlatButton3, Stretch, FlatButton4, FlatButton2},
+    });
+    setWindowFlag(Qt::WindowMaximizeButtonHint);
+    resize(1100, 700);
+}
+
+QList<std::pair<QRadioButton *, TReferenceKind>> TDocEntMercDlg::ReferenceKinds() const
+{
+    return {{FlatRadioButton1, TReferenceKind::Internal},
+            {FlatRadioButton2, TReferenceKind::Supplier},
+            {FlatRadioButton3, TReferenceKind::Barcode},
+            {FlatRadioButton4, TReferenceKind::Batch}};
+}
+
+void TDocEntMercDlg::PrepareControls()
+{
+    const TSupplierDoc &doc = m_purchase.doc;
+    const bool editable = IsEditable();
+    LoadResGlyph(FlatButton1, "articles");
+    LoadResGlyph(FlatButton3, "import");
+    LoadResGlyph(FlatButton4, "ok");
+    LoadResGlyph(FlatButton2, "cancel");
+    DBGridDump->SetReadOnly(!editable);
+    DBGridDump->SetEmptyText(editable ? "" : "O documento não tem mercadoria.");
+    for (QWidget *control : std::initializer_list<QWidget *>{lbReferencia, FlatRadioButton1, FlatRadioButton2,
+                                                             FlatRadioButton3, FlatCheckBox2, lbTeclas, FlatButton1,
+                                                             FlatButton4})
+        control->setVisible(editable);
+    // Only documents of older versions were typed by batch.
+    FlatRadioButton4->setVisible(editable && doc.referenceKind == TReferenceKind::Batch);
+    lbIvaInc->setVisible(doc.lines.pricing.includesVAT);
+    FlatButton1->setEnabled(MenuItemEnabled("Artigos1"));
+    FlatButton3->setVisible(editable && (ReceivesOrders(doc.type) || doc.type == SupplierType::ReturnNote));
+    if (ReceivesOrders(doc.type))
+        FlatButton3->setText("&Importar Encom.");
+    if (!editable)
+        FlatButton2->setText("&Fechar");
+    FlatButton4->setToolTip("Ctrl+Enter");
+    SetDefaultButton(editable ? FlatButton4 : FlatButton2);
+    SetCancelButton(FlatButton2);
+    SetModalResult(FlatButton2, mrCancel);
+}
+
+void TDocEntMercDlg::ConnectOptions()
+{
+    const auto onClick = [this](QAbstractButton *button, const std::function<void()> &work) {
+        connect(button, &QAbstractButton::clicked, this, [this, work] { TellFailureOf(this, work); });
+        // A scanner types into whatever has the focus. Each has a key of its own.
+        button->setFocusPolicy(Qt::NoFocus);
+    };
+    for (const auto &[option, kind] : ReferenceKinds())
+        onClick(option, [this, kind] { m_purchase.doc.referenceKind = kind; });
+    onClick(FlatCheckBox2, [this] { m_purchase.atCostPrice = FlatCheckBox2->isChecked(); });
+    onClick(FlatCheckBox1, [this] { m_purchase.doc.movesStock = !FlatCheckBox1->isChecked(); });
+    onClick(FlatButton1, ShowArticlesList);
+    onClick(FlatButton3, [this] { FlatButton3Click(); });
+    onClick(FlatButton4, [this] { FlatButton4Click(); });
+}
+
+void TDocEntMercDlg::ConnectGrid()
+{
+    DBGridDump->onEnter = [this](const QModelIndex &cell) {
+        bool placed = true;
+        TellFailureOf(this, [&] { placed = DBGridDumpKeyPress(cell); });
+        return placed;
+    };
+    // Wherever the cursor is, a barcode is one more article.
+    DBGridDump->onScan = [this](const QString &code) {
+        if (m_purchase.imported)
+            QApplication::beep();
+        else if (DBGridDump->GoToNewLine())
+            TellFailureOf(this, [&] { LookUp(DBGridDump->currentIndex().row(), code, false); });
+    };
+    connect(DBGridDump, &TLineGrid::ButtonClicked, this,
+            [this](const QModelIndex &cell) { TellFailureOf(this, [&] { DBGridDumpEditButtonClick(cell); }); });
+    connect(QueryDocDump, &TDocLineModel::LinesChanged, this, &TDocEntMercDlg::ShowOptions);
+}
+
+void TDocEntMercDlg::OnShow()
+{
+    Resume();
+}
+
+void TDocEntMercDlg::ShowLines()
+{
+    QueryDocDump->ReadArticles();
+    DBGridDump->SetColumns(QueryDocDump->Columns());
+    QueryDocDump->Reload();
+}
+
+// What concerns all lines is chosen before the first one.
+void TDocEntMercDlg::ShowOptions()
+{
+    const TSupplierDoc &doc = m_purchase.doc;
+    const bool open = IsEditable() && doc.lines.rows.empty();
+    for (const auto &[option, kind] : ReferenceKinds()) {
+        option->setChecked(kind == doc.referenceKind);
+        option->setEnabled(open && kind != TReferenceKind::Batch);
+    }
+    FlatCheckBox2->setChecked(m_purchase.atCostPrice);
+    FlatCheckBox1->setChecked(!doc.movesStock);
+    FlatCheckBox1->setEnabled(open);
+    FlatButton3->setEnabled(open);
+    if (open)
+        DBGridDump->setColumnHidden(Consigned, true);
+
+    TPurchase totalled = m_purchase;
+    CalcTotais(totalled);
+    lbTotal->setText("Total Calculado: " + FormatMask(Company().mask1, totalled.computed.total.first));
+}
+
+void TDocEntMercDlg::Resume()
+{
+    if (!IsEditable())
+        DBGridDump->GoTo(0, Reference);
+    else if (m_purchase.imported)
+        DBGridDump->GoTo(std::min(1, QueryDocDump->rowCount() - 1), Quantity);
+    else
+        DBGridDump->GoToNewLine();
+    DBGridDump->setFocus();
+}
+
+// Enter. True when the cursor has its place.
+bool TDocEntMercDlg::DBGridDumpKeyPress(const QModelIndex &cell)
+{
+    const int row = cell.row();
+    if (m_purchase.imported)
+        return GoToNextImported(cell);
+    // A line that has its article, or is meant to have none, is passed through.
+    const TDocLine &line = QueryDocDump->Line(row);
+    const bool looksUp = line.article == 0 && !line.IsEcoTax()
+                         && (cell.column() == Reference ? line.IsBlank() || !line.reference.isEmpty()
+                                                        : cell.column() == Description && !QueryDocDump->HasLine(row));
+    if (looksUp)
+        return LookUp(row, cell.data().toString().trimmed(), cell.column() == Description);
+    // The total follows each value, not only the line.
+    return cell.column() > Description && !line.IsBlank() && !DBGridDump->Submit();
+}
+
+// Imported lines are checked against the delivery from top to bottom, in the column that the user chose.
+bool TDocEntMercDlg::GoToNextImported(const QModelIndex &cell)
+{
+    int row = cell.row() + 1;
+    while (QueryDocDump->HasLine(row) && QueryDocDump->Line(row).IsEcoTax())
+        ++row;
+    if (DBGridDump->Submit() && QueryDocDump->HasLine(row))
+        DBGridDump->GoTo(row, cell.column());
+    return true;
+}
+
+bool TDocEntMercDlg::LookUp(int row, const QString &typed, bool byDescription)
+{
+    const TReferenceKind kind = m_purchase.doc.referenceKind;
+    const bool weighs = Company().weightBarcodes && kind != TReferenceKind::Barcode;
+    const std::optional<TScaleCode> scale = weighs ? ReadScaleCode(typed) : std::nullopt;
+    TSelectionQuery query = ArticleQuery(kind, scale ? scale->reference : typed, byDescription && !scale);
+    query.simpleArticles = true;
+    // A description that is no article's is that of a free line.
+    const bool free = byDescription && !typed.isEmpty();
+    if (free && !RowExists(query.SQL()))
+        return false;
+    // A whole reference means that article, though others begin with it.
+    query.match = TSelectionQuery::Whole;
+    const bool meansOne = scale || (!byDescription && !typed.isEmpty() && RowExists(query.SQL()));
+    const std::vector<TArticleKey> chosen = AskForArticles(query, !meansOne, this);
+    if (chosen.empty())
+        return !free;
+
+    QueryDocDump->DeleteRow(row);
+    int last = -1;
+    for (const TArticleKey &key : chosen)
+        last = std::max(last, AddArticle(key, scale));
+    if (last < 0)
+        return DBGridDump->GoToNewLine();
+    const bool priced = QueryDocDump->Line(last).price.first > 0 && !(scale && scale->quantity);
+    DBGridDump->GoTo(last, priced ? Quantity : Price1);
+    return true;
+}
+
+// Answers its row; -1 when it was not added.
+int TDocEntMercDlg::AddArticle(const TArticleKey &key, const std::optional<TScaleCode> &scale)
+{
+    std::optional<TDocLine> line = Carrega_Artigo(m_purchase, key);
+    if (!line)
+        return -1;
+    if (scale) {
+        line->price.first = scale->price.value_or(line->price.first);
+        line->quantity = scale->quantity.value_or(line->quantity);
+    }
+    const int row = int(m_purchase.doc.lines.rows.size());
+    if (const TVerdict refusal = PutPurchaseLine(m_purchase, row, *line, m_ask)) {
+        m_ask.Tell(refusal->text);
+        return -1;
+    }
+    MarkModified();
+    QueryDocDump->ReadArticles();
+    QueryDocDump->LinesAppended();
+    if (QueryDocDump->HasSerialNumbers(key.article))
+        DBGridDumpEditButtonClick(QueryDocDump->index(row, Reference));
+    return row;
+}
+
+void TDocEntMercDlg::AskSerialNumbers(TDocLine &line)
+{
+    line.serials =
+        EditSerialNumbers({line.article, line.serials, BringsGoodsIn(m_purchase.doc.type), !IsEditable()}, this);
+    line.quantity = std::max<qsizetype>(1, line.serials.size());
+}
+
+void TDocEntMercDlg::DBGridDumpEditButtonClick(const QModelIndex &cell)
+{
+    const TDocLine before = QueryDocDump->Line(cell.row());
+    TDocLine line = before;
+    if (cell.column() == Reference) {
+        AskSerialNumbers(line);
+        if (IsEditable())
+            QueryDocDump->SetLine(cell.row(), line);
+    } else if (cell.column() == VAT) {
+        if (const auto chosen = ReadVATRate(m_ask.ChooseVATRate()))
+            QueryDocDump->setData(cell, double(chosen->rate));
+    } else {
+        const QVariant start = cell.data(Qt::EditRole);
+        const QString title = QueryDocDump->headerData(cell.column(), Qt::Horizontal, Qt::DisplayRole).toString();
+        if (const auto result = double(ExecCalculator(start, title)); result != start.toDouble())
+            QueryDocDump->setData(cell, result);
+    }
+    if (QueryDocDump->Line(cell.row()) != before)
+        MarkModified();
+    DBGridDump->Submit();
+}
+
+void TDocEntMercDlg::FlatButton3Click()
+{
+    if (!DBGridDump->Submit() || !m_purchase.doc.lines.rows.empty())
+        return;
+    const bool order = ReceivesOrders(m_purchase.doc.type);
+    TSeleccaoDlg selection({.mode = order ? SelMode::ClientDocs : SelMode::SupplierDocs,
+                            .documentType = order ? int(ClientType::SupplierOrder) : SupplierType::ConsignmentGuide,
+                            .text = m_purchase.supplier.name,
+                            .clientCode = m_purchase.doc.supplier},
+                           this);
+    selection.setWindowTitle(order ? "Importação de documentos [Encomendas]"
+                                   : "Importação de documentos [Guias de Consignação]");
+    if (selection.ShowModal() != mrOk || selection.QuerySel->IsEmpty())
+        return;
+    (order ? ImportOrder : ImportConsignment)(m_purchase, selection.QuerySel->Value("CODIGO_DOCUMENTO").toInt());
+    MarkModified();
+    ShowLines();
+    Resume();
+}
+
+void TDocEntMercDlg::FlatButton4Click()
+{
+    if (!DBGridDump->Submit())
+        return;
+    DeleteBlankLines(m_purchase);
+    QueryDocDump->Reload();
+    CloseWith(mrOk);
+}

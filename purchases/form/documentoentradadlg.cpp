@@ -1,0 +1,393 @@
+#include "purchases/form/documentoentradadlg.h"
+
+#include "documents/print/printtexts.h"
+#include "frame/company/company.h"
+#include "frame/company/modules.h"
+#include "frame/dialogs/seleccaodlg.h"
+#include "frame/forms/glyphs.h"
+#include "frame/forms/grlmessage.h"
+#include "frame/links.h"
+#include "frame/login/authorisation.h"
+#include "frame/menus/mainwindow.h"
+#include "masterdata/suppliers/supplierslist.h"
+#include "purchases/form/docassocfornec.h"
+#include "purchases/form/docentmercdlg.h"
+#include "purchases/form/etiq2std.h"
+#include "purchases/print/purchaseprint.h"
+#include "purchases/purchaseposting.h"
+#include "sales/form/salepanel.h"
+
+static constexpr const char *Look = R"(
+    #lbTitulo { font-size: 16pt; font-weight: 600; }
+    #DocEstado, #lbIvaInc { background: palette(midlight); border-radius: 4px; padding: 2px 6px; }
+    #DocNumero, #DocData, #VALOR_TOTAL1, #VALOR_TOTAL2 { font-weight: 600; }
+    #Nome { font-size: 12pt; font-weight: 600; }
+    #Observacoes, #FuncEmiss, #lbMoeda1, #lbMoeda2 { color: palette(dark); }
+)";
+
+static constexpr int LongestReference = 20;
+static constexpr int LongestNotes = 250;
+static constexpr int AmountWidth = 140;
+
+TDocumentoEntradaDlg::TDocumentoEntradaDlg(TPurchase purchase, QWidget *owner)
+    : TGrlForm(owner), m_purchase(std::move(purchase))
+{
+    setStyleSheet(Look);
+    QueryDocDumpAux = new TPurchaseLineModel(m_purchase, nullptr, this);
+    BuildLayout();
+    PrepareHeader();
+    PrepareTotals();
+    PrepareButtons();
+    ShowPurchase();
+}
+
+void TDocumentoEntradaDlg::BuildLayout()
+{
+    const bool due = m_purchase.FallsDue();
+    SetLayout(Column{
+        Row{lbTitulo, DocEstado, Stretch, "Número", DocNumero, Space(8), "Registo", DocData},
+        Row{
+            Fill(Column{
+                Row{FlatButton1, FlatButton8, Stretch, Numero, Space(8), NIF},
+                Nome,
+                Morada,
+                Localidade,
+                Group{pEntrega, Morada_Ent, Row{Fill(CPostal_ENT), Fill(Local_Ent, 2)}},
+                Stretch,
+            }),
+            Space(16),
+            Fields{
+                {"Data de emissão", Row{DocDataEmiss, Stretch}},
+                {due ? "Referência" : "Nº Consignação", NRef},
+                {"Cond. pagamento", COND_PAG},
+                {due ? "Vencimento" : "Data Consignação", Row{DocDataVenc, Stretch}},
+                {"Modo pagamento", MODO_PAG},
+                {"Modo expedição", MODO_EXP},
+                {"Código Projeto", Row{Fill(CodProj), btProjectos}},
+            },
+        },
+        Row{FlatButton2, FlatButton3, FlatButton10, Fill(Observacoes), lbIvaInc},
+        Fill(DBGridLinhas),
+        Row{
+            Column{FuncEmiss, Stretch},
+            Stretch,
+            Grid{
+                {"", lbMoeda1, lbMoeda2},
+                {"Total IVA Calc.:", VALOR_IVA_Calc1, VALOR_IVA_Calc2},
+                {"Total Calculado:", VALOR_TOTAL_Calc1, VALOR_TOTAL_Calc2},
+            },
+            Space(16),
+            Grid{
+                {"", Make<QLabel>("lbVazio")},
+                {"Total IVA Doc.:", VALOR_IVA1, VALOR_IVA2},
+                {"Total Docum.:", VALOR_TOTAL1, VALOR_TOTAL2},
+            },
+        },
+        Row{FlatButton6, Stretch, FlatButton4, FlatButton7, FlatButton5},
+    });
+    resize(1000, 720);
+}
+
+template <class Control, class Signal>
+void TDocumentoEntradaDlg::On(Control *control, Signal signal, const std::function<void()> &work)
+{
+    connect(control, signal, this, [this, work] { TellFailureOf(this, work); });
+}
+
+void TDocumentoEntradaDlg::PrepareHeader()
+{
+    TSupplierDoc &doc = m_purchase.doc;
+    for (QLabel *label : {Nome, Morada, Localidade, Observacoes}) {
+        label->setTextFormat(Qt::PlainText);
+        label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+    }
+    DocEstado->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+    const std::tuple<QLineEdit *, QString *, int, const char *> texts[] = {
+        {NRef, &doc.reference, std::max(LongestReference, int(doc.reference.size())), ""},
+        {Morada_Ent, &doc.delivery.street, 250, "Morada"},
+        {Local_Ent, &doc.delivery.town, 150, "Local"},
+        {CPostal_ENT, &doc.delivery.postalCode, 50, "Código Postal"}};
+    for (const auto &[edit, text, length, hint] : texts) {
+        edit->setMaxLength(length);
+        edit->setPlaceholderText(hint);
+        On(edit, &QLineEdit::textEdited, [edit, text] { *text = edit->text(); });
+    }
+    pEntrega->setVisible(doc.type == SupplierType::ReturnNote);
+
+    COND_PAG->SetChoices({.table = "COND_PAG", .key = "CODIGO_COND_PAG", .activeColumn = "CNDP_ATIVO"});
+    MODO_PAG->SetChoices({.table = "MODOPAG", .key = "CODIGO_MODO_PAG", .activeColumn = "MDP_ATIVO"});
+    MODO_EXP->SetChoices({.table = "MODOEXP", .key = "CODIGO_MODO_EXP", .activeColumn = "MDE_ATIVO"});
+    On(DocDataEmiss, &TDateEdit::DateEdited, [this] {
+        SetIssueDate(m_purchase, DocDataEmiss->Date());
+        ShowHeading();
+        ShowTerms();
+    });
+    On(DocDataVenc, &TDateEdit::DateEdited, [this] {
+        SetDueDate(m_purchase, DocDataVenc->Date());
+        ShowTerms();
+    });
+    On(COND_PAG, &TKeyCombo::KeyChosen, [this] {
+        SetPaymentTerm(m_purchase, COND_PAG->Key());
+        ShowTerms();
+    });
+    On(MODO_PAG, &TKeyCombo::KeyChosen, [this, &doc] { doc.paymentMode = MODO_PAG->Key(); });
+    On(MODO_EXP, &TKeyCombo::KeyChosen, [this, &doc] { doc.shippingMode = MODO_EXP->Key(); });
+    On(CodProj, &TProjectEdit::CodeEdited, [this, &doc] { doc.project = CodProj->Project(); });
+    On(btProjectos, &QToolButton::clicked, [this] { CodProj->Pick(); });
+    btProjectos->setText("...");
+    CodProj->setVisible(ModuleInUse(TModule::Projects));
+}
+
+QList<TDocumentoEntradaDlg::TAmount> TDocumentoEntradaDlg::Amounts()
+{
+    return {{VALOR_IVA_Calc1, VALOR_IVA_Calc2, &m_purchase.computed.vat, false},
+            {VALOR_TOTAL_Calc1, VALOR_TOTAL_Calc2, &m_purchase.computed.total, false},
+            {VALOR_IVA1, VALOR_IVA2, &m_purchase.doc.totals.vat, true},
+            {VALOR_TOTAL1, VALOR_TOTAL2, &m_purchase.doc.totals.total, true}};
+}
+
+void TDocumentoEntradaDlg::PrepareTotals()
+{
+    const TCompany &company = Company();
+    const TPricing pricing = m_purchase.doc.lines.pricing;
+    for (const TAmount &amount : Amounts()) {
+        amount.first->SetMask(company.mask1);
+        amount.second->SetMask(company.mask2);
+        amount.second->setVisible(company.twoCurrencies);
+        amount.first->setFixedWidth(AmountWidth);
+        amount.second->setFixedWidth(AmountWidth);
+        On(amount.first, &TNumberEdit::ValueEdited, [amount, pricing] {
+            *amount.value = pricing.Rounded(pricing.InBoth(amount.first->Value()));
+            amount.second->SetValue(amount.value->second);
+        });
+        On(amount.second, &TNumberEdit::ValueEdited, [amount, pricing] {
+            const long double typed = amount.second->Value();
+            *amount.value = pricing.Rounded({pricing.exchangeRate == 0 ? 0 : typed / pricing.exchangeRate, typed});
+            amount.first->SetValue(amount.value->first);
+        });
+    }
+    lbMoeda1->setText(company.currency1);
+    lbMoeda2->setText(company.currency2);
+    for (QLabel *currency : {lbMoeda1, lbMoeda2}) {
+        currency->setAlignment(Qt::AlignRight);
+        currency->setVisible(company.twoCurrencies);
+    }
+    lbIvaInc->setVisible(pricing.includesVAT);
+    DBGridLinhas->SetLines(QueryDocDumpAux);
+    DBGridLinhas->SetColumns(QueryDocDumpAux->Columns());
+    DBGridLinhas->SetReadOnly(true);
+    DBGridLinhas->setFocusPolicy(Qt::NoFocus);
+    DBGridLinhas->setSelectionMode(QAbstractItemView::NoSelection);
+    connect(DBGridLinhas, &TLineGrid::doubleClicked, FlatButton2, &QPushButton::click);
+}
+
+void TDocumentoEntradaDlg::PrepareButtons()
+{
+    const std::tuple<QPushButton *, const char *, std::function<void()>> buttons[] = {
+        {FlatButton1, "suppliers", [this] { FlatButton1Click(); }},
+        {FlatButton8, "id-card", [this] { ShowSuppliersList(this); }},
+        {FlatButton2, "articles", [this] { EditLines<TDocEntMercDlg>(); }},
+        {FlatButton3, "link", [this] { EditLines<TDocAssocFornec>(); }},
+        {FlatButton10, "text", [this] { FlatButton10Click(); }},
+        {FlatButton6, "label", [this] { TEtiq2Std(m_purchase.doc.lines, this).ShowModal(); }},
+        {FlatButton4, "print", [this] { FlatButton4Click(); }},
+        {FlatButton7, "save", [this] { Save() ? CloseWith(mrOk) : void(); }},
+    };
+    for (const auto &[button, glyph, work] : buttons) {
+        LoadResGlyph(button, glyph);
+        On(button, &QPushButton::clicked, work);
+    }
+    const TSupplierType type = m_purchase.doc.type;
+    FlatButton8->setEnabled(MenuItemEnabled("Fornecedores1"));
+    FlatButton6->setVisible(BringsGoodsIn(type) && type != SupplierType::ConsignmentGuide);
+    FlatButton4->setVisible(ModuleInUse(TModule::SupplierTemplates));
+    FlatButton7->setToolTip("Ctrl+Enter");
+    LoadResGlyph(FlatButton5, "cancel");
+    SetDefaultButton(m_purchase.editable ? FlatButton7 : FlatButton5);
+    SetCancelButton(FlatButton5);
+    SetModalResult(FlatButton5, mrCancel);
+}
+
+void TDocumentoEntradaDlg::OnShow()
+{
+    (m_purchase.doc.supplier == 0 ? FlatButton1 : m_purchase.editable ? FlatButton2 : FlatButton5)->setFocus();
+}
+
+void TDocumentoEntradaDlg::ShowPurchase()
+{
+    ShowHeading();
+    ShowSupplier();
+    ShowTerms();
+    QueryDocDumpAux->Reload();
+    ShowTotals();
+    ShowAccess();
+}
+
+void TDocumentoEntradaDlg::ShowHeading()
+{
+    const TSupplierDoc &doc = m_purchase.doc;
+    const QString kind = DocTypeName(doc.type);
+    lbTitulo->setText(kind.contains("Fornecedor") ? kind : kind + " do Fornecedor");
+    setWindowTitle((m_purchase.IsNew() ? "Nova " : m_purchase.editable ? "Editar " : "Consultar ") + lbTitulo->text());
+    DocEstado->setText(LookupText("DESCRICAO", "ESTADOS", "CODIGO_ESTADO", doc.state));
+    DocEstado->setStyleSheet(doc.state == DocState::Cancelled ? "background: #b3261e; color: white;" : "");
+    DocEstado->setVisible(!m_purchase.IsNew());
+    DocNumero->setText(m_purchase.IsNew() ? doc.issueDate.toString("yyyy") + "nnnnnn" : QString::number(doc.number));
+    DocData->setText(doc.registered.toString("dd-MM-yyyy"));
+    FuncEmiss->setText("Funcionário emissor: " + LookupText("NOME", "USERS", "CODIGO_UTILIZADOR", doc.user));
+    Observacoes->setText(doc.notes.simplified());
+    Observacoes->setToolTip(doc.notes);
+}
+
+void TDocumentoEntradaDlg::ShowSupplier()
+{
+    const TSupplier &supplier = m_purchase.supplier;
+    const TSupplierDoc &doc = m_purchase.doc;
+    Nome->setText(doc.supplier == 0 ? "Fornecedor por escolher" : SupplierNameOn(doc, supplier));
+    Nome->setEnabled(doc.supplier != 0);
+    Numero->setText("Número: " + QString::number(supplier.number));
+    NIF->setText("NIF: " + supplier.taxNumber);
+    Numero->setVisible(doc.supplier != 0);
+    NIF->setVisible(doc.supplier != 0);
+    Morada->setText(supplier.office.street);
+    Localidade->setText((supplier.office.postalCode + ' ' + supplier.office.locality).trimmed());
+    Morada_Ent->setText(doc.delivery.street);
+    Local_Ent->setText(doc.delivery.town);
+    CPostal_ENT->setText(doc.delivery.postalCode);
+    NRef->setText(doc.reference);
+    CodProj->SetProject(doc.project);
+}
+
+void TDocumentoEntradaDlg::ShowTerms()
+{
+    const TSupplierDoc &doc = m_purchase.doc;
+    DocDataEmiss->SetDate(doc.issueDate);
+    DocDataVenc->SetDate(doc.dueDate);
+    COND_PAG->SetKey(doc.paymentTerm);
+    MODO_PAG->SetKey(doc.paymentMode);
+    MODO_EXP->SetKey(doc.shippingMode);
+}
+
+void TDocumentoEntradaDlg::ShowTotals()
+{
+    for (const TAmount &amount : Amounts()) {
+        amount.first->SetValue(amount.value->first);
+        amount.second->SetValue(amount.value->second);
+        for (TNumberEdit *edit : {amount.first, amount.second}) {
+            edit->setReadOnly(!amount.typed || !m_purchase.editable);
+            edit->setFocusPolicy(edit->isReadOnly() ? Qt::NoFocus : Qt::StrongFocus);
+        }
+    }
+}
+
+void TDocumentoEntradaDlg::ShowAccess()
+{
+    const TSupplierDoc &doc = m_purchase.doc;
+    const bool editable = m_purchase.editable;
+    for (QWidget *control :
+         std::initializer_list<QWidget *>{pEntrega, NRef, DocDataVenc, COND_PAG, MODO_PAG, MODO_EXP, CodProj})
+        control->setEnabled(editable);
+    // The year of issue is part of the number.
+    DocDataEmiss->setEnabled(m_purchase.IsNew());
+    btProjectos->setVisible(editable && !CodProj->isHidden() && Links().pickProject);
+    FlatButton1->setEnabled(editable && !doc.gathers);
+    FlatButton3->setEnabled(m_purchase.MayGather());
+    FlatButton10->setEnabled(editable || !doc.notes.isEmpty());
+    FlatButton6->setEnabled(!doc.lines.rows.empty());
+    FlatButton7->setVisible(editable);
+    FlatButton5->setText(editable ? "&Cancelar" : "&Fechar");
+    DBGridLinhas->SetEmptyText(editable ? "Indicar Mercadoria, Associar Documentos ou indicar Total Documento"
+                                        : "O documento não tem mercadoria.");
+}
+
+void TDocumentoEntradaDlg::FlatButton1Click()
+{
+    TSeleccaoDlg selection({.mode = SelMode::Suppliers}, this);
+    selection.StartAt(m_purchase.doc.supplier);
+    if (selection.ShowModal() != mrOk)
+        return;
+    Carrega_Fornecedor(m_purchase, selection.QuerySel->Value("CODIGO_FORNECEDOR").toInt());
+    MarkModified();
+    ShowPurchase();
+    (DocDataEmiss->isEnabled() ? DocDataEmiss : NRef)->setFocus(Qt::TabFocusReason);
+}
+
+bool TDocumentoEntradaDlg::HasSupplier()
+{
+    if (m_purchase.doc.supplier == 0 && m_purchase.editable) {
+        ShowGrlMessage("Indicar o fornecedor", GrlKind::Information, gbOk, {.owner = this});
+        FlatButton1Click();
+    }
+    return m_purchase.doc.supplier != 0;
+}
+
+template <class Dialog>
+void TDocumentoEntradaDlg::EditLines()
+{
+    if (!AcceptValues() || !HasSupplier())
+        return;
+    Dialog dialog(m_purchase, this);
+    if (dialog.ShowModal() != mrOk)
+        return;
+    // Who only looked keeps the totals that were copied from the supplier's paper.
+    const bool unchanged = dialog.Purchase().doc.lines == m_purchase.doc.lines;
+    m_purchase = dialog.Purchase();
+    CalcTotais(m_purchase, unchanged);
+    if (!unchanged)
+        MarkModified();
+    ShowPurchase();
+    VALOR_IVA1->setFocus(Qt::TabFocusReason);
+}
+
+void TDocumentoEntradaDlg::FlatButton10Click()
+{
+    QString &notes = m_purchase.doc.notes;
+    if (!m_purchase.editable)
+        ShowGrlMessage(notes, GrlKind::Information, gbOk, {.caption = "Observações", .owner = this});
+    else if (GrlInputBox("Observações:", notes, {.caption = "Observações", .owner = this, .maxLength = LongestNotes})
+             == mrOk)
+        MarkModified();
+    ShowHeading();
+}
+
+bool TDocumentoEntradaDlg::Save()
+{
+    TVerdict refusal = TRefusal{};
+    if (AcceptValues()) {
+        const TButtonGuard guard(FlatButton7);
+        TWindowAsk ask(this);
+        if (guard)
+            refusal = PostPurchase(m_purchase, ask);
+    }
+    if (refusal) {
+        ShowRefusal(*refusal);
+        return false;
+    }
+    MarkSaved();
+    QueryDocDumpAux->Reload();
+    return true;
+}
+
+void TDocumentoEntradaDlg::FlatButton4Click()
+{
+    if (m_purchase.editable && !Save())
+        return;
+    // What is stored stays so, whatever becomes of the print.
+    TellFailureOf(this, [this] {
+        ShowPurchase();
+        TWindowAsk ask(this);
+        PrintPurchase(m_purchase.doc.code, ask);
+    });
+    CloseWith(mrOk);
+}
+
+bool TDocumentoEntradaDlg::OnCloseQuery()
+{
+    const TSupplierDoc &doc = m_purchase.doc;
+    if (!m_purchase.IsNew())
+        return TGrlForm::OnCloseQuery();
+    return (doc.lines.rows.empty() && doc.totals.total.first == 0)
+           || ShowGrlMessage("Confirma cancelar documento?", GrlKind::Confirmation, gbYes | gbNo | gbEnterNo,
+                             {.owner = this})
+                  == mrYes;
+}

@@ -1,0 +1,40 @@
+#include "purchases/form/purchasecommands.h"
+
+#include "purchases/form/documentoentradadlg.h"
+#include "purchases/purchaseposting.h"
+
+static constexpr char Gone[] = "O documento já não existe.";
+
+static int ShowPurchaseForm(TPurchase purchase, QWidget *owner)
+{
+    TDocumentoEntradaDlg form(std::move(purchase), owner);
+    return form.ShowModal() == mrOk ? form.Purchase().doc.code : 0;
+}
+
+int WriteNewPurchase(TSupplierType type, QWidget *owner)
+{
+    return ShowPurchaseForm(NewPurchase(type), owner);
+}
+
+int ShowStoredPurchase(int code, bool toEdit, QWidget *owner)
+{
+    if (std::optional<TPurchase> purchase = OpenPurchase(code, toEdit))
+        return ShowPurchaseForm(std::move(*purchase), owner);
+    TWindowAsk(owner).Tell(Gone);
+    return 0;
+}
+
+bool CancelStoredPurchase(int code, QWidget *owner)
+{
+    TWindowAsk ask(owner);
+    const auto doc = LoadSupplierDocHeader(code);
+    TVerdict refusal = doc ? CheckPurchaseCancellable(*doc) : TRefusal{Gone};
+    if (!refusal) {
+        if (!ask.Confirm("Confirma anular o documento:\r\r" + SupplierDocTitle(*doc), TAsk::Preset::No))
+            return false;
+        refusal = CancelPurchase(code);
+    }
+    if (refusal && !refusal->text.isEmpty())
+        ask.Tell(refusal->text);
+    return !refusal;
+}

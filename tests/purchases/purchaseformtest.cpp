@@ -1,0 +1,217 @@
+#include "frame/dialogs/seleccaodlg.h"
+#include "purchases/form/docassocfornec.h"
+#include "purchases/form/docentmercdlg.h"
+#include "purchases/form/documentoentradadlg.h"
+#include "purchases/form/purchasecommands.h"
+#include "purchases/print/purchasefields.h"
+#include "tests/printing/printed.h"
+#include "tests/purchases/purchases.h"
+#include "tests/support/picture.h"
+#include "tests/support/typing.h"
+
+#include <gmock/gmock.h>
+
+using namespace SupplierType;
+using testing::HasSubstr;
+
+class PurchaseFormTest : public PurchasesTest
+{
+protected:
+    void Show(const TPurchase &purchase)
+    {
+        form = std::make_unique<TDocumentoEntradaDlg>(purchase, nullptr);
+        form->show();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(form.get()));
+    }
+    void ShowGoods(const TPurchase &purchase)
+    {
+        goods = std::make_unique<TDocEntMercDlg>(purchase, nullptr);
+        goods->resize(1024, 700);
+        goods->show();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(goods.get()));
+    }
+    void ExpectChoice(const QString &title)
+    {
+        answers.Expect(title, [](QWidget *window) { static_cast<TSeleccaoDlg *>(window)->FSel->click(); });
+    }
+    // "2 x 6.5 MARTELO"; a line without an article by its description.
+    static std::string Lines(const TDocLines &lines)
+    {
+        QStringList texts;
+        for (const TDocLine &line : lines.rows)
+            texts << QString("%1 x %2 %3")
+                         .arg(double(line.quantity))
+                         .arg(double(line.price.first))
+                         .arg(line.article ? line.reference : line.description);
+        return texts.join(", ").toStdString();
+    }
+    std::string Goods() const { return Lines(goods->Purchase().doc.lines); }
+
+    std::unique_ptr<TDocumentoEntradaDlg> form;
+    std::unique_ptr<TDocEntMercDlg> goods;
+};
+
+TEST_F(PurchaseFormTest, AnInvoiceIsRegisteredFromThePaper)
+{
+    UpdateRow("FORNECEDORES", {{"CODIGO_FORNECEDOR", supplier}},
+              {{"CODIGO_COND_PAG", 2}, {"DESCONTO", 10}, {"MORADA", "Rua do Cais, 4"}, {"LOCALIDADE", "Porto"}});
+    Show(NewPurchase(Invoice));
+    answers.Expect("Indicar o fornecedor");
+    ExpectChoice("Fornecedor");
+    answers.Expect("Mercadoria", [](QWidget *window) {
+        TypeInto(window, "martelo\n6,5\n10\n\n\n\n");
+        QTest::keyClick(window->focusWidget(), Qt::Key_Right);
+        TypeInto(window, "Portes\n4\n\n0\n");
+        SavePicture(window, "purchase-goods");
+        static_cast<TDocEntMercDlg *>(window)->FlatButton4->click();
+    });
+    form->FlatButton2->click();
+    EXPECT_DOUBLE_EQ(double(form->VALOR_TOTAL_Calc1->Value()), 76.88);
+
+    TypeInto(form.get(), "");
+    form->DocDataEmiss->setFocus(Qt::TabFocusReason);
+    TypeInto(form.get(), "30-12-2025\nFT 25/311\n");
+    EXPECT_EQ(form->DocNumero->text(), "2025nnnnnn");
+    form->VALOR_TOTAL1->setFocus(Qt::TabFocusReason);
+    SavePicture(form.get(), "purchase");
+    answers.Expect("primeiro documento de 2025");
+    TypeInto(form.get(), "76,87\n");
+
+    ASSERT_EQ(form->result(), mrOk);
+    const TSupplierDoc doc = Bought(form->Purchase().doc.code);
+    EXPECT_EQ(Lines(doc.lines), "10 x 6.5 MARTELO, 1 x 4 Portes");
+    EXPECT_EQ(doc.number, 2025000001);
+    EXPECT_EQ(doc.dueDate, QDate(2026, 1, 29));
+    EXPECT_EQ(doc.reference, "FT 25/311");
+    EXPECT_DOUBLE_EQ(double(doc.totals.total.first), 76.87);
+    EXPECT_DOUBLE_EQ(Cost(hammer), 5.85);
+}
+
+TEST_F(PurchaseFormTest, StoredTotalsStayAsTheyAreUntilOneIsTyped)
+{
+    SetCompany({{"TAXA_CAMBIO", 200.482}, {"NMOEDAS", 2}, {"MASK2", "#,##0 Esc"}});
+    const int code = Buy(ReturnNote, {{hammer, 2, 10, 10}, {hammer, 1, 5.6L}, {bread, 3, 1.99L}});
+    Show(*OpenPurchase(code));
+    SavePicture(form.get(), "purchase-return");
+    answers.Expect("Mercadoria", "Ok");
+    form->FlatButton2->click();
+    form->FlatButton7->click();
+    EXPECT_EQ(Bought(code).totals.total, (TMoney{35.36, 7088}));
+
+    Show(*OpenPurchase(code));
+    form->VALOR_TOTAL2->setFocus(Qt::TabFocusReason);
+    TypeInto(form.get(), "2005\n");
+    EXPECT_EQ(Bought(code).totals.total, (TMoney{10, 2005}));
+}
+
+TEST_F(PurchaseFormTest, GoodsAreScannedWeighedAndReplaced)
+{
+    SetCompany({{"CB_PESOVALOR", true}});
+    AddArticle("00123", "Queijo", 9, Reduced);
+    ShowGoods(Purchase(Invoice, {}));
+    EXPECT_TRUE(goods->FlatButton3->isEnabled());
+    TypeInto(goods.get(), "2800123012503\n8\n");
+    TypeInto(goods.get(), "2600123012509\n");
+    EXPECT_EQ(Goods(), "1.25 x 8 00123, 1 x 12.5 00123");
+    EXPECT_FALSE(goods->FlatButton3->isEnabled());
+    EXPECT_FALSE(goods->FlatCheckBox1->isEnabled());
+
+    goods->DBGridDump->GoTo(0, PurchaseColumn::Reference);
+    TypeInto(goods.get(), "\n");
+    EXPECT_EQ(Goods(), "1.25 x 8 00123, 1 x 12.5 00123") << "Enter passes through a line that has its article";
+    goods->DBGridDump->GoTo(0, PurchaseColumn::Reference);
+    TypeInto(goods.get(), "pao\n2");
+    goods->FlatButton4->click();
+    EXPECT_EQ(goods->result(), mrOk);
+    EXPECT_EQ(Goods(), "1 x 12.5 00123, 1 x 2 PAO");
+}
+
+TEST_F(PurchaseFormTest, AReturnTakesItsLinesFromTheGuideAndNoOthers)
+{
+    TSupplier namesake = NewSupplier();
+    namesake.name = "Armazéns do Norte e Sul";
+    Buy(ConsignmentGuide, {{hammer, 5, 4}, {bread, 9, 1}});
+    Buy(ConsignmentGuide, {{wine, 1, 1}}, WriteSupplier(namesake));
+    ShowGoods(Purchase(ReturnNote, {}));
+    ExpectChoice("Importação de documentos [Guias de Consignação]");
+    goods->FlatButton3->click();
+    TypeInto(goods.get(), "8\n2\n\n");
+    SavePicture(goods.get(), "purchase-consigned");
+    goods->DBGridDump->GoTo(1, PurchaseColumn::Reference);
+    TypeInto(goods.get(), "vinho\n5601234567892\n");
+    EXPECT_EQ(Goods(), "0 x 0 Guia Consignação nº 2026000001, 5 x 4 MARTELO, 2 x 1 PAO");
+    EXPECT_EQ(goods->QueryDocDump->rowCount(), 3);
+
+    for (int line = 0; line < 3; ++line)
+        goods->DBGridDump->DeleteLine();
+    EXPECT_EQ(goods->Purchase().doc.source, 0);
+    EXPECT_TRUE(goods->FlatButton3->isEnabled());
+}
+
+TEST_F(PurchaseFormTest, TheMarkedLineLeavesTheInvoice)
+{
+    Buy(DeliveryGuide, {{bread, 7, 1}});
+    Buy(DeliveryGuide, {{hammer, 1, 10}, {hammer, 4, 10}});
+    Show(Purchase(Invoice, {}));
+    answers.Expect("Documentos Associados", [](QWidget *window) {
+        auto *dialog = static_cast<TDocAssocFornec *>(window);
+        dialog->btAdicionarTodos->click();
+        dialog->btRetirar->click();
+        dialog->dbgDetDocAss->selectRow(1);
+        SavePicture(window, "purchase-gathering");
+        dialog->FlatButton5->click();
+        dialog->FlatButton4->click();
+    });
+    form->FlatButton3->click();
+    EXPECT_EQ(Lines(form->Purchase().doc.lines), "1 x 10 MARTELO");
+    EXPECT_DOUBLE_EQ(double(form->VALOR_TOTAL1->Value()), 12.3);
+    EXPECT_FALSE(form->FlatButton1->isEnabled());
+
+    answers.Expect("Confirma cancelar documento?", "Não");
+    form->FlatButton5->click();
+    EXPECT_TRUE(form->isVisible());
+}
+
+TEST_F(PurchaseFormTest, OnlyWhatIsStoredIsPrinted)
+{
+    const int code = Buy(Invoice, {{hammer, 2, 10}});
+    Show(*OpenPurchase(code));
+    answers.Expect("Confirma anular o documento", "Sim");
+    EXPECT_TRUE(CancelStoredPurchase(code, nullptr));
+    answers.Expect("alterado noutro posto");
+    form->FlatButton4->click();
+    EXPECT_TRUE(form->isVisible());
+
+    Show(*OpenPurchase(code));
+    EXPECT_FALSE(form->FlatButton7->isVisible());
+    answers.Expect("Fatura de Fornecedor nº 2026000001", [](QWidget *preview) { preview->close(); });
+    form->FlatButton4->click();
+    EXPECT_EQ(form->result(), mrOk);
+}
+
+TEST_F(PurchaseFormTest, ThePrintShowsTheDocument)
+{
+    const auto printed = [this](int code) {
+        TPurchaseFields fields(Bought(code), ask);
+        const QString file = dataFolder.filePath("compra.pdf");
+        const int used = ExportTemplatePdf(
+            {.subType = Bought(code).type, .onValue = fields.OnValue(), .group = TemplateGroup::Purchases}, file);
+        return used == 0 ? "" : PdfTexts(file).join(' ').toStdString();
+    };
+    SetCompany({{"IVA_INC_FORN", true}});
+    TPurchase purchase = Purchase(DeliveryGuide, {{hammer, 2, 12.3L}});
+    purchase.doc.lines.rows[0].serials = QStringList{"B7", "a1"};
+    const int guide = Buy(purchase);
+    for (const char *expected : {"Guia de Remessa de Fornecedor", "2026000001", "Original", "Armazéns do Norte",
+                                 "Portugal", "(a1, B7)", "12,30", "24,60"})
+        EXPECT_THAT(printed(guide), HasSubstr(expected));
+
+    const int invoice = Buy(Gathering(Invoice, {guide}));
+    EXPECT_THAT(printed(invoice), HasSubstr("Martelo de orelhas"));
+    EXPECT_EQ(Outcome(CancelPurchase(invoice)), "ok");
+    EXPECT_THAT(printed(invoice), HasSubstr("DOCUMENTO ANULADO"));
+
+    ExecSQL("UPDATE CONFIG_IMPR_DET SET CID_ACTIVO = 'N' WHERE CID_CAMPO_ID = 37");
+    ask.Expect("\\Modelos\\Fornecedores\".\r\rCampos visíveis obrigatórios:\r\r• \"Docum.: Número\".");
+    EXPECT_EQ(printed(guide), "");
+}
