@@ -161,6 +161,14 @@ TLineGrid::TLineGrid(QWidget *parent) : TGrid(parent), m_cells(new TCells(this))
     });
 }
 
+// The focus still moves while what is left of the grid and of an open editor is taken down.
+TLineGrid::~TLineGrid()
+{
+    disconnect(qApp, nullptr, this, nullptr);
+    if (QLineEdit *editor = m_cells->Editor())
+        editor->removeEventFilter(m_cells);
+}
+
 void TLineGrid::SetLines(TLineModel *lines)
 {
     m_lines = lines;

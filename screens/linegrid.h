@@ -27,6 +27,7 @@ class TLineGrid : public TGrid
 
 public:
     explicit TLineGrid(QWidget *parent = nullptr);
+    ~TLineGrid() override;
 
     void SetLines(TLineModel *lines);
     // One for each column of the model. May be called again.

@@ -101,8 +101,9 @@ TDocAssocFornec::TDocAssocFornec(TPurchase purchase, QWidget *owner) : TGrlForm(
 void TDocAssocFornec::BuildLayout()
 {
     SetLayout(Column{
+        Row{"&Tipo", cbTipoDoc, Stretch},
         Fill(Row{
-            Fill(Group{"Disponíveis", Fill(dbgDisp), Row{"&Tipo", Fill(cbTipoDoc), btAdicionar, btAdicionarTodos}}),
+            Fill(Group{"Disponíveis", Fill(dbgDisp), Row{Stretch, btAdicionar, btAdicionarTodos}}),
             Fill(Group{"Associados", Fill(dbgAss), Row{btRetirar, btRetirarTodos, Stretch}}),
         }),
         Fill(Group{"Detalhe Documento Associado", Fill(dbgDetDocAss),

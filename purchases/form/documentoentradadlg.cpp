@@ -27,7 +27,8 @@ static constexpr const char *Look = R"(
 
 static constexpr int LongestReference = 20;
 static constexpr int LongestNotes = 250;
-static constexpr int AmountWidth = 140;
+static constexpr int AmountWidth = 150;
+static constexpr int NarrowestField = 70;
 
 TDocumentoEntradaDlg::TDocumentoEntradaDlg(TPurchase purchase, QWidget *owner)
     : TGrlForm(owner), m_purchase(std::move(purchase))
@@ -44,48 +45,40 @@ TDocumentoEntradaDlg::TDocumentoEntradaDlg(TPurchase purchase, QWidget *owner)
 void TDocumentoEntradaDlg::BuildLayout()
 {
     const bool due = m_purchase.FallsDue();
+    const auto heading = [this](const char *text) { return Make<QLabel>("lbTotal", text); };
     SetLayout(Column{
         Row{lbTitulo, DocEstado, Stretch, "Número", DocNumero, Space(8), "Registo", DocData},
         Row{
-            Fill(Column{
-                Row{FlatButton1, FlatButton8, Stretch, Numero, Space(8), NIF},
-                Nome,
-                Morada,
-                Localidade,
-                Group{pEntrega, Morada_Ent, Row{Fill(CPostal_ENT), Fill(Local_Ent, 2)}},
-                Stretch,
-            }),
-            Space(16),
-            Fields{
-                {"Data de emissão", Row{DocDataEmiss, Stretch}},
-                {due ? "Referência" : "Nº Consignação", NRef},
-                {"Cond. pagamento", COND_PAG},
-                {due ? "Vencimento" : "Data Consignação", Row{DocDataVenc, Stretch}},
-                {"Modo pagamento", MODO_PAG},
-                {"Modo expedição", MODO_EXP},
-                {"Código Projeto", Row{Fill(CodProj), btProjectos}},
-            },
+            Fill(Column{Row{FlatButton1, FlatButton8, Stretch}, Nome, Row{Numero, NIF, Stretch}, Morada, Localidade,
+                        Stretch},
+                 3),
+            Fill(Fields{{"Data de emissão", DocDataEmiss},
+                        {due ? "Referência" : "Nº Consignação", NRef},
+                        {"Cond. pagamento", COND_PAG},
+                        {due ? "Vencimento" : "Data Consignação", DocDataVenc}},
+                 3),
+            Space(4),
+            Fill(Column{Fields{{"Modo pagamento", MODO_PAG},
+                               {"Modo expedição", MODO_EXP},
+                               {"Código Projeto", Row{Fill(CodProj), btProjectos}}},
+                        Stretch},
+                 3),
         },
+        Group{pEntrega, Row{Fill(Morada_Ent, 3), Fill(CPostal_ENT), Fill(Local_Ent, 2)}},
         Row{FlatButton2, FlatButton3, FlatButton10, Fill(Observacoes), lbIvaInc},
         Fill(DBGridLinhas),
         Row{
-            Column{FuncEmiss, Stretch},
             Stretch,
             Grid{
-                {"", lbMoeda1, lbMoeda2},
-                {"Total IVA Calc.:", VALOR_IVA_Calc1, VALOR_IVA_Calc2},
-                {"Total Calculado:", VALOR_TOTAL_Calc1, VALOR_TOTAL_Calc2},
-            },
-            Space(16),
-            Grid{
-                {"", Make<QLabel>("lbVazio")},
-                {"Total IVA Doc.:", VALOR_IVA1, VALOR_IVA2},
-                {"Total Docum.:", VALOR_TOTAL1, VALOR_TOTAL2},
+                {"", heading("Total IVA Calc.:"), heading("Total Calculado:"), heading("Total IVA Doc.:"),
+                 heading("Total Docum.:")},
+                {lbMoeda1, VALOR_IVA_Calc1, VALOR_TOTAL_Calc1, VALOR_IVA1, VALOR_TOTAL1},
+                {lbMoeda2, VALOR_IVA_Calc2, VALOR_TOTAL_Calc2, VALOR_IVA2, VALOR_TOTAL2},
             },
         },
-        Row{FlatButton6, Stretch, FlatButton4, FlatButton7, FlatButton5},
+        Row{FlatButton6, Fill(FuncEmiss), FlatButton4, FlatButton7, FlatButton5},
     });
-    resize(1000, 720);
+    resize(1100, 720);
 }
 
 template <class Control, class Signal>
@@ -97,10 +90,13 @@ void TDocumentoEntradaDlg::On(Control *control, Signal signal, const std::functi
 void TDocumentoEntradaDlg::PrepareHeader()
 {
     TSupplierDoc &doc = m_purchase.doc;
-    for (QLabel *label : {Nome, Morada, Localidade, Observacoes}) {
+    for (QLabel *label : {Nome, Morada, Localidade, Observacoes, FuncEmiss}) {
         label->setTextFormat(Qt::PlainText);
         label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     }
+    lbTitulo->setMinimumWidth(1);
+    for (QWidget *control : std::initializer_list<QWidget *>{COND_PAG, MODO_PAG, MODO_EXP, CodProj, NRef})
+        control->setMinimumWidth(NarrowestField);
     DocEstado->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     const std::tuple<QLineEdit *, QString *, int, const char *> texts[] = {
         {NRef, &doc.reference, std::max(LongestReference, int(doc.reference.size())), ""},
@@ -168,10 +164,8 @@ void TDocumentoEntradaDlg::PrepareTotals()
     }
     lbMoeda1->setText(company.currency1);
     lbMoeda2->setText(company.currency2);
-    for (QLabel *currency : {lbMoeda1, lbMoeda2}) {
-        currency->setAlignment(Qt::AlignRight);
-        currency->setVisible(company.twoCurrencies);
-    }
+    lbMoeda1->setVisible(company.twoCurrencies);
+    lbMoeda2->setVisible(company.twoCurrencies);
     lbIvaInc->setVisible(pricing.includesVAT);
     DBGridLinhas->SetLines(QueryDocDumpAux);
     DBGridLinhas->SetColumns(QueryDocDumpAux->Columns());

@@ -24,8 +24,8 @@ QList<TLineColumn> TPurchaseLineModel::Columns() const
     const bool oneCurrency = !Company().twoCurrencies;
     const bool returns = m_purchase.imported && m_purchase.doc.source > 0;
     return {
-        {.name = "REFERENCIA", .width = 14, .maxLength = 30},
-        {.name = "DESC_ABV", .width = 16, .maxLength = ShortDescriptionSize, .stretch = true},
+        {.name = "REFERENCIA", .width = 13, .maxLength = 30},
+        {.name = "DESC_ABV", .width = 19, .maxLength = ShortDescriptionSize, .stretch = true},
         {.name = "PRECO1", .width = 9, .mask = NumberMask},
         {.name = "PRECO2", .width = 9, .mask = NumberMask, .enterStops = false, .hidden = oneCurrency},
         {.name = "QUANTIDADE", .width = 7, .mask = NumberMask},

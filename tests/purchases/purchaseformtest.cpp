@@ -20,7 +20,8 @@ protected:
     void Show(const TPurchase &purchase)
     {
         form = std::make_unique<TDocumentoEntradaDlg>(purchase, nullptr);
-        form->show();
+        form->resize(1024, 720);
+    form->show();
         ASSERT_TRUE(QTest::qWaitForWindowActive(form.get()));
     }
     void ShowGoods(const TPurchase &purchase)
@@ -110,8 +111,8 @@ TEST_F(PurchaseFormTest, GoodsAreScannedWeighedAndReplaced)
     AddArticle("00123", "Queijo", 9, Reduced);
     ShowGoods(Purchase(Invoice, {}));
     EXPECT_TRUE(goods->FlatButton3->isEnabled());
-    TypeInto(goods.get(), "2800123012503\n8\n");
-    TypeInto(goods.get(), "2600123012509\n");
+    TypeInto(goods.get(), "2800123012502\n8\n");
+    TypeInto(goods.get(), "2600123012508\n");
     EXPECT_EQ(Goods(), "1.25 x 8 00123, 1 x 12.5 00123");
     EXPECT_FALSE(goods->FlatButton3->isEnabled());
     EXPECT_FALSE(goods->FlatCheckBox1->isEnabled());
