@@ -27,7 +27,8 @@ static void Print(TDocPage &page, const std::optional<TDocPage::TDoc> &single)
         return;
     }
     TWindowAsk ask;
-    TImp_SerieDlg dialog({kind->docType, !kind->KeptWithClients(), kind->caption, PrinterOf(*kind, ask)}, page.window());
+    TImp_SerieDlg dialog({kind->docType, !kind->KeptWithClients(), kind->caption, PrinterOf(*kind, ask)},
+                         page.window());
     if (single)
         dialog.SetDocument(single->code, single->number);
     dialog.ShowModal();

@@ -45,8 +45,9 @@ QString RefuseTemplate(const TTemplate &printed, const QString &missingFields, c
 {
     if (missingFields.isEmpty() && IsTemplateValidated(printed))
         return {};
-    return "Por exigência da certificação, da aplicação, é necessário corrigir os pontos indicados, ou importar um modelo da pasta \"\\Modelos\\" + folder + "\".\r\r"
-           + (missingFields.isEmpty() ? NotValidated : missingFields) + "Impossível continuar com a impressão.";
+    return "Por exigência da certificação, da aplicação, é necessário corrigir os pontos indicados, ou importar um modelo da pasta \"\\Modelos\\"
+           + folder + "\".\r\r" + (missingFields.isEmpty() ? NotValidated : missingFields)
+           + "Impossível continuar com a impressão.";
 }
 
 QString RefuseDocWithoutLines(int docType, int docCode, qint64 number)

@@ -134,7 +134,8 @@ void TDocAssocFornec::ConnectControls()
     for (const auto &[button, glyph] : glyphs)
         LoadResGlyph(button, glyph);
     for (QPushButton *button : {btAdicionar, btAdicionarTodos, btRetirar, btRetirarTodos})
-        connect(button, &QPushButton::clicked, this, [=, this] { TellFailureOf(this, [&] { CtrlAssociacao(button); }); });
+        connect(button, &QPushButton::clicked, this,
+                [=, this] { TellFailureOf(this, [&] { CtrlAssociacao(button); }); });
     connect(dbgDisp, &TGrid::doubleClicked, btAdicionar, &QPushButton::click);
     connect(dbgAss, &TGrid::doubleClicked, btRetirar, &QPushButton::click);
     connect(cbTipoDoc, &QComboBox::activated, this, [this] { TellFailureOf(this, [this] { ShowDocs(); }); });

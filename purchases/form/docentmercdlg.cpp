@@ -72,9 +72,9 @@ void TDocEntMercDlg::PrepareControls()
     LoadResGlyph(FlatButton2, "cancel");
     DBGridDump->SetReadOnly(!editable);
     DBGridDump->SetEmptyText(editable ? "" : "O documento não tem mercadoria.");
-    for (QWidget *control : std::initializer_list<QWidget *>{lbReferencia, FlatRadioButton1, FlatRadioButton2,
-                                                             FlatRadioButton3, FlatCheckBox2, lbTeclas, FlatButton1,
-                                                             FlatButton4})
+    for (QWidget *control :
+         std::initializer_list<QWidget *>{lbReferencia, FlatRadioButton1, FlatRadioButton2, FlatRadioButton3,
+                                          FlatCheckBox2, lbTeclas, FlatButton1, FlatButton4})
         control->setVisible(editable);
     // Only documents of older versions were typed by batch.
     FlatRadioButton4->setVisible(editable && doc.referenceKind == TReferenceKind::Batch);

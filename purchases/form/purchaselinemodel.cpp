@@ -9,8 +9,12 @@ using namespace PurchaseColumn;
 static QList<TLineCell> CellsOfColumns()
 {
     using Cell = TLineCell;
-    return {Cell::Reference, Cell::ShortDescription, Cell::Price1,    Cell::Price2, Cell::Quantity,    Cell::Other,
-            Cell::Other,     Cell::Unit,             Cell::Discount1, Cell::VAT,    Cell::Withholding, Cell::SubTotal1,
+    return {Cell::Reference,   Cell::ShortDescription,
+            Cell::Price1,      Cell::Price2,
+            Cell::Quantity,    Cell::Other,
+            Cell::Other,       Cell::Unit,
+            Cell::Discount1,   Cell::VAT,
+            Cell::Withholding, Cell::SubTotal1,
             Cell::SubTotal2};
 }
 
@@ -76,8 +80,8 @@ QString TPurchaseLineModel::Text(const TDocLine &line, int column) const
 Qt::ItemFlags TPurchaseLineModel::flags(const QModelIndex &cell) const
 {
     const int column = cell.column();
-    const bool typed = column == Reference ? !m_purchase.imported
-                                           : !IsOneOf(column, {Consigned, Stock, SubTotal1, SubTotal2});
+    const bool typed =
+        column == Reference ? !m_purchase.imported : !IsOneOf(column, {Consigned, Stock, SubTotal1, SubTotal2});
     const bool editable = m_ask && cell.isValid() && typed && !Line(cell.row()).IsEcoTax();
     return TDocLineModel::flags(cell) | (editable ? Qt::ItemIsEditable : Qt::NoItemFlags);
 }

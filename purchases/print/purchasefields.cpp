@@ -65,7 +65,9 @@ QString TPurchaseFields::HeaderText(TPurchaseField field, int copyIndex) const
 {
     const TCompany &company = Company();
     const TMoney &total = m_doc.totals.total;
-    const auto project = [this](const char *column) { return LookupText(column, "PROJECTOS", "PRJ_ID", m_doc.project); };
+    const auto project = [this](const char *column) {
+        return LookupText(column, "PROJECTOS", "PRJ_ID", m_doc.project);
+    };
     switch (field) {
     case PartyName: return SupplierNameOn(m_doc, m_supplier);
     case PartyNumber: return QString::number(m_supplier.number);
@@ -112,5 +114,6 @@ QImage TPurchaseFields::Picture(const TTemplateCall &call, int row)
 {
     if (call.fieldId != int(LinePhoto) || row >= RowCount())
         return {};
-    return ReadPicture(Lookup("FOTOGRAFIA", "ARTIGOS", "ID_ARTIGO", m_doc.lines.rows[size_t(row)].article).toByteArray());
+    return ReadPicture(
+        Lookup("FOTOGRAFIA", "ARTIGOS", "ID_ARTIGO", m_doc.lines.rows[size_t(row)].article).toByteArray());
 }

@@ -51,9 +51,20 @@ QVariant TDocLineModel::headerData(int column, Qt::Orientation orientation, int 
     if (role != Qt::DisplayRole || orientation != Qt::Horizontal)
         return {};
     const TCompany &company = Company();
-    const QStringList captions{"Referência", "Descrição", "Descrição Abreviada", "Und", "Valor " + company.symbol1,
-                               "Valor " + company.symbol2, "Qtd", "Dsc", "Dsc2", "Dsc3", "IVA", "RET",
-                               "Subtotal " + company.symbol1, "Subtotal " + company.symbol2};
+    const QStringList captions{"Referência",
+                               "Descrição",
+                               "Descrição Abreviada",
+                               "Und",
+                               "Valor " + company.symbol1,
+                               "Valor " + company.symbol2,
+                               "Qtd",
+                               "Dsc",
+                               "Dsc2",
+                               "Dsc3",
+                               "IVA",
+                               "RET",
+                               "Subtotal " + company.symbol1,
+                               "Subtotal " + company.symbol2};
     return captions.value(int(m_cells.value(column, Other)));
 }
 

@@ -10,8 +10,9 @@ using namespace SaleColumn;
 static QList<TLineCell> CellsOfColumns()
 {
     using Cell = TLineCell;
-    return {Cell::Reference, Cell::Description, Cell::Price1, Cell::Price2, Cell::Quantity, Cell::Unit, Cell::Discount1,
-            Cell::Discount2, Cell::Discount3, Cell::VAT, Cell::Withholding, Cell::SubTotal1, Cell::SubTotal2};
+    return {Cell::Reference,   Cell::Description, Cell::Price1,    Cell::Price2,    Cell::Quantity,
+            Cell::Unit,        Cell::Discount1,   Cell::Discount2, Cell::Discount3, Cell::VAT,
+            Cell::Withholding, Cell::SubTotal1,   Cell::SubTotal2};
 }
 
 TSaleLineModel::TSaleLineModel(TSale &sale, TLineAsk &ask, QWidget *form)

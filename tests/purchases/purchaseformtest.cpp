@@ -21,7 +21,7 @@ protected:
     {
         form = std::make_unique<TDocumentoEntradaDlg>(purchase, nullptr);
         form->resize(1024, 720);
-    form->show();
+        form->show();
         ASSERT_TRUE(QTest::qWaitForWindowActive(form.get()));
     }
     void ShowGoods(const TPurchase &purchase)

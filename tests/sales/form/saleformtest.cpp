@@ -15,6 +15,7 @@
 #include "tests/sales/business.h"
 #include "tests/support/eventually.h"
 #include "tests/support/picture.h"
+#include "tests/support/typing.h"
 
 #include <QTest>
 
@@ -23,17 +24,6 @@ using namespace SaleColumn;
 static const QString HammerCode = "5601234567892";
 static const QString BreadCode = "5600000000014";
 static const QString WineCode = "96385074";
-
-// A line end is Enter.
-static void TypeInto(QWidget *window, const QString &keys)
-{
-    window->activateWindow();
-    ASSERT_EVENTUALLY(QApplication::activeWindow() == window);
-    for (const QChar key : keys) {
-        QWidget *target = window->focusWidget() ? window->focusWidget() : window;
-        key == '\n' ? QTest::keyClick(target, Qt::Key_Return) : QTest::keyClick(target, key.toLatin1());
-    }
-}
 
 namespace {
 
