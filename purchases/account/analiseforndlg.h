@@ -1,0 +1,67 @@
+#pragma once
+
+#include "frame/forms/dateedit.h"
+#include "frame/forms/grlform.h"
+#include "purchases/account/supplieraccount.h"
+#include "screens/rowsgrid.h"
+
+#include <QCheckBox>
+#include <QLabel>
+
+// A supplier's current account: its documents, the lines of one and what paid it, and the balances. From here payments
+// are made, voided and printed, and the statement too.
+class TAnaliseFornDlg : public TGrlForm
+{
+    Q_OBJECT
+
+public:
+    // Raises EDatabaseError.
+    TAnaliseFornDlg(const TSupplier &supplier, QWidget *owner);
+
+    QLabel *VolCompras = Make<QLabel>("VolCompras");
+    QLabel *SaldoActual = Make<QLabel>("SaldoActual");
+    QLabel *TotalDocs = Make<QLabel>("TotalDocs");
+    QLabel *TotalDivida = Make<QLabel>("TotalDivida");
+    QLabel *TotalConsig = Make<QLabel>("TotalConsig");
+
+    TDateEdit *DocDataDe = Make<TDateEdit>("DocDataDe");
+    TDateEdit *DocDataAte = Make<TDateEdit>("DocDataAte");
+    QPushButton *FlatButton4 = Make<QPushButton>("FlatButton4", "Atuali&zar...");
+    QCheckBox *FlatCheckBox1 = Make<QCheckBox>("FlatCheckBox1", "&Ver todos os docum.");
+    QCheckBox *chkVerDet = Make<QCheckBox>("chkVerDet", "Ver detalhe");
+    QLabel *lbIvaInc = Make<QLabel>("lbIvaInc", "IVA Incluido");
+    QPushButton *btFrmExpand = Make<QPushButton>("btFrmExpand");
+    TRowsGrid *DBGridLista = Make<TRowsGrid>("DBGridLista");
+    TRowsGrid *DBGridDet = Make<TRowsGrid>("DBGridDet");
+    TRowsGrid *DBGridPagam = Make<TRowsGrid>("DBGridPagam");
+
+    QPushButton *FlatButton7 = Make<QPushButton>("FlatButton7", "&Liquidar");
+    QPushButton *FlatButton5 = Make<QPushButton>("FlatButton5", "&Anular");
+    QPushButton *Impre = Make<QPushButton>("Impre", "I&mprim. Pagam.");
+    QPushButton *FlatButton1 = Make<QPushButton>("FlatButton1", "Im&primir C.C.");
+    QPushButton *BFechar = Make<QPushButton>("BFechar", "&Fechar");
+
+private:
+    void BuildLayout();
+    void SetUpGrids();
+    void SetUpControls();
+    void ConnectControls();
+
+    // Reads the account again, and stays on the document.
+    void Reload();
+    void Calcula_Saldos();
+    void QueryDocumAfterScroll();
+    void ShowLines();
+    void ShowPayments();
+    TPeriod Period() const;
+
+    void Pay();
+    void VoidSelectedPayment();
+    void PrintStatement();
+
+    TSupplier m_supplier;
+    bool m_mayPay;
+};
+
+// Shows the window and waits.
+void ShowSupplierAccount(int supplier, QWidget *owner);

@@ -1,0 +1,126 @@
+#include "purchases/account/analiseforndlg2.h"
+
+#include "frame/company/company.h"
+#include "frame/data/rows.h"
+#include "frame/forms/glyphs.h"
+#include "platform/forms/waitcursor.h"
+#include "purchases/account/supplierstatementprint.h"
+#include "screens/output/printedtable.h"
+
+// Guides count too, and a line that was gathered stands once, under the document that brought it.
+static const char *const Lines =
+    " FROM DOC_CAB_FORN D"
+    " JOIN LSTVALDUMPFORN_DOCS L ON L.COD_DOC = D.CODIGO_DOCUMENTO + 0"
+    " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO"
+    " WHERE D.CODIGO_FORNECEDOR = :FORNECEDOR AND D.CODIGO_ESTADO <> :ANULADO"
+    " AND D.DATA_EMISSAO >= :DE AND D.DATA_EMISSAO < :ATE";
+
+static QList<TRowsColumn> GoodsColumns()
+{
+    const TCompany &company = Company();
+    return {{"REFERENCIA", "Referência", 15},
+            {.field = "DESC_ABV", .caption = "Descrição", .width = 15, .stretch = true},
+            {"QUANTIDADE", "Quantidade", 10, "###,##0.###"},
+            {"TOTALLN1", "Total " + company.symbol1, 12, company.mask1},
+            {"TOTALLN2", "Total " + company.symbol2, 12, company.mask2, false, !company.twoCurrencies}};
+}
+
+TAnaliseFornDlg2::TAnaliseFornDlg2(const TSupplier &supplier, QWidget *owner)
+    : TGrlForm(owner), m_supplier(supplier.code)
+{
+    setWindowTitle("Análise do Fornecedor: " + supplier.name.left(50));
+    BuildLayout();
+    SetUpControls();
+    Reload();
+    resize(960, 600);
+}
+
+void TAnaliseFornDlg2::BuildLayout()
+{
+    SetLayout(Column{
+        Row{"Período a Analisar:  de", DocDataDe, "até", DocDataAte, FlatButton4, Stretch},
+        Fill(DBGridLista),
+        Row{Stretch, FlatButton1, FlatButton3, BFechar},
+    });
+}
+
+void TAnaliseFornDlg2::SetUpControls()
+{
+    const TPeriod month = MonthOf(ServerNow().date());
+    DocDataDe->SetDate(month.from);
+    DocDataAte->SetDate(month.to);
+    const QList<TRowsColumn> docColumns{
+        {"DATA_EMISSAO", "Data Emiss.", 10}, {"NUMERO", "Número", 11, "0"}, {"DESCRICAO", "Tipo Documento", 18}};
+    DBGridLista->SetColumns("COD_DUMP", docColumns + GoodsColumns());
+    DBGridLista->SetEmptyText("Não há compras a este fornecedor neste período.");
+    LoadResGlyph(FlatButton4, "refresh");
+    LoadResGlyph(FlatButton1, "print");
+    LoadResGlyph(FlatButton3, "print");
+    LoadResGlyph(BFechar, "exit");
+    SetModalResult(BFechar, mrOk);
+
+    const auto withDates = [this](QPushButton *button, void (TAnaliseFornDlg2::*work)()) {
+        connect(button, &QPushButton::clicked, this, [this, work] {
+            if (AcceptValues())
+                (this->*work)();
+        });
+    };
+    withDates(FlatButton4, &TAnaliseFornDlg2::Reload);
+    withDates(FlatButton1, &TAnaliseFornDlg2::PrintLines);
+    withDates(FlatButton3, &TAnaliseFornDlg2::PrintByArticle);
+    for (TDateEdit *date : {DocDataDe, DocDataAte})
+        connect(date, &TDateEdit::DateEdited, this, &TAnaliseFornDlg2::Reload);
+}
+
+TPeriod TAnaliseFornDlg2::Period() const
+{
+    return InOrder({DocDataDe->Date(), DocDataAte->Date()});
+}
+
+QVariantMap TAnaliseFornDlg2::Params() const
+{
+    return TParams{{"FORNECEDOR", m_supplier},
+                   {"ANULADO", DocState::Cancelled},
+                   {"DE", Period().from},
+                   {"ATE", Period().to.addDays(1)}};
+}
+
+void TAnaliseFornDlg2::Reload()
+{
+    const TWaitCursor wait;
+    DBGridLista->Show(QString("SELECT D.DATA_EMISSAO, D.NUMERO, T.DESCRICAO, L.REFER AS REFERENCIA, L.DESCR AS DESC_ABV,"
+                              " L.QTD AS QUANTIDADE, L.SUBTOT_C_DES1 AS TOTALLN1, L.SUBTOT_C_DES2 AS TOTALLN2, L.COD_DUMP")
+                          + Lines + " ORDER BY T.DESCRICAO, D.NUMERO, L.COD_DUMP",
+                      Params());
+}
+
+void TAnaliseFornDlg2::PrintLines()
+{
+    Reload();
+    Print(*DBGridLista->Rows, {});
+}
+
+void TAnaliseFornDlg2::PrintByArticle()
+{
+    TQuery sums;
+    sums.Open(QString("SELECT L.REFER AS REFERENCIA, L.DESCR AS DESC_ABV, SUM(L.QTD) AS QUANTIDADE,"
+                      " SUM(L.SUBTOT_C_DES1) AS TOTALLN1, SUM(L.SUBTOT_C_DES2) AS TOTALLN2")
+                  + Lines + " AND L.QTD IS NOT NULL GROUP BY 1, 2 ORDER BY 1, 2",
+              Params());
+    DescribeFields(sums, GoodsColumns());
+    Print(sums, " (Agrupado)");
+}
+
+void TAnaliseFornDlg2::Print(TDataSet &rows, const QString &remark)
+{
+    const TWaitCursor wait;
+    TPrintedTable table{.title = windowTitle(), .subTitle = AnalysedPeriodText(Period()) + remark};
+    FillTable(table, rows);
+    PreviewTable(table);
+}
+
+void ShowSupplierPurchases(int supplier, QWidget *owner)
+{
+    if (const auto loaded = LoadSupplier(supplier))
+        TAnaliseFornDlg2(*loaded, owner).ShowModal();
+}

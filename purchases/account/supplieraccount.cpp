@@ -1,0 +1,140 @@
+#include "purchases/account/supplieraccount.h"
+
+#include "frame/company/company.h"
+#include "frame/values/rounding.h"
+#include "purchases/supplierdocstate.h"
+
+using namespace SupplierType;
+
+static long double Rounded(long double amount)
+{
+    return VarRound(amount, Company().mask1);
+}
+
+// How the total of a document moves the balance. What is settled at its issue does not.
+static int SignInBalance(int type)
+{
+    return type == CreditNote ? -1 : IsOwedDoc(TSupplierType(type)) ? 1 : 0;
+}
+
+QString SupplierAccountTitle(const TSupplier &supplier)
+{
+    return "Conta Corrente do Fornecedor: " + supplier.name.left(50);
+}
+
+QString SupplierAccountTypes()
+{
+    return SQLList({Invoice, CashPurchase, DebitNote, CreditNote, InvoiceReceipt});
+}
+
+namespace {
+
+struct TGatheredPart
+{
+    QDate issueDate;
+    long double worth = 0;  // with its sign in the balance
+};
+
+}  // namespace
+
+// Of the documents that gave only some of their lines to another, by code. The others are closed and count nothing.
+static std::map<int, TGatheredPart> GatheredParts(int supplier)
+{
+    std::map<int, TGatheredPart> parts;
+    for (const TRow &row :
+         ReadRows("SELECT DISTINCT D.CODIGO_DOCUMENTO, D.CODIGO_TIPO, D.DATA_EMISSAO, D.VALOR_LIQUIDADO1"
+                  " FROM DOC_CAB_FORN K"
+                  " LEFT JOIN DOC_DUMP_FORN L ON L.CODIGO_DOC_ASSOC = K.CODIGO_DOCUMENTO"
+                  " LEFT JOIN DOC_CAB_FORN D ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
+                  " WHERE K.CODIGO_FORNECEDOR = :FORNECEDOR AND K.DOC_ASS = 'S' AND D.CODIGO_TIPO + 0 IN "
+                      + SQLList({Invoice, DebitNote, CreditNote}) + " AND D.CODIGO_ESTADO + 0 IN "
+                      + SQLList({DocState::Settled, DocState::PartlySettled}),
+                  {{"FORNECEDOR", supplier}})) {
+        const int code = row.Int("CODIGO_DOCUMENTO");
+        const long double worth = row.Number("VALOR_LIQUIDADO1") - PaidAmount(code).value_or(0);
+        parts[code] = {row.Date("DATA_EMISSAO"), SignInBalance(row.Int("CODIGO_TIPO")) * worth};
+    }
+    return parts;
+}
+
+TSupplierBalances LoadSupplierBalances(int supplier, const TPeriod &period)
+{
+    const TSnapshot snapshot;
+    const TParams params{{"FORNECEDOR", supplier}, {"DE", period.from}, {"ATE", period.to.addDays(1)}};
+    const TRow sums = ReadRow("SELECT SUM(TOTDOC1) AS VOLUME, SUM(TOTDIV1) AS SALDO,"
+                              " SUM(IIF(DT_EMIS >= :DE AND DT_EMIS < :ATE, TOTDOC1, 0)) AS TOTAL,"
+                              " SUM(IIF(DT_EMIS >= :DE AND DT_EMIS < :ATE, TOTDIV1, 0)) AS DIVIDA"
+                              " FROM LSTVALDOCFORN"
+                              " WHERE COD_FORN = :FORNECEDOR AND COD_TIPO + 0 IN "
+                                  + SupplierAccountTypes() + " AND COD_EST + 0 IN "
+                                  + SQLList({DocState::Open, DocState::Settled, DocState::PartlySettled}),
+                              params)
+                          .value();
+    long double volume = sums.Number("VOLUME");
+    long double periodTotal = sums.Number("TOTAL");
+    for (const auto &[code, part] : GatheredParts(supplier)) {
+        volume -= part.worth;
+        periodTotal -= part.issueDate >= period.from && part.issueDate <= period.to ? part.worth : 0;
+    }
+    const QVariant consignments =
+        ReadValue("SELECT SUM(VALOR_TOTAL1) FROM DOC_CAB_FORN"
+                  " WHERE CODIGO_FORNECEDOR = :FORNECEDOR AND CODIGO_TIPO = :TIPO AND CODIGO_ESTADO = :ESTADO",
+                  {{"FORNECEDOR", supplier}, {"TIPO", ConsignmentGuide}, {"ESTADO", DocState::Open}});
+    return {Rounded(volume), Rounded(sums.Number("SALDO")), Rounded(periodTotal), Rounded(sums.Number("DIVIDA")),
+            Rounded(consignments.toDouble())};
+}
+
+static TSupplierMovement MovementOf(const TRow &row)
+{
+    TSupplierMovement movement{.issueDate = row.Date("DATA_EMISSAO"),
+                               .dueDate = row.Date("DATA_VENCIMENTO"),
+                               .number = row.Large("NUMERO"),
+                               .total = Rounded(row.Number("VALOR_TOTAL1"))};
+    if (row.Int("CODIGO_TIPO") == Payment) {
+        const bool grouped = row.Int("DOC_REF") < 0;
+        movement.typeName = "Pagamento";
+        movement.reference =
+            grouped ? "Recibo Agrupado" : row.Text("DESCRICAO") + ' ' + QString::number(row.Large("NUMERO_PAGO"));
+        movement.effect = -SignInBalance(grouped ? Invoice : row.Int("TIPO_PAGO")) * movement.total;
+        return movement;
+    }
+    movement.typeName = row.Text("DESCRICAO");
+    movement.settled = row.Number("VALOR_LIQUIDADO1");
+    movement.stateName = row.Text("DESCEST");
+    movement.reference = row.Text("NOSSA_REFERENCIA");
+    if (!IsOneOf(row.Int("CODIGO_ESTADO"), {DocState::Closed, DocState::Cancelled}))
+        movement.effect = SignInBalance(row.Int("CODIGO_TIPO")) * movement.total;
+    return movement;
+}
+
+TSupplierStatement LoadSupplierStatement(int supplier, const TPeriod &period, bool onlyPending)
+{
+    const TSnapshot snapshot;
+    const std::map<int, TGatheredPart> gathered = GatheredParts(supplier);
+    const QString pending = " AND D.DATA_EMISSAO >= :DE AND D.CODIGO_ESTADO + 0 IN "
+                            + SQLList({DocState::Open, DocState::PartlySettled});
+    TSupplierStatement statement;
+    // Of a payment, the type's name is that of the document which it paid.
+    ForEachRow("SELECT D.CODIGO_DOCUMENTO, D.CODIGO_TIPO, D.CODIGO_ESTADO, D.NUMERO, D.DATA_EMISSAO, D.DATA_VENCIMENTO,"
+               " D.VALOR_TOTAL1, D.VALOR_LIQUIDADO1, D.NOSSA_REFERENCIA, D.DOC_REF,"
+               " P.CODIGO_TIPO AS TIPO_PAGO, P.NUMERO AS NUMERO_PAGO, T.DESCRICAO, E.DESCRICAO AS DESCEST"
+               " FROM DOC_CAB_FORN D"
+               " LEFT JOIN DOC_CAB_FORN P ON P.CODIGO_DOCUMENTO = IIF(D.CODIGO_TIPO = :PAGAMENTO, D.DOC_REF, 0)"
+               " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = COALESCE(P.CODIGO_TIPO, D.CODIGO_TIPO)"
+               " LEFT JOIN ESTADOS E ON E.CODIGO_ESTADO = D.CODIGO_ESTADO"
+               " WHERE D.CODIGO_FORNECEDOR = :FORNECEDOR AND D.DATA_EMISSAO < :ATE"
+               " AND (D.CODIGO_TIPO + 0 = :PAGAMENTO OR D.CODIGO_TIPO + 0 IN "
+                   + SupplierAccountTypes() + ")" + (onlyPending ? pending : QString())
+                   + " ORDER BY D.DATA_VENCIMENTO, D.NUMERO, D.CODIGO_DOCUMENTO",
+               {{"FORNECEDOR", supplier}, {"DE", period.from}, {"ATE", period.to.addDays(1)}, {"PAGAMENTO", Payment}},
+               [&](const TRow &row) {
+                   TSupplierMovement movement = MovementOf(row);
+                   if (const auto part = gathered.find(row.Int("CODIGO_DOCUMENTO")); part != gathered.end())
+                       movement.effect -= part->second.worth;
+                   if (movement.issueDate < period.from)
+                       statement.openingBalance = Rounded(statement.openingBalance + movement.effect);
+                   else
+                       statement.movements << movement;
+               });
+    return statement;
+}

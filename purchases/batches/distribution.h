@@ -1,0 +1,44 @@
+#pragma once
+
+#include "frame/ask.h"
+
+#include <QDate>
+
+#include <array>
+
+// How an article's stock is divided among its batches, and what describes a batch. Nothing here changes the stock.
+// Failures raise EDatabaseError.
+
+// In place of a batch: the stock that is in none.
+inline constexpr int Undistributed = 0;
+
+long double UndistributedQuantity(int article);
+// More than nothing, and no more than is there by now.
+TVerdict MoveBetweenBatches(int article, int from, int to, long double quantity);
+// All that it holds becomes undistributed; it stays active.
+TVerdict EmptyBatch(int article, int batch);
+// Of one that holds nothing, or less.
+TVerdict DeactivateBatch(int article, int batch);
+
+struct TBatch
+{
+    static constexpr int TextSize = 30;
+    static constexpr int Texts = 6;
+    static constexpr int Dates = 2;
+
+    int id = 0;
+    int article = 0;
+    QString reference = {};
+    int warehouse = 0;
+    int location = 0;
+    std::array<QString, Texts> texts = {};
+    std::array<QDate, Dates> dates = {};  // made on, best before
+    // What its type calls the texts and then the dates; empty for those that it does not use. Never written.
+    std::array<QString, Texts + Dates> captions = {};
+};
+
+std::optional<TBatch> LoadBatch(int id);
+// All its values in one line, by which documents and lists name it.
+QString BatchText(const TBatch &batch);
+// Also moves as much of the wanted quantity into it as is undistributed.
+TVerdict SaveBatch(const TBatch &batch, long double wantedQuantity = 0);

@@ -1,0 +1,203 @@
+#include "purchases/composing/compordecompordlg.h"
+
+#include "frame/data/rows.h"
+#include "frame/forms/glyphs.h"
+#include "frame/start/session.h"
+#include "masterdata/articles/card/fichaartigodlg.h"
+#include "masterdata/cards/cardlist.h"
+#include "platform/forms/keys.h"
+#include "platform/text/mask.h"
+#include "printing/preview/grlimpres.h"
+
+#include <QScopeGuard>
+
+static const char *const QuantityMask = "0.#####";
+
+// The condition for the articles A that are assembled before the sale.
+static QString Composites()
+{
+    return QString(" WHERE A.ID_EMPRESA = %1 AND A.ACTIVO = 'S' AND A.COMPOSTO = 'S' AND A.TIPO_COMPOSTO < %2")
+        .arg(CurrentCompanyId())
+        .arg(int(TComposite::AtSale));
+}
+
+TComporDecomporDlg::TComporDecomporDlg(QWidget *owner) : TGrlForm(owner)
+{
+    setWindowTitle("Composição / decomposição de artigos compostos antes da venda");
+    BuildLayout();
+    SetUpControls();
+    ConnectControls();
+    ListComposites();
+    FlatEdit1->setFocus();
+    resize(860, 580);
+}
+
+void TComporDecomporDlg::BuildLayout()
+{
+    SetLayout(Column{
+        Row{"Pesquisa:", FlatComboBox1, Fill(FlatEdit1)},
+        "Artigos compostos existentes:",
+        Fill(DBGrid1),
+        Group{gbQuantidade, Row{"Quant. Máxima", Label4, Space(24), "Quantidade", FlatSpinEditFloat1, Stretch,
+                                FlatButton4, FlatButton6}},
+        Row{FlatButton5, FlatButton3, FlatButton2, Stretch, FlatButton1},
+    });
+}
+
+void TComporDecomporDlg::SetUpControls()
+{
+    FlatComboBox1->addItem("REFERÊNCIA", "A.REFERENCIA");
+    FlatComboBox1->addItem("DESCRIÇÃO", "A.DESCRICAO");
+    DBGrid1->SetColumns("ID_ARTIGO", {{"REFERENCIA", "Referência", 15},
+                                      {.field = "DESCRICAO", .caption = "Descrição", .stretch = true},
+                                      {"STOCK_MINIMO", "Stock Mín.", 8, QuantityMask},
+                                      {"STOCK_MAXIMO", "Stock Max.", 8, QuantityMask},
+                                      {"STOCK_EXISTENTE", "Stock Existente", 8, QuantityMask},
+                                      {"UNIDADE", "Unidade", 6}});
+    Label4->setStyleSheet("font-weight: 600");
+    FlatSpinEditFloat1->SetMask(ComposingMask);
+    const std::pair<QPushButton *, const char *> glyphs[] = {{FlatButton5, "production"}, {FlatButton3, "undo"},
+                                                             {FlatButton2, "list"},       {FlatButton1, "exit"},
+                                                             {FlatButton4, "ok"},         {FlatButton6, "cancel"}};
+    for (const auto &[button, glyph] : glyphs)
+        LoadResGlyph(button, glyph);
+    SetModalResult(FlatButton1, mrOk);
+}
+
+void TComporDecomporDlg::ConnectControls()
+{
+    connect(FlatComboBox1, &QComboBox::activated, FlatEdit1, &QLineEdit::clear);
+    connect(FlatEdit1, &QLineEdit::textChanged, this, &TComporDecomporDlg::ListComposites);
+    connect(DBGrid1, &TRowsGrid::doubleClicked, this, [this] { ShowArticleCard({.key = DBGrid1->Key()}, this); });
+    connect(FlatButton2, &QPushButton::clicked, this, &TComporDecomporDlg::ShowCompositions);
+    connect(FlatButton5, &QPushButton::clicked, this, [this] { AskQuantity(TComposing::Compose); });
+    connect(FlatButton3, &QPushButton::clicked, this, [this] { AskQuantity(TComposing::Decompose); });
+    connect(FlatButton4, &QPushButton::clicked, this, &TComporDecomporDlg::Run);
+    connect(FlatButton6, &QPushButton::clicked, this, [this] { SetOperation({}); });
+    FlatSpinEditFloat1->installEventFilter(this);
+}
+
+// In the quantity, Enter starts and the arrows step by a tenth.
+bool TComporDecomporDlg::eventFilter(QObject *object, QEvent *event)
+{
+    if (event->type() == QEvent::KeyPress) {
+        const auto *key = static_cast<QKeyEvent *>(event);
+        if (IsEnter(key)) {
+            Run();
+            return true;
+        }
+        if (key->key() == Qt::Key_Up || key->key() == Qt::Key_Down) {
+            const long double step = key->key() == Qt::Key_Up ? 0.1L : -0.1L;
+            FlatSpinEditFloat1->SetValue(std::max(0.0L, FlatSpinEditFloat1->Value() + step));
+            return true;
+        }
+    }
+    return TGrlForm::eventFilter(object, event);
+}
+
+void TComporDecomporDlg::reject()
+{
+    m_operation ? SetOperation({}) : TGrlForm::reject();
+}
+
+void TComporDecomporDlg::ListComposites()
+{
+    QVariantMap params;
+    const QString searched = BeginsWith(FlatComboBox1->currentData().toString(), FlatEdit1->text(), params);
+    DBGrid1->SetEmptyText(searched.isEmpty() ? "Não há artigos compostos antes da venda. Definem-se na ficha do artigo."
+                                             : "Nenhum artigo composto corresponde à pesquisa.");
+    DBGrid1->Show("SELECT A.REFERENCIA, A.DESCRICAO, A.STOCK_MINIMO, A.STOCK_MAXIMO, A.STOCK_EXISTENTE, U.UNIDADE,"
+                  " A.ID_ARTIGO"
+                  " FROM ARTIGOS A"
+                  " LEFT JOIN UNIDADES U ON U.ID_UNIDADE = A.CODIGO_UNIDADE"
+                      + Composites() + searched + " ORDER BY A.REFERENCIA",
+                  params, DBGrid1->Key());
+    SetOperation({});
+}
+
+void TComporDecomporDlg::ShowCompositions()
+{
+    const QPageLayout::Orientation usual = GrlImpres->GrlPrinterSet(QPageLayout::Landscape);
+    const auto turnBack = qScopeGuard([usual] { GrlImpres->GrlPrinterSet(usual); });
+    auto *list = new TGrlEdicao(this);
+    SetUpCardList(*list,
+                  {.table = "COMPOSTO",
+                   .sql = "SELECT A.REFERENCIA, A.DESCRICAO, ARTCOMP.REFERENCIA AS REFERCOMP,"
+                          " ARTCOMP.DESCRICAO AS DESCRCOMP, L.LOTE_ALL, C.QUANTIDADE"
+                          " FROM ARTIGOS A"
+                          " LEFT JOIN COMPOSTO C ON C.CODIGO_REFERENTE = A.ID_ARTIGO"
+                          " LEFT JOIN ARTIGOS ARTCOMP ON ARTCOMP.ID_ARTIGO = C.ID_ARTIGO"
+                          " LEFT JOIN LOTES_DUMP L ON L.ID_LOTES_DUMP = C.ID_LOTES_DUMP"
+                          + Composites(),
+                   .title = "Composição dos artigos",
+                   .flags = Cfg::ViewOnly | Cfg::AskFirst,
+                   .breakFlags = "11"},
+                  {{{"REFERENCIA", "Referênc.Interna", {}, 20}},
+                   {{"DESCRICAO", "Descrição", {}, 30}},
+                   {{"REFERCOMP", "Referênc.Compos.", {}, 20}},
+                   {{"DESCRCOMP", "Descrição Compos.", {}, 30}},
+                   {{"LOTE_ALL", "Lote Compos.", {}, 30}},
+                   {{"QUANTIDADE", "Qtd", {}, 7, QuantityMask}}},
+                  "DESCRICAO, REFERENCIA, DESCRCOMP");
+    list->SetEditCond({}, {}, true, false, false);
+    if (DBGrid1->Key() != 0)
+        list->SetEditFldCond("REFERENCIA", DBGrid1->Rows->Value("REFERENCIA"), {});
+    list->ShowModal();
+}
+
+void TComporDecomporDlg::AskQuantity(TComposing operation)
+{
+    const TComposingLimit limit = ComposingLimit(DBGrid1->Key(), operation);
+    if (limit.refusal) {
+        ShowRefusal(*limit.refusal);
+        return;
+    }
+    gbQuantidade->setTitle((operation == TComposing::Compose ? "Compor: " : "Decompor: ")
+                           + DBGrid1->Rows->DisplayText("DESCRICAO").left(80).replace('&', "&&"));
+    FlatSpinEditFloat1->SetValue(limit.maximum);
+    ShowMaximum(limit.maximum);
+    SetOperation(operation);
+}
+
+void TComporDecomporDlg::SetOperation(std::optional<TComposing> operation)
+{
+    const bool changed = std::exchange(m_operation, operation) != operation;
+    gbQuantidade->setVisible(operation.has_value());
+    for (QWidget *control : std::initializer_list<QWidget *>{FlatComboBox1, FlatEdit1, DBGrid1, FlatButton2, FlatButton1})
+        control->setEnabled(!operation);
+    for (QWidget *start : {FlatButton5, FlatButton3})
+        start->setEnabled(!operation && DBGrid1->Key() != 0);
+    if (operation) {
+        FlatSpinEditFloat1->setFocus();
+        FlatSpinEditFloat1->selectAll();
+    } else if (changed) {
+        DBGrid1->setFocus();
+    }
+}
+
+void TComporDecomporDlg::ShowMaximum(long double maximum)
+{
+    Label4->setText(FormatMask(ComposingMask, maximum));
+    if (FlatSpinEditFloat1->Value() > maximum)
+        FlatSpinEditFloat1->SetValue(maximum);
+}
+
+void TComporDecomporDlg::Run()
+{
+    if (!AcceptValues() || FlatSpinEditFloat1->Value() <= 0)
+        return;
+    try {
+        if (const TVerdict refusal = PostComposing(DBGrid1->Key(), *m_operation, FlatSpinEditFloat1->Value())) {
+            // The tills may have sold meanwhile.
+            ShowMaximum(ComposingLimit(DBGrid1->Key(), *m_operation).maximum);
+            ShowRefusal({refusal->text, FlatSpinEditFloat1->objectName()});
+            return;
+        }
+    } catch (const EDatabaseError &error) {
+        TWindowAsk(this).Tell("Erro ao guardar os documentos.\r\r" + error.Text(), TAsk::Tone::Error);
+        return;
+    }
+    // Before anything else can fail: a second click must not run it again.
+    SetOperation({});
+    ListComposites();
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "frame/forms/grlform.h"
+#include "platform/forms/numberedit.h"
+#include "purchases/composing/composing.h"
+#include "screens/rowsgrid.h"
+
+#include <QComboBox>
+#include <QGroupBox>
+#include <QLabel>
+
+// Lists the articles that are assembled before the sale, and composes or decomposes a quantity of one.
+class TComporDecomporDlg : public TGrlForm
+{
+    Q_OBJECT
+
+public:
+    explicit TComporDecomporDlg(QWidget *owner = nullptr);
+
+    QComboBox *FlatComboBox1 = Make<QComboBox>("FlatComboBox1");
+    QLineEdit *FlatEdit1 = Make<QLineEdit>("FlatEdit1");
+    TRowsGrid *DBGrid1 = Make<TRowsGrid>("DBGrid1");
+    QGroupBox *gbQuantidade = Make<QGroupBox>("gbQuantidade");
+    QLabel *Label4 = Make<QLabel>("Label4");
+    TNumberEdit *FlatSpinEditFloat1 = Make<TNumberEdit>("FlatSpinEditFloat1");
+    QPushButton *FlatButton4 = Make<QPushButton>("FlatButton4", "&Iniciar");
+    QPushButton *FlatButton6 = Make<QPushButton>("FlatButton6", "&Cancelar");
+    QPushButton *FlatButton2 = Make<QPushButton>("FlatButton2", "Co&mposição");
+    QPushButton *FlatButton5 = Make<QPushButton>("FlatButton5", "&Compor");
+    QPushButton *FlatButton3 = Make<QPushButton>("FlatButton3", "&Decompor");
+    QPushButton *FlatButton1 = Make<QPushButton>("FlatButton1", "&Fechar");
+
+    // In the middle of an operation, Esc leaves only that.
+    void reject() override;
+
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override;
+
+private:
+    void BuildLayout();
+    void SetUpControls();
+    void ConnectControls();
+    void ListComposites();
+    void ShowCompositions();
+
+    void AskQuantity(TComposing operation);
+    // Nothing is the list's own mode.
+    void SetOperation(std::optional<TComposing> operation);
+    void ShowMaximum(long double maximum);
+    void Run();
+
+    std::optional<TComposing> m_operation;
+};

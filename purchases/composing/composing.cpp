@@ -1,0 +1,185 @@
+#include "purchases/composing/composing.h"
+
+#include "documents/effects.h"
+#include "frame/values/rounding.h"
+#include "masterdata/articles/article.h"
+#include "platform/text/mask.h"
+
+namespace {
+
+constexpr long double NoLimit = 99'999'999;
+constexpr int DescriptionSize = 250;
+constexpr int LineDecimals = 6;
+
+// The composite, or a line of its composition.
+struct TGoods
+{
+    TDocLine line;              // for one composite, at the article's cost
+    long double available = 0;  // in its batch, when it names one
+    bool active = false;
+};
+
+const char *const GoodsColumns =
+    "A.REFERENCIA, A.DESCRICAO, A.DESCRICAO_ABREVIADA, A.ULTIMO_PRECO_CUSTO1, A.ULTIMO_PRECO_CUSTO2, A.STOCK_EXISTENTE,"
+    " A.ACTIVO, A.ID_ARTIGO, U.UNIDADE, I.IVA_TAX";
+const char *const GoodsJoins =
+    " LEFT JOIN UNIDADES U ON U.ID_UNIDADE = A.CODIGO_UNIDADE LEFT JOIN IVAS I ON I.IVA_ID = A.ART_IVA_ID";
+
+TGoods GoodsOf(const TRow &row)
+{
+    // Composing moves the stock of every article, and a stored line tells what was moved.
+    const TDocLine line{.article = row.Int("ID_ARTIGO"),
+                        .reference = row.Text("REFERENCIA"),
+                        .description = row.Text("DESCRICAO").left(DescriptionSize),
+                        .shortDescription = row.Text("DESCRICAO_ABREVIADA"),
+                        .unit = row.Text("UNIDADE"),
+                        .quantity = 1,
+                        .price = {row.Number("ULTIMO_PRECO_CUSTO1"), row.Number("ULTIMO_PRECO_CUSTO2")},
+                        .vat = {row.Number("IVA_TAX")},
+                        .movesStock = !row.IsNull("ID_ARTIGO")};
+    return {line, row.Number("STOCK_EXISTENTE"), row.Flag("ACTIVO")};
+}
+
+struct TRecipe
+{
+    std::optional<TGoods> composite;  // nothing when it is no longer one that is assembled
+    std::vector<TGoods> components;
+
+    std::set<int> Articles() const
+    {
+        std::set<int> articles;
+        for (const TGoods &component : components)
+            articles.insert(component.line.article);
+        return articles;
+    }
+};
+
+TRecipe LoadRecipe(int composite)
+{
+    const TParams params{{"ARTIGO", composite}, {"NA_VENDA", TComposite::AtSale}};
+    TRecipe recipe;
+    if (const auto row = ReadRow(QString("SELECT ") + GoodsColumns + " FROM ARTIGOS A" + GoodsJoins
+                                     + " WHERE A.ID_ARTIGO = :ARTIGO AND A.ACTIVO = 'S' AND A.COMPOSTO = 'S'"
+                                       " AND A.TIPO_COMPOSTO < :NA_VENDA",
+                                 params))
+        recipe.composite = GoodsOf(*row);
+    for (const TRow &row :
+         ReadRows(QString("SELECT C.QUANTIDADE, C.ID_LOTES_DUMP AS LOTE_PEDIDO, L.ID_LOTES_DUMP, L.LOTE_QTD, ")
+                      + GoodsColumns
+                      + " FROM COMPOSTO C"
+                        " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = C.ID_ARTIGO"
+                        " LEFT JOIN LOTES_DUMP L ON L.ID_LOTES_DUMP = C.ID_LOTES_DUMP AND L.ID_ARTIGO = C.ID_ARTIGO"
+                      + GoodsJoins + " WHERE C.CODIGO_REFERENTE = :ARTIGO ORDER BY C.ID_COMPOSTO",
+                  params)) {
+        TGoods component = GoodsOf(row);
+        component.line.quantity = row.Number("QUANTIDADE");
+        component.line.batch = row.Int("ID_LOTES_DUMP");
+        if (row.Int("LOTE_PEDIDO") > 0)
+            component.available = row.Number("LOTE_QTD");
+        recipe.components.push_back(component);
+    }
+    return recipe;
+}
+
+// Rounded up, the last composite would take more than there is.
+long double RoundedDown(long double quantity)
+{
+    const long double scale = std::pow(10.0L, MaskDecimals(ComposingMask));
+    return VarRound(std::floor(VarRound(quantity * scale, LineDecimals)) / scale, QString(ComposingMask));
+}
+
+TComposingLimit Refused(const QString &text)
+{
+    return {.refusal = TRefusal{text}};
+}
+
+TComposingLimit LimitOf(const TRecipe &recipe, TComposing operation)
+{
+    if (!recipe.composite)
+        return Refused("O artigo já não é um composto antes da venda.");
+    const long double inStock = RoundedDown(recipe.composite->available);
+    if (operation == TComposing::Decompose && inStock <= 0)
+        return Refused("O stock existente não permite fazer a decomposição");
+    if (recipe.components.empty())
+        return Refused("Artigo composto sem composição.\r\rImpossível continuar.");
+    if (operation == TComposing::Decompose)
+        return {inStock};
+
+    long double maximum = NoLimit;
+    for (const TGoods &component : recipe.components) {
+        if (!component.active)
+            return Refused("Existem produtos inativos na composição do composto.");
+        const long double needed = component.line.quantity;
+        maximum = std::min(maximum, needed > 0 ? RoundedDown(component.available / needed) : 0);
+        if (maximum <= 0)
+            return Refused("Não existe quantidade suficiente, da composição, para criar o composto.");
+    }
+    return {maximum};
+}
+
+TVerdict WriteStockDoc(TClientType type, const std::vector<TGoods> &goods, long double quantity, const QDateTime &now)
+{
+    const auto number = NextYearNumber(TNumbered::ClientDocs, type, now.date().year());
+    if (!number)
+        return TRefusal{"A numeração dos documentos de composição deste ano está esgotada."};
+    TClientDoc doc{.type = type, .state = DocState::Closed, .issueDate = now.date(), .dueDate = now.date()};
+    doc.lines.pricing = CompanyPricing();
+    doc.lines.pricing.includesVAT = false;
+    for (const TGoods &item : goods) {
+        TDocLine &line = doc.lines.rows.emplace_back(item.line);
+        line.quantity = VarRound(line.quantity * quantity, LineDecimals);
+        line.subTotal = line.price * line.quantity;
+    }
+    NoteIssuer(doc, now);
+    doc.issue.number = *number;
+    InsertClientDoc(doc);
+    const bool in = IsOneOf(type, {ClientType::ComposedArticle, ClientType::DecomposedComponents});
+    MoveStock(doc.lines, in ? TStockWay::In : TStockWay::Out);
+    return {};
+}
+
+void WriteCost(const TRecipe &recipe)
+{
+    TMoney cost;
+    for (const TGoods &component : recipe.components)
+        cost += component.line.price * component.line.quantity;
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", recipe.composite->line.article}},
+              {{"ULTIMO_PRECO_CUSTO1", cost.first}, {"ULTIMO_PRECO_CUSTO2", cost.second}});
+}
+
+}  // namespace
+
+TComposingLimit ComposingLimit(int composite, TComposing operation)
+{
+    return LimitOf(LoadRecipe(composite), operation);
+}
+
+TVerdict PostComposing(int composite, TComposing operation, long double quantity)
+{
+    using namespace ClientType;
+    quantity = VarRound(quantity, QString(ComposingMask));
+    if (quantity <= 0)
+        return TRefusal{"A quantidade tem de ser superior a zero."};
+    const bool composing = operation == TComposing::Compose;
+    const TClientType ofComposite = composing ? ComposedArticle : DecomposedArticle;
+    const TClientType ofComponents = composing ? ComposedComponents : DecomposedComponents;
+    const std::set<int> components = LoadRecipe(composite).Articles();
+    TPostingLocks locks{.numbering = {ofComposite, ofComponents}, .articles = components};
+    locks.articles.insert(composite);
+
+    return RunPosting(locks, [&](const QDateTime &now) -> TVerdict {
+        const TRecipe recipe = LoadRecipe(composite);
+        if (recipe.Articles() != components)
+            return TRefusal{"A composição foi entretanto alterada noutro posto."};
+        const TComposingLimit limit = LimitOf(recipe, operation);
+        if (limit.refusal)
+            return limit.refusal;
+        if (quantity > limit.maximum)
+            return TRefusal{"A quantidade máxima que pode ser usada é: " + FormatMask(ComposingMask, limit.maximum)};
+        if (const TVerdict refusal = WriteStockDoc(ofComposite, {*recipe.composite}, quantity, now))
+            return refusal;
+        if (composing)
+            WriteCost(recipe);
+        return WriteStockDoc(ofComponents, recipe.components, quantity, now);
+    });
+}

@@ -1,0 +1,186 @@
+#include "purchases/payments/liqdoc_forn.h"
+
+#include "frame/company/company.h"
+#include "frame/forms/glyphs.h"
+#include "frame/values/period.h"
+#include "masterdata/articles/card/fixedlines.h"
+#include "platform/database/databaseerror.h"
+#include "platform/text/mask.h"
+
+static QString AmountText(long double amount)
+{
+    return FormatMask(Company().mask1, amount);
+}
+
+class TLiqDoc_Forn::TDocs : public TFixedLines<TPaidDoc>
+{
+public:
+    explicit TDocs(QObject *parent)
+        : TFixedLines({"Tipo Documento", "Número", "Dt.Vencim.", "Por Liquidar", "A Liquidar"}, parent)
+    {
+    }
+
+    QVariant data(const QModelIndex &cell, int role) const override
+    {
+        if (role != Qt::DisplayRole && role != Qt::EditRole)
+            return {};
+        const TPaidDoc &doc = Lines()[cell.row()];
+        switch (cell.column()) {
+        case Type: return doc.typeName;
+        case Number: return QString::number(doc.number);
+        case DueDate: return DateText(doc.dueDate);
+        }
+        const long double amount = cell.column() == Owed ? doc.owed : doc.amount;
+        return role == Qt::EditRole ? QVariant(double(amount)) : AmountText(amount);
+    }
+
+    bool setData(const QModelIndex &cell, const QVariant &value, int) override
+    {
+        TPaidDoc doc = Lines()[cell.row()];
+        doc.SetShare(value.toDouble());
+        ChangeLine(cell.row(), doc);
+        return true;
+    }
+
+    Qt::ItemFlags flags(const QModelIndex &cell) const override
+    {
+        return TLineModel::flags(cell).setFlag(Qt::ItemIsEditable,
+                                               cell.column() == Amount && Lines()[cell.row()].owed >= 0);
+    }
+};
+
+TLiqDoc_Forn::TLiqDoc_Forn(const TPayment &payment, QWidget *owner)
+    : TGrlForm(owner), m_payment(payment), m_docs(new TDocs(this))
+{
+    SetUpControls();
+    SetUpGrid();
+    BuildLayout();
+    if (payment.grouped) {
+        setWindowTitle("Pagamentos multiplos");
+        VALOR->setEnabled(false);
+        Calcula_Total();
+        resize(680, 520);
+        return;
+    }
+    const TPaidDoc &doc = payment.docs.first();
+    setWindowTitle(QString("Pagamento [%1 %2]").arg(doc.typeName).arg(doc.number));
+    VALOR->SetValue(doc.amount);
+    MAXIMO->SetValue(doc.owed);
+    for (QWidget *control : std::initializer_list<QWidget *>{DBGridDump, lbNota, lbTotal})
+        control->hide();
+    resize(520, sizeHint().height());
+}
+
+void TLiqDoc_Forn::BuildLayout()
+{
+    SetLayout(Column{
+        Fields{
+            {"Data Emissão", Row{DATA, Stretch}},
+            {"Modo Pagamento", MODO_PAG},
+            {"Descriç. Pagamento", DESCR_PAGAM},
+            {"Banco", BANCO},
+            {"Valor a Liquidar", Row{Fill(VALOR), "Máx.", Fill(MAXIMO)}},
+        },
+        Fill(DBGridDump),
+        Row{lbNota, Stretch, "Total", lbTotal},
+        Row{Stretch, FlatButton4, btEmitir, btCancelar},
+    });
+}
+
+void TLiqDoc_Forn::SetUpControls()
+{
+    DATA->SetDate(m_payment.date);
+    MODO_PAG->SetChoices({.table = "MODOPAG", .key = "CODIGO_MODO_PAG", .activeColumn = "MDP_ATIVO"});
+    BANCO->SetChoices({.table = "BANCOS", .key = "CODIGO_BANCO", .activeColumn = "BNC_ATIVO"});
+    DESCR_PAGAM->setMaxLength(TPayment::DescriptionSize);
+    VALOR->SetMask(Company().mask1);
+    MAXIMO->SetMask(Company().mask1);
+    MAXIMO->setEnabled(false);
+    lbTotal->setStyleSheet("font-weight: 600");
+    LoadResGlyph(FlatButton4, "save");
+    LoadResGlyph(btEmitir, "print");
+    LoadResGlyph(btCancelar, "cancel");
+    SetDefaultButton(FlatButton4);
+    SetCancelButton(btCancelar);
+    connect(FlatButton4, &QPushButton::clicked, this, [this] { Save(false); });
+    connect(btEmitir, &QPushButton::clicked, this, [this] { Save(true); });
+    connect(btCancelar, &QPushButton::clicked, this, &TLiqDoc_Forn::reject);
+}
+
+void TLiqDoc_Forn::SetUpGrid()
+{
+    DBGridDump->SetLines(m_docs);
+    DBGridDump->SetColumns({{.name = "TIPDOC", .stretch = true},
+                            {.name = "NDOC", .width = 11},
+                            {.name = "DT_VENC", .width = 11},
+                            {.name = "VAL_POR_LIQ", .width = 13, .mask = Company().mask1},
+                            {.name = "VAL_A_LIQ", .width = 13, .mask = Company().mask1}});
+    m_docs->SetLines(m_payment.docs);
+    DBGridDump->setCurrentIndex(m_docs->index(0, Amount));
+    DBGridDump->onEnter = [this](const QModelIndex &cell) {
+        if (cell.column() != Amount)
+            DBGridDump->GoTo(cell.row(), Amount);
+        else if (cell.row() + 1 < m_docs->rowCount())
+            DBGridDump->GoTo(cell.row() + 1, Amount);
+        else if (FlatButton4->isEnabled())
+            FlatButton4->setFocus();
+        return true;
+    };
+    connect(m_docs, &TDocs::dataChanged, this, &TLiqDoc_Forn::Calcula_Total);
+}
+
+void TLiqDoc_Forn::Calcula_Total()
+{
+    m_payment.docs = m_docs->Lines();
+    long double owed = 0;
+    for (const TPaidDoc &doc : m_payment.docs)
+        owed += std::max(0.0L, doc.owed);
+    const long double amount = m_payment.Amount();
+    MAXIMO->SetValue(owed);
+    VALOR->SetValue(amount);
+    lbTotal->setText(AmountText(amount));
+    FlatButton4->setEnabled(amount != 0);
+    btEmitir->setEnabled(amount != 0);
+}
+
+bool TLiqDoc_Forn::TakeInput()
+{
+    if (!AcceptValues() || (m_payment.grouped && !DBGridDump->Submit()))
+        return false;
+    m_payment.date = DATA->Date();
+    m_payment.mode = MODO_PAG->Key();
+    m_payment.bank = BANCO->Key();
+    m_payment.description = DESCR_PAGAM->text();
+    if (!m_payment.grouped)
+        m_payment.docs.first().amount = VALOR->Value();
+    return true;
+}
+
+void TLiqDoc_Forn::Save(bool print)
+{
+    if (m_payment.code != 0 || !TakeInput())
+        return;
+    try {
+        if (const TVerdict refusal = PostPayment(m_payment)) {
+            ShowDebts(*refusal);
+            return;
+        }
+        m_wantsPrint = print;
+        CloseWith(mrOk);
+    } catch (const EDatabaseError &error) {
+        TWindowAsk(this).Tell("Erro ao guardar o pagamento.\r\r" + error.Text(), TAsk::Tone::Error);
+    }
+}
+
+// They may have changed while the window stood open.
+void TLiqDoc_Forn::ShowDebts(const TRefusal &refusal)
+{
+    if (m_payment.grouped) {
+        m_docs->SetLines(m_payment.docs);
+        Calcula_Total();
+        DBGridDump->GoTo(std::max(0, refusal.row), Amount);
+    } else {
+        MAXIMO->SetValue(m_payment.docs.first().owed);
+    }
+    ShowRefusal(refusal);
+}
