@@ -5,6 +5,8 @@
 #include "masterdata/articles/card/fichaartigodlg.h"
 #include "masterdata/clients/fichaclientedlg.h"
 #include "masterdata/suppliers/fichafornecedordlg.h"
+#include "purchases/account/analiseforndlg.h"
+#include "purchases/account/analiseforndlg2.h"
 #include "receivables/receipt/receiptcommands.h"
 #include "sales/lists/projects.h"
 #include "sales/lists/seriallists.h"
@@ -42,6 +44,8 @@ void LinkSubsystems()
     Links().showClientAccount = ShowClientAccount;
 
     // Purchases and supplier accounts.
+    Links().showSupplierAccount = ShowSupplierAccount;
+    Links().showSupplierPurchases = ShowSupplierPurchases;
 
     // Reports.
 

@@ -30,6 +30,9 @@
 #include "sales/lists/projects.h"
 #include "sales/lists/seriallists.h"
 #include "sales/subscriptions/subscriptionlists.h"
+#include "purchases/batches/distlotesdlg.h"
+#include "purchases/campaigns/saldosdlg.h"
+#include "purchases/composing/compordecompordlg.h"
 #include "screens/users/userslist.h"
 
 #include <QMenuBar>
@@ -97,8 +100,9 @@ std::span<const TMenuEntry> MainMenuTree()
         {2, "Margens", "Margem1"},
         {3, "Tipos de Margens", "DescriodeMargens1", Table("MARGEM")},
         {3, "Definição de Margens", "DefiniodeMargens1", Do(ShowMarginDefinitions)},
-        {2, "Saldos", "Saldos"},
-        {2, "Campanhas", "Campanhas"},
+        {2, "Saldos", "Saldos", Over([](QWidget *owner) { TSaldosDlg(TSheetKind::Clearance, owner).ShowModal(); })},
+        {2, "Campanhas", "Campanhas",
+         Over([](QWidget *owner) { TSaldosDlg(TSheetKind::Campaign, owner).ShowModal(); })},
         Separator2,
         {2, "Armazéns", "Armazns1", Table("ARMAZENS")},
         {2, "Localizações", "Localizaes1", Table("LOCALIZACOES")},
@@ -133,9 +137,11 @@ std::span<const TMenuEntry> MainMenuTree()
         {1, "Processamento de avenças", "AvencasProces1", Over(EvAvencasProces)},
         {1, "Movimentos de caixa", "Movimentos1", Table("MOVIMENTOS")},
         Separator1,
-        {1, "Distribuição de Lotes", "DistribuiodeLotes1"},
+        {1, "Distribuição de Lotes", "DistribuiodeLotes1",
+         Over([](QWidget *owner) { TDistLotesDlg{owner}.ShowModal(); })},
         {1, "Ativar / Desativar Lotes", "ActivarDesactivarLotes1", Do(ShowBatchStates)},
-        {1, "Compor / decompor artigos antes da venda", "Comprartigs1"},
+        {1, "Compor / decompor artigos antes da venda", "Comprartigs1",
+         Over([](QWidget *owner) { TComporDecomporDlg{owner}.ShowModal(); })},
         Separator1,
         {1, "Controlo de Importações", "ControlodeImportaes1"},
         {1, "Documentos de RIC a retificar", "FaturasdeRICaRetificar1"},

@@ -23,7 +23,9 @@ QString BeginsWith(const QString &column, const QString &typed, QVariantMap &par
     if (typed.trimmed().isEmpty())
         return {};
     params["PESQUISA"] = FromAnsi(ToAnsi(typed.left(LongestText), '?'));
-    return QString(" AND %1 COLLATE WIN_PTBR STARTING WITH CAST(:PESQUISA AS VARCHAR(%2))").arg(column).arg(LongestText);
+    return QString(" AND %1 COLLATE WIN_PTBR STARTING WITH CAST(:PESQUISA AS VARCHAR(%2))")
+        .arg(column)
+        .arg(LongestText);
 }
 
 TRowsGrid::TRowsGrid(QWidget *parent) : TDBGrid(parent)

@@ -17,8 +17,8 @@ struct TRowsColumn
 // Gives the fields of open rows their captions, masks and widths.
 void DescribeFields(TDataSet &rows, const QList<TRowsColumn> &columns);
 
-// " AND ..." for the rows whose column begins with what was typed, whatever its capitals and accents; empty when nothing
-// was typed. Adds its parameter.
+// " AND ..." for the rows whose column begins with what was typed, whatever its capitals and accents; empty when
+// nothing was typed. Adds its parameter.
 QString BeginsWith(const QString &column, const QString &typed, QVariantMap &params);
 
 // A grid in a form that shows the rows of a SELECT, in the order of its fields, and knows them by a key.

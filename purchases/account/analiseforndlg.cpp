@@ -30,11 +30,13 @@ TAnaliseFornDlg::TAnaliseFornDlg(const TSupplier &supplier, QWidget *owner)
 void TAnaliseFornDlg::BuildLayout()
 {
     SetLayout(Column{
-        Row{Fill(Group{"Situação atual", Row{Fill(Column{"Volume compras", VolCompras}),
-                                            Fill(Column{"Saldo atual", SaldoActual}),
-                                            Fill(Column{"Total consignações", TotalConsig})}}, 3),
-            Fill(Group{"No período", Row{Fill(Column{"Total documentos", TotalDocs}),
-                                         Fill(Column{"Total em dívida", TotalDivida})}}, 2)},
+        Row{Fill(Group{"Situação atual",
+                       Row{Fill(Column{"Volume compras", VolCompras}), Fill(Column{"Saldo atual", SaldoActual}),
+                           Fill(Column{"Total consignações", TotalConsig})}},
+                 3),
+            Fill(Group{"No período",
+                       Row{Fill(Column{"Total documentos", TotalDocs}), Fill(Column{"Total em dívida", TotalDivida})}},
+                 2)},
         Row{"Período a Analisar:  de", DocDataDe, "até", DocDataAte, FlatButton4, FlatCheckBox1, chkVerDet, Stretch,
             lbIvaInc, btFrmExpand},
         Fill(DBGridLista, 5),
@@ -190,18 +192,19 @@ void TAnaliseFornDlg::ShowLines()
 void TAnaliseFornDlg::ShowPayments()
 {
     const int doc = DBGridLista->Key();
-    DBGridPagam->Show("SELECT IIF(P.DOC_REF < 0, 'A', ' ') AS AGRUP, P.DATA_EMISSAO, P.NUMERO, P.VALOR_TOTAL1,"
-                      " M.DESCRICAO, B.DESCRICAO AS BANCO, P.DESCR_PAGAM, P.CODIGO_DOCUMENTO"
-                      " FROM (SELECT CAST(:DOC AS INTEGER) AS DOC_REF FROM RDB$DATABASE"
-                      " UNION SELECT RA_CODIGO_DOCUMENTO FROM RECIBOS_AGRUP_FORN WHERE RA_DOC_ASS = :DOC) R"
-                      " LEFT JOIN DOC_CAB_FORN P ON P.DOC_REF = R.DOC_REF"
-                      " LEFT JOIN MODOPAG M ON M.CODIGO_MODO_PAG = P.CODIGO_MODO_PAG"
-                      " LEFT JOIN BANCOS B ON B.CODIGO_BANCO = P.CODIGO_BANCO"
-                      " WHERE P.CODIGO_TIPO + 0 = :PAGAMENTO AND P.ID_EMPRESA + 0 = :EMPRESA"
-                      " ORDER BY P.DATA_EMISSAO DESC, P.NUMERO DESC",
-                      TParams{{"DOC", doc == 0 ? TSqlValue() : TSqlValue(doc)},
-                              {"PAGAMENTO", SupplierType::Payment},
-                              {"EMPRESA", CurrentCompanyId()}});
+    DBGridPagam->Show(
+        "SELECT IIF(P.DOC_REF < 0, 'A', ' ') AS AGRUP, P.DATA_EMISSAO, P.NUMERO, P.VALOR_TOTAL1,"
+        " M.DESCRICAO, B.DESCRICAO AS BANCO, P.DESCR_PAGAM, P.CODIGO_DOCUMENTO"
+        " FROM (SELECT CAST(:DOC AS INTEGER) AS DOC_REF FROM RDB$DATABASE"
+        " UNION SELECT RA_CODIGO_DOCUMENTO FROM RECIBOS_AGRUP_FORN WHERE RA_DOC_ASS = :DOC) R"
+        " LEFT JOIN DOC_CAB_FORN P ON P.DOC_REF = R.DOC_REF"
+        " LEFT JOIN MODOPAG M ON M.CODIGO_MODO_PAG = P.CODIGO_MODO_PAG"
+        " LEFT JOIN BANCOS B ON B.CODIGO_BANCO = P.CODIGO_BANCO"
+        " WHERE P.CODIGO_TIPO + 0 = :PAGAMENTO AND P.ID_EMPRESA + 0 = :EMPRESA"
+        " ORDER BY P.DATA_EMISSAO DESC, P.NUMERO DESC",
+        TParams{{"DOC", doc == 0 ? TSqlValue() : TSqlValue(doc)},
+                {"PAGAMENTO", SupplierType::Payment},
+                {"EMPRESA", CurrentCompanyId()}});
 }
 
 void TAnaliseFornDlg::Pay()

@@ -88,10 +88,11 @@ QVariantMap TAnaliseFornDlg2::Params() const
 void TAnaliseFornDlg2::Reload()
 {
     const TWaitCursor wait;
-    DBGridLista->Show(QString("SELECT D.DATA_EMISSAO, D.NUMERO, T.DESCRICAO, L.REFER AS REFERENCIA, L.DESCR AS DESC_ABV,"
-                              " L.QTD AS QUANTIDADE, L.SUBTOT_C_DES1 AS TOTALLN1, L.SUBTOT_C_DES2 AS TOTALLN2, L.COD_DUMP")
-                          + Lines + " ORDER BY T.DESCRICAO, D.NUMERO, L.COD_DUMP",
-                      Params());
+    DBGridLista->Show(
+        QString("SELECT D.DATA_EMISSAO, D.NUMERO, T.DESCRICAO, L.REFER AS REFERENCIA, L.DESCR AS DESC_ABV,"
+                " L.QTD AS QUANTIDADE, L.SUBTOT_C_DES1 AS TOTALLN1, L.SUBTOT_C_DES2 AS TOTALLN2, L.COD_DUMP")
+            + Lines + " ORDER BY T.DESCRICAO, D.NUMERO, L.COD_DUMP",
+        Params());
 }
 
 void TAnaliseFornDlg2::PrintLines()

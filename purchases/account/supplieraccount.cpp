@@ -61,14 +61,15 @@ TSupplierBalances LoadSupplierBalances(int supplier, const TPeriod &period)
 {
     const TSnapshot snapshot;
     const TParams params{{"FORNECEDOR", supplier}, {"DE", period.from}, {"ATE", period.to.addDays(1)}};
-    const TRow sums = ReadRow("SELECT SUM(TOTDOC1) AS VOLUME, SUM(TOTDIV1) AS SALDO,"
-                              " SUM(IIF(DT_EMIS >= :DE AND DT_EMIS < :ATE, TOTDOC1, 0)) AS TOTAL,"
-                              " SUM(IIF(DT_EMIS >= :DE AND DT_EMIS < :ATE, TOTDIV1, 0)) AS DIVIDA"
-                              " FROM LSTVALDOCFORN"
-                              " WHERE COD_FORN = :FORNECEDOR AND COD_TIPO + 0 IN "
-                                  + SupplierAccountTypes() + " AND COD_EST + 0 IN "
-                                  + SQLList({DocState::Open, DocState::Settled, DocState::PartlySettled}),
-                              params)
+    const TRow sums = ReadRow(
+                          "SELECT SUM(TOTDOC1) AS VOLUME, SUM(TOTDIV1) AS SALDO,"
+                          " SUM(IIF(DT_EMIS >= :DE AND DT_EMIS < :ATE, TOTDOC1, 0)) AS TOTAL,"
+                          " SUM(IIF(DT_EMIS >= :DE AND DT_EMIS < :ATE, TOTDIV1, 0)) AS DIVIDA"
+                          " FROM LSTVALDOCFORN"
+                          " WHERE COD_FORN = :FORNECEDOR AND COD_TIPO + 0 IN "
+                              + SupplierAccountTypes() + " AND COD_EST + 0 IN "
+                              + SQLList({DocState::Open, DocState::Settled, DocState::PartlySettled}),
+                          params)
                           .value();
     long double volume = sums.Number("VOLUME");
     long double periodTotal = sums.Number("TOTAL");
@@ -76,10 +77,10 @@ TSupplierBalances LoadSupplierBalances(int supplier, const TPeriod &period)
         volume -= part.worth;
         periodTotal -= part.issueDate >= period.from && part.issueDate <= period.to ? part.worth : 0;
     }
-    const QVariant consignments =
-        ReadValue("SELECT SUM(VALOR_TOTAL1) FROM DOC_CAB_FORN"
-                  " WHERE CODIGO_FORNECEDOR = :FORNECEDOR AND CODIGO_TIPO = :TIPO AND CODIGO_ESTADO = :ESTADO",
-                  {{"FORNECEDOR", supplier}, {"TIPO", ConsignmentGuide}, {"ESTADO", DocState::Open}});
+    const QVariant consignments = ReadValue(
+        "SELECT SUM(VALOR_TOTAL1) FROM DOC_CAB_FORN"
+        " WHERE CODIGO_FORNECEDOR = :FORNECEDOR AND CODIGO_TIPO = :TIPO AND CODIGO_ESTADO = :ESTADO",
+        {{"FORNECEDOR", supplier}, {"TIPO", ConsignmentGuide}, {"ESTADO", DocState::Open}});
     return {Rounded(volume), Rounded(sums.Number("SALDO")), Rounded(periodTotal), Rounded(sums.Number("DIVIDA")),
             Rounded(consignments.toDouble())};
 }
@@ -111,30 +112,31 @@ TSupplierStatement LoadSupplierStatement(int supplier, const TPeriod &period, bo
 {
     const TSnapshot snapshot;
     const std::map<int, TGatheredPart> gathered = GatheredParts(supplier);
-    const QString pending = " AND D.DATA_EMISSAO >= :DE AND D.CODIGO_ESTADO + 0 IN "
-                            + SQLList({DocState::Open, DocState::PartlySettled});
+    const QString pending =
+        " AND D.DATA_EMISSAO >= :DE AND D.CODIGO_ESTADO + 0 IN " + SQLList({DocState::Open, DocState::PartlySettled});
     TSupplierStatement statement;
     // Of a payment, the type's name is that of the document which it paid.
-    ForEachRow("SELECT D.CODIGO_DOCUMENTO, D.CODIGO_TIPO, D.CODIGO_ESTADO, D.NUMERO, D.DATA_EMISSAO, D.DATA_VENCIMENTO,"
-               " D.VALOR_TOTAL1, D.VALOR_LIQUIDADO1, D.NOSSA_REFERENCIA, D.DOC_REF,"
-               " P.CODIGO_TIPO AS TIPO_PAGO, P.NUMERO AS NUMERO_PAGO, T.DESCRICAO, E.DESCRICAO AS DESCEST"
-               " FROM DOC_CAB_FORN D"
-               " LEFT JOIN DOC_CAB_FORN P ON P.CODIGO_DOCUMENTO = IIF(D.CODIGO_TIPO = :PAGAMENTO, D.DOC_REF, 0)"
-               " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = COALESCE(P.CODIGO_TIPO, D.CODIGO_TIPO)"
-               " LEFT JOIN ESTADOS E ON E.CODIGO_ESTADO = D.CODIGO_ESTADO"
-               " WHERE D.CODIGO_FORNECEDOR = :FORNECEDOR AND D.DATA_EMISSAO < :ATE"
-               " AND (D.CODIGO_TIPO + 0 = :PAGAMENTO OR D.CODIGO_TIPO + 0 IN "
-                   + SupplierAccountTypes() + ")" + (onlyPending ? pending : QString())
-                   + " ORDER BY D.DATA_VENCIMENTO, D.NUMERO, D.CODIGO_DOCUMENTO",
-               {{"FORNECEDOR", supplier}, {"DE", period.from}, {"ATE", period.to.addDays(1)}, {"PAGAMENTO", Payment}},
-               [&](const TRow &row) {
-                   TSupplierMovement movement = MovementOf(row);
-                   if (const auto part = gathered.find(row.Int("CODIGO_DOCUMENTO")); part != gathered.end())
-                       movement.effect -= part->second.worth;
-                   if (movement.issueDate < period.from)
-                       statement.openingBalance = Rounded(statement.openingBalance + movement.effect);
-                   else
-                       statement.movements << movement;
-               });
+    ForEachRow(
+        "SELECT D.CODIGO_DOCUMENTO, D.CODIGO_TIPO, D.CODIGO_ESTADO, D.NUMERO, D.DATA_EMISSAO, D.DATA_VENCIMENTO,"
+        " D.VALOR_TOTAL1, D.VALOR_LIQUIDADO1, D.NOSSA_REFERENCIA, D.DOC_REF,"
+        " P.CODIGO_TIPO AS TIPO_PAGO, P.NUMERO AS NUMERO_PAGO, T.DESCRICAO, E.DESCRICAO AS DESCEST"
+        " FROM DOC_CAB_FORN D"
+        " LEFT JOIN DOC_CAB_FORN P ON P.CODIGO_DOCUMENTO = IIF(D.CODIGO_TIPO = :PAGAMENTO, D.DOC_REF, 0)"
+        " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = COALESCE(P.CODIGO_TIPO, D.CODIGO_TIPO)"
+        " LEFT JOIN ESTADOS E ON E.CODIGO_ESTADO = D.CODIGO_ESTADO"
+        " WHERE D.CODIGO_FORNECEDOR = :FORNECEDOR AND D.DATA_EMISSAO < :ATE"
+        " AND (D.CODIGO_TIPO + 0 = :PAGAMENTO OR D.CODIGO_TIPO + 0 IN "
+            + SupplierAccountTypes() + ")" + (onlyPending ? pending : QString())
+            + " ORDER BY D.DATA_VENCIMENTO, D.NUMERO, D.CODIGO_DOCUMENTO",
+        {{"FORNECEDOR", supplier}, {"DE", period.from}, {"ATE", period.to.addDays(1)}, {"PAGAMENTO", Payment}},
+        [&](const TRow &row) {
+            TSupplierMovement movement = MovementOf(row);
+            if (const auto part = gathered.find(row.Int("CODIGO_DOCUMENTO")); part != gathered.end())
+                movement.effect -= part->second.worth;
+            if (movement.issueDate < period.from)
+                statement.openingBalance = Rounded(statement.openingBalance + movement.effect);
+            else
+                statement.movements << movement;
+        });
     return statement;
 }

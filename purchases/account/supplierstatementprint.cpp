@@ -37,17 +37,27 @@ void PreviewSupplierStatement(const TSupplier &supplier, const TPeriod &period, 
     const TSupplierBalances balances = LoadSupplierBalances(supplier.code, period);
     TPrintedTable table{.title = SupplierAccountTitle(supplier),
                         .subTitle = AnalysedPeriodText(period) + (onlyPending ? " (Pendentes)" : ""),
-                        .columns = {{"Data emiss."}, {"Data vencim."}, {"Tipo docum."}, {"Número"},
-                                    {"Total docum.", true}, {"Liquidado", true}, {"Situação atual"}, {"Referência"}},
+                        .columns = {{"Data emiss."},
+                                    {"Data vencim."},
+                                    {"Tipo docum."},
+                                    {"Número"},
+                                    {"Total docum.", true},
+                                    {"Liquidado", true},
+                                    {"Situação atual"},
+                                    {"Referência"}},
                         .summary = {{"Volume Compras", AmountText(balances.volume)},
                                     {"Saldo Atual", AmountText(balances.balance)},
                                     {"Total documentos", AmountText(balances.periodTotal)},
                                     {"Total em dívida", AmountText(balances.periodOwed)},
                                     {"Total consignações", AmountText(balances.consignments)}}};
     for (const TSupplierMovement &movement : statement.movements)
-        table.rows << QStringList{DateText(movement.issueDate), DateText(movement.dueDate), movement.typeName,
-                                  QString::number(movement.number), AmountText(movement.total),
-                                  movement.settled ? AmountText(*movement.settled) : QString(), movement.stateName,
+        table.rows << QStringList{DateText(movement.issueDate),
+                                  DateText(movement.dueDate),
+                                  movement.typeName,
+                                  QString::number(movement.number),
+                                  AmountText(movement.total),
+                                  movement.settled ? AmountText(*movement.settled) : QString(),
+                                  movement.stateName,
                                   movement.reference};
     if (!onlyPending)
         AddRunningBalance(table, statement);

@@ -63,8 +63,8 @@ void TDistLotesDlg::SetUpControls()
                                           {"UNIDADE", "Un.", 4}});
     DBGrid2->SetMultiSelect(true);
     const std::pair<QPushButton *, const char *> glyphs[] = {
-        {FlatButton4, "refresh"}, {ADD, "down"},  {TRANSFERIR, "up"},   {KILL, "void"},
-        {NEW, "new"},             {PROP, "edit"}, {FlatButton1, "exit"}};
+        {FlatButton4, "refresh"}, {ADD, "down"},        {TRANSFERIR, "up"}, {KILL, "void"}, {NEW, "new"},
+        {PROP, "edit"},           {FlatButton1, "exit"}};
     for (const auto &[button, glyph] : glyphs)
         LoadResGlyph(button, glyph);
     TRANSFERIR->setToolTip(
@@ -128,16 +128,17 @@ void TDistLotesDlg::Carrega_Artigos()
 void TDistLotesDlg::Carrega_Lotes()
 {
     DBGrid2->SetEmptyText(DBGrid1->Key() == 0 ? "Nenhum artigo selecionado." : "O artigo não tem lotes ativos.");
-    DBGrid2->Show("SELECT L.REFERENCIA_LOTE, L.LOTE_ALL, R.DESCRICAO AS ARMAZEM, C.DESCRICAO AS LOCALIZACAO, L.LOTE_QTD,"
-                  " U.UNIDADE, L.ID_LOTES_DUMP"
-                  " FROM LOTES_DUMP L"
-                  " JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO"
-                  " LEFT JOIN ARMAZENS R ON R.CODIGO_ARMAZEM = L.LOTE_ARMAZEM"
-                  " LEFT JOIN LOCALIZACOES C ON C.CODIGO_LOCALIZACAO = L.LOTE_LOCALIZACAO"
-                  " LEFT JOIN UNIDADES U ON U.ID_UNIDADE = A.CODIGO_UNIDADE"
-                  " WHERE L.ID_ARTIGO = :ARTIGO AND L.ACTIVO = 'S'"
-                  " ORDER BY L.LOTE_ALL COLLATE WIN_PTBR, L.ID_LOTES_DUMP",
-                  {{"ARTIGO", DBGrid1->Key()}}, DBGrid2->Key());
+    DBGrid2->Show(
+        "SELECT L.REFERENCIA_LOTE, L.LOTE_ALL, R.DESCRICAO AS ARMAZEM, C.DESCRICAO AS LOCALIZACAO, L.LOTE_QTD,"
+        " U.UNIDADE, L.ID_LOTES_DUMP"
+        " FROM LOTES_DUMP L"
+        " JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO"
+        " LEFT JOIN ARMAZENS R ON R.CODIGO_ARMAZEM = L.LOTE_ARMAZEM"
+        " LEFT JOIN LOCALIZACOES C ON C.CODIGO_LOCALIZACAO = L.LOTE_LOCALIZACAO"
+        " LEFT JOIN UNIDADES U ON U.ID_UNIDADE = A.CODIGO_UNIDADE"
+        " WHERE L.ID_ARTIGO = :ARTIGO AND L.ACTIVO = 'S'"
+        " ORDER BY L.LOTE_ALL COLLATE WIN_PTBR, L.ID_LOTES_DUMP",
+        {{"ARTIGO", DBGrid1->Key()}}, DBGrid2->Key());
 }
 
 void TDistLotesDlg::EnableButtons()
@@ -145,8 +146,10 @@ void TDistLotesDlg::EnableButtons()
     const TQuery &article = *DBGrid1->Rows;
     const QList<int> batches = DBGrid2->MarkedKeys();
     const bool one = batches.size() == 1;
-    ADD->setEnabled(one && article.Value("STOCK_EXISTENTE").toDouble() > 0 && article.Value("SUMDIFQTD").toDouble() > 0);
-    TRANSFERIR->setEnabled((one || batches.size() == 2) && DBGrid2->ValueOf(batches.first(), "LOTE_QTD").toDouble() > 0);
+    ADD->setEnabled(one && article.Value("STOCK_EXISTENTE").toDouble() > 0
+                    && article.Value("SUMDIFQTD").toDouble() > 0);
+    TRANSFERIR->setEnabled((one || batches.size() == 2)
+                           && DBGrid2->ValueOf(batches.first(), "LOTE_QTD").toDouble() > 0);
     KILL->setEnabled(one);
     NEW->setEnabled(article.Value("ID_LOTES").toInt() != 0);
     PROP->setEnabled(DBGrid2->Key() != 0);
@@ -155,10 +158,11 @@ void TDistLotesDlg::EnableButtons()
 void TDistLotesDlg::Distribute()
 {
     const int batch = DBGrid2->MarkedKeys().first();
-    AskAndMove(QString("Esta operação vai transferir a quantidade por distribuir do artigo \"%1\" para o Lote \"%2\".\r\r"
-                       "Deseja Continuar?")
-                   .arg(DBGrid1->Rows->DisplayText("DESCRICAO"), DBGrid2->ValueOf(batch, "LOTE_ALL").toString()),
-               Undistributed, batch, DBGrid1->Rows->Value("SUMDIFQTD").toDouble());
+    AskAndMove(
+        QString("Esta operação vai transferir a quantidade por distribuir do artigo \"%1\" para o Lote \"%2\".\r\r"
+                "Deseja Continuar?")
+            .arg(DBGrid1->Rows->DisplayText("DESCRICAO"), DBGrid2->ValueOf(batch, "LOTE_ALL").toString()),
+        Undistributed, batch, DBGrid1->Rows->Value("SUMDIFQTD").toDouble());
 }
 
 void TDistLotesDlg::Transfer()

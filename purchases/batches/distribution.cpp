@@ -24,9 +24,9 @@ static std::optional<long double> HeldBy(int article, int batch)
 {
     if (batch == Undistributed)
         return UndistributedQuantity(article);
-    const QVariant held =
-        ReadValue("SELECT LOTE_QTD FROM LOTES_DUMP WHERE ID_LOTES_DUMP = :LOTE AND ID_ARTIGO = :ARTIGO AND ACTIVO = 'S'",
-                  {{"LOTE", batch}, {"ARTIGO", article}});
+    const QVariant held = ReadValue(
+        "SELECT LOTE_QTD FROM LOTES_DUMP WHERE ID_LOTES_DUMP = :LOTE AND ID_ARTIGO = :ARTIGO AND ACTIVO = 'S'",
+        {{"LOTE", batch}, {"ARTIGO", article}});
     return held.isNull() ? std::nullopt : std::optional(VarRound(held, QuantityDecimals));
 }
 
@@ -87,9 +87,10 @@ static QString ValueColumn(int place)
 
 std::optional<TBatch> LoadBatch(int id)
 {
-    const auto row = ReadRow("SELECT L.*, D.* FROM LOTES_DUMP L LEFT JOIN LOTES_DESC D ON D.ID_LOTE = L.ID_LOTE"
-                             " WHERE L.ID_LOTES_DUMP = :LOTE",
-                             {{"LOTE", id}});
+    const auto row = ReadRow(
+        "SELECT L.*, D.* FROM LOTES_DUMP L LEFT JOIN LOTES_DESC D ON D.ID_LOTE = L.ID_LOTE"
+        " WHERE L.ID_LOTES_DUMP = :LOTE",
+        {{"LOTE", id}});
     if (!row)
         return {};
     TBatch batch{id, row->Int("ID_ARTIGO"), row->Text("REFERENCIA_LOTE"), row->Int("LOTE_ARMAZEM"),

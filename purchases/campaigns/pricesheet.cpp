@@ -35,31 +35,34 @@ static TVerdict ChangeArticles(const QList<int> &articles, const std::function<v
 // The row is made where older data lack it.
 static void WritePrice(const TPriceSheet &sheet, int article, long double price)
 {
-    ExecSQL("UPDATE OR INSERT INTO PRECARIOS"
-            " (ID_EMPRESA, CODIGO_PRECO, CODIGO_PRECARIO, PRECO_DESCRICAO, PRECO_MOEDA1, PRECO_MOEDA2)"
-            " VALUES (:EMPRESA, :ARTIGO, :PRECARIO, (SELECT PRECO_DESCRICAO FROM PRECARIO WHERE ID_PRECO = :PRECARIO),"
-            " :PRECO1, :PRECO2)"
-            " MATCHING (CODIGO_PRECO, CODIGO_PRECARIO)",
-            {{"EMPRESA", CurrentCompanyId()},
-             {"ARTIGO", article},
-             {"PRECARIO", sheet.target},
-             {"PRECO1", price},
-             {"PRECO2", price * Company().exchangeRate}});
+    ExecSQL(
+        "UPDATE OR INSERT INTO PRECARIOS"
+        " (ID_EMPRESA, CODIGO_PRECO, CODIGO_PRECARIO, PRECO_DESCRICAO, PRECO_MOEDA1, PRECO_MOEDA2)"
+        " VALUES (:EMPRESA, :ARTIGO, :PRECARIO, (SELECT PRECO_DESCRICAO FROM PRECARIO WHERE ID_PRECO = :PRECARIO),"
+        " :PRECO1, :PRECO2)"
+        " MATCHING (CODIGO_PRECO, CODIGO_PRECARIO)",
+        {{"EMPRESA", CurrentCompanyId()},
+         {"ARTIGO", article},
+         {"PRECARIO", sheet.target},
+         {"PRECO1", price},
+         {"PRECO2", price * Company().exchangeRate}});
 }
 
 static void Calcula_Preco(const TPriceSheet &sheet, int article, long double discount)
 {
-    const auto row = ReadRow("SELECT A.ULTIMO_PRECO_CUSTO1, A.ARTIGO_SALDO, A.ARTIGO_CAMPANHA, P.PRECO_MOEDA1"
-                             " FROM ARTIGOS A"
-                             " LEFT JOIN PRECARIOS P ON P.CODIGO_PRECO = A.ID_ARTIGO AND P.CODIGO_PRECARIO = :PRECARIO"
-                             " WHERE A.ID_ARTIGO = :ARTIGO",
-                             {{"ARTIGO", article}, {"PRECARIO", sheet.origin}});
+    const auto row = ReadRow(
+        "SELECT A.ULTIMO_PRECO_CUSTO1, A.ARTIGO_SALDO, A.ARTIGO_CAMPANHA, P.PRECO_MOEDA1"
+        " FROM ARTIGOS A"
+        " LEFT JOIN PRECARIOS P ON P.CODIGO_PRECO = A.ID_ARTIGO AND P.CODIGO_PRECARIO = :PRECARIO"
+        " WHERE A.ID_ARTIGO = :ARTIGO",
+        {{"ARTIGO", article}, {"PRECARIO", sheet.origin}});
     if (!row || (sheet.MarksArticles() && (row->Flag("ARTIGO_SALDO") || row->Flag("ARTIGO_CAMPANHA"))))
         return;
     const long double base = row->Number(sheet.MarksArticles() ? "PRECO_MOEDA1" : "ULTIMO_PRECO_CUSTO1");
     WritePrice(sheet, article, base - base * discount / 100);
     if (sheet.MarksArticles())
-        UpdateRow("ARTIGOS", {{"ID_ARTIGO", article}}, {{sheet.MarkColumn(), true}, {sheet.ListColumn(), sheet.target}});
+        UpdateRow("ARTIGOS", {{"ID_ARTIGO", article}},
+                  {{sheet.MarkColumn(), true}, {sheet.ListColumn(), sheet.target}});
 }
 
 TVerdict AddToSheet(const TPriceSheet &sheet, const QList<int> &articles, long double discount)

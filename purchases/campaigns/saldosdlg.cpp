@@ -182,7 +182,8 @@ void TSaldosDlg::Add()
 {
     if (!AcceptValues())
         return;
-    if (const TVerdict refusal = AddToSheet(Sheet(), DBGrid1->MarkedKeys(), DESCONTO->Value()); refusal && !refusal->text.isEmpty()) {
+    if (const TVerdict refusal = AddToSheet(Sheet(), DBGrid1->MarkedKeys(), DESCONTO->Value());
+        refusal && !refusal->text.isEmpty()) {
         ShowRefusal(*refusal);
         return;
     }

@@ -106,12 +106,13 @@ void TComporDecomporDlg::ListComposites()
     const QString searched = BeginsWith(FlatComboBox1->currentData().toString(), FlatEdit1->text(), params);
     DBGrid1->SetEmptyText(searched.isEmpty() ? "Não há artigos compostos antes da venda. Definem-se na ficha do artigo."
                                              : "Nenhum artigo composto corresponde à pesquisa.");
-    DBGrid1->Show("SELECT A.REFERENCIA, A.DESCRICAO, A.STOCK_MINIMO, A.STOCK_MAXIMO, A.STOCK_EXISTENTE, U.UNIDADE,"
-                  " A.ID_ARTIGO"
-                  " FROM ARTIGOS A"
-                  " LEFT JOIN UNIDADES U ON U.ID_UNIDADE = A.CODIGO_UNIDADE"
-                      + Composites() + searched + " ORDER BY A.REFERENCIA",
-                  params, DBGrid1->Key());
+    DBGrid1->Show(
+        "SELECT A.REFERENCIA, A.DESCRICAO, A.STOCK_MINIMO, A.STOCK_MAXIMO, A.STOCK_EXISTENTE, U.UNIDADE,"
+        " A.ID_ARTIGO"
+        " FROM ARTIGOS A"
+        " LEFT JOIN UNIDADES U ON U.ID_UNIDADE = A.CODIGO_UNIDADE"
+            + Composites() + searched + " ORDER BY A.REFERENCIA",
+        params, DBGrid1->Key());
     SetOperation({});
 }
 
@@ -163,7 +164,8 @@ void TComporDecomporDlg::SetOperation(std::optional<TComposing> operation)
 {
     const bool changed = std::exchange(m_operation, operation) != operation;
     gbQuantidade->setVisible(operation.has_value());
-    for (QWidget *control : std::initializer_list<QWidget *>{FlatComboBox1, FlatEdit1, DBGrid1, FlatButton2, FlatButton1})
+    for (QWidget *control :
+         std::initializer_list<QWidget *>{FlatComboBox1, FlatEdit1, DBGrid1, FlatButton2, FlatButton1})
         control->setEnabled(!operation);
     for (QWidget *start : {FlatButton5, FlatButton3})
         start->setEnabled(!operation && DBGrid1->Key() != 0);

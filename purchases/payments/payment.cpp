@@ -41,8 +41,8 @@ static TPaidDoc PaidDoc(const TSupplierDoc &doc, long double amount)
 {
     const QVariant typeName = ReadValue(
         "SELECT DESCRICAO FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND CODIGO_TIPO = :TIPO", {{"TIPO", doc.type}});
-    return {doc.code, typeName.toString(), doc.number, doc.dueDate, doc.reference, doc.totals.total.first, OwedOn(doc),
-            amount};
+    return {doc.code,      typeName.toString(),    doc.number,  doc.dueDate,
+            doc.reference, doc.totals.total.first, OwedOn(doc), amount};
 }
 
 std::optional<TPayment> NewPayment(const QList<int> &chosenDocs)
@@ -73,7 +73,8 @@ static TParams GroupKey(const TSupplierDoc &header)
 {
     return {{"RA_ID_EMPRESA", header.company}, {"RA_CODIGO_DOCUMENTO", header.source}};
 }
-static const char *const OfGroup = " WHERE RA_ID_EMPRESA = :RA_ID_EMPRESA AND RA_CODIGO_DOCUMENTO = :RA_CODIGO_DOCUMENTO";
+static const char *const OfGroup =
+    " WHERE RA_ID_EMPRESA = :RA_ID_EMPRESA AND RA_CODIGO_DOCUMENTO = :RA_CODIGO_DOCUMENTO";
 
 static std::optional<TSupplierDoc> LoadPaymentHeader(int code)
 {
@@ -87,8 +88,8 @@ static std::map<int, long double> SharesOf(const TSupplierDoc &header)
     if (header.source >= 0)
         return {{header.source, header.totals.total.first}};
     std::map<int, long double> shares;
-    for (const TRow &row :
-         ReadRows(QString("SELECT RA_DOC_ASS, RA_VALOR_LIQUIDADO1 FROM RECIBOS_AGRUP_FORN") + OfGroup, GroupKey(header)))
+    for (const TRow &row : ReadRows(QString("SELECT RA_DOC_ASS, RA_VALOR_LIQUIDADO1 FROM RECIBOS_AGRUP_FORN") + OfGroup,
+                                    GroupKey(header)))
         shares[row.Int("RA_DOC_ASS")] += row.Number("RA_VALOR_LIQUIDADO1");
     return shares;
 }
@@ -176,7 +177,8 @@ static TSupplierDoc WritePayment(const TPayment &payment, qint64 number, const Q
             continue;
         if (payment.grouped) {
             TParams share = GroupKey(header);
-            share.Add({{"RA_DOC_ASS", doc.code}, {"RA_VALOR_LIQUIDADO1", doc.amount}, {"RA_CODIGO_VENDEDOR", header.user}});
+            share.Add(
+                {{"RA_DOC_ASS", doc.code}, {"RA_VALOR_LIQUIDADO1", doc.amount}, {"RA_CODIGO_VENDEDOR", header.user}});
             InsertRow("RECIBOS_AGRUP_FORN", share);
         }
         UpdateSupplierDocState(doc.code);

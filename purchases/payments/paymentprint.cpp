@@ -22,22 +22,25 @@ static TPrintedTable TableOf(const TPayment &payment, const TSupplier &supplier)
     QStringList party{QString::number(supplier.number), supplier.name, supplier.office.street, supplier.office.locality,
                       supplier.office.postalCode};
     party.removeAll(QString());
-    TPrintedTable table{
-        .title = "Pagamento Nº " + QString::number(payment.number),
-        .subTitle = "Data Emissão " + DateText(payment.date),
-        .orientation = QPageLayout::Portrait,
-        .logoRoom = {265, 61},
-        .leftFacts = {{"Fornecedor", party.join('\n')}},
-        .rightFacts = {{"Modo de Pagamento", DescriptionOf("MODOPAG", "CODIGO_MODO_PAG", payment.mode)},
-                       {"Banco", DescriptionOf("BANCOS", "CODIGO_BANCO", payment.bank)},
-                       {"Descrição", payment.description}},
-        .columns = {{"Tipo documento"}, {"Número"}, {"Referencia"}, {"Data venc."}, {"Valor total", true},
-                    {"Valor Pagamento", true}},
-        .footer = "Processado por computador."};
+    TPrintedTable table{.title = "Pagamento Nº " + QString::number(payment.number),
+                        .subTitle = "Data Emissão " + DateText(payment.date),
+                        .orientation = QPageLayout::Portrait,
+                        .logoRoom = {265, 61},
+                        .leftFacts = {{"Fornecedor", party.join('\n')}},
+                        .rightFacts = {{"Modo de Pagamento", DescriptionOf("MODOPAG", "CODIGO_MODO_PAG", payment.mode)},
+                                       {"Banco", DescriptionOf("BANCOS", "CODIGO_BANCO", payment.bank)},
+                                       {"Descrição", payment.description}},
+                        .columns = {{"Tipo documento"},
+                                    {"Número"},
+                                    {"Referencia"},
+                                    {"Data venc."},
+                                    {"Valor total", true},
+                                    {"Valor Pagamento", true}},
+                        .footer = "Processado por computador."};
     const QString &mask = Company().mask1;
     for (const TPaidDoc &doc : payment.docs)
-        table.rows << QStringList{doc.typeName, QString::number(doc.number), doc.reference, DateText(doc.dueDate),
-                                  FormatMask(mask, doc.total), FormatMask(mask, doc.amount)};
+        table.rows << QStringList{doc.typeName,          QString::number(doc.number), doc.reference,
+                                  DateText(doc.dueDate), FormatMask(mask, doc.total), FormatMask(mask, doc.amount)};
     if (payment.grouped)
         table.summary = {{"Total", FormatMask(mask, payment.Amount())}};
     return table;
