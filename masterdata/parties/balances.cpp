@@ -108,20 +108,27 @@ QString ClientBalancesSQL(const QDate &day, int client)
 QString SupplierBalancesSQL(const QDate &day)
 {
     using namespace SupplierType;
-    const QString counts = QString("R.CODIGO_TIPO + 0 = %1 AND ").arg(Payment) + CountsAt(day);
-    const QString paidAlone =
-        "SELECT SUM(R.VALOR_TOTAL1) FROM DOC_CAB_FORN R WHERE R.DOC_REF = V.COD_DOC AND " + counts;
-    const QString paidWithOthers =
-        "SELECT SUM(L.RA_VALOR_LIQUIDADO1) FROM RECIBOS_AGRUP_FORN L"
-        " JOIN DOC_CAB_FORN R ON R.DOC_REF = L.RA_CODIGO_DOCUMENTO AND R.ID_EMPRESA + 0 = L.RA_ID_EMPRESA"
-        " WHERE L.RA_DOC_ASS = V.COD_DOC AND "
-        + counts;
+    // With the sign that it has in the balance.
+    const auto paid = [](const QString &when) {
+        return QString("IIF(V.COD_TIPO = %1, 1, -1) * ("
+                       "COALESCE((SELECT SUM(R.VALOR_TOTAL1) FROM DOC_CAB_FORN R WHERE R.DOC_REF = V.COD_DOC AND %2), 0)"
+                       " + COALESCE((SELECT SUM(L.RA_VALOR_LIQUIDADO1) FROM RECIBOS_AGRUP_FORN L"
+                       " JOIN DOC_CAB_FORN R ON R.DOC_REF = L.RA_CODIGO_DOCUMENTO AND R.ID_EMPRESA + 0 = L.RA_ID_EMPRESA"
+                       " WHERE L.RA_DOC_ASS = V.COD_DOC AND %2), 0))")
+            .arg(QString::number(CreditNote), QString("R.CODIGO_TIPO + 0 = %1 AND ").arg(Payment) + when);
+    };
+    // What a later document has gathered is owed there. Only the settled amount knows its worth, so such a document is
+    // reckoned back from what is owed on it today.
+    const QString gathered =
+        "EXISTS (SELECT 1 FROM DOC_DUMP_FORN G LEFT JOIN DOC_CAB_FORN R ON R.CODIGO_DOCUMENTO = G.CODIGO_DOC_ASSOC"
+        " WHERE G.CODIGO_DOCUMENTO = V.COD_DOC AND G.CODIGO_DOC_ASSOC + 0 > 0 AND "
+        + CountsAt(day) + ")";
     const TOpenDocs docs{
         .from = "LSTVALDOCFORN V",
         .party = "V.COD_FORN",
         .condition = "V.COD_FORN > 0 AND V.COD_TIPO IN " + SQLList({Invoice, DebitNote, CreditNote}),
-        .open = QString("V.TOTDOC1 + IIF(V.COD_TIPO = %1, 1, -1) * (COALESCE((%2), 0) + COALESCE((%3), 0))")
-                    .arg(QString::number(CreditNote), paidAlone, paidWithOthers)};
+        .open = QString("IIF(%1, V.TOTDIV1 - %2, V.TOTDOC1 + %3)")
+                    .arg(gathered, paid("NOT " + ByEndOf("R.DATA_EMISSAO", day)), paid(CountsAt(day)))};
     return BalancesSQL(SupplierKind(), docs, day, true);
 }
 

@@ -1,0 +1,121 @@
+#include "purchases/batches/distlotesdlg.h"
+#include "tests/purchases/suppliers.h"
+
+using testing::HasSubstr;
+
+class Batches : public SuppliersTest
+{
+protected:
+    int first = NewBatch(wine);
+    int second = NewBatch(wine);
+};
+
+TEST_F(Batches, MoveOnlyWhatIsThere)
+{
+    const int foreign = NewBatch(bread);
+    const struct
+    {
+        int from, to;
+        long double quantity;
+        const char *outcome;
+    } moves[] = {{Undistributed, first, 60.1, "ok"},        {Undistributed, second, 40, "disponível: 39,9"},
+                 {Undistributed, second, -1, "zero"},       {first, second, 0, "zero"},
+                 {first, second, 60.2, "disponível: 60,1"}, {first, foreign, 1, "inativado"},
+                 {first, second, 0.3, "ok"},                {second, Undistributed, 0.1, "ok"},
+                 {second, first, 0.2, "ok"}};
+    for (const auto &move : moves) {
+        SCOPED_TRACE(double(move.quantity));
+        EXPECT_THAT(Outcome(MoveBetweenBatches(wine, move.from, move.to, move.quantity)), HasSubstr(move.outcome));
+    }
+    EXPECT_EQ(Held(first), 60);
+    EXPECT_EQ(Held(second), 0);
+    EXPECT_EQ(Stock(wine), 100);
+}
+
+TEST_F(Batches, AnInactiveOneHoldsNothing)
+{
+    Issue(ClientType::Invoice, bakery, {{.article = wine, .quantity = 3, .batch = first}});
+    EXPECT_EQ(Held(first), -3);
+    EXPECT_EQ(Outcome(DeactivateBatch(wine, first)), "ok");
+    EXPECT_EQ(Held(first), 0);
+    EXPECT_EQ(UndistributedQuantity(wine), 97);
+    EXPECT_NE(Outcome(MoveBetweenBatches(wine, Undistributed, first, 1)), "ok");
+
+    Buy(SupplierType::Invoice, {{.article = wine, .quantity = 2, .batch = second}});
+    EXPECT_THAT(Outcome(DeactivateBatch(wine, second)), HasSubstr("não foi inativado"));
+}
+
+TEST(BatchText, JoinsTheValues)
+{
+    EXPECT_EQ(BatchText({.texts = {" "}}), "Lote Firme");
+    EXPECT_EQ(BatchText({.texts = {"Tinto", "", "Douro"}, .dates = {QDate(2026, 1, 5)}}), "Tinto Douro  Dt.: 05-01-2026");
+    EXPECT_EQ(BatchText({.dates = {QDate(), QDate(2027, 1, 5)}}), "Dt.Valid.: 05-01-2027");
+}
+
+TEST_F(Batches, InTheirWindow)
+{
+    InsertRow("LOTES_DESC", {{"ID_LOTE", CurrentBatchType(wine)}, {"LOTE_DESC1", "Cor"}, {"LOTE_DESC3", "Casta & ano"}});
+    const int cellar = InsertRow("ARMAZENS", {{"ID_EMPRESA", 1}, {"DESCRICAO", "Cave"}}, "CODIGO_ARMAZEM");
+    InsertRow("LOCALIZACOES", {{"ID_EMPRESA", 1}, {"CODIGO_ARMAZEM", cellar}, {"DESCRICAO", "Estante 1"}});
+    NewBatch(bread);
+    TDistLotesDlg window;
+    window.show();
+    Click(window.FlatButton4);
+    EXPECT_EQ(Shown(window.DBGrid1, {0, 4}), "PAO 100; VINHO 100");
+    Type(window.FPesquisa, "vi");
+    QTest::keyClick(window.FPesquisa, Qt::Key_Return);
+    EXPECT_FALSE(window.TRANSFERIR->isEnabled());
+
+    ExpectInput("do artigo \"Vinho tinto\" para o Lote \"Lote Firme\"", "100", "101");
+    answers.Expect("superior à disponível: 100");
+    ExpectInput("para o Lote", "101", "30");
+    Click(window.ADD);
+    EXPECT_EQ(Shown(window.DBGrid1, {0, 4}), "VINHO 70");
+
+    answers.Expect("Deseja Criar um Novo Lote?", "Sim");
+    ExpectWindow<TPropLoteDlg>("Propriedades do Lote", [](TPropLoteDlg &batch) {
+        EXPECT_FALSE(batch.Valores[1]->isVisible());
+        EXPECT_EQ(batch.Quantidade->Value(), 70);
+        Type(batch.Referencia, "L7");
+        Choose(batch.Armazem, "Cave");
+        Choose(batch.Localizacao, "Estante 1");
+        Type(batch.Valores[0], "Tinto");
+        Type(batch.Valores[2], "Engano");
+        Click(batch.btLimpar);
+        Type(batch.Datas[1], "31-12-30");
+        Type(batch.Quantidade, "500");
+        SavePicture(&batch, "batch-properties");
+        Click(batch.btGuardar);
+    });
+    Click(window.NEW);
+    EXPECT_EQ(Shown(window.DBGrid2, {0, 1, 2, 3, 4}),
+              "Lote Firme 30; Lote Firme 0; L7 Tinto Dt.Valid.: 31-12-2030 Cave Estante 1 70");
+    EXPECT_FALSE(window.ADD->isEnabled());
+
+    // From the one that was marked first, and again.
+    ClickRow(window.DBGrid2, 2);
+    ClickRow(window.DBGrid2, 1, Qt::ControlModifier);
+    for (const char *held : {"70", "65"}) {
+        ExpectInput("do Lote \"Tinto", held, "5");
+        Click(window.TRANSFERIR);
+    }
+    EXPECT_EQ(Held(second), 10);
+    SavePicture(&window, "batch-distribution");
+
+    ClickRow(window.DBGrid2, 0);
+    answers.Expect("para a quantidade a distribuir", "Sim");
+    Click(window.KILL);
+    answers.Expect("Inativar lote?", "Sim");
+    Click(window.KILL);
+    EXPECT_EQ(Shown(window.DBGrid2, {4}), "10; 60");
+
+    ClickRow(window.DBGrid2, 1);
+    ExpectWindow<TPropLoteDlg>("Propriedades do Lote", [](TPropLoteDlg &batch) {
+        EXPECT_EQ(batch.Localizacao->currentText(), "Estante 1");
+        QTest::keyClick(batch.Armazem, Qt::Key_Delete);
+        Click(batch.btGuardar);
+    });
+    Click(window.PROP);
+    EXPECT_EQ(Count("LOTES_DUMP WHERE REFERENCIA_LOTE = 'L7' AND LOTE_QTD = 60 AND LOTE_LOCALIZACAO IS NULL"), 1);
+    EXPECT_EQ(Shown(window.DBGrid1, {3, 4}), "100 30");
+}
