@@ -110,11 +110,12 @@ QString SupplierBalancesSQL(const QDate &day)
     using namespace SupplierType;
     // With the sign that it has in the balance.
     const auto paid = [](const QString &when) {
-        return QString("IIF(V.COD_TIPO = %1, 1, -1) * ("
-                       "COALESCE((SELECT SUM(R.VALOR_TOTAL1) FROM DOC_CAB_FORN R WHERE R.DOC_REF = V.COD_DOC AND %2), 0)"
-                       " + COALESCE((SELECT SUM(L.RA_VALOR_LIQUIDADO1) FROM RECIBOS_AGRUP_FORN L"
-                       " JOIN DOC_CAB_FORN R ON R.DOC_REF = L.RA_CODIGO_DOCUMENTO AND R.ID_EMPRESA + 0 = L.RA_ID_EMPRESA"
-                       " WHERE L.RA_DOC_ASS = V.COD_DOC AND %2), 0))")
+        return QString(
+                   "IIF(V.COD_TIPO = %1, 1, -1) * ("
+                   "COALESCE((SELECT SUM(R.VALOR_TOTAL1) FROM DOC_CAB_FORN R WHERE R.DOC_REF = V.COD_DOC AND %2), 0)"
+                   " + COALESCE((SELECT SUM(L.RA_VALOR_LIQUIDADO1) FROM RECIBOS_AGRUP_FORN L"
+                   " JOIN DOC_CAB_FORN R ON R.DOC_REF = L.RA_CODIGO_DOCUMENTO AND R.ID_EMPRESA + 0 = L.RA_ID_EMPRESA"
+                   " WHERE L.RA_DOC_ASS = V.COD_DOC AND %2), 0))")
             .arg(QString::number(CreditNote), QString("R.CODIGO_TIPO + 0 = %1 AND ").arg(Payment) + when);
     };
     // What a later document has gathered is owed there. Only the settled amount knows its worth, so such a document is

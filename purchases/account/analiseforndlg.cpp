@@ -37,13 +37,12 @@ void TAnaliseFornDlg::BuildLayout()
             Fill(Group{"No período",
                        Row{Fill(Column{"Total documentos", TotalDocs}), Fill(Column{"Total em dívida", TotalDivida})}},
                  2)},
-        Row{"Período a Analisar:  de", DocDataDe, "até", DocDataAte, FlatButton4, FlatCheckBox1, chkVerDet, Stretch,
-            lbIvaInc, btFrmExpand},
-        Fill(DBGridLista, 5),
-        Fill(DBGridDet, 3),
-        Row{FlatButton7, Stretch},
+        Row{"Período a Analisar:  de", DocDataDe, "até", DocDataAte, FlatButton4, FlatCheckBox1, Stretch},
+        Fill(DBGridLista, 6),
+        Row{FlatButton7, Space(12), chkVerDet, Stretch, lbIvaInc, btFrmExpand},
+        Fill(DBGridDet, 4),
         "Pagamentos",
-        Fill(DBGridPagam, 2),
+        Fill(DBGridPagam, 3),
         Row{Impre, FlatButton5, Stretch, FlatButton1, BFechar},
     });
 }

@@ -7,9 +7,7 @@
 #include "masterdata/cards/cardlist.h"
 #include "platform/forms/keys.h"
 #include "platform/text/mask.h"
-#include "printing/preview/grlimpres.h"
-
-#include <QScopeGuard>
+#include "sales/lists/listparts.h"
 
 static const char *const QuantityMask = "0.#####";
 
@@ -118,8 +116,7 @@ void TComporDecomporDlg::ListComposites()
 
 void TComporDecomporDlg::ShowCompositions()
 {
-    const QPageLayout::Orientation usual = GrlImpres->GrlPrinterSet(QPageLayout::Landscape);
-    const auto turnBack = qScopeGuard([usual] { GrlImpres->GrlPrinterSet(usual); });
+    const TLandscapeLists landscape;
     auto *list = new TGrlEdicao(this);
     SetUpCardList(*list,
                   {.table = "COMPOSTO",

@@ -2,6 +2,7 @@
 
 #include "frame/company/company.h"
 #include "frame/company/modules.h"
+#include "frame/forms/expandbutton.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/login/authorisation.h"
@@ -15,7 +16,6 @@
 #include "receivables/receipt/receiptcommands.h"
 
 #include <QScopedValueRollback>
-#include <QScreen>
 
 static constexpr int LongestDescription = 50;
 
@@ -69,11 +69,11 @@ void TClientesCCDlg::SetUpControls()
         entries->setEnabled(mayPost);
 
     const std::pair<QAbstractButton *, const char *> glyphs[] = {
-        {FlatButton4, "refresh"}, {btFrmExpand, "down"}, {Recibo, "receipt"},    {btAnular, "void"},
-        {FlatButton3, "view"},    {FlatButton1, "void"}, {FlatButton2, "print"}, {BFechar, "exit"}};
+        {FlatButton4, "refresh"}, {Recibo, "receipt"},    {btAnular, "void"}, {FlatButton3, "view"},
+        {FlatButton1, "void"},    {FlatButton2, "print"}, {BFechar, "exit"}};
     for (const auto &[button, glyph] : glyphs)
         LoadResGlyph(button, glyph);
-    btFrmExpand->setToolTip("Expandir lista");
+    SetUpExpandButton(btFrmExpand);
     btAnular->setToolTip("Anular o documento selecionado");
     FlatButton1->setToolTip("Anular o recibo selecionado");
     SetModalResult(BFechar, mrOk);
@@ -103,7 +103,6 @@ void TClientesCCDlg::ConnectControls()
     onClick(FlatButton1, [this] { CancelSelectedReceipt(); });
     onClick(FlatButton3, [this] { ShowSelectedReceipt(); });
     onClick(FlatButton2, [this] { PrintStatement(); });
-    onClick(btFrmExpand, [this] { ToggleExpanded(); });
 
     using namespace ClientType;
     onClick(Debito, [this] { m_entryType == None ? SetEntryMode(DebitEntry) : PostEntry(); });
@@ -229,19 +228,6 @@ void TClientesCCDlg::PrintStatement()
     Reload();
     const TWaitCursor wait;
     PreviewClientStatement(ReadClientStatement(m_client, View()));
-}
-
-void TClientesCCDlg::ToggleExpanded()
-{
-    const QRect area = screen()->availableGeometry();
-    const int frame = frameGeometry().height() - height();
-    const bool expand = m_usualHeight == 0;
-    const int wanted = expand ? area.height() - frame : m_usualHeight;
-    m_usualHeight = expand ? height() : 0;
-    resize(width(), wanted);
-    move(x(), area.top() + (area.height() - frame - wanted) / 2);
-    LoadResGlyph(btFrmExpand, expand ? "up" : "down");
-    btFrmExpand->setToolTip(expand ? "Comprimir lista" : "Expandir lista");
 }
 
 void TClientesCCDlg::SetEntryMode(TClientType type)

@@ -75,7 +75,6 @@ private:
     void CancelSelectedReceipt();
     void ShowSelectedReceipt();
     void PrintStatement();
-    void ToggleExpanded();
 
     // None ends the entry.
     void SetEntryMode(TClientType type);
@@ -86,7 +85,6 @@ private:
     std::vector<TAccountDoc> m_listed;
     std::vector<TSettlingDoc> m_settling;
     TClientType m_entryType = ClientType::None;  // of the entry that is being written
-    int m_usualHeight = 0;                       // while the window is expanded
 };
 
 // Shows the window and waits.

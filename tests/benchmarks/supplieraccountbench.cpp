@@ -32,8 +32,12 @@ static void FillAccount()
                        {"CODIGO_ESTADO", paid ? DocState::Settled : DocState::Open}};
         const int code = InsertRow("DOC_CAB_FORN", header, "CODIGO_DOCUMENTO");
         for (int line = 1; line <= 5; ++line)
-            InsertRow("DOC_DUMP_FORN", {{"CODIGO_DOCUMENTO", code}, {"REFERENCIA", QString::number(line)},
-                                        {"QUANTIDADE", 2}, {"PRECO1", 10}, {"SUB_TOTAL1", 20}, {"IVA", 23}});
+            InsertRow("DOC_DUMP_FORN", {{"CODIGO_DOCUMENTO", code},
+                                        {"REFERENCIA", QString::number(line)},
+                                        {"QUANTIDADE", 2},
+                                        {"PRECO1", 10},
+                                        {"SUB_TOTAL1", 20},
+                                        {"IVA", 23}});
         header.Add({{"CODIGO_TIPO", SupplierType::Payment}, {"CODIGO_ESTADO", DocState::Closed}, {"DOC_REF", code}});
         if (paid)
             InsertRow("DOC_CAB_FORN", header);

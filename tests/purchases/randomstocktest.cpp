@@ -67,7 +67,8 @@ protected:
     bool Gather()
     {
         TPurchase purchase = Purchase(Invoice, {}, OneOf(suppliers));
-        const std::vector<TGatherableDoc> offered = GatherableDocs(purchase, OneOf<TSupplierType>({DebitNote, DeliveryGuide}));
+        const std::vector<TGatherableDoc> offered =
+            GatherableDocs(purchase, OneOf<TSupplierType>({DebitNote, DeliveryGuide}));
         if (offered.empty())
             return false;
         GatherDoc(purchase, offered[size_t(Random(0, int(offered.size()) - 1))].code);
@@ -101,11 +102,19 @@ protected:
     }
     bool Compose()
     {
-        return !PostComposing(basket, OneOf<TComposing>({TComposing::Compose, TComposing::Decompose}), Random(1, 30) / 10.0L);
+        return !PostComposing(basket, OneOf<TComposing>({TComposing::Compose, TComposing::Decompose}),
+                              Random(1, 30) / 10.0L);
     }
     bool Sell()
     {
-        sales << Issue(ClientType::Invoice, garage, Items(8));
+        // Whatever the stock and the cost.
+        struct : TScriptedAsk
+        {
+            bool AcceptWarnings(const QString &) override { return true; }
+        } undaunted;
+        TSale sale = Draft(ClientType::Invoice, garage, Items(8));
+        EXPECT_EQ(Outcome(IssueSale(sale, undaunted)), "ok");
+        sales << sale.doc.code;
         return true;
     }
 
@@ -116,9 +125,11 @@ protected:
         for (const TRow &row : ReadRows(
                  "SELECT ID_ARTIGO, CODIGO_LOTE, SUM(QTD) AS QTD FROM ("
                  "SELECT L.ID_ARTIGO, L.CODIGO_LOTE, IIF(D.CODIGO_TIPO IN (4, 9, 22), -1, 1) * L.QUANTIDADE AS QTD"
-                 " FROM DOC_CAB_FORN D JOIN DOC_DUMP_FORN L USING (CODIGO_DOCUMENTO) WHERE D.CODIGO_ESTADO <> 6"
+                 " FROM DOC_CAB_FORN D JOIN DOC_DUMP_FORN L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+                 " WHERE D.CODIGO_ESTADO <> 6"
                  " UNION ALL SELECT L.ID_ARTIGO, L.CODIGO_LOTE, IIF(D.CODIGO_TIPO IN (31, 34), 1, -1) * L.QUANTIDADE"
-                 " FROM DOC_CAB_CLI D JOIN DOC_DUMP_CLI L USING (CODIGO_DOCUMENTO) WHERE D.CODIGO_ESTADO <> 6"
+                 " FROM DOC_CAB_CLI D JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+                 " WHERE D.CODIGO_ESTADO <> 6"
                  " AND L.MOVIMENTA_STOCK = 'S') GROUP BY 1, 2"))
             moved[{row.Int("ID_ARTIGO"), row.Int("CODIGO_LOTE")}] += double(row.Number("QTD"));
         for (const int article : {hammer, bread, basket})
@@ -133,14 +144,17 @@ protected:
     void CheckAccount(int party)
     {
         const auto sum = [party](const QString &sql) { return ReadValue(sql, {{"F", party}}).toDouble(); };
-        const double charged = sum("SELECT SUM(IIF(CODIGO_TIPO = 4, -1, 1) * VALOR_TOTAL1) FROM DOC_CAB_FORN"
-                                   " WHERE CODIGO_FORNECEDOR = :F AND CODIGO_TIPO IN (1, 3, 4) AND CODIGO_ESTADO <> 6");
-        const double paid = sum("SELECT SUM(IIF(D.CODIGO_TIPO = 4, -1, 1) * P.VALOR_TOTAL1) FROM DOC_CAB_FORN P"
-                                " LEFT JOIN DOC_CAB_FORN D ON D.CODIGO_DOCUMENTO = P.DOC_REF"
-                                " WHERE P.CODIGO_FORNECEDOR = :F AND P.CODIGO_TIPO = 90");
-        const QString takers = " FROM DOC_CAB_FORN K WHERE K.CODIGO_FORNECEDOR = :F AND EXISTS (SELECT 1"
-                               " FROM DOC_DUMP_FORN L LEFT JOIN DOC_CAB_FORN D ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
-                               " WHERE L.CODIGO_DOC_ASSOC = K.CODIGO_DOCUMENTO AND D.CODIGO_TIPO = 3)";
+        const double charged =
+            sum("SELECT SUM(IIF(CODIGO_TIPO = 4, -1, 1) * VALOR_TOTAL1) FROM DOC_CAB_FORN"
+                " WHERE CODIGO_FORNECEDOR = :F AND CODIGO_TIPO IN (1, 3, 4) AND CODIGO_ESTADO <> 6");
+        const double paid =
+            sum("SELECT SUM(IIF(D.CODIGO_TIPO = 4, -1, 1) * P.VALOR_TOTAL1) FROM DOC_CAB_FORN P"
+                " LEFT JOIN DOC_CAB_FORN D ON D.CODIGO_DOCUMENTO = P.DOC_REF"
+                " WHERE P.CODIGO_FORNECEDOR = :F AND P.CODIGO_TIPO = 90");
+        const QString takers =
+            " FROM DOC_CAB_FORN K WHERE K.CODIGO_FORNECEDOR = :F AND EXISTS (SELECT 1"
+            " FROM DOC_DUMP_FORN L LEFT JOIN DOC_CAB_FORN D ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
+            " WHERE L.CODIGO_DOC_ASSOC = K.CODIGO_DOCUMENTO AND D.CODIGO_TIPO = 3)";
         const double balance = double(LoadSupplierBalances(party, {}).balance);
         EXPECT_NEAR(balance, charged - paid - sum("SELECT SUM(K.VALOR_TOTAL1)" + takers),
                     0.001 + 0.01 * sum("SELECT COUNT(*)" + takers + " AND K.CODIGO_DOCUMENTO > 0"));
@@ -148,7 +162,9 @@ protected:
         const QDate tomorrow = ServerNow().date().addDays(1);
         EXPECT_NEAR(double(LoadSupplierStatement(party, {tomorrow, tomorrow}, false).openingBalance), balance, 0.001);
         EXPECT_NEAR(ReadValue("SELECT SALDOGERAL FROM (" + SupplierBalancesSQL(tomorrow) + ") WHERE NUMERO = :N",
-                              {{"N", LoadSupplier(party)->number}}).toDouble(), balance, 0.001);
+                              {{"N", LoadSupplier(party)->number}})
+                        .toDouble(),
+                    balance, 0.001);
     }
 
     QList<int> suppliers{supplier};

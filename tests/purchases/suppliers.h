@@ -60,18 +60,23 @@ protected:
     // Assembled before the sale, without stock.
     static int AddComposite(const QString &reference, const TComposition &components)
     {
-        const int id = AddArticle(reference, "Cabaz " + reference, 25, Normal,
-                                  {{"STOCK_EXISTENTE", 0}, {"COMPOSTO", true}, {"TIPO_COMPOSTO", TComposite::BeforeSale}});
+        const int id =
+            AddArticle(reference, "Cabaz " + reference, 25, Normal,
+                       {{"STOCK_EXISTENTE", 0}, {"COMPOSTO", true}, {"TIPO_COMPOSTO", TComposite::BeforeSale}});
         EXPECT_EQ(Outcome(SaveComposition(id, components)), "ok");
         return id;
     }
-    static void SetArticle(int article, const TParams &columns) { UpdateRow("ARTIGOS", {{"ID_ARTIGO", article}}, columns); }
+    static void SetArticle(int article, const TParams &columns)
+    {
+        UpdateRow("ARTIGOS", {{"ID_ARTIGO", article}}, columns);
+    }
     static int Count(const QString &rows) { return ReadValue("SELECT COUNT(*) FROM " + rows).toInt(); }
 
     static void Click(QWidget *button) { QTest::mouseClick(button, Qt::LeftButton); }
     static void ClickRow(QTableView *grid, int row, Qt::KeyboardModifiers held = {})
     {
-        QTest::mouseClick(grid->viewport(), Qt::LeftButton, held, grid->visualRect(grid->model()->index(row, 0)).center());
+        QTest::mouseClick(grid->viewport(), Qt::LeftButton, held,
+                          grid->visualRect(grid->model()->index(row, 0)).center());
     }
     static void Type(QWidget *edit, const QString &text)
     {
@@ -97,7 +102,10 @@ protected:
         }
         return Plain(rows.join("; "));
     }
-    static std::string Plain(QString text) { return text.remove(Company().symbol1).simplified().replace(" ;", ";").toStdString(); }
+    static std::string Plain(QString text)
+    {
+        return text.remove(Company().symbol1).simplified().replace(" ;", ";").toStdString();
+    }
 
     template <class TWindow>
     void ExpectWindow(const QString &text, const std::type_identity_t<std::function<void(TWindow &)>> &work)

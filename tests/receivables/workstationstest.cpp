@@ -1,101 +1,48 @@
 #include "receivables/cancel.h"
 #include "receivables/cancelreason.h"
 #include "tests/receivables/receivables.h"
-#include "tests/support/firebirdserver.h"
+#include "tests/support/workstations.h"
 
 #include <gmock/gmock.h>
 
-#include <QProcess>
-
-// Two workstations, each a process of its own, that go for the same document at the same moment.
-
 using testing::EndsWith;
 
-static const char ServerVariable[] = "RECEIVABLES_DATABASE";
-
-// Prepares each order that it reads, says so, and carries it out at the next line.
 TEST(ReceivablesWorkstation, DISABLED_Obeys)
 {
-    const QStringList login = qEnvironmentVariable(ServerVariable).split('\n');
-    TDatabase::Main().Connect({.database = login[0], .password = login[1]});
+    ConnectWorkstation();
     SetCurrentUser(1);
     SetCurrentCompanyId(1);
     LoadCompany(1);
     SetServerClock([] { return QDateTime({2026, 3, 2}, {11, 0}); });
     ASSERT_EQ(EnsureInstallationKeys(), "");
     TScriptedAsk ask;
-    QTextStream in(stdin), out(stdout);
-    for (QString order; in.readLineInto(&order);) {
+    ObeyOrders([&ask](const QString &order) -> TDeedOfWorkstation {
         const int code = order.section(' ', 1).toInt();
         auto draft = order.startsWith("liquidar") ? NewReceipt({.doc = code}, ask) : std::nullopt;
         const bool isReceipt = LoadReceipt(code).has_value();
-        out << "> pronto" << Qt::endl;
-        in.readLine();
-        const TVerdict refusal = draft       ? SaveReceipt(*draft, ask)
-                                 : isReceipt ? PostReceiptCancellation(code, "Engano")
-                                             : PostCancellation(code, TSentTransports::Cancelled, "Engano");
-        out << "> " << (refusal ? refusal->text.simplified() : "ok") << Qt::endl;
-    }
+        return [=, &ask]() mutable {
+            const TVerdict refusal = draft       ? SaveReceipt(*draft, ask)
+                                     : isReceipt ? PostReceiptCancellation(code, "Engano")
+                                                 : PostCancellation(code, TSentTransports::Cancelled, "Engano");
+            return refusal ? refusal->text : "ok";
+        };
+    });
 }
 
 class TwoWorkstations : public ReceivablesTest
 {
 protected:
-    TwoWorkstations()
+    // For the same document.
+    std::string Race(const QString &first, const QString &second, int code)
     {
-        TDatabase::Main().Disconnect();
-        EXPECT_TRUE(QFile::copy(database.Path(), server.FilePath("dados.fdb")));
-        TDatabase::Main().Connect(server.Login());
-        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-        environment.insert(ServerVariable, server.Login().database + "\n" + server.Login().password);
-        for (QProcess &workstation : workstations) {
-            workstation.setProcessEnvironment(environment);
-            workstation.start(QCoreApplication::applicationFilePath(),
-                              {"--gtest_also_run_disabled_tests", "--gtest_filter=ReceivablesWorkstation.*"});
-        }
-    }
-    ~TwoWorkstations() override
-    {
-        for (QProcess &workstation : workstations) {
-            workstation.closeWriteChannel();
-            EXPECT_TRUE(workstation.waitForFinished(Patience));
-        }
-        TDatabase::Main().Disconnect();
-    }
-
-    // What the two say, in alphabetical order.
-    std::string Race(const char *first, const char *second, int code)
-    {
-        const QByteArray doc = ' ' + QByteArray::number(code);
-        EXPECT_EQ(Tell({first + doc, second + doc}), "pronto|pronto");
-        return Tell({"já", "já"});
+        const QString doc = ' ' + QString::number(code);
+        return m_two.Race(first + doc, second + doc);
     }
 
     static constexpr int Rounds = 5;
 
 private:
-    static QString Answer(QProcess &workstation)
-    {
-        while (workstation.canReadLine() || workstation.waitForReadyRead(Patience)) {
-            if (const QString line = workstation.canReadLine() ? workstation.readLine() : ""; line.contains("> "))
-                return line.section("> ", 1).trimmed();
-        }
-        return "Silent: " + workstation.readAllStandardError();
-    }
-    std::string Tell(const std::array<QByteArray, 2> &lines)
-    {
-        for (size_t i = 0; i < lines.size(); ++i) {
-            workstations[i].write(lines[i] + '\n');
-            workstations[i].waitForBytesWritten();
-        }
-        QStringList said{Answer(workstations[0]), Answer(workstations[1])};
-        said.sort();
-        return said.join('|').toStdString();
-    }
-
-    static constexpr int Patience = 200'000;
-    TFirebirdServer server;
-    std::array<QProcess, 2> workstations;
+    TTwoWorkstations m_two{database.Path(), "ReceivablesWorkstation.*"};
 };
 
 TEST_F(TwoWorkstations, OfTwoThatSettleOrCancelAReceiptOneIsTold)

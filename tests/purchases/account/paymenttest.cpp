@@ -41,9 +41,9 @@ TEST_F(Payments, TakeOnlyWhatIsOwed)
         long double amount;
         const char *outcome;
         int state;
-    } cases[] = {{invoice, 0, "positivo", 1},   {invoice, -1, "positivo", 1},    {invoice, 10.75, "positivo", 1},
-                 {invoice, 10, "ok", 4},        {invoice, 0.73, "ok", 4},        {invoice, 0.01, "ok", 3},
-                 {negative, 1, "negativo", 1},  {negative, -5.01, "negativo", 1}, {negative, -2, "ok", 4},
+    } cases[] = {{invoice, 0, "positivo", 1},  {invoice, -1, "positivo", 1},     {invoice, 10.75, "positivo", 1},
+                 {invoice, 10, "ok", 4},       {invoice, 0.73, "ok", 4},         {invoice, 0.01, "ok", 3},
+                 {negative, 1, "negativo", 1}, {negative, -5.01, "negativo", 1}, {negative, -2, "ok", 4},
                  {negative, -3, "ok", 3}};
     for (const auto &c : cases) {
         SCOPED_TRACE(double(c.amount));

@@ -22,7 +22,8 @@ protected:
     {
         const TSupplierBalances sums = LoadSupplierBalances(supplier, MonthPeriod(2026, 3));
         QStringList amounts;
-        for (const long double amount : {sums.volume, sums.balance, sums.periodTotal, sums.periodOwed, sums.consignments})
+        for (const long double amount :
+             {sums.volume, sums.balance, sums.periodTotal, sums.periodOwed, sums.consignments})
             amounts << QString::number(double(amount));
         return amounts.join(' ').toStdString();
     }
@@ -72,9 +73,9 @@ TEST_F(SupplierAccount, BalancesAndStatementAgree)
     account.DocDataDe->SetDate({2026, 3, 1});
     const std::string all = Printed(account.FlatButton1, "supplier-statement");
     EXPECT_THAT(all, HasSubstr("Saldo anterior 900,00"));
-    EXPECT_THAT(all, HasSubstr("Pagamento 2026000002 10,00 1.080,00 Nota de Crédito 2026000001"));
-    EXPECT_THAT(all, HasSubstr("75,00 1.005,00 Recibo Agrupado"));
-    EXPECT_THAT(all, HasSubstr("Saldo Atual 1.004,00"));
+    EXPECT_THAT(all, HasSubstr("Pagamento 2026000002 10,00 1 080,00 Nota de Crédito 2026000001"));
+    EXPECT_THAT(all, HasSubstr("75,00 1 005,00 Recibo Agrupado"));
+    EXPECT_THAT(all, HasSubstr("Saldo Atual 1 004,00"));
 }
 
 TEST_F(SupplierAccount, WhatIsGatheredCountsOnce)
@@ -106,7 +107,7 @@ TEST_F(SupplierAccount, PaysPrintsAndVoids)
     EXPECT_EQ(Shown(account.DBGridDet, {0, 2, 3, 5, 6}), "MARTELO 10,00 10 0% 23%; PAO 2,00 5 10% 6%");
 
     // Dated before the other one, so it is not the first in the list.
-    ExpectWindow<TLiqDoc_Forn>("Pagamento [Fatura 2026000001]", [this](TLiqDoc_Forn &payment) {
+    ExpectWindow<TLiqDoc_Forn>("Pagamento [Fatura 2026000001]", [](TLiqDoc_Forn &payment) {
         EXPECT_DOUBLE_EQ(payment.MAXIMO->Value(), 102.54);
         Type(payment.DATA, "1-2-26");
         Choose(payment.MODO_PAG, "Cheque");
@@ -173,7 +174,8 @@ TEST_F(SupplierAccount, ButtonsFollowRightAndState)
     const auto enabled = [this] {
         TAnaliseFornDlg &account = Open();
         account.FlatCheckBox1->click();
-        return std::vector{account.FlatButton7->isEnabled(), account.FlatButton5->isEnabled(), account.Impre->isEnabled()};
+        return std::vector{account.FlatButton7->isEnabled(), account.FlatButton5->isEnabled(),
+                           account.Impre->isEnabled()};
     };
     EXPECT_EQ(enabled(), (std::vector{true, true, true}));
 
@@ -202,8 +204,10 @@ TEST_F(SupplierAccount, PurchasesByArticle)
     EXPECT_EQ(Shown(analysis.DBGridLista, {3, 5, 6}), "MARTELO 10 45,00; MARTELO -2 -10,00; PAO -1 -2,00");
     EXPECT_EQ(analysis.DBGridLista->model()->columnCount(), 7);
     SavePicture(&analysis, "supplier-purchases");
-    EXPECT_THAT(Printed(analysis.FlatButton3, "supplier-purchases-grouped"),
-                HasSubstr("31-03-2026 (Agrupado) Referência Descrição Quantidade Total MARTELO Martelo de orelhas 8 35,00 PAO"));
+    EXPECT_THAT(
+        Printed(analysis.FlatButton3, "supplier-purchases-grouped"),
+        HasSubstr(
+            "31-03-2026 (Agrupado) Referência Descrição Quantidade Total MARTELO Martelo de orelhas 8 35,00 PAO"));
     analysis.DocDataDe->SetDate({2026, 4, 1});
     analysis.DocDataAte->SetDate({2026, 4, 1});
     EXPECT_THAT(Printed(analysis.FlatButton1, "supplier-purchases-print"), HasSubstr("VINHO Vinho tinto 7 7,00"));

@@ -18,10 +18,14 @@ TEST_F(Batches, MoveOnlyWhatIsThere)
         int from, to;
         long double quantity;
         const char *outcome;
-    } moves[] = {{Undistributed, first, 60.1, "ok"},        {Undistributed, second, 40, "disponível: 39,9"},
-                 {Undistributed, second, -1, "zero"},       {first, second, 0, "zero"},
-                 {first, second, 60.2, "disponível: 60,1"}, {first, foreign, 1, "inativado"},
-                 {first, second, 0.3, "ok"},                {second, Undistributed, 0.1, "ok"},
+    } moves[] = {{Undistributed, first, 60.1, "ok"},
+                 {Undistributed, second, 40, "disponível: 39,9"},
+                 {Undistributed, second, -1, "zero"},
+                 {first, second, 0, "zero"},
+                 {first, second, 60.2, "disponível: 60,1"},
+                 {first, foreign, 1, "inativado"},
+                 {first, second, 0.3, "ok"},
+                 {second, Undistributed, 0.1, "ok"},
                  {second, first, 0.2, "ok"}};
     for (const auto &move : moves) {
         SCOPED_TRACE(double(move.quantity));
@@ -34,6 +38,7 @@ TEST_F(Batches, MoveOnlyWhatIsThere)
 
 TEST_F(Batches, AnInactiveOneHoldsNothing)
 {
+    ask.Expect("Existem apenas");
     Issue(ClientType::Invoice, bakery, {{.article = wine, .quantity = 3, .batch = first}});
     EXPECT_EQ(Held(first), -3);
     EXPECT_EQ(Outcome(DeactivateBatch(wine, first)), "ok");
@@ -48,14 +53,17 @@ TEST_F(Batches, AnInactiveOneHoldsNothing)
 TEST(BatchText, JoinsTheValues)
 {
     EXPECT_EQ(BatchText({.texts = {" "}}), "Lote Firme");
-    EXPECT_EQ(BatchText({.texts = {"Tinto", "", "Douro"}, .dates = {QDate(2026, 1, 5)}}), "Tinto Douro  Dt.: 05-01-2026");
+    EXPECT_EQ(BatchText({.texts = {"Tinto", "", "Douro"}, .dates = {QDate(2026, 1, 5)}}),
+              "Tinto Douro  Dt.: 05-01-2026");
     EXPECT_EQ(BatchText({.dates = {QDate(), QDate(2027, 1, 5)}}), "Dt.Valid.: 05-01-2027");
 }
 
 TEST_F(Batches, InTheirWindow)
 {
-    InsertRow("LOTES_DESC", {{"ID_LOTE", CurrentBatchType(wine)}, {"LOTE_DESC1", "Cor"}, {"LOTE_DESC3", "Casta & ano"}});
-    const int cellar = InsertRow("ARMAZENS", {{"ID_EMPRESA", 1}, {"DESCRICAO", "Cave"}}, "CODIGO_ARMAZEM");
+    InsertRow("LOTES_DESC",
+              {{"ID_LOTE", CurrentBatchType(wine)}, {"LOTE_DESC1", "Cor"}, {"LOTE_DESC3", "Casta & ano"}});
+    const int cellar =
+        InsertRow("ARMAZENS", {{"ID_EMPRESA", 1}, {"CODIGO", "C"}, {"DESCRICAO", "Cave"}}, "CODIGO_ARMAZEM");
     InsertRow("LOCALIZACOES", {{"ID_EMPRESA", 1}, {"CODIGO_ARMAZEM", cellar}, {"DESCRICAO", "Estante 1"}});
     NewBatch(bread);
     TDistLotesDlg window;

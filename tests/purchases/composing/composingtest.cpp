@@ -17,7 +17,9 @@ protected:
     }
     static TClientDoc Last(TClientType type)
     {
-        return Stored(ReadValue("SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI WHERE CODIGO_TIPO = :TIPO", {{"TIPO", type}}).toInt());
+        return Stored(
+            ReadValue("SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI WHERE CODIGO_TIPO = :TIPO", {{"TIPO", type}})
+                .toInt());
     }
     std::vector<double> Stocks() const { return {Stock(basket), Stock(bread), Stock(wine), Held(batch)}; }
 
