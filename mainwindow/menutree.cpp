@@ -17,8 +17,8 @@
 #include "masterdata/articles/lists/batchlists.h"
 #include "masterdata/articles/lists/margins.h"
 #include "masterdata/clients/clientslist.h"
-#include "masterdata/suppliers/supplierslist.h"
 #include "masterdata/company/docposcfgdlg.h"
+#include "masterdata/suppliers/supplierslist.h"
 #include "masterdata/tables/listrecords.h"
 #include "masterdata/tables/referencetables.h"
 #include "masterdata/worksheets/worksheetslist.h"
@@ -34,6 +34,8 @@
 #include "purchases/campaigns/saldosdlg.h"
 #include "purchases/composing/compordecompordlg.h"
 #include "screens/users/userslist.h"
+#include "taxfiles/saft/saf_tpt_dlg.h"
+#include "taxfiles/saft/saftcommands.h"
 
 #include <QMenuBar>
 
@@ -245,13 +247,14 @@ std::span<const TMenuEntry> MainMenuTree()
         {1, "Ponto de situação", "Pontodesituacao1", Own(&TMainForm::ShowStatusOverview)},
         Separator1,
         {1, "Documentos de faturação (envio à AT)", "SubmenuEnvioAT"},
-        {2, "Criar ficheiro mensal (via e-fatura)", "EnvioManualAT"},
+        {2, "Criar ficheiro mensal (via e-fatura)", "EnvioManualAT", Over(ExportMonthlyInvoiceFile)},
         {2, "Envio direto de documentos (via internet)", "EnvioDirectoAT"},
         Separator2,
         {2, "Log de envios diretos de documentos", "LogEnvioDirecto"},
         {1, "Códigos de documentos de transporte", "Documentosdetransporte1"},
         {1, "Inventário de existências (envio à AT)", "InventariodeExistenciasAT"},
-        {1, "Análise e criação do ficheiro de auditoria (SAF-T PT)", "GerarficheirodeauditoriaSAFTPT1"},
+        {1, "Análise e criação do ficheiro de auditoria (SAF-T PT)", "GerarficheirodeauditoriaSAFTPT1",
+         Over([](QWidget *owner) { TSAF_TPT_Dlg(owner).ShowModal(); })},
         {1, "Importação de ficheiros SAF-T (PT)", "ImportSAFTPT"},
         Separator1,
         {1, "Criar cópia de segurança", "Criarcpiadesegurana1"},

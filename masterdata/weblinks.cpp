@@ -67,6 +67,11 @@ QUrl PictureSearchUrl(const QString &words)
                 + "/search?tbm=isch&q=" + QUrl::toPercentEncoding(words));
 }
 
+QUrl InvoicePortalUrl(const QString &path)
+{
+    return QUrl(BaseAddress("PortalFaturas", "https://faturas.portaldasfinancas.gov.pt") + path);
+}
+
 QUrl TaxPortalUsersUrl()
 {
     return QUrl(BaseAddress("PortalFinancas", "https://www.acesso.gov.pt")

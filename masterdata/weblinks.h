@@ -22,4 +22,6 @@ QUrl RouteFromCompanyUrl(const QString &address, const QString &postalCode);
 QUrl PictureSearchUrl(const QString &words);
 // Where a company manages its users at the tax authority.
 QUrl TaxPortalUsersUrl();
+// A page of its e-invoice portal.
+QUrl InvoicePortalUrl(const QString &path);
 QUrl ViesUrl();

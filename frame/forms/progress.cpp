@@ -41,6 +41,11 @@ void TProgress::SetTotalCaption(const QString &total)
     window->lbOp1->setText(total);
 }
 
+void TProgress::SetTitle(const QString &title)
+{
+    window->setWindowTitle(title);
+}
+
 bool TProgress::Cancelled() const
 {
     return window->Cancelled();

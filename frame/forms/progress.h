@@ -30,6 +30,7 @@ public:
     void Step(int percent) { Show(0, percent); }
     void StepCurrent(int percent) { Show(1, percent); }
     void SetTotalCaption(const QString &total);
+    void SetTitle(const QString &title);
     // The user wants the operation, or the one around it, to stop.
     bool Cancelled() const;
 

@@ -1,0 +1,42 @@
+#include "taxfiles/filedelivery.h"
+
+#include "frame/data/appprops.h"
+#include "frame/dialogs/filechooser.h"
+#include "frame/forms/grlmessage.h"
+#include "masterdata/weblinks.h"
+#include "platform/system/shell.h"
+
+#include <QDir>
+#include <QStandardPaths>
+
+static const char *const FolderProp = "SAFT_EXP2DIR";
+
+QString ChooseTaxFilePath(const QString &fileName, QWidget *owner)
+{
+    // Another workstation may have stored one that is not here.
+    const QString last = GetAppProp(FolderProp, AppPropOwner::Everybody).prop1;
+    const QString start =
+        QFileInfo(last).isDir() ? last : QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    const QString folder = ChooseFolder({.title = "Exportar para...", .path = start, .owner = owner});
+    if (folder.isEmpty())
+        return {};
+    (void)SetAppProp(FolderProp, {.prop1 = folder}, AppPropOwner::Everybody);
+
+    const QString path = QDir(folder).filePath(fileName);
+    const bool kept = QFileInfo::exists(path)
+                      && ShowGrlMessage("O ficheiro \"" + fileName + "\" já existe nesta localização.\r\rContinuar?",
+                                        GrlKind::Confirmation, gbYes | gbNo | gbEnterNo, {.owner = owner})
+                             != mrYes;
+    return kept ? QString() : path;
+}
+
+void DeliverTaxFile(const QString &path, const QString &message, const QString &portalPage, QWidget *owner)
+{
+    if (portalPage.isEmpty() || !IsOnline())
+        ShowGrlMessage(message, GrlKind::Information, gbOk, {.owner = owner});
+    else if (ShowGrlMessage(message + "\r\r\rAbrir portal e-fatura, para importação?", GrlKind::Confirmation,
+                            gbYes | gbNo, {.owner = owner})
+             == mrYes)
+        OpenAddress(InvoicePortalUrl(portalPage).toString());
+    OpenAddress(QFileInfo(path).absolutePath());
+}

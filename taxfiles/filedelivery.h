@@ -1,0 +1,13 @@
+#pragma once
+
+#include <QString>
+
+class QWidget;
+
+// How the files for the tax authority leave the program.
+
+// The whole name of a file in the folder that the user chooses; empty when he does not, or will not replace the one
+// that is there.
+QString ChooseTaxFilePath(const QString &fileName, QWidget *owner);
+// Tells that the file is ready, offers the page of the e-invoice portal that takes it, if any, and shows its folder.
+void DeliverTaxFile(const QString &path, const QString &message, const QString &portalPage, QWidget *owner);

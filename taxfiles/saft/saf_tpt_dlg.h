@@ -1,0 +1,28 @@
+#pragma once
+
+#include "frame/forms/dateedit.h"
+#include "frame/forms/grlform.h"
+#include "frame/values/period.h"
+
+#include <QLabel>
+
+// Asks for the period of an audit file and creates it.
+class TSAF_TPT_Dlg : public TGrlForm
+{
+    Q_OBJECT
+
+public:
+    explicit TSAF_TPT_Dlg(QWidget *owner = nullptr);
+
+    TDateEdit *dtDe = Make<TDateEdit>("dtDe");
+    TDateEdit *dtA = Make<TDateEdit>("dtA");
+    QPushButton *btnCriarSAFT = Make<QPushButton>("btnCriarSAFT", "&Criar ficheiro de auditoria (SAF-T PT)");
+    QLabel *lblMensagem =
+        Make<QLabel>("lblMensagem", "Criação do ficheiro de acordo com a Portaria n.º 302/2016, de 2 de dezembro.");
+    QPushButton *btCancel = Make<QPushButton>("btCancel", "&Fechar");
+
+private:
+    // Nothing when the user was told what is wrong with the dates.
+    std::optional<TPeriod> Period();
+    void btnCriarSAFTClick();
+};

@@ -1,0 +1,141 @@
+#include "taxfiles/saft/saftcommands.h"
+
+#include "documents/print/printchecks.h"
+#include "frame/data/dataprotection.h"
+#include "frame/dialogs/grldatade_aexdlg.h"
+#include "frame/forms/grlmessage.h"
+#include "frame/forms/progress.h"
+#include "taxfiles/filedelivery.h"
+#include "taxfiles/pendingguides.h"
+#include "taxfiles/saft/saftfile.h"
+
+#include <QComboBox>
+#include <QRadioButton>
+#include <QSpinBox>
+
+namespace {
+
+struct TModeTexts
+{
+    const char *logged;
+    const char *created;
+    const char *afterwards;
+    const char *portalPage;
+};
+
+constexpr TModeTexts Texts[] = {
+    {"", "Ficheiro de auditoria criado em:", "", ""},
+    {" mensal", "Ficheiro mensal criado em:", "", "/faturas/comerciante/enviar-saft.action"},
+    {" documentos de transporte", "Ficheiro de docum. de transporte criado em:",
+     "\r\rImportar posteriormente o ficheiro de resposta para concluir o processo de atribuição dos códigos.",
+     "/DocTransporte/enviarSaftHTMLForm.action"},
+};
+
+bool HasTaxNumber(TAsk &ask)
+{
+    if (!IsIssuerTaxNumberValid())
+        ask.Tell("Indicar o \"NIF\" da empresa e voltar a exportar.");
+    return IsIssuerTaxNumberValid();
+}
+
+bool WriteWithProgress(const TSaftExport &what, const QString &path)
+{
+    TProgress progress("Total:", "Em curso:", TProgress::CanCancel);
+    progress.SetTitle("Exportação de " + DateText(what.period.from) + " a " + DateText(what.period.to));
+    return WriteSaftFile(what, path, [&progress](int total, int section) {
+        progress.Step(total);
+        progress.StepCurrent(section);
+        return !progress.Cancelled();
+    });
+}
+
+void Export(const TSaftExport &what, QWidget *owner)
+{
+    TWindowAsk ask(owner);
+    if (const QString warnings = SaftWarnings(what); !warnings.isEmpty() && !ask.Confirm(warnings + "\r\rContinuar?"))
+        return;
+    const QString path = ChooseTaxFilePath(SaftFileName(what), owner);
+    try {
+        if (path.isEmpty() || !WriteWithProgress(what, path))
+            return;
+    } catch (const std::exception &error) {
+        ask.Tell("Erro durante a operação\r\r[" + QString::fromUtf8(error.what()) + ']', TAsk::Tone::Error);
+        return;
+    }
+
+    constexpr int Exported = 7, Clients = 1, Done = 1;
+    const TModeTexts &texts = Texts[int(what.mode)];
+    LogDataProtection({.logType = Exported,
+                       .description = QString("Exportação ficheiro SAF-T") + texts.logged,
+                       .entityType = Clients,
+                       .entityName = "<Vários>",
+                       .state = Done});
+    DeliverTaxFile(
+        path,
+        QString(
+            "Operação concluída.\r\r%1\r\r%2\r\rde acordo com a Portaria nº 302/2016, de 2 de dezembro (ver. %3).%4")
+            .arg(texts.created, path, SaftVersion, texts.afterwards),
+        texts.portalPage, owner);
+}
+
+std::optional<TPeriod> AskMonth(const QDate &today, QWidget *owner)
+{
+    const QDate earliest(2013, 1, 1);
+    TGrlDataDe_AExDlg dialog(owner);
+    dialog.rbAno->setEnabled(false);
+    dialog.dtAno->setEnabled(false);
+    for (TPeriod period = MonthOf(today.addMonths(-1));;) {
+        period =
+            period.from < earliest ? MonthOf(earliest) : TPeriod{period.from, std::min(period.to, today.addDays(-1))};
+        dialog.dtMes->setCurrentIndex(period.from.month() - 1);
+        dialog.dtAnoMes->setValue(period.from.year());
+        dialog.dtDe->SetDate(period.from);
+        dialog.dtA->SetDate(period.to);
+        if (dialog.ShowModal() != mrOk)
+            return {};
+        period = dialog.Period();
+        if (period.from < earliest)
+            ShowGrlMessage("A data inicial tem de ser igual ou superior a\r" + DateText(earliest));
+        else if (period.to >= today)
+            ShowGrlMessage("A data final tem de ser inferior à de hoje.");
+        else if (MonthOf(period.from) != MonthOf(period.to))
+            ShowGrlMessage("As datas têm que se referir ao mesmo mês.");
+        else
+            return period;
+    }
+}
+
+}  // namespace
+
+void ExportAuditFile(const TPeriod &period, QWidget *owner)
+{
+    if (TWindowAsk ask(owner); HasTaxNumber(ask))
+        Export({TSaftMode::Full, period, ServerNow()}, owner);
+}
+
+void ExportMonthlyInvoiceFile(QWidget *owner)
+{
+    TWindowAsk ask(owner);
+    const auto period = AskMonth(ServerNow().date(), owner);
+    if (!period || !HasTaxNumber(ask))
+        return;
+    if (HasMonthlyDocs(*period))
+        return Export({TSaftMode::Monthly, *period, ServerNow()}, owner);
+    ask.Tell(
+        "Nenhum documento a enviar, no período indicado:\r" + DateText(period->from) + " .. " + DateText(period->to)
+        + "\r\rA comunicação mensal por inexistência de faturação deverá ser efetuada através do portal da AT (e-Fatura), em Faturação> Emitente.");
+}
+
+void ExportTransportDocumentsFile(QWidget *owner)
+{
+    TWindowAsk ask(owner);
+    if (!ask.Confirm("Confirma criar ficheiro com os documentos de transporte não registados?") || !HasTaxNumber(ask))
+        return;
+    const QDateTime started = ServerNow();
+    DropStaleGuides(started);
+    if (const auto period = PendingGuidesPeriod())
+        return Export({TSaftMode::Transport, *period, started}, owner);
+    ask.Tell(
+        "Nenhum documento de transporte, com cliente e moradas Portuguesas, para registar.\r\r"
+        "De acordo com as indicações da AT não é necessário submeter o ficheiro, nestes casos.");
+}

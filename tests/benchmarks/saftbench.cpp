@@ -1,0 +1,36 @@
+// Writes the audit file of a year in a copy of a database of makevolume: saftbench DATABASE YEAR FILE
+
+#include "frame/company/company.h"
+#include "frame/start/session.h"
+#include "taxfiles/saft/saftselection.h"
+
+#include <sys/resource.h>
+
+#include <iostream>
+
+int main(int argc, char **argv)
+{
+    const QCoreApplication application(argc, argv);
+    if (argc != 4) {
+        std::cerr << "saftbench DATABASE YEAR FILE\n";
+        return 2;
+    }
+    TDatabase::Main().Connect({.database = argv[1]});
+    SetCurrentCompanyId(1);
+    LoadCompany(1);
+    const TSaftExport what{TSaftMode::Full, YearPeriod(atoi(argv[2])), ServerNow()};
+    QElapsedTimer clock;
+    clock.start();
+    WriteSaftFile(what, argv[3]);
+    const double seconds = double(clock.elapsed()) / 1000;
+
+    rusage usage{};
+    getrusage(RUSAGE_SELF, &usage);
+    size_t docs = 0;
+    for (const TSaftSection section : SaftSections)
+        docs += SaftDocCodes(what, section).size();
+    std::cout << docs << " documents, " << SaftDocCodes(what, TSaftSection::SalesInvoices).size()
+              << " of them invoices: " << seconds << " s, " << usage.ru_utime.tv_sec + usage.ru_stime.tv_sec
+              << " s of the processor, " << usage.ru_maxrss / 1024 << " MB\n";
+    TDatabase::Main().Disconnect();
+}
