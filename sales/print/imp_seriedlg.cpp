@@ -40,7 +40,7 @@ TImp_SerieDlg::TImp_SerieDlg(const TKind &kind, QWidget *owner) : TGrlForm(owner
     fmDocs->hide();
     gDocs->setFormat("%v de %m");
     gDocs->hide();
-    btImprim->setIcon(ResGlyph("print"));
+    LoadResGlyph(btImprim, "print");
     btTalao->setVisible(!PrintSettings().ticketPrinter.isEmpty());
     SetDefaultButton(btImprim);
     SetCancelButton(btCancel);
@@ -69,6 +69,7 @@ void TImp_SerieDlg::SetList(const QList<int> &codes, const QString &description)
     HideRange();
     Label1->hide();
     fmDocs->setPlainText(description);
+    fmDocs->setMinimumWidth(fontMetrics().averageCharWidth() * 70);
     fmDocs->show();
     m_codes = codes;
 }

@@ -32,9 +32,9 @@ static void SetUp(TGrlEdicao &list, TEditCfg cfg, const QString &condition, cons
     const QList<TCardColumn> columns{
         {{Key, {}, Fld::Hidden | Fld::Key}},
         {{"NUMCLI", "Cliente Nº", {}, 9}},
-        {{"CLIENTE_NOME", "Cliente", Fld::Stretch, 22}},
+        {{"CLIENTE_NOME", "Cliente", Fld::Stretch, 20}},
         {{"CLIENTE_NIF", "NIF", {}, 12}},
-        {{"PRIMEIRA_LINHA", "Descrição", Fld::Stretch, 20}},
+        {{"PRIMEIRA_LINHA", "Descrição", Fld::Stretch, 16}},
         {{"PERIODO", "Período", {}, 12},
          "SELECT DES_CODIGO AS COD, DES_DESCR AS DESCR FROM DESCRICOES WHERE DES_TIPO = 'Periodo' ORDER BY 1"},
         {{"DATA_EMISSAO", "Processam.", {}, 10}},
@@ -127,6 +127,6 @@ void EvAvencasProces(QWidget *owner)
         if (TMainWindow::Current())
             TMainWindow::Current()->RefreshDocs();
     };
-    list.SetAuxButton({1, "&Processar", [&] { TellFailureOf(&list, process); }, ResGlyph("play")});
+    list.SetAuxButton({1, "Processa&r", [&] { TellFailureOf(&list, process); }, ResGlyph("play")});
     list.ShowModal();
 }
