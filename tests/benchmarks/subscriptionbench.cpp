@@ -1,24 +1,12 @@
-// Invoices subscriptions in a new database and prints the invoices as one batch: subscriptionbench FOLDER [COUNT]. The
-// folder's disk is part of what is measured. The pages go to PDF files, as they do on their way to a printer.
+// Invoices subscriptions in a copy of a database and prints the invoices as one batch: subscriptionbench DATABASE
+// [COUNT], with a database as for issuebench. The pages go to PDF files, as they do on their way to a printer.
 
-#include "certification/keys.h"
-#include "certification/series.h"
-#include "certification/seriesregistrar.h"
-#include "frame/company/company.h"
-#include "frame/start/session.h"
-#include "masterdata/articles/article.h"
-#include "masterdata/clients/client.h"
-#include "platform/database/createdatabase.h"
-#include "sales/articleline.h"
-#include "sales/form/saleask.h"
 #include "sales/print/imp_seriedlg.h"
 #include "sales/print/saleprint.h"
-#include "sales/saleposting.h"
 #include "sales/subscriptions/subscriptionrun.h"
+#include "tests/benchmarks/benchbusiness.h"
 
 #include <QApplication>
-
-#include <ctime>
 
 namespace {
 
@@ -28,54 +16,18 @@ void Require(const QString &problem)
         qFatal("%s", qPrintable(problem));
 }
 
-void MakeBusiness(const QString &path, int count)
+void Subscribe(int count)
 {
-    CreateDatabase({.database = path});
-    TDatabase::SetForcedWrites({.database = path}, false);
-    TDatabase::Main().Connect({.database = path});
-    UpdateRow("EMPRESA", {{"ID_EMPRESA", 1}}, {{"CONTRIBUINTE", "500000000"}, {"ESP_FISCAL", 1}});
-    SetCurrentUser(1);
-    SetCurrentCompanyId(1);
-    LoadCompany(1);
-    Require(EnsureInstallationKeys());
-    TManualRegistrar registrar("JFBENCHX");
-    Require(RegisterSeries(registrar, 1, ClientType::Invoice, ServerNow().date().year()));
-
-    std::vector<int> services;
-    for (const char *name : {"Assistência", "Aluguer", "Deslocação"}) {
-        TArticle article = NewArticle();
-        article.reference = QString::number(services.size() + 1);
-        article.description = name;
-        article.unitId = 1;
-        article.movesStock = false;
-        article.prices[0].SetPrice1(12.5, Company().exchangeRate);
-        services.push_back(SaveArticle(article));
-    }
-    for (int i = 1; i <= count; ++i) {
-        TClient client = NewClient();
-        client.name = "Cliente " + QString::number(i);
-        client.taxNumber = "501964843";
-        TWindowAsk windows;
-        TSale sale = NewSale({.isTemplate = true}, windows);
-        TSaleAsk ask(sale, nullptr);
-        Carrega_Cliente(sale, WriteClient(client), ask);
-        for (const int service : services)
-            InsertArticleLine(sale, {.key = {service}}, ask);
+    constexpr int Lines = 3;
+    const auto clients = ReadRows("SELECT CODIGO_CLIENTE FROM CLIENTES WHERE ID_EMPRESA = 1");
+    const auto articles = ReadRows("SELECT ID_ARTIGO FROM ARTIGOS WHERE ID_EMPRESA = 1 AND ACTIVO = 'S'");
+    for (int i = 0; i < count; ++i) {
+        TSale sale = NewSale({.isTemplate = true}, ask);
+        Carrega_Cliente(sale, clients[dice() % clients.size()].At(0).toInt(), ask);
+        for (int line = 0; line < Lines; ++line)
+            InsertArticleLine(sale, {.key = {articles[dice() % articles.size()].At(0).toInt()}}, ask);
         Require(IssueSale(sale, ask).value_or(TRefusal()).text);
     }
-    TDatabase::Main().Disconnect();
-    TDatabase::SetForcedWrites({.database = path}, true);
-    TDatabase::Main().Connect({.database = path});
-}
-
-void Measure(const char *what, const std::function<void()> &work)
-{
-    QElapsedTimer timer;
-    timer.start();
-    const std::clock_t started = std::clock();
-    work();
-    std::printf("%s: %.1f s, %.1f of the processor\n", what, double(timer.elapsed()) / 1e3,
-                double(std::clock() - started) / CLOCKS_PER_SEC);
 }
 
 double ResidentMegabytes()
@@ -87,7 +39,6 @@ double ResidentMegabytes()
 
 void PrintBatch(const QList<int> &invoices)
 {
-    TWindowAsk ask;
     int printed = 0;
     const TPrintDoc print = [&](int code, const TDocPrintRequest &) {
         const TExportedDoc exported = ExportDocPDF(code, ask);
@@ -108,18 +59,22 @@ int main(int argc, char **argv)
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
     if (argc < 2) {
-        std::fputs("subscriptionbench FOLDER [COUNT]\n", stderr);
+        std::fputs("subscriptionbench DATABASE [COUNT]\n", stderr);
         return 1;
     }
-    const QTemporaryDir folder(QFile::decodeName(argv[1]) + "/subscriptionbench");
+    // Beside the original: the disk is part of what is measured.
+    const QFileInfo original(QFile::decodeName(argv[1]));
+    const QTemporaryDir folder(original.absoluteDir().filePath("subscriptionbench"));
     qputenv("MERCALO_DATA", folder.path().toUtf8());
+    Require(Open(original.filePath(), folder.filePath("dados.fdb")));
     const int count = argc > 2 ? std::atoi(argv[2]) : 1000;
-    MakeBusiness(folder.filePath("dados.fdb"), count);
+    Subscribe(count);
 
     QList<int> invoices;
-    Measure("Run", [&] { invoices = RunSubscriptions(DueSubscriptions(), {}).invoices; });
+    Measure("The whole run", 1,
+            [&](int) { invoices = RunSubscriptions(DueSubscriptions(), {.despiteWarnings = true}).invoices; });
     Require(invoices.size() == count ? "" : "Not all were invoiced.");
-    Measure("Batch print", [&] { PrintBatch(invoices); });
+    Measure("The whole batch print", 1, [&](int) { PrintBatch(invoices); });
     TDatabase::Main().Disconnect();
     return 0;
 }
