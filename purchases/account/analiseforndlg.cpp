@@ -55,27 +55,27 @@ void TAnaliseFornDlg::SetUpGrids()
     DBGridLista->SetColumns("COD_DOC", {{"DATA_EMISSAO", "Data emiss.", 10},
                                         {"DT_VENC", "Data vencim.", 10},
                                         {"DESCRICAO", "Tipo docum.", 15},
-                                        {"NUMERO", "Número", 11, "0"},
-                                        {"TOTDOC1", "Total docum.", 14, company.mask1},
-                                        {"VALOR_LIQUIDADO1", "Liquidado", 14, company.mask1},
+                                        {"NUMERO", "Número", 10, "0"},
+                                        {"TOTDOC1", "Total docum.", 10, company.mask1},
+                                        {"VALOR_LIQUIDADO1", "Liquidado", 10, company.mask1},
                                         {"DESCEST", "Situação atual", 15},
                                         {.field = "NOSSA_REFERENCIA", .caption = "Referência", .stretch = true}});
     DBGridDet->SetColumns("CODIGO_DUMP", {{"REFERENCIA", "Referência", 15},
                                           {.field = "DESCRICAO", .caption = "Descrição", .stretch = true},
-                                          {"PRECO1", "Valor", 12, company.maskPr},
+                                          {"PRECO1", "Valor", 9, company.maskPr},
                                           {"QUANTIDADE", "Qtd", 7, "0.#####"},
                                           {"UNIDADE", "Und", 4},
                                           {"DESCONTO", "Dsc", 5, percent},
                                           {"IVA", "IVA", 5, percent},
                                           {"RET", "RET", 5, percent, false, company.purchasePricesIncludeVAT},
-                                          {"SUB_TOTAL1", "Subtotal", 14, company.mask1}});
+                                          {"SUB_TOTAL1", "Subtotal", 10, company.mask1}});
     DBGridPagam->SetColumns("CODIGO_DOCUMENTO",
                             {{"AGRUP", "Agr.", 2},
                              {"DATA_EMISSAO", "Data Emis.", 10},
-                             {"NUMERO", "Número", 11, "0"},
-                             {"VALOR_TOTAL1", "V.Liquidado", 14, company.mask1},
-                             {"DESCRICAO", "Modo Pagamento", 20},
-                             {"BANCO", "Banco", 20},
+                             {"NUMERO", "Número", 10, "0"},
+                             {"VALOR_TOTAL1", "V.Liquidado", 10, company.mask1},
+                             {"DESCRICAO", "Modo Pagamento", 16},
+                             {"BANCO", "Banco", 14},
                              {.field = "DESCR_PAGAM", .caption = "Descrição do Pagamento", .stretch = true}});
     DBGridDet->SetEmptyText("Sem linhas de detalhe.");
     DBGridPagam->SetEmptyText("Nenhum pagamento do documento selecionado.");

@@ -18,11 +18,11 @@ static const char *const Lines =
 static QList<TRowsColumn> GoodsColumns()
 {
     const TCompany &company = Company();
-    return {{"REFERENCIA", "Referência", 15},
-            {.field = "DESC_ABV", .caption = "Descrição", .width = 15, .stretch = true},
+    return {{"REFERENCIA", "Referência", 13},
+            {.field = "DESC_ABV", .caption = "Descrição", .stretch = true},
             {"QUANTIDADE", "Quantidade", 10, "###,##0.###"},
-            {"TOTALLN1", "Total " + company.symbol1, 12, company.mask1},
-            {"TOTALLN2", "Total " + company.symbol2, 12, company.mask2, false, !company.twoCurrencies}};
+            {"TOTALLN1", "Total " + company.symbol1, 10, company.mask1},
+            {"TOTALLN2", "Total " + company.symbol2, 10, company.mask2, false, !company.twoCurrencies}};
 }
 
 TAnaliseFornDlg2::TAnaliseFornDlg2(const TSupplier &supplier, QWidget *owner)
@@ -50,7 +50,7 @@ void TAnaliseFornDlg2::SetUpControls()
     DocDataDe->SetDate(month.from);
     DocDataAte->SetDate(month.to);
     const QList<TRowsColumn> docColumns{
-        {"DATA_EMISSAO", "Data Emiss.", 10}, {"NUMERO", "Número", 11, "0"}, {"DESCRICAO", "Tipo Documento", 18}};
+        {"DATA_EMISSAO", "Data Emiss.", 10}, {"NUMERO", "Número", 11, "0"}, {"DESCRICAO", "Tipo Documento", 16}};
     DBGridLista->SetColumns("COD_DUMP", docColumns + GoodsColumns());
     DBGridLista->SetEmptyText("Não há compras a este fornecedor neste período.");
     LoadResGlyph(FlatButton4, "refresh");

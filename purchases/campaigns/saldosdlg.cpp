@@ -27,7 +27,7 @@ static QString ArticlesSQL(const QString &price, const QString &condition)
 static QList<TRowsColumn> ArticleColumns(const TKeyCombo &list)
 {
     const QString caption = list.currentText() + (list.Key() > 0 ? ' ' + Company().symbol1 : QString());
-    return {{"REFERENCIA", "Referência", 13},
+    return {{"REFERENCIA", "Referência", 11},
             {.field = "DESCRICAO_ABREVIADA", .caption = "Descrição", .stretch = true},
             {"PRECO", caption, 10, Company().maskPr, false, list.Key() == 0}};
 }

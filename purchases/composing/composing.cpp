@@ -138,13 +138,21 @@ TVerdict WriteStockDoc(TClientType type, const std::vector<TGoods> &goods, long 
     return {};
 }
 
-void WriteCost(const TRecipe &recipe)
+TVerdict Grava_Doc_Composto(TClientType type, const TRecipe &recipe, long double quantity, const QDateTime &now)
 {
-    TMoney cost;
-    for (const TGoods &component : recipe.components)
-        cost += component.line.price * component.line.quantity;
-    UpdateRow("ARTIGOS", {{"ID_ARTIGO", recipe.composite->line.article}},
-              {{"ULTIMO_PRECO_CUSTO1", cost.first}, {"ULTIMO_PRECO_CUSTO2", cost.second}});
+    if (type == ClientType::ComposedArticle) {
+        TMoney cost;
+        for (const TGoods &component : recipe.components)
+            cost += component.line.price * component.line.quantity;
+        UpdateRow("ARTIGOS", {{"ID_ARTIGO", recipe.composite->line.article}},
+                  {{"ULTIMO_PRECO_CUSTO1", cost.first}, {"ULTIMO_PRECO_CUSTO2", cost.second}});
+    }
+    return WriteStockDoc(type, {*recipe.composite}, quantity, now);
+}
+
+TVerdict Grava_Doc_Componentes(TClientType type, const TRecipe &recipe, long double quantity, const QDateTime &now)
+{
+    return WriteStockDoc(type, recipe.components, quantity, now);
 }
 
 }  // namespace
@@ -176,10 +184,8 @@ TVerdict PostComposing(int composite, TComposing operation, long double quantity
             return limit.refusal;
         if (quantity > limit.maximum)
             return TRefusal{"A quantidade máxima que pode ser usada é: " + FormatMask(ComposingMask, limit.maximum)};
-        if (const TVerdict refusal = WriteStockDoc(ofComposite, {*recipe.composite}, quantity, now))
+        if (const TVerdict refusal = Grava_Doc_Composto(ofComposite, recipe, quantity, now))
             return refusal;
-        if (composing)
-            WriteCost(recipe);
-        return WriteStockDoc(ofComponents, recipe.components, quantity, now);
+        return Grava_Doc_Componentes(ofComponents, recipe, quantity, now);
     });
 }

@@ -3,6 +3,7 @@
 #include "purchases/account/analiseforndlg2.h"
 #include "purchases/payments/liqdoc_forn.h"
 #include "tests/purchases/suppliers.h"
+#include "tests/support/typing.h"
 
 using namespace SupplierType;
 using testing::HasSubstr;
@@ -142,19 +143,14 @@ TEST_F(SupplierAccount, PaysTheMarkedInvoicesTogether)
     TAnaliseFornDlg &account = Open();
     account.DBGridLista->selectAll();
     ExpectWindow<TLiqDoc_Forn>("Pagamentos multiplos", [](TLiqDoc_Forn &payment) {
-        payment.activateWindow();
-        ASSERT_TRUE(QTest::qWaitForWindowActive(&payment));
-        const auto enter = [&payment](const QStringList &amounts) {
+        const auto enter = [&payment](const QString &amounts) {
             payment.DBGridDump->GoTo(0, TLiqDoc_Forn::Amount);
             payment.DBGridDump->setFocus();
-            for (const QString &amount : amounts) {
-                for (const QChar key : amount + '\r')
-                    QTest::keyClick(QApplication::focusWidget(), key.toLatin1());
-            }
+            TypeInto(&payment, amounts);
         };
-        enter({"0", "-5", "0"});
+        enter("0\n-5\n0\n");
         EXPECT_FALSE(payment.btEmitir->isEnabled());
-        enter({"99", "0", "2,5"});
+        enter("99\n0\n2,5\n");
         EXPECT_EQ(Shown(payment.DBGridDump, {3, 4}), "30,00 30,00; 20,00 0,00; 10,00 2,50");
         SavePicture(&payment, "supplier-payment-grouped");
         Click(payment.FlatButton4);
