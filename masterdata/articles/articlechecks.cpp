@@ -40,20 +40,35 @@ static TVerdict CheckTexts(const TArticle &article)
     return {};
 }
 
-static bool AnotherHas(const TArticle &article, const QString &column, const TSqlValue &value)
+// The line of a message that names another article with this value; empty when there is none.
+static QString OtherWith(const TArticle &article, const QString &column, const TSqlValue &value)
 {
-    return RowExists(
-        "SELECT FIRST 1 1 FROM ARTIGOS"
-        " WHERE ID_EMPRESA = :EMPRESA AND ID_ARTIGO <> :ARTIGO AND "
-            + column + " = :VALOR",
-        {{"EMPRESA", CurrentCompanyId()}, {"ARTIGO", article.id}, {"VALOR", value}});
+    const auto other = ReadRow("SELECT FIRST 1 CODIGO_ARTIGO, REFERENCIA, DESCRICAO FROM ARTIGOS"
+                               " WHERE ID_EMPRESA = :EMPRESA AND ID_ARTIGO <> :ARTIGO AND " + column + " = :VALOR",
+                               {{"EMPRESA", CurrentCompanyId()}, {"ARTIGO", article.id}, {"VALOR", value}});
+    if (!other)
+        return {};
+    return QString("\r\rArtigo %1: %2 - %3").arg(other->Text("CODIGO_ARTIGO"), other->Text("REFERENCIA"), other->Text("DESCRICAO"));
+}
+
+// Who has agreed to share a barcode is not asked again.
+static TVerdict CheckBarcode(const TArticle &article, TAsk &ask)
+{
+    if (article.barcode.trimmed().isEmpty()
+        || RowExists("SELECT 1 FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO AND REFERENCIA_COD_BARRAS = :BARRAS",
+                     {{"ARTIGO", article.id}, {"BARRAS", article.barcode}}))
+        return {};
+    const QString other = OtherWith(article, "REFERENCIA_COD_BARRAS", article.barcode);
+    if (!other.isEmpty() && !ask.Confirm("\"Referência código barras\" já existe, deseja continuar?" + other))
+        return TRefusal{{}, "Referencia_CodBarras"};
+    return {};
 }
 
 static TVerdict CheckNumber(TArticle &article, TAsk &ask)
 {
     if (article.number < 1 || article.number > HighestNumber)
         return TRefusal{QString("\"Número\" tem que estar entre 1 e %1.").arg(HighestNumber), "Numero"};
-    if (!AnotherHas(article, "CODIGO_ARTIGO", article.number))
+    if (OtherWith(article, "CODIGO_ARTIGO", article.number).isEmpty())
         return {};
     if (!ask.Confirm(QString("O número do artigo \"%1\" já se encontra atribuído, deseja avançar para o próximo "
                              "disponível?")
@@ -76,11 +91,10 @@ TVerdict CheckArticle(TArticle &article, TAsk &ask)
         return TRefusal{"\"Referência Interna\" é obrigatória.", "Referencia"};
     if (const TVerdict refusal = CheckTexts(article))
         return refusal;
-    if (AnotherHas(article, "REFERENCIA", article.reference))
-        return TRefusal{"\"Referência Interna\" já existe.", "Referencia"};
-    if (!article.barcode.trimmed().isEmpty() && AnotherHas(article, "REFERENCIA_COD_BARRAS", article.barcode)
-        && !ask.Confirm("\"Referência código barras\" já existe, deseja continuar?"))
-        return TRefusal{{}, "Referencia_CodBarras"};
+    if (const QString other = OtherWith(article, "REFERENCIA", article.reference); !other.isEmpty())
+        return TRefusal{"\"Referência Interna\" já existe." + other, "Referencia"};
+    if (const TVerdict refusal = CheckBarcode(article, ask))
+        return refusal;
     if (article.shortDescription.trimmed().isEmpty())
         return TRefusal{"\"Descrição Abreviada\" é obrigatório.", "Descricao_abreviada"};
     if (article.maximumStock > 0 && article.maximumStock < article.minimumStock)

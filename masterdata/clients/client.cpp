@@ -84,8 +84,10 @@ static TVerdict CheckCountries(const TClient &client)
 static TVerdict CheckTaxNumber(TClient &client, const QString &country, TAsk &ask)
 {
     const QString normal = NormalizeNIF(client.taxNumber, country);
+    // Yes throws away what was typed.
+    const TAsk::Preset preset = client.taxNumber.trimmed().isEmpty() ? TAsk::Preset::Yes : TAsk::Preset::No;
     if (country == "PT" && normal == FinalConsumerNIF && client.taxNumber.trimmed() != FinalConsumerNIF
-        && !ask.Confirm("\"NIF\" incorreto.\r\rUtilizar o NIF de \"Consumidor final\"?"))
+        && !ask.Confirm("\"NIF\" incorreto.\r\rUtilizar o NIF de \"Consumidor final\"?", preset))
         return TRefusal{{}, "FContribuinte"};
     client.taxNumber = normal;
     return {};

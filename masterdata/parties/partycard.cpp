@@ -1,5 +1,6 @@
 #include "masterdata/parties/partycard.h"
 
+#include "certification/taxrules.h"
 #include "frame/company/company.h"
 #include "frame/forms/glyphs.h"
 #include "frame/login/authorisation.h"
@@ -9,6 +10,7 @@
 
 #include <QDesktopServices>
 #include <QLayout>
+#include <QStyle>
 
 static constexpr QSize UsualSize(960, 670);
 static constexpr char Pseudonymised[] = " (pseudonimizado)";
@@ -86,6 +88,10 @@ void TPartyCard::ConnectServices()
     connect(lblEmail, &QLabel::linkActivated, this, [this] { OpenLink(MailUrl(FEmail->text()), FEmail); });
     connect(lblURL, &QLabel::linkActivated, this, [this] { OpenLink(WebPageUrl(FURL->text()), FURL); });
     ShowEmailLink();
+    const auto judgeTaxNumber = [this] { Guarded([this] { MarkTaxNumber(IsTaxNumberWrong()); }); };
+    connect(FContribuinte, &QLineEdit::editingFinished, this, judgeTaxNumber);
+    connect(lstNacion, &TKeyCombo::KeyChosen, this, judgeTaxNumber);
+    connect(FContribuinte, &QLineEdit::textChanged, this, [this] { MarkTaxNumber(false); });
 }
 
 void TPartyCard::SetCardLayout(const LayoutItem &picture)
@@ -227,6 +233,20 @@ void TPartyCard::OnClose()
 void TPartyCard::ShowEmailLink()
 {
     lblEmail->setText(chkConsMail->isChecked() ? LinkTo("e-mail") : "e-mail");
+}
+
+// Only Portuguese numbers can be told by their check digit.
+bool TPartyCard::IsTaxNumberWrong() const
+{
+    const QString typed = FContribuinte->text().trimmed();
+    return !typed.isEmpty() && typed != FinalConsumerNIF && lstNacion->Key() == HomeCountry()
+           && NormalizeNIF(typed) == FinalConsumerNIF;
+}
+
+void TPartyCard::MarkTaxNumber(bool wrong)
+{
+    FContribuinte->setProperty("refused", wrong);
+    FContribuinte->style()->polish(FContribuinte);
 }
 
 void TPartyCard::GetNIFinfoClick()

@@ -88,10 +88,12 @@ static std::optional<TviesResponse> AskRegister(const QString &viesCountry, QStr
             return !progress.Cancelled();
         });
     } catch (const ETransferError &error) {
-        if (error.GetKind() == ETransferError::NoConnection && !IsOnline())
+        const bool unreachable = error.GetKind() == ETransferError::NoConnection;
+        const QString reason = unreachable ? "O serviço VIES não responde. Verificar a ligação à internet." : error.Text();
+        if (unreachable && !IsOnline())
             ask.Tell("Não foi detetada ligação à internet.");
         else if (error.GetKind() != ETransferError::Cancelled)
-            ask.Tell("Erro ao efetuar a pesquisa.\r" + error.Text() + "\r\rTentar novamente.", TAsk::Tone::Error);
+            ask.Tell("Erro ao efetuar a pesquisa.\r" + reason + "\r\rTentar novamente.", TAsk::Tone::Error);
         return {};
     }
 }

@@ -141,6 +141,8 @@ void TGrlFichaAlter::Save()
         ShowRefused(result, true);
     } else if (result < -1) {
         ShowRefused(-result - 1, false);
+    } else if (m_list.WasDuplicate()) {
+        FocusUniqueField();
     } else if (result == 0) {
         m_written = true;
         m_saved = Typed();
@@ -178,6 +180,18 @@ void TGrlFichaAlter::ShowRefused(int position, bool tell)
             m_scroll->ensureWidgetVisible(m_editors[i]);
         }
         return;
+    }
+}
+
+void TGrlFichaAlter::FocusUniqueField()
+{
+    for (TFieldEditor *editor : std::as_const(m_editors)) {
+        if (editor && editor->Field().flags.testFlag(Fld::Unique)) {
+            // As if by Tab, which selects the text.
+            editor->setFocus(Qt::TabFocusReason);
+            m_scroll->ensureWidgetVisible(editor);
+            return;
+        }
     }
 }
 

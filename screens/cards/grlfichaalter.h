@@ -40,6 +40,7 @@ private:
     void Save();
     void SaveAnother();
     void ShowRefused(int position, bool tell);
+    void FocusUniqueField();
     void ClearAll();
     void FocusFirst();
 

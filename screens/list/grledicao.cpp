@@ -10,8 +10,6 @@
 #include "screens/list/listgrid.h"
 #include "screens/list/listrows.h"
 
-QPointer<TGrlEdicao> GrlEdicao;
-
 static constexpr int LogoSize = 76;
 
 TGrlEdicao::TGrlEdicao(QWidget *parent) : TGrlEdicao(TDatabase::Main(), parent) {}

@@ -81,6 +81,8 @@ public:
     // validation refused the n-th value.
     int EditUpd(const QVariantList &values, bool inserting = false);
     int EditIns(const QVariantList &values) { return EditUpd(values, true); }
+    // Whether the last -1 was for values that another record has.
+    bool WasDuplicate() const { return m_duplicate; }
     // Reads the current row, or the whole list, again.
     void RefreshLine();
     void btRelerClick();
@@ -190,6 +192,7 @@ private:
     void SaveColumns();
     void LoadColumns();
     bool IsDuplicate(const QVariantList &values, bool inserting);
+    QString NameRows(const QList<int> &rows) const;
     void WriteRecord(const QVariantList &values, bool inserting);
 
     // What the user does.
@@ -231,6 +234,7 @@ private:
     bool m_hasSummary = true;
     bool m_shown = false;
     bool m_exported = false;
+    bool m_duplicate = false;
     bool m_dragged = false;
     QMenu *m_printMenu;
     QMenu *m_configMenu;
@@ -242,6 +246,3 @@ private:
     QLabel *m_marks;
     QLabel *m_statusText;
 };
-
-// The list of master data that is open: cards write their record through it.
-extern QPointer<TGrlEdicao> GrlEdicao;

@@ -60,6 +60,7 @@ bool TGrlEdicao::IsDuplicate(const QVariantList &values, bool inserting)
         return false;
     TellError(QString("Erro ao ") + (inserting ? "Inserir" : "Alterar") + " o Registo. Chave Duplicada."
               + (captions.isEmpty() ? QString() : " (" + captions.join(", ") + ")"));
+    m_duplicate = true;
     return true;
 }
 
@@ -106,6 +107,7 @@ void TGrlEdicao::WriteRecord(const QVariantList &values, bool inserting)
 int TGrlEdicao::EditUpd(const QVariantList &given, bool inserting)
 {
     const QString failed = QString("Erro ao ") + (inserting ? "Inserir" : "Alterar") + " o Registo.";
+    m_duplicate = false;
     try {
         QVariantList values = given;
         int refused = Convert(EditFields, values);
@@ -138,6 +140,21 @@ int TGrlEdicao::EditUpd(const QVariantList &given, bool inserting)
     }
 }
 
+// One record goes by the first texts that the grid shows of it, several by their count.
+QString TGrlEdicao::NameRows(const QList<int> &rows) const
+{
+    if (rows.size() > 1)
+        return QString("%1 registos marcados").arg(rows.size());
+    QStringList texts;
+    for (const int number : EditGridFields) {
+        const TEditField &field = EditField(number);
+        if (field.type == TFieldType::String && field.displayFormat.isEmpty())
+            texts << QueryEdicao->ValueAt(rows.first(), QueryEdicao->FieldIndex(field.name)).toString();
+    }
+    texts.removeAll(QString());
+    return texts.mid(0, 2).join(" - ");
+}
+
 void TGrlEdicao::btEliminarClick()
 {
     if (btEliminar->isHidden() || QueryEdicao->IsEmpty())
@@ -146,13 +163,13 @@ void TGrlEdicao::btEliminarClick()
         m_events.onRemove();
         return;
     }
-    if (ShowGrlMessage("Confirma Eliminar Registo(s)?", GrlKind::Confirmation, gbYes | gbNo | gbEnterNo,
-                       {.owner = this})
-        != mrYes)
-        return;
     QList<int> rows = MarkedRows();
     if (rows.isEmpty())
         rows << QueryEdicao->Row();
+    if (ShowGrlMessage(("Confirma Eliminar Registo(s)?\r\r" + NameRows(rows)).trimmed(), GrlKind::Confirmation, gbYes | gbNo | gbEnterNo,
+                       {.owner = this})
+        != mrYes)
+        return;
     // From the end, because the rows behind a deleted one move up.
     for (auto row = rows.crbegin(); row != rows.crend(); ++row) {
         QueryEdicao->SetRow(*row);

@@ -30,7 +30,7 @@ LayoutItem TFichaArtigoDlg::MainFields()
         {"Família", familias, "Fornecedor", FORNECEDORES},
         {"Fabricante", Fabricantes, "Modelo", Modelos},
         {"Armazém", ARMAZENS, "Localização", LOCALIZACOES},
-        {"Composto", Row{Fill(lstTipoComp), btDefComp}, "Nº dias para entrega", Row{dias_entrega, Stretch}},
+        {"Composto", Span(2, Row{Fill(lstTipoComp), btDefComp}), Row{Stretch, "Nº dias para entrega", dias_entrega}},
         {"Desconto máximo", Row{Desc_Max, Stretch}, "Ret. clientes",
          Row{Ret_Fonte_Cli, Stretch, "Ret. fornecedores", Ret_Fonte_Forn}},
     };

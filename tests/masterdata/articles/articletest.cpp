@@ -16,7 +16,7 @@ TEST_F(Articles, AreRefusedWithTheFieldThatIsWrong)
         QString control;
     } cases[] = {
         {[](TArticle &a) { a.reference = " "; }, "\"Referência Interna\" é obrigatória.", "Referencia"},
-        {[](TArticle &a) { a.reference = "A"; }, "\"Referência Interna\" já existe.", "Referencia"},
+        {[](TArticle &a) { a.reference = "A"; }, "\"Referência Interna\" já existe.\r\rArtigo 1: A - Artigo A", "Referencia"},
         {[](TArticle &a) { a.description.clear(); }, "\"Descrição Abreviada\" é obrigatório.", "Descricao_abreviada"},
         {[](TArticle &a) { a.barcode = QString(31, '1'); },
          "\"Referência código barras\" não pode ter mais de 30 caracteres.", "Referencia_CodBarras"},
@@ -59,6 +59,9 @@ TEST_F(Articles, AreCompletedAndMayTakeTheNextNumber)
     EXPECT_EQ(article.shortDescription, QString(30, 'x'));
     EXPECT_EQ(article.clientWithholding, 100);
     EXPECT_EQ(article.maximumDiscount, 0);
+
+    article.id = SaveArticle(article);
+    EXPECT_FALSE(CheckArticle(article, ask)) << "the barcode was agreed to";
 }
 
 TEST_F(Articles, ASaveKeepsWhatOthersWroteAndIsUndoneWhenItWouldNot)

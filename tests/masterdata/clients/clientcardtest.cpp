@@ -50,7 +50,7 @@ TEST_F(ClientCard, TwoAreMadeOneIsChangedAndOneDeletedFromTheList)
         EXPECT_EQ(list.QueryEdicao->Value("NAC_DESCR_SEDE"), "Espanha");
         EXPECT_EQ(list.QueryEdicao->Value("EMAIL_CONS"), "");
         SavePicture(&list, "clients-list");
-        answers.Expect("Confirma Eliminar", "Sim");
+        answers.Expect("B12345678 - Bodegas Ruiz", "Sim");
         Click(list.btEliminar);
 
         EXPECT_EQ(list.QueryEdicao->Value("EMAIL_CONS"), "<sem consentimento>");
@@ -123,6 +123,19 @@ TEST_F(ClientCard, AnInvoiceIssuedMeanwhileFixesTheIdentity)
         Click(card.FlatButton2);
         EXPECT_EQ(card.SavedKey(), 0);
     }
+}
+
+TEST_F(ClientCard, AWrongTaxNumberIsMarkedAndSurvivesEnter)
+{
+    TFichaClienteDlg card({TCardMode::New});
+    card.show();
+    Type(card.FContribuinte, "501442601");
+    QTest::keyClick(card.FContribuinte, Qt::Key_Return);
+    EXPECT_TRUE(card.FContribuinte->property("refused").toBool());
+    answers.Expect("\"NIF\" incorreto.", [](QWidget *question) { QTest::keyClick(question, Qt::Key_Return); });
+    Click(card.FlatButton2);
+    EXPECT_EQ(card.SavedKey(), 0);
+    EXPECT_EQ(card.FContribuinte->text(), "501442601");
 }
 
 TEST_F(ClientCard, EnterLeadsThroughTheFieldsToTheSaveAndEscAsksOnlyAboutNewInput)

@@ -135,6 +135,7 @@ TEST_F(ListTest, CardNamesTheValueThatIsMissing)
         Type(card, "DESCRICAO", "Outro");
         answers.Expect("Erro ao Inserir o Registo. Chave Duplicada. (Código)");
         QTest::mouseClick(card->btGuardar, Qt::LeftButton);
+        EXPECT_EQ(card->focusWidget(), card->Editor("CODIGO")->Control());
         answers.Expect("Sair sem guardar as alterações?", "Sim");
         QTest::mouseClick(card->btFech, Qt::LeftButton);
     });
@@ -268,7 +269,7 @@ TEST_F(ListTest, DeletesTheMarkedRowsThatMayGo)
     for (int i = 0; i < 3; ++i)
         QTest::keyClick(list.DBGridEdicao, Qt::Key_Space);
     EXPECT_EQ(list.MarkedRows(), (QList<int>{0, 1, 2}));
-    answers.Expect("Confirma Eliminar Registo(s)?", "Sim");
+    answers.Expect("3 registos marcados", "Sim");
     answers.Expect("Em uso noutra tabela.");
     QTest::mouseClick(list.btEliminar, Qt::LeftButton);
     EXPECT_EQ(Names(list), QStringList({"beatriz Lopes", "Carlos d'Almeida", "Zulmira Água"}));
