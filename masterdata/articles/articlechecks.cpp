@@ -43,12 +43,15 @@ static TVerdict CheckTexts(const TArticle &article)
 // The line of a message that names another article with this value; empty when there is none.
 static QString OtherWith(const TArticle &article, const QString &column, const TSqlValue &value)
 {
-    const auto other = ReadRow("SELECT FIRST 1 CODIGO_ARTIGO, REFERENCIA, DESCRICAO FROM ARTIGOS"
-                               " WHERE ID_EMPRESA = :EMPRESA AND ID_ARTIGO <> :ARTIGO AND " + column + " = :VALOR",
-                               {{"EMPRESA", CurrentCompanyId()}, {"ARTIGO", article.id}, {"VALOR", value}});
+    const auto other = ReadRow(
+        "SELECT FIRST 1 CODIGO_ARTIGO, REFERENCIA, DESCRICAO FROM ARTIGOS"
+        " WHERE ID_EMPRESA = :EMPRESA AND ID_ARTIGO <> :ARTIGO AND "
+            + column + " = :VALOR",
+        {{"EMPRESA", CurrentCompanyId()}, {"ARTIGO", article.id}, {"VALOR", value}});
     if (!other)
         return {};
-    return QString("\r\rArtigo %1: %2 - %3").arg(other->Text("CODIGO_ARTIGO"), other->Text("REFERENCIA"), other->Text("DESCRICAO"));
+    return QString("\r\rArtigo %1: %2 - %3")
+        .arg(other->Text("CODIGO_ARTIGO"), other->Text("REFERENCIA"), other->Text("DESCRICAO"));
 }
 
 // Who has agreed to share a barcode is not asked again.

@@ -99,6 +99,27 @@ std::optional<long double> PriceFromMargin(long double cost, long double vatRate
     return {};
 }
 
+static std::optional<long double> PriceOf(long double cost, const TRow &margin)
+{
+    return PriceFromMargin(cost, Company().pricesIncludeVAT ? margin.Number("IVA_TAX") : 0,
+                           {double(margin.Number("VALOR")), double(margin.Number("PERCENTAGEN"))});
+}
+
+QList<TArticlePrice> PricesByMargin(const TArticle &article)
+{
+    QList<TArticlePrice> prices = article.prices;
+    for (const TRow &margin : ReadRows("SELECT M.ID_PRECARIO, M.VALOR, M.PERCENTAGEN, I.IVA_TAX FROM MARGENS M"
+                                       " LEFT JOIN IVAS I ON I.IVA_ID = :IVA WHERE M.ID_MARGEM = :MARGEM",
+                                       {{"IVA", article.vatId}, {"MARGEM", article.marginId}})) {
+        const auto line = std::ranges::find(prices, margin.Int("ID_PRECARIO"), &TArticlePrice::priceList);
+        if (const auto price = PriceOf(article.cost1, margin); price && line != prices.end()) {
+            line->price1 = double(*price);
+            line->price2 = double(*price * Company().exchangeRate);
+        }
+    }
+    return prices;
+}
+
 // A row for each article that meets the condition and each price list.
 static std::vector<TRow> ReadMargins(const QString &condition, const TParams &params)
 {
@@ -112,13 +133,6 @@ static std::vector<TRow> ReadMargins(const QString &condition, const TParams &pa
         params);
 }
 
-static std::optional<long double> PriceOf(const TRow &margin)
-{
-    return PriceFromMargin(margin.Number("ULTIMO_PRECO_CUSTO1"),
-                           Company().pricesIncludeVAT ? margin.Number("IVA_TAX") : 0,
-                           {double(margin.Number("VALOR")), double(margin.Number("PERCENTAGEN"))});
-}
-
 static void SetPrice(int articleId, int priceList, long double price1, long double price2)
 {
     ExecSQL(
@@ -130,21 +144,40 @@ static void SetPrice(int articleId, int priceList, long double price1, long doub
 void RecalcPricesFromMargin(int articleId)
 {
     for (const TRow &margin : ReadMargins("A.ID_ARTIGO = :ARTIGO", {{"ARTIGO", articleId}})) {
-        if (const auto price = PriceOf(margin))
+        if (const auto price = PriceOf(margin.Number("ULTIMO_PRECO_CUSTO1"), margin))
             SetPrice(articleId, margin.Int("ID_PRECARIO"), *price, *price * Company().exchangeRate);
     }
 }
 
+static std::vector<TRow> ComponentSums(int compositeId)
+{
+    return ReadRows(
+        "SELECT P.CODIGO_PRECARIO, SUM(C.QUANTIDADE * P.PRECO_MOEDA1) AS SOMA1,"
+        " SUM(C.QUANTIDADE * P.PRECO_MOEDA2) AS SOMA2"
+        " FROM COMPOSTO C"
+        " JOIN ARTIGOS A ON A.ID_ARTIGO = C.ID_ARTIGO"
+        " JOIN PRECARIOS P ON P.CODIGO_PRECO = C.ID_ARTIGO"
+        " WHERE C.CODIGO_REFERENTE = :ARTIGO AND A.ACTIVO = 'S'"
+        " GROUP BY 1",
+        {{"ARTIGO", compositeId}});
+}
+
+QList<TArticlePrice> SummedPrices(int compositeId)
+{
+    QList<TArticlePrice> prices = LoadArticlePrices(compositeId);
+    for (const TRow &sum : ComponentSums(compositeId)) {
+        const auto price = std::ranges::find(prices, sum.Int("CODIGO_PRECARIO"), &TArticlePrice::priceList);
+        if (price != prices.end()) {
+            price->price1 = double(sum.Number("SOMA1"));
+            price->price2 = double(sum.Number("SOMA2"));
+        }
+    }
+    return prices;
+}
+
 static void SumComponentPrices(int compositeId)
 {
-    for (const TRow &sum : ReadRows("SELECT P.CODIGO_PRECARIO, SUM(C.QUANTIDADE * P.PRECO_MOEDA1) AS SOMA1,"
-                                    " SUM(C.QUANTIDADE * P.PRECO_MOEDA2) AS SOMA2"
-                                    " FROM COMPOSTO C"
-                                    " JOIN ARTIGOS A ON A.ID_ARTIGO = C.ID_ARTIGO"
-                                    " JOIN PRECARIOS P ON P.CODIGO_PRECO = C.ID_ARTIGO"
-                                    " WHERE C.CODIGO_REFERENTE = :ARTIGO AND A.ACTIVO = 'S'"
-                                    " GROUP BY 1",
-                                    {{"ARTIGO", compositeId}}))
+    for (const TRow &sum : ComponentSums(compositeId))
         SetPrice(compositeId, sum.Int("CODIGO_PRECARIO"), sum.Number("SOMA1"), sum.Number("SOMA2"));
 }
 
@@ -163,7 +196,7 @@ static void SetRoundedPrices(int articleId, const std::vector<TRow> &margins)
 {
     const TCompany &company = Company();
     for (const TRow &margin : margins) {
-        if (const auto price = PriceOf(margin)) {
+        if (const auto price = PriceOf(margin.Number("ULTIMO_PRECO_CUSTO1"), margin)) {
             const long double price1 = VarRound(*price, company.maskPr);
             SetPrice(articleId, margin.Int("ID_PRECARIO"), price1,
                      VarRound(price1 * company.exchangeRate, company.mask2));

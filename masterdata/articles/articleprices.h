@@ -6,6 +6,8 @@
 #include <functional>
 #include <optional>
 
+struct TArticle;
+
 // Sale prices: one for each article and price list, with or without VAT as the company keeps them, and never with the
 // recycling taxes.
 
@@ -43,12 +45,16 @@ struct TMargin
 // Not rounded; nothing when the margin is empty. The rate is 0 for prices without VAT.
 std::optional<long double> PriceFromMargin(long double cost, long double vatRate, const TMargin &margin);
 
+// The prices that saving the article would leave it with, were it priced by its margin.
+QList<TArticlePrice> PricesByMargin(const TArticle &article);
 // Gives the article the prices of its stored cost and margin type.
 void RecalcPricesFromMargin(int articleId);
 // The same, rounded to the company's masks, for all active articles that are priced by their margin, one after the
 // other. Answers how many there are.
 int UpdatePricesByMargins(const std::function<void(int done, int articles)> &progress = {});
 
+// The article's prices as they would be were it put together at the sale.
+QList<TArticlePrice> SummedPrices(int compositeId);
 // A composite that is put together at the sale costs what its active components cost. This sums the article's own
 // prices if it is one, and those of the composites that contain it.
 void UpdateCompositePrices(int articleId);

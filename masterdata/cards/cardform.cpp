@@ -84,6 +84,13 @@ void TCardForm::Start()
         throw EDatabaseError(EDatabaseError::RecordChanged, RecordGone);
 }
 
+int TCardForm::KeyToCopy() const
+{
+    if (m_savedKey == 0)
+        return m_request.key;
+    return chkLimpar->isChecked() ? 0 : m_savedKey;
+}
+
 void TCardForm::TurnToConsult()
 {
     m_request.mode = TCardMode::Consult;

@@ -15,7 +15,7 @@ enum class TCardMode { New, Edit, Consult };
 struct TCardRequest
 {
     TCardMode mode = TCardMode::Consult;
-    int key = 0;
+    int key = 0;  // for a new record, that of one to copy
     // A card that is consulted from a list walks its rows; keyField names the key among their fields.
     TDataSet *rows = nullptr;
     QString keyField = {};
@@ -53,8 +53,9 @@ protected:
 
     TCardMode Mode() const { return m_request.mode; }
     bool Consulting() const { return Mode() == TCardMode::Consult; }
-    // The record after which the next new one takes, when the user wants it not cleared; else 0.
-    int KeyToCopy() const { return chkLimpar->isChecked() ? 0 : m_savedKey; }
+    // The record that the next new one is a copy of, 0 for none: the one asked for, later the last if it is not
+    // cleared.
+    int KeyToCopy() const;
     // For a record that may only be looked at, whatever was asked for.
     void TurnToConsult();
     // Runs a click's work; a failed statement is told to the user.

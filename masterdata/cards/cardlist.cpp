@@ -4,17 +4,37 @@
 #include "masterdata/tables/listrecords.h"
 #include "screens/list/listrows.h"
 
+static constexpr char YesNoChoices[] =
+    "SELECT DES_CODIGO AS COD, DES_DESCR AS DESCR FROM DESCRICOES WHERE DES_TIPO = 'S/N'";
+
+static bool MakeRecord(TGrlEdicao &list, const QString &keyField, const TShowCardFnc &showCard, int copyOf)
+{
+    const int saved = showCard({.mode = TCardMode::New, .key = copyOf}, &list);
+    if (saved != 0) {
+        list.btRelerClick();
+        list.QueryEdicao->GoToKey(keyField, saved);
+    }
+    return saved != 0;
+}
+
+void OfferCopy(TGrlEdicao &list, const QString &keyField, const TShowCardFnc &showCard)
+{
+    if (list.btNovo->isHidden())
+        return;
+    list.SetEditMenu("D&uplicar Registo",
+                     [&list, keyField, showCard] {
+                         if (!list.QueryEdicao->IsEmpty())
+                             MakeRecord(list, keyField, showCard, list.QueryEdicao->Value(keyField).toInt());
+                     })
+        ->setObjectName("Oper_Duplicar");
+}
+
 TEditEvents CardEvents(TGrlEdicao &list, const QString &keyField, const TShowCardFnc &showCard)
 {
     const auto current = [&list, keyField] { return list.QueryEdicao->Value(keyField).toInt(); };
     TEditEvents events{.onDelete = CheckListRecordInUse};
     events.onNew = [keyField, showCard](TGrlEdicao &owner, const QString &) {
-        const int saved = showCard({.mode = TCardMode::New}, &owner);
-        if (saved != 0) {
-            owner.btRelerClick();
-            owner.QueryEdicao->GoToKey(keyField, saved);
-        }
-        return saved != 0;
+        return MakeRecord(owner, keyField, showCard, 0);
     };
     events.onEdit = [current, showCard](TGrlEdicao &owner, const QString &) {
         return showCard({.mode = TCardMode::Edit, .key = current()}, &owner) != 0;
@@ -64,7 +84,8 @@ void SetUpCardList(TGrlEdicao &list, TEditCfg cfg, const QList<TCardColumn> &col
     list.SetEditCfg(cfg);
     for (const TCardColumn &column : columns) {
         list.SetEditFld(column.field);
-        if (!column.choices.isEmpty())
-            list.SetEditFldEvents({.lookup = column.choices, .keyField = "COD", .displayField = "DESCR"});
+        const QString choices = column.field.displayFormat == YesNoWords ? YesNoChoices : column.choices;
+        if (!choices.isEmpty())
+            list.SetEditFldEvents({.lookup = choices, .keyField = "COD", .displayField = "DESCR"});
     }
 }

@@ -12,6 +12,9 @@ using TShowCardFnc = std::function<int(const TCardRequest &request, QWidget *own
 // use are not deleted.
 TEditEvents CardEvents(TGrlEdicao &list, const QString &keyField, const TShowCardFnc &showCard);
 
+// Gives those who may make records a menu entry that starts a new one as a copy of the current.
+void OfferCopy(TGrlEdicao &list, const QString &keyField, const TShowCardFnc &showCard);
+
 // A field of a list, with the values that its conditions offer: a SELECT of COD and DESCR.
 struct TCardColumn
 {

@@ -55,7 +55,9 @@ static void PrintLabels(TGrlEdicao &list, const TLabelSet &labels)
 {
     TLabelRun run(list, labels);
     if (run.Count() == 0) {
-        ShowGrlMessage("Nada a imprimir", GrlKind::Warning, gbOk, {.owner = &list});
+        ShowGrlMessage(
+            "Nada a imprimir\r\rIndicar primeiro, em \"Nº Etiq.\", quantas etiquetas se querem de cada registo.",
+            GrlKind::Warning, gbOk, {.owner = &list});
         return;
     }
     PrintTemplateOpt({.kind = TTemplateKind::Labels,

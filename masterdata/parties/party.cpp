@@ -1,5 +1,6 @@
 #include "masterdata/parties/party.h"
 
+#include "certification/taxrules.h"
 #include "frame/data/dataprotection.h"
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
@@ -72,6 +73,13 @@ int HomeCountry()
     return ReadValue("SELECT ID_NACION FROM LIVRO_NACION WHERE ID_EMPRESA = 0 AND NAC_ABREV = 'PT'").toInt();
 }
 
+bool IsTaxNumberWrong(const QString &taxNumber, int country)
+{
+    const QString typed = taxNumber.trimmed();
+    return !typed.isEmpty() && typed != FinalConsumerNIF && country == HomeCountry()
+           && NormalizeNIF(typed) == FinalConsumerNIF;
+}
+
 int NextPartyNumber(const TPartyKind &kind)
 {
     const QString sql = "SELECT MAX(NUMERO) FROM " + kind.table + " WHERE ID_EMPRESA = :EMPRESA";
@@ -82,7 +90,7 @@ void MakeCopy(const TPartyKind &kind, TParty &party)
 {
     party.code = 0;
     party.number = NextPartyNumber(kind);
-    party.emailConsent = false;
+    party.emailConsent = party.pseudonymised = false;
     // A delivery address that only repeats the office's must follow the copy's own.
     if (party.delivery == party.office)
         party.delivery = {};

@@ -76,6 +76,8 @@ QString EmailToShow(const TParty &party);
 // "Nome (NIF)"
 QString PartyDescription(const QString &name, const QString &taxNumber);
 
+// Only Portuguese numbers can be told by their check digit. An empty one is not wrong.
+bool IsTaxNumberWrong(const QString &taxNumber, int country);
 // Two letters; empty for a country that is not there.
 QString CountryCode(int country);
 int HomeCountry();

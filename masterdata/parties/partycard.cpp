@@ -1,6 +1,5 @@
 #include "masterdata/parties/partycard.h"
 
-#include "certification/taxrules.h"
 #include "frame/company/company.h"
 #include "frame/forms/glyphs.h"
 #include "frame/login/authorisation.h"
@@ -88,7 +87,9 @@ void TPartyCard::ConnectServices()
     connect(lblEmail, &QLabel::linkActivated, this, [this] { OpenLink(MailUrl(FEmail->text()), FEmail); });
     connect(lblURL, &QLabel::linkActivated, this, [this] { OpenLink(WebPageUrl(FURL->text()), FURL); });
     ShowEmailLink();
-    const auto judgeTaxNumber = [this] { Guarded([this] { MarkTaxNumber(IsTaxNumberWrong()); }); };
+    const auto judgeTaxNumber = [this] {
+        Guarded([this] { MarkTaxNumber(IsTaxNumberWrong(FContribuinte->text(), lstNacion->Key())); });
+    };
     connect(FContribuinte, &QLineEdit::editingFinished, this, judgeTaxNumber);
     connect(lstNacion, &TKeyCombo::KeyChosen, this, judgeTaxNumber);
     connect(FContribuinte, &QLineEdit::textChanged, this, [this] { MarkTaxNumber(false); });
@@ -233,14 +234,6 @@ void TPartyCard::OnClose()
 void TPartyCard::ShowEmailLink()
 {
     lblEmail->setText(chkConsMail->isChecked() ? LinkTo("e-mail") : "e-mail");
-}
-
-// Only Portuguese numbers can be told by their check digit.
-bool TPartyCard::IsTaxNumberWrong() const
-{
-    const QString typed = FContribuinte->text().trimmed();
-    return !typed.isEmpty() && typed != FinalConsumerNIF && lstNacion->Key() == HomeCountry()
-           && NormalizeNIF(typed) == FinalConsumerNIF;
 }
 
 void TPartyCard::MarkTaxNumber(bool wrong)

@@ -95,7 +95,6 @@ private:
     void ConnectServices();
     void ShowEmailLink();
     void MarkTaxNumber(bool wrong);
-    bool IsTaxNumberWrong() const;
     void GetNIFinfoClick();
     void btMapaClick(const QLineEdit *address, const QLineEdit *postalCode);
     void OpenLink(const QUrl &url, const QLineEdit *field);

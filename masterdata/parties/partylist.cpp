@@ -111,7 +111,11 @@ int ShowPartyList(const TPartyList &description, TPartyListMode mode, QWidget *o
     const TWaitCursor wait;
     TGrlEdicao list(owner);
     SetUpRows(list, description, mode);
-    list.SetEditEvents(CardEvents(list, description.kind.key, description.showCard));
+    TEditEvents events = CardEvents(list, description.kind.key, description.showCard);
+    events.findHint = "Localizar número, nome ou NIF";
+    events.findWithin = {"NOME", "CONTRIBUINTE"};
+    list.SetEditEvents(events);
+    OfferCopy(list, description.kind.key, description.showCard);
     if (mode == TPartyListMode::Labels)
         SetLabelButtons(list, description.labels);
     else

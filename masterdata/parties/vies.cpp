@@ -89,7 +89,8 @@ static std::optional<TviesResponse> AskRegister(const QString &viesCountry, QStr
         });
     } catch (const ETransferError &error) {
         const bool unreachable = error.GetKind() == ETransferError::NoConnection;
-        const QString reason = unreachable ? "O serviço VIES não responde. Verificar a ligação à internet." : error.Text();
+        const QString reason =
+            unreachable ? "O serviço VIES não responde. Verificar a ligação à internet." : error.Text();
         if (unreachable && !IsOnline())
             ask.Tell("Não foi detetada ligação à internet.");
         else if (error.GetKind() != ETransferError::Cancelled)

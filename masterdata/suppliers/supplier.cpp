@@ -32,6 +32,16 @@ QStringList SupplierTypesInUse()
     return types;
 }
 
+// A wrong number that is stored already was agreed to.
+static TVerdict CheckTaxNumber(const TSupplier &supplier, TAsk &ask)
+{
+    if (IsTaxNumberWrong(supplier.taxNumber, supplier.country)
+        && LoadSupplier(supplier.code).value_or(TSupplier()).taxNumber != supplier.taxNumber
+        && !ask.Confirm("\"NIF\" incorreto.\r\rDeseja continuar?", TAsk::Preset::No))
+        return TRefusal{{}, "FContribuinte"};
+    return CheckSharedTaxNumber(SupplierKind(), supplier, ask);
+}
+
 TVerdict CheckSupplier(TSupplier &supplier, TAsk &ask)
 {
     if (const TVerdict refusal = CheckPartyTexts(SupplierKind(), supplier))
@@ -40,7 +50,7 @@ TVerdict CheckSupplier(TSupplier &supplier, TAsk &ask)
         return refusal;
     if (const TVerdict refusal = CheckPartyNumber(SupplierKind(), supplier, ask))
         return refusal;
-    if (const TVerdict refusal = CheckSharedTaxNumber(SupplierKind(), supplier, ask))
+    if (const TVerdict refusal = CheckTaxNumber(supplier, ask))
         return refusal;
     if (supplier.name.trimmed().isEmpty())
         return TRefusal{"\"Nome\" é obrigatório.", "FNome"};

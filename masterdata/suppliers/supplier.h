@@ -17,7 +17,7 @@ std::optional<TSupplier> LoadSupplier(int code);
 // The types that the company's suppliers have.
 QStringList SupplierTypesInUse();
 
-// Asks what is doubtful and completes the supplier: number, delivery address. The tax number is taken as it is.
+// Asks what is doubtful and completes the supplier: number, delivery address. The tax number is stored as it was typed.
 TVerdict CheckSupplier(TSupplier &supplier, TAsk &ask);
 // Inserts a supplier without a code. Of a stored one it writes what differs from the supplier as it was loaded. Answers
 // the code.

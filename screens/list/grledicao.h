@@ -27,7 +27,8 @@ struct TEditEvents
     std::function<void()> onRemove = {};  // instead of the question and the deletion
     // Instead of the search in the sorted column, until the user sorts otherwise; true when it has gone to a row.
     std::function<bool(const QString &typed)> onFind = {};
-    QString findHint = {};  // says what it finds
+    QString findHint = {};        // says what it finds
+    QStringList findWithin = {};  // text fields that are searched when that of the order has no match
 };
 
 struct TAuxButton
@@ -216,6 +217,7 @@ private:
     void ChooseRow();
     bool FindsForCaller() const { return m_events.onFind && EditOrderFields == EditInitialOrder; }
     void FindSoon();
+    void ChooseFound();
     void FindTyped(bool next);
     void ShowCount();
     void ShowSel();
@@ -235,6 +237,7 @@ private:
     bool m_shown = false;
     bool m_exported = false;
     bool m_duplicate = false;
+    bool m_typedUnfound = false;
     bool m_dragged = false;
     QMenu *m_printMenu;
     QMenu *m_configMenu;

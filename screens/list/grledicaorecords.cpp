@@ -166,8 +166,8 @@ void TGrlEdicao::btEliminarClick()
     QList<int> rows = MarkedRows();
     if (rows.isEmpty())
         rows << QueryEdicao->Row();
-    if (ShowGrlMessage(("Confirma Eliminar Registo(s)?\r\r" + NameRows(rows)).trimmed(), GrlKind::Confirmation, gbYes | gbNo | gbEnterNo,
-                       {.owner = this})
+    if (ShowGrlMessage(("Confirma Eliminar Registo(s)?\r\r" + NameRows(rows)).trimmed(), GrlKind::Confirmation,
+                       gbYes | gbNo | gbEnterNo, {.owner = this})
         != mrYes)
         return;
     // From the end, because the rows behind a deleted one move up.
@@ -175,7 +175,8 @@ void TGrlEdicao::btEliminarClick()
         QueryEdicao->SetRow(*row);
         try {
             if (m_events.onDelete && !m_events.onDelete(*this, EditTable))
-                TellError("Erro ao Eliminar o Registo.\r\n\r\nEm uso noutra tabela.");
+                TellError(
+                    ("Erro ao Eliminar o Registo.\r\n\r\nEm uso noutra tabela.\r\n" + NameRows({*row})).trimmed());
             else
                 QueryEdicao->Delete();
         } catch (const EDatabaseError &error) {

@@ -420,9 +420,24 @@ void TGrlEdicao::FindTyped(bool next)
     if (number == 0 || EditField(number).type == TFieldType::Blob || m_find->text().isEmpty())
         return;
     TWaitCursor wait;
-    const bool found = FindsForCaller() ? m_events.onFind(m_find->text())
-                                        : QueryEdicao->Find(EditField(number).name, m_find->text(), next);
-    SetEditStatusText(found ? QString() : "Sem mais registos com \"" + m_find->text() + "\"");
+    const QString typed = m_find->text();
+    const bool found = FindsForCaller() ? m_events.onFind(typed)
+                                        : QueryEdicao->Find(EditField(number).name, typed, next)
+                                              || QueryEdicao->FindWithin(m_events.findWithin, typed, next);
+    if (!next)
+        m_typedUnfound = !found;
+    SetEditStatusText(found ? QString() : "Sem mais registos com \"" + typed + "\"");
+}
+
+// Without a match the current row is one that nobody asked for.
+void TGrlEdicao::ChooseFound()
+{
+    if (m_findLater.isActive()) {
+        m_findLater.stop();
+        Guarded([this] { FindTyped(false); });
+    }
+    if (m_find->text().isEmpty() || !m_typedUnfound)
+        ChooseRow();
 }
 
 bool TGrlEdicao::eventFilter(QObject *object, QEvent *event)
@@ -442,7 +457,7 @@ bool TGrlEdicao::eventFilter(QObject *object, QEvent *event)
             if (key->modifiers() & Qt::ShiftModifier)
                 btLocalizar->click();
             else
-                ChooseRow();
+                ChooseFound();
             return true;
         case Qt::Key_Escape:
             m_find->clear();

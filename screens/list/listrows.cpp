@@ -275,23 +275,46 @@ void TListRows::Apply(Change change)
 bool TListRows::Find(const QString &field, const QString &text, bool next)
 {
     const TField &description = FieldByName(field);
+    return GoToMatch(
+        {ShownText(description.name, description.type) + " STARTING WITH :FIND",
+         {{"FIND", TypedText(text, description.type)}}},
+        [&, index = FieldIndex(field)](int row) {
+            return description.Display(ValueAt(row, index)).startsWith(text, Qt::CaseInsensitive);
+        },
+        next);
+}
+
+bool TListRows::FindWithin(const QStringList &fields, const QString &text, bool next)
+{
+    QStringList tests;
+    for (const QString &field : fields)
+        tests << ShownText(field, TFieldType::String) + " CONTAINING :FIND";
+    const auto has = [&](int row) {
+        return std::ranges::any_of(fields, [&](const QString &field) {
+            return ValueAt(row, FieldIndex(field)).toString().contains(text, Qt::CaseInsensitive);
+        });
+    };
+    return !fields.isEmpty()
+           && GoToMatch({"(" + tests.join(" OR ") + ")", {{"FIND", TypedText(text, TFieldType::String)}}}, has, next);
+}
+
+bool TListRows::GoToMatch(const TCondition &condition, const std::function<bool(int row)> &isMatch, bool next)
+{
     const int current = next ? Row() : -1;
     if (!m_paged) {
-        const int index = FieldIndex(field);
         for (int row = current + 1;; ++row) {
             if (row >= FetchedCount())
                 FetchMore(PageRows);
             if (row >= FetchedCount())
                 return false;
-            if (description.Display(ValueAt(row, index)).startsWith(text, Qt::CaseInsensitive)) {
+            if (isMatch(row)) {
                 SetRow(row);
                 return true;
             }
         }
     }
     TListSelect select = m_select;
-    select.where.And({ShownText(description.name, description.type) + " STARTING WITH :FIND",
-                      {{"FIND", TypedText(text, description.type)}}});
+    select.where.And(condition);
     TQuery matches(m_source);
     matches.Open(select.Column(m_pageKey), select.where.params);
     // Both are in the order of the list, so one walk finds the match behind the current row.

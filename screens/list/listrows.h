@@ -34,6 +34,8 @@ public:
     TCondition RowKey() const { return KeyOf(Active() && !IsEmpty() ? Values() : QVariantList(), true); }
     // Goes to the first row, or the next one behind the current row, whose field starts with the text.
     bool Find(const QString &field, const QString &text, bool next = false);
+    // The same for a row that has the text anywhere in one of these text fields.
+    bool FindWithin(const QStringList &fields, const QString &text, bool next = false);
     // Goes to the row with this key without reading the rows before it.
     bool GoToKey(const QString &field, int key);
 
@@ -56,6 +58,8 @@ private:
         bool fits = true;
     };
 
+    // The condition and the function say the same, for rows that are paged and for those that are not.
+    bool GoToMatch(const TCondition &condition, const std::function<bool(int row)> &isMatch, bool next);
     void ChooseKeys(const QStringList &keyFields);
     bool OpenKeys();
     const Page &PageOf(int record) const;

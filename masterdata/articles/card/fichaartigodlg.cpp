@@ -61,8 +61,11 @@ void TFichaArtigoDlg::ConnectControls()
         if (Company().exchangeRate != 0)
             ultimo_preco_custo1->SetValue(ultimo_preco_custo2->Value() / Company().exchangeRate);
     });
-    on(calculo, &QCheckBox::clicked, [this] { ShowPriceSource(); });
-    on(margens, &TKeyCombo::KeyChosen, [this] { ShowPriceSource(); });
+    on(calculo, &QCheckBox::clicked, [this] { ShowMarginPrices(); });
+    for (TKeyCombo *list : {margens, lstIvas})
+        on(list, &TKeyCombo::KeyChosen, [this] { ShowMarginPrices(); });
+    for (TNumberEdit *cost : {ultimo_preco_custo1, ultimo_preco_custo2})
+        on(cost, &TNumberEdit::ValueEdited, [this] { ShowMarginPrices(); });
     on(FlatButton5, &QPushButton::clicked, [this] { ShowCompatibleArticles(m_loaded, Consulting(), this); });
     on(FlatButton6, &QPushButton::clicked, [this] { ShowArticlePublications(m_loaded, Consulting(), this); });
 }
@@ -83,7 +86,7 @@ bool TFichaArtigoDlg::ShowRecord(int key)
     return true;
 }
 
-// Like the one before it, when the user asked for that, without what only a stored article can have.
+// Like another one, when the user asked for that, without what only a stored article can have.
 TArticle TFichaArtigoDlg::NextArticle() const
 {
     const std::optional<TArticle> model = LoadArticle(KeyToCopy());
@@ -95,7 +98,9 @@ TArticle TFichaArtigoDlg::NextArticle() const
     article.stock = 0;
     article.composite = TComposite::No;
     article.hasBatches = article.onClearance = article.inCampaign = false;
-    article.prices = LoadArticlePrices(0);
+    // In a run of entries each article gets its own prices.
+    if (SavedKey() != 0)
+        article.prices = LoadArticlePrices(0);
     return article;
 }
 
@@ -110,6 +115,7 @@ void TFichaArtigoDlg::ShowArticle(const TArticle &article)
     lstTipoComp->setCurrentIndex(int(article.composite));
     FOTOGRAFIA->SetData(article.picture);
     DBGrid1->SetPrices(article.prices);
+    m_typedPrices.reset();
     TabPrecario->setCurrentIndex(KeptPrices);
     FlatTabControl2->setCurrentIndex(Notes);
     if (!Consulting())
@@ -168,6 +174,25 @@ void TFichaArtigoDlg::ShowAccess()
     Enable({Artigo_Garantia, Meses_Garantia, Artigo_Serie}, m_detailsInUse && ownStock);
 }
 
+bool TFichaArtigoDlg::PricedByMargin() const
+{
+    return calculo->isChecked() && margens->Key() != 0 && HasOwnStock(ShownComposite())
+           && ModuleInUse(TModule::Margins);
+}
+
+// The grid shows what the save will make of the prices, and the former ones again when the margin is given up.
+void TFichaArtigoDlg::ShowMarginPrices()
+{
+    ShowPriceSource();
+    if (PricedByMargin()) {
+        if (!m_typedPrices)
+            m_typedPrices = DBGrid1->Prices();
+        DBGrid1->SetPrices(PricesByMargin(ReadControls()));
+    } else if (m_typedPrices) {
+        DBGrid1->SetPrices(*std::exchange(m_typedPrices, {}));
+    }
+}
+
 // Says why prices cannot be typed, or would not stay as they are typed.
 void TFichaArtigoDlg::ShowPriceSource()
 {
@@ -176,7 +201,7 @@ void TFichaArtigoDlg::ShowPriceSource()
         source = "Indique-os depois de guardar";
     else if (ShownComposite() == TComposite::AtSale)
         source = "Soma dos componentes";
-    else if (calculo->isChecked() && margens->Key() != 0 && ModuleInUse(TModule::Margins))
+    else if (PricedByMargin())
         source = "Calculados pela margem";
     lbOrigemPrecos->setText(source);
     lbOrigemPrecos->setVisible(!source.isEmpty());
@@ -255,10 +280,10 @@ void TFichaArtigoDlg::btDefCompClick()
     if (dialog.ShowModal() != mrOk)
         return;
     m_composed = true;
-    if (m_loaded.composite != TComposite::AtSale)
-        return;
-    m_loaded.prices = LoadArticlePrices(m_loaded.id);
-    DBGrid1->SetPrices(m_loaded.prices);
+    if (m_loaded.composite == TComposite::AtSale)
+        m_loaded.prices = LoadArticlePrices(m_loaded.id);
+    if (ShownComposite() == TComposite::AtSale)
+        DBGrid1->SetPrices(SummedPrices(m_loaded.id));
 }
 
 // Components of an article that never became a composite would be in use where nobody sees them.

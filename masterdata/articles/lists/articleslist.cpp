@@ -69,7 +69,7 @@ Fld::Flags SecondCurrency(Fld::Flags flags = {})
 
 TCardColumn YesNo(const QString &column, const QString &caption)
 {
-    return {{column, caption}, Codes("S/N")};
+    return {{.fieldName = column, .caption = caption, .displayFormat = YesNoWords}};
 }
 
 QList<TCardColumn> ArticleColumns()
@@ -173,6 +173,14 @@ std::function<void()> ForCurrentArticle(TGrlEdicao &list, const std::function<vo
     };
 }
 
+TEditEvents ArticleEvents(TGrlEdicao &list)
+{
+    TEditEvents events = CardEvents(list, "ID_ARTIGO", ShowArticleCard);
+    events.findHint = "Localizar descrição, referência ou código";
+    events.findWithin = {"DESCRICAO", "REFERENCIA", "REFERENCIA_COD_BARRAS", "REFERENCIA_FORNECEDOR"};
+    return events;
+}
+
 void ShowList(void (*setUp)(TGrlEdicao &))
 {
     auto *list = new TGrlEdicao(QApplication::activeWindow());
@@ -188,7 +196,8 @@ void SetUpArticlesList(TGrlEdicao &list)
                   "CODIGO_ARTIGO", QStringList{"ID_ARTIGO", "CODIGO_ARTIGO"} + ShownAtFirst);
     list.SetEditFldCond("ACTIVO", "S", "S");
     list.SetEditTotals(Numbers(list, {"STOCK_EXISTENTE"}), Numbers(list, {"STOCK_EXISTENTE"}));
-    list.SetEditEvents(CardEvents(list, "ID_ARTIGO", ShowArticleCard));
+    list.SetEditEvents(ArticleEvents(list));
+    OfferCopy(list, "ID_ARTIGO", ShowArticleCard);
     list.SetAuxButton(
         {1, "Movimentos", ForCurrentArticle(list, Links().showArticleMovements), ResGlyph("history"), "Movimentação"});
     list.SetAuxButton(
@@ -230,7 +239,7 @@ void SetUpArticleLabelsList(TGrlEdicao &list)
                   columns, "CODIGO_ARTIGO", QStringList{"NUM_ETIQS"} + ShownAtFirst);
     list.SetEditTotals(Numbers(list, {"STOCK_EXISTENTE", "PVP1M1", "PVP1M2"}),
                        Numbers(list, {"STOCK_EXISTENTE", "PVP1M1"}));
-    list.SetEditEvents({.onCard = CardEvents(list, "ID_ARTIGO", ShowArticleCard).onCard});
+    list.SetEditEvents(ArticleEvents(list));
     SetLabelButtons(list, ArticleLabelSet());
 }
 

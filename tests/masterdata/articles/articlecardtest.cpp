@@ -202,6 +202,24 @@ TEST_F(ArticleCard, FieldsDependOnEachOther)
     EXPECT_EQ(ReadPicture(saved.picture).size(), QSize(640, 320));
 }
 
+TEST_F(ArticleCard, ShowsThePricesOfTheMarginBeforeTheSave)
+{
+    AddMarginType({{1, {.percent = 50}}});
+    const int id = AddArticle("A", [](TArticle &article) { article.cost1 = 2, article.prices[0].price1 = 3.5; });
+    TFichaArtigoDlg &card = Edit(id);
+    Choose(card.margens, 0);
+    for (const double shown : {3.0, 3.5, 3.0}) {
+        card.calculo->click();
+        EXPECT_EQ(card.DBGrid1->Prices()[0].price1, shown);
+    }
+    card.FlatTabControl2->setCurrentIndex(3);
+    Type(card.ultimo_preco_custo1, "4");
+    card.Referencia->setFocus();
+    EXPECT_EQ(card.DBGrid1->Prices()[0].price1, 6);
+    card.FlatButton2->click();
+    EXPECT_EQ(Price(id), 6);
+}
+
 TEST_F(ArticleCard, BecomesABatchArticleOnlyWithABatch)
 {
     InsertRow("LOTES_DESC", {{"ID_LOTE", AddBatchType("Vinhos")}, {"LOTE_DESC1", "Ano"}, {"LOTE_DESC3", "Origem"}});
@@ -259,6 +277,7 @@ TEST_F(ArticleCard, ComponentsAreChosenAndPriced)
         dialog.FlatButton1->click();
     });
     card.btDefComp->click();
+    EXPECT_EQ(card.DBGrid1->Prices()[0].price1, 7);
     card.FlatButton2->click();
     EXPECT_EQ(LoadArticle(id)->composite, TComposite::AtSale);
     EXPECT_EQ(Price(id), 7);

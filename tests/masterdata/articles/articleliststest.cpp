@@ -13,6 +13,7 @@
 #include "screens/list/listrows.h"
 #include "tests/masterdata/articles/articlefixture.h"
 #include "tests/masterdata/cancelprogress.h"
+#include "tests/support/eventually.h"
 #include "tests/support/picture.h"
 
 #include <QTest>
@@ -75,6 +76,38 @@ TEST_F(ArticleLists, ArticlesAreMadeChangedAndDeletedWhileUnused)
         }
     });
     ShowArticlesList();
+}
+
+TEST_F(ArticleLists, AnArticleIsFoundByItsWordsAndCopied)
+{
+    AddArticle("A");
+    const int tea = AddArticle("B", [](TArticle &article) {
+        article.description = "Saqueta de Chá";
+        article.prices[0].price1 = 2;
+    });
+    SetColumns(tea, {{"STOCK_EXISTENTE", 4}});
+    int copy = 0;
+    ExpectWindow<TGrlEdicao>("Artigos", [&](TGrlEdicao &list) {
+        auto *find = list.findChild<QLineEdit *>("eLocalizar");
+        QTest::keyClicks(find, "cha");
+        ASSERT_EVENTUALLY(list.QueryEdicao->Value("ID_ARTIGO") == tea);
+        // Nothing matches now, so no card may open.
+        QTest::keyClicks(find, "ve");
+        QTest::keyClick(find, Qt::Key_Return);
+
+        ExpectWindow<TFichaArtigoDlg>("Ficha de artigo", [](TFichaArtigoDlg &card) {
+            QTest::keyClicks(card.Referencia, "2");
+            card.FlatButton2->click();
+            card.FlatButton2->click();
+        });
+        list.findChild<QAction *>("Oper_Duplicar")->trigger();
+        copy = list.QueryEdicao->Value("ID_ARTIGO").toInt();
+    });
+    ShowArticlesList();
+    EXPECT_EQ(LoadArticle(copy).value().number, 3);
+    EXPECT_EQ(LoadArticle(copy)->description, "Saqueta de Chá");
+    EXPECT_EQ(LoadArticle(copy)->stock, 0);
+    EXPECT_EQ(Price(copy), 2);
 }
 
 TEST_F(ArticleLists, LabelsShowThePriceOfEachListWithTheRecyclingTaxes)

@@ -16,7 +16,8 @@ TEST_F(Articles, AreRefusedWithTheFieldThatIsWrong)
         QString control;
     } cases[] = {
         {[](TArticle &a) { a.reference = " "; }, "\"Referência Interna\" é obrigatória.", "Referencia"},
-        {[](TArticle &a) { a.reference = "A"; }, "\"Referência Interna\" já existe.\r\rArtigo 1: A - Artigo A", "Referencia"},
+        {[](TArticle &a) { a.reference = "A"; }, "\"Referência Interna\" já existe.\r\rArtigo 1: A - Artigo A",
+         "Referencia"},
         {[](TArticle &a) { a.description.clear(); }, "\"Descrição Abreviada\" é obrigatório.", "Descricao_abreviada"},
         {[](TArticle &a) { a.barcode = QString(31, '1'); },
          "\"Referência código barras\" não pode ter mais de 30 caracteres.", "Referencia_CodBarras"},

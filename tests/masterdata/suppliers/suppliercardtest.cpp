@@ -21,11 +21,13 @@ TEST_F(SupplierCard, TwoAreMadeOneIsChangedAndPicked)
             Type(card.Tipo->lineEdit(), "Ferragens");
             Type(card.FContribuinte, "123");
             Type(card.FLocalidade, "Águeda");
+            answers.Expect("\"NIF\" incorreto.", "Sim");
             answers.Expect("\"Nome\" é obrigatório.");
             Click(card.FlatButton2);
             EXPECT_EQ(card.focusWidget(), card.FNome);
             Type(card.FNome, "Parafusos do Vouga");
             SavePicture(&card, "supplier-card");
+            answers.Expect("\"NIF\" incorreto.", "Sim");
             Click(card.FlatButton2);
 
             EXPECT_EQ(card.Tipo->currentText(), "");
@@ -35,6 +37,7 @@ TEST_F(SupplierCard, TwoAreMadeOneIsChangedAndPicked)
             Type(card.FNome, "Tintas Beira");
             Type(card.FContribuinte, "123");
             answers.Expect("O número de Fornecedor \"1\" já se encontra atribuído", "Sim");
+            answers.Expect("\"NIF\" incorreto.", "Sim");
             answers.Expect("O NIF \"123\" já se encontra atribuído", "Sim");
             Click(card.FlatButton2);
         });
