@@ -45,27 +45,31 @@ static std::map<int, std::vector<TArrival>> ArrivalsByArticle(const TDocLines &l
     return arrivals;
 }
 
-void UpdateCostPrices(const TDocLines &lines, const TDocLines &former)
+void UpdateCostPrices(int docCode, const TDocLines &lines, const TDocLines &former)
 {
     const auto method = TCostMethod(
         ReadValue("SELECT TIPO_PRECO_CUSTO FROM EMPRESA WHERE ID_EMPRESA = :EMPRESA", {{"EMPRESA", CurrentCompanyId()}})
             .toInt());
-    auto formerArrivals = ArrivalsByArticle(former);
-    for (const auto &[article, arrivals] : ArrivalsByArticle(lines)) {
+    auto byArticle = ArrivalsByArticle(lines);
+    auto formerByArticle = ArrivalsByArticle(former);
+    // Tills wait for these articles, and each statement is a journey to the server.
+    for (const TRow &card : ReadRows("SELECT DISTINCT A.ID_ARTIGO, A.STOCK_EXISTENTE, A.ULTIMO_PRECO_CUSTO1"
+                                     " FROM DOC_DUMP_FORN L JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO + 0"
+                                     " WHERE L.CODIGO_DOCUMENTO = :DOC",
+                                     {{"DOC", docCode}})) {
+        const int article = card.Int("ID_ARTIGO");
+        const std::vector<TArrival> &arrivals = byArticle[article];
         const bool priced = std::ranges::any_of(arrivals, [](const TArrival &arrival) { return arrival.price > 0; });
-        if (!priced || arrivals == formerArrivals[article])
+        if (!priced || arrivals == formerByArticle[article])
             continue;
-        const auto card = ReadRow("SELECT STOCK_EXISTENTE, ULTIMO_PRECO_CUSTO1 FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO",
-                                  {{"ARTIGO", article}});
-        if (!card)
-            continue;
-        long double stock = card->Number("STOCK_EXISTENTE");
-        long double cost = card->Number("ULTIMO_PRECO_CUSTO1");
+        long double stock = card.Number("STOCK_EXISTENTE");
+        long double cost = card.Number("ULTIMO_PRECO_CUSTO1");
         for (const auto &[quantity, price] : arrivals) {
             cost = CostAfter(method, stock, cost, quantity, price);
             stock += quantity;
         }
-        UpdateRow("ARTIGOS", {{"ID_ARTIGO", article}},
-                  {{"ULTIMO_PRECO_CUSTO1", cost}, {"ULTIMO_PRECO_CUSTO2", cost * lines.pricing.exchangeRate}});
+        ExecSQL(
+            "UPDATE ARTIGOS SET ULTIMO_PRECO_CUSTO1 = :CUSTO1, ULTIMO_PRECO_CUSTO2 = :CUSTO2 WHERE ID_ARTIGO = :ARTIGO",
+            {{"ARTIGO", article}, {"CUSTO1", cost}, {"CUSTO2", cost * lines.pricing.exchangeRate}});
     }
 }

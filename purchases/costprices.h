@@ -10,6 +10,7 @@ enum class TCostMethod : int { Last = 0, Mean = 1, Weighted = 2 };
 // The price is the unit's, without VAT and after the discount; stock and cost are those before the goods came.
 long double CostAfter(TCostMethod method, long double stock, long double cost, long double quantity, long double price);
 
-// For the work of a posting that has locked the articles, after the former lines of the document are taken out of the
-// stock and before these go in. An article whose lines are as they were keeps its cost: it has them in it already.
-void UpdateCostPrices(const TDocLines &lines, const TDocLines &former);
+// For the work of a posting that has locked the articles and written the document's lines, after its former ones are
+// taken out of the stock and before these go in. An article whose lines are as they were keeps its cost: it has them in
+// it already.
+void UpdateCostPrices(int docCode, const TDocLines &lines, const TDocLines &former);

@@ -149,7 +149,8 @@ void BookGathering(const TSupplierDoc &stored, const TSupplierDoc &doc)
         ExecSQL("UPDATE DOC_DUMP_FORN SET CODIGO_DOC_ASSOC = 0 WHERE CODIGO_DOC_ASSOC = :DOC", {{"DOC", stored.code}});
     for (const TDocLine &line : doc.lines.rows) {
         if (doc.gathers)
-            UpdateRow("DOC_DUMP_FORN", {{"CODIGO_DUMP", line.code}}, {{"CODIGO_DOC_ASSOC", doc.code}});
+            ExecSQL("UPDATE DOC_DUMP_FORN SET CODIGO_DOC_ASSOC = :DOC WHERE CODIGO_DUMP = :LINHA",
+                    {{"DOC", doc.code}, {"LINHA", line.code}});
     }
     std::set<int> origins = OriginsOf(stored);
     origins.merge(OriginsOf(doc));

@@ -35,7 +35,7 @@ static void StoreGoods(const TSupplierDoc &stored, TSupplierDoc &doc)
     }
     InsertSupplierDocLines(doc);
     if (way == TStockWay::In)
-        UpdateCostPrices(doc.lines, stored.lines);
+        UpdateCostPrices(doc.code, doc.lines, stored.lines);
     MoveStock(doc.lines, way);
     BindSerialNumbers(TDocSide::Supplier, doc.code, doc.lines, way);
 }
