@@ -347,7 +347,7 @@ void TGrlEdicao::BuildEditColumns()
     if (column >= 0)
         header->setSortIndicator(int(column), first < 0 ? Qt::DescendingOrder : Qt::AscendingOrder);
     const QString findHint = first == 0 ? "Localizar" : "Localizar em " + EditField(first).caption;
-    m_find->setPlaceholderText(FindsForCaller() ? m_events.findHint : findHint);
+    m_find->setPlaceholderText(FindsForCaller() || !m_events.findWithin.isEmpty() ? m_events.findHint : findHint);
 }
 
 QString TGrlEdicao::CountText() const
