@@ -98,19 +98,18 @@ CREATE TABLE DOC_CAB_CLI (
 CREATE UNIQUE INDEX DOC_CAB_CLI_UQ1 ON DOC_CAB_CLI
     COMPUTED BY (ID_EMPRESA || '/' || CODIGO_TIPO || '/' || DCC_SRS_ID || '/' || NUMERO
                  || '/' || IIF(NUMERO < 100000000, EXTRACT(YEAR FROM DATA_EMISSAO), 0));
-CREATE INDEX DOC_CAB_CLI_IDX2 ON DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, DATA_EMISSAO);
+-- Every index of the headers and the lines is one more write that each sale waits for.
+-- Periods, and the lists, which begin with the newest documents of a type.
+CREATE DESCENDING INDEX DOC_CAB_CLI_IDX2 ON DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, DATA_EMISSAO, NUMERO);
 CREATE INDEX DOC_CAB_CLI_IDX3 ON DOC_CAB_CLI (CODIGO_CLIENTE);
--- Descending: the last number of a series is looked up at each issue.
-CREATE DESCENDING INDEX DOC_CAB_CLI_IDX4 ON DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, DCC_SRS_ID, NUMERO);
+-- A document by its number, and at each issue the last one of a series, whose code is part of the number.
+CREATE DESCENDING INDEX DOC_CAB_CLI_IDX4 ON DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, NUMERO);
 CREATE INDEX DOC_CAB_CLI_IDX5 ON DOC_CAB_CLI (CODIGO_TIPO);
 CREATE INDEX DOC_CAB_CLI_IDX6 ON DOC_CAB_CLI (DATA_REGISTO);
 CREATE INDEX DOC_CAB_CLI_IDX7 ON DOC_CAB_CLI (PRJ_ID);
 -- Lists show the newest documents first.
 CREATE DESCENDING INDEX DOC_CAB_CLI_IDX8 ON DOC_CAB_CLI (CODIGO_DOCUMENTO);
--- Lists begin with the newest documents of a type; users look one up by its number, whatever its series.
-CREATE DESCENDING INDEX DOC_CAB_CLI_NEWEST ON DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, DATA_EMISSAO, NUMERO);
 CREATE INDEX DOC_CAB_CLI_ASSOCIATED ON DOC_CAB_CLI (DOC_ASS);
-CREATE INDEX DOC_CAB_CLI_NUMBER ON DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, NUMERO);
 CREATE INDEX DOC_CAB_CLI_OPEN ON DOC_CAB_CLI (ID_EMPRESA, CODIGO_ESTADO, CODIGO_TIPO);  -- what is still open
 
 -- Lines, in the order of CODIGO_DUMP. Lines of a receipt are the documents that it settles.
