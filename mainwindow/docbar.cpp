@@ -84,8 +84,8 @@ TDocBar::TDocBar(QWidget *parent)
     layout()->setContentsMargins(8, 12, 8, 8);
 
     connect(m_overview, &QPushButton::clicked, this, [this] { Select(nullptr); });
-    connect(m_clients, &QPushButton::clicked, this, [this] { ShowGroup(TDocGroup::Clients); });
-    connect(m_suppliers, &QPushButton::clicked, this, [this] { ShowGroup(TDocGroup::Suppliers); });
+    connect(m_clients, &QPushButton::clicked, this, [this] { GroupClicked(TDocGroup::Clients); });
+    connect(m_suppliers, &QPushButton::clicked, this, [this] { GroupClicked(TDocGroup::Suppliers); });
     connect(m_kinds, &QListWidget::itemClicked, this, &TDocBar::ItemClicked);
     connect(m_kinds, &QListWidget::itemActivated, this, &TDocBar::ItemClicked);
 }
@@ -113,6 +113,18 @@ void TDocBar::ShowGroup(TDocGroup group)
         Reload();
     }
     MarkCurrent();
+}
+
+// Both groups have "Faturas": the list of one must not stay beside the bar of the other.
+void TDocBar::GroupClicked(TDocGroup group)
+{
+    ShowGroup(group);
+    if (!m_current || m_current->group == group)
+        return;
+    const auto kinds = DocKinds();
+    const auto first = std::ranges::find_if(
+        kinds, [group](const TDocKind &kind) { return kind.group == group && InUse(kind) && HasOtherRight(kind.right); });
+    Select(first == kinds.end() ? nullptr : &*first);
 }
 
 void TDocBar::ItemClicked(QListWidgetItem *item)

@@ -48,6 +48,7 @@ Q_SIGNALS:
 
 private:
     void ShowGroup(TDocGroup group);
+    void GroupClicked(TDocGroup group);
     void ItemClicked(QListWidgetItem *item);
     void MarkCurrent();
 

@@ -260,22 +260,35 @@ void TSeleccaoDlg::ApplySearch(TSelectionQuery::Match match)
     m_selection.number = PesquisaNum->text();
     m_selection.match = match;
     QuerySel->Open(m_selection.SQL());
+    const QString sought = SearchBox()->text().trimmed();
+    DBGridSel->SetEmptyText(sought.isEmpty() ? "Nada para selecionar." : "Nada encontrado com \"" + sought + "\".");
+}
+
+// Whoever types "arroz" where a reference is asked for looks for a description.
+void TSeleccaoDlg::SearchForgivingly()
+{
+    ApplySearch(TSelectionQuery::Beginning);
+    if (m_selection.ListsArticles() && m_selection.field == 0 && QuerySel->IsEmpty())
+        ApplySearch(TSelectionQuery::OtherNames);
 }
 
 void TSeleccaoDlg::SearchWhileTyping()
 {
-    Try([this] { ApplySearch(TSelectionQuery::Beginning); });
+    Try([this] { SearchForgivingly(); });
 }
 
 void TSeleccaoDlg::SearchOnEnter()
 {
     TWaitCursor wait;
     const bool wholeReference = m_selection.ListsArticles() && m_selection.field == 0 && !DBGridSel->MultiSelect();
-    ApplySearch(wholeReference ? TSelectionQuery::Whole : TSelectionQuery::Beginning);
-    if (wholeReference && QuerySel->IsEmpty())
-        ApplySearch(TSelectionQuery::Beginning);
+    if (wholeReference)
+        ApplySearch(TSelectionQuery::Whole);
+    if (!wholeReference || QuerySel->IsEmpty())
+        SearchForgivingly();
     if (FoundSingle())
         FSelClick();
+    else if (SearchBox()->text().isEmpty() && !QuerySel->IsEmpty())
+        DBGridSel->setFocus();
     else
         FocusAfterSearch();
 }

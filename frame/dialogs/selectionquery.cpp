@@ -168,6 +168,10 @@ QString TSelectionQuery::TextCondition() const
 {
     if (text.trimmed().isEmpty())
         return {};
+    if (ListsArticles() && field == 0 && match == OtherNames)
+        return std::ranges::all_of(text, [](QChar c) { return c.isDigit(); })
+                   ? CodeBegins("ARTIGOS.REFERENCIA_COD_BARRAS", text)
+                   : NameBegins("ARTIGOS.DESCRICAO", '*' + text);
     if (ListsArticles() && field == 0)
         return match == Whole
                    ? " AND UPPER(" + ReferenceColumn(mode) + ") = " + SQLStr(Storable(text).trimmed().toUpper())

@@ -27,7 +27,8 @@ enum {
 // The rows of one mode and the search among them, from which the statement is built. All work is the database's.
 struct TSelectionQuery
 {
-    enum Match { Beginning, Whole };
+    // Of an article's reference. OtherNames seeks the text in its description and its barcode instead.
+    enum Match { Beginning, Whole, OtherNames };
 
     int mode = SelMode::None;
     int companyId = 0;

@@ -173,12 +173,12 @@ void TGrlImpres::BuildButtons()
         const char *hint;
         void (TGrlImpres::*onClick)();
     } buttons[] = {
-        {tbImprim, "print", "Imprimir", "Imprimir (Ctrl+P)", &TGrlImpres::PrintNow},
+        {tbImprim, "print", "&Imprimir", "Imprimir (Ctrl+P)", &TGrlImpres::PrintNow},
         {tbConfig, "printersetup", "", "Configurar impressora e papel", &TGrlImpres::SetupClick},
-        {tbExport, "export", "Exportar", "Guardar como PDF, folha de cálculo ou texto (Ctrl+S)",
+        {tbExport, "export", "&Exportar", "Guardar como PDF, folha de cálculo ou texto (Ctrl+S)",
          &TGrlImpres::ExportClick},
         {tbEmail, "mail", "", "Enviar PDF por e-mail", &TGrlImpres::MailClick},
-        {tbFech, "cancel", "Fechar", "Fechar (Esc)", nullptr},
+        {tbFech, "cancel", "&Fechar", "Fechar (Esc)", nullptr},
         {tbPrimeira, "first", "", "Primeira página (Home)", nullptr},
         {tbAnterior, "previous", "", "Página anterior (Ctrl+PgUp)", nullptr},
         {tbSeguinte, "next", "", "Página seguinte (Ctrl+PgDn)", nullptr},

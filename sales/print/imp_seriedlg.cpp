@@ -30,6 +30,8 @@ TImp_SerieDlg::TImp_SerieDlg(const TKind &kind, QWidget *owner) : TGrlForm(owner
         gDocs,
         Row{Stretch, btImprim, btTalao, btCancel},
     });
+    // Room for the title.
+    resize(440, 0);
     lbTpDoc->setText(kind.caption);
     for (QLineEdit *edit : {nDe, nA}) {
         // With or without the slash with which a number is printed.
