@@ -101,6 +101,7 @@ static void LifeColumns(auto &doc, auto &column)
     column("VALOR_LIQUIDADO", doc.settled);
     column("DCC_IMPORTED", doc.importState);
     column("EST_ENV_DIR", doc.sendState);
+    column("LOG_ENV_DIR", doc.sendLog);
     column("DOC_ASS", doc.associated);
     column("DCC_PRINTED", doc.printed);
     column("DCC_PSEUDON", doc.pseudonymised);

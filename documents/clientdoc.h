@@ -123,6 +123,7 @@ struct TClientDoc
     TMoney settled = {};
     QString importState = "N";          // into later documents: "N" nothing, "P" partly, "S" all
     std::optional<int> sendState = {};  // EST_ENV_DIR
+    std::optional<int> sendLog = {};    // LOG_ENV_DIR; alone, it tells of a file that awaits its answer
     int associated = 0;                 // DOC_ASS
     bool printed = false;
     bool pseudonymised = false;
@@ -133,6 +134,8 @@ struct TClientDoc
     QDate subscriptionEnd = {};
 
     TMoney ExemptDiscounts() const;
+    // To the tax authority, with or without success.
+    bool WasSent() const { return sendState || sendLog > 0; }
     bool operator==(const TClientDoc &) const = default;
 };
 

@@ -56,7 +56,8 @@ void CompleteWithholding(TDocLine &line, TAsk &ask)
 {
     QString typed;
     while (line.withholding > 0 && line.withholdingCode.isEmpty()) {
-        const auto answer = ask.Input("Por favor preencha o motivo de retenção (IRS, IRC ou IS).", typed);
+        const QString slip = typed.isEmpty() ? QString() : '"' + typed + "\" não é um motivo de retenção.\r\r";
+        const auto answer = ask.Input(slip + "Por favor preencha o motivo de retenção (IRS, IRC ou IS).", typed);
         typed = answer.value_or("").trimmed().toUpper();
         if (!answer)
             line.withholding = 0;

@@ -122,8 +122,9 @@ void TDocBar::GroupClicked(TDocGroup group)
     if (!m_current || m_current->group == group)
         return;
     const auto kinds = DocKinds();
-    const auto first = std::ranges::find_if(
-        kinds, [group](const TDocKind &kind) { return kind.group == group && InUse(kind) && HasOtherRight(kind.right); });
+    const auto first = std::ranges::find_if(kinds, [group](const TDocKind &kind) {
+        return kind.group == group && InUse(kind) && HasOtherRight(kind.right);
+    });
     Select(first == kinds.end() ? nullptr : &*first);
 }
 

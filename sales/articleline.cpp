@@ -81,6 +81,12 @@ static TLineVAT ArticleVAT(const TRow &article)
     return article.IsNull("IVA_TAX") ? CompanyVAT() : VATOfRow(article);
 }
 
+TLineVAT DefaultLineVAT(const TSale &sale, int article)
+{
+    const auto card = article == 0 ? std::nullopt : ReadArticle({article});
+    return sale.exemption.value_or(card ? ArticleVAT(*card) : CompanyVAT());
+}
+
 static void Describe(TDocLine &line, const TRow &article, const QString &opening = {})
 {
     const QString batch = article.Int("ID_LOTES_DUMP") == 0 ? QString() : " - " + article.Text("LOTE_ALL");
@@ -101,6 +107,7 @@ public:
 
 private:
     TVerdict AddAlternative(const TRow &group, const TArticleRequest &request);
+    TVerdict AddCompositions(const TRow &composite, long double quantity);
     TVerdict AddComposition(const TRow &composite);
     TVerdict AddComponent(const TRow &component);
     TVerdict AddArticle(const TRow &article, const TRow &priced, const TArticleRequest &request);
@@ -127,7 +134,7 @@ TVerdict TInsertion::Add(const TArticleRequest &request)
         return {};
     switch (KindOf(*article)) {
     case TComposite::ChoiceGroup: return AddAlternative(*article, request);
-    case TComposite::AtSale: return AddComposition(*article);
+    case TComposite::AtSale: return AddCompositions(*article, request.quantity.value_or(1));
     default: return AddArticle(*article, *article, request);
     }
 }
@@ -151,6 +158,19 @@ TVerdict TInsertion::AddAlternative(const TRow &group, const TArticleRequest &re
     return request.followUp ? AddEcoTaxes(group, m_lines[row].quantity) : TVerdict();
 }
 
+// A composition has no line to carry a quantity, so it is repeated.
+TVerdict TInsertion::AddCompositions(const TRow &composite, long double quantity)
+{
+    constexpr int MostRepeats = 1000;
+    if (quantity > MostRepeats)
+        return TRefusal{"Quantidade indicada é muito elevada para a composição \"" + composite.Text("DESCRICAO")
+                        + "\"."};
+    TVerdict refusal;
+    for (long left = std::lrint(quantity); left > 0 && !refusal; --left)
+        refusal = AddComposition(composite);
+    return refusal;
+}
+
 TVerdict TInsertion::AddComposition(const TRow &composite)
 {
     if (m_openCompositions.contains(composite.Int("ID_ARTIGO"))) {
@@ -170,19 +190,15 @@ TVerdict TInsertion::AddComposition(const TRow &composite)
     return {};
 }
 
-// A composition within a composition has no line to carry a quantity, so it is repeated.
 TVerdict TInsertion::AddComponent(const TRow &component)
 {
-    const long double quantity = component.Number("QUANTIDADE");
-    const long times = KindOf(component) == TComposite::AtSale ? std::lrint(quantity) : 1;
-    for (long i = 0; i < times; ++i) {
-        const size_t row = m_lines.size();
-        if (const TVerdict refusal = Add({.key = KeyOf(component), .quantity = quantity}))
-            return refusal;
-        if (row < m_lines.size())
-            m_lines[row].ecoTax = TDocLine::Component;
+    const size_t first = m_lines.size();
+    const TVerdict refusal = Add({.key = KeyOf(component), .quantity = component.Number("QUANTIDADE")});
+    for (TDocLine &line : std::span(m_lines).subspan(first)) {
+        if (!line.IsEcoTax())
+            line.ecoTax = TDocLine::Component;
     }
-    return {};
+    return refusal;
 }
 
 TVerdict TInsertion::AddArticle(const TRow &article, const TRow &priced, const TArticleRequest &request)
@@ -296,11 +312,8 @@ TInsertedLine InsertArticleLine(TSale &sale, const TArticleRequest &request, TLi
     if (const TVerdict refusal = insertion.Add(request); refusal || insertion.Lines().empty())
         return {.refusal = refusal};
 
-    const TDocLine &first = insertion.Lines().front();
-    const auto scale = ReadScaleCode(request.scannedCode);
     std::vector<TDocLine> &rows = sale.doc.lines.rows;
-    const TInsertedLine inserted{.row = int(rows.size()),
-                                 .wantsPrice = scale ? !scale->price : !first.IsText() && first.price.first <= 0};
+    const TInsertedLine inserted{.row = int(rows.size())};
     rows.insert(rows.end(), insertion.Lines().begin(), insertion.Lines().end());
     Faz_Total_FIM(sale);
     return inserted;

@@ -25,9 +25,10 @@ struct TArticleRequest
 
 struct TInsertedLine
 {
-    int row = -1;             // the article's, or the title of its composition; -1 when nothing was added
-    bool wantsPrice = false;  // the cursor belongs in the price rather than in the quantity
+    int row = -1;  // the article's, or the title of its composition; -1 when nothing was added
     TVerdict refusal = {};
 };
 // Appends, all or nothing, the article's checked line and those that come with it. The totals follow.
 TInsertedLine InsertArticleLine(TSale &sale, const TArticleRequest &request, TLineAsk &ask);
+// The rate with which a line of the article begins in this sale; 0 = a line without one.
+TLineVAT DefaultLineVAT(const TSale &sale, int article);

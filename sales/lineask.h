@@ -30,6 +30,8 @@ public:
 class TLineAsk : public TVATAsk
 {
 public:
+    // The same as ChooseVATRate, where only a rate of 0 will do.
+    virtual int ChooseExemptRate() { return ChooseVATRate(); }
     // A supervisor's approval, for a user who may not change prices.
     virtual bool Authorise(const QString &operation) = 0;
     // One of the article's prices in currency 1; nothing leaves it to the price list.

@@ -3,7 +3,6 @@
 #include "documents/posting.h"
 #include "frame/company/company.h"
 #include "frame/start/session.h"
-#include "platform/text/moment.h"
 #include "sales/salelines.h"
 
 static TBillSlot ReadSlot(TClientType type, int table)
@@ -89,8 +88,9 @@ static void TakeBill(TSale &sale, TClientDoc bill)
     bill.client = fresh.client;
     bill.issueDate = fresh.issueDate;
     bill.dueDate = std::max(bill.dueDate, bill.issueDate);
-    if (bill.transportStart.date() < bill.issueDate)
-        bill.transportStart = MomentOf(bill.issueDate, ServerNow().time());
+    // A start that went by while the bill waited gives way to the new proposal.
+    if (sale.InRecovery() ? bill.transportStart.date() < bill.issueDate : bill.transportStart < ServerNow())
+        bill.transportStart = fresh.transportStart;
     if (fresh.lines.pricing.includesVAT)
         bill.lines = WithVAT(bill.lines);
     for (TDocLine &line : bill.lines.rows) {

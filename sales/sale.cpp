@@ -19,7 +19,7 @@ bool TSale::LinesEditable() const
 {
     if (mode != TSaleMode::Edit || IsTemplate())
         return mode != TSaleMode::Consult;
-    return !IsSignedDocType(Type()) && loaded.transportCode.isEmpty() && !loaded.sendState;
+    return !IsSignedDocType(Type()) && loaded.transportCode.isEmpty() && !loaded.WasSent();
 }
 
 // Its "due date" is the day of delivery or consignment.
@@ -45,7 +45,6 @@ void LoadSaleSeries(TSale &sale, TAsk &ask)
 TSale NewSale(const TNewSale &what, TAsk &ask)
 {
     constexpr int Monthly = 1;
-    constexpr int SecondsToLoad = 3600;
     const QDateTime now = ServerNow();
     TSale sale{.WorkDay = now.date(), .mayChangePrices = AuthoriseOperation(true)};
     TClientDoc &doc = sale.doc;
@@ -58,7 +57,7 @@ TSale NewSale(const TNewSale &what, TAsk &ask)
         sale.recoveryDate = what.recoveryDate;
     }
     doc.issueDate = doc.dueDate = doc.cheque.date = sale.DocDate();
-    doc.transportStart = MomentOf(sale.DocDate(), now.time()).addSecs(IsTransportDoc(doc.type) ? SecondsToLoad : 0);
+    ProposeTransportStart(sale, now);
     doc.lines.pricing = CompanyPricing();
     doc.lines.pricing.includesVAT = PricesIncludeVAT(sale);
     if (doc.type == ClientType::SalesTicket) {
@@ -265,10 +264,20 @@ void SetIssueDate(TSale &sale, const QDate &date)
 {
     TClientDoc &doc = sale.doc;
     doc.issueDate = date;
+    const bool proposed = doc.transportStart == sale.proposedStart;
     doc.transportStart = MomentOf(date, doc.transportStart.time());
+    if (proposed)
+        sale.proposedStart = doc.transportStart;
     doc.dueDate = std::max(doc.dueDate, date);
     if (doc.paymentTerm != 0)
         SetPaymentTerm(sale, doc.paymentTerm);
+}
+
+void ProposeTransportStart(TSale &sale, const QDateTime &now)
+{
+    constexpr int SecondsToLoad = 3600;
+    sale.doc.transportStart = sale.proposedStart =
+        MomentOf(sale.DocDate(), now.time()).addSecs(IsTransportDoc(sale.Type()) ? SecondsToLoad : 0);
 }
 
 bool IsChequeMode(const QString &description)

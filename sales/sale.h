@@ -59,6 +59,9 @@ struct TSale
     QDate WorkDay;       // when work on it began: the year of its number
     QDate recoveryDate;  // of the handwritten document that is being entered; else invalid
 
+    // The start of transport that the program proposed. While the document has this one, the user has named none.
+    QDateTime proposedStart;
+
     TSaleClient client;
     TSeriesChoice series;  // while ChoosesSeries
     TReferenceKind referenceKind = TReferenceKind::Internal;
@@ -128,5 +131,7 @@ void SetPaymentTerm(TSale &sale, int term);
 void SetDueDate(TSale &sale, const QDate &date);
 // The loading date and the due date follow. For templates, and when the day changes.
 void SetIssueDate(TSale &sale, const QDate &date);
+// An hour from now for a guide, which has yet to be announced and printed; now for other documents.
+void ProposeTransportStart(TSale &sale, const QDateTime &now);
 // Whether the payment mode has a bank and a date.
 bool IsChequeMode(const QString &description);

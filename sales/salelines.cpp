@@ -196,7 +196,7 @@ bool DeclareExempt(TSale &sale, TLineAsk &ask)
     };
     auto vat = OnlyExemptRate();
     if (!exempts(vat))
-        vat = ReadVATRate(ask.ChooseVATRate());
+        vat = ReadVATRate(ask.ChooseExemptRate());
     sale.exemption = exempts(vat) ? vat : std::nullopt;
     return sale.exemption.has_value();
 }

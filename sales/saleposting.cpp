@@ -97,6 +97,13 @@ static TVerdict Stamp(TSale &sale, const QDateTime &now)
     return StampClientDoc(doc, CopiedReference(sale.series, doc.type, doc.issueDate), now);
 }
 
+// Goods do not leave before their document exists, however long it took to write.
+static void CatchUpTransportStart(TSale &sale, const QDateTime &now)
+{
+    if (!sale.InRecovery() && sale.doc.transportStart == sale.proposedStart && sale.proposedStart < now)
+        ProposeTransportStart(sale, now);
+}
+
 static TVerdict PostNew(TSale &sale, const QDateTime &now)
 {
     TVerdict refusal = CheckAgain(sale, now);
@@ -111,6 +118,7 @@ static TVerdict PostNew(TSale &sale, const QDateTime &now)
 
     TClientDoc &doc = sale.doc;
     CompleteClient(doc);
+    CatchUpTransportStart(sale, now);
     doc.settled = IsSettledAtIssue(doc.type) ? doc.totals.total : TMoney();
     const bool settled = IsSettledAtIssue(doc.type) || (IsInvoicingDoc(doc.type) && HasNoTotal(doc));
     doc.state = settled ? DocState::Settled : DocState::Open;

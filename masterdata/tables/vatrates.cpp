@@ -140,14 +140,33 @@ void ShowVatRates()
     list->ShowModal();
 }
 
-int SelectVatRate()
+static int SelectRate(const TReferenceTable &table, const QString &condition = {})
 {
     TGrlEdicao list(QApplication::activeWindow());
     Cfg::Flags flags = Cfg::Select | Cfg::KeepOpen | Cfg::NoEdit | Cfg::NoDelete;
     if (TMainWindow::Current() && !MenuItemEnabled("TaxasdeIVA1"))
         flags |= Cfg::NoNew;
-    SetUpCompanyList(list, VatTable(false), flags);
+    SetUpCompanyList(list, table, flags, condition);
     return list.ShowModal() == mrOk ? list.QueryEdicao->Value("IVA_ID").toInt() : 0;
+}
+
+int SelectVatRate()
+{
+    return SelectRate(VatTable(false));
+}
+
+int SelectExemptRate()
+{
+    TReferenceTable table = VatTable(false);
+    table.title = "Motivo da isenção de I.V.A.";
+    for (TReferenceColumn &column : table.columns) {
+        const QString &name = column.field.fieldName;
+        if (name == "MOTBASEISE")
+            column.field.width = 60;
+        else if (name == "DESCREGION" || name == "IVA_TXT_IVAISE" || name == "IVA_TAX")
+            column.shownAtFirst = false;
+    }
+    return SelectRate(table, " AND IVAS.IVA_TAX = 0");
 }
 
 void RepairVatExemptions()

@@ -31,6 +31,8 @@ QString VatRateChoices();
 void ShowVatRates();
 // Lets the user choose a rate: its IVA_ID, 0 for none.
 int SelectVatRate();
+// The same among the exempt ones, by their reasons.
+int SelectExemptRate();
 // Lists the exempt rates, so that a missing or unknown reason can be mended.
 void RepairVatExemptions();
 // How many exempt rates of the company lack a valid reason.

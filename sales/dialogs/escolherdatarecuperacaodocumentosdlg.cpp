@@ -39,7 +39,12 @@ std::optional<QDate> AskRecoveryDate(QWidget *owner)
 TEscolherDataRecuperacaoDocumentosDlg::TEscolherDataRecuperacaoDocumentosDlg(QWidget *owner) : TGrlForm(owner)
 {
     setWindowTitle("Recuperação de documentos");
-    SetLayout(Column{Fields{{"Data de emissão", Row{DataEmis, Stretch}}}, lbIAviso, Row{Stretch, btnContinuar}});
+    SetLayout(
+        Column{Fields{{"Data de emissão", Row{DataEmis, Stretch}}}, lbIAviso, Row{Stretch, btnContinuar, btnCancelar}});
+    resize(440, 0);
+    LoadResGlyph(btnCancelar, "cancel");
+    SetModalResult(btnCancelar, mrCancel);
+    SetCancelButton(btnCancelar);
     LoadResGlyph(btnContinuar, "ok");
     SetDefaultButton(btnContinuar);
     SetAsksBeforeDiscarding(false);

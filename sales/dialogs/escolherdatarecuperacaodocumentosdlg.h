@@ -23,6 +23,7 @@ public:
     TDateEdit *DataEmis = Make<TDateEdit>("DataEmis");
     QLabel *lbIAviso = Make<QLabel>("lbIAviso", "Só documentos em séries de recuperação");
     QPushButton *btnContinuar = Make<QPushButton>("btnContinuar", "&Continuar");
+    QPushButton *btnCancelar = Make<QPushButton>("btnCancelar", "C&ancelar");
 
 private:
     void btnContinuarClick();

@@ -78,7 +78,7 @@ TArticleSearch ChooseByReference(TSale &sale, const QString &typed, QWidget *own
     if (const auto found = typed.isEmpty() ? std::nullopt : FindAndChoose(sale, typed, owner))
         return *found;
     if (!IsScanned(typed)) {
-        // Whoever types "arroz" where a reference is asked for looks for a description.
+        // What begins no reference may begin a description.
         for (const int field : {0, DescriptionField}) {
             const TSelectionQuery query = ArticleQuery(sale, typed, field);
             if (typed.isEmpty() || RowExists(query.SQL()))

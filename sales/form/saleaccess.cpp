@@ -33,7 +33,7 @@ TSaleAccess SaleAccess(const TSale &sale)
     access.occasional = sale.IsNew() && sale.doc.client == 0 && IsSettledAtIssue(type);
     access.typedAddress = !announced && !printed;
     access.chosenAddress = !announced && !(printed && (IsInvoicingDoc(type) || IsTransportDoc(type)));
-    access.transportCode = access.showsTransportCode && !stored.sendState && stored.issueDate >= FirstTransportCodes
+    access.transportCode = access.showsTransportCode && !stored.WasSent() && stored.issueDate >= FirstTransportCodes
                            && stored.transportStart.date() >= FirstTransportCodes;
     access.transportStart = access.showsTransportCode ? access.transportCode : !printed;
     access.vehicle = !printed && (!access.showsTransportCode || access.transportCode);

@@ -20,6 +20,11 @@ int TSaleAsk::ChooseVATRate()
     return SelectVatRate();
 }
 
+int TSaleAsk::ChooseExemptRate()
+{
+    return SelectExemptRate();
+}
+
 std::optional<long double> TSaleAsk::ChoosePrice(int article)
 {
     const auto price = ChooseListPrice(article, Owner());

@@ -12,6 +12,7 @@ public:
 
     bool Authorise(const QString &operation) override;
     int ChooseVATRate() override;
+    int ChooseExemptRate() override;
     std::optional<long double> ChoosePrice(int article) override;
     std::optional<TArticleKey> ChooseAlternative(const std::vector<TArticleKey> &alternatives) override;
     QStringList ChooseSerialNumbers(const TDocLine &line) override;

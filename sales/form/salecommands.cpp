@@ -36,8 +36,9 @@ static int WriteNew(TNewSale what, QWidget *owner)
     }
     TSale sale = NewSale(what, ask);
     // Series are made in the main window: told only at the end, the user would have to throw away all that he typed.
-    if (sale.ChoosesSeries() && sale.series.offered.empty() && !sale.InRecovery()) {
-        ask.Tell(CheckSeriesChosen(sale.series, sale.Type(), sale.WorkDay)->text);
+    if (sale.ChoosesSeries() && sale.series.offered.empty()) {
+        const QString ofCopies = "A recuperação de documentos só usa séries do tipo \"Cópia\" ou \"Cópia Manual\".\r\r";
+        ask.Tell((sale.InRecovery() ? ofCopies : "") + CheckSeriesChosen(sale.series, sale.Type(), sale.WorkDay)->text);
         return 0;
     }
     return ShowSaleForm(std::move(sale), owner);

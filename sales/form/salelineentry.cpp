@@ -179,7 +179,7 @@ bool TSaleLineEntry::DBGridDumpKeyPress(const QModelIndex &cell)
 // Of the first imported line from this row on; false when there is none.
 bool TSaleLineEntry::GoToImportedQuantity(int fromRow)
 {
-    for (int row = fromRow; QueryDocDump->IsInSale(row); ++row) {
+    for (int row = fromRow; QueryDocDump->HasLine(row); ++row) {
         const TDocLine &line = QueryDocDump->Line(row);
         if (IsImportedLine(m_sale, line) && line.Counts() && !line.IsEcoTax())
             return DBGridDump->GoTo(row, Quantity);
@@ -195,7 +195,7 @@ bool TSaleLineEntry::LooksUp(const QModelIndex &cell) const
         return false;
     if (cell.column() == Reference)
         return line.IsBlank() || !line.reference.isEmpty();
-    return cell.column() == Description && !QueryDocDump->IsInSale(cell.row());
+    return cell.column() == Description && !QueryDocDump->HasLine(cell.row());
 }
 
 bool TSaleLineEntry::LookUp(const QModelIndex &cell)
@@ -219,7 +219,7 @@ bool TSaleLineEntry::LookUp(const QModelIndex &cell)
         // A description that is no article's is that of a free line.
         return !byDescription || typed.isEmpty();
     }
-    const bool replaces = QueryDocDump->IsInSale(row);
+    const bool replaces = QueryDocDump->HasLine(row);
     QueryDocDump->RevertRow();
     TInsertedLine inserted = Insert(found);
     if (replaces && inserted.row >= 0) {

@@ -3,6 +3,7 @@
 #include "documents/print/printtexts.h"
 #include "frame/company/company.h"
 #include "platform/text/mask.h"
+#include "sales/articleline.h"
 #include "sales/form/salepanel.h"
 
 using namespace SaleColumn;
@@ -45,14 +46,35 @@ QString TSaleLineModel::Text(const TDocLine &line, int column) const
     if (column < SubTotal1 || line.IsText())
         return TDocLineModel::Text(line, column);
     const bool first = column == SubTotal1;
-    return FormatMask(SubtotalMask(first ? Company().mask1 : Company().mask2, m_sale.doc.lines.pricing),
-                      first ? line.subTotal.first : line.subTotal.second);
+    return LineAmountText(SubtotalMask(first ? Company().mask1 : Company().mask2, m_sale.doc.lines.pricing),
+                          first ? line.subTotal.first : line.subTotal.second);
 }
 
 Qt::ItemFlags TSaleLineModel::flags(const QModelIndex &cell) const
 {
     const bool editable = cell.isValid() && IsCellEditable(m_sale, Line(cell.row()), cell.column());
     return TLineModel::flags(cell) | (editable ? Qt::ItemIsEditable : Qt::NoItemFlags);
+}
+
+// A description alone is a remark. A price or a quantity makes it something that is sold.
+bool TSaleLineModel::setData(const QModelIndex &cell, const QVariant &value, int role)
+{
+    const int row = cell.row();
+    const bool begins = !HasLine(row) && row != EditedRow();
+    const bool wasText = !begins && Line(row).IsText();
+    TDocLineModel::setData(cell, value, role);
+
+    TDocLine line = Line(row);
+    if (begins && cell.column() == Description)
+        line.quantity = 0;
+    else if (wasText && IsOneOf(cell.column(), {Price1, Price2}) && value.toDouble() != 0)
+        line.quantity = 1;
+    // Text keeps no rate. Left so, the line would pass for an exempt one.
+    if (wasText && !line.IsText() && line.vat == TLineVAT())
+        TellFailureOf(m_form, [&] { line.vat = DefaultLineVAT(m_sale, line.article); });
+    if (line != Line(row))
+        SetLine(row, line, cell.column() == Price2 ? TTypedPrice::Second : TTypedPrice::First);
+    return true;
 }
 
 TVerdict TSaleLineModel::PutLine(int row, const TDocLine &line, TTypedPrice typed)
@@ -62,7 +84,7 @@ TVerdict TSaleLineModel::PutLine(int row, const TDocLine &line, TTypedPrice type
 
 bool TSaleLineModel::DeleteRow(int row)
 {
-    if (!IsInSale(row)) {
+    if (!HasLine(row)) {
         RevertRow();
         return false;
     }

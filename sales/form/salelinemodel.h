@@ -14,10 +14,10 @@ public:
     QList<TLineColumn> Columns() const;
 
     Qt::ItemFlags flags(const QModelIndex &cell) const override;
+    bool setData(const QModelIndex &cell, const QVariant &value, int role = Qt::EditRole) override;
     bool DeleteRow(int row) override;
     bool HasButton(const QModelIndex &cell) const override { return Tool(cell) != TCellTool::None; }
 
-    bool IsInSale(int row) const { return HasLine(row); }
     TCellTool Tool(const QModelIndex &cell) const;
     // Called when the cursor comes to the row, so that painting its buttons needs no reading.
     void ReadArticleOf(int row);

@@ -3,6 +3,7 @@
 #include "frame/company/company.h"
 #include "frame/company/modules.h"
 #include "frame/links.h"
+#include "platform/text/moment.h"
 #include "sales/form/saleaccess.h"
 #include "sales/salechoices.h"
 #include "sales/salelines.h"
@@ -141,7 +142,7 @@ void TSaleTerms::ConnectTransport()
 
     Hora->setDisplayFormat("HH:mm");
     Hora->setButtonSymbols(QAbstractSpinBox::NoButtons);
-    const auto takeStart = [this] { m_sale.doc.transportStart = QDateTime(Data->Date(), Hora->time()); };
+    const auto takeStart = [this] { m_sale.doc.transportStart = MomentOf(Data->Date(), Hora->time()); };
     On(Data, &TDateEdit::DateEdited, takeStart);
     On(Hora, &QTimeEdit::timeChanged, takeStart);
 

@@ -55,8 +55,7 @@ static void MultiplyComponents(TDocLines &lines, int title, long double units)
 
 TVerdict AppendWorkSheetLine(TSale &sale, const TDocLine &sheetLine, TLineAsk &ask)
 {
-    const TInsertedLine inserted =
-        InsertArticleLine(sale, {.key = {sheetLine.article, sheetLine.batch}, .quantity = sheetLine.quantity}, ask);
+    const TInsertedLine inserted = InsertArticleLine(sale, {.key = {sheetLine.article, sheetLine.batch}}, ask);
     if (inserted.refusal)
         return inserted.refusal;
     TDocLines &lines = sale.doc.lines;

@@ -13,6 +13,7 @@
 #include "printing/fields/salesfields.h"
 #include "printing/template/template.h"
 #include "sales/print/saletemplatecheck.h"
+#include "sales/sale.h"
 
 using enum TSalesField;
 
@@ -185,7 +186,7 @@ std::optional<QString> TSaleFields::HeaderText(TSalesField field, int copyIndex)
     const auto paymentMode = [this] {
         return LookupText("DESCRICAO", "MODOPAG", "CODIGO_MODO_PAG", m_doc.paymentMode);
     };
-    const auto byCheque = [&] { return paymentMode().startsWith("cheque", Qt::CaseInsensitive); };
+    const auto byCheque = [&] { return IsChequeMode(paymentMode()); };
     const auto seller = [this](const char *column) {
         return LookupText(column, "VENDEDORES", "CODIGO_VENDEDOR", m_doc.salesman);
     };

@@ -213,6 +213,11 @@ TEST_F(SaleLines, CompositionsAndChoiceGroups)
                            "+Vidro 1 x 0.02 @ 23"};
     EXPECT_EQ(Lines(), rest);
 
+    EXPECT_TRUE(InsertArticleLine(sale, {.key = {snack}, .quantity = 5601234567892}, ask).refusal);
+    TSale twice = Draft(ClientType::Invoice, bakery, {});
+    InsertArticleLine(twice, {.key = {snack}, .quantity = 2}, ask);
+    EXPECT_EQ(twice.doc.lines.rows.size(), 2 * size_t(oneSnack.size()));
+
     AddComponent(snack, hamper, 1);
     EXPECT_TRUE(Insert(hamper).refusal.value().text.contains("\"Cabaz\" contém o próprio artigo"));
     EXPECT_EQ(Lines(), rest);
@@ -238,10 +243,9 @@ TEST_F(SaleLines, WhereThePriceComesFrom)
         ExecSQL("UPDATE PRECARIOS SET PRECO_MOEDA1 = 6 WHERE CODIGO_PRECARIO = :LISTA", {{"LISTA", list}});
         for (const auto &[question, answer] : c.dialogue)
             ask.Expect(question, answer);
-        EXPECT_FALSE(Insert(article).wantsPrice);
+        Insert(article);
         EXPECT_EQ(sale.doc.lines.rows.back().price.first, c.price);
     }
-    EXPECT_TRUE(Insert(AddArticle("NOVO", "Sem preço", 0)).wantsPrice);
 
     SetCompany({{"IVA_INC_FORN", true}});
     AddEcoTax(hammer, "ER", "REEE", 1);

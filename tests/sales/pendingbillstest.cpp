@@ -60,7 +60,7 @@ TEST_F(PendingBills, ResumedOnALaterDayItIsOfThatDay)
     const TClientDoc doc = Stored(Issue(sale));
     EXPECT_EQ(doc.issue.number, 2701000001);
     EXPECT_EQ(doc.dueDate, QDate(2027, 1, 4));
-    EXPECT_EQ(doc.transportStart, ServerNow());
+    EXPECT_EQ(doc.transportStart, ServerNow().addSecs(3600));
 }
 
 TEST_F(PendingBills, ASlotThatChangedElsewhereChangesNothingHere)

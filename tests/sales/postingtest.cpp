@@ -418,3 +418,27 @@ TEST_F(SalePosting, ATemplateMovesNothingAndIsInvoicedOncePerPeriod)
     EXPECT_EQ(stored().issueDate, QDate(2026, 5, 15));
     EXPECT_THAT(Outcome(IssueSale(invoice, ask)), HasSubstr("já foi processada"));
 }
+
+TEST_F(SalePosting, AProposedStartOfTransportNeverPrecedesTheIssue)
+{
+    const QDate day(2026, 3, 2);
+    const struct
+    {
+        const char *name;
+        TClientType type;
+        QTime typed, issued, start;
+    } cases[] = {
+        {"an invoice leaves when it is issued", Invoice, {}, {10, 5}, {10, 5}},
+        {"a guide keeps the hour that was shown", TransportGuide, {}, {10, 5}, {11, 0}},
+        {"unless that has gone by", TransportGuide, {}, {11, 30}, {12, 30}},
+        {"the user's own time stands", Invoice, {9, 0}, {10, 5}, {9, 0}},
+    };
+    for (const auto &c : cases) {
+        SetDay(day);
+        TSale sale = Draft(c.type, bakery, {{hammer}});
+        if (c.typed.isValid())
+            sale.doc.transportStart.setTime(c.typed);
+        SetDay(day, c.issued);
+        EXPECT_EQ(Stored(Issue(sale)).transportStart, QDateTime(day, c.start)) << c.name;
+    }
+}

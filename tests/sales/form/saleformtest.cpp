@@ -11,6 +11,8 @@
 #include "sales/form/saleparty.h"
 #include "sales/form/saleterms.h"
 #include "sales/form/saletotals.h"
+#include "screens/list/grledicao.h"
+#include "screens/list/listrows.h"
 #include "tests/frame/fakemainwindow.h"
 #include "tests/sales/business.h"
 #include "tests/support/eventually.h"
@@ -168,6 +170,58 @@ TEST_F(SaleForm, LinesAreTypedMendedReplacedAndDeleted)
             item->trigger();
     }
     EXPECT_DOUBLE_EQ(ShownTotal(), 25.65);
+}
+
+TEST_F(SaleForm, ARemarkIsSoldOnlyOnceItHasAPriceOrAQuantity)
+{
+    New();
+    Press(Qt::Key_Tab);
+    Type("Entrega nas traseiras");
+    Press(Qt::Key_Down);
+    GoTo(1, Reference);
+    Type("PAO\n0");
+    Press(Qt::Key_Down);
+    EXPECT_EQ(Lines(), "0 Entrega nas traseiras, 0 PAO");
+
+    GoTo(0, Price1);
+    Type("10\n");
+    GoTo(1, Quantity);
+    Type("2\n");
+    GoTo(1, Price1);
+    Type("1\n");
+    EXPECT_EQ(Lines(), "1 Entrega nas traseiras, 2 PAO");
+    EXPECT_DOUBLE_EQ(ShownTotal(), 12.30 + 2.12) << "each has its rate again";
+}
+
+TEST_F(SaleForm, AnExemptDocumentChoosesAmongTheReasons)
+{
+    InsertRow("IVAS",
+              {{"ID_EMPRESA", 1},
+               {"IVA_CODE", "EXP"},
+               {"IVA_TAX", 0},
+               {"IVA_REGION", "PT"},
+               {"IVA_TXT_IVAISE_COD", "M05"},
+               {"IVA_TXT_IVAISE", "Exportação"}},
+              "IVA_ID");
+    New();
+    answers.Expect("Motivo da isenção", [](QWidget *reasons) {
+        SavePicture(reasons, "exemption-reasons");
+        auto &rows = *static_cast<TGrlEdicao *>(reasons)->QueryEdicao;
+        EXPECT_FALSE(rows.Locate({"IVA_TAX"}, {23}));
+        ASSERT_TRUE(rows.Locate({"IVA_CODE"}, {"EXP"}));
+        static_cast<TGrlEdicao *>(reasons)->CloseWith(mrOk);
+    });
+    form->entry->chkDocIsento->click();
+    Type(HammerCode + '\n');
+    EXPECT_EQ(Stored(Save()).lines.rows.at(0).vat.exemptionCode, "M05");
+}
+
+TEST_F(SaleForm, TheListOfArticlesFindsOneByAWordOfItsName)
+{
+    New();
+    answers.Expect("Seleção de Artigo", [](QWidget *selection) { TypeInto(selection, "tinto\n"); });
+    Press(Qt::Key_F3);
+    EXPECT_EQ(Lines(), "1 VINHO");
 }
 
 TEST_F(SaleForm, ALineStaysOpenWhileItHasNoValidRate)
@@ -359,6 +413,11 @@ TEST_F(SaleForm, AGuideWithoutItsCodeIsPrintedOnlyOnInsistence)
     EXPECT_EQ(Stored(guide).vehicle, "AA-12-BB");
     EXPECT_FALSE(Stored(guide).printed);
 
+    ExecSQL("UPDATE DOC_CAB_CLI SET LOG_ENV_DIR = 7");
+    Open(guide, TSaleMode::Edit);
+    EXPECT_FALSE(form->terms->Hora->isEnabled()) << "it was announced by a file";
+    ExecSQL("UPDATE DOC_CAB_CLI SET LOG_ENV_DIR = NULL");
+
     Open(guide, TSaleMode::Edit);
     Type(form->terms->CodIdent, "at123");
     answers.Expect("Guia de Transporte", [](QWidget *preview) { preview->close(); });
@@ -424,6 +483,10 @@ TEST_F(SaleForm, AHandwrittenInvoiceIsRecoveredUnderItsOwnDate)
     recovery->setObjectName("mnuRecuperacaoDocs");
     recovery->setCheckable(true);
     recovery->setChecked(true);
+    answers.Expect("Recuperação de documentos", "Continuar");
+    answers.Expect("só usa séries do tipo");
+    EXPECT_EQ(WriteNewSale(ClientType::SimplifiedInvoice, nullptr), 0);
+
     Register(AddSeries("90", SeriesKind::ManualCopy), ClientType::SimplifiedInvoice);
     ASSERT_TRUE(SetAppProp("DT_RECUPERACAO_1", {.prop1 = "20/02/2026"}, AppPropOwner::Everybody));
 
