@@ -125,6 +125,7 @@ TEST(Schema, FirstTaxRegionSetsTheRates)
     EXPECT_EQ(database.Row("SELECT I.IVA_TAX FROM EMPRESA E JOIN IVAS I ON I.IVA_ID = E.TAXA_IVA")->first().toInt(),
               22);
     EXPECT_EQ(database.Row("SELECT COUNT(*) FROM IVAS WHERE IVA_REGION = 'PT-MA'")->first().toInt(), 11);
+    EXPECT_EQ(database.Row("SELECT IVA_TAX FROM IVAS WHERE IVA_CODE = 'RED2'")->first().toInt(), 4);
     EXPECT_EQ(database
                   .Row("INSERT INTO IVAS (ID_EMPRESA, IVA_CODE, IVA_TAX, IVA_DESCR) VALUES (1, 'X', 1, 'x')"
                        " RETURNING IVA_REGION")
