@@ -123,9 +123,10 @@ static bool ExchangeFiles(TVault &vault)
 KeyState SettleKeys()
 {
     const auto forget = qScopeGuard(ForgetKeys);
-    const QString wanted = DatabaseSealId();
-    if (wanted.isEmpty())
+    if (DatabaseSealId().isEmpty())
         MakeMissingKeys();
+    // Read again: making keys takes long enough for another new workstation to have stored its own.
+    const QString wanted = DatabaseSealId();
     const TSealKey key = WorkstationSealKey();
     if (!wanted.isEmpty() && key.id != wanted)
         return KeyState::Missing;

@@ -1,5 +1,6 @@
 #include "certification/seal.h"
 
+#include "frame/company/doctypes.h"
 #include "certification/keys.h"
 #include "certification/text.h"
 #include "frame/data/appprops.h"
@@ -14,12 +15,13 @@ static const char *const LastOfLostKeysProp = "SelosSemChave";
 
 // A change in these lists, or in the order, breaks every seal that was ever written. The state of a document goes on
 // changing, but nothing may make it cancelled or take that back.
-static const char *const HeaderColumns =
+static const QString HeaderColumns =
     "CODIGO_DOCUMENTO, ID_EMPRESA, CODIGO_TIPO, CODIGO_SUBTIPO, DCC_SRS_ID, DCC_SRSV_ID, NUMERO, DATA_EMISSAO, DATA_REGISTO,"
     " DATAHORA, CODIGO_CLIENTE, CLIENTE_NOME, CLIENTE_NIF, VALOR_ILIQUIDO1, VALOR_DESCONTO1, VALOR_IVA1, RET1, VALOR_TOTAL1, ATCUD, HASH,"
     " HASHCONTROL, DCC_MORADA_FAT, DCC_LOCAL_FAT, DCC_CPOSTAL_FAT, DCC_ID_NACION_FAT, MORADA_ENT, LOCAL_ENT, CPOSTAL_ENT,"
     " DCC_ID_NACION_ENT, DCC_MORADA_CAR, DCC_LOCAL_CAR, DCC_CPOSTAL_CAR, DCC_ID_NACION_CAR, VEICULO, DCC_ATDOCCODEID,"
-    " DCC_USER_ANUL, DCC_DATA_ANUL, DCC_ANUL_REASON, IIF(CODIGO_ESTADO = 6, 1, 0)";
+    " DCC_USER_ANUL, DCC_DATA_ANUL, DCC_ANUL_REASON, IIF(CODIGO_ESTADO = "
+    + QString::number(DocState::Cancelled) + ", 1, 0)";
 static const char *const LineColumns =
     "CODIGO_DUMP, ID_ARTIGO, REFERENCIA, DESCRICAO, QUANTIDADE, UNIDADE, PRECO1, DESCONTO, DESCONTO2, DESCONTO3, IVA, RET,"
     " SUB_TOTAL1, TXT_IVAISE, TXT_IVAISE_COD, IVA_REGION";
@@ -74,8 +76,7 @@ static QString SealText(const QVariant &value)
 
 static TSealedHeader ReadHeader(int docCode, bool lock = false)
 {
-    static const QString sql =
-        QString("SELECT DCC_CHK, ") + HeaderColumns + " FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC";
+    static const QString sql = "SELECT DCC_CHK, " + HeaderColumns + " FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC";
     const auto row = TDatabase::Main().Row(lock ? sql + " WITH LOCK" : sql, {{"DOC", docCode}});
     if (!row)
         throw EDatabaseError(EDatabaseError::NotFound, "O documento não existe.");
@@ -110,10 +111,11 @@ static void SetMark(const QString &name, int docCode)
         throw EDatabaseError(EDatabaseError::Other, "Erro ao registar o último documento sem selo.");
 }
 
-static int ReadMark(const QString &name)
+// Without a mark that is no document, not even one that was given a code below the first.
+static bool IsUpToMark(int docCode, const QString &name)
 {
     const TAppProps mark = GetAppProp(name, AppPropOwner::Everybody);
-    return mark.prop2 == Authenticate(name + mark.prop1, SealKey()) ? mark.prop1.toInt() : 0;
+    return docCode > 0 && docCode <= mark.prop1.toInt() && mark.prop2 == Authenticate(name + mark.prop1, SealKey());
 }
 
 static SealState StateOf(const TSealedHeader &header)
@@ -123,7 +125,7 @@ static SealState StateOf(const TSealedHeader &header)
     const TSeal seal = TSeal::Read(header.seal);
     const std::optional<TSealKey> key = FindSealKey(seal.keyId);
     if (!key)
-        return header.docCode <= ReadMark(LastOfLostKeysProp) ? SealState::KeyLost : SealState::Broken;
+        return IsUpToMark(header.docCode, LastOfLostKeysProp) ? SealState::KeyLost : SealState::Broken;
     if (ComputeSeal(header, *key, seal.lostSeal).code != seal.code)
         return SealState::Broken;
     return seal.lostSeal.isEmpty() ? SealState::Intact : SealState::KeyLost;
@@ -132,7 +134,7 @@ static SealState StateOf(const TSealedHeader &header)
 static bool Passes(int docCode, SealState state, bool allowLegacy)
 {
     if (state == SealState::Absent)
-        return allowLegacy || docCode <= ReadMark(LastUnsealedProp);
+        return allowLegacy || IsUpToMark(docCode, LastUnsealedProp);
     return state != SealState::Broken;
 }
 
@@ -151,7 +153,10 @@ SealState CheckDocSeal(int docCode)
 
 bool VerifyDocSeal(int docCode, bool allowLegacy)
 {
-    return docCode == 0 || Passes(docCode, CheckDocSeal(docCode), allowLegacy);
+    // 0 stands for a document that is not stored yet, unless somebody has stored one under it.
+    if (docCode == 0 && !RowExists("SELECT 1 FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = 0"))
+        return true;
+    return Passes(docCode, CheckDocSeal(docCode), allowLegacy);
 }
 
 bool ChangeSealedDoc(int docCode, SealRule rule, const std::function<void()> &change)

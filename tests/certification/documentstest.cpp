@@ -229,6 +229,17 @@ TEST_F(CertificationTest, DocumentsFromBeforeTheSealsPass)
     EXPECT_THROW(VerifyDocSeal(999, true), EDatabaseError);
 }
 
+TEST_F(CertificationTest, ACodeBelowTheFirstMakesNoDocumentOld)
+{
+    Issue(moment);
+    for (const int code : {-1, 0}) {
+        for (const char *seal : {"", "0123456789ab:x"}) {
+            ExecSQL("UPDATE DOC_CAB_CLI SET CODIGO_DOCUMENTO = :DOC, DCC_CHK = :SELO", {{"DOC", code}, {"SELO", seal}});
+            EXPECT_FALSE(VerifyDocSeal(code, false)) << code << " under \"" << seal << '"';
+        }
+    }
+}
+
 TEST_F(CertificationTest, OnlyWhatVerifiedIsSealedAgain)
 {
     const struct
