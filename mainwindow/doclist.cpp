@@ -1,5 +1,8 @@
 #include "mainwindow/doclist.h"
 
+#include "frame/data/rows.h"
+#include "frame/company/numbering.h"
+#include "frame/company/doctypes.h"
 #include "platform/database/database.h"
 #include "platform/text/typed.h"
 
@@ -7,20 +10,41 @@ static constexpr int LongestTaxNumber = 20;
 static constexpr int LongestName = 100;
 // The engine takes 1500 values in a list.
 static constexpr int MostCodes = 1400;
+// So long must documents be kept.
+static constexpr int KeptYears = 12;
 
-// Case and accents do not count, nor blanks in a number; a document's number is typed whole or by its end.
+static QString Compact(const QString &text)
+{
+    return QString(text).remove(' ').toUpper().left(LongestTaxNumber);
+}
+
+// In print it follows "NIF" and the letters of its country.
+static QString TaxNumberIn(const QString &text)
+{
+    static const QRegularExpression printed("^(?:NIF:?)?(?:[A-Z]{2})?([A-Z]?\\d{6}.*)$");
+    const auto match = printed.match(Compact(text));
+    return match.hasMatch() ? match.captured(1) : Compact(text);
+}
+
+// A document's number is typed whole or by its end.
+static std::optional<qint64> DocNumberIn(const QString &text)
+{
+    bool isNumber = false;
+    const qint64 digits = Compact(text).toLongLong(&isNumber);
+    return isNumber ? digits : ReadDocNumber(text);
+}
+
+// Case and accents do not count, nor blanks in a number.
 static TDocSelect TextCondition(const QString &text, bool client)
 {
-    const QString compact = QString(text).remove(' ').toUpper().left(LongestTaxNumber);
-    TDocSelect match{client ? "D.CLIENTE_NOME COLLATE WIN_PTBR CONTAINING :TEXTO OR D.CLIENTE_NIF STARTING WITH :NIF"
-                              " OR D.VOSSAREF COLLATE WIN_PTBR CONTAINING :TEXTO"
-                            : "D.NOSSA_REFERENCIA COLLATE WIN_PTBR CONTAINING :TEXTO OR D.CODIGO_FORNECEDOR IN"
-                              " (SELECT CODIGO_FORNECEDOR FROM FORNECEDORES"
-                              " WHERE NOME COLLATE WIN_PTBR CONTAINING :TEXTO OR CONTRIBUINTE STARTING WITH :NIF)",
-                     {{"TEXTO", text.left(LongestName)}, {"NIF", compact}}};
-    bool isNumber = false;
-    const qint64 digits = compact.toLongLong(&isNumber);
-    if (const auto number = isNumber ? digits : ReadDocNumber(text)) {
+    const QString party = "%1 COLLATE WIN_PTBR CONTAINING :TEXTO OR %2 STARTING WITH :SEGUIDO OR %2 STARTING WITH :NIF";
+    TDocSelect match{
+        client ? party.arg("D.CLIENTE_NOME", "D.CLIENTE_NIF") + " OR D.VOSSAREF COLLATE WIN_PTBR CONTAINING :TEXTO"
+               : "D.NOSSA_REFERENCIA COLLATE WIN_PTBR CONTAINING :TEXTO OR D.CODIGO_FORNECEDOR IN"
+                 " (SELECT CODIGO_FORNECEDOR FROM FORNECEDORES WHERE "
+                     + party.arg("NOME", "CONTRIBUINTE") + ")",
+        {{"TEXTO", text.left(LongestName)}, {"SEGUIDO", Compact(text)}, {"NIF", TaxNumberIn(text)}}};
+    if (const auto number = DocNumberIn(text)) {
         match.sql += " OR D.NUMERO = :NUMERO OR MOD(D.NUMERO, 1000000) = :NUMERO";
         match.params["NUMERO"] = *number;
     }
@@ -99,7 +123,7 @@ TDocSelect DocListStatement(const TDocListFilter &filter)
     return ListStatement(*filter.kind, Conditions(filter));
 }
 
-TDocSelect DocListStatement(const TDocKind &kind, const QList<int> &codes)
+TDocSelect DocListStatement(const TDocKind &kind, const QSet<int> &codes)
 {
     QStringList list{"0"};
     for (const int code : codes)
@@ -107,15 +131,65 @@ TDocSelect DocListStatement(const TDocKind &kind, const QList<int> &codes)
     return ListStatement(kind, {"D.CODIGO_DOCUMENTO IN (" + list.join(',') + ")", {}});
 }
 
+static QString Headers(const TDocKind &kind)
+{
+    return kind.KeptWithClients() ? "DOC_CAB_CLI" : "DOC_CAB_FORN";
+}
+
 static TDocSelect Select(const QString &what, const TDocListFilter &filter)
 {
     TDocSelect select = Conditions(filter);
-    select.sql = "SELECT " + what + " FROM " + (filter.kind->KeptWithClients() ? "DOC_CAB_CLI" : "DOC_CAB_FORN")
-                 + " D WHERE " + select.sql;
+    select.sql = "SELECT " + what + " FROM " + Headers(*filter.kind) + " D WHERE " + select.sql;
     return select;
 }
 
-TDocScan::TDocScan(const TDocListFilter &filter) : m_rest(filter) {}
+// The number itself or, of the end of one, what it is in each series and year.
+static QStringList WholeNumbers(qint64 typed, int company)
+{
+    QStringList numbers{QString::number(typed)};
+    if (typed >= NumbersInSeries || typed <= 0)
+        return numbers;
+    const auto series =
+        ReadRows("SELECT SRS_CODIGO FROM DOC_SERIES WHERE SRS_ID_EMPRESA = :EMPRESA", {{"EMPRESA", company}});
+    const int thisYear = QDate::currentDate().year();
+    for (int year = thisYear - KeptYears; year <= thisYear; ++year) {
+        numbers << QString::number(year * NumbersInSeries + typed);
+        for (const TRow &row : series)
+            numbers << QString::number((year % 100 * 100 + row.At(0).toInt()) * NumbersInSeries + typed);
+    }
+    return numbers;
+}
+
+// What indexes answer of a search, however old it is: the documents of that number, and those of whoever has that tax
+// number now. The outer joins tell the engine where to begin.
+static QSet<int> FoundByIndex(const TDocListFilter &filter)
+{
+    const QString headers = Headers(*filter.kind);
+    const bool client = filter.kind->KeptWithClients();
+    QStringList candidates{
+        QString("SELECT H.CODIGO_DOCUMENTO FROM %1 P LEFT JOIN %2 H ON H.%3 = P.%3"
+                " WHERE P.ID_EMPRESA = :EMPRESA AND P.CONTRIBUINTE IN (:SEGUIDO, :NIF)")
+            .arg(client ? "CLIENTES" : "FORNECEDORES", headers, client ? "CODIGO_CLIENTE" : "CODIGO_FORNECEDOR")};
+    if (const auto number = DocNumberIn(filter.text))
+        candidates << "SELECT CODIGO_DOCUMENTO FROM " + headers
+                          + " WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO AND NUMERO IN ("
+                          + WholeNumbers(*number, filter.company).join(',') + ")";
+    const TDocSelect where = Conditions(filter);
+    QSet<int> codes;
+    TDatabase::Main().Rows("SELECT D.CODIGO_DOCUMENTO FROM (" + candidates.join(" UNION ALL ") + ") K LEFT JOIN "
+                               + headers + " D ON D.CODIGO_DOCUMENTO = K.CODIGO_DOCUMENTO WHERE " + where.sql,
+                           where.params, [&codes](const auto &, const QVariantList &row) {
+                               codes << row.first().toInt();
+                               return codes.size() <= MostCodes;
+                           });
+    return codes;
+}
+
+TDocScan::TDocScan(const TDocListFilter &filter) : m_rest(filter)
+{
+    if (std::ranges::any_of(filter.text, [](QChar letter) { return letter.isDigit(); }))
+        m_codes = FoundByIndex(filter);
+}
 
 bool TDocScan::Step()
 {
@@ -129,10 +203,10 @@ bool TDocScan::Step()
     TDocListFilter month = m_rest;
     month.to = day->first().toDate();
     month.from = std::max(month.to.addMonths(-1), m_rest.from);
-    const bool withCodes = !m_rest.text.isEmpty() && m_count <= MostCodes;
-    const TDocSelect totals = Select(QString("COUNT(*), SUM(IIF(D.CODIGO_ESTADO = 6, 0, D.VALOR_TOTAL1))")
-                                         + (withCodes ? ", LIST(D.CODIGO_DOCUMENTO)" : ""),
-                                     month);
+    const TDocSelect totals =
+        Select(QString("COUNT(*), SUM(IIF(D.CODIGO_ESTADO = %1, 0, D.VALOR_TOTAL1))").arg(DocState::Cancelled)
+                   + (Codes() ? ", LIST(D.CODIGO_DOCUMENTO)" : ""),
+               month);
     const auto row = TDatabase::Main().Row(totals.sql, totals.params);
     m_count += row->at(0).toLongLong();
     m_sum += row->at(1).toDouble();
@@ -142,7 +216,7 @@ bool TDocScan::Step()
     return true;
 }
 
-std::optional<QList<int>> TDocScan::Codes() const
+std::optional<QSet<int>> TDocScan::Codes() const
 {
-    return m_rest.text.isEmpty() || m_count > MostCodes ? std::nullopt : std::optional(m_codes);
+    return m_rest.text.isEmpty() || m_codes.size() > MostCodes ? std::nullopt : std::optional(m_codes);
 }

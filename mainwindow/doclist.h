@@ -4,6 +4,7 @@
 #include "screens/list/grlconsulta.h"
 
 #include <QDate>
+#include <QSet>
 
 // What the document list shows: one kind of document, narrowed by what the user chose.
 struct TDocListFilter
@@ -15,6 +16,8 @@ struct TDocListFilter
     QDate to = {};
     QString text = {};  // part of a name, tax number, reference or document number
     TCondition condition = {};
+
+    bool Narrows() const { return state != 0 || from.isValid() || !text.isEmpty() || !condition.IsEmpty(); }
 };
 
 struct TDocSelect
@@ -28,10 +31,10 @@ QList<TConditionField> DocConditionFields(const TDocKind &kind);
 
 // The rows of the list, newest first.
 TDocSelect DocListStatement(const TDocListFilter &filter);
-TDocSelect DocListStatement(const TDocKind &kind, const QList<int> &codes);
+TDocSelect DocListStatement(const TDocKind &kind, const QSet<int> &codes);
 
 // Years of documents take longer to search and to add than a user waits. This goes through them by the month, from the
-// newest, and what it has found can be shown in between.
+// newest, and what it has found can be shown in between. A number or a tax number is looked up before the first step.
 class TDocScan
 {
 public:
@@ -45,11 +48,11 @@ public:
     double Sum() const { return m_sum; }
     // The documents that a search has found so far. Nothing without a search text, or when they are so many that the
     // list's own statement soon meets a screenful.
-    std::optional<QList<int>> Codes() const;
+    std::optional<QSet<int>> Codes() const;
 
 private:
     TDocListFilter m_rest;
     qint64 m_count = 0;
     double m_sum = 0;
-    QList<int> m_codes;
+    QSet<int> m_codes;
 };

@@ -1,5 +1,6 @@
 #include "mainwindow/docpage.h"
 
+#include "frame/company/doctypes.h"
 #include "frame/company/company.h"
 #include "frame/company/numbering.h"
 #include "frame/data/appprops.h"
@@ -22,8 +23,6 @@
 
 namespace {
 
-constexpr int Cancelled = 6;
-
 // Document numbers as they are printed; what was cancelled steps back, what is overdue stands out.
 class TDocModel : public TDataSetModel
 {
@@ -36,9 +35,9 @@ public:
             return FormatDocNumber(ValueOf(index, "NUMERO").toLongLong());
         if (role == Qt::ForegroundRole) {
             const int state = ValueOf(index, "CODIGO_ESTADO").toInt();
-            if (state == Cancelled)
+            if (state == DocState::Cancelled)
                 return QGuiApplication::palette().brush(QPalette::Disabled, QPalette::Text);
-            const bool open = state == 1 || state == 4;
+            const bool open = IsOneOf(state, {DocState::Open, DocState::PartlySettled});
             if (open && Name(index) == "DATA_VENCIMENTO"
                 && ValueOf(index, "DATA_VENCIMENTO").toDate() < QDate::currentDate())
                 return QColor(0xb3261e);
@@ -230,7 +229,9 @@ void TDocPage::ShowKind(const TDocKind *kind)
     if (SituacaoCombo->count() == 0) {
         SituacaoCombo->addItem("Todos os estados", 0);
         TQuery states;
-        states.Open("SELECT CODIGO_ESTADO, DESCRICAO FROM ESTADOS WHERE CODIGO_ESTADO > 0 ORDER BY CODIGO_ESTADO");
+        states.Open(
+            "SELECT CODIGO_ESTADO, DESCRICAO FROM ESTADOS WHERE CODIGO_ESTADO <> :INATIVO ORDER BY CODIGO_ESTADO",
+            {{"INATIVO", int(DocState::Inactive)}});
         for (; !states.Eof(); states.Next())
             SituacaoCombo->addItem(states.Value("DESCRICAO").toString(), states.Value("CODIGO_ESTADO"));
     }
@@ -281,10 +282,10 @@ void TDocPage::Reload()
     m_totals->start();
 }
 
-// What a search finds later is older and stands behind, so the cursor keeps its row.
 void TDocPage::OpenList()
 {
     const int row = std::max(0, DBGridDocs->currentIndex().row());
+    const int code = SelectedDoc().code;
     m_listed = m_scan.Codes();
     const TDocSelect list = m_listed ? DocListStatement(*m_filter.kind, *m_listed) : DocListStatement(m_filter);
     QueryDocs->Close();
@@ -292,11 +293,8 @@ void TDocPage::OpenList()
     QueryDocs->Prepare();
     SetUpFields();
     QueryDocs->Open();
-    if (row >= QueryDocs->FetchedCount())
-        QueryDocs->FetchMore(row + 1 - QueryDocs->FetchedCount());
+    SelectDoc(code, row);
     FitColumns();
-    if (!QueryDocs->IsEmpty())
-        DBGridDocs->selectRow(row);
     EnableCommands();
 }
 
@@ -308,16 +306,21 @@ void TDocPage::Refresh(int wanted)
     const int code = wanted != 0 ? wanted : SelectedDoc().code;
     TakeUsualPeriod();
     Reload();
-    // Others may have issued documents meanwhile, which stand before it.
+    SelectDoc(code, row);
+}
+
+void TDocPage::SelectDoc(int code, int formerRow)
+{
+    // What others have issued meanwhile, or a search has found, may stand before it.
     constexpr int Newer = 100;
-    QueryDocs->FetchMore(row + 1 + Newer - QueryDocs->FetchedCount());
+    QueryDocs->FetchMore(formerRow + 1 + Newer - QueryDocs->FetchedCount());
     const int codeField = QueryDocs->FieldIndex("CODIGO_DOCUMENTO");
     for (int found = 0; found < QueryDocs->FetchedCount(); ++found)
         if (QueryDocs->ValueAt(found, codeField).toInt() == code) {
             DBGridDocs->selectRow(found);
             return;
         }
-    DBGridDocs->selectRow(qMin(row, QueryDocs->FetchedCount() - 1));
+    DBGridDocs->selectRow(qMin(formerRow, QueryDocs->FetchedCount() - 1));
 }
 
 void TDocPage::Close()
@@ -411,9 +414,9 @@ void TDocPage::Scan()
 void TDocPage::ShowTotals()
 {
     const qint64 count = m_scan.Count();
-    const QString none = "Não há documentos com estas condições.";
-    DBGridDocs->SetEmptyText(none);
-    lbTotais->setText(count == 0 ? none
+    DBGridDocs->SetEmptyText(m_filter.Narrows() ? "Não há documentos com estas condições."
+                                                : "Ainda não há documentos deste tipo.");
+    lbTotais->setText(count == 0 ? "Nenhum documento"
                                  : QLocale().toString(count) + (count == 1 ? " documento" : " documentos")
                                        + "   ·   Total " + FormatMask(Company().mask1, m_scan.Sum()));
 }
@@ -437,7 +440,7 @@ void TDocPage::EnableCommands()
     BTNova->setEnabled(bool(m_commands.create));
     BTEditar->setEnabled(doc.code && m_commands.edit);
     BTConsultar->setEnabled(doc.code && m_commands.view);
-    BTAnular->setEnabled(doc.code && doc.state != Cancelled && m_commands.cancel);
+    BTAnular->setEnabled(doc.code && doc.state != DocState::Cancelled && m_commands.cancel);
     BTImprimir->setEnabled(doc.code && m_commands.print);
 }
 

@@ -77,6 +77,7 @@ private:
     void FitColumns();
     void Scan();
     void OpenList();
+    void SelectDoc(int code, int formerRow);
     void ShowTotals();
     void EnableCommands();
 
@@ -89,5 +90,5 @@ private:
     QMenu *m_menu = nullptr;
     int m_usualPeriod = -1;
     TDocScan m_scan;
-    std::optional<QList<int>> m_listed;  // the documents of a search that the list was opened with
+    std::optional<QSet<int>> m_listed;  // the documents of a search that the list was opened with
 };

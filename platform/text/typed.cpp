@@ -24,7 +24,8 @@ std::optional<double> ReadNumber(const QString &text)
 
 std::optional<qint64> ReadDocNumber(const QString &text)
 {
-    static const QRegularExpression expression("^(?:\\p{L}.*?)?(\\d{3,4})\\s*/\\s*(\\d{1,6})$");
+    // In print the number follows the name of its type, or the type's code.
+    static const QRegularExpression expression("^(?:\\p{L}.*?|\\d{1,2}\\s+)?(\\d{3,4})\\s*/\\s*(\\d{1,6})$");
     const auto match = expression.match(text.trimmed());
     if (!match.hasMatch())
         return {};

@@ -14,14 +14,17 @@
 #include <QLabel>
 #include <QLineEdit>
 
+#include <ctime>
 #include <iostream>
 
 static void Measure(const QString &what, const std::function<void()> &work)
 {
     QElapsedTimer timer;
     timer.start();
+    const std::clock_t started = std::clock();
     work();
-    std::printf("%-55s %8.1f ms\n", qPrintable(what), double(timer.nsecsElapsed()) / 1e6);
+    std::printf("%-55s %8.1f ms, %8.1f of the processor\n", qPrintable(what), double(timer.nsecsElapsed()) / 1e6,
+                1e3 * double(std::clock() - started) / CLOCKS_PER_SEC);
 }
 
 int main(int argc, char **argv)
@@ -76,16 +79,19 @@ int main(int argc, char **argv)
     }
     std::printf("number and sum of all invoices: %lld ms, the window answers after %lld ms at most\n", total.elapsed(),
                 longest);
-    for (const char *text : {"silva", "conceicao", "500 012 598", "nowhere to be found"}) {
+    for (const char *text :
+         {"silva", "conceicao", "500 012 598", "PT500000000", "1901/2843", "28430", "nowhere to be found"}) {
         page->Procura->setText(text);
         Measure(QString("search, first look: ") + text, [&] {
             Q_EMIT page->PeriodoCombo->activated(0);
             page->grab();
         });
+        const int atFirst = page->DBGridDocs->model()->rowCount();
         Measure(QString("search, to the end: ") + text, [&] {
             while (page->lbTotais->text() == "…")
                 QCoreApplication::processEvents();
         });
+        std::printf("    %d rows at first; %s\n", atFirst, qPrintable(page->lbTotais->text()));
     }
     return 0;
 }

@@ -1,3 +1,4 @@
+#include "frame/company/doctypes.h"
 #include "frame/company/company.h"
 #include "frame/data/appprops.h"
 #include "frame/data/sql.h"
@@ -93,6 +94,9 @@ TEST_F(MainFormTest, ListsAndFindsDocuments)
                     {"zzz", {}},
                     {"construcoes", {"2601/000001"}},
                     {"FT 2601/3", {"2601/000003"}},
+                    {"1 2601/000001", {"2601/000001"}},
+                    {"NIF PT501234560", {"2601/000004", "2601/000003", "2601/000002", "2601/000001"}},
+                    {"Sousa", {"2601/000004"}},
                     {"501 234 560", {"2601/000004", "2601/000003", "2601/000002", "2601/000001"}},
                     {"Oliveira & Filhos, Lda.", {"2601/000003", "2601/000002"}}};
     for (const auto &search : searches) {
@@ -136,6 +140,36 @@ TEST_F(MainFormTest, ASearchThatFindsYearsOfDocumentsListsThemToTheEnd)
     }
     EXPECT_EQ(form.Selection().docType, 1);
     EXPECT_EQ(form.Selection().docCode, page.SelectedDoc().code);
+}
+
+TEST_F(MainFormTest, ANumberOrATaxNumberIsFoundBeforeTheMonthsAreSearched)
+{
+    const QDate today = QDate::currentDate();
+    AddInvoice(7, "Sousa", today.addYears(-3), 100, 1);
+    AddInvoice(8, "Sousa, sem ficha", today, 100, 1);
+    ExecSQL(
+        "INSERT INTO CLIENTES (CODIGO_CLIENTE, ID_EMPRESA, NUMERO, NOME, CONTRIBUINTE) VALUES (900, 1, 900, 'Sousa', '501234560')");
+    ExecSQL("INSERT INTO DOC_SERIES (SRS_ID, SRS_ID_EMPRESA, SRS_CODIGO, SRS_DESCR) VALUES (900, 1, '42', 'Feiras')");
+    const QString prefix = today.addYears(-3).toString("yy") + "42";
+    ExecSQL("UPDATE DOC_CAB_CLI SET CODIGO_CLIENTE = 900, NUMERO = :N WHERE CLIENTE_NOME = 'Sousa'",
+            {{"N", (prefix + "000007").toDouble()}});
+    const struct
+    {
+        QString text;
+        int state;
+        int atOnce;
+        int inTheEnd;
+    } cases[] = {{prefix + "/7", 0, 1, 1}, {"7", 0, 1, 1}, {"PT 501 234 560", 0, 1, 2}, {"7", DocState::Settled, 0, 0}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.text.toStdString());
+        TDocScan scan({.kind = &Kind(TDocGroup::Clients, 1), .company = 1, .state = c.state, .text = c.text});
+        EXPECT_EQ(scan.Codes().value().size(), c.atOnce);
+        while (scan.Step()) {
+        }
+        EXPECT_EQ(scan.Codes().value().size(), c.inTheEnd);
+        EXPECT_EQ(scan.Count(), c.inTheEnd);
+    }
+    EXPECT_EQ(TDocScan({.kind = &Kind(TDocGroup::Suppliers, 1), .company = 1, .text = "7"}).Codes().value().size(), 0);
 }
 
 TEST_F(MainFormTest, ListKeepsItsDocumentAndFollowsTheSettings)
