@@ -1,5 +1,6 @@
 #include "backup/datachecks.h"
 
+#include "frame/company/doctypes.h"
 #include "frame/data/appprops.h"
 #include "frame/data/sql.h"
 
@@ -69,7 +70,7 @@ std::optional<int> CheckDocsWithoutLines(int lastWholeDoc)
 {
     // Account entries and import expenses have no lines; neither had some documents of the first versions.
     const auto oldest = TDatabase::Main().Row(
-        "SELECT MIN(D.DATA_EMISSAO) FROM DOC_CAB_CLI D WHERE D.CODIGO_DOCUMENTO > :ULTIMO AND D.CODIGO_TIPO NOT IN (92, 93, 95)"
+        "SELECT MIN(D.DATA_EMISSAO) FROM DOC_CAB_CLI D WHERE D.CODIGO_DOCUMENTO > :ULTIMO AND D.CODIGO_TIPO NOT IN " + SQLList({ClientType::DebitEntry, ClientType::CreditEntry, ClientType::ImportExpense}) +
         " AND D.DATA_EMISSAO >= '2019-01-01' AND D.DCC_APP_VER > 143"
         " AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_CLI L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO)",
         {{"ULTIMO", lastWholeDoc}});
@@ -80,11 +81,42 @@ std::optional<int> CheckDocsWithoutLines(int lastWholeDoc)
 
 bool HasMissingDocTypes(int company)
 {
+    using namespace ClientType;
+    const std::initializer_list<int> needed = {Invoice,
+                                               CashSale,
+                                               DebitNote,
+                                               CreditNote,
+                                               Quote,
+                                               ProForma,
+                                               TransportGuide,
+                                               DeliveryGuide,
+                                               ReturnNote,
+                                               InternalOut,
+                                               InternalIn,
+                                               SalesTicket,
+                                               Receipt,
+                                               Order,
+                                               SimplifiedInvoice,
+                                               SupplierType::InternalIn,
+                                               SupplierType::InternalOut,
+                                               SupplierOrder,
+                                               ComposedArticle,
+                                               ComposedComponents,
+                                               DecomposedArticle,
+                                               DecomposedComponents,
+                                               CashVATRectification,
+                                               Compensation,
+                                               SupplierType::Payment,
+                                               OldReceipt,
+                                               DebitEntry,
+                                               CreditEntry,
+                                               ImportExpense,
+                                               ConsignmentGuide,
+                                               WorkSheet};
     const auto count = TDatabase::Main().Row(
-        "SELECT COUNT(*) FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO IN (1, 2, 3, 4, 5, 6, 7, 8, 9, 10,"
-        " 11, 12, 13, 14, 16, 21, 22, 24, 31, 32, 33, 34, 40, 89, 90, 91, 92, 93, 95, 96, 97)",
+        "SELECT COUNT(*) FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO IN " + SQLList(needed),
         {{"EMPRESA", company}});
-    return count->first().toInt() != 31;
+    return count->first().toInt() != std::ssize(needed);
 }
 
 void RefreshIndexStatistics()

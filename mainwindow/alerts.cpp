@@ -1,61 +1,88 @@
 #include "mainwindow/alerts.h"
 
+#include "frame/company/doctypes.h"
 #include "frame/company/alertsettings.h"
 #include "frame/company/company.h"
 #include "platform/database/database.h"
 
 #include <QDate>
 
+using TCodes = std::initializer_list<int>;
+
+static constexpr TCodes Unsettled{DocState::Open, DocState::PartlySettled};
+static constexpr TCodes Open{DocState::Open};
+
+static QString OfTypes(TCodes types)
+{
+    return "T.CODIGO_TIPO IN " + SQLList(types);
+}
+
+static QString CountAndOwed(TCodes negativeTypes)
+{
+    return "SELECT COUNT(*), SUM(IIF(D.CODIGO_TIPO IN " + SQLList(negativeTypes)
+           + ", -1, 1) * (D.VALOR_TOTAL1 - D.VALOR_LIQUIDADO1))";
+}
+
 // Documents that are still open, with what is owed on them; what comes back counts against it, as in the listings.
 // The types say which ones: "T.CONT = 'S'" are those that count as sales. Left to itself, the engine reads the settled
 // ones of all years too.
-static QString ClientDocs(const QString &types, const QString &states, const QString &condition)
+static QString ClientDocs(const QString &types, TCodes states, const QString &condition)
 {
-    return "SELECT COUNT(*), SUM(IIF(D.CODIGO_TIPO IN (4, 9, 11), -1, 1) * (D.VALOR_TOTAL1 - D.VALOR_LIQUIDADO1))"
+    return CountAndOwed({ClientType::CreditNote, ClientType::ReturnNote, ClientType::InternalIn}) +
            " FROM TIPOS_DOCUMENTO T JOIN DOC_CAB_CLI D ON D.ID_EMPRESA = T.ID_EMPRESA AND D.CODIGO_TIPO = T.CODIGO_TIPO"
            " AND D.CODIGO_ESTADO IN "
-           + states + " WHERE T.ID_EMPRESA = :EMPRESA AND " + types + " AND " + condition
+           + SQLList(states) + " WHERE T.ID_EMPRESA = :EMPRESA AND " + types + " AND " + condition
            + " PLAN JOIN (T INDEX (TIPOS_DOCUMENTO_PK), D INDEX (DOC_CAB_CLI_OPEN))";
 }
 
-static QString SupplierDocs(const QString &condition)
+static QString SupplierDocs(TCodes types, TCodes states, const QString &condition)
 {
-    return "SELECT COUNT(*), SUM(IIF(D.CODIGO_TIPO = 4, -1, 1) * (D.VALOR_TOTAL1 - D.VALOR_LIQUIDADO1))"
-           " FROM DOC_CAB_FORN D WHERE D.ID_EMPRESA = :EMPRESA AND "
+    return CountAndOwed({SupplierType::CreditNote}) + " FROM DOC_CAB_FORN D WHERE D.ID_EMPRESA = :EMPRESA"
+           + " AND D.CODIGO_ESTADO IN " + SQLList(states) + " AND D.CODIGO_TIPO IN " + SQLList(types) + " AND "
            + condition;
 }
 
 std::span<const TAlert> Alerts()
 {
+    using namespace ClientType;
+    static constexpr TCodes owedToUs{Invoice, DebitNote, CreditNote};
+    static constexpr TCodes owedByUs{SupplierType::Invoice, SupplierType::DebitNote, SupplierType::CreditNote};
+    static constexpr TCodes dueByUs{SupplierType::Invoice, SupplierType::CashPurchase, SupplierType::DebitNote,
+                                    SupplierType::CreditNote};
+    const QString cancelled = QString::number(DocState::Cancelled);
     const QString articles = "SELECT COUNT(*) FROM ARTIGOS A WHERE A.ID_EMPRESA = :EMPRESA AND A.ACTIVO = 'S' AND ";
     static const TAlert alerts[] = {
         {10, TAlert::Clients, "Documentos vencidos hoje", "DocumentosVencidos1", 0,
-         ClientDocs("T.CONT = 'S'", "(1, 4)", "D.DATA_VENCIMENTO = :HOJE")},
+         ClientDocs("T.CONT = 'S'", Unsettled, "D.DATA_VENCIMENTO = :HOJE")},
         {11, TAlert::Clients, "Documentos vencidos até hoje", "DocumentosVencidos1", 0,
-         ClientDocs("T.CONT = 'S'", "(1, 4)", "D.DATA_VENCIMENTO <= :HOJE")},
+         ClientDocs("T.CONT = 'S'", Unsettled, "D.DATA_VENCIMENTO <= :HOJE")},
         {12, TAlert::Clients, "Documentos pendentes hoje", "DocumentosPendentes1", 0,
-         ClientDocs("T.CODIGO_TIPO IN (1, 3, 4)", "(1, 4)", "D.DATA_EMISSAO <= :HOJE")},
+         ClientDocs(OfTypes(owedToUs), Unsettled, "D.DATA_EMISSAO <= :HOJE")},
         {8, TAlert::Clients, "Guias por faturar há %1 dias ou mais", "Documentos1", 7,
-         ClientDocs("T.CODIGO_TIPO IN (7, 8, 9, 96)", "(1)", "D.DATA_EMISSAO <= :ANTES")},
+         ClientDocs(OfTypes({TransportGuide, DeliveryGuide, ReturnNote, ConsignmentGuide}), Open,
+                    "D.DATA_EMISSAO <= :ANTES")},
         {7, TAlert::Clients, "Encomendas pendentes há %1 dias", "Encomendas1", 7,
-         ClientDocs("T.CODIGO_TIPO = 14", "(1)", "D.DATA_EMISSAO <= :ANTES")},
+         ClientDocs(OfTypes({Order}), Open, "D.DATA_EMISSAO <= :ANTES")},
         {6, TAlert::Clients, "Consignações a %1 dias", "Consignaes2", 7,
-         ClientDocs("T.CODIGO_TIPO = 96", "(1)", "D.DATA_VENCIMENTO <= :DEPOIS")},
+         ClientDocs(OfTypes({ConsignmentGuide}), Open, "D.DATA_VENCIMENTO <= :DEPOIS")},
         {9, TAlert::Clients, "Faturas de RIC por retificar", "FaturasdeRICaRetificar1", 0,
-         ClientDocs("T.CODIGO_TIPO IN (1, 3, 4)", "(1, 4)",
-                    "D.CODIGO_SUBTIPO IN (2, 102, 103) AND D.DATA_EMISSAO < DATEADD(-12 MONTH TO CAST(:HOJE AS DATE))"
-                    " AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_CLI L JOIN DOC_CAB_CLI R"
-                    " ON R.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO AND R.CODIGO_TIPO = 40 AND R.CODIGO_ESTADO <> 6"
-                    " WHERE L.DOC_ASS = D.CODIGO_DOCUMENTO)")},
+         ClientDocs(OfTypes(owedToUs), Unsettled,
+                    "D.CODIGO_SUBTIPO IN "
+                        + SQLList({SeriesKind::CashVAT, SeriesKind::CashVATCopy, SeriesKind::ManualCashVATCopy})
+                        + " AND D.DATA_EMISSAO < DATEADD(-12 MONTH TO CAST(:HOJE AS DATE))"
+                          " AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_CLI L JOIN DOC_CAB_CLI R"
+                          " ON R.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO AND R.CODIGO_TIPO = "
+                        + QString::number(CashVATRectification) + " AND R.CODIGO_ESTADO <> " + cancelled
+                        + " WHERE L.DOC_ASS = D.CODIGO_DOCUMENTO)")},
 
         {14, TAlert::Suppliers, "Documentos vencidos hoje", "DocumentosVencidos2", 0,
-         SupplierDocs("D.CODIGO_ESTADO IN (1, 4) AND D.CODIGO_TIPO IN (1, 2, 3, 4) AND D.DATA_VENCIMENTO = :HOJE")},
+         SupplierDocs(dueByUs, Unsettled, "D.DATA_VENCIMENTO = :HOJE")},
         {15, TAlert::Suppliers, "Documentos vencidos até hoje", "DocumentosVencidos2", 0,
-         SupplierDocs("D.CODIGO_ESTADO IN (1, 4) AND D.CODIGO_TIPO IN (1, 2, 3, 4) AND D.DATA_VENCIMENTO <= :HOJE")},
+         SupplierDocs(dueByUs, Unsettled, "D.DATA_VENCIMENTO <= :HOJE")},
         {16, TAlert::Suppliers, "Documentos pendentes hoje", "DocumentosPendentes2", 0,
-         SupplierDocs("D.CODIGO_ESTADO IN (1, 4) AND D.CODIGO_TIPO IN (1, 3, 4) AND D.DATA_EMISSAO <= :HOJE")},
+         SupplierDocs(owedByUs, Unsettled, "D.DATA_EMISSAO <= :HOJE")},
         {13, TAlert::Suppliers, "Consignações a %1 dias", "Consignaes1", 7,
-         SupplierDocs("D.CODIGO_ESTADO = 1 AND D.CODIGO_TIPO = 96 AND D.DATA_VENCIMENTO <= :DEPOIS")},
+         SupplierDocs({SupplierType::ConsignmentGuide}, Open, "D.DATA_VENCIMENTO <= :DEPOIS")},
 
         {2, TAlert::Articles, "Stock negativo", "Anlisedestocknegativo1", 0,
          articles + "A.MOVIMENTA_STOCK = 'S' AND A.STOCK_EXISTENTE < 0"},
@@ -73,7 +100,9 @@ std::span<const TAlert> Alerts()
          "SELECT (" + articles
              + "A.MOVIMENTA_STOCK = 'S') - COUNT(DISTINCT A.ID_ARTIGO) FROM TIPOS_DOCUMENTO T"
                " JOIN DOC_CAB_CLI D ON D.ID_EMPRESA = T.ID_EMPRESA AND D.CODIGO_TIPO = T.CODIGO_TIPO AND D.DATA_EMISSAO >= :ANTES"
-               " AND D.CODIGO_ESTADO <> 6 JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND L.MOVIMENTA_STOCK = 'S'"
+               " AND D.CODIGO_ESTADO <> "
+             + cancelled
+             + " JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND L.MOVIMENTA_STOCK = 'S'"
                " JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO AND A.ACTIVO = 'S' AND A.MOVIMENTA_STOCK = 'S'"
                " WHERE T.ID_EMPRESA = :EMPRESA PLAN JOIN (T INDEX (TIPOS_DOCUMENTO_PK), D INDEX (DOC_CAB_CLI_IDX2),"
                " L INDEX (DOC_DUMP_CLI_IDX2), A INDEX (ARTIGOS_PK))"},

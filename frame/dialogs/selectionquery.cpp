@@ -1,5 +1,6 @@
 #include "frame/dialogs/selectionquery.h"
 
+#include "frame/company/doctypes.h"
 #include "frame/data/sql.h"
 #include "platform/text/text1252.h"
 
@@ -103,7 +104,7 @@ QString TSelectionQuery::Rows() const
                         " DOC_CAB_CLI.VALOR_IVA2, DOC_CAB_CLI.CODIGO_DOCUMENTO, DOC_CAB_CLI.VOSSAREF FROM DOC_CAB_CLI"
                       + " WHERE DOC_CAB_CLI.ID_EMPRESA = " + company + " AND DOC_CAB_CLI.CODIGO_TIPO = " + type;
         if (mode != SelMode::AllClientDocs)
-            sql += " AND DOC_CAB_CLI.CODIGO_ESTADO <> 6";
+            sql += " AND DOC_CAB_CLI.CODIGO_ESTADO <> " + QString::number(DocState::Cancelled);
         if (mode != SelMode::AllClientDocs && !withImported)
             sql += " AND DOC_CAB_CLI.DCC_IMPORTED <> 'S'";
         return sql;
@@ -114,7 +115,7 @@ QString TSelectionQuery::Rows() const
                " DOC_CAB_FORN.CODIGO_DOCUMENTO, DOC_CAB_FORN.NOSSA_REFERENCIA AS VOSSAREF FROM DOC_CAB_FORN"
                " LEFT JOIN FORNECEDORES ON FORNECEDORES.CODIGO_FORNECEDOR = DOC_CAB_FORN.CODIGO_FORNECEDOR"
                " WHERE DOC_CAB_FORN.ID_EMPRESA = " + company + " AND DOC_CAB_FORN.CODIGO_TIPO = " + type
-               + " AND DOC_CAB_FORN.CODIGO_ESTADO <> 6 AND NOT EXISTS (SELECT 1 FROM DOC_DUMP_FORN"
+               + " AND DOC_CAB_FORN.CODIGO_ESTADO <> " + QString::number(DocState::Cancelled) + " AND NOT EXISTS (SELECT 1 FROM DOC_DUMP_FORN"
                  " WHERE DOC_DUMP_FORN.CODIGO_DOCUMENTO = DOC_CAB_FORN.CODIGO_DOCUMENTO"
                  " AND DOC_DUMP_FORN.CODIGO_DOC_ASSOC <> 0)";
     case SelMode::ClosedWorkSheets:

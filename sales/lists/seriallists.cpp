@@ -1,5 +1,6 @@
 #include "sales/lists/seriallists.h"
 
+#include "frame/company/doctypes.h"
 #include "frame/ask.h"
 #include "frame/data/rows.h"
 #include "frame/data/sql.h"
@@ -108,10 +109,14 @@ QString HistorySQL(const QString &condition)
 // A unit's entry and its exit share a row of NUM_SERIE, so NS_ID is no key here.
 QList<TCardColumn> HistoryColumns()
 {
+    using namespace ClientType;
+    const QString withGoods = QString("CODIGO_TIPO NOT IN %1 AND (CODIGO_TIPO < %2 OR CODIGO_TIPO = %3)")
+                                  .arg(SQLList({DebitNote, Quote, Receipt, Order}))
+                                  .arg(SupplierOrder)
+                                  .arg(ConsignmentGuide);
     return {{{"NS_ID", "Ordem", {}, 6}},
             {{"TPMOV", "Tipo Movimento", {}, 15}},
-            {{"TPDOC", "Tipo Documento", {}, 16},
-             TypeChoices("CODIGO_TIPO NOT IN (3, 5, 13, 14) AND (CODIGO_TIPO < 24 OR CODIGO_TIPO = 96)")},
+            {{"TPDOC", "Tipo Documento", {}, 16}, TypeChoices(withGoods)},
             {{"NUMDOC", "Nº Docum.", {}, 11, DocNumberMask}},
             {{"DATA_EMISSAO", "Data", {}, 10}},
             {{"NUMENT", "Nº Entid.", {}, 10}},

@@ -1,5 +1,6 @@
 #include "sales/subscriptions/subscriptionlists.h"
 
+#include "frame/company/doctypes.h"
 #include "documents/posting.h"
 #include "frame/company/company.h"
 #include "frame/menus/mainwindow.h"
@@ -20,7 +21,7 @@ static void SetUp(TGrlEdicao &list, TEditCfg cfg, const QString &condition, cons
     cfg.flags |= Cfg::KeepOpen;
     cfg.sql =
         "SELECT A.CODIGO_DOCUMENTO, C.NUMERO AS NUMCLI, A.CLIENTE_NOME, A.CLIENTE_NIF, P.DES_DESCR AS PERIODO,"
-        " A.DATA_EMISSAO, A.DATA_FIM, A.VALOR_TOTAL1, IIF(A.CODIGO_ESTADO = 1, 'S', 'N') AS ATIVA, S.SRS_CODIGO,"
+        " A.DATA_EMISSAO, A.DATA_FIM, A.VALOR_TOTAL1, IIF(A.CODIGO_ESTADO = " + QString::number(DocState::Open) + ", 'S', 'N') AS ATIVA, S.SRS_CODIGO,"
         " (SELECT FIRST 1 L.DESCRICAO FROM DOC_DUMP_CLI_AV L WHERE L.CODIGO_DOCUMENTO = A.CODIGO_DOCUMENTO"
         "  ORDER BY L.CODIGO_DOCUMENTO, L.CODIGO_DUMP) AS PRIMEIRA_LINHA"
         " FROM DOC_CAB_CLI_AV A"
