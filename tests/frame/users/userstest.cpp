@@ -215,6 +215,18 @@ TEST_F(Users, OldClearPasswordIsReplacedByItsHash)
     EXPECT_EQ(CheckLogin("zor", "antiga").answer, TLoginCheck::Accepted);
 }
 
+TEST_F(Users, WrongPasswordsCountThoughTheWorkAroundThemIsUndone)
+{
+    AddUser(Ana(), "segredo");
+    {
+        const TTransaction undone;
+        EXPECT_EQ(CheckLogin("ana", "x").answer, TLoginCheck::Wrong);
+        EXPECT_EQ(CheckLogin("ana", "y").answer, TLoginCheck::Wrong);
+    }
+    EXPECT_EQ(GetFldVal("APP_PROPS", "PROPNAME = 'TentativasLogin'", "PROP1").toInt(), 2);
+    EXPECT_EQ(GetCountVal("LOG_ADM", "*", "DESCRICAO CONTAINING 'password errada'").toInt(), 2);
+}
+
 TEST_F(Users, WaitLongerAfterEachWrongPassword)
 {
     AddUser(Ana(), "segredo");

@@ -6,9 +6,13 @@
 #include "screens/cards/fieldeditor.h"
 #include "screens/cards/grlfichaalter.h"
 #include "screens/list/listrows.h"
+#include "screens/list/grlconsulta.h"
+#include "tests/frame/fakemainwindow.h"
 #include "tests/support/picture.h"
 #include "tests/support/screentest.h"
 
+#include <QApplication>
+#include <QComboBox>
 #include <QTest>
 
 class ReferenceTables : public ScreenTest
@@ -58,6 +62,7 @@ TEST_F(ReferenceTables, EachOpensWithItsColumns)
             auto *list = static_cast<TGrlEdicao *>(window);
             EXPECT_GT(list->EditGridFields.size(), 0);
             EXPECT_FALSE(list->EditOrderFields.isEmpty());
+            EXPECT_FALSE(QApplication::overrideCursor()) << "the hourglass holds off a supervisor's disconnect";
             SavePicture(list, QString("table-") + name);
             list->close();
         });
@@ -97,6 +102,49 @@ TEST_F(ReferenceTables, CashMovementsRepeatAndTakeAmountsAsTheyAreWritten)
     });
     ShowReferenceTable("MOVIMENTOS");
     EXPECT_EQ(TDatabase::Main().Row("SELECT SUM(MOV_VALOR1) FROM MOVIMENTOS")->first().toDouble(), 1257.5);
+}
+
+TEST_F(ReferenceTables, OnlyZonesNeedTheirRightToBeChangedWhilePicking)
+{
+    FakeMainWindow mainWindow;
+    QAction *zones = mainWindow.MainMenu()->actions()[0]->menu()->addAction("Zonas");
+    zones->setObjectName("Zonas1");
+    const struct
+    {
+        const char *table;
+        const char *title;
+        bool zonesAllowed;
+        bool mayAdd;
+    } cases[] = {{"ZONAS", "Zonas", true, true}, {"ZONAS", "Zonas", false, false}, {"BANCOS", "Bancos", false, true}};
+    for (const auto &c : cases) {
+        zones->setEnabled(c.zonesAllowed);
+        answers.Expect(c.title, [&c](QWidget *window) {
+            EXPECT_EQ(static_cast<TGrlEdicao *>(window)->btNovo->isVisible(), c.mayAdd) << c.table;
+            window->close();
+        });
+        PickReference(c.table);
+    }
+}
+
+TEST_F(ReferenceTables, AJoinedNameIsPickedInTheConditions)
+{
+    ExecSQL("INSERT INTO ZONAS (CODIGO_ZONA, ID_EMPRESA, DESCRICAO) VALUES (901, 1, 'Minho')");
+    ExecSQL("INSERT INTO VENDEDORES (ID_EMPRESA, CODIGO, DESCRICAO, CODIGO_ZONA) VALUES (1, 'V8', 'Eva', 0)");
+    ExecSQL("INSERT INTO VENDEDORES (ID_EMPRESA, CODIGO, DESCRICAO, CODIGO_ZONA) VALUES (1, 'V9', 'Rui', 901)");
+    answers.Expect("Vendedores", [this](QWidget *window) {
+        auto *list = static_cast<TGrlEdicao *>(window);
+        answers.Expect("[Consulta]", [list](QWidget *) {
+            auto *zone = qobject_cast<QComboBox *>(list->EditConsulta->FromEditor("ZDESC"));
+            ASSERT_TRUE(zone);
+            zone->setCurrentIndex(zone->findText("Minho"));
+            list->EditConsulta->tbAplicar->click();
+        });
+        list->btConsultar->click();
+        EXPECT_EQ(list->QueryEdicao->RecordCount(), 1);
+        EXPECT_EQ(list->QueryEdicao->Value("DESCRICAO").toString(), "Rui");
+        list->close();
+    });
+    ShowReferenceTable("VENDEDORES");
 }
 
 TEST_F(ReferenceTables, WhatIsInUseStays)

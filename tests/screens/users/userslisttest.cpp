@@ -105,6 +105,23 @@ TEST_F(UsersList, CardWithholdsWhatIsNotTicked)
     EXPECT_TRUE(MenuItemEnabled("Clientes1"));
 }
 
+TEST_F(UsersList, WhoIsOnDocumentsKeepsTheNameButNotTheLogin)
+{
+    onDocuments = ana;
+    Open([this](TGrlEdicao &list) {
+        list.QueryEdicao->Locate({"LOGIN"}, {"ana"});
+        answers.Expect("Utilizadores [Editar]", [](QWidget *window) {
+            auto *card = static_cast<TGrlMUtiliz *>(window);
+            QTest::keyClicks(card->eNome, "2");
+            QTest::keyClicks(card->eUtiliz, "2");
+            card->btGuardar->click();
+        });
+        list.btEditar->click();
+    });
+    EXPECT_EQ(ReadUser(ana).name, "Ana D'Orey");
+    EXPECT_EQ(ReadUser(ana).login, "ana2");
+}
+
 TEST_F(UsersList, OnlySupervisorsManageUsers)
 {
     SetCurrentUser(ana);
