@@ -8,11 +8,13 @@
 #include <QFileDialog>
 #include <QFileIconProvider>
 #include <QFileInfo>
+#include <QFileSystemModel>
 #include <QHeaderView>
 #include <QRegularExpression>
 #include <QSplitter>
 #include <QStandardPaths>
 #include <QStorageInfo>
+#include <QStyledItemDelegate>
 #include <QToolButton>
 #include <QTreeView>
 
@@ -32,6 +34,26 @@ class IconProvider : public QFileIconProvider
 public:
     QIcon icon(IconType type) const override { return ResGlyph(type == Folder ? "folder" : "computer"); }
     QIcon icon(const QFileInfo &info) const override { return ResGlyph(info.isDir() ? "folder" : "document"); }
+};
+
+enum FileColumn { NameColumn, SizeColumn, TypeColumn, DateColumn };
+
+// Qt writes sizes and dates in the system's language, not the program's.
+class DetailsDelegate : public QStyledItemDelegate
+{
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+    void initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const override
+    {
+        QStyledItemDelegate::initStyleOption(option, index);
+        const auto *files = qobject_cast<const QFileSystemModel *>(index.model());
+        if (!files || option->text.isEmpty())
+            return;
+        option->text = index.column() == DateColumn
+                           ? files->lastModified(index).toString("dd-MM-yyyy HH:mm")
+                           : QLocale().formattedDataSize(files->size(index), 1, QLocale::DataSizeTraditionalFormat);
+    }
 };
 
 }  // namespace
@@ -73,8 +95,11 @@ static void Dress(QFileDialog &dialog)
             button->setIcon(ResGlyph(glyph));
     }
     if (auto *files = dialog.findChild<QTreeView *>("treeView")) {
-        files->header()->resizeSection(0, 220);
-        files->header()->resizeSection(1, 90);
+        files->header()->resizeSection(NameColumn, 300);
+        files->header()->resizeSection(SizeColumn, 100);
+        files->header()->hideSection(TypeColumn);
+        for (const int column : {SizeColumn, DateColumn})
+            files->setItemDelegateForColumn(column, new DetailsDelegate(files));
         files->header()->setStretchLastSection(true);
     }
     dialog.setSidebarUrls(Places());

@@ -297,7 +297,12 @@ private:
         button->setFocusPolicy(Qt::NoFocus);
         button->setCursor(Qt::PointingHandCursor);
         LoadResGlyph(button, "menu");
-        button->move(1, 1);
+        button->setStyleSheet("background: palette(window); border: 1px solid palette(mid)");
+        button->setFixedSize(button->sizeHint());
+        // Clear of the captions and the scroll bars.
+        auto *corner = new QGridLayout(list);
+        corner->setContentsMargins(0, 0, 18, 18);
+        corner->addWidget(button, 0, 0, Qt::AlignRight | Qt::AlignBottom);
         button->show();
         connect(button, &QToolButton::clicked, list, [list] { RequestMenu(list->viewport()); });
     }

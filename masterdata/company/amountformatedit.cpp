@@ -20,6 +20,8 @@ TAmountFormatEdit::TAmountFormatEdit(QWidget *parent)
     row->addWidget(edSimbolo);
     setFocusProxy(lstDecimais);
     lstDecimais->setToolTip("Casas decimais");
+    const QString longest = FormatMask("#,##0." + QString(MostDecimals, '0'), Example);
+    lstDecimais->setMinimumWidth(fontMetrics().horizontalAdvance(longest) + 44);
     edSimbolo->setPlaceholderText("Símbolo");
     edSimbolo->setFixedWidth(fontMetrics().horizontalAdvance("Símbolo") + 26);
     // These would be read as a part of the number.

@@ -211,7 +211,7 @@ void TConfiguracaoEmpresaDlg::BuildLayout()
             }}),
         Row{btDependencias, btEmpVeiculos, Stretch, FlatButton7, FlatButton2},
     });
-    setMinimumWidth(720);
+    setMinimumWidth(std::max(720, minimumSizeHint().width()));
 }
 
 void TConfiguracaoEmpresaDlg::Load()

@@ -56,7 +56,7 @@ int TGrid::WidthFor(const QString &text) const
 // from every caption, with or without one.
 int TGrid::CaptionWidth(int column) const
 {
-    static constexpr int Margins = 27;
+    static constexpr int Margins = 30;
     QFont bold = font();
     bold.setBold(true);
     return QFontMetrics(bold).horizontalAdvance(model()->headerData(column, Qt::Horizontal).toString()) + Margins;
