@@ -82,10 +82,15 @@ int GetOrCreateVatRate(int company, const QString &exemptionCode, long double ra
     if (company < 1 || rate < 0)
         return 0;
     TDatabase &database = TDatabase::Main();
+    // Madeira and the Azores share a percentage: the company's own region comes first.
+    const int region =
+        database.Row("SELECT MAX(ESP_FISCAL) FROM EMPRESA WHERE ID_EMPRESA = :EMPRESA", {{"EMPRESA", company}})
+            ->first()
+            .toInt();
     const auto known = database.Row(
         "SELECT FIRST 1 IVA_ID FROM IVAS WHERE ID_EMPRESA = :EMPRESA AND IVA_TAX = :TAXA"
-        " AND COALESCE(IVA_TXT_IVAISE_COD, '') = :MOTIVO ORDER BY IVA_ID",
-        {{"EMPRESA", company}, {"TAXA", double(rate)}, {"MOTIVO", exemptionCode}});
+        " AND COALESCE(IVA_TXT_IVAISE_COD, '') = :MOTIVO ORDER BY IIF(IVA_REGION = :ESPACO, 0, 1), IVA_ID",
+        {{"EMPRESA", company}, {"TAXA", double(rate)}, {"MOTIVO", exemptionCode}, {"ESPACO", TaxRegionCode(region)}});
     if (known)
         return known->first().toInt();
 

@@ -192,6 +192,12 @@ TEST_F(CompanyTest, VatRatesAreMadeOnce)
     }
     EXPECT_EQ(GetOrCreateVatRate(0, "", 23), 0);
     EXPECT_EQ(GetOrCreateVatRate(2, "", -1), 0);
+
+    for (const auto &[region, code] : {std::pair{2, "RED2"}, {3, "RED3"}}) {
+        ExecSQL("UPDATE EMPRESA SET ESP_FISCAL = :ESPACO WHERE ID_EMPRESA = 1", {{"ESPACO", region}});
+        const int id = GetOrCreateVatRate(1, "", 4);
+        EXPECT_EQ(GetFldVal("IVAS", "IVA_ID = " + QString::number(id), "IVA_CODE").toString(), code);
+    }
 }
 
 TEST(WebLinks, LeadToPagesAndPlaces)
