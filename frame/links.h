@@ -1,8 +1,9 @@
 #pragma once
 
+#include "frame/ask.h"
+
 #include <functional>
 
-class QString;
 class QWidget;
 struct TEInvoiceTexts;
 
@@ -32,8 +33,8 @@ struct TLinks
 
     // Receipts and client accounts.
     std::function<void(int client, QWidget *owner)> showClientAccount;
-    // Settles all of an issued document without a window. Answers the receipt's code, 0 when none was issued.
-    std::function<int(int docCode)> issueReceipt;
+    // Settles all of an issued document without a window. The caller tells a refusal.
+    std::function<TVerdict(int docCode, TAsk &ask)> issueReceipt;
 
     // Purchases and supplier accounts.
     std::function<void(int supplier, QWidget *owner)> showSupplierAccount;

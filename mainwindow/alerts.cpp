@@ -3,7 +3,7 @@
 #include "frame/company/doctypes.h"
 #include "frame/company/alertsettings.h"
 #include "frame/company/company.h"
-#include "platform/database/database.h"
+#include "frame/data/rows.h"
 
 #include <QDate>
 
@@ -124,7 +124,7 @@ int TAlert::Days() const
 
 TAlertCount CountAlert(const TAlert &alert)
 {
-    const QDate today = QDate::currentDate();
+    const QDate today = ServerNow().date();
     const QVariantMap known{{"EMPRESA", Company().id},
                             {"HOJE", today},
                             {"ANTES", today.addDays(-alert.Days())},

@@ -7,7 +7,7 @@
 #include "masterdata/suppliers/fichafornecedordlg.h"
 #include "purchases/account/analiseforndlg.h"
 #include "purchases/account/analiseforndlg2.h"
-#include "receivables/receipt/receiptcommands.h"
+#include "receivables/receipt/receiptposting.h"
 #include "sales/lists/projects.h"
 #include "sales/lists/seriallists.h"
 #include "sales/worksheets/folhadeobradlg.h"

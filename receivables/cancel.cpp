@@ -8,6 +8,7 @@
 #include "frame/values/rounding.h"
 #include "receivables/account/entries.h"
 #include "receivables/cancelreason.h"
+#include "receivables/receipt/receipt.h"
 
 // DOC_CAB_CLI.EST_ENV_DIR of what the tax authority has. The first also stands for "nothing is to be sent".
 static constexpr int Communicated = 0;
@@ -41,9 +42,8 @@ bool MayCancelDocs(TClientType type)
 
 bool IsCancellable(TClientType type, TDocState state, long double total)
 {
-    using namespace ClientType;
     // These have a cancellation of their own, which gives back what they settled.
-    if (state == DocState::Cancelled || IsOneOf(type, {Receipt, Compensation, CashVATRectification}))
+    if (state == DocState::Cancelled || IsSettlingDoc(type))
         return false;
     return state == DocState::Open || VarRound(total, Company().mask1) == 0 || IsSettledAtIssue(type)
            || IsAccountEntry(type);

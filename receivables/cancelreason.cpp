@@ -1,16 +1,13 @@
 #include "receivables/cancelreason.h"
 
+#include "documents/print/printtexts.h"
 #include "frame/forms/grlmessage.h"
 
 static constexpr int LongestReason = 50;
 
 QString NameInQuestion(const TClientDoc &doc)
 {
-    const QVariant typeName = ReadValue(
-        "SELECT FIRST 1 DESCRICAO FROM TIPOS_DOCUMENTO"
-        " WHERE CODIGO_TIPO = :TIPO AND ID_EMPRESA IN (:EMPRESA, -1) ORDER BY ID_EMPRESA DESC",
-        {{"TIPO", doc.type}, {"EMPRESA", doc.company}});
-    return typeName.toString() + " Nº " + QString::number(doc.issue.number);
+    return DocTypeName(doc.type) + " Nº " + QString::number(doc.issue.number);
 }
 
 static QString LegalWarning(TClientType type)

@@ -250,15 +250,12 @@ static bool WasStoredAfterAll(TSale &sale, TAsk &ask)
 
 static void Settle(const TSale &sale, TAsk &ask)
 {
-    QString reason;
-    try {
-        if (Links().issueReceipt && Links().issueReceipt(sale.doc.code) != 0)
-            return;
-    } catch (const EDatabaseError &error) {
-        reason = "\r\r" + error.Text();
-    }
+    const TVerdict refusal = Links().issueReceipt ? Links().issueReceipt(sale.doc.code, ask) : TRefusal{};
+    if (!refusal)
+        return;
     ask.Tell("A fatura nº " + FormatDocNumber(sale.doc.issue.number)
-             + " foi emitida, mas não ficou liquidada.\r\rEmita o recibo na conta corrente do cliente." + reason);
+             + " foi emitida, mas não ficou liquidada.\r\rEmita o recibo na conta corrente do cliente."
+             + (refusal->text.isEmpty() ? QString() : "\r\r" + refusal->text));
 }
 
 TVerdict IssueSale(TSale &sale, TIssueAsk &ask)

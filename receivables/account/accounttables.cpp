@@ -1,6 +1,6 @@
 #include "receivables/account/accounttables.h"
 
-#include "documents/docline.h"
+#include "documents/print/printtexts.h"
 #include "frame/company/company.h"
 #include "frame/company/numbering.h"
 #include "platform/text/mask.h"
@@ -45,17 +45,15 @@ static QStringList LineTexts(const TDocLine &line, bool withVAT)
     QStringList texts{line.reference, line.description};
     if (line.IsText())
         return texts;
-    const auto percent = [](long double value) { return FormatMask("0.###", value) + '%'; };
     // A price with its VAT put back may lie just below the half that it was typed as.
     constexpr long double Nudge = 0.000001L;
     const long double price = line.price.first * (withVAT ? line.vat.Factor() : 1);
-    texts << FormatMask(Company().maskPr, price == 0 ? 0 : price + Nudge) << FormatMask("0.######", line.quantity)
-          << line.unit;
+    texts << FormatMask(Company().maskPr, price == 0 ? 0 : price + Nudge) << QuantityText(line.quantity) << line.unit;
     for (const long double discount : line.discounts)
-        texts << percent(discount);
-    texts << percent(line.vat.rate);
+        texts << RateText(discount);
+    texts << RateText(line.vat.rate);
     if (!withVAT)
-        texts << percent(line.withholding);
+        texts << RateText(line.withholding);
     return texts << AmountText(withVAT ? price * line.quantity : line.subTotal.first);
 }
 

@@ -3,7 +3,6 @@
 #include "frame/forms/grlmessage.h"
 #include "platform/forms/waitcursor.h"
 #include "receivables/receipt/docpagdlg.h"
-#include "receivables/receipt/receiptposting.h"
 #include "sales/dialogs/escolherdatarecuperacaodocumentosdlg.h"
 #include "sales/form/salepanel.h"
 
@@ -43,17 +42,6 @@ int IssueReceipt(int client, int docCode, QWidget *owner)
     return Prepare(
         {.client = client, .doc = std::max(0, docCode), .choosesCashVAT = [owner] { return AskRegime(owner); }},
         NewReceipt, owner);
-}
-
-int SettleAtIssue(int docCode)
-{
-    TWindowAsk ask;
-    std::optional<TReceiptDraft> draft = NewReceipt({.doc = docCode}, ask);
-    if (!draft)
-        return 0;
-    if (const TVerdict refusal = SaveReceipt(*draft, ask); refusal && !refusal->text.isEmpty())
-        ask.Tell(refusal->text);
-    return draft->header.code;
 }
 
 int IssueRICRectification(int client, QWidget *owner)

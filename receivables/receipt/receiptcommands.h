@@ -7,8 +7,6 @@ class QWidget;
 
 // Lists the client's open documents, or only the one that is named; that one may have no client.
 int IssueReceipt(int client, int docCode, QWidget *owner);
-// Settles all of a document without a window, paid as the document says. Raises EDatabaseError.
-int SettleAtIssue(int docCode);
 int IssueRICRectification(int client, QWidget *owner);
 // A receipt, compensation or RIC rectification, to look at and to print.
 void ShowReceipt(int code, QWidget *owner);

@@ -183,6 +183,11 @@ TVerdict PostReceipt(TReceiptDraft &draft)
     return RunPosting(locks, draft, Post);
 }
 
+static TRefusal NotSaved(const EDatabaseError &error)
+{
+    return {"Erro ao guardar o registo. Impossível continuar.\r\r" + error.Text()};
+}
+
 TVerdict SaveReceipt(TReceiptDraft &draft, TAsk &ask)
 {
     try {
@@ -197,6 +202,16 @@ TVerdict SaveReceipt(TReceiptDraft &draft, TAsk &ask)
             refusal = CheckSeriesRegistration(draft.header.type, draft.series.chosenId, draft.workDay);
         return refusal ? refusal : PostReceipt(draft);
     } catch (const EDatabaseError &error) {
-        return TRefusal{"Erro ao guardar o registo. Impossível continuar.\r\r" + error.Text()};
+        return NotSaved(error);
+    }
+}
+
+TVerdict SettleAtIssue(int docCode, TAsk &ask)
+{
+    try {
+        std::optional<TReceiptDraft> draft = NewReceipt({.doc = docCode}, ask);
+        return draft ? SaveReceipt(*draft, ask) : TRefusal{};
+    } catch (const EDatabaseError &error) {
+        return NotSaved(error);
     }
 }

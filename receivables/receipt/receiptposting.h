@@ -10,3 +10,5 @@
 [[nodiscard]] TVerdict SaveReceipt(TReceiptDraft &draft, TAsk &ask);
 // The posting alone. It refuses documents that are no longer as they were listed. Raises EDatabaseError.
 [[nodiscard]] TVerdict PostReceipt(TReceiptDraft &draft);
+// Settles all of a document that was just issued, paid as the document says. A failure of the database is a refusal.
+[[nodiscard]] TVerdict SettleAtIssue(int docCode, TAsk &ask);

@@ -36,18 +36,14 @@ public:
 
     long double Withholding() const { return Share(m_doc.withholding, m_earlierWithholding); }
 
-    // With proportional set, what the payment takes; else all that earlier receipts have left.
-    std::vector<TReceiptLine> VATLines(bool proportional)
+    std::vector<TReceiptLine> VATLines()
     {
-        const auto part = [&](long double whole, long double earlier) {
-            return proportional ? Share(whole, earlier) : Round(whole - earlier);
-        };
         const auto sums = SumLines(LoadClientDoc(m_doc.code).value().lines,
                                    [this](const TDocLine &line) { return KeyOf(line.vat, m_byRateAlone); });
         std::vector<TReceiptLine> lines;
         for (const auto &[key, whole] : sums) {
             const TLineSums &earlier = m_earlier[key];
-            TReceiptLine line{m_doc, 0, KindOf(key), part(whole.net, earlier.net), part(whole.vat, earlier.vat)};
+            TReceiptLine line{m_doc, 0, KindOf(key), Share(whole.net, earlier.net), Share(whole.vat, earlier.vat)};
             if (!lines.empty())
                 line.doc.amount = line.doc.open = 0;
             lines.push_back(line);
@@ -91,17 +87,24 @@ private:
     long double m_earlierWithholding = 0;
 };
 
+// The VAT that would fall due if all that is open were paid now. That of a part which a credit note compensated never
+// does.
+std::vector<TReceiptLine> RectifiedLines(const TSettledDoc &doc, int decimals)
+{
+    return TShares(doc, doc.open, decimals, true).VATLines();
+}
+
 std::vector<TReceiptLine> LinesOf(const TSettledDoc &doc, const TReceiptDraft &draft)
 {
     const int decimals = draft.header.lines.pricing.decimals1;
     if (draft.IsRectification())
-        return TShares(doc, doc.open, decimals, true).VATLines(false);
+        return RectifiedLines(doc, decimals);
     if (doc.amount == 0)
         return {};
     if (doc.code == 0)
         return {{doc}};
     TShares shares(doc, doc.amount, decimals, false);
-    std::vector<TReceiptLine> lines = draft.cashVAT ? shares.VATLines(true) : std::vector<TReceiptLine>();
+    std::vector<TReceiptLine> lines = draft.cashVAT ? shares.VATLines() : std::vector<TReceiptLine>();
     // Without a line, nothing could give the amount back when the receipt is cancelled.
     if (lines.empty())
         lines.push_back({doc});
@@ -122,7 +125,7 @@ std::vector<TReceiptLine> ReceiptLines(const TReceiptDraft &draft)
 long double CalcRICVat(const TSettledDoc &doc, int decimals)
 {
     long double vat = 0;
-    for (const TReceiptLine &line : TShares(doc, doc.open, decimals, true).VATLines(true))
+    for (const TReceiptLine &line : RectifiedLines(doc, decimals))
         vat += line.vat;
     return VarRound(vat, decimals);
 }

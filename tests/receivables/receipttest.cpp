@@ -236,6 +236,16 @@ TEST_F(Receipts, ARectificationDeclaresTheVATThatWasNotPaidAndSettlesNothing)
     EXPECT_EQ(NewRICRectification({.client = garage}, ask).value().docs.size(), 2);
 }
 
+TEST_F(Receipts, ARectificationLeavesOutTheVATOfWhatWasCompensated)
+{
+    AdoptCashVAT();
+    const int invoice = Charge(Invoice, 123);
+    Settle({{invoice, 61.5L}, {Charge(CreditNote, 61.5L)}});
+    const int code = Rectify(garage);
+    EXPECT_EQ(Lines(code), QStringList{"11.50 0.00 23% 50.00 11.50"});
+    EXPECT_EQ(Cents(LoadReceipt(code)->ShownTotal()), "11.50");
+}
+
 TEST_F(Receipts, WhatAddsUpToNothingIsACompensation)
 {
     const int small = Charge(CreditNote, 20), large = Charge(CreditNote, 30);

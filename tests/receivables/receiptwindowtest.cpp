@@ -161,7 +161,8 @@ TEST_F(ReceiptWindow, AnInvoiceIsSettledAtIssueAndAnAlteredReceiptIsNotPrinted)
     }
 
     ExecSQL("UPDATE SERIES_VAL SET SRSV_ANO = 2025 WHERE SRSV_CODIGO_TIPO = 13");
-    answers.Expect("Impossível registar liquidação da fatura emitida.");
+    // In one message, and in no window of its own: a run of subscriptions collects what it is told.
     ask.Expect("não ficou liquidada");
     EXPECT_EQ(Stored(Sell(Cash, true)).state, DocState::Open);
+    EXPECT_TRUE(ask.heard.last().contains("Nenhuma série ativa e com registo AT para emitir recibo."));
 }

@@ -201,11 +201,11 @@ TEST_F(SalePosting, ACommitThatWasNeverConfirmedIsNotRepeated)
 TEST_F(SalePosting, SettlesAtIssueOrSaysThatItDidNot)
 {
     std::vector<int> asked;
-    int receipt = 7;
-    Links().issueReceipt = [&](int code) {
+    TVerdict refusal;
+    Links().issueReceipt = [&](int code, TAsk &) {
         EXPECT_FALSE(TDatabase::Main().InTransaction());
         asked.push_back(code);
-        return receipt;
+        return refusal;
     };
     const auto issue = [&](long double price) {
         TSale sale = Draft(Invoice, bakery, {{hammer, 1, price}});
@@ -214,7 +214,7 @@ TEST_F(SalePosting, SettlesAtIssueOrSaysThatItDidNot)
     };
     const int settled = issue(10);
     issue(0);
-    receipt = 0;
+    refusal = TRefusal{};
     ask.Expect("A fatura nº 2601/000003 foi emitida, mas não ficou liquidada.");
     const int open = issue(10);
     EXPECT_EQ(asked, (std::vector{settled, open}));

@@ -123,7 +123,10 @@ TEST_F(Subscriptions, TheirListBillsAsksOnceForWarningsAndOffersThePrint)
     Subscribe(garage, {{hammer, 2}});
     UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"ULTIMO_PRECO_CUSTO1", 12}});
     QStringList settled;
-    Links().issueReceipt = [&settled](int invoice) { return int((settled << Stored(invoice).name).size()); };
+    Links().issueReceipt = [&settled](int invoice, TAsk &) {
+        settled << Stored(invoice).name;
+        return TVerdict();
+    };
 
     answers.Expect("Processamento de avenças", [this](QWidget *window) {
         auto *list = qobject_cast<TGrlEdicao *>(window);

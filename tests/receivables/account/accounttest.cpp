@@ -184,6 +184,14 @@ TEST_F(ClientAccount, TheWindowUndoesAPaymentAndThenItsInvoice)
     EXPECT_EQ(window.SaldoActual->text(), AmountText(0));
 }
 
+TEST_F(ClientAccount, LinesHaveTheirVATInWhereTheCompanyWorksSo)
+{
+    Hammers(Invoice, 3);
+    SetCompany({{"IVA_INC", true}});
+    const TClientesCCDlg window(garage, nullptr);
+    EXPECT_THAT(Rows(window.DBGridDet), ElementsAre(testing::ContainsRegex(" 12,30* 3 .* 23% 36,90$")));
+}
+
 TEST_F(ClientAccount, AnEntryIsWrittenWithTheKeyboard)
 {
     TClientesCCDlg window(garage, nullptr);
