@@ -6,6 +6,7 @@
 #include "frame/users/rights.h"
 #include "frame/values/rounding.h"
 #include "purchases/supplierdocstate.h"
+#include "sales/salelines.h"
 
 #include <cmath>
 
@@ -74,6 +75,15 @@ bool MayEditPurchase(const TSupplierDoc &stored, const QDate &today)
            && ReturnNoteOf(stored.code) == 0;
 }
 
+// An article that was stored without a quantity has moved nothing, but must once an edit gives it one.
+static void MarkIdleArticles(TSupplierDoc &doc)
+{
+    for (TDocLine &line : doc.lines.rows) {
+        if (line.IsText() && line.article > 0)
+            line.movesStock = doc.movesStock && ArticleMovesStock(line.article);
+    }
+}
+
 std::optional<TPurchase> OpenPurchase(int code, bool toEdit)
 {
     const auto stored = LoadSupplierDoc(code);
@@ -86,6 +96,8 @@ std::optional<TPurchase> OpenPurchase(int code, bool toEdit)
                        .atCostPrice = InvoicingPreferences().purchases.costPrice};
     if (Company().purchasePricesIncludeVAT)
         purchase.doc.lines = WithVAT(stored->lines);
+    if (purchase.editable && !stored->gathers)
+        MarkIdleArticles(purchase.doc);
     CalcTotais(purchase, true);
     return purchase;
 }

@@ -16,7 +16,8 @@ struct TPurchase
     bool editable = true;
     bool atCostPrice = false;  // a new line starts with its article's cost
     bool imported = false;     // its lines have just come from an order or a guide: none is added by hand
-    int doubtfulCode = 0;      // under which it may have been stored when the connection was lost
+    // As it was written when the connection was lost.
+    std::optional<TSupplierDoc> unconfirmed = {};
 
     bool IsNew() const { return doc.code == 0; }
     // A consignment has a date of its own where the others fall due.

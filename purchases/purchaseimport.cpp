@@ -4,6 +4,7 @@
 #include "frame/values/rounding.h"
 #include "purchases/purchaselines.h"
 #include "purchases/supplierdocstate.h"
+#include "sales/salelines.h"
 
 // A returned line does not name the line of its guide, so returns count by what the goods are.
 using TGoods = std::tuple<int, int, QString>;
@@ -71,8 +72,7 @@ void ImportOrder(TPurchase &purchase, int order)
     for (const TDocLine &ordered : doc->lines.rows) {
         TDocLine &line = rows.emplace_back(Copied(ordered));
         // An order has moved nothing, so its lines cannot tell.
-        line.movesStock = RowExists("SELECT 1 FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO AND MOVIMENTA_STOCK = 'S'",
-                                    {{"ARTIGO", line.article}});
+        line.movesStock = ArticleMovesStock(line.article);
     }
     TakeOver(purchase, -order, "Nota Encomenda nº " + QString::number(doc->issue.number), rows);
 }

@@ -112,13 +112,12 @@ static int AskFirstSequence(const TSupplierDoc &doc, TAsk &ask)
     return sequence >= 1 && sequence < NumbersInSeries ? sequence : 1;
 }
 
-// A server may commit and be lost before it can say so. Saved again, the goods would come in twice.
+// Saved again, the goods would come in twice.
 static bool WasStoredAfterAll(TPurchase &purchase, TAsk &ask)
 {
-    const auto stored = purchase.doubtfulCode == 0 ? std::nullopt : OpenPurchase(purchase.doubtfulCode);
-    if (!stored)
+    if (!purchase.unconfirmed || !WasCommitted(*purchase.unconfirmed))
         return false;
-    purchase = *stored;
+    purchase = OpenPurchase(purchase.unconfirmed->code).value();
     ask.Tell("O documento ficou guardado na tentativa anterior, tal como estava então: "
                  + SupplierDocTitle(purchase.doc) + '.',
              TAsk::Tone::Information);
@@ -127,7 +126,7 @@ static bool WasStoredAfterAll(TPurchase &purchase, TAsk &ask)
 
 TVerdict PostPurchase(TPurchase &purchase, TAsk &ask)
 {
-    int writtenCode = purchase.doubtfulCode;
+    std::optional<TSupplierDoc> written;
     try {
         if (WasStoredAfterAll(purchase, ask))
             return {};
@@ -141,12 +140,12 @@ TVerdict PostPurchase(TPurchase &purchase, TAsk &ask)
         AddLocks(locks, purchase.loaded);
         return RunPosting(locks, purchase, [&](TPurchase &copy, const QDateTime &now) {
             const TVerdict refusal = Post(copy, firstSequence, now);
-            writtenCode = copy.doc.code;
+            written = copy.doc;
             return refusal;
         });
     } catch (const EDatabaseError &error) {
-        if (error.GetKind() == EDatabaseError::ConnectionLost && purchase.IsNew())
-            purchase.doubtfulCode = writtenCode;
+        if (error.GetKind() == EDatabaseError::ConnectionLost && purchase.IsNew() && written)
+            purchase.unconfirmed = written;
         return TRefusal{"Erro ao guardar o documento. Tentar novamente ou cancelar.\r\r" + error.Text()};
     }
 }

@@ -87,6 +87,16 @@ std::optional<TSupplierDoc> LoadSupplierDocHeader(int code)
     return doc;
 }
 
+bool WasCommitted(const TSupplierDoc &written)
+{
+    // After a power cut the server may have given the same code to another document.
+    const auto identity = [](const TSupplierDoc &doc) {
+        return std::tuple(doc.type, doc.number, doc.supplier, doc.workstation);
+    };
+    const auto stored = LoadSupplierDocHeader(written.code);
+    return stored && identity(*stored) == identity(written);
+}
+
 static TDocLine ReadLine(const TRow &row)
 {
     TDocLine line;

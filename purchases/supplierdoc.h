@@ -62,6 +62,8 @@ struct TSupplierDoc
 std::optional<TSupplierDoc> LoadSupplierDoc(int code);
 // The same without lines.
 std::optional<TSupplierDoc> LoadSupplierDocHeader(int code);
+// Whether one whose commit was never confirmed is stored. A server may commit and be lost before it can say so.
+bool WasCommitted(const TSupplierDoc &written);
 // A line of the one document as it stands in the other, which gathers it.
 TDocLine AsGathered(TDocLine line, int origin, TSupplierType originType, TSupplierType gathererType);
 // "Fatura nº 2026000012"

@@ -252,9 +252,12 @@ int TDocEntMercDlg::AddArticle(const TArticleKey &key, const std::optional<TScal
 
 void TDocEntMercDlg::AskSerialNumbers(TDocLine &line)
 {
+    const bool hadNone = line.serials.isEmpty();
     line.serials =
         EditSerialNumbers({line.article, line.serials, BringsGoodsIn(m_purchase.doc.type), !IsEditable()}, this);
-    line.quantity = std::max<qsizetype>(1, line.serials.size());
+    // A look at the empty list leaves the quantity that was typed or ordered.
+    if (!hadNone || !line.serials.isEmpty())
+        line.quantity = std::max<qsizetype>(1, line.serials.size());
 }
 
 void TDocEntMercDlg::DBGridDumpEditButtonClick(const QModelIndex &cell)

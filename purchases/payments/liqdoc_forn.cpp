@@ -161,7 +161,11 @@ void TLiqDoc_Forn::Save(bool print)
     if (m_payment.code != 0 || !TakeInput())
         return;
     try {
-        if (const TVerdict refusal = PostPayment(m_payment)) {
+        if (WasStoredAfterAll(m_payment)) {
+            TWindowAsk(this).Tell("O pagamento ficou guardado na tentativa anterior, tal como estava então: "
+                                      + AmountText(m_payment.Amount()) + '.',
+                                  TAsk::Tone::Information);
+        } else if (const TVerdict refusal = PostPayment(m_payment)) {
             ShowDebts(*refusal);
             return;
         }

@@ -198,7 +198,6 @@ TVerdict PostPayment(TPayment &payment)
         locks.supplierDocs.insert(doc.code);
     }
 
-    TSupplierDoc header;
     const TVerdict verdict = RunPosting(locks, [&](const QDateTime &now) -> TVerdict {
         if (const TVerdict refusal = ReadDebtsAgain(payment))
             return refusal;
@@ -207,14 +206,23 @@ TVerdict PostPayment(TPayment &payment)
         const auto number = NextYearNumber(TNumbered::SupplierDocs, SupplierType::Payment, payment.date.year());
         if (!number)
             return TRefusal{"A numeração dos pagamentos deste ano está esgotada.", "DATA"};
-        header = WritePayment(payment, *number, now);
+        payment.unconfirmed = WritePayment(payment, *number, now);
         return {};
     });
     if (!verdict) {
-        payment.code = header.code;
-        payment.number = header.number;
+        payment.code = payment.unconfirmed->code;
+        payment.number = payment.unconfirmed->number;
+        payment.unconfirmed.reset();
     }
     return verdict;
+}
+
+bool WasStoredAfterAll(TPayment &payment)
+{
+    if (!payment.unconfirmed || !WasCommitted(*payment.unconfirmed))
+        return false;
+    payment = LoadPayment(payment.unconfirmed->code).value();
+    return true;
 }
 
 TVerdict VoidPayment(int code)

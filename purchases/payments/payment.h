@@ -1,6 +1,7 @@
 #pragma once
 
 #include "frame/ask.h"
+#include "purchases/supplierdoc.h"
 
 #include <QDate>
 #include <QList>
@@ -35,6 +36,8 @@ struct TPayment
     QString description = {};
     bool grouped = false;
     QList<TPaidDoc> docs = {};
+    // Its header from being written until the server confirms the commit.
+    std::optional<TSupplierDoc> unconfirmed = {};
 
     long double Amount() const;
 };
@@ -47,5 +50,7 @@ std::optional<TPayment> LoadPayment(int code);
 // Numbers and stores it and settles its documents, against what they owe by now. After a refusal the payment knows that
 // too. Raises EDatabaseError.
 TVerdict PostPayment(TPayment &payment);
+// To ask before another attempt, or a part of a debt is paid twice. If so, the payment becomes the stored one.
+bool WasStoredAfterAll(TPayment &payment);
 // Removes it, and its documents are owed again. Raises EDatabaseError.
 TVerdict VoidPayment(int code);

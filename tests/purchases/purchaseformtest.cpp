@@ -127,6 +127,23 @@ TEST_F(PurchaseFormTest, GoodsAreScannedWeighedAndReplaced)
     EXPECT_EQ(Goods(), "1 x 12.5 00123, 1 x 2 PAO");
 }
 
+TEST_F(PurchaseFormTest, SerialNumbersCountTheUnitsOnceThereAreAny)
+{
+    const int drill = AddArticle("BERBEQUIM", "Berbequim", 90, Normal, {{"NUMS_SERIE", true}});
+    ShowGoods(Purchase(Invoice, {{drill, 10, 50}}));
+    const auto typeSerials = [this](const char *typed) {
+        answers.Expect("Números de Série", [typed](QWidget *window) {
+            TypeInto(window, typed);
+            window->close();
+        });
+        Q_EMIT goods->DBGridDump->ButtonClicked(goods->QueryDocDump->index(0, PurchaseColumn::Reference));
+    };
+    typeSerials("");
+    EXPECT_EQ(Goods(), "10 x 50 BERBEQUIM");
+    typeSerials("A1\nB7\n");
+    EXPECT_EQ(Goods(), "2 x 50 BERBEQUIM");
+}
+
 TEST_F(PurchaseFormTest, AReturnTakesItsLinesFromTheGuideAndNoOthers)
 {
     TSupplier namesake = NewSupplier();

@@ -120,6 +120,22 @@ TEST_F(PurchasePostingTest, NumbersRunByTypeAndYearOfIssue)
     EXPECT_EQ(Bought(Buy(DebitNote, {{hammer}})).number, 2026000001);
 }
 
+TEST_F(PurchasePostingTest, OthersGoOnWhileTheFirstNumberIsAskedFor)
+{
+    struct : TScriptedAsk
+    {
+        TPurchase quicker;
+        std::optional<QString> Input(const QString &, const QString &, int) override
+        {
+            Buy(quicker);
+            return "250";
+        }
+    } slow;
+    TPurchase purchase = slow.quicker = Purchase(Invoice, {{hammer}});
+    EXPECT_EQ(Outcome(PostPurchase(purchase, slow)), "ok");
+    EXPECT_EQ(purchase.doc.number, 2026000002);
+}
+
 TEST_F(PurchasePostingTest, ChecksComeBeforeAnythingIsWritten)
 {
     const struct
@@ -179,6 +195,33 @@ TEST_F(PurchasePostingTest, AnEditReplacesGoodsBatchesAndSerialNumbers)
     EXPECT_EQ(inStock(), "C2");
     EXPECT_EQ(Outcome(CancelPurchase(note)), "ok");
     EXPECT_EQ(inStock(), "A1,C2");
+}
+
+TEST_F(PurchasePostingTest, ALineThatGetsItsQuantityInAnEditMovesStock)
+{
+    TPurchase edit = OpenPurchase(Buy(Invoice, {{hammer, 0}, {repair, 0}, {bread, 1}})).value();
+    for (const int row : {0, 1}) {
+        edit.doc.lines.rows[size_t(row)].vat.rate = 23;
+        SetQuantity(edit, row, 3);
+    }
+    Buy(edit);
+    EXPECT_EQ(Stock(hammer), 103);
+    EXPECT_EQ(Stock(repair), 100);
+}
+
+TEST_F(PurchasePostingTest, WhatALostServerCommittedIsNotSavedAgain)
+{
+    TPurchase again = Purchase(Invoice, {{hammer, 5}});
+    TPurchase another = again;
+    again.unconfirmed = Bought(Buy(again));
+    another.unconfirmed = again.unconfirmed;
+    ask.Expect("ficou guardado na tentativa anterior");
+    EXPECT_EQ(Outcome(PostPurchase(again, ask)), "ok");
+    EXPECT_EQ(again.doc.number, 2026000001);
+    EXPECT_EQ(Stock(hammer), 105);
+
+    another.unconfirmed->workstation = "ARMAZEM";
+    EXPECT_EQ(Bought(Buy(another)).number, 2026000002) << "its code went to the purchase of another workstation";
 }
 
 TEST_F(PurchasePostingTest, AFailedEditLeavesEverythingAndTheTypedPurchase)

@@ -119,6 +119,25 @@ TEST_F(Payments, AFailureHalfWayLeavesNothing)
     EXPECT_EQ(Count("RECIBOS_AGRUP_FORN"), 2);
 }
 
+TEST_F(Payments, OneThatALostServerCommittedIsRecognised)
+{
+    const int invoice = Owe(100);
+    TPayment payment = Payment({invoice}, {40});
+    ExecSQL("CREATE EXCEPTION NO_COMMIT 'No commit'");
+    ExecSQL(
+        "CREATE TRIGGER NO_COMMIT ON TRANSACTION COMMIT AS BEGIN"
+        " IF (EXISTS (SELECT 1 FROM DOC_CAB_FORN WHERE DESCR_PAGAM = 'perdido')) THEN EXCEPTION NO_COMMIT; END");
+    payment.description = "perdido";
+    EXPECT_THROW((void)PostPayment(payment), EDatabaseError);
+    ASSERT_TRUE(payment.unconfirmed);
+    EXPECT_FALSE(WasStoredAfterAll(payment));
+
+    payment.unconfirmed = Bought(Pay({invoice}, {30}));
+    EXPECT_TRUE(WasStoredAfterAll(payment));
+    EXPECT_EQ(payment.Amount(), 30);
+    EXPECT_EQ(payment.number, 2026000001);
+}
+
 TEST(PaymentsWorkstation, DISABLED_Obeys)
 {
     ConnectWorkstation();
