@@ -40,7 +40,13 @@ void MarkDocPrinted(int docCode)
     transaction.Commit();
 }
 
-int PrintDocWithTemplate(const TDocPrint &doc)
+bool WasDocPrinted(int docCode)
+{
+    return RowExists("SELECT 1 FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :CODE AND DCC_PRINTED <> 0",
+                     {{"CODE", docCode}});
+}
+
+static int PrintAndMark(const TDocPrint &doc)
 {
     PreviewMailTo = doc.recipient;
     PreviewFileName = doc.fileName;
@@ -48,6 +54,21 @@ int PrintDocWithTemplate(const TDocPrint &doc)
     const int templateId = PrintTemplateOpt(doc.print);
     if (templateId > 0)
         MarkDocPrinted(doc.docCode);
+    return templateId;
+}
+
+int PrintDocWithTemplate(const TDocPrint &doc)
+{
+    bool again = false;
+    TDocPrint first = doc;
+    if (doc.hasOneOriginal && !WasDocPrinted(doc.docCode))
+        first.print.options.onSecondCopy = [&again] { again = true; };
+    const int templateId = PrintAndMark(first);
+    if (again) {
+        TDocPrint second = doc;
+        second.print.templateId = templateId;
+        PrintAndMark(second);
+    }
     return templateId;
 }
 

@@ -15,6 +15,7 @@ TDocPrintCountry PrepareDocPrintCountry(int docCode);
 // From now on the first copy says "Segunda Via". The seal does not cover this mark and is left alone: a new one would
 // hide a change.
 void MarkDocPrinted(int docCode);
+bool WasDocPrinted(int docCode);
 
 struct TDocPrint
 {
@@ -25,9 +26,12 @@ struct TDocPrint
     QString recipient = {};  // "<sem consentimento>": the client wants no e-mail
     QString fileName = {};   // without folder and ending
     QString subject = {};
+
+    bool hasOneOriginal = true;  // false: each print is the original
 };
 
 // Answers the id of the template used, and then the document is marked; 0 when nothing was printed or exported.
+// The original leaves its preview once; the user who wants more gets a preview of the "Segunda Via".
 int PrintDocWithTemplate(const TDocPrint &doc);
 // The same, offering to sign an exported PDF file where the company has a signing service.
 int PrintIssuedDoc(TDocPrint doc, const TSignFnc &onSign);

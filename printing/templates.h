@@ -54,6 +54,8 @@ struct TPrintOptions
     bool previewAllowed = true;   // false: straight to the printer, whatever the template says
     bool exportAllowed = true;    // from the preview
     TSignOptions sign = {};
+    // Of an original, which leaves the preview once: the user has closed it by asking for a second copy.
+    std::function<void()> onSecondCopy = {};
 };
 
 // Prints with one of the company's active templates of this kind, sub-type and group.

@@ -217,6 +217,11 @@ QString VATRegimeText(int seriesKind)
     return IsCashVATSeries(seriesKind) ? "IVA - regime de caixa" : "";
 }
 
+QString PricesText(const TPricing &shown)
+{
+    return shown.includesVAT ? "Preços com IVA incluído" : "";
+}
+
 QString DocIdText(const TClientDoc &doc)
 {
     return QString::number(doc.type) + ' ' + FormatDocNumber(doc.issue.number);

@@ -5,10 +5,18 @@
 #include "frame/forms/grlmessage.h"
 #include "platform/forms/waitcursor.h"
 #include "platform/text/mask.h"
+#include "printing/fields/postalline.h"
 #include "printing/templates.h"
 #include "screens/list/grledicao.h"
 #include "screens/list/listgrid.h"
 #include "screens/list/listrows.h"
+
+TLabelField PostalLineLabelField()
+{
+    return {PostalLineField, "Código Postal e Localidade", "C", 150, {}, {}, [](const TDataSet &row) {
+                return PostalLine(row.Value("CODIGO_POSTAL").toString(), row.Value("LOCALIDADE").toString());
+            }};
+}
 
 TLabelRun::TLabelRun(const TGrlEdicao &list, const TLabelSet &labels) : m_fields(labels.fields)
 {

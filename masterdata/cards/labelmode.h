@@ -24,6 +24,9 @@ struct TLabelField
     std::function<QVariant(const TDataSet &row)> value = {};
 };
 
+// Of the columns CODIGO_POSTAL and LOCALIDADE.
+TLabelField PostalLineLabelField();
+
 struct TLabelSet
 {
     quint32 group = 0;  // of the templates

@@ -57,6 +57,7 @@ static QList<TLabelField> ClientLabelFields()
         {1, "Banco", "C", 30, "BDESCRICAO"},
         {2, "Condições de Pagamento", "C", 50, "CDESCRICAO"},
         {3, "Código Postal", "C", 50, "CODIGO_POSTAL"},
+        PostalLineLabelField(),
         {4, "Código Postal entrega/descarga", "C", 50, "CPOSTAL_ENT"},
         {5, "Contacto", "C", 50, "CONTACTO"},
         {6, "Contacto telefone", "C", 20, "CONT_TEL"},

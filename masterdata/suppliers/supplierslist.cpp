@@ -51,6 +51,7 @@ static QList<TLabelField> SupplierLabelFields()
     return {
         {1, "Condições de Pagamento", "C", 50, "CDESCRICAO"},
         {2, "Código Postal", "C", 50, "CODIGO_POSTAL"},
+        PostalLineLabelField(),
         {3, "Código Postal entrega/descarga", "C", 50, "LOCENTR_CODIGO_POSTAL"},
         {4, "Contacto", "C", 50, "CONTACTO"},
         {23, "Contacto telefone", "C", 20, "CONT_TEL"},

@@ -172,6 +172,7 @@ public:
     QColor background;  // invalid: none
     TReportFrame frame;
     bool forceNewPage = false;
+    double keepWith = 0;  // of a detail: the height that must be free under it, or it goes to the next page
     // Sees the row that is about to be printed, may change objects and may leave the band out.
     std::function<void(bool &print)> beforePrint;
 

@@ -176,7 +176,7 @@ void TReportLayout::PrintRow()
     ChangeGroups();
     ++m_report.m_detailNumber;
     for (TReportBand *band : BandsOf(TReportBand::Detail))
-        Put(*band);
+        Put(*band, band->keepWith);
     for (TReportBand *band : BandsOf(TReportBand::SubDetail))
         PrintSubDetail(*band);
 }

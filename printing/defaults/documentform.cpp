@@ -57,17 +57,20 @@ static void AddAmounts(TDocumentForm &form, TClientType type)
     form.totals = {
         {Gross1, "Total ilíquido", true},
         {Discount1, "Descontos"},
+        {.field = Base1, .caption = "Total líquido", .always = true, .onRoll = false},
         {VAT1, "IVA", true},
-        {Withholding1, "Retenção na fonte"},
         {FirstExemptDiscount1, "Desconto isento"},
         {SecondExemptDiscount1, "2.º desconto isento"},
         {ThirdExemptDiscount1, "3.º desconto isento"},
-        {Adjustment1, "Acerto"},
+        {BeforeWithholding1, "Total do documento"},
+        {Withholding1, "Retenção na fonte"},
     };
     const bool owed = IsOneOf(type, {ClientType::Invoice, ClientType::DebitNote});
     form.total = {Total1, owed ? "Total a pagar" : "Total"};
     form.totalInWords = TotalInWords1;
-    form.remarks.prepend({VATRegime});
+    form.remarks = TFormEntries{{Exemptions, "Motivo da isenção de IVA"}, {PricesIncludeVAT}, {VATRegime}} + form.remarks;
+    form.broughtForward = BroughtForward;
+    form.carriedForward = CarriedForward;
     if (IsSettledAtIssue(type))
         form.payment = {{Tendered, "Entregue"}, {Change, "Troco"}};
 }
@@ -89,8 +92,7 @@ static void AddQuantities(TDocumentForm &form, TClientType type)
 static void AddTransport(TDocumentForm &form, TClientType type)
 {
     using enum TSalesField;
-    form.loading = {{LoadingStreet, "Local de carga"}, {LoadingTown}, {LoadingPostcode}, {LoadingCountry}};
-    form.unloading = {{UnloadingStreet, "Local de descarga"}, {UnloadingTown}, {UnloadingPostcode}, {UnloadingCountry}};
+    form.places = {{LoadingAddress, "Local de carga"}, {UnloadingAddress, "Local de descarga"}};
     form.transport = {{LoadingTime, "Início do transporte"},
                       {Vehicle, "Viatura"},
                       {ShippingMode, "Expedição"},
@@ -125,13 +127,14 @@ TDocumentForm SalesForm(int code)
         .qrCode = toSupplier ? TFieldId() : QRCode,
         .partyCaption = toSupplier ? "Fornecedor" : "Cliente",
         .partyName = PartyName,
-        .party = {{PartyStreet}, {PartyTown}, {PartyPostcode}, {PartyCountry}, {PartyTaxNumber, "NIF "}},
+        .party = {{PartyStreet}, {PartyPostalLine}, {PartyCountry}, {PartyTaxNumber, "NIF: "}},
         .facts = {{IssueDate, "Data de emissão"},
                   {PartyNumber, toSupplier ? "Fornecedor n.º" : "Cliente n.º"},
                   {PartyReference, "V/ referência"},
                   {ProjectCode, "Projeto"},
                   {SellerName, "Vendedor"}},
         .columns = {},
+        .continuation = Continuation,
         .remarks = {{Notes, "Observações"}},
     };
     if (type == ClientType::SimplifiedInvoice) {
@@ -173,7 +176,7 @@ TDocumentForm ReceiptForm(int type)
         .qrCode = QRCode,
         .partyCaption = "Cliente",
         .partyName = PartyName,
-        .party = {{PartyStreet}, {PartyTown}, {PartyPostcode}, {PartyCountry}, {PartyTaxNumber, "NIF "}},
+        .party = {{PartyStreet}, {PartyPostalLine}, {PartyCountry}, {PartyTaxNumber, "NIF: "}},
         .facts = {{IssueDate, "Data de emissão"},
                   {PartyNumber, "Cliente n.º"},
                   {PaymentMode, "Pagamento"},
@@ -219,7 +222,7 @@ TDocumentForm PurchaseForm(int type)
         .cancelled = Cancelled,
         .partyCaption = "Fornecedor",
         .partyName = PartyName,
-        .party = {{PartyStreet}, {PartyTown}, {PartyPostcode}, {PartyCountry}},
+        .party = {{PartyStreet}, {PartyPostalLine}, {PartyCountry}},
         .facts = {{IssueDate, "Data de emissão"},
                   {PartyNumber, "Fornecedor n.º"},
                   {PartyReference, "Referência"},
@@ -236,7 +239,7 @@ TDocumentForm PurchaseForm(int type)
                     {{LineSubtotal1}, "Subtotal", 22, 13}},
         .total = {Total1, "Total"},
         .totalInWords = TotalInWords1,
-        .remarks = {{Notes, "Observações"}},
+        .remarks = {{PricesIncludeVAT}, {Notes, "Observações"}},
     };
     if (IsOneOf(type, {SupplierType::Invoice, SupplierType::DebitNote}))
         form.facts.insert(1, {DueDate, "Vencimento"});

@@ -22,6 +22,7 @@ struct TFormEntry
     TFieldId field = {};
     QString caption = {};
     bool always = false;
+    bool onRoll = true;
 };
 using TFormEntries = QList<TFormEntry>;
 
@@ -49,6 +50,7 @@ struct TDocumentForm
     TFormEntries facts;
 
     QList<TFormColumn> columns;
+    TFieldId continuation = {}, broughtForward = {}, carriedForward = {};
 
     // The table of rates, in three columns for the sheet and in one field for the roll.
     struct
@@ -61,8 +63,8 @@ struct TDocumentForm
     TFormEntries payment = {};  // at the till, so only on the roll
     TFormEntries remarks = {};
 
-    // The first entry of each names the place. A guide shows them before its goods, an invoice after its totals.
-    TFormEntries loading = {}, unloading = {}, transport = {};
+    // A guide shows them before its goods, an invoice after its totals.
+    TFormEntries places = {}, transport = {};
     bool isGuide = false;
 
     // The field as an item that has no place yet.
@@ -88,7 +90,7 @@ struct TCompanyEntry
     const char *caption = "";
 };
 inline constexpr TCompanyEntry CompanyAddress[] = {
-    {'4', "Designação comercial"}, {'5', "Morada"}, {'6', "Localidade"}, {'7', "Código Postal"}, {'A', "NIF", "NIF "}};
+    {'4', "Designação comercial"}, {'5', "Morada"}, {'P', "Código Postal e Localidade"}, {'A', "NIF", "NIF: "}};
 inline constexpr TCompanyEntry CompanyContacts[] = {
     {'8', "Telefone", "Tel. "}, {'L', "e-mail"}, {'K', "Página de Internet"}};
 inline constexpr TCompanyEntry CompanyRegistration[] = {

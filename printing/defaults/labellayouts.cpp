@@ -1,5 +1,7 @@
 #include "printing/defaults/labellayouts.h"
 
+#include "printing/fields/postalline.h"
+
 namespace {
 
 struct TLabelField
@@ -39,12 +41,12 @@ TTemplateItem Item(const TLabelField &field, const QRectF &box, int fontSize, bo
             .bold = bold};
 }
 
-TTemplate AddressLabels(int name, int street, int town, int postcode, int country)
+TTemplate AddressLabels(int name, int street, int country)
 {
     constexpr double Line = 4.1;
     TTemplate sheet = Sheet("Endereços, 21 por folha (63,5 x 38,1 mm)", 7, 38.1);
     const TLabelField lines[] = {
-        {name, "Nome"}, {street, "Morada"}, {town, "Localidade"}, {postcode, "Código Postal"}, {country, "País"}};
+        {name, "Nome"}, {street, "Morada"}, {PostalLineField, "Código Postal e Localidade"}, {country, "País"}};
     for (const TLabelField &line : lines) {
         sheet.items << Item(line, {Padding, 5.5 + Line * double(sheet.items.size()), TextWidth, Line}, 9,
                             line.id == name);
@@ -57,12 +59,12 @@ TTemplate AddressLabels(int name, int street, int town, int postcode, int countr
 
 TTemplate ClientLabels()
 {
-    return AddressLabels(21, 18, 14, 3, 32);
+    return AddressLabels(21, 18, 32);
 }
 
 TTemplate SupplierLabels()
 {
-    return AddressLabels(14, 12, 8, 2, 26);
+    return AddressLabels(14, 12, 26);
 }
 
 TTemplate ArticleLabels()

@@ -137,8 +137,10 @@ private:
     {
         m_zone = TZone::Summary;
         Rule();
-        for (const TFormEntry &entry : m_form.totals)
-            PairRow(entry);
+        for (const TFormEntry &entry : m_form.totals) {
+            if (entry.onRoll)
+                PairRow(entry);
+        }
         if (m_form.total.field)
             PairRow({m_form.total.field, m_form.total.caption.toUpper(), true}, true);
         for (const TFormEntry &entry : m_form.payment)
@@ -155,12 +157,9 @@ private:
     {
         if (m_form.transport.isEmpty())
             return;
-        for (const TFormEntries *address : {&m_form.loading, &m_form.unloading}) {
-            EndRow();
-            for (const TFormEntry &entry : *address)
-                FieldRow(entry, ":\n");
-        }
         EndRow();
+        for (const TFormEntry &place : m_form.places)
+            FieldRow(place, ":\n");
         for (const TFormEntry &entry : m_form.transport)
             PairRow(entry);
     }

@@ -91,7 +91,7 @@ public:
         m_sheet.margins = {15, 14, 15, 8};
         AddIssuer();
         AddName();
-        AddAir(TZone::PageHeader, 8);
+        AddContinuation();
         AddParty();
         if (m_form.isGuide)
             AddTransport(TZone::Title);
@@ -156,6 +156,24 @@ private:
         name.Add(Field({m_form.cancelled}), Stamp);
     }
 
+    // On the first page this is the air under the issuer.
+    void AddContinuation()
+    {
+        TStack line = Stack(TZone::PageHeader, 0, LeftWidth, m_sheet.Zone(TZone::PageHeader).height + 2.5);
+        m_sheet.Zone(TZone::PageHeader).height = line.top + 7;
+        if (m_form.broughtForward)
+            AddCarriedSum(line, {m_form.broughtForward, "Transporte"});
+        if (m_form.continuation)
+            line.Add(Field({m_form.continuation}), Small).sizing = TTemplateItem::Fixed;
+    }
+
+    void AddCarriedSum(const TStack &beside, const TFormEntry &entry) const
+    {
+        constexpr double SumWidth = 48;
+        TStack sum = beside.At(Width - SumWidth, SumWidth, Qt::AlignRight);
+        sum.Add(Field(entry, "\t"), {Small.size, Small.height, Ink, true}).sizing = TTemplateItem::Fixed;
+    }
+
     void AddParty()
     {
         TStack party = Stack(TZone::Title, 0, LeftWidth);
@@ -179,11 +197,8 @@ private:
         block.Rule(Hairline, 5);
         const double placeWidth = LeftWidth / 2 - 2;
         double left = 0;
-        for (const TFormEntries *address : {&m_form.loading, &m_form.unloading}) {
-            TStack place = block.At(left, placeWidth);
-            place.Add(TextItem(address->first().caption), Heading);
-            for (const TFormEntry &entry : *address)
-                place.Add(m_form.Item(entry.field), Small);
+        for (const TFormEntry &place : m_form.places) {
+            block.At(left, placeWidth).Add(Field(place, "\n"), Body);
             left = LeftWidth - placeWidth;
         }
         TStack facts = block.At(RightColumn, RightWidth, Qt::AlignRight);
@@ -211,7 +226,7 @@ private:
                 if (first)
                     item.sizing = TTemplateItem::Fixed;
                 if (column.fields.size() > 1)
-                    item.text = first ? "\t" : "+\t";
+                    item.text = first ? "\t" : "+";
             }
             left += width + Gap;
         }
@@ -255,15 +270,22 @@ private:
         // The symbol itself is then above the 30 mm that the law asks for; the picture includes its white margin.
         constexpr double QrSide = 35;
         constexpr double QrMargin = 1.8;
-        constexpr double Top = 3;
+        TStack above = Stack(TZone::PageFooter, 0, Width, 1);
+        if (m_form.carriedForward) {
+            AddCarriedSum(above, {m_form.carriedForward, "A transportar"});
+            above.top += Small.height;
+        }
+        above.Rule(Hairline, 1);
+        const double top = above.top + 2;
         if (m_form.qrCode) {
-            TStack code = Stack(TZone::PageFooter, Width + QrMargin - QrSide, QrSide, Top, Qt::AlignHCenter);
-            code.Add(Field({m_form.atcud}), {7, 3.2}).sizing = TTemplateItem::Fixed;
+            TStack atcud = Stack(TZone::PageFooter, Width - QrSide, QrSide, top, Qt::AlignRight);
+            atcud.Add(Field({m_form.atcud}), {7, 3.2}).sizing = TTemplateItem::Fixed;
+            TStack code = atcud.At(Width + QrMargin - QrSide, QrSide, Qt::AlignHCenter);
             TTemplateItem &picture = code.Put(Field({m_form.qrCode}), QrSide);
             picture.stretch = true;
             picture.sizing = TTemplateItem::Fixed;
         }
-        TStack texts = Stack(TZone::PageFooter, 0, m_form.qrCode ? Width - QrSide - 3 : Width, Top);
+        TStack texts = Stack(TZone::PageFooter, 0, m_form.qrCode ? Width - QrSide - 3 : Width, top);
         if (m_form.certificate)
             texts.Add(Field({m_form.certificate}), {7, 5.2});
         texts.Add(CompanyItem({'C', "Texto Livre Rod."}), {Small.size, 5.6});
@@ -273,7 +295,6 @@ private:
         TStack registration = texts.At(LeftWidth / 2 + 2, texts.width - LeftWidth / 2 - 2);
         for (const TCompanyEntry &entry : CompanyRegistration)
             registration.Add(CompanyItem(entry), Legal);
-        m_sheet.Zone(TZone::PageFooter).frame = {Qt::TopEdge, Hairline};
     }
 
     const TDocumentForm &m_form;

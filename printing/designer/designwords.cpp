@@ -54,6 +54,7 @@ QList<TKnownValue> CompanyValues()
         {"Morada", "E5"},
         {"Localidade", "E6"},
         {"Código Postal", "E7"},
+        {"Código Postal e Localidade", "EP"},
         {"Telefone", "E8"},
         {"Fax", "E9"},
         {"Designação comercial", "E4"},

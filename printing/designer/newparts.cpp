@@ -75,8 +75,8 @@ static TTemplateItem NewLabel(const TItemPlace &place, const QString &code, cons
 
 static TTemplateItem NewPicture(const TItemPlace &place, const QString &code, const QString &description)
 {
-    // The least that the tax authority accepts of a QR code.
-    constexpr QSizeF Square(30, 30);
+    // The tax authority wants a QR code of 30 mm, and the picture includes its white margin.
+    constexpr QSizeF Square(35, 35);
     return {.code = code,
             .zone = place.zone,
             .box = {{}, Square},

@@ -15,7 +15,7 @@ static bool IsSharedWithSales(int fieldId)
         LineWithholding, LineSubtotal1, LineSubtotal2, Type,          Number,        IssueDate,     DueDate,
         CopyCaption,     Cancelled,     Notes,         PaymentTerm,   ShippingMode,  User,          Currency1,
         Currency2,       Total1,        Total2,        TotalInWords1, TotalInWords2, ProjectCode,   ProjectName,
-        ProjectShortName};
+        ProjectShortName, PartyPostalLine, PricesIncludeVAT};
     return std::ranges::count(shared, TPurchaseField(fieldId)) > 0;
 }
 

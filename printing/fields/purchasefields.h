@@ -10,6 +10,7 @@ enum class TPurchaseField {
     PartyStreet = 4,
     PartyTown = 3,
     PartyPostcode = 1,
+    PartyPostalLine = 2010,
     PartyCountry = 88,
 
     LineReference = 21,
@@ -32,6 +33,7 @@ enum class TPurchaseField {
     CopyCaption = 38,
     Cancelled = 28,
     Notes = 84,
+    PricesIncludeVAT = 2014,
     PaymentTerm = 70,
     ShippingMode = 35,
     User = 66,

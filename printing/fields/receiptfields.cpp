@@ -14,6 +14,7 @@ static TTemplateFields AllFields()
         Entry(PartyStreet, "Cliente: Morada", Street, {"Largo da Estação, 12"}),
         Entry(PartyTown, "Cliente: Localidade", Town, {"Aveiro"}),
         Entry(PartyPostcode, "Cliente: Código Postal", Postcode, {"3800-120 Aveiro"}),
+        Entry(PartyPostalLine, "Cliente: Código Postal e Localidade", Town, {"3800-120 Aveiro"}),
         Entry(PartyCountry, "Cliente: País", Text(40), {"Portugal"}),
         Entry(PartyContact, "Cliente: Contacto", Text(50), {"Ana Marques"}),
         Entry(PartyContactPhone, "Cliente: Contacto - Telefone", Code, {"234 000 001"}),

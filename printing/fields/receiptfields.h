@@ -11,6 +11,7 @@ enum class TReceiptField {
     PartyStreet = 4,
     PartyTown = 3,
     PartyPostcode = 1,
+    PartyPostalLine = 2010,
     PartyCountry = 106,
     PartyContact = 96,
     PartyContactPhone = 97,

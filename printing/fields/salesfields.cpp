@@ -14,6 +14,7 @@ static TTemplateFields AllFields()
         Entry(PartyStreet, "Cliente: Morada", Street, {"Largo da Estação, 12"}),
         Entry(PartyTown, "Cliente: Localidade", Town, {"Aveiro"}),
         Entry(PartyPostcode, "Cliente: Código Postal", Postcode, {"3800-120 Aveiro"}),
+        Entry(PartyPostalLine, "Cliente: Código Postal e Localidade", Town, {"3800-120 Aveiro"}),
         Entry(PartyCountry, "Cliente: País", Text(40), {"Portugal"}),
         Entry(PartyContact, "Cliente: Contacto", Text(50), {"Ana Marques"}),
         Entry(PartyContactPhone, "Cliente: Contacto - Telefone", Code, {"234 000 001"}),
@@ -29,12 +30,14 @@ static TTemplateFields AllFields()
         Entry(LoadingTown, "Carga: Localidade", Town, {"Ovar"}),
         Entry(LoadingPostcode, "Carga: Código Postal", Postcode, {"3880-100 Ovar"}),
         Entry(LoadingCountry, "Carga: País", Text(40), {"Portugal"}),
+        Entry(LoadingAddress, "Carga: Endereço completo", Street, {"Rua do Armazém, 5\n3880-100 Ovar\nPortugal"}),
         Entry(LoadingTime, "Carga: Data e Hora", Text(19), {"2025-03-14 15:00:00"}),
         Separator(1002),
         Entry(UnloadingStreet, "Descarga: Morada", Street, {"Largo da Estação, 12"}),
         Entry(UnloadingTown, "Descarga: Localidade", Town, {"Aveiro"}),
         Entry(UnloadingPostcode, "Descarga: Código Postal", Postcode, {"3800-120 Aveiro"}),
         Entry(UnloadingCountry, "Descarga: País", Text(40), {"Portugal"}),
+        Entry(UnloadingAddress, "Descarga: Endereço completo", Street, {"Largo da Estação, 12\n3800-120 Aveiro\nPortugal"}),
         Separator(1003),
         Entry(LineReference, "Detalhe: Referência", Code, {"CAD-01", "LIV-12", "SRV-03"}),
         Entry(LineSupplierReference, "Detalhe: Referência Fornecedor", Code, {"F-2210"}),
@@ -73,6 +76,11 @@ static TTemplateFields AllFields()
         Entry(QRCode, "Docum.: Código QR AT", QRPicture),
         Entry(TransportCode, "Docum.: Código de identificação AT", Code, {"0000000000"}),
         Entry(VATRegime, "Docum.: Regime de IVA", Text(40), {"IVA - regime de caixa"}),
+        Entry(Exemptions, "Docum.: IVAS: Motivos de Isenção", Remarks, {"a) Isento artigo 9.º do CIVA"}),
+        Entry(PricesIncludeVAT, "Docum.: Preços com IVA incluído", Text(25), {"Preços com IVA incluído"}),
+        Entry(BroughtForward, "Docum.: Várias páginas: Transporte", Amount),
+        Entry(CarriedForward, "Docum.: Várias páginas: A transportar", Amount),
+        Entry(Continuation, "Docum.: Várias páginas: Cliente e data", Name),
         Entry(PartyReference, "Docum.: V/ Referência", Name, {"Req. 47"}),
         Entry(Notes, "Docum.: Observações", Remarks, {"Obrigado pela preferência."}),
         Entry(PaymentTerm, "Docum.: Cond. de Pagamento", Text(50), {"30 dias"}),
@@ -109,6 +117,7 @@ static TTemplateFields AllFields()
         Entry(Withholding2, "Docum.: Total Retenção na Fonte Moeda 2", Amount),
         Entry(Adjustment1, "Docum.: Total Acerto Moeda 1", Amount),
         Entry(Adjustment2, "Docum.: Total Acerto Moeda 2", Amount),
+        Entry(BeforeWithholding1, "Docum.: Total antes da Retenção Moeda 1", Amount),
         Entry(Total1, "Docum.: Total a Pagar Moeda 1", Amount, {"178,55"}),
         Entry(Total2, "Docum.: Total a Pagar Moeda 2", Amount),
         Entry(TotalInWords1, "Docum.: Extenso Total Docum. Moeda 1", Text(160),
@@ -139,8 +148,8 @@ static TTemplateFields AllFields()
 
 TTemplateFields SalesTemplateFields(TTemplateKind kind)
 {
-    // A ticket has no room for the VAT table in separate columns.
+    // A ticket has no room for the VAT table in separate columns, and no pages.
     if (kind == TTemplateKind::Ticket)
-        return Without(AllFields(), {VATRates, VATBases1, VATBases2, VATAmounts1, VATAmounts2});
+        return Without(AllFields(), {VATRates, VATBases1, VATBases2, VATAmounts1, VATAmounts2, BroughtForward, CarriedForward, Continuation});
     return AllFields();
 }

@@ -161,7 +161,6 @@ bool TGrlExport::Write(const QString &fileName)
                        {.owner = this});
         return false;
     }
-    m_exported = fileName;
     return true;
 }
 
@@ -184,6 +183,7 @@ void TGrlExport::Save()
         return;
     if (!Write(file.filePath()))
         return;
+    m_exported = file.filePath();
     // Only a convenience: the export itself is done.
     (void)SetAppProp(FolderSetting, {.prop1 = file.absolutePath()});
     if (chkAbrir->isChecked() && !OpenAddress(file.absoluteFilePath()))
@@ -208,6 +208,7 @@ void TGrlExport::Send()
         ShowGrlMessage("Não foi possível abrir o programa de e-mail.", GrlKind::Error, gbOk, {.owner = this});
         return;
     }
+    m_exported = file;
     CloseWith(mrOk);
 }
 

@@ -7,8 +7,10 @@
 #include "printing/preview/printersetupdlg.h"
 #include "printing/preview/reportprogress.h"
 
+#include <QFileInfo>
 #include <QKeyEvent>
 #include <QMenu>
+#include <QPainter>
 #include <QScreen>
 #include <QScopeGuard>
 #include <QShortcut>
@@ -19,6 +21,23 @@ QString PreviewFileName;
 QString LastExportFile;
 const TSharedPreview GrlImpres;
 static TGrlImpres *sharedPreview = nullptr;
+
+namespace {
+
+// A note that is too long gives way in its middle: it begins with what happened and ends with a name.
+class TNoteLabel : public QLabel
+{
+public:
+    using QLabel::QLabel;
+
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        QPainter(this).drawText(rect(), Qt::AlignCenter, fontMetrics().elidedText(text(), Qt::ElideMiddle, width()));
+    }
+};
+
+}  // namespace
 
 TGrlImpres *TSharedPreview::Get()
 {
@@ -34,6 +53,7 @@ TGrlImpres::TGrlImpres(QWidget *owner) : TGrlForm(owner)
 {
     Miniaturas = Make<TPreviewPages>("Miniaturas");
     Paginas = Make<TPreviewPages>("Paginas");
+    lbEstado = Make<TNoteLabel>("lbEstado");
     setWindowFlag(Qt::WindowMaximizeButtonHint);
     bQuebraH->footer = bQuebraF;
     InitRep();
@@ -221,7 +241,6 @@ void TGrlImpres::BuildButtons()
     eProcurar->setFixedWidth(250);
     // A long file name must not widen the window.
     lbEstado->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
-    lbEstado->setAlignment(Qt::AlignCenter);
     Miniaturas->SetOverview();
     Miniaturas->setFixedWidth(150);
 }
@@ -313,7 +332,8 @@ void TGrlImpres::SetQuickRep(TReport &report, const TAllowed &allowed)
     });
     m_report = &report;
     m_allowed = allowed;
-    m_printed = false;
+    m_printed = m_secondCopyWanted = false;
+    m_printedRanges.clear();
     LastExportFile.clear();
     ShowNote({});
     if (!Generate())
@@ -428,6 +448,19 @@ void TGrlImpres::ShowMatches(int count)
 
 // ---- Printing and exporting
 
+bool TGrlImpres::MayLeave(int firstPage, int lastPage)
+{
+    const auto overlaps = [&](const auto &range) { return range.first <= lastPage && firstPage <= range.second; };
+    if (!m_allowed.onlyOnce || (LastExportFile.isEmpty() && std::ranges::none_of(m_printedRanges, overlaps)))
+        return true;
+    m_secondCopyWanted = ShowGrlMessage("O original já foi impresso ou exportado.\r\rPreparar uma segunda via?",
+                                        GrlKind::Confirmation, gbYes | gbNo, {.owner = this})
+                         == mrYes;
+    if (m_secondCopyWanted)
+        reject();
+    return false;
+}
+
 void TGrlImpres::PrintNow()
 {
     // Nobody prints a pile of paper by a slip of the finger.
@@ -435,13 +468,14 @@ void TGrlImpres::PrintNow()
     if (m_pages->Count() > ManyPages)
         AskAndPrint();
     else
-        Print(1, 0);
+        Print(1, m_pages->Count());
 }
 
 void TGrlImpres::AskAndPrint()
 {
     TPrinterSetupDlg dialog(TPrinterSetupDlg::Pages, this);
     dialog.SetPrinter(m_report->printer);
+    dialog.spCopias->setEnabled(!m_allowed.onlyOnce);
     dialog.SetPages(Paginas->CurrentPage(), m_pages->Count());
     if (dialog.ShowModal() != mrOk)
         return;
@@ -452,6 +486,11 @@ void TGrlImpres::AskAndPrint()
 
 void TGrlImpres::Print(int firstPage, int lastPage)
 {
+    // A receipt printer gets the whole ticket.
+    if (m_report->printRaw)
+        std::tie(firstPage, lastPage) = std::pair(1, m_pages->Count());
+    if (!MayLeave(firstPage, lastPage))
+        return;
     try {
         TReportProgress progress("A imprimir:", [this](int page) { return page * 100 / m_pages->Count(); });
         const TWaitCursor wait;
@@ -462,6 +501,7 @@ void TGrlImpres::Print(int firstPage, int lastPage)
                                  progress.Callback()))
             return;
         m_printed = true;
+        m_printedRanges.emplace_back(firstPage, lastPage);
         ShowNote("Enviado para " + PrinterOf(*m_report));
     } catch (const EOutputError &error) {
         ShowGrlMessage(error.Text(), GrlKind::Error, gbOk, {.owner = this});
@@ -474,6 +514,7 @@ void TGrlImpres::SetupClick()
     const bool shared = m_report == QuickRepEdicao;
     TPrinterSetupDlg dialog(shared ? TPrinterSetupDlg::Paper : TPrinterSetupDlg::Printer, this);
     dialog.SetPrinter(m_report->printer);
+    dialog.spCopias->setEnabled(!m_allowed.onlyOnce);
     dialog.SetPaper(m_report->page);
     if (dialog.ShowModal() != mrOk)
         return;
@@ -498,15 +539,21 @@ TExportOptions TGrlImpres::ExportOptions() const
 
 void TGrlImpres::ExportClick()
 {
+    if (!MayLeave(1, m_pages->Count()))
+        return;
     TGrlExport dialog(*m_pages, ExportOptions(), this);
-    if (dialog.ShowModal() == mrOk)
-        ShowNote("Guardado em " + dialog.ExportedFile());
+    if (dialog.ShowModal() == mrOk) {
+        ShowNote("Exportado: " + QFileInfo(dialog.ExportedFile()).fileName());
+        lbEstado->setToolTip(dialog.ExportedFile());
+    }
     if (!dialog.ExportedFile().isEmpty())
         LastExportFile = dialog.ExportedFile();
 }
 
 void TGrlImpres::MailClick()
 {
+    if (!MayLeave(1, m_pages->Count()))
+        return;
     TGrlExport dialog(*m_pages, ExportOptions(), this);
     dialog.SendPdf();
     if (!dialog.ExportedFile().isEmpty())

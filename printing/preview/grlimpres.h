@@ -55,6 +55,7 @@ public:
         bool print = true;
         bool exportFile = true;
         bool mail = true;
+        bool onlyOnce = false;  // an original: no page is printed or exported a second time
     };
     // Shows the report and returns when the user closes the window.
     void SetQuickRep(TReport &report, const TAllowed &allowed);
@@ -63,6 +64,8 @@ public:
     void ShowNote(const QString &note);
     // The user printed the report that was shown last.
     bool Printed() const { return m_printed; }
+    // The user wanted such an original again, and agreed to a second copy; that has closed the window.
+    bool SecondCopyWanted() const { return m_secondCopyWanted; }
     // For the next preview: exported PDF files can be signed.
     void SetSign(const TSignOptions &sign) { m_sign = sign; }
 
@@ -95,7 +98,7 @@ public:
     QToolButton *tbProcAnterior = Make<QToolButton>("tbProcAnterior");
     QToolButton *tbProcSeguinte = Make<QToolButton>("tbProcSeguinte");
     QLabel *lbProcurar = Make<QLabel>("lbProcurar");
-    QLabel *lbEstado = Make<QLabel>("lbEstado");
+    QLabel *lbEstado;
 
 protected:
     void OnShow() override;
@@ -113,6 +116,8 @@ private:
     void Search();
     void NextMatch(int direction);
     void ShowMatches(int count);
+    // False when one of these pages of an original has left already; the user is then offered a second copy.
+    bool MayLeave(int firstPage, int lastPage);
     void PrintNow();
     void AskAndPrint();
     void Print(int firstPage, int lastPage);
@@ -127,6 +132,8 @@ private:
     TAllowed m_allowed;
     TSignOptions m_sign;
     bool m_printed = false;
+    std::vector<std::pair<int, int>> m_printedRanges;
+    bool m_secondCopyWanted = false;
     int m_matches = 0;
 };
 

@@ -67,6 +67,7 @@ TGrlCfgDocRep::TGrlCfgDocRep(const TTemplate &printed, const TTemplateValueFnc &
     QRConfDoc.beforeRow = [this](int row) {
         m_values.GoToRow(row);
         Arrange(true);
+        KeepLastRowWithSummary(row);
     };
     QRConfDoc.afterPrint = [this] { m_values.EndCopy(); };
 }
@@ -99,6 +100,8 @@ TReportBand *TGrlCfgDocRep::AddZone(TZone zone, TReportBand::Kind kind)
         band->background = look.color == Qt::white ? QColor() : look.color;
         band->frame = ReportFrame(look.frame);
     }
+    if (zone == TZone::Detail)
+        band->beforePrint = [this](bool &) { m_values.PlaceRow(QRConfDoc.PageNumber()); };
     TBand &added = m_bands.emplace(zone, TBand{band, TZoneDrawer(m_template, zone, band->Width())}).first->second;
     for (TItemDrawer &drawer : added.drawer.Items())
         band->Insert(std::make_unique<TBandItem>(drawer, m_values));
@@ -115,6 +118,16 @@ void TGrlCfgDocRep::Arrange(bool repeated)
         const bool wholeSheet = zone == TZone::Page || m_template.kind == TTemplateKind::PvcCards;
         arranged.band->height = wholeSheet ? sheet : height;
     }
+}
+
+// Totals alone on a page would stand under column heads without a line.
+void TGrlCfgDocRep::KeepLastRowWithSummary(int row)
+{
+    if (m_template.kind != TTemplateKind::Document || !m_bands.contains(TZone::Detail)
+        || !m_bands.contains(TZone::Summary))
+        return;
+    m_bands.at(TZone::Detail).band->keepWith =
+        row + 1 == QRConfDoc.rowCount ? m_bands.at(TZone::Summary).band->height : 0;
 }
 
 // The roll is as long as the longest copy, as far as a PDF file can have it.

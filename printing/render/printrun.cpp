@@ -90,7 +90,9 @@ static bool PreviewOrPrint(TReport &report, const TPrintOptions &options, bool p
         return report.Print();
     }
     GrlImpres->SetSign(options.sign);
-    GrlImpres->SetQuickRep(report, {.exportFile = options.exportAllowed});
+    GrlImpres->SetQuickRep(report, {.exportFile = options.exportAllowed, .onlyOnce = bool(options.onSecondCopy)});
+    if (GrlImpres->SecondCopyWanted())
+        options.onSecondCopy();
     return GrlImpres->Printed() || !LastExportFile.isEmpty();
 }
 
@@ -125,7 +127,9 @@ int PrintTemplateOpt(const TTemplatePrint &print)
         return 0;
     if (next && next->state == TTemplate::Active) {
         forPreview = given;
-        PrintOne(print, *next, true);
+        TTemplatePrint following = print;
+        following.options.onSecondCopy = {};
+        PrintOne(following, *next, true);
     }
     return chosen->id;
 }

@@ -5,6 +5,7 @@
 #include "frame/start/session.h"
 #include "platform/files/pictures.h"
 #include "platform/text/mask.h"
+#include "printing/fields/postalline.h"
 
 static const char *const DateFormat = "dd-MM-yyyy";
 
@@ -41,6 +42,7 @@ static QHash<QChar, QString> ReadCompany()
         texts[code] = Printable(row->Text(column));
     if (row->Number("CAPITAL") != 0)
         texts['G'] = FormatMask(Company().mask1, row->Number("CAPITAL"));
+    texts['P'] = PostalLine(texts.value('7'), texts.value('6'));
     texts['M'] = row->Date("DT_REGISTO").toString(DateFormat);
     QStringList registration = {texts.value('G'), texts.value('H'), texts.value('1'), texts.value('M')};
     registration.removeAll(QString());
@@ -111,10 +113,17 @@ QVariant TTemplateValues::Ask(TTemplatePass pass, const QVariant &value)
     return Ask(pass, 0, value, none);
 }
 
+static bool IsPageBreakField(const TTemplateItem &item)
+{
+    return item.IsField()
+           && (item.fieldId == BroughtForwardField || item.fieldId == CarriedForwardField
+               || item.fieldId == ContinuationField);
+}
+
 void TTemplateValues::AskFields(bool repeated)
 {
     for (const TTemplateItem &item : m_template.items) {
-        if (!item.active || !item.IsField() || IsRepeated(item.zone) != repeated)
+        if (!item.active || !item.IsField() || (IsRepeated(item.zone) || IsPageBreakField(item)) != repeated)
             continue;
         TItemValue value;
         value.text = Printable(Ask(TTemplatePass::Value, item.fieldId, QString(""), value.image).toString());
@@ -128,6 +137,7 @@ void TTemplateValues::AskFields(bool repeated)
 int TTemplateValues::StartCopy(int copyIndex)
 {
     m_call.copyIndex = copyIndex;
+    m_atEndOfPage.clear();
     m_row = 0;
     m_rows = std::max(0, Ask(TTemplatePass::Start, 0).toInt());
     AskFields(false);
@@ -142,6 +152,23 @@ void TTemplateValues::GoToRow(int row)
     AskFields(true);
 }
 
+void TTemplateValues::PlaceRow(int page)
+{
+    for (const TTemplateItem &item : m_template.items) {
+        if (IsPageBreakField(item))
+            m_atEndOfPage[&item][page] = m_values.value(&item).text;
+    }
+}
+
+TItemValue TTemplateValues::AtPageBreak(const TTemplateItem &item, int page, int pages) const
+{
+    const int ended = item.fieldId == CarriedForwardField ? page : page - 1;
+    // A page may have no row of its own.
+    const QMap<int, QString> texts = m_atEndOfPage.value(&item);
+    const auto later = texts.upperBound(ended);
+    return {ended >= pages || later == texts.begin() ? QString() : *std::prev(later)};
+}
+
 void TTemplateValues::EndCopy()
 {
     if (m_row > 0)
@@ -151,6 +178,8 @@ void TTemplateValues::EndCopy()
 
 TItemValue TTemplateValues::Of(const TTemplateItem &item, int page, int pages) const
 {
+    if (IsPageBreakField(item))
+        return AtPageBreak(item, page, pages);
     if (!item.code.startsWith('D'))
         return m_values.value(&item);
     const auto named = [&item](const char *usual, const QString &number) {
@@ -172,7 +201,7 @@ TItemValue TTemplateValues::Of(const TTemplateItem &item, int page, int pages) c
 
 bool IsPageItem(const TTemplateItem &item)
 {
-    return item.code == "DN" || item.code == "DO" || item.code == "DP";
+    return item.code == "DN" || item.code == "DO" || item.code == "DP" || IsPageBreakField(item);
 }
 
 bool MustStayWhole(const TTemplateItem &item)
@@ -195,7 +224,9 @@ TCaptionedText WithCaption(const TTemplateItem &item, const QString &value)
     const QString caption = Printable(item.text).replace('\n', ' ');
     if (item.text.endsWith('\n'))
         return {.above = caption, .text = value};
+    if (item.code == "CN" && IsZero(value))
+        return {};
     if (item.text.endsWith('\t'))
-        return item.code == "CN" && IsZero(value) ? TCaptionedText() : TCaptionedText{.beside = caption, .text = value};
+        return {.beside = caption, .text = value};
     return {.text = caption + (item.text.endsWith(' ') ? " " : "") + value};
 }

@@ -5,6 +5,7 @@
 
 #include <QDateTime>
 #include <QHash>
+#include <QMap>
 
 // What an item prints.
 struct TItemValue
@@ -35,6 +36,8 @@ public:
     int StartCopy(int copyIndex);
     // From 0, one after the other.
     void GoToRow(int row);
+    // The present row begins on that page.
+    void PlaceRow(int page);
     void EndCopy();
 
     TItemValue Of(const TTemplateItem &item, int page = 1, int pages = 1) const;
@@ -45,6 +48,7 @@ private:
     QVariant Ask(TTemplatePass pass, int fieldId, QVariant value, QImage &image);
     QVariant Ask(TTemplatePass pass, const QVariant &value = {});
     void AskFields(bool repeated);
+    TItemValue AtPageBreak(const TTemplateItem &item, int page, int pages) const;
 
     const TTemplate &m_template;
     TTemplateValueFnc m_onValue;
@@ -52,11 +56,12 @@ private:
     QString m_freeText;
     QDateTime m_started = QDateTime::currentDateTime();
     QHash<const TTemplateItem *, TItemValue> m_values;
+    QHash<const TTemplateItem *, QMap<int, QString>> m_atEndOfPage;
     int m_row = 0;
     int m_rows = 0;
 };
 
-// Shows the number of the page or of all pages, which are known last.
+// Depends on the number of the page or of all pages, which are known last.
 bool IsPageItem(const TTemplateItem &item);
 // What would be read as another one, or lose its force, with a part of it missing.
 bool MustStayWhole(const TTemplateItem &item);

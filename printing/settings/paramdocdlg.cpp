@@ -37,6 +37,7 @@ void TParamDocDlg::AddType(const TDocTypeParams &type)
     row.copies->setRange(0, std::max(MostCopies, type.copies));
     row.copies->setValue(type.copies);
     row.copies->setCorrectionMode(QSpinBox::CorrectToNearestValue);
+    row.copies->setToolTip("Cada modelo de impressão tem o seu n.º de cópias: veja o Configurador de modelos.");
     if (IsStockRuleFixed(type.type)) {
         row.stock->setEnabled(false);
         row.stock->setToolTip("Já existem documentos deste tipo com artigos.");
@@ -85,6 +86,7 @@ void TParamDocDlg::ShowSettings()
 
     TipoImpressoraT->addItems({"Generica / Texto", "Epson TM-U2XX", "Epson TM-88II/III", "Samsung SRP 350",
                                "Generica / Texto (2)", "Generica / Texto (3)"});
+    TipoImpressoraT->setToolTip("Cada modelo de talão tem o seu modo de impressão: veja o Configurador de modelos.");
     TipoImpressoraT->setCurrentIndex(int(settings.ticketPrinterKind));
 
     ModeloFactura->addItem("Configurador de Modelos", int(TPrintModel::Templates));

@@ -18,6 +18,11 @@ constexpr std::array BandZones = {TZone::PageHeader, TZone::Title,   TZone::Colu
 
 constexpr int QrCodeField = 2000;
 constexpr int AtcudField = 2001;
+// Fields for documents of several pages. Their owner is asked with each row, and the renderer shows the answer for the
+// last row of the page before (BroughtForward, Continuation) or of a page that another one follows (CarriedForward).
+constexpr int BroughtForwardField = 2002;
+constexpr int CarriedForwardField = 2003;
+constexpr int ContinuationField = 2004;
 // Texts in this font are printed as Code 39; no such font need be installed.
 constexpr char BarcodeFont[] = "C39HRP24DMTT";
 
@@ -55,8 +60,8 @@ struct TTemplateItem
     QColor background = Qt::white;  // a shape's fill; behind a text white is none
 
     // Of "T." it replaces the description. Of other texts it is a caption, printed only together with a value: before
-    // it, above it when it ends in a line break, at the left of the box when it ends in a tab. With the last, a number
-    // that is zero counts as no value.
+    // it, above it when it ends in a line break, at the left of the box when it ends in a tab. Unless the caption
+    // stands above it, a number that is zero counts as no value.
     QString text = {};
     QString fontName = "Arial";
     int fontSize = 10;

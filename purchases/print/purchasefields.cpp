@@ -6,6 +6,7 @@
 #include "frame/values/amountwords.h"
 #include "platform/files/pictures.h"
 #include "platform/text/mask.h"
+#include "printing/fields/postalline.h"
 #include "printing/fields/purchasefields.h"
 #include "printing/template/template.h"
 
@@ -74,6 +75,7 @@ QString TPurchaseFields::HeaderText(TPurchaseField field, int copyIndex) const
     case PartyStreet: return m_supplier.office.street;
     case PartyTown: return m_supplier.office.locality;
     case PartyPostcode: return m_supplier.office.postalCode;
+    case PartyPostalLine: return PostalLine(m_supplier.office.postalCode, m_supplier.office.locality);
     case PartyCountry: {
         const QString name = CountryName(m_supplier.country);
         return name.isEmpty() ? "Portugal" : name;
@@ -86,6 +88,7 @@ QString TPurchaseFields::HeaderText(TPurchaseField field, int copyIndex) const
     case CopyCaption: return CopyCaptionText(copyIndex, false);
     case Cancelled: return m_doc.state == DocState::Cancelled ? "DOCUMENTO ANULADO" : "";
     case Notes: return m_doc.notes;
+    case PricesIncludeVAT: return PricesText(m_doc.lines.pricing);
     case PartyReference: return m_doc.reference;
     case PaymentTerm: return LookupText("DESCRICAO", "COND_PAG", "CODIGO_COND_PAG", m_doc.paymentTerm);
     case ShippingMode: return LookupText("DESCRICAO", "MODOEXP", "CODIGO_MODO_EXP", m_doc.shippingMode);

@@ -9,6 +9,7 @@
 #include "frame/values/amountwords.h"
 #include "frame/values/rounding.h"
 #include "platform/text/mask.h"
+#include "printing/fields/postalline.h"
 #include "printing/fields/receiptfields.h"
 #include "printing/template/template.h"
 
@@ -131,6 +132,7 @@ std::optional<QString> TReceiptFields::PartyText(TReceiptField field) const
     case PartyStreet: return header.billing.street;
     case PartyTown: return header.billing.town;
     case PartyPostcode: return header.billing.postalCode;
+    case PartyPostalLine: return PostalLine(header.billing.postalCode, header.billing.town);
     case PartyCountry: return country(header.billing);
     case PartyContact: return card("CONTACTO");
     case PartyContactPhone: return card("CONT_TEL");
@@ -157,7 +159,7 @@ std::optional<QString> TReceiptFields::HeaderText(TReceiptField field, int copyI
     case Type: return ReceiptCaption(header.type);
     case Number: return DocIdText(header);
     case IssueDate: return PrintedDate(header.issueDate);
-    case CopyCaption: return CopyCaptionText(copyIndex, header.printed);
+    case CopyCaption: return CopyCaptionText(copyIndex, WasDocPrinted(header.code));
     case Cancelled: return header.state == DocState::Cancelled ? m_receipt.StateName() : "";
     case ProcessedBy: return ProcessedByText(header, false);
     case ATCUD: return ATCUDText(header);

@@ -10,6 +10,7 @@
 #include "frame/values/amountwords.h"
 #include "platform/files/pictures.h"
 #include "platform/text/mask.h"
+#include "printing/fields/postalline.h"
 #include "printing/fields/salesfields.h"
 #include "printing/template/template.h"
 #include "sales/print/saletemplatecheck.h"
@@ -20,6 +21,14 @@ using enum TSalesField;
 static QChar Letter(qsizetype place)
 {
     return QChar(int('a' + place));
+}
+
+// A country alone is no address.
+static QString AddressText(const TAddress &address)
+{
+    QStringList lines{address.street.trimmed(), PostalLine(address.postalCode, address.town)};
+    lines.removeAll(QString());
+    return lines.isEmpty() ? QString() : ListText(lines << CountryName(address.country));
 }
 
 TSaleFields::TSaleFields(const TClientDoc &doc, TAsk &ask) : TDocFields(ask), m_doc(doc)
@@ -43,19 +52,34 @@ QString TSaleFields::Prepare(const TTemplateCall &call)
 
     m_exemptions.clear();
     // An order shows no rates for the letters to stand beside.
-    if (call.chained || IsSupplierOrder())
-        return {};
+    if (!call.chained && !IsSupplierOrder())
+        NoteExemptions(*call.printed);
+
+    m_runningSums.clear();
+    long double sum = 0;
+    for (const TDocLine &line : m_rows)
+        m_runningSums.push_back(sum += m_shownPricing.Rounded(line.subTotal * DiscountFactor(line)).first);
+    return {};
+}
+
+void TSaleFields::NoteExemptions(const TTemplate &printed)
+{
     for (const TDocLine &line : m_rows)
         m_exemptions << line.vat.exemption.trimmed();
     m_exemptions.removeAll(QString());
     m_exemptions.removeDuplicates();
     m_exemptions.sort(Qt::CaseInsensitive);
+    // The law wants the reasons, whether or not the template has a place for them.
+    if (!m_exemptions.isEmpty() && !printed.ShowsField(int(Exemptions)))
+        m_rows.push_back({.description = ExemptionsText(), .shortDescription = ExemptionsText()});
+}
+
+QString TSaleFields::ExemptionsText() const
+{
     QStringList notes;
     for (const QString &text : m_exemptions)
         notes << Letter(notes.size()) + (") " + text);
-    if (!notes.isEmpty())
-        m_rows.push_back({.description = ListText(notes), .shortDescription = ListText(notes)});
-    return {};
+    return ListText(notes);
 }
 
 bool TSaleFields::IsLeftOut(TSalesField field) const
@@ -66,7 +90,7 @@ bool TSaleFields::IsLeftOut(TSalesField field) const
     const bool carriesGoods =
         IsTransportDoc(m_doc.type) || IsOneOf(m_doc.type, {ClientType::Invoice, ClientType::CashSale});
     if (!carriesGoods
-        && among({LoadingStreet, LoadingTown, LoadingPostcode, LoadingCountry, LoadingTime, UnloadingStreet,
+        && among({LoadingAddress, UnloadingAddress, LoadingStreet, LoadingTown, LoadingPostcode, LoadingCountry, LoadingTime, UnloadingStreet,
                   UnloadingTown, UnloadingPostcode, UnloadingCountry, Vehicle, ShippingMode}))
         return true;
     if (!m_asSigned && among({PartyTaxNumber, ShippingMode, PaymentMode,      PaymentTerm, ChequeBank,    ChequeDate,
@@ -77,7 +101,7 @@ bool TSaleFields::IsLeftOut(TSalesField field) const
     if (IsSupplierOrder())
         return among({ExchangeRate, Currency1, Currency2, LineDiscount1, LineDiscount2, LineDiscount3, LineVAT,
                       LineWithholding, ATCUD});
-    return m_doc.type == ClientType::SimplifiedInvoice && among({PartyName, PartyStreet, PartyTown, PartyPostcode});
+    return m_doc.type == ClientType::SimplifiedInvoice && among({PartyName, PartyStreet, PartyTown, PartyPostcode, PartyPostalLine});
 }
 
 QString TSaleFields::Text(const TTemplateCall &call, int row)
@@ -85,6 +109,8 @@ QString TSaleFields::Text(const TTemplateCall &call, int row)
     const auto field = TSalesField(call.fieldId);
     if (IsLeftOut(field))
         return {};
+    if ((field == BroughtForward || field == CarriedForward) && row < RowCount())
+        return FormatMask(Company().mask1, m_runningSums[size_t(row)]);
     std::optional<QString> text = row < RowCount() ? LineText(field, m_rows[size_t(row)]) : std::nullopt;
     if (!text)
         text = PartyText(field);
@@ -134,6 +160,7 @@ std::optional<QString> TSaleFields::PartyText(TSalesField field) const
     case PartyStreet: return m_doc.billing.street;
     case PartyTown: return m_doc.billing.town;
     case PartyPostcode: return m_doc.billing.postalCode;
+    case PartyPostalLine: return PostalLine(m_doc.billing.postalCode, m_doc.billing.town);
     case PartyCountry: {
         const QString name = CountryName(IsSupplierOrder() ? PartyColumn("ID_NACION").toInt() : m_doc.billing.country);
         return name.isEmpty() && IsSupplierOrder() ? "Portugal" : name;
@@ -153,11 +180,13 @@ std::optional<QString> TSaleFields::PartyText(TSalesField field) const
     case LoadingTown: return m_doc.loading.town;
     case LoadingPostcode: return m_doc.loading.postalCode;
     case LoadingCountry: return CountryName(m_doc.loading.country);
+    case LoadingAddress: return AddressText(m_doc.loading);
     case LoadingTime: return m_doc.transportStart.toString("yyyy-MM-dd HH:mm:ss");
     case UnloadingStreet: return m_doc.delivery.street;
     case UnloadingTown: return m_doc.delivery.town;
     case UnloadingPostcode: return m_doc.delivery.postalCode;
     case UnloadingCountry: return CountryName(m_doc.delivery.country);
+    case UnloadingAddress: return AddressText(m_doc.delivery);
     case ProjectCode: return LookupText("PRJ_CODIGO", "PROJECTOS", "PRJ_ID", m_doc.project);
     case ProjectName: return LookupText("PRJ_DESCR", "PROJECTOS", "PRJ_ID", m_doc.project);
     case ProjectShortName: return LookupText("PRJ_DESCR_ABREV", "PROJECTOS", "PRJ_ID", m_doc.project);
@@ -197,12 +226,16 @@ std::optional<QString> TSaleFields::HeaderText(TSalesField field, int copyIndex)
         return PrintedDate(m_doc.issueDate)
                + (m_doc.issue.registered.isValid() ? m_doc.issue.registered.toString(" HH:mm") : " 00:00");
     case DueDate: return PrintedDate(m_doc.dueDate);
-    case CopyCaption: return CopyCaptionText(copyIndex, m_doc.printed && !IsSupplierOrder());
+    case CopyCaption: return CopyCaptionText(copyIndex, !IsSupplierOrder() && WasDocPrinted(m_doc.code));
     case Cancelled: return m_doc.state == DocState::Cancelled ? "DOCUMENTO ANULADO" : "";
     case ProcessedBy: return ProcessedByText(m_doc, m_asSigned);
     case ATCUD: return ATCUDText(m_doc);
     case TransportCode: return m_doc.transportCode;
     case VATRegime: return VATRegimeText(m_doc.seriesKind);
+    case Exemptions: return ExemptionsText();
+    case PricesIncludeVAT: return PricesText(m_shownPricing);
+    case Continuation:
+        return PrintedDate(m_doc.issueDate) + (IsLeftOut(PartyName) ? QString() : "  ·  " + *PartyText(PartyName));
     case PartyReference: return m_doc.clientReference;
     case Notes: return m_doc.notes;
     case PaymentTerm: return LookupText("DESCRICAO", "COND_PAG", "CODIGO_COND_PAG", m_doc.paymentTerm);
@@ -266,6 +299,8 @@ std::optional<QString> TSaleFields::TotalText(TSalesField field) const
     case FirstExemptRate: return RateText(m_doc.exemptDiscounts[0].percent);
     case SecondExemptRate: return RateText(m_doc.exemptDiscounts[1].percent);
     case ThirdExemptRate: return RateText(m_doc.exemptDiscounts[2].percent);
+    case BeforeWithholding1:
+        return totals.withholding.first == 0 ? "" : money(totals.total.first + totals.withholding.first);
     case Tendered: return money(totals.total.first + m_doc.change);
     case Change: return money(m_doc.change);
     case SplitBill: {

@@ -29,6 +29,8 @@ private:
     // A guide for the company's own goods.
     bool HasNoAddressee() const;
     QString TaxNumberText() const;
+    QString ExemptionsText() const;
+    void NoteExemptions(const TTemplate &printed);
     QString PartyColumn(const QString &column) const;
     std::optional<TRow> SettlingReceipt() const;
 
@@ -40,4 +42,5 @@ private:
     bool m_countryBeforeTaxNumber = false;
     QStringList m_exemptions;      // lettered by their places
     std::vector<TDocLine> m_rows;  // as the customer sees them, and the note of the exemptions
+    std::vector<long double> m_runningSums;  // of their printed amounts, up to and with each
 };

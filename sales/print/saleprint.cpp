@@ -67,7 +67,8 @@ TDocPrintResult PrintSale(int code, TAsk &ask, const TDocPrintRequest &request)
          .print = print,
          .recipient = ConsentedEmail(doc->client, order),
          .fileName = DocFileName(DocTypeName(doc->type) + " n" + NumberForFiles(*doc) + " (NIF" + doc->taxNumber + ')'),
-         .subject = Subject(*doc)},
+         .subject = Subject(*doc),
+ .hasOneOriginal = !order},
         DocumEvSign(*doc))};
 }
 

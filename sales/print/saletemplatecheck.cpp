@@ -59,7 +59,9 @@ private:
         const bool amounts = !IsTransportDoc(TClientType(m_printed.subType));
         Require({PartyName}, !IsSimplified());
         Require({PartyTaxNumber});
-        Require({PartyStreet, PartyTown, PartyPostcode}, !IsSimplified() && m_doc.client != 0);
+        const bool address = !IsSimplified() && m_doc.client != 0;
+        Require({PartyStreet}, address);
+        Require({PartyTown, PartyPostcode}, address && !Shows(PartyPostalLine));
         Require({LineDescription});
         Require({LineVAT}, amounts);
         Require({LineQuantity, Cancelled});

@@ -6,6 +6,7 @@
 #include "platform/files/pictures.h"
 #include "platform/paper/barcode.h"
 #include "platform/text/text1252.h"
+#include "printing/fields/postalline.h"
 #include "printing/fields/purchasefields.h"
 #include "printing/fields/receiptfields.h"
 #include "printing/fields/salesfields.h"
@@ -95,6 +96,8 @@ protected:
             {CopyCaption, {"Original"}},
             {Cancelled, {""}},
             {VATRegime, {""}},
+            {Exemptions, {""}},
+            {PricesIncludeVAT, {""}},
             {TransportCode, {""}},
             {ProcessedBy, {"x7Rw-Processado por programa certificado nº 9999/AT"}},
             {LineNetSubtotal1, {"90,00 €", "35,00 €", "25,00 €"}},
@@ -166,7 +169,7 @@ TEST_F(DefaultTemplatesTest, EachDocumentShowsItsFields)
         ExpectTidy(*pages);
         const QStringList texts = PdfTexts(Save(*pages, name));
         ASSERT_EQ(texts.size(), 1);
-        EXPECT_TRUE(texts[0].contains("Ferragens do Mondego, Lda.") && texts[0].contains("NIF 500000000"));
+        EXPECT_TRUE(texts[0].contains("Ferragens do Mondego, Lda.") && texts[0].contains("NIF: 500000000"));
         ExpectFields(printed, values, texts[0]);
     }
 }
@@ -185,7 +188,7 @@ TEST_F(DefaultTemplatesTest, ShowWhatTheCertificationAsksFor)
             needed = QList{15, 20, 24, 25, 26, 105, 106, 1000} + (sheet ? QList{29, 60, 62} : QList{76});
         else
             needed = QList{2, 17, 20, 28, 30, 37, 38, 72, 1000}
-                     + (printed.subType == 16 ? QList<int>() : QList{1, 3, 4, 5, 119});
+                     + (printed.subType == 16 ? QList<int>() : QList{4, 5, 119, PostalLineField});
         if (printed.group == TemplateGroup::Sales && !QList{7, 8, 24}.contains(printed.subType))
             needed += QList{19, 26, 40, 55, 109} + (sheet ? QList{29, 60, 62} : QList{76});
         if (printed.group == TemplateGroup::Receipts
@@ -213,6 +216,15 @@ TEST_F(DefaultTemplatesTest, AnInvoiceOfAnyLengthHasItsCodesOnEachPage)
         EXPECT_EQ(texts.join(' ').count("CAD-01"), (rows + 2) / 3);
         EXPECT_EQ(texts.join(' ').count("178,55"), 1);
         EXPECT_EQ(CodeOnPage(file, int(texts.size())), QrText);
+    }
+}
+
+TEST_F(DefaultTemplatesTest, TheTotalsNeverStandAloneOnAPage)
+{
+    const TTemplate printed = Default(Document, TemplateGroup::Sales, 1);
+    for (int rows = 6; rows <= 24; rows += 3) {
+        const auto pages = TGrlCfgDocRep(printed, Invoice(rows)).QRConfDoc.Generate();
+        EXPECT_GT(std::ranges::count(pages->Lines(pages->Count() - 1), QString("Montagem"), &TReportLine::text), 0) << rows;
     }
 }
 
@@ -258,9 +270,9 @@ TEST_F(DefaultTemplatesTest, TheLongestNamesAndAmountsStayWholeAndApart)
                     {TotalInWords1, {words(160)}}});
     for (const TSalesField field : {PartyName, PartyReference, SellerName})
         values.texts[int(field)] = {words(100)};
-    for (const TSalesField field : {PartyStreet, Notes, LoadingStreet, UnloadingStreet})
+    for (const TSalesField field : {PartyStreet, Notes, LoadingAddress, UnloadingAddress})
         values.texts[int(field)] = {words(250)};
-    for (const TSalesField field : {Gross1, Discount1, VAT1, Withholding1, FirstExemptDiscount1, Adjustment1, Total1})
+    for (const TSalesField field : {Gross1, Discount1, VAT1, Withholding1, FirstExemptDiscount1, BeforeWithholding1, Total1})
         values.texts[int(field)] = {amount};
 
     for (const TTemplateKind kind : {Document, Ticket}) {
@@ -299,6 +311,21 @@ TEST_F(DefaultTemplatesTest, ATicketCarriesAReadableCodeOfLawfulSize)
     EXPECT_GE(blackRows, 30 * 8) << "30 mm at 8 dots each";
 }
 
+TEST(PostalLine, PutsTheCodeBeforeItsTownAndRepeatsNeither)
+{
+    const struct
+    {
+        const char *postcode, *town, *line;
+    } cases[] = {{"2000-123", "Santarém", "2000-123 Santarém"},
+                 {"2000-123 SANTAREM", "Santarém", "2000-123 SANTAREM"},
+                 {"3800-120 Aveiro", "Esgueira", "Esgueira\n3800-120 Aveiro"},
+                 {"3800-120 Aveiro", "", "3800-120 Aveiro"},
+                 {"1012 AB", "Amsterdam", "1012 AB Amsterdam"},
+                 {"", "Ovar", "Ovar"}};
+    for (const auto &c : cases)
+        EXPECT_EQ(PostalLine(c.postcode, c.town), c.line);
+}
+
 TEST_F(DefaultTemplatesTest, LabelsFillTheirSheets)
 {
     const QStringList names = {"Papelaria do Largo, Lda.",
@@ -311,8 +338,8 @@ TEST_F(DefaultTemplatesTest, LabelsFillTheirSheets)
         int perSheet;
         QHash<int, QStringList> texts;
     } cases[] = {
-        {1, 21, {{21, names}, {18, streets}, {14, {"Aveiro"}}, {3, {"3800-120 Aveiro"}}, {32, {"Portugal"}}}},
-        {2, 21, {{14, names}, {12, streets}, {8, {""}}, {2, {"3800-120 Aveiro"}}, {26, {"Portugal"}}}},
+        {1, 21, {{21, names}, {18, streets}, {PostalLineField, {"3800-120 Aveiro"}}, {32, {"Portugal"}}}},
+        {2, 21, {{14, names}, {12, streets}, {PostalLineField, {"Esgueira\n3800-120 Aveiro"}}, {26, {"Portugal"}}}},
         {3,
          24,
          {{9, {"Martelo", "Parafuso de cabeça sextavada zincado M8 x 40, caixa de 200"}},

@@ -1,16 +1,19 @@
 #include "documents/print/printtexts.h"
 #include "documents/print/qrcode.h"
+#include "printing/preview/grlimpres.h"
 #include "printing/template/templatestore.h"
 #include "sales/print/imp_seriedlg.h"
 #include "sales/print/saleprint.h"
 #include "sales/print/saletemplatecheck.h"
 #include "tests/printing/printed.h"
 #include "tests/sales/business.h"
+#include "tests/support/cupsserver.h"
 #include "tests/support/paths.h"
 #include "tests/support/picture.h"
 
 #include <gmock/gmock.h>
 
+#include <QRegularExpression>
 #include <QTest>
 
 using testing::HasSubstr;
@@ -44,7 +47,7 @@ TEST_F(SalePrintTest, AnInvoiceCarriesWhatTheLawAsks)
     const QString characters = SignatureCharacters(doc.issue.hash);
     const std::string text = PdfTexts(file).join(' ').toStdString();
     for (const QString &expected :
-         QStringList{"1 2601/000001", "Original", "NIF 501964843", "Padaria Central", "2026-03-02 10:00",
+         QStringList{"1 2601/000001", "Original", "NIF: 501964843", "Padaria Central", "2026-03-02 10:00",
                      "ATCUD:" + doc.issue.atcud, characters + "-Processado por programa certificado nº 0/AT", "0% a",
                      "a) " + doc.lines.rows[2].vat.exemption, "58,34"})
         EXPECT_THAT(text, HasSubstr(expected.toStdString()));
@@ -54,6 +57,54 @@ TEST_F(SalePrintTest, AnInvoiceCarriesWhatTheLawAsks)
                   + "*I1:PT*I2:15.00*I3:20.00*I4:1.20*I7:18.00*I8:4.14*N:5.34*O:58.34*Q:" + characters + "*R:0");
 
     EXPECT_THAT(Printed(code), HasSubstr("Segunda Via"));
+}
+
+TEST_F(SalePrintTest, ALongInvoiceCarriesItsSumFromPageToPage)
+{
+    SetCompany({{"IVA_INC", true}});
+    TSale sale = Draft(ClientType::Invoice, bakery, std::vector<TItem>(60, {hammer, 1, 12.5, 20}));
+    sale.doc.lines.rows[0].withholding = 25;
+    sale.doc.loading = {.country = sale.doc.billing.country};
+    const int code = Issue(sale);
+    const QString file = Export(code);
+    QFile::remove(BuildPath("pictures/fatura-longa.pdf"));
+    QFile::copy(file, BuildPath("pictures/fatura-longa.pdf"));
+
+    const QStringList pages = PdfTexts(file);
+    ASSERT_GE(pages.size(), 3);
+    const auto sum = [](const QString &page, const QString &caption) {
+        return QRegularExpression(caption + " ([0-9]+),00").match(page).captured(1).toInt();
+    };
+    int before = 0;
+    for (const QString &page : pages) {
+        EXPECT_EQ(sum(page, "Transporte"), before);
+        EXPECT_TRUE(page.contains("Padaria Central") && page.contains("2026-03-02"));
+        before += 10 * int(page.count("Martelo"));
+        EXPECT_EQ(sum(page, "A transportar"), &page == &pages.last() ? 0 : before);
+    }
+    EXPECT_THAT(pages.last().toStdString(), HasSubstr("Total do documento 600,00"));
+    EXPECT_THAT(pages.last().toStdString(), HasSubstr("Preços com IVA incluído"));
+    EXPECT_THAT(pages.last().toStdString(), Not(HasSubstr("Local de carga")));
+}
+
+TEST_F(SalePrintTest, TheOriginalLeavesItsPreviewOnce)
+{
+    const CupsServer cups;
+    const int code = Issue(ClientType::Invoice, bakery, {{hammer}});
+    const auto printTwice = [](QWidget *window) {
+        GrlImpres->tbImprim->click();
+        GrlImpres->tbImprim->click();
+        window->close();
+    };
+    answers.Expect("Pré-visualização", printTwice);
+    answers.Expect("Preparar uma segunda via?", "Sim");
+    answers.Expect("Pré-visualização", printTwice);
+    EXPECT_GT(PrintSale(code, ask).templateId, 0);
+    for (const int job : {1, 2, 3}) {
+        QFile printed(dataFolder.filePath("job.pdf"));
+        ASSERT_TRUE(printed.open(QFile::WriteOnly) && printed.write(cups.Job(job).document) > 0 && printed.flush());
+        EXPECT_THAT(PdfTexts(printed.fileName()).join(' ').toStdString(), HasSubstr(job == 1 ? "Original" : "Segunda Via"));
+    }
 }
 
 TEST_F(SalePrintTest, EveryKindPrintsWithItsOwnTemplate)
