@@ -55,9 +55,9 @@ static void AddAmounts(TDocumentForm &form, TClientType type)
                 {VATAmounts1, "Valor do IVA"},
                 {VATTable1, "Taxa Incidência         IVA"}};
     form.totals = {
-        {Gross1, "Total ilíquido", true},
+        {Gross1, "Total ilíquido s/ IVA", true},
         {Discount1, "Descontos"},
-        {.field = Base1, .caption = "Total líquido", .always = true, .onRoll = false},
+        {.field = Base1, .caption = "Total líquido s/ IVA", .always = true, .onRoll = false},
         {VAT1, "IVA", true},
         {FirstExemptDiscount1, "Desconto isento"},
         {SecondExemptDiscount1, "2.º desconto isento"},
@@ -68,7 +68,8 @@ static void AddAmounts(TDocumentForm &form, TClientType type)
     const bool owed = IsOneOf(type, {ClientType::Invoice, ClientType::DebitNote});
     form.total = {Total1, owed ? "Total a pagar" : "Total"};
     form.totalInWords = TotalInWords1;
-    form.remarks = TFormEntries{{Exemptions, "Motivo da isenção de IVA"}, {PricesIncludeVAT}, {VATRegime}} + form.remarks;
+    form.remarks =
+        TFormEntries{{Exemptions, "Motivo da isenção de IVA"}, {PricesIncludeVAT}, {VATRegime}} + form.remarks;
     form.broughtForward = BroughtForward;
     form.carriedForward = CarriedForward;
     if (IsSettledAtIssue(type))

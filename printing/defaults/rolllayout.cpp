@@ -71,11 +71,20 @@ private:
         EndRow();
     }
 
+    void Picture(const TTemplateItem &item, const QSizeF &size)
+    {
+        TTemplateItem &added = Put(item, 0, 0, Qt::AlignHCenter);
+        added.box.setSize(size);
+        added.stretch = true;
+        m_roll.Zone(m_zone).height += size.height();
+    }
+
     void Rule() { Row(TextItem(QString(Columns, '-'))); }
 
     void AddIssuer()
     {
         m_zone = TZone::Title;
+        Picture(CompanyItem({'I', "Logo"}), {44, 12});
         Row(CompanyItem({'3', "Nome"}), Qt::AlignHCenter).bold = true;
         for (const TCompanyEntry &entry : CompanyAddress)
             Row(CompanyItem(entry), Qt::AlignHCenter);
@@ -113,7 +122,12 @@ private:
             if (column.characters == TFormColumn::WholeRow)
                 FieldRow({column.fields.first()});
         }
-        AddCells([this](const TFormColumn &column) { return m_form.Item(column.fields.first()); });
+        AddCells([this](const TFormColumn &column) {
+            TTemplateItem item = m_form.Item(column.fields.first());
+            // A caption of no words: it hides a discount of zero.
+            item.text = column.fields.size() > 1 ? "\t" : "";
+            return item;
+        });
         // Further discounts, which most lines lack.
         for (const TFormColumn &column : m_form.columns) {
             for (const TFieldId &field : column.fields.mid(1))
@@ -170,10 +184,7 @@ private:
         EndRow();
         if (m_form.qrCode) {
             FieldRow({m_form.atcud}, "", Qt::AlignHCenter);
-            TTemplateItem &code = Put(m_form.Item(m_form.qrCode), 0, 0, Qt::AlignHCenter);
-            code.box.setSize({QrSide, QrSide});
-            code.stretch = true;
-            m_roll.Zone(m_zone).height += QrSide;
+            Picture(m_form.Item(m_form.qrCode), {QrSide, QrSide});
         }
         if (m_form.certificate)
             FieldRow({m_form.certificate}, "", Qt::AlignHCenter);

@@ -16,6 +16,17 @@ static QString Quoted(const QString &text)
     return '"' + text + '"';
 }
 
+QString TDesignCommands::ValidationAdvice()
+{
+    return QString(
+               "Por exigência da certificação, um modelo novo ou alterado só imprime documentos depois de "
+               "validado pela Orvik. ")
+           + (Links().sendTemplatesForValidation
+                  ? "Peça-o em \"Config.\", \"Enviar para validação\"."
+                  : "Exporte-o em \"Config.\", envie o ficheiro e importe o que receber.")
+           + " O logótipo e os textos livres mudam-se na ficha da empresa, sem validação.";
+}
+
 int TDesignCommands::AskToSave(bool mayCancel)
 {
     return ShowGrlMessage("Guardar alterações?", GrlKind::Confirmation,
@@ -87,14 +98,17 @@ void TDesignCommands::OpenSubType(int subType)
 void TDesignCommands::NewTemplate()
 {
     QString description;
-    if (GrlInputBox("Descrição da Configuração:", description, {.owner = m_owner}) == mrOk)
-        m_session.Add(
-            ::NewTemplate(m_session.Design().kind, m_session.Design().group, m_session.SubType(), description));
+    if (GrlInputBox("Descrição da Configuração:", description, {.owner = m_owner}) != mrOk)
+        return;
+    m_session.Add(::NewTemplate(m_session.Design().kind, m_session.Design().group, m_session.SubType(), description));
+    m_session.SetEditMode(true);
 }
 
 void TDesignCommands::StartEditing()
 {
-    if (!m_session.MayEdit() && TWindowAsk(m_owner).Confirm("Este modelo não pode ser alterado.\r\rEditar uma cópia?"))
+    const QString validation = m_session.Design().needsValidation ? "\r\r" + ValidationAdvice() : QString();
+    if (!m_session.MayEdit()
+        && TWindowAsk(m_owner).Confirm("Este modelo não pode ser alterado." + validation + "\r\rEditar uma cópia?"))
         m_session.Add(CopyOfTemplate(*m_session.Current(), m_session.SubType()));
     m_session.SetEditMode(true);
 }
@@ -210,7 +224,7 @@ void TDesignCommands::AddItem(const TNewItemMenu::TMaker &make, const QPointF &c
     TTemplate trial = *m_session.Current();
     trial.items = {*item};
     FitItemBox(trial, trial.items.first());
-    MoveItems(trial, {0}, corner.toPoint());
+    MoveItems(trial, {0}, corner.isNull() ? FreeCorner(*m_session.Current(), trial.items.first()) : corner.toPoint());
     m_session.AddItems(trial.items);
 }
 

@@ -18,6 +18,8 @@ public:
 
     void OpenTemplate(int key);
     void OpenSubType(int subType);
+    // What a user must know before he changes a template of tax documents.
+    static QString ValidationAdvice();
     void NewTemplate();
     void StartEditing();
     void DeleteTemplates(const QList<int> &keys);

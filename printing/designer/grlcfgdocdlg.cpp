@@ -114,8 +114,12 @@ void TGrlCfgDocDlg::BuildToolBar()
         pConf->setFocus();
     };
     const auto save = [this] {
-        if (m_commands.Save())
-            ShowGrlMessage("Configuração guardada.", GrlKind::Information, gbOk, {.owner = this});
+        if (!m_commands.Save())
+            return;
+        const TTemplate *saved = m_session.Current();
+        const bool unusable = saved && m_session.Design().needsValidation && !IsTemplateValidated(*saved);
+        ShowGrlMessage("Configuração guardada." + (unusable ? "\r\r" + TDesignCommands::ValidationAdvice() : QString()),
+                       GrlKind::Information, gbOk, {.owner = this});
     };
     const auto unsaved = [this] { return m_session.HasPendingChanges(); };
     Give(btnEditarModelo, {"acEditar", "Editar", edit, opened, "edit", Qt::Key_F2}, "Alterar os itens do modelo");
@@ -361,9 +365,7 @@ void TGrlCfgDocDlg::ShowValidation()
         return;
     const bool validated = IsTemplateValidated(*current);
     lbValidacao->setText(validated ? "Modelo validado" : "Modelo não validado: não imprime documentos");
-    lbValidacao->setToolTip(
-        "Por exigência da certificação, os documentos só são impressos com modelos validados.\n"
-        "Um modelo alterado tem de ser enviado à Orvik para ser validado de novo.");
+    lbValidacao->setToolTip("<p>" + TDesignCommands::ValidationAdvice().toHtmlEscaped());
     lbValidacao->setStyleSheet(validated ? "" : "color: #b3261e; font-weight: 600");
 }
 

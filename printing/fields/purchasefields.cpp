@@ -9,13 +9,19 @@ using namespace FieldForms;
 // With the same number and the same meaning.
 static bool IsSharedWithSales(int fieldId)
 {
-    static constexpr TPurchaseField shared[] = {
-        PartyName,       PartyNumber,   PartyStreet,   PartyTown,     PartyPostcode, LineReference, LineDescription,
-        LinePhoto,       LineQuantity,  LineUnit,      LinePrice1,    LinePrice2,    LineDiscount1, LineVAT,
-        LineWithholding, LineSubtotal1, LineSubtotal2, Type,          Number,        IssueDate,     DueDate,
-        CopyCaption,     Cancelled,     Notes,         PaymentTerm,   ShippingMode,  User,          Currency1,
-        Currency2,       Total1,        Total2,        TotalInWords1, TotalInWords2, ProjectCode,   ProjectName,
-        ProjectShortName, PartyPostalLine, PricesIncludeVAT};
+    static constexpr TPurchaseField shared[] = {PartyName,       PartyNumber,     PartyStreet,
+                                                PartyTown,       PartyPostcode,   LineReference,
+                                                LineDescription, LinePhoto,       LineQuantity,
+                                                LineUnit,        LinePrice1,      LinePrice2,
+                                                LineDiscount1,   LineVAT,         LineWithholding,
+                                                LineSubtotal1,   LineSubtotal2,   Type,
+                                                Number,          IssueDate,       DueDate,
+                                                CopyCaption,     Cancelled,       Notes,
+                                                PaymentTerm,     ShippingMode,    User,
+                                                Currency1,       Currency2,       Total1,
+                                                Total2,          TotalInWords1,   TotalInWords2,
+                                                ProjectCode,     ProjectName,     ProjectShortName,
+                                                PartyPostalLine, PricesIncludeVAT};
     return std::ranges::count(shared, TPurchaseField(fieldId)) > 0;
 }
 

@@ -37,7 +37,8 @@ static TTemplateFields AllFields()
         Entry(UnloadingTown, "Descarga: Localidade", Town, {"Aveiro"}),
         Entry(UnloadingPostcode, "Descarga: Código Postal", Postcode, {"3800-120 Aveiro"}),
         Entry(UnloadingCountry, "Descarga: País", Text(40), {"Portugal"}),
-        Entry(UnloadingAddress, "Descarga: Endereço completo", Street, {"Largo da Estação, 12\n3800-120 Aveiro\nPortugal"}),
+        Entry(UnloadingAddress, "Descarga: Endereço completo", Street,
+              {"Largo da Estação, 12\n3800-120 Aveiro\nPortugal"}),
         Separator(1003),
         Entry(LineReference, "Detalhe: Referência", Code, {"CAD-01", "LIV-12", "SRV-03"}),
         Entry(LineSupplierReference, "Detalhe: Referência Fornecedor", Code, {"F-2210"}),
@@ -150,6 +151,7 @@ TTemplateFields SalesTemplateFields(TTemplateKind kind)
 {
     // A ticket has no room for the VAT table in separate columns, and no pages.
     if (kind == TTemplateKind::Ticket)
-        return Without(AllFields(), {VATRates, VATBases1, VATBases2, VATAmounts1, VATAmounts2, BroughtForward, CarriedForward, Continuation});
+        return Without(AllFields(), {VATRates, VATBases1, VATBases2, VATAmounts1, VATAmounts2, BroughtForward,
+                                     CarriedForward, Continuation});
     return AllFields();
 }

@@ -34,6 +34,8 @@ void TParamDocDlg::AddType(const TDocTypeParams &type)
     };
     const TTypeRow row{type, box("STOCK", type.movesStock), box("CC", type.inAccount), box("CONT", type.inAccounting),
                        Make<QSpinBox>("COPIAS" + code)};
+    row.account->setToolTip("Lança na conta corrente");
+    row.accounting->setToolTip("Vai para a contabilidade");
     row.copies->setRange(0, std::max(MostCopies, type.copies));
     row.copies->setValue(type.copies);
     row.copies->setCorrectionMode(QSpinBox::CorrectToNearestValue);

@@ -90,8 +90,9 @@ bool TSaleFields::IsLeftOut(TSalesField field) const
     const bool carriesGoods =
         IsTransportDoc(m_doc.type) || IsOneOf(m_doc.type, {ClientType::Invoice, ClientType::CashSale});
     if (!carriesGoods
-        && among({LoadingAddress, UnloadingAddress, LoadingStreet, LoadingTown, LoadingPostcode, LoadingCountry, LoadingTime, UnloadingStreet,
-                  UnloadingTown, UnloadingPostcode, UnloadingCountry, Vehicle, ShippingMode}))
+        && among({LoadingAddress, UnloadingAddress, LoadingStreet, LoadingTown, LoadingPostcode, LoadingCountry,
+                  LoadingTime, UnloadingStreet, UnloadingTown, UnloadingPostcode, UnloadingCountry, Vehicle,
+                  ShippingMode}))
         return true;
     if (!m_asSigned && among({PartyTaxNumber, ShippingMode, PaymentMode,      PaymentTerm, ChequeBank,    ChequeDate,
                               ChequeNumber,   VATRegime,    ReceiptVATRegime, VATRates,    VATBases1,     VATBases2,
@@ -101,7 +102,8 @@ bool TSaleFields::IsLeftOut(TSalesField field) const
     if (IsSupplierOrder())
         return among({ExchangeRate, Currency1, Currency2, LineDiscount1, LineDiscount2, LineDiscount3, LineVAT,
                       LineWithholding, ATCUD});
-    return m_doc.type == ClientType::SimplifiedInvoice && among({PartyName, PartyStreet, PartyTown, PartyPostcode, PartyPostalLine});
+    return m_doc.type == ClientType::SimplifiedInvoice
+           && among({PartyName, PartyStreet, PartyTown, PartyPostcode, PartyPostalLine});
 }
 
 QString TSaleFields::Text(const TTemplateCall &call, int row)

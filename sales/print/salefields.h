@@ -40,7 +40,7 @@ private:
     // Of the run.
     bool m_asSigned = false;
     bool m_countryBeforeTaxNumber = false;
-    QStringList m_exemptions;      // lettered by their places
-    std::vector<TDocLine> m_rows;  // as the customer sees them, and the note of the exemptions
+    QStringList m_exemptions;                // lettered by their places
+    std::vector<TDocLine> m_rows;            // as the customer sees them, and the note of the exemptions
     std::vector<long double> m_runningSums;  // of their printed amounts, up to and with each
 };

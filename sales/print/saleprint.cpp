@@ -68,7 +68,7 @@ TDocPrintResult PrintSale(int code, TAsk &ask, const TDocPrintRequest &request)
          .recipient = ConsentedEmail(doc->client, order),
          .fileName = DocFileName(DocTypeName(doc->type) + " n" + NumberForFiles(*doc) + " (NIF" + doc->taxNumber + ')'),
          .subject = Subject(*doc),
- .hasOneOriginal = !order},
+         .hasOneOriginal = !order},
         DocumEvSign(*doc))};
 }
 

@@ -109,7 +109,11 @@ void PrintListTemplate(TGrlEdicao &list)
             ->first()
             .toInt();
     if (active == 0) {
-        ShowGrlMessage("Nenhum modelo, de impressão, ativo.", GrlKind::Warning, gbOk, {.owner = &list});
+        ShowGrlMessage(
+            "Nenhum modelo, de impressão, ativo.\r\r"
+            "Os modelos desta lista desenham-se em \"Config.\", \"Mapas & Etiquetas\". As etiquetas de artigos "
+            "e de endereços, prontas a imprimir, estão no menu \"Mapas\", \"Diversos\".",
+            GrlKind::Warning, gbOk, {.owner = &list});
         return;
     }
     const bool marked = !list.MarkedRows().isEmpty();

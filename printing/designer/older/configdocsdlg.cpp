@@ -3,6 +3,7 @@
 #include "frame/company/doctypes.h"
 #include "frame/forms/grlmessage.h"
 #include "platform/database/databaseerror.h"
+#include "printing/designer/documentdesigns.h"
 #include "printing/designer/newparts.h"
 #include "printing/preview/grlimpres.h"
 #include "printing/render/grlcfgdocrep.h"
@@ -57,6 +58,8 @@ TConfigDocsDlg::TConfigDocsDlg(QWidget *owner) : TGrlForm(owner)
     connect(Repor, &QPushButton::clicked, this, &TConfigDocsDlg::ReporClick);
     connect(Testar, &QPushButton::clicked, this, [this] { Preview(OlderLayoutTemplate(Edited(), DocType()), {{}}); });
     connect(btImprimir, &QPushButton::clicked, this, &TConfigDocsDlg::btImprimirClick);
+    connect(btModelos, &QPushButton::clicked, this,
+            [] { ExecCfgDoc(DocumentDesign(TemplateGroup::Sales, TTemplateKind::Document)); });
     SetDefaultButton(OK);
     SetCancelButton(Fechar);
     SetModalResult(Fechar, mrCancel);
@@ -68,7 +71,7 @@ TConfigDocsDlg::TConfigDocsDlg(QWidget *owner) : TGrlForm(owner)
 void TConfigDocsDlg::BuildLayout()
 {
     SetLayout(Column{
-        lbAviso,
+        Row{Fill(lbAviso), btModelos},
         Fill(Row{
             Column{
                 Fields{{"Tipo de Documento:", TipoDoc}},

@@ -19,6 +19,7 @@ public:
     explicit TConfigDocsDlg(QWidget *owner = nullptr);
 
     QLabel *lbAviso = Make<QLabel>("lbAviso");
+    QPushButton *btModelos = Make<QPushButton>("btModelos", "Configurador de &modelos");
     QComboBox *TipoDoc = Make<QComboBox>("TipoDoc");
     TDesignList *DBGridLista =
         Make<TDesignList>("DBGridLista", QStringList{"Descrição", "V", "Esq", "Top", "Com", "Alt"});

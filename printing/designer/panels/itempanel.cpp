@@ -89,6 +89,7 @@ void TItemPanel::SetUpControls()
     shpFormaContorno->setToolTip("Cor do contorno");
 
     lstFonte->addItem("<Cód.Barras C39>", BarcodeFont);
+    lstFonte->setToolTip("Tipo de letra. O primeiro da lista imprime o valor como código de barras.");
     for (const QString &family : QFontDatabase::families())
         lstFonte->addItem(family, family);
     FillByPosition(lstTamanho, {"Fixo", "Automático", "Altura automática"});

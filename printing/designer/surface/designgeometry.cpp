@@ -261,3 +261,23 @@ TTemplate TItemDrag::To(const QPointF &point, const TManner &manner)
         Move(design, TargetZone(m_from + delta, manner.reach), Snapped(delta, manner));
     return design;
 }
+
+QPoint FreeCorner(const TTemplate &shown, const TTemplateItem &added)
+{
+    QList<QRectF> taken;
+    QList<QPoint> corners{{0, 0}};
+    for (const TTemplateItem *item : shown.PrintedItems(added.zone)) {
+        const QRectF rect = taken.emplace_back(ItemRect(shown, *item));
+        corners << QPoint(qCeil(rect.left()), qCeil(rect.bottom()))
+                << QPoint(qCeil(rect.right()) + 1, qCeil(rect.top()));
+    }
+    std::ranges::sort(corners, {}, [](const QPoint &corner) { return std::pair(corner.y(), corner.x()); });
+    const QRectF zone(QPointF(), ZoneRect(shown, added.zone).size());
+    const QSizeF size = ItemRect(shown, added).size();
+    for (const QPoint &corner : std::as_const(corners)) {
+        const QRectF place(corner, size);
+        if (zone.contains(place) && std::ranges::none_of(taken, std::bind_front(&QRectF::intersects, place)))
+            return corner;
+    }
+    return {};
+}

@@ -55,3 +55,6 @@ private:
     std::optional<double> m_guideX;
     std::optional<double> m_guideY;
 };
+
+// The highest place in its zone at which an item covers no other; the zone's corner when there is none.
+QPoint FreeCorner(const TTemplate &shown, const TTemplateItem &added);

@@ -224,7 +224,8 @@ TEST_F(DefaultTemplatesTest, TheTotalsNeverStandAloneOnAPage)
     const TTemplate printed = Default(Document, TemplateGroup::Sales, 1);
     for (int rows = 6; rows <= 24; rows += 3) {
         const auto pages = TGrlCfgDocRep(printed, Invoice(rows)).QRConfDoc.Generate();
-        EXPECT_GT(std::ranges::count(pages->Lines(pages->Count() - 1), QString("Montagem"), &TReportLine::text), 0) << rows;
+        EXPECT_GT(std::ranges::count(pages->Lines(pages->Count() - 1), QString("Montagem"), &TReportLine::text), 0)
+            << rows;
     }
 }
 
@@ -272,7 +273,8 @@ TEST_F(DefaultTemplatesTest, TheLongestNamesAndAmountsStayWholeAndApart)
         values.texts[int(field)] = {words(100)};
     for (const TSalesField field : {PartyStreet, Notes, LoadingAddress, UnloadingAddress})
         values.texts[int(field)] = {words(250)};
-    for (const TSalesField field : {Gross1, Discount1, VAT1, Withholding1, FirstExemptDiscount1, BeforeWithholding1, Total1})
+    for (const TSalesField field :
+         {Gross1, Discount1, VAT1, Withholding1, FirstExemptDiscount1, BeforeWithholding1, Total1})
         values.texts[int(field)] = {amount};
 
     for (const TTemplateKind kind : {Document, Ticket}) {

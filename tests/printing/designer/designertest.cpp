@@ -1,9 +1,11 @@
 #include "frame/company/company.h"
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
+#include "platform/paper/barcode.h"
 #include "printing/designer/documentdesigns.h"
 #include "printing/designer/grlcfgdocdlg.h"
 #include "printing/designer/samplevalues.h"
+#include "printing/designer/surface/designgeometry.h"
 #include "printing/designer/templatefile.h"
 #include "printing/preview/grlimpres.h"
 #include "printing/render/designview.h"
@@ -143,7 +145,6 @@ TEST_F(DesignerTest, ADraggedItemIsPrintedWhereItWasDropped)
     Open();
     ExpectInput("Descrição da Configuração:", "");
     form->btNovoDocum->click();
-    form->btnEditarModelo->click();
     ExpectInput("Descrição do Texto:", "Arrastado");
     Choose("smnNovoItemT");
     Drag(Middle(0), {84, 31});
@@ -343,7 +344,6 @@ TEST_F(DesignerTest, ANewTemplateOfEveryKindPrintsWhatIsPutOnIt)
         Open(c.kind);
         ExpectInput("Descrição da Configuração:", QString(60, 'n'));
         form->btNovoDocum->click();
-        form->btnEditarModelo->click();
         Choose("smnNovoItemC21");
         EXPECT_EQ(Item(0).zone, c.firstZone);
         Save();
@@ -354,6 +354,21 @@ TEST_F(DesignerTest, ANewTemplateOfEveryKindPrintsWhatIsPutOnIt)
         EXPECT_EQ(pages->Count(), c.pages);
         EXPECT_EQ(std::ssize(pages->Find("REF")), c.times);
     }
+}
+
+TEST(NewItems, CoverNoOtherAndACodeHasItsLawfulSize)
+{
+    TTemplate labels{.kind = TTemplateKind::Labels, .columns = 3};
+    labels.Zone(TZone::Detail).height = 20;
+    const TTemplateItem added{.code = "F.", .box = {0, 0, 25, 8}, .sizing = TTemplateItem::Fixed};
+    for (const QPoint &expected : {QPoint(0, 0), {26, 0}, {0, 8}, {26, 8}, {0, 0}}) {
+        EXPECT_EQ(FreeCorner(labels, added), expected);
+        labels.items.emplace_back(added).box.moveTo(expected);
+    }
+
+    const TTemplateItem code = NewFieldItem({TTemplateKind::Document, TZone::PageFooter}, {"QR", "IR", QrCodeField});
+    const int modules = QrCodeImage("A:1", 1).width();
+    EXPECT_GE(code.box.width() * (modules - 8) / modules, 30) << "without the white margin";
 }
 
 TEST_F(DesignerTest, APhotographGetsAUsableSizeAndCanStillBeExchanged)

@@ -246,6 +246,14 @@ TEST_F(PreviewTest, SendsThePdfToTheMailProgram)
         window.tbEmail->click();
     });
     EXPECT_FALSE(request.exists());
+
+    program.remove();
+    qputenv("PATH", folder.path().toUtf8());
+    InPreview([&] {
+        answers.Expect("Não foi possível abrir o programa de e-mail.");
+        window.tbEmail->click();
+    });
+    EXPECT_EQ(LastExportFile, "") << "an original that did not leave would count as printed";
     qputenv("PATH", path);
 }
 

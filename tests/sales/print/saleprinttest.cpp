@@ -103,7 +103,8 @@ TEST_F(SalePrintTest, TheOriginalLeavesItsPreviewOnce)
     for (const int job : {1, 2, 3}) {
         QFile printed(dataFolder.filePath("job.pdf"));
         ASSERT_TRUE(printed.open(QFile::WriteOnly) && printed.write(cups.Job(job).document) > 0 && printed.flush());
-        EXPECT_THAT(PdfTexts(printed.fileName()).join(' ').toStdString(), HasSubstr(job == 1 ? "Original" : "Segunda Via"));
+        EXPECT_THAT(PdfTexts(printed.fileName()).join(' ').toStdString(),
+                    HasSubstr(job == 1 ? "Original" : "Segunda Via"));
     }
 }
 
