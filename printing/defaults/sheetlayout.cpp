@@ -159,12 +159,15 @@ private:
     // On the first page this is the air under the issuer.
     void AddContinuation()
     {
-        TStack line = Stack(TZone::PageHeader, 0, LeftWidth, m_sheet.Zone(TZone::PageHeader).height + 2.5);
-        m_sheet.Zone(TZone::PageHeader).height = line.top + 7;
+        // Unseen, and as wide as the page: both ends of the line follow whichever side above it is longer.
+        TStack gap = Stack(TZone::PageHeader, 0, Width, m_sheet.Zone(TZone::PageHeader).height);
+        gap.Put({.code = "F.", .description = "<Espaço>", .contour = TTemplateItem::NoContour}, 2);
+        TStack line = gap.At(0, RightColumn);
+        AddAir(TZone::PageHeader, 6.5);
         if (m_form.broughtForward)
             AddCarriedSum(line, {m_form.broughtForward, "Transporte"});
         if (m_form.continuation)
-            line.Add(Field({m_form.continuation}), Small).sizing = TTemplateItem::Fixed;
+            line.Add(Field({m_form.continuation}), Quiet).sizing = TTemplateItem::Fixed;
     }
 
     void AddCarriedSum(const TStack &beside, const TFormEntry &entry) const

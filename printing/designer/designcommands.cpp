@@ -24,7 +24,7 @@ QString TDesignCommands::ValidationAdvice()
            + (Links().sendTemplatesForValidation
                   ? "Peça-o em \"Config.\", \"Enviar para validação\"."
                   : "Exporte-o em \"Config.\", envie o ficheiro e importe o que receber.")
-           + " O logótipo e os textos livres mudam-se na ficha da empresa, sem validação.";
+           + " O logotipo e os textos livres mudam-se na ficha da empresa, sem validação.";
 }
 
 int TDesignCommands::AskToSave(bool mayCancel)

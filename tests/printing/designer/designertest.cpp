@@ -196,7 +196,7 @@ TEST_F(DesignerTest, ItemsStayInTheirZoneMeetOtherEdgesAndChangeZones)
     EXPECT_EQ(Item(2).zone, TZone::PageHeader) << "the QR code belongs on every page";
     EXPECT_EQ(Item(2).box.bottom(), 73);
     Drag(Handle(2, false), {10, 0});
-    EXPECT_EQ(Item(2).box.size(), QSizeF(40, 40));
+    EXPECT_EQ(Item(2).box.size(), QSizeF(45, 45));
 }
 
 TEST_F(DesignerTest, HandlesBandAndZoneEdge)
@@ -314,7 +314,7 @@ TEST_F(DesignerTest, PropertiesAndOrderReachTheStoredItems)
     const TTemplateItem &pasted = *stored.PrintedItems(TZone::PageFooter).first();
     EXPECT_EQ(pasted.description, "<Forma: Retângulo>");
     EXPECT_EQ(pasted.fill, TTemplateItem::DiagonalCross);
-    EXPECT_EQ(pasted.box, QRectF(0, 12.5, 20, 20));
+    EXPECT_EQ(pasted.box, QRectF(71, 12.5, 20, 20));
 
     form->activateWindow();
     ASSERT_TRUE(QTest::qWaitForWindowActive(form.get()));
