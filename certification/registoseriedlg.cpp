@@ -9,7 +9,9 @@
 #include "platform/database/query.h"
 #include "platform/forms/waitcursor.h"
 
+#include <QCoreApplication>
 #include <QHeaderView>
+#include <QKeyEvent>
 
 enum TypeColumn { Type, ATType, FirstNumber, Code };
 
@@ -60,6 +62,16 @@ void TRegistoSerieDlg::BuildScreen()
     connect(edAno, &QSpinBox::valueChanged, this, &TRegistoSerieDlg::ShowTypes);
     connect(chkOnline, &QCheckBox::toggled, this, &TRegistoSerieDlg::ShowTypes);
     connect(lstTipos, &QTableWidget::itemChanged, this, &TRegistoSerieDlg::TypeChanged);
+    // Codes are typed one below the other, each ended with Enter.
+    connect(
+        lstTipos->itemDelegate(), &QAbstractItemDelegate::closeEditor, this,
+        [this](QWidget *, QAbstractItemDelegate::EndEditHint hint) {
+            if (hint == QAbstractItemDelegate::SubmitModelCache) {
+                QKeyEvent down(QEvent::KeyPress, Qt::Key_Down, Qt::NoModifier);
+                QCoreApplication::sendEvent(lstTipos, &down);
+            }
+        },
+        Qt::QueuedConnection);
     connect(btRegistar, &QPushButton::clicked, this, &TRegistoSerieDlg::Register);
 }
 

@@ -114,6 +114,11 @@ void TMainForm::BuildWindow()
     statusBar()->setSizeGripEnabled(false);
     statusBar()->addWidget(m_company);
     statusBar()->addWidget(m_status, 1);
+    auto *recovery = new QLabel("Recuperação de documentos ligada", this);
+    recovery->setStyleSheet("background: #b3261e; color: white;");
+    statusBar()->addPermanentWidget(recovery);
+    recovery->hide();
+    connect(menuBar()->findChild<QAction *>("mnuRecuperacaoDocs"), &QAction::toggled, recovery, &QLabel::setVisible);
     statusBar()->addPermanentWidget(m_user);
     resize(1180, 760);
     restoreGeometry(QByteArray::fromBase64(WorkstationSetting(PlaceSetting).toLatin1()));

@@ -261,7 +261,10 @@ void TSeleccaoDlg::ApplySearch(TSelectionQuery::Match match)
     m_selection.match = match;
     QuerySel->Open(m_selection.SQL());
     const QString sought = SearchBox()->text().trimmed();
-    DBGridSel->SetEmptyText(sought.isEmpty() ? "Nada para selecionar." : "Nada encontrado com \"" + sought + "\".");
+    const QString none = m_selection.ListsMasterData() && !m_selection.ListsArticles()
+                             ? "Ainda não há fichas. Criam-se no menu \"Tabelas\" ou, num documento, em \"Fichas\"."
+                             : "Nada para selecionar.";
+    DBGridSel->SetEmptyText(sought.isEmpty() ? none : "Nada encontrado com \"" + sought + "\".");
 }
 
 // Whoever types "arroz" where a reference is asked for looks for a description.

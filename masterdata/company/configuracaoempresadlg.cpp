@@ -91,7 +91,8 @@ TConfiguracaoEmpresaDlg::TConfiguracaoEmpresaDlg(QWidget *owner, bool firstStart
 void TConfiguracaoEmpresaDlg::SetUpControls()
 {
     lbBemVindo->setText(
-        "<b>Bem-vindo.</b> Para começar, indique o nome, o NIF e o espaço fiscal da sua empresa. "
+        "<b>Bem-vindo.</b> Para começar, indique o nome, o NIF e o espaço fiscal da sua empresa, e se os seus preços"
+        " incluem o IVA: isto já não muda depois do primeiro documento. "
         "Tudo o resto pode ser preenchido mais tarde, em Diversos › Configurar empresa.");
     lbBemVindo->setWordWrap(true);
     FOTOGRAFIA->setFixedSize(180, 90);
@@ -146,6 +147,7 @@ void TConfiguracaoEmpresaDlg::BuildLayout()
                 {"NIF", Row{Fill(FContribuinte), "Espaço Fiscal", Fill(EspFiscal)}},
                 {"Designação comercial", FDesign},
                 {"Telefone", Row{Fill(FTelefone), "Fax", Fill(FFax)}},
+                {"IVA inc. nos preços", Row{chkIvaInc, chkIvaIncForn, Stretch}},
             }),
             Column{FOTOGRAFIA, btLogo, btSemLogo},
         },
@@ -200,8 +202,7 @@ void TConfiguracaoEmpresaDlg::BuildLayout()
                 Tab{"&Textos", Fields{{"Texto livre cabeçalho", Fill(TEXTO1)}, {"Texto livre rodapé", Fill(TEXTO2)}}},
                 Tab{"&Diversos",
                     Column{
-                        Fields{{"Taxa de IVA (por omissão)", lstIvas},
-                               {"IVA inc. nos preços", Row{chkIvaInc, chkIvaIncForn, Stretch}}},
+                        Fields{{"Taxa de IVA (por omissão)", lstIvas}},
                         chkRegEspIVA,
                         chkSubTotDec,
                         chkCB_PesoValor,
@@ -211,7 +212,7 @@ void TConfiguracaoEmpresaDlg::BuildLayout()
             }}),
         Row{btDependencias, btEmpVeiculos, Stretch, FlatButton7, FlatButton2},
     });
-    setMinimumWidth(std::max(720, minimumSizeHint().width()));
+    setMinimumWidth(std::max(800, minimumSizeHint().width()));
 }
 
 void TConfiguracaoEmpresaDlg::Load()

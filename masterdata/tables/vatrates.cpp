@@ -159,6 +159,7 @@ int SelectExemptRate()
 {
     TReferenceTable table = VatTable(false);
     table.title = "Motivo da isenção de I.V.A.";
+    table.orderBy = "IVA_CODE";
     for (TReferenceColumn &column : table.columns) {
         const QString &name = column.field.fieldName;
         if (name == "MOTBASEISE")

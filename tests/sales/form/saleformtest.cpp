@@ -222,6 +222,10 @@ TEST_F(SaleForm, TheListOfArticlesFindsOneByAWordOfItsName)
     answers.Expect("Seleção de Artigo", [](QWidget *selection) { TypeInto(selection, "tinto\n"); });
     Press(Qt::Key_F3);
     EXPECT_EQ(Lines(), "1 VINHO");
+
+    answers.Expect("Seleção de Cliente", [](QWidget *selection) { TypeInto(selection, "\n\n"); });
+    form->party->btnEntidade->click();
+    EXPECT_EQ(form->Sale().doc.client, bakery) << "without a search, Enter leads to the highlighted row";
 }
 
 TEST_F(SaleForm, ALineStaysOpenWhileItHasNoValidRate)

@@ -1,8 +1,10 @@
 #include "documents/print/printtexts.h"
 #include "documents/print/qrcode.h"
 #include "printing/preview/grlimpres.h"
+#include "printing/fields/salesfields.h"
 #include "printing/template/templatestore.h"
 #include "sales/print/imp_seriedlg.h"
+#include "sales/print/salefields.h"
 #include "sales/print/saleprint.h"
 #include "sales/print/saletemplatecheck.h"
 #include "tests/printing/printed.h"
@@ -119,6 +121,25 @@ TEST_F(SalePrintTest, EveryKindPrintsWithItsOwnTemplate)
         EXPECT_EQ(text.find("não serve de fatura") == std::string::npos, type == SimplifiedInvoice);
         EXPECT_EQ(text.find("ATCUD:") == std::string::npos, type == SupplierOrder);
     }
+}
+
+TEST_F(SalePrintTest, NamesAreThoseOfTheDocumentsOwnRecords)
+{
+    const auto seller = [](const char *code) {
+        return InsertRow("VENDEDORES", {{"ID_EMPRESA", 1}, {"DESCRICAO", "Rui"}, {"CODIGO", code}}, "CODIGO_VENDEDOR");
+    };
+    seller("R1");
+    ExecSQL("UPDATE TIPOS_DOCUMENTO SET DESCRICAO = 'Fatura da casa' WHERE ID_EMPRESA = 1 AND CODIGO_TIPO = 1");
+    TSaleFields fields({.type = ClientType::Invoice, .salesman = seller("R2")}, ask);
+    const auto text = [&fields](TSalesField field) {
+        QVariant value;
+        QImage image;
+        fields.OnValue()({.kind = TTemplateKind::Document, .pass = TTemplatePass::Value, .fieldId = int(field)}, value,
+                         image);
+        return value.toString();
+    };
+    EXPECT_EQ(text(TSalesField::SellerCode), "R2");
+    EXPECT_EQ(text(TSalesField::Type), "Fatura da casa");
 }
 
 TEST_F(SalePrintTest, TheCodeAddsUpToTheHeader)
