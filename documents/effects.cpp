@@ -61,6 +61,13 @@ static QString SideSuffix(TDocSide side)
     return side == TDocSide::Client ? "_CLI" : "_FOR";
 }
 
+// Of the passages N. An invoice that takes a unit from its guide names it again, in a passage that never had an entry.
+static constexpr char LacksItsEntry[] =
+    "N.NS_DOC_ENT_LIN + 0 = 0 AND NOT EXISTS (SELECT 1 FROM DOC_DUMP_CLI L"
+    " JOIN NUM_SERIE E ON E.NS_ID_ARTIGO = N.NS_ID_ARTIGO AND E.NS_NUM_SERIE = N.NS_NUM_SERIE"
+    " AND E.NS_DOC_SAI_CLI + 0 = L.DOC_ASS + 0 AND E.NS_DOC_SAI_LIN + 0 = L.DOC_REF_DUMP + 0"
+    " WHERE L.CODIGO_DUMP = N.NS_DOC_SAI_LIN AND L.CODIGO_DOCUMENTO + 0 = N.NS_DOC_SAI_CLI AND L.DOC_ASS + 0 > 0)";
+
 // A unit that comes in completes a passage whose entry is unknown; one that leaves ends a passage that is in stock.
 // Where there is none, a new passage begins.
 static void BindSerialNumber(TDocSide side, int docCode, const TDocLine &line, const QString &serial, TStockWay way)
@@ -68,9 +75,9 @@ static void BindSerialNumber(TDocSide side, int docCode, const TDocLine &line, c
     const bool in = way == TStockWay::In;
     const QString prefix = in ? "NS_DOC_ENT" : "NS_DOC_SAI";
     TParams unit{{"NS_ID_ARTIGO", line.article}, {"NS_NUM_SERIE", serial}};
-    const auto passage = ReadRow(QString("SELECT FIRST 1 NS_ID, NS_DISPONIVEL FROM NUM_SERIE"
+    const auto passage = ReadRow(QString("SELECT FIRST 1 NS_ID, NS_DISPONIVEL FROM NUM_SERIE N"
                                          " WHERE NS_ID_ARTIGO = :NS_ID_ARTIGO AND NS_NUM_SERIE = :NS_NUM_SERIE AND ")
-                                     + (in ? "NS_DOC_ENT_LIN + 0 = 0" : "NS_DISPONIVEL = 'S'") + " ORDER BY NS_ID + 0",
+                                     + (in ? LacksItsEntry : "NS_DISPONIVEL = 'S'") + " ORDER BY NS_ID + 0",
                                  unit);
     const bool available = in && (!passage || passage->Text("NS_DISPONIVEL") != "N");
     unit.Add({{"NS_ID_EMPRESA", CurrentCompanyId()},

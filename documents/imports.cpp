@@ -100,6 +100,7 @@ TVerdict CheckImports(const TDocLines &lines)
     return {};
 }
 
+// Labour that costs nothing is never imported, so it keeps no work sheet open.
 static TImportProgress ProgressOf(int associated)
 {
     TImportProgress progress;
@@ -107,7 +108,7 @@ static TImportProgress ProgressOf(int associated)
         associated > 0 ? "SELECT QUANTIDADE, QUANT_IMPORT FROM DOC_DUMP_CLI WHERE CODIGO_DOCUMENTO = :ORIGEM"
                        : "SELECT QUANTIDADE, QUANT_IMPORT FROM OBRAS_REGISTOS WHERE CODIGO_FOLHA_OBRA = :ORIGEM"
                          " UNION ALL SELECT ABS(QUANTIDADE_MO), QUANT_MO_IMPORT FROM OBRAS"
-                         " WHERE CODIGO_FOLHA_OBRA = :ORIGEM AND MAO_OBRA = 'S'";
+                         " WHERE CODIGO_FOLHA_OBRA = :ORIGEM AND MAO_OBRA = 'S' AND VALOR <> 0";
     ForEachRow(sql, {{"ORIGEM", std::abs(associated)}}, [&](const TRow &row) {
         const long double taken = row.At(1).toDouble();
         progress.anyTaken |= Rounded(taken) > 0;

@@ -8,6 +8,7 @@
 
 // OBRAS.SITUACAO
 namespace WorkSheetState {
+inline constexpr char Open[] = "Em Aberto";
 inline constexpr char Closed[] = "Fechada";
 inline constexpr char PartlyImported[] = "Parcial.import.";
 inline constexpr char Imported[] = "Importado";

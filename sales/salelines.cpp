@@ -4,6 +4,7 @@
 #include "frame/company/company.h"
 #include "frame/start/session.h"
 
+#include <cmath>
 #include <span>
 
 static const char *const NotTaxedCode = "M99";
@@ -26,7 +27,7 @@ bool ArticleMovesStock(int article)
 
 void NameMissingExemption(TDocLine &line)
 {
-    if (line.vat.rate == 0 && line.vat.exemptionCode.isEmpty())
+    if (!line.IsText() && line.vat.rate == 0 && line.vat.exemptionCode.isEmpty())
         line.vat = {0, "Não sujeito ou não tributado", NotTaxedCode, GetCompanyTaxRegion()};
 }
 
@@ -62,6 +63,18 @@ static void LimitQuantity(const TSale &sale, TDocLine &line)
     // A credit note that corrects an invoice credits nothing but that invoice's lines.
     if (sale.Type() == ClientType::CreditNote && sale.imported && line.source.line == 0)
         line.quantity = 0;
+}
+
+// Every unit that a line names leaves the stock or comes back to it, whatever the line's quantity.
+static TVerdict FitSerialNumbers(TDocLine &line, TLineAsk &ask)
+{
+    const auto tooMany = [&line] { return !line.IsText() && line.serials.size() > std::ceil(line.quantity); };
+    if (!tooMany())
+        return {};
+    const QString text = "A linha \"" + line.description + "\" tem mais números de série do que unidades.";
+    ask.Tell(text + "\r\rElimine os que não fazem parte deste documento.");
+    line.serials = ask.ChooseSerialNumbers(line);
+    return tooMany() ? TRefusal{text, "QUANTIDADE"} : TVerdict();
 }
 
 static void AgreePrices(TDocLine &line, const TPricing &pricing, TTypedPrice typed)
@@ -114,6 +127,8 @@ TVerdict CheckSaleLine(TSale &sale, TDocLine &line, TLineAsk &ask, TTypedPrice t
 
     FitToArticle(sale, line);
     LimitQuantity(sale, line);
+    if (const TVerdict refusal = FitSerialNumbers(line, ask))
+        return refusal;
     if (line.price.first < 0)
         line.withholding = 0;
     if (!IsImportedLine(sale, line)) {

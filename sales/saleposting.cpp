@@ -8,6 +8,7 @@
 #include "frame/links.h"
 #include "frame/start/session.h"
 #include "frame/values/rounding.h"
+#include "platform/text/moment.h"
 #include "printing/settings/doctypeparams.h"
 #include "sales/salechecks.h"
 #include "sales/salestock.h"
@@ -66,13 +67,25 @@ static TVerdict CheckUnchanged(const TClientDoc &loaded)
         "Feche-o e volte a abri-lo para o editar."};
 }
 
+// A subscription of the 31st is invoiced on 28 February, and on the 31st again in March. The moment of its issue keeps
+// the day that was chosen.
+static QDate NextProcessingDate(const TClientDoc &subscription)
+{
+    const QDate &date = subscription.issueDate;
+    const QDate next = date.addMonths(std::max(1, int(subscription.issue.number)));
+    if (date.day() < date.daysInMonth())
+        return next;
+    const int chosenDay = std::max(date.day(), subscription.issue.moment.date().day());
+    return {next.year(), next.month(), std::min(chosenDay, next.daysInMonth())};
+}
+
 static TVerdict AdvanceSubscription(const TSale &sale)
 {
     const auto stored = LoadClientDocHeader(sale.subscription, TDocTables::Subscriptions);
     if (!stored || stored->state != DocState::Open || stored->issueDate != sale.subscriptionDate)
         return TRefusal{"A avença já foi processada ou alterada noutro posto."};
     TClientDoc next = *stored;
-    next.issueDate = stored->issueDate.addMonths(std::max(1, int(stored->issue.number)));
+    next.issueDate = NextProcessingDate(*stored);
     next.dueDate = next.issueDate.addDays(stored->issueDate.daysTo(stored->dueDate));
     UpdateClientDocHeader(*stored, next);
     return {};
@@ -191,6 +204,8 @@ static TVerdict PostTemplate(TSale &sale, const QDateTime &now)
     }
     if (const TVerdict refusal = CheckUnchanged(sale.loaded))
         return refusal;
+    if (doc.issueDate != sale.loaded.issueDate)
+        doc.issue.moment = MomentOf(doc.issueDate, now.time());
     doc.edited = {CurrentUserCode(), now};
     UpdateClientDocHeader(sale.loaded, doc);
     ReplaceClientDocLines(doc);

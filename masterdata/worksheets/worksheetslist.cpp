@@ -1,5 +1,6 @@
 #include "masterdata/worksheets/worksheetslist.h"
 
+#include "documents/imports.h"
 #include "documents/posting.h"
 #include "frame/data/rows.h"
 #include "frame/links.h"
@@ -14,9 +15,10 @@ static constexpr char SheetKey[] = "CODIGO_FOLHA_OBRA";
 
 static TVerdict CheckCancellable(int sheet)
 {
+    using namespace WorkSheetState;
     if (!RowExists("SELECT 1 FROM OBRAS WHERE CODIGO_FOLHA_OBRA = :FOLHA"
-                   " AND SITUACAO NOT IN ('Anulada', 'Importado', 'Parcial.import.')",
-                   {{"FOLHA", sheet}}))
+                   " AND SITUACAO NOT IN (:ANULADA, :IMPORTADA, :PARCIAL)",
+                   {{"FOLHA", sheet}, {"ANULADA", Cancelled}, {"IMPORTADA", Imported}, {"PARCIAL", PartlyImported}}))
         return TRefusal{"O documento não pode ser anulado."};
     return {};
 }
@@ -27,9 +29,9 @@ TVerdict CancelWorkSheet(int sheet)
         if (const TVerdict refusal = CheckCancellable(sheet))
             return refusal;
         ExecSQL(
-            "UPDATE OBRAS SET SITUACAO_ANTERIOR = SITUACAO, SITUACAO = 'Anulada', DATA_FIM = :HOJE"
+            "UPDATE OBRAS SET SITUACAO_ANTERIOR = SITUACAO, SITUACAO = :ANULADA, DATA_FIM = :HOJE"
             " WHERE CODIGO_FOLHA_OBRA = :FOLHA",
-            {{"FOLHA", sheet}, {"HOJE", now.date()}});
+            {{"FOLHA", sheet}, {"ANULADA", WorkSheetState::Cancelled}, {"HOJE", now.date()}});
         return {};
     });
 }

@@ -3,6 +3,7 @@
 #include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
 #include "frame/data/rows.h"
+#include "frame/values/period.h"
 
 #include <QRegularExpression>
 
@@ -10,11 +11,6 @@ QString CleanSerialNumber(const QString &typed)
 {
     static const QRegularExpression refused(R"([^!$%*+\-./0-9A-Za-z_])");
     return QString(typed).remove(refused).toUpper();
-}
-
-static QString DateText(const QDate &date)
-{
-    return date.toString("dd-MM-yyyy");
 }
 
 static QString DocText(const TRow &doc)

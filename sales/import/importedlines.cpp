@@ -111,7 +111,7 @@ static TVerdict AppendDocLine(TSale &sale, const TDocLine &taken, TLineAsk &ask)
     line.reason = sale.emissionReason;
     if (sale.doc.lines.pricing.includesVAT)
         line.price = line.price * line.vat.Factor();
-    if (sale.exemption)
+    if (sale.exemption && !line.IsText())
         line.vat = *sale.exemption;
     NameMissingExemption(line);
     if (line.vat.region.isEmpty())

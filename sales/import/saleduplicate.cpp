@@ -27,7 +27,7 @@ static TDocLine CopyOf(TDocLine line, const TSale &sale)
         line.serials.clear();
     if (sale.doc.lines.pricing.includesVAT)
         line.price = line.price * line.vat.Factor();
-    if (sale.exemption)
+    if (sale.exemption && !line.IsText())
         line.vat = *sale.exemption;
     return line;
 }

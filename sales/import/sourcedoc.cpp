@@ -28,12 +28,15 @@ static std::optional<TClientDoc> ReadSheetAsDoc(int code)
     }
     ForEachRow("SELECT * FROM OBRAS_REGISTOS WHERE CODIGO_FOLHA_OBRA = :OBRA ORDER BY CODIGO_LINHA_OBRA", key,
                [&doc](const TRow &row) {
-                   doc.lines.rows.push_back({.code = row.Int("CODIGO_LINHA_OBRA"),
-                                             .article = row.Int("ID_ARTIGO"),
-                                             .batch = row.Int("ID_LOTES_DUMP"),
-                                             .description = row.Text("DESCRICAO"),
-                                             .quantity = row.Number("QUANTIDADE"),
-                                             .imported = row.Number("QUANT_IMPORT")});
+                   // A free line may have nothing but a reference, which only an article keeps in a sale.
+                   const QString description = row.Text("DESCRICAO");
+                   doc.lines.rows.push_back(
+                       {.code = row.Int("CODIGO_LINHA_OBRA"),
+                        .article = row.Int("ID_ARTIGO"),
+                        .batch = row.Int("ID_LOTES_DUMP"),
+                        .description = description.trimmed().isEmpty() ? row.Text("REFERENCIA") : description,
+                        .quantity = row.Number("QUANTIDADE"),
+                        .imported = row.Number("QUANT_IMPORT")});
                });
     return doc;
 }

@@ -64,8 +64,10 @@ QString TSaleFields::Prepare(const TTemplateCall &call)
 
 void TSaleFields::NoteExemptions(const TTemplate &printed)
 {
-    for (const TDocLine &line : m_rows)
-        m_exemptions << line.vat.exemption.trimmed();
+    for (const TDocLine &line : m_rows) {
+        if (!line.IsText())
+            m_exemptions << line.vat.exemption.trimmed();
+    }
     m_exemptions.removeAll(QString());
     m_exemptions.removeDuplicates();
     m_exemptions.sort(Qt::CaseInsensitive);

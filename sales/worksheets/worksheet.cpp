@@ -66,11 +66,11 @@ static void TakeStep(TWorkSheet &sheet, TSheetStep step, const QDate &today)
         return;
     sheet.previousState = sheet.state;
     if (step == TSheetStep::Reopen) {
-        sheet.state = SheetState::Open;
+        sheet.state = WorkSheetState::Open;
         sheet.ended = {};
         sheet.checked = false;
     } else {
-        sheet.state = step == TSheetStep::Cancel ? SheetState::Cancelled : SheetState::Closed;
+        sheet.state = step == TSheetStep::Cancel ? WorkSheetState::Cancelled : WorkSheetState::Closed;
         sheet.ended = today;
     }
 }

@@ -1,18 +1,10 @@
 #pragma once
 
-#include "documents/docline.h"
-#include "frame/ask.h"
+#include "documents/imports.h"
 
 #include <QDate>
 
 // A job done for a client: its materials and labour, without prices, VAT or stock. Once closed it can be invoiced.
-
-// OBRAS.SITUACAO.
-namespace SheetState {
-inline constexpr char Open[] = "Em Aberto";
-inline constexpr char Closed[] = "Fechada";
-inline constexpr char Cancelled[] = "Anulada";
-}  // namespace SheetState
 
 struct TWorkSheetLine
 {
@@ -35,7 +27,7 @@ struct TWorkSheet
     QString description = {};
     QDate started = {};
     QDate ended = {};
-    QString state = SheetState::Open;
+    QString state = WorkSheetState::Open;
     QString previousState = {};
     bool checked = false;
     bool hasLabour = false;
@@ -44,9 +36,9 @@ struct TWorkSheet
     std::vector<TWorkSheetLine> lines = {};
 
     bool IsNew() const { return code == 0; }
-    bool IsEditable() const { return state == SheetState::Open && !checked; }
-    bool MayReopen() const { return state == SheetState::Closed; }
-    bool MayCancel() const { return state == SheetState::Open || state == SheetState::Closed; }
+    bool IsEditable() const { return state == WorkSheetState::Open && !checked; }
+    bool MayReopen() const { return state == WorkSheetState::Closed; }
+    bool MayCancel() const { return state == WorkSheetState::Open || state == WorkSheetState::Closed; }
     bool operator==(const TWorkSheet &) const = default;
 };
 

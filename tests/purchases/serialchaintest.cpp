@@ -45,14 +45,32 @@ TEST_F(SerialChain, AUnitIsBoughtSoldReturnedAndSoldAgain)
     EXPECT_EQ(History(), "Fornecedor Nº 1, Fatura 2026/000001 | Cliente Nº 1, Fatura 2601/000001 |");
 
     TSale note = Credit(invoice);
-    TDocLine &returned = note.doc.lines.rows.at(1);
+    TDocLine returned = note.doc.lines.rows.at(1);
     EXPECT_EQ(returned.serials, QStringList({"A", "B"}));
-    returned.serials = {"A"};
     returned.quantity = 1;
+    for (const QString kept : {"A,B", "A"}) {
+        ask.Expect("mais números de série do que unidades");
+        ask.Expect("Números de série", kept);
+        EXPECT_EQ(PutSaleLine(note, 1, returned, ask).has_value(), kept != "A");
+    }
     Issue(note);
     EXPECT_EQ(History(), "Cliente Nº 1, Nota de Crédito 2601/000001 | Cliente Nº 1, Fatura 2601/000001 | A");
     EXPECT_EQ(Credit(invoice).doc.lines.rows.at(1).serials, QStringList{"B"});
 
     Sell(garage, "A");
     EXPECT_EQ(History(), "Cliente Nº 1, Nota de Crédito 2601/000001 | Cliente Nº 2, Fatura 2601/000002 |");
+}
+
+TEST_F(SerialChain, AUnitThatLeftByGuideAndWasInvoicedIsInStockWhenItComesBack)
+{
+    TPurchase purchase = Purchase(SupplierType::Invoice, {{hammer}});
+    purchase.doc.lines.rows[0].serials = {"A"};
+    Buy(purchase);
+    TSale guide = Draft(DeliveryGuide, bakery, {{hammer}});
+    guide.doc.lines.rows[0].serials = {"A"};
+    TSale invoice = Draft(Invoice, bakery, {});
+    TakeLines(invoice, Issue(guide));
+
+    Issue(Credit(Issue(invoice)));
+    EXPECT_EQ(History(), "Cliente Nº 1, Nota de Crédito 2601/000001 | Cliente Nº 1, Fatura 2601/000001 | A");
 }

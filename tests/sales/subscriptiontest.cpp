@@ -91,6 +91,19 @@ TEST_F(Subscriptions, TheInvoiceHasTheAgreedPricesAndTheClientOfToday)
     EXPECT_EQ(Invoices(), 1);
 }
 
+TEST_F(Subscriptions, KeepTheirDayAcrossShortMonths)
+{
+    const QList<int> codes{Subscribe(garage, {{repair}}, {2026, 1, 31}), Subscribe(garage, {{repair}}, {2026, 1, 30}),
+                           Subscribe(garage, {{repair}}, {2026, 1, 28}), Subscribe(garage, {{repair}}, {2026, 1, 31})};
+    TSale moved = OpenSale(codes[3], TSaleMode::Edit, ask, true).value();
+    SetIssueDate(moved, {2026, 1, 28});
+    Issue(moved);
+    for (int month = 0; month < 2; ++month)
+        RunSubscriptions(DueSubscriptions(), {});
+    for (int i = 0; const int day : {31, 30, 28, 28})
+        EXPECT_EQ(Template(codes[i++]).issueDate, QDate(2026, 3, day));
+}
+
 TEST_F(Subscriptions, OneThatIsRefusedStaysDueAndHoldsNobodyUp)
 {
     const int suspended = AddClient("Café Devedor");

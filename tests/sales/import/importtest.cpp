@@ -145,6 +145,15 @@ TEST_F(SaleImport, AChosenLineComesWithItsTaxesAndNothingElse)
     }
 }
 
+TEST_F(SaleImport, ATextClaimsNoExemption)
+{
+    const int guide = Issue(Imported(DeliveryGuide, Issue(Order, bakery, {{hammer}})));
+    const TClientDoc invoice = Stored(Issue(Imported(Invoice, guide)));
+    ASSERT_EQ(invoice.lines.rows.size(), 3U);
+    for (const TDocLine &line : invoice.lines.rows)
+        EXPECT_EQ(line.vat.exemption + line.vat.exemptionCode, "") << line.description.toStdString();
+}
+
 TEST_F(SaleImport, GoodsLeaveOnceWhateverTheTypesSayToday)
 {
     const auto setStockRule = [](TClientType type, bool moves) {
@@ -200,6 +209,18 @@ TEST_F(SaleImport, AWorkSheetBringsItsLabourAndItsArticlesAtTodaysPrices)
     EXPECT_EQ(Lines(sale), QStringList({reference, "1.5 Mão de Obra x 15 @ 23", "Limpeza geral"}));
     Issue(sale);
     EXPECT_EQ(state(), "Importado");
+}
+
+TEST_F(SaleImport, AWorkSheetEndsThoughItsLabourIsFreeOrALineHasOnlyAReference)
+{
+    const int sheet = AddWorkSheet({{0, "", 4}});
+    ExecSQL("UPDATE OBRAS SET VALOR = 0");
+    ExecSQL("UPDATE OBRAS_REGISTOS SET REFERENCIA = 'PARAFUSO M8'");
+    TSale sale = NewSale({Invoice}, ask);
+    EXPECT_EQ(Outcome(ImportDocs(sale, WorkSheet, {sheet}, ask)), "ok");
+    EXPECT_EQ(Lines(sale).mid(1), QStringList{"4 PARAFUSO M8 x 0 @ 23"});
+    Issue(sale);
+    EXPECT_EQ(ReadValue("SELECT SITUACAO FROM OBRAS"), "Importado");
 }
 
 TEST_F(SaleDuplicate, CopiesLinesAtTheirPricesOrAtTodaysAndLinksNothing)
