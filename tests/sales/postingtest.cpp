@@ -295,7 +295,8 @@ TEST_F(SalePosting, ImportsOfAWorkSheetCountItsLabour)
                                  {"CODIGO_CLIENTE", bakery},
                                  {"SITUACAO", "Fechada"},
                                  {"MAO_OBRA", true},
-                                 {"QUANTIDADE_MO", 2}},
+                                 {"QUANTIDADE_MO", 2},
+                                 {"VALOR", 15}},
                                 "CODIGO_FOLHA_OBRA");
     const int part = InsertRow("OBRAS_REGISTOS", {{"ID_EMPRESA", 1}, {"CODIGO_FOLHA_OBRA", sheet}, {"QUANTIDADE", 3}},
                                "CODIGO_LINHA_OBRA");
