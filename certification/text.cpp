@@ -33,6 +33,7 @@ QString FormatXMLText(const QString &text, int maxLength, int minLength, bool al
 
     allHigh = allHigh || AsciiOnly();
     QString result;
+    result.reserve(plain.size());
     for (const uint code : plain.toUcs4()) {
         switch (code) {
         case '&': result += "&amp;"; break;
@@ -45,7 +46,7 @@ QString FormatXMLText(const QString &text, int maxLength, int minLength, bool al
             if (code == 0x2013 || code == 0x2122 || (allHigh && code > 127))
                 result += "&#" + QString::number(code) + ';';
             else
-                result += QString::fromUcs4(reinterpret_cast<const char32_t *>(&code), 1);
+                result += QStringView(QChar::fromUcs4(code));
         }
     }
     return result;

@@ -51,6 +51,10 @@ struct TLinks
     // Support, backups, the tax authority and its files.
     // Lets the user choose among the templates that are not validated, and sends them to the maker.
     std::function<void(QWidget *owner)> sendTemplatesForValidation;
+    // The guides and their codes, for the form that has just issued one and will print it itself.
+    std::function<void(QWidget *owner)> showTransportDocs;
+    // Sends the pending guides to the tax authority's web service.
+    std::function<void(QWidget *owner)> sendTransportDocs;
     // Whether the company has a service that signs exported PDF files, and uses it unless told otherwise.
     std::function<TPdfSigning()> pdfSigning;
     // What a buyer asks for on an electronic invoice. True when the user changed it.

@@ -8,10 +8,12 @@
 #include "purchases/account/analiseforndlg.h"
 #include "purchases/account/analiseforndlg2.h"
 #include "receivables/receipt/receiptposting.h"
+#include "receivables/account/clientesccdlg.h"
+#include "receivables/receipt/receiptcommands.h"
 #include "sales/lists/projects.h"
 #include "sales/lists/seriallists.h"
 #include "sales/worksheets/folhadeobradlg.h"
-#include "receivables/account/clientesccdlg.h"
+#include "taxfiles/transport/transportscreen.h"
 
 static void ShowCard(TCard card, int key, QWidget *owner)
 {
@@ -50,4 +52,5 @@ void LinkSubsystems()
     // Reports.
 
     // Support, backups, the tax authority and its files.
+    Links().showTransportDocs = [](QWidget *owner) { ShowTransportDocs(false, owner); };
 }

@@ -27,15 +27,19 @@
 #include "printing/designer/documentdesigns.h"
 #include "printing/designer/older/configdocsdlg.h"
 #include "printing/settings/paramdocdlg.h"
-#include "sales/lists/projects.h"
-#include "sales/lists/seriallists.h"
-#include "sales/subscriptions/subscriptionlists.h"
 #include "purchases/batches/distlotesdlg.h"
 #include "purchases/campaigns/saldosdlg.h"
 #include "purchases/composing/compordecompordlg.h"
+#include "sales/lists/projects.h"
+#include "sales/lists/seriallists.h"
+#include "sales/subscriptions/subscriptionlists.h"
 #include "screens/users/userslist.h"
+#include "taxfiles/import/importsaf_tptdlg.h"
 #include "taxfiles/saft/saf_tpt_dlg.h"
 #include "taxfiles/saft/saftcommands.h"
+#include "taxfiles/stock/stockscreen.h"
+#include "taxfiles/transport/sendlog.h"
+#include "taxfiles/transport/transportscreen.h"
 
 #include <QMenuBar>
 
@@ -152,7 +156,7 @@ std::span<const TMenuEntry> MainMenuTree()
 
         {0, "&Stocks", "Stocks1"},
         {1, "Inventário", "Inventrop1"},
-        {1, "Inventário à data", "Inventriodata1"},
+        {1, "Inventário à data", "Inventriodata1", Over(ShowStockInventory)},
         {1, "Distribuição de stock", "Distribuiodestock1"},
         {1, "Atualização de Margens", "ActualizaodeMargens1", Do(AskToUpdatePricesByMargins)},
         Separator1,
@@ -250,12 +254,12 @@ std::span<const TMenuEntry> MainMenuTree()
         {2, "Criar ficheiro mensal (via e-fatura)", "EnvioManualAT", Over(ExportMonthlyInvoiceFile)},
         {2, "Envio direto de documentos (via internet)", "EnvioDirectoAT"},
         Separator2,
-        {2, "Log de envios diretos de documentos", "LogEnvioDirecto"},
-        {1, "Códigos de documentos de transporte", "Documentosdetransporte1"},
-        {1, "Inventário de existências (envio à AT)", "InventariodeExistenciasAT"},
+        {2, "Log de envios diretos de documentos", "LogEnvioDirecto", Over([](QWidget *owner) { ShowATSendLog(TSendLog::Documents, owner); })},
+        {1, "Códigos de documentos de transporte", "Documentosdetransporte1", Over([](QWidget *owner) { ShowTransportDocs(true, owner); })},
+        {1, "Inventário de existências (envio à AT)", "InventariodeExistenciasAT", Over(ShowStockInventory)},
         {1, "Análise e criação do ficheiro de auditoria (SAF-T PT)", "GerarficheirodeauditoriaSAFTPT1",
          Over([](QWidget *owner) { TSAF_TPT_Dlg(owner).ShowModal(); })},
-        {1, "Importação de ficheiros SAF-T (PT)", "ImportSAFTPT"},
+        {1, "Importação de ficheiros SAF-T (PT)", "ImportSAFTPT", Over(ShowSaftImportWizard)},
         Separator1,
         {1, "Criar cópia de segurança", "Criarcpiadesegurana1"},
         {1, "Restaurar cópia de segurança", "Restaurarcpiadesegurana1"},

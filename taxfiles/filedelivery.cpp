@@ -1,5 +1,6 @@
 #include "taxfiles/filedelivery.h"
 
+#include "documents/print/printchecks.h"
 #include "frame/data/appprops.h"
 #include "frame/dialogs/filechooser.h"
 #include "frame/forms/grlmessage.h"
@@ -10,6 +11,13 @@
 #include <QStandardPaths>
 
 static const char *const FolderProp = "SAFT_EXP2DIR";
+
+bool HasTaxNumberForFiles(TAsk &ask)
+{
+    if (!IsIssuerTaxNumberValid())
+        ask.Tell("Indicar o \"NIF\" da empresa e voltar a exportar.");
+    return IsIssuerTaxNumberValid();
+}
 
 QString ChooseTaxFilePath(const QString &fileName, QWidget *owner)
 {

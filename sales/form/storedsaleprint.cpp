@@ -1,6 +1,6 @@
 #include "sales/form/storedsaleprint.h"
 
-#include "frame/forms/grlmessage.h"
+#include "frame/links.h"
 #include "frame/menus/mainwindow.h"
 #include "sales/print/saleprint.h"
 #include "sales/sale.h"
@@ -24,14 +24,10 @@ static bool MayTravel(const TSale &sale, bool justIssued, QWidget *owner)
 {
     if (!IsTransportDoc(sale.Type()) || !LacksTransportCode(sale.doc.code))
         return true;
-    if (justIssued && TMainWindow::Current() && TMainWindow::Current()->ClickMenuItem("Documentosdetransporte1")
-        && !LacksTransportCode(sale.doc.code))
-        return true;
-    return ShowGrlMessage(
-               "ATENÇÃO!\r\rO documento de transporte ainda não tem o \"Código de identificação atribuído "
-               "pela AT\".\r\rImprimir mesmo assim?",
-               GrlKind::Warning, gbYes | gbNo | gbEnterNo, {.owner = owner})
-           == mrYes;
+    if (justIssued && Links().showTransportDocs && MenuItemEnabled("Documentosdetransporte1"))
+        Links().showTransportDocs(owner);
+    TWindowAsk ask(owner);
+    return !LacksTransportCode(sale.doc.code) || ConfirmPrintWithoutCode(ask);
 }
 
 void PrintStoredSale(const TSale &sale, const TSalePrint &how, QWidget *owner)

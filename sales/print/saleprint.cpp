@@ -91,3 +91,8 @@ TNamedPDF ExportDocPDFNamed(int code, TAsk &ask)
     const TClientDoc doc = LoadClientDocHeader(code).value();
     return {fileName, CleanFileName(DocTypeName(doc.type).replace('/', '-') + " nº " + NumberForFiles(doc) + ".pdf")};
 }
+
+bool ConfirmPrintWithoutCode(TAsk &ask)
+{
+    return ask.Confirm("ATENÇÃO!\r\rO documento de transporte ainda não tem o \"Código de identificação atribuído pela AT\".\r\rImprimir mesmo assim?", TAsk::Preset::No);
+}

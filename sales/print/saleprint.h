@@ -7,6 +7,9 @@
 
 TDocPrintResult PrintSale(int code, TAsk &ask, const TDocPrintRequest &request = {});
 
+// A transport document should not travel without the tax authority's code.
+bool ConfirmPrintWithoutCode(TAsk &ask);
+
 // A PDF file in the session's temporary folder; none when the user was told why not. Raises EOutputError.
 TExportedDoc ExportDocPDF(int code, TAsk &ask);
 

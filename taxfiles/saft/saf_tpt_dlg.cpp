@@ -1,14 +1,18 @@
 #include "taxfiles/saft/saf_tpt_dlg.h"
 
 #include "frame/data/rows.h"
+#include "frame/dialogs/memoeditor.h"
 #include "frame/forms/glyphs.h"
+#include "taxfiles/saft/saftanalyses.h"
 #include "taxfiles/saft/saftcommands.h"
+#include "taxfiles/saft/saftsummary.h"
 
 TSAF_TPT_Dlg::TSAF_TPT_Dlg(QWidget *owner) : TGrlForm(owner)
 {
     setWindowTitle("Ficheiro de auditoria (SAF-T PT)");
     SetLayout(Column{
         Row{"De", dtDe, "a", dtA, Stretch},
+        Group("Conteúdo do período", Grid{{btnSumario, btnAnaliseDocumentos}, {btnAnaliseClientes, btnAnaliseABCVendasCliente}, {btnAnaliseArtigos, btnAnaliseABCVendasArtigo}}),
         lblMensagem,
         Row{Stretch, btnCriarSAFT, btCancel},
     });
@@ -21,6 +25,19 @@ TSAF_TPT_Dlg::TSAF_TPT_Dlg(QWidget *owner) : TGrlForm(owner)
     SetAsksBeforeDiscarding(false);
     connect(btnCriarSAFT, &QPushButton::clicked, this, &TSAF_TPT_Dlg::btnCriarSAFTClick);
     connect(btCancel, &QPushButton::clicked, this, &TSAF_TPT_Dlg::reject);
+    connect(btnSumario, &QPushButton::clicked, this, &TSAF_TPT_Dlg::btnSumarioClick);
+    const std::pair<QPushButton *, TSaftAnalysis> analyses[] = {
+        {btnAnaliseClientes, TSaftAnalysis::Clients},
+        {btnAnaliseArtigos, TSaftAnalysis::Articles},
+        {btnAnaliseDocumentos, TSaftAnalysis::Documents},
+        {btnAnaliseABCVendasCliente, TSaftAnalysis::ClientsABC},
+        {btnAnaliseABCVendasArtigo, TSaftAnalysis::ArticlesABC},
+    };
+    for (const auto &[button, analysis] : analyses)
+        connect(button, &QPushButton::clicked, this, [this, analysis] {
+            if (const auto period = Period())
+                ShowSaftAnalysis(analysis, *period, this);
+        });
 }
 
 std::optional<TPeriod> TSAF_TPT_Dlg::Period()
@@ -37,4 +54,12 @@ void TSAF_TPT_Dlg::btnCriarSAFTClick()
 {
     if (const auto period = Period())
         ExportAuditFile(*period, this);
+}
+
+void TSAF_TPT_Dlg::btnSumarioClick()
+{
+    if (const auto period = Period()) {
+        QString text = SaftSummary(*period);
+        ShowMemoEditor("Sumário", text, {.editable = false, .owner = this});
+    }
 }

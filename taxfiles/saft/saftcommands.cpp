@@ -1,13 +1,12 @@
 #include "taxfiles/saft/saftcommands.h"
 
-#include "documents/print/printchecks.h"
 #include "frame/data/dataprotection.h"
 #include "frame/dialogs/grldatade_aexdlg.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/forms/progress.h"
 #include "taxfiles/filedelivery.h"
-#include "taxfiles/pendingguides.h"
 #include "taxfiles/saft/saftfile.h"
+#include "taxfiles/transport/pendingguides.h"
 
 #include <QComboBox>
 #include <QRadioButton>
@@ -30,13 +29,6 @@ constexpr TModeTexts Texts[] = {
      "\r\rImportar posteriormente o ficheiro de resposta para concluir o processo de atribuição dos códigos.",
      "/DocTransporte/enviarSaftHTMLForm.action"},
 };
-
-bool HasTaxNumber(TAsk &ask)
-{
-    if (!IsIssuerTaxNumberValid())
-        ask.Tell("Indicar o \"NIF\" da empresa e voltar a exportar.");
-    return IsIssuerTaxNumberValid();
-}
 
 bool WriteWithProgress(const TSaftExport &what, const QString &path)
 {
@@ -109,7 +101,7 @@ std::optional<TPeriod> AskMonth(const QDate &today, QWidget *owner)
 
 void ExportAuditFile(const TPeriod &period, QWidget *owner)
 {
-    if (TWindowAsk ask(owner); HasTaxNumber(ask))
+    if (TWindowAsk ask(owner); HasTaxNumberForFiles(ask))
         Export({TSaftMode::Full, period, ServerNow()}, owner);
 }
 
@@ -117,7 +109,7 @@ void ExportMonthlyInvoiceFile(QWidget *owner)
 {
     TWindowAsk ask(owner);
     const auto period = AskMonth(ServerNow().date(), owner);
-    if (!period || !HasTaxNumber(ask))
+    if (!period || !HasTaxNumberForFiles(ask))
         return;
     if (HasMonthlyDocs(*period))
         return Export({TSaftMode::Monthly, *period, ServerNow()}, owner);
@@ -129,7 +121,7 @@ void ExportMonthlyInvoiceFile(QWidget *owner)
 void ExportTransportDocumentsFile(QWidget *owner)
 {
     TWindowAsk ask(owner);
-    if (!ask.Confirm("Confirma criar ficheiro com os documentos de transporte não registados?") || !HasTaxNumber(ask))
+    if (!ask.Confirm("Confirma criar ficheiro com os documentos de transporte não registados?") || !HasTaxNumberForFiles(ask))
         return;
     const QDateTime started = ServerNow();
     DropStaleGuides(started);

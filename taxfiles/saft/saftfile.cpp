@@ -3,7 +3,7 @@
 #include "certification/taxrules.h"
 #include "frame/company/company.h"
 #include "platform/files/outputfile.h"
-#include "taxfiles/pendingguides.h"
+#include "taxfiles/transport/pendingguides.h"
 #include "taxfiles/saft/saftdocs.h"
 #include "taxfiles/saft/saftmasters.h"
 #include "taxfiles/xmllines.h"

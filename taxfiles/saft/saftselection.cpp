@@ -2,7 +2,7 @@
 
 #include "documents/print/printtexts.h"
 #include "frame/start/session.h"
-#include "taxfiles/pendingguides.h"
+#include "taxfiles/transport/pendingguides.h"
 
 using namespace ClientType;
 

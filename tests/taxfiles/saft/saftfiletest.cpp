@@ -2,7 +2,7 @@
 #include "platform/files/outputfile.h"
 #include "platform/text/text1252.h"
 #include "receivables/cancel.h"
-#include "taxfiles/pendingguides.h"
+#include "taxfiles/transport/pendingguides.h"
 #include "taxfiles/saft/saftfile.h"
 #include "taxfiles/saft/saftmasters.h"
 #include "tests/receivables/receivables.h"

@@ -1,12 +1,10 @@
-#include "taxfiles/pendingguides.h"
+#include "taxfiles/transport/pendingguides.h"
 
+#include "certification/sending.h"
 #include "documents/posting.h"
 #include "frame/company/doctypes.h"
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
-
-// LOG_ENV.LEV_TYPE_ID
-static constexpr int TransportFileLog = 2;
 
 static const char *const Unsent = " AND (D.EST_ENV_DIR IS NULL OR D.EST_ENV_DIR > 0)";
 static const char *const SinceTheLaw = " AND D.DATA_EMISSAO >= '2013-07-01'";
@@ -22,14 +20,19 @@ static QString CompanyGuides()
     return "D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO IN " + GuideTypes();
 }
 
-QString ReportableGuidesCondition()
+QString AtHomeCondition()
 {
     constexpr int Portugal = 182;
     QStringList atHome;
     for (const char *country : {"(SELECT C.ID_NACION FROM CLIENTES C WHERE C.CODIGO_CLIENTE = D.CODIGO_CLIENTE)",
                                 "D.DCC_ID_NACION_ENT", "D.DCC_ID_NACION_FAT", "D.DCC_ID_NACION_CAR"})
         atHome << QString("COALESCE(%1, 0) IN (0, %2)").arg(country).arg(Portugal);
-    return CompanyGuides() + SinceTheLaw + " AND (D.CODIGO_CLIENTE + 0 = 0 OR (" + atHome.join(" AND ") + "))";
+    return "(D.CODIGO_CLIENTE + 0 = 0 OR (" + atHome.join(" AND ") + "))";
+}
+
+QString ReportableGuidesCondition()
+{
+    return CompanyGuides() + SinceTheLaw + " AND " + AtHomeCondition();
 }
 
 QString PendingGuidesCondition()
@@ -83,7 +86,7 @@ static void DeleteEmptiedLogs(const std::set<int> &logs)
             "DELETE FROM LOG_ENV WHERE LEV_ID = :LOG AND LEV_TYPE_ID = :TIPO"
             " AND NOT EXISTS(SELECT 1 FROM DOC_CAB_CLI D WHERE "
                 + CompanyGuides() + " AND D.LOG_ENV_DIR = :LOG)",
-            {{"LOG", log}, {"TIPO", TransportFileLog}, {"EMPRESA", CurrentCompanyId()}});
+            {{"LOG", log}, {"TIPO", TSendLog::TransportFile}, {"EMPRESA", CurrentCompanyId()}});
 }
 
 void LogTransportFile(const std::vector<int> &guides, const QDateTime &started)
@@ -100,7 +103,7 @@ void LogTransportFile(const std::vector<int> &guides, const QDateTime &started)
                                    {"LEV_YEAR_MON", started.toString("yyyy-MM")},
                                    {"LEV_DT_INI", started},
                                    {"LEV_USER_ID", CurrentUserCode()},
-                                   {"LEV_TYPE_ID", TransportFileLog},
+                                   {"LEV_TYPE_ID", TSendLog::TransportFile},
                                    {"LEV_DOCS_PROC", int(carried.size())}},
                                   "LEV_ID");
         ChangeUnsent(carried, "UPDATE DOC_CAB_CLI D SET LOG_ENV_DIR = :LOG WHERE", {{"LOG", log}});

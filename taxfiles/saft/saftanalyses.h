@@ -1,0 +1,19 @@
+#pragma once
+
+#include "frame/values/period.h"
+
+class QWidget;
+
+// The sales of a period as its audit file would hold them, without what was cancelled.
+
+enum class TSaftAnalysis { Clients, Articles, Documents, ClientsABC, ArticlesABC };
+void ShowSaftAnalysis(TSaftAnalysis analysis, const TPeriod &period, QWidget *owner);
+// Its rows, with the company as :EMPRESA.
+QString SaftAnalysisStatement(TSaftAnalysis analysis, const TPeriod &period);
+
+// Pieces of statements over a header D and its line L.
+QString SalesTypes();
+// -1 for a credit note, else 1.
+QString CreditSign();
+inline constexpr char LineValue[] =
+    "L.PRECO1 * L.QUANTIDADE * (1 - COALESCE(L.DESCONTO, 0) / 100) * (1 - COALESCE(L.DESCONTO2, 0) / 100) * (1 - COALESCE(L.DESCONTO3, 0) / 100)";

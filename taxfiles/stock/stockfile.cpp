@@ -1,0 +1,101 @@
+#include "taxfiles/stock/stockfile.h"
+
+#include "certification/taxrules.h"
+#include "certification/text.h"
+#include "frame/company/company.h"
+#include "frame/company/doctypes.h"
+#include "frame/data/sql.h"
+#include "frame/start/session.h"
+#include "frame/values/rounding.h"
+#include "platform/files/outputfile.h"
+#include "taxfiles/xmllines.h"
+
+// What has moved is added up once, rather than sought article by article. A stored line says itself whether it moved
+// stock; the types only lead the engine to the index of their dates.
+static QString StockByArticle(const QDate &day)
+{
+    return "SELECT ID_ARTIGO, ROUND(SUM(QTD), 6) AS STOCK FROM ("
+           "SELECT ID_ARTIGO, STOCK_EXISTENTE AS QTD FROM ARTIGOS WHERE ID_EMPRESA = :EMPRESA"
+           " UNION ALL SELECT V.ID_ART, V.QTD_REAL FROM TIPOS_DOCUMENTO T JOIN LSTVALDUMPCLI_ALL V ON V.COD_TIP = T.CODIGO_TIPO + 0"
+           " WHERE T.ID_EMPRESA = -1 AND V.ID_EMPR = :EMPRESA AND V.MOV_STK = 'S' AND V.DOC_EST <> " + QString::number(DocState::Cancelled)
+           + " AND V.DT_EMIS > " + SQLDate(day)
+           + " UNION ALL SELECT ID_ARTIGO, QTD2 - QTD FROM LSTMOVART_COMPRAS WHERE ID_EMPRESA = :EMPRESA AND DATA > " + SQLDate(day)
+           + ") GROUP BY ID_ARTIGO";
+}
+
+QString StockAtDateStatement(const QDate &day)
+{
+    const QString cost = QString("ROUND(COALESCE(A.ULTIMO_PRECO_CUSTO1, 0), %1)").arg(MaskDecimals(Company().maskPr));
+    return "SELECT A.ID_ARTIGO, A.CODIGO_ARTIGO, A.REFERENCIA, A.REFERENCIA_FORNECEDOR, A.REFERENCIA_COD_BARRAS, A.DESCRICAO_ABREVIADA,"
+           " A.CAT_ARTIGO, C.DES_DESCR AS PRODCATDESCR, A.DESCRICAO AS PRODUCTDESCRIPTION, S.STOCK AS CLOSINGSTOCKQUANTITY,"
+           " COALESCE(U.UNIDADE, 'Un') AS UNITOFMEASURE, I.IVA_TAX AS IVA_DEFEITO, A.ACTIVO, F.DESCRICAO AS FDESCRICAO, P.NOME,"
+           " W.DESCRICAO AS ADESCRICAO, L.DESCRICAO AS LDESCRICAO, S.STOCK * " + cost + " AS CLOSINGSTOCKVALUE, " + cost
+           + " AS ULTIMO_PRECO_CUSTO1, P.CONTRIBUINTE, P.TIPO FROM (" + StockByArticle(day)
+           + ") S LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = S.ID_ARTIGO"
+             " LEFT JOIN FORNECEDORES P ON P.CODIGO_FORNECEDOR = A.CODIGO_FORNECEDOR"
+             " LEFT JOIN FAMILIAS F ON F.CODIGO_FAMILIA = A.CODIGO_FAMILIA"
+             " LEFT JOIN ARMAZENS W ON W.CODIGO_ARMAZEM = A.CODIGO_ARMAZEM"
+             " LEFT JOIN LOCALIZACOES L ON L.CODIGO_LOCALIZACAO = A.CODIGO_LOCALIZACAO"
+             " LEFT JOIN IVAS I ON I.IVA_ID = A.ART_IVA_ID"
+             " LEFT JOIN DESCRICOES C ON C.DES_TIPO = 'ProdCat' AND C.DES_CODIGO = A.CAT_ARTIGO"
+             " LEFT JOIN UNIDADES U ON U.ID_UNIDADE = A.CODIGO_UNIDADE"
+             " WHERE A.TIPO_ARTIGO = 'P' AND A.MOVIMENTA_STOCK = 'S'";
+}
+
+// The file has five decimals.
+static QString InStockStatement(const QDate &day)
+{
+    return StockAtDateStatement(day) + " AND S.STOCK >= 0.000005";
+}
+
+bool HasStockAt(const QDate &day)
+{
+    return RowExists(InStockStatement(day), {{"EMPRESA", CurrentCompanyId()}});
+}
+
+QString StockFileName(const QDate &day)
+{
+    return "Inventario_" + day.toString("yyyyMMdd") + "_NIF" + NormalizeNIF(Company().taxNumber) + ".xml";
+}
+
+static void WriteStock(TXmlLines &xml, const TRow &product)
+{
+    const auto ascii = [&xml](const char *name, const QString &text, int longest) { xml.Value(name, FormatXMLText(text, longest, 1, true)); };
+    const QString category = product.Text("CAT_ARTIGO");
+    const QString barcode = product.Text("REFERENCIA_COD_BARRAS").trimmed();
+    xml.Element("ns:Stock", [&] {
+        xml.Value("ns:ProductCategory", QStringList{"P", "A", "S", "T"}.contains(category) ? category : "M");
+        xml.Value("ns:ProductCode", product.Text("ID_ARTIGO"));
+        ascii("ns:ProductDescription", product.Text("PRODUCTDESCRIPTION"), 200);
+        ascii("ns:ProductNumberCode", barcode.isEmpty() ? product.Text("ID_ARTIGO") : barcode, 60);
+        xml.Decimal("ns:ClosingStockQuantity", VarRound(product.Number("CLOSINGSTOCKQUANTITY"), 5));
+        ascii("ns:UnitOfMeasure", product.Text("UNITOFMEASURE"), 20);
+    });
+}
+
+bool WriteStockFile(const QDate &day, const QString &fileName, const std::function<bool(int)> &progress)
+{
+    TOutputFile file(fileName);
+    const TSnapshot snapshot;
+    const std::vector<TRow> products = ReadRows(InStockStatement(day) + " ORDER BY S.ID_ARTIGO", {{"EMPRESA", CurrentCompanyId()}});
+    TXmlLines xml(file, TXmlLines::Utf8, 1);
+    xml.Line("<?xml version=\"1.0\" encoding=\"UTF-8\" ?>");
+    xml.Line("<ns:StockFile xmlns:doc=\"urn:schemas-basda-org:schema-extensions:documentation\" xmlns:ns=\"urn:StockFile:PT_1_02\""
+             " xmlns:xsi=\"http://www.w3.org/2001/XMLSchema-instance\">");
+    xml.Element("ns:StockHeader", [&] {
+        xml.Value("ns:FileVersion", "1_02");
+        xml.Value("ns:TaxRegistrationNumber", NormalizeNIF(Company().taxNumber));
+        xml.Value("ns:FiscalYear", day.year());
+        xml.Date("ns:EndDate", day);
+        xml.Value("ns:NoStock", products.empty() ? "true" : "false");
+    });
+    for (size_t i = 0; i < products.size(); ++i) {
+        WriteStock(xml, products[i]);
+        if (progress && !progress(int((i + 1) * 100 / products.size())))
+            return false;
+    }
+    xml.Line("</ns:StockFile>");
+    xml.Flush();
+    file.Commit();
+    return true;
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <QDate>
+#include <QString>
+
+#include <functional>
+
+// The inventory of the current company at the end of a day, as the tax authority wants it.
+
+// A SELECT over the products that move stock, with the company as :EMPRESA. Their stock is today's, less all that has
+// moved since.
+QString StockAtDateStatement(const QDate &day);
+
+bool HasStockAt(const QDate &day);
+QString StockFileName(const QDate &day);
+// False when the progress, which is told the percent, stopped it; an older file then stays. Raises EOutputError.
+bool WriteStockFile(const QDate &day, const QString &fileName, const std::function<bool(int)> &progress = {});

@@ -1,0 +1,88 @@
+#include "taxfiles/stock/stockscreen.h"
+
+#include "frame/company/company.h"
+#include "frame/data/rows.h"
+#include "frame/dialogs/grldatade_adlg.h"
+#include "frame/forms/progress.h"
+#include "frame/menus/mainwindow.h"
+#include "masterdata/weblinks.h"
+#include "platform/system/shell.h"
+#include "sales/lists/listparts.h"
+#include "taxfiles/filedelivery.h"
+#include "taxfiles/stock/stockfile.h"
+#include "taxfiles/viewlist.h"
+
+static const char *const PortalPage = "/inventarios/enviar-stock.action";
+
+static void TellNoStock(TAsk &ask)
+{
+    const QString text = "Não foram encontrados artigos, do tipo \"Produto\", que movimentem stock, na data indicada e com stock positivo.\r\r"
+                         "De acordo com a Portaria n.º 2/2015 de 6 de janeiro, as empresas sem existências e obrigadas por lei a comunicar o "
+                         "inventário, devem declarar no portal e-fatura que não têm existências.";
+    if (!IsOnline())
+        ask.Tell(text);
+    else if (ask.Confirm(text + "\r\r\rAbrir portal e-fatura?"))
+        OpenAddress(InvoicePortalUrl(PortalPage).toString());
+}
+
+static bool WriteWithProgress(const QDate &day, const QString &path)
+{
+    TProgress progress("Total:", {}, TProgress::CanCancel);
+    progress.SetTitle("Exportação de ficheiro de inventário");
+    return WriteStockFile(day, path, [&progress](int percent) {
+        progress.Step(percent);
+        return !progress.Cancelled();
+    });
+}
+
+static void ExportStock(const QDate &day, QWidget *owner)
+{
+    TWindowAsk ask(owner);
+    if (!HasStockAt(day))
+        return TellNoStock(ask);
+    const QString path = HasTaxNumberForFiles(ask) ? ChooseTaxFilePath(StockFileName(day), owner) : QString();
+    if (!path.isEmpty() && WriteWithProgress(day, path))
+        DeliverTaxFile(path, "Operação concluída.\r\rFicheiro de inventário criado em:\r\r" + path + "\r\rde acordo com a Portaria n.º 2/2015 de 6 de Janeiro.",
+                       PortalPage, owner);
+}
+
+static QList<TViewColumn> StockColumns()
+{
+    return {{"ID_ARTIGO", "Código Int.", 6},
+            {"CODIGO_ARTIGO", "Número", 9},
+            {"REFERENCIA", "Referênc.Interna", 15},
+            {"REFERENCIA_COD_BARRAS", "Refer.Cód.Barras"},
+            {"REFERENCIA_FORNECEDOR", "Referênc.Fornec."},
+            {.name = "PRODUCTDESCRIPTION", .caption = "Descrição", .width = 30, .stretches = true},
+            {.name = "DESCRICAO_ABREVIADA", .caption = "Descrição Abrev.", .width = 15, .stretches = true},
+            {"PRODCATDESCR", "Categoria", 12, {}, "SELECT DES_DESCR FROM DESCRICOES WHERE DES_TIPO = 'ProdCat'"},
+            {"CLOSINGSTOCKQUANTITY", "Stock", 10, "0.#####"},
+            {"UNITOFMEASURE", "Unidade", 6, {}, NamesIn("UNIDADES", "UNIDADE", "UND_ATIVO = 'S'")},
+            {"ULTIMO_PRECO_CUSTO1", "Últ.Pr.Custo", 12, Company().maskPr},
+            {"CLOSINGSTOCKVALUE", "Valor atual", 12, Company().maskPr},
+            {"FDESCRICAO", "Família", 20, {}, NamesIn("FAMILIAS", "DESCRICAO", "FAM_ATIVO = 'S'"), true},
+            {"NOME", "Fornecedor", 20, {}, NamesIn("FORNECEDORES", "NOME"), true},
+            {"ADESCRICAO", "Armazém", 20, {}, NamesIn("ARMAZENS", "DESCRICAO", "ARM_ATIVO = 'S'")},
+            {"LDESCRICAO", "Localização", 20, {}, NamesIn("LOCALIZACOES", "DESCRICAO", "LOC_ATIVO = 'S'")},
+            {"IVA_DEFEITO", "Tx.IVA", 5, "0.##%"},
+            {"ACTIVO", "Ativo", -1, YesNoWords},
+            {"CONTRIBUINTE", "NIF", 15},
+            {"TIPO", "Tipo de Fornec.", 15, {}, NamesIn("FORNECEDORES", "TIPO")}};
+}
+
+void ShowStockInventory(QWidget *owner)
+{
+    TGrlDataDe_ADlg dialog(owner);
+    dialog.AskOneDate("Em:", QDate(ServerNow().date().year() - 1, 12, 31));
+    if (dialog.ShowModal() != mrOk)
+        return;
+    const QDate day = dialog.dtA->Date();
+
+    const TLandscapeLists landscape;
+    TGrlEdicao *list = NewViewList({.table = "ARTIGOS", .orderFields = {2}, .layoutColumns = {1, 2, 3, 6, 8, 9, 10, 12, 18},
+                                    .sql = StockAtDateStatement(day), .title = "Inventário de existências", .subTitle = "Em: " + DateText(day)},
+                                   StockColumns(), owner, {9, 12});
+    if (MenuItemEnabled("InventariodeExistenciasAT"))
+        list->SetAuxButton({.caption = "E&xportar", .onClick = [=] { ExportStock(day, list); }, .hint = "Criar ficheiro de inventário, para envio à AT"});
+    list->ShowModal();
+}

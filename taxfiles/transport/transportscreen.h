@@ -1,0 +1,7 @@
+#pragma once
+
+class QWidget;
+
+// The guides with the codes that the tax authority gave them; from here they are sent, exported and answered. The form
+// that has just issued one prints it itself.
+void ShowTransportDocs(bool offersPrint, QWidget *owner);
