@@ -12,10 +12,13 @@ TGrlEdicao *NewViewList(TEditCfg cfg, const QList<TViewColumn> &columns, QWidget
     auto *list = new TGrlEdicao(owner);
     list->SetEditCfg(cfg);
     for (const TViewColumn &column : columns) {
-        const Fld::Flags flags = column.caption.isEmpty() ? Fld::NotInGrid : column.stretches ? Fld::Stretch : Fld::Flags();
+        const Fld::Flags flags = column.caption.isEmpty() ? Fld::NotInGrid
+                                 : column.stretches       ? Fld::Stretch
+                                                          : Fld::Flags();
         list->SetEditFld({column.name, column.caption, flags, column.width, column.format});
         if (!column.choices.isEmpty())
-            list->SetEditFldEvents({.lookup = ForCompany("SELECT DISTINCT NOME AS COD, NOME AS DESCR FROM (" + column.choices + ") ESCOLHAS (NOME) ORDER BY 2"),
+            list->SetEditFldEvents({.lookup = ForCompany("SELECT DISTINCT NOME AS COD, NOME AS DESCR FROM ("
+                                                         + column.choices + ") ESCOLHAS (NOME) ORDER BY 2"),
                                     .keyField = "COD",
                                     .displayField = "DESCR"});
     }

@@ -21,6 +21,7 @@ TGrlEdicao *NewViewList(TEditCfg cfg, const QList<TViewColumn> &columns, QWidget
 QString NamesIn(const QString &table, const QString &column, const QString &condition = {});
 QString DocTypeNames(const QString &types);
 // A join that gives the header D its type as T.
-inline constexpr char JoinDocType[] = " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO";
+inline constexpr char JoinDocType[] =
+    " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO";
 // The statement of a list takes no parameters: this puts the company in the place of :EMPRESA.
 QString ForCompany(QString sql);

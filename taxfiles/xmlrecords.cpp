@@ -24,7 +24,8 @@ public:
             if (const QIODevice &file = *m_xml.device(); progress && token % 4096 == 0)
                 progress(int(file.pos() * 100 / std::max<qint64>(1, file.size())));
             switch (m_xml.readNext()) {
-            case QXmlStreamReader::DTD: throw EXmlError("O ficheiro tem uma declaração de tipo de documento (DTD), que não é aceite.");
+            case QXmlStreamReader::DTD:
+                throw EXmlError("O ficheiro tem uma declaração de tipo de documento (DTD), que não é aceite.");
             case QXmlStreamReader::StartElement: Enter(); break;
             case QXmlStreamReader::Characters: AddText(); break;
             case QXmlStreamReader::EndElement: Leave(); break;
@@ -34,7 +35,8 @@ public:
         if (m_xml.error() == QXmlStreamReader::PrematureEndOfDocumentError)
             throw EXmlError("O ficheiro está incompleto.");
         if (m_xml.hasError())
-            throw EXmlError(QString("O ficheiro não é XML válido, ou a sua codificação não é conhecida (linha %1).").arg(m_xml.lineNumber()));
+            throw EXmlError(QString("O ficheiro não é XML válido, ou a sua codificação não é conhecida (linha %1).")
+                                .arg(m_xml.lineNumber()));
     }
 
 private:
@@ -65,7 +67,8 @@ private:
     {
         if (m_record && m_path.size() == m_recordLength)
             m_visit(*std::exchange(m_record, std::nullopt));
-        else if (const QString path = m_record ? m_path.mid(m_recordLength + 1) : QString(); m_record && !m_record->texts.contains(path))
+        else if (const QString path = m_record ? m_path.mid(m_recordLength + 1) : QString();
+                 m_record && !m_record->texts.contains(path))
             m_record->texts.insert(path, m_text);
         m_text.clear();
         m_path.truncate(m_lengths.back());
@@ -84,7 +87,8 @@ private:
 
 }  // namespace
 
-void ReadXmlRecords(QIODevice &file, const QStringList &paths, const std::function<void(const TXmlRecord &)> &visit, const std::function<void(int percent)> &progress)
+void ReadXmlRecords(QIODevice &file, const QStringList &paths, const std::function<void(const TXmlRecord &)> &visit,
+                    const std::function<void(int percent)> &progress)
 {
     TRecordReader(file, paths, visit).Read(progress);
 }

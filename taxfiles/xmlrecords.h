@@ -24,6 +24,7 @@ struct TXmlRecord
     QHash<QString, QString> texts = {};
 };
 
-// Visits the elements that have these paths, "AuditFile/Header", and reads the file to its end. Raises EXmlError for one
-// that is cut short, no XML, has another root or a document type declaration, which could call for other files.
-void ReadXmlRecords(QIODevice &file, const QStringList &paths, const std::function<void(const TXmlRecord &)> &visit, const std::function<void(int percent)> &progress = {});
+// Visits the elements that have these paths, "AuditFile/Header", and reads the file to its end. Raises EXmlError for
+// one that is cut short, no XML, has another root or a document type declaration, which could call for other files.
+void ReadXmlRecords(QIODevice &file, const QStringList &paths, const std::function<void(const TXmlRecord &)> &visit,
+                    const std::function<void(int percent)> &progress = {});

@@ -94,5 +94,7 @@ TNamedPDF ExportDocPDFNamed(int code, TAsk &ask)
 
 bool ConfirmPrintWithoutCode(TAsk &ask)
 {
-    return ask.Confirm("ATENÇÃO!\r\rO documento de transporte ainda não tem o \"Código de identificação atribuído pela AT\".\r\rImprimir mesmo assim?", TAsk::Preset::No);
+    return ask.Confirm(
+        "ATENÇÃO!\r\rO documento de transporte ainda não tem o \"Código de identificação atribuído pela AT\".\r\rImprimir mesmo assim?",
+        TAsk::Preset::No);
 }

@@ -45,20 +45,27 @@ void TImportSAF_TPTDlg::LayOut()
 {
     SetLayout(Column{
         Fill(Group(pInicio, Heading("Para importar dados de um ficheiro SAF-T deve:"),
-                   Explanation({"Indicar o caminho para o ficheiro SAF-T (PT).", "Selecionar as tabelas que pretende atualizar.",
+                   Explanation({"Indicar o caminho para o ficheiro SAF-T (PT).",
+                                "Selecionar as tabelas que pretende atualizar.",
                                 "Indicar, para as tabelas selecionadas, quais os valores por omissão a aplicar.",
                                 "Preencher todos os campos obrigatórios.", "Iniciar o processo de importação.",
                                 "Registos existentes, iguais aos importados, não são alterados nem duplicados."}),
                    Stretch)),
-        Fill(Group(pSelec, Heading("Caminho e seleção:"),
-                   Explanation({"O ficheiro tem de ter uma estrutura válida de qualquer versão, até à 1.04_01, do SAF-T (PT).",
-                                "Só é possível selecionar a atualização de tabelas com registos no ficheiro."}),
-                   Row{"Caminho para o ficheiro:", Fill(edFich), btDirFich}, lbVerSaft,
-                   Group("Tabelas a importar", Row{Fill(Column{chkEmp, lbRegEmp}), Fill(Column{chkArt, lbRegArt}), Fill(Column{chkCli, lbRegCli})}), Stretch)),
+        Fill(Group(
+            pSelec, Heading("Caminho e seleção:"),
+            Explanation({"O ficheiro tem de ter uma estrutura válida de qualquer versão, até à 1.04_01, do SAF-T (PT).",
+                         "Só é possível selecionar a atualização de tabelas com registos no ficheiro."}),
+            Row{"Caminho para o ficheiro:", Fill(edFich), btDirFich}, lbVerSaft,
+            Group("Tabelas a importar",
+                  Row{Fill(Column{chkEmp, lbRegEmp}), Fill(Column{chkArt, lbRegArt}), Fill(Column{chkCli, lbRegCli})}),
+            Stretch)),
         Fill(Group(pOmiss, Heading("Valores por omissão e obrigatórios:"),
-                   Explanation({"Indicar os valores por omissão e obrigatórios a aplicar.", "Iniciar o processo de importação."}),
+                   Explanation({"Indicar os valores por omissão e obrigatórios a aplicar.",
+                                "Iniciar o processo de importação."}),
                    Row{Fill(Group(pOmissCli, Fields{{"Número inicial", seNumCli}, {"Tipo", lstTiposCli}}, Stretch)),
-                       Fill(Group(pOmissArt, Fields{{"Número inicial", seNumArt}, {"", chkMovStk}, {"Unidade", lstUnidArt},
+                       Fill(Group(pOmissArt, Fields{{"Número inicial", seNumArt},
+                                                    {"", chkMovStk},
+                                                    {"Unidade", lstUnidArt},
                                                     {"Taxa de IVA", lstIvasArt}}))},
                    Stretch)),
         Fill(Group(pResult, Heading("Resultados da importação:"),
@@ -116,8 +123,10 @@ TVerdict TImportSAF_TPTDlg::CheckSelection() const
 
 void TImportSAF_TPTDlg::btDirFichClick()
 {
-    const QString fileName = ChooseFileToOpen(
-        {.title = "Importar ficheiro", .filter = "Ficheiro SAF-T (PT) (*.xml)", .path = edFich->text().trimmed(), .owner = this});
+    const QString fileName = ChooseFileToOpen({.title = "Importar ficheiro",
+                                               .filter = "Ficheiro SAF-T (PT) (*.xml)",
+                                               .path = edFich->text().trimmed(),
+                                               .owner = this});
     if (fileName.isEmpty())
         return;
     // The same name again is a wish to have it read again.
@@ -138,7 +147,9 @@ void TImportSAF_TPTDlg::Offer(const std::optional<TSaftContents> &contents)
     lbVerSaft->setText(contents ? "(Versão " + found.version + ')' : "");
     chkEmp->setEnabled(contents.has_value());
     lbRegEmp->setEnabled(contents.has_value());
-    const QString address = ReadValue("SELECT MORADA FROM EMPRESA WHERE ID_EMPRESA = :EMPRESA", {{"EMPRESA", CurrentCompanyId()}}).toString();
+    const QString address =
+        ReadValue("SELECT MORADA FROM EMPRESA WHERE ID_EMPRESA = :EMPRESA", {{"EMPRESA", CurrentCompanyId()}})
+            .toString();
     chkEmp->setChecked(contents && address.trimmed().isEmpty());
     const auto offer = [](int count, QCheckBox *box, QLabel *records, QLabel *total) {
         box->setEnabled(count > 0);
@@ -155,7 +166,8 @@ void TImportSAF_TPTDlg::LoadDefaultLists()
 {
     const auto startBehind = [](QSpinBox *spin, const QString &column, const QString &table) {
         const int last = ReadValue("SELECT MAX(" + column + ") FROM " + table + " WHERE ID_EMPRESA = :EMPRESA",
-                                   {{"EMPRESA", CurrentCompanyId()}}).toInt();
+                                   {{"EMPRESA", CurrentCompanyId()}})
+                             .toInt();
         spin->setRange(std::clamp(last, 0, 999'999'998) + 1, 999'999'999);
         spin->setValue(spin->minimum());
     };
@@ -172,9 +184,15 @@ void TImportSAF_TPTDlg::LoadDefaultLists()
 
 void TImportSAF_TPTDlg::ImportTables()
 {
-    const TSaftImport what{.company = chkEmp->isChecked(), .clients = chkCli->isChecked(), .articles = chkArt->isChecked(),
-                           .firstClient = seNumCli->value(), .clientType = lstTiposCli->Key(), .firstArticle = seNumArt->value(),
-                           .unit = lstUnidArt->Key(), .vatRate = lstIvasArt->Key(), .productsMoveStock = chkMovStk->isChecked()};
+    const TSaftImport what{.company = chkEmp->isChecked(),
+                           .clients = chkCli->isChecked(),
+                           .articles = chkArt->isChecked(),
+                           .firstClient = seNumCli->value(),
+                           .clientType = lstTiposCli->Key(),
+                           .firstArticle = seNumArt->value(),
+                           .unit = lstUnidArt->Key(),
+                           .vatRate = lstIvasArt->Key(),
+                           .productsMoveStock = chkMovStk->isChecked()};
     TSaftImported done;
     if (!Busy("A importar...", "\r\rNada foi importado.",
               [&](const TReadProgress &progress) { done = ImportSaftFile(edFich->text().trimmed(), what, progress); }))
@@ -186,10 +204,12 @@ void TImportSAF_TPTDlg::ImportTables()
         remarks += "\r\rOs dados da empresa não foram importados: " + done.companyRefusal;
     if (done.cutValues > 0)
         remarks += "\r\rValores cortados por excederem o tamanho do campo: " + QString::number(done.cutValues);
-    TWindowAsk(this).Tell("Operação concluida" + remarks, remarks.isEmpty() ? TAsk::Tone::Information : TAsk::Tone::Warning);
+    TWindowAsk(this).Tell("Operação concluida" + remarks,
+                          remarks.isEmpty() ? TAsk::Tone::Information : TAsk::Tone::Warning);
 }
 
-bool TImportSAF_TPTDlg::Busy(const QString &status, const QString &afterFailure, const std::function<void(const TReadProgress &)> &work)
+bool TImportSAF_TPTDlg::Busy(const QString &status, const QString &afterFailure,
+                             const std::function<void(const TReadProgress &)> &work)
 {
     std::optional<QString> failure;
     SetStatusMessage(status);

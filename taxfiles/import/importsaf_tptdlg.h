@@ -75,7 +75,8 @@ private:
     void LoadDefaultLists();
     void ImportTables();
     // Runs the work under a status line. False when it failed, and the user was told.
-    bool Busy(const QString &status, const QString &afterFailure, const std::function<void(const TReadProgress &)> &work);
+    bool Busy(const QString &status, const QString &afterFailure,
+              const std::function<void(const TReadProgress &)> &work);
     void SetStatusMessage(const QString &text);
 
     Page m_page = Start;

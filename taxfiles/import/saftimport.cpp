@@ -21,9 +21,10 @@ class TTarget
 public:
     explicit TTarget(const char *table)
     {
-        ForEachRow("SELECT TRIM(R.RDB$FIELD_NAME), F.RDB$FIELD_LENGTH FROM RDB$RELATION_FIELDS R"
-                   " JOIN RDB$FIELDS F ON F.RDB$FIELD_NAME = R.RDB$FIELD_SOURCE WHERE R.RDB$RELATION_NAME = :TABELA",
-                   {{"TABELA", table}}, [this](const TRow &row) { m_widths[row.At(0).toString()] = row.At(1).toInt(); });
+        ForEachRow(
+            "SELECT TRIM(R.RDB$FIELD_NAME), F.RDB$FIELD_LENGTH FROM RDB$RELATION_FIELDS R"
+            " JOIN RDB$FIELDS F ON F.RDB$FIELD_NAME = R.RDB$FIELD_SOURCE WHERE R.RDB$RELATION_NAME = :TABELA",
+            {{"TABELA", table}}, [this](const TRow &row) { m_widths[row.At(0).toString()] = row.At(1).toInt(); });
     }
 
     QString Fitted(const QString &column, const QString &text, int &cuts) const
@@ -82,9 +83,14 @@ void ImportCompany(const TXmlRecord &header, TSaftImported &done)
         return;
     }
     TParams columns = TTarget("EMPRESA").Copied(header,
-                                                {{"NOME", "CompanyName"}, {"DESIGN", "BusinessName"}, {"TELEFONE", "Telephone"},
-                                                 {"FAX", "Fax"}, {"EMAIL", "Email"}, {"WWW", "Website"},
-                                                 {"MORADA", "CompanyAddress/AddressDetail"}, {"LOCALIDADE", "CompanyAddress/City"},
+                                                {{"NOME", "CompanyName"},
+                                                 {"DESIGN", "BusinessName"},
+                                                 {"TELEFONE", "Telephone"},
+                                                 {"FAX", "Fax"},
+                                                 {"EMAIL", "Email"},
+                                                 {"WWW", "Website"},
+                                                 {"MORADA", "CompanyAddress/AddressDetail"},
+                                                 {"LOCALIDADE", "CompanyAddress/City"},
                                                  {"COD_POSTAL", "CompanyAddress/PostalCode"}},
                                                 done.cutValues);
     columns.Set("CONTRIBUINTE", taxNumber);
@@ -107,21 +113,33 @@ public:
         const QString office = "BillingAddress/";
         const QString delivery = customer.texts.contains("ShipToAddress") ? "ShipToAddress/" : office;
         int cuts = 0;
-        TParams columns = m_table.Copied(
-            customer,
-            {{"CONTRIBUINTE", "CustomerTaxID"}, {"NOME", "CompanyName"}, {"CONTACTO", "Contact"}, {"TELEFONE", "Telephone"},
-             {"FAX", "Fax"}, {"EMAIL", "Email"}, {"URL", "Website"},
-             {"MORADA", office + "AddressDetail"}, {"LOCALIDADE", office + "City"}, {"CODIGO_POSTAL", office + "PostalCode"},
-             {"MORADA_ENT", delivery + "AddressDetail"}, {"LOCAL_ENT", delivery + "City"}, {"CPOSTAL_ENT", delivery + "PostalCode"}},
-            cuts);
+        TParams columns = m_table.Copied(customer,
+                                         {{"CONTRIBUINTE", "CustomerTaxID"},
+                                          {"NOME", "CompanyName"},
+                                          {"CONTACTO", "Contact"},
+                                          {"TELEFONE", "Telephone"},
+                                          {"FAX", "Fax"},
+                                          {"EMAIL", "Email"},
+                                          {"URL", "Website"},
+                                          {"MORADA", office + "AddressDetail"},
+                                          {"LOCALIDADE", office + "City"},
+                                          {"CODIGO_POSTAL", office + "PostalCode"},
+                                          {"MORADA_ENT", delivery + "AddressDetail"},
+                                          {"LOCAL_ENT", delivery + "City"},
+                                          {"CPOSTAL_ENT", delivery + "PostalCode"}},
+                                         cuts);
         // Compared as stored, so that a name which had to be cut is found again.
         const QString key = (columns.value("CONTRIBUINTE").toString() + columns.value("NOME").toString()).toUpper();
         if (key.isEmpty() || m_known.contains(key))
             return;
         constexpr int Unlimited = 4;
-        columns.Add({{"ID_EMPRESA", CurrentCompanyId()}, {"NUMERO", NextFree(m_number, m_numbers)}, {"TIPO", m_type},
-                     {"SITUACAO_CREDITO", Unlimited}, {"CLI_NEW_USER_ID", CurrentUserCode()},
-                     {"ID_NACION", Country(customer, office)}, {"CLI_ID_NACION_SEDE", Country(customer, office)},
+        columns.Add({{"ID_EMPRESA", CurrentCompanyId()},
+                     {"NUMERO", NextFree(m_number, m_numbers)},
+                     {"TIPO", m_type},
+                     {"SITUACAO_CREDITO", Unlimited},
+                     {"CLI_NEW_USER_ID", CurrentUserCode()},
+                     {"ID_NACION", Country(customer, office)},
+                     {"CLI_ID_NACION_SEDE", Country(customer, office)},
                      {"CLI_ID_NACION_ENT", Country(customer, delivery)}});
         InsertRow("CLIENTES", columns);
         m_known << key;
@@ -149,7 +167,9 @@ class TArticleImport
 public:
     explicit TArticleImport(const TSaftImport &what) : m_what(what), m_number(what.firstArticle)
     {
-        for (const TRow &row : ReadRows("SELECT DESCRICAO, CODIGO_FAMILIA FROM FAMILIAS WHERE ID_EMPRESA = :EMPRESA ORDER BY 2 DESC", OfCompany()))
+        for (const TRow &row :
+             ReadRows("SELECT DESCRICAO, CODIGO_FAMILIA FROM FAMILIAS WHERE ID_EMPRESA = :EMPRESA ORDER BY 2 DESC",
+                      OfCompany()))
             m_families[row.Text("DESCRICAO").toUpper()] = row.Int("CODIGO_FAMILIA");
     }
 
@@ -171,11 +191,17 @@ public:
         const QString type = given.size() == 1 && QString("SOEI").contains(given) ? given : "P";
         const int number = NextFree(m_number, m_numbers);
         int shortened = 0;  // a short description is meant to be so
-        columns.Add({{"ID_EMPRESA", CurrentCompanyId()}, {"CODIGO_ARTIGO", number}, {"REFERENCIA", QString::number(number)},
+        columns.Add({{"ID_EMPRESA", CurrentCompanyId()},
+                     {"CODIGO_ARTIGO", number},
+                     {"REFERENCIA", QString::number(number)},
                      {"DESCRICAO_ABREVIADA", m_table.Fitted("DESCRICAO_ABREVIADA", description, shortened)},
-                     {"TIPO_ARTIGO", type}, {"MOVIMENTA_STOCK", type == "P" && m_what.productsMoveStock},
-                     {"CAT_ARTIGO", type == "P" ? "M" : ""}, {"CODIGO_UNIDADE", m_what.unit}, {"ART_IVA_ID", m_what.vatRate},
-                     {"CODIGO_FAMILIA", Family(product.texts.value("ProductGroup"), cuts)}, {"ART_NEW_USER_ID", CurrentUserCode()}});
+                     {"TIPO_ARTIGO", type},
+                     {"MOVIMENTA_STOCK", type == "P" && m_what.productsMoveStock},
+                     {"CAT_ARTIGO", type == "P" ? "M" : ""},
+                     {"CODIGO_UNIDADE", m_what.unit},
+                     {"ART_IVA_ID", m_what.vatRate},
+                     {"CODIGO_FAMILIA", Family(product.texts.value("ProductGroup"), cuts)},
+                     {"ART_NEW_USER_ID", CurrentUserCode()}});
         InsertRow("ARTIGOS", columns);
         m_descriptions << description.toUpper();
         m_withBarcodes << key;
@@ -195,8 +221,11 @@ private:
             const int key = ReadValue("SELECT GEN_ID(GEN_FAMILIAS, 1) FROM RDB$DATABASE").toInt();
             if (!m_familyCodes.contains(QString::number(key)))
                 family = InsertRow("FAMILIAS",
-                                   {{"ID_EMPRESA", CurrentCompanyId()}, {"CODIGO_FAMILIA", key}, {"CODIGO", QString::number(key)},
-                                    {"DESCRICAO", name}, {"FAM_NEW_USER_ID", CurrentUserCode()}},
+                                   {{"ID_EMPRESA", CurrentCompanyId()},
+                                    {"CODIGO_FAMILIA", key},
+                                    {"CODIGO", QString::number(key)},
+                                    {"DESCRICAO", name},
+                                    {"FAM_NEW_USER_ID", CurrentUserCode()}},
                                    "CODIGO_FAMILIA");
         }
         return family;
@@ -214,7 +243,8 @@ private:
 };
 
 // Visits the header, which must come first, and then the customers and products.
-void ReadMasters(const QString &fileName, const TReadProgress &progress, const std::function<void(const TXmlRecord &)> &visit)
+void ReadMasters(const QString &fileName, const TReadProgress &progress,
+                 const std::function<void(const TXmlRecord &)> &visit)
 {
     const char *const invalid = "Ficheiro com formato inválido.";
     QFile file(fileName);
@@ -232,7 +262,8 @@ void ReadMasters(const QString &fileName, const TReadProgress &progress, const s
             throw EXmlError("A versão do ficheiro (" + version.left(20) + ") não é suportada.");
         visit(record);
     };
-    ReadXmlRecords(file, {"AuditFile/Header", "AuditFile/MasterFiles/Customer", "AuditFile/MasterFiles/Product"}, check, progress);
+    ReadXmlRecords(file, {"AuditFile/Header", "AuditFile/MasterFiles/Customer", "AuditFile/MasterFiles/Product"}, check,
+                   progress);
     if (version.isEmpty())
         throw EXmlError(invalid);
 }

@@ -12,7 +12,9 @@ TSAF_TPT_Dlg::TSAF_TPT_Dlg(QWidget *owner) : TGrlForm(owner)
     setWindowTitle("Ficheiro de auditoria (SAF-T PT)");
     SetLayout(Column{
         Row{"De", dtDe, "a", dtA, Stretch},
-        Group("Conteúdo do período", Grid{{btnSumario, btnAnaliseDocumentos}, {btnAnaliseClientes, btnAnaliseABCVendasCliente}, {btnAnaliseArtigos, btnAnaliseABCVendasArtigo}}),
+        Group("Conteúdo do período", Grid{{btnSumario, btnAnaliseDocumentos},
+                                          {btnAnaliseClientes, btnAnaliseABCVendasCliente},
+                                          {btnAnaliseArtigos, btnAnaliseABCVendasArtigo}}),
         lblMensagem,
         Row{Stretch, btnCriarSAFT, btCancel},
     });

@@ -23,8 +23,10 @@ public:
     QPushButton *btnAnaliseClientes = Make<QPushButton>("btnAnaliseClientes", "Análise de c&lientes");
     QPushButton *btnAnaliseArtigos = Make<QPushButton>("btnAnaliseArtigos", "Análise de &artigos");
     QPushButton *btnAnaliseDocumentos = Make<QPushButton>("btnAnaliseDocumentos", "Análise de &documentos");
-    QPushButton *btnAnaliseABCVendasCliente = Make<QPushButton>("btnAnaliseABCVendasCliente", "Análise A&BC das vendas / cliente");
-    QPushButton *btnAnaliseABCVendasArtigo = Make<QPushButton>("btnAnaliseABCVendasArtigo", "Análise ABC das &vendas / artigo");
+    QPushButton *btnAnaliseABCVendasCliente =
+        Make<QPushButton>("btnAnaliseABCVendasCliente", "Análise A&BC das vendas / cliente");
+    QPushButton *btnAnaliseABCVendasArtigo =
+        Make<QPushButton>("btnAnaliseABCVendasArtigo", "Análise ABC das &vendas / artigo");
     QPushButton *btCancel = Make<QPushButton>("btCancel", "&Fechar");
 
 private:

@@ -8,7 +8,8 @@
 #include "screens/list/listrows.h"
 #include "taxfiles/viewlist.h"
 
-static const QString DocTotal = "(D.VALOR_TOTAL1 + D.VALOR_DESC_ISENTO1M1 + D.VALOR_DESC_ISENTO2M1 + D.VALOR_DESC_ISENTO3M1 + D.RET1)";
+static const QString DocTotal =
+    "(D.VALOR_TOTAL1 + D.VALOR_DESC_ISENTO1M1 + D.VALOR_DESC_ISENTO2M1 + D.VALOR_DESC_ISENTO3M1 + D.RET1)";
 static const QString DocBase = "(" + DocTotal + " - D.VALOR_IVA1)";
 static const QString NetPrice = QString(LineValue).remove(" * L.QUANTIDADE");
 static const QString JoinLines = " JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO + 0";
@@ -43,8 +44,9 @@ static QString Rounded(const QString &amount)
 
 static QString WhereSold(const TPeriod &period)
 {
-    return " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO IN " + SalesTypes() + " AND D.CODIGO_ESTADO <> " + QString::number(DocState::Cancelled)
-           + " AND D.DATA_EMISSAO BETWEEN " + SQLDate(period.from) + " AND " + SQLDate(period.to);
+    return " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO IN " + SalesTypes() + " AND D.CODIGO_ESTADO <> "
+           + QString::number(DocState::Cancelled) + " AND D.DATA_EMISSAO BETWEEN " + SQLDate(period.from) + " AND "
+           + SQLDate(period.to);
 }
 
 // Every card, every buyer without one by tax number and name, and "Desconhecido" for those without a name.
@@ -77,25 +79,32 @@ static QString ArticleSales(const TPeriod &period, const QString &value)
 static QString DocSales(const TPeriod &period, const QString &restriction = {})
 {
     return "SELECT D.CODIGO_DOCUMENTO, T.DESCRICAO, D.NUMERO, D.DATA_REGISTO, D.DATA_EMISSAO, D.CODIGO_CLIENTE, D.CLIENTE_NIF, D.CLIENTE_NOME, "
-           + OnDebit(DocBase) + " AS VTOTI_DEB, " + OnDebit("D.VALOR_IVA1") + " AS VIVA_DEB, " + OnDebit(DocTotal) + " AS VTOT_DEB, "
-           + OnCredit(DocBase) + " AS VTOTI_CRE, " + OnCredit("D.VALOR_IVA1") + " AS VIVA_CRE, " + OnCredit(DocTotal)
+           + OnDebit(DocBase) + " AS VTOTI_DEB, " + OnDebit("D.VALOR_IVA1") + " AS VIVA_DEB, " + OnDebit(DocTotal)
+           + " AS VTOT_DEB, " + OnCredit(DocBase) + " AS VTOTI_CRE, " + OnCredit("D.VALOR_IVA1") + " AS VIVA_CRE, "
+           + OnCredit(DocTotal)
            + " AS VTOT_CRE, C.LOCALIDADE, C.CODIGO_POSTAL, K.DESCRICAO AS TIPCLIENTE FROM DOC_CAB_CLI D" + JoinDocType
-           + " LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = D.CODIGO_CLIENTE" + JoinClientType + WhereSold(period) + restriction;
+           + " LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = D.CODIGO_CLIENTE" + JoinClientType + WhereSold(period)
+           + restriction;
 }
 
 // "A" from the largest down for as long as they stay within 80 % of the whole, "C" from the smallest up within 10 %;
 // each class takes its first row whatever its size. What sold nothing is "B".
 static QString WithClasses(const QString &sales)
 {
-    const QString ranked = "SELECT V.*, ROUND(NCRED - NDEB, 6) AS VALOR, ROW_NUMBER() OVER (ORDER BY NCRED - NDEB DESC) AS N,"
-                           " SUM(NCRED - NDEB) OVER () AS TUDO FROM (" + sales + ") V";
+    const QString ranked =
+        "SELECT V.*, ROUND(NCRED - NDEB, 6) AS VALOR, ROW_NUMBER() OVER (ORDER BY NCRED - NDEB DESC) AS N,"
+        " SUM(NCRED - NDEB) OVER () AS TUDO FROM ("
+        + sales + ") V";
     const QString running = "SELECT R.*, SUM(VALOR) OVER (ORDER BY N) AS ATE FROM (" + ranked + ") R";
-    const QString bounded = "SELECT U.*,"
-                            " MIN(IIF(VALOR <> 0 AND ROUND(ATE - VALOR, 4) > 0 AND ROUND(ATE - TUDO * 0.8, 4) > 0, N, NULL)) OVER () AS FIM_A,"
-                            " MAX(IIF(VALOR <> 0 AND ROUND(TUDO - ATE, 4) > 0 AND ROUND(TUDO * 0.9 - ATE + VALOR, 4) > 0, N, NULL)) OVER () AS FIM_C"
-                            " FROM (" + running + ") U";
+    const QString bounded =
+        "SELECT U.*,"
+        " MIN(IIF(VALOR <> 0 AND ROUND(ATE - VALOR, 4) > 0 AND ROUND(ATE - TUDO * 0.8, 4) > 0, N, NULL)) OVER () AS FIM_A,"
+        " MAX(IIF(VALOR <> 0 AND ROUND(TUDO - ATE, 4) > 0 AND ROUND(TUDO * 0.9 - ATE + VALOR, 4) > 0, N, NULL)) OVER () AS FIM_C"
+        " FROM ("
+        + running + ") U";
     return "SELECT X.*, CASE WHEN VALOR = 0 THEN 'B' WHEN FIM_A IS NULL OR N < FIM_A THEN 'A' WHEN N > COALESCE(FIM_C, 0) THEN 'C' ELSE 'B' END AS ABC"
-           " FROM (" + bounded + ") X";
+           " FROM ("
+           + bounded + ") X";
 }
 
 QString SaftAnalysisStatement(TSaftAnalysis analysis, const TPeriod &period)
@@ -134,17 +143,24 @@ TViewColumn KindOfClient()
 
 QList<TViewColumn> DocIdentity()
 {
-    return {{"CODIGO_DOCUMENTO"}, {"DESCRICAO", "Tipo de Documento", 16, {}, DocTypeNames(SalesTypes())}, {"NUMERO", "Núm.Docum.", 10, DocNumberMask}};
+    return {{"CODIGO_DOCUMENTO"},
+            {"DESCRICAO", "Tipo de Documento", 16, {}, DocTypeNames(SalesTypes())},
+            {"NUMERO", "Núm.Docum.", 10, DocNumberMask}};
 }
 
 QList<TViewColumn> DocParty()
 {
-    return {{"DATA_EMISSAO", "Dt.Emissão", 10}, {"CODIGO_CLIENTE", "Cód.Int.Cli.", 6}, {"CLIENTE_NIF", "NIF", 15}, Wide("CLIENTE_NOME", "Cliente", 30)};
+    return {{"DATA_EMISSAO", "Dt.Emissão", 10},
+            {"CODIGO_CLIENTE", "Cód.Int.Cli.", 6},
+            {"CLIENTE_NIF", "NIF", 15},
+            Wide("CLIENTE_NOME", "Cliente", 30)};
 }
 
 QList<TViewColumn> LinePrices()
 {
-    return {{"PRUNIT", "Pr.Unit.", 10, Company().maskPr}, {"QUANTIDADE", "Quantidade", 12, "###,##0.###"}, {"IVA", "Tx.IVA", 6, "##0.##%"}};
+    return {{"PRUNIT", "Pr.Unit.", 10, Company().maskPr},
+            {"QUANTIDADE", "Quantidade", 12, "###,##0.###"},
+            {"IVA", "Tx.IVA", 6, "##0.##%"}};
 }
 
 QString DaysOf(const TPeriod &period)
@@ -156,25 +172,34 @@ QString DaysOf(const TPeriod &period)
 void ShowWithDetail(TGrlEdicao *list, const char *caption, const std::function<void(TGrlEdicao &)> &open)
 {
     list->SetAuxButton({.caption = caption, .onClick = [list, open] {
-        if (!list->QueryEdicao->IsEmpty())
-            open(*list);
-    }});
+                            if (!list->QueryEdicao->IsEmpty())
+                                open(*list);
+                        }});
     list->ShowModal();
 }
 
 void DetalheDocs(TGrlEdicao &docs)
 {
     const TListRows &doc = *docs.QueryEdicao;
-    const QString sql = "SELECT A.ID_ARTIGO, A.REFERENCIA, A.DESCRICAO AS ARTDESCR, L.DESCRICAO AS DOCARTDESCR, F.DESCRICAO AS FAMDESCR, " + NetPrice
-                        + " AS PRUNIT, L.QUANTIDADE, L.IVA, " + LineValue
-                        + " AS VALLIN, A.REFERENCIA_COD_BARRAS FROM DOC_DUMP_CLI L LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO" + JoinFamily
-                        + " WHERE L.CODIGO_DOCUMENTO = " + QString::number(doc.Value("CODIGO_DOCUMENTO").toInt());
-    NewViewList({.table = "DOC_DUMP_CLI", .orderFields = {2}, .layoutColumns = {2, 4, 6, 7, 8, 9}, .sql = sql, .title = "Detalhe do documentos",
-                 .subTitle = doc.Value("DESCRICAO").toString() + " - Nº " + QString::number(doc.Value("NUMERO").toLongLong())},
-                QList<TViewColumn>{{"ID_ARTIGO", "Código Int.", 6}, {"REFERENCIA", "Referência", 15}, Wide("ARTDESCR", "Descrição", 25),
-                                   Wide("DOCARTDESCR", "Descrição linha", 25), Family()}
-                    << LinePrices() << Amount("VALLIN", "Incidência") << TViewColumn{"REFERENCIA_COD_BARRAS", "Cod.Barras", 15},
-                &docs, {7, 9})
+    const QString sql =
+        "SELECT A.ID_ARTIGO, A.REFERENCIA, A.DESCRICAO AS ARTDESCR, L.DESCRICAO AS DOCARTDESCR, F.DESCRICAO AS FAMDESCR, "
+        + NetPrice + " AS PRUNIT, L.QUANTIDADE, L.IVA, " + LineValue
+        + " AS VALLIN, A.REFERENCIA_COD_BARRAS FROM DOC_DUMP_CLI L LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO"
+        + JoinFamily + " WHERE L.CODIGO_DOCUMENTO = " + QString::number(doc.Value("CODIGO_DOCUMENTO").toInt());
+    NewViewList(
+        {.table = "DOC_DUMP_CLI",
+         .orderFields = {2},
+         .layoutColumns = {2, 4, 6, 7, 8, 9},
+         .sql = sql,
+         .title = "Detalhe do documentos",
+         .subTitle = doc.Value("DESCRICAO").toString() + " - Nº " + QString::number(doc.Value("NUMERO").toLongLong())},
+        QList<TViewColumn>{{"ID_ARTIGO", "Código Int.", 6},
+                           {"REFERENCIA", "Referência", 15},
+                           Wide("ARTDESCR", "Descrição", 25),
+                           Wide("DOCARTDESCR", "Descrição linha", 25),
+                           Family()}
+            << LinePrices() << Amount("VALLIN", "Incidência") << TViewColumn{"REFERENCIA_COD_BARRAS", "Cod.Barras", 15},
+        &docs, {7, 9})
         ->ShowModal();
 }
 
@@ -184,9 +209,12 @@ void ShowDocs(TEditCfg cfg, QWidget *owner)
     cfg.orderFields = {2, 3};
     cfg.breakFlags = "1";
     const QList<TViewColumn> columns =
-        DocIdentity() << TViewColumn{"DATA_REGISTO", "Dt.Registo", 16, "dd-MM-yyyy HH:mm"} << DocParty() << Amount("VTOTI_DEB", "Incid. déb.") << Amount("VIVA_DEB", "IVA déb.")
-                      << Amount("VTOT_DEB", "Total déb.") << Amount("VTOTI_CRE", "Incid. créd.") << Amount("VIVA_CRE", "IVA créd.") << Amount("VTOT_CRE", "Total créd.")
-                      << TViewColumn{"LOCALIDADE", "Localidade", 25} << TViewColumn{"CODIGO_POSTAL", "Código Postal", 25} << KindOfClient();
+        DocIdentity() << TViewColumn{"DATA_REGISTO", "Dt.Registo", 16, "dd-MM-yyyy HH:mm"} << DocParty()
+                      << Amount("VTOTI_DEB", "Incid. déb.") << Amount("VIVA_DEB", "IVA déb.")
+                      << Amount("VTOT_DEB", "Total déb.") << Amount("VTOTI_CRE", "Incid. créd.")
+                      << Amount("VIVA_CRE", "IVA créd.") << Amount("VTOT_CRE", "Total créd.")
+                      << TViewColumn{"LOCALIDADE", "Localidade", 25}
+                      << TViewColumn{"CODIGO_POSTAL", "Código Postal", 25} << KindOfClient();
     ShowWithDetail(NewViewList(cfg, columns, owner, {9, 10, 11, 12, 13, 14}), "De&talhe", DetalheDocs);
 }
 
@@ -198,8 +226,11 @@ void ShowClientDocs(TGrlEdicao &clients, const TPeriod &period)
     const QString taxNumber = row.Value("CONTRIBUINTE").toString();
     QString restriction = " AND COALESCE(D.CODIGO_CLIENTE, 0) = " + QString::number(client);
     if (client == 0)
-        restriction += " AND COALESCE(D.CLIENTE_NOME, '') = " + SQLStr("" + buyer) + (buyer.isEmpty() ? "" : " AND COALESCE(D.CLIENTE_NIF, '') = " + SQLStr("" + taxNumber));
-    ShowDocs({.layoutColumns = {2, 3, 5, 9, 10, 11, 12, 13, 14}, .sql = DocSales(period, restriction), .title = "Documentos do cliente",
+        restriction += " AND COALESCE(D.CLIENTE_NOME, '') = " + SQLStr("" + buyer)
+                       + (buyer.isEmpty() ? "" : " AND COALESCE(D.CLIENTE_NIF, '') = " + SQLStr("" + taxNumber));
+    ShowDocs({.layoutColumns = {2, 3, 5, 9, 10, 11, 12, 13, 14},
+              .sql = DocSales(period, restriction),
+              .title = "Documentos do cliente",
               .subTitle = '(' + taxNumber + ") " + row.Value("NOME").toString() + ' ' + DaysOf(period)},
              &clients);
 }
@@ -207,15 +238,22 @@ void ShowClientDocs(TGrlEdicao &clients, const TPeriod &period)
 void ArtigosDocs(TGrlEdicao &articles, const TPeriod &period)
 {
     const TListRows &row = *articles.QueryEdicao;
-    const QString sql = "SELECT D.CODIGO_DOCUMENTO, T.DESCRICAO, D.NUMERO, D.DATA_EMISSAO, D.CODIGO_CLIENTE, D.CLIENTE_NIF, D.CLIENTE_NOME, " + NetPrice
-                        + " AS PRUNIT, L.QUANTIDADE, L.IVA, " + OnDebit(LineValue) + " AS VALDEB, " + OnCredit(LineValue)
-                        + " AS VALCRE, L.DESCRICAO AS DOCARTDESCR, F.DESCRICAO AS FAMDESCR FROM DOC_CAB_CLI D JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
-                        + JoinDocType + " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO" + JoinFamily + WhereSold(period)
-                        + " AND L.ID_ARTIGO = " + QString::number(row.Value("ID_ARTIGO").toInt());
-    NewViewList({.table = "DOC_CAB_CLI", .orderFields = {2, 3}, .layoutColumns = {2, 3, 4, 7, 8, 9, 10, 11, 12}, .sql = sql, .title = "Documentos do artigo",
-                 .subTitle = '(' + row.Value("REFERENCIA").toString() + ") " + row.Value("ARTDESCR").toString(), .breakFlags = "1"},
-                DocIdentity() << DocParty() << LinePrices() << Amount("VALDEB", "Débito incid.") << Amount("VALCRE", "Crédito incid.")
-                              << TViewColumn{"DOCARTDESCR", "Descrição linha", 25} << Family(),
+    const QString sql =
+        "SELECT D.CODIGO_DOCUMENTO, T.DESCRICAO, D.NUMERO, D.DATA_EMISSAO, D.CODIGO_CLIENTE, D.CLIENTE_NIF, D.CLIENTE_NOME, "
+        + NetPrice + " AS PRUNIT, L.QUANTIDADE, L.IVA, " + OnDebit(LineValue) + " AS VALDEB, " + OnCredit(LineValue)
+        + " AS VALCRE, L.DESCRICAO AS DOCARTDESCR, F.DESCRICAO AS FAMDESCR FROM DOC_CAB_CLI D JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+        + JoinDocType + " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO" + JoinFamily + WhereSold(period)
+        + " AND L.ID_ARTIGO = " + QString::number(row.Value("ID_ARTIGO").toInt());
+    NewViewList({.table = "DOC_CAB_CLI",
+                 .orderFields = {2, 3},
+                 .layoutColumns = {2, 3, 4, 7, 8, 9, 10, 11, 12},
+                 .sql = sql,
+                 .title = "Documentos do artigo",
+                 .subTitle = '(' + row.Value("REFERENCIA").toString() + ") " + row.Value("ARTDESCR").toString(),
+                 .breakFlags = "1"},
+                DocIdentity() << DocParty() << LinePrices() << Amount("VALDEB", "Débito incid.")
+                              << Amount("VALCRE", "Crédito incid.") << TViewColumn{"DOCARTDESCR", "Descrição linha", 25}
+                              << Family(),
                 &articles, {9, 11, 12})
         ->ShowModal();
 }
@@ -226,9 +264,17 @@ void ShowClients(TEditCfg cfg, const TPeriod &period, QWidget *owner)
     cfg.title = "Análise de clientes";
     const TLandscapeLists landscape;
     ShowWithDetail(NewViewList(cfg,
-                               {{"CODIGO_CLIENTE", "Código Int.", 6}, {"CONTRIBUINTE", "NIF", 15}, Wide("NOME", "Nome", 25), {"CONTACTO", "Contacto", 25},
-                                {"MORADA", "Morada", 25}, {"LOCALIDADE", "Localidade", 25}, {"CODIGO_POSTAL", "Código Postal", 25},
-                                Amount("NDEB", "Débitos incid."), Amount("NCRED", "Créditos incid."), KindOfClient(), {"COMPRADOR"}},
+                               {{"CODIGO_CLIENTE", "Código Int.", 6},
+                                {"CONTRIBUINTE", "NIF", 15},
+                                Wide("NOME", "Nome", 25),
+                                {"CONTACTO", "Contacto", 25},
+                                {"MORADA", "Morada", 25},
+                                {"LOCALIDADE", "Localidade", 25},
+                                {"CODIGO_POSTAL", "Código Postal", 25},
+                                Amount("NDEB", "Débitos incid."),
+                                Amount("NCRED", "Créditos incid."),
+                                KindOfClient(),
+                                {"COMPRADOR"}},
                                owner, {8, 9}),
                    "Doc&um.", [period](TGrlEdicao &list) { ShowClientDocs(list, period); });
 }
@@ -239,8 +285,13 @@ void ShowArticles(TEditCfg cfg, const TPeriod &period, QWidget *owner)
     cfg.title = "Análise de artigos";
     cfg.layoutColumns = {1, 2, 3, 4, 5, 6};
     ShowWithDetail(NewViewList(cfg,
-                               {{"ID_ARTIGO", "Código Int.", 6}, {"REFERENCIA", "Referência", 15}, Wide("ARTDESCR", "Descrição", 25), Family(),
-                                Amount("NDEB", "Débitos incid."), Amount("NCRED", "Créditos incid."), {"REFERENCIA_COD_BARRAS", "Cod.Barras"}},
+                               {{"ID_ARTIGO", "Código Int.", 6},
+                                {"REFERENCIA", "Referência", 15},
+                                Wide("ARTDESCR", "Descrição", 25),
+                                Family(),
+                                Amount("NDEB", "Débitos incid."),
+                                Amount("NCRED", "Créditos incid."),
+                                {"REFERENCIA_COD_BARRAS", "Cod.Barras"}},
                                owner, {5, 6}),
                    "Doc&um.", [period](TGrlEdicao &list) { ArtigosDocs(list, period); });
 }
@@ -253,7 +304,8 @@ void ShowClasses(TEditCfg cfg, bool byClient, QWidget *owner)
     cfg.layoutColumns = byClient ? QList{1, 2, 3, 4} : QList{1, 5, 2, 3, 4};
     const QList<TViewColumn> classes{Amount("VALOR", "Total incid."), {"ABC", "ABC", 1}};
     NewViewList(cfg,
-                byClient ? QList<TViewColumn>{{"CONTRIBUINTE", "NIF", 15}, Wide("NOME", "Cliente", 50)} << classes << KindOfClient()
+                byClient ? QList<TViewColumn>{{"CONTRIBUINTE", "NIF", 15}, Wide("NOME", "Cliente", 50)}
+                               << classes << KindOfClient()
                          : QList<TViewColumn>{{"REFERENCIA", "Referência", 15}, Wide("ARTDESCR", "Descrição", 40)}
                                << classes << TViewColumn{"REFERENCIA_COD_BARRAS", "Cod.Barras", 15} << Family(),
                 owner, {3})

@@ -121,7 +121,8 @@ void ExportMonthlyInvoiceFile(QWidget *owner)
 void ExportTransportDocumentsFile(QWidget *owner)
 {
     TWindowAsk ask(owner);
-    if (!ask.Confirm("Confirma criar ficheiro com os documentos de transporte não registados?") || !HasTaxNumberForFiles(ask))
+    if (!ask.Confirm("Confirma criar ficheiro com os documentos de transporte não registados?")
+        || !HasTaxNumberForFiles(ask))
         return;
     const QDateTime started = ServerNow();
     DropStaleGuides(started);

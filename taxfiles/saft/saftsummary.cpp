@@ -15,7 +15,10 @@ namespace {
 class TSummary
 {
 public:
-    explicit TSummary(const TPeriod &period) : m_period(period), m_params{{"EMPRESA", CurrentCompanyId()}, {"DE", period.from}, {"ATE", period.to}} {}
+    explicit TSummary(const TPeriod &period)
+        : m_period(period), m_params{{"EMPRESA", CurrentCompanyId()}, {"DE", period.from}, {"ATE", period.to}}
+    {
+    }
 
     QStringList Lines() const { return CompanyLines() + PeriodLines() + DocLines(); }
 
@@ -42,23 +45,31 @@ private:
 
     QStringList PeriodLines() const
     {
-        const auto count = [this](const QString &rows) { return ReadValue("SELECT COUNT(*) FROM " + rows, m_params).toInt(); };
-        const int buyers = count("(SELECT DISTINCT CLIENTE_NIF, CLIENTE_NOME, MORADA_ENT, LOCAL_ENT, CPOSTAL_ENT FROM DOC_CAB_CLI D"
-                                 + InPeriod(SQLList({CashSale, SimplifiedInvoice, InvoiceReceipt}))
-                                 + " AND CODIGO_CLIENTE + 0 = 0 AND CLIENTE_NOME > '' AND CLIENTE_NIF > '')");
+        const auto count = [this](const QString &rows) {
+            return ReadValue("SELECT COUNT(*) FROM " + rows, m_params).toInt();
+        };
+        const int buyers =
+            count("(SELECT DISTINCT CLIENTE_NIF, CLIENTE_NOME, MORADA_ENT, LOCAL_ENT, CPOSTAL_ENT FROM DOC_CAB_CLI D"
+                  + InPeriod(SQLList({CashSale, SimplifiedInvoice, InvoiceReceipt}))
+                  + " AND CODIGO_CLIENTE + 0 = 0 AND CLIENTE_NOME > '' AND CLIENTE_NIF > '')");
         // One more of each: the final consumer, and the article that is none.
-        return {Heading("Exercício"),
-                "Ano..........: " + QString::number(m_period.from.year()),
-                "Período......: " + DateText(m_period.from) + " a " + DateText(m_period.to),
-                "Nº clientes..: " + QString::number(count("CLIENTES WHERE ID_EMPRESA = :EMPRESA") + buyers + 1),
-                "Nº artigos...: " + QString::number(count("ARTIGOS WHERE ID_EMPRESA = :EMPRESA AND TIPO_COMPOSTO < 3") + 1),
-                ""};
+        return {
+            Heading("Exercício"),
+            "Ano..........: " + QString::number(m_period.from.year()),
+            "Período......: " + DateText(m_period.from) + " a " + DateText(m_period.to),
+            "Nº clientes..: " + QString::number(count("CLIENTES WHERE ID_EMPRESA = :EMPRESA") + buyers + 1),
+            "Nº artigos...: " + QString::number(count("ARTIGOS WHERE ID_EMPRESA = :EMPRESA AND TIPO_COMPOSTO < 3") + 1),
+            ""};
     }
 
     // "12 (1 anulados)"
     QString Counted(const QString &rows, const char *cancelled) const
     {
-        const auto row = ReadRow(QString("SELECT COUNT(*), COUNT(IIF(D.CODIGO_ESTADO = %1, 1, NULL)) FROM DOC_CAB_CLI D").arg(DocState::Cancelled) + rows, m_params);
+        const auto row =
+            ReadRow(QString("SELECT COUNT(*), COUNT(IIF(D.CODIGO_ESTADO = %1, 1, NULL)) FROM DOC_CAB_CLI D")
+                            .arg(DocState::Cancelled)
+                        + rows,
+                    m_params);
         return QString("%1 (%2 %3)").arg(row->At(0).toInt()).arg(row->At(1).toInt()).arg(cancelled);
     }
 
@@ -67,8 +78,9 @@ private:
         const QString withLines = " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO";
         const QString invoices = InPeriod(SalesTypes());
         const QString guides = InPeriod(GuideTypes()) + " AND " + AtHomeCondition();
-        const auto totals = ReadRow("SELECT SUM(MAXVALUE(V, 0)), SUM(MAXVALUE(-V, 0)) FROM (SELECT ROUND(" + CreditSign() + " * " + LineValue
-                                        + ", 6) AS V FROM DOC_CAB_CLI D" + withLines + invoices + QString(" AND D.CODIGO_ESTADO <> %1)").arg(DocState::Cancelled),
+        const auto totals = ReadRow("SELECT SUM(MAXVALUE(V, 0)), SUM(MAXVALUE(-V, 0)) FROM (SELECT ROUND("
+                                        + CreditSign() + " * " + LineValue + ", 6) AS V FROM DOC_CAB_CLI D" + withLines
+                                        + invoices + QString(" AND D.CODIGO_ESTADO <> %1)").arg(DocState::Cancelled),
                                     m_params);
         return {"Faturação:",
                 "• Nº documentos: " + Counted(invoices, "anulados"),

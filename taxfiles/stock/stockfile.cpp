@@ -17,10 +17,10 @@ static QString StockByArticle(const QDate &day)
     return "SELECT ID_ARTIGO, ROUND(SUM(QTD), 6) AS STOCK FROM ("
            "SELECT ID_ARTIGO, STOCK_EXISTENTE AS QTD FROM ARTIGOS WHERE ID_EMPRESA = :EMPRESA"
            " UNION ALL SELECT V.ID_ART, V.QTD_REAL FROM TIPOS_DOCUMENTO T JOIN LSTVALDUMPCLI_ALL V ON V.COD_TIP = T.CODIGO_TIPO + 0"
-           " WHERE T.ID_EMPRESA = -1 AND V.ID_EMPR = :EMPRESA AND V.MOV_STK = 'S' AND V.DOC_EST <> " + QString::number(DocState::Cancelled)
-           + " AND V.DT_EMIS > " + SQLDate(day)
-           + " UNION ALL SELECT ID_ARTIGO, QTD2 - QTD FROM LSTMOVART_COMPRAS WHERE ID_EMPRESA = :EMPRESA AND DATA > " + SQLDate(day)
-           + ") GROUP BY ID_ARTIGO";
+           " WHERE T.ID_EMPRESA = -1 AND V.ID_EMPR = :EMPRESA AND V.MOV_STK = 'S' AND V.DOC_EST <> "
+           + QString::number(DocState::Cancelled) + " AND V.DT_EMIS > " + SQLDate(day)
+           + " UNION ALL SELECT ID_ARTIGO, QTD2 - QTD FROM LSTMOVART_COMPRAS WHERE ID_EMPRESA = :EMPRESA AND DATA > "
+           + SQLDate(day) + ") GROUP BY ID_ARTIGO";
 }
 
 QString StockAtDateStatement(const QDate &day)
@@ -60,7 +60,9 @@ QString StockFileName(const QDate &day)
 
 static void WriteStock(TXmlLines &xml, const TRow &product)
 {
-    const auto ascii = [&xml](const char *name, const QString &text, int longest) { xml.Value(name, FormatXMLText(text, longest, 1, true)); };
+    const auto ascii = [&xml](const char *name, const QString &text, int longest) {
+        xml.Value(name, FormatXMLText(text, longest, 1, true));
+    };
     const QString category = product.Text("CAT_ARTIGO");
     const QString barcode = product.Text("REFERENCIA_COD_BARRAS").trimmed();
     xml.Element("ns:Stock", [&] {
@@ -77,11 +79,13 @@ bool WriteStockFile(const QDate &day, const QString &fileName, const std::functi
 {
     TOutputFile file(fileName);
     const TSnapshot snapshot;
-    const std::vector<TRow> products = ReadRows(InStockStatement(day) + " ORDER BY S.ID_ARTIGO", {{"EMPRESA", CurrentCompanyId()}});
+    const std::vector<TRow> products =
+        ReadRows(InStockStatement(day) + " ORDER BY S.ID_ARTIGO", {{"EMPRESA", CurrentCompanyId()}});
     TXmlLines xml(file, TXmlLines::Utf8, 1);
     xml.Line("<?xml version=\"1.0\" encoding=\"UTF-8\" ?>");
-    xml.Line("<ns:StockFile xmlns:doc=\"urn:schemas-basda-org:schema-extensions:documentation\" xmlns:ns=\"urn:StockFile:PT_1_02\""
-             " xmlns:xsi=\"http://www.w3.org/2001/XMLSchema-instance\">");
+    xml.Line(
+        "<ns:StockFile xmlns:doc=\"urn:schemas-basda-org:schema-extensions:documentation\" xmlns:ns=\"urn:StockFile:PT_1_02\""
+        " xmlns:xsi=\"http://www.w3.org/2001/XMLSchema-instance\">");
     xml.Element("ns:StockHeader", [&] {
         xml.Value("ns:FileVersion", "1_02");
         xml.Value("ns:TaxRegistrationNumber", NormalizeNIF(Company().taxNumber));

@@ -16,9 +16,10 @@ static const char *const PortalPage = "/inventarios/enviar-stock.action";
 
 static void TellNoStock(TAsk &ask)
 {
-    const QString text = "Não foram encontrados artigos, do tipo \"Produto\", que movimentem stock, na data indicada e com stock positivo.\r\r"
-                         "De acordo com a Portaria n.º 2/2015 de 6 de janeiro, as empresas sem existências e obrigadas por lei a comunicar o "
-                         "inventário, devem declarar no portal e-fatura que não têm existências.";
+    const QString text =
+        "Não foram encontrados artigos, do tipo \"Produto\", que movimentem stock, na data indicada e com stock positivo.\r\r"
+        "De acordo com a Portaria n.º 2/2015 de 6 de janeiro, as empresas sem existências e obrigadas por lei a comunicar o "
+        "inventário, devem declarar no portal e-fatura que não têm existências.";
     if (!IsOnline())
         ask.Tell(text);
     else if (ask.Confirm(text + "\r\r\rAbrir portal e-fatura?"))
@@ -42,7 +43,9 @@ static void ExportStock(const QDate &day, QWidget *owner)
         return TellNoStock(ask);
     const QString path = HasTaxNumberForFiles(ask) ? ChooseTaxFilePath(StockFileName(day), owner) : QString();
     if (!path.isEmpty() && WriteWithProgress(day, path))
-        DeliverTaxFile(path, "Operação concluída.\r\rFicheiro de inventário criado em:\r\r" + path + "\r\rde acordo com a Portaria n.º 2/2015 de 6 de Janeiro.",
+        DeliverTaxFile(path,
+                       "Operação concluída.\r\rFicheiro de inventário criado em:\r\r" + path
+                           + "\r\rde acordo com a Portaria n.º 2/2015 de 6 de Janeiro.",
                        PortalPage, owner);
 }
 
@@ -79,10 +82,16 @@ void ShowStockInventory(QWidget *owner)
     const QDate day = dialog.dtA->Date();
 
     const TLandscapeLists landscape;
-    TGrlEdicao *list = NewViewList({.table = "ARTIGOS", .orderFields = {2}, .layoutColumns = {1, 2, 3, 6, 8, 9, 10, 12, 18},
-                                    .sql = StockAtDateStatement(day), .title = "Inventário de existências", .subTitle = "Em: " + DateText(day)},
+    TGrlEdicao *list = NewViewList({.table = "ARTIGOS",
+                                    .orderFields = {2},
+                                    .layoutColumns = {1, 2, 3, 6, 8, 9, 10, 12, 18},
+                                    .sql = StockAtDateStatement(day),
+                                    .title = "Inventário de existências",
+                                    .subTitle = "Em: " + DateText(day)},
                                    StockColumns(), owner, {9, 12});
     if (MenuItemEnabled("InventariodeExistenciasAT"))
-        list->SetAuxButton({.caption = "E&xportar", .onClick = [=] { ExportStock(day, list); }, .hint = "Criar ficheiro de inventário, para envio à AT"});
+        list->SetAuxButton({.caption = "E&xportar",
+                            .onClick = [=] { ExportStock(day, list); },
+                            .hint = "Criar ficheiro de inventário, para envio à AT"});
     list->ShowModal();
 }

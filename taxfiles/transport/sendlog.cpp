@@ -12,8 +12,10 @@ static constexpr struct
     const char *detail;
 } Titles[] = {
     {"Log de envios diretos de documentos para a AT", "Detalhe do envio direto de documentos para a AT"},
-    {"Log de envios diretos de documentos de transporte para a AT", "Detalhe do envio direto de documentos de transporte para a AT"},
-    {"Log de exportação e importação de documentos de transporte", "Detalhe da exportação e importação de documentos de transporte"},
+    {"Log de envios diretos de documentos de transporte para a AT",
+     "Detalhe do envio direto de documentos de transporte para a AT"},
+    {"Log de exportação e importação de documentos de transporte",
+     "Detalhe da exportação e importação de documentos de transporte"},
 };
 
 static void ShowATSendLogDetail(TSendLog log, TGrlEdicao &sendings)
@@ -21,11 +23,16 @@ static void ShowATSendLogDetail(TSendLog log, TGrlEdicao &sendings)
     const int id = sendings.QueryEdicao->Value("LEV_ID").toInt();
     if (id <= 0)
         return;
-    const QString sql = "SELECT D.CODIGO_DOCUMENTO, T.DESCRICAO, D.NUMERO, D.DATA_EMISSAO, D.CLIENTE_NIF, D.CLIENTE_NOME,"
-                        " CASE WHEN D.EST_ENV_DIR IN " + SQLList({SendState::Registered, SendState::KnownAlready, SendState::OnlyNoted})
-                        + " THEN 'Reg.' WHEN D.EST_ENV_DIR IS NOT NULL THEN 'Erro' END AS ESTENV FROM DOC_CAB_CLI D" + JoinDocType
-                        + " WHERE D.LOG_ENV_DIR = " + QString::number(id);
-    NewViewList({.table = "DOC_CAB_CLI", .orderFields = {2, 3}, .sql = sql, .title = Titles[int(log)].detail,
+    const QString sql =
+        "SELECT D.CODIGO_DOCUMENTO, T.DESCRICAO, D.NUMERO, D.DATA_EMISSAO, D.CLIENTE_NIF, D.CLIENTE_NOME,"
+        " CASE WHEN D.EST_ENV_DIR IN "
+        + SQLList({SendState::Registered, SendState::KnownAlready, SendState::OnlyNoted})
+        + " THEN 'Reg.' WHEN D.EST_ENV_DIR IS NOT NULL THEN 'Erro' END AS ESTENV FROM DOC_CAB_CLI D" + JoinDocType
+        + " WHERE D.LOG_ENV_DIR = " + QString::number(id);
+    NewViewList({.table = "DOC_CAB_CLI",
+                 .orderFields = {2, 3},
+                 .sql = sql,
+                 .title = Titles[int(log)].detail,
                  .subTitle = "Envio: " + DateText(sendings.QueryEdicao->Value("LEV_DT_INI").toDate())},
                 {{"CODIGO_DOCUMENTO"},
                  {"DESCRICAO", "Tipo Docum.", 15},
@@ -40,18 +47,22 @@ static void ShowATSendLogDetail(TSendLog log, TGrlEdicao &sendings)
 
 void ShowATSendLog(TSendLog log, QWidget *owner)
 {
-    const QString sql = "SELECT L.*, U.NOME FROM LOG_ENV L LEFT JOIN USERS U ON U.CODIGO_UTILIZADOR = L.LEV_USER_ID"
-                        " WHERE L.ID_EMPRESA = :EMPRESA AND L.LEV_TYPE_ID = " + QString::number(int(log));
-    TGrlEdicao *list = NewViewList({.table = "LOG_ENV", .orderFields = {-2, -5}, .sql = sql, .title = Titles[int(log)].list},
-                                   {{"LEV_ID"},
-                                    {"LEV_YEAR_MON", "Ano-Mês"},
-                                    {"LEV_DOCS_PROC", "Docs proces."},
-                                    {"LEV_DOCS_REGIST", "Docs regist."},
-                                    {"LEV_DT_INI", "Inicio", 16, "dd-MM-yyyy HH:mm"},
-                                    {"LEV_DT_END", "Fim", 16, "dd-MM-yyyy HH:mm"},
-                                    {"LEV_LOG_ERR", "Lista de erros", 20},
-                                    {.name = "NOME", .caption = "Utilizador", .width = 20, .stretches = true}},
-                                   owner);
-    list->SetAuxButton({.caption = "&Detalhe", .onClick = [=] { ShowATSendLogDetail(log, *list); }, .hint = "Detalhe do envio"});
+    const QString sql =
+        "SELECT L.*, U.NOME FROM LOG_ENV L LEFT JOIN USERS U ON U.CODIGO_UTILIZADOR = L.LEV_USER_ID"
+        " WHERE L.ID_EMPRESA = :EMPRESA AND L.LEV_TYPE_ID = "
+        + QString::number(int(log));
+    TGrlEdicao *list =
+        NewViewList({.table = "LOG_ENV", .orderFields = {-2, -5}, .sql = sql, .title = Titles[int(log)].list},
+                    {{"LEV_ID"},
+                     {"LEV_YEAR_MON", "Ano-Mês"},
+                     {"LEV_DOCS_PROC", "Docs proces."},
+                     {"LEV_DOCS_REGIST", "Docs regist."},
+                     {"LEV_DT_INI", "Inicio", 16, "dd-MM-yyyy HH:mm"},
+                     {"LEV_DT_END", "Fim", 16, "dd-MM-yyyy HH:mm"},
+                     {"LEV_LOG_ERR", "Lista de erros", 20},
+                     {.name = "NOME", .caption = "Utilizador", .width = 20, .stretches = true}},
+                    owner);
+    list->SetAuxButton(
+        {.caption = "&Detalhe", .onClick = [=] { ShowATSendLogDetail(log, *list); }, .hint = "Detalhe do envio"});
     list->ShowModal();
 }

@@ -78,25 +78,30 @@ static int GuideNamedIn(const QString &text)
     const QRegularExpressionMatch match = number.match(text);
     if (!match.hasMatch() || !IsTransportDoc(TClientType(match.captured(1).toInt())))
         return 0;
-    return ReadValue("SELECT CODIGO_DOCUMENTO FROM DOC_CAB_CLI WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO AND NUMERO = :NUMERO",
-                     {{"EMPRESA", CurrentCompanyId()}, {"TIPO", match.captured(1).toInt()}, {"NUMERO", (match.captured(2) + match.captured(3)).toDouble()}})
+    return ReadValue(
+               "SELECT CODIGO_DOCUMENTO FROM DOC_CAB_CLI WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO AND NUMERO = :NUMERO",
+               {{"EMPRESA", CurrentCompanyId()},
+                {"TIPO", match.captured(1).toInt()},
+                {"NUMERO", (match.captured(2) + match.captured(3)).toDouble()}})
         .toInt();
 }
 
 static void MarkSent(int guide, int sendState)
 {
-    ExecSQL("UPDATE DOC_CAB_CLI SET EST_ENV_DIR = :ENVIO, CODIGO_ESTADO = IIF(CODIGO_ESTADO = :ABERTO, :FECHADO, CODIGO_ESTADO)"
-            " WHERE CODIGO_DOCUMENTO = :DOC",
-            {{"ENVIO", sendState}, {"ABERTO", DocState::Open}, {"FECHADO", DocState::Closed}, {"DOC", guide}});
+    ExecSQL(
+        "UPDATE DOC_CAB_CLI SET EST_ENV_DIR = :ENVIO, CODIGO_ESTADO = IIF(CODIGO_ESTADO = :ABERTO, :FECHADO, CODIGO_ESTADO)"
+        " WHERE CODIGO_DOCUMENTO = :DOC",
+        {{"ENVIO", sendState}, {"ABERTO", DocState::Open}, {"FECHADO", DocState::Closed}, {"DOC", guide}});
 }
 
 // Answers how many documents the file had.
 static int CompleteLog(int guide, const Tresp_docs_trans &answer, const TAnswerOutcome &outcome, const QDateTime &now)
 {
     // That of the guide, or else the latest.
-    const auto log = ReadRow("SELECT FIRST 1 LEV_ID, LEV_DOCS_PROC FROM LOG_ENV WHERE ID_EMPRESA = :EMPRESA AND LEV_TYPE_ID = :TIPO"
-                             " ORDER BY IIF(LEV_ID = (SELECT LOG_ENV_DIR FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC), 0, 1), LEV_ID DESC",
-                             {{"EMPRESA", CurrentCompanyId()}, {"TIPO", TSendLog::TransportFile}, {"DOC", guide}});
+    const auto log = ReadRow(
+        "SELECT FIRST 1 LEV_ID, LEV_DOCS_PROC FROM LOG_ENV WHERE ID_EMPRESA = :EMPRESA AND LEV_TYPE_ID = :TIPO"
+        " ORDER BY IIF(LEV_ID = (SELECT LOG_ENV_DIR FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC), 0, 1), LEV_ID DESC",
+        {{"EMPRESA", CurrentCompanyId()}, {"TIPO", TSendLog::TransportFile}, {"DOC", guide}});
     if (!log)
         return 0;
     QString errors = "";
@@ -104,7 +109,8 @@ static int CompleteLog(int guide, const Tresp_docs_trans &answer, const TAnswerO
         errors += message + " [" + lines + "]\r\n";
     for (const QString &problem : outcome.problems)
         errors += problem + "\r\n";
-    UpdateRow("LOG_ENV", {{"LEV_ID", log->Int("LEV_ID")}}, {{"LEV_DOCS_REGIST", outcome.registered}, {"LEV_LOG_ERR", errors}, {"LEV_DT_END", now}});
+    UpdateRow("LOG_ENV", {{"LEV_ID", log->Int("LEV_ID")}},
+              {{"LEV_DOCS_REGIST", outcome.registered}, {"LEV_LOG_ERR", errors}, {"LEV_DT_END", now}});
     return log->Int("LEV_DOCS_PROC");
 }
 
@@ -130,7 +136,8 @@ TVerdict StoreTransportAnswer(const Tresp_docs_trans &answer, TAnswerOutcome &ou
     // It takes note of a transport that has begun, gives no code, and says so among its errors.
     std::set<int> noted;
     for (const auto &error : answer.Errors) {
-        const int guide = error.ErrorMessage.contains(" mera comunicação de dados ") ? GuideNamedIn(error.ErrorMessage) : 0;
+        const int guide =
+            error.ErrorMessage.contains(" mera comunicação de dados ") ? GuideNamedIn(error.ErrorMessage) : 0;
         if (guide == 0)
             ++outcome.refusals;
         else if (!coded.contains(guide))
@@ -144,10 +151,14 @@ TVerdict StoreTransportAnswer(const Tresp_docs_trans &answer, TAnswerOutcome &ou
     return RunPosting(locks, outcome, [&](TAnswerOutcome &stored, const QDateTime &now) {
         for (const auto &[guide, doc] : coded) {
             MarkSent(guide, SendState::Registered);
-            const auto store = [&] { UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", guide}}, {{"DCC_ATDOCCODEID", doc.ATDocCodeID}}); };
+            const auto store = [&] {
+                UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", guide}}, {{"DCC_ATDOCCODEID", doc.ATDocCodeID}});
+            };
             // The answer to a cancellation need not repeat the code.
             if (!doc.ATDocCodeID.isEmpty() && !ChangeSealedDoc(guide, SealRule::ChangeAnyway, store))
-                stored.problems << doc.DocumentNumber + ": o código ficou guardado, mas o conteúdo do documento está diferente do original.";
+                stored.problems
+                    << doc.DocumentNumber
+                           + ": o código ficou guardado, mas o conteúdo do documento está diferente do original.";
         }
         for (const int guide : noted)
             MarkSent(guide, SendState::OnlyNoted);
@@ -167,7 +178,10 @@ static void TellOutcome(const TAnswerOutcome &outcome, QWidget *owner)
     TWindowAsk ask(owner);
     if (outcome.refusals == 0 && outcome.problems.isEmpty())
         ask.Tell(text, TAsk::Tone::Information);
-    else if (ask.Confirm(text + "\r\rOcorreram erros na submissão dos documentos de transporte.\r\rVisualizar o \"Log de exportação e importação via e-fatura\"?"))
+    else if (
+        ask.Confirm(
+            text
+            + "\r\rOcorreram erros na submissão dos documentos de transporte.\r\rVisualizar o \"Log de exportação e importação via e-fatura\"?"))
         ShowATSendLog(TSendLog::TransportFile, owner);
 }
 
@@ -175,10 +189,11 @@ void ImportTransportAnswer(QWidget *owner)
 {
     const char *const folderProp = "SAFT_IMP_DIR";
     TWindowAsk ask(owner);
-    const QString fileName = ChooseFileToOpen({.title = "Importar ficheiro de resposta dos docum. de transporte",
-                                               .filter = "Ficheiro de resposta compactado (*.zip);;Ficheiro de resposta (*.xml)",
-                                               .path = GetAppProp(folderProp, AppPropOwner::Everybody).prop1,
-                                               .owner = owner});
+    const QString fileName =
+        ChooseFileToOpen({.title = "Importar ficheiro de resposta dos docum. de transporte",
+                          .filter = "Ficheiro de resposta compactado (*.zip);;Ficheiro de resposta (*.xml)",
+                          .path = GetAppProp(folderProp, AppPropOwner::Everybody).prop1,
+                          .owner = owner});
     if (fileName.isEmpty())
         return;
     if (!HasSuffix(fileName, ".xml") && !HasSuffix(fileName, ".zip"))

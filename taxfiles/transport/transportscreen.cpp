@@ -16,11 +16,16 @@
 
 static QString GuidesStatement()
 {
-    return QString("SELECT T.DESCRICAO, D.NUMERO, D.DCC_ATDOCCODEID, D.DATA_EMISSAO, D.DATAHORA, D.CLIENTE_NIF, D.CLIENTE_NOME,"
-                   " D.CODIGO_DOCUMENTO, D.DCC_PSEUDON, TRIM(CASE WHEN L.LEV_TYPE_ID = %1 THEN 'Direto' WHEN L.LEV_TYPE_ID = %2"
-                   " THEN 'Export.' WHEN D.EST_ENV_DIR = 0 AND D.DCC_ATDOCCODEID > '' THEN 'Manual' END) AS TIPOENV"
-                   " FROM DOC_CAB_CLI D LEFT JOIN LOG_ENV L ON L.LEV_ID = D.LOG_ENV_DIR%3 WHERE D.CODIGO_ESTADO <> %4 AND %5")
-        .arg(int(TSendLog::Transports)).arg(int(TSendLog::TransportFile)).arg(JoinDocType).arg(DocState::Cancelled).arg(ReportableGuidesCondition());
+    return QString(
+               "SELECT T.DESCRICAO, D.NUMERO, D.DCC_ATDOCCODEID, D.DATA_EMISSAO, D.DATAHORA, D.CLIENTE_NIF, D.CLIENTE_NOME,"
+               " D.CODIGO_DOCUMENTO, D.DCC_PSEUDON, TRIM(CASE WHEN L.LEV_TYPE_ID = %1 THEN 'Direto' WHEN L.LEV_TYPE_ID = %2"
+               " THEN 'Export.' WHEN D.EST_ENV_DIR = 0 AND D.DCC_ATDOCCODEID > '' THEN 'Manual' END) AS TIPOENV"
+               " FROM DOC_CAB_CLI D LEFT JOIN LOG_ENV L ON L.LEV_ID = D.LOG_ENV_DIR%3 WHERE D.CODIGO_ESTADO <> %4 AND %5")
+        .arg(int(TSendLog::Transports))
+        .arg(int(TSendLog::TransportFile))
+        .arg(JoinDocType)
+        .arg(DocState::Cancelled)
+        .arg(ReportableGuidesCondition());
 }
 
 static void PrintGuide(TGrlEdicao &list)
@@ -45,14 +50,22 @@ static void AddCommands(TGrlEdicao *list)
         };
     };
     if (Links().sendTransportDocs)
-        list->SetAuxButton({.index = 1, .caption = "&Direto", .onClick = changing(Links().sendTransportDocs),
+        list->SetAuxButton({.index = 1,
+                            .caption = "&Direto",
+                            .onClick = changing(Links().sendTransportDocs),
                             .hint = "Envio direto de docum. de transporte (via internet)"});
-    list->SetAuxButton({.index = 2, .caption = "E&xportar", .onClick = changing(ExportTransportDocumentsFile),
+    list->SetAuxButton({.index = 2,
+                        .caption = "E&xportar",
+                        .onClick = changing(ExportTransportDocumentsFile),
                         .hint = "Criar ficheiro de docum. de transporte, para envio (via e-fatura)"});
-    list->SetAuxButton({.index = 3, .caption = "Impor&tar", .onClick = changing(ImportTransportAnswer),
+    list->SetAuxButton({.index = 3,
+                        .caption = "Impor&tar",
+                        .onClick = changing(ImportTransportAnswer),
                         .hint = "Importar ficheiro de resposta dos docum. de transporte (via e-fatura)"});
-    list->SetEditMenu("Log do envio direto de docum. de transporte", [list] { ShowATSendLog(TSendLog::Transports, list); });
-    list->SetEditMenu("Log de exportação e importação via e-fatura", [list] { ShowATSendLog(TSendLog::TransportFile, list); });
+    list->SetEditMenu("Log do envio direto de docum. de transporte",
+                      [list] { ShowATSendLog(TSendLog::Transports, list); });
+    list->SetEditMenu("Log de exportação e importação via e-fatura",
+                      [list] { ShowATSendLog(TSendLog::TransportFile, list); });
 
     list->btNovo->setText("&Emitir");
     list->btNovo->setToolTip("Imprimir documento");
@@ -67,12 +80,19 @@ void ShowTransportDocs(bool offersPrint, QWidget *owner)
 {
     const TLandscapeLists landscape;
     TGrlEdicao *list = NewViewList(
-        {.table = "DOC_CAB_CLI", .orderFields = {-5, -6, 1, -2}, .sql = GuidesStatement(), .title = "Códigos de documentos de transporte",
+        {.table = "DOC_CAB_CLI",
+         .orderFields = {-5, -6, 1, -2},
+         .sql = GuidesStatement(),
+         .title = "Códigos de documentos de transporte",
          .flags = Cfg::AskFirst | (offersPrint ? Cfg::NoEdit | Cfg::NoDelete : Cfg::ViewOnly)},
         {{"DESCRICAO", "Tipo Documento", 18, {}, DocTypeNames(GuideTypes())},
          {"NUMERO", "Número", 10, DocNumberMask},
          {"DCC_ATDOCCODEID", "Cód.Identif.", 12},
-         {"TIPOENV", "Tipo env.", 9, {}, "SELECT TRIM('Direto') FROM RDB$DATABASE UNION SELECT TRIM('Export.') FROM RDB$DATABASE UNION SELECT TRIM('Manual') FROM RDB$DATABASE"},
+         {"TIPOENV",
+          "Tipo env.",
+          9,
+          {},
+          "SELECT TRIM('Direto') FROM RDB$DATABASE UNION SELECT TRIM('Export.') FROM RDB$DATABASE UNION SELECT TRIM('Manual') FROM RDB$DATABASE"},
          {"DATA_EMISSAO", "Dt.Emissão", 10},
          {"DATAHORA", "Dt.Inicio Transp.", 16, "dd-MM-yyyy HH:mm"},
          {"CLIENTE_NIF", "NIF", 15},

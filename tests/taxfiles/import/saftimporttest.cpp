@@ -1,0 +1,184 @@
+#include "platform/text/text1252.h"
+#include "taxfiles/import/importsaf_tptdlg.h"
+#include "taxfiles/saft/saftfile.h"
+#include "taxfiles/xmlrecords.h"
+#include "tests/sales/business.h"
+#include "tests/taxfiles/mangle.h"
+
+static QString Customer(const QString &taxNumber, const QString &name, const QString &rest = {})
+{
+    return "<Customer><CustomerTaxID>" + taxNumber + "</CustomerTaxID><CompanyName>" + name + "</CompanyName>" + rest
+           + "</Customer>";
+}
+
+static QString Product(const QString &type, const QString &description, const QString &barcode = "X",
+                       const QString &group = {})
+{
+    return QString(
+               "<Product><ProductType>%1</ProductType><ProductCode>X</ProductCode><ProductGroup>%2</ProductGroup>"
+               "<ProductDescription>%3</ProductDescription><ProductNumberCode>%4</ProductNumberCode></Product>")
+        .arg(type, group, description, barcode);
+}
+
+static QString AuditFile(const QString &masters, const QString &taxNumber = "502011475",
+                         const QString &version = "1.04_01")
+{
+    return "<AuditFile xmlns='urn:OECD:StandardAuditFile-Tax:PT_1.04_01'><Header><AuditFileVersion>" + version
+           + "</AuditFileVersion><TaxRegistrationNumber>" + taxNumber
+           + "</TaxRegistrationNumber><CompanyName>Outra, Lda.</CompanyName></Header><MasterFiles>" + masters
+           + "</MasterFiles></AuditFile>";
+}
+
+class SaftImportTest : public BusinessTest
+{
+protected:
+    QString Saved(const QByteArray &content) const
+    {
+        QFile file(dataFolder.filePath("saft.xml"));
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(content);
+        return file.fileName();
+    }
+    TSaftImported Import(const QString &xml) const { return ImportSaftFile(Saved(xml.toUtf8()), everything); }
+
+    static QStringList Texts(const QString &sql)
+    {
+        QStringList texts;
+        for (const TRow &row : ReadRows(sql))
+            texts << row.At(0).toString();
+        return texts;
+    }
+    static QStringList Masters()
+    {
+        return Texts(
+                   "SELECT CONTRIBUINTE || NOME || MORADA || LOCALIDADE || CODIGO_POSTAL || ID_NACION FROM CLIENTES WHERE CONTRIBUINTE <> '999999990' ORDER BY NUMERO")
+               + Texts(
+                   "SELECT DESCRICAO || TIPO_ARTIGO || REFERENCIA_COD_BARRAS FROM ARTIGOS WHERE TIPO_ARTIGO <> 'I' ORDER BY CODIGO_ARTIGO")
+               + Texts("SELECT CONTRIBUINTE || NOME || MORADA FROM EMPRESA WHERE ID_EMPRESA = 1");
+    }
+
+    const TSaftImport everything{
+        .company = true, .clients = true, .articles = true, .firstClient = 2, .firstArticle = 100, .vatRate = Normal};
+};
+
+TEST_F(SaftImportTest, ReadsBackOurOwnFile)
+{
+    AddClient("Peña & Hijos – 5 € <ç>", "502011475");
+    SetCompany({{"MORADA", "Praça do Comércio, 1"}});
+    const QString file = dataFolder.filePath("own.xml");
+    ASSERT_TRUE(WriteSaftFile({TSaftMode::Full, MonthPeriod(2026, 3), ServerNow()}, file));
+    const QStringList before = Masters();
+    ExecSQL("DELETE FROM CLIENTES");
+    ExecSQL("DELETE FROM ARTIGOS");
+    SetCompany({{"NOME", ""}, {"MORADA", ""}, {"CONTRIBUINTE", ""}});
+
+    EXPECT_EQ(ImportSaftFile(file, everything).companyRefusal, "");
+    EXPECT_EQ(Masters(), before);
+    const TSaftImported again = ImportSaftFile(file, everything);
+    EXPECT_EQ(again.clients + again.articles, 0);
+}
+
+TEST_F(SaftImportTest, TakesEachClientOnceAndFitsWhatIsTooLong)
+{
+    const QString address =
+        "<BillingAddress><City>Vigo</City><PostalCode>Desconhecido</PostalCode><Country>ES</Country></BillingAddress>";
+    const QString xml =
+        AuditFile(Customer("501964843", "PADARIA CENTRAL") + Customer("B1", "Łódź", address) + Customer("B1", "Łódź")
+                  + "<Customer><CompanyName>Sem número</CompanyName></Customer>" + Customer("1", QString(300, 'a')));
+    const TSaftImported done = Import(xml);
+    EXPECT_EQ(done.clients, 2);
+    EXPECT_EQ(done.cutValues, 1);
+    EXPECT_EQ(
+        Texts("SELECT NUMERO || ' ' || LEFT(NOME, 4) || ' ' || LOCAL_ENT || CPOSTAL_ENT || ' ' || NAC_ABREV"
+              " FROM CLIENTES C JOIN LIVRO_NACION N ON N.ID_NACION = C.ID_NACION WHERE NUMERO > 2 ORDER BY NUMERO"),
+        QStringList({"3 ?ód? Vigo ES", "4 aaaa  PT"}));
+    EXPECT_EQ(Import(xml).clients, 0);
+}
+
+TEST_F(SaftImportTest, MatchesArticlesByDescriptionAndBarcode)
+{
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", wine}}, {{"REFERENCIA", "101"}});
+    Import(AuditFile(Product("P", "MARTELO DE ORELHAS") + Product("P", "Desconhecido")
+                     + Product("P", "Cola", "111", "Drogaria") + Product("P", "Cola", "222", "DROGARIA")
+                     + Product("P", "cola", "222") + Product("S", "Entrega")));
+    EXPECT_EQ(
+        Texts(
+            "SELECT REFERENCIA || A.DESCRICAO || REFERENCIA_COD_BARRAS || MOVIMENTA_STOCK || TRIM(CAT_ARTIGO) || COALESCE(F.DESCRICAO, '')"
+            " FROM ARTIGOS A LEFT JOIN FAMILIAS F ON F.CODIGO_FAMILIA = A.CODIGO_FAMILIA WHERE CODIGO_ARTIGO >= 100 ORDER BY CODIGO_ARTIGO"),
+        QStringList({"100Cola111SMDrogaria", "102Cola222SMDrogaria", "103EntregaN"}));
+}
+
+TEST_F(SaftImportTest, KeepsTheCompanyFromAnothersFile)
+{
+    const QStringList before = Masters();
+    for (const char *taxNumber : {"502011475", "123"})
+        EXPECT_NE(Import(AuditFile("", taxNumber)).companyRefusal, "");
+    EXPECT_EQ(Masters(), before);
+}
+
+TEST_F(SaftImportTest, TakesNothingOfABadFile)
+{
+    const QStringList before = Masters();
+    const QString good = AuditFile(Customer("1", "Ana"));
+    const std::pair<QString, const char *> cases[] = {
+        {good.chopped(5), "incompleto"},
+        {"", "incompleto"},
+        {"Nome;NIF\nAna;1\n", "não é XML"},
+        {"<?xml version='1.0' encoding='EBCDIC-X'?>" + good, "codificação"},
+        {"<!DOCTYPE AuditFile [<!ENTITY x SYSTEM 'file:///etc/passwd'>]>" + AuditFile(Customer("1", "&x;")), "DTD"},
+        {AuditFile(Customer("1", "Ana"), "", "2.00"), "2.00"},
+        {AuditFile(Customer("1", "Ana"), "", ""), "formato inválido"},
+        {AuditFile(Customer("1", "Ana") + QString("<a>").repeated(100)), "estrutura"},
+        {"<StockFile/>", "tipo esperado"},
+    };
+    for (const auto &[xml, reason] : cases) {
+        try {
+            Import(xml);
+            ADD_FAILURE() << reason;
+        } catch (const EXmlError &error) {
+            EXPECT_TRUE(QString(error.what()).contains(reason)) << error.what();
+        }
+    }
+    EXPECT_EQ(Masters(), before);
+}
+
+TEST_F(SaftImportTest, AMangledFileIsImportedOrRefusedAsXml)
+{
+    QRandomGenerator random(16);
+    const QByteArray good =
+        ToAnsi("<?xml version='1.0' encoding='Windows-1252'?>"
+               + AuditFile(Customer("1", "Conceição", "<Fax>1</Fax>") + Product("P", "Cola", "1", "Grude"),
+                           Company().taxNumber));
+    for (int round = ManglingRounds(); round > 0; --round) {
+        try {
+            ImportSaftFile(Saved(Mangled(good, random)), everything);
+        } catch (const EXmlError &) {
+        }
+    }
+}
+
+TEST_F(SaftImportTest, TheWizardLeadsFromTheFileToTheCounts)
+{
+    TImportSAF_TPTDlg wizard;
+    wizard.show();
+    wizard.btSeg->click();
+    answers.Expect("Indicar o caminho");
+    wizard.btSeg->click();
+    answers.Expect("incompleto");
+    wizard.edFich->setText(Saved("<AuditFile>"));
+    answers.Expect("Nada a importar");
+    wizard.btSeg->click();
+
+    wizard.edFich->clear();
+    wizard.edFich->setText(Saved(AuditFile(Customer("1", "Ana") + Customer("1", "Ana")).toUtf8()));
+    EXPECT_EQ(wizard.lbRegCli->text(), "(2 registos)");
+    EXPECT_FALSE(wizard.chkArt->isEnabled());
+    wizard.chkEmp->setChecked(false);
+    wizard.btSeg->click();
+    wizard.seNumCli->setValue(1);
+    EXPECT_EQ(wizard.seNumCli->value(), 3);
+    answers.Expect("Operação concluida");
+    wizard.btSeg->click();
+    EXPECT_EQ(wizard.lbResCliImp->text(), "1");
+    EXPECT_FALSE(wizard.btAnt->isEnabled() || wizard.btSeg->isEnabled());
+}

@@ -1,0 +1,56 @@
+#include "receivables/cancel.h"
+#include "taxfiles/saft/saftanalyses.h"
+#include "taxfiles/saft/saftsummary.h"
+#include "tests/sales/business.h"
+#include "tests/taxfiles/shownlist.h"
+
+using namespace ClientType;
+using SaftAnalysesTest = BusinessTest;
+
+static const TPeriod March = MonthPeriod(2026, 3);
+
+TEST_F(SaftAnalysesTest, AllAgreeOnWhatWasSold)
+{
+    const int invoice = Issue(Invoice, bakery, {{hammer, 10, {}, 10}, {bread, 5}});
+    TSale note = Draft(CreditNote, bakery, {});
+    TakeLines(note, invoice, {1});
+    Issue(note);
+    TSale named = Draft(SimplifiedInvoice, 0, {{wine, 4}});
+    named.doc.name = "Rui D'Ávila";
+    named.doc.taxNumber = "502011475";
+    Issue(named);
+    Issue(Quote, bakery, {{wine}});
+    EXPECT_EQ(Outcome(PostCancellation(Issue(Invoice, garage, {{hammer}}), TSentTransports::Cancelled, "Engano")),
+              "ok");
+    SetDay({2026, 4, 1});
+    Issue(Invoice, garage, {{hammer}});
+
+    const QString summary = SaftSummary(March);
+    for (const char *line : {"documentos: 4 (1 anulados)", "crédito: 120,00", "débito.: 9,00", "artigos...: 5"})
+        EXPECT_TRUE(summary.contains(line)) << line << '\n' << qPrintable(summary);
+
+    const std::tuple<TSaftAnalysis, const char *, TColumnTexts> lists[] = {
+        {TSaftAnalysis::Clients, "de clientes", {{"NCRED", {"0", "0", "100", "20"}}, {"NDEB", {"0", "0", "0", "9"}}}},
+        {TSaftAnalysis::Articles, "de artigos", {{"NCRED", {"0", "0", "10", "20", "90"}}}},
+        {TSaftAnalysis::Documents,
+         "de documentos",
+         {{"VTOTI_CRE", {"0", "100", "20"}}, {"VTOT_DEB", {"0", "0", "11.07"}}}},
+        {TSaftAnalysis::ClientsABC, "/ cliente", {{"VALOR", {"0", "0", "20", "91"}}}},
+        {TSaftAnalysis::ArticlesABC, "/ artigo", {{"VALOR", {"0", "0", "10", "20", "81"}}}},
+    };
+    for (const auto &[analysis, title, columns] : lists) {
+        answers.Expect(title, Sees(columns));
+        ShowSaftAnalysis(analysis, March, nullptr);
+    }
+}
+
+TEST_F(SaftAnalysesTest, ClassesFollowTheShares)
+{
+    for (const int value : {60, 500, 40, 300, 100})
+        Issue(Invoice, AddClient(QString::number(value)), {{repair, 1, value}});
+    QString classes;
+    for (const TRow &row :
+         ReadRows(SaftAnalysisStatement(TSaftAnalysis::ClientsABC, March) + " ORDER BY VALOR DESC", {{"EMPRESA", 1}}))
+        classes += row.Text("ABC");
+    EXPECT_EQ(classes, "AABCCBBB");
+}

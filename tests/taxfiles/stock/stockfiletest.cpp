@@ -1,0 +1,59 @@
+#include "receivables/cancel.h"
+#include "taxfiles/stock/stockfile.h"
+#include "taxfiles/xmlrecords.h"
+#include "tests/purchases/purchases.h"
+#include "tests/taxfiles/official.h"
+
+class StockFileTest : public PurchasesTest
+{
+protected:
+    // "M Martelo 98"
+    QStringList Written(const QDate &day)
+    {
+        QFile file(path);
+        EXPECT_TRUE(WriteStockFile(day, path) && file.open(QIODevice::ReadOnly));
+        QStringList products;
+        ReadXmlRecords(file, {"StockFile/Stock"}, [&products](const TXmlRecord &stock) {
+            products << stock.texts["ProductCategory"] + ' ' + stock.texts["ProductDescription"] + ' '
+                            + QString::number(stock.texts["ClosingStockQuantity"].toDouble());
+        });
+        return products;
+    }
+
+    const QString path = dataFolder.filePath("stock.xml");
+};
+
+TEST_F(StockFileTest, TakesBackWhatMovedSinceTheDay)
+{
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", bread}}, {{"CAT_ARTIGO", ""}});
+    Issue(ClientType::Invoice, bakery, {{hammer, 2}, {wine, 100}, {repair}});
+    SetDay({2026, 3, 3});
+    Issue(ClientType::Invoice, bakery, {{hammer, 5}, {bread, 0.5}});
+    Issue(ClientType::Quote, bakery, {{hammer, 7}});
+    Issue(ClientType::InternalIn, bakery, {{bread, 3}});
+    Buy(SupplierType::Invoice, {{wine, 12, 1}, {hammer, 1, 1}});
+    EXPECT_EQ(Outcome(PostCancellation(Issue(ClientType::Invoice, garage, {{hammer, 9}}), TSentTransports::Cancelled,
+                                       "Engano")),
+              "ok");
+
+    EXPECT_EQ(Written({2026, 3, 2}), QStringList({"M Martelo de orelhas 98", "M Pão de mistura 100"}));
+    const QStringList today{"M Martelo de orelhas 94", "M Pão de mistura 102.5", "M Vinho tinto 12"};
+    EXPECT_EQ(Written({2026, 3, 3}), today);
+
+    const qint64 size = QFileInfo(path).size();
+    EXPECT_FALSE(WriteStockFile({2026, 3, 2}, path, [](int) { return false; }));
+    EXPECT_EQ(QFileInfo(path).size(), size) << "a cancelled run leaves the older file";
+}
+
+TEST_F(StockFileTest, PassesTheOfficialSchemaWithAndWithoutStock)
+{
+    const char *const schema = "stock/Stock_1_2.xsd";
+    SKIP_WITHOUT_OFFICIAL(schema);
+    AddArticle("X", "Açúcar & mel – 5 € <1>", 1, Normal,
+               {{"CAT_ARTIGO", "<"}, {"CODIGO_UNIDADE", 0}, {"STOCK_EXISTENTE", 1 / 3.0}});
+    for (const int products : {4, 0}) {
+        EXPECT_EQ(Written({2025, 12, 31}).size(), products);
+        EXPECT_EQ(Complaints("xmlschema-validate", {"-v", "--schema", OfficialFile(schema), path}), "");
+        ExecSQL("UPDATE ARTIGOS SET STOCK_EXISTENTE = -1");
+    }
+}

@@ -1,0 +1,98 @@
+#include "certification/seal.h"
+#include "certification/sending.h"
+#include "platform/files/archive.h"
+#include "taxfiles/transport/pendingguides.h"
+#include "taxfiles/transport/sendlog.h"
+#include "taxfiles/transport/transportanswer.h"
+#include "taxfiles/transport/transportscreen.h"
+#include "tests/sales/business.h"
+#include "tests/taxfiles/mangle.h"
+#include "tests/taxfiles/shownlist.h"
+
+static const QByteArray Answer =
+    "<?xml version='1.0' encoding='UTF-8'?><FileProcResult>"
+    "<DocumentInfo><DocumentNumber>7 2601/000001</DocumentNumber><ATDocCodeID>111</ATDocCodeID></DocumentInfo>"
+    "<DocumentInfo><DocumentNumber>7 2601/000002</DocumentNumber><ATDocCodeID>222</ATDocCodeID></DocumentInfo>"
+    "<DocumentInfo><DocumentNumber>7 2601/000099</DocumentNumber><ATDocCodeID>999</ATDocCodeID></DocumentInfo>"
+    "<Error><LineNumber>80</LineNumber><ErrorMessage>7 2601/000003 - será uma mera comunicação de dados à AT</ErrorMessage></Error>"
+    "<Error><LineNumber>90</LineNumber><ErrorMessage>Morada inválida</ErrorMessage></Error>"
+    "<Error><LineNumber>95</LineNumber><ErrorMessage>Morada inválida</ErrorMessage></Error>"
+    "</FileProcResult>";
+
+class TransportAnswerTest : public BusinessTest
+{
+protected:
+    QString Saved(const QByteArray &content, const QString &name = "resposta.xml") const
+    {
+        QFile file(dataFolder.filePath(name));
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(content);
+        return file.fileName();
+    }
+    QString Zipped(const QList<TArchiveFile> &files) const
+    {
+        CreateArchive(dataFolder.filePath("resposta.zip"), files);
+        return dataFolder.filePath("resposta.zip");
+    }
+};
+
+TEST_F(TransportAnswerTest, StoresTheCodesAndReportsTheRest)
+{
+    std::vector<int> guides;
+    for (int i = 0; i < 4; ++i) {
+        TSale sale = Draft(ClientType::TransportGuide, bakery, {{hammer, 2}});
+        sale.doc.loading = {"Rua da Sofia, 12", "Coimbra", "3000-389", 182};
+        sale.doc.transportStart = ServerNow().addSecs(3600);
+        guides.push_back(Issue(sale));
+    }
+    LogTransportFile(guides, ServerNow());
+    UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", guides[1]}}, {{"CLIENTE_NOME", "Outro"}});
+
+    TAnswerOutcome outcome;
+    const QString archive = Zipped({{"", "z.xml", "<other/>"}, {"", "leia-me.txt", "?"}, {"", "A.XML", Answer}});
+    ASSERT_EQ(Outcome(StoreTransportAnswer(parse_resp_docs_trans(archive).value(), outcome)), "ok");
+    EXPECT_EQ(std::tuple(outcome.registered, outcome.sent, outcome.refusals), std::tuple(3, 4, 1));
+    EXPECT_EQ(CheckDocSeal(guides[0]), SealState::Intact);
+    EXPECT_EQ(CheckDocSeal(guides[1]), SealState::Broken);
+    EXPECT_EQ(Stored(guides[2]).sendState, SendState::OnlyNoted);
+    EXPECT_EQ(ReadValue("SELECT LIST(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI D WHERE " + PendingGuidesCondition(),
+                        {{"EMPRESA", 1}})
+                  .toString(),
+              QString::number(guides[3]));
+    const QString logged = ReadValue("SELECT LEV_LOG_ERR FROM LOG_ENV").toString();
+    for (const char *expected :
+         {"Morada inválida [90,95]", "000099: o documento não existe", "000002: o código ficou guardado"})
+        EXPECT_TRUE(logged.contains(expected)) << expected;
+
+    answers.Expect("", [](QWidget *conditions) { qobject_cast<QDialog *>(conditions)->accept(); });
+    answers.Expect("Códigos de documentos de transporte",
+                   Sees({{"DCC_ATDOCCODEID", {"", "", "111", "222"}}, {"TIPOENV", QStringList(4, "Export.")}}));
+    ShowTransportDocs(true, nullptr);
+    answers.Expect("Log de exportação", Sees({{"LEV_DOCS_REGIST", {"3"}}}));
+    ShowATSendLog(TSendLog::TransportFile, nullptr);
+}
+
+TEST_F(TransportAnswerTest, RefusesWhatIsNoAnswer)
+{
+    for (const QByteArray &content :
+         {Answer.chopped(3), QByteArray("<AuditFile/>"), QByteArray(Answer).replace("ATDocCodeID", "Code"),
+          QByteArray("<!DOCTYPE a [<!ENTITY x SYSTEM 'file:///etc/passwd'>]><FileProcResult>&x;</FileProcResult>")})
+        EXPECT_FALSE(parse_resp_docs_trans(Saved(content))) << content.constData();
+    EXPECT_FALSE(parse_resp_docs_trans(Saved(Answer, "false.zip")));
+    EXPECT_FALSE(parse_resp_docs_trans(Zipped({{"", "leia-me.txt", Answer}})));
+    EXPECT_FALSE(parse_resp_docs_trans(Zipped({{"", "bomb.xml", Answer + QByteArray(65 << 20, ' ')}})));
+}
+
+TEST_F(TransportAnswerTest, SurvivesMangledFilesAndArchives)
+{
+    QFile archive(Zipped({{"", "a.xml", Answer}}));
+    ASSERT_TRUE(archive.open(QIODevice::ReadOnly));
+    const QByteArray zipped = archive.readAll();
+    QRandomGenerator random(7);
+    for (int round = ManglingRounds(); round > 0; --round) {
+        const QString file = round % 2 ? Saved(Mangled(Answer, random)) : Saved(Mangled(zipped, random), "mangled.zip");
+        TAnswerOutcome outcome;
+        if (const auto answer = parse_resp_docs_trans(file))
+            EXPECT_EQ(Outcome(StoreTransportAnswer(*answer, outcome)), "ok");
+    }
+}
