@@ -1,7 +1,9 @@
-// Writes the audit file of a year in a copy of a database of makevolume: saftbench DATABASE YEAR FILE
+// Writes the audit file of a year in a copy of a database of makevolume, and imports it again: saftbench DATABASE YEAR
+// FILE
 
 #include "frame/company/company.h"
 #include "frame/start/session.h"
+#include "taxfiles/import/saftimport.h"
 #include "taxfiles/saft/saftselection.h"
 
 #include <sys/resource.h>
@@ -32,5 +34,13 @@ int main(int argc, char **argv)
     std::cout << docs << " documents, " << SaftDocCodes(what, TSaftSection::SalesInvoices).size()
               << " of them invoices: " << seconds << " s, " << usage.ru_utime.tv_sec + usage.ru_stime.tv_sec
               << " s of the processor, " << usage.ru_maxrss / 1024 << " MB\n";
+
+    clock.restart();
+    const TSaftContents contents = SurveySaftFile(argv[3]);
+    ImportSaftFile(argv[3], {.clients = true, .articles = true});
+    getrusage(RUSAGE_SELF, &usage);
+    std::cout << "Import of " << (QFileInfo(argv[3]).size() >> 20) << " MB with "
+              << contents.clients + contents.articles << " records: " << double(clock.elapsed()) / 1000
+              << " s, at most " << usage.ru_maxrss / 1024 << " MB\n";
     TDatabase::Main().Disconnect();
 }
