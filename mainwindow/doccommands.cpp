@@ -4,6 +4,7 @@
 #include "frame/company/numbering.h"
 #include "mainwindow/docprinting.h"
 #include "receivables/cancel.h"
+#include "receivables/receipt/receiptcommands.h"
 #include "purchases/form/purchasecommands.h"
 #include "sales/form/salecommands.h"
 #include "sales/lists/seriallists.h"
@@ -22,7 +23,8 @@ static TDocPage::TCommands SaleCommands(TClientType type, TDocPage &page)
             .edit = opens(TSaleMode::Edit),
             .view = opens(TSaleMode::Consult),
             .cancel = cancel,
-            .print = [&page] { PrintSelectedDoc(page); }};
+            .print = [&page] { PrintSelectedDoc(page); },
+            .settle = IsOwedDoc(type) ? [&page] { SettleSelectedDoc(page); } : std::function<void()>()};
 }
 
 static TDocPage::TCommands PurchaseCommands(TSupplierType type, TDocPage &page)
@@ -57,4 +59,11 @@ void ShowSelectedDocSerials(TDocPage &page)
     const QString group = kind.group == TDocGroup::Clients ? "Clientes" : "Fornecedores";
     ShowDocSerials(doc.code, kind.KeptWithClients(),
                    group + " » " + DocTypeName(kind.docType) + ": " + FormatDocNumber(doc.number), page.window());
+}
+
+void SettleSelectedDoc(TDocPage &page)
+{
+    const TDocPage::TDoc doc = page.SelectedDoc();
+    if (IssueReceipt(doc.party, doc.code, page.window()) != 0)
+        page.Refresh();
 }

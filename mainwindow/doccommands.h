@@ -7,3 +7,5 @@ TDocPage::TCommands DocCommands(const TDocKind &kind, TDocPage &page);
 
 // Lists the serial numbers that came or went with the selected document.
 void ShowSelectedDocSerials(TDocPage &page);
+// Opens a receipt for the selected document, among the others that its client owes.
+void SettleSelectedDoc(TDocPage &page);

@@ -113,6 +113,7 @@ TDocPage::TDocPage(QWidget *parent)
     , BTConsultar(MakeButton(this, "BTConsultar", "&Consultar", "view", "Duplo clique"))
     , BTAnular(MakeButton(this, "BTAnular", "An&ular", "void"))
     , BTImprimir(MakeButton(this, "BTImprimir", "&Imprimir", "print", "Ctrl+P"))
+    , BTRecibo(MakeButton(this, "BTRecibo", "Reci&bo", "receipt"))
     , Procura(new QLineEdit(this))
     , PeriodoCombo(new QComboBox(this))
     , SituacaoCombo(new QComboBox(this))
@@ -143,7 +144,7 @@ TDocPage::TDocPage(QWidget *parent)
                           Row{Fill(lbTipoDoc), BTNova, BTEditar, BTConsultar, BTAnular, BTImprimir},
                           Row{Fill(Procura), PeriodoCombo, SituacaoCombo, btConsulta},
                           Fill(DBGridDocs),
-                          lbTotais,
+                          Row{Fill(lbTotais), BTRecibo},
                       });
 
     ConnectControls();
@@ -177,11 +178,9 @@ void TDocPage::ConnectControls()
 
 void TDocPage::ConnectCommands()
 {
-    const std::pair<QPushButton *, const std::function<void()> *> buttons[] = {{BTNova, &m_commands.create},
-                                                                               {BTEditar, &m_commands.edit},
-                                                                               {BTConsultar, &m_commands.view},
-                                                                               {BTAnular, &m_commands.cancel},
-                                                                               {BTImprimir, &m_commands.print}};
+    const std::pair<QPushButton *, const std::function<void()> *> buttons[] = {
+        {BTNova, &m_commands.create},   {BTEditar, &m_commands.edit},    {BTConsultar, &m_commands.view},
+        {BTAnular, &m_commands.cancel}, {BTImprimir, &m_commands.print}, {BTRecibo, &m_commands.settle}};
     for (const auto &[button, command] : buttons) {
         connect(button, &QPushButton::clicked, this, [command] {
             // The command may lead to another kind of documents, whose commands replace it.
@@ -442,6 +441,8 @@ void TDocPage::EnableCommands()
     BTConsultar->setEnabled(doc.code && m_commands.view);
     BTAnular->setEnabled(doc.code && doc.state != DocState::Cancelled && m_commands.cancel);
     BTImprimir->setEnabled(doc.code && m_commands.print);
+    BTRecibo->setVisible(bool(m_commands.settle));
+    BTRecibo->setEnabled(doc.code && IsOneOf(doc.state, {DocState::Open, DocState::PartlySettled}));
 }
 
 void TDocPage::resizeEvent(QResizeEvent *event)

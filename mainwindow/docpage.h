@@ -44,6 +44,7 @@ public:
     struct TCommands
     {
         std::function<void()> create, edit, view, cancel, print;
+        std::function<void()> settle = {};  // its button shows only with the kinds that have it
     };
     void SetCommands(const TCommands &commands);
 
@@ -54,6 +55,7 @@ public:
     QPushButton *BTConsultar;
     QPushButton *BTAnular;
     QPushButton *BTImprimir;
+    QPushButton *BTRecibo;
     QLineEdit *Procura;
     QComboBox *PeriodoCombo;
     QComboBox *SituacaoCombo;

@@ -30,7 +30,6 @@
 #include "masterdata/tables/vatrates.h"
 #include "platform/forms/component.h"
 #include "platform/system/settings.h"
-#include "receivables/receipt/receiptcommands.h"
 
 #include <QCloseEvent>
 #include <QLabel>
@@ -365,9 +364,7 @@ void TMainForm::ShowDocPartyAccount()
 
 void TMainForm::IssueDocReceipt()
 {
-    const TDocPage::TDoc doc = m_docs->SelectedDoc();
-    if (IssueReceipt(doc.party, doc.party > 0 ? 0 : doc.code, this) != 0)
-        m_docs->Refresh();
+    SettleSelectedDoc(*m_docs);
 }
 
 void TMainForm::SetDocSituation()

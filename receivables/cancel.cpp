@@ -2,7 +2,9 @@
 
 #include "certification/seal.h"
 #include "documents/effects.h"
+#include "documents/print/printtexts.h"
 #include "frame/company/company.h"
+#include "frame/company/numbering.h"
 #include "frame/start/session.h"
 #include "frame/users/rights.h"
 #include "frame/values/rounding.h"
@@ -70,6 +72,20 @@ static TVerdict CheckState(const TClientDoc &doc, bool despiteSending)
     return TRefusal{"O documento não pode ser anulado."};
 }
 
+// The first few of the client documents that hold lines of this one; empty when a purchase took them.
+static QString ImportersText(int code)
+{
+    QString names;
+    ForEachRow(
+        "SELECT FIRST 5 DISTINCT D.CODIGO_TIPO, D.NUMERO FROM DOC_DUMP_CLI L"
+        " JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO + 0"
+        " WHERE L.DOC_ASS = :DOC AND L.DOC_REF_DUMP + 0 > 0 AND D.CODIGO_ESTADO <> :ANULADO ORDER BY 1, 2",
+        {{"DOC", code}, {"ANULADO", DocState::Cancelled}}, [&names](const TRow &row) {
+            names += "\r• " + DocTypeName(row.Int("CODIGO_TIPO")) + ' ' + FormatDocNumber(row.Large("NUMERO"));
+        });
+    return names.isEmpty() ? names : "\r\rImportado em:" + names;
+}
+
 static TVerdict CheckCancellation(const TClientDoc &doc, TSentTransports sent, const QDate &today)
 {
     if (doc.state == DocState::Cancelled)
@@ -77,7 +93,7 @@ static TVerdict CheckCancellation(const TClientDoc &doc, TSentTransports sent, c
     if (IsAccountEntry(doc.type))
         return {};
     if (doc.importState != "N")
-        return TRefusal{"Documento não pode ser anulado porque já foi importado."};
+        return TRefusal{"Documento não pode ser anulado porque já foi importado." + ImportersText(doc.code)};
     const bool despiteSending = sent == TSentTransports::Cancelled && IsTransportDoc(doc.type);
     if (!despiteSending && (doc.sendState == Communicated || doc.sendState == CommunicatedBefore))
         return TRefusal{"Documento não pode ser anulado porque já foi enviado à AT."};

@@ -19,10 +19,10 @@ static QString LegalWarning(TClientType type)
            "associado e responsabilizado pela mesma perante as autoridades competentes.\r\r";
 }
 
-TVerdict AskCancelReason(const TClientDoc &doc, TAsk &ask, QString &reason)
+TVerdict AskCancelReason(const TClientDoc &doc, TAsk &ask, QString &reason, const QString &remark)
 {
     const QString prompt = LegalWarning(doc.type) + "Indique o motivo de anulação do documento:\r\r";
-    const std::optional<QString> typed = ask.Input(prompt + NameInQuestion(doc), {}, LongestReason);
+    const std::optional<QString> typed = ask.Input(prompt + NameInQuestion(doc) + remark, {}, LongestReason);
     if (!typed)
         return TRefusal{};
     if (typed->trimmed().isEmpty())

@@ -11,8 +11,8 @@ inline constexpr char NotAsIssued[] =
 
 // "Fatura Nº 2601000012"
 QString NameInQuestion(const TClientDoc &doc);
-// The reason as it was typed. Refuses a blank one, and without text when the user gives up.
-[[nodiscard]] TVerdict AskCancelReason(const TClientDoc &doc, TAsk &ask, QString &reason);
+// The reason as it was typed. Refuses a blank one, and without text when the user gives up. The remark ends the prompt.
+[[nodiscard]] TVerdict AskCancelReason(const TClientDoc &doc, TAsk &ask, QString &reason, const QString &remark = {});
 
 // The windows of a cancellation.
 class TCancelAsk : public TWindowAsk

@@ -18,24 +18,31 @@ QString AccountTitle(const TClient &client)
     return "Conta Corrente do Cliente: " + client.name;
 }
 
-std::vector<TTextTable::TColumn> DocColumns()
+std::vector<TTextTable::TColumn> DocColumns(bool onlyPending)
 {
-    return {{"Data emissão"},        {"Data vencim."},     {"Tipo docum."},  {"Número", Right},
-            {"Total docum.", Right}, {"Liquidado", Right}, {"Estado atual"}, {"Referência", Left, GivesWay}};
+    std::vector<TTextTable::TColumn> columns{
+        {"Data emissão"},        {"Data vencim."},     {"Tipo docum."},  {"Número", Right},
+        {"Total docum.", Right}, {"Liquidado", Right}, {"Estado atual"}, {"Referência", Left, GivesWay}};
+    if (onlyPending)
+        columns.insert(columns.begin() + SettledColumn + 1, {"Por liquidar", Right});
+    return columns;
 }
 
-QStringList DocTexts(const TAccountDoc &doc)
+QStringList DocTexts(const TAccountDoc &doc, bool onlyPending)
 {
-    return {DateText(doc.issueDate), DateText(doc.dueDate),   doc.typeName,  FormatDocNumber(doc.number),
-            AmountText(doc.total),   AmountText(doc.settled), doc.stateName, doc.reference};
+    QStringList texts{DateText(doc.issueDate), DateText(doc.dueDate),   doc.typeName,  FormatDocNumber(doc.number),
+                      AmountText(doc.total),   AmountText(doc.settled), doc.stateName, doc.reference};
+    if (onlyPending)
+        texts.insert(SettledColumn + 1, AmountText(doc.Owed()));
+    return texts;
 }
 
-TTextTable DocsTable(const std::vector<TAccountDoc> &docs, const QDate &today)
+TTextTable DocsTable(const std::vector<TAccountDoc> &docs, bool onlyPending, const QDate &today)
 {
-    TTextTable table{DocColumns()};
+    TTextTable table{DocColumns(onlyPending)};
     for (const TAccountDoc &doc : docs) {
         const bool overdue = doc.IsPending() && doc.Sign() > 0 && doc.dueDate < today;
-        table.rows.push_back({DocTexts(doc), doc.IsCancelled(), overdue ? DueColumn : -1});
+        table.rows.push_back({DocTexts(doc, onlyPending), doc.IsCancelled(), overdue ? DueColumn : -1});
     }
     return table;
 }
@@ -84,6 +91,7 @@ TTextTable SettlingTable(const std::vector<TSettlingDoc> &docs)
                       {"Tipo doc."},
                       {"Número", Right},
                       {"Total docum.", Right},
+                      {"Neste docum.", Right},
                       {"Estado atual"},
                       {"Modo pagamento", Left, GivesWay},
                       {"Banco", Left, GivesWay},
@@ -91,10 +99,11 @@ TTextTable SettlingTable(const std::vector<TSettlingDoc> &docs)
                       {"Data cheq."}}};
     for (const TSettlingDoc &settling : docs) {
         const TAccountDoc &doc = settling.doc;
-        table.rows.push_back({{settling.grouped ? "S" : "N", DateText(doc.issueDate), doc.typeName,
-                               FormatDocNumber(doc.number), AmountText(doc.total), doc.stateName, settling.paymentMode,
-                               settling.bank, settling.chequeNumber, DateText(settling.chequeDate)},
-                              doc.IsCancelled()});
+        table.rows.push_back(
+            {{settling.grouped ? "S" : "N", DateText(doc.issueDate), doc.typeName, FormatDocNumber(doc.number),
+              AmountText(doc.total), AmountText(settling.share), doc.stateName, settling.paymentMode, settling.bank,
+              settling.chequeNumber, DateText(settling.chequeDate)},
+             doc.IsCancelled()});
     }
     return table;
 }

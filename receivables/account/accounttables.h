@@ -32,10 +32,11 @@ inline constexpr int DueColumn = 1, TypeColumn = 2, SettledColumn = 5;
 
 QString AmountText(long double amount);
 QString AccountTitle(const TClient &client);
-std::vector<TTextTable::TColumn> DocColumns();
-QStringList DocTexts(const TAccountDoc &doc);
+// Among pending documents alone, each shows what is owed of it.
+std::vector<TTextTable::TColumn> DocColumns(bool onlyPending);
+QStringList DocTexts(const TAccountDoc &doc, bool onlyPending);
 // What was due before today stands out.
-TTextTable DocsTable(const std::vector<TAccountDoc> &docs, const QDate &today);
+TTextTable DocsTable(const std::vector<TAccountDoc> &docs, bool onlyPending, const QDate &today);
 // With VAT in the prices where the company works so.
 TTextTable LinesTable(const TDocLines &lines);
 TTextTable SettlingTable(const std::vector<TSettlingDoc> &docs);

@@ -56,7 +56,7 @@ public:
                 .stateName = m_states[state],
                 .issueDate = row.Date("DATA_EMISSAO"),
                 .dueDate = row.Date("DATA_VENCIMENTO"),
-                .registered = row.Moment("DATA_REGISTO"),
+                .registered = row.Date("DATA_REGISTO"),
                 .total = row.Number("VALOR_TOTAL1"),
                 .settled = row.Number("VALOR_LIQUIDADO1"),
                 .reference = row.Text("VOSSAREF")};
@@ -105,7 +105,7 @@ static void AddUpCredit(TClientAccount &account, const QDate &today)
         if (doc.IsCancelled())
             continue;
         credit.salesVolume += doc.Sign() * VarRound(doc.total, decimals);
-        const long double open = doc.Sign() * VarRound(doc.total - doc.settled, decimals);
+        const long double open = VarRound(doc.Owed(), decimals);
         credit.balance += open;
         if (doc.dueDate.isValid() && doc.dueDate <= today)
             credit.overdue += open;
@@ -169,9 +169,10 @@ std::vector<TSettlingDoc> ReadSettlingDocs(const TAccountDoc &doc)
     std::vector<TSettlingDoc> found;
     const QString sql = QString("SELECT ") + reader.Columns
                         + ", D.VALOR_IVA1, M.DESCRICAO AS MODO, D.CHEQUEBANCO, D.CHEQUENUMERO, D.CHEQUEDATA,"
+" L.SUB_TOTAL1, L.RET,"
                           " (SELECT COUNT(*) FROM DOC_DUMP_CLI O"
                           " WHERE O.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND O.SUB_TOTAL1 > 0) AS LINHAS"
-                          " FROM (SELECT DISTINCT CODIGO_DOCUMENTO + 0 AS CODIGO FROM DOC_DUMP_CLI"
+                          " FROM (SELECT DISTINCT CODIGO_DOCUMENTO + 0 AS CODIGO, SUB_TOTAL1, RET FROM DOC_DUMP_CLI"
                           " WHERE DOC_ASS = :DOC AND SUB_TOTAL1 > 0) L"
                           " JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = L.CODIGO"
                           " LEFT JOIN MODOPAG M ON M.CODIGO_MODO_PAG = D.CODIGO_MODO_PAG"
@@ -181,12 +182,15 @@ std::vector<TSettlingDoc> ReadSettlingDocs(const TAccountDoc &doc)
     ForEachRow(sql, {{"DOC", doc.code}}, [&](const TRow &row) {
         TSettlingDoc settling{.doc = reader.Read(row),
                               .grouped = row.Int("LINHAS") > 1,
+                              .share = row.Number("SUB_TOTAL1"),
                               .paymentMode = row.Text("MODO"),
                               .bank = row.Text("CHEQUEBANCO"),
                               .chequeNumber = row.Text("CHEQUENUMERO"),
                               .chequeDate = row.Date("CHEQUEDATA")};
-        if (settling.doc.type == CashVATRectification)
+        if (settling.doc.type == CashVATRectification) {
             settling.doc.total = row.Number("VALOR_IVA1");
+            settling.share = row.Number("RET");
+        }
         found.push_back(std::move(settling));
     });
     return found;

@@ -4,7 +4,7 @@
 #include "frame/values/period.h"
 #include "masterdata/clients/client.h"
 
-#include <QDateTime>
+#include <QDate>
 
 #include <vector>
 
@@ -21,7 +21,7 @@ struct TAccountDoc
     QString stateName = {};
     QDate issueDate = {};
     QDate dueDate = {};
-    QDateTime registered = {};
+    QDate registered = {};
     long double total = 0;  // above zero on a credit too
     long double settled = 0;
     QString reference = {};
@@ -30,6 +30,7 @@ struct TAccountDoc
     bool IsCancelled() const { return state == DocState::Cancelled; }
     // 1 when it raises the client's debt, -1 when it lowers it.
     int Sign() const;
+    long double Owed() const { return Sign() * (total - settled); }
 };
 
 // What is wanted of an account.
@@ -61,8 +62,9 @@ struct TAccountPayment
 // A receipt, compensation or RIC rectification that names a document.
 struct TSettlingDoc
 {
-    TAccountDoc doc = {};  // the total of a rectification is its VAT
-    bool grouped = false;  // it names others too
+    TAccountDoc doc = {};   // the total of a rectification is its VAT
+    bool grouped = false;   // it names others too
+    long double share = 0;  // of its total, for the document that it was asked of
     QString paymentMode = {};
     QString bank = {};
     QString chequeNumber = {};

@@ -42,7 +42,7 @@ void TClientesCCDlg::BuildLayout()
         Row{chkVerDet, Stretch, lbIvaInc, btFrmExpand},
         Fill(DBGridDet, 4),
         Fill(DBGridAss, 3),
-        Row{FlatButton3, FlatButton1, Stretch, FlatButton2, BFechar},
+        Row{"Recibo selecionado:", FlatButton3, FlatButton1, Stretch, FlatButton2, BFechar},
     });
 }
 
@@ -141,7 +141,7 @@ void TClientesCCDlg::ShowDocs()
     }
     DBGridLista->SetEmptyText(view.onlyPending ? "Não há documentos pendentes neste período."
                                                : "Não há documentos neste período.");
-    DBGridLista->Show(DocsTable(m_listed, ServerNow().date()), row);
+    DBGridLista->Show(DocsTable(m_listed, view.onlyPending, ServerNow().date()), row);
 }
 
 void TClientesCCDlg::Carrega_Creditos()
@@ -266,6 +266,18 @@ void TClientesCCDlg::PostEntry()
     }
     SetEntryMode(ClientType::None);
     Reload();
+    GoToEntry(entry);
+}
+
+// An entry is never pending, and may lie beyond the period. Unseen, it would be posted again.
+void TClientesCCDlg::GoToEntry(const TAccountEntry &entry)
+{
+    const TPeriod period = View().period;
+    DocDataDe->SetDate(std::min(period.from, entry.date));
+    DocDataAte->SetDate(std::max(period.to, entry.date));
+    TODOS->setChecked(true);
+    ShowDocs();
+    DBGridLista->selectRow(int(std::ranges::find(m_listed, entry.code, &TAccountDoc::code) - m_listed.begin()));
 }
 
 bool TClientesCCDlg::OnCloseQuery()

@@ -9,6 +9,8 @@
 #include <QLabel>
 #include <QToolButton>
 
+struct TAccountEntry;
+
 // A client's current account: his documents, the lines of one and what settled it, and his credit. From here receipts
 // are issued, entries posted, documents and receipts cancelled and the statement printed.
 class TClientesCCDlg : public TGrlForm
@@ -22,7 +24,7 @@ public:
     TDateEdit *DocDataDe = Make<TDateEdit>("DocDataDe");
     TDateEdit *DocDataAte = Make<TDateEdit>("DocDataAte");
     QPushButton *FlatButton4 = Make<QPushButton>("FlatButton4", "Atuali&zar...");
-    QCheckBox *TODOS = Make<QCheckBox>("TODOS", "&Ver todos os documentos");
+    QCheckBox *TODOS = Make<QCheckBox>("TODOS", "Ver &todos os documentos");
     QToolButton *btFrmExpand = Make<QToolButton>("btFrmExpand");
     TTextGrid *DBGridLista = Make<TTextGrid>("DBGridLista");
     QCheckBox *chkVerDet = Make<QCheckBox>("chkVerDet", "Ver detalhe");
@@ -79,6 +81,7 @@ private:
     // None ends the entry.
     void SetEntryMode(TClientType type);
     void PostEntry();
+    void GoToEntry(const TAccountEntry &entry);
 
     int m_client;
     TClientAccount m_account;

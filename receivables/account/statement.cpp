@@ -21,6 +21,7 @@ static std::vector<TMovement> Movements(const TClientAccount &account)
         movements.push_back({doc, doc.IsCancelled() || IsSettledAtIssue(doc.type) ? 0 : doc.Sign()});
     for (const auto &[receipt, settledType] : ReadAccountPayments(account.client.code))
         movements.push_back({receipt, !IsOwedDoc(settledType) ? 0 : settledType == ClientType::CreditNote ? 1 : -1});
+    // Entries are registered without a time of day, so within a day the codes tell the order.
     std::ranges::stable_sort(movements, {},
                              [](const TMovement &one) { return std::pair(one.doc.registered, one.doc.code); });
     return movements;

@@ -17,6 +17,17 @@ static void AddBalances(TPrintedTable &table, const TClientStatement &statement)
     table.rows.prepend(opening);
 }
 
+static void AddOwedTotal(TPrintedTable &table, const TClientStatement &statement)
+{
+    long double owed = 0;
+    for (const TClientStatement::TLine &line : statement.lines)
+        owed += line.doc.Owed();
+    QStringList total(table.columns.size());
+    total[TypeColumn] = "Total";
+    total[SettledColumn + 1] = AmountText(owed);
+    table.rows << total;
+}
+
 static TPrintedTable TableOf(const TClientStatement &statement)
 {
     const auto &[period, onlyPending] = statement.view;
@@ -30,11 +41,13 @@ static TPrintedTable TableOf(const TClientStatement &statement)
                                     {"Total consign.:", AmountText(credit.consignments)},
                                     {"Saldo atual:", AmountText(credit.balance)},
                                     {"Saldo vencido:", AmountText(credit.overdue)}}};
-    for (const TTextTable::TColumn &column : DocColumns())
+    for (const TTextTable::TColumn &column : DocColumns(onlyPending))
         table.columns << TPrintedColumn{column.caption, column.alignment == Qt::AlignRight};
     for (const TClientStatement::TLine &line : statement.lines)
-        table.rows << DocTexts(line.doc);
-    if (!onlyPending)
+        table.rows << DocTexts(line.doc, onlyPending);
+    if (onlyPending)
+        AddOwedTotal(table, statement);
+    else
         AddBalances(table, statement);
     return table;
 }

@@ -70,7 +70,9 @@ TVerdict CancelReceipt(int code, TAsk &ask)
         if (!VerifyDocSeal(code, true))
             return TRefusal{NotAsIssued};
         QString reason;
-        const TVerdict refusal = AskCancelReason(receipt->header, ask, reason);
+        const size_t settled = SettledDocs(*receipt).size();
+        const QString remark = settled > 1 ? QString("\r\rAnula a liquidação de %1 documentos.").arg(settled) : "";
+        const TVerdict refusal = AskCancelReason(receipt->header, ask, reason, remark);
         return refusal ? refusal : PostReceiptCancellation(code, reason);
     } catch (const EDatabaseError &error) {
         return TRefusal{"Erro ao anular o documento.\r\r" + error.Text()};

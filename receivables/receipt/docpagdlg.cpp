@@ -9,6 +9,7 @@
 #include "frame/login/authorisation.h"
 #include "frame/values/period.h"
 #include "platform/text/mask.h"
+#include "printing/settings/printsettings.h"
 #include "receivables/receipt/receiptposting.h"
 #include "receivables/receipt/receiptprint.h"
 #include "sales/form/salepanel.h"
@@ -66,7 +67,8 @@ TDocPagDlg::TDocPagDlg(const TReceipt &stored, QWidget *owner) : TDocPagDlg(Draf
     for (QWidget *control : std::initializer_list<QWidget *>{pSerie, btGuardar, Label3, btExcluir})
         control->hide();
     btEmis->setVisible(intact);
-    btTalao->setVisible(intact);
+    if (!intact)
+        btTalao->hide();
     btCancel->setText("&Fechar");
 
     DescrPag->setReadOnly(true);
@@ -131,6 +133,7 @@ void TDocPagDlg::PrepareButtons()
         connect(button, &QPushButton::clicked, this,
                 [this, button] { TellFailureOf(this, [&] { btGuardarClick(button); }); });
     }
+    btTalao->setVisible(!PrintSettings().ticketPrinter.isEmpty());
     btGuardar->setToolTip("Guardar sem imprimir");
     LoadResGlyph(btCancel, "cancel");
     SetDefaultButton(btEmis);

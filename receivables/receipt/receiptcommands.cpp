@@ -3,6 +3,7 @@
 #include "frame/forms/grlmessage.h"
 #include "platform/forms/waitcursor.h"
 #include "receivables/receipt/docpagdlg.h"
+#include "receivables/receipt/receiptposting.h"
 #include "sales/dialogs/escolherdatarecuperacaodocumentosdlg.h"
 #include "sales/form/salepanel.h"
 
@@ -29,6 +30,9 @@ static int Prepare(TNewReceipt wanted, decltype(NewReceipt) newDraft, QWidget *o
         const TWaitCursor wait;
         TWindowAsk ask(owner);
         if (std::optional<TReceiptDraft> draft = newDraft(wanted, ask)) {
+            // Before any amount is typed in vain.
+            if (const TVerdict refusal = CheckHasSeries(*draft))
+                ask.Tell(refusal->text);
             TDocPagDlg window(std::move(*draft), owner);
             window.ShowModal();
             code = window.ReceiptCode();
@@ -39,9 +43,11 @@ static int Prepare(TNewReceipt wanted, decltype(NewReceipt) newDraft, QWidget *o
 
 int IssueReceipt(int client, int docCode, QWidget *owner)
 {
-    return Prepare(
-        {.client = client, .doc = std::max(0, docCode), .choosesCashVAT = [owner] { return AskRegime(owner); }},
-        NewReceipt, owner);
+    return Prepare({.client = client,
+                    .doc = client > 0 ? 0 : docCode,
+                    .chosen = docCode,
+                    .choosesCashVAT = [owner] { return AskRegime(owner); }},
+                   NewReceipt, owner);
 }
 
 int IssueRICRectification(int client, QWidget *owner)

@@ -161,6 +161,13 @@ static bool ChooseRegime(TReceiptDraft &draft, bool cashVATClient, const TNewRec
     return true;
 }
 
+static void ProposeOnly(TReceiptDraft &draft, int chosen)
+{
+    const auto found = std::ranges::find(draft.docs, chosen, &TSettledDoc::code);
+    if (found != draft.docs.end() && found->Sign() > 0)
+        ExcludeRest(draft, {int(found - draft.docs.begin())});
+}
+
 std::optional<TReceiptDraft> NewReceipt(const TNewReceipt &wanted, TAsk &ask)
 {
     TReceiptDraft draft = BlankDraft(ClientType::Receipt, wanted);
@@ -177,6 +184,7 @@ std::optional<TReceiptDraft> NewReceipt(const TNewReceipt &wanted, TAsk &ask)
         TurnIntoCompensation(draft);
     } else {
         LoadSeriesList(draft);
+        ProposeOnly(draft, wanted.chosen);
     }
     UpdateSettledTotals(draft);
     return draft;

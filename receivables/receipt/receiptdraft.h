@@ -30,6 +30,7 @@ struct TNewReceipt
 {
     int client = 0;           // all the open documents of this client,
     int doc = 0;              // or else only this document, whose client it is then
+    int chosen = 0;           // of the client's: when it is an open invoice or debit note, only it is proposed
     QDate recoveryDate = {};  // of a receipt that was written by hand
     // Asked when the documents are of both regimes, since a receipt is of one. Nothing gives up.
     std::function<std::optional<bool>()> choosesCashVAT = {};

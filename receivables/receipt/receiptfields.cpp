@@ -72,8 +72,9 @@ static std::optional<QString> LineText(TReceiptField field, const TReceiptLine &
     case LineIssueDate: return PrintedDate(doc.issueDate);
     case LineDueDate: return PrintedDate(doc.dueDate);
     case LineTotal: return doc.code == 0 ? "" : Money(doc.total);
-    case LineWithholding: return Money(line.withholding);
-    case LineSettled: return Money(doc.amount);
+    // With their signs, so that the client can add them up.
+    case LineWithholding: return Money(doc.Sign() * line.withholding);
+    case LineSettled: return Money(doc.Sign() * doc.amount);
     case LineOpen: return Money(doc.open);
     case LinePartyReference: return doc.clientReference;
     default: return std::nullopt;

@@ -11,6 +11,16 @@
 
 static const char *const ListControl = "DBGridDump";
 
+static QString Money(long double amount)
+{
+    return FormatMask(Company().mask1, amount);
+}
+
+static bool TakesPart(const TSettledDoc &doc, const TReceiptDraft &draft)
+{
+    return doc.code != 0 && (doc.amount != 0 || draft.IsRectification());
+}
+
 static TVerdict CheckTotal(const TReceiptDraft &draft)
 {
     if (!draft.HasAmounts())
@@ -20,7 +30,11 @@ static TVerdict CheckTotal(const TReceiptDraft &draft)
     if (draft.IsRectification())
         return {};
     if (draft.Total() < 0)
-        return TRefusal{"Valor total tem que ser maior ou igual a zero", ListControl};
+        return TRefusal{
+            "Valor total tem que ser maior ou igual a zero\r\r"
+            "As notas de crédito abatem-se primeiro às faturas por liquidar: indicar nestas pelo menos o "
+            "mesmo valor. O crédito que sobrar pode depois ser devolvido.",
+            ListControl};
     if (draft.Total() > 0 && draft.header.type == ClientType::Compensation)
         return TRefusal{
             "Não é permitido alterar o tipo de documento depois de escolher emitir um documento de Compensação.",
@@ -31,7 +45,9 @@ static TVerdict CheckTotal(const TReceiptDraft &draft)
 static TVerdict ConfirmSettlement(TReceiptDraft &draft, TAsk &ask)
 {
     const bool listed = draft.singleDoc == 0;
-    if (listed && !ask.Confirm("Liquidar os documentos da lista, pelos valores indicados?"))
+    const auto count = std::ranges::count_if(draft.docs, [&](const TSettledDoc &doc) { return TakesPart(doc, draft); });
+    const QString summary = QString("Documentos: %1\rTotal: ").arg(count) + Money(draft.Total());
+    if (listed && !ask.Confirm("Liquidar os documentos da lista, pelos valores indicados?\r\r" + summary))
         return TRefusal{};
     if (draft.Total() != 0 || draft.header.type == ClientType::Compensation)
         return {};
@@ -62,38 +78,41 @@ static QString NoSeriesText(const TReceiptDraft &draft)
            + "\".\r\rImpossível registar liquidação.";
 }
 
+TVerdict CheckHasSeries(const TReceiptDraft &draft)
+{
+    if (draft.series.Chosen())
+        return {};
+    // The tax authority takes the two for one type of document, which a series has only once.
+    const char *const apart = "\r\rAs compensações precisam de uma série própria, diferente da dos recibos.";
+    return TRefusal{NoSeriesText(draft) + (draft.header.type == ClientType::Compensation ? apart : ""), "lstSerie"};
+}
+
 // What another workstation can change until the type is locked.
 static TVerdict CheckPlaceInSeries(TReceiptDraft &draft)
 {
     const TClientDoc &header = draft.header;
-    if (!draft.series.Chosen())
-        return TRefusal{NoSeriesText(draft), "lstSerie"};
-    const TVerdict refusal = CheckLastIssueDate(header.type, draft.series.Chosen(), header.issueDate);
+    TVerdict refusal = CheckHasSeries(draft);
+    if (!refusal)
+        refusal = CheckLastIssueDate(header.type, draft.series.Chosen(), header.issueDate);
     return refusal ? refusal : CheckCopiedNumber(draft.series, header.type, header.issueDate);
 }
 
 static QString DocProblem(const TSettledDoc &listed, bool rectification)
 {
-    const auto money = [](long double amount) { return FormatMask(Company().mask1, amount); };
     const std::optional<TSettledDoc> stored = ReadOpenDoc(listed.code);
     if (!stored)
         return "foi entretanto liquidado ou anulado noutro posto.";
     if (stored->open != listed.open)
-        return "foi entretanto alterado noutro posto: tem agora " + money(stored->open) + " por liquidar.";
+        return "foi entretanto alterado noutro posto: tem agora " + Money(stored->open) + " por liquidar.";
     if (stored->rectified != listed.rectified)
         return "mudou entretanto de regime de IVA noutro posto, por uma retificação de RIC.";
     if (rectification)
         return {};
     if (listed.amount < 0 || listed.amount > listed.open)
-        return "só tem " + money(listed.open) + " por liquidar.";
+        return "só tem " + Money(listed.open) + " por liquidar.";
     if (!VerifyDocSeal(listed.code, true))
         return "não pode ser liquidado porque o seu conteúdo está diferente do original.";
     return {};
-}
-
-static bool TakesPart(const TSettledDoc &doc, const TReceiptDraft &draft)
-{
-    return doc.code != 0 && (doc.amount != 0 || draft.IsRectification());
 }
 
 static TVerdict CheckListedDocs(const TReceiptDraft &draft)

@@ -5,6 +5,7 @@
 // Issuing a receipt, compensation or RIC rectification. Refusals name the window's controls: lstSerie, edNumDM, and
 // DBGridDump with the row.
 
+[[nodiscard]] TVerdict CheckHasSeries(const TReceiptDraft &draft);
 // Checks, asks and posts; then the draft's header has its code. A total of zero turns the draft into a compensation,
 // also when it is refused afterwards. A failure of the database is a refusal too.
 [[nodiscard]] TVerdict SaveReceipt(TReceiptDraft &draft, TAsk &ask);

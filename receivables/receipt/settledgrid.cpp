@@ -4,6 +4,7 @@
 #include "frame/company/numbering.h"
 #include "frame/dialogs/grlcalcdlg.h"
 #include "frame/values/period.h"
+#include "frame/values/rounding.h"
 #include "platform/text/mask.h"
 #include "sales/form/salepanel.h"
 
@@ -26,7 +27,9 @@ QVariant TSettledModel::headerData(int section, Qt::Orientation orientation, int
                                "Total",     "Por liquidar", "A liquidar"};
     if (role != Qt::DisplayRole)
         return {};
-    return section == Amount && m_draft.IsRectification() ? "I.V.A." : captions.value(section);
+    if (section == Amount && m_draft.IsRectification())
+        return "I.V.A.";
+    return section == Amount && m_draft.IsStored() ? "Liquidado" : captions.value(section);
 }
 
 QString TSettledModel::Text(const TSettledDoc &doc, int column) const
@@ -38,7 +41,9 @@ QString TSettledModel::Text(const TSettledDoc &doc, int column) const
     case Number: return FormatDocNumber(doc.number);
     case IssueDate: return DateText(doc.issueDate);
     case DueDate: return DateText(doc.dueDate);
-    default: return FormatMask(Company().mask1, column == Total ? doc.total : column == Open ? doc.open : doc.amount);
+    case Total: return FormatMask(Company().mask1, doc.total);
+    case Open: return FormatMask(Company().mask1, doc.open);
+    default: return FormatMask(Company().mask1, doc.Sign() * doc.amount);
     }
 }
 
@@ -64,8 +69,15 @@ bool TSettledModel::setData(const QModelIndex &cell, const QVariant &value, int)
 {
     if (!HasButton(cell))
         return false;
+    const TSettledDoc &doc = m_draft.docs.at(size_t(cell.row()));
+    // A credit note shows a minus, which may be typed too.
+    const double typed = doc.Sign() < 0 ? std::fabs(value.toDouble()) : value.toDouble();
     TellFailureOf(qobject_cast<QWidget *>(QObject::parent()),
-                  [&] { SetSettledAmount(m_draft, size_t(cell.row()), value.toDouble()); });
+                  [&] { SetSettledAmount(m_draft, size_t(cell.row()), typed); });
+    m_excess.reset();
+    if (VarRound(typed, Company().mask1) > doc.open)
+        m_excess = {"O documento " + doc.Name() + " só tem " + Text(doc, Open) + " por liquidar.", "VALOR_LIQUIDADO1",
+                    cell.row()};
     // The last row may be the one that balances the others.
     for (const int row : {cell.row(), rowCount() - 1})
         Q_EMIT dataChanged(index(row, Type), index(row, Amount));
@@ -89,6 +101,8 @@ TSettledGrid::TSettledGrid(TReceiptDraft &draft, QWidget *parent)
     SetReadOnly(draft.IsStored() || draft.IsRectification());
     setSelectionMode(ExtendedSelection);
     onEnter = [this](const QModelIndex &cell) {
+        if (!Submit())
+            return true;
         if (cell.row() + 1 < QueryDocDump->rowCount())
             GoToRow(cell.row() + 1);
         else
@@ -96,7 +110,8 @@ TSettledGrid::TSettledGrid(TReceiptDraft &draft, QWidget *parent)
         return true;
     };
     connect(this, &TLineGrid::ButtonClicked, this, &TSettledGrid::DBGridDumpEditButtonClick);
-    GoToRow(0);
+    const auto proposed = std::ranges::find_if(draft.docs, [](const TSettledDoc &doc) { return doc.amount != 0; });
+    GoToRow(proposed == draft.docs.end() ? 0 : int(proposed - draft.docs.begin()));
 }
 
 void TSettledGrid::GoToRow(int row)

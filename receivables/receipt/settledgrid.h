@@ -24,9 +24,9 @@ public:
     Qt::ItemFlags flags(const QModelIndex &cell) const override;
     bool setData(const QModelIndex &cell, const QVariant &value, int role = Qt::EditRole) override;
 
-    int EditedRow() const override { return -1; }
-    TVerdict SubmitRow() override { return {}; }
-    void RevertRow() override {}
+    int EditedRow() const override { return m_excess ? m_excess->row : -1; }
+    TVerdict SubmitRow() override { return std::exchange(m_excess, {}); }
+    void RevertRow() override { m_excess.reset(); }
     bool IsBlank(int) const override { return false; }
     bool AppendRow() override { return false; }
     bool DeleteRow(int) override { return false; }
@@ -39,6 +39,7 @@ private:
     QString Text(const TSettledDoc &doc, int column) const;
 
     TReceiptDraft &m_draft;
+    TVerdict m_excess;  // an amount was brought down to what is open, which the user hears before leaving its row
 };
 
 // The cursor stays among the amounts. Rows are marked with Space, or by a click with Ctrl or Shift.

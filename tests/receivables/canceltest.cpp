@@ -66,7 +66,8 @@ TEST_F(CancelTest, GivesTheSourceItsQuantitiesBackAndReopensIt)
 
     EXPECT_EQ(Post(six), "ok");
     EXPECT_EQ(Stored(order).lines.rows[0].imported, 4);
-    EXPECT_EQ(Post(order), "Documento não pode ser anulado porque já foi importado.");
+    EXPECT_EQ(Post(order),
+              "Documento não pode ser anulado porque já foi importado.\r\rImportado em:\r• Fatura 2601/000002");
     EXPECT_EQ(Post(four), "ok");
     EXPECT_EQ(Post(order), "ok");
     EXPECT_EQ(Stock(hammer), 100);

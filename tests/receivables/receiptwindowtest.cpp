@@ -63,7 +63,12 @@ TEST_F(ReceiptWindow, AmountsAreTypedDownTheListAndTheUsersPaymentStays)
 
     Type(window, "0\n");
     EXPECT_EQ(window.lstBancos->currentText() + window.DescrPag->text(), "Banco do Minho4471");
-    Type(window, "500\n40.5\n");
+    answers.Expect("Fatura 2601/000002 só tem 123,00");
+    Type(window, "500\n");
+    EXPECT_EQ(window.DBGridDump->currentIndex().row(), 1);
+    window.activateWindow();
+    ASSERT_EVENTUALLY(window.DBGridDump->hasFocus());
+    Type(window, "\n40.5\n");
     EXPECT_EQ(Amounts(window), "0 123 40 = 163");
     EXPECT_TRUE(window.lstModPag->hasFocus());
     Type(window, "\n4472");
@@ -108,6 +113,28 @@ TEST_F(ReceiptWindow, TheRestIsExcludedAndAnotherWorkstationsReceiptIsTakenIn)
     answers.Expect("Sair sem guardar", "Sim");
     window.btCancel->click();
     EXPECT_EQ(window.ReceiptCode(), 0);
+}
+
+TEST_F(ReceiptWindow, OnlyTheChosenInvoiceIsProposedAndAnExcessStopsTheSave)
+{
+    Issue(CreditNote, garage, {{repair, 1, 100}});
+    const std::array invoices{Sell(), Sell()};
+    answers.Expect("Recibo", [this](QWidget *shown) {
+        auto &window = *static_cast<TDocPagDlg *>(shown);
+        ASSERT_EVENTUALLY(window.DBGridDump->hasFocus());
+        EXPECT_EQ(Amounts(window), "0 0 123 = 123");
+        EXPECT_EQ(window.DBGridDump->currentIndex().row(), 2);
+        Click(window, 0);
+        Type(window, "-20\n");
+        EXPECT_EQ(Amounts(window), "-20 0 123 = 103");
+        Type(window, "300");
+        answers.Expect("só tem 123,00");
+        window.btGuardar->click();
+        EXPECT_EQ(window.ReceiptCode(), 0);
+        answers.Expect("Documentos: 3", "Sim");
+        window.btGuardar->click();
+    });
+    EXPECT_EQ(Stored(IssueReceipt(garage, invoices[1], nullptr)).totals.total.first, 226);
 }
 
 TEST_F(ReceiptWindow, TheRegimeIsAskedAndARectificationTakesInYoungerDocuments)

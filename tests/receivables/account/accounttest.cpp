@@ -145,8 +145,15 @@ TEST_F(ClientAccount, TheStatementRunsFromTheOpeningBalanceToTheAccounts)
     EXPECT_THAT(all, HasSubstr("Saldo atual: 224,60"));
 
     const QString pending = Printed({april, true});
-    EXPECT_TRUE(pending.contains("(Pendentes)") && pending.contains("Liquidado Estado atual"));
+    EXPECT_TRUE(pending.contains("(Pendentes)") && pending.contains("Total 224,60"));
     EXPECT_FALSE(pending.contains("Saldo anterior") || pending.contains("Recibo"));
+}
+
+TEST_F(ClientAccount, AnEntryFollowsTheDaysEarlierDocumentsInTheStatement)
+{
+    Hammers(Invoice, 10);
+    Number(Entry(CreditEntry, {2026, 3, 2}));
+    EXPECT_EQ(ReadClientStatement(garage, {MonthPeriod(2026, 3), false}).lines.at(1).doc.type, CreditEntry);
 }
 
 TEST_F(ClientAccount, TheWindowUndoesAPaymentAndThenItsInvoice)
@@ -157,9 +164,10 @@ TEST_F(ClientAccount, TheWindowUndoesAPaymentAndThenItsInvoice)
     TClientesCCDlg window(garage, nullptr);
     window.show();
     EXPECT_THAT(Rows(window.DBGridLista),
-                ElementsAre("02-03-2026 01-04-2026 Fatura 2601/000002 132,54 30,00 Parcial. liquidado"));
+                ElementsAre("02-03-2026 01-04-2026 Fatura 2601/000002 132,54 30,00 102,54 Parcial. liquidado"));
     EXPECT_THAT(Rows(window.DBGridDet), ElementsAre(HasSubstr("MARTELO"), HasSubstr("10% 0% 0% 6% 0% 10,00")));
-    EXPECT_THAT(Rows(window.DBGridAss), ElementsAre(HasSubstr("S 02-03-2026 Recibo 2601/000001 42,30 Liquidado")));
+    EXPECT_THAT(Rows(window.DBGridAss),
+                ElementsAre(HasSubstr("S 02-03-2026 Recibo 2601/000001 42,30 30,00 Liquidado")));
     EXPECT_FALSE(window.btAnular->isEnabled());
     SavePicture(&window, "client-account");
 
@@ -221,7 +229,6 @@ TEST_F(ClientAccount, AnEntryIsWrittenWithTheKeyboard)
     window.BFechar->click();
     QTest::keyClick(window.focusWidget(), Qt::Key_Escape);
     EXPECT_TRUE(window.isVisible());
-    window.TODOS->click();
     EXPECT_THAT(Rows(window.DBGridLista), ElementsAre(HasSubstr("Crédito 2026/000001 12,50 0,00 Fechado Bonus anual")));
     QTest::keyClick(&window, Qt::Key_Escape);
     EXPECT_FALSE(window.isVisible());
