@@ -24,7 +24,7 @@ std::vector<TTextTable::TColumn> DocColumns(bool onlyPending)
         {"Data emissão"},        {"Data vencim."},     {"Tipo docum."},  {"Número", Right},
         {"Total docum.", Right}, {"Liquidado", Right}, {"Estado atual"}, {"Referência", Left, GivesWay}};
     if (onlyPending)
-        columns.insert(columns.begin() + SettledColumn + 1, {"Por liquidar", Right});
+        columns.insert(columns.begin() + SettledColumn + 1, {"Dívida", Right});
     return columns;
 }
 
@@ -91,7 +91,6 @@ TTextTable SettlingTable(const std::vector<TSettlingDoc> &docs)
                       {"Tipo doc."},
                       {"Número", Right},
                       {"Total docum.", Right},
-                      {"Neste docum.", Right},
                       {"Estado atual"},
                       {"Modo pagamento", Left, GivesWay},
                       {"Banco", Left, GivesWay},
@@ -99,11 +98,10 @@ TTextTable SettlingTable(const std::vector<TSettlingDoc> &docs)
                       {"Data cheq."}}};
     for (const TSettlingDoc &settling : docs) {
         const TAccountDoc &doc = settling.doc;
-        table.rows.push_back(
-            {{settling.grouped ? "S" : "N", DateText(doc.issueDate), doc.typeName, FormatDocNumber(doc.number),
-              AmountText(doc.total), AmountText(settling.share), doc.stateName, settling.paymentMode, settling.bank,
-              settling.chequeNumber, DateText(settling.chequeDate)},
-             doc.IsCancelled()});
+        table.rows.push_back({{settling.grouped ? "S" : "N", DateText(doc.issueDate), doc.typeName,
+                               FormatDocNumber(doc.number), AmountText(doc.total), doc.stateName, settling.paymentMode,
+                               settling.bank, settling.chequeNumber, DateText(settling.chequeDate)},
+                              doc.IsCancelled()});
     }
     return table;
 }

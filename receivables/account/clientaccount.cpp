@@ -169,10 +169,9 @@ std::vector<TSettlingDoc> ReadSettlingDocs(const TAccountDoc &doc)
     std::vector<TSettlingDoc> found;
     const QString sql = QString("SELECT ") + reader.Columns
                         + ", D.VALOR_IVA1, M.DESCRICAO AS MODO, D.CHEQUEBANCO, D.CHEQUENUMERO, D.CHEQUEDATA,"
-" L.SUB_TOTAL1, L.RET,"
                           " (SELECT COUNT(*) FROM DOC_DUMP_CLI O"
                           " WHERE O.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND O.SUB_TOTAL1 > 0) AS LINHAS"
-                          " FROM (SELECT DISTINCT CODIGO_DOCUMENTO + 0 AS CODIGO, SUB_TOTAL1, RET FROM DOC_DUMP_CLI"
+                          " FROM (SELECT DISTINCT CODIGO_DOCUMENTO + 0 AS CODIGO FROM DOC_DUMP_CLI"
                           " WHERE DOC_ASS = :DOC AND SUB_TOTAL1 > 0) L"
                           " JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = L.CODIGO"
                           " LEFT JOIN MODOPAG M ON M.CODIGO_MODO_PAG = D.CODIGO_MODO_PAG"
@@ -182,15 +181,12 @@ std::vector<TSettlingDoc> ReadSettlingDocs(const TAccountDoc &doc)
     ForEachRow(sql, {{"DOC", doc.code}}, [&](const TRow &row) {
         TSettlingDoc settling{.doc = reader.Read(row),
                               .grouped = row.Int("LINHAS") > 1,
-                              .share = row.Number("SUB_TOTAL1"),
                               .paymentMode = row.Text("MODO"),
                               .bank = row.Text("CHEQUEBANCO"),
                               .chequeNumber = row.Text("CHEQUENUMERO"),
                               .chequeDate = row.Date("CHEQUEDATA")};
-        if (settling.doc.type == CashVATRectification) {
+        if (settling.doc.type == CashVATRectification)
             settling.doc.total = row.Number("VALOR_IVA1");
-            settling.share = row.Number("RET");
-        }
         found.push_back(std::move(settling));
     });
     return found;

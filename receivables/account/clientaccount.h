@@ -62,9 +62,8 @@ struct TAccountPayment
 // A receipt, compensation or RIC rectification that names a document.
 struct TSettlingDoc
 {
-    TAccountDoc doc = {};   // the total of a rectification is its VAT
-    bool grouped = false;   // it names others too
-    long double share = 0;  // of its total, for the document that it was asked of
+    TAccountDoc doc = {};  // the total of a rectification is its VAT
+    bool grouped = false;  // it names others too
     QString paymentMode = {};
     QString bank = {};
     QString chequeNumber = {};

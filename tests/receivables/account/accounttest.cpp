@@ -166,8 +166,7 @@ TEST_F(ClientAccount, TheWindowUndoesAPaymentAndThenItsInvoice)
     EXPECT_THAT(Rows(window.DBGridLista),
                 ElementsAre("02-03-2026 01-04-2026 Fatura 2601/000002 132,54 30,00 102,54 Parcial. liquidado"));
     EXPECT_THAT(Rows(window.DBGridDet), ElementsAre(HasSubstr("MARTELO"), HasSubstr("10% 0% 0% 6% 0% 10,00")));
-    EXPECT_THAT(Rows(window.DBGridAss),
-                ElementsAre(HasSubstr("S 02-03-2026 Recibo 2601/000001 42,30 30,00 Liquidado")));
+    EXPECT_THAT(Rows(window.DBGridAss), ElementsAre(HasSubstr("S 02-03-2026 Recibo 2601/000001 42,30 Liquidado")));
     EXPECT_FALSE(window.btAnular->isEnabled());
     SavePicture(&window, "client-account");
 
