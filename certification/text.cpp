@@ -32,6 +32,13 @@ QString FormatXMLText(const QString &text, int maxLength, int minLength, bool al
     plain = plain.leftJustified(minLength, '-').left(maxLength);
 
     allHigh = allHigh || AsciiOnly();
+    // An audit file has millions of texts, and nearly all stand as they are.
+    const auto standsAsItIs = [allHigh](QChar c) {
+        return c.unicode() <= (allHigh ? 127 : 255) && c != u'&' && c != u'<' && c != u'>' && c != u'"' && c != u'\'';
+    };
+    if (std::all_of(plain.cbegin(), plain.cend(), standsAsItIs))
+        return plain;
+
     QString result;
     result.reserve(plain.size());
     for (const uint code : plain.toUcs4()) {

@@ -59,7 +59,10 @@ void TXmlLines::Amount(const char *name, long double amount, int decimals)
 
 void TXmlLines::Decimal(const char *name, long double number)
 {
-    Value(name, QString::number(double(RoundDecimal(number, 12)), 'f', QLocale::FloatingPointShortest));
+    // Few numbers have more than six, and rounding to so many is slow.
+    const double rounded = double(RoundDecimal(number, 6));
+    Value(name, QString::number(rounded == double(number) ? rounded : double(RoundDecimal(number, 12)), 'f',
+                                QLocale::FloatingPointShortest));
 }
 
 void TXmlLines::Date(const char *name, const QDate &date)

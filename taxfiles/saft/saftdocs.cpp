@@ -62,6 +62,23 @@ static std::optional<TOrigin> OriginOf(int code, bool asReproduced)
     return TOrigin{reproduced.isEmpty() ? DocIdText(id) : reproduced, row->Date("DATA_EMISSAO")};
 }
 
+// The schema wants the original of a copy in a stricter form than the user may type it, and than older data hold it.
+static QString HashControlOf(const TClientDoc &doc)
+{
+    static const QRegularExpression manual("^([0-9]+-[A-Z]{2}M )(.*)/(.*)$");
+    static const QRegularExpression withoutType("^([0-9]+-[A-Z]{2})D? ([0-9]+/[0-9]+)$");
+    const QString &stored = doc.issue.hashControl;
+    if (!stored.contains('-'))
+        return stored;
+    if (const auto parts = manual.match(stored); parts.hasMatch()) {
+        const auto without = [&parts](int part, const char *unwanted) {
+            return parts.captured(part).remove(QRegularExpression(unwanted)).leftJustified(1, '0');
+        };
+        return parts.captured(1) + without(2, "[ /^]") + '/' + without(3, "[^0-9]");
+    }
+    return QString(stored).replace(withoutType, "\\1D " + QString::number(doc.type) + " \\2");
+}
+
 void TSaftDocs::Write(int docCode)
 {
     ++m_docs;
@@ -77,7 +94,8 @@ void TSaftDocs::WriteControlTotals(TXmlLines &xml) const
 {
     if (IsGuide()) {
         xml.Value("NumberOfMovementLines", m_lines);
-        xml.Amount("TotalQuantityIssued", m_quantity / 1e6L, 6);
+        // Lines taken back may outnumber the others, and the schema has no quantity below zero.
+        xml.Amount("TotalQuantityIssued", std::abs(m_quantity) / 1e6L, 6);
         return;
     }
     xml.Value("NumberOfEntries", m_docs);
@@ -176,7 +194,7 @@ void TSaftDocs::WritePayment(const TReceipt &receipt)
         m_xml.Value("CustomerID", m_masters.ClientId(doc));
         int number = 0;
         for (const TReceiptLine &line : lines) {
-            const TOrigin origin = OriginOf(line.doc.code, true).value_or(TOrigin{"Desconhecido", doc.issueDate});
+            const TOrigin origin = OriginOf(line.doc.code, true).value();
             m_xml.Element("Line", [&] {
                 m_xml.Value("LineNumber", ++number);
                 m_xml.Element("SourceDocumentID", [&] {
@@ -222,7 +240,7 @@ void TSaftDocs::WriteSignature(const TClientDoc &doc)
     const bool isSigned = m_priced && !issue.hash.isEmpty();
     const bool namesOriginal = !IsGuide() && issue.hashControl.contains('-');
     m_xml.TextOr("Hash", isSigned ? issue.hash : "", 255, "0");
-    m_xml.TextOr("HashControl", isSigned || namesOriginal ? issue.hashControl : "", 255, "0");
+    m_xml.TextOr("HashControl", isSigned || namesOriginal ? HashControlOf(doc) : "", 255, "0");
 }
 
 void TSaftDocs::WriteShipping(const TClientDoc &doc)
@@ -253,7 +271,9 @@ void TSaftDocs::WriteLine(const TClientDoc &doc, const TDocLine &line, int numbe
 {
     const bool working = m_section == TSaftSection::WorkingDocuments;
     const bool corrects = IsOneOf(doc.type, {ClientType::DebitNote, ClientType::CreditNote});
-    const auto origin = OriginOf(working ? line.source.doc : line.source.associated, !working);
+    // Work sheets are not in the file, and their codes would be taken for those of other documents.
+    const auto origin =
+        OriginOf(working && !line.source.IsWorkSheet() ? line.source.doc : line.source.associated, !working);
     const TSaftMasters::TProduct product = m_masters.ProductOf(line);
     const TLineSums sums = LineSums(line, doc.lines.pricing);
     ++m_lines;

@@ -63,10 +63,22 @@ private:
     TSaftDocs m_docs;
 };
 
-bool SpoolDocs(std::list<TSpooledSection> &sections, const TSaftProgress &progress)
+struct TStopped
 {
-    // The rest is for the master files and the copying.
-    constexpr size_t Share = 95;
+};
+
+// Raises TStopped when the user wants no more.
+void Report(const TSaftProgress &progress, size_t total, size_t section)
+{
+    if (progress && !progress(int(total), int(section)))
+        throw TStopped();
+}
+
+// In percent; the rest is for the master files and the copying.
+constexpr size_t DocsShare = 95;
+
+void SpoolDocs(std::list<TSpooledSection> &sections, const TSaftProgress &progress)
+{
     size_t all = 0;
     for (const TSpooledSection &section : sections)
         all += section.codes.size();
@@ -74,14 +86,13 @@ bool SpoolDocs(std::list<TSpooledSection> &sections, const TSaftProgress &progre
     for (TSpooledSection &section : sections) {
         for (size_t i = 0; i < section.codes.size(); ++i) {
             section.Add(section.codes[i]);
-            if (progress && !progress(int(++done * Share / all), int((i + 1) * 100 / section.codes.size())))
-                return false;
+            Report(progress, ++done * DocsShare / all, (i + 1) * 100 / section.codes.size());
         }
     }
-    return true;
 }
 
-void WriteAuditFile(QIODevice &file, const TSaftMasters &masters, std::list<TSpooledSection> &sections)
+void WriteAuditFile(QIODevice &file, const TSaftMasters &masters, std::list<TSpooledSection> &sections,
+                    const TSaftProgress &progress)
 {
     const QString space = QString("urn:OECD:StandardAuditFile-Tax:PT_") + SaftVersion;
     TXmlLines xml(file, TXmlLines::Windows1252, 1);
@@ -90,7 +101,7 @@ void WriteAuditFile(QIODevice &file, const TSaftMasters &masters, std::list<TSpo
                      " xsi:schemaLocation=\"%1 .\\SAFTPT%2.xsd\" xmlns=\"%1\">")
                  .arg(space, SaftVersion));
     masters.WriteHeader(xml);
-    masters.WriteMasterFiles(xml);
+    masters.WriteMasterFiles(xml, [&](size_t done, size_t all) { Report(progress, DocsShare, done * 100 / all); });
     xml.Element("SourceDocuments", [&] {
         for (TSpooledSection &section : sections)
             section.CopyTo(xml);
@@ -106,7 +117,7 @@ bool WriteSaftFile(const TSaftExport &what, const QString &fileName, const TSaft
     TOutputFile file(fileName);
     RestoreMissingClients(what);
     std::vector<int> guides;
-    {
+    try {
         const TSnapshot snapshot;
         TSaftMasters masters(what);
         std::list<TSpooledSection> sections;
@@ -115,12 +126,12 @@ bool WriteSaftFile(const TSaftExport &what, const QString &fileName, const TSaft
             if (section == TSaftSection::MovementOfGoods)
                 guides = sections.back().codes;
         }
-        if (!SpoolDocs(sections, progress))
-            return false;
-        WriteAuditFile(file, masters, sections);
-    }
-    if (progress && !progress(100, 100))
+        SpoolDocs(sections, progress);
+        WriteAuditFile(file, masters, sections, progress);
+        Report(progress, 100, 100);
+    } catch (const TStopped &) {
         return false;
+    }
     file.Commit();
     if (what.mode == TSaftMode::Transport && !guides.empty())
         LogTransportFile(guides, what.started);

@@ -89,7 +89,8 @@ void TSaftMasters::WriteAddress(TXmlLines &xml, const char *element, const TAddr
         xml.TextOr("City", address.town, 50, Unknown);
         xml.TextOr("PostalCode", country == "PT" ? SaftPostalCode(address.postalCode) : address.postalCode, 20,
                    "0000-000");
-        xml.Value("Country", country);
+        // Northern Ireland has a code of its own for VAT numbers only.
+        xml.Value("Country", country == "XI" ? "GB" : country);
     });
 }
 
@@ -176,12 +177,13 @@ void TSaftMasters::WriteCustomer(TXmlLines &xml, const TCustomer &customer) cons
     });
 }
 
-void TSaftMasters::WriteSaftCustomers(TXmlLines &xml) const
+void TSaftMasters::WriteSaftCustomers(TXmlLines &xml, const TStep &step) const
 {
     WriteCustomer(xml, {});
     for (size_t i = 0; i < m_buyerDocs.size(); ++i) {
         const TClientDoc doc = LoadClientDocHeader(m_buyerDocs[i]).value();
         WriteCustomer(xml, {-int(i + 1), doc.taxNumber, doc.billing.country, doc.name, doc.delivery, TAddress()});
+        step(i + 1, m_buyerDocs.size());
     }
 
     std::map<int, int> clients = m_clients;
@@ -189,7 +191,7 @@ void TSaftMasters::WriteSaftCustomers(TXmlLines &xml) const
         ForEachRow("SELECT CODIGO_CLIENTE FROM CLIENTES WHERE ID_EMPRESA = :EMPRESA AND CODIGO_CLIENTE > 0",
                    {{"EMPRESA", CurrentCompanyId()}},
                    [&clients](const TRow &row) { clients.try_emplace(row.At(0).toInt()); });
-    for (const auto &[code, latestDoc] : clients) {
+    for (size_t done = 0; const auto &[code, latestDoc] : clients) {
         if (const auto card = ReadRow("SELECT * FROM CLIENTES WHERE CODIGO_CLIENTE = :ID", {{"ID", code}})) {
             WriteCustomer(xml, {code,
                                 card->Text("CONTRIBUINTE"),
@@ -204,6 +206,7 @@ void TSaftMasters::WriteSaftCustomers(TXmlLines &xml) const
             const TClientDoc doc = LoadClientDocHeader(latestDoc).value();
             WriteCustomer(xml, {code, doc.taxNumber, doc.billing.country, doc.name, doc.billing, doc.billing});
         }
+        step(++done, clients.size());
     }
 }
 
@@ -220,7 +223,7 @@ static void WriteProduct(TXmlLines &xml, int code, const QString &type, const QS
 }
 
 // The smaller files too: the schema refuses a line whose product the file does not describe.
-void TSaftMasters::WriteProducts(TXmlLines &xml) const
+void TSaftMasters::WriteProducts(TXmlLines &xml, const TStep &step) const
 {
     WriteProduct(xml, RecyclingFees, "I", "Taxas de reciclagem");
     WriteProduct(xml, 0, "S", Unknown);
@@ -230,13 +233,14 @@ void TSaftMasters::WriteProducts(TXmlLines &xml) const
         ForEachRow("SELECT ID_ARTIGO, DESCRICAO FROM ARTIGOS WHERE ID_EMPRESA = :EMPRESA AND TIPO_COMPOSTO < 3",
                    {{"EMPRESA", CurrentCompanyId()}},
                    [&products](const TRow &row) { products.try_emplace(row.At(0).toInt(), row.At(1).toString()); });
-    for (const auto &[code, description] : products) {
+    for (size_t done = 0; const auto &[code, description] : products) {
         const auto article = ReadRow(
             "SELECT A.TIPO_ARTIGO, F.DESCRICAO, A.REFERENCIA_COD_BARRAS FROM ARTIGOS A"
             " LEFT JOIN FAMILIAS F ON F.CODIGO_FAMILIA = A.CODIGO_FAMILIA WHERE A.ID_ARTIGO = :ID",
             {{"ID", code}});
         const auto column = [&article](int index) { return article ? article->At(index).toString() : QString(); };
         WriteProduct(xml, code, column(0), description, column(1), column(2));
+        step(++done, products.size());
     }
 }
 
@@ -260,11 +264,11 @@ void TSaftMasters::WriteSaftTaxTable(TXmlLines &xml) const
     });
 }
 
-void TSaftMasters::WriteMasterFiles(TXmlLines &xml) const
+void TSaftMasters::WriteMasterFiles(TXmlLines &xml, const TStep &step) const
 {
     xml.Element("MasterFiles", [&] {
-        WriteSaftCustomers(xml);
-        WriteProducts(xml);
+        WriteSaftCustomers(xml, step);
+        WriteProducts(xml, step);
         WriteSaftTaxTable(xml);
     });
 }

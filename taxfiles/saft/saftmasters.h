@@ -36,13 +36,15 @@ public:
     void WriteAddress(TXmlLines &xml, const char *element, const TAddress &address) const;
 
     void WriteHeader(TXmlLines &xml) const;
-    void WriteMasterFiles(TXmlLines &xml) const;
+    // Told after each customer and product how many of its list are written.
+    using TStep = std::function<void(size_t done, size_t all)>;
+    void WriteMasterFiles(TXmlLines &xml, const TStep &step) const;
 
 private:
     struct TCustomer;
     void WriteCustomer(TXmlLines &xml, const TCustomer &customer) const;
-    void WriteSaftCustomers(TXmlLines &xml) const;
-    void WriteProducts(TXmlLines &xml) const;
+    void WriteSaftCustomers(TXmlLines &xml, const TStep &step) const;
+    void WriteProducts(TXmlLines &xml, const TStep &step) const;
     void WriteSaftTaxTable(TXmlLines &xml) const;
 
     TSaftExport m_what;

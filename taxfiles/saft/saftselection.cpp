@@ -33,7 +33,8 @@ static TParams ParamsOf(const TPeriod &period)
 }
 
 static const char *const HasSettledLines =
-    "EXISTS(SELECT 1 FROM DOC_DUMP_CLI L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND L.DOC_ASS + 0 > 0)";
+    "EXISTS(SELECT 1 FROM DOC_DUMP_CLI L JOIN DOC_CAB_CLI S ON S.CODIGO_DOCUMENTO = L.DOC_ASS + 0"
+    " WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO)";
 
 std::vector<int> SaftDocCodes(const TSaftExport &what, TSaftSection section)
 {

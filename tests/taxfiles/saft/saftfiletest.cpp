@@ -1,4 +1,6 @@
 #include "certification/keyvault.h"
+#include "documents/print/printtexts.h"
+#include "documents/print/qrcode.h"
 #include "platform/files/outputfile.h"
 #include "platform/text/text1252.h"
 #include "receivables/cancel.h"
@@ -100,6 +102,51 @@ protected:
         Settle({{Issue(Invoice, garage, {{hammer}, {lesson}, {deposit}}), 20}});
     }
 
+    // What few businesses do, or few days see.
+    void TradeRarely()
+    {
+        const int ulster = ReadValue("SELECT ID_NACION FROM LIVRO_NACION WHERE NAC_ABREV = 'XI'").toInt();
+        Issue(Invoice,
+              AddClient("Belfast Tools", "XI123456782", {{"ID_NACION", ulster}, {"CLI_ID_NACION_SEDE", ulster}}),
+              {{hammer}});
+        IssueFrom(DebitNote, Issue(Invoice, garage, {{repair, 2}, {bread, -1}}), {1});
+        IssueFrom(ReturnNote, IssueGuide(DeliveryGuide, bakery));
+        TSale exchange = Draft(DeliveryGuide, bakery, {{wine, 1, 100}, {wine, -9, 1}});
+        exchange.doc.loading = {"Rua da Sofia, 12", "Coimbra", "3000-389", 182};
+        exchange.doc.transportStart = ServerNow().addSecs(3600);
+        Issue(exchange);
+
+        const int copies = AddSeries("80", SeriesKind::Copy), manual = AddSeries("81", SeriesKind::ManualCopy);
+        Register(copies, Invoice);
+        Register(manual, Invoice);
+        const auto copy = [this](int series, const QString &ofSeries, const QString &number) {
+            TSale sale = Draft(Invoice, bakery, {{bread}}, {.recoveryDate = {2026, 3, 1}});
+            sale.series = {sale.series.offered, series, ofSeries, number};
+            return Issue(sale);
+        };
+        Settle({{copy(manual, "LIVRO 2", "N. 57")}});
+        copy(copies, "", "2601000007");
+        UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", copy(copies, "", "2601000008")}},
+                  {{"HASHCONTROL", "1-FT 2601/000008"}});
+
+        SetCompany({{"IVA_INC", true}});
+        AddEcoTax(hammer, "ER", "E1", 0.37);
+        Issue(Invoice, garage, {{hammer, 3, 9.99, 7.5}, {bread, 0.333, 1.99}, {repair, 1000, 0.07}});
+    }
+
+    void ExpectAccepted()
+    {
+        QStringList arguments{"--version", "1.1", "--schema", OfficialFile(Schema)};
+        for (const TSaftMode mode : {TSaftMode::Full, TSaftMode::Monthly, TSaftMode::Transport}) {
+            Written(mode);
+            EXPECT_EQ(Complaints("xmllint",
+                                 {"--noout", "--schema", OfficialFile("saft/SAFTPT1.04_01-xsd10.xsd"), Path(mode)}),
+                      "");
+            arguments << Path(mode);
+        }
+        EXPECT_EQ(Complaints("xmlschema-validate", arguments), "");
+    }
+
     QTemporaryDir folder;
 };
 
@@ -112,16 +159,60 @@ TEST_F(SaftTest, AllThreeFilesPassTheOfficialSchema)
     // Whatever a document names may have been deleted since.
     DeleteRow("ARTIGOS", {{"ID_ARTIGO", wine}});
     DeleteRow("CLIENTES", {{"CODIGO_CLIENTE", bakery}});
-    QStringList arguments{"--version", "1.1", "--schema", OfficialFile(Schema)};
-    for (const TSaftMode mode : {TSaftMode::Full, TSaftMode::Monthly, TSaftMode::Transport}) {
-        Written(mode);
-        EXPECT_EQ(
-            Complaints("xmllint", {"--noout", "--schema", OfficialFile("saft/SAFTPT1.04_01-xsd10.xsd"), Path(mode)}),
-            "");
-        arguments << Path(mode);
-    }
-    EXPECT_EQ(Complaints("xmlschema-validate", arguments), "");
+    ExpectAccepted();
     EXPECT_EQ(LoadClient(bakery).value().name, "Padaria Central");
+}
+
+TEST_F(SaftTest, RareDocumentsPassTheOfficialSchemaToo)
+{
+    SKIP_WITHOUT_OFFICIAL(Schema);
+    TradeRarely();
+    ExpectAccepted();
+    const QString xml = Written(TSaftMode::Full);
+    EXPECT_EQ(All(xml, "HashControl").filter("-"),
+              (QStringList{"1-FTD 1 2601/000007", "1-FTD 1 2601/000008", "1-FTM LIVRO2/57"}));
+    EXPECT_EQ(All(xml, "SourceBilling").count("M"), 3);
+}
+
+TEST_F(SaftTest, TotalsEqualThoseOfTheQRCodes)
+{
+    TradeRarely();
+    SetCompany({{"IVA_INC", false}});
+    TradeForAMonth();
+    const QString xml = Written(TSaftMode::Full);
+    const QStringList docs = All(xml, "Invoice") + All(xml, "StockMovement") + All(xml, "WorkDocument");
+    ForEachClientDoc("D.CODIGO_TIPO NOT IN " + SQLList({Receipt, Compensation}), {}, [&](const TClientDoc &doc) {
+        // Its own number is the only one that the ATCUD follows.
+        const QString written = docs.filter(QRegularExpression('>' + DocIdText(doc) + "</\\w+>\\s*<ATCUD>")).value(0);
+        const QString code = BuildQRCodeContentAT(doc, false);
+        const QString totals = "*N:" + One(written, "TaxPayable") + "*O:" + One(written, "GrossTotal") + '*';
+        EXPECT_TRUE(code.contains(totals)) << qPrintable(code) << " lacks " << qPrintable(totals);
+    });
+}
+
+TEST_F(SaftTest, WritesALineAsItWasPricedAndNamesOnlyDocumentsAsItsOrigin)
+{
+    const int quote = Issue(Quote, bakery, {{hammer, 3, {}, 14.5}});
+    const int order = IssueFrom(Order, quote);
+    const QString line = One(All(Written(TSaftMode::Full), "WorkDocument").value(1), "Line");
+    for (const auto &[element, value] : {std::pair("OriginatingON", "5 2601/000001"),
+                                         {"Quantity", "3"},
+                                         {"UnitPrice", "8.55"},
+                                         {"CreditAmount", "25.650000"},
+                                         {"TaxCode", "NOR"},
+                                         {"SettlementAmount", "4.350000"}})
+        EXPECT_EQ(One(line, element), value);
+
+    // As taken from the work sheet that has the quote's code.
+    ExecSQL("UPDATE DOC_DUMP_CLI SET DOC_ASS = -DOC_REF WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", order}});
+    EXPECT_FALSE(Written(TSaftMode::Full).contains("<OrderReferences>"));
+}
+
+TEST_F(SaftTest, CanBeStoppedAmongItsMasterData)
+{
+    EXPECT_FALSE(
+        WriteSaftFile(March(TSaftMode::Full), Path(TSaftMode::Full), [](int total, int) { return total == 100; }));
+    EXPECT_TRUE(QDir(folder.path()).isEmpty());
 }
 
 TEST_F(SaftTest, TotalsEqualTheLinesAndSignaturesVerifyFromTheFile)
