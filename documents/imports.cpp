@@ -78,8 +78,9 @@ static TRefusal SourceChanged(int associated)
                 " WHERE D.CODIGO_DOCUMENTO = :DOC",
                 {{"DOC", associated}});
     const QString name = source ? source->Text("DESCRICAO") + " nº " + QString::number(source->Large("NUMERO")) : "";
-    return {"O documento importado (" + name
-            + ") foi alterado, durante a emissão deste documento, pelo que não pode continuar a ser importado neste."};
+    return {
+        "O documento importado (" + name
+        + ") foi alterado, durante a emissão deste documento, pelo que não pode continuar a ser importado neste.\r\rApague as linhas que vieram dele, ou cancele este documento."};
 }
 
 TVerdict CheckImports(const TDocLines &lines)

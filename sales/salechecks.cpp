@@ -64,14 +64,18 @@ static TVerdict CheckImportedLines(TSale &sale, TAsk &ask)
         if (!line.IsText())
             giving.insert(line.source.associated);
     }
-    if (std::erase_if(rows, [&](const TDocLine &line) { return !giving.contains(line.source.associated); }) == 0)
+    const auto leaves = [&giving](const TDocLine &line) { return !giving.contains(line.source.associated); };
+    if (std::ranges::none_of(rows, leaves))
         return {};
-    if (rows.empty()) {
+    if (std::ranges::all_of(rows, leaves)) {
+        rows.clear();
         return TRefusal{
             "Foram eliminadas todas as linhas do documento importado.\r\r"
             "Impossivel continuar, deverá \"Cancelar\" o documento."};
     }
-    const bool goOn = ask.Confirm("Foram eliminadas linhas do documento importado.\r\rContinuar?", TAsk::Preset::None);
+    // The grid behind the question still shows its rows.
+    const bool goOn = ask.Confirm("Foram eliminadas linhas do documento importado.\r\rContinuar?", TAsk::Preset::No);
+    std::erase_if(rows, leaves);
     return goOn ? TVerdict() : TRefusal();
 }
 

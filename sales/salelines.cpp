@@ -1,6 +1,7 @@
 #include "sales/salelines.h"
 
 #include "documents/linerules.h"
+#include "documents/print/printtexts.h"
 #include "frame/company/company.h"
 #include "frame/start/session.h"
 
@@ -126,6 +127,9 @@ TVerdict CheckSaleLine(TSale &sale, TDocLine &line, TLineAsk &ask, TTypedPrice t
         return {};
 
     FitToArticle(sale, line);
+    if (HasQuantityLimit(sale, line) && std::abs(line.quantity) > line.source.open)
+        ask.Tell("Do documento importado só resta a quantidade " + QuantityText(line.source.open)
+                 + ", com que a linha fica.");
     LimitQuantity(sale, line);
     if (const TVerdict refusal = FitSerialNumbers(line, ask))
         return refusal;

@@ -230,6 +230,27 @@ bool TLineGrid::edit(const QModelIndex &index, EditTrigger trigger, QEvent *even
     return IsEditable(index) && TGrid::edit(index, trigger, event);
 }
 
+// Not in the cursor's row, whose cells have to be seen.
+void TLineGrid::paintEvent(QPaintEvent *event)
+{
+    TGrid::paintEvent(event);
+    if (!m_lines)
+        return;
+    QPainter painter(viewport());
+    QStyleOptionViewItem option;
+    initViewItemOption(&option);
+    for (int row = std::max(0, rowAt(0)); row < m_lines->rowCount() && rowViewportPosition(row) < height(); ++row) {
+        for (int column = 0; column < m_lines->columnCount() && row != currentIndex().row(); ++column) {
+            const QModelIndex cell = m_lines->index(row, column);
+            if (isColumnHidden(column) || !m_lines->RunsOn(cell))
+                continue;
+            option.rect = visualRect(cell);
+            option.rect.setRight(viewport()->width() - 1);
+            m_cells->paint(&painter, option, cell);
+        }
+    }
+}
+
 bool TLineGrid::FinishCell()
 {
     if (m_cells->EditorIsRefused()) {

@@ -57,6 +57,7 @@ Q_SIGNALS:
     void ButtonClicked(const QModelIndex &cell);
 
 protected:
+    void paintEvent(QPaintEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;

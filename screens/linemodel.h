@@ -30,4 +30,6 @@ public:
 
     // The cell has a button while the cursor is in it.
     virtual bool HasButton(const QModelIndex &) const { return false; }
+    // The cells behind it show nothing, so its text may run on over them.
+    virtual bool RunsOn(const QModelIndex &) const { return false; }
 };

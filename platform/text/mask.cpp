@@ -116,6 +116,7 @@ QString FormatMask(const QString &mask, long double value)
     QString before, after, places;
     QChar quote;
     bool thousands = false;
+    qsizetype slashAt = -1;
     for (const QChar c : part) {
         if (!quote.isNull()) {
             if (c == quote)
@@ -127,6 +128,10 @@ QString FormatMask(const QString &mask, long double value)
         } else if (c == ',') {
             thousands = true;
         } else if (c == '0' || c == '#' || c == '.') {
+            if (after == "/" && !places.contains('.')) {
+                slashAt = places.size();
+                after.clear();
+            }
             if (c != '.' || !places.contains('.'))
                 places += c;
         } else {
@@ -157,6 +162,8 @@ QString FormatMask(const QString &mask, long double value)
         anyDigit = anyDigit || digit != '0';
         if (thousands && left > 1 && (left - 1) % 3 == 0)
             number += locale.groupSeparator();
+        if (slashAt >= 0 && left - 1 == whole.size() - slashAt)
+            number += '/';
     }
     QString decimals;
     const qsizetype lastZero = fraction.lastIndexOf('0');

@@ -119,6 +119,13 @@ QVariant TDocLineModel::data(const QModelIndex &index, int role) const
     }
 }
 
+bool TDocLineModel::RunsOn(const QModelIndex &cell) const
+{
+    const TDocLine &line = Line(cell.row());
+    return m_cells[cell.column()] == Description && cell.row() != m_editedRow && !line.IsBlank() && line.IsText()
+           && line.price == TMoney();
+}
+
 bool TDocLineModel::setData(const QModelIndex &index, const QVariant &value, int)
 {
     const int row = index.row();

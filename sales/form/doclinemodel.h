@@ -39,6 +39,7 @@ public:
     void RevertRow() override;
     bool IsBlank(int row) const override { return Line(row).IsBlank(); }
     bool AppendRow() override;
+    bool RunsOn(const QModelIndex &cell) const override;
 
     // As it is shown: with the edits that are not submitted yet.
     const TDocLine &Line(int row) const;

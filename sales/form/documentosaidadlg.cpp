@@ -255,15 +255,17 @@ void TDocumentoSaidaDlg::btnImportarClick()
 {
     if (!btnImportar->isVisible() || !btnImportar->isEnabled() || !TakeInput())
         return;
-    QMenu both(this);
-    both.addMenu(lineMenu->Duplicar1);
-    both.addMenu(lineMenu->Importar1);
-    // The only way of filling the sale needs no menu above it.
-    QMenu *menu = lineMenu->Duplicar1->isEmpty() ? lineMenu->Importar1 : &both;
-    lineMenu->Importar1->menuAction()->setVisible(!lineMenu->Importar1->isEmpty());
-    if (menu != &both)
-        menu->setActiveAction(menu->actions().first());
-    menu->exec(btnImportar->mapToGlobal(QPoint(0, -menu->sizeHint().height())));
+    // The sources come first: a duplicate chosen by mistake leaves its source open, to be invoiced again.
+    QMenu menu(this);
+    menu.setToolTipsVisible(true);
+    menu.addActions(lineMenu->Importar1->actions());
+    if (!lineMenu->Duplicar1->isEmpty()) {
+        menu.addSeparator();
+        menu.addMenu(lineMenu->Duplicar1)->setToolTip("Só copia as linhas: o documento de origem fica como está");
+    }
+    if (!lineMenu->Importar1->isEmpty())
+        menu.setActiveAction(menu.actions().first());
+    menu.exec(btnImportar->mapToGlobal(QPoint(0, -menu.sizeHint().height())));
 }
 
 void TDocumentoSaidaDlg::btnObservacoesClick()

@@ -15,8 +15,10 @@ TPendingBills::TPendingBills(TDocumentoSaidaDlg &form)
     const auto picture = [](const TSlotControls &slot) {
         return Fill(Column{Row{slot.captions, Fill(slot.values)}, slot.button});
     };
-    BuildLayout(pContasPend,
-                Row{picture(controls[0]), Space(16), picture(controls[1]), Space(16), picture(controls[2])});
+    BuildLayout(
+        pContasPend,
+        Column{"\"Pendente\" põe este documento de lado. \"Trocar\" retoma o que lá está e deixa este no seu lugar.",
+               Row{picture(controls[0]), Space(16), picture(controls[1]), Space(16), picture(controls[2])}});
     pContasPend->setFrameShape(QFrame::StyledPanel);
     pContasPend->layout()->setContentsMargins(10, 6, 10, 8);
     pContasPend->setAutoFillBackground(true);
@@ -24,6 +26,8 @@ TPendingBills::TPendingBills(TDocumentoSaidaDlg &form)
     form.entry->DBGridDump->installEventFilter(this);
     // While the slots are shown, Esc is theirs and does not cancel the sale.
     connect(new QShortcut(Qt::Key_Escape, pContasPend), &QShortcut::activated, pContasPend, &QWidget::hide);
+    if (OffersPendingBills(m_sale))
+        m_slots = ReadBillSlots(m_sale.Type());
 }
 
 TPendingBills::TSlotControls TPendingBills::MakeSlot(int position)
@@ -87,6 +91,8 @@ void TPendingBills::Show()
 {
     if (!OffersPendingBills(m_sale))
         pContasPend->hide();
+    const auto waiting = std::ranges::count_if(m_slots, [](const TBillSlot &slot) { return slot.bill != 0; });
+    m_dialog.btContasPend->setText("Pe&ndentes" + (waiting == 0 ? QString() : " (" + QString::number(waiting) + ')'));
     for (size_t i = 0; i < controls.size(); ++i) {
         const bool taken = m_slots[i].bill != 0;
         controls[i].values->setText(taken ? Summary(m_slots[i]) : QString());
@@ -109,4 +115,5 @@ void TPendingBills::btContaPendClick(const TBillSlot &slot)
     }
     pContasPend->hide();
     m_dialog.ShowFilledSale();
+    ReadSlots();
 }

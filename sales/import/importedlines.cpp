@@ -11,7 +11,9 @@ void Importa_Extra(TSale &sale, const TSourceDoc &source, TAsk &ask)
 {
     if (sale.IsInbound() || sale.Type() == ClientType::DebitNote || source.IsWorkSheet())
         return;
-    if (!InvoicingPreferences().importExtra && !ask.Confirm("Importar informação extra?"))
+    if (!InvoicingPreferences().importExtra
+        && !ask.Confirm(
+            "Importar informação extra?\r\rVendedor, pagamento, expedição, moradas de carga e de entrega, referência e observações."))
         return;
     const TClientDoc &from = source.doc;
     TClientDoc &doc = sale.doc;

@@ -9,12 +9,15 @@
 #include "platform/forms/waitcursor.h"
 #include "platform/text/typed.h"
 #include "sales/import/sourcedoc.h"
+#include "sales/lists/listparts.h"
 #include "screens/list/listgrid.h"
 #include "screens/list/listrows.h"
 
 #include <QLabel>
 
 static constexpr Cfg::Flags Picking = Cfg::Select | Cfg::KeepOpen | Cfg::ViewOnly;
+static constexpr char MarkingHint[] =
+    "Para escolher mais do que uma linha, marque-as com a barra de espaços ou Ctrl+clique.";
 
 static QList<int> ValuesIn(const TGrlEdicao &list, const QList<int> &rows, const QString &field)
 {
@@ -38,7 +41,7 @@ public:
         QString taxNumber;       // expressions over D and the party's card P
         QString name;
         bool showsParty = true;
-        bool showsNotes = false;
+        bool toImport = false;  // then with the notes, and whether a part was taken already
     };
 
     TSourceList(TClientType type, const TContents &contents, QWidget *owner);
@@ -84,7 +87,7 @@ QString TSourceList::Select(const TContents &contents) const
                + party + " FROM OBRAS D" + card + where;
     }
     return "SELECT D.CODIGO_DOCUMENTO AS IDDOC, D.NUMERO, D.DATA_EMISSAO AS DATADOC, D.VALOR_TOTAL1 AS VALDOC,"
-           " E.DESCRICAO AS ESTDESCR, S.SIT_DESCR AS SITDESCR, D.VOSSAREF AS REFDOC, D.OBSERV, "
+           " E.DESCRICAO AS ESTDESCR, S.SIT_DESCR AS SITDESCR, D.VOSSAREF AS REFDOC, D.OBSERV, D.DCC_IMPORTED, "
            + party
            + " FROM DOC_CAB_CLI D LEFT JOIN ESTADOS E ON E.CODIGO_ESTADO = D.CODIGO_ESTADO"
              " LEFT JOIN SITUACOES S ON S.SIT_ID = D.DCC_SIT_ID"
@@ -93,7 +96,8 @@ QString TSourceList::Select(const TContents &contents) const
 
 QList<TCardColumn> TSourceList::Columns(const TContents &contents) const
 {
-    QList<TCardColumn> columns{{{"IDDOC", "IdDoc", Fld::Hidden | Fld::Key}}, {{"NUMERO", "Núm.Docum.", {}, 10, "0"}}};
+    QList<TCardColumn> columns{{{"IDDOC", "IdDoc", Fld::Hidden | Fld::Key}},
+                               {{"NUMERO", "Núm.Docum.", {}, 11, DocNumberMask}}};
     if (OfWorkSheets()) {
         columns << QList<TCardColumn>{{{"DATADOC", "Data início", {}, 10}},
                                       {{"VALMO", "Mão obra", {}, 12, Company().mask1}},
@@ -110,12 +114,14 @@ QList<TCardColumn> TSourceList::Columns(const TContents &contents) const
             {{"ESTDESCR", "Estado", {}, 15}, "SELECT CODIGO_ESTADO AS COD, DESCRICAO AS DESCR FROM ESTADOS ORDER BY 2"},
             {{"SITDESCR", "Situação", {}, 15}, situations},
             {{"REFDOC", "Referência", {}, 15}}};
+        if (contents.toImport)
+            columns.insert(columns.size() - 2, {{"DCC_IMPORTED", "Importado", {}, 8, "N=Não;P=Em parte"}});
     }
     if (contents.showsParty) {
         const char *const party = m_type == ClientType::SupplierOrder ? "Fornecedor" : "Cliente";
         columns << QList<TCardColumn>{{{"CONTRIBUINTE", "NIF", {}, 15}}, {{"NOME", party, Fld::Stretch, 25}}};
     }
-    if (contents.showsNotes && !OfWorkSheets())
+    if (contents.toImport && !OfWorkSheets())
         columns << TCardColumn{{"OBSERV", "Observações", Fld::Stretch, 25}};
     return columns;
 }
@@ -160,14 +166,21 @@ QList<int> ChooseDocsToImport(const TSale &sale, const TSourceKind &kind, QWidge
     const TWaitCursor wait;
     const TClientDoc &doc = sale.doc;
     const bool workSheets = kind.type == ClientType::WorkSheet;
+    QStringList subTitle;
+    if (doc.client != 0)
+        subTitle << doc.taxNumber + " - " + doc.name;
+    subTitle << (workSheets ? "Só aparecem as folhas de obra fechadas que ainda têm o que importar."
+                            : "Só aparecem os documentos que ainda têm o que importar.");
+    if (sale.Type() != ClientType::DebitNote)
+        subTitle << MarkingHint;
     TSourceList list(kind.type,
                      {.title = QString(kind.caption) + " do cliente",
-                      .subTitle = doc.client == 0 ? QString() : doc.taxNumber + " - " + doc.name,
+                      .subTitle = subTitle.join('\n'),
                       .condition = StillOpen(sale, workSheets),
                       .taxNumber = workSheets ? "P.CONTRIBUINTE" : "D.CLIENTE_NIF",
                       .name = workSheets ? "P.NOME" : "D.CLIENTE_NOME",
                       .showsParty = doc.client == 0,
-                      .showsNotes = true},
+                      .toImport = true},
                      owner);
     if (sale.Type() == ClientType::DebitNote) {
         list.DBGridEdicao->setSelectionMode(QAbstractItemView::NoSelection);
@@ -210,18 +223,18 @@ std::optional<QList<int>> ChooseSourceLines(const TSourceDoc &source, QWidget *o
             .arg(workSheet ? "CODIGO_LINHA_OBRA" : "CODIGO_DUMP", table,
                  workSheet ? "CODIGO_FOLHA_OBRA" : "CODIGO_DOCUMENTO", QString::number(source.doc.code));
     TGrlEdicao list(owner);
-    SetUpCardList(list,
-                  {.table = table,
-                   .sql = sql,
-                   .title = ImportCaption(source.doc.type) + " do cliente",
-                   .subTitle = "Linhas do documento nº " + QString::number(source.doc.issue.number)
-                               + "\nMarque as linhas com a barra de espaços ou Ctrl+clique. Sem marcas, vêm todas.",
-                   .flags = Picking},
-                  {{{"DUMPID", "DumpId", Fld::Key}},
-                   {{"REFERENCIA", "Referência", {}, 20}},
-                   {{"DESCRICAO", "Descrição", Fld::Stretch, 30}},
-                   {{"QTDISP", "Qt. a import.", {}, 12, "0.#####"}}},
-                  "DUMPID", {"REFERENCIA", "DESCRICAO", "QTDISP"});
+    SetUpCardList(
+        list,
+        {.table = table,
+         .sql = sql,
+         .title = ImportCaption(source.doc.type) + " do cliente",
+         .subTitle = "Linhas do documento nº " + QString::number(source.doc.issue.number) + '\n' + MarkingHint,
+         .flags = Picking},
+        {{{"DUMPID", "DumpId", Fld::Key}},
+         {{"REFERENCIA", "Referência", {}, 20}},
+         {{"DESCRICAO", "Descrição", Fld::Stretch, 30}},
+         {{"QTDISP", "Qt. a import.", {}, 12, "0.#####"}}},
+        "DUMPID", {"REFERENCIA", "DESCRICAO", "QTDISP"});
     list.SetEditEvents({.onFind =
                             [&list](const QString &typed) {
                                 return list.QueryEdicao->Find("REFERENCIA", typed)
@@ -233,7 +246,14 @@ std::optional<QList<int>> ChooseSourceLines(const TSourceDoc &source, QWidget *o
     list.resize(qRound(list.width() * ShareOfWidth), list.height());
     if (list.ShowModal() != mrOk)
         return {};
-    return ValuesIn(list, list.MarkedRows(), "DUMPID");
+    QList<int> rows = list.MarkedRows();
+    // Enter on a line is more likely to mean that line than all of them.
+    if (const TListRows &lines = *list.QueryEdicao;
+        rows.isEmpty() && !lines.IsEmpty()
+        && TWindowAsk(owner).Confirm("Importar só a linha \"" + lines.Value("DESCRICAO").toString()
+                                     + "\"?\r\rCom \"Não\" vêm todas."))
+        rows << lines.Row();
+    return ValuesIn(list, rows, "DUMPID");
 }
 
 std::vector<TProposedLine> ChooseMissingArticles(int supplier, QWidget *owner)

@@ -3,10 +3,10 @@
 #include "printing/preview/grlimpres.h"
 #include "screens/list/editfield.h"
 
-// What the lists of projects and serial numbers have in common.
+// What the lists of the sales have in common.
 
 inline constexpr Fld::Flags OnlyInGrid = Fld::NotInNew | Fld::NotInEdit | Fld::ReadOnly;
-inline constexpr char DocNumberMask[] = "0";
+inline constexpr char DocNumberMask[] = "#000/000000";
 inline constexpr char YesNoChoices[] =
     "SELECT DES_CODIGO AS COD, DES_DESCR AS DESCR FROM DESCRICOES WHERE DES_TIPO = 'S/N' ORDER BY 2";
 

@@ -98,7 +98,7 @@ static void ShowDocuments(TGrlEdicao &projects)
 
 static int ValidateProject(TGrlEdicao &list, const QString &table, QVariantList &values)
 {
-    constexpr int Code = 2;
+    constexpr int Code = 1;
     values[Code] = values[Code].toString().trimmed();
     return ValidateListRecord(list, table, values);
 }
@@ -106,7 +106,7 @@ static int ValidateProject(TGrlEdicao &list, const QString &table, QVariantList 
 static void SetUp(TGrlEdicao &list, Cfg::Flags flags)
 {
     const QString states = "SELECT CODIGO_ESTADO AS COD, DESCRICAO AS DESCR FROM ESTADOS ORDER BY 2";
-    const QList<TCardColumn> columns{{{"PRJ_ID", {}, Fld::Key | Fld::Hidden}},
+    const QList<TCardColumn> columns{{{"PRJ_ID", {}, Fld::Key | Fld::Hidden | Fld::ReadOnly}},
                                      {{"PRJ_ID_EMPRESA", {}, Fld::Hidden | Fld::Unique}},
                                      {{"PRJ_CODIGO", "Código", Fld::UpperCase | Fld::Required | Fld::Unique}},
                                      {{"PRJ_DESCR_ABREV", "Descr.Abrev.", Fld::Stretch, 25}},
@@ -143,7 +143,7 @@ static void SetUp(TGrlEdicao &list, Cfg::Flags flags)
 void ShowProjectos(QWidget *owner)
 {
     TGrlEdicao list(owner);
-    SetUp(list, Cfg::AskFirst);
+    SetUp(list, {});
     list.ShowModal();
 }
 

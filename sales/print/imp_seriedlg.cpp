@@ -73,6 +73,8 @@ void TImp_SerieDlg::SetList(const QList<int> &codes, const QString &description)
     fmDocs->setPlainText(description);
     fmDocs->setMinimumWidth(fontMetrics().averageCharWidth() * 70);
     fmDocs->show();
+    // Behind a list of documents that were just issued, "Cancelar" would read as undoing them.
+    btCancel->setText("&Fechar");
     m_codes = codes;
 }
 

@@ -117,7 +117,7 @@ void EvAvencasProces(QWidget *owner)
     SetUp(list,
           {.table = {},
            .title = "Processamento de avenças",
-           .subTitle = "Avenças ativas cuja data chegou. São faturadas as marcadas ou, sem marcas, todas.",
+           .subTitle = "Avenças ativas cuja data chegou",
            .flags = Cfg::ViewOnly},
           DueCondition(), "DATA_EMISSAO, CLIENTE_NOME");
     list.SetEditEvents({.onCard = FormEvents(list).onCard});
@@ -128,6 +128,7 @@ void EvAvencasProces(QWidget *owner)
         if (TMainWindow::Current())
             TMainWindow::Current()->RefreshDocs();
     };
-    list.SetAuxButton({1, "Processa&r", [&] { TellFailureOf(&list, process); }, ResGlyph("play")});
+    list.SetAuxButton({1, "Proce&ssar", [&] { TellFailureOf(&list, process); }, ResGlyph("play")});
+    list.btReDef1->setToolTip("Faturar as avenças marcadas ou, sem marcas, todas");
     list.ShowModal();
 }

@@ -36,10 +36,13 @@ void TFolhadeObraDlg::BuildLayout()
         Row{FlatButton1, Fill(lbCliente)},
         Fields{{"&Descrição", edDescricao}},
         Fill(DbGridDump),
-        Group{gbMaoObra, Row{"Quantidade", edQuantidade, Space(16), "Valor", mao_de_obra1, mao_de_obra2, Stretch}},
+        lbTeclas,
+        Group{gbMaoObra,
+              Row{"Quantidade", edQuantidade, Space(16), "Valor", mao_de_obra1, mao_de_obra2, "por unidade", Stretch}},
         Row{chkConferida, Stretch, btImprimir, FlatButton6, FlatButton7, FlatButton5, FlatButton4, FlatButton2},
     });
     setStyleSheet("#lbNumero, #lbInicio, #lbFim, #lbSituacao, #lbCliente { font-weight: 600; }");
+    lbTeclas->setForegroundRole(QPalette::Dark);
     lbCliente->setTextFormat(Qt::PlainText);
     edDescricao->setMaxLength(LongestDescription);
     resize(860, 600);
@@ -129,6 +132,7 @@ void TFolhadeObraDlg::ShowAccess(bool editable)
          std::initializer_list<QWidget *>{FlatButton1, edDescricao, gbMaoObra, chkConferida, FlatButton5, FlatButton4})
         control->setEnabled(editable);
     DbGridDump->SetReadOnly(!editable);
+    lbTeclas->setVisible(editable);
     RemoverArtigo1->setEnabled(editable);
     RemoverTodos1->setEnabled(editable);
     FlatButton6->setEnabled(m_sheet.MayCancel());
@@ -242,6 +246,11 @@ void TFolhadeObraDlg::Store(TSheetStep step)
     if (!guard || !TakeInput())
         return;
     if (step == TSheetStep::Cancel && !TWindowAsk(this).Confirm("Confirma anular Registo?", TAsk::Preset::No))
+        return;
+    // Elsewhere "Fechar" only leaves the window.
+    if (step == TSheetStep::Close && m_sheet.client != 0
+        && !TWindowAsk(this).Confirm("Dar a obra por terminada?\r\rA folha fica fechada e pode ser faturada.",
+                                     TAsk::Preset::No))
         return;
     // The grid goes on showing its own lines, the blank one included.
     TWorkSheet stored = m_sheet;

@@ -32,6 +32,7 @@ public:
     TNumberEdit *mao_de_obra1 = Make<TNumberEdit>("mao_de_obra1");
     TNumberEdit *mao_de_obra2 = Make<TNumberEdit>("mao_de_obra2");
     TLineGrid *DbGridDump = Make<TLineGrid>("DbGridDump");
+    QLabel *lbTeclas = Make<QLabel>("lbTeclas", "Enter procura o artigo  ·  ↓ nova linha  ·  Ctrl+Del apaga");
     QAction *RemoverArtigo1 = Make<QAction>("RemoverArtigo1", "&Remover Este");
     QAction *RemoverTodos1 = Make<QAction>("RemoverTodos1", "Remover &Todos");
     QCheckBox *chkConferida = Make<QCheckBox>("chkConferida", "C&onferida");

@@ -119,10 +119,12 @@ static std::vector<TField> ExportColumns(const TGrlEdicao &list)
         if (column.type != TFieldType::Blob)
             columns.push_back(column);
     }
-    // Other programs read the stored codes, not the words for them.
+    // Other programs read the stored codes, not the words for them, and a document's number as a number.
     for (TField &column : columns) {
         if (column.IsText())
             column.displayFormat.clear();
+        else if (column.IsNumber())
+            column.displayFormat.remove('/');
     }
     return columns;
 }

@@ -101,7 +101,8 @@ TEST_F(SaleLines, ValuesAreBroughtWithinTheirLimits)
          },
          [](auto &l) {
              l.source = {4, 4, 9, 5}, l.quantity = 5, l.vat = {21};
-         }},
+         },
+         {{"só resta a quantidade 5", ""}}},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);

@@ -88,7 +88,7 @@ TEST_F(SalesLists, AProjectIsMadeEditedAndKeptWhileInUse)
     AddProject("VELHO", {{"PRJ_ATIVO", "N"}});
     const int used = AddProject("USADO", {{"PRJ_DATA_INI", QDate(2026, 1, 1)}});
     AddPurchase(supplier, {{"PRJ_ID", used}});
-    InListAfterConditions("Projetos", [this](TGrlEdicao &list) {
+    InList("Projetos", [this](TGrlEdicao &list) {
         answers.Expect("Confirma Eliminar", "Sim");
         answers.Expect("Em uso");
         list.btEliminar->click();
@@ -102,7 +102,8 @@ TEST_F(SalesLists, AProjectIsMadeEditedAndKeptWhileInUse)
         });
         list.btNovo->click();
         list.btRelerClick();
-        EXPECT_EQ(Rows(list, {"PRJ_CODIGO", "DESCRICAO", "PRJ_NEW_USER_ID"}), "USADO Em aberto ; AB-1 Em aberto 1");
+        EXPECT_EQ(Rows(list, {"PRJ_ID", "PRJ_CODIGO", "DESCRICAO", "PRJ_NEW_USER_ID"}),
+                  "2 USADO Em aberto ; 3 AB-1 Em aberto 1");
         SavePicture(&list, "projetos");
     });
     ShowProjectos(nullptr);

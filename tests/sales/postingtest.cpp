@@ -259,9 +259,10 @@ TEST_F(SalePosting, ImportsCloseTheirSourceAndUndoingOpensIt)
     TSale twice = take(order, {0.2});
     TakeLines(twice, order, {0.2});
     for (TSale sale : {late, twice}) {
-        EXPECT_EQ(Outcome(IssueSale(sale, ask)),
-                  "O documento importado (Encomenda de Clientes nº 2601000001) foi alterado, durante a emissão deste"
-                  " documento, pelo que não pode continuar a ser importado neste.");
+        EXPECT_EQ(
+            Outcome(IssueSale(sale, ask)),
+            "O documento importado (Encomenda de Clientes nº 2601000001) foi alterado, durante a emissão deste"
+            " documento, pelo que não pode continuar a ser importado neste.\r\rApague as linhas que vieram dele, ou cancele este documento.");
     }
 
     const int second = Issue(take(order, {0.2}));

@@ -66,7 +66,7 @@ TEST_F(SaleSources, OnlyWhatIsStillOpenIsOfferedAndComesInTheOrderOfMarking)
     SetDay({2026, 3, 2});
 
     Show(Draft(Invoice, bakery, {}));
-    ExpectList("Encomenda Cliente do cliente", "NUMERO", {"2601000005", "2601000003"}, "  ");
+    ExpectList("Encomenda Cliente do cliente", "NUMERO", {"2601/000005", "2601/000003"}, "  ");
     Click("EncomendasCliente1");
     EXPECT_EQ(Lines(form->Sale()).filter(" x "), QStringList({"1 Vinho tinto x 5 @ 13", "1 Pão de mistura x 2 @ 6"}));
     EXPECT_FALSE(form->btnImportar->isEnabled());
@@ -78,7 +78,7 @@ TEST_F(SaleSources, AReturnIsCreditedByTheNumberOnItsTicket)
     Issue(SimplifiedInvoice, 0, {{hammer, 3}, {bread, 2}, {wine, 4}, {repair}});
     Issue(SimplifiedInvoice, 0, {{wine}});
     Show(NewSale({CreditNote}, ask));
-    ExpectList("Fatura simplificada do cliente", "NUMERO", {"2601000002", "2601000001"}, "2601/1");
+    ExpectList("Fatura simplificada do cliente", "NUMERO", {"2601/000002", "2601/000001"}, "2601/1");
     answers.Expect("Fatura simplificada nº 2601000001", "Não");
     ExpectList("Linhas do documento", "REFERENCIA", {"MARTELO", "PAO", "VINHO", "REPARACAO"}, "   ");
     AnswerReason("Defeito");
@@ -94,6 +94,21 @@ TEST_F(SaleSources, AReturnIsCreditedByTheNumberOnItsTicket)
     form->btnGuardar->click();
     EXPECT_DOUBLE_EQ(double(Stored(form->Sale().doc.code).totals.total.first), 23.6);
     EXPECT_EQ(Stock(hammer), 98);
+}
+
+TEST_F(SaleSources, WithoutMarksTheCurrentLineComesOrAll)
+{
+    Issue(Invoice, bakery, {{hammer}, {bread}});
+    for (const auto &[onlyThat, quantity] : {std::pair("Sim", 1), std::pair("Não", 2)}) {
+        Show(NewSale({CreditNote}, ask));
+        ExpectList("Fatura do cliente", "DCC_IMPORTED", {"Não"});
+        answers.Expect("Importar todo o documento?", "Não");
+        ExpectList("Linhas do documento", "REFERENCIA", {"MARTELO", "PAO"});
+        answers.Expect("Importar só a linha \"Martelo de orelhas\"?", onlyThat);
+        AnswerReason("Defeito");
+        Click("importaFatura");
+        EXPECT_EQ(TotalQuantity(form->Sale().doc.lines), quantity);
+    }
 }
 
 TEST_F(SaleSources, DuplicatesAreSoughtAmongTheClientsOwnDocuments)
@@ -137,6 +152,7 @@ TEST_F(SaleSources, ABillIsParkedWhileTheNextCustomerIsServed)
     button->click();
     EXPECT_EQ(form->entry->QueryDocDump->rowCount(), 1);
     EXPECT_EQ(form->party->NIF->text(), "");
+    EXPECT_EQ(form->btContasPend->text(), "Pe&ndentes (1)");
 
     form->btContasPend->click();
     EXPECT_EQ(button->text(), "Trocar &1");
