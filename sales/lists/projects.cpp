@@ -2,10 +2,12 @@
 
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
+#include "frame/data/rows.h"
 #include "frame/forms/glyphs.h"
 #include "frame/start/session.h"
 #include "masterdata/cards/cardlist.h"
 #include "masterdata/tables/listrecords.h"
+#include "platform/text/mask.h"
 #include "sales/lists/listparts.h"
 #include "screens/list/listrows.h"
 
@@ -35,7 +37,7 @@ static QString SignOf(std::initializer_list<int> withoutValue, std::initializer_
 static QString DocumentsSQL(int project)
 {
     using namespace ClientType;
-    const QString ofClients = SignOf({Quote, ProForma, TransportGuide, DeliveryGuide, ReturnNote, InternalOut,
+    const QString ofClients = SignOf({Quote, ProForma, Order, TransportGuide, DeliveryGuide, ReturnNote, InternalOut,
                                       InternalIn, ConsignmentGuide, WorkSheet, SupplierOrder},
                                      {CreditNote, CreditEntry}, 1);
     const QString ofSuppliers = SignOf(
@@ -54,6 +56,19 @@ static QString DocumentsSQL(int project)
            + ValueColumns(ofSuppliers)
            + " FROM DOC_CAB_FORN D LEFT JOIN FORNECEDORES F ON F.CODIGO_FORNECEDOR = D.CODIGO_FORNECEDOR" + ofProject
            + ") DOCSPROJ";
+}
+
+static QString Summary(const TListRows &project)
+{
+    const TRow sums = ReadRow(
+                          "SELECT SUM(IIF(TPMOV = 'Clientes', VALSIVA1, 0)) AS VENDAS,"
+                          " SUM(IIF(TPMOV = 'Clientes', 0, -VALSIVA1)) AS COMPRAS FROM ("
+                          + DocumentsSQL(project.Value("PRJ_ID").toInt()) + ')')
+                          .value();
+    const QString &mask = Company().mask1;
+    return "Projeto: " + project.Value("PRJ_CODIGO").toString() + " - " + project.Value("PRJ_DESCR_ABREV").toString()
+           + "\nSem IVA: vendas " + FormatMask(mask, sums.Number("VENDAS")) + ", compras "
+           + FormatMask(mask, sums.Number("COMPRAS"));
 }
 
 static void ShowDocuments(TGrlEdicao &projects)
@@ -86,8 +101,7 @@ static void ShowDocuments(TGrlEdicao &projects)
                    .layoutColumns = {1, 2, 3, 4, 5, 6, 7, 9, 11, 13, 15},
                    .sql = DocumentsSQL(project.Value("PRJ_ID").toInt()),
                    .title = "Documentos do projeto",
-                   .subTitle = "Projeto: " + project.Value("PRJ_CODIGO").toString() + " - "
-                               + project.Value("PRJ_DESCR_ABREV").toString(),
+                   .subTitle = Summary(project),
                    .flags = Cfg::ViewOnly | Cfg::KeepOpen,
                    .breakFlags = "1"},
                   columns, "TPMOV, DESCRICAO, NUMERO");

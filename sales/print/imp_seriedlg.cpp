@@ -106,11 +106,13 @@ void TImp_SerieDlg::ImprimClick(bool ticket)
         ShowRefusal({"Nenhum documento, possível de ser impresso, no intervalo indicado.", "nDe"});
         return;
     }
-    Run(codes, ticket);
-    CloseWith(mrOk);
+    // A list cannot be typed again, so it waits until the printer is in order.
+    if (Run(codes, ticket) || fmDocs->isHidden())
+        CloseWith(mrOk);
 }
 
-void TImp_SerieDlg::Run(const QList<int> &codes, bool ticket)
+// False when not even the first was printed.
+bool TImp_SerieDlg::Run(const QList<int> &codes, bool ticket)
 {
     const auto setRunning = [this, &codes](bool running) {
         m_running = running;
@@ -129,9 +131,10 @@ void TImp_SerieDlg::Run(const QList<int> &codes, bool ticket)
         gDocs->setValue(i);
         const TDocPrintResult result = m_kind.print(codes[i], request);
         if (!result.unfit && result.templateId == 0)
-            return;
+            return request.templateId != 0;
         if (!result.unfit)
             request.templateId = result.templateId;
         QCoreApplication::processEvents();
     }
+    return true;
 }

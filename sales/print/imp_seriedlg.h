@@ -46,7 +46,7 @@ private:
     void HideRange();
     QList<int> CodesInRange() const;
     void ImprimClick(bool ticket);
-    void Run(const QList<int> &codes, bool ticket);
+    bool Run(const QList<int> &codes, bool ticket);
 
     TKind m_kind;
     std::optional<QList<int>> m_codes;

@@ -93,7 +93,18 @@ static void OfferWarned(TSubscriptionResult &result, TSubscriptionRun run, QWidg
     result = more;
 }
 
-static void TellProblems(const TSubscriptionResult &result, TAsk &ask)
+// Those that were invoiced and are due again.
+static qsizetype CountBehind(const QList<TDueSubscription> &chosen)
+{
+    QHash<int, QDate> before;
+    for (const TDueSubscription &subscription : chosen)
+        before[subscription.code] = subscription.date;
+    return std::ranges::count_if(DueSubscriptions(), [&before](const TDueSubscription &now) {
+        return now.date != before.value(now.code, now.date);
+    });
+}
+
+static void TellProblems(const TSubscriptionResult &result, qsizetype behind, TAsk &ask)
 {
     QStringList parts;
     if (result.stopped)
@@ -104,6 +115,9 @@ static void TellProblems(const TSubscriptionResult &result, TAsk &ask)
                      + NotesText(result.refused);
     if (!result.remarks.isEmpty())
         parts << "Sobre as faturas emitidas:" + NotesText(result.remarks);
+    if (behind > 0)
+        parts << "Ainda há períodos atrasados em " + Counted(behind, "avença")
+                     + ". Cada processamento fatura um período.";
     if (!parts.isEmpty())
         ask.Tell(parts.join("\r\r"));
 }
@@ -146,7 +160,7 @@ bool BillSubscriptions(const QList<TDueSubscription> &chosen, QWidget *owner)
     OfferWarned(result, *run, owner);
     lock.reset();
 
-    TellProblems(result, ask);
+    TellProblems(result, result.failure.isEmpty() ? CountBehind(chosen) : 0, ask);
     if (!result.invoices.isEmpty())
         OfferPrint(result.invoices, owner);
     return true;

@@ -45,7 +45,10 @@ TEST_F(DocumentChain, FromQuoteToCreditNote)
     EXPECT_EQ(Stocks(), std::pair(95.0, 80.0));
 
     // Nobody takes more than is open.
-    const int secondGuide = Take(DeliveryGuide, order, 99, 99);
+    TSale greedy = Imported(DeliveryGuide, order);
+    ask.Expect("só resta a quantidade 3");
+    SetQuantity(greedy, int(greedy.doc.lines.rows.size()) - 1, 99);
+    const int secondGuide = Issue(greedy);
     EXPECT_EQ(Progress(order), "5S 0 0");
     EXPECT_EQ(Progress(secondGuide), "1N 3");
     EXPECT_EQ(Stocks(), std::pair(92.0, 80.0));

@@ -127,14 +127,17 @@ TEST_F(SalesLists, AProjectAddsSalesAndTakesPurchasesOff)
     issue(CreditNote, garage, 1);
     issue(Quote, garage, 2);
     Issue(Invoice, garage, {{hammer}});
+    issue(Order, garage, 10);
     AddPurchase(supplier, {{"PRJ_ID", project}, {"VALOR_TOTAL1", 50}, {"VALOR_IVA1", 10}});
 
     InList("Projetos", [this](TGrlEdicao &projects) {
         InList("Projeto: OBRA", [](TGrlEdicao &list) {
             EXPECT_EQ(Rows(list, {"TPMOV", "TOTDOC1", "VALDOC1", "VALSIVA1", "VALDIV1"}),
-                      "Clientes 123 123 100 83; Clientes 12.3 -12.3 -10 -12.3; Clientes 24.6 0 0 0;"
+                      "Clientes 123 0 0 0; Clientes 123 123 100 83; Clientes 12.3 -12.3 -10 -12.3; Clientes 24.6 0 0 0;"
                       " Fornec. 50 -50 -40 -50");
             EXPECT_NEAR(list.Totals({9})[0].toDouble(), 60.7, 1e-9);
+            EXPECT_TRUE(list.lb2Cab->text().contains("vendas 90,00 €, compras 40,00"))
+                << list.lb2Cab->text().toStdString();
             SavePicture(&list, "projeto-documentos");
         });
         projects.btReDef1->click();

@@ -165,6 +165,16 @@ TEST_F(Subscriptions, TheirListBillsAsksOnceForWarningsAndOffersThePrint)
     EXPECT_EQ(settled, QStringList{"Padaria Central"});
 }
 
+TEST_F(Subscriptions, OneThatIsMonthsBehindSaysSo)
+{
+    Subscribe(garage, {{repair}}, {2026, 1, 15});
+    Subscribe(garage, {{repair}});
+    answers.Expect("Processar 2 avenças?", "Sim");
+    answers.Expect("períodos atrasados em 1 avença.");
+    answers.Expect("Faturas emitidas: 2", "Fechar");
+    EXPECT_TRUE(BillSubscriptions(DueSubscriptions(), nullptr));
+}
+
 TEST_F(Subscriptions, OneWorkstationRunsAtATime)
 {
     Subscribe(garage, {{repair}});
