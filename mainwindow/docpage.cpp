@@ -364,6 +364,8 @@ void TDocPage::SetUpFields()
 // those in which nothing stands.
 void TDocPage::FitColumns()
 {
+    // A purchase is known by the number that its supplier gave it.
+    const bool purchases = Kind() && !Kind()->KeptWithClients();
     const struct
     {
         const char *name;
@@ -371,7 +373,7 @@ void TDocPage::FitColumns()
         bool isText;  // may be cut, or left out when it is empty
     } columns[] = {
         {"DATA_EMISSAO", 0, false},      {"NUMERO", 0, false},
-        {"DOC_NIF", 760, false},         {"DOC_REF", 1000, true},
+        {"DOC_NIF", purchases ? 1000 : 760, false}, {"DOC_REF", purchases ? 760 : 1000, true},
         {"DATA_VENCIMENTO", 700, false}, {"VALOR_TOTAL1", 0, false},
         {"DESCRICAO", 620, false},       {"SIT_DESCR", 760, true},
     };

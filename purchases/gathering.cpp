@@ -4,13 +4,14 @@
 #include "purchases/supplierdocstate.h"
 
 static const QString DocRows =
-    "SELECT D.CODIGO_DOCUMENTO, T.DESCRICAO, D.DATA_EMISSAO, D.NUMERO, D.VALOR_TOTAL1 FROM DOC_CAB_FORN D"
+    "SELECT D.CODIGO_DOCUMENTO, T.DESCRICAO, D.DATA_EMISSAO, D.NUMERO, D.VALOR_TOTAL1, D.NOSSA_REFERENCIA"
+    " FROM DOC_CAB_FORN D"
     " LEFT JOIN TIPOS_DOCUMENTO T ON T.CODIGO_TIPO = D.CODIGO_TIPO AND T.ID_EMPRESA = -1 WHERE ";
 
 static TGatherableDoc DocOfRow(const TRow &row)
 {
     return {row.Int("CODIGO_DOCUMENTO"), row.Text("DESCRICAO"), row.Date("DATA_EMISSAO"), row.Large("NUMERO"),
-            row.Number("VALOR_TOTAL1")};
+            row.Number("VALOR_TOTAL1"), row.Text("NOSSA_REFERENCIA")};
 }
 
 std::vector<TGatherableType> GatherableTypes(TSupplierType gatherer)

@@ -21,6 +21,7 @@ struct TGatherableDoc
     QDate issueDate = {};
     qint64 number = 0;
     long double total = 0;
+    QString reference = {};  // the supplier's own number
 };
 // Of one type or of all: those with lines left that have no payment and are not in the purchase yet.
 std::vector<TGatherableDoc> GatherableDocs(const TPurchase &purchase, TSupplierType type = SupplierType::None);

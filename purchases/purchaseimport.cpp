@@ -96,6 +96,34 @@ void ImportConsignment(TPurchase &purchase, int guide)
     TakeOver(purchase, guide, "Guia Consignação nº " + QString::number(doc->number), rows);
 }
 
+// One text for each article of the order that has not come in full.
+static QStringList MissingGoods(const TDocLines &ordered, const TDocLines &delivered)
+{
+    constexpr int MostNamed = 8;
+    std::map<int, long double> missing;
+    for (const TDocLine &line : ordered.rows)
+        missing[line.article] += line.quantity;
+    for (const TDocLine &line : delivered.rows)
+        missing[line.article] -= line.quantity;
+    QStringList texts;
+    for (const TDocLine &line : ordered.rows) {
+        const long double quantity = VarRound(std::exchange(missing[line.article], 0), LineDecimals);
+        if (line.article > 0 && quantity > 0)
+            texts << "• " + line.description.left(ShortDescriptionSize) + ": " + QuantityText(quantity);
+    }
+    return texts.size() > MostNamed ? texts.first(MostNamed) << "• ..." : texts;
+}
+
+bool ConfirmShortDelivery(const TPurchase &purchase, TAsk &ask)
+{
+    const int source = purchase.doc.source;
+    const auto order = source < 0 && source != purchase.loaded.source ? LoadClientDoc(-source) : std::nullopt;
+    const QStringList missing = order ? MissingGoods(order->lines, purchase.doc.lines) : QStringList();
+    return missing.isEmpty()
+           || ask.Confirm("A encomenda fica fechada, embora falte receber:\r\r" + missing.join('\r')
+                          + "\r\rO que vier depois regista-se noutro documento, sem importar.\r\rContinuar?");
+}
+
 static TVerdict CheckOrder(int code)
 {
     const auto order = LoadClientDocHeader(code);

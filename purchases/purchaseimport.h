@@ -14,6 +14,9 @@ void ImportOrder(TPurchase &purchase, int order);
 // The quantities start at 0. What is left of a line after earlier returns is its source.open.
 void ImportConsignment(TPurchase &purchase, int guide);
 
+// The whole order is closed by its first delivery. Where that falls short, the user is asked first.
+bool ConfirmShortDelivery(const TPurchase &purchase, TAsk &ask);
+
 // For the work of a posting that has locked the sources of both.
 
 // Refuses an order that another purchase has received meanwhile, and more returns than there were goods.

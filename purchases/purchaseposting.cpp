@@ -132,6 +132,8 @@ TVerdict PostPurchase(TPurchase &purchase, TAsk &ask)
             return {};
         if (const TVerdict refusal = CheckPurchase(purchase))
             return refusal;
+        if (!ConfirmShortDelivery(purchase, ask))
+            return TRefusal{};
         const int firstSequence = purchase.IsNew() ? AskFirstSequence(purchase.doc, ask) : 0;
         TPostingLocks locks;
         if (purchase.IsNew())

@@ -3,8 +3,7 @@
 #include "purchases/purchase.h"
 
 // Checks, numbers and stores a new purchase, or the changes of a stored one, with all that follows from it: stock,
-// costs, serial numbers and the states of the documents that it rests on. Asks for the first number of a year. After a
-// refusal, which a failure is too, nothing is stored and the purchase is as it was typed.
+// costs, serial numbers and the states of the documents that it rests on. Asks before it closes an order that has not come in full, and for the first number of a year. After a refusal, which a failure is too, nothing is stored and the purchase is as it was typed.
 TVerdict PostPurchase(TPurchase &purchase, TAsk &ask);
 
 // Why a stored purchase cannot be cancelled now.

@@ -2,6 +2,7 @@
 
 #include "frame/links.h"
 #include "frame/company/company.h"
+#include "frame/company/doctypes.h"
 #include "frame/data/appprops.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
@@ -190,11 +191,13 @@ static std::vector<TGridColumn> GridColumns(const TSelectionQuery &selection)
     if (selection.ListsMasterData())
         return {{"Número", 10}, {"Nome", 40}, {"NIF", 14}};
     const bool supplierDocs = selection.mode == SelMode::SupplierDocs;
+    const bool ofSuppliers =
+        supplierDocs || (selection.ListsClientDocs() && selection.documentType == ClientType::SupplierOrder);
     const char *const date = supplierDocs || selection.mode == SelMode::ClientDocsDue ? "Data Consig." : "Data Emissão";
     std::vector<TGridColumn> columns{{"Doc. Número", 12, TLook::Centred},
                                      {date, 11, TLook::Centred},
                                      {selection.ListsWorkSheets() ? "Mão Obra" : "Total", 12, TLook::Money},
-                                     {supplierDocs ? "Fornecedor" : "Cliente", 20}};
+                                     {ofSuppliers ? "Fornecedor" : "Cliente", 20}};
     if (selection.mode == SelMode::ClientDocs || selection.mode == SelMode::AllClientDocs)
         columns.push_back({"Estado", 12});
     if (selection.ListsWorkSheets())

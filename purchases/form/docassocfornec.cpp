@@ -2,6 +2,7 @@
 
 #include "frame/company/company.h"
 #include "frame/forms/glyphs.h"
+#include "platform/forms/keys.h"
 #include "platform/text/mask.h"
 #include "sales/form/salepanel.h"
 
@@ -65,7 +66,7 @@ static std::vector<TKeyedRow> RowsOf(const std::vector<TGatherableDoc> &docs)
     for (const TGatherableDoc &doc : docs) {
         rows.push_back({doc.code,
                         {doc.issueDate.toString("dd-MM-yyyy"), doc.typeName, QString::number(doc.number),
-                         FormatMask(Company().mask1, doc.total)}});
+                         FormatMask(Company().mask1, doc.total), doc.reference}});
     }
     return rows;
 }
@@ -103,8 +104,8 @@ void TDocAssocFornec::BuildLayout()
     SetLayout(Column{
         Row{"&Tipo", cbTipoDoc, Stretch},
         Fill(Row{
-            Fill(Group{"Disponíveis", Fill(dbgDisp), Row{Stretch, btAdicionar, btAdicionarTodos}}),
-            Fill(Group{"Associados", Fill(dbgAss), Row{btRetirar, btRetirarTodos, Stretch}}),
+            Fill(Group{"Disponíveis", Fill(dbgDisp), Row{Stretch, btAdicionar, btAdicionarTodos}}, 5),
+            Fill(Group{"Associados", Fill(dbgAss), Row{btRetirar, btRetirarTodos, Stretch}}, 4),
         }),
         Fill(Group{"Detalhe Documento Associado", Fill(dbgDetDocAss),
                    Row{FlatButton1, FlatButton3, FlatButton5, Stretch}}),
@@ -117,7 +118,7 @@ void TDocAssocFornec::PrepareGrids()
 {
     const QString &symbol = Company().symbol1;
     const QStringList captions{"Data Emissão", "Tipo Documento", "Número", "Valor " + symbol};
-    SetCaptions(dbgDisp, captions, "O fornecedor não tem documentos por associar.");
+    SetCaptions(dbgDisp, captions + QStringList{"Referência"}, "O fornecedor não tem documentos por associar.");
     SetCaptions(dbgAss, captions, "Nenhum documento associado.");
     SetCaptions(dbgDetDocAss,
                 {"Referencia", "Descrição", "Quantidade", "Unidade", "Des.", "IVA", "RET", "Valor " + symbol,
@@ -143,10 +144,22 @@ void TDocAssocFornec::ConnectControls()
     connect(FlatButton1, &QPushButton::clicked, dbgDetDocAss, &TGrid::selectAll);
     connect(FlatButton3, &QPushButton::clicked, dbgDetDocAss, &TGrid::clearSelection);
     connect(FlatButton5, &QPushButton::clicked, this, [this] { TellFailureOf(this, [this] { FlatButton5Click(); }); });
+    dbgDisp->installEventFilter(this);
     IgnoreInputOf(cbTipoDoc);
+    FlatButton4->setToolTip("Ctrl+Enter");
     SetDefaultButton(FlatButton4);
     SetEnterMovesOn(false);
     SetModalResult(FlatButton4, m_purchase.editable ? mrOk : mrCancel);
+}
+
+// Enter takes the document on offer, and closes the window only when there is none left.
+bool TDocAssocFornec::eventFilter(QObject *object, QEvent *event)
+{
+    const auto *key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event) : nullptr;
+    if (object != dbgDisp || !key || !IsEnter(key) || HeldKeys(key) || !btAdicionar->isEnabled())
+        return TGrlForm::eventFilter(object, event);
+    btAdicionar->click();
+    return true;
 }
 
 void TDocAssocFornec::OnShow()

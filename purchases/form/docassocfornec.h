@@ -30,6 +30,7 @@ public:
     QPushButton *FlatButton4 = Make<QPushButton>("FlatButton4", "&Fechar");
 
 protected:
+    bool eventFilter(QObject *object, QEvent *event) override;
     void OnShow() override;
 
 private:

@@ -30,7 +30,7 @@ public:
     QCheckBox *FlatCheckBox2 = Make<QCheckBox>("FlatCheckBox2", "&Preço de Custo");
     QCheckBox *FlatCheckBox1 = Make<QCheckBox>("FlatCheckBox1", "NÃO movim. &stock");
     QLabel *lbIvaInc = Make<QLabel>("lbIvaInc", "IVA Incluido");
-    QLabel *lbTeclas = Make<QLabel>("lbTeclas", "Enter procura o artigo  ·  Ctrl+Del apaga a linha");
+    QLabel *lbTeclas = Make<QLabel>("lbTeclas");
     QLabel *lbTotal = Make<QLabel>("lbTotal");
     QPushButton *FlatButton1 = Make<QPushButton>("FlatButton1", "&Novo Artigo");
     QPushButton *FlatButton3 = Make<QPushButton>("FlatButton3", "&Importar Consign.");

@@ -303,7 +303,9 @@ void TDocumentoEntradaDlg::FlatButton1Click()
     Carrega_Fornecedor(m_purchase, selection.QuerySel->Value("CODIGO_FORNECEDOR").toInt());
     MarkModified();
     ShowPurchase();
-    (DocDataEmiss->isEnabled() ? DocDataEmiss : NRef)->setFocus(Qt::TabFocusReason);
+    QLineEdit *next = DocDataEmiss->isEnabled() ? DocDataEmiss : NRef;
+    next->setFocus();
+    next->selectAll();
 }
 
 bool TDocumentoEntradaDlg::HasSupplier()

@@ -173,6 +173,8 @@ TEST_F(PurchaseFormTest, TheMarkedLineLeavesTheInvoice)
     Show(Purchase(Invoice, {}));
     answers.Expect("Documentos Associados", [](QWidget *window) {
         auto *dialog = static_cast<TDocAssocFornec *>(window);
+        TypeInto(window, "\n");
+        EXPECT_EQ(dialog->dbgAss->model()->rowCount(), 1);
         dialog->btAdicionarTodos->click();
         dialog->btRetirar->click();
         dialog->dbgDetDocAss->selectRow(1);

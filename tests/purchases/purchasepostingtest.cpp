@@ -344,6 +344,23 @@ TEST_F(PurchasePostingTest, AnOrderIsReceivedOnceAtItsPrices)
     EXPECT_EQ(Stored(another).state, DocState::Open);
 }
 
+TEST_F(PurchasePostingTest, AShortDeliveryClosesTheOrderOnlyWhenTheUserAgrees)
+{
+    const int order = Issue(ClientType::SupplierOrder, supplier, {{hammer, 10, 5}, {bread, 2, 1}, {hammer, 1, 5}});
+    TPurchase purchase = Purchase(DeliveryGuide, {});
+    ImportOrder(purchase, order);
+    SetQuantity(purchase, 1, 6);
+    ask.Expect("falte receber:\r\r• Martelo de orelhas: 4\r\r", TScriptedAsk::No);
+    EXPECT_TRUE(PostPurchase(purchase, ask));
+    EXPECT_EQ(Stored(order).state, DocState::Open);
+
+    ask.Expect("falte receber", TScriptedAsk::Yes);
+    ask.Expect("primeiro documento", "1");
+    EXPECT_EQ(Outcome(PostPurchase(purchase, ask)), "ok");
+    EXPECT_EQ(Stored(order).state, DocState::Closed);
+    EXPECT_EQ(Save(purchase), "ok") << "an edit does not ask again";
+}
+
 TEST_F(PurchasePostingTest, AConsignmentGoesBackInParts)
 {
     const int guide = Buy(ConsignmentGuide, {{hammer, 5, 4}, {bread, 9, 1}});
