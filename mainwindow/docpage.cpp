@@ -372,10 +372,14 @@ void TDocPage::FitColumns()
         int narrowestPage;
         bool isText;  // may be cut, or left out when it is empty
     } columns[] = {
-        {"DATA_EMISSAO", 0, false},      {"NUMERO", 0, false},
-        {"DOC_NIF", purchases ? 1000 : 760, false}, {"DOC_REF", purchases ? 760 : 1000, true},
-        {"DATA_VENCIMENTO", 700, false}, {"VALOR_TOTAL1", 0, false},
-        {"DESCRICAO", 620, false},       {"SIT_DESCR", 760, true},
+        {"DATA_EMISSAO", 0, false},
+        {"NUMERO", 0, false},
+        {"DOC_NIF", purchases ? 1000 : 760, false},
+        {"DOC_REF", purchases ? 760 : 1000, true},
+        {"DATA_VENCIMENTO", 700, false},
+        {"VALOR_TOTAL1", 0, false},
+        {"DESCRICAO", 620, false},
+        {"SIT_DESCR", 760, true},
     };
     if (m_model->columnCount() == 0 || !QueryDocs->Active())
         return;

@@ -20,6 +20,8 @@ struct TArrival
     }
 };
 
+using TArrivals = std::map<int, std::vector<TArrival>>;
+
 }  // namespace
 
 long double CostAfter(TCostMethod method, long double stock, long double cost, long double quantity, long double price)
@@ -35,41 +37,97 @@ long double CostAfter(TCostMethod method, long double stock, long double cost, l
     }
 }
 
-static std::map<int, std::vector<TArrival>> ArrivalsByArticle(const TDocLines &lines)
+static TArrivals ArrivalsByArticle(const TDocLines &lines)
 {
-    std::map<int, std::vector<TArrival>> arrivals;
+    TArrivals arrivals;
     for (const TDocLine &line : WithoutVAT(lines).rows) {
-        if (line.movesStock)
+        if (line.movesStock && !line.IsText())
             arrivals[line.article].push_back({line.quantity, line.price.first * DiscountFactor(line)});
     }
     return arrivals;
 }
 
-void UpdateCostPrices(int docCode, const TDocLines &lines, const TDocLines &former)
+static TCostMethod CompanyCostMethod()
 {
-    const auto method = TCostMethod(
+    return TCostMethod(
         ReadValue("SELECT TIPO_PRECO_CUSTO FROM EMPRESA WHERE ID_EMPRESA = :EMPRESA", {{"EMPRESA", CurrentCompanyId()}})
             .toInt());
-    auto byArticle = ArrivalsByArticle(lines);
-    auto formerByArticle = ArrivalsByArticle(former);
-    // Tills wait for these articles, and each statement is a journey to the server.
-    for (const TRow &card : ReadRows("SELECT DISTINCT A.ID_ARTIGO, A.STOCK_EXISTENTE, A.ULTIMO_PRECO_CUSTO1"
-                                     " FROM DOC_DUMP_FORN L JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO + 0"
-                                     " WHERE L.CODIGO_DOCUMENTO = :DOC",
-                                     {{"DOC", docCode}})) {
-        const int article = card.Int("ID_ARTIGO");
-        const std::vector<TArrival> &arrivals = byArticle[article];
-        const bool priced = std::ranges::any_of(arrivals, [](const TArrival &arrival) { return arrival.price > 0; });
-        if (!priced || arrivals == formerByArticle[article])
-            continue;
-        long double stock = card.Number("STOCK_EXISTENTE");
-        long double cost = card.Number("ULTIMO_PRECO_CUSTO1");
-        for (const auto &[quantity, price] : arrivals) {
-            cost = CostAfter(method, stock, cost, quantity, price);
-            stock += quantity;
-        }
-        ExecSQL(
-            "UPDATE ARTIGOS SET ULTIMO_PRECO_CUSTO1 = :CUSTO1, ULTIMO_PRECO_CUSTO2 = :CUSTO2 WHERE ID_ARTIGO = :ARTIGO",
-            {{"ARTIGO", article}, {"CUSTO1", cost}, {"CUSTO2", cost * lines.pricing.exchangeRate}});
+}
+
+// In one statement: tills wait for these articles, and each statement is a journey to the server.
+static std::vector<TRow> CostsBefore(int docCode)
+{
+    return ReadRows(
+        "SELECT C.ID_ARTIGO, C.CUSTO, C.STOCK, A.ULTIMO_PRECO_CUSTO1, (SELECT FIRST 1 1 FROM CUSTOS_ANTERIORES D"
+        " WHERE D.ID_ARTIGO = C.ID_ARTIGO AND D.CODIGO_DOCUMENTO > C.CODIGO_DOCUMENTO) AS DEPOIS"
+        " FROM CUSTOS_ANTERIORES C LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = C.ID_ARTIGO WHERE C.CODIGO_DOCUMENTO = :DOC",
+        {{"DOC", docCode}});
+}
+
+static long double CostAfter(TCostMethod method, const TRow &before, const std::vector<TArrival> &arrivals)
+{
+    long double stock = before.Number("STOCK");
+    long double cost = before.Number("CUSTO");
+    for (const auto &[quantity, price] : arrivals) {
+        cost = CostAfter(method, stock, cost, quantity, price);
+        stock += quantity;
     }
+    return cost;
+}
+
+static bool GaveTheCost(TCostMethod method, const TRow &before, const std::vector<TArrival> &arrivals)
+{
+    return before.IsNull("DEPOIS")
+           && VarRound(CostAfter(method, before, arrivals) - before.Number("ULTIMO_PRECO_CUSTO1"), LineDecimals) == 0;
+}
+
+static void WriteCost(int article, long double cost, const TPricing &pricing)
+{
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", article}},
+              {{"ULTIMO_PRECO_CUSTO1", cost}, {"ULTIMO_PRECO_CUSTO2", cost * pricing.exchangeRate}});
+}
+
+static void ForgetCostBefore(int docCode, int article)
+{
+    DeleteRow("CUSTOS_ANTERIORES", {{"CODIGO_DOCUMENTO", docCode}, {"ID_ARTIGO", article}});
+}
+
+void UpdateCostPrices(int docCode, const TDocLines &lines, const TDocLines &former)
+{
+    const TCostMethod method = CompanyCostMethod();
+    TArrivals arrivals = ArrivalsByArticle(lines);
+    TArrivals formerArrivals = ArrivalsByArticle(former);
+    for (const TRow &before : CostsBefore(docCode)) {
+        const int article = before.Int("ID_ARTIGO");
+        if (arrivals[article] != formerArrivals[article] && !GaveTheCost(method, before, formerArrivals[article]))
+            ForgetCostBefore(docCode, article);
+    }
+    ExecSQL(
+        "INSERT INTO CUSTOS_ANTERIORES (CODIGO_DOCUMENTO, ID_ARTIGO, CUSTO, STOCK)"
+        " SELECT DISTINCT L.CODIGO_DOCUMENTO, A.ID_ARTIGO, A.ULTIMO_PRECO_CUSTO1, A.STOCK_EXISTENTE"
+        " FROM DOC_DUMP_FORN L JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO + 0"
+        " WHERE L.CODIGO_DOCUMENTO = :DOC AND L.MOVIMENTA_STOCK = 'S' AND L.PRECO1 > 0 AND L.DESCONTO < 100"
+        " AND NOT EXISTS (SELECT 1 FROM CUSTOS_ANTERIORES C"
+        " WHERE C.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO AND C.ID_ARTIGO = L.ID_ARTIGO)",
+        {{"DOC", docCode}});
+    for (const TRow &before : CostsBefore(docCode)) {
+        const int article = before.Int("ID_ARTIGO");
+        if (arrivals[article] == formerArrivals[article])
+            continue;
+        WriteCost(article, CostAfter(method, before, arrivals[article]), lines.pricing);
+        if (std::ranges::none_of(arrivals[article], [](const TArrival &arrival) { return arrival.price > 0; }))
+            ForgetCostBefore(docCode, article);
+    }
+}
+
+void TakeBackCostPrices(int docCode, const TDocLines &former)
+{
+    const TCostMethod method = CompanyCostMethod();
+    TArrivals arrivals = ArrivalsByArticle(former);
+    for (const TRow &before : CostsBefore(docCode)) {
+        const int article = before.Int("ID_ARTIGO");
+        if (GaveTheCost(method, before, arrivals[article]))
+            WriteCost(article, before.Number("CUSTO"), former.pricing);
+    }
+    ExecSQL("DELETE FROM CUSTOS_ANTERIORES WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", docCode}});
 }

@@ -10,7 +10,11 @@ enum class TCostMethod : int { Last = 0, Mean = 1, Weighted = 2 };
 // The price is the unit's, without VAT and after the discount; stock and cost are those before the goods came.
 long double CostAfter(TCostMethod method, long double stock, long double cost, long double quantity, long double price);
 
-// For the work of a posting that has locked the articles and written the document's lines, after its former ones are
-// taken out of the stock and before these go in. An article whose lines are as they were keeps its cost: it has them in
-// it already.
+// These serve the work of a posting that has locked the articles. What a document's former lines did to a cost is
+// undone unless something else has set that cost since: a later purchase, composing, or the user.
+
+// After the document's lines are written and its former ones taken out of the stock, before these go in. An article
+// whose lines are as they were keeps its cost: it has them in it already.
 void UpdateCostPrices(int docCode, const TDocLines &lines, const TDocLines &former);
+// Of a document that no longer brings any goods.
+void TakeBackCostPrices(int docCode, const TDocLines &former);

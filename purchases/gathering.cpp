@@ -10,8 +10,8 @@ static const QString DocRows =
 
 static TGatherableDoc DocOfRow(const TRow &row)
 {
-    return {row.Int("CODIGO_DOCUMENTO"), row.Text("DESCRICAO"), row.Date("DATA_EMISSAO"), row.Large("NUMERO"),
-            row.Number("VALOR_TOTAL1"), row.Text("NOSSA_REFERENCIA")};
+    return {row.Int("CODIGO_DOCUMENTO"), row.Text("DESCRICAO"),      row.Date("DATA_EMISSAO"),
+            row.Large("NUMERO"),         row.Number("VALOR_TOTAL1"), row.Text("NOSSA_REFERENCIA")};
 }
 
 std::vector<TGatherableType> GatherableTypes(TSupplierType gatherer)

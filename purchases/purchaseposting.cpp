@@ -3,6 +3,7 @@
 #include "documents/effects.h"
 #include "frame/company/numbering.h"
 #include "frame/start/session.h"
+#include "frame/values/period.h"
 #include "purchases/costprices.h"
 #include "purchases/gathering.h"
 #include "purchases/purchaseimport.h"
@@ -90,7 +91,9 @@ static TVerdict Post(TPurchase &purchase, int firstSequence, const QDateTime &no
 
     BookPurchaseSource(stored, doc);
     BookGathering(stored, doc);
-    if (!doc.gathers)
+    if (doc.gathers)
+        TakeBackCostPrices(doc.code, stored.lines);
+    else
         StoreGoods(stored, doc);
     UpdateSupplierDocState(doc.code);
     purchase = OpenPurchase(doc.code).value();
@@ -110,6 +113,31 @@ static int AskFirstSequence(const TSupplierDoc &doc, TAsk &ask)
         "1");
     const int sequence = answer.value_or("").trimmed().toInt();
     return sequence >= 1 && sequence < NumbersInSeries ? sequence : 1;
+}
+
+// The same paper, registered twice, would be paid twice.
+static bool ConfirmRepeatedReference(const TPurchase &purchase, TAsk &ask)
+{
+    const TSupplierDoc &doc = purchase.doc;
+    const QString reference = doc.reference.trimmed();
+    if (reference.isEmpty() || (doc.reference == purchase.loaded.reference && doc.supplier == purchase.loaded.supplier))
+        return true;
+    const auto twin = ReadRow(
+        "SELECT FIRST 1 NUMERO, DATA_EMISSAO FROM DOC_CAB_FORN WHERE CODIGO_FORNECEDOR = :FORNECEDOR"
+        " AND CODIGO_TIPO + 0 = :TIPO AND CODIGO_ESTADO <> :ANULADO AND CODIGO_DOCUMENTO <> :DOC"
+        " AND EXTRACT(YEAR FROM DATA_EMISSAO) = :ANO AND UPPER(TRIM(NOSSA_REFERENCIA)) = :REFERENCIA",
+        {{"FORNECEDOR", doc.supplier},
+         {"TIPO", doc.type},
+         {"ANULADO", DocState::Cancelled},
+         {"DOC", doc.code},
+         {"ANO", doc.issueDate.year()},
+         {"REFERENCIA", reference.toUpper()}});
+    return !twin
+           || ask.Confirm(
+               QString("Já existe um documento deste fornecedor com a referência \"%1\": nº %2, de %3.\r\r"
+                       "Guardar mesmo assim?")
+                   .arg(reference, QString::number(twin->Large("NUMERO")), DateText(twin->Date("DATA_EMISSAO"))),
+               TAsk::Preset::No);
 }
 
 // Saved again, the goods would come in twice.
@@ -132,7 +160,7 @@ TVerdict PostPurchase(TPurchase &purchase, TAsk &ask)
             return {};
         if (const TVerdict refusal = CheckPurchase(purchase))
             return refusal;
-        if (!ConfirmShortDelivery(purchase, ask))
+        if (!ConfirmRepeatedReference(purchase, ask) || !ConfirmShortDelivery(purchase, ask))
             return TRefusal{};
         const int firstSequence = purchase.IsNew() ? AskFirstSequence(purchase.doc, ask) : 0;
         TPostingLocks locks;
@@ -187,6 +215,7 @@ TVerdict CancelPurchase(int code)
         cancelled.gathers = false;
         UpdateSupplierDocHeader(*stored, cancelled);
         TakeBackGoods(*stored);
+        TakeBackCostPrices(stored->code, stored->lines);
         BookPurchaseSource(*stored, cancelled);
         BookGathering(*stored, cancelled);
         return {};

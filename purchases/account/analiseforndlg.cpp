@@ -39,7 +39,7 @@ void TAnaliseFornDlg::BuildLayout()
                  2)},
         Row{"Período a Analisar:  de", DocDataDe, "até", DocDataAte, FlatButton4, FlatCheckBox1, Stretch},
         Fill(DBGridLista, 6),
-        Row{FlatButton7, Space(12), chkVerDet, Stretch, lbIvaInc, btFrmExpand},
+        Row{FlatButton7, lbTeclas, Stretch, chkVerDet, lbIvaInc, btFrmExpand},
         Fill(DBGridDet, 4),
         "Pagamentos",
         Fill(DBGridPagam, 3),
@@ -74,6 +74,7 @@ void TAnaliseFornDlg::SetUpGrids()
                              {"DATA_EMISSAO", "Data Emis.", 10},
                              {"NUMERO", "Número", 10, "0"},
                              {"VALOR_TOTAL1", "V.Liquidado", 10, company.mask1},
+                             {"PARTE", "Neste docum.", 10, company.mask1},
                              {"DESCRICAO", "Modo Pagamento", 16},
                              {"BANCO", "Banco", 14},
                              {.field = "DESCR_PAGAM", .caption = "Descrição do Pagamento", .stretch = true}});
@@ -87,6 +88,7 @@ void TAnaliseFornDlg::SetUpControls()
     DocDataDe->SetDate(today.addYears(-1));
     DocDataAte->SetDate(today);
     chkVerDet->setChecked(true);
+    lbTeclas->setStyleSheet("color: palette(dark)");
     lbIvaInc->setVisible(Company().purchasePricesIncludeVAT);
     for (QLabel *amount : {VolCompras, SaldoActual, TotalDocs, TotalDivida, TotalConsig})
         amount->setStyleSheet("font-weight: 600");
@@ -95,7 +97,6 @@ void TAnaliseFornDlg::SetUpControls()
                                                              {FlatButton1, "print"},   {BFechar, "exit"}};
     for (const auto &[button, glyph] : glyphs)
         LoadResGlyph(button, glyph);
-    FlatButton7->setToolTip("Pagar o documento selecionado, ou as faturas marcadas com Ctrl ou Shift");
     FlatButton5->setToolTip("Anular o pagamento selecionado");
     SetUpExpandButton(btFrmExpand);
     SetModalResult(BFechar, mrOk);
@@ -193,9 +194,11 @@ void TAnaliseFornDlg::ShowPayments()
     const int doc = DBGridLista->Key();
     DBGridPagam->Show(
         "SELECT IIF(P.DOC_REF < 0, 'A', ' ') AS AGRUP, P.DATA_EMISSAO, P.NUMERO, P.VALOR_TOTAL1,"
+        " COALESCE(R.PARTE, P.VALOR_TOTAL1) AS PARTE,"
         " M.DESCRICAO, B.DESCRICAO AS BANCO, P.DESCR_PAGAM, P.CODIGO_DOCUMENTO"
-        " FROM (SELECT CAST(:DOC AS INTEGER) AS DOC_REF FROM RDB$DATABASE"
-        " UNION SELECT RA_CODIGO_DOCUMENTO FROM RECIBOS_AGRUP_FORN WHERE RA_DOC_ASS = :DOC) R"
+        " FROM (SELECT CAST(:DOC AS INTEGER) AS DOC_REF, CAST(NULL AS DOUBLE PRECISION) AS PARTE FROM RDB$DATABASE"
+        " UNION ALL SELECT RA_CODIGO_DOCUMENTO, SUM(RA_VALOR_LIQUIDADO1) FROM RECIBOS_AGRUP_FORN"
+        " WHERE RA_DOC_ASS = :DOC GROUP BY 1) R"
         " LEFT JOIN DOC_CAB_FORN P ON P.DOC_REF = R.DOC_REF"
         " LEFT JOIN MODOPAG M ON M.CODIGO_MODO_PAG = P.CODIGO_MODO_PAG"
         " LEFT JOIN BANCOS B ON B.CODIGO_BANCO = P.CODIGO_BANCO"
@@ -226,8 +229,10 @@ void TAnaliseFornDlg::Pay()
 void TAnaliseFornDlg::VoidSelectedPayment()
 {
     TWindowAsk ask(this);
-    if (!ask.Confirm("Confirma anular o documento:\r\rPagamento Nº " + DBGridPagam->Rows->DisplayText("NUMERO"),
-                     TAsk::Preset::No))
+    QString question = "Confirma anular o documento:\r\rPagamento Nº " + DBGridPagam->Rows->DisplayText("NUMERO");
+    if (const auto payment = LoadPayment(DBGridPagam->Key()); payment && payment->docs.size() > 1)
+        question += QString("\r\rVoltam a ficar em dívida as %1 faturas que pagou.").arg(payment->docs.size());
+    if (!ask.Confirm(question, TAsk::Preset::No))
         return;
     if (const TVerdict refusal = VoidPayment(DBGridPagam->Key()))
         ShowRefusal(*refusal);

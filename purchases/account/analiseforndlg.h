@@ -29,6 +29,7 @@ public:
     QPushButton *FlatButton4 = Make<QPushButton>("FlatButton4", "Atuali&zar...");
     QCheckBox *FlatCheckBox1 = Make<QCheckBox>("FlatCheckBox1", "&Ver todos os docum.");
     QCheckBox *chkVerDet = Make<QCheckBox>("chkVerDet", "Ver detalhe");
+    QLabel *lbTeclas = Make<QLabel>("lbTeclas", "Com Ctrl ou Shift marcam-se várias faturas");
     QLabel *lbIvaInc = Make<QLabel>("lbIvaInc", "IVA Incluido");
     QPushButton *btFrmExpand = Make<QPushButton>("btFrmExpand");
     TRowsGrid *DBGridLista = Make<TRowsGrid>("DBGridLista");

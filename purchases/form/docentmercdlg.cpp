@@ -151,8 +151,9 @@ void TDocEntMercDlg::ShowOptions()
     FlatCheckBox1->setChecked(!doc.movesStock);
     FlatCheckBox1->setEnabled(open);
     FlatButton3->setEnabled(open);
-    lbTeclas->setText(QString(m_purchase.imported ? "Às linhas importadas não se juntam outras" : "Enter procura o artigo")
-                      + "  ·  Ctrl+Del apaga a linha");
+    lbTeclas->setText(
+        QString(m_purchase.imported ? "Às linhas importadas não se juntam outras" : "Enter procura o artigo")
+        + "  ·  Ctrl+Del apaga a linha");
     if (open)
         DBGridDump->setColumnHidden(Consigned, true);
 

@@ -7,6 +7,8 @@
 #include "platform/database/databaseerror.h"
 #include "platform/text/mask.h"
 
+static constexpr int MostNamed = 4;
+
 static QString AmountText(long double amount)
 {
     return FormatMask(Company().mask1, amount);
@@ -74,6 +76,7 @@ TLiqDoc_Forn::TLiqDoc_Forn(const TPayment &payment, QWidget *owner)
 void TLiqDoc_Forn::BuildLayout()
 {
     SetLayout(Column{
+        lbDeFora,
         Fields{
             {"Data Emissão", Row{DATA, Stretch}},
             {"Modo Pagamento", MODO_PAG},
@@ -97,6 +100,12 @@ void TLiqDoc_Forn::SetUpControls()
     MAXIMO->SetMask(Company().mask1);
     MAXIMO->setEnabled(false);
     lbTotal->setStyleSheet("font-weight: 600");
+    lbDeFora->setStyleSheet("font-weight: 600");
+    lbDeFora->setWordWrap(true);
+    lbDeFora->setText("Só as faturas se pagam em conjunto. Fica por liquidar, à parte: "
+                      + m_payment.leftOut.mid(0, MostNamed).join(", ")
+                      + (m_payment.leftOut.size() > MostNamed ? ", ..." : "."));
+    lbDeFora->setHidden(m_payment.leftOut.isEmpty());
     LoadResGlyph(FlatButton4, "save");
     LoadResGlyph(btEmitir, "print");
     LoadResGlyph(btCancelar, "cancel");
@@ -127,6 +136,12 @@ void TLiqDoc_Forn::SetUpGrid()
         return true;
     };
     connect(m_docs, &TDocs::dataChanged, this, &TLiqDoc_Forn::Calcula_Total);
+}
+
+void TLiqDoc_Forn::OnShow()
+{
+    DATA->setFocus();
+    DATA->selectAll();
 }
 
 void TLiqDoc_Forn::Calcula_Total()

@@ -31,10 +31,14 @@ public:
     TNumberEdit *MAXIMO = Make<TNumberEdit>("MAXIMO");
     TLineGrid *DBGridDump = Make<TLineGrid>("DBGridDump");
     QLabel *lbNota = Make<QLabel>("lbNota", "(A liquidar = 0) para excluir o documento do pagamento");
+    QLabel *lbDeFora = Make<QLabel>("lbDeFora");
     QLabel *lbTotal = Make<QLabel>("lbTotal");
     QPushButton *FlatButton4 = Make<QPushButton>("FlatButton4", "&Guardar");
     QPushButton *btEmitir = Make<QPushButton>("btEmitir", "&Emitir");
     QPushButton *btCancelar = Make<QPushButton>("btCancelar", "&Cancelar");
+
+protected:
+    void OnShow() override;
 
 private:
     class TDocs;

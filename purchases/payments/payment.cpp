@@ -54,13 +54,13 @@ std::optional<TPayment> NewPayment(const QList<int> &chosenDocs)
     }
     if (docs.isEmpty())
         return {};
-    const TSupplierDoc first = docs.first();
-    docs.removeIf([](const TSupplierDoc &doc) { return doc.type != SupplierType::Invoice; });
-    if (docs.isEmpty())
-        docs << first;
-
-    TPayment payment{.supplier = first.supplier, .date = ServerNow().date(), .grouped = docs.size() > 1};
+    const auto invoices = std::ranges::count(docs, SupplierType::Invoice, &TSupplierDoc::type);
+    TPayment payment{.supplier = docs.first().supplier, .date = ServerNow().date(), .grouped = invoices > 1};
     for (const TSupplierDoc &doc : docs) {
+        if (invoices > 0 ? doc.type != SupplierType::Invoice : !payment.docs.isEmpty()) {
+            payment.leftOut << SupplierDocTitle(doc);
+            continue;
+        }
         payment.docs << PaidDoc(doc, OwedOn(doc));
         if (payment.grouped)
             payment.docs.last().SetShare(OwedOn(doc));

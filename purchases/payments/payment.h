@@ -36,6 +36,7 @@ struct TPayment
     QString description = {};
     bool grouped = false;
     QList<TPaidDoc> docs = {};
+    QStringList leftOut = {};  // titles of chosen documents that are owed but cannot be paid with these
     // Its header from being written until the server confirms the commit.
     std::optional<TSupplierDoc> unconfirmed = {};
 

@@ -53,7 +53,7 @@ TEST_F(PurchasePostingTest, EachTypeMovesStockItsWayAndStartsInItsState)
         EXPECT_EQ(Stock(hammer), before + c.moved);
         EXPECT_EQ(Bought(code).state, c.state);
         EXPECT_EQ(Owed(code) == 0, c.type == CashPurchase || c.price == 0);
-        EXPECT_EQ(Cost(hammer), 5) << "neither a gift nor a return has a say in the cost";
+        EXPECT_EQ(Cost(hammer) == 5, c.price == 5) << "neither a gift nor a return has a say in the cost";
         EXPECT_EQ(Outcome(CancelPurchase(code)), "ok");
         EXPECT_EQ(Stock(hammer), before);
         EXPECT_THAT(Outcome(CancelPurchase(code)), HasSubstr("Já está anulado"));
@@ -94,6 +94,45 @@ TEST_F(PurchasePostingTest, CostsAsWorkedOutByHand)
     Buy(paperOnly);
     EXPECT_DOUBLE_EQ(Cost(nails), 4);
     EXPECT_EQ(Stock(nails), 16);
+}
+
+TEST_F(PurchasePostingTest, ASlipLeavesNoTraceInTheCost)
+{
+    const int port = AddArticle("PORTO", "Porto", 10, Normal, {{"STOCK_EXISTENTE", 0}, {"ULTIMO_PRECO_CUSTO1", 0}});
+    const auto cancelled = [&](int code) { return CancelPurchase(code) ? -1 : Cost(port); };
+    const double breadCost = Cost(bread);
+    const int first = Buy(Invoice, {{port, 6, 4}});
+    const int second = Buy(Invoice, {{port, 14, 6, 10}, {bread, 1, 77}});
+    EXPECT_DOUBLE_EQ(Cost(port), 4.98);
+
+    // What was sold meanwhile makes no difference: (6 x 4 + 4 x 5.40) / 10.
+    Issue(ClientType::Invoice, bakery, {{port, 5}});
+    TPurchase edit = OpenPurchase(second).value();
+    SetQuantity(edit, 0, 4);
+    DeletePurchaseLine(edit, 1);
+    Buy(edit);
+    EXPECT_DOUBLE_EQ(Cost(port), 4.56);
+    EXPECT_DOUBLE_EQ(Cost(bread), breadCost);
+    EXPECT_DOUBLE_EQ(cancelled(Buy(Invoice, {{port, 10, 60}})), 4.56);
+    EXPECT_DOUBLE_EQ(cancelled(second), 4);
+
+    const int third = Buy(Invoice, {{port, 1, 4}});
+    EXPECT_DOUBLE_EQ(cancelled(first), 4) << "a later purchase stands for the same cost";
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", port}}, {{"ULTIMO_PRECO_CUSTO1", 3}});
+    EXPECT_DOUBLE_EQ(cancelled(third), 3) << "the user has set it";
+}
+
+TEST_F(PurchasePostingTest, TheSamePaperTwiceIsAskedAbout)
+{
+    TPurchase purchase = Purchase(Invoice, {{hammer}});
+    purchase.doc.reference = "FT100";
+    const int first = Buy(purchase);
+    Buy(OpenPurchase(first).value());
+    purchase.doc.reference = "ft100 ";
+    ask.Expect("\"ft100\": nº 2026000001", TScriptedAsk::No);
+    EXPECT_TRUE(PostPurchase(purchase, ask));
+    EXPECT_EQ(Outcome(CancelPurchase(first)), "ok");
+    Buy(purchase);
 }
 
 TEST_F(PurchasePostingTest, NumbersRunByTypeAndYearOfIssue)

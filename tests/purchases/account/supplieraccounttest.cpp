@@ -140,9 +140,12 @@ TEST_F(SupplierAccount, PaysPrintsAndVoids)
 TEST_F(SupplierAccount, PaysTheMarkedInvoicesTogether)
 {
     const int first = Owe(10), second = Owe(20), third = Owe(30);
+    Owe(5, SupplierType::CreditNote);
     TAnaliseFornDlg &account = Open();
     account.DBGridLista->selectAll();
     ExpectWindow<TLiqDoc_Forn>("Pagamentos multiplos", [](TLiqDoc_Forn &payment) {
+        EXPECT_TRUE(payment.lbDeFora->isVisible());
+        EXPECT_THAT(payment.lbDeFora->text().toStdString(), HasSubstr("rédito nº 2026000001."));
         const auto enter = [&payment](const QString &amounts) {
             payment.DBGridDump->GoTo(0, TLiqDoc_Forn::Amount);
             payment.DBGridDump->setFocus();
@@ -159,7 +162,7 @@ TEST_F(SupplierAccount, PaysTheMarkedInvoicesTogether)
     EXPECT_EQ(Settlement(third), "3: 30");
     EXPECT_EQ(Settlement(second), "1: 0");
     EXPECT_TRUE(account.DBGridLista->GoToKey(first));
-    EXPECT_EQ(Shown(account.DBGridPagam, {0, 3}), "A 32,50");
+    EXPECT_EQ(Shown(account.DBGridPagam, {0, 3, 4}), "A 32,50 2,50");
     EXPECT_THAT(Printed(account.Impre, "supplier-payment-grouped-print"), HasSubstr("30,00 30,00 Total 32,50"));
 }
 
