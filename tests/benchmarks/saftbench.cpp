@@ -1,5 +1,5 @@
-// Writes the audit file of a year in a copy of a database of makevolume, and imports it again: saftbench DATABASE YEAR
-// FILE
+// Writes the audit file of a period in a copy of a database of makevolume, and imports it again:
+// saftbench DATABASE 2025-01-01 2025-12-31 FILE
 
 #include "frame/company/company.h"
 #include "frame/start/session.h"
@@ -13,17 +13,19 @@
 int main(int argc, char **argv)
 {
     const QCoreApplication application(argc, argv);
-    if (argc != 4) {
-        std::cerr << "saftbench DATABASE YEAR FILE\n";
+    if (argc != 5) {
+        std::cerr << "saftbench DATABASE FIRST-DAY LAST-DAY FILE\n";
         return 2;
     }
     TDatabase::Main().Connect({.database = argv[1]});
     SetCurrentCompanyId(1);
     LoadCompany(1);
-    const TSaftExport what{TSaftMode::Full, YearPeriod(atoi(argv[2])), ServerNow()};
+    const TPeriod period{QDate::fromString(argv[2], Qt::ISODate), QDate::fromString(argv[3], Qt::ISODate)};
+    const TSaftExport what{TSaftMode::Full, period, ServerNow()};
+    const QString file = argv[4];
     QElapsedTimer clock;
     clock.start();
-    WriteSaftFile(what, argv[3]);
+    WriteSaftFile(what, file);
     const double seconds = double(clock.elapsed()) / 1000;
 
     rusage usage{};
@@ -36,11 +38,10 @@ int main(int argc, char **argv)
               << " s of the processor, " << usage.ru_maxrss / 1024 << " MB\n";
 
     clock.restart();
-    const TSaftContents contents = SurveySaftFile(argv[3]);
-    ImportSaftFile(argv[3], {.clients = true, .articles = true});
+    const TSaftContents contents = SurveySaftFile(file);
+    ImportSaftFile(file, {.clients = true, .articles = true});
     getrusage(RUSAGE_SELF, &usage);
-    std::cout << "Import of " << (QFileInfo(argv[3]).size() >> 20) << " MB with "
-              << contents.clients + contents.articles << " records: " << double(clock.elapsed()) / 1000
-              << " s, at most " << usage.ru_maxrss / 1024 << " MB\n";
+    std::cout << "Import of " << (QFileInfo(file).size() >> 20) << " MB with " << contents.clients + contents.articles
+              << " records: " << double(clock.elapsed()) / 1000 << " s, at most " << usage.ru_maxrss / 1024 << " MB\n";
     TDatabase::Main().Disconnect();
 }
