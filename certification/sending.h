@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QString>
+
 // What the files for the tax authority and its web services have in common.
 
 // LOG_ENV.LEV_TYPE_ID
@@ -11,6 +13,11 @@ constexpr int Registered = 0;
 constexpr int KnownAlready = -3;
 constexpr int OnlyNoted = -100;  // a transport that had begun; it gets no code
 }  // namespace SendState
+
+// The transports that it has to know of, as conditions on a header D: those since the law asks for them, with neither
+// the client nor any of the addresses abroad.
+inline constexpr char SinceTheLaw[] = " AND D.DATA_EMISSAO >= '2013-07-01'";
+QString AtHomeCondition();
 
 // For BloquearComunicacao: whoever stores the codes of transport documents holds it.
 inline constexpr char TransportSendingLock[] = "ComunicarDocumentosTransporteAT";

@@ -30,6 +30,7 @@
 #include "masterdata/tables/vatrates.h"
 #include "platform/forms/component.h"
 #include "platform/system/settings.h"
+#include "taxfiles/import/importsaf_tptdlg.h"
 
 #include <QCloseEvent>
 #include <QLabel>
@@ -288,6 +289,12 @@ void TMainForm::ShowCompanySettings()
 {
     if (TConfiguracaoEmpresaDlg(this, false).ShowModal() == mrOk)
         Carrega_InfoBase();
+}
+
+void TMainForm::ImportSaft()
+{
+    ShowSaftImportWizard(this);
+    Carrega_InfoBase();
 }
 
 void TMainForm::ShowVatTable()

@@ -39,6 +39,7 @@ public:
     void Carrega_InfoBase();
     void ShowStatusOverview();
     void ShowCompanySettings();
+    void ImportSaft();
     void ShowVatTable();
     void ShowPasswordValidity();
     void KeepQuickAccess();

@@ -34,7 +34,6 @@
 #include "sales/lists/seriallists.h"
 #include "sales/subscriptions/subscriptionlists.h"
 #include "screens/users/userslist.h"
-#include "taxfiles/import/importsaf_tptdlg.h"
 #include "taxfiles/saft/saf_tpt_dlg.h"
 #include "taxfiles/saft/saftcommands.h"
 #include "taxfiles/stock/stockscreen.h"
@@ -261,7 +260,7 @@ std::span<const TMenuEntry> MainMenuTree()
         {1, "Inventário de existências (envio à AT)", "InventariodeExistenciasAT", Over(ShowStockInventory)},
         {1, "Análise e criação do ficheiro de auditoria (SAF-T PT)", "GerarficheirodeauditoriaSAFTPT1",
          Over([](QWidget *owner) { TSAF_TPT_Dlg(owner).ShowModal(); })},
-        {1, "Importação de ficheiros SAF-T (PT)", "ImportSAFTPT", Over(ShowSaftImportWizard)},
+        {1, "Importação de ficheiros SAF-T (PT)", "ImportSAFTPT", Own(&TMainForm::ImportSaft)},
         Separator1,
         {1, "Criar cópia de segurança", "Criarcpiadesegurana1"},
         {1, "Restaurar cópia de segurança", "Restaurarcpiadesegurana1"},

@@ -12,7 +12,7 @@ TGrlEdicao *NewViewList(TEditCfg cfg, const QList<TViewColumn> &columns, QWidget
     auto *list = new TGrlEdicao(owner);
     list->SetEditCfg(cfg);
     for (const TViewColumn &column : columns) {
-        const Fld::Flags flags = column.caption.isEmpty() ? Fld::NotInGrid
+        const Fld::Flags flags = column.caption.isEmpty() ? Fld::Hidden
                                  : column.stretches       ? Fld::Stretch
                                                           : Fld::Flags();
         list->SetEditFld({column.name, column.caption, flags, column.width, column.format});

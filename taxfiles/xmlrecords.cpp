@@ -40,6 +40,8 @@ public:
     }
 
 private:
+    QString PathInRecord() const { return m_path.mid(m_recordLength + 1); }
+
     void Enter()
     {
         if (m_lengths.empty() && m_xml.name() != m_paths.first().section('/', 0, 0))
@@ -54,6 +56,8 @@ private:
         if (!m_record && m_paths.contains(m_path)) {
             m_record = TXmlRecord{m_xml.name().toString()};
             m_recordLength = m_path.size();
+        } else if (m_record && m_repeatDepth == 0 && m_record->texts.contains(PathInRecord())) {
+            m_repeatDepth = m_lengths.size();
         }
     }
 
@@ -67,9 +71,10 @@ private:
     {
         if (m_record && m_path.size() == m_recordLength)
             m_visit(*std::exchange(m_record, std::nullopt));
-        else if (const QString path = m_record ? m_path.mid(m_recordLength + 1) : QString();
-                 m_record && !m_record->texts.contains(path))
-            m_record->texts.insert(path, m_text);
+        else if (m_record && m_repeatDepth == 0)
+            m_record->texts.insert(PathInRecord(), m_text);
+        if (m_lengths.size() == m_repeatDepth)
+            m_repeatDepth = 0;
         m_text.clear();
         m_path.truncate(m_lengths.back());
         m_lengths.pop_back();
@@ -83,6 +88,7 @@ private:
     QString m_text;
     std::optional<TXmlRecord> m_record;
     qsizetype m_recordLength = 0;
+    size_t m_repeatDepth = 0;  // of an open element that the record has had before: nothing in it counts
 };
 
 }  // namespace

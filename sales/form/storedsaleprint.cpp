@@ -1,22 +1,16 @@
 #include "sales/form/storedsaleprint.h"
 
+#include "certification/sending.h"
 #include "frame/links.h"
 #include "frame/menus/mainwindow.h"
 #include "sales/print/saleprint.h"
 #include "sales/sale.h"
 
-// Transports that begin or end abroad are not announced. 182 is Portugal.
 static bool LacksTransportCode(int code)
 {
     return RowExists(
-        "SELECT 1 FROM DOC_CAB_CLI D"
-        " LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = D.CODIGO_CLIENTE"
-        " WHERE D.CODIGO_DOCUMENTO = :DOC AND D.CODIGO_ESTADO <> :ANULADO"
-        " AND D.DATA_EMISSAO >= '2013-07-01' AND TRIM(COALESCE(D.DCC_ATDOCCODEID, '')) = ''"
-        " AND (D.CODIGO_CLIENTE = 0 OR (COALESCE(C.ID_NACION, 0) IN (0, 182)"
-        " AND COALESCE(D.DCC_ID_NACION_ENT, 0) IN (0, 182)"
-        " AND COALESCE(D.DCC_ID_NACION_FAT, 0) IN (0, 182)"
-        " AND COALESCE(D.DCC_ID_NACION_CAR, 0) IN (0, 182)))",
+        "SELECT 1 FROM DOC_CAB_CLI D WHERE D.CODIGO_DOCUMENTO = :DOC AND D.CODIGO_ESTADO <> :ANULADO"
+        " AND TRIM(COALESCE(D.DCC_ATDOCCODEID, '')) = '' AND " + AtHomeCondition() + SinceTheLaw,
         {{"DOC", code}, {"ANULADO", DocState::Cancelled}});
 }
 

@@ -15,11 +15,9 @@ TImportSAF_TPTDlg::TImportSAF_TPTDlg(QWidget *owner) : TGrlForm(owner)
     setWindowTitle("Importação de ficheiros SAF-T (PT)");
     LayOut();
     btDirFich->setToolTip("Indicar localização do ficheiro");
-    btDirFich->setMaximumWidth(40);
     lbVerSaft->setTextFormat(Qt::PlainText);
     SetDefaultButton(btSeg);
     SetCancelButton(btCancel);
-    SetEnterMovesOn(false);
     SetAsksBeforeDiscarding(false);
     connect(btAnt, &QPushButton::clicked, this, [this] { ShowPage(Page(m_page - 1)); });
     connect(btSeg, &QPushButton::clicked, this, &TImportSAF_TPTDlg::btSegClick);
@@ -89,6 +87,8 @@ void TImportSAF_TPTDlg::ShowPage(Page page)
     pages[page]->show();
     btAnt->setEnabled(page == Selection || page == Defaults);
     btSeg->setEnabled(page != Results);
+    // Enter behind a typed number must not start an import that nothing takes back.
+    SetEnterMovesOn(page == Defaults);
     btSeg->setText(page >= Defaults ? "&Iniciar" : "&Seguinte");
     QWidget *const first[] = {btSeg, edFich, chkCli->isChecked() ? seNumCli : seNumArt, btCancel};
     first[page]->setFocus();
@@ -197,6 +197,7 @@ void TImportSAF_TPTDlg::ImportTables()
     if (!Busy("A importar...", "\r\rNada foi importado.",
               [&](const TReadProgress &progress) { done = ImportSaftFile(edFich->text().trimmed(), what, progress); }))
         return ShowPage(Defaults);
+    btCancel->setFocus();
     lbResCliImp->setNum(done.clients);
     lbResArtImp->setNum(done.articles);
     QString remarks;
@@ -231,6 +232,7 @@ bool TImportSAF_TPTDlg::Busy(const QString &status, const QString &afterFailure,
 void TImportSAF_TPTDlg::SetStatusMessage(const QString &text)
 {
     m_busy = !text.isEmpty();
+    btCancel->setEnabled(!m_busy);
     lbMsg->setText(text);
     gMsg->setValue(0);
     gMsg->setVisible(m_busy);

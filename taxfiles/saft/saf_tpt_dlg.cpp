@@ -3,9 +3,12 @@
 #include "frame/data/rows.h"
 #include "frame/dialogs/memoeditor.h"
 #include "frame/forms/glyphs.h"
+#include "platform/forms/waitcursor.h"
 #include "taxfiles/saft/saftanalyses.h"
 #include "taxfiles/saft/saftcommands.h"
 #include "taxfiles/saft/saftsummary.h"
+
+#include <QFontDatabase>
 
 TSAF_TPT_Dlg::TSAF_TPT_Dlg(QWidget *owner) : TGrlForm(owner)
 {
@@ -21,7 +24,7 @@ TSAF_TPT_Dlg::TSAF_TPT_Dlg(QWidget *owner) : TGrlForm(owner)
     const TPeriod year = YearPeriod(ServerNow().date().year());
     dtDe->SetDate(year.from);
     dtA->SetDate(year.to);
-    btnCriarSAFT->setIcon(ResGlyph("taxfile"));
+    LoadResGlyph(btnCriarSAFT, "taxfile");
     SetDefaultButton(btnCriarSAFT);
     SetCancelButton(btCancel);
     SetAsksBeforeDiscarding(false);
@@ -60,8 +63,15 @@ void TSAF_TPT_Dlg::btnCriarSAFTClick()
 
 void TSAF_TPT_Dlg::btnSumarioClick()
 {
-    if (const auto period = Period()) {
-        QString text = SaftSummary(*period);
-        ShowMemoEditor("Sumário", text, {.editable = false, .owner = this});
-    }
+    const auto period = Period();
+    if (!period)
+        return;
+    const TWaitCursor wait;
+    TGrlEditMemo summary("Sumário", SaftSummary(*period), {.editable = false, .owner = this});
+    // Its values are lined up with dots, and all its lines are in sight.
+    QFont font = summary.eMemo->font();
+    font.setFamilies(QFontDatabase::systemFont(QFontDatabase::FixedFont).families());
+    summary.eMemo->setFont(font);
+    summary.eMemo->setMinimumSize(640, 540);
+    summary.ShowModal();
 }

@@ -49,12 +49,13 @@ static QString WhereSold(const TPeriod &period)
            + SQLDate(period.to);
 }
 
-// Every card, every buyer without one by tax number and name, and "Desconhecido" for those without a name.
+// Every card, every buyer without one by tax number and name, and "Desconhecido" for those without a name. Where there
+// is no card, or no longer, the latest document tells who it is.
 static QString ClientSales(const TPeriod &period)
 {
     const QString buyer = "IIF(D.CODIGO_CLIENTE = 0 AND D.CLIENTE_NOME > '', %1, '')";
-    return "SELECT S.CODIGO AS CODIGO_CLIENTE, COALESCE(C.CONTRIBUINTE, S.NIF) AS CONTRIBUINTE,"
-           " COALESCE(C.NOME, NULLIF(S.NOME, ''), 'Desconhecido') AS NOME, C.CONTACTO, COALESCE(C.MORADA, B.MORADA_ENT) AS MORADA,"
+    return "SELECT S.CODIGO AS CODIGO_CLIENTE, COALESCE(C.CONTRIBUINTE, B.CLIENTE_NIF, '') AS CONTRIBUINTE,"
+           " COALESCE(C.NOME, B.CLIENTE_NOME, 'Desconhecido') AS NOME, C.CONTACTO, COALESCE(C.MORADA, B.MORADA_ENT) AS MORADA,"
            " COALESCE(C.LOCALIDADE, B.LOCAL_ENT) AS LOCALIDADE, COALESCE(C.CODIGO_POSTAL, B.CPOSTAL_ENT) AS CODIGO_POSTAL,"
            " S.NDEB, S.NCRED, K.DESCRICAO AS TIPCLIENTE, S.NOME AS COMPRADOR FROM ("
            "SELECT CODIGO, NIF, NOME, SUM(NDEB) AS NDEB, SUM(NCRED) AS NCRED, MAX(DOC) AS DOC FROM ("
@@ -63,7 +64,7 @@ static QString ClientSales(const TPeriod &period)
            + " UNION ALL SELECT CODIGO_CLIENTE, '', '', 0, 0, 0 FROM CLIENTES WHERE ID_EMPRESA = :EMPRESA"
              " UNION ALL SELECT 0, '', '', 0, 0, 0 FROM RDB$DATABASE) GROUP BY CODIGO, NIF, NOME) S"
              " LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = S.CODIGO"
-             " LEFT JOIN DOC_CAB_CLI B ON B.CODIGO_DOCUMENTO = IIF(S.NOME > '', S.DOC, 0)" + JoinClientType;
+             " LEFT JOIN DOC_CAB_CLI B ON B.CODIGO_DOCUMENTO = IIF(C.NOME IS NULL AND (S.CODIGO <> 0 OR S.NOME > ''), S.DOC, 0)" + JoinClientType;
 }
 
 // Every article, and "Desconhecido" for the lines without one.
@@ -88,12 +89,12 @@ static QString DocSales(const TPeriod &period, const QString &restriction = {})
 }
 
 // "A" from the largest down for as long as they stay within 80 % of the whole, "C" from the smallest up within 10 %;
-// each class takes its first row whatever its size. What sold nothing is "B".
-static QString WithClasses(const QString &sales)
+// each class takes its first row whatever its size. What sold nothing is "B". Equal sales are ranked by the key, so
+// that the screen, the print and the export agree.
+static QString WithClasses(const QString &sales, const QString &key)
 {
     const QString ranked =
-        "SELECT V.*, ROUND(NCRED - NDEB, 6) AS VALOR, ROW_NUMBER() OVER (ORDER BY NCRED - NDEB DESC) AS N,"
-        " SUM(NCRED - NDEB) OVER () AS TUDO FROM ("
+        "SELECT V.*, ROUND(NCRED - NDEB, 6) AS VALOR, ROW_NUMBER() OVER (ORDER BY ROUND(NCRED - NDEB, 6) DESC, " + key + ") AS N, SUM(NCRED - NDEB) OVER () AS TUDO FROM ("
         + sales + ") V";
     const QString running = "SELECT R.*, SUM(VALOR) OVER (ORDER BY N) AS ATE FROM (" + ranked + ") R";
     const QString bounded =
@@ -113,8 +114,8 @@ QString SaftAnalysisStatement(TSaftAnalysis analysis, const TPeriod &period)
     case TSaftAnalysis::Clients: return ClientSales(period);
     case TSaftAnalysis::Articles: return ArticleSales(period, Rounded(LineValue));
     case TSaftAnalysis::Documents: return DocSales(period);
-    case TSaftAnalysis::ClientsABC: return WithClasses(ClientSales(period));
-    case TSaftAnalysis::ArticlesABC: return WithClasses(ArticleSales(period, LineValue));
+    case TSaftAnalysis::ClientsABC: return WithClasses(ClientSales(period), "CODIGO_CLIENTE, CONTRIBUINTE, NOME");
+    case TSaftAnalysis::ArticlesABC: return WithClasses(ArticleSales(period, LineValue), "ID_ARTIGO");
     }
     return {};
 }
@@ -262,6 +263,8 @@ void ShowClients(TEditCfg cfg, const TPeriod &period, QWidget *owner)
 {
     cfg.table = "CLIENTES";
     cfg.title = "Análise de clientes";
+    // The amounts before the address, or a small screen would not show them.
+    cfg.layoutColumns = {1, 2, 3, 8, 9, 4, 5, 6, 7, 10};
     const TLandscapeLists landscape;
     ShowWithDetail(NewViewList(cfg,
                                {{"CODIGO_CLIENTE", "Código Int.", 6},
@@ -300,7 +303,7 @@ void ShowClasses(TEditCfg cfg, bool byClient, QWidget *owner)
 {
     cfg.table = "AUX_LISTAGENS";
     cfg.title = byClient ? "Análise ABC das vendas / cliente" : "Análise ABC das vendas / artigo";
-    cfg.orderFields = {-3};
+    cfg.orderFields = {-3, 4};
     cfg.layoutColumns = byClient ? QList{1, 2, 3, 4} : QList{1, 5, 2, 3, 4};
     const QList<TViewColumn> classes{Amount("VALOR", "Total incid."), {"ABC", "ABC", 1}};
     NewViewList(cfg,

@@ -1,5 +1,6 @@
 #include "taxfiles/saft/saftsummary.h"
 
+#include "certification/sending.h"
 #include "certification/taxrules.h"
 #include "documents/print/printtexts.h"
 #include "frame/company/company.h"

@@ -7,7 +7,6 @@
 #include "frame/start/session.h"
 
 static const char *const Unsent = " AND (D.EST_ENV_DIR IS NULL OR D.EST_ENV_DIR > 0)";
-static const char *const SinceTheLaw = " AND D.DATA_EMISSAO >= '2013-07-01'";
 
 QString GuideTypes()
 {
@@ -18,16 +17,6 @@ QString GuideTypes()
 static QString CompanyGuides()
 {
     return "D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO IN " + GuideTypes();
-}
-
-QString AtHomeCondition()
-{
-    constexpr int Portugal = 182;
-    QStringList atHome;
-    for (const char *country : {"(SELECT C.ID_NACION FROM CLIENTES C WHERE C.CODIGO_CLIENTE = D.CODIGO_CLIENTE)",
-                                "D.DCC_ID_NACION_ENT", "D.DCC_ID_NACION_FAT", "D.DCC_ID_NACION_CAR"})
-        atHome << QString("COALESCE(%1, 0) IN (0, %2)").arg(country).arg(Portugal);
-    return "(D.CODIGO_CLIENTE + 0 = 0 OR (" + atHome.join(" AND ") + "))";
 }
 
 QString ReportableGuidesCondition()

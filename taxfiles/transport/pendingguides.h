@@ -12,8 +12,6 @@
 
 // "(7, 8, 9, 96)"
 QString GuideTypes();
-// Neither the client nor any of the addresses is abroad.
-QString AtHomeCondition();
 // Guides that it has to know of: issued since it asks for them, for goods that stay in the country.
 QString ReportableGuidesCondition();
 // Of those, the ones never sent or refused; a cancelled one only when it had a code.

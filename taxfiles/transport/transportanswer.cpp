@@ -94,24 +94,55 @@ static void MarkSent(int guide, int sendState)
         {{"ENVIO", sendState}, {"ABERTO", DocState::Open}, {"FECHADO", DocState::Closed}, {"DOC", guide}});
 }
 
-// Answers how many documents the file had.
-static int CompleteLog(int guide, const Tresp_docs_trans &answer, const TAnswerOutcome &outcome, const QDateTime &now)
+// The guide was cancelled, in time, after the file that is answered had gone: the tax authority takes it for valid. No
+// file tells of a cancellation before the guide has its code.
+static bool OwesCancellation(int guide, const QDateTime &now)
 {
-    // That of the guide, or else the latest.
-    const auto log = ReadRow(
-        "SELECT FIRST 1 LEV_ID, LEV_DOCS_PROC FROM LOG_ENV WHERE ID_EMPRESA = :EMPRESA AND LEV_TYPE_ID = :TIPO"
-        " ORDER BY IIF(LEV_ID = (SELECT LOG_ENV_DIR FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC), 0, 1), LEV_ID DESC",
-        {{"EMPRESA", CurrentCompanyId()}, {"TIPO", TSendLog::TransportFile}, {"DOC", guide}});
-    if (!log)
-        return 0;
+    return RowExists(
+        "SELECT 1 FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC AND CODIGO_ESTADO = :ANULADO AND DATAHORA > :AGORA"
+        " AND (COALESCE(DCC_ATDOCCODEID, '') = '' OR (EST_ENV_DIR IS NULL AND LOG_ENV_DIR IS NULL))",
+        {{"DOC", guide}, {"ANULADO", DocState::Cancelled}, {"AGORA", now}});
+}
+
+static void StoreCode(int guide, const Tresp_docs_trans::Tdoc &doc, const QDateTime &now, QStringList &problems)
+{
+    if (OwesCancellation(guide, now)) {
+        UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", guide}}, {{"EST_ENV_DIR", {}}, {"LOG_ENV_DIR", {}}});
+        problems << doc.DocumentNumber + ": foi anulado depois de exportado. Falta comunicar a anulação.";
+    } else {
+        MarkSent(guide, SendState::Registered);
+    }
+    const auto store = [&] {
+        UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", guide}}, {{"DCC_ATDOCCODEID", doc.ATDocCodeID}});
+    };
+    // The answer to a cancellation need not repeat the code.
+    if (!doc.ATDocCodeID.isEmpty() && !ChangeSealedDoc(guide, SealRule::ChangeAnyway, store))
+        problems << doc.DocumentNumber
+                        + ": o código ficou guardado, mas o conteúdo do documento está diferente do original.";
+}
+
+// The log of the file that carried these guides, or else the latest.
+static std::optional<TRow> AnsweredLog(const std::set<int> &guides)
+{
+    const QString logs = "SELECT FIRST 1 LEV_ID, LEV_DOCS_PROC FROM LOG_ENV WHERE ID_EMPRESA = :EMPRESA AND LEV_TYPE_ID = :TIPO";
+    TParams params{{"EMPRESA", CurrentCompanyId()}, {"TIPO", TSendLog::TransportFile}};
+    for (const int guide : guides) {
+        params.Set("DOC", guide);
+        if (auto log = ReadRow(logs + " AND LEV_ID = (SELECT LOG_ENV_DIR FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC)", params))
+            return log;
+    }
+    return ReadRow(logs + " ORDER BY LEV_ID DESC", params);
+}
+
+static void CompleteLog(int log, const Tresp_docs_trans &answer, const TAnswerOutcome &outcome, const QDateTime &now)
+{
     QString errors = "";
     for (const auto &[message, lines] : answer.Errors)
         errors += message + " [" + lines + "]\r\n";
     for (const QString &problem : outcome.problems)
         errors += problem + "\r\n";
-    UpdateRow("LOG_ENV", {{"LEV_ID", log->Int("LEV_ID")}},
+    UpdateRow("LOG_ENV", {{"LEV_ID", log}},
               {{"LEV_DOCS_REGIST", outcome.registered}, {"LEV_LOG_ERR", errors}, {"LEV_DT_END", now}});
-    return log->Int("LEV_DOCS_PROC");
 }
 
 TVerdict StoreTransportAnswer(const Tresp_docs_trans &answer, TAnswerOutcome &outcome)
@@ -149,20 +180,15 @@ TVerdict StoreTransportAnswer(const Tresp_docs_trans &answer, TAnswerOutcome &ou
     for (const auto &[guide, doc] : coded)
         locks.clientDocs.insert(guide);
     return RunPosting(locks, outcome, [&](TAnswerOutcome &stored, const QDateTime &now) {
-        for (const auto &[guide, doc] : coded) {
-            MarkSent(guide, SendState::Registered);
-            const auto store = [&] {
-                UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", guide}}, {{"DCC_ATDOCCODEID", doc.ATDocCodeID}});
-            };
-            // The answer to a cancellation need not repeat the code.
-            if (!doc.ATDocCodeID.isEmpty() && !ChangeSealedDoc(guide, SealRule::ChangeAnyway, store))
-                stored.problems
-                    << doc.DocumentNumber
-                           + ": o código ficou guardado, mas o conteúdo do documento está diferente do original.";
-        }
+        const auto log = AnsweredLog(locks.clientDocs);
+        for (const auto &[guide, doc] : coded)
+            StoreCode(guide, doc, now, stored.problems);
         for (const int guide : noted)
             MarkSent(guide, SendState::OnlyNoted);
-        stored.sent = CompleteLog(locks.clientDocs.empty() ? 0 : *locks.clientDocs.begin(), answer, stored, now);
+        if (log) {
+            stored.sent = log->Int("LEV_DOCS_PROC");
+            CompleteLog(log->Int("LEV_ID"), answer, stored, now);
+        }
         return TVerdict();
     });
 }
@@ -175,6 +201,8 @@ static void TellOutcome(const TAnswerOutcome &outcome, QWidget *owner)
         text += "\rDocumentos com erros.: " + QString::number(outcome.sent - outcome.registered);
     if (!outcome.problems.isEmpty())
         text += "\r\r" + outcome.problems.mid(0, MostNamed).join('\r');
+    if (outcome.problems.size() > MostNamed)
+        text += "\r(e mais " + QString::number(outcome.problems.size() - MostNamed) + ')';
     TWindowAsk ask(owner);
     if (outcome.refusals == 0 && outcome.problems.isEmpty())
         ask.Tell(text, TAsk::Tone::Information);

@@ -69,7 +69,7 @@ static void AddCommands(TGrlEdicao *list)
 
     list->btNovo->setText("&Emitir");
     list->btNovo->setToolTip("Imprimir documento");
-    list->btNovo->setIcon(ResGlyph("print"));
+    LoadResGlyph(list->btNovo, "print");
     list->SetEditEvents({.onNew = [](TGrlEdicao &shown, const QString &) {
         PrintGuide(shown);
         return false;

@@ -27,3 +27,15 @@ inline std::function<void(QWidget *)> Sees(const TColumnTexts &expected)
         list->close();
     };
 }
+
+// Answers a list's window: clicks its first extra button on the row with this value, and closes it afterwards.
+inline std::function<void(QWidget *)> OpensDetail(const QString &column, const QVariant &value)
+{
+    return [column, value](QWidget *window) {
+        auto *list = qobject_cast<TGrlEdicao *>(window);
+        ASSERT_TRUE(list);
+        EXPECT_TRUE(list->QueryEdicao->Locate({column}, {value})) << qPrintable(value.toString());
+        list->btReDef1->click();
+        list->close();
+    };
+}

@@ -95,6 +95,15 @@ TEST_F(SaftImportTest, TakesEachClientOnceAndFitsWhatIsTooLong)
     EXPECT_EQ(Import(xml).clients, 0);
 }
 
+TEST_F(SaftImportTest, MixesNoDeliveryAddresses)
+{
+    Import(AuditFile(Customer("1", "Ana",
+                              "<ShipToAddress><City>Faro</City></ShipToAddress>"
+                              "<ShipToAddress><AddressDetail>Rua do Norte</AddressDetail><City>Braga</City></ShipToAddress>"
+                              "<Fax>123</Fax>")));
+    EXPECT_EQ(Texts("SELECT MORADA_ENT || LOCAL_ENT || FAX FROM CLIENTES WHERE NOME = 'Ana'"), QStringList("Faro123"));
+}
+
 TEST_F(SaftImportTest, MatchesArticlesByDescriptionAndBarcode)
 {
     UpdateRow("ARTIGOS", {{"ID_ARTIGO", wine}}, {{"REFERENCIA", "101"}});

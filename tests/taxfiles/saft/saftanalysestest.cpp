@@ -44,6 +44,33 @@ TEST_F(SaftAnalysesTest, AllAgreeOnWhatWasSold)
     }
 }
 
+TEST_F(SaftAnalysesTest, EachRowOpensItsOwnDocuments)
+{
+    Issue(Invoice, bakery, {{hammer, 3}, {bread, 5}});
+    Issue(Invoice, garage, {{hammer, 2}});
+    ExecSQL("DELETE FROM CLIENTES WHERE CODIGO_CLIENTE = :CLIENTE", {{"CLIENTE", garage}});
+    for (const auto &[name, bottles] : {std::pair{"Rui D'Ávila", 4}, {"Ana", 1}}) {
+        TSale named = Draft(SimplifiedInvoice, 0, {{wine, double(bottles)}});
+        named.doc.name = name;
+        named.doc.taxNumber = "502011475";
+        Issue(named);
+    }
+    UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", Issue(SimplifiedInvoice, 0, {{wine, 3}})}}, {{"CLIENTE_NOME", ""}});
+
+    for (const auto &[name, base] : {std::pair{"Rui D'Ávila", "20"}, {"Desconhecido", "15"}}) {
+        answers.Expect("de clientes", OpensDetail("NOME", name));
+        answers.Expect("Documentos do cliente", Sees({{"VTOTI_CRE", {base}}}));
+        ShowSaftAnalysis(TSaftAnalysis::Clients, March, nullptr);
+    }
+    answers.Expect("de clientes", OpensDetail("CODIGO_CLIENTE", bakery));
+    answers.Expect("Documentos do cliente", OpensDetail("CODIGO_CLIENTE", bakery));
+    answers.Expect("Detalhe", Sees({{"VALLIN", {"10", "30"}}}));
+    ShowSaftAnalysis(TSaftAnalysis::Clients, March, nullptr);
+    answers.Expect("de artigos", OpensDetail("ID_ARTIGO", hammer));
+    answers.Expect("Documentos do artigo", Sees({{"VALCRE", {"20", "30"}}}));
+    ShowSaftAnalysis(TSaftAnalysis::Articles, March, nullptr);
+}
+
 TEST_F(SaftAnalysesTest, ClassesFollowTheShares)
 {
     for (const int value : {60, 500, 40, 300, 100})

@@ -1,6 +1,7 @@
 #include "certification/seal.h"
 #include "certification/sending.h"
 #include "platform/files/archive.h"
+#include "receivables/cancel.h"
 #include "taxfiles/transport/pendingguides.h"
 #include "taxfiles/transport/sendlog.h"
 #include "taxfiles/transport/transportanswer.h"
@@ -34,18 +35,30 @@ protected:
         CreateArchive(dataFolder.filePath("resposta.zip"), files);
         return dataFolder.filePath("resposta.zip");
     }
+    std::vector<int> ExportedGuides(int count)
+    {
+        std::vector<int> guides;
+        for (int i = 0; i < count; ++i) {
+            TSale sale = Draft(ClientType::TransportGuide, bakery, {{hammer, 2}});
+            sale.doc.loading = {"Rua da Sofia, 12", "Coimbra", "3000-389", 182};
+            sale.doc.transportStart = ServerNow().addSecs(3600);
+            guides.push_back(Issue(sale));
+        }
+        LogTransportFile(guides, ServerNow());
+        return guides;
+    }
+    static std::vector<int> Pending()
+    {
+        std::vector<int> guides;
+        ForEachRow("SELECT CODIGO_DOCUMENTO FROM DOC_CAB_CLI D WHERE " + PendingGuidesCondition() + " ORDER BY 1",
+                   {{"EMPRESA", 1}}, [&guides](const TRow &row) { guides.push_back(row.At(0).toInt()); });
+        return guides;
+    }
 };
 
 TEST_F(TransportAnswerTest, StoresTheCodesAndReportsTheRest)
 {
-    std::vector<int> guides;
-    for (int i = 0; i < 4; ++i) {
-        TSale sale = Draft(ClientType::TransportGuide, bakery, {{hammer, 2}});
-        sale.doc.loading = {"Rua da Sofia, 12", "Coimbra", "3000-389", 182};
-        sale.doc.transportStart = ServerNow().addSecs(3600);
-        guides.push_back(Issue(sale));
-    }
-    LogTransportFile(guides, ServerNow());
+    const std::vector<int> guides = ExportedGuides(4);
     UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", guides[1]}}, {{"CLIENTE_NOME", "Outro"}});
 
     TAnswerOutcome outcome;
@@ -55,10 +68,7 @@ TEST_F(TransportAnswerTest, StoresTheCodesAndReportsTheRest)
     EXPECT_EQ(CheckDocSeal(guides[0]), SealState::Intact);
     EXPECT_EQ(CheckDocSeal(guides[1]), SealState::Broken);
     EXPECT_EQ(Stored(guides[2]).sendState, SendState::OnlyNoted);
-    EXPECT_EQ(ReadValue("SELECT LIST(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI D WHERE " + PendingGuidesCondition(),
-                        {{"EMPRESA", 1}})
-                  .toString(),
-              QString::number(guides[3]));
+    EXPECT_EQ(Pending(), std::vector{guides[3]});
     const QString logged = ReadValue("SELECT LEV_LOG_ERR FROM LOG_ENV").toString();
     for (const char *expected :
          {"Morada inválida [90,95]", "000099: o documento não existe", "000002: o código ficou guardado"})
@@ -68,8 +78,30 @@ TEST_F(TransportAnswerTest, StoresTheCodesAndReportsTheRest)
     answers.Expect("Códigos de documentos de transporte",
                    Sees({{"DCC_ATDOCCODEID", {"", "", "111", "222"}}, {"TIPOENV", QStringList(4, "Export.")}}));
     ShowTransportDocs(true, nullptr);
-    answers.Expect("Log de exportação", Sees({{"LEV_DOCS_REGIST", {"3"}}}));
+    answers.Expect("Log de exportação", OpensDetail("LEV_DOCS_REGIST", 3));
+    answers.Expect("Detalhe da exportação", Sees({{"ESTENV", {"", "Reg.", "Reg.", "Reg."}}}));
     ShowATSendLog(TSendLog::TransportFile, nullptr);
+}
+
+TEST_F(TransportAnswerTest, AnOlderAnswerDoesNotBuryACancellation)
+{
+    const std::vector<int> guides = ExportedGuides(2);
+    const Tresp_docs_trans answer{.Docs = {{"7 2601/000001", "111"}, {"7 2601/000002", "222"}}};
+    TAnswerOutcome outcome;
+    // The first before it has its code; the second after, and then the same answer is read again.
+    std::vector<int> cancelled;
+    for (const int guide : guides) {
+        ASSERT_EQ(Outcome(PostCancellation(guide, TSentTransports::Cancelled, "Engano")), "ok");
+        cancelled.push_back(guide);
+        ASSERT_EQ(Outcome(StoreTransportAnswer(answer, outcome)), "ok");
+        EXPECT_EQ(Pending(), cancelled);
+        EXPECT_EQ(outcome.problems.size(), qsizetype(cancelled.size()));
+    }
+
+    LogTransportFile(guides, ServerNow());
+    ASSERT_EQ(Outcome(StoreTransportAnswer(answer, outcome)), "ok");
+    EXPECT_EQ(Pending(), std::vector<int>());
+    EXPECT_EQ(outcome.problems, QStringList());
 }
 
 TEST_F(TransportAnswerTest, RefusesWhatIsNoAnswer)

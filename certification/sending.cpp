@@ -1,0 +1,13 @@
+#include "certification/sending.h"
+
+#include <QStringList>
+
+QString AtHomeCondition()
+{
+    constexpr int Portugal = 182;
+    QStringList atHome;
+    for (const char *country : {"(SELECT C.ID_NACION FROM CLIENTES C WHERE C.CODIGO_CLIENTE = D.CODIGO_CLIENTE)",
+                                "D.DCC_ID_NACION_ENT", "D.DCC_ID_NACION_FAT", "D.DCC_ID_NACION_CAR"})
+        atHome << QString("COALESCE(%1, 0) IN (0, %2)").arg(country).arg(Portugal);
+    return "(D.CODIGO_CLIENTE + 0 = 0 OR (" + atHome.join(" AND ") + "))";
+}
