@@ -33,7 +33,7 @@ public:
             }
         }
         if (m_xml.error() == QXmlStreamReader::PrematureEndOfDocumentError)
-            throw EXmlError("O ficheiro está incompleto.");
+            throw EXmlError("O ficheiro está incompleto. Copiá-lo ou exportá-lo de novo.");
         if (m_xml.hasError())
             throw EXmlError(QString("O ficheiro não é XML válido, ou a sua codificação não é conhecida (linha %1).")
                                 .arg(m_xml.lineNumber()));

@@ -10,7 +10,8 @@ static bool LacksTransportCode(int code)
 {
     return RowExists(
         "SELECT 1 FROM DOC_CAB_CLI D WHERE D.CODIGO_DOCUMENTO = :DOC AND D.CODIGO_ESTADO <> :ANULADO"
-        " AND TRIM(COALESCE(D.DCC_ATDOCCODEID, '')) = '' AND " + AtHomeCondition() + SinceTheLaw,
+        " AND TRIM(COALESCE(D.DCC_ATDOCCODEID, '')) = '' AND "
+            + AtHomeCondition() + SinceTheLaw,
         {{"DOC", code}, {"ANULADO", DocState::Cancelled}});
 }
 

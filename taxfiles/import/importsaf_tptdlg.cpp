@@ -16,6 +16,7 @@ TImportSAF_TPTDlg::TImportSAF_TPTDlg(QWidget *owner) : TGrlForm(owner)
     LayOut();
     btDirFich->setToolTip("Indicar localização do ficheiro");
     lbVerSaft->setTextFormat(Qt::PlainText);
+    lbVerSaft->setWordWrap(true);
     SetDefaultButton(btSeg);
     SetCancelButton(btCancel);
     SetAsksBeforeDiscarding(false);
@@ -57,15 +58,18 @@ void TImportSAF_TPTDlg::LayOut()
             Group("Tabelas a importar",
                   Row{Fill(Column{chkEmp, lbRegEmp}), Fill(Column{chkArt, lbRegArt}), Fill(Column{chkCli, lbRegCli})}),
             Stretch)),
-        Fill(Group(pOmiss, Heading("Valores por omissão e obrigatórios:"),
-                   Explanation({"Indicar os valores por omissão e obrigatórios a aplicar.",
-                                "Iniciar o processo de importação."}),
-                   Row{Fill(Group(pOmissCli, Fields{{"Número inicial", seNumCli}, {"Tipo", lstTiposCli}}, Stretch)),
-                       Fill(Group(pOmissArt, Fields{{"Número inicial", seNumArt},
-                                                    {"", chkMovStk},
-                                                    {"Unidade", lstUnidArt},
-                                                    {"Taxa de IVA", lstIvasArt}}))},
-                   Stretch)),
+        Fill(Group(
+            pOmiss, Heading("Valores por omissão e obrigatórios:"),
+            Explanation(
+                {"Indicar os valores por omissão e obrigatórios a aplicar.", "Iniciar o processo de importação."}),
+            Row{Fill(Group(pOmissCli, Fields{{"Número inicial", seNumCli}, {"Tipo", lstTiposCli}}, Stretch)),
+                Fill(Group(pOmissArt, Fields{{"Número inicial", seNumArt},
+                                             {"", chkMovStk},
+                                             {"Unidade", lstUnidArt},
+                                             {"Taxa de IVA", lstIvasArt}}))},
+            new QLabel("A referência de cada artigo passa a ser o seu número; do ficheiro fica o código de barras.",
+                       this),
+            Stretch)),
         Fill(Group(pResult, Heading("Resultados da importação:"),
                    Explanation({"São indicados abaixo os resultados da importação, para as tabelas selecionadas.",
                                 "Registos existentes, iguais aos importados, não foram alterados nem duplicados."}),
@@ -115,7 +119,7 @@ TVerdict TImportSAF_TPTDlg::CheckSelection() const
     if (edFich->text().trimmed().isEmpty())
         return TRefusal{"Indicar o caminho para o ficheiro a importar", "edFich"};
     if (!chkEmp->isEnabled())
-        return TRefusal{"Nada a importar ou ficheiro inválido", "edFich"};
+        return TRefusal{"Nada a importar ou ficheiro inválido\r\r" + m_fileFault, "edFich"};
     if (!chkEmp->isChecked() && !chkCli->isChecked() && !chkArt->isChecked())
         return TRefusal{"Selecionar uma ou mais tabelas para importar", "chkEmp"};
     return {};
@@ -132,13 +136,22 @@ void TImportSAF_TPTDlg::btDirFichClick()
     // The same name again is a wish to have it read again.
     edFich->clear();
     edFich->setText(fileName);
+    if (!m_fileFault.isEmpty())
+        TWindowAsk(this).Tell(m_fileFault, TAsk::Tone::Error);
 }
 
 void TImportSAF_TPTDlg::edFichChange()
 {
     Offer({});
-    if (const QString fileName = edFich->text().trimmed(); QFileInfo(fileName).isFile())
-        Busy("A analisar...", {}, [&](const TReadProgress &progress) { Offer(SurveySaftFile(fileName, progress)); });
+    const QString fileName = edFich->text().trimmed();
+    m_fileFault = "O ficheiro indicado não existe.";
+    if (!QFileInfo(fileName).isFile())
+        return;
+    m_fileFault =
+        Busy("A analisar...", [&](const TReadProgress &progress) { Offer(SurveySaftFile(fileName, progress)); });
+    // No message: it would take the keys of somebody who is still typing.
+    if (!m_fileFault.isEmpty())
+        lbVerSaft->setText(m_fileFault);
 }
 
 void TImportSAF_TPTDlg::Offer(const std::optional<TSaftContents> &contents)
@@ -194,9 +207,13 @@ void TImportSAF_TPTDlg::ImportTables()
                            .vatRate = lstIvasArt->Key(),
                            .productsMoveStock = chkMovStk->isChecked()};
     TSaftImported done;
-    if (!Busy("A importar...", "\r\rNada foi importado.",
-              [&](const TReadProgress &progress) { done = ImportSaftFile(edFich->text().trimmed(), what, progress); }))
+    const QString failure = Busy("A importar...", [&](const TReadProgress &progress) {
+        done = ImportSaftFile(edFich->text().trimmed(), what, progress);
+    });
+    if (!failure.isEmpty()) {
+        TWindowAsk(this).Tell(failure + "\r\rNada foi importado.", TAsk::Tone::Error);
         return ShowPage(Defaults);
+    }
     btCancel->setFocus();
     lbResCliImp->setNum(done.clients);
     lbResArtImp->setNum(done.articles);
@@ -209,10 +226,9 @@ void TImportSAF_TPTDlg::ImportTables()
                           remarks.isEmpty() ? TAsk::Tone::Information : TAsk::Tone::Warning);
 }
 
-bool TImportSAF_TPTDlg::Busy(const QString &status, const QString &afterFailure,
-                             const std::function<void(const TReadProgress &)> &work)
+QString TImportSAF_TPTDlg::Busy(const QString &status, const std::function<void(const TReadProgress &)> &work)
 {
-    std::optional<QString> failure;
+    QString failure;
     SetStatusMessage(status);
     try {
         const TWaitCursor wait;
@@ -224,9 +240,7 @@ bool TImportSAF_TPTDlg::Busy(const QString &status, const QString &afterFailure,
         failure = QString::fromUtf8(error.what());
     }
     SetStatusMessage({});
-    if (failure)
-        TWindowAsk(this).Tell(*failure + afterFailure, TAsk::Tone::Error);
-    return !failure;
+    return failure;
 }
 
 void TImportSAF_TPTDlg::SetStatusMessage(const QString &text)

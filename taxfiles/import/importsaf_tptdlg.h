@@ -74,12 +74,12 @@ private:
     TVerdict CheckSelection() const;
     void LoadDefaultLists();
     void ImportTables();
-    // Runs the work under a status line. False when it failed, and the user was told.
-    bool Busy(const QString &status, const QString &afterFailure,
-              const std::function<void(const TReadProgress &)> &work);
+    // Runs the work under a status line. Answers why it failed, if it did.
+    QString Busy(const QString &status, const std::function<void(const TReadProgress &)> &work);
     void SetStatusMessage(const QString &text);
 
     Page m_page = Start;
+    QString m_fileFault;  // why the file of the path will not do
     bool m_busy = false;
 };
 

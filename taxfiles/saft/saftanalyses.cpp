@@ -94,8 +94,8 @@ static QString DocSales(const TPeriod &period, const QString &restriction = {})
 static QString WithClasses(const QString &sales, const QString &key)
 {
     const QString ranked =
-        "SELECT V.*, ROUND(NCRED - NDEB, 6) AS VALOR, ROW_NUMBER() OVER (ORDER BY ROUND(NCRED - NDEB, 6) DESC, " + key + ") AS N, SUM(NCRED - NDEB) OVER () AS TUDO FROM ("
-        + sales + ") V";
+        "SELECT V.*, ROUND(NCRED - NDEB, 6) AS VALOR, ROW_NUMBER() OVER (ORDER BY ROUND(NCRED - NDEB, 6) DESC, " + key
+        + ") AS N, SUM(NCRED - NDEB) OVER () AS TUDO FROM (" + sales + ") V";
     const QString running = "SELECT R.*, SUM(VALOR) OVER (ORDER BY N) AS ATE FROM (" + ranked + ") R";
     const QString bounded =
         "SELECT U.*,"

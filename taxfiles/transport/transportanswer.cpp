@@ -124,11 +124,13 @@ static void StoreCode(int guide, const Tresp_docs_trans::Tdoc &doc, const QDateT
 // The log of the file that carried these guides, or else the latest.
 static std::optional<TRow> AnsweredLog(const std::set<int> &guides)
 {
-    const QString logs = "SELECT FIRST 1 LEV_ID, LEV_DOCS_PROC FROM LOG_ENV WHERE ID_EMPRESA = :EMPRESA AND LEV_TYPE_ID = :TIPO";
+    const QString logs =
+        "SELECT FIRST 1 LEV_ID, LEV_DOCS_PROC FROM LOG_ENV WHERE ID_EMPRESA = :EMPRESA AND LEV_TYPE_ID = :TIPO";
     TParams params{{"EMPRESA", CurrentCompanyId()}, {"TIPO", TSendLog::TransportFile}};
     for (const int guide : guides) {
         params.Set("DOC", guide);
-        if (auto log = ReadRow(logs + " AND LEV_ID = (SELECT LOG_ENV_DIR FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC)", params))
+        if (auto log = ReadRow(
+                logs + " AND LEV_ID = (SELECT LOG_ENV_DIR FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC)", params))
             return log;
     }
     return ReadRow(logs + " ORDER BY LEV_ID DESC", params);

@@ -97,10 +97,11 @@ TEST_F(SaftImportTest, TakesEachClientOnceAndFitsWhatIsTooLong)
 
 TEST_F(SaftImportTest, MixesNoDeliveryAddresses)
 {
-    Import(AuditFile(Customer("1", "Ana",
-                              "<ShipToAddress><City>Faro</City></ShipToAddress>"
-                              "<ShipToAddress><AddressDetail>Rua do Norte</AddressDetail><City>Braga</City></ShipToAddress>"
-                              "<Fax>123</Fax>")));
+    Import(AuditFile(
+        Customer("1", "Ana",
+                 "<ShipToAddress><City>Faro</City></ShipToAddress>"
+                 "<ShipToAddress><AddressDetail>Rua do Norte</AddressDetail><City>Braga</City></ShipToAddress>"
+                 "<Fax>123</Fax>")));
     EXPECT_EQ(Texts("SELECT MORADA_ENT || LOCAL_ENT || FAX FROM CLIENTES WHERE NOME = 'Ana'"), QStringList("Faro123"));
 }
 
@@ -173,9 +174,8 @@ TEST_F(SaftImportTest, TheWizardLeadsFromTheFileToTheCounts)
     wizard.btSeg->click();
     answers.Expect("Indicar o caminho");
     wizard.btSeg->click();
-    answers.Expect("incompleto");
     wizard.edFich->setText(Saved("<AuditFile>"));
-    answers.Expect("Nada a importar");
+    answers.Expect("incompleto");
     wizard.btSeg->click();
 
     wizard.edFich->clear();
