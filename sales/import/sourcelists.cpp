@@ -119,7 +119,9 @@ QList<TCardColumn> TSourceList::Columns(const TContents &contents) const
     }
     if (contents.showsParty) {
         const char *const party = m_type == ClientType::SupplierOrder ? "Fornecedor" : "Cliente";
-        columns << QList<TCardColumn>{{{"CONTRIBUINTE", "NIF", {}, 15}}, {{"NOME", party, Fld::Stretch, 25}}};
+        // Before the last two, so that a small screen shows whose the documents are.
+        columns.insert(columns.size() - 2, {{"CONTRIBUINTE", "NIF", {}, 15}});
+        columns.insert(columns.size() - 2, {{"NOME", party, Fld::Stretch, 25}});
     }
     if (contents.toImport && !OfWorkSheets())
         columns << TCardColumn{{"OBSERV", "Observações", Fld::Stretch, 25}};
