@@ -4,6 +4,7 @@
 #include "frame/data/rows.h"
 #include "frame/forms/glyphs.h"
 #include "platform/forms/waitcursor.h"
+#include "platform/text/mask.h"
 #include "purchases/account/supplierstatementprint.h"
 #include "screens/output/printedtable.h"
 
@@ -12,7 +13,7 @@ static const char *const Lines =
     " FROM DOC_CAB_FORN D"
     " JOIN LSTVALDUMPFORN_DOCS L ON L.COD_DOC = D.CODIGO_DOCUMENTO + 0"
     " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO"
-    " WHERE D.CODIGO_FORNECEDOR = :FORNECEDOR AND D.CODIGO_ESTADO <> :ANULADO"
+    " WHERE D.CODIGO_FORNECEDOR = :FORNECEDOR AND D.CODIGO_ESTADO <> :ANULADO AND L.QTD IS NOT NULL"
     " AND D.DATA_EMISSAO >= :DE AND D.DATA_EMISSAO < :ATE";
 
 static QList<TRowsColumn> GoodsColumns()
@@ -40,7 +41,7 @@ void TAnaliseFornDlg2::BuildLayout()
     SetLayout(Column{
         Row{"Período a Analisar:  de", DocDataDe, "até", DocDataAte, FlatButton4, Stretch},
         Fill(DBGridLista),
-        Row{Stretch, FlatButton1, FlatButton3, BFechar},
+        Row{"Total (s/ IVA)", lbTotal, Stretch, FlatButton1, FlatButton3, BFechar},
     });
 }
 
@@ -53,6 +54,7 @@ void TAnaliseFornDlg2::SetUpControls()
         {"DATA_EMISSAO", "Data Emiss.", 10}, {"NUMERO", "Número", 11, "0"}, {"DESCRICAO", "Tipo Documento", 16}};
     DBGridLista->SetColumns("COD_DUMP", docColumns + GoodsColumns());
     DBGridLista->SetEmptyText("Não há compras a este fornecedor neste período.");
+    lbTotal->setStyleSheet("font-weight: 600");
     LoadResGlyph(FlatButton4, "refresh");
     LoadResGlyph(FlatButton1, "print");
     LoadResGlyph(FlatButton3, "print");
@@ -77,7 +79,7 @@ TPeriod TAnaliseFornDlg2::Period() const
     return InOrder({DocDataDe->Date(), DocDataAte->Date()});
 }
 
-QVariantMap TAnaliseFornDlg2::Params() const
+TParams TAnaliseFornDlg2::Params() const
 {
     return TParams{{"FORNECEDOR", m_supplier},
                    {"ANULADO", DocState::Cancelled},
@@ -93,6 +95,8 @@ void TAnaliseFornDlg2::Reload()
                 " L.QTD AS QUANTIDADE, L.SUBTOT_C_DES1 AS TOTALLN1, L.SUBTOT_C_DES2 AS TOTALLN2, L.COD_DUMP")
             + Lines + " ORDER BY T.DESCRICAO, D.NUMERO, L.COD_DUMP",
         Params());
+    const QVariant total = ReadValue(QString("SELECT SUM(L.SUBTOT_C_DES1)") + Lines, Params());
+    lbTotal->setText(FormatMask(Company().mask1, total.toDouble()));
 }
 
 void TAnaliseFornDlg2::PrintLines()
@@ -103,10 +107,11 @@ void TAnaliseFornDlg2::PrintLines()
 
 void TAnaliseFornDlg2::PrintByArticle()
 {
+    Reload();
     TQuery sums;
     sums.Open(QString("SELECT L.REFER AS REFERENCIA, L.DESCR AS DESC_ABV, SUM(L.QTD) AS QUANTIDADE,"
                       " SUM(L.SUBTOT_C_DES1) AS TOTALLN1, SUM(L.SUBTOT_C_DES2) AS TOTALLN2")
-                  + Lines + " AND L.QTD IS NOT NULL GROUP BY 1, 2 ORDER BY 1, 2",
+                  + Lines + " GROUP BY 1, 2 ORDER BY 1, 2",
               Params());
     DescribeFields(sums, GoodsColumns());
     Print(sums, " (Agrupado)");
@@ -117,6 +122,7 @@ void TAnaliseFornDlg2::Print(TDataSet &rows, const QString &remark)
     const TWaitCursor wait;
     TPrintedTable table{.title = windowTitle(), .subTitle = AnalysedPeriodText(Period()) + remark};
     FillTable(table, rows);
+    table.summary = {{"Total (s/ IVA)", lbTotal->text()}};
     PreviewTable(table);
 }
 

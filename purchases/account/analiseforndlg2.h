@@ -1,10 +1,13 @@
 #pragma once
 
+#include "frame/data/rows.h"
 #include "frame/forms/dateedit.h"
 #include "frame/forms/grlform.h"
 #include "frame/values/period.h"
 #include "masterdata/suppliers/supplier.h"
 #include "screens/rowsgrid.h"
+
+#include <QLabel>
 
 // What was bought from a supplier in a period: line by line, and on paper also summed by article.
 class TAnaliseFornDlg2 : public TGrlForm
@@ -19,6 +22,7 @@ public:
     TDateEdit *DocDataAte = Make<TDateEdit>("DocDataAte");
     QPushButton *FlatButton4 = Make<QPushButton>("FlatButton4", "Atuali&zar...");
     TRowsGrid *DBGridLista = Make<TRowsGrid>("DBGridLista");
+    QLabel *lbTotal = Make<QLabel>("lbTotal");
     QPushButton *FlatButton1 = Make<QPushButton>("FlatButton1", "Im&primir");
     QPushButton *FlatButton3 = Make<QPushButton>("FlatButton3", "Impr. &Agrupado");
     QPushButton *BFechar = Make<QPushButton>("BFechar", "&Fechar");
@@ -31,7 +35,7 @@ private:
     void PrintByArticle();
     void Print(TDataSet &rows, const QString &remark);
     TPeriod Period() const;
-    QVariantMap Params() const;
+    TParams Params() const;
 
     int m_supplier;
 };

@@ -3,7 +3,6 @@
 #include "frame/data/rows.h"
 #include "frame/forms/glyphs.h"
 #include "frame/start/session.h"
-#include "masterdata/articles/batches.h"
 #include "platform/forms/keys.h"
 #include "platform/forms/waitcursor.h"
 #include "platform/text/mask.h"
@@ -86,7 +85,7 @@ void TDistLotesDlg::ConnectControls()
     connect(TRANSFERIR, &QPushButton::clicked, this, &TDistLotesDlg::Transfer);
     connect(KILL, &QPushButton::clicked, this, &TDistLotesDlg::CancelQuantity);
     connect(NEW, &QPushButton::clicked, this, &TDistLotesDlg::NewBatch);
-    connect(PROP, &QPushButton::clicked, this, [this] { EditBatch(DBGrid2->Key(), TPropLoteDlg::Mode::StoredBatch); });
+    connect(PROP, &QPushButton::clicked, this, &TDistLotesDlg::EditBatch);
 }
 
 bool TDistLotesDlg::eventFilter(QObject *object, QEvent *event)
@@ -218,15 +217,16 @@ void TDistLotesDlg::NewBatch()
 {
     if (!TWindowAsk(this).Confirm("Deseja Criar um Novo Lote?"))
         return;
-    const int batch = AddBatch(DBGrid1->Key(), DBGrid1->Rows->Value("ID_LOTES").toInt());
-    Carrega_Lotes();
-    DBGrid2->GoToKey(batch);
-    EditBatch(batch, TPropLoteDlg::Mode::NewBatch);
+    TPropLoteDlg properties(BlankBatch(DBGrid1->Key()), TPropLoteDlg::Mode::WithQuantity, this);
+    if (properties.ShowModal() != mrOk)
+        return;
+    Carrega_Artigos();
+    DBGrid2->GoToKey(properties.Batch().id);
 }
 
-void TDistLotesDlg::EditBatch(int batch, TPropLoteDlg::Mode mode)
+void TDistLotesDlg::EditBatch()
 {
-    if (const auto loaded = LoadBatch(batch))
-        TPropLoteDlg(*loaded, mode, this).ShowModal();
+    if (const auto loaded = LoadBatch(DBGrid2->Key()))
+        TPropLoteDlg(*loaded, TPropLoteDlg::Mode::PropertiesOnly, this).ShowModal();
     Carrega_Artigos();
 }

@@ -46,7 +46,7 @@ private:
     void AskAndMove(const QString &question, int from, int to, long double proposed);
     void CancelQuantity();
     void NewBatch();
-    void EditBatch(int batch, TPropLoteDlg::Mode mode);
+    void EditBatch();
 
     QString m_searched;  // the condition by which the articles were read
     QVariantMap m_searchParams;

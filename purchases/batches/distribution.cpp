@@ -85,18 +85,34 @@ static QString ValueColumn(int place)
     return "LOTE_VAL" + QString::number(place + 1);
 }
 
+static void ReadCaptions(TBatch &batch, int batchType)
+{
+    const auto row = ReadRow("SELECT * FROM LOTES_DESC WHERE ID_LOTE = :TIPO", {{"TIPO", batchType}});
+    for (int place = 0; row && place < TBatch::Texts + TBatch::Dates; ++place)
+        batch.captions[place] = row->Text("LOTE_DESC" + QString::number(place + 1)).trimmed();
+}
+
+TBatch BlankBatch(int article)
+{
+    TBatch batch{.article = article};
+    if (const auto card = ReadRow("SELECT CODIGO_ARMAZEM, CODIGO_LOCALIZACAO FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO",
+                                  {{"ARTIGO", article}})) {
+        batch.warehouse = card->Int("CODIGO_ARMAZEM");
+        batch.location = card->Int("CODIGO_LOCALIZACAO");
+    }
+    ReadCaptions(batch, CurrentBatchType(article));
+    return batch;
+}
+
 std::optional<TBatch> LoadBatch(int id)
 {
-    const auto row = ReadRow(
-        "SELECT L.*, D.* FROM LOTES_DUMP L LEFT JOIN LOTES_DESC D ON D.ID_LOTE = L.ID_LOTE"
-        " WHERE L.ID_LOTES_DUMP = :LOTE",
-        {{"LOTE", id}});
+    const auto row = ReadRow("SELECT * FROM LOTES_DUMP WHERE ID_LOTES_DUMP = :LOTE", {{"LOTE", id}});
     if (!row)
         return {};
     TBatch batch{id, row->Int("ID_ARTIGO"), row->Text("REFERENCIA_LOTE"), row->Int("LOTE_ARMAZEM"),
                  row->Int("LOTE_LOCALIZACAO")};
+    ReadCaptions(batch, row->Int("ID_LOTE"));
     for (int place = 0; place < TBatch::Texts + TBatch::Dates; ++place) {
-        batch.captions[place] = row->Text("LOTE_DESC" + QString::number(place + 1)).trimmed();
         if (batch.captions[place].isEmpty())
             continue;
         if (place < TBatch::Texts)
@@ -122,7 +138,7 @@ QString BatchText(const TBatch &batch)
     return line.isEmpty() ? PlainBatchText : line.trimmed();
 }
 
-TVerdict SaveBatch(const TBatch &batch, long double wantedQuantity)
+TVerdict SaveBatch(TBatch &batch, long double wantedQuantity)
 {
     const auto keyOrNull = [](int key) { return key == 0 ? TSqlValue() : TSqlValue(key); };
     TParams columns{{"REFERENCIA_LOTE", batch.reference},
@@ -136,10 +152,15 @@ TVerdict SaveBatch(const TBatch &batch, long double wantedQuantity)
     for (int i = 0; i < TBatch::Dates; ++i)
         columns.Set(ValueColumn(TBatch::Texts + i), batch.dates[i]);
 
-    return ChangeBatch(batch.article, batch.id, [&](long double held) {
-        UpdateRow("LOTES_DUMP", {{"ID_LOTES_DUMP", batch.id}}, columns);
-        if (const long double taken = std::min(wantedQuantity, UndistributedQuantity(batch.article)); taken > 0)
-            SetQuantity(batch.id, held + taken);
-        return TVerdict();
+    return RunPosting({.articles = {batch.article}}, batch, [&](TBatch &saved, const QDateTime &) -> TVerdict {
+        if (saved.id == 0)
+            saved.id = AddBatch(saved.article, CurrentBatchType(saved.article));
+        const auto held = HeldBy(saved.article, saved.id);
+        if (!held)
+            return TRefusal{BatchGone};
+        UpdateRow("LOTES_DUMP", {{"ID_LOTES_DUMP", saved.id}}, columns);
+        if (const long double taken = std::min(wantedQuantity, UndistributedQuantity(saved.article)); taken > 0)
+            SetQuantity(saved.id, *held + taken);
+        return {};
     });
 }

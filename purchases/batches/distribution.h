@@ -26,7 +26,7 @@ struct TBatch
     static constexpr int Texts = 6;
     static constexpr int Dates = 2;
 
-    int id = 0;
+    int id = 0;  // 0 until it is stored
     int article = 0;
     QString reference = {};
     int warehouse = 0;
@@ -37,8 +37,10 @@ struct TBatch
     std::array<QString, Texts + Dates> captions = {};
 };
 
+// Of the article's type, in its warehouse; not stored yet.
+TBatch BlankBatch(int article);
 std::optional<TBatch> LoadBatch(int id);
 // All its values in one line, by which documents and lists name it.
 QString BatchText(const TBatch &batch);
-// Also moves as much of the wanted quantity into it as is undistributed.
-TVerdict SaveBatch(const TBatch &batch, long double wantedQuantity = 0);
+// A new one gets its key. Also moves as much of the wanted quantity into it as is undistributed.
+TVerdict SaveBatch(TBatch &batch, long double wantedQuantity = 0);

@@ -9,7 +9,7 @@ TPropLoteDlg::TPropLoteDlg(const TBatch &batch, Mode mode, QWidget *owner) : TGr
     SetUpControls();
     BuildLayout();
     ShowBatch();
-    if (mode == Mode::NewBatch)
+    if (mode == Mode::WithQuantity)
         Quantidade->SetValue(std::max(0.0L, UndistributedQuantity(batch.article)));
     else
         Quantidade->hide();

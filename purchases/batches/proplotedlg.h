@@ -12,9 +12,11 @@ class TPropLoteDlg : public TGrlForm
     Q_OBJECT
 
 public:
-    enum class Mode { NewBatch, StoredBatch };
+    enum class Mode { WithQuantity, PropertiesOnly };
 
     TPropLoteDlg(const TBatch &batch, Mode mode, QWidget *owner);
+
+    const TBatch &Batch() const { return m_batch; }
 
     QLineEdit *Referencia = Make<QLineEdit>("Referencia");
     TKeyCombo *Armazem = Make<TKeyCombo>("Armazem");

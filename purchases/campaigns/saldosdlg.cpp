@@ -178,9 +178,22 @@ void TSaldosDlg::Reload()
     DBGrid1->Rows->MoveBy(std::max(0, place));
 }
 
+// In these two cases the target is likely to hold the normal prices, which nothing brings back.
+bool TSaldosDlg::ConfirmReplacing()
+{
+    const TPriceSheet sheet = Sheet();
+    if (sheet.target == 0 || (sheet.origin != sheet.target && sheet.MarksArticles()))
+        return true;
+    return TWindowAsk(this).Confirm(
+        QString("Os preços destes artigos em \"%1\" vão ser substituídos%2, e os atuais não se podem repor.\r\r"
+                "Para os conservar, crie outro preçário (menu \"Tabelas\") e escolha-o como destino.\r\rContinuar?")
+            .arg(PRECARIOS->currentText(), sheet.MarksArticles() ? "" : " por preços calculados do custo"),
+        TAsk::Preset::No);
+}
+
 void TSaldosDlg::Add()
 {
-    if (!AcceptValues())
+    if (!AcceptValues() || !ConfirmReplacing())
         return;
     if (const TVerdict refusal = AddToSheet(Sheet(), DBGrid1->MarkedKeys(), DESCONTO->Value());
         refusal && !refusal->text.isEmpty()) {

@@ -45,6 +45,7 @@ private:
     void Carrega_Ficha();
     void Reload();
 
+    bool ConfirmReplacing();
     void Add();
     void Remove();
     void CorrectPrice();

@@ -65,8 +65,8 @@ static std::vector<TKeyedRow> RowsOf(const std::vector<TGatherableDoc> &docs)
     std::vector<TKeyedRow> rows;
     for (const TGatherableDoc &doc : docs) {
         rows.push_back({doc.code,
-                        {doc.issueDate.toString("dd-MM-yyyy"), doc.typeName, QString::number(doc.number),
-                         FormatMask(Company().mask1, doc.total), doc.reference}});
+                        {doc.issueDate.toString("dd-MM-yyyy"), doc.typeName, doc.reference, QString::number(doc.number),
+                         FormatMask(Company().mask1, doc.total)}});
     }
     return rows;
 }
@@ -103,22 +103,21 @@ void TDocAssocFornec::BuildLayout()
 {
     SetLayout(Column{
         Row{"&Tipo", cbTipoDoc, Stretch},
-        Fill(Row{
-            Fill(Group{"Disponíveis", Fill(dbgDisp), Row{Stretch, btAdicionar, btAdicionarTodos}}, 5),
-            Fill(Group{"Associados", Fill(dbgAss), Row{btRetirar, btRetirarTodos, Stretch}}, 4),
-        }),
-        Fill(Group{"Detalhe Documento Associado", Fill(dbgDetDocAss),
-                   Row{FlatButton1, FlatButton3, FlatButton5, Stretch}}),
+        Fill(
+            Group{"Disponíveis", Fill(Row{Fill(dbgDisp, 9), Fill(Column{btAdicionar, btAdicionarTodos, Stretch}, 2)})}),
+        Fill(Group{"Associados", Fill(Row{Fill(dbgAss, 9), Fill(Column{btRetirar, btRetirarTodos, Stretch}, 2)})}),
+        Fill(Group{"Detalhe Documento Associado",
+                   Fill(Row{Fill(dbgDetDocAss, 9), Fill(Column{FlatButton1, FlatButton3, FlatButton5, Stretch}, 2)})}),
         Row{Stretch, FlatButton4},
     });
-    resize(1100, 680);
+    resize(1100, 720);
 }
 
 void TDocAssocFornec::PrepareGrids()
 {
     const QString &symbol = Company().symbol1;
-    const QStringList captions{"Data Emissão", "Tipo Documento", "Número", "Valor " + symbol};
-    SetCaptions(dbgDisp, captions + QStringList{"Referência"}, "O fornecedor não tem documentos por associar.");
+    const QStringList captions{"Data Emissão", "Tipo Documento", "Referência", "Número", "Valor " + symbol};
+    SetCaptions(dbgDisp, captions, "O fornecedor não tem documentos por associar.");
     SetCaptions(dbgAss, captions, "Nenhum documento associado.");
     SetCaptions(dbgDetDocAss,
                 {"Referencia", "Descrição", "Quantidade", "Unidade", "Des.", "IVA", "RET", "Valor " + symbol,
@@ -130,7 +129,7 @@ void TDocAssocFornec::PrepareGrids()
 void TDocAssocFornec::ConnectControls()
 {
     const std::pair<QPushButton *, const char *> glyphs[] = {
-        {btAdicionar, "next"},      {btAdicionarTodos, "last"},   {btRetirar, "previous"}, {btRetirarTodos, "first"},
+        {btAdicionar, "down"},      {btAdicionarTodos, "down"},   {btRetirar, "up"},       {btRetirarTodos, "up"},
         {FlatButton1, "check-all"}, {FlatButton3, "uncheck-all"}, {FlatButton5, "delete"}, {FlatButton4, "ok"}};
     for (const auto &[button, glyph] : glyphs)
         LoadResGlyph(button, glyph);

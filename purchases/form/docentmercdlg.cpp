@@ -8,6 +8,7 @@
 #include "masterdata/articles/lists/articleslist.h"
 #include "masterdata/tables/vatrates.h"
 #include "platform/text/mask.h"
+#include "purchases/batches/proplotedlg.h"
 #include "purchases/purchaseimport.h"
 #include "sales/dialogs/numsseriedlg.h"
 #include "sales/form/articlesearch.h"
@@ -48,7 +49,7 @@ void TDocEntMercDlg::BuildLayout()
             FlatCheckBox2, FlatCheckBox1},
         Fill(DBGridDump),
         Row{lbTeclas, Stretch, lbIvaInc, lbTotal},
-        Row{FlatButton1, FlatButton3, Stretch, FlatButton4, FlatButton2},
+        Row{FlatButton1, FlatButton3, btNovoLote, Stretch, FlatButton4, FlatButton2},
     });
     setWindowFlag(Qt::WindowMaximizeButtonHint);
     resize(1100, 700);
@@ -68,6 +69,7 @@ void TDocEntMercDlg::PrepareControls()
     const bool editable = IsEditable();
     LoadResGlyph(FlatButton1, "articles");
     LoadResGlyph(FlatButton3, "import");
+    LoadResGlyph(btNovoLote, "new");
     LoadResGlyph(FlatButton4, "ok");
     LoadResGlyph(FlatButton2, "cancel");
     DBGridDump->SetReadOnly(!editable);
@@ -104,6 +106,7 @@ void TDocEntMercDlg::ConnectOptions()
     onClick(FlatCheckBox1, [this] { m_purchase.doc.movesStock = !FlatCheckBox1->isChecked(); });
     onClick(FlatButton1, ShowArticlesList);
     onClick(FlatButton3, [this] { FlatButton3Click(); });
+    onClick(btNovoLote, [this] { btNovoLoteClick(); });
     onClick(FlatButton4, [this] { FlatButton4Click(); });
 }
 
@@ -151,6 +154,8 @@ void TDocEntMercDlg::ShowOptions()
     FlatCheckBox1->setChecked(!doc.movesStock);
     FlatCheckBox1->setEnabled(open);
     FlatButton3->setEnabled(open);
+    const auto hasBatches = [this](const TDocLine &line) { return QueryDocDump->HasBatches(line.article); };
+    btNovoLote->setVisible(IsEditable() && BringsGoodsIn(doc.type) && std::ranges::any_of(doc.lines.rows, hasBatches));
     lbTeclas->setText(
         QString(m_purchase.imported ? "Às linhas importadas não se juntam outras" : "Enter procura o artigo")
         + "  ·  Ctrl+Del apaga a linha");
@@ -282,6 +287,29 @@ void TDocEntMercDlg::DBGridDumpEditButtonClick(const QModelIndex &cell)
     }
     if (QueryDocDump->Line(cell.row()) != before)
         MarkModified();
+    DBGridDump->Submit();
+}
+
+// The line's goods come in a batch that the article does not have yet.
+void TDocEntMercDlg::btNovoLoteClick()
+{
+    if (!DBGridDump->Submit())
+        return;
+    const int row = DBGridDump->currentIndex().row();
+    TDocLine line = QueryDocDump->Line(row);
+    if (!QueryDocDump->HasBatches(line.article)) {
+        m_ask.Tell("Colocar primeiro o cursor na linha de um artigo com lotes.", TAsk::Tone::Information);
+        return;
+    }
+    TPropLoteDlg properties(BlankBatch(line.article), TPropLoteDlg::Mode::PropertiesOnly, this);
+    if (properties.ShowModal() != mrOk)
+        return;
+    const TDocLine inBatch = Carrega_Artigo(m_purchase, {line.article, properties.Batch().id}).value_or(line);
+    line.batch = inBatch.batch;
+    line.description = inBatch.description;
+    line.shortDescription = inBatch.shortDescription;
+    QueryDocDump->SetLine(row, line);
+    MarkModified();
     DBGridDump->Submit();
 }
 

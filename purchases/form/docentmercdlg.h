@@ -34,6 +34,7 @@ public:
     QLabel *lbTotal = Make<QLabel>("lbTotal");
     QPushButton *FlatButton1 = Make<QPushButton>("FlatButton1", "&Novo Artigo");
     QPushButton *FlatButton3 = Make<QPushButton>("FlatButton3", "&Importar Consign.");
+    QPushButton *btNovoLote = Make<QPushButton>("btNovoLote", "Novo &Lote");
     QPushButton *FlatButton4 = Make<QPushButton>("FlatButton4", "&Ok");
     QPushButton *FlatButton2 = Make<QPushButton>("FlatButton2", "&Cancelar");
 
@@ -64,6 +65,7 @@ private:
     int AddArticle(const TArticleKey &key, const std::optional<TScaleCode> &scale);
     void AskSerialNumbers(TDocLine &line);
     void DBGridDumpEditButtonClick(const QModelIndex &cell);
+    void btNovoLoteClick();
     void FlatButton3Click();
     void FlatButton4Click();
 

@@ -49,9 +49,9 @@ void TPurchaseLineModel::ReadArticles()
     for (const TDocLine &line : m_purchase.doc.lines.rows) {
         if (line.article == 0 || m_articles.contains(line.article))
             continue;
-        if (const auto card = ReadRow("SELECT STOCK_EXISTENTE, NUMS_SERIE FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO",
+        if (const auto card = ReadRow("SELECT STOCK_EXISTENTE, NUMS_SERIE, LOTE FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO",
                                       {{"ARTIGO", line.article}}))
-            m_articles[line.article] = {card->Number("STOCK_EXISTENTE"), card->Flag("NUMS_SERIE")};
+            m_articles[line.article] = {card->Number("STOCK_EXISTENTE"), card->Flag("NUMS_SERIE"), card->Flag("LOTE")};
     }
 }
 

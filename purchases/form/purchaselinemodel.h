@@ -34,6 +34,7 @@ public:
     // After lines were added, so that painting them needs no reading.
     void ReadArticles();
     bool HasSerialNumbers(int article) const { return m_articles.value(article).serialNumbers; }
+    bool HasBatches(int article) const { return m_articles.value(article).batches; }
 
     QVariant headerData(int column, Qt::Orientation orientation, int role) const override;
     Qt::ItemFlags flags(const QModelIndex &cell) const override;
@@ -51,6 +52,7 @@ private:
     {
         long double stock = 0;
         bool serialNumbers = false;
+        bool batches = false;
     };
 
     TPurchase &m_purchase;

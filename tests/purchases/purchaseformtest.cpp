@@ -1,4 +1,6 @@
 #include "frame/dialogs/seleccaodlg.h"
+#include "masterdata/articles/batches.h"
+#include "purchases/batches/proplotedlg.h"
 #include "purchases/form/docassocfornec.h"
 #include "purchases/form/docentmercdlg.h"
 #include "purchases/form/documentoentradadlg.h"
@@ -142,6 +144,29 @@ TEST_F(PurchaseFormTest, SerialNumbersCountTheUnitsOnceThereAreAny)
     EXPECT_EQ(Goods(), "10 x 50 BERBEQUIM");
     typeSerials("A1\nB7\n");
     EXPECT_EQ(Goods(), "2 x 50 BERBEQUIM");
+}
+
+TEST_F(PurchaseFormTest, GoodsComeInABatchOfTheirOwn)
+{
+    const int type = InsertRow("LOTES_CAB", {{"ID_EMPRESA", 1}, {"DESC_LOTES", "Colheita"}}, "ID_LOTES");
+    InsertRow("LOTES_DESC", {{"ID_LOTE", type}, {"LOTE_DESC1", "Ano"}});
+    AssignBatchType(wine, type);
+    ShowGoods(Purchase(Invoice, {}));
+    EXPECT_FALSE(goods->btNovoLote->isVisible());
+    TypeInto(goods.get(), "vinho\n3\n12");
+    answers.Expect("Propriedades do Lote", "Fechar");
+    goods->btNovoLote->click();
+    EXPECT_EQ(ReadValue("SELECT COUNT(*) FROM LOTES_DUMP").toInt(), 1);
+
+    answers.Expect("Propriedades do Lote", [](QWidget *window) {
+        static_cast<TPropLoteDlg *>(window)->Valores[0]->setText("2024");
+        static_cast<TPropLoteDlg *>(window)->btGuardar->click();
+    });
+    goods->btNovoLote->click();
+    SavePicture(goods.get(), "purchase-batch");
+    const TDocLine line = Bought(Buy(goods->Purchase())).lines.rows.at(0);
+    EXPECT_TRUE(line.description.endsWith(" - 2024"));
+    EXPECT_EQ(QuantityOfBatch(line.batch), 12);
 }
 
 TEST_F(PurchaseFormTest, AReturnTakesItsLinesFromTheGuideAndNoOthers)

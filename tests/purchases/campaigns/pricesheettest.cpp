@@ -44,8 +44,11 @@ TEST_F(PriceSheets, InTheirWindow)
     Click(window.btAdicionar);
 
     Choose(window.PRECARIO, LoadPriceLists().first().name);
-    Choose(window.PRECARIOS, "Ver");
+    Choose(window.PRECARIOS, LoadPriceLists().first().name);
     Type(window.DESCONTO, "25");
+    answers.Expect("os atuais não se podem repor", "Não");
+    Click(window.btAdicionar);
+    Choose(window.PRECARIOS, "Ver");
     ClickRow(window.DBGrid1, 0);
     ClickRow(window.DBGrid1, 1, Qt::ControlModifier);
     Click(window.btAdicionar);
