@@ -52,5 +52,5 @@ void LinkSubsystems()
     // Reports.
 
     // Support, backups, the tax authority and its files.
-    Links().showTransportDocs = [](QWidget *owner) { ShowTransportDocs(false, owner); };
+    Links().showTransportDocs = [](QWidget *owner) { ShowTransportDocs(true, owner); };
 }

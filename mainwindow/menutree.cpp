@@ -256,7 +256,7 @@ std::span<const TMenuEntry> MainMenuTree()
         {2, "Log de envios diretos de documentos", "LogEnvioDirecto",
          Over([](QWidget *owner) { ShowATSendLog(TSendLog::Documents, owner); })},
         {1, "Códigos de documentos de transporte", "Documentosdetransporte1",
-         Over([](QWidget *owner) { ShowTransportDocs(true, owner); })},
+         Over([](QWidget *owner) { ShowTransportDocs(false, owner); })},
         {1, "Inventário de existências (envio à AT)", "InventariodeExistenciasAT", Over(ShowStockInventory)},
         {1, "Análise e criação do ficheiro de auditoria (SAF-T PT)", "GerarficheirodeauditoriaSAFTPT1",
          Over([](QWidget *owner) { TSAF_TPT_Dlg(owner).ShowModal(); })},

@@ -23,8 +23,8 @@ QString ChooseTaxFilePath(const QString &fileName, QWidget *owner)
 {
     // Another workstation may have stored one that is not here.
     const QString last = GetAppProp(FolderProp, AppPropOwner::Everybody).prop1;
-    const QString start =
-        QFileInfo(last).isDir() ? last : QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    const QString start = QFileInfo(last).isDir() ? last : QFileInfo(documents).isDir() ? documents : QDir::homePath();
     const QString folder = ChooseFolder({.title = "Exportar para...", .path = start, .owner = owner});
     if (folder.isEmpty())
         return {};

@@ -24,6 +24,7 @@ TSAF_TPT_Dlg::TSAF_TPT_Dlg(QWidget *owner) : TGrlForm(owner)
     const TPeriod year = YearPeriod(ServerNow().date().year());
     dtDe->SetDate(year.from);
     dtA->SetDate(year.to);
+    dtDe->selectAll();
     LoadResGlyph(btnCriarSAFT, "taxfile");
     SetDefaultButton(btnCriarSAFT);
     SetCancelButton(btCancel);
@@ -72,6 +73,6 @@ void TSAF_TPT_Dlg::btnSumarioClick()
     QFont font = summary.eMemo->font();
     font.setFamilies(QFontDatabase::systemFont(QFontDatabase::FixedFont).families());
     summary.eMemo->setFont(font);
-    summary.eMemo->setMinimumSize(640, 540);
+    summary.eMemo->setMinimumSize(600, 460);
     summary.ShowModal();
 }

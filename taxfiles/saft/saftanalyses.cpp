@@ -4,6 +4,7 @@
 #include "frame/company/doctypes.h"
 #include "frame/data/sql.h"
 #include "frame/values/rounding.h"
+#include "platform/text/mask.h"
 #include "sales/lists/listparts.h"
 #include "screens/list/listrows.h"
 #include "taxfiles/viewlist.h"
@@ -187,20 +188,21 @@ void DetalheDocs(TGrlEdicao &docs)
         + NetPrice + " AS PRUNIT, L.QUANTIDADE, L.IVA, " + LineValue
         + " AS VALLIN, A.REFERENCIA_COD_BARRAS FROM DOC_DUMP_CLI L LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO"
         + JoinFamily + " WHERE L.CODIGO_DOCUMENTO = " + QString::number(doc.Value("CODIGO_DOCUMENTO").toInt());
-    NewViewList(
-        {.table = "DOC_DUMP_CLI",
-         .orderFields = {2},
-         .layoutColumns = {2, 4, 6, 7, 8, 9},
-         .sql = sql,
-         .title = "Detalhe do documentos",
-         .subTitle = doc.Value("DESCRICAO").toString() + " - Nº " + QString::number(doc.Value("NUMERO").toLongLong())},
-        QList<TViewColumn>{{"ID_ARTIGO", "Código Int.", 6},
-                           {"REFERENCIA", "Referência", 15},
-                           Wide("ARTDESCR", "Descrição", 25),
-                           Wide("DOCARTDESCR", "Descrição linha", 25),
-                           Family()}
-            << LinePrices() << Amount("VALLIN", "Incidência") << TViewColumn{"REFERENCIA_COD_BARRAS", "Cod.Barras", 15},
-        &docs, {7, 9})
+    NewViewList({.table = "DOC_DUMP_CLI",
+                 .orderFields = {2},
+                 .layoutColumns = {2, 4, 6, 7, 8, 9},
+                 .sql = sql,
+                 .title = "Detalhe do documentos",
+                 .subTitle = doc.Value("DESCRICAO").toString() + " - Nº "
+                             + FormatMask(DocNumberMask, doc.Value("NUMERO").toDouble())},
+                QList<TViewColumn>{{"ID_ARTIGO", "Código Int.", 6},
+                                   {"REFERENCIA", "Referência", 15},
+                                   Wide("ARTDESCR", "Descrição", 25),
+                                   Wide("DOCARTDESCR", "Descrição linha", 25),
+                                   Family()}
+                    << LinePrices() << Amount("VALLIN", "Incidência")
+                    << TViewColumn{"REFERENCIA_COD_BARRAS", "Cod.Barras", 15},
+                &docs, {7, 9})
         ->ShowModal();
 }
 

@@ -3,6 +3,7 @@
 #include "frame/company/company.h"
 #include "frame/data/rows.h"
 #include "frame/dialogs/grldatade_adlg.h"
+#include "frame/forms/grlmessage.h"
 #include "frame/forms/progress.h"
 #include "frame/menus/mainwindow.h"
 #include "masterdata/weblinks.h"
@@ -14,15 +15,16 @@
 
 static const char *const PortalPage = "/inventarios/enviar-stock.action";
 
-static void TellNoStock(TAsk &ask)
+static void TellNoStock(QWidget *owner)
 {
     const QString text =
         "Não foram encontrados artigos, do tipo \"Produto\", que movimentem stock, na data indicada e com stock positivo.\r\r"
         "De acordo com a Portaria n.º 2/2015 de 6 de janeiro, as empresas sem existências e obrigadas por lei a comunicar o "
         "inventário, devem declarar no portal e-fatura que não têm existências.";
     if (!IsOnline())
-        ask.Tell(text);
-    else if (ask.Confirm(text + "\r\r\rAbrir portal e-fatura?"))
+        TWindowAsk(owner).Tell(text);
+    else if (ShowGrlMessage(text + "\r\r\rAbrir portal e-fatura?", GrlKind::Warning, gbYes | gbNo, {.owner = owner})
+             == mrYes)
         OpenAddress(InvoicePortalUrl(PortalPage).toString());
 }
 
@@ -40,7 +42,7 @@ static void ExportStock(const QDate &day, QWidget *owner)
 {
     TWindowAsk ask(owner);
     if (!HasStockAt(day))
-        return TellNoStock(ask);
+        return TellNoStock(owner);
     const QString path = HasTaxNumberForFiles(ask) ? ChooseTaxFilePath(StockFileName(day), owner) : QString();
     if (!path.isEmpty() && WriteWithProgress(day, path))
         DeliverTaxFile(path,
@@ -77,6 +79,7 @@ void ShowStockInventory(QWidget *owner)
 {
     TGrlDataDe_ADlg dialog(owner);
     dialog.AskOneDate("Em:", QDate(ServerNow().date().year() - 1, 12, 31));
+    dialog.setWindowTitle("Inventário de existências");
     if (dialog.ShowModal() != mrOk)
         return;
     const QDate day = dialog.dtA->Date();

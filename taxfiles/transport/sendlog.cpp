@@ -1,6 +1,8 @@
 #include "taxfiles/transport/sendlog.h"
 
+#include "frame/ask.h"
 #include "frame/company/doctypes.h"
+#include "frame/dialogs/memoeditor.h"
 #include "frame/values/period.h"
 #include "sales/lists/listparts.h"
 #include "screens/list/listrows.h"
@@ -45,6 +47,15 @@ static void ShowATSendLogDetail(TSendLog log, TGrlEdicao &sendings)
         ->ShowModal();
 }
 
+static void ShowErrors(TGrlEdicao &sendings)
+{
+    QString errors = sendings.QueryEdicao->Value("LEV_LOG_ERR").toString();
+    if (errors.trimmed().isEmpty())
+        TWindowAsk(&sendings).Tell("Não há erros registados.", TAsk::Tone::Information);
+    else
+        ShowMemoEditor("Lista de erros", errors, {.editable = false, .owner = &sendings});
+}
+
 void ShowATSendLog(TSendLog log, QWidget *owner)
 {
     const QString sql =
@@ -59,10 +70,12 @@ void ShowATSendLog(TSendLog log, QWidget *owner)
                      {"LEV_DOCS_REGIST", "Docs regist."},
                      {"LEV_DT_INI", "Inicio", 16, "dd-MM-yyyy HH:mm"},
                      {"LEV_DT_END", "Fim", 16, "dd-MM-yyyy HH:mm"},
-                     {"LEV_LOG_ERR", "Lista de erros", 20},
-                     {.name = "NOME", .caption = "Utilizador", .width = 20, .stretches = true}},
+                     {.name = "LEV_LOG_ERR", .caption = "Lista de erros", .width = 20, .stretches = true},
+                     {"NOME", "Utilizador", 12}},
                     owner);
     list->SetAuxButton(
         {.caption = "&Detalhe", .onClick = [=] { ShowATSendLogDetail(log, *list); }, .hint = "Detalhe do envio"});
+    list->SetAuxButton(
+        {.index = 2, .caption = "&Erros", .onClick = [list] { ShowErrors(*list); }, .hint = "Lista de erros completa"});
     list->ShowModal();
 }

@@ -7,6 +7,7 @@
 #include "frame/data/appprops.h"
 #include "frame/data/rows.h"
 #include "frame/dialogs/filechooser.h"
+#include "frame/forms/grlmessage.h"
 #include "frame/start/session.h"
 #include "platform/files/archive.h"
 #include "platform/forms/waitcursor.h"
@@ -205,13 +206,11 @@ static void TellOutcome(const TAnswerOutcome &outcome, QWidget *owner)
         text += "\r\r" + outcome.problems.mid(0, MostNamed).join('\r');
     if (outcome.problems.size() > MostNamed)
         text += "\r(e mais " + QString::number(outcome.problems.size() - MostNamed) + ')';
-    TWindowAsk ask(owner);
     if (outcome.refusals == 0 && outcome.problems.isEmpty())
-        ask.Tell(text, TAsk::Tone::Information);
-    else if (
-        ask.Confirm(
-            text
-            + "\r\rOcorreram erros na submissão dos documentos de transporte.\r\rVisualizar o \"Log de exportação e importação via e-fatura\"?"))
+        return TWindowAsk(owner).Tell(text, TAsk::Tone::Information);
+    text +=
+        "\r\rOcorreram erros na submissão dos documentos de transporte.\r\rVisualizar o \"Log de exportação e importação via e-fatura\"?";
+    if (ShowGrlMessage(text, GrlKind::Warning, gbYes | gbNo, {.owner = owner}) == mrYes)
         ShowATSendLog(TSendLog::TransportFile, owner);
 }
 

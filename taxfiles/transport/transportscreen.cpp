@@ -76,7 +76,7 @@ static void AddCommands(TGrlEdicao *list)
     }});
 }
 
-void ShowTransportDocs(bool offersPrint, QWidget *owner)
+void ShowTransportDocs(bool justIssued, QWidget *owner)
 {
     const TLandscapeLists landscape;
     TGrlEdicao *list = NewViewList(
@@ -84,8 +84,12 @@ void ShowTransportDocs(bool offersPrint, QWidget *owner)
          .orderFields = {-5, -6, 1, -2},
          .sql = GuidesStatement(),
          .title = "Códigos de documentos de transporte",
-         .flags = Cfg::AskFirst | (offersPrint ? Cfg::NoEdit | Cfg::NoDelete : Cfg::ViewOnly)},
-        {{"DESCRICAO", "Tipo Documento", 18, {}, DocTypeNames(GuideTypes())},
+         .subTitle =
+             justIssued
+                 ? "O documento emitido precisa do código da AT: envie-o, ou exporte o ficheiro para o e-fatura e importe a resposta."
+                 : "",
+         .flags = justIssued ? Cfg::ViewOnly : Cfg::AskFirst | Cfg::NoEdit | Cfg::NoDelete},
+        {{"DESCRICAO", "Tipo Documento", 16, {}, DocTypeNames(GuideTypes())},
          {"NUMERO", "Número", 10, DocNumberMask},
          {"DCC_ATDOCCODEID", "Cód.Identif.", 12},
          {"TIPOENV",
@@ -96,7 +100,7 @@ void ShowTransportDocs(bool offersPrint, QWidget *owner)
          {"DATA_EMISSAO", "Dt.Emissão", 10},
          {"DATAHORA", "Dt.Inicio Transp.", 16, "dd-MM-yyyy HH:mm"},
          {"CLIENTE_NIF", "NIF", 15},
-         {.name = "CLIENTE_NOME", .caption = "Cliente", .width = 20, .stretches = true},
+         {.name = "CLIENTE_NOME", .caption = "Cliente", .width = 15, .stretches = true},
          {"CODIGO_DOCUMENTO"},
          {"DCC_PSEUDON"}},
         owner);

@@ -74,7 +74,6 @@ TEST_F(TransportAnswerTest, StoresTheCodesAndReportsTheRest)
          {"Morada inválida [90,95]", "000099: o documento não existe", "000002: o código ficou guardado"})
         EXPECT_TRUE(logged.contains(expected)) << expected;
 
-    answers.Expect("", [](QWidget *conditions) { qobject_cast<QDialog *>(conditions)->accept(); });
     answers.Expect("Códigos de documentos de transporte",
                    Sees({{"DCC_ATDOCCODEID", {"", "", "111", "222"}}, {"TIPOENV", QStringList(4, "Export.")}}));
     ShowTransportDocs(true, nullptr);
