@@ -131,7 +131,7 @@ int TSeleccaoDlg::ShowModal()
     }
     // Nothing is called that; what begins with it may be meant.
     if (QuerySel->IsEmpty())
-        ApplySearch(TSelectionQuery::Beginning);
+        SearchForgivingly();
     return TGrlForm::ShowModal();
 }
 

@@ -123,7 +123,8 @@ TEST_F(PurchaseFormTest, GoodsAreScannedWeighedAndReplaced)
     TypeInto(goods.get(), "\n");
     EXPECT_EQ(Goods(), "1.25 x 8 00123, 1 x 12.5 00123") << "Enter passes through a line that has its article";
     goods->DBGridDump->GoTo(0, PurchaseColumn::Reference);
-    TypeInto(goods.get(), "pao\n2");
+    ExpectChoice("Artigo");
+    TypeInto(goods.get(), "mistura\n2");
     goods->FlatButton4->click();
     EXPECT_EQ(goods->result(), mrOk);
     EXPECT_EQ(Goods(), "1 x 12.5 00123, 1 x 2 PAO");
