@@ -307,9 +307,12 @@ bool TGrlEdicao::AskConditions()
     }
 }
 
-static int WidestText(const TListRows &rows, const TEditField &field, const QFontMetrics &metrics)
+static int WidestText(TListRows &rows, const TEditField &field, const QFontMetrics &metrics)
 {
     static constexpr int Sample = 50;
+    // A list without a key opens with its first row only.
+    if (rows.FetchedCount() < Sample)
+        rows.FetchMore(Sample - rows.FetchedCount());
     const int index = rows.FieldIndex(field.name);
     int widest = 0;
     for (int row = 0; row < std::min(Sample, rows.FetchedCount()) && !rows.Field(index).IsBlob(); ++row)
