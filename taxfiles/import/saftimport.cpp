@@ -69,6 +69,14 @@ int NextFree(int &number, const QSet<QString> &taken)
     return number++;
 }
 
+// What our own files must name although no card stands behind it: the final consumer and the recycling taxes.
+bool IsFiller(const TXmlRecord &record)
+{
+    const auto &texts = record.texts;
+    return (texts.value("CustomerID") == "0" && texts.value("CustomerTaxID") == FinalConsumerNIF)
+           || (texts.value("ProductCode") == "-1" && texts.value("ProductType") == "I");
+}
+
 void ImportCompany(const TXmlRecord &header, TSaftImported &done)
 {
     const QString taxNumber = NormalizeNIF(header.texts.value("TaxRegistrationNumber").trimmed());
@@ -290,6 +298,8 @@ TSaftImported ImportSaftFile(const QString &fileName, const TSaftImport &what, c
     TArticleImport articles(what);
     TXmlRecord header;
     ReadMasters(fileName, progress, [&](const TXmlRecord &record) {
+        if (IsFiller(record))
+            return;
         if (record.name == "Header")
             header = record;
         else if (record.name == "Customer" && what.clients)

@@ -155,7 +155,7 @@ QList<TViewColumn> DocParty()
     return {{"DATA_EMISSAO", "Dt.Emissão", 10},
             {"CODIGO_CLIENTE", "Cód.Int.Cli.", 6},
             {"CLIENTE_NIF", "NIF", 15},
-            Wide("CLIENTE_NOME", "Cliente", 30)};
+            Wide("CLIENTE_NOME", "Cliente", 18)};
 }
 
 QList<TViewColumn> LinePrices()
@@ -249,7 +249,7 @@ void ArtigosDocs(TGrlEdicao &articles, const TPeriod &period)
         + " AND L.ID_ARTIGO = " + QString::number(row.Value("ID_ARTIGO").toInt());
     NewViewList({.table = "DOC_CAB_CLI",
                  .orderFields = {2, 3},
-                 .layoutColumns = {2, 3, 4, 7, 8, 9, 10, 11, 12},
+                 .layoutColumns = {2, 3, 4, 7, 8, 9, 10, 12, 11},
                  .sql = sql,
                  .title = "Documentos do artigo",
                  .subTitle = '(' + row.Value("REFERENCIA").toString() + ") " + row.Value("ARTDESCR").toString(),
@@ -329,7 +329,8 @@ void ShowSaftAnalysis(TSaftAnalysis analysis, const TPeriod &period, QWidget *ow
     case TSaftAnalysis::ArticlesABC: return ShowClasses(cfg, analysis == TSaftAnalysis::ClientsABC, owner);
     case TSaftAnalysis::Documents: {
         cfg.title = "Análise de documentos";
-        cfg.layoutColumns = {2, 3, 5, 7, 8, 9, 10, 11, 12, 13, 14};
+        // The sales before the credit notes, or a small screen would show nothing but zeros.
+        cfg.layoutColumns = {2, 3, 5, 8, 12, 13, 14, 9, 10, 11, 7};
         const TLandscapeLists landscape;
         return ShowDocs(cfg, owner);
     }
