@@ -92,6 +92,7 @@ static int IssueInvoice(int lines)
     const int id = SaveArticle(article);
     TClient client = NewClient();
     client.name = "Padaria Central";
+    client.taxNumber = "501964843";
     client.office = client.delivery = {"Rua Direita, 1", "Coimbra", "3000-140"};
 
     TSale sale = NewSale({ClientType::Invoice}, nobody);
