@@ -26,10 +26,18 @@ static void MakeLockFolder()
     qputenv("MERCALO_OWN_LOCK", folder);
 }
 
+// Every timestamp that is read becomes a local time. Without TZ, the C library looks at the zone's file for each.
+static void NameTimeZone()
+{
+    if (!qEnvironmentVariableIsSet("TZ"))
+        qputenv("TZ", ":/etc/localtime");
+}
+
 Firebird::IMaster *FirebirdMaster()
 {
     static Firebird::IMaster *const master = [] {
         MakeLockFolder();
+        NameTimeZone();
         return Firebird::fb_get_master_interface();
     }();
     return master;
