@@ -4,6 +4,7 @@
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
 #include "frame/values/rounding.h"
+#include "purchases/supplierdoc.h"
 
 namespace {
 
@@ -64,10 +65,9 @@ static std::vector<TRow> CostsBefore(int docCode)
         {{"DOC", docCode}});
 }
 
-static long double CostAfter(TCostMethod method, const TRow &before, const std::vector<TArrival> &arrivals)
+static long double CostAfter(TCostMethod method, long double stock, long double cost,
+                             const std::vector<TArrival> &arrivals)
 {
-    long double stock = before.Number("STOCK");
-    long double cost = before.Number("CUSTO");
     for (const auto &[quantity, price] : arrivals) {
         cost = CostAfter(method, stock, cost, quantity, price);
         stock += quantity;
@@ -75,10 +75,20 @@ static long double CostAfter(TCostMethod method, const TRow &before, const std::
     return cost;
 }
 
+static long double CostAfter(TCostMethod method, const TRow &before, const std::vector<TArrival> &arrivals)
+{
+    return CostAfter(method, before.Number("STOCK"), before.Number("CUSTO"), arrivals);
+}
+
+static bool SameCost(long double one, long double other)
+{
+    return VarRound(one - other, LineDecimals) == 0;
+}
+
 static bool GaveTheCost(TCostMethod method, const TRow &before, const std::vector<TArrival> &arrivals)
 {
     return before.IsNull("DEPOIS")
-           && VarRound(CostAfter(method, before, arrivals) - before.Number("ULTIMO_PRECO_CUSTO1"), LineDecimals) == 0;
+           && SameCost(CostAfter(method, before, arrivals), before.Number("ULTIMO_PRECO_CUSTO1"));
 }
 
 static void WriteCost(int article, long double cost, const TPricing &pricing)
@@ -92,14 +102,85 @@ static void ForgetCostBefore(int docCode, int article)
     DeleteRow("CUSTOS_ANTERIORES", {{"CODIGO_DOCUMENTO", docCode}, {"ID_ARTIGO", article}});
 }
 
+namespace {
+
+// Carries the change of one purchase through those that came after it.
+class TLaterPurchases
+{
+public:
+    TLaterPurchases(TCostMethod method, int docCode, const TPricing &pricing)
+        : m_method(method), m_docCode(docCode), m_pricing(pricing)
+    {
+    }
+
+    // False, and nothing changes, when there is none or something else has set the cost on the way.
+    bool Recompute(const TRow &before, const std::vector<TArrival> &former, const std::vector<TArrival> &arrivals)
+    {
+        if (before.IsNull("DEPOIS"))
+            return false;
+        const int article = before.Int("ID_ARTIGO");
+        const long double more = Quantity(arrivals) - Quantity(former);
+        long double was = CostAfter(m_method, before, former);
+        long double cost = CostAfter(m_method, before, arrivals);
+        std::map<int, TParams> changes;
+        for (const TRow &later :
+             ReadRows("SELECT CODIGO_DOCUMENTO, CUSTO, STOCK FROM CUSTOS_ANTERIORES"
+                      " WHERE ID_ARTIGO = :ARTIGO AND CODIGO_DOCUMENTO > :DOC ORDER BY CODIGO_DOCUMENTO",
+                      {{"ARTIGO", article}, {"DOC", m_docCode}})) {
+            if (!SameCost(was, later.Number("CUSTO")))
+                return false;
+            const int doc = later.Int("CODIGO_DOCUMENTO");
+            const std::vector<TArrival> &bought = ArrivalsOf(doc)[article];
+            changes[doc] = {{"CUSTO", cost}, {"STOCK", later.Number("STOCK") + more}};
+            was = CostAfter(m_method, later, bought);
+            cost = CostAfter(m_method, later.Number("STOCK") + more, cost, bought);
+        }
+        if (!SameCost(was, before.Number("ULTIMO_PRECO_CUSTO1")))
+            return false;
+        for (const auto &[doc, columns] : changes)
+            UpdateRow("CUSTOS_ANTERIORES", {{"CODIGO_DOCUMENTO", doc}, {"ID_ARTIGO", article}}, columns);
+        WriteCost(article, cost, m_pricing);
+        return true;
+    }
+
+private:
+    static long double Quantity(const std::vector<TArrival> &arrivals)
+    {
+        long double quantity = 0;
+        for (const TArrival &arrival : arrivals)
+            quantity += arrival.quantity;
+        return quantity;
+    }
+
+    TArrivals &ArrivalsOf(int doc)
+    {
+        const auto [entry, isNew] = m_arrivals.try_emplace(doc);
+        if (const auto loaded = isNew ? LoadSupplierDoc(doc) : std::nullopt)
+            entry->second = ArrivalsByArticle(loaded->lines);
+        return entry->second;
+    }
+
+    TCostMethod m_method;
+    int m_docCode;
+    TPricing m_pricing;
+    std::map<int, TArrivals> m_arrivals;
+};
+
+}  // namespace
+
 void UpdateCostPrices(int docCode, const TDocLines &lines, const TDocLines &former)
 {
     const TCostMethod method = CompanyCostMethod();
     TArrivals arrivals = ArrivalsByArticle(lines);
     TArrivals formerArrivals = ArrivalsByArticle(former);
+    TLaterPurchases later(method, docCode, lines.pricing);
     for (const TRow &before : CostsBefore(docCode)) {
         const int article = before.Int("ID_ARTIGO");
-        if (arrivals[article] != formerArrivals[article] && !GaveTheCost(method, before, formerArrivals[article]))
+        if (arrivals[article] == formerArrivals[article] || GaveTheCost(method, before, formerArrivals[article]))
+            continue;
+        if (later.Recompute(before, formerArrivals[article], arrivals[article]))
+            formerArrivals[article] = arrivals[article];
+        else
             ForgetCostBefore(docCode, article);
     }
     ExecSQL(
@@ -124,10 +205,13 @@ void TakeBackCostPrices(int docCode, const TDocLines &former)
 {
     const TCostMethod method = CompanyCostMethod();
     TArrivals arrivals = ArrivalsByArticle(former);
+    TLaterPurchases later(method, docCode, former.pricing);
     for (const TRow &before : CostsBefore(docCode)) {
         const int article = before.Int("ID_ARTIGO");
         if (GaveTheCost(method, before, arrivals[article]))
             WriteCost(article, before.Number("CUSTO"), former.pricing);
+        else
+            later.Recompute(before, arrivals[article], {});
     }
     ExecSQL("DELETE FROM CUSTOS_ANTERIORES WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", docCode}});
 }

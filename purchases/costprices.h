@@ -11,7 +11,7 @@ enum class TCostMethod : int { Last = 0, Mean = 1, Weighted = 2 };
 long double CostAfter(TCostMethod method, long double stock, long double cost, long double quantity, long double price);
 
 // These serve the work of a posting that has locked the articles. What a document's former lines did to a cost is
-// undone unless something else has set that cost since: a later purchase, composing, or the user.
+// undone, also through later purchases, unless composing or the user has set that cost since.
 
 // After the document's lines are written and its former ones taken out of the stock, before these go in. An article
 // whose lines are as they were keeps its cost: it has them in it already.

@@ -122,6 +122,25 @@ TEST_F(PurchasePostingTest, ASlipLeavesNoTraceInTheCost)
     EXPECT_DOUBLE_EQ(cancelled(third), 3) << "the user has set it";
 }
 
+TEST_F(PurchasePostingTest, ACorrectionIsCarriedThroughLaterPurchases)
+{
+    const int port = AddArticle("PORTO", "Porto", 10, Normal, {{"STOCK_EXISTENTE", 0}, {"ULTIMO_PRECO_CUSTO1", 0}});
+    const auto cancelled = [&](int code) { return CancelPurchase(code) ? -1 : Cost(port); };
+    const int first = Buy(Invoice, {{port, 6, 4}});
+    const int second = Buy(Invoice, {{port, 4, 6}});
+    const int third = Buy(Invoice, {{port, 4, 8}});
+    TPurchase edit = OpenPurchase(first).value();
+    SetQuantity(edit, 0, 16);
+    Buy(edit);
+    EXPECT_NEAR(Cost(port), (64 + 24 + 32) / 24.0, 1e-9);
+    EXPECT_NEAR(cancelled(second), (64 + 32) / 20.0, 1e-9);
+    EXPECT_NEAR(cancelled(third), 4, 1e-9);
+
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", port}}, {{"ULTIMO_PRECO_CUSTO1", 3}});
+    Buy(Invoice, {{port, 16, 5}});
+    EXPECT_NEAR(cancelled(first), 4, 1e-9) << "the user has set it in between";
+}
+
 TEST_F(PurchasePostingTest, TheSamePaperTwiceIsAskedAbout)
 {
     TPurchase purchase = Purchase(Invoice, {{hammer}});
