@@ -11,10 +11,26 @@ QByteArray THttpAnswer::Header(const QByteArray &name) const
     return {};
 }
 
+namespace {
+
+struct TBodyKeeper
+{
+    QByteArray &body;
+    qint64 largest;
+    bool overflowed = false;
+};
+
+}  // namespace
+
 static size_t KeepBody(const char *data, size_t size, size_t count, void *target)
 {
-    static_cast<THttpAnswer *>(target)->body.append(data, qsizetype(size * count));
-    return size * count;
+    auto &keeper = *static_cast<TBodyKeeper *>(target);
+    const auto length = qsizetype(size * count);
+    keeper.overflowed = keeper.body.size() + length > keeper.largest;
+    if (keeper.overflowed)
+        return 0;
+    keeper.body.append(data, length);
+    return size_t(length);
 }
 
 static size_t KeepHeader(const char *data, size_t size, size_t count, void *target)
@@ -40,6 +56,7 @@ THttpAnswer SendHttp(const THttpRequest &request, const TTransferProgress &progr
     const std::unique_ptr<curl_slist, decltype(&curl_slist_free_all)> ownedHeaders(headers, curl_slist_free_all);
 
     THttpAnswer answer;
+    TBodyKeeper keeper{answer.body, request.largestAnswer};
     curl_easy_setopt(curl.get(), CURLOPT_URL, request.url.toEncoded().constData());
     curl_easy_setopt(curl.get(), CURLOPT_PROTOCOLS_STR, "http,https");
     // A secure address never leads back to an open one.
@@ -54,7 +71,7 @@ THttpAnswer SendHttp(const THttpRequest &request, const TTransferProgress &progr
     if (!request.clientCertificate.isEmpty())
         curl_easy_setopt(curl.get(), CURLOPT_SSLCERT, QFile::encodeName(request.clientCertificate).constData());
     curl_easy_setopt(curl.get(), CURLOPT_WRITEFUNCTION, KeepBody);
-    curl_easy_setopt(curl.get(), CURLOPT_WRITEDATA, &answer);
+    curl_easy_setopt(curl.get(), CURLOPT_WRITEDATA, &keeper);
     curl_easy_setopt(curl.get(), CURLOPT_HEADERFUNCTION, KeepHeader);
     curl_easy_setopt(curl.get(), CURLOPT_HEADERDATA, &answer);
     if (form) {
@@ -76,7 +93,13 @@ THttpAnswer SendHttp(const THttpRequest &request, const TTransferProgress &progr
         curl_easy_setopt(curl.get(), CURLOPT_NOBODY, 1L);
     else if (!form && request.method != "POST")
         curl_easy_setopt(curl.get(), CURLOPT_CUSTOMREQUEST, request.method.constData());
-    RunTransfer(curl.get(), progress);
+    try {
+        RunTransfer(curl.get(), progress);
+    } catch (const ETransferError &) {
+        if (keeper.overflowed)
+            throw ETransferError(ETransferError::Other, "A resposta do servidor é demasiado grande.");
+        throw;
+    }
     long status = 0;
     curl_easy_getinfo(curl.get(), CURLINFO_RESPONSE_CODE, &status);
     answer.status = int(status);

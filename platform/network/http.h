@@ -19,9 +19,10 @@ struct THttpRequest
     QByteArray method = "GET";
     QList<std::pair<QByteArray, QByteArray>> headers = {};
     QByteArray body = {};
-    QList<THttpPart> parts = {};     // a multipart form instead of the body
-    int timeoutSeconds = 30;         // to connect, and without any data moving
-    QString clientCertificate = {};  // PEM file with the certificate and key by which the server knows who calls
+    QList<THttpPart> parts = {};      // a multipart form instead of the body
+    int timeoutSeconds = 30;          // to connect, and without any data moving
+    QString clientCertificate = {};   // PEM file with the certificate and key by which the server knows who calls
+    qint64 largestAnswer = 64 << 20;  // bytes, unpacked
 };
 
 struct THttpAnswer

@@ -57,6 +57,9 @@ void RunTransfer(CURL *transfer, const TTransferProgress &progress)
     char detail[CURL_ERROR_SIZE] = "";
     curl_easy_setopt(transfer, CURLOPT_ERRORBUFFER, detail);
     curl_easy_setopt(transfer, CURLOPT_NOSIGNAL, 1L);
+    // As other programs on OpenSSL do: for a network whose proxy opens TLS with an authority of its own.
+    if (const QByteArray authorities = qgetenv("SSL_CERT_FILE"); !authorities.isEmpty())
+        curl_easy_setopt(transfer, CURLOPT_CAINFO, authorities.constData());
     if (progress) {
         curl_easy_setopt(transfer, CURLOPT_NOPROGRESS, 0L);
         curl_easy_setopt(transfer, CURLOPT_XFERINFOFUNCTION, TellProgress);

@@ -1,23 +1,14 @@
 #include "platform/network/ftp.h"
 #include "platform/network/http.h"
+#include "tests/support/ftpserver.h"
 #include "tests/support/webserver.h"
 
 #include <gtest/gtest.h>
 
-#include <QSslKey>
 #include <QSslServer>
 #include <QTemporaryDir>
 
 namespace {
-
-// A certificate that nobody vouches for, as c.pem and its key as k.pem.
-void MakeCertificate(const QTemporaryDir &folder)
-{
-    QProcess openssl;
-    openssl.start("openssl", {"req", "-x509", "-newkey", "rsa:2048", "-nodes", "-subj", "/CN=127.0.0.1", "-keyout",
-                              folder.filePath("k.pem"), "-out", folder.filePath("c.pem")});
-    openssl.waitForFinished();
-}
 
 ETransferError::Kind KindOf(const std::function<void()> &work)
 {
@@ -72,90 +63,36 @@ TEST(Http, FailuresAreToldApart)
     const TWebServer large([](const QByteArray &) { return Page("200 OK", QByteArray(5'000'000, 'x')); });
     EXPECT_EQ(KindOf([&] { SendHttp({.url = large.Url()}, [](qint64 done, qint64) { return done < 1000; }); }),
               E::Cancelled);
+    EXPECT_EQ(KindOf([&] { SendHttp({.url = large.Url(), .largestAnswer = 4'999'999}); }), E::Other);
 }
 
-TEST(Http, StrangersCertificateIsRefused)
+TEST(Http, OnlyATrustedCertificateIsAccepted)
 {
-    QTemporaryDir folder;
-    MakeCertificate(folder);
-    QFile key(folder.filePath("k.pem"));
-    ASSERT_TRUE(key.open(QFile::ReadOnly));
-    QSslConfiguration configuration = QSslConfiguration::defaultConfiguration();
-    configuration.setLocalCertificate(QSslCertificate::fromPath(folder.filePath("c.pem")).value(0));
-    configuration.setPrivateKey(QSslKey(&key, QSsl::Rsa));
-    auto *tls = new QSslServer;
-    tls->setSslConfiguration(configuration);
-    const TWebServer server([](const QByteArray &) { return Page("200 OK", "segredo"); }, tls);
+    TTestCertificate certificate;
+    const TWebServer server([](const QByteArray &) { return Page("200 OK", "segredo"); }, certificate.NewServer());
     EXPECT_EQ(KindOf([&] { SendHttp({.url = server.Url("/", "https")}); }), ETransferError::Certificate);
+    certificate.Trust();
+    EXPECT_EQ(SendHttp({.url = server.Url("/", "https")}).body, "segredo");
 }
-
-namespace {
-
-class TFtpServer
-{
-public:
-    explicit TFtpServer(bool tls)
-    {
-        MakeCertificate(local);
-        QTcpServer probe;
-        probe.listen(QHostAddress::LocalHost);
-        login = {.host = "127.0.0.1", .port = probe.serverPort(), .user = "loja", .password = "p@ss"};
-        probe.close();
-        m_process.setStandardErrorFile(QProcess::nullDevice());
-        m_process.start("/usr/bin/python3", {"-c", Script, tls ? "TLS_FTPHandler" : "FTPHandler",
-                                             QString::number(login.port), remote.path(), local.path()});
-        QTcpSocket socket;
-        do {
-            if (m_process.waitForFinished(20))
-                qFatal("The FTP server ended.");
-            socket.connectToHost(login.host, quint16(login.port));
-        } while (!socket.waitForConnected(500));
-    }
-    ~TFtpServer()
-    {
-        m_process.kill();
-        m_process.waitForFinished();
-    }
-
-    QTemporaryDir remote;
-    QTemporaryDir local;
-    TFtpLogin login;
-
-private:
-    static constexpr char Script[] = R"(
-import sys
-from pyftpdlib import authorizers, handlers, servers
-handler = getattr(handlers, sys.argv[1])
-handler.authorizer = authorizers.DummyAuthorizer()
-handler.authorizer.add_user('loja', 'p@ss', sys.argv[3], perm='elradfmw')
-if sys.argv[1] == 'TLS_FTPHandler':
-    handler.certfile, handler.keyfile = sys.argv[4] + '/c.pem', sys.argv[4] + '/k.pem'
-    handler.tls_control_required = True
-servers.FTPServer(('127.0.0.1', int(sys.argv[2])), handler).serve_forever()
-)";
-
-    QProcess m_process;
-};
-
-}  // namespace
 
 TEST(Ftp, FilesArriveWhole)
 {
     const TFtpServer server(false);
+    const QTemporaryDir local;
     const QByteArray content(300'000, 'z');
-    QFile file(server.local.filePath("catálogo.zip"));
+    QFile file(local.filePath("catálogo.zip"));
     ASSERT_TRUE(file.open(QFile::WriteOnly));
     file.write(content);
     file.close();
     UploadFtp(server.login, file.fileName(), "dados.zip");
     EXPECT_EQ(QDir(server.remote.path()).entryList(QDir::Files), QStringList("dados.zip"));
-    const QString back = server.local.filePath("volta.zip");
+    const QString back = local.filePath("volta.zip");
     DownloadFtp(server.login, "dados.zip", back);
     QFile copy(back);
     ASSERT_TRUE(copy.open(QFile::ReadOnly));
     EXPECT_EQ(copy.readAll(), content);
 
-    const QString missing = server.local.filePath("falta.zip");
+    const QString missing = local.filePath("falta.zip");
     EXPECT_EQ(KindOf([&] { DownloadFtp(server.login, "falta.zip", missing); }), ETransferError::NotFound);
     EXPECT_FALSE(QFile::exists(missing));
 }
@@ -166,7 +103,7 @@ TEST(Ftp, SecureLoginNeedsATrustedServer)
         SCOPED_TRACE(tls);
         const TFtpServer server(tls);
         const auto upload = [&server](const TFtpLogin &login) {
-            return KindOf([&] { UploadFtp(login, server.local.filePath("c.pem"), "x"); });
+            return KindOf([&] { UploadFtp(login, server.certificate.CertificateFile(), "x"); });
         };
         TFtpLogin login = server.login;
         login.password = "outra";
