@@ -43,30 +43,6 @@ TReportText *AddText(TReportBand &band, const QString &text, const QRectF &place
     return item;
 }
 
-void PlaceHeader(TReportBand &band, const TPrintedTable &table)
-{
-    QSizeF logo(0, 0);
-    if (!Company().logo.isNull()) {
-        logo = QSizeF(Company().logo.size()).scaled(table.logoRoom, Qt::KeepAspectRatio);
-        auto *picture = band.Add<TReportImage>();
-        picture->image = Company().logo;
-        picture->stretch = true;
-        picture->width = logo.width();
-        picture->height = logo.height();
-    }
-    const double left = logo.isEmpty() ? 0 : logo.width() + Gap;
-    const double width = band.Width() - left;
-    double top = 0;
-    for (auto [text, size] : {std::pair{Company().name, 15}, {table.title, 13}, {table.subTitle, 10}}) {
-        const auto font = [&size] { return QFont("Verdana", size, QFont::Bold); };
-        while (size > SmallestTitle && TReportFont::Of(font()).Width(text) > width)
-            --size;
-        AddText(band, text, {left, top, width, TitleHeight}, font());
-        top += TitleHeight;
-    }
-    band.height = std::max(top, logo.height()) + Gap / 2;
-}
-
 // Answers the height that they take.
 double PlaceFacts(TReportBand &band, const QList<TPrintedFact> &facts, double left)
 {
@@ -140,7 +116,33 @@ void PlaceSummary(TReportBand &band, const QList<TPrintedFact> &summary)
     }
 }
 
-void PlaceFooter(TReportBand &band, const QString &text)
+}  // namespace
+
+void PlacePageHeader(TReportBand &band, const TPrintedTable &table)
+{
+    QSizeF logo(0, 0);
+    if (!Company().logo.isNull()) {
+        logo = QSizeF(Company().logo.size()).scaled(table.logoRoom, Qt::KeepAspectRatio);
+        auto *picture = band.Add<TReportImage>();
+        picture->image = Company().logo;
+        picture->stretch = true;
+        picture->width = logo.width();
+        picture->height = logo.height();
+    }
+    const double left = logo.isEmpty() ? 0 : logo.width() + Gap;
+    const double width = band.Width() - left;
+    double top = 0;
+    for (auto [text, size] : {std::pair{Company().name, 15}, {table.title, 13}, {table.subTitle, 10}}) {
+        const auto font = [&size] { return QFont("Verdana", size, QFont::Bold); };
+        while (size > SmallestTitle && TReportFont::Of(font()).Width(text) > width)
+            --size;
+        AddText(band, text, {left, top, width, TitleHeight}, font());
+        top += TitleHeight;
+    }
+    band.height = std::max(top, logo.height()) + Gap / 2;
+}
+
+void PlacePageFooter(TReportBand &band, const QString &text)
 {
     band.font = QFont("Verdana", 7);
     band.background = Grey;
@@ -158,8 +160,6 @@ void PlaceFooter(TReportBand &band, const QString &text)
     else
         AddText(band, text, {0, 2, band.Width() / 2, band.height - 2}, band.font);
 }
-
-}  // namespace
 
 void FillTable(TPrintedTable &table, TDataSet &rows)
 {
@@ -191,13 +191,13 @@ void LayOutTable(TReport &report, const TPrintedTable &table)
     report.beforePrint = [=] {
         for (TReportBand *band : {header, facts, captions, detail, summary, footer})
             band->Clear();
-        PlaceHeader(*header, table);
+        PlacePageHeader(*header, table);
         facts->height =
             std::max(PlaceFacts(*facts, table.leftFacts, 0), PlaceFacts(*facts, table.rightFacts, facts->Width() / 2))
             + LineHeight;
         PlaceColumns(*captions, *detail, table);
         PlaceSummary(*summary, table.summary);
-        PlaceFooter(*footer, table.footer);
+        PlacePageFooter(*footer, table.footer);
     };
     report.rowCount = int(table.rows.size());
     report.beforeRow = [detail, rows = table.rows](int row) {

@@ -5,6 +5,7 @@
 
 class TDataSet;
 class TReport;
+class TReportBand;
 
 // A table on paper under the company's name and logo: a statement, an analysis, a payment. Columns are as wide as what
 // they hold; where the sheet is too narrow, texts break into lines and numbers stay whole.
@@ -37,6 +38,10 @@ struct TPrintedTable
 
 // Takes the columns and rows from the visible fields of open rows, as a grid shows them. The current row stays.
 void FillTable(TPrintedTable &table, TDataSet &rows);
+
+// The head and the foot of its pages, for reports that have something else between them.
+void PlacePageHeader(TReportBand &band, const TPrintedTable &table);
+void PlacePageFooter(TReportBand &band, const QString &text = {});
 
 // Fills an empty report.
 void LayOutTable(TReport &report, const TPrintedTable &table);

@@ -1,0 +1,23 @@
+#include "reports/rankings/mapasclidlg.h"
+
+#include "reports/rankings/rankings.h"
+
+TMapasCliDlg::TMapasCliDlg(QWidget *owner) : TRankingDlg("Melhores Clientes", MonthOf(ServerNow().date()), owner)
+{
+    SetLayout(Column{
+        Row{"Data de", DocDataDe, "até", DocDataAte, FlatButton4, Stretch},
+        Fill(dbgDocum),
+        Row{Stretch, FlatButton1, FlatButton3, FlatButton2},
+    });
+    const QList<TRowsColumn> client{{.field = "LEGENDA", .caption = "Cliente", .stretch = true}};
+    dbgDocum->SetColumns({}, client + AmountColumns(true));
+    dbgDocum->SetEmptyText("Não há vendas a clientes com NIF neste período.");
+    resize(780, 600);
+    Refresh();
+}
+
+void TMapasCliDlg::ActualQuery()
+{
+    const TRanking ranking = BestClients(Period());
+    dbgDocum->Show(ranking.sql, ranking.params);
+}

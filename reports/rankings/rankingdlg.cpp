@@ -1,0 +1,75 @@
+#include "reports/rankings/rankingdlg.h"
+
+#include "frame/company/company.h"
+#include "frame/forms/glyphs.h"
+#include "platform/forms/waitcursor.h"
+#include "reports/charts/chartpage.h"
+#include "screens/output/printedtable.h"
+
+TRankingDlg::TRankingDlg(const QString &title, const TPeriod &period, QWidget *owner) : TGrlForm(owner)
+{
+    setWindowTitle(title);
+    DocDataDe->SetDate(period.from);
+    DocDataAte->SetDate(period.to);
+    LoadResGlyph(FlatButton4, "refresh");
+    LoadResGlyph(FlatButton1, "print");
+    LoadResGlyph(FlatButton3, "chart-pie");
+    LoadResGlyph(FlatButton2, "exit");
+    SetDefaultButton(FlatButton4);
+    SetEnterMovesOn(false);
+    SetAsksBeforeDiscarding(false);
+    SetModalResult(FlatButton2, mrCancel);
+
+    // Read again before printing: the heading names the period in the controls, and the rows must be its own.
+    connect(FlatButton4, &QPushButton::clicked, this, &TRankingDlg::Refresh);
+    connect(FlatButton1, &QPushButton::clicked, this, [this] {
+        if (Refresh())
+            Print();
+    });
+    connect(FlatButton3, &QPushButton::clicked, this, [this] {
+        if (Refresh())
+            PrintChart();
+    });
+}
+
+bool TRankingDlg::Refresh()
+{
+    if (!AcceptValues())
+        return false;
+    const TPeriod period = Period();
+    DocDataDe->SetDate(period.from);
+    DocDataAte->SetDate(period.to);
+    const TWaitCursor wait;
+    ActualQuery();
+    return true;
+}
+
+TPeriod TRankingDlg::Period() const
+{
+    return InOrder({DocDataDe->Date(), DocDataAte->Date()});
+}
+
+QList<TRowsColumn> TRankingDlg::AmountColumns(bool withVAT)
+{
+    const TCompany &company = Company();
+    const QString caption = withVAT ? "V.Tot.c/IVA " : "V.Tot.s/IVA ";
+    return {{"VALOR", caption + company.symbol1, 16, company.mask1},
+            {"T2", caption + company.symbol2, 16, company.mask2, false, !company.twoCurrencies}};
+}
+
+QString TRankingDlg::PeriodText() const
+{
+    return "Data de " + DateText(Period().from) + " até " + DateText(Period().to);
+}
+
+void TRankingDlg::Print()
+{
+    TPrintedTable table{.title = windowTitle(), .subTitle = PeriodText(), .orientation = listOrientation};
+    FillTable(table, *dbgDocum->Rows);
+    PreviewTable(table);
+}
+
+void TRankingDlg::PrintChart()
+{
+    PreviewChart({windowTitle(), PeriodText(), AmountsChart(TChart::Pie, *dbgDocum->Rows, "LEGENDA", "VALOR")});
+}

@@ -1,0 +1,147 @@
+#include "reports/vat/vatrows.h"
+
+#include "frame/company/company.h"
+#include "frame/company/doctypes.h"
+#include "frame/data/sql.h"
+#include "frame/start/session.h"
+#include "frame/values/rounding.h"
+
+// Lines are added up as whole millionths: in a sum of binary fractions, noise would decide the half cents.
+
+static QString RoundedAmount(const QString &millionths)
+{
+    const int decimals = std::min(6, MaskDecimals(Company().mask1));
+    return QString("ROUND((%1) / 1e%2) / 1e%3").arg(millionths).arg(6 - decimals).arg(decimals);
+}
+
+// The text once for each of base, VAT and withholding, whose names stand for "#".
+static QString ForEachAmount(const QString &text)
+{
+    QStringList all;
+    for (const char *amount : {"INCID", "IVA", "RET"})
+        all << QString(text).replace('#', amount);
+    return all.join(", ");
+}
+
+// Of the header D.
+static QString IssuedIn(const TPeriod &period, const QString &types)
+{
+    return QString("D.ID_EMPRESA = %1 AND D.CODIGO_TIPO IN %2 AND D.CODIGO_ESTADO <> %3"
+                   " AND D.DATA_EMISSAO >= %4 AND D.DATA_EMISSAO < %5")
+        .arg(CurrentCompanyId())
+        .arg(types)
+        .arg(DocState::Cancelled)
+        .arg(SQLDate(period.from), SQLDate(period.to.addDays(1)));
+}
+
+QString CashVATSeriesKinds()
+{
+    return SQLList({SeriesKind::CashVAT, SeriesKind::CashVATCopy, SeriesKind::ManualCashVATCopy});
+}
+
+static QString IsCashVAT()
+{
+    using namespace ClientType;
+    return "D.CODIGO_SUBTIPO IN " + CashVATSeriesKinds() + " AND D.CODIGO_TIPO + 0 IN "
+           + SQLList({Invoice, DebitNote, CreditNote});
+}
+
+// For each document, rate and article type: the amounts as SOMA_..., and with those of the types before it as ATE_...
+static QString SalesSums(const TPeriod &period, bool onlyCashVAT)
+{
+    using namespace ClientType;
+    const QString base =
+        "ROUND(L.SUB_TOTAL1 * (100 - COALESCE(L.DESCONTO, 0)) * (100 - COALESCE(L.DESCONTO2, 0))"
+        " * (100 - COALESCE(L.DESCONTO3, 0)))";
+    const QString sums =
+        QString("SELECT D.CODIGO_DOCUMENTO AS DOC, COALESCE(L.IVA, 0) AS TAXA, COALESCE(A.TIPO_ARTIGO, 'S') AS TIPO,"
+                " IIF(D.CODIGO_TIPO = %1, -1, 1) AS SINAL, IIF(%2, 1, 0) AS CAIXA, D.VALOR_TOTAL1 AS TOTAL,"
+                " SUM(%3) AS SOMA_INCID, SUM(ROUND(%3 * COALESCE(L.IVA, 0) / 100)) AS SOMA_IVA,"
+                " SUM(IIF(L.RET <> 0, ROUND(%3 * L.RET / 100), 0)) AS SOMA_RET"
+                " FROM DOC_CAB_CLI D"
+                " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+                " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO AND L.ID_ARTIGO > 0"
+                " WHERE %4 AND L.SUB_TOTAL1 <> 0 GROUP BY 1, 2, 3, 4, 5, 6")
+            .arg(CreditNote)
+            .arg(IsCashVAT(), base,
+                 IssuedIn(period, SQLList({Invoice, CashSale, DebitNote, CreditNote, SalesTicket, SimplifiedInvoice}))
+                     + (onlyCashVAT ? " AND " + IsCashVAT() : QString()));
+    return "SELECT DOC, TAXA, TIPO, SINAL, CAIXA, TOTAL, "
+           + ForEachAmount("SOMA_#, SUM(SOMA_#) OVER (PARTITION BY DOC, TAXA ORDER BY TIPO) AS ATE_#") + " FROM ("
+           + sums + ")";
+}
+
+// What an article type adds to the rounded sum of its rate, so that the types of a rate add up to the document's own
+// figure. The share is a factor, or nothing for the whole.
+static QString PartOfRate(const QString &share = {})
+{
+    const auto rounded = [&share](const QString &sum) {
+        return RoundedAmount(share.isEmpty() ? sum : "ROUND((" + sum + ") * " + share + ")");
+    };
+    return "S.SINAL * (" + rounded("S.ATE_#") + " - " + rounded("S.ATE_# - S.SOMA_#") + ")";
+}
+
+static QString IssuedRows(const TPeriod &period)
+{
+    return "SELECT S.DOC AS DOC_ID, S.CAIXA, S.TIPO, S.TAXA, "
+           + ForEachAmount("IIF(S.CAIXA = 0, " + PartOfRate() + ", 0) AS TOT#, IIF(S.CAIXA = 1, " + PartOfRate()
+                           + ", 0) AS TOT#CX")
+           + " FROM (" + SalesSums(period, false) + ") S";
+}
+
+// As on the receipts themselves, the one that completes a document takes what the rounding of the others has left.
+static QString FallenDueRows(const TPeriod &period)
+{
+    using namespace ClientType;
+    const QString shares =
+        "SELECT R.CODIGO_DOCUMENTO AS RECIBO, P.CODIGO_DUMP AS ORDEM, P.SUB_TOTAL1 AS PAGO, S.DOC, S.TIPO, S.TAXA,"
+        " S.TOTAL, "
+        + ForEachAmount(PartOfRate() + " AS TODO_#, " + PartOfRate("P.SUB_TOTAL1 / NULLIF(S.TOTAL, 0)") + " AS PARTE_#")
+        + " FROM (" + SalesSums(period, true)
+        + ") S"
+          " LEFT JOIN DOC_DUMP_CLI P ON P.DOC_ASS = S.DOC"
+          " LEFT JOIN DOC_CAB_CLI R ON R.CODIGO_DOCUMENTO = P.CODIGO_DOCUMENTO"
+        + QString(" WHERE P.SUB_TOTAL1 > 0 AND R.CODIGO_ESTADO <> %1 AND (R.CODIGO_TIPO + 0 = %2"
+                  " OR R.CODIGO_TIPO + 0 IN %3 AND R.CODIGO_SUBTIPO IN %4)")
+              .arg(DocState::Cancelled)
+              .arg(CashVATRectification)
+              .arg(SQLList({Receipt, Compensation}), CashVATSeriesKinds());
+    const QString soFar = " OVER (PARTITION BY DOC, TAXA, TIPO ORDER BY ORDEM)";
+    const QString due = "SELECT RECIBO, TIPO, TAXA, "
+                        + ForEachAmount("PARTE_# + IIF(ABS(SUM(PAGO)" + soFar + " - TOTAL) < 1e-6, TODO_# - SUM(PARTE_#)"
+                                        + soFar + ", 0) AS DEVIDO_#")
+                        + " FROM (" + shares + ")";
+    return "SELECT RECIBO, 1, TIPO, TAXA, " + ForEachAmount("DEVIDO_#, -DEVIDO_#") + " FROM (" + due + ")";
+}
+
+QString VistaIVAVendas(const TPeriod &period)
+{
+    const QString type = "COALESCE(T.DES_DESCR, 'Serviço')";
+    return "SELECT V.DOC_ID, TRIM(TRAILING FROM IIF(V.CAIXA = 1, ' (RIC)', '')) AS DOC_RIC, V.TIPO AS TP_ART, " + type
+           + " AS TP_ART_DESCR, V.TAXA AS PERCIVA, CAST(V.TAXA AS INTEGER) || '% (' || LEFT(" + type
+           + ", 7) || ')' AS TXIVA, " + ForEachAmount("V.TOT#, V.TOT#CX") + " FROM (" + IssuedRows(period)
+           + " UNION ALL " + FallenDueRows(period)
+           + ") V LEFT JOIN DESCRICOES T ON T.DES_TIPO = 'ProdType' AND T.DES_CODIGO = V.TIPO";
+}
+
+QString BuildPurchaseVatView(const TPeriod &period)
+{
+    using namespace SupplierType;
+    const QString charging = SQLList({Invoice, CashPurchase, DebitNote, CreditNote});
+    const auto linesOf = [&](const QString &link, const QString &condition) {
+        return QString("SELECT D.CODIGO_DOCUMENTO AS DOC_ID, L.IVA AS TXIVA, IIF(D.CODIGO_TIPO = %1, -1, 1)"
+                       " * ROUND(L.PRECO1 * L.QUANTIDADE * (100 - COALESCE(L.DESCONTO, 0)) * 1e4) AS INCID"
+                       " FROM DOC_CAB_FORN D LEFT JOIN DOC_DUMP_FORN L ON L.%2 = D.CODIGO_DOCUMENTO"
+                       " WHERE %3 AND L.IVA IS NOT NULL AND L.QUANTIDADE <> 0 AND %4")
+            .arg(CreditNote)
+            .arg(link, IssuedIn(period, charging), condition);
+    };
+    // A guide that gathers an invoice leaves the VAT where it is. A return that a credit note gathers has its sign.
+    const QString own = linesOf("CODIGO_DOCUMENTO",
+                                "(L.CODIGO_DOC_ASSOC + 0 = 0 OR NOT EXISTS(SELECT 1 FROM DOC_CAB_FORN K"
+                                " WHERE K.CODIGO_DOCUMENTO = L.CODIGO_DOC_ASSOC AND K.CODIGO_TIPO + 0 IN "
+                                    + charging + "))");
+    return "SELECT DOC_ID, TXIVA, " + RoundedAmount("SUM(INCID)") + " AS TOTINCID, "
+           + RoundedAmount("SUM(ROUND(INCID * TXIVA / 100))") + " AS TOTIVA FROM (" + own + " UNION ALL "
+           + linesOf("CODIGO_DOC_ASSOC", "D.DOC_ASS = 'S'") + ") GROUP BY 1, 2";
+}
