@@ -21,7 +21,7 @@ constexpr double NarrowestLegendColumn = 320;
 constexpr double WidestLegendColumn = 560;
 constexpr double LegendShare = 0.5;
 // A thinner slice has no room for its number.
-constexpr double ThinnestNumberedSlice = 0.018;
+constexpr double ThinnestNumberedSlice = 0.024;
 constexpr double BarShare = 0.35;
 constexpr double AxisLabelRoom = 95;
 
@@ -219,8 +219,8 @@ void AddLines(QChart &view, const TChart &chart, double width)
             points[chart.days.isEmpty() ? n : chart.days.value(n).toJulianDay()] += series.values[n];
         auto *line = new QLineSeries;
         line->setName(series.name);
-        line->setPen(QPen(series.colour.isValid() ? series.colour : Colour(i), 2, Qt::SolidLine, Qt::RoundCap,
-                          Qt::RoundJoin));
+        line->setPen(
+            QPen(series.colour.isValid() ? series.colour : Colour(i), 2, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
         for (const auto &[place, value] : points) {
             line->append(double(place), value);
             places << place;

@@ -26,8 +26,9 @@ static QString ForEachAmount(const QString &text)
 // Of the header D.
 static QString IssuedIn(const TPeriod &period, const QString &types)
 {
-    return QString("D.ID_EMPRESA = %1 AND D.CODIGO_TIPO IN %2 AND D.CODIGO_ESTADO <> %3"
-                   " AND D.DATA_EMISSAO >= %4 AND D.DATA_EMISSAO < %5")
+    return QString(
+               "D.ID_EMPRESA = %1 AND D.CODIGO_TIPO IN %2 AND D.CODIGO_ESTADO <> %3"
+               " AND D.DATA_EMISSAO >= %4 AND D.DATA_EMISSAO < %5")
         .arg(CurrentCompanyId())
         .arg(types)
         .arg(DocState::Cancelled)
@@ -54,14 +55,15 @@ static QString SalesSums(const TPeriod &period, bool onlyCashVAT)
         "ROUND(L.SUB_TOTAL1 * (100 - COALESCE(L.DESCONTO, 0)) * (100 - COALESCE(L.DESCONTO2, 0))"
         " * (100 - COALESCE(L.DESCONTO3, 0)))";
     const QString sums =
-        QString("SELECT D.CODIGO_DOCUMENTO AS DOC, COALESCE(L.IVA, 0) AS TAXA, COALESCE(A.TIPO_ARTIGO, 'S') AS TIPO,"
-                " IIF(D.CODIGO_TIPO = %1, -1, 1) AS SINAL, IIF(%2, 1, 0) AS CAIXA, D.VALOR_TOTAL1 AS TOTAL,"
-                " SUM(%3) AS SOMA_INCID, SUM(ROUND(%3 * COALESCE(L.IVA, 0) / 100)) AS SOMA_IVA,"
-                " SUM(IIF(L.RET <> 0, ROUND(%3 * L.RET / 100), 0)) AS SOMA_RET"
-                " FROM DOC_CAB_CLI D"
-                " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
-                " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO AND L.ID_ARTIGO > 0"
-                " WHERE %4 AND L.SUB_TOTAL1 <> 0 GROUP BY 1, 2, 3, 4, 5, 6")
+        QString(
+            "SELECT D.CODIGO_DOCUMENTO AS DOC, COALESCE(L.IVA, 0) AS TAXA, COALESCE(A.TIPO_ARTIGO, 'S') AS TIPO,"
+            " IIF(D.CODIGO_TIPO = %1, -1, 1) AS SINAL, IIF(%2, 1, 0) AS CAIXA, D.VALOR_TOTAL1 AS TOTAL,"
+            " SUM(%3) AS SOMA_INCID, SUM(ROUND(%3 * COALESCE(L.IVA, 0) / 100)) AS SOMA_IVA,"
+            " SUM(IIF(L.RET <> 0, ROUND(%3 * L.RET / 100), 0)) AS SOMA_RET"
+            " FROM DOC_CAB_CLI D"
+            " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+            " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO AND L.ID_ARTIGO > 0"
+            " WHERE %4 AND L.SUB_TOTAL1 <> 0 GROUP BY 1, 2, 3, 4, 5, 6")
             .arg(CreditNote)
             .arg(IsCashVAT(), base,
                  IssuedIn(period, SQLList({Invoice, CashSale, DebitNote, CreditNote, SalesTicket, SimplifiedInvoice}))
@@ -108,8 +110,8 @@ static QString FallenDueRows(const TPeriod &period)
               .arg(SQLList({Receipt, Compensation}), CashVATSeriesKinds());
     const QString soFar = " OVER (PARTITION BY DOC, TAXA, TIPO ORDER BY ORDEM)";
     const QString due = "SELECT RECIBO, TIPO, TAXA, "
-                        + ForEachAmount("PARTE_# + IIF(ABS(SUM(PAGO)" + soFar + " - TOTAL) < 1e-6, TODO_# - SUM(PARTE_#)"
-                                        + soFar + ", 0) AS DEVIDO_#")
+                        + ForEachAmount("PARTE_# + IIF(ABS(SUM(PAGO)" + soFar
+                                        + " - TOTAL) < 1e-6, TODO_# - SUM(PARTE_#)" + soFar + ", 0) AS DEVIDO_#")
                         + " FROM (" + shares + ")";
     return "SELECT RECIBO, 1, TIPO, TAXA, " + ForEachAmount("DEVIDO_#, -DEVIDO_#") + " FROM (" + due + ")";
 }
@@ -129,10 +131,11 @@ QString BuildPurchaseVatView(const TPeriod &period)
     using namespace SupplierType;
     const QString charging = SQLList({Invoice, CashPurchase, DebitNote, CreditNote});
     const auto linesOf = [&](const QString &link, const QString &condition) {
-        return QString("SELECT D.CODIGO_DOCUMENTO AS DOC_ID, L.IVA AS TXIVA, IIF(D.CODIGO_TIPO = %1, -1, 1)"
-                       " * ROUND(L.PRECO1 * L.QUANTIDADE * (100 - COALESCE(L.DESCONTO, 0)) * 1e4) AS INCID"
-                       " FROM DOC_CAB_FORN D LEFT JOIN DOC_DUMP_FORN L ON L.%2 = D.CODIGO_DOCUMENTO"
-                       " WHERE %3 AND L.IVA IS NOT NULL AND L.QUANTIDADE <> 0 AND %4")
+        return QString(
+                   "SELECT D.CODIGO_DOCUMENTO AS DOC_ID, L.IVA AS TXIVA, IIF(D.CODIGO_TIPO = %1, -1, 1)"
+                   " * ROUND(L.PRECO1 * L.QUANTIDADE * (100 - COALESCE(L.DESCONTO, 0)) * 1e4) AS INCID"
+                   " FROM DOC_CAB_FORN D LEFT JOIN DOC_DUMP_FORN L ON L.%2 = D.CODIGO_DOCUMENTO"
+                   " WHERE %3 AND L.IVA IS NOT NULL AND L.QUANTIDADE <> 0 AND %4")
             .arg(CreditNote)
             .arg(link, IssuedIn(period, charging), condition);
     };

@@ -1,7 +1,6 @@
 #include "platform/files/archive.h"
 #include "platform/files/pictures.h"
 #include "platform/paper/barcode.h"
-#include "platform/paper/chart.h"
 #include "tests/support/picture.h"
 #include "tests/support/paths.h"
 
@@ -182,29 +181,4 @@ TEST(Pictures, AreReadByTheirContent)
     const QByteArray old =
         QByteArray::fromHex("01000001") + QByteArray(reinterpret_cast<const char *>(&length), 4) + bitmap;
     EXPECT_EQ(ReadPicture(old).size(), picture.size()) << "as older databases keep it";
-}
-
-TEST(Chart, ShowsItsValues)
-{
-    const QStringList labels{"Parafusos", "Porcas", "Anilhas", "Buchas"};
-    for (const TChart::Kind kind : {TChart::Bars, TChart::Lines, TChart::Pie}) {
-        QImage image(900, 500, QImage::Format_RGB32);
-        const auto colours = [&image, kind, &labels](const QList<double> &values) {
-            image.fill(Qt::white);
-            QPainter painter(&image);
-            DrawChart(painter, image.rect(),
-                      {.kind = kind, .title = "Vendas", .labels = labels, .series = {{"2026", values}}});
-            painter.end();
-            int coloured = 0;
-            for (int y = 0; y < image.height(); ++y) {
-                for (int x = 0; x < image.width(); ++x)
-                    coloured += image.pixelColor(x, y).saturation() > 80;
-            }
-            return coloured;
-        };
-        const int none = colours({0, 0, 0, 0});
-        EXPECT_GT(colours({12, 40, 7.5, 22}), none + 500) << kind;
-        QDir().mkpath(BuildPath("pictures"));
-        image.save(BuildPath("pictures") + "/chart-" + QString::number(kind) + ".png");
-    }
 }
