@@ -10,6 +10,7 @@
 #include "receivables/receipt/receiptposting.h"
 #include "receivables/account/clientesccdlg.h"
 #include "receivables/receipt/receiptcommands.h"
+#include "reports/reports.h"
 #include "sales/lists/projects.h"
 #include "sales/lists/seriallists.h"
 #include "sales/worksheets/folhadeobradlg.h"
@@ -50,6 +51,9 @@ void LinkSubsystems()
     Links().showSupplierPurchases = ShowSupplierPurchases;
 
     // Reports.
+    Links().showPartyReport = [](const QString &report, int party, QWidget *owner) {
+        ShowReport({.key = report, .party = party, .owner = owner});
+    };
 
     // Support, backups, the tax authority and its files.
     Links().showTransportDocs = [](QWidget *owner) { ShowTransportDocs(true, owner); };

@@ -30,6 +30,7 @@
 #include "purchases/batches/distlotesdlg.h"
 #include "purchases/campaigns/saldosdlg.h"
 #include "purchases/composing/compordecompordlg.h"
+#include "reports/reports.h"
 #include "sales/lists/projects.h"
 #include "sales/lists/seriallists.h"
 #include "sales/subscriptions/subscriptionlists.h"
@@ -341,6 +342,11 @@ std::span<const TMenuEntry> DocMenuTree()
 
 static const char *const OpensProperty = "opens";
 
+static void OpenReport(TMainForm &form, const QString &item)
+{
+    ShowReport({.key = item, .owner = &form});
+}
+
 static void SetUp(QAction *item, const TMenuEntry &entry, TMainForm &form)
 {
     item->setVisible(!(entry.options & Hidden));
@@ -349,9 +355,10 @@ static void SetUp(QAction *item, const TMenuEntry &entry, TMainForm &form)
         SetTag(item, MenuTag::Free);
     if (entry.options & SupervisorsOnly)
         SetTag(item, MenuTag::SupervisorsOnly);
-    item->setProperty(OpensProperty, bool(entry.command));
-    if (entry.command)
-        QObject::connect(item, &QAction::triggered, &form, [&form, &entry] { entry.command(form, entry.name); });
+    const TMenuCommand command = !entry.command && FindReport(entry.name) ? OpenReport : entry.command;
+    item->setProperty(OpensProperty, bool(command));
+    if (command)
+        QObject::connect(item, &QAction::triggered, &form, [&form, &entry, command] { command(form, entry.name); });
 }
 
 // Bar and menu have the same calls and no common class that has them.

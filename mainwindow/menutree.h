@@ -24,8 +24,8 @@ struct TMenuEntry
 
     int depth;  // 0 = in the menu bar
     QString caption;
-    QString name = {};  // rights, favourites, shortcuts and reports know the item by it
-    TMenuCommand command = {};
+    QString name = {};          // rights, favourites, shortcuts and reports know the item by it
+    TMenuCommand command = {};  // none = the report of that name
     int options = 0;
 };
 

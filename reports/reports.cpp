@@ -1,0 +1,68 @@
+#include "reports/reports.h"
+
+#include "frame/dialogs/grldatade_adlg.h"
+#include "frame/dialogs/grldatade_aexdlg.h"
+
+const TReportEntries &AllReports()
+{
+    static const TReportEntries all = [] {
+        const std::vector<TReportEntries> subjects{
+            // Documents and accounts.
+
+            // Analyses.
+
+            // Stock and labels.
+        };
+        TReportEntries entries;
+        for (const TReportEntries &subject : subjects)
+            entries.insert(entries.end(), subject.begin(), subject.end());
+        return entries;
+    }();
+    return all;
+}
+
+const TReportEntry *FindReport(const QString &key)
+{
+    const auto found =
+        std::ranges::find_if(AllReports(), [&](const TReportEntry &entry) { return entry.keys.contains(key); });
+    return found == AllReports().end() ? nullptr : &*found;
+}
+
+bool AskPeriod(TReportRequest &request)
+{
+    TGrlDataDe_AExDlg dialog(request.owner);
+    if (dialog.ShowModal() != mrOk)
+        return false;
+    request.period = dialog.Period();
+    request.periodText = dialog.PeriodText;
+    return true;
+}
+
+TReportQuestion AskDate(const QString &caption, const std::function<QDate(const QDate &today)> &proposal)
+{
+    return [caption, proposal](TReportRequest &request) {
+        const QDate today = ServerNow().date();
+        QDate date = today.addDays(-request.alertDays.value_or(0));
+        if (!request.alertDays) {
+            TGrlDataDe_ADlg dialog(request.owner);
+            dialog.AskOneDate(caption, proposal ? proposal(today) : today);
+            if (dialog.ShowModal() != mrOk)
+                return false;
+            date = dialog.Period().to;
+        }
+        request.period = {date, date};
+        request.periodText = caption + ' ' + DateText(date);
+        return true;
+    };
+}
+
+void ShowReport(TReportRequest request)
+{
+    const TReportEntry *report = FindReport(request.key);
+    if (!report || (report->question && !report->question(request)))
+        return;
+    if (report->show)
+        report->show(request);
+    else
+        ShowListing(report->listing(request), request.owner);
+}
