@@ -1,3 +1,4 @@
+#include "backup/paradox/grlbkup.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/start/startup.h"
@@ -8,6 +9,7 @@
 #include "platform/system/singleinstance.h"
 #include "platform/text/qttexts.h"
 #include "printing/defaults/defaulttemplates.h"
+#include "support/maker/check_update.h"
 
 #include <QApplication>
 #include <QScreen>
@@ -108,8 +110,13 @@ int Run(QApplication &application)
         return 0;
     // In the event loop, where a failure is told.
     QTimer::singleShot(0, &form, [] { InstallDefaultTemplates(); });
-    if (!onlyChecks)
-        QTimer::singleShot(0, WarnWithoutPrinter);
+    if (!onlyChecks) {
+        QTimer::singleShot(0, &form, [&form] {
+            WarnWithoutPrinter();
+            RemindOfPdxBackup(&form);
+            OfferNewVersion(&form);
+        });
+    }
     return QApplication::exec();
 }
 

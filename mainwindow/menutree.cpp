@@ -35,6 +35,7 @@
 #include "sales/lists/seriallists.h"
 #include "sales/subscriptions/subscriptionlists.h"
 #include "screens/users/userslist.h"
+#include "support/maker/export2webdlg.h"
 #include "taxfiles/saft/saf_tpt_dlg.h"
 #include "taxfiles/saft/saftcommands.h"
 #include "taxfiles/stock/stockscreen.h"
@@ -267,7 +268,7 @@ std::span<const TMenuEntry> MainMenuTree()
         {1, "Restaurar cópia de segurança", "Restaurarcpiadesegurana1"},
         {1, "Log das cópias de segurança", "LogCopiasSeg"},
         {1, "Reparar dados", "Reparardados1"},
-        {1, "Enviar dados para o Centro Nova", "DizudoDevedados1"},
+        {1, "Enviar dados para o Centro Nova", "DizudoDevedados1", Over(SendCatalogue)},
         Separator1,
         {1, "Configurar empresa", "Configuraodaempresa1", Own(&TMainForm::ShowCompanySettings)},
         {1, "Utilizadores", "Utilizadores1",
