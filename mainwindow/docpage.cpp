@@ -443,7 +443,7 @@ void TDocPage::EnableCommands()
 {
     const TDoc doc = SelectedDoc();
     BTNova->setEnabled(bool(m_commands.create));
-    BTEditar->setEnabled(doc.code && m_commands.edit);
+    BTEditar->setEnabled(doc.code && doc.state != DocState::Cancelled && m_commands.edit);
     BTConsultar->setEnabled(doc.code && m_commands.view);
     BTAnular->setEnabled(doc.code && doc.state != DocState::Cancelled && m_commands.cancel);
     BTImprimir->setEnabled(doc.code && m_commands.print);
@@ -465,7 +465,7 @@ bool TDocPage::eventFilter(QObject *object, QEvent *event)
     if (event->type() == QEvent::KeyPress) {
         auto *key = static_cast<QKeyEvent *>(event);
         if ((key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter) && key->modifiers() == Qt::NoModifier) {
-            BTEditar->click();
+            (BTEditar->isEnabled() ? BTEditar : BTConsultar)->click();
             return true;
         }
         const bool text = !key->text().isEmpty() && key->text()[0].isPrint() && !key->text()[0].isSpace();

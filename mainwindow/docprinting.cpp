@@ -11,7 +11,11 @@ static TPrintDoc PrinterOf(const TDocKind &kind, TAsk &ask)
 {
     if (kind.KeptWithClients())
         return [&ask](int code, const TDocPrintRequest &request) { return PrintSale(code, ask, request); };
-    return [&ask](int code, const TDocPrintRequest &request) { return PrintPurchase(code, ask, request); };
+    // Only the purchase's own form shows a preview.
+    return [&ask](int code, TDocPrintRequest request) {
+        request.preview = false;
+        return PrintPurchase(code, ask, request);
+    };
 }
 
 static void Print(TDocPage &page, const std::optional<TDocPage::TDoc> &single)

@@ -96,7 +96,7 @@ void ImportConsignment(TPurchase &purchase, int guide)
     TakeOver(purchase, guide, "Guia Consignação nº " + QString::number(doc->number), rows);
 }
 
-// One text for each article of the order that has not come in full.
+// One text for each article of the source that was not taken in full.
 static QStringList MissingGoods(const TDocLines &ordered, const TDocLines &delivered)
 {
     constexpr int MostNamed = 8;
@@ -114,14 +114,33 @@ static QStringList MissingGoods(const TDocLines &ordered, const TDocLines &deliv
     return texts.size() > MostNamed ? texts.first(MostNamed) << "• ..." : texts;
 }
 
-bool ConfirmShortDelivery(const TPurchase &purchase, TAsk &ask)
+static bool ConfirmShortDelivery(const TSupplierDoc &doc, TAsk &ask)
 {
-    const int source = purchase.doc.source;
-    const auto order = source < 0 && source != purchase.loaded.source ? LoadClientDoc(-source) : std::nullopt;
-    const QStringList missing = order ? MissingGoods(order->lines, purchase.doc.lines) : QStringList();
+    const auto order = LoadClientDoc(-doc.source);
+    const QStringList missing = order ? MissingGoods(order->lines, doc.lines) : QStringList();
     return missing.isEmpty()
            || ask.Confirm("A encomenda fica fechada, embora falte receber:\r\r" + missing.join('\r')
                           + "\r\rO que vier depois regista-se noutro documento, sem importar.\r\rContinuar?");
+}
+
+static bool ConfirmShortReturn(const TSupplierDoc &note, TAsk &ask)
+{
+    const auto guide = LoadSupplierDoc(note.source);
+    const QStringList kept =
+        guide && guide->state == DocState::Open ? MissingGoods(guide->lines, note.lines) : QStringList();
+    return kept.isEmpty()
+           || ask.Confirm(
+               "A guia de consignação fica fechada e deixa de contar nas consignações, embora não se "
+               "devolva:\r\r"
+               + kept.join('\r') + "\r\rContinuar?");
+}
+
+bool ConfirmClosingSource(const TPurchase &purchase, TAsk &ask)
+{
+    const TSupplierDoc &doc = purchase.doc;
+    if (doc.source == 0 || doc.source == purchase.loaded.source)
+        return true;
+    return doc.source < 0 ? ConfirmShortDelivery(doc, ask) : ConfirmShortReturn(doc, ask);
 }
 
 static TVerdict CheckOrder(int code)

@@ -14,8 +14,9 @@ void ImportOrder(TPurchase &purchase, int order);
 // The quantities start at 0. What is left of a line after earlier returns is its source.open.
 void ImportConsignment(TPurchase &purchase, int guide);
 
-// The whole order is closed by its first delivery. Where that falls short, the user is asked first.
-bool ConfirmShortDelivery(const TPurchase &purchase, TAsk &ask);
+// A whole order is closed by its first delivery, and a consignment by its first return. Where that falls short, the
+// user is asked first.
+bool ConfirmClosingSource(const TPurchase &purchase, TAsk &ask);
 
 // For the work of a posting that has locked the sources of both.
 

@@ -1,6 +1,7 @@
 #include "purchases/purchaselines.h"
 
 #include "documents/linerules.h"
+#include "documents/print/printtexts.h"
 #include "frame/start/session.h"
 
 TDocLine NewPurchaseLine(const TPurchase &purchase)
@@ -90,8 +91,10 @@ static TVerdict CheckPurchaseLine(const TPurchase &purchase, TDocLine &line, TVA
         line.withholding = 0;
     line.price = pricing.InBoth(line.price.first);
     const bool consigned = IsConsigned(purchase, line);
-    if (consigned)
-        line.quantity = std::min(line.quantity, line.source.open);
+    if (consigned && line.quantity > line.source.open) {
+        line.quantity = line.source.open;
+        ask.Tell("Deste artigo só há " + QuantityText(line.quantity) + " à consignação: fica essa quantidade.");
+    }
     // Goods that are not returned keep their price until the purchase is saved: the user may come back to them.
     if (consigned && line.IsText())
         line.subTotal = {};

@@ -160,7 +160,7 @@ TVerdict PostPurchase(TPurchase &purchase, TAsk &ask)
             return {};
         if (const TVerdict refusal = CheckPurchase(purchase))
             return refusal;
-        if (!ConfirmRepeatedReference(purchase, ask) || !ConfirmShortDelivery(purchase, ask))
+        if (!ConfirmRepeatedReference(purchase, ask) || !ConfirmClosingSource(purchase, ask))
             return TRefusal{};
         const int firstSequence = purchase.IsNew() ? AskFirstSequence(purchase.doc, ask) : 0;
         TPostingLocks locks;

@@ -46,7 +46,8 @@ bool IsWorthParking(const TSale &sale)
     return doc.client != 0 || !std::ranges::all_of(doc.lines.rows, &TDocLine::IsBlank);
 }
 
-static void SavePendingBill(const TSale &sale, int table)
+// Answers its code.
+static int SavePendingBill(const TSale &sale, int table)
 {
     TClientDoc bill = sale.doc;
     bill.tables = TDocTables::PendingBills;
@@ -73,6 +74,7 @@ static void SavePendingBill(const TSale &sale, int table)
                                         {side + "_LIN", line.code}});
         }
     }
+    return bill.code;
 }
 
 // The bill's header and lines, in a sale of today.
@@ -121,6 +123,30 @@ static bool LoadPendingBill(TSale &sale, int code, TAsk &ask)
     return true;
 }
 
+// A server may commit and be lost before it can say so. The bill that was taken out would then be nowhere.
+static bool WasSwappedAfterAll(TClientType type, const TBillSlot &slot, int parked, const TPostingLocks &locks,
+                               TAsk &ask)
+{
+    do {
+        try {
+            bool swapped = false;
+            // Under the locks, which the lost connection holds until its transaction has ended.
+            const TVerdict givenUp = RunPosting(locks, [&](const QDateTime &) -> TVerdict {
+                const int now = ReadSlot(type, slot.table).bill;
+                swapped = parked != 0 ? now == parked : now != slot.bill;
+                return {};
+            });
+            return !givenUp && swapped;
+        } catch (const EDatabaseError &error) {
+            if (error.GetKind() != EDatabaseError::ConnectionLost)
+                throw;
+        }
+    } while (
+        ask.Confirm("A ligação ao servidor perdeu-se durante a troca. Se desistir, a conta pendente pode perder-se."
+                    "\r\rTentar de novo?"));
+    return false;
+}
+
 TVerdict SwapPendingBill(TSale &sale, const TBillSlot &slot, TAsk &ask)
 {
     const TRefusal changed{"As contas pendentes foram alteradas noutro posto.\r\rVolte a escolher."};
@@ -133,16 +159,22 @@ TVerdict SwapPendingBill(TSale &sale, const TBillSlot &slot, TAsk &ask)
 
     // An empty slot has no row to lock. The lock of sales tickets, which are no longer issued, stands in for all slots.
     const TPostingLocks locks{.numbering = {ClientType::SalesTicket}, .pendingBills = {slot.bill}};
-    const TVerdict refusal = RunPosting(locks, [&](const QDateTime &) -> TVerdict {
+    std::optional<int> parked;
+    const auto swap = [&](const QDateTime &) -> TVerdict {
         if (ReadSlot(sale.Type(), slot.table).bill != slot.bill)
             return changed;
         if (slot.bill != 0)
             DeleteRow("DOC_CAB_CLI_TMP", {{"CODIGO_DOCUMENTO", slot.bill}});
-        if (IsWorthParking(sale))
-            SavePendingBill(sale, slot.table);
+        parked = IsWorthParking(sale) ? SavePendingBill(sale, slot.table) : 0;
         return {};
-    });
-    if (!refusal)
-        sale = std::move(next);
-    return refusal;
+    };
+    try {
+        if (const TVerdict refusal = RunPosting(locks, swap))
+            return refusal;
+    } catch (const EDatabaseError &) {
+        if (!parked || !WasSwappedAfterAll(sale.Type(), slot, *parked, locks, ask))
+            throw;
+    }
+    sale = std::move(next);
+    return {};
 }

@@ -88,9 +88,7 @@ void RemindOfPdxBackup(QWidget *owner)
 }
 
 TGrlBackup::TGrlBackup(const QStringList &files, const QString &prefix, QWidget *owner)
-    : TGrlForm(owner)
-    , m_files(files)
-    , m_prefix(prefix)
+    : TGrlForm(owner), m_files(files), m_prefix(prefix)
 {
     setWindowTitle(Title);
     SetLayout(Column{

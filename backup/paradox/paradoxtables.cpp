@@ -3,7 +3,9 @@
 #include <QDir>
 #include <QSet>
 
+extern "C" {
 #include <paradox.h>
+}
 
 QStringList ParadoxFiles(const QString &folder, const QStringList &excludedTables)
 {

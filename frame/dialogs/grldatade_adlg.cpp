@@ -31,6 +31,8 @@ void TGrlDataDe_ADlg::AskOneDate(const QString &caption, const QDate &date)
     Label1->setText(caption);
     dtDe->hide();
     Label2->hide();
+    // One date alone leaves no room for the title.
+    setMinimumWidth(fontMetrics().averageCharWidth() * 52);
     dtA->SetDate(date);
     dtA->setFocus();
 }

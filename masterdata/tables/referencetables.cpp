@@ -371,6 +371,10 @@ void ShowReferenceTable(const QString &table)
 {
     auto *list = new TGrlEdicao(QApplication::activeWindow());
     SetUpCompanyList(*list, Find(table, false));
+    if (table == "EMP_VEICULOS") {
+        list->lb2Cab->setText("Empresa: " + Company().name);
+        list->lb2Cab->show();
+    }
     list->ShowModal();
 }
 

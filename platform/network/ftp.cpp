@@ -18,6 +18,9 @@ static TCurl Prepare(const TFtpLogin &login, const QString &remoteName)
     curl_easy_setopt(curl.get(), CURLOPT_URL, url.toEncoded().constData());
     curl_easy_setopt(curl.get(), CURLOPT_PROTOCOLS_STR, "ftp");
     curl_easy_setopt(curl.get(), CURLOPT_USE_SSL, long(login.secure ? CURLUSESSL_ALL : CURLUSESSL_TRY));
+    // With TLS 1.3 this curl closes an upload with the server's session tickets unread, and the reset that follows cuts
+    // the file short.
+    curl_easy_setopt(curl.get(), CURLOPT_SSLVERSION, long(CURL_SSLVERSION_TLSv1_2) | long(CURL_SSLVERSION_MAX_TLSv1_2));
     if (!login.secure) {
         // Whoever could forge a certificate could as well have withheld the offer.
         curl_easy_setopt(curl.get(), CURLOPT_SSL_VERIFYPEER, 0L);

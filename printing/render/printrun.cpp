@@ -23,15 +23,21 @@ static QList<TTemplate> OfferedTemplates(const TTemplatePrint &print)
 {
     EnsureTemplates(print.kind, print.group, print.subType);
     QList<TTemplate> offered = ActiveTemplates(CurrentCompanyId(), print);
-    const auto validated = [](const TTemplate &one) { return IsTemplateValidated(one.id); };
-    if (!print.options.checkValidated || std::ranges::any_of(offered, validated))
+    if (!print.options.checkValidated)
         return offered;
+    // A copy that waits for its validation would only be refused, and make every print ask which template.
+    QList<TTemplate> validated = offered;
+    validated.removeIf([](const TTemplate &one) { return !IsTemplateValidated(one.id); });
+    if (!validated.isEmpty())
+        return validated;
     InstallDefaultTemplates();
     QList<TTemplate> defaults = ActiveTemplates(TTemplate::DefaultsCompany, print);
     if (!offered.isEmpty()) {
         for (TTemplate &one : defaults)
             one.description += " (modelo do programa)";
     }
+    for (TTemplate &one : offered)
+        one.description += " (não validado)";
     return defaults + offered;
 }
 

@@ -69,15 +69,16 @@ public:
     void WriteCompany()
     {
         const TRow company =
-            ReadRow("SELECT E.ID_EMPRESA, E.NOME, E.MORADA, E.LOCALIDADE, E.COD_POSTAL, E.CONTRIBUINTE, E.TELEFONE, E.FAX,"
-                    " E.WWW, E.EMAIL, E.DESIGN, E.CODIGO_CAE, C.DESIGNACAO AS DESC_CAE, E.LOGO"
-                    " FROM EMPRESA E LEFT JOIN CAE C ON C.CODIGO_CAE = E.CODIGO_CAE"
-                    " WHERE E.ID_EMPRESA = :EMPRESA",
-                    {{"EMPRESA", CurrentCompanyId()}})
+            ReadRow(
+                "SELECT E.ID_EMPRESA, E.NOME, E.MORADA, E.LOCALIDADE, E.COD_POSTAL, E.CONTRIBUINTE, E.TELEFONE, E.FAX,"
+                " E.WWW, E.EMAIL, E.DESIGN, E.CODIGO_CAE, C.DESIGNACAO AS DESC_CAE, E.LOGO"
+                " FROM EMPRESA E LEFT JOIN CAE C ON C.CODIGO_CAE = E.CODIGO_CAE"
+                " WHERE E.ID_EMPRESA = :EMPRESA",
+                {{"EMPRESA", CurrentCompanyId()}})
                 .value();
         QStringList values{company.Text("ID_EMPRESA")};
-        for (const char *column : {"NOME", "MORADA", "LOCALIDADE", "COD_POSTAL", "CONTRIBUINTE", "TELEFONE", "FAX", "WWW",
-                                   "EMAIL", "DESIGN", "CODIGO_CAE", "DESC_CAE"})
+        for (const char *column : {"NOME", "MORADA", "LOCALIDADE", "COD_POSTAL", "CONTRIBUINTE", "TELEFONE", "FAX",
+                                   "WWW", "EMAIL", "DESIGN", "CODIGO_CAE", "DESC_CAE"})
             values << Quoted(company.Text(column), LineBreaks::Kept);
         WriteJpeg("logotipo.jpg", company.Bytes("LOGO"), "logótipo");
         WriteFile("empresa.csv", Line(values));
@@ -85,25 +86,27 @@ public:
 
     void WriteArticles(int priceList, const TTransferProgress &progress)
     {
-        const QString chosen = " FROM ARTIGOS A"
-                               " JOIN PRECARIOS P ON P.CODIGO_PRECO = A.ID_ARTIGO AND P.CODIGO_PRECARIO = :LISTA"
-                               " LEFT JOIN UNIDADES U ON U.ID_UNIDADE = A.CODIGO_UNIDADE"
-                               " LEFT JOIN FAMILIAS F ON F.CODIGO_FAMILIA = A.CODIGO_FAMILIA"
-                               " WHERE A.DIZUDODEVE = 'S' AND A.ACTIVO = 'S'";
+        const QString chosen =
+            " FROM ARTIGOS A"
+            " JOIN PRECARIOS P ON P.CODIGO_PRECO = A.ID_ARTIGO AND P.CODIGO_PRECARIO = :LISTA"
+            " LEFT JOIN UNIDADES U ON U.ID_UNIDADE = A.CODIGO_UNIDADE"
+            " LEFT JOIN FAMILIAS F ON F.CODIGO_FAMILIA = A.CODIGO_FAMILIA"
+            " WHERE A.DIZUDODEVE = 'S' AND A.ACTIVO = 'S'";
         const TParams params{{"LISTA", priceList}};
         const qint64 total = ReadValue("SELECT COUNT(*)" + chosen, params).toLongLong();
         qint64 done = 0;
         TOutputFile file(m_folder + "/artigos.csv");
-        ForEachRow("SELECT A.CODIGO_ARTIGO, U.UNIDADE, F.DESCRICAO AS FAMILIA, A.DESCRICAO, A.REFERENCIA, A.ARTIGO_CAMPANHA,"
-                   " A.ARTIGO_SALDO, A.STOCK_EXISTENTE, A.OBSERVACOES, P.PRECO_MOEDA1 AS PRECO, A.FOTOGRAFIA"
-                       + chosen,
-                   params, [&](const TRow &article) {
-                       file.write(ArticleLine(article));
-                       WriteJpeg(QString::number(article.Int("CODIGO_ARTIGO")) + ".jpg", article.Bytes("FOTOGRAFIA"),
-                                 article.Text("REFERENCIA"));
-                       if (progress && !progress(++done, total))
-                           throw ETransferError(ETransferError::Cancelled, "Operação cancelada.");
-                   });
+        ForEachRow(
+            "SELECT A.CODIGO_ARTIGO, U.UNIDADE, F.DESCRICAO AS FAMILIA, A.DESCRICAO, A.REFERENCIA, A.ARTIGO_CAMPANHA,"
+            " A.ARTIGO_SALDO, A.STOCK_EXISTENTE, A.OBSERVACOES, P.PRECO_MOEDA1 AS PRECO, A.FOTOGRAFIA"
+                + chosen,
+            params, [&](const TRow &article) {
+                file.write(ArticleLine(article));
+                WriteJpeg(QString::number(article.Int("CODIGO_ARTIGO")) + ".jpg", article.Bytes("FOTOGRAFIA"),
+                          article.Text("REFERENCIA"));
+                if (progress && !progress(++done, total))
+                    throw ETransferError(ETransferError::Cancelled, "Operação cancelada.");
+            });
         Keep(file);
     }
 
@@ -117,7 +120,8 @@ private:
         const auto text = [&article](const char *column) { return Quoted(article.Text(column), LineBreaks::AsHtml); };
         return Line({article.Text("CODIGO_ARTIGO"), text("UNIDADE"), text("FAMILIA"), text("DESCRICAO"),
                      text("REFERENCIA"), text("ARTIGO_CAMPANHA"), text("ARTIGO_SALDO"),
-                     Decimal(article.Number("STOCK_EXISTENTE")), text("OBSERVACOES"), Decimal(article.Number("PRECO"))});
+                     Decimal(article.Number("STOCK_EXISTENTE")), text("OBSERVACOES"),
+                     Decimal(article.Number("PRECO"))});
     }
 
     void WriteJpeg(const QString &name, const QByteArray &stored, const QString &whose)

@@ -179,7 +179,9 @@ TEST_F(PurchaseFormTest, AReturnTakesItsLinesFromTheGuideAndNoOthers)
     ShowGoods(Purchase(ReturnNote, {}));
     ExpectChoice("Importação de documentos [Guias de Consignação]");
     goods->FlatButton3->click();
-    TypeInto(goods.get(), "8\n2\n\n");
+    answers.Expect("só há 5 à consignação", "Ok");
+    TypeInto(goods.get(), "8\n");
+    TypeInto(goods.get(), "2\n\n");
     SavePicture(goods.get(), "purchase-consigned");
     goods->DBGridDump->GoTo(1, PurchaseColumn::Reference);
     TypeInto(goods.get(), "vinho\n5601234567892\n");

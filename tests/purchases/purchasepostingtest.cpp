@@ -423,11 +423,16 @@ TEST_F(PurchasePostingTest, AConsignmentGoesBackInParts)
 {
     const int guide = Buy(ConsignmentGuide, {{hammer, 5, 4}, {bread, 9, 1}});
     TPurchase rival = Return(guide, 4);
-    const int first = Buy(Return(guide, 3));
+    ask.Expect("embora não se devolva:\r\r• Martelo de orelhas: 2\r• Pão de mistura: 9");
+    ask.Expect("primeiro documento", "1");
+    TPurchase partial = Return(guide, 3);
+    EXPECT_EQ(Outcome(PostPurchase(partial, ask)), "ok");
+    const int first = partial.doc.code;
     EXPECT_TRUE(Bought(first).lines.rows.at(2).IsText());
     EXPECT_THAT(Save(rival), HasSubstr("só restam 2"));
     EXPECT_THAT(Outcome(CancelPurchase(guide)), HasSubstr("mercadoria devolvida"));
 
+    ask.Expect("só há 2 à consignação");
     const int second = Buy(Return(guide, 8));
     EXPECT_EQ(Stock(hammer), 100);
     EXPECT_EQ(Outcome(CancelPurchase(first)), "ok");

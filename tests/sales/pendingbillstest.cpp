@@ -63,6 +63,30 @@ TEST_F(PendingBills, ResumedOnALaterDayItIsOfThatDay)
     EXPECT_EQ(doc.transportStart, ServerNow().addSecs(3600));
 }
 
+TEST_F(PendingBills, ASwapWhoseCommitWasNotConfirmedIsLookedUp)
+{
+    TSale sale = Draft(Invoice, bakery, {{hammer}});
+    Swap(sale, 0);
+    const TBillSlot slot = ReadBillSlots(Invoice)[0];
+    ExecSQL("CREATE EXCEPTION NO_COMMIT 'No commit'");
+    ExecSQL("CREATE SEQUENCE FAILED_COMMITS");
+    ExecSQL(
+        "CREATE TRIGGER NO_COMMIT ON TRANSACTION COMMIT AS BEGIN IF (NOT EXISTS (SELECT 1 FROM DOC_CAB_CLI_TMP)) THEN"
+        " IF (GEN_ID(FAILED_COMMITS, 1) <= 2) THEN EXCEPTION NO_COMMIT; END");
+    EXPECT_THROW((void)SwapPendingBill(sale, slot, ask), EDatabaseError);
+    EXPECT_FALSE(IsWorthParking(sale));
+    EXPECT_EQ(ReadBillSlots(Invoice)[0].bill, slot.bill);
+
+    // This time the server has done it by the time the till looks.
+    SetServerClock([now = ServerNow()] {
+        if (ReadValue("SELECT GEN_ID(FAILED_COMMITS, 0) FROM RDB$DATABASE").toInt() == 2)
+            ExecSQL("DELETE FROM DOC_CAB_CLI_TMP");
+        return now;
+    });
+    Swap(sale, 0);
+    EXPECT_EQ(sale.doc.client, bakery);
+}
+
 TEST_F(PendingBills, ASlotThatChangedElsewhereChangesNothingHere)
 {
     TSale here = Draft(Invoice, bakery, {{hammer}});

@@ -11,6 +11,9 @@ handler.auth_failed_timeout = 0.01
 if kind == 'TLS_FTPHandler':
     handler.certfile, handler.keyfile = certificate, key
     handler.tls_control_required = handler.tls_data_required = True
+    # The client may shake hands on the data connection before it says what that is for; this server would hang up.
+    readable = handler.dtp_handler.readable
+    handler.dtp_handler.readable = lambda data: data._ssl_accepting or readable(data)
 server = servers.FTPServer(('127.0.0.1', 0), handler)
 print(server.address[1], flush=True)
 server.serve_forever()

@@ -117,15 +117,13 @@ TDesignSurface::TTarget TDesignSurface::TargetAt(const QPointF &inView) const
 
 // ---- Mouse
 
-void TDesignSurface::Choose(const TTarget &target, bool toggles)
+void TDesignSurface::Choose(const TTarget &target, bool adds)
 {
     TDesignSession::TSelection selection;
-    if (target.zone == m_session.Zone() && (toggles || m_session.Selection().contains(target.item)))
+    if (target.zone == m_session.Zone() && (adds || m_session.Selection().contains(target.item)))
         selection = m_session.Selection();
     if (target.item >= 0 && !selection.contains(target.item))
         selection << target.item;
-    else if (toggles && target.kind == TTarget::Item)
-        selection.removeOne(target.item);
     m_session.Select(target.zone, selection);
 }
 
@@ -136,10 +134,11 @@ void TDesignSurface::mousePressEvent(QMouseEvent *event)
     const TTarget target = TargetAt(event->position());
     // A low zone is all edge, and must still answer to a click.
     const TZone under = BandAt(*Shown(), ToSheet(event->position())).value_or(target.zone);
-    Choose(target.kind == TTarget::ZoneEdge ? TTarget{.zone = under} : target,
-           event->modifiers() & (Qt::ControlModifier | Qt::ShiftModifier));
+    const bool adds = event->modifiers() & (Qt::ControlModifier | Qt::ShiftModifier);
+    const bool deselects = adds && m_session.Selection().contains(target.item);
+    Choose(target.kind == TTarget::ZoneEdge ? TTarget{.zone = under} : target, adds);
     if (event->button() == Qt::LeftButton)
-        m_gesture.emplace(TGesture{target, ToSheet(event->position()), ToSheet(event->position())});
+        m_gesture.emplace(TGesture{target, ToSheet(event->position()), ToSheet(event->position()), deselects});
 }
 
 static Qt::CursorShape ResizeCursor(Qt::Edges edges)
@@ -235,6 +234,12 @@ void TDesignSurface::SelectInBand(const TGesture &gesture)
     m_session.Select(most->second.isEmpty() ? gesture.target.zone : most->first, most->second);
 }
 
+static TDesignSession::TSelection Without(TDesignSession::TSelection selection, int item)
+{
+    selection.removeOne(item);
+    return selection;
+}
+
 void TDesignSurface::mouseReleaseEvent(QMouseEvent *event)
 {
     if (!m_gesture)
@@ -247,6 +252,8 @@ void TDesignSurface::mouseReleaseEvent(QMouseEvent *event)
         m_session.Change([this](TTemplate &changed) { changed = *Shown(); });
     else if (gesture.target.kind == TTarget::Item && !event->modifiers())
         m_session.Select(gesture.target.zone, {gesture.target.item});
+    else if (gesture.target.kind == TTarget::Item && gesture.deselects)
+        m_session.Select(gesture.target.zone, Without(m_session.Selection(), gesture.target.item));
 }
 
 void TDesignSurface::mouseDoubleClickEvent(QMouseEvent *event)

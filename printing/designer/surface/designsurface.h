@@ -48,7 +48,8 @@ private:
         TTarget target;
         QPointF from;  // on the sheet
         QPointF to;
-        bool started = false;  // it is more than a click
+        bool deselects = false;  // if it stays a click: the same keys steer a drag
+        bool started = false;    // it is more than a click
         std::optional<TItemDrag> drag = {};
     };
 
@@ -57,7 +58,7 @@ private:
     int ItemAt(const QPointF &onSheet) const;
     std::optional<TZone> ZoneEdgeAt(const QPointF &onSheet) const;
     TTarget TargetAt(const QPointF &inView) const;
-    void Choose(const TTarget &target, bool toggles);
+    void Choose(const TTarget &target, bool adds);
     void Hover(const TTarget &target);
     void Drag(Qt::KeyboardModifiers keys);
     void SelectInBand(const TGesture &gesture);

@@ -380,9 +380,19 @@ TEST_F(DefaultTemplatesTest, AreInstalledOnceAndStayValidatedInEachCompany)
     EnsureTemplates(Document, TemplateGroup::Sales);
     EXPECT_EQ(ListTemplates(1, Document, TemplateGroup::Sales).size(), 16);
 
+    const auto print = [] {
+        return ExportTemplatePdf(
+            {.subType = 1, .onValue = Invoice(1), .group = 1, .title = "Faturas", .options = {.checkValidated = true}},
+            BuildPath("pictures/offered.pdf"));
+    };
     answers.Expect("Faturas", "Imprimir");
-    const int used = ExportTemplatePdf(
-        {.subType = 1, .onValue = Invoice(1), .group = 1, .title = "Faturas", .options = {.checkValidated = true}},
-        BuildPath("pictures/offered.pdf"));
+    const int used = print();
     EXPECT_TRUE(IsTemplateValidated(used));
+
+    // Beside a validated template of the company's own, the changed one is not asked about.
+    TTemplate validated = LoadTemplate(used).value();
+    validated.id = 0;
+    validated.company = 1;
+    StoreTemplate(validated);
+    EXPECT_EQ(print(), validated.id);
 }

@@ -80,7 +80,7 @@ protected:
 
     void Drag(const QPointF &from, const QPointF &by, Qt::KeyboardModifiers keys = {})
     {
-        Mouse(QEvent::MouseButtonPress, from);
+        Mouse(QEvent::MouseButtonPress, from, keys);
         Mouse(QEvent::MouseMove, from + by / 2, keys);
         Mouse(QEvent::MouseMove, from + by, keys);
         Mouse(QEvent::MouseButtonRelease, from + by, keys);
@@ -184,6 +184,7 @@ TEST_F(DesignerTest, ItemsStayInTheirZoneMeetOtherEdgesAndChangeZones)
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);
+        Click(Middle(0));
         Drag(Middle(0), c.by, c.keys);
         EXPECT_EQ(Item(0).zone, c.zone);
         EXPECT_EQ(form->Session().Zone(), c.zone);
@@ -191,6 +192,9 @@ TEST_F(DesignerTest, ItemsStayInTheirZoneMeetOtherEdgesAndChangeZones)
         form->btDesfazer->click();
         EXPECT_FALSE(form->btGuardar->isEnabled());
     }
+
+    Drag(Middle(0), {}, Qt::ControlModifier);
+    EXPECT_TRUE(form->Session().Selection().isEmpty()) << "without a move the key deselects";
 
     Drag(In(TZone::PageHeader, {5, 5}), {0, 100});
     EXPECT_EQ(Item(2).zone, TZone::PageHeader) << "the QR code belongs on every page";

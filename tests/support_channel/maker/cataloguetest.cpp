@@ -40,9 +40,10 @@ protected:
     {
         QProcess python;
         python.start("/usr/bin/python3",
-                     {"-c", "import csv, io, sys\n"
-                            "text = io.TextIOWrapper(sys.stdin.buffer, 'cp1252', newline='')\n"
-                            "for row in sorted(csv.reader(text, delimiter=';', strict=True)): print('|'.join(row))"});
+                     {"-c",
+                      "import csv, io, sys\n"
+                      "text = io.TextIOWrapper(sys.stdin.buffer, 'cp1252', newline='')\n"
+                      "for row in sorted(csv.reader(text, delimiter=';', strict=True)): print('|'.join(row))"});
         python.write(content);
         python.closeWriteChannel();
         python.waitForFinished(-1);
@@ -62,7 +63,9 @@ TEST_F(CatalogueTest, ArrivesOverTlsAsACsvReaderReadsIt)
     QImage picture(20, 10, QImage::Format_RGB32);
     picture.fill(Qt::red);
     SetCompany({{"LOGO", WritePicture(picture, "PNG")}, {"NOME", "Ferragens \"O Prego\"; Lda"}});
-    const auto change = [](int article, const TParams &columns) { UpdateRow("ARTIGOS", {{"ID_ARTIGO", article}}, columns); };
+    const auto change = [](int article, const TParams &columns) {
+        UpdateRow("ARTIGOS", {{"ID_ARTIGO", article}}, columns);
+    };
     change(hammer, {{"DESCRICAO", "Martelo 12\"; aço"},
                     {"OBSERVACOES", "um\r\ndois\ntrês"},
                     {"STOCK_EXISTENTE", 1200.1 + 0.2},
@@ -80,8 +83,8 @@ TEST_F(CatalogueTest, ArrivesOverTlsAsACsvReaderReadsIt)
     EXPECT_EQ(company.size(), 13);
     EXPECT_EQ(company.value(1), "Ferragens \"O Prego\"; Lda");
     EXPECT_EQ(ReadCsv(ReadArchiveFile(zip, "artigos.csv")).join('\n').toStdString(),
-              "1|UN||Martelo 12\"; aço|MARTELO|N|N|1200,3|um<br>dois<br>três|10\n"
-              "2|UN||Pão de mistura|PAO|N|N|100||2");
+              "1|un||Martelo 12\"; aço|MARTELO|N|N|1200,3|um<br>dois<br>três|10\n"
+              "2|un||Pão de mistura|PAO|N|N|100||2");
 
     ExecSQL("UPDATE ARTIGOS SET DIZUDODEVE = 'N'");
     Send("Exportação concluída.");

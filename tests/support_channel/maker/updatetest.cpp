@@ -30,7 +30,10 @@ protected:
     }
     ~UpdateTest() override { qunsetenv("MERCALO_DATA"); }
 
-    static void SetSite(const QUrl &url) { EXPECT_TRUE(SetWorkstationSetting("Enderecos/Atualizacoes", url.toString())); }
+    static void SetSite(const QUrl &url)
+    {
+        EXPECT_TRUE(SetWorkstationSetting("Enderecos/Atualizacoes", url.toString()));
+    }
 
     QByteArray Serve(const QByteArray &request)
     {
