@@ -1,12 +1,11 @@
 #include "certification/ataccess.h"
 
-#include "certification/keys.h"
+#include "certification/storedsecret.h"
 #include "frame/data/appprops.h"
 #include "frame/data/sql.h"
 #include "frame/start/session.h"
 #include "platform/network/http.h"
 #include "platform/system/installation.h"
-#include "platform/text/cipher.h"
 
 #include <QCryptographicHash>
 #include <QDateTime>
@@ -18,27 +17,9 @@
 #include <openssl/rsa.h>
 #include <openssl/x509.h>
 
-// Tells passwords under the installation's key from those that came with older data.
-static constexpr QLatin1String OwnMark("inst:");
-
 QString EncipherATPassword(const QString &password)
 {
-    return OwnMark + EncryptStr(password, GetPassPhrase(PassPhrase::TaxAuthority));
-}
-
-// Empty when it cannot be read: then it has to be typed again.
-static QString StoredPassword(const QString &secret)
-{
-    const bool own = secret.startsWith(OwnMark);
-    const QString key =
-        own ? GetPassPhrase(PassPhrase::TaxAuthority) : QString::fromLatin1(ReadKeyFile("senha-at-antiga").trimmed());
-    if (key.isEmpty())
-        return {};
-    try {
-        return DecryptStr(own ? secret.mid(OwnMark.size()) : secret, key);
-    } catch (const EDatabaseError &) {
-        return {};
-    }
+    return EncipherSecret(password, PassPhrase::TaxAuthority);
 }
 
 TATCredentials ObterCredenciaisAT()
@@ -50,7 +31,7 @@ TATCredentials ObterCredenciaisAT()
     if (company) {
         credentials.taxNumber = company->at(0).toString().removeIf([](QChar c) { return c < u'0' || c > u'9'; });
         credentials.user = credentials.taxNumber + '/' + company->at(1).toString().rightJustified(4, '0').right(4);
-        credentials.password = StoredPassword(company->at(2).toString());
+        credentials.password = DecipherSecret(company->at(2).toString(), PassPhrase::TaxAuthority);
     }
     const QString panel = " do \"Envio direto\" no painel \"InterNet\"";
     QString missing;

@@ -14,7 +14,8 @@
 // Stored passwords are enciphered under these, so the vault's hold.
 static const QStringList PassPhraseFiles{KeyFile::TaxAuthority, KeyFile::Platforms};
 // People put these into the key folder of any workstation, so the newest holds.
-static const QStringList GivenFiles{KeyFile::Certificate, "at-publica.pem", "at-cliente.pem", "senha-at-antiga"};
+static const QStringList GivenFiles{KeyFile::Certificate, "at-publica.pem", "at-cliente.pem", "senha-at-antiga",
+                                    "plataformas-antiga"};
 static const QStringList NeededFiles = QStringList{KeyFile::Signing} + PassPhraseFiles;
 
 constexpr int PhraseLength = 32;

@@ -1,5 +1,6 @@
 #include "mainwindow/doccommands.h"
 
+#include "atcomm/einvoice/screens/einvoicecommands.h"
 #include "documents/print/printtexts.h"
 #include "frame/company/numbering.h"
 #include "mainwindow/docprinting.h"
@@ -48,6 +49,18 @@ TDocPage::TCommands DocCommands(const TDocKind &kind, TDocPage &page)
     if (kind.KeptWithClients())
         return SaleCommands(TClientType(kind.docType), page);
     return PurchaseCommands(TSupplierType(kind.docType), page);
+}
+
+void OfferDocCommands(QMenu &popup, const TDocKind &kind)
+{
+    const bool ofClients = kind.group == TDocGroup::Clients;
+    const TEInvoiceOffer eInvoice = ofClients ? EInvoiceOffer(kind.docType) : TEInvoiceOffer();
+    const std::pair<const char *, bool> entries[] = {{"Recibo1", ofClients},
+                                                     {"FaturaEletrnica1", eInvoice.exportXml},
+                                                     {"SaphetyPDF1", eInvoice.sendPdf},
+                                                     {"SaphetyFaturaEletronica1", eInvoice.sendXml}};
+    for (const auto &[name, offered] : entries)
+        popup.findChild<QAction *>(name)->setVisible(offered);
 }
 
 void ShowSelectedDocSerials(TDocPage &page)

@@ -4,6 +4,8 @@
 
 // What the buttons of the document list do with documents of this kind.
 TDocPage::TCommands DocCommands(const TDocKind &kind, TDocPage &page);
+// Shows the entries of the list's popup that apply to documents of this kind.
+void OfferDocCommands(QMenu &popup, const TDocKind &kind);
 
 // Lists the serial numbers that came or went with the selected document.
 void ShowSelectedDocSerials(TDocPage &page);

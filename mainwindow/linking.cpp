@@ -1,5 +1,8 @@
 #include "mainwindow/linking.h"
 
+#include "atcomm/einvoice/platforms/multicert.h"
+#include "atcomm/einvoice/platforms/platformsettings.h"
+#include "atcomm/einvoice/screens/camposdocciusptdlg.h"
 #include "certification/supervisorkeys.h"
 #include "frame/links.h"
 #include "masterdata/articles/card/fichaartigodlg.h"
@@ -54,6 +57,12 @@ void LinkSubsystems()
     Links().showPartyReport = [](const QString &report, int party, QWidget *owner) {
         ShowReport({.key = report, .party = party, .owner = owner});
     };
+
+    // Electronic invoices.
+    Links().editEInvoiceTexts = EditEInvoiceTexts;
+    Links().pdfSigning = PdfSigning;
+    Links().signPdf = SignPdf;
+    Links().clearPlatformCredentials = ClearPlatformCredentials;
 
     // Support, backups, the tax authority and its files.
     Links().showTransportDocs = [](QWidget *owner) { ShowTransportDocs(true, owner); };

@@ -85,9 +85,7 @@ TMainForm::TMainForm()
     docMenu->setObjectName("PopupMenu1");
     BuildMenu(docMenu, DocMenuTree(), *this);
     m_docs->SetMenu(docMenu);
-    connect(docMenu, &QMenu::aboutToShow, this, [this, receipt = docMenu->findChild<QAction *>("Recibo1")] {
-        receipt->setVisible(m_docs->Kind()->group == TDocGroup::Clients);
-    });
+    connect(docMenu, &QMenu::aboutToShow, this, [this, docMenu] { OfferDocCommands(*docMenu, *m_docs->Kind()); });
     BuildWindow();
 
     connect(m_bar, &TDocBar::KindSelected, this, &TMainForm::ShowKind);

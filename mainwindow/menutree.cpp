@@ -1,5 +1,6 @@
 #include "mainwindow/menutree.h"
 
+#include "atcomm/einvoice/screens/einvoicecommands.h"
 #include "certification/seriesscreen.h"
 #include "frame/data/dataprotection.h"
 #include "frame/menus/grlbotoes.h"
@@ -64,6 +65,11 @@ TMenuCommand Over(void (*command)(QWidget *owner))
 TMenuCommand OnDocs(void (*command)(TDocPage &))
 {
     return [command](TMainForm &form, const QString &) { command(form.Docs()); };
+}
+
+TMenuCommand OnSelectedDoc(void (*command)(int docCode, QWidget *owner))
+{
+    return [command](TMainForm &form, const QString &) { command(form.Docs().SelectedDoc().code, &form); };
 }
 
 TMenuCommand Table(const QString &table)
@@ -296,7 +302,7 @@ std::span<const TMenuEntry> MainMenuTree()
         {3, "Retificação de RIC", "RetifRICCfg1"},
         {4, "Normais", "RetifRICCfg1N", Designer(TemplateGroup::Rectifications, TTemplateKind::Document)},
         {4, "Talões", "RetifRICCfg1T", Designer(TemplateGroup::Rectifications, TTemplateKind::Ticket)},
-        {2, "Configurar integrações", "ConfigurarIntegracoesFE1"},
+        {2, "Configurar integrações", "ConfigurarIntegracoesFE1", Over(ShowPlatformSettings)},
         Separator2,
         {2, "Personalizar Cores", "PersonalizarCores1", Do([] { ExecColorDlg(-1); })},
         {2, "Personalizar barra de atalhos", "Barradeatalhos1", Do([] { ExecShortcutBarDlg(); })},
@@ -334,9 +340,9 @@ std::span<const TMenuEntry> DocMenuTree()
         {0, "Situação", "Situacao1", Own(&TMainForm::SetDocSituation)},
         {0, "Estado", "Estado1", Own(&TMainForm::ChangeDocState)},
         {0, "-"},
-        {0, "Exportar fatura eletrónica XML", "FaturaEletrnica1"},
-        {0, "Saphety - PDF", "SaphetyPDF1"},
-        {0, "Saphety - Fatura eletrónica", "SaphetyFaturaEletronica1"},
+        {0, "Exportar fatura eletrónica XML", "FaturaEletrnica1", OnSelectedDoc(ExportEInvoice)},
+        {0, "Saphety - PDF", "SaphetyPDF1", OnSelectedDoc(ShowPdfDelivery)},
+        {0, "Saphety - Fatura eletrónica", "SaphetyFaturaEletronica1", OnSelectedDoc(ShowEInvoiceDelivery)},
     };
     return tree;
 }

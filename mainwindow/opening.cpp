@@ -1,5 +1,6 @@
 #include "mainwindow/opening.h"
 
+#include "atcomm/einvoice/platforms/platformsettings.h"
 #include "backup/datachecks.h"
 #include "certification/keys.h"
 #include "certification/keyscheck.h"
@@ -137,6 +138,7 @@ bool CheckCompany()
     if (!CheckVatExemptions())
         return false;
     CheckYearSeriesRegistrations();
+    MoveOldPlatformCredentials();
     return true;
 }
 
