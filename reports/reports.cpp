@@ -2,12 +2,21 @@
 
 #include "frame/dialogs/grldatade_adlg.h"
 #include "frame/dialogs/grldatade_aexdlg.h"
+#include "reports/documents/articlelistings.h"
+#include "reports/documents/cancelledlistings.h"
+#include "reports/documents/debtlistings.h"
+#include "reports/documents/documentlistings.h"
+#include "reports/documents/moneylistings.h"
+#include "reports/documents/orderlistings.h"
+#include "reports/documents/tradelistings.h"
 
 const TReportEntries &AllReports()
 {
     static const TReportEntries all = [] {
         const std::vector<TReportEntries> subjects{
             // Documents and accounts.
+            ArticleListings(), CancelledListings(), DebtListings(),  DocumentListings(),
+            MoneyListings(),   OrderListings(),     TradeListings(),
 
             // Analyses.
 

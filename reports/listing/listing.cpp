@@ -1,6 +1,7 @@
 #include "reports/listing/listing.h"
 
 #include "frame/company/company.h"
+#include "frame/company/doctypes.h"
 #include "frame/data/sql.h"
 #include "sales/lists/listparts.h"
 #include "screens/list/grledicao.h"
@@ -38,6 +39,8 @@ static QString WithValues(const QString &sql, const TParams &params)
             text += Literal(params.value(name));
         else if (name == "EMPRESA")
             text += Literal(Company().id);
+        else if (name == "ANULADO")
+            text += Literal(int(DocState::Cancelled));
         else if (name == "HOJE")
             text += Literal(ServerNow().date());
         else

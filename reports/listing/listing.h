@@ -14,7 +14,7 @@ struct TListing
     QString subTitle = {};
     QString table;  // whose key Col::Key is; any name for rows that have none
     // All that follows FROM: tables, joins, WHERE, GROUP BY. A union or a sum may stand in it as a derived table. Here,
-    // in sources and in choices, :EMPRESA and :HOJE stand ready beside the params.
+    // in sources and in choices, :EMPRESA, :HOJE and the state :ANULADO stand ready beside the params.
     QString from;
     TParams params = {};
     TListingColumns columns;

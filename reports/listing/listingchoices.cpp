@@ -1,5 +1,7 @@
 #include "reports/listing/listingchoices.h"
 
+#include "frame/data/sql.h"
+
 static constexpr char ActiveSeries[] = "SRS_ID_EMPRESA = :EMPRESA AND SRS_ACTIVO = 'S'";
 
 // A listing shows texts, so the text is its own key.
@@ -27,6 +29,14 @@ QString Choices::CompanyTypes(const QString &condition)
 QString Choices::States(const QString &condition)
 {
     return Texts("ESTADOS", "DESCRICAO", condition.isEmpty() ? "1 = 1" : condition);
+}
+
+QString Choices::Words(const QStringList &words)
+{
+    QStringList selects;
+    for (const QString &word : words)
+        selects << QString("SELECT TRIM(%1) AS COD, TRIM(%1) AS DESCR FROM RDB$DATABASE").arg(SQLStr(word));
+    return selects.join(" UNION ALL ");
 }
 
 QString Choices::ClientTypes()

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 // What the conditions of a listing offer for a column: the active rows of the company's tables.
 namespace Choices {
@@ -10,6 +10,8 @@ QString DefaultTypes(const QString &condition);
 QString CompanyTypes(const QString &condition);
 // By a condition on ESTADOS; empty = all.
 QString States(const QString &condition = {});
+// Of a column that computes its texts.
+QString Words(const QStringList &words);
 
 QString ClientTypes();
 QString SupplierTypes();

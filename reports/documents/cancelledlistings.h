@@ -1,0 +1,6 @@
+#pragma once
+
+#include "reports/reports.h"
+
+// The cancelled documents of clients and of suppliers.
+TReportEntries CancelledListings();

@@ -1,0 +1,184 @@
+#include "reports/documents/debtlistings.h"
+
+#include "frame/company/doctypes.h"
+#include "reports/listing/doccolumns.h"
+#include "reports/listing/listingchoices.h"
+
+using namespace Col;
+
+static const QString Unsettled = SQLList({DocState::Open, DocState::PartlySettled});
+
+static TListingColumn DueUpToToday(const TReportRequest &request)
+{
+    const QDate today = ServerNow().date();
+    const bool onlyToday = request.key == "DocumentosVencidos1_Sit" || request.key == "DocumentosVencidos2_Sit";
+    return DocCol::Due().Between(onlyToday ? today : QVariant(), today);
+}
+
+static TListingColumn OwedType(const QString &field, const QString &name)
+{
+    return Plain("Tipo Documento", field, name, 15).Picking(Choices::DefaultTypes("CODIGO_TIPO IN " + OwedTypes()));
+}
+
+static TListing OverdueOfClients(const TReportRequest &request)
+{
+    using namespace SaleCol;
+    return {
+        .title = "Documentos Vencidos de Clientes",
+        .table = "DOC_CAB_CLI",
+        .from = "DOC_CAB_CLI D WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_ESTADO IN " + Unsettled
+                + " AND D.CODIGO_TIPO IN " + SaleTypes(),
+        .columns = {Plain("Tipo Documento", "TDOC", CompanyTypeName(), 15)
+                        .Picking(Choices::CompanyTypes("CODIGO_TIPO IN " + SaleTypes())),
+                    DocCol::Number("Núm.Doc."),
+                    Registered(),
+                    DocCol::Issued(),
+                    DueUpToToday(request),
+                    Client(),
+                    Amounts("Valor ", "TOTDOC#", SignedSale("D.VALOR_TOTAL#")),
+                    Amounts("Dívida ", "TOTDIV#", SignedSale("D.VALOR_TOTAL# - D.VALOR_LIQUIDADO#")),
+                    Plain("Estado", "ESTDOC", StateName(), 15).Picking(Choices::States()),
+                    TaxNumber(),
+                    ClientAddress(),
+                    DeliveryAddress(),
+                    Contacts(),
+                    Series(),
+                    InvoicingAddress(),
+                    LoadingAddress(),
+                    DocCol::Project(),
+                    SaleCol::ClientType(),
+                    DocCol::Remarks(),
+                    Reference(),
+                    DocCol::Situation("D.DCC_SIT_ID"),
+                    DocCol::Terms(),
+                    Amounts("IVA ", "VALIVA#", SignedSale("D.VALOR_IVA#")),
+                    Amounts("Retenção ", "VALRET#", SignedSale("D.RET#")),
+                    Issuer(),
+                    DocCol::Key()},
+        .order = {"TDOC", "DATA_VENCIMENTO"},
+        .groups = 1,
+        .shown = {"TDOC", "NUMERO", "DATA_EMISSAO", "DATA_VENCIMENTO", "CLIENTE_NOME", "TOTDOC1", "TOTDIV1", "ESTDOC"},
+        .totals = {"TOTDOC1", "TOTDIV1", "VALIVA1", "VALRET1"},
+        .askFirst = !request.alertDays};
+}
+
+static TListing OverdueOfSuppliers(const TReportRequest &request)
+{
+    using namespace PurchaseCol;
+    return {
+        .title = "Documentos Vencidos de Fornecedores",
+        .table = "DOC_CAB_FORN",
+        .from = "DOC_CAB_FORN D WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_ESTADO IN " + Unsettled
+                + " AND D.CODIGO_TIPO IN " + PurchaseTypes(),
+        .columns = {OwedType("DESCRICAO", DefaultTypeName()), DocCol::Number(), Reference(), DocCol::Issued(),
+                    DueUpToToday(request), Supplier(), Amounts("Val.Doc.", "TOTDOC#", SignedPurchase("D.VALOR_TOTAL#")),
+                    Amounts("Val.Div.", "TOTDIV#", SignedPurchase("D.VALOR_TOTAL# - D.VALOR_LIQUIDADO#")), TaxNumber(),
+                    DocCol::Project(), PurchaseCol::SupplierType(), DocCol::Situation("D.DCF_SIT_ID"), DocCol::Terms(),
+                    Registered(), Amounts("Val.IVA ", "VALIVA#", SignedPurchase("D.VALOR_IVA#")),
+                    Amounts("Val.Ret. ", "VALRET#", SignedPurchase("D.VALOR_RET#")), DocCol::Remarks(), Issuer(),
+                    DocCol::Key()},
+        .order = {"DESCRICAO", "DATA_VENCIMENTO"},
+        .groups = 1,
+        .shown = {"DESCRICAO", "NUMERO", "NOSSA_REFERENCIA", "DATA_EMISSAO", "DATA_VENCIMENTO", "NOME", "TOTDOC1",
+                  "TOTDIV1"},
+        .totals = {"TOTDOC1", "TOTDIV1", "VALIVA1", "VALRET1"},
+        .askFirst = !request.alertDays};
+}
+
+// What was settled of D by the end of the day :ATE.
+static const QString SettledThen = "(D.VALOR_LIQUIDADO1 - P.DEPOIS)";
+
+// Works back from today: pending on a day was what is open now, or has been settled since. So the cost does not grow
+// with the years before. The SELECT gives each document with an amount that was settled of it after :ATE.
+static QString PendingDocs(const QString &table, const QString &settledLater)
+{
+    return "(SELECT DOC, SUM(VALOR) AS DEPOIS FROM (SELECT CODIGO_DOCUMENTO AS DOC, 0 AS VALOR FROM " + table
+           + " WHERE ID_EMPRESA = :EMPRESA AND CODIGO_ESTADO IN " + Unsettled + " AND CODIGO_TIPO IN " + OwedTypes()
+           + " UNION ALL " + settledLater + ") GROUP BY DOC) P LEFT JOIN " + table
+           + " D ON D.CODIGO_DOCUMENTO = P.DOC WHERE D.DATA_EMISSAO + 0 <= :ATE AND D.CODIGO_TIPO + 0 IN " + OwedTypes()
+           + " AND D.CODIGO_ESTADO <> :ANULADO AND ROUND(D.VALOR_TOTAL1 - " + SettledThen + ", 2) <> 0";
+}
+
+static TListingColumn StateThen()
+{
+    return Plain("Estado", "ESTDOC", "TRIM(IIF(ROUND(" + SettledThen + ", 2) = 0, 'Em Aberto', 'Parcial. liquidado'))",
+                 15)
+        .Picking(Choices::States("CODIGO_ESTADO IN " + Unsettled));
+}
+
+static TListing PendingOfClients(const TReportRequest &request)
+{
+    using namespace SaleCol;
+    const QString received =
+        "SELECT L.DOC_ASS, L.SUB_TOTAL1 FROM DOC_CAB_CLI R"
+        " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = R.CODIGO_DOCUMENTO"
+        " WHERE R.ID_EMPRESA = :EMPRESA AND R.CODIGO_TIPO IN "
+        + SQLList({ClientType::Receipt, ClientType::Compensation})
+        + " AND R.DATA_EMISSAO > :ATE AND R.CODIGO_ESTADO <> :ANULADO AND L.SUB_TOTAL1 <> 0";
+    return {.title = "Documentos Pendentes de Clientes",
+            .subTitle = request.periodText,
+            .table = "PENDENTES_CLI",
+            .from = PendingDocs("DOC_CAB_CLI", received),
+            .params = request.PeriodParams(),
+            .columns = {OwedType("TDOC", CompanyTypeName()),
+                        DocCol::Number(),
+                        Registered(),
+                        DocCol::Issued(),
+                        DocCol::Due(),
+                        TaxNumber(),
+                        Client(),
+                        Amount("Valor", "TOTDOC1", SignedSale("D.VALOR_TOTAL1")),
+                        Amount("Dívida", "TOTDIV1", SignedSale("D.VALOR_TOTAL1 - " + SettledThen)),
+                        StateThen(),
+                        Series(),
+                        DocCol::Project(),
+                        SaleCol::ClientType(),
+                        DocCol::Remarks(),
+                        Reference(),
+                        DocCol::Situation("D.DCC_SIT_ID"),
+                        DocCol::Terms(),
+                        AllAddresses(),
+                        Amount("IVA", "VALIVA1", SignedSale("D.VALOR_IVA1")),
+                        Amount("Retenção", "VALRET1", SignedSale("D.RET1")),
+                        Issuer()},
+            .order = {"TDOC", "NUMERO", "DATA_VENCIMENTO"},
+            .groups = 1,
+            .shown = {"TDOC", "NUMERO", "DATA_EMISSAO", "DATA_VENCIMENTO", "CLIENTE_NIF", "CLIENTE_NOME", "TOTDOC1",
+                      "TOTDIV1", "ESTDOC"},
+            .totals = {"TOTDOC1", "TOTDIV1", "VALIVA1", "VALRET1"}};
+}
+
+static TListing PendingOfSuppliers(const TReportRequest &request)
+{
+    using namespace PurchaseCol;
+    const QString paid =
+        "SELECT COALESCE(G.RA_DOC_ASS, R.DOC_REF), COALESCE(G.RA_VALOR_LIQUIDADO1, R.VALOR_TOTAL1) FROM DOC_CAB_FORN R"
+        " LEFT JOIN RECIBOS_AGRUP_FORN G ON G.RA_CODIGO_DOCUMENTO = R.DOC_REF AND G.RA_ID_EMPRESA = R.ID_EMPRESA"
+        " WHERE R.ID_EMPRESA = :EMPRESA AND R.CODIGO_TIPO IN "
+        + SQLList({SupplierType::Payment}) + " AND R.DATA_EMISSAO > :ATE AND R.CODIGO_ESTADO <> :ANULADO";
+    return {.title = "Documentos Pendentes de Fornecedores",
+            .subTitle = request.periodText,
+            .table = "PENDENTES_FORN",
+            .from = PendingDocs("DOC_CAB_FORN", paid),
+            .params = request.PeriodParams(),
+            .columns = {OwedType("DESCRICAO", DefaultTypeName()), DocCol::Number(), Reference(), DocCol::Issued(),
+                        DocCol::Due(), Supplier(), Amount("Valor", "TOTDOC1", SignedPurchase("D.VALOR_TOTAL1")),
+                        Amount("Dívida", "TOTDIV1", SignedPurchase("D.VALOR_TOTAL1 - " + SettledThen)),
+                        DocCol::Project(), Registered(), TaxNumber(), PurchaseCol::SupplierType(), StateThen(),
+                        DocCol::Situation("D.DCF_SIT_ID"), DocCol::Terms(),
+                        Amount("IVA", "VALIVA1", SignedPurchase("D.VALOR_IVA1")),
+                        Amount("Retenção", "VALRET1", SignedPurchase("D.VALOR_RET1")), DocCol::Remarks(), Issuer()},
+            .order = {"DESCRICAO", "NUMERO", "DATA_VENCIMENTO"},
+            .groups = 1,
+            .shown = {"DESCRICAO", "NUMERO", "NOSSA_REFERENCIA", "DATA_EMISSAO", "DATA_VENCIMENTO", "CONTRIBUINTE",
+                      "NOME", "TOTDOC1", "TOTDIV1", "ESTDOC"},
+            .totals = {"TOTDOC1", "TOTDIV1", "VALIVA1", "VALRET1"}};
+}
+
+TReportEntries DebtListings()
+{
+    return {{{"DocumentosVencidos1", "DocumentosVencidos1_Sit", "DocumentosVencidos3_Sit"}, OverdueOfClients},
+            {{"DocumentosVencidos2", "DocumentosVencidos2_Sit", "DocumentosVencidos4_Sit"}, OverdueOfSuppliers},
+            {{"DocumentosPendentes1", "DocumentosPendentes1_Sit"}, PendingOfClients, AskDate("Em:")},
+            {{"DocumentosPendentes2", "DocumentosPendentes2_Sit"}, PendingOfSuppliers, AskDate("Em:")}};
+}

@@ -1,0 +1,190 @@
+#include "reports/documents/tradelistings.h"
+
+#include "frame/company/doctypes.h"
+#include "reports/listing/doccolumns.h"
+#include "reports/listing/listingchoices.h"
+
+using namespace Col;
+
+static const QString SaleTotal = SignedSale("D.VALOR_TOTAL#");
+static const QString SaleBase = SignedSale("D.VALOR_TOTAL# - D.VALOR_IVA# + D.RET#");
+static const QString SaleVAT = SignedSale("D.VALOR_IVA#");
+static const QString SaleWithholding = SignedSale("D.RET#");
+
+static TListing Sales(const TReportRequest &)
+{
+    using namespace SaleCol;
+    return {.title = "Vendas",
+            .table = "DOC_CAB_CLI",
+            .from = "DOC_CAB_CLI D WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_ESTADO <> :ANULADO AND D.CODIGO_TIPO IN "
+                    + SaleTypes(),
+            .columns = {Client(),
+                        Plain("Tipo Documento", "TDOC", CompanyTypeName(), 15)
+                            .Picking(Choices::CompanyTypes("CODIGO_TIPO IN " + SaleTypes())),
+                        DocCol::Number("Núm.Doc."),
+                        Registered(),
+                        DocCol::Issued().Within(MonthOf(ServerNow().date())),
+                        Amounts("Total Doc.", "TOTDOC#", SaleTotal),
+                        Amounts("Incidência ", "TOTDOC_SIVA#", SaleBase),
+                        Amounts("Val.IVA ", "VALIVA#", SaleVAT),
+                        Amounts("Retenção ", "VALRET#", SaleWithholding),
+                        Plain("Nº Cli.", "NUMCLI", OfClient("NUMERO"), 6),
+                        TaxNumber(),
+                        AllAddresses(),
+                        Series(),
+                        DocCol::Project(),
+                        DocCol::PaymentMode("Modo pagam.", "MP_DESCRICAO", 10),
+                        YearsAndMonths(),
+                        DocCol::Due(),
+                        SaleCol::ClientType(),
+                        DocCol::Remarks(),
+                        Reference(),
+                        DocCol::Situation("D.DCC_SIT_ID"),
+                        DocCol::PaymentTerms(),
+                        DocCol::ShippingMode(),
+                        Issuer(),
+                        DocCol::Key()},
+            .order = {"CLIENTE_NIF", "CLIENTE_NOME", "TDOC", "NUMERO"},
+            .groups = 2,
+            .shown = {"CLIENTE_NIF", "CLIENTE_NOME", "TDOC", "NUMERO", "DATA_EMISSAO", "TOTDOC_SIVA1", "VALIVA1",
+                      "VALRET1", "TOTDOC1"},
+            .totals = {"TOTDOC_SIVA1", "VALIVA1", "VALRET1", "TOTDOC1"},
+            .askFirst = true};
+}
+
+static TListing SalesByClient(const TReportRequest &request)
+{
+    using namespace ClientType;
+    const auto sum = [](QString amount) { return "SUM(" + amount.replace('#', '1') + ")"; };
+    return {.title = "Vendas Agrupadas",
+            .subTitle = request.periodText,
+            .table = "VENDAS_AGRUPADAS",
+            .from =
+                "DOC_CAB_CLI D LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = D.CODIGO_CLIENTE"
+                " LEFT JOIN TIPOS_CLIENTE T ON T.CODIGO_TIPO = C.TIPO"
+                " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_ESTADO <> :ANULADO AND D.CODIGO_TIPO IN "
+                + SQLList({Invoice, CashSale, DebitNote, CreditNote, SalesTicket, SimplifiedInvoice})
+                + " AND D.DATA_EMISSAO BETWEEN :DE AND :ATE GROUP BY D.CLIENTE_NIF, D.CLIENTE_NOME, T.DESCRICAO",
+            .params = request.PeriodParams(),
+            .columns = {SaleCol::TaxNumber(), SaleCol::Client(), Amount("Total Doc.", "TOTDOC1", sum(SaleTotal)),
+                        Amount("Incidência", "TOTDOC_SIVA1", sum(SaleBase)), Amount("Val.IVA", "VALIVA1", sum(SaleVAT)),
+                        Amount("Val.Ret.", "VALRET1", sum(SaleWithholding)),
+                        Plain("Tipo de Cliente", "TipCliente", "T.DESCRICAO", 15).Picking(Choices::ClientTypes())},
+            .order = {"CLIENTE_NOME"},
+            .shown = {"CLIENTE_NIF", "CLIENTE_NOME", "TOTDOC_SIVA1", "VALIVA1", "VALRET1", "TOTDOC1"},
+            .totals = {"TOTDOC_SIVA1", "VALIVA1", "VALRET1", "TOTDOC1"},
+            .landscape = false};
+}
+
+static TListing MapaVendasArtigos(const TReportRequest &request)
+{
+    const QString gross = "SUM(" + SignedSale("ROUND(L.PRECO1 * L.QUANTIDADE, 6)") + ")";
+    const QString net = SignedSale(
+        "L.SUB_TOTAL1 * (1 - COALESCE(L.DESCONTO, 0) / 100) * (1 - COALESCE(L.DESCONTO2, 0) / 100)"
+        " * (1 - COALESCE(L.DESCONTO3, 0) / 100)");
+    // The many lines are summed by article before their few families are looked up.
+    const QString sold = "SELECT L.ID_ARTIGO, L.REFERENCIA, L.DESCRICAO, SUM(" + SignedSale("L.QUANTIDADE")
+                         + ") AS QTD, " + gross + " AS ILIQUIDO, SUM(" + net + ") AS LIQUIDO"
+                         + " FROM DOC_CAB_CLI D LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+                           " WHERE D.ID_EMPRESA = :EMPRESA AND D.DATA_EMISSAO BETWEEN :DE AND :ATE AND D.CODIGO_TIPO IN "
+                         + SaleTypes() + " AND D.CODIGO_ESTADO + 0 IN "
+                         + SQLList({DocState::Open, DocState::Settled, DocState::PartlySettled}) + " GROUP BY 1, 2, 3";
+    return {.title = "Vendas de artigos",
+            .subTitle = request.periodText,
+            .table = "VENDAS_ARTIGOS",
+            .from = "(" + sold
+                    + ") V LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = V.ID_ARTIGO"
+                      " LEFT JOIN FAMILIAS F ON F.CODIGO_FAMILIA = A.CODIGO_FAMILIA"
+                      " GROUP BY F.DESCRICAO, V.REFERENCIA, V.DESCRICAO HAVING ROUND(SUM(V.ILIQUIDO), 6) <> 0",
+            .params = request.PeriodParams(),
+            .columns = {Plain("Família", "DESCRFAMIL", "F.DESCRICAO", 25).Picking(Choices::Families()),
+                        Plain("Referência", "REFER", "V.REFERENCIA", 15),
+                        Plain("Descrição", "DESCRICAO", "V.DESCRICAO", 25).Stretched(),
+                        Quantity("Quantid.", "QTD", "SUM(V.QTD)"),
+                        Amount("Subtot.ilíq.", "ValTotIliq", "SUM(V.ILIQUIDO)"),
+                        Amount("Subtot.incid.", "ValTotSIVA", "SUM(V.LIQUIDO)")},
+            .order = {"DESCRFAMIL", "REFER"},
+            .groups = 1,
+            .totals = {"QTD", "ValTotIliq", "ValTotSIVA"},
+            .landscape = false};
+}
+
+// An amount of the purchase D, less the share of those of its lines that a later purchase has gathered and charges
+// again. The share is a factor of a line's net value.
+static QString NotGathered(const QString &amount, const QString &share)
+{
+    return SignedPurchase(
+        amount + " - COALESCE((SELECT ROUND(SUM(L.SUB_TOTAL# * (1 - COALESCE(L.DESCONTO, 0) / 100) * (" + share
+        + ")), 2) FROM DOC_DUMP_FORN L LEFT JOIN DOC_CAB_FORN K ON K.CODIGO_DOCUMENTO = L.CODIGO_DOC_ASSOC"
+          " WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND L.CODIGO_DOC_ASSOC + 0 > 0 AND K.CODIGO_TIPO + 0 IN "
+        + PurchaseTypes() + "), 0)");
+}
+
+// Total, base and VAT; and the withholding under the given name. "%1" in the sum stands for a document's amount.
+static TListingColumns PurchaseAmounts(const QString &sum, const QString &withholdingField)
+{
+    const QString vat = "COALESCE(L.IVA, 0) / 100";
+    const QString withheld = "COALESCE(L.RET, 0) / 100";
+    return {Amounts("Total Doc.", "TOTDOC#", sum.arg(NotGathered("D.VALOR_TOTAL#", "1 + " + vat + " - " + withheld))),
+            Amounts("Incidência ", "TOTDOC_SIVA#",
+                    sum.arg(NotGathered("D.VALOR_TOTAL# - D.VALOR_IVA# + D.VALOR_RET#", "1"))),
+            Amounts("Val.IVA ", "VALIVA#", sum.arg(NotGathered("D.VALOR_IVA#", vat))),
+            Amounts("Retenção ", withholdingField, sum.arg(NotGathered("D.VALOR_RET#", withheld)))};
+}
+
+// A purchase is closed when another has gathered all of it.
+static QString CountedPurchases()
+{
+    return "D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO IN " + PurchaseTypes() + " AND D.CODIGO_ESTADO NOT IN "
+           + SQLList({DocState::Closed, DocState::Cancelled});
+}
+
+static TListing Purchases(const TReportRequest &)
+{
+    using namespace PurchaseCol;
+    return {.title = "Compras a Fornecedores",
+            .table = "DOC_CAB_FORN",
+            .from = "DOC_CAB_FORN D WHERE " + CountedPurchases(),
+            .columns = {Supplier(25), PurchaseCol::SupplierType(),
+                        Plain("Tipo Documento", "DESCRICAO", DefaultTypeName(), 15)
+                            .Picking(Choices::DefaultTypes("CODIGO_TIPO IN " + PurchaseTypes())),
+                        DocCol::Number(), DocCol::Issued().Within(MonthOf(ServerNow().date())),
+                        PurchaseAmounts("%1", "VALOR_RET#"), Plain("Nº Forn.", "NumForn", OfSupplier("NUMERO"), 6),
+                        TaxNumber(), Reference(), DocCol::Project(), DocCol::PaymentMode("Modo Pagam.", "ModPag", 15),
+                        PaymentDetails(), DocCol::Situation("D.DCF_SIT_ID"), DocCol::PaymentTerms(),
+                        DocCol::ShippingMode(), Registered(), DocCol::Remarks(), Issuer(), DocCol::Key()},
+            .order = {"NOME", "CONTRIBUINTE", "DESCRICAO", "NUMERO"},
+            .groups = 2,
+            .shown = {"CONTRIBUINTE", "NOME", "DESCRICAO", "NUMERO", "NOSSA_REFERENCIA", "DATA_EMISSAO", "TOTDOC_SIVA1",
+                      "VALIVA1", "VALOR_RET1", "TOTDOC1", "ModPag"},
+            .totals = {"TOTDOC_SIVA1", "VALIVA1", "VALOR_RET1", "TOTDOC1"},
+            .askFirst = true};
+}
+
+static TListing PurchasesBySupplier(const TReportRequest &request)
+{
+    return {.title = "Compras Agrupadas",
+            .subTitle = request.periodText,
+            .table = "COMPRAS_AGRUPADAS",
+            .from = "DOC_CAB_FORN D LEFT JOIN FORNECEDORES F ON F.CODIGO_FORNECEDOR = D.CODIGO_FORNECEDOR WHERE "
+                    + CountedPurchases()
+                    + " AND D.DATA_EMISSAO BETWEEN :DE AND :ATE GROUP BY F.CONTRIBUINTE, F.NOME, F.NUMERO, F.TIPO",
+            .params = request.PeriodParams(),
+            .columns = {Plain("Fornecedor", "NOME", "F.NOME", 40).Stretched(),
+                        Plain("Tipo de Fornec.", "TIPO", "F.TIPO", 15).Picking(Choices::SupplierTypes()),
+                        PurchaseAmounts("SUM(%1)", "VALRET#"), Plain("Nº Forn.", "NumForn", "F.NUMERO", 6),
+                        Plain("NIF", "CONTRIBUINTE", "F.CONTRIBUINTE", 15)},
+            .order = {"NOME"},
+            .shown = {"CONTRIBUINTE", "NOME", "TOTDOC_SIVA1", "VALIVA1", "VALRET1", "TOTDOC1"},
+            .totals = {"TOTDOC_SIVA1", "VALIVA1", "VALRET1", "TOTDOC1"},
+            .landscape = false};
+}
+
+TReportEntries TradeListings()
+{
+    return {{{"Vendas1"}, Sales},
+            {{"VendasAgrupadas1"}, SalesByClient, AskPeriod},
+            {{"VendasdeProdutos1"}, MapaVendasArtigos, AskPeriod},
+            {{"Compras1"}, Purchases},
+            {{"ComprasAgrupadas1"}, PurchasesBySupplier, AskPeriod}};
+}
