@@ -48,7 +48,7 @@ static TArrivals ArrivalsByArticle(const TDocLines &lines)
     return arrivals;
 }
 
-static TCostMethod CompanyCostMethod()
+TCostMethod CompanyCostMethod()
 {
     return TCostMethod(
         ReadValue("SELECT TIPO_PRECO_CUSTO FROM EMPRESA WHERE ID_EMPRESA = :EMPRESA", {{"EMPRESA", CurrentCompanyId()}})

@@ -6,6 +6,7 @@
 
 // EMPRESA.TIPO_PRECO_CUSTO. Any other number leaves costs alone.
 enum class TCostMethod : int { Last = 0, Mean = 1, Weighted = 2 };
+TCostMethod CompanyCostMethod();
 
 // The price is the unit's, without VAT and after the discount; stock and cost are those before the goods came.
 long double CostAfter(TCostMethod method, long double stock, long double cost, long double quantity, long double price);

@@ -1,16 +1,12 @@
 #include "purchases/purchaselabels.h"
 
 #include "frame/company/company.h"
-#include "frame/data/rows.h"
 #include "frame/start/session.h"
 #include "frame/values/rounding.h"
 #include "masterdata/articles/recyclingtax.h"
 #include "purchases/purchaselines.h"
 
 #include <cmath>
-
-static constexpr int LabelReferenceSize = 15;
-static constexpr int LabelDescriptionSize = 30;
 
 static bool HasWholeUnits(const TDocLine &line)
 {
@@ -25,38 +21,40 @@ static long double LabelPrice(int article, const TRow &card, bool withVAT)
     long double price = VarRound(card.Number("PRECO_MOEDA1"), company.maskPr);
     if (withVAT != company.pricesIncludeVAT)
         price = withVAT ? price * factor : price / factor;
-    return price + GetArticleRecyclingTax(article, company.pricesIncludeVAT);
+    return price + GetArticleRecyclingTax(article, withVAT);
+}
+
+std::optional<TParams> QueueLabel(int article, int quantity, const TLabelOptions &options, const QString &origin)
+{
+    const auto card = ReadRow("SELECT A." + ReferenceColumn(options.reference)
+                                  + " AS REFERENCIA, A.DESCRICAO_ABREVIADA, I.IVA_TAX, P.PRECO_MOEDA1 FROM ARTIGOS A"
+                                    " JOIN PRECARIOS P ON P.CODIGO_PRECO = A.ID_ARTIGO"
+                                    " LEFT JOIN IVAS I ON I.IVA_ID = A.ART_IVA_ID"
+                                    " WHERE A.ID_ARTIGO = :ARTIGO AND P.CODIGO_PRECARIO = :PRECARIO",
+                              {{"ARTIGO", article}, {"PRECARIO", options.priceList}});
+    if (!card)
+        return {};
+    const TCompany &company = Company();
+    const long double price = LabelPrice(article, *card, options.withVAT);
+    TParams label{{"REFERENCIA", card->Text("REFERENCIA")},
+                  {"DESCRICAO", card->Text("DESCRICAO_ABREVIADA").left(LabelDescriptionSize)},
+                  {"PRECO1", VarRound(price, company.maskPr)},
+                  {"PRECO2", VarRound(price * company.exchangeRate, company.mask2)},
+                  {"QTD", quantity},
+                  {"DATA", ServerNow().date()},
+                  {"ORIGEM", origin},
+                  {"ID_EMPRESA", CurrentCompanyId()},
+                  {"ID_USER", CurrentUserCode()}};
+    label.Set("ID", InsertRow("AUX_BARRAS", label, "ID"));
+    return label;
 }
 
 int QueueLabels(const TDocLines &lines, const TLabelOptions &options)
 {
-    const TCompany &company = Company();
-    const QDate today = ServerNow().date();
     int queued = 0;
     TTransaction transaction;
-    for (const TDocLine &line : lines.rows) {
-        if (!HasWholeUnits(line))
-            continue;
-        const auto card = ReadRow("SELECT A." + ReferenceColumn(options.reference)
-                                      + " AS REFERENCIA, A.DESCRICAO_ABREVIADA, I.IVA_TAX, P.PRECO_MOEDA1 FROM ARTIGOS A"
-                                        " JOIN PRECARIOS P ON P.CODIGO_PRECO = A.ID_ARTIGO"
-                                        " LEFT JOIN IVAS I ON I.IVA_ID = A.ART_IVA_ID"
-                                        " WHERE A.ID_ARTIGO = :ARTIGO AND P.CODIGO_PRECARIO = :PRECARIO",
-                                  {{"ARTIGO", line.article}, {"PRECARIO", options.priceList}});
-        if (!card)
-            continue;
-        const long double price = LabelPrice(line.article, *card, options.withVAT);
-        InsertRow("AUX_BARRAS", {{"REFERENCIA", card->Text("REFERENCIA").left(LabelReferenceSize)},
-                                 {"DESCRICAO", card->Text("DESCRICAO_ABREVIADA").left(LabelDescriptionSize)},
-                                 {"PRECO1", VarRound(price, company.maskPr)},
-                                 {"PRECO2", VarRound(price * company.exchangeRate, company.mask2)},
-                                 {"QTD", int(line.quantity)},
-                                 {"DATA", today},
-                                 {"ORIGEM", "EF"},
-                                 {"ID_EMPRESA", CurrentCompanyId()},
-                                 {"ID_USER", CurrentUserCode()}});
-        ++queued;
-    }
+    for (const TDocLine &line : lines.rows)
+        queued += HasWholeUnits(line) && QueueLabel(line.article, int(line.quantity), options, "EF");
     transaction.Commit();
     return queued;
 }

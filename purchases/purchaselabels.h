@@ -1,9 +1,12 @@
 #pragma once
 
 #include "documents/docline.h"
+#include "frame/data/rows.h"
 #include "printing/settings/preferences.h"
 
-// Shelf labels for the goods that have come in.
+// How articles join the user's queue of standard labels, AUX_BARRAS: one by one, or as the goods that have come in.
+
+inline constexpr int LabelDescriptionSize = 30;
 
 struct TLabelOptions
 {
@@ -12,6 +15,10 @@ struct TLabelOptions
     bool withVAT = true;
 };
 
-// Adds to the user's queue of standard labels one row for each line with whole units of an article, all or none.
+// Adds a row with the price that the article has now, and answers its columns; nothing when the list has no price for
+// it. The origin is "MN" for the label dialog and "EF" for a purchase.
+std::optional<TParams> QueueLabel(int article, int quantity, const TLabelOptions &options, const QString &origin);
+
+// Adds one row for each line with whole units of an article, all or none.
 // Answers how many rows.
 int QueueLabels(const TDocLines &lines, const TLabelOptions &options);

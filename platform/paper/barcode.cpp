@@ -63,9 +63,11 @@ QImage QrCodeImage(const QByteArray &text, int pixelsPerModule)
     return image;
 }
 
-void DrawBarcode(QPainter &painter, const QRectF &area, TBarcode kind, const QString &text)
+using TSymbol = std::unique_ptr<zint_symbol, decltype(&ZBarcode_Delete)>;
+
+static TSymbol EncodeBars(TBarcode kind, const QString &text)
 {
-    const std::unique_ptr<zint_symbol, decltype(&ZBarcode_Delete)> symbol(ZBarcode_Create(), ZBarcode_Delete);
+    TSymbol symbol(ZBarcode_Create(), ZBarcode_Delete);
     symbol->symbology = kind == TBarcode::Code39    ? BARCODE_CODE39
                         : kind == TBarcode::Code128 ? BARCODE_CODE128
                                                     : BARCODE_EANX;
@@ -73,6 +75,24 @@ void DrawBarcode(QPainter &painter, const QRectF &area, TBarcode kind, const QSt
     if (ZBarcode_Encode(symbol.get(), reinterpret_cast<const unsigned char *>(data.constData()), int(data.size()))
         >= ZINT_ERROR)
         throw std::invalid_argument(symbol->errtxt);
+    return symbol;
+}
+
+std::optional<int> BarcodeModules(TBarcode kind, const QString &text)
+{
+    // The encoder would silently make capitals of them.
+    if (kind == TBarcode::Code39 && text != text.toUpper())
+        return {};
+    try {
+        return EncodeBars(kind, text)->width;
+    } catch (const std::invalid_argument &) {
+        return {};
+    }
+}
+
+void DrawBarcode(QPainter &painter, const QRectF &area, TBarcode kind, const QString &text)
+{
+    const TSymbol symbol = EncodeBars(kind, text);
     DrawModules(painter, area, symbol->width, 1,
                 [&symbol](int x, int) { return symbol->encoded_data[0][x / 8] >> (x % 8) & 1; });
 }

@@ -3,6 +3,8 @@
 #include <QImage>
 #include <QRectF>
 
+#include <optional>
+
 class QPainter;
 
 // Codes are drawn as shapes, so that they are sharp at any size on paper. They fill the rectangle; the empty margin
@@ -14,4 +16,6 @@ void DrawQrCode(QPainter &painter, const QRectF &area, const QByteArray &text);
 QImage QrCodeImage(const QByteArray &text, int pixelsPerModule = 4);
 
 enum class TBarcode { Code39, Code128, Ean13 };
+// Its width in narrow bars. Nothing when a reader would not get this very text back.
+std::optional<int> BarcodeModules(TBarcode kind, const QString &text);
 void DrawBarcode(QPainter &painter, const QRectF &area, TBarcode kind, const QString &text);

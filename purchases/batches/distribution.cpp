@@ -80,6 +80,19 @@ TVerdict DeactivateBatch(int article, int batch)
     });
 }
 
+TVerdict CountBatch(int article, int batch, long double seen, long double counted)
+{
+    return ChangeBatch(article, batch, [&](long double held) -> TVerdict {
+        if (held != VarRound(seen, QuantityDecimals))
+            return TRefusal{"O lote foi entretanto movimentado noutro posto e tem agora " + FormatMask("0.######", held)
+                            + ".\rConfirme a quantidade e escreva-a de novo."};
+        SetQuantity(batch, counted);
+        UpdateRow("ARTIGOS", {{"ID_ARTIGO", article}},
+                  {{"STOCK_EXISTENTE", VarRound(QuantityInBatches(article), QuantityDecimals)}});
+        return {};
+    });
+}
+
 static QString ValueColumn(int place)
 {
     return "LOTE_VAL" + QString::number(place + 1);

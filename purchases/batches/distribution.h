@@ -6,7 +6,7 @@
 
 #include <array>
 
-// How an article's stock is divided among its batches, and what describes a batch. Nothing here changes the stock.
+// How an article's stock is divided among its batches, and what describes a batch. Only a count changes the stock.
 // Failures raise EDatabaseError.
 
 // In place of a batch: the stock that is in none.
@@ -19,6 +19,9 @@ TVerdict MoveBetweenBatches(int article, int from, int to, long double quantity)
 TVerdict EmptyBatch(int article, int batch);
 // Of one that holds nothing, or less.
 TVerdict DeactivateBatch(int article, int batch);
+// The batch holds what was counted, and the article what its active batches hold. Refused when the batch no longer has
+// the quantity that the user saw.
+TVerdict CountBatch(int article, int batch, long double seen, long double counted);
 
 struct TBatch
 {

@@ -1,0 +1,94 @@
+#include "reports/imports/importcosts.h"
+
+#include "documents/clientdoc.h"
+#include "documents/posting.h"
+#include "frame/start/session.h"
+#include "purchases/costprices.h"
+
+TVerdict AddImportExpense(int order, const QString &description, long double amount)
+{
+    if (amount == 0)
+        return TRefusal{"Valor a Liquidar tem que ser positivo ou negativo", "FValor"};
+    constexpr TClientType type = ClientType::ImportExpense;
+    return RunPosting({.numbering = {type}}, [&](const QDateTime &now) {
+        TClientDoc doc{.type = type, .state = DocState::Closed, .issueDate = now.date(), .dueDate = now.date()};
+        doc.lines.pricing = CompanyPricing();
+        doc.totals.total = doc.lines.pricing.InBoth(amount);
+        doc.cheque.number = description;
+        doc.associated = order;
+        NoteIssuer(doc, now);
+        doc.issue.number = ReadValue("SELECT MAX(NUMERO) FROM DOC_CAB_CLI WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO",
+                                     {{"EMPRESA", CurrentCompanyId()}, {"TIPO", type}})
+                               .toLongLong()
+                           + 1;
+        InsertClientDoc(doc);
+        return TVerdict();
+    });
+}
+
+TVerdict DeleteImportExpense(int expense)
+{
+    return RunPosting({.clientDocs = {expense}}, [expense](const QDateTime &) {
+        ExecSQL("DELETE FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC AND CODIGO_TIPO = :TIPO",
+                {{"DOC", expense}, {"TIPO", ClientType::ImportExpense}});
+        return TVerdict();
+    });
+}
+
+TMoney ImportExpenses(int order)
+{
+    const TRow sums = ReadRow("SELECT SUM(VALOR_TOTAL1) AS TOTAL1, SUM(VALOR_TOTAL2) AS TOTAL2 FROM DOC_CAB_CLI"
+                              " WHERE DOC_ASS = :ENCOMENDA AND CODIGO_TIPO + 0 = :TIPO",
+                              {{"ENCOMENDA", order}, {"TIPO", ClientType::ImportExpense}})
+                          .value();
+    return {sums.Number("TOTAL1"), sums.Number("TOTAL2")};
+}
+
+std::optional<std::vector<TLandedCost>> LandedCosts(int order)
+{
+    const auto header = LoadClientDocHeader(order);
+    if (!header || header->totals.gross.first == 0)
+        return {};
+    const TMoney expenses = ImportExpenses(order);
+    const TMoney &value = header->totals.gross;
+    const long double share1 = expenses.first / value.first;
+    // A small order may round to nothing in the second currency.
+    const long double share2 = value.second == 0 ? share1 : expenses.second / value.second;
+    const TCostMethod method = CompanyCostMethod();
+
+    std::vector<TLandedCost> costs;
+    for (const TRow &line : ReadRows("SELECT L.*, A.STOCK_EXISTENTE FROM DOC_DUMP_CLI L"
+                                     " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO"
+                                     " WHERE L.CODIGO_DOCUMENTO = :DOC AND L.QUANTIDADE <> 0"
+                                     " ORDER BY L.DESCRICAO COLLATE WIN_PTBR, L.CODIGO_DUMP",
+                                     {{"DOC", order}})) {
+        const auto costIn = [&](char currency, long double share) {
+            const auto of = [&](const QString &column) { return line.Number(column + currency); };
+            const long double stock = line.Number("STOCK_EXISTENTE"), quantity = line.Number("QUANTIDADE");
+            const long double landed = of("PRECO") + share * of("SUB_TOTAL") / quantity;
+            // What goes back, or costs nothing, leaves no average to take.
+            return landed <= 0 || quantity < 0 ? landed
+                                               : CostAfter(method, stock, of("ULTIMO_PRECO_CUSTO"), quantity, landed);
+        };
+        costs.push_back({line.Int("ID_ARTIGO"),
+                         line.Text("DESCRICAO"),
+                         {line.Number("PRECO1"), line.Number("PRECO2")},
+                         {costIn('1', share1), costIn('2', share2)}});
+    }
+    return costs;
+}
+
+TVerdict ApplyLandedCosts(const std::vector<TLandedCost> &costs)
+{
+    TPostingLocks locks;
+    for (const TLandedCost &line : costs)
+        locks.articles.insert(line.article);
+    return RunPosting(locks, [&costs](const QDateTime &) {
+        for (const TLandedCost &line : costs) {
+            if (line.article > 0 && line.cost.first > 0)
+                UpdateRow("ARTIGOS", {{"ID_ARTIGO", line.article}},
+                          {{"ULTIMO_PRECO_CUSTO1", line.cost.first}, {"ULTIMO_PRECO_CUSTO2", line.cost.second}});
+        }
+        return TVerdict();
+    });
+}

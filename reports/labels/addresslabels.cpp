@@ -1,0 +1,32 @@
+#include "reports/labels/addresslabels.h"
+
+#include "platform/paper/report.h"
+
+std::span<const TLabelSheet, 3> AddressSheets()
+{
+    static const TLabelSheet sheets[] = {
+        {"100 x 34 x 16", 8, 12.5, 34.5, {{2.5, 94}, {105, 94}}},
+        {"105 x 37 x 16", 8, 0, 37.5, {{0, 97}, {105, 97}}},
+        {"105 x 57 x 10", 5, 12.5, 57.5, {{0, 97}, {105, 97}}},
+    };
+    return sheets;
+}
+
+static void DrawAddressLabel(TReportBand &sheet, const QRectF &place, const TAddressLabel &label)
+{
+    constexpr double LineHeight = 5.6;
+    const std::pair<double, QString> lines[] = {
+        {0, label.name}, {6, label.street}, {12, label.town}, {17, label.postalCode}};
+    for (const auto &[below, text] : lines)
+        AddFittedText(sheet, {place.left(), place.top() + below, place.width(), LineHeight}, text.simplified(),
+                      below == 0);
+}
+
+void LayOutAddressLabels(TReport &report, const TLabelSheet &sheet, int row, int column,
+                         const QList<TAddressLabel> &labels)
+{
+    report.title = "Etiquetas de clientes";
+    LayOutLabels(
+        report, sheet, (row - 1) * int(sheet.columns.size()) + column - 1, int(labels.size()),
+        [labels](TReportBand &band, const QRectF &place, int label) { DrawAddressLabel(band, place, labels[label]); });
+}

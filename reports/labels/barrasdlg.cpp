@@ -1,0 +1,253 @@
+#include "reports/labels/barrasdlg.h"
+
+#include "frame/company/company.h"
+#include "frame/dialogs/seleccaodlg.h"
+#include "frame/forms/glyphs.h"
+#include "frame/start/session.h"
+#include "masterdata/articles/article.h"
+#include "platform/paper/report.h"
+
+static constexpr int MostCopies = 9999;
+static const char *const TypedHere = "MN";
+
+static TVerdict StoreLabel(TParams &line, const TParams &before)
+{
+    if (!line.contains("ID")) {
+        if (!(line["REFERENCIA"].toString() + line["DESCRICAO"].toString()).trimmed().isEmpty())
+            return TRefusal{
+                "Falta escolher o artigo: prima Enter na referência ou na descrição.\rEsc desiste desta linha.",
+                line["REFERENCIA"].toString().isEmpty() ? "DESCRICAO" : "REFERENCIA"};
+        line.clear();
+        return {};
+    }
+    const double copies = std::trunc(line["QTD"].toDouble());
+    if (std::abs(copies) > MostCopies)
+        return TRefusal{QString("A quantidade não pode passar de %1 etiquetas.").arg(MostCopies), "QTD"};
+    line.Add({{"QTD", int(copies)}, {"ORIGEM", TypedHere}});
+    UpdateChanged("AUX_BARRAS", {{"ID", line["ID"]}}, before, line);
+    return {};
+}
+
+// The same user may have done so at another workstation.
+static void DeleteLabel(const TParams &line)
+{
+    ExecSQL("DELETE FROM AUX_BARRAS WHERE ID = :ID", {{"ID", line["ID"]}});
+}
+
+TBarrasDlg::TBarrasDlg(QWidget *owner) : TGrlForm(owner)
+{
+    setWindowTitle("Impressão de etiquetas com códigos de barras");
+    BuildLayout();
+    DESC_PRECO1->SetChoices({.table = "PRECARIO", .key = "ID_PRECO", .text = "PRECO_DESCRICAO"});
+    DESC_PRECO1->setCurrentIndex(0);
+    IVA->setChecked(true);
+    FlatRadioButton1->setChecked(true);
+    RadioButton2->setChecked(true);
+    SetUpQueue();
+    ConnectControls();
+    ShowFormat();
+    LoadQueue();
+    resize(900, 620);
+}
+
+void TBarrasDlg::BuildLayout()
+{
+    SetLayout(Column{
+        Row{
+            Fill(Group{"Preço", Row{"Preçário", Fill(DESC_PRECO1), IVA}}),
+            Group{"Referência", Row{FlatRadioButton1, FlatRadioButton2, FlatRadioButton3}},
+        },
+        Fill(DBGrid1),
+        lbConsulta,
+        Group{"Formato", Row{RadioButton1, RadioButton2, Stretch, Label5, SpinEdit1}},
+        Row{FlatButton3, FlatButton4, Stretch, FlatButton2, FlatButton1},
+    });
+    LoadResGlyph(FlatButton3, "filter");
+    LoadResGlyph(FlatButton4, "delete");
+    LoadResGlyph(FlatButton2, "print");
+    LoadResGlyph(FlatButton1, "exit");
+}
+
+void TBarrasDlg::SetUpQueue()
+{
+    const TCompany &company = Company();
+    const QString price1 = "Preço " + company.symbol1, price2 = "Preço " + company.symbol2;
+    m_queue->SetColumns({
+        {{.name = "REFERENCIA", .width = 18, .maxLength = TArticle::ReferenceSize}, "Referência"},
+        {{.name = "DESCRICAO", .width = 20, .maxLength = LabelDescriptionSize, .stretch = true}, "Descrição abreviada"},
+        {.typed = {"PRECO1", 10, company.maskPr}, .caption = price1, .readOnly = true},
+        {.typed = {.name = "PRECO2", .width = 10, .mask = company.mask2, .hidden = !company.twoCurrencies},
+         .caption = price2,
+         .readOnly = true},
+        {{"QTD", 5, "0.###"}, "QTD"},
+        {.typed = {"DATA", 10}, .caption = "Data", .readOnly = true},
+        {.typed = {"ORIGEM", 4}, .caption = "Origem", .readOnly = true},
+    });
+    m_queue->onSubmit = StoreLabel;
+    m_queue->onDelete = DeleteLabel;
+    QList<TConditionField> fields{{"REFERENCIA", "Referência"},
+                                  {"DESCRICAO", "Descrição abreviada"},
+                                  {"PRECO1", price1, TFieldType::Float},
+                                  {"PRECO2", price2, TFieldType::Float},
+                                  {"QTD", "QTD", TFieldType::Integer},
+                                  {"DATA", "Data", TFieldType::Date},
+                                  {"ORIGEM", "Origem"}};
+    if (!company.twoCurrencies)
+        fields.removeAt(Price2);
+    m_conditions->SetCons(fields, windowTitle() + " [Consulta]");
+}
+
+void TBarrasDlg::ConnectControls()
+{
+    DBGrid1->onEnter = [this](const QModelIndex &cell) { return DBGrid1Enter(cell); };
+    DBGrid1->onScan = [this](const QString &code) {
+        if (HasPriceList() && FinishLine())
+            PickArticle(SelMode::ArticlesByBarcode, Reference, code);
+    };
+    connect(m_queue, &TValueLines::dataChanged, this, &TBarrasDlg::EnableButtons);
+    connect(m_queue, &TValueLines::rowsRemoved, this, &TBarrasDlg::EnableButtons);
+    connect(DESC_PRECO1, &TKeyCombo::KeyChosen, this, [this] {
+        DBGrid1->setFocus();
+        DBGrid1->GoToNewLine();
+    });
+    connect(RadioButton1, &QRadioButton::toggled, this, &TBarrasDlg::ShowFormat);
+    connect(FlatButton3, &QPushButton::clicked, this, &TBarrasDlg::AskConditions);
+    connect(FlatButton4, &QPushButton::clicked, this, &TBarrasDlg::DeleteShown);
+    connect(FlatButton2, &QPushButton::clicked, this, &TBarrasDlg::PrintLabels);
+    SetModalResult(FlatButton1, mrOk);
+}
+
+void TBarrasDlg::LoadQueue()
+{
+    TCondition where{"ID_EMPRESA = :EMPRESA AND ID_USER = :UTILIZADOR",
+                     {{"EMPRESA", CurrentCompanyId()}, {"UTILIZADOR", CurrentUserCode()}}};
+    const TCondition asked = m_conditions->GetWhereCons();
+    where.And(asked);
+    m_queue->Show(ReadRows("SELECT * FROM AUX_BARRAS WHERE " + where.sql + " ORDER BY ID", where.params));
+    lbConsulta->setText(asked.IsEmpty() ? "Escreva a referência ou a descrição e prima Enter. Ctrl+Delete tira a linha."
+                                        : "Consulta: " + m_conditions->Description());
+    DBGrid1->GoToNewLine();
+    DBGrid1->setFocus();
+    EnableButtons();
+}
+
+void TBarrasDlg::ShowFormat()
+{
+    SpinEdit1->setMaximum(Sheet().rows - 1);
+    Label5->setText(QString("1ª Etiqueta (linha 0..%1)").arg(SpinEdit1->maximum()));
+}
+
+void TBarrasDlg::EnableButtons()
+{
+    const bool any = !m_queue->StoredLines().isEmpty();
+    FlatButton2->setEnabled(any);
+    FlatButton4->setEnabled(any);
+}
+
+TLabelOptions TBarrasDlg::Options() const
+{
+    return {DESC_PRECO1->Key(),
+            FlatRadioButton1->isChecked()   ? TReferenceKind::Internal
+            : FlatRadioButton2->isChecked() ? TReferenceKind::Supplier
+                                            : TReferenceKind::Barcode,
+            IVA->isChecked()};
+}
+
+bool TBarrasDlg::HasPriceList()
+{
+    if (DESC_PRECO1->Key() == 0)
+        ShowRefusal(
+            {"Tem de escolher o Preço para imprimir nas etiquetas antes de escolher os artigos.", "DESC_PRECO1"});
+    return DESC_PRECO1->Key() != 0;
+}
+
+bool TBarrasDlg::DBGrid1Enter(const QModelIndex &cell)
+{
+    // What is typed over an article's line corrects its label.
+    const bool finished = m_queue->IsStored(cell.row());
+    if (cell.column() > Description || (finished && m_queue->EditedRow() == cell.row()))
+        return false;
+    if (HasPriceList()) {
+        PickArticle(FlatRadioButton1->isChecked()   ? SelMode::ArticlesInternal
+                    : FlatRadioButton2->isChecked() ? SelMode::ArticlesBySupplier
+                                                    : SelMode::ArticlesByBarcode,
+                    cell.column(), finished ? QString() : cell.data().toString());
+    }
+    return true;
+}
+
+void TBarrasDlg::PickArticle(int mode, int field, const QString &text)
+{
+    TSeleccaoDlg selection({.mode = mode, .field = field, .text = text}, this);
+    if (selection.ShowModal() == mrOk)
+        AddArticle(selection.QuerySel->Value("ID_ARTIGO").toInt());
+}
+
+void TBarrasDlg::AddArticle(int article)
+{
+    if (const auto label = QueueLabel(article, 1, Options(), TypedHere))
+        DBGrid1->GoTo(m_queue->Put(*label, DBGrid1->currentIndex().row()), Quantity);
+}
+
+// A search that has found no article is nothing to keep.
+bool TBarrasDlg::FinishLine()
+{
+    const int row = DBGrid1->currentIndex().row();
+    if (row >= 0 && !m_queue->IsStored(row))
+        DBGrid1->DeleteLine();
+    return DBGrid1->Submit();
+}
+
+void TBarrasDlg::AskConditions()
+{
+    if (FinishLine() && m_conditions->ShowModal() == mrOk)
+        LoadQueue();
+}
+
+void TBarrasDlg::DeleteShown()
+{
+    if (!FinishLine() || !TWindowAsk(this).Confirm("Confirma eliminar todos os registos?", TAsk::Preset::No))
+        return;
+    TTransaction transaction;
+    for (const TParams &line : m_queue->StoredLines())
+        DeleteLabel(line);
+    transaction.Commit();
+    LoadQueue();
+}
+
+bool TBarrasDlg::ConfirmPrinting(const QList<TBarcodeLabel> &labels)
+{
+    QStringList obstacles;
+    for (const TBarcodeLabel &label : labels) {
+        if (const QString obstacle = BarcodeObstacle(label.reference, Sheet()); !obstacle.isEmpty())
+            obstacles << QString("%1 (%2): %3").arg(label.reference, label.description, obstacle).trimmed();
+    }
+    obstacles.removeDuplicates();
+    TWindowAsk ask(this);
+    if (obstacles.isEmpty())
+        return ask.Confirm("Confirma a impressão de etiquetas?");
+    return ask.Confirm("Estas etiquetas saem sem código de barras, a não ser que corrija a referência na lista:\r\r"
+                           + obstacles.join('\r') + "\r\rConfirma a impressão de etiquetas?",
+                       TAsk::Preset::No);
+}
+
+void TBarrasDlg::PrintLabels()
+{
+    if (!FinishLine())
+        return;
+    QList<TBarcodeLabel> labels;
+    for (const TParams &line : m_queue->StoredLines()) {
+        if (line["QTD"].toInt() > 0)
+            labels << TBarcodeLabel{line["REFERENCIA"].toString(),
+                                    line["DESCRICAO"].toString(),
+                                    {line["PRECO1"].toDouble(), line["PRECO2"].toDouble()},
+                                    line["QTD"].toInt()};
+    }
+    if (labels.isEmpty()) {
+        ShowRefusal({"Não há etiquetas para imprimir: indique quantas quer na coluna \"QTD\".", "DBGrid1"});
+    } else if (ConfirmPrinting(labels)) {
+        TReport report;
+        LayOutBarcodeLabels(report, Sheet(), SpinEdit1->value(), labels);
+        PrintLabelSheets(report, this);
+    }
+}

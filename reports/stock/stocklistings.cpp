@@ -1,0 +1,64 @@
+#include "reports/stock/stocklistings.h"
+
+#include "frame/company/company.h"
+#include "frame/company/doctypes.h"
+#include "frame/data/rows.h"
+#include "frame/start/session.h"
+#include "frame/values/rounding.h"
+#include "platform/forms/waitcursor.h"
+#include "platform/text/mask.h"
+
+std::map<int, long double> ConsignedQuantities()
+{
+    const auto open = [](const char *side, const char *quantity) {
+        return QString("SELECT L.ID_ARTIGO, SUM(%2) AS QTD FROM DOC_CAB_%1 D"
+                       " LEFT JOIN DOC_DUMP_%1 L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+                       " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO = :TIPO AND D.CODIGO_ESTADO = :ESTADO"
+                       " GROUP BY 1")
+            .arg(side, quantity);
+    };
+    // A guide stays open while only a part of it is invoiced, and that part is sold.
+    std::map<int, long double> consigned;
+    ForEachRow(open("CLI", "L.QUANTIDADE - L.QUANT_IMPORT") + " UNION ALL "
+                   + open("FORN", "IIF(L.CODIGO_DOC_ASSOC = 0, -L.QUANTIDADE, 0)"),
+               {{"EMPRESA", CurrentCompanyId()}, {"TIPO", ClientType::ConsignmentGuide}, {"ESTADO", DocState::Open}},
+               [&consigned](const TRow &row) { consigned[row.Int("ID_ARTIGO")] += row.Number("QTD"); });
+    return consigned;
+}
+
+void PrintStockListing(TStockListing listing, const QString &title, TDataSet &articles)
+{
+    const TWaitCursor wait;
+    const QString &valueMask = Company().maskPr;
+    auto consigned = listing == TStockListing::WithConsigned ? ConsignedQuantities() : std::map<int, long double>();
+    TMemoryDataSet rows({{"REFERENCIA"},
+                         {"DESCRICAO"},
+                         {.name = "STOCK", .type = TFieldType::Float, .displayFormat = StockMask},
+                         {.name = "VALOR", .type = TFieldType::Float, .displayFormat = valueMask},
+                         {"LDESCRICAO"},
+                         {"ADESCRICAO"}});
+    long double total = 0;
+    for (int row = 0, count = articles.RecordCount(); row < count; ++row) {
+        const auto of = [&](const char *field) { return articles.ValueAt(row, articles.FieldIndex(field)); };
+        const double stock = of("STOCK_EXISTENTE").toDouble() + double(consigned[of("ID_ARTIGO").toInt()]);
+        const long double value = VarRound(of("ULTIMO_PRECO_CUSTO1"), valueMask) * stock;
+        total += value;
+        rows.AppendRow({of("REFERENCIA"), of("DESCRICAO"), stock, double(value), of("LDESCRICAO"), of("ADESCRICAO")});
+    }
+
+    TPlacedTable table{.title = title,
+                       .ruled = listing == TStockListing::ForCounting,
+                       .columns = {{"REFERENCIA", "Referência", 0, 27},
+                                   {"DESCRICAO", "Descrição", 28, 64},
+                                   {"STOCK", "Stock exist.", 93, 19},
+                                   {"LDESCRICAO", "Localização", 139, 25},
+                                   {"ADESCRICAO", "Armazém", 165, 25}}};
+    if (listing == TStockListing::ForCounting) {
+        table.columns << TPlacedColumn{{}, "Inventário", 117, 19};
+    } else if (listing != TStockListing::Existing) {
+        table.columns << TPlacedColumn{"VALOR", "Valor", 113, 23};
+        table.totalField = "VALOR";
+        table.total = FormatMask(valueMask, VarRound(total, 4));
+    }
+    PreviewPlacedTable(table, rows);
+}

@@ -1,0 +1,171 @@
+#include "masterdata/articles/batches.h"
+#include "platform/text/mask.h"
+#include "purchases/batches/distribution.h"
+#include "reports/stock/inventarioglobaldlg_s.h"
+#include "reports/stock/mapas_precariodlg.h"
+#include "reports/stock/mapastocklocalc6dlg.h"
+#include "reports/stock/stocklistings.h"
+#include "tests/purchases/purchases.h"
+#include "tests/reports/shownpages.h"
+#include "tests/support/typing.h"
+
+namespace {
+
+class StockDialogsTest : public PurchasesTest
+{
+protected:
+    static int AddWarehouse(const QString &name)
+    {
+        return InsertRow("ARMAZENS", {{"ID_EMPRESA", 1}, {"CODIGO", name.left(2)}, {"DESCRICAO", name}},
+                         "CODIGO_ARMAZEM");
+    }
+    int AddWineBatch(const QString &text, double quantity, int warehouse = 0)
+    {
+        UpdateRow("ARTIGOS", {{"ID_ARTIGO", wine}}, {{"LOTE", true}});
+        return InsertRow("LOTES_DUMP",
+                         {{"ID_ARTIGO", wine}, {"LOTE_ALL", text}, {"LOTE_QTD", quantity}, {"LOTE_ARMAZEM", warehouse}},
+                         "ID_LOTES_DUMP");
+    }
+    static QStringList Column(TDataSet &rows, const QString &field)
+    {
+        QStringList values;
+        for (int row = 0; row < rows.RecordCount(); ++row)
+            values << rows.ValueAt(row, rows.FieldIndex(field)).toString();
+        return values;
+    }
+    static QString Price(double price) { return FormatMask(Company().maskPr, price); }
+
+    QStringList page;
+};
+
+TEST_F(StockDialogsTest, PriceListConvertsVATAndAddsRecyclingTaxes)
+{
+    AddEcoTax(hammer, "ER", "FERRO", 1);
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", bread}}, {{"ART_IVA_ID", 0}});
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", repair}}, {{"ACTIVO", false}});
+    const int list = LoadPriceLists().first().priceList;
+    const struct
+    {
+        bool included, converted;
+        const char *title;
+        QStringList prices;  // hammer, bread without a VAT rate, wine
+    } cases[] = {
+        {false, false, "Preçário", {"11", "2", "5"}},
+        {false, true, "Preçário c/Iva", {"13.53", "2", "5.65"}},
+        {true, false, "Preçário", {"11.23", "2", "5"}},
+        {true, true, "Preçário s/Iva", {"9.13", "2", "4.42"}},
+    };
+    for (const auto &c : cases) {
+        SetCompany({{"IVA_INC", c.included}});
+        const TPriceListChoice choice{.list1 = list, .otherVAT = c.converted};
+        EXPECT_EQ(Column(*PriceListRows(choice), "PRECO1_MOEDA1"), c.prices);
+        EXPECT_EQ(PriceListTable(choice).title, c.title);
+    }
+}
+
+TEST_F(StockDialogsTest, PriceListPrintsTwoListsInTwoCurrencies)
+{
+    EXPECT_TRUE(TMapas_precariodlg().DESC_PRECO2->isHidden());
+    SetCompany({{"NMOEDAS", 2}, {"TAXA_CAMBIO", 2}});
+    const int trade = InsertRow("PRECARIO", {{"ID_EMPRESA", 1}, {"PRECO_DESCRICAO", "Atacado"}}, "ID_PRECO");
+    ExecSQL("UPDATE PRECARIOS SET PRECO_MOEDA1 = 8 WHERE CODIGO_PRECARIO = :LISTA", {{"LISTA", trade}});
+    TMapas_precariodlg dialog;
+    dialog.show();
+    dialog.PESQUISA->setCurrentText("Referência");
+    dialog.FILTRO->setText("ma");
+    dialog.DESC_PRECO2->SetKey(trade);
+    SavePicture(&dialog, "pricelistdialog");
+    answers.Expect("Não pode escolher dois preços iguais.");
+    dialog.FlatButton4->click();
+
+    dialog.DESC_PRECO2->SetKey(LoadPriceLists().first().priceList);
+    answers.Expect("Preçário", KeepsPage(page, "pricelist"));
+    dialog.FlatButton4->click();
+    const auto second = [](double price) { return FormatMask(Company().mask2, price); };
+    EXPECT_EQ(page.last(),
+              QStringList({"MARTELO", "Martelo de orelhas", Price(10), second(20), Price(8), second(16)}).join('|'));
+    EXPECT_EQ(page.size(), 5) << qPrintable(page.join('\n'));
+}
+
+TEST_F(StockDialogsTest, CountSheetOfAWarehouseHasItsBatchesAndItsArticles)
+{
+    const int cellar = AddWarehouse("Cave");
+    AddWineBatch("2019", 60, cellar);
+    AddWineBatch("2020", 40);
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"CODIGO_ARMAZEM", cellar}});
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", bread}}, {{"CODIGO_ARMAZEM", {}}});
+    TMapaStockLocalC6DLG dialog;
+    dialog.show();
+    TDataSet &rows = *dialog.DBGridSel->Rows;
+    EXPECT_EQ(Column(rows, "REFERENCIA"), QStringList({"PAO", "VINHO", "MARTELO", "VINHO"}));
+    SavePicture(&dialog, "countsheetdialog");
+    dialog.FlatCheckBox1->click();
+    EXPECT_EQ(Column(rows, "REFERENCIA"), QStringList({"MARTELO", "VINHO"}));
+    dialog.FlatCheckBox1->click();
+    dialog.armazem->setCurrentIndex(dialog.armazem->findData(cellar));
+    Q_EMIT dialog.armazem->KeyChosen(cellar);
+    answers.Expect("Inventário", KeepsPage(page, "countsheet"));
+    dialog.FSel->click();
+    EXPECT_EQ(page.mid(2), QStringList({"MARTELO|Martelo de orelhas|100|Cave", "VINHO|Vinho tinto|2019|60|60|Cave"}));
+}
+
+TEST_F(StockDialogsTest, CorrectedBatchGivesTheArticleItsStock)
+{
+    const int older = AddWineBatch("2019", 60);
+    const int newer = AddWineBatch("2020", 30);
+    SetBatchActive(AddWineBatch("2010", 5), false);
+    TInventarioGlobalDlg_S dialog;
+    dialog.show();
+    dialog.chkLotes->setChecked(true);
+    TypeInto(&dialog, "v*o\n");
+    dialog.DBGridLotes->setFocus();
+    TypeInto(&dialog, "58,5\n");
+    EXPECT_EQ(QuantityOfBatch(older), 58.5);
+    ASSERT_EVENTUALLY(dialog.DBGridArtigos->Rows->Value("STOCK_EXISTENTE") == 88.5);
+    SavePicture(&dialog, "stockdistribution");
+
+    Issue(ClientType::Invoice, bakery, {{.article = wine, .quantity = 2, .batch = newer}});
+    answers.Expect("tem agora 28");
+    TypeInto(&dialog, "29\n");
+    EXPECT_EQ(Stock(wine), 86.5);
+    dialog.DBGridLotes->GoTo(1, 1);
+    TypeInto(&dialog, "27");
+    dialog.btFechar->click();
+    EXPECT_EQ(Stock(wine), 85.5);
+
+    ExecSQL("ALTER TABLE ARTIGOS ADD CONSTRAINT LIMITE CHECK (STOCK_EXISTENTE < 500)");
+    EXPECT_THROW(std::ignore = CountBatch(wine, older, 58.5, 1000), EDatabaseError);
+    EXPECT_EQ(QuantityOfBatch(older), 58.5);
+}
+
+TEST_F(StockDialogsTest, ValuedListingCountsWhatIsOutOnConsignment)
+{
+    ExecSQL("UPDATE TIPOS_DOCUMENTO SET STOCK = 'S' WHERE CODIGO_TIPO = 96");
+    const int guide = Issue(ClientType::ConsignmentGuide, bakery, {{hammer, 10}});
+    TSale invoice = Draft(ClientType::Invoice, bakery, {});
+    TakeLines(invoice, guide, {4});
+    Issue(invoice);
+    Buy(SupplierType::ConsignmentGuide, {{wine, 20, 3}});
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"ULTIMO_PRECO_CUSTO1", 6.004}});
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", bread}}, {{"STOCK_EXISTENTE", -1}, {"ULTIMO_PRECO_CUSTO1", 1}});
+    TInventarioGlobalDlg_S dialog;
+    dialog.show();
+    dialog.chkPositivo->setChecked(true);
+    TypeInto(&dialog, "\n");
+
+    answers.Expect("Existente Valorizado", KeepsPage(page));
+    dialog.mnImprimir->actions()[1]->trigger();
+    EXPECT_EQ(page.mid(3), QStringList({"MARTELO|Martelo de orelhas|90|" + Price(540),
+                                        "VINHO|Vinho tinto|120|" + Price(360), "Total:|" + Price(900)}));
+    answers.Expect("Consign.", KeepsPage(page, "consignedstock"));
+    PrintStockListing(TStockListing::WithConsigned, "Consign.", *dialog.DBGridArtigos->Rows);
+    EXPECT_EQ(page.mid(3), QStringList({"MARTELO|Martelo de orelhas|96|" + Price(576),
+                                        "VINHO|Vinho tinto|100|" + Price(300), "Total:|" + Price(876)}));
+
+    // Without a main window no menu entry is allowed.
+    EXPECT_FALSE(dialog.mnImprimir->actions()[3]->isEnabled());
+    answers.Expect("Utilizador sem acesso á opção de menu.");
+    Q_EMIT dialog.DBGridArtigos->doubleClicked({});
+}
+
+}  // namespace
