@@ -4,9 +4,8 @@
 #include "frame/forms/glyphs.h"
 #include "frame/start/session.h"
 #include "platform/forms/waitcursor.h"
+#include "reports/listing/listingcolumn.h"
 #include "reports/stock/placedtable.h"
-
-static const char *const QuantityMask = "###,##0.###";
 
 TMapaStockLocalC6DLG::TMapaStockLocalC6DLG(QWidget *owner) : TGrlForm(owner)
 {

@@ -8,7 +8,8 @@ enum class TStockListing { Existing, Valued, ForCounting, WithConsigned };
 
 inline constexpr char StockMask[] = "0.###";
 
-// By article: what clients hold of ours on open consignment guides, less what we so hold of suppliers.
+// By article: what clients hold of ours on open consignment guides, less what we so hold of suppliers. Guides
+// that moved no stock need no correction.
 std::map<int, long double> ConsignedQuantities();
 
 // Of articles with ID_ARTIGO, REFERENCIA, DESCRICAO, STOCK_EXISTENTE, ULTIMO_PRECO_CUSTO1, LDESCRICAO and ADESCRICAO.

@@ -18,6 +18,7 @@ protected:
                   {{"ULTIMO_PRECO_CUSTO1", 8}, {"ULTIMO_PRECO_CUSTO2", 16}, {"STOCK_EXISTENTE", 30}});
         TSale order = Draft(ClientType::SupplierOrder, supplier, {{hammer, 10, 10}, {wine, 100, 3}});
         order.doc.lines.rows.push_back({.description = "Entregar de manhã"});
+        ask.Expect("é superior ao último preço de custo");
         return Issue(order);
     }
 };

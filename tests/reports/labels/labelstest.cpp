@@ -123,12 +123,12 @@ TEST_F(LabelsTest, QueueKeepsWholeReferencesAndFinishedLines)
     EXPECT_EQ(Queue(), queued);
     SavePicture(&dialog, "barcodelabels");
 
-    answers.Expect("Selecionar", "Cancelar");
+    answers.Expect("Seleção de Artigo", "Cancelar");
     TypeInto(&dialog, "nada\n");
     EXPECT_EQ(dialog.DBGrid1->currentIndex().data(), "nada");
     QTest::keyClick(dialog.DBGrid1, Qt::Key_Escape);
     dialog.DBGrid1->GoTo(0, TBarrasDlg::Reference);
-    answers.Expect("Selecionar", "Cancelar");
+    answers.Expect("Seleção de Artigo", "Cancelar");
     TypeInto(&dialog, "\n");
     EXPECT_EQ(Queue(), queued);
 

@@ -30,7 +30,7 @@ protected:
     {
         QStringList values;
         for (int row = 0; row < rows.RecordCount(); ++row)
-            values << rows.ValueAt(row, rows.FieldIndex(field)).toString();
+            values << rows.FieldByName(field).Display(rows.ValueAt(row, rows.FieldIndex(field)));
         return values;
     }
     static QString Price(double price) { return FormatMask(Company().maskPr, price); }
@@ -48,17 +48,17 @@ TEST_F(StockDialogsTest, PriceListConvertsVATAndAddsRecyclingTaxes)
     {
         bool included, converted;
         const char *title;
-        QStringList prices;  // hammer, bread without a VAT rate, wine
+        double prices[3];  // hammer, bread without a VAT rate, wine
     } cases[] = {
-        {false, false, "Preçário", {"11", "2", "5"}},
-        {false, true, "Preçário c/Iva", {"13.53", "2", "5.65"}},
-        {true, false, "Preçário", {"11.23", "2", "5"}},
-        {true, true, "Preçário s/Iva", {"9.13", "2", "4.42"}},
+        {false, false, "Preçário", {11, 2, 5}},
+        {false, true, "Preçário c/Iva", {13.53, 2, 5.65}},
+        {true, false, "Preçário", {11.23, 2, 5}},
+        {true, true, "Preçário s/Iva", {9.13, 2, 4.42}},
     };
     for (const auto &c : cases) {
         SetCompany({{"IVA_INC", c.included}});
         const TPriceListChoice choice{.list1 = list, .otherVAT = c.converted};
-        EXPECT_EQ(Column(*PriceListRows(choice), "PRECO1_MOEDA1"), c.prices);
+        EXPECT_EQ(Column(*PriceListRows(choice), "PRECO1_MOEDA1"), QStringList({Price(c.prices[0]), Price(c.prices[1]), Price(c.prices[2])}));
         EXPECT_EQ(PriceListTable(choice).title, c.title);
     }
 }
@@ -140,6 +140,8 @@ TEST_F(StockDialogsTest, CorrectedBatchGivesTheArticleItsStock)
 
 TEST_F(StockDialogsTest, ValuedListingCountsWhatIsOutOnConsignment)
 {
+    // As long as the type moves no stock, its goods are counted already.
+    Issue(ClientType::ConsignmentGuide, bakery, {{hammer, 50}});
     ExecSQL("UPDATE TIPOS_DOCUMENTO SET STOCK = 'S' WHERE CODIGO_TIPO = 96");
     const int guide = Issue(ClientType::ConsignmentGuide, bakery, {{hammer, 10}});
     TSale invoice = Draft(ClientType::Invoice, bakery, {});
