@@ -54,6 +54,12 @@ void LinkSubsystems()
     Links().showSupplierPurchases = ShowSupplierPurchases;
 
     // Reports.
+    Links().showArticleMovements = [](int article, QWidget *owner) {
+        ShowReport({.key = "MovimentaoArt", .party = article, .owner = owner});
+    };
+    Links().showArticleDocuments = [](int article, QWidget *owner) {
+        ShowReport({.key = "DocumentosArt", .party = article, .owner = owner});
+    };
     Links().showPartyReport = [](const QString &report, int party, QWidget *owner) {
         ShowReport({.key = report, .party = party, .owner = owner});
     };

@@ -9,6 +9,8 @@
 #include "reports/documents/moneylistings.h"
 #include "reports/documents/orderlistings.h"
 #include "reports/documents/tradelistings.h"
+#include "reports/movements/movements.h"
+#include "reports/stock/stockreports.h"
 
 const TReportEntries &AllReports()
 {
@@ -21,6 +23,8 @@ const TReportEntries &AllReports()
             // Analyses.
 
             // Stock and labels.
+            MovementReports(),
+            StockReports(),
         };
         TReportEntries entries;
         for (const TReportEntries &subject : subjects)
@@ -37,14 +41,24 @@ const TReportEntry *FindReport(const QString &key)
     return found == AllReports().end() ? nullptr : &*found;
 }
 
+TReportQuestion AskPeriodFrom(const std::function<TPeriod(const QDate &today)> &proposal)
+{
+    return [proposal](TReportRequest &request) {
+        TGrlDataDe_AExDlg dialog(request.owner);
+        const TPeriod proposed = proposal(ServerNow().date());
+        dialog.dtDe->SetDate(proposed.from);
+        dialog.dtA->SetDate(proposed.to);
+        if (dialog.ShowModal() != mrOk)
+            return false;
+        request.period = dialog.Period();
+        request.periodText = dialog.PeriodText;
+        return true;
+    };
+}
+
 bool AskPeriod(TReportRequest &request)
 {
-    TGrlDataDe_AExDlg dialog(request.owner);
-    if (dialog.ShowModal() != mrOk)
-        return false;
-    request.period = dialog.Period();
-    request.periodText = dialog.PeriodText;
-    return true;
+    return AskPeriodFrom(MonthOf)(request);
 }
 
 TReportQuestion AskDate(const QString &caption, const std::function<QDate(const QDate &today)> &proposal)

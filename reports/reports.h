@@ -9,7 +9,7 @@ struct TReportRequest
 {
     QString key;
     std::optional<int> alertDays = {};  // given when an alert opens the report: nothing is asked then
-    int party = 0;                      // the client or supplier of a ":" key
+    int party = 0;                      // the client or supplier of a ":" key, or the article of a report on one
     QWidget *owner = nullptr;
 
     // The answer to the report's question. One date is the period's end.
@@ -24,6 +24,8 @@ struct TReportRequest
 using TReportQuestion = std::function<bool(TReportRequest &request)>;
 // Between two dates, a month or a year.
 bool AskPeriod(TReportRequest &request);
+// The same, proposing other dates than those of this month.
+TReportQuestion AskPeriodFrom(const std::function<TPeriod(const QDate &today)> &proposal);
 // One date, "Em:" today unless another is proposed. For an alert it is today less the alert's days.
 TReportQuestion AskDate(const QString &caption, const std::function<QDate(const QDate &today)> &proposal = {});
 

@@ -16,7 +16,7 @@ TMapaStockLocalC6DLG::TMapaStockLocalC6DLG(QWidget *owner) : TGrlForm(owner)
     FlatCheckBox1->setChecked(true);
     DBGridSel->SetColumns("ID_ARTIGO", {{"REFERENCIA", "Referência", 13},
                                         {.field = "DESCRICAO", .caption = "Descrição", .width = 18, .stretch = true},
-                                        {"DESCRICAO_LOTE", "Descrição Lote", 18},
+                                        {"DESCRICAO_LOTE", "Descrição Lote", 16},
                                         {"QTD_LOTE", "Stk Lote", 7, QuantityMask},
                                         {"STOCK_EXISTENTE", "Stk Total", 7, QuantityMask},
                                         {"ARMAZEM", "Armazém", 13},
