@@ -15,11 +15,12 @@ static TDataSet *CostRows(const std::vector<TLandedCost> &costs, QObject *owner)
             {description, double(price.first), double(price.second), double(cost.first), double(cost.second)});
     rows->First();
     const TCompany &company = Company();
-    DescribeFields(*rows, {{"DESCRICAO", "Descrição", 25},
-                           {"PRECO1", "Preço Unit. " + company.symbol1, 14, company.maskPr},
-                           {"PRECO2", "Preço Unit. " + company.symbol2, 14, company.mask2, false, !company.twoCurrencies},
-                           {"NOVOPC1", "Novo Pr.Un. " + company.symbol1, 14, company.maskPr},
-                           {"NOVOPC2", "Novo Pr.Un. " + company.symbol2, 14, company.mask2, false, !company.twoCurrencies}});
+    DescribeFields(*rows,
+                   {{"DESCRICAO", "Descrição", 25},
+                    {"PRECO1", "Preço Unit. " + company.symbol1, 14, company.maskPr},
+                    {"PRECO2", "Preço Unit. " + company.symbol2, 14, company.mask2, false, !company.twoCurrencies},
+                    {"NOVOPC1", "Novo Pr.Un. " + company.symbol1, 14, company.maskPr},
+                    {"NOVOPC2", "Novo Pr.Un. " + company.symbol2, 14, company.mask2, false, !company.twoCurrencies}});
     return rows;
 }
 

@@ -84,17 +84,18 @@ void TControloImportDlg::LoadOrders()
     const TPeriod period = InOrder({dtDe->Date(), dtA->Date()});
     dtDe->SetDate(period.from);
     dtA->SetDate(period.to);
-    DBGridEncomendas->Show("SELECT D.NUMERO, D.DATA_EMISSAO, D.DATA_VENCIMENTO, D.CLIENTE_NOME, D.VALOR_ILIQUIDO1,"
-                           " D.VALOR_ILIQUIDO2, E.DESCRICAO AS DESCEST, D.CODIGO_DOCUMENTO FROM DOC_CAB_CLI D"
-                           " LEFT JOIN ESTADOS E ON E.CODIGO_ESTADO = D.CODIGO_ESTADO"
-                           " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO = :TIPO AND D.CODIGO_ESTADO <> :ANULADO"
-                           " AND D.DATA_EMISSAO BETWEEN :DE AND :ATE ORDER BY D.NUMERO",
-                           TParams{{"EMPRESA", CurrentCompanyId()},
-                                   {"TIPO", ClientType::SupplierOrder},
-                                   {"ANULADO", DocState::Cancelled},
-                                   {"DE", period.from},
-                                   {"ATE", period.to}},
-                           DBGridEncomendas->Key());
+    DBGridEncomendas->Show(
+        "SELECT D.NUMERO, D.DATA_EMISSAO, D.DATA_VENCIMENTO, D.CLIENTE_NOME, D.VALOR_ILIQUIDO1,"
+        " D.VALOR_ILIQUIDO2, E.DESCRICAO AS DESCEST, D.CODIGO_DOCUMENTO FROM DOC_CAB_CLI D"
+        " LEFT JOIN ESTADOS E ON E.CODIGO_ESTADO = D.CODIGO_ESTADO"
+        " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO = :TIPO AND D.CODIGO_ESTADO <> :ANULADO"
+        " AND D.DATA_EMISSAO BETWEEN :DE AND :ATE ORDER BY D.NUMERO",
+        TParams{{"EMPRESA", CurrentCompanyId()},
+                {"TIPO", ClientType::SupplierOrder},
+                {"ANULADO", DocState::Cancelled},
+                {"DE", period.from},
+                {"ATE", period.to}},
+        DBGridEncomendas->Key());
 }
 
 void TControloImportDlg::LoadExpenses()
@@ -103,9 +104,10 @@ void TControloImportDlg::LoadExpenses()
     // Nearly every document is associated with none.
     const int sought = order == 0 ? -1 : order;
     DBGridDespesas->SetEmptyText(order == 0 ? "Nenhuma encomenda selecionada." : "A encomenda não tem despesas.");
-    DBGridDespesas->Show("SELECT CHEQUENUMERO, VALOR_TOTAL1, VALOR_TOTAL2, CODIGO_DOCUMENTO FROM DOC_CAB_CLI"
-                         " WHERE DOC_ASS = :ENCOMENDA AND CODIGO_TIPO + 0 = :TIPO ORDER BY NUMERO",
-                         TParams{{"ENCOMENDA", sought}, {"TIPO", ClientType::ImportExpense}});
+    DBGridDespesas->Show(
+        "SELECT CHEQUENUMERO, VALOR_TOTAL1, VALOR_TOTAL2, CODIGO_DOCUMENTO FROM DOC_CAB_CLI"
+        " WHERE DOC_ASS = :ENCOMENDA AND CODIGO_TIPO + 0 = :TIPO ORDER BY NUMERO",
+        TParams{{"ENCOMENDA", sought}, {"TIPO", ClientType::ImportExpense}});
     const TMoney total = ImportExpenses(sought);
     FTotal1->SetValue(total.first);
     FTotal2->SetValue(total.second);
@@ -146,7 +148,8 @@ void TControloImportDlg::Recalculate()
 {
     const auto costs = LandedCosts(DBGridEncomendas->Key());
     if (!costs) {
-        ShowRefusal({"A encomenda não tem valor pelo qual repartir as despesas.\rIndique primeiro os preços das suas linhas."});
+        ShowRefusal(
+            {"A encomenda não tem valor pelo qual repartir as despesas.\rIndique primeiro os preços das suas linhas."});
         return;
     }
     if (TControloImportCalcPCDlg(*costs, this).ShowModal() != mrOk)

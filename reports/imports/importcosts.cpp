@@ -17,10 +17,11 @@ TVerdict AddImportExpense(int order, const QString &description, long double amo
         doc.cheque.number = description;
         doc.associated = order;
         NoteIssuer(doc, now);
-        doc.issue.number = ReadValue("SELECT MAX(NUMERO) FROM DOC_CAB_CLI WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO",
-                                     {{"EMPRESA", CurrentCompanyId()}, {"TIPO", type}})
-                               .toLongLong()
-                           + 1;
+        doc.issue.number =
+            ReadValue("SELECT MAX(NUMERO) FROM DOC_CAB_CLI WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO",
+                      {{"EMPRESA", CurrentCompanyId()}, {"TIPO", type}})
+                .toLongLong()
+            + 1;
         InsertClientDoc(doc);
         return TVerdict();
     });
@@ -37,9 +38,10 @@ TVerdict DeleteImportExpense(int expense)
 
 TMoney ImportExpenses(int order)
 {
-    const TRow sums = ReadRow("SELECT SUM(VALOR_TOTAL1) AS TOTAL1, SUM(VALOR_TOTAL2) AS TOTAL2 FROM DOC_CAB_CLI"
-                              " WHERE DOC_ASS = :ENCOMENDA AND CODIGO_TIPO + 0 = :TIPO",
-                              {{"ENCOMENDA", order}, {"TIPO", ClientType::ImportExpense}})
+    const TRow sums = ReadRow(
+                          "SELECT SUM(VALOR_TOTAL1) AS TOTAL1, SUM(VALOR_TOTAL2) AS TOTAL2 FROM DOC_CAB_CLI"
+                          " WHERE DOC_ASS = :ENCOMENDA AND CODIGO_TIPO + 0 = :TIPO",
+                          {{"ENCOMENDA", order}, {"TIPO", ClientType::ImportExpense}})
                           .value();
     return {sums.Number("TOTAL1"), sums.Number("TOTAL2")};
 }

@@ -100,9 +100,9 @@ void TMailDlg::LoadClients()
                             + (Tipo->Key() != 0 ? " AND TIPO = :TIPO" : "");
     QStringList order{FlatComboBox1->currentData().toString(), FlatComboBox2->currentData().toString(), "NUMERO"};
     order.removeAll(QString());
-    DBGrid1->Show("SELECT NOME, MORADA, LOCALIDADE, CODIGO_POSTAL, CODIGO_CLIENTE" + clients + " ORDER BY "
-                      + order.join(", "),
-                  params);
+    DBGrid1->Show(
+        "SELECT NOME, MORADA, LOCALIDADE, CODIGO_POSTAL, CODIGO_CLIENTE" + clients + " ORDER BY " + order.join(", "),
+        params);
     const int count = ReadValue("SELECT COUNT(*)" + clients, params).toInt();
     Label5->setText(count > 0 ? "Clientes " + QString::number(count) : QString());
     FlatButton1->setEnabled(DBGrid1->Key() != 0);

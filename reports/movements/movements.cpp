@@ -25,11 +25,13 @@ struct TMovingSide
     // From the types to their documents to the lines; for one article the other way round.
     QString From(int article) const
     {
-        const QString tables = article == 0 ? "TIPOS_DOCUMENTO T JOIN DOC_CAB_%1 D ON D.CODIGO_TIPO = T.CODIGO_TIPO"
-                                              " AND D.ID_EMPRESA = :EMPRESA"
-                                              " LEFT JOIN DOC_DUMP_%1 L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
-                                            : "DOC_DUMP_%1 L LEFT JOIN DOC_CAB_%1 D ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
-                                              " LEFT JOIN TIPOS_DOCUMENTO T ON T.CODIGO_TIPO = D.CODIGO_TIPO AND T.ID_EMPRESA = " + typesOf;
+        const QString tables = article == 0
+                                   ? "TIPOS_DOCUMENTO T JOIN DOC_CAB_%1 D ON D.CODIGO_TIPO = T.CODIGO_TIPO"
+                                     " AND D.ID_EMPRESA = :EMPRESA"
+                                     " LEFT JOIN DOC_DUMP_%1 L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+                                   : "DOC_DUMP_%1 L LEFT JOIN DOC_CAB_%1 D ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
+                                     " LEFT JOIN TIPOS_DOCUMENTO T ON T.CODIGO_TIPO = D.CODIGO_TIPO AND T.ID_EMPRESA = "
+                                         + typesOf;
         return tables.arg(suffix) + " WHERE T.ID_EMPRESA = " + typesOf + " AND T.CODIGO_TIPO " + types
                + " AND D.CODIGO_ESTADO <> " + QString::number(DocState::Cancelled) + " AND L.QUANTIDADE <> 0 AND "
                + (article == 0 ? "L.ID_ARTIGO + 0 > 0" : "L.ID_ARTIGO = :ARTIGO");
@@ -60,11 +62,13 @@ QString MovedSums(int article)
 {
     const auto sums = [article](const TMovingSide &side, const QString &columns) {
         const QString value = "L.PRECO1 * " + side.discountFactor + " * L.QUANTIDADE";
-        const QString four = QString("SUM(IIF(%1, L.QUANTIDADE, 0)), SUM(IIF(%1, 0, L.QUANTIDADE)),"
-                                     " SUM(IIF(%1, %2, 0)), SUM(IIF(%1, 0, %2))")
+        const QString four = QString(
+                                 "SUM(IIF(%1, L.QUANTIDADE, 0)), SUM(IIF(%1, 0, L.QUANTIDADE)),"
+                                 " SUM(IIF(%1, %2, 0)), SUM(IIF(%1, 0, %2))")
                                  .arg(side.comesIn, value);
-        return QString("SELECT %1, ").arg(article == 0 ? "L.ID_ARTIGO" : "D.DATA_EMISSAO") + columns.arg(four) + " FROM "
-               + side.From(article) + " AND L.MOVIMENTA_STOCK = 'S' AND D.DATA_EMISSAO BETWEEN :DE AND :ATE GROUP BY 1";
+        return QString("SELECT %1, ").arg(article == 0 ? "L.ID_ARTIGO" : "D.DATA_EMISSAO") + columns.arg(four)
+               + " FROM " + side.From(article)
+               + " AND L.MOVIMENTA_STOCK = 'S' AND D.DATA_EMISSAO BETWEEN :DE AND :ATE GROUP BY 1";
     };
     return "(SELECT CHAVE, SUM(QVE) AS QTDV_ENT, SUM(QVS) AS QTDV_SAI, SUM(VVE) AS VALV_ENT, SUM(VVS) AS VALV_SAI,"
            " SUM(QCE) AS QTDC_ENT, SUM(QCS) AS QTDC_SAI, SUM(VCE) AS VALC_ENT, SUM(VCS) AS VALC_SAI FROM ("
@@ -170,9 +174,10 @@ QString DocumentLines(int article)
 {
     const auto lines = [article](const TMovingSide &side, const QString &ownColumns, const QString &decimals) {
         const QString net = "L.SUB_TOTAL1 * " + side.discountFactor;
-        return QString("SELECT %1, D.NUMERO, D.DATA_REGISTO, D.DATA_EMISSAO, L.ID_ARTIGO, L.QUANTIDADE, L.PRECO1,"
-                       " ROUND(L.SUB_TOTAL1, %3) - ROUND(%2, %3), %2, L.MOVIMENTA_STOCK,"
-                       " IIF(L.MOVIMENTA_STOCK = 'S', IIF(%4, L.QUANTIDADE, -L.QUANTIDADE), 0) FROM ")
+        return QString(
+                   "SELECT %1, D.NUMERO, D.DATA_REGISTO, D.DATA_EMISSAO, L.ID_ARTIGO, L.QUANTIDADE, L.PRECO1,"
+                   " ROUND(L.SUB_TOTAL1, %3) - ROUND(%2, %3), %2, L.MOVIMENTA_STOCK,"
+                   " IIF(L.MOVIMENTA_STOCK = 'S', IIF(%4, L.QUANTIDADE, -L.QUANTIDADE), 0) FROM ")
                    .arg(ownColumns, net, decimals, side.comesIn)
                + side.From(article);
     };
@@ -199,8 +204,8 @@ QString LineTypeChoices()
     const QString types = " FROM TIPOS_DOCUMENTO T WHERE T.CODIGO_TIPO ";
     return "SELECT T.DESCRICAO AS COD, T.DESCRICAO AS DESCR" + types + "NOT IN "
            + SQLList({ClientType::Receipt, InternalIn, InternalOut}) + " AND (T.CODIGO_TIPO < "
-           + QString::number(ClientType::CashVATRectification) + " OR T.CODIGO_TIPO = "
-           + QString::number(ConsignmentGuide) + ") AND T.ID_EMPRESA = :EMPRESA"
+           + QString::number(ClientType::CashVATRectification)
+           + " OR T.CODIGO_TIPO = " + QString::number(ConsignmentGuide) + ") AND T.ID_EMPRESA = :EMPRESA"
            + QString(" UNION SELECT %1, %1").arg(SupplierTypeName) + types + "IN "
            + SQLList({Invoice, CashPurchase, DebitNote, CreditNote, DeliveryGuide, ReturnNote, InternalIn, InternalOut,
                       ConsignmentGuide})
@@ -214,8 +219,7 @@ TListing Lines(const TReportRequest &request)
             .from = DocumentLines(request.party),
             .params = {{"ARTIGO", request.party}},
             .columns = {Col::Plain("Tipo Docum.", "DESCRICAO", "M.TIPO", 20).Stretched().Picking(LineTypeChoices()),
-                        Col::DocNumber("Número", "NUMERO"),
-                        Col::Plain("Dt.Registo", "DATA_REGISTO", {}, 14),
+                        Col::DocNumber("Número", "NUMERO"), Col::Plain("Dt.Registo", "DATA_REGISTO", {}, 14),
                         Col::Plain("Dt.Emissão", "DATA_EMISSAO", {}, 10).Within(YearPeriod(ServerNow().date().year())),
                         Col::Plain("NIF", "CLIENTE_NIF", {}, 15),
                         Col::Plain("Entidade", "CLIENTE_NOME", {}, 20).Stretched(),

@@ -77,9 +77,10 @@ void TRappelDlg::ShowIntervals(TLineGrid *grid, TRebateBasis basis)
     intervals->SetColumns(IntervalColumns(m_rebate, basis));
     intervals->onSubmit = [kind](TParams &line, const TParams &before) { return StoreInterval(line, before, kind); };
     intervals->onDelete = DeleteInterval;
-    intervals->Show(ReadRows("SELECT * FROM RAPPEL_INTERV WHERE ID_EMPRESA = :ID_EMPRESA AND RPL_TIPO = :RPL_TIPO"
-                             " AND RPL_SUBTIPO = :RPL_SUBTIPO ORDER BY RPL_VAL_MIN, RPL_ID",
-                             kind));
+    intervals->Show(
+        ReadRows("SELECT * FROM RAPPEL_INTERV WHERE ID_EMPRESA = :ID_EMPRESA AND RPL_TIPO = :RPL_TIPO"
+                 " AND RPL_SUBTIPO = :RPL_SUBTIPO ORDER BY RPL_VAL_MIN, RPL_ID",
+                 kind));
     grid->GoToNewLine();
 }
 

@@ -13,11 +13,12 @@ const char *const PercentMask = "0.##%";
 QString Earned(TRebateBasis basis, const QString &total)
 {
     const int decimals = MaskDecimals(basis == TRebateBasis::Value ? Company().mask1 : QuantityMask);
-    return QString("(SELECT FIRST 1 I.RPL_VAL_RAP FROM RAPPEL_INTERV I"
-                   " WHERE I.ID_EMPRESA = :EMPRESA AND I.RPL_TIPO = :TIPO AND I.RPL_SUBTIPO = %1"
-                   " AND (I.RPL_VAL_MIN = 0 OR ROUND(%2, %3) >= I.RPL_VAL_MIN)"
-                   " AND (I.RPL_VAL_MAX = 0 OR ROUND(%2, %3) <= I.RPL_VAL_MAX)"
-                   " AND (I.RPL_VAL_MIN <> 0 OR I.RPL_VAL_MAX <> 0) ORDER BY I.RPL_VAL_MIN, I.RPL_ID)")
+    return QString(
+               "(SELECT FIRST 1 I.RPL_VAL_RAP FROM RAPPEL_INTERV I"
+               " WHERE I.ID_EMPRESA = :EMPRESA AND I.RPL_TIPO = :TIPO AND I.RPL_SUBTIPO = %1"
+               " AND (I.RPL_VAL_MIN = 0 OR ROUND(%2, %3) >= I.RPL_VAL_MIN)"
+               " AND (I.RPL_VAL_MAX = 0 OR ROUND(%2, %3) <= I.RPL_VAL_MAX)"
+               " AND (I.RPL_VAL_MIN <> 0 OR I.RPL_VAL_MAX <> 0) ORDER BY I.RPL_VAL_MIN, I.RPL_ID)")
         .arg(QString::number(int(basis)), total, QString::number(decimals));
 }
 
@@ -48,7 +49,8 @@ void DescribeRebates(TListing &listing, bool ofSales)
         Col::Amount("Rappel " + Company().symbol1, "RAPVAL", "VALSIVA * RAPPERC / 100"),
         Col::Quantity("Quantidade", "QTD", {}, 8),
         Col::Quantity("Rappel Qtd.", "RAPQT", {}, 8),
-        ofSales ? Col::Plain("Tipo de Cliente", "TIPENTID", ValueIn("TIPOS_CLIENTE", "DESCRICAO", "CODIGO_TIPO", "E.TIPO"), 15)
+        ofSales ? Col::Plain("Tipo de Cliente", "TIPENTID",
+                             ValueIn("TIPOS_CLIENTE", "DESCRICAO", "CODIGO_TIPO", "E.TIPO"), 15)
                       .Picking(Choices::ClientTypes())
                 : Col::Plain("Tipo de Fornec.", "TIPENTID", "E.TIPO", 15).Picking(Choices::SupplierTypes()),
     };
@@ -58,11 +60,12 @@ void DescribeRebates(TListing &listing, bool ofSales)
 void DescribeCommissions(TListing &listing)
 {
     // Invoices and their credit notes may leave a rounding error where nothing was sold.
-    const QString sums = "SELECT COALESCE(CODIGO_VENDEDOR, 0) AS VENDEDOR, SUM(TOTDOC1) AS TOTDOC1,"
-                         " SUM(TOTDOC1 - VALIVA1) AS TOTDOC1_SIVA, SUM(TOTREC1) AS TOTREC1, SUM(TOTRET1) AS TOTRET1,"
-                         " SUM(TOTREC1) - SUM(TOTREC1) * SUM(VALIVA1) / NULLIF(SUM(TOTDOC1), 0) AS TOTREC1_SIVA"
-                         " FROM ANALISEVEND WHERE ID_EMPRESA = :EMPRESA AND DATA_EMISSAO BETWEEN :DE AND :ATE"
-                         " GROUP BY 1 HAVING ROUND(SUM(TOTDOC1), 6) <> 0";
+    const QString sums =
+        "SELECT COALESCE(CODIGO_VENDEDOR, 0) AS VENDEDOR, SUM(TOTDOC1) AS TOTDOC1,"
+        " SUM(TOTDOC1 - VALIVA1) AS TOTDOC1_SIVA, SUM(TOTREC1) AS TOTREC1, SUM(TOTRET1) AS TOTRET1,"
+        " SUM(TOTREC1) - SUM(TOTREC1) * SUM(VALIVA1) / NULLIF(SUM(TOTDOC1), 0) AS TOTREC1_SIVA"
+        " FROM ANALISEVEND WHERE ID_EMPRESA = :EMPRESA AND DATA_EMISSAO BETWEEN :DE AND :ATE"
+        " GROUP BY 1 HAVING ROUND(SUM(TOTDOC1), 6) <> 0";
     listing.from = "(SELECT S.*, " + Earned(TRebateBasis::Value, "S.TOTREC1_SIVA") + " AS COMISPERC FROM (" + sums
                    + ") S) R LEFT JOIN VENDEDORES V ON V.CODIGO_VENDEDOR = R.VENDEDOR"
                      " LEFT JOIN ZONAS Z ON Z.CODIGO_ZONA = V.CODIGO_ZONA";

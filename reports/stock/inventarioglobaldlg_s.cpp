@@ -150,15 +150,15 @@ void TInventarioGlobalDlg_S::LoadArticles()
         where += " AND A.LOTE = 'S'";
     lbLotes->setVisible(chkLotes->isChecked());
     DBGridLotes->setVisible(chkLotes->isChecked());
-    DBGridArtigos->Show("SELECT A.REFERENCIA, A.DESCRICAO, A.STOCK_EXISTENTE, C.DESCRICAO AS LDESCRICAO,"
-                        " R.DESCRICAO AS ADESCRICAO, A.ID_ARTIGO, A.ULTIMO_PRECO_CUSTO1 FROM ARTIGOS A"
-                        " LEFT JOIN LOCALIZACOES C ON C.CODIGO_LOCALIZACAO = A.CODIGO_LOCALIZACAO"
-                        " LEFT JOIN ARMAZENS R ON R.CODIGO_ARMAZEM = A.CODIGO_ARMAZEM"
-                        " LEFT JOIN FAMILIAS F ON F.CODIGO_FAMILIA = A.CODIGO_FAMILIA"
-                        " WHERE A.ID_EMPRESA = :EMPRESA AND A.ACTIVO = 'S' AND A.MOVIMENTA_STOCK = 'S' AND "
-                            + where + " ORDER BY " + orders[m_sortField] + (m_descending ? " DESC" : "")
-                            + ", A.ID_ARTIGO",
-                        {{"EMPRESA", CurrentCompanyId()}, {"PADRAO", m_pattern}}, DBGridArtigos->Key());
+    DBGridArtigos->Show(
+        "SELECT A.REFERENCIA, A.DESCRICAO, A.STOCK_EXISTENTE, C.DESCRICAO AS LDESCRICAO,"
+        " R.DESCRICAO AS ADESCRICAO, A.ID_ARTIGO, A.ULTIMO_PRECO_CUSTO1 FROM ARTIGOS A"
+        " LEFT JOIN LOCALIZACOES C ON C.CODIGO_LOCALIZACAO = A.CODIGO_LOCALIZACAO"
+        " LEFT JOIN ARMAZENS R ON R.CODIGO_ARMAZEM = A.CODIGO_ARMAZEM"
+        " LEFT JOIN FAMILIAS F ON F.CODIGO_FAMILIA = A.CODIGO_FAMILIA"
+        " WHERE A.ID_EMPRESA = :EMPRESA AND A.ACTIVO = 'S' AND A.MOVIMENTA_STOCK = 'S' AND "
+            + where + " ORDER BY " + orders[m_sortField] + (m_descending ? " DESC" : "") + ", A.ID_ARTIGO",
+        {{"EMPRESA", CurrentCompanyId()}, {"PADRAO", m_pattern}}, DBGridArtigos->Key());
     DBGridArtigos->horizontalHeader()->setSortIndicator(m_sortField,
                                                         m_descending ? Qt::DescendingOrder : Qt::AscendingOrder);
     btImprimir->setEnabled(DBGridArtigos->Key() != 0);

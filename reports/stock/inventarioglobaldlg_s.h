@@ -24,8 +24,8 @@ public:
     QLineEdit *FArmazem = Make<QLineEdit>("FArmazem");
     QLineEdit *FLocalizacao = Make<QLineEdit>("FLocalizacao");
     TRowsGrid *DBGridArtigos = Make<TRowsGrid>("DBGridArtigos");
-    QLabel *lbLotes =
-        Make<QLabel>("lbLotes", "Lotes do artigo. Ao corrigir um deles, o stock do artigo passa a ser a soma de todos.");
+    QLabel *lbLotes = Make<QLabel>(
+        "lbLotes", "Lotes do artigo. Ao corrigir um deles, o stock do artigo passa a ser a soma de todos.");
     TLineGrid *DBGridLotes = Make<TLineGrid>("DBGridLotes");
     QCheckBox *chkPositivo = Make<QCheckBox>("chkPositivo", "Apenas artigos c/ stock exist. positivo");
     QCheckBox *chkLotes = Make<QCheckBox>("chkLotes", "Ver Lotes");

@@ -61,17 +61,20 @@ void TMapaStockLocalC6DLG::LoadStock()
     const TWaitCursor wait;
     localizacao->SetKey(localizacao->Key());
     // An article without batches stands where its card says, which the view tells by name only.
-    const auto place = [](const QString &code) { return QString(" AND IIF(S.ID_LOTES_DUMP = 0, A.%1, S.%1)").arg(code); };
-    QString where = armazem->Key() != 0 ? place("CODIGO_ARMAZEM") + " = :ARMAZEM"
+    const auto place = [](const QString &code) {
+        return QString(" AND IIF(S.ID_LOTES_DUMP = 0, A.%1, S.%1)").arg(code);
+    };
+    QString where = armazem->Key() != 0          ? place("CODIGO_ARMAZEM") + " = :ARMAZEM"
                     : FlatCheckBox1->isChecked() ? QString()
                                                  : place("CODIGO_ARMAZEM") + " > 0";
     if (localizacao->Key() != 0)
         where += place("CODIGO_LOCALIZACAO") + " = :LOCAL";
-    DBGridSel->Show("SELECT S.REFERENCIA, S.DESCRICAO, S.DESCRICAO_LOTE, S.QTD_LOTE, S.STOCK_EXISTENTE, S.ARMAZEM,"
-                    " S.LOCALIZACAO, S.ID_ARTIGO FROM LSTARMAZEMLOCAL S LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = S.ID_ARTIGO"
-                    " WHERE S.ID_EMPRESA = :EMPRESA AND A.MOVIMENTA_STOCK = 'S'"
-                        + where + " ORDER BY S.ARMAZEM, S.LOCALIZACAO, S.REFERENCIA, S.ID_LOTES_DUMP",
-                    TParams{{"EMPRESA", CurrentCompanyId()}, {"ARMAZEM", armazem->Key()}, {"LOCAL", localizacao->Key()}});
+    DBGridSel->Show(
+        "SELECT S.REFERENCIA, S.DESCRICAO, S.DESCRICAO_LOTE, S.QTD_LOTE, S.STOCK_EXISTENTE, S.ARMAZEM,"
+        " S.LOCALIZACAO, S.ID_ARTIGO FROM LSTARMAZEMLOCAL S LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = S.ID_ARTIGO"
+        " WHERE S.ID_EMPRESA = :EMPRESA AND A.MOVIMENTA_STOCK = 'S'"
+            + where + " ORDER BY S.ARMAZEM, S.LOCALIZACAO, S.REFERENCIA, S.ID_LOTES_DUMP",
+        TParams{{"EMPRESA", CurrentCompanyId()}, {"ARMAZEM", armazem->Key()}, {"LOCAL", localizacao->Key()}});
 }
 
 void TMapaStockLocalC6DLG::Print()

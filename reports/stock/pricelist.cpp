@@ -55,11 +55,11 @@ QString TitleOf(const TPriceListChoice &choice)
 {
     QString title = !choice.otherVAT ? "Preçário" : Company().pricesIncludeVAT ? "Preçário s/Iva" : "Preçário c/Iva";
     if (IsOfFamily(choice))
-        title += " ("
-                 + ReadValue("SELECT DESCRICAO FROM FAMILIAS WHERE CODIGO_FAMILIA = :FAMILIA",
-                             {{"FAMILIA", choice.family}})
-                       .toString()
-                 + ")";
+        title +=
+            " ("
+            + ReadValue("SELECT DESCRICAO FROM FAMILIAS WHERE CODIGO_FAMILIA = :FAMILIA", {{"FAMILIA", choice.family}})
+                  .toString()
+            + ")";
     return title;
 }
 

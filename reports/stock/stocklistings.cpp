@@ -11,10 +11,11 @@
 std::map<int, long double> ConsignedQuantities()
 {
     const auto open = [](const char *side, const char *quantity) {
-        return QString("SELECT L.ID_ARTIGO, SUM(%2) AS QTD FROM DOC_CAB_%1 D"
-                       " LEFT JOIN DOC_DUMP_%1 L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
-                       " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO = :TIPO AND D.CODIGO_ESTADO = :ESTADO"
-                       " AND L.MOVIMENTA_STOCK = 'S' GROUP BY 1")
+        return QString(
+                   "SELECT L.ID_ARTIGO, SUM(%2) AS QTD FROM DOC_CAB_%1 D"
+                   " LEFT JOIN DOC_DUMP_%1 L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+                   " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO = :TIPO AND D.CODIGO_ESTADO = :ESTADO"
+                   " AND L.MOVIMENTA_STOCK = 'S' GROUP BY 1")
             .arg(side, quantity);
     };
     // A guide stays open while only a part of it is invoiced, and that part is sold.

@@ -1,6 +1,7 @@
 #include "reports/stock/stockreports.h"
 
 #include "frame/company/doctypes.h"
+#include "platform/text/mask.h"
 #include "reports/imports/controloimportdlg.h"
 #include "reports/labels/barrasdlg.h"
 #include "reports/labels/maildlg.h"
@@ -29,7 +30,7 @@ TListing BatchControl(const TReportRequest &request)
     if (request.alertDays)
         expiry.from = expiry.to = ServerNow().date().addDays(*request.alertDays);
     else
-        quantity.from = AnyQuantity;
+        quantity.from = FormatMask("0.######", AnyQuantity);
     return {.title = "Controlo de Lotes",
             .table = "LOTES_DUMP",
             .from = QString("ARTIGOS A JOIN LOTES_DUMP L ON L.ID_ARTIGO = A.ID_ARTIGO") + UsualSupplier
@@ -90,14 +91,11 @@ TListing StockAnalysis(const TReportRequest &request)
                         Col::Plain("Descrição", "DESCRICAO", "A.DESCRICAO", 30).Stretched(),
                         Col::Quantity("Em Falta", "EM_FALTA",
                                       "MAXVALUE(STOCK_MINIMO + ENC_CLIENTES - STOCK_EXISTENTE - ENC_FORNEC, 0)"),
-                        Col::Quantity("Stock Exist.", "STOCK_EXISTENTE"),
-                        Col::Quantity("Stock Max.", "STOCK_MAXIMO"),
-                        Col::Quantity("Stock Mín.", "STOCK_MINIMO"),
-                        Col::Quantity("Enc. Fornec.", "ENC_FORNEC"),
+                        Col::Quantity("Stock Exist.", "STOCK_EXISTENTE"), Col::Quantity("Stock Max.", "STOCK_MAXIMO"),
+                        Col::Quantity("Stock Mín.", "STOCK_MINIMO"), Col::Quantity("Enc. Fornec.", "ENC_FORNEC"),
                         Col::Quantity("Enc.Clientes", "ENC_CLIENTES"),
                         Col::Plain("Família", "FAMILIA", "M.DESCRICAO", 25).Picking(Choices::Families()),
-                        Col::Plain("Fornecedor", "FORN_NOME", "F.NOME", 30),
-                        SupplierDetails()},
+                        Col::Plain("Fornecedor", "FORN_NOME", "F.NOME", 30), SupplierDetails()},
             .order = {"REFERENCIA"},
             .shown = {"REFERENCIA", "DESCRICAO", "EM_FALTA", "STOCK_EXISTENTE", "STOCK_MAXIMO", "STOCK_MINIMO",
                       "ENC_FORNEC", "ENC_CLIENTES"},
@@ -107,7 +105,8 @@ TListing StockAnalysis(const TReportRequest &request)
 template <class Form, class... Mode>
 TReportEntry Dialog(const QString &key, Mode... mode)
 {
-    return {.keys = {key}, .show = [mode...](const TReportRequest &request) { Form(mode..., request.owner).ShowModal(); }};
+    return {.keys = {key},
+            .show = [mode...](const TReportRequest &request) { Form(mode..., request.owner).ShowModal(); }};
 }
 
 }  // namespace

@@ -28,7 +28,8 @@ protected:
     {
         QStringList queue;
         for (const TRow &row : ReadRows("SELECT * FROM AUX_BARRAS ORDER BY ID"))
-            queue << QStringList{row.Text("REFERENCIA"), row.Text("PRECO1"), row.Text("QTD"), row.Text("ORIGEM")}.join(' ');
+            queue << QStringList{row.Text("REFERENCIA"), row.Text("PRECO1"), row.Text("QTD"), row.Text("ORIGEM")}.join(
+                ' ');
         return queue;
     }
     static QStringList TextsInside(const TReportPages &pages, int page, const QRectF &label)

@@ -58,7 +58,8 @@ TEST_F(StockDialogsTest, PriceListConvertsVATAndAddsRecyclingTaxes)
     for (const auto &c : cases) {
         SetCompany({{"IVA_INC", c.included}});
         const TPriceListChoice choice{.list1 = list, .otherVAT = c.converted};
-        EXPECT_EQ(Column(*PriceListRows(choice), "PRECO1_MOEDA1"), QStringList({Price(c.prices[0]), Price(c.prices[1]), Price(c.prices[2])}));
+        EXPECT_EQ(Column(*PriceListRows(choice), "PRECO1_MOEDA1"),
+                  QStringList({Price(c.prices[0]), Price(c.prices[1]), Price(c.prices[2])}));
         EXPECT_EQ(PriceListTable(choice).title, c.title);
     }
 }

@@ -13,7 +13,7 @@ namespace {
 class StockListingsTest : public SuppliersTest
 {
 protected:
-    static constexpr TPeriod March{{2026, 3, 1}, {2026, 3, 31}};
+    static inline const TPeriod March{{2026, 3, 1}, {2026, 3, 31}};
 
     // "a 1; b 2" for two rows of two fields, in the listing's order.
     static std::string Rows(TGrlEdicao &list, const QStringList &fields)
@@ -24,7 +24,7 @@ protected:
             QStringList cells;
             for (const QString &field : fields) {
                 const QVariant value = rows.Value(field);
-                cells << (value.isNull()                         ? "-"
+                cells << (value.isNull()                        ? "-"
                           : value.typeId() == QMetaType::Double ? QString::number(value.toDouble() + 0.0)
                                                                 : rows.DisplayText(field));
             }
@@ -40,7 +40,7 @@ protected:
         SavePicture(list.get(), "listing " + listing.title.remove(':'));
         return Rows(*list, fields);
     }
-    static std::string Rows(TReportRequest request, const QStringList &fields)
+    static std::string Report(TReportRequest request, const QStringList &fields)
     {
         request.period = March;
         return Rows(FindReport(request.key)->listing(request), fields);
@@ -67,6 +67,7 @@ protected:
 TEST_F(StockListingsTest, MovementsAgreeWithTheStock)
 {
     const int basket = AddComposite("CABAZ", {{hammer, 1}, {wine, 2}});
+    SetArticle(basket, {{"ULTIMO_PRECO_CUSTO1", 7}});
     const int guide = Buy(SupplierType::DeliveryGuide, {{hammer, 20, 5}, {wine, 10, 2, 50}});
     Buy(Gathering(SupplierType::Invoice, {guide}));
     Buy(SupplierType::ReturnNote, {{hammer, 1, 5}});
@@ -85,14 +86,14 @@ TEST_F(StockListingsTest, MovementsAgreeWithTheStock)
     ExecSQL("UPDATE TIPOS_DOCUMENTO SET STOCK = IIF(STOCK = 'S', 'N', 'S')");
 
     ASSERT_EQ(std::vector({Stock(basket), Stock(hammer) - 100, Stock(wine) - 100}), std::vector({3.0, 13.0, 1.0}));
-    EXPECT_EQ(Rows({"Movimentao1"}, {"REFERENCIA", "QTDV_ENT", "QTDV_SAI", "QTDC_ENT", "QTDC_SAI", "QTDMOV"}),
+    EXPECT_EQ(Report({"Movimentao1"}, {"REFERENCIA", "QTDV_ENT", "QTDV_SAI", "QTDC_ENT", "QTDC_SAI", "QTDMOV"}),
               "CABAZ 4 1 0 0 3; MARTELO 3 9 20 1 13; VINHO 2 11 10 0 1");
     SetArticle(wine, {{"CODIGO_FORNECEDOR", supplier}});
-    EXPECT_EQ(Rows({"MovimentaoporFornecedor1"}, {"NOME", "VALV_DIF", "VALC_DIF", "VALSLD"}),
+    EXPECT_EQ(Report({"MovimentaoporFornecedor1"}, {"NOME", "VALV_DIF", "VALC_DIF", "VALSLD"}),
               "- -21 0 -21; - 39 95 -56; Armazéns do Norte 21 10 11");
-    EXPECT_EQ(Rows({.key = "MovimentaoArt", .party = hammer}, {"DATA_EMISSAO", "QTDV_DIF", "QTDC_DIF"}),
+    EXPECT_EQ(Report({.key = "MovimentaoArt", .party = hammer}, {"DATA_EMISSAO", "QTDV_DIF", "QTDC_DIF"}),
               "02-03-2026 5 19; 10-03-2026 -2 0; 31-03-2026 3 0");
-    EXPECT_EQ(Rows({.key = "DocumentosArt", .party = hammer}, {"DESCRICAO", "VT_DESC1", "QTDIN", "QTDOUT"}),
+    EXPECT_EQ(Report({.key = "DocumentosArt", .party = hammer}, {"DESCRICAO", "VT_DESC1", "QTDIN", "QTDOUT"}),
               "Encomenda a Fornecedores 0 0 0; Encomenda de Clientes 0 0 0; Fatura 10 0 5;"
               " Guia de Remessa de Fornecedor 0 20 0; Nota de Devolução de Fornecedor 0 0 1; Nota de Crédito 4 2 0;"
               " Composição: componentes 0 0 4; Decomposição: componentes 0 1 0");
@@ -130,18 +131,18 @@ TEST_F(StockListingsTest, RecyclingTaxesOfLastQuarterLeaveOutWhatWasCancelledOrC
 
 TEST_F(StockListingsTest, AnalysisCountsWhatOpenOrdersStillLack)
 {
-    SetArticle(hammer, {{"STOCK_MINIMO", 90}});
     SetArticle(wine, {{"STOCK_MINIMO", 101}});
     SetArticle(bread, {{"STOCK_EXISTENTE", -2}});
     SetArticle(stamp, {{"ACTIVO", false}});
     IssueFrom(ClientType::Invoice, Issue(ClientType::Order, bakery, {{hammer, 40}, {repair}}), {15});
     Cancel(Issue(ClientType::Order, garage, {{hammer, 99}}));
     Issue(ClientType::SupplierOrder, supplier, {{hammer, 12, 5}, {wine, 5, 2}});
+    SetArticle(hammer, {{"STOCK_MINIMO", 90}});
     const QStringList fields{"REFERENCIA", "STOCK_EXISTENTE", "ENC_FORNEC", "ENC_CLIENTES", "EM_FALTA"};
-    EXPECT_EQ(Rows({"Anlisedestock1"}, fields), "MARTELO 85 12 25 18; PAO -2 0 0 2; VINHO 100 5 0 0");
-    EXPECT_EQ(Rows({"Anlisedestocknegativo1"}, fields), "PAO -2 0 0 2");
+    EXPECT_EQ(Report({"Anlisedestock1"}, fields), "MARTELO 85 12 25 18; PAO -2 0 0 2; VINHO 100 5 0 0");
+    EXPECT_EQ(Report({"Anlisedestocknegativo1"}, fields), "PAO -2 0 0 2");
     SetArticle(hammer, {{"STOCK_MINIMO", 85}});
-    EXPECT_EQ(Rows({"Anlisedestock1", 0}, {"REFERENCIA"}), "PAO; VINHO");
+    EXPECT_EQ(Report({"Anlisedestock1", 0}, {"REFERENCIA"}), "PAO; VINHO");
 }
 
 TEST_F(StockListingsTest, BatchControlOpensOnWhatIsHeldOrAboutToExpire)
@@ -159,8 +160,8 @@ TEST_F(StockListingsTest, BatchControlOpensOnWhatIsHeldOrAboutToExpire)
                    {"LOTE_QTD", batch.quantity},
                    {"LOTE_VAL8", ServerNow().date().addDays(batch.daysLeft)},
                    {"ACTIVO", batch.active}});
-    EXPECT_EQ(Rows({"ControlodeLotes1"}, {"LOTE_ALL"}), "cheio");
-    EXPECT_EQ(Rows({"ControlodeLotes1", 30}, {"LOTE_ALL"}), "vazio");
+    EXPECT_EQ(Report({"ControlodeLotes1"}, {"LOTE_ALL"}), "cheio");
+    EXPECT_EQ(Report({"ControlodeLotes1", 30}, {"LOTE_ALL"}), "vazio");
 }
 
 TEST_F(StockListingsTest, RebatesFollowTheNetTurnover)
@@ -192,9 +193,10 @@ TEST_F(StockListingsTest, CommissionsFollowWhatWasReceivedWithoutVAT)
 {
     const auto sell = [this](TClientType type, const QString &salesman, long double hammers) {
         TSale sale = Draft(type, garage, {{hammer, hammers}});
-        ExecSQL("UPDATE OR INSERT INTO VENDEDORES (ID_EMPRESA, CODIGO, DESCRICAO) VALUES (1, :NOME, :NOME)"
-                " MATCHING (CODIGO)",
-                {{"NOME", salesman}});
+        ExecSQL(
+            "UPDATE OR INSERT INTO VENDEDORES (ID_EMPRESA, CODIGO, DESCRICAO) VALUES (1, :NOME, :NOME)"
+            " MATCHING (CODIGO)",
+            {{"NOME", salesman}});
         sale.doc.salesman =
             ReadValue("SELECT CODIGO_VENDEDOR FROM VENDEDORES WHERE CODIGO = :NOME", {{"NOME", salesman}}).toInt();
         return Issue(sale);
@@ -204,7 +206,9 @@ TEST_F(StockListingsTest, CommissionsFollowWhatWasReceivedWithoutVAT)
     sell(ClientType::SimplifiedInvoice, "Ana", 5);
     Cancel(sell(ClientType::Invoice, "Ana", 40));
     Cancel(sell(ClientType::Invoice, "Rui", 1));
-    Issue(ClientType::Invoice, bakery, {{hammer, 1}});
+    TSale nobodys = Draft(ClientType::Invoice, bakery, {{hammer, 1}});
+    nobodys.doc.salesman = 0;
+    Issue(nobodys);
 
     TRappelDlg dialog(TRebate::Commissions);
     dialog.show();
