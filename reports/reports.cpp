@@ -17,8 +17,13 @@ const TReportEntries &AllReports()
     static const TReportEntries all = [] {
         const std::vector<TReportEntries> subjects{
             // Documents and accounts.
-            ArticleListings(), CancelledListings(), DebtListings(),  DocumentListings(),
-            MoneyListings(),   OrderListings(),     TradeListings(),
+            ArticleListings(),
+            CancelledListings(),
+            DebtListings(),
+            DocumentListings(),
+            MoneyListings(),
+            OrderListings(),
+            TradeListings(),
 
             // Analyses.
 

@@ -135,7 +135,7 @@ TEST_F(StockListingsTest, AnalysisCountsWhatOpenOrdersStillLack)
     SetArticle(bread, {{"STOCK_EXISTENTE", -2}});
     SetArticle(stamp, {{"ACTIVO", false}});
     IssueFrom(ClientType::Invoice, Issue(ClientType::Order, bakery, {{hammer, 40}, {repair}}), {15});
-    Cancel(Issue(ClientType::Order, garage, {{hammer, 99}}));
+    Cancel(Issue(ClientType::Order, garage, {{hammer, 9}}));
     Issue(ClientType::SupplierOrder, supplier, {{hammer, 12, 5}, {wine, 5, 2}});
     SetArticle(hammer, {{"STOCK_MINIMO", 90}});
     const QStringList fields{"REFERENCIA", "STOCK_EXISTENTE", "ENC_FORNEC", "ENC_CLIENTES", "EM_FALTA"};
