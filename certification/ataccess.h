@@ -1,8 +1,7 @@
 #pragma once
 
+#include "frame/data/appprops.h"
 #include "platform/database/database.h"
-
-#include <QUrl>
 
 #include <memory>
 
@@ -21,10 +20,5 @@ TATCredentials ObterCredenciaisAT();
 QString EncipherATPassword(const QString &password);
 
 // Keeps other workstations from the same kind of work for as long as the answer lives. Null when one of them is at it.
-[[nodiscard]] std::unique_ptr<TRowLock> BloquearComunicacao(const QString &name);
+[[nodiscard]] std::unique_ptr<TRowLock> BloquearComunicacao(const QString &name, int owner = AppPropOwner::Everybody);
 inline constexpr char LockedElsewhere[] = "Operação já está a ser executada em outro posto.\r\rImpossível continuar.";
-
-// Posts a request, the element inside the SOAP body, and answers the element that came back in its place. Raises
-// ETransferError when the service cannot be reached or refuses the call, EDatabaseError when this installation has no
-// certificate for it.
-QByteArray CallATService(const QUrl &url, const TATCredentials &credentials, const QByteArray &request);

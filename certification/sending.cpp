@@ -2,6 +2,14 @@
 
 #include <QStringList>
 
+QString SendLogTitle(TSendLog log)
+{
+    static constexpr const char *Titles[] = {"Log de envios diretos de documentos para a AT",
+                                             "Log de envios diretos de documentos de transporte para a AT",
+                                             "Log de exportação e importação de documentos de transporte"};
+    return Titles[int(log)];
+}
+
 QString AtHomeCondition()
 {
     constexpr int Portugal = 182;

@@ -6,12 +6,16 @@
 
 // LOG_ENV.LEV_TYPE_ID
 enum class TSendLog { Documents = 0, Transports = 1, TransportFile = 2 };
+QString SendLogTitle(TSendLog log);
 
 // DOC_CAB_CLI.EST_ENV_DIR: null until a document is sent, above 0 the error of its last sending.
 namespace SendState {
 constexpr int Registered = 0;
+constexpr int NeverAccepted = -2;
 constexpr int KnownAlready = -3;
-constexpr int OnlyNoted = -100;  // a transport that had begun; it gets no code
+constexpr int RegisteredBefore = -10;
+constexpr int OnlyNoted = -100;   // a transport that had begun; it gets no code
+constexpr int CallFailed = 1007;  // the program's own: no answer came
 }  // namespace SendState
 
 // The transports that it has to know of, as conditions on a header D: those since the law asks for them, with neither

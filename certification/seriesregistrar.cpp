@@ -1,8 +1,7 @@
 #include "certification/seriesregistrar.h"
 
-#include "certification/ataccess.h"
+#include "certification/atconnection.h"
 #include "certification/keys.h"
-#include "platform/network/transfer.h"
 #include "platform/system/settings.h"
 
 #include <QRegularExpression>
@@ -52,15 +51,9 @@ TRegistrationAnswer TOnlineRegistrar::Register(const TSeriesToRegister &series)
         return {.message = credentials.problem};
     TRegistrationAnswer answer;
     try {
-        QXmlStreamReader xml(CallATService(m_url, credentials, RequestOf(series)));
-        while (!xml.atEnd()) {
-            if (xml.readNext() != QXmlStreamReader::StartElement)
-                continue;
-            if (xml.name() == u"codValidacaoSerie")
-                answer.validationCode = xml.readElementText();
-            else if (xml.name() == u"msgResultOper")
-                answer.message = xml.readElementText();
-        }
+        const QByteArray answered = TATConnection(m_url, credentials).Call(RequestOf(series));
+        answer = {.validationCode = ATAnswerTexts(answered, "codValidacaoSerie").value(0),
+                  .message = ATAnswerTexts(answered, "msgResultOper").value(0)};
     } catch (const ETransferError &error) {
         return {.message = error.Text()};
     }

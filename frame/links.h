@@ -6,6 +6,7 @@
 
 class QWidget;
 struct TEInvoiceTexts;
+enum class TSendLog;
 
 // Calls against the order of the folders: what an earlier one needs of a later one, over keys and plain values. The
 // main window fills them when the program starts (mainwindow/linking.cpp). A link that is empty is not offered.
@@ -55,6 +56,8 @@ struct TLinks
     std::function<void(QWidget *owner)> showTransportDocs;
     // Sends the pending guides to the tax authority's web service.
     std::function<void(QWidget *owner)> sendTransportDocs;
+    // The sendings of one kind, with their errors.
+    std::function<void(TSendLog log, QWidget *owner)> showSendLog;
     // Whether the company has a service that signs exported PDF files, and uses it unless told otherwise.
     std::function<TPdfSigning()> pdfSigning;
     // What a buyer asks for on an electronic invoice. True when the user changed it.

@@ -1,5 +1,6 @@
 #include "mainwindow/linking.h"
 
+#include "atcomm/authority/atcommands.h"
 #include "atcomm/einvoice/platforms/multicert.h"
 #include "atcomm/einvoice/platforms/platformsettings.h"
 #include "atcomm/einvoice/screens/camposdocciusptdlg.h"
@@ -17,6 +18,7 @@
 #include "sales/lists/projects.h"
 #include "sales/lists/seriallists.h"
 #include "sales/worksheets/folhadeobradlg.h"
+#include "taxfiles/transport/sendlog.h"
 #include "taxfiles/transport/transportscreen.h"
 
 static void ShowCard(TCard card, int key, QWidget *owner)
@@ -72,4 +74,6 @@ void LinkSubsystems()
 
     // Support, backups, the tax authority and its files.
     Links().showTransportDocs = [](QWidget *owner) { ShowTransportDocs(true, owner); };
+    Links().sendTransportDocs = ComunicarDocumentosTransporteAT;
+    Links().showSendLog = ShowATSendLog;
 }

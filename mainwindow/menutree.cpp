@@ -1,5 +1,6 @@
 #include "mainwindow/menutree.h"
 
+#include "atcomm/authority/atcommands.h"
 #include "atcomm/einvoice/screens/einvoicecommands.h"
 #include "certification/seriesscreen.h"
 #include "frame/data/dataprotection.h"
@@ -259,7 +260,7 @@ std::span<const TMenuEntry> MainMenuTree()
         Separator1,
         {1, "Documentos de faturação (envio à AT)", "SubmenuEnvioAT"},
         {2, "Criar ficheiro mensal (via e-fatura)", "EnvioManualAT", Over(ExportMonthlyInvoiceFile)},
-        {2, "Envio direto de documentos (via internet)", "EnvioDirectoAT"},
+        {2, "Envio direto de documentos (via internet)", "EnvioDirectoAT", Over(ComunicarDocumentosAT)},
         Separator2,
         {2, "Log de envios diretos de documentos", "LogEnvioDirecto",
          Over([](QWidget *owner) { ShowATSendLog(TSendLog::Documents, owner); })},

@@ -1,5 +1,6 @@
 #include "mainwindow/opening.h"
 
+#include "atcomm/authority/calllog.h"
 #include "atcomm/einvoice/platforms/platformsettings.h"
 #include "backup/datachecks.h"
 #include "certification/keys.h"
@@ -149,5 +150,6 @@ bool OpenSession(TMainForm &form)
         return false;
     // A conversion of the data may need them. Where they are missing, a supervisor's login brings them.
     EnsureInstallationKeys();
+    MakeCallLogFolder();
     return CheckData(form) && ExecLogin() && CheckInstallationKeys() && ChooseCompany() && CheckCompany();
 }

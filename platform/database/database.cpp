@@ -567,11 +567,13 @@ int TRowLock::Lock(const QString &sql, const QVariantMap &params)
     m_transaction = d.StartTransaction(TDatabase::Private::Access::Write, TTransaction::NoWait);
     ++d.rowLocks;
     try {
+        TStatement statement(d.attachment, m_transaction, sql, params);
+        // An update holds its rows just as well.
+        if (!statement.HasCursor())
+            return int(statement.Execute(m_transaction));
         std::vector<unsigned char> row;
         int count = 0;
-        TStatement(d.attachment, m_transaction, sql, params).Fetch(m_transaction, row, [&count] {
-            return ++count > 0;
-        });
+        statement.Fetch(m_transaction, row, [&count] { return ++count > 0; });
         return count;
     } catch (...) {
         Release();
@@ -583,6 +585,10 @@ void TRowLock::Release() noexcept
 {
     if (!m_transaction)
         return;
-    Undo(m_transaction);
+    TStatus status;
+    m_transaction->commit(&status);
+    if (status.Failed())
+        Undo(m_transaction);
+    m_transaction = nullptr;
     --m_database.d->rowLocks;
 }

@@ -2,6 +2,16 @@
 
 #include <curl/curl.h>
 
+THttpConnection::THttpConnection() : m_handle(curl_share_init())
+{
+    curl_share_setopt(m_handle, CURLSHOPT_SHARE, CURL_LOCK_DATA_CONNECT);
+}
+
+THttpConnection::~THttpConnection()
+{
+    curl_share_cleanup(m_handle);
+}
+
 QByteArray THttpAnswer::Header(const QByteArray &name) const
 {
     for (const auto &[header, value] : headers) {
@@ -68,6 +78,9 @@ THttpAnswer SendHttp(const THttpRequest &request, const TTransferProgress &progr
     curl_easy_setopt(curl.get(), CURLOPT_LOW_SPEED_LIMIT, 1L);
     curl_easy_setopt(curl.get(), CURLOPT_LOW_SPEED_TIME, long(request.timeoutSeconds));
     curl_easy_setopt(curl.get(), CURLOPT_HTTPHEADER, headers);
+    curl_easy_setopt(curl.get(), CURLOPT_CONNECT_ONLY, long(request.connectOnly));
+    if (request.connection)
+        curl_easy_setopt(curl.get(), CURLOPT_SHARE, request.connection->Handle());
     if (!request.clientCertificate.isEmpty())
         curl_easy_setopt(curl.get(), CURLOPT_SSLCERT, QFile::encodeName(request.clientCertificate).constData());
     curl_easy_setopt(curl.get(), CURLOPT_WRITEFUNCTION, KeepBody);

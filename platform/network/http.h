@@ -13,6 +13,22 @@ struct THttpPart
     QByteArray contentType = {};
 };
 
+// Requests that name one of these go over the same connection, for as long as the server keeps it open. One that finds
+// it closed is sent again over a new one, so the server may get it twice.
+class THttpConnection
+{
+public:
+    THttpConnection();
+    ~THttpConnection();
+    THttpConnection(const THttpConnection &) = delete;
+    THttpConnection &operator=(const THttpConnection &) = delete;
+
+    void *Handle() const { return m_handle; }
+
+private:
+    void *m_handle;
+};
+
 struct THttpRequest
 {
     QUrl url;
@@ -23,6 +39,8 @@ struct THttpRequest
     int timeoutSeconds = 30;          // to connect, and without any data moving
     QString clientCertificate = {};   // PEM file with the certificate and key by which the server knows who calls
     qint64 largestAnswer = 64 << 20;  // bytes, unpacked
+    THttpConnection *connection = nullptr;
+    bool connectOnly = false;  // to see whether the server is there and trusted; nothing is sent
 };
 
 struct THttpAnswer

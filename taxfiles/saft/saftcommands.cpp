@@ -1,16 +1,11 @@
 #include "taxfiles/saft/saftcommands.h"
 
+#include "atcomm/authority/monthchoice.h"
 #include "frame/data/dataprotection.h"
-#include "frame/dialogs/grldatade_aexdlg.h"
-#include "frame/forms/grlmessage.h"
 #include "frame/forms/progress.h"
 #include "taxfiles/filedelivery.h"
 #include "taxfiles/saft/saftfile.h"
 #include "taxfiles/transport/pendingguides.h"
-
-#include <QComboBox>
-#include <QRadioButton>
-#include <QSpinBox>
 
 namespace {
 
@@ -70,33 +65,6 @@ void Export(const TSaftExport &what, QWidget *owner)
         texts.portalPage, owner);
 }
 
-std::optional<TPeriod> AskMonth(const QDate &today, QWidget *owner)
-{
-    const QDate earliest(2013, 1, 1);
-    TGrlDataDe_AExDlg dialog(owner);
-    dialog.rbAno->setEnabled(false);
-    dialog.dtAno->setEnabled(false);
-    for (TPeriod period = MonthOf(today.addMonths(-1));;) {
-        period =
-            period.from < earliest ? MonthOf(earliest) : TPeriod{period.from, std::min(period.to, today.addDays(-1))};
-        dialog.dtMes->setCurrentIndex(period.from.month() - 1);
-        dialog.dtAnoMes->setValue(period.from.year());
-        dialog.dtDe->SetDate(period.from);
-        dialog.dtA->SetDate(period.to);
-        if (dialog.ShowModal() != mrOk)
-            return {};
-        period = dialog.Period();
-        if (period.from < earliest)
-            ShowGrlMessage("A data inicial tem de ser igual ou superior a\r" + DateText(earliest));
-        else if (period.to >= today)
-            ShowGrlMessage("A data final tem de ser inferior à de hoje.");
-        else if (MonthOf(period.from) != MonthOf(period.to))
-            ShowGrlMessage("As datas têm que se referir ao mesmo mês.");
-        else
-            return period;
-    }
-}
-
 }  // namespace
 
 void ExportAuditFile(const TPeriod &period, QWidget *owner)
@@ -108,14 +76,12 @@ void ExportAuditFile(const TPeriod &period, QWidget *owner)
 void ExportMonthlyInvoiceFile(QWidget *owner)
 {
     TWindowAsk ask(owner);
-    const auto period = AskMonth(ServerNow().date(), owner);
+    const auto period = PedirPeriodoComunicacao(owner);
     if (!period || !HasTaxNumberForFiles(ask))
         return;
     if (HasMonthlyDocs(*period))
         return Export({TSaftMode::Monthly, *period, ServerNow()}, owner);
-    ask.Tell(
-        "Nenhum documento a enviar, no período indicado:\r" + DateText(period->from) + " .. " + DateText(period->to)
-        + "\r\rA comunicação mensal por inexistência de faturação deverá ser efetuada através do portal da AT (e-Fatura), em Faturação> Emitente.");
+    ask.Tell(NothingToSendText(*period) + EmptyMonthHint);
 }
 
 void ExportTransportDocumentsFile(QWidget *owner)
@@ -125,7 +91,7 @@ void ExportTransportDocumentsFile(QWidget *owner)
         || !HasTaxNumberForFiles(ask))
         return;
     const QDateTime started = ServerNow();
-    DropStaleGuides(started);
+    EncerrarTransportesAntigos(TGuideRoute::File, started);
     if (const auto period = PendingGuidesPeriod())
         return Export({TSaftMode::Transport, *period, started}, owner);
     ask.Tell(

@@ -2,8 +2,8 @@
 
 #include "certification/taxrules.h"
 #include "documents/print/printtexts.h"
+#include "documents/reported.h"
 #include "frame/values/rounding.h"
-#include "platform/text/moment.h"
 #include "receivables/receipt/receipt.h"
 #include "taxfiles/saft/saftmasters.h"
 #include "taxfiles/xmllines.h"
@@ -19,47 +19,6 @@ static qint64 Millionths(long double value)
 static long double Fixed4(qint64 millionths)
 {
     return std::nearbyint(millionths / 100.0L) / 1e4L;
-}
-
-static QDateTime EntryMoment(const TClientDoc &doc)
-{
-    return doc.issue.registered.isValid() ? doc.issue.registered : MomentOf(doc.issueDate);
-}
-
-static QDate TaxPointDate(const TClientDoc &doc)
-{
-    return doc.transportStart.isValid() ? doc.transportStart.date() : doc.issueDate;
-}
-
-// With withholding and the discounts that are exempt from VAT.
-static long double GrossTotal(const TClientDoc &doc)
-{
-    return doc.totals.total.first + doc.ExemptDiscounts().first + doc.totals.withholding.first;
-}
-
-namespace {
-
-struct TOrigin
-{
-    QString reference;
-    QDate date;
-};
-
-}  // namespace
-
-// A document that reproduces another is known by that one's number, where asReproduced.
-static std::optional<TOrigin> OriginOf(int code, bool asReproduced)
-{
-    if (code <= 0)
-        return {};
-    const auto row =
-        ReadRow("SELECT CODIGO_TIPO, NUMERO, DATA_EMISSAO, HASHCONTROL FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC",
-                {{"DOC", code}});
-    if (!row)
-        return {};
-    const QString reproduced = asReproduced ? row->Text("HASHCONTROL").trimmed().section('-', 1).left(40) : QString();
-    const TClientDoc id{.type = TClientType(row->Int("CODIGO_TIPO")), .issue = {.number = row->Large("NUMERO")}};
-    return TOrigin{reproduced.isEmpty() ? DocIdText(id) : reproduced, row->Date("DATA_EMISSAO")};
 }
 
 // The schema wants the original of a copy in a stricter form than the user may type it, and than older data hold it.
@@ -139,7 +98,7 @@ void TSaftDocs::WriteStockMovement(const TClientDoc &doc)
         m_xml.Value("CustomerID", m_masters.ClientId(doc));
         m_xml.Text("SourceID", m_masters.UserName(doc.issue.user), 30);
         WriteShipping(doc);
-        m_xml.Moment("MovementStartTime", doc.transportStart.isValid() ? doc.transportStart : EntryMoment(doc));
+        m_xml.Moment("MovementStartTime", MovementStart(doc));
         m_xml.TextOr("ATDocCodeID", doc.transportCode, 200);
         WriteLines(doc);
         WriteTotals(doc);
@@ -247,9 +206,7 @@ void TSaftDocs::WriteShipping(const TClientDoc &doc)
 {
     m_xml.Element("ShipTo", [&] { m_masters.WriteAddress(m_xml, "Address", doc.delivery); });
     m_xml.Element("ShipFrom", [&] {
-        // Older data hold the empty mask of the field.
-        m_xml.TextOr("DeliveryID", doc.vehicle == "________" ? "" : doc.vehicle, 255,
-                     m_masters.ShippingName(doc.shippingMode));
+        m_xml.TextOr("DeliveryID", VehicleOf(doc), 255, m_masters.ShippingName(doc.shippingMode));
         m_xml.Date("DeliveryDate", TaxPointDate(doc));
         m_masters.WriteAddress(m_xml, "Address", doc.loading);
     });
@@ -271,9 +228,7 @@ void TSaftDocs::WriteLine(const TClientDoc &doc, const TDocLine &line, int numbe
 {
     const bool working = m_section == TSaftSection::WorkingDocuments;
     const bool corrects = IsOneOf(doc.type, {ClientType::DebitNote, ClientType::CreditNote});
-    // Work sheets are not in the file, and their codes would be taken for those of other documents.
-    const auto origin =
-        OriginOf(working && !line.source.IsWorkSheet() ? line.source.doc : line.source.associated, !working);
+    const auto origin = OriginOf(OriginCode(line, working), !working);
     const TSaftMasters::TProduct product = m_masters.ProductOf(line);
     const TLineSums sums = LineSums(line, doc.lines.pricing);
     ++m_lines;

@@ -2,6 +2,7 @@
 
 #include "certification/keys.h"
 #include "certification/taxrules.h"
+#include "documents/reported.h"
 #include "frame/company/company.h"
 #include "frame/start/session.h"
 #include "frame/start/version.h"
@@ -14,12 +15,6 @@
 
 static const char *const Unknown = "Desconhecido";
 static constexpr int RecyclingFees = -1;
-
-QString SaftPostalCode(const QString &text)
-{
-    static const QRegularExpression noDigit("^[^1-9]+|[^0-9]");
-    return QString(text).remove(noDigit).leftJustified(7, '0', true).insert(4, '-');
-}
 
 static QHash<int, QString> TextsByKey(const QString &sql)
 {

@@ -7,9 +7,6 @@
 
 class TXmlLines;
 
-// The Portuguese form, "4400-123", of whatever digits the text has.
-QString SaftPostalCode(const QString &text);
-
 // The master files of one export. The documents are written first and ask here for what they name, so that the file
 // describes every customer, product and tax that it refers to.
 class TSaftMasters

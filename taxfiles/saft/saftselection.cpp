@@ -41,7 +41,7 @@ std::vector<int> SaftDocCodes(const TSaftExport &what, TSaftSection section)
     const QString types = TypesOf(what.mode, section);
     if (types.isEmpty())
         return {};
-    QString condition = what.mode == TSaftMode::Transport ? PendingGuidesCondition() : InPeriod(types);
+    QString condition = what.mode == TSaftMode::Transport ? PendingGuidesCondition(TGuideRoute::File) : InPeriod(types);
     // The schema has no payment without a line: one such receipt would have the whole file refused.
     if (section == TSaftSection::Payments)
         condition += QString(" AND ") + HasSettledLines + " ORDER BY D.NUMERO, D.CODIGO_TIPO";

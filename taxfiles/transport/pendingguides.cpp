@@ -2,68 +2,21 @@
 
 #include "certification/sending.h"
 #include "documents/posting.h"
-#include "frame/company/doctypes.h"
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
-
-static const char *const Unsent = " AND (D.EST_ENV_DIR IS NULL OR D.EST_ENV_DIR > 0)";
-
-QString GuideTypes()
-{
-    using namespace ClientType;
-    return SQLList({TransportGuide, DeliveryGuide, ReturnNote, ConsignmentGuide});
-}
-
-static QString CompanyGuides()
-{
-    return "D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO IN " + GuideTypes();
-}
-
-QString ReportableGuidesCondition()
-{
-    return CompanyGuides() + SinceTheLaw + " AND " + AtHomeCondition();
-}
-
-QString PendingGuidesCondition()
-{
-    return ReportableGuidesCondition() + Unsent
-           + QString(" AND (D.CODIGO_ESTADO <> %1 OR D.DCC_ATDOCCODEID > '')").arg(DocState::Cancelled);
-}
-
-// Runs the statement, which ends in WHERE, on each of the guides that is still unsent.
-static void ChangeUnsent(const std::set<int> &guides, const QString &statement, TParams params)
-{
-    for (const int guide : guides) {
-        params.Set("DOC", guide);
-        ExecSQL(statement + " D.CODIGO_DOCUMENTO = :DOC" + Unsent, params);
-    }
-}
-
-void DropStaleGuides(const QDateTime &now)
-{
-    std::set<int> stale;
-    ForEachRow(
-        "SELECT D.CODIGO_DOCUMENTO FROM DOC_CAB_CLI D WHERE " + CompanyGuides() + Unsent + " AND D.DATAHORA <= :LIMITE",
-        {{"EMPRESA", CurrentCompanyId()}, {"LIMITE", now.addMonths(-3)}},
-        [&stale](const TRow &row) { stale.insert(row.At(0).toInt()); });
-    // Who gives up waiting only has them in the file once more.
-    (void)RunPosting({.clientDocs = stale}, [&stale](const QDateTime &) {
-        ChangeUnsent(stale, "UPDATE DOC_CAB_CLI D SET EST_ENV_DIR = 0 WHERE", {});
-        return TVerdict();
-    });
-}
 
 std::optional<TPeriod> PendingGuidesPeriod()
 {
     const TParams company{{"EMPRESA", CurrentCompanyId()}};
-    if (!RowExists("SELECT 1 FROM DOC_CAB_CLI D WHERE " + PendingGuidesCondition(), company))
+    if (!RowExists("SELECT 1 FROM DOC_CAB_CLI D WHERE " + PendingGuidesCondition(TGuideRoute::File), company))
         return {};
     // Wider than the guides of the file: neither their state nor their addresses count here.
     const auto days = ReadRow(
         "SELECT MIN(D.DATA_EMISSAO), MAX(D.DATA_EMISSAO) FROM DOC_CAB_CLI D"
         " LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = D.CODIGO_CLIENTE"
         " LEFT JOIN LIVRO_NACION N ON N.ID_NACION = C.ID_NACION WHERE "
-            + CompanyGuides() + Unsent + SinceTheLaw + " AND COALESCE(N.NAC_ABREV, 'PT') = 'PT'",
+            + CompanyGuides() + UnsentCondition(TGuideRoute::File) + SinceTheLaw
+            + " AND COALESCE(N.NAC_ABREV, 'PT') = 'PT'",
         company);
     return TPeriod{days->At(0).toDate(), days->At(1).toDate()};
 }
@@ -95,7 +48,7 @@ void LogTransportFile(const std::vector<int> &guides, const QDateTime &started)
                                    {"LEV_TYPE_ID", TSendLog::TransportFile},
                                    {"LEV_DOCS_PROC", int(carried.size())}},
                                   "LEV_ID");
-        ChangeUnsent(carried, "UPDATE DOC_CAB_CLI D SET LOG_ENV_DIR = :LOG WHERE", {{"LOG", log}});
+        ChangeUnsentGuides(carried, TGuideRoute::File, "LOG_ENV_DIR", log);
         DeleteEmptiedLogs(earlierLogs);
         return TVerdict();
     });

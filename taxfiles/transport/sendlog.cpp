@@ -8,17 +8,9 @@
 #include "screens/list/listrows.h"
 #include "taxfiles/viewlist.h"
 
-static constexpr struct
-{
-    const char *list;
-    const char *detail;
-} Titles[] = {
-    {"Log de envios diretos de documentos para a AT", "Detalhe do envio direto de documentos para a AT"},
-    {"Log de envios diretos de documentos de transporte para a AT",
-     "Detalhe do envio direto de documentos de transporte para a AT"},
-    {"Log de exportação e importação de documentos de transporte",
-     "Detalhe da exportação e importação de documentos de transporte"},
-};
+static constexpr const char *DetailTitles[] = {"Detalhe do envio direto de documentos para a AT",
+                                               "Detalhe do envio direto de documentos de transporte para a AT",
+                                               "Detalhe da exportação e importação de documentos de transporte"};
 
 static void ShowATSendLogDetail(TSendLog log, TGrlEdicao &sendings)
 {
@@ -34,7 +26,7 @@ static void ShowATSendLogDetail(TSendLog log, TGrlEdicao &sendings)
     NewViewList({.table = "DOC_CAB_CLI",
                  .orderFields = {2, 3},
                  .sql = sql,
-                 .title = Titles[int(log)].detail,
+                 .title = DetailTitles[int(log)],
                  .subTitle = "Envio: " + DateText(sendings.QueryEdicao->Value("LEV_DT_INI").toDate())},
                 {{"CODIGO_DOCUMENTO"},
                  {"DESCRICAO", "Tipo Docum.", 15},
@@ -63,7 +55,7 @@ void ShowATSendLog(TSendLog log, QWidget *owner)
         " WHERE L.ID_EMPRESA = :EMPRESA AND L.LEV_TYPE_ID = "
         + QString::number(int(log));
     TGrlEdicao *list =
-        NewViewList({.table = "LOG_ENV", .orderFields = {-2, -5}, .sql = sql, .title = Titles[int(log)].list},
+        NewViewList({.table = "LOG_ENV", .orderFields = {-2, -5}, .sql = sql, .title = SendLogTitle(log)},
                     {{"LEV_ID"},
                      {"LEV_YEAR_MON", "Ano-Mês"},
                      {"LEV_DOCS_PROC", "Docs proces."},

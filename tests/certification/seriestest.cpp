@@ -57,8 +57,7 @@ protected:
             << element.constData();
         lastRequest = element;
         user = between("<wss:Username>", "</wss:Username>");
-        password = Open(between("<wss:Nonce>", "</wss:Nonce>"),
-                        between("<wss:Password Digest=", "</wss:Password>").split('>').last());
+        password = Open(between("<wss:Nonce>", "</wss:Nonce>"), between("<wss:Password>", "</wss:Password>"));
         return Page("200 OK",
                     "<?xml version='1.0'?><S:Envelope xmlns:S=\"http://schemas.xmlsoap.org/soap/envelope/\"><S:Body>"
                         + answer + "</S:Body></S:Envelope>");

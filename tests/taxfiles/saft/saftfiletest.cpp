@@ -4,6 +4,7 @@
 #include "platform/files/outputfile.h"
 #include "platform/text/text1252.h"
 #include "receivables/cancel.h"
+#include "documents/reported.h"
 #include "taxfiles/transport/pendingguides.h"
 #include "taxfiles/saft/saftfile.h"
 #include "taxfiles/saft/saftmasters.h"
@@ -296,7 +297,7 @@ TEST_F(SaftTest, LogsGuidesOnlyOnceTheirFileExists)
     SetDay({2026, 6, 3});
     const int guide = IssueGuide(TransportGuide, bakery);
     EXPECT_EQ(Outcome(PostCancellation(IssueGuide(DeliveryGuide, bakery), TSentTransports::Cancelled, "Engano")), "ok");
-    DropStaleGuides(ServerNow());
+    EncerrarTransportesAntigos(TGuideRoute::File, ServerNow());
     EXPECT_EQ(Stored(stale).sendState, 0);
     EXPECT_EQ(PendingGuidesPeriod().value().from, QDate(2026, 6, 3));
     InsertRow("LOG_ENV", {{"ID_EMPRESA", 1}, {"LEV_TYPE_ID", 1}});

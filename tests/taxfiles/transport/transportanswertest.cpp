@@ -50,7 +50,8 @@ protected:
     static std::vector<int> Pending()
     {
         std::vector<int> guides;
-        ForEachRow("SELECT CODIGO_DOCUMENTO FROM DOC_CAB_CLI D WHERE " + PendingGuidesCondition() + " ORDER BY 1",
+        ForEachRow("SELECT CODIGO_DOCUMENTO FROM DOC_CAB_CLI D WHERE " + PendingGuidesCondition(TGuideRoute::File)
+                       + " ORDER BY 1",
                    {{"EMPRESA", 1}}, [&guides](const TRow &row) { guides.push_back(row.At(0).toInt()); });
         return guides;
     }

@@ -1,0 +1,157 @@
+#include "atcomm/authority/atcommands.h"
+
+#include "atcomm/authority/atsender.h"
+#include "atcomm/authority/internetclock.h"
+#include "atcomm/authority/monthchoice.h"
+#include "atcomm/authority/sendingrun.h"
+#include "atcomm/authority/unsentguides.h"
+#include "backup/datachecks.h"
+#include "certification/taxrules.h"
+#include "frame/company/company.h"
+#include "frame/data/rows.h"
+#include "frame/forms/grlmessage.h"
+#include "frame/forms/progress.h"
+#include "frame/links.h"
+#include "frame/menus/mainwindow.h"
+#include "platform/forms/waitcursor.h"
+
+#include <QAction>
+
+namespace {
+
+bool IsWithheld(const QString &menuItem)
+{
+    const QAction *item = MainMenuItem(menuItem);
+    return item && !item->isEnabled();
+}
+
+bool Agrees(const QString &question, GrlKind kind, QWidget *owner)
+{
+    return ShowGrlMessage(question, kind, gbYes | gbNo, {.owner = owner}) == mrYes;
+}
+
+// Tells the problem, if there is one.
+bool Passes(const QString &problem, QWidget *owner, TAsk::Tone tone = TAsk::Tone::Error)
+{
+    if (!problem.isEmpty())
+        TWindowAsk(owner).Tell(problem, tone);
+    return problem.isEmpty();
+}
+
+bool VerificarNIFEmitente(QWidget *owner)
+{
+    return NormalizeNIF(Company().taxNumber) != FinalConsumerNIF
+           || Passes("O NIF da empresa emitente não está válido, corrigir para poder comunicar documentos.", owner);
+}
+
+bool VerificarDetalhesDocumentos(QWidget *owner)
+{
+    const TWaitCursor wait;
+    return !CheckDocsWithoutLines()
+           || Agrees(
+               "Encontrada inconsistência de dados em detalhes de documento.\r\r"
+               "Este documento não será comunicado.\r\rContinuar?",
+               GrlKind::Error, owner);
+}
+
+bool ChecksLine(const TATSender &sender, QWidget *owner)
+{
+    QString unreachable;
+    QString clockWarning;
+    {
+        const TProgress waiting("A ligar à AT…");
+        unreachable = sender.Unreachable();
+        if (unreachable.isEmpty())
+            clockWarning = ClockWarning();
+    }
+    return Passes(unreachable, owner)
+           && (clockWarning.isEmpty() || Agrees(clockWarning + "\r\rEnviar mesmo assim?", GrlKind::Warning, owner));
+}
+
+// Null when nothing can be sent; the user knows why.
+std::unique_ptr<TATSender> OpenSender(TSendLog log, QWidget *owner)
+{
+    const TATCredentials credentials = ObterCredenciaisAT();
+    if (!Passes(credentials.problem, owner, TAsk::Tone::Warning) || !Passes(valid_cert(), owner))
+        return nullptr;
+    auto sender = std::make_unique<TATSender>(log, credentials);
+    return ChecksLine(*sender, owner) ? std::move(sender) : nullptr;
+}
+
+TSendingOutcome SendWithProgress(TATSender &sender, const std::vector<int> &docs, const QDate &month)
+{
+    TProgress progress("Total:", {}, TProgress::CanCancel);
+    progress.SetTitle("Envio direto para a AT");
+    return EnviarDocumentosAT(sender, docs, month, [&progress](int done, int total) {
+        progress.SetTotalCaption(QString("Total: documento %1 de %2").arg(done + 1).arg(total));
+        progress.Step(done * 100 / total);
+        return !progress.Cancelled();
+    });
+}
+
+// Works with the lock and a sender, and gives both back. Nothing when no run came about.
+using TSendingWork = std::function<std::optional<TSendingOutcome>(TATSender &)>;
+std::optional<TSendingOutcome> RunAlone(const char *lockName, TSendLog log, QWidget *owner, const TSendingWork &work)
+{
+    const auto lock = BloquearComunicacao(lockName);
+    if (!lock) {
+        TWindowAsk(owner).Tell(LockedElsewhere);
+        return {};
+    }
+    const auto sender = OpenSender(log, owner);
+    return sender ? work(*sender) : std::nullopt;
+}
+
+void MostrarResultadoEnvio(const TSendingOutcome &outcome, TSendLog log, QWidget *owner)
+{
+    QString text = QString("Operação concluída.\r\rDocumentos processados: %1\rDocumentos registados: %2")
+                       .arg(outcome.processed)
+                       .arg(outcome.registered);
+    if (outcome.left > 0)
+        text += "\rDocumentos por enviar: " + QString::number(outcome.left);
+    if (!outcome.interruption.isEmpty())
+        text += "\r\r" + outcome.interruption;
+    if (!outcome.hasErrors)
+        return TWindowAsk(owner).Tell(text, TAsk::Tone::Information);
+    text += QString("\r\rOcorreram erros durante o envio.\r\rVisualizar o \"%1\"?").arg(SendLogTitle(log));
+    if (Agrees(text, GrlKind::Warning, owner) && Links().showSendLog)
+        Links().showSendLog(log, owner);
+}
+
+}  // namespace
+
+void ComunicarDocumentosAT(QWidget *owner)
+{
+    if (IsWithheld("SubmenuEnvioAT") || !VerificarNIFEmitente(owner) || !VerificarDetalhesDocumentos(owner))
+        return;
+    const auto period = PedirPeriodoComunicacao(owner);
+    if (!period)
+        return;
+    const auto send = [&](TATSender &sender) -> std::optional<TSendingOutcome> {
+        if (const std::vector<int> docs = UnsentDocs(*period); !docs.empty())
+            return SendWithProgress(sender, docs, period->from);
+        TWindowAsk(owner).Tell(NothingToSendText(*period) + (HasDocsToCommunicate(*period) ? "" : EmptyMonthHint));
+        return {};
+    };
+    if (const auto outcome = RunAlone(DocumentSendingLock, TSendLog::Documents, owner, send))
+        MostrarResultadoEnvio(*outcome, TSendLog::Documents, owner);
+}
+
+void ComunicarDocumentosTransporteAT(QWidget *owner)
+{
+    if (IsWithheld("Documentosdetransporte1") || !VerificarNIFEmitente(owner) || !VerificarDetalhesDocumentos(owner)
+        || !TWindowAsk(owner).Confirm("Confirma envio direto dos documentos de transporte não registados?\r\r"
+                                      "(Só serão considerados os documentos com data de emissão igual ou superior a "
+                                      + DateText({2013, 7, 1}) + ')'))
+        return;
+    const auto send = [owner](TATSender &sender) {
+        const QDateTime now = ServerNow();
+        EncerrarTransportesAntigos(TGuideRoute::Direct, now);
+        if (const std::vector<int> guides = UnsentGuides(); !guides.empty())
+            return SendWithProgress(sender, guides, now.date());
+        TWindowAsk(owner).Tell("Nenhum documento a enviar");
+        return TSendingOutcome();
+    };
+    if (const auto outcome = RunAlone(TransportSendingLock, TSendLog::Transports, owner, send))
+        MostrarResultadoEnvio(*outcome, TSendLog::Transports, owner);
+}

@@ -1,0 +1,140 @@
+#include "atcomm/authority/sendingrecord.h"
+
+#include "atcomm/authority/atsender.h"
+#include "certification/seal.h"
+#include "certification/taxrules.h"
+#include "documents/clientdoc.h"
+#include "documents/posting.h"
+#include "frame/company/numbering.h"
+#include "frame/start/session.h"
+#include "platform/text/text1252.h"
+
+namespace {
+
+constexpr int LongestMessage = 500;
+
+bool IsCancelled(const TClientDoc &doc)
+{
+    return doc.state == DocState::Cancelled;
+}
+
+bool IsDuplicate(const TATResult &result)
+{
+    return IsOneOf(result.code, {SendState::KnownAlready, SendState::RegisteredBefore});
+}
+
+void StoreColumns(int docCode, const TParams &columns)
+{
+    UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", docCode}}, columns);
+}
+
+// These store an answer in the locked header, and answer what the user has to know besides it.
+
+QStringList StoreDocResult(const TClientDoc &sent, const TClientDoc &stored, const TATResult &result, int log)
+{
+    StoreColumns(sent.code, {{"EST_ENV_DIR", result.code}, {"LOG_ENV_DIR", log}});
+    const bool takenForValid = IsDuplicate(result) || (result.code == SendState::Registered && !IsCancelled(sent));
+    if (IsCancelled(stored) && takenForValid)
+        return {"O documento foi anulado depois de enviado: confirmar a anulação no portal da AT (e-Fatura)."};
+    return {};
+}
+
+QStringList RegistarResultadoTransporte(const TClientDoc &sent, const TClientDoc &stored, const TATResult &result,
+                                        int log)
+{
+    QStringList remarks;
+    // A failed call has no code, and the answer to a cancellation need not repeat it.
+    const auto storeCode = [&] { StoreColumns(sent.code, {{"DCC_ATDOCCODEID", result.transportCode}}); };
+    if (!result.transportCode.isEmpty() && !ChangeSealedDoc(sent.code, SealRule::ChangeAnyway, storeCode))
+        remarks << "O código ficou guardado, mas o conteúdo do documento está diferente do original.";
+
+    const bool hasCode = !result.transportCode.isEmpty() || !stored.transportCode.isEmpty();
+    if (IsCancelled(stored) && !IsCancelled(sent)) {
+        // The cancellation found no code, and took it that there was nothing to tell.
+        if (hasCode) {
+            StoreColumns(sent.code, {{"EST_ENV_DIR", {}}, {"LOG_ENV_DIR", {}}});
+            remarks << "Foi anulado durante o envio. Falta comunicar a anulação: enviar de novo.";
+        }
+        return remarks;
+    }
+    StoreColumns(sent.code, {{"EST_ENV_DIR", result.code},
+                             {"LOG_ENV_DIR", log},
+                             {"CODIGO_ESTADO", stored.state == DocState::Open ? DocState::Closed : stored.state}});
+    if (result.code >= 0 || result.code == SendState::OnlyNoted)
+        return remarks;
+    if (IsCancelled(sent))
+        remarks << "Não volta a ser enviado: confirmar a anulação no portal da AT.";
+    else if (!hasCode && IsDuplicate(result))
+        remarks << "Não volta a ser enviado: consultar o código no portal da AT.";
+    else if (!hasCode)
+        remarks << "Não volta a ser enviado: anular o documento e emitir outro.";
+    return remarks;
+}
+
+// Empty when there is nothing to say.
+QString ErrorLine(const TClientDoc &doc, const TATResult &result, QStringList remarks)
+{
+    if (result.code != SendState::Registered)
+        remarks.prepend(result.message.left(LongestMessage));
+    if (remarks.isEmpty())
+        return {};
+    const QString line = DocTypeToSaftCode(doc.type, doc.seriesKind) + ' ' + FormatDocNumber(doc.issue.number) + " ["
+                         + QString::number(result.code) + "] " + remarks.join(' ');
+    return FromAnsi(ToAnsi(line.simplified(), '?'));
+}
+
+QString WithLine(const QString &lines, const QString &line)
+{
+    return line.isEmpty() ? lines : lines.isEmpty() ? line : lines + "\r\n" + line;
+}
+
+}  // namespace
+
+TSendingRecord::TSendingRecord(TSendLog log, const QDate &month)
+    : m_id(InsertRow("LOG_ENV",
+                     {{"ID_EMPRESA", CurrentCompanyId()},
+                      {"LEV_TYPE_ID", log},
+                      {"LEV_YEAR_MON", month.toString("yyyy-MM")},
+                      {"LEV_DT_INI", ServerNow()},
+                      {"LEV_USER_ID", CurrentUserCode()},
+                      {"LEV_DOCS_PROC", 0},
+                      {"LEV_DOCS_REGIST", 0},
+                      {"LEV_LOG_ERR", ""}},
+                     "LEV_ID"))
+{
+}
+
+bool TSendingRecord::RegistarResultadoEnvio(const TClientDoc &sent, const TATResult &result)
+{
+    const auto store = IsTransportDoc(sent.type) ? RegistarResultadoTransporte : StoreDocResult;
+    const TVerdict gaveUp =
+        RunPosting({.clientDocs = {sent.code}}, *this, [&](TSendingRecord &record, const QDateTime &now) {
+            const QStringList remarks = store(sent, LoadClientDocHeader(sent.code).value(), result, m_id);
+            record.m_registered += result.code == SendState::Registered;
+            record.Count(ErrorLine(sent, result, remarks), now);
+            return TVerdict();
+        });
+    if (gaveUp)
+        Count(ErrorLine(sent, result, {result.transportCode, "A resposta não ficou no documento."}), ServerNow());
+    return !gaveUp;
+}
+
+void TSendingRecord::Count(const QString &errorLine, const QDateTime &now)
+{
+    ++m_processed;
+    m_errors = WithLine(m_errors, errorLine);
+    TParams columns{{"LEV_DOCS_PROC", m_processed}, {"LEV_DOCS_REGIST", m_registered}, {"LEV_DT_END", now}};
+    // The server writes the whole text anew each time. Beyond a hundred lines it waits until it has grown by a
+    // hundredth, or thousands of refusals would write gigabytes.
+    if (m_errors.size() > m_errorsWritten + m_errorsWritten / 100) {
+        columns.Set("LEV_LOG_ERR", m_errors);
+        m_errorsWritten = m_errors.size();
+    }
+    UpdateRow("LOG_ENV", {{"LEV_ID", m_id}}, columns);
+}
+
+void TSendingRecord::Close()
+{
+    if (m_errors.size() > m_errorsWritten)
+        UpdateRow("LOG_ENV", {{"LEV_ID", m_id}}, {{"LEV_LOG_ERR", m_errors}});
+}

@@ -1,0 +1,105 @@
+#include "atcomm/authority/sendingrun.h"
+
+#include "atcomm/authority/atsender.h"
+#include "atcomm/authority/calllog.h"
+#include "atcomm/authority/sendingrecord.h"
+#include "atcomm/authority/unsentguides.h"
+#include "documents/clientdoc.h"
+#include "frame/start/session.h"
+
+// Each may take the whole time of waiting, and a month has thousands.
+static constexpr int MostUnanswered = 3;
+
+static std::vector<int> DocCodes(const QString &condition, TParams params)
+{
+    std::vector<int> codes;
+    params.Set("EMPRESA", CurrentCompanyId());
+    ForEachRow(
+        "SELECT D.CODIGO_DOCUMENTO FROM DOC_CAB_CLI D"
+        " WHERE EXISTS(SELECT 1 FROM DOC_DUMP_CLI L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO) AND "
+            + condition,
+        params, [&codes](const TRow &row) { codes.push_back(row.At(0).toInt()); });
+    return codes;
+}
+
+static std::vector<int> MonthlyDocs(const TPeriod &period, const QString &condition)
+{
+    using namespace ClientType;
+    using namespace SeriesKind;
+    const QString kinds[] = {
+        SQLList({Invoice, DebitNote, CreditNote, SimplifiedInvoice}),
+        SQLList({Quote, ProForma, InternalOut, InternalIn, Order}),
+        SQLList({Receipt}) + " AND D.CODIGO_SUBTIPO IN " + SQLList({CashVAT, CashVATCopy, ManualCashVATCopy}),
+    };
+    std::vector<int> docs;
+    for (const QString &kind : kinds) {
+        const std::vector<int> codes =
+            DocCodes("D.ID_EMPRESA = :EMPRESA AND D.DATA_EMISSAO BETWEEN :DE AND :ATE AND D.CODIGO_TIPO IN " + kind
+                         + condition + " ORDER BY D.CODIGO_DOCUMENTO + 0",
+                     {{"DE", period.from}, {"ATE", period.to}});
+        docs.insert(docs.end(), codes.begin(), codes.end());
+    }
+    return docs;
+}
+
+std::vector<int> UnsentDocs(const TPeriod &period)
+{
+    using namespace SendState;
+    return MonthlyDocs(period, " AND (D.EST_ENV_DIR IS NULL OR D.EST_ENV_DIR NOT IN "
+                                   + SQLList({Registered, NeverAccepted, KnownAlready, RegisteredBefore}) + ')');
+}
+
+bool HasDocsToCommunicate(const TPeriod &period)
+{
+    return !MonthlyDocs(period, {}).empty();
+}
+
+std::vector<int> UnsentGuides()
+{
+    return DocCodes(PendingGuidesCondition(TGuideRoute::Direct) + " ORDER BY D.CODIGO_TIPO, D.NUMERO", {});
+}
+
+// Another workstation has cancelled the guide, typed its code or put it into a file since the run began.
+static bool IsSeenTo(const TClientDoc &doc)
+{
+    return IsTransportDoc(doc.type) && doc.WasSent() && doc.sendState.value_or(0) <= 0;
+}
+
+static TATResult Send(TATSender &sender, const TClientDoc &doc, bool logged)
+{
+    QByteArray request;
+    try {
+        request = ATRequestOf(doc.code);
+    } catch (const std::exception &error) {
+        return FailedCall(QString::fromUtf8(error.what()), TATResult::Outlook::Open);
+    }
+    return sender.comunicar_doc_at(request, logged ? CallLogPath(ATKindOf(doc.type), doc.code) : QString());
+}
+
+TSendingOutcome EnviarDocumentosAT(TATSender &sender, const std::vector<int> &docs, const QDate &month,
+                                   const TSendingProgress &progress)
+{
+    const int total = int(docs.size());
+    const bool logged = LogsATCalls();
+    TSendingRecord record(sender.Log(), month);
+    QString interruption;
+    int done = 0;
+    for (int unanswered = 0; done < total && interruption.isEmpty() && progress(done, total); ++done) {
+        const auto doc = LoadClientDocHeader(docs[size_t(done)]);
+        if (!doc || IsSeenTo(*doc))
+            continue;
+        const TATResult result = Send(sender, *doc, logged);
+        unanswered = result.outlook == TATResult::Outlook::Unanswered ? unanswered + 1 : 0;
+        if (!record.RegistarResultadoEnvio(*doc, result))
+            interruption = "Um documento está a ser usado noutro posto. A resposta da AT ficou no log.";
+        // More tries with a wrong password would have the sub-user suspended.
+        else if (result.outlook == TATResult::Outlook::LoginRefused)
+            interruption =
+                "A AT não aceitou o utilizador ou a senha do \"Envio direto\". Verificar em "
+                "\"Diversos\\Configurar empresa\", no painel \"InterNet\".";
+        else if (unanswered == MostUnanswered)
+            interruption = "O serviço da AT não está a responder. Tentar mais tarde.";
+    }
+    record.Close();
+    return {record.Processed(), record.Registered(), total - done, record.HasErrors(), interruption};
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "frame/values/period.h"
+
+#include <functional>
+#include <vector>
+
+class TATSender;
+
+// Sending documents one by one, without a window. Each answer is committed, together with the run's row of LOG_ENV,
+// before the next document leaves. Whoever runs one holds its lock (BloquearComunicacao). All raise EDatabaseError.
+
+inline constexpr char DocumentSendingLock[] = "ComunicarDocumentosAT";
+
+// Invoices, working documents and receipts of the cash VAT regime, in this order, on which the tax authority has not
+// said its last word.
+std::vector<int> UnsentDocs(const TPeriod &period);
+// Sent or not.
+bool HasDocsToCommunicate(const TPeriod &period);
+std::vector<int> UnsentGuides();
+
+struct TSendingOutcome
+{
+    int processed = 0;
+    int registered = 0;
+    int left = 0;  // whose turn did not come
+    bool hasErrors = false;
+    QString interruption = {};  // why the run ended early, unless the user wanted it
+};
+// Told before each document how many are done; answering false ends the run.
+using TSendingProgress = std::function<bool(int done, int total)>;
+
+// The log is filed under the month of that day.
+TSendingOutcome EnviarDocumentosAT(TATSender &sender, const std::vector<int> &docs, const QDate &month,
+                                   const TSendingProgress &progress);

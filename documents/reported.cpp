@@ -1,0 +1,60 @@
+#include "documents/reported.h"
+
+#include "documents/print/printtexts.h"
+#include "platform/text/moment.h"
+
+#include <QRegularExpression>
+
+QDateTime EntryMoment(const TClientDoc &doc)
+{
+    return doc.issue.registered.isValid() ? doc.issue.registered : MomentOf(doc.issueDate);
+}
+
+QDateTime MovementStart(const TClientDoc &doc)
+{
+    return doc.transportStart.isValid() ? doc.transportStart : EntryMoment(doc);
+}
+
+QDate TaxPointDate(const TClientDoc &doc)
+{
+    return doc.transportStart.isValid() ? doc.transportStart.date() : doc.issueDate;
+}
+
+long double GrossTotal(const TClientDoc &doc)
+{
+    return doc.totals.total.first + doc.ExemptDiscounts().first + doc.totals.withholding.first;
+}
+
+QString VehicleOf(const TClientDoc &doc)
+{
+    // Older data hold the empty mask of the field.
+    return doc.vehicle == "________" ? QString() : doc.vehicle;
+}
+
+QString SaftPostalCode(const QString &text)
+{
+    static const QRegularExpression noDigit("^[^1-9]+|[^0-9]");
+    return QString(text).remove(noDigit).leftJustified(7, '0', true).insert(4, '-');
+}
+
+int OriginCode(const TDocLine &line, bool ofWorkingDoc)
+{
+    // Work sheets are not reported, and their codes would be taken for those of other documents.
+    if (line.source.IsWorkSheet())
+        return 0;
+    return ofWorkingDoc ? line.source.doc : line.source.associated;
+}
+
+std::optional<TOrigin> OriginOf(int code, bool asReproduced)
+{
+    if (code <= 0)
+        return {};
+    const auto row =
+        ReadRow("SELECT CODIGO_TIPO, NUMERO, DATA_EMISSAO, HASHCONTROL FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC",
+                {{"DOC", code}});
+    if (!row)
+        return {};
+    const QString reproduced = asReproduced ? row->Text("HASHCONTROL").trimmed().section('-', 1).left(40) : QString();
+    const TClientDoc id{.type = TClientType(row->Int("CODIGO_TIPO")), .issue = {.number = row->Large("NUMERO")}};
+    return TOrigin{reproduced.isEmpty() ? DocIdText(id) : reproduced, row->Date("DATA_EMISSAO")};
+}

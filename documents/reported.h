@@ -1,0 +1,24 @@
+#pragma once
+
+#include "documents/clientdoc.h"
+
+// What the tax authority is told of a document, alike in files and through its web services.
+
+QDateTime EntryMoment(const TClientDoc &doc);
+QDateTime MovementStart(const TClientDoc &doc);
+QDate TaxPointDate(const TClientDoc &doc);
+// With withholding and the discounts that are exempt from VAT.
+long double GrossTotal(const TClientDoc &doc);
+QString VehicleOf(const TClientDoc &doc);
+// The Portuguese form, "4400-123", of whatever digits the text has.
+QString SaftPostalCode(const QString &text);
+
+struct TOrigin
+{
+    QString reference;
+    QDate date;
+};
+// The document from which a line was taken; 0 for none.
+int OriginCode(const TDocLine &line, bool ofWorkingDoc);
+// A document that reproduces another is known by that one's number, where asReproduced.
+std::optional<TOrigin> OriginOf(int code, bool asReproduced);

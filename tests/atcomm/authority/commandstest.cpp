@@ -1,0 +1,131 @@
+#include "atcomm/authority/atcommands.h"
+#include "frame/forms/progress.h"
+#include "platform/system/settings.h"
+#include "printing/defaults/defaulttemplates.h"
+#include "sales/print/saleprint.h"
+#include "tests/atcomm/authority/authoritytest.h"
+#include "tests/printing/printed.h"
+#include "tests/support/tls.h"
+
+class ATCommandTest : public AuthorityTest
+{
+protected:
+    void SendMarch(const std::vector<std::pair<QString, QString>> &windows)
+    {
+        SetDay({2026, 4, 3});
+        answers.Expect("01-03-2026 .. 31-03-2026", "Ok");
+        for (const auto &[text, button] : windows)
+            answers.Expect(text, button);
+        ComunicarDocumentosAT(nullptr);
+    }
+    static void Replace(const QString &keyFile, const QString &by)
+    {
+        QFile::remove(KeyFolder() + '/' + keyFile);
+        EXPECT_TRUE(QFile::copy(by, KeyFolder() + '/' + keyFile));
+    }
+};
+
+TEST_F(ATCommandTest, SendsAMonthUntilNothingIsLeft)
+{
+    SendMarch({{"inexistência de faturação", {}}});
+    SetDay({2026, 3, 31});
+    const std::vector<int> docs = Invoices(2);
+    SetDay({2026, 4, 1});
+    Invoices(1);
+    std::optional<TSendLog> shown;
+    Links().showSendLog = [&shown](TSendLog log, QWidget *) { shown = log; };
+
+    at.Set("next", {"refuse"});
+    SendMarch({{"Visualizar o \"Log de envios diretos de documentos para a AT\"?", "Sim"}});
+    EXPECT_EQ(shown, TSendLog::Documents);
+    SendMarch({{"Documentos registados: 1", {}}});
+    SendMarch({{"Nenhum documento a enviar, no período indicado", {}}});
+    EXPECT_FALSE(answers.Heard().last().contains("inexistência"));
+    EXPECT_EQ(States(docs), "0 0");
+    EXPECT_EQ(ReadValue("SELECT COUNT(*) FROM LOG_ENV").toInt(), 2);
+}
+
+TEST_F(ATCommandTest, CancellingWaitsForTheAnswerThatIsOnItsWay)
+{
+    const std::vector<int> docs = Invoices(2);
+    at.Set("next", {"slow 2"});
+    QTimer watch;
+    QObject::connect(&watch, &QTimer::timeout, [&] {
+        auto *window = qobject_cast<TGrlEstProc *>(QApplication::activeModalWidget());
+        if (window && window->btFech->isVisible() && window->lbOp1->text().contains("1 de 2")) {
+            watch.stop();
+            window->btFech->click();
+        }
+    });
+    watch.start(1);
+    SendMarch({{"Confirma cancelar operação?", "Sim"}, {"Documentos por enviar: 1", {}}});
+    EXPECT_EQ(States(docs), "0 -");
+}
+
+TEST_F(ATCommandTest, TouchesNoDocumentWhenItCannotBegin)
+{
+    const std::vector<int> docs = Invoices(1);
+    at.Set("clock", {"-600"});
+    ASSERT_TRUE(SetWorkstationSetting("AT/Relogio1", "127.0.0.1:9"));
+    SendMarch({{"adiantado 10 minutos", "Não"}});
+    {
+        TTestCertificate other;
+        other.Trust();
+        SendMarch({{"O certificado do servidor não é de confiança", {}}});
+    }
+    at.Stop();
+    SendMarch({{"Erro de ligação à internet.", {}}});
+    Replace("at-cliente.pem", at.File("client.key"));
+    SendMarch({{"O certificado da AT não é válido", {}}});
+    QFile::remove(KeyFolder() + "/at-publica.pem");
+    SendMarch({{"Este posto não tem o certificado", {}}});
+    SetCompany({{"ENVDIR_SUBUTIL", 0}});
+    SendMarch({{"\"Utilizador\" do \"Envio direto\"", {}}});
+    {
+        const auto theirs = BloquearComunicacao(DocumentSendingLock);
+        SendMarch({{"executada em outro posto", {}}});
+    }
+    EXPECT_EQ(GetAppProp(DocumentSendingLock, AppPropOwner::Everybody).prop1, "03-04-2026 10:00:00");
+    EXPECT_EQ(States(docs), "-");
+    EXPECT_FALSE(RowExists("SELECT 1 FROM LOG_ENV"));
+
+    ExecSQL("DELETE FROM DOC_DUMP_CLI");
+    answers.Expect("Este documento não será comunicado", "Não");
+    ComunicarDocumentosAT(nullptr);
+    SetCompany({{"CONTRIBUINTE", "500000001"}});
+    answers.Expect("O NIF da empresa emitente não está válido");
+    ComunicarDocumentosTransporteAT(nullptr);
+}
+
+TEST_F(ATCommandTest, AnExpiredCertificateIsNamed)
+{
+    QProcess::execute("openssl", {"x509", "-in", at.File("authority.pem"), "-signkey", at.File("authority.key"),
+                                  "-days", "-1", "-out", at.File("expired.pem")});
+    Replace("at-publica.pem", at.File("expired.pem"));
+    SendMarch({{"Aplicação desatualizada.", {}}});
+}
+
+TEST_F(ATCommandTest, AGuideGetsItsCodeAndPrintsWithIt)
+{
+    const int guide = Guide();
+    answers.Expect("igual ou superior a 01-07-2013", "Não");
+    ComunicarDocumentosTransporteAT(nullptr);
+    EXPECT_EQ(States({guide}), "-");
+
+    answers.Expect("Confirma envio direto", "Sim");
+    answers.Expect("Documentos registados: 1");
+    ComunicarDocumentosTransporteAT(nullptr);
+    InstallDefaultTemplates();
+    EXPECT_TRUE(OutputOf("pdftotext", {ExportDocPDF(guide, ask).fileName, "-"}).contains("1000000001"));
+
+    answers.Expect("Confirma envio direto", "Sim");
+    answers.Expect("Nenhum documento a enviar");
+    answers.Expect("Documentos processados: 0");
+    ComunicarDocumentosTransporteAT(nullptr);
+}
+
+TEST_F(ATCommandTest, SeriesAreRegisteredWithTheSameAccess)
+{
+    TOnlineRegistrar registrar;
+    EXPECT_EQ(RegisterSeries(registrar, spareSeries, ClientType::Invoice, 2026), "");
+}

@@ -1,0 +1,197 @@
+#include "atcomm/authority/calllog.h"
+#include "atcomm/authority/unsentguides.h"
+#include "certification/seal.h"
+#include "platform/system/settings.h"
+#include "tests/atcomm/authority/authoritytest.h"
+#include "tests/support/eventually.h"
+
+using testing::HasSubstr;
+using testing::Not;
+
+class ATSendingTest : public AuthorityTest
+{
+protected:
+    // Does it while the program waits for the next answer.
+    static TSendingProgress Meanwhile(const std::function<void()> &deed)
+    {
+        return [deed](int done, int) {
+            if (done == 0)
+                QTimer::singleShot(0, deed);
+            return true;
+        };
+    }
+};
+
+TEST_F(ATSendingTest, OnlyAnAnswerCountsAndTheNextRunSendsTheRest)
+{
+    const std::vector<int> docs = Invoices(10);
+    at.Set("next", {"drop", "ok", "rubbish", "refuse -1", "hollow", "refuse -2", "cut", "duplicate", "refuse -99",
+                    "refuse -10"});
+    EXPECT_EQ(Counts(Send(TSendLog::Documents)), (std::array{10, 1, 0}));
+    EXPECT_EQ(States(docs), "1007 0 1007 -1 1007 -2 1007 -3 1007 -10");
+    const TRow first = LastLog();
+    EXPECT_EQ(std::tuple(first.Text("LEV_YEAR_MON"), first.Int("LEV_DOCS_PROC"), first.Int("LEV_DOCS_REGIST")),
+              std::tuple("2026-03", 10, 1));
+    EXPECT_EQ(first.Text("LEV_LOG_ERR").split("\r\n").size(), 9);
+    EXPECT_THAT(Errors(), HasSubstr("FT 2601/000001 [1007] Erro de acesso à dll de envio. Tentar novamente."));
+    EXPECT_THAT(Errors(), HasSubstr("\r\nFT 2601/000004 [-1] Parâmetro de entrada inválido.\r\n"));
+
+    // The one whose answer was cut had been registered.
+    EXPECT_EQ(Counts(Send(TSendLog::Documents)), (std::array{6, 5, 0}));
+    EXPECT_EQ(States(docs), "0 0 0 0 0 -2 -3 -3 0 -10");
+    EXPECT_EQ(Stored(docs[0]).sendLog, LastLog().Int("LEV_ID"));
+    EXPECT_EQ(Stored(docs[1]).sendLog, first.Int("LEV_ID"));
+    EXPECT_TRUE(UnsentDocs(March).empty());
+}
+
+TEST_F(ATSendingTest, StopsWhenMoreCallsCanOnlyFail)
+{
+    const std::vector<int> docs = Invoices(5);
+    UpdateRow("EMPRESA", {{"ID_EMPRESA", 1}}, {{"ENVDIR_SENHA", EncipherATPassword("errada")}});
+    EXPECT_THAT(Send(TSendLog::Documents).interruption.toStdString(), HasSubstr("senha"));
+    EXPECT_EQ(States(docs), "99 - - - -");
+
+    ASSERT_TRUE(SetWorkstationSetting("AT/Espera", "1"));
+    at.Set("always", {"silence"});
+    const TSendingOutcome outcome = Send(TSendLog::Documents);
+    EXPECT_EQ(Counts(outcome), (std::array{3, 0, 2}));
+    EXPECT_THAT(outcome.interruption.toStdString(), HasSubstr("não está a responder"));
+    EXPECT_EQ(States(docs), "1007 1007 1007 - -");
+}
+
+TEST_F(ATSendingTest, ManyRefusalsAllReachTheLog)
+{
+    const int invoice = Invoices(1)[0];
+    at.Set("always", {"refuse"});
+    TATSender sender(TSendLog::Documents, ObterCredenciaisAT());
+    EnviarDocumentosAT(sender, std::vector(110, invoice), March.from, [](int, int) { return true; });
+    EXPECT_EQ(LastLog().Text("LEV_LOG_ERR").count("[-1]"), 110);
+}
+
+TEST(ATSendingWorkstation, DISABLED_SendsMarch)
+{
+    TDatabase::Main().Connect({.database = qEnvironmentVariable("SENDING_DATABASE")});
+    SetCurrentUser(1);
+    SetCurrentCompanyId(1);
+    LoadCompany(1);
+    ASSERT_EQ(EnsureInstallationKeys(), "");
+    const auto lock = BloquearComunicacao(DocumentSendingLock);
+    const TPeriod march = MonthPeriod(2026, 3);
+    TATSender sender(TSendLog::Documents, ObterCredenciaisAT());
+    EnviarDocumentosAT(sender, UnsentDocs(march), march.from, [](int, int) { return true; });
+}
+
+TEST_F(ATSendingTest, AKilledRunKeepsEveryAnswerThatCame)
+{
+    const std::vector<int> docs = Invoices(4);
+    at.Set("next", {"ok", "refuse", "silence"});
+    ASSERT_TRUE(SetWorkstationSetting("AT/Espera", "600"));
+    TDatabase::Main().Disconnect();
+    // The engine of this process may still hold the file itself.
+    const QString copy = dataFolder.filePath("copy.fdb");
+    ASSERT_TRUE(QFile::copy(database.Path(), copy));
+    qputenv("SENDING_DATABASE", QFile::encodeName(copy));
+    QProcess workstation;
+    workstation.start(QCoreApplication::applicationFilePath(),
+                      {"--gtest_also_run_disabled_tests", "--gtest_filter=*DISABLED_SendsMarch"});
+    ASSERT_EVENTUALLY(at.Journal(TATStandIn::Number).size() == 3);
+    workstation.kill();
+    workstation.waitForFinished();
+    TDatabase::Main().Connect({.database = copy});
+
+    EXPECT_EQ(States(docs), "0 -1 - -");
+    EXPECT_EQ(std::pair(LastLog().Int("LEV_DOCS_PROC"), LastLog().Int("LEV_DOCS_REGIST")), std::pair(2, 1));
+    EXPECT_THAT(Errors(), HasSubstr("000002 [-1]"));
+    EXPECT_TRUE(BloquearComunicacao(DocumentSendingLock));
+    Send(TSendLog::Documents);
+    EXPECT_EQ(States(docs), "0 0 -3 0");
+}
+
+TEST_F(ATSendingTest, AGuideKeepsItsCodeUntilItsCancellationIsKnown)
+{
+    const int guide = Guide();
+    const int neverSent = Guide();
+    CancelDoc(neverSent);
+    at.Set("next", {"hollow", "refuse 50", "ok", "rubbish"});
+    for (const char *state : {"1007", "50", "0"}) {
+        Send(TSendLog::Transports);
+        EXPECT_EQ(States({guide}), state);
+        EXPECT_EQ(Stored(guide).state, DocState::Closed);
+    }
+    EXPECT_EQ(LastLog().Int("LEV_TYPE_ID"), int(TSendLog::Transports));
+
+    CancelDoc(guide);
+    for (const char *state : {"1007", "0"}) {
+        Send(TSendLog::Transports);
+        EXPECT_EQ(States({guide}), state);
+        EXPECT_EQ(Stored(guide).transportCode, "1000000001");
+    }
+    EXPECT_EQ(Journal(TATStandIn::Status), "N|N|N|A|A");
+    EXPECT_EQ(Stored(guide).state, DocState::Cancelled);
+    EXPECT_EQ(CheckDocSeal(guide), SealState::Intact);
+    EXPECT_TRUE(UnsentGuides().empty());
+}
+
+TEST_F(ATSendingTest, TheLastWordOnAGuideSaysWhatToDo)
+{
+    const std::vector<int> guides{Guide(), Guide(), Guide(), Guide()};
+    Change(guides[3], {{"CLIENTE_NOME", "Outro"}});
+    at.Set("next", {"refuse", "duplicate", "cut"});
+    EXPECT_TRUE(Send(TSendLog::Transports).hasErrors);
+    EXPECT_EQ(States(guides), "-1 -3 1007 0");
+    EXPECT_THAT(Errors(),
+                HasSubstr("GT 2601/000001 [-1] Parâmetro de entrada inválido. Não volta a ser enviado: anular"));
+    EXPECT_THAT(Errors(), HasSubstr("consultar o código"));
+    EXPECT_THAT(Errors(), HasSubstr("000004 [0] O código ficou guardado, mas o conteúdo do documento está diferente"));
+    EXPECT_EQ(CheckDocSeal(guides[3]), SealState::Broken);
+
+    EXPECT_EQ(UnsentGuides(), std::vector{guides[2]});
+    Send(TSendLog::Transports);
+    EXPECT_EQ(Stored(guides[2]).transportCode, "1000000001");
+}
+
+TEST_F(ATSendingTest, ACancellationDuringTheCallIsNotLost)
+{
+    const std::vector<int> guides{Guide(), Guide()};
+    Send(TSendLog::Transports, Meanwhile([&] { std::ranges::for_each(guides, CancelDoc); }));
+    EXPECT_THAT(Errors(), HasSubstr("Falta comunicar a anulação"));
+    EXPECT_EQ(Counts(Send(TSendLog::Transports)), (std::array{1, 1, 0}));
+    EXPECT_EQ(Journal(TATStandIn::Status), "N|A");
+
+    const int invoice = Invoices(1)[0];
+    EXPECT_TRUE(Send(TSendLog::Documents, Meanwhile([=] { CancelDoc(invoice); })).hasErrors);
+    EXPECT_THAT(Errors(), HasSubstr("anulado depois de enviado"));
+}
+
+TEST_F(ATSendingTest, OldGuidesAndThoseInAFileAreNotSent)
+{
+    const std::vector<int> guides{Guide(), Guide(), Guide()};
+    Change(guides[1], {{"LOG_ENV_DIR", InsertRow("LOG_ENV", {{"ID_EMPRESA", 1}}, "LEV_ID")}});
+    Change(guides[2], {{"DATAHORA", QDateTime({2026, 3, 2}, {11, 0, 1})}});
+    EncerrarTransportesAntigos(TGuideRoute::Direct, QDateTime({2026, 6, 2}, {11, 0}));
+    EXPECT_EQ(States(guides), "0 - -");
+    EXPECT_EQ(UnsentGuides(), std::vector{guides[2]});
+}
+
+TEST_F(ATSendingTest, TheFilesForSupportHoldNoLogin)
+{
+    const std::vector<int> docs = Invoices(3);
+    const QDir logs(DataFolder() + "/Logs");
+    MakeCallLogFolder();
+    Send(TSendLog::Documents, [](int done, int) { return done == 0; });
+    EXPECT_TRUE(logs.isEmpty());
+
+    ASSERT_TRUE(SetAppProp("LogComunicacoesAT_1", {.prop1 = "1"}, AppPropOwner::Everybody));
+    at.Set("next", {"ok", "login"});
+    Send(TSendLog::Documents);
+    EXPECT_EQ(logs.entryList({"invoice_" + QString::number(docs[1]) + "_????????_????_*.xml"}).size(), 2);
+    EXPECT_EQ(logs.entryList(QDir::Files).size(), 4);
+    std::string written = Errors();
+    for (const QFileInfo &info : logs.entryInfoList(QDir::Files)) {
+        QFile file(info.filePath());
+        ASSERT_TRUE(file.open(QFile::ReadOnly));
+        written += file.readAll().toStdString();
+    }
+    for (const char *secret : {"sesamo", "Password", "Nonce", "/0007"})
+        EXPECT_THAT(written, Not(HasSubstr(secret)));
+}
