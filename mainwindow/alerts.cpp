@@ -4,6 +4,8 @@
 #include "frame/company/alertsettings.h"
 #include "frame/company/company.h"
 #include "frame/data/rows.h"
+#include "reports/documents/articlelistings.h"
+#include "reports/listing/doccolumns.h"
 
 #include <QDate>
 
@@ -28,7 +30,7 @@ static QString CountAndOwed(TCodes negativeTypes)
 // ones of all years too.
 static QString ClientDocs(const QString &types, TCodes states, const QString &condition)
 {
-    return CountAndOwed({ClientType::CreditNote, ClientType::ReturnNote, ClientType::InternalIn}) +
+    return CountAndOwed({ClientType::CreditNote, ClientType::ReturnNote, ClientType::InternalIn, ClientType::CreditEntry}) +
            " FROM TIPOS_DOCUMENTO T JOIN DOC_CAB_CLI D ON D.ID_EMPRESA = T.ID_EMPRESA AND D.CODIGO_TIPO = T.CODIGO_TIPO"
            " AND D.CODIGO_ESTADO IN "
            + SQLList(states) + " WHERE T.ID_EMPRESA = :EMPRESA AND " + types + " AND " + condition
@@ -49,23 +51,24 @@ std::span<const TAlert> Alerts()
     static constexpr TCodes owedByUs{SupplierType::Invoice, SupplierType::DebitNote, SupplierType::CreditNote};
     static constexpr TCodes dueByUs{SupplierType::Invoice, SupplierType::CashPurchase, SupplierType::DebitNote,
                                     SupplierType::CreditNote};
+    const QString sales = QString("T.CONT = 'S' AND ") + QString(ListedClientTypes).replace("CODIGO_", "T.CODIGO_");
     const QString cancelled = QString::number(DocState::Cancelled);
     const QString articles = "SELECT COUNT(*) FROM ARTIGOS A WHERE A.ID_EMPRESA = :EMPRESA AND A.ACTIVO = 'S' AND ";
     static const TAlert alerts[] = {
-        {10, TAlert::Clients, "Documentos vencidos hoje", "DocumentosVencidos1", 0,
-         ClientDocs("T.CONT = 'S'", Unsettled, "D.DATA_VENCIMENTO = :HOJE")},
-        {11, TAlert::Clients, "Documentos vencidos até hoje", "DocumentosVencidos1", 0,
-         ClientDocs("T.CONT = 'S'", Unsettled, "D.DATA_VENCIMENTO <= :HOJE")},
-        {12, TAlert::Clients, "Documentos pendentes hoje", "DocumentosPendentes1", 0,
+        {10, TAlert::Clients, "Documentos vencidos hoje", "DocumentosVencidos1", "DocumentosVencidos1_Sit", 0,
+         ClientDocs(sales, Unsettled, "D.DATA_VENCIMENTO = :HOJE")},
+        {11, TAlert::Clients, "Documentos vencidos até hoje", "DocumentosVencidos1", "DocumentosVencidos3_Sit", 0,
+         ClientDocs(sales, Unsettled, "D.DATA_VENCIMENTO <= :HOJE")},
+        {12, TAlert::Clients, "Documentos pendentes hoje", "DocumentosPendentes1", "DocumentosPendentes1_Sit", 0,
          ClientDocs(OfTypes(owedToUs), Unsettled, "D.DATA_EMISSAO <= :HOJE")},
-        {8, TAlert::Clients, "Guias por faturar há %1 dias ou mais", "Documentos1", 7,
+        {8, TAlert::Clients, "Guias por faturar há %1 dias ou mais", "Documentos1", "Documentos1_G", 7,
          ClientDocs(OfTypes({TransportGuide, DeliveryGuide, ReturnNote, ConsignmentGuide}), Open,
                     "D.DATA_EMISSAO <= :ANTES")},
-        {7, TAlert::Clients, "Encomendas pendentes há %1 dias", "Encomendas1", 7,
+        {7, TAlert::Clients, "Encomendas pendentes há %1 dias", "Encomendas1", "Encomendas1_Sit", 7,
          ClientDocs(OfTypes({Order}), Open, "D.DATA_EMISSAO <= :ANTES")},
-        {6, TAlert::Clients, "Consignações a %1 dias", "Consignaes2", 7,
+        {6, TAlert::Clients, "Consignações a %1 dias", "Consignaes2", "Consignaes2_Sit", 7,
          ClientDocs(OfTypes({ConsignmentGuide}), Open, "D.DATA_VENCIMENTO <= :DEPOIS")},
-        {9, TAlert::Clients, "Faturas de RIC por retificar", "FaturasdeRICaRetificar1", 0,
+        {9, TAlert::Clients, "Faturas de RIC por retificar", "FaturasdeRICaRetificar1", "FaturasdeRICaRetificar1", 0,
          ClientDocs(OfTypes(owedToUs), Unsettled,
                     "D.CODIGO_SUBTIPO IN "
                         + SQLList({SeriesKind::CashVAT, SeriesKind::CashVATCopy, SeriesKind::ManualCashVATCopy})
@@ -75,28 +78,26 @@ std::span<const TAlert> Alerts()
                         + QString::number(CashVATRectification) + " AND R.CODIGO_ESTADO <> " + cancelled
                         + " WHERE L.DOC_ASS = D.CODIGO_DOCUMENTO)")},
 
-        {14, TAlert::Suppliers, "Documentos vencidos hoje", "DocumentosVencidos2", 0,
+        {14, TAlert::Suppliers, "Documentos vencidos hoje", "DocumentosVencidos2", "DocumentosVencidos2_Sit", 0,
          SupplierDocs(dueByUs, Unsettled, "D.DATA_VENCIMENTO = :HOJE")},
-        {15, TAlert::Suppliers, "Documentos vencidos até hoje", "DocumentosVencidos2", 0,
+        {15, TAlert::Suppliers, "Documentos vencidos até hoje", "DocumentosVencidos2", "DocumentosVencidos4_Sit", 0,
          SupplierDocs(dueByUs, Unsettled, "D.DATA_VENCIMENTO <= :HOJE")},
-        {16, TAlert::Suppliers, "Documentos pendentes hoje", "DocumentosPendentes2", 0,
+        {16, TAlert::Suppliers, "Documentos pendentes hoje", "DocumentosPendentes2", "DocumentosPendentes2_Sit", 0,
          SupplierDocs(owedByUs, Unsettled, "D.DATA_EMISSAO <= :HOJE")},
-        {13, TAlert::Suppliers, "Consignações a %1 dias", "Consignaes1", 7,
+        {13, TAlert::Suppliers, "Consignações a %1 dias", "Consignaes1", "Consignaes1_Sit", 7,
          SupplierDocs({SupplierType::ConsignmentGuide}, Open, "D.DATA_VENCIMENTO <= :DEPOIS")},
 
-        {2, TAlert::Articles, "Stock negativo", "Anlisedestocknegativo1", 0,
+        {2, TAlert::Articles, "Stock negativo", "Anlisedestocknegativo1", "Anlisedestocknegativo1", 0,
          articles + "A.MOVIMENTA_STOCK = 'S' AND A.STOCK_EXISTENTE < 0"},
-        {1, TAlert::Articles, "Stock abaixo do mínimo", "Anlisedestock1", 0,
+        {1, TAlert::Articles, "Stock abaixo do mínimo", "Anlisedestock1", "Anlisedestock1", 0,
          articles + "A.MOVIMENTA_STOCK = 'S' AND A.STOCK_EXISTENTE < A.STOCK_MINIMO"},
-        {3, TAlert::Articles, "Validade dos lotes a %1 dias", "ControlodeLotes1", 30,
+        {3, TAlert::Articles, "Validade dos lotes a %1 dias", "ControlodeLotes1", "ControlodeLotes1", 30,
          "SELECT COUNT(*) FROM ARTIGOS A JOIN LOTES_DUMP L ON L.ID_ARTIGO = A.ID_ARTIGO AND L.ACTIVO = 'S'"
          " WHERE A.ID_EMPRESA = :EMPRESA AND A.ACTIVO = 'S' AND L.LOTE_VAL8 = :DEPOIS"},
-        {5, TAlert::Articles, "Por distribuir em lotes", "PordistribuiremLotes1", 0,
-         articles
-             + "A.LOTE = 'S' AND A.STOCK_EXISTENTE <> COALESCE((SELECT SUM(L.LOTE_QTD) FROM LOTES_DUMP L"
-               " WHERE L.ID_ARTIGO = A.ID_ARTIGO AND L.ACTIVO = 'S'), 0)"},
+        {5, TAlert::Articles, "Por distribuir em lotes", "PordistribuiremLotes1", "PordistribuiremLotes1", 0,
+         articles + "A.LOTE = 'S' AND " + UndistributedQuantity() + " > 0"},
         // What did move is the shorter list.
-        {4, TAlert::Articles, "Não movimentados há %1 dias", "Artigosnomovimentados1", 90,
+        {4, TAlert::Articles, "Não movimentados há %1 dias", "Artigosnomovimentados1", "Artigosnomovimentados1", 90,
          "SELECT (" + articles
              + "A.MOVIMENTA_STOCK = 'S') - COUNT(DISTINCT A.ID_ARTIGO) FROM TIPOS_DOCUMENTO T"
                " JOIN DOC_CAB_CLI D ON D.ID_EMPRESA = T.ID_EMPRESA AND D.CODIGO_TIPO = T.CODIGO_TIPO AND D.DATA_EMISSAO >= :ANTES"

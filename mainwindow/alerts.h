@@ -12,7 +12,8 @@ struct TAlert
     int number;  // of its settings: "AL_n" switches it, "DIAS_n" is its number of days
     Subject subject;
     QString text;      // %1 is the number of days
-    QString menuItem;  // opens what was counted
+    QString menuItem;  // whose right it takes to see what was counted
+    QString report;    // shows it
     int days;          // unless the company has set others; 0 = the alert has none
     QString sql;       // COUNT and, of documents, SUM of the debt. :EMPRESA, :HOJE, :ANTES and :DEPOIS (today minus and
                        // plus the days) stand ready

@@ -30,6 +30,7 @@
 #include "masterdata/tables/vatrates.h"
 #include "platform/forms/component.h"
 #include "platform/system/settings.h"
+#include "reports/reports.h"
 #include "taxfiles/import/importsaf_tptdlg.h"
 
 #include <QCloseEvent>
@@ -90,6 +91,8 @@ TMainForm::TMainForm()
 
     connect(m_bar, &TDocBar::KindSelected, this, &TMainForm::ShowKind);
     connect(m_overview, &TOverviewPage::MenuItemWanted, this, &TMainForm::ClickMenuItem);
+    // Queued, because the line that was clicked is made anew afterwards.
+    connect(m_overview, &TOverviewPage::AlertWanted, this, &TMainForm::OpenAlert, Qt::QueuedConnection);
 }
 
 void TMainForm::BuildWindow()
@@ -182,17 +185,29 @@ void TMainForm::ShowStatusOverview()
     m_bar->Select(nullptr);
 }
 
+// Tells the user of an item that is withheld.
+static bool MayUse(const QAction *item)
+{
+    if (item && !item->isEnabled())
+        ShowGrlMessage("Utilizador sem acesso á opção de menu.");
+    return item && item->isEnabled();
+}
+
 bool TMainForm::ClickMenuItem(const QString &name)
 {
     QAction *item = FindMenuItem(menuBar(), name);
-    if (!item)
+    if (!MayUse(item))
         return false;
-    if (!item->isEnabled()) {
-        ShowGrlMessage("Utilizador sem acesso á opção de menu.");
-        return false;
-    }
     item->trigger();
     return true;
+}
+
+void TMainForm::OpenAlert(const TAlert *alert)
+{
+    if (!MayUse(FindMenuItem(menuBar(), alert->menuItem)))
+        return;
+    ShowReport({.key = alert->report, .alertDays = alert->Days(), .owner = this});
+    RefreshDocs();
 }
 
 TMainWindow::TSelection TMainForm::Selection() const

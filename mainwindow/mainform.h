@@ -8,6 +8,7 @@ class QStackedWidget;
 class TDocBar;
 class TDocPage;
 class TOverviewPage;
+struct TAlert;
 class TShortcutBar;
 struct TDocKind;
 
@@ -38,6 +39,7 @@ public:
     // The current company's values, and all that shows them.
     void Carrega_InfoBase();
     void ShowStatusOverview();
+    void OpenAlert(const TAlert *alert);
     void ShowCompanySettings();
     void ImportSaft();
     void ShowVatTable();

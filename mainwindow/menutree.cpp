@@ -353,6 +353,8 @@ static const char *const OpensProperty = "opens";
 static void OpenReport(TMainForm &form, const QString &item)
 {
     ShowReport({.key = item, .owner = &form});
+    // Some have buttons that issue or cancel documents.
+    form.RefreshDocs();
 }
 
 static void SetUp(QAction *item, const TMenuEntry &entry, TMainForm &form)

@@ -210,7 +210,7 @@ void TOverviewPage::AddAlert(const TAlert &alert, const TAlertCount &count)
     QWidget *card = m_subjects[alert.subject];
     const QString amount = count.amount == 0 ? QString() : FormatMask(Company().mask1, count.amount);
     auto *line = new TCardLine(alert.menuItem, {}, alert.Caption(), amount, QLocale().toString(count.count), card);
-    connect(line, &QPushButton::clicked, this, [this, &alert] { Q_EMIT MenuItemWanted(alert.menuItem); });
+    connect(line, &QPushButton::clicked, this, [this, &alert] { Q_EMIT AlertWanted(&alert); });
     card->layout()->addWidget(line);
     card->show();
     ++m_shown;

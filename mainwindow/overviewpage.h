@@ -22,6 +22,7 @@ public:
 Q_SIGNALS:
     // The user wants to see what stands behind a line.
     void MenuItemWanted(const QString &menuItem);
+    void AlertWanted(const TAlert *alert);
 
 protected:
     bool event(QEvent *event) override;

@@ -18,7 +18,7 @@ static TListing CancelledOfClients(const TReportRequest &)
         .from =
             "DOC_CAB_CLI D WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_ESTADO = :ANULADO"
             " AND D.CODIGO_TIPO + 0 IN "
-            + TypesWhere(types),
+            + TypesWhere(types) + ByStatePlan("DOC_CAB_CLI"),
         .columns = {Plain("Tipo documento", "TDOC", DefaultTypeName(), 15).Picking(Choices::DefaultTypes(types)),
                     DocCol::Number("Núm.doc."), Registered("Dt.registo"), DocCol::Issued("Dt.emissão"), Client(30),
                     Amounts("Valor ", "TOTDOC#", "D.VALOR_TOTAL#"),

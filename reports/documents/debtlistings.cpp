@@ -27,7 +27,7 @@ static TListing OverdueOfClients(const TReportRequest &request)
         .title = "Documentos Vencidos de Clientes",
         .table = "DOC_CAB_CLI",
         .from = "DOC_CAB_CLI D WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_ESTADO IN " + Unsettled
-                + " AND D.CODIGO_TIPO IN " + SaleTypes(),
+                + " AND D.CODIGO_TIPO IN " + SaleTypes() + ByStatePlan("DOC_CAB_CLI"),
         .columns = {Plain("Tipo Documento", "TDOC", CompanyTypeName(), 15)
                         .Picking(Choices::CompanyTypes("CODIGO_TIPO IN " + SaleTypes())),
                     DocCol::Number("Núm.Doc."),
@@ -69,7 +69,7 @@ static TListing OverdueOfSuppliers(const TReportRequest &request)
         .title = "Documentos Vencidos de Fornecedores",
         .table = "DOC_CAB_FORN",
         .from = "DOC_CAB_FORN D WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_ESTADO IN " + Unsettled
-                + " AND D.CODIGO_TIPO IN " + PurchaseTypes(),
+                + " AND D.CODIGO_TIPO IN " + PurchaseTypes() + ByStatePlan("DOC_CAB_FORN"),
         .columns = {OwedType("DESCRICAO", DefaultTypeName()), DocCol::Number(), Reference(), DocCol::Issued(),
                     DueUpToToday(request), Supplier(), Amounts("Val.Doc.", "TOTDOC#", SignedPurchase("D.VALOR_TOTAL#")),
                     Amounts("Val.Div.", "TOTDIV#", SignedPurchase("D.VALOR_TOTAL# - D.VALOR_LIQUIDADO#")), TaxNumber(),
@@ -93,8 +93,8 @@ static const QString SettledThen = "(D.VALOR_LIQUIDADO1 - P.DEPOIS)";
 static QString PendingDocs(const QString &table, const QString &settledLater)
 {
     return "(SELECT DOC, SUM(VALOR) AS DEPOIS FROM (SELECT CODIGO_DOCUMENTO AS DOC, 0 AS VALOR FROM " + table
-           + " WHERE ID_EMPRESA = :EMPRESA AND CODIGO_ESTADO IN " + Unsettled + " AND CODIGO_TIPO IN " + OwedTypes()
-           + " UNION ALL " + settledLater + ") GROUP BY DOC) P LEFT JOIN " + table
+           + " D WHERE ID_EMPRESA = :EMPRESA AND CODIGO_ESTADO IN " + Unsettled + " AND CODIGO_TIPO IN " + OwedTypes()
+           + ByStatePlan(table) + " UNION ALL " + settledLater + ") GROUP BY DOC) P LEFT JOIN " + table
            + " D ON D.CODIGO_DOCUMENTO = P.DOC WHERE D.DATA_EMISSAO + 0 <= :ATE AND D.CODIGO_TIPO + 0 IN " + OwedTypes()
            + " AND D.CODIGO_ESTADO <> :ANULADO AND ROUND(D.VALOR_TOTAL1 - " + SettledThen + ", 2) <> 0";
 }

@@ -58,7 +58,8 @@ static TListing ClientDocuments(const TReportRequest &request)
             .subTitle = guides ? "Guias por faturar" : "",
             .table = "DOC_CAB_CLI",
             .from = "DOC_CAB_CLI D WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO IN " + types
-                    + (guides ? " AND D.CODIGO_ESTADO = :ABERTO" : " AND D.CODIGO_ESTADO <> :ANULADO"),
+                    + (guides ? " AND D.CODIGO_ESTADO = :ABERTO" + ByStatePlan("DOC_CAB_CLI")
+                              : " AND D.CODIGO_ESTADO <> :ANULADO"),
             .params = {{"ABERTO", DocState::Open}},
             .columns = {Plain("Tipo Docum.", "DESCRICAO", DefaultTypeName(), 20)
                             .Picking(Choices::DefaultTypes("CODIGO_TIPO IN " + types)),

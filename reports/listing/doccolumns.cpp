@@ -33,6 +33,11 @@ QString OwedTypes()
     return SQLList({ClientType::Invoice, ClientType::DebitNote, ClientType::CreditNote});
 }
 
+QString ByStatePlan(const QString &table)
+{
+    return " PLAN (D INDEX (" + table + "_OPEN))";
+}
+
 static QString Signed(const QString &amount, std::initializer_list<int> negativeTypes)
 {
     return "IIF(D.CODIGO_TIPO IN " + SQLList(negativeTypes) + ", -1, 1) * (" + amount + ")";

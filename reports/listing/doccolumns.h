@@ -18,6 +18,10 @@ QString PurchaseTypes();
 // What stays open until it is paid: the same codes for clients and suppliers.
 QString OwedTypes();
 
+// Ends a SELECT of D by company and state. The statistics of descending indexes mislead the engine: left to itself, it
+// reads the settled documents of all years too.
+QString ByStatePlan(const QString &table);
+
 // The amount, negative where goods or money go back.
 QString SignedSale(const QString &amount);
 QString SignedPurchase(const QString &amount);

@@ -3,6 +3,7 @@
 
 #include "frame/company/company.h"
 #include "frame/start/session.h"
+#include "mainwindow/alerts.h"
 #include "tests/reports/readreport.h"
 
 #include <QApplication>
@@ -16,12 +17,12 @@ struct TSlowest
     QString key = {};
 };
 
-static void Open(const QString &key, const TPeriod &period, bool explain, TSlowest &slowest)
+static void Open(const TReportRequest &request, bool explain, TSlowest &slowest)
 {
     QElapsedTimer clock;
     clock.start();
     const std::clock_t started = std::clock();
-    const TReadReport report(key, period);
+    const TReadReport report(request);
     report.window->grab();
     const double seconds = double(clock.elapsed()) / 1000;
     const double processor = double(std::clock() - started) / CLOCKS_PER_SEC;
@@ -29,7 +30,7 @@ static void Open(const QString &key, const TPeriod &period, bool explain, TSlowe
     if (explain)
         std::printf("\n%s\n", qPrintable(report.window->QueryEdicao->SQL()));
     if (seconds > slowest.seconds)
-        slowest = {seconds, key};
+        slowest = {seconds, request.key};
 }
 
 int main(int argc, char **argv)
@@ -56,11 +57,20 @@ int main(int argc, char **argv)
         if (!report.listing || !(chosen.isEmpty() || chosen.contains(key)))
             continue;
         std::printf("%-34s", qPrintable(key));
-        Open(key, MonthOf(last.date().addMonths(-1)), !chosen.isEmpty(), ofMonth);
-        Open(key, YearPeriod(last.date().year()), false, ofYear);
+        Open({.key = key, .period = MonthOf(last.date().addMonths(-1))}, !chosen.isEmpty(), ofMonth);
+        Open({.key = key, .period = YearPeriod(last.date().year())}, false, ofYear);
         std::puts("");
         std::fflush(stdout);
     }
+    TSlowest ofAlerts;
+    for (const TAlert &alert : chosen.isEmpty() ? Alerts() : std::span<const TAlert>()) {
+        if (const TReportEntry *report = FindReport(alert.report); !report || !report->listing)
+            continue;
+        std::printf("alert: %-27s", qPrintable(alert.report));
+        Open({.key = alert.report, .alertDays = alert.Days()}, false, ofAlerts);
+        std::printf(", %lld counted\n", CountAlert(alert).count);
+    }
+    std::printf("slowest of an alert: %s, %.2f s\n", qPrintable(ofAlerts.key), ofAlerts.seconds);
     std::printf("slowest for a month: %s, %.2f s; for a year: %s, %.2f s\n", qPrintable(ofMonth.key), ofMonth.seconds,
                 qPrintable(ofYear.key), ofYear.seconds);
 }

@@ -1,3 +1,5 @@
+#include "purchases/account/supplieraccount.h"
+#include "sales/worksheets/worksheet.h"
 #include "tests/reports/smallbusiness.h"
 
 using ListingFigures = SmallBusinessTest;
@@ -84,4 +86,144 @@ TEST_F(ListingFigures, AreThoseWorkedOutByHand)
         SCOPED_TRACE(c.key + (' ' + DateText(c.period.to)).toStdString());
         EXPECT_EQ(TReadReport(c.key, c.period).Rows(c.fields), c.rows);
     }
+}
+
+TEST_F(ListingFigures, AgreeWithTheAccountsAndWithEachOther)
+{
+    Trade();
+    const TPeriod year = YearPeriod(2026);
+    EXPECT_NEAR(TReadReport("DocumentosPendentes1", year).Total("TOTDIV1"), CreditInUse(bakery) + CreditInUse(garage),
+                1e-6);
+    const TSupplierBalances account = LoadSupplierBalances(supplier, March);
+    EXPECT_NEAR(TReadReport("DocumentosPendentes2", year).Total("TOTDIV1"), double(account.periodOwed), 1e-6);
+    EXPECT_NEAR(TReadReport("Compras1", March).Total("TOTDOC1"), double(account.periodTotal), 1e-6);
+    EXPECT_EQ(TReadReport("VendasdeProdutos1", March).Total("ValTotSIVA"),
+              TReadReport("Vendas1", March).Total("TOTDOC_SIVA1"));
+
+    // Other reports read the views.
+    const TReadReport documents("Documentos1");
+    for (const QString column : {"TOTDOC1", "VALIVA1", "VALDESC_TOTAL1"}) {
+        EXPECT_NEAR(ReadValue("SELECT SUM(" + column + ") FROM LSTVALDOCCLI WHERE COD_EST <> 6").toDouble(),
+                    documents.Total(column), 1e-6);
+    }
+}
+
+TEST_F(ListingFigures, SecondCurrencyStandsBesideTheFirstOnlyWhenItIsKept)
+{
+    EXPECT_THROW(TReadReport("Vendas1").Total("TOTDOC2"), std::logic_error);
+    KeepTwoCurrencies();
+    Trade();
+    const struct
+    {
+        const char *key;
+        const char *field;
+        double total;
+    } cases[] = {{"Vendas1", "TOTDOC2", 422.08},           {"Vendas1", "TOTDOC_SIVA2", 356},
+                 {"DocumentosVencidos1", "TOTDIV2", 198},  {"DocumentosVencidos2", "TOTDIV2", 185.24},
+                 {"DocumentosAnulados1", "TOTDOC2", 73.8}, {"DocumentosAnulados2", "VALOR_TOTAL2", 73.8},
+                 {"Compras1", "VALIVA2", 46.44},           {"ComprasAgrupadas1", "TOTDOC2", 374.44},
+                 {"Documentos1", "TOTPAGO2", 202.88},      {"Documentos2", "TOTPAGO2", 189.2}};
+    for (const auto &c : cases)
+        EXPECT_EQ(TReadReport(c.key, March).Total(c.field), c.total) << c.key;
+
+    const TReadReport sales("Vendas1");
+    QStringList offered;
+    for (const int field : sales.window->EditTotalsOffered)
+        offered << sales.window->EditField(field).caption;
+    EXPECT_EQ(offered.size(), 8);
+    EXPECT_TRUE(offered.contains("Incidência $")) << qPrintable(offered.join('|'));
+}
+
+TEST_F(ListingFigures, GatheredPurchasesCountOnce)
+{
+    using namespace SupplierType;
+    const int whole = Buy(DebitNote, {{hammer, 1, 100}});
+    const int partly = Buy(DebitNote, {{hammer, 1, 10}, {bread, 1, 50}});
+    TPurchase invoice = Gathering(Invoice, {whole, partly});
+    ReleaseLines(invoice, {Bought(partly).lines.rows.at(1).code});
+    CalcTotais(invoice);
+    Buy(invoice);
+    // A guide charges nothing, so the invoice that it gathers stays a purchase.
+    Buy(Gathering(DeliveryGuide, {Owe(7)}));
+
+    const QStringList amounts{"TOTDOC_SIVA1", "VALIVA1", "TOTDOC1"};
+    EXPECT_EQ(TReadReport("Compras1").Rows(amounts), "110 25.3 135.3; 7 0 7; 50 3 53");
+    EXPECT_EQ(TReadReport("ComprasAgrupadas1", March).Rows(amounts), "167 28.3 195.3");
+    EXPECT_EQ(TReadReport("DocumentosPendentes2", March).Total("TOTDIV1"), 195.3);
+}
+
+TEST_F(ListingFigures, WithholdingLowersTheTotalAndNotTheBase)
+{
+    TSale sale = Draft(ClientType::Invoice, bakery, {{repair, 10}});
+    TDocLine sold = sale.doc.lines.rows.at(0);
+    sold.withholding = 25;
+    sold.withholdingCode = "IRS";
+    ASSERT_EQ(Outcome(PutSaleLine(sale, 0, sold, ask)), "ok");
+    Issue(sale);
+    TPurchase bill = Purchase(SupplierType::Invoice, {{repair, 1, 200}});
+    bill.doc.lines.rows.at(0).withholding = 10;
+    CalcTotais(bill);
+    Buy(bill);
+
+    const QStringList amounts{"TOTDOC_SIVA1", "VALIVA1", "VALRET1", "TOTDOC1"};
+    EXPECT_EQ(TReadReport("Vendas1").Rows(amounts), "300 69 75 294");
+    EXPECT_EQ(TReadReport("VendasAgrupadas1", March).Rows(amounts), "300 69 75 294");
+    EXPECT_EQ(TReadReport("ComprasAgrupadas1", March).Rows(amounts), "200 46 20 226");
+}
+
+TEST_F(ListingFigures, PaymentsCountForEachOfTheirDocuments)
+{
+    const int first = Owe(100);
+    const int second = Owe(50);
+    const int note = Owe(8, SupplierType::CreditNote);
+    OnMarch(20);
+    Pay({first, second}, {100, 20});
+    Pay({note});
+
+    EXPECT_EQ(TReadReport("Pagamentos1").Rows({"TipRec", "NUMDOCREF", "ValDocRefPag"}),
+              "Pagam. NC 2026000001 -8; Pagamento 2026000001 100; Pagamento 2026000002 20");
+    EXPECT_EQ(TReadReport("DocumentosPendentes2", {{}, {2026, 3, 19}}).Rows({"TOTDIV1"}), "100; 50; -8");
+    EXPECT_EQ(TReadReport("DocumentosPendentes2", {{}, {2026, 3, 20}}).Rows({"TOTDIV1"}), "30");
+}
+
+TEST_F(ListingFigures, OrdersSheetsAndLotsOpenOnWhatIsOpen)
+{
+    Issue(ClientType::SupplierOrder, supplier, {{hammer, 2, 6}, {bread, 3, 1}});
+    const int closed = Issue(ClientType::SupplierOrder, supplier, {{wine, 1, 3}});
+    UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", closed}}, {{"CODIGO_ESTADO", DocState::Closed}});
+    const int cancelled = Issue(ClientType::SupplierOrder, supplier, {{stamp, 5, 1}});
+    ASSERT_EQ(Outcome(PostCancellation(cancelled, TSentTransports::Refused, "Engano")), "ok");
+    EXPECT_EQ(TReadReport("Encomendas2").Rows({"REFERENCIA", "QUANTIDADE"}), "MARTELO 2; PAO 3");
+    EXPECT_EQ(TReadReport("DocumentosAnulados2").Rows({"DESCRICAO", "NOME", "VALOR_TOTAL1"}),
+              "Encomenda a Fornecedores Armazéns do Norte 5");
+    EXPECT_EQ(TReadReport("DocumentosAnulados1").Count(), 0);
+
+    for (const TSheetStep step : {TSheetStep::Save, TSheetStep::Close}) {
+        TWorkSheet sheet = NewWorkSheet();
+        const TWorkSheet blank = sheet;
+        sheet.client = garage;
+        sheet.description = "Portão";
+        sheet.lines = {{.article = hammer, .reference = "MARTELO", .description = "Martelo", .quantity = 4}};
+        ASSERT_EQ(Outcome(StoreWorkSheet(sheet, blank, step)), "ok");
+    }
+    EXPECT_EQ(TReadReport("FolhasdeObra2").Rows({"NOME", "QUANTIDADE", "SITUACAO"}), "Oficina do Largo 4 Em Aberto");
+
+    const auto hold = [](int article, double quantity) {
+        UpdateRow("LOTES_DUMP", {{"ID_LOTES_DUMP", NewBatch(article)}}, {{"LOTE_QTD", quantity}});
+    };
+    hold(wine, 30);
+    hold(wine, 45);
+    hold(bread, 100);
+    EXPECT_EQ(TReadReport("PordistribuiremLotes1").Rows({"REFERENCIA", "SUMDIFQTD"}), "VINHO 25");
+    EXPECT_EQ(TReadReport("StockporArmazmLocalizao1").Rows({"REFERENCIA", "QTD_LOTE"}),
+              "MARTELO -; PAO 100; SELO -; VINHO 30; VINHO 45");
+}
+
+TEST_F(ListingFigures, EmailIsShownOnlyWithConsent)
+{
+    UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", bakery}}, {{"EMAIL", "pao@example.pt"}, {"CLI_CONS_EMAIL", true}});
+    UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", garage}}, {{"EMAIL", "oleo@example.pt"}, {"CLI_CONS_EMAIL", false}});
+    for (const int client : {bakery, garage, AddClient("Sem correio")})
+        Issue(ClientType::Invoice, client, {{hammer, 1}});
+    EXPECT_EQ(TReadReport("Documentos1").Rows({"EMAIL"}), "pao@example.pt; <sem consentimento>; ");
 }
