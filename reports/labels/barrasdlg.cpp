@@ -179,6 +179,7 @@ bool TBarrasDlg::DBGrid1Enter(const QModelIndex &cell)
 void TBarrasDlg::PickArticle(int mode, int field, const QString &text)
 {
     TSeleccaoDlg selection({.mode = mode, .field = field, .text = text}, this);
+    selection.FAux->hide();
     if (selection.ShowModal() == mrOk)
         AddArticle(selection.QuerySel->Value("ID_ARTIGO").toInt());
 }
@@ -193,9 +194,10 @@ void TBarrasDlg::AddArticle(int article)
 bool TBarrasDlg::FinishLine()
 {
     const int row = DBGrid1->currentIndex().row();
-    if (row >= 0 && !m_queue->IsStored(row))
-        DBGrid1->DeleteLine();
-    return DBGrid1->Submit();
+    if (row < 0 || m_queue->IsStored(row))
+        return DBGrid1->Submit();
+    DBGrid1->DeleteLine();
+    return DBGrid1->GoToNewLine();
 }
 
 void TBarrasDlg::AskConditions()

@@ -61,17 +61,17 @@ TListing BatchControl(const TReportRequest &request)
 // again for every article.
 QString OpenOrders(const QString &articles)
 {
-    const auto ordered = [](TClientType type) {
-        return QString("IIF(D.CODIGO_TIPO = %1, MAXVALUE(L.QUANTIDADE - L.QUANT_IMPORT, 0), 0)").arg(type);
+    const auto ordered = [](TClientType type, const QString &columns) {
+        return " UNION ALL SELECT L.ID_ARTIGO, " + columns.arg("MAXVALUE(L.QUANTIDADE - L.QUANT_IMPORT, 0)")
+               + QString(" FROM DOC_CAB_CLI D LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+                         " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_ESTADO = %1 AND D.CODIGO_TIPO = %2")
+                     .arg(DocState::Open)
+                     .arg(type);
     };
     return "(SELECT ARTIGO, SUM(A_VIR) AS ENC_FORNEC, SUM(A_SAIR) AS ENC_CLIENTES FROM ("
            "SELECT A.ID_ARTIGO, 0, 0 FROM ARTIGOS A WHERE "
-           + articles + " UNION ALL SELECT L.ID_ARTIGO, " + ordered(ClientType::SupplierOrder) + ", "
-           + ordered(ClientType::Order)
-           + " FROM DOC_CAB_CLI D LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
-             " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_ESTADO = "
-           + QString::number(DocState::Open) + " AND D.CODIGO_TIPO IN "
-           + SQLList({ClientType::SupplierOrder, ClientType::Order}) + ") U (ARTIGO, A_VIR, A_SAIR) GROUP BY 1) E";
+           + articles + ordered(ClientType::SupplierOrder, "%1, 0") + ordered(ClientType::Order, "0, %1")
+           + ") U (ARTIGO, A_VIR, A_SAIR) GROUP BY 1) E";
 }
 
 TListing StockAnalysis(const TReportRequest &request)

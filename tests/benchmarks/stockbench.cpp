@@ -1,4 +1,4 @@
-// The stock reports that are no plain listing of a menu item: stockbench VOLUME.fdb (a copy of what makevolume made).
+// Movements, rebates and the stock dialogs: stockbench VOLUME.fdb (a copy of what makevolume made).
 
 #include "frame/company/company.h"
 #include "frame/start/session.h"

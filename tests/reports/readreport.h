@@ -21,15 +21,9 @@ public:
         : TReadReport(TReportRequest{.key = key, .period = period})
     {
     }
-    explicit TReadReport(TReportRequest request)
+    explicit TReadReport(const TReportRequest &request) : TReadReport(ListingOf(request), request.period) {}
+    explicit TReadReport(TListing listing, const TPeriod &period = {})
     {
-        const TReportEntry *report = FindReport(request.key);
-        if (!report || !report->listing)
-            throw std::logic_error("No listing has the key " + request.key.toStdString());
-        const TPeriod period = request.period;
-        if (request.alertDays && report->question)
-            report->question(request);
-        TListing listing = report->listing(request);
         listing.askFirst = false;
         for (TListingColumn &column : listing.columns) {
             if (period.to.isValid() && column.from.typeId() == QMetaType::QDate)
@@ -43,10 +37,11 @@ public:
 
     // "a b; c d" for two rows of two fields, in the listing's order. Numbers are rounded to four decimals and have no
     // trailing zeros, dates read "31/3", a null is "-".
-    std::string Rows(const QStringList &fields) const
+    std::string Rows(const QStringList &fields) const { return RowsOf(*window, fields); }
+    static std::string RowsOf(TGrlEdicao &list, const QStringList &fields)
     {
         QStringList lines;
-        TListRows &rows = *window->QueryEdicao;
+        TListRows &rows = *list.QueryEdicao;
         for (rows.First(); !rows.Eof(); rows.Next()) {
             QStringList cells;
             for (const QString &field : fields)
@@ -69,6 +64,15 @@ public:
     std::unique_ptr<TGrlEdicao> window;
 
 private:
+    static TListing ListingOf(TReportRequest request)
+    {
+        const TReportEntry *report = FindReport(request.key);
+        if (!report || !report->listing)
+            throw std::logic_error("No listing has the key " + request.key.toStdString());
+        if (request.alertDays && report->question)
+            report->question(request);
+        return report->listing(request);
+    }
     static double Rounded(double value) { return std::round(value * 1e4) / 1e4 + 0.0; }
     static QString CellText(const QVariant &value)
     {

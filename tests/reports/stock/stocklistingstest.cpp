@@ -1,51 +1,18 @@
 #include "purchases/composing/composing.h"
-#include "receivables/cancel.h"
-#include "receivables/receipt/receiptposting.h"
 #include "reports/rebates/rappeldlg.h"
-#include "reports/reports.h"
-#include "screens/list/grledicao.h"
-#include "screens/list/listrows.h"
-#include "tests/purchases/suppliers.h"
+#include "tests/reports/smallbusiness.h"
 #include "tests/support/typing.h"
 
 namespace {
 
-class StockListingsTest : public SuppliersTest
+class StockListingsTest : public SmallBusinessTest
 {
 protected:
-    static inline const TPeriod March{{2026, 3, 1}, {2026, 3, 31}};
-
-    // "a 1; b 2" for two rows of two fields, in the listing's order.
-    static std::string Rows(TGrlEdicao &list, const QStringList &fields)
-    {
-        QStringList lines;
-        TDataSet &rows = *list.QueryEdicao;
-        for (rows.First(); !rows.Eof(); rows.Next()) {
-            QStringList cells;
-            for (const QString &field : fields) {
-                const QVariant value = rows.Value(field);
-                cells << (value.isNull()                        ? "-"
-                          : value.typeId() == QMetaType::Double ? QString::number(value.toDouble() + 0.0)
-                                                                : rows.DisplayText(field));
-            }
-            lines << cells.join(' ');
-        }
-        return lines.join("; ").toStdString();
-    }
-    static std::string Rows(TListing listing, const QStringList &fields)
-    {
-        listing.askFirst = false;
-        const auto list = MakeListing(listing);
-        list->show();
-        SavePicture(list.get(), "listing " + listing.title.remove(':'));
-        return Rows(*list, fields);
-    }
     static std::string Report(TReportRequest request, const QStringList &fields)
     {
         request.period = March;
-        return Rows(FindReport(request.key)->listing(request), fields);
+        return TReadReport(request).Rows(fields);
     }
-
     static void Cancel(int doc) { EXPECT_EQ(Outcome(PostCancellation(doc, TSentTransports::Refused, "Engano")), "ok"); }
     int IssueFrom(TClientType type, int source, const std::vector<long double> &quantities)
     {
@@ -63,6 +30,46 @@ protected:
                                     {"RPL_VAL_RAP", earns}});
     }
 };
+
+class StockFiguresTest : public StockListingsTest, public testing::WithParamInterface<bool>
+{
+};
+INSTANTIATE_TEST_SUITE_P(InTwoCurrencies, StockFiguresTest, testing::Bool());
+
+TEST_P(StockFiguresTest, OfTheSmallBusiness)
+{
+    if (GetParam())
+        KeepTwoCurrencies();
+    Trade();
+    for (const TRebate rebate : {TRebate::Sales, TRebate::Purchases, TRebate::Commissions})
+        AddInterval(rebate, TRebateBasis::Value, 100, 0, 10);
+    const auto of = [](const char *key, int article = 0) {
+        return FindReport(key)->listing({.key = key, .party = article, .period = March});
+    };
+    const struct
+    {
+        TListing listing;
+        QStringList fields;
+        const char *rows;
+    } cases[] = {
+        {of("Movimentao1"),
+         {"REFERENCIA", "QTDV_DIF", "QTDC_DIF", "QTDMOV", "VALV_DIF", "VALC_DIF"},
+         "MARTELO 9 9 0 90 54; PAO 15 50 35 30 50; VINHO 8 20 12 38 60"},
+        {of("MovimentaoArt", wine), {"DATA_EMISSAO", "QTDMOV"}, "3/3 20; 6/3 -4; 16/3 -2; 31/3 -2"},
+        {of("DocumentosArt", wine), {"VT_DESC1", "VT_S_IVA1"}, "0 60; 2 18; 0 10; 0 10"},
+        {of("Anlisedestock1"),
+         {"REFERENCIA", "STOCK_EXISTENTE", "ENC_CLIENTES"},
+         "MARTELO 99 7; PAO 135 0; SELO 100 0; VINHO 112 0"},
+        {of("RelTaxasReciclagem"), {"VALREAL"}, ""},
+        {RebateListing(TRebate::Sales, March), {"NOME", "VALSIVA", "RAPVAL", "QTD"}, "Padaria Central 120 12 21"},
+        {RebateListing(TRebate::Purchases, March), {"VALSIVA", "RAPVAL", "QTD"}, "164 16.4 79"},
+        // 112.04 received, less the share of VAT in all that was sold: 33.04 of 211.04.
+        {RebateListing(TRebate::Commissions, March), {"TOTDOC1_SIVA", "TOTREC1_SIVA", "COMISVAL"}, "178 94.4992 -"},
+        {RebateListing(TRebate::Commissions, MonthPeriod(2026, 2)), {"TOTDOC1"}, ""},
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(TReadReport(c.listing, March).Rows(c.fields), c.rows) << qPrintable(c.listing.title);
+}
 
 TEST_F(StockListingsTest, MovementsAgreeWithTheStock)
 {
@@ -92,14 +99,14 @@ TEST_F(StockListingsTest, MovementsAgreeWithTheStock)
     EXPECT_EQ(Report({"MovimentaoporFornecedor1"}, {"NOME", "VALV_DIF", "VALC_DIF", "VALSLD"}),
               "- -21 0 -21; - 39 95 -56; Armazéns do Norte 21 10 11");
     EXPECT_EQ(Report({.key = "MovimentaoArt", .party = hammer}, {"DATA_EMISSAO", "QTDV_DIF", "QTDC_DIF"}),
-              "02-03-2026 5 19; 10-03-2026 -2 0; 31-03-2026 3 0");
+              "2/3 5 19; 10/3 -2 0; 31/3 3 0");
     EXPECT_EQ(Report({.key = "DocumentosArt", .party = hammer}, {"DESCRICAO", "VT_DESC1", "QTDIN", "QTDOUT"}),
               "Encomenda a Fornecedores 0 0 0; Encomenda de Clientes 0 0 0; Fatura 10 0 5;"
               " Guia de Remessa de Fornecedor 0 20 0; Nota de Devolução de Fornecedor 0 0 1; Nota de Crédito 4 2 0;"
               " Composição: componentes 0 0 4; Decomposição: componentes 0 1 0");
-    const TListing detailed = FindReport("MovimentaoDet")->listing({});
-    EXPECT_EQ(ReadValue("SELECT SUM(QTDMOV) FROM (" + detailed.SQL() + ")").toDouble(), 3 + 13 + 1);
-    EXPECT_TRUE(Rows(detailed, {"REFERENCIA", "QTDMOV"}).starts_with("CABAZ 4; CABAZ -1; MARTELO"));
+    const TReadReport detailed("MovimentaoDet", March);
+    EXPECT_EQ(detailed.Total("QTDMOV"), 3 + 13 + 1);
+    EXPECT_TRUE(detailed.Rows({"REFERENCIA", "QTDMOV"}).starts_with("CABAZ 4; CABAZ -1; MARTELO"));
 
     std::string chart;
     answers.Expect("01-03-2026 .. 31-03-2026", "Ok");
@@ -123,7 +130,7 @@ TEST_F(StockListingsTest, RecyclingTaxesOfLastQuarterLeaveOutWhatWasCancelledOrC
     Issue(ClientType::Invoice, bakery, {{hammer, 20}});
     answers.Expect("01-01-2026 .. 31-03-2026", "Ok");
     ExpectWindow<TGrlEdicao>("Taxas de reciclagem das vendas", [](TGrlEdicao &list) {
-        EXPECT_EQ(Rows(list, {"TXR_CODIGO", "QTREAL", "VALREAL"}), "FERRO 7 3.5");
+        EXPECT_EQ(TReadReport::RowsOf(list, {"TXR_CODIGO", "QTREAL", "VALREAL"}), "FERRO 7 3.5");
         list.close();
     });
     ShowReport({"RelTaxasReciclagem"});
@@ -161,7 +168,7 @@ TEST_F(StockListingsTest, BatchControlOpensOnWhatIsHeldOrAboutToExpire)
                    {"LOTE_VAL8", ServerNow().date().addDays(batch.daysLeft)},
                    {"ACTIVO", batch.active}});
     EXPECT_EQ(Report({"ControlodeLotes1"}, {"LOTE_ALL"}), "cheio");
-    EXPECT_EQ(Report({"ControlodeLotes1", 30}, {"LOTE_ALL"}), "vazio");
+    EXPECT_EQ(TReadReport(TReportRequest{"ControlodeLotes1", 30}).Rows({"LOTE_ALL"}), "vazio");
 }
 
 TEST_F(StockListingsTest, RebatesFollowTheNetTurnover)
@@ -184,9 +191,9 @@ TEST_F(StockListingsTest, RebatesFollowTheNetTurnover)
     IssueFrom(ClientType::Invoice, Issue(ClientType::DeliveryGuide, garage, {{bread, 20}}), {20});
 
     const QStringList fields{"NOME", "VALSIVA", "RAPPERC", "RAPVAL", "QTD", "RAPQT"};
-    EXPECT_EQ(Rows(RebateListing(TRebate::Sales, March), fields),
+    EXPECT_EQ(TReadReport(RebateListing(TRebate::Sales, March)).Rows(fields),
               "Oficina do Largo 40 - - 20 1; Padaria Central 100 2 2 10 -");
-    EXPECT_EQ(Rows(RebateListing(TRebate::Purchases, March), fields), "Armazéns do Norte 80 10 8 18 -");
+    EXPECT_EQ(TReadReport(RebateListing(TRebate::Purchases, March)).Rows(fields), "Armazéns do Norte 80 10 8 18 -");
 }
 
 TEST_F(StockListingsTest, CommissionsFollowWhatWasReceivedWithoutVAT)
@@ -217,7 +224,7 @@ TEST_F(StockListingsTest, CommissionsFollowWhatWasReceivedWithoutVAT)
     TypeInto(&dialog, "150\n15\n4\n");
     TypeInto(&dialog, "0\n\n1\n100\n9");
     ExpectWindow<TGrlEdicao>("Data de 01-03-2026 até 31-03-2026", [](TGrlEdicao &list) {
-        EXPECT_EQ(Rows(list, {"VENDNOME", "TOTDOC1_SIVA", "TOTREC1", "TOTREC1_SIVA", "COMISPERC", "COMISVAL"}),
+        EXPECT_EQ(TReadReport::RowsOf(list, {"VENDNOME", "TOTDOC1_SIVA", "TOTREC1", "TOTREC1_SIVA", "COMISPERC", "COMISVAL"}),
                   "<Indefinido> 10 0 0 - -; Ana 350 184.5 150 4 6");
         SavePicture(&list, "commissions");
         list.close();
