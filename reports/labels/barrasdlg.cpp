@@ -179,7 +179,6 @@ bool TBarrasDlg::DBGrid1Enter(const QModelIndex &cell)
 void TBarrasDlg::PickArticle(int mode, int field, const QString &text)
 {
     TSeleccaoDlg selection({.mode = mode, .field = field, .text = text}, this);
-    selection.FAux->hide();
     if (selection.ShowModal() == mrOk)
         AddArticle(selection.QuerySel->Value("ID_ARTIGO").toInt());
 }

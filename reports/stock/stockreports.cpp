@@ -63,8 +63,9 @@ QString OpenOrders(const QString &articles)
 {
     const auto ordered = [](TClientType type, const QString &columns) {
         return " UNION ALL SELECT L.ID_ARTIGO, " + columns.arg("MAXVALUE(L.QUANTIDADE - L.QUANT_IMPORT, 0)")
-               + QString(" FROM DOC_CAB_CLI D LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
-                         " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_ESTADO = %1 AND D.CODIGO_TIPO = %2")
+               + QString(
+                     " FROM DOC_CAB_CLI D LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+                     " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_ESTADO = %1 AND D.CODIGO_TIPO = %2")
                      .arg(DocState::Open)
                      .arg(type);
     };

@@ -67,8 +67,15 @@ TEST_P(StockFiguresTest, OfTheSmallBusiness)
         {RebateListing(TRebate::Commissions, March), {"TOTDOC1_SIVA", "TOTREC1_SIVA", "COMISVAL"}, "178 94.4992 -"},
         {RebateListing(TRebate::Commissions, MonthPeriod(2026, 2)), {"TOTDOC1"}, ""},
     };
-    for (const auto &c : cases)
-        EXPECT_EQ(TReadReport(c.listing, March).Rows(c.fields), c.rows) << qPrintable(c.listing.title);
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.listing.title.toStdString());
+        const TReadReport report(c.listing, March);
+        EXPECT_EQ(report.Rows(c.fields), c.rows);
+        for (const TEditField &field : report.window->EditFields) {
+            if (field.HasLookup())
+                EXPECT_NO_THROW(ReadRows(field.lookup)) << qPrintable(field.name);
+        }
+    }
 }
 
 TEST_F(StockListingsTest, MovementsAgreeWithTheStock)
@@ -224,8 +231,9 @@ TEST_F(StockListingsTest, CommissionsFollowWhatWasReceivedWithoutVAT)
     TypeInto(&dialog, "150\n15\n4\n");
     TypeInto(&dialog, "0\n\n1\n100\n9");
     ExpectWindow<TGrlEdicao>("Data de 01-03-2026 até 31-03-2026", [](TGrlEdicao &list) {
-        EXPECT_EQ(TReadReport::RowsOf(list, {"VENDNOME", "TOTDOC1_SIVA", "TOTREC1", "TOTREC1_SIVA", "COMISPERC", "COMISVAL"}),
-                  "<Indefinido> 10 0 0 - -; Ana 350 184.5 150 4 6");
+        EXPECT_EQ(
+            TReadReport::RowsOf(list, {"VENDNOME", "TOTDOC1_SIVA", "TOTREC1", "TOTREC1_SIVA", "COMISPERC", "COMISVAL"}),
+            "<Indefinido> 10 0 0 - -; Ana 350 184.5 150 4 6");
         SavePicture(&list, "commissions");
         list.close();
     });
