@@ -1,5 +1,6 @@
 #include "backup/datachecks.h"
 
+#include "backup/upgrade/catalog.h"
 #include "frame/company/doctypes.h"
 #include "frame/data/appprops.h"
 #include "frame/data/sql.h"
@@ -46,7 +47,48 @@ QString Repeated(const QString &table, const QString &columns)
     return "SELECT FIRST 1 1 FROM " + table + " GROUP BY " + columns + " HAVING COUNT(*) > 1";
 }
 
+constexpr int RepeatedVatCode = 110;
+
+// Only what a version did not have yet is left unchecked: any other failure to read raises.
+bool FailsInCopy(TDatabase &copy, int version, const TIntegrityCheck &check)
+{
+    constexpr int SurelyHasVatRates = 148;
+    constexpr int SurelyHasSeries = 163;
+    // The conversion numbers such codes.
+    if (check.code == RepeatedVatCode
+        || (check.table == "IVAS" && version < SurelyHasVatRates && !HasColumn(copy, "IVAS", "IVA_ID")))
+        return false;
+    QString columns = check.columns;
+    if (version < SurelyHasSeries && !HasColumn(copy, "DOC_CAB_CLI", "DCC_SRS_ID"))
+        columns.remove("DCC_SRS_ID, ");
+    return copy.Row(Repeated(check.table, columns)).has_value();
+}
+
+bool HasInvalidExemptionCode(TDatabase &copy, int version)
+{
+    // Up to here the conversion gives the codes that are missing.
+    constexpr int SurelyHasCodes = 152;
+    if (version < SurelyHasCodes && !HasColumn(copy, "IVAS", "IVA_TXT_IVAISE_COD"))
+        return false;
+    return copy
+        .Row(QString("SELECT 1 FROM IVAS WHERE IVA_TAX = 0 AND IVA_TXT_IVAISE_COD NOT SIMILAR TO 'M[0-9]{2}%'")
+             + (version < SurelyHasCodes ? " AND IVA_TXT_IVAISE_COD <> ''" : ""))
+        .has_value();
+}
+
 }  // namespace
+
+std::optional<TDataProblem> CheckRestoredData(TDatabase &copy)
+{
+    const TDataProblem invalidExemption{112, "Código de isenção de IVA inválido."};
+    const int version = DataVersion(copy);
+    const auto failed = std::ranges::find_if(
+        IntegrityChecks(), [&](const TIntegrityCheck &check) { return FailsInCopy(copy, version, check); });
+    const bool found = failed != IntegrityChecks().end();
+    if ((!found || failed->code > invalidExemption.code) && HasInvalidExemptionCode(copy, version))
+        return invalidExemption;
+    return found ? std::optional(TDataProblem{failed->code, failed->text}) : std::nullopt;
+}
 
 std::optional<TDataProblem> CheckDataIntegrity()
 {

@@ -4,6 +4,8 @@
 
 #include <optional>
 
+class TDatabase;
+
 // Whether the data are still whole. Nothing here changes them, except that print templates which cannot be told apart
 // are switched off.
 
@@ -14,6 +16,8 @@ struct TDataProblem
 };
 // What the database's own keys would refuse. They are off only while a restore runs, or after one that failed.
 std::optional<TDataProblem> CheckDataIntegrity();
+// The same of an older database, before it is converted. A check that cannot be made raises EDatabaseError.
+std::optional<TDataProblem> CheckRestoredData(TDatabase &copy);
 
 // The age in days of the oldest client document that has lost its lines; nothing when all have theirs. Documents up to
 // the given one are taken for whole.

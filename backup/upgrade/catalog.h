@@ -1,0 +1,40 @@
+#pragma once
+
+#include "frame/data/rows.h"
+
+#include <QSet>
+
+// What a database says of its own structure.
+
+std::vector<TRow> ReadRowsOf(TDatabase &database, const QString &sql, const TParams &params = {});
+// The first column of each row.
+QStringList ReadNames(TDatabase &database, const QString &sql, const TParams &params = {});
+
+// Without the views.
+QStringList TableNames(TDatabase &database);
+QStringList GeneratorNames(TDatabase &database);
+
+struct TTableColumn
+{
+    QString name;
+    int length = 0;  // of a text; 0 for all others
+    bool required = false;
+    QString defaultValue = {};  // as SQL
+};
+// Those that can be written, in the table's order. None when there is no such table.
+std::vector<TTableColumn> TableColumns(TDatabase &database, const QString &table);
+bool HasColumn(TDatabase &database, const QString &table, const QString &column);
+
+// A key that a trigger draws from a generator.
+struct TGeneratedKey
+{
+    QString table;
+    QString column;
+    QString generator;
+};
+std::vector<TGeneratedKey> GeneratedKeys(TDatabase &database);
+
+// One text for each column, working index, trigger, view, procedure and generator, which differs when they differ.
+QSet<QString> StructureOf(TDatabase &database);
+
+int DataVersion(TDatabase &database);

@@ -1,0 +1,246 @@
+#include "backup/upgrade/conversion.h"
+
+#include "backup/upgrade/catalog.h"
+#include "backup/upgrade/conversionrun.h"
+#include "backup/upgrade/steps/steps.h"
+#include "backup/upgrade/tablecopy.h"
+#include "certification/keys.h"
+#include "frame/ask.h"
+#include "frame/company/company.h"
+#include "frame/data/adminlog.h"
+#include "frame/start/session.h"
+#include "frame/start/version.h"
+#include "platform/database/createdatabase.h"
+
+#include <QElapsedTimer>
+#include <QFile>
+
+bool NeedsConversion(TDatabase &copy)
+{
+    // Older versions declared functions with which any user could delete files of the server. They stay behind.
+    if (DataVersion(copy) < ProgramVersion || copy.Row("SELECT 1 FROM RDB$FUNCTIONS WHERE RDB$MODULE_NAME IS NOT NULL"))
+        return true;
+    const QSet<QString> structure = StructureOf(copy);
+    try {
+        return !structure.contains(StructureOf(TDatabase::Main()));
+    } catch (const EDatabaseError &) {
+        // The business database is too damaged to compare with, and converting harms no copy.
+        return true;
+    }
+}
+
+QString RestoredDataRefusal(const TDataProblem &problem)
+{
+    return "Foram detetadas inconsistências nos dados a restaurar.\r\rCódigo de erro: " + QString::number(problem.code)
+           + "\r\r" + problem.text
+           + "\r\rEnviar a cópia de segurança para os serviços técnicos da Orvik, por forma a tentar resolver o "
+             "problema.";
+}
+
+namespace {
+
+// The program's routines know one database only. While this lives it is another.
+class TMainElsewhere
+{
+public:
+    explicit TMainElsewhere(const TDatabaseLogin &elsewhere)
+    {
+        TDatabase &main = TDatabase::Main();
+        if (main.Connected()) {
+            m_business.Connect(main.Login());
+            m_sessionValues = ReadRows(
+                "SELECT MON$VARIABLE_NAME, MON$VARIABLE_VALUE FROM MON$CONTEXT_VARIABLES"
+                " WHERE MON$ATTACHMENT_ID = CURRENT_CONNECTION");
+        }
+        try {
+            main.Connect(elsewhere);
+        } catch (...) {
+            Return();
+            throw;
+        }
+    }
+    ~TMainElsewhere() { Return(); }
+
+private:
+    void Return() noexcept
+    {
+        TDatabase &main = TDatabase::Main();
+        main.Disconnect();
+        ForgetKeys();
+        if (!m_business.Connected())
+            return;
+        try {
+            main.Connect(m_business.Login());
+            for (const TRow &value : m_sessionValues)
+                main.SetSessionValue(value.At(0).toString(), value.At(1).toString());
+            LoadCompany(m_company);
+        } catch (const EDatabaseError &error) {
+            qWarning("Back from the conversion: %s (%s)", error.what(), qPrintable(error.Detail()));
+        }
+    }
+
+    TDatabase m_business;  // keeps the file for this program, and shows other workstations that somebody is at work
+    std::vector<TRow> m_sessionValues;
+    int m_company = Company().id;
+};
+
+// A piece of the work, of which the user sees one step of the first gauge.
+struct TTask
+{
+    QString name;
+    std::function<void()> work;
+};
+
+void DropDatabase(const TDatabaseLogin &login)
+{
+    if (!TDatabase::IsRemotePath(login.database)) {
+        QFile::remove(login.database);
+        return;
+    }
+    try {
+        TDatabase database;
+        database.Connect(login);
+        database.Drop();
+    } catch (const EDatabaseError &) {
+        // Usually there is none.
+    }
+}
+
+// The indexes of primary keys cannot be switched off.
+QStringList IndexNames(bool unique)
+{
+    return ReadNames(TDatabase::Main(),
+                     "SELECT RDB$INDEX_NAME FROM RDB$INDICES I"
+                     " WHERE COALESCE(RDB$SYSTEM_FLAG, 0) = 0 AND COALESCE(RDB$UNIQUE_FLAG, 0) = :UNICO"
+                     " AND NOT EXISTS(SELECT 1 FROM RDB$RELATION_CONSTRAINTS WHERE RDB$INDEX_NAME = I.RDB$INDEX_NAME)",
+                     {{"UNICO", int(unique)}});
+}
+
+QStringList TriggerNames()
+{
+    return ReadNames(TDatabase::Main(), "SELECT RDB$TRIGGER_NAME FROM RDB$TRIGGERS WHERE RDB$SYSTEM_FLAG = 0");
+}
+
+void Switch(const QString &kind, const QStringList &names, bool on)
+{
+    TTransaction transaction;
+    for (const QString &name : names)
+        ExecSQL("ALTER " + kind + ' ' + name + (on ? " ACTIVE" : " INACTIVE"));
+    transaction.Commit();
+}
+
+void AddIndexTasks(std::vector<TTask> &tasks, bool unique)
+{
+    for (const QString &index : IndexNames(unique))
+        tasks.push_back({"Índice " + index, [index] { Switch("INDEX", {index}, true); }});
+}
+
+std::vector<TTask> Tasks(TConversionRun &run)
+{
+    // These would take the conversion for the last time that somebody edited a card.
+    static const QStringList stampingTriggers{"ARTIGOS_BIU", "CLIENTES_BIU", "FORNECEDORES_BIU", "MOVIMENTOS_BIU"};
+    QStringList otherTriggers = TriggerNames();
+    otherTriggers.removeIf([](const QString &name) { return stampingTriggers.contains(name); });
+
+    std::vector<TTask> tasks;
+    for (const QString &table : TableNames(TDatabase::Main()))
+        tasks.push_back({"Tabela " + table, [&run, table] { CopyTable(run, table); }});
+    AddIndexTasks(tasks, false);
+    tasks.push_back({"Contadores", RaiseGenerators});
+    tasks.push_back({"Automatismos", [otherTriggers] { Switch("TRIGGER", otherTriggers, true); }});
+    for (const TConversionStep &step : StepsFor(run.Version())) {
+        tasks.push_back({step.name, [&run, step] {
+                             TTransaction transaction;
+                             step.convert(run);
+                             transaction.Commit();
+                         }});
+    }
+    tasks.push_back({"Automatismos", [] { Switch("TRIGGER", stampingTriggers, true); }});
+    // Last, because some steps give new numbers and codes.
+    AddIndexTasks(tasks, true);
+    return tasks;
+}
+
+void RunTasks(TConversionRun &run, const TConversionProgress &progress)
+{
+    constexpr int MillisecondsBetweenNews = 100;
+    const std::vector<TTask> tasks = Tasks(run);
+    QElapsedTimer sinceNews;
+    size_t done = 0;
+    run.onAdvance = [&](int percent) {
+        if (!progress || (sinceNews.isValid() && !sinceNews.hasExpired(MillisecondsBetweenNews)))
+            return;
+        progress(int(done * 100 / tasks.size()), percent);
+        sinceNews.start();
+    };
+    for (; done < tasks.size(); ++done) {
+        run.onAdvance(0);
+        try {
+            tasks[done].work();
+        } catch (const EDatabaseError &error) {
+            if (!IsFaultOfData(error))
+                throw;
+            qWarning("Conversion, %s: %s", qPrintable(tasks[done].name), qPrintable(error.Detail()));
+            run.report.failures << tasks[done].name + ": " + error.Text().simplified();
+        }
+    }
+    run.onAdvance = {};
+}
+
+void Log(const QStringList &texts)
+{
+    // The update is converted before anybody has logged in.
+    for (const QString &text : texts)
+        AdminLogOf(CurrentUserCode(), LogCategory::Restore, 0, text.simplified());
+}
+
+void Convert(TConversionRun &run, const TDatabaseLogin &converted, const TConversionProgress &progress)
+{
+    CreateDatabase(converted);
+    TDatabase::SetForcedWrites(converted, false);
+    const TMainElsewhere elsewhere(converted);
+    Switch("TRIGGER", TriggerNames(), false);
+    Switch("INDEX", IndexNames(false) + IndexNames(true), false);
+    CopyGenerators(run);
+    RunTasks(run, progress);
+    Log(QStringList("Dados convertidos da versão " + QString::number(run.Version())) + run.report.failures
+        + run.report.notices);
+    TDatabase::SetForcedWrites(converted, true);
+}
+
+}  // namespace
+
+TConversionReport ConvertDataAfterUpgrade(TDatabase &copy, const TDatabaseLogin &converted,
+                                          const TConversionProgress &progress)
+{
+    TConversionRun run(copy);
+    DropDatabase(converted);
+    try {
+        Convert(run, converted, progress);
+    } catch (...) {
+        DropDatabase(converted);
+        throw;
+    }
+    if (progress)
+        progress(100, 100);
+    return run.report;
+}
+
+bool AcceptConversion(const TConversionReport &report, TAsk &ask)
+{
+    constexpr qsizetype MostShown = 8;
+    if (!report.failures.isEmpty()) {
+        Log(report.failures);
+        QStringList shown = report.failures.mid(0, MostShown);
+        if (report.failures.size() > MostShown)
+            shown << QString("e mais %1, no registo administrativo.").arg(report.failures.size() - MostShown);
+        if (!ask.Confirm("Nem todos os dados puderam ser convertidos:\r\r• " + shown.join("\r• ")
+                             + "\r\rOs dados atuais ainda não foram alterados. Guardar a cópia de segurança e enviá-la"
+                               " para os serviços técnicos da Orvik.\r\rUsar mesmo assim os dados convertidos?",
+                         TAsk::Preset::No))
+            return false;
+    }
+    for (const QString &notice : report.notices)
+        ask.Tell(notice);
+    return true;
+}

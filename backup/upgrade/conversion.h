@@ -1,0 +1,36 @@
+#pragma once
+
+#include "backup/datachecks.h"
+#include "platform/database/database.h"
+
+#include <QStringList>
+
+class TAsk;
+
+// Brings the data of an older database into a new one of the present structure. The older one is only read and the
+// business database is not touched: putting the new one in its place is the caller's last step.
+
+// The copy is of an older version, or lacks a table, column, index or trigger that the business database has.
+bool NeedsConversion(TDatabase &copy);
+
+// The message for a copy that CheckRestoredData refuses.
+QString RestoredDataRefusal(const TDataProblem &problem);
+
+struct TConversionReport
+{
+    QStringList failures;  // what did not arrive, or not as it should: the older database has to be kept
+    QStringList notices;   // what the user should know of data that did arrive
+};
+// Percentages of the whole and of the table or step in hand. It stops the conversion by raising
+// EDatabaseError::Cancelled.
+using TConversionProgress = std::function<void(int total, int current)>;
+
+// Makes the database "converted" in place of any that an earlier run has left, and leaves nobody connected to it.
+// Meanwhile TDatabase::Main() is connected to it, so no timer may use that; afterwards it is back where it was. What
+// ends the whole conversion, such as a full disk, raises EDatabaseError and leaves no database.
+TConversionReport ConvertDataAfterUpgrade(TDatabase &copy, const TDatabaseLogin &converted,
+                                          const TConversionProgress &progress = {});
+
+// Before the converted database is put to use: shows the notices, lists and logs the failures and asks whether to go
+// on in spite of them. The converted database has them in its own log already.
+bool AcceptConversion(const TConversionReport &report, TAsk &ask);

@@ -1,0 +1,139 @@
+#include "backup/upgrade/steps/purchasesteps.h"
+
+#include "backup/upgrade/conversionrun.h"
+#include "frame/company/company.h"
+#include "frame/company/numbering.h"
+#include "frame/values/rounding.h"
+#include "purchases/supplierdocstate.h"
+
+namespace Upgrade {
+
+using namespace SupplierType;
+
+// The rows of a payment of several documents, which its negative DOC_REF names.
+static const QString OfGroup = " WHERE RA_ID_EMPRESA = :ID_EMPRESA AND RA_CODIGO_DOCUMENTO = :DOC_REF";
+
+void RenumberPurchases(TConversionRun &run)
+{
+    constexpr qint64 NumbersOfYear = 1'000'000;
+    const std::vector<TRow> docs = ReadRows(
+        "SELECT ID_EMPRESA, CODIGO_TIPO, DATA_EMISSAO, CODIGO_DOCUMENTO, DOC_REF FROM DOC_CAB_FORN ORDER BY 1, 2, 3, 4");
+    std::map<std::tuple<int, int, int>, int> counters;
+    qint64 done = 0;
+    for (const TRow &doc : docs) {
+        const int year = doc.Date("DATA_EMISSAO").year();
+        const qint64 number = year * NumbersOfYear + ++counters[{doc.Int("ID_EMPRESA"), doc.Int("CODIGO_TIPO"), year}];
+        TParams changes{{"NUMERO", number}};
+        if (doc.Int("CODIGO_TIPO") == Payment && doc.Int("DOC_REF") < 0) {
+            // Positive for now, so that no row is taken for that of a payment still to come.
+            TParams params = doc.Columns();
+            params.Set("NUMERO", number);
+            ExecSQL("UPDATE RECIBOS_AGRUP_FORN SET RA_CODIGO_DOCUMENTO = :NUMERO" + OfGroup, params);
+            changes.Set("DOC_REF", -number);
+        }
+        UpdateRow("DOC_CAB_FORN", {{"CODIGO_DOCUMENTO", doc.Int("CODIGO_DOCUMENTO")}}, changes);
+        run.Advance(++done, std::ssize(docs));
+    }
+    ExecSQL("UPDATE RECIBOS_AGRUP_FORN SET RA_CODIGO_DOCUMENTO = -RA_CODIGO_DOCUMENTO WHERE RA_CODIGO_DOCUMENTO > 0");
+}
+
+void SettleCashPurchases(TConversionRun &)
+{
+    ExecSQL(
+        "UPDATE DOC_CAB_FORN SET VALOR_LIQUIDADO1 = VALOR_TOTAL1, VALOR_LIQUIDADO2 = VALOR_TOTAL2,"
+        " CODIGO_ESTADO = :LIQUIDADO WHERE CODIGO_TIPO = :TIPO AND VALOR_LIQUIDADO1 = 0 AND CODIGO_ESTADO <> :ANULADO",
+        {{"LIQUIDADO", DocState::Settled}, {"TIPO", CashPurchase}, {"ANULADO", DocState::Cancelled}});
+}
+
+void DropRepeatedPaymentRows(TConversionRun &)
+{
+    for (const TRow &payment :
+         ReadRows("SELECT ID_EMPRESA, DOC_REF FROM DOC_CAB_FORN P WHERE CODIGO_TIPO = :PAGAMENTO AND DOC_REF < 0"
+                  " AND VALOR_TOTAL1 < (SELECT SUM(RA_VALOR_LIQUIDADO1) FROM RECIBOS_AGRUP_FORN"
+                  " WHERE RA_ID_EMPRESA = P.ID_EMPRESA AND RA_CODIGO_DOCUMENTO = P.DOC_REF)",
+                  {{"PAGAMENTO", Payment}})) {
+        const std::vector<TRow> rows =
+            ReadRows("SELECT DISTINCT * FROM RECIBOS_AGRUP_FORN" + OfGroup, payment.Columns());
+        ExecSQL("DELETE FROM RECIBOS_AGRUP_FORN" + OfGroup, payment.Columns());
+        for (const TRow &row : rows)
+            InsertRow("RECIBOS_AGRUP_FORN", row.Columns());
+    }
+}
+
+void SettlePurchasesWithoutValue(TConversionRun &)
+{
+    ExecSQL("UPDATE DOC_CAB_FORN SET CODIGO_ESTADO = :LIQUIDADO WHERE VALOR_TOTAL1 = 0 AND CODIGO_TIPO IN "
+                + SQLList({Invoice, DebitNote, CreditNote}) + " AND CODIGO_ESTADO IN "
+                + SQLList({DocState::Open, DocState::Closed}),
+            {{"LIQUIDADO", DocState::Settled}});
+}
+
+void DropPaymentsOfCancelled(TConversionRun &)
+{
+    const TParams codes{{"PAGAMENTO", Payment}, {"ANULADO", DocState::Cancelled}};
+    ExecSQL(
+        "DELETE FROM DOC_CAB_FORN P WHERE CODIGO_TIPO = :PAGAMENTO"
+        " AND EXISTS(SELECT 1 FROM DOC_CAB_FORN WHERE CODIGO_DOCUMENTO = P.DOC_REF AND CODIGO_ESTADO = :ANULADO)",
+        codes);
+    for (const TRow &part :
+         ReadRows("SELECT P.CODIGO_DOCUMENTO, P.ID_EMPRESA, P.DOC_REF, R.RA_DOC_ASS, R.RA_VALOR_LIQUIDADO1 AS VALOR"
+                  " FROM DOC_CAB_FORN P"
+                  " JOIN RECIBOS_AGRUP_FORN R ON R.RA_CODIGO_DOCUMENTO = P.DOC_REF AND R.RA_ID_EMPRESA = P.ID_EMPRESA"
+                  " JOIN DOC_CAB_FORN D ON D.CODIGO_DOCUMENTO = R.RA_DOC_ASS"
+                  " WHERE P.CODIGO_TIPO = :PAGAMENTO AND P.DOC_REF = -P.NUMERO AND D.CODIGO_ESTADO = :ANULADO",
+                  codes)) {
+        const TParams params = part.Columns();
+        ExecSQL(
+            "UPDATE DOC_CAB_FORN SET VALOR_TOTAL1 = VALOR_TOTAL1 - :VALOR, VALOR_TOTAL2 = VALOR_TOTAL2"
+            " - COALESCE(VALOR_TOTAL2 / NULLIF(VALOR_TOTAL1, 0), 0) * :VALOR WHERE CODIGO_DOCUMENTO = :CODIGO_DOCUMENTO",
+            params);
+        ExecSQL("DELETE FROM RECIBOS_AGRUP_FORN" + OfGroup + " AND RA_DOC_ASS = :RA_DOC_ASS", params);
+        if (!RowExists("SELECT 1 FROM RECIBOS_AGRUP_FORN" + OfGroup, params))
+            ExecSQL("DELETE FROM DOC_CAB_FORN WHERE CODIGO_DOCUMENTO = :CODIGO_DOCUMENTO", params);
+    }
+}
+
+// A line counts for the document that has gathered it, beside that document's own.
+void SumWithholdings(TConversionRun &)
+{
+    for (const TRow &sum : ReadRows("SELECT IIF(CODIGO_DOC_ASSOC > 0, CODIGO_DOC_ASSOC, CODIGO_DOCUMENTO) AS DOC,"
+                                    " SUM(SUB_TOTAL1 * (1 - COALESCE(DESCONTO, 0) / 100) * RET / 100) AS RET1,"
+                                    " SUM(SUB_TOTAL2 * (1 - COALESCE(DESCONTO, 0) / 100) * RET / 100) AS RET2"
+                                    " FROM DOC_DUMP_FORN WHERE RET > 0 GROUP BY 1")) {
+        ExecSQL("UPDATE DOC_CAB_FORN SET VALOR_RET1 = :RET1, VALOR_RET2 = :RET2 WHERE CODIGO_DOCUMENTO = :DOC",
+                {{"RET1", VarRound(sum.Value("RET1"), 2)},
+                 {"RET2", VarRound(sum.Value("RET2"), 2)},
+                 {"DOC", sum.Int("DOC")}});
+    }
+}
+
+void RestatePurchases(TConversionRun &run)
+{
+    if (run.HasPresentRules())
+        return;
+    const std::vector<TRow> docs = ReadRows(
+        "SELECT ID_EMPRESA, CODIGO_DOCUMENTO, NUMERO, VALOR_LIQUIDADO1 FROM DOC_CAB_FORN"
+        " WHERE CODIGO_TIPO <> :PAGAMENTO ORDER BY 1, 2",
+        {{"PAGAMENTO", Payment}});
+    QStringList reopened;
+    int company = 0;
+    qint64 done = 0;
+    for (const TRow &doc : docs) {
+        // Its decimals round the amounts.
+        if (std::exchange(company, doc.Int("ID_EMPRESA")) != doc.Int("ID_EMPRESA"))
+            LoadCompany(company);
+        UpdateSupplierDocState(doc.Int("CODIGO_DOCUMENTO"));
+        const QVariant settled = ReadValue(
+            "SELECT VALOR_LIQUIDADO1 FROM DOC_CAB_FORN WHERE CODIGO_DOCUMENTO = :CODIGO_DOCUMENTO", doc.Columns());
+        if (std::abs(VarRound(settled, 2)) < std::abs(VarRound(doc.Number("VALOR_LIQUIDADO1"), 2)))
+            reopened << FormatDocNumber(doc.Large("NUMERO"));
+        run.Advance(++done, std::ssize(docs));
+    }
+    if (!reopened.isEmpty()) {
+        run.report.notices << "Documentos de fornecedores dados como pagos sem haver pagamento, que voltam a estar em"
+                              " dívida: "
+                                  + FirstFew(reopened) + "\r\rConferir a conta corrente dos fornecedores.";
+    }
+}
+
+}  // namespace Upgrade

@@ -1,0 +1,16 @@
+#pragma once
+
+class TConversionRun;
+
+// Purchases and the payments to suppliers.
+namespace Upgrade {
+
+void RenumberPurchases(TConversionRun &run);
+void SettleCashPurchases(TConversionRun &run);
+void DropRepeatedPaymentRows(TConversionRun &run);
+void SettlePurchasesWithoutValue(TConversionRun &run);
+void DropPaymentsOfCancelled(TConversionRun &run);
+void SumWithholdings(TConversionRun &run);
+void RestatePurchases(TConversionRun &run);
+
+}  // namespace Upgrade

@@ -1,0 +1,155 @@
+#include "backup/upgrade/tablecopy.h"
+
+#include "backup/upgrade/catalog.h"
+#include "backup/upgrade/conversionrun.h"
+
+#include <map>
+
+namespace {
+
+const QStringList TablesOfProgram{"AUX_LISTAGENS", "AUX_PRECARIO",      "CATEGORIAS",   "DESCRICOES", "ESTADOS",
+                                  "LISTA_BOTOES",  "LISTA_USERSOUTROS", "LIVRO_NACION", "ZOR"};
+// In these only some rows come with the program.
+const std::map<QString, QString> RowsOfProgram{
+    {"CONFIGEDIC", "CFGEDID < 0"}, {"CONFIGEDICCONS", "CECON_CFGEDID < 0"}, {"TIPOS_DOCUMENTO", "ID_EMPRESA = -1"}};
+
+class TTableCopy
+{
+public:
+    TTableCopy(TConversionRun &run, const QString &table) : m_run(run), m_table(table) {}
+
+    void Run()
+    {
+        const auto ofProgram = RowsOfProgram.find(m_table);
+        const QString rows =
+            " FROM " + m_table + (ofProgram == RowsOfProgram.end() ? "" : " WHERE NOT (" + ofProgram->second + ")");
+        MatchColumns();
+        const qint64 count = m_run.Older().Row("SELECT COUNT(*)" + rows)->first().toLongLong();
+        TTransaction transaction;
+        ExecSQL("DELETE" + rows);
+        qint64 done = 0;
+        m_run.Older().Rows("SELECT " + m_selected.join(", ") + rows, {}, [&](const auto &, const QVariantList &values) {
+            Store(values);
+            m_run.Advance(++done, count);
+            return true;
+        });
+        Report(count, ReadValue("SELECT COUNT(*)" + rows).toLongLong());
+        transaction.Commit();
+    }
+
+private:
+    QString GeneratorOf(const QString &column) const
+    {
+        for (const TGeneratedKey &key : GeneratedKeys(TDatabase::Main())) {
+            if (key.table == m_table && key.column == column)
+                return key.generator;
+        }
+        return {};
+    }
+
+    // With the triggers off, nothing else gives a required column its value.
+    void MatchColumns()
+    {
+        QStringList olderNames;
+        for (const TTableColumn &column : TableColumns(m_run.Older(), m_table))
+            olderNames << column.name;
+        QStringList names;
+        QStringList values;
+        for (const TTableColumn &column : TableColumns(TDatabase::Main(), m_table)) {
+            const QString fallback = !column.defaultValue.isEmpty() ? column.defaultValue
+                                     : column.length > 0            ? "''"
+                                                                    : "NULL";
+            if (olderNames.contains(column.name)) {
+                m_selected << (column.required ? "COALESCE(" + column.name + ", " + fallback + ")" : column.name);
+                m_columns.push_back(column);
+                values << ':' + column.name;
+            } else if (column.required && fallback == "NULL" && !GeneratorOf(column.name).isEmpty()) {
+                values << "GEN_ID(" + GeneratorOf(column.name) + ", 1)";
+            } else if (column.required) {
+                values << fallback;
+            } else {
+                continue;
+            }
+            names << column.name;
+        }
+        m_insert = "INSERT INTO " + m_table + " (" + names.join(", ") + ") VALUES (" + values.join(", ") + ")";
+    }
+
+    void Store(const QVariantList &values)
+    {
+        for (size_t i = 0; i < m_columns.size(); ++i)
+            m_params[m_columns[i].name] = Fitted(m_columns[i], values[qsizetype(i)]);
+        try {
+            ExecSQL(m_insert, m_params);
+        } catch (const EDatabaseError &error) {
+            if (!IsFaultOfData(error))
+                throw;
+            if (m_firstRefusal.isEmpty())
+                m_firstRefusal = error.Text().simplified();
+        }
+    }
+
+    // A remark that is too long must not cost its document.
+    QVariant Fitted(const TTableColumn &column, const QVariant &value)
+    {
+        if (column.length == 0 || value.toString().size() <= column.length)
+            return value;
+        const QString text = value.toString();
+        if (!text.sliced(column.length).trimmed().isEmpty())
+            ++m_cutTexts[column.name];
+        return text.first(column.length);
+    }
+
+    void Report(qint64 count, qint64 stored)
+    {
+        if (stored != count) {
+            m_run.report.failures << QString("Tabela %1: faltam %2 de %3 registos. %4")
+                                         .arg(m_table)
+                                         .arg(count - stored)
+                                         .arg(count)
+                                         .arg(m_firstRefusal);
+        }
+        for (const auto &[column, times] : m_cutTexts)
+            m_run.report.failures << QString("Tabela %1: textos cortados em %2: %3.").arg(m_table, column).arg(times);
+    }
+
+    TConversionRun &m_run;
+    QString m_table;
+    std::vector<TTableColumn> m_columns;  // those that both tables have
+    QStringList m_selected;
+    QString m_insert;
+    TParams m_params;
+    QString m_firstRefusal;
+    std::map<QString, int> m_cutTexts;
+};
+
+void SetGenerator(const QString &name, qint64 value)
+{
+    ExecSQL("SET GENERATOR " + name + " TO " + QString::number(value));
+}
+
+}  // namespace
+
+void CopyTable(TConversionRun &run, const QString &table)
+{
+    if (run.HadTable(table) && !TablesOfProgram.contains(table))
+        TTableCopy(run, table).Run();
+}
+
+void CopyGenerators(TConversionRun &run)
+{
+    const QStringList older = GeneratorNames(run.Older());
+    for (const QString &name : GeneratorNames(TDatabase::Main())) {
+        if (older.contains(name))
+            SetGenerator(name, run.Older().NextValue(name, 0));
+    }
+}
+
+void RaiseGenerators()
+{
+    for (const TGeneratedKey &key : GeneratedKeys(TDatabase::Main())) {
+        const qint64 highest = ReadValue("SELECT MAX(" + key.column + ") FROM " + key.table).toLongLong();
+        if (highest > TDatabase::Main().NextValue(key.generator, 0))
+            SetGenerator(key.generator, highest);
+    }
+}

@@ -1,0 +1,157 @@
+#include "backup/upgrade/steps/vatsteps.h"
+#include "tests/backup/upgrade/olderdata.h"
+
+#include <gmock/gmock.h>
+
+using namespace ClientType;
+using testing::HasSubstr;
+
+class Conversion : public OlderDataTest
+{
+protected:
+    int Problem()
+    {
+        const auto problem = CheckRestoredData(TDatabase::Main());
+        return problem ? problem->code : 0;
+    }
+};
+
+TEST_F(Conversion, PresentDataArriveAsTheyAre)
+{
+    Settle({{Issue(Invoice, garage, {{hammer, 3, 1.005}, {bread}}), 2}});
+    Issue(Order, bakery, {{wine}});
+    QByteArray everyByte;
+    for (int i = 0; i < 70'000; ++i)
+        everyByte += char(i);
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", wine}}, {{"FOTOGRAFIA", everyByte}, {"OBSERVACOES", "5 € – ação\r\n"}});
+    // What a type does from now on says nothing of what its documents did.
+    Run("UPDATE TIPOS_DOCUMENTO SET STOCK = 'N' WHERE ID_EMPRESA = 1;");
+    const auto contents = [] {
+        std::map<QString, std::string> all;
+        for (const QString &table : TableNames(TDatabase::Main())) {
+            if (!table.startsWith("CONFIG_IMPR") && table != "LOG_ADM")
+                all[table] = Rows("* FROM " + table + " ORDER BY 1, 2");
+        }
+        all["generator"] = Rows("GEN_ID(GEN_DOC_CAB_CLI, 0) FROM RDB$DATABASE");
+        return all;
+    };
+    TDatabase::Main().NextValue("GEN_DOC_CAB_CLI", 5);
+    const auto before = contents();
+    const QSet<QString> structure = StructureOf(TDatabase::Main());
+
+    const TConversionReport report = Convert();
+    EXPECT_EQ(Text(report.failures + report.notices), "");
+    for (const auto &[table, rows] : contents())
+        EXPECT_TRUE(rows == before.at(table)) << table.toStdString();
+    EXPECT_EQ(StructureOf(TDatabase::Main()), structure);
+    EXPECT_EQ(Rows("MON$FORCED_WRITES FROM MON$DATABASE"), "1");
+
+    TDatabase older;
+    older.Connect(database.Login());
+    EXPECT_FALSE(NeedsConversion(older));
+    older.Execute("DROP TRIGGER CLIENTES_AD");
+    EXPECT_TRUE(NeedsConversion(older)) << "of the same version, but from before that trigger";
+}
+
+TEST_F(Conversion, RefusesWhatIsInconsistentOrCannotBeChecked)
+{
+    BecomeVersion(190);
+    Run("UPDATE IVAS SET IVA_CODE = 'NOR' WHERE IVA_ID <= 3;");
+    EXPECT_EQ(Problem(), 0);
+    for (const char *code : {"M7", "m07", "X07", "MA1", ""}) {
+        UpdateRow("IVAS", {{"IVA_ID", Exempt}}, {{"IVA_TXT_IVAISE_COD", code}});
+        EXPECT_EQ(Problem(), 112) << code;
+    }
+    Run("UPDATE CLIENTES SET NUMERO = 1;");
+    EXPECT_EQ(Problem(), 106);
+
+    DropColumns("DOC_CAB_CLI", {"DCC_SRS_ID"});
+    EXPECT_THROW(Problem(), EDatabaseError) << "that version had series";
+    Run("UPDATE ZOR SET VERSAOBD = 130;");
+    EXPECT_EQ(Problem(), 106);
+}
+
+TEST_F(Conversion, TellsWhatDidNotArrive)
+{
+    BecomeVersion(205);
+    Run("ALTER TABLE CLIENTES ALTER TELEFONE TYPE VARCHAR(40);"
+        "UPDATE CLIENTES SET TELEFONE = '239 000 000 ou 239 111 111';"
+        "UPDATE UNIDADES SET UNIDADE = 'un' WHERE ID_UNIDADE = 2;"
+        "ALTER TABLE MODOEXP DROP CONSTRAINT MODOEXP_PK;"
+        "UPDATE MODOEXP SET CODIGO_MODO_EXP = 1 WHERE CODIGO_MODO_EXP = 2;");
+    const TConversionReport report = Convert();
+    EXPECT_EQ(Text(report.failures),
+              "Tabela CLIENTES: textos cortados em TELEFONE: 2.\n"
+              "Tabela MODOEXP: faltam 1 de 3 registos. Já existe um registo com o mesmo valor.\n"
+              "Índice UNIDADES_UQ1: Já existe um registo com o mesmo valor.");
+    EXPECT_EQ(Rows("COUNT(*) FROM CLIENTES"), "2");
+    EXPECT_THAT(Rows("DESCRICAO FROM LOG_ADM WHERE CODIGO_CATEGORIA = 105"), HasSubstr("MODOEXP"));
+    ask.Expect("faltam 1 de 3", TScriptedAsk::No);
+    EXPECT_FALSE(AcceptConversion(report, ask));
+}
+
+TEST_F(Conversion, LeavesNothingWhenItIsBrokenOff)
+{
+    TDatabase older;
+    older.Connect(database.Login());
+    const auto diskFull = [](int, int) { throw EDatabaseError(EDatabaseError::DiskFull, "Cheio"); };
+    EXPECT_THROW(ConvertDataAfterUpgrade(older, converted, diskFull), EDatabaseError);
+    EXPECT_FALSE(QFile::exists(converted.database));
+    EXPECT_NE(Issue(Invoice, bakery, {{hammer}}), 0);
+}
+
+TEST_F(Conversion, RenewsOnlySealsThatWereSound)
+{
+    const int unsealed = Issue(Invoice, bakery, {{hammer}});
+    const int sound = Issue(Invoice, bakery, {{hammer}});
+    const int forged = Issue(Invoice, bakery, {{hammer}});
+    const int ofOlderRule = Issue(Invoice, bakery, {{hammer}});
+    for (const int doc : {unsealed, sound, forged, ofOlderRule})
+        TakeBack(doc, "UPDATE DOC_CAB_CLI SET DCC_MORADA_FAT = NULL, DCC_APP_VER = 88 WHERE CODIGO_DOCUMENTO = #;");
+    UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", unsealed}}, {{"DCC_CHK", {}}});
+    UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", forged}}, {{"VALOR_TOTAL1", 1}});
+    UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", ofOlderRule}}, {{"DCC_CHK", "c2VsbyBkZSBvdXRyYSByZWdyYQ=="}});
+    Run("INSERT INTO APP_PROPS (CODIGO_UTILIZADOR, PROPNAME, PROP1) VALUES (0, 'LOG_TYPE', 'Y2lmcmFkbw==');");
+    BecomeVersion(173);
+
+    const TConversionReport report = Convert();
+    EXPECT_EQ(Text(report.failures), "");
+    EXPECT_EQ(CheckDocSeal(unsealed), SealState::Absent);
+    EXPECT_TRUE(VerifyDocSeal(unsealed, false));
+    EXPECT_EQ(CheckDocSeal(sound), SealState::Intact);
+    EXPECT_EQ(CheckDocSeal(forged), SealState::Broken);
+    EXPECT_EQ(CheckDocSeal(ofOlderRule), SealState::KeyLost);
+    EXPECT_THAT(Text(report.notices), HasSubstr("impressos: Fatura 2601/000003."));
+    EXPECT_EQ(CheckDocSeal(Issue(Invoice, bakery, {{hammer}})), SealState::Intact);
+}
+
+TEST_F(Conversion, Version186HadStatesOfItsOwn)
+{
+    const int order = Issue(Order, bakery, {{hammer}});
+    const int cancelled = Issue(Order, bakery, {{hammer}});
+    const int invoice = Issue(Invoice, garage, {{hammer}});
+    TakeBack(cancelled, "UPDATE DOC_CAB_CLI SET CODIGO_ESTADO = 6 WHERE CODIGO_DOCUMENTO = #;");
+    TakeBack(invoice, "UPDATE DOC_DUMP_CLI SET DOC_ASS = -1 WHERE CODIGO_DOCUMENTO = #;");
+    for (const int number : {1, 2}) {
+        InsertRow("OBRAS", {{"ID_EMPRESA", 1},
+                            {"NUMERO", number},
+                            {"CODIGO_CLIENTE", garage},
+                            {"SITUACAO", "Anulada"},
+                            {"SITUACAO_ANTERIOR", "Anulada"}});
+    }
+    Run("UPDATE DOC_CAB_CLI SET DCC_IMPORTED = 'S';");
+    BecomeVersion(186);
+    EXPECT_EQ(Text(Convert().failures), "");
+    EXPECT_EQ(OfDoc(order, "CODIGO_ESTADO") + OfDoc(cancelled, "CODIGO_ESTADO") + OfDoc(invoice, "CODIGO_ESTADO"),
+              "561");
+    EXPECT_EQ(Rows("SITUACAO || SITUACAO_ANTERIOR FROM OBRAS ORDER BY NUMERO"), "Importado; Fechada");
+}
+
+TEST(ExemptionCodes, TheEarlierReferenceWins)
+{
+    const std::pair<const char *, const char *> cases[] = {
+        {"Artigo 9.º do CIVA", "M07"}, {"riti, art. 14", "M16"}, {"Art. 14 CIVA", "M05"}, {"Lei 15 / 2009", "M03"},
+        {"DL 21/2007", "M08"},         {"Art. 53", "M10"},       {"Isento", "M99"},       {"", "M99"}};
+    for (const auto &[text, code] : cases)
+        EXPECT_EQ(Upgrade::ExemptionCodeFromReference(text), code) << text;
+}
