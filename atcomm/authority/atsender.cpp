@@ -127,6 +127,7 @@ TATResult TATSender::comunicar_doc_at(const QByteArray &request, const QString &
         return fault.Code() > 0 ? Answered(fault.Code(), fault.Reason()) : FailedCall(fault.Text(), Outlook::Open);
     } catch (const ETransferError &error) {
         WriteCallLog(logPath, "_erro.txt", error.Text().simplified().toUtf8());
-        return FailedCall(error.Text(), Outlook::Unanswered);
+        // What follows its first line is for technicians, and in English.
+        return FailedCall(error.Text().section('\r', 0, 0), Outlook::Unanswered);
     }
 }

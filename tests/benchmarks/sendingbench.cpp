@@ -35,6 +35,7 @@ int main(int argc, char **argv)
     at.Set("always", application.arguments().mid(5));
     const TPeriod period{QDate::fromString(argv[2], Qt::ISODate), QDate::fromString(argv[3], Qt::ISODate)};
 
+    const auto lock = BloquearComunicacao(DocumentSendingLock);
     TStopwatch watch;
     CheckDocsWithoutLines();
     watch.Lap("Documents without lines");
@@ -47,7 +48,8 @@ int main(int argc, char **argv)
     TATSender sender(TSendLog::Documents, ObterCredenciaisAT());
     const TSendingOutcome outcome = EnviarDocumentosAT(sender, docs, period.from, [](int done, int) {
         if (done % 2000 == 0)
-            std::printf("%6d sent: at most %ld MB\n", done, Megabytes());
+            std::printf("%6d sent: %.1f s of the processor, at most %ld MB\n", done,
+                        double(std::clock()) / CLOCKS_PER_SEC, Megabytes());
         return true;
     });
     watch.Lap("Each document", std::max(outcome.processed, 1));

@@ -52,7 +52,7 @@ TEST_F(ATCommandTest, CancellingWaitsForTheAnswerThatIsOnItsWay)
     QTimer watch;
     QObject::connect(&watch, &QTimer::timeout, [&] {
         auto *window = qobject_cast<TGrlEstProc *>(QApplication::activeModalWidget());
-        if (window && window->btFech->isVisible() && window->lbOp1->text().contains("1 de 2")) {
+        if (window && !at.Journal(TATStandIn::Number).isEmpty()) {
             watch.stop();
             window->btFech->click();
         }

@@ -192,6 +192,6 @@ TEST_F(ATSendingTest, TheFilesForSupportHoldNoLogin)
         ASSERT_TRUE(file.open(QFile::ReadOnly));
         written += file.readAll().toStdString();
     }
-    for (const char *secret : {"sesamo", "Password", "Nonce", "/0007"})
+    for (const char *secret : {"sesamo123", "Password", "Nonce", "/0007"})
         EXPECT_THAT(written, Not(HasSubstr(secret)));
 }

@@ -29,7 +29,7 @@ public:
         }
         qputenv("SSL_CERT_FILE", QFile::encodeName(File("server.pem")));
         UpdateRow("EMPRESA", {{"ID_EMPRESA", Company().id}},
-                  {{"ENVDIR_SUBUTIL", 7}, {"ENVDIR_SENHA", EncipherATPassword("sesamo")}});
+                  {{"ENVDIR_SUBUTIL", 7}, {"ENVDIR_SENHA", EncipherATPassword("sesamo123")}});
     }
     ~TATStandIn()
     {

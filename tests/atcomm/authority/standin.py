@@ -1,7 +1,7 @@
 #!/usr/bin/python3
 """Stands in for the tax authority's web services (invoices, transports, series) and for a time server.
 
-    standin.py FOLDER [--install DATA-FOLDER] [--user 500000000/0007] [--password sesamo]
+    standin.py FOLDER [--install DATA-FOLDER] [--user 500000000/0007] [--password sesamo123]
 
 It listens on the loopback address with TLS, wants the client certificate, deciphers the login and judges every request
 by the service descriptions in MERCALO_OFFICIAL or ../shared/official. It prints what the program needs; --install puts
@@ -295,7 +295,7 @@ def main():
     parser.add_argument('folder', type=lambda path: Path(path).resolve())
     parser.add_argument('--install', type=Path)
     parser.add_argument('--user', default='500000000/0007')
-    parser.add_argument('--password', default='sesamo')
+    parser.add_argument('--password', default='sesamo123')
     options = parser.parse_args()
     folder = options.folder
     (folder / 'requests').mkdir(parents=True, exist_ok=True)
