@@ -59,12 +59,11 @@ TEST_F(LabelsTest, EachLabelPeeledOffItsSheetIsWholeAndScans)
         QString longest;
     } sheets[] = {{{{8.1, 13.3}, {64.6, 33.8}}, "ABC-1234567890.XY/Z0"}, {{{0, 0}, {52.5, 29.7}}, "ABC-1234567890.X"}};
     for (size_t format = 0; format < std::size(sheets); ++format) {
-        const auto &[cut, longest] = sheets[format];
+        const auto &[cut, reference] = sheets[format];
         const TLabelSheet &sheet = BarcodeSheets()[format];
         SCOPED_TRACE(sheet.name.toStdString());
-        const QString reference = longest.chopped(format);
         EXPECT_EQ(BarcodeObstacle(reference, sheet), "");
-        EXPECT_NE(BarcodeObstacle(longest + '1', sheet), "");
+        EXPECT_NE(BarcodeObstacle(reference + '1', sheet), "");
         const QString description(30, 'M');
         TReport report;
         LayOutBarcodeLabels(report, sheet, 0, {{reference, description, {1234.5}, sheet.Labels()}});
