@@ -4,13 +4,13 @@
 #include "platform/paper/reportpages.h"
 #include "platform/text/mask.h"
 #include "reports/charts/chartpage.h"
+#include "reports/listing/listingcolumn.h"
 #include "reports/rankings/rankings.h"
 #include "screens/output/printedtable.h"
 
 #include <numeric>
 
 static constexpr int Bars = 10;
-static constexpr char QuantityMask[] = "#,##0.###";
 static constexpr char NothingSold[] = "Não há vendas de artigos neste período.";
 
 static constexpr struct

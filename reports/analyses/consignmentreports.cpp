@@ -1,0 +1,180 @@
+#include "reports/analyses/analyses.h"
+
+#include "frame/company/doctypes.h"
+#include "reports/analyses/linecolumns.h"
+#include "reports/listing/listingchoices.h"
+
+namespace {
+
+// What tells the consignments of clients from those of suppliers. The header is D, the party's card F, a line L.
+struct TSide
+{
+    bool ofClients;
+    QString party;
+    QString cards;
+    QString partyKey;
+    QString headers;
+    QString lines;
+};
+
+const TSide Clients{true, "Cliente", "CLIENTES", "CODIGO_CLIENTE", "DOC_CAB_CLI", "DOC_DUMP_CLI"};
+const TSide Suppliers{false, "Fornecedor", "FORNECEDORES", "CODIGO_FORNECEDOR", "DOC_CAB_FORN", "DOC_DUMP_FORN"};
+
+bool IsOfOneParty(const TReportRequest &request)
+{
+    return request.key.contains(':');
+}
+
+bool IsFromMenu(const TReportRequest &request)
+{
+    return !IsOfOneParty(request) && !request.alertDays;
+}
+
+TListing Consignments(const TSide &side, const TReportRequest &request, bool byLine)
+{
+    TListing listing{.title = (byLine ? "Artigos Consignados de " : "Consignações de ")
+                              + QString(side.ofClients ? "Clientes" : "Fornecedores"),
+                     .table = byLine ? side.lines : side.headers,
+                     .params = {{"GUIA", ClientType::ConsignmentGuide}, {"ENTIDADE", request.party}},
+                     .askFirst = IsFromMenu(request),
+                     .landscape = byLine && IsFromMenu(request)};
+    listing.from = side.headers + " D"
+                   + (byLine ? " JOIN " + side.lines + " L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO" : QString())
+                   + QString(" LEFT JOIN %1 F ON F.%2 = D.%2").arg(side.cards, side.partyKey)
+                   + " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO = :GUIA";
+    if (!IsOfOneParty(request))
+        return listing;
+    listing.from += " AND D." + side.partyKey + " = :ENTIDADE";
+    if (const auto card = ReadRow("SELECT CONTRIBUINTE, NOME FROM " + side.cards + " WHERE " + side.partyKey + " = :COD",
+                                  {{"COD", request.party}}))
+        listing.subTitle = side.party + ": (" + card->Text("CONTRIBUINTE") + ") " + card->Text("NOME");
+    return listing;
+}
+
+// Number, dates and party.
+TListingColumns GuideColumns(const TSide &side, const TReportRequest &request)
+{
+    const QDate today = ServerNow().date();
+    TListingColumn issued = Col::Plain("Dt.Emissão", "DATA_EMISSAO", "D.DATA_EMISSAO", 10);
+    TListingColumn due = Col::Plain("Dt.Consign.", "DATA_VENCIMENTO", "D.DATA_VENCIMENTO", 10);
+    if (IsFromMenu(request))
+        issued = issued.Within(YearPeriod(today.year()));
+    if (request.alertDays)
+        due = due.Between({}, today.addDays(*request.alertDays));
+    const TListingColumn registered = Col::Plain("Dt.Registo", "DATA_REGISTO", "D.DATA_REGISTO", 14);
+    // A guide may go to somebody who has no card.
+    const QString name = side.ofClients ? "COALESCE(F.NOME, D.CLIENTE_NOME)" : "F.NOME";
+    return {Col::DocNumber("Nº Docum.", "NUMERO", "D.NUMERO"),
+            side.ofClients ? TListingColumns{registered, issued} : TListingColumns{issued, registered}, due,
+            Col::Plain(side.party, "NOME", name, 30)
+                .Stretched()
+                .Picking(side.ofClients ? Choices::Clients() : Choices::Suppliers())};
+}
+
+// What was settled or cancelled is out on consignment no more.
+TListingColumn OpenState(const QString &field)
+{
+    const QString open = "Em aberto";
+    return LineCol::State(field, 10)
+        .Picking(Choices::States("CODIGO_ESTADO IN " + SQLList({DocState::Open, DocState::Closed, DocState::Cancelled})))
+        .Between(open, open);
+}
+
+TListingColumns PartyColumns(const TSide &side, const QString &referenceCaption)
+{
+    if (!side.ofClients) {
+        return {Col::Plain("Referência Docum.", "NOSSA_REFERENCIA", "D.NOSSA_REFERENCIA", 15),
+                Col::Plain("Núm.Forn.", "NUMFORN", "F.NUMERO"), Col::Plain("NIF", "CONTRIBUINTE", "F.CONTRIBUINTE", 15),
+                LineCol::SupplierType()};
+    }
+    return {Col::Plain("Núm.Cliente", "NUMCLI", "F.NUMERO"),
+            Col::Plain(referenceCaption, "VOSSAREF", "D.VOSSAREF", 15),
+            Col::Plain("NIF", "CLIENTE_NIF", "D.CLIENTE_NIF", 15),
+            LineCol::Series(),
+            LineCol::ClientType("F.TIPO"),
+            Col::Plain("Observações", "OBSERV", "D.OBSERV", 25)};
+}
+
+// The columns that a row of either listing begins with.
+QStringList ShownOfGuide(const TSide &side)
+{
+    QStringList shown{"NUMERO", "DATA_EMISSAO", "DATA_VENCIMENTO"};
+    if (!side.ofClients)
+        shown.insert(1, "NOSSA_REFERENCIA");
+    return shown;
+}
+
+TListing Guides(const TSide &side, const TReportRequest &request)
+{
+    TListing listing = Consignments(side, request, false);
+    listing.columns = GuideColumns(side, request);
+    if (side.ofClients) {
+        listing.columns.Add({Col::Amounts("Desconto ", "VALOR_DESCONTO#", "D.VALOR_DESCONTO#"),
+                             Col::Amounts("Valor s/IVA ", "VALOR_ILIQUIDO#", "D.VALOR_ILIQUIDO# - D.VALOR_DESCONTO#")});
+    }
+    listing.columns.Add(
+        {Col::Amounts("Valor IVA ", "VALOR_IVA#", "D.VALOR_IVA#"),
+         Col::Amounts(side.ofClients ? "Valor c/IVA " : "Valor Doc. ", "VALOR_TOTAL#", "D.VALOR_TOTAL#"),
+         OpenState("DESCRICAO"), PartyColumns(side, "Referência"),
+         LineCol::Situation(side.ofClients ? "D.DCC_SIT_ID" : "D.DCF_SIT_ID"),
+         Col::Key("CODIGO_DOCUMENTO", "D.CODIGO_DOCUMENTO")});
+    listing.order = {"DATA_VENCIMENTO"};
+
+    const bool one = IsOfOneParty(request);
+    const QStringList total{"VALOR_TOTAL1"};
+    const QStringList amounts =
+        (side.ofClients ? QStringList{"VALOR_ILIQUIDO1", "VALOR_IVA1"} : QStringList{"VALOR_IVA1"}) + total;
+    listing.shown = ShownOfGuide(side);
+    if (!one)
+        listing.shown << "NOME";
+    listing.shown << (one || side.ofClients ? amounts : total);
+    if (!one || !side.ofClients)
+        listing.shown << "DESCRICAO";
+    listing.totals = one ? amounts : total;
+    return listing;
+}
+
+TListing GuideLines(const TSide &side, const TReportRequest &request)
+{
+    const QString description = side.ofClients ? "DESCRICAO" : "DESC_ABV";
+    const QString taxNumber = side.ofClients ? "CLIENTE_NIF" : "CONTRIBUINTE";
+    TListingColumns prices = Col::Amounts(side.ofClients ? "P. Unit. " : "Pr. Unit. ", "PRECO#", "L.PRECO#");
+    for (TListingColumn &price : prices)
+        price.summable = false;
+
+    TListing listing = Consignments(side, request, true);
+    listing.columns = {
+        GuideColumns(side, request),
+        Col::Plain("Referência", "REFERENCIA", "L.REFERENCIA"),
+        Col::Plain("Descrição", description, "L." + description, 30),
+        Col::Amounts(side.ofClients ? "V. Total " : "Val.Total ", "SUB_TOTAL#", "L.SUB_TOTAL#"),
+        prices,
+        Col::Quantity(side.ofClients ? "Quantidade" : "Quant.", "QUANTIDADE", "L.QUANTIDADE", 10),
+        OpenState("DESCREST"),
+        Col::Plain("Qt.Exist.", "STOCK_EXISTENTE", ValueIn("ARTIGOS", "STOCK_EXISTENTE", "ID_ARTIGO", "L.ID_ARTIGO"))
+            .Formatted(QuantityMask),
+        LineCol::FamilyOfArticle("L.ID_ARTIGO"),
+        LineCol::Batch("L.CODIGO_LOTE"),
+        PartyColumns(side, "Referência Docum."),
+        Col::Key("CODIGO_DUMP", "L.CODIGO_DUMP")};
+    listing.order = {"DATA_VENCIMENTO", "DATA_EMISSAO", "NUMERO", "NOME", taxNumber};
+    listing.groups = int(listing.order.size());
+    listing.shown = ShownOfGuide(side)
+                    + (IsOfOneParty(request) ? QStringList{"REFERENCIA", "PRECO1"}
+                                             : QStringList{taxNumber, "NOME", "REFERENCIA"})
+                    + QStringList{"QUANTIDADE", "SUB_TOTAL1"};
+    listing.totals = {"QUANTIDADE", "SUB_TOTAL1"};
+    return listing;
+}
+
+}  // namespace
+
+TReportEntries ConsignmentReports()
+{
+    return {{{"Consignaes2", "Consignaes2_Sit", "Consignaes2:Clientes"}, std::bind_front(Guides, Clients)},
+            {{"Consignaes1", "Consignaes1_Sit", "Consignaes1:Fornec"}, std::bind_front(Guides, Suppliers)},
+            {{"ArtigosConsignadosdeClientes1", "ArtigosConsignadosdeClientes1:Clientes"},
+             std::bind_front(GuideLines, Clients)},
+            {{"ArtigosConsignadosdeFornecedores1", "ArtigosConsignadosdeFornecedores1:Fornec"},
+             std::bind_front(GuideLines, Suppliers)}};
+}

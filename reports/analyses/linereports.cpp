@@ -1,0 +1,203 @@
+#include "reports/analyses/analyses.h"
+
+#include "frame/company/company.h"
+#include "frame/company/doctypes.h"
+#include "reports/analyses/linecolumns.h"
+#include "reports/listing/listingchoices.h"
+
+static TListingColumn IssuedThisYear()
+{
+    return Col::Plain("Dt.Emissão", "DATA_EMISSAO", "D.DATA_EMISSAO", 10).Within(YearPeriod(ServerNow().date().year()));
+}
+
+// Like Col::Amounts, under captions of their own.
+static TListingColumns Pair(const QString &first, const QString &second, const QString &field, const QString &source,
+                            bool summable = true)
+{
+    TListingColumns columns = Col::Amounts({}, field, source);
+    for (TListingColumn &column : columns) {
+        column.caption = column.field.endsWith('1') ? first : second;
+        column.summable = summable;
+    }
+    return columns;
+}
+
+static TListingColumn Discount(const QString &caption, const QString &field)
+{
+    return Col::Plain(caption, field, "L." + field, 7).Formatted("0.###%");
+}
+
+static TListing ClientLines(const TReportRequest &)
+{
+    using namespace ClientType;
+    const QString sign = "IIF(D.CODIGO_TIPO IN " + SQLList({CreditNote, ReturnNote, InternalIn}) + ", -1, 1)";
+    const QString profit = "IIF(L.ULTIMO_PRECO_CUSTO1 <> 0, V.SUBTOT_C_DES1 - L.ULTIMO_PRECO_CUSTO1 * V.QTD, NULL)";
+    // Versions up to 66 did not round their lines to cents.
+    const QString decimals = "IIF(D.DCC_APP_VER > 66, 2, 6)";
+    const QString discount = sign + " * ROUND(L.SUB_TOTAL#, " + decimals + ") - ROUND(V.SUBTOT_C_DES#, " + decimals + ")";
+    const QString country = ValueIn("LIVRO_NACION", "NAC_DESCR", "ID_NACION", OfClient("ID_NACION"));
+    return {
+        .title = "Artigos de Clientes",
+        .table = "DOC_DUMP_CLI",
+        .from = "LSTVALDUMPCLI V JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = V.COD_DOC"
+                " JOIN DOC_DUMP_CLI L ON L.CODIGO_DUMP = V.COD_DUMP WHERE V.ID_EMPR = :EMPRESA AND V.QTD <> 0",
+        .columns = {LineCol::TypeName("Tipo Docum.", "DESCRICAO", 12)
+                        .Picking(Choices::CompanyTypes("CONT = 'S' AND CODIGO_TIPO NOT IN (13, 14, 21, 22, 24)"
+                                                       " AND (CODIGO_TIPO < 40 OR CODIGO_TIPO IN (92, 93, 96))")),
+                    Col::DocNumber("Número", "NUMERO", "D.NUMERO"),
+                    Col::Plain("Dt.Registo", "DATA_REGISTO", "D.DATA_REGISTO", 14),
+                    IssuedThisYear(),
+                    Col::Plain("Referência", "REFERENCIA", "L.REFERENCIA"),
+                    Col::Plain("Descrição", "DESCART", "L.DESCRICAO", 20).Stretched(),
+                    Col::Quantity("Quantidade", "QTD_REAL", "V.QTD_REAL", 8),
+                    Pair("Pr.Un.s/IVA", "Pr.Un.s/IVA 2", "PU_S_IVA#", "V.PRECO#", false),
+                    Pair("Total Ilíq.", "Total Ilíq.2", "VT_ILIQ#", "ROUND(V.PRECO# * V.QTD, 6)"),
+                    Col::Plain("Referência Docum.", "VOSSAREF", "D.VOSSAREF", 15).Stretched(),
+                    Col::Plain("Cliente", "CLIENTE_NOME", "D.CLIENTE_NOME", 20).Stretched(),
+                    Discount("Desc.1", "DESCONTO"),
+                    Discount("Desc.2", "DESCONTO2"),
+                    Discount("Desc.3", "DESCONTO3"),
+                    LineCol::ClientType(OfClient("TIPO")),
+                    LineCol::FamilyOfArticle("L.ID_ARTIGO", 15),
+                    LineCol::Batch("L.CODIGO_LOTE", 20),
+                    LineCol::VATRate("L.IVA"),
+                    Col::Plain("NIF", "CLIENTE_NIF", "D.CLIENTE_NIF", 10),
+                    Col::Amount("Val.Lucro", "VAL_LUCRO", profit),
+                    LineCol::WithholdingRate("L.RET"),
+                    LineCol::ArticleType("Tipo artigo", "L.ID_ARTIGO", 10),
+                    Col::Plain("País", "NACIONDESCR", "COALESCE(" + country + ", 'Portugal')", 10)
+                        .Picking(Choices::Countries()),
+                    Pair("Total Desc.", "Total Desc.2", "VT_DESC#", discount),
+                    Pair("Total s/IVA", "Total s/IVA 2", "VT_S_IVA#", "V.SUBTOT_C_DES#"),
+                    Pair("Total IVA", "Total IVA 2", "VT_IVA#", "V.SUBTOT_IVA#"),
+                    Pair("Total Doc.", "Total Doc.2", "VALOR_TOTAL#", "D.VALOR_TOTAL#", false),
+                    Pair("Total Ret.", "Total Ret.2", "VT_RET#", "V.SUBTOT_C_DES# * L.RET / 100"),
+                    LineCol::Series(),
+                    Col::Plain("Observações", "OBSERV", "D.OBSERV", 25),
+                    LineCol::Situation("D.DCC_SIT_ID"),
+                    Col::Plain("Motivo de emissão", "DDC_EMIS_REASON", "L.DDC_EMIS_REASON"),
+                    Col::Key("CODIGO_DUMP", "L.CODIGO_DUMP")},
+        .order = {"DESCRICAO", "NUMERO", "DATA_EMISSAO", "CLIENTE_NIF", "IVA"},
+        .groups = 4,
+        .shown = {"DESCRICAO", "NUMERO", "DATA_EMISSAO", "CLIENTE_NIF", "IVA", "PRODTYPEDESCR", "REFERENCIA", "DESCART",
+                  "QTD_REAL", "VT_DESC1", "VT_S_IVA1", "VT_IVA1"},
+        .totals = {"QTD_REAL", "VT_DESC1", "VT_S_IVA1", "VT_IVA1"},
+        .askFirst = true};
+}
+
+static TListing SupplierLines(const TReportRequest &)
+{
+    using namespace SupplierType;
+    const QString types = SQLList({Invoice, CashPurchase, DebitNote, CreditNote, DeliveryGuide, ReturnNote, InternalIn,
+                                   InternalOut, ConsignmentGuide});
+    const TCompany &company = Company();
+    return {
+        .title = "Artigos de Fornecedores",
+        .table = "DOC_DUMP_FORN",
+        .from = "LSTVALDUMPFORN_DOCS V JOIN DOC_CAB_FORN D ON D.CODIGO_DOCUMENTO = V.COD_DOC"
+                " JOIN DOC_DUMP_FORN L ON L.CODIGO_DUMP = V.COD_DUMP"
+                " LEFT JOIN FORNECEDORES F ON F.CODIGO_FORNECEDOR = D.CODIGO_FORNECEDOR"
+                " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_ESTADO <> :ANULADO AND L.QUANTIDADE <> 0",
+        .params = {{"ANULADO", DocState::Cancelled}},
+        .columns = {LineCol::TypeName("Tipo de Documento", "DESCRICAO", 16)
+                        .Picking(Choices::CompanyTypes("CODIGO_TIPO IN " + types)),
+                    Col::DocNumber("Número", "NUMERO", "D.NUMERO"),
+                    IssuedThisYear(),
+                    Col::Plain("Referência Docum.", "NOSSA_REFERENCIA", "D.NOSSA_REFERENCIA", 15),
+                    Col::Plain("Referência", "REFERENCIA", "L.REFERENCIA"),
+                    Col::Plain("Descrição", "DESCART", "L.DESC_ABV", 30),
+                    Col::Quantity("Quantidade", "QTD", "V.QTD", 12),
+                    Pair("Pr.Un.s/IVA " + company.symbol1, "Pr.Un.s/IVA " + company.symbol2, "PU_S_IVA#", "V.PRECO#",
+                         false),
+                    Col::Amounts("Subtot.Ilíq. ", "VT_S_IVA#", "ROUND(V.PRECO# * V.QTD_ABS, 6)"),
+                    LineCol::FamilyOfArticle("L.ID_ARTIGO"),
+                    Col::Plain("Fornecedor", "NOMEFORN", "F.NOME", 30),
+                    LineCol::Batch("L.CODIGO_LOTE"),
+                    LineCol::VATRate("L.IVA"),
+                    Col::Plain("Nº Forn.", "NUMFORN", "F.NUMERO", 6),
+                    Col::Plain("NIF", "CONTRIBUINTE", "F.CONTRIBUINTE", 15),
+                    LineCol::WithholdingRate("L.RET"),
+                    LineCol::ArticleType("Tipo de artigo", "L.ID_ARTIGO", 15),
+                    LineCol::SupplierType(),
+                    LineCol::State("DESCEST").Picking(Choices::States("CODIGO_ESTADO <> :ANULADO")),
+                    LineCol::Situation("D.DCF_SIT_ID"),
+                    Col::Key("CODIGO_DUMP", "L.CODIGO_DUMP")},
+        .order = {"DESCRICAO", "NUMERO", "DATA_EMISSAO"},
+        .groups = 3,
+        .shown = {"DESCRICAO", "NUMERO", "NOSSA_REFERENCIA", "DATA_EMISSAO", "REFERENCIA", "DESCART", "QTD", "VT_S_IVA1"},
+        .totals = {"QTD", "VT_S_IVA1"},
+        .askFirst = true};
+}
+
+// An order shows its client as the card is now, an invoice as it was issued.
+static TListingColumns SalesmanColumns(bool ofOrders)
+{
+    const QString &symbol = Company().symbol1;
+    const QString sign = QString("IIF(D.CODIGO_TIPO = %1, -1, 1) * ").arg(ClientType::CreditNote);
+    const QString discounted =
+        " * (1 - COALESCE(L.DESCONTO, 0) / 100) * (1 - COALESCE(L.DESCONTO2, 0) / 100)"
+        " * (1 - COALESCE(L.DESCONTO3, 0) / 100)";
+    const auto salesman = [](const QString &column) {
+        return ValueIn("VENDEDORES", column, "CODIGO_VENDEDOR", "D.CODIGO_VENDEDOR");
+    };
+    const auto client = [ofOrders](const QString &onCard, const QString &onDoc) {
+        return ofOrders ? "COALESCE(" + OfClient(onCard) + ", " + onDoc + ")" : onDoc;
+    };
+    return {
+        Col::Plain("Dt.Registo", "DATA_REGISTO", "D.DATA_REGISTO", 14),
+        IssuedThisYear(),
+        Col::Plain("Vendedor", "NOMEVEND", salesman("DESCRICAO"), 20).Picking(Choices::Salesmen()),
+        Col::Plain("Cód.Vend.", "CODVEND", salesman("CODIGO")),
+        LineCol::FamilyOfArticle("L.ID_ARTIGO", 20),
+        Col::Plain("Referência", "REFERENCIA", "L.REFERENCIA"),
+        Col::Plain("Artigo", "DESCRICAO", "L.DESCRICAO", 25),
+        Col::Plain("Cliente", "CLIENTE_NOME", client("NOME", "D.CLIENTE_NOME"), 25),
+        Col::Plain("Nº Cli.", "NUMCLI", OfClient("NUMERO"), 7),
+        Col::Plain("Pr.Unit. " + symbol, "PRECO1", "L.PRECO1", 12).Formatted(Company().mask1),
+        Col::Quantity("Quantidade", "QTD_REAL", sign + "L.QUANTIDADE", 10),
+        Col::Amount("V.Tot.s/IVA " + symbol, "VT_S_IVA1", sign + "L.SUB_TOTAL1" + discounted),
+        Col::Amount("V.Tot.c/IVA " + symbol, "VT_C_IVA1",
+                    sign + "L.PRECO1" + discounted + " * (1 + COALESCE(L.IVA, 0) / 100) * L.QUANTIDADE"),
+        Col::DocNumber(ofOrders ? "Nº Encom." : "Número", "NUMERO", "D.NUMERO"),
+        LineCol::Batch("L.CODIGO_LOTE"),
+        Col::Plain("NIF", "CLIENTE_NIF", client("CONTRIBUINTE", "D.CLIENTE_NIF"), 15),
+        LineCol::Series(),
+        LineCol::ClientType(OfClient("TIPO")),
+        Col::Plain("Observações", "OBSERV", "D.OBSERV", 25),
+        Col::Plain("Referência docum.", "VOSSAREF", "D.VOSSAREF", 15),
+        Col::Key("CODIGO_DUMP", "L.CODIGO_DUMP"),
+    };
+}
+
+static TListing SalesmanLines(const TReportRequest &request)
+{
+    using namespace ClientType;
+    const bool ofOrders = request.key == "VendedoresArtigosEncomenda1";
+    const QString types = ofOrders ? SQLList({Order})
+                                   : SQLList({Invoice, CashSale, DebitNote, CreditNote, SalesTicket, SimplifiedInvoice});
+    TListing listing{.title = ofOrders ? "Vendedores - Artigos / Encomenda" : "Vendedores - Artigos / Faturação",
+                     .table = "DOC_DUMP_CLI",
+                     .from = "DOC_CAB_CLI D JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+                             " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO IN "
+                             + types + " AND D.CODIGO_ESTADO <> :ANULADO AND L.QUANTIDADE <> 0",
+                     .params = {{"ANULADO", DocState::Cancelled}},
+                     .columns = SalesmanColumns(ofOrders),
+                     .order = {"NOMEVEND", "NUMERO", "CLIENTE_NIF", "CLIENTE_NOME", "DESCRICAO"},
+                     .totals = {"QTD_REAL", "VT_S_IVA1", "VT_C_IVA1"},
+                     .askFirst = true};
+    if (!ofOrders) {
+        listing.columns.Add(LineCol::TypeName("Tipo de Documento", "TIPODOC", 15)
+                                .Picking(Choices::CompanyTypes("CODIGO_TIPO IN " + types)));
+        listing.order.insert(1, "TIPODOC");
+    }
+    listing.groups = int(listing.order.size()) - 1;
+    listing.shown = listing.order + QStringList{"PRECO1", "QTD_REAL", "VT_C_IVA1"};
+    return listing;
+}
+
+TReportEntries LineReports()
+{
+    return {{{"Artigos5"}, ClientLines},
+            {{"Artigos6"}, SupplierLines},
+            {{"VendedoresArtigosEncomenda1", "VendedoresArtigosFacturao1"}, SalesmanLines}};
+}

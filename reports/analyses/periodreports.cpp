@@ -1,0 +1,160 @@
+#include "reports/analyses/analyses.h"
+
+#include "frame/company/doctypes.h"
+#include "reports/analyses/linecolumns.h"
+#include "reports/listing/listingchoices.h"
+
+// Of lines that are grouped as G.
+static TListingColumns ArticleSums(int descriptionWidth)
+{
+    return {Col::Plain("Referência", "REFERENCIA", "G.REFERENCIA"),
+            Col::Plain("Descrição", "DESCART", "G.DESCRICAO", descriptionWidth),
+            Col::Quantity("Quantidade", "QTD", "G.QTD", 12),
+            Col::Amounts("Subtot.Ilíq. ", "VT_S_IVA#", "G.ILIQUIDO#"),
+            LineCol::Family("G.FAMILIA"),
+            LineCol::VATRate("G.IVA"),
+            LineCol::Batch("G.LOTE"),
+            LineCol::WithholdingRate("G.RET")};
+}
+
+// Of the view V, the line L and its article A: seven columns to group by, and the sums.
+static constexpr char LineKeysAndSums[] =
+    "L.REFERENCIA, COALESCE(A.CODIGO_FAMILIA, 0) AS FAMILIA, L.IVA, COALESCE(L.CODIGO_LOTE, 0) AS LOTE,"
+    " COALESCE(L.RET, 0) AS RET, SUM(V.QTD) AS QTD, SUM(ROUND(V.PRECO1 * V.QTD, 6)) AS ILIQUIDO1,"
+    " SUM(ROUND(V.PRECO2 * V.QTD, 6)) AS ILIQUIDO2";
+static constexpr char LinesOfPeriod[] =
+    " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO"
+    " WHERE V.ID_EMPR = :EMPRESA AND V.DT_EMIS BETWEEN :DE AND :ATE AND V.QTD <> 0";
+
+static TListing ByPartyAndArticle(const TReportRequest &request, const QString &party, bool articleFirst)
+{
+    return {.title = articleFirst ? "Análise Artigo / " + party : "Análise " + party + " / Artigo",
+            .subTitle = request.periodText,
+            .table = "ANALISE",
+            .params = request.PeriodParams(),
+            .groups = 2,
+            .totals = {"QTD", "VT_S_IVA1"}};
+}
+
+// The client is the name and the tax number on the document, not the card.
+static TListing ClientArticles(const TReportRequest &request)
+{
+    const bool articleFirst = request.key == "AnliseArtigoCliente1";
+    TListing listing = ByPartyAndArticle(request, "Cliente", articleFirst);
+    listing.from = QString("(SELECT D.CLIENTE_NIF, D.CLIENTE_NOME, C.TIPO, L.DESCRICAO, ") + LineKeysAndSums
+                   + " FROM LSTVALDUMPCLI V"
+                     " LEFT JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = V.COD_DOC"
+                     " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DUMP = V.COD_DUMP"
+                     " LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = V.COD_CLI"
+                   + LinesOfPeriod + " GROUP BY 1, 2, 3, 4, 5, 6, 7, 8, 9) G";
+    listing.columns = {Col::Plain("NIF", "CLIENTE_NIF", "G.CLIENTE_NIF", 15),
+                       Col::Plain("Cliente", "CLIENTE_NOME", "G.CLIENTE_NOME", 30), ArticleSums(40),
+                       LineCol::ClientType("G.TIPO")};
+    const QStringList client{"CLIENTE_NIF", "CLIENTE_NOME"}, article{"REFERENCIA", "DESCART"};
+    listing.order = articleFirst ? article + QStringList{"CLIENTE_NOME"} : client + QStringList{"REFERENCIA"};
+    listing.shown = (articleFirst ? article + client : client + article) + QStringList{"IVA", "RET", "QTD", "VT_S_IVA1"};
+    return listing;
+}
+
+static TListing SupplierArticles(const TReportRequest &request)
+{
+    const bool articleFirst = request.key == "AnliseArtigoFornecedor1";
+    TListing listing = ByPartyAndArticle(request, "Fornecedor", articleFirst);
+    listing.from = QString("(SELECT V.COD_FORN, V.DESCR AS DESCRICAO, ") + LineKeysAndSums
+                   + " FROM LSTVALDUMPFORN V LEFT JOIN DOC_DUMP_FORN L ON L.CODIGO_DUMP = V.COD_DUMP" + LinesOfPeriod
+                   + " GROUP BY 1, 2, 3, 4, 5, 6, 7) G LEFT JOIN FORNECEDORES F ON F.CODIGO_FORNECEDOR = G.COD_FORN";
+    listing.columns = {Col::Plain("Fornecedor", "NOME", "F.NOME", 30).Picking(Choices::Suppliers()), ArticleSums(30),
+                       Col::Plain("NIF", "CONTRIBUINTE", "F.CONTRIBUINTE", 15), LineCol::SupplierType()};
+    const QStringList supplier{"CONTRIBUINTE", "NOME"}, article{"REFERENCIA", "DESCART"};
+    listing.order = articleFirst ? article + QStringList{"NOME"} : QStringList{"NOME", "CONTRIBUINTE", "REFERENCIA"};
+    listing.shown =
+        (articleFirst ? article + supplier : supplier + article) + QStringList{"IVA", "RET", "QTD", "VT_S_IVA1"};
+    return listing;
+}
+
+static QString CountedStates()
+{
+    return SQLList({DocState::Open, DocState::Settled, DocState::PartlySettled});
+}
+
+// A total is after withholding, which is no part of the VAT and so belongs to the base.
+static constexpr char BaseOfDoc[] = "V.TOTDOC1 - V.VALIVA1 + V.VALRET1";
+
+static TListing SalesAnalysis(const TReportRequest &request)
+{
+    return {.title = "Análise de Vendas",
+            .subTitle = request.periodText,
+            .table = "ANALISE",
+            .from = QString("(SELECT D.CLIENTE_NIF, D.CLIENTE_NOME, T.DESCRICAO, C.TIPO, SUM(%1) AS BASE,"
+                            " SUM(V.TOTDOC1) AS TOTAL"
+                            " FROM TIPOS_DOCUMENTO T JOIN LSTVALDOCCLI V ON V.COD_TIP = T.CODIGO_TIPO + 0"
+                            " LEFT JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = V.COD_DOC"
+                            " LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = V.COD_CLI"
+                            " WHERE T.ID_EMPRESA = -1 AND T.CC = 'S' AND V.ID_EMPR = :EMPRESA AND V.COD_EST + 0 IN %2"
+                            " AND V.DT_EMIS BETWEEN :DE AND :ATE GROUP BY 1, 2, 3, 4) G")
+                        .arg(BaseOfDoc, CountedStates()),
+            .params = request.PeriodParams(),
+            .columns = {Col::Plain("NIF", "CLIENTE_NIF", "G.CLIENTE_NIF", 15),
+                        Col::Plain("Cliente", "CLIENTE_NOME", "G.CLIENTE_NOME", 30).Stretched(),
+                        Col::Plain("Tipo de Documento", "TDOC", "G.DESCRICAO", 20)
+                            .Stretched()
+                            .Picking(Choices::CompanyTypes("CC = 'S' AND (CODIGO_TIPO NOT IN (13, 14, 24)"
+                                                           " AND CODIGO_TIPO < 40 OR CODIGO_TIPO IN (92, 93, 96))")),
+                        Col::Amount("Incidência", "TOTDOC_SIVA1", "G.BASE"),
+                        Col::Amount("Valor total", "TOTDOC_CIVA1", "G.TOTAL"), LineCol::ClientType("G.TIPO")},
+            .order = {"CLIENTE_NIF", "CLIENTE_NOME", "TDOC"},
+            .groups = 2,
+            .shown = {"CLIENTE_NIF", "CLIENTE_NOME", "TDOC", "TOTDOC_SIVA1", "TOTDOC_CIVA1"},
+            .totals = {"TOTDOC_SIVA1", "TOTDOC_CIVA1"},
+            .landscape = false};
+}
+
+static TListing PurchasesAnalysis(const TReportRequest &request)
+{
+    using namespace SupplierType;
+    const QString charging = SQLList({Invoice, CashPurchase, DebitNote, CreditNote});
+    const QString counted = "V.ID_EMPR = :EMPRESA AND V.DT_EMIS BETWEEN :DE AND :ATE AND V.COD_EST + 0 IN "
+                            + CountedStates() + " AND V.COD_TIPO NOT IN " + SQLList({InternalIn, InternalOut});
+    // A document that gave some of its lines to another still has them in its total.
+    const QString line =
+        QString("IIF(V.COD_TIPO = %1, 1, -1) * L.SUB_TOTAL1 * (1 - COALESCE(L.DESCONTO, 0) / 100)").arg(CreditNote);
+    const QString gathered =
+        QString("SELECT V.COD_FORN, V.COD_TIPO, ROUND(SUM(%1), 2),"
+                " ROUND(SUM(%1 * (1 + COALESCE(L.IVA, 0) / 100 - COALESCE(L.RET, 0) / 100)), 2) FROM DOC_CAB_FORN K"
+                " LEFT JOIN DOC_DUMP_FORN L ON L.CODIGO_DOC_ASSOC = K.CODIGO_DOCUMENTO"
+                " LEFT JOIN LSTVALDOCFORN V ON V.COD_DOC = L.CODIGO_DOCUMENTO"
+                " WHERE K.DOC_ASS = 'S' AND K.CODIGO_TIPO IN %2 AND %3 GROUP BY V.COD_DOC, 1, 2")
+            .arg(line, charging, counted);
+    const QString typeName =
+        ValueIn("TIPOS_DOCUMENTO", "DESCRICAO", "CODIGO_TIPO", "G.COD_TIPO AND V_.ID_EMPRESA = :EMPRESA");
+    return {.title = "Análise de Compras",
+            .subTitle = request.periodText,
+            .table = "ANALISE",
+            .from = QString("(SELECT COD_FORN, COD_TIPO, SUM(BASE) AS BASE, SUM(TOTAL) AS TOTAL"
+                            " FROM (SELECT V.COD_FORN, V.COD_TIPO, %1 AS BASE, V.TOTDOC1 AS TOTAL FROM LSTVALDOCFORN V"
+                            "  WHERE %2 UNION ALL %3) GROUP BY 1, 2) G"
+                            " LEFT JOIN FORNECEDORES F ON F.CODIGO_FORNECEDOR = G.COD_FORN")
+                        .arg(BaseOfDoc, counted, gathered),
+            .params = request.PeriodParams(),
+            .columns = {Col::Plain("Nº Forn.", "NUMFORN", "F.NUMERO", 7),
+                        Col::Plain("NIF", "CONTRIBUINTE", "F.CONTRIBUINTE", 15),
+                        Col::Plain("Fornecedor", "NOME", "F.NOME", 30).Stretched(),
+                        Col::Plain("Tipo de Documento", "TDOC", typeName, 20)
+                            .Stretched()
+                            .Picking(Choices::CompanyTypes("CODIGO_TIPO IN " + charging)),
+                        Col::Amount("Incidência", "TOTDOC_SIVA1", "G.BASE"),
+                        Col::Amount("Valor total", "TOTDOC_CIVA1", "G.TOTAL"), LineCol::SupplierType("TIPFORN")},
+            .order = {"NOME", "CONTRIBUINTE", "TDOC"},
+            .groups = 2,
+            .shown = {"CONTRIBUINTE", "NOME", "TDOC", "TOTDOC_SIVA1", "TOTDOC_CIVA1"},
+            .totals = {"TOTDOC_SIVA1", "TOTDOC_CIVA1"},
+            .landscape = false};
+}
+
+TReportEntries PeriodReports()
+{
+    return {{{"AnliseClienteArtigo1", "AnliseArtigoCliente1"}, ClientArticles, AskPeriod},
+            {{"AnliseFornecedorArtigo1", "AnliseArtigoFornecedor1"}, SupplierArticles, AskPeriod},
+            {{"Anliseentredatas1"}, SalesAnalysis, AskPeriod},
+            {{"AnliseMensal2"}, PurchasesAnalysis, AskPeriod}};
+}

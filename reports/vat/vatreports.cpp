@@ -1,0 +1,94 @@
+#include "reports/vat/vatreports.h"
+
+#include "frame/company/doctypes.h"
+#include "reports/charts/chartpage.h"
+#include "reports/listing/listingchoices.h"
+#include "reports/vat/vatrows.h"
+#include "screens/list/grledicao.h"
+#include "screens/list/listrows.h"
+
+#include <QLabel>
+
+static constexpr char RateMask[] = "0.##%";
+
+static TListingColumn Sum(const QString &caption, const QString &field, const QString &column)
+{
+    return Col::Amount(caption, field, "ROUND(SUM(V." + column + "), 6)");
+}
+
+static TListingColumn ArticleType()
+{
+    return Col::Plain("Tipo de artigo", "PRODTYPEDESCR", "V.TP_ART_DESCR", 10).Picking(Choices::ArticleTypes());
+}
+
+// A slice for each row that the list shows.
+static void AddChartButton(TGrlEdicao &list)
+{
+    list.SetAuxButton({1, "Gráfico", [&list] {
+                           PreviewChart({list.windowTitle(), list.lb2Cab->text(),
+                                         AmountsChart(TChart::Pie, *list.QueryEdicao, "LEGENDA", "VALOR")});
+                       }});
+}
+
+static TListing SalesVat(const TReportRequest &request)
+{
+    return {.title = "IVA de clientes",
+            .subTitle = request.periodText,
+            .table = "IVA_VENDAS",
+            .from = "(" + VistaIVAVendas(request.period) + ") V GROUP BY 1, 2, 3",
+            .columns = {ArticleType(), Col::Plain("Tx.IVA", "PERCIVA", "V.PERCIVA", 5).Formatted(RateMask),
+                        Col::Plain("Tx.IVA / Tipo", "LEGENDA", "V.TXIVA", 14), Sum("Incidência", "T1", "TOTINCID"),
+                        Sum("IVA", "VALOR", "TOTIVA"), Sum("Incid. Caixa", "T1CX", "TOTINCIDCX"),
+                        Sum("IVA Caixa", "VALORCX", "TOTIVACX")},
+            .order = {"PRODTYPEDESCR", "PERCIVA"},
+            .groups = 1,
+            .shown = {"PRODTYPEDESCR", "PERCIVA", "T1", "VALOR", "T1CX", "VALORCX"},
+            .totals = {"T1", "VALOR", "T1CX", "VALORCX"},
+            .landscape = false,
+            .equip = AddChartButton};
+}
+
+static TListing PurchasesVat(const TReportRequest &request)
+{
+    return {.title = "IVA de fornecedores",
+            .subTitle = request.periodText,
+            .table = "IVA_COMPRAS",
+            .from = "(" + BuildPurchaseVatView(request.period) + ") V GROUP BY 1",
+            .columns = {Col::Plain("Tx.IVA", "LEGENDA", "V.TXIVA", 5).Formatted(RateMask),
+                        Sum("Incidência", "T1", "TOTINCID"), Sum("IVA", "VALOR", "TOTIVA")},
+            .order = {"LEGENDA"},
+            .totals = {"T1", "VALOR"},
+            .landscape = false,
+            .equip = AddChartButton};
+}
+
+static TListing SalesByArticleType(const TReportRequest &request)
+{
+    using namespace ClientType;
+    return {.title = "Vendas / Tipo Artigo",
+            .subTitle = request.periodText,
+            .table = "IVA_VENDAS",
+            .from = "(" + VistaIVAVendas(request.period)
+                    + ") V LEFT JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = V.DOC_ID"
+                      " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO"
+                      " LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = D.CODIGO_CLIENTE"
+                      " LEFT JOIN LIVRO_NACION N ON N.ID_NACION = C.ID_NACION GROUP BY 1, 2, 3, 4",
+            .columns = {Col::Plain("Tipo de Documento", "DESCRICAO", "T.DESCRICAO || V.DOC_RIC", 20)
+                            .Stretched()
+                            .Picking(Choices::DefaultTypes("CODIGO_TIPO IN " + SQLList({Invoice, SimplifiedInvoice}))),
+                        ArticleType(), Col::Plain("Tx.IVA", "IVA", "V.PERCIVA", 5).Formatted(RateMask),
+                        Col::Plain("País", "NACIONDESCR", "N.NAC_DESCR", 15).Picking(Choices::Countries()),
+                        Sum("Incidência", "TOTALSIVA", "TOTINCID"), Sum("IVA", "TOTALIVA", "TOTIVA"),
+                        Sum("Ret.", "TOTALRET", "TOTRET"), Sum("Incid. Caixa", "TOTALSIVACX", "TOTINCIDCX"),
+                        Sum("IVA Caixa", "TOTALIVACX", "TOTIVACX"), Sum("Ret. Caixa", "TOTALRETCX", "TOTRETCX")},
+            .order = {"DESCRICAO", "PRODTYPEDESCR", "IVA", "NACIONDESCR"},
+            .groups = 1,
+            .totals = {"TOTALSIVA", "TOTALIVA", "TOTALRET", "TOTALSIVACX", "TOTALIVACX", "TOTALRETCX"}};
+}
+
+TReportEntries VatReports()
+{
+    return {{{"IvadeVendas1"}, SalesVat, AskPeriod},
+            {{"IvadeCompras1"}, PurchasesVat, AskPeriod},
+            {{"VendasTipoArtigo1"}, SalesByArticleType, AskPeriod}};
+}
