@@ -11,6 +11,9 @@
 #include "reports/documents/tradelistings.h"
 #include "reports/movements/movements.h"
 #include "reports/stock/stockreports.h"
+#include "reports/analyses/analyses.h"
+#include "reports/rankings/rankingreports.h"
+#include "reports/vat/vatreports.h"
 
 const TReportEntries &AllReports()
 {
@@ -26,6 +29,13 @@ const TReportEntries &AllReports()
             TradeListings(),
 
             // Analyses.
+            LineReports(),
+            PeriodReports(),
+            ConsignmentReports(),
+            ProfitReports(),
+            VatReports(),
+            CashVatReports(),
+            RankingReports(),
 
             // Stock and labels.
             MovementReports(),

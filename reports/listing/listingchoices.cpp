@@ -39,6 +39,11 @@ QString Choices::Words(const QStringList &words)
     return selects.join(" UNION ALL ");
 }
 
+QString Choices::Clients()
+{
+    return Texts("CLIENTES", "NOME", "ID_EMPRESA = :EMPRESA");
+}
+
 QString Choices::ClientTypes()
 {
     return Active("TIPOS_CLIENTE", "TPC_ATIVO");

@@ -13,6 +13,7 @@ QString States(const QString &condition = {});
 // Of a column that computes its texts.
 QString Words(const QStringList &words);
 
+QString Clients();
 QString ClientTypes();
 QString SupplierTypes();
 QString Suppliers();
