@@ -2,6 +2,7 @@
 
 #include "frame/company/doctypes.h"
 #include "reports/analyses/linecolumns.h"
+#include "reports/listing/doccolumns.h"
 #include "reports/listing/listingchoices.h"
 
 namespace {
@@ -55,16 +56,16 @@ TListing Consignments(const TSide &side, const TReportRequest &request, bool byL
 TListingColumns GuideColumns(const TSide &side, const TReportRequest &request)
 {
     const QDate today = ServerNow().date();
-    TListingColumn issued = Col::Plain("Dt.Emissão", "DATA_EMISSAO", "D.DATA_EMISSAO", 10);
-    TListingColumn due = Col::Plain("Dt.Consign.", "DATA_VENCIMENTO", "D.DATA_VENCIMENTO", 10);
+    TListingColumn issued = DocCol::Issued();
+    TListingColumn due = DocCol::Due("Dt.Consign.");
     if (IsFromMenu(request))
         issued = issued.Within(YearPeriod(today.year()));
     if (request.alertDays)
         due = due.Between({}, today.addDays(*request.alertDays));
-    const TListingColumn registered = Col::Plain("Dt.Registo", "DATA_REGISTO", "D.DATA_REGISTO", 14);
+    const TListingColumn registered = SaleCol::Registered();
     // A guide may go to somebody who has no card.
     const QString name = side.ofClients ? "COALESCE(F.NOME, D.CLIENTE_NOME)" : "F.NOME";
-    return {Col::DocNumber("Nº Docum.", "NUMERO", "D.NUMERO"),
+    return {DocCol::Number("Nº Docum."),
             side.ofClients ? TListingColumns{registered, issued} : TListingColumns{issued, registered}, due,
             Col::Plain(side.party, "NOME", name, 30)
                 .Stretched()
@@ -75,7 +76,7 @@ TListingColumns GuideColumns(const TSide &side, const TReportRequest &request)
 TListingColumn OpenState(const QString &field)
 {
     const QString open = "Em aberto";
-    return LineCol::State(field, 10)
+    return Col::Plain("Estado", field, StateName(), 10)
         .Picking(Choices::States("CODIGO_ESTADO IN " + SQLList({DocState::Open, DocState::Closed, DocState::Cancelled})))
         .Between(open, open);
 }
@@ -85,14 +86,14 @@ TListingColumns PartyColumns(const TSide &side, const QString &referenceCaption)
     if (!side.ofClients) {
         return {Col::Plain("Referência Docum.", "NOSSA_REFERENCIA", "D.NOSSA_REFERENCIA", 15),
                 Col::Plain("Núm.Forn.", "NUMFORN", "F.NUMERO"), Col::Plain("NIF", "CONTRIBUINTE", "F.CONTRIBUINTE", 15),
-                LineCol::SupplierType()};
+                PurchaseCol::SupplierType()};
     }
     return {Col::Plain("Núm.Cliente", "NUMCLI", "F.NUMERO"),
-            Col::Plain(referenceCaption, "VOSSAREF", "D.VOSSAREF", 15),
-            Col::Plain("NIF", "CLIENTE_NIF", "D.CLIENTE_NIF", 15),
-            LineCol::Series(),
-            LineCol::ClientType("F.TIPO"),
-            Col::Plain("Observações", "OBSERV", "D.OBSERV", 25)};
+            SaleCol::Reference(referenceCaption),
+            SaleCol::TaxNumber(),
+            SaleCol::Series(),
+            SaleCol::ClientType(),
+            DocCol::Remarks()};
 }
 
 // The columns that a row of either listing begins with.
@@ -116,8 +117,8 @@ TListing Guides(const TSide &side, const TReportRequest &request)
         {Col::Amounts("Valor IVA ", "VALOR_IVA#", "D.VALOR_IVA#"),
          Col::Amounts(side.ofClients ? "Valor c/IVA " : "Valor Doc. ", "VALOR_TOTAL#", "D.VALOR_TOTAL#"),
          OpenState("DESCRICAO"), PartyColumns(side, "Referência"),
-         LineCol::Situation(side.ofClients ? "D.DCC_SIT_ID" : "D.DCF_SIT_ID"),
-         Col::Key("CODIGO_DOCUMENTO", "D.CODIGO_DOCUMENTO")});
+         DocCol::Situation(side.ofClients ? "D.DCC_SIT_ID" : "D.DCF_SIT_ID"),
+         DocCol::Key()});
     listing.order = {"DATA_VENCIMENTO"};
 
     const bool one = IsOfOneParty(request);

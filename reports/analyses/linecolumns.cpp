@@ -44,45 +44,14 @@ TListingColumn LineCol::WithholdingRate(const QString &rate)
     return Col::Plain("Tx.Ret.", "RET", rate, 5).Formatted(RateMask);
 }
 
-TListingColumn LineCol::TypeName(const QString &caption, const QString &field, int width)
+QString IsSale(const QString &types)
 {
-    return Col::Plain(caption, field,
-                      ValueIn("TIPOS_DOCUMENTO", "DESCRICAO", "CODIGO_TIPO", "D.CODIGO_TIPO AND V_.ID_EMPRESA = -1"),
-                      width);
+    return "D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO IN " + types + " AND D.CODIGO_ESTADO <> :ANULADO";
 }
 
-TListingColumn LineCol::State(const QString &field, int width)
+QString Discounted(const QString &amount)
 {
-    return Col::Plain("Estado", field, ValueIn("ESTADOS", "DESCRICAO", "CODIGO_ESTADO", "D.CODIGO_ESTADO"), width);
-}
-
-TListingColumns LineCol::Series()
-{
-    const auto column = [](const QString &caption, const QString &name, int width) {
-        return Col::Plain(caption, name, ValueIn("DOC_SERIES", name, "SRS_ID", "D.DCC_SRS_ID"), width);
-    };
-    return {column("Série", "SRS_CODIGO", 2).Picking(Choices::SeriesCodes()),
-            column("Série descrição", "SRS_DESCR", 15).Picking(Choices::SeriesDescriptions())};
-}
-
-TListingColumn LineCol::Situation(const QString &situation)
-{
-    return Col::Plain("Situação", "SITDESCR", ValueIn("SITUACOES", "SIT_DESCR", "SIT_ID", situation), 15)
-        .Picking(Choices::Situations());
-}
-
-TListingColumn LineCol::ClientType(const QString &type)
-{
-    return Col::Plain("Tipo de Cliente", "TIPCLIENTE", ValueIn("TIPOS_CLIENTE", "DESCRICAO", "CODIGO_TIPO", type), 15)
-        .Picking(Choices::ClientTypes());
-}
-
-TListingColumn LineCol::SupplierType(const QString &field)
-{
-    return Col::Plain("Tipo de Fornec.", field, "F.TIPO", 15).Picking(Choices::SupplierTypes());
-}
-
-QString OfClient(const QString &column)
-{
-    return "(SELECT C_." + column + " FROM CLIENTES C_ WHERE C_.CODIGO_CLIENTE = D.CODIGO_CLIENTE)";
+    return SignedSale(amount
+                      + " * (1 - COALESCE(L.DESCONTO, 0) / 100) * (1 - COALESCE(L.DESCONTO2, 0) / 100)"
+                        " * (1 - COALESCE(L.DESCONTO3, 0) / 100)");
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "reports/listing/listingcolumn.h"
+#include "reports/listing/doccolumns.h"
 
 // Columns that the listings of document lines share, each from the expression that gives its key or value.
 namespace LineCol {
@@ -15,17 +15,12 @@ TListingColumn ArticleType(const QString &caption, const QString &article, int w
 TListingColumn VATRate(const QString &rate);
 TListingColumn WithholdingRate(const QString &rate);
 
-// Of the header D.
-TListingColumn TypeName(const QString &caption, const QString &field, int width);
-TListingColumn State(const QString &field, int width = 15);
-TListingColumns Series();
-TListingColumn Situation(const QString &situation);
-
-TListingColumn ClientType(const QString &type);
-// Of the supplier F.
-TListingColumn SupplierType(const QString &field = "TIPO");
-
 }  // namespace LineCol
 
-// A column of the card of the client of the header D.
-QString OfClient(const QString &column);
+// Listings that want more of a line than LSTVALDUMPCLI has read the tables themselves: joined to the view, each would be
+// read twice.
+inline constexpr char SaleLines[] = "DOC_CAB_CLI D JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO";
+// The header D is the company's, of one of these types, and not cancelled.
+QString IsSale(const QString &types = SaleTypes());
+// An amount of the sales line L after its three discounts, with the sign of its document.
+QString Discounted(const QString &amount);

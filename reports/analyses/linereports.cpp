@@ -3,11 +3,12 @@
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
 #include "reports/analyses/linecolumns.h"
+#include "reports/listing/doccolumns.h"
 #include "reports/listing/listingchoices.h"
 
 static TListingColumn IssuedThisYear()
 {
-    return Col::Plain("Dt.Emissão", "DATA_EMISSAO", "D.DATA_EMISSAO", 10).Within(YearPeriod(ServerNow().date().year()));
+    return DocCol::Issued().Within(YearPeriod(ServerNow().date().year()));
 }
 
 // Like Col::Amounts, under captions of their own.
@@ -29,52 +30,50 @@ static TListingColumn Discount(const QString &caption, const QString &field)
 
 static TListing ClientLines(const TReportRequest &)
 {
-    using namespace ClientType;
-    const QString sign = "IIF(D.CODIGO_TIPO IN " + SQLList({CreditNote, ReturnNote, InternalIn}) + ", -1, 1)";
-    const QString profit = "IIF(L.ULTIMO_PRECO_CUSTO1 <> 0, V.SUBTOT_C_DES1 - L.ULTIMO_PRECO_CUSTO1 * V.QTD, NULL)";
+    const QString quantity = SignedSale("L.QUANTIDADE");
+    const QString net = Discounted("L.SUB_TOTAL#");
+    const QString profit = "IIF(L.ULTIMO_PRECO_CUSTO1 <> 0, " + Discounted("L.SUB_TOTAL1") + " - L.ULTIMO_PRECO_CUSTO1 * " + quantity + ", NULL)";
     // Versions up to 66 did not round their lines to cents.
     const QString decimals = "IIF(D.DCC_APP_VER > 66, 2, 6)";
-    const QString discount = sign + " * ROUND(L.SUB_TOTAL#, " + decimals + ") - ROUND(V.SUBTOT_C_DES#, " + decimals + ")";
+    const QString discount = "ROUND(" + SignedSale("L.SUB_TOTAL#") + ", " + decimals + ") - ROUND(" + net + ", " + decimals + ")";
     const QString country = ValueIn("LIVRO_NACION", "NAC_DESCR", "ID_NACION", OfClient("ID_NACION"));
     return {
         .title = "Artigos de Clientes",
         .table = "DOC_DUMP_CLI",
-        .from = "LSTVALDUMPCLI V JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = V.COD_DOC"
-                " JOIN DOC_DUMP_CLI L ON L.CODIGO_DUMP = V.COD_DUMP WHERE V.ID_EMPR = :EMPRESA AND V.QTD <> 0",
-        .columns = {LineCol::TypeName("Tipo Docum.", "DESCRICAO", 12)
-                        .Picking(Choices::CompanyTypes("CONT = 'S' AND CODIGO_TIPO NOT IN (13, 14, 21, 22, 24)"
-                                                       " AND (CODIGO_TIPO < 40 OR CODIGO_TIPO IN (92, 93, 96))")),
-                    Col::DocNumber("Número", "NUMERO", "D.NUMERO"),
-                    Col::Plain("Dt.Registo", "DATA_REGISTO", "D.DATA_REGISTO", 14),
+        .from = SaleLines + (" WHERE " + IsSale()) + " AND L.QUANTIDADE <> 0",
+        .columns = {Col::Plain("Tipo Docum.", "DESCRICAO", DefaultTypeName(), 12)
+                        .Picking(Choices::CompanyTypes("CODIGO_TIPO IN " + SaleTypes())),
+                    DocCol::Number(),
+                    SaleCol::Registered(),
                     IssuedThisYear(),
                     Col::Plain("Referência", "REFERENCIA", "L.REFERENCIA"),
                     Col::Plain("Descrição", "DESCART", "L.DESCRICAO", 20).Stretched(),
-                    Col::Quantity("Quantidade", "QTD_REAL", "V.QTD_REAL", 8),
-                    Pair("Pr.Un.s/IVA", "Pr.Un.s/IVA 2", "PU_S_IVA#", "V.PRECO#", false),
-                    Pair("Total Ilíq.", "Total Ilíq.2", "VT_ILIQ#", "ROUND(V.PRECO# * V.QTD, 6)"),
-                    Col::Plain("Referência Docum.", "VOSSAREF", "D.VOSSAREF", 15).Stretched(),
-                    Col::Plain("Cliente", "CLIENTE_NOME", "D.CLIENTE_NOME", 20).Stretched(),
+                    Col::Quantity("Quantidade", "QTD_REAL", quantity, 8),
+                    Pair("Pr.Un.s/IVA", "Pr.Un.s/IVA 2", "PU_S_IVA#", "L.PRECO#", false),
+                    Pair("Total Ilíq.", "Total Ilíq.2", "VT_ILIQ#", SignedSale("ROUND(L.PRECO# * L.QUANTIDADE, 6)")),
+                    SaleCol::Reference("Referência Docum.").Stretched(),
+                    SaleCol::Client(20),
                     Discount("Desc.1", "DESCONTO"),
                     Discount("Desc.2", "DESCONTO2"),
                     Discount("Desc.3", "DESCONTO3"),
-                    LineCol::ClientType(OfClient("TIPO")),
+                    SaleCol::ClientType(),
                     LineCol::FamilyOfArticle("L.ID_ARTIGO", 15),
                     LineCol::Batch("L.CODIGO_LOTE", 20),
                     LineCol::VATRate("L.IVA"),
-                    Col::Plain("NIF", "CLIENTE_NIF", "D.CLIENTE_NIF", 10),
+                    SaleCol::TaxNumber(10),
                     Col::Amount("Val.Lucro", "VAL_LUCRO", profit),
                     LineCol::WithholdingRate("L.RET"),
                     LineCol::ArticleType("Tipo artigo", "L.ID_ARTIGO", 10),
                     Col::Plain("País", "NACIONDESCR", "COALESCE(" + country + ", 'Portugal')", 10)
                         .Picking(Choices::Countries()),
                     Pair("Total Desc.", "Total Desc.2", "VT_DESC#", discount),
-                    Pair("Total s/IVA", "Total s/IVA 2", "VT_S_IVA#", "V.SUBTOT_C_DES#"),
-                    Pair("Total IVA", "Total IVA 2", "VT_IVA#", "V.SUBTOT_IVA#"),
+                    Pair("Total s/IVA", "Total s/IVA 2", "VT_S_IVA#", net),
+                    Pair("Total IVA", "Total IVA 2", "VT_IVA#", net + " * COALESCE(L.IVA, 0) / 100"),
                     Pair("Total Doc.", "Total Doc.2", "VALOR_TOTAL#", "D.VALOR_TOTAL#", false),
-                    Pair("Total Ret.", "Total Ret.2", "VT_RET#", "V.SUBTOT_C_DES# * L.RET / 100"),
-                    LineCol::Series(),
-                    Col::Plain("Observações", "OBSERV", "D.OBSERV", 25),
-                    LineCol::Situation("D.DCC_SIT_ID"),
+                    Pair("Total Ret.", "Total Ret.2", "VT_RET#", net + " * L.RET / 100"),
+                    SaleCol::Series(),
+                    DocCol::Remarks(),
+                    DocCol::Situation("D.DCC_SIT_ID"),
                     Col::Plain("Motivo de emissão", "DDC_EMIS_REASON", "L.DDC_EMIS_REASON"),
                     Col::Key("CODIGO_DUMP", "L.CODIGO_DUMP")},
         .order = {"DESCRICAO", "NUMERO", "DATA_EMISSAO", "CLIENTE_NIF", "IVA"},
@@ -94,33 +93,31 @@ static TListing SupplierLines(const TReportRequest &)
     return {
         .title = "Artigos de Fornecedores",
         .table = "DOC_DUMP_FORN",
-        .from = "LSTVALDUMPFORN_DOCS V JOIN DOC_CAB_FORN D ON D.CODIGO_DOCUMENTO = V.COD_DOC"
-                " JOIN DOC_DUMP_FORN L ON L.CODIGO_DUMP = V.COD_DUMP"
-                " LEFT JOIN FORNECEDORES F ON F.CODIGO_FORNECEDOR = D.CODIGO_FORNECEDOR"
-                " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_ESTADO <> :ANULADO AND L.QUANTIDADE <> 0",
-        .params = {{"ANULADO", DocState::Cancelled}},
-        .columns = {LineCol::TypeName("Tipo de Documento", "DESCRICAO", 16)
+        .from = "DOC_CAB_FORN D JOIN DOC_DUMP_FORN L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+                " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO IN "
+ + TypesWhere(QString("CODIGO_TIPO <> %1").arg(Payment)) + " AND D.CODIGO_ESTADO <> :ANULADO AND L.QUANTIDADE <> 0",
+        .columns = {Col::Plain("Tipo de Documento", "DESCRICAO", DefaultTypeName(), 16)
                         .Picking(Choices::CompanyTypes("CODIGO_TIPO IN " + types)),
-                    Col::DocNumber("Número", "NUMERO", "D.NUMERO"),
+                    DocCol::Number(),
                     IssuedThisYear(),
                     Col::Plain("Referência Docum.", "NOSSA_REFERENCIA", "D.NOSSA_REFERENCIA", 15),
                     Col::Plain("Referência", "REFERENCIA", "L.REFERENCIA"),
                     Col::Plain("Descrição", "DESCART", "L.DESC_ABV", 30),
-                    Col::Quantity("Quantidade", "QTD", "V.QTD", 12),
-                    Pair("Pr.Un.s/IVA " + company.symbol1, "Pr.Un.s/IVA " + company.symbol2, "PU_S_IVA#", "V.PRECO#",
+                    Col::Quantity("Quantidade", "QTD", SignedPurchase("L.QUANTIDADE"), 12),
+                    Pair("Pr.Un.s/IVA " + company.symbol1, "Pr.Un.s/IVA " + company.symbol2, "PU_S_IVA#", "L.PRECO#",
                          false),
-                    Col::Amounts("Subtot.Ilíq. ", "VT_S_IVA#", "ROUND(V.PRECO# * V.QTD_ABS, 6)"),
+                    Col::Amounts("Subtot.Ilíq. ", "VT_S_IVA#", SignedPurchase("ROUND(L.PRECO# * L.QUANTIDADE, 6)")),
                     LineCol::FamilyOfArticle("L.ID_ARTIGO"),
-                    Col::Plain("Fornecedor", "NOMEFORN", "F.NOME", 30),
+                    Col::Plain("Fornecedor", "NOMEFORN", OfSupplier("NOME"), 30),
                     LineCol::Batch("L.CODIGO_LOTE"),
                     LineCol::VATRate("L.IVA"),
-                    Col::Plain("Nº Forn.", "NUMFORN", "F.NUMERO", 6),
-                    Col::Plain("NIF", "CONTRIBUINTE", "F.CONTRIBUINTE", 15),
+                    Col::Plain("Nº Forn.", "NUMFORN", OfSupplier("NUMERO"), 6),
+                    PurchaseCol::TaxNumber(),
                     LineCol::WithholdingRate("L.RET"),
                     LineCol::ArticleType("Tipo de artigo", "L.ID_ARTIGO", 15),
-                    LineCol::SupplierType(),
-                    LineCol::State("DESCEST").Picking(Choices::States("CODIGO_ESTADO <> :ANULADO")),
-                    LineCol::Situation("D.DCF_SIT_ID"),
+                    PurchaseCol::SupplierType(),
+                    Col::Plain("Estado", "DESCEST", StateName(), 15).Picking(Choices::States("CODIGO_ESTADO <> :ANULADO")),
+                    DocCol::Situation("D.DCF_SIT_ID"),
                     Col::Key("CODIGO_DUMP", "L.CODIGO_DUMP")},
         .order = {"DESCRICAO", "NUMERO", "DATA_EMISSAO"},
         .groups = 3,
@@ -133,10 +130,6 @@ static TListing SupplierLines(const TReportRequest &)
 static TListingColumns SalesmanColumns(bool ofOrders)
 {
     const QString &symbol = Company().symbol1;
-    const QString sign = QString("IIF(D.CODIGO_TIPO = %1, -1, 1) * ").arg(ClientType::CreditNote);
-    const QString discounted =
-        " * (1 - COALESCE(L.DESCONTO, 0) / 100) * (1 - COALESCE(L.DESCONTO2, 0) / 100)"
-        " * (1 - COALESCE(L.DESCONTO3, 0) / 100)";
     const auto salesman = [](const QString &column) {
         return ValueIn("VENDEDORES", column, "CODIGO_VENDEDOR", "D.CODIGO_VENDEDOR");
     };
@@ -144,7 +137,7 @@ static TListingColumns SalesmanColumns(bool ofOrders)
         return ofOrders ? "COALESCE(" + OfClient(onCard) + ", " + onDoc + ")" : onDoc;
     };
     return {
-        Col::Plain("Dt.Registo", "DATA_REGISTO", "D.DATA_REGISTO", 14),
+        SaleCol::Registered(),
         IssuedThisYear(),
         Col::Plain("Vendedor", "NOMEVEND", salesman("DESCRICAO"), 20).Picking(Choices::Salesmen()),
         Col::Plain("Cód.Vend.", "CODVEND", salesman("CODIGO")),
@@ -154,17 +147,17 @@ static TListingColumns SalesmanColumns(bool ofOrders)
         Col::Plain("Cliente", "CLIENTE_NOME", client("NOME", "D.CLIENTE_NOME"), 25),
         Col::Plain("Nº Cli.", "NUMCLI", OfClient("NUMERO"), 7),
         Col::Plain("Pr.Unit. " + symbol, "PRECO1", "L.PRECO1", 12).Formatted(Company().mask1),
-        Col::Quantity("Quantidade", "QTD_REAL", sign + "L.QUANTIDADE", 10),
-        Col::Amount("V.Tot.s/IVA " + symbol, "VT_S_IVA1", sign + "L.SUB_TOTAL1" + discounted),
+        Col::Quantity("Quantidade", "QTD_REAL", SignedSale("L.QUANTIDADE"), 10),
+        Col::Amount("V.Tot.s/IVA " + symbol, "VT_S_IVA1", Discounted("L.SUB_TOTAL1")),
         Col::Amount("V.Tot.c/IVA " + symbol, "VT_C_IVA1",
-                    sign + "L.PRECO1" + discounted + " * (1 + COALESCE(L.IVA, 0) / 100) * L.QUANTIDADE"),
-        Col::DocNumber(ofOrders ? "Nº Encom." : "Número", "NUMERO", "D.NUMERO"),
+                    Discounted("L.PRECO1 * (1 + COALESCE(L.IVA, 0) / 100) * L.QUANTIDADE")),
+        DocCol::Number(ofOrders ? "Nº Encom." : "Número"),
         LineCol::Batch("L.CODIGO_LOTE"),
         Col::Plain("NIF", "CLIENTE_NIF", client("CONTRIBUINTE", "D.CLIENTE_NIF"), 15),
-        LineCol::Series(),
-        LineCol::ClientType(OfClient("TIPO")),
-        Col::Plain("Observações", "OBSERV", "D.OBSERV", 25),
-        Col::Plain("Referência docum.", "VOSSAREF", "D.VOSSAREF", 15),
+        SaleCol::Series(),
+        SaleCol::ClientType(),
+        DocCol::Remarks(),
+        SaleCol::Reference("Referência docum."),
         Col::Key("CODIGO_DUMP", "L.CODIGO_DUMP"),
     };
 }
@@ -177,16 +170,13 @@ static TListing SalesmanLines(const TReportRequest &request)
                                    : SQLList({Invoice, CashSale, DebitNote, CreditNote, SalesTicket, SimplifiedInvoice});
     TListing listing{.title = ofOrders ? "Vendedores - Artigos / Encomenda" : "Vendedores - Artigos / Faturação",
                      .table = "DOC_DUMP_CLI",
-                     .from = "DOC_CAB_CLI D JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
-                             " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO IN "
-                             + types + " AND D.CODIGO_ESTADO <> :ANULADO AND L.QUANTIDADE <> 0",
-                     .params = {{"ANULADO", DocState::Cancelled}},
-                     .columns = SalesmanColumns(ofOrders),
+                     .from = SaleLines + (" WHERE " + IsSale(types)) + " AND L.QUANTIDADE <> 0",
+                                  .columns = SalesmanColumns(ofOrders),
                      .order = {"NOMEVEND", "NUMERO", "CLIENTE_NIF", "CLIENTE_NOME", "DESCRICAO"},
                      .totals = {"QTD_REAL", "VT_S_IVA1", "VT_C_IVA1"},
                      .askFirst = true};
     if (!ofOrders) {
-        listing.columns.Add(LineCol::TypeName("Tipo de Documento", "TIPODOC", 15)
+        listing.columns.Add(Col::Plain("Tipo de Documento", "TIPODOC", DefaultTypeName(), 15)
                                 .Picking(Choices::CompanyTypes("CODIGO_TIPO IN " + types)));
         listing.order.insert(1, "TIPODOC");
     }

@@ -2,7 +2,15 @@
 
 #include "frame/company/doctypes.h"
 #include "reports/analyses/linecolumns.h"
+#include "reports/listing/doccolumns.h"
 #include "reports/listing/listingchoices.h"
+
+static TListingColumn ClientTypeOfGroup()
+{
+    TListingColumn column = SaleCol::ClientType();
+    column.source = ValueIn("TIPOS_CLIENTE", "DESCRICAO", "CODIGO_TIPO", "G.TIPO");
+    return column;
+}
 
 // Of lines that are grouped as G.
 static TListingColumns ArticleSums(int descriptionWidth)
@@ -17,14 +25,14 @@ static TListingColumns ArticleSums(int descriptionWidth)
             LineCol::WithholdingRate("G.RET")};
 }
 
-// Of the view V, the line L and its article A: seven columns to group by, and the sums.
-static constexpr char LineKeysAndSums[] =
-    "L.REFERENCIA, COALESCE(A.CODIGO_FAMILIA, 0) AS FAMILIA, L.IVA, COALESCE(L.CODIGO_LOTE, 0) AS LOTE,"
-    " COALESCE(L.RET, 0) AS RET, SUM(V.QTD) AS QTD, SUM(ROUND(V.PRECO1 * V.QTD, 6)) AS ILIQUIDO1,"
-    " SUM(ROUND(V.PRECO2 * V.QTD, 6)) AS ILIQUIDO2";
-static constexpr char LinesOfPeriod[] =
-    " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO"
-    " WHERE V.ID_EMPR = :EMPRESA AND V.DT_EMIS BETWEEN :DE AND :ATE AND V.QTD <> 0";
+// Of the line L and its article A: five more columns to group by, and the sums of the signed quantity.
+static QString KeysAndSums(const QString &quantity)
+{
+    return QString("L.REFERENCIA, COALESCE(A.CODIGO_FAMILIA, 0) AS FAMILIA, L.IVA, COALESCE(L.CODIGO_LOTE, 0) AS LOTE,"
+                   " COALESCE(L.RET, 0) AS RET, SUM(%1) AS QTD, SUM(ROUND(L.PRECO1 * %1, 6)) AS ILIQUIDO1,"
+                   " SUM(ROUND(L.PRECO2 * %1, 6)) AS ILIQUIDO2")
+        .arg(quantity);
+}
 
 static TListing ByPartyAndArticle(const TReportRequest &request, const QString &party, bool articleFirst)
 {
@@ -41,15 +49,14 @@ static TListing ClientArticles(const TReportRequest &request)
 {
     const bool articleFirst = request.key == "AnliseArtigoCliente1";
     TListing listing = ByPartyAndArticle(request, "Cliente", articleFirst);
-    listing.from = QString("(SELECT D.CLIENTE_NIF, D.CLIENTE_NOME, C.TIPO, L.DESCRICAO, ") + LineKeysAndSums
-                   + " FROM LSTVALDUMPCLI V"
-                     " LEFT JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = V.COD_DOC"
-                     " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DUMP = V.COD_DUMP"
-                     " LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = V.COD_CLI"
-                   + LinesOfPeriod + " GROUP BY 1, 2, 3, 4, 5, 6, 7, 8, 9) G";
+    listing.from = "(SELECT D.CLIENTE_NIF, D.CLIENTE_NOME, C.TIPO, L.DESCRICAO, " + KeysAndSums(SignedSale("L.QUANTIDADE"))
+      + " FROM DOC_CAB_CLI D LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = D.CODIGO_CLIENTE"
+        " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+        " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO WHERE " + IsSale()
+      + " AND D.DATA_EMISSAO BETWEEN :DE AND :ATE AND L.QUANTIDADE <> 0 GROUP BY 1, 2, 3, 4, 5, 6, 7, 8, 9) G";
     listing.columns = {Col::Plain("NIF", "CLIENTE_NIF", "G.CLIENTE_NIF", 15),
                        Col::Plain("Cliente", "CLIENTE_NOME", "G.CLIENTE_NOME", 30), ArticleSums(40),
-                       LineCol::ClientType("G.TIPO")};
+                       ClientTypeOfGroup()};
     const QStringList client{"CLIENTE_NIF", "CLIENTE_NOME"}, article{"REFERENCIA", "DESCART"};
     listing.order = articleFirst ? article + QStringList{"CLIENTE_NOME"} : client + QStringList{"REFERENCIA"};
     listing.shown = (articleFirst ? article + client : client + article) + QStringList{"IVA", "RET", "QTD", "VT_S_IVA1"};
@@ -60,11 +67,13 @@ static TListing SupplierArticles(const TReportRequest &request)
 {
     const bool articleFirst = request.key == "AnliseArtigoFornecedor1";
     TListing listing = ByPartyAndArticle(request, "Fornecedor", articleFirst);
-    listing.from = QString("(SELECT V.COD_FORN, V.DESCR AS DESCRICAO, ") + LineKeysAndSums
-                   + " FROM LSTVALDUMPFORN V LEFT JOIN DOC_DUMP_FORN L ON L.CODIGO_DUMP = V.COD_DUMP" + LinesOfPeriod
-                   + " GROUP BY 1, 2, 3, 4, 5, 6, 7) G LEFT JOIN FORNECEDORES F ON F.CODIGO_FORNECEDOR = G.COD_FORN";
+    listing.from = "(SELECT V.COD_FORN, V.DESCR AS DESCRICAO, " + KeysAndSums("V.QTD")
+      + " FROM LSTVALDUMPFORN V LEFT JOIN DOC_DUMP_FORN L ON L.CODIGO_DUMP = V.COD_DUMP"
+        " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO"
+        " WHERE V.ID_EMPR = :EMPRESA AND V.DT_EMIS BETWEEN :DE AND :ATE AND V.QTD <> 0"
+        " GROUP BY 1, 2, 3, 4, 5, 6, 7) G LEFT JOIN FORNECEDORES F ON F.CODIGO_FORNECEDOR = G.COD_FORN";
     listing.columns = {Col::Plain("Fornecedor", "NOME", "F.NOME", 30).Picking(Choices::Suppliers()), ArticleSums(30),
-                       Col::Plain("NIF", "CONTRIBUINTE", "F.CONTRIBUINTE", 15), LineCol::SupplierType()};
+                       Col::Plain("NIF", "CONTRIBUINTE", "F.CONTRIBUINTE", 15), PurchaseCol::SupplierType("G.COD_FORN")};
     const QStringList supplier{"CONTRIBUINTE", "NOME"}, article{"REFERENCIA", "DESCART"};
     listing.order = articleFirst ? article + QStringList{"NOME"} : QStringList{"NOME", "CONTRIBUINTE", "REFERENCIA"};
     listing.shown =
@@ -98,10 +107,9 @@ static TListing SalesAnalysis(const TReportRequest &request)
                         Col::Plain("Cliente", "CLIENTE_NOME", "G.CLIENTE_NOME", 30).Stretched(),
                         Col::Plain("Tipo de Documento", "TDOC", "G.DESCRICAO", 20)
                             .Stretched()
-                            .Picking(Choices::CompanyTypes("CC = 'S' AND (CODIGO_TIPO NOT IN (13, 14, 24)"
-                                                           " AND CODIGO_TIPO < 40 OR CODIGO_TIPO IN (92, 93, 96))")),
+                            .Picking(Choices::CompanyTypes(QString("CC = 'S' AND ") + ListedClientTypes)),
                         Col::Amount("Incidência", "TOTDOC_SIVA1", "G.BASE"),
-                        Col::Amount("Valor total", "TOTDOC_CIVA1", "G.TOTAL"), LineCol::ClientType("G.TIPO")},
+                        Col::Amount("Valor total", "TOTDOC_CIVA1", "G.TOTAL"), ClientTypeOfGroup()},
             .order = {"CLIENTE_NIF", "CLIENTE_NOME", "TDOC"},
             .groups = 2,
             .shown = {"CLIENTE_NIF", "CLIENTE_NOME", "TDOC", "TOTDOC_SIVA1", "TOTDOC_CIVA1"},
@@ -112,7 +120,7 @@ static TListing SalesAnalysis(const TReportRequest &request)
 static TListing PurchasesAnalysis(const TReportRequest &request)
 {
     using namespace SupplierType;
-    const QString charging = SQLList({Invoice, CashPurchase, DebitNote, CreditNote});
+    const QString charging = PurchaseTypes();
     const QString counted = "V.ID_EMPR = :EMPRESA AND V.DT_EMIS BETWEEN :DE AND :ATE AND V.COD_EST + 0 IN "
                             + CountedStates() + " AND V.COD_TIPO NOT IN " + SQLList({InternalIn, InternalOut});
     // A document that gave some of its lines to another still has them in its total.
@@ -143,7 +151,7 @@ static TListing PurchasesAnalysis(const TReportRequest &request)
                             .Stretched()
                             .Picking(Choices::CompanyTypes("CODIGO_TIPO IN " + charging)),
                         Col::Amount("Incidência", "TOTDOC_SIVA1", "G.BASE"),
-                        Col::Amount("Valor total", "TOTDOC_CIVA1", "G.TOTAL"), LineCol::SupplierType("TIPFORN")},
+                        Col::Amount("Valor total", "TOTDOC_CIVA1", "G.TOTAL"), PurchaseCol::SupplierType("G.COD_FORN")},
             .order = {"NOME", "CONTRIBUINTE", "TDOC"},
             .groups = 2,
             .shown = {"CONTRIBUINTE", "NOME", "TDOC", "TOTDOC_SIVA1", "TOTDOC_CIVA1"},

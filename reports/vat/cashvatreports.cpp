@@ -2,7 +2,7 @@
 
 #include "frame/company/doctypes.h"
 #include "receivables/receipt/receiptcommands.h"
-#include "reports/analyses/linecolumns.h"
+#include "reports/listing/doccolumns.h"
 #include "reports/listing/listingchoices.h"
 #include "reports/vat/vatrows.h"
 #include "screens/list/grledicao.h"
@@ -12,65 +12,40 @@ using namespace ClientType;
 
 static constexpr int MonthsToRectify = 12;
 
-static TListingColumn Country(const QString &caption, const QString &field, const QString &key)
-{
-    return Col::Plain(caption, field, ValueIn("LIVRO_NACION", "NAC_DESCR", "ID_NACION", key), 20)
-        .Picking(Choices::Countries());
-}
-
-static TListingColumn User(const QString &caption, const QString &field, const QString &key)
-{
-    return Col::Plain(caption, field, ValueIn("USERS", "NOME", "CODIGO_UTILIZADOR", key), 20).Picking(Choices::Users());
-}
-
 // The first line about each rectified document has its open amount as subtotal, and the VAT that fell due in RET.
 static TListing MapaRetificacoesRIC(const TReportRequest &)
 {
     return {
         .title = "Retificações de RIC",
         .table = "RETIFICACOES",
-        .from = "DOC_CAB_CLI D LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = D.CODIGO_CLIENTE"
-                " LEFT JOIN DOC_DUMP_CLI L"
+        .from = "DOC_CAB_CLI D LEFT JOIN DOC_DUMP_CLI L"
                 "  ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND L.SUB_TOTAL1 > 0 AND L.DOC_ASS + 0 > 0"
                 " LEFT JOIN DOC_CAB_CLI A ON A.CODIGO_DOCUMENTO = L.DOC_ASS"
-                " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = A.CODIGO_TIPO"
                 " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO = :RETIFICACAO",
-        .params = {{"RETIFICACAO", CashVATRectification}, {"ANULADO", DocState::Cancelled}},
-        .columns = {LineCol::TypeName("Tipo Documento", "TIPREC", 15),
-                    Col::DocNumber("Número", "NUMERO", "D.NUMERO"),
-                    Col::Plain("Dt.emissão", "DATA_EMISSAO", "D.DATA_EMISSAO", 10).Within(MonthOf(ServerNow().date())),
+        .params = {{"RETIFICACAO", CashVATRectification}},
+        .columns = {Col::Plain("Tipo Documento", "TIPREC", DefaultTypeName(), 15),
+                    DocCol::Number(),
+                    DocCol::Issued("Dt.emissão").Within(MonthOf(ServerNow().date())),
                     Col::Plain("Referência", "DESCPAG", "D.CHEQUENUMERO", 15),
-                    Col::Plain("Tipo doc.ass.", "TIPDOCREF", "T.DESCRICAO", 10)
-                        .Picking(Choices::DefaultTypes("CODIGO_TIPO IN " + SQLList({Invoice, DebitNote, CreditNote}))),
+                    Col::Plain("Tipo doc.ass.", "TIPDOCREF", DefaultTypeName("A.CODIGO_TIPO"), 10)
+                        .Picking(Choices::DefaultTypes("CODIGO_TIPO IN " + OwedTypes())),
                     Col::DocNumber("Núm.doc.ass.", "NUMDOCREF", "A.NUMERO"),
                     Col::Plain("Dt.doc.ass.", "DTDOCREF", "A.DATA_EMISSAO", 10),
                     Col::Amount("IVA doc.ass.", "VALDOCREFPAG",
                                 QString("IIF(D.CODIGO_ESTADO = :ANULADO, 0, IIF(A.CODIGO_TIPO = %1, -L.RET, L.RET))")
                                     .arg(CreditNote)),
-                    LineCol::State("DESCEST", 7)
+                    Col::Plain("Estado", "DESCEST", StateName(), 7)
                         .Picking(Choices::States("CODIGO_ESTADO IN " + SQLList({DocState::Settled, DocState::Cancelled}))),
-                    Col::Plain("Núm.cli.", "NUMCLI", "C.NUMERO", 6),
+                    Col::Plain("Núm.cli.", "NUMCLI", OfClient("NUMERO"), 6),
                     Col::Plain("Cliente", "NOME", "D.CLIENTE_NOME", 25).Stretched(),
                     Col::Plain("NIF", "CONTRIBUINTE", "D.CLIENTE_NIF", 15),
-                    Col::Plain("Morada cliente", "MORADA", "C.MORADA", 25),
-                    Col::Plain("Localidade cliente", "LOCALIDADE", "C.LOCALIDADE", 25),
-                    Col::Plain("Cód.Postal cliente", "CODIGO_POSTAL", "C.CODIGO_POSTAL", 25),
-                    Country("País cliente", "NAC_DESCR", "C.ID_NACION"),
-                    Col::Plain("Morada entr./descarga", "MORADA_ENT", "D.MORADA_ENT", 25),
-                    Col::Plain("Localidade entr./descarga", "LOCAL_ENT", "D.LOCAL_ENT", 25),
-                    Col::Plain("Cód.Postal entr./descarga", "CPOSTAL_ENT", "D.CPOSTAL_ENT", 25),
-                    Country("País entr./descarga", "NAC_DESCR_ENT", "D.DCC_ID_NACION_ENT"),
-                    Col::Plain("Morada faturação", "DCC_MORADA_FAT", "D.DCC_MORADA_FAT", 25),
-                    Col::Plain("Localidade faturação", "DCC_LOCAL_FAT", "D.DCC_LOCAL_FAT", 25),
-                    Col::Plain("Cód.Postal faturação", "DCC_CPOSTAL_FAT", "D.DCC_CPOSTAL_FAT", 25),
-                    Country("País faturação", "NAC_DESCR_FAT", "D.DCC_ID_NACION_FAT"),
+                    SaleCol::ClientAddress(), SaleCol::DeliveryAddress(), SaleCol::InvoicingAddress(),
                     Col::Plain("Dt.anulação", "DCC_DATA_ANUL", "D.DCC_DATA_ANUL", 14),
-                    User("Utilizador anulação", "USER_ANUL", "D.DCC_USER_ANUL"),
-                    LineCol::Series(),
-                    Col::Plain("Observações", "OBSERV", "D.OBSERV", 25),
-                    LineCol::ClientType("C.TIPO"),
-                    User("Utilizador", "NOMEUSER", "D.CODIGO_UTILIZADOR"),
-                    Col::Plain("Terminal", "DCC_TERM", "D.DCC_TERM", 15)},
+                    Col::Plain("Utilizador anulação", "USER_ANUL", UserName("D.DCC_USER_ANUL"), 20).Picking(Choices::Users()),
+                    SaleCol::Series(),
+                    DocCol::Remarks(),
+                    SaleCol::ClientType(),
+                    SaleCol::Issuer()},
         .order = {"DATA_EMISSAO", "TIPREC", "NUMERO"},
         .shown = {"TIPREC", "NUMERO", "DATA_EMISSAO", "DESCEST", "CONTRIBUINTE", "NOME", "VALDOCREFPAG", "TIPDOCREF",
                   "NUMDOCREF", "DTDOCREF"},
@@ -101,38 +76,36 @@ static TListing MapaRICaRetificar(const TReportRequest &)
 {
     const QDate today = ServerNow().date();
     const QString open = SQLList({DocState::Open, DocState::PartlySettled});
-    const QString sign = QString("IIF(D.CODIGO_TIPO = %1, -1, 1) * ").arg(CreditNote);
     return {
         .title = "Documentos de RIC a retificar",
         .subTitle = "em " + DateText(today),
         .table = "DOC_CAB_CLI",
         .from = "DOC_CAB_CLI D LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = D.CODIGO_CLIENTE"
-                " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO IN "
-                + SQLList({Invoice, DebitNote, CreditNote}) + " AND D.CODIGO_ESTADO IN " + open
+                " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO + 0 IN "
+                + OwedTypes() + " AND D.CODIGO_ESTADO IN " + open
                 + " AND D.CODIGO_SUBTIPO IN " + CashVATSeriesKinds()
                 + " AND D.DATA_EMISSAO + 0 < :LIMITE AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_CLI L"
                   "  JOIN DOC_CAB_CLI R ON R.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO + 0"
                   "  WHERE L.DOC_ASS = D.CODIGO_DOCUMENTO AND R.CODIGO_TIPO + 0 = :RETIFICACAO"
                   "  AND R.CODIGO_ESTADO <> :ANULADO)",
         .params = {{"LIMITE", today.addMonths(-MonthsToRectify)},
-                   {"RETIFICACAO", CashVATRectification},
-                   {"ANULADO", DocState::Cancelled}},
-        .columns = {LineCol::TypeName("Tipo documento", "TIPODOC", 15),
-                    Col::DocNumber("Número", "NUMERO", "D.NUMERO"),
-                    Col::Plain("Dt.emissão", "DATA_EMISSAO", "D.DATA_EMISSAO", 10),
-                    Col::Plain("Dt.vencim.", "DATA_VENCIMENTO", "D.DATA_VENCIMENTO", 10),
-                    Col::Amount("Total docum.", "VALOR_TOTAL1", sign + "D.VALOR_TOTAL1"),
-                    Col::Amount("Por liquidar", "VAL_POR_LIQ", sign + "(D.VALOR_TOTAL1 - D.VALOR_LIQUIDADO1)"),
-                    LineCol::State("DESCEST", 7).Picking(Choices::States("CODIGO_ESTADO IN " + open)),
-                    LineCol::Situation("D.DCC_SIT_ID"),
-                    Col::Plain("Importado", "DCC_IMPORTED", "D.DCC_IMPORTED", 7).Formatted("S=Sim;N=Não;P=Parcial"),
+                   {"RETIFICACAO", CashVATRectification}},
+        .columns = {Col::Plain("Tipo documento", "TIPODOC", DefaultTypeName(), 15),
+                    DocCol::Number(),
+                    DocCol::Issued("Dt.emissão"),
+                    DocCol::Due("Dt.vencim."),
+                    Col::Amount("Total docum.", "VALOR_TOTAL1", SignedSale("D.VALOR_TOTAL1")),
+                    Col::Amount("Por liquidar", "VAL_POR_LIQ", SignedSale("D.VALOR_TOTAL1 - D.VALOR_LIQUIDADO1")),
+                    Col::Plain("Estado", "DESCEST", StateName(), 7).Picking(Choices::States("CODIGO_ESTADO IN " + open)),
+                    DocCol::Situation("D.DCC_SIT_ID"),
+                    SaleCol::Imported(),
                     Col::Plain("Núm.cli.", "NUMCLI", "C.NUMERO", 6),
                     Col::Plain("Cliente", "NOME", "COALESCE(C.NOME, D.CLIENTE_NOME)", 25).Stretched(),
                     Col::Plain("NIF", "CONTRIBUINTE", "COALESCE(C.CONTRIBUINTE, D.CLIENTE_NIF)", 15),
                     Col::Plain("Morada", "MORADA", "C.MORADA", 25),
                     Col::Plain("Localidade", "LOCALIDADE", "C.LOCALIDADE", 25),
                     Col::Plain("Código postal", "CODIGO_POSTAL", "C.CODIGO_POSTAL", 25),
-                    Col::Plain("Observações", "OBSERV", "D.OBSERV", 25),
+                    DocCol::Remarks(),
                     Col::Hidden("CODIGO_CLIENTE", "D.CODIGO_CLIENTE")},
         .order = {"DATA_VENCIMENTO"},
         .shown = {"TIPODOC", "NUMERO", "DATA_EMISSAO", "DATA_VENCIMENTO", "VALOR_TOTAL1", "VAL_POR_LIQ", "DESCEST",

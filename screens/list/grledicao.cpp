@@ -207,13 +207,21 @@ QStringList TGrlEdicao::UsedFields() const
     return names;
 }
 
+// The engine sorts a column at its declared width, whatever it holds: by a line's description, a year of sales would
+// fill hundreds of megabytes.
+static QString SortedPart(const TEditField &text)
+{
+    constexpr int Long = 255, Telling = 100;
+    return text.size > Long ? QString("CAST(LEFT(%1, %2) AS VARCHAR(%2))").arg(text.name).arg(Telling) : text.name;
+}
+
 QStringList TGrlEdicao::OrderBy() const
 {
     QStringList order;
     for (const int number : EditOrderFields) {
         const TEditField &field = EditField(number);
         // People look for "Água" and "abacate" under A.
-        const QString term = field.type == TFieldType::String ? field.name + " COLLATE WIN_PTBR" : field.name;
+        const QString term = field.type == TFieldType::String ? SortedPart(field) + " COLLATE WIN_PTBR" : field.name;
         order << (number < 0 ? term + " DESC" : term);
     }
     return order;
