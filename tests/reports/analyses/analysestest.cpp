@@ -1,0 +1,173 @@
+#include "tests/reports/smallbusiness.h"
+
+class Analyses : public SmallBusinessTest
+{
+};
+
+TEST_F(Analyses, ShowWhatWasWorkedOutByHand)
+{
+    Trade();
+    const struct
+    {
+        const char *key;
+        QStringList fields;
+        const char *rows;
+    } cases[] = {
+        {"Artigos5",
+         {"REFERENCIA", "PRODTYPEDESCR", "QTD_REAL", "VT_DESC1", "VT_S_IVA1", "VT_IVA1", "VAL_LUCRO"},
+         "PAO Produto 10 0 20 1.2 10; MARTELO Produto 10 0 100 23 40; VINHO Produto 4 2 18 2.34 6; "
+         "REPARACAO Serviço 1 0 30 6.9 -; VINHO Produto 2 0 10 1.3 4; PAO Produto 5 0 10 0.6 5; "
+         "MARTELO Produto -1 0 -10 -2.3 -4"},
+        {"Artigos6",
+         {"DESCRICAO", "REFERENCIA", "QTD", "VT_S_IVA1"},
+         "Fatura MARTELO 10 60; Fatura PAO 50 50; Guia de Remessa VINHO 20 60; Nota de Crédito MARTELO -1 -6"},
+        {"AnliseClienteArtigo1",
+         {"CLIENTE_NIF", "REFERENCIA", "QTD", "VT_S_IVA1"},
+         "245678905 REPARACAO 1 30; 245678905 VINHO 4 20; 501964843 MARTELO 9 90; 501964843 PAO 10 20; "
+         "501964843 VINHO 2 10; 999999990 PAO 5 10"},
+        {"AnliseArtigoCliente1", {"REFERENCIA", "QTD"}, "MARTELO 9; PAO 5; PAO 10; REPARACAO 1; VINHO 4; VINHO 2"},
+        {"AnliseFornecedorArtigo1", {"REFERENCIA", "QTD", "VT_S_IVA1"}, "MARTELO 9 54; PAO 50 50; VINHO 20 60"},
+        {"AnliseArtigoFornecedor1", {"CONTRIBUINTE", "IVA"}, "502011475 23; 502011475 6; 502011475 13"},
+        {"IvadeVendas1",
+         {"LEGENDA", "T1", "VALOR", "VALORCX"},
+         "6% (Produto) 30 1.8 0; 13% (Produto) 28 3.64 0; 23% (Produto) 90 20.7 0; 23% (Serviço) 30 6.9 0"},
+        {"IvadeCompras1", {"LEGENDA", "T1", "VALOR"}, "6 50 3; 13 60 7.8; 23 54 12.42"},
+        {"VendasTipoArtigo1",
+         {"DESCRICAO", "IVA", "NACIONDESCR", "TOTALSIVA", "TOTALIVA"},
+         "Fatura 6 Portugal 20 1.2; Fatura 13 Portugal 28 3.64; Fatura 23 Portugal 100 23; Fatura 23 Portugal 30 6.9; "
+         "Fatura simplificada 6 - 10 0.6; Nota de Crédito 23 Portugal -10 -2.3"},
+        {"VendedoresArtigosEncomenda1", {"CLIENTE_NOME", "QTD_REAL", "VT_C_IVA1"}, "Oficina do Largo 7 86.1"},
+        {"VendedoresArtigosFacturao1",
+         {"QTD_REAL", "VT_S_IVA1", "VT_C_IVA1"},
+         "10 100 123; 10 20 21.2; 1 30 36.9; 4 18 20.34; 2 10 11.3; 5 10 10.6; -1 -10 -12.3"},
+        {"Anliseentredatas1",
+         {"CLIENTE_NIF", "TDOC", "TOTDOC_SIVA1", "TOTDOC_CIVA1"},
+         "245678905 Fatura 48 57.24; 501964843 Fatura 130 155.5; 501964843 Nota de Crédito -10 -12.3; "
+         "999999990 Fatura simplificada 10 10.6"},
+        {"AnliseMensal2", {"TDOC", "TOTDOC_SIVA1", "TOTDOC_CIVA1"}, "Fatura 170 194.6; Nota de Crédito -6 -7.38"},
+        {"LucroporArtigo1",
+         {"REFERENCIA", "VALTOT", "VALORCUSTO", "VALOR", "PERCLUCRO"},
+         "MARTELO 90 54 36 66.6667; PAO 30 15 15 100; VINHO 28 18 10 55.5556"},
+        {"LucroporDocumento1",
+         {"DATA_EMISSAO", "TOTDOC1", "VALORCUSTO", "VALORLUCRO", "PERCLUCRO"},
+         "4/3 120 70 50 71.4286; 6/3 48 12 36 300; 31/3 10 6 4 66.6667; 9/3 10 5 5 100; 12/3 -10 -6 -4 66.6667"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.key);
+        const TReadReport report(c.key, March);
+        EXPECT_EQ(report.Rows(c.fields), c.rows);
+        SavePicture(report.window.get(), QString("report-") + c.key);
+        EXPECT_EQ(TReadReport(c.key, MonthPeriod(2026, 2)).Count(), 0);
+    }
+}
+
+TEST_F(Analyses, HaveTheSecondCurrency)
+{
+    KeepTwoCurrencies();
+    Trade();
+    const struct
+    {
+        const char *key, *field;
+        double total;
+    } cases[] = {{"Artigos5", "VT_S_IVA2", 356},
+                 {"Artigos5", "VT_IVA2", 66.08},
+                 {"Artigos5", "VT_DESC2", 4},
+                 {"Artigos6", "VT_S_IVA2", 328},
+                 {"AnliseClienteArtigo1", "VT_S_IVA2", 360},
+                 {"AnliseArtigoFornecedor1", "VT_S_IVA2", 328}};
+    for (const auto &c : cases)
+        EXPECT_EQ(TReadReport(c.key, March).Total(c.field), c.total) << c.key << ' ' << c.field;
+}
+
+TEST_F(Analyses, SalesByLineEqualSalesByDocumentDespiteWithholdingAndAWholeCreditNote)
+{
+    Trade();
+    const TPeriod april = MonthPeriod(2026, 4);
+    TSale fee = Draft(ClientType::Invoice, garage, {{repair, 10}, {hammer, 2, {}, 15}});
+    TDocLine line = fee.doc.lines.rows[0];
+    line.withholding = 25;
+    line.withholdingCode = "IRS";
+    EXPECT_EQ(Outcome(PutSaleLine(fee, 0, line, ask)), "ok");
+    Issue(fee);
+    TSale note = Draft(ClientType::CreditNote, bakery, {});
+    TakeLines(note, Issue(ClientType::Invoice, bakery, {{wine, 3}}));
+    Issue(note);
+
+    for (const auto &[key, field] : {std::pair{"Artigos5", "VT_S_IVA1"},
+                                     {"VendedoresArtigosFacturao1", "VT_S_IVA1"},
+                                     {"Anliseentredatas1", "TOTDOC_SIVA1"},
+                                     {"IvadeVendas1", "T1"},
+                                     {"LucroporDocumento1", "TOTDOC1"}})
+        EXPECT_EQ(TReadReport(key, april).Total(field), 10 + 300 + 17) << key;
+    EXPECT_EQ(TReadReport("Artigos5", april).Total("VT_RET1"), 75);
+    EXPECT_EQ(TReadReport("VendasTipoArtigo1", april).Total("TOTALRET"), 75);
+}
+
+TEST_F(Analyses, AGatheredPurchaseCountsOnce)
+{
+    using namespace SupplierType;
+    TPurchase invoice = Gathering(Invoice, {Buy(DebitNote, {{hammer, 1, 100}, {bread, 1, 50}})});
+    ReleaseLines(invoice, {invoice.doc.lines.rows.back().code});
+    CalcTotais(invoice);
+    Buy(invoice);
+    Buy(Gathering(DeliveryGuide, {Buy(Invoice, {{wine, 10, 3}})}));
+    Buy(Gathering(CreditNote, {Buy(ReturnNote, {{wine, 1, 3}})}));
+
+    EXPECT_EQ(TReadReport("AnliseMensal2", March).Rows({"TDOC", "TOTDOC_SIVA1", "TOTDOC_CIVA1"}),
+              "Fatura 130 156.9; Nota de Crédito -3 -3.39; Nota de Débito 50 53");
+    EXPECT_EQ(TReadReport("IvadeCompras1", March).Rows({"LEGENDA", "T1", "VALOR"}), "6 50 3; 13 27 3.51; 23 100 23");
+    for (const char *key : {"AnliseFornecedorArtigo1", "Artigos6"})
+        EXPECT_EQ(TReadReport(key, March).Total("VT_S_IVA1"), 177) << key;
+}
+
+TEST_F(Analyses, ConsignmentsAreThoseStillOut)
+{
+    const auto consign = [this](int client, const TItem &item, int days) {
+        TSale sale = Draft(ClientType::ConsignmentGuide, client, {item});
+        sale.doc.dueDate = ServerNow().date().addDays(days);
+        return Issue(sale);
+    };
+    consign(bakery, {hammer, 2, {}, 10}, 5);
+    consign(garage, {wine, 3}, 6);
+    EXPECT_EQ(Outcome(PostCancellation(consign(bakery, {bread}, 1), TSentTransports::Cancelled, "Engano")), "ok");
+    for (const int days : {5, 6}) {
+        TPurchase guide = Purchase(SupplierType::ConsignmentGuide, {{hammer, static_cast<long double>(days), 10}});
+        guide.doc.dueDate = ServerNow().date().addDays(days);
+        Buy(guide);
+    }
+    const QStringList guide{"DATA_VENCIMENTO", "VALOR_TOTAL1"}, line{"REFERENCIA", "QUANTIDADE", "SUB_TOTAL1"};
+    const struct
+    {
+        TReportRequest request;
+        QStringList fields;
+        const char *rows;
+    } cases[] = {
+        {{"Consignaes2"}, {"VALOR_DESCONTO1", "VALOR_ILIQUIDO1", "VALOR_IVA1", "VALOR_TOTAL1"}, "2 18 4.14 22.14; 0 15 1.95 16.95"},
+        {{"Consignaes2_Sit", 5}, guide, "7/3 22.14"},
+        {{"Consignaes2:Clientes", {}, garage}, guide, "8/3 16.95"},
+        {{"ArtigosConsignadosdeClientes1"}, line, "MARTELO 2 20; VINHO 3 15"},
+        {{"ArtigosConsignadosdeClientes1:Clientes", {}, bakery}, line, "MARTELO 2 20"},
+        {{"Consignaes1"}, guide, "7/3 61.5; 8/3 73.8"},
+        {{"Consignaes1_Sit", 5}, guide, "7/3 61.5"},
+        {{"Consignaes1:Fornec", {}, supplier + 1}, guide, ""},
+        {{"ArtigosConsignadosdeFornecedores1:Fornec", {}, supplier}, line, "MARTELO 5 50; MARTELO 6 60"},
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(TReadReport(c.request).Rows(c.fields), c.rows) << c.request.key.toStdString();
+
+    ExpectWindow<TGrlEdicao>("Cliente: (501964843) Padaria Central", [](TGrlEdicao &list) {
+        SavePicture(&list, "report-consigned-to-client");
+        list.close();
+    });
+    ShowReport({"ArtigosConsignadosdeClientes1:Clientes", {}, bakery});
+}
+
+TEST_F(Analyses, VatHasAChartUnderTheListsHeading)
+{
+    Trade();
+    for (const auto &[key, title] : {std::pair{"IvadeVendas1", "IVA de clientes"}, {"IvadeCompras1", "IVA de fornecedores"}}) {
+        const TReadReport report(TReportRequest{.key = key, .period = March, .periodText = "De março de 2026"});
+        EXPECT_THAT(Printed(report.window->btReDef1, QString("chart-") + key),
+                    testing::HasSubstr(std::string(title) + " De março de 2026"));
+    }
+}

@@ -1,0 +1,91 @@
+#include "reports/rankings/mapasclidlg.h"
+#include "reports/rankings/mapasforndlg.h"
+#include "reports/rankings/rmovartqtddlg.h"
+#include "tests/reports/smallbusiness.h"
+
+using testing::HasSubstr;
+
+class Rankings : public SmallBusinessTest
+{
+protected:
+    static void ShowMarch(TRankingDlg &window)
+    {
+        window.show();
+        // The wrong way round.
+        Type(window.DocDataDe, "31-03-2026");
+        Type(window.DocDataAte, "01-03-2026");
+        QTest::keyClick(window.DocDataAte, Qt::Key_Return);
+    }
+};
+
+TEST_F(Rankings, ClientsGoByTaxNumberWithoutTheFinalConsumer)
+{
+    KeepTwoCurrencies();
+    Trade();
+    TMapasCliDlg window(nullptr);
+    EXPECT_EQ(Shown(window.dbgDocum, {0, 1}), "(245678905) Oficina do Largo 12,30");
+    ShowMarch(window);
+    EXPECT_EQ(Shown(window.dbgDocum, {0, 1, 2}),
+              "(501964843) Padaria Central 143,20 286,40 $; (245678905) Oficina do Largo 57,24 114,48 $");
+    SavePicture(&window, "best-clients");
+    EXPECT_THAT(Printed(window.FlatButton3, "best-clients-chart"), HasSubstr("Data de 01-03-2026 até 31-03-2026"));
+
+    Type(window.DocDataDe, "05-03-2026");
+    EXPECT_THAT(Printed(window.FlatButton1, "best-clients-list"), HasSubstr("Padaria Central -1,00"));
+}
+
+TEST_F(Rankings, SuppliersAreBoundedByValueAndType)
+{
+    Trade();
+    OnMarch(20);
+    TSupplier card = NewSupplier();
+    card.name = "Selos do Sul";
+    card.taxNumber = "503504564";
+    card.type = "Serviços";
+    Buy(SupplierType::Invoice, {{stamp, 170}}, WriteSupplier(card));
+
+    TMapasFornDlg window(nullptr);
+    ShowMarch(window);
+    const auto values = [&window] { return Shown(window.dbgDocum, {3}); };
+    EXPECT_EQ(values(), "170,00; 164,00");
+    window.FlatCheckBox2->click();
+    EXPECT_EQ(values(), "187,22; 170,00");
+    SavePicture(&window, "best-suppliers");
+    const struct
+    {
+        const char *least, *most, *type, *values;
+    } cases[] = {{"187,22", "0", " ", "187,22"},
+                 {"0", "180", " ", "170,00"},
+                 {"171", "180", " ", ""},
+                 {"0", "0", "SERVICOS", "170,00"}};
+    for (const auto &c : cases) {
+        Type(window.ValorDe, c.least);
+        Type(window.ValorAte, c.most);
+        Type(window.edFiltro, c.type);
+        Click(window.FlatButton4);
+        EXPECT_EQ(values(), c.values);
+    }
+}
+
+TEST_F(Rankings, ArticlesGoByProfitQuantityOrValue)
+{
+    Trade();
+    const struct
+    {
+        TRMovArtQTDDlg::Mode mode;
+        QList<double> values;
+        const char *first, *printed;
+    } cases[] = {{TRMovArtQTDDlg::TopSales, {36, 15, 10}, "Martelo de orelhas", "Intervalo de: 01-03-2026 até 31-03-2026"},
+                 {TRMovArtQTDDlg::ByQuantity, {15, 9, 6, 1}, "Pão de mistura", "Total 31"},
+                 {TRMovArtQTDDlg::ByValue, {90, 30, 30, 28}, "Martelo de orelhas", "Total 178,00"}};
+    for (const auto &c : cases) {
+        TRMovArtQTDDlg window(c.mode, nullptr);
+        ShowMarch(window);
+        const TChart &chart = window.DBChart1->Chart();
+        EXPECT_THAT(chart.series[0].values, testing::Pointwise(testing::DoubleNear(1e-6), c.values));
+        EXPECT_EQ(chart.labels.value(0), c.first);
+        const QString picture = "best-articles-" + QString::number(c.mode);
+        SavePicture(&window, picture);
+        EXPECT_THAT(Printed(window.FlatButton1, picture + "-printed"), HasSubstr(c.printed));
+    }
+}

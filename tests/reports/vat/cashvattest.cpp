@@ -1,0 +1,89 @@
+#include "receivables/cancel.h"
+#include "tests/receivables/receivables.h"
+#include "tests/reports/readreport.h"
+#include "tests/support/picture.h"
+
+using namespace ClientType;
+
+class CashVat : public ReceivablesTest
+{
+protected:
+    CashVat() { AdoptCashVAT(); }
+
+    // Of each article type and rate: base and VAT that are due, and those that are not yet.
+    static std::string Vat()
+    {
+        return TReadReport("IvadeVendas1", MonthPeriod(2026, 3)).Rows({"T1", "VALOR", "T1CX", "VALORCX"});
+    }
+};
+
+TEST_F(CashVat, FallsDueAsItIsPaidOrRectified)
+{
+    // Several lines of a rate, several rates, and two invoices of one total on one receipt: 352.00 each.
+    const int first = Issue(Invoice, garage, {{hammer, 5}, {hammer, 15}, {bread, 50}});
+    const int second = Issue(Invoice, garage, {{hammer, 20}, {bread, 20}, {bread, 30}});
+    EXPECT_EQ(Vat(), "0 0 200 12; 0 0 400 92");
+    Settle({{first, 176}, {second, 88}});
+    EXPECT_EQ(Vat(), "75 4.5 125 7.5; 150 34.5 250 57.5");
+    Cancel(Settle({{first}}));
+    EXPECT_EQ(Vat(), "75 4.5 125 7.5; 150 34.5 250 57.5");
+
+    const int rectification = Rectify(garage);
+    EXPECT_EQ(Vat(), "200 12 0 0; 400 92 0 0");
+    Settle({{first}});
+    EXPECT_EQ(Vat(), "200 12 0 0; 400 92 0 0") << "what was rectified does not fall due again";
+    EXPECT_EQ(TReadReport("VendasTipoArtigo1", MonthPeriod(2026, 3)).Rows({"DESCRICAO", "TOTALIVA", "TOTALIVACX"}),
+              "Fatura (RIC) 0 12; Fatura (RIC) 0 92; Recibo (RIC) 4.5 -4.5; Recibo (RIC) 34.5 -34.5; "
+              "Retificação de RIC (RIC) 7.5 -7.5; Retificação de RIC (RIC) 57.5 -57.5");
+    const TReadReport rectified("RetificacoesdeRIC1");
+    EXPECT_EQ(rectified.Rows({"TIPDOCREF", "VALDOCREFPAG"}), "Fatura 26; Fatura 39");
+    EXPECT_EQ(rectified.Total("VALDOCREFPAG"), double(LoadReceipt(rectification)->ShownTotal()));
+    SavePicture(rectified.window.get(), "report-rectifications");
+}
+
+TEST_F(CashVat, ThirdsLeaveNoCentBehind)
+{
+    const int invoice = Issue(Invoice, garage, {{hammer, 1}});
+    Settle({{invoice, 4.1}});
+    Settle({{invoice, 4.1}});
+    EXPECT_EQ(Vat(), "6.66 1.54 3.34 0.76");
+    Settle({{invoice}});
+    EXPECT_EQ(Vat(), "10 2.3 0 0");
+}
+
+TEST_F(CashVat, CreditNotesCountAgainstItAndCancelledInvoicesNotAtAll)
+{
+    const int invoice = Issue(Invoice, garage, {{hammer, 10}});
+    Issue(CreditNote, garage, {{hammer, 1}});
+    const int rectification = Rectify(garage);
+    EXPECT_EQ(Vat(), "90 20.7 0 0");
+    EXPECT_EQ(TReadReport("RetificacoesdeRIC1").Total("VALDOCREFPAG"), 20.7);
+    EXPECT_EQ(double(LoadReceipt(rectification)->ShownTotal()), 20.7);
+    EXPECT_EQ(Outcome(PostCancellation(invoice, TSentTransports::Refused, "Engano")), "ok");
+    EXPECT_EQ(Vat(), "-10 -2.3 0 0");
+    Cancel(rectification);
+    EXPECT_EQ(Vat(), "0 0 -10 -2.3");
+    EXPECT_EQ(TReadReport("RetificacoesdeRIC1").Rows({"DESCEST", "VALDOCREFPAG"}), "Anulado 0; Anulado 0");
+}
+
+TEST_F(CashVat, WaitsForRectificationAfterTwelveMonths)
+{
+    Settle({{Issue(Invoice, garage, {{hammer, 10}}), 23}});
+    Settle({{Issue(Invoice, bakery, {{hammer}})}});
+    SetDay({2027, 3, 2});
+    const TReadReport early("FaturasdeRICaRetificar1");
+    EXPECT_EQ(early.Count(), 0);
+    EXPECT_FALSE(early.window->btReDef1->isEnabled());
+
+    SetDay({2027, 3, 3});
+    const TReadReport waiting("FaturasdeRICaRetificar1");
+    EXPECT_EQ(waiting.Rows({"NOME", "VALOR_TOTAL1", "VAL_POR_LIQ"}), "Oficina do Largo 123 100");
+    SavePicture(waiting.window.get(), "report-to-rectify");
+    answers.Expect("Retificação de RIC", [this](QWidget *window) {
+        window->close();
+        Rectify(garage);
+    });
+    waiting.window->btReDef1->click();
+    EXPECT_EQ(waiting.Count(), 0);
+    EXPECT_FALSE(waiting.window->btReDef1->isEnabled());
+}
