@@ -9,6 +9,7 @@
 #include "taxfiles/saft/saftfile.h"
 #include "taxfiles/saft/saftmasters.h"
 #include "tests/receivables/receivables.h"
+#include "tests/reports/readreport.h"
 #include "tests/taxfiles/official.h"
 
 using namespace ClientType;
@@ -189,6 +190,29 @@ TEST_F(SaftTest, TotalsEqualThoseOfTheQRCodes)
         const QString totals = "*N:" + One(written, "TaxPayable") + "*O:" + One(written, "GrossTotal") + '*';
         EXPECT_TRUE(code.contains(totals)) << qPrintable(code) << " lacks " << qPrintable(totals);
     });
+}
+
+TEST_F(SaftTest, InvoicesAddUpToTheVATListing)
+{
+    // Half cents, and goods and services of one rate whose VAT rounds otherwise together than apart.
+    for (const bool withVAT : {true, false}) {
+        SetCompany({{"IVA_INC", withVAT}});
+        for (const long double price : {0.02L, 0.5L, 1.07L, 1234.5L, 4321.5L}) {
+            Issue(Invoice, garage, {{hammer, 1, price}});
+            Issue(Invoice, garage, {{hammer, 3, price, 12.5}, {repair, 1, price}, {wine, 0.5, price}});
+        }
+    }
+    TradeForAMonth();
+    double net = 0;
+    double vat = 0;
+    for (const QString &invoice : All(Written(TSaftMode::Monthly), "Invoice")) {
+        const int sign = One(invoice, "InvoiceStatus") == "A" ? 0 : One(invoice, "InvoiceType") == "NC" ? -1 : 1;
+        net += sign * One(invoice, "NetTotal").toDouble();
+        vat += sign * One(invoice, "TaxPayable").toDouble();
+    }
+    const TReadReport listing("IvadeVendas1", MonthPeriod(2026, 3));
+    EXPECT_NEAR(listing.Total("T1") + listing.Total("T1CX"), net, 0.001);
+    EXPECT_NEAR(listing.Total("VALOR") + listing.Total("VALORCX"), vat, 0.001);
 }
 
 TEST_F(SaftTest, WritesALineAsItWasPricedAndNamesOnlyDocumentsAsItsOrigin)
