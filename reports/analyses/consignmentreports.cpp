@@ -46,8 +46,9 @@ TListing Consignments(const TSide &side, const TReportRequest &request, bool byL
     if (!IsOfOneParty(request))
         return listing;
     listing.from += " AND D." + side.partyKey + " = :ENTIDADE";
-    if (const auto card = ReadRow("SELECT CONTRIBUINTE, NOME FROM " + side.cards + " WHERE " + side.partyKey + " = :COD",
-                                  {{"COD", request.party}}))
+    if (const auto card =
+            ReadRow("SELECT CONTRIBUINTE, NOME FROM " + side.cards + " WHERE " + side.partyKey + " = :COD",
+                    {{"COD", request.party}}))
         listing.subTitle = side.party + ": (" + card->Text("CONTRIBUINTE") + ") " + card->Text("NOME");
     return listing;
 }
@@ -77,7 +78,8 @@ TListingColumn OpenState(const QString &field)
 {
     const QString open = "Em aberto";
     return Col::Plain("Estado", field, StateName(), 10)
-        .Picking(Choices::States("CODIGO_ESTADO IN " + SQLList({DocState::Open, DocState::Closed, DocState::Cancelled})))
+        .Picking(
+            Choices::States("CODIGO_ESTADO IN " + SQLList({DocState::Open, DocState::Closed, DocState::Cancelled})))
         .Between(open, open);
 }
 
@@ -117,8 +119,7 @@ TListing Guides(const TSide &side, const TReportRequest &request)
         {Col::Amounts("Valor IVA ", "VALOR_IVA#", "D.VALOR_IVA#"),
          Col::Amounts(side.ofClients ? "Valor c/IVA " : "Valor Doc. ", "VALOR_TOTAL#", "D.VALOR_TOTAL#"),
          OpenState("DESCRICAO"), PartyColumns(side, "Referência"),
-         DocCol::Situation(side.ofClients ? "D.DCC_SIT_ID" : "D.DCF_SIT_ID"),
-         DocCol::Key()});
+         DocCol::Situation(side.ofClients ? "D.DCC_SIT_ID" : "D.DCF_SIT_ID"), DocCol::Key()});
     listing.order = {"DATA_VENCIMENTO"};
 
     const bool one = IsOfOneParty(request);
@@ -160,10 +161,10 @@ TListing GuideLines(const TSide &side, const TReportRequest &request)
         Col::Key("CODIGO_DUMP", "L.CODIGO_DUMP")};
     listing.order = {"DATA_VENCIMENTO", "DATA_EMISSAO", "NUMERO", "NOME", taxNumber};
     listing.groups = int(listing.order.size());
-    listing.shown = ShownOfGuide(side)
-                    + (IsOfOneParty(request) ? QStringList{"REFERENCIA", "PRECO1"}
-                                             : QStringList{taxNumber, "NOME", "REFERENCIA"})
-                    + QStringList{"QUANTIDADE", "SUB_TOTAL1"};
+    listing.shown =
+        ShownOfGuide(side)
+        + (IsOfOneParty(request) ? QStringList{"REFERENCIA", "PRECO1"} : QStringList{taxNumber, "NOME", "REFERENCIA"})
+        + QStringList{"QUANTIDADE", "SUB_TOTAL1"};
     listing.totals = {"QUANTIDADE", "SUB_TOTAL1"};
     return listing;
 }

@@ -51,7 +51,7 @@ QString IsSale(const QString &types)
 
 QString Discounted(const QString &amount)
 {
-    return SignedSale(amount
+    return amount
                       + " * (1 - COALESCE(L.DESCONTO, 0) / 100) * (1 - COALESCE(L.DESCONTO2, 0) / 100)"
-                        " * (1 - COALESCE(L.DESCONTO3, 0) / 100)");
+                        " * (1 - COALESCE(L.DESCONTO3, 0) / 100)";
 }

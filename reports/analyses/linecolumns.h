@@ -17,10 +17,10 @@ TListingColumn WithholdingRate(const QString &rate);
 
 }  // namespace LineCol
 
-// Listings that want more of a line than LSTVALDUMPCLI has read the tables themselves: joined to the view, each would be
-// read twice.
+// Listings that want more of a line than LSTVALDUMPCLI has read the tables themselves: joined to the view, each would
+// be read twice.
 inline constexpr char SaleLines[] = "DOC_CAB_CLI D JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO";
 // The header D is the company's, of one of these types, and not cancelled.
 QString IsSale(const QString &types = SaleTypes());
-// An amount of the sales line L after its three discounts, with the sign of its document.
+// An amount of the sales line L after its three discounts.
 QString Discounted(const QString &amount);

@@ -31,11 +31,13 @@ static TListingColumn Discount(const QString &caption, const QString &field)
 static TListing ClientLines(const TReportRequest &)
 {
     const QString quantity = SignedSale("L.QUANTIDADE");
-    const QString net = Discounted("L.SUB_TOTAL#");
-    const QString profit = "IIF(L.ULTIMO_PRECO_CUSTO1 <> 0, " + Discounted("L.SUB_TOTAL1") + " - L.ULTIMO_PRECO_CUSTO1 * " + quantity + ", NULL)";
+    const QString net = SignedSale(Discounted("L.SUB_TOTAL#"));
+    const QString profit = "IIF(L.ULTIMO_PRECO_CUSTO1 <> 0, " + SignedSale(Discounted("L.SUB_TOTAL1"))
+                           + " - L.ULTIMO_PRECO_CUSTO1 * " + quantity + ", NULL)";
     // Versions up to 66 did not round their lines to cents.
     const QString decimals = "IIF(D.DCC_APP_VER > 66, 2, 6)";
-    const QString discount = "ROUND(" + SignedSale("L.SUB_TOTAL#") + ", " + decimals + ") - ROUND(" + net + ", " + decimals + ")";
+    const QString discount =
+        "ROUND(" + SignedSale("L.SUB_TOTAL#") + ", " + decimals + ") - ROUND(" + net + ", " + decimals + ")";
     const QString country = ValueIn("LIVRO_NACION", "NAC_DESCR", "ID_NACION", OfClient("ID_NACION"));
     return {
         .title = "Artigos de Clientes",
@@ -93,35 +95,38 @@ static TListing SupplierLines(const TReportRequest &)
     return {
         .title = "Artigos de Fornecedores",
         .table = "DOC_DUMP_FORN",
-        .from = "DOC_CAB_FORN D JOIN DOC_DUMP_FORN L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
-                " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO IN "
- + TypesWhere(QString("CODIGO_TIPO <> %1").arg(Payment)) + " AND D.CODIGO_ESTADO <> :ANULADO AND L.QUANTIDADE <> 0",
-        .columns = {Col::Plain("Tipo de Documento", "DESCRICAO", DefaultTypeName(), 16)
-                        .Picking(Choices::CompanyTypes("CODIGO_TIPO IN " + types)),
-                    DocCol::Number(),
-                    IssuedThisYear(),
-                    Col::Plain("Referência Docum.", "NOSSA_REFERENCIA", "D.NOSSA_REFERENCIA", 15),
-                    Col::Plain("Referência", "REFERENCIA", "L.REFERENCIA"),
-                    Col::Plain("Descrição", "DESCART", "L.DESC_ABV", 30),
-                    Col::Quantity("Quantidade", "QTD", SignedPurchase("L.QUANTIDADE"), 12),
-                    Pair("Pr.Un.s/IVA " + company.symbol1, "Pr.Un.s/IVA " + company.symbol2, "PU_S_IVA#", "L.PRECO#",
-                         false),
-                    Col::Amounts("Subtot.Ilíq. ", "VT_S_IVA#", SignedPurchase("ROUND(L.PRECO# * L.QUANTIDADE, 6)")),
-                    LineCol::FamilyOfArticle("L.ID_ARTIGO"),
-                    Col::Plain("Fornecedor", "NOMEFORN", OfSupplier("NOME"), 30),
-                    LineCol::Batch("L.CODIGO_LOTE"),
-                    LineCol::VATRate("L.IVA"),
-                    Col::Plain("Nº Forn.", "NUMFORN", OfSupplier("NUMERO"), 6),
-                    PurchaseCol::TaxNumber(),
-                    LineCol::WithholdingRate("L.RET"),
-                    LineCol::ArticleType("Tipo de artigo", "L.ID_ARTIGO", 15),
-                    PurchaseCol::SupplierType(),
-                    Col::Plain("Estado", "DESCEST", StateName(), 15).Picking(Choices::States("CODIGO_ESTADO <> :ANULADO")),
-                    DocCol::Situation("D.DCF_SIT_ID"),
-                    Col::Key("CODIGO_DUMP", "L.CODIGO_DUMP")},
+        .from =
+            "DOC_CAB_FORN D JOIN DOC_DUMP_FORN L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+            " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO IN "
+            + TypesWhere(QString("CODIGO_TIPO <> %1").arg(Payment))
+            + " AND D.CODIGO_ESTADO <> :ANULADO AND L.QUANTIDADE <> 0",
+        .columns =
+            {Col::Plain("Tipo de Documento", "DESCRICAO", DefaultTypeName(), 16)
+                 .Picking(Choices::CompanyTypes("CODIGO_TIPO IN " + types)),
+             DocCol::Number(),
+             IssuedThisYear(),
+             Col::Plain("Referência Docum.", "NOSSA_REFERENCIA", "D.NOSSA_REFERENCIA", 15),
+             Col::Plain("Referência", "REFERENCIA", "L.REFERENCIA"),
+             Col::Plain("Descrição", "DESCART", "L.DESC_ABV", 30),
+             Col::Quantity("Quantidade", "QTD", SignedPurchase("L.QUANTIDADE"), 12),
+             Pair("Pr.Un.s/IVA " + company.symbol1, "Pr.Un.s/IVA " + company.symbol2, "PU_S_IVA#", "L.PRECO#", false),
+             Col::Amounts("Subtot.Ilíq. ", "VT_S_IVA#", SignedPurchase("ROUND(L.PRECO# * L.QUANTIDADE, 6)")),
+             LineCol::FamilyOfArticle("L.ID_ARTIGO"),
+             Col::Plain("Fornecedor", "NOMEFORN", OfSupplier("NOME"), 30),
+             LineCol::Batch("L.CODIGO_LOTE"),
+             LineCol::VATRate("L.IVA"),
+             Col::Plain("Nº Forn.", "NUMFORN", OfSupplier("NUMERO"), 6),
+             PurchaseCol::TaxNumber(),
+             LineCol::WithholdingRate("L.RET"),
+             LineCol::ArticleType("Tipo de artigo", "L.ID_ARTIGO", 15),
+             PurchaseCol::SupplierType(),
+             Col::Plain("Estado", "DESCEST", StateName(), 15).Picking(Choices::States("CODIGO_ESTADO <> :ANULADO")),
+             DocCol::Situation("D.DCF_SIT_ID"),
+             Col::Key("CODIGO_DUMP", "L.CODIGO_DUMP")},
         .order = {"DESCRICAO", "NUMERO", "DATA_EMISSAO"},
         .groups = 3,
-        .shown = {"DESCRICAO", "NUMERO", "NOSSA_REFERENCIA", "DATA_EMISSAO", "REFERENCIA", "DESCART", "QTD", "VT_S_IVA1"},
+        .shown = {"DESCRICAO", "NUMERO", "NOSSA_REFERENCIA", "DATA_EMISSAO", "REFERENCIA", "DESCART", "QTD",
+                  "VT_S_IVA1"},
         .totals = {"QTD", "VT_S_IVA1"},
         .askFirst = true};
 }
@@ -148,9 +153,9 @@ static TListingColumns SalesmanColumns(bool ofOrders)
         Col::Plain("Nº Cli.", "NUMCLI", OfClient("NUMERO"), 7),
         Col::Plain("Pr.Unit. " + symbol, "PRECO1", "L.PRECO1", 12).Formatted(Company().mask1),
         Col::Quantity("Quantidade", "QTD_REAL", SignedSale("L.QUANTIDADE"), 10),
-        Col::Amount("V.Tot.s/IVA " + symbol, "VT_S_IVA1", Discounted("L.SUB_TOTAL1")),
+        Col::Amount("V.Tot.s/IVA " + symbol, "VT_S_IVA1", SignedSale(Discounted("L.SUB_TOTAL1"))),
         Col::Amount("V.Tot.c/IVA " + symbol, "VT_C_IVA1",
-                    Discounted("L.PRECO1 * (1 + COALESCE(L.IVA, 0) / 100) * L.QUANTIDADE")),
+                    SignedSale(Discounted("L.PRECO1 * (1 + COALESCE(L.IVA, 0) / 100) * L.QUANTIDADE"))),
         DocCol::Number(ofOrders ? "Nº Encom." : "Número"),
         LineCol::Batch("L.CODIGO_LOTE"),
         Col::Plain("NIF", "CLIENTE_NIF", client("CONTRIBUINTE", "D.CLIENTE_NIF"), 15),
@@ -166,12 +171,13 @@ static TListing SalesmanLines(const TReportRequest &request)
 {
     using namespace ClientType;
     const bool ofOrders = request.key == "VendedoresArtigosEncomenda1";
-    const QString types = ofOrders ? SQLList({Order})
-                                   : SQLList({Invoice, CashSale, DebitNote, CreditNote, SalesTicket, SimplifiedInvoice});
+    const QString types = ofOrders
+                              ? SQLList({Order})
+                              : SQLList({Invoice, CashSale, DebitNote, CreditNote, SalesTicket, SimplifiedInvoice});
     TListing listing{.title = ofOrders ? "Vendedores - Artigos / Encomenda" : "Vendedores - Artigos / Faturação",
                      .table = "DOC_DUMP_CLI",
                      .from = SaleLines + (" WHERE " + IsSale(types)) + " AND L.QUANTIDADE <> 0",
-                                  .columns = SalesmanColumns(ofOrders),
+                     .columns = SalesmanColumns(ofOrders),
                      .order = {"NOMEVEND", "NUMERO", "CLIENTE_NIF", "CLIENTE_NOME", "DESCRICAO"},
                      .totals = {"QTD_REAL", "VT_S_IVA1", "VT_C_IVA1"},
                      .askFirst = true};

@@ -28,9 +28,10 @@ static TListingColumns ArticleSums(int descriptionWidth)
 // Of the line L and its article A: five more columns to group by, and the sums of the signed quantity.
 static QString KeysAndSums(const QString &quantity)
 {
-    return QString("L.REFERENCIA, COALESCE(A.CODIGO_FAMILIA, 0) AS FAMILIA, L.IVA, COALESCE(L.CODIGO_LOTE, 0) AS LOTE,"
-                   " COALESCE(L.RET, 0) AS RET, SUM(%1) AS QTD, SUM(ROUND(L.PRECO1 * %1, 6)) AS ILIQUIDO1,"
-                   " SUM(ROUND(L.PRECO2 * %1, 6)) AS ILIQUIDO2")
+    return QString(
+               "L.REFERENCIA, COALESCE(A.CODIGO_FAMILIA, 0) AS FAMILIA, L.IVA, COALESCE(L.CODIGO_LOTE, 0) AS LOTE,"
+               " COALESCE(L.RET, 0) AS RET, SUM(%1) AS QTD, SUM(ROUND(L.PRECO1 * %1, 6)) AS ILIQUIDO1,"
+               " SUM(ROUND(L.PRECO2 * %1, 6)) AS ILIQUIDO2")
         .arg(quantity);
 }
 
@@ -59,7 +60,8 @@ static TListing ClientArticles(const TReportRequest &request)
                        ClientTypeOfGroup()};
     const QStringList client{"CLIENTE_NIF", "CLIENTE_NOME"}, article{"REFERENCIA", "DESCART"};
     listing.order = articleFirst ? article + QStringList{"CLIENTE_NOME"} : client + QStringList{"REFERENCIA"};
-    listing.shown = (articleFirst ? article + client : client + article) + QStringList{"IVA", "RET", "QTD", "VT_S_IVA1"};
+    listing.shown =
+        (articleFirst ? article + client : client + article) + QStringList{"IVA", "RET", "QTD", "VT_S_IVA1"};
     return listing;
 }
 
@@ -73,7 +75,8 @@ static TListing SupplierArticles(const TReportRequest &request)
         " WHERE V.ID_EMPR = :EMPRESA AND V.DT_EMIS BETWEEN :DE AND :ATE AND V.QTD <> 0"
         " GROUP BY 1, 2, 3, 4, 5, 6, 7) G LEFT JOIN FORNECEDORES F ON F.CODIGO_FORNECEDOR = G.COD_FORN";
     listing.columns = {Col::Plain("Fornecedor", "NOME", "F.NOME", 30).Picking(Choices::Suppliers()), ArticleSums(30),
-                       Col::Plain("NIF", "CONTRIBUINTE", "F.CONTRIBUINTE", 15), PurchaseCol::SupplierType("G.COD_FORN")};
+                       Col::Plain("NIF", "CONTRIBUINTE", "F.CONTRIBUINTE", 15),
+                       PurchaseCol::SupplierType("G.COD_FORN")};
     const QStringList supplier{"CONTRIBUINTE", "NOME"}, article{"REFERENCIA", "DESCART"};
     listing.order = articleFirst ? article + QStringList{"NOME"} : QStringList{"NOME", "CONTRIBUINTE", "REFERENCIA"};
     listing.shown =
@@ -127,11 +130,12 @@ static TListing PurchasesAnalysis(const TReportRequest &request)
     const QString line =
         QString("IIF(V.COD_TIPO = %1, 1, -1) * L.SUB_TOTAL1 * (1 - COALESCE(L.DESCONTO, 0) / 100)").arg(CreditNote);
     const QString gathered =
-        QString("SELECT V.COD_FORN, V.COD_TIPO, ROUND(SUM(%1), 2),"
-                " ROUND(SUM(%1 * (1 + COALESCE(L.IVA, 0) / 100 - COALESCE(L.RET, 0) / 100)), 2) FROM DOC_CAB_FORN K"
-                " LEFT JOIN DOC_DUMP_FORN L ON L.CODIGO_DOC_ASSOC = K.CODIGO_DOCUMENTO"
-                " LEFT JOIN LSTVALDOCFORN V ON V.COD_DOC = L.CODIGO_DOCUMENTO"
-                " WHERE K.DOC_ASS = 'S' AND K.CODIGO_TIPO IN %2 AND %3 GROUP BY V.COD_DOC, 1, 2")
+        QString(
+            "SELECT V.COD_FORN, V.COD_TIPO, ROUND(SUM(%1), 2),"
+            " ROUND(SUM(%1 * (1 + COALESCE(L.IVA, 0) / 100 - COALESCE(L.RET, 0) / 100)), 2) FROM DOC_CAB_FORN K"
+            " LEFT JOIN DOC_DUMP_FORN L ON L.CODIGO_DOC_ASSOC = K.CODIGO_DOCUMENTO"
+            " LEFT JOIN LSTVALDOCFORN V ON V.COD_DOC = L.CODIGO_DOCUMENTO"
+            " WHERE K.DOC_ASS = 'S' AND K.CODIGO_TIPO IN %2 AND %3 GROUP BY V.COD_DOC, 1, 2")
             .arg(line, charging, counted);
     const QString typeName =
         ValueIn("TIPOS_DOCUMENTO", "DESCRICAO", "CODIGO_TIPO", "G.COD_TIPO AND V_.ID_EMPRESA = :EMPRESA");

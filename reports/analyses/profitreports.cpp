@@ -24,74 +24,76 @@ static TListingColumn CostColumn(const QString &source)
 
 static TListing ByArticle(const TReportRequest &request)
 {
-    return {.title = "Lucro por Artigo",
-            .subTitle = request.periodText,
-            .table = "LUCRO",
-            .from = "(SELECT ID_ARTIGO, SUM(VALOR) AS LUCRO, ROUND(SUM(VAL_PC), 6) AS CUSTO FROM LSTTOPART"
- " WHERE ID_EMPRESA = :EMPRESA AND DATA BETWEEN :DE AND :ATE AND ID_ARTIGO + 0 > 0"
- " AND VALOR IS NOT NULL GROUP BY 1) G"
- " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = G.ID_ARTIGO WHERE A.ACTIVO = 'S' AND G.CUSTO <> 0",
-            .params = request.PeriodParams(),
-            .columns = {Col::Plain("Referência", "REFERENCIA", "A.REFERENCIA"),
-                        Col::Plain("Descrição", "DESCRICAO", "A.DESCRICAO", 30).Stretched(),
-                        Col::Amount("Val.Lucro", "VALOR", "G.LUCRO"), PercentageColumn(Percentage("G.LUCRO", "G.CUSTO")),
-                        Col::Amount("Val.Total", "VALTOT", "G.LUCRO + G.CUSTO"), CostColumn("G.CUSTO")},
-            .order = {"REFERENCIA"},
-            .shown = {"REFERENCIA", "DESCRICAO", "VALTOT", "VALORCUSTO", "VALOR", "PERCLUCRO"},
-            .totals = {"VALTOT", "VALORCUSTO", "VALOR"},
-            .landscape = false};
+    return {
+        .title = "Lucro por Artigo",
+        .subTitle = request.periodText,
+        .table = "LUCRO",
+        .from =
+            "(SELECT ID_ARTIGO, SUM(VALOR) AS LUCRO, ROUND(SUM(VAL_PC), 6) AS CUSTO FROM LSTTOPART"
+            " WHERE ID_EMPRESA = :EMPRESA AND DATA BETWEEN :DE AND :ATE AND ID_ARTIGO + 0 > 0"
+            " AND VALOR IS NOT NULL GROUP BY 1) G"
+            " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = G.ID_ARTIGO WHERE A.ACTIVO = 'S' AND G.CUSTO <> 0",
+        .params = request.PeriodParams(),
+        .columns = {Col::Plain("Referência", "REFERENCIA", "A.REFERENCIA"),
+                    Col::Plain("Descrição", "DESCRICAO", "A.DESCRICAO", 30).Stretched(),
+                    Col::Amount("Val.Lucro", "VALOR", "G.LUCRO"), PercentageColumn(Percentage("G.LUCRO", "G.CUSTO")),
+                    Col::Amount("Val.Total", "VALTOT", "G.LUCRO + G.CUSTO"), CostColumn("G.CUSTO")},
+        .order = {"REFERENCIA"},
+        .shown = {"REFERENCIA", "DESCRICAO", "VALTOT", "VALORCUSTO", "VALOR", "PERCLUCRO"},
+        .totals = {"VALTOT", "VALORCUSTO", "VALOR"},
+        .landscape = false};
 }
 
 // Not a grouped statement, which would add up all the years before a condition on a client or a number applies.
 static TListing ByDocument(const TReportRequest &)
 {
     const auto ofLines = [](const QString &sum) {
-        return "(SELECT " + sum + " FROM DOC_DUMP_CLI L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND L.ID_ARTIGO + 0 > 0)";
+        return "(SELECT " + sum
+               + " FROM DOC_DUMP_CLI L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND L.ID_ARTIGO + 0 > 0)";
     };
     const QString sales = "SUM(" + Discounted("L.SUB_TOTAL1") + ")";
-    const QString cost = "ROUND(SUM(" + SignedSale("COALESCE(L.ULTIMO_PRECO_CUSTO1, 0) * L.QUANTIDADE") + "), 6)";
+    const QString cost = "ROUND(SUM(COALESCE(L.ULTIMO_PRECO_CUSTO1, 0) * L.QUANTIDADE), 6)";
     const QString profit = "(" + sales + " - " + cost + ")";
     const auto salesman = [](const QString &column) {
         return "(SELECT S_." + column + " FROM VENDEDORES S_ WHERE S_.CODIGO_VENDEDOR = D.CODIGO_VENDEDOR)";
     };
-    return {
-        .title = "Lucro por Documento",
-        .table = "DOC_CAB_CLI",
-        .from = "DOC_CAB_CLI D WHERE " + IsSale() + " AND " + ofLines(cost) + " <> 0",
-        .columns = {Col::Plain("Tipo de Documento", "DESCRICAO", CompanyTypeName(), 16)
-                        .Picking(Choices::CompanyTypes("CODIGO_TIPO IN " + SaleTypes())),
-                    DocCol::Number("Núm.Docum."),
-                    SaleCol::Reference("Referência"),
-                    SaleCol::Registered(),
-                    DocCol::Issued()
-                        .Within(YearPeriod(ServerNow().date().year())),
-                    DocCol::Due("Dt.Vencim."),
-                    Col::Plain("Estado", "DESCEST", StateName(), 15).Picking(Choices::States("CODIGO_ESTADO <> :ANULADO")),
-                    SaleCol::TaxNumber(),
-                    SaleCol::Client(30),
-                    SaleCol::ClientType(),
-                    Col::Plain("Veículo", "VEICULO", "D.VEICULO"),
-                    Col::Plain("Data/Hora Carga", "DATAHORA", "D.DATAHORA"),
-                    Col::Plain("Cód. Vend.", "VENDCOD", salesman("CODIGO")),
-                    Col::Plain("Vendedor", "VENDNOME", salesman("DESCRICAO"), 25).Picking(Choices::Salesmen()),
-                    Col::Plain("Zona Vend.", "VENDZONA",
-                               ValueIn("ZONAS", "DESCRICAO", "CODIGO_ZONA", salesman("CODIGO_ZONA")), 25)
-                        .Picking(Choices::Zones()),
-                    DocCol::Project(),
-                    Col::Amount("Val.Docum.", "TOTDOC1", ofLines(sales)),
-                    Col::Amount("Val.Lucro", "VALORLUCRO", ofLines(profit)),
-                    PercentageColumn(ofLines(Percentage(profit, cost))),
-                    CostColumn(ofLines(cost)),
-                    SaleCol::Series(),
-                    DocCol::Remarks(),
-                    DocCol::Situation("D.DCC_SIT_ID"),
-                    DocCol::Key()},
-        .order = {"DESCRICAO", "NUMERO"},
-        .shown = {"DESCRICAO", "NUMERO", "DATA_EMISSAO", "CLIENTE_NOME", "TOTDOC1", "VALORCUSTO", "VALORLUCRO",
-                  "PERCLUCRO"},
-        .totals = {"TOTDOC1", "VALORCUSTO", "VALORLUCRO"},
-        .askFirst = true,
-        .landscape = false};
+    return {.title = "Lucro por Documento",
+            .table = "DOC_CAB_CLI",
+            .from = "DOC_CAB_CLI D WHERE " + IsSale() + " AND " + ofLines(cost) + " <> 0",
+            .columns =
+                {Col::Plain("Tipo de Documento", "DESCRICAO", CompanyTypeName(), 16)
+                     .Picking(Choices::CompanyTypes("CODIGO_TIPO IN " + SaleTypes())),
+                 DocCol::Number("Núm.Docum."),
+                 SaleCol::Reference("Referência"),
+                 SaleCol::Registered(),
+                 DocCol::Issued().Within(YearPeriod(ServerNow().date().year())),
+                 DocCol::Due("Dt.Vencim."),
+                 Col::Plain("Estado", "DESCEST", StateName(), 15).Picking(Choices::States("CODIGO_ESTADO <> :ANULADO")),
+                 SaleCol::TaxNumber(),
+                 SaleCol::Client(30),
+                 SaleCol::ClientType(),
+                 Col::Plain("Veículo", "VEICULO", "D.VEICULO"),
+                 Col::Plain("Data/Hora Carga", "DATAHORA", "D.DATAHORA"),
+                 Col::Plain("Cód. Vend.", "VENDCOD", salesman("CODIGO")),
+                 Col::Plain("Vendedor", "VENDNOME", salesman("DESCRICAO"), 25).Picking(Choices::Salesmen()),
+                 Col::Plain("Zona Vend.", "VENDZONA",
+                            ValueIn("ZONAS", "DESCRICAO", "CODIGO_ZONA", salesman("CODIGO_ZONA")), 25)
+                     .Picking(Choices::Zones()),
+                 DocCol::Project(),
+                 Col::Amount("Val.Docum.", "TOTDOC1", SignedSale(ofLines(sales))),
+                 Col::Amount("Val.Lucro", "VALORLUCRO", SignedSale(ofLines(profit))),
+                 PercentageColumn(ofLines(Percentage(profit, cost))),
+                 CostColumn(SignedSale(ofLines(cost))),
+                 SaleCol::Series(),
+                 DocCol::Remarks(),
+                 DocCol::Situation("D.DCC_SIT_ID"),
+                 DocCol::Key()},
+            .order = {"DESCRICAO", "NUMERO"},
+            .shown = {"DESCRICAO", "NUMERO", "DATA_EMISSAO", "CLIENTE_NOME", "TOTDOC1", "VALORCUSTO", "VALORLUCRO",
+                      "PERCLUCRO"},
+            .totals = {"TOTDOC1", "VALORCUSTO", "VALORLUCRO"},
+            .askFirst = true,
+            .landscape = false};
 }
 
 TReportEntries ProfitReports()

@@ -7,9 +7,8 @@
 template <class TWindow>
 static TReportEntry Window(const QString &key, auto... mode)
 {
-    return {.keys = {key}, .show = [mode...](const TReportRequest &request) {
-                TWindow(mode..., request.owner).ShowModal();
-            }};
+    return {.keys = {key},
+            .show = [mode...](const TReportRequest &request) { TWindow(mode..., request.owner).ShowModal(); }};
 }
 
 TReportEntries RankingReports()

@@ -18,34 +18,38 @@ static TListing MapaRetificacoesRIC(const TReportRequest &)
     return {
         .title = "Retificações de RIC",
         .table = "RETIFICACOES",
-        .from = "DOC_CAB_CLI D LEFT JOIN DOC_DUMP_CLI L"
-                "  ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND L.SUB_TOTAL1 > 0 AND L.DOC_ASS + 0 > 0"
-                " LEFT JOIN DOC_CAB_CLI A ON A.CODIGO_DOCUMENTO = L.DOC_ASS"
-                " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO = :RETIFICACAO",
+        .from =
+            "DOC_CAB_CLI D LEFT JOIN DOC_DUMP_CLI L"
+            "  ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND L.SUB_TOTAL1 > 0 AND L.DOC_ASS + 0 > 0"
+            " LEFT JOIN DOC_CAB_CLI A ON A.CODIGO_DOCUMENTO = L.DOC_ASS"
+            " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO = :RETIFICACAO",
         .params = {{"RETIFICACAO", CashVATRectification}},
-        .columns = {Col::Plain("Tipo Documento", "TIPREC", DefaultTypeName(), 15),
-                    DocCol::Number(),
-                    DocCol::Issued("Dt.emissão").Within(MonthOf(ServerNow().date())),
-                    Col::Plain("Referência", "DESCPAG", "D.CHEQUENUMERO", 15),
-                    Col::Plain("Tipo doc.ass.", "TIPDOCREF", DefaultTypeName("A.CODIGO_TIPO"), 10)
-                        .Picking(Choices::DefaultTypes("CODIGO_TIPO IN " + OwedTypes())),
-                    Col::DocNumber("Núm.doc.ass.", "NUMDOCREF", "A.NUMERO"),
-                    Col::Plain("Dt.doc.ass.", "DTDOCREF", "A.DATA_EMISSAO", 10),
-                    Col::Amount("IVA doc.ass.", "VALDOCREFPAG",
-                                QString("IIF(D.CODIGO_ESTADO = :ANULADO, 0, IIF(A.CODIGO_TIPO = %1, -L.RET, L.RET))")
-                                    .arg(CreditNote)),
-                    Col::Plain("Estado", "DESCEST", StateName(), 7)
-                        .Picking(Choices::States("CODIGO_ESTADO IN " + SQLList({DocState::Settled, DocState::Cancelled}))),
-                    Col::Plain("Núm.cli.", "NUMCLI", OfClient("NUMERO"), 6),
-                    Col::Plain("Cliente", "NOME", "D.CLIENTE_NOME", 25).Stretched(),
-                    Col::Plain("NIF", "CONTRIBUINTE", "D.CLIENTE_NIF", 15),
-                    SaleCol::ClientAddress(), SaleCol::DeliveryAddress(), SaleCol::InvoicingAddress(),
-                    Col::Plain("Dt.anulação", "DCC_DATA_ANUL", "D.DCC_DATA_ANUL", 14),
-                    Col::Plain("Utilizador anulação", "USER_ANUL", UserName("D.DCC_USER_ANUL"), 20).Picking(Choices::Users()),
-                    SaleCol::Series(),
-                    DocCol::Remarks(),
-                    SaleCol::ClientType(),
-                    SaleCol::Issuer()},
+        .columns =
+            {Col::Plain("Tipo Documento", "TIPREC", DefaultTypeName(), 15),
+             DocCol::Number(),
+             DocCol::Issued("Dt.emissão").Within(MonthOf(ServerNow().date())),
+             Col::Plain("Referência", "DESCPAG", "D.CHEQUENUMERO", 15),
+             Col::Plain("Tipo doc.ass.", "TIPDOCREF", DefaultTypeName("A.CODIGO_TIPO"), 10)
+                 .Picking(Choices::DefaultTypes("CODIGO_TIPO IN " + OwedTypes())),
+             Col::DocNumber("Núm.doc.ass.", "NUMDOCREF", "A.NUMERO"),
+             Col::Plain("Dt.doc.ass.", "DTDOCREF", "A.DATA_EMISSAO", 10),
+             Col::Amount(
+                 "IVA doc.ass.", "VALDOCREFPAG",
+                 QString("IIF(D.CODIGO_ESTADO = :ANULADO, 0, IIF(A.CODIGO_TIPO = %1, -L.RET, L.RET))").arg(CreditNote)),
+             Col::Plain("Estado", "DESCEST", StateName(), 7)
+                 .Picking(Choices::States("CODIGO_ESTADO IN " + SQLList({DocState::Settled, DocState::Cancelled}))),
+             Col::Plain("Núm.cli.", "NUMCLI", OfClient("NUMERO"), 6),
+             Col::Plain("Cliente", "NOME", "D.CLIENTE_NOME", 25).Stretched(),
+             Col::Plain("NIF", "CONTRIBUINTE", "D.CLIENTE_NIF", 15),
+             SaleCol::ClientAddress(),
+             SaleCol::DeliveryAddress(),
+             SaleCol::InvoicingAddress(),
+             Col::Plain("Dt.anulação", "DCC_DATA_ANUL", "D.DCC_DATA_ANUL", 14),
+             Col::Plain("Utilizador anulação", "USER_ANUL", UserName("D.DCC_USER_ANUL"), 20).Picking(Choices::Users()),
+             SaleCol::Series(),
+             DocCol::Remarks(),
+             SaleCol::ClientType(),
+             SaleCol::Issuer()},
         .order = {"DATA_EMISSAO", "TIPREC", "NUMERO"},
         .shown = {"TIPREC", "NUMERO", "DATA_EMISSAO", "DESCEST", "CONTRIBUINTE", "NOME", "VALDOCREFPAG", "TIPDOCREF",
                   "NUMDOCREF", "DTDOCREF"},
@@ -96,7 +100,7 @@ static TListing MapaRICaRetificar(const TReportRequest &)
                     DocCol::Due("Dt.vencim."),
                     Col::Amount("Total docum.", "VALOR_TOTAL1", SignedSale("D.VALOR_TOTAL1")),
                     Col::Amount("Por liquidar", "VAL_POR_LIQ", SignedSale("D.VALOR_TOTAL1 - D.VALOR_LIQUIDADO1")),
-                    Col::Plain("Estado", "DESCEST", StateName(), 7).Picking(Choices::States("CODIGO_ESTADO IN " + open)),
+                    Col::Plain("Estado", "DESCEST", StateName(), 15).Picking(Choices::States("CODIGO_ESTADO IN " + open)),
                     DocCol::Situation("D.DCC_SIT_ID"),
                     SaleCol::Imported(),
                     Col::Plain("Núm.cli.", "NUMCLI", "C.NUMERO", 6),

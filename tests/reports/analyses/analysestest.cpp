@@ -142,7 +142,9 @@ TEST_F(Analyses, ConsignmentsAreThoseStillOut)
         QStringList fields;
         const char *rows;
     } cases[] = {
-        {{"Consignaes2"}, {"VALOR_DESCONTO1", "VALOR_ILIQUIDO1", "VALOR_IVA1", "VALOR_TOTAL1"}, "2 18 4.14 22.14; 0 15 1.95 16.95"},
+        {{"Consignaes2"},
+         {"VALOR_DESCONTO1", "VALOR_ILIQUIDO1", "VALOR_IVA1", "VALOR_TOTAL1"},
+         "2 18 4.14 22.14; 0 15 1.95 16.95"},
         {{"Consignaes2_Sit", 5}, guide, "7/3 22.14"},
         {{"Consignaes2:Clientes", {}, garage}, guide, "8/3 16.95"},
         {{"ArtigosConsignadosdeClientes1"}, line, "MARTELO 2 20; VINHO 3 15"},
@@ -165,7 +167,8 @@ TEST_F(Analyses, ConsignmentsAreThoseStillOut)
 TEST_F(Analyses, VatHasAChartUnderTheListsHeading)
 {
     Trade();
-    for (const auto &[key, title] : {std::pair{"IvadeVendas1", "IVA de clientes"}, {"IvadeCompras1", "IVA de fornecedores"}}) {
+    for (const auto &[key, title] :
+         {std::pair{"IvadeVendas1", "IVA de clientes"}, {"IvadeCompras1", "IVA de fornecedores"}}) {
         const TReadReport report(TReportRequest{.key = key, .period = March, .periodText = "De março de 2026"});
         EXPECT_THAT(Printed(report.window->btReDef1, QString("chart-") + key),
                     testing::HasSubstr(std::string(title) + " De março de 2026"));

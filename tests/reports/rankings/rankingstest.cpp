@@ -75,9 +75,10 @@ TEST_F(Rankings, ArticlesGoByProfitQuantityOrValue)
         TRMovArtQTDDlg::Mode mode;
         QList<double> values;
         const char *first, *printed;
-    } cases[] = {{TRMovArtQTDDlg::TopSales, {36, 15, 10}, "Martelo de orelhas", "Intervalo de: 01-03-2026 até 31-03-2026"},
-                 {TRMovArtQTDDlg::ByQuantity, {15, 9, 6, 1}, "Pão de mistura", "Total 31"},
-                 {TRMovArtQTDDlg::ByValue, {90, 30, 30, 28}, "Martelo de orelhas", "Total 178,00"}};
+    } cases[] = {
+        {TRMovArtQTDDlg::TopSales, {36, 15, 10}, "Martelo de orelhas", "Intervalo de: 01-03-2026 até 31-03-2026"},
+        {TRMovArtQTDDlg::ByQuantity, {15, 9, 6, 1}, "Pão de mistura", "Total 31"},
+        {TRMovArtQTDDlg::ByValue, {90, 30, 30, 28}, "Martelo de orelhas", "Total 178,00"}};
     for (const auto &c : cases) {
         TRMovArtQTDDlg window(c.mode, nullptr);
         ShowMarch(window);
