@@ -66,7 +66,7 @@ QString WithCondition(const QString &sql, const QString &condition)
 }
 
 // A derived table wants a name for each column, and no name twice.
-static QString ColumnNames(const QString &sql, TDatabase &database)
+static QStringList ColumnNames(const QString &sql, TDatabase &database)
 {
     TQuery query(database);
     query.SetSQL(sql);
@@ -82,12 +82,61 @@ static QString ColumnNames(const QString &sql, TDatabase &database)
             name = given + "_" + QString::number(n);
         names << name;
     }
-    return " (" + names.join(", ") + ")";
+    return names;
+}
+
+// Where each column of a SELECT starts and ends. None when its rows may depend on its columns.
+static QList<std::pair<qsizetype, qsizetype>> ColumnPlaces(const QString &sql)
+{
+    static const QRegularExpression token(
+        "'[^']*'|\"[^\"]*\"|[(),]|\\b(SELECT|FROM|WITH|DISTINCT|FIRST|SKIP|GROUP|ORDER|UNION)\\b",
+        QRegularExpression::CaseInsensitiveOption);
+    QList<std::pair<qsizetype, qsizetype>> places;
+    int depth = 0;
+    qsizetype start = -1;
+    for (const QRegularExpressionMatch &match : token.globalMatch(sql)) {
+        const QString word = match.captured().toUpper();
+        depth += (word == "(") - (word == ")");
+        if (depth > 0)
+            continue;
+        if (word == "SELECT") {
+            start = match.capturedEnd();
+        } else if (word == "," || word == "FROM") {
+            if (start >= 0)
+                places.emplace_back(start, match.capturedStart());
+            start = start >= 0 && word == "," ? match.capturedEnd() : -1;
+        } else if (!match.captured(1).isEmpty()) {
+            return {};
+        }
+    }
+    return places;
 }
 
 void TListSelect::SetSource(const QString &table, const QString &sql, TDatabase &database)
 {
-    m_from = sql.isEmpty() ? table : "(" + sql + ") " + table + ColumnNames(sql, database);
+    m_from = table;
+    m_lookedUp.clear();
+    if (sql.isEmpty())
+        return;
+    const QStringList names = ColumnNames(sql, database);
+    m_from = "(" + sql + ") " + table + " (" + names.join(", ") + ")";
+    const auto places = ColumnPlaces(sql);
+    for (qsizetype i = 0; i < places.size() && places.size() == names.size(); ++i) {
+        const auto [start, end] = places[i];
+        if (sql.mid(start, end - start).contains("(SELECT ", Qt::CaseInsensitive))
+            m_lookedUp << TLookedUp{names[i], start + 1, end + 1};
+    }
+}
+
+// The engine runs each SELECT among the columns of a derived table for every row, even one that nobody asks for.
+QString TListSelect::FromFor(const QString &clauses) const
+{
+    QString from = m_from;
+    for (auto column = m_lookedUp.rbegin(); column != m_lookedUp.rend(); ++column) {
+        if (!clauses.contains(column->name, Qt::CaseInsensitive))
+            from.replace(column->start, column->end - column->start, " 0 ");
+    }
+    return from;
 }
 
 bool TListSelect::Understands(const QString &condition, TDatabase &database) const
@@ -106,7 +155,8 @@ bool TListSelect::Understands(const QString &condition, TDatabase &database) con
 
 QString TListSelect::Select(const QString &what) const
 {
-    return "SELECT " + what + " FROM " + m_from + (where.IsEmpty() ? QString() : " WHERE " + where.sql);
+    const QString from = what == "*" ? m_from : FromFor(what + ' ' + where.sql + OrderBy());
+    return "SELECT " + what + " FROM " + from + (where.IsEmpty() ? QString() : " WHERE " + where.sql);
 }
 
 QString TListSelect::OrderBy() const

@@ -45,6 +45,16 @@ public:
 private:
     QString Select(const QString &what) const;
     QString OrderBy() const;
+    QString FromFor(const QString &clauses) const;
+
+    // A column of the source that is a SELECT of its own, and where it stands in m_from.
+    struct TLookedUp
+    {
+        QString name;
+        qsizetype start;
+        qsizetype end;
+    };
 
     QString m_from;
+    QList<TLookedUp> m_lookedUp;
 };

@@ -125,3 +125,21 @@ TEST_F(ListRowsTest, GivenKeysTellRowsApartWhereTheTableHasNone)
     rows.Delete();
     EXPECT_EQ(GetFldVal("S", "", "CODIGO").toString(), "d'AB");
 }
+
+TEST_F(ListRowsTest, LooksUpOnlyTheColumnsThatAreAskedFor)
+{
+    ExecSQL("CREATE TABLE S (N INTEGER)");
+    for (const int n : {0, 2, 2})
+        ExecSQL("INSERT INTO S VALUES (" + QString::number(n) + ")");
+    const auto sum = [](const QString &sql, const QString &condition) {
+        TListSelect select;
+        select.SetSource("L", sql);
+        select.where.sql = condition;
+        return TDatabase::Main().Row(select.Sums({"N"}), {}).value().first().toInt();
+    };
+    const QString columns =
+        "N, 'a, (FROM' AS T, (SELECT 1 / S.N FROM RDB$DATABASE) AS FALHA,"
+        " COALESCE((SELECT S.N * 2 FROM RDB$DATABASE), 0) AS DOBRO FROM S";
+    EXPECT_EQ(sum("SELECT " + columns, "DOBRO IN (0, 4)"), 4) << "nobody divides by zero";
+    EXPECT_EQ(sum("SELECT DISTINCT 1 AS N, (SELECT S.N FROM RDB$DATABASE) AS X FROM S", {}), 2);
+}
