@@ -26,7 +26,7 @@ static TListing CancelledOfClients(const TReportRequest &)
                     Plain("Utilizador anulação", "USER_ANUL", UserName("D.DCC_USER_ANUL"), 20),
                     Plain("Motivo anulação", "DCC_ANUL_REASON", "D.DCC_ANUL_REASON", 20), Series(), DocCol::Project(),
                     TaxNumber(), SaleCol::ClientType(), DocCol::Remarks(), Reference(), Issuer(), DocCol::Key()},
-        .order = {"TDOC", "DATA_EMISSAO"},
+        .order = {"TDOC", "DATA_EMISSAO", "NUMERO"},
         .groups = 1,
         .shown = {"TDOC", "NUMERO", "DATA_EMISSAO", "CLIENTE_NOME", "TOTDOC1", "DCC_DATA_ANUL", "USER_ANUL",
                   "DCC_ANUL_REASON"}};

@@ -10,6 +10,10 @@
 
 #include <stdexcept>
 
+// With more columns than this the window opens wide, as far as the screen allows.
+static constexpr int ManyColumns = 8;
+static constexpr QSize WideWindow(1300, 680);
+
 static QString Literal(const QVariant &value)
 {
     if (value.isNull())
@@ -104,6 +108,8 @@ std::unique_ptr<TGrlEdicao> MakeListing(const TListing &listing, QWidget *owner)
     }
     list->SetEditCond({}, {}, true, listing.intervals, false);
     list->SetEditTotals(FieldNumbers(listing, summable), FieldNumbers(listing, listing.totals));
+    if (listing.shown.size() > ManyColumns)
+        list->resize(WideWindow);
     if (listing.equip)
         listing.equip(*list);
     return list;

@@ -59,5 +59,5 @@ TListingColumns Amounts(const QString &caption, const QString &field, const QStr
 
 }  // namespace Col
 
-// "(SELECT column FROM table WHERE key = value)". Unlike a join it costs nothing for the rows that nobody looks at.
+// "(SELECT column FROM table WHERE key = value)". Unlike a join it is left out where the list does not need it.
 QString ValueIn(const QString &table, const QString &column, const QString &key, const QString &value);
