@@ -1,17 +1,28 @@
 #include "mainwindow/alerts.h"
 
 #include "mainwindow/mainform.h"
+#include "mainwindow/menutree.h"
 #include "mainwindow/overviewpage.h"
+#include "tests/receivables/receivables.h"
 #include "tests/reports/smallbusiness.h"
 #include "tests/support/eventually.h"
 
 using namespace ClientType;
 
-class AlertListings : public SmallBusinessTest
+using AlertListings = SmallBusinessTest;
+using CashVATAlert = ReceivablesTest;
+
+static const TAlert &Alert(int number)
 {
-protected:
-    static const TAlert &Alert(int number) { return *std::ranges::find(Alerts(), number, &TAlert::number); }
-};
+    return *std::ranges::find(Alerts(), number, &TAlert::number);
+}
+
+static void ExpectCountedAndListed(int number, int count)
+{
+    const TAlert &alert = Alert(number);
+    EXPECT_EQ(CountAlert(alert).count, count) << qPrintable(alert.report);
+    EXPECT_EQ(TReadReport({.key = alert.report, .alertDays = alert.Days()}).Count(), count) << qPrintable(alert.report);
+}
 
 // The overview has quicker statements of its own.
 TEST_F(AlertListings, ShowWhatTheOverviewCounted)
@@ -62,6 +73,55 @@ TEST_F(AlertListings, ShowWhatTheOverviewCounted)
             EXPECT_NEAR(counted.amount, c.amount, 1e-6);
             EXPECT_EQ(listed.Total(c.amountField), c.amount);
         }
+    }
+}
+
+TEST_F(AlertListings, LookAheadByTheirDays)
+{
+    const QDate today = ServerNow().date();
+    for (const int days : {-1, 7, 8}) {
+        TSale lent = Draft(ConsignmentGuide, bakery, {{hammer, 1}});
+        lent.doc.dueDate = today.addDays(days + 2);
+        Issue(lent);
+        TPurchase held = Purchase(SupplierType::ConsignmentGuide, {{hammer, 1}});
+        held.doc.dueDate = lent.doc.dueDate;
+        Buy(held);
+    }
+    for (const int days : {29, 30, 31})
+        UpdateRow("LOTES_DUMP", {{"ID_LOTES_DUMP", NewBatch(wine)}}, {{"LOTE_VAL8", today.addDays(days + 2)}});
+    SetDay(today.addDays(2));
+    ExpectCountedAndListed(6, 2);
+    ExpectCountedAndListed(13, 2);
+    ExpectCountedAndListed(3, 1);
+}
+
+TEST_F(CashVATAlert, CountsWhatItsListingShows)
+{
+    AdoptCashVAT();
+    Issue(Invoice, bakery, {{hammer, 1}});
+    Issue(Invoice, garage, {{hammer, 1}});
+    Settle({{Issue(Invoice, garage, {{hammer, 2}})}});
+    SetDay({2027, 3, 2});
+    ExpectCountedAndListed(9, 0);
+    SetDay({2027, 3, 3});
+    ExpectCountedAndListed(9, 2);
+    Rectify(bakery);
+    ExpectCountedAndListed(9, 1);
+}
+
+TEST(ReportMenus, EveryEntryOpensSomething)
+{
+    const std::span<const TMenuEntry> tree = MainMenuTree();
+    bool ofReports = false;
+    for (size_t i = 0; i + 1 < tree.size(); ++i) {
+        const TMenuEntry &entry = tree[i];
+        if (entry.depth == 0)
+            ofReports = QStringList{"Stocks1", "Mapas1", "Relatorios1"}.contains(entry.name);
+        const bool offered =
+            tree[i + 1].depth <= entry.depth && !entry.name.isEmpty() && !(entry.options & TMenuEntry::Hidden);
+        // The day's summary belongs to a point of sale.
+        if (ofReports && offered && entry.name != "FechoPOS1")
+            EXPECT_TRUE(entry.command || FindReport(entry.name)) << qPrintable(entry.name);
     }
 }
 
