@@ -1,3 +1,4 @@
+#include "backup/backupentries.h"
 #include "backup/paradox/grlbkup.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
@@ -12,6 +13,7 @@
 #include "support/maker/check_update.h"
 
 #include <QApplication>
+#include <QRegularExpression>
 #include <QScreen>
 #include <QSocketNotifier>
 #include <QTimer>
@@ -120,11 +122,22 @@ int Run(QApplication &application)
     return QApplication::exec();
 }
 
+// The switch CCS, with or without a sign before it.
+bool WantsUnattendedBackup(int argc, char **argv)
+{
+    static const QRegularExpression ccs("^[-/]{0,2}CCS$", QRegularExpression::CaseInsensitiveOption);
+    return std::any_of(argv + 1, argv + argc, [](const char *argument) { return ccs.match(argument).hasMatch(); });
+}
+
 }  // namespace
 
 int main(int argc, char **argv)
 {
     MaskEndSignals(SIG_BLOCK);
+    const bool unattended = WantsUnattendedBackup(argc, argv);
+    // A scheduled job has no screen.
+    if (unattended)
+        qputenv("QT_QPA_PLATFORM", "offscreen");
     ScaleToScreen(argc, argv);
     TApplication application(argc, argv);
     QApplication::setApplicationName("Mercalo");
@@ -135,7 +148,7 @@ int main(int argc, char **argv)
     ApplyTheme(application);
     QApplication::setWindowIcon(ProgramIcon());
 
-    const int result = Run(application);
+    const int result = unattended ? ExecuteUnattendedBackup() : Run(application);
     TDatabase::Main().Disconnect();
     // Its threads would outlive what they use.
     fb_shutdown(0, fb_shutrsn_exit_called);

@@ -1,6 +1,8 @@
 #include "mainwindow/mainform.h"
 
+#include "backup/backupentries.h"
 #include "backup/datachecks.h"
+#include "backup/runs/repairrun.h"
 #include "frame/company/company.h"
 #include "frame/company/modules.h"
 #include "frame/company/numbering.h"
@@ -320,10 +322,35 @@ void TMainForm::ShowVatTable()
 void TMainForm::LogOff()
 {
     EndSession();
+    RestartSession();
+}
+
+void TMainForm::RestartSession()
+{
     hide();
     m_docs->Close();
     if (!StartSession())
         Q_EMIT Ended();
+}
+
+void TMainForm::Restaurarcpiadesegurana1Click()
+{
+    // No list may read while the database is away.
+    ShowStatusOverview();
+    if (!ShowRestoreDialog(this))
+        return;
+    MarkUserLoggedOut("Saiu da Aplicação.");
+    // The restored data have users of their own, and nobody's session to watch until one has entered.
+    SetCurrentUser(0);
+    RestartSession();
+}
+
+void TMainForm::Reparardados1Click()
+{
+    ShowStatusOverview();
+    TWindowAsk ask(this);
+    if (ShowVerifyRepairDialog(this))
+        RemoveUnnumberedDocs(ask);
 }
 
 void TMainForm::EndSession()
@@ -336,6 +363,11 @@ void TMainForm::closeEvent(QCloseEvent *event)
 {
     if (!SetWorkstationSetting(PlaceSetting, QString::fromLatin1(saveGeometry().toBase64())))
         qWarning("The place of the window was not kept.");
+    try {
+        ExecuteBackup(TBackupOccasion::Close, true, this);
+    } catch (const EDatabaseError &error) {
+        qWarning("No backup at close: %s", error.what());
+    }
     EndSession();
     QMainWindow::closeEvent(event);
     hide();

@@ -48,6 +48,8 @@ public:
     void KeepSupportCheck();
     void SwitchKeyboard();
     void LogOff();
+    void Restaurarcpiadesegurana1Click();
+    void Reparardados1Click();
     void ChangeCompany();
     void ShowDocPartyCard();
     void ShowDocPartyAccount();
@@ -69,6 +71,7 @@ private:
     void LoadMenuSettings();
     void ApplyModules();
     void EndSession();
+    void RestartSession();
 
     TShortcutBar *m_shortcuts;
     TDocBar *m_bar;

@@ -2,6 +2,8 @@
 
 #include "atcomm/authority/atcommands.h"
 #include "atcomm/einvoice/screens/einvoicecommands.h"
+#include "backup/backupentries.h"
+#include "backup/log/backuplogscreen.h"
 #include "certification/seriesscreen.h"
 #include "frame/data/dataprotection.h"
 #include "frame/menus/grlbotoes.h"
@@ -271,10 +273,10 @@ std::span<const TMenuEntry> MainMenuTree()
          Over([](QWidget *owner) { TSAF_TPT_Dlg(owner).ShowModal(); })},
         {1, "Importação de ficheiros SAF-T (PT)", "ImportSAFTPT", Own(&TMainForm::ImportSaft)},
         Separator1,
-        {1, "Criar cópia de segurança", "Criarcpiadesegurana1"},
-        {1, "Restaurar cópia de segurança", "Restaurarcpiadesegurana1"},
-        {1, "Log das cópias de segurança", "LogCopiasSeg"},
-        {1, "Reparar dados", "Reparardados1"},
+        {1, "Criar cópia de segurança", "Criarcpiadesegurana1", Over([](QWidget *owner) { ExecuteBackup(TBackupOccasion::Menu, true, owner); })},
+        {1, "Restaurar cópia de segurança", "Restaurarcpiadesegurana1", Own(&TMainForm::Restaurarcpiadesegurana1Click)},
+        {1, "Log das cópias de segurança", "LogCopiasSeg", Over(ShowBackupLog)},
+        {1, "Reparar dados", "Reparardados1", Own(&TMainForm::Reparardados1Click)},
         {1, "Enviar dados para o Centro Nova", "DizudoDevedados1", Over(SendCatalogue)},
         Separator1,
         {1, "Configurar empresa", "Configuraodaempresa1", Own(&TMainForm::ShowCompanySettings)},

@@ -2,6 +2,8 @@
 
 #include "atcomm/authority/calllog.h"
 #include "atcomm/einvoice/platforms/platformsettings.h"
+#include "backup/backupentries.h"
+#include "backup/backupsettings.h"
 #include "backup/datachecks.h"
 #include "certification/keys.h"
 #include "certification/keyscheck.h"
@@ -18,6 +20,7 @@
 #include "frame/start/connection.h"
 #include "frame/start/session.h"
 #include "frame/start/version.h"
+#include "frame/users/rights.h"
 #include "mainwindow/companychoice.h"
 #include "mainwindow/mainform.h"
 #include "masterdata/company/configuracaoempresadlg.h"
@@ -78,6 +81,7 @@ bool CheckData(TMainForm &form)
                            + (problem->code ? "Código de erro: " + QString::number(problem->code) + "\r\r" : QString())
                            + problem->text + "\r\r" + SendToSupport,
                        GrlKind::Error);
+        ExecuteBackup(TBackupOccasion::DataProblem, true);
         return false;
     }
     if (!CheckDocLines())
@@ -143,6 +147,29 @@ bool CheckCompany()
     return true;
 }
 
+static bool MayBackUp(TMainForm &form)
+{
+    ApplyMenuRights();
+    return FindMenuItem(form.MainMenu(), "Criarcpiadesegurana1")->isEnabled();
+}
+
+static bool CheckBackupObligation(TMainForm &form)
+{
+    if (ExecuteBackup(TBackupOccasion::Start, MayBackUp(form)) != TBackupOutcome::Overdue)
+        return true;
+    ShowGrlMessage("As aplicações certificadas obrigam à criação periódica de cópias de segurança.\r\rImpossível continuar.",
+                   GrlKind::Error);
+    return false;
+}
+
+static void OfferBackupSettings(TMainForm &form)
+{
+    if (!LoadBackupSettings().folder.isEmpty() || !MayBackUp(form))
+        return;
+    ShowGrlMessage("Por favor efetue a configuração de cópias de segurança.", GrlKind::Information);
+    ExecuteBackup(TBackupOccasion::Configuration, true);
+}
+
 bool OpenSession(TMainForm &form)
 {
     if (!ConnectDatabase() || !CheckDBVersion(ProgramVersion)
@@ -151,5 +178,9 @@ bool OpenSession(TMainForm &form)
     // A conversion of the data may need them. Where they are missing, a supervisor's login brings them.
     EnsureInstallationKeys();
     MakeCallLogFolder();
-    return CheckData(form) && ExecLogin() && CheckInstallationKeys() && ChooseCompany() && CheckCompany();
+    if (!RestoreUpdateBackup() || !CheckData(form) || !ExecLogin() || !CheckInstallationKeys() || !ChooseCompany()
+        || !CheckBackupObligation(form) || !CheckCompany())
+        return false;
+    OfferBackupSettings(form);
+    return true;
 }

@@ -48,6 +48,10 @@ write Segredo-123; keys Return; write Segredo-123; keys alt+o
 in_window 2 Mercalo  # no question for a forgotten password
 keys alt+s
 await eval '[[ $(windows | xargs -rn1 xdotool getwindowname 2>/dev/null) != *Password* ]]'
+in_window 1 Mercalo  # backups have to be set up
+keys Return
+in_window 1 "Criar cópia de segurança"
+keys alt+f
 in_window 2 Mercalo  # no printer
 keys Return
 

@@ -4,6 +4,7 @@
 #include "frame/forms/grlmessage.h"
 #include "frame/start/databaselocationdlg.h"
 #include "platform/database/createdatabase.h"
+#include "platform/database/firebirdservices.h"
 #include "platform/forms/waitcursor.h"
 #include "platform/system/installation.h"
 #include "platform/system/settings.h"
@@ -61,25 +62,28 @@ static QStringList PossiblePasswords(const QString &stored)
     return passwords << stored;
 }
 
-static void Open(const QString &database)
+// True when a restore had been broken off, and the data from before it were put back.
+static bool Open(const QString &database)
 {
     const QString user = WorkstationSetting(UserSetting);
     if (!TDatabase::IsRemotePath(database)) {
         TDatabase::Main().Connect({.database = database});
-        return;
+        return false;
     }
     const QStringList passwords =
         user.isEmpty() ? QStringList{DefaultPassword()} : PossiblePasswords(WorkstationSetting(PasswordSetting));
     for (const QString &password : passwords) {
         try {
-            TDatabase::Main().Connect(
-                {.database = database, .user = user.isEmpty() ? DefaultUser : user, .password = password});
-            return;
+            const TDatabaseLogin login{database, user.isEmpty() ? DefaultUser : user, password};
+            const bool undone = TFirebirdServices(login).UndoInterruptedReplacement();
+            TDatabase::Main().Connect(login);
+            return undone;
         } catch (const EDatabaseError &error) {
             if (error.GetKind() != EDatabaseError::Login || password == passwords.last())
                 throw;
         }
     }
+    return false;
 }
 
 // Where the database is said to be; empty before the first start.
@@ -129,7 +133,9 @@ static bool OpenOrAsk()
     for (;;) {
         try {
             const TWaitCursor wait;
-            Open(DatabasePath());
+            if (Open(DatabasePath()))
+                ShowGrlMessage("O último restauro de uma cópia de segurança foi interrompido.\r\r"
+                               "Os dados voltaram a ser os que havia antes dele.");
             return true;
         } catch (const EDatabaseError &error) {
             const QString text = "Erro na ligação à base de dados.\r\r[" + error.Text() + "]\r\r";
@@ -173,7 +179,17 @@ static bool RestoreRuns()
 {
     const QVariant shutdown = GetFldVal("MON$DATABASE", "", "MON$SHUTDOWN_MODE");
     const QVariant whole = GetFldVal("ZOR", "", "ID");
-    return shutdown.toInt() != 0 || (!whole.isNull() && whole.toInt() == 0);
+    return shutdown.toInt() != 0 || (!whole.isNull() && whole.toInt() == 0)
+           || GetCountVal("MON$CONTEXT_VARIABLES", "*", "MON$VARIABLE_NAME = " + SQLStr(ExclusiveSession)).toInt() > 0;
+}
+
+void ConnectUnattended()
+{
+    if (ChosenPath().isEmpty())
+        throw EDatabaseError(EDatabaseError::NotFound, "Este posto ainda não tem base de dados.");
+    Open(ChosenPath());
+    if (RestoreRuns())
+        throw EDatabaseError(EDatabaseError::InUse, "Restauro de cópia de segurança em curso.");
 }
 
 bool CheckDBVersion(int required)

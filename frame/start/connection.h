@@ -9,6 +9,11 @@
 // Opens the business database. When that fails the user learns why, and may say where else it is; false when the
 // program has no database.
 bool ConnectDatabase();
+// The same where nobody is there to be asked: no database is made, and a failure or a restore under way raises
+// EDatabaseError.
+void ConnectUnattended();
+// The session value of a connection that keeps other workstations from starting.
+constexpr const char *ExclusiveSession = "EXCLUSIVE";
 
 struct TDatabasePlace
 {

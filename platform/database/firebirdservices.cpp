@@ -2,7 +2,6 @@
 
 #include "platform/database/firebirdclient.h"
 #include "platform/files/outputfile.h"
-#include "platform/text/text1252.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
@@ -57,6 +56,12 @@ public:
         TStatus status;
         m_service->start(&status, work.Length(), work.Data());
         status.Check();
+        Follow(receive, send);
+    }
+
+    // The same for work that has been started.
+    void Follow(const TReceive &receive, const TSend &send = {})
+    {
         int wanted = 0;
         QByteArray items;
         const char ask[] = {isc_info_svc_stdin, isc_info_svc_line};
@@ -120,15 +125,18 @@ private:
 
 }  // namespace
 
-static void Tell(const TServiceReport &report, const QString &line)
+static void Tell(const TServiceReport &report, qint64 percent)
 {
-    if (report && !report(line))
+    if (report && !report(int(std::min<qint64>(percent, 99))))
         throw EDatabaseError(EDatabaseError::Cancelled, "Operação cancelada.");
 }
 
-static QString Megabytes(qint64 bytes)
+// A backup has no indexes and no room to spare.
+static qint64 ExpectedBackupSize(const TDatabaseLogin &login)
 {
-    return QLocale(QLocale::Portuguese).toString(double(bytes) / 1'000'000, 'f', 1) + " MB";
+    TDatabase database;
+    database.Connect(login);
+    return database.Row("SELECT MON$PAGES * MON$PAGE_SIZE * 0.8 FROM MON$DATABASE")->first().toLongLong() + 1;
 }
 
 void TFirebirdServices::Backup(const QString &fileName, const TServiceReport &report) const
@@ -137,36 +145,19 @@ void TFirebirdServices::Backup(const QString &fileName, const TServiceReport &re
     work.Add(isc_action_svc_backup);
     work.Add(isc_spb_dbname, PathOf(m_login.database));
     work.Add(isc_spb_bkp_file, QStringLiteral("stdout"));
+    const qint64 expected = ExpectedBackupSize(m_login);
     try {
         TOutputFile file(fileName);
         file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
         TService(m_login).Run(work, [&](const QByteArray &data) {
             file.write(data);
             file.Check();
-            Tell(report, Megabytes(file.pos()));
+            Tell(report, 100 * file.pos() / expected);
         });
         file.Commit();
     } catch (const EOutputError &error) {
         throw EDatabaseError(EDatabaseError::DiskFull, error.Text());
     }
-}
-
-// Also refuses while the program itself is still connected.
-static void RefuseWhileInUse(const TDatabaseLogin &login)
-{
-    int connections = 0;
-    try {
-        TDatabase database;
-        database.Connect(login);
-        connections = database.Row("SELECT COUNT(*) FROM MON$ATTACHMENTS WHERE MON$SYSTEM_FLAG = 0")->first().toInt();
-    } catch (const EDatabaseError &error) {
-        // What is missing or damaged may be replaced.
-        if (error.GetKind() == EDatabaseError::InUse || error.GetKind() == EDatabaseError::ConnectionLost
-            || error.GetKind() == EDatabaseError::Login)
-            throw;
-    }
-    if (connections > 1)
-        throw EDatabaseError(EDatabaseError::InUse, "A base de dados está a ser usada.");
 }
 
 static void RestoreInto(const TDatabaseLogin &login, const QString &fileName, const TServiceReport &report,
@@ -179,72 +170,71 @@ static void RestoreInto(const TDatabaseLogin &login, const QString &fileName, co
     work.Add(isc_action_svc_restore);
     work.Add(isc_spb_dbname, PathOf(login.database));
     work.Add(isc_spb_bkp_file, QStringLiteral("stdin"));
-    work.Add(isc_spb_options, int(isc_spb_res_replace));
+    work.Add(isc_spb_options, int(isc_spb_res_create | isc_spb_res_no_shadow));
     work.Add(isc_spb_verbose);
     if (repairTexts) {
         work.Add(isc_spb_res_fix_fss_data, QStringLiteral("WIN1252"));
         work.Add(isc_spb_res_fix_fss_metadata, QStringLiteral("WIN1252"));
     }
-    TService(login).Run(
-        work, [&report](const QByteArray &line) { Tell(report, FromAnsi(line).trimmed()); },
-        [&file](int wanted) { return file.read(wanted); });
+    // The indexes are named among the rows, and built when the file has been read.
+    constexpr int RowsShare = 75;
+    int indexes = 0;
+    int built = 0;
+    const auto follow = [&](const QByteArray &line) {
+        indexes += line.contains("restoring index");
+        built += line.contains("deferred index");
+        Tell(report, RowsShare * file.pos() / (file.size() + 1) + (100 - RowsShare) * built / (indexes + 1));
+    };
+    TService(login).Run(work, follow, [&](int wanted) {
+        follow({});
+        return file.read(wanted);
+    });
 }
 
-static void DropQuietly(const TDatabaseLogin &login)
+static void RemoveUnfinished(const TFirebirdServices &database)
 {
     // A restore that was broken off holds its file for some moments more.
     for (QDeadlineTimer patience(5000); !patience.hasExpired(); QThread::msleep(50)) {
         try {
-            TDatabase database;
-            database.Connect(login);
-            if (database.Drop())
-                return;
-        } catch (const EDatabaseError &) {
-            // It may also leave one that cannot be opened.
-            if (!TDatabase::IsRemotePath(login.database))
-                QFile::remove(login.database);
+            database.Remove();
             return;
+        } catch (const EDatabaseError &error) {
+            if (error.GetKind() != EDatabaseError::InUse)
+                return;
         }
     }
 }
 
 void TFirebirdServices::Restore(const QString &fileName, const TServiceReport &report) const
 {
-    RefuseWhileInUse(m_login);
-    // The old database stays until the backup has proved whole.
-    TDatabaseLogin side = m_login;
-    side.database += ".novo";
-    bool repairTexts = false;
+    Remove();
     try {
         try {
-            RestoreInto(side, fileName, report, false);
+            RestoreInto(m_login, fileName, report, false);
         } catch (const EDatabaseError &error) {
             // Old backups may name texts in another character set than they hold.
             if (!error.Detail().contains("malformed string", Qt::CaseInsensitive)
                 && !error.Detail().contains("transliterat", Qt::CaseInsensitive))
                 throw;
-            repairTexts = true;
-            RestoreInto(side, fileName, report, true);
+            RemoveUnfinished(*this);
+            RestoreInto(m_login, fileName, report, true);
         }
     } catch (const EDatabaseError &error) {
-        DropQuietly(side);
+        RemoveUnfinished(*this);
         if (error.GetKind() != EDatabaseError::Other)
             throw;
-        throw EDatabaseError(EDatabaseError::Damaged,
-                             "O ficheiro não é uma cópia de segurança ou está danificado:\r" + fileName,
+        throw EDatabaseError(EDatabaseError::Damaged, "O ficheiro não é uma cópia de segurança ou está danificado.",
                              error.Detail());
     }
-    if (TDatabase::IsRemotePath(m_login.database)) {
-        // A server renames no files.
-        RestoreInto(m_login, fileName, report, repairTexts);
-        DropQuietly(side);
-    } else if (std::rename(QFile::encodeName(side.database).constData(),
-                           QFile::encodeName(m_login.database).constData())
-               != 0) {
-        DropQuietly(side);
-        throw EDatabaseError(EDatabaseError::NoPermission,
-                             "Não foi possível substituir a base de dados:\r" + m_login.database);
-    }
+}
+
+void TFirebirdServices::ActivateCopy() const
+{
+    TParamBlock work(IXpbBuilder::SPB_START);
+    work.Add(isc_action_svc_properties);
+    work.Add(isc_spb_dbname, PathOf(m_login.database));
+    work.Add(isc_spb_options, int(isc_spb_prp_activate));
+    TService(m_login).Run(work, [](const QByteArray &) {});
 }
 
 // "Number of data page errors : 2", in Portuguese.
@@ -280,14 +270,22 @@ QStringList TFirebirdServices::Repair(RepairStep step) const
     work.Add(isc_action_svc_repair);
     work.Add(isc_spb_dbname, PathOf(m_login.database));
     work.Add(isc_spb_options, Options[step]);
-    try {
-        TService(m_login).Run(work, [](const QByteArray &) {});
-    } catch (const EDatabaseError &error) {
-        if (!error.Detail().contains("Summary of validation errors"))
-            throw;
-        // A repair may tell no more than the title.
-        const QStringList findings = Findings(error.Detail());
-        return findings.isEmpty() ? QStringList("Foram encontrados erros na base de dados") : findings;
+    TService service(m_login);
+    const auto ignore = [](const QByteArray &) {};
+    QString summary;
+    // The summary comes as errors, each with the lines that the engine has written so far: the start of the service
+    // fails with the first line already. It is whole only when the service has ended.
+    for (;;) {
+        try {
+            summary.isEmpty() ? service.Run(work, ignore) : service.Follow(ignore);
+            break;
+        } catch (const EDatabaseError &error) {
+            if (error.GetKind() != EDatabaseError::Other
+                || (summary.isEmpty() && !error.Detail().contains("Summary of validation")))
+                throw;
+            summary += error.Detail() + '\n';
+        }
     }
-    return {};
+    const QStringList findings = Findings(summary);
+    return findings.isEmpty() && !summary.isEmpty() ? QStringList("Foram encontrados erros na base de dados") : findings;
 }

@@ -4,8 +4,8 @@
 
 #include <functional>
 
-// Told while a service works: what it reports, or how much it has moved. False ends the work.
-using TServiceReport = std::function<bool(const QString &line)>;
+// Told while a service works, with an estimate of how far it is. False ends the work.
+using TServiceReport = std::function<bool(int percent)>;
 
 // What the engine does to a database as a whole: the one in the program for a local file, the server's for "host:path".
 // Windows stay alive meanwhile. Failures raise EDatabaseError; its kind is Cancelled when the report ended the work.
@@ -17,9 +17,21 @@ public:
     // Into a file of this computer that only the account can read, wherever the database is. While people work, it
     // holds one moment's data. A failure leaves no file, and the one that stood there before.
     void Backup(const QString &fileName, const TServiceReport &report = {}) const;
-    // Makes the database from a backup file of this computer. Nobody may be connected to the one that it replaces,
-    // which stays until the backup has proved whole.
+    // Makes the database from a backup file of this computer, in place of whatever has its name. A failure leaves none.
     void Restore(const QString &fileName, const TServiceReport &report = {}) const;
+
+    // These deal with the database as a file, also on a server. Nobody may be connected to it.
+    // Deletes it, whatever state it is in.
+    void Remove() const;
+    // Page by page, to a name on the same machine.
+    void CopyTo(const TDatabaseLogin &target) const;
+    void MoveTo(const TDatabaseLogin &target) const;
+    // The other one takes its place. Whatever happens meanwhile, afterwards there is the old database or the new one:
+    // on a server, once UndoInterruptedReplacement has run.
+    void ReplaceBy(const TDatabaseLogin &other) const;
+    // For everybody, before connecting. True when the old database had to be put back; raises InUse while another
+    // workstation is replacing it.
+    bool UndoInterruptedReplacement() const;
 
     enum RepairStep {
         Check,  // structure and data, changing nothing
@@ -32,5 +44,7 @@ public:
     QStringList Repair(RepairStep step) const;
 
 private:
+    void ActivateCopy() const;
+
     TDatabaseLogin m_login;
 };

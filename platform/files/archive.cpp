@@ -1,16 +1,20 @@
 #include "platform/files/archive.h"
 
+#include "platform/files/moveover.h"
 #include "platform/files/outputfile.h"
 
 #include <QDir>
 #include <QFileInfo>
-#include <QSaveFile>
 #include <QTemporaryDir>
 
 #include <zip.h>
 
+#include <sys/stat.h>
+
 // The usual method packs at most 1032 to 1. What promises more was made to fill the memory or the disk.
 constexpr qint64 HighestRatio = 1100;
+// The library's own choice takes several times as long to save a few bytes in a hundred.
+constexpr int PackingLevel = 6;
 constexpr QFile::Permissions OwnerOnly = QFile::ReadOwner | QFile::WriteOwner;
 
 using TZip = std::unique_ptr<zip_t, decltype(&zip_discard)>;
@@ -72,10 +76,12 @@ void CreateArchive(const QString &archive, const QList<TArchiveFile> &files, con
         zip_source_t *source = SourceOf(file, zip.get());
         if (!source)
             throw EArchiveError(EArchiveError::NotFound, "Não foi possível ler o ficheiro:\r" + file.path);
-        if (zip_file_add(zip.get(), name.constData(), source, ZIP_FL_ENC_UTF_8 | ZIP_FL_OVERWRITE) < 0) {
+        const zip_int64_t index = zip_file_add(zip.get(), name.constData(), source, ZIP_FL_ENC_UTF_8 | ZIP_FL_OVERWRITE);
+        if (index < 0) {
             zip_source_free(source);
             RefuseWrite(archive, zip_strerror(zip.get()));
         }
+        zip_set_file_compression(zip.get(), zip_uint64_t(index), ZIP_CM_DEFLATE, PackingLevel);
         watch.total += file.path.isEmpty() ? file.content.size() : info.size();
     }
     zip_register_cancel_callback_with_state(
@@ -97,7 +103,7 @@ void CreateArchive(const QString &archive, const QList<TArchiveFile> &files, con
     zip.release();
     if (readers == ArchiveReaders::Owner)
         QFile::setPermissions(work, OwnerOnly);
-    if (std::rename(QFile::encodeName(work).constData(), QFile::encodeName(archive).constData()) != 0)
+    if (!MoveOver(work, archive))
         throw EArchiveError(EArchiveError::Other, SaveFailure(archive, errno));
 }
 
@@ -135,17 +141,29 @@ static qint64 UnpackedSize(zip_t *zip, const QString &archive)
     return total;
 }
 
-static bool LeadsOut(const QString &folder, const QString &name)
+static bool IsPlainFile(zip_t *zip, zip_uint64_t index)
 {
-    if (name.startsWith("../") || name == ".." || QDir::isAbsolutePath(name) || name.contains(':'))
-        return true;
-    QString path = folder;
-    for (const QString &step : name.split('/')) {
-        path += '/' + step;
-        if (QFileInfo(path).isSymbolicLink())
-            return true;
-    }
-    return false;
+    zip_uint8_t system = 0;
+    zip_uint32_t attributes = 0;
+    zip_file_get_external_attributes(zip, index, 0, &system, &attributes);
+    const QByteArray name = zip_get_name(zip, index, 0);
+    return !name.endsWith('/') && !name.endsWith('\\') && !(system == ZIP_OPSYS_UNIX && S_ISLNK(attributes >> 16));
+}
+
+// Where an entry goes, beside those that were written before it.
+static QString PlainPath(const QString &folder, const QString &entry, const QStringList &written)
+{
+    // Some archivers of Windows part folders with its own sign.
+    const QString name = QDir::cleanPath(QString(entry).replace('\\', '/'));
+    const QFileInfo plain(name);
+    QString path = folder + '/' + plain.fileName();
+    const QString ending = plain.suffix().isEmpty() ? QString() : '.' + plain.suffix();
+    for (int number = 2; written.contains(path); ++number)
+        path = folder + '/' + plain.completeBaseName() + " (" + QString::number(number) + ')' + ending;
+    if (name.startsWith("../") || name == ".." || name == "." || name.isEmpty() || QDir::isAbsolutePath(name)
+        || name.contains(':') || QFileInfo(path).isSymbolicLink())
+        throw EArchiveError(EArchiveError::Other, "O arquivo contém um nome de ficheiro que não é aceite:\r" + name);
+    return path;
 }
 
 // Hands the entry's content on in pieces.
@@ -170,53 +188,80 @@ static void ReadEntry(zip_t *zip, zip_uint64_t index, const QString &archive,
     }
 }
 
+using TCount = std::function<void(qint64 bytes)>;
+
+static TCount Counter(qint64 total, const TTransferProgress &progress)
+{
+    return [total, &progress, done = qint64(0)](qint64 bytes) mutable {
+        done += bytes;
+        if (progress && !progress(done, total))
+            throw EArchiveError(EArchiveError::Cancelled, "Operação cancelada.");
+    };
+}
+
+static void WriteEntry(zip_t *zip, zip_uint64_t index, const QString &archive, const QString &path, const TCount &count)
+{
+    try {
+        TOutputFile file(path);
+        file.setPermissions(OwnerOnly);
+        ReadEntry(zip, index, archive, [&](const char *data, qint64 length) {
+            file.write(data, length);
+            file.Check();
+            count(length);
+        });
+        file.Commit();
+    } catch (const EOutputError &error) {
+        throw EArchiveError(EArchiveError::DiskFull, error.Text());
+    }
+}
+
 QStringList ExtractArchive(const QString &archive, const QString &folder, const TTransferProgress &progress)
 {
     const TZip zip = Open(archive, ZIP_RDONLY);
-    const auto count = zip_uint64_t(zip_get_num_entries(zip.get(), 0));
-    const qint64 total = UnpackedSize(zip.get(), archive);
-    qint64 done = 0;
+    const TCount count = Counter(UnpackedSize(zip.get(), archive), progress);
+    QDir().mkpath(folder);
     QStringList written;
-    for (zip_uint64_t i = 0; i < count; ++i) {
-        // Some archivers of Windows part folders with its own sign.
-        const QString name = QDir::cleanPath(QString::fromUtf8(zip_get_name(zip.get(), i, 0)).replace('\\', '/'));
-        if (LeadsOut(folder, name))
-            throw EArchiveError(EArchiveError::Other,
-                                "O arquivo contém um nome de ficheiro que não é aceite:\r" + name);
-        const QString path = folder + "/" + name;
-        if (QString::fromUtf8(zip_get_name(zip.get(), i, 0)).endsWith('/')) {
-            QDir().mkpath(path);
+    for (zip_uint64_t i = 0; i < zip_uint64_t(zip_get_num_entries(zip.get(), 0)); ++i) {
+        if (!IsPlainFile(zip.get(), i))
             continue;
-        }
-        QDir().mkpath(QFileInfo(path).path());
-        QSaveFile file(path);
-        if (!file.open(QFile::WriteOnly))
-            RefuseWrite(path, file.errorString());
-        file.setPermissions(OwnerOnly);
-        ReadEntry(zip.get(), i, archive, [&](const char *data, qint64 length) {
-            if (file.write(data, length) != length)
-                RefuseWrite(path, file.errorString());
-            done += length;
-            if (progress && !progress(done, total))
-                throw EArchiveError(EArchiveError::Cancelled, "Operação cancelada.");
-        });
-        if (!file.commit())
-            RefuseWrite(path, file.errorString());
-        written << path;
+        written << PlainPath(folder, QString::fromUtf8(zip_get_name(zip.get(), i, 0)), written);
+        WriteEntry(zip.get(), i, archive, written.last(), count);
     }
     return written;
+}
+
+static zip_uint64_t Locate(zip_t *zip, const QString &name)
+{
+    const zip_int64_t index = zip_name_locate(zip, name.toUtf8().constData(), ZIP_FL_NOCASE);
+    if (index < 0)
+        throw EArchiveError(EArchiveError::NotFound, "O arquivo não contém o ficheiro \"" + name + "\".");
+    return zip_uint64_t(index);
+}
+
+void ExtractArchiveFile(const QString &archive, const QString &name, const QString &path,
+                        const TTransferProgress &progress)
+{
+    const TZip zip = Open(archive, ZIP_RDONLY);
+    const zip_uint64_t index = Locate(zip.get(), name);
+    WriteEntry(zip.get(), index, archive, path, Counter(UnpackedSize(zip.get(), archive), progress));
+}
+
+void TestArchive(const QString &archive, const TTransferProgress &progress)
+{
+    const TZip zip = Open(archive, ZIP_RDONLY | ZIP_CHECKCONS);
+    const TCount count = Counter(UnpackedSize(zip.get(), archive), progress);
+    for (zip_uint64_t i = 0; i < zip_uint64_t(zip_get_num_entries(zip.get(), 0)); ++i)
+        ReadEntry(zip.get(), i, archive, [&count](const char *, qint64 length) { count(length); });
 }
 
 QByteArray ReadArchiveFile(const QString &archive, const QString &name, qint64 largest)
 {
     const TZip zip = Open(archive, ZIP_RDONLY);
-    const zip_int64_t index = zip_name_locate(zip.get(), name.toUtf8().constData(), ZIP_FL_NOCASE);
-    if (index < 0)
-        throw EArchiveError(EArchiveError::NotFound, "O arquivo não contém o ficheiro \"" + name + "\".");
-    if (EntrySize(zip.get(), zip_uint64_t(index)) > std::min(largest, UnpackedSize(zip.get(), archive)))
+    const zip_uint64_t index = Locate(zip.get(), name);
+    if (EntrySize(zip.get(), index) > std::min(largest, UnpackedSize(zip.get(), archive)))
         RefuseSize(archive);
     QByteArray content;
-    ReadEntry(zip.get(), zip_uint64_t(index), archive,
+    ReadEntry(zip.get(), index, archive,
               [&](const char *data, qint64 length) { content.append(data, length); });
     return content;
 }

@@ -1,3 +1,4 @@
+#include "backup/grlbackrestib.h"
 #include "certification/seal.h"
 #include "frame/company/company.h"
 #include "frame/data/sql.h"
@@ -49,7 +50,20 @@ protected:
             QTest::keyClicks(dialog->edPassW, "segredo1");
             QTest::keyClicks(dialog->edPassConf, "segredo1");
             answers.Expect("Confirma não indicar uma pergunta", "Sim");
+            ExpectBackupSettings();
             QTest::mouseClick(dialog->btOk, Qt::LeftButton);
+        });
+    }
+    void ExpectBackupSettings()
+    {
+        answers.Expect("Por favor efetue a configuração de cópias de segurança.");
+        answers.Expect("Criar cópia de segurança", [this](QWidget *window) {
+            auto *backup = static_cast<TGrlBackRestIB *>(window);
+            backup->SetPath(data.path());
+            answers.Expect("no mesmo disco", "Sim");
+            answers.Expect("Configuração guardada.");
+            QTest::mouseClick(backup->btGuardar, Qt::LeftButton);
+            QTest::mouseClick(backup->btFechar, Qt::LeftButton);
         });
     }
 
@@ -155,6 +169,7 @@ TEST_F(OpeningChecks, BrokenDataEndTheStart)
     EXPECT_FALSE(CheckData(form));
     ExecSQL("INSERT INTO DOC_CAB_FORN (CODIGO_DOCUMENTO, ID_EMPRESA, CODIGO_TIPO, NUMERO) VALUES (500, 1, 1, 1)");
     answers.Expect("Gerador de documentos de fornecedor inválido.");
+    answers.Expect("Criar cópia de segurança", "Fechar");
     EXPECT_FALSE(CheckData(form));
 }
 

@@ -132,6 +132,8 @@ protected:
     }
     QStringList Files() const { return QDir(folder.path()).entryList({"*.fbk*", "*.novo"}, QDir::Files); }
 
+    TDatabaseLogin Beside() const { return {login.database + ".novo", login.user, login.password}; }
+
     static constexpr int Rows = 5000;
     QTemporaryDir folder;
     std::unique_ptr<TFirebirdServer> server;
@@ -147,16 +149,21 @@ TEST_P(FirebirdServices, ABackupBringsTheDatabaseBack)
     const QString backup = folder.filePath("cópia.fbk");
     services.Backup(backup);
     EXPECT_FALSE(QFile::permissions(backup) & (QFile::ReadGroup | QFile::ReadOther));
+    QList<int> percents;
+    TFirebirdServices(Beside()).Restore(backup, [&percents](int percent) { return percents << percent, true; });
+    EXPECT_TRUE(std::ranges::is_sorted(percents));
+    EXPECT_GT(percents.last(), 70);
     {
         TDatabase database;
         database.Connect(login);
         database.Execute("DELETE FROM T");
-        EXPECT_EQ(KindOf([&] { services.Restore(backup); }), EDatabaseError::InUse);
+        EXPECT_EQ(KindOf([&] { services.ReplaceBy(Beside()); }), EDatabaseError::InUse);
     }
-    QStringList lines;
-    services.Restore(backup, [&lines](const QString &line) { return lines << line, true; });
+    EXPECT_EQ(Count(), 0);
+    services.ReplaceBy(Beside());
+    EXPECT_FALSE(services.UndoInterruptedReplacement());
     EXPECT_EQ(Count(), Rows);
-    EXPECT_TRUE(lines.join('\n').contains("restoring data for table T"));
+    EXPECT_EQ(services.Repair(TFirebirdServices::Check), QStringList());
 
     TDatabase restored;
     restored.Connect(login);
@@ -168,7 +175,7 @@ TEST_P(FirebirdServices, FailuresLeaveWhatWasThere)
     const TFirebirdServices services(login);
     const QString backup = folder.filePath("boa.fbk");
     services.Backup(backup);
-    const auto stop = [](const QString &) { return false; };
+    const auto stop = [](int) { return false; };
     EXPECT_EQ(KindOf([&] { services.Backup(backup, stop); }), EDatabaseError::Cancelled);
     EXPECT_EQ(KindOf([&] { services.Backup("/nada/x.fbk"); }), EDatabaseError::DiskFull);
     TDatabaseLogin missing = login;
@@ -182,9 +189,9 @@ TEST_P(FirebirdServices, FailuresLeaveWhatWasThere)
         ASSERT_TRUE(damaged.open(QFile::WriteOnly));
         damaged.write(content);
         damaged.close();
-        EXPECT_EQ(KindOf([&] { services.Restore(damaged.fileName()); }), EDatabaseError::Damaged) << content.size();
+        EXPECT_EQ(KindOf([&] { TFirebirdServices(Beside()).Restore(damaged.fileName()); }), EDatabaseError::Damaged) << content.size();
     }
-    EXPECT_EQ(KindOf([&] { services.Restore(backup, stop); }), EDatabaseError::Cancelled);
+    EXPECT_EQ(KindOf([&] { TFirebirdServices(Beside()).Restore(backup, stop); }), EDatabaseError::Cancelled);
     EXPECT_EQ(Count(), Rows);
     EXPECT_EQ(Files(), QStringList({"boa.fbk", "má.fbk"}));
     services.Restore(backup);
@@ -205,7 +212,7 @@ TEST_P(FirebirdServices, AFullDiskIsToldAndLeavesNothing)
     if (server)
         EXPECT_EQ(KindOf([&] { services.Backup(folder.filePath("x.fbk")); }), EDatabaseError::DiskFull);
     else
-        EXPECT_EQ(KindOf([&] { services.Restore(backup); }), EDatabaseError::DiskFull);
+        EXPECT_EQ(KindOf([&] { TFirebirdServices(Beside()).Restore(backup); }), EDatabaseError::DiskFull);
     setrlimit(RLIMIT_FSIZE, &usual);
     std::signal(SIGXFSZ, oldHandler);
     EXPECT_EQ(Files(), QStringList("boa.fbk"));
@@ -232,8 +239,10 @@ TEST_P(FirebirdServices, DamageIsFoundAndMended)
     file.write(QByteArray(200, 'U'));
     file.close();
 
-    // How much the engine tells of the damage differs from run to run.
-    EXPECT_FALSE(services.Repair(TFirebirdServices::Check).isEmpty());
+    const QStringList findings = services.Repair(TFirebirdServices::Check);
+    EXPECT_TRUE(findings.join('\n').contains("Erros em páginas de dados: ")) << qPrintable(findings.join('\n'));
+    for (int run = 0; run < 10; ++run)
+        EXPECT_EQ(services.Repair(TFirebirdServices::Check), findings);
     services.Repair(TFirebirdServices::PrepareForBackup);
     services.Backup(folder.filePath("resto.fbk"));
     services.Restore(folder.filePath("resto.fbk"));

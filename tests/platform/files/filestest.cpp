@@ -34,12 +34,14 @@ TEST(Archive, FilesComeBackUnderTheirNames)
     const QString archive = folder.filePath("cópia.zip");
     CreateArchive(
         archive,
-        {{folder.filePath("a.txt"), "pasta/Açafrão.txt"}, {folder.filePath("b.txt")}, {{}, "c.txt", "da memória"}});
-    EXPECT_EQ(ArchiveNames(archive), QStringList({"pasta/Açafrão.txt", "b.txt", "c.txt"}));
+        {{folder.filePath("a.txt"), "pasta/Açafrão.txt"}, {folder.filePath("b.txt")}, {{}, "x/b.txt", "da memória"}});
+    EXPECT_EQ(ArchiveNames(archive), QStringList({"pasta/Açafrão.txt", "b.txt", "x/b.txt"}));
     EXPECT_EQ(ReadArchiveFile(archive, "B.TXT").size(), 1'000'000);
     const QStringList written = ExtractArchive(archive, folder.filePath("fora"));
     ASSERT_EQ(written.size(), 3);
-    QFile first(folder.filePath("fora/pasta/Açafrão.txt"));
+    EXPECT_EQ(QDir(folder.filePath("fora")).entryList(QDir::AllEntries | QDir::NoDotAndDotDot),
+              QStringList({"Açafrão.txt", "b (2).txt", "b.txt"}));
+    QFile first(written.first());
     ASSERT_TRUE(first.open(QFile::ReadOnly));
     EXPECT_EQ(first.readAll(), "um");
 }
@@ -76,7 +78,7 @@ TEST(Archive, LinksInTheFolderAreNotFollowed)
     Write(folder.filePath("alvo.txt"), "meu");
     QFile::link(folder.filePath("alvo.txt"), folder.filePath("dentro/ficheiro"));
     QFile::link(folder.path(), folder.filePath("dentro/pasta"));
-    for (const char *name : {"ficheiro", "pasta/alvo.txt"}) {
+    for (const char *name : {"ficheiro", "pasta/ficheiro"}) {
         CreateArchive(folder.filePath("mau.zip"), {{{}, name, "de outro"}});
         EXPECT_THROW(ExtractArchive(folder.filePath("mau.zip"), folder.filePath("dentro")), EArchiveError) << name;
         EXPECT_EQ(QFileInfo(folder.filePath("alvo.txt")).size(), 3) << name;

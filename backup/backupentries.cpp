@@ -1,0 +1,124 @@
+#include "backup/backupentries.h"
+
+#include "backup/grlbackrestib.h"
+#include "backup/runs/backuprun.h"
+#include "backup/runs/copychecks.h"
+#include "backup/runs/scratchdatabase.h"
+#include "certification/ataccess.h"
+#include "frame/data/appprops.h"
+#include "frame/forms/grlmessage.h"
+#include "frame/start/connection.h"
+
+using Mode = TGrlBackRestIB::Mode;
+
+static std::unique_ptr<TRowLock> LockBackupRun()
+{
+    return BloquearComunicacao("ExecBackupIBctrl", AppPropOwner::WorkstationJobs);
+}
+
+static bool WantsBackup(int interval, const TBackupDue &due, QWidget *owner)
+{
+    if (interval == 0)
+        return TWindowAsk(owner).Confirm("Criar \"Cópia de Segurança\"?");
+    return ShowGrlMessage("Não existe registo de uma \"Cópia de Segurança\" nos últimos " + QString::number(due.days)
+                              + " dias.\r\rCriar agora?",
+                          GrlKind::Warning, gbYes | gbNo, {.owner = owner})
+           == mrYes;
+}
+
+TBackupOutcome ExecuteBackup(TBackupOccasion occasion, bool mayConfigure, QWidget *owner)
+{
+    using enum TBackupOccasion;
+    const TBackupSettings settings = LoadBackupSettings();
+    const TBackupDue due = occasion == Start ? CheckBackupSchedule(settings.interval) : TBackupDue();
+    if ((occasion == Start && !due.proposed) || (occasion == Close && !settings.atClose))
+        return TBackupOutcome::NotMade;
+    const auto lock = LockBackupRun();
+    if (!lock) {
+        if (occasion != Start && occasion != Close)
+            TWindowAsk(owner).Tell(LockedElsewhere);
+        return TBackupOutcome::NotMade;
+    }
+    const TBackupOutcome without = due.compulsory ? TBackupOutcome::Overdue : TBackupOutcome::NotMade;
+    if (occasion == Start && !settings.automatic && !WantsBackup(settings.interval, due, owner))
+        return without;
+    TGrlBackRestIB window({.startsItself = occasion == Close || (occasion == Start && settings.automatic),
+                           .mayConfigure = mayConfigure,
+                           .opensOnConfiguration = occasion == Configuration,
+                           .mayAnonymise = occasion == Menu,
+                           .tellsEnd = occasion != Start},
+                          owner);
+    window.ShowModal();
+    return window.MadeBackup() ? TBackupOutcome::Made : without;
+}
+
+namespace {
+
+// What would be a message goes to whoever reads the output of the scheduled job.
+class TUnattendedAsk : public TAsk
+{
+public:
+    void Tell(const QString &text, Tone) override { qWarning("%s", qUtf8Printable(text.simplified())); }
+    bool Confirm(const QString &, Preset) override { return false; }
+    std::optional<QString> Input(const QString &, const QString &, int) override { return {}; }
+};
+
+}  // namespace
+
+int ExecuteUnattendedBackup()
+{
+    TUnattendedAsk ask;
+    try {
+        ConnectUnattended();
+        const auto lock = LockBackupRun();
+        if (!lock)
+            return 0;
+        TBackupOrder order{.settings = LoadBackupSettings()};
+        if (order.settings.folder.isEmpty())
+            order.settings.folder = DefaultBackupFolder();
+        if (IsOnDatabaseDisk(order.settings.folder))
+            LogBackup(SameDiskWarning);
+        return RunBackup(order, {ask}).exitCode;
+    } catch (const EDatabaseError &error) {
+        ask.Tell(error.Text(), TAsk::Tone::Error);
+        return BackupExit::NotMade;
+    }
+}
+
+bool ShowRestoreDialog(QWidget *owner)
+{
+    return TGrlBackRestIB({.mode = Mode::Restore}, owner).ShowModal() == mrOk;
+}
+
+bool RestoreUpdateBackup()
+{
+    TDatabase copy;
+    bool complete = false;
+    bool inUse = false;
+    try {
+        copy.Connect(BesideDatabase("Upd"));
+        inUse = copy.Row("SELECT COUNT(*) FROM MON$ATTACHMENTS WHERE MON$SYSTEM_FLAG = 0")->first().toInt() > 1;
+        complete = !IsIncompleteCopy(copy);
+    } catch (const EDatabaseError &error) {
+        // One that is there and cannot be read stops the start: it may hold all the data.
+        if (error.GetKind() == EDatabaseError::NotFound || error.GetKind() == EDatabaseError::NoPermission
+            || error.Detail().contains("not allowed by server configuration"))
+            return true;
+        if (error.GetKind() == EDatabaseError::ConnectionLost)
+            throw;
+    }
+    copy.Disconnect();
+    if (inUse)
+        ShowGrlMessage("Restauro da cópia de segurança da atualização em curso.\r\r"
+                       "Aguardar até que a operação esteja concluída.");
+    else if (!complete)
+        ShowGrlMessage("Cópia de segurança da atualização incompleta.\r\rContactar os serviços da Orvik para tentar "
+                       "resolver o problema.\r\rImpossível concluir o restauro dos dados.",
+                       GrlKind::Error);
+    return !inUse && complete && TGrlBackRestIB({.mode = Mode::UpdateCopy, .startsItself = true}).ShowModal() == mrOk;
+}
+
+bool ShowVerifyRepairDialog(QWidget *owner)
+{
+    return TGrlBackRestIB({.mode = Mode::Repair}, owner).ShowModal() == mrOk;
+}

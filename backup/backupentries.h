@@ -1,0 +1,24 @@
+#pragma once
+
+class QWidget;
+
+// The occasions on which the program backs up, restores or repairs its data. One workstation backs up at a time.
+
+enum class TBackupOccasion {
+    Menu,
+    Configuration,  // the same, on the page of the settings
+    DataProblem,
+    Start,  // when the schedule asks for one
+    Close   // when the settings ask for one
+};
+enum class TBackupOutcome { Overdue = -1, NotMade = 0, Made = 1 };
+TBackupOutcome ExecuteBackup(TBackupOccasion occasion, bool mayConfigure, QWidget *owner = nullptr);
+// Connects and backs up as the settings say, without a window. Answers the exit code of the process.
+int ExecuteUnattendedBackup();
+
+// True when the data were replaced: the session has to start anew.
+bool ShowRestoreDialog(QWidget *owner);
+// Brings in the data that an update of the program has put aside. False when there are some and they did not arrive.
+bool RestoreUpdateBackup();
+// True when the check ran to its end.
+bool ShowVerifyRepairDialog(QWidget *owner);

@@ -1,0 +1,77 @@
+#include "backup/backupsettings.h"
+
+#include "frame/data/appprops.h"
+#include "frame/data/rows.h"
+#include "frame/start/connection.h"
+
+#include <QDir>
+#include <QStandardPaths>
+#include <QStorageInfo>
+
+static const QString Setting = "ExecBackupIB";
+// In the order of their digits.
+static constexpr bool TBackupSettings::*Flags[] = {&TBackupSettings::automatic, &TBackupSettings::notify,
+                                                   &TBackupSettings::dateOnly,  &TBackupSettings::verify,
+                                                   &TBackupSettings::compress,  &TBackupSettings::atClose};
+
+TBackupSettings LoadBackupSettings()
+{
+    const TAppProps stored = GetAppProp(Setting, AppPropOwner::WorkstationJobs);
+    TBackupSettings settings{.folder = stored.prop1};
+    bool isNumber = false;
+    if (const int interval = stored.prop2.toInt(&isNumber); isNumber)
+        settings.interval = std::clamp(interval, 0, TBackupSettings::LongestInterval);
+    if (stored.prop3.isEmpty())
+        return settings;
+    for (qsizetype i = 0; i < std::ssize(Flags); ++i) {
+        const QString digit = stored.prop3.mid(i, 1);
+        // Older versions had a third pattern of names.
+        settings.*Flags[i] = digit == "1" || (digit == "2" && Flags[i] == &TBackupSettings::dateOnly);
+    }
+    return settings;
+}
+
+bool SaveBackupSettings(const TBackupSettings &settings)
+{
+    QString digits;
+    for (const auto flag : Flags)
+        digits += settings.*flag ? '1' : '0';
+    return SetAppProp(Setting, {settings.folder, QString::number(settings.interval), digits},
+                      AppPropOwner::WorkstationJobs);
+}
+
+QString DefaultBackupFolder()
+{
+    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    return QFileInfo(documents).isDir() ? documents : QDir::homePath();
+}
+
+bool IsOnDatabaseDisk(const QString &folder)
+{
+    const QString host = GetServerName().section('/', 0, 0).toLower();
+    if (!QStringList{"", "localhost", "127.0.0.1", QSysInfo::machineHostName().toLower()}.contains(host))
+        return false;
+    const QStorageInfo disk(folder);
+    return disk.isValid() && disk.device() == QStorageInfo(QFileInfo(GetDatabasePath()).absolutePath()).device();
+}
+
+TBackupDue BackupDue(int interval, const QDate &lastBackup, const QDate &lastUse, const QDate &today)
+{
+    const int days = int(std::max<qint64>(lastBackup.daysTo(today), 0));
+    const bool compulsory = days > TBackupSettings::LongestInterval || (days > interval && lastUse > lastBackup);
+    return {.days = days, .proposed = compulsory || interval == 0, .compulsory = compulsory};
+}
+
+TBackupDue CheckBackupSchedule(int interval)
+{
+    const QDate today = ServerNow().date();
+    const QDate lastBackup = ReadValue("SELECT LASTBACKUP FROM ZOR").toDate();
+    if (!lastBackup.isValid()) {
+        ExecSQL("UPDATE ZOR SET LASTBACKUP = :TODAY", {{"TODAY", today}});
+        return {};
+    }
+    const QDate lastUse = ReadValue("SELECT MAX(DATA) FROM LOG_ADM WHERE DATA >= :SINCE AND DATA < :TODAY",
+                                    {{"SINCE", lastBackup}, {"TODAY", today}})
+                              .toDate();
+    return BackupDue(interval, lastBackup, lastUse, today);
+}

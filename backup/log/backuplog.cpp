@@ -1,0 +1,232 @@
+#include "backup/log/backuplog.h"
+
+#include "backup/runs/scratchdatabase.h"
+#include "frame/company/doctypes.h"
+#include "frame/data/sql.h"
+#include "frame/start/connection.h"
+#include "frame/start/session.h"
+#include "platform/database/sqlscript.h"
+
+#include <QCoreApplication>
+#include <QFileInfo>
+
+// Part of the file's name, so that another structure never meets this one.
+static const QString LogVersion = "4";
+constexpr int PageSize = 4096;
+constexpr int DocsPerStep = 20'000;
+
+// The documents have the one index that is read: each further one would cost every backup seconds.
+static constexpr const char *Schema = R"(
+    CREATE TABLE LOG_CFG (CFG_VER INTEGER);
+    CREATE GENERATOR GEN_LOG_HST;
+    CREATE TABLE LOG_HST (HST_ID INTEGER, HST_DATE TIMESTAMP, HST_TYPE_ID INTEGER, HST_TYPE VARCHAR(50),
+        HST_DESCR VARCHAR(255), HST_USR_NAME VARCHAR(100), HST_USR_LOGIN VARCHAR(15), HST_TERM_NAME VARCHAR(40));
+    CREATE INDEX LOG_HST_IDX1 ON LOG_HST (HST_TYPE_ID);
+    CREATE INDEX LOG_HST_IDX2 ON LOG_HST (HST_DATE);
+    CREATE GENERATOR GEN_LOG_HST_DET;
+    CREATE TABLE LOG_HST_DET (HSTD_ID INTEGER, HSTD_HST_ID INTEGER, HSTD_DOC_ID INTEGER, HSTD_SRS_TIPO_ID INTEGER,
+        HSTD_SRS_TIPO VARCHAR(50), HSTD_DOC_TYPE VARCHAR(50), HSTD_DOC_NUM DOUBLE PRECISION, HSTD_DOC_DATE TIMESTAMP,
+        HSTD_CMP_NAME VARCHAR(100));
+    CREATE INDEX LOG_HST_DET_IDX1 ON LOG_HST_DET (HSTD_HST_ID);
+    CREATE GENERATOR GEN_REST_HST;
+    CREATE TABLE REST_HST (REST_ID INTEGER, REST_DATE TIMESTAMP, REST_USR_NAME VARCHAR(100),
+        REST_USR_LOGIN VARCHAR(15), REST_TERM_NAME VARCHAR(40), REST_DESCR VARCHAR(255), REST_REASON VARCHAR(255));
+    CREATE INDEX REST_HST_IDX1 ON REST_HST (REST_ID);
+    CREATE GENERATOR GEN_BKP_HST;
+    CREATE TABLE BKP_HST (BKP_ID INTEGER, BKP_DATE TIMESTAMP, BKP_USR_NAME VARCHAR(100), BKP_USR_LOGIN VARCHAR(15),
+        BKP_TERM_NAME VARCHAR(40), BKP_DESCR VARCHAR(255), BKP_CODE VARCHAR(40));
+    CREATE INDEX BKP_HST_IDX1 ON BKP_HST (BKP_ID);
+
+    SET TERM ^ ;
+    CREATE TRIGGER LOG_HST_BI FOR LOG_HST BEFORE INSERT AS
+        BEGIN IF (NEW.HST_ID IS NULL) THEN NEW.HST_ID = GEN_ID(GEN_LOG_HST, 1); END^
+    CREATE TRIGGER LOG_HST_AI FOR LOG_HST AFTER INSERT AS
+        BEGIN DELETE FROM LOG_HST WHERE HST_ID < (SELECT FIRST 1 SKIP 4 HST_ID FROM LOG_HST ORDER BY HST_ID DESC); END^
+    CREATE TRIGGER LOG_HST_DEL FOR LOG_HST BEFORE DELETE AS
+        BEGIN DELETE FROM LOG_HST_DET WHERE HSTD_HST_ID = OLD.HST_ID; END^
+    CREATE TRIGGER LOG_HST_DET_BI FOR LOG_HST_DET BEFORE INSERT AS
+        BEGIN IF (NEW.HSTD_ID IS NULL) THEN NEW.HSTD_ID = GEN_ID(GEN_LOG_HST_DET, 1); END^
+    CREATE TRIGGER REST_HST_BI FOR REST_HST BEFORE INSERT AS
+        BEGIN IF (NEW.REST_ID IS NULL) THEN NEW.REST_ID = GEN_ID(GEN_REST_HST, 1); END^
+    CREATE TRIGGER BKP_HST_BI FOR BKP_HST BEFORE INSERT AS
+        BEGIN IF (NEW.BKP_ID IS NULL) THEN NEW.BKP_ID = GEN_ID(GEN_BKP_HST, 1); END^
+    CREATE TRIGGER BKP_HST_AI FOR BKP_HST AFTER INSERT AS
+        BEGIN DELETE FROM BKP_HST WHERE BKP_ID < (SELECT FIRST 1 SKIP 99 BKP_ID FROM BKP_HST ORDER BY BKP_ID DESC); END^
+    SET TERM ; ^
+)";
+
+// The engine reads the one database and writes the other, so that no document travels to the workstation and back.
+static constexpr const char *CopyDocs = R"(
+    EXECUTE BLOCK AS
+    DECLARE DOC INTEGER; DECLARE KIND INTEGER; DECLARE KIND_TEXT VARCHAR(50); DECLARE DOC_TYPE VARCHAR(50);
+    DECLARE DOC_NUMBER DOUBLE PRECISION; DECLARE ISSUED TIMESTAMP; DECLARE COMPANY VARCHAR(100);
+    BEGIN
+        FOR EXECUTE STATEMENT %2 ON EXTERNAL %3 INTO DOC, KIND, KIND_TEXT, DOC_TYPE, DOC_NUMBER, ISSUED, COMPANY DO
+            INSERT INTO LOG_HST_DET (HSTD_HST_ID, HSTD_DOC_ID, HSTD_SRS_TIPO_ID, HSTD_SRS_TIPO, HSTD_DOC_TYPE,
+                HSTD_DOC_NUM, HSTD_DOC_DATE, HSTD_CMP_NAME)
+            VALUES (%1, :DOC, :KIND, :KIND_TEXT, :DOC_TYPE, :DOC_NUMBER, :ISSUED, :COMPANY);
+    END)";
+
+TLogUser CurrentLogUser()
+{
+    const auto user = ReadRow("SELECT NOME, LOGIN FROM USERS WHERE CODIGO_UTILIZADOR = :CODE", {{"CODE", CurrentUserCode()}});
+    return user ? TLogUser{user->Text("NOME"), user->Text("LOGIN")} : TLogUser{".CCS.", ".CCS."};
+}
+
+static TParams Entry(const QString &file, const TLogUser &user)
+{
+    return {{"NOW", ServerNow()},
+            {"NAME", user.name.left(100)},
+            {"LOGIN", user.login.left(15)},
+            {"TERMINAL", QSysInfo::machineHostName().toUpper().left(40)},
+            {"FILE", file.right(255)}};
+}
+
+TDatabaseLogin TBackupLog::Place()
+{
+    static const QRegularExpression folders[] = {
+        // The companies below one such folder share a log.
+        QRegularExpression(R"(^.*?[/\\]zor[/\\])", QRegularExpression::CaseInsensitiveOption),
+        QRegularExpression(R"(^.*[/\\:])")};
+    TDatabaseLogin login = BesideDatabase({});
+    const QString shared = folders[0].match(login.database).captured();
+    login.database = (shared.isEmpty() ? folders[1].match(login.database).captured() : shared)
+                     + QFileInfo(QCoreApplication::applicationFilePath()).completeBaseName() + '_' + LogVersion + ".dat";
+    return login;
+}
+
+TBackupLog::TBackupLog()
+{
+    const TDatabaseLogin place = Place();
+    try {
+        try {
+            m_log.Connect(place);
+        } catch (const EDatabaseError &error) {
+            if (error.GetKind() != EDatabaseError::NotFound)
+                throw;
+            m_log.Create(place, PageSize);
+        }
+        // In one transaction, so that a file whose making was cut short is still empty.
+        if (!m_log.Row("SELECT 1 FROM RDB$RELATIONS WHERE RDB$SYSTEM_FLAG = 0")) {
+            TTransaction transaction(m_log);
+            RunSqlScript(m_log, Schema);
+            transaction.Commit();
+        }
+        if (!m_log.Row("SELECT CFG_VER FROM LOG_CFG"))
+            m_log.Execute("INSERT INTO LOG_CFG (CFG_VER) VALUES (" + LogVersion + ")");
+    } catch (const EDatabaseError &error) {
+        throw EDatabaseError(error.GetKind(),
+                             "Não foi possível abrir o log das cópias de segurança:\r" + place.database + "\r\r["
+                                 + error.Text() + "]\r\rSe o erro persistir, contactar os serviços da Orvik.",
+                             error.Detail());
+    }
+}
+
+static QString CertifiedDocs(qint64 after, qint64 upTo)
+{
+    using namespace ClientType;
+    return "SELECT D.CODIGO_DOCUMENTO, D.CODIGO_SUBTIPO, TRIM(DECODE(D.CODIGO_SUBTIPO, 1, 'Regime especial IVA',"
+           " 2, 'Regime de IVA de caixa', 100, 'Cópia do original', 101, 'Cópia do original manual',"
+           " 102, 'Cópia do original RIC', 103, 'Cópia do original manual RIC', 'Normal')),"
+           " LEFT(T.DESCRICAO, 50), D.NUMERO, D.DATA_EMISSAO, LEFT(E.NOME, 100) FROM DOC_CAB_CLI D"
+           " LEFT JOIN TIPOS_DOCUMENTO T ON T.CODIGO_TIPO = D.CODIGO_TIPO AND T.ID_EMPRESA = -1"
+           " LEFT JOIN EMPRESA E ON E.ID_EMPRESA = D.ID_EMPRESA WHERE D.CODIGO_TIPO + 0 IN "
+           + SQLList({Invoice, DebitNote, CreditNote, SimplifiedInvoice, TransportGuide, DeliveryGuide, ReturnNote,
+                      ConsignmentGuide})
+           + QString(" AND D.CODIGO_DOCUMENTO > %1 AND D.CODIGO_DOCUMENTO <= %2").arg(after).arg(upTo);
+}
+
+int TBackupLog::AddRecord(Moment moment, const QString &file, const TLogUser &user, const TStepProgress &progress)
+{
+    TParams entry = Entry(file, user);
+    entry.Add({{"KIND", moment},
+               {"TEXT", moment == BackupMade      ? "Criação de cópia"
+                        : moment == BeforeRestore ? "Antes do restauro"
+                                                  : "Restauro de cópia"}});
+    const qint64 newest = ReadValue("SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI").toLongLong();
+    // As bytes: file names are UTF-8, statements are not.
+    const QString source = "x'" + GetDatabasePath().toUtf8().toHex() + "'";
+    TTransaction transaction(m_log);
+    const int record =
+        m_log.Row("INSERT INTO LOG_HST (HST_DATE, HST_TYPE_ID, HST_TYPE, HST_DESCR, HST_USR_NAME, HST_USR_LOGIN,"
+                  " HST_TERM_NAME) VALUES (:NOW, :KIND, :TEXT, :FILE, :NAME, :LOGIN, :TERMINAL) RETURNING HST_ID",
+                  entry)
+            ->first()
+            .toInt();
+    for (qint64 done = 0; done < newest; done += DocsPerStep) {
+        m_log.Execute(QString(CopyDocs).arg(QString::number(record), SQLStr(CertifiedDocs(done, done + DocsPerStep)),
+                                            source));
+        if (progress)
+            progress(int(100 * done / newest));
+    }
+    transaction.Commit();
+    return record;
+}
+
+bool TBackupLog::HasRecord(int record)
+{
+    return m_log.Row("SELECT 1 FROM LOG_HST WHERE HST_ID = :ID", {{"ID", record}}).has_value();
+}
+
+int TBackupLog::NewestDoc(int record)
+{
+    return m_log.Row("SELECT MAX(HSTD_DOC_ID) FROM LOG_HST_DET WHERE HSTD_HST_ID = :ID", {{"ID", record}})->first().toInt();
+}
+
+void TBackupLog::AnnounceBackup(const QString &file, const QString &fingerprint, const TLogUser &user)
+{
+    if (fingerprint.isEmpty())
+        return;
+    TParams entry = Entry(file, user);
+    entry.Set("CODE", fingerprint);
+    // The date comes with the confirmation.
+    m_announced = m_log.Row("INSERT INTO BKP_HST (BKP_USR_NAME, BKP_USR_LOGIN, BKP_TERM_NAME, BKP_DESCR, BKP_CODE)"
+                            " VALUES (:NAME, :LOGIN, :TERMINAL, :FILE, :CODE) RETURNING BKP_ID",
+                            entry)
+                      ->first()
+                      .toInt();
+}
+
+void TBackupLog::ConfirmBackup()
+{
+    m_log.Execute("UPDATE BKP_HST SET BKP_DATE = :NOW WHERE BKP_ID = :ID", TParams{{"NOW", ServerNow()}, {"ID", m_announced}});
+}
+
+QStringList TBackupLog::LastBackupCodes()
+{
+    QStringList codes;
+    m_log.Rows("SELECT BKP_CODE, BKP_DATE FROM BKP_HST ORDER BY BKP_ID DESC", {},
+               [&codes](const auto &, const QVariantList &values) {
+                   codes << values[0].toString();
+                   return values[1].isNull();
+               });
+    return codes;
+}
+
+void TBackupLog::AddRestore(const QString &file, const QString &reason, const TLogUser &user)
+{
+    TParams entry = Entry(file, user);
+    entry.Set("REASON", reason.left(255));
+    m_log.Execute("INSERT INTO REST_HST (REST_DATE, REST_USR_NAME, REST_USR_LOGIN, REST_TERM_NAME, REST_DESCR, REST_REASON)"
+                  " VALUES (:NOW, :NAME, :LOGIN, :TERMINAL, :FILE, :REASON)",
+                  entry);
+}
+
+QString WriteBackupHistory(const std::function<void(TBackupLog &)> &write)
+{
+    try {
+        TBackupLog log;
+        write(log);
+        return {};
+    } catch (const EDatabaseError &error) {
+        qWarning("The backup log was not written: %s (%s)", error.what(), qPrintable(error.Detail()));
+        return error.Text();
+    }
+}
+
+void RecordUpdateRestore()
+{
+    WriteBackupHistory([](TBackupLog &log) {
+        log.AddRestore({}, "Atualização de programa para versão " + QCoreApplication::applicationVersion(), {});
+    });
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "backup/runs/runcontext.h"
+#include "platform/database/database.h"
+
+// Who a record is written for. A restore replaces the users, so they are read before it.
+struct TLogUser
+{
+    QString name;
+    QString login;
+};
+TLogUser CurrentLogUser();
+
+// The history of backups and restores, with the certified documents of each moment. It is a database of its own beside
+// the business database, so that a restore does not take it back. Failures raise EDatabaseError.
+class TBackupLog
+{
+public:
+    // Makes it when there is no file. One that cannot be read is never replaced: it guards the restores.
+    TBackupLog();
+    static TDatabaseLogin Place();
+    TDatabase &Database() { return m_log; }
+
+    enum Moment { BackupMade = 2, BeforeRestore = 3, Restored = 4 };
+    // With the documents that the business database holds now. Answers the record's number; the last five are kept.
+    int AddRecord(Moment moment, const QString &file, const TLogUser &user, const TStepProgress &progress = {});
+    bool HasRecord(int record);
+    int NewestDoc(int record);
+
+    // Before the file takes its name, and after. In between, this backup and the one before count as the last.
+    void AnnounceBackup(const QString &file, const QString &fingerprint, const TLogUser &user);
+    void ConfirmBackup();
+    // The fingerprints that a restore accepts; none before the first backup.
+    QStringList LastBackupCodes();
+
+    void AddRestore(const QString &file, const QString &reason, const TLogUser &user);
+
+private:
+    TDatabase m_log;
+    int m_announced = 0;
+};
+
+// A log that fails stops no backup or restore. Answers why the writing failed; empty when it did not.
+QString WriteBackupHistory(const std::function<void(TBackupLog &)> &write);
+// The data that an update of the program had put aside were brought in.
+void RecordUpdateRestore();

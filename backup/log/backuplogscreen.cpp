@@ -1,0 +1,110 @@
+#include "backup/log/backuplogscreen.h"
+
+#include "backup/log/backuplog.h"
+#include "frame/forms/glyphs.h"
+#include "frame/forms/grlmessage.h"
+#include "screens/list/grledicao.h"
+#include "screens/list/listrows.h"
+
+static constexpr const char *LostDocs =
+    "A cópia restaurada não contém os documentos que vão ser indicados de seguida.\r\r"
+    "Os documentos perdidos devem, de acordo com a lei, ser recuperados como \"Cópia do original\" indicando no campo "
+    "respectivo o nº do documento a que se refere.\r\r"
+    "Também devem ser inativadas as séries em uso, durante o ano a que se referem os documentos perdidos, podendo estas "
+    "ser reativadas posteriormente.\r\r"
+    "Esta lista pode ser consultada em \"Diversos\\Log das cópias de segurança\", utilizando a opção \"Comparar\".";
+
+// Those of a record that came after a certain one.
+static void ShowDocs(TBackupLog &log, int record, int afterDoc, TEditCfg cfg, QWidget *owner)
+{
+    cfg.table = "LOG_HST_DET";
+    cfg.sql = QString("SELECT HSTD_ID, HSTD_SRS_TIPO, HSTD_DOC_TYPE, HSTD_DOC_NUM, HSTD_DOC_DATE FROM LOG_HST_DET"
+                      " WHERE HSTD_HST_ID = %1 AND HSTD_DOC_ID > %2")
+                  .arg(record)
+                  .arg(afterDoc);
+    cfg.flags = Cfg::ViewOnly | Cfg::KeepOpen;
+    TGrlEdicao list(log.Database(), owner);
+    list.SetEditCfg(cfg);
+    list.SetEditFld({.fieldName = "HSTD_ID", .caption = "Ordem", .flags = Fld::Key, .width = 8});
+    list.SetEditFld({.fieldName = "HSTD_DOC_TYPE", .caption = "Tipo", .flags = Fld::Stretch, .width = 22});
+    list.SetEditFld({.fieldName = "HSTD_DOC_NUM", .caption = "Número", .width = 12, .displayFormat = "#000/000000"});
+    list.SetEditFld({.fieldName = "HSTD_DOC_DATE", .caption = "Data emissão", .width = 12});
+    list.SetEditFld({.fieldName = "HSTD_SRS_TIPO", .caption = "Série", .width = 24});
+    list.ShowModal();
+}
+
+void CompareLogRecords(TBackupLog &log, int record, bool afterRestore, QWidget *owner)
+{
+    const int previous = record - 1;
+    const QString previousText = QString::number(previous);
+    const int before = log.NewestDoc(previous);
+    const int now = log.NewestDoc(record);
+    if (afterRestore && before <= now)
+        return;
+    TWindowAsk ask(owner);
+    TEditCfg cfg{.table = {}, .orderFields = {1}, .title = "Comparação da informação"};
+    if (afterRestore)
+        ask.Tell(LostDocs);
+    else
+        cfg.title += " do Registo Nº " + QString::number(record) + " com o Nº " + previousText;
+
+    if (!log.HasRecord(previous)) {
+        ask.Tell("Não existe registo anterior para comparar.");
+    } else if (before == now) {
+        ask.Tell("Comparação de informação concluída sem diferenças.", TAsk::Tone::Information);
+    } else if (before > now) {
+        cfg.subTitle = (afterRestore ? "Documentos que não constam na cópia restaurada"
+                                     : "Documentos que constam no Registo Nº " + previousText)
+                       + ", a recuperar como \"Cópia do original\"";
+        ShowDocs(log, previous, now, cfg, owner);
+    } else {
+        cfg.subTitle = "Documentos que não constam no Registo Nº " + previousText;
+        ShowDocs(log, record, before, cfg, owner);
+    }
+}
+
+static void ShowDetail(TBackupLog &log, TGrlEdicao &records)
+{
+    const TListRows &row = *records.QueryEdicao;
+    ShowDocs(log, row.Value("HST_ID").toInt(), 0,
+             {.table = {},
+              .orderFields = {-1},
+              .title = "Detalhe do log das cópias de segurança (documentos assinados)",
+              .subTitle = "Registo nº: " + row.Value("HST_ID").toString() + "  Tipo: " + row.Value("HST_TYPE").toString()
+                          + "  Data: " + row.Value("HST_DATE").toDateTime().toString("dd-MM-yyyy HH:mm:ss")},
+             &records);
+}
+
+void ShowBackupLog(QWidget *owner)
+{
+    TBackupLog log;
+    TGrlEdicao list(log.Database(), owner);
+    list.SetEditCfg({.table = "LOG_HST",
+                     .orderFields = {-1},
+                     .title = "Log das cópias de segurança",
+                     .flags = Cfg::ViewOnly | Cfg::KeepOpen});
+    list.SetEditFld({.fieldName = "HST_ID", .caption = "Registo", .flags = Fld::Key, .width = 5});
+    list.SetEditFld({.fieldName = "HST_DATE", .caption = "Data", .width = 16, .displayFormat = "dd-MM-yyyy HH:mm"});
+    list.SetEditFld({.fieldName = "HST_TYPE", .caption = "Tipo", .width = 15});
+    list.SetEditFld({.fieldName = "HST_USR_NAME", .caption = "Utilizador", .width = 13});
+    list.SetEditFld({.fieldName = "HST_USR_LOGIN", .caption = "Login", .width = 8});
+    list.SetEditFld({.fieldName = "HST_TERM_NAME", .caption = "Terminal", .width = 12});
+    list.SetEditFld({.fieldName = "HST_DESCR", .caption = "Localização", .flags = Fld::Stretch, .width = 40});
+    const auto onRecord = [&list](const std::function<void()> &command) {
+        return [&list, command] {
+            if (!list.QueryEdicao->IsEmpty())
+                command();
+        };
+    };
+    list.SetAuxButton({.index = 1,
+                       .caption = "&Detalhe",
+                       .onClick = onRecord([&] { ShowDetail(log, list); }),
+                       .glyph = ResGlyph("list")});
+    list.SetAuxButton(
+        {.index = 2,
+         .caption = "Com&parar",
+         .onClick = onRecord([&] { CompareLogRecords(log, list.QueryEdicao->Value("HST_ID").toInt(), false, &list); }),
+         .glyph = ResGlyph("balance"),
+         .hint = "Comparar com o registo anterior"});
+    list.ShowModal();
+}

@@ -1,0 +1,221 @@
+#include "backup/runs/backuprun.h"
+
+#include "backup/log/backuplog.h"
+#include "backup/log/fingerprint.h"
+#include "backup/runs/anonymise.h"
+#include "backup/runs/scratchdatabase.h"
+#include "frame/data/adminlog.h"
+#include "frame/data/rows.h"
+#include "frame/start/session.h"
+#include "frame/start/startup.h"
+#include "platform/database/firebirdservices.h"
+#include "platform/files/archive.h"
+#include "platform/files/moveover.h"
+#include "platform/files/outputfile.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QScopeGuard>
+
+#include <sys/stat.h>
+
+QString TBackupOrder::FileName(bool packed) const
+{
+    const bool isFdb = QFileInfo(TDatabase::Main().Login().database).suffix().contains("fdb", Qt::CaseInsensitive);
+    const char *extension = anonymised ? (packed ? ".zab" : ".abk") : packed ? ".zbk" : isFdb ? ".fbk" : ".gbk";
+    return QDir(settings.folder)
+        .filePath(QCoreApplication::applicationName() + moment.toString(settings.dateOnly ? "yyyyMMdd" : "yyyyMMdd_HHmm")
+                  + extension);
+}
+
+void LogBackup(const QString &text)
+{
+    AdminLogOf(CurrentUserCode(), LogCategory::Backup, 0, text);
+}
+
+namespace {
+
+// How a failure of each step is worded and what comes of it.
+struct TStage
+{
+    const char *title;
+    const char *logTitle;
+    int exitCode;
+    TRunEnd end;
+};
+constexpr TStage Writing{"Erro ao efetuar a Cópia de segurança para o ficheiro:", "Erro ao efetuar a Cópia de segurança:",
+                         BackupExit::NotMade, TRunEnd::NotDone};
+constexpr TStage Anonymising{"Erro ao anonimizar a Cópia de segurança:", "Erro ao anonimizar a Cópia de segurança:",
+                             BackupExit::NotMade, TRunEnd::GivenUp};
+constexpr TStage Verifying{"Erro ao verificar a Cópia de segurança:", "Erro ao verificar a Cópia de segurança:",
+                           BackupExit::NotVerified, TRunEnd::GivenUp};
+constexpr TStage Packing{"Erro ao compactar a Cópia de segurança:", "Erro ao compactar a Cópia de segurança:",
+                         BackupExit::NotCompressed, TRunEnd::Done};
+
+class TBackupRun
+{
+public:
+    TBackupRun(const TBackupOrder &order, const TRunContext &run)
+        : m_order(order)
+        , m_run(run)
+        // One name for each database, so that a run clears away what a killed one has left, and nothing else.
+        , m_work(QDir(order.settings.folder)
+                     .filePath(".copia-" + QString::number(qChecksum(TDatabase::Main().Login().database.toUtf8()))))
+        , m_file(order.FileName(false))
+    {
+    }
+    ~TBackupRun() { m_work.removeRecursively(); }
+
+    TBackupResult Run()
+    {
+        try {
+            MakeWorkFolder();
+            m_order.anonymised ? WriteAnonymised() : Write();
+            if (m_order.settings.verify || !m_fingerprint)
+                Verify();
+            if (m_order.settings.compress)
+                Pack();
+            Publish();
+            return {TRunEnd::Done, m_file, m_exitCode};
+        } catch (const EDatabaseError &error) {
+            if (error.GetKind() == EDatabaseError::Cancelled)
+                return {};
+            Report(*m_stage, error.Text());
+            return {m_stage->end, {}, m_exitCode};
+        }
+    }
+
+private:
+    QString Draft(const QString &file) const { return m_work.filePath(QFileInfo(file).fileName()); }
+
+    void MakeWorkFolder()
+    {
+        m_work.removeRecursively();
+        if (mkdir(QFile::encodeName(m_work.path()).constData(), S_IRWXU) != 0)
+            throw EDatabaseError(EDatabaseError::NoPermission, SaveFailure(m_file, errno));
+    }
+
+    void Write()
+    {
+        ExecSQL("UPDATE ZOR SET INILASTBACKUP = :TODAY", {{"TODAY", ServerNow().date()}});
+        const TStepProgress progress = m_run.Step("A criar a cópia de segurança...", 0, 35);
+        const QString before = ComputeDocsFingerprint();
+        TFirebirdServices(TDatabase::Main().Login()).Backup(Draft(m_file), progress);
+        // Of a document that a till has issued meanwhile, only the backup itself knows whether it is in it.
+        if (!m_order.settings.verify && ComputeDocsFingerprint() == before)
+            m_fingerprint = before;
+    }
+
+    void WriteAnonymised()
+    {
+        // The plain data never touch the disk that is given away.
+        const QString plain = GetSessionTempDir() + "/copia_tmp.fbk";
+        const auto remove = qScopeGuard([&plain] { QFile::remove(plain); });
+        TFirebirdServices(TDatabase::Main().Login()).Backup(plain, m_run.Step("A criar a cópia de segurança...", 0, 10));
+        m_stage = &Anonymising;
+        const QString caption = "A anonimizar a cópia de segurança...";
+        const TScratchDatabase work("_work");
+        TFirebirdServices(work.Login()).Restore(plain, m_run.Step(caption, 10, 25));
+        TDatabase::SetForcedWrites(work.Login(), false);
+        TDatabase copy;
+        copy.Connect(work.Login());
+        AnonymiseDatabase(copy);
+        TFirebirdServices(work.Login()).Backup(Draft(m_file), m_run.Step(caption, 25, 35));
+        m_fingerprint = QString();
+    }
+
+    void Verify()
+    {
+        m_stage = &Verifying;
+        const TScratchDatabase trial("_Verif");
+        TFirebirdServices(trial.Login()).Restore(Draft(m_file), m_run.Step("A verificar a cópia de segurança...", 35, 70));
+        TDatabase copy;
+        copy.Connect(trial.Login());
+        m_fingerprint = ComputeDocsFingerprint(copy);
+    }
+
+    // A backup that cannot be packed is still one.
+    void Pack()
+    {
+        const QString archive = m_order.FileName(true);
+        const auto step = [this](int from, int to) {
+            return [progress = m_run.Step("A compactar a cópia de segurança...", from, to)](qint64 done, qint64 total) {
+                return progress(int(100 * done / std::max<qint64>(total, 1)));
+            };
+        };
+        try {
+            CreateArchive(Draft(archive), {{Draft(m_file)}}, step(70, 88));
+            TestArchive(Draft(archive), step(88, 92));
+            m_file = archive;
+        } catch (const EArchiveError &error) {
+            if (error.GetKind() == EArchiveError::Cancelled)
+                throw EDatabaseError(EDatabaseError::Cancelled, error.Text());
+            QFile::remove(Draft(archive));
+            Report(Packing, "A cópia fica por compactar.");
+        }
+    }
+
+    void TakeName()
+    {
+        if (!MoveOver(Draft(m_file), m_file))
+            throw EOutputError(SaveFailure(m_file, errno));
+        m_named = true;
+    }
+
+    void Publish()
+    {
+        m_stage = &Writing;
+        QString logFailure;
+        try {
+            if (!m_order.anonymised)
+                logFailure = WriteBackupHistory([this](TBackupLog &log) { PublishAndRecord(log); });
+            if (!m_named)
+                TakeName();
+        } catch (const EOutputError &error) {
+            throw EDatabaseError(EDatabaseError::NoPermission, error.Text());
+        }
+        if (!m_order.anonymised)
+            ExecSQL("UPDATE ZOR SET LASTBACKUP = INILASTBACKUP");
+        LogBackup("Cópia de segurança efetuada: " + QFileInfo(m_file).fileName());
+        if (!logFailure.isEmpty()) {
+            LogBackup("Erro ao escrever no log das cópias de segurança.");
+            m_run.ask.Tell("A cópia de segurança foi efetuada, mas não ficou registada.\r\r" + logFailure);
+        }
+    }
+
+    void PublishAndRecord(TBackupLog &log)
+    {
+        const TLogUser user = CurrentLogUser();
+        log.AnnounceBackup(m_file, *m_fingerprint, user);
+        TakeName();
+        log.ConfirmBackup();
+        log.AddRecord(TBackupLog::BackupMade, m_file, user, m_run.Step("A registar a cópia de segurança...", 92, 100));
+    }
+
+    void Report(const TStage &stage, QString reason)
+    {
+        m_exitCode = stage.exitCode;
+        LogBackup(stage.logTitle + (' ' + QFileInfo(m_file).fileName()));
+        // The server has a part only in the trial databases: the file is written here.
+        const bool server = TDatabase::Main().IsRemote() && &stage != &Packing;
+        m_run.ask.Tell(stage.title + ("\r\r" + m_file) + "\r\r(confirmar " + (server ? "privilégios do serviço, " : "")
+                           + "espaço no disco)\r\r" + reason.replace(m_work.path(), m_order.settings.folder),
+                       TAsk::Tone::Error);
+    }
+
+    const TBackupOrder &m_order;
+    const TRunContext &m_run;
+    QDir m_work;
+    QString m_file;
+    const TStage *m_stage = &Writing;
+    std::optional<QString> m_fingerprint;
+    bool m_named = false;
+    int m_exitCode = 0;
+};
+
+}  // namespace
+
+TBackupResult RunBackup(const TBackupOrder &order, const TRunContext &run)
+{
+    return TBackupRun(order, run).Run();
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "backup/backupsettings.h"
+#include "backup/runs/runcontext.h"
+
+#include <QDateTime>
+
+// What the process answers to whoever started an unattended backup.
+namespace BackupExit {
+constexpr int NotMade = 10;
+constexpr int NotVerified = 11;
+constexpr int NotCompressed = 12;
+}  // namespace BackupExit
+
+struct TBackupOrder
+{
+    TBackupSettings settings;
+    bool anonymised = false;
+    QDateTime moment = QDateTime::currentDateTime();
+
+    // The path of the file, before it is packed or after.
+    QString FileName(bool packed) const;
+    QString FileName() const { return FileName(settings.compress); }
+};
+
+struct TBackupResult
+{
+    TRunEnd end = TRunEnd::NotDone;
+    QString file = {};
+    int exitCode = 0;
+};
+
+// Writes a backup of the business database while people work. The file takes its name, and the backup counts, only when
+// it has passed what the settings ask for: until then an earlier file of that name stays. Failures are told and logged.
+TBackupResult RunBackup(const TBackupOrder &order, const TRunContext &run);
+
+// Into the administrative log, also where nobody has logged in.
+void LogBackup(const QString &text);

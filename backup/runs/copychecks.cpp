@@ -1,0 +1,88 @@
+#include "backup/runs/copychecks.h"
+
+#include "backup/log/backuplog.h"
+#include "backup/log/fingerprint.h"
+#include "certification/keys.h"
+#include "frame/data/rows.h"
+
+// The data version from which series are registered with the tax authority.
+constexpr int FirstVersionWithSeries = 200;
+
+static const QString LogRefused = "Erro ao restaurar a Cópia de segurança: ";
+static const QString LogOtherApplication = LogRefused + "Cópia de segurança de outra aplicação.";
+static const QString AskUs = "\r\rPara mais esclarecimentos, entre em contacto com os nossos serviços.";
+static const TCopyRefusal OtherApplication{"Erro ao restaurar.\r\rCópia de segurança de outra aplicação.",
+                                           LogOtherApplication};
+
+static bool HasTable(TDatabase &copy, const QString &table)
+{
+    return copy.Row("SELECT 1 FROM RDB$RELATIONS WHERE RDB$RELATION_NAME = :NAME", {{"NAME", table}}).has_value();
+}
+
+static QVariant Identity(TDatabase &database, const QString &column)
+{
+    const auto row = database.Row("SELECT " + column + " FROM ZOR");
+    return row ? row->first() : QVariant();
+}
+
+bool IsIncompleteCopy(TDatabase &copy)
+{
+    return copy.Row("SELECT MON$SHUTDOWN_MODE FROM MON$DATABASE")->first().toInt() != 0
+           || (HasTable(copy, "ZOR") && Identity(copy, "ID").toInt() != 1);
+}
+
+bool FingerprintChanged(TDatabase &copy)
+{
+    const QStringList known = TBackupLog().LastBackupCodes();
+    if (known.isEmpty() || !HasTable(copy, "DOC_CAB_CLI"))
+        return false;
+    const QString code = ComputeDocsFingerprint(copy);
+    return !code.isEmpty() && !known.contains(code);
+}
+
+bool IsOtherSoftwareCopy(TDatabase &copy)
+{
+    if (Identity(copy, "VERSAOBD").toInt() < FirstVersionWithSeries)
+        return false;
+    const int own = GetSoftwareCertNumber().toInt();
+    // A new computer gets its certificate number from the copy, with the keys.
+    if (own == 0 && HasTable(copy, "CHAVES_SELO") && copy.Row("SELECT 1 FROM CHAVES_SELO"))
+        return false;
+    // Series of the time before the certificate have no number.
+    return copy.Row("SELECT 1 FROM SERIES_VAL WHERE SRSV_NUM_SOFTWARE NOT IN (0, :OWN)", {{"OWN", own}}).has_value();
+}
+
+std::optional<TCopyRefusal> RefuseForeignCopy(TDatabase &copy)
+{
+    if (!HasTable(copy, "ZOR"))
+        return OtherApplication;
+    if (IsOtherSoftwareCopy(copy))
+        return TCopyRefusal{"Não é permitido restaurar base de dados de aplicação diferente.\r"
+                            "Só é possível converter dados através do ficheiro SAF-T PT."
+                                + AskUs,
+                            LogOtherApplication};
+    if (Identity(copy, "APLICACAO").toString() != Identity(TDatabase::Main(), "APLICACAO").toString())
+        return OtherApplication;
+    if (Identity(copy, "VERSAOBD").toInt() > Identity(TDatabase::Main(), "VERSAOBD").toInt())
+        return TCopyRefusal{"Erro ao restaurar.\r\rCópia de segurança de uma versão superior.\r\r"
+                            "Instalar uma versão mais recente da aplicação e tentar de novo.",
+                            LogRefused + "Cópia de segurança de uma versão superior."};
+    return {};
+}
+
+std::optional<TCopyRefusal> RefuseCopy(TDatabase &copy, const QString &fileName)
+{
+    if (IsIncompleteCopy(copy))
+        return TCopyRefusal{"Cópia de segurança incompleta.\r\rContactar os serviços da Orvik para tentar resolver o "
+                            "problema.\r\rImpossível concluir o restauro dos dados.",
+                            "Erro ao restaurar a Cópia de segurança incompleta: " + fileName};
+    // Before the documents, which in a foreign copy differ too and would hide the reason.
+    if (const auto refusal = RefuseForeignCopy(copy))
+        return refusal;
+    if (FingerprintChanged(copy))
+        return TCopyRefusal{"Por indicação da AT não é permitido restaurar cópia de segurança com valores diferentes da "
+                            "ultima feita."
+                                + AskUs,
+                            LogRefused + "Cópia de segurança com valores diferentes de ultima."};
+    return {};
+}

@@ -1,0 +1,29 @@
+#include "backup/runs/scratchdatabase.h"
+
+#include "frame/data/rows.h"
+#include "frame/start/connection.h"
+#include "platform/database/firebirdservices.h"
+
+TDatabaseLogin BesideDatabase(const QString &suffix)
+{
+    TDatabaseLogin login = TDatabase::Main().Login();
+    // A server may know the database by an alias.
+    if (TDatabase::Main().IsRemote())
+        login.database = GetServerName() + ':' + ReadValue("SELECT MON$DATABASE_NAME FROM MON$DATABASE").toString();
+    login.database += suffix;
+    return login;
+}
+
+TScratchDatabase::TScratchDatabase(const QString &suffix) : m_login(BesideDatabase(suffix))
+{
+    TFirebirdServices(m_login).Remove();
+}
+
+TScratchDatabase::~TScratchDatabase()
+{
+    try {
+        TFirebirdServices(m_login).Remove();
+    } catch (const EDatabaseError &error) {
+        qWarning("%s stays until the next run: %s", qPrintable(m_login.database), error.what());
+    }
+}

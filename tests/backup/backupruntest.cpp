@@ -1,0 +1,453 @@
+#include "backup/backupentries.h"
+#include "backup/grlbackrestib.h"
+#include "backup/log/backuplogscreen.h"
+#include "backup/log/fingerprint.h"
+#include "backup/runs/repairrun.h"
+#include "certification/ataccess.h"
+#include "certification/seal.h"
+#include "certification/supervisorkeys.h"
+#include "frame/start/connection.h"
+#include "platform/database/createdatabase.h"
+#include "platform/database/firebirdservices.h"
+#include "platform/files/archive.h"
+#include "platform/system/installation.h"
+#include "screens/list/grledicao.h"
+#include "screens/list/listrows.h"
+#include "tests/backup/backuptest.h"
+#include "tests/support/picture.h"
+
+#include <QRandomGenerator>
+#include <QTest>
+
+#include <csignal>
+#include <sys/resource.h>
+
+INSTANTIATE_TEST_SUITE_P(, BackupTest, testing::Values(false, true), EngineName);
+
+// For what does not depend on where the engine runs.
+class LocalBackupTest : public BackupTest
+{
+};
+INSTANTIATE_TEST_SUITE_P(, LocalBackupTest, testing::Values(false), EngineName);
+
+static QByteArray Content(const QString &path)
+{
+    QFile file(path);
+    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+static void Write(const QString &path, const QByteArray &content)
+{
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.write(content);
+}
+
+TEST_P(BackupTest, EveryRowComesBack)
+{
+    const auto before = AllRows();
+    const QString file = Backup(Order(true, true));
+    EXPECT_EQ(Backups(), QStringList(QCoreApplication::applicationName() + "20260302.zbk"));
+    EXPECT_EQ(ReadValue("SELECT LASTBACKUP FROM ZOR").toDate(), QDate(2026, 3, 2));
+    const int lost = Issue(ClientType::Invoice, bakery, {{hammer}});
+
+    const TRestoreResult result = Restore(file);
+    EXPECT_EQ(AllRows(), before);
+    EXPECT_EQ(ReadValue("SELECT MON$FORCED_WRITES FROM MON$DATABASE").toInt(), 1);
+    EXPECT_EQ(Leftovers(), QStringList());
+
+    TBackupLog log;
+    EXPECT_EQ(log.NewestDoc(result.logRecord - 1), lost);
+    EXPECT_EQ(log.Database().Row("SELECT REST_REASON FROM REST_HST")->first().toString(), "Ensaio");
+    answers.Expect("A cópia restaurada não contém os documentos");
+    answers.Expect("Documentos que não constam na cópia restaurada", [](QWidget *window) {
+        auto *list = static_cast<TGrlEdicao *>(window);
+        EXPECT_EQ(list->QueryEdicao->Value("HSTD_DOC_NUM").toLongLong(), 2601000003);
+        EXPECT_EQ(list->QueryEdicao->Value("HSTD_SRS_TIPO").toString(), "Normal");
+        SavePicture(list, "backup-lost-documents");
+        list->close();
+    });
+    CompareLogRecords(log, result.logRecord, true, nullptr);
+    answers.Expect("Log das cópias de segurança", [](QWidget *window) {
+        SavePicture(window, "backup-log");
+        window->close();
+    });
+    ShowBackupLog(nullptr);
+
+    TDatabase::Main().Disconnect();
+    EXPECT_EQ(Tool("gfix", {"-v", "-full", "-user", login.user, "-password", login.password + (server ? "" : "x"), login.database}), "");
+}
+
+TEST_P(LocalBackupTest, TheEnginesOwnToolsReadEveryKind)
+{
+    for (const QString extension : {"fbk", "zbk", "abk", "zab"}) {
+        SCOPED_TRACE(extension.toStdString());
+        TBackupOrder order = Order(false, extension.startsWith('z'));
+        order.anonymised = extension.contains('a');
+        QString file = Backup(order);
+        ASSERT_TRUE(file.endsWith('.' + extension));
+        if (order.settings.compress) {
+            EXPECT_EQ(Tool("unzip", {"-q", file, "-d", disk.path()}), "");
+            file = disk.filePath(QFileInfo(order.FileName(false)).fileName());
+        }
+        const QString restored = disk.filePath(extension + ".fdb");
+        EXPECT_EQ(Tool("gbak", {"-c", "-user", "SYSDBA", file, restored}), "");
+        EXPECT_EQ(Tool("gfix", {"-v", "-full", "-user", "SYSDBA", restored}), "");
+    }
+    EXPECT_EQ(Backups().size(), 4);
+}
+
+TEST_P(LocalBackupTest, TheCopyForOutsidersNamesNobodyAndOpensNothing)
+{
+    ExchangeKeysWith(1, "segredo1");
+    ExecSQL("UPDATE USERS SET PASSWD = 'SEGREDO', USR_RECOV_ANS = 'SEGREDO', NOME = 'SEGREDO'");
+    ExecSQL("UPDATE EMPRESA SET ENVDIR_SENHA = 'SEGREDO'");
+    InsertRow("APP_PROPS", {{"CODIGO_UTILIZADOR", 1}, {"PROPNAME", "SaphetyAuth_1"}, {"PROP1", "SEGREDO"}});
+    InsertRow("APP_PROPS_HUGE", {{"CODIGO_UTILIZADOR", 1}, {"PROPNAME", "MulticertToken_1"}, {"PROP", "SEGREDO"}});
+    InsertRow("APP_SUPPORT", {{"SUP_SUBJECT", "SEGREDO"}});
+    InsertRow("CLI_LOCAIS_ENTREGA", {{"CODIGO_CLIENTE", bakery}, {"CLE_CODIGO", "A"}, {"CLE_MORADA", "SEGREDO"}});
+    TBackupOrder order = Order();
+    order.anonymised = true;
+    const QString file = Backup(order);
+    EXPECT_TRUE(ReadValue("SELECT LASTBACKUP FROM ZOR").isNull()) << "it is no backup that could be restored";
+    EXPECT_EQ(Leftovers(), QStringList());
+
+    const TDatabaseLogin outsider{.database = disk.filePath("fora.fdb")};
+    TFirebirdServices(outsider).Restore(file);
+    TDatabase copy;
+    copy.Connect(outsider);
+    for (const QString &table : Tables(copy)) {
+        const QString rows = RowsOf(copy, table).join('\n');
+        for (const char *secret : {"SEGREDO", "Padaria", "501964843", "Rua Direita", "Armazéns do Norte", "502011475"})
+            EXPECT_FALSE(rows.contains(secret)) << qPrintable(table) << ": " << secret;
+    }
+    EXPECT_EQ(RowsOf(copy, "CHAVES_SELO") + RowsOf(copy, "CHAVES_SUPERVISOR"), QStringList());
+    EXPECT_EQ(RowsOf(copy, "DOC_DUMP_CLI"), RowsOf(TDatabase::Main(), "DOC_DUMP_CLI"));
+    Restore(file, "Cópia de segurança de outra aplicação.");
+}
+
+TEST_P(BackupTest, ANewComputerNeedsOnlyTheFileAndASupervisorsPassword)
+{
+    WriteKeyFile(KeyFile::Certificate, "1234");
+    ASSERT_EQ(EnsureInstallationKeys(), "");
+    ExecSQL("UPDATE SERIES_VAL SET SRSV_NUM_SOFTWARE = 1234");
+    ExchangeKeysWith(1, "segredo1");
+    const QString file = Backup(Order(false, true));
+
+    const TDatabaseLogin log = TBackupLog::Place();
+    TDatabase::Main().Disconnect();
+    TFirebirdServices(log).Remove();
+    TFirebirdServices(login).Remove();
+    const QTemporaryDir newComputer;
+    qputenv("MERCALO_DATA", newComputer.path().toUtf8());
+    CreateDatabase(login);
+    TDatabase::Main().Connect(login);
+    ASSERT_EQ(EnsureInstallationKeys(), "");
+
+    Restore(file);
+    EXPECT_NE(EnsureInstallationKeys(), "");
+    ExchangeKeysWith(1, "segredo1");
+    ASSERT_EQ(EnsureInstallationKeys(), "");
+    const int next = Issue(ClientType::Invoice, bakery, {{hammer}});
+    EXPECT_EQ(ReadValue("SELECT MAX(NUMERO) FROM DOC_CAB_CLI").toLongLong(), 2601000003);
+    for (int doc = first; doc <= next; ++doc)
+        EXPECT_EQ(CheckDocSeal(doc), SealState::Intact);
+}
+
+TEST_P(BackupTest, WhatIsNoGoodCopyIsRefusedWithItsReason)
+{
+    const QString older = stick.filePath("antiga.fbk");
+    QFile::rename(Backup(Order()), older);
+    Issue(ClientType::Invoice, bakery, {{hammer}});
+    const QString good = Backup(Order());
+    const auto before = AllRows();
+
+    const QString bad = stick.filePath("má.fbk");
+    const struct { const char *fault, *mending, *refusal; } copies[] = {
+        {"UPDATE ZOR SET ID = 0", "UPDATE ZOR SET ID = 1", "Cópia de segurança incompleta."},
+        {"UPDATE ZOR SET VERSAOBD = VERSAOBD + 1", "UPDATE ZOR SET VERSAOBD = VERSAOBD - 1", "de uma versão superior."},
+        {"ALTER TABLE ZOR ALTER APLICACAO TO OUTRA", "ALTER TABLE ZOR ALTER OUTRA TO APLICACAO", "Erro ao restaurar a Cópia"},
+    };
+    for (const auto &c : copies) {
+        SCOPED_TRACE(c.fault);
+        ExecSQL(c.fault);
+        TFirebirdServices(login).Backup(bad);
+        ExecSQL(c.mending);
+        Restore(bad, c.refusal);
+    }
+    Restore(older, "valores diferentes da ultima feita");
+    Write(bad, Content(good).chopped(100));
+    Restore(bad, "não é uma cópia de segurança ou está danificado");
+    const QString archive = stick.filePath("má.zbk");
+    CreateArchive(archive, {{{}, "leia-me.txt", "olá"}});
+    Restore(archive, "não contém nenhuma cópia");
+
+    WriteKeyFile(KeyFile::Certificate, "1234");
+    ForgetKeys();
+    ExecSQL("UPDATE SERIES_VAL SET SRSV_NUM_SOFTWARE = 99");
+    TFirebirdServices(login).Backup(bad);
+    ExecSQL("UPDATE SERIES_VAL SET SRSV_NUM_SOFTWARE = 0");
+    Restore(bad, "aplicação diferente");
+
+    const QString log = SplitDatabasePath(TBackupLog::Place().database).path;
+    Write(log, QByteArray(50'000, 'x'));
+    Restore(older, "Não foi possível abrir o log");
+    ask.Expect("não ficou registada");
+    Backup(Order());
+    EXPECT_EQ(Content(log), QByteArray(50'000, 'x'));
+
+    EXPECT_EQ(AllRows(), before);
+    EXPECT_EQ(Leftovers(), QStringList());
+}
+
+TEST_P(BackupTest, ASaleDuringTheBackupDoesNotSpoilItsRestore)
+{
+    bool sold = false;
+    const auto sell = [&](const QString &, int, int current) {
+        if (current > 0 && !std::exchange(sold, true))
+            Issue(ClientType::Invoice, bakery, {{hammer}});
+        return true;
+    };
+    const QString file = RunBackup(Order(), {ask, sell}).file;
+    ASSERT_EQ(Docs(), 3);
+    Restore(file);
+    EXPECT_EQ(Docs(), 2);
+}
+
+TEST_P(BackupTest, AFailedBackupLeavesTheOneBeforeAndDoesNotCount)
+{
+    const QString file = Backup(Order(true));
+    const QByteArray good = Content(file);
+    SetDay({2026, 3, 3});
+
+    const auto spoil = [&](const QString &step, int, int current) {
+        if (step.startsWith("A verificar") && current == 0)
+            QFile::resize(stick.filePath(Backups().filter(".copia").value(0) + '/' + QFileInfo(file).fileName()), 9999);
+        return true;
+    };
+    ask.Expect("Erro ao verificar a Cópia de segurança:");
+    EXPECT_EQ(RunBackup(Order(true), {ask, spoil}).exitCode, BackupExit::NotVerified);
+    EXPECT_EQ(RunBackup(Order(), {ask, [](const QString &, int, int) { return false; }}).end, TRunEnd::NotDone);
+    if (server) {
+        rlimit usual;
+        getrlimit(RLIMIT_FSIZE, &usual);
+        const rlimit little{.rlim_cur = 60'000, .rlim_max = usual.rlim_max};
+        const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
+        setrlimit(RLIMIT_FSIZE, &little);
+        ask.Expect("não há espaço livre no disco");
+        const int exitCode = RunBackup(Order(), {ask}).exitCode;
+        setrlimit(RLIMIT_FSIZE, &usual);
+        std::signal(SIGXFSZ, oldHandler);
+        EXPECT_EQ(exitCode, BackupExit::NotMade);
+    }
+    EXPECT_EQ(Backups(), QStringList(QFileInfo(file).fileName()));
+    EXPECT_EQ(Content(file), good);
+    EXPECT_EQ(ReadValue("SELECT LASTBACKUP FROM ZOR").toDate(), QDate(2026, 3, 2));
+    EXPECT_EQ(Leftovers(), QStringList());
+}
+
+TEST_P(BackupTest, ARestoreWantsTheDatabaseForItself)
+{
+    const QString file = Backup(Order());
+    InsertRow("USERS", {{"LOGIN", "ana"}, {"UTILIZACAO", "S"}});
+    TDatabase till;
+    till.Connect(login);
+    ask.Expect("Serão disconectados 1 utilizadores!", TScriptedAsk::No);
+    EXPECT_EQ(RunRestore(file, {ask}).end, TRunEnd::NotDone);
+
+    ask.Expect("Deseja continuar?");
+    ask.Expect("Indique o motivo", TScriptedAsk::Cancel);
+    RunRestore(file, {ask, [&](const QString &, int, int) {
+                          if (till.Connected() && !till.Row("SELECT 1 FROM USERS WHERE UTILIZACAO = 'S'"))
+                              till.Disconnect();
+                          answers.Expect("Restauro de cópia de segurança em curso.");
+                          EXPECT_FALSE(CheckDBVersion(206)) << "nobody comes in";
+                          TDatabase::Main().Connect(login);
+                          return true;
+                      }});
+    EXPECT_TRUE(CheckDBVersion(206));
+
+    till.Connect(login);
+    ask.Expect("Encontram-se ativas 1 ligações");
+    EXPECT_EQ(RunRestore(file, {ask}).end, TRunEnd::NotDone);
+}
+
+// Says where it is at each step, so that its end comes in all of them.
+TEST(KilledWorkstation, DISABLED_Runs)
+{
+    const QStringList order = qEnvironmentVariable("BACKUP_ORDER").split('\n');
+    TDatabase::Main().Connect({.database = order[0], .password = order[1]});
+    TScriptedAsk ask;
+    QString last;
+    const TRunContext run{ask, [&last](const QString &step, int, int) {
+                              if (std::exchange(last, step) != step) {
+                                  std::printf("%s\n", qUtf8Printable(step));
+                                  std::fflush(stdout);
+                              }
+                              return true;
+                          }};
+    if (order[2].endsWith(".zbk")) {
+        ask.Expect("Indique o motivo", "Ensaio");
+        RunRestore(order[2], run);
+    } else {
+        RunBackup({.settings = {.folder = order[2], .dateOnly = true, .compress = true},
+                   .moment = QDateTime({2026, 3, 2}, {18, 0})},
+                  run);
+    }
+}
+
+TEST_P(BackupTest, KilledAtAnyMomentNothingIsLostOrMixed)
+{
+    QRandomGenerator dice(qEnvironmentVariableIntValue("MERCALO_SEED"));
+    const auto kill = [&](const QString &path, const QByteArray &step, int longestDelay) {
+        TDatabase::Main().Disconnect();
+        QProcess workstation;
+        qputenv("BACKUP_ORDER", QStringList{login.database, login.password, path}.join('\n').toUtf8());
+        qputenv("TMPDIR", disk.path().toUtf8());
+        workstation.start(QCoreApplication::applicationFilePath(),
+                          {"--gtest_also_run_disabled_tests", "--gtest_filter=KilledWorkstation.*"});
+        qunsetenv("TMPDIR");
+        QByteArray said;
+        while (!said.contains(step) && workstation.waitForReadyRead(-1))
+            said += workstation.readAll();
+        EXPECT_TRUE(said.contains(step)) << said.constData();
+        workstation.waitForFinished(dice.bounded(longestDelay));
+        workstation.kill();
+        // The server would go on for a while with what it was asked last.
+        if (server)
+            server->Restart();
+        workstation.waitForFinished(-1);
+        TFirebirdServices(login).UndoInterruptedReplacement();
+        TDatabase::Main().Connect(login);
+    };
+    const QString file = Backup(Order(false, true));
+    for (int round = 0; round <= qEnvironmentVariableIntValue("MERCALO_STEPS") / 100; ++round) {
+        Issue(ClientType::Invoice, bakery, {{hammer}});
+        kill(stick.path(), "A criar", 300);
+        kill(stick.path(), "A compactar", 150);
+        Restore(file);
+        const auto restored = AllRows();
+        for (const char *step : {"A restaurar", "A substituir", "A substituir", "A substituir"}) {
+            SCOPED_TRACE(step);
+            Issue(ClientType::Invoice, garage, {{wine}});
+            const auto old = AllRows();
+            kill(file, step, server ? 900 : 200);
+            const auto now = AllRows();
+            EXPECT_TRUE(now == old || now == restored);
+            EXPECT_TRUE(CheckDBVersion(206));
+        }
+    }
+    Restore(Backup(Order(false, true)));
+    EXPECT_EQ(Backups().size(), 1);
+    EXPECT_EQ(Leftovers(), QStringList());
+}
+
+TEST_P(BackupTest, ADamagedPageIsFoundAndTheFileKeptBeforeAnyRepair)
+{
+    ask.Expect("Verificação de dados concluída sem erros.");
+    EXPECT_EQ(RunRepair({ask}), TRunEnd::Done);
+    EXPECT_EQ(Leftovers(), QStringList());
+
+    const QString backup = Backup(Order());
+    const int table = ReadValue("SELECT RDB$RELATION_ID FROM RDB$RELATIONS WHERE RDB$RELATION_NAME = 'DOC_DUMP_CLI'").toInt();
+    TDatabase::Main().Disconnect();
+    constexpr int PageSize = 16384, DataPage = 5, TableOffset = 20, RowsOffset = 24;
+    QByteArray bytes = Content(DataFile());
+    for (qsizetype page = 0; page < bytes.size(); page += PageSize) {
+        if (bytes[page] == DataPage && qFromLittleEndian<quint16>(bytes.constData() + page + TableOffset) == table)
+            bytes.replace(page + RowsOffset, 40, QByteArray(40, 'U'));
+    }
+    Write(DataFile(), bytes);
+    TDatabase::Main().Connect(login);
+
+    ask.Expect("Preparar BD para Cópia de Segurança?", TScriptedAsk::No);
+    EXPECT_EQ(RunRepair({ask}), TRunEnd::GivenUp);
+    EXPECT_EQ(Leftovers().size(), 1);
+    SetDay({2026, 3, 3});
+    ask.Expect("Preparar BD para Cópia de Segurança?");
+    ask.Expect("Podem ter-se perdido registos.");
+    EXPECT_EQ(RunRepair({ask}), TRunEnd::Done);
+
+    Restore(backup);
+    EXPECT_EQ(CheckDocSeal(first), SealState::Intact);
+}
+
+TEST_P(LocalBackupTest, DocumentsWithoutANumberGoOnlyWhenTheUserHasSeenThem)
+{
+    RemoveUnnumberedDocs(ask);
+    UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", first}}, {{"NUMERO", {}}});
+    ask.Expect("Documento de 02-03-2026, total 27,25, linhas: 2, Padaria Central", TScriptedAsk::No);
+    RemoveUnnumberedDocs(ask);
+    EXPECT_EQ(Docs(), 2);
+    ask.Expect("Eliminá-los");
+    RemoveUnnumberedDocs(ask);
+    EXPECT_EQ(Docs(), 1);
+    EXPECT_EQ(ReadValue("SELECT COUNT(*) FROM DOC_DUMP_CLI").toInt(), 1);
+    EXPECT_TRUE(RowExists("SELECT 1 FROM LOG_ADM WHERE DESCRICAO STARTING 'Eliminado'"));
+}
+
+TEST_P(LocalBackupTest, TheLogKeepsFiveRecordsAndTheFingerprintItsText)
+{
+    EXPECT_EQ(ComputeDocsFingerprint().toLatin1(),
+              QCryptographicHash::hash("1;1;2;2601000002;37.5;6.7;44.2;\r\n", QCryptographicHash::Sha1).toHex().toUpper());
+    TBackupLog log;
+    for (int i = 0; i < 7; ++i)
+        log.AddRecord(TBackupLog::BackupMade, "x", {});
+    EXPECT_EQ(*log.Database().Row("SELECT MIN(HSTD_HST_ID), COUNT(*) FROM LOG_HST_DET"), QVariantList({3, 10}));
+    answers.Expect("Não existe registo anterior");
+    CompareLogRecords(log, 3, false, nullptr);
+    answers.Expect("sem diferenças");
+    CompareLogRecords(log, 4, false, nullptr);
+}
+
+TEST(BackupSchedule, ProposesAndObliges)
+{
+    const struct { const char *name; int interval, backupAgo, useAgo; bool proposed, compulsory; } cases[] = {
+        {"within the interval", 3, 3, 1, false, false},
+        {"past it, and worked since", 3, 5, 2, true, true},
+        {"past it, but the shop was closed", 3, 5, 5, false, false},
+        {"more than a week, whatever was done", 7, 8, 8, true, true},
+        {"at every start", 0, 0, 1, true, false},
+        {"at every start, yesterday's will do", 0, 1, 1, true, false},
+        {"at every start, and a day's work is not saved", 0, 2, 1, true, true},
+        {"a clock that was set back", 1, -30, 1, false, false},
+    };
+    const QDate today(2026, 3, 2);
+    for (const auto &c : cases) {
+        const TBackupDue due = BackupDue(c.interval, today.addDays(-c.backupAgo), today.addDays(-c.useAgo), today);
+        EXPECT_EQ(due.proposed, c.proposed) << c.name;
+        EXPECT_EQ(due.compulsory, c.compulsory) << c.name;
+    }
+}
+
+TEST_P(LocalBackupTest, TheStartAsksForAnOverdueBackupOrMakesIt)
+{
+    using enum TBackupOccasion;
+    ASSERT_TRUE(SetAppProp("ExecBackupIB", {stick.path(), "12", "012"}, AppPropOwner::WorkstationJobs));
+    TBackupSettings settings{.folder = stick.path(), .interval = 7, .dateOnly = true};
+    EXPECT_EQ(LoadBackupSettings(), settings);
+    EXPECT_EQ(ExecuteBackup(Start, true), TBackupOutcome::NotMade) << "the days count from now";
+    EXPECT_EQ(ExecuteBackup(Close, true), TBackupOutcome::NotMade);
+
+    SetDay({2026, 3, 10});
+    answers.Expect("nos últimos 8 dias", "Não");
+    EXPECT_EQ(ExecuteBackup(Start, true), TBackupOutcome::Overdue);
+    answers.Expect("Criar agora?", "Sim");
+    answers.Expect("Criar cópia de segurança", "Fechar");
+    EXPECT_EQ(ExecuteBackup(Start, true), TBackupOutcome::Overdue);
+    {
+        const auto elsewhere = BloquearComunicacao("ExecBackupIBctrl", AppPropOwner::WorkstationJobs);
+        EXPECT_EQ(ExecuteBackup(Start, true), TBackupOutcome::NotMade);
+        answers.Expect("em outro posto");
+        EXPECT_EQ(ExecuteBackup(Menu, true), TBackupOutcome::NotMade);
+    }
+
+    settings.automatic = true;
+    ASSERT_TRUE(SaveBackupSettings(settings));
+    answers.Expect("Criar cópia de segurança", [](QWidget *) {});
+    if (IsOnDatabaseDisk(stick.path()))
+        answers.Expect("no mesmo disco");
+    answers.Expect(".zbk");
+    EXPECT_EQ(ExecuteBackup(Start, false), TBackupOutcome::Made) << "packed, for who may not choose";
+    EXPECT_EQ(ExecuteBackup(Start, false), TBackupOutcome::NotMade);
+}

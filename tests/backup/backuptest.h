@@ -1,0 +1,102 @@
+#pragma once
+
+#include "backup/log/backuplog.h"
+#include "backup/runs/backuprun.h"
+#include "backup/runs/restorerun.h"
+#include "tests/sales/business.h"
+#include "tests/support/firebirdserver.h"
+
+#include <QCryptographicHash>
+
+// The small business with two invoices, in a folder of its own: with the engine in the program, or on a server.
+class BackupTest : public BusinessTest, public testing::WithParamInterface<bool>
+{
+protected:
+    BackupTest()
+    {
+        first = Issue(ClientType::Invoice, bakery, {{hammer, 2}, {bread, 10, 0.25}});
+        Issue(ClientType::Invoice, garage, {{wine, 3}});
+        TDatabase::Main().Disconnect();
+        if (GetParam())
+            server.emplace();
+        login = server ? server->Login() : TDatabaseLogin{.database = DataFile()};
+        QFile::copy(database.Path(), DataFile());
+        TDatabase::Main().Connect(login);
+    }
+    ~BackupTest() override { TDatabase::Main().Disconnect(); }
+
+    QString DataFile(const QString &name = "dados.fdb") const { return server ? server->FilePath(name) : disk.filePath(name); }
+    // What lies beside the database under its name.
+    QStringList Leftovers() const { return QDir(DataFile({})).entryList({"dados.fdb?*"}); }
+    QStringList Backups() const { return QDir(stick.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot); }
+
+    TBackupOrder Order(bool verify = false, bool compress = false) const
+    {
+        return {.settings = {.folder = stick.path(), .dateOnly = true, .verify = verify, .compress = compress},
+                .moment = QDateTime({2026, 3, 2}, {18, 0})};
+    }
+    QString Backup(const TBackupOrder &order)
+    {
+        const TBackupResult result = RunBackup(order, {ask});
+        EXPECT_EQ(result.end, TRunEnd::Done);
+        EXPECT_EQ(result.exitCode, 0);
+        return result.file;
+    }
+    TRestoreResult Restore(const QString &file, const QString &refusal = {})
+    {
+        ask.Expect("Indique o motivo", "Ensaio");
+        if (!refusal.isEmpty())
+            ask.Expect(refusal);
+        const TRestoreResult result = RunRestore(file, {ask});
+        EXPECT_EQ(result.end == TRunEnd::Done, refusal.isEmpty());
+        return result;
+    }
+
+    static int Docs() { return ReadValue("SELECT COUNT(*) FROM DOC_CAB_CLI").toInt(); }
+    static QStringList Tables(TDatabase &data)
+    {
+        QStringList tables;
+        data.Rows("SELECT TRIM(RDB$RELATION_NAME) FROM RDB$RELATIONS WHERE RDB$SYSTEM_FLAG = 0 AND RDB$VIEW_BLR IS NULL", {},
+                  [&](const auto &, const QVariantList &row) { return tables << row[0].toString(), true; });
+        return tables;
+    }
+    static QStringList RowsOf(TDatabase &data, const QString &table)
+    {
+        QStringList rows;
+        data.Rows("SELECT * FROM " + table, {}, [&rows](const auto &, const QVariantList &values) {
+            return rows << QVariant(values).toStringList().join('|'), true;
+        });
+        rows.sort();
+        return rows;
+    }
+    // Of every table that backups and restores do not write to themselves.
+    static QMap<QString, QStringList> AllRows()
+    {
+        QMap<QString, QStringList> rows;
+        for (const QString &table : Tables(TDatabase::Main())) {
+            if (table != "ZOR" && table != "LOG_ADM")
+                rows[table] = RowsOf(TDatabase::Main(), table);
+        }
+        return rows;
+    }
+    // What one of the engine's own tools says; nothing when all is well.
+    static std::string Tool(const QString &program, const QStringList &arguments)
+    {
+        QProcess tool;
+        tool.setProcessChannelMode(QProcess::MergedChannels);
+        tool.start(program, arguments);
+        tool.waitForFinished(-1);
+        return tool.readAll().toStdString() + (tool.exitCode() == 0 ? "" : "failed");
+    }
+
+    QTemporaryDir disk{"/dev/shm/mercalo-disco"};
+    QTemporaryDir stick;
+    std::optional<TFirebirdServer> server;
+    TDatabaseLogin login;
+    int first = 0;
+};
+
+inline std::string EngineName(const testing::TestParamInfo<bool> &test)
+{
+    return test.param ? "Server" : "Local";
+}
