@@ -109,12 +109,14 @@ bool RestoreUpdateBackup()
     }
     copy.Disconnect();
     if (inUse)
-        ShowGrlMessage("Restauro da cópia de segurança da atualização em curso.\r\r"
-                       "Aguardar até que a operação esteja concluída.");
+        ShowGrlMessage(
+            "Restauro da cópia de segurança da atualização em curso.\r\r"
+            "Aguardar até que a operação esteja concluída.");
     else if (!complete)
-        ShowGrlMessage("Cópia de segurança da atualização incompleta.\r\rContactar os serviços da Orvik para tentar "
-                       "resolver o problema.\r\rImpossível concluir o restauro dos dados.",
-                       GrlKind::Error);
+        ShowGrlMessage(
+            "Cópia de segurança da atualização incompleta.\r\rContactar os serviços da Orvik para tentar "
+            "resolver o problema.\r\rImpossível concluir o restauro dos dados.",
+            GrlKind::Error);
     return !inUse && complete && TGrlBackRestIB({.mode = Mode::UpdateCopy, .startsItself = true}).ShowModal() == mrOk;
 }
 

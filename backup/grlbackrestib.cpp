@@ -50,14 +50,18 @@ void TGrlBackRestIB::BuildLayout()
 {
     SetLayout(Column{
         Row{lbCaminho, Fill(Label1)},
-        Fill(Tabs{TabSel, {
-            Tab{"&Processo", Column{Panel1, Stretch, lbPasso, Fields{{"Total:", gOp1}, {"Em curso:", gOp2}}, Stretch}},
-            Tab{"&Configuração", Column{
-                Group{"Arranque", Row{"Intervalo", seNDias, "dias", Space(16), cbAuto, cbNotificar, Stretch}},
-                Row{"Nome do ficheiro", cbFileName, Space(16), cbVerificar, cbCompactar, Stretch},
-                Stretch,
-            }},
-        }}),
+        Fill(Tabs{
+            TabSel,
+            {
+                Tab{"&Processo",
+                    Column{Panel1, Stretch, lbPasso, Fields{{"Total:", gOp1}, {"Em curso:", gOp2}}, Stretch}},
+                Tab{"&Configuração",
+                    Column{
+                        Group{"Arranque", Row{"Intervalo", seNDias, "dias", Space(16), cbAuto, cbNotificar, Stretch}},
+                        Row{"Nome do ficheiro", cbFileName, Space(16), cbVerificar, cbCompactar, Stretch},
+                        Stretch,
+                    }},
+            }}),
         Row{btDirectorio, btGuardar, chkAnonimizar, Stretch, btIniciar, btFechar},
     });
 }
@@ -119,7 +123,8 @@ void TGrlBackRestIB::SetPath(const QString &path)
 void TGrlBackRestIB::ShowState()
 {
     const char *const idle[] = {"A cópia pode ser feita enquanto os outros postos trabalham.",
-                                "Todos os dados atuais, de todas as empresas, são substituídos pelos da cópia.", "", ""};
+                                "Todos os dados atuais, de todas as empresas, são substituídos pelos da cópia.", "",
+                                ""};
     if (!m_running) {
         lbPasso->setText(idle[int(m_options.mode)]);
         gOp1->reset();
@@ -252,9 +257,9 @@ TRunEnd TGrlBackRestIB::Backup(const TRunContext &run)
                             "poderá ser restaurada. Continuar?"))
         return TRunEnd::NotDone;
     if (!order.anonymised && !m_options.startsItself && QFile::exists(order.FileName())
-        && !run.ask.Confirm("Ficheiro \"" + QFileInfo(order.FileName()).fileName()
-                                + "\" já existe nesta localização.\r\rSubstituir?",
-                            TAsk::Preset::No)) {
+        && !run.ask.Confirm(
+            "Ficheiro \"" + QFileInfo(order.FileName()).fileName() + "\" já existe nesta localização.\r\rSubstituir?",
+            TAsk::Preset::No)) {
         if (m_options.mayConfigure)
             QTimer::singleShot(0, this, &TGrlBackRestIB::btDirectorioClick);
         return TRunEnd::NotDone;

@@ -157,8 +157,9 @@ static bool CheckBackupObligation(TMainForm &form)
 {
     if (ExecuteBackup(TBackupOccasion::Start, MayBackUp(form)) != TBackupOutcome::Overdue)
         return true;
-    ShowGrlMessage("As aplicações certificadas obrigam à criação periódica de cópias de segurança.\r\rImpossível continuar.",
-                   GrlKind::Error);
+    ShowGrlMessage(
+        "As aplicações certificadas obrigam à criação periódica de cópias de segurança.\r\rImpossível continuar.",
+        GrlKind::Error);
     return false;
 }
 

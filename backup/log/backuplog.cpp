@@ -69,7 +69,8 @@ static constexpr const char *CopyDocs = R"(
 
 TLogUser CurrentLogUser()
 {
-    const auto user = ReadRow("SELECT NOME, LOGIN FROM USERS WHERE CODIGO_UTILIZADOR = :CODE", {{"CODE", CurrentUserCode()}});
+    const auto user =
+        ReadRow("SELECT NOME, LOGIN FROM USERS WHERE CODIGO_UTILIZADOR = :CODE", {{"CODE", CurrentUserCode()}});
     return user ? TLogUser{user->Text("NOME"), user->Text("LOGIN")} : TLogUser{".CCS.", ".CCS."};
 }
 
@@ -91,7 +92,8 @@ TDatabaseLogin TBackupLog::Place()
     TDatabaseLogin login = BesideDatabase({});
     const QString shared = folders[0].match(login.database).captured();
     login.database = (shared.isEmpty() ? folders[1].match(login.database).captured() : shared)
-                     + QFileInfo(QCoreApplication::applicationFilePath()).completeBaseName() + '_' + LogVersion + ".dat";
+                     + QFileInfo(QCoreApplication::applicationFilePath()).completeBaseName() + '_' + LogVersion
+                     + ".dat";
     return login;
 }
 
@@ -148,14 +150,16 @@ int TBackupLog::AddRecord(Moment moment, const QString &file, const TLogUser &us
     const QString source = "x'" + GetDatabasePath().toUtf8().toHex() + "'";
     TTransaction transaction(m_log);
     const int record =
-        m_log.Row("INSERT INTO LOG_HST (HST_DATE, HST_TYPE_ID, HST_TYPE, HST_DESCR, HST_USR_NAME, HST_USR_LOGIN,"
-                  " HST_TERM_NAME) VALUES (:NOW, :KIND, :TEXT, :FILE, :NAME, :LOGIN, :TERMINAL) RETURNING HST_ID",
-                  entry)
+        m_log
+            .Row(
+                "INSERT INTO LOG_HST (HST_DATE, HST_TYPE_ID, HST_TYPE, HST_DESCR, HST_USR_NAME, HST_USR_LOGIN,"
+                " HST_TERM_NAME) VALUES (:NOW, :KIND, :TEXT, :FILE, :NAME, :LOGIN, :TERMINAL) RETURNING HST_ID",
+                entry)
             ->first()
             .toInt();
     for (qint64 done = 0; done < newest; done += DocsPerStep) {
-        m_log.Execute(QString(CopyDocs).arg(QString::number(record), SQLStr(CertifiedDocs(done, done + DocsPerStep)),
-                                            source));
+        m_log.Execute(
+            QString(CopyDocs).arg(QString::number(record), SQLStr(CertifiedDocs(done, done + DocsPerStep)), source));
         if (progress)
             progress(int(100 * done / newest));
     }
@@ -170,7 +174,9 @@ bool TBackupLog::HasRecord(int record)
 
 int TBackupLog::NewestDoc(int record)
 {
-    return m_log.Row("SELECT MAX(HSTD_DOC_ID) FROM LOG_HST_DET WHERE HSTD_HST_ID = :ID", {{"ID", record}})->first().toInt();
+    return m_log.Row("SELECT MAX(HSTD_DOC_ID) FROM LOG_HST_DET WHERE HSTD_HST_ID = :ID", {{"ID", record}})
+        ->first()
+        .toInt();
 }
 
 void TBackupLog::AnnounceBackup(const QString &file, const QString &fingerprint, const TLogUser &user)
@@ -180,16 +186,19 @@ void TBackupLog::AnnounceBackup(const QString &file, const QString &fingerprint,
     TParams entry = Entry(file, user);
     entry.Set("CODE", fingerprint);
     // The date comes with the confirmation.
-    m_announced = m_log.Row("INSERT INTO BKP_HST (BKP_USR_NAME, BKP_USR_LOGIN, BKP_TERM_NAME, BKP_DESCR, BKP_CODE)"
-                            " VALUES (:NAME, :LOGIN, :TERMINAL, :FILE, :CODE) RETURNING BKP_ID",
-                            entry)
+    m_announced = m_log
+                      .Row(
+                          "INSERT INTO BKP_HST (BKP_USR_NAME, BKP_USR_LOGIN, BKP_TERM_NAME, BKP_DESCR, BKP_CODE)"
+                          " VALUES (:NAME, :LOGIN, :TERMINAL, :FILE, :CODE) RETURNING BKP_ID",
+                          entry)
                       ->first()
                       .toInt();
 }
 
 void TBackupLog::ConfirmBackup()
 {
-    m_log.Execute("UPDATE BKP_HST SET BKP_DATE = :NOW WHERE BKP_ID = :ID", TParams{{"NOW", ServerNow()}, {"ID", m_announced}});
+    m_log.Execute("UPDATE BKP_HST SET BKP_DATE = :NOW WHERE BKP_ID = :ID",
+                  TParams{{"NOW", ServerNow()}, {"ID", m_announced}});
 }
 
 QStringList TBackupLog::LastBackupCodes()
@@ -207,9 +216,10 @@ void TBackupLog::AddRestore(const QString &file, const QString &reason, const TL
 {
     TParams entry = Entry(file, user);
     entry.Set("REASON", reason.left(255));
-    m_log.Execute("INSERT INTO REST_HST (REST_DATE, REST_USR_NAME, REST_USR_LOGIN, REST_TERM_NAME, REST_DESCR, REST_REASON)"
-                  " VALUES (:NOW, :NAME, :LOGIN, :TERMINAL, :FILE, :REASON)",
-                  entry);
+    m_log.Execute(
+        "INSERT INTO REST_HST (REST_DATE, REST_USR_NAME, REST_USR_LOGIN, REST_TERM_NAME, REST_DESCR, REST_REASON)"
+        " VALUES (:NOW, :NAME, :LOGIN, :TERMINAL, :FILE, :REASON)",
+        entry);
 }
 
 QString WriteBackupHistory(const std::function<void(TBackupLog &)> &write)

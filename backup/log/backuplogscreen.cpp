@@ -18,8 +18,9 @@ static constexpr const char *LostDocs =
 static void ShowDocs(TBackupLog &log, int record, int afterDoc, TEditCfg cfg, QWidget *owner)
 {
     cfg.table = "LOG_HST_DET";
-    cfg.sql = QString("SELECT HSTD_ID, HSTD_SRS_TIPO, HSTD_DOC_TYPE, HSTD_DOC_NUM, HSTD_DOC_DATE FROM LOG_HST_DET"
-                      " WHERE HSTD_HST_ID = %1 AND HSTD_DOC_ID > %2")
+    cfg.sql = QString(
+                  "SELECT HSTD_ID, HSTD_SRS_TIPO, HSTD_DOC_TYPE, HSTD_DOC_NUM, HSTD_DOC_DATE FROM LOG_HST_DET"
+                  " WHERE HSTD_HST_ID = %1 AND HSTD_DOC_ID > %2")
                   .arg(record)
                   .arg(afterDoc);
     cfg.flags = Cfg::ViewOnly | Cfg::KeepOpen;
@@ -66,13 +67,14 @@ void CompareLogRecords(TBackupLog &log, int record, bool afterRestore, QWidget *
 static void ShowDetail(TBackupLog &log, TGrlEdicao &records)
 {
     const TListRows &row = *records.QueryEdicao;
-    ShowDocs(log, row.Value("HST_ID").toInt(), 0,
-             {.table = {},
-              .orderFields = {-1},
-              .title = "Detalhe do log das cópias de segurança (documentos assinados)",
-              .subTitle = "Registo nº: " + row.Value("HST_ID").toString() + "  Tipo: " + row.Value("HST_TYPE").toString()
-                          + "  Data: " + row.Value("HST_DATE").toDateTime().toString("dd-MM-yyyy HH:mm:ss")},
-             &records);
+    ShowDocs(
+        log, row.Value("HST_ID").toInt(), 0,
+        {.table = {},
+         .orderFields = {-1},
+         .title = "Detalhe do log das cópias de segurança (documentos assinados)",
+         .subTitle = "Registo nº: " + row.Value("HST_ID").toString() + "  Tipo: " + row.Value("HST_TYPE").toString()
+                     + "  Data: " + row.Value("HST_DATE").toDateTime().toString("dd-MM-yyyy HH:mm:ss")},
+        &records);
 }
 
 void ShowBackupLog(QWidget *owner)

@@ -39,7 +39,7 @@ const TBlanking Blankings[] = {
 };
 
 constexpr const char *Emptied[] = {
-    "CHAVES_SUPERVISOR", "CHAVES_SELO",      "CLI_CONTACTOS",   "FORN_CONTACTOS", "DOC_CAB_CLI_EXTRA",
+    "CHAVES_SUPERVISOR", "CHAVES_SELO",      "CLI_CONTACTOS",    "FORN_CONTACTOS", "DOC_CAB_CLI_EXTRA",
     "DOC_DUMP_CLI_HIST", "DOC_CAB_CLI_HIST", "DOC_DUMP_CLI_TMP", "NUM_SERIE_TMP",  "DOC_CAB_CLI_TMP",
     "APP_SUPPORT",       "LOG_DATAPROT",     "ANNEXES",          "AUX_LISTAGENS",
 };

@@ -24,8 +24,8 @@ QString TBackupOrder::FileName(bool packed) const
     const bool isFdb = QFileInfo(TDatabase::Main().Login().database).suffix().contains("fdb", Qt::CaseInsensitive);
     const char *extension = anonymised ? (packed ? ".zab" : ".abk") : packed ? ".zbk" : isFdb ? ".fbk" : ".gbk";
     return QDir(settings.folder)
-        .filePath(QCoreApplication::applicationName() + moment.toString(settings.dateOnly ? "yyyyMMdd" : "yyyyMMdd_HHmm")
-                  + extension);
+        .filePath(QCoreApplication::applicationName()
+                  + moment.toString(settings.dateOnly ? "yyyyMMdd" : "yyyyMMdd_HHmm") + extension);
 }
 
 void LogBackup(const QString &text)
@@ -43,8 +43,8 @@ struct TStage
     int exitCode;
     TRunEnd end;
 };
-constexpr TStage Writing{"Erro ao efetuar a Cópia de segurança para o ficheiro:", "Erro ao efetuar a Cópia de segurança:",
-                         BackupExit::NotMade, TRunEnd::NotDone};
+constexpr TStage Writing{"Erro ao efetuar a Cópia de segurança para o ficheiro:",
+                         "Erro ao efetuar a Cópia de segurança:", BackupExit::NotMade, TRunEnd::NotDone};
 constexpr TStage Anonymising{"Erro ao anonimizar a Cópia de segurança:", "Erro ao anonimizar a Cópia de segurança:",
                              BackupExit::NotMade, TRunEnd::GivenUp};
 constexpr TStage Verifying{"Erro ao verificar a Cópia de segurança:", "Erro ao verificar a Cópia de segurança:",
@@ -111,7 +111,8 @@ private:
         // The plain data never touch the disk that is given away.
         const QString plain = GetSessionTempDir() + "/copia_tmp.fbk";
         const auto remove = qScopeGuard([&plain] { QFile::remove(plain); });
-        TFirebirdServices(TDatabase::Main().Login()).Backup(plain, m_run.Step("A criar a cópia de segurança...", 0, 10));
+        TFirebirdServices(TDatabase::Main().Login())
+            .Backup(plain, m_run.Step("A criar a cópia de segurança...", 0, 10));
         m_stage = &Anonymising;
         const QString caption = "A anonimizar a cópia de segurança...";
         const TScratchDatabase work("_work");
@@ -128,7 +129,8 @@ private:
     {
         m_stage = &Verifying;
         const TScratchDatabase trial("_Verif");
-        TFirebirdServices(trial.Login()).Restore(Draft(m_file), m_run.Step("A verificar a cópia de segurança...", 35, 70));
+        TFirebirdServices(trial.Login())
+            .Restore(Draft(m_file), m_run.Step("A verificar a cópia de segurança...", 35, 70));
         TDatabase copy;
         copy.Connect(trial.Login());
         m_fingerprint = ComputeDocsFingerprint(copy);

@@ -57,32 +57,36 @@ std::optional<TCopyRefusal> RefuseForeignCopy(TDatabase &copy)
     if (!HasTable(copy, "ZOR"))
         return OtherApplication;
     if (IsOtherSoftwareCopy(copy))
-        return TCopyRefusal{"Não é permitido restaurar base de dados de aplicação diferente.\r"
-                            "Só é possível converter dados através do ficheiro SAF-T PT."
-                                + AskUs,
-                            LogOtherApplication};
+        return TCopyRefusal{
+            "Não é permitido restaurar base de dados de aplicação diferente.\r"
+            "Só é possível converter dados através do ficheiro SAF-T PT."
+                + AskUs,
+            LogOtherApplication};
     if (Identity(copy, "APLICACAO").toString() != Identity(TDatabase::Main(), "APLICACAO").toString())
         return OtherApplication;
     if (Identity(copy, "VERSAOBD").toInt() > Identity(TDatabase::Main(), "VERSAOBD").toInt())
-        return TCopyRefusal{"Erro ao restaurar.\r\rCópia de segurança de uma versão superior.\r\r"
-                            "Instalar uma versão mais recente da aplicação e tentar de novo.",
-                            LogRefused + "Cópia de segurança de uma versão superior."};
+        return TCopyRefusal{
+            "Erro ao restaurar.\r\rCópia de segurança de uma versão superior.\r\r"
+            "Instalar uma versão mais recente da aplicação e tentar de novo.",
+            LogRefused + "Cópia de segurança de uma versão superior."};
     return {};
 }
 
 std::optional<TCopyRefusal> RefuseCopy(TDatabase &copy, const QString &fileName)
 {
     if (IsIncompleteCopy(copy))
-        return TCopyRefusal{"Cópia de segurança incompleta.\r\rContactar os serviços da Orvik para tentar resolver o "
-                            "problema.\r\rImpossível concluir o restauro dos dados.",
-                            "Erro ao restaurar a Cópia de segurança incompleta: " + fileName};
+        return TCopyRefusal{
+            "Cópia de segurança incompleta.\r\rContactar os serviços da Orvik para tentar resolver o "
+            "problema.\r\rImpossível concluir o restauro dos dados.",
+            "Erro ao restaurar a Cópia de segurança incompleta: " + fileName};
     // Before the documents, which in a foreign copy differ too and would hide the reason.
     if (const auto refusal = RefuseForeignCopy(copy))
         return refusal;
     if (FingerprintChanged(copy))
-        return TCopyRefusal{"Por indicação da AT não é permitido restaurar cópia de segurança com valores diferentes da "
-                            "ultima feita."
-                                + AskUs,
-                            LogRefused + "Cópia de segurança com valores diferentes de ultima."};
+        return TCopyRefusal{
+            "Por indicação da AT não é permitido restaurar cópia de segurança com valores diferentes da "
+            "ultima feita."
+                + AskUs,
+            LogRefused + "Cópia de segurança com valores diferentes de ultima."};
     return {};
 }

@@ -60,7 +60,8 @@ bool TExclusiveMode::Obtain(const TRunContext &run)
                                 {{"OWN", CurrentUserCode()}})
                           .toInt();
     if (users > 0) {
-        if (!run.ask.Confirm(NeedsExclusive + " Não podem estar utilizadores a utilizar o programa.\r\rSerão disconectados "
+        if (!run.ask.Confirm(NeedsExclusive
+                                 + " Não podem estar utilizadores a utilizar o programa.\r\rSerão disconectados "
                                  + QString::number(users) + " utilizadores!\r\rDeseja continuar?",
                              TAsk::Preset::No))
             return false;
@@ -70,8 +71,9 @@ bool TExclusiveMode::Obtain(const TRunContext &run)
     }
     const int others = OtherConnections();
     if (others > 0)
-        run.ask.Tell(NeedsExclusive + "\r\rEncontram-se ativas " + QString::number(others)
-                     + " ligações, além desta aplicação, que têm que ser terminadas para que a operação possa continuar.");
+        run.ask.Tell(
+            NeedsExclusive + "\r\rEncontram-se ativas " + QString::number(others)
+            + " ligações, além desta aplicação, que têm que ser terminadas para que a operação possa continuar.");
     return others <= 0;
 }
 

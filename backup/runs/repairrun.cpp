@@ -22,8 +22,8 @@ namespace {
 
 struct TRepair
 {
-    QString errors;    // that remain
-    QString copy;      // of the file as it was; empty when there was none to make
+    QString errors;  // that remain
+    QString copy;    // of the file as it was; empty when there was none to make
     int lastStep = TStep::Check;
     bool declined = false;
 };
@@ -66,10 +66,11 @@ TRepair Repair(const TFirebirdServices &database, const TDatabaseLogin &copy, co
     repair.declined = !repair.errors.isEmpty() && !KeepCopy(database, copy, repair, run.ask);
     while (!repair.errors.isEmpty() && !repair.declined && repair.lastStep < TStep::PrepareForBackup) {
         show(++repair.lastStep);
-        repair.declined = repair.lastStep == TStep::PrepareForBackup
-                          && !run.ask.Confirm("ATENÇÂO! Impossível Reparar Dados.\r\rPreparar BD para Cópia de Segurança?\r\r("
-                                                  + repair.errors + ")\r\rOs registos que não podem ser lidos perdem-se.",
-                                              TAsk::Preset::No);
+        repair.declined =
+            repair.lastStep == TStep::PrepareForBackup
+            && !run.ask.Confirm("ATENÇÂO! Impossível Reparar Dados.\r\rPreparar BD para Cópia de Segurança?\r\r("
+                                    + repair.errors + ")\r\rOs registos que não podem ser lidos perdem-se.",
+                                TAsk::Preset::No);
         if (repair.declined)
             break;
         ErrorsOf(database, TStep(repair.lastStep));
@@ -83,8 +84,9 @@ void Conclude(const TRepair &repair, TAsk &ask)
 {
     QString advice;
     if (repair.lastStep == TStep::PrepareForBackup)
-        advice += "\r\rPodem ter-se perdido registos. Se a última cópia de segurança é recente, restaurá-la antes de"
-                  " criar outra. Se não, criar agora uma cópia e restaurá-la.";
+        advice +=
+            "\r\rPodem ter-se perdido registos. Se a última cópia de segurança é recente, restaurá-la antes de"
+            " criar outra. Se não, criar agora uma cópia e restaurá-la.";
     if (!repair.copy.isEmpty())
         advice += "\r\rA base de dados, tal como estava, ficou guardada em:\r" + repair.copy;
     if (!repair.errors.isEmpty()) {
@@ -137,17 +139,18 @@ std::vector<TUnnumbered> UnnumberedDocs()
 {
     std::vector<TUnnumbered> docs;
     for (const QString suffix : {"", "_AV"}) {
-        ForEachRow("SELECT CODIGO_DOCUMENTO, DATA_EMISSAO, CLIENTE_NOME, VALOR_TOTAL1, (SELECT COUNT(*) FROM DOC_DUMP_CLI"
-                       + suffix + " L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO) AS LINHAS FROM DOC_CAB_CLI" + suffix
-                       + " D WHERE NUMERO IS NULL ORDER BY CODIGO_DOCUMENTO",
-                   {}, [&](const TRow &row) {
-                       docs.push_back({suffix, row.Int("CODIGO_DOCUMENTO"),
-                                       QString("%1 de %2, total %3, linhas: %4, %5")
-                                           .arg(suffix.isEmpty() ? "Documento" : "Avença",
-                                                row.Date("DATA_EMISSAO").toString("dd-MM-yyyy"),
-                                                FormatMask("#,##0.00", row.Number("VALOR_TOTAL1")), row.Text("LINHAS"),
-                                                row.Text("CLIENTE_NOME"))});
-                   });
+        ForEachRow(
+            "SELECT CODIGO_DOCUMENTO, DATA_EMISSAO, CLIENTE_NOME, VALOR_TOTAL1, (SELECT COUNT(*) FROM DOC_DUMP_CLI"
+                + suffix + " L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO) AS LINHAS FROM DOC_CAB_CLI" + suffix
+                + " D WHERE NUMERO IS NULL ORDER BY CODIGO_DOCUMENTO",
+            {}, [&](const TRow &row) {
+                docs.push_back({suffix, row.Int("CODIGO_DOCUMENTO"),
+                                QString("%1 de %2, total %3, linhas: %4, %5")
+                                    .arg(suffix.isEmpty() ? "Documento" : "Avença",
+                                         row.Date("DATA_EMISSAO").toString("dd-MM-yyyy"),
+                                         FormatMask("#,##0.00", row.Number("VALOR_TOTAL1")), row.Text("LINHAS"),
+                                         row.Text("CLIENTE_NOME"))});
+            });
     }
     return docs;
 }

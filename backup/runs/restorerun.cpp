@@ -25,7 +25,8 @@ static void Log(const QString &text)
 
 static QString BackupMember(const QString &archive)
 {
-    QStringList names = ArchiveNames(archive).filter(QRegularExpression("\\.[fg]bk$", QRegularExpression::CaseInsensitiveOption));
+    QStringList names =
+        ArchiveNames(archive).filter(QRegularExpression("\\.[fg]bk$", QRegularExpression::CaseInsensitiveOption));
     if (names.isEmpty())
         throw EArchiveError(EArchiveError::NotFound, "O arquivo não contém nenhuma cópia de segurança.");
     names.sort(Qt::CaseInsensitive);
@@ -45,8 +46,9 @@ static void RestoreFile(const QString &file, const TDatabaseLogin &copy, const T
         ExtractArchiveFile(file, BackupMember(file), unpacked,
                            [&progress](qint64 done, qint64 total) { return progress(int(100 * done / total)); });
     } catch (const EArchiveError &error) {
-        throw EDatabaseError(error.GetKind() == EArchiveError::Cancelled ? EDatabaseError::Cancelled : EDatabaseError::Other,
-                             error.Text());
+        throw EDatabaseError(
+            error.GetKind() == EArchiveError::Cancelled ? EDatabaseError::Cancelled : EDatabaseError::Other,
+            error.Text());
     }
     TFirebirdServices(copy).Restore(unpacked, run.Step(Restoring, 10, 70));
 }

@@ -134,8 +134,9 @@ static bool OpenOrAsk()
         try {
             const TWaitCursor wait;
             if (Open(DatabasePath()))
-                ShowGrlMessage("O último restauro de uma cópia de segurança foi interrompido.\r\r"
-                               "Os dados voltaram a ser os que havia antes dele.");
+                ShowGrlMessage(
+                    "O último restauro de uma cópia de segurança foi interrompido.\r\r"
+                    "Os dados voltaram a ser os que havia antes dele.");
             return true;
         } catch (const EDatabaseError &error) {
             const QString text = "Erro na ligação à base de dados.\r\r[" + error.Text() + "]\r\r";

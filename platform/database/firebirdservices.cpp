@@ -50,7 +50,8 @@ public:
     TService(const TService &) = delete;
     TService &operator=(const TService &) = delete;
 
-    // Runs the work to its end, while what it writes and reads passes through the callbacks.
+    // Runs the work to its end, while what it writes and reads passes through the callbacks. The one that
+    // receives is also called with nothing, at least once a second.
     void Run(TParamBlock &work, const TReceive &receive, const TSend &send = {})
     {
         TStatus status;
@@ -79,6 +80,7 @@ public:
                 items += data;
             }
             running = Query(items, wishes, receive, wanted);
+            receive({});
             QCoreApplication::processEvents();
         }
     }
@@ -171,22 +173,21 @@ static void RestoreInto(const TDatabaseLogin &login, const QString &fileName, co
     work.Add(isc_spb_dbname, PathOf(login.database));
     work.Add(isc_spb_bkp_file, QStringLiteral("stdin"));
     work.Add(isc_spb_options, int(isc_spb_res_create | isc_spb_res_no_shadow));
-    work.Add(isc_spb_verbose);
     if (repairTexts) {
         work.Add(isc_spb_res_fix_fss_data, QStringLiteral("WIN1252"));
         work.Add(isc_spb_res_fix_fss_metadata, QStringLiteral("WIN1252"));
     }
-    // The indexes are named among the rows, and built when the file has been read.
-    constexpr int RowsShare = 75;
-    int indexes = 0;
-    int built = 0;
-    const auto follow = [&](const QByteArray &line) {
-        indexes += line.contains("restoring index");
-        built += line.contains("deferred index");
-        Tell(report, RowsShare * file.pos() / (file.size() + 1) + (100 - RowsShare) * built / (indexes + 1));
+    // The indexes are built when the file has been read, and take about as long. The engine could tell of each, but
+    // then it waits to be heard at every line.
+    QElapsedTimer elapsed;
+    elapsed.start();
+    qint64 reading = 0;
+    const auto follow = [&](const QByteArray &) {
+        const qint64 building = elapsed.elapsed() - reading;
+        Tell(report, file.atEnd() ? 60 + 40 * building / (building + reading / 2 + 1) : 60 * file.pos() / file.size());
     };
     TService(login).Run(work, follow, [&](int wanted) {
-        follow({});
+        reading = elapsed.elapsed();
         return file.read(wanted);
     });
 }
@@ -237,22 +238,40 @@ void TFirebirdServices::ActivateCopy() const
     TService(m_login).Run(work, [](const QByteArray &) {});
 }
 
-// "Number of data page errors : 2", in Portuguese.
-static QStringList Findings(const QString &summary)
+// The service's own summary cannot be relied on: it writes the lines into its status while the program is already
+// taking that away, so that on a busy machine some are lost. A connection that validates is told all the numbers at
+// once.
+static QStringList CountErrors(const TDatabaseLogin &login)
 {
-    static const QRegularExpression line("Number of ([a-z]+)[a-z ]* (errors|warnings)\\s*: (\\d+)");
-    static const std::map<QString, QString> places{{"record", "registos"},
-                                                   {"blob", "campos longos"},
-                                                   {"data", "páginas de dados"},
-                                                   {"index", "índices"},
-                                                   {"pointer", "páginas de apontadores"},
-                                                   {"transaction", "transações"},
-                                                   {"database", "páginas da base de dados"}};
+    static const std::map<unsigned char, QString> places{{isc_info_record_errors, "registos"},
+                                                         {isc_info_bpage_errors, "campos longos"},
+                                                         {isc_info_dpage_errors, "páginas de dados"},
+                                                         {isc_info_ipage_errors, "índices"},
+                                                         {isc_info_ppage_errors, "páginas de apontadores"},
+                                                         {isc_info_tpage_errors, "transações"},
+                                                         {isc_info_page_errors, "páginas da base de dados"}};
+    TParamBlock block(IXpbBuilder::DPB);
+    block.Add(isc_dpb_utf8_filename);
+    block.Add(isc_dpb_user_name, login.user);
+    block.Add(isc_dpb_password, login.password);
+    block.Add(isc_dpb_verify, isc_dpb_pages | isc_dpb_records | isc_dpb_no_update);
+    TStatus status;
+    Firebird::IAttachment *attachment = FirebirdMaster()->getDispatcher()->attachDatabase(
+        &status, login.database.toUtf8().constData(), block.Length(), block.Data());
+    status.Check();
+    const auto detach = qScopeGuard([attachment] {
+        TStatus ending;
+        attachment->detach(&ending);
+        if (ending.Failed())
+            attachment->release();
+    });
     QStringList findings;
-    for (const QRegularExpressionMatch &found : line.globalMatch(summary)) {
-        const auto place = places.find(found.captured(1));
-        findings << (found.captured(2) == "errors" ? "Erros em " : "Avisos em ")
-                        + (place == places.end() ? found.captured(1) : place->second) + ": " + found.captured(3);
+    for (const auto &[item, place] : places) {
+        unsigned char answer[16] = {};
+        attachment->getInfo(&status, 1, &item, sizeof answer, answer);
+        status.Check();
+        if (const qint32 count = qFromLittleEndian<qint32>(answer + 3); answer[0] == item && count > 0)
+            findings << "Erros em " + place + ": " + QString::number(count);
     }
     return findings;
 }
@@ -270,22 +289,20 @@ QStringList TFirebirdServices::Repair(RepairStep step) const
     work.Add(isc_action_svc_repair);
     work.Add(isc_spb_dbname, PathOf(m_login.database));
     work.Add(isc_spb_options, Options[step]);
+    bool found = false;
     TService service(m_login);
     const auto ignore = [](const QByteArray &) {};
-    QString summary;
-    // The summary comes as errors, each with the lines that the engine has written so far: the start of the service
-    // fails with the first line already. It is whole only when the service has ended.
-    for (;;) {
+    // Findings come as errors, the first of them before the service has let go of the database.
+    for (bool ended = false; !ended;) {
         try {
-            summary.isEmpty() ? service.Run(work, ignore) : service.Follow(ignore);
-            break;
+            found ? service.Follow(ignore) : service.Run(work, ignore);
+            ended = true;
         } catch (const EDatabaseError &error) {
             if (error.GetKind() != EDatabaseError::Other
-                || (summary.isEmpty() && !error.Detail().contains("Summary of validation")))
+                || (!found && !error.Detail().contains("Summary of validation")))
                 throw;
-            summary += error.Detail() + '\n';
+            found = true;
         }
     }
-    const QStringList findings = Findings(summary);
-    return findings.isEmpty() && !summary.isEmpty() ? QStringList("Foram encontrados erros na base de dados") : findings;
+    return found ? CountErrors(m_login) : QStringList();
 }

@@ -40,7 +40,7 @@ public:
         Sweep,
         PrepareForBackup,  // drops what cannot be read
     };
-    // Needs the database for itself. Answers what was found; an empty list is a healthy database.
+    // Needs the database for itself. Where the step has met errors, answers those that there are afterwards.
     QStringList Repair(RepairStep step) const;
 
 private:

@@ -42,7 +42,8 @@ static bool HasOthers(TDatabase &database)
     throw EDatabaseError(EDatabaseError::InUse, "A base de dados está a ser usada.");
 }
 
-// A copy that was broken off leaves its shadow, which would go on writing to that file and be deleted with the database.
+// A copy that was broken off leaves its shadow, which would go on writing to that file and be deleted with the
+// database.
 static void ReleaseShadow(TDatabase &database)
 {
     if (database.Row("SELECT 1 FROM RDB$FILES WHERE RDB$SHADOW_NUMBER = " + CopyShadow))

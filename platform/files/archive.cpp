@@ -76,7 +76,8 @@ void CreateArchive(const QString &archive, const QList<TArchiveFile> &files, con
         zip_source_t *source = SourceOf(file, zip.get());
         if (!source)
             throw EArchiveError(EArchiveError::NotFound, "Não foi possível ler o ficheiro:\r" + file.path);
-        const zip_int64_t index = zip_file_add(zip.get(), name.constData(), source, ZIP_FL_ENC_UTF_8 | ZIP_FL_OVERWRITE);
+        const zip_int64_t index =
+            zip_file_add(zip.get(), name.constData(), source, ZIP_FL_ENC_UTF_8 | ZIP_FL_OVERWRITE);
         if (index < 0) {
             zip_source_free(source);
             RefuseWrite(archive, zip_strerror(zip.get()));
@@ -261,7 +262,6 @@ QByteArray ReadArchiveFile(const QString &archive, const QString &name, qint64 l
     if (EntrySize(zip.get(), index) > std::min(largest, UnpackedSize(zip.get(), archive)))
         RefuseSize(archive);
     QByteArray content;
-    ReadEntry(zip.get(), index, archive,
-              [&](const char *data, qint64 length) { content.append(data, length); });
+    ReadEntry(zip.get(), index, archive, [&](const char *data, qint64 length) { content.append(data, length); });
     return content;
 }

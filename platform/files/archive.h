@@ -25,9 +25,9 @@ enum class ArchiveReaders {
 void CreateArchive(const QString &archive, const QList<TArchiveFile> &files, const TTransferProgress &progress = {},
                    ArchiveReaders readers = ArchiveReaders::Owner);
 QStringList ArchiveNames(const QString &archive);
-// Writes every file into the folder itself, under its plain name, and answers the paths. Only the account can read them.
-// Links are left out and a name that repeats gets a number. Refused are names that try to leave the folder, and content
-// that is out of all proportion to the archive.
+// Writes every file into the folder itself, under its plain name, and answers the paths. Only the account can read
+// them. Links are left out and a name that repeats gets a number. Refused are names that try to leave the folder, and
+// content that is out of all proportion to the archive.
 QStringList ExtractArchive(const QString &archive, const QString &folder, const TTransferProgress &progress = {});
 // One file, to a path of the caller's choice.
 void ExtractArchiveFile(const QString &archive, const QString &name, const QString &path,

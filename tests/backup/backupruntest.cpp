@@ -75,7 +75,9 @@ TEST_P(BackupTest, EveryRowComesBack)
     ShowBackupLog(nullptr);
 
     TDatabase::Main().Disconnect();
-    EXPECT_EQ(Tool("gfix", {"-v", "-full", "-user", login.user, "-password", login.password + (server ? "" : "x"), login.database}), "");
+    EXPECT_EQ(Tool("gfix", {"-v", "-full", "-user", login.user, "-password", login.password + (server ? "" : "x"),
+                            login.database}),
+              "");
 }
 
 TEST_P(LocalBackupTest, TheEnginesOwnToolsReadEveryKind)
@@ -163,10 +165,14 @@ TEST_P(BackupTest, WhatIsNoGoodCopyIsRefusedWithItsReason)
     const auto before = AllRows();
 
     const QString bad = stick.filePath("má.fbk");
-    const struct { const char *fault, *mending, *refusal; } copies[] = {
+    const struct
+    {
+        const char *fault, *mending, *refusal;
+    } copies[] = {
         {"UPDATE ZOR SET ID = 0", "UPDATE ZOR SET ID = 1", "Cópia de segurança incompleta."},
         {"UPDATE ZOR SET VERSAOBD = VERSAOBD + 1", "UPDATE ZOR SET VERSAOBD = VERSAOBD - 1", "de uma versão superior."},
-        {"ALTER TABLE ZOR ALTER APLICACAO TO OUTRA", "ALTER TABLE ZOR ALTER OUTRA TO APLICACAO", "Erro ao restaurar a Cópia"},
+        {"ALTER TABLE ZOR ALTER APLICACAO TO OUTRA", "ALTER TABLE ZOR ALTER OUTRA TO APLICACAO",
+         "Erro ao restaurar a Cópia"},
     };
     for (const auto &c : copies) {
         SCOPED_TRACE(c.fault);
@@ -349,7 +355,8 @@ TEST_P(BackupTest, ADamagedPageIsFoundAndTheFileKeptBeforeAnyRepair)
     EXPECT_EQ(Leftovers(), QStringList());
 
     const QString backup = Backup(Order());
-    const int table = ReadValue("SELECT RDB$RELATION_ID FROM RDB$RELATIONS WHERE RDB$RELATION_NAME = 'DOC_DUMP_CLI'").toInt();
+    const int table =
+        ReadValue("SELECT RDB$RELATION_ID FROM RDB$RELATIONS WHERE RDB$RELATION_NAME = 'DOC_DUMP_CLI'").toInt();
     TDatabase::Main().Disconnect();
     constexpr int PageSize = 16384, DataPage = 5, TableOffset = 20, RowsOffset = 24;
     QByteArray bytes = Content(DataFile());
@@ -388,8 +395,9 @@ TEST_P(LocalBackupTest, DocumentsWithoutANumberGoOnlyWhenTheUserHasSeenThem)
 
 TEST_P(LocalBackupTest, TheLogKeepsFiveRecordsAndTheFingerprintItsText)
 {
-    EXPECT_EQ(ComputeDocsFingerprint().toLatin1(),
-              QCryptographicHash::hash("1;1;2;2601000002;37.5;6.7;44.2;\r\n", QCryptographicHash::Sha1).toHex().toUpper());
+    EXPECT_EQ(
+        ComputeDocsFingerprint().toLatin1(),
+        QCryptographicHash::hash("1;1;2;2601000002;37.5;6.7;44.2;\r\n", QCryptographicHash::Sha1).toHex().toUpper());
     TBackupLog log;
     for (int i = 0; i < 7; ++i)
         log.AddRecord(TBackupLog::BackupMade, "x", {});
@@ -402,7 +410,12 @@ TEST_P(LocalBackupTest, TheLogKeepsFiveRecordsAndTheFingerprintItsText)
 
 TEST(BackupSchedule, ProposesAndObliges)
 {
-    const struct { const char *name; int interval, backupAgo, useAgo; bool proposed, compulsory; } cases[] = {
+    const struct
+    {
+        const char *name;
+        int interval, backupAgo, useAgo;
+        bool proposed, compulsory;
+    } cases[] = {
         {"within the interval", 3, 3, 1, false, false},
         {"past it, and worked since", 3, 5, 2, true, true},
         {"past it, but the shop was closed", 3, 5, 5, false, false},

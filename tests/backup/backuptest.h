@@ -25,10 +25,16 @@ protected:
     }
     ~BackupTest() override { TDatabase::Main().Disconnect(); }
 
-    QString DataFile(const QString &name = "dados.fdb") const { return server ? server->FilePath(name) : disk.filePath(name); }
+    QString DataFile(const QString &name = "dados.fdb") const
+    {
+        return server ? server->FilePath(name) : disk.filePath(name);
+    }
     // What lies beside the database under its name.
     QStringList Leftovers() const { return QDir(DataFile({})).entryList({"dados.fdb?*"}); }
-    QStringList Backups() const { return QDir(stick.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot); }
+    QStringList Backups() const
+    {
+        return QDir(stick.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
+    }
 
     TBackupOrder Order(bool verify = false, bool compress = false) const
     {
@@ -56,8 +62,9 @@ protected:
     static QStringList Tables(TDatabase &data)
     {
         QStringList tables;
-        data.Rows("SELECT TRIM(RDB$RELATION_NAME) FROM RDB$RELATIONS WHERE RDB$SYSTEM_FLAG = 0 AND RDB$VIEW_BLR IS NULL", {},
-                  [&](const auto &, const QVariantList &row) { return tables << row[0].toString(), true; });
+        data.Rows(
+            "SELECT TRIM(RDB$RELATION_NAME) FROM RDB$RELATIONS WHERE RDB$SYSTEM_FLAG = 0 AND RDB$VIEW_BLR IS NULL", {},
+            [&](const auto &, const QVariantList &row) { return tables << row[0].toString(), true; });
         return tables;
     }
     static QStringList RowsOf(TDatabase &data, const QString &table)

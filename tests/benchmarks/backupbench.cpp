@@ -63,7 +63,8 @@ int main(int argc, char **argv)
     };
     const QString enter = "cd '" + folder.path() + "'; ";
     QString file;
-    Compare("backup", own([&] { file = RunBackup({.settings = {.folder = folder.path(), .compress = true}}, run).file; }),
+    Compare("backup",
+            own([&] { file = RunBackup({.settings = {.folder = folder.path(), .compress = true}}, run).file; }),
             enter + "gbak -b -user SYSDBA '" + login.database + "' t.fbk; zip -qm t.zip t.fbk");
     Compare("restore", own([&] { RunRestore(file, run); }),
             enter + "unzip -q t.zip; gbak -c -user SYSDBA t.fbk '" + other.database + "'");
