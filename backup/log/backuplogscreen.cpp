@@ -91,7 +91,7 @@ void ShowBackupLog(QWidget *owner)
     list.SetEditFld({.fieldName = "HST_USR_NAME", .caption = "Utilizador", .width = 13});
     list.SetEditFld({.fieldName = "HST_USR_LOGIN", .caption = "Login", .width = 8});
     list.SetEditFld({.fieldName = "HST_TERM_NAME", .caption = "Terminal", .width = 12});
-    list.SetEditFld({.fieldName = "HST_DESCR", .caption = "Localização", .flags = Fld::Stretch, .width = 40});
+    list.SetEditFld({.fieldName = "HST_DESCR", .caption = "Localização", .flags = Fld::Stretch, .width = 20});
     const auto onRecord = [&list](const std::function<void()> &command) {
         return [&list, command] {
             if (!list.QueryEdicao->IsEmpty())
@@ -104,7 +104,7 @@ void ShowBackupLog(QWidget *owner)
                        .glyph = ResGlyph("list")});
     list.SetAuxButton(
         {.index = 2,
-         .caption = "Com&parar",
+         .caption = "Co&mparar",
          .onClick = onRecord([&] { CompareLogRecords(log, list.QueryEdicao->Value("HST_ID").toInt(), false, &list); }),
          .glyph = ResGlyph("balance"),
          .hint = "Comparar com o registo anterior"});

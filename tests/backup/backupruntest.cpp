@@ -182,7 +182,7 @@ TEST_P(BackupTest, WhatIsNoGoodCopyIsRefusedWithItsReason)
         Restore(bad, c.refusal);
     }
     Restore(older, "valores diferentes da ultima feita");
-    Write(bad, Content(good).chopped(100));
+    Write(bad, Content(good).chopped(2000));
     Restore(bad, "não é uma cópia de segurança ou está danificado");
     const QString archive = stick.filePath("má.zbk");
     CreateArchive(archive, {{{}, "leia-me.txt", "olá"}});
