@@ -18,6 +18,7 @@
 #include "sales/lists/projects.h"
 #include "sales/lists/seriallists.h"
 #include "sales/worksheets/folhadeobradlg.h"
+#include "support/directsupport.h"
 #include "taxfiles/transport/sendlog.h"
 #include "taxfiles/transport/transportscreen.h"
 
@@ -73,6 +74,7 @@ void LinkSubsystems()
     Links().clearPlatformCredentials = ClearPlatformCredentials;
 
     // Support, backups, the tax authority and its files.
+    Links().sendTemplatesForValidation = SendTemplatesForValidation;
     Links().showTransportDocs = [](QWidget *owner) { ShowTransportDocs(true, owner); };
     Links().sendTransportDocs = ComunicarDocumentosTransporteAT;
     Links().showSendLog = ShowATSendLog;

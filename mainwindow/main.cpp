@@ -10,6 +10,7 @@
 #include "platform/system/singleinstance.h"
 #include "platform/text/qttexts.h"
 #include "printing/defaults/defaulttemplates.h"
+#include "support/directsupport.h"
 #include "support/maker/check_update.h"
 
 #include <QApplication>
@@ -116,6 +117,8 @@ int Run(QApplication &application)
         QTimer::singleShot(0, &form, [&form] {
             WarnWithoutPrinter();
             RemindOfPdxBackup(&form);
+            if (MainMenuItem("VerificarSuportedirectonoarranque1")->isChecked())
+                CheckDirectSupport(&form, {MainMenuItem("Suportedirecto1"), MainMenuItem("Terminarsesso1")});
             OfferNewVersion(&form);
         });
     }

@@ -39,6 +39,7 @@
 #include "sales/lists/seriallists.h"
 #include "sales/subscriptions/subscriptionlists.h"
 #include "screens/users/userslist.h"
+#include "support/directsupport.h"
 #include "support/maker/export2webdlg.h"
 #include "taxfiles/saft/saf_tpt_dlg.h"
 #include "taxfiles/saft/saftcommands.h"
@@ -321,7 +322,7 @@ std::span<const TMenuEntry> MainMenuTree()
         {1, "Terminar sessão", "Terminarsesso1", Own(&TMainForm::LogOff), Unrestricted},
 
         {0, "&Ajuda", "Ajuda1", {}, Unrestricted},
-        {1, "Suporte direto", "Suportedirecto1"},
+        {1, "Suporte direto", "Suportedirecto1", Over(ShowDirectSupport)},
         {1, "Página na internet", "WebSite1", Page(&TContactos::web)},
         {1, "Portal Nova", "WebPortal1", Page(&TContactos::webNova)},
         {1, "Atualizações", "WebUpd1", Page(&TContactos::webUPDcmd)},

@@ -1,5 +1,6 @@
 #include "support/maker/check_update.h"
 
+#include "support/productcode.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/values/text.h"
 #include "platform/network/http.h"
@@ -13,7 +14,6 @@
 #include <QTimer>
 #include <QXmlStreamReader>
 
-static constexpr const char *ProductCode = "K";
 static constexpr int Tries = 3;
 static constexpr int PauseMs = 500;
 static constexpr qint64 LargestAnnouncement = 64 << 10;

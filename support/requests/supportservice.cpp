@@ -1,10 +1,10 @@
 #include "support/requests/supportservice.h"
 
 #include "platform/text/text1252.h"
+#include "support/productcode.h"
 #include "support/protocol/zorcomaux.h"
 
 static const char *const Service = "SERVICO_ONLINE";
-static const char *const AppCode = "K";
 
 static const QStringList AboutRequest{"SUP_REQUEST_ID", "SUP_APP_VER_PC", "SUP_APP_COD"};
 static const QStringList AboutCustomer{"SUP_COD_CLIENTE", "SUP_N_SERIE", "SUP_APP_COD", "SUP_APP_VER_PC"};
@@ -24,7 +24,7 @@ TMethodAnswer TSupportService::CallSupportMethod(const QString &function, const 
 {
     values.insert({{"SUP_COD_CLIENTE", m_identity.customerCode},
                    {"SUP_N_SERIE", m_identity.serialNumber},
-                   {"SUP_APP_COD", AppCode},
+                   {"SUP_APP_COD", ProductCode},
                    {"SUP_APP_VER_PC", m_identity.versionText + " (" + m_identity.computerName + ")"}});
     ToData data;
     for (const QString &field : fields)
