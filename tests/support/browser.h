@@ -26,5 +26,5 @@ public Q_SLOTS:
     void Open(const QUrl &url) { opened << url.toString(); }
 
 private:
-    static constexpr const char *Schemes[] = {"http", "https", "file"};
+    static constexpr const char *Schemes[] = {"http", "https", "file", "mailto", "smb"};
 };

@@ -6,7 +6,7 @@ cd "$(dirname "$0")/../.."
 mkdir -p build/fuzz/corpus
 clang++-19 -std=c++20 -O1 -g -fPIC -fsanitize=fuzzer,address,undefined -fno-sanitize-recover=undefined -w -I. \
     $(pkg-config --cflags Qt6Widgets) -include QtCore -include QtGui -x c++ - -x none -o build/fuzz/readers \
-    build/check/libplatform.a $(pkg-config --libs Qt6Widgets libgcrypt zlib) -lfbclient <<'END'
+    build/check/libplatform.a $(pkg-config --libs Qt6Widgets Qt6Network libgcrypt zlib) -lfbclient <<'END'
 #include "support/protocol/convertdata.cpp"
 #include "support/protocol/serpent.cpp"
 #include "support/protocol/zorcomaux.cpp"

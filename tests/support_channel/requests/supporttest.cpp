@@ -14,6 +14,8 @@
 
 #include <gmock/gmock.h>
 
+#include <QTest>
+
 using testing::HasSubstr;
 
 class SupportTest : public BusinessTest

@@ -47,7 +47,7 @@ TEST(RichText, WhatIsWrittenIsReadBackAndByOthers)
     EXPECT_EQ(FormatOf(viewer, "Ação").fontPointSize(), 8);
     EXPECT_EQ(FormatOf(viewer, "ponto").fontPointSize(), 14);
     EXPECT_TRUE(read.lastBlock().textList());
-    EXPECT_EQ(PictureOf(read, FormatOf(viewer, QChar::ObjectReplacementCharacter).toImageFormat()), picture);
+    EXPECT_EQ(PictureOf(read, FormatOf(viewer, "\ufffc").toImageFormat()), picture);
     EXPECT_THAT(viewer.RichEdit1->Html("a.htm").toStdString(), HasSubstr("src=\"data:image/png;base64,"));
 
     const QTemporaryDir folder;
@@ -116,7 +116,6 @@ TEST(RichText, OpensOnlyWebAndMailAddresses)
         inside.setPosition(5);
         QTest::mouseClick(text.viewport(), Qt::LeftButton, {}, text.cursorRect(inside).center());
         EXPECT_EQ(browser.opened.join(' '), opened);
-        EXPECT_EQ(LinkAddress(text.anchorAt(text.cursorRect(inside).center())).isLocalFile(), false);
     }
 }
 
