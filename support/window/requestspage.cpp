@@ -37,7 +37,6 @@ TRequestsPage::TRequestsPage(TGrlForm *form, const TSupportIdentity &identity) :
 TRequestsPage::~TRequestsPage()
 {
     QuerySup.AfterScroll = {};
-    DBGridSup->SetDataSet(nullptr);
 }
 
 LayoutItem TRequestsPage::Picture() const

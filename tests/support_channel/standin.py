@@ -23,6 +23,7 @@ import base64
 import configparser
 import ctypes
 import hashlib
+import http.client
 import http.server
 import io
 import json
@@ -33,7 +34,7 @@ import secrets
 import ssl
 import sys
 import time
-import urllib.request
+import urllib.parse
 import zipfile
 
 nettle = ctypes.CDLL("libnettle.so.8")
@@ -353,9 +354,10 @@ def main(folder, command, *arguments):
         return serve(contact, *arguments)
     settings = configparser.ConfigParser()
     settings.read(contact)
-    address = settings["Contact"]["ZorComServer"].replace("cgi-bin/zorcom", "desk")
-    opener = urllib.request.build_opener(urllib.request.ProxyHandler({}))
-    print(opener.open(address, json.dumps([command, *arguments]).encode()).read().decode())
+    address = urllib.parse.urlsplit(settings["Contact"]["ZorComServer"])
+    connection = (http.client.HTTPSConnection if address.scheme == "https" else http.client.HTTPConnection)(address.netloc)
+    connection.request("POST", "/desk", json.dumps([command, *arguments]).encode())
+    print(connection.getresponse().read().decode())
 
 
 if __name__ == "__main__":

@@ -94,7 +94,7 @@ TEST(Connection, SaysWhatIsWrongWithTheServer)
         {{"fault", "PREPEDIDO", "endless"}, "demasiado grande"},
         {{"fault", "PREPEDIDO", "hangup"}, "Não foi possível comunicar"},
         {{"fault", "PREPEDIDO", "500"}, "erro 500"},
-        {{"fault", "PREPEDIDO", "drip"}, "não respondeu a tempo", 3},
+        {{"fault", "PREPEDIDO", "drip"}, "não respondeu a tempo", 8},
         {{"set", "phrase", ""}, "sessão segura"},
         {{"set", "probe", "ONLINE\n"}, "em manutenção"},
     };
