@@ -81,8 +81,8 @@ static TFieldType FieldTypeFromName(const QString &name)
 {
     using enum TFieldType;
     static const QHash<QString, TFieldType> types{
-        {"ftString", String},   {"ftSmallInt", SmallInt}, {"ftInteger", Integer}, {"ftWord", Integer},
-        {"ftBoolean", Boolean}, {"ftFloat", Float},       {"ftCurrency", Float},  {"ftBCD", Float},
+        {"ftString", String},   {"ftSmallInt", SmallInt}, {"ftInteger", Integer},   {"ftWord", Integer},
+        {"ftBoolean", Boolean}, {"ftFloat", Float},       {"ftCurrency", Float},    {"ftBCD", Float},
         {"ftDate", Date},       {"ftTime", Time},         {"ftDateTime", DateTime}, {"ftBytes", String},
         {"ftBlob", Blob},       {"ftMemo", Memo}};
     if (!types.contains(name))

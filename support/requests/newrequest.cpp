@@ -22,7 +22,8 @@ TVerdict CheckRequestDraft(const TRequestDraft &draft)
     if (draft.description.isEmpty())
         return missing("Descrição", "pPN_Descr");
     if (draft.attachments.isEmpty()
-        && (draft.operation == SupportOperation::PaymentProof || draft.operation == SupportOperation::ValidateTemplates))
+        && (draft.operation == SupportOperation::PaymentProof
+            || draft.operation == SupportOperation::ValidateTemplates))
         return missing("Anexos", "btPN_Anexos");
     for (const QString &path : draft.attachments) {
         if (const QFileInfo file(path); !file.isFile() || !file.isReadable())
@@ -37,8 +38,9 @@ QString RefuseAttachmentSize(qint64 bytes, int limitMegabytes)
     const qint64 size = bytes / 1'000'000;
     if (size <= limitMegabytes)
         return {};
-    return QString("Anexos compactados ocupam %1 Mb ultrapassando, em %2 Mb, o limite atribuído de %3 Mb.\r\r"
-                   "Enviar pedido para aumentar o limite de envio dos anexos para %1 Mb.")
+    return QString(
+               "Anexos compactados ocupam %1 Mb ultrapassando, em %2 Mb, o limite atribuído de %3 Mb.\r\r"
+               "Enviar pedido para aumentar o limite de envio dos anexos para %1 Mb.")
         .arg(size)
         .arg(size - limitMegabytes)
         .arg(limitMegabytes);
@@ -69,9 +71,9 @@ static bool Pack(const QStringList &attachments, const QString &archive, TAsk &a
     } catch (const EArchiveError &error) {
         if (error.GetKind() == EArchiveError::Cancelled)
             throw;
-        ask.Tell("Erro ao compactar os anexos para:\r\r" + archive
-                     + "\r\r(confirmar privilégios e espaço livre no disco)",
-                 TAsk::Tone::Error);
+        ask.Tell(
+            "Erro ao compactar os anexos para:\r\r" + archive + "\r\r(confirmar privilégios e espaço livre no disco)",
+            TAsk::Tone::Error);
         return false;
     }
 }

@@ -29,8 +29,9 @@ TMethodAnswer TSupportService::CallSupportMethod(const QString &function, const 
     ToData data;
     for (const QString &field : fields)
         data.append({field, values[field]});
-    const TMethodAnswer answer = fileName.isEmpty() ? m_connection.CallMethod(data, Service, function)
-                                                    : m_connection.CallMethodSendFile(data, fileName, Service, function);
+    const TMethodAnswer answer = fileName.isEmpty()
+                                     ? m_connection.CallMethod(data, Service, function)
+                                     : m_connection.CallMethodSendFile(data, fileName, Service, function);
     if (!answer.Ok() && !answer.Refused())
         m_ask.Tell("Erro de comunicação. Tentar novamente.", TAsk::Tone::Error);
     return answer;

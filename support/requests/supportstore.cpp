@@ -52,14 +52,14 @@ static TParams ReplyColumns(const TSupportReply &reply)
 void StoreSupportRequest(const TSupportRequest &request)
 {
     TParams columns{{"SUP_REQUEST_ID", request.number},
-{"SUP_OPER_TYPE", request.operation},
+                    {"SUP_OPER_TYPE", request.operation},
                     {"SUP_REGIST_DATE", request.registered},
                     {"SUP_SUBJECT", request.subject.left(TSupportRequest::SubjectLength)},
                     {"SUP_ANNEXES", Storable(request.annexes)},
                     {"SUP_DESCR", request.description}};
     columns.Add(ReplyColumns(request.reply));
-    ExecSQL("UPDATE OR INSERT INTO APP_SUPPORT (" + columns.keys().join(", ") + ") VALUES (:"
-                + columns.keys().join(", :") + ") MATCHING (SUP_REQUEST_ID)",
+    ExecSQL("UPDATE OR INSERT INTO APP_SUPPORT (" + columns.keys().join(", ")
+                + ") VALUES (:" + columns.keys().join(", :") + ") MATCHING (SUP_REQUEST_ID)",
             columns);
 }
 

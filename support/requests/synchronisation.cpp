@@ -89,8 +89,9 @@ bool TSynchronisation::CheckReply(int number)
 bool TSynchronisation::TakeRefusal(int number, const TMethodResult &refusal)
 {
     if (refusal.Refused() && refusal.omsg == "SUP_REQUEST_ID") {
-        StoreSupportReply(number, {.state = ReplyState::Answered,
-                                   .message = TuEditor_rtf::StreamOfText("Nº de pedido inválido. Enviar novo pedido.")});
+        StoreSupportReply(number,
+                          {.state = ReplyState::Answered,
+                           .message = TuEditor_rtf::StreamOfText("Nº de pedido inválido. Enviar novo pedido.")});
         Report(number, "» Respondido");
         return true;
     }

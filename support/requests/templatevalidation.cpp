@@ -26,10 +26,10 @@ QList<TTemplate> TemplatesToValidate()
 
 static void ApplySeal(const TTemplateFileHeader &returned)
 {
-    const std::vector<TRow> candidates =
-        ReadRows("SELECT CIC_ID FROM CONFIG_IMPR_CAB"
-                 " WHERE CIC_ID_EMPRESA <> :ORIGINAIS AND CIC_ACTIVO = 'S' AND CIC_GRUPO = :GRUPO AND CIC_TIPO = :TIPO",
-                 {{"ORIGINAIS", TTemplate::DefaultsCompany}, {"GRUPO", returned.group}, {"TIPO", returned.type}});
+    const std::vector<TRow> candidates = ReadRows(
+        "SELECT CIC_ID FROM CONFIG_IMPR_CAB"
+        " WHERE CIC_ID_EMPRESA <> :ORIGINAIS AND CIC_ACTIVO = 'S' AND CIC_GRUPO = :GRUPO AND CIC_TIPO = :TIPO",
+        {{"ORIGINAIS", TTemplate::DefaultsCompany}, {"GRUPO", returned.group}, {"TIPO", returned.type}});
     for (const TRow &row : candidates) {
         const std::optional<TTemplate> local = LoadTemplate(row.Int("CIC_ID"));
         if (local && !IsTemplateValidated(*local) && TemplateFingerprint(*local) == returned.code)

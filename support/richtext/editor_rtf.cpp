@@ -27,12 +27,12 @@ static const char *const PictureFilter =
 // As 0xBBGGRR.
 static const QList<uint> FewColours{0x000000, 0x800000, 0xFF0000, 0x7D491F, 0x0099FF, 0x0000FF,
                                     0x000080, 0x00FF00, 0x008000, 0x008080, 0x808080, 0xC0C0C0};
-static const QList<uint> AllColours{
-    0x000000, 0x333333, 0x808080, 0xC0C0C0, 0xDDDDDD, 0x0000FF, 0x0099FF, 0x00CC99, 0x669933, 0xFF6633,
-    0x7D491F, 0x800080, 0xFF00FF, 0x00CCFF, 0x00FFFF, 0x00FF00, 0xFFFF00, 0xFFCC00, 0x663399, 0xCC99FF,
-    0xB3DCFA, 0x99FFFF, 0xCCFFCC, 0xFFFFCC, 0xF0D1C2, 0xE1C7E1, 0x9999E6, 0x99CCFF, 0x80D7EB, 0x80D5B3,
-    0xE1E6BD, 0xFFCC99, 0xFF99CC, 0x0066FF, 0x008080, 0x008000, 0x808000, 0xFF0000, 0xCC6666, 0x000080,
-    0x003399, 0x003333, 0x003300, 0x663300, 0x800000, 0x993333};
+static const QList<uint> AllColours{0x000000, 0x333333, 0x808080, 0xC0C0C0, 0xDDDDDD, 0x0000FF, 0x0099FF, 0x00CC99,
+                                    0x669933, 0xFF6633, 0x7D491F, 0x800080, 0xFF00FF, 0x00CCFF, 0x00FFFF, 0x00FF00,
+                                    0xFFFF00, 0xFFCC00, 0x663399, 0xCC99FF, 0xB3DCFA, 0x99FFFF, 0xCCFFCC, 0xFFFFCC,
+                                    0xF0D1C2, 0xE1C7E1, 0x9999E6, 0x99CCFF, 0x80D7EB, 0x80D5B3, 0xE1E6BD, 0xFFCC99,
+                                    0xFF99CC, 0x0066FF, 0x008080, 0x008000, 0x808000, 0xFF0000, 0xCC6666, 0x000080,
+                                    0x003399, 0x003333, 0x003300, 0x663300, 0x800000, 0x993333};
 
 TuEditor_rtf::TuEditor_rtf(QWidget *parent) : QWidget(parent)
 {
@@ -80,9 +80,9 @@ void TuEditor_rtf::BuildLayout()
         ToolBar1->addSeparator();
         ToolBar1->addActions(tools);
     };
-    ToolBar1->setIconSize({16, 16});
+    ToolBar1->setIconSize({20, 20});
     ToolBar1->setStyleSheet(
-        "QToolBar { spacing: 1px; padding: 0; border: none; } QToolButton { padding: 4px; min-width: 0; }");
+        "QToolBar { spacing: 1px; padding: 0; border: none; } QToolButton { padding: 2px; min-width: 0; }");
     ToolBar1->addActions({ToolLimpar, Toolabrir, Toolgravar, ToolPrint, ToolImagem});
     addGroup({ToolUndo, ToolRedo});
     ToolBar1->addSeparator();
@@ -160,15 +160,15 @@ void TuEditor_rtf::ConnectFormats()
             [=, this] { text->setFontPointSize(FontSizeCombo->currentData().toInt()); });
     connect(FontColorCombo, &QComboBox::activated, text,
             [=, this] { text->setTextColor(QColor(FontColorCombo->currentData().toString())); });
-    connect(ToolBold, &QAction::triggered, text, [=](bool on) { text->setFontWeight(on ? QFont::Bold : QFont::Normal); });
+    connect(ToolBold, &QAction::triggered, text,
+            [=](bool on) { text->setFontWeight(on ? QFont::Bold : QFont::Normal); });
     connect(ToolUnderline, &QAction::triggered, text, &QTextEdit::setFontUnderline);
     connect(Toolitalic, &QAction::triggered, text, &QTextEdit::setFontItalic);
     connect(Toolbullet, &QAction::triggered, this, &TuEditor_rtf::SetBullets);
     connect(Toolaleft, &QAction::triggered, text, [=] { text->setAlignment(Qt::AlignLeft); });
     connect(Toolacenter, &QAction::triggered, text, [=] { text->setAlignment(Qt::AlignHCenter); });
     connect(Toolaright, &QAction::triggered, text, [=] { text->setAlignment(Qt::AlignRight); });
-    for (const auto &[tool, key] :
-         {std::pair{ToolBold, "Ctrl+B"}, {ToolUnderline, "Ctrl+U"}, {Toolitalic, "Ctrl+I"}}) {
+    for (const auto &[tool, key] : {std::pair{ToolBold, "Ctrl+B"}, {ToolUnderline, "Ctrl+U"}, {Toolitalic, "Ctrl+I"}}) {
         tool->setShortcut(QKeySequence(key));
         tool->setShortcutContext(Qt::WidgetWithChildrenShortcut);
         addAction(tool);
@@ -363,8 +363,10 @@ void TuEditor_rtf::Print()
     const QString fileName = GetSessionTempDir() + "/texto.pdf";
     {
         QPdfWriter paper(fileName);
-        paper.setPageLayout({QPageSize(QPageSize::A4), QPageLayout::Portrait,
-                             {MarginMm, MarginMm, MarginMm, MarginMm}, QPageLayout::Millimeter});
+        paper.setPageLayout({QPageSize(QPageSize::A4),
+                             QPageLayout::Portrait,
+                             {MarginMm, MarginMm, MarginMm, MarginMm},
+                             QPageLayout::Millimeter});
         const std::unique_ptr<QTextDocument> pages(RichEdit1->document()->clone());
         pages->setPageSize(paper.pageLayout().paintRectPixels(logicalDpiX()).size());
         pages->print(&paper);

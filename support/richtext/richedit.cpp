@@ -110,8 +110,9 @@ void TRichEdit::AddPicture(const QImage &picture)
         return;
     const bool fits = std::max(picture.width(), picture.height()) <= LongestSide;
     QTextCursor cursor = textCursor();
-    InsertPicture(cursor,
-                  fits ? picture : picture.scaled(LongestSide, LongestSide, Qt::KeepAspectRatio, Qt::SmoothTransformation));
+    InsertPicture(
+        cursor,
+        fits ? picture : picture.scaled(LongestSide, LongestSide, Qt::KeepAspectRatio, Qt::SmoothTransformation));
     setTextCursor(cursor);
 }
 

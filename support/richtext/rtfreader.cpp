@@ -154,7 +154,7 @@ void TRtfReader::TakeText(const QString &text)
 void TRtfReader::TakeWord(const QByteArray &name, std::optional<int> value)
 {
     static const QHash<QByteArray, QString> characters{
-        {"tab", "\t"},   {"cell", "\t"},  {"line", "\u2028"}, {"~", "\u00a0"},    {"_", "-"},        {"bullet", "•"},
+        {"tab", "\t"},   {"cell", "\t"},  {"line", "\u2028"}, {"~", "\u00a0"},    {"_", "-"},      {"bullet", "•"},
         {"endash", "–"}, {"emdash", "—"}, {"lquote", "‘"},    {"ldblquote", "“"}, {"rquote", "’"}, {"rdblquote", "”"}};
     if (Group().destination == Destination::Ignored || TakeDestination(name))
         return;

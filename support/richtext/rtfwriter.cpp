@@ -47,8 +47,8 @@ QByteArray BitmapToRtf(const QImage &picture, const QTextImageFormat &format)
     file.open(QIODevice::WriteOnly);
     opaque.save(&file, "BMP");
 
-    const QSize shown = format.width() > 0 && format.height() > 0 ? QSizeF(format.width(), format.height()).toSize()
-                                                                  : picture.size();
+    const QSize shown =
+        format.width() > 0 && format.height() > 0 ? QSizeF(format.width(), format.height()).toSize() : picture.size();
     QByteArray rtf = "{\\pict\\dibitmap0" + Word("picw", picture.width()) + Word("pich", picture.height())
                      + Word("picwgoal", qint64(shown.width()) * TwipsPerPixel)
                      + Word("pichgoal", qint64(shown.height()) * TwipsPerPixel);

@@ -255,7 +255,8 @@ void TGrlSupDirWDlg::Send(const TRequestDraft &draft)
 void TGrlSupDirWDlg::dragEnterEvent(QDragEnterEvent *event)
 {
     event->setDropAction(Qt::CopyAction);
-    event->setAccepted(m_page == Page::NewRequest && !m_busy && newRequest.TakesFiles() && event->mimeData()->hasUrls());
+    event->setAccepted(m_page == Page::NewRequest && !m_busy && newRequest.TakesFiles()
+                       && event->mimeData()->hasUrls());
 }
 
 void TGrlSupDirWDlg::dropEvent(QDropEvent *event)
@@ -271,5 +272,6 @@ void TGrlSupDirWDlg::dropEvent(QDropEvent *event)
 bool TGrlSupDirWDlg::OnCloseQuery()
 {
     return !m_busy
-           && (!newRequest.HasInput() || m_ask.Confirm("Sair sem enviar o pedido que está a escrever?", TAsk::Preset::No));
+           && (!newRequest.HasInput()
+               || m_ask.Confirm("Sair sem enviar o pedido que está a escrever?", TAsk::Preset::No));
 }

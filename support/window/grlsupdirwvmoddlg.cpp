@@ -21,6 +21,7 @@ TGrlSupDirWvmodDlg::TGrlSupDirWvmodDlg(const QList<TTemplate> &offered, QWidget 
         auto *line = new QListWidgetItem(TextOf(listed), chlSelMod);
         line->setData(Qt::UserRole, listed.id);
         line->setCheckState(Qt::Unchecked);
+        line->setSizeHint({0, 24});
     }
     chlSelMod->setCurrentRow(0);
 

@@ -49,13 +49,13 @@ TNewRequestPage::TNewRequestPage(TGrlForm *form, const TSupportIdentity &identit
 
 LayoutItem TNewRequestPage::Picture() const
 {
-    return Group{pPedidNovo,
-                 Fields{{"Cliente", Row{Fill(lbPN_Cli), "Aplicação", Fill(lbPN_App, 3), "Data registo", Fill(lbPN_DtReg)}},
-                        {"&Operação *", Row{cbPN_Oper, Stretch}},
-                        {"A&ssunto *", edPN_Ass},
-                        {"Anexos", Row{Fill(lstPN_Anexos), Column{btPN_Anexos, btPN_AnexDel}}}},
-                 Fill(Column{"&Descrição *", Fill(pPN_Descr)}),
-                 m_form->Make<QLabel>("lbObrigatorio", "(*) Obrigatório")};
+    return Group{
+        pPedidNovo,
+        Fields{{"Cliente", Row{Fill(lbPN_Cli), "Aplicação", Fill(lbPN_App, 3), "Data registo", Fill(lbPN_DtReg)}},
+               {"&Operação *", Row{cbPN_Oper, Stretch}},
+               {"A&ssunto *", edPN_Ass},
+               {"Anexos", Row{Fill(lstPN_Anexos), Column{btPN_Anexos, btPN_AnexDel}}}},
+        Fill(Column{"&Descrição *", Fill(pPN_Descr)}), m_form->Make<QLabel>("lbObrigatorio", "(*) Obrigatório")};
 }
 
 void TNewRequestPage::Open()

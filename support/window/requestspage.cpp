@@ -7,7 +7,6 @@
 #include "support/protocol/zorcomaux.h"
 
 #include <QFileInfo>
-#include <QFontDatabase>
 
 static const char *const MomentForm = "dd-MM-yyyy HH:mm:ss";
 
@@ -20,6 +19,8 @@ TRequestsPage::TRequestsPage(TGrlForm *form, const TSupportIdentity &identity) :
         annexes->setTabChangesFocus(true);
         annexes->setFixedHeight(annexes->fontMetrics().lineSpacing() * 3 + 20);
     }
+    for (QLabel *date : {lbPedidDtReg, lbRespDtResp})
+        date->setMinimumWidth(date->fontMetrics().horizontalAdvance("00-00-0000 00:00:00 "));
     DBGridSup->SetEmptyText("Ainda não foi enviado nenhum pedido.");
     DBGridSup->setMinimumHeight(120);
     lstUpds->setStyleSheet("font-family: monospace;");
@@ -56,11 +57,12 @@ LayoutItem TRequestsPage::Picture() const
 void TRequestsPage::Reload()
 {
     QuerySup.AfterScroll = {};
-    QuerySup.Open("SELECT SUP_REQUEST_ID, SUP_REGIST_DATE,"
-                  " TRIM(CASE SUP_REPLY_STATE WHEN 1 THEN 'Respondido' WHEN 2 THEN 'Em resolução' ELSE 'Pendente' END)"
-                  " AS DESCREST, SUP_SUBJECT"
-                  " FROM APP_SUPPORT"
-                  " ORDER BY SUP_REPLY_STATE, SUP_REGIST_DATE DESC");
+    QuerySup.Open(
+        "SELECT SUP_REQUEST_ID, SUP_REGIST_DATE,"
+        " TRIM(CASE SUP_REPLY_STATE WHEN 1 THEN 'Respondido' WHEN 2 THEN 'Em resolução' ELSE 'Pendente' END)"
+        " AS DESCREST, SUP_SUBJECT"
+        " FROM APP_SUPPORT"
+        " ORDER BY SUP_REPLY_STATE, SUP_REGIST_DATE DESC");
     ArrangeColumns();
     QuerySup.AfterScroll = [this](TDataSet &) { QuerySupAfterScroll(); };
     QuerySupAfterScroll();

@@ -28,7 +28,11 @@ TEST(Serpent, GivesItsPublishedVectors)
 {
     const QByteArray zeros(32, '\0');
     const QByteArray first = '\x80' + zeros;
-    const struct { QByteArray key, plain; const char *secret; } cases[] = {
+    const struct
+    {
+        QByteArray key, plain;
+        const char *secret;
+    } cases[] = {
         {first.left(16), zeros.left(16), "264e5481eff42a4606abda06c0bfda3d"},
         {first.left(24), zeros.left(16), "9e274ead9b737bb21efcfca548602689"},
         {first.left(32), zeros.left(16), "a223aa1288463c0e2be38ebd825616c0"},
@@ -86,7 +90,12 @@ TEST(Connection, SaysWhatIsWrongWithTheServer)
 {
     const QTemporaryDir folder;
     TStandIn server(folder.path());
-    const struct { QStringList command; const char *said; int timeoutSeconds = 30; } cases[] = {
+    const struct
+    {
+        QStringList command;
+        const char *said;
+        int timeoutSeconds = 30;
+    } cases[] = {
         {{"fault", "GENKEYS", "error"}, "Recusado."},
         {{"fault", "PREPEDIDO", "rubbish"}, "Json não atribuído."},
         {{"fault", "PREPEDIDO", "damaged"}, "danificados"},

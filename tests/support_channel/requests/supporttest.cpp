@@ -196,7 +196,8 @@ TEST_F(SupportTest, HostileAnswersWriteNothingOutsideTheirFolder)
     for (const QString &archive : {home.filePath("fora.zip"), WriteFile(home.filePath("lixo.zip"), "PK lixo")}) {
         server.Do({"archive", "1001", archive});
         EXPECT_EQ(Synchronise(), "(Erro ao descompactar os anexos para a pasta \"Pedido Nº 1001\")|1001 - Pendente");
-        EXPECT_FALSE(QDirIterator(home.filePath("Desktop"), QDir::Files | QDir::Hidden, QDirIterator::Subdirectories).hasNext());
+        EXPECT_FALSE(
+            QDirIterator(home.filePath("Desktop"), QDir::Files | QDir::Hidden, QDirIterator::Subdirectories).hasNext());
     }
 
     CreateArchive(home.filePath("pastas.zip"), {{{}, "pasta/bom.txt", "x"}});
@@ -262,13 +263,10 @@ TEST(SupportRules, SizesDatesAndMissingFields)
     EXPECT_EQ(ReadSupportDate(""), QDateTime({1900, 1, 1}, {0, 0}));
     EXPECT_THROW(ReadSupportDate("30022024101010"), EUnreadable);
 
-    const std::pair<TRequestDraft, const char *> drafts[] = {{{}, "Operação"},
-                                                             {{1}, "Assunto"},
-                                                             {{1, "Ω", "x"}, "carácter"},
-                                                             {{1, "a"}, "Descrição"},
-                                                             {{2, "a", "x"}, "Anexos"},
-                                                             {{2, "a", "x", {"/no/such"}}, "ler o anexo"},
-                                                             {{1, "a", "x"}, "ok"}};
+    const std::pair<TRequestDraft, const char *> drafts[] = {
+        {{}, "Operação"},        {{1}, "Assunto"},          {{1, "Ω", "x"}, "carácter"},
+        {{1, "a"}, "Descrição"}, {{2, "a", "x"}, "Anexos"}, {{2, "a", "x", {"/no/such"}}, "ler o anexo"},
+        {{1, "a", "x"}, "ok"}};
     for (const auto &[draft, said] : drafts)
         EXPECT_THAT(Outcome(CheckRequestDraft(draft)), HasSubstr(said));
 }

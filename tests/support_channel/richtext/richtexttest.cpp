@@ -56,7 +56,8 @@ TEST(RichText, WhatIsWrittenIsReadBackAndByOthers)
     other.start("unrtf", {"--html", WriteFile(folder.filePath("a.rtf"), WriteRtf(read))});
     ASSERT_TRUE(other.waitForFinished(-1));
     const std::string html = other.readAllStandardOutput().toStdString();
-    for (const char *expected : {"<center>", "<b>A&ccedil;&atilde;o</b>", "{a\\b}", "&Omega;", "#ff0000", "ponto", "<img"})
+    for (const char *expected :
+         {"<center>", "<b>A&ccedil;&atilde;o</b>", "{a\\b}", "&Omega;", "#ff0000", "ponto", "<img"})
         EXPECT_THAT(html, HasSubstr(expected));
     const QFileInfoList pictures = QDir(folder.path()).entryInfoList({"pict*"});
     ASSERT_EQ(pictures.size(), 1);
@@ -67,12 +68,19 @@ TEST(RichText, ReadsOthersAndSurvivesHostileOnes)
 {
     const QByteArray tooMuch = "O texto é demasiado extenso ou complexo.";
     const QByteArray dot = "28000000010000000100000001001800" + QByteArray(48, '0') + "0000ff00";
-    const struct { const char *name; QByteArray rtf, shown; } cases[] = {
+    const struct
+    {
+        const char *name;
+        QByteArray rtf, shown;
+    } cases[] = {
         {"a word processor's", R"({\rtf1{\fonttbl{\f0{\*\panose 02}Arial;}}{\info{\title t}}{\*\generator g;}Ol\'e1\par
-\uc2\u8364\'80\'80 b\line c\par})", "Olá\n€ b\nc"},
+\uc2\u8364\'80\'80 b\line c\par})",
+         "Olá\n€ b\nc"},
         {"a bitmap inside a metafile",
-         "{\\rtf1{\\pict\\wmetafile8 " + QByteArray(36, '0') + "24000000430f" + QByteArray(44, '0') + dot + "}}", "\ufffc"},
-        {"objects and files", R"({\rtf1 a{\object{\*\objdata 4d5a}}{\field{\*\fldinst INCLUDETEXT "/etc/passwd"}}b})", "ab"},
+         "{\\rtf1{\\pict\\wmetafile8 " + QByteArray(36, '0') + "24000000430f" + QByteArray(44, '0') + dot + "}}",
+         "\ufffc"},
+        {"objects and files", R"({\rtf1 a{\object{\*\objdata 4d5a}}{\field{\*\fldinst INCLUDETEXT "/etc/passwd"}}b})",
+         "ab"},
         {"marks of the document's own", R"({\rtf1 a\u-560?\u-4?\u8233?\'00b})", "ab"},
         {"numbers beyond measure", R"({\rtf1\fs99999999999\cf-7\f5\uc-1 a\bin-5 b\bin999999999999 c})", "ab"},
         {"cut off", R"({\rtf1 a{\b b\')", "ab"},
