@@ -5,6 +5,7 @@
 #include "backup/runs/backuprun.h"
 #include "backup/runs/repairrun.h"
 #include "backup/runs/restorerun.h"
+#include "backup/upgrade/updatecopy.h"
 #include "frame/dialogs/filechooser.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
@@ -242,7 +243,7 @@ TRunEnd TGrlBackRestIB::Run(const TRunContext &run)
     case Mode::Backup: return Backup(run);
     case Mode::Restore: return Restore(run);
     case Mode::Repair: return RunRepair(run);
-    case Mode::UpdateCopy: return TRunEnd::GivenUp;
+    case Mode::UpdateCopy: return RunUpdateCopy(run);
     }
     Q_UNREACHABLE();
 }

@@ -4,10 +4,10 @@
 #include "backup/runs/copychecks.h"
 #include "backup/runs/exclusivemode.h"
 #include "backup/runs/scratchdatabase.h"
+#include "backup/upgrade/updatecopy.h"
 #include "certification/keys.h"
 #include "frame/data/adminlog.h"
 #include "frame/start/startup.h"
-#include "frame/start/version.h"
 #include "platform/database/firebirdservices.h"
 #include "platform/files/archive.h"
 
@@ -96,10 +96,11 @@ static TRestoreResult Restore(const QString &file, const TRunContext &run)
         run.ask.Tell(refusal->text, TAsk::Tone::Error);
         return {};
     }
-    if (copy.Row("SELECT VERSAOBD FROM ZOR")->first().toInt() < ProgramVersion)
-        throw EDatabaseError(EDatabaseError::OtherVersion, "Cópia de segurança de uma versão anterior.");
+    std::optional<TScratchDatabase> converted;
+    if (NeedsConversion(copy) && !RunConversion(copy, converted.emplace("_Conv").Login(), run, 70, 85))
+        return {};
     copy.Disconnect();
-    return {TRunEnd::Done, Replace(exclusive, restored.Login(), file, *reason, run)};
+    return {TRunEnd::Done, Replace(exclusive, (converted ? *converted : restored).Login(), file, *reason, run)};
 }
 
 TRestoreResult RunRestore(const QString &file, const TRunContext &run)

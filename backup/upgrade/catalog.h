@@ -34,7 +34,7 @@ struct TGeneratedKey
 };
 std::vector<TGeneratedKey> GeneratedKeys(TDatabase &database);
 
-// One text for each column, working index, trigger, view, procedure and generator, which differs when they differ.
+// One text for each column, working index, trigger, view, routine and generator, which differs when they differ.
 QSet<QString> StructureOf(TDatabase &database);
 
 int DataVersion(TDatabase &database);

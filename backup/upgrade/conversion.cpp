@@ -13,7 +13,6 @@
 #include "platform/database/createdatabase.h"
 
 #include <QElapsedTimer>
-#include <QFile>
 
 bool NeedsConversion(TDatabase &copy)
 {
@@ -90,21 +89,6 @@ struct TTask
     QString name;
     std::function<void()> work;
 };
-
-void DropDatabase(const TDatabaseLogin &login)
-{
-    if (!TDatabase::IsRemotePath(login.database)) {
-        QFile::remove(login.database);
-        return;
-    }
-    try {
-        TDatabase database;
-        database.Connect(login);
-        database.Drop();
-    } catch (const EDatabaseError &) {
-        // Usually there is none.
-    }
-}
 
 // The indexes of primary keys cannot be switched off.
 QStringList IndexNames(bool unique)
@@ -214,13 +198,7 @@ TConversionReport ConvertDataAfterUpgrade(TDatabase &copy, const TDatabaseLogin 
                                           const TConversionProgress &progress)
 {
     TConversionRun run(copy);
-    DropDatabase(converted);
-    try {
-        Convert(run, converted, progress);
-    } catch (...) {
-        DropDatabase(converted);
-        throw;
-    }
+    Convert(run, converted, progress);
     if (progress)
         progress(100, 100);
     return run.report;

@@ -25,9 +25,9 @@ struct TConversionReport
 // EDatabaseError::Cancelled.
 using TConversionProgress = std::function<void(int total, int current)>;
 
-// Makes the database "converted" in place of any that an earlier run has left, and leaves nobody connected to it.
-// Meanwhile TDatabase::Main() is connected to it, so no timer may use that; afterwards it is back where it was. What
-// ends the whole conversion, such as a full disk, raises EDatabaseError and leaves no database.
+// Makes the database "converted", a TScratchDatabase's, and leaves nobody connected to it. Meanwhile TDatabase::Main()
+// is connected to it, so no timer may use that; afterwards it is back where it was. What ends the whole conversion,
+// such as a full disk, raises EDatabaseError.
 TConversionReport ConvertDataAfterUpgrade(TDatabase &copy, const TDatabaseLogin &converted,
                                           const TConversionProgress &progress = {});
 

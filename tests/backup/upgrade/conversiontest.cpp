@@ -90,16 +90,6 @@ TEST_F(Conversion, TellsWhatDidNotArrive)
     EXPECT_FALSE(AcceptConversion(report, ask));
 }
 
-TEST_F(Conversion, LeavesNothingWhenItIsBrokenOff)
-{
-    TDatabase older;
-    older.Connect(database.Login());
-    const auto diskFull = [](int, int) { throw EDatabaseError(EDatabaseError::DiskFull, "Cheio"); };
-    EXPECT_THROW(ConvertDataAfterUpgrade(older, converted, diskFull), EDatabaseError);
-    EXPECT_FALSE(QFile::exists(converted.database));
-    EXPECT_NE(Issue(Invoice, bakery, {{hammer}}), 0);
-}
-
 TEST_F(Conversion, RenewsOnlySealsThatWereSound)
 {
     const int unsealed = Issue(Invoice, bakery, {{hammer}});

@@ -1,0 +1,91 @@
+#include "backup/upgrade/updatecopy.h"
+
+#include "backup/log/backuplog.h"
+#include "backup/runs/copychecks.h"
+#include "backup/runs/exclusivemode.h"
+#include "backup/runs/scratchdatabase.h"
+#include "certification/keys.h"
+#include "frame/data/adminlog.h"
+#include "frame/start/session.h"
+#include "platform/database/firebirdservices.h"
+
+#include <QRegularExpression>
+
+// Nobody has logged in yet when an update is converted.
+static void Log(const QString &text)
+{
+    AdminLogOf(CurrentUserCode(), LogCategory::Restore, 0, text);
+}
+
+std::optional<TConversionReport> RunConversion(TDatabase &copy, const TDatabaseLogin &converted, const TRunContext &run,
+                                               int from, int to)
+{
+    if (const auto problem = CheckRestoredData(copy)) {
+        Log("Erro ao restaurar a Cópia de segurança: " + problem->text);
+        run.ask.Tell(RestoredDataRefusal(*problem));
+        return {};
+    }
+    const TConversionReport report = ConvertDataAfterUpgrade(copy, converted, [&](int total, int current) {
+        if (run.show && !run.show("A atualizar estruturas...", from + (to - from) * total / 100, current))
+            throw EDatabaseError(EDatabaseError::Cancelled, "Operação cancelada.");
+    });
+    return AcceptConversion(report, run.ask) ? std::optional(report) : std::nullopt;
+}
+
+// It must not stay under its name: the next start would put it in place of all the work done since.
+static void SetAside(const TDatabaseLogin &update, bool allArrived)
+{
+    static const QRegularExpression extension(R"(\.[^./\\:]*$)");
+    TDatabaseLogin kept = TDatabase::Main().Login();
+    kept.database = kept.database.remove(extension) + ".fdbBak";
+    try {
+        TFirebirdServices(update).MoveTo(kept);
+    } catch (const EDatabaseError &error) {
+        if (!allArrived)
+            throw;
+        qWarning("The data of before the update were not kept: %s", qPrintable(error.Detail()));
+        TFirebirdServices(update).Remove();
+    }
+}
+
+static TRunEnd BringUpdateCopyIn(const TRunContext &run)
+{
+    TExclusiveMode exclusive;
+    if (!exclusive.Obtain(run))
+        return TRunEnd::GivenUp;
+    const TDatabaseLogin update = BesideDatabase("Upd");
+    TDatabase copy;
+    copy.Connect(update);
+    if (const auto refusal = RefuseForeignCopy(copy)) {
+        Log(refusal->logText);
+        run.ask.Tell(refusal->text, TAsk::Tone::Error);
+        return TRunEnd::GivenUp;
+    }
+    const TScratchDatabase converted("_Conv");
+    const auto report = RunConversion(copy, converted.Login(), run, 0, 90);
+    if (!report)
+        return TRunEnd::GivenUp;
+    copy.Disconnect();
+    run.Step("A substituir os dados...", 90, 100);
+    exclusive.PutInPlace(converted.Login());
+    ForgetKeys();
+    SetAside(update, report->failures.isEmpty());
+    Log("Cópia de segurança, da atualização, restaurada");
+    RecordUpdateRestore();
+    return TRunEnd::Done;
+}
+
+TRunEnd RunUpdateCopy(const TRunContext &run)
+{
+    try {
+        return BringUpdateCopyIn(run);
+    } catch (const EDatabaseError &error) {
+        if (error.GetKind() != EDatabaseError::Cancelled) {
+            const QString failed = "Erro ao restaurar a Cópia de segurança, da atualização";
+            qWarning("The update's copy was not restored: %s", qPrintable(error.Detail()));
+            Log(failed);
+            run.ask.Tell(failed + "\r\r" + error.Text(), TAsk::Tone::Error);
+        }
+        return TRunEnd::GivenUp;
+    }
+}

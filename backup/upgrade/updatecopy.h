@@ -1,0 +1,14 @@
+#pragma once
+
+#include "backup/runs/runcontext.h"
+#include "backup/upgrade/conversion.h"
+
+// The conversion as a part of a run, between two of its percentages: checks the copy, converts it and tells the user
+// what came of it. Nothing when the copy was refused, or the user does not want the result.
+std::optional<TConversionReport> RunConversion(TDatabase &copy, const TDatabaseLogin &converted, const TRunContext &run,
+                                               int from, int to);
+
+// An update of the program leaves the data beside the new business database, under its name with "Upd". This converts
+// them into it, and keeps them as they were in a file that ends in ".fdbBak". Refusals and failures are told and
+// logged; the update's copy then stays for the next start.
+TRunEnd RunUpdateCopy(const TRunContext &run);
