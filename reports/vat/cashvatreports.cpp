@@ -84,14 +84,13 @@ static TListing MapaRICaRetificar(const TReportRequest &)
         .title = "Documentos de RIC a retificar",
         .subTitle = "em " + DateText(today),
         .table = "DOC_CAB_CLI",
-        .from = "DOC_CAB_CLI D LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = D.CODIGO_CLIENTE"
-                " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO + 0 IN "
+        .from = "DOC_CAB_CLI D WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO IN "
                 + OwedTypes() + " AND D.CODIGO_ESTADO IN " + open
                 + " AND D.CODIGO_SUBTIPO IN " + CashVATSeriesKinds()
-                + " AND D.DATA_EMISSAO + 0 < :LIMITE AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_CLI L"
+                + " AND D.DATA_EMISSAO < :LIMITE AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_CLI L"
                   "  JOIN DOC_CAB_CLI R ON R.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO + 0"
                   "  WHERE L.DOC_ASS = D.CODIGO_DOCUMENTO AND R.CODIGO_TIPO + 0 = :RETIFICACAO"
-                  "  AND R.CODIGO_ESTADO <> :ANULADO)",
+                  "  AND R.CODIGO_ESTADO <> :ANULADO)" + ByStatePlan("DOC_CAB_CLI"),
         .params = {{"LIMITE", today.addMonths(-MonthsToRectify)},
                    {"RETIFICACAO", CashVATRectification}},
         .columns = {Col::Plain("Tipo documento", "TIPODOC", DefaultTypeName(), 15),
@@ -103,12 +102,12 @@ static TListing MapaRICaRetificar(const TReportRequest &)
                     Col::Plain("Estado", "DESCEST", StateName(), 15).Picking(Choices::States("CODIGO_ESTADO IN " + open)),
                     DocCol::Situation("D.DCC_SIT_ID"),
                     SaleCol::Imported(),
-                    Col::Plain("Núm.cli.", "NUMCLI", "C.NUMERO", 6),
-                    Col::Plain("Cliente", "NOME", "COALESCE(C.NOME, D.CLIENTE_NOME)", 25).Stretched(),
-                    Col::Plain("NIF", "CONTRIBUINTE", "COALESCE(C.CONTRIBUINTE, D.CLIENTE_NIF)", 15),
-                    Col::Plain("Morada", "MORADA", "C.MORADA", 25),
-                    Col::Plain("Localidade", "LOCALIDADE", "C.LOCALIDADE", 25),
-                    Col::Plain("Código postal", "CODIGO_POSTAL", "C.CODIGO_POSTAL", 25),
+                    Col::Plain("Núm.cli.", "NUMCLI", OfClient("NUMERO"), 6),
+                    Col::Plain("Cliente", "NOME", "COALESCE(" + OfClient("NOME") + ", D.CLIENTE_NOME)", 25).Stretched(),
+                    Col::Plain("NIF", "CONTRIBUINTE", "COALESCE(" + OfClient("CONTRIBUINTE") + ", D.CLIENTE_NIF)", 15),
+                    Col::Plain("Morada", "MORADA", OfClient("MORADA"), 25),
+                    Col::Plain("Localidade", "LOCALIDADE", OfClient("LOCALIDADE"), 25),
+                    Col::Plain("Código postal", "CODIGO_POSTAL", OfClient("CODIGO_POSTAL"), 25),
                     DocCol::Remarks(),
                     Col::Hidden("CODIGO_CLIENTE", "D.CODIGO_CLIENTE")},
         .order = {"DATA_VENCIMENTO"},
