@@ -6,6 +6,11 @@
 #include "reports/listing/doccolumns.h"
 #include "reports/listing/listingchoices.h"
 
+// What the rows are sorted by is joined: one column that is looked up makes the engine copy all the others of each
+// line.
+static const QString TypedSaleLines =
+    SaleLines + QString(" LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO");
+
 static TListingColumn IssuedThisYear()
 {
     return DocCol::Issued().Within(YearPeriod(ServerNow().date().year()));
@@ -42,8 +47,8 @@ static TListing ClientLines(const TReportRequest &)
     return {
         .title = "Artigos de Clientes",
         .table = "DOC_DUMP_CLI",
-        .from = SaleLines + (" WHERE " + IsSale()) + " AND L.QUANTIDADE <> 0",
-        .columns = {Col::Plain("Tipo Docum.", "DESCRICAO", DefaultTypeName(), 12)
+        .from = TypedSaleLines + " WHERE " + IsSale() + " AND L.QUANTIDADE <> 0",
+        .columns = {Col::Plain("Tipo Docum.", "DESCRICAO", "T.DESCRICAO", 12)
                         .Picking(Choices::CompanyTypes("CODIGO_TIPO IN " + SaleTypes())),
                     DocCol::Number(),
                     SaleCol::Registered(),
@@ -135,17 +140,14 @@ static TListing SupplierLines(const TReportRequest &)
 static TListingColumns SalesmanColumns(bool ofOrders)
 {
     const QString &symbol = Company().symbol1;
-    const auto salesman = [](const QString &column) {
-        return ValueIn("VENDEDORES", column, "CODIGO_VENDEDOR", "D.CODIGO_VENDEDOR");
-    };
     const auto client = [ofOrders](const QString &onCard, const QString &onDoc) {
         return ofOrders ? "COALESCE(" + OfClient(onCard) + ", " + onDoc + ")" : onDoc;
     };
     return {
         SaleCol::Registered(),
         IssuedThisYear(),
-        Col::Plain("Vendedor", "NOMEVEND", salesman("DESCRICAO"), 20).Picking(Choices::Salesmen()),
-        Col::Plain("Cód.Vend.", "CODVEND", salesman("CODIGO")),
+        Col::Plain("Vendedor", "NOMEVEND", "S.DESCRICAO", 20).Picking(Choices::Salesmen()),
+        Col::Plain("Cód.Vend.", "CODVEND", "S.CODIGO"),
         LineCol::FamilyOfArticle("L.ID_ARTIGO", 20),
         Col::Plain("Referência", "REFERENCIA", "L.REFERENCIA"),
         Col::Plain("Artigo", "DESCRICAO", "L.DESCRICAO", 25),
@@ -176,13 +178,14 @@ static TListing SalesmanLines(const TReportRequest &request)
                               : SQLList({Invoice, CashSale, DebitNote, CreditNote, SalesTicket, SimplifiedInvoice});
     TListing listing{.title = ofOrders ? "Vendedores - Artigos / Encomenda" : "Vendedores - Artigos / Faturação",
                      .table = "DOC_DUMP_CLI",
-                     .from = SaleLines + (" WHERE " + IsSale(types)) + " AND L.QUANTIDADE <> 0",
+                     .from = TypedSaleLines + " LEFT JOIN VENDEDORES S ON S.CODIGO_VENDEDOR = D.CODIGO_VENDEDOR WHERE "
+                             + IsSale(types) + " AND L.QUANTIDADE <> 0",
                      .columns = SalesmanColumns(ofOrders),
                      .order = {"NOMEVEND", "NUMERO", "CLIENTE_NIF", "CLIENTE_NOME", "DESCRICAO"},
                      .totals = {"QTD_REAL", "VT_S_IVA1", "VT_C_IVA1"},
                      .askFirst = true};
     if (!ofOrders) {
-        listing.columns.Add(Col::Plain("Tipo de Documento", "TIPODOC", DefaultTypeName(), 15)
+        listing.columns.Add(Col::Plain("Tipo de Documento", "TIPODOC", "T.DESCRICAO", 15)
                                 .Picking(Choices::CompanyTypes("CODIGO_TIPO IN " + types)));
         listing.order.insert(1, "TIPODOC");
     }

@@ -67,6 +67,10 @@ void TListRows::ChooseKeys(const QStringList &keyFields)
         if (ofTable.contains(name, Qt::CaseInsensitive))
             given << name;
     }
+    // Beside a column that is looked up, the engine no longer says which table the others come from.
+    if (m_select.LooksUp() && keyFields.size() == 1 && keyFields == primaryKey && FieldIndex(keyFields[0]) >= 0
+        && FieldByName(keyFields[0]).type == TFieldType::Integer)
+        m_pageKey = keyFields[0];
     const bool hasPrimary = !primaryKey.isEmpty() && primary.size() == primaryKey.size();
     m_keyFields = hasPrimary ? primary : given.isEmpty() ? ofTable : given;
     SetUpdateTable(m_table, m_keyFields);

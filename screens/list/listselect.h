@@ -40,6 +40,8 @@ public:
     QString Sums(const QStringList &columns) const;
     // The rows with these values in a column, whatever the condition says.
     QString RowsWith(const QString &column, const QStringList &literals) const;
+    // Some column of the source is a SELECT of its own.
+    bool LooksUp() const { return !m_lookedUp.isEmpty(); }
     const QString &From() const { return m_from; }
 
 private:
