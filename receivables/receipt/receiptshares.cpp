@@ -1,5 +1,6 @@
 #include "receivables/receipt/receiptshares.h"
 
+#include "certification/taxrules.h"
 #include "frame/values/rounding.h"
 
 namespace {
@@ -43,7 +44,7 @@ public:
         std::vector<TReceiptLine> lines;
         for (const auto &[key, whole] : sums) {
             const TLineSums &earlier = m_earlier[key];
-            TReceiptLine line{m_doc, 0, KindOf(key), Share(whole.net, earlier.net), Share(whole.vat, earlier.vat)};
+            TReceiptLine line{m_doc, 0, KindOf(key), TaxShare(whole.net, earlier.net), TaxShare(whole.vat, earlier.vat)};
             if (!lines.empty())
                 line.doc.amount = line.doc.open = 0;
             lines.push_back(line);
@@ -58,15 +59,21 @@ private:
     {
         const long double share = Round(whole * m_ratio);
         const long double rest = Round(whole - Round(earlier));
-        // A larger difference is not one of rounding: an earlier receipt was a plain one, which has no VAT.
+        // A larger difference is not one of rounding.
         return m_isLast && std::fabs(Round(rest - share)) < 1 ? rest : share;
+    }
+
+    // A plain receipt or a compensation names no VAT, so what it has left of that is no odd cent, however little.
+    long double TaxShare(long double whole, long double earlier) const
+    {
+        return m_partlyPlain ? Round(whole * m_ratio) : Share(whole, earlier);
     }
 
     void ReadEarlier()
     {
         ForEachRow(
-            "SELECT L.IVA, L.TXT_IVAISE, L.TXT_IVAISE_COD, L.IVA_REGION, L.ULTIMO_PRECO_CUSTO1, L.PRECO1, L.RET"
-            " FROM DOC_DUMP_CLI L JOIN DOC_CAB_CLI R ON R.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO + 0"
+            "SELECT L.IVA, L.TXT_IVAISE, L.TXT_IVAISE_COD, L.IVA_REGION, L.ULTIMO_PRECO_CUSTO1, L.PRECO1, L.RET,"
+            " R.CODIGO_SUBTIPO FROM DOC_DUMP_CLI L JOIN DOC_CAB_CLI R ON R.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO + 0"
             " WHERE L.DOC_ASS = :DOC AND R.CODIGO_ESTADO <> :ANULADO AND R.CODIGO_TIPO + 0 IN "
                 + SQLList({ClientType::Receipt, ClientType::Compensation}),
             {{"DOC", m_doc.code}, {"ANULADO", DocState::Cancelled}}, [this](const TRow &row) {
@@ -75,6 +82,7 @@ private:
                 m_earlier[KeyOf(kind, m_byRateAlone)] +=
                     {.net = row.Number("ULTIMO_PRECO_CUSTO1"), .vat = row.Number("PRECO1")};
                 m_earlierWithholding += row.Number("RET");
+                m_partlyPlain |= !IsCashVATSeries(row.Int("CODIGO_SUBTIPO"));
             });
     }
 
@@ -83,6 +91,7 @@ private:
     bool m_byRateAlone;
     long double m_ratio;
     bool m_isLast;  // of several
+    bool m_partlyPlain = false;
     std::map<TKindKey, TLineSums> m_earlier;
     long double m_earlierWithholding = 0;
 };

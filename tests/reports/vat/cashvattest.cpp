@@ -51,6 +51,17 @@ TEST_F(CashVat, ThirdsLeaveNoCentBehind)
     EXPECT_EQ(Vat(), "10 2.3 0 0");
 }
 
+TEST_F(CashVat, ASmallCompensatedPartIsNoOddCent)
+{
+    for (const bool rectified : {false, true}) {
+        const int invoice = Issue(Invoice, garage, {{hammer, 10}});
+        Settle({{invoice, 2.46}, {Issue(CreditNote, garage, {{hammer, 1, 2}})}});
+        const int last = rectified ? Rectify(garage) : Settle({{invoice}});
+        EXPECT_DOUBLE_EQ(double(Stored(last).totals.vat.first), 22.54);
+    }
+    EXPECT_EQ(Vat(), "196 45.08 0 0");
+}
+
 TEST_F(CashVat, CreditNotesCountAgainstItAndCancelledInvoicesNotAtAll)
 {
     const int invoice = Issue(Invoice, garage, {{hammer, 10}});
