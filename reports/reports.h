@@ -38,6 +38,14 @@ struct TReportEntry
 };
 using TReportEntries = std::vector<TReportEntry>;
 
+// A report that is a form, made with the mode, if it has one, and its owner.
+template <class Form>
+TReportEntry FormReport(const QString &key, auto... mode)
+{
+    return {.keys = {key},
+            .show = [mode...](const TReportRequest &request) { Form(mode..., request.owner).ShowModal(); }};
+}
+
 const TReportEntries &AllReports();
 // Null when no report has this key.
 const TReportEntry *FindReport(const QString &key);

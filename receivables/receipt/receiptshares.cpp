@@ -44,7 +44,8 @@ public:
         std::vector<TReceiptLine> lines;
         for (const auto &[key, whole] : sums) {
             const TLineSums &earlier = m_earlier[key];
-            TReceiptLine line{m_doc, 0, KindOf(key), TaxShare(whole.net, earlier.net), TaxShare(whole.vat, earlier.vat)};
+            TReceiptLine line{m_doc, 0, KindOf(key), TaxShare(whole.net, earlier.net),
+                              TaxShare(whole.vat, earlier.vat)};
             if (!lines.empty())
                 line.doc.amount = line.doc.open = 0;
             lines.push_back(line);

@@ -48,10 +48,3 @@ QString IsSale(const QString &types)
 {
     return "D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO IN " + types + " AND D.CODIGO_ESTADO <> :ANULADO";
 }
-
-QString Discounted(const QString &amount)
-{
-    return amount
-                      + " * (1 - COALESCE(L.DESCONTO, 0) / 100) * (1 - COALESCE(L.DESCONTO2, 0) / 100)"
-                        " * (1 - COALESCE(L.DESCONTO3, 0) / 100)";
-}

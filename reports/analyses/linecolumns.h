@@ -22,5 +22,3 @@ TListingColumn WithholdingRate(const QString &rate);
 inline constexpr char SaleLines[] = "DOC_CAB_CLI D JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO";
 // The header D is the company's, of one of these types, and not cancelled.
 QString IsSale(const QString &types = SaleTypes());
-// An amount of the sales line L after its three discounts.
-QString Discounted(const QString &amount);

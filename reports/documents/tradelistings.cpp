@@ -79,9 +79,7 @@ static TListing SalesByClient(const TReportRequest &request)
 static TListing MapaVendasArtigos(const TReportRequest &request)
 {
     const QString gross = "SUM(" + SignedSale("ROUND(L.PRECO1 * L.QUANTIDADE, 6)") + ")";
-    const QString net = SignedSale(
-        "L.SUB_TOTAL1 * (1 - COALESCE(L.DESCONTO, 0) / 100) * (1 - COALESCE(L.DESCONTO2, 0) / 100)"
-        " * (1 - COALESCE(L.DESCONTO3, 0) / 100)");
+    const QString net = SignedSale(Discounted("L.SUB_TOTAL1"));
     // The many lines are summed by article before their few families are looked up.
     const QString sold = "SELECT L.ID_ARTIGO, L.REFERENCIA, L.DESCRICAO, SUM(" + SignedSale("L.QUANTIDADE")
                          + ") AS QTD, " + gross + " AS ILIQUIDO, SUM(" + net + ") AS LIQUIDO"

@@ -55,6 +55,13 @@ QString SignedPurchase(const QString &amount)
     return Signed(amount, {CreditNote, ReturnNote, InternalOut});
 }
 
+QString Discounted(const QString &amount)
+{
+    return amount
+                      + " * (1 - COALESCE(L.DESCONTO, 0) / 100) * (1 - COALESCE(L.DESCONTO2, 0) / 100)"
+                        " * (1 - COALESCE(L.DESCONTO3, 0) / 100)";
+}
+
 QString DefaultTypeName(const QString &type)
 {
     return ValueIn("TIPOS_DOCUMENTO", "DESCRICAO", "CODIGO_TIPO", type + " AND V_.ID_EMPRESA = -1");

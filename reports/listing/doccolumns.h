@@ -25,6 +25,8 @@ QString ByStatePlan(const QString &table);
 // The amount, negative where goods or money go back.
 QString SignedSale(const QString &amount);
 QString SignedPurchase(const QString &amount);
+// The amount after the three discounts of the sales line L.
+QString Discounted(const QString &amount);
 
 // Expressions.
 QString DefaultTypeName(const QString &type = "D.CODIGO_TIPO");

@@ -64,6 +64,11 @@ QString Choices::Salesmen()
     return Active("VENDEDORES", "VND_ATIVO");
 }
 
+QString Choices::SalesmanCodes()
+{
+    return Active("VENDEDORES", "VND_ATIVO", "CODIGO");
+}
+
 QString Choices::Zones()
 {
     return Active("ZONAS", "ZON_ATIVO");
@@ -127,6 +132,11 @@ QString Choices::Families()
 QString Choices::ArticleTypes()
 {
     return Texts("DESCRICOES", "DES_DESCR", "DES_TIPO = 'ProdType'");
+}
+
+QString Choices::RecyclingTaxTypes()
+{
+    return Texts("DESCRICOES", "DES_DESCR", "DES_TIPO = 'TTXR'");
 }
 
 QString Choices::Units()

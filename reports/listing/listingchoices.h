@@ -18,6 +18,7 @@ QString ClientTypes();
 QString SupplierTypes();
 QString Suppliers();
 QString Salesmen();
+QString SalesmanCodes();
 QString Zones();
 QString Users();
 QString Countries();
@@ -33,6 +34,7 @@ QString SeriesDescriptions();
 
 QString Families();
 QString ArticleTypes();
+QString RecyclingTaxTypes();
 QString Units();
 QString Warehouses();
 QString Locations();

@@ -5,6 +5,7 @@
 #include "frame/forms/glyphs.h"
 #include "masterdata/articles/article.h"
 #include "reports/charts/chartpage.h"
+#include "reports/listing/doccolumns.h"
 #include "reports/listing/listingchoices.h"
 #include "screens/list/grledicao.h"
 #include "screens/list/listrows.h"
@@ -33,7 +34,7 @@ struct TMovingSide
                                      " LEFT JOIN TIPOS_DOCUMENTO T ON T.CODIGO_TIPO = D.CODIGO_TIPO AND T.ID_EMPRESA = "
                                          + typesOf;
         return tables.arg(suffix) + " WHERE T.ID_EMPRESA = " + typesOf + " AND T.CODIGO_TIPO " + types
-               + " AND D.CODIGO_ESTADO <> " + QString::number(DocState::Cancelled) + " AND L.QUANTIDADE <> 0 AND "
+               + " AND D.CODIGO_ESTADO <> :ANULADO AND L.QUANTIDADE <> 0 AND "
                + (article == 0 ? "L.ID_ARTIGO + 0 > 0" : "L.ID_ARTIGO = :ARTIGO");
     }
 };
@@ -43,8 +44,7 @@ TMovingSide Sales()
     using namespace ClientType;
     return {"CLI", ":EMPRESA", "NOT IN " + SQLList({Receipt, CashVATRectification, Compensation, OldReceipt}),
             "D.CODIGO_TIPO IN " + SQLList({CreditNote, ReturnNote, InternalIn, ComposedArticle, DecomposedComponents}),
-            "(1 - COALESCE(L.DESCONTO, 0) / 100) * (1 - COALESCE(L.DESCONTO2, 0) / 100)"
-            " * (1 - COALESCE(L.DESCONTO3, 0) / 100)"};
+            Discounted("1")};
 }
 
 TMovingSide Purchases()
@@ -181,16 +181,13 @@ QString DocumentLines(int article)
                    .arg(ownColumns, net, decimals, side.comesIn)
                + side.From(article);
     };
-    const auto ofSupplier = [](const char *column) {
-        return ValueIn("FORNECEDORES", column, "CODIGO_FORNECEDOR", "D.CODIGO_FORNECEDOR");
-    };
     // Until version 66 the lines of sales were not rounded to cents. Those of purchases keep no cost.
     return "("
            + lines(Sales(), "T.DESCRICAO, D.CLIENTE_NIF, D.CLIENTE_NOME, L.ULTIMO_PRECO_CUSTO1",
                    "IIF(D.DCC_APP_VER > 66, 2, 6)")
            + " UNION ALL "
            + lines(Purchases(),
-                   QStringList{SupplierTypeName, ofSupplier("CONTRIBUINTE"), ofSupplier("NOME"),
+                   QStringList{SupplierTypeName, OfSupplier("CONTRIBUINTE"), OfSupplier("NOME"),
                                ValueIn("ARTIGOS", "ULTIMO_PRECO_CUSTO1", "ID_ARTIGO", "L.ID_ARTIGO")}
                        .join(", "),
                    "2")
@@ -279,14 +276,12 @@ TListing RecyclingTaxes(const TReportRequest &request)
                       " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
                       " WHERE D.ID_EMPRESA = :EMPRESA AND D.DATA_EMISSAO BETWEEN :DE AND :ATE AND D.CODIGO_TIPO IN "
                     + SQLList({Invoice, CashSale, DebitNote, CreditNote, SalesTicket, SimplifiedInvoice})
-                    + " AND D.CODIGO_ESTADO <> " + QString::number(DocState::Cancelled)
-                    + " AND L.DD_TXR_ID > 0 GROUP BY 1) S LEFT JOIN TAXAS_RECICL X ON X.TXR_ID = S.DD_TXR_ID"
+                    + " AND D.CODIGO_ESTADO <> :ANULADO AND L.DD_TXR_ID > 0 GROUP BY 1) S LEFT JOIN TAXAS_RECICL X ON X.TXR_ID = S.DD_TXR_ID"
                       " LEFT JOIN DESCRICOES K ON K.DES_TIPO = 'TTXR' AND K.DES_CODIGO = X.TXR_TTXR_ID",
             .params = request.PeriodParams(),
             .columns = {Col::Hidden("TXR_ID"),
                         Col::Plain("Tipo", "DES_DESCR", {}, 10)
-                            .Picking("SELECT DES_CODIGO AS COD, DES_DESCR AS DESCR FROM DESCRICOES"
-                                     " WHERE DES_TIPO = 'TTXR' ORDER BY DES_DESCR"),
+                            .Picking(Choices::RecyclingTaxTypes()),
                         Col::Plain("Código", "TXR_CODIGO"),
                         Col::Plain("Descrição", "TXR_DESCR").Stretched(),
                         Col::Plain("Val.Unit.", "TXR_VALOR_UNIT", {}, 12).Formatted(Company().mask1),

@@ -4,17 +4,10 @@
 #include "reports/rankings/mapasforndlg.h"
 #include "reports/rankings/rmovartqtddlg.h"
 
-template <class TWindow>
-static TReportEntry Window(const QString &key, auto... mode)
-{
-    return {.keys = {key},
-            .show = [mode...](const TReportRequest &request) { TWindow(mode..., request.owner).ShowModal(); }};
-}
-
 TReportEntries RankingReports()
 {
-    return {Window<TMapasCliDlg>("Melhores1"), Window<TMapasFornDlg>("Melhores2"),
-            Window<TRMovArtQTDDlg>("AnlisedeMovimentaoMelhores1", TRMovArtQTDDlg::TopSales),
-            Window<TRMovArtQTDDlg>("AnlisedemovimentaoQtd1", TRMovArtQTDDlg::ByQuantity),
-            Window<TRMovArtQTDDlg>("AnlisedeMovimentaoValor1", TRMovArtQTDDlg::ByValue)};
+    return {FormReport<TMapasCliDlg>("Melhores1"), FormReport<TMapasFornDlg>("Melhores2"),
+            FormReport<TRMovArtQTDDlg>("AnlisedeMovimentaoMelhores1", TRMovArtQTDDlg::TopSales),
+            FormReport<TRMovArtQTDDlg>("AnlisedemovimentaoQtd1", TRMovArtQTDDlg::ByQuantity),
+            FormReport<TRMovArtQTDDlg>("AnlisedeMovimentaoValor1", TRMovArtQTDDlg::ByValue)};
 }

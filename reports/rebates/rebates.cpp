@@ -71,9 +71,7 @@ void DescribeCommissions(TListing &listing)
                      " LEFT JOIN ZONAS Z ON Z.CODIGO_ZONA = V.CODIGO_ZONA";
     listing.columns = {
         Col::Hidden("CODIGO_VENDEDOR", "R.VENDEDOR"),
-        Col::Plain("Cód. Vend.", "VENDCOD", "V.CODIGO")
-            .Picking("SELECT CODIGO AS COD, CODIGO AS DESCR FROM VENDEDORES"
-                     " WHERE ID_EMPRESA = :EMPRESA AND VND_ATIVO = 'S' ORDER BY CODIGO"),
+        Col::Plain("Cód. Vend.", "VENDCOD", "V.CODIGO").Picking(Choices::SalesmanCodes()),
         Col::Plain("Vendedor", "VENDNOME", "COALESCE(V.DESCRICAO, '<Indefinido>')", 25)
             .Stretched()
             .Picking(Choices::Salesmen()),

@@ -103,26 +103,19 @@ TListing StockAnalysis(const TReportRequest &request)
             .totals = {"EM_FALTA", "STOCK_EXISTENTE", "ENC_FORNEC", "ENC_CLIENTES"}};
 }
 
-template <class Form, class... Mode>
-TReportEntry Dialog(const QString &key, Mode... mode)
-{
-    return {.keys = {key},
-            .show = [mode...](const TReportRequest &request) { Form(mode..., request.owner).ShowModal(); }};
-}
-
 }  // namespace
 
 TReportEntries StockReports()
 {
     return {{{"ControlodeLotes1"}, BatchControl},
             {{"Anlisedestock1", "Anlisedestocknegativo1"}, StockAnalysis},
-            Dialog<TMapaStockLocalC6DLG>("Inventrop1"),
-            Dialog<TInventarioGlobalDlg_S>("Distribuiodestock1"),
-            Dialog<TMapas_precariodlg>("Precrio1"),
-            Dialog<TBarrasDlg>("Standard1"),
-            Dialog<TMailDlg>("Standard2"),
-            Dialog<TControloImportDlg>("ControlodeImportaes1"),
-            Dialog<TRappelDlg>("RappeldeVendas1", TRebate::Sales),
-            Dialog<TRappelDlg>("RappeldeCompras1", TRebate::Purchases),
-            Dialog<TRappelDlg>("AnlisedeVendedores1", TRebate::Commissions)};
+            FormReport<TMapaStockLocalC6DLG>("Inventrop1"),
+            FormReport<TInventarioGlobalDlg_S>("Distribuiodestock1"),
+            FormReport<TMapas_precariodlg>("Precrio1"),
+            FormReport<TBarrasDlg>("Standard1"),
+            FormReport<TMailDlg>("Standard2"),
+            FormReport<TControloImportDlg>("ControlodeImportaes1"),
+            FormReport<TRappelDlg>("RappeldeVendas1", TRebate::Sales),
+            FormReport<TRappelDlg>("RappeldeCompras1", TRebate::Purchases),
+            FormReport<TRappelDlg>("AnlisedeVendedores1", TRebate::Commissions)};
 }
