@@ -1,0 +1,162 @@
+#include "tests/year/audit.h"
+
+#include "certification/seal.h"
+#include "certification/signature.h"
+#include "documents/clientdoc.h"
+
+namespace {
+
+struct TRule
+{
+    const char *name;
+    QString offenders;  // selects the keys of the rows that break it
+};
+
+// What rounding to the cent may differ by.
+const QString HalfCent = "0.00501";
+
+const QString SaleTypes = "(1, 3, 4, 5, 6, 7, 8, 9, 10, 11, 14, 16, 24, 96)";
+const QString SaleNet = "L.SUB_TOTAL1 * (1 - L.DESCONTO / 100) * (1 - L.DESCONTO2 / 100) * (1 - L.DESCONTO3 / 100)";
+const QString PurchaseNet = "L.SUB_TOTAL1 * (1 - L.DESCONTO / 100)";
+// A gathering has no lines of its own.
+const QString PurchaseLines = " FROM DOC_DUMP_FORN L WHERE L.QUANTIDADE <> 0 AND (L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+                              " OR L.CODIGO_DOC_ASSOC = D.CODIGO_DOCUMENTO)";
+const QString SaleLines = " FROM DOC_DUMP_CLI L WHERE L.QUANTIDADE <> 0 AND L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO";
+
+// Rounded once for each rate. A sum that ends in half a cent is held in binary, a hair to either side.
+QString VATDiffers(const QString &net, const QString &lines)
+{
+    const auto vat = [&](const char *hair) {
+        return "COALESCE((SELECT SUM(IVA) FROM (SELECT FLOOR(SUM(" + net + " * L.IVA) + 0.5 " + hair
+               + ") / 100 AS IVA" + lines + " GROUP BY L.IVA)), 0)";
+    };
+    return "D.VALOR_IVA1 NOT BETWEEN " + vat("- 0.001") + " - 1e-6 AND " + vat("+ 0.001") + " + 1e-6";
+}
+
+QString NetDiffers(const QString &net, const QString &lines)
+{
+    return "ABS(D.VALOR_ILIQUIDO1 - D.VALOR_DESCONTO1 - COALESCE((SELECT SUM(" + net + ")" + lines + "), 0)) > 2 * " + HalfCent;
+}
+
+const QString TotalDiffers =
+    "ABS(D.VALOR_ILIQUIDO1 - D.VALOR_DESCONTO1 + D.VALOR_IVA1 - D.VALOR_RET1 - D.VALOR_TOTAL1) > 1e-6";
+
+QList<TRule> TotalRules()
+{
+    const QString sales = "SELECT D.CODIGO_DOCUMENTO FROM DOC_CAB_CLI D WHERE D.CODIGO_TIPO IN " + SaleTypes + " AND ";
+    const QString purchases =
+        "SELECT D.CODIGO_DOCUMENTO FROM DOC_CAB_FORN D WHERE D.CODIGO_TIPO <> 90 AND D.CODIGO_ESTADO <> 6 AND ";
+    return {
+        {"A sale's net amount is that of its lines", sales + NetDiffers(SaleNet, SaleLines)},
+        {"A sale's VAT is that of its rates", sales + VATDiffers(SaleNet, SaleLines)},
+        {"A sale's total is its net amount and VAT, less withholding", sales + TotalDiffers},
+        {"A purchase's net amount is that of its lines", purchases + NetDiffers(PurchaseNet, PurchaseLines)},
+        {"A purchase's VAT is that of its rates", purchases + VATDiffers(PurchaseNet, PurchaseLines)},
+        {"A purchase's total is its net amount and VAT, less withholding", purchases + TotalDiffers},
+    };
+}
+
+QList<TRule> AccountRules()
+{
+    const QString owed =
+        "(SELECT D.*, COALESCE((SELECT SUM(L.SUB_TOTAL1) FROM DOC_DUMP_CLI L"
+        " JOIN DOC_CAB_CLI R ON R.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
+        " WHERE L.DOC_ASS = D.CODIGO_DOCUMENTO AND R.CODIGO_TIPO + 0 IN (13, 89) AND R.CODIGO_ESTADO <> 6), 0) AS PAGO"
+        " FROM DOC_CAB_CLI D WHERE D.CODIGO_TIPO IN (1, 3, 4))";
+    const QString bought =
+        "(SELECT D.*, COALESCE((SELECT SUM(P.VALOR_TOTAL1) FROM DOC_CAB_FORN P"
+        " WHERE P.DOC_REF = D.CODIGO_DOCUMENTO AND P.CODIGO_TIPO + 0 = 90), 0)"
+        " + COALESCE((SELECT SUM(RA_VALOR_LIQUIDADO1) FROM RECIBOS_AGRUP_FORN WHERE RA_DOC_ASS = D.CODIGO_DOCUMENTO), 0) AS PAGO"
+        " FROM DOC_CAB_FORN D WHERE D.CODIGO_TIPO IN (1, 3, 4) AND NOT EXISTS (SELECT 1 FROM DOC_DUMP_FORN L"
+        " WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND L.CODIGO_DOC_ASSOC + 0 <> 0))";
+    const QString unsettled =
+        " WHERE IIF(CODIGO_ESTADO = 6, PAGO > 0, ABS(VALOR_LIQUIDADO1 - PAGO) > 1e-6 OR PAGO > VALOR_TOTAL1 + 1e-6"
+        " OR CODIGO_ESTADO <> CASE WHEN PAGO > VALOR_TOTAL1 - 1e-6 THEN 3 WHEN PAGO > 0 THEN 4 ELSE 1 END)";
+    return {
+        {"A sale is settled by as much as its receipts say", "SELECT CODIGO_DOCUMENTO FROM " + owed + unsettled},
+        {"A purchase is settled by as much as its payments say", "SELECT CODIGO_DOCUMENTO FROM " + bought + unsettled},
+        {"A payment of several purchases is their sum",
+         "SELECT P.CODIGO_DOCUMENTO FROM DOC_CAB_FORN P WHERE P.CODIGO_TIPO = 90 AND P.DOC_REF < 0 AND 1e-6 < ABS(P.VALOR_TOTAL1"
+         " - COALESCE((SELECT SUM(RA_VALOR_LIQUIDADO1) FROM RECIBOS_AGRUP_FORN WHERE RA_CODIGO_DOCUMENTO = P.DOC_REF), 0))"},
+        {"A client's credit in use is what he owes",
+         "SELECT C.CODIGO_CLIENTE FROM CLIENTES C WHERE 1e-4 < ABS(C.CREDITO_ACTUAL - COALESCE((SELECT"
+         " SUM(IIF(D.CODIGO_TIPO = 4, -1, 1) * (D.VALOR_TOTAL1 - D.VALOR_LIQUIDADO1)) FROM DOC_CAB_CLI D"
+         " WHERE D.CODIGO_CLIENTE = C.CODIGO_CLIENTE AND D.CODIGO_TIPO + 0 IN (1, 3, 4) AND D.CODIGO_ESTADO <> 6), 0))"},
+    };
+}
+
+QList<TRule> StockRules()
+{
+    const QString moved =
+        "SELECT L.ID_ARTIGO, L.CODIGO_LOTE, IIF(D.CODIGO_TIPO IN (4, 9, 22), -1, 1) * L.QUANTIDADE AS QTD"
+        " FROM DOC_DUMP_FORN L JOIN DOC_CAB_FORN D ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
+        " WHERE D.CODIGO_ESTADO <> 6 AND L.MOVIMENTA_STOCK = 'S'"
+        " UNION ALL SELECT L.ID_ARTIGO, L.CODIGO_LOTE, IIF(D.CODIGO_TIPO IN (4, 9, 11, 31, 34), 1, -1) * L.QUANTIDADE"
+        " FROM DOC_DUMP_CLI L JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
+        " WHERE D.CODIGO_ESTADO <> 6 AND L.MOVIMENTA_STOCK = 'S'";
+    const auto differs = [&moved](const QString &key, const QString &held) {
+        return "SELECT " + key + " FROM (" + moved + " UNION ALL " + held + ") WHERE " + key + " > 0 GROUP BY 1"
+               + " HAVING ABS(SUM(QTD)) > 1e-4";
+    };
+    return {
+        {"An article's stock is what its lines have moved",
+         differs("ID_ARTIGO", "SELECT ID_ARTIGO, 0, -STOCK_EXISTENTE FROM ARTIGOS")},
+        {"A batch holds what its lines have moved",
+         differs("CODIGO_LOTE", "SELECT 0, ID_LOTES_DUMP, -LOTE_QTD FROM LOTES_DUMP")},
+        {"A unit is in stock at most once",
+         "SELECT MIN(NS_ID) FROM NUM_SERIE WHERE NS_DISPONIVEL = 'S' GROUP BY NS_ID_ARTIGO, NS_NUM_SERIE HAVING COUNT(*) > 1"},
+        {"What is noted as taken from a line was taken, and was there",
+         "SELECT S.CODIGO_DOCUMENTO FROM DOC_DUMP_CLI S WHERE S.QUANT_IMPORT > ABS(S.QUANTIDADE) + 1e-6"
+         " OR 1e-6 < ABS(S.QUANT_IMPORT - COALESCE((SELECT SUM(L.QUANTIDADE) FROM DOC_DUMP_CLI L"
+         " JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO WHERE L.DOC_ASS = S.CODIGO_DOCUMENTO"
+         " AND L.DOC_REF_DUMP = S.CODIGO_DUMP AND D.CODIGO_ESTADO <> 6), 0))"},
+    };
+}
+
+const TRule NumberRule{
+    "The numbers of a series begin with 1 and have neither gaps nor twins",
+    "SELECT MIN(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI GROUP BY ID_EMPRESA, CODIGO_TIPO, FLOOR(NUMERO / 1000000)"
+    " HAVING COUNT(*) <> COUNT(DISTINCT NUMERO) OR COUNT(*) <> MAX(NUMERO - FLOOR(NUMERO / 1000000) * 1000000)"};
+
+void Note(QStringList &findings, const char *rule, const QStringList &offenders)
+{
+    constexpr int Named = 5;
+    if (!offenders.isEmpty())
+        findings << QString("%1: not so for %2, such as %3").arg(rule).arg(offenders.size()).arg(offenders.mid(0, Named).join(", "));
+}
+
+}  // namespace
+
+QStringList AuditBooks()
+{
+    QStringList findings;
+    for (const TRule &rule : TotalRules() + AccountRules() + StockRules() + QList{NumberRule}) {
+        QStringList offenders;
+        ForEachRow(rule.offenders, {}, [&offenders](const TRow &row) { offenders << row.At(0).toString(); });
+        Note(findings, rule.name, offenders);
+    }
+    return findings;
+}
+
+QStringList AuditSignatures()
+{
+    QStringList unsealed, unchained;
+    std::map<std::pair<int, qint64>, QString> lastOfSeries;
+    ForEachClientDocHeader("D.CODIGO_TIPO NOT IN (24, 31, 32, 33, 34, 92, 93) ORDER BY D.CODIGO_DOCUMENTO", {},
+                           [&](const TClientDoc &doc) {
+        if (CheckDocSeal(doc.code) != SealState::Intact)
+            unsealed << QString::number(doc.code);
+        if (!IsSignedDocType(doc.type))
+            return;
+        QString &previous = lastOfSeries[{doc.type, doc.issue.number / 1'000'000}];
+        const QString text = SignatureText({doc.type, doc.issue.number, doc.issueDate, doc.issue.registered,
+                                            doc.totals.total.first + doc.totals.withholding.first, previous});
+        if (!VerifyDocHash(text, doc.issue.hash, doc.issue.hashControl))
+            unchained << QString::number(doc.code);
+        previous = doc.issue.hash;
+    });
+    QStringList findings;
+    Note(findings, "A document is as it was sealed", unsealed);
+    Note(findings, "A document is signed with the one before it", unchained);
+    return findings;
+}

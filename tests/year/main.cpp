@@ -1,0 +1,86 @@
+// businessyear FOLDER [SEED]: a new installation in FOLDER, a year of a business in it, and the files that it hands to
+// others. Ends with 1 when the books do not add up. MERCALO_STEPS sets the number of operations; tests/year/judge.py
+// holds the files against the authorities' rules.
+
+#include "platform/database/database.h"
+#include "platform/forms/theme.h"
+#include "platform/text/qttexts.h"
+#include "tests/support/answers.h"
+#include "tests/year/audit.h"
+#include "tests/year/yearfiles.h"
+#include "tests/year/yearwork.h"
+
+#include <QApplication>
+#include <QDir>
+
+#include <ibase.h>
+
+namespace {
+
+// Nobody is there to answer a window.
+class TNoWindows : public QObject
+{
+public:
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        const auto *window = event->type() == QEvent::Show ? qobject_cast<QDialog *>(object) : nullptr;
+        if (window && window->isModal() && !window->findChild<QProgressBar *>())
+            qFatal("A window waits for an answer: %s", qPrintable(Answers::TextOf(window)));
+        return false;
+    }
+};
+
+QStringList Play(const QString &folder, unsigned seed, int operations)
+{
+    const TPlayedYear year = PlayYear(seed, operations);
+    for (const auto &[what, count] : year.done)
+        std::printf("%6d %s\n", count, qPrintable(what));
+    for (const auto &[text, count] : year.refusals)
+        std::printf("%6d refused: %s\n", count, qPrintable(text));
+    WriteYearFiles(folder);
+    std::printf("The supervisor's password is %s.\n", TYearShop::Password);
+    const QStringList findings = AuditBooks() + AuditSignatures();
+
+    const TDatabaseLogin login = TDatabase::Main().Login();
+    TDatabase::Main().Disconnect();
+    TDatabase::SetForcedWrites(login, true);
+    return findings;
+}
+
+}  // namespace
+
+int main(int argc, char **argv)
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication application(argc, argv);
+    QApplication::setApplicationName("Mercalo");
+    QApplication::setApplicationVersion(PROGRAM_VERSION);
+    SpeakPortuguese(application);
+    ApplyTheme(application);
+    TNoWindows noWindows;
+    application.installEventFilter(&noWindows);
+
+    const QStringList arguments = QApplication::arguments();
+    const QDir folder(arguments.value(1));
+    if (arguments.size() < 2 || arguments.size() > 3 || !folder.isEmpty() || !folder.mkpath(".")) {
+        std::fputs("businessyear FOLDER [SEED]\nFOLDER is a new or empty one.\n", stderr);
+        return 2;
+    }
+    qputenv("MERCALO_DATA", QFile::encodeName(folder.absolutePath()));
+    qunsetenv("MERCALO_DATABASE");
+
+    QStringList findings;
+    try {
+        findings = Play(folder.absolutePath(), arguments.value(2, "1").toUInt(),
+                        qEnvironmentVariable("MERCALO_STEPS", "10000").toInt());
+    } catch (const EDatabaseError &error) {
+        findings << error.Text() + " (" + error.Detail() + ')';
+    } catch (const std::exception &error) {
+        findings << error.what();
+    }
+    for (const QString &finding : findings)
+        std::fprintf(stderr, "%s\n", qPrintable(finding.simplified()));
+    TDatabase::Main().Disconnect();
+    fb_shutdown(0, fb_shutrsn_exit_called);
+    return findings.isEmpty() ? 0 : 1;
+}
