@@ -11,7 +11,9 @@
 #include "tests/year/yearwork.h"
 
 #include <QApplication>
+#include <QDialog>
 #include <QDir>
+#include <QProgressBar>
 
 #include <ibase.h>
 

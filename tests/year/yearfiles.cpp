@@ -78,7 +78,7 @@ static void WriteSamples(const QDir &folder, TClerk &clerk)
         WritePdf(doc, folder.filePath("pdf/" + name + ".pdf"), clerk);
         if (IsInvoicingDoc(doc.type) && ValidateDoc(code).isEmpty())
             Write(folder.filePath("ubl/" + name + ".xml"), BuildCIUSPT(code));
-        if (IsSentToAT(doc))
+        if (!IsSettlingDoc(doc.type) || doc.seriesKind == SeriesKind::CashVAT)
             Write(folder.filePath("soap/" + name + ".xml"), ATRequestOf(code));
     }
 }
