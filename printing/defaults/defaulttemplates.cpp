@@ -18,15 +18,22 @@ struct TDefault
     quint32 group;
     int subType;
     std::function<TTemplate()> layOut;
+    std::function<TTemplate()> layOutSpare = {};  // comes with it, for the user to switch on
 
-    TTemplate Make() const
+    QList<TTemplate> Make() const
     {
-        TTemplate made = layOut();
-        made.company = TTemplate::DefaultsCompany;
-        made.group = group;
-        made.subType = subType;
-        made.validationCode = TemplateFingerprint(made);
-        return made;
+        QList<TTemplate> all{layOut()};
+        if (layOutSpare) {
+            all << layOutSpare();
+            all.last().state = TTemplate::Inactive;
+        }
+        for (TTemplate &made : all) {
+            made.company = TTemplate::DefaultsCompany;
+            made.group = group;
+            made.subType = subType;
+            made.validationCode = TemplateFingerprint(made);
+        }
+        return all;
     }
 };
 
@@ -38,6 +45,13 @@ TTemplate DocumentTemplate(TTemplateKind kind, const TDocumentForm &form)
     made.editable = false;
     // The law wants goods to travel with their papers in triplicate.
     made.copies = form.isGuide ? 3 : 1;
+    return made;
+}
+
+TTemplate UnpricedGuide(TTemplateKind kind, int type)
+{
+    TTemplate made = DocumentTemplate(kind, UnpricedGuideForm(type));
+    made.description += ", sem preços";
     return made;
 }
 
@@ -57,6 +71,10 @@ QList<TDefault> Defaults()
         add(TemplateGroup::Sales, SalesForm,
             {Invoice, CashSale, DebitNote, CreditNote, Quote, ProForma, TransportGuide, DeliveryGuide, ReturnNote,
              InternalOut, InternalIn, SalesTicket, Order, SimplifiedInvoice, SupplierOrder, ConsignmentGuide});
+        for (TDefault &one : defaults) {
+            if (IsOneOf(one.subType, {TransportGuide, DeliveryGuide}))
+                one.layOutSpare = std::bind(UnpricedGuide, one.kind, one.subType);
+        }
         add(TemplateGroup::Receipts, ReceiptForm, {Receipt, Compensation});
         add(TemplateGroup::Rectifications, ReceiptForm, {CashVATRectification});
     }
@@ -85,9 +103,10 @@ void CopyToCompany(const TDefault &wanted, int company)
     // Two workstations may print their first document at the same moment.
     if (!LockRow("EMPRESA", "ID_EMPRESA", company) || HasTemplate(company, wanted))
         return;
-    TTemplate copy = wanted.Make();
-    copy.company = company;
-    StoreTemplate(copy);
+    for (TTemplate &copy : wanted.Make()) {
+        copy.company = company;
+        StoreTemplate(copy);
+    }
     transaction.Commit();
 }
 

@@ -112,7 +112,7 @@ static const char *DueDateCaption(TClientType type)
     return type == ConsignmentGuide ? "Data de consignação" : nullptr;
 }
 
-TDocumentForm SalesForm(int code)
+static TDocumentForm SalesForm(int code, bool priced)
 {
     using enum TSalesField;
     const auto type = TClientType(code);
@@ -146,10 +146,10 @@ TDocumentForm SalesForm(int code)
     }
     if (const char *caption = DueDateCaption(type))
         form.facts.insert(1, {DueDate, caption});
-    if (IsOneOf(type, {ClientType::TransportGuide, ClientType::DeliveryGuide, ClientType::SupplierOrder}))
-        AddQuantities(form, type);
-    else
+    if (priced)
         AddAmounts(form, type);
+    else
+        AddQuantities(form, type);
 
     if (IsSettledAtIssue(type))
         form.facts << TFormEntry{PaymentMode, "Pagamento"};
@@ -159,6 +159,16 @@ TDocumentForm SalesForm(int code)
     if (IsTransportDoc(type) || IsOneOf(type, {ClientType::Invoice, ClientType::CashSale}))
         AddTransport(form, type);
     return form;
+}
+
+TDocumentForm SalesForm(int type)
+{
+    return SalesForm(type, type != ClientType::SupplierOrder);
+}
+
+TDocumentForm UnpricedGuideForm(int type)
+{
+    return SalesForm(type, false);
 }
 
 // ---- Receipts

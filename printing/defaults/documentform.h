@@ -73,6 +73,8 @@ struct TDocumentForm
 };
 
 TDocumentForm SalesForm(int type);
+// Its QR code says 0.00 where the audit file has the guide's amounts, so it is not the one that a company begins with.
+TDocumentForm UnpricedGuideForm(int type);
 TDocumentForm ReceiptForm(int type);
 TDocumentForm PurchaseForm(int type);
 

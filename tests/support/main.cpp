@@ -1,5 +1,6 @@
 #include "platform/forms/theme.h"
 #include "platform/text/qttexts.h"
+#include "tests/support/sanitizeroptions.h"
 
 #include <gtest/gtest.h>
 
@@ -31,16 +32,4 @@ int main(int argc, char **argv)
     // The engine's threads would end while the leak checker counts them, which it does not survive.
     fb_shutdown(0, fb_shutrsn_exit_called);
     return result;
-}
-
-// The Firebird client keeps its character-set converters until the process ends.
-extern "C" const char *__lsan_default_suppressions()
-{
-    return "leak:libfbclient\nleak:libEngine12\nleak:libfontconfig\n";
-}
-
-// Watching thread-local storage, the leak checker stumbles over a plugin's and dies.
-extern "C" const char *__asan_default_options()
-{
-    return "intercept_tls_get_addr=0";
 }

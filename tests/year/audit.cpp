@@ -12,9 +12,6 @@ struct TRule
     QString offenders;  // selects the keys of the rows that break it
 };
 
-// What rounding to the cent may differ by.
-const QString HalfCent = "0.00501";
-
 const QString SaleTypes = "(1, 3, 4, 5, 6, 7, 8, 9, 10, 11, 14, 16, 24, 96)";
 const QString SaleNet = "L.SUB_TOTAL1 * (1 - L.DESCONTO / 100) * (1 - L.DESCONTO2 / 100) * (1 - L.DESCONTO3 / 100)";
 const QString PurchaseNet = "L.SUB_TOTAL1 * (1 - L.DESCONTO / 100)";
@@ -23,23 +20,16 @@ const QString PurchaseLines = " FROM DOC_DUMP_FORN L WHERE L.QUANTIDADE <> 0 AND
                               " OR L.CODIGO_DOC_ASSOC = D.CODIGO_DOCUMENTO)";
 const QString SaleLines = " FROM DOC_DUMP_CLI L WHERE L.QUANTIDADE <> 0 AND L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO";
 
-// Rounded once for each rate. A sum that ends in half a cent is held in binary, a hair to either side.
-QString VATDiffers(const QString &net, const QString &lines)
+// Whether the amount is not that of the lines, rounded once for each rate. A sum that ends in half a cent is held in
+// binary, a hair to either side.
+QString Differs(const QString &amount, const QString &centsOfLine, const QString &lines)
 {
-    const auto vat = [&](const char *hair) {
-        return "COALESCE((SELECT SUM(IVA) FROM (SELECT FLOOR(SUM(" + net + " * L.IVA) + 0.5 " + hair
-               + ") / 100 AS IVA" + lines + " GROUP BY L.IVA)), 0)";
+    const auto sum = [&](const char *hair) {
+        return "COALESCE((SELECT SUM(CENTS) / 100 FROM (SELECT FLOOR(SUM(" + centsOfLine + ") + 0.5 " + hair
+               + ") AS CENTS" + lines + " GROUP BY L.IVA)), 0)";
     };
-    return "D.VALOR_IVA1 NOT BETWEEN " + vat("- 0.001") + " - 1e-6 AND " + vat("+ 0.001") + " + 1e-6";
+    return amount + " NOT BETWEEN " + sum("- 0.001") + " - 1e-6 AND " + sum("+ 0.001") + " + 1e-6";
 }
-
-QString NetDiffers(const QString &net, const QString &lines)
-{
-    return "ABS(D.VALOR_ILIQUIDO1 - D.VALOR_DESCONTO1 - COALESCE((SELECT SUM(" + net + ")" + lines + "), 0)) > 2 * " + HalfCent;
-}
-
-const QString TotalDiffers =
-    "ABS(D.VALOR_ILIQUIDO1 - D.VALOR_DESCONTO1 + D.VALOR_IVA1 - D.VALOR_RET1 - D.VALOR_TOTAL1) > 1e-6";
 
 QList<TRule> TotalRules()
 {
@@ -47,12 +37,15 @@ QList<TRule> TotalRules()
     const QString purchases =
         "SELECT D.CODIGO_DOCUMENTO FROM DOC_CAB_FORN D WHERE D.CODIGO_TIPO <> 90 AND D.CODIGO_ESTADO <> 6 AND ";
     return {
-        {"A sale's net amount is that of its lines", sales + NetDiffers(SaleNet, SaleLines)},
-        {"A sale's VAT is that of its rates", sales + VATDiffers(SaleNet, SaleLines)},
-        {"A sale's total is its net amount and VAT, less withholding", sales + TotalDiffers},
-        {"A purchase's net amount is that of its lines", purchases + NetDiffers(PurchaseNet, PurchaseLines)},
-        {"A purchase's VAT is that of its rates", purchases + VATDiffers(PurchaseNet, PurchaseLines)},
-        {"A purchase's total is its net amount and VAT, less withholding", purchases + TotalDiffers},
+        {"A sale's net amount is that of its lines",
+         sales + Differs("D.VALOR_ILIQUIDO1 - D.VALOR_DESCONTO1", SaleNet + " * 100", SaleLines)},
+        {"A sale's VAT is that of its rates", sales + Differs("D.VALOR_IVA1", SaleNet + " * L.IVA", SaleLines)},
+        {"A sale's total is its net amount and VAT, less withholding",
+         sales + "ABS(D.VALOR_ILIQUIDO1 - D.VALOR_DESCONTO1 + D.VALOR_IVA1 - D.RET1 - D.VALOR_TOTAL1) > 1e-6"},
+        {"A purchase's VAT is that of its rates",
+         purchases + Differs("D.VALOR_IVA1", PurchaseNet + " * L.IVA", PurchaseLines)},
+        {"A purchase's total is its lines and their VAT, less withholding",
+         purchases + Differs("D.VALOR_TOTAL1 + D.VALOR_RET1 - D.VALOR_IVA1", PurchaseNet + " * 100", PurchaseLines)},
     };
 }
 

@@ -110,7 +110,9 @@ def total_findings(root, documents):
     for document in documents:
         tax, net, gross = (Decimal(document[name]) for name in ('TaxPayable', 'NetTotal', 'GrossTotal'))
         lines = abs(amount(document.element, 'CreditAmount') - amount(document.element, 'DebitAmount'))
-        if net + tax != gross or abs(lines - net) > CENT:
+        # The net amount of each rate is rounded for itself.
+        rates = {text(line, 'TaxPercentage') for line in document.element.iterfind('{*}Line')}
+        if net + tax != gross or abs(lines - net) > CENT / 2 * max(2, len(rates)):
             yield f'{document.number}: its lines are {lines}, its totals {net} + {tax} = {gross}'
     for name in SECTIONS:
         section = root.find('.//{*}' + name)

@@ -6,6 +6,7 @@
 #include "platform/forms/theme.h"
 #include "platform/text/qttexts.h"
 #include "tests/support/answers.h"
+#include "tests/support/sanitizeroptions.h"
 #include "tests/year/audit.h"
 #include "tests/year/yearfiles.h"
 #include "tests/year/yearwork.h"

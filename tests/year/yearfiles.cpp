@@ -35,7 +35,7 @@ static std::set<int> Samples()
 {
     const QString hasLine = "EXISTS (SELECT 1 FROM DOC_DUMP_CLI L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND %1)";
     const QStringList traits{"1 = 1",
-                             "D.VALOR_RET1 > 0",
+                             "D.RET1 > 0",
                              "D.CODIGO_CLIENTE = 0",
                              "D.CODIGO_SUBTIPO = " + QString::number(SeriesKind::CashVAT),
                              "D.DATA_EMISSAO >= '" + QString::number(TYearShop::Year) + "-04-01' AND D.VALOR_DESCONTO1 > 0",

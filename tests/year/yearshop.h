@@ -43,7 +43,7 @@ public:
     std::optional<bool> WantsWhole(const QString &) override { return m_dice.OneIn(2); }
     std::optional<QList<int>> ChooseLines(const TSourceDoc &source) override;
     std::optional<QString> InputReason(const QString &, const QString &, int) override { return "Acerto & devolução"; }
-    Answer AskYesOrCancel(const QString &, bool) override { return Answer::Yes; }
+    Answer AskYesOrCancel(const QString &, bool allowNo) override { return allowNo ? Answer::No : Answer::Yes; }
     bool AcceptWarnings(const QString &) override { return true; }
 
     int wantedVATRate = 0;
