@@ -378,7 +378,7 @@ TEST_F(DefaultTemplatesTest, AreInstalledOnceAndStayValidatedInEachCompany)
     own.items.removeLast();
     StoreTemplate(own);
     EnsureTemplates(Document, TemplateGroup::Sales);
-    EXPECT_EQ(ListTemplates(1, Document, TemplateGroup::Sales).size(), 16);
+    EXPECT_EQ(ListTemplates(1, Document, TemplateGroup::Sales).size(), 18);
 
     const auto print = [] {
         return ExportTemplatePdf(
