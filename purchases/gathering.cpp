@@ -85,6 +85,9 @@ void GatherDoc(TPurchase &purchase, int code)
             doc.lines.rows.push_back(AsGathered(line, code, origin->type, doc.type));
     }
     doc.gathers = !doc.lines.rows.empty();
+    // Of a consignment only what was kept is owed.
+    for (const int note : ReturnNotesOf(code))
+        GatherDoc(purchase, note);
 }
 
 static void Release(TSupplierDoc &doc, const std::function<bool(const TDocLine &)> &goes)
@@ -97,7 +100,8 @@ static void Release(TSupplierDoc &doc, const std::function<bool(const TDocLine &
 
 void ReleaseDoc(TPurchase &purchase, int code)
 {
-    Release(purchase.doc, [code](const TDocLine &line) { return line.source.doc == code; });
+    const QList<int> docs = ReturnNotesOf(code) << code;
+    Release(purchase.doc, [&docs](const TDocLine &line) { return docs.contains(line.source.doc); });
 }
 
 void ReleaseLines(TPurchase &purchase, const std::set<int> &lineCodes)

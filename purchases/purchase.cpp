@@ -72,7 +72,7 @@ bool MayEditPurchase(const TSupplierDoc &stored, const QDate &today)
                       || (stored.type == SupplierType::CashPurchase && stored.state == DocState::Settled);
     const bool gathered = std::ranges::any_of(stored.lines.rows, &TDocLine::collectedBy);
     return IsSupervisor(CurrentUserCode()) && stored.issueDate == today && open && !gathered && !stored.pseudonymised
-           && ReturnNoteOf(stored.code) == 0;
+           && ReturnNotesOf(stored.code).isEmpty();
 }
 
 // An article that was stored without a quantity has moved nothing, but must once an edit gives it one.
@@ -170,7 +170,8 @@ void CalcTotais(TPurchase &purchase, bool keepOwnTotals)
     TSupplierDoc &doc = purchase.doc;
     const TPricing &pricing = doc.lines.pricing;
     for (TDocLine &line : doc.lines.rows) {
-        if (!pricing.includesVAT || !line.Counts())
+        // Gathered lines stay in their own documents, at the prices that they have there.
+        if (!pricing.includesVAT || !line.Counts() || doc.gathers)
             continue;
         line.price.first = CorrectedPrice(line, pricing);
         line.subTotal.first = VarRound(line.price.first * line.quantity, LineDecimals);

@@ -17,14 +17,10 @@ static TGoods GoodsOf(const TDocLine &line)
 static std::map<TGoods, long double> ReturnedByOthers(int guide, int note)
 {
     std::map<TGoods, long double> returned;
-    for (const TRow &other : ReadRows("SELECT CODIGO_DOCUMENTO FROM DOC_CAB_FORN WHERE DOC_REF = :GUIA"
-                                      " AND CODIGO_TIPO + 0 = :DEVOLUCAO AND CODIGO_ESTADO <> :ANULADO"
-                                      " AND CODIGO_DOCUMENTO <> :NOTA",
-                                      {{"GUIA", guide},
-                                       {"NOTA", note},
-                                       {"DEVOLUCAO", SupplierType::ReturnNote},
-                                       {"ANULADO", DocState::Cancelled}})) {
-        const TSupplierDoc doc = LoadSupplierDoc(other.Int("CODIGO_DOCUMENTO")).value();
+    for (const int other : ReturnNotesOf(guide)) {
+        if (other == note)
+            continue;
+        const TSupplierDoc doc = LoadSupplierDoc(other).value();
         for (const TDocLine &line : doc.lines.rows)
             returned[GoodsOf(line)] += line.quantity;
     }
@@ -129,10 +125,8 @@ static bool ConfirmShortReturn(const TSupplierDoc &note, TAsk &ask)
     const QStringList kept =
         guide && guide->state == DocState::Open ? MissingGoods(guide->lines, note.lines) : QStringList();
     return kept.isEmpty()
-           || ask.Confirm(
-               "A guia de consignação fica fechada e deixa de contar nas consignações, embora não se "
-               "devolva:\r\r"
-               + kept.join('\r') + "\r\rContinuar?");
+           || ask.Confirm("A guia de consignação não aceita mais devoluções depois desta, e ainda fica com:\r\r" + kept.join('\r')
+ + "\r\rAo associar a guia à fatura do fornecedor, o que se devolveu é descontado.\r\rContinuar?");
 }
 
 bool ConfirmClosingSource(const TPurchase &purchase, TAsk &ask)

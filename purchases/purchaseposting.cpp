@@ -192,7 +192,7 @@ TVerdict CheckPurchaseCancellable(const TSupplierDoc &doc)
         return refuse("Anule primeiro os seus pagamentos, na conta corrente do fornecedor.");
     if (const int gatherer = GathererOf(doc.code))
         return refuse("Está associado a outro documento: " + title(gatherer) + '.');
-    if (const int note = ReturnNoteOf(doc.code))
+    if (const int note = ReturnNotesOf(doc.code).value(0))
         return refuse("Já tem mercadoria devolvida: " + title(note) + '.');
     return {};
 }

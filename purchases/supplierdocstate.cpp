@@ -21,13 +21,15 @@ int GathererOf(int code)
         .toInt();
 }
 
-int ReturnNoteOf(int guide)
+QList<int> ReturnNotesOf(int guide)
 {
-    return ReadValue(
-               "SELECT MIN(CODIGO_DOCUMENTO + 0) FROM DOC_CAB_FORN"
-               " WHERE DOC_REF = :GUIA AND CODIGO_TIPO + 0 = :DEVOLUCAO AND CODIGO_ESTADO <> :ANULADO",
-               {{"GUIA", guide}, {"DEVOLUCAO", SupplierType::ReturnNote}, {"ANULADO", DocState::Cancelled}})
-        .toInt();
+    QList<int> notes;
+    for (const TRow &row :
+         ReadRows("SELECT CODIGO_DOCUMENTO FROM DOC_CAB_FORN WHERE DOC_REF = :GUIA AND CODIGO_TIPO + 0 = :DEVOLUCAO"
+                  " AND CODIGO_ESTADO <> :ANULADO ORDER BY CODIGO_DOCUMENTO + 0",
+                  {{"GUIA", guide}, {"DEVOLUCAO", SupplierType::ReturnNote}, {"ANULADO", DocState::Cancelled}}))
+        notes << row.Int("CODIGO_DOCUMENTO");
+    return notes;
 }
 
 namespace {
@@ -88,7 +90,7 @@ void UpdateSupplierDocState(int code)
     } else if (IsOwedDoc(doc.type)) {
         SettleOwedDoc(doc);
     } else {
-        doc.state = GatheredPartOf(doc).whole || ReturnNoteOf(code) != 0 ? DocState::Closed : DocState::Open;
+        doc.state = GatheredPartOf(doc).whole || !ReturnNotesOf(code).isEmpty() ? DocState::Closed : DocState::Open;
     }
     UpdateSupplierDocHeader(*stored, doc);
 }

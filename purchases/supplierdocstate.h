@@ -26,8 +26,8 @@ constexpr bool TakesOverDebt(TSupplierType gatherer)
 std::optional<long double> PaidAmount(int code);
 // The first document that has gathered a line of it; 0 for none.
 int GathererOf(int code);
-// The first return note of a consignment guide that is not cancelled; 0 for none.
-int ReturnNoteOf(int guide);
+// The return notes of a consignment guide that are not cancelled, oldest first.
+QList<int> ReturnNotesOf(int guide);
 
 // Writes state and settled amount of a purchase anew, in the work of a posting that has locked it and has written what
 // changes them. A cancelled one stays so.

@@ -132,14 +132,14 @@ QString BuildPurchaseVatView(const TPeriod &period)
     const QString charging = SQLList({Invoice, CashPurchase, DebitNote, CreditNote});
     const auto linesOf = [&](const QString &link, const QString &condition) {
         return QString(
-                   "SELECT D.CODIGO_DOCUMENTO AS DOC_ID, L.IVA AS TXIVA, IIF(D.CODIGO_TIPO = %1, -1, 1)"
+                   "SELECT D.CODIGO_DOCUMENTO AS DOC_ID, L.IVA AS TXIVA, IIF(O.CODIGO_TIPO IN %1, -1, 1)"
                    " * ROUND(L.PRECO1 * L.QUANTIDADE * (100 - COALESCE(L.DESCONTO, 0)) * 1e4) AS INCID"
                    " FROM DOC_CAB_FORN D LEFT JOIN DOC_DUMP_FORN L ON L.%2 = D.CODIGO_DOCUMENTO"
+                   " LEFT JOIN DOC_CAB_FORN O ON O.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
                    " WHERE %3 AND L.IVA IS NOT NULL AND L.QUANTIDADE <> 0 AND %4")
-            .arg(CreditNote)
-            .arg(link, IssuedIn(period, charging), condition);
+            .arg(SQLList({CreditNote, ReturnNote, InternalOut}), link, IssuedIn(period, charging), condition);
     };
-    // A guide that gathers an invoice leaves the VAT where it is. A return that a credit note gathers has its sign.
+    // A guide that gathers an invoice leaves the VAT where it is. Goods that went back count against whatever gathers them.
     const QString own = linesOf("CODIGO_DOCUMENTO",
                                 "(L.CODIGO_DOC_ASSOC + 0 = 0 OR NOT EXISTS(SELECT 1 FROM DOC_CAB_FORN K"
                                 " WHERE K.CODIGO_DOCUMENTO = L.CODIGO_DOC_ASSOC AND K.CODIGO_TIPO + 0 IN "

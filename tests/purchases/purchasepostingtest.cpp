@@ -1,4 +1,5 @@
 #include "masterdata/articles/batches.h"
+#include "purchases/account/supplieraccount.h"
 #include "purchases/purchaseimport.h"
 #include "purchases/purchaselabels.h"
 #include "purchases/supplierdocstate.h"
@@ -423,7 +424,7 @@ TEST_F(PurchasePostingTest, AConsignmentGoesBackInParts)
 {
     const int guide = Buy(ConsignmentGuide, {{hammer, 5, 4}, {bread, 9, 1}});
     TPurchase rival = Return(guide, 4);
-    ask.Expect("embora não se devolva:\r\r• Martelo de orelhas: 2\r• Pão de mistura: 9");
+    ask.Expect("ainda fica com:\r\r• Martelo de orelhas: 2\r• Pão de mistura: 9");
     ask.Expect("primeiro documento", "1");
     TPurchase partial = Return(guide, 3);
     EXPECT_EQ(Outcome(PostPurchase(partial, ask)), "ok");
@@ -438,11 +439,25 @@ TEST_F(PurchasePostingTest, AConsignmentGoesBackInParts)
     EXPECT_EQ(Outcome(CancelPurchase(first)), "ok");
     EXPECT_EQ(Bought(guide).state, DocState::Closed);
 
+    // Three hammers at 4.00 and 23 %, and the bread at 6 %, were kept.
+    EXPECT_DOUBLE_EQ(double(LoadSupplierBalances(supplier, {}).consignments), 24.30);
+    TPurchase released = Gathering(Invoice, {guide});
+    ReleaseDoc(released, guide);
+    EXPECT_TRUE(released.doc.lines.rows.empty());
     const int invoice = Buy(Gathering(Invoice, {guide}));
-    EXPECT_EQ(Outcome(CancelPurchase(second)), "ok");
-    EXPECT_EQ(Bought(guide).state, DocState::Closed) << "it is still gathered";
+    EXPECT_DOUBLE_EQ(double(Bought(invoice).totals.total.first), 24.30);
+    EXPECT_EQ(LoadSupplierBalances(supplier, {}).consignments, 0);
+    EXPECT_THAT(Outcome(CancelPurchase(second)), HasSubstr("Está associado"));
     EXPECT_EQ(Outcome(CancelPurchase(invoice)), "ok");
+    EXPECT_EQ(Outcome(CancelPurchase(second)), "ok");
     EXPECT_EQ(Bought(guide).state, DocState::Open);
+}
+
+TEST_F(PurchasePostingTest, GatheredLinesKeepTheirPricesWhenPricesNowIncludeVAT)
+{
+    const int guide = Buy(DeliveryGuide, {{wine, 30.3, 5.21}});
+    SetCompany({{"IVA_INC_FORN", true}});
+    EXPECT_EQ(Bought(Buy(Gathering(Invoice, {guide}))).totals, Bought(guide).totals);
 }
 
 TEST_F(PurchasePostingTest, LinesAreCorrectedAndTheirTaxesFollow)

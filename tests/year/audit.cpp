@@ -14,8 +14,10 @@ struct TRule
 
 const QString SaleTypes = "(1, 3, 4, 5, 6, 7, 8, 9, 10, 11, 14, 16, 24, 96)";
 const QString SaleNet = "L.SUB_TOTAL1 * (1 - L.DESCONTO / 100) * (1 - L.DESCONTO2 / 100) * (1 - L.DESCONTO3 / 100)";
-const QString PurchaseNet = "L.SUB_TOTAL1 * (1 - L.DESCONTO / 100)";
-// A gathering has no lines of its own.
+// A gathering has no lines of its own, and returned goods count against it.
+const QString PurchaseNet = "L.SUB_TOTAL1 * (1 - L.DESCONTO / 100) * (SELECT IIF((O.CODIGO_TIPO IN (4, 9, 22))"
+                            " = (D.CODIGO_TIPO IN (4, 9, 22)), 1, -1) FROM DOC_CAB_FORN O"
+                            " WHERE O.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO)";
 const QString PurchaseLines = " FROM DOC_DUMP_FORN L WHERE L.QUANTIDADE <> 0 AND (L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
                               " OR L.CODIGO_DOC_ASSOC = D.CODIGO_DOCUMENTO)";
 const QString SaleLines = " FROM DOC_DUMP_CLI L WHERE L.QUANTIDADE <> 0 AND L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO";

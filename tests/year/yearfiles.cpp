@@ -15,8 +15,6 @@
 
 #include <QDir>
 
-using namespace ClientType;
-
 static void Write(const QString &fileName, const QByteArray &content)
 {
     TOutputFile file(fileName);
