@@ -1,5 +1,9 @@
-# Sourced by run and check: installs the Debian packages of packages.txt that are missing.
+# Sourced by run, check and share.
 
+# The installation's folder, where the program looks for it.
+data=$(realpath -m "${MERCALO_DATA:-${XDG_DATA_HOME:-$HOME/.local/share}/mercalo}")
+
+# Those of these sections of packages.txt that are missing.
 install_packages() {
     local wanted missing
     wanted=$(awk -v sections=" $* " '/^# /{ on = index(sections, " " $2 " "); next } on' packages.txt)
@@ -20,3 +24,19 @@ build() {
     [ "build/$1/build.ninja" -nt CMakePresets.json ] || cmake --fresh --preset "$1" >/dev/null
     cmake --build --preset "$1" -- --quiet
 }
+
+setting() {
+    [ ! -e "$data/settings.ini" ] || sed -n "/^\[General\]/,/^\[/s/^$1=//p" "$data/settings.ini" | tr -d '"'
+}
+
+# use_server DATABASE PASSWORD: from now on this workstation opens that database. The settings are the account's alone.
+use_server() (
+    umask 077
+    mkdir -p "$data"
+    touch "$data/settings.ini"
+    {
+        printf '[General]\nDBPATH="%s"\nDBUser=SYSDBA\nDBPass="%s"\n' "$1" "$2"
+        sed -E '1{/^\[General\]$/d}; /^(DBPATH|DBUser|DBPass)=/d' "$data/settings.ini"
+    } >"$data/settings.new"
+    mv "$data/settings.new" "$data/settings.ini"
+)

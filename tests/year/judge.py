@@ -25,6 +25,7 @@ from cryptography.hazmat.primitives.asymmetric import padding
 TESTS = Path(__file__).resolve().parents[1]
 OFFICIAL = Path(os.environ.get('MERCALO_OFFICIAL', TESTS / '../../shared/official'))
 SKIPPED = 77
+BYTES_A_READER = 3_000_000
 CENT = Decimal('0.01')
 
 sys.dont_write_bytecode = True
@@ -66,14 +67,20 @@ def run(*command):
     return subprocess.run(command, capture_output=True, text=True, errors='replace')
 
 
-def audit_file_findings(file):
+def schema_findings(file, schema):
+    lint = run('xmllint', '--noout', '--huge', '--schema', OFFICIAL / schema, file)
+    return lint.stderr.splitlines() if lint.returncode else []
+
+
+def assertion_findings(file, part, parts):
+    """Only a slow reader knows the schema's assertions, so each of several takes its share of the documents."""
+    root = ElementTree.parse(file).getroot()
+    for name, (document, *_) in SECTIONS.items():
+        for section in root.iterfind('.//{*}' + name):
+            others = {one for i, one in enumerate(section.findall('{*}' + document)) if i % parts != part}
+            section[:] = [one for one in section if one not in others]
     schema = xmlschema.XMLSchema11(OFFICIAL / 'saft/SAFTPT1.04_01.xsd')
-    return [f'{file.name}: {error.path}: {error.reason}' for error in schema.iter_errors(str(file))]
-
-
-def stock_findings(folder):
-    lint = run('xmllint', '--noout', '--schema', OFFICIAL / 'stock/Stock_1_2.xsd', folder / 'stock.xml')
-    return [lint.stderr] if lint.returncode else []
+    return [f'{file.name}: {error.path}: {error.reason}' for error in schema.iter_errors(root)]
 
 
 def invoice_findings(folder):
@@ -159,8 +166,12 @@ def findings(folder):
         if not any(folder.glob(kind + '/*')):
             yield f'{kind}/ is empty'
     with ProcessPoolExecutor() as pool:
-        judged = [pool.submit(audit_file_findings, folder / f'{name}.xml') for name in ('saft', 'monthly', 'transport')]
-        judged += [pool.submit(judge, folder) for judge in (stock_findings, invoice_findings, request_findings)]
+        judged = [pool.submit(schema_findings, folder / 'stock.xml', 'stock/Stock_1_2.xsd'),
+                  pool.submit(invoice_findings, folder), pool.submit(request_findings, folder)]
+        for file in (folder / f'{name}.xml' for name in ('saft', 'monthly', 'transport')):
+            judged.append(pool.submit(schema_findings, file, 'saft/SAFTPT1.04_01-xsd10.xsd'))
+            parts = 1 + file.stat().st_size // BYTES_A_READER
+            judged += [pool.submit(assertion_findings, file, part, parts) for part in range(parts)]
         prints = {pdf: pool.submit(qr_code, pdf) for pdf in sorted(folder.glob('pdf/*'))}
 
         root = ElementTree.parse(folder / 'saft.xml').getroot()

@@ -1,0 +1,38 @@
+#!/usr/bin/env bash
+# A shop goes from one workstation to three with ./share and ./run, on the loopback address. Each shows that it has
+# the shop's database by backing it up unattended.
+set -euo pipefail
+cd "$(dirname "$0")/.."
+home=$(mktemp -d)
+export LC_ALL=C.UTF-8 QT_QPA_PLATFORM=offscreen
+trap 'at first ./share --stop; rm -rf "$home"' EXIT
+
+fail() { echo "Three workstations: $*" >&2; exit 1; }
+at() { local name=$1; shift; MERCALO_DATA="$home/$name posto" "$@"; }
+backs_up() {
+    local name=$1; shift
+    at "$name" ./run "$@" CCS || fail "the $name workstation ended with $?"
+    [ ! -e "$home/$name posto/mercalo.fdb" ] || [ "$name" = first ] || fail "the $name has made a database of its own"
+}
+
+at first ./share 2>/dev/null && fail "a database was shared that does not exist"
+MERCALO_STEPS=50 build/release/tests/businessyear "$home/first posto" >/dev/null 2>&1
+
+port=$(python3 -c 'import socket; s = socket.socket(); s.bind(("127.0.0.1", 0)); print(s.getsockname()[1])')
+said=$(at first ./share --address 127.0.0.1 --port "$port")
+database=$(sed -n "s/.*--server '\(.*\)'/\1/p" <<<"$said")
+password=$(sed -n 's/.*password: //p' <<<"$said")
+[ "$(at first ./share)" = "$said" ] || fail "a second run says something else"
+
+for wrong in masterkey quillbark; do
+    at second ./run --server "$database" CCS <<<"$wrong" 2>/dev/null && fail "the server takes the password $wrong"
+done
+backs_up first
+backs_up second --server "$database" <<<"$password"
+backs_up third --server "$database" <<<"$password"
+
+# The next morning nobody types anything.
+at first ./share --stop
+for name in first second third; do backs_up $name; done
+[ -z "$(grep -rl "$password" "$home" | xargs -rd'\n' stat -c %a | grep -v '00$')" ] || fail "others can read the password"
+echo "Three workstations: $database"
