@@ -125,8 +125,9 @@ static bool ConfirmShortReturn(const TSupplierDoc &note, TAsk &ask)
     const QStringList kept =
         guide && guide->state == DocState::Open ? MissingGoods(guide->lines, note.lines) : QStringList();
     return kept.isEmpty()
-           || ask.Confirm("A guia de consignação não aceita mais devoluções depois desta, e ainda fica com:\r\r" + kept.join('\r')
- + "\r\rAo associar a guia à fatura do fornecedor, o que se devolveu é descontado.\r\rContinuar?");
+           || ask.Confirm(
+               "A guia de consignação não aceita mais devoluções depois desta, e ainda fica com:\r\r" + kept.join('\r')
+               + "\r\rAo associar a guia à fatura do fornecedor, o que se devolveu é descontado.\r\rContinuar?");
 }
 
 bool ConfirmClosingSource(const TPurchase &purchase, TAsk &ask)

@@ -8,10 +8,11 @@ export LC_ALL=C.UTF-8 QT_QPA_PLATFORM=offscreen
 trap 'at first ./share --stop; rm -rf "$home"' EXIT
 
 fail() { echo "Three workstations: $*" >&2; exit 1; }
-at() { local name=$1; shift; MERCALO_DATA="$home/$name posto" "$@"; }
+at() { local name=$1; shift; mkdir -p "$home/$name"; HOME=$home/$name MERCALO_DATA="$home/$name posto" "$@"; }
 backs_up() {
     local name=$1; shift
     at "$name" ./run "$@" CCS || fail "the $name workstation ended with $?"
+    rm "$home/$name"/*.?bk || fail "the $name workstation has made no backup"
     [ ! -e "$home/$name posto/mercalo.fdb" ] || [ "$name" = first ] || fail "the $name has made a database of its own"
 }
 

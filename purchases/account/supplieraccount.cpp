@@ -86,7 +86,11 @@ TSupplierBalances LoadSupplierBalances(int supplier, const TPeriod &period)
         "  AND L.CODIGO_DOC_ASSOC + 0 > 0) AS FATURADA"
         " FROM DOC_CAB_FORN G WHERE G.CODIGO_FORNECEDOR = :FORNECEDOR AND G.CODIGO_TIPO = :TIPO)"
         " WHERE CODIGO_ESTADO = :ESTADO OR (DEVOLVIDO IS NOT NULL AND NOT FATURADA)",
-        {{"FORNECEDOR", supplier}, {"TIPO", ConsignmentGuide}, {"DEVOLUCAO", ReturnNote}, {"ESTADO", DocState::Open}, {"ANULADO", DocState::Cancelled}});
+        {{"FORNECEDOR", supplier},
+         {"TIPO", ConsignmentGuide},
+         {"DEVOLUCAO", ReturnNote},
+         {"ESTADO", DocState::Open},
+         {"ANULADO", DocState::Cancelled}});
     return {Rounded(volume), Rounded(sums.Number("SALDO")), Rounded(periodTotal), Rounded(sums.Number("DIVIDA")),
             Rounded(consignments.toDouble())};
 }

@@ -139,7 +139,8 @@ QString BuildPurchaseVatView(const TPeriod &period)
                    " WHERE %3 AND L.IVA IS NOT NULL AND L.QUANTIDADE <> 0 AND %4")
             .arg(SQLList({CreditNote, ReturnNote, InternalOut}), link, IssuedIn(period, charging), condition);
     };
-    // A guide that gathers an invoice leaves the VAT where it is. Goods that went back count against whatever gathers them.
+    // A guide that gathers an invoice leaves the VAT where it is. Goods that went back count against whatever gathers
+    // them.
     const QString own = linesOf("CODIGO_DOCUMENTO",
                                 "(L.CODIGO_DOC_ASSOC + 0 = 0 OR NOT EXISTS(SELECT 1 FROM DOC_CAB_FORN K"
                                 " WHERE K.CODIGO_DOCUMENTO = L.CODIGO_DOC_ASSOC AND K.CODIGO_TIPO + 0 IN "

@@ -15,11 +15,13 @@ struct TRule
 const QString SaleTypes = "(1, 3, 4, 5, 6, 7, 8, 9, 10, 11, 14, 16, 24, 96)";
 const QString SaleNet = "L.SUB_TOTAL1 * (1 - L.DESCONTO / 100) * (1 - L.DESCONTO2 / 100) * (1 - L.DESCONTO3 / 100)";
 // A gathering has no lines of its own, and returned goods count against it.
-const QString PurchaseNet = "L.SUB_TOTAL1 * (1 - L.DESCONTO / 100) * (SELECT IIF((O.CODIGO_TIPO IN (4, 9, 22))"
-                            " = (D.CODIGO_TIPO IN (4, 9, 22)), 1, -1) FROM DOC_CAB_FORN O"
-                            " WHERE O.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO)";
-const QString PurchaseLines = " FROM DOC_DUMP_FORN L WHERE L.QUANTIDADE <> 0 AND (L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
-                              " OR L.CODIGO_DOC_ASSOC = D.CODIGO_DOCUMENTO)";
+const QString PurchaseNet =
+    "L.SUB_TOTAL1 * (1 - L.DESCONTO / 100) * (SELECT IIF((O.CODIGO_TIPO IN (4, 9, 22))"
+    " = (D.CODIGO_TIPO IN (4, 9, 22)), 1, -1) FROM DOC_CAB_FORN O"
+    " WHERE O.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO)";
+const QString PurchaseLines =
+    " FROM DOC_DUMP_FORN L WHERE L.QUANTIDADE <> 0 AND (L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+    " OR L.CODIGO_DOC_ASSOC = D.CODIGO_DOCUMENTO)";
 const QString SaleLines = " FROM DOC_DUMP_CLI L WHERE L.QUANTIDADE <> 0 AND L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO";
 
 // Whether the amount is not that of the lines, rounded once for each rate. A sum that ends in half a cent is held in
@@ -117,7 +119,10 @@ void Note(QStringList &findings, const char *rule, const QStringList &offenders)
 {
     constexpr int Named = 5;
     if (!offenders.isEmpty())
-        findings << QString("%1: not so for %2, such as %3").arg(rule).arg(offenders.size()).arg(offenders.mid(0, Named).join(", "));
+        findings << QString("%1: not so for %2, such as %3")
+                        .arg(rule)
+                        .arg(offenders.size())
+                        .arg(offenders.mid(0, Named).join(", "));
 }
 
 }  // namespace
@@ -139,17 +144,18 @@ QStringList AuditSignatures()
     std::map<std::pair<int, qint64>, QString> lastOfSeries;
     ForEachClientDocHeader("D.CODIGO_TIPO NOT IN (24, 31, 32, 33, 34, 92, 93) ORDER BY D.CODIGO_DOCUMENTO", {},
                            [&](const TClientDoc &doc) {
-        if (CheckDocSeal(doc.code) != SealState::Intact)
-            unsealed << QString::number(doc.code);
-        if (!IsSignedDocType(doc.type))
-            return;
-        QString &previous = lastOfSeries[{doc.type, doc.issue.number / 1'000'000}];
-        const QString text = SignatureText({doc.type, doc.issue.number, doc.issueDate, doc.issue.registered,
-                                            doc.totals.total.first + doc.totals.withholding.first, previous});
-        if (!VerifyDocHash(text, doc.issue.hash, doc.issue.hashControl))
-            unchained << QString::number(doc.code);
-        previous = doc.issue.hash;
-    });
+                               if (CheckDocSeal(doc.code) != SealState::Intact)
+                                   unsealed << QString::number(doc.code);
+                               if (!IsSignedDocType(doc.type))
+                                   return;
+                               QString &previous = lastOfSeries[{doc.type, doc.issue.number / 1'000'000}];
+                               const QString text =
+                                   SignatureText({doc.type, doc.issue.number, doc.issueDate, doc.issue.registered,
+                                                  doc.totals.total.first + doc.totals.withholding.first, previous});
+                               if (!VerifyDocHash(text, doc.issue.hash, doc.issue.hashControl))
+                                   unchained << QString::number(doc.code);
+                               previous = doc.issue.hash;
+                           });
     QStringList findings;
     Note(findings, "A document is as it was sealed", unsealed);
     Note(findings, "A document is signed with the one before it", unchained);

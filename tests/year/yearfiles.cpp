@@ -31,17 +31,19 @@ static void Move(const QString &file, const QString &target, const TClerk &clerk
 // Of each type the first document, and the first with each thing that is written in a way of its own.
 static std::set<int> Samples()
 {
-    const QString hasLine = "EXISTS (SELECT 1 FROM DOC_DUMP_CLI L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND %1)";
-    const QStringList traits{"1 = 1",
-                             "D.RET1 > 0",
-                             "D.CODIGO_CLIENTE = 0",
-                             "D.CODIGO_SUBTIPO = " + QString::number(SeriesKind::CashVAT),
-                             "D.DATA_EMISSAO >= '" + QString::number(TYearShop::Year) + "-04-01' AND D.VALOR_DESCONTO1 > 0",
-                             hasLine.arg("L.IVA_REGION = 'PT-MA'"),
-                             hasLine.arg("L.IVA_REGION = 'PT-AC'"),
-                             hasLine.arg("L.TXT_IVAISE_COD = 'M16'"),
-                             hasLine.arg("L.DD_TXR_ID > 0"),
-                             "40 < (SELECT COUNT(*) FROM DOC_DUMP_CLI L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO)"};
+    const QString hasLine =
+        "EXISTS (SELECT 1 FROM DOC_DUMP_CLI L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND %1)";
+    const QStringList traits{
+        "1 = 1",
+        "D.RET1 > 0",
+        "D.CODIGO_CLIENTE = 0",
+        "D.CODIGO_SUBTIPO = " + QString::number(SeriesKind::CashVAT),
+        "D.DATA_EMISSAO >= '" + QString::number(TYearShop::Year) + "-04-01' AND D.VALOR_DESCONTO1 > 0",
+        hasLine.arg("L.IVA_REGION = 'PT-MA'"),
+        hasLine.arg("L.IVA_REGION = 'PT-AC'"),
+        hasLine.arg("L.TXT_IVAISE_COD = 'M16'"),
+        hasLine.arg("L.DD_TXR_ID > 0"),
+        "40 < (SELECT COUNT(*) FROM DOC_DUMP_CLI L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO)"};
     std::set<int> samples;
     for (const QString &trait : traits) {
         for (const TRow &row : ReadRows("SELECT MIN(D.CODIGO_DOCUMENTO) FROM DOC_CAB_CLI D WHERE D.CODIGO_ESTADO <> 6"
@@ -60,7 +62,8 @@ static void WritePdf(const TClientDoc &doc, const QString &fileName, TClerk &cle
         return;
     }
     TReceiptFields fields(LoadReceipt(doc.code).value(), clerk);
-    if (!ExportTemplatePdf({.subType = doc.type, .onValue = fields.OnValue(), .group = TemplateGroup::Receipts}, fileName))
+    if (!ExportTemplatePdf({.subType = doc.type, .onValue = fields.OnValue(), .group = TemplateGroup::Receipts},
+                           fileName))
         Insist(TRefusal{clerk.lastTold}, qPrintable("Writing " + fileName));
 }
 

@@ -85,8 +85,8 @@ static bool ReturnConsigned(TYearWork &work)
 static bool Gather(TYearWork &work)
 {
     TPurchase purchase = Begin(Invoice, work.dice.OneOf(work.shop.suppliers));
-    std::vector<TGatherableDoc> offered =
-        GatherableDocs(purchase, work.dice.OneOf<TSupplierType>({DeliveryGuide, DeliveryGuide, ConsignmentGuide, DebitNote}));
+    std::vector<TGatherableDoc> offered = GatherableDocs(
+        purchase, work.dice.OneOf<TSupplierType>({DeliveryGuide, DeliveryGuide, ConsignmentGuide, DebitNote}));
     if (offered.empty())
         return false;
     offered.resize(std::min(offered.size(), size_t(work.dice.Between(1, 3))));
@@ -99,7 +99,8 @@ static bool Gather(TYearWork &work)
 
 static bool Edit(TYearWork &work)
 {
-    auto purchase = OpenPurchase(work.Recent(Docs, "CODIGO_TIPO <> 90 AND DATA_EMISSAO >= :HOJE", {{"HOJE", ServerNow().date()}}));
+    auto purchase =
+        OpenPurchase(work.Recent(Docs, "CODIGO_TIPO <> 90 AND DATA_EMISSAO >= :HOJE", {{"HOJE", ServerNow().date()}}));
     if (!purchase || !purchase->editable || purchase->doc.gathers || purchase->doc.source != 0)
         return false;
     SetQuantity(work, *purchase, 0, work.dice.Between(1, 30));
@@ -147,10 +148,22 @@ static bool Compose(TYearWork &work)
 QList<TOperation> PurchaseOperations()
 {
     return {
-        {"purchases", 12, [](TYearWork &work) { return Buy(work, {Invoice, Invoice, Invoice, CashPurchase}); }},
-        {"suppliers' guides", 7, [](TYearWork &work) { return Buy(work, {DeliveryGuide, ConsignmentGuide}); }},
-        {"suppliers' notes", 5, [](TYearWork &work) { return Buy(work, {DebitNote, CreditNote, ReturnNote}); }},
-        {"internal movements", 3, [](TYearWork &work) { return Buy(work, {InternalIn, InternalOut}); }},
+        {"purchases", 12,
+         [](TYearWork &work) {
+             return Buy(work, {Invoice, Invoice, Invoice, CashPurchase});
+         }},
+        {"suppliers' guides", 7,
+         [](TYearWork &work) {
+             return Buy(work, {DeliveryGuide, ConsignmentGuide});
+         }},
+        {"suppliers' notes", 5,
+         [](TYearWork &work) {
+             return Buy(work, {DebitNote, CreditNote, ReturnNote});
+         }},
+        {"internal movements", 3,
+         [](TYearWork &work) {
+             return Buy(work, {InternalIn, InternalOut});
+         }},
         {"received orders", 3, ReceiveOrder},
         {"returned consignments", 3, ReturnConsigned},
         {"gatherings", 4, Gather},

@@ -54,7 +54,8 @@ static void AddLines(TYearWork &work, TSale &sale)
         else if (choice == 6 && !sale.IsInbound() && !sale.IsTemplate())
             AddLine(work, sale, {shop.machine}, 1);
         else
-            AddLine(work, sale, dice.OneOf(shop.goods), dice.OneIn(5) ? dice.Between(50, 3000) / 1000.0L : dice.Between(1, 6));
+            AddLine(work, sale, dice.OneOf(shop.goods),
+                    dice.OneIn(5) ? dice.Between(50, 3000) / 1000.0L : dice.Between(1, 6));
     }
     if (dice.OneIn(15)) {
         TDocLine note = NewSaleLine(sale);
@@ -113,8 +114,8 @@ static bool Import(TYearWork &work, const QList<TClientType> &types)
     TSale sale = NewSale({work.dice.OneOf(types)}, work.clerk);
     const std::vector<TSourceKind> kinds = ImportKinds(sale);
     const TClientType from = kinds[size_t(work.dice.Between(0, int(kinds.size()) - 1))].type;
-    const int source =
-        work.Recent(Docs, "CODIGO_TIPO = :TIPO AND CODIGO_ESTADO NOT IN (5, 6) AND DCC_IMPORTED <> 'S'", {{"TIPO", from}});
+    const int source = work.Recent(Docs, "CODIGO_TIPO = :TIPO AND CODIGO_ESTADO NOT IN (5, 6) AND DCC_IMPORTED <> 'S'",
+                                   {{"TIPO", from}});
     if (source == 0 || !work.Done(ImportDocs(sale, from, {source}, work.clerk)))
         return false;
     if (sale.Type() == DebitNote)
@@ -134,7 +135,8 @@ static bool Duplicate(TYearWork &work)
 // What is signed keeps its lines.
 static bool Edit(TYearWork &work)
 {
-    auto sale = OpenSale(work.Recent(Docs, "CODIGO_TIPO IN (1, 5, 14, 24) AND CODIGO_ESTADO = 1"), TSaleMode::Edit, work.clerk);
+    auto sale =
+        OpenSale(work.Recent(Docs, "CODIGO_TIPO IN (1, 5, 14, 24) AND CODIGO_ESTADO = 1"), TSaleMode::Edit, work.clerk);
     if (!sale || sale->mode != TSaleMode::Edit)
         return false;
     sale->doc.notes = "Confirmado por telefone";
@@ -184,7 +186,8 @@ static bool Subscribe(TYearWork &work)
 
 int BillDueSubscriptions()
 {
-    const TSubscriptionResult result = RunSubscriptions(DueSubscriptions(), {.withReceipts = true, .despiteWarnings = true});
+    const TSubscriptionResult result =
+        RunSubscriptions(DueSubscriptions(), {.withReceipts = true, .despiteWarnings = true});
     for (const TSubscriptionNote &refused : result.refused)
         Insist(TRefusal{refused.text}, "Invoicing a subscription");
     if (result.stopped)
@@ -197,11 +200,23 @@ QList<TOperation> SalesOperations()
     return {
         {"invoices", 30, [](TYearWork &work) { return Write(work, {Invoice}); }},
         {"simplified invoices", 20, [](TYearWork &work) { return Write(work, {SimplifiedInvoice}); }},
-        {"working documents", 10, [](TYearWork &work) { return Write(work, {Quote, ProForma, Order}); }},
-        {"guides", 12, [](TYearWork &work) { return Write(work, {DeliveryGuide, TransportGuide, ConsignmentGuide}); }},
-        {"internal documents", 4, [](TYearWork &work) { return Write(work, {InternalIn, InternalOut}); }},
+        {"working documents", 10,
+         [](TYearWork &work) {
+             return Write(work, {Quote, ProForma, Order});
+         }},
+        {"guides", 12,
+         [](TYearWork &work) {
+             return Write(work, {DeliveryGuide, TransportGuide, ConsignmentGuide});
+         }},
+        {"internal documents", 4,
+         [](TYearWork &work) {
+             return Write(work, {InternalIn, InternalOut});
+         }},
         {"orders to suppliers", 4, [](TYearWork &work) { return Write(work, {SupplierOrder}); }},
-        {"imports", 20, [](TYearWork &work) { return Import(work, {Invoice, Invoice, DeliveryGuide, Order, InternalOut}); }},
+        {"imports", 20,
+         [](TYearWork &work) {
+             return Import(work, {Invoice, Invoice, DeliveryGuide, Order, InternalOut});
+         }},
         {"credit notes", 7, [](TYearWork &work) { return Import(work, {CreditNote}); }},
         {"debit notes", 4, [](TYearWork &work) { return Import(work, {DebitNote}); }},
         {"returns", 4, [](TYearWork &work) { return Import(work, {ReturnNote}); }},

@@ -87,14 +87,16 @@ static int AddSeries(const QString &code, int kind, const QString &description)
 static void Register(int series, int type, int year)
 {
     // The tax authority's codes have neither 0 nor 1.
-    TManualRegistrar typed(QString::asprintf("JF%02dT%02dS%d", year % 100, type, series).replace('0', 'X').replace('1', 'Y'));
+    TManualRegistrar typed(
+        QString::asprintf("JF%02dT%02dS%d", year % 100, type, series).replace('0', 'X').replace('1', 'Y'));
     Insist(RegisterSeries(typed, series, type, year), "Registering a series");
 }
 
 static QList<int> SeriesOfKind(int kind)
 {
     QList<int> series;
-    for (const TRow &row : ReadRows("SELECT SRS_ID FROM DOC_SERIES WHERE SRS_TIPO = :TIPO ORDER BY 1", {{"TIPO", kind}}))
+    for (const TRow &row :
+         ReadRows("SELECT SRS_ID FROM DOC_SERIES WHERE SRS_TIPO = :TIPO ORDER BY 1", {{"TIPO", kind}}))
         series << row.Int("SRS_ID");
     return series;
 }
@@ -179,8 +181,8 @@ static int AddArticle(const QString &reference, const QString &description, doub
 
 static void AddBatches(TYearShop &shop, int article, int count)
 {
-    AssignBatchType(article, InsertRow("LOTES_CAB", {{"ID_EMPRESA", CurrentCompanyId()}, {"DESC_LOTES", "Colheita"}},
-                                       "ID_LOTES"));
+    AssignBatchType(
+        article, InsertRow("LOTES_CAB", {{"ID_EMPRESA", CurrentCompanyId()}, {"DESC_LOTES", "Colheita"}}, "ID_LOTES"));
     shop.goods.append({article, ReadValue("SELECT MAX(ID_LOTES_DUMP) FROM LOTES_DUMP").toInt()});
     while (--count > 0) {
         TBatch batch = BlankBatch(article);
@@ -199,8 +201,8 @@ static int AddComposite(const char *reference, const char *description, TComposi
 
 static void AddArticles(TYearShop &shop)
 {
-    const char *const names[] = {"Martelo de orelhas", "Pão de mistura", "Conservas <mar & terra>", "Parafuso 3/4\"",
-                                 "Azeite virgem",      "Água das pedras"};
+    const char *const names[] = {"Martelo de orelhas", "Pão de mistura", "Conservas <mar & terra>",
+                                 "Parafuso 3/4\"",     "Azeite virgem",  "Água das pedras"};
     const char *const rates[] = {"NOR", "RED", "INT"};
     for (int i = 0; i < 30; ++i) {
         shop.goods.append({AddArticle(QString("A%1").arg(i + 1), QString("%1 n.º %2").arg(names[i % 6]).arg(i / 6 + 1),
@@ -215,9 +217,11 @@ static void AddArticles(TYearShop &shop)
                                   {"TXR_VALOR_UNIT", 0.13},
                                   {"TXR_IVA_ID", VATRateOf("NOR")}},
                                  "TXR_ID");
-    shop.goods.append({AddArticle("LAMPADA", "Lâmpada", 3.99, "NOR", [=](TArticle &card) { card.ecoREEEId = ecoTax; })});
+    shop.goods.append(
+        {AddArticle("LAMPADA", "Lâmpada", 3.99, "NOR", [=](TArticle &card) { card.ecoREEEId = ecoTax; })});
     AddBatches(shop, AddArticle("VINHO", "Vinho tinto", 5.49, "INT"), 3);
-    shop.machine = AddArticle("BERBEQUIM", "Berbequim", 89, "NOR", [](TArticle &card) { card.hasSerialNumbers = true; });
+    shop.machine =
+        AddArticle("BERBEQUIM", "Berbequim", 89, "NOR", [](TArticle &card) { card.hasSerialNumbers = true; });
 
     const auto service = [](double withholding) {
         return [withholding](TArticle &card) {
@@ -270,10 +274,13 @@ static void AddParties(TYearShop &shop, TClerk &clerk)
         addClient(QString("Oficina D'Avó & Filhos n.º %1").arg(i), WithCheckDigit(50'196'400 + i * 37),
                   {QString("Rua Direita, %1").arg(i), "Évora", "7000-140"});
     addClient("Maria da Conceição", FinalConsumerNIF, {"Largo do Poço, 2", "Coimbra", "3000-335"});
-    shop.madeiraClient = addClient("Bordados do Funchal", WithCheckDigit(51'100'220), {"Rua do Mar, 8", "Funchal", "9000-019"});
-    shop.azoresClient = addClient("Laticínios da Ilha", WithCheckDigit(51'200'330), {"Rua Nova, 1", "Ponta Delgada", "9500-150"});
-    shop.foreignClients = {addClient("Ferretería Gómez SL", "B12345674", {"Calle Mayor, 5", "Vigo", "36201"}, "ES"),
-                           addClient("Müller Werkzeuge AG", "CHE116281710", {"Bahnhofstrasse 1", "Zürich", "8001"}, "CH")};
+    shop.madeiraClient =
+        addClient("Bordados do Funchal", WithCheckDigit(51'100'220), {"Rua do Mar, 8", "Funchal", "9000-019"});
+    shop.azoresClient =
+        addClient("Laticínios da Ilha", WithCheckDigit(51'200'330), {"Rua Nova, 1", "Ponta Delgada", "9500-150"});
+    shop.foreignClients = {
+        addClient("Ferretería Gómez SL", "B12345674", {"Calle Mayor, 5", "Vigo", "36201"}, "ES"),
+        addClient("Müller Werkzeuge AG", "CHE116281710", {"Bahnhofstrasse 1", "Zürich", "8001"}, "CH")};
 
     for (int i = 1; i <= 5; ++i) {
         TSupplier supplier = NewSupplier();
