@@ -1,5 +1,6 @@
 #include "documents/reported.h"
 
+#include "certification/taxrules.h"
 #include "documents/print/printtexts.h"
 #include "platform/text/moment.h"
 
@@ -35,6 +36,29 @@ QString SaftPostalCode(const QString &text)
 {
     static const QRegularExpression noDigit("^[^1-9]+|[^0-9]");
     return QString(text).remove(noDigit).leftJustified(7, '0', true).insert(4, '-');
+}
+
+static QString TaxCountry(const TClientDoc &doc, const QString &number)
+{
+    const auto codeOf = [](int country) {
+        return country == 0 ? QString() : LookupText("NAC_ABREV", "LIVRO_NACION", "ID_NACION", country).trimmed().toUpper();
+    };
+    const QString own = codeOf(doc.type == ClientType::SupplierOrder
+                                   ? Lookup("ID_NACION", "FORNECEDORES", "CODIGO_FORNECEDOR", doc.client).toInt()
+                                   : Lookup("ID_NACION", "CLIENTES", "CODIGO_CLIENTE", doc.client).toInt());
+    if (!own.isEmpty() && own != "PT")
+        return own;
+    // Older data have foreigners whom only their address tells.
+    const QString billed = NormalizeNIF(number) == number ? QString() : codeOf(doc.billing.country);
+    return billed.isEmpty() ? "PT" : billed;
+}
+
+TBuyerTaxId BuyerTaxId(const TClientDoc &doc)
+{
+    const QString stored = doc.taxNumber.trimmed().isEmpty() ? FinalConsumerNIF : doc.taxNumber.trimmed();
+    const QString country = TaxCountry(doc, stored);
+    const QString number = NormalizeNIF(stored, country);
+    return {country, number.isEmpty() ? FinalConsumerNIF : number};
 }
 
 int OriginCode(const TDocLine &line, bool ofWorkingDoc)

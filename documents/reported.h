@@ -13,6 +13,15 @@ QString VehicleOf(const TClientDoc &doc);
 // The Portuguese form, "4400-123", of whatever digits the text has.
 QString SaftPostalCode(const QString &text);
 
+// The buyer's tax number, without prefix and never empty, and the country that gave it. That is the country of the
+// client's card, wherever the document was billed.
+struct TBuyerTaxId
+{
+    QString country;
+    QString number;
+};
+TBuyerTaxId BuyerTaxId(const TClientDoc &doc);
+
 struct TOrigin
 {
     QString reference;

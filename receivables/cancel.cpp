@@ -1,6 +1,7 @@
 #include "receivables/cancel.h"
 
 #include "certification/seal.h"
+#include "certification/sending.h"
 #include "documents/effects.h"
 #include "documents/print/printtexts.h"
 #include "frame/company/company.h"
@@ -11,10 +12,6 @@
 #include "receivables/account/entries.h"
 #include "receivables/cancelreason.h"
 #include "receivables/receipt/receipt.h"
-
-// DOC_CAB_CLI.EST_ENV_DIR of what the tax authority has. The first also stands for "nothing is to be sent".
-static constexpr int Communicated = 0;
-static constexpr int CommunicatedBefore = -3;
 
 static int CancelRight(TClientType type)
 {
@@ -95,7 +92,7 @@ static TVerdict CheckCancellation(const TClientDoc &doc, TSentTransports sent, c
     if (doc.importState != "N")
         return TRefusal{"Documento não pode ser anulado porque já foi importado." + ImportersText(doc.code)};
     const bool despiteSending = sent == TSentTransports::Cancelled && IsTransportDoc(doc.type);
-    if (!despiteSending && (doc.sendState == Communicated || doc.sendState == CommunicatedBefore))
+    if (!despiteSending && (doc.sendState == SendState::Registered || doc.sendState == SendState::KnownAlready))
         return TRefusal{"Documento não pode ser anulado porque já foi enviado à AT."};
     if (const TVerdict refusal = CheckState(doc, despiteSending))
         return refusal;
@@ -107,7 +104,7 @@ static TVerdict CheckCancellation(const TClientDoc &doc, TSentTransports sent, c
 }
 
 // The tax authority hears of a cancelled transport only before it starts. A document without a state of communication
-// waits to be sent.
+// waits to be sent; "registered" also stands for "nothing is to be sent".
 static TParams SendingColumns(const TClientDoc &doc, TSentTransports sent, const QDateTime &now)
 {
     if (!IsTransportDoc(doc.type))
@@ -116,7 +113,7 @@ static TParams SendingColumns(const TClientDoc &doc, TSentTransports sent, const
     const bool started = !doc.transportStart.isValid() || doc.transportStart <= now;
     if (sent == TSentTransports::Refused)
         return started ? TParams() : toBeSent;
-    return started || doc.transportCode.trimmed().isEmpty() ? TParams{{"EST_ENV_DIR", Communicated}} : toBeSent;
+    return started || doc.transportCode.trimmed().isEmpty() ? TParams{{"EST_ENV_DIR", SendState::Registered}} : toBeSent;
 }
 
 static TVerdict Cancel(const TClientDoc &doc, TSentTransports sent, const QString &reason, const QDateTime &now)
@@ -165,6 +162,17 @@ TVerdict PostCancellation(int code, TSentTransports sent, const QString &reason)
     });
 }
 
+// A cancellation is communicated by the guide's code, which a lost answer did not bring.
+static QString LostAnswerRemark(const TClientDoc &doc)
+{
+    using namespace SendState;
+    if (!IsTransportDoc(doc.type) || !doc.transportCode.trimmed().isEmpty() || doc.transportStart <= ServerNow()
+        || !IsOneOf(doc.sendState.value_or(Registered), {CallFailed, KnownAlready, RegisteredBefore}))
+        return {};
+    return "\r\rPode ter chegado à AT, num envio que não trouxe o código. Se constar do portal da AT, escreva primeiro "
+           "o código no documento: sem ele, a anulação não é comunicada.";
+}
+
 TVerdict CancelClientDoc(int code, TSentTransports sent, TAsk &ask)
 {
     try {
@@ -177,7 +185,7 @@ TVerdict CancelClientDoc(int code, TSentTransports sent, TAsk &ask)
         if (IsAccountEntry(doc.type)) {
             if (!ask.Confirm("Confirma anular o documento:\r\r" + NameInQuestion(doc), TAsk::Preset::No))
                 return TRefusal{};
-        } else if (const TVerdict refusal = AskCancelReason(doc, ask, reason)) {
+        } else if (const TVerdict refusal = AskCancelReason(doc, ask, reason, LostAnswerRemark(doc))) {
             return refusal;
         }
         return PostCancellation(code, sent, reason);

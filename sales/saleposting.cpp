@@ -1,6 +1,7 @@
 #include "sales/saleposting.h"
 
 #include "certification/seal.h"
+#include "certification/sending.h"
 #include "certification/taxrules.h"
 #include "documents/effects.h"
 #include "documents/imports.h"
@@ -31,14 +32,16 @@ static void CompleteClient(TClientDoc &doc)
 }
 
 // What the tax authority has been told of is final.
-static void NoteTransportCode(TClientDoc &doc)
+static void NoteTransportCode(TClientDoc &doc, const QString &codeBefore = {})
 {
     doc.transportCode = doc.transportCode.trimmed().toUpper();
     if (doc.transportCode.isEmpty())
         return;
     if (doc.state == DocState::Open)
         doc.state = DocState::Closed;
-    doc.sendState = doc.sendState.value_or(0);
+    // Also after a sending that failed: the code shows that the guide has arrived.
+    if (!doc.sendState || codeBefore.isEmpty())
+        doc.sendState = SendState::Registered;
 }
 
 // Brings the lines into the form in which they are stored. Refuses a shortage that is not allowed.
@@ -173,7 +176,7 @@ static TVerdict PostEdit(TSale &sale, const QDateTime &now)
         if (const TVerdict refusal = CompleteLines(sale))
             return refusal;
     }
-    NoteTransportCode(doc);
+    NoteTransportCode(doc, sale.loaded.transportCode);
     doc.edited = {CurrentUserCode(), now};
 
     const auto write = [&] {

@@ -6,8 +6,7 @@
 #include "atcomm/authority/sendingrun.h"
 #include "atcomm/authority/unsentguides.h"
 #include "backup/datachecks.h"
-#include "certification/taxrules.h"
-#include "frame/company/company.h"
+#include "documents/print/printchecks.h"
 #include "frame/data/rows.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/forms/progress.h"
@@ -40,7 +39,7 @@ bool Passes(const QString &problem, QWidget *owner, TAsk::Tone tone = TAsk::Tone
 
 bool VerificarNIFEmitente(QWidget *owner)
 {
-    return NormalizeNIF(Company().taxNumber) != FinalConsumerNIF
+    return IsIssuerTaxNumberValid()
            || Passes("O NIF da empresa emitente não está válido, corrigir para poder comunicar documentos.", owner);
 }
 
@@ -107,8 +106,10 @@ void MostrarResultadoEnvio(const TSendingOutcome &outcome, TSendLog log, QWidget
     QString text = QString("Operação concluída.\r\rDocumentos processados: %1\rDocumentos registados: %2")
                        .arg(outcome.processed)
                        .arg(outcome.registered);
+    if (const int unsent = outcome.left + outcome.toRepeat; unsent > 0)
+        text += "\rDocumentos por enviar: " + QString::number(unsent);
     if (outcome.left > 0)
-        text += "\rDocumentos por enviar: " + QString::number(outcome.left);
+        text += "\r\rO envio foi interrompido. O próximo continua onde este parou.";
     if (!outcome.interruption.isEmpty())
         text += "\r\r" + outcome.interruption;
     if (!outcome.hasErrors)

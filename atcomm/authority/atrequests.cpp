@@ -62,15 +62,9 @@ void WriteIdentity(TRequestWriter &xml, const TClientDoc &doc, const char *numbe
 
 void WriteCustomer(TRequestWriter &xml, const TClientDoc &doc)
 {
-    const QString country = ReadValue(
-                                "SELECT UPPER(TRIM(N.NAC_ABREV)) FROM CLIENTES C"
-                                " JOIN LIVRO_NACION N ON N.ID_NACION = C.ID_NACION"
-                                " WHERE C.CODIGO_CLIENTE = :CLIENTE AND C.ID_NACION <> 0",
-                                {{"CLIENTE", doc.client}})
-                                .toString();
-    const bool foreign = !country.isEmpty() && country != "PT";
-    xml.Text("CustomerTaxID", (foreign ? country : QString()) + NormalizeNIF(doc.taxNumber, country), 30);
-    xml.Text("CustomerTaxIDCountry", country, 2, "PT");
+    const auto [country, number] = BuyerTaxId(doc);
+    xml.Text("CustomerTaxID", country == "PT" ? number : country + number, 30);
+    xml.Text("CustomerTaxIDCountry", country, 2);
 }
 
 void WriteStatus(TRequestWriter &xml, const TClientDoc &doc, const QString &status)

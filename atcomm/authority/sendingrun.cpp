@@ -10,6 +10,10 @@
 // Each may take the whole time of waiting, and a month has thousands.
 static constexpr int MostUnanswered = 3;
 
+// The answers after which an invoice, working document or receipt is not sent again.
+static constexpr std::initializer_list<int> LastWords = {SendState::Registered, SendState::NeverAccepted,
+                                                         SendState::KnownAlready, SendState::RegisteredBefore};
+
 static std::vector<int> DocCodes(const QString &condition, TParams params)
 {
     std::vector<int> codes;
@@ -44,9 +48,7 @@ static std::vector<int> MonthlyDocs(const TPeriod &period, const QString &condit
 
 std::vector<int> UnsentDocs(const TPeriod &period)
 {
-    using namespace SendState;
-    return MonthlyDocs(period, " AND (D.EST_ENV_DIR IS NULL OR D.EST_ENV_DIR NOT IN "
-                                   + SQLList({Registered, NeverAccepted, KnownAlready, RegisteredBefore}) + ')');
+    return MonthlyDocs(period, " AND (D.EST_ENV_DIR IS NULL OR D.EST_ENV_DIR NOT IN " + SQLList(LastWords) + ')');
 }
 
 bool HasDocsToCommunicate(const TPeriod &period)
@@ -84,13 +86,16 @@ TSendingOutcome EnviarDocumentosAT(TATSender &sender, const std::vector<int> &do
     TSendingRecord record(sender.Log(), month);
     QString interruption;
     int done = 0;
+    int toRepeat = 0;
     for (int unanswered = 0; done < total && interruption.isEmpty() && progress(done, total); ++done) {
         const auto doc = LoadClientDocHeader(docs[size_t(done)]);
         if (!doc || IsSeenTo(*doc))
             continue;
         const TATResult result = Send(sender, *doc, logged);
         unanswered = result.outlook == TATResult::Outlook::Unanswered ? unanswered + 1 : 0;
-        if (!record.RegistarResultadoEnvio(*doc, result))
+        const bool stored = record.RegistarResultadoEnvio(*doc, result);
+        toRepeat += !stored || (IsTransportDoc(doc->type) ? result.code > 0 : !IsOneOf(result.code, LastWords));
+        if (!stored)
             interruption = "Um documento está a ser usado noutro posto. A resposta da AT ficou no log.";
         // More tries with a wrong password would have the sub-user suspended.
         else if (result.outlook == TATResult::Outlook::LoginRefused)
@@ -101,5 +106,5 @@ TSendingOutcome EnviarDocumentosAT(TATSender &sender, const std::vector<int> &do
             interruption = "O serviço da AT não está a responder. Tentar mais tarde.";
     }
     record.Close();
-    return {record.Processed(), record.Registered(), total - done, record.HasErrors(), interruption};
+    return {record.Processed(), record.Registered(), total - done, toRepeat, record.HasErrors(), interruption};
 }

@@ -1,10 +1,10 @@
 #include "documents/print/printtexts.h"
 
-#include "certification/docprint.h"
 #include "certification/keys.h"
 #include "certification/signature.h"
 #include "certification/taxrules.h"
 #include "documents/print/qrcode.h"
+#include "documents/reported.h"
 #include "frame/company/company.h"
 #include "frame/company/numbering.h"
 #include "frame/start/session.h"
@@ -37,7 +37,7 @@ QString PrintedTaxNumber(const TClientDoc &doc, bool withCountry)
     const QString number = doc.taxNumber.trimmed();
     if (number.isEmpty() || number == FinalConsumerNIF)
         return "Consumidor final";
-    const QString country = PrepareDocPrintCountry(doc.code).code;
+    const QString country = BuyerTaxId(doc).country;
     // It may have been typed with its country.
     return withCountry && !number.startsWith(country, Qt::CaseInsensitive) ? country + number : number;
 }

@@ -1,10 +1,10 @@
 #include "documents/print/qrcode.h"
 
-#include "certification/docprint.h"
 #include "certification/keys.h"
 #include "certification/taxrules.h"
 #include "certification/text.h"
 #include "documents/print/printtexts.h"
+#include "documents/reported.h"
 #include "frame/company/company.h"
 #include "platform/paper/barcode.h"
 
@@ -74,9 +74,9 @@ static QStringList TaxFields(const TClientDoc &doc, const std::vector<TVATGroup>
 
 QString QRCodeContent(const TClientDoc &doc, const TQRAmounts &amounts)
 {
-    const QString country = PrepareDocPrintCountry(doc.code).code;
+    auto [country, number] = BuyerTaxId(doc);
     // A foreign number is free text; no value may be empty or hold the separator.
-    const QString buyer = NormalizeNIF(doc.taxNumber, country).remove('*').left(30);
+    const QString buyer = number.remove('*').left(30);
     QStringList fields{"A:" + NormalizeNIF(Company().taxNumber),
                        "B:" + (buyer.isEmpty() ? FinalConsumerNIF : buyer),
                        "C:" + country.left(12),

@@ -6,6 +6,7 @@
 #include "frame/forms/grlmessage.h"
 #include "frame/values/text.h"
 #include "platform/database/database.h"
+#include "platform/files/wholefile.h"
 #include "platform/forms/waitcursor.h"
 #include "platform/system/mail.h"
 #include "platform/system/shell.h"
@@ -25,13 +26,6 @@ static const struct
 static const char FolderSetting[] = "Export2PdfPath";
 static const char NoConsent[] = "<sem consentimento>";
 
-static void SaveText(const QString &fileName, const QString &text)
-{
-    TOutputFile file(fileName);
-    file.write(text.toUtf8());
-    file.Commit();
-}
-
 bool ExportPages(const TReportPages &pages, TExportFormat format, const QString &fileName, const QString &title,
                  const TReportPages::Progress &progress)
 {
@@ -45,7 +39,7 @@ bool ExportPages(const TReportPages &pages, TExportFormat format, const QString 
         return false;
     if (format == TExportFormat::Spreadsheet)
         return SaveSpreadsheet(fileName, title, *table, [&](double done) { return tell(reading + done * reading); });
-    SaveText(fileName, PageTableText(*table));
+    SaveWholeFile(fileName, PageTableText(*table).toUtf8());
     return true;
 }
 
@@ -141,27 +135,39 @@ void TGrlExport::ChooseFile()
     eFicheiro->setText(name);
 }
 
+bool TGrlExport::WritePages(const QString &fileName)
+{
+    TReportProgress progress("A exportar:", [this](int page) { return page * 100 / m_pages.Count(); });
+    const TWaitCursor wait;
+    return ExportPages(m_pages, Format(), fileName, m_options.title, progress.Callback());
+}
+
+// Signed elsewhere first: whoever asked for a signed file must neither find one without a signature nor lose the one
+// that it was to replace.
+bool TGrlExport::WriteSigned(const QString &fileName)
+{
+    const QTemporaryDir folder;
+    if (!folder.isValid())
+        throw EOutputError("Não foi possível criar uma pasta temporária em \"" + QDir::tempPath() + "\".");
+    const QString draft = folder.filePath(QFileInfo(fileName).fileName());
+    if (!WritePages(draft))
+        return false;
+    if (QString failure; !m_options.sign.onSign(draft, failure))
+        throw EOutputError("O PDF não foi assinado e por isso não foi guardado.\r" + failure);
+    SaveWholeFile(fileName, ReadWholeFile(draft));
+    return true;
+}
+
 bool TGrlExport::Write(const QString &fileName)
 {
+    const bool sign =
+        m_options.sign.offered && m_options.sign.onSign && Format() == TExportFormat::Pdf && chkAssinar->isChecked();
     try {
-        TReportProgress progress("A exportar:", [this](int page) { return page * 100 / m_pages.Count(); });
-        const TWaitCursor wait;
-        if (!ExportPages(m_pages, Format(), fileName, m_options.title, progress.Callback()))
-            return false;
+        return sign ? WriteSigned(fileName) : WritePages(fileName);
     } catch (const EOutputError &error) {
         ShowGrlMessage(error.Text(), GrlKind::Error, gbOk, {.owner = this});
         return false;
     }
-    QString failure;
-    const bool sign = m_options.sign.offered && Format() == TExportFormat::Pdf && chkAssinar->isChecked();
-    if (sign && m_options.sign.onSign && !m_options.sign.onSign(fileName, failure)) {
-        // Whoever asked for a signed file must not find one without a signature.
-        QFile::remove(fileName);
-        ShowGrlMessage("O PDF não foi assinado e por isso não foi guardado.\r" + failure, GrlKind::Error, gbOk,
-                       {.owner = this});
-        return false;
-    }
-    return true;
 }
 
 void TGrlExport::Save()

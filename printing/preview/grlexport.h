@@ -67,6 +67,8 @@ private:
     void Save();
     void Send();
     // Writes and, when asked to, signs; tells what went wrong.
+    bool WritePages(const QString &fileName);
+    bool WriteSigned(const QString &fileName);
     bool Write(const QString &fileName);
 
     const TReportPages &m_pages;

@@ -1,5 +1,6 @@
 #include "sales/form/saleaccess.h"
 
+#include "certification/sending.h"
 #include "sales/salelines.h"
 
 using namespace SaleColumn;
@@ -12,6 +13,13 @@ static bool MayChooseClient(const TSale &sale)
         return false;
     // Imported lines belong to the client of their source.
     return !sale.imported || (sale.doc.client == 0 && !TakesLinesByImport(sale));
+}
+
+// The tax authority may have the guide all the same: its code is then read in the portal.
+static bool SendingGaveNoCode(const TClientDoc &guide)
+{
+    return guide.sendState && guide.transportCode.isEmpty()
+           && !IsOneOf(*guide.sendState, {SendState::Registered, SendState::OnlyNoted});
 }
 
 TSaleAccess SaleAccess(const TSale &sale)
@@ -33,10 +41,12 @@ TSaleAccess SaleAccess(const TSale &sale)
     access.occasional = sale.IsNew() && sale.doc.client == 0 && IsSettledAtIssue(type);
     access.typedAddress = !announced && !printed;
     access.chosenAddress = !announced && !(printed && (IsInvoicingDoc(type) || IsTransportDoc(type)));
-    access.transportCode = access.showsTransportCode && !stored.WasSent() && stored.issueDate >= FirstTransportCodes
+    const bool needsCode = access.showsTransportCode && stored.issueDate >= FirstTransportCodes
                            && stored.transportStart.date() >= FirstTransportCodes;
-    access.transportStart = access.showsTransportCode ? access.transportCode : !printed;
-    access.vehicle = !printed && (!access.showsTransportCode || access.transportCode);
+    const bool unsent = needsCode && !stored.WasSent();
+    access.transportCode = unsent || (needsCode && SendingGaveNoCode(stored));
+    access.transportStart = access.showsTransportCode ? unsent : !printed;
+    access.vehicle = !printed && (!access.showsTransportCode || unsent);
     access.priceList = access.lines && !TakesLinesByImport(sale) && !sale.IsSupplierOrder();
     access.exemption = access.lines && type != ClientType::CreditNote;
     access.import = access.lines && !sale.imported;

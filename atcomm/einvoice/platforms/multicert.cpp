@@ -6,7 +6,7 @@
 #include "frame/data/rows.h"
 #include "frame/forms/progress.h"
 #include "frame/start/session.h"
-#include "platform/files/outputfile.h"
+#include "platform/files/wholefile.h"
 
 #include <QFileInfo>
 
@@ -147,9 +147,7 @@ TVerdict MulticertSignFile(const QString &fileName, TSignedKind kind, const QStr
             MulticertSignDocument(BuildMulticertSignRequest(fileName, kind, reference), kind, account, ask, progress);
         if (content.isEmpty())
             return TRefusal{};
-        TOutputFile file(fileName);
-        file.write(content);
-        file.Commit();
+        SaveWholeFile(fileName, content);
         return {};
     } catch (const ETransferError &error) {
         return TRefusal{error.GetKind() == ETransferError::Cancelled ? "" : "Erro ao assinar PDF.\r\r" + error.Text()};

@@ -1,6 +1,6 @@
 #include "atcomm/einvoice/platforms/platformcall.h"
 
-#include "platform/files/outputfile.h"
+#include "platform/files/wholefile.h"
 #include "platform/network/http.h"
 #include "platform/system/settings.h"
 
@@ -66,8 +66,5 @@ QByteArray JsonText(const QJsonValue &value)
 
 QByteArray FileToBase64(const QString &fileName)
 {
-    QFile file(fileName);
-    if (!file.open(QFile::ReadOnly))
-        throw EOutputError("Não foi possível ler o ficheiro \"" + fileName + "\".");
-    return file.readAll().toBase64();
+    return ReadWholeFile(fileName).toBase64();
 }

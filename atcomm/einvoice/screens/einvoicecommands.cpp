@@ -45,8 +45,10 @@ void ExportEInvoice(int docCode, QWidget *owner)
     TWindowAsk ask(owner);
     try {
         const TNamedPDF pdf = ExportDocPDFNamed(docCode, ask);
+        if (pdf.fileName.isEmpty() || !AcceptsPdfSize(pdf.fileName, ask))
+            return;
         // Another workstation may have cancelled the document meanwhile.
-        if (!pdf.fileName.isEmpty() && !ExportCIUSPT(docCode, {*format, pdf.fileName, pdf.displayName}, fileName))
+        if (!ExportCIUSPT(docCode, {*format, pdf.fileName, pdf.displayName}, fileName))
             ask.Tell(ValidateDoc(docCode), TAsk::Tone::Error);
     } catch (const EOutputError &error) {
         ask.Tell(error.Text(), TAsk::Tone::Error);

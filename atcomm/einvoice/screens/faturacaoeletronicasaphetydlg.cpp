@@ -32,7 +32,7 @@ TDelivery::TSubmission TFaturacaoEletronicaSaphetyDlg::Prepare()
     TWindowAsk ask(this);
     if (m_pdf.fileName.isEmpty())
         m_pdf = ExportDocPDFNamed(m_doc.code, ask);
-    if (m_pdf.fileName.isEmpty())
+    if (m_pdf.fileName.isEmpty() || !AcceptsPdfSize(m_pdf.fileName, ask))
         return {};
     return [this, xml = BuildCIUSPT(m_doc.code, {*format, m_pdf.fileName, m_pdf.displayName})](TSaphetyClient &client) {
         return client.SaphetySendDocument(SaphetyDocKind(m_doc.type), VATNumber(Company().taxNumber), xml);

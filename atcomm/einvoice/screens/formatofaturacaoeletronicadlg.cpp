@@ -26,3 +26,11 @@ std::optional<TCIUSFormat> ChooseFormatFor(int docCode, QWidget *owner)
     TWindowAsk(owner).Tell("ATENÇÃO!\r\rErro de exportação para fatura eletrónica.\r\r" + problem, TAsk::Tone::Error);
     return {};
 }
+
+bool AcceptsPdfSize(const QString &pdfFile, TAsk &ask)
+{
+    return !IsTooLargeToEmbed(pdfFile)
+           || ask.Confirm(QString("O PDF do documento passa dos %1 KB que uma fatura eletrónica pode levar. Para que "
+                                  "caiba, usar imagens mais pequenas no modelo de impressão.\r\rContinuar sem o PDF?")
+                              .arg(CIUSAttachmentKB));
+}

@@ -24,3 +24,5 @@ public:
 
 // Asks for the format and checks the document. Nothing when the user was told why it cannot be an electronic invoice.
 std::optional<TCIUSFormat> ChooseFormatFor(int docCode, QWidget *owner);
+// False when the printed document is too large to go inside, and the user wants no electronic invoice without it.
+bool AcceptsPdfSize(const QString &pdfFile, TAsk &ask);

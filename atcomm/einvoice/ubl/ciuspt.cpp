@@ -7,9 +7,9 @@
 #include "certification/text.h"
 #include "documents/print/printtexts.h"
 #include "documents/print/qrcode.h"
-#include "platform/files/outputfile.h"
+#include "platform/files/wholefile.h"
 
-#include <QFile>
+#include <QFileInfo>
 #include <QLocale>
 
 static constexpr int FileNameLength = 50;
@@ -140,20 +140,23 @@ static QString PdfName(const QString &displayName)
                                                 : displayName.left(FileNameLength - ending.size()) + ending;
 }
 
+bool IsTooLargeToEmbed(const QString &pdfFile)
+{
+    // The rules reckon the size from the Base64 text, which grows by three bytes at a time.
+    return (QFileInfo(pdfFile).size() + 2) / 3 * 3 >= CIUSAttachmentKB * 1024;
+}
+
 static void WritePdf(TUblText &xml, const TClientDoc &doc, const TCIUSOptions &options)
 {
-    QFile file(options.pdfFile);
-    if (file.size() == 0)
+    if (QFileInfo(options.pdfFile).size() == 0 || IsTooLargeToEmbed(options.pdfFile))
         return;
-    if (!file.open(QFile::ReadOnly))
-        throw EOutputError("Não foi possível ler o ficheiro \"" + options.pdfFile + "\".");
     const QString kind = doc.type == ClientType::CreditNote  ? "CREDITNOTE"
                          : doc.type == ClientType::DebitNote ? "DEBITNOTE"
                                                              : "INVOICE";
     xml.Group("AdditionalDocumentReference", [&] {
         xml.Value("ID", DocIdText(doc));
         WriteAttachment(xml, kind + "_REPRESENTATION", "application/pdf", PdfName(options.pdfDisplayName),
-                        file.readAll());
+                        ReadWholeFile(options.pdfFile));
     });
 }
 
@@ -212,8 +215,6 @@ bool ExportCIUSPT(int docCode, const TCIUSOptions &options, const QString &xmlFi
 {
     if (!ValidateDoc(docCode).isEmpty())
         return false;
-    TOutputFile file(xmlFile);
-    file.write(BuildCIUSPT(docCode, options));
-    file.Commit();
+    SaveWholeFile(xmlFile, BuildCIUSPT(docCode, options));
     return true;
 }

@@ -10,11 +10,14 @@ enum class TCIUSFormat { Default, Sonae };
 
 // As much as the profile takes of a public buyer's commitment number.
 constexpr int CIUSCommitmentLength = 50;
+// An embedded file has to be smaller.
+constexpr int CIUSAttachmentKB = 5000;
+bool IsTooLargeToEmbed(const QString &pdfFile);
 
 struct TCIUSOptions
 {
     TCIUSFormat format = TCIUSFormat::Default;
-    QString pdfFile = {};  // the printed document, to be embedded; left out when it is missing or empty
+    QString pdfFile = {};  // the printed document, to be embedded; left out when it is missing, empty or too large
     QString pdfDisplayName = {};
 };
 

@@ -1,6 +1,7 @@
 #include "atcomm/einvoice/ubl/ublparties.h"
 
 #include "certification/taxrules.h"
+#include "documents/reported.h"
 #include "masterdata/parties/party.h"
 #include "platform/text/typed.h"
 
@@ -90,17 +91,14 @@ static TUblParty Seller(const TClientDoc &doc)
 
 static TUblParty Buyer(const TClientDoc &doc)
 {
-    const QString billedIn = CountryOrHome(doc.billing.country);
-    TUblParty buyer{doc.name, VATNumber(doc.taxNumber, billedIn), doc.billing};
+    const auto [country, number] = BuyerTaxId(doc);
+    TUblParty buyer{doc.name, VATNumber(number, country), doc.billing};
     if (const auto card =
-            ReadRow("SELECT EMAIL, CONTACTO, CONT_TELE, ID_NACION FROM CLIENTES WHERE CODIGO_CLIENTE = :CLIENTE",
+            ReadRow("SELECT EMAIL, CONTACTO, CONT_TELE FROM CLIENTES WHERE CODIGO_CLIENTE = :CLIENTE",
                     {{"CLIENTE", doc.client}})) {
         buyer.email = card->Text("EMAIL");
         buyer.contact = card->Text("CONTACTO");
         buyer.telephone = card->Text("CONT_TELE");
-        // A foreigner who is billed at an address here must not pass for the final consumer.
-        if (NormalizeNIF(doc.taxNumber, billedIn) == FinalConsumerNIF && doc.taxNumber != FinalConsumerNIF)
-            buyer.vatNumber = VATNumber(doc.taxNumber, CountryOrHome(card->Int("ID_NACION")));
     }
     return buyer;
 }

@@ -38,6 +38,7 @@ TEST_F(ATCommandTest, SendsAMonthUntilNothingIsLeft)
     at.Set("next", {"refuse"});
     SendMarch({{"Visualizar o \"Log de envios diretos de documentos para a AT\"?", "Sim"}});
     EXPECT_EQ(shown, TSendLog::Documents);
+    EXPECT_TRUE(answers.Heard().last().contains("por enviar: 1"));
     SendMarch({{"Documentos registados: 1", {}}});
     SendMarch({{"Nenhum documento a enviar, no período indicado", {}}});
     EXPECT_FALSE(answers.Heard().last().contains("inexistência"));
@@ -58,7 +59,7 @@ TEST_F(ATCommandTest, CancellingWaitsForTheAnswerThatIsOnItsWay)
         }
     });
     watch.start(1);
-    SendMarch({{"Confirma cancelar operação?", "Sim"}, {"Documentos por enviar: 1", {}}});
+    SendMarch({{"Confirma cancelar operação?", "Sim"}, {"por enviar: 1\r\rO envio foi interrompido.", {}}});
     EXPECT_EQ(States(docs), "0 -");
 }
 

@@ -5,6 +5,8 @@
 #include "tests/atcomm/authority/authoritytest.h"
 #include "tests/support/eventually.h"
 
+#include <QProgressDialog>
+
 using testing::HasSubstr;
 using testing::Not;
 
@@ -148,6 +150,54 @@ TEST_F(ATSendingTest, TheLastWordOnAGuideSaysWhatToDo)
     EXPECT_EQ(UnsentGuides(), std::vector{guides[2]});
     Send(TSendLog::Transports);
     EXPECT_EQ(Stored(guides[2]).transportCode, "1000000001");
+}
+
+TEST_F(ATSendingTest, AGuideWhoseAnswerWasLostTakesItsCodeByHand)
+{
+    const std::vector<int> guides{Guide(), Guide()};
+    at.Set("next", {"cut", "refuse -3"});
+    Send(TSendLog::Transports);
+    EXPECT_EQ(States(guides), "1007 -3");
+    for (const int guide : guides) {
+        TSale sale = OpenSale(guide, TSaleMode::Edit, ask).value();
+        sale.doc.transportCode = "1000000001";
+        Issue(sale);
+        EXPECT_EQ(CheckDocSeal(guide), SealState::Intact);
+    }
+    EXPECT_EQ(States(guides), "0 0");
+    EXPECT_TRUE(UnsentGuides().empty());
+    CancelDoc(guides[0]);
+    EXPECT_EQ(UnsentGuides(), std::vector{guides[0]});
+}
+
+TEST_F(ATSendingTest, WhoCancelsAGuideWhoseAnswerWasLostIsSentToThePortal)
+{
+    const std::vector<int> guides{Guide(), Guide()};
+    at.Set("next", {"refuse", "cut"});
+    Send(TSendLog::Transports);
+    for (const int guide : guides) {
+        ask.Expect("Indique o motivo", "Engano");
+        EXPECT_EQ(Outcome(CancelClientDoc(guide, TSentTransports::Cancelled, ask)), "ok");
+        EXPECT_EQ(ask.heard.last().contains("portal da AT"), guide == guides[1]);
+    }
+}
+
+TEST_F(ATSendingTest, WhoGivesUpWaitingForAGuideFindsItsCodeInTheLog)
+{
+    const std::vector<int> guides{Guide(), Guide()};
+    TRowLock theirs;
+    theirs.Lock("SELECT 1 FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC WITH LOCK", {{"DOC", guides[0]}});
+    QTimer watch;
+    QObject::connect(&watch, &QTimer::timeout, [] {
+        if (auto *wait = qobject_cast<QProgressDialog *>(QApplication::activeModalWidget()))
+            wait->cancel();
+    });
+    watch.start(20);
+    const TSendingOutcome outcome = Send(TSendLog::Transports);
+    EXPECT_EQ(Counts(outcome), (std::array{1, 0, 1}));
+    EXPECT_THAT(outcome.interruption.toStdString(), HasSubstr("noutro posto"));
+    EXPECT_THAT(Errors(), HasSubstr("000001 [0] 1000000001"));
+    EXPECT_EQ(States(guides), "- -");
 }
 
 TEST_F(ATSendingTest, ACancellationDuringTheCallIsNotLost)

@@ -1,9 +1,12 @@
 #include "atcomm/einvoice/ubl/ciuspt.h"
 
+#include "atcomm/authority/atrequests.h"
 #include "atcomm/einvoice/ubl/ublamounts.h"
 #include "atcomm/einvoice/ubl/ublparties.h"
 #include "certification/text.h"
+#include "documents/print/printtexts.h"
 #include "documents/print/qrcode.h"
+#include "platform/files/wholefile.h"
 #include "tests/atcomm/einvoice/officialubl.h"
 #include "tests/sales/business.h"
 
@@ -46,10 +49,13 @@ protected:
             line.withholdingCode = "IRS";
         });
     }
+    static int CountryId(const QString &code)
+    {
+        return ReadValue("SELECT ID_NACION FROM LIVRO_NACION WHERE NAC_ABREV = :PAIS", {{"PAIS", code}}).toInt();
+    }
     int ForeignClient(const QString &country, const QString &taxNumber)
     {
-        const int id =
-            ReadValue("SELECT ID_NACION FROM LIVRO_NACION WHERE NAC_ABREV = :PAIS", {{"PAIS", country}}).toInt();
+        const int id = CountryId(country);
         return AddClient("Müller & Söhne <AG>", taxNumber,
                          {{"ID_NACION", id}, {"CLI_ID_NACION_SEDE", id}, {"CLI_ID_NACION_ENT", id}});
     }
@@ -165,9 +171,45 @@ TEST_F(EInvoices, WhatTheRulesWouldRefuseIsWrittenSoThatTheyDoNot)
     EXPECT_THAT(Texts(abroad, "IdentificationCode"), ElementsAre("PT", "DE", "DE"));
     EXPECT_EQ(Texts(abroad, "CompanyID").at(1), "DE811907980");
     EXPECT_EQ(Texts(abroad, "RegistrationName").at(1), "Müller & Söhne <AG>");
-    UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", german}}, {{"CLI_ID_NACION_SEDE", HomeCountry()}});
-    EXPECT_EQ(Texts(Write(Issue(Invoice, german, {{course}}), "foreigner-billed-here"), "CompanyID").at(1),
-              "DE811907980");
+    Judge();
+}
+
+TEST_F(EInvoices, EverythingNamesTheBuyerByTheSameNumber)
+{
+    const struct
+    {
+        const char *name;
+        QString card, billedIn, number, country;
+    } cases[] = {{"foreigner-billed-here", "ES", "PT", "B12345674", "ES"},
+                 {"foreign-number-that-looks-portuguese", "DE", "PT", "245678905", "DE"},
+                 {"foreigner-billed-in-a-third-country", "ES", "FR", "B12345674", "ES"},
+                 {"portuguese-billed-abroad", "PT", "ES", "245678905", "PT"},
+                 {"foreigner-known-only-by-the-address", "PT", "ES", "B12345674", "ES"}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        TSale sale = Draft(Invoice, ForeignClient(c.card, "501964843"), {{course}});
+        sale.doc.taxNumber = c.number;
+        sale.doc.billing.country = CountryId(c.billedIn);
+        const TClientDoc doc = Stored(Issue(sale));
+        const QString whole = c.country + c.number;
+        EXPECT_EQ(Texts(Write(doc.code, c.name), "CompanyID").at(1), whole.toStdString());
+        EXPECT_EQ(PrintedTaxNumber(doc, true), whole);
+        EXPECT_EQ(BuildQRCodeContentAT(doc).section('*', 1, 2), "B:" + c.number + "*C:" + c.country);
+        const QByteArray request = ATRequestOf(doc.code);
+        EXPECT_THAT(Texts(request, "CustomerTaxID"), ElementsAre((c.country == "PT" ? c.number : whole).toStdString()));
+        EXPECT_THAT(Texts(request, "CustomerTaxIDCountry"), ElementsAre(c.country.toStdString()));
+    }
+    Judge();
+}
+
+TEST_F(EInvoices, APdfThatTheRulesWouldRefuseStaysOutside)
+{
+    const int invoice = Issue(Invoice, bakery, {{hammer}});
+    const QString pdf = dataFolder.filePath("printed.pdf");
+    for (const auto &[size, attachments] : {std::pair{5'119'998, 2}, {5'119'999, 1}}) {
+        SaveWholeFile(pdf, QByteArray(size, 'x'));
+        EXPECT_EQ(Write(invoice, QString::number(size), {.pdfFile = pdf}).count("<cac:Attachment>"), attachments);
+    }
     Judge();
 }
 

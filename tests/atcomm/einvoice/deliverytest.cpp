@@ -1,7 +1,10 @@
 #include "atcomm/einvoice/ubl/ciuspt.h"
 #include "atcomm/einvoice/screens/enviarpdfsaphetydlg.h"
 #include "atcomm/einvoice/screens/faturacaoeletronicasaphetydlg.h"
+#include "certification/seal.h"
 #include "printing/defaults/defaulttemplates.h"
+#include "printing/template/templatestore.h"
+#include "printing/template/validation.h"
 #include "tests/atcomm/einvoice/officialubl.h"
 #include "tests/atcomm/einvoice/platformtest.h"
 #include "tests/support/picture.h"
@@ -156,6 +159,24 @@ TEST_F(Delivering, APdfGoesToTheAddressesGivenAndLaterToMore)
     answers.Expect("Documento enviado para endereço(s): \"contas@padaria.pt\"");
     dialog.btnReenviar->click();
     EXPECT_EQ(Calls(), "integration|notify refuse|notify contas@padaria.pt");
+}
+
+TEST_F(Delivering, APdfWithoutQRCodeIsNotSent)
+{
+    InstallDefaultTemplates();
+    UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", invoice}}, {{"DATA_EMISSAO", QDate(2020, 3, 2)}});
+    SealDoc(invoice);
+    const int used = ExportDocPDF(invoice, ask).templateId;
+    TTemplate older = LoadTemplate(used).value();
+    std::erase_if(older.items, [](const TTemplateItem &item) { return item.fieldId == QrCodeField; });
+    older.validationCode = TemplateFingerprint(older);
+    StoreTemplate(older);
+    TEnviarPDFSaphetyDlg dialog(invoice);
+    dialog.show();
+    dialog.edEmails->setText("ana@b.pt");
+    answers.Expect("Obrigatório documento ter QRCode");
+    dialog.btnProcessar->click();
+    EXPECT_EQ(Calls(), "token");
 }
 
 TEST_F(Delivering, ASilentNetworkIsLeftWithEscape)

@@ -164,12 +164,17 @@ class Platforms:
         (document,) = request["documents"]
         given = document["documentRequest"]
         require(given["name"] == request["description"] == request["preservationInfo"]["alias"], "Other names")
-        require((given["contentType"], document["signatureInfo"]["signatureType"]) == ("application/pdf", "PAdES"),
-                "Invalid signature type")
+        kind = (given["contentType"], document["signatureInfo"]["signatureType"])
+        require(kind in (("application/pdf", "PAdES"), ("text/xml", "XAdES")), "Invalid signature type")
         require(request["externalReference"] not in self.references, "Duplicate reference")
         self.references.add(request["externalReference"])
         call.note = given["name"]
-        content = b"Signed." if call.fate == "notpdf" else pdf_of(given["base64Content"]) + b"\n%signed\n"
+        if call.fate == "notpdf":
+            content = b"Signed."
+        elif given["contentType"] == "text/xml":
+            content = base64.b64decode(given["base64Content"], validate=True) + b"<!--signed-->"
+        else:
+            content = pdf_of(given["base64Content"]) + b"\n%signed\n"
         return {"status": "EXECUTED",
                 "documentList": [{"signStatus": "FAILED" if call.fate == "unsigned" else "SIGNED",
                                   "signedContent": base64.b64encode(content).decode()}]}

@@ -3,6 +3,9 @@
 #include "certification/ataccess.h"
 #include "certification/keysetup.h"
 #include "frame/data/appprops.h"
+#include "platform/files/wholefile.h"
+#include "platform/system/installation.h"
+#include "platform/text/cipher.h"
 #include "tests/atcomm/einvoice/platformtest.h"
 
 #include <gmock/gmock.h>
@@ -90,6 +93,14 @@ TEST_F(Signing, AFailureLeavesTheFileAsItWasPrinted)
     EXPECT_THAT(Sign(), HasSubstr("não respondeu a tempo"));
 }
 
+TEST_F(Signing, AnXmlFileIsSignedAsOne)
+{
+    const QString file = dataFolder.filePath("fatura.xml");
+    SaveWholeFile(file, "<Invoice/>");
+    EXPECT_EQ(Outcome(MulticertSignFile(file, TSignedKind::Xml, "XML-1", ask)), "ok");
+    EXPECT_EQ(FileContent(file), "<Invoice/><!--signed-->");
+}
+
 TEST_F(Signing, NothingGoesToAnUnknownOrOpenAddress)
 {
     qunsetenv("SSL_CERT_FILE");
@@ -133,4 +144,14 @@ TEST_F(Signing, SecretsAreEncipheredAndGoWithTheKeys)
     ReplaceLostKeys();
     EXPECT_FALSE(AllSettings().contains("Auth_") || AllSettings().contains("Token_"));
     EXPECT_EQ(PdfSigning(), TPdfSigning::Offered);
+}
+
+TEST_F(Signing, AnAccountOfOlderDataIsReadWithItsOwnPhrase)
+{
+    const QString phrase = "frase-de-15-car";
+    ASSERT_TRUE(SetAppProp("MulticertAuth_1",
+                           {EncryptStr(multicertAccount.user, phrase), EncryptStr(multicertAccount.password, phrase)}));
+    EXPECT_EQ(Sign(), "Sem dados para acesso a Multicert.");
+    SaveWholeFile(KeyFolder() + "/plataformas-antiga", phrase.toLatin1() + '\n');
+    EXPECT_EQ(Sign(), "ok");
 }

@@ -1,5 +1,6 @@
 #include "frame/data/appprops.h"
 #include "platform/database/memorydataset.h"
+#include "platform/files/wholefile.h"
 #include "printing/preview/grlimpres.h"
 #include "printing/preview/previewpages.h"
 #include "printing/preview/printersetupdlg.h"
@@ -267,26 +268,38 @@ TEST_F(PreviewTest, CopiesTextAsRowsAndColumns)
     });
 }
 
-TEST_F(PreviewTest, AFailedSignatureLeavesNoFile)
+TEST_F(PreviewTest, OnlyASignedFileTakesThePlaceOfAnOlderOne)
 {
     QTemporaryDir folder;
     const QString file = folder.filePath("saida.pdf");
-    window.SetSign({.offered = true, .preset = true, .onSign = [](const QString &, QString &error) {
-                        error = "Sem certificado.";
-                        return false;
-                    }});
+    SaveWholeFile(file, "older");
+    bool signs = false;
+    const auto sign = [&signs](const QString &draft, QString &error) {
+        EXPECT_TRUE(draft.endsWith("/saida.pdf"));
+        error = "Sem certificado.";
+        if (signs)
+            SaveWholeFile(draft, ReadWholeFile(draft).left(4) + " signed");
+        return signs;
+    };
+    window.SetSign({.offered = true, .preset = true, .onSign = sign});
     InPreview([&] {
         answers.Expect("Exportar", [&](QWidget *shown) {
             auto *dialog = qobject_cast<TGrlExport *>(shown);
             dialog->eFicheiro->setText(file);
+            dialog->chkAbrir->setChecked(false);
+            answers.Expect("já existe", "Sim");
             answers.Expect("Sem certificado.");
             dialog->btExportar->click();
-            dialog->btFech->click();
+            EXPECT_EQ(ReadWholeFile(file), "older");
+            EXPECT_TRUE(dialog->isVisible());
+            signs = true;
+            answers.Expect("já existe", "Sim");
+            dialog->btExportar->click();
         });
         window.tbExport->click();
     });
-    EXPECT_FALSE(QFile::exists(file));
-    EXPECT_TRUE(LastExportFile.isEmpty());
+    EXPECT_EQ(ReadWholeFile(file), "%PDF signed");
+    EXPECT_EQ(LastExportFile, file);
 }
 
 TEST_F(PreviewTest, ANewPaperLaysTheListOutAnew)
