@@ -41,7 +41,8 @@ QString SaftPostalCode(const QString &text)
 static QString TaxCountry(const TClientDoc &doc, const QString &number)
 {
     const auto codeOf = [](int country) {
-        return country == 0 ? QString() : LookupText("NAC_ABREV", "LIVRO_NACION", "ID_NACION", country).trimmed().toUpper();
+        return country == 0 ? QString()
+                            : LookupText("NAC_ABREV", "LIVRO_NACION", "ID_NACION", country).trimmed().toUpper();
     };
     const QString own = codeOf(doc.type == ClientType::SupplierOrder
                                    ? Lookup("ID_NACION", "FORNECEDORES", "CODIGO_FORNECEDOR", doc.client).toInt()

@@ -113,7 +113,8 @@ static TParams SendingColumns(const TClientDoc &doc, TSentTransports sent, const
     const bool started = !doc.transportStart.isValid() || doc.transportStart <= now;
     if (sent == TSentTransports::Refused)
         return started ? TParams() : toBeSent;
-    return started || doc.transportCode.trimmed().isEmpty() ? TParams{{"EST_ENV_DIR", SendState::Registered}} : toBeSent;
+    return started || doc.transportCode.trimmed().isEmpty() ? TParams{{"EST_ENV_DIR", SendState::Registered}}
+                                                            : toBeSent;
 }
 
 static TVerdict Cancel(const TClientDoc &doc, TSentTransports sent, const QString &reason, const QDateTime &now)

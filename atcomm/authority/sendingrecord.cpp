@@ -65,7 +65,8 @@ QStringList RegistarResultadoTransporte(const TClientDoc &sent, const TClientDoc
     if (IsCancelled(sent))
         remarks << "Não volta a ser enviado: confirmar a anulação no portal da AT.";
     else if (!hasCode && IsDuplicate(result))
-        remarks << "Não volta a ser enviado: consultar o código no portal da AT e escrevê-lo no documento (\"Editar\").";
+        remarks
+            << "Não volta a ser enviado: consultar o código no portal da AT e escrevê-lo no documento (\"Editar\").";
     else if (!hasCode)
         remarks << "Não volta a ser enviado: anular o documento e emitir outro.";
     return remarks;

@@ -23,7 +23,7 @@ struct TSendingOutcome
 {
     int processed = 0;
     int registered = 0;
-    int left = 0;  // whose turn did not come
+    int left = 0;      // whose turn did not come
     int toRepeat = 0;  // processed, and taken again by the next run
     bool hasErrors = false;
     QString interruption = {};  // why the run ended early, unless the user wanted it

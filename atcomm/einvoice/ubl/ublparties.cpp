@@ -93,9 +93,8 @@ static TUblParty Buyer(const TClientDoc &doc)
 {
     const auto [country, number] = BuyerTaxId(doc);
     TUblParty buyer{doc.name, VATNumber(number, country), doc.billing};
-    if (const auto card =
-            ReadRow("SELECT EMAIL, CONTACTO, CONT_TELE FROM CLIENTES WHERE CODIGO_CLIENTE = :CLIENTE",
-                    {{"CLIENTE", doc.client}})) {
+    if (const auto card = ReadRow("SELECT EMAIL, CONTACTO, CONT_TELE FROM CLIENTES WHERE CODIGO_CLIENTE = :CLIENTE",
+                                  {{"CLIENTE", doc.client}})) {
         buyer.email = card->Text("EMAIL");
         buyer.contact = card->Text("CONTACTO");
         buyer.telephone = card->Text("CONT_TELE");

@@ -168,7 +168,7 @@ TEST_F(Delivering, APdfWithoutQRCodeIsNotSent)
     SealDoc(invoice);
     const int used = ExportDocPDF(invoice, ask).templateId;
     TTemplate older = LoadTemplate(used).value();
-    std::erase_if(older.items, [](const TTemplateItem &item) { return item.fieldId == QrCodeField; });
+    older.items.removeIf([](const TTemplateItem &item) { return item.fieldId == QrCodeField; });
     older.validationCode = TemplateFingerprint(older);
     StoreTemplate(older);
     TEnviarPDFSaphetyDlg dialog(invoice);
