@@ -1,5 +1,6 @@
 #include "mainwindow/doccommands.h"
 
+#include "atcomm/authority/atcommands.h"
 #include "atcomm/einvoice/screens/einvoicecommands.h"
 #include "documents/print/printtexts.h"
 #include "frame/company/numbering.h"
@@ -17,7 +18,9 @@ static TDocPage::TCommands SaleCommands(TClientType type, TDocPage &page)
     };
     // Also after a refusal, which often means that another workstation was quicker.
     const auto cancel = [&page] {
-        CancelClientDoc(page.SelectedDoc().code, TSentTransports::Cancelled, page.window());
+        const int code = page.SelectedDoc().code;
+        if (CancelClientDoc(code, TSentTransports::Cancelled, page.window()))
+            OfferToSendCancellation(code, page.window());
         page.Refresh();
     };
     return {.create = [&page, type] { page.Refresh(WriteNewSale(type, page.window())); },

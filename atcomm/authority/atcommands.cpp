@@ -6,6 +6,7 @@
 #include "atcomm/authority/sendingrun.h"
 #include "atcomm/authority/unsentguides.h"
 #include "backup/datachecks.h"
+#include "documents/clientdoc.h"
 #include "documents/print/printchecks.h"
 #include "frame/data/rows.h"
 #include "frame/forms/grlmessage.h"
@@ -17,6 +18,8 @@
 #include <QAction>
 
 namespace {
+
+constexpr int ErrorsShown = 3;
 
 bool IsWithheld(const QString &menuItem)
 {
@@ -106,15 +109,21 @@ void MostrarResultadoEnvio(const TSendingOutcome &outcome, TSendLog log, QWidget
     QString text = QString("Operação concluída.\r\rDocumentos processados: %1\rDocumentos registados: %2")
                        .arg(outcome.processed)
                        .arg(outcome.registered);
+    if (outcome.duplicates > 0)
+        text += "\rJá estavam registados na AT: " + QString::number(outcome.duplicates);
     if (const int unsent = outcome.left + outcome.toRepeat; unsent > 0)
         text += "\rDocumentos por enviar: " + QString::number(unsent);
     if (outcome.left > 0)
         text += "\r\rO envio foi interrompido. O próximo continua onde este parou.";
     if (!outcome.interruption.isEmpty())
         text += "\r\r" + outcome.interruption;
-    if (!outcome.hasErrors)
+    if (outcome.errors.isEmpty())
         return TWindowAsk(owner).Tell(text, TAsk::Tone::Information);
-    text += QString("\r\rOcorreram erros durante o envio.\r\rVisualizar o \"%1\"?").arg(SendLogTitle(log));
+    text += "\r\rOcorreram erros durante o envio.";
+    // A vehicle is waiting for each of these.
+    if (log == TSendLog::Transports)
+        text += "\r\r" + outcome.errors.section("\r\n", 0, ErrorsShown - 1).remove('\n');
+    text += QString("\r\rVisualizar o \"%1\"?").arg(SendLogTitle(log));
     if (Agrees(text, GrlKind::Warning, owner) && Links().showSendLog)
         Links().showSendLog(log, owner);
 }
@@ -155,4 +164,18 @@ void ComunicarDocumentosTransporteAT(QWidget *owner)
     };
     if (const auto outcome = RunAlone(TransportSendingLock, TSendLog::Transports, owner, send))
         MostrarResultadoEnvio(*outcome, TSendLog::Transports, owner);
+}
+
+void OfferToSendCancellation(int docCode, QWidget *owner)
+{
+    const auto doc = LoadClientDocHeader(docCode);
+    if (!doc || doc->state != DocState::Cancelled || doc->transportCode.isEmpty() || doc->WasSent())
+        return;
+    const QString owed =
+        "A AT ainda tem este documento como válido. Falta comunicar a anulação, antes do início do "
+        "transporte, em \"Diversos\\Códigos de documentos de transporte\".";
+    if (IsWithheld("Documentosdetransporte1") || !ObterCredenciaisAT().problem.isEmpty())
+        TWindowAsk(owner).Tell(owed);
+    else if (Agrees(owed + "\r\rEnviar agora?", GrlKind::Warning, owner))
+        ComunicarDocumentosTransporteAT(owner);
 }

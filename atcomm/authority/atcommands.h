@@ -8,3 +8,5 @@ class QWidget;
 void ComunicarDocumentosAT(QWidget *owner);
 // All transport documents, and cancellations of them, that it does not know yet.
 void ComunicarDocumentosTransporteAT(QWidget *owner);
+// After a cancellation. Says nothing unless the document is a guide that the tax authority still takes for valid.
+void OfferToSendCancellation(int docCode, QWidget *owner);

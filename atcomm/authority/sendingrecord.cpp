@@ -12,6 +12,7 @@
 namespace {
 
 constexpr int LongestMessage = 500;
+constexpr const char *NothingToDo = "Já estava registado na AT: nada a fazer.";
 
 bool IsCancelled(const TClientDoc &doc)
 {
@@ -36,6 +37,8 @@ QStringList StoreDocResult(const TClientDoc &sent, const TClientDoc &stored, con
     const bool takenForValid = IsDuplicate(result) || (result.code == SendState::Registered && !IsCancelled(sent));
     if (IsCancelled(stored) && takenForValid)
         return {"O documento foi anulado depois de enviado: confirmar a anulação no portal da AT (e-Fatura)."};
+    if (IsDuplicate(result))
+        return {NothingToDo};
     return {};
 }
 
@@ -69,6 +72,8 @@ QStringList RegistarResultadoTransporte(const TClientDoc &sent, const TClientDoc
             << "Não volta a ser enviado: consultar o código no portal da AT e escrevê-lo no documento (\"Editar\").";
     else if (!hasCode)
         remarks << "Não volta a ser enviado: anular o documento e emitir outro.";
+    else if (IsDuplicate(result))
+        remarks << NothingToDo;
     return remarks;
 }
 
@@ -112,6 +117,7 @@ bool TSendingRecord::RegistarResultadoEnvio(const TClientDoc &sent, const TATRes
         RunPosting({.clientDocs = {sent.code}}, *this, [&](TSendingRecord &record, const QDateTime &now) {
             const QStringList remarks = store(sent, LoadClientDocHeader(sent.code).value(), result, m_id);
             record.m_registered += result.code == SendState::Registered;
+            record.m_duplicates += IsDuplicate(result);
             record.Count(ErrorLine(sent, result, remarks), now);
             return TVerdict();
         });

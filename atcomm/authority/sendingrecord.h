@@ -21,7 +21,8 @@ public:
 
     int Processed() const { return m_processed; }
     int Registered() const { return m_registered; }
-    bool HasErrors() const { return !m_errors.isEmpty(); }
+    int Duplicates() const { return m_duplicates; }
+    QString Errors() const { return m_errors; }
 
 private:
     void Count(const QString &errorLine, const QDateTime &now);
@@ -29,6 +30,7 @@ private:
     int m_id;
     int m_processed = 0;
     int m_registered = 0;
+    int m_duplicates = 0;
     QString m_errors;
     qsizetype m_errorsWritten = 0;
 };

@@ -106,5 +106,6 @@ TSendingOutcome EnviarDocumentosAT(TATSender &sender, const std::vector<int> &do
             interruption = "O serviço da AT não está a responder. Tentar mais tarde.";
     }
     record.Close();
-    return {record.Processed(), record.Registered(), total - done, toRepeat, record.HasErrors(), interruption};
+    return {record.Processed(), record.Registered(), record.Duplicates(), total - done,
+            toRepeat,           record.Errors(),     interruption};
 }

@@ -23,9 +23,10 @@ struct TSendingOutcome
 {
     int processed = 0;
     int registered = 0;
-    int left = 0;      // whose turn did not come
-    int toRepeat = 0;  // processed, and taken again by the next run
-    bool hasErrors = false;
+    int duplicates = 0;         // which the tax authority had already
+    int left = 0;               // whose turn did not come
+    int toRepeat = 0;           // processed, and taken again by the next run
+    QString errors = {};        // the lines of the log
     QString interruption = {};  // why the run ended early, unless the user wanted it
 };
 // Told before each document how many are done; answering false ends the run.

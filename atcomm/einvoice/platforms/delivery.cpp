@@ -4,6 +4,9 @@
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
 
+static const QString WhereAccountsAre =
+    "\r\rOs dados de acesso indicam-se em \"Diversos\\Configurações diversas\\Configurar integrações\".";
+
 // In the order of TDeliveryState.
 static QStringList Columns(TSaphetyKind kind)
 {
@@ -67,15 +70,19 @@ TVerdict TDelivery::LogIn()
         return {};
     const TPlatformAccount account = GetPlatformCredentials(Platform::Saphety);
     if (!account.IsComplete()) {
-        return TRefusal{m_kind == TSaphetyKind::Pdf
-                            ? "Necessário preencher User e Password de Saphety para acesso a serviços Saphety."
-                            : "Necessário preencher User e Password Saphety para acesso a serviços Saphety."};
+        return TRefusal{(m_kind == TSaphetyKind::Pdf
+                             ? "Necessário preencher User e Password de Saphety para acesso a serviços Saphety."
+                             : "Necessário preencher User e Password Saphety para acesso a serviços Saphety.")
+                        + WhereAccountsAre};
     }
     try {
         m_client.SaphetyGetToken(account);
         return {};
     } catch (const ETransferError &error) {
-        return Failure("Não foi possivel obter token para comunicação com a Saphety.", error);
+        TRefusal refusal = Failure("Não foi possivel obter token para comunicação com a Saphety.", error);
+        if (!m_client.Errors().isEmpty())
+            refusal.text += WhereAccountsAre;
+        return refusal;
     }
 }
 
@@ -98,7 +105,8 @@ TVerdict TDelivery::Submit(const TSubmission &submission)
         const bool unanswered =
             std::set{ETransferError::Cancelled, ETransferError::NoConnection, ETransferError::TimedOut}.contains(
                 error.GetKind());
-        return TRefusal{"Erro ao enviar documento para a Saphety.\r\r" + error.Text()
+        // What follows its first line is for technicians, and in English.
+        return TRefusal{"Erro ao enviar documento para a Saphety.\r\r" + error.Text().section('\r', 0, 0)
                         + (unanswered ? "\r\rO documento fica por enviar, mas pode ter chegado: confirmar na Saphety "
                                         "antes de o enviar de novo."
                                       : "")};

@@ -2,17 +2,26 @@
 
 #include "sales/print/saleprint.h"
 
+#include <QRegularExpression>
+
 TEnviarPDFSaphetyDlg::TEnviarPDFSaphetyDlg(int docCode, QWidget *owner) : TSaphetyDlg(docCode, TSaphetyKind::Pdf, owner)
 {
     setWindowTitle("Saphety - PDF");
     edEmails->setMaxLength(100);
     edEmails->setPlaceholderText("Separar vários endereços com ponto e vírgula");
     BuildLayout(Row{lblEmail, Fill(edEmails)});
+    // Who types addresses and presses Enter wants them served.
+    connect(edEmails, &QLineEdit::textEdited, this, [this] {
+        if (btnReenviar->isVisible() && btnReenviar->isEnabled() && !btnReenviar->isDefault())
+            SetDefaultButton(btnReenviar);
+    });
 }
 
 void TEnviarPDFSaphetyDlg::ShowState()
 {
     TSaphetyDlg::ShowState();
+    if (!btnProcessar->isDefault())
+        SetDefaultButton(btnProcessar);
     const TDeliveryState &state = m_delivery.State();
     const bool ended = state.Failed() || state.Finished();
     lblEmail->setVisible(ended || !state.WasSent());
@@ -40,6 +49,11 @@ TVerdict TEnviarPDFSaphetyDlg::CheckRecipient()
         return TRefusal{"Necessário preencher \"Emails para onde enviar\"."};
     if (emails.contains('<') || emails.contains('>'))
         return TRefusal{"Caractere inválido em email (\"<\" ou \">\")."};
+    static const QRegularExpression address(R"(^[^@\s]+@[^@\s]+\.[^@\s]+$)");
+    for (const QString &email : SplitEmails(emails)) {
+        if (!address.match(email).hasMatch())
+            return TRefusal{'"' + email + "\" não é um endereço de email."};
+    }
     return {};
 }
 

@@ -80,8 +80,8 @@ void TIntegracoesFaturaEletronicaConfigDlg::btnGravarClick()
                               .saphetyXml = chkSaphetyXML->isChecked(),
                               .multicert = chkMulticert->isChecked(),
                               .multicertDefault = chkMulticertDefault->isChecked()});
-        SetPlatformCredentials(Platform::Saphety, {edSaphetyUser->text(), edSaphetyPassword->text()});
-        SetPlatformCredentials(Platform::Multicert, {edMulticertUser->text(), edMulticertPassword->text()});
+        SetPlatformCredentials(Platform::Saphety, {edSaphetyUser->text().trimmed(), edSaphetyPassword->text()});
+        SetPlatformCredentials(Platform::Multicert, {edMulticertUser->text().trimmed(), edMulticertPassword->text()});
         transaction.Commit();
     } catch (const EDatabaseError &error) {
         ask.Tell(error.Text(), TAsk::Tone::Error);

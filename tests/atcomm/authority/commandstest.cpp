@@ -125,6 +125,25 @@ TEST_F(ATCommandTest, AGuideGetsItsCodeAndPrintsWithIt)
     ComunicarDocumentosTransporteAT(nullptr);
 }
 
+TEST_F(ATCommandTest, ARefusedGuideAndAnOwedCancellationAreToldAtOnce)
+{
+    const std::vector<int> guides{Guide(), Guide(), Guide()};
+    at.Set("next", {"refuse", "duplicate"});
+    answers.Expect("Confirma envio direto", "Sim");
+    answers.Expect("anular o documento e emitir outro.\rGT 2601/000002 [-3]", "Não");
+    ComunicarDocumentosTransporteAT(nullptr);
+    EXPECT_TRUE(answers.Heard().last().contains("Já estavam registados na AT: 1"));
+
+    CancelDoc(guides[0]);
+    OfferToSendCancellation(guides[0], nullptr);
+    CancelDoc(guides[2]);
+    answers.Expect("Falta comunicar a anulação", "Sim");
+    answers.Expect("Confirma envio direto", "Sim");
+    answers.Expect("Documentos registados: 1");
+    OfferToSendCancellation(guides[2], nullptr);
+    EXPECT_EQ(Journal(TATStandIn::Status), "N|N|N|A");
+}
+
 TEST_F(ATCommandTest, SeriesAreRegisteredWithTheSameAccess)
 {
     TOnlineRegistrar registrar;

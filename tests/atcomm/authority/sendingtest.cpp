@@ -41,6 +41,7 @@ TEST_F(ATSendingTest, OnlyAnAnswerCountsAndTheNextRunSendsTheRest)
     // The one whose answer was cut had been registered.
     EXPECT_EQ(Counts(Send(TSendLog::Documents)), (std::array{6, 5, 0}));
     EXPECT_EQ(States(docs), "0 0 0 0 0 -2 -3 -3 0 -10");
+    EXPECT_THAT(Errors(), HasSubstr("nada a fazer"));
     EXPECT_EQ(Stored(docs[0]).sendLog, LastLog().Int("LEV_ID"));
     EXPECT_EQ(Stored(docs[1]).sendLog, first.Int("LEV_ID"));
     EXPECT_TRUE(UnsentDocs(March).empty());
@@ -139,7 +140,7 @@ TEST_F(ATSendingTest, TheLastWordOnAGuideSaysWhatToDo)
     const std::vector<int> guides{Guide(), Guide(), Guide(), Guide()};
     Change(guides[3], {{"CLIENTE_NOME", "Outro"}});
     at.Set("next", {"refuse", "duplicate", "cut"});
-    EXPECT_TRUE(Send(TSendLog::Transports).hasErrors);
+    EXPECT_NE(Send(TSendLog::Transports).errors, "");
     EXPECT_EQ(States(guides), "-1 -3 1007 0");
     EXPECT_THAT(Errors(),
                 HasSubstr("GT 2601/000001 [-1] Parâmetro de entrada inválido. Não volta a ser enviado: anular"));
@@ -209,7 +210,7 @@ TEST_F(ATSendingTest, ACancellationDuringTheCallIsNotLost)
     EXPECT_EQ(Journal(TATStandIn::Status), "N|A");
 
     const int invoice = Invoices(1)[0];
-    EXPECT_TRUE(Send(TSendLog::Documents, Meanwhile([=] { CancelDoc(invoice); })).hasErrors);
+    EXPECT_NE(Send(TSendLog::Documents, Meanwhile([=] { CancelDoc(invoice); })).errors, "");
     EXPECT_THAT(Errors(), HasSubstr("anulado depois de enviado"));
 }
 

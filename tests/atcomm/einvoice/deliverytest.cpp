@@ -141,6 +141,9 @@ TEST_F(Delivering, APdfGoesToTheAddressesGivenAndLaterToMore)
     dialog.edEmails->setText("Ana <ana@b.pt>");
     answers.Expect("Caractere inválido em email");
     dialog.btnProcessar->click();
+    dialog.edEmails->setText("ana@b.pt; rui.b.pt");
+    answers.Expect("\"rui.b.pt\" não é um endereço");
+    dialog.btnProcessar->click();
     EXPECT_EQ(Calls(), "");
 
     dialog.edEmails->setText("ana@b.pt; rui@b.pt,");
@@ -153,7 +156,8 @@ TEST_F(Delivering, APdfGoesToTheAddressesGivenAndLaterToMore)
 
     Plan("notify refuse");
     answers.Expect("Erro ao enviar documento");
-    dialog.btnReenviar->click();
+    QTest::keyClicks(dialog.edEmails, "eva@b.pt");
+    QTest::keyClick(dialog.edEmails, Qt::Key_Return);
     dialog.edEmails->clear();
     answers.Expect("Utilizar email de cliente?", "Sim");
     answers.Expect("Documento enviado para endereço(s): \"contas@padaria.pt\"");
@@ -164,8 +168,10 @@ TEST_F(Delivering, APdfGoesToTheAddressesGivenAndLaterToMore)
 TEST_F(Delivering, APdfWithoutQRCodeIsNotSent)
 {
     InstallDefaultTemplates();
-    UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", invoice}}, {{"DATA_EMISSAO", QDate(2020, 3, 2)}});
-    SealDoc(invoice);
+    // Later documents do not print without one.
+    ASSERT_TRUE(ChangeSealedDoc(invoice, SealRule::Strict, [this] {
+        UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", invoice}}, {{"DATA_EMISSAO", QDate(2020, 3, 2)}});
+    }));
     const int used = ExportDocPDF(invoice, ask).templateId;
     TTemplate older = LoadTemplate(used).value();
     older.items.removeIf([](const TTemplateItem &item) { return item.fieldId == QrCodeField; });
