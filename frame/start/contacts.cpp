@@ -1,24 +1,19 @@
 #include "frame/start/contacts.h"
 
+#include "platform/files/inisection.h"
 #include "platform/system/installation.h"
-
-#include <QSettings>
 
 TContactos ReadContactData()
 {
-    const QSettings file(DataFolder() + "/Contactos.dat", QSettings::IniFormat);
-    // A value with commas is read as a list.
-    const auto value = [&file](const char *key) {
-        return file.value(QString("Contactos/") + key).toStringList().join(", ").trimmed();
-    };
-    return {.morada = value("Morada"),
-            .codPost = value("CodPost"),
-            .telef = value("Telef"),
-            .fax = value("Fax"),
-            .eMail = value("eMail"),
-            .web = value("Web"),
-            .webNova = value("WebNova"),
-            .webNovadados = value("WebNovadados"),
-            .webNovacmd = value("WebNovacmd"),
-            .webUPDcmd = value("WebUPDcmd")};
+    const TIniSection file(DataFolder() + "/Contactos.dat", "Contactos");
+    return {.morada = file.Value("Morada"),
+            .codPost = file.Value("CodPost"),
+            .telef = file.Value("Telef"),
+            .fax = file.Value("Fax"),
+            .eMail = file.Value("eMail"),
+            .web = file.Value("Web"),
+            .webNova = file.Value("WebNova"),
+            .webNovadados = file.Value("WebNovadados"),
+            .webNovacmd = file.Value("WebNovacmd"),
+            .webUPDcmd = file.Value("WebUPDcmd")};
 }
