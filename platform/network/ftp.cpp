@@ -1,6 +1,6 @@
 #include "platform/network/ftp.h"
 
-#include <QSaveFile>
+#include <QFile>
 #include <QUrl>
 
 #include <curl/curl.h>
@@ -40,45 +40,16 @@ static size_t ReadFile(char *buffer, size_t size, size_t count, void *file)
     return length < 0 ? CURL_READFUNC_ABORT : size_t(length);
 }
 
-static size_t WriteFile(const char *data, size_t size, size_t count, void *file)
-{
-    const qint64 length = static_cast<QSaveFile *>(file)->write(data, qint64(size * count));
-    return length < 0 ? 0 : size_t(length);
-}
-
 void UploadFtp(const TFtpLogin &login, const QString &localFile, const QString &remoteName,
                const TTransferProgress &progress)
 {
     QFile file(localFile);
     if (!file.open(QFile::ReadOnly))
         throw ETransferError(ETransferError::NotFound, "Não foi possível ler o ficheiro:\r" + localFile);
-    const QString partName = remoteName + ".part";
-    const TCurl curl = Prepare(login, partName);
-    const std::unique_ptr<curl_slist, decltype(&curl_slist_free_all)> rename(
-        curl_slist_append(curl_slist_append(nullptr, ("RNFR " + partName).toUtf8().constData()),
-                          ("RNTO " + remoteName).toUtf8().constData()),
-        curl_slist_free_all);
+    const TCurl curl = Prepare(login, remoteName);
     curl_easy_setopt(curl.get(), CURLOPT_UPLOAD, 1L);
     curl_easy_setopt(curl.get(), CURLOPT_READFUNCTION, ReadFile);
     curl_easy_setopt(curl.get(), CURLOPT_READDATA, &file);
     curl_easy_setopt(curl.get(), CURLOPT_INFILESIZE_LARGE, curl_off_t(file.size()));
-    curl_easy_setopt(curl.get(), CURLOPT_POSTQUOTE, rename.get());
     RunTransfer(curl.get(), progress);
-}
-
-void DownloadFtp(const TFtpLogin &login, const QString &remoteName, const QString &localFile,
-                 const TTransferProgress &progress)
-{
-    QSaveFile file(localFile);
-    const auto refuse = [&localFile] {
-        throw ETransferError(ETransferError::DiskFull, "Não foi possível gravar o ficheiro:\r" + localFile);
-    };
-    if (!file.open(QFile::WriteOnly))
-        refuse();
-    const TCurl curl = Prepare(login, remoteName);
-    curl_easy_setopt(curl.get(), CURLOPT_WRITEFUNCTION, WriteFile);
-    curl_easy_setopt(curl.get(), CURLOPT_WRITEDATA, &file);
-    RunTransfer(curl.get(), progress);
-    if (!file.commit())
-        refuse();
 }

@@ -11,8 +11,6 @@ struct TFtpLogin
     bool secure = false;  // insists on TLS; otherwise it is used when the server offers it
 };
 
-// Both raise ETransferError. A download that fails leaves no file, an upload takes its final name when it is whole.
+// Raises ETransferError. It asks for no right but to write that one file: many servers rename nothing over another.
 void UploadFtp(const TFtpLogin &login, const QString &localFile, const QString &remoteName,
                const TTransferProgress &progress = {});
-void DownloadFtp(const TFtpLogin &login, const QString &remoteName, const QString &localFile,
-                 const TTransferProgress &progress = {});

@@ -14,7 +14,7 @@
 TCatalogueAccount ReadCatalogueAccount()
 {
     const TContactos contacts = ReadContactData();
-    const QUrl server("ftp://" + contacts.webNovadados);
+    const QUrl server("ftp://" + contacts.webNovadados.section("://", -1));
     const QString name = WorkstationSetting("Catalogo/Conta").trimmed();
     return {.name = name,
             .login = {.host = server.host(),

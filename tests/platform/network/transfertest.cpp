@@ -86,15 +86,9 @@ TEST(Ftp, FilesArriveWhole)
     file.close();
     UploadFtp(server.login, file.fileName(), "dados.zip");
     EXPECT_EQ(QDir(server.remote.path()).entryList(QDir::Files), QStringList("dados.zip"));
-    const QString back = local.filePath("volta.zip");
-    DownloadFtp(server.login, "dados.zip", back);
-    QFile copy(back);
+    QFile copy(server.remote.filePath("dados.zip"));
     ASSERT_TRUE(copy.open(QFile::ReadOnly));
     EXPECT_EQ(copy.readAll(), content);
-
-    const QString missing = local.filePath("falta.zip");
-    EXPECT_EQ(KindOf([&] { DownloadFtp(server.login, "falta.zip", missing); }), ETransferError::NotFound);
-    EXPECT_FALSE(QFile::exists(missing));
 }
 
 TEST(Ftp, SecureLoginNeedsATrustedServer)
