@@ -51,6 +51,15 @@ zip_source_t *SourceOf(const TArchiveFile &file, zip_t *zip)
                                              : nullptr;
 }
 
+// Packing these again takes long and saves nothing.
+bool IsPacked(const QString &name)
+{
+    static const QStringList kinds =
+        QString("gif png jpg jpeg z zip zoo arc lzh arj taz tgz lha rar ace cab gz gzip jar exe 7z mp3 wmv wma dvr avi")
+            .split(' ');
+    return kinds.contains(QFileInfo(name).suffix(), Qt::CaseInsensitive);
+}
+
 struct TWatch
 {
     const TTransferProgress &progress;
@@ -82,7 +91,7 @@ void CreateArchive(const QString &archive, const QList<TArchiveFile> &files, con
             zip_source_free(source);
             RefuseWrite(archive, zip_strerror(zip.get()));
         }
-        zip_set_file_compression(zip.get(), zip_uint64_t(index), ZIP_CM_DEFLATE, PackingLevel);
+        zip_set_file_compression(zip.get(), zip_uint64_t(index), IsPacked(name) ? ZIP_CM_STORE : ZIP_CM_DEFLATE, PackingLevel);
         watch.total += file.path.isEmpty() ? file.content.size() : info.size();
     }
     zip_register_cancel_callback_with_state(

@@ -44,6 +44,10 @@ TEST(Archive, FilesComeBackUnderTheirNames)
     QFile first(written.first());
     ASSERT_TRUE(first.open(QFile::ReadOnly));
     EXPECT_EQ(first.readAll(), "um");
+
+    EXPECT_LT(QFileInfo(archive).size(), 10'000);
+    CreateArchive(archive, {{folder.filePath("b.txt"), "foto.JPG"}});
+    EXPECT_GT(QFileInfo(archive).size(), 1'000'000) << "a kind that is packed already";
 }
 
 TEST(Archive, CancelledOrFailedWriteLeavesTheOldArchive)
