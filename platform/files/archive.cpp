@@ -91,7 +91,8 @@ void CreateArchive(const QString &archive, const QList<TArchiveFile> &files, con
             zip_source_free(source);
             RefuseWrite(archive, zip_strerror(zip.get()));
         }
-        zip_set_file_compression(zip.get(), zip_uint64_t(index), IsPacked(name) ? ZIP_CM_STORE : ZIP_CM_DEFLATE, PackingLevel);
+        zip_set_file_compression(zip.get(), zip_uint64_t(index), IsPacked(name) ? ZIP_CM_STORE : ZIP_CM_DEFLATE,
+                                 PackingLevel);
         watch.total += file.path.isEmpty() ? file.content.size() : info.size();
     }
     zip_register_cancel_callback_with_state(

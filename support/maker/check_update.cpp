@@ -1,15 +1,15 @@
 #include "support/maker/check_update.h"
 
-#include "support/productcode.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/values/text.h"
 #include "platform/network/http.h"
 #include "platform/system/settings.h"
 #include "platform/system/shell.h"
+#include "support/productcode.h"
+#include "support/protocol/zorcomaux.h"
 
 #include <QCoreApplication>
 #include <QEventLoop>
-#include <QHostAddress>
 #include <QRegularExpression>
 #include <QTimer>
 #include <QXmlStreamReader>
@@ -53,7 +53,7 @@ Tcheck_update::Tcheck_update(const QString &userAgent, TStillWanted stillWanted)
 
 bool Tcheck_update::Online() const
 {
-    return IsSecure(m_site) && (QHostAddress(m_site.host()).isLoopback() || IsOnline());
+    return IsSecure(m_site) && (!NeedsNetwork(m_site) || IsOnline());
 }
 
 std::optional<TLatestVersion> Tcheck_update::CheckVersion(const QString &productCode) const

@@ -6,7 +6,6 @@
 #include "support/protocol/zorcomaux.h"
 
 #include <QElapsedTimer>
-#include <QHostAddress>
 #include <QJsonDocument>
 
 static constexpr qint64 LargestAnswer = 64 << 20;
@@ -22,11 +21,6 @@ static const char *const InMaintenance = "Servidor de Comunicações em manuten�
 static QByteArray JsonText(const QJsonObject &message)
 {
     return QJsonDocument(message).toJson(QJsonDocument::Compact);
-}
-
-static bool NeedsNetwork(const QUrl &url)
-{
-    return url.host() != "localhost" && !QHostAddress(url.host()).isLoopback();
 }
 
 static QString RateText(qint64 bytes, qint64 milliseconds)

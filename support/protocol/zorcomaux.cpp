@@ -4,6 +4,7 @@
 
 #include <QDateTime>
 #include <QFileInfo>
+#include <QHostAddress>
 #include <QMimeDatabase>
 #include <QScopeGuard>
 
@@ -70,6 +71,11 @@ QUrl ServerAddress(const QString &text)
 QUrl GetUrlBase(const QUrl &url)
 {
     return url.adjusted(QUrl::RemovePath | QUrl::RemoveQuery | QUrl::RemoveFragment);
+}
+
+bool NeedsNetwork(const QUrl &url)
+{
+    return url.host() != "localhost" && !QHostAddress(url.host()).isLoopback();
 }
 
 static QByteArray FilePart(const QString &fileName)

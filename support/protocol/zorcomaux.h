@@ -26,6 +26,8 @@ QByteArray ZDecompressStream(const QByteArray &stream, qint64 largest);
 QUrl ServerAddress(const QString &text);
 // Scheme, host and port.
 QUrl GetUrlBase(const QUrl &url);
+// False for a server on this computer.
+bool NeedsNetwork(const QUrl &url);
 
 // The call as the part "json" and, when it exists, the file as the part "ficheiro".
 QByteArray BuildMultipartRequest(const QByteArray &json, const QString &fileName);

@@ -41,16 +41,12 @@ QString MakeReplyFolder(int number)
 
 static bool MoveInto(const QString &folder, const QStringList &files)
 {
-    QStringList names;
     for (const QString &file : files) {
         // A hidden file would go unseen, and some tell a file manager what to do.
-        const QString own = QFileInfo(file).fileName().replace(QRegularExpression("^\\."), "_");
-        QString name = own;
-        for (int count = 2; names.contains(name); ++count)
-            name = QString("(%1) ").arg(count) + own;
-        names << name;
-        QFile::remove(folder + '/' + name);
-        if (!QFile::rename(file, folder + '/' + name))
+        const QString name = QFileInfo(file).fileName();
+        const QString target = folder + (name.startsWith('.') ? "/_" : "/") + name;
+        QFile::remove(target);
+        if (!QFile::rename(file, target))
             return false;
     }
     return true;

@@ -2,39 +2,44 @@
 
 #include "frame/data/rows.h"
 #include "frame/start/connection.h"
+#include "platform/files/inisection.h"
 #include "platform/system/installation.h"
 #include "support/protocol/zorcomaux.h"
 
 #include <QCoreApplication>
 #include <QFile>
-#include <QSettings>
 
 static QString ContactFile()
 {
     return DataFolder() + "/Contact.inf";
 }
 
+static QString RefuseAddress(const QUrl &address, bool openAllowed)
+{
+    const QString where = "na secção [Contact] do ficheiro " + ContactFile() + ".";
+    if (!address.isValid())
+        return "Falta o endereço do servidor de suporte, que a Orvik fornece. Indicá-lo em \"ZorComServer\", " + where;
+    // The protocol's own cipher protects nothing there: its pass phrases travel beside it, and files without it.
+    if (address.scheme() == "http" && NeedsNetwork(address) && !openAllowed)
+        return "O endereço do servidor de suporte começa por \"http://\": outros poderiam ler os pedidos e os anexos. "
+               "Mudá-lo para \"https://\" ou, se a Orvik não tiver esse endereço, acrescentar \"SemTLS=1\", "
+               + where;
+    return {};
+}
+
 TSupportIdentity ReadSupportIdentity()
 {
     constexpr int LongestComputerName = 40;
-    const QSettings file(ContactFile(), QSettings::IniFormat);
-    // A value with commas is read as a list.
-    const auto value = [&file](const QString &key) {
-        return file.value("Contact/" + key).toStringList().join(',').trimmed();
-    };
-    return {.server = ServerAddress(value("ZorComServer")),
-            .customerCode = value("CodCliente").toUpper(),
-            .serialNumber = value("NSerie"),
+    const TIniSection file(ContactFile(), "Contact");
+    const QUrl address = ServerAddress(file.Value("ZorComServer"));
+    const QString refusal = RefuseAddress(address, file.Value("SemTLS") == "1");
+    return {.server = refusal.isEmpty() ? address : QUrl(),
+            .noServer = refusal,
+            .customerCode = file.Value("CodCliente").toUpper(),
+            .serialNumber = file.Value("NSerie"),
             .versionText = QCoreApplication::applicationName() + " " + QCoreApplication::applicationVersion() + " - "
                            + ReadValue("SELECT VERSAOBD FROM ZOR").toString(),
             .computerName = QSysInfo::machineHostName().left(LongestComputerName).toUpper()};
-}
-
-QString MissingAddressText()
-{
-    return "Falta o endereço do servidor de suporte, que a Orvik fornece. Indicá-lo em \"ZorComServer\", na secção "
-           "[Contact] do ficheiro "
-           + ContactFile() + ".";
 }
 
 static bool InVMware()

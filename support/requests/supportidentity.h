@@ -8,6 +8,7 @@
 struct TSupportIdentity
 {
     QUrl server;
+    QString noServer;  // without one: what the user has to set, and where
     QString customerCode;
     QString serialNumber;
     QString versionText;
@@ -18,8 +19,6 @@ struct TSupportIdentity
 };
 
 TSupportIdentity ReadSupportIdentity();
-// Tells the user what to set where.
-QString MissingAddressText();
 
 // System, virtual machine and database engine, in one line.
 QString SystemInformation();

@@ -68,6 +68,16 @@ void StoreSupportReply(int number, const TSupportReply &reply)
     UpdateRow("APP_SUPPORT", {{"SUP_REQUEST_ID", number}}, ReplyColumns(reply));
 }
 
+void StorePendingState(int number, bool inProgress)
+{
+    ExecSQL(
+        "UPDATE APP_SUPPORT SET SUP_REPLY_STATE = :ESTADO"
+        " WHERE SUP_REQUEST_ID = :PEDIDO AND SUP_REPLY_STATE NOT IN (:ESTADO, :RESPONDIDO)",
+        {{"PEDIDO", number},
+         {"ESTADO", inProgress ? ReplyState::InProgress : ReplyState::Waiting},
+         {"RESPONDIDO", ReplyState::Answered}});
+}
+
 bool HasPendingRequest(int operation)
 {
     return RowExists("SELECT 1 FROM APP_SUPPORT WHERE SUP_OPER_TYPE = :OPERACAO AND SUP_REPLY_STATE <> :RESPONDIDO",

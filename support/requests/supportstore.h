@@ -26,13 +26,14 @@ QString OperationText(int code);
 
 // Whatever is not answered is pending.
 namespace ReplyState {
+constexpr int Waiting = 0;
 constexpr int Answered = 1;
 constexpr int InProgress = 2;
 }  // namespace ReplyState
 
 struct TSupportReply
 {
-    int state = 0;
+    int state = ReplyState::Waiting;
     QDateTime date = {};
     QString annexes = {};     // the computer, then the folder
     QByteArray message = {};  // a stream of the rich-text editor
@@ -55,6 +56,8 @@ std::optional<TSupportRequest> LoadSupportRequest(int number);
 // Replaces the row of that number, which another workstation may have copied from the server meanwhile.
 void StoreSupportRequest(const TSupportRequest &request);
 void StoreSupportReply(int number, const TSupportReply &reply);
+// Leaves a request alone whose answer another workstation has stored meanwhile.
+void StorePendingState(int number, bool inProgress);
 
 bool HasPendingRequest(int operation);
 // By the requests' numbers.

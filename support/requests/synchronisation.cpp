@@ -67,6 +67,8 @@ bool TSynchronisation::CheckReply(int number)
         return TakeRefusal(number, answer);
     const int state = answer.records["SUP_REPLY_STATE"].toInt();
     if (state != ReplyState::Answered) {
+        // Or every start would take the same state for news again.
+        StorePendingState(number, state == ReplyState::InProgress);
         Report(number, state == ReplyState::InProgress ? "- Em resolução" : Pending);
         return true;
     }

@@ -148,6 +148,7 @@ void TuEditor_rtf::ConnectTools()
     connect(ToolToolbar2, &QAction::triggered, this, &TuEditor_rtf::ApplyZoom);
     connect(ComboZoom, &QComboBox::activated, this, &TuEditor_rtf::ApplyZoom);
     connect(RichEdit1, &QTextEdit::textChanged, this, &TuEditor_rtf::RefreshToolState);
+    connect(RichEdit1, &QTextEdit::undoAvailable, this, &TuEditor_rtf::RefreshToolState);
     connect(RichEdit1, &QTextEdit::cursorPositionChanged, this, &TuEditor_rtf::RefreshToolState);
     connect(RichEdit1, &QTextEdit::currentCharFormatChanged, this, &TuEditor_rtf::RefreshToolState);
 }

@@ -26,7 +26,7 @@ TGrlSupDirWDlg::TGrlSupDirWDlg(bool isSupervisor, QWidget *owner) : TGrlForm(own
     setAcceptDrops(true);
     BuildLayout();
     if (!m_identity.server.isValid())
-        lbAviso->setText(MissingAddressText());
+        lbAviso->setText(m_identity.noServer);
     else if (!isSupervisor)
         lbAviso->setText("Para continuar, entrar na aplicação com um utilizador supervisor.");
 
@@ -179,7 +179,7 @@ bool TGrlSupDirWDlg::Connect()
     const QString reason = m_identity.server.isValid()
                                ? "Não foi possível efetuar uma ligação à internet, ou o suporte direto encontra-se "
                                  "inativo, temporariamente."
-                               : MissingAddressText();
+                               : m_identity.noServer;
     const QString obstacle = m_service->Connection().Obstacle();
     m_ask.Tell(reason + "\r\rNão podem ser verificados ou enviados pedidos."
                + (obstacle.isEmpty() ? QString() : "\r\r" + obstacle));

@@ -249,9 +249,30 @@ TEST_F(SupportTest, TheStartTellsOfNewsOnceInItsInterval)
     start();
     EXPECT_TRUE(logOff.isEnabled() && IsSupportCheckDue(true));
     Synchronise();
+    server.Do({"working", "1001"});
     SetDay({2026, 3, 9});
+    answers.Expect("Existem mensagens novas", "Não");
+    start();
+    Synchronise();
+    EXPECT_EQ(list.lbRespEst->text(), "Em resolução");
+    SetDay({2026, 3, 12});
     start();
     EXPECT_FALSE(IsSupportCheckDue(true));
+}
+
+TEST_F(SupportTest, NothingCrossesTheNetworkInTheOpenUnlessTheSettingsSaySo)
+{
+    const std::pair<QByteArray, const char *> cases[] = {{"https://apoio.example", ""},
+                                                         {"http://apoio.example", "SemTLS=1"},
+                                                         {"http://apoio.example\nSemTLS=1", ""},
+                                                         {"ftp://apoio.example", "Falta o endereço"}};
+    for (const auto &[setting, advice] : cases) {
+        SCOPED_TRACE(setting.toStdString());
+        WriteFile(dataFolder.filePath("Contact.inf"), "[Contact]\nZorComServer=" + setting);
+        const TSupportIdentity identity = ReadSupportIdentity();
+        EXPECT_EQ(identity.server.isValid(), *advice == '\0');
+        EXPECT_THAT(identity.noServer.toStdString(), HasSubstr(advice));
+    }
 }
 
 TEST(SupportRules, SizesDatesAndMissingFields)

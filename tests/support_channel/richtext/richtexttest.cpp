@@ -151,4 +151,6 @@ TEST(RichText, ToolsFollowTheTextAndTheMode)
     EXPECT_TRUE(editor.IsEmpty());
     editor.ToolUndo->trigger();
     EXPECT_EQ(editor.RichEdit1->toPlainText(), "trezetreze");
+    editor.SetText("");
+    EXPECT_FALSE(editor.ToolUndo->isEnabled());
 }
