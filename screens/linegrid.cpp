@@ -355,11 +355,14 @@ void TLineGrid::MoveRows(int rows)
 {
     const int last = m_lines->rowCount() - 1;
     const int row = currentIndex().row();
-    // A new line begins in its first column, from whichever the cursor comes.
-    if (rows == 1 && (row == last || (row == last - 1 && m_lines->IsBlank(last))))
-        GoToNewLine();
-    else if (last >= 0)
-        GoTo(std::clamp(row + rows, 0, last), std::max(0, currentIndex().column()));
+    const int column = std::max(0, currentIndex().column());
+    // A new line begins in its first column, from whichever the cursor comes. Where none can be added, it stays.
+    if (rows == 1 && (row == last || (row == last - 1 && m_lines->IsBlank(last)))) {
+        if (GoToNewLine() && currentIndex().isValid() && !m_lines->IsBlank(currentIndex().row()))
+            GoTo(currentIndex().row(), column);
+    } else if (last >= 0) {
+        GoTo(std::clamp(row + rows, 0, last), column);
+    }
 }
 
 void TLineGrid::PressButton()

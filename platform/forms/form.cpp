@@ -188,12 +188,25 @@ void TForm::reject()
     done(mrCancel);
 }
 
+// A focus that only comes with the window's activation selects nothing: a date typed at once would be added to the
+// proposed one.
+static void FocusLeadingValue(QWidget &form)
+{
+    QWidget *first = form.nextInFocusChain();
+    while (first != &form && !(first->focusPolicy() & Qt::TabFocus && first->isEnabled() && first->isVisibleTo(&form)))
+        first = first->nextInFocusChain();
+    if (qobject_cast<TValueEdit *>(first))
+        first->setFocus();
+}
+
 void TForm::showEvent(QShowEvent *event)
 {
     if (!event->spontaneous()) {
         ConnectModalResults();
         KeepOnScreen();
         OnShow();
+        if (!focusWidget())
+            FocusLeadingValue(*this);
         for (QWidget *control : findChildren<QWidget *>())
             WatchInput(control);
         // Editors of cells, and other controls that are made later.

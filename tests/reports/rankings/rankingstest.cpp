@@ -2,6 +2,7 @@
 #include "reports/rankings/mapasforndlg.h"
 #include "reports/rankings/rmovartqtddlg.h"
 #include "tests/reports/smallbusiness.h"
+#include "tests/support/eventually.h"
 
 using testing::HasSubstr;
 
@@ -32,6 +33,15 @@ TEST_F(Rankings, ClientsGoByTaxNumberWithoutTheFinalConsumer)
 
     Type(window.DocDataDe, "05-03-2026");
     EXPECT_THAT(Printed(window.FlatButton1, "best-clients-list"), HasSubstr("Padaria Central -1,00"));
+}
+
+TEST_F(Rankings, ADateTypedAtOnceReplacesTheProposedOne)
+{
+    TMapasCliDlg window(nullptr);
+    window.show();
+    ASSERT_EVENTUALLY(window.DocDataDe->hasFocus());
+    QTest::keyClicks(window.DocDataDe, "01012025");
+    EXPECT_EQ(window.DocDataDe->Date(), QDate(2025, 1, 1));
 }
 
 TEST_F(Rankings, SuppliersAreBoundedByValueAndType)

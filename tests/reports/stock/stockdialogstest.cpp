@@ -130,6 +130,7 @@ TEST_F(StockDialogsTest, CorrectedBatchGivesTheArticleItsStock)
     TypeInto(&dialog, "29\n");
     EXPECT_EQ(Stock(wine), 86.5);
     dialog.DBGridLotes->GoTo(1, 1);
+    QTest::keyClick(dialog.DBGridLotes, Qt::Key_Down);
     TypeInto(&dialog, "27");
     dialog.btFechar->click();
     EXPECT_EQ(Stock(wine), 85.5);
