@@ -161,6 +161,20 @@ bool HasMissingDocTypes(int company)
     return count->first().toInt() != std::ssize(needed);
 }
 
+// A conversion leaves an index off when the older data repeat a value that must not. Once the user has changed that, it
+// can be built.
+static void ReviveIndexes()
+{
+    for (const QString &name :
+         ReadNames(TDatabase::Main(), "SELECT RDB$INDEX_NAME FROM RDB$INDICES WHERE RDB$INDEX_INACTIVE = 1")) {
+        try {
+            ExecSQL("ALTER INDEX " + name + " ACTIVE");
+        } catch (const EDatabaseError &error) {
+            qWarning("The index %s stays off: %s", qPrintable(name), qPrintable(error.Detail()));
+        }
+    }
+}
+
 void RefreshIndexStatistics()
 {
     const QString setting = "INDICES_MEDIDOS";
@@ -169,6 +183,7 @@ void RefreshIndexStatistics()
         if (GetAppProp(setting, AppPropOwner::Everybody).prop1 == today
             || !SetAppProp(setting, {.prop1 = today}, AppPropOwner::Everybody))
             return;
+        ReviveIndexes();
         QStringList names;
         TQuery indexes;
         indexes.Open(

@@ -27,7 +27,7 @@ std::optional<int> CheckDocsWithoutLines(int lastWholeDoc = 0);
 bool HasMissingDocTypes(int company);
 
 // Once a day: how selective the indexes are. The engine measures that only when it is told to, and plans by what it
-// knows from the time when the tables were empty.
+// knows from the time when the tables were empty. Indexes that are off are switched on, where the data allow it.
 void RefreshIndexStatistics();
 
 // Switches off the print templates that share a number. False when there were any.

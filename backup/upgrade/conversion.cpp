@@ -7,8 +7,6 @@
 #include "certification/keys.h"
 #include "frame/ask.h"
 #include "frame/company/company.h"
-#include "frame/data/adminlog.h"
-#include "frame/start/session.h"
 #include "frame/start/version.h"
 #include "platform/database/createdatabase.h"
 
@@ -88,6 +86,7 @@ struct TTask
 {
     QString name;
     std::function<void()> work;
+    const char *stage = "A efetuar operações adicionais do restauro...";
 };
 
 // The indexes of primary keys cannot be switched off.
@@ -128,7 +127,7 @@ std::vector<TTask> Tasks(TConversionRun &run)
 
     std::vector<TTask> tasks;
     for (const QString &table : TableNames(TDatabase::Main()))
-        tasks.push_back({"Tabela " + table, [&run, table] { CopyTable(run, table); }});
+        tasks.push_back({"Tabela " + table, [&run, table] { CopyTable(run, table); }, "A atualizar estruturas..."});
     AddIndexTasks(tasks, false);
     tasks.push_back({"Contadores", RaiseGenerators});
     tasks.push_back({"Automatismos", [otherTriggers] { Switch("TRIGGER", otherTriggers, true); }});
@@ -154,7 +153,7 @@ void RunTasks(TConversionRun &run, const TConversionProgress &progress)
     run.onAdvance = [&](int percent) {
         if (!progress || (sinceNews.isValid() && !sinceNews.hasExpired(MillisecondsBetweenNews)))
             return;
-        progress(int(done * 100 / tasks.size()), percent);
+        progress(tasks[done].stage, int(done * 100 / tasks.size()), percent);
         sinceNews.start();
     };
     for (; done < tasks.size(); ++done) {
@@ -165,7 +164,7 @@ void RunTasks(TConversionRun &run, const TConversionProgress &progress)
             if (!IsFaultOfData(error))
                 throw;
             qWarning("Conversion, %s: %s", qPrintable(tasks[done].name), qPrintable(error.Detail()));
-            run.report.failures << tasks[done].name + ": " + error.Text().simplified();
+            run.report.failures << tasks[done].name + ": " + FaultText(error);
         }
     }
     run.onAdvance = {};
@@ -173,9 +172,8 @@ void RunTasks(TConversionRun &run, const TConversionProgress &progress)
 
 void Log(const QStringList &texts)
 {
-    // The update is converted before anybody has logged in.
     for (const QString &text : texts)
-        AdminLogOf(CurrentUserCode(), LogCategory::Restore, 0, text.simplified());
+        LogConversion(text);
 }
 
 void Convert(TConversionRun &run, const TDatabaseLogin &converted, const TConversionProgress &progress)
@@ -199,8 +197,6 @@ TConversionReport ConvertDataAfterUpgrade(TDatabase &copy, const TDatabaseLogin 
 {
     TConversionRun run(copy);
     Convert(run, converted, progress);
-    if (progress)
-        progress(100, 100);
     return run.report;
 }
 

@@ -21,9 +21,9 @@ struct TConversionReport
     QStringList failures;  // what did not arrive, or not as it should: the older database has to be kept
     QStringList notices;   // what the user should know of data that did arrive
 };
-// Percentages of the whole and of the table or step in hand. It stops the conversion by raising
-// EDatabaseError::Cancelled.
-using TConversionProgress = std::function<void(int total, int current)>;
+// What is being done, and the percentages of the whole and of the table or step in hand. It stops the conversion by
+// raising EDatabaseError::Cancelled.
+using TConversionProgress = std::function<void(const QString &stage, int total, int current)>;
 
 // Makes the database "converted", a TScratchDatabase's, and leaves nobody connected to it. Meanwhile TDatabase::Main()
 // is connected to it, so no timer may use that; afterwards it is back where it was. What ends the whole conversion,

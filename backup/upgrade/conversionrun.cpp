@@ -4,6 +4,10 @@
 #include "certification/keys.h"
 #include "certification/keyvault.h"
 #include "certification/seal.h"
+#include "frame/data/adminlog.h"
+#include "frame/start/session.h"
+
+#include <QRegularExpression>
 
 TConversionRun::TConversionRun(TDatabase &older)
     : m_older(older), m_version(DataVersion(older)), m_olderTables(TableNames(older))
@@ -66,6 +70,17 @@ void TConversionRun::Advance(qint64 done, qint64 count) const
         onAdvance(count > 0 ? int(done * 100 / count) : 100);
 }
 
+void TConversionRun::NoticeOf(const QStringList &names, const QString &text, const QString &remark)
+{
+    constexpr qsizetype Few = 5;
+    if (names.isEmpty())
+        return;
+    for (const QString &name : names)
+        LogConversion(remark + ": " + name);
+    const QString rest = QString(" e mais %1, no registo administrativo").arg(names.size() - Few);
+    report.notices << text + ": " + names.mid(0, Few).join(", ") + (names.size() > Few ? rest : "") + '.';
+}
+
 bool IsFaultOfData(const EDatabaseError &error)
 {
     using enum EDatabaseError::Kind;
@@ -73,9 +88,13 @@ bool IsFaultOfData(const EDatabaseError &error)
         error.GetKind());
 }
 
-QString FirstFew(const QStringList &names)
+QString FaultText(const EDatabaseError &error)
 {
-    constexpr qsizetype Few = 5;
-    return names.mid(0, Few).join(", ") + (names.size() > Few ? " e mais " + QString::number(names.size() - Few) : "")
-           + '.';
+    static const QRegularExpression key(R"(Problematic key value is (\(.*\)))");
+    return (error.Text() + ' ' + key.match(error.Detail()).captured(1).remove('"')).simplified();
+}
+
+void LogConversion(const QString &text)
+{
+    AdminLogOf(CurrentUserCode(), LogCategory::Restore, 0, text.simplified());
 }

@@ -33,6 +33,8 @@ public:
     void Advance(qint64 done, qint64 count) const;
     std::function<void(int percent)> onAdvance;
 
+    // A notice that names the first few of these, if there are any. The log gets each, after the short remark.
+    void NoticeOf(const QStringList &names, const QString &text, const QString &remark);
     TConversionReport report;
 
 private:
@@ -47,9 +49,11 @@ private:
 
 // Whether the error lies in some row or statement, so that the conversion can go on with the others.
 bool IsFaultOfData(const EDatabaseError &error);
+// For the list of failures. Of a value that must not repeat, it tells which.
+QString FaultText(const EDatabaseError &error);
 
 // LIVRO_NACION's key for Portugal.
 constexpr int HomeCountry = 182;
 
-// "a, b, c e mais 12.", for a notice.
-QString FirstFew(const QStringList &names);
+// Also before anybody has logged in, as when an update is converted.
+void LogConversion(const QString &text);

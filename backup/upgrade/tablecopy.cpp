@@ -85,7 +85,7 @@ private:
             if (!IsFaultOfData(error))
                 throw;
             if (m_firstRefusal.isEmpty())
-                m_firstRefusal = error.Text().simplified();
+                m_firstRefusal = FaultText(error);
         }
     }
 

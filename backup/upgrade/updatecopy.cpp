@@ -4,31 +4,25 @@
 #include "backup/runs/copychecks.h"
 #include "backup/runs/exclusivemode.h"
 #include "backup/runs/scratchdatabase.h"
+#include "backup/upgrade/conversionrun.h"
 #include "certification/keys.h"
-#include "frame/data/adminlog.h"
-#include "frame/start/session.h"
 #include "platform/database/firebirdservices.h"
 
 #include <QRegularExpression>
-
-// Nobody has logged in yet when an update is converted.
-static void Log(const QString &text)
-{
-    AdminLogOf(CurrentUserCode(), LogCategory::Restore, 0, text);
-}
 
 std::optional<TConversionReport> RunConversion(TDatabase &copy, const TDatabaseLogin &converted, const TRunContext &run,
                                                int from, int to)
 {
     if (const auto problem = CheckRestoredData(copy)) {
-        Log("Erro ao restaurar a Cópia de segurança: " + problem->text);
+        LogConversion("Erro ao restaurar a Cópia de segurança: " + problem->text);
         run.ask.Tell(RestoredDataRefusal(*problem));
         return {};
     }
-    const TConversionReport report = ConvertDataAfterUpgrade(copy, converted, [&](int total, int current) {
-        if (run.show && !run.show("A atualizar estruturas...", from + (to - from) * total / 100, current))
+    const auto progress = [&](const QString &stage, int total, int current) {
+        if (run.show && !run.show(stage, from + (to - from) * total / 100, current))
             throw EDatabaseError(EDatabaseError::Cancelled, "Operação cancelada.");
-    });
+    };
+    const TConversionReport report = ConvertDataAfterUpgrade(copy, converted, progress);
     return AcceptConversion(report, run.ask) ? std::optional(report) : std::nullopt;
 }
 
@@ -57,7 +51,7 @@ static TRunEnd BringUpdateCopyIn(const TRunContext &run)
     TDatabase copy;
     copy.Connect(update);
     if (const auto refusal = RefuseForeignCopy(copy)) {
-        Log(refusal->logText);
+        LogConversion(refusal->logText);
         run.ask.Tell(refusal->text, TAsk::Tone::Error);
         return TRunEnd::GivenUp;
     }
@@ -70,7 +64,7 @@ static TRunEnd BringUpdateCopyIn(const TRunContext &run)
     exclusive.PutInPlace(converted.Login());
     ForgetKeys();
     SetAside(update, report->failures.isEmpty());
-    Log("Cópia de segurança, da atualização, restaurada");
+    LogConversion("Cópia de segurança, da atualização, restaurada");
     RecordUpdateRestore();
     return TRunEnd::Done;
 }
@@ -83,7 +77,7 @@ TRunEnd RunUpdateCopy(const TRunContext &run)
         if (error.GetKind() != EDatabaseError::Cancelled) {
             const QString failed = "Erro ao restaurar a Cópia de segurança, da atualização";
             qWarning("The update's copy was not restored: %s", qPrintable(error.Detail()));
-            Log(failed);
+            LogConversion(failed);
             run.ask.Tell(failed + "\r\r" + error.Text(), TAsk::Tone::Error);
         }
         return TRunEnd::GivenUp;

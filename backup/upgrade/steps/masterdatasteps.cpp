@@ -111,8 +111,7 @@ void RenumberCountries(TConversionRun &run)
                 homeless << card.Text("NOME");
         }
     }
-    if (!homeless.isEmpty())
-        run.report.notices << "Indicar o país, que não foi reconhecido, nas fichas de: " + FirstFew(homeless);
+    run.NoticeOf(homeless, "Indicar o país, que não foi reconhecido, nas fichas de", "País não reconhecido");
 }
 
 void FillClientCountries(TConversionRun &)

@@ -107,33 +107,50 @@ void SumWithholdings(TConversionRun &)
     }
 }
 
+// What the supplier's account shows of a purchase.
+static long double OwedOn(int code)
+{
+    const TSupplierDoc doc = LoadSupplierDocHeader(code).value();
+    const bool owed = IsOwedDoc(doc.type) && IsOneOf(doc.state, {DocState::Open, DocState::PartlySettled});
+    return owed ? std::abs(VarRound(doc.totals.total.first - doc.settled.first, 2)) : 0;
+}
+
+// A document stayed closed when the one that had gathered it let it go, and was then owed by nobody. But what the
+// business took for paid stays so, also where no payment shows it: it must not be paid twice.
 void RestatePurchases(TConversionRun &run)
 {
     if (run.HasPresentRules())
         return;
     const std::vector<TRow> docs = ReadRows(
-        "SELECT ID_EMPRESA, CODIGO_DOCUMENTO, NUMERO, VALOR_LIQUIDADO1 FROM DOC_CAB_FORN"
-        " WHERE CODIGO_TIPO <> :PAGAMENTO ORDER BY 1, 2",
+        "SELECT D.ID_EMPRESA, D.CODIGO_DOCUMENTO, D.CODIGO_ESTADO, D.NUMERO, T.DESCRICAO FROM DOC_CAB_FORN D"
+        " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO"
+        " WHERE D.CODIGO_TIPO <> :PAGAMENTO ORDER BY 1, 2",
         {{"PAGAMENTO", Payment}});
     QStringList reopened;
+    QStringList withoutPayment;
     int company = 0;
     qint64 done = 0;
     for (const TRow &doc : docs) {
         // Its decimals round the amounts.
         if (std::exchange(company, doc.Int("ID_EMPRESA")) != doc.Int("ID_EMPRESA"))
             LoadCompany(company);
-        UpdateSupplierDocState(doc.Int("CODIGO_DOCUMENTO"));
-        const QVariant settled = ReadValue(
-            "SELECT VALOR_LIQUIDADO1 FROM DOC_CAB_FORN WHERE CODIGO_DOCUMENTO = :CODIGO_DOCUMENTO", doc.Columns());
-        if (std::abs(VarRound(settled, 2)) < std::abs(VarRound(doc.Number("VALOR_LIQUIDADO1"), 2)))
-            reopened << FormatDocNumber(doc.Large("NUMERO"));
+        const int code = doc.Int("CODIGO_DOCUMENTO");
+        const bool wasClosed = doc.Int("CODIGO_ESTADO") == DocState::Closed;
+        const long double before = OwedOn(code);
+        TTransaction attempt;
+        UpdateSupplierDocState(code);
+        const bool owesMore = OwedOn(code) > before;
+        if (owesMore)
+            (wasClosed ? reopened : withoutPayment) << doc.Text("DESCRICAO") + ' ' + FormatDocNumber(doc.Large("NUMERO"));
+        if (!owesMore || wasClosed)
+            attempt.Commit();
         run.Advance(++done, std::ssize(docs));
     }
-    if (!reopened.isEmpty()) {
-        run.report.notices << "Documentos de fornecedores dados como pagos sem haver pagamento, que voltam a estar em"
-                              " dívida: "
-                                  + FirstFew(reopened) + "\r\rConferir a conta corrente dos fornecedores.";
-    }
+    const QString check = "Conferir a conta corrente dos fornecedores.\r\r";
+    run.NoticeOf(reopened, check + "Estavam fechados sem que outro documento os cobrasse, e voltam a estar em dívida",
+                 "Compra de novo em dívida");
+    run.NoticeOf(withoutPayment, check + "Continuam dados como pagos, no todo ou em parte, sem haver pagamento",
+                 "Compra liquidada sem pagamento");
 }
 
 }  // namespace Upgrade

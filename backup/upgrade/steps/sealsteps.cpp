@@ -6,9 +6,7 @@
 #include "certification/seal.h"
 #include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
-#include "frame/data/adminlog.h"
 #include "frame/data/appprops.h"
-#include "frame/start/session.h"
 
 namespace Upgrade {
 
@@ -136,12 +134,9 @@ void ReportBrokenSeals(TConversionRun &run)
                              {{"DOC", code}})
                              .value();
         names << doc.Text("DESCRICAO") + ' ' + FormatDocNumber(doc.Large("NUMERO"));
-        AdminLogOf(CurrentUserCode(), LogCategory::Restore, 0, "Diferente do original: " + names.last());
     }
-    if (!names.isEmpty()) {
-        run.report.notices << "Documentos que já estavam diferentes do original, e que não podem ser impressos: "
-                                  + FirstFew(names);
-    }
+    run.NoticeOf(names, "Documentos que já estavam diferentes do original, e que não podem ser impressos",
+                 "Diferente do original");
 }
 
 }  // namespace Upgrade

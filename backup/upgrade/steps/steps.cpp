@@ -86,6 +86,7 @@ static constexpr TConversionStep Steps[] = {
     {Always, "Modelos novos", GiveNewTemplatesToCompanies},
     {Always, "Itens dos modelos", RepairTemplateItemIds},
 
+    {Always, "Modelos por validar", ReportLapsedValidations},
     {Always, "Selos quebrados", ReportBrokenSeals},
 };
 

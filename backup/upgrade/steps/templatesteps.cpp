@@ -206,6 +206,23 @@ void GiveNewTemplatesToCompanies(TConversionRun &run)
     }
 }
 
+// Else the business would find its invoices on the program's template, and not know why.
+void ReportLapsedValidations(TConversionRun &run)
+{
+    if (run.HasPresentRules())
+        return;
+    QStringList names;
+    for (const TRow &row : ReadRows("SELECT CIC_ID, CIC_DESCRICAO FROM CONFIG_IMPR_CAB WHERE CIC_ACTIVO <> 'N'"
+                                    " AND CIC_DOC_CHK <> '' AND CIC_TIPO IN ('D', 'GT') ORDER BY CIC_ID")) {
+        if (!IsTemplateValidated(row.Int("CIC_ID")))
+            names << row.Text("CIC_DESCRICAO");
+    }
+    run.NoticeOf(names,
+                 "Há modelos de documentos que têm de ser enviados, pelo suporte, para a Orvik, para serem validados"
+                 " de novo. Até lá são usados os modelos do programa.\r\rModelos",
+                 "Modelo por validar");
+}
+
 // An item that stands twice in one template cannot be told from its twin: the start-up check switches that template
 // off.
 void RepairTemplateItemIds(TConversionRun &)

@@ -13,6 +13,7 @@ void WidenReceiptNumbers(TConversionRun &run);
 void RenameSalesSummaries(TConversionRun &run);
 void ReplaceDefaultTemplates(TConversionRun &run);
 void GiveNewTemplatesToCompanies(TConversionRun &run);
+void ReportLapsedValidations(TConversionRun &run);
 void RepairTemplateItemIds(TConversionRun &run);
 
 }  // namespace Upgrade
