@@ -38,6 +38,7 @@ static void SetAside(const TDatabaseLogin &update, bool allArrived)
         if (!allArrived)
             throw;
         qWarning("The data of before the update were not kept: %s", qPrintable(error.Detail()));
+        LogConversion("Os dados anteriores à atualização não foram guardados: " + error.Text());
         TFirebirdServices(update).Remove();
     }
 }

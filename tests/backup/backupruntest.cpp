@@ -3,6 +3,7 @@
 #include "backup/log/backuplogscreen.h"
 #include "backup/log/fingerprint.h"
 #include "backup/runs/repairrun.h"
+#include "backup/upgrade/updatecopy.h"
 #include "certification/ataccess.h"
 #include "certification/seal.h"
 #include "certification/supervisorkeys.h"
@@ -295,6 +296,8 @@ TEST(KilledWorkstation, DISABLED_Runs)
     if (order[2].endsWith(".zbk")) {
         ask.Expect("Indique o motivo", "Ensaio");
         RunRestore(order[2], run);
+    } else if (order[2].endsWith("Upd")) {
+        RunUpdateCopy(run);
     } else {
         RunBackup({.settings = {.folder = order[2], .dateOnly = true, .compress = true},
                    .moment = QDateTime({2026, 3, 2}, {18, 0})},
@@ -304,40 +307,18 @@ TEST(KilledWorkstation, DISABLED_Runs)
 
 TEST_P(BackupTest, KilledAtAnyMomentNothingIsLostOrMixed)
 {
-    QRandomGenerator dice(qEnvironmentVariableIntValue("MERCALO_SEED"));
-    const auto kill = [&](const QString &path, const QByteArray &step, int longestDelay) {
-        TDatabase::Main().Disconnect();
-        QProcess workstation;
-        qputenv("BACKUP_ORDER", QStringList{login.database, login.password, path}.join('\n').toUtf8());
-        qputenv("TMPDIR", disk.path().toUtf8());
-        workstation.start(QCoreApplication::applicationFilePath(),
-                          {"--gtest_also_run_disabled_tests", "--gtest_filter=KilledWorkstation.*"});
-        qunsetenv("TMPDIR");
-        QByteArray said;
-        while (!said.contains(step) && workstation.waitForReadyRead(-1))
-            said += workstation.readAll();
-        EXPECT_TRUE(said.contains(step)) << said.constData();
-        workstation.waitForFinished(dice.bounded(longestDelay));
-        workstation.kill();
-        // The server would go on for a while with what it was asked last.
-        if (server)
-            server->Restart();
-        workstation.waitForFinished(-1);
-        TFirebirdServices(login).UndoInterruptedReplacement();
-        TDatabase::Main().Connect(login);
-    };
     const QString file = Backup(Order(false, true));
     for (int round = 0; round <= qEnvironmentVariableIntValue("MERCALO_STEPS") / 100; ++round) {
         Issue(ClientType::Invoice, bakery, {{hammer}});
-        kill(stick.path(), "A criar", 300);
-        kill(stick.path(), "A compactar", 150);
+        Kill(stick.path(), "A criar", 300);
+        Kill(stick.path(), "A compactar", 150);
         Restore(file);
         const auto restored = AllRows();
         for (const char *step : {"A restaurar", "A substituir", "A substituir", "A substituir"}) {
             SCOPED_TRACE(step);
             Issue(ClientType::Invoice, garage, {{wine}});
             const auto old = AllRows();
-            kill(file, step, server ? 900 : 200);
+            Kill(file, step, server ? 900 : 200);
             const auto now = AllRows();
             EXPECT_TRUE(now == old || now == restored);
             EXPECT_TRUE(CheckDBVersion(206));

@@ -3,10 +3,12 @@
 #include "backup/log/backuplog.h"
 #include "backup/runs/backuprun.h"
 #include "backup/runs/restorerun.h"
+#include "platform/database/firebirdservices.h"
 #include "tests/sales/business.h"
 #include "tests/support/firebirdserver.h"
 
 #include <QCryptographicHash>
+#include <QRandomGenerator>
 
 // The small business with two invoices, in a folder of its own: with the engine in the program, or on a server.
 class BackupTest : public BusinessTest, public testing::WithParamInterface<bool>
@@ -58,6 +60,31 @@ protected:
         return result;
     }
 
+    // Another workstation restores the file, brings in the update's copy or backs up into the folder, and dies within
+    // some milliseconds of beginning that step.
+    void Kill(const QString &path, const QByteArray &step, int longestDelay)
+    {
+        TDatabase::Main().Disconnect();
+        QProcess workstation;
+        qputenv("BACKUP_ORDER", QStringList{login.database, login.password, path}.join('\n').toUtf8());
+        qputenv("TMPDIR", disk.path().toUtf8());
+        workstation.start(QCoreApplication::applicationFilePath(),
+                          {"--gtest_also_run_disabled_tests", "--gtest_filter=KilledWorkstation.*"});
+        qunsetenv("TMPDIR");
+        QByteArray said;
+        while (!said.contains(step) && workstation.waitForReadyRead(-1))
+            said += workstation.readAll();
+        EXPECT_TRUE(said.contains(step)) << said.constData();
+        workstation.waitForFinished(dice.bounded(longestDelay));
+        workstation.kill();
+        // The server would go on for a while with what it was asked last.
+        if (server)
+            server->Restart();
+        workstation.waitForFinished(-1);
+        TFirebirdServices(login).UndoInterruptedReplacement();
+        TDatabase::Main().Connect(login);
+    }
+
     static int Docs() { return ReadValue("SELECT COUNT(*) FROM DOC_CAB_CLI").toInt(); }
     static QStringList Tables(TDatabase &data)
     {
@@ -101,6 +128,7 @@ protected:
     std::optional<TFirebirdServer> server;
     TDatabaseLogin login;
     int first = 0;
+    QRandomGenerator dice{quint32(qEnvironmentVariableIntValue("MERCALO_SEED"))};
 };
 
 inline std::string EngineName(const testing::TestParamInfo<bool> &test)

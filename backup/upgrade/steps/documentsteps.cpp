@@ -107,17 +107,39 @@ void ReviveWorkSheets(TConversionRun &)
     ExecSQL("UPDATE OBRAS SET SITUACAO_ANTERIOR = '' WHERE SITUACAO_ANTERIOR = 'Anulada'");
 }
 
+// No index finds a tax number whatever its spaces, so the clients are looked up in memory.
 void FindClientsOfDocs(TConversionRun &run)
 {
-    const auto sameAs = [](const QString &table, const QString &taxNumber, const QString &name) {
-        return "(SELECT FIRST 1 X.CODIGO_CLIENTE FROM " + table + " X WHERE X.ID_EMPRESA = DOC_CAB_CLI.ID_EMPRESA"
-               + " AND REPLACE(X." + taxNumber + ", ' ', '') = REPLACE(DOC_CAB_CLI.CLIENTE_NIF, ' ', '')"
-               + (name.isEmpty() ? "" : " AND X." + name + " = DOC_CAB_CLI.CLIENTE_NOME") + ")";
+    using TClients = QHash<QString, int>;
+    const auto keyOf = [](const TRow &row, bool withName) {
+        const QString key = row.Text("ID_EMPRESA") + ' ' + row.Text("CLIENTE_NIF").remove(' ');
+        return withName ? key + ' ' + row.Text("CLIENTE_NOME").trimmed() : key;
     };
-    const QString client = "COALESCE(" + sameAs("DOC_CAB_CLI_AV", "CLIENTE_NIF", "CLIENTE_NOME") + ", "
-                           + sameAs("CLIENTES", "CONTRIBUINTE", "NOME") + ", "
-                           + sameAs("DOC_CAB_CLI_AV", "CLIENTE_NIF", {}) + ")";
-    run.UpdateDocs("CODIGO_CLIENTE = " + client, "CODIGO_CLIENTE IS NULL");
+    const auto add = [&keyOf](TClients &clients, const QString &columnsAndTable, bool withName) {
+        ForEachRow("SELECT ID_EMPRESA, CODIGO_CLIENTE, " + columnsAndTable, {}, [&](const TRow &row) {
+            if (!row.IsNull("CODIGO_CLIENTE") && !row.IsNull("CLIENTE_NIF") && !clients.contains(keyOf(row, withName)))
+                clients[keyOf(row, withName)] = row.Int("CODIGO_CLIENTE");
+        });
+    };
+    const QString ofSubscriptions = "CLIENTE_NIF, CLIENTE_NOME FROM DOC_CAB_CLI_AV";
+    TClients byName;
+    TClients byNumber;
+    add(byName, ofSubscriptions, true);
+    add(byName, "CONTRIBUINTE AS CLIENTE_NIF, NOME AS CLIENTE_NOME FROM CLIENTES", true);
+    add(byNumber, ofSubscriptions, false);
+
+    const QString docs = " FROM DOC_CAB_CLI WHERE CODIGO_CLIENTE IS NULL AND CLIENTE_NIF IS NOT NULL";
+    const qint64 count = ReadValue("SELECT COUNT(*)" + docs).toLongLong();
+    qint64 done = 0;
+    ForEachRow("SELECT CODIGO_DOCUMENTO, ID_EMPRESA, CLIENTE_NIF, CLIENTE_NOME" + docs, {}, [&](const TRow &doc) {
+        const int code = doc.Int("CODIGO_DOCUMENTO");
+        if (const int client = byName.value(keyOf(doc, true), byNumber.value(keyOf(doc, false), -1)); client >= 0) {
+            run.ChangeDoc(code, [&] {
+                UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", code}}, {{"CODIGO_CLIENTE", client}});
+            });
+        }
+        run.Advance(++done, count);
+    });
 }
 
 // Their lines were stored under the code before their header's. None of those versions sealed them.

@@ -141,7 +141,8 @@ void RestatePurchases(TConversionRun &run)
         UpdateSupplierDocState(code);
         const bool owesMore = OwedOn(code) > before;
         if (owesMore)
-            (wasClosed ? reopened : withoutPayment) << doc.Text("DESCRICAO") + ' ' + FormatDocNumber(doc.Large("NUMERO"));
+            (wasClosed ? reopened : withoutPayment)
+                << doc.Text("DESCRICAO") + ' ' + FormatDocNumber(doc.Large("NUMERO"));
         if (!owesMore || wasClosed)
             attempt.Commit();
         run.Advance(++done, std::ssize(docs));

@@ -212,7 +212,7 @@ void ReportLapsedValidations(TConversionRun &run)
     if (run.HasPresentRules())
         return;
     QStringList names;
-    for (const TRow &row : ReadRows("SELECT CIC_ID, CIC_DESCRICAO FROM CONFIG_IMPR_CAB WHERE CIC_ACTIVO <> 'N'"
+    for (const TRow &row : ReadRows("SELECT CIC_ID, CIC_DESCRICAO FROM CONFIG_IMPR_CAB WHERE CIC_ACTIVO = 'S'"
                                     " AND CIC_DOC_CHK <> '' AND CIC_TIPO IN ('D', 'GT') ORDER BY CIC_ID")) {
         if (!IsTemplateValidated(row.Int("CIC_ID")))
             names << row.Text("CIC_DESCRICAO");

@@ -82,12 +82,20 @@ TEST_F(Conversion, TellsWhatDidNotArrive)
     const TConversionReport report = Convert();
     EXPECT_EQ(Text(report.failures),
               "Tabela CLIENTES: textos cortados em TELEFONE: 2.\n"
-              "Tabela MODOEXP: faltam 1 de 3 registos. Já existe um registo com o mesmo valor.\n"
-              "Índice UNIDADES_UQ1: Já existe um registo com o mesmo valor.");
+              "Tabela MODOEXP: faltam 1 de 3 registos. Já existe um registo com o mesmo valor. (CODIGO_MODO_EXP = 1)\n"
+              "Índice UNIDADES_UQ1: Já existe um registo com o mesmo valor. (ID_EMPRESA = 1, UNIDADE = 'un')");
     EXPECT_EQ(Rows("COUNT(*) FROM CLIENTES"), "2");
     EXPECT_THAT(Rows("DESCRICAO FROM LOG_ADM WHERE CODIGO_CATEGORIA = 105"), HasSubstr("MODOEXP"));
     ask.Expect("faltam 1 de 3", TScriptedAsk::No);
     EXPECT_FALSE(AcceptConversion(report, ask));
+
+    const QString off = "COUNT(*) FROM RDB$INDICES WHERE RDB$INDEX_INACTIVE = 1";
+    RefreshIndexStatistics();
+    EXPECT_EQ(Rows(off), "1");
+    Run("UPDATE UNIDADES SET UNIDADE = 'outra' WHERE ID_UNIDADE = 2;"
+        "DELETE FROM APP_PROPS WHERE PROPNAME = 'INDICES_MEDIDOS';");
+    RefreshIndexStatistics();
+    EXPECT_EQ(Rows(off), "0") << "on the day after the user has mended it";
 }
 
 TEST_F(Conversion, RenewsOnlySealsThatWereSound)

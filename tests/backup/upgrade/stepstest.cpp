@@ -20,7 +20,11 @@ protected:
             "INSERT INTO APP_PROPS (CODIGO_UTILIZADOR, PROPNAME, PROP1) VALUES (0, 'SAFT_EF', '0');"
             "INSERT INTO DOC_SERIES (SRS_ID_EMPRESA, SRS_CODIGO) VALUES (1, '50');"
             "UPDATE TIPOS_DOCUMENTO SET DESCRICAO = 'Factura' WHERE CODIGO_TIPO IN (1, 22);"
+            "UPDATE DOC_DESCRICOES SET DD_DESCRICAO = REPLACE(DD_DESCRICAO, 'faturados', 'facturados');"
             "UPDATE MODOPAG SET CODIGO = '';"
+            "UPDATE ARTIGOS SET TIPO_ARTIGO = 'O' WHERE REFERENCIA = 'AULA';"
+            "INSERT INTO FORNECEDORES (ID_EMPRESA, NUMERO, NOME, ID_NACION) VALUES (1, 77, 'Longe', 9999);"
+            "INSERT INTO MOVIMENTOS (ID_EMPRESA, MOV_DATA) VALUES (1, '2011-05-04');"
             "UPDATE IVAS SET IVA_TXT_IVAISE = 'Outro' WHERE IVA_ID = 17;"
             "UPDATE ARTIGOS SET TIPO_ARTIGO = '1', ART_DESC_MAX = 0 WHERE REFERENCIA = 'REPARACAO';"
             "UPDATE ARTIGOS SET TIPO_ARTIGO = 'X', COMPOSTO = 'S', IMP_COMPOS = 'S' WHERE REFERENCIA = 'VINHO';"
@@ -44,6 +48,15 @@ protected:
               "INSERT INTO DOC_CAB_CLI_EXTRA (CODIGO_DOCUMENTO, DATA_DESCARGA) VALUES (100, '2021/03/05');"
               "INSERT INTO DOC_CAB_CLI_EXTRA (CODIGO_DOCUMENTO, DATA_DESCARGA) VALUES (101, 'amanhã');"
               "INSERT INTO DOC_CAB_CLI_TMP (CODIGO_DOCUMENTO, ID_EMPRESA, CODIGO_TIPO) VALUES (-1000, 1, 1);");
+        for (const QString twin : {"_AV", "_HIST", "_TMP"}) {
+            Run(QString(
+                    "INSERT INTO DOC_CAB_CLI%1 (CODIGO_DOCUMENTO, ID_EMPRESA, CODIGO_TIPO, DATA_EMISSAO, MORADA_ENT)"
+                    " VALUES (7, 1, 1, '2012-06-01', 'Quinta');"
+                    "INSERT INTO DOC_DUMP_CLI%1 (CODIGO_DOCUMENTO, CODIGO_DUMP, IVA) VALUES (7, 1, 0);")
+                    .arg(twin));
+        }
+        Run("UPDATE DOC_CAB_CLI_AV SET CODIGO_CLIENTE = 99, CLIENTE_NIF = '500 100 200', CLIENTE_NOME = 'Quinta';"
+            "UPDATE DOC_CAB_CLI SET CLIENTE_NIF = '500100200', CLIENTE_NOME = 'Outro' WHERE CODIGO_DOCUMENTO = 100;");
     }
     // Type, day, state, total, settled, DOC_REF; numbered as their codes.
     static void AddOldPurchases()
@@ -51,7 +64,8 @@ protected:
         int code = 0;
         for (const char *values :
              {"1, '2011-02-01', 3, 100, 100, 0", "1, '2010-02-01', 6, 40, 40, 0", "1, '2011-01-01', 3, 60, 60, 0",
-              "2, '2011-02-01', 1, 10, 0, 0", "90, '2011-03-01', 1, 140, 0, -5", "90, '2011-04-01', 1, 1, 0, 2"}) {
+              "2, '2011-02-01', 1, 10, 0, 0", "90, '2011-03-01', 1, 140, 0, -5", "90, '2011-04-01', 1, 1, 0, 2",
+              "1, '2012-01-01', 5, 30, 0, 0", "3, '2012-01-01', 5, 0, 0, 0"}) {
             Run(QString("INSERT INTO DOC_CAB_FORN (CODIGO_DOCUMENTO, NUMERO, ID_EMPRESA, CODIGO_TIPO, DATA_EMISSAO,"
                         " CODIGO_ESTADO, VALOR_TOTAL1, VALOR_LIQUIDADO1, DOC_REF) VALUES (%1, %1, 1, %2);")
                     .arg(++code)
@@ -85,7 +99,13 @@ TEST_F(Steps, TheOldestDataArriveConverted)
     AddOldDocs();
     AddOldPurchases();
     const int own = AddOldTemplate(Invoice, {{.box = {100, 0, 17, 4}, .description = "Processado por computador"},
-                                             {.box = {50, 0, 17, 4}, .description = "Processado por computador"}});
+                                             {.box = {50, 0, 17, 4}, .description = "Processado por computador"},
+                                             {.code = "CC",
+                                              .box = {1, 0, 15, 4},
+                                              .description = "<Docum.: Número>",
+                                              .fieldId = 24,
+                                              .sizing = TTemplateItem::Fixed},
+                                             {.code = "CC", .box = {2, 0, 15, 4}, .fieldId = 54}});
     BecomeVersion(124);
     Run("DROP TABLE DESC_ISENTOS; UPDATE IVAS SET IVA_CODE = 'NOR' WHERE IVA_ID <= 3; SET GENERATOR GEN_IVAS_ID TO 0;");
     DropColumns("EMPRESA", {"MASKPR"});
@@ -101,11 +121,14 @@ TEST_F(Steps, TheOldestDataArriveConverted)
         {Rows("IVA_CODE FROM IVAS WHERE IVA_ID <= 3 ORDER BY IVA_ID"), "NOR; NOR4; NOR5"},
         {Rows("IVA_TXT_IVAISE_COD, IVA_TXT_IVAISE FROM IVAS WHERE IVA_ID = 17"), "M99 Não sujeito ou não tributado"},
         {Rows("ART_IVA_ID, TIPO_ARTIGO || CAT_ARTIGO, TIPO_COMPOSTO, ART_DESC_MAX FROM ARTIGOS ORDER BY ID_ARTIGO"),
-         "3 PM 0 100; 1 PM 0 100; 2 PM 2 100; 3 S 0 100; 10 PM 0 100"},
+         "3 PM 0 100; 1 PM 0 100; 2 PM 2 100; 3 S 0 100; 10 O 0 100"},
         {Rows("IVA_ID, IVA_TAX FROM TAXAS_RECICL JOIN IVAS ON IVA_ID = TXR_IVA_ID"), "18 21"},
         {Rows("COUNT(*) FROM DESC_ISENTOS WHERE DESC_ID_EMPRESA = 1"), "3"},
         {Rows("DESCRICAO FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = 1 AND CODIGO_TIPO IN (1, 22) ORDER BY CODIGO_TIPO"),
          "Fatura; Saida do Fornecedor"},
+        {Rows("COUNT(*) FROM DOC_DESCRICOES WHERE DD_DESCRICAO CONTAINING 'faturados'"), "2"},
+        {Rows("ID_NACION FROM FORNECEDORES WHERE NUMERO = 77"), "0"},
+        {Rows("MOV_NEW_DATE, MOV_EDIT_DATE FROM MOVIMENTOS"), "2011-05-04T00:00:00.000 null"},
         {Rows("SRS_CODIGO FROM DOC_SERIES WHERE SRS_TIPO = 2"), "51"},
         {Rows("CODIGO FROM MODOPAG WHERE DESCRICAO = 'Numerário'"), "NU"},
         {Rows("CFGEDID, CFGEDCOLUNAS FROM CONFIGEDIC"), "5 NIF\r\nCódigo Int.\r\nIdade\r\n"},
@@ -121,6 +144,7 @@ TEST_F(Steps, TheOldestDataArriveConverted)
         {OfDoc(invoice, "DCC_MORADA_FAT, DCC_MORADA_CAR, MORADA_ENT, DCC_DATA_HORA_EMIS"),
          "Rua Direita, 2 Armazém Obra 2026-03-02T10:00:00.000"},
         {OfDoc(note, "CODIGO_CLIENTE, DCC_MORADA_CAR, MORADA_ENT"), number(garage) + " Obra Armazém"},
+        {OfDoc(100, "CODIGO_CLIENTE") + ' ' + OfDoc(101, "CODIGO_CLIENTE"), "99 null"},
         {OfDoc(order, "CODIGO_ESTADO, (SELECT SIT_DESCR FROM SITUACOES WHERE SIT_ID = DCC_SIT_ID)"), "5 A aguardar"},
         {OfDoc(quote, "CODIGO_ESTADO, DCC_IMPORTED, DCC_CHK"), "5 S null"},
         {OfDoc(single, "CODIGO_ESTADO, DOC_ASS, CLIENTE_NIF, DATA_REGISTO"), "3 0 245678905 2026-03-02T23:59:59.000"},
@@ -133,22 +157,29 @@ TEST_F(Steps, TheOldestDataArriveConverted)
          "100 3; 101 6; 102 4; 103 4; 104 5; 105 3; 110 5"},
         {OfLines(105, "DOC_ASS, SUB_TOTAL1"), "102 4; 0 4"},
         {Rows("DATA_DESCARGA FROM DOC_CAB_CLI_EXTRA WHERE CODIGO_DOCUMENTO >= 100 ORDER BY 1"), "05-03-2021; amanhã"},
-        {Rows("1 FROM DOC_CAB_CLI_TMP") + Rows("1 FROM RECIBOS_AGRUP"), ""},
+        {Rows("1 FROM RECIBOS_AGRUP"), ""},
+        {Rows("DCC_MORADA_FAT FROM DOC_CAB_CLI_AV UNION ALL SELECT DCC_MORADA_FAT FROM DOC_CAB_CLI_TMP"),
+         "Quinta; Quinta"},
+        {Rows("TXT_IVAISE_COD, TXT_IVAISE FROM DOC_DUMP_CLI_AV"), "M99 Não sujeito ou não tributado"},
+        {Rows("TXT_IVAISE_COD FROM DOC_DUMP_CLI_HIST UNION ALL SELECT TXT_IVAISE_COD FROM DOC_DUMP_CLI_TMP"),
+         "M99; M99"},
 
         {Rows("CAST(NUMERO AS INTEGER), CODIGO_ESTADO, VALOR_TOTAL1, VALOR_LIQUIDADO1, VALOR_RET1 FROM DOC_CAB_FORN"
               " ORDER BY CODIGO_DOCUMENTO"),
-         "2011000002 3 100 100 12.5; 2010000001 6 40 40 0; 2011000001 1 60 0 0; 2011000001 3 10 10 0; "
-         "2011000001 1 100 0 0"},
+         "2011000002 3 100 100 12.5; 2010000001 6 40 40 0; 2011000001 3 60 60 0; 2011000001 3 10 10 0; "
+         "2011000001 1 100 0 0; 2012000001 1 30 0 0; 2012000001 3 0 0 0"},
         {Rows("RA_CODIGO_DOCUMENTO, RA_DOC_ASS FROM RECIBOS_AGRUP_FORN"), "-2011000001 1"},
 
-        {Items(own, "CID_CAMPO_ID, CID_ESQ, CID_LARG"), "1000 0 117; 1000 50 0"},
+        {Items(own, "CID_CAMPO_ID, CID_ESQ, CID_LARG"), "1000 0 117; 1000 50 0; 24 1 21; 53 2 15"},
         {Rows("CIC_ACTIVO FROM CONFIG_IMPR_CAB WHERE CIC_ID_EMPRESA = 1 AND CIC_GRUPO = '1' AND CIC_SUBTIPO = 1"
               " ORDER BY CIC_ID"),
          "N; S; S"},
     };
     for (const auto &[found, expected] : cases)
         EXPECT_EQ(found, expected);
-    EXPECT_THAT(Text(report.notices), testing::AllOf(HasSubstr("foram inativados"), HasSubstr("voltam a estar em")));
+    EXPECT_THAT(Text(report.notices),
+                testing::AllOf(HasSubstr("foram inativados"), HasSubstr("em dívida: Fatura 2012/000001."),
+                               HasSubstr("sem haver pagamento: Fatura 2011/000001.")));
 
     for (const TRow &doc : ReadRows("SELECT CODIGO_DOCUMENTO, DCC_CHK FROM DOC_CAB_CLI")) {
         const int code = doc.At(0).toInt();
@@ -176,9 +207,14 @@ TEST_F(Steps, ValidatedTemplatesStaySo)
     const int closing = AddOldTemplate(0, {{.description = "Resumo de fecho"}});
     UpdateRow("CONFIG_IMPR_CAB", {{"CIC_ID", closing}}, {{"CIC_DESCRICAO", "Fecho POS"}});
     UpdateRow("CONFIG_IMPR_DET", {{"CID_CIC_ID", closing}}, {{"CID_ID", 1}});
+    const int ofTill = AddOldTemplate(0, {});
+    UpdateRow("CONFIG_IMPR_CAB", {{"CIC_ID", ofTill}}, {{"CIC_GRUPO", "111"}});
     BecomeVersion(144);
 
-    EXPECT_EQ(Text(Convert().failures), "");
+    const TConversionReport report = Convert();
+    EXPECT_EQ(Text(report.failures), "");
+    EXPECT_THAT(Text(report.notices), HasSubstr("Modelos: Meu, Resumo de vendas."));
+    EXPECT_FALSE(LoadTemplate(ofTill));
     EXPECT_EQ(Items(returns, "CID_TIPO, CID_CAMPO_ID"), "CC 13; CC 10");
     EXPECT_EQ(Items(guide, "CID_TIPO, CID_CAMPO_ID"), "CC 10; CC 13");
     EXPECT_EQ(Items(receipt, "CID_TAM_AUTO"), "S");

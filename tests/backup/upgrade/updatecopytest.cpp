@@ -3,6 +3,7 @@
 #include "backup/upgrade/updatecopy.h"
 #include "certification/seal.h"
 #include "platform/database/firebirdservices.h"
+#include "printing/defaults/defaulttemplates.h"
 #include "tests/backup/backuptest.h"
 
 class OlderCopy : public BackupTest
@@ -35,19 +36,23 @@ protected:
         EXPECT_NE(Issue(ClientType::Invoice, bakery, {{hammer}}), 0);
     }
 };
-using UpdateCopy = OlderCopy;
-INSTANTIATE_TEST_SUITE_P(, OlderCopy, testing::Values(false), EngineName);
-INSTANTIATE_TEST_SUITE_P(, UpdateCopy, testing::Bool(), EngineName);
+using LocalOlderCopy = OlderCopy;
+INSTANTIATE_TEST_SUITE_P(, OlderCopy, testing::Bool(), EngineName);
+INSTANTIATE_TEST_SUITE_P(, LocalOlderCopy, testing::Values(false), EngineName);
 
-TEST_P(OlderCopy, ABackupOfThisVersionThatLacksTablesIsConverted)
+TEST_P(OlderCopy, ABackupThatLacksTablesIsConverted)
 {
-    Restore(BackupOf({"DROP PROCEDURE DELETE_EMPRESA", "DROP TABLE CUSTOS_ANTERIORES", "DROP TABLE CHAVES_SELO"}));
+    // Without a server also one of this version.
+    Restore(BackupOf({"DROP PROCEDURE DELETE_EMPRESA", "DROP TABLE CUSTOS_ANTERIORES", "DROP TABLE CHAVES_SELO",
+                      "DROP TRIGGER CONFIG_IMPR_CAB_BIU", "DROP TABLE CONFIG_IMPR_CAB",
+                      server ? "UPDATE ZOR SET VERSAOBD = 181" : "UPDATE ZOR SET VERSAOBD = 206"}));
     EXPECT_FALSE(RowExists("SELECT 1 FROM CUSTOS_ANTERIORES"));
+    EXPECT_EQ(ReadValue("SELECT COUNT(*) FROM CONFIG_IMPR_CAB WHERE CIC_ID_EMPRESA = 1"), DefaultTemplates().size());
     ExpectConverted();
     EXPECT_EQ(Leftovers(), QStringList());
 }
 
-TEST_P(OlderCopy, TheBusinessKeepsItsDataWhenTheConversionIsStoppedOrDeclined)
+TEST_P(LocalOlderCopy, TheBusinessKeepsItsDataWhenTheConversionIsStoppedOrDeclined)
 {
     const QString file =
         BackupOf({"UPDATE ZOR SET VERSAOBD = 190", "DROP INDEX UNIDADES_UQ1", "UPDATE UNIDADES SET UNIDADE = 'un'"});
@@ -64,12 +69,16 @@ TEST_P(OlderCopy, TheBusinessKeepsItsDataWhenTheConversionIsStoppedOrDeclined)
     EXPECT_EQ(Leftovers(), QStringList());
 }
 
-TEST_P(UpdateCopy, IsBroughtInOnceAndKept)
+TEST_P(OlderCopy, AnUpdateCopyIsBroughtInOnceAndKept)
 {
     PutAside({"UPDATE ZOR SET VERSAOBD = 190",
               "DECLARE EXTERNAL FUNCTION F_SERVFILEDEL CSTRING(254) RETURNS INTEGER BY VALUE"
               " ENTRY_POINT 'ServFileDel' MODULE_NAME 'ServerFiles.dll'"});
     QFile::copy(database.Path(), DataFile("dados.fdbBak"));
+    const auto before = AllRows();
+    Kill("Upd", "adicionais", 500);
+    EXPECT_EQ(AllRows(), before);
+
     EXPECT_EQ(RunUpdateCopy({ask}), TRunEnd::Done);
     ExpectConverted();
     EXPECT_FALSE(RowExists("SELECT 1 FROM RDB$FUNCTIONS WHERE RDB$FUNCTION_NAME = 'F_SERVFILEDEL'"));
@@ -82,7 +91,7 @@ TEST_P(UpdateCopy, IsBroughtInOnceAndKept)
     EXPECT_EQ(Docs(), 3);
 }
 
-TEST_P(OlderCopy, AnInconsistentUpdateCopyStaysWhereItIs)
+TEST_P(LocalOlderCopy, AnInconsistentUpdateCopyStaysWhereItIs)
 {
     PutAside({"DROP INDEX CLIENTES_UQ1", "UPDATE CLIENTES SET NUMERO = 1"});
     ask.Expect("Código de erro: 106");
