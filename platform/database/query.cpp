@@ -1,7 +1,10 @@
 #include "platform/database/query.h"
 
 #include "platform/database/firebirdclient.h"
+#include "platform/database/stoppablereads.h"
 #include "platform/text/text1252.h"
+
+#include <QScopeGuard>
 
 #include <cstring>
 
@@ -14,6 +17,7 @@ struct TQuery::Cursor
     Firebird::ITransaction *own = nullptr;  // a transaction that ends with the reading
     Firebird::IResultSet *results = nullptr;
     std::vector<unsigned char> message;
+    std::optional<bool> ahead;  // whether the message holds a first row, until that is taken
     std::vector<TColumn> columns;
     std::vector<std::unique_ptr<unsigned char[]>> blocks;
     std::vector<const unsigned char *> records;
@@ -38,6 +42,17 @@ struct TQuery::Cursor
         while (length > 0 && data[length - 1] == ' ')
             --length;
         return {data, length};
+    }
+
+    // False behind the last row.
+    bool Fetch()
+    {
+        if (ahead)
+            return *std::exchange(ahead, std::nullopt);
+        TStatus status;
+        const int answer = results->fetchNext(&status, message.data());
+        status.Check();
+        return answer != Firebird::IStatus::RESULT_NO_DATA;
     }
 
     void Keep()
@@ -200,9 +215,12 @@ void TQuery::Open()
         Cursor &cursor = *m_cursor;
         if (!cursor.statement->HasCursor())
             throw EDatabaseError(EDatabaseError::BadStatement, "A instrução não devolve registos.", m_sql);
-        cursor.results = cursor.statement->OpenCursor(cursor.transaction);
         TStatus status;
         cursor.message.resize(cursor.statement->OutMetadata()->getMessageLength(&status));
+        TStoppableReads::Run(m_database.d->attachment, [&cursor] {
+            cursor.results = cursor.statement->OpenCursor(cursor.transaction);
+            cursor.ahead = cursor.Fetch();
+        });
         m_database.d->openQueries.push_back(this);
     } catch (...) {
         if (m_cursor)
@@ -250,20 +268,16 @@ void TQuery::FetchRecords(int count)
     // A list that broke off must never pass for a whole one.
     if (!cursor.results)
         throw EDatabaseError(EDatabaseError::Other, "A leitura dos registos foi interrompida. Abrir de novo a lista.");
-    TStatus status;
-    while (count-- > 0) {
-        const int answer = cursor.results->fetchNext(&status, cursor.message.data());
-        if (status.Failed() || answer == Firebird::IStatus::RESULT_NO_DATA) {
-            // Ended at once: an open cursor keeps its table from being changed.
-            std::erase(m_database.d->openQueries, this);
-            cursor.EndReading();
-            status.Check();
+    // At the last row or a failure it ends at once: an open cursor keeps its table from being changed.
+    auto end = qScopeGuard([this] { Detach(false); });
+    for (; count > 0; --count, ++m_fetched) {
+        if (!cursor.Fetch()) {
             m_allFetched = true;
             return;
         }
         cursor.Keep();
-        ++m_fetched;
     }
+    end.dismiss();
 }
 
 bool TQuery::FetchedNull(int record, int field) const

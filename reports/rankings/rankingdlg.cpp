@@ -2,7 +2,7 @@
 
 #include "frame/company/company.h"
 #include "frame/forms/glyphs.h"
-#include "platform/forms/waitcursor.h"
+#include "frame/forms/readwait.h"
 #include "reports/charts/chartpage.h"
 #include "screens/output/printedtable.h"
 
@@ -39,9 +39,15 @@ bool TRankingDlg::Refresh()
     const TPeriod period = Period();
     DocDataDe->SetDate(period.from);
     DocDataAte->SetDate(period.to);
-    const TWaitCursor wait;
-    ActualQuery();
-    return true;
+    try {
+        const TReadWait wait;
+        ActualQuery();
+        return true;
+    } catch (const EDatabaseError &error) {
+        if (error.GetKind() != EDatabaseError::Cancelled)
+            throw;
+        return false;
+    }
 }
 
 TPeriod TRankingDlg::Period() const

@@ -2,10 +2,10 @@
 
 #include "frame/data/appprops.h"
 #include "frame/data/sql.h"
+#include "frame/forms/readwait.h"
 #include "frame/users/rights.h"
 #include "frame/values/text.h"
 #include "platform/database/databaseerror.h"
-#include "platform/forms/waitcursor.h"
 #include "screens/list/grlconsulta.h"
 #include "screens/list/listgrid.h"
 #include "screens/list/listrows.h"
@@ -191,8 +191,13 @@ QVariantList TGrlEdicao::Totals(const QList<int> &fields) const
         names << EditField(field).name;
     if (names.isEmpty())
         return {};
-    const auto sums = QueryEdicao->Source().Row(m_select.Sums(names), m_select.where.params);
-    return sums.value_or(QVariantList(names.size()));
+    const TReadWait wait;
+    TQuery row(QueryEdicao->Source());
+    row.Open(m_select.Sums(names), m_select.where.params);
+    QVariantList sums;
+    for (int i = 0; i < row.FieldCount(); ++i)
+        sums << row.Value(i);
+    return sums;
 }
 
 QStringList TGrlEdicao::UsedFields() const
@@ -239,7 +244,7 @@ QStringList TGrlEdicao::KeyFields() const
 
 void TGrlEdicao::OpenEditQuery()
 {
-    TWaitCursor wait;
+    const TReadWait wait;
     if (m_cfg.onBuildSQL)
         SetSource(m_cfg.onBuildSQL(*this, EditTable, UsedFields()));
     m_select.where = EditConsulta->GetWhereCons();
@@ -257,11 +262,12 @@ void TGrlEdicao::OpenEditQuery()
         if (field.flags & Fld::TimeOfDay)
             column.alignment = Qt::AlignRight;
     }
-    QueryEdicao->Open();
     SetEditStatusText({});
     const QString conditions = EditConsulta->Description();
     btTodos->setText(conditions);
     btTodos->setVisible(!conditions.isEmpty());
+    DBGridEdicao->SetEmptyText("Os registos não foram lidos.\nF5 volta a lê-los; \"Consul.\" permite limitá-los.");
+    QueryEdicao->Open();
     DBGridEdicao->SetEmptyText(conditions.isEmpty() ? "Não há registos."
                                                     : "Não há registos com estas condições:\n" + conditions);
 }

@@ -217,7 +217,8 @@ void TGrlEdicao::Guarded(const std::function<void()> &work)
     try {
         work();
     } catch (const EDatabaseError &error) {
-        TellError(error.Text());
+        if (error.GetKind() != EDatabaseError::Cancelled)
+            TellError(error.Text());
     }
 }
 
@@ -239,7 +240,7 @@ void TGrlEdicao::OnShow()
     DBGridEdicao->setFocus();
 }
 
-// Columns, conditions and data. False when the user declined to state conditions.
+// Columns, conditions and data. False when the user declined to state conditions, or to wait.
 bool TGrlEdicao::FirstShow()
 {
     try {
@@ -282,6 +283,8 @@ bool TGrlEdicao::FirstShow()
         m_shown = true;
         return true;
     } catch (const EDatabaseError &error) {
+        if (error.GetKind() == EDatabaseError::Cancelled)
+            return false;
         qWarning("%s (%s)", error.what(), qPrintable(error.Detail()));
         TellError("Erro ao ler os dados.\r\n\r\n(" + error.Text() + ")");
         return false;
@@ -420,7 +423,7 @@ void TGrlEdicao::FindTyped(bool next)
     const int column = DBGridEdicao->CurrentColumn();
     const int number = EditOrderFields.isEmpty() ? (column < 0 ? 0 : DBGridEdicao->Model()->Column(column).fieldNo)
                                                  : EditOrderFields.first();
-    if (number == 0 || EditField(number).type == TFieldType::Blob || m_find->text().isEmpty())
+    if (number == 0 || EditField(number).type == TFieldType::Blob || m_find->text().isEmpty() || !QueryEdicao->Active())
         return;
     TWaitCursor wait;
     const QString typed = m_find->text();

@@ -1,5 +1,6 @@
 #include "screens/list/listreader.h"
 
+#include "frame/forms/readwait.h"
 #include "screens/list/grledicao.h"
 #include "screens/list/listrows.h"
 
@@ -13,6 +14,7 @@ std::unique_ptr<TQuery> ReadListRows(const TGrlEdicao &list)
     names.removeDuplicates();
     const TListSelect &select = list.QueryEdicao->GetSelect();
     auto rows = std::make_unique<TQuery>(list.QueryEdicao->Source());
+    const TReadWait wait;
     rows->Open(select.Column(names.join(", ")), select.where.params);
     for (const QString &name : names) {
         const TField &shown = list.QueryEdicao->FieldByName(name);

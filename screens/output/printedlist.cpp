@@ -322,14 +322,7 @@ static QStringList OrderLines(const TGrlEdicao &list)
 void PrintSummary(TGrlEdicao &list)
 {
     const TWaitCursor wait;
-    GrlImpres->InitRep();
-    ApplyEditPrintFlags(list);
-    GrlImpres->bDetalhe->enabled = false;
-    GrlImpres->bCabCol->enabled = false;
-    GrlImpres->bSumario->enabled = true;
-    GrlImpres->qrTitulo->text = "Sumário de " + list.windowTitle();
-    GrlImpres->qr2Titulo->text = list.lb2Cab->text();
-
+    // Before the shared report is touched: the user may give up waiting for the sums.
     QStringList lines;
     if (!list.EditTotalsSelected.isEmpty()) {
         const auto rows = ReadListRows(list);
@@ -338,6 +331,14 @@ void PrintSummary(TGrlEdicao &list)
         lines << list.EditTotalsCaption << totals.Lines() << ""
               << "";
     }
+    GrlImpres->InitRep();
+    ApplyEditPrintFlags(list);
+    GrlImpres->bDetalhe->enabled = false;
+    GrlImpres->bCabCol->enabled = false;
+    GrlImpres->bSumario->enabled = true;
+    GrlImpres->qrTitulo->text = "Sumário de " + list.windowTitle();
+    GrlImpres->qr2Titulo->text = list.lb2Cab->text();
+
     lines << "Número de Registos: " + list.CountText() << ""
           << ""
           << "Condições de Consulta:"
