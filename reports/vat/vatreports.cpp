@@ -69,10 +69,8 @@ static TListing SalesByArticleType(const TReportRequest &request)
             .subTitle = request.periodText,
             .table = "IVA_VENDAS",
             .from = "(" + VistaIVAVendas(request.period)
-                    + ") V LEFT JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = V.DOC_ID"
-                      " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO"
-                      " LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = D.CODIGO_CLIENTE"
-                      " LEFT JOIN LIVRO_NACION N ON N.ID_NACION = C.ID_NACION GROUP BY 1, 2, 3, 4",
+                    + ") V LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = V.TP_DOC"
+                      " LEFT JOIN LIVRO_NACION N ON N.ID_NACION = V.PAIS GROUP BY 1, 2, 3, 4",
             .columns = {Col::Plain("Tipo de Documento", "DESCRICAO", "T.DESCRICAO || V.DOC_RIC", 20)
                             .Stretched()
                             .Picking(Choices::DefaultTypes("CODIGO_TIPO IN " + SQLList({Invoice, SimplifiedInvoice}))),

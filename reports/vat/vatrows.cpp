@@ -57,18 +57,17 @@ static QString SalesSums(const TPeriod &period, bool onlyCashVAT)
     const QString sums =
         QString(
             "SELECT D.CODIGO_DOCUMENTO AS DOC, COALESCE(L.IVA, 0) AS TAXA, COALESCE(A.TIPO_ARTIGO, 'S') AS TIPO,"
-            " IIF(D.CODIGO_TIPO = %1, -1, 1) AS SINAL, IIF(%2, 1, 0) AS CAIXA, D.VALOR_TOTAL1 AS TOTAL,"
-            " SUM(%3) AS SOMA_INCID, SUM(ROUND(%3 * COALESCE(L.IVA, 0) / 100)) AS SOMA_IVA,"
-            " SUM(IIF(L.RET <> 0, ROUND(%3 * L.RET / 100), 0)) AS SOMA_RET"
-            " FROM DOC_CAB_CLI D"
+            " D.CODIGO_TIPO AS TP_DOC, IIF(%1, 1, 0) AS CAIXA, D.VALOR_TOTAL1 AS TOTAL, C.ID_NACION AS PAIS,"
+            " SUM(%2) AS SOMA_INCID, SUM(ROUND(%2 * COALESCE(L.IVA, 0) / 100)) AS SOMA_IVA,"
+            " SUM(IIF(L.RET <> 0, ROUND(%2 * L.RET / 100), 0)) AS SOMA_RET"
+            " FROM DOC_CAB_CLI D LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = D.CODIGO_CLIENTE"
             " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
             " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO AND L.ID_ARTIGO > 0"
-            " WHERE %4 AND L.SUB_TOTAL1 <> 0 GROUP BY 1, 2, 3, 4, 5, 6")
-            .arg(CreditNote)
+            " WHERE %3 AND L.SUB_TOTAL1 <> 0 GROUP BY 1, 2, 3, 4, 5, 6, 7")
             .arg(IsCashVAT(), base,
                  IssuedIn(period, SQLList({Invoice, CashSale, DebitNote, CreditNote, SalesTicket, SimplifiedInvoice}))
                      + (onlyCashVAT ? " AND " + IsCashVAT() : QString()));
-    return "SELECT DOC, TAXA, TIPO, SINAL, CAIXA, TOTAL, "
+    return "SELECT DOC, TAXA, TIPO, TP_DOC, CAIXA, TOTAL, PAIS, "
            + ForEachAmount("SOMA_#, SUM(SOMA_#) OVER (PARTITION BY DOC, TAXA ORDER BY TIPO) AS ATE_#") + " FROM ("
            + sums + ")";
 }
@@ -80,15 +79,16 @@ static QString PartOfRate(const QString &share = {})
     const auto rounded = [&share](const QString &sum) {
         return RoundedAmount(share.isEmpty() ? sum : "ROUND((" + sum + ") * " + share + ")");
     };
-    return "S.SINAL * (" + rounded("S.ATE_#") + " - " + rounded("S.ATE_# - S.SOMA_#") + ")";
+    return QString("IIF(S.TP_DOC = %1, -1, 1) * (").arg(ClientType::CreditNote) + rounded("S.ATE_#") + " - " + rounded("S.ATE_# - S.SOMA_#") + ")";
 }
 
+// Summed before anything is named: sorting the texts of a year takes seconds.
 static QString IssuedRows(const TPeriod &period)
 {
-    return "SELECT S.DOC AS DOC_ID, S.CAIXA, S.TIPO, S.TAXA, "
-           + ForEachAmount("IIF(S.CAIXA = 0, " + PartOfRate() + ", 0) AS TOT#, IIF(S.CAIXA = 1, " + PartOfRate()
-                           + ", 0) AS TOT#CX")
-           + " FROM (" + SalesSums(period, false) + ") S";
+    const QString sum = "SUM(" + PartOfRate() + ")";
+    return "SELECT S.TP_DOC, S.PAIS, S.CAIXA, S.TIPO, S.TAXA, "
+           + ForEachAmount("IIF(S.CAIXA = 0, " + sum + ", 0) AS TOT#, IIF(S.CAIXA = 1, " + sum + ", 0) AS TOT#CX")
+           + " FROM (" + SalesSums(period, false) + ") S GROUP BY 1, 2, 3, 4, 5";
 }
 
 // As on the receipts themselves, the one that completes a document takes what the rounding of the others has left.
@@ -96,7 +96,7 @@ static QString FallenDueRows(const TPeriod &period)
 {
     using namespace ClientType;
     const QString shares =
-        "SELECT R.CODIGO_DOCUMENTO AS RECIBO, P.CODIGO_DUMP AS ORDEM, P.SUB_TOTAL1 AS PAGO, S.DOC, S.TIPO, S.TAXA,"
+        "SELECT R.CODIGO_TIPO AS TP_DOC, S.PAIS, P.CODIGO_DUMP AS ORDEM, P.SUB_TOTAL1 AS PAGO, S.DOC, S.TIPO, S.TAXA,"
         " S.TOTAL, "
         + ForEachAmount(PartOfRate() + " AS TODO_#, " + PartOfRate("P.SUB_TOTAL1 / NULLIF(S.TOTAL, 0)") + " AS PARTE_#")
         + " FROM (" + SalesSums(period, true)
@@ -109,17 +109,17 @@ static QString FallenDueRows(const TPeriod &period)
               .arg(CashVATRectification)
               .arg(SQLList({Receipt, Compensation}), CashVATSeriesKinds());
     const QString soFar = " OVER (PARTITION BY DOC, TAXA, TIPO ORDER BY ORDEM)";
-    const QString due = "SELECT RECIBO, TIPO, TAXA, "
+    const QString due = "SELECT TP_DOC, PAIS, TIPO, TAXA, "
                         + ForEachAmount("PARTE_# + IIF(ABS(SUM(PAGO)" + soFar
                                         + " - TOTAL) < 1e-6, TODO_# - SUM(PARTE_#)" + soFar + ", 0) AS DEVIDO_#")
                         + " FROM (" + shares + ")";
-    return "SELECT RECIBO, 1, TIPO, TAXA, " + ForEachAmount("DEVIDO_#, -DEVIDO_#") + " FROM (" + due + ")";
+    return "SELECT TP_DOC, PAIS, 1, TIPO, TAXA, " + ForEachAmount("DEVIDO_#, -DEVIDO_#") + " FROM (" + due + ")";
 }
 
 QString VistaIVAVendas(const TPeriod &period)
 {
     const QString type = "COALESCE(T.DES_DESCR, 'Serviço')";
-    return "SELECT V.DOC_ID, TRIM(TRAILING FROM IIF(V.CAIXA = 1, ' (RIC)', '')) AS DOC_RIC, V.TIPO AS TP_ART, " + type
+    return "SELECT V.TP_DOC, V.PAIS, TRIM(TRAILING FROM IIF(V.CAIXA = 1, ' (RIC)', '')) AS DOC_RIC, " + type
            + " AS TP_ART_DESCR, V.TAXA AS PERCIVA, CAST(V.TAXA AS INTEGER) || '% (' || LEFT(" + type
            + ", 7) || ')' AS TXIVA, " + ForEachAmount("V.TOT#, V.TOT#CX") + " FROM (" + IssuedRows(period)
            + " UNION ALL " + FallenDueRows(period)

@@ -1,9 +1,10 @@
-// Opens every listing for a month and for a year, and names the slowest: listingsbench VOLUME.fdb [KEY...] (made by
+// Opens every report for a month and for a year, and names the slowest: listingsbench VOLUME.fdb [KEY...] (made by
 // makevolume). A listing stands when its window shows the first rows. With keys it prints their statements too.
 
 #include "frame/company/company.h"
 #include "frame/start/session.h"
 #include "mainwindow/alerts.h"
+#include "reports/rankings/rankings.h"
 #include "tests/reports/readreport.h"
 
 #include <QApplication>
@@ -17,20 +18,32 @@ struct TSlowest
     QString key = {};
 };
 
-static void Open(const TReportRequest &request, bool explain, TSlowest &slowest)
+static void Time(const QString &key, TSlowest &slowest, const std::function<void()> &work)
 {
     QElapsedTimer clock;
     clock.start();
     const std::clock_t started = std::clock();
-    const TReadReport report(request);
-    report.window->grab();
+    work();
     const double seconds = double(clock.elapsed()) / 1000;
-    const double processor = double(std::clock() - started) / CLOCKS_PER_SEC;
-    std::printf(" %7.2f s (processor %5.2f) %7d rows", seconds, processor, report.Count());
-    if (explain)
-        std::printf("\n%s\n", qPrintable(report.window->QueryEdicao->SQL()));
+    std::printf(" %7.2f s (processor %5.2f)", seconds, double(std::clock() - started) / CLOCKS_PER_SEC);
     if (seconds > slowest.seconds)
-        slowest = {seconds, request.key};
+        slowest = {seconds, key};
+}
+
+static void Open(const TReportRequest &request, bool explain, TSlowest &slowest)
+{
+    std::optional<TReadReport> report;
+    Time(request.key, slowest, [&] { report.emplace(request).window->grab(); });
+    std::printf(" %7d rows", report->Count());
+    if (explain)
+        std::printf("\n%s\n", qPrintable(report->window->QueryEdicao->SQL()));
+}
+
+static void Rank(const QString &key, const TRanking &ranking, TSlowest &slowest)
+{
+    TQuery rows;
+    Time(key, slowest, [&] { rows.Open(ranking.sql, ranking.params); });
+    std::printf(" %7d rows", rows.RecordCount());
 }
 
 int main(int argc, char **argv)
@@ -50,17 +63,34 @@ int main(int argc, char **argv)
     SetServerClock([last] { return last; });
 
     const QStringList chosen = arguments.mid(2);
+    const TPeriod month = MonthOf(last.date().addMonths(-1));
+    const TPeriod year = YearPeriod(last.date().year());
     TSlowest ofMonth;
     TSlowest ofYear;
     for (const TReportEntry &report : AllReports()) {
-        const QString key = report.keys.first();
-        if (!report.listing || !(chosen.isEmpty() || chosen.contains(key)))
+        for (const QString &key : report.keys) {
+            const bool ofMenu = !key.contains('_') && !key.contains(':');
+            if (!report.listing || !(chosen.isEmpty() ? ofMenu : chosen.contains(key)))
+                continue;
+            std::printf("%-34s", qPrintable(key));
+            Open({.key = key, .period = month}, !chosen.isEmpty(), ofMonth);
+            Open({.key = key, .period = year}, false, ofYear);
+            std::puts("");
+            std::fflush(stdout);
+        }
+    }
+    const std::pair<QString, std::function<TRanking(const TPeriod &)>> rankings[] = {
+        {"Melhores1", BestClients},
+        {"Melhores2", [](const TPeriod &period) { return BestSuppliers(period, {}); }},
+        {"AnlisedeMovimentaoMelhores1", MostProfitableArticles},
+        {"AnlisedemovimentaoQtd1", [](const TPeriod &period) { return ArticlesSold(period, true); }}};
+    for (const auto &[key, ranking] : rankings) {
+        if (!chosen.isEmpty() && !chosen.contains(key))
             continue;
         std::printf("%-34s", qPrintable(key));
-        Open({.key = key, .period = MonthOf(last.date().addMonths(-1))}, !chosen.isEmpty(), ofMonth);
-        Open({.key = key, .period = YearPeriod(last.date().year())}, false, ofYear);
+        Rank(key, ranking(month), ofMonth);
+        Rank(key, ranking(year), ofYear);
         std::puts("");
-        std::fflush(stdout);
     }
     TSlowest ofAlerts;
     for (const TAlert &alert : chosen.isEmpty() ? Alerts() : std::span<const TAlert>()) {
