@@ -4,6 +4,7 @@
 #include "reports/analyses/linecolumns.h"
 #include "reports/listing/doccolumns.h"
 #include "reports/listing/listingchoices.h"
+#include "reports/listing/purchaseamounts.h"
 
 static TListingColumn ClientTypeOfGroup()
 {
@@ -122,40 +123,24 @@ static TListing SalesAnalysis(const TReportRequest &request)
 
 static TListing PurchasesAnalysis(const TReportRequest &request)
 {
-    using namespace SupplierType;
-    const QString charging = PurchaseTypes();
-    const QString counted = "V.ID_EMPR = :EMPRESA AND V.DT_EMIS BETWEEN :DE AND :ATE AND V.COD_EST + 0 IN "
-                            + CountedStates() + " AND V.COD_TIPO NOT IN " + SQLList({InternalIn, InternalOut});
-    // A document that gave some of its lines to another still has them in its total.
-    const QString line =
-        QString("IIF(V.COD_TIPO = %1, 1, -1) * L.SUB_TOTAL1 * (1 - COALESCE(L.DESCONTO, 0) / 100)").arg(CreditNote);
-    const QString gathered =
-        QString(
-            "SELECT V.COD_FORN, V.COD_TIPO, ROUND(SUM(%1), 2),"
-            " ROUND(SUM(%1 * (1 + COALESCE(L.IVA, 0) / 100 - COALESCE(L.RET, 0) / 100)), 2) FROM DOC_CAB_FORN K"
-            " LEFT JOIN DOC_DUMP_FORN L ON L.CODIGO_DOC_ASSOC = K.CODIGO_DOCUMENTO"
-            " LEFT JOIN LSTVALDOCFORN V ON V.COD_DOC = L.CODIGO_DOCUMENTO"
-            " WHERE K.DOC_ASS = 'S' AND K.CODIGO_TIPO IN %2 AND %3 GROUP BY V.COD_DOC, 1, 2")
-            .arg(line, charging, counted);
-    const QString typeName =
-        ValueIn("TIPOS_DOCUMENTO", "DESCRICAO", "CODIGO_TIPO", "G.COD_TIPO AND V_.ID_EMPRESA = :EMPRESA");
+    const auto sum = [](QString amount) { return "SUM(" + amount.replace('#', '1') + ")"; };
     return {.title = "Análise de Compras",
             .subTitle = request.periodText,
             .table = "ANALISE",
-            .from = QString("(SELECT COD_FORN, COD_TIPO, SUM(BASE) AS BASE, SUM(TOTAL) AS TOTAL"
-                            " FROM (SELECT V.COD_FORN, V.COD_TIPO, %1 AS BASE, V.TOTDOC1 AS TOTAL FROM LSTVALDOCFORN V"
-                            "  WHERE %2 UNION ALL %3) GROUP BY 1, 2) G"
-                            " LEFT JOIN FORNECEDORES F ON F.CODIGO_FORNECEDOR = G.COD_FORN")
-                        .arg(BaseOfDoc, counted, gathered),
+            .from = "DOC_CAB_FORN D LEFT JOIN FORNECEDORES F ON F.CODIGO_FORNECEDOR = D.CODIGO_FORNECEDOR"
+                    " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = :EMPRESA AND T.CODIGO_TIPO = D.CODIGO_TIPO WHERE "
+                    + Purchased::Counted() + " AND D.DATA_EMISSAO BETWEEN :DE AND :ATE"
+                    " GROUP BY F.NUMERO, F.CONTRIBUINTE, F.NOME, F.TIPO, T.DESCRICAO",
             .params = request.PeriodParams(),
             .columns = {Col::Plain("Nº Forn.", "NUMFORN", "F.NUMERO", 7),
                         Col::Plain("NIF", "CONTRIBUINTE", "F.CONTRIBUINTE", 15),
                         Col::Plain("Fornecedor", "NOME", "F.NOME", 30).Stretched(),
-                        Col::Plain("Tipo de Documento", "TDOC", typeName, 20)
+                        Col::Plain("Tipo de Documento", "TDOC", "T.DESCRICAO", 20)
                             .Stretched()
-                            .Picking(Choices::CompanyTypes("CODIGO_TIPO IN " + charging)),
-                        Col::Amount("Incidência", "TOTDOC_SIVA1", "G.BASE"),
-                        Col::Amount("Valor total", "TOTDOC_CIVA1", "G.TOTAL"), PurchaseCol::SupplierType("G.COD_FORN")},
+                            .Picking(Choices::CompanyTypes("CODIGO_TIPO IN " + PurchaseTypes())),
+                        Col::Amount("Incidência", "TOTDOC_SIVA1", sum(Purchased::Base())),
+                        Col::Amount("Valor total", "TOTDOC_CIVA1", sum(Purchased::Total())),
+                        Col::Plain("Tipo de Fornec.", "TIPO", "F.TIPO", 15).Picking(Choices::SupplierTypes())},
             .order = {"NOME", "CONTRIBUINTE", "TDOC"},
             .groups = 2,
             .shown = {"CONTRIBUINTE", "NOME", "TDOC", "TOTDOC_SIVA1", "TOTDOC_CIVA1"},

@@ -3,6 +3,7 @@
 #include "frame/company/doctypes.h"
 #include "reports/listing/doccolumns.h"
 #include "reports/listing/listingchoices.h"
+#include "reports/listing/purchaseamounts.h"
 
 using namespace Col;
 
@@ -107,34 +108,13 @@ static TListing MapaVendasArtigos(const TReportRequest &request)
             .landscape = false};
 }
 
-// An amount of the purchase D, less the share of those of its lines that a later purchase has gathered and charges
-// again. The share is a factor of a line's net value.
-static QString NotGathered(const QString &amount, const QString &share)
-{
-    return SignedPurchase(
-        amount + " - COALESCE((SELECT ROUND(SUM(L.SUB_TOTAL# * (1 - COALESCE(L.DESCONTO, 0) / 100) * (" + share
-        + ")), 2) FROM DOC_DUMP_FORN L LEFT JOIN DOC_CAB_FORN K ON K.CODIGO_DOCUMENTO = L.CODIGO_DOC_ASSOC"
-          " WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND L.CODIGO_DOC_ASSOC + 0 > 0 AND K.CODIGO_TIPO + 0 IN "
-        + PurchaseTypes() + "), 0)");
-}
-
 // Total, base and VAT; and the withholding under the given name. "%1" in the sum stands for a document's amount.
 static TListingColumns PurchaseAmounts(const QString &sum, const QString &withholdingField)
 {
-    const QString vat = "COALESCE(L.IVA, 0) / 100";
-    const QString withheld = "COALESCE(L.RET, 0) / 100";
-    return {Amounts("Total Doc.", "TOTDOC#", sum.arg(NotGathered("D.VALOR_TOTAL#", "1 + " + vat + " - " + withheld))),
-            Amounts("Incidência ", "TOTDOC_SIVA#",
-                    sum.arg(NotGathered("D.VALOR_TOTAL# - D.VALOR_IVA# + D.VALOR_RET#", "1"))),
-            Amounts("Val.IVA ", "VALIVA#", sum.arg(NotGathered("D.VALOR_IVA#", vat))),
-            Amounts("Retenção ", withholdingField, sum.arg(NotGathered("D.VALOR_RET#", withheld)))};
-}
-
-// A purchase is closed when another has gathered all of it.
-static QString CountedPurchases()
-{
-    return "D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO IN " + PurchaseTypes() + " AND D.CODIGO_ESTADO NOT IN "
-           + SQLList({DocState::Closed, DocState::Cancelled});
+    return {Amounts("Total Doc.", "TOTDOC#", sum.arg(Purchased::Total())),
+            Amounts("Incidência ", "TOTDOC_SIVA#", sum.arg(Purchased::Base())),
+            Amounts("Val.IVA ", "VALIVA#", sum.arg(Purchased::VAT())),
+            Amounts("Retenção ", withholdingField, sum.arg(Purchased::Withholding()))};
 }
 
 static TListing Purchases(const TReportRequest &)
@@ -142,7 +122,7 @@ static TListing Purchases(const TReportRequest &)
     using namespace PurchaseCol;
     return {.title = "Compras a Fornecedores",
             .table = "DOC_CAB_FORN",
-            .from = "DOC_CAB_FORN D WHERE " + CountedPurchases(),
+            .from = "DOC_CAB_FORN D WHERE " + Purchased::Counted(),
             .columns = {Supplier(25), PurchaseCol::SupplierType(),
                         Plain("Tipo Documento", "DESCRICAO", DefaultTypeName(), 15)
                             .Picking(Choices::DefaultTypes("CODIGO_TIPO IN " + PurchaseTypes())),
@@ -165,7 +145,7 @@ static TListing PurchasesBySupplier(const TReportRequest &request)
             .subTitle = request.periodText,
             .table = "COMPRAS_AGRUPADAS",
             .from = "DOC_CAB_FORN D LEFT JOIN FORNECEDORES F ON F.CODIGO_FORNECEDOR = D.CODIGO_FORNECEDOR WHERE "
-                    + CountedPurchases()
+                    + Purchased::Counted()
                     + " AND D.DATA_EMISSAO BETWEEN :DE AND :ATE GROUP BY F.CONTRIBUINTE, F.NOME, F.NUMERO, F.TIPO",
             .params = request.PeriodParams(),
             .columns = {Plain("Fornecedor", "NOME", "F.NOME", 40).Stretched(),

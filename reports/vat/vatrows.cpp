@@ -79,7 +79,8 @@ static QString PartOfRate(const QString &share = {})
     const auto rounded = [&share](const QString &sum) {
         return RoundedAmount(share.isEmpty() ? sum : "ROUND((" + sum + ") * " + share + ")");
     };
-    return QString("IIF(S.TP_DOC = %1, -1, 1) * (").arg(ClientType::CreditNote) + rounded("S.ATE_#") + " - " + rounded("S.ATE_# - S.SOMA_#") + ")";
+    return QString("IIF(S.TP_DOC = %1, -1, 1) * (").arg(ClientType::CreditNote) + rounded("S.ATE_#") + " - "
+           + rounded("S.ATE_# - S.SOMA_#") + ")";
 }
 
 // Summed before anything is named: sorting the texts of a year takes seconds.

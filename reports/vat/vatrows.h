@@ -5,9 +5,9 @@
 // The VAT of the current company's documents that were issued in a period, as statements to select from. Amounts are in
 // currency 1, below zero for credit notes, and rounded as the documents round them: once for each rate.
 
-// Rows to be summed, by document type TP_DOC, the client's country PAIS, DOC_RIC, TP_ART_DESCR, PERCIVA and TXIVA: base,
-// VAT and withholding as TOTINCID, TOTIVA and TOTRET, or under cash VAT as TOTINCIDCX, TOTIVACX and TOTRETCX. A receipt
-// or rectification of such a document, whenever it was issued, moves its share from the latter to the former.
+// Rows to be summed, by document type TP_DOC, the client's country PAIS, DOC_RIC, TP_ART_DESCR, PERCIVA and TXIVA:
+// base, VAT and withholding as TOTINCID, TOTIVA and TOTRET, or under cash VAT as TOTINCIDCX, TOTIVACX and TOTRETCX. A
+// receipt or rectification of such a document, whenever it was issued, moves its share from the latter to the former.
 QString VistaIVAVendas(const TPeriod &period);
 
 // A row for each purchase and rate: DOC_ID, TXIVA, TOTINCID, TOTIVA. A gathered line counts with the document that

@@ -24,6 +24,13 @@ static void ExpectCountedAndListed(int number, int count)
     EXPECT_EQ(TReadReport({.key = alert.report, .alertDays = alert.Days()}).Count(), count) << qPrintable(alert.report);
 }
 
+static void ExpectSameAmount(int number, const QString &field, double amount)
+{
+    const TAlert &alert = Alert(number);
+    EXPECT_NEAR(CountAlert(alert).amount, amount, 1e-6) << qPrintable(alert.report);
+    EXPECT_EQ(TReadReport({.key = alert.report, .alertDays = alert.Days()}).Total(field), amount);
+}
+
 // The overview has quicker statements of its own.
 TEST_F(AlertListings, ShowWhatTheOverviewCounted)
 {
@@ -83,7 +90,7 @@ TEST_F(AlertListings, LookAheadByTheirDays)
         TSale lent = Draft(ConsignmentGuide, bakery, {{hammer, 1}});
         lent.doc.dueDate = today.addDays(days + 2);
         Issue(lent);
-        TPurchase held = Purchase(SupplierType::ConsignmentGuide, {{hammer, 1}});
+        TPurchase held = Purchase(SupplierType::ConsignmentGuide, {{hammer, 1, 6}});
         held.doc.dueDate = lent.doc.dueDate;
         Buy(held);
     }
@@ -92,6 +99,8 @@ TEST_F(AlertListings, LookAheadByTheirDays)
     SetDay(today.addDays(2));
     ExpectCountedAndListed(6, 2);
     ExpectCountedAndListed(13, 2);
+    ExpectSameAmount(6, "VALOR_TOTAL1", 24.6);
+    ExpectSameAmount(13, "VALOR_TOTAL1", 14.76);
     ExpectCountedAndListed(3, 1);
 }
 
@@ -105,6 +114,7 @@ TEST_F(CashVATAlert, CountsWhatItsListingShows)
     ExpectCountedAndListed(9, 0);
     SetDay({2027, 3, 3});
     ExpectCountedAndListed(9, 2);
+    ExpectSameAmount(9, "VAL_POR_LIQ", 24.6);
     Rectify(bakery);
     ExpectCountedAndListed(9, 1);
 }

@@ -1,0 +1,46 @@
+#include "reports/listing/purchaseamounts.h"
+
+#include "frame/company/doctypes.h"
+#include "frame/data/sql.h"
+#include "reports/listing/doccolumns.h"
+
+static const QString VATShare = "COALESCE(L.IVA, 0) / 100";
+static const QString WithheldShare = "COALESCE(L.RET, 0) / 100";
+
+// An amount of D, less the share of those of its lines that a later purchase has gathered. The share is a factor of a
+// line's net value.
+static QString NotGathered(const QString &amount, const QString &share)
+{
+    return SignedPurchase(
+        amount + " - COALESCE((SELECT ROUND(SUM(L.SUB_TOTAL# * (1 - COALESCE(L.DESCONTO, 0) / 100) * (" + share
+        + ")), 2) FROM DOC_DUMP_FORN L LEFT JOIN DOC_CAB_FORN K ON K.CODIGO_DOCUMENTO = L.CODIGO_DOC_ASSOC"
+          " WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND L.CODIGO_DOC_ASSOC + 0 > 0 AND K.CODIGO_TIPO + 0 IN "
+        + PurchaseTypes() + "), 0)");
+}
+
+// A purchase is closed when another has gathered all of it.
+QString Purchased::Counted()
+{
+    return "D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO IN " + PurchaseTypes() + " AND D.CODIGO_ESTADO NOT IN "
+           + SQLList({DocState::Closed, DocState::Cancelled});
+}
+
+QString Purchased::Total()
+{
+    return NotGathered("D.VALOR_TOTAL#", "1 + " + VATShare + " - " + WithheldShare);
+}
+
+QString Purchased::Base()
+{
+    return NotGathered("D.VALOR_TOTAL# - D.VALOR_IVA# + D.VALOR_RET#", "1");
+}
+
+QString Purchased::VAT()
+{
+    return NotGathered("D.VALOR_IVA#", VATShare);
+}
+
+QString Purchased::Withholding()
+{
+    return NotGathered("D.VALOR_RET#", WithheldShare);
+}
