@@ -78,7 +78,10 @@ void TGrlCfgEdicao::BuildLayout()
     lstOrdDest->setHeaderLabels({"Campo", "Descendente", "Quebra"});
     lstOrdDest->setRootIsDecorated(false);
     lstOrdDest->header()->setStretchLastSection(false);
-    lstOrdDest->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    // The header's own hint does not know that the style sheet makes captions bold.
+    for (int column = 0; column < lstOrdDest->columnCount(); ++column)
+        lstOrdDest->setColumnWidth(column,
+                                   fontMetrics().horizontalAdvance(lstOrdDest->headerItem()->text(column)) + 28);
     lstOrdDest->header()->setSectionResizeMode(InOrder, QHeaderView::Stretch);
     for (QAbstractItemView *view : std::initializer_list<QAbstractItemView *>{lstColDest, lstOrdDest, lstTotDest}) {
         view->setDragDropMode(QAbstractItemView::InternalMove);
