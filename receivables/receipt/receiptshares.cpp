@@ -104,6 +104,21 @@ std::vector<TReceiptLine> RectifiedLines(const TSettledDoc &doc, int decimals)
     return TShares(doc, doc.open, decimals, true).VATLines();
 }
 
+// Shares that are rounded one by one may miss what was paid by a cent each. The largest base takes that, and the last
+// payment gives it back.
+void MakeAddUp(std::vector<TReceiptLine> &lines, long double paid, int decimals)
+{
+    long double missing = paid;
+    for (const TReceiptLine &line : lines)
+        missing -= line.base + line.vat;
+    missing = VarRound(missing, decimals);
+    // More than that is a discount on the whole document, which no rate bears.
+    if (VarRound(std::fabs(missing) * std::pow(10.0L, decimals), 0) > lines.size() + 1)
+        return;
+    long double &base = std::ranges::max_element(lines, {}, &TReceiptLine::base)->base;
+    base = VarRound(base + missing, decimals);
+}
+
 std::vector<TReceiptLine> LinesOf(const TSettledDoc &doc, const TReceiptDraft &draft)
 {
     const int decimals = draft.header.lines.pricing.decimals1;
@@ -118,6 +133,8 @@ std::vector<TReceiptLine> LinesOf(const TSettledDoc &doc, const TReceiptDraft &d
     // Without a line, nothing could give the amount back when the receipt is cancelled.
     if (lines.empty())
         lines.push_back({doc});
+    else
+        MakeAddUp(lines, doc.amount + shares.Withholding(), decimals);
     lines.front().withholding = shares.Withholding();
     return lines;
 }

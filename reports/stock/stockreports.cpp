@@ -53,8 +53,8 @@ TListing BatchControl(const TReportRequest &request)
                         SupplierDetails(),
                         Col::Key("ID_LOTES_DUMP")},
             .order = {"REFERENCIA"},
-            .shown = {"REFERENCIA", "REFERENCIA_COD_BARRAS", "REFERENCIA_LOTE", "DESCRICAO", "LOTE_ALL", "ARM_DESCR",
-                      "LOC_DESCR", "FORN_NOME", "DT_VALID", "LOTE_QTD"}};
+            .shown = {"REFERENCIA", "REFERENCIA_COD_BARRAS", "REFERENCIA_LOTE", "DESCRICAO", "LOTE_ALL", "DT_VALID",
+                      "LOTE_QTD", "ARM_DESCR", "LOC_DESCR", "FORN_NOME"}};
 }
 
 // Articles and what is still to come and to go of each. Summed in one union: a join to the sums would work them out

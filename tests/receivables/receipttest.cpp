@@ -236,6 +236,14 @@ TEST_F(Receipts, ARectificationDeclaresTheVATThatWasNotPaidAndSettlesNothing)
     EXPECT_EQ(NewRICRectification({.client = garage}, ask).value().docs.size(), 2);
 }
 
+TEST_F(Receipts, EachPartPaymentAddsUpToItsOwnTotal)
+{
+    AdoptCashVAT();
+    const int invoice = Issue(Invoice, garage, {{hammer, 1}, {bread, 10}});
+    EXPECT_EQ(Lines(Settle({{invoice, 10}})), QStringList({"10.00 0.00 6% 5.96 0.36", "0.00 0.00 23% 2.99 0.69"}));
+    EXPECT_EQ(Lines(Settle({{invoice}})), QStringList({"23.50 0.00 6% 14.04 0.84", "0.00 0.00 23% 7.01 1.61"}));
+}
+
 TEST_F(Receipts, ARectificationLeavesOutTheVATOfWhatWasCompensated)
 {
     AdoptCashVAT();
