@@ -242,7 +242,7 @@ TRunEnd TGrlBackRestIB::Run(const TRunContext &run)
     switch (m_options.mode) {
     case Mode::Backup: return Backup(run);
     case Mode::Restore: return Restore(run);
-    case Mode::Repair: return RunRepair(run);
+    case Mode::Repair: return RunRepair(run, m_options.unusable);
     case Mode::UpdateCopy: return RunUpdateCopy(run);
     }
     Q_UNREACHABLE();
@@ -280,13 +280,16 @@ TRunEnd TGrlBackRestIB::Backup(const TRunContext &run)
 
 TRunEnd TGrlBackRestIB::Restore(const TRunContext &run)
 {
-    const TRestoreResult result = RunRestore(m_path, run);
+    const TRestoreResult result = RunRestore(m_path, run, m_options.unusable);
     if (result.end != TRunEnd::Done)
         return result.end;
     run.Step({}, 100, 100)(100);
     if (result.logRecord > 0)
         WriteBackupHistory([&](TBackupLog &log) { CompareLogRecords(log, result.logRecord, true, this); });
-    run.ask.Tell("Cópia de segurança restaurada com exito a partir do ficheiro:\r" + m_path
+    const QString kept = result.keptDatabase.isEmpty()
+                             ? QString()
+                             : "\r\rA base de dados danificada ficou guardada em:\r" + result.keptDatabase;
+    run.ask.Tell("Cópia de segurança restaurada com exito a partir do ficheiro:\r" + m_path + kept
                      + "\r\rOs documentos emitidos depois desta cópia não constam dela, e os seus números não podem"
                        " voltar a ser usados: se os houver, continuar numa série nova.\r\rClique Ok para reiniciar o "
                      + QCoreApplication::applicationName(),

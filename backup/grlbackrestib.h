@@ -3,6 +3,7 @@
 #include "backup/backupsettings.h"
 #include "backup/runs/runcontext.h"
 #include "frame/forms/grlform.h"
+#include "platform/database/database.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -29,6 +30,8 @@ public:
         bool opensOnConfiguration = false;
         bool mayAnonymise = false;
         bool tellsEnd = true;
+        // Of a restore or repair: the business's database, while an empty one stands in for it.
+        std::optional<TDatabaseLogin> unusable = {};
     };
     // ShowModal answers mrOk when the run was done.
     explicit TGrlBackRestIB(const TOptions &options, QWidget *owner = nullptr);

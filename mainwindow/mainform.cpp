@@ -2,6 +2,7 @@
 
 #include "backup/backupentries.h"
 #include "backup/datachecks.h"
+#include "backup/rescue.h"
 #include "backup/runs/repairrun.h"
 #include "frame/company/company.h"
 #include "frame/company/modules.h"
@@ -14,6 +15,7 @@
 #include "frame/login/validadepasswordfrm.h"
 #include "frame/menus/menufavorites.h"
 #include "frame/menus/shortcutbar.h"
+#include "frame/start/connection.h"
 #include "frame/start/contacts.h"
 #include "frame/start/session.h"
 #include "frame/start/sessiontimer.h"
@@ -30,6 +32,7 @@
 #include "masterdata/company/configuracaoempresadlg.h"
 #include "masterdata/tables/referencetables.h"
 #include "masterdata/tables/vatrates.h"
+#include "platform/database/damage.h"
 #include "platform/forms/component.h"
 #include "platform/system/settings.h"
 #include "reports/reports.h"
@@ -130,16 +133,21 @@ void TMainForm::BuildWindow()
 bool TMainForm::StartSession()
 {
     const QScopedValueRollback showing(m_showing, true);
-    try {
-        if (!OpenSession(*this))
-            return false;
-        ShowForUser();
-        return true;
-    } catch (const EDatabaseError &error) {
-        // Without a window the program could not be left.
-        ShowGrlMessage("Não foi possível abrir o programa.\r" + error.Text(), GrlKind::Error);
-        return false;
+    while (ConnectDatabase(RescueLostDatabase)) {
+        const TDamageWatch damage;
+        try {
+            if (OpenSession(*this)) {
+                ShowForUser();
+                return true;
+            }
+        } catch (const EDatabaseError &error) {
+            // Without a window the program could not be left.
+            ShowGrlMessage("Não foi possível abrir o programa.\r" + error.Text(), GrlKind::Error);
+        }
+        if (!damage.Seen() || !RescueDamagedDatabase())
+            break;
     }
+    return false;
 }
 
 void TMainForm::ShowForUser()

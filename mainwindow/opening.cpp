@@ -26,10 +26,9 @@
 #include "masterdata/company/configuracaoempresadlg.h"
 #include "masterdata/tables/referencetables.h"
 #include "masterdata/tables/vatrates.h"
+#include "platform/database/damage.h"
 #include "platform/forms/component.h"
 #include "platform/system/settings.h"
-
-// Of the tables and rows that this program works with.
 
 static constexpr const char *SendToSupport =
     "Enviar a cópia de segurança para os serviços técnicos da Orvik, por forma a tentar resolver o problema.";
@@ -57,6 +56,7 @@ static bool CheckDocLines()
     if (*days <= 2)
         return Ask(problem + "\r\rContinuar?");
     ShowGrlMessage(problem + "\r\rImpossível continuar.", GrlKind::Error);
+    NoteDamage();
     return false;
 }
 
@@ -82,6 +82,7 @@ bool CheckData(TMainForm &form)
                            + problem->text + "\r\r" + SendToSupport,
                        GrlKind::Error);
         ExecuteBackup(TBackupOccasion::DataProblem, true);
+        NoteDamage();
         return false;
     }
     if (!CheckDocLines())
@@ -173,7 +174,7 @@ static void OfferBackupSettings(TMainForm &form)
 
 bool OpenSession(TMainForm &form)
 {
-    if (!ConnectDatabase() || !CheckDBVersion(ProgramVersion)
+    if (!CheckDBVersion(ProgramVersion)
         || !CheckFBVersions(WorkstationSetting("FBMinVersion", "3.0")))
         return false;
     // A conversion of the data may need them. Where they are missing, a supervisor's login brings them.

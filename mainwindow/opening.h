@@ -2,7 +2,7 @@
 
 class TMainForm;
 
-// The way from the start of the program to its window. False when the program cannot go on; the user knows why.
+// The way from the connection to the window. False when the program cannot go on; the user knows why.
 bool OpenSession(TMainForm &form);
 
 // Whether the data are whole.

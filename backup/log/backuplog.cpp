@@ -138,16 +138,16 @@ static QString CertifiedDocs(qint64 after, qint64 upTo)
            + QString(" AND D.CODIGO_DOCUMENTO > %1 AND D.CODIGO_DOCUMENTO <= %2").arg(after).arg(upTo);
 }
 
-int TBackupLog::AddRecord(Moment moment, const QString &file, const TLogUser &user, const TStepProgress &progress)
+int TBackupLog::AddRecord(Moment moment, const QString &file, const TLogUser &user, const TStepProgress &progress, TDatabase &business)
 {
     TParams entry = Entry(file, user);
     entry.Add({{"KIND", moment},
                {"TEXT", moment == BackupMade      ? "Criação de cópia"
                         : moment == BeforeRestore ? "Antes do restauro"
                                                   : "Restauro de cópia"}});
-    const qint64 newest = ReadValue("SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI").toLongLong();
+    const qint64 newest = business.Row("SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI")->first().toLongLong();
     // As bytes: file names are UTF-8, statements are not.
-    const QString source = "x'" + GetDatabasePath().toUtf8().toHex() + "'";
+    const QString source = "x'" + SplitDatabasePath(business.Login().database).path.toUtf8().toHex() + "'";
     TTransaction transaction(m_log);
     const int record =
         m_log
@@ -167,9 +167,9 @@ int TBackupLog::AddRecord(Moment moment, const QString &file, const TLogUser &us
     return record;
 }
 
-bool TBackupLog::HasRecord(int record)
+int TBackupLog::RecordBefore(int record)
 {
-    return m_log.Row("SELECT 1 FROM LOG_HST WHERE HST_ID = :ID", {{"ID", record}}).has_value();
+    return m_log.Row("SELECT MAX(HST_ID) FROM LOG_HST WHERE HST_ID < :ID", {{"ID", record}})->first().toInt();
 }
 
 int TBackupLog::NewestDoc(int record)
@@ -210,6 +210,13 @@ QStringList TBackupLog::LastBackupCodes()
                    return values[1].isNull();
                });
     return codes;
+}
+
+TBackupLog::TBackup TBackupLog::LastBackup()
+{
+    const auto row = m_log.Row(
+        "SELECT BKP_DESCR, BKP_DATE, BKP_TERM_NAME FROM BKP_HST WHERE BKP_DATE IS NOT NULL ORDER BY BKP_ID DESC");
+    return row ? TBackup{row->at(0).toString(), row->at(1).toDateTime(), row->at(2).toString()} : TBackup();
 }
 
 void TBackupLog::AddRestore(const QString &file, const QString &reason, const TLogUser &user)

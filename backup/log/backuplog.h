@@ -3,6 +3,8 @@
 #include "backup/runs/runcontext.h"
 #include "platform/database/database.h"
 
+#include <QDateTime>
+
 // Who a record is written for. A restore replaces the users, so they are read before it.
 struct TLogUser
 {
@@ -22,9 +24,11 @@ public:
     TDatabase &Database() { return m_log; }
 
     enum Moment { BackupMade = 2, BeforeRestore = 3, Restored = 4 };
-    // With the documents that the business database holds now. Answers the record's number; the last five are kept.
-    int AddRecord(Moment moment, const QString &file, const TLogUser &user, const TStepProgress &progress = {});
-    bool HasRecord(int record);
+    // With the documents that the business holds now. Answers the record's number; the last five are kept.
+    int AddRecord(Moment moment, const QString &file, const TLogUser &user, const TStepProgress &progress = {},
+                  TDatabase &business = TDatabase::Main());
+    // 0 when there is none. A record that failed has left a gap in the numbers.
+    int RecordBefore(int record);
     int NewestDoc(int record);
 
     // Before the file takes its name, and after. In between, this backup and the one before count as the last.
@@ -32,6 +36,13 @@ public:
     void ConfirmBackup();
     // The fingerprints that a restore accepts; none before the first backup.
     QStringList LastBackupCodes();
+    struct TBackup
+    {
+        QString file;  // empty before the first
+        QDateTime made;
+        QString workstation;
+    };
+    TBackup LastBackup();
 
     void AddRestore(const QString &file, const QString &reason, const TLogUser &user);
 

@@ -36,7 +36,7 @@ static void ShowDocs(TBackupLog &log, int record, int afterDoc, TEditCfg cfg, QW
 
 void CompareLogRecords(TBackupLog &log, int record, bool afterRestore, QWidget *owner)
 {
-    const int previous = record - 1;
+    const int previous = log.RecordBefore(record);
     const QString previousText = QString::number(previous);
     const int before = log.NewestDoc(previous);
     const int now = log.NewestDoc(record);
@@ -49,7 +49,7 @@ void CompareLogRecords(TBackupLog &log, int record, bool afterRestore, QWidget *
     else
         cfg.title += " do Registo Nº " + QString::number(record) + " com o Nº " + previousText;
 
-    if (!log.HasRecord(previous)) {
+    if (previous == 0) {
         ask.Tell("Não existe registo anterior para comparar.");
     } else if (before == now) {
         ask.Tell("Comparação de informação concluída sem diferenças.", TAsk::Tone::Information);

@@ -6,6 +6,7 @@
 #include "frame/forms/grlmessage.h"
 #include "frame/forms/progress.h"
 #include "platform/files/archive.h"
+#include "platform/files/moveover.h"
 #include "platform/system/installation.h"
 
 #include <QDir>
@@ -145,8 +146,7 @@ void TGrlBackup::Pack(const QString &archive)
         progress.Step(total > 0 ? int(done * 100 / total) : 0);
         return true;
     });
-    for (const QFileInfo &file : QFileInfoList(m_files.begin(), m_files.end()))
-        ReadArchiveFile(draft, file.fileName(), file.size());
-    if (std::rename(QFile::encodeName(draft).constData(), QFile::encodeName(archive).constData()) != 0)
+    TestArchive(draft);
+    if (!MoveOver(draft, archive))
         throw EArchiveError(EArchiveError::Other, "Não foi possível gravar o ficheiro:\r" + archive);
 }

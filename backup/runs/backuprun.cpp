@@ -6,6 +6,7 @@
 #include "backup/runs/scratchdatabase.h"
 #include "frame/data/adminlog.h"
 #include "frame/data/rows.h"
+#include "frame/data/sql.h"
 #include "frame/start/session.h"
 #include "frame/start/startup.h"
 #include "platform/database/firebirdservices.h"
@@ -80,7 +81,8 @@ public:
         } catch (const EDatabaseError &error) {
             if (error.GetKind() == EDatabaseError::Cancelled)
                 return {};
-            Report(*m_stage, error.Text());
+            const bool damaged = m_stage == &Writing && error.GetKind() == EDatabaseError::Damaged;
+            Report(*m_stage, error.Text() + (damaged ? "\r\rUsar \"Reparar dados\", no menu Diversos." : ""));
             return {m_stage->end, {}, m_exitCode};
         }
     }
@@ -97,7 +99,8 @@ private:
 
     void Write()
     {
-        ExecSQL("UPDATE ZOR SET INILASTBACKUP = :TODAY", {{"TODAY", ServerNow().date()}});
+        // A database that can no longer be written to needs its backup most.
+        TryExecSQL("UPDATE ZOR SET INILASTBACKUP = :DAY", {{"DAY", m_day}});
         const TStepProgress progress = m_run.Step("A criar a cópia de segurança...", 0, 35);
         const QString before = ComputeDocsFingerprint();
         TFirebirdServices(TDatabase::Main().Login()).Backup(Draft(m_file), progress);
@@ -177,7 +180,7 @@ private:
             throw EDatabaseError(EDatabaseError::NoPermission, error.Text());
         }
         if (!m_order.anonymised)
-            ExecSQL("UPDATE ZOR SET LASTBACKUP = INILASTBACKUP");
+            TryExecSQL("UPDATE ZOR SET LASTBACKUP = :DAY", {{"DAY", m_day}});
         LogBackup("Cópia de segurança efetuada: " + QFileInfo(m_file).fileName());
         if (!logFailure.isEmpty()) {
             LogBackup("Erro ao escrever no log das cópias de segurança.");
@@ -209,6 +212,7 @@ private:
     const TRunContext &m_run;
     QDir m_work;
     QString m_file;
+    const QDate m_day = ServerNow().date();
     const TStage *m_stage = &Writing;
     std::optional<QString> m_fingerprint;
     bool m_named = false;

@@ -31,9 +31,18 @@ bool IsIncompleteCopy(TDatabase &copy)
            || (HasTable(copy, "ZOR") && Identity(copy, "ID").toInt() != 1);
 }
 
-bool FingerprintChanged(TDatabase &copy)
+static QString DescribeLastBackup(TBackupLog &log)
 {
-    const QStringList known = TBackupLog().LastBackupCodes();
+    const TBackupLog::TBackup last = log.LastBackup();
+    if (last.file.isEmpty())
+        return {};
+    return "A cópia a restaurar é a última, feita em " + last.made.toString("dd-MM-yyyy 'às' HH:mm") + " no posto "
+           + last.workstation + ":\r" + last.file;
+}
+
+static bool FingerprintChanged(TBackupLog &log, TDatabase &copy)
+{
+    const QStringList known = log.LastBackupCodes();
     if (known.isEmpty() || !HasTable(copy, "DOC_CAB_CLI"))
         return false;
     const QString code = ComputeDocsFingerprint(copy);
@@ -79,14 +88,30 @@ std::optional<TCopyRefusal> RefuseCopy(TDatabase &copy, const QString &fileName)
             "Cópia de segurança incompleta.\r\rContactar os serviços da Orvik para tentar resolver o "
             "problema.\r\rImpossível concluir o restauro dos dados.",
             "Erro ao restaurar a Cópia de segurança incompleta: " + fileName};
-    // Before the documents, which in a foreign copy differ too and would hide the reason.
-    if (const auto refusal = RefuseForeignCopy(copy))
-        return refusal;
-    if (FingerprintChanged(copy))
-        return TCopyRefusal{
-            "Por indicação da AT não é permitido restaurar cópia de segurança com valores diferentes da "
-            "ultima feita."
-                + AskUs,
-            LogRefused + "Cópia de segurança com valores diferentes de ultima."};
-    return {};
+    return RefuseForeignCopy(copy);
+}
+
+std::optional<TCopyRefusal> RefuseOtherThanLast(TDatabase &copy)
+{
+    TBackupLog log;
+    if (!FingerprintChanged(log, copy))
+        return {};
+    QString text =
+        "Por indicação da AT não é permitido restaurar cópia de segurança com valores diferentes da ultima feita."
+        + AskUs;
+    if (const QString last = DescribeLastBackup(log); !last.isEmpty())
+        text += "\r\r" + last;
+    return TCopyRefusal{text, LogRefused + "Cópia de segurança com valores diferentes de ultima."};
+}
+
+QString DoubtOfCopy(TDatabase &copy)
+{
+    std::optional<TBackupLog> log;
+    try {
+        log.emplace().LastBackupCodes();
+    } catch (const EDatabaseError &error) {
+        return "Não se sabe se esta é a última cópia de segurança.\r\r" + error.Text();
+    }
+    return FingerprintChanged(*log, copy) ? "Esta não é a última cópia de segurança.\r\r" + DescribeLastBackup(*log)
+                                          : QString();
 }

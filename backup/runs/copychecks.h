@@ -12,12 +12,14 @@ struct TCopyRefusal
 
 // It was taken from a database that was shut down or being filled.
 bool IsIncompleteCopy(TDatabase &copy);
-// Its documents are not those of the last backup that the log knows.
-bool FingerprintChanged(TDatabase &copy);
 // Its series were registered by another certified program.
 bool IsOtherSoftwareCopy(TDatabase &copy);
 
 // A copy of another program, of another application or of a newer version.
 std::optional<TCopyRefusal> RefuseForeignCopy(TDatabase &copy);
-// All of the above, for the copy that came from this backup file.
+// A copy that is incomplete or foreign, and came from this backup file.
 std::optional<TCopyRefusal> RefuseCopy(TDatabase &copy, const QString &fileName);
+// A copy whose documents are not those of the last backup that the log knows. The refusal names that backup.
+std::optional<TCopyRefusal> RefuseOtherThanLast(TDatabase &copy);
+// The same as a warning, which is also given when the log cannot be read. Empty when there is none.
+QString DoubtOfCopy(TDatabase &copy);

@@ -44,7 +44,9 @@ TExclusiveMode::TExclusiveMode() : m_business(TDatabase::Main().Login())
 
 TExclusiveMode::~TExclusiveMode()
 {
-    EnableSessionTimer(true);
+    // The new data know nothing of this session, and the timer would end the program for that.
+    if (!m_replaced)
+        EnableSessionTimer(true);
 }
 
 // A mark in the data would outlive a crash, and lock everybody out of a database that is whole.
@@ -95,7 +97,7 @@ void TExclusiveMode::Disconnected(const std::function<void()> &work)
     connect();
 }
 
-void TExclusiveMode::PutInPlace(const TDatabaseLogin &scratch)
+void TExclusiveMode::PutInPlace(const TDatabaseLogin &scratch, const std::optional<TDatabaseLogin> &place)
 {
     {
         TDatabase data;
@@ -104,5 +106,9 @@ void TExclusiveMode::PutInPlace(const TDatabaseLogin &scratch)
         data.Execute("UPDATE USERS SET UTILIZACAO = 'N' WHERE UTILIZACAO <> 'N'");
     }
     TDatabase::SetForcedWrites(scratch, true);
-    Disconnected([&] { TFirebirdServices(m_business).ReplaceBy(scratch); });
+    Disconnected([&] {
+        TFirebirdServices(place.value_or(m_business)).ReplaceBy(scratch);
+        m_business = place.value_or(m_business);
+        m_replaced = true;
+    });
 }

@@ -20,11 +20,13 @@ public:
 
     // Makes a database to which nobody is connected the business database: whole, backed up today and without open
     // sessions. After a failure, which raises EDatabaseError, or a crash, the business has its old data or these.
-    void PutInPlace(const TDatabaseLogin &scratch);
+    // The session timer rests from then on, until somebody logs in. Another place is that of a lost database.
+    void PutInPlace(const TDatabaseLogin &scratch, const std::optional<TDatabaseLogin> &place = {});
 
 private:
     void Guard();
 
     TDatabaseLogin m_business;
     TDatabase m_guard;
+    bool m_replaced = false;
 };

@@ -103,15 +103,14 @@ void Conclude(const TRepair &repair, TAsk &ask)
 
 }  // namespace
 
-TRunEnd RunRepair(const TRunContext &run)
+TRunEnd RunRepair(const TRunContext &run, const std::optional<TDatabaseLogin> &unusable)
 {
     try {
         TExclusiveMode exclusive;
         if (!exclusive.Obtain(run))
             return TRunEnd::NotDone;
-        const TFirebirdServices database(TDatabase::Main().Login());
-        // A second repair must not replace the copy from before the first.
-        const TDatabaseLogin copy = BesideDatabase("_Antes" + ServerNow().toString("yyyyMMdd_HHmmss"));
+        const TFirebirdServices database(unusable.value_or(TDatabase::Main().Login()));
+        const TDatabaseLogin copy = KeptDatabase(unusable.value_or(BesideDatabase({})));
         TRepair repair;
         exclusive.Disconnected([&] { repair = Repair(database, copy, run); });
         if (repair.declined) {
@@ -119,7 +118,7 @@ TRunEnd RunRepair(const TRunContext &run)
             return TRunEnd::GivenUp;
         }
         Conclude(repair, run.ask);
-        return TRunEnd::Done;
+        return repair.errors.isEmpty() ? TRunEnd::Done : TRunEnd::GivenUp;
     } catch (const EDatabaseError &error) {
         run.ask.Tell("Erro ao reparar dados!\r\r(" + error.Text() + ")", TAsk::Tone::Error);
         return TRunEnd::NotDone;

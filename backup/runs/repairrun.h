@@ -1,6 +1,7 @@
 #pragma once
 
 #include "backup/runs/runcontext.h"
+#include "platform/database/database.h"
 
 #include <QStringList>
 
@@ -8,8 +9,9 @@
 const QStringList &RepairStepCaptions();
 
 // Checks the business database's file and, while errors remain, repairs it with ever stronger means. Before the first
-// repair the file is copied as it is. Done also where errors remain: the user has been told.
-TRunEnd RunRepair(const TRunContext &run);
+// repair the file is copied as it is. Done when no errors remain. Where an empty database stands in for the
+// business's, that one is named as unusable.
+TRunEnd RunRepair(const TRunContext &run, const std::optional<TDatabaseLogin> &unusable = {});
 
 // Offers to delete the client documents and subscriptions that a failure has left without a number.
 void RemoveUnnumberedDocs(TAsk &ask);

@@ -7,6 +7,8 @@
 #include "backup/upgrade/updatecopy.h"
 #include "certification/keys.h"
 #include "frame/data/adminlog.h"
+#include "frame/data/rows.h"
+#include "frame/start/session.h"
 #include "frame/start/startup.h"
 #include "platform/database/firebirdservices.h"
 #include "platform/files/archive.h"
@@ -18,9 +20,10 @@ constexpr int LongestReason = 250;
 
 static const QString Restoring = "A restaurar a cópia de segurança...";
 
+// Nobody has logged in when a lost database is restored.
 static void Log(const QString &text)
 {
-    AdminLog(LogCategory::Restore, 0, text);
+    AdminLogOf(CurrentUserCode(), LogCategory::Restore, 0, text);
 }
 
 static QString BackupMember(const QString &archive)
@@ -44,7 +47,7 @@ static void RestoreFile(const QString &file, const TDatabaseLogin &copy, const T
     const TStepProgress progress = run.Step("A descompactar a cópia de segurança...", 0, 10);
     try {
         ExtractArchiveFile(file, BackupMember(file), unpacked,
-                           [&progress](qint64 done, qint64 total) { return progress(int(100 * done / total)); });
+                           [&progress](qint64 done, qint64 total) { return progress(int(100 * done / std::max<qint64>(total, 1))); });
     } catch (const EArchiveError &error) {
         throw EDatabaseError(
             error.GetKind() == EArchiveError::Cancelled ? EDatabaseError::Cancelled : EDatabaseError::Other,
@@ -53,60 +56,152 @@ static void RestoreFile(const QString &file, const TDatabaseLogin &copy, const T
     TFirebirdServices(copy).Restore(unpacked, run.Step(Restoring, 10, 70));
 }
 
-// Answers the log's record of the new data, 0 when there is nothing to compare it with.
-static int Replace(TExclusiveMode &exclusive, const TDatabaseLogin &data, const QString &file, const QString &reason,
-                   const TRunContext &run)
+[[noreturn]] static void Cancel()
 {
-    TLogUser user;
-    const bool comparable = WriteBackupHistory([&](TBackupLog &log) {
-                                user = CurrentLogUser();
-                                log.AddRecord(TBackupLog::BeforeRestore, file, user,
-                                              run.Step("A registar os documentos atuais...", 85, 92));
-                            }).isEmpty();
-    if (!run.Step("A substituir os dados...", 92, 93)(0))
-        throw EDatabaseError(EDatabaseError::Cancelled, "Operação cancelada.");
-    exclusive.PutInPlace(data);
-    Log("Cópia de segurança restaurada: " + QFileInfo(file).fileName());
-    int record = 0;
-    WriteBackupHistory([&](TBackupLog &log) {
-        log.AddRestore(file, reason, user);
-        record = log.AddRecord(TBackupLog::Restored, file, user, run.Step("A registar o restauro...", 93, 100));
-    });
-    // Those in memory belong to the data that went.
-    ForgetKeys();
-    return comparable ? record : 0;
+    throw EDatabaseError(EDatabaseError::Cancelled, "Operação cancelada.");
 }
 
-static TRestoreResult Restore(const QString &file, const TRunContext &run)
+// A specialist may still get out of it what was entered after the backup. Answers where it lies, if anywhere.
+static QString SetAside(const TDatabaseLogin &unusable, TAsk &ask)
 {
-    TExclusiveMode exclusive;
-    if (!exclusive.Obtain(run))
+    const TFirebirdServices database(unusable);
+    const TDatabaseLogin kept = KeptDatabase(unusable);
+    const bool local = !TDatabase::IsRemotePath(unusable.database);
+    if (local && !QFile::exists(unusable.database))
         return {};
-    const auto reason = run.ask.Input("Indique o motivo do restauro de cópia de segurança.", {}, LongestReason);
-    if (!reason)
-        return {};
-
-    const QString fileName = QFileInfo(file).fileName();
-    const TScratchDatabase restored("_Rest");
-    RestoreFile(file, restored.Login(), run);
-    TDatabase copy;
-    copy.Connect(restored.Login());
-    if (const auto refusal = RefuseCopy(copy, fileName)) {
-        Log(refusal->logText);
-        run.ask.Tell(refusal->text, TAsk::Tone::Error);
+    try {
+        database.MoveTo(kept);
+        return kept.database;
+    } catch (const EDatabaseError &error) {
+        if (error.GetKind() == EDatabaseError::NotFound)
+            return {};
+        if (local || error.GetKind() == EDatabaseError::InUse || error.GetKind() == EDatabaseError::ConnectionLost)
+            throw;
+        if (!ask.Confirm("O servidor não consegue copiar a base de dados danificada:\r" + unusable.database + "\r\r["
+                             + error.Text()
+                             + "]\r\rPara a guardar, copiar esse ficheiro no servidor antes de continuar.\r\r"
+                               "Substituí-la pela cópia de segurança?",
+                         TAsk::Preset::No))
+            Cancel();
+        database.Remove();
         return {};
     }
-    std::optional<TScratchDatabase> converted;
-    if (NeedsConversion(copy) && !RunConversion(copy, converted.emplace("_Conv").Login(), run, 70, 85))
-        return {};
-    copy.Disconnect();
-    return {TRunEnd::Done, Replace(exclusive, (converted ? *converted : restored).Login(), file, *reason, run)};
 }
 
-TRestoreResult RunRestore(const QString &file, const TRunContext &run)
+namespace {
+
+class TRestoreRun
+{
+public:
+    TRestoreRun(const QString &file, const TRunContext &run, const std::optional<TDatabaseLogin> &unusable)
+        : m_file(file), m_run(run), m_unusable(unusable)
+    {
+    }
+
+    TRestoreResult Run()
+    {
+        if (!m_exclusive.Obtain(m_run))
+            return {};
+        const auto reason = m_run.ask.Input("Indique o motivo do restauro de cópia de segurança.", {}, LongestReason);
+        if (!reason)
+            return {};
+        const TScratchDatabase restored("_Rest");
+        RestoreFile(m_file, restored.Login(), m_run);
+        TDatabase copy;
+        copy.Connect(restored.Login());
+        if (!Accepts(copy))
+            return {};
+        std::optional<TScratchDatabase> converted;
+        if (NeedsConversion(copy) && !RunConversion(copy, converted.emplace("_Conv").Login(), m_run, 70, 85))
+            return {};
+        copy.Disconnect();
+        return Replace((converted ? *converted : restored).Login(), *reason);
+    }
+
+private:
+    // Only the last backup may be restored, so that no restore makes documents disappear. Where they are lost already,
+    // an older backup is better than none.
+    bool Accepts(TDatabase &copy)
+    {
+        // Before the documents, which in a foreign copy differ too and would hide the reason.
+        auto refusal = RefuseCopy(copy, QFileInfo(m_file).fileName());
+        const bool lost = HasNoDocuments();
+        if (!refusal && !lost)
+            refusal = RefuseOtherThanLast(copy);
+        if (refusal) {
+            Log(refusal->logText);
+            m_run.ask.Tell(refusal->text, TAsk::Tone::Error);
+            return false;
+        }
+        const QString doubt = lost ? DoubtOfCopy(copy) : QString();
+        return doubt.isEmpty()
+               || m_run.ask.Confirm(doubt
+                                        + "\r\rOs documentos emitidos depois da cópia escolhida não constam dela. Só se"
+                                          " deve continuar se não houver outra mais recente.\r\rRestaurar esta cópia?",
+                                    TAsk::Preset::No);
+    }
+
+    static bool HasNoDocuments()
+    {
+        try {
+            return !RowExists("SELECT 1 FROM DOC_CAB_CLI");
+        } catch (const EDatabaseError &error) {
+            if (error.GetKind() != EDatabaseError::Damaged)
+                throw;
+            return true;
+        }
+    }
+
+    // Where the documents are lost, the restore is compared with those of the last backup.
+    void RecordDocuments()
+    {
+        WriteBackupHistory([this](TBackupLog &log) {
+            if (!m_unusable)
+                m_user = CurrentLogUser();
+            TDatabase damaged;
+            if (m_unusable)
+                damaged.Connect(*m_unusable);
+            else if (HasNoDocuments() && !log.LastBackup().file.isEmpty())
+                return;
+            log.AddRecord(TBackupLog::BeforeRestore, m_file, m_user,
+                          m_run.Step("A registar os documentos atuais...", 85, 92),
+                          m_unusable ? damaged : TDatabase::Main());
+        });
+    }
+
+    TRestoreResult Replace(const TDatabaseLogin &data, const QString &reason)
+    {
+        RecordDocuments();
+        if (!m_run.Step("A substituir os dados...", 92, 93)(0))
+            Cancel();
+        TRestoreResult result{.end = TRunEnd::Done};
+        if (m_unusable)
+            result.keptDatabase = SetAside(*m_unusable, m_run.ask);
+        m_exclusive.PutInPlace(data, m_unusable);
+        Log("Cópia de segurança restaurada: " + QFileInfo(m_file).fileName());
+        WriteBackupHistory([&](TBackupLog &log) {
+            log.AddRestore(m_file, reason, m_user);
+            result.logRecord =
+                log.AddRecord(TBackupLog::Restored, m_file, m_user, m_run.Step("A registar o restauro...", 93, 100));
+        });
+        // Those in memory belong to the data that went.
+        ForgetKeys();
+        return result;
+    }
+
+    const QString &m_file;
+    const TRunContext &m_run;
+    const std::optional<TDatabaseLogin> &m_unusable;
+    TExclusiveMode m_exclusive;
+    TLogUser m_user{"(sem sessão)", {}};
+};
+
+}  // namespace
+
+TRestoreResult RunRestore(const QString &file, const TRunContext &run, const std::optional<TDatabaseLogin> &unusable)
 {
     try {
-        return Restore(file, run);
+        return TRestoreRun(file, run, unusable).Run();
     } catch (const EDatabaseError &error) {
         if (error.GetKind() == EDatabaseError::Cancelled)
             return {};

@@ -1,14 +1,18 @@
 #pragma once
 
 #include "backup/runs/runcontext.h"
+#include "platform/database/database.h"
 
 struct TRestoreResult
 {
     TRunEnd end = TRunEnd::NotDone;
-    int logRecord = 0;  // of the restored documents, where the record before it has those that were replaced
+    int logRecord = 0;  // of the restored documents, where the record before it has those that were known last
+    QString keptDatabase = {};  // where what was left of an unusable one lies now
 };
 
 // Makes the data of a backup file the business database, converted when they are of an older version. They are restored
 // and checked beside it, and take its place only when all is well. Refusals and failures are told and logged; after a
-// restore the session has to start anew.
-TRestoreResult RunRestore(const QString &file, const TRunContext &run);
+// restore the session has to start anew. Where an empty database stands in for the business's, that one is named as
+// unusable: what is left of it is kept, and the data take its place.
+TRestoreResult RunRestore(const QString &file, const TRunContext &run,
+                          const std::optional<TDatabaseLogin> &unusable = {});

@@ -14,8 +14,15 @@ TDatabaseLogin BesideDatabase(const QString &suffix)
     return login;
 }
 
-TScratchDatabase::TScratchDatabase(const QString &suffix) : m_login(BesideDatabase(suffix))
+TDatabaseLogin KeptDatabase(TDatabaseLogin login)
 {
+    login.database += "_Antes" + ServerNow().toString("yyyyMMdd_HHmmss");
+    return login;
+}
+
+TScratchDatabase::TScratchDatabase(const TDatabaseLogin &beside, const QString &suffix) : m_login(beside)
+{
+    m_login.database += suffix;
     TFirebirdServices(m_login).Remove();
 }
 

@@ -62,19 +62,21 @@ static QStringList PossiblePasswords(const QString &stored)
     return passwords << stored;
 }
 
-// True when a restore had been broken off, and the data from before it were put back.
-static bool Open(const QString &database)
+// True when a restore had been broken off, and the data from before it were put back. The login is left as it was
+// tried last.
+static bool Open(const QString &database, TDatabaseLogin &login)
 {
     const QString user = WorkstationSetting(UserSetting);
     if (!TDatabase::IsRemotePath(database)) {
-        TDatabase::Main().Connect({.database = database});
+        login = {.database = database};
+        TDatabase::Main().Connect(login);
         return false;
     }
     const QStringList passwords =
         user.isEmpty() ? QStringList{DefaultPassword()} : PossiblePasswords(WorkstationSetting(PasswordSetting));
     for (const QString &password : passwords) {
         try {
-            const TDatabaseLogin login{database, user.isEmpty() ? DefaultUser : user, password};
+            login = {database, user.isEmpty() ? DefaultUser : user, password};
             const bool undone = TFirebirdServices(login).UndoInterruptedReplacement();
             TDatabase::Main().Connect(login);
             return undone;
@@ -128,12 +130,20 @@ static bool AskLocation()
     return true;
 }
 
-static bool OpenOrAsk()
+// The engine was reached and let the user in: what is wrong is the file.
+static bool IsLoss(const EDatabaseError &error)
+{
+    using E = EDatabaseError;
+    return QList{E::NotFound, E::Damaged, E::OtherVersion, E::Other}.contains(error.GetKind());
+}
+
+static bool OpenOrAsk(const TDatabaseRescue &rescue)
 {
     for (;;) {
+        TDatabaseLogin login;
         try {
             const TWaitCursor wait;
-            if (Open(DatabasePath()))
+            if (Open(DatabasePath(), login))
                 ShowGrlMessage(
                     "O último restauro de uma cópia de segurança foi interrompido.\r\r"
                     "Os dados voltaram a ser os que havia antes dele.");
@@ -145,6 +155,8 @@ static bool OpenOrAsk()
                 error.GetKind() == EDatabaseError::ConnectionLost || error.GetKind() == EDatabaseError::InUse;
             if (mayPass && ShowGrlMessage(text + "Tentar novamente?", GrlKind::Error, gbYes | gbNo) == mrYes)
                 continue;
+            if (rescue && IsLoss(error) && !login.database.isEmpty() && rescue(login, text))
+                continue;
             return ShowGrlMessage(text + "Indicar outra localização?", GrlKind::Error, gbYes | gbNo | gbEnterNo)
                        == mrYes
                    && AskLocation();
@@ -152,9 +164,9 @@ static bool OpenOrAsk()
     }
 }
 
-bool ConnectDatabase()
+bool ConnectDatabase(const TDatabaseRescue &rescue)
 {
-    if (!OpenOrAsk())
+    if (!OpenOrAsk(rescue))
         return false;
     // Nobody else is connected: what still counts as in use was left behind by a power cut.
     if (GetAttachmentCount() == 1)
@@ -188,7 +200,8 @@ void ConnectUnattended()
 {
     if (ChosenPath().isEmpty())
         throw EDatabaseError(EDatabaseError::NotFound, "Este posto ainda não tem base de dados.");
-    Open(ChosenPath());
+    TDatabaseLogin login;
+    Open(ChosenPath(), login);
     if (RestoreRuns())
         throw EDatabaseError(EDatabaseError::InUse, "Restauro de cópia de segurança em curso.");
 }

@@ -6,9 +6,11 @@
 // Firebird server) and who opens it (DBUser, DBPass). Without them, the first start makes a database of its own. The
 // variable MERCALO_DATABASE names another place than DBPATH.
 
-// Opens the business database. When that fails the user learns why, and may say where else it is; false when the
-// program has no database.
-bool ConnectDatabase();
+// Tells the failure, and offers to bring back a database that is gone or unreadable. True when it has.
+using TDatabaseRescue = std::function<bool(const TDatabaseLogin &lost, const QString &failure)>;
+// Opens the business database. When that fails the user learns why, and may have it rescued or say where else it is;
+// false when the program has no database.
+bool ConnectDatabase(const TDatabaseRescue &rescue = {});
 // The same where nobody is there to be asked: no database is made, and a failure or a restore under way raises
 // EDatabaseError.
 void ConnectUnattended();

@@ -1,5 +1,6 @@
 #include "platform/database/firebirdclient.h"
 
+#include "platform/database/damage.h"
 #include "platform/database/serverreach.h"
 #include "platform/system/privatefolder.h"
 #include "platform/text/mask.h"
@@ -114,6 +115,8 @@ void ThrowFirebirdError(const IStatus *status)
     const auto raise = [&args](E::Kind kind, const QString &text) {
         if (kind == E::ConnectionLost)
             ++lostConnections;
+        if (kind == E::Damaged)
+            NoteDamage();
         throw E(kind, text, args.text, args.blocker);
     };
 

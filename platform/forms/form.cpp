@@ -79,7 +79,13 @@ int TForm::ShowModal()
         qCritical("Misuse: the window \"%s\" opens inside a transaction.", qPrintable(windowTitle()));
     const TApart apart;
     const TWaitCursor::TPause standing;
-    return exec();
+    const QPointer<TForm> form(this);
+    const int result = exec();
+    // The end of the program leaves it standing. Hidden only by its destructor, it would tell the half that is gone
+    // that an edit has lost the focus.
+    if (form)
+        hide();
+    return result;
 }
 
 void TForm::SetModalResult(QAbstractButton *button, int modalResult)

@@ -15,6 +15,7 @@
 #include "screens/list/grledicao.h"
 #include "screens/list/listrows.h"
 #include "tests/backup/backuptest.h"
+#include "tests/backup/damagedpages.h"
 #include "tests/support/picture.h"
 
 #include <QRandomGenerator>
@@ -336,16 +337,7 @@ TEST_P(BackupTest, ADamagedPageIsFoundAndTheFileKeptBeforeAnyRepair)
     EXPECT_EQ(Leftovers(), QStringList());
 
     const QString backup = Backup(Order());
-    const int table =
-        ReadValue("SELECT RDB$RELATION_ID FROM RDB$RELATIONS WHERE RDB$RELATION_NAME = 'DOC_DUMP_CLI'").toInt();
-    TDatabase::Main().Disconnect();
-    constexpr int PageSize = 16384, DataPage = 5, TableOffset = 20, RowsOffset = 24;
-    QByteArray bytes = Content(DataFile());
-    for (qsizetype page = 0; page < bytes.size(); page += PageSize) {
-        if (bytes[page] == DataPage && qFromLittleEndian<quint16>(bytes.constData() + page + TableOffset) == table)
-            bytes.replace(page + RowsOffset, 40, QByteArray(40, 'U'));
-    }
-    Write(DataFile(), bytes);
+    DamageTable("DOC_DUMP_CLI", DataFile());
     TDatabase::Main().Connect(login);
 
     ask.Expect("Preparar BD para Cópia de Segurança?", TScriptedAsk::No);

@@ -3,6 +3,7 @@
 #include "mainwindow/mainform.h"
 #include "mainwindow/opening.h"
 #include "platform/forms/component.h"
+#include "tests/backup/damagedpages.h"
 #include "tests/support/answers.h"
 
 #include <gtest/gtest.h>
@@ -49,6 +50,18 @@ TEST_F(OpeningRefusal, DatabaseMustFitTheProgram)
         ASSERT_TRUE(ConnectDatabase());
         ExecSQL(c.mending);
     }
+}
+
+TEST_F(OpeningRefusal, DamageOnTheWayLeadsToRepairAndRestore)
+{
+    TMainForm form;
+    DamageTable("USERS", GetDatabasePath());
+    answers.Expect("Não foi possível abrir o programa.");
+    answers.Expect("Verificar e reparar os dados?", "Sim");
+    answers.Expect("Preparar BD para Cópia de Segurança?", "Não");
+    answers.Expect("Restaurar uma cópia de segurança?", "Não");
+    EXPECT_FALSE(form.StartSession());
+    EXPECT_EQ(QDir(data.path()).entryList({"*_Antes*"}).size(), 1);
 }
 
 TEST_F(OpeningRefusal, TemplatesWithOneNumberCloseTheirDesignerOnly)

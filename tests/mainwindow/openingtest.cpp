@@ -4,6 +4,7 @@
 #include "frame/data/sql.h"
 #include "frame/login/grlloginsetdlg.h"
 #include "frame/login/passwddlg.h"
+#include "frame/start/connection.h"
 #include "frame/start/session.h"
 #include "mainwindow/docbar.h"
 #include "mainwindow/mainform.h"
@@ -121,7 +122,7 @@ TEST_F(Opening, ASecondTillNeedsOnlyTheConnectionAndASupervisor)
     TMainForm form;
     ASSERT_TRUE(install(data));
     ExpectNewPassword();
-    ASSERT_TRUE(OpenSession(form));
+    ASSERT_TRUE(ConnectDatabase() && OpenSession(form));
     const int doc = InsertRow(
         "DOC_CAB_CLI", {{"ID_EMPRESA", 1}, {"CODIGO_TIPO", 1}, {"NUMERO", 1}, {"DATA_EMISSAO", QDate(2026, 3, 2)}},
         "CODIGO_DOCUMENTO");
@@ -136,7 +137,7 @@ TEST_F(Opening, ASecondTillNeedsOnlyTheConnectionAndASupervisor)
         login->Edit2->setText("segredo1");
         QTest::mouseClick(login->BitBtn1, Qt::LeftButton);
     });
-    ASSERT_TRUE(OpenSession(form));
+    ASSERT_TRUE(ConnectDatabase() && OpenSession(form));
     EXPECT_TRUE(QFile::exists(second.filePath("chaves/assinatura.pem")));
     EXPECT_EQ(CheckDocSeal(doc), SealState::Intact);
     TDatabase::Main().Disconnect();

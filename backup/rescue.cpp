@@ -1,0 +1,94 @@
+#include "backup/rescue.h"
+
+#include "backup/grlbackrestib.h"
+#include "backup/log/backuplog.h"
+#include "backup/runs/scratchdatabase.h"
+#include "frame/forms/grlmessage.h"
+#include "frame/start/session.h"
+#include "platform/database/createdatabase.h"
+#include "platform/forms/waitcursor.h"
+
+#include <QFileInfo>
+
+using Mode = TGrlBackRestIB::Mode;
+
+static bool Ask(const QString &question)
+{
+    return ShowGrlMessage(question, GrlKind::Error, gbYes | gbNo | gbEnterNo) == mrYes;
+}
+
+// The folder of the backups was a setting in the data, but the log lies beside them.
+static QString LastBackupFile()
+{
+    QString file;
+    WriteBackupHistory([&file](TBackupLog &log) { file = log.LastBackup().file; });
+    return QFileInfo(file).isFile() ? file : QString();
+}
+
+// The runs need a business database: for the time, the structure and the name of the application. An empty one stands
+// in under another name, so that no later start can take it for the business's.
+static bool RunWithStandIn(Mode mode, const TDatabaseLogin &unusable)
+{
+    try {
+        TDatabase::Main().Disconnect();
+        const TScratchDatabase standIn(unusable, "_Socorro");
+        const auto disconnect = qScopeGuard([] { TDatabase::Main().Disconnect(); });
+        {
+            const TWaitCursor wait;
+            CreateDatabase(standIn.Login());
+            TDatabase::Main().Connect(standIn.Login());
+        }
+        TGrlBackRestIB window({.mode = mode, .startsItself = mode == Mode::Repair, .unusable = unusable});
+        if (mode == Mode::Restore)
+            window.SetPath(LastBackupFile());
+        return window.ShowModal() == mrOk;
+    } catch (const EDatabaseError &error) {
+        ShowGrlMessage("Não é possível recuperar os dados nesta localização:\r" + unusable.database + "\r\r["
+                           + error.Text() + "]\r\rSe o disco se perdeu, criar uma base de dados nova noutra localização"
+                           " e restaurar nela a cópia de segurança, no menu Diversos.",
+                       GrlKind::Error);
+        return false;
+    }
+}
+
+// Nothing can be put beside an alias, and a database that does not open cannot say which file it is.
+static bool IsAlias(const TDatabaseLogin &login)
+{
+    return TDatabase::IsRemotePath(login.database)
+           && !login.database.section(':', 1).contains(QRegularExpression(R"([/\\])"));
+}
+
+bool RescueLostDatabase(const TDatabaseLogin &lost, const QString &failure)
+{
+    SetCurrentUser(0);
+    return !IsAlias(lost)
+           && Ask(failure
+                  + "Se a base de dados se perdeu, os dados podem ser recuperados de uma cópia de segurança. Se apenas"
+                    " mudou de lugar, responder Não para indicar onde está.\r\rRestaurar uma cópia de segurança?")
+           && RunWithStandIn(Mode::Restore, lost);
+}
+
+static TDatabaseLogin BusinessFile()
+{
+    try {
+        // After some errors the engine answers a connection no more.
+        const TDatabaseLogin login = TDatabase::Main().Login();
+        TDatabase::Main().Connect(login);
+        return BesideDatabase({});
+    } catch (const EDatabaseError &) {
+        return TDatabase::Main().Login();
+    }
+}
+
+bool RescueDamagedDatabase()
+{
+    SetCurrentUser(0);
+    const TDatabaseLogin damaged = BusinessFile();
+    if (IsAlias(damaged))
+        return false;
+    if (Ask("A base de dados está danificada. Pode tentar-se repará-la, ou restaurar uma cópia de segurança. Os outros"
+            " postos têm de sair do programa.\r\rVerificar e reparar os dados?")
+        && RunWithStandIn(Mode::Repair, damaged))
+        return true;
+    return Ask("Restaurar uma cópia de segurança?") && RunWithStandIn(Mode::Restore, damaged);
+}

@@ -1,0 +1,123 @@
+#include "backup/grlbackrestib.h"
+#include "backup/rescue.h"
+#include "certification/seal.h"
+#include "frame/start/connection.h"
+#include "platform/database/damage.h"
+#include "platform/system/settings.h"
+#include "screens/list/grledicao.h"
+#include "screens/list/listrows.h"
+#include "tests/backup/backuptest.h"
+#include "tests/backup/damagedpages.h"
+
+class RescueTest : public BackupTest
+{
+protected:
+    RescueTest()
+    {
+        EXPECT_TRUE(SetWorkstationSetting("DBPATH", login.database));
+        EXPECT_TRUE(SetWorkstationSetting("DBDefaultPass", login.password));
+    }
+
+    // Without a file, the one that the window proposes.
+    void ExpectRestore(const QString &file = {})
+    {
+        answers.Expect("Restaurar uma cópia de segurança?", "Sim");
+        answers.Expect("Todos os dados atuais", [file](QWidget *window) {
+            auto *restore = static_cast<TGrlBackRestIB *>(window);
+            if (!file.isEmpty())
+                restore->SetPath(file);
+            restore->btIniciar->click();
+            restore->close();
+        });
+        answers.Expect("Indique o motivo");
+    }
+    void ExpectLostDoc(qint64 number)
+    {
+        answers.Expect("A cópia restaurada não contém os documentos");
+        answers.Expect("Documentos que não constam na cópia restaurada", [number](QWidget *window) {
+            EXPECT_EQ(static_cast<TGrlEdicao *>(window)->QueryEdicao->Value("HSTD_DOC_NUM").toLongLong(), number);
+            window->close();
+        });
+    }
+    static void Ruin(const QString &path)
+    {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(QByteArray(50'000, 'x'));
+    }
+};
+INSTANTIATE_TEST_SUITE_P(, RescueTest, testing::Values(false, true), EngineName);
+
+TEST_P(RescueTest, ADatabaseThatIsGoneComesBackFromTheLastBackup)
+{
+    const auto before = AllRows();
+    Backup(Order());
+    TDatabase::Main().Disconnect();
+    ASSERT_TRUE(QFile::remove(DataFile()));
+
+    ExpectRestore(stick.filePath("nenhuma.fbk"));
+    answers.Expect("Erro ao restaurar");
+    answers.Expect("Indicar outra localização?", "Não");
+    EXPECT_FALSE(ConnectDatabase(RescueLostDatabase));
+    EXPECT_EQ(QDir(DataFile({})).entryList({"dados.fdb*"}), QStringList()) << "nothing that could pass for the business";
+
+    ExpectRestore();
+    answers.Expect("restaurada com exito");
+    ASSERT_TRUE(ConnectDatabase(RescueLostDatabase));
+    EXPECT_EQ(AllRows(), before);
+    EXPECT_EQ(CheckDocSeal(first), SealState::Intact);
+    EXPECT_EQ(Leftovers(), QStringList());
+}
+
+TEST_P(RescueTest, ARuinedDatabaseMayTakeAnOlderBackup)
+{
+    const QString older = stick.filePath("antiga.fbk");
+    QFile::rename(Backup(Order()), older);
+    Issue(ClientType::Invoice, bakery, {{hammer}});
+    const QString last = Backup(Order());
+    Restore(older, last);
+    TDatabase::Main().Disconnect();
+    Ruin(DataFile());
+
+    ExpectRestore(older);
+    answers.Expect("Esta não é a última cópia de segurança.", "Sim");
+    if (server)
+        answers.Expect("O servidor não consegue copiar", "Sim");
+    ExpectLostDoc(2601000003);
+    answers.Expect(server ? "restaurada com exito" : "ficou guardada em");
+    ASSERT_TRUE(ConnectDatabase(RescueLostDatabase));
+    EXPECT_EQ(Docs(), 2);
+    EXPECT_EQ(Leftovers().size(), server ? 0 : 1);
+}
+
+TEST_P(RescueTest, ALogThatWentWithTheDocumentsDoesNotKeepTheBackupOut)
+{
+    const QString file = Backup(Order());
+    Ruin(SplitDatabasePath(TBackupLog::Place().database).path);
+    ExecSQL("DELETE FROM DOC_CAB_CLI");
+    ask.Expect("Indique o motivo", "Ensaio");
+    ask.Expect("Não se sabe se esta é a última");
+    EXPECT_EQ(RunRestore(file, {ask}).end, TRunEnd::Done);
+    EXPECT_EQ(Docs(), 2);
+}
+
+TEST_P(RescueTest, ADamagedDatabaseIsKeptAndTellsWhichDocumentsAreLost)
+{
+    Backup(Order());
+    Issue(ClientType::Invoice, bakery, {{hammer}});
+    DamageTable("USERS", DataFile());
+    TDatabase::Main().Connect(login);
+    const TDamageWatch damage;
+    ask.Expect("Reparar dados");
+    EXPECT_EQ(RunBackup(Order(), {ask}).exitCode, BackupExit::NotMade);
+    EXPECT_TRUE(damage.Seen()) << "a compulsory backup that cannot be made must not end the way";
+
+    answers.Expect("Verificar e reparar os dados?", "Não");
+    ExpectRestore();
+    ExpectLostDoc(2601000003);
+    answers.Expect("ficou guardada em");
+    ASSERT_TRUE(RescueDamagedDatabase());
+    ASSERT_TRUE(ConnectDatabase());
+    EXPECT_EQ(Docs(), 2);
+    EXPECT_EQ(Leftovers().size(), 1);
+}
