@@ -91,13 +91,15 @@ bool CheckData(TMainForm &form)
     return true;
 }
 
-static bool CheckCompanyIdentity()
+static bool CheckCompanyIdentity(const TRestoreOffer &restore)
 {
     LoadCompany(CurrentCompanyId());
     const TCompany &company = Company();
     if (!company.name.isEmpty() && NormalizeNIF(company.taxNumber) != FinalConsumerNIF && company.taxRegion > 0)
         return true;
     TConfiguracaoEmpresaDlg dialog(nullptr, true);
+    if (restore && IsSupervisor(CurrentUserCode()) && !TDatabase::Main().Row("SELECT 1 FROM DOC_CAB_CLI"))
+        dialog.OfferRestore(restore);
     return dialog.ShowModal() == mrOk;
 }
 
@@ -134,10 +136,10 @@ static bool CheckVatExemptions()
     return true;
 }
 
-bool CheckCompany()
+bool CheckCompany(const TRestoreOffer &restore)
 {
     EnsureDefaultSeries();
-    if (!CheckCompanyIdentity() || !CheckPassword() || !CheckPaymentModes())
+    if (!CheckCompanyIdentity(restore) || !CheckPassword() || !CheckPaymentModes())
         return false;
     if (HasMissingDocTypes(CurrentCompanyId()))
         ShowGrlMessage("Faltam tipos de documento nesta empresa.\r\rContactar os serviços da Orvik.", GrlKind::Error);
@@ -181,8 +183,14 @@ bool OpenSession(TMainForm &form)
     EnsureInstallationKeys();
     MakeCallLogFolder();
     if (!RestoreUpdateBackup() || !CheckData(form) || !ExecLogin() || !CheckInstallationKeys() || !ChooseCompany()
-        || !CheckBackupObligation(form) || !CheckCompany())
+        || !CheckBackupObligation(form))
         return false;
+    bool restored = false;
+    if (!CheckCompany([&restored](QWidget *owner) { return restored = ShowRestoreDialog(owner); })) {
+        if (restored)
+            SetCurrentUser(0);
+        return restored && OpenSession(form);
+    }
     OfferBackupSettings(form);
     return true;
 }

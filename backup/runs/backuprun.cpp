@@ -81,6 +81,7 @@ public:
         } catch (const EDatabaseError &error) {
             if (error.GetKind() == EDatabaseError::Cancelled)
                 return {};
+            qWarning("The backup failed: %s", qPrintable(error.Detail()));
             const bool damaged = m_stage == &Writing && error.GetKind() == EDatabaseError::Damaged;
             Report(*m_stage, error.Text() + (damaged ? "\r\rUsar \"Reparar dados\", no menu Diversos." : ""));
             return {m_stage->end, {}, m_exitCode};

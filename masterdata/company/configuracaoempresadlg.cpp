@@ -95,6 +95,7 @@ void TConfiguracaoEmpresaDlg::SetUpControls()
         " incluem o IVA: isto já não muda depois do primeiro documento. "
         "Tudo o resto pode ser preenchido mais tarde, em Diversos › Configurar empresa.");
     lbBemVindo->setWordWrap(true);
+    btRestaurar->hide();
     FOTOGRAFIA->setFixedSize(180, 90);
     FOTOGRAFIA->setFrameShape(QFrame::StyledPanel);
     FOTOGRAFIA->setAlignment(Qt::AlignCenter);
@@ -210,7 +211,7 @@ void TConfiguracaoEmpresaDlg::BuildLayout()
                         chk3M,
                     }},
             }}),
-        Row{btDependencias, btEmpVeiculos, Stretch, FlatButton7, FlatButton2},
+        Row{btDependencias, btEmpVeiculos, btRestaurar, Stretch, FlatButton7, FlatButton2},
     });
     setMinimumWidth(std::max(800, minimumSizeHint().width()));
 }
@@ -440,6 +441,18 @@ bool TConfiguracaoEmpresaDlg::SaveSettings()
              chkLog->isChecked() ? "Guardar respostas AT comunicação documentos"
                                  : "Não guardar respostas AT comunicação documentos");
     return stored;
+}
+
+void TConfiguracaoEmpresaDlg::OfferRestore(const std::function<bool(QWidget *)> &restore)
+{
+    LoadResGlyph(btRestaurar, "backup");
+    btRestaurar->show();
+    connect(btRestaurar, &QPushButton::clicked, this, [this, restore] {
+        if (!restore(this))
+            return;
+        m_saved = true;
+        CloseWith(mrAbort);
+    });
 }
 
 bool TConfiguracaoEmpresaDlg::OnCloseQuery()

@@ -138,7 +138,8 @@ void ThrowFirebirdError(const IStatus *status)
         raise(E::Damaged, "A base de dados está danificada ou não é uma base de dados.");
     if (args.Has({isc_wrong_ods, isc_badodsver}))
         raise(E::OtherVersion, "A base de dados é de outra versão do motor de base de dados.");
-    if (args.Says("No space left") || args.Says("Disk quota") || args.Says("File too large"))
+    // When only part of a page fits, the engine tries again and then reports whatever error the system had last.
+    if (args.Says("No space left") || args.Says("Disk quota") || args.Says("File too large") || args.Says("write_retry"))
         raise(E::DiskFull, "Não há espaço livre no disco da base de dados.");
     if (args.Says("already opened") || args.Says("incompatible with current") || args.Says("database shutdown")
         || args.Says("secondary server attachments") || args.Has({isc_shutdown, isc_obj_in_use}))

@@ -13,8 +13,8 @@
 
 // The usual method packs at most 1032 to 1. What promises more was made to fill the memory or the disk.
 constexpr qint64 HighestRatio = 1100;
-// The library's own choice takes several times as long to save a few bytes in a hundred.
-constexpr int PackingLevel = 6;
+// The library's own choice takes several times as long to save a tenth, and a backup is waited for.
+constexpr int PackingLevel = 3;
 constexpr QFile::Permissions OwnerOnly = QFile::ReadOwner | QFile::WriteOwner;
 
 using TZip = std::unique_ptr<zip_t, decltype(&zip_discard)>;

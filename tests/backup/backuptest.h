@@ -19,9 +19,11 @@ protected:
         first = Issue(ClientType::Invoice, bakery, {{hammer, 2}, {bread, 10, 0.25}});
         Issue(ClientType::Invoice, garage, {{wine, 3}});
         TDatabase::Main().Disconnect();
-        if (GetParam())
-            server.emplace();
-        login = server ? server->Login() : TDatabaseLogin{.database = DataFile()};
+        login.database = DataFile();
+        if (GetParam()) {
+            login = server.emplace().Login();
+            login.database = login.database.section(':', 0, 0) + ':' + DataFile();
+        }
         QFile::copy(database.Path(), DataFile());
         TDatabase::Main().Connect(login);
     }
@@ -29,7 +31,7 @@ protected:
 
     QString DataFile(const QString &name = "dados.fdb") const
     {
-        return server ? server->FilePath(name) : disk.filePath(name);
+        return disk.filePath(name);
     }
     // What lies beside the database under its name.
     QStringList Leftovers() const { return QDir(DataFile({})).entryList({"dados.fdb?*"}); }
@@ -123,6 +125,7 @@ protected:
         return tool.readAll().toStdString() + (tool.exitCode() == 0 ? "" : "failed");
     }
 
+    // In memory, where nothing waits for a busy disk.
     QTemporaryDir disk{"/dev/shm/mercalo-disco"};
     QTemporaryDir stick;
     std::optional<TFirebirdServer> server;
