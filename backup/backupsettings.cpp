@@ -3,12 +3,14 @@
 #include "frame/data/appprops.h"
 #include "frame/data/rows.h"
 #include "frame/start/connection.h"
+#include "platform/system/settings.h"
 
 #include <QDir>
 #include <QStandardPaths>
 #include <QStorageInfo>
 
 static const QString Setting = "ExecBackupIB";
+static const QString LastFolderSetting = "PastaCopias";
 // In the order of their digits.
 static constexpr bool TBackupSettings::*Flags[] = {&TBackupSettings::automatic, &TBackupSettings::notify,
                                                    &TBackupSettings::dateOnly,  &TBackupSettings::verify,
@@ -40,8 +42,16 @@ bool SaveBackupSettings(const TBackupSettings &settings)
                       AppPropOwner::WorkstationJobs);
 }
 
+void RememberBackupFolder(const QString &folder)
+{
+    if (!SetWorkstationSetting(LastFolderSetting, folder))
+        qWarning("The folder of the backup was not kept.");
+}
+
 QString DefaultBackupFolder()
 {
+    if (const QString last = WorkstationSetting(LastFolderSetting); QFileInfo(last).isDir())
+        return last;
     const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
     return QFileInfo(documents).isDir() ? documents : QDir::homePath();
 }

@@ -22,8 +22,9 @@ struct TBackupSettings
 TBackupSettings LoadBackupSettings();
 [[nodiscard]] bool SaveBackupSettings(const TBackupSettings &settings);
 
-// Where a backup goes, or is looked for, while no folder is set.
+// Where a backup goes, or is looked for, while no folder is set: where this workstation made its last one.
 QString DefaultBackupFolder();
+void RememberBackupFolder(const QString &folder);
 // One failure of this disk would take the database and its backups.
 bool IsOnDatabaseDisk(const QString &folder);
 inline constexpr char SameDiskWarning[] =

@@ -272,6 +272,8 @@ TRunEnd TGrlBackRestIB::Backup(const TRunContext &run)
         return result.end;
     }
     m_madeBackup = !order.anonymised;
+    if (m_madeBackup)
+        RememberBackupFolder(m_path);
     run.Step({}, 100, 100)(100);
     if (m_options.tellsEnd || cbNotificar->isChecked())
         run.ask.Tell("Cópia de segurança efetuada para o ficheiro:\r\r" + result.file, TAsk::Tone::Information);

@@ -176,8 +176,7 @@ static void OfferBackupSettings(TMainForm &form)
 
 bool OpenSession(TMainForm &form)
 {
-    if (!CheckDBVersion(ProgramVersion)
-        || !CheckFBVersions(WorkstationSetting("FBMinVersion", "3.0")))
+    if (!CheckDBVersion(ProgramVersion) || !CheckFBVersions(WorkstationSetting("FBMinVersion", "3.0")))
         return false;
     // A conversion of the data may need them. Where they are missing, a supervisor's login brings them.
     EnsureInstallationKeys();

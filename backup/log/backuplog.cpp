@@ -138,7 +138,8 @@ static QString CertifiedDocs(qint64 after, qint64 upTo)
            + QString(" AND D.CODIGO_DOCUMENTO > %1 AND D.CODIGO_DOCUMENTO <= %2").arg(after).arg(upTo);
 }
 
-int TBackupLog::AddRecord(Moment moment, const QString &file, const TLogUser &user, const TStepProgress &progress, TDatabase &business)
+int TBackupLog::AddRecord(Moment moment, const QString &file, const TLogUser &user, const TStepProgress &progress,
+                          TDatabase &business)
 {
     TParams entry = Entry(file, user);
     entry.Add({{"KIND", moment},

@@ -82,8 +82,7 @@ public:
             if (error.GetKind() == EDatabaseError::Cancelled)
                 return {};
             qWarning("The backup failed: %s", qPrintable(error.Detail()));
-            const bool damaged = m_stage == &Writing && error.GetKind() == EDatabaseError::Damaged;
-            Report(*m_stage, error.Text() + (damaged ? "\r\rUsar \"Reparar dados\", no menu Diversos." : ""));
+            Report(*m_stage, error.Text(), m_stage == &Writing && error.GetKind() == EDatabaseError::Damaged);
             return {m_stage->end, {}, m_exitCode};
         }
     }
@@ -198,14 +197,17 @@ private:
         log.AddRecord(TBackupLog::BackupMade, m_file, user, m_run.Step("A registar a cópia de segurança...", 92, 100));
     }
 
-    void Report(const TStage &stage, QString reason)
+    void Report(const TStage &stage, QString reason, bool dataDamaged = false)
     {
         m_exitCode = stage.exitCode;
         LogBackup(stage.logTitle + (' ' + QFileInfo(m_file).fileName()));
         // The server has a part only in the trial databases: the file is written here.
         const bool server = TDatabase::Main().IsRemote() && &stage != &Packing;
-        m_run.ask.Tell(stage.title + ("\r\r" + m_file) + "\r\r(confirmar " + (server ? "privilégios do serviço, " : "")
-                           + "espaço no disco)\r\r" + reason.replace(m_work.path(), m_order.settings.folder),
+        const QString advice = dataDamaged ? "(usar \"Reparar dados\")"
+                               : server    ? "(confirmar privilégios do serviço, espaço no disco)"
+                                           : "(confirmar espaço no disco)";
+        m_run.ask.Tell(stage.title + ("\r\r" + m_file) + "\r\r" + advice + "\r\r"
+                           + reason.replace(m_work.path(), m_order.settings.folder),
                        TAsk::Tone::Error);
     }
 

@@ -19,6 +19,7 @@
 constexpr int LongestReason = 250;
 
 static const QString Restoring = "A restaurar a cópia de segurança...";
+static const QString Untouched = "\r\rOs dados atuais não foram alterados.";
 
 // Nobody has logged in when a lost database is restored.
 static void Log(const QString &text)
@@ -46,8 +47,9 @@ static void RestoreFile(const QString &file, const TDatabaseLogin &copy, const T
     const QString unpacked = folder.filePath("copia.fbk");
     const TStepProgress progress = run.Step("A descompactar a cópia de segurança...", 0, 10);
     try {
-        ExtractArchiveFile(file, BackupMember(file), unpacked,
-                           [&progress](qint64 done, qint64 total) { return progress(int(100 * done / std::max<qint64>(total, 1))); });
+        ExtractArchiveFile(file, BackupMember(file), unpacked, [&progress](qint64 done, qint64 total) {
+            return progress(int(100 * done / std::max<qint64>(total, 1)));
+        });
     } catch (const EArchiveError &error) {
         throw EDatabaseError(
             error.GetKind() == EArchiveError::Cancelled ? EDatabaseError::Cancelled : EDatabaseError::Other,
@@ -106,7 +108,11 @@ public:
         if (!reason)
             return {};
         const TScratchDatabase restored("_Rest");
-        RestoreFile(m_file, restored.Login(), m_run);
+        try {
+            RestoreFile(m_file, restored.Login(), m_run);
+        } catch (const EDatabaseError &error) {
+            throw EDatabaseError(error.GetKind(), error.Text() + Untouched, error.Detail());
+        }
         TDatabase copy;
         copy.Connect(restored.Login());
         if (!Accepts(copy))
@@ -130,7 +136,7 @@ private:
             refusal = RefuseOtherThanLast(copy);
         if (refusal) {
             Log(refusal->logText);
-            m_run.ask.Tell(refusal->text, TAsk::Tone::Error);
+            m_run.ask.Tell(refusal->text + Untouched, TAsk::Tone::Error);
             return false;
         }
         const QString doubt = lost ? DoubtOfCopy(copy) : QString();

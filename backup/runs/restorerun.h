@@ -6,7 +6,7 @@
 struct TRestoreResult
 {
     TRunEnd end = TRunEnd::NotDone;
-    int logRecord = 0;  // of the restored documents, where the record before it has those that were known last
+    int logRecord = 0;          // of the restored documents, where the record before it has those that were known last
     QString keptDatabase = {};  // where what was left of an unusable one lies now
 };
 

@@ -139,7 +139,8 @@ void ThrowFirebirdError(const IStatus *status)
     if (args.Has({isc_wrong_ods, isc_badodsver}))
         raise(E::OtherVersion, "A base de dados é de outra versão do motor de base de dados.");
     // When only part of a page fits, the engine tries again and then reports whatever error the system had last.
-    if (args.Says("No space left") || args.Says("Disk quota") || args.Says("File too large") || args.Says("write_retry"))
+    if (args.Says("No space left") || args.Says("Disk quota") || args.Says("File too large")
+        || args.Says("write_retry"))
         raise(E::DiskFull, "Não há espaço livre no disco da base de dados.");
     if (args.Says("already opened") || args.Says("incompatible with current") || args.Says("database shutdown")
         || args.Says("secondary server attachments") || args.Has({isc_shutdown, isc_obj_in_use}))

@@ -29,10 +29,7 @@ protected:
     }
     ~BackupTest() override { TDatabase::Main().Disconnect(); }
 
-    QString DataFile(const QString &name = "dados.fdb") const
-    {
-        return disk.filePath(name);
-    }
+    QString DataFile(const QString &name = "dados.fdb") const { return disk.filePath(name); }
     // What lies beside the database under its name.
     QStringList Leftovers() const { return QDir(DataFile({})).entryList({"dados.fdb?*"}); }
     QStringList Backups() const

@@ -11,7 +11,8 @@
 inline void DamageTable(const QString &table, const QString &path)
 {
     const int id =
-        ReadValue("SELECT RDB$RELATION_ID FROM RDB$RELATIONS WHERE RDB$RELATION_NAME = :NAME", {{"NAME", table}}).toInt();
+        ReadValue("SELECT RDB$RELATION_ID FROM RDB$RELATIONS WHERE RDB$RELATION_NAME = :NAME", {{"NAME", table}})
+            .toInt();
     TDatabase::Main().Disconnect();
     constexpr int PageSize = 16384, DataPage = 5, TableOffset = 20, RowsOffset = 24;
     QFile file(path);

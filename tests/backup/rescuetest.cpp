@@ -59,7 +59,8 @@ TEST_P(RescueTest, ADatabaseThatIsGoneComesBackFromTheLastBackup)
     answers.Expect("Erro ao restaurar");
     answers.Expect("Indicar outra localização?", "Não");
     EXPECT_FALSE(ConnectDatabase(RescueLostDatabase));
-    EXPECT_EQ(QDir(DataFile({})).entryList({"dados.fdb*"}), QStringList()) << "nothing that could pass for the business";
+    EXPECT_EQ(QDir(DataFile({})).entryList({"dados.fdb*"}), QStringList())
+        << "nothing that could pass for the business";
 
     ExpectRestore();
     answers.Expect("restaurada com exito");
