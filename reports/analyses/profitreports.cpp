@@ -26,7 +26,7 @@ static TListing ByArticle(const TReportRequest &request)
 {
     return {
         .title = "Lucro por Artigo",
-        .subTitle = request.periodText,
+        .subTitle = request.periodText + " (só artigos ativos com preço de custo)",
         .table = "LUCRO",
         .from =
             "(SELECT ID_ARTIGO, SUM(VALOR) AS LUCRO, ROUND(SUM(VAL_PC), 6) AS CUSTO FROM LSTTOPART"

@@ -122,6 +122,7 @@ TListing ByArticle(const TReportRequest &request)
                                          Col::Plain("Ref.Cód.Barras", "REFERENCIA_COD_BARRAS", {}, 15),
                                          Col::Plain("Referênc.Fornec.", "REFERENCIA_FORNECEDOR", {}, 15),
                                          Col::Plain("Descrição", "DESCRICAO", "A.DESCRICAO", 25).Stretched()});
+    listing.subTitle += " (as vendas incluem guias, documentos internos e composições)";
     listing.order = {"DESCRICAO"};
     listing.shown = QStringList{"REFERENCIA", "DESCRICAO", "COMPOSTO"} + listing.shown;
     return listing;
