@@ -252,10 +252,10 @@ TListing LinesOfAll(const TReportRequest &request)
     TListing listing = Lines(request);
     listing.title = "Movimentação detalhada de artigos";
     listing.from += " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = M.ARTIGO";
-    listing.columns.Add({Col::Plain("Referência", "REFERENCIA", {}, 15),
-                         Col::Plain("Descrição", "ARTDESCR", "A.DESCRICAO", 25).Stretched(),
-                         Col::Plain("Referênc.Fornec.", "REFERENCIA_FORNECEDOR", {}, 15),
-                         Col::Plain("Refer.Cód.Barras", "REFERENCIA_COD_BARRAS", {}, 15)});
+    listing.columns = {Col::Plain("Referência", "REFERENCIA", {}, 15),
+                       Col::Plain("Descrição", "ARTDESCR", "A.DESCRICAO", 25).Stretched(), listing.columns,
+                       Col::Plain("Referênc.Fornec.", "REFERENCIA_FORNECEDOR", {}, 15),
+                       Col::Plain("Refer.Cód.Barras", "REFERENCIA_COD_BARRAS", {}, 15)};
     const QStringList article{"REFERENCIA", "ARTDESCR"};
     listing.order = article + listing.order;
     listing.groups = int(article.size());

@@ -77,5 +77,7 @@ void TRankingDlg::Print()
 
 void TRankingDlg::PrintChart()
 {
-    PreviewChart({windowTitle(), PeriodText(), AmountsChart(TChart::Pie, *dbgDocum->Rows, "LEGENDA", "VALOR")});
+    TChart chart = AmountsChart(TChart::Pie, *dbgDocum->Rows, "LEGENDA", "VALOR");
+    chart.title = dbgDocum->Rows->FieldByName("VALOR").caption;
+    PreviewChart({windowTitle(), PeriodText(), chart});
 }

@@ -5,7 +5,7 @@
 #include "frame/start/session.h"
 #include "platform/forms/waitcursor.h"
 #include "reports/listing/listingcolumn.h"
-#include "reports/stock/placedtable.h"
+#include "reports/stock/stocklistings.h"
 
 TMapaStockLocalC6DLG::TMapaStockLocalC6DLG(QWidget *owner) : TGrlForm(owner)
 {
@@ -70,8 +70,9 @@ void TMapaStockLocalC6DLG::LoadStock()
     if (localizacao->Key() != 0)
         where += place("CODIGO_LOCALIZACAO") + " = :LOCAL";
     DBGridSel->Show(
-        "SELECT S.REFERENCIA, S.DESCRICAO, S.DESCRICAO_LOTE, S.QTD_LOTE, S.STOCK_EXISTENTE, S.ARMAZEM,"
+        QString("SELECT S.REFERENCIA, S.DESCRICAO, ") + BatchName + " AS DESCRICAO_LOTE, S.QTD_LOTE, S.STOCK_EXISTENTE, S.ARMAZEM,"
         " S.LOCALIZACAO, S.ID_ARTIGO FROM LSTARMAZEMLOCAL S LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = S.ID_ARTIGO"
+        " LEFT JOIN LOTES_DUMP L ON L.ID_LOTES_DUMP = NULLIF(S.ID_LOTES_DUMP, 0)"
         " WHERE S.ID_EMPRESA = :EMPRESA AND A.MOVIMENTA_STOCK = 'S'"
             + where + " ORDER BY S.ARMAZEM, S.LOCALIZACAO, S.REFERENCIA, S.ID_LOTES_DUMP",
         TParams{{"EMPRESA", CurrentCompanyId()}, {"ARMAZEM", armazem->Key()}, {"LOCAL", localizacao->Key()}});

@@ -91,7 +91,7 @@ TEST_F(StockDialogsTest, PriceListPrintsTwoListsInTwoCurrencies)
 TEST_F(StockDialogsTest, CountSheetOfAWarehouseHasItsBatchesAndItsArticles)
 {
     const int cellar = AddWarehouse("Cave");
-    AddWineBatch("2019", 60, cellar);
+    UpdateRow("LOTES_DUMP", {{"ID_LOTES_DUMP", AddWineBatch("2019", 60, cellar)}}, {{"REFERENCIA_LOTE", "C1"}});
     AddWineBatch("2020", 40);
     UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"CODIGO_ARMAZEM", cellar}});
     UpdateRow("ARTIGOS", {{"ID_ARTIGO", bread}}, {{"CODIGO_ARMAZEM", {}}});
@@ -107,7 +107,8 @@ TEST_F(StockDialogsTest, CountSheetOfAWarehouseHasItsBatchesAndItsArticles)
     Q_EMIT dialog.armazem->KeyChosen(cellar);
     answers.Expect("Inventário", KeepsPage(page, "countsheet"));
     dialog.FSel->click();
-    EXPECT_EQ(page.mid(2), QStringList({"MARTELO|Martelo de orelhas|100|Cave", "VINHO|Vinho tinto|2019|60|60|Cave"}));
+    EXPECT_EQ(page.mid(2),
+              QStringList({"MARTELO|Martelo de orelhas|100|Cave", "VINHO|Vinho tinto|C1 2019|60|60|Cave"}));
 }
 
 TEST_F(StockDialogsTest, CorrectedBatchGivesTheArticleItsStock)
