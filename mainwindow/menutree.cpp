@@ -190,7 +190,7 @@ std::span<const TMenuEntry> MainMenuTree()
         {2, "Vendas de Artigos", "VendasdeProdutos1"},
         {2, "Encomendas", "Encomendas1"},
         {2, "Folhas de Obra", "FolhasdeObra2"},
-        {2, "Resumo de vendas", "FechoPOS1", {}, SupervisorsOnly},
+        {2, "Resumo de vendas", "FechoPOS1", {}, Hidden | SupervisorsOnly},
         {2, "Folha de Caixa (sem efeito)", "FolhadeCaixa1", {}, Hidden | Unrestricted},
         {2, "Folha de Caixa", "Folhadecaixadetalhada1", {}, Hidden},
         {1, "&Fornecedores", "Fornecedores2"},

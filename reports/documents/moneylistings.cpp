@@ -122,7 +122,8 @@ static TListing Payments(const TReportRequest &)
                 " LEFT JOIN DOC_CAB_FORN A ON A.CODIGO_DOCUMENTO = COALESCE(G.RA_DOC_ASS, D.DOC_REF)"
                 " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO = :PAGAMENTO",
             .params = {{"PAGAMENTO", SupplierType::Payment}, {"NOTA", SupplierType::CreditNote}},
-            .columns = {Plain("Tipo pagam.", "TipRec", "IIF(A.CODIGO_TIPO = :NOTA, 'Pagam. NC', 'Pagamento')", 10),
+            .columns = {Plain("Tipo pagam.", "TipRec", "IIF(A.CODIGO_TIPO = :NOTA, 'Pagam. NC', 'Pagamento')", 10)
+                            .Picking(Choices::Words({"Pagam. NC", "Pagamento"})),
                         DocCol::Number(),
                         DocCol::Issued().Within(MonthOf(ServerNow().date())),
                         DocCol::PaymentMode("Modo Pagam.", "ModPag", 15),

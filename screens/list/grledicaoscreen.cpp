@@ -14,6 +14,7 @@
 #include <QHeaderView>
 #include <QLabel>
 #include <QScopeGuard>
+#include <QScreen>
 #include <QShortcut>
 
 // The window of a list: its controls and what the user does with them.
@@ -323,9 +324,31 @@ static int WidestText(TListRows &rows, const TEditField &field, const QFontMetri
     return widest;
 }
 
+// Takes what the columns have too much from the widest first, and from none more than its least width allows.
+static void Narrow(QList<TListColumn> &columns, const QList<int> &least, int room)
+{
+    int excess = -room;
+    int widest = 0;
+    for (const TListColumn &column : columns) {
+        excess += column.width;
+        widest = std::max(widest, column.width);
+    }
+    for (; excess > 0 && widest > 0; --widest) {
+        for (qsizetype i = 0; i < columns.size(); ++i) {
+            if (columns[i].width == widest && widest > least[i]) {
+                --columns[i].width;
+                --excess;
+            }
+        }
+    }
+}
+
 QList<TListColumn> TGrlEdicao::ColumnsToShow() const
 {
+    // A text as short as a tax number is never cut.
+    constexpr int ShortText = 105, CutText = 72, AroundGrid = 56;
     QList<TListColumn> columns;
+    QList<int> least;
     const QFontMetrics metrics(DBGridEdicao->font());
     QFont bold = DBGridEdicao->font();
     bold.setBold(true);
@@ -336,10 +359,18 @@ QList<TListColumn> TGrlEdicao::ColumnsToShow() const
         const int title = QFontMetrics(bold).horizontalAdvance(field.caption) + 30;
         const int room = metrics.averageCharWidth() * std::clamp(field.width, 4, 60) + 20;
         // No wider than what stands in it, so that more columns are in sight.
-        const int text = QueryEdicao->IsEmpty() ? room : std::min(room, WidestText(*QueryEdicao, field, metrics) + 28);
+        const int whole = QueryEdicao->IsEmpty() ? room : WidestText(*QueryEdicao, field, metrics) + 28;
+        const int text = field.IsText() ? std::min(room, whole) : whole;
         columns << TListColumn{number, field.name, field.flags, m_widths.value(number, std::max(title, text)),
                                EditOrderFields.contains(number) || EditOrderFields.contains(-number)};
+        if (m_widths.contains(number) || !field.IsText())
+            least << columns.last().width;
+        else
+            least << (text > ShortText ? CutText : std::max(CutText, text - 8));
     }
+    // A list with totals is read for its amounts, which stand last: names give way to them.
+    if (!EditTotalsSelected.isEmpty())
+        Narrow(columns, least, std::min(width(), screen()->availableGeometry().width()) - AroundGrid);
     return columns;
 }
 

@@ -107,7 +107,12 @@ void TPrintedList::Build()
     GrlImpres->InitRep();
     ApplyEditPrintFlags(m_list);
     GrlImpres->qrTitulo->text = m_list.windowTitle();
-    GrlImpres->qr2Titulo->text = m_list.lb2Cab->text();
+    QStringList scope{m_list.lb2Cab->text()};
+    // Totals mean nothing without the period that they are of.
+    if (!m_totals.Totals().empty())
+        scope << m_list.EditConsulta->Description();
+    scope.removeAll(QString());
+    GrlImpres->qr2Titulo->text = scope.join("; ");
     GrlImpres->QuickRepEdicao->dataSet = m_rows.get();
     GrlImpres->QuickRepEdicao->beforePrint = [this] { PlaceColumns(); };
     GrlImpres->bCabCol->frame.bottom = true;

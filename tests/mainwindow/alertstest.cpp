@@ -129,8 +129,7 @@ TEST(ReportMenus, EveryEntryOpensSomething)
             ofReports = QStringList{"Stocks1", "Mapas1", "Relatorios1"}.contains(entry.name);
         const bool offered =
             tree[i + 1].depth <= entry.depth && !entry.name.isEmpty() && !(entry.options & TMenuEntry::Hidden);
-        // The day's summary belongs to a point of sale.
-        if (ofReports && offered && entry.name != "FechoPOS1")
+        if (ofReports && offered)
             EXPECT_TRUE(entry.command || FindReport(entry.name)) << qPrintable(entry.name);
     }
 }

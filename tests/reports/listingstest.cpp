@@ -2,6 +2,9 @@
 #include "screens/list/grlconsulta.h"
 #include "screens/list/listgrid.h"
 #include "tests/reports/smallbusiness.h"
+#include "tests/support/eventually.h"
+
+#include <QLabel>
 
 class Listings : public SmallBusinessTest
 {
@@ -66,6 +69,18 @@ TEST_F(Listings, AskBeforeTheyReadAndLeaveThePrintedPageAsItWas)
     ShowReport({.key = "DocumentosPendentes1"});
     EXPECT_THAT(page, testing::HasSubstr("156,24")) << "the debt of all";
     EXPECT_EQ(Orientation(), QPageLayout::Portrait);
+}
+
+TEST_F(Listings, ShowTheirTotalsAndPrintTheirPeriod)
+{
+    Trade();
+    for (const char *key : {"VendasAgrupadas1", "Vendas1"}) {
+        const TReadReport report(key, March);
+        ASSERT_EVENTUALLY(report.window->findChild<QLabel *>("lbTotais")->text().contains("211,04"));
+        SavePicture(report.window.get(), QString("listing-") + key);
+    }
+    EXPECT_THAT(Printed(TReadReport("Vendas1", March).window->btImprim, "listing-sales-print"),
+                testing::HasSubstr("01-03-2026"));
 }
 
 TEST_F(Listings, ReceiptIsCancelledOnceAndStaysSelected)
