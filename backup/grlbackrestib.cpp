@@ -123,9 +123,10 @@ void TGrlBackRestIB::SetPath(const QString &path)
 
 void TGrlBackRestIB::ShowState()
 {
-    const char *const idle[] = {"A cópia pode ser feita enquanto os outros postos trabalham.",
-                                "Todos os dados atuais, de todas as empresas, são substituídos pelos da cópia.", "",
-                                ""};
+    const char *const idle[] = {
+        "A cópia pode ser feita enquanto os outros postos trabalham.",
+        "Todos os dados atuais, de todas as empresas, são substituídos pelos da cópia.",
+        "Cada passo só corre se o anterior deixar erros. Os outros postos têm de sair do programa.", ""};
     if (!m_running) {
         lbPasso->setText(idle[int(m_options.mode)]);
         gOp1->reset();

@@ -88,7 +88,10 @@ bool RescueDamagedDatabase()
         return false;
     if (Ask("A base de dados está danificada. Pode tentar-se repará-la, ou restaurar uma cópia de segurança. Os outros"
             " postos têm de sair do programa.\r\rVerificar e reparar os dados?")
-        && RunWithStandIn(Mode::Repair, damaged))
+        && RunWithStandIn(Mode::Repair, damaged)
+        // Later, a compulsory backup of what is left could take the place of the good one.
+        && TWindowAsk().Confirm("Continuar com os dados como ficaram?\r\rSe se perderam registos e há uma cópia de"
+                                " segurança recente, é melhor responder Não e restaurá-la."))
         return true;
     return Ask("Restaurar uma cópia de segurança?") && RunWithStandIn(Mode::Restore, damaged);
 }

@@ -22,6 +22,17 @@ static int OtherConnections()
     return ReadValue("SELECT COUNT(*) FROM MON$ATTACHMENTS WHERE MON$SYSTEM_FLAG = 0").toInt() - Own;
 }
 
+static QString OtherComputers()
+{
+    QStringList names;
+    ForEachRow(
+        "SELECT DISTINCT MON$REMOTE_HOST AS POSTO FROM MON$ATTACHMENTS WHERE MON$REMOTE_HOST <> ''"
+        " AND MON$REMOTE_HOST <> (SELECT MON$REMOTE_HOST FROM MON$ATTACHMENTS"
+        " WHERE MON$ATTACHMENT_ID = CURRENT_CONNECTION)",
+        {}, [&names](const TRow &row) { names << row.Text("POSTO"); });
+    return names.isEmpty() ? QString() : "\r\rPostos: " + names.join(", ");
+}
+
 // False when the user gives up.
 static bool WaitToOffLine(const TStepProgress &progress)
 {
@@ -75,7 +86,8 @@ bool TExclusiveMode::Obtain(const TRunContext &run)
     if (others > 0)
         run.ask.Tell(
             NeedsExclusive + "\r\rEncontram-se ativas " + QString::number(others)
-            + " ligações, além desta aplicação, que têm que ser terminadas para que a operação possa continuar.");
+            + " ligações, além desta aplicação, que têm que ser terminadas para que a operação possa continuar."
+            + OtherComputers());
     return others <= 0;
 }
 

@@ -33,6 +33,11 @@ QString ErrorsOf(const TFirebirdServices &database, TStep step)
     try {
         return database.Repair(step).join("; ");
     } catch (const EDatabaseError &error) {
+        if (database.IsBeyondRepair(error))
+            throw EDatabaseError(
+                error.GetKind(),
+                "A base de dados tem páginas ilegíveis, que o servidor não consegue reparar. Restaurar uma cópia de segurança.",
+                error.Detail());
         // A lost connection or a colleague who came in says nothing of the data.
         if (error.GetKind() != EDatabaseError::Damaged && error.GetKind() != EDatabaseError::Other)
             throw;
@@ -55,14 +60,14 @@ bool KeepCopy(const TFirebirdServices &database, const TDatabaseLogin &copy, TRe
     }
 }
 
-TRepair Repair(const TFirebirdServices &database, const TDatabaseLogin &copy, const TRunContext &run)
+void Repair(const TFirebirdServices &database, const TDatabaseLogin &copy, const TRunContext &run, TRepair &repair)
 {
     const auto show = [&run](int step) {
         const int share = 100 / int(RepairStepCaptions().size());
         run.Step(RepairStepCaptions()[step], step * share, (step + 1) * share);
     };
     show(TStep::Check);
-    TRepair repair{.errors = ErrorsOf(database, TStep::Check), .copy = {}};
+    repair.errors = ErrorsOf(database, TStep::Check);
     repair.declined = !repair.errors.isEmpty() && !KeepCopy(database, copy, repair, run.ask);
     while (!repair.errors.isEmpty() && !repair.declined && repair.lastStep < TStep::PrepareForBackup) {
         show(++repair.lastStep);
@@ -77,7 +82,12 @@ TRepair Repair(const TFirebirdServices &database, const TDatabaseLogin &copy, co
         // A step reports what it met, not what it left, and most do not look at the rows at all.
         repair.errors = ErrorsOf(database, TStep::Check);
     }
-    return repair;
+}
+
+QString WhereKept(const TRepair &repair)
+{
+    return repair.copy.isEmpty() ? QString()
+                                 : "\r\rA base de dados, tal como estava, ficou guardada em:\r" + repair.copy;
 }
 
 void Conclude(const TRepair &repair, TAsk &ask)
@@ -87,8 +97,7 @@ void Conclude(const TRepair &repair, TAsk &ask)
         advice +=
             "\r\rPodem ter-se perdido registos. Se a última cópia de segurança é recente, restaurá-la antes de"
             " criar outra. Se não, criar agora uma cópia e restaurá-la.";
-    if (!repair.copy.isEmpty())
-        advice += "\r\rA base de dados, tal como estava, ficou guardada em:\r" + repair.copy;
+    advice += WhereKept(repair);
     if (!repair.errors.isEmpty()) {
         AdminLog(LogCategory::Repair, 0, "Erro ao reparar dados.");
         ask.Tell("Erro ao reparar dados!\r\r(" + repair.errors + ")" + advice, TAsk::Tone::Error);
@@ -105,14 +114,14 @@ void Conclude(const TRepair &repair, TAsk &ask)
 
 TRunEnd RunRepair(const TRunContext &run, const std::optional<TDatabaseLogin> &unusable)
 {
+    TRepair repair;
     try {
         TExclusiveMode exclusive;
         if (!exclusive.Obtain(run))
             return TRunEnd::NotDone;
         const TFirebirdServices database(unusable.value_or(TDatabase::Main().Login()));
         const TDatabaseLogin copy = KeptDatabase(unusable.value_or(BesideDatabase({})));
-        TRepair repair;
-        exclusive.Disconnected([&] { repair = Repair(database, copy, run); });
+        exclusive.Disconnected([&] { Repair(database, copy, run, repair); });
         if (repair.declined) {
             AdminLog(LogCategory::Repair, 0, "Erro ao reparar dados.");
             return TRunEnd::GivenUp;
@@ -120,8 +129,8 @@ TRunEnd RunRepair(const TRunContext &run, const std::optional<TDatabaseLogin> &u
         Conclude(repair, run.ask);
         return repair.errors.isEmpty() ? TRunEnd::Done : TRunEnd::GivenUp;
     } catch (const EDatabaseError &error) {
-        run.ask.Tell("Erro ao reparar dados!\r\r(" + error.Text() + ")", TAsk::Tone::Error);
-        return TRunEnd::NotDone;
+        run.ask.Tell("Erro ao reparar dados!\r\r(" + error.Text() + ")" + WhereKept(repair), TAsk::Tone::Error);
+        return error.GetKind() == EDatabaseError::Damaged ? TRunEnd::GivenUp : TRunEnd::NotDone;
     }
 }
 

@@ -90,6 +90,22 @@ static QString SetAside(const TDatabaseLogin &unusable, TAsk &ask)
     }
 }
 
+// Of the business's client documents. None where they cannot be counted: then they are lost already.
+static int DocsMissingIn(const TDatabaseLogin &data)
+{
+    TDatabase copy;
+    copy.Connect(data);
+    const int newest = copy.Row("SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI")->first().toInt();
+    try {
+        return ReadValue("SELECT COUNT(*) FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO > :NEWEST", {{"NEWEST", newest}})
+            .toInt();
+    } catch (const EDatabaseError &error) {
+        if (error.GetKind() != EDatabaseError::Damaged)
+            throw;
+        return 0;
+    }
+}
+
 namespace {
 
 class TRestoreRun
@@ -121,7 +137,8 @@ public:
         if (NeedsConversion(copy) && !RunConversion(copy, converted.emplace("_Conv").Login(), m_run, 70, 85))
             return {};
         copy.Disconnect();
-        return Replace((converted ? *converted : restored).Login(), *reason);
+        const TDatabaseLogin &data = (converted ? *converted : restored).Login();
+        return AcceptsLoss(data) ? Replace(data, *reason) : TRestoreResult();
     }
 
 private:
@@ -145,6 +162,16 @@ private:
                                         + "\r\rOs documentos emitidos depois da cópia escolhida não constam dela. Só se"
                                           " deve continuar se não houver outra mais recente.\r\rRestaurar esta cópia?",
                                     TAsk::Preset::No);
+    }
+
+    bool AcceptsLoss(const TDatabaseLogin &data)
+    {
+        const int lost = DocsMissingIn(data);
+        return lost == 0
+               || m_run.ask.Confirm(
+                   QString("Documentos de clientes emitidos depois desta cópia, que se perdem: %1.").arg(lost)
+                       + "\r\rRestaurar mesmo assim?",
+                   TAsk::Preset::No);
     }
 
     static bool HasNoDocuments()

@@ -134,7 +134,9 @@ void ThrowFirebirdError(const IStatus *status)
     if (args.Has({isc_not_valid, isc_not_valid_for, isc_not_valid_for_var}))
         raise(E::MissingValue, "Falta preencher um valor obrigatório"
                                    + (args.strings.isEmpty() ? QString() : " (" + args.strings[0] + ")") + ".");
-    if (args.Has({isc_bad_db_format, isc_db_corrupt, isc_bad_checksum, isc_bug_check, isc_page_type_err}))
+    // Every other page of rubbish has the bit of an enciphered one.
+    if (args.Has({isc_bad_db_format, isc_db_corrupt, isc_bad_checksum, isc_bug_check, isc_page_type_err})
+        || args.Says("appears encrypted"))
         raise(E::Damaged, "A base de dados está danificada ou não é uma base de dados.");
     if (args.Has({isc_wrong_ods, isc_badodsver}))
         raise(E::OtherVersion, "A base de dados é de outra versão do motor de base de dados.");

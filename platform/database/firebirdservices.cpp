@@ -276,7 +276,7 @@ static QStringList CountErrors(const TDatabaseLogin &login)
     return findings;
 }
 
-QStringList TFirebirdServices::Repair(RepairStep step) const
+QStringList TFirebirdServices::RunRepairStep(RepairStep step) const
 {
     constexpr int Options[] = {
         isc_spb_rpr_check_db | isc_spb_rpr_validate_db | isc_spb_rpr_full,
@@ -305,4 +305,40 @@ QStringList TFirebirdServices::Repair(RepairStep step) const
         }
     }
     return found ? CountErrors(m_login) : QStringList();
+}
+
+// The engine forgets the connection of a validation that an error has broken off, and then counts it as another user.
+// Those of workstations have a character set.
+static void EndForgottenValidation(const TDatabaseLogin &login)
+{
+    try {
+        TDatabase database;
+        database.Connect(login);
+        database.Execute("DELETE FROM MON$ATTACHMENTS WHERE MON$SYSTEM_FLAG = 0 AND MON$CHARACTER_SET_ID = 0");
+    } catch (const EDatabaseError &error) {
+        qWarning("The validation may still be connected: %s", qPrintable(error.Detail()));
+    }
+}
+
+static bool MetFalseCipherMark(const EDatabaseError &error)
+{
+    return error.Detail().contains("appears encrypted");
+}
+
+QStringList TFirebirdServices::Repair(RepairStep step) const
+{
+    if (step != Check && !TDatabase::IsRemotePath(m_login.database))
+        ClearFalseCipherMarks();
+    try {
+        return RunRepairStep(step);
+    } catch (const EDatabaseError &error) {
+        if (MetFalseCipherMark(error))
+            EndForgottenValidation(m_login);
+        throw;
+    }
+}
+
+bool TFirebirdServices::IsBeyondRepair(const EDatabaseError &failure) const
+{
+    return TDatabase::IsRemotePath(m_login.database) && MetFalseCipherMark(failure);
 }

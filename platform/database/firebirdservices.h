@@ -42,9 +42,13 @@ public:
     };
     // Needs the database for itself. Where the step has met errors, answers those that there are afterwards.
     QStringList Repair(RepairStep step) const;
+    // After this failure of a check, a further step would only lock everybody out until the server is started again.
+    bool IsBeyondRepair(const EDatabaseError &failure) const;
 
 private:
     void ActivateCopy() const;
+    void ClearFalseCipherMarks() const;
+    QStringList RunRepairStep(RepairStep step) const;
 
     TDatabaseLogin m_login;
 };

@@ -8,6 +8,7 @@
 #include "platform/files/outputfile.h"
 
 #include <QFile>
+#include <QtEndian>
 
 static const QString CopyShadow = "77";
 // While a database is being replaced on a server, its old data lie beside it and bear this mark. They are the valid
@@ -124,6 +125,25 @@ void TFirebirdServices::MoveTo(const TDatabaseLogin &target) const
         Remove();
     } else if (!MoveOver(m_login.database, target.database)) {
         throw EDatabaseError(EDatabaseError::NoPermission, SaveFailure(target.database, errno));
+    }
+}
+
+// The engine's repair stops at a page of rubbish that claims to be enciphered. Without the claim it drops the page.
+void TFirebirdServices::ClearFalseCipherMarks() const
+{
+    constexpr int PageSizeAt = 16, DatabaseFlagsAt = 42, PageFlagsAt = 1;
+    constexpr int EncipheredOrBecomingSo = 0x44, EncipheredPage = 0x80, SmallestPage = 4096;
+    QFile file(m_login.database);
+    const QByteArray header =
+        file.open(QFile::ReadWrite | QFile::ExistingOnly | QFile::Unbuffered) ? file.read(SmallestPage) : QByteArray();
+    if (header.size() < SmallestPage || (header[DatabaseFlagsAt] & EncipheredOrBecomingSo))
+        return;
+    const int pageSize = qFromLittleEndian<quint16>(header.constData() + PageSizeAt);
+    char flags = 0;
+    for (qint64 at = pageSize + PageFlagsAt; pageSize >= SmallestPage && file.seek(at) && file.getChar(&flags);
+         at += pageSize) {
+        if ((flags & EncipheredPage) && !(file.seek(at) && file.putChar(char(flags & ~EncipheredPage))))
+            throw EDatabaseError(EDatabaseError::NoPermission, SaveFailure(m_login.database, errno));
     }
 }
 

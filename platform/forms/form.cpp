@@ -230,7 +230,9 @@ void TForm::showEvent(QShowEvent *event)
 void TForm::ConnectModalResults()
 {
     for (QAbstractButton *button : findChildren<QAbstractButton *>()) {
-        if (!button->property(modalResultProperty).isValid() || button->property(connectedProperty).toBool())
+        // A form that this one owns ends by its own buttons.
+        if (button->window() != this || !button->property(modalResultProperty).isValid()
+            || button->property(connectedProperty).toBool())
             continue;
         button->setProperty(connectedProperty, true);
         connect(button, &QAbstractButton::clicked, this, [this, button] {

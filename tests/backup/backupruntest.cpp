@@ -9,6 +9,7 @@
 #include "certification/supervisorkeys.h"
 #include "frame/start/connection.h"
 #include "platform/database/createdatabase.h"
+#include "platform/database/damage.h"
 #include "platform/database/firebirdservices.h"
 #include "platform/files/archive.h"
 #include "platform/system/installation.h"
@@ -53,6 +54,9 @@ TEST_P(BackupTest, EveryRowComesBack)
     EXPECT_EQ(ReadValue("SELECT LASTBACKUP FROM ZOR").toDate(), QDate(2026, 3, 2));
     const int lost = Issue(ClientType::Invoice, bakery, {{hammer}});
 
+    ask.Expect("Indique o motivo", "Engano");
+    ask.Expect("que se perdem: 1.", TScriptedAsk::No);
+    EXPECT_EQ(RunRestore(file, {ask}).end, TRunEnd::NotDone);
     const TRestoreResult result = Restore(file);
     EXPECT_EQ(AllRows(), before);
     EXPECT_EQ(ReadValue("SELECT MON$FORCED_WRITES FROM MON$DATABASE").toInt(), 1);
@@ -287,7 +291,8 @@ TEST(KilledWorkstation, DISABLED_Runs)
     TDatabase::Main().Connect({.database = order[0], .password = order[1]});
     TScriptedAsk ask;
     QString last;
-    const TRunContext run{ask, [&last](const QString &step, int, int) {
+    TAcceptingLoss acceptingLoss(ask);
+    const TRunContext run{acceptingLoss, [&last](const QString &step, int, int) {
                               if (std::exchange(last, step) != step) {
                                   std::printf("%s\n", qUtf8Printable(step));
                                   std::fflush(stdout);
@@ -348,6 +353,23 @@ TEST_P(BackupTest, ADamagedPageIsFoundAndTheFileKeptBeforeAnyRepair)
     ask.Expect("Podem ter-se perdido registos.");
     EXPECT_EQ(RunRepair({ask}), TRunEnd::Done);
 
+    Restore(backup);
+    EXPECT_EQ(CheckDocSeal(first), SealState::Intact);
+}
+
+TEST_P(BackupTest, RubbishThatLooksEncipheredLocksNobodyOut)
+{
+    const QString backup = Backup(Order());
+    DamageTable("DOC_DUMP_CLI", DataFile(), '\xEE');
+    TDatabase::Main().Connect(login);
+    const TDamageWatch damage;
+    EXPECT_THROW(ReadValue("SELECT COUNT(*) FROM DOC_DUMP_CLI"), EDatabaseError);
+    EXPECT_TRUE(damage.Seen());
+
+    if (!server)
+        ask.Expect("Preparar BD para Cópia de Segurança?");
+    ask.Expect(server ? "o servidor não consegue reparar" : "Erros corrigidos.");
+    RunRepair({ask});
     Restore(backup);
     EXPECT_EQ(CheckDocSeal(first), SealState::Intact);
 }

@@ -10,6 +10,25 @@
 #include <QCryptographicHash>
 #include <QRandomGenerator>
 
+// Agrees to lose the documents issued after a backup, and passes everything else on.
+class TAcceptingLoss : public TAsk
+{
+public:
+    explicit TAcceptingLoss(TAsk &others) : m_others(others) {}
+    void Tell(const QString &text, Tone tone) override { m_others.Tell(text, tone); }
+    bool Confirm(const QString &question, Preset preset) override
+    {
+        return question.endsWith("Restaurar mesmo assim?") || m_others.Confirm(question, preset);
+    }
+    std::optional<QString> Input(const QString &prompt, const QString &value, int maxLength) override
+    {
+        return m_others.Input(prompt, value, maxLength);
+    }
+
+private:
+    TAsk &m_others;
+};
+
 // The small business with two invoices, in a folder of its own: with the engine in the program, or on a server.
 class BackupTest : public BusinessTest, public testing::WithParamInterface<bool>
 {
@@ -54,7 +73,7 @@ protected:
         ask.Expect("Indique o motivo", "Ensaio");
         if (!refusal.isEmpty())
             ask.Expect(refusal);
-        const TRestoreResult result = RunRestore(file, {ask});
+        const TRestoreResult result = RunRestore(file, {acceptingLoss});
         EXPECT_EQ(result.end == TRunEnd::Done, refusal.isEmpty());
         return result;
     }
@@ -128,6 +147,7 @@ protected:
     std::optional<TFirebirdServer> server;
     TDatabaseLogin login;
     int first = 0;
+    TAcceptingLoss acceptingLoss{ask};
     QRandomGenerator dice{quint32(qEnvironmentVariableIntValue("MERCALO_SEED"))};
 };
 

@@ -74,6 +74,19 @@ TEST(Habits, LeavingAsksOnlyWhenInputWouldBeLost)
     }
 }
 
+TEST(Habits, AFormMadeBeforeItsOwnerIsShownClosesItselfOnly)
+{
+    TGrlForm owner;
+    TGrlForm owned(&owner);
+    auto *close = new QPushButton(&owned);
+    TForm::SetModalResult(close, mrCancel);
+    owner.show();
+    owned.show();
+    close->click();
+    EXPECT_TRUE(owner.isVisible());
+    EXPECT_FALSE(owned.isVisible());
+}
+
 TEST(Habits, NothingIsSavedOverARefusedValue)
 {
     Answers answers;
