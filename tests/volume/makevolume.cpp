@@ -1,14 +1,17 @@
-// Makes a database with years of a busy shop, for benchmarks: makevolume PATH [DOCUMENTS]
+// Makes a database with years of a busy shop, for benchmarks: makevolume [--audit] PATH [DOCUMENTS]
+// With --audit it ends with 1 when the books do not add up. The documents are neither signed nor sealed.
 
 #include "shop.h"
 
+#include "frame/company/doctypes.h"
 #include "platform/database/createdatabase.h"
 #include "platform/database/query.h"
 #include "platform/text/mask.h"
+#include "tests/year/audit.h"
 
 #include <iostream>
 
-static TDatabase database;
+static TDatabase &database = TDatabase::Main();
 
 static void Step(const char *what)
 {
@@ -278,74 +281,85 @@ static void WriteLines(const TShop &shop)
                        {"IVA", article.vatRate},
                        {"IVA_REGION", "PT"},
                        {"ULTIMO_PRECO_CUSTO1", article.cost},
-                       {"MOVIMENTA_STOCK", "S"}});
+                       {"MOVIMENTA_STOCK", doc.MovesStock() ? "S" : "N"}});
         }
     }
     CommitRows();
     database.Execute("SET GENERATOR GEN_DOC_DUMP_CLI TO " + QString::number(code));
 }
 
-// Each article was bought once a year; ten articles make a document.
-static void WritePurchases(const TShop &shop)
+static void WriteSuppliers()
 {
-    constexpr int Suppliers = 200;
-    for (int i = 1; i <= Suppliers; ++i)
-        database.Execute(
-            "INSERT INTO FORNECEDORES (ID_EMPRESA, NUMERO, NOME, CONTRIBUINTE) VALUES (1, :NUMERO, :NOME, :NIF)",
-            {{"NUMERO", i}, {"NOME", "Fornecedor " + QString::number(i) + ", SA"}, {"NIF", Nif(900'000 + i)}});
-    TTable headers("DOC_CAB_FORN");
-    TTable rows("DOC_DUMP_FORN");
-    constexpr int Years = TShop::LastYear - TShop::FirstYear + 1;
-    int document = 0;
+    TTable table("FORNECEDORES");
+    for (int i = 1; i <= TShop::Suppliers; ++i)
+        table.Add({{"ID_EMPRESA", 1},
+                   {"NUMERO", i},
+                   {"NOME", "Fornecedor " + QString::number(i) + ", SA"},
+                   {"CONTRIBUINTE", Nif(900'000 + i)}});
+    CommitRows();
+}
+
+static void WritePurchaseLines(const TShop &shop)
+{
+    TTable table("DOC_DUMP_FORN");
     int code = 0;
-    for (int year = TShop::FirstYear; year <= TShop::LastYear; ++year) {
-        int number = 0;
-        for (size_t first = 0; first < shop.articles.size(); first += 10) {
-            ++document;
-            long double net = 0, vat = 0;
-            for (size_t i = first; i < std::min(first + 10, shop.articles.size()); ++i) {
-                const TShop::Article &article = shop.articles[i];
-                const int share = article.bought / Years;
-                const int quantity = year == TShop::FirstYear ? article.bought - share * (Years - 1) : share;
-                if (quantity == 0)
-                    continue;
-                const double amount = article.cost * quantity;
-                net += amount;
-                vat += static_cast<long double>(amount) * article.vatRate / 100;
-                rows.Add({{"CODIGO_DUMP", ++code},
-                          {"CODIGO_DOCUMENTO", document},
-                          {"ID_ARTIGO", int(i) + 1},
-                          {"REFERENCIA", Reference(int(i))},
-                          {"DESC_ABV", ArticleName(int(i)).left(30)},
-                          {"DESCRICAO", ArticleName(int(i))},
-                          {"QUANTIDADE", quantity},
-                          {"UNIDADE", "un"},
-                          {"PRECO1", article.cost},
-                          {"IVA", article.vatRate},
-                          {"SUB_TOTAL1", amount},
-                          {"MOVIMENTA_STOCK", "S"}});
-            }
-            const QDate date = QDate(year, 1, 3).addDays(qint64(first) * 300 / qint64(shop.articles.size()));
-            const double total = double(RoundDecimal(RoundDecimal(net, 2) + RoundDecimal(vat, 2), 2));
-            const bool paid = year < TShop::LastYear;
-            headers.Add({{"CODIGO_DOCUMENTO", document},
-                         {"ID_EMPRESA", 1},
-                         {"CODIGO_TIPO", 1},
-                         {"NUMERO", year * 1'000'000LL + ++number},
-                         {"CODIGO_FORNECEDOR", document % Suppliers + 1},
-                         {"DATA_REGISTO", date},
-                         {"DATA_EMISSAO", date},
-                         {"DATA_VENCIMENTO", date.addDays(60)},
-                         {"CODIGO_VENDEDOR", 1},
-                         {"VALOR_IVA1", double(RoundDecimal(vat, 2))},
-                         {"VALOR_TOTAL1", total},
-                         {"VALOR_LIQUIDADO1", paid ? total : 0.0},
-                         {"CODIGO_ESTADO", paid ? 3 : 1}});
+    for (size_t i = 0; i < shop.purchases.size(); ++i) {
+        for (const TShop::Line &line : shop.purchases[i].lines) {
+            const TShop::Article &article = shop.articles[size_t(line.article)];
+            table.Add({{"CODIGO_DUMP", ++code},
+                       {"CODIGO_DOCUMENTO", int(i) + 1},
+                       {"ID_ARTIGO", line.article + 1},
+                       {"REFERENCIA", Reference(line.article)},
+                       {"DESC_ABV", ArticleName(line.article).left(30)},
+                       {"DESCRICAO", ArticleName(line.article)},
+                       {"QUANTIDADE", line.quantity},
+                       {"UNIDADE", "un"},
+                       {"PRECO1", article.cost},
+                       {"IVA", article.vatRate},
+                       {"SUB_TOTAL1", line.amount},
+                       {"MOVIMENTA_STOCK", "S"}});
         }
     }
     CommitRows();
-    database.Execute("SET GENERATOR GEN_DOC_CAB_FORN TO " + QString::number(document));
     database.Execute("SET GENERATOR GEN_DOC_DUMP_FORN TO " + QString::number(code));
+}
+
+// All purchases, and after them their payments.
+static void WritePurchaseHeaders(const TShop &shop)
+{
+    int code = 0;
+    std::map<std::pair<int, int>, int> sequences;
+    const auto header = [&](int type, const TShop::Purchase &purchase, QDate date) {
+        return QVariantMap{{"CODIGO_DOCUMENTO", ++code},
+                           {"ID_EMPRESA", 1},
+                           {"CODIGO_TIPO", type},
+                           {"NUMERO", date.year() * 1'000'000LL + ++sequences[{type, date.year()}]},
+                           {"CODIGO_FORNECEDOR", purchase.supplier + 1},
+                           {"DATA_REGISTO", date},
+                           {"DATA_EMISSAO", date},
+                           {"DATA_VENCIMENTO", purchase.due},
+                           {"CODIGO_VENDEDOR", 1},
+                           {"VALOR_TOTAL1", purchase.total}};
+    };
+    TTable invoices("DOC_CAB_FORN");
+    for (const TShop::Purchase &purchase : shop.purchases) {
+        QVariantMap row = header(SupplierType::Invoice, purchase, purchase.date);
+        row.insert({{"VALOR_IVA1", purchase.vat},
+                    {"VALOR_LIQUIDADO1", purchase.paid ? purchase.total : 0.0},
+                    {"CODIGO_ESTADO", purchase.paid ? DocState::Settled : DocState::Open}});
+        invoices.Add(row);
+    }
+    TTable payments("DOC_CAB_FORN");
+    for (size_t i = 0; i < shop.purchases.size(); ++i) {
+        const TShop::Purchase &purchase = shop.purchases[i];
+        if (!purchase.paid)
+            continue;
+        QVariantMap row = header(SupplierType::Payment, purchase, purchase.due);
+        row.insert({{"DOC_REF", int(i) + 1}, {"CODIGO_ESTADO", DocState::Closed}});
+        payments.Add(row);
+    }
+    CommitRows();
+    database.Execute("SET GENERATOR GEN_DOC_CAB_FORN TO " + QString::number(code));
 }
 
 static void SetStatistics()
@@ -360,42 +374,58 @@ static void SetStatistics()
         database.Execute("SET STATISTICS INDEX " + name);
 }
 
+static void WriteShop(const TShop &shop)
+{
+    WriteSeries();
+    Step("clients");
+    WriteClients(shop);
+    WriteSuppliers();
+    Step("articles");
+    WriteArticles(shop);
+    SetActive(false);
+    Step("headers");
+    WriteHeaders(shop);
+    Step("lines");
+    WriteLines(shop);
+    Step("purchases");
+    WritePurchaseHeaders(shop);
+    WritePurchaseLines(shop);
+    Step("indexes");
+    SetActive(true);
+    SetStatistics();
+}
+
 int main(int argc, char **argv)
 {
     QCoreApplication application(argc, argv);
-    if (argc < 2) {
-        std::cerr << "makevolume PATH [DOCUMENTS]\n";
+    QStringList arguments = QCoreApplication::arguments();
+    const bool audited = arguments.removeOne("--audit");
+    const int docCount = arguments.value(2, "500000").toInt();
+    if (arguments.size() < 2 || docCount <= 0) {
+        std::cerr << "makevolume [--audit] PATH [DOCUMENTS]\n";
         return 1;
     }
-    const int docCount = argc > 2 ? QByteArray(argv[2]).toInt() : 500'000;
+    QStringList findings;
     try {
-        const TDatabaseLogin login{.database = QFileInfo(QFile::decodeName(argv[1])).absoluteFilePath()};
+        const TDatabaseLogin login{.database = QFileInfo(arguments[1]).absoluteFilePath()};
         Step("shop");
         const TShop shop(std::clamp(docCount / 100, 50, 5'000), std::clamp(docCount / 25, 100, 20'000), docCount);
         Step("database");
         CreateDatabase(login);
         database.Connect(login);
-        WriteSeries();
-        Step("clients");
-        WriteClients(shop);
-        Step("articles");
-        WriteArticles(shop);
-        SetActive(false);
-        Step("headers");
-        WriteHeaders(shop);
-        Step("lines");
-        WriteLines(shop);
-        Step("purchases");
-        WritePurchases(shop);
-        Step("indexes");
-        SetActive(true);
-        SetStatistics();
+        WriteShop(shop);
+        if (audited) {
+            Step("audit");
+            findings = AuditBooks();
+        }
         database.Disconnect();
         Step("done");
-        std::printf("%zu documents, %zu lines\n", shop.docs.size(), shop.lines.size());
+        std::printf("%zu documents, %zu lines, %zu purchases\n", shop.docs.size(), shop.lines.size(),
+                    shop.purchases.size());
     } catch (const EDatabaseError &error) {
-        std::cerr << '\n' << error.what() << '\n' << qPrintable(error.Detail()) << '\n';
-        return 1;
+        findings << error.Text() + " (" + error.Detail() + ')';
     }
-    return 0;
+    for (const QString &finding : findings)
+        std::cerr << qPrintable(finding) << '\n';
+    return findings.isEmpty() ? 0 : 1;
 }

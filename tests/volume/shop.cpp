@@ -38,7 +38,9 @@ TShop::TShop(int clientCount, int articleCount, int docCount)
         docs.push_back(doc);
     }
     for (Article &article : articles)
-        article.bought = article.sold + Random(0, 60);
+        article.bought = std::max(article.sold, 0) + Random(0, 60);
+    for (int year = FirstYear; year <= LastYear; ++year)
+        Buy(year);
 }
 
 int TShop::NextType()
@@ -72,10 +74,8 @@ void TShop::Sell(Doc &doc)
         Line line{.article = pick, .quantity = Random(1, 5), .discount = Random(0, 4) == 0 ? 10 : 0};
         line.amount = double(RoundDecimal(static_cast<long double>(article.price) * line.quantity, 6));
         lines.push_back(line);
-        if (doc.type == 1 || doc.type == 8 || doc.type == 16)
-            article.sold += line.quantity;
-        else if (doc.type == 4)
-            article.sold -= line.quantity;
+        if (doc.MovesStock())
+            article.sold += doc.type == 4 ? -line.quantity : line.quantity;
     }
     AddTotals(doc);
 
@@ -91,31 +91,61 @@ void TShop::Sell(Doc &doc)
     }
 }
 
-void TShop::AddTotals(Doc &doc)
+TShop::Sums TShop::SumsOf(std::span<const Line> goods) const
 {
-    struct Sums
-    {
-        long double gross = 0, net = 0, vat = 0;
-    };
     std::map<int, Sums> byRate;
-    for (size_t i = doc.firstLine; i < lines.size(); ++i) {
-        const int rate = articles[size_t(lines[i].article)].vatRate;
-        const long double gross = lines[i].amount;
-        const long double net = gross * (100 - lines[i].discount) / 100;
+    for (const Line &line : goods) {
+        const int rate = articles[size_t(line.article)].vatRate;
+        const long double gross = line.amount;
+        const long double net = gross * (100 - line.discount) / 100;
         byRate[rate].gross += gross;
         byRate[rate].net += net;
         byRate[rate].vat += net * rate / 100;
     }
-    long double gross = 0, net = 0, vat = 0;
+    Sums all;
     for (const auto &[rate, sums] : byRate) {
-        gross += RoundDecimal(sums.gross, 2);
-        net += RoundDecimal(sums.net, 2);
-        vat += RoundDecimal(sums.vat, 2);
+        all.gross += RoundDecimal(sums.gross, 2);
+        all.net += RoundDecimal(sums.net, 2);
+        all.vat += RoundDecimal(sums.vat, 2);
     }
+    return all;
+}
+
+void TShop::AddTotals(Doc &doc)
+{
+    const auto [gross, net, vat] = SumsOf(std::span(lines).subspan(doc.firstLine));
     doc.gross = double(RoundDecimal(gross, 2));
     doc.discount = double(RoundDecimal(gross - net, 2));
     doc.vat = double(RoundDecimal(vat, 2));
     doc.total = double(RoundDecimal(net + vat, 2));
+}
+
+// Each article is bought once a year; ten articles make a document. Half of those of the last year are still owed.
+void TShop::Buy(int year)
+{
+    constexpr int Years = LastYear - FirstYear + 1;
+    constexpr size_t Together = 10;
+    for (size_t first = 0; first < articles.size(); first += Together) {
+        Purchase purchase;
+        for (size_t i = first; i < std::min(first + Together, articles.size()); ++i) {
+            const Article &article = articles[i];
+            const int quantity = article.bought / Years + (year == FirstYear ? article.bought % Years : 0);
+            if (quantity > 0)
+                purchase.lines.push_back({.article = int(i),
+                                          .quantity = quantity,
+                                          .amount = double(RoundDecimal(article.cost * quantity, 2))});
+        }
+        if (purchase.lines.empty())
+            continue;
+        purchase.supplier = int(purchases.size() % Suppliers);
+        purchase.date = QDate(year, 1, 3).addDays(qint64(first * 300 / articles.size()));
+        purchase.due = purchase.date.addDays(60);
+        purchase.paid = year < LastYear || Random(0, 1) == 0;
+        const Sums sums = SumsOf(purchase.lines);
+        purchase.vat = double(RoundDecimal(sums.vat, 2));
+        purchase.total = double(RoundDecimal(sums.net + sums.vat, 2));
+        purchases.push_back(std::move(purchase));
+    }
 }
 
 bool TShop::Settle(Doc &doc)

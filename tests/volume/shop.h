@@ -3,6 +3,7 @@
 #include <QDateTime>
 
 #include <random>
+#include <span>
 #include <vector>
 
 // Years of a busy shop, made up in memory so that accounts, settlements, numbers and stock agree with one another.
@@ -46,6 +47,18 @@ public:
         double settled = 0;
         size_t firstLine = 0;
         size_t lineCount = 0;
+
+        bool MovesStock() const { return type == 1 || type == 4 || type == 8 || type == 16; }
+    };
+    struct Purchase
+    {
+        int supplier = 0;
+        QDate date;
+        QDate due;
+        bool paid = false;  // whole, on the day when it fell due
+        double vat = 0;
+        double total = 0;
+        std::vector<Line> lines;
     };
 
     TShop(int clientCount, int articleCount, int docCount);
@@ -54,15 +67,25 @@ public:
     std::vector<Article> articles;
     std::vector<Doc> docs;  // in the order of issue
     std::vector<Line> lines;
+    std::vector<Purchase> purchases;  // by date
 
+    static constexpr int Suppliers = 200;
     static constexpr int FirstYear = 2019;
     static constexpr int LastYear = 2025;
 
 private:
+    struct Sums
+    {
+        long double gross = 0, net = 0, vat = 0;
+    };
+
     int Random(int from, int to) { return from + int(m_random() % unsigned(to - from + 1)); }
     int NextType();
     void Sell(Doc &doc);
+    // Rounded once for each rate.
+    Sums SumsOf(std::span<const Line> goods) const;
     void AddTotals(Doc &doc);
+    void Buy(int year);
     // False when nobody owes anything for long enough.
     bool Settle(Doc &doc);
 
