@@ -105,11 +105,6 @@ std::optional<TReceipt> LoadReceipt(int code)
     return header && IsSettlingDoc(header->type) ? std::optional(WithLines(*header)) : std::nullopt;
 }
 
-void ForEachReceipt(const QString &condition, const TParams &params, const std::function<void(const TReceipt &)> &visit)
-{
-    ForEachClientDocHeader(condition, params, [&visit](const TClientDoc &header) { visit(WithLines(header)); });
-}
-
 void InsertReceipt(TReceipt &receipt)
 {
     InsertClientDoc(receipt.header);

@@ -65,9 +65,6 @@ QString ReceiptCaption(TClientType type);
 
 // Nothing when there is no such document, or it is of another type.
 std::optional<TReceipt> LoadReceipt(int code);
-// One at a time. The condition knows the header as D, names the types that it wants, and may end in ORDER BY.
-void ForEachReceipt(const QString &condition, const TParams &params,
-                    const std::function<void(const TReceipt &)> &visit);
 // For the work of a posting. The header gets its code.
 void InsertReceipt(TReceipt &receipt);
 

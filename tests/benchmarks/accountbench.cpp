@@ -8,8 +8,7 @@
 #include "receivables/account/clientesccdlg.h"
 #include "receivables/account/statementprint.h"
 #include "tests/benchmarks/stopwatch.h"
-
-#include <iostream>
+#include "tests/benchmarks/volumebench.h"
 
 static void UseAccount(int client)
 {
@@ -48,18 +47,8 @@ static void UseAccount(int client)
 
 int main(int argc, char **argv)
 {
-    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication application(argc, argv);
-    ApplyTheme(application);
-    if (argc < 2) {
-        std::cerr << "accountbench VOLUME.fdb\n";
-        return 1;
-    }
-    TDatabase::Main().Connect({.database = QFileInfo(QFile::decodeName(argv[1])).absoluteFilePath()});
+    TVolumeBench application(argc, argv);
     SetCurrentUser(1);
-    SetCurrentCompanyId(1);
-    LoadCompany(1);
 
     // As in the program, the overview comes first and brings the engine's buffers into use. All is overdue by now, so
     // it has to agree with the clients' cards.

@@ -7,6 +7,7 @@
 #include "masterdata/articles/lists/articleslist.h"
 #include "screens/list/grledicao.h"
 #include "screens/list/listrows.h"
+#include "tests/benchmarks/volumebench.h"
 
 #include <QApplication>
 #include <QElapsedTimer>
@@ -32,17 +33,7 @@ static void Show(QWidget &window)
 
 int main(int argc, char **argv)
 {
-    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication application(argc, argv);
-    ApplyTheme(application);
-    if (argc < 2) {
-        std::fputs("articlebench VOLUME.fdb\n", stderr);
-        return 1;
-    }
-    TDatabase::Main().Connect({.database = QFileInfo(QFile::decodeName(argv[1])).absoluteFilePath()});
-    SetCurrentCompanyId(1);
-    LoadCompany(1);
+    TVolumeBench application(argc, argv);
 
     // Fonts and glyphs are loaded by the first window of the program, whichever that is.
     TGrlEdicao list;

@@ -9,8 +9,7 @@
 #include "screens/list/grledicao.h"
 #include "screens/list/listrows.h"
 #include "tests/benchmarks/stopwatch.h"
-
-#include <iostream>
+#include "tests/benchmarks/volumebench.h"
 
 namespace {
 
@@ -46,18 +45,8 @@ void WalkCards(TGrlEdicao &list, TStopwatch &watch)
 
 int main(int argc, char **argv)
 {
-    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication application(argc, argv);
+    TVolumeBench application(argc, argv);
     application.setQuitOnLastWindowClosed(false);
-    ApplyTheme(application);
-    if (argc < 2) {
-        std::cerr << "clientsbench VOLUME.fdb\n";
-        return 1;
-    }
-    TDatabase::Main().Connect({.database = QFileInfo(QFile::decodeName(argv[1])).absoluteFilePath()});
-    SetCurrentCompanyId(1);
-    LoadCompany(1);
 
     // The first round also loads fonts and the tables' descriptions.
     for (int round = 0; round < 2; ++round) {

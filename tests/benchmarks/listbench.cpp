@@ -2,14 +2,12 @@
 
 #include "frame/start/session.h"
 #include "platform/database/database.h"
-#include "platform/forms/theme.h"
 #include "screens/list/grledicao.h"
 #include "screens/list/listgrid.h"
 #include "screens/list/listrows.h"
+#include "tests/benchmarks/volumebench.h"
 
 #include <QTest>
-
-#include <iostream>
 
 static void Measure(const char *what, const std::function<void()> &work)
 {
@@ -29,16 +27,7 @@ static double Megabytes()
 
 int main(int argc, char **argv)
 {
-    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication application(argc, argv);
-    ApplyTheme(application);
-    if (argc < 2) {
-        std::cerr << "listbench VOLUME.fdb\n";
-        return 1;
-    }
-    TDatabase::Main().Connect({.database = QFileInfo(QFile::decodeName(argv[1])).absoluteFilePath()});
-    SetCurrentCompanyId(1);
+    TVolumeBench application(argc, argv);
 
     TGrlEdicao list;
     const double before = Megabytes();

@@ -3,25 +3,14 @@
 
 #include "frame/start/session.h"
 #include "platform/database/database.h"
-#include "platform/forms/theme.h"
 #include "printing/preview/grlimpres.h"
 #include "screens/list/grledicao.h"
 #include "screens/output/printedlist.h"
-
-#include <iostream>
+#include "tests/benchmarks/volumebench.h"
 
 int main(int argc, char **argv)
 {
-    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication application(argc, argv);
-    ApplyTheme(application);
-    if (argc < 2) {
-        std::cerr << "printlistbench VOLUME.fdb\n";
-        return 1;
-    }
-    TDatabase::Main().Connect({.database = QFileInfo(QFile::decodeName(argv[1])).absoluteFilePath()});
-    SetCurrentCompanyId(1);
+    TVolumeBench application(argc, argv);
     for (const int documents : {10'000, 100'000}) {
         TGrlEdicao list;
         list.SetEditCfg({.table = "DOC_CAB_CLI",

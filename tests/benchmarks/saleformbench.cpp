@@ -2,9 +2,9 @@
 
 #include "frame/company/company.h"
 #include "frame/start/session.h"
-#include "platform/forms/theme.h"
 #include "sales/form/documentosaidadlg.h"
 #include "sales/form/salelineentry.h"
+#include "tests/benchmarks/volumebench.h"
 
 #include <QTest>
 
@@ -77,18 +77,8 @@ static void MeasureScans(const std::vector<TRow> &articles, bool pricesIncludeVA
 
 int main(int argc, char **argv)
 {
-    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication application(argc, argv);
-    ApplyTheme(application);
-    if (argc < 2) {
-        std::cerr << "saleformbench VOLUME.fdb\n";
-        return 1;
-    }
-    TDatabase::Main().Connect({.database = QFileInfo(QFile::decodeName(argv[1])).absoluteFilePath()});
+    TVolumeBench application(argc, argv);
     SetCurrentUser(1);
-    SetCurrentCompanyId(1);
-    LoadCompany(1);
 
     for (const auto &[what, runs] : {std::pair{"the form opens, the first time", 1}, {"the form opens", 9}}) {
         TTimes opening;

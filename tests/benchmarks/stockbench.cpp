@@ -12,10 +12,9 @@
 #include "reports/stock/stocklistings.h"
 #include "screens/list/grledicao.h"
 #include "tests/benchmarks/stopwatch.h"
+#include "tests/benchmarks/volumebench.h"
 
 #include <QTest>
-
-#include <iostream>
 
 static void Show(TListing listing, const TPeriod &period)
 {
@@ -73,18 +72,8 @@ static void UseDialogs()
 
 int main(int argc, char **argv)
 {
-    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication application(argc, argv);
-    ApplyTheme(application);
-    if (argc < 2) {
-        std::cerr << "stockbench VOLUME.fdb\n";
-        return 1;
-    }
-    TDatabase::Main().Connect({.database = QFileInfo(QFile::decodeName(argv[1])).absoluteFilePath()});
+    TVolumeBench application(argc, argv);
     SetCurrentUser(1);
-    SetCurrentCompanyId(1);
-    LoadCompany(1);
     for (const TRebate rebate : {TRebate::Sales, TRebate::Purchases, TRebate::Commissions})
         InsertRow(
             "RAPPEL_INTERV",
