@@ -120,7 +120,7 @@ void TShop::AddTotals(Doc &doc)
     doc.total = double(RoundDecimal(net + vat, 2));
 }
 
-// Each article is bought once a year; ten articles make a document. Half of those of the last year are still owed.
+// Each article is bought once a year; ten articles make a document. Many of the last year are still owed.
 void TShop::Buy(int year)
 {
     constexpr int Years = LastYear - FirstYear + 1;
@@ -138,9 +138,9 @@ void TShop::Buy(int year)
         if (purchase.lines.empty())
             continue;
         purchase.supplier = int(purchases.size() % Suppliers);
-        purchase.date = QDate(year, 1, 3).addDays(qint64(first * 300 / articles.size()));
+        purchase.date = QDate(year, 1, 3).addDays(qint64(first * 360 / articles.size()));
         purchase.due = purchase.date.addDays(60);
-        purchase.paid = year < LastYear || Random(0, 1) == 0;
+        purchase.paid = year < LastYear || (purchase.due.year() == LastYear && Random(0, 1) == 0);
         const Sums sums = SumsOf(purchase.lines);
         purchase.vat = double(RoundDecimal(sums.vat, 2));
         purchase.total = double(RoundDecimal(sums.net + sums.vat, 2));
