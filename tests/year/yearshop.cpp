@@ -136,7 +136,7 @@ int VATRateOf(const QString &code)
         .toInt();
 }
 
-static void Install()
+void InstallYearShop()
 {
     const TDatabaseLogin login{.database = DataFolder() + "/mercalo.fdb"};
     CreateDatabase(login);
@@ -294,7 +294,7 @@ static void AddParties(TYearShop &shop, TClerk &clerk)
 
 TYearShop OpenYearShop(TClerk &clerk)
 {
-    Install();
+    InstallYearShop();
     TYearShop shop;
     AddArticles(shop);
     AddParties(shop, clerk);

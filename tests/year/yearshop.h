@@ -72,6 +72,8 @@ struct TYearShop
 };
 
 // Makes the database in DataFolder(), and leaves its supervisor at work in it on the first day of the year.
+void InstallYearShop();
+// The same, with articles, clients and suppliers.
 TYearShop OpenYearShop(TClerk &clerk);
 // Has a series registered in that year for every type.
 void RegisterYearSeries(int year);

@@ -1,0 +1,195 @@
+#include "frame/dialogs/grldatade_adlg.h"
+#include "frame/dialogs/grldatade_aexdlg.h"
+#include "frame/forms/grlmessage.h"
+#include "frame/forms/progress.h"
+#include "frame/links.h"
+#include "frame/start/session.h"
+#include "mainwindow/docbar.h"
+#include "mainwindow/docpage.h"
+#include "mainwindow/mainform.h"
+#include "screens/list/grledicao.h"
+#include "tests/support/answers.h"
+#include "tests/year/yearwork.h"
+
+#include <gtest/gtest.h>
+
+#include <QMenuBar>
+#include <QTemporaryDir>
+#include <QTest>
+
+// Every visible menu entry, every button and popup entry of the documents' list, and every button of the lists that
+// these open: each must do something, and none may raise or tell of the database.
+
+namespace {
+
+// Goes through a door, looks at what is behind it and comes back, agreeing to nothing but a period.
+class TVisitor : public QObject
+{
+public:
+    TVisitor() { qApp->installEventFilter(this); }
+
+    void Open(const QString &name, QWidget *around, const std::function<void()> &open)
+    {
+        m_way << QString(name).remove('&');
+        const int windows = m_windowsSeen;
+        const QImage before = around->grab().toImage();
+        const QPointer<QWidget> stillThere(around);
+        try {
+            open();
+            QCoreApplication::processEvents();
+            if (m_windowsSeen == windows && stillThere && around->grab().toImage() == before)
+                Fail("does nothing");
+        } catch (const EDatabaseError &error) {
+            Fail("raises " + error.Detail());
+        } catch (const std::exception &error) {
+            Fail(QString("raises ") + error.what());
+        }
+        m_way.removeLast();
+    }
+
+    void Press(QAbstractButton *button)
+    {
+        if (button->isVisible() && button->isEnabled())
+            Open(button->text() + " (" + button->objectName() + ')', button->window(), [button] { button->click(); });
+    }
+
+    int WindowsSeen() const { return m_windowsSeen; }
+
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        auto *window = event->type() == QEvent::Show && !event->spontaneous() ? qobject_cast<QWidget *>(object) : nullptr;
+        if (!window || !(qobject_cast<QDialog *>(window) || qobject_cast<QMenu *>(window)) || !window->isWindow()
+            || qobject_cast<TGrlEstProc *>(window))
+            return false;
+        ++m_windowsSeen;
+        // It runs its own event loop only after it was shown.
+        QTimer::singleShot(0, window, [this, window] { Visit(window); });
+        return false;
+    }
+
+private:
+    void Fail(const QString &what) const { ADD_FAILURE() << (m_way.join(" > ") + ' ' + what).toStdString(); }
+
+    void Visit(QWidget *window)
+    {
+        if (!window->isVisible())
+            return;
+        if (auto *message = qobject_cast<TGrlMessage *>(window))
+            Read(*message);
+        else if (auto *list = qobject_cast<TGrlEdicao *>(window))
+            Browse(*list);
+        else if (qobject_cast<TGrlDataDe_ADlg *>(window) || qobject_cast<TGrlDataDe_AExDlg *>(window)
+                 || qobject_cast<TGrlConsulta *>(window))
+            window->findChild<QPushButton *>("btOk")->click();
+        if (window->isVisible())
+            window->close();
+    }
+
+    void Read(TGrlMessage &message) const
+    {
+        static const QRegularExpression technical("base de dados não|SQL|Erro (ao|de|n[ao]) ");
+        const QString text = Answers::TextOf(&message).simplified();
+        if (text.contains(technical))
+            Fail("says: " + text);
+        // A window that is left may ask whether that is meant.
+        message.CloseWith(text.contains("Sair sem") ? mrYes : message.btCancel->isVisible() ? mrNo : mrCancel);
+    }
+
+    void Browse(TGrlEdicao &list)
+    {
+        if (!m_listsSeen.insert(list.windowTitle() + list.EditViewId()).second)
+            return;
+        for (QAbstractButton *button :
+             std::initializer_list<QAbstractButton *>{list.btNovo, list.btEditar, list.btEliminar, list.btReDef1,
+                                                      list.btReDef2, list.btReDef3, list.btFicha, list.btImprim})
+            Press(button);
+    }
+
+    QStringList m_way;
+    int m_windowsSeen = 0;
+    std::set<QString> m_listsSeen;
+};
+
+enum class TBooks { New, OfAYear };
+
+class Doors : public testing::TestWithParam<std::tuple<TBooks, const char *>>
+{
+protected:
+    Doors()
+    {
+        qputenv("MERCALO_DATA", data.path().toUtf8());
+        if (std::get<TBooks>(GetParam()) == TBooks::New) {
+            InstallYearShop();
+            return;
+        }
+        PlayYear(1, 60);
+        // So that the periods which are proposed have something in them.
+        SetServerClock([] { return QDateTime({TYearShop::Year + 1, 1, 1}, {23, 0}); });
+    }
+    ~Doors() override
+    {
+        SetServerClock({});
+        Links() = {};
+        SetCurrentUser(0);
+        TDatabase::Main().Disconnect();
+        qunsetenv("MERCALO_DATA");
+    }
+
+    void OpenEntries(QMenu *menu, TMainForm &form)
+    {
+        Q_EMIT menu->aboutToShow();
+        for (QAction *entry : menu->actions()) {
+            // Ending the session would end the walk.
+            if (!entry->isVisible() || !entry->isEnabled() || entry->isSeparator() || entry->isCheckable()
+                || entry->objectName() == "Terminarsesso1")
+                continue;
+            if (entry->menu())
+                OpenEntries(entry->menu(), form);
+            else
+                visitor.Open(menu->title() + " > " + entry->text(), &form, [entry] { entry->trigger(); });
+        }
+    }
+
+    void OpenDocuments(TMainForm &form)
+    {
+        auto *page = form.findChild<TDocPage *>();
+        for (const TDocKind &kind : DocKinds()) {
+            SCOPED_TRACE(kind.caption.toStdString());
+            form.findChild<TDocBar *>()->Select(&kind);
+            for (QPushButton *button : {page->BTNova, page->BTEditar, page->BTConsultar, page->BTAnular,
+                                        page->BTImprimir, page->BTRecibo, page->btConsulta})
+                visitor.Press(button);
+            if (page->SelectedDoc().code != 0)
+                OpenEntries(form.findChild<QMenu *>("PopupMenu1"), form);
+        }
+    }
+
+    QTemporaryDir data;
+    TVisitor visitor;
+};
+
+constexpr char Documents[] = "Documentos";
+
+}  // namespace
+
+TEST_P(Doors, Open)
+{
+    TMainForm form;
+    form.ShowForUser();
+    form.findChild<TDocBar *>()->Select(&DocKinds().front());
+    const int before = visitor.WindowsSeen();
+    if (const QString wing = std::get<const char *>(GetParam()); wing == Documents)
+        OpenDocuments(form);
+    else
+        OpenEntries(form.menuBar()->findChild<QMenu *>(wing), form);
+    EXPECT_GT(visitor.WindowsSeen(), before);
+}
+
+INSTANTIATE_TEST_SUITE_P(, Doors,
+                         testing::Combine(testing::Values(TBooks::New, TBooks::OfAYear),
+                                          testing::Values(Documents, "Tabelas1", "Movimentos2", "Stocks1", "Mapas1",
+                                                          "Relatorios1", "Diversos1", "Ajuda1")),
+                         [](const auto &wing) {
+                             return std::string(std::get<TBooks>(wing.param) == TBooks::New ? "New" : "Year")
+                                    + std::get<const char *>(wing.param);
+                         });
