@@ -352,8 +352,6 @@ std::span<const TMenuEntry> DocMenuTree()
     return tree;
 }
 
-static const char *const OpensProperty = "opens";
-
 static void OpenReport(TMainForm &form, const QString &item)
 {
     ShowReport({.key = item, .owner = &form});
@@ -370,7 +368,6 @@ static void SetUp(QAction *item, const TMenuEntry &entry, TMainForm &form)
     if (entry.options & SupervisorsOnly)
         SetTag(item, MenuTag::SupervisorsOnly);
     const TMenuCommand command = !entry.command && FindReport(entry.name) ? OpenReport : entry.command;
-    item->setProperty(OpensProperty, bool(command));
     if (command)
         QObject::connect(item, &QAction::triggered, &form, [&form, &entry, command] { command(form, entry.name); });
 }
@@ -407,9 +404,4 @@ void BuildMenu(QMenuBar *bar, std::span<const TMenuEntry> tree, TMainForm &form)
 void BuildMenu(QMenu *menu, std::span<const TMenuEntry> tree, TMainForm &form)
 {
     Build(menu, tree, form);
-}
-
-bool OpensSomething(const QAction *item)
-{
-    return item && item->property(OpensProperty).toBool();
 }

@@ -37,5 +37,3 @@ std::span<const TMenuEntry> DocMenuTree();
 // Fills a menu bar or a context menu. An item whose screen does not exist yet stands there and does nothing.
 void BuildMenu(QMenuBar *bar, std::span<const TMenuEntry> tree, TMainForm &form);
 void BuildMenu(QMenu *menu, std::span<const TMenuEntry> tree, TMainForm &form);
-// Whether a click on the item opens something.
-bool OpensSomething(const QAction *item);

@@ -18,19 +18,15 @@
 
 namespace {
 
-// A line of a card: a text on the left, figures on the right, and a click where the menu item opens something.
+// A line of a card: a text on the left, figures on the right, all of it a button.
 class TCardLine : public QPushButton
 {
 public:
-    TCardLine(const QString &menuItem, const QString &glyph, const QString &text, const QString &detail,
+    TCardLine(const QString &glyph, const QString &text, const QString &detail,
               const QString &figure, QWidget *parent)
         : QPushButton(parent)
     {
         setObjectName("CardLine");
-        if (!OpensSomething(MainMenuItem(menuItem))) {
-            setAttribute(Qt::WA_TransparentForMouseEvents);
-            setFocusPolicy(Qt::NoFocus);
-        }
         setAutoDefault(false);
         setAccessibleName(text + " " + detail + " " + figure);
         auto *caption = new QLabel(text, this);
@@ -174,10 +170,10 @@ void TOverviewPage::ShowFirstSteps()
     if (HasRow("DOC_CAB_CLI WHERE ID_EMPRESA = :EMPRESA"))
         return;
     for (const TFirstStep &step : FirstSteps()) {
-        if (!MenuItemEnabled(step.menuItem) || !OpensSomething(MainMenuItem(step.menuItem)))
+        if (!MenuItemEnabled(step.menuItem))
             continue;
         const bool done = HasRow(step.doneWhen);
-        auto *line = new TCardLine(step.menuItem, done ? "ok" : "step", step.text, done ? "feito" : "", "", m_steps);
+        auto *line = new TCardLine(done ? "ok" : "step", step.text, done ? "feito" : "", "", m_steps);
         connect(line, &QPushButton::clicked, this, [this, &step] { Q_EMIT MenuItemWanted(step.menuItem); });
         m_steps->layout()->addWidget(line);
         m_steps->show();
@@ -209,7 +205,7 @@ void TOverviewPage::AddAlert(const TAlert &alert, const TAlertCount &count)
 {
     QWidget *card = m_subjects[alert.subject];
     const QString amount = count.amount == 0 ? QString() : FormatMask(Company().mask1, count.amount);
-    auto *line = new TCardLine(alert.menuItem, {}, alert.Caption(), amount, QLocale().toString(count.count), card);
+    auto *line = new TCardLine({}, alert.Caption(), amount, QLocale().toString(count.count), card);
     connect(line, &QPushButton::clicked, this, [this, &alert] { Q_EMIT AlertWanted(&alert); });
     card->layout()->addWidget(line);
     card->show();

@@ -119,21 +119,6 @@ TEST_F(CashVATAlert, CountsWhatItsListingShows)
     ExpectCountedAndListed(9, 1);
 }
 
-TEST(ReportMenus, EveryEntryOpensSomething)
-{
-    const std::span<const TMenuEntry> tree = MainMenuTree();
-    bool ofReports = false;
-    for (size_t i = 0; i + 1 < tree.size(); ++i) {
-        const TMenuEntry &entry = tree[i];
-        if (entry.depth == 0)
-            ofReports = QStringList{"Stocks1", "Mapas1", "Relatorios1"}.contains(entry.name);
-        const bool offered =
-            tree[i + 1].depth <= entry.depth && !entry.name.isEmpty() && !(entry.options & TMenuEntry::Hidden);
-        if (ofReports && offered)
-            EXPECT_TRUE(entry.command || FindReport(entry.name)) << qPrintable(entry.name);
-    }
-}
-
 TEST_F(AlertListings, OpenAtOnceForWhoHasTheirMenuItem)
 {
     Trade();

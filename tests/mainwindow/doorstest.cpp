@@ -7,6 +7,7 @@
 #include "mainwindow/docbar.h"
 #include "mainwindow/docpage.h"
 #include "mainwindow/mainform.h"
+#include "screens/list/grlconsulta.h"
 #include "screens/list/grledicao.h"
 #include "tests/support/answers.h"
 #include "tests/year/yearwork.h"
@@ -78,8 +79,9 @@ private:
             Read(*message);
         else if (auto *list = qobject_cast<TGrlEdicao *>(window))
             Browse(*list);
-        else if (qobject_cast<TGrlDataDe_ADlg *>(window) || qobject_cast<TGrlDataDe_AExDlg *>(window)
-                 || qobject_cast<TGrlConsulta *>(window))
+        else if (auto *conditions = qobject_cast<TGrlConsulta *>(window))
+            conditions->tbAplicar->click();
+        else if (qobject_cast<TGrlDataDe_ADlg *>(window) || qobject_cast<TGrlDataDe_AExDlg *>(window))
             window->findChild<QPushButton *>("btOk")->click();
         if (window->isVisible())
             window->close();
