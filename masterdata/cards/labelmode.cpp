@@ -120,5 +120,5 @@ void SetLabelButtons(TGrlEdicao &list, const TLabelSet &labels)
     list.SetAuxButton(
         {2, "&Conf.Imp", [labels] { DesignLabels(labels); }, ResGlyph("template"), "Configurar Impressão"});
     list.SetAuxButton(
-        {3, "&Nº Etiq.", [&list] { AskLabelCount(list); }, ResGlyph("label"), "Nº de etiquetas a imprimir"});
+        {3, "&Nº Etiq.", [&list] { AskLabelCount(list); }, ResGlyph("label"), "Nº de etiquetas a imprimir", true});
 }

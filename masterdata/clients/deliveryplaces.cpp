@@ -52,6 +52,6 @@ int EditDeliveryPlaces(int client, const QString &description, const TDeliveryPl
         list, "CLE_ID_NACION",
         ReadValue("SELECT ID_NACION FROM CLIENTES WHERE CODIGO_CLIENTE = :CLIENTE", {{"CLIENTE", client}}).toInt());
     if (options.showRoute)
-        list.SetAuxButton({1, "Perc&urso", [&list] { PercDepend(list); }, ResGlyph("map"), MapHint});
+        list.SetAuxButton({1, "Perc&urso", [&list] { PercDepend(list); }, ResGlyph("map"), MapHint, true});
     return ShowPersonalData(list, ClientKind()) == mrOk ? list.QueryEdicao->Value("ID_CLI_LOCAIS_ENTREGA").toInt() : 0;
 }

@@ -84,6 +84,6 @@ int ShowLoadingPlaces(const TLoadingPlacesOptions &options)
                            .caption = "Perc&urso",
                            .onClick = [&] { options.onRoute(current()); },
                            .glyph = ResGlyph("map"),
-                           .hint = MapHint});
+                           .hint = MapHint, .needsRow = true});
     return list.ShowModal() == mrOk ? current() : 0;
 }

@@ -58,7 +58,7 @@ void TSaldosDlg::BuildLayout()
                 Fill(DBGrid2),
             }),
         }),
-        Row{Stretch, FlatButton1},
+        Row{"\"Remover\" não repõe o preço: o artigo fica com o que tem nesse preçário.", Stretch, FlatButton1},
     });
 }
 

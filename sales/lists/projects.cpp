@@ -151,7 +151,7 @@ static void SetUp(TGrlEdicao &list, Cfg::Flags flags)
     list.SetEditFldCond("PRJ_ATIVO", "S", "S");
     list.SetEditTotals({8, 9}, {8, 9});
     list.SetEditEvents({.onDelete = CheckListRecordInUse, .onValidate = ValidateProject});
-    list.SetAuxButton({1, "Documentos", [&list] { ShowDocuments(list); }, ResGlyph("documents")});
+    list.SetAuxButton({.index = 1, .caption = "Documentos", .onClick = [&list] { ShowDocuments(list); }, .glyph = ResGlyph("documents"), .needsRow = true});
 }
 
 void ShowProjectos(QWidget *owner)

@@ -346,6 +346,9 @@ bool TGrlEdicao::SetAuxButton(const TAuxButton &given)
     button->setIcon(given.glyph);
     button->setToolTip(given.hint);
     button->setVisible(given.onClick != nullptr);
+    m_rowButtons.removeOne(button);
+    if (given.needsRow)
+        m_rowButtons << button;
     if (given.onClick)
         connect(button, &QPushButton::clicked, this, [this, onClick = given.onClick] { Guarded(onClick); });
     return true;

@@ -38,6 +38,7 @@ struct TAuxButton
     std::function<void()> onClick;
     QIcon glyph = {};
     QString hint = {};
+    bool needsRow = false;  // the list lights it while it has one
 };
 
 // The window in which any table or SELECT is listed, searched, edited, printed and exported. It is configured, not
@@ -237,6 +238,7 @@ private:
     bool m_shown = false;
     bool m_exported = false;
     bool m_duplicate = false;
+    QWidgetList m_rowButtons;
     bool m_typedUnfound = false;
     bool m_dragged = false;
     QMenu *m_printMenu;

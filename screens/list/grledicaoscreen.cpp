@@ -397,7 +397,7 @@ void TGrlEdicao::ShowCount()
 {
     m_count->setText(CountText());
     const bool any = QueryEdicao->Active() && !QueryEdicao->IsEmpty();
-    for (QWidget *button : std::initializer_list<QWidget *>{btEditar, btEliminar, btFicha, btImprim, btSelec, btPrimReg,
+    for (QWidget *button : m_rowButtons + QWidgetList{btEditar, btEliminar, btFicha, btImprim, btSelec, btPrimReg,
                                                             btRegAnt, btRegSeg, btUltReg})
         button->setEnabled(any);
     for (QAction *action : {Imp_Fichas, Imp_MapasEtiquetas, Imp_Sumario, Oper_MarcarTodos, Oper_DesmarcarTodos,

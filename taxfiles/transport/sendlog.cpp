@@ -66,8 +66,8 @@ void ShowATSendLog(TSendLog log, QWidget *owner)
                      {"NOME", "Utilizador", 12}},
                     owner);
     list->SetAuxButton(
-        {.caption = "&Detalhe", .onClick = [=] { ShowATSendLogDetail(log, *list); }, .hint = "Detalhe do envio"});
+        {.caption = "&Detalhe", .onClick = [=] { ShowATSendLogDetail(log, *list); }, .hint = "Detalhe do envio", .needsRow = true});
     list->SetAuxButton(
-        {.index = 2, .caption = "&Erros", .onClick = [list] { ShowErrors(*list); }, .hint = "Lista de erros completa"});
+        {.index = 2, .caption = "&Erros", .onClick = [list] { ShowErrors(*list); }, .hint = "Lista de erros completa", .needsRow = true});
     list->ShowModal();
 }

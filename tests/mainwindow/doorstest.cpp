@@ -83,7 +83,9 @@ private:
             conditions->tbAplicar->click();
         else if (qobject_cast<TGrlDataDe_ADlg *>(window) || qobject_cast<TGrlDataDe_AExDlg *>(window))
             window->findChild<QPushButton *>("btOk")->click();
-        if (window->isVisible())
+        if (auto *dialog = qobject_cast<QDialog *>(window); dialog && dialog->isVisible())
+            dialog->reject();
+        else if (window->isVisible())
             window->close();
     }
 

@@ -199,9 +199,9 @@ void SetUpArticlesList(TGrlEdicao &list)
     list.SetEditEvents(ArticleEvents(list));
     OfferCopy(list, "ID_ARTIGO", ShowArticleCard);
     list.SetAuxButton(
-        {1, "Movimentos", ForCurrentArticle(list, Links().showArticleMovements), ResGlyph("history"), "Movimentação"});
+        {1, "Movimentos", ForCurrentArticle(list, Links().showArticleMovements), ResGlyph("history"), "Movimentação", true});
     list.SetAuxButton(
-        {2, "Documentos", ForCurrentArticle(list, Links().showArticleDocuments), ResGlyph("documents"), "Documentos"});
+        {2, "Documentos", ForCurrentArticle(list, Links().showArticleDocuments), ResGlyph("documents"), "Documentos", true});
 }
 
 void SetUpArticleLabelsList(TGrlEdicao &list)
