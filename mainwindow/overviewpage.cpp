@@ -22,8 +22,7 @@ namespace {
 class TCardLine : public QPushButton
 {
 public:
-    TCardLine(const QString &glyph, const QString &text, const QString &detail,
-              const QString &figure, QWidget *parent)
+    TCardLine(const QString &glyph, const QString &text, const QString &detail, const QString &figure, QWidget *parent)
         : QPushButton(parent)
     {
         setObjectName("CardLine");

@@ -101,12 +101,14 @@ void ShowBackupLog(QWidget *owner)
     list.SetAuxButton({.index = 1,
                        .caption = "&Detalhe",
                        .onClick = onRecord([&] { ShowDetail(log, list); }),
-                       .glyph = ResGlyph("list"), .needsRow = true});
+                       .glyph = ResGlyph("list"),
+                       .needsRow = true});
     list.SetAuxButton(
         {.index = 2,
          .caption = "Co&mparar",
          .onClick = onRecord([&] { CompareLogRecords(log, list.QueryEdicao->Value("HST_ID").toInt(), false, &list); }),
          .glyph = ResGlyph("balance"),
-         .hint = "Comparar com o registo anterior", .needsRow = true});
+         .hint = "Comparar com o registo anterior",
+         .needsRow = true});
     list.ShowModal();
 }

@@ -84,6 +84,7 @@ int ShowLoadingPlaces(const TLoadingPlacesOptions &options)
                            .caption = "Perc&urso",
                            .onClick = [&] { options.onRoute(current()); },
                            .glyph = ResGlyph("map"),
-                           .hint = MapHint, .needsRow = true});
+                           .hint = MapHint,
+                           .needsRow = true});
     return list.ShowModal() == mrOk ? current() : 0;
 }

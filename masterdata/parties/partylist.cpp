@@ -87,7 +87,8 @@ static void AddViews(TGrlEdicao &list, const TPartyList &description)
     int index = int(buttons.size() - size_t(description.buttons.size()));
     for (const TPartyView &view : description.buttons) {
         buttons[size_t(index)]->setEnabled(bool(view.show));
-        list.SetAuxButton({.index = ++index, .caption = view.caption, .onClick = ofCurrent(view.show), .needsRow = bool(view.show)});
+        list.SetAuxButton(
+            {.index = ++index, .caption = view.caption, .onClick = ofCurrent(view.show), .needsRow = bool(view.show)});
     }
 
     if (!ModuleInUse(TModule::Consignments))

@@ -87,10 +87,15 @@ static void SetUpButtons(TGrlEdicao &list)
                 show(client, &list);
         };
     };
-    list.SetAuxButton({.index = 1, .caption = "Ficha cli.",
-        .onClick = ofClient([](int client, QWidget *owner) { ShowClientCard({.key = client}, owner); }), .needsRow = true});
+    list.SetAuxButton({.index = 1,
+                       .caption = "Ficha cli.",
+                       .onClick = ofClient([](int client, QWidget *owner) { ShowClientCard({.key = client}, owner); }),
+                       .needsRow = true});
     const bool hasAccounts = Links().showClientAccount && MenuItemEnabled("Clientes1");
-    list.SetAuxButton({.index = 2, .caption = "Con&ta Corr.", .onClick = ofClient(ChangingDocs(Links().showClientAccount)), .needsRow = hasAccounts});
+    list.SetAuxButton({.index = 2,
+                       .caption = "Con&ta Corr.",
+                       .onClick = ofClient(ChangingDocs(Links().showClientAccount)),
+                       .needsRow = hasAccounts});
     list.btReDef2->setEnabled(hasAccounts);
 }
 

@@ -149,9 +149,10 @@ public:
     TRowLock(const TRowLock &) = delete;
     TRowLock &operator=(const TRowLock &) = delete;
 
-    // Reads "SELECT ... WITH LOCK" without waiting and tells how many rows it holds. A row that another workstation
-    // holds raises EDatabaseError::LockConflict.
+    // Runs a "SELECT ... WITH LOCK" or an UPDATE without waiting, and tells how many rows it holds. A row that another
+    // workstation holds raises EDatabaseError::LockConflict.
     int Lock(const QString &sql, const QVariantMap &params = {});
+    // Commits what an UPDATE wrote.
     void Release() noexcept;
     bool Held() const { return m_transaction != nullptr; }
 

@@ -151,7 +151,11 @@ static void SetUp(TGrlEdicao &list, Cfg::Flags flags)
     list.SetEditFldCond("PRJ_ATIVO", "S", "S");
     list.SetEditTotals({8, 9}, {8, 9});
     list.SetEditEvents({.onDelete = CheckListRecordInUse, .onValidate = ValidateProject});
-    list.SetAuxButton({.index = 1, .caption = "Documentos", .onClick = [&list] { ShowDocuments(list); }, .glyph = ResGlyph("documents"), .needsRow = true});
+    list.SetAuxButton({.index = 1,
+                       .caption = "Documentos",
+                       .onClick = [&list] { ShowDocuments(list); },
+                       .glyph = ResGlyph("documents"),
+                       .needsRow = true});
 }
 
 void ShowProjectos(QWidget *owner)

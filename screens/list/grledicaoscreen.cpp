@@ -397,8 +397,9 @@ void TGrlEdicao::ShowCount()
 {
     m_count->setText(CountText());
     const bool any = QueryEdicao->Active() && !QueryEdicao->IsEmpty();
-    for (QWidget *button : m_rowButtons + QWidgetList{btEditar, btEliminar, btFicha, btImprim, btSelec, btPrimReg,
-                                                            btRegAnt, btRegSeg, btUltReg})
+    for (QWidget *button :
+         m_rowButtons
+             + QWidgetList{btEditar, btEliminar, btFicha, btImprim, btSelec, btPrimReg, btRegAnt, btRegSeg, btUltReg})
         button->setEnabled(any);
     for (QAction *action : {Imp_Fichas, Imp_MapasEtiquetas, Imp_Sumario, Oper_MarcarTodos, Oper_DesmarcarTodos,
                             Oper_InverterMarcados, Oper_VerCelula, Oper_CopiarCelula, Oper_ExportarDados})

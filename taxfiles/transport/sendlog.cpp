@@ -65,9 +65,14 @@ void ShowATSendLog(TSendLog log, QWidget *owner)
                      {.name = "LEV_LOG_ERR", .caption = "Lista de erros", .width = 20, .stretches = true},
                      {"NOME", "Utilizador", 12}},
                     owner);
-    list->SetAuxButton(
-        {.caption = "&Detalhe", .onClick = [=] { ShowATSendLogDetail(log, *list); }, .hint = "Detalhe do envio", .needsRow = true});
-    list->SetAuxButton(
-        {.index = 2, .caption = "&Erros", .onClick = [list] { ShowErrors(*list); }, .hint = "Lista de erros completa", .needsRow = true});
+    list->SetAuxButton({.caption = "&Detalhe",
+                        .onClick = [=] { ShowATSendLogDetail(log, *list); },
+                        .hint = "Detalhe do envio",
+                        .needsRow = true});
+    list->SetAuxButton({.index = 2,
+                        .caption = "&Erros",
+                        .onClick = [list] { ShowErrors(*list); },
+                        .hint = "Lista de erros completa",
+                        .needsRow = true});
     list->ShowModal();
 }

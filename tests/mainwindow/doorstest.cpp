@@ -58,7 +58,8 @@ public:
 
     bool eventFilter(QObject *object, QEvent *event) override
     {
-        auto *window = event->type() == QEvent::Show && !event->spontaneous() ? qobject_cast<QWidget *>(object) : nullptr;
+        auto *window =
+            event->type() == QEvent::Show && !event->spontaneous() ? qobject_cast<QWidget *>(object) : nullptr;
         if (!window || !(qobject_cast<QDialog *>(window) || qobject_cast<QMenu *>(window)) || !window->isWindow()
             || qobject_cast<TGrlEstProc *>(window))
             return false;

@@ -198,10 +198,10 @@ void SetUpArticlesList(TGrlEdicao &list)
     list.SetEditTotals(Numbers(list, {"STOCK_EXISTENTE"}), Numbers(list, {"STOCK_EXISTENTE"}));
     list.SetEditEvents(ArticleEvents(list));
     OfferCopy(list, "ID_ARTIGO", ShowArticleCard);
-    list.SetAuxButton(
-        {1, "Movimentos", ForCurrentArticle(list, Links().showArticleMovements), ResGlyph("history"), "Movimentação", true});
-    list.SetAuxButton(
-        {2, "Documentos", ForCurrentArticle(list, Links().showArticleDocuments), ResGlyph("documents"), "Documentos", true});
+    list.SetAuxButton({1, "Movimentos", ForCurrentArticle(list, Links().showArticleMovements), ResGlyph("history"),
+                       "Movimentação", true});
+    list.SetAuxButton({2, "Documentos", ForCurrentArticle(list, Links().showArticleDocuments), ResGlyph("documents"),
+                       "Documentos", true});
 }
 
 void SetUpArticleLabelsList(TGrlEdicao &list)

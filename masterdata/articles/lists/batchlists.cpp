@@ -133,7 +133,13 @@ void ShowBatchStates()
     list->SetEditFldCond("ACTIVO", "S", "S");
     list->SetEditCond({}, {}, true, false, false);
     list->SetEditTotals({QuantityField}, {QuantityField});
-    list->SetAuxButton({.index = 1, .caption = "Inativar", .onClick = [list] { ActivarDesactivarLotesAux(*list, false); }, .needsRow = true});
-    list->SetAuxButton({.index = 2, .caption = "Ativar", .onClick = [list] { ActivarDesactivarLotesAux(*list, true); }, .needsRow = true});
+    list->SetAuxButton({.index = 1,
+                        .caption = "Inativar",
+                        .onClick = [list] { ActivarDesactivarLotesAux(*list, false); },
+                        .needsRow = true});
+    list->SetAuxButton({.index = 2,
+                        .caption = "Ativar",
+                        .onClick = [list] { ActivarDesactivarLotesAux(*list, true); },
+                        .needsRow = true});
     list->ShowModal();
 }
