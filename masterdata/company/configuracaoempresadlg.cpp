@@ -56,8 +56,11 @@ TConfiguracaoEmpresaDlg::TConfiguracaoEmpresaDlg(QWidget *owner, bool firstStart
     lbBemVindo->setVisible(firstStart);
     btDependencias->setVisible(!firstStart);
     btEmpVeiculos->setVisible(!firstStart);
-    if (firstStart)
+    if (firstStart) {
         FlatButton2->setText("&Sair");
+        // The layout counts one line for a text that wraps, and would take the others from the fields.
+        resize(minimumWidth(), minimumSizeHint().height() + 2 * fontMetrics().lineSpacing());
+    }
     Load();
 
     SetDefaultButton(FlatButton7);

@@ -1,3 +1,4 @@
+#include "atcomm/einvoice/screens/formatofaturacaoeletronicadlg.h"
 #include "frame/dialogs/grldatade_adlg.h"
 #include "frame/dialogs/grldatade_aexdlg.h"
 #include "frame/forms/grlmessage.h"
@@ -82,6 +83,8 @@ private:
             Browse(*list);
         else if (auto *conditions = qobject_cast<TGrlConsulta *>(window))
             conditions->tbAplicar->click();
+        else if (auto *format = qobject_cast<TFormatoFaturacaoEletronicaDlg *>(window))
+            format->btnContinuar->click();  // its only way out
         else if (qobject_cast<TGrlDataDe_ADlg *>(window) || qobject_cast<TGrlDataDe_AExDlg *>(window))
             window->findChild<QPushButton *>("btOk")->click();
         if (auto *dialog = qobject_cast<QDialog *>(window); dialog && dialog->isVisible())

@@ -77,7 +77,8 @@ void InstallYearShop();
 TYearShop OpenYearShop(TClerk &clerk);
 // Has a series registered in that year for every type.
 void RegisterYearSeries(int year);
-// Whether the company types its prices of sales and purchases with VAT from now on.
+// Whether the company types its prices of sales and purchases with VAT from now on. The form greys that choice after
+// the first document; it is made all the same, so that one year has both modes.
 void KeepPricesWithVAT(bool withVAT);
 // From now on its invoices, notes and receipts may go into a cash-VAT series.
 void AdoptCashVAT();
