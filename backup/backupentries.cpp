@@ -8,6 +8,9 @@
 #include "frame/data/appprops.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/start/connection.h"
+#include "platform/system/settings.h"
+
+#include <QDir>
 
 using Mode = TGrlBackRestIB::Mode;
 
@@ -58,30 +61,93 @@ namespace {
 class TUnattendedAsk : public TAsk
 {
 public:
-    void Tell(const QString &text, Tone) override { qWarning("%s", qUtf8Printable(text.simplified())); }
+    void Tell(const QString &text, Tone) override 
+    {
+        qWarning("%s", qUtf8Printable(text.simplified()));
+        lastTold = text;
+    }
     bool Confirm(const QString &, Preset) override { return false; }
     std::optional<QString> Input(const QString &, const QString &, int) override { return {}; }
+
+    QString lastTold;
 };
 
 }  // namespace
 
+// Kept in the database, where a supervisor at any workstation meets it; at this one, if the database was not reached.
+static const QString FailureNote = "FalhaCCS";
+
+static void NoteFailure(const QString &reason)
+{
+    const QString note = "A cópia de segurança agendada no posto " + QSysInfo::machineHostName().toUpper() + " falhou em "
+                         + QDateTime::currentDateTime().toString("dd-MM-yyyy 'às' HH:mm") + ".\r\r" + reason;
+    const bool shared = TDatabase::Main().Connected() && SetAppPropHuge(FailureNote, note, AppPropOwner::WorkstationJobs);
+    if (!shared && !SetWorkstationSetting(FailureNote, note))
+        qWarning("Nobody will be told of the failure.");
+}
+
+// Empty when there is none.
+static QString TakeFailureNote()
+{
+    const QString shared = GetAppPropHuge(FailureNote, AppPropOwner::WorkstationJobs);
+    const QString own = WorkstationSetting(FailureNote);
+    if ((!shared.isEmpty() && !SetAppPropHuge(FailureNote, {}, AppPropOwner::WorkstationJobs))
+        || (!own.isEmpty() && !SetWorkstationSetting(FailureNote, {})))
+        qWarning("The note of a failed backup stays.");
+    return own.isEmpty() ? shared : own;
+}
+
+static TBackupResult BackUpUnattended(TAsk &ask)
+{
+    const auto lock = LockBackupRun();
+    if (!lock)
+        return {.end = TRunEnd::Done};
+    // Beforehand, or the backup would hold it and a restore bring it back.
+    TakeFailureNote();
+    TBackupOrder order{.settings = LoadBackupSettings()};
+    if (order.settings.folder.isEmpty())
+        order.settings.folder = DefaultBackupFolder();
+    if (IsOnDatabaseDisk(order.settings.folder))
+        LogBackup(SameDiskWarning);
+    return RunBackup(order, {ask});
+}
+
 int ExecuteUnattendedBackup()
 {
     TUnattendedAsk ask;
+    TBackupResult result{.exitCode = BackupExit::NotMade};
     try {
         ConnectUnattended();
-        const auto lock = LockBackupRun();
-        if (!lock)
-            return 0;
-        TBackupOrder order{.settings = LoadBackupSettings()};
-        if (order.settings.folder.isEmpty())
-            order.settings.folder = DefaultBackupFolder();
-        if (IsOnDatabaseDisk(order.settings.folder))
-            LogBackup(SameDiskWarning);
-        return RunBackup(order, {ask}).exitCode;
+        result = BackUpUnattended(ask);
     } catch (const EDatabaseError &error) {
         ask.Tell(error.Text(), TAsk::Tone::Error);
-        return BackupExit::NotMade;
+        TDatabase::Main().Disconnect();
+    }
+    if (result.end != TRunEnd::Done)
+        NoteFailure(ask.lastTold);
+    return result.exitCode;
+}
+
+void TellUnattendedFailure(TAsk &ask)
+{
+    if (const QString note = TakeFailureNote(); !note.isEmpty())
+        ask.Tell(note + "\r\rResolver a causa, e criar uma cópia em \"Diversos\\Criar cópia de segurança\".");
+}
+
+void ClearBackupLeftovers()
+{
+    try {
+        // A restore cannot run while this workstation is connected.
+        const auto lock = LockBackupRun();
+        if (!lock)
+            return;
+        for (const QString &folder : {LoadBackupSettings().folder, DefaultBackupFolder()}) {
+            if (!folder.isEmpty())
+                QDir(BackupWorkFolder(folder)).removeRecursively();
+        }
+        RemoveScratchDatabases();
+    } catch (const EDatabaseError &error) {
+        qWarning("What an earlier run has left stays: %s", qPrintable(error.Detail()));
     }
 }
 

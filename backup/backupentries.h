@@ -1,6 +1,7 @@
 #pragma once
 
 class QWidget;
+class TAsk;
 
 // The occasions on which the program backs up, restores or repairs its data. One workstation backs up at a time.
 
@@ -15,6 +16,10 @@ enum class TBackupOutcome { Overdue = -1, NotMade = 0, Made = 1 };
 TBackupOutcome ExecuteBackup(TBackupOccasion occasion, bool mayConfigure, QWidget *owner = nullptr);
 // Connects and backs up as the settings say, without a window. Answers the exit code of the process.
 int ExecuteUnattendedBackup();
+// Says once that the last of those failed, if it did.
+void TellUnattendedFailure(TAsk &ask);
+// Removes the unfinished files of backups and restores that were killed.
+void ClearBackupLeftovers();
 
 // True when the data were replaced: the session has to start anew.
 bool ShowRestoreDialog(QWidget *owner);

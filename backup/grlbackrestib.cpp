@@ -6,9 +6,11 @@
 #include "backup/runs/repairrun.h"
 #include "backup/runs/restorerun.h"
 #include "backup/upgrade/updatecopy.h"
+#include "documents/serieschoice.h"
 #include "frame/dialogs/filechooser.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
+#include "frame/values/period.h"
 #include "platform/forms/waitcursor.h"
 
 #include <QApplication>
@@ -128,6 +130,7 @@ void TGrlBackRestIB::ShowState()
         "Todos os dados atuais, de todas as empresas, são substituídos pelos da cópia.",
         "Cada passo só corre se o anterior deixar erros. Os outros postos têm de sair do programa.", ""};
     if (!m_running) {
+        gOp2->setMaximum(100);
         lbPasso->setText(idle[int(m_options.mode)]);
         gOp1->reset();
         gOp2->reset();
@@ -229,7 +232,9 @@ bool TGrlBackRestIB::ShowProgress(const QString &step, int total, int current)
     if (step != lbPasso->text() || !m_lastBreath.isValid() || m_lastBreath.elapsed() > 50) {
         lbPasso->setText(step);
         gOp1->setValue(total);
-        gOp2->setValue(current);
+        // The engine does not tell how far a step of a repair is.
+        gOp2->setMaximum(m_options.mode == Mode::Repair && total < 100 ? 0 : 100);
+        gOp2->setValue(total < 100 ? current : 100);
         if (m_options.mode == Mode::Repair)
             ShowRepairSteps(step);
         QApplication::processEvents();
@@ -266,6 +271,9 @@ TRunEnd TGrlBackRestIB::Backup(const TRunContext &run)
             QTimer::singleShot(0, this, &TGrlBackRestIB::btDirectorioClick);
         return TRunEnd::NotDone;
     }
+    // Beforehand, so that the next start finds what a run that is killed leaves there.
+    if (!order.anonymised && QFileInfo(m_path).isWritable())
+        RememberBackupFolder(m_path);
     const TBackupResult result = RunBackup(order, run);
     if (result.end != TRunEnd::Done) {
         // The folder may be another workstation's, or a stick that is gone, and the backup is compulsory all the same.
@@ -273,29 +281,33 @@ TRunEnd TGrlBackRestIB::Backup(const TRunContext &run)
         return result.end;
     }
     m_madeBackup = !order.anonymised;
-    if (m_madeBackup)
-        RememberBackupFolder(m_path);
     run.Step({}, 100, 100)(100);
     if (m_options.tellsEnd || cbNotificar->isChecked())
         run.ask.Tell("Cópia de segurança efetuada para o ficheiro:\r\r" + result.file, TAsk::Tone::Information);
     return TRunEnd::Done;
 }
 
+static QString RestoredText(const QString &file, const TRestoreResult &result, bool seriesClosed)
+{
+    QString text = "Cópia de segurança restaurada com exito a partir do ficheiro:\r" + file;
+    if (result.backupDay.isValid())
+        text += "\r(cópia de " + DateText(result.backupDay) + ')';
+    if (!result.keptDatabase.isEmpty())
+        text += "\r\rA base de dados anterior ficou guardada em:\r" + result.keptDatabase;
+    text += "\r\rOs documentos emitidos depois desta cópia não constam dela, e os seus números não podem voltar a ser usados";
+    text += seriesClosed ? QString(". As séries foram inativadas: criar uma série nova e registá-la na AT, em ") + SeriesMenu + '.'
+                         : ": se os houver, continuar numa série nova.";
+    return text + "\r\rClique Ok para reiniciar o " + QCoreApplication::applicationName();
+}
+
 TRunEnd TGrlBackRestIB::Restore(const TRunContext &run)
 {
-    const TRestoreResult result = RunRestore(m_path, run, m_options.unusable);
-    if (result.end != TRunEnd::Done)
-        return result.end;
-    run.Step({}, 100, 100)(100);
-    if (result.logRecord > 0)
-        WriteBackupHistory([&](TBackupLog &log) { CompareLogRecords(log, result.logRecord, true, this); });
-    const QString kept = result.keptDatabase.isEmpty()
-                             ? QString()
-                             : "\r\rA base de dados danificada ficou guardada em:\r" + result.keptDatabase;
-    run.ask.Tell("Cópia de segurança restaurada com exito a partir do ficheiro:\r" + m_path + kept
-                     + "\r\rOs documentos emitidos depois desta cópia não constam dela, e os seus números não podem"
-                       " voltar a ser usados: se os houver, continuar numa série nova.\r\rClique Ok para reiniciar o "
-                     + QCoreApplication::applicationName(),
-                 TAsk::Tone::Information);
-    return TRunEnd::Done;
+    const auto ending = [&](const TRestoreResult &result) {
+        run.Step({}, 100, 100)(100);
+        if (result.logRecord > 0)
+            WriteBackupHistory([&](TBackupLog &log) { CompareLogRecords(log, result.logRecord, true, this); });
+        const bool seriesClosed = OfferToCloseSeries(result.loss, run.ask);
+        run.ask.Tell(RestoredText(m_path, result, seriesClosed), TAsk::Tone::Information);
+    };
+    return RunRestore(m_path, run, m_options.unusable, ending).end;
 }

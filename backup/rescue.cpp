@@ -31,7 +31,7 @@ static bool RunWithStandIn(Mode mode, const TDatabaseLogin &unusable)
 {
     try {
         TDatabase::Main().Disconnect();
-        const TScratchDatabase standIn(unusable, "_Socorro");
+        const TScratchDatabase standIn(unusable, Scratch::StandIn);
         const auto disconnect = qScopeGuard([] { TDatabase::Main().Disconnect(); });
         {
             const TWaitCursor wait;

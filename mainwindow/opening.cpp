@@ -181,8 +181,11 @@ bool OpenSession(TMainForm &form)
     // A conversion of the data may need them. Where they are missing, a supervisor's login brings them.
     EnsureInstallationKeys();
     MakeCallLogFolder();
-    if (!RestoreUpdateBackup() || !CheckData(form) || !ExecLogin() || !CheckInstallationKeys() || !ChooseCompany()
-        || !CheckBackupObligation(form))
+    if (!RestoreUpdateBackup() || !CheckData(form) || !ExecLogin() || !CheckInstallationKeys() || !ChooseCompany())
+        return false;
+    if (TWindowAsk ask; IsSupervisor(CurrentUserCode()))
+        TellUnattendedFailure(ask);
+    if (!CheckBackupObligation(form))
         return false;
     bool restored = false;
     if (!CheckCompany([&restored](QWidget *owner) { return restored = ShowRestoreDialog(owner); })) {
@@ -190,6 +193,8 @@ bool OpenSession(TMainForm &form)
             SetCurrentUser(0);
         return restored && OpenSession(form);
     }
+    // Last: a start that ends after meeting a half-written file would take the business's for damaged.
+    ClearBackupLeftovers();
     OfferBackupSettings(form);
     return true;
 }

@@ -60,11 +60,13 @@ static constexpr const char *CopyDocs = R"(
     EXECUTE BLOCK AS
     DECLARE DOC INTEGER; DECLARE KIND INTEGER; DECLARE KIND_TEXT VARCHAR(50); DECLARE DOC_TYPE VARCHAR(50);
     DECLARE DOC_NUMBER DOUBLE PRECISION; DECLARE ISSUED TIMESTAMP; DECLARE COMPANY VARCHAR(100);
+    DECLARE CLIENT VARCHAR(100); DECLARE TOTAL DOUBLE PRECISION;
     BEGIN
-        FOR EXECUTE STATEMENT %2 ON EXTERNAL %3 INTO DOC, KIND, KIND_TEXT, DOC_TYPE, DOC_NUMBER, ISSUED, COMPANY DO
+        FOR EXECUTE STATEMENT %2 ON EXTERNAL %3
+            INTO DOC, KIND, KIND_TEXT, DOC_TYPE, DOC_NUMBER, ISSUED, COMPANY, CLIENT, TOTAL DO
             INSERT INTO LOG_HST_DET (HSTD_HST_ID, HSTD_DOC_ID, HSTD_SRS_TIPO_ID, HSTD_SRS_TIPO, HSTD_DOC_TYPE,
-                HSTD_DOC_NUM, HSTD_DOC_DATE, HSTD_CMP_NAME)
-            VALUES (%1, :DOC, :KIND, :KIND_TEXT, :DOC_TYPE, :DOC_NUMBER, :ISSUED, :COMPANY);
+                HSTD_DOC_NUM, HSTD_DOC_DATE, HSTD_CMP_NAME, HSTD_CLI_NAME, HSTD_DOC_TOTAL)
+            VALUES (%1, :DOC, :KIND, :KIND_TEXT, :DOC_TYPE, :DOC_NUMBER, :ISSUED, :COMPANY, :CLIENT, :TOTAL);
     END)";
 
 TLogUser CurrentLogUser()
@@ -114,6 +116,9 @@ TBackupLog::TBackupLog()
             RunSqlScript(m_log, Schema);
             transaction.Commit();
         }
+        // By these a lost document is found on paper. A log without them gets them here, and keeps its history.
+        if (!m_log.Row("SELECT 1 FROM RDB$RELATION_FIELDS WHERE RDB$FIELD_NAME = 'HSTD_DOC_TOTAL'"))
+            m_log.Execute("ALTER TABLE LOG_HST_DET ADD HSTD_CLI_NAME VARCHAR(100), ADD HSTD_DOC_TOTAL DOUBLE PRECISION");
         if (!m_log.Row("SELECT CFG_VER FROM LOG_CFG"))
             m_log.Execute("INSERT INTO LOG_CFG (CFG_VER) VALUES (" + LogVersion + ")");
     } catch (const EDatabaseError &error) {
@@ -130,7 +135,8 @@ static QString CertifiedDocs(qint64 after, qint64 upTo)
     return "SELECT D.CODIGO_DOCUMENTO, D.CODIGO_SUBTIPO, TRIM(DECODE(D.CODIGO_SUBTIPO, 1, 'Regime especial IVA',"
            " 2, 'Regime de IVA de caixa', 100, 'Cópia do original', 101, 'Cópia do original manual',"
            " 102, 'Cópia do original RIC', 103, 'Cópia do original manual RIC', 'Normal')),"
-           " LEFT(T.DESCRICAO, 50), D.NUMERO, D.DATA_EMISSAO, LEFT(E.NOME, 100) FROM DOC_CAB_CLI D"
+           " LEFT(T.DESCRICAO, 50), D.NUMERO, D.DATA_EMISSAO, LEFT(E.NOME, 100), D.CLIENTE_NOME, D.VALOR_TOTAL1"
+           " FROM DOC_CAB_CLI D"
            " LEFT JOIN TIPOS_DOCUMENTO T ON T.CODIGO_TIPO = D.CODIGO_TIPO AND T.ID_EMPRESA = -1"
            " LEFT JOIN EMPRESA E ON E.ID_EMPRESA = D.ID_EMPRESA WHERE D.CODIGO_TIPO + 0 IN "
            + SQLList({Invoice, DebitNote, CreditNote, SimplifiedInvoice, TransportGuide, DeliveryGuide, ReturnNote,

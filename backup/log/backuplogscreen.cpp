@@ -19,7 +19,7 @@ static void ShowDocs(TBackupLog &log, int record, int afterDoc, TEditCfg cfg, QW
 {
     cfg.table = "LOG_HST_DET";
     cfg.sql = QString(
-                  "SELECT HSTD_ID, HSTD_SRS_TIPO, HSTD_DOC_TYPE, HSTD_DOC_NUM, HSTD_DOC_DATE FROM LOG_HST_DET"
+                  "SELECT HSTD_ID, HSTD_SRS_TIPO, HSTD_DOC_TYPE, HSTD_DOC_NUM, HSTD_DOC_DATE, HSTD_CLI_NAME, HSTD_DOC_TOTAL FROM LOG_HST_DET"
                   " WHERE HSTD_HST_ID = %1 AND HSTD_DOC_ID > %2")
                   .arg(record)
                   .arg(afterDoc);
@@ -27,10 +27,12 @@ static void ShowDocs(TBackupLog &log, int record, int afterDoc, TEditCfg cfg, QW
     TGrlEdicao list(log.Database(), owner);
     list.SetEditCfg(cfg);
     list.SetEditFld({.fieldName = "HSTD_ID", .caption = "Ordem", .flags = Fld::Key, .width = 8});
-    list.SetEditFld({.fieldName = "HSTD_DOC_TYPE", .caption = "Tipo", .flags = Fld::Stretch, .width = 22});
+    list.SetEditFld({.fieldName = "HSTD_DOC_TYPE", .caption = "Tipo", .width = 18});
     list.SetEditFld({.fieldName = "HSTD_DOC_NUM", .caption = "Número", .width = 12, .displayFormat = "#000/000000"});
     list.SetEditFld({.fieldName = "HSTD_DOC_DATE", .caption = "Data emissão", .width = 12});
-    list.SetEditFld({.fieldName = "HSTD_SRS_TIPO", .caption = "Série", .width = 24});
+    list.SetEditFld({.fieldName = "HSTD_SRS_TIPO", .caption = "Série", .width = 16});
+    list.SetEditFld({.fieldName = "HSTD_CLI_NAME", .caption = "Cliente", .flags = Fld::Stretch, .width = 24});
+    list.SetEditFld({.fieldName = "HSTD_DOC_TOTAL", .caption = "Total", .width = 12, .displayFormat = "#,##0.00"});
     list.ShowModal();
 }
 
@@ -83,6 +85,9 @@ void ShowBackupLog(QWidget *owner)
     TGrlEdicao list(log.Database(), owner);
     list.SetEditCfg({.table = "LOG_HST",
                      .orderFields = {-1},
+                     .sql = QString("SELECT LOG_HST.*, (SELECT FIRST 1 REST_REASON FROM REST_HST WHERE HST_TYPE_ID = %1"
+                                    " AND REST_DESCR = HST_DESCR AND REST_DATE <= HST_DATE ORDER BY REST_ID DESC)"
+                                    " AS MOTIVO FROM LOG_HST").arg(TBackupLog::Restored),
                      .title = "Log das cópias de segurança",
                      .flags = Cfg::ViewOnly | Cfg::KeepOpen});
     list.SetEditFld({.fieldName = "HST_ID", .caption = "Registo", .flags = Fld::Key, .width = 5});
@@ -92,6 +97,7 @@ void ShowBackupLog(QWidget *owner)
     list.SetEditFld({.fieldName = "HST_USR_LOGIN", .caption = "Login", .width = 8});
     list.SetEditFld({.fieldName = "HST_TERM_NAME", .caption = "Terminal", .width = 12});
     list.SetEditFld({.fieldName = "HST_DESCR", .caption = "Localização", .flags = Fld::Stretch, .width = 20});
+    list.SetEditFld({.fieldName = "MOTIVO", .caption = "Motivo", .flags = Fld::Stretch, .width = 14});
     const auto onRecord = [&list](const std::function<void()> &command) {
         return [&list, command] {
             if (!list.QueryEdicao->IsEmpty())

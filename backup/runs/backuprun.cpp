@@ -29,6 +29,12 @@ QString TBackupOrder::FileName(bool packed) const
                   + moment.toString(settings.dateOnly ? "yyyyMMdd" : "yyyyMMdd_HHmm") + extension);
 }
 
+// One name for each database, so that what a killed run has left is cleared away, and nothing else.
+QString BackupWorkFolder(const QString &folder)
+{
+    return QDir(folder).filePath(".copia-" + QString::number(qChecksum(TDatabase::Main().Login().database.toUtf8())));
+}
+
 void LogBackup(const QString &text)
 {
     AdminLogOf(CurrentUserCode(), LogCategory::Backup, 0, text);
@@ -59,9 +65,7 @@ public:
     TBackupRun(const TBackupOrder &order, const TRunContext &run)
         : m_order(order)
         , m_run(run)
-        // One name for each database, so that a run clears away what a killed one has left, and nothing else.
-        , m_work(QDir(order.settings.folder)
-                     .filePath(".copia-" + QString::number(qChecksum(TDatabase::Main().Login().database.toUtf8()))))
+        , m_work(BackupWorkFolder(order.settings.folder))
         , m_file(order.FileName(false))
     {
     }
@@ -82,7 +86,7 @@ public:
             if (error.GetKind() == EDatabaseError::Cancelled)
                 return {};
             qWarning("The backup failed: %s", qPrintable(error.Detail()));
-            Report(*m_stage, error.Text(), m_stage == &Writing && error.GetKind() == EDatabaseError::Damaged);
+            Report(*m_stage, error.Text(), error.GetKind());
             return {m_stage->end, {}, m_exitCode};
         }
     }
@@ -118,7 +122,7 @@ private:
             .Backup(plain, m_run.Step("A criar a cópia de segurança...", 0, 10));
         m_stage = &Anonymising;
         const QString caption = "A anonimizar a cópia de segurança...";
-        const TScratchDatabase work("_work");
+        const TScratchDatabase work(Scratch::Anonymised);
         TFirebirdServices(work.Login()).Restore(plain, m_run.Step(caption, 10, 25));
         TDatabase::SetForcedWrites(work.Login(), false);
         TDatabase copy;
@@ -131,7 +135,7 @@ private:
     void Verify()
     {
         m_stage = &Verifying;
-        const TScratchDatabase trial("_Verif");
+        const TScratchDatabase trial(Scratch::Trial);
         TFirebirdServices(trial.Login())
             .Restore(Draft(m_file), m_run.Step("A verificar a cópia de segurança...", 35, 70));
         TDatabase copy;
@@ -197,17 +201,23 @@ private:
         log.AddRecord(TBackupLog::BackupMade, m_file, user, m_run.Step("A registar a cópia de segurança...", 92, 100));
     }
 
-    void Report(const TStage &stage, QString reason, bool dataDamaged = false)
+    static QString Advice(const TStage &stage, EDatabaseError::Kind kind)
+    {
+        if (&stage == &Writing && kind == EDatabaseError::Damaged)
+            return "(usar \"Reparar dados\")";
+        if (&stage == &Writing && kind == EDatabaseError::NoPermission)
+            return "(confirmar a pasta de destino, ou escolher outra)";
+        // The server has a part only in the trial databases: the file is written here.
+        return TDatabase::Main().IsRemote() && &stage != &Packing ? "(confirmar privilégios do serviço, espaço no disco)"
+                                                                  : "(confirmar espaço no disco)";
+    }
+
+    void Report(const TStage &stage, QString reason, EDatabaseError::Kind kind = EDatabaseError::Other)
     {
         m_exitCode = stage.exitCode;
         LogBackup(stage.logTitle + (' ' + QFileInfo(m_file).fileName()));
-        // The server has a part only in the trial databases: the file is written here.
-        const bool server = TDatabase::Main().IsRemote() && &stage != &Packing;
-        const QString advice = dataDamaged ? "(usar \"Reparar dados\")"
-                               : server    ? "(confirmar privilégios do serviço, espaço no disco)"
-                                           : "(confirmar espaço no disco)";
-        m_run.ask.Tell(stage.title + ("\r\r" + m_file) + "\r\r" + advice + "\r\r"
-                           + reason.replace(m_work.path(), m_order.settings.folder),
+        reason.replace(m_work.path(), QDir(m_order.settings.folder).path()).remove(" \"" + m_file + '"');
+        m_run.ask.Tell(stage.title + ("\r\r" + m_file) + "\r\r" + Advice(stage, kind) + "\r\r" + reason,
                        TAsk::Tone::Error);
     }
 

@@ -34,5 +34,8 @@ struct TBackupResult
 // it has passed what the settings ask for: until then an earlier file of that name stays. Failures are told and logged.
 TBackupResult RunBackup(const TBackupOrder &order, const TRunContext &run);
 
+// Where the files of a backup into this folder lie until it is whole.
+QString BackupWorkFolder(const QString &folder);
+
 // Into the administrative log, also where nobody has logged in.
 void LogBackup(const QString &text);

@@ -126,6 +126,7 @@ TRunEnd RunRepair(const TRunContext &run, const std::optional<TDatabaseLogin> &u
             AdminLog(LogCategory::Repair, 0, "Erro ao reparar dados.");
             return TRunEnd::GivenUp;
         }
+        run.Step({}, 100, 100);
         Conclude(repair, run.ask);
         return repair.errors.isEmpty() ? TRunEnd::Done : TRunEnd::GivenUp;
     } catch (const EDatabaseError &error) {

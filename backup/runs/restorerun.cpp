@@ -10,6 +10,7 @@
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
 #include "frame/start/startup.h"
+#include "frame/values/period.h"
 #include "platform/database/firebirdservices.h"
 #include "platform/files/archive.h"
 
@@ -19,6 +20,7 @@
 constexpr int LongestReason = 250;
 
 static const QString Restoring = "A restaurar a cópia de segurança...";
+static const QString GoOn = "\r\rRestaurar mesmo assim?";
 static const QString Untouched = "\r\rOs dados atuais não foram alterados.";
 
 // Nobody has logged in when a lost database is restored.
@@ -55,7 +57,10 @@ static void RestoreFile(const QString &file, const TDatabaseLogin &copy, const T
             error.GetKind() == EArchiveError::Cancelled ? EDatabaseError::Cancelled : EDatabaseError::Other,
             error.Text());
     }
-    TFirebirdServices(copy).Restore(unpacked, run.Step(Restoring, 10, 70));
+    // Without a name it goes with the process, however that ends.
+    QFile nameless(unpacked);
+    const bool hidden = nameless.open(QFile::ReadOnly) && QFile::remove(unpacked);
+    TFirebirdServices(copy).Restore(hidden ? "/proc/self/fd/" + QString::number(nameless.handle()) : unpacked, run.Step(Restoring, 10, 70));
 }
 
 [[noreturn]] static void Cancel()
@@ -90,22 +95,6 @@ static QString SetAside(const TDatabaseLogin &unusable, TAsk &ask)
     }
 }
 
-// Of the business's client documents. None where they cannot be counted: then they are lost already.
-static int DocsMissingIn(const TDatabaseLogin &data)
-{
-    TDatabase copy;
-    copy.Connect(data);
-    const int newest = copy.Row("SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI")->first().toInt();
-    try {
-        return ReadValue("SELECT COUNT(*) FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO > :NEWEST", {{"NEWEST", newest}})
-            .toInt();
-    } catch (const EDatabaseError &error) {
-        if (error.GetKind() != EDatabaseError::Damaged)
-            throw;
-        return 0;
-    }
-}
-
 namespace {
 
 class TRestoreRun
@@ -116,32 +105,43 @@ public:
     {
     }
 
-    TRestoreResult Run()
+    TRestoreResult Run(const TRestoreEnding &ending)
+    {
+        const TRestoreResult result = Restore();
+        if (result.end == TRunEnd::Done && ending)
+            ending(result);
+        return result;
+    }
+
+private:
+    TRestoreResult Restore()
     {
         if (!m_exclusive.Obtain(m_run))
             return {};
         const auto reason = m_run.ask.Input("Indique o motivo do restauro de cópia de segurança.", {}, LongestReason);
         if (!reason)
             return {};
-        const TScratchDatabase restored("_Rest");
+        const TScratchDatabase restored(Scratch::Restored);
         try {
             RestoreFile(m_file, restored.Login(), m_run);
         } catch (const EDatabaseError &error) {
-            throw EDatabaseError(error.GetKind(), error.Text() + Untouched, error.Detail());
+            const bool badFile = error.GetKind() == EDatabaseError::Damaged || error.GetKind() == EDatabaseError::Other;
+            throw EDatabaseError(error.GetKind(), error.Text() + Untouched + (badFile ? " Escolher outra cópia." : ""),
+                                 error.Detail());
         }
         TDatabase copy;
         copy.Connect(restored.Login());
         if (!Accepts(copy))
             return {};
         std::optional<TScratchDatabase> converted;
-        if (NeedsConversion(copy) && !RunConversion(copy, converted.emplace("_Conv").Login(), m_run, 70, 85))
+        if (NeedsConversion(copy) && !RunConversion(copy, converted.emplace(Scratch::Converted).Login(), m_run, 70, 85))
             return {};
         copy.Disconnect();
         const TDatabaseLogin &data = (converted ? *converted : restored).Login();
-        return AcceptsLoss(data) ? Replace(data, *reason) : TRestoreResult();
+        CompareWithPresent(data);
+        return AcceptsLoss() ? Replace(data, *reason) : TRestoreResult();
     }
 
-private:
     // Only the last backup may be restored, so that no restore makes documents disappear. Where they are lost already,
     // an older backup is better than none.
     bool Accepts(TDatabase &copy)
@@ -164,14 +164,55 @@ private:
                                     TAsk::Preset::No);
     }
 
-    bool AcceptsLoss(const TDatabaseLogin &data)
+    void CompareWithPresent(const TDatabaseLogin &data)
     {
-        const int lost = DocsMissingIn(data);
-        return lost == 0
-               || m_run.ask.Confirm(
-                   QString("Documentos de clientes emitidos depois desta cópia, que se perdem: %1.").arg(lost)
-                       + "\r\rRestaurar mesmo assim?",
-                   TAsk::Preset::No);
+        TDatabase copy;
+        copy.Connect(data);
+        m_result.backupDay = copy.Row("SELECT MAX(INILASTBACKUP) FROM ZOR")->first().toDate();
+        if (!m_unusable) {
+            m_result.loss = LossByRestoring(TDatabase::Main(), copy);
+            return;
+        }
+        try {
+            TDatabase damaged;
+            damaged.Connect(*m_unusable);
+            m_result.loss = LossByRestoring(damaged, copy);
+        } catch (const EDatabaseError &error) {
+            qWarning("What the restore loses is not known: %s", qPrintable(error.Detail()));
+        }
+    }
+
+    bool AcceptsLoss()
+    {
+        if (m_result.loss.docs == 0)
+            return true;
+        const QString day = m_result.backupDay.isValid() ? " (" + DateText(m_result.backupDay) + ')' : QString();
+        return m_run.ask.Confirm(QString("Documentos de clientes emitidos depois desta cópia%1, que se perdem: %2.")
+                                         .arg(day, QString::number(m_result.loss.docs))
+                                     + GoOn,
+                                 TAsk::Preset::No);
+    }
+
+    // It is the only place where the lost documents stand whole.
+    void KeepPresent()
+    {
+        const TDatabaseLogin present = BesideDatabase({});
+        const TDatabaseLogin kept = KeptDatabase(present);
+        QString failure;
+        m_exclusive.Disconnected([&] {
+            try {
+                TFirebirdServices(present).CopyTo(kept);
+                m_result.keptDatabase = kept.database;
+            } catch (const EDatabaseError &error) {
+                failure = error.Text();
+            }
+        });
+        if (failure.isEmpty())
+            return;
+        TFirebirdServices(kept).Remove();
+        if (!m_run.ask.Confirm("Não foi possível guardar os dados atuais antes de os substituir.\r\r" + failure + GoOn,
+                               TAsk::Preset::No))
+            Cancel();
     }
 
     static bool HasNoDocuments()
@@ -205,36 +246,42 @@ private:
     TRestoreResult Replace(const TDatabaseLogin &data, const QString &reason)
     {
         RecordDocuments();
+        if (!m_unusable && m_result.loss.docs > 0) {
+            m_run.Step("A guardar os dados atuais...", 92, 92);
+            KeepPresent();
+        }
         if (!m_run.Step("A substituir os dados...", 92, 93)(0))
             Cancel();
-        TRestoreResult result{.end = TRunEnd::Done};
         if (m_unusable)
-            result.keptDatabase = SetAside(*m_unusable, m_run.ask);
+            m_result.keptDatabase = SetAside(*m_unusable, m_run.ask);
         m_exclusive.PutInPlace(data, m_unusable);
         Log("Cópia de segurança restaurada: " + QFileInfo(m_file).fileName());
         WriteBackupHistory([&](TBackupLog &log) {
             log.AddRestore(m_file, reason, m_user);
-            result.logRecord =
+            m_result.logRecord =
                 log.AddRecord(TBackupLog::Restored, m_file, m_user, m_run.Step("A registar o restauro...", 93, 100));
         });
         // Those in memory belong to the data that went.
         ForgetKeys();
-        return result;
+        m_result.end = TRunEnd::Done;
+        return m_result;
     }
 
     const QString &m_file;
     const TRunContext &m_run;
     const std::optional<TDatabaseLogin> &m_unusable;
     TExclusiveMode m_exclusive;
+    TRestoreResult m_result;
     TLogUser m_user{"(sem sessão)", {}};
 };
 
 }  // namespace
 
-TRestoreResult RunRestore(const QString &file, const TRunContext &run, const std::optional<TDatabaseLogin> &unusable)
+TRestoreResult RunRestore(const QString &file, const TRunContext &run, const std::optional<TDatabaseLogin> &unusable,
+ const TRestoreEnding &ending)
 {
     try {
-        return TRestoreRun(file, run, unusable).Run();
+        return TRestoreRun(file, run, unusable).Run(ending);
     } catch (const EDatabaseError &error) {
         if (error.GetKind() == EDatabaseError::Cancelled)
             return {};

@@ -1,18 +1,25 @@
 #pragma once
 
+#include "backup/runs/lostseries.h"
 #include "backup/runs/runcontext.h"
 #include "platform/database/database.h"
+
+#include <QDate>
 
 struct TRestoreResult
 {
     TRunEnd end = TRunEnd::NotDone;
     int logRecord = 0;          // of the restored documents, where the record before it has those that were known last
-    QString keptDatabase = {};  // where what was left of an unusable one lies now
+    QString keptDatabase = {};  // where the replaced one lies now, if it was unusable or had documents that are lost
+    QDate backupDay = {};
+    TLoss loss = {};
 };
+// What is to be settled in the restored data before the other workstations are let in.
+using TRestoreEnding = std::function<void(const TRestoreResult &)>;
 
 // Makes the data of a backup file the business database, converted when they are of an older version. They are restored
 // and checked beside it, and take its place only when all is well. Refusals and failures are told and logged; after a
 // restore the session has to start anew. Where an empty database stands in for the business's, that one is named as
 // unusable: what is left of it is kept, and the data take its place.
 TRestoreResult RunRestore(const QString &file, const TRunContext &run,
-                          const std::optional<TDatabaseLogin> &unusable = {});
+                          const std::optional<TDatabaseLogin> &unusable = {}, const TRestoreEnding &ending = {});

@@ -4,6 +4,8 @@
 #include "frame/start/connection.h"
 #include "platform/database/firebirdservices.h"
 
+#include <QFile>
+
 TDatabaseLogin BesideDatabase(const QString &suffix)
 {
     TDatabaseLogin login = TDatabase::Main().Login();
@@ -18,6 +20,22 @@ TDatabaseLogin KeptDatabase(TDatabaseLogin login)
 {
     login.database += "_Antes" + ServerNow().toString("yyyyMMdd_HHmmss");
     return login;
+}
+
+void RemoveScratchDatabases()
+{
+    using namespace Scratch;
+    const bool remote = TDatabase::Main().IsRemote();
+    QStringList suffixes{Trial, Anonymised, Restored, Converted};
+    // On a server another workstation may be at a rescue, which the business database knows nothing of.
+    if (!remote)
+        suffixes << StandIn << QString(StandIn) + Restored << QString(StandIn) + Converted;
+    const TDatabaseLogin business = BesideDatabase({});
+    for (const QString &suffix : suffixes) {
+        const TDatabaseLogin left{business.database + suffix, business.user, business.password};
+        if (remote || QFile::exists(left.database))
+            TFirebirdServices(left).Remove();
+    }
 }
 
 TScratchDatabase::TScratchDatabase(const TDatabaseLogin &beside, const QString &suffix) : m_login(beside)

@@ -56,7 +56,7 @@ static TRunEnd BringUpdateCopyIn(const TRunContext &run)
         run.ask.Tell(refusal->text, TAsk::Tone::Error);
         return TRunEnd::GivenUp;
     }
-    const TScratchDatabase converted("_Conv");
+    const TScratchDatabase converted(Scratch::Converted);
     const auto report = RunConversion(copy, converted.Login(), run, 0, 90);
     if (!report)
         return TRunEnd::GivenUp;

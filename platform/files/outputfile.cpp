@@ -14,6 +14,7 @@ QString SaveFailure(const QString &fileName, int reason)
     case EACCES:
     case EPERM:
     case EROFS: return text + "não tem permissão para escrever nessa pasta.";
+    case ENOTDIR:
     case ENOENT: return text + "a pasta não existe.";
     default: return text + qt_error_string(reason);
     }

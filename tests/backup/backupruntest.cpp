@@ -13,6 +13,7 @@
 #include "platform/database/firebirdservices.h"
 #include "platform/files/archive.h"
 #include "platform/system/installation.h"
+#include "platform/system/settings.h"
 #include "screens/list/grledicao.h"
 #include "screens/list/listrows.h"
 #include "tests/backup/backuptest.h"
@@ -61,6 +62,10 @@ TEST_P(BackupTest, EveryRowComesBack)
     EXPECT_EQ(AllRows(), before);
     EXPECT_EQ(ReadValue("SELECT MON$FORCED_WRITES FROM MON$DATABASE").toInt(), 1);
     EXPECT_EQ(Leftovers(), QStringList());
+    EXPECT_EQ(result.backupDay, QDate(2026, 3, 2));
+    TDatabase kept;
+    kept.Connect({result.keptDatabase, login.user, login.password});
+    EXPECT_EQ(kept.Row("SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI")->first().toInt(), lost);
 
     TBackupLog log;
     EXPECT_EQ(log.NewestDoc(result.logRecord - 1), lost);
@@ -70,11 +75,13 @@ TEST_P(BackupTest, EveryRowComesBack)
         auto *list = static_cast<TGrlEdicao *>(window);
         EXPECT_EQ(list->QueryEdicao->Value("HSTD_DOC_NUM").toLongLong(), 2601000003);
         EXPECT_EQ(list->QueryEdicao->Value("HSTD_SRS_TIPO").toString(), "Normal");
+        EXPECT_EQ(list->QueryEdicao->Value("HSTD_CLI_NAME").toString(), "Padaria Central");
         SavePicture(list, "backup-lost-documents");
         list->close();
     });
     CompareLogRecords(log, result.logRecord, true, nullptr);
     answers.Expect("Log das cópias de segurança", [](QWidget *window) {
+        EXPECT_EQ(static_cast<TGrlEdicao *>(window)->QueryEdicao->Value("MOTIVO").toString(), "Ensaio");
         SavePicture(window, "backup-log");
         window->close();
     });
@@ -84,6 +91,72 @@ TEST_P(BackupTest, EveryRowComesBack)
     EXPECT_EQ(Tool("gfix", {"-v", "-full", "-user", login.user, "-password", login.password + (server ? "" : "x"),
                             login.database}),
               "");
+}
+
+TEST_P(LocalBackupTest, TheNumbersOfLostDocumentsAreNotIssuedAgain)
+{
+    const auto addSeries = [](const char *code) {
+        return InsertRow("DOC_SERIES", {{"SRS_ID_EMPRESA", 1}, {"SRS_CODIGO", code}}, "SRS_ID");
+    };
+    const auto inactive = [] {
+        return ReadValue("SELECT LIST(SRS_CODIGO) FROM (SELECT SRS_CODIGO FROM DOC_SERIES WHERE SRS_ACTIVO = 'N' ORDER BY 1)").toString();
+    };
+    addSeries("70");
+    const QString file = Backup(Order());
+    EXPECT_FALSE(OfferToCloseSeries(Restore(file).loss, ask));
+    EXPECT_EQ(Kept(), QStringList());
+
+    Issue(ClientType::Invoice, bakery, {{hammer}});
+    UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", Issue(ClientType::Invoice, bakery, {{hammer}})}},
+              {{"DCC_SRS_ID", addSeries("71")}});
+    // The second restore loses nothing, but would open the series again.
+    for (int round = 0; round < 2; ++round) {
+        const TLoss loss = Restore(file).loss;
+        ask.Expect("Inativar estas séries?", TScriptedAsk::No);
+        EXPECT_FALSE(OfferToCloseSeries(loss, ask));
+        EXPECT_EQ(inactive(), "");
+        ask.Expect("• Série 01");
+        EXPECT_TRUE(OfferToCloseSeries(loss, ask));
+        EXPECT_EQ(inactive(), "01,71") << "also the one that the backup does not know";
+    }
+}
+
+TEST_P(LocalBackupTest, AFailedUnattendedBackupIsToldOnce)
+{
+    const auto run = [this](const QString &data, const QString &folder) {
+        EXPECT_TRUE(SetWorkstationSetting("DBPATH", data));
+        EXPECT_TRUE(SaveBackupSettings({.folder = folder}));
+        const int exitCode = ExecuteUnattendedBackup();
+        TDatabase::Main().Connect(login);
+        return exitCode;
+    };
+    EXPECT_EQ(run(login.database, stick.filePath("nenhuma")), BackupExit::NotMade);
+    ask.Expect("O ficheiro não foi guardado: a pasta não existe.");
+    TellUnattendedFailure(ask);
+    TellUnattendedFailure(ask);
+
+    EXPECT_EQ(run(DataFile("nenhuma.fdb"), stick.path()), BackupExit::NotMade);
+    ask.Expect("falhou em");
+    TellUnattendedFailure(ask);
+
+    run(login.database, stick.filePath("nenhuma"));
+    EXPECT_EQ(run(login.database, stick.path()), 0);
+    TellUnattendedFailure(ask);
+}
+
+TEST_P(BackupTest, WhatAKilledRunLeftGoesUnlessItStillRuns)
+{
+    ASSERT_TRUE(SaveBackupSettings({.folder = stick.path()}));
+    QDir().mkpath(BackupWorkFolder(stick.path()) + "/meio");
+    QFile::copy(database.Path(), DataFile("dados.fdb_Verif"));
+    Write(DataFile("dados.fdb_Rest"), QByteArray(50'000, 'x'));
+    {
+        const auto elsewhere = BloquearComunicacao("ExecBackupIBctrl", AppPropOwner::WorkstationJobs);
+        ClearBackupLeftovers();
+        EXPECT_EQ((Leftovers() + Backups()).size(), 3);
+    }
+    ClearBackupLeftovers();
+    EXPECT_EQ(Leftovers() + Backups(), QStringList());
 }
 
 TEST_P(LocalBackupTest, TheEnginesOwnToolsReadEveryKind)
@@ -339,7 +412,7 @@ TEST_P(BackupTest, ADamagedPageIsFoundAndTheFileKeptBeforeAnyRepair)
 {
     ask.Expect("Verificação de dados concluída sem erros.");
     EXPECT_EQ(RunRepair({ask}), TRunEnd::Done);
-    EXPECT_EQ(Leftovers(), QStringList());
+    EXPECT_EQ(Kept() + Leftovers(), QStringList());
 
     const QString backup = Backup(Order());
     DamageTable("DOC_DUMP_CLI", DataFile());
@@ -347,7 +420,7 @@ TEST_P(BackupTest, ADamagedPageIsFoundAndTheFileKeptBeforeAnyRepair)
 
     ask.Expect("Preparar BD para Cópia de Segurança?", TScriptedAsk::No);
     EXPECT_EQ(RunRepair({ask}), TRunEnd::GivenUp);
-    EXPECT_EQ(Leftovers().size(), 1);
+    EXPECT_EQ(Kept().size(), 1);
     SetDay({2026, 3, 3});
     ask.Expect("Preparar BD para Cópia de Segurança?");
     ask.Expect("Podem ter-se perdido registos.");

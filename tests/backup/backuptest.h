@@ -49,8 +49,12 @@ protected:
     ~BackupTest() override { TDatabase::Main().Disconnect(); }
 
     QString DataFile(const QString &name = "dados.fdb") const { return disk.filePath(name); }
-    // What lies beside the database under its name.
-    QStringList Leftovers() const { return QDir(DataFile({})).entryList({"dados.fdb?*"}); }
+    // What lies beside the database under its name: on purpose, and otherwise.
+    QStringList Kept() const { return QDir(DataFile({})).entryList({"dados.fdb_Antes*"}); }
+    QStringList Leftovers() const
+    {
+        return QDir(DataFile({})).entryList({"dados.fdb?*"}).filter(QRegularExpression("^(?!.*_Antes)"));
+    }
     QStringList Backups() const
     {
         return QDir(stick.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);

@@ -63,6 +63,7 @@ TEST_P(RescueTest, ADatabaseThatIsGoneComesBackFromTheLastBackup)
         << "nothing that could pass for the business";
 
     ExpectRestore();
+    answers.Expect("Não é possível saber se foram emitidos documentos", "Não");
     answers.Expect("restaurada com exito");
     ASSERT_TRUE(ConnectDatabase(RescueLostDatabase));
     EXPECT_EQ(AllRows(), before);
@@ -85,10 +86,11 @@ TEST_P(RescueTest, ARuinedDatabaseMayTakeAnOlderBackup)
     if (server)
         answers.Expect("O servidor não consegue copiar", "Sim");
     ExpectLostDoc(2601000003);
+    answers.Expect("Inativar estas séries?", "Sim");
     answers.Expect(server ? "restaurada com exito" : "ficou guardada em");
     ASSERT_TRUE(ConnectDatabase(RescueLostDatabase));
     EXPECT_EQ(Docs(), 2);
-    EXPECT_EQ(Leftovers().size(), server ? 0 : 1);
+    EXPECT_EQ(Kept().size(), server ? 0 : 1);
 }
 
 TEST_P(RescueTest, ALogThatWentWithTheDocumentsDoesNotKeepTheBackupOut)
@@ -115,10 +117,12 @@ TEST_P(RescueTest, ADamagedDatabaseIsKeptAndTellsWhichDocumentsAreLost)
 
     answers.Expect("Verificar e reparar os dados?", "Não");
     ExpectRestore();
+    answers.Expect("que se perdem: 1.", "Sim");
     ExpectLostDoc(2601000003);
+    answers.Expect("Estas séries foram usadas", "Sim");
     answers.Expect("ficou guardada em");
     ASSERT_TRUE(RescueDamagedDatabase());
     ASSERT_TRUE(ConnectDatabase());
     EXPECT_EQ(Docs(), 2);
-    EXPECT_EQ(Leftovers().size(), 1);
+    EXPECT_EQ(Kept().size(), 1);
 }
