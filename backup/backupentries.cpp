@@ -61,7 +61,7 @@ namespace {
 class TUnattendedAsk : public TAsk
 {
 public:
-    void Tell(const QString &text, Tone) override 
+    void Tell(const QString &text, Tone) override
     {
         qWarning("%s", qUtf8Printable(text.simplified()));
         lastTold = text;
@@ -79,9 +79,11 @@ static const QString FailureNote = "FalhaCCS";
 
 static void NoteFailure(const QString &reason)
 {
-    const QString note = "A cópia de segurança agendada no posto " + QSysInfo::machineHostName().toUpper() + " falhou em "
-                         + QDateTime::currentDateTime().toString("dd-MM-yyyy 'às' HH:mm") + ".\r\r" + reason;
-    const bool shared = TDatabase::Main().Connected() && SetAppPropHuge(FailureNote, note, AppPropOwner::WorkstationJobs);
+    const QString note = "A cópia de segurança agendada no posto " + QSysInfo::machineHostName().toUpper()
+                         + " falhou em " + QDateTime::currentDateTime().toString("dd-MM-yyyy 'às' HH:mm") + ".\r\r"
+                         + reason;
+    const bool shared =
+        TDatabase::Main().Connected() && SetAppPropHuge(FailureNote, note, AppPropOwner::WorkstationJobs);
     if (!shared && !SetWorkstationSetting(FailureNote, note))
         qWarning("Nobody will be told of the failure.");
 }

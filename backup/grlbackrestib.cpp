@@ -294,8 +294,10 @@ static QString RestoredText(const QString &file, const TRestoreResult &result, b
         text += "\r(cópia de " + DateText(result.backupDay) + ')';
     if (!result.keptDatabase.isEmpty())
         text += "\r\rA base de dados anterior ficou guardada em:\r" + result.keptDatabase;
-    text += "\r\rOs documentos emitidos depois desta cópia não constam dela, e os seus números não podem voltar a ser usados";
-    text += seriesClosed ? QString(". As séries foram inativadas: criar uma série nova e registá-la na AT, em ") + SeriesMenu + '.'
+    text +=
+        "\r\rOs documentos emitidos depois desta cópia não constam dela, e os seus números não podem voltar a ser usados";
+    text += seriesClosed ? QString(". As séries foram inativadas: criar uma série nova e registá-la na AT, em ")
+                               + SeriesMenu + '.'
                          : ": se os houver, continuar numa série nova.";
     return text + "\r\rClique Ok para reiniciar o " + QCoreApplication::applicationName();
 }

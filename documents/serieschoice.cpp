@@ -165,7 +165,8 @@ TVerdict CheckSeriesChosen(const TSeriesChoice &choice, TClientType type, const 
     if (!choice.offered.empty())
         return TRefusal{"Indicar uma série.", "lstSerie"};
     if (!DocTypeNeedsATCUD(type, today))
-        return TRefusal{QString("Nenhuma série ativa. Impossível continuar.\r\rCriar uma série em ") + SeriesMenu + '.'};
+        return TRefusal{QString("Nenhuma série ativa. Impossível continuar.\r\rCriar uma série em ") + SeriesMenu
+                        + '.'};
     return TRefusal{QString("Nenhuma série ativa e com registo AT.\r\rPara prosseguir aceda a ") + SeriesMenu
                     + " para criar e registar série na AT."};
 }

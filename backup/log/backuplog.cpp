@@ -58,15 +58,16 @@ static constexpr const char *Schema = R"(
 // The engine reads the one database and writes the other, so that no document travels to the workstation and back.
 static constexpr const char *CopyDocs = R"(
     EXECUTE BLOCK AS
-    DECLARE DOC INTEGER; DECLARE KIND INTEGER; DECLARE KIND_TEXT VARCHAR(50); DECLARE DOC_TYPE VARCHAR(50);
-    DECLARE DOC_NUMBER DOUBLE PRECISION; DECLARE ISSUED TIMESTAMP; DECLARE COMPANY VARCHAR(100);
-    DECLARE CLIENT VARCHAR(100); DECLARE TOTAL DOUBLE PRECISION;
+    DECLARE DOC INTEGER; DECLARE KIND INTEGER; DECLARE DOC_TYPE INTEGER; DECLARE DOC_NUMBER DOUBLE PRECISION;
+    DECLARE ISSUED TIMESTAMP; DECLARE COMPANY INTEGER; DECLARE CLIENT VARCHAR(100); DECLARE TOTAL DOUBLE PRECISION;
     BEGIN
-        FOR EXECUTE STATEMENT %2 ON EXTERNAL %3
-            INTO DOC, KIND, KIND_TEXT, DOC_TYPE, DOC_NUMBER, ISSUED, COMPANY, CLIENT, TOTAL DO
+        FOR EXECUTE STATEMENT %2 ON EXTERNAL %3 INTO DOC, KIND, DOC_TYPE, DOC_NUMBER, ISSUED, COMPANY, CLIENT, TOTAL DO
             INSERT INTO LOG_HST_DET (HSTD_HST_ID, HSTD_DOC_ID, HSTD_SRS_TIPO_ID, HSTD_SRS_TIPO, HSTD_DOC_TYPE,
                 HSTD_DOC_NUM, HSTD_DOC_DATE, HSTD_CMP_NAME, HSTD_CLI_NAME, HSTD_DOC_TOTAL)
-            VALUES (%1, :DOC, :KIND, :KIND_TEXT, :DOC_TYPE, :DOC_NUMBER, :ISSUED, :COMPANY, :CLIENT, :TOTAL);
+            VALUES (%1, :DOC, :KIND, TRIM(DECODE(:KIND, 1, 'Regime especial IVA', 2, 'Regime de IVA de caixa',
+                    100, 'Cópia do original', 101, 'Cópia do original manual', 102, 'Cópia do original RIC',
+                    103, 'Cópia do original manual RIC', 'Normal')),
+                TRIM(DECODE(:DOC_TYPE, %4)), :DOC_NUMBER, :ISSUED, TRIM(DECODE(:COMPANY, %5)), :CLIENT, :TOTAL);
     END)";
 
 TLogUser CurrentLogUser()
@@ -118,7 +119,8 @@ TBackupLog::TBackupLog()
         }
         // By these a lost document is found on paper. A log without them gets them here, and keeps its history.
         if (!m_log.Row("SELECT 1 FROM RDB$RELATION_FIELDS WHERE RDB$FIELD_NAME = 'HSTD_DOC_TOTAL'"))
-            m_log.Execute("ALTER TABLE LOG_HST_DET ADD HSTD_CLI_NAME VARCHAR(100), ADD HSTD_DOC_TOTAL DOUBLE PRECISION");
+            m_log.Execute(
+                "ALTER TABLE LOG_HST_DET ADD HSTD_CLI_NAME VARCHAR(100), ADD HSTD_DOC_TOTAL DOUBLE PRECISION");
         if (!m_log.Row("SELECT CFG_VER FROM LOG_CFG"))
             m_log.Execute("INSERT INTO LOG_CFG (CFG_VER) VALUES (" + LogVersion + ")");
     } catch (const EDatabaseError &error) {
@@ -129,19 +131,32 @@ TBackupLog::TBackupLog()
     }
 }
 
-static QString CertifiedDocs(qint64 after, qint64 upTo)
+static QString CertifiedTypes()
 {
     using namespace ClientType;
-    return "SELECT D.CODIGO_DOCUMENTO, D.CODIGO_SUBTIPO, TRIM(DECODE(D.CODIGO_SUBTIPO, 1, 'Regime especial IVA',"
-           " 2, 'Regime de IVA de caixa', 100, 'Cópia do original', 101, 'Cópia do original manual',"
-           " 102, 'Cópia do original RIC', 103, 'Cópia do original manual RIC', 'Normal')),"
-           " LEFT(T.DESCRICAO, 50), D.NUMERO, D.DATA_EMISSAO, LEFT(E.NOME, 100), D.CLIENTE_NOME, D.VALOR_TOTAL1"
-           " FROM DOC_CAB_CLI D"
-           " LEFT JOIN TIPOS_DOCUMENTO T ON T.CODIGO_TIPO = D.CODIGO_TIPO AND T.ID_EMPRESA = -1"
-           " LEFT JOIN EMPRESA E ON E.ID_EMPRESA = D.ID_EMPRESA WHERE D.CODIGO_TIPO + 0 IN "
-           + SQLList({Invoice, DebitNote, CreditNote, SimplifiedInvoice, TransportGuide, DeliveryGuide, ReturnNote,
-                      ConsignmentGuide})
-           + QString(" AND D.CODIGO_DOCUMENTO > %1 AND D.CODIGO_DOCUMENTO <= %2").arg(after).arg(upTo);
+    return SQLList({Invoice, DebitNote, CreditNote, SimplifiedInvoice, TransportGuide, DeliveryGuide, ReturnNote,
+                    ConsignmentGuide});
+}
+
+static QString CertifiedDocs(qint64 after, qint64 upTo)
+{
+    return QString(
+               "SELECT CODIGO_DOCUMENTO, CODIGO_SUBTIPO, CODIGO_TIPO, NUMERO, DATA_EMISSAO, ID_EMPRESA, CLIENTE_NOME,"
+               " VALOR_TOTAL1 FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO > %1 AND CODIGO_DOCUMENTO <= %2 AND CODIGO_TIPO + 0 IN ")
+               .arg(after)
+               .arg(upTo)
+           + CertifiedTypes();
+}
+
+// Keys and names as the arguments of a DECODE. Joining their tables takes three times as long as reading the documents.
+static QString NamesByKey(TDatabase &business, const QString &select)
+{
+    QStringList pairs;
+    business.Rows(select, {}, [&pairs](const auto &, const QVariantList &row) {
+        pairs << row[0].toString() + ", " + SQLStr(row[1].toString());
+        return true;
+    });
+    return pairs.isEmpty() ? "0, ''" : pairs.join(", ");
 }
 
 int TBackupLog::AddRecord(Moment moment, const QString &file, const TLogUser &user, const TStepProgress &progress,
@@ -155,6 +170,11 @@ int TBackupLog::AddRecord(Moment moment, const QString &file, const TLogUser &us
     const qint64 newest = business.Row("SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI")->first().toLongLong();
     // As bytes: file names are UTF-8, statements are not.
     const QString source = "x'" + SplitDatabasePath(business.Login().database).path.toUtf8().toHex() + "'";
+    const QString types = NamesByKey(business,
+                                     "SELECT CODIGO_TIPO, LEFT(DESCRICAO, 50) FROM TIPOS_DOCUMENTO"
+                                     " WHERE ID_EMPRESA = -1 AND CODIGO_TIPO IN "
+                                         + CertifiedTypes());
+    const QString companies = NamesByKey(business, "SELECT ID_EMPRESA, LEFT(NOME, 100) FROM EMPRESA");
     TTransaction transaction(m_log);
     const int record =
         m_log
@@ -165,8 +185,8 @@ int TBackupLog::AddRecord(Moment moment, const QString &file, const TLogUser &us
             ->first()
             .toInt();
     for (qint64 done = 0; done < newest; done += DocsPerStep) {
-        m_log.Execute(
-            QString(CopyDocs).arg(QString::number(record), SQLStr(CertifiedDocs(done, done + DocsPerStep)), source));
+        m_log.Execute(QString(CopyDocs).arg(QString::number(record), SQLStr(CertifiedDocs(done, done + DocsPerStep)),
+                                            source, types, companies));
         if (progress)
             progress(int(100 * done / newest));
     }

@@ -18,11 +18,12 @@ static constexpr const char *LostDocs =
 static void ShowDocs(TBackupLog &log, int record, int afterDoc, TEditCfg cfg, QWidget *owner)
 {
     cfg.table = "LOG_HST_DET";
-    cfg.sql = QString(
-                  "SELECT HSTD_ID, HSTD_SRS_TIPO, HSTD_DOC_TYPE, HSTD_DOC_NUM, HSTD_DOC_DATE, HSTD_CLI_NAME, HSTD_DOC_TOTAL FROM LOG_HST_DET"
-                  " WHERE HSTD_HST_ID = %1 AND HSTD_DOC_ID > %2")
-                  .arg(record)
-                  .arg(afterDoc);
+    cfg.sql =
+        QString(
+            "SELECT HSTD_ID, HSTD_SRS_TIPO, HSTD_DOC_TYPE, HSTD_DOC_NUM, HSTD_DOC_DATE, HSTD_CLI_NAME, HSTD_DOC_TOTAL FROM LOG_HST_DET"
+            " WHERE HSTD_HST_ID = %1 AND HSTD_DOC_ID > %2")
+            .arg(record)
+            .arg(afterDoc);
     cfg.flags = Cfg::ViewOnly | Cfg::KeepOpen;
     TGrlEdicao list(log.Database(), owner);
     list.SetEditCfg(cfg);
@@ -30,7 +31,7 @@ static void ShowDocs(TBackupLog &log, int record, int afterDoc, TEditCfg cfg, QW
     list.SetEditFld({.fieldName = "HSTD_DOC_TYPE", .caption = "Tipo", .width = 18});
     list.SetEditFld({.fieldName = "HSTD_DOC_NUM", .caption = "Número", .width = 12, .displayFormat = "#000/000000"});
     list.SetEditFld({.fieldName = "HSTD_DOC_DATE", .caption = "Data emissão", .width = 12});
-    list.SetEditFld({.fieldName = "HSTD_SRS_TIPO", .caption = "Série", .width = 16});
+    list.SetEditFld({.fieldName = "HSTD_SRS_TIPO", .caption = "Série", .width = 22});
     list.SetEditFld({.fieldName = "HSTD_CLI_NAME", .caption = "Cliente", .flags = Fld::Stretch, .width = 24});
     list.SetEditFld({.fieldName = "HSTD_DOC_TOTAL", .caption = "Total", .width = 12, .displayFormat = "#,##0.00"});
     list.ShowModal();
@@ -87,7 +88,8 @@ void ShowBackupLog(QWidget *owner)
                      .orderFields = {-1},
                      .sql = QString("SELECT LOG_HST.*, (SELECT FIRST 1 REST_REASON FROM REST_HST WHERE HST_TYPE_ID = %1"
                                     " AND REST_DESCR = HST_DESCR AND REST_DATE <= HST_DATE ORDER BY REST_ID DESC)"
-                                    " AS MOTIVO FROM LOG_HST").arg(TBackupLog::Restored),
+                                    " AS MOTIVO FROM LOG_HST")
+                                .arg(TBackupLog::Restored),
                      .title = "Log das cópias de segurança",
                      .flags = Cfg::ViewOnly | Cfg::KeepOpen});
     list.SetEditFld({.fieldName = "HST_ID", .caption = "Registo", .flags = Fld::Key, .width = 5});

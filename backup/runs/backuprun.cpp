@@ -63,10 +63,7 @@ class TBackupRun
 {
 public:
     TBackupRun(const TBackupOrder &order, const TRunContext &run)
-        : m_order(order)
-        , m_run(run)
-        , m_work(BackupWorkFolder(order.settings.folder))
-        , m_file(order.FileName(false))
+        : m_order(order), m_run(run), m_work(BackupWorkFolder(order.settings.folder)), m_file(order.FileName(false))
     {
     }
     ~TBackupRun() { m_work.removeRecursively(); }
@@ -208,8 +205,9 @@ private:
         if (&stage == &Writing && kind == EDatabaseError::NoPermission)
             return "(confirmar a pasta de destino, ou escolher outra)";
         // The server has a part only in the trial databases: the file is written here.
-        return TDatabase::Main().IsRemote() && &stage != &Packing ? "(confirmar privilégios do serviço, espaço no disco)"
-                                                                  : "(confirmar espaço no disco)";
+        return TDatabase::Main().IsRemote() && &stage != &Packing
+                   ? "(confirmar privilégios do serviço, espaço no disco)"
+                   : "(confirmar espaço no disco)";
     }
 
     void Report(const TStage &stage, QString reason, EDatabaseError::Kind kind = EDatabaseError::Other)

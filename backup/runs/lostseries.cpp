@@ -24,9 +24,10 @@ TLoss LossByRestoring(TDatabase &present, TDatabase &copy)
     try {
         if (!present.Row("SELECT 1 FROM DOC_CAB_CLI") && newest["NEWEST"] != 0)
             return {};
-        return {.known = true,
-                .docs = present.Row("SELECT COUNT(*)" + lost, newest)->first().toInt(),
-                .series = ReadSeries(present, "SRS_ACTIVO = 'N' OR SRS_ID IN (SELECT DCC_SRS_ID + 0" + lost + ')', newest)};
+        return {
+            .known = true,
+            .docs = present.Row("SELECT COUNT(*)" + lost, newest)->first().toInt(),
+            .series = ReadSeries(present, "SRS_ACTIVO = 'N' OR SRS_ID IN (SELECT DCC_SRS_ID + 0" + lost + ')', newest)};
     } catch (const EDatabaseError &error) {
         if (error.GetKind() != EDatabaseError::Damaged)
             throw;

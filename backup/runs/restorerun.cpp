@@ -60,7 +60,8 @@ static void RestoreFile(const QString &file, const TDatabaseLogin &copy, const T
     // Without a name it goes with the process, however that ends.
     QFile nameless(unpacked);
     const bool hidden = nameless.open(QFile::ReadOnly) && QFile::remove(unpacked);
-    TFirebirdServices(copy).Restore(hidden ? "/proc/self/fd/" + QString::number(nameless.handle()) : unpacked, run.Step(Restoring, 10, 70));
+    TFirebirdServices(copy).Restore(hidden ? "/proc/self/fd/" + QString::number(nameless.handle()) : unpacked,
+                                    run.Step(Restoring, 10, 70));
 }
 
 [[noreturn]] static void Cancel()
@@ -278,7 +279,7 @@ private:
 }  // namespace
 
 TRestoreResult RunRestore(const QString &file, const TRunContext &run, const std::optional<TDatabaseLogin> &unusable,
- const TRestoreEnding &ending)
+                          const TRestoreEnding &ending)
 {
     try {
         return TRestoreRun(file, run, unusable).Run(ending);

@@ -4,7 +4,8 @@
 
 // The database whose file lies beside the business database's, under the same name with this ending.
 TDatabaseLogin BesideDatabase(const QString &suffix);
-// Where a database is kept as it is before a repair or restore. A second repair must not replace the copy from before the first.
+// Where a database is kept as it is before a repair or restore. A second repair must not replace the copy from before
+// the first.
 TDatabaseLogin KeptDatabase(TDatabaseLogin login);
 
 // The endings of the databases that live for one run.

@@ -99,7 +99,9 @@ TEST_P(LocalBackupTest, TheNumbersOfLostDocumentsAreNotIssuedAgain)
         return InsertRow("DOC_SERIES", {{"SRS_ID_EMPRESA", 1}, {"SRS_CODIGO", code}}, "SRS_ID");
     };
     const auto inactive = [] {
-        return ReadValue("SELECT LIST(SRS_CODIGO) FROM (SELECT SRS_CODIGO FROM DOC_SERIES WHERE SRS_ACTIVO = 'N' ORDER BY 1)").toString();
+        return ReadValue(
+                   "SELECT LIST(SRS_CODIGO) FROM (SELECT SRS_CODIGO FROM DOC_SERIES WHERE SRS_ACTIVO = 'N' ORDER BY 1)")
+            .toString();
     };
     addSeries("70");
     const QString file = Backup(Order());
@@ -466,10 +468,13 @@ TEST_P(LocalBackupTest, TheLogKeepsFiveRecordsAndTheFingerprintItsText)
     EXPECT_EQ(
         ComputeDocsFingerprint().toLatin1(),
         QCryptographicHash::hash("1;1;2;2601000002;37.5;6.7;44.2;\r\n", QCryptographicHash::Sha1).toHex().toUpper());
+    ExecSQL("UPDATE EMPRESA SET NOME = :NOME", {{"NOME", "D'Ávila :a %1?"}});
     TBackupLog log;
     for (int i = 0; i < 7; ++i)
         log.AddRecord(TBackupLog::BackupMade, "x", {});
     EXPECT_EQ(*log.Database().Row("SELECT MIN(HSTD_HST_ID), COUNT(*) FROM LOG_HST_DET"), QVariantList({3, 10}));
+    EXPECT_EQ(*log.Database().Row("SELECT HSTD_DOC_TYPE, HSTD_CMP_NAME FROM LOG_HST_DET"),
+              QVariantList({"Fatura", "D'Ávila :a %1?"}));
     answers.Expect("Não existe registo anterior");
     CompareLogRecords(log, 3, false, nullptr);
     answers.Expect("sem diferenças");
