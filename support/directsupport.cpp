@@ -8,12 +8,12 @@
 
 #include <QScopeGuard>
 
-static void ShowWindow(QWidget *owner, std::optional<int> operation)
+static void ShowWindow(QWidget *owner, const std::function<void(TGrlSupDirWDlg &)> &lead)
 {
     try {
         TGrlSupDirWDlg window(IsSupervisor(CurrentUserCode()), owner);
-        if (operation)
-            QTimer::singleShot(0, &window, [&] { window.LeadTo(*operation); });
+        if (lead)
+            QTimer::singleShot(0, &window, [&] { lead(window); });
         window.ShowModal();
     } catch (const EDatabaseError &error) {
         ShowGrlMessage("Não foi possível abrir o suporte direto.\r" + error.Text(), GrlKind::Error);
@@ -27,7 +27,7 @@ void ShowDirectSupport(QWidget *owner)
 
 void SendTemplatesForValidation(QWidget *owner)
 {
-    ShowWindow(owner, SupportOperation::ValidateTemplates);
+    ShowWindow(owner, [](TGrlSupDirWDlg &window) { window.LeadTo(SupportOperation::ValidateTemplates); });
 }
 
 static int CountNews(const QPointer<QWidget> &window, bool isSupervisor)
@@ -71,5 +71,5 @@ void CheckDirectSupport(QWidget *window, const QList<QAction *> &menuItems)
     if (!isSupervisor)
         ShowGrlMessage(news + "Entrar com um supervisor para as visualizar.", GrlKind::Information);
     else if (TWindowAsk().Confirm(news + "(Também disponível na opção \"Ajuda\\Suporte direto\")\r\rVisualizar?"))
-        ShowDirectSupport(window);
+        ShowWindow(window, &TGrlSupDirWDlg::LeadToNews);
 }

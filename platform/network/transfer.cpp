@@ -27,26 +27,39 @@ int TellProgress(void *target, curl_off_t downTotal, curl_off_t down, curl_off_t
 [[noreturn]] void Raise(CURLcode code, const char *detail)
 {
     using E = ETransferError;
-    const QString reason = QString::fromUtf8(*detail ? detail : curl_easy_strerror(code));
+    if (code == CURLE_ABORTED_BY_CALLBACK)
+        throw E(E::Cancelled, "Operação cancelada.");
+    // The library's own words are English.
+    qInfo("A transfer failed (%d): %s", int(code), *detail ? detail : curl_easy_strerror(code));
+    const auto unreachable = [](const char *reason) {
+        return E(E::NoConnection, QString("Não foi possível comunicar com o servidor.\r\r") + reason);
+    };
     switch (code) {
-    case CURLE_ABORTED_BY_CALLBACK: throw E(E::Cancelled, "Operação cancelada.");
     case CURLE_COULDNT_RESOLVE_HOST:
-    case CURLE_COULDNT_RESOLVE_PROXY:
-    case CURLE_COULDNT_CONNECT:
-    case CURLE_GOT_NOTHING:
+        throw unreachable("O endereço não foi encontrado. Verifique a ligação à internet.");
+    case CURLE_COULDNT_RESOLVE_PROXY: throw unreachable("O proxy desta rede não foi encontrado.");
+    case CURLE_COULDNT_CONNECT: throw unreachable("O servidor está desligado ou não há ligação à internet.");
+    case CURLE_GOT_NOTHING: throw unreachable("O servidor desligou sem responder.");
     case CURLE_RECV_ERROR:
     case CURLE_SEND_ERROR:
-    case CURLE_PARTIAL_FILE: throw E(E::NoConnection, "Não foi possível comunicar com o servidor.\r\r" + reason);
+    case CURLE_PARTIAL_FILE: throw unreachable("A ligação foi interrompida.");
     case CURLE_OPERATION_TIMEDOUT: throw E(E::TimedOut, "O servidor não respondeu a tempo.");
     case CURLE_PEER_FAILED_VERIFICATION:
-    case CURLE_SSL_CONNECT_ERROR:
     case CURLE_SSL_CACERT_BADFILE:
-    case CURLE_USE_SSL_FAILED: throw E(E::Certificate, "O certificado do servidor não é de confiança.\r\r" + reason);
+        throw E(E::Certificate,
+                "O certificado do servidor não é de confiança.\r\r"
+                "Verifique o endereço do servidor e a data deste computador.");
+    case CURLE_SSL_CONNECT_ERROR: throw E(E::Certificate, "Não foi possível abrir uma ligação cifrada ao servidor.");
+    case CURLE_USE_SSL_FAILED: throw E(E::Certificate, "O servidor não aceita ligações cifradas.");
+    case CURLE_URL_MALFORMAT:
+    case CURLE_UNSUPPORTED_PROTOCOL: throw E(E::Other, "O endereço do servidor, ou a sua resposta, não se entende.");
+    case CURLE_UPLOAD_FAILED:
+    case CURLE_REMOTE_DISK_FULL: throw E(E::Other, "O servidor não aceitou o ficheiro.");
     case CURLE_LOGIN_DENIED: throw E(E::Login, "O servidor não aceita o utilizador ou a senha.");
     case CURLE_REMOTE_FILE_NOT_FOUND:
     case CURLE_REMOTE_ACCESS_DENIED: throw E(E::NotFound, "O servidor não tem o ficheiro ou não dá acesso a ele.");
     case CURLE_WRITE_ERROR: throw E(E::DiskFull, "Não foi possível gravar os dados recebidos.");
-    default: throw E(E::Other, "Erro na comunicação com o servidor.\r\r" + reason);
+    default: throw E(E::Other, QString("Erro na comunicação com o servidor (código %1).").arg(code));
     }
 }
 

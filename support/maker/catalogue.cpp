@@ -31,9 +31,9 @@ QStringList MissingCatalogueSettings(const TCatalogueAccount &account)
     static const QRegularExpression plainName(R"(\A\w[\w.-]*\z)");
     QStringList missing;
     if (account.login.host.isEmpty())
-        missing << "o servidor (\"WebNovadados\" em Contactos.dat)";
+        missing << "o servidor (\"WebNovadados\", secção [Contactos] de Contactos.dat)";
     if (account.commandPage.isEmpty())
-        missing << "a página que recebe o envio (\"WebNovacmd\" em Contactos.dat)";
+        missing << "a página que recebe o envio (\"WebNovacmd\", secção [Contactos] de Contactos.dat)";
     if (!plainName.match(account.name).hasMatch())
         missing << "o nome da conta, em letras e algarismos (\"Conta\", secção [Catalogo] de settings.ini)";
     if (account.login.password.isEmpty())

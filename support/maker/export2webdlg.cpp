@@ -16,6 +16,14 @@
 static constexpr const char *DiskError = "Erro ao enviar.\r(erro de escrita no disco)";
 static constexpr int NamedPictures = 10;
 
+static QString Advice(const ETransferError &error, const TFtpLogin &login)
+{
+    if (error.GetKind() != ETransferError::Certificate || !login.secure)
+        return {};
+    return "\r\rContacte os serviços da Orvik. Para enviar mesmo assim, com a senha e os dados desprotegidos, "
+           "indique SemTLS=1 na secção [Catalogo] de settings.ini.";
+}
+
 void SendCatalogue(QWidget *owner)
 {
     const TCatalogueAccount account = ReadCatalogueAccount();
@@ -33,6 +41,7 @@ TExport2Web::TExport2Web(const TCatalogueAccount &account, QWidget *owner) : TGr
     setWindowTitle("Centro Nova");
     SetLayout(Column{
         lbPergunta,
+        Make<QLabel>("lbMarca", "Na ficha do artigo, é a opção \"No catálogo web\"."),
         Fields{{"Preço a enviar:", Precario}},
         Row{Stretch, tbExp, tbFech},
     });
@@ -67,7 +76,8 @@ void TExport2Web::tbExpClick()
             ShowGrlMessage(DiskError, GrlKind::Error);
     } catch (const ETransferError &error) {
         if (error.GetKind() != ETransferError::Cancelled)
-            ShowGrlMessage("Erro de ligação ao Centro Nova.\r\r" + error.Text(), GrlKind::Information);
+            ShowGrlMessage("Erro de ligação ao Centro Nova.\r\r" + error.Text() + Advice(error, m_account.login),
+                           GrlKind::Information);
     }
 }
 

@@ -78,6 +78,19 @@ void StorePendingState(int number, bool inProgress)
          {"RESPONDIDO", ReplyState::Answered}});
 }
 
+void StoreIncompleteReply(int number, const TSupportReply &reply)
+{
+    ExecSQL(
+        "UPDATE APP_SUPPORT"
+        " SET SUP_REPLY_DATE = :DIA, SUP_REPLY_ANNEXES = :ANEXOS, SUP_REPLY_MSG = :TEXTO"
+        " WHERE SUP_REQUEST_ID = :PEDIDO AND SUP_REPLY_STATE <> :RESPONDIDO",
+        {{"PEDIDO", number},
+         {"DIA", reply.date},
+         {"ANEXOS", Storable(reply.annexes)},
+         {"TEXTO", reply.message},
+         {"RESPONDIDO", ReplyState::Answered}});
+}
+
 bool HasPendingRequest(int operation)
 {
     return RowExists("SELECT 1 FROM APP_SUPPORT WHERE SUP_OPER_TYPE = :OPERACAO AND SUP_REPLY_STATE <> :RESPONDIDO",

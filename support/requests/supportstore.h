@@ -58,6 +58,8 @@ void StoreSupportRequest(const TSupportRequest &request);
 void StoreSupportReply(int number, const TSupportReply &reply);
 // Leaves a request alone whose answer another workstation has stored meanwhile.
 void StorePendingState(int number, bool inProgress);
+// An answer that can be read while its request stays pending. As above, it replaces no whole answer.
+void StoreIncompleteReply(int number, const TSupportReply &reply);
 
 bool HasPendingRequest(int operation);
 // By the requests' numbers.

@@ -11,6 +11,11 @@ static constexpr int NumberWidth = 11;
 static const char *const Pending = "- Pendente";
 static const char *const NotCopied = "- Erro ao sincronizar";
 
+static QString LineText(int number, const QString &outcome)
+{
+    return PadLeft(number, NumberWidth) + ' ' + outcome;
+}
+
 static TSupportReply ReplyOf(const TMethodAnswer &answer)
 {
     const QString date = answer.records["SUP_REPLY_DATE"];
@@ -26,7 +31,7 @@ TSynchronisation::TSynchronisation(TSupportService &service, std::function<void(
 
 void TSynchronisation::Report(int number, const QString &outcome)
 {
-    m_report({.text = PadLeft(number, NumberWidth) + ' ' + outcome,
+    m_report({.text = LineText(number, outcome),
               .number = outcome == NotCopied ? 0 : number,
               .answered = outcome.startsWith(u'»')});
 }
@@ -48,7 +53,26 @@ TMethodResult TSynchronisation::StoreAttachments(int number)
     if (failure.isEmpty())
         return {.result = "OK"};
     m_report({"   (" + failure + ")"});
+    m_remarks
+        << QString(
+               "Os anexos da resposta ao pedido %1 foram recusados ou não puderam ser guardados. Serão pedidos de novo na próxima sincronização.")
+               .arg(number);
     return {};
+}
+
+void TSynchronisation::KeepWithoutAttachments(int number, TSupportReply reply)
+{
+    reply.annexes = "Os anexos não foram guardados. O pedido fica pendente até chegarem.";
+    StoreIncompleteReply(number, reply);
+    m_report({.text = LineText(number, Pending), .number = number, .answered = true});
+}
+
+void TSynchronisation::ApplySeals(const TSupportRequest &request)
+{
+    for (const QString &outcome : ApplyReturnedTemplateSeals(request)) {
+        m_report({"   (" + outcome + ")"});
+        m_remarks << outcome;
+    }
 }
 
 void TSynchronisation::CheckPendingReplies()
@@ -76,12 +100,17 @@ bool TSynchronisation::CheckReply(int number)
     TSupportReply reply = ReplyOf(answer);
     const bool attached = answer.records["SUP_REPLY_ANNEXES_SN"] == "1";
     if (attached) {
-        if (const TMethodResult stored = StoreAttachments(number); !stored.Ok())
+        const TMethodResult stored = StoreAttachments(number);
+        if (stored.Refused())
             return TakeRefusal(number, stored);
+        if (!stored.Ok()) {
+            KeepWithoutAttachments(number, reply);
+            return true;
+        }
         reply.annexes = Place(number);
         // Before the answer is stored: it is never looked at again.
         if (const auto request = LoadSupportRequest(number))
-            ApplyReturnedTemplateSeals(*request);
+            ApplySeals(*request);
     }
     StoreSupportReply(number, reply);
     Report(number, attached ? "» Respondido (com anexos)" : "» Respondido");
@@ -139,7 +168,7 @@ void TSynchronisation::CopyRequest(int number)
     if (fetched || attachments == "1")
         request.reply.annexes = QFileInfo(ReplyFolder(number)).isDir() ? Place(number) : elsewhere;
     if (fetched)
-        ApplyReturnedTemplateSeals(request);
+        ApplySeals(request);
     StoreSupportRequest(request);
     Report(number, fetched ? "» Sincronizado (com anexos)" : "- Sincronizado");
 }

@@ -21,6 +21,8 @@ public:
     void CheckPendingReplies();
     // Copies the requests that this database lacks.
     void SyncRequestList();
+    // What the user should not have to find among the lines: validated templates, attachments that are missing.
+    const QStringList &Remarks() const { return m_remarks; }
 
 private:
     // False when the others need not be tried.
@@ -29,11 +31,14 @@ private:
     void CopyRequest(int number);
     // "OK" once they are in their folder.
     TMethodResult StoreAttachments(int number);
+    void KeepWithoutAttachments(int number, TSupportReply reply);
+    void ApplySeals(const TSupportRequest &request);
     QString Place(int number) const;
     void Report(int number, const QString &outcome);
 
     TSupportService &m_service;
     std::function<void(const TCheckLine &)> m_report;
+    QStringList m_remarks;
 };
 
 // How many requests have another state at the server than here; nothing when it does not say.

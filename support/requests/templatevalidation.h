@@ -6,6 +6,10 @@
 // The current company's active templates of documents that cannot print until the maker has seen them.
 QList<TTemplate> TemplatesToValidate();
 
+// Its group, its type of document and its name.
+QString TemplateTitle(const TTemplate &named);
+
 // The templates that came with the answer to a request for validation give their codes to those here, of any company,
-// that are exactly as they were sent. A file that cannot be read is passed over.
-void ApplyReturnedTemplateSeals(const TSupportRequest &request);
+// that are exactly as they were sent. A file that cannot be read is passed over. Answers a sentence on each of the
+// others.
+QStringList ApplyReturnedTemplateSeals(const TSupportRequest &request);

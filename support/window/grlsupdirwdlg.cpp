@@ -2,11 +2,13 @@
 
 #include "frame/forms/glyphs.h"
 #include "platform/forms/waitcursor.h"
+#include "support/protocol/zorcomaux.h"
 #include "support/requests/lastcheck.h"
 
 #include <QCoreApplication>
 #include <QDropEvent>
 #include <QMimeData>
+#include <QScreen>
 
 static const char *const Conditions =
     "• Entrar na aplicação com um utilizador supervisor.\n\n"
@@ -31,7 +33,6 @@ TGrlSupDirWDlg::TGrlSupDirWDlg(bool isSupervisor, QWidget *owner) : TGrlForm(own
         lbAviso->setText("Para continuar, entrar na aplicação com um utilizador supervisor.");
 
     SetDefaultButton(btSeg);
-    SetCancelButton(btCancel);
     SetModalResult(btCancel, mrCancel);
     connect(btSeg, &QPushButton::clicked, this, &TGrlSupDirWDlg::btSegClick);
     connect(btAnt, &QPushButton::clicked, this, &TGrlSupDirWDlg::btAntClick);
@@ -61,7 +62,7 @@ void TGrlSupDirWDlg::BuildLayout()
     LoadResGlyph(btStop, "stop");
     LoadResGlyph(btCancel, "exit");
     setMinimumSize(800, 550);
-    resize(980, 690);
+    resize(QSize(980, 690).expandedTo(screen()->availableSize() * 0.85));
 }
 
 void TGrlSupDirWDlg::ShowPage(Page page)
@@ -87,6 +88,7 @@ void TGrlSupDirWDlg::RefreshButtons()
     btAnt->setEnabled(!m_busy && m_page != Page::Start);
     btCancel->setEnabled(!m_busy);
     btStop->setVisible(m_busy);
+    SetCancelButton(m_busy ? btStop : btCancel);
     requests.pLogs->setEnabled(!m_busy);
     newRequest.pPedidNovo->setEnabled(!m_busy);
 }
@@ -103,17 +105,23 @@ void TGrlSupDirWDlg::FocusPage()
 
 void TGrlSupDirWDlg::LeadTo(int operation)
 {
-    btSeg->click();
+    LeadToNews();
     if (m_page == Page::Requests)
         btSeg->click();
     if (m_page == Page::NewRequest)
         newRequest.ChooseOperation(operation);
 }
 
+void TGrlSupDirWDlg::LeadToNews()
+{
+    if (m_isSupervisor)
+        RunStep([this] { OpenRequests(Arrival::Led); });
+}
+
 void TGrlSupDirWDlg::btSegClick()
 {
     if (m_page == Page::Start)
-        RunStep([this] { OpenRequests(); });
+        RunStep([this] { OpenRequests(Arrival::Asked); });
     else if (m_page == Page::Requests)
         RunStep([this] { OpenNewRequest(); });
     else if (const std::optional<TRequestDraft> draft = newRequest.CheckedDraft())
@@ -134,21 +142,35 @@ void TGrlSupDirWDlg::RunStep(const std::function<void()> &work)
     setFocus();
     RefreshButtons();
     QString failure;
+    const auto note = [&](const std::exception &error, const QString &text) {
+        failure = Advice(error) + "Erro de execução.\r\n[" + text.simplified() + "]";
+    };
     try {
         const TWaitCursor wait;
         work();
     } catch (const ETransferError &error) {
         if (error.GetKind() != ETransferError::Cancelled)
-            failure = error.Text();
+            note(error, error.Text());
     } catch (const EDatabaseError &error) {
-        failure = error.Text();
+        note(error, error.Text());
     }
     ShowProgressMessage({});
     if (!failure.isEmpty())
-        m_ask.Tell("Erro de execução.\r\n[" + failure + "]", TAsk::Tone::Error);
+        m_ask.Tell(failure, TAsk::Tone::Error);
     m_busy = false;
     RefreshButtons();
     FocusPage();
+}
+
+QString TGrlSupDirWDlg::Advice(const std::exception &error) const
+{
+    if (m_page == Page::NewRequest && m_sendFailed)
+        return "O envio do pedido não foi concluído. O texto e os anexos mantêm-se; tente de novo.\r\r";
+    if (dynamic_cast<const EUnreadable *>(&error))
+        return "A resposta do servidor de suporte não se entende. Tente mais tarde.\r\r";
+    if (dynamic_cast<const ETransferError *>(&error))
+        return "Não foi possível verificar os pedidos no servidor de suporte. Tente mais tarde.\r\r";
+    return {};
 }
 
 bool TGrlSupDirWDlg::ShowProgressMessage(const QString &text, std::optional<int> percent)
@@ -191,8 +213,9 @@ bool TGrlSupDirWDlg::IsConnected() const
     return m_service && m_service->Connection().GetState() == Tzorcom::State::Online;
 }
 
-void TGrlSupDirWDlg::OpenRequests()
+void TGrlSupDirWDlg::OpenRequests(Arrival arrival)
 {
+    constexpr int MostRemarks = 6;
     const bool online = Connect();
     requests.lstUpds->clear();
     requests.Reload();
@@ -200,7 +223,7 @@ void TGrlSupDirWDlg::OpenRequests()
     ShowPage(Page::Requests);
     if (!online)
         return;
-    Synchronise();
+    const QStringList remarks = Synchronise();
     if (requests.QuerySup.IsEmpty() && requests.lstUpds->count() == 0) {
         OpenNewRequest();
         return;
@@ -208,10 +231,15 @@ void TGrlSupDirWDlg::OpenRequests()
     if (requests.lstUpds->count() == 0)
         requests.AddCheckLine({"     Nenhum pedido respondido ou sincronizado."});
     SaveLastCheck(m_isSupervisor);
-    m_ask.Tell("Sincronização concluída", TAsk::Tone::Information);
+    if (requests.SelectNewAnswer() && arrival == Arrival::Led)
+        requests.TabLogs->setCurrentIndex(TRequestsPage::ReplyTab);
+    if (arrival == Arrival::Asked || !remarks.isEmpty()) {
+        const QStringList said = QStringList("Sincronização concluída") + remarks.mid(0, MostRemarks);
+        m_ask.Tell(said.join("\r\r") + (remarks.size() > MostRemarks ? "\r\r..." : ""), TAsk::Tone::Information);
+    }
 }
 
-void TGrlSupDirWDlg::Synchronise()
+QStringList TGrlSupDirWDlg::Synchronise()
 {
     TSynchronisation run(*m_service, [this](const TCheckLine &line) { requests.AddCheckLine(line); });
     try {
@@ -226,6 +254,7 @@ void TGrlSupDirWDlg::Synchronise()
     }
     requests.Reload();
     ShowProgressMessage({});
+    return run.Remarks();
 }
 
 void TGrlSupDirWDlg::OpenNewRequest()

@@ -17,6 +17,8 @@ public:
 
     // Goes on by itself, as far as it can, to a new request of that operation.
     void LeadTo(int operation);
+    // Synchronises and shows the new answer, if there is one.
+    void LeadToNews();
 
     QGroupBox *pInicio = Make<QGroupBox>("pInicio", "Início");
     QLabel *lbAviso = Make<QLabel>("lbAviso");
@@ -48,8 +50,12 @@ private:
     void RunStep(const std::function<void()> &work);
     bool Connect();
     bool IsConnected() const;
-    void OpenRequests();
-    void Synchronise();
+    // Led there on the way to something else, the user hears only of what is remarkable.
+    enum class Arrival { Asked, Led };
+    void OpenRequests(Arrival arrival);
+    // Answers the remarks.
+    QStringList Synchronise();
+    QString Advice(const std::exception &error) const;
     void OpenNewRequest();
     void Send(const TRequestDraft &draft);
     bool ShowProgressMessage(const QString &text, std::optional<int> percent = {});

@@ -1,15 +1,7 @@
 #include "support/window/grlsupdirwvmoddlg.h"
 
 #include "frame/forms/glyphs.h"
-
-static QString TextOf(const TTemplate &listed)
-{
-    static const QHash<quint32, QString> groups{{TemplateGroup::Sales, "Vendas"},
-                                                {TemplateGroup::Purchases, "Compras"},
-                                                {TemplateGroup::Receipts, "Recibos"},
-                                                {TemplateGroup::Rectifications, "Retificações"}};
-    return groups[listed.group] + (listed.kind == TTemplateKind::Ticket ? " (talão) - " : " - ") + listed.description;
-}
+#include "support/requests/templatevalidation.h"
 
 TGrlSupDirWvmodDlg::TGrlSupDirWvmodDlg(const QList<TTemplate> &offered, QWidget *owner) : TGrlForm(owner)
 {
@@ -18,9 +10,9 @@ TGrlSupDirWvmodDlg::TGrlSupDirWvmodDlg(const QList<TTemplate> &offered, QWidget 
                      Row{Stretch, btOk, btCancel}});
     chlSelMod->setMinimumSize(480, 240);
     for (const TTemplate &listed : offered) {
-        auto *line = new QListWidgetItem(TextOf(listed), chlSelMod);
+        auto *line = new QListWidgetItem(TemplateTitle(listed), chlSelMod);
         line->setData(Qt::UserRole, listed.id);
-        line->setCheckState(Qt::Unchecked);
+        line->setCheckState(offered.size() == 1 ? Qt::Checked : Qt::Unchecked);
         line->setSizeHint({0, 24});
     }
     chlSelMod->setCurrentRow(0);

@@ -10,6 +10,7 @@
 #include "support/window/grlsupdirwvmoddlg.h"
 
 #include <QDir>
+#include <QStandardItemModel>
 #include <QStandardPaths>
 
 using SupportOperation::ValidateTemplates;
@@ -31,6 +32,7 @@ TNewRequestPage::TNewRequestPage(TGrlForm *form, const TSupportIdentity &identit
         if (operation.offered)
             cbPN_Oper->addItem(operation.text, operation.code);
     }
+    cbPN_Oper->setSizeAdjustPolicy(QComboBox::AdjustToContents);
     edPN_Ass->setMaxLength(TSupportRequest::SubjectLength);
     lstPN_Anexos->setFixedHeight(84);
     lstPN_Anexos->setTextElideMode(Qt::ElideMiddle);
@@ -62,6 +64,19 @@ void TNewRequestPage::Open()
 {
     lbPN_DtReg->setText(ServerNow().toString("dd-MM-yyyy"));
     m_blocked = false;
+    GreyPendingOperations();
+}
+
+// The arrow keys pass over them.
+void TNewRequestPage::GreyPendingOperations()
+{
+    const auto *lines = static_cast<QStandardItemModel *>(cbPN_Oper->model());
+    for (int row = 0; row < lines->rowCount(); ++row) {
+        const int operation = cbPN_Oper->itemData(row).toInt();
+        const bool pending = HasPendingRequest(operation);
+        lines->item(row)->setText(OperationText(operation) + (pending ? " (já existe um pedido pendente)" : ""));
+        lines->item(row)->setEnabled(!pending);
+    }
 }
 
 void TNewRequestPage::ChooseOperation(int code)
@@ -77,9 +92,11 @@ void TNewRequestPage::cbPN_OperChange()
         m_blocked = HasPendingRequest(operation);
         if (m_blocked) {
             cbPN_Oper->setCurrentIndex(-1);
-            m_form->ShowRefusal({"Já existe um pedido pendente deste tipo", "cbPN_Oper"});
+            m_form->ShowRefusal({"Já existe um pedido pendente deste tipo\r\rAguarde a resposta ao pedido \""
+                                     + OperationText(operation) + "\".",
+                                 "cbPN_Oper"});
         } else if (operation != m_operation) {
-            Propose(operation, HasInput() && TWindowAsk(m_form).Confirm("Manter o que já foi escrito neste pedido?"));
+            Propose(operation);
         }
     } catch (const EDatabaseError &error) {
         cbPN_Oper->setCurrentIndex(-1);
@@ -91,15 +108,18 @@ void TNewRequestPage::cbPN_OperChange()
         Attach();
 }
 
-void TNewRequestPage::Propose(int operation, bool keepInput)
+void TNewRequestPage::Propose(int operation)
 {
-    if (!keepInput || edPN_Ass->text() == OperationText(m_operation) || edPN_Ass->text().isEmpty())
+    if (edPN_Ass->text() == OperationText(m_operation) || edPN_Ass->text().isEmpty())
         edPN_Ass->setText(OperationText(operation));
-    if (!keepInput || pPN_Descr->IsEmpty() || pPN_Descr->RichEdit1->toPlainText() == ProposedText(m_operation))
+    if (pPN_Descr->IsEmpty() || pPN_Descr->RichEdit1->toPlainText() == ProposedText(m_operation))
         pPN_Descr->SetText(ProposedText(operation));
     // Templates and other files do not travel together.
-    if (!keepInput || operation == ValidateTemplates || m_operation == ValidateTemplates)
+    if ((operation == ValidateTemplates) != (m_operation == ValidateTemplates)) {
+        const QStringList back = std::exchange(m_setAside, Attachments());
         lstPN_Anexos->clear();
+        lstPN_Anexos->addItems(back);
+    }
     m_operation = operation;
 }
 
@@ -113,7 +133,11 @@ bool TNewRequestPage::HasInput() const
 void TNewRequestPage::Clear()
 {
     cbPN_Oper->setCurrentIndex(-1);
-    Propose(0, false);
+    edPN_Ass->clear();
+    pPN_Descr->SetText({});
+    lstPN_Anexos->clear();
+    m_setAside.clear();
+    m_operation = 0;
     RefreshButtons();
 }
 
@@ -126,6 +150,8 @@ void TNewRequestPage::RefreshButtons()
 {
     btPN_Anexos->setEnabled(cbPN_Oper->currentIndex() >= 0);
     btPN_AnexDel->setEnabled(TakesFiles() && lstPN_Anexos->count() > 0);
+    // An empty list shows no cursor, and would swallow what is typed next.
+    lstPN_Anexos->setFocusPolicy(lstPN_Anexos->count() > 0 ? Qt::StrongFocus : Qt::ClickFocus);
 }
 
 QStringList TNewRequestPage::Attachments() const
@@ -181,6 +207,7 @@ void TNewRequestPage::AttachTemplates()
         files << ExportTemplateFile(id, folder, text);
     lstPN_Anexos->clear();
     lstPN_Anexos->addItems(files);
+    RefreshButtons();
 }
 
 void TNewRequestPage::RemoveAttachment()

@@ -46,13 +46,16 @@ Q_SIGNALS:
 
 private:
     void cbPN_OperChange();
-    void Propose(int operation, bool keepInput);
+    // What the user wrote stays.
+    void Propose(int operation);
+    void GreyPendingOperations();
     void RefreshButtons();
     void Attach();
     void AttachTemplates();
     void RemoveAttachment();
     QStringList Attachments() const;
 
-    int m_operation = 0;  // for which the page was last filled
+    int m_operation = 0;     // for which the page was last filled
+    QStringList m_setAside;  // the files while templates are attached, and the other way round
     bool m_blocked = false;
 };

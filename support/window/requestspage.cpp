@@ -23,6 +23,7 @@ TRequestsPage::TRequestsPage(TGrlForm *form, const TSupportIdentity &identity) :
         date->setMinimumWidth(date->fontMetrics().horizontalAdvance("00-00-0000 00:00:00 "));
     DBGridSup->SetEmptyText("Ainda não foi enviado nenhum pedido.");
     DBGridSup->setMinimumHeight(120);
+    lstUpds->setWordWrap(true);
     lstUpds->setStyleSheet("font-family: monospace;");
     LoadResGlyph(btRespAnx, "folder");
     LoadResGlyph(btResp, "view");
@@ -51,7 +52,7 @@ LayoutItem TRequestsPage::Picture() const
                        Fill(pRespMens)};
     const Row check{Fill(lstUpds), Column{btResp, Stretch}};
     return Group{pLogs, Fill(DBGridSup, 1),
-                 Fill(Tabs{TabLogs, {{"&Pedido", request}, {"&Resposta", reply}, {"Ú&ltima verificação", check}}}, 3)};
+                 Fill(Tabs{TabLogs, {{"&Pedido", request}, {"&Resposta", reply}, {"Ú&ltima verificação", check}}}, 2)};
 }
 
 void TRequestsPage::Reload()
@@ -125,6 +126,17 @@ void TRequestsPage::AddCheckLine(const TCheckLine &line)
     item->setData(AnsweredRole, line.answered);
     if (lstUpds->count() == 1)
         lstUpds->setCurrentRow(0);
+}
+
+bool TRequestsPage::SelectNewAnswer()
+{
+    for (int row = 0; row < lstUpds->count(); ++row) {
+        if (const QListWidgetItem *line = lstUpds->item(row); line->data(AnsweredRole).toBool()) {
+            lstUpds->setCurrentRow(row);
+            return QuerySup.Locate({"SUP_REQUEST_ID"}, {line->data(NumberRole)});
+        }
+    }
+    return false;
 }
 
 void TRequestsPage::ShowCheckedRequest()

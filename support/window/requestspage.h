@@ -24,6 +24,8 @@ public:
     void Reload();
     void ShowRequest(int number, TabIndex tab);
     void AddCheckLine(const TCheckLine &line);
+    // In the check and in the grid. False when the check brought none.
+    bool SelectNewAnswer();
 
     TQuery QuerySup;
     QGroupBox *pLogs = Make<QGroupBox>("pLogs", "Pedidos && Respostas");

@@ -95,7 +95,7 @@ TEST_F(CatalogueTest, NothingGoesInTheOpenUnlessTheSettingsSaySo)
 {
     const TFtpServer server(false);
     Configure(server);
-    Send("Erro de ligação ao Centro Nova.");
+    Send("O servidor não aceita ligações cifradas.");
     EXPECT_TRUE(QDir(server.remote.path()).isEmpty());
     EXPECT_TRUE(browser.opened.isEmpty());
 

@@ -34,11 +34,11 @@ protected:
     }
 
     // From wherever the window stands. Answers the lines of the check.
-    std::string Synchronise()
+    std::string Synchronise(const QString &said = "Sincronização concluída")
     {
         window.btAnt->click();
         window.btAnt->click();
-        answers.Expect("Sincronização concluída");
+        answers.Expect(said);
         window.btSeg->click();
         QStringList lines;
         for (int row = 0; row < list.lstUpds->count(); ++row)
@@ -98,6 +98,8 @@ TEST_F(SupportTest, ARequestGoesOutIsAnsweredAndClosed)
     answers.Expect("Já existe um pedido pendente deste tipo");
     Write(1, "");
     EXPECT_FALSE(window.btSeg->isEnabled());
+    QTest::keyClick(page.cbPN_Oper, Qt::Key_Down);
+    EXPECT_EQ(page.cbPN_Oper->currentData(), SupportOperation::PaymentProof) << "past the pending one";
     EXPECT_EQ(Synchronise(), "1001 - Pendente");
     server.Do({"working", "1001"});
     EXPECT_EQ(Synchronise(), "1001 - Em resolução");
@@ -127,7 +129,7 @@ TEST_F(SupportTest, ARequestThatDidNotGoKeepsEverything)
     page.AddAttachment(WriteFile(home.filePath("nota.txt"), "nota"));
     const std::pair<QStringList, const char *> failures[] = {
         {{"fault", "PREPEDIDO", "error"}, "Erro ao enviar o pedido."},
-        {{"fault", "PEDIDO", "hangup"}, "Erro de execução."},
+        {{"fault", "PEDIDO", "hangup"}, "O texto e os anexos mantêm-se"},
         {{"fault", "SNDPEDANX", "odd"}, "Erro de comunicação. Tentar novamente."},
         {{"fault", "SNDPEDANX", "error"}, "Erro ao enviar o pedido."},
         {{"set", "probe", "FECHADO"}, "em manutenção"}};
@@ -140,9 +142,10 @@ TEST_F(SupportTest, ARequestThatDidNotGoKeepsEverything)
     }
     answers.Expect("Sair sem enviar", "Não");
     QTest::keyClick(&window, Qt::Key_Escape);
-    answers.Expect("Manter o que já foi escrito", "Sim");
     page.ChooseOperation(5);
-    answers.Expect("Manter o que já foi escrito", "Sim");
+    answers.Expect("já estão validados");
+    page.ChooseOperation(SupportOperation::ValidateTemplates);
+    EXPECT_EQ(page.lstPN_Anexos->count(), 0);
     page.ChooseOperation(4);
 
     server.Do({"set", "probe", "ONLINE"});
@@ -182,7 +185,9 @@ TEST_F(SupportTest, AChangedTemplatePrintsOnceItComesBackValidated)
     StoreTemplate(changedAgain);
 
     server.Do({"validate", "1001"});
-    EXPECT_EQ(Synchronise(), "1001 » Respondido (com anexos)");
+    EXPECT_THAT(Synchronise("» validado."),
+                testing::AllOf(HasSubstr("Vendas - Fatura - Folha A4» validado."),
+                               HasSubstr("não validado: foi alterado"), HasSubstr("1001 » Respondido (com anexos)")));
     EXPECT_NE(ExportDocPDF(invoice, ask).fileName, "");
     EXPECT_EQ(LoadTemplate(changedAgain.id)->validationCode, changedAgain.validationCode);
 }
@@ -195,7 +200,9 @@ TEST_F(SupportTest, HostileAnswersWriteNothingOutsideTheirFolder)
     CreateArchive(home.filePath("fora.zip"), {{{}, "bom.txt", "x"}, {{}, "../../fora.txt", "x"}});
     for (const QString &archive : {home.filePath("fora.zip"), WriteFile(home.filePath("lixo.zip"), "PK lixo")}) {
         server.Do({"archive", "1001", archive});
-        EXPECT_EQ(Synchronise(), "(Erro ao descompactar os anexos para a pasta \"Pedido Nº 1001\")|1001 - Pendente");
+        EXPECT_EQ(Synchronise("foram recusados"),
+                  "(Erro ao descompactar os anexos para a pasta \"Pedido Nº 1001\")|1001 - Pendente");
+        EXPECT_FALSE(LoadSupportRequest(1001)->reply.message.isEmpty());
         EXPECT_FALSE(
             QDirIterator(home.filePath("Desktop"), QDir::Files | QDir::Hidden, QDirIterator::Subdirectories).hasNext());
     }
@@ -258,6 +265,18 @@ TEST_F(SupportTest, TheStartTellsOfNewsOnceInItsInterval)
     SetDay({2026, 3, 12});
     start();
     EXPECT_FALSE(IsSupportCheckDue(true));
+}
+
+TEST_F(SupportTest, NewsLeadStraightToTheAnswer)
+{
+    server.Do({"add", "Primeiro"});
+    server.Do({"add", "Segundo"});
+    Synchronise();
+    window.btAnt->click();
+    server.Do({"answer", "1002", "Feito."});
+    window.LeadToNews();
+    EXPECT_TRUE(list.pRespMens->isVisible());
+    EXPECT_EQ(list.pRespMens->RichEdit1->toPlainText(), "Feito.");
 }
 
 TEST_F(SupportTest, NothingCrossesTheNetworkInTheOpenUnlessTheSettingsSaySo)
