@@ -45,8 +45,10 @@ void TReportText::DrawRow(TReportRecorder &recorder, const QRectF &place, const 
     const double used = autoSize ? 0 : face.Width(row.text);
     if (used <= place.width() + 0.01) {
         recorder.Line(place, row.text, face, color, alignment, content, row.continued);
-    } else if (content == TReportLine::Number || ReadShownNumber(row.text)) {
-        // A number without its first or last digits would be read as another one.
+    } else if (content == TReportLine::Number || ReadShownNumber(row.text)
+               || (alignment & Qt::AlignRight && used < 2 * place.width())) {
+        // A number without its first or last digits would be read as another one. Sums with their currency, and the
+        // headings of numbers, are known by standing right.
         QFont smaller = Font();
         smaller.setPointSizeF(std::max(1.0, std::floor(Font().pointSizeF() * place.width() / used * 4) / 4));
         recorder.Line(place, row.text, TReportFont::Of(smaller), color, alignment, content);

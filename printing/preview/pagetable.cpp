@@ -1,5 +1,6 @@
 #include "printing/preview/pagetable.h"
 
+#include "frame/company/company.h"
 #include "frame/values/text.h"
 
 #include <QDate>
@@ -8,6 +9,7 @@
 
 #include <map>
 #include <set>
+#include <span>
 
 namespace {
 
@@ -18,6 +20,7 @@ struct TRow
 {
     double top;
     std::vector<TReportLine> lines;
+    bool total = false;  // a line of a block of totals: its caption and its number
 };
 
 // The lines of a page from top to bottom; those of one row begin at nearly the same height.
@@ -60,6 +63,32 @@ void JoinBroken(std::vector<TRow> &rows)
     std::erase_if(rows, [](const TRow &row) { return row.lines.empty(); });
 }
 
+bool IsCurrency(QString symbol)
+{
+    symbol = symbol.simplified().remove(' ');
+    return (symbol.size() == 1 && symbol[0].category() == QChar::Symbol_Currency) || symbol == Company().symbol1
+           || symbol == Company().symbol2 || symbol == CurrencySymbol(Company().maskPr);
+}
+
+// "-1 234,50 €", "-$ 3" or "23%"; the cell stays as it is when its text is no number.
+bool ReadNumber(TPageTable::TCell &cell)
+{
+    static const QRegularExpression amount(R"(^([-+]?)(\D*)(\d(?:.*\d)?(?: ?%)?)(\D*)$)");
+    const QRegularExpressionMatch parts = amount.match(cell.text.trimmed());
+    const QString digits = parts.captured(3);
+    const QString symbol = parts.captured(2) + parts.captured(4);
+    const auto number = ReadShownNumber(QString(parts.captured(1) + digits));
+    if (!number || !(symbol.isEmpty() || IsCurrency(symbol)))
+        return false;
+    cell.value = *number;
+    cell.before = parts.captured(2);
+    cell.after = parts.captured(4);
+    cell.percent = digits.endsWith('%');
+    const QString fraction = digits.section(QLocale().decimalPoint(), 1);
+    cell.decimals = int(std::ranges::count_if(fraction, [](QChar character) { return character.isDigit(); }));
+    return true;
+}
+
 void Understand(TPageTable::TCell &cell, TReportLine::Content content)
 {
     static const QRegularExpression dates(R"(^\d\d-\d\d-\d{4}( \d\d:\d\d(:\d\d)?)?$)");
@@ -73,47 +102,87 @@ void Understand(TPageTable::TCell &cell, TReportLine::Content content)
         return;
     }
     // A text field may hold digits: a telephone or tax number is none to add up.
-    if (content == TReportLine::Words || (content == TReportLine::Unknown && !cell.right))
-        return;
-    if (const auto number = ReadShownNumber(cell.text)) {
-        cell.value = *number;
-        cell.percent = cell.text.trimmed().endsWith('%');
-        const qsizetype point = cell.text.lastIndexOf(QLocale().decimalPoint());
-        if (point >= 0) {
-            for (qsizetype i = point + 1; i < cell.text.size() && cell.text[i].isDigit(); ++i)
-                ++cell.decimals;
-        }
-    }
+    if (content == TReportLine::Number || (content == TReportLine::Unknown && cell.right))
+        ReadNumber(cell);
 }
 
 // "  Total : 12,50", a line of a block of totals, is a caption and a number, or hours.
-std::vector<TReportLine> Parts(const TReportLine &line)
+void PartTotal(TRow &row)
 {
-    static const QRegularExpression hours(R"(^ *-?\d+:\d\d:\d\d$)");
-    const qsizetype colon = line.text.lastIndexOf(" : ");
-    const QString value = colon < 0 ? QString() : line.text.mid(colon + 3);
-    if (!ReadShownNumber(value) && !hours.match(value).hasMatch())
-        return {line};
-    TReportLine caption = line;
-    TReportLine number = line;
-    caption.text = line.text.first(colon).trimmed();
-    number.text = value.trimmed();
+    static const QRegularExpression hours(R"(^-?\d+:\d\d:\d\d$)");
+    TReportLine &caption = row.lines.front();
+    const qsizetype colon = caption.text.lastIndexOf(" : ");
+    if (row.lines.size() > 1 || caption.content != TReportLine::Unknown || colon < 0)
+        return;
+    TPageTable::TCell value{.text = caption.text.mid(colon + 3).trimmed()};
+    if (!ReadNumber(value) && !hours.match(value.text).hasMatch())
+        return;
+    TReportLine number = caption;
+    number.text = value.text;
     number.alignment = Qt::AlignRight;
     number.content = TReportLine::Number;
-    const double middle = line.extent.left() + line.extent.width() * double(colon) / double(line.text.size());
-    caption.box.setRight(middle);
-    number.box.setLeft(middle);
-    return {caption, number};
+    caption.text = caption.text.first(colon).trimmed();
+    row.lines.push_back(number);
+    row.total = true;
+}
+
+// The place of the one column of numbers that has this heading.
+std::optional<QRectF> ColumnHeaded(const std::vector<TRow> &rows, const QString &caption)
+{
+    std::optional<QRectF> found;
+    for (const TRow &row : rows) {
+        for (const TReportLine &line : row.lines) {
+            if (row.total || line.content != TReportLine::Unknown || line.text.trimmed() != caption)
+                continue;
+            if (found && found->left() != line.box.left())
+                return {};
+            found = line.box;
+        }
+    }
+    return found;
+}
+
+// On paper the totals end a list as a block at the margin, which here would put them under whatever column stands there.
+// They become one row under their own columns; those that have none follow it at the left.
+void PlaceTotals(std::vector<TRow> &rows)
+{
+    const auto block = std::find_if_not(rows.rbegin(), rows.rend(), [](const TRow &row) { return row.total; }).base();
+    if (block == rows.end())
+        return;
+    TRow sums{.top = block->top, .lines = {}};
+    std::vector<TRow> others;
+    for (TRow row : std::span(block, rows.end())) {
+        if (const auto column = ColumnHeaded(rows, row.lines.front().text)) {
+            row.lines.back().box = *column;
+            sums.lines.push_back(row.lines.back());
+        } else {
+            row.lines.front().box = row.lines.back().box = {};
+            others.push_back(row);
+        }
+    }
+    const double blockLeft = block->lines.front().box.left();
+    rows.erase(block, rows.end());
+    std::ranges::sort(sums.lines, {}, [](const TReportLine &line) { return line.box.left(); });
+    if (!rows.empty() && rows.back().lines.size() == 1 && rows.back().lines.front().box.left() == blockLeft) {
+        TReportLine &title = rows.back().lines.front();
+        title.box = {};
+        title.text = title.text.trimmed();
+        title.alignment = Qt::AlignLeft;
+    }
+    sums.total = true;
+    if (!sums.lines.empty())
+        rows.push_back(sums);
+    rows.insert(rows.end(), others.begin(), others.end());
 }
 
 // Where columns begin: at the left edges of texts, unless more texts reach across the edge than begin there. What
-// stands alone, like a title, tells nothing.
+// stands alone, like a title, tells nothing, nor do totals.
 std::vector<double> ColumnEdges(const std::vector<TRow> &rows)
 {
     std::map<int, int> beginning;
     std::map<std::pair<int, int>, int> places;
     for (const TRow &row : rows) {
-        if (row.lines.size() < 2)
+        if (row.lines.size() < 2 || row.total)
             continue;
         for (const TReportLine &line : row.lines) {
             ++beginning[qRound(line.box.left())];
@@ -143,8 +212,7 @@ std::vector<TReportLine> NewLines(const TReportPages &pages, int page, std::set<
             continue;
         if (page == 0 || line.repeated)
             headers.insert(line.text);
-        for (TReportLine &part : Parts(line))
-            lines.push_back(std::move(part));
+        lines.push_back(line);
     }
     return lines;
 }
@@ -184,8 +252,10 @@ std::optional<TPageTable> MakePageTable(const TReportPages &pages, const TExport
             return {};
         std::vector<TRow> onPage = RowsOf(NewLines(pages, page, headers));
         JoinBroken(onPage);
+        std::ranges::for_each(onPage, PartTotal);
         std::move(onPage.begin(), onPage.end(), std::back_inserter(rows));
     }
+    PlaceTotals(rows);
 
     const std::vector<double> columns = ColumnEdges(rows);
     TPageTable table;
@@ -197,7 +267,7 @@ std::optional<TPageTable> MakePageTable(const TReportPages &pages, const TExport
         if (!cells.empty())
             table.columnWidths.resize(std::max(table.columnWidths.size(), size_t(cells.back().column) + 1));
         for (const TPageTable::TCell &cell : cells) {
-            if (cells.size() > 1 && cell.span == 1)
+            if ((cells.size() > 1 || cell.value.isValid()) && cell.span == 1)
                 table.columnWidths[size_t(cell.column)] =
                     std::max(table.columnWidths[size_t(cell.column)], cell.text.size());
         }
@@ -220,7 +290,7 @@ QString PageTableText(const TPageTable &table)
             for (int column = cell.column; column < cell.column + cell.span; ++column)
                 room += widths[size_t(column)] + 2;
             const QString safe = cell.value.isValid() ? cell.text : NotAFormula(cell.text);
-            const QString shown = cell.right && row.size() > 1 ? safe.rightJustified(room) : safe;
+            const QString shown = cell.right && (row.size() > 1 || cell.value.isValid()) ? safe.rightJustified(room) : safe;
             if (!line.isEmpty() && line.size() >= start)
                 line += "  ";
             line = line.leftJustified(start) + shown;

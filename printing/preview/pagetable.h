@@ -10,7 +10,7 @@
 using TExportProgress = std::function<bool(double done)>;
 
 // The texts of report pages as rows and columns, for a spreadsheet or a text file. What every page repeats, and page
-// numbers, are left out; a text that was broken into lines is one cell.
+// numbers, are left out; a text that was broken into lines is one cell, and a block of totals one row under its columns.
 struct TPageTable
 {
     struct TCell
@@ -18,6 +18,8 @@ struct TPageTable
         QString text;
         QVariant value = {};  // a double, QDate or QDateTime, or invalid for a text
         int decimals = 0;     // of a number, as shown
+        QString before = {};  // an amount's currency, with its blank
+        QString after = {};
         bool percent = false;
         bool bold = false;
         bool right = false;

@@ -46,6 +46,8 @@ private:
     // Lower numbers are built in.
     static constexpr qsizetype FirstFormat = 164;
 
+    static QString Literal(const QString &text) { return text.isEmpty() ? text : '"' + text + '"'; }
+
     qsizetype Format(const TPageTable::TCell &cell)
     {
         QString format = "General";
@@ -54,12 +56,14 @@ private:
         } else if (cell.value.typeId() == QMetaType::QDateTime) {
             format = "dd\\-mm\\-yyyy\\ hh:mm";
         } else if (cell.value.isValid()) {
-            const bool grouped = cell.decimals > 0 || cell.text.contains(QLocale().groupSeparator());
+            const bool grouped = cell.decimals > 0 || !(cell.before + cell.after).isEmpty()
+                                 || cell.text.contains(QLocale().groupSeparator());
             format = cell.percent || !grouped ? "0" : "#,##0";
             if (cell.decimals > 0)
                 format += "." + QString(cell.decimals, '0');
             if (cell.percent)
                 format += "%";
+            format = Literal(cell.before) + format + Literal(cell.after);
         }
         if (!m_formats.contains(format))
             m_formats << format;
@@ -96,7 +100,7 @@ QByteArray CellXml(const TPageTable::TCell &cell, const QByteArray &place, qsize
     if (!cell.value.isValid())
         return start + " t=\"inlineStr\"><is><t xml:space=\"preserve\">" + Escaped(cell.text) + "</t></is></c>";
     const double number = cell.value.typeId() == QMetaType::Double ? cell.value.toDouble() : DaySerial(cell.value);
-    return start + "><v>" + QByteArray::number(number, 'g', 17) + "</v></c>";
+    return start + "><v>" + QByteArray::number(number, 'g', 15) + "</v></c>";
 }
 
 // Empty when progress stopped it.

@@ -102,6 +102,46 @@ TEST_F(ExportTest, ASpreadsheetProgramReadsNumbersAsNumbers)
     EXPECT_EQ(lines[3].section(',', 0, 3), "Um nome muito comprido que precisa de duas linhas,00123,,-0.25");
 }
 
+TEST_F(ExportTest, AmountsAreNumbersInTheirCurrencyAndTotalsStandUnderTheirColumns)
+{
+    TMemoryDataSet sales({{.name = "Número", .type = TFieldType::Float, .displayFormat = "#000/000000"},
+                          {.name = "Ref", .size = 20},
+                          {.name = "Euros", .type = TFieldType::Float, .displayFormat = "#,##0.00 €"},
+                          {.name = "Dólares", .type = TFieldType::Float, .displayFormat = "$ #,##0"},
+                          {.name = "Taxa", .type = TFieldType::Float, .displayFormat = "0.##%"}});
+    sales.Open();
+    sales.AppendRow({2501000209.0, "5 €", 1234567.89, 1500, 6.5});
+    sales.AppendRow({2501000210.0, "A : 1", -1000.5, -3, 23});
+    TReport report;
+    report.dataSet = &sales;
+    auto *header = report.AddBand(TReportBand::ColumnHeader);
+    auto *detail = report.AddBand(TReportBand::Detail);
+    for (int i = 0; i < sales.FieldCount(); ++i) {
+        auto *caption = header->Add<TReportText>();
+        auto *value = detail->Add<TReportField>();
+        caption->text = value->field = sales.Field(i).name;
+        caption->left = value->left = 120 * i;
+        caption->width = value->width = 110;
+        caption->alignment = value->alignment = Qt::AlignRight;
+    }
+    auto *totals = report.AddBand(TReportBand::Summary)->Add<TReportText>();
+    totals->autoSize = totals->alignToBand = true;
+    totals->alignment = Qt::AlignRight;
+    totals->text = "Totais:\n  Dólares : $ 1 497\n  Portes : 7,00 €\n  Euros : 1 233 567,39 €";
+
+    const TPageTable table = *MakePageTable(*report.Generate());
+    const QString file = folder.filePath("Vendas.xlsx");
+    SaveSpreadsheet(file, "Vendas", table);
+    EXPECT_EQ(ReadBack(file).join('|').remove('\r').toStdString(), "Número,Ref,Euros,Dólares,Taxa|"
+    "2501/000209,5 €,1234567.89,1500,0.065|"
+    "2501/000210,A : 1,-1000.5,-3,0.23|"
+    "Totais:|,,1233567.39,1497|Portes,7|");
+    EXPECT_EQ(table.rows[2][2].after, " €");
+    EXPECT_EQ(table.rows[2][3].before, "$ ");
+    EXPECT_DOUBLE_EQ(table.rows[1][4].value.toDouble(), 0.065);
+    EXPECT_FALSE(table.rows[1][1].value.isValid()) << "a reference is a text";
+}
+
 TEST_F(ExportTest, AFullDiskLeavesNoSpreadsheet)
 {
     rlimit before;
