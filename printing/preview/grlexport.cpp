@@ -34,11 +34,13 @@ bool ExportPages(const TReportPages &pages, TExportFormat format, const QString 
     // Reading the pages takes about as long as writing a workbook.
     const double reading = format == TExportFormat::Spreadsheet ? 0.5 : 1;
     const auto tell = [&](double done) { return !progress || progress(int(done * pages.Count())); };
-    const auto table = MakePageTable(pages, [&](double done) { return tell(done * reading); });
+    auto table = MakePageTable(pages, [&](double done) { return tell(done * reading); });
     if (!table)
         return false;
-    if (format == TExportFormat::Spreadsheet)
+    if (format == TExportFormat::Spreadsheet) {
+        SetSubtotalsApart(*table);
         return SaveSpreadsheet(fileName, title, *table, [&](double done) { return tell(reading + done * reading); });
+    }
     SaveWholeFile(fileName, PageTableText(*table).toUtf8());
     return true;
 }

@@ -225,6 +225,8 @@ std::vector<TPageTable::TCell> CellsOf(const TRow &row, const std::vector<double
     std::vector<TPageTable::TCell> cells;
     for (const TReportLine &line : row.lines) {
         TPageTable::TCell cell{.text = line.text};
+        cell.ofField = !row.total && line.content != TReportLine::Unknown;
+        cell.total = row.total;
         cell.bold = line.bold;
         cell.right = line.alignment & Qt::AlignRight;
         cell.column = std::max(0, columnAt(line.box.left()));
@@ -234,6 +236,9 @@ std::vector<TPageTable::TCell> CellsOf(const TRow &row, const std::vector<double
             cell.span = 1;
         }
         Understand(cell, line.content);
+        // A total with more room than its column ends where that ends.
+        if (cell.right && cell.value.typeId() == QMetaType::Double)
+            cell.column += std::exchange(cell.span, 1) - 1;
         if (!cells.empty())
             cells.back().span = std::min(cells.back().span, cell.column - cells.back().column);
         cells.push_back(std::move(cell));
@@ -274,6 +279,42 @@ std::optional<TPageTable> MakePageTable(const TReportPages &pages, const TExport
         table.rows.push_back(std::move(cells));
     }
     return table;
+}
+
+void SetSubtotalsApart(TPageTable &table)
+{
+    using TCell = TPageTable::TCell;
+    std::set<int> ofNumbers;
+    std::map<int, int> moved;
+    const auto isSum = [&](const TCell &cell) { return !cell.ofField && ofNumbers.contains(cell.column); };
+    std::vector<std::vector<TCell> *> subtotals;
+    for (std::vector<TCell> &row : table.rows) {
+        for (const TCell &cell : row) {
+            if (cell.ofField && cell.value.typeId() == QMetaType::Double)
+                ofNumbers.insert(cell.column);
+        }
+        if (row.front().total || !std::ranges::all_of(row, isSum) || !row.front().value.isValid())
+            continue;
+        subtotals.push_back(&row);
+        for (const TCell &cell : row)
+            moved[cell.column] = 0;
+    }
+    const auto headings = std::ranges::find_if(table.rows, [&](const std::vector<TCell> &row) {
+        return row.size() > 1 && std::ranges::any_of(row, isSum);
+    });
+    if (headings == table.rows.end())
+        return;
+    for (auto &[from, to] : moved) {
+        to = int(table.columnWidths.size());
+        const auto heading = std::ranges::find(*headings, from, &TCell::column);
+        const QString caption = "Subtotal " + (heading == headings->end() ? QString() : heading->text);
+        table.columnWidths.push_back(std::max(table.columnWidths[size_t(from)], caption.size()));
+        headings->push_back({.text = caption, .bold = true, .right = true, .column = to});
+    }
+    for (std::vector<TCell> *row : subtotals) {
+        for (TCell &cell : *row)
+            cell.column = moved[cell.column];
+    }
 }
 
 QString PageTableText(const TPageTable &table)

@@ -21,6 +21,8 @@ struct TPageTable
         QString before = {};  // an amount's currency, with its blank
         QString after = {};
         bool percent = false;
+        bool ofField = false;  // a value of the rows, not a heading or a sum
+        bool total = false;    // of all rows
         bool bold = false;
         bool right = false;
         int column = 0;
@@ -34,5 +36,8 @@ struct TPageTable
 
 // Nothing when progress stopped it.
 std::optional<TPageTable> MakePageTable(const TReportPages &pages, const TExportProgress &progress = {});
+// Moves the sums of groups from between the rows to columns of their own at the right, so that adding up a column counts
+// nothing twice.
+void SetSubtotalsApart(TPageTable &table);
 // Columns side by side, padded with blanks.
 QString PageTableText(const TPageTable &table);

@@ -39,6 +39,7 @@ public:
                 "<borders count=\"1\"><border><left/><right/><top/><bottom/><diagonal/></border></borders>"
                 "<cellStyleXfs count=\"1\"><xf numFmtId=\"0\" fontId=\"0\"/></cellStyleXfs>"
                 "<cellXfs count=\"" + QString::number(m_styles.size()) + "\">" + m_styles.join("") + "</cellXfs>"
+                "<cellStyles count=\"1\"><cellStyle name=\"Normal\" xfId=\"0\" builtinId=\"0\"/></cellStyles>"
                 "</styleSheet>").toUtf8();
     }
 

@@ -149,9 +149,16 @@ int TPrintedList::FitFont(std::vector<TColumn> &columns) const
         if (line <= room)
             return size;
         if (size == 6) {
-            // Few texts are as wide as a line of "X": narrower columns serve better than missing ones.
+            // Few texts are as wide as a line of "X": narrower columns serve better than missing ones. Headings stay whole.
+            const auto spare = [&](const TColumn &column) {
+                const double heading = font.Width(m_list.EditField(column.fieldNo).caption) + 1;
+                return std::clamp(column.width - heading, 0.0, column.width / 2);
+            };
+            double allSpare = 0;
+            for (const TColumn &column : columns)
+                allSpare += spare(column);
             for (TColumn &column : columns)
-                column.width *= std::max(0.5, room / line);
+                column.width -= spare(column) * (line - room) / std::max(line - room, allSpare);
             return size;
         }
     }

@@ -102,7 +102,7 @@ TEST_F(ExportTest, ASpreadsheetProgramReadsNumbersAsNumbers)
     EXPECT_EQ(lines[3].section(',', 0, 3), "Um nome muito comprido que precisa de duas linhas,00123,,-0.25");
 }
 
-TEST_F(ExportTest, AmountsAreNumbersInTheirCurrencyAndTotalsStandUnderTheirColumns)
+TEST_F(ExportTest, AmountsAreNumbersAndTheirColumnsAddUpToTheTotals)
 {
     TMemoryDataSet sales({{.name = "Número", .type = TFieldType::Float, .displayFormat = "#000/000000"},
                           {.name = "Ref", .size = 20},
@@ -124,18 +124,25 @@ TEST_F(ExportTest, AmountsAreNumbersInTheirCurrencyAndTotalsStandUnderTheirColum
         caption->width = value->width = 110;
         caption->alignment = value->alignment = Qt::AlignRight;
     }
-    auto *totals = report.AddBand(TReportBand::Summary)->Add<TReportText>();
+    auto *summary = report.AddBand(TReportBand::Summary);
+    auto *subtotal = summary->Add<TReportText>();
+    subtotal->text = "1 233 567,39 €";
+    subtotal->left = 240;
+    subtotal->width = 110;
+    auto *totals = summary->Add<TReportText>();
+    totals->top = 20;
     totals->autoSize = totals->alignToBand = true;
-    totals->alignment = Qt::AlignRight;
+    totals->alignment = subtotal->alignment = Qt::AlignRight;
     totals->text = "Totais:\n  Dólares : $ 1 497\n  Portes : 7,00 €\n  Euros : 1 233 567,39 €";
 
-    const TPageTable table = *MakePageTable(*report.Generate());
+    const auto printed = report.Generate();
+    const TPageTable table = *MakePageTable(*printed);
     const QString file = folder.filePath("Vendas.xlsx");
-    SaveSpreadsheet(file, "Vendas", table);
-    EXPECT_EQ(ReadBack(file).join('|').remove('\r').toStdString(), "Número,Ref,Euros,Dólares,Taxa|"
+    ExportPages(*printed, TExportFormat::Spreadsheet, file, "Vendas");
+    EXPECT_EQ(ReadBack(file).join('|').remove('\r').toStdString(), "Número,Ref,Euros,Dólares,Taxa,Subtotal Euros|"
     "2501/000209,5 €,1234567.89,1500,0.065|"
     "2501/000210,A : 1,-1000.5,-3,0.23|"
-    "Totais:|,,1233567.39,1497|Portes,7|");
+    ",,,,,1233567.39|Totais:|,,1233567.39,1497|Portes,7|");
     EXPECT_EQ(table.rows[2][2].after, " €");
     EXPECT_EQ(table.rows[2][3].before, "$ ");
     EXPECT_DOUBLE_EQ(table.rows[1][4].value.toDouble(), 0.065);
