@@ -169,7 +169,7 @@ TListing ByDay(const TReportRequest &request)
 
 // ---- Lines
 
-const char *const SupplierTypeName = "T.DESCRICAO || IIF(T.DESCRICAO CONTAINING 'Fornecedor', '', ' de Fornecedor')";
+const char *const SupplierTypeName = "TRIM(T.DESCRICAO || IIF(T.DESCRICAO CONTAINING 'Fornecedor', '', ' de Fornecedor'))";
 
 QString DocumentLines(int article)
 {

@@ -17,7 +17,18 @@
 #include <QScreen>
 #include <QShortcut>
 
+#include <numeric>
+
 // The window of a list: its controls and what the user does with them.
+
+// Pixels of the window's width that are not columns: margins and the scroll bar.
+static constexpr int AroundGrid = 48;
+
+// A list with totals, or one that is only looked at, is read for its amounts, which stand last: its window grows, and then names give way to them.
+static bool ReadForAmounts(const TGrlEdicao &list, Cfg::Flags flags)
+{
+    return !list.EditTotalsSelected.isEmpty() || (flags.testFlags(Cfg::ViewOnly) && !(flags & Cfg::Select));
+}
 
 static QToolButton *Tool(QToolButton *button, const QString &caption, const QString &hint, QMenu *menu = nullptr)
 {
@@ -280,6 +291,10 @@ bool TGrlEdicao::FirstShow()
             return false;
         OpenEditQuery();
         BuildEditColumns();
+        if (ReadForAmounts(*this, m_cfg.flags)) {
+            const int wanted = std::max(width(), DBGridEdicao->horizontalHeader()->length() + AroundGrid);
+            resize(std::min(wanted, screen()->availableGeometry().width()), height());
+        }
         Imp_Fichas->setVisible(!m_events.onCard);
         m_shown = true;
         return true;
@@ -311,30 +326,31 @@ bool TGrlEdicao::AskConditions()
     }
 }
 
-static int WidestText(TListRows &rows, const TEditField &field, const QFontMetrics &metrics)
+static int WidestText(TListRows &rows, const TEditField &field, const QFontMetrics &metrics, bool amount)
 {
     static constexpr int Sample = 50;
     // A list without a key opens with its first row only.
     if (rows.FetchedCount() < Sample)
         rows.FetchMore(Sample - rows.FetchedCount());
     const int index = rows.FieldIndex(field.name);
-    int widest = 0;
+    // The first rows may all be zeros.
+    int widest = amount ? metrics.horizontalAdvance(rows.Field(index).Display(999.99)) : 0;
     for (int row = 0; row < std::min(Sample, rows.FetchedCount()) && !rows.Field(index).IsBlob(); ++row)
         widest = std::max(widest, metrics.horizontalAdvance(rows.Field(index).Display(rows.ValueAt(row, index))));
     return widest;
 }
 
-// Takes what the columns have too much from the widest first, and from none more than its least width allows.
+// Takes what the first columns, one for each least width, have too much: from the widest first.
 static void Narrow(QList<TListColumn> &columns, const QList<int> &least, int room)
 {
     int excess = -room;
     int widest = 0;
-    for (const TListColumn &column : columns) {
-        excess += column.width;
-        widest = std::max(widest, column.width);
+    for (qsizetype i = 0; i < least.size(); ++i) {
+        excess += columns[i].width;
+        widest = std::max(widest, columns[i].width);
     }
     for (; excess > 0 && widest > 0; --widest) {
-        for (qsizetype i = 0; i < columns.size(); ++i) {
+        for (qsizetype i = 0; i < least.size(); ++i) {
             if (columns[i].width == widest && widest > least[i]) {
                 --columns[i].width;
                 --excess;
@@ -345,10 +361,12 @@ static void Narrow(QList<TListColumn> &columns, const QList<int> &least, int roo
 
 QList<TListColumn> TGrlEdicao::ColumnsToShow() const
 {
-    // A text as short as a tax number is never cut.
-    constexpr int ShortText = 105, CutText = 72, AroundGrid = 56;
+    // A tax number is never cut, nor a text that is as short.
+    constexpr int ShortText = 100, CutText = 64, Spare = 12;
     QList<TListColumn> columns;
+    QList<int> uncut;
     QList<int> least;
+    qsizetype toLastNumber = 0;
     const QFontMetrics metrics(DBGridEdicao->font());
     QFont bold = DBGridEdicao->font();
     bold.setBold(true);
@@ -359,18 +377,30 @@ QList<TListColumn> TGrlEdicao::ColumnsToShow() const
         const int title = QFontMetrics(bold).horizontalAdvance(field.caption) + 30;
         const int room = metrics.averageCharWidth() * std::clamp(field.width, 4, 60) + 20;
         // No wider than what stands in it, so that more columns are in sight.
-        const int whole = QueryEdicao->IsEmpty() ? room : WidestText(*QueryEdicao, field, metrics) + 28;
-        const int text = field.IsText() ? std::min(room, whole) : whole;
-        columns << TListColumn{number, field.name, field.flags, m_widths.value(number, std::max(title, text)),
-                               EditOrderFields.contains(number) || EditOrderFields.contains(-number)};
-        if (m_widths.contains(number) || !field.IsText())
-            least << columns.last().width;
+        const bool amount = EditTotalsOffered.contains(number);
+        const int whole = QueryEdicao->IsEmpty() ? room : WidestText(*QueryEdicao, field, metrics, amount) + 28;
+        const bool mayBeCut = field.IsText() && field.caption != "NIF";
+        const int text = mayBeCut ? std::min(room, whole) : whole;
+        const bool ordered = EditOrderFields.contains(number) || EditOrderFields.contains(-number);
+        columns << TListColumn{number, field.name, field.flags, m_widths.value(number, std::max(title, text)), ordered};
+        // Amounts keep their spare room: longer ones may follow the rows that were measured.
+        const int content = amount ? text : text - Spare;
+        uncut << m_widths.value(number, std::max(title - Spare, content));
+        if (m_widths.contains(number) || !mayBeCut)
+            least << uncut.last();
         else
-            least << (text > ShortText ? CutText : std::max(CutText, text - 8));
+            least << (text > ShortText ? CutText : std::max(CutText, text - Spare));
+        if (field.IsNumber())
+            toLastNumber = columns.size();
     }
-    // A list with totals is read for its amounts, which stand last: names give way to them.
-    if (!EditTotalsSelected.isEmpty())
-        Narrow(columns, least, std::min(width(), screen()->availableGeometry().width()) - AroundGrid);
+    if (!ReadForAmounts(*this, m_cfg.flags))
+        return columns;
+    const int room = (m_shown ? width() : screen()->availableGeometry().width()) - AroundGrid;
+    // Where not all can be in sight, no name is cut for what follows the numbers.
+    if (std::reduce(least.begin(), least.end()) > room)
+        least.resize(toLastNumber);
+    Narrow(columns, uncut, room);
+    Narrow(columns, least, room);
     return columns;
 }
 
