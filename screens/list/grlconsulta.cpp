@@ -408,6 +408,15 @@ void TGrlConsulta::OnShow()
     m_modified = false;
 }
 
+static bool EndsBeforeItStarts(const TConditionField &field, const QString &from, const QString &to)
+{
+    if (field.type != TFieldType::Date && field.type != TFieldType::DateTime)
+        return false;
+    const auto first = ReadDate(from);
+    const auto last = ReadDate(to);
+    return first && last && last->date() < first->date();
+}
+
 void TGrlConsulta::Apply()
 {
     for (int i = 0; i < m_lines.size(); ++i) {
@@ -426,6 +435,8 @@ void TGrlConsulta::Apply()
     for (int i = 0; i < m_lines.size(); ++i) {
         m_from[i] = TextOf(m_lines[i].from);
         m_to[i] = m_interval ? TextOf(m_lines[i].to) : QString();
+        if (EndsBeforeItStarts(m_fields[i], m_from[i], m_to[i]))
+            m_from[i].swap(m_to[i]);
     }
     CloseWith(mrOk);
 }
