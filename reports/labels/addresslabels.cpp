@@ -1,6 +1,7 @@
 #include "reports/labels/addresslabels.h"
 
 #include "platform/paper/report.h"
+#include "printing/fields/postalline.h"
 
 std::span<const TLabelSheet, 3> AddressSheets()
 {
@@ -15,11 +16,13 @@ std::span<const TLabelSheet, 3> AddressSheets()
 static void DrawAddressLabel(TReportBand &sheet, const QRectF &place, const TAddressLabel &label)
 {
     constexpr double LineHeight = 5.6;
-    const std::pair<double, QString> lines[] = {
-        {0, label.name}, {6, label.street}, {12, label.town}, {17, label.postalCode}};
-    for (const auto &[below, text] : lines)
-        AddFittedText(sheet, {place.left(), place.top() + below, place.width(), LineHeight}, text.simplified(),
-                      below == 0);
+    QStringList lines = QStringList{label.street} + PostalLine(label.postalCode, label.town).split('\n');
+    lines << label.country.toUpper();
+    lines.removeAll(QString());
+    lines.prepend(label.name);
+    for (qsizetype i = 0; i < lines.size(); ++i)
+        AddFittedText(sheet, {place.left(), place.top() + double(i) * LineHeight, place.width(), LineHeight},
+                      lines[i].simplified(), i == 0);
 }
 
 void LayOutAddressLabels(TReport &report, const TLabelSheet &sheet, int row, int column,

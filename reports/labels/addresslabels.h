@@ -10,6 +10,7 @@ struct TAddressLabel
     QString street = {};
     QString town = {};
     QString postalCode = {};
+    QString country = {};  // empty at home
 };
 
 std::span<const TLabelSheet, 3> AddressSheets();

@@ -101,7 +101,8 @@ void TMailDlg::LoadClients()
     QStringList order{FlatComboBox1->currentData().toString(), FlatComboBox2->currentData().toString(), "NUMERO"};
     order.removeAll(QString());
     DBGrid1->Show(
-        "SELECT NOME, MORADA, LOCALIDADE, CODIGO_POSTAL, CODIGO_CLIENTE" + clients + " ORDER BY " + order.join(", "),
+        "SELECT NOME, MORADA, LOCALIDADE, CODIGO_POSTAL, CODIGO_CLIENTE, (SELECT NAC_DESCR FROM LIVRO_NACION"
+        " WHERE ID_NACION = CLI_ID_NACION_SEDE AND NAC_ABREV <> 'PT') AS PAIS" + clients + " ORDER BY " + order.join(", "),
         params);
     const int count = ReadValue("SELECT COUNT(*)" + clients, params).toInt();
     Label5->setText(count > 0 ? "Clientes " + QString::number(count) : QString());
@@ -125,7 +126,7 @@ TAddressLabel TMailDlg::LabelOf(int row) const
     const auto text = [&clients = *DBGrid1->Rows, row](const char *field) {
         return clients.ValueAt(row, clients.FieldIndex(field)).toString();
     };
-    return {text("NOME"), text("MORADA"), text("LOCALIDADE"), text("CODIGO_POSTAL")};
+    return {text("NOME"), text("MORADA"), text("LOCALIDADE"), text("CODIGO_POSTAL"), text("PAIS")};
 }
 
 void TMailDlg::Print(const QString &question, const QList<TAddressLabel> &labels)

@@ -95,10 +95,10 @@ TEST_F(LabelsTest, AddressesStartAtTheChosenLabelAndStayOnIt)
         SCOPED_TRACE(sheet.name.toStdString());
         TReport report;
         LayOutAddressLabels(report, sheet, sheet.rows, 2,
-                            QList<TAddressLabel>(1 + sheet.Labels(), {longName, "Rua", "Vila", "5000-001"}));
+                            QList<TAddressLabel>(1 + sheet.Labels(), {longName, "Rua", "Vila", "5000-001", "Suíça"}));
         const auto pages = report.Generate();
         ASSERT_EQ(pages->Count(), 2);
-        const QStringList whole{longName, "Rua", "Vila", "5000-001"};
+        const QStringList whole{longName, "Rua", "5000-001 Vila", "SUÍÇA"};
         EXPECT_EQ(pages->Lines(0).size(), 4u);
         EXPECT_EQ(TextsInside(*pages, 0, cuts[format].At(sheet.rows - 1, 1)), whole);
         for (int label = 0; label < sheet.Labels(); ++label)
