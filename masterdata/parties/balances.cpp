@@ -59,7 +59,8 @@ QString BalancesSQL(const TPartyKind &kind, const TOpenDocs &docs, const QDate &
            + (onlyUnbalanced ? " HAVING " + general + " <> 0" : QString());
 }
 
-void ShowBalances(const TPartyKind &kind, const QString &title, const QString &sql, const QDate &day, QWidget *owner)
+void ShowBalances(const TPartyKind &kind, const QString &title, const QString &sql, const QDate &day, QWidget *owner,
+                  const QString &remark = {})
 {
     const TWaitCursor wait;
     const auto amount = [](const char *field, const char *caption) {
@@ -70,7 +71,7 @@ void ShowBalances(const TPartyKind &kind, const QString &title, const QString &s
                   {.table = kind.table,
                    .sql = sql,
                    .title = title,
-                   .subTitle = "Em: " + day.toString("dd-MM-yyyy"),
+                   .subTitle = "Em: " + day.toString("dd-MM-yyyy") + remark,
                    .flags = Cfg::ViewOnly | Cfg::KeepOpen},
                   {{{"NUMERO", "Número"}},
                    {{"CONTRIBUINTE", "NIF", {}, 15}},
@@ -142,7 +143,8 @@ void ShowClientBalances(int client, QWidget *owner)
         return;
     const QDate day = question.Period().to;
     ShowBalances(ClientKind(), "Saldos de Clientes",
-                 ClientBalancesSQL(day, question.chkTodos->isChecked() ? 0 : client), day, owner);
+                 ClientBalancesSQL(day, question.chkTodos->isChecked() ? 0 : client), day, owner,
+                 " (com os lançamentos em conta; sem os documentos sem ficha de cliente)");
 }
 
 void ShowSupplierBalances(QWidget *owner)

@@ -142,8 +142,8 @@ std::optional<QRectF> ColumnHeaded(const std::vector<TRow> &rows, const QString 
     return found;
 }
 
-// On paper the totals end a list as a block at the margin, which here would put them under whatever column stands there.
-// They become one row under their own columns; those that have none follow it at the left.
+// On paper the totals end a list as a block at the margin, which here would put them under whatever column stands
+// there. They become one row under their own columns; those that have none follow it at the left.
 void PlaceTotals(std::vector<TRow> &rows)
 {
     const auto block = std::find_if_not(rows.rbegin(), rows.rend(), [](const TRow &row) { return row.total; }).base();
@@ -299,9 +299,8 @@ void SetSubtotalsApart(TPageTable &table)
         for (const TCell &cell : row)
             moved[cell.column] = 0;
     }
-    const auto headings = std::ranges::find_if(table.rows, [&](const std::vector<TCell> &row) {
-        return row.size() > 1 && std::ranges::any_of(row, isSum);
-    });
+    const auto headings = std::ranges::find_if(
+        table.rows, [&](const std::vector<TCell> &row) { return row.size() > 1 && std::ranges::any_of(row, isSum); });
     if (headings == table.rows.end())
         return;
     for (auto &[from, to] : moved) {
@@ -331,7 +330,8 @@ QString PageTableText(const TPageTable &table)
             for (int column = cell.column; column < cell.column + cell.span; ++column)
                 room += widths[size_t(column)] + 2;
             const QString safe = cell.value.isValid() ? cell.text : NotAFormula(cell.text);
-            const QString shown = cell.right && (row.size() > 1 || cell.value.isValid()) ? safe.rightJustified(room) : safe;
+            const QString shown =
+                cell.right && (row.size() > 1 || cell.value.isValid()) ? safe.rightJustified(room) : safe;
             if (!line.isEmpty() && line.size() >= start)
                 line += "  ";
             line = line.leftJustified(start) + shown;

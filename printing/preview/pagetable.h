@@ -10,7 +10,8 @@
 using TExportProgress = std::function<bool(double done)>;
 
 // The texts of report pages as rows and columns, for a spreadsheet or a text file. What every page repeats, and page
-// numbers, are left out; a text that was broken into lines is one cell, and a block of totals one row under its columns.
+// numbers, are left out; a text that was broken into lines is one cell, and a block of totals one row under its
+// columns.
 struct TPageTable
 {
     struct TCell
@@ -36,8 +37,8 @@ struct TPageTable
 
 // Nothing when progress stopped it.
 std::optional<TPageTable> MakePageTable(const TReportPages &pages, const TExportProgress &progress = {});
-// Moves the sums of groups from between the rows to columns of their own at the right, so that adding up a column counts
-// nothing twice.
+// Moves the sums of groups from between the rows to columns of their own at the right, so that adding up a column
+// counts nothing twice.
 void SetSubtotalsApart(TPageTable &table);
 // Columns side by side, padded with blanks.
 QString PageTableText(const TPageTable &table);

@@ -116,7 +116,7 @@ static TListing PendingOfClients(const TReportRequest &request)
         + SQLList({ClientType::Receipt, ClientType::Compensation})
         + " AND R.DATA_EMISSAO > :ATE AND R.CODIGO_ESTADO <> :ANULADO AND L.SUB_TOTAL1 <> 0";
     return {.title = "Documentos Pendentes de Clientes",
-            .subTitle = request.periodText,
+            .subTitle = request.periodText + " (sem os lançamentos em conta; com os documentos sem ficha de cliente)",
             .table = "PENDENTES_CLI",
             .from = PendingDocs("DOC_CAB_CLI", received),
             .params = request.PeriodParams(),

@@ -102,7 +102,8 @@ void TMailDlg::LoadClients()
     order.removeAll(QString());
     DBGrid1->Show(
         "SELECT NOME, MORADA, LOCALIDADE, CODIGO_POSTAL, CODIGO_CLIENTE, (SELECT NAC_DESCR FROM LIVRO_NACION"
-        " WHERE ID_NACION = CLI_ID_NACION_SEDE AND NAC_ABREV <> 'PT') AS PAIS" + clients + " ORDER BY " + order.join(", "),
+        " WHERE ID_NACION = CLI_ID_NACION_SEDE AND NAC_ABREV <> 'PT') AS PAIS"
+            + clients + " ORDER BY " + order.join(", "),
         params);
     const int count = ReadValue("SELECT COUNT(*)" + clients, params).toInt();
     Label5->setText(count > 0 ? "Clientes " + QString::number(count) : QString());

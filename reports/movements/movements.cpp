@@ -169,7 +169,8 @@ TListing ByDay(const TReportRequest &request)
 
 // ---- Lines
 
-const char *const SupplierTypeName = "TRIM(T.DESCRICAO || IIF(T.DESCRICAO CONTAINING 'Fornecedor', '', ' de Fornecedor'))";
+const char *const SupplierTypeName =
+    "TRIM(T.DESCRICAO || IIF(T.DESCRICAO CONTAINING 'Fornecedor', '', ' de Fornecedor'))";
 
 QString DocumentLines(int article)
 {

@@ -3,11 +3,19 @@
 #include "frame/company/company.h"
 #include "frame/forms/glyphs.h"
 #include "frame/start/session.h"
+#include "frame/values/rounding.h"
+
+#include <cmath>
+
+static QString LimitMask(TRebateBasis basis)
+{
+    return basis == TRebateBasis::Value ? Company().mask1 : "#,##0.###";
+}
 
 static QList<TValueColumn> IntervalColumns(TRebate rebate, TRebateBasis basis)
 {
     const bool byValue = basis == TRebateBasis::Value;
-    const QString mask = byValue ? Company().mask1 : "#,##0.###";
+    const QString mask = LimitMask(basis);
     return {{{"RPL_VAL_MIN", 12, mask}, byValue ? "Valor de" : "Quant. de"},
             {{"RPL_VAL_MAX", 12, mask}, byValue ? "Valor até" : "Quant. até"},
             {{.name = "RPL_VAL_RAP", .width = 10, .mask = byValue ? "0.##%" : mask, .stretch = true},
@@ -16,21 +24,31 @@ static QList<TValueColumn> IntervalColumns(TRebate rebate, TRebateBasis basis)
                                               : "% Rappel"}};
 }
 
+static bool HasIntervals(TRebate rebate)
+{
+    return ReadValue("SELECT COUNT(*) FROM RAPPEL_INTERV WHERE ID_EMPRESA = :EMPRESA AND RPL_TIPO = :TIPO",
+                     {{"EMPRESA", CurrentCompanyId()}, {"TIPO", rebate}})
+               .toInt()
+           > 0;
+}
+
 static void DeleteInterval(const TParams &interval)
 {
     ExecSQL("DELETE FROM RAPPEL_INTERV WHERE RPL_ID = :ID", {{"ID", interval["RPL_ID"]}});
 }
 
-static TVerdict StoreInterval(TParams &interval, const TParams &before, const TParams &kind)
+static TVerdict StoreInterval(TParams &interval, const TParams &before, const TParams &kind, double smallest)
 {
-    const double from = interval["RPL_VAL_MIN"].toDouble(), to = interval["RPL_VAL_MAX"].toDouble();
+    double from = interval["RPL_VAL_MIN"].toDouble();
+    const double to = interval["RPL_VAL_MAX"].toDouble();
     const double earns = interval["RPL_VAL_RAP"].toDouble();
     const bool stored = interval.contains("RPL_ID");
+    // A line without limits counts as empty, so a flat rate starts at the smallest amount.
+    if (from == 0 && to == 0 && earns != 0 && !stored)
+        from = smallest;
     if (to != 0 && from != 0 && to < from)
         return TRefusal{"O fim do intervalo não pode ser inferior ao início. Zero = Sem limite.", "RPL_VAL_MAX"};
     if (from == 0 && to == 0) {
-        if (!stored && earns != 0)
-            return TRefusal{"Indique pelo menos um dos limites do intervalo.", "RPL_VAL_MIN"};
         if (stored)
             DeleteInterval(interval);
         interval.clear();
@@ -75,7 +93,10 @@ void TRappelDlg::ShowIntervals(TLineGrid *grid, TRebateBasis basis)
     const TParams kind{{"ID_EMPRESA", CurrentCompanyId()}, {"RPL_TIPO", m_rebate}, {"RPL_SUBTIPO", basis}};
     auto *intervals = new TValueLines(grid, "RPL_ID");
     intervals->SetColumns(IntervalColumns(m_rebate, basis));
-    intervals->onSubmit = [kind](TParams &line, const TParams &before) { return StoreInterval(line, before, kind); };
+    const double smallest = std::pow(10.0, -MaskDecimals(LimitMask(basis)));
+    intervals->onSubmit = [=](TParams &line, const TParams &before) {
+        return StoreInterval(line, before, kind, smallest);
+    };
     intervals->onDelete = DeleteInterval;
     intervals->Show(
         ReadRows("SELECT * FROM RAPPEL_INTERV WHERE ID_EMPRESA = :ID_EMPRESA AND RPL_TIPO = :RPL_TIPO"
@@ -86,6 +107,11 @@ void TRappelDlg::ShowIntervals(TLineGrid *grid, TRebateBasis basis)
 
 void TRappelDlg::Report()
 {
-    if (SaveIntervals())
+    if (!SaveIntervals())
+        return;
+    // Salesmen are listed with or without a commission.
+    if (m_rebate != TRebate::Commissions && !HasIntervals(m_rebate))
+        ShowRefusal({"Indique primeiro um intervalo com o seu rappel, por valor ou por quantidade.", "DBGridValor"});
+    else
         ShowListing(RebateListing(m_rebate, InOrder({dtDe->Date(), dtA->Date()})), this);
 }

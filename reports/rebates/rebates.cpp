@@ -84,6 +84,7 @@ void DescribeCommissions(TListing &listing)
         Col::Amount("Comissão " + Company().symbol1, "COMISVAL", "TOTREC1_SIVA * COMISPERC / 100"),
         Col::Amount("Total Ret.", "TOTRET1"),
     };
+    listing.subTitle += " (os totais estão deduzidos da retenção)";
     listing.order = {"VENDNOME"};
     listing.shown = {"VENDNOME", "VENDZONA", "TOTDOC1_SIVA", "TOTRET1", "TOTREC1_SIVA", "COMISPERC", "COMISVAL"};
 }

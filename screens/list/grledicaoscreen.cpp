@@ -24,7 +24,8 @@
 // Pixels of the window's width that are not columns: margins and the scroll bar.
 static constexpr int AroundGrid = 48;
 
-// A list with totals, or one that is only looked at, is read for its amounts, which stand last: its window grows, and then names give way to them.
+// A list with totals, or one that is only looked at, is read for its amounts, which stand last: its window grows, and
+// then names give way to them.
 static bool ReadForAmounts(const TGrlEdicao &list, Cfg::Flags flags)
 {
     return !list.EditTotalsSelected.isEmpty() || (flags.testFlags(Cfg::ViewOnly) && !(flags & Cfg::Select));

@@ -149,7 +149,8 @@ int TPrintedList::FitFont(std::vector<TColumn> &columns) const
         if (line <= room)
             return size;
         if (size == 6) {
-            // Few texts are as wide as a line of "X": narrower columns serve better than missing ones. Headings stay whole.
+            // Few texts are as wide as a line of "X": narrower columns serve better than missing ones. Headings stay
+            // whole.
             const auto spare = [&](const TColumn &column) {
                 const double heading = font.Width(m_list.EditField(column.fieldNo).caption) + 1;
                 return std::clamp(column.width - heading, 0.0, column.width / 2);

@@ -139,10 +139,11 @@ TEST_F(ExportTest, AmountsAreNumbersAndTheirColumnsAddUpToTheTotals)
     const TPageTable table = *MakePageTable(*printed);
     const QString file = folder.filePath("Vendas.xlsx");
     ExportPages(*printed, TExportFormat::Spreadsheet, file, "Vendas");
-    EXPECT_EQ(ReadBack(file).join('|').remove('\r').toStdString(), "Número,Ref,Euros,Dólares,Taxa,Subtotal Euros|"
-    "2501/000209,5 €,1234567.89,1500,0.065|"
-    "2501/000210,A : 1,-1000.5,-3,0.23|"
-    ",,,,,1233567.39|Totais:|,,1233567.39,1497|Portes,7|");
+    EXPECT_EQ(ReadBack(file).join('|').remove('\r').toStdString(),
+              "Número,Ref,Euros,Dólares,Taxa,Subtotal Euros|"
+              "2501/000209,5 €,1234567.89,1500,0.065|"
+              "2501/000210,A : 1,-1000.5,-3,0.23|"
+              ",,,,,1233567.39|Totais:|,,1233567.39,1497|Portes,7|");
     EXPECT_EQ(table.rows[2][2].after, " €");
     EXPECT_EQ(table.rows[2][3].before, "$ ");
     EXPECT_DOUBLE_EQ(table.rows[1][4].value.toDouble(), 0.065);

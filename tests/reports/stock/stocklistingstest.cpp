@@ -248,6 +248,10 @@ TEST_F(StockListingsTest, CommissionsFollowWhatWasReceivedWithoutVAT)
     other.show();
     SavePicture(&other, "rebates");
     EXPECT_EQ(Shown(other.DBGridValor, {0}), "");
+    answers.Expect("Indique primeiro um intervalo");
+    other.btRelatorio->click();
+    TypeInto(&other, "0\n0\n3\n");
+    EXPECT_EQ(Shown(other.DBGridValor, {0, 2}), "0,01 3%;") << "a flat rate";
 }
 
 }  // namespace
