@@ -167,8 +167,16 @@ TVerdict CheckSeriesChosen(const TSeriesChoice &choice, TClientType type, const 
     if (!DocTypeNeedsATCUD(type, today))
         return TRefusal{QString("Nenhuma série ativa. Impossível continuar.\r\rCriar uma série em ") + SeriesMenu
                         + '.'};
-    return TRefusal{QString("Nenhuma série ativa e com registo AT.\r\rPara prosseguir aceda a ") + SeriesMenu
-                    + " para criar e registar série na AT."};
+    const bool lacksRegime =
+        IsOwedDoc(type) && !UsesCashVAT(today)
+        && RowExists("SELECT 1 FROM DOC_SERIES WHERE SRS_ID_EMPRESA = :EMPRESA AND SRS_TIPO = :TIPO",
+                     {{"EMPRESA", CurrentCompanyId()}, {"TIPO", SeriesKind::CashVAT}});
+    return TRefusal{
+        QString("Nenhuma série ativa e com registo AT.\r\rPara prosseguir aceda a ") + SeriesMenu
+        + " para criar e registar série na AT."
+        + (lacksRegime
+               ? "\r\rAs séries de IVA de caixa só servem depois de marcar a adesão a esse regime, em \"Diversos\\Configurar empresa\"."
+               : "")};
 }
 
 TVerdict CheckSeriesRegistration(TClientType type, int seriesId, const QDate &today)

@@ -127,7 +127,8 @@ void TMainForm::BuildWindow()
     connect(menuBar()->findChild<QAction *>("mnuRecuperacaoDocs"), &QAction::toggled, recovery, &QLabel::setVisible);
     statusBar()->addPermanentWidget(m_user);
     resize(1180, 760);
-    restoreGeometry(QByteArray::fromBase64(WorkstationSetting(PlaceSetting).toLatin1()));
+    if (!restoreGeometry(QByteArray::fromBase64(WorkstationSetting(PlaceSetting).toLatin1())))
+        setWindowState(Qt::WindowMaximized);
 }
 
 bool TMainForm::StartSession()
