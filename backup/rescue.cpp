@@ -2,6 +2,7 @@
 
 #include "backup/grlbackrestib.h"
 #include "backup/log/backuplog.h"
+#include "backup/runs/missingdocs.h"
 #include "backup/runs/scratchdatabase.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/start/session.h"
@@ -80,6 +81,15 @@ static TDatabaseLogin BusinessFile()
     }
 }
 
+static bool AcceptsRepaired(const TDatabaseLogin &repaired)
+{
+    const bool whole = MissingDocs(repaired).isEmpty();
+    return TWindowAsk().Confirm(QString("Continuar com os dados como ficaram?\r\r")
+                                    + (whole ? "Se se perderam registos e há" : "Faltam documentos. Se há")
+                                    + " uma cópia de segurança recente, é melhor responder Não e restaurá-la.",
+                                whole ? TAsk::Preset::Yes : TAsk::Preset::No);
+}
+
 bool RescueDamagedDatabase()
 {
     SetCurrentUser(0);
@@ -88,10 +98,7 @@ bool RescueDamagedDatabase()
         return false;
     if (Ask("A base de dados está danificada. Pode tentar-se repará-la, ou restaurar uma cópia de segurança. Os outros"
             " postos têm de sair do programa.\r\rVerificar e reparar os dados?")
-        && RunWithStandIn(Mode::Repair, damaged)
-        // Later, a compulsory backup of what is left could take the place of the good one.
-        && TWindowAsk().Confirm("Continuar com os dados como ficaram?\r\rSe se perderam registos e há uma cópia de"
-                                " segurança recente, é melhor responder Não e restaurá-la."))
+        && RunWithStandIn(Mode::Repair, damaged) && AcceptsRepaired(damaged))
         return true;
     return Ask("Restaurar uma cópia de segurança?") && RunWithStandIn(Mode::Restore, damaged);
 }

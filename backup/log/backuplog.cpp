@@ -13,6 +13,8 @@
 // Part of the file's name, so that another structure never meets this one.
 static const QString LogVersion = "4";
 constexpr int PageSize = 4096;
+static const QString LossyRepair = "Reparação de dados com perda de registos";
+constexpr int DaysToNoticeLoss = 60;
 constexpr int DocsPerStep = 20'000;
 
 // The documents have the one index that is read: each further one would cost every backup seconds.
@@ -254,6 +256,20 @@ void TBackupLog::AddRestore(const QString &file, const QString &reason, const TL
         "INSERT INTO REST_HST (REST_DATE, REST_USR_NAME, REST_USR_LOGIN, REST_TERM_NAME, REST_DESCR, REST_REASON)"
         " VALUES (:NOW, :NAME, :LOGIN, :TERMINAL, :FILE, :REASON)",
         entry);
+}
+
+void TBackupLog::AddLossyRepair()
+{
+    AddRestore({}, LossyRepair, {});
+}
+
+bool TBackupLog::HasRecentLossyRepair()
+{
+    return m_log
+        .Row(
+            "SELECT 1 FROM REST_HST WHERE REST_REASON = :REASON AND COALESCE(REST_DESCR, '') = '' AND REST_DATE > :SINCE",
+            TParams{{"REASON", LossyRepair}, {"SINCE", ServerNow().addDays(-DaysToNoticeLoss)}})
+        .has_value();
 }
 
 QString WriteBackupHistory(const std::function<void(TBackupLog &)> &write)

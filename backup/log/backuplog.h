@@ -45,6 +45,9 @@ public:
     TBackup LastBackup();
 
     void AddRestore(const QString &file, const QString &reason, const TLogUser &user);
+    // A repair that dropped what it could not read. The backups made after it hold less than those before.
+    void AddLossyRepair();
+    bool HasRecentLossyRepair();
 
 private:
     TDatabase m_log;

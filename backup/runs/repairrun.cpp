@@ -1,6 +1,8 @@
 #include "backup/runs/repairrun.h"
 
+#include "backup/log/backuplog.h"
 #include "backup/runs/exclusivemode.h"
+#include "backup/runs/missingdocs.h"
 #include "backup/runs/scratchdatabase.h"
 #include "frame/data/adminlog.h"
 #include "frame/data/rows.h"
@@ -24,6 +26,7 @@ struct TRepair
 {
     QString errors;  // that remain
     QString copy;    // of the file as it was; empty when there was none to make
+    QStringList missing;
     int lastStep = TStep::Check;
     bool declined = false;
 };
@@ -90,11 +93,23 @@ QString WhereKept(const TRepair &repair)
                                  : "\r\rA base de dados, tal como estava, ficou guardada em:\r" + repair.copy;
 }
 
+QString WhatIsMissing(const QStringList &findings)
+{
+    constexpr int Shown = 10;
+    for (const QString &finding : findings)
+        AdminLogOf(CurrentUserCode(), LogCategory::Repair, 0, finding);
+    if (findings.isEmpty())
+        return "\r\rNão se deu pela falta de nenhum documento.";
+    return "\r\r• " + findings.mid(0, Shown).join("\r• ")
+           + (findings.size() > Shown ? QString("\r• e mais %1 falhas de numeração").arg(findings.size() - Shown)
+                                      : QString());
+}
+
 void Conclude(const TRepair &repair, TAsk &ask)
 {
     QString advice;
     if (repair.lastStep == TStep::PrepareForBackup)
-        advice +=
+        advice += WhatIsMissing(repair.missing) +
             "\r\rPodem ter-se perdido registos. Se a última cópia de segurança é recente, restaurá-la antes de"
             " criar outra. Se não, criar agora uma cópia e restaurá-la.";
     advice += WhereKept(repair);
@@ -125,6 +140,10 @@ TRunEnd RunRepair(const TRunContext &run, const std::optional<TDatabaseLogin> &u
         if (repair.declined) {
             AdminLog(LogCategory::Repair, 0, "Erro ao reparar dados.");
             return TRunEnd::GivenUp;
+        }
+        if (repair.lastStep == TStep::PrepareForBackup) {
+            WriteBackupHistory([](TBackupLog &log) { log.AddLossyRepair(); });
+            repair.missing = MissingDocs(unusable.value_or(TDatabase::Main().Login()));
         }
         run.Step({}, 100, 100);
         Conclude(repair, run.ask);

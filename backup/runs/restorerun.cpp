@@ -144,12 +144,13 @@ private:
     }
 
     // Only the last backup may be restored, so that no restore makes documents disappear. Where they are lost already,
-    // an older backup is better than none.
+    // all or by a repair, an older backup is better than none.
     bool Accepts(TDatabase &copy)
     {
         // Before the documents, which in a foreign copy differ too and would hide the reason.
         auto refusal = RefuseCopy(copy, QFileInfo(m_file).fileName());
-        const bool lost = HasNoDocuments();
+        bool lost = HasNoDocuments();
+        WriteBackupHistory([&lost](TBackupLog &log) { lost = lost || log.HasRecentLossyRepair(); });
         if (!refusal && !lost)
             refusal = RefuseOtherThanLast(copy);
         if (refusal) {
@@ -161,7 +162,7 @@ private:
         return doubt.isEmpty()
                || m_run.ask.Confirm(doubt
                                         + "\r\rOs documentos emitidos depois da cópia escolhida não constam dela. Só se"
-                                          " deve continuar se não houver outra mais recente.\r\rRestaurar esta cópia?",
+                                          " deve continuar se não houver outra mais recente com os dados completos.\r\rRestaurar esta cópia?",
                                     TAsk::Preset::No);
     }
 

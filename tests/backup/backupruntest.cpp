@@ -2,6 +2,7 @@
 #include "backup/grlbackrestib.h"
 #include "backup/log/backuplogscreen.h"
 #include "backup/log/fingerprint.h"
+#include "backup/runs/missingdocs.h"
 #include "backup/runs/repairrun.h"
 #include "backup/upgrade/updatecopy.h"
 #include "certification/ataccess.h"
@@ -425,11 +426,28 @@ TEST_P(BackupTest, ADamagedPageIsFoundAndTheFileKeptBeforeAnyRepair)
     EXPECT_EQ(Kept().size(), 1);
     SetDay({2026, 3, 3});
     ask.Expect("Preparar BD para Cópia de Segurança?");
-    ask.Expect("Podem ter-se perdido registos.");
+    ask.Expect("Documentos de clientes sem linhas: 2");
     EXPECT_EQ(RunRepair({ask}), TRunEnd::Done);
 
-    Restore(backup);
+    // A backup of what is left does not lock the sound one out.
+    ExecSQL("DELETE FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", first}});
+    TBackupOrder later = Order();
+    later.moment = later.moment.addDays(1);
+    Backup(later);
+    ask.Expect("Indique o motivo", "Ensaio");
+    ask.Expect("Esta não é a última cópia de segurança.");
+    EXPECT_EQ(RunRestore(backup, {ask}).end, TRunEnd::Done);
     EXPECT_EQ(CheckDocSeal(first), SealState::Intact);
+}
+
+TEST_P(LocalBackupTest, TheNumbersThatARepairDroppedAreNamed)
+{
+    for (int i = 0; i < 2; ++i)
+        Issue(ClientType::Invoice, bakery, {{hammer}});
+    EXPECT_EQ(MissingDocs(login), QStringList());
+    ExecSQL("DELETE FROM DOC_CAB_CLI WHERE NUMERO IN (2601000002, 2601000003)");
+    EXPECT_EQ(MissingDocs(login).join('|').toStdString(),
+              "Documentos de clientes perdidos: 2|Falta: Fatura 2601/000002 a 2601/000003");
 }
 
 TEST_P(BackupTest, RubbishThatLooksEncipheredLocksNobodyOut)
