@@ -2,6 +2,7 @@
 
 #include "backup/grlbackrestib.h"
 #include "backup/log/backuplog.h"
+#include "backup/runs/lostseries.h"
 #include "backup/runs/missingdocs.h"
 #include "backup/runs/scratchdatabase.h"
 #include "frame/forms/grlmessage.h"
@@ -84,10 +85,20 @@ static TDatabaseLogin BusinessFile()
 static bool AcceptsRepaired(const TDatabaseLogin &repaired)
 {
     const bool whole = MissingDocs(repaired).isEmpty();
-    return TWindowAsk().Confirm(QString("Continuar com os dados como ficaram?\r\r")
-                                    + (whole ? "Se se perderam registos e há" : "Faltam documentos. Se há")
-                                    + " uma cópia de segurança recente, é melhor responder Não e restaurá-la.",
-                                whole ? TAsk::Preset::Yes : TAsk::Preset::No);
+    TWindowAsk ask;
+    if (!ask.Confirm(QString("Continuar com os dados como ficaram?\r\r")
+                         + (whole ? "Se se perderam registos e há" : "Faltam documentos. Se há")
+                         + " uma cópia de segurança recente, é melhor responder Não e restaurá-la.",
+                     whole ? TAsk::Preset::Yes : TAsk::Preset::No))
+        return false;
+    try {
+        TDatabase::Main().Connect(repaired);
+        OfferToCloseSeriesAfterRepair(ask);
+    } catch (const EDatabaseError &error) {
+        // The start that follows meets the same.
+        qWarning("The repaired data cannot be read: %s", qPrintable(error.Detail()));
+    }
+    return true;
 }
 
 bool RescueDamagedDatabase()

@@ -1,5 +1,6 @@
 #include "backup/runs/lostseries.h"
 
+#include "backup/runs/missingdocs.h"
 #include "documents/serieschoice.h"
 #include "frame/data/adminlog.h"
 #include "frame/data/rows.h"
@@ -81,19 +82,16 @@ static void Close(const std::vector<TSeriesInUse> &series)
     }
     transaction.Commit();
     for (const TSeriesInUse &one : series)
-        AdminLogOf(CurrentUserCode(), LogCategory::Series, 0, "Série " + one.code + " inativada após restauro.");
+        AdminLogOf(CurrentUserCode(), LogCategory::Series, 0,
+                   "Série " + one.code + " inativada por perda de documentos.");
 }
 
-bool OfferToCloseSeries(const TLoss &loss, TAsk &ask)
+static bool Offer(const TLoss &loss, const QString &danger, TAsk &ask)
 {
     try {
         const std::vector<TSeriesInUse> series = SeriesToClose(loss);
         if (series.empty())
             return false;
-        const QString danger =
-            loss.known ? "Estas séries foram usadas ou inativadas depois da cópia, e podem repetir números já emitidos:"
-                       : "Não é possível saber se foram emitidos documentos depois da cópia. Se foram, estas séries vão"
-                         " repetir os seus números:";
         if (!ask.Confirm(danger + "\r\r" + ListOf(series)
                          + "\rDepois de inativadas, é preciso criar uma série nova e registá-la na AT para continuar a"
                            " emitir.\r\rInativar estas séries?"))
@@ -106,4 +104,23 @@ bool OfferToCloseSeries(const TLoss &loss, TAsk &ask)
                  TAsk::Tone::Error);
         return false;
     }
+}
+
+bool OfferToCloseSeries(const TLoss &loss, TAsk &ask)
+{
+    return Offer(loss,
+                 loss.known
+                     ? "Estas séries foram usadas ou inativadas depois da cópia, e podem repetir números já emitidos:"
+                     : "Não é possível saber se foram emitidos documentos depois da cópia. Se foram, estas séries vão"
+                       " repetir os seus números:",
+                 ask);
+}
+
+void OfferToCloseSeriesAfterRepair(TAsk &ask)
+{
+    if (HasLostClientDocs(TDatabase::Main()))
+        Offer({},
+              "Os números dos documentos perdidos não podem voltar a ser usados. Se algum era o último da sua série,"
+              " estas séries vão repeti-lo:",
+              ask);
 }

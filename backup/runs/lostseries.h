@@ -30,3 +30,5 @@ TLoss LossByRestoring(TDatabase &present, TDatabase &copy);
 // In the restored business database, after a question. Where the loss is not known, it concerns every series in use.
 // True when series were made inactive.
 bool OfferToCloseSeries(const TLoss &loss, TAsk &ask);
+// The same in a repaired one that has lost client documents, of which any may have been the last of its series.
+void OfferToCloseSeriesAfterRepair(TAsk &ask);

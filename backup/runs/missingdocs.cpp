@@ -29,14 +29,19 @@ static QString WithoutHeader(const QString &side)
         .arg(side);
 }
 
-// A document that gathers others has their lines.
+// A document that gathers others has their lines, until it is cancelled.
 static QString WithoutLines(const QString &side, const QString &typesWithNone)
 {
     return QString(
-               "SELECT COUNT(*) FROM DOC_CAB_%1 D WHERE CODIGO_TIPO NOT IN %2"
+               "SELECT COUNT(*) FROM DOC_CAB_%1 D WHERE CODIGO_TIPO NOT IN %2 AND CODIGO_ESTADO <> %3"
                " AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_%1 L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO)"
                " AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_%1 L WHERE L.CODIGO_DOC_ASSOC = D.CODIGO_DOCUMENTO)")
-        .arg(side, typesWithNone);
+        .arg(side, typesWithNone, QString::number(DocState::Cancelled));
+}
+
+bool HasLostClientDocs(TDatabase &repaired)
+{
+    return repaired.Row(WithoutHeader("CLI"))->first().toInt() > 0;
 }
 
 QStringList MissingDocs(const TDatabaseLogin &repaired)

@@ -2,13 +2,18 @@
 
 #include "backup/log/backuplog.h"
 #include "backup/runs/exclusivemode.h"
+#include "backup/runs/lostseries.h"
 #include "backup/runs/missingdocs.h"
 #include "backup/runs/scratchdatabase.h"
 #include "frame/data/adminlog.h"
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
+#include "frame/start/startup.h"
 #include "platform/database/firebirdservices.h"
 #include "platform/text/mask.h"
+
+#include <QFile>
+#include <QScopeGuard>
 
 using TStep = TFirebirdServices::RepairStep;
 
@@ -87,6 +92,25 @@ void Repair(const TFirebirdServices &database, const TDatabaseLogin &copy, const
     }
 }
 
+// The engine mends no index, but a database made from a backup has new ones.
+void Rebuild(const TDatabaseLogin &place, const TRunContext &run, TRepair &repair)
+{
+    const TFirebirdServices database(place);
+    const QString file = GetSessionTempDir() + "/reparar.fbk";
+    const auto remove = qScopeGuard([&file] { QFile::remove(file); });
+    run.Step("A reconstruir a base de dados...", 90, 100);
+    try {
+        database.Backup(file, {}, false);
+        const TScratchDatabase rebuilt(place, Scratch::Restored);
+        TFirebirdServices(rebuilt.Login()).Restore(file);
+        TDatabase::SetForcedWrites(rebuilt.Login(), true);
+        database.ReplaceBy(rebuilt.Login());
+        repair.errors = ErrorsOf(database, TStep::Check);
+    } catch (const EDatabaseError &error) {
+        qWarning("The database was not rebuilt: %s", qPrintable(error.Detail()));
+    }
+}
+
 QString WhereKept(const TRepair &repair)
 {
     return repair.copy.isEmpty() ? QString()
@@ -135,8 +159,13 @@ TRunEnd RunRepair(const TRunContext &run, const std::optional<TDatabaseLogin> &u
         if (!exclusive.Obtain(run))
             return TRunEnd::NotDone;
         const TFirebirdServices database(unusable.value_or(TDatabase::Main().Login()));
-        const TDatabaseLogin copy = KeptDatabase(unusable.value_or(BesideDatabase({})));
-        exclusive.Disconnected([&] { Repair(database, copy, run, repair); });
+        const TDatabaseLogin place = unusable.value_or(BesideDatabase({}));
+        const TDatabaseLogin copy = KeptDatabase(place);
+        exclusive.Disconnected([&] {
+            Repair(database, copy, run, repair);
+            if (!repair.errors.isEmpty() && !repair.declined && !repair.copy.isEmpty())
+                Rebuild(place, run, repair);
+        });
         if (repair.declined) {
             AdminLog(LogCategory::Repair, 0, "Erro ao reparar dados.");
             return TRunEnd::GivenUp;
@@ -147,6 +176,8 @@ TRunEnd RunRepair(const TRunContext &run, const std::optional<TDatabaseLogin> &u
         }
         run.Step({}, 100, 100);
         Conclude(repair, run.ask);
+        if (!unusable && repair.errors.isEmpty() && !repair.missing.isEmpty())
+            OfferToCloseSeriesAfterRepair(run.ask);
         return repair.errors.isEmpty() ? TRunEnd::Done : TRunEnd::GivenUp;
     } catch (const EDatabaseError &error) {
         run.ask.Tell("Erro ao reparar dados!\r\r(" + error.Text() + ")" + WhereKept(repair), TAsk::Tone::Error);

@@ -141,12 +141,14 @@ static qint64 ExpectedBackupSize(const TDatabaseLogin &login)
     return database.Row("SELECT MON$PAGES * MON$PAGE_SIZE * 0.8 FROM MON$DATABASE")->first().toLongLong() + 1;
 }
 
-void TFirebirdServices::Backup(const QString &fileName, const TServiceReport &report) const
+void TFirebirdServices::Backup(const QString &fileName, const TServiceReport &report, bool collectGarbage) const
 {
     TParamBlock work(IXpbBuilder::SPB_START);
     work.Add(isc_action_svc_backup);
     work.Add(isc_spb_dbname, PathOf(m_login.database));
     work.Add(isc_spb_bkp_file, QStringLiteral("stdout"));
+    if (!collectGarbage)
+        work.Add(isc_spb_options, int(isc_spb_bkp_no_garbage_collect));
     const qint64 expected = ExpectedBackupSize(m_login);
     try {
         TOutputFile file(fileName);

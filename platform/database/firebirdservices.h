@@ -16,7 +16,8 @@ public:
 
     // Into a file of this computer that only the account can read, wherever the database is. While people work, it
     // holds one moment's data. A failure leaves no file, and the one that stood there before.
-    void Backup(const QString &fileName, const TServiceReport &report = {}) const;
+    // Collecting garbage on the way is upkeep that a damaged index does not bear.
+    void Backup(const QString &fileName, const TServiceReport &report = {}, bool collectGarbage = true) const;
     // Makes the database from a backup file of this computer, in place of whatever has its name. A failure leaves none.
     void Restore(const QString &fileName, const TServiceReport &report = {}) const;
 

@@ -448,6 +448,9 @@ TEST_P(LocalBackupTest, TheNumbersThatARepairDroppedAreNamed)
     ExecSQL("DELETE FROM DOC_CAB_CLI WHERE NUMERO IN (2601000002, 2601000003)");
     EXPECT_EQ(MissingDocs(login).join('|').toStdString(),
               "Documentos de clientes perdidos: 2|Falta: Fatura 2601/000002 a 2601/000003");
+    ask.Expect("não podem voltar a ser usados");
+    OfferToCloseSeriesAfterRepair(ask);
+    EXPECT_TRUE(RowExists("SELECT 1 FROM DOC_SERIES WHERE SRS_CODIGO = '01' AND SRS_ACTIVO = 'N'"));
 }
 
 TEST_P(BackupTest, RubbishThatLooksEncipheredLocksNobodyOut)
