@@ -25,8 +25,16 @@ TLoss LossByRestoring(TDatabase &present, TDatabase &copy)
     try {
         if (!present.Row("SELECT 1 FROM DOC_CAB_CLI") && newest["NEWEST"] != 0)
             return {};
+        // Of those that a repair has dropped only the lines are left, which name no series.
+        const bool dropped =
+            present
+                .Row(
+                    "SELECT 1 FROM DOC_DUMP_CLI L WHERE CODIGO_DOCUMENTO > :NEWEST AND NOT EXISTS(SELECT 1"
+                    " FROM DOC_CAB_CLI D WHERE D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO)",
+                    newest)
+                .has_value();
         return {
-            .known = true,
+            .known = !dropped,
             .docs = present.Row("SELECT COUNT(*)" + lost, newest)->first().toInt(),
             .series = ReadSeries(present, "SRS_ACTIVO = 'N' OR SRS_ID IN (SELECT DCC_SRS_ID + 0" + lost + ')', newest)};
     } catch (const EDatabaseError &error) {

@@ -122,6 +122,9 @@ TEST_P(LocalBackupTest, TheNumbersOfLostDocumentsAreNotIssuedAgain)
         EXPECT_TRUE(OfferToCloseSeries(loss, ask));
         EXPECT_EQ(inactive(), "01,71") << "also the one that the backup does not know";
     }
+    ExecSQL("UPDATE DOC_SERIES SET SRS_ACTIVO = 'S'");
+    DeleteRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", Issue(ClientType::Invoice, bakery, {{hammer}})}});
+    EXPECT_FALSE(Restore(file).loss.known) << "a repair has dropped the last document";
 }
 
 TEST_P(LocalBackupTest, AFailedUnattendedBackupIsToldOnce)
