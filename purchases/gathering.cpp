@@ -73,13 +73,21 @@ std::vector<TGatherableDoc> GatheredDocs(const TPurchase &purchase)
     return docs;
 }
 
+static void Release(TSupplierDoc &doc, const std::function<bool(const TDocLine &)> &goes)
+{
+    if (!doc.gathers)
+        return;
+    std::erase_if(doc.lines.rows, goes);
+    doc.gathers = !doc.lines.rows.empty();
+}
+
 void GatherDoc(TPurchase &purchase, int code)
 {
     const auto origin = LoadSupplierDoc(code);
     if (!origin || !purchase.MayGather())
         return;
-    ReleaseDoc(purchase, code);
     TSupplierDoc &doc = purchase.doc;
+    Release(doc, [code](const TDocLine &line) { return line.source.doc == code; });
     for (const TDocLine &line : (doc.lines.pricing.includesVAT ? WithVAT(origin->lines) : origin->lines).rows) {
         if (line.collectedBy == 0 || line.collectedBy == doc.code)
             doc.lines.rows.push_back(AsGathered(line, code, origin->type, doc.type));
@@ -90,17 +98,11 @@ void GatherDoc(TPurchase &purchase, int code)
         GatherDoc(purchase, note);
 }
 
-static void Release(TSupplierDoc &doc, const std::function<bool(const TDocLine &)> &goes)
-{
-    if (!doc.gathers)
-        return;
-    std::erase_if(doc.lines.rows, goes);
-    doc.gathers = !doc.lines.rows.empty();
-}
-
 void ReleaseDoc(TPurchase &purchase, int code)
 {
-    const QList<int> docs = ReturnNotesOf(code) << code;
+    const auto released = LoadSupplierDocHeader(code);
+    const int first = released && OriginsOf(purchase.doc).contains(released->source) ? released->source : code;
+    const QList<int> docs = ReturnNotesOf(first) << first;
     Release(purchase.doc, [&docs](const TDocLine &line) { return docs.contains(line.source.doc); });
 }
 

@@ -139,8 +139,7 @@ static TVerdict CheckVATByRate(const std::vector<TReceiptLine> &lines)
         if (line.vatKind && VarRound(vatByRate[line.vatKind->rate], LineDecimals) < 0)
             return TRefusal{"Os valores de IVA, por taxa (" + FormatMask("0.##", line.vatKind->rate)
                                 + "%), têm de ser superiores ou iguais a zero\r\r"
- "Neste recibo a nota de crédito devolve mais IVA dessa taxa do que as faturas liquidam. Emita primeiro uma compensação, "
- "com o mesmo valor na nota de crédito e na fatura, e depois o recibo do que falta.",
+ "Neste recibo a nota de crédito devolve mais IVA dessa taxa do que as faturas liquidam. Junte outra fatura com essa taxa, reduza o valor da nota, ou anule os recibos anteriores da fatura e emita um só.",
                             ListControl};
     }
     return {};

@@ -441,9 +441,11 @@ TEST_F(PurchasePostingTest, AConsignmentGoesBackInParts)
 
     // Three hammers at 4.00 and 23 %, and the bread at 6 %, were kept.
     EXPECT_DOUBLE_EQ(double(LoadSupplierBalances(supplier, {}).consignments), 24.30);
-    TPurchase released = Gathering(Invoice, {guide});
-    ReleaseDoc(released, guide);
-    EXPECT_TRUE(released.doc.lines.rows.empty());
+    for (const int either : {guide, second}) {
+        TPurchase released = Gathering(Invoice, {guide});
+        ReleaseDoc(released, either);
+        EXPECT_TRUE(released.doc.lines.rows.empty());
+    }
     const int invoice = Buy(Gathering(Invoice, {guide}));
     EXPECT_DOUBLE_EQ(double(Bought(invoice).totals.total.first), 24.30);
     EXPECT_EQ(LoadSupplierBalances(supplier, {}).consignments, 0);
