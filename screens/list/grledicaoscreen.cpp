@@ -17,8 +17,6 @@
 #include <QScreen>
 #include <QShortcut>
 
-#include <numeric>
-
 // The window of a list: its controls and what the user does with them.
 
 // Pixels of the window's width that are not columns: margins and the scroll bar.
@@ -327,6 +325,11 @@ bool TGrlEdicao::AskConditions()
     }
 }
 
+static bool IsTaxNumber(const TEditField &field)
+{
+    return field.caption == "NIF";
+}
+
 static int WidestText(TListRows &rows, const TEditField &field, const QFontMetrics &metrics, bool amount)
 {
     static constexpr int Sample = 50;
@@ -334,8 +337,10 @@ static int WidestText(TListRows &rows, const TEditField &field, const QFontMetri
     if (rows.FetchedCount() < Sample)
         rows.FetchMore(Sample - rows.FetchedCount());
     const int index = rows.FieldIndex(field.name);
-    // The first rows may all be zeros.
+    // The first rows may all be zeros, or have the short tax numbers of this country.
     int widest = amount ? metrics.horizontalAdvance(rows.Field(index).Display(999.99)) : 0;
+    if (IsTaxNumber(field))
+        widest = metrics.horizontalAdvance(QString(11, '0'));
     for (int row = 0; row < std::min(Sample, rows.FetchedCount()) && !rows.Field(index).IsBlob(); ++row)
         widest = std::max(widest, metrics.horizontalAdvance(rows.Field(index).Display(rows.ValueAt(row, index))));
     return widest;
@@ -380,7 +385,7 @@ QList<TListColumn> TGrlEdicao::ColumnsToShow() const
         // No wider than what stands in it, so that more columns are in sight.
         const bool amount = EditTotalsOffered.contains(number);
         const int whole = QueryEdicao->IsEmpty() ? room : WidestText(*QueryEdicao, field, metrics, amount) + 28;
-        const bool mayBeCut = field.IsText() && field.caption != "NIF";
+        const bool mayBeCut = field.IsText() && !IsTaxNumber(field);
         const int text = mayBeCut ? std::min(room, whole) : whole;
         const bool ordered = EditOrderFields.contains(number) || EditOrderFields.contains(-number);
         columns << TListColumn{number, field.name, field.flags, m_widths.value(number, std::max(title, text)), ordered};
@@ -397,8 +402,11 @@ QList<TListColumn> TGrlEdicao::ColumnsToShow() const
     if (!ReadForAmounts(*this, m_cfg.flags))
         return columns;
     const int room = (m_shown ? width() : screen()->availableGeometry().width()) - AroundGrid;
-    // Where not all can be in sight, no name is cut for what follows the numbers.
-    if (std::reduce(least.begin(), least.end()) > room)
+    // No name is cut to a stump for what follows the numbers.
+    int readable = 0;
+    for (qsizetype i = 0; i < columns.size(); ++i)
+        readable += std::max(least[i], std::min(uncut[i], ShortText));
+    if (readable > room)
         least.resize(toLastNumber);
     Narrow(columns, uncut, room);
     Narrow(columns, least, room);
