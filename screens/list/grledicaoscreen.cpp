@@ -399,7 +399,8 @@ QList<TListColumn> TGrlEdicao::ColumnsToShow() const
         if (field.IsNumber())
             toLastNumber = columns.size();
     }
-    if (!ReadForAmounts(*this, m_cfg.flags))
+    // Records that have cards are found by their names, whatever totals their list has.
+    if (!ReadForAmounts(*this, m_cfg.flags) || m_events.onNew)
         return columns;
     const int room = (m_shown ? width() : screen()->availableGeometry().width()) - AroundGrid;
     // No name is cut to a stump for what follows the numbers.
