@@ -85,20 +85,22 @@ static TDatabaseLogin BusinessFile()
 static bool AcceptsRepaired(const TDatabaseLogin &repaired)
 {
     const bool whole = MissingDocs(repaired).isEmpty();
-    TWindowAsk ask;
-    if (!ask.Confirm(QString("Continuar com os dados como ficaram?\r\r")
-                         + (whole ? "Se se perderam registos e há" : "Faltam documentos. Se há")
-                         + " uma cópia de segurança recente, é melhor responder Não e restaurá-la.",
-                     whole ? TAsk::Preset::Yes : TAsk::Preset::No))
-        return false;
+    return TWindowAsk().Confirm(QString("Continuar com os dados como ficaram?\r\r")
+                                    + (whole ? "Se se perderam registos e há" : "Faltam documentos. Se há")
+                                    + " uma cópia de segurança recente, é melhor responder Não e restaurá-la.",
+                                whole ? TAsk::Preset::Yes : TAsk::Preset::No);
+}
+
+static void GuardLostNumbers(const TDatabaseLogin &repaired)
+{
     try {
         TDatabase::Main().Connect(repaired);
+        TWindowAsk ask;
         OfferToCloseSeriesAfterRepair(ask);
     } catch (const EDatabaseError &error) {
         // The start that follows meets the same.
         qWarning("The repaired data cannot be read: %s", qPrintable(error.Detail()));
     }
-    return true;
 }
 
 bool RescueDamagedDatabase()
@@ -107,9 +109,15 @@ bool RescueDamagedDatabase()
     const TDatabaseLogin damaged = BusinessFile();
     if (IsAlias(damaged))
         return false;
-    if (Ask("A base de dados está danificada. Pode tentar-se repará-la, ou restaurar uma cópia de segurança. Os outros"
+    const bool repaired =
+        Ask("A base de dados está danificada. Pode tentar-se repará-la, ou restaurar uma cópia de segurança. Os outros"
             " postos têm de sair do programa.\r\rVerificar e reparar os dados?")
-        && RunWithStandIn(Mode::Repair, damaged) && AcceptsRepaired(damaged))
+        && RunWithStandIn(Mode::Repair, damaged);
+    const bool accepted = repaired && AcceptsRepaired(damaged);
+    if (!accepted && Ask("Restaurar uma cópia de segurança?") && RunWithStandIn(Mode::Restore, damaged))
         return true;
-    return Ask("Restaurar uma cópia de segurança?") && RunWithStandIn(Mode::Restore, damaged);
+    // Also for whoever wants neither: the next start opens the repaired data without a word.
+    if (repaired)
+        GuardLostNumbers(damaged);
+    return accepted;
 }
