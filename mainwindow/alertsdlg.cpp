@@ -26,6 +26,7 @@ TAlertsDlg::TAlertsDlg(QWidget *owner) : TGrlForm(owner)
         }
         m_lines.push_back({&alert, wanted, days});
     }
+    chkStockMinimo->setChecked(GetAlertSetting(MinimumStockWarning) != "0");
     BuildLayout();
     SetDefaultButton(btGuardar);
     SetCancelButton(btCancelar);
@@ -44,7 +45,7 @@ void TAlertsDlg::BuildLayout()
     };
     SetLayout(Column{
         Row{
-            Column{Group{"Clientes", lines(TAlert::Clients)}, Stretch},
+            Column{Group{"Clientes", lines(TAlert::Clients)}, Group{"Ao vender", chkStockMinimo}, Stretch},
             Column{Group{"Fornecedores", lines(TAlert::Suppliers)}, Group{"Artigos", lines(TAlert::Articles)}, Stretch},
         },
         Row{Stretch, btGuardar, btCancelar},
@@ -53,7 +54,7 @@ void TAlertsDlg::BuildLayout()
 
 void TAlertsDlg::Save()
 {
-    QMap<QString, QString> settings;
+    QMap<QString, QString> settings{{MinimumStockWarning, chkStockMinimo->isChecked() ? "" : "0"}};
     for (const TLine &line : m_lines) {
         const QString number = QString::number(line.alert->number);
         // Only what differs from the program's own choice is kept.

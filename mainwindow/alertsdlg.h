@@ -2,10 +2,11 @@
 
 #include "frame/forms/grlform.h"
 
-class QCheckBox;
+#include <QCheckBox>
+
 class QSpinBox;
 
-// What the status overview counts for this company, and from how many days on.
+// What the status overview counts for this company, and from how many days on; and what a sale warns of.
 class TAlertsDlg : public TGrlForm
 {
     Q_OBJECT
@@ -13,6 +14,7 @@ class TAlertsDlg : public TGrlForm
 public:
     explicit TAlertsDlg(QWidget *owner);
 
+    QCheckBox *chkStockMinimo = Make<QCheckBox>("chkStockMinimo", "Avisar quando se atinge o stock &mínimo");
     QPushButton *btGuardar = Make<QPushButton>("btGuardar", "&Guardar");
     QPushButton *btCancelar = Make<QPushButton>("btCancelar", "&Cancelar");
 

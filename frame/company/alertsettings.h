@@ -4,7 +4,10 @@
 #include <QString>
 
 // What the company wants to be warned of: "AL_n" switches alert n of the status overview, "DIAS_n" is its number of
-// days, "GR_1" the warning about unusual quantities in sales documents.
+// days. "0" switches a warning off.
+
+// A sale leaves an article with no more than its minimum stock.
+inline constexpr char MinimumStockWarning[] = "GR_1";
 
 // Empty when the company has not set it.
 QString GetAlertSetting(const QString &key);
