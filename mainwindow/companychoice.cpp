@@ -3,6 +3,7 @@
 #include "frame/data/sql.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/start/session.h"
+#include "frame/users/users.h"
 #include "screens/list/grledicao.h"
 #include "screens/list/listrows.h"
 
@@ -19,7 +20,7 @@ static int PickCompany()
     return list.ShowModal() == mrOk ? list.QueryEdicao->Value("ID_EMPRESA").toInt() : 0;
 }
 
-bool HasSeveralCompanies()
+static bool HasSeveralCompanies()
 {
     return GetCountVal("EMPRESA", "*", "").toInt() > 1;
 }
@@ -38,6 +39,14 @@ bool ChooseCompany()
     }
     SetCurrentCompanyId(company);
     return true;
+}
+
+bool MayChangeCompany()
+{
+    if (!HasSeveralCompanies())
+        return false;
+    const TUser user = ReadUser(CurrentUserCode());
+    return user.supervisor || user.companyId == TUser::AllCompanies;
 }
 
 bool ChangeToOtherCompany()

@@ -4,4 +4,5 @@
 bool ChooseCompany();
 // Asks even when a company is current. True when another one was chosen.
 bool ChangeToOtherCompany();
-bool HasSeveralCompanies();
+// There is another, and the user is a supervisor or works for every company.
+bool MayChangeCompany();

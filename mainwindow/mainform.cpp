@@ -30,12 +30,14 @@
 #include "mainwindow/opening.h"
 #include "mainwindow/overviewpage.h"
 #include "masterdata/company/configuracaoempresadlg.h"
+#include "masterdata/tables/listrecords.h"
 #include "masterdata/tables/referencetables.h"
 #include "masterdata/tables/vatrates.h"
 #include "platform/database/damage.h"
 #include "platform/forms/component.h"
 #include "platform/system/settings.h"
 #include "reports/reports.h"
+#include "screens/users/userslist.h"
 #include "taxfiles/import/importsaf_tptdlg.h"
 
 #include <QCloseEvent>
@@ -257,6 +259,8 @@ void TMainForm::LoadMenuSettings()
     };
     check("mnAcessoRapido", QuickAccessSetting);
     check("VerificarSuportedirectonoarranque1", SupportCheckSetting);
+    // The next user may not have the right to switch it off, nor know that it is on.
+    FindMenuItem(menuBar(), "mnuRecuperacaoDocs")->setChecked(false);
     LoadVirtualKeyboardSetting();
     FindMenuItem(menuBar(), "Tecladovirtual1")->setChecked(VirtualKeyboardOn());
     ApplyModules();
@@ -264,7 +268,7 @@ void TMainForm::LoadMenuSettings()
     FindMenuItem(menuBar(), "WebSite1")->setVisible(!contacts.web.isEmpty());
     FindMenuItem(menuBar(), "WebPortal1")->setVisible(!contacts.webNova.isEmpty());
     FindMenuItem(menuBar(), "WebUpd1")->setVisible(!contacts.webUPDcmd.isEmpty());
-    FindMenuItem(menuBar(), "Mudardeempresa1")->setVisible(HasSeveralCompanies());
+    FindMenuItem(menuBar(), "Mudardeempresa1")->setVisible(MayChangeCompany());
 }
 
 // What belongs to a module that the company does without is not in its way.
@@ -313,6 +317,13 @@ void TMainForm::ShowCompanySettings()
 {
     if (TConfiguracaoEmpresaDlg(this, false).ShowModal() == mrOk)
         Carrega_InfoBase();
+}
+
+void TMainForm::ShowUsers()
+{
+    ShowUsersList([](int user) { return IsRecordInUse("USERS", user); });
+    // The user's own name and rights to documents may have changed.
+    Carrega_InfoBase();
 }
 
 void TMainForm::ImportSaft()
@@ -392,6 +403,7 @@ void TMainForm::ChangeCompany()
         CloseProgram();
         return;
     }
+    LoadMenuSettings();
     Carrega_InfoBase();
     ShowStatusOverview();
 }

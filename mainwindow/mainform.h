@@ -41,6 +41,7 @@ public:
     void ShowStatusOverview();
     void OpenAlert(const TAlert *alert);
     void ShowCompanySettings();
+    void ShowUsers();
     void ImportSaft();
     void ShowVatTable();
     void ShowPasswordValidity();

@@ -23,7 +23,6 @@
 #include "masterdata/clients/clientslist.h"
 #include "masterdata/company/docposcfgdlg.h"
 #include "masterdata/suppliers/supplierslist.h"
-#include "masterdata/tables/listrecords.h"
 #include "masterdata/tables/referencetables.h"
 #include "masterdata/worksheets/worksheetslist.h"
 #include "platform/forms/component.h"
@@ -38,7 +37,6 @@
 #include "sales/lists/projects.h"
 #include "sales/lists/seriallists.h"
 #include "sales/subscriptions/subscriptionlists.h"
-#include "screens/users/userslist.h"
 #include "support/directsupport.h"
 #include "support/maker/export2webdlg.h"
 #include "taxfiles/saft/saf_tpt_dlg.h"
@@ -282,8 +280,7 @@ std::span<const TMenuEntry> MainMenuTree()
         {1, "Enviar dados para o Centro Nova", "DizudoDevedados1", Over(SendCatalogue)},
         Separator1,
         {1, "Configurar empresa", "Configuraodaempresa1", Own(&TMainForm::ShowCompanySettings)},
-        {1, "Utilizadores", "Utilizadores1",
-         Do([] { ShowUsersList([](int user) { return IsRecordInUse("USERS", user); }); }), SupervisorsOnly},
+        {1, "Utilizadores", "Utilizadores1", Own(&TMainForm::ShowUsers), SupervisorsOnly},
         {1, "Log administrativo", "Logadministrativo1", Do(ShowAdminLog)},
         {1, "Proteção de dados (RGPD)", "RGPD1", Do([] { RunDataProtectionApp("1"); })},
         {1, "Configurações diversas", "Configuraesdiversas1"},

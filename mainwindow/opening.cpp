@@ -62,7 +62,10 @@ static bool CheckDocLines()
 
 bool CheckTemplates(TMainForm &form)
 {
-    if (DisableInconsistentTemplates())
+    const bool consistent = DisableInconsistentTemplates();
+    // A restore may have brought sound ones since.
+    FindMenuItem(form.MainMenu(), "ConfiguradordeModelos1")->setEnabled(consistent);
+    if (consistent)
         return true;
     ShowGrlMessage(
         "Foram detetadas inconsistências nos modelos.\r"
@@ -70,7 +73,6 @@ bool CheckTemplates(TMainForm &form)
         "resolvido.\r\rQuando for conveniente, deverá parar de trabalhar e enviar um pedido de suporte para os "
         "serviços da Orvik com uma cópia de segurança atualizada, indicando inconsistências nos modelos para que "
         "possamos resolver.\r\rNão poderá trabalhar no programa enquanto a assistência não se encontrar concluída.");
-    FindMenuItem(form.MainMenu(), "ConfiguradordeModelos1")->setEnabled(false);
     return false;
 }
 

@@ -13,8 +13,10 @@
 
 struct TUser
 {
-    int code = 0;        // 0 = not stored yet
-    int companyId = -1;  // -1 = all companies
+    static constexpr int AllCompanies = -1;
+
+    int code = 0;  // 0 = not stored yet
+    int companyId = AllCompanies;
     QString name = {};
     QString address = {};
     QString town = {};

@@ -117,7 +117,7 @@ void TGrlMUtiliz::BuildLayout()
 static void AddMenuItems(const QList<QAction *> &actions, QTreeWidgetItem *parent)
 {
     for (const QAction *action : actions) {
-        if (action->isSeparator() || Tag(action) == MenuTag::Free
+        if (action->isSeparator() || !action->isVisible() || Tag(action) == MenuTag::Free
             || (!action->menu() && action->objectName().isEmpty()))
             continue;
         auto *item = new QTreeWidgetItem(parent, {QString(action->text()).remove('&')});

@@ -25,7 +25,7 @@ public:
 
     // Shows a user. A new one starts with the rights and shortcuts of another user, or of the template (code 0).
     void ShowUser(int code);
-    // Name and login stand on documents already and stay as they are.
+    // The name stands on documents already and stays as it is.
     void SetNameFixed(bool isFixed);
     // Of the user who was saved last; 0 when none was.
     int SavedCode() const { return m_savedCode; }

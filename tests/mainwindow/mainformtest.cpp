@@ -1,10 +1,13 @@
 #include "frame/company/doctypes.h"
+#include "frame/company/alertsettings.h"
 #include "frame/company/company.h"
 #include "frame/data/appprops.h"
 #include "frame/data/sql.h"
 #include "frame/links.h"
 #include "frame/start/session.h"
 #include "frame/users/rights.h"
+#include "frame/users/users.h"
+#include "mainwindow/alertsdlg.h"
 #include "mainwindow/docbar.h"
 #include "mainwindow/docpage.h"
 #include "mainwindow/linking.h"
@@ -13,6 +16,9 @@
 #include "masterdata/clients/client.h"
 #include "masterdata/suppliers/supplier.h"
 #include "platform/forms/component.h"
+#include "sales/dialogs/escolherdatarecuperacaodocumentosdlg.h"
+#include "screens/list/grledicao.h"
+#include "screens/users/grlmutiliz.h"
 #include "tests/support/eventually.h"
 #include "tests/support/picture.h"
 #include "tests/support/screentest.h"
@@ -215,6 +221,67 @@ TEST_F(MainFormTest, WithheldRightsGreyWhatTheyName)
     EXPECT_FALSE(enabled("Notas de crédito"));
     EXPECT_TRUE(kinds->findItems("Talões de venda", Qt::MatchExactly).isEmpty())
         << "closed by law, and this company has none";
+}
+
+TEST_F(MainFormTest, TheNextUserFindsRecoveryOff)
+{
+    TMainForm form;
+    form.ShowForUser();
+    form.ClickMenuItem("mnuRecuperacaoDocs");
+    ASSERT_TRUE(RecoveryModeOn());
+    SetCurrentUser(AddUser({.companyId = 1, .login = "caixa", .withheldMenuItems = {"mnuRecuperacaoDocs"}}, "x"));
+    form.ShowForUser();
+    EXPECT_FALSE(RecoveryModeOn());
+}
+
+TEST_F(MainFormTest, StaffOfOneCompanyDoNotReachAnother)
+{
+    ExecSQL(
+        "INSERT INTO EMPRESA (ID_EMPRESA, NOME, MASK1, TXT_UNID_MOEDA1, TXT_DEC_MOEDA1, MASKPR, MASK2)"
+        " VALUES (2, 'Outra', '0', 'E', 'C', '0', '0')");
+    const std::pair<TUser, bool> cases[] = {{{.companyId = 1, .login = "caixa"}, false},
+                                            {{.companyId = TUser::AllCompanies, .login = "contas"}, true},
+                                            {{.companyId = 1, .login = "gerente", .supervisor = true}, true}};
+    TMainForm form;
+    for (const auto &[user, mayChange] : cases) {
+        SetCurrentUser(AddUser(user, "x"));
+        form.ShowForUser();
+        EXPECT_EQ(MenuItemEnabled("Mudardeempresa1"), mayChange) << qPrintable(user.login);
+    }
+}
+
+TEST_F(MainFormTest, UserCardListsWhatCanBeOpenedAndItsRightsHoldAtOnce)
+{
+    TMainForm form;
+    form.ShowForUser();
+    answers.Expect("Utilizadores", [this](QWidget *list) {
+        answers.Expect("Utilizadores [Editar]", [](QWidget *window) {
+            auto &card = static_cast<TGrlMUtiliz &>(*window);
+            EXPECT_EQ(card.MenuAcess->findItems("Análise de Compras", Qt::MatchRecursive).size(), 1);
+            EXPECT_EQ(card.MenuAcess->findItems("Análise Anual", Qt::MatchRecursive).size(), 0);
+            card.lstOutros->findItems("Documentos: Orçamento", Qt::MatchExactly).at(0)->setCheckState(Qt::Unchecked);
+            card.eSenha->setText("segredo");
+            card.eConfSenha->setText("segredo");
+            card.btGuardar->click();
+        });
+        static_cast<TGrlEdicao *>(list)->btEditar->click();
+        list->close();
+    });
+    form.ClickMenuItem("Utilizadores1");
+    const auto *kinds = form.findChild<QListWidget *>("opBarKinds");
+    EXPECT_FALSE(kinds->findItems("Orçamentos", Qt::MatchExactly).at(0)->flags() & Qt::ItemIsEnabled);
+}
+
+TEST_F(MainFormTest, TheWarningOfMinimumStockIsSwitchedWithTheAlerts)
+{
+    for (const bool wanted : {false, true}) {
+        TAlertsDlg dialog(nullptr);
+        dialog.show();
+        SavePicture(&dialog, "alerts");
+        dialog.chkStockMinimo->click();
+        dialog.btGuardar->click();
+        EXPECT_EQ(GetAlertSetting(MinimumStockWarning) != "0", wanted);
+    }
 }
 
 TEST_F(MainFormTest, OverviewCountsWhatIsDue)

@@ -73,4 +73,8 @@ TEST_F(OpeningRefusal, TemplatesWithOneNumberCloseTheirDesignerOnly)
     answers.Expect("Foram detetadas inconsistências nos modelos.");
     EXPECT_TRUE(CheckData(form));
     EXPECT_FALSE(FindMenuItem(form.MainMenu(), "ConfiguradordeModelos1")->isEnabled());
+
+    ExecSQL("DELETE FROM CONFIG_IMPR_CAB WHERE CIC_ID = 9000");
+    EXPECT_TRUE(CheckData(form));
+    EXPECT_TRUE(FindMenuItem(form.MainMenu(), "ConfiguradordeModelos1")->isEnabled()) << "as after a restore";
 }
