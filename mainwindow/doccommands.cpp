@@ -4,12 +4,27 @@
 #include "atcomm/einvoice/screens/einvoicecommands.h"
 #include "documents/print/printtexts.h"
 #include "frame/company/numbering.h"
+#include "frame/users/rights.h"
 #include "mainwindow/docprinting.h"
+#include "purchases/account/analiseforndlg.h"
+#include "purchases/payments/liqdoc_forn.h"
+#include "receivables/account/clientesccdlg.h"
 #include "receivables/cancel.h"
 #include "receivables/receipt/receiptcommands.h"
 #include "purchases/form/purchasecommands.h"
 #include "sales/form/salecommands.h"
 #include "sales/lists/seriallists.h"
+
+static std::function<void()> CommandIf(bool offered, void (*command)(TDocPage &), TDocPage &page)
+{
+    return offered ? [command, &page] { command(page); } : std::function<void()>();
+}
+
+static void PaySelectedDoc(TDocPage &page)
+{
+    if (PaySupplierDocs({page.SelectedDoc().code}, page.window()))
+        page.Refresh();
+}
 
 static TDocPage::TCommands SaleCommands(TClientType type, TDocPage &page)
 {
@@ -28,7 +43,8 @@ static TDocPage::TCommands SaleCommands(TClientType type, TDocPage &page)
             .view = opens(TSaleMode::Consult),
             .cancel = cancel,
             .print = [&page] { PrintSelectedDoc(page); },
-            .settle = IsOwedDoc(type) ? [&page] { SettleSelectedDoc(page); } : std::function<void()>()};
+            .receive = CommandIf(IsOwedDoc(type), SettleSelectedDoc, page),
+            .account = CommandIf(IsOwedDoc(type), ShowSelectedDocAccount, page)};
 }
 
 static TDocPage::TCommands PurchaseCommands(TSupplierType type, TDocPage &page)
@@ -44,7 +60,9 @@ static TDocPage::TCommands PurchaseCommands(TSupplierType type, TDocPage &page)
                     CancelStoredPurchase(page.SelectedDoc().code, page.window());
                     page.Refresh();
                 },
-            .print = [&page] { PrintSelectedDoc(page); }};
+            .print = [&page] { PrintSelectedDoc(page); },
+            .pay = CommandIf(IsOwedDoc(type) && HasOtherRight(SupplierPaymentsRight), PaySelectedDoc, page),
+            .account = CommandIf(IsOwedDoc(type), ShowSelectedDocAccount, page)};
 }
 
 TDocPage::TCommands DocCommands(const TDocKind &kind, TDocPage &page)
@@ -54,16 +72,20 @@ TDocPage::TCommands DocCommands(const TDocKind &kind, TDocPage &page)
     return PurchaseCommands(TSupplierType(kind.docType), page);
 }
 
-void OfferDocCommands(QMenu &popup, const TDocKind &kind)
+void OfferDocCommands(QMenu &popup, const TDocPage &page)
 {
+    const TDocKind &kind = *page.Kind();
     const bool ofClients = kind.group == TDocGroup::Clients;
     const TEInvoiceOffer eInvoice = ofClients ? EInvoiceOffer(kind.docType) : TEInvoiceOffer();
-    const std::pair<const char *, bool> entries[] = {{"Recibo1", ofClients},
+    const std::pair<const char *, bool> entries[] = {{"Recibo1", !page.BTRecibo->isHidden()},
                                                      {"FaturaEletrnica1", eInvoice.exportXml},
                                                      {"SaphetyPDF1", eInvoice.sendPdf},
                                                      {"SaphetyFaturaEletronica1", eInvoice.sendXml}};
     for (const auto &[name, offered] : entries)
         popup.findChild<QAction *>(name)->setVisible(offered);
+    popup.findChild<QAction *>("Recibo1")->setEnabled(page.BTRecibo->isEnabled());
+    for (const char *ofParty : {"Fichacliente1", "Contacorrente1"})
+        popup.findChild<QAction *>(ofParty)->setEnabled(page.SelectedDoc().party > 0);
 }
 
 void ShowSelectedDocSerials(TDocPage &page)
@@ -77,9 +99,33 @@ void ShowSelectedDocSerials(TDocPage &page)
                    group + " » " + DocTypeName(kind.docType) + ": " + FormatDocNumber(doc.number), page.window());
 }
 
+void ShowSelectedDocAccount(TDocPage &page)
+{
+    const TDocPage::TDoc doc = page.SelectedDoc();
+    if (doc.party <= 0)
+        return;
+    const TDocKind &kind = *page.Kind();
+    if (kind.group == TDocGroup::Clients)
+        ShowClientAccountAt(doc.party, doc.code, page.window());
+    else  // An order's code is not one of the purchases'.
+        ShowSupplierAccountAt(doc.party, kind.KeptWithClients() ? 0 : doc.code, page.window());
+    page.Refresh();
+}
+
 void SettleSelectedDoc(TDocPage &page)
 {
     const TDocPage::TDoc doc = page.SelectedDoc();
-    if (IssueReceipt(doc.party, doc.code, page.window()) != 0)
-        page.Refresh();
+    if (doc.state != DocState::Settled) {
+        if (IssueReceipt(doc.party, doc.code, page.window()) != 0)
+            page.Refresh();
+        return;
+    }
+    std::vector<TSettlingDoc> receipts = ReadSettlingDocs({.code = doc.code, .type = TClientType(page.Kind()->docType)});
+    std::erase_if(receipts, [](const TSettlingDoc &receipt) { return receipt.doc.IsCancelled(); });
+    if (receipts.empty())
+        TWindowAsk(page.window()).Tell("O documento está liquidado sem recibo.", TAsk::Tone::Information);
+    else if (receipts.size() > 1 && doc.party > 0)
+        ShowSelectedDocAccount(page);
+    else
+        ShowReceipt(receipts.front().doc.code, page.window());
 }

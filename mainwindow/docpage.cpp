@@ -113,7 +113,9 @@ TDocPage::TDocPage(QWidget *parent)
     , BTConsultar(MakeButton(this, "BTConsultar", "&Consultar", "view", "Duplo clique"))
     , BTAnular(MakeButton(this, "BTAnular", "An&ular", "void"))
     , BTImprimir(MakeButton(this, "BTImprimir", "&Imprimir", "print", "Ctrl+P"))
+    , BTConta(MakeButton(this, "BTConta", "Conta corrente", "payment"))
     , BTRecibo(MakeButton(this, "BTRecibo", "Reci&bo", "receipt"))
+    , BTPagamento(MakeButton(this, "BTPagamento", "&Pagamento", "receipt"))
     , Procura(new QLineEdit(this))
     , PeriodoCombo(new QComboBox(this))
     , SituacaoCombo(new QComboBox(this))
@@ -144,7 +146,7 @@ TDocPage::TDocPage(QWidget *parent)
                           Row{Fill(lbTipoDoc), BTNova, BTEditar, BTConsultar, BTAnular, BTImprimir},
                           Row{Fill(Procura), PeriodoCombo, SituacaoCombo, btConsulta},
                           Fill(DBGridDocs),
-                          Row{Fill(lbTotais), BTRecibo},
+                          Row{Fill(lbTotais), BTConta, BTRecibo, BTPagamento},
                       });
 
     ConnectControls();
@@ -180,7 +182,7 @@ void TDocPage::ConnectCommands()
 {
     const std::pair<QPushButton *, const std::function<void()> *> buttons[] = {
         {BTNova, &m_commands.create},   {BTEditar, &m_commands.edit},    {BTConsultar, &m_commands.view},
-        {BTAnular, &m_commands.cancel}, {BTImprimir, &m_commands.print}, {BTRecibo, &m_commands.settle}};
+        {BTAnular, &m_commands.cancel}, {BTImprimir, &m_commands.print}, {BTRecibo, &m_commands.receive}, {BTPagamento, &m_commands.pay}, {BTConta, &m_commands.account}};
     for (const auto &[button, command] : buttons) {
         connect(button, &QPushButton::clicked, this, [command] {
             // The command may lead to another kind of documents, whose commands replace it.
@@ -447,8 +449,14 @@ void TDocPage::EnableCommands()
     BTConsultar->setEnabled(doc.code && m_commands.view);
     BTAnular->setEnabled(doc.code && doc.state != DocState::Cancelled && m_commands.cancel);
     BTImprimir->setEnabled(doc.code && m_commands.print);
-    BTRecibo->setVisible(bool(m_commands.settle));
-    BTRecibo->setEnabled(doc.code && IsOneOf(doc.state, {DocState::Open, DocState::PartlySettled}));
+    const bool owed = IsOneOf(doc.state, {DocState::Open, DocState::PartlySettled});
+    BTConta->setVisible(bool(m_commands.account));
+    BTConta->setEnabled(doc.party > 0);
+    BTRecibo->setVisible(bool(m_commands.receive));
+    BTRecibo->setEnabled(m_commands.receive && (owed || doc.state == DocState::Settled));
+    BTRecibo->setToolTip(owed ? "Emitir um recibo" : "Ver o recibo do documento liquidado");
+    BTPagamento->setVisible(bool(m_commands.pay));
+    BTPagamento->setEnabled(owed);
 }
 
 void TDocPage::resizeEvent(QResizeEvent *event)

@@ -44,7 +44,8 @@ public:
     struct TCommands
     {
         std::function<void()> create, edit, view, cancel, print;
-        std::function<void()> settle = {};  // its button shows only with the kinds that have it
+        // These buttons show only with the kinds that have them.
+        std::function<void()> receive = {}, pay = {}, account = {};
     };
     void SetCommands(const TCommands &commands);
 
@@ -55,7 +56,9 @@ public:
     QPushButton *BTConsultar;
     QPushButton *BTAnular;
     QPushButton *BTImprimir;
+    QPushButton *BTConta;
     QPushButton *BTRecibo;
+    QPushButton *BTPagamento;
     QLineEdit *Procura;
     QComboBox *PeriodoCombo;
     QComboBox *SituacaoCombo;

@@ -93,7 +93,7 @@ TMainForm::TMainForm()
     docMenu->setObjectName("PopupMenu1");
     BuildMenu(docMenu, DocMenuTree(), *this);
     m_docs->SetMenu(docMenu);
-    connect(docMenu, &QMenu::aboutToShow, this, [this, docMenu] { OfferDocCommands(*docMenu, *m_docs->Kind()); });
+    connect(docMenu, &QMenu::aboutToShow, this, [this, docMenu] { OfferDocCommands(*docMenu, *m_docs); });
     BuildWindow();
 
     connect(m_bar, &TDocBar::KindSelected, this, &TMainForm::ShowKind);
@@ -408,36 +408,10 @@ void TMainForm::ChangeCompany()
     ShowStatusOverview();
 }
 
-int TMainForm::SelectedDocParty()
-{
-    const TDocPage::TDoc doc = m_docs->SelectedDoc();
-    if (doc.code && doc.party <= 0)
-        ShowGrlMessage("O documento não tem ficha de " + m_docs->Kind()->PartyCaption().toLower() + ".");
-    return std::max(doc.party, 0);
-}
-
 void TMainForm::ShowDocPartyCard()
 {
-    if (const int party = SelectedDocParty())
+    if (const int party = m_docs->SelectedDoc().party; party > 0)
         Links().showCard(m_docs->Kind()->group == TDocGroup::Clients ? TCard::Client : TCard::Supplier, party, this);
-}
-
-void TMainForm::ShowDocPartyAccount()
-{
-    const int party = SelectedDocParty();
-    if (!party)
-        return;
-    const auto &show =
-        m_docs->Kind()->group == TDocGroup::Clients ? Links().showClientAccount : Links().showSupplierAccount;
-    if (show) {
-        show(party, this);
-        m_docs->Refresh();
-    }
-}
-
-void TMainForm::IssueDocReceipt()
-{
-    SettleSelectedDoc(*m_docs);
 }
 
 void TMainForm::SetDocSituation()

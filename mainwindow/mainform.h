@@ -53,8 +53,6 @@ public:
     void Reparardados1Click();
     void ChangeCompany();
     void ShowDocPartyCard();
-    void ShowDocPartyAccount();
-    void IssueDocReceipt();
     void SetDocSituation();
     void ChangeDocState();
 
@@ -68,7 +66,6 @@ protected:
 private:
     void BuildWindow();
     void ShowKind(const TDocKind *kind);
-    int SelectedDocParty();
     void LoadMenuSettings();
     void ApplyModules();
     void EndSession();

@@ -136,7 +136,7 @@ static bool ConfirmRepeatedReference(const TPurchase &purchase, TAsk &ask)
            || ask.Confirm(
                QString("Já existe um documento deste fornecedor com a referência \"%1\": nº %2, de %3.\r\r"
                        "Guardar mesmo assim?")
-                   .arg(reference, QString::number(twin->Large("NUMERO")), DateText(twin->Date("DATA_EMISSAO"))),
+                   .arg(reference, FormatDocNumber(twin->Large("NUMERO")), DateText(twin->Date("DATA_EMISSAO"))),
                TAsk::Preset::No);
 }
 
@@ -189,7 +189,7 @@ TVerdict CheckPurchaseCancellable(const TSupplierDoc &doc)
     if (doc.state == DocState::Cancelled)
         return refuse("Já está anulado.");
     if (doc.type == SupplierType::Payment || PaidAmount(doc.code))
-        return refuse("Anule primeiro os seus pagamentos, na conta corrente do fornecedor.");
+        return refuse("Anule primeiro os seus pagamentos, na conta corrente do fornecedor (\"Conta corrente\", por baixo da lista).");
     if (const int gatherer = GathererOf(doc.code))
         return refuse("Está associado a outro documento: " + title(gatherer) + '.');
     if (const int note = ReturnNotesOf(doc.code).value(0))

@@ -2,6 +2,7 @@
 
 #include "documents/columns.h"
 #include "documents/print/printtexts.h"
+#include "frame/company/numbering.h"
 #include "frame/start/session.h"
 #include "frame/start/version.h"
 #include "platform/text/moment.h"
@@ -162,7 +163,7 @@ std::optional<TSupplierDoc> LoadSupplierDoc(int code)
 
 QString SupplierDocTitle(const TSupplierDoc &doc)
 {
-    return DocTypeName(doc.type) + " nº " + QString::number(doc.number);
+    return DocTypeName(doc.type) + " nº " + FormatDocNumber(doc.number);
 }
 
 void NoteIssuer(TSupplierDoc &doc, const QDateTime &now)

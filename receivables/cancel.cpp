@@ -65,7 +65,7 @@ static TVerdict CheckState(const TClientDoc &doc, bool despiteSending)
     if (IsOwedDoc(doc.type))
         return TRefusal{
             "Documento não pode ser anulado porque já foi liquidado, no todo ou em parte.\r\r"
-            "Anule primeiro os recibos e as compensações que o liquidaram. Estão na conta corrente do cliente: clique no documento com o botão direito."};
+            "Anule primeiro os recibos e as compensações que o liquidaram. Estão em \"Conta corrente\", por baixo da lista."};
     return TRefusal{"O documento não pode ser anulado."};
 }
 

@@ -11,6 +11,7 @@
 #include "purchases/account/supplierstatementprint.h"
 #include "purchases/payments/liqdoc_forn.h"
 #include "purchases/payments/paymentprint.h"
+#include "sales/lists/listparts.h"
 
 static constexpr auto PendingStates = {int(DocState::Open), int(DocState::PartlySettled)};
 
@@ -52,14 +53,6 @@ void TAnaliseFornDlg::SetUpGrids()
     const TCompany &company = Company();
     const QString percent = "0.###%";
     DBGridLista->SetMultiSelect(true);
-    DBGridLista->SetColumns("COD_DOC", {{"DATA_EMISSAO", "Data emiss.", 10},
-                                        {"DT_VENC", "Data vencim.", 10},
-                                        {"DESCRICAO", "Tipo docum.", 15},
-                                        {"NUMERO", "Número", 10, "0"},
-                                        {"TOTDOC1", "Total docum.", 10, company.mask1},
-                                        {"VALOR_LIQUIDADO1", "Liquidado", 10, company.mask1},
-                                        {"DESCEST", "Situação atual", 15},
-                                        {.field = "NOSSA_REFERENCIA", .caption = "Referência", .stretch = true}});
     DBGridDet->SetColumns("CODIGO_DUMP", {{"REFERENCIA", "Referência", 15},
                                           {.field = "DESCRICAO", .caption = "Descrição", .stretch = true},
                                           {"PRECO1", "Valor", 9, company.maskPr},
@@ -72,7 +65,7 @@ void TAnaliseFornDlg::SetUpGrids()
     DBGridPagam->SetColumns("CODIGO_DOCUMENTO",
                             {{"AGRUP", "Agr.", 2},
                              {"DATA_EMISSAO", "Data Emis.", 10},
-                             {"NUMERO", "Número", 10, "0"},
+                             {"NUMERO", "Número", 11, DocNumberMask},
                              {"VALOR_TOTAL1", "V.Liquidado", 10, company.mask1},
                              {"PARTE", "Neste docum.", 10, company.mask1},
                              {"DESCRICAO", "Modo Pagamento", 16},
@@ -80,6 +73,20 @@ void TAnaliseFornDlg::SetUpGrids()
                              {.field = "DESCR_PAGAM", .caption = "Descrição do Pagamento", .stretch = true}});
     DBGridDet->SetEmptyText("Sem linhas de detalhe.");
     DBGridPagam->SetEmptyText("Nenhum pagamento do documento selecionado.");
+}
+
+void TAnaliseFornDlg::SetUpDocColumns(bool onlyPending)
+{
+    const QString &mask = Company().mask1;
+    DBGridLista->SetColumns("COD_DOC", {{"DATA_EMISSAO", "Data emiss.", 10},
+                                        {"DT_VENC", "Data vencim.", 10},
+                                        {"DESCRICAO", "Tipo docum.", 15},
+                                        {"NUMERO", "Número", 11, DocNumberMask},
+                                        {"TOTDOC1", "Total docum.", 10, mask},
+                                        {"VALOR_LIQUIDADO1", "Liquidado", 10, mask},
+                                        {"DIVIDA", "Dívida", 10, mask, false, !onlyPending},
+                                        {"DESCEST", "Situação atual", 15},
+                                        {.field = "NOSSA_REFERENCIA", .caption = "Referência", .stretch = true}});
 }
 
 void TAnaliseFornDlg::SetUpControls()
@@ -128,10 +135,12 @@ void TAnaliseFornDlg::Reload()
 {
     const TWaitCursor wait;
     const bool all = FlatCheckBox1->isChecked();
+    SetUpDocColumns(!all);
     DBGridLista->SetEmptyText(all ? "Não há documentos neste período." : "Não há documentos pendentes neste período.");
     DBGridLista->Show(
         "SELECT D.DATA_EMISSAO, D.DATA_VENCIMENTO AS DT_VENC, T.DESCRICAO, D.NUMERO, D.VALOR_TOTAL1 AS TOTDOC1,"
-        " D.VALOR_LIQUIDADO1, E.DESCRICAO AS DESCEST, D.NOSSA_REFERENCIA,"
+        " D.VALOR_LIQUIDADO1, IIF(D.CODIGO_TIPO = :CREDITO, -1, 1) * (D.VALOR_TOTAL1 - D.VALOR_LIQUIDADO1) AS DIVIDA,"
+        " E.DESCRICAO AS DESCEST, D.NOSSA_REFERENCIA,"
         " D.CODIGO_DOCUMENTO AS COD_DOC, D.CODIGO_ESTADO AS COD_EST, D.CODIGO_TIPO, D.DOC_ASS"
         " FROM DOC_CAB_FORN D"
         " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO"
@@ -140,9 +149,23 @@ void TAnaliseFornDlg::Reload()
         " AND D.CODIGO_TIPO + 0 IN "
             + SupplierAccountTypes() + (all ? QString() : " AND D.CODIGO_ESTADO + 0 IN " + SQLList(PendingStates))
             + " ORDER BY D.DATA_EMISSAO DESC, D.NUMERO DESC",
-        TParams{{"FORNECEDOR", m_supplier.code}, {"DE", Period().from}, {"ATE", Period().to.addDays(1)}},
+        TParams{{"FORNECEDOR", m_supplier.code}, {"DE", Period().from}, {"ATE", Period().to.addDays(1)}, {"CREDITO", SupplierType::CreditNote}},
         DBGridLista->Key());
     Calcula_Saldos();
+}
+
+void TAnaliseFornDlg::GoToDoc(int code)
+{
+    const auto doc = ReadRow("SELECT DATA_EMISSAO, CODIGO_ESTADO FROM DOC_CAB_FORN WHERE CODIGO_DOCUMENTO = :DOC"
+                             " AND CODIGO_TIPO + 0 IN " + SupplierAccountTypes(), {{"DOC", code}});
+    if (!doc)
+        return;
+    const TPeriod period = Period();
+    DocDataDe->SetDate(std::min(period.from, doc->Date("DATA_EMISSAO")));
+    DocDataAte->SetDate(std::max(period.to, doc->Date("DATA_EMISSAO")));
+    FlatCheckBox1->setChecked(!IsOneOf(doc->Int("CODIGO_ESTADO"), PendingStates));
+    Reload();
+    DBGridLista->GoToKey(code);
 }
 
 void TAnaliseFornDlg::Calcula_Saldos()
@@ -211,19 +234,11 @@ void TAnaliseFornDlg::ShowPayments()
 
 void TAnaliseFornDlg::Pay()
 {
-    const auto payment = NewPayment(DBGridLista->MarkedKeys());
-    if (!payment) {
-        TWindowAsk(this).Tell("Não há nada por liquidar nos documentos selecionados.", TAsk::Tone::Information);
-        Reload();
-        return;
-    }
-    TLiqDoc_Forn dialog(*payment, this);
-    if (dialog.ShowModal() != mrOk)
+    // One who gives up keeps the marks.
+    if (!PaySupplierDocs(DBGridLista->MarkedKeys(), this))
         return;
     Reload();
     DBGridLista->setFocus();
-    if (dialog.WantsPrint())
-        PreviewPayment(dialog.Payment().code);
 }
 
 void TAnaliseFornDlg::VoidSelectedPayment()
@@ -248,6 +263,15 @@ void TAnaliseFornDlg::PrintStatement()
 
 void ShowSupplierAccount(int supplier, QWidget *owner)
 {
-    if (const auto loaded = LoadSupplier(supplier))
-        TAnaliseFornDlg(*loaded, owner).ShowModal();
+    ShowSupplierAccountAt(supplier, 0, owner);
+}
+
+void ShowSupplierAccountAt(int supplier, int docCode, QWidget *owner)
+{
+    const auto loaded = LoadSupplier(supplier);
+    if (!loaded)
+        return;
+    TAnaliseFornDlg window(*loaded, owner);
+    window.GoToDoc(docCode);
+    window.ShowModal();
 }

@@ -7,6 +7,7 @@
 
 #include <QCheckBox>
 #include <QLabel>
+#include <QToolButton>
 
 // A supplier's current account: its documents, the lines of one and what paid it, and the balances. From here payments
 // are made, voided and printed, and the statement too.
@@ -17,6 +18,9 @@ class TAnaliseFornDlg : public TGrlForm
 public:
     // Raises EDatabaseError.
     TAnaliseFornDlg(const TSupplier &supplier, QWidget *owner);
+
+    // Shows as much of the account as it takes to stand on this document, if it is one of the account's.
+    void GoToDoc(int code);
 
     QLabel *VolCompras = Make<QLabel>("VolCompras");
     QLabel *SaldoActual = Make<QLabel>("SaldoActual");
@@ -31,7 +35,7 @@ public:
     QCheckBox *chkVerDet = Make<QCheckBox>("chkVerDet", "Ver detalhe");
     QLabel *lbTeclas = Make<QLabel>("lbTeclas", "Com Ctrl ou Shift marcam-se várias faturas");
     QLabel *lbIvaInc = Make<QLabel>("lbIvaInc", "IVA Incluido");
-    QPushButton *btFrmExpand = Make<QPushButton>("btFrmExpand");
+    QToolButton *btFrmExpand = Make<QToolButton>("btFrmExpand");
     TRowsGrid *DBGridLista = Make<TRowsGrid>("DBGridLista");
     TRowsGrid *DBGridDet = Make<TRowsGrid>("DBGridDet");
     TRowsGrid *DBGridPagam = Make<TRowsGrid>("DBGridPagam");
@@ -45,6 +49,7 @@ public:
 private:
     void BuildLayout();
     void SetUpGrids();
+    void SetUpDocColumns(bool onlyPending);
     void SetUpControls();
     void ConnectControls();
 
@@ -66,3 +71,4 @@ private:
 
 // Shows the window and waits.
 void ShowSupplierAccount(int supplier, QWidget *owner);
+void ShowSupplierAccountAt(int supplier, int docCode, QWidget *owner);

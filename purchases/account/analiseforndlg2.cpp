@@ -6,6 +6,7 @@
 #include "platform/forms/waitcursor.h"
 #include "platform/text/mask.h"
 #include "purchases/account/supplierstatementprint.h"
+#include "sales/lists/listparts.h"
 #include "screens/output/printedtable.h"
 
 // Guides count too, and a line that was gathered stands once, under the document that brought it.
@@ -51,7 +52,7 @@ void TAnaliseFornDlg2::SetUpControls()
     DocDataDe->SetDate(month.from);
     DocDataAte->SetDate(month.to);
     const QList<TRowsColumn> docColumns{
-        {"DATA_EMISSAO", "Data Emiss.", 10}, {"NUMERO", "Número", 11, "0"}, {"DESCRICAO", "Tipo Documento", 16}};
+        {"DATA_EMISSAO", "Data Emiss.", 10}, {"NUMERO", "Número", 11, DocNumberMask}, {"DESCRICAO", "Tipo Documento", 16}};
     DBGridLista->SetColumns("COD_DUMP", docColumns + GoodsColumns());
     DBGridLista->SetEmptyText("Não há compras a este fornecedor neste período.");
     lbTotal->setStyleSheet("font-weight: 600");

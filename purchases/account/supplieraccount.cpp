@@ -1,6 +1,7 @@
 #include "purchases/account/supplieraccount.h"
 
 #include "frame/company/company.h"
+#include "frame/company/numbering.h"
 #include "frame/values/rounding.h"
 #include "purchases/supplierdocstate.h"
 
@@ -105,7 +106,7 @@ static TSupplierMovement MovementOf(const TRow &row)
         const bool grouped = row.Int("DOC_REF") < 0;
         movement.typeName = "Pagamento";
         movement.reference =
-            grouped ? "Recibo Agrupado" : row.Text("DESCRICAO") + ' ' + QString::number(row.Large("NUMERO_PAGO"));
+            grouped ? "Recibo Agrupado" : row.Text("DESCRICAO") + ' ' + FormatDocNumber(row.Large("NUMERO_PAGO"));
         movement.effect = -SignInBalance(grouped ? Invoice : row.Int("TIPO_PAGO")) * movement.total;
         return movement;
     }

@@ -1,7 +1,9 @@
 #include "purchases/account/supplierstatementprint.h"
 
 #include "frame/company/company.h"
+#include "frame/company/numbering.h"
 #include "frame/values/rounding.h"
+#include "masterdata/parties/partyfacts.h"
 #include "platform/forms/waitcursor.h"
 #include "platform/text/mask.h"
 #include "printing/preview/grlimpres.h"
@@ -30,6 +32,17 @@ static void AddRunningBalance(TPrintedTable &table, const TSupplierStatement &st
     table.rows.prepend({"", "", "Saldo anterior", "", "", AmountText(statement.openingBalance)});
 }
 
+static void AddOwed(TPrintedTable &table, const TSupplierStatement &statement)
+{
+    constexpr int OwedColumn = 6;
+    table.columns.insert(OwedColumn, {"Dívida", true});
+    for (int row = 0; row < table.rows.size(); ++row) {
+        const TSupplierMovement &movement = statement.movements[row];
+        const long double owed = movement.total - movement.settled.value_or(0);
+        table.rows[row].insert(OwedColumn, AmountText(movement.effect * movement.total < 0 ? -owed : owed));
+    }
+}
+
 void PreviewSupplierStatement(const TSupplier &supplier, const TPeriod &period, bool onlyPending)
 {
     const TWaitCursor wait;
@@ -37,6 +50,8 @@ void PreviewSupplierStatement(const TSupplier &supplier, const TPeriod &period, 
     const TSupplierBalances balances = LoadSupplierBalances(supplier.code, period);
     TPrintedTable table{.title = SupplierAccountTitle(supplier),
                         .subTitle = AnalysedPeriodText(period) + (onlyPending ? " (Pendentes)" : ""),
+                        .leftFacts = PartyFacts(SupplierKind(), supplier),
+                        .rightFacts = CompanyFacts(),
                         .columns = {{"Data emiss."},
                                     {"Data vencim."},
                                     {"Tipo docum."},
@@ -54,12 +69,14 @@ void PreviewSupplierStatement(const TSupplier &supplier, const TPeriod &period, 
         table.rows << QStringList{DateText(movement.issueDate),
                                   DateText(movement.dueDate),
                                   movement.typeName,
-                                  QString::number(movement.number),
+                                  FormatDocNumber(movement.number),
                                   AmountText(movement.total),
                                   movement.settled ? AmountText(*movement.settled) : QString(),
                                   movement.stateName,
                                   movement.reference};
-    if (!onlyPending)
+    if (onlyPending)
+        AddOwed(table, statement);
+    else
         AddRunningBalance(table, statement);
     PreviewMailTo = EmailToShow(supplier);
     PreviewDocName = table.title;

@@ -1,6 +1,7 @@
 #include "purchases/form/docassocfornec.h"
 
 #include "frame/company/company.h"
+#include "frame/company/numbering.h"
 #include "frame/forms/glyphs.h"
 #include "platform/forms/keys.h"
 #include "platform/text/mask.h"
@@ -65,7 +66,7 @@ static std::vector<TKeyedRow> RowsOf(const std::vector<TGatherableDoc> &docs)
     std::vector<TKeyedRow> rows;
     for (const TGatherableDoc &doc : docs) {
         rows.push_back({doc.code,
-                        {doc.issueDate.toString("dd-MM-yyyy"), doc.typeName, doc.reference, QString::number(doc.number),
+                        {doc.issueDate.toString("dd-MM-yyyy"), doc.typeName, doc.reference, FormatDocNumber(doc.number),
                          FormatMask(Company().mask1, doc.total)}});
     }
     return rows;

@@ -1,11 +1,13 @@
 #include "purchases/payments/liqdoc_forn.h"
 
 #include "frame/company/company.h"
+#include "frame/company/numbering.h"
 #include "frame/forms/glyphs.h"
 #include "frame/values/period.h"
 #include "masterdata/articles/card/fixedlines.h"
 #include "platform/database/databaseerror.h"
 #include "platform/text/mask.h"
+#include "purchases/payments/paymentprint.h"
 
 static constexpr int MostNamed = 4;
 
@@ -29,7 +31,7 @@ public:
         const TPaidDoc &doc = Lines()[cell.row()];
         switch (cell.column()) {
         case Type: return doc.typeName;
-        case Number: return QString::number(doc.number);
+        case Number: return FormatDocNumber(doc.number);
         case DueDate: return DateText(doc.dueDate);
         }
         const long double amount = cell.column() == Owed ? doc.owed : doc.amount;
@@ -65,7 +67,7 @@ TLiqDoc_Forn::TLiqDoc_Forn(const TPayment &payment, QWidget *owner)
         return;
     }
     const TPaidDoc &doc = payment.docs.first();
-    setWindowTitle(QString("Pagamento [%1 %2]").arg(doc.typeName).arg(doc.number));
+    setWindowTitle(QString("Pagamento [%1 %2]").arg(doc.typeName, FormatDocNumber(doc.number)));
     VALOR->SetValue(doc.amount);
     MAXIMO->SetValue(doc.owed);
     for (QWidget *control : std::initializer_list<QWidget *>{DBGridDump, lbNota, lbTotal})
@@ -94,6 +96,7 @@ void TLiqDoc_Forn::SetUpControls()
 {
     DATA->SetDate(m_payment.date);
     MODO_PAG->SetChoices({.table = "MODOPAG", .key = "CODIGO_MODO_PAG", .activeColumn = "MDP_ATIVO"});
+    MODO_PAG->SetKey(m_payment.mode);
     BANCO->SetChoices({.table = "BANCOS", .key = "CODIGO_BANCO", .activeColumn = "BNC_ATIVO"});
     DESCR_PAGAM->setMaxLength(TPayment::DescriptionSize);
     VALOR->SetMask(Company().mask1);
@@ -202,4 +205,19 @@ void TLiqDoc_Forn::ShowDebts(const TRefusal &refusal)
         MAXIMO->SetValue(m_payment.docs.first().owed);
     }
     ShowRefusal(refusal);
+}
+
+bool PaySupplierDocs(const QList<int> &docs, QWidget *owner)
+{
+    const auto payment = NewPayment(docs);
+    if (!payment) {
+        TWindowAsk(owner).Tell("Não há nada por liquidar nos documentos selecionados.", TAsk::Tone::Information);
+        return true;
+    }
+    TLiqDoc_Forn dialog(*payment, owner);
+    if (dialog.ShowModal() != mrOk)
+        return false;
+    if (dialog.WantsPrint())
+        PreviewPayment(dialog.Payment().code);
+    return true;
 }

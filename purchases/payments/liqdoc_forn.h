@@ -55,3 +55,7 @@ private:
     TDocs *m_docs;
     bool m_wantsPrint = false;
 };
+
+// Opens a payment of these documents, and its preview if the user wants one. False when the user gave up; otherwise
+// the documents are no longer as the caller shows them.
+bool PaySupplierDocs(const QList<int> &docs, QWidget *owner);

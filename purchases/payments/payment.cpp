@@ -1,7 +1,9 @@
 #include "purchases/payments/payment.h"
 
+#include "documents/paymentmode.h"
 #include "documents/posting.h"
 #include "frame/company/company.h"
+#include "frame/company/numbering.h"
 #include "frame/start/session.h"
 #include "frame/values/rounding.h"
 #include "purchases/supplierdocstate.h"
@@ -61,6 +63,8 @@ std::optional<TPayment> NewPayment(const QList<int> &chosenDocs)
             payment.leftOut << SupplierDocTitle(doc);
             continue;
         }
+        if (payment.docs.isEmpty() && IsPaymentModeInUse(doc.paymentMode))
+            payment.mode = doc.paymentMode;
         payment.docs << PaidDoc(doc, OwedOn(doc));
         if (payment.grouped)
             payment.docs.last().SetShare(OwedOn(doc));
@@ -150,8 +154,7 @@ static TVerdict ReadDebtsAgain(TPayment &payment)
             continue;
         refusal = TRefusal{QString("%1 nº %2: o documento foi entretanto liquidado ou alterado noutro posto.\r\r"
                                    "O valor a pagar não pode ser superior ao valor em dívida!")
-                               .arg(doc.typeName)
-                               .arg(doc.number),
+                               .arg(doc.typeName, FormatDocNumber(doc.number)),
                            payment.grouped ? GridControl : AmountControl, row};
     }
     return refusal;

@@ -43,8 +43,9 @@ struct TPayment
     long double Amount() const;
 };
 
-// Of today, for all that is owed on the chosen documents. Only invoices are paid together: where several are chosen and
-// none is an invoice still owed, the first other one that is owed is paid alone. Nothing when none is owed.
+// Of today, for all that is owed on the chosen documents, in the way that the first one names. Only invoices are paid
+// together: where several are chosen and none is an invoice still owed, the first other one that is owed is paid alone.
+// Nothing when none is owed.
 std::optional<TPayment> NewPayment(const QList<int> &chosenDocs);
 std::optional<TPayment> LoadPayment(int code);
 

@@ -1,6 +1,7 @@
 #include "purchases/payments/paymentprint.h"
 
 #include "frame/company/company.h"
+#include "frame/company/numbering.h"
 #include "frame/data/rows.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/values/period.h"
@@ -22,7 +23,7 @@ static TPrintedTable TableOf(const TPayment &payment, const TSupplier &supplier)
     QStringList party{QString::number(supplier.number), supplier.name, supplier.office.street, supplier.office.locality,
                       supplier.office.postalCode};
     party.removeAll(QString());
-    TPrintedTable table{.title = "Pagamento Nº " + QString::number(payment.number),
+    TPrintedTable table{.title = "Pagamento Nº " + FormatDocNumber(payment.number),
                         .subTitle = "Data Emissão " + DateText(payment.date),
                         .orientation = QPageLayout::Portrait,
                         .logoRoom = {265, 61},
@@ -39,7 +40,7 @@ static TPrintedTable TableOf(const TPayment &payment, const TSupplier &supplier)
                         .footer = "Processado por computador."};
     const QString &mask = Company().mask1;
     for (const TPaidDoc &doc : payment.docs)
-        table.rows << QStringList{doc.typeName,          QString::number(doc.number), doc.reference,
+        table.rows << QStringList{doc.typeName,          FormatDocNumber(doc.number), doc.reference,
                                   DateText(doc.dueDate), FormatMask(mask, doc.total), FormatMask(mask, doc.amount)};
     if (payment.grouped)
         table.summary = {{"Total", FormatMask(mask, payment.Amount())}};

@@ -266,18 +266,21 @@ void TClientesCCDlg::PostEntry()
     }
     SetEntryMode(ClientType::None);
     Reload();
-    GoToEntry(entry);
+    // An entry is never pending, and may lie beyond the period. Unseen, it would be posted again.
+    GoToDoc(entry.code);
 }
 
-// An entry is never pending, and may lie beyond the period. Unseen, it would be posted again.
-void TClientesCCDlg::GoToEntry(const TAccountEntry &entry)
+void TClientesCCDlg::GoToDoc(int code)
 {
+    const auto doc = std::ranges::find(m_account.docs, code, &TAccountDoc::code);
+    if (doc == m_account.docs.end())
+        return;
     const TPeriod period = View().period;
-    DocDataDe->SetDate(std::min(period.from, entry.date));
-    DocDataAte->SetDate(std::max(period.to, entry.date));
-    TODOS->setChecked(true);
+    DocDataDe->SetDate(std::min(period.from, doc->issueDate));
+    DocDataAte->SetDate(std::max(period.to, doc->issueDate));
+    TODOS->setChecked(TODOS->isChecked() || !doc->IsPending());
     ShowDocs();
-    DBGridLista->selectRow(int(std::ranges::find(m_listed, entry.code, &TAccountDoc::code) - m_listed.begin()));
+    DBGridLista->selectRow(int(std::ranges::find(m_listed, code, &TAccountDoc::code) - m_listed.begin()));
 }
 
 bool TClientesCCDlg::OnCloseQuery()
@@ -287,9 +290,16 @@ bool TClientesCCDlg::OnCloseQuery()
 
 void ShowClientAccount(int client, QWidget *owner)
 {
+    ShowClientAccountAt(client, 0, owner);
+}
+
+void ShowClientAccountAt(int client, int docCode, QWidget *owner)
+{
     static bool open = false;
     if (open)
         return;
     const QScopedValueRollback opened(open, true);
-    TClientesCCDlg(client, owner).ShowModal();
+    TClientesCCDlg window(client, owner);
+    window.GoToDoc(docCode);
+    window.ShowModal();
 }

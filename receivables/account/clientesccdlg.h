@@ -9,8 +9,6 @@
 #include <QLabel>
 #include <QToolButton>
 
-struct TAccountEntry;
-
 // A client's current account: his documents, the lines of one and what settled it, and his credit. From here receipts
 // are issued, entries posted, documents and receipts cancelled and the statement printed.
 class TClientesCCDlg : public TGrlForm
@@ -20,6 +18,9 @@ class TClientesCCDlg : public TGrlForm
 public:
     // Raises EDatabaseError.
     TClientesCCDlg(int client, QWidget *owner);
+
+    // Shows as much of the account as it takes to stand on this document, if it is one of the account's.
+    void GoToDoc(int code);
 
     TDateEdit *DocDataDe = Make<TDateEdit>("DocDataDe");
     TDateEdit *DocDataAte = Make<TDateEdit>("DocDataAte");
@@ -81,7 +82,6 @@ private:
     // None ends the entry.
     void SetEntryMode(TClientType type);
     void PostEntry();
-    void GoToEntry(const TAccountEntry &entry);
 
     int m_client;
     TClientAccount m_account;
@@ -92,3 +92,4 @@ private:
 
 // Shows the window and waits.
 void ShowClientAccount(int client, QWidget *owner);
+void ShowClientAccountAt(int client, int docCode, QWidget *owner);

@@ -1,6 +1,7 @@
 #include "receivables/account/statementprint.h"
 
 #include "documents/print/printtexts.h"
+#include "masterdata/parties/partyfacts.h"
 #include "printing/preview/grlimpres.h"
 #include "receivables/account/accounttables.h"
 #include "screens/output/printedtable.h"
@@ -35,6 +36,8 @@ static TPrintedTable TableOf(const TClientStatement &statement)
     TPrintedTable table{.title = AccountTitle(statement.client),
                         .subTitle = "Período de " + DateText(period.from) + " até " + DateText(period.to)
                                     + (onlyPending ? " (Pendentes)" : ""),
+                        .leftFacts = PartyFacts(ClientKind(), statement.client),
+                        .rightFacts = CompanyFacts(),
                         .summary = {{{}, credit.state},
                                     {"Limite de crédito:", AmountText(credit.limit)},
                                     {"Volume Vendas:", AmountText(credit.salesVolume)},

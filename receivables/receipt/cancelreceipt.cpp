@@ -2,6 +2,7 @@
 
 #include "certification/seal.h"
 #include "documents/posting.h"
+#include "frame/company/numbering.h"
 #include "frame/start/session.h"
 #include "frame/users/rights.h"
 #include "receivables/cancelreason.h"
@@ -14,13 +15,34 @@ bool MayCancelReceipts()
     return HasOtherRight(CancelReceiptsRight);
 }
 
-static TVerdict CheckStands(const std::optional<TReceipt> &receipt)
+// A rectification declares the VAT of what was open, and the receipts after it declare none. Were either taken away
+// from under the other, some VAT would be declared nowhere.
+static TVerdict CheckNothingRestsOn(const TReceipt &receipt)
+{
+    using namespace ClientType;
+    const auto later = ReadRow(
+        "SELECT FIRST 1 R.CODIGO_TIPO, R.NUMERO FROM DOC_DUMP_CLI OWN"
+        " LEFT JOIN DOC_DUMP_CLI L ON L.DOC_ASS = NULLIF(OWN.DOC_ASS, 0)"
+        " LEFT JOIN DOC_CAB_CLI R ON R.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO + 0"
+        " WHERE OWN.CODIGO_DOCUMENTO = :RECIBO AND R.CODIGO_DOCUMENTO + 0 > :RECIBO AND R.CODIGO_ESTADO <> :ANULADO"
+        " AND R.CODIGO_TIPO + 0 IN "
+            + (receipt.IsRectification() ? SQLList({Receipt, Compensation}) : SQLList({CashVATRectification}))
+            + " ORDER BY R.CODIGO_DOCUMENTO DESC",
+        {{"RECIBO", receipt.header.code}, {"ANULADO", DocState::Cancelled}});
+    if (!later)
+        return {};
+    return TRefusal{"Documento não pode ser anulado porque ficaria IVA por declarar.\r\rAnule primeiro o documento "
+                    + ReceiptCaption(TClientType(later->Int("CODIGO_TIPO"))) + ' '
+                    + FormatDocNumber(later->Large("NUMERO")) + ", que foi emitido depois dele, e volte a emiti-lo no fim."};
+}
+
+static TVerdict CheckCancellable(const std::optional<TReceipt> &receipt)
 {
     if (!receipt)
         return TRefusal{"O documento não existe."};
     if (receipt->header.state == DocState::Cancelled)
         return TRefusal{AlreadyCancelled};
-    return {};
+    return CheckNothingRestsOn(*receipt);
 }
 
 static std::vector<TSettledDoc> SettledDocs(const TReceipt &receipt)
@@ -43,7 +65,7 @@ TVerdict PostReceiptCancellation(int code, const QString &reason)
 
     return RunPosting(locks, [&](const QDateTime &now) -> TVerdict {
         const std::optional<TReceipt> stored = LoadReceipt(code);
-        if (const TVerdict refusal = CheckStands(stored))
+        if (const TVerdict refusal = CheckCancellable(stored))
             return refusal;
         TClientDoc cancelled = stored->header;
         cancelled.state = DocState::Cancelled;
@@ -65,7 +87,7 @@ TVerdict CancelReceipt(int code, TAsk &ask)
         if (!MayCancelReceipts())
             return TRefusal{"Utilizador sem permissão para anular recibos."};
         const std::optional<TReceipt> receipt = LoadReceipt(code);
-        if (const TVerdict refusal = CheckStands(receipt))
+        if (const TVerdict refusal = CheckCancellable(receipt))
             return refusal;
         if (!VerifyDocSeal(code, true))
             return TRefusal{NotAsIssued};

@@ -34,8 +34,8 @@ struct TSettledDoc
     QString Name() const;
 };
 
-// A stored line. A plain receipt has one for each document; a cash-VAT receipt one for each kind of VAT in it and a
-// rectification one for each rate, of which only the first carries amount and withholding.
+// A stored line. A plain receipt has one for each document; a receipt or compensation of cash-VAT documents one for
+// each kind of VAT in it and a rectification one for each rate, of which only the first carries amount and withholding.
 struct TReceiptLine
 {
     TSettledDoc doc = {};                  // with the amount, and the open amount, that this line carries

@@ -1,9 +1,12 @@
 #include "receivables/receipt/receiptdraft.h"
 
 #include "certification/taxrules.h"
+#include "documents/paymentmode.h"
 #include "frame/values/rounding.h"
 #include "masterdata/clients/client.h"
 #include "receivables/receipt/receiptshares.h"
+
+#include <QSet>
 
 static int Decimals(const TReceiptDraft &draft)
 {
@@ -16,6 +19,11 @@ static long double SignedSum(const TReceiptDraft &draft, long double TSettledDoc
     for (const TSettledDoc &doc : draft.docs)
         sum += doc.Sign() * doc.*amount;
     return VarRound(sum, Decimals(draft));
+}
+
+bool TReceiptDraft::OffsetsCashVAT() const
+{
+    return cashVAT && Total() == 0 && !docs.empty() && docs.back().code != 0;
 }
 
 bool TReceiptDraft::IsAmountEditable(size_t row) const
@@ -53,10 +61,8 @@ static void ProposePayment(TReceiptDraft &draft)
     if (draft.paymentTyped || draft.IsRectification() || paid == draft.docs.end())
         return;
     const TClientDoc doc = LoadClientDocHeader(paid->code).value_or(TClientDoc());
-    const bool inUse = RowExists("SELECT 1 FROM MODOPAG WHERE CODIGO_MODO_PAG = :MODO AND MDP_ATIVO = 'S'",
-                                 {{"MODO", doc.paymentMode}});
     TClientDoc &header = draft.header;
-    header.paymentMode = inUse ? doc.paymentMode : 0;
+    header.paymentMode = IsPaymentModeInUse(doc.paymentMode) ? doc.paymentMode : 0;
     header.cheque = IsChequeMode(header.paymentMode) ? doc.cheque : TCheque{.number = doc.cheque.number};
     if (!header.cheque.date.isValid())
         header.cheque.date = header.issueDate;
@@ -76,10 +82,10 @@ static void LoadSeriesList(TReceiptDraft &draft)
 {
     TSeriesChoice &choice = draft.series;
     choice.offered = ReceiptSeries({.type = draft.header.type, .today = draft.workDay, .recovery = draft.inRecovery},
-                                   draft.cashVAT, !draft.IsSingleDocumentMode());
+                                   draft.DeclaresCashVAT(), !draft.IsSingleDocumentMode());
     choice.chosenId = draft.docs.empty() ? 0 : draft.docs.front().series;
     if (!choice.Chosen() && choice.offered.size() > 1)
-        choice.chosenId = LatestReceiptSeries(draft.cashVAT);
+        choice.chosenId = LatestReceiptSeries(draft.DeclaresCashVAT());
     if (!choice.Chosen())
         choice.chosenId = choice.offered.empty() ? 0 : choice.offered.front().id;
 }
@@ -87,7 +93,6 @@ static void LoadSeriesList(TReceiptDraft &draft)
 void TurnIntoCompensation(TReceiptDraft &draft)
 {
     draft.header.type = ClientType::Compensation;
-    draft.cashVAT = false;
     LoadSeriesList(draft);
 }
 
@@ -161,11 +166,23 @@ static bool ChooseRegime(TReceiptDraft &draft, bool cashVATClient, const TNewRec
     return true;
 }
 
+// The credit notes that were made from it are taken off, as far as it is still owed.
 static void ProposeOnly(TReceiptDraft &draft, int chosen)
 {
     const auto found = std::ranges::find(draft.docs, chosen, &TSettledDoc::code);
-    if (found != draft.docs.end() && found->Sign() > 0)
-        ExcludeRest(draft, {int(found - draft.docs.begin())});
+    if (found == draft.docs.end() || found->Sign() < 0)
+        return;
+    draft.chosenDoc = chosen;
+    QSet<int> referring;
+    ForEachRow("SELECT CODIGO_DOCUMENTO FROM DOC_DUMP_CLI WHERE DOC_ASS = :DOC", {{"DOC", chosen}},
+               [&referring](const TRow &row) { referring << row.Int("CODIGO_DOCUMENTO"); });
+    long double owed = found->open;
+    for (TSettledDoc &doc : draft.docs) {
+        if (doc.code == chosen)
+            continue;
+        doc.amount = doc.Sign() < 0 && referring.contains(doc.code) ? std::min(doc.open, owed) : 0;
+        owed = VarRound(owed - doc.amount, Decimals(draft));
+    }
 }
 
 std::optional<TReceiptDraft> NewReceipt(const TNewReceipt &wanted, TAsk &ask)

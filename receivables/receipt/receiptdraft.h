@@ -12,7 +12,8 @@ struct TReceiptDraft
     QDate workDay = {};
     bool inRecovery = false;
     int singleDoc = 0;            // the one document that it was opened for
-    bool cashVAT = false;         // of the documents' regime; a compensation never is
+    int chosenDoc = 0;            // or the one among its client's
+    bool cashVAT = false;         // the documents' regime; a compensation's series is a normal one all the same
     bool paymentTyped = false;    // by the user, so the documents no longer propose one
     bool amountsFinal = false;    // it became a compensation, whose series the user is confirming
     bool hasYoungerDocs = false;  // that a rectification could include
@@ -20,6 +21,9 @@ struct TReceiptDraft
     bool IsStored() const { return header.code != 0; }
     bool IsRectification() const { return header.type == ClientType::CashVATRectification; }
     bool IsSingleDocumentMode() const { return singleDoc > 0 && header.client > 0; }
+    bool DeclaresCashVAT() const { return cashVAT && header.type == ClientType::Receipt; }
+    // Cash-VAT credit notes against invoices, with nothing paid either way.
+    bool OffsetsCashVAT() const;
     bool IsAmountEditable(size_t row) const;
     bool HasAmounts() const;
     long double Total() const;
@@ -30,7 +34,7 @@ struct TNewReceipt
 {
     int client = 0;           // all the open documents of this client,
     int doc = 0;              // or else only this document, whose client it is then
-    int chosen = 0;           // of the client's: when it is an open invoice or debit note, only it is proposed
+    int chosen = 0;           // of the client's: an open invoice or debit note is proposed alone, with its credit notes
     QDate recoveryDate = {};  // of a receipt that was written by hand
     // Asked when the documents are of both regimes, since a receipt is of one. Nothing gives up.
     std::function<std::optional<bool>()> choosesCashVAT = {};

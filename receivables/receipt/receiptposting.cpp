@@ -74,7 +74,7 @@ static QString NoSeriesText(const TReceiptDraft &draft)
         return "Tipo de série não suportado, na liquidação.\r\r"
                "Liquidar o documento manualmente, através da emissão de um “Recibo / Compensação”.";
     }
-    return QString("Nenhuma série ativa, do tipo \"") + (draft.cashVAT ? "Regime de IVA de caixa" : "Normal")
+    return QString("Nenhuma série ativa, do tipo \"") + (draft.DeclaresCashVAT() ? "Regime de IVA de caixa" : "Normal")
            + "\".\r\rImpossível registar liquidação.";
 }
 
@@ -127,6 +127,12 @@ static TVerdict CheckListedDocs(const TReceiptDraft &draft)
     return {};
 }
 
+static const char *const CreditNoteAdvice =
+    "\r\rPara abater a nota de crédito, uma de três:"
+    "\r• juntar outra fatura com a mesma taxa;"
+    "\r• anular os recibos anteriores da fatura e emitir um só, com a nota;"
+    "\r• receber a fatura sem a nota (A liquidar = 0) e devolver depois o valor da nota.";
+
 // A credit note may not take back more VAT at a rate than the same receipt makes due.
 static TVerdict CheckVATByRate(const std::vector<TReceiptLine> &lines)
 {
@@ -138,11 +144,20 @@ static TVerdict CheckVATByRate(const std::vector<TReceiptLine> &lines)
     for (const TReceiptLine &line : lines) {
         if (line.vatKind && VarRound(vatByRate[line.vatKind->rate], LineDecimals) < 0)
             return TRefusal{"Os valores de IVA, por taxa (" + FormatMask("0.##", line.vatKind->rate)
-                                + "%), têm de ser superiores ou iguais a zero\r\r"
- "Neste recibo a nota de crédito devolve mais IVA dessa taxa do que as faturas liquidam. Junte outra fatura com essa taxa, reduza o valor da nota, ou anule os recibos anteriores da fatura e emita um só.",
+                                + "%), têm de ser superiores ou iguais a zero" + CreditNoteAdvice,
                             ListControl};
     }
     return {};
+}
+
+static TVerdict CheckCashVAT(const TReceiptDraft &draft, const std::vector<TReceiptLine> &lines)
+{
+    if (draft.OffsetsCashVAT() && !CancelEachOtherOut(lines))
+        return TRefusal{QString("No regime de IVA de caixa, uma nota de crédito só compensa o que as faturas ainda têm "
+                                "por liquidar à mesma taxa de IVA e com a mesma retenção. Aqui devolve mais do que isso.")
+                            + CreditNoteAdvice,
+                        ListControl};
+    return draft.DeclaresCashVAT() ? CheckVATByRate(lines) : TVerdict();
 }
 
 static TReceipt ReceiptOf(const TReceiptDraft &draft)
@@ -151,7 +166,7 @@ static TReceipt ReceiptOf(const TReceiptDraft &draft)
     TClientDoc &header = receipt.header;
     TMoney vat, withholding;
     for (const TReceiptLine &line : receipt.lines) {
-        vat.first += line.doc.Sign() * line.vat;
+        vat.first += header.type == ClientType::Compensation ? 0 : line.doc.Sign() * line.vat;
         withholding.first += line.doc.Sign() * line.withholding;
     }
     header.totals = {.vat = header.lines.pricing.Rounded(vat),
@@ -177,7 +192,7 @@ static TVerdict Post(TReceiptDraft &draft, const QDateTime &now)
 
     TReceipt receipt = ReceiptOf(draft);
     TClientDoc &header = receipt.header;
-    refusal = draft.cashVAT ? CheckVATByRate(receipt.lines) : TVerdict();
+    refusal = CheckCashVAT(draft, receipt.lines);
     if (!refusal)
         refusal = StampClientDoc(header, CopiedReference(draft.series, header.type, header.issueDate), now);
     if (refusal)
@@ -214,6 +229,9 @@ TVerdict SaveReceipt(TReceiptDraft &draft, TAsk &ask)
         TVerdict refusal = CheckIssuer();
         if (!refusal)
             refusal = CheckTotal(draft);
+        // Before the user is sent for a series of compensations in vain.
+        if (!refusal && draft.OffsetsCashVAT())
+            refusal = CheckCashVAT(draft, ReceiptLines(draft));
         if (!refusal && !draft.IsRectification())
             refusal = ConfirmSettlement(draft, ask);
         if (!refusal)

@@ -1,6 +1,5 @@
 #include "receivables/receipt/receiptshares.h"
 
-#include "certification/taxrules.h"
 #include "frame/values/rounding.h"
 
 namespace {
@@ -28,14 +27,14 @@ public:
         : m_doc(doc)
         , m_decimals(decimals)
         , m_byRateAlone(byRateAlone)
-        , m_ratio(doc.total == 0 ? 1 : paid / doc.total)
+        , m_paid(paid)
         , m_isLast(Round(paid) == Round(doc.open) && Round(paid) < Round(doc.total))
     {
-        if (m_isLast)
+        if (Round(doc.open) < Round(doc.total))
             ReadEarlier();
     }
 
-    long double Withholding() const { return Share(m_doc.withholding, m_earlierWithholding); }
+    long double Withholding() const { return Share(m_doc.withholding, m_earlierWithholding, 0); }
 
     std::vector<TReceiptLine> VATLines()
     {
@@ -44,8 +43,8 @@ public:
         std::vector<TReceiptLine> lines;
         for (const auto &[key, whole] : sums) {
             const TLineSums &earlier = m_earlier[key];
-            TReceiptLine line{m_doc, 0, KindOf(key), TaxShare(whole.net, earlier.net),
-                              TaxShare(whole.vat, earlier.vat)};
+            TReceiptLine line{m_doc, 0, KindOf(key), Share(whole.net, earlier.net, m_paidPlainly),
+                              Share(whole.vat, earlier.vat, m_paidPlainly)};
             if (!lines.empty())
                 line.doc.amount = line.doc.open = 0;
             lines.push_back(line);
@@ -56,43 +55,50 @@ public:
 private:
     long double Round(long double amount) const { return VarRound(amount, m_decimals); }
 
-    long double Share(long double whole, long double earlier) const
+    // The payments that said nothing of this sum leave their part of it, which is no odd cent, however little.
+    long double Share(long double whole, long double earlier, long double paidSilently) const
     {
-        const long double share = Round(whole * m_ratio);
         const long double rest = Round(whole - Round(earlier));
+        // Credit notes that were rounded one by one may have taken a cent too many.
+        if (m_compensated)
+            return rest * whole < 0 ? 0 : Round(rest * Ratio(m_doc.open + paidSilently));
+        const long double share = Round(whole * Ratio(m_doc.total));
         // A larger difference is not one of rounding.
-        return m_isLast && std::fabs(Round(rest - share)) < 1 ? rest : share;
+        return m_isLast && paidSilently == 0 && std::fabs(Round(rest - share)) < 1 ? rest : share;
     }
 
-    // A plain receipt or a compensation names no VAT, so what it has left of that is no odd cent, however little.
-    long double TaxShare(long double whole, long double earlier) const
-    {
-        return m_partlyPlain ? Round(whole * m_ratio) : Share(whole, earlier);
-    }
+    long double Ratio(long double of) const { return of == 0 ? 1 : m_paid / of; }
 
     void ReadEarlier()
     {
         ForEachRow(
             "SELECT L.IVA, L.TXT_IVAISE, L.TXT_IVAISE_COD, L.IVA_REGION, L.ULTIMO_PRECO_CUSTO1, L.PRECO1, L.RET,"
-            " R.CODIGO_SUBTIPO FROM DOC_DUMP_CLI L JOIN DOC_CAB_CLI R ON R.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO + 0"
-            " WHERE L.DOC_ASS = :DOC AND R.CODIGO_ESTADO <> :ANULADO AND R.CODIGO_TIPO + 0 IN "
+            " L.SUB_TOTAL1, R.CODIGO_TIPO, R.CODIGO_ESTADO"
+            " FROM DOC_DUMP_CLI L JOIN DOC_CAB_CLI R ON R.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO + 0"
+            " WHERE L.DOC_ASS = :DOC AND R.CODIGO_TIPO + 0 IN "
                 + SQLList({ClientType::Receipt, ClientType::Compensation}),
-            {{"DOC", m_doc.code}, {"ANULADO", DocState::Cancelled}}, [this](const TRow &row) {
+            {{"DOC", m_doc.code}}, [this](const TRow &row) {
+                const bool plain = row.IsNull("IVA");
+                // A cancelled one too: the receipts after it have kept their shares.
+                m_compensated |= !plain && row.Int("CODIGO_TIPO") == ClientType::Compensation;
+                if (row.Int("CODIGO_ESTADO") == DocState::Cancelled)
+                    return;
                 const TLineVAT kind{row.Number("IVA"), row.Text("TXT_IVAISE"), row.Text("TXT_IVAISE_COD"),
                                     row.Text("IVA_REGION")};
                 m_earlier[KeyOf(kind, m_byRateAlone)] +=
                     {.net = row.Number("ULTIMO_PRECO_CUSTO1"), .vat = row.Number("PRECO1")};
                 m_earlierWithholding += row.Number("RET");
-                m_partlyPlain |= !IsCashVATSeries(row.Int("CODIGO_SUBTIPO"));
+                m_paidPlainly += plain ? row.Number("SUB_TOTAL1") : 0;
             });
     }
 
     const TSettledDoc &m_doc;
     int m_decimals;
     bool m_byRateAlone;
-    long double m_ratio;
-    bool m_isLast;  // of several
-    bool m_partlyPlain = false;
+    long double m_paid;
+    bool m_isLast;               // of several
+    bool m_compensated = false;  // so what is left of each kind is no longer in the document's proportions
+    long double m_paidPlainly = 0;
     std::map<TKindKey, TLineSums> m_earlier;
     long double m_earlierWithholding = 0;
 };
@@ -139,13 +145,72 @@ std::vector<TReceiptLine> LinesOf(const TSettledDoc &doc, const TReceiptDraft &d
     return lines;
 }
 
+// What the credit notes among the lines take back beyond the shares of the other documents.
+struct TExcess
+{
+    std::map<TKindKey, TLineSums> byKind;
+    long double withholding = 0;
+
+    explicit TExcess(const std::vector<TReceiptLine> &lines)
+    {
+        for (const TReceiptLine &line : lines) {
+            const int sign = -line.doc.Sign();
+            if (line.vatKind)
+                byKind[KeyOf(*line.vatKind, false)] += {.net = sign * line.base, .vat = sign * line.vat};
+            withholding += sign * line.withholding;
+        }
+    }
+};
+
+// The lines with the excess added to those of one invoice, as far as that has such amounts left.
+std::vector<TReceiptLine> WithExcessOn(TSettledDoc invoice, std::vector<TReceiptLine> lines, const TReceiptDraft &draft)
+{
+    const int decimals = draft.header.lines.pricing.decimals1;
+    // Each document was rounded by itself.
+    const long double slack = 2.5L * std::pow(10.0L, -decimals);
+    const auto add = [=](long double &share, long double more, long double most) {
+        const long double sum = VarRound(share + more, decimals);
+        if (sum > std::min(0.0L, most) - slack && sum < std::max(0.0L, most) + slack)
+            share = sum;
+    };
+    TExcess excess(lines);
+    auto line = std::ranges::find(lines, invoice.code, [](const TReceiptLine &one) { return one.doc.code; });
+    invoice.amount = invoice.open;
+    const std::vector<TReceiptLine> left = LinesOf(invoice, draft);
+    add(line->withholding, excess.withholding, left.front().withholding);
+    for (const TReceiptLine &most : left) {
+        const TLineSums &more = excess.byKind[KeyOf(most.vatKind.value_or(TLineVAT()), false)];
+        add(line->base, more.net, most.base);
+        add(line->vat, more.vat, most.vat);
+        ++line;
+    }
+    return lines;
+}
+
 }  // namespace
+
+bool CancelEachOtherOut(const std::vector<TReceiptLine> &lines)
+{
+    const TExcess excess(lines);
+    const auto isNone = [](long double amount) { return VarRound(amount, LineDecimals) == 0; };
+    return isNone(excess.withholding) && std::ranges::all_of(excess.byKind, [&](const auto &kind) {
+               return isNone(kind.second.net) && isNone(kind.second.vat);
+           });
+}
 
 std::vector<TReceiptLine> ReceiptLines(const TReceiptDraft &draft)
 {
     std::vector<TReceiptLine> lines;
     for (const TSettledDoc &doc : draft.docs)
         std::ranges::move(LinesOf(doc, draft), std::back_inserter(lines));
+    if (!draft.OffsetsCashVAT())
+        return lines;
+    for (const TSettledDoc &doc : draft.docs) {
+        if (doc.Sign() < 0 || doc.amount == 0)
+            continue;
+        if (const auto evened = WithExcessOn(doc, lines, draft); CancelEachOtherOut(evened))
+            return evened;
+    }
     return lines;
 }
 

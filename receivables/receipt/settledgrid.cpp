@@ -41,8 +41,8 @@ QString TSettledModel::Text(const TSettledDoc &doc, int column) const
     case Number: return FormatDocNumber(doc.number);
     case IssueDate: return DateText(doc.issueDate);
     case DueDate: return DateText(doc.dueDate);
-    case Total: return FormatMask(Company().mask1, doc.total);
-    case Open: return FormatMask(Company().mask1, doc.open);
+    case Total: return FormatMask(Company().mask1, doc.Sign() * doc.total);
+    case Open: return FormatMask(Company().mask1, doc.Sign() * doc.open);
     default: return FormatMask(Company().mask1, doc.Sign() * doc.amount);
     }
 }
@@ -52,7 +52,7 @@ QVariant TSettledModel::data(const QModelIndex &cell, int role) const
     if (!cell.isValid())
         return {};
     const TSettledDoc &doc = m_draft.docs.at(size_t(cell.row()));
-    if (role == Qt::ForegroundRole && doc.amount == 0)
+    if (role == Qt::ForegroundRole && cell.column() == Amount && doc.amount == 0)
         return QColor(Qt::gray);
     if (role == Qt::EditRole && cell.column() == Amount)
         return double(doc.amount);
@@ -76,7 +76,7 @@ bool TSettledModel::setData(const QModelIndex &cell, const QVariant &value, int)
                   [&] { SetSettledAmount(m_draft, size_t(cell.row()), typed); });
     m_excess.reset();
     if (VarRound(typed, Company().mask1) > doc.open)
-        m_excess = {"O documento " + doc.Name() + " só tem " + Text(doc, Open) + " por liquidar.", "VALOR_LIQUIDADO1",
+        m_excess = {"O documento " + doc.Name() + " só tem " + FormatMask(Company().mask1, doc.open) + " por liquidar.", "VALOR_LIQUIDADO1",
                     cell.row()};
     // The last row may be the one that balances the others.
     for (const int row : {cell.row(), rowCount() - 1})
@@ -110,7 +110,7 @@ TSettledGrid::TSettledGrid(TReceiptDraft &draft, QWidget *parent)
         return true;
     };
     connect(this, &TLineGrid::ButtonClicked, this, &TSettledGrid::DBGridDumpEditButtonClick);
-    const auto proposed = std::ranges::find_if(draft.docs, [](const TSettledDoc &doc) { return doc.amount != 0; });
+    const auto proposed = std::ranges::find_if(draft.docs, [&draft](const TSettledDoc &doc) { return draft.chosenDoc != 0 ? doc.code == draft.chosenDoc : doc.amount != 0; });
     GoToRow(proposed == draft.docs.end() ? 0 : int(proposed - draft.docs.begin()));
 }
 

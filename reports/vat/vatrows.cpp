@@ -57,17 +57,17 @@ static QString SalesSums(const TPeriod &period, bool onlyCashVAT)
     const QString sums =
         QString(
             "SELECT D.CODIGO_DOCUMENTO AS DOC, COALESCE(L.IVA, 0) AS TAXA, COALESCE(A.TIPO_ARTIGO, 'S') AS TIPO,"
-            " D.CODIGO_TIPO AS TP_DOC, IIF(%1, 1, 0) AS CAIXA, D.VALOR_TOTAL1 AS TOTAL, C.ID_NACION AS PAIS,"
+            " D.CODIGO_TIPO AS TP_DOC, IIF(%1, 1, 0) AS CAIXA, C.ID_NACION AS PAIS,"
             " SUM(%2) AS SOMA_INCID, SUM(ROUND(%2 * COALESCE(L.IVA, 0) / 100)) AS SOMA_IVA,"
             " SUM(IIF(L.RET <> 0, ROUND(%2 * L.RET / 100), 0)) AS SOMA_RET"
             " FROM DOC_CAB_CLI D LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = D.CODIGO_CLIENTE"
             " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
             " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO AND L.ID_ARTIGO > 0"
-            " WHERE %3 AND L.SUB_TOTAL1 <> 0 GROUP BY 1, 2, 3, 4, 5, 6, 7")
+            " WHERE %3 AND L.SUB_TOTAL1 <> 0 GROUP BY 1, 2, 3, 4, 5, 6")
             .arg(IsCashVAT(), base,
                  IssuedIn(period, SQLList({Invoice, CashSale, DebitNote, CreditNote, SalesTicket, SimplifiedInvoice}))
                      + (onlyCashVAT ? " AND " + IsCashVAT() : QString()));
-    return "SELECT DOC, TAXA, TIPO, TP_DOC, CAIXA, TOTAL, PAIS, "
+    return "SELECT DOC, TAXA, TIPO, TP_DOC, CAIXA, PAIS, "
            + ForEachAmount("SOMA_#, SUM(SOMA_#) OVER (PARTITION BY DOC, TAXA ORDER BY TIPO) AS ATE_#") + " FROM ("
            + sums + ")";
 }
@@ -92,27 +92,35 @@ static QString IssuedRows(const TPeriod &period)
            + " FROM (" + SalesSums(period, false) + ") S GROUP BY 1, 2, 3, 4, 5";
 }
 
-// As on the receipts themselves, the one that completes a document takes what the rounding of the others has left.
-static QString FallenDueRows(const TPeriod &period)
+// Each line of a receipt, compensation or rectification with the sums of its document and rate, and as QUOTA_... the
+// share that it has of them. Withholding goes with the base.
+static QString SettledSums(const TPeriod &period)
 {
     using namespace ClientType;
-    const QString shares =
-        "SELECT R.CODIGO_TIPO AS TP_DOC, S.PAIS, P.CODIGO_DUMP AS ORDEM, P.SUB_TOTAL1 AS PAGO, S.DOC, S.TIPO, S.TAXA,"
-        " S.TOTAL, "
-        + ForEachAmount(PartOfRate() + " AS TODO_#, " + PartOfRate("P.SUB_TOTAL1 / NULLIF(S.TOTAL, 0)") + " AS PARTE_#")
-        + " FROM (" + SalesSums(period, true)
-        + ") S"
-          " LEFT JOIN DOC_DUMP_CLI P ON P.DOC_ASS = S.DOC"
-          " LEFT JOIN DOC_CAB_CLI R ON R.CODIGO_DOCUMENTO = P.CODIGO_DOCUMENTO"
-        + QString(" WHERE P.SUB_TOTAL1 > 0 AND R.CODIGO_ESTADO <> %1 AND (R.CODIGO_TIPO + 0 = %2"
-                  " OR R.CODIGO_TIPO + 0 IN %3 AND R.CODIGO_SUBTIPO IN %4)")
-              .arg(DocState::Cancelled)
-              .arg(CashVATRectification)
-              .arg(SQLList({Receipt, Compensation}), CashVATSeriesKinds());
+    const QString ofRate = "SELECT S.*, SUM(SOMA_INCID) OVER (PARTITION BY DOC, TAXA) AS TAXA_INCID,"
+                           " SUM(SOMA_IVA) OVER (PARTITION BY DOC, TAXA) AS TAXA_IVA FROM ("
+                           + SalesSums(period, true) + ") S";
+    return QString("SELECT S.*, R.CODIGO_TIPO AS TP_RECIBO, P.CODIGO_DUMP AS ORDEM, P.ULTIMO_PRECO_CUSTO1 AS PAGO,"
+                   " %1 AS QUOTA_INCID, %1 AS QUOTA_RET, COALESCE(P.PRECO1 * 1e6 / NULLIF(S.TAXA_IVA, 0), 0) AS QUOTA_IVA"
+                   " FROM (%2) S LEFT JOIN DOC_DUMP_CLI P ON P.DOC_ASS = S.DOC"
+                   " LEFT JOIN DOC_CAB_CLI R ON R.CODIGO_DOCUMENTO = P.CODIGO_DOCUMENTO"
+                   " WHERE ABS(P.IVA - S.TAXA) < 0.005 AND R.CODIGO_ESTADO <> %3 AND R.CODIGO_TIPO + 0 IN %4")
+        .arg("COALESCE(P.ULTIMO_PRECO_CUSTO1 * 1e6 / NULLIF(S.TAXA_INCID, 0), 0)", ofRate,
+             QString::number(DocState::Cancelled), SQLList({Receipt, Compensation, CashVATRectification}));
+}
+
+// What the receipts themselves say of each rate, spread over its article types. The one that completes a rate takes
+// what the rounding of the others has left.
+static QString FallenDueRows(const TPeriod &period)
+{
+    const QString shares = "SELECT S.TP_RECIBO AS TP_DOC, S.PAIS, S.ORDEM, S.PAGO, S.DOC, S.TIPO, S.TAXA, "
+                           + RoundedAmount("S.TAXA_INCID") + " AS A_PAGAR, "
+                           + ForEachAmount(PartOfRate() + " AS TODO_#, " + PartOfRate("S.QUOTA_#") + " AS PARTE_#")
+                           + " FROM (" + SettledSums(period) + ") S";
     const QString soFar = " OVER (PARTITION BY DOC, TAXA, TIPO ORDER BY ORDEM)";
     const QString due = "SELECT TP_DOC, PAIS, TIPO, TAXA, "
-                        + ForEachAmount("PARTE_# + IIF(ABS(SUM(PAGO)" + soFar
-                                        + " - TOTAL) < 1e-6, TODO_# - SUM(PARTE_#)" + soFar + ", 0) AS DEVIDO_#")
+                        + ForEachAmount("PARTE_# + IIF(PAGO <> 0 AND ABS(SUM(PAGO)" + soFar
+                                        + " - A_PAGAR) < 1e-6, TODO_# - SUM(PARTE_#)" + soFar + ", 0) AS DEVIDO_#")
                         + " FROM (" + shares + ")";
     return "SELECT TP_DOC, PAIS, 1, TIPO, TAXA, " + ForEachAmount("DEVIDO_#, -DEVIDO_#") + " FROM (" + due + ")";
 }

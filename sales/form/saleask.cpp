@@ -67,8 +67,13 @@ std::optional<QList<int>> TSaleAsk::ChooseLines(const TSourceDoc &source)
 std::optional<QString> TSaleAsk::InputReason(const QString &prompt, const QString &value, int maxLength)
 {
     QString reason = value;
-    const int answer = GrlInputBox(prompt, reason, {.caption = "Motivo", .owner = Owner(), .maxLength = maxLength});
-    return answer == mrOk ? std::optional(reason) : std::nullopt;
+    // A stray Enter would throw away the choice of document and lines.
+    for (QString hint;; hint = "\r\rO motivo é obrigatório.") {
+        if (GrlInputBox(prompt + hint, reason, {.caption = "Motivo", .owner = Owner(), .maxLength = maxLength}) != mrOk)
+            return std::nullopt;
+        if (!reason.trimmed().isEmpty())
+            return reason;
+    }
 }
 
 TIssueAsk::Answer TSaleAsk::AskYesOrCancel(const QString &question, bool allowNo)

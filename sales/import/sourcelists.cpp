@@ -249,12 +249,9 @@ std::optional<QList<int>> ChooseSourceLines(const TSourceDoc &source, QWidget *o
     if (list.ShowModal() != mrOk)
         return {};
     QList<int> rows = list.MarkedRows();
-    // Enter on a line is more likely to mean that line than all of them.
-    if (const TListRows &lines = *list.QueryEdicao;
-        rows.isEmpty() && !lines.IsEmpty()
-        && TWindowAsk(owner).Confirm("Importar só a linha \"" + lines.Value("DESCRICAO").toString()
-                                     + "\"?\r\rCom \"Não\" vêm todas."))
-        rows << lines.Row();
+    // Whoever comes here has just declined the whole document.
+    if (rows.isEmpty() && !list.QueryEdicao->IsEmpty())
+        rows << list.QueryEdicao->Row();
     return ValuesIn(list, rows, "DUMPID");
 }
 

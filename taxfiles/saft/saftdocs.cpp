@@ -126,7 +126,7 @@ void TSaftDocs::WritePayment(const TReceipt &receipt)
 {
     const TClientDoc &doc = receipt.header;
     const bool cashVAT = IsCashVATSeries(doc.seriesKind);
-    std::vector<TReceiptLine> lines = receipt.lines;
+    std::vector<TReceiptLine> lines = cashVAT ? receipt.lines : receipt.DocLines();
     std::erase_if(lines, [](const TReceiptLine &line) { return line.doc.code <= 0; });
     const auto amountOf = [cashVAT](const TReceiptLine &line) {
         return VarRound(cashVAT ? line.base : line.doc.amount + line.withholding, 2);

@@ -165,7 +165,7 @@ protected:
             SCOPED_TRACE(kind.caption.toStdString());
             form.findChild<TDocBar *>()->Select(&kind);
             for (QPushButton *button : {page->BTNova, page->BTEditar, page->BTConsultar, page->BTAnular,
-                                        page->BTImprimir, page->BTRecibo, page->btConsulta})
+                                        page->BTImprimir, page->BTConta, page->BTRecibo, page->BTPagamento, page->btConsulta})
                 visitor.Press(button);
             if (page->SelectedDoc().code != 0)
                 OpenEntries(form.findChild<QMenu *>("PopupMenu1"), form);

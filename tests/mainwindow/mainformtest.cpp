@@ -343,8 +343,7 @@ TEST_F(MainFormTest, ShowsTheCardOfTheDocumentsClientOrSupplier)
         int party;
         const char *said;
     } cases[] = {{TDocGroup::Clients, 1, client, "Ficha de cliente"},
-                 {TDocGroup::Suppliers, 24, supplier, "Ficha de fornecedor"},
-                 {TDocGroup::Clients, 16, 0, "O documento não tem ficha de cliente."}};
+                 {TDocGroup::Suppliers, 24, supplier, "Ficha de fornecedor"}};
     LinkSubsystems();
     TMainForm form;
     form.ShowForUser();

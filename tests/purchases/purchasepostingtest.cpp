@@ -149,7 +149,7 @@ TEST_F(PurchasePostingTest, TheSamePaperTwiceIsAskedAbout)
     const int first = Buy(purchase);
     Buy(OpenPurchase(first).value());
     purchase.doc.reference = "ft100 ";
-    ask.Expect("\"ft100\": nº 2026000001", TScriptedAsk::No);
+    ask.Expect("\"ft100\": nº 2026/000001", TScriptedAsk::No);
     EXPECT_TRUE(PostPurchase(purchase, ask));
     EXPECT_EQ(Outcome(CancelPurchase(first)), "ok");
     Buy(purchase);
@@ -330,8 +330,8 @@ TEST_F(PurchasePostingTest, GatheredGuidesCloseAndOpenAgain)
     EXPECT_EQ(Bought(first).state, DocState::Closed);
     EXPECT_EQ(Bought(second).state, DocState::Open);
     EXPECT_FALSE(OpenPurchase(second)->editable);
-    EXPECT_THAT(Outcome(CancelPurchase(second)), HasSubstr("Fatura nº 2026000001"));
-    EXPECT_THAT(Save(rival), HasSubstr("Guia de Remessa nº 2026000001"));
+    EXPECT_THAT(Outcome(CancelPurchase(second)), HasSubstr("Fatura nº 2026/000001"));
+    EXPECT_THAT(Save(rival), HasSubstr("Guia de Remessa nº 2026/000001"));
 
     TPurchase edit = OpenPurchase(invoice).value();
     ReleaseDoc(edit, first);

@@ -151,10 +151,12 @@ TEST_F(Receipts, TheLastPaymentTakesTheOddCentsOfEachKindOfVAT)
     Cancel(last);
     EXPECT_EQ(Standing(invoice), "4 82.84");
 
-    // The compensation is a plain one, and its VAT is no odd cent for the receipt to take.
+    // The VAT of what a plain receipt settled is no odd cent for the last one to take.
     const int other = Charge(Invoice, 123);
-    EXPECT_EQ(Lines(Settle({{other, 61.5L}, {Charge(CreditNote, 61.5L)}})), QStringList({"61.50 0.00", "61.50 0.00"}));
-    EXPECT_EQ(Lines(Settle({{other}})), QStringList{"61.50 0.00 23% 50.00 11.50"});
+    SetCompany({{"REGESPIVA", false}});
+    EXPECT_EQ(Lines(Settle({{other, 2.46L}})), QStringList{"2.46 0.00"});
+    SetCompany({{"REGESPIVA", true}});
+    EXPECT_EQ(Lines(Settle({{other}})), QStringList{"120.54 0.00 23% 98.00 22.54"});
 
     EXPECT_THAT(Refused(DraftReceipt({{Issue(Invoice, garage, {{bread, 50}})}, {Charge(CreditNote, 12.3L)}})),
                 HasSubstr("por taxa (23%)"));
@@ -244,14 +246,99 @@ TEST_F(Receipts, EachPartPaymentAddsUpToItsOwnTotal)
     EXPECT_EQ(Lines(Settle({{invoice}})), QStringList({"23.50 0.00 6% 14.04 0.84", "0.00 0.00 23% 7.01 1.61"}));
 }
 
-TEST_F(Receipts, ARectificationLeavesOutTheVATOfWhatWasCompensated)
+TEST_F(Receipts, AfterACompensationTheInvoicesVATLessTheNotesIsDeclaredForEachRate)
+{
+    AdoptCashVAT();
+    const auto compensate = [this](int invoice, int note) {
+        const int code = Settle({{invoice, Stored(note).totals.total.first}, {note}});
+        EXPECT_EQ(Stored(code).seriesKind, SeriesKind::Normal);
+        EXPECT_EQ(Stored(code).totals.vat.first, 0);
+        return code;
+    };
+    const auto returnHammer = [&](int invoice) { return compensate(invoice, Issue(CreditNote, garage, {{hammer}})); };
+    const struct
+    {
+        const char *name;
+        std::function<std::vector<int>(int invoice)> declaring;
+        const char *declared;
+    } cases[] = {
+        {"the rest at once", [&](int invoice) { returnHammer(invoice); return std::vector{Settle({{invoice}})}; },
+         "6% 20.00 1.20; 23% 10.00 2.30"},
+        {"payments before, between and after", [&](int invoice) {
+             const int before = Settle({{invoice, 10}});
+             returnHammer(invoice);
+             return std::vector{before, Settle({{invoice, 7}}), Settle({{invoice}})};
+         }, "6% 20.00 1.20; 23% 10.00 2.30"},
+        {"a whole rate comes back, and the rest is rectified", [&](int invoice) {
+             returnHammer(invoice);
+             returnHammer(invoice);
+             return std::vector{Settle({{invoice, 5}}), Rectify(garage), Settle({{invoice}})};
+         }, "6% 20.00 1.20; 23% 0.00 0.00"},
+        {"notes that round up take a cent too many", [&](int invoice) {
+             for (const long double price : {6.68L, 6.68L, 6.64L})
+                 compensate(invoice, Issue(CreditNote, garage, {{hammer, 1, price}}));
+             return std::vector{Settle({{invoice}})};
+         }, "6% 19.99 1.20; 23% 0.00 0.00"},
+        {"beside an invoice that is compensated whole", [&](int invoice) {
+             Settle({{Issue(Invoice, garage, {{bread, 5}})}, {invoice, 12.3L}, {Issue(CreditNote, garage, {{hammer}, {bread, 5}})}});
+             return std::vector{Settle({{invoice}})};
+         }, "6% 20.00 1.20; 23% 10.00 2.30"},
+        {"the compensation is cancelled after a payment", [&](int invoice) {
+             const int compensation = returnHammer(invoice), between = Settle({{invoice, 30}});
+             Cancel(compensation);
+             return std::vector{between, Settle({{invoice}})};
+         }, "6% 20.00 1.20; 23% 20.00 4.60"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        std::map<int, TLineSums> byRate;
+        for (const int code : c.declaring(Issue(Invoice, garage, {{hammer, 2}, {bread, 10}}))) {
+            for (const TReceiptLine &line : LoadReceipt(code).value_or(TReceipt()).lines) {
+                EXPECT_GE(line.vat, 0);
+                if (line.vatKind)
+                    byRate[int(line.vatKind->rate)] += {.net = line.base, .vat = line.vat};
+            }
+        }
+        QStringList declared;
+        for (const auto &[rate, sums] : byRate)
+            declared << QString("%1% %2 %3").arg(rate).arg(Cents(sums.net), Cents(sums.vat));
+        EXPECT_EQ(declared.join("; ").toStdString(), c.declared);
+    }
+}
+
+TEST_F(Receipts, ACompensationTakesNoVATThatIsDeclaredOrWasNeverCharged)
+{
+    AdoptCashVAT();
+    const int invoice = Issue(Invoice, garage, {{hammer}, {bread, 10}}), note = Issue(CreditNote, garage, {{hammer}});
+    const int first = Settle({{invoice, 10}});
+    const int ofAnotherRate = Issue(Invoice, garage, {{bread, 10}});
+    for (const int doc : {invoice, ofAnotherRate})
+        EXPECT_THAT(Refused(DraftReceipt({{doc, 12.3L}, {note}})), HasSubstr("anular os recibos anteriores"));
+    Cancel(first);
+    EXPECT_EQ(Cents(Stored(Settle({{invoice}, {note}})).totals.vat.first), "1.20");
+}
+
+TEST_F(Receipts, ARectificationAndTheReceiptsAroundItAreCancelledLastFirst)
 {
     AdoptCashVAT();
     const int invoice = Charge(Invoice, 123);
-    Settle({{invoice, 61.5L}, {Charge(CreditNote, 61.5L)}});
-    const int code = Rectify(garage);
-    EXPECT_EQ(Lines(code), QStringList{"11.50 0.00 23% 50.00 11.50"});
-    EXPECT_EQ(Cents(LoadReceipt(code)->ShownTotal()), "11.50");
+    const int before = Settle({{invoice, 23}}), rectification = Rectify(garage), after = Settle({{invoice, 10}});
+    EXPECT_THAT(Outcome(CancelReceipt(before, ask)), HasSubstr("Anule primeiro o documento Retificação de RIC 26"));
+    EXPECT_THAT(Outcome(PostReceiptCancellation(rectification, "Engano")), HasSubstr("o documento Recibo 2601/000001"));
+    for (const int code : {after, rectification, before})
+        Cancel(code);
+    EXPECT_EQ(Cents(LoadReceipt(Rectify(garage))->ShownTotal()), "23.00");
+}
+
+TEST_F(Receipts, AChosenInvoiceIsProposedLessItsOwnCreditNotes)
+{
+    Charge(CreditNote, 5);
+    const int invoice = Issue(Invoice, garage, {{hammer, 10}});
+    IssueFrom(CreditNote, invoice, {2});
+    const auto proposed = [&] { return Cents(NewReceipt({.client = garage, .chosen = invoice}, ask).value().Total()); };
+    EXPECT_EQ(proposed(), "98.40");
+    Settle({{invoice, 100}});
+    EXPECT_EQ(proposed(), "0.00");
 }
 
 TEST_F(Receipts, WhatAddsUpToNothingIsACompensation)

@@ -41,10 +41,22 @@ static bool Compensate(TYearWork &work)
     return work.Done(SaveReceipt(*draft, work.clerk));
 }
 
+// No cash-VAT document of the year is twelve months old, so they come in as "the rest".
+static bool Rectify(TYearWork &work)
+{
+    const auto doc = LoadClientDocHeader(
+        work.Recent("DOC_CAB_CLI", "CODIGO_TIPO = 1 AND CODIGO_SUBTIPO = 2 AND CODIGO_ESTADO IN (1, 4)"));
+    std::optional<TReceiptDraft> draft = doc ? NewRICRectification({.client = doc->client}, work.clerk) : std::nullopt;
+    if (!draft)
+        return false;
+    IncludeRest(*draft);
+    return draft->HasAmounts() && work.Done(SaveReceipt(*draft, work.clerk));
+}
+
 static bool CancelReceipt(TYearWork &work)
 {
     const int receipt =
-        work.Recent("DOC_CAB_CLI", "CODIGO_TIPO IN " + SQLList({Receipt, Compensation}) + " AND CODIGO_ESTADO <> 6");
+        work.Recent("DOC_CAB_CLI", "CODIGO_TIPO IN " + SQLList({Receipt, Compensation, CashVATRectification}) + " AND CODIGO_ESTADO <> 6");
     return receipt != 0 && work.Done(PostReceiptCancellation(receipt, "Cheque devolvido"));
 }
 
@@ -60,6 +72,7 @@ QList<TOperation> ReceiptOperations()
     return {
         {"receipts", 22, Receive},
         {"compensations", 6, Compensate},
+        {"RIC rectifications", 2, Rectify},
         {"cancelled receipts", 3, CancelReceipt},
         {"account entries", 3, Enter},
     };

@@ -74,7 +74,7 @@ TEST_F(SupplierAccount, BalancesAndStatementAgree)
     account.DocDataDe->SetDate({2026, 3, 1});
     const std::string all = Printed(account.FlatButton1, "supplier-statement");
     EXPECT_THAT(all, HasSubstr("Saldo anterior 900,00"));
-    EXPECT_THAT(all, HasSubstr("Pagamento 2026000002 10,00 1 080,00 Nota de Crédito 2026000001"));
+    EXPECT_THAT(all, HasSubstr("Pagamento 2026/000002 10,00 1 080,00 Nota de Crédito 2026/000001"));
     EXPECT_THAT(all, HasSubstr("75,00 1 005,00 Recibo Agrupado"));
     EXPECT_THAT(all, HasSubstr("Saldo Atual 1 004,00"));
 }
@@ -108,7 +108,7 @@ TEST_F(SupplierAccount, PaysPrintsAndVoids)
     EXPECT_EQ(Shown(account.DBGridDet, {0, 2, 3, 5, 6}), "MARTELO 10,00 10 0% 23%; PAO 2,00 5 10% 6%");
 
     // Dated before the other one, so it is not the first in the list.
-    ExpectWindow<TLiqDoc_Forn>("Pagamento [Fatura 2026000001]", [](TLiqDoc_Forn &payment) {
+    ExpectWindow<TLiqDoc_Forn>("Pagamento [Fatura 2026/000001]", [](TLiqDoc_Forn &payment) {
         EXPECT_DOUBLE_EQ(payment.MAXIMO->Value(), 102.54);
         Type(payment.DATA, "1-2-26");
         Choose(payment.MODO_PAG, "Cheque");
@@ -122,19 +122,19 @@ TEST_F(SupplierAccount, PaysPrintsAndVoids)
     });
     answers.Expect("positivo e igual ou inferior ao Máx.");
     const std::string printed = Printed(account.FlatButton7, "supplier-payment-print");
-    EXPECT_THAT(printed, HasSubstr("Pagamento Nº 2026000002 Data Emissão 01-02-2026 Fornecedor 1 Armazéns do Norte"));
+    EXPECT_THAT(printed, HasSubstr("Pagamento Nº 2026/000002 Data Emissão 01-02-2026 Fornecedor 1 Armazéns do Norte"));
     EXPECT_THAT(printed, HasSubstr("Descrição Cheque 123"));
-    EXPECT_THAT(printed, HasSubstr("Fatura 2026000001 02-03-2026 132,54 2,54"));
+    EXPECT_THAT(printed, HasSubstr("Fatura 2026/000001 02-03-2026 132,54 2,54"));
     EXPECT_EQ(account.DBGridLista->Key(), invoice);
-    EXPECT_EQ(Shown(account.DBGridPagam, {2, 3}), "2026000001 30,00; 2026000002 2,54");
+    EXPECT_EQ(Shown(account.DBGridPagam, {2, 3}), "2026/000001 30,00; 2026/000002 2,54");
     EXPECT_EQ(Plain(account.SaldoActual->text()), "108,00");
     SavePicture(&account, "supplier-account");
 
     ClickRow(account.DBGridPagam, 1);
-    answers.Expect("Pagamento Nº 2026000002", "Sim");
+    answers.Expect("Pagamento Nº 2026/000002", "Sim");
     Click(account.FlatButton5);
     EXPECT_EQ(Settlement(invoice), "4: 30");
-    EXPECT_EQ(Shown(account.DBGridPagam, {2}), "2026000001");
+    EXPECT_EQ(Shown(account.DBGridPagam, {2}), "2026/000001");
 }
 
 TEST_F(SupplierAccount, PaysTheMarkedInvoicesTogether)
@@ -145,7 +145,7 @@ TEST_F(SupplierAccount, PaysTheMarkedInvoicesTogether)
     account.DBGridLista->selectAll();
     ExpectWindow<TLiqDoc_Forn>("Pagamentos multiplos", [](TLiqDoc_Forn &payment) {
         EXPECT_TRUE(payment.lbDeFora->isVisible());
-        EXPECT_THAT(payment.lbDeFora->text().toStdString(), HasSubstr("rédito nº 2026000001."));
+        EXPECT_THAT(payment.lbDeFora->text().toStdString(), HasSubstr("rédito nº 2026/000001."));
         const auto enter = [&payment](const QString &amounts) {
             payment.DBGridDump->GoTo(0, TLiqDoc_Forn::Amount);
             payment.DBGridDump->setFocus();

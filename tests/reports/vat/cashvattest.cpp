@@ -62,6 +62,18 @@ TEST_F(CashVat, ASmallCompensatedPartIsNoOddCent)
     EXPECT_EQ(Vat(), "196 45.08 0 0");
 }
 
+TEST_F(CashVat, FollowsTheReceiptsAfterACompensationAndTakesOffANotePaidBack)
+{
+    const int invoice = Issue(Invoice, garage, {{hammer, 2}, {bread, 10}});
+    Settle({{invoice, 12.3}, {Issue(CreditNote, garage, {{hammer}})}});
+    EXPECT_EQ(Vat(), "0 0 20 1.2; 0 0 10 2.3");
+    Settle({{invoice, 16.75}});
+    EXPECT_EQ(Vat(), "10 0.6 10 0.6; 5 1.15 5 1.15");
+    Settle({{invoice}});
+    Settle({{Issue(CreditNote, garage, {{bread, 5}})}});
+    EXPECT_EQ(Vat(), "10 0.6 0 0; 10 2.3 0 0");
+}
+
 TEST_F(CashVat, CreditNotesCountAgainstItAndCancelledInvoicesNotAtAll)
 {
     const int invoice = Issue(Invoice, garage, {{hammer, 10}});

@@ -96,19 +96,17 @@ TEST_F(SaleSources, AReturnIsCreditedByTheNumberOnItsTicket)
     EXPECT_EQ(Stock(hammer), 98);
 }
 
-TEST_F(SaleSources, WithoutMarksTheCurrentLineComesOrAll)
+TEST_F(SaleSources, WithoutMarksTheCurrentLineComesAndABlankReasonIsAskedAgain)
 {
-    Issue(Invoice, bakery, {{hammer}, {bread}});
-    for (const auto &[onlyThat, quantity] : {std::pair("Sim", 1), std::pair("Não", 2)}) {
-        Show(NewSale({CreditNote}, ask));
-        ExpectList("Fatura do cliente", "DCC_IMPORTED", {"Não"});
-        answers.Expect("Importar todo o documento?", "Não");
-        ExpectList("Linhas do documento", "REFERENCIA", {"MARTELO", "PAO"});
-        answers.Expect("Importar só a linha \"Martelo de orelhas\"?", onlyThat);
-        AnswerReason("Defeito");
-        Click("importaFatura");
-        EXPECT_EQ(TotalQuantity(form->Sale().doc.lines), quantity);
-    }
+    Issue(Invoice, bakery, {{hammer}, {bread, 2}});
+    Show(NewSale({CreditNote}, ask));
+    ExpectList("Fatura do cliente", "DCC_IMPORTED", {"Não"});
+    answers.Expect("Importar todo o documento?", "Não");
+    ExpectList("Linhas do documento", "REFERENCIA", {"MARTELO", "PAO"});
+    AnswerReason(" ");
+    AnswerReason("Defeito");
+    Click("importaFatura");
+    EXPECT_EQ(TotalQuantity(form->Sale().doc.lines), 1);
 }
 
 TEST_F(SaleSources, DuplicatesAreSoughtAmongTheClientsOwnDocuments)
