@@ -8,6 +8,7 @@
 #include "mainwindow/docprinting.h"
 #include "purchases/account/analiseforndlg.h"
 #include "purchases/payments/liqdoc_forn.h"
+#include "purchases/supplierdocstate.h"
 #include "receivables/account/clientesccdlg.h"
 #include "receivables/cancel.h"
 #include "receivables/receipt/receiptcommands.h"
@@ -120,7 +121,8 @@ void SettleSelectedDoc(TDocPage &page)
             page.Refresh();
         return;
     }
-    std::vector<TSettlingDoc> receipts = ReadSettlingDocs({.code = doc.code, .type = TClientType(page.Kind()->docType)});
+    std::vector<TSettlingDoc> receipts =
+        ReadSettlingDocs({.code = doc.code, .type = TClientType(page.Kind()->docType)});
     std::erase_if(receipts, [](const TSettlingDoc &receipt) { return receipt.doc.IsCancelled(); });
     if (receipts.empty())
         TWindowAsk(page.window()).Tell("O documento está liquidado sem recibo.", TAsk::Tone::Information);

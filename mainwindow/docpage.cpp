@@ -182,7 +182,8 @@ void TDocPage::ConnectCommands()
 {
     const std::pair<QPushButton *, const std::function<void()> *> buttons[] = {
         {BTNova, &m_commands.create},   {BTEditar, &m_commands.edit},    {BTConsultar, &m_commands.view},
-        {BTAnular, &m_commands.cancel}, {BTImprimir, &m_commands.print}, {BTRecibo, &m_commands.receive}, {BTPagamento, &m_commands.pay}, {BTConta, &m_commands.account}};
+        {BTAnular, &m_commands.cancel}, {BTImprimir, &m_commands.print}, {BTRecibo, &m_commands.receive},
+        {BTPagamento, &m_commands.pay}, {BTConta, &m_commands.account}};
     for (const auto &[button, command] : buttons) {
         connect(button, &QPushButton::clicked, this, [command] {
             // The command may lead to another kind of documents, whose commands replace it.

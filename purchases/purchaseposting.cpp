@@ -189,7 +189,8 @@ TVerdict CheckPurchaseCancellable(const TSupplierDoc &doc)
     if (doc.state == DocState::Cancelled)
         return refuse("Já está anulado.");
     if (doc.type == SupplierType::Payment || PaidAmount(doc.code))
-        return refuse("Anule primeiro os seus pagamentos, na conta corrente do fornecedor (\"Conta corrente\", por baixo da lista).");
+        return refuse(
+            "Anule primeiro os seus pagamentos, na conta corrente do fornecedor (\"Conta corrente\", por baixo da lista).");
     if (const int gatherer = GathererOf(doc.code))
         return refuse("Está associado a outro documento: " + title(gatherer) + '.');
     if (const int note = ReturnNotesOf(doc.code).value(0))

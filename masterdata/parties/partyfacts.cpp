@@ -6,7 +6,9 @@
 static QList<TPrintedFact> Facts(const QString &role, const QString &name, const TPartyAddress &address,
                                  const QString &taxNumber)
 {
-    QStringList lines{name, address.street, (address.postalCode + ' ' + address.locality).trimmed()};
+    // A postal code is often typed with its town.
+    const QString town = address.postalCode.contains(address.locality, Qt::CaseInsensitive) ? "" : address.locality;
+    QStringList lines{name, address.street, (address.postalCode + ' ' + town).trimmed()};
     lines.removeAll(QString());
     QList<TPrintedFact> facts{{role, lines.join('\n')}};
     if (!taxNumber.isEmpty())

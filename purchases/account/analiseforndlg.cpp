@@ -149,15 +149,21 @@ void TAnaliseFornDlg::Reload()
         " AND D.CODIGO_TIPO + 0 IN "
             + SupplierAccountTypes() + (all ? QString() : " AND D.CODIGO_ESTADO + 0 IN " + SQLList(PendingStates))
             + " ORDER BY D.DATA_EMISSAO DESC, D.NUMERO DESC",
-        TParams{{"FORNECEDOR", m_supplier.code}, {"DE", Period().from}, {"ATE", Period().to.addDays(1)}, {"CREDITO", SupplierType::CreditNote}},
+        TParams{{"FORNECEDOR", m_supplier.code},
+                {"DE", Period().from},
+                {"ATE", Period().to.addDays(1)},
+                {"CREDITO", SupplierType::CreditNote}},
         DBGridLista->Key());
     Calcula_Saldos();
 }
 
 void TAnaliseFornDlg::GoToDoc(int code)
 {
-    const auto doc = ReadRow("SELECT DATA_EMISSAO, CODIGO_ESTADO FROM DOC_CAB_FORN WHERE CODIGO_DOCUMENTO = :DOC"
-                             " AND CODIGO_TIPO + 0 IN " + SupplierAccountTypes(), {{"DOC", code}});
+    const auto doc = ReadRow(
+        "SELECT DATA_EMISSAO, CODIGO_ESTADO FROM DOC_CAB_FORN WHERE CODIGO_DOCUMENTO = :DOC"
+        " AND CODIGO_TIPO + 0 IN "
+            + SupplierAccountTypes(),
+        {{"DOC", code}});
     if (!doc)
         return;
     const TPeriod period = Period();

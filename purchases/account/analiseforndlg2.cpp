@@ -51,8 +51,9 @@ void TAnaliseFornDlg2::SetUpControls()
     const TPeriod month = MonthOf(ServerNow().date());
     DocDataDe->SetDate(month.from);
     DocDataAte->SetDate(month.to);
-    const QList<TRowsColumn> docColumns{
-        {"DATA_EMISSAO", "Data Emiss.", 10}, {"NUMERO", "Número", 11, DocNumberMask}, {"DESCRICAO", "Tipo Documento", 16}};
+    const QList<TRowsColumn> docColumns{{"DATA_EMISSAO", "Data Emiss.", 10},
+                                        {"NUMERO", "Número", 11, DocNumberMask},
+                                        {"DESCRICAO", "Tipo Documento", 16}};
     DBGridLista->SetColumns("COD_DUMP", docColumns + GoodsColumns());
     DBGridLista->SetEmptyText("Não há compras a este fornecedor neste período.");
     lbTotal->setStyleSheet("font-weight: 600");

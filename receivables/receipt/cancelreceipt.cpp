@@ -33,7 +33,8 @@ static TVerdict CheckNothingRestsOn(const TReceipt &receipt)
         return {};
     return TRefusal{"Documento não pode ser anulado porque ficaria IVA por declarar.\r\rAnule primeiro o documento "
                     + ReceiptCaption(TClientType(later->Int("CODIGO_TIPO"))) + ' '
-                    + FormatDocNumber(later->Large("NUMERO")) + ", que foi emitido depois dele, e volte a emiti-lo no fim."};
+                    + FormatDocNumber(later->Large("NUMERO"))
+                    + ", que foi emitido depois dele, e volte a emiti-lo no fim."};
 }
 
 static TVerdict CheckCancellable(const std::optional<TReceipt> &receipt)

@@ -153,10 +153,11 @@ static TVerdict CheckVATByRate(const std::vector<TReceiptLine> &lines)
 static TVerdict CheckCashVAT(const TReceiptDraft &draft, const std::vector<TReceiptLine> &lines)
 {
     if (draft.OffsetsCashVAT() && !CancelEachOtherOut(lines))
-        return TRefusal{QString("No regime de IVA de caixa, uma nota de crédito só compensa o que as faturas ainda têm "
-                                "por liquidar à mesma taxa de IVA e com a mesma retenção. Aqui devolve mais do que isso.")
-                            + CreditNoteAdvice,
-                        ListControl};
+        return TRefusal{
+            QString("No regime de IVA de caixa, uma nota de crédito só compensa o que as faturas ainda têm "
+                    "por liquidar à mesma taxa de IVA e com a mesma retenção. Aqui devolve mais do que isso.")
+                + CreditNoteAdvice,
+            ListControl};
     return draft.DeclaresCashVAT() ? CheckVATByRate(lines) : TVerdict();
 }
 

@@ -76,8 +76,8 @@ bool TSettledModel::setData(const QModelIndex &cell, const QVariant &value, int)
                   [&] { SetSettledAmount(m_draft, size_t(cell.row()), typed); });
     m_excess.reset();
     if (VarRound(typed, Company().mask1) > doc.open)
-        m_excess = {"O documento " + doc.Name() + " só tem " + FormatMask(Company().mask1, doc.open) + " por liquidar.", "VALOR_LIQUIDADO1",
-                    cell.row()};
+        m_excess = {"O documento " + doc.Name() + " só tem " + FormatMask(Company().mask1, doc.open) + " por liquidar.",
+                    "VALOR_LIQUIDADO1", cell.row()};
     // The last row may be the one that balances the others.
     for (const int row : {cell.row(), rowCount() - 1})
         Q_EMIT dataChanged(index(row, Type), index(row, Amount));
@@ -110,7 +110,9 @@ TSettledGrid::TSettledGrid(TReceiptDraft &draft, QWidget *parent)
         return true;
     };
     connect(this, &TLineGrid::ButtonClicked, this, &TSettledGrid::DBGridDumpEditButtonClick);
-    const auto proposed = std::ranges::find_if(draft.docs, [&draft](const TSettledDoc &doc) { return draft.chosenDoc != 0 ? doc.code == draft.chosenDoc : doc.amount != 0; });
+    const auto proposed = std::ranges::find_if(draft.docs, [&draft](const TSettledDoc &doc) {
+        return draft.chosenDoc != 0 ? doc.code == draft.chosenDoc : doc.amount != 0;
+    });
     GoToRow(proposed == draft.docs.end() ? 0 : int(proposed - draft.docs.begin()));
 }
 

@@ -97,14 +97,16 @@ static QString IssuedRows(const TPeriod &period)
 static QString SettledSums(const TPeriod &period)
 {
     using namespace ClientType;
-    const QString ofRate = "SELECT S.*, SUM(SOMA_INCID) OVER (PARTITION BY DOC, TAXA) AS TAXA_INCID,"
-                           " SUM(SOMA_IVA) OVER (PARTITION BY DOC, TAXA) AS TAXA_IVA FROM ("
-                           + SalesSums(period, true) + ") S";
-    return QString("SELECT S.*, R.CODIGO_TIPO AS TP_RECIBO, P.CODIGO_DUMP AS ORDEM, P.ULTIMO_PRECO_CUSTO1 AS PAGO,"
-                   " %1 AS QUOTA_INCID, %1 AS QUOTA_RET, COALESCE(P.PRECO1 * 1e6 / NULLIF(S.TAXA_IVA, 0), 0) AS QUOTA_IVA"
-                   " FROM (%2) S LEFT JOIN DOC_DUMP_CLI P ON P.DOC_ASS = S.DOC"
-                   " LEFT JOIN DOC_CAB_CLI R ON R.CODIGO_DOCUMENTO = P.CODIGO_DOCUMENTO"
-                   " WHERE ABS(P.IVA - S.TAXA) < 0.005 AND R.CODIGO_ESTADO <> %3 AND R.CODIGO_TIPO + 0 IN %4")
+    const QString ofRate =
+        "SELECT S.*, SUM(SOMA_INCID) OVER (PARTITION BY DOC, TAXA) AS TAXA_INCID,"
+        " SUM(SOMA_IVA) OVER (PARTITION BY DOC, TAXA) AS TAXA_IVA FROM ("
+        + SalesSums(period, true) + ") S";
+    return QString(
+               "SELECT S.*, R.CODIGO_TIPO AS TP_RECIBO, P.CODIGO_DUMP AS ORDEM, P.ULTIMO_PRECO_CUSTO1 AS PAGO,"
+               " %1 AS QUOTA_INCID, %1 AS QUOTA_RET, COALESCE(P.PRECO1 * 1e6 / NULLIF(S.TAXA_IVA, 0), 0) AS QUOTA_IVA"
+               " FROM (%2) S LEFT JOIN DOC_DUMP_CLI P ON P.DOC_ASS = S.DOC"
+               " LEFT JOIN DOC_CAB_CLI R ON R.CODIGO_DOCUMENTO = P.CODIGO_DOCUMENTO"
+               " WHERE ABS(P.IVA - S.TAXA) < 0.005 AND R.CODIGO_ESTADO <> %3 AND R.CODIGO_TIPO + 0 IN %4")
         .arg("COALESCE(P.ULTIMO_PRECO_CUSTO1 * 1e6 / NULLIF(S.TAXA_INCID, 0), 0)", ofRate,
              QString::number(DocState::Cancelled), SQLList({Receipt, Compensation, CashVATRectification}));
 }

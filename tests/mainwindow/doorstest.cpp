@@ -164,8 +164,9 @@ protected:
         for (const TDocKind &kind : DocKinds()) {
             SCOPED_TRACE(kind.caption.toStdString());
             form.findChild<TDocBar *>()->Select(&kind);
-            for (QPushButton *button : {page->BTNova, page->BTEditar, page->BTConsultar, page->BTAnular,
-                                        page->BTImprimir, page->BTConta, page->BTRecibo, page->BTPagamento, page->btConsulta})
+            for (QPushButton *button :
+                 {page->BTNova, page->BTEditar, page->BTConsultar, page->BTAnular, page->BTImprimir, page->BTConta,
+                  page->BTRecibo, page->BTPagamento, page->btConsulta})
                 visitor.Press(button);
             if (page->SelectedDoc().code != 0)
                 OpenEntries(form.findChild<QMenu *>("PopupMenu1"), form);

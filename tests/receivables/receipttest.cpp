@@ -262,32 +262,48 @@ TEST_F(Receipts, AfterACompensationTheInvoicesVATLessTheNotesIsDeclaredForEachRa
         std::function<std::vector<int>(int invoice)> declaring;
         const char *declared;
     } cases[] = {
-        {"the rest at once", [&](int invoice) { returnHammer(invoice); return std::vector{Settle({{invoice}})}; },
+        {"the rest at once",
+         [&](int invoice) {
+             returnHammer(invoice);
+             return std::vector{Settle({{invoice}})};
+         },
          "6% 20.00 1.20; 23% 10.00 2.30"},
-        {"payments before, between and after", [&](int invoice) {
+        {"payments before, between and after",
+         [&](int invoice) {
              const int before = Settle({{invoice, 10}});
              returnHammer(invoice);
              return std::vector{before, Settle({{invoice, 7}}), Settle({{invoice}})};
-         }, "6% 20.00 1.20; 23% 10.00 2.30"},
-        {"a whole rate comes back, and the rest is rectified", [&](int invoice) {
+         },
+         "6% 20.00 1.20; 23% 10.00 2.30"},
+        {"a whole rate comes back, and the rest is rectified",
+         [&](int invoice) {
              returnHammer(invoice);
              returnHammer(invoice);
              return std::vector{Settle({{invoice, 5}}), Rectify(garage), Settle({{invoice}})};
-         }, "6% 20.00 1.20; 23% 0.00 0.00"},
-        {"notes that round up take a cent too many", [&](int invoice) {
+         },
+         "6% 20.00 1.20; 23% 0.00 0.00"},
+        {"notes that round up take a cent too many",
+         [&](int invoice) {
              for (const long double price : {6.68L, 6.68L, 6.64L})
                  compensate(invoice, Issue(CreditNote, garage, {{hammer, 1, price}}));
              return std::vector{Settle({{invoice}})};
-         }, "6% 19.99 1.20; 23% 0.00 0.00"},
-        {"beside an invoice that is compensated whole", [&](int invoice) {
-             Settle({{Issue(Invoice, garage, {{bread, 5}})}, {invoice, 12.3L}, {Issue(CreditNote, garage, {{hammer}, {bread, 5}})}});
+         },
+         "6% 19.99 1.20; 23% 0.00 0.00"},
+        {"beside an invoice that is compensated whole",
+         [&](int invoice) {
+             Settle({{Issue(Invoice, garage, {{bread, 5}})},
+                     {invoice, 12.3L},
+                     {Issue(CreditNote, garage, {{hammer}, {bread, 5}})}});
              return std::vector{Settle({{invoice}})};
-         }, "6% 20.00 1.20; 23% 10.00 2.30"},
-        {"the compensation is cancelled after a payment", [&](int invoice) {
+         },
+         "6% 20.00 1.20; 23% 10.00 2.30"},
+        {"the compensation is cancelled after a payment",
+         [&](int invoice) {
              const int compensation = returnHammer(invoice), between = Settle({{invoice, 30}});
              Cancel(compensation);
              return std::vector{between, Settle({{invoice}})};
-         }, "6% 20.00 1.20; 23% 20.00 4.60"},
+         },
+         "6% 20.00 1.20; 23% 20.00 4.60"},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);
@@ -334,7 +350,9 @@ TEST_F(Receipts, AChosenInvoiceIsProposedLessItsOwnCreditNotes)
 {
     Charge(CreditNote, 5);
     const int invoice = Issue(Invoice, garage, {{hammer, 10}});
-    IssueFrom(CreditNote, invoice, {2});
+    TSale note = Draft(CreditNote, garage, {});
+    TakeLines(note, invoice, {2});
+    Issue(note);
     const auto proposed = [&] { return Cents(NewReceipt({.client = garage, .chosen = invoice}, ask).value().Total()); };
     EXPECT_EQ(proposed(), "98.40");
     Settle({{invoice, 100}});

@@ -84,16 +84,21 @@ QList<TRule> AccountRules()
 
 QList<TRule> CashVATRules()
 {
-    const QString settling = " FROM DOC_DUMP_CLI P JOIN DOC_CAB_CLI R ON R.CODIGO_DOCUMENTO = P.CODIGO_DOCUMENTO"
-                             " WHERE P.DOC_ASS = D.CODIGO_DOCUMENTO AND R.CODIGO_ESTADO <> 6 AND R.CODIGO_TIPO + 0 IN ";
+    const QString settling =
+        " FROM DOC_DUMP_CLI P JOIN DOC_CAB_CLI R ON R.CODIGO_DOCUMENTO = P.CODIGO_DOCUMENTO"
+        " WHERE P.DOC_ASS = D.CODIGO_DOCUMENTO AND R.CODIGO_ESTADO <> 6 AND R.CODIGO_TIPO + 0 IN ";
     return {
         // Credit notes, rounded one by one, may take a cent or two beyond it.
         {"The VAT of each rate of a cash-VAT document that is settled or rectified is accounted for, once",
-         "SELECT DISTINCT CODIGO_DOCUMENTO FROM (SELECT D.CODIGO_DOCUMENTO, L.IVA, SUM(" + SaleNet + " * L.IVA / 100) AS VALOR"
-         " FROM DOC_CAB_CLI D JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
-         " WHERE D.CODIGO_TIPO IN (1, 3, 4) AND D.CODIGO_SUBTIPO = 2 AND D.CODIGO_ESTADO <> 6 AND D.VALOR_TOTAL1 > 0 AND L.IVA > 0"
-         " AND (D.CODIGO_ESTADO = 3 OR EXISTS (SELECT 1" + settling + "(40))) GROUP BY 1, 2) D"
-         " WHERE 0.026 < ABS(D.VALOR - COALESCE((SELECT SUM(P.PRECO1)" + settling + "(13, 40, 89) AND P.IVA = D.IVA), 0))"},
+         "SELECT DISTINCT CODIGO_DOCUMENTO FROM (SELECT D.CODIGO_DOCUMENTO, L.IVA, SUM(" + SaleNet
+             + " * L.IVA / 100) AS VALOR"
+               " FROM DOC_CAB_CLI D JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+               " WHERE D.CODIGO_TIPO IN (1, 3, 4) AND D.CODIGO_SUBTIPO = 2 AND D.CODIGO_ESTADO <> 6 AND D.VALOR_TOTAL1 > 0 AND L.IVA > 0"
+               " AND (D.CODIGO_ESTADO = 3 OR EXISTS (SELECT 1"
+             + settling
+             + "(40))) GROUP BY 1, 2) D"
+               " WHERE 0.026 < ABS(D.VALOR - COALESCE((SELECT SUM(P.PRECO1)"
+             + settling + "(13, 40, 89) AND P.IVA = D.IVA), 0))"},
         {"A compensation that pays nothing back takes as much VAT from its invoices as from its credit notes",
          "SELECT R.CODIGO_DOCUMENTO FROM DOC_CAB_CLI R JOIN DOC_DUMP_CLI P ON P.CODIGO_DOCUMENTO = R.CODIGO_DOCUMENTO"
          " JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = P.DOC_ASS WHERE R.CODIGO_TIPO = 89 AND NOT EXISTS (SELECT 1"

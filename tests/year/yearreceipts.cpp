@@ -56,7 +56,8 @@ static bool Rectify(TYearWork &work)
 static bool CancelReceipt(TYearWork &work)
 {
     const int receipt =
-        work.Recent("DOC_CAB_CLI", "CODIGO_TIPO IN " + SQLList({Receipt, Compensation, CashVATRectification}) + " AND CODIGO_ESTADO <> 6");
+        work.Recent("DOC_CAB_CLI", "CODIGO_TIPO IN " + SQLList({Receipt, Compensation, CashVATRectification})
+                                       + " AND CODIGO_ESTADO <> 6");
     return receipt != 0 && work.Done(PostReceiptCancellation(receipt, "Cheque devolvido"));
 }
 
@@ -70,10 +71,8 @@ static bool Enter(TYearWork &work)
 QList<TOperation> ReceiptOperations()
 {
     return {
-        {"receipts", 22, Receive},
-        {"compensations", 6, Compensate},
-        {"RIC rectifications", 2, Rectify},
-        {"cancelled receipts", 3, CancelReceipt},
+        {"receipts", 22, Receive},          {"compensations", 6, Compensate},
+        {"RIC rectifications", 2, Rectify}, {"cancelled receipts", 3, CancelReceipt},
         {"account entries", 3, Enter},
     };
 }

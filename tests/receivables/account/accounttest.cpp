@@ -138,7 +138,9 @@ TEST_F(ClientAccount, TheStatementRunsFromTheOpeningBalanceToTheAccounts)
 
     const std::string all = Printed({april, false}).toStdString();
     EXPECT_THAT(all,
-                HasSubstr("Conta Corrente do Cliente: Oficina do Largo Período de 01-04-2026 até 30-04-2026 Data"));
+                HasSubstr("Conta Corrente do Cliente: Oficina do Largo Período de 01-04-2026 até 30-04-2026"
+                          " Cliente Oficina do Largo Rua Direita, 2 3000-140 Coimbra NIF 245678905"
+                          " Emitente Ferragens do Mondego, Lda. Rua da Sofia, 12 3000-389 Coimbra NIF 500000000 Data"));
     EXPECT_THAT(all, HasSubstr("Saldo anterior 20,00"));
     EXPECT_THAT(all, HasSubstr("12,30 12,30 246,00 Liquidado Nota de Crédito 2601/000001"));
     EXPECT_THAT(all, HasSubstr("224,60 Anulado Sem limite de crédito."));
