@@ -158,7 +158,11 @@ static bool ChooseRegime(TReceiptDraft &draft, bool cashVATClient, const TNewRec
     draft.cashVAT = std::ranges::any_of(draft.docs, isCashVAT);
     if (!draft.cashVAT || std::ranges::all_of(draft.docs, isCashVAT))
         return true;
-    const std::optional<bool> chosen = wanted.choosesCashVAT ? wanted.choosesCashVAT() : std::nullopt;
+    std::optional<bool> chosen;
+    if (const auto doc = std::ranges::find(draft.docs, wanted.chosen, &TSettledDoc::code); doc != draft.docs.end())
+        chosen = isCashVAT(*doc);
+    else if (wanted.choosesCashVAT)
+        chosen = wanted.choosesCashVAT();
     if (!chosen)
         return false;
     draft.cashVAT = *chosen;

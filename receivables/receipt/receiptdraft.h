@@ -36,7 +36,7 @@ struct TNewReceipt
     int doc = 0;              // or else only this document, whose client it is then
     int chosen = 0;           // of the client's: an open invoice or debit note is proposed alone, with its credit notes
     QDate recoveryDate = {};  // of a receipt that was written by hand
-    // Asked when the documents are of both regimes, since a receipt is of one. Nothing gives up.
+    // Asked when the documents are of both regimes and none is chosen, since a receipt is of one. Nothing gives up.
     std::function<std::optional<bool>()> choosesCashVAT = {};
 };
 // Proposes all that is open. Nothing when the user was told that nothing is, or gave up.

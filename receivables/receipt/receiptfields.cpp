@@ -25,7 +25,7 @@ static std::vector<TVATRow> SettledVAT(const TReceipt &receipt)
 {
     std::map<long double, TVATRow> byRate;
     for (const TReceiptLine &line : receipt.lines) {
-        if (!line.vatKind || line.vatKind->rate <= 0)
+        if (!receipt.DetailsVAT() || !line.vatKind || line.vatKind->rate <= 0)
             continue;
         TVATRow &row = byRate[line.vatKind->rate];
         row.rate = line.vatKind->rate;

@@ -78,10 +78,12 @@ TEST_F(ReceiptPrint, APlainReceiptAndACompensation)
     Cancel(receipt);
     EXPECT_THAT(Printed(receipt), HasSubstr("Anulado"));
 
+    // Under cash VAT its lines have rates, which it does not declare.
+    AdoptCashVAT();
     const int compensation = Settle({{Issue(CreditNote, bakery, {{hammer}})}});
     EXPECT_EQ(Coded(compensation), "RG*0*L:12.30*N:0.00*O:12.30");
-    EXPECT_THAT(Printed(compensation),
-                testing::AllOf(HasSubstr("Compensação"), HasSubstr("-12,30"), HasSubstr("Regularização")));
+    EXPECT_THAT(Printed(compensation), testing::AllOf(HasSubstr("Compensação"), HasSubstr("-12,30"),
+                                                      HasSubstr("Regularização"), Not(HasSubstr("Incidência"))));
     EXPECT_EQ(Refusal(receipt, TTemplateKind::Ticket, {}) + Refusal(compensation, TTemplateKind::Ticket, {}), "");
     const std::string refusal = Refusal(receipt, TTemplateKind::Document,
                                         {TReceiptField::Type, TReceiptField::QRCode, TReceiptField::VATRegime});

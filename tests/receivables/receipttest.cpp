@@ -202,8 +202,10 @@ TEST_F(Receipts, AReceiptIsOfOneRegime)
     }
     SetCompany({{"REGESPIVA", true}});
     EXPECT_FALSE(NewReceipt({.client = garage}, ask));
-    for (const int doc : {normal, rectified, cash})
+    for (const int doc : {normal, rectified, cash}) {
         EXPECT_EQ(NewReceipt({.doc = doc}, ask).value().cashVAT, doc == cash);
+        EXPECT_EQ(NewReceipt({.client = garage, .chosen = doc}, ask).value().cashVAT, doc == cash);
+    }
 }
 
 TEST_F(Receipts, ARectificationDeclaresTheVATThatWasNotPaidAndSettlesNothing)
