@@ -63,21 +63,20 @@ TListingColumns GuideColumns(const TSide &side, const TReportRequest &request)
         issued = issued.Within(YearPeriod(today.year()));
     if (request.alertDays)
         due = due.Between({}, today.addDays(*request.alertDays));
-    const TListingColumn registered = SaleCol::Registered();
     // A guide may go to somebody who has no card.
     const QString name = side.ofClients ? "COALESCE(F.NOME, D.CLIENTE_NOME)" : "F.NOME";
     return {DocCol::Number("Nº Docum."),
-            side.ofClients ? TListingColumns{registered, issued} : TListingColumns{issued, registered}, due,
+            side.ofClients ? TListingColumns{SaleCol::Registered(), issued} : TListingColumns{issued, PurchaseCol::Registered()}, due,
             Col::Plain(side.party, "NOME", name, 30)
                 .Stretched()
                 .Picking(side.ofClients ? Choices::Clients() : Choices::Suppliers())};
 }
 
 // What was settled or cancelled is out on consignment no more.
-TListingColumn OpenState(const QString &field)
+TListingColumn OpenState(const QString &field, int width)
 {
     const QString open = "Em aberto";
-    return Col::Plain("Estado", field, StateName(), 10)
+    return Col::Plain("Estado", field, StateName(), width)
         .Picking(
             Choices::States("CODIGO_ESTADO IN " + SQLList({DocState::Open, DocState::Closed, DocState::Cancelled})))
         .Between(open, open);
@@ -118,7 +117,7 @@ TListing Guides(const TSide &side, const TReportRequest &request)
     listing.columns.Add(
         {Col::Amounts("Valor IVA ", "VALOR_IVA#", "D.VALOR_IVA#"),
          Col::Amounts(side.ofClients ? "Valor c/IVA " : "Valor Doc. ", "VALOR_TOTAL#", "D.VALOR_TOTAL#"),
-         OpenState("DESCRICAO"), PartyColumns(side, "Referência"),
+         OpenState("DESCRICAO", side.ofClients ? 10 : 15), PartyColumns(side, "Referência"),
          DocCol::Situation(side.ofClients ? "D.DCC_SIT_ID" : "D.DCF_SIT_ID"), DocCol::Key()});
     listing.order = {"DATA_VENCIMENTO"};
 
@@ -152,7 +151,7 @@ TListing GuideLines(const TSide &side, const TReportRequest &request)
         Col::Amounts(side.ofClients ? "V. Total " : "Val.Total ", "SUB_TOTAL#", "L.SUB_TOTAL#"),
         prices,
         Col::Quantity(side.ofClients ? "Quantidade" : "Quant.", "QUANTIDADE", "L.QUANTIDADE", 10),
-        OpenState("DESCREST"),
+        OpenState("DESCREST", 15),
         Col::Plain("Qt.Exist.", "STOCK_EXISTENTE", ValueIn("ARTIGOS", "STOCK_EXISTENTE", "ID_ARTIGO", "L.ID_ARTIGO"))
             .Formatted(QuantityMask),
         LineCol::FamilyOfArticle("L.ID_ARTIGO"),

@@ -3,6 +3,7 @@
 #include "frame/company/company.h"
 #include "platform/database/dataset.h"
 #include "printing/preview/grlimpres.h"
+#include "reports/stock/placedtable.h"
 #include "screens/output/printedtable.h"
 
 void LayOutChart(TReport &report, const TChartPage &page)
@@ -22,7 +23,10 @@ void LayOutChart(TReport &report, const TChartPage &page)
     report.beforePrint = [=, &paper = report.page] {
         header->Clear();
         footer->Clear();
-        PlacePageHeader(*header, {.title = page.title, .subTitle = page.subTitle});
+        if (page.letterhead)
+            PlaceLetterhead(*header, page.title, page.subTitle);
+        else
+            PlacePageHeader(*header, {.title = page.title, .subTitle = page.subTitle});
         PlacePageFooter(*footer);
         const double room = paper.PaperSize().height() - Mm(paper.margins.top() + paper.margins.bottom())
                             - header->height - footer->height - 2 * Gap;

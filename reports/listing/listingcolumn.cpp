@@ -3,7 +3,6 @@
 #include "frame/company/company.h"
 #include "sales/lists/listparts.h"
 
-static constexpr int AmountWidth = 12;
 static constexpr int DocNumberWidth = 11;
 
 TListingColumn TListingColumn::Stretched() const
@@ -73,9 +72,9 @@ TListingColumn Col::Quantity(const QString &caption, const QString &field, const
     return Plain(caption, field, source, width).Formatted(QuantityMask).Summable();
 }
 
-TListingColumn Col::Amount(const QString &caption, const QString &field, const QString &source)
+TListingColumn Col::Amount(const QString &caption, const QString &field, const QString &source, int width)
 {
-    return Plain(caption, field, source, AmountWidth).Formatted(Company().mask1).Summable();
+    return Plain(caption, field, source, width).Formatted(Company().mask1).Summable();
 }
 
 TListingColumns Col::Amounts(const QString &caption, const QString &field, const QString &source)

@@ -52,7 +52,7 @@ TListingColumn Key(const QString &field, const QString &source = {});
 // These three are offered as totals.
 TListingColumn Quantity(const QString &caption, const QString &field, const QString &source = {}, int width = 9);
 // In currency 1, under its caption as it is.
-TListingColumn Amount(const QString &caption, const QString &field, const QString &source = {});
+TListingColumn Amount(const QString &caption, const QString &field, const QString &source = {}, int width = 12);
 // In each currency that the company keeps: "#" in the field and the source stands for 1 or 2, and the currency's symbol
 // follows the caption.
 TListingColumns Amounts(const QString &caption, const QString &field, const QString &source = {});

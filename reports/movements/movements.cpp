@@ -82,9 +82,7 @@ TListing Summary(const TReportRequest &request, const TListingColumns &subject)
         return Col::Quantity(caption, field, source, 8);
     };
     const auto value = [](const char *caption, const char *field, const char *source = "") {
-        TListingColumn column = Col::Amount(caption, field, source);
-        column.width = 8;
-        return column;
+        return Col::Amount(caption, field, source, 8);
     };
     return {.title = "Movimentação de artigos",
             .subTitle = request.periodText,

@@ -39,23 +39,11 @@ void AddText(TReportBand &band, const QString &text, const QRectF &place, const 
     item->alignment = alignment;
 }
 
-void PlaceTitle(TReportBand &band, const TPlacedTable &table)
+void PlaceBareTitle(TReportBand &band, const QString &title)
 {
-    const double width = band.Width() / Mm(1);
-    double top = 0;
-    if (table.letterhead && !Company().logo.isNull()) {
-        auto *logo = Place<TReportImage>(band, {{}, LogoRoom});
-        logo->image = Company().logo;
-        logo->stretch = logo->proportional = true;
-        top += LogoRoom.height() + Padding;
-    }
-    if (table.letterhead) {
-        AddText(band, Company().name, {0, top, width, NameHeight}, Bold(10), Qt::AlignLeft);
-        top += NameHeight;
-    }
-    AddText(band, table.title, {0, top, width, TitleHeight}, Bold(14),
-            table.letterhead ? Qt::AlignHCenter : Qt::AlignLeft);
-    band.height = Mm(top + TitleHeight + Padding);
+    constexpr double Height = 7;
+    AddText(band, title, {0, 0, band.Width() / Mm(1), Height}, QFont("Verdana", 15, QFont::Bold), Qt::AlignLeft);
+    band.height = Mm(Height + Padding);
 }
 
 void PlaceColumns(TReport &report, const TPlacedTable &table, TDataSet &rows)
@@ -95,12 +83,36 @@ void PlaceTotal(TReportBand &band, const TPlacedTable &table)
 
 }  // namespace
 
+void PlaceLetterhead(TReportBand &band, const QString &title, const QString &subTitle)
+{
+    double top = 0;
+    if (!Company().logo.isNull()) {
+        auto *logo = Place<TReportImage>(band, {{}, LogoRoom});
+        logo->image = Company().logo;
+        logo->stretch = logo->proportional = true;
+        top += LogoRoom.height() + Padding;
+    }
+    const auto addLine = [&](const QString &text, double height, const QFont &font, Qt::Alignment alignment) {
+        AddText(band, text, {0, top, band.Width() / Mm(1), height}, font, alignment);
+        top += height;
+    };
+    addLine(Company().name, NameHeight, Bold(10), Qt::AlignLeft);
+    addLine(title, TitleHeight, Bold(14), Qt::AlignHCenter);
+    if (!subTitle.isEmpty())
+        addLine(subTitle, NameHeight, Bold(), Qt::AlignLeft);
+    band.height = Mm(top + Padding);
+}
+
 void LayOutPlacedTable(TReport &report, const TPlacedTable &table, TDataSet &rows)
 {
     report.title = table.title;
     report.page = {.orientation = table.orientation};
     report.dataSet = &rows;
-    PlaceTitle(*report.AddBand(TReportBand::PageHeader), table);
+    TReportBand &header = *report.AddBand(TReportBand::PageHeader);
+    if (table.letterhead)
+        PlaceLetterhead(header, table.title);
+    else
+        PlaceBareTitle(header, table.title);
     PlaceColumns(report, table, rows);
     if (!table.totalField.isEmpty())
         PlaceTotal(*report.AddBand(TReportBand::Summary), table);

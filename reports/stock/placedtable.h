@@ -7,6 +7,7 @@
 #include <QString>
 
 class TReport;
+class TReportBand;
 
 // A table on A4 whose columns have fixed places, in millimetres from the left margin. A text that is too long for its
 // column goes on in the next line.
@@ -39,6 +40,9 @@ struct TPlacedTable
     QString totalField = {};  // the column under which the total stands
     QString total = {};
 };
+
+// The head of its pages: the company's logo and name, and the title across the sheet. Other reports may wear it too.
+void PlaceLetterhead(TReportBand &band, const QString &title, const QString &subTitle = {});
 
 // Fills an empty report. Values read as the fields of the rows display them.
 void LayOutPlacedTable(TReport &report, const TPlacedTable &table, TDataSet &rows);

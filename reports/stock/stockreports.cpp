@@ -83,6 +83,9 @@ TListing StockAnalysis(const TReportRequest &request)
                              + (negative       ? " AND A.STOCK_EXISTENTE < 0"
                                 : belowMinimum ? " AND A.STOCK_EXISTENTE < A.STOCK_MINIMO"
                                                : "");
+    const auto quantity = [](const char *caption, const char *field, const char *source = "") {
+        return Col::Quantity(caption, field, source, 11);
+    };
     return {.title = negative ? "Análise de stock negativo" : "Análise de stock",
             .subTitle = belowMinimum ? "Stock abaixo do mínimo" : "",
             .table = "ANALISE_STOCK",
@@ -90,11 +93,11 @@ TListing StockAnalysis(const TReportRequest &request)
                     + " LEFT JOIN FAMILIAS M ON M.CODIGO_FAMILIA = A.CODIGO_FAMILIA WHERE " + articles,
             .columns = {Col::Plain("Referência", "REFERENCIA", {}, 13),
                         Col::Plain("Descrição", "DESCRICAO", "A.DESCRICAO", 30).Stretched(),
-                        Col::Quantity("Em Falta", "EM_FALTA",
+                        quantity("Em Falta", "EM_FALTA",
                                       "MAXVALUE(STOCK_MINIMO + ENC_CLIENTES - STOCK_EXISTENTE - ENC_FORNEC, 0)"),
-                        Col::Quantity("Stock Exist.", "STOCK_EXISTENTE"), Col::Quantity("Stock Max.", "STOCK_MAXIMO"),
-                        Col::Quantity("Stock Mín.", "STOCK_MINIMO"), Col::Quantity("Enc. Fornec.", "ENC_FORNEC"),
-                        Col::Quantity("Enc.Clientes", "ENC_CLIENTES"),
+                        quantity("Stock Exist.", "STOCK_EXISTENTE"), quantity("Stock Max.", "STOCK_MAXIMO"),
+                        quantity("Stock Mín.", "STOCK_MINIMO"), quantity("Enc. Fornec.", "ENC_FORNEC"),
+                        quantity("Enc.Clientes", "ENC_CLIENTES"),
                         Col::Plain("Família", "FAMILIA", "M.DESCRICAO", 25).Picking(Choices::Families()),
                         Col::Plain("Fornecedor", "FORN_NOME", "F.NOME", 30), SupplierDetails()},
             .order = {"REFERENCIA"},

@@ -36,7 +36,7 @@ static TListing MapaRetificacoesRIC(const TReportRequest &)
              Col::Amount(
                  "IVA doc.ass.", "VALDOCREFPAG",
                  QString("IIF(D.CODIGO_ESTADO = :ANULADO, 0, IIF(A.CODIGO_TIPO = %1, -L.RET, L.RET))").arg(CreditNote)),
-             Col::Plain("Estado", "DESCEST", StateName(), 7)
+             Col::Plain("Estado", "DESCEST", StateName(), 9)
                  .Picking(Choices::States("CODIGO_ESTADO IN " + SQLList({DocState::Settled, DocState::Cancelled}))),
              Col::Plain("Núm.cli.", "NUMCLI", OfClient("NUMERO"), 6),
              Col::Plain("Cliente", "NOME", "D.CLIENTE_NOME", 25).Stretched(),

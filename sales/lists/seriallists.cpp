@@ -66,6 +66,7 @@ struct TSerialList
     QString orderBy;
     QString breaks = {};
     QStringList shownAtFirst = {};
+    bool intervals = false;  // its conditions open with a from and a to
     TEditEvents events = {};
 };
 
@@ -80,7 +81,7 @@ void Show(const TSerialList &what, QWidget *owner)
                    .flags = what.flags | Cfg::KeepOpen,
                    .breakFlags = what.breaks},
                   what.columns, what.orderBy, what.shownAtFirst);
-    list.SetEditCond({}, {}, true, false, false);
+    list.SetEditCond({}, {}, true, what.intervals, false);
     list.SetEditEvents(what.events);
     list.ShowModal();
 }
@@ -273,7 +274,8 @@ void ShowSerialQuantities(QWidget *owner)
                       {{"STOCK_EXISTENTE", "Qt.Existente", {}, 15, "0.###"}},
                       {{"QTNUMS", "Qt. Nº Série", {}, 15}},
                       {{"DELTA", "Diferença", {}, 15, "0.###"}}},
-          .orderBy = "REFERENCIA"},
+          .orderBy = "REFERENCIA",
+          .intervals = true},
          owner);
 }
 
@@ -283,7 +285,8 @@ void ShowSerialDuplicates(QWidget *owner)
           .sql = "SELECT * FROM (SELECT N.NS_NUM_SERIE, A.REFERENCIA, A.DESCRICAO_ABREVIADA, COUNT(*) AS QTNUMS"
                  " FROM ARTIGOS A JOIN NUM_SERIE N ON N.NS_ID_ARTIGO = A.ID_ARTIGO AND N.NS_DISPONIVEL = 'S'"
                  + OfSerialArticles() + " GROUP BY A.ID_ARTIGO, 1, 2, 3 HAVING COUNT(*) > 1) Q",
-          .columns = {Serial, Reference, Description, {{"QTNUMS", "Ocorrências", {}, 11}}},
-          .orderBy = "NS_NUM_SERIE"},
+          .columns = {Serial, Reference, {{"DESCRICAO_ABREVIADA", "Descrição", Fld::Stretch, 30}}, {{"QTNUMS", "Ocorrências", {}, 11}}},
+          .orderBy = "NS_NUM_SERIE",
+          .intervals = true},
          owner);
 }

@@ -1,11 +1,13 @@
 #include "sales/lists/projects.h"
 #include "sales/lists/seriallists.h"
+#include "screens/list/grlconsulta.h"
 #include "screens/list/grledicao.h"
 #include "screens/list/listrows.h"
 #include "tests/sales/business.h"
 #include "tests/support/picture.h"
 
 #include <QPushButton>
+#include <QTest>
 
 using namespace ClientType;
 
@@ -183,6 +185,14 @@ TEST_F(SalesLists, SerialNumbersAreCountedAndCorrected)
 
     answers.Expect("[Consulta]");
     ExpectRows("(Qtd)", {"REFERENCIA", "QTNUMS", "DELTA"}, "BERBEQUIM 4 1; SERRA 0 100");
+    ShowSerialQuantities(nullptr);
+    // A difference of at least 2, not of just 2.
+    answers.Expect("[Consulta]", [](QWidget *window) {
+        auto *conditions = static_cast<TGrlConsulta *>(window);
+        QTest::keyClicks(conditions->FromEditor("DELTA"), "2");
+        conditions->tbAplicar->click();
+    });
+    ExpectRows("(Qtd)", {"REFERENCIA"}, "SERRA");
     ShowSerialQuantities(nullptr);
     answers.Expect("[Consulta]");
     ExpectRows("(Duplicados)", {"NS_NUM_SERIE", "QTNUMS"}, "B2 2");
