@@ -111,6 +111,15 @@ bool IsOnSalesSide(int party, bool supplier)
     return false;
 }
 
+// An article keeps the list's key after it has left the clearance or the campaign.
+bool HoldsSpecialPrices(int priceList)
+{
+    return RowExists(
+        "SELECT FIRST 1 1 FROM ARTIGOS WHERE (ARTIGO_SALDO = 'S' AND PRECO_SALDO = :CHAVE)"
+        " OR (ARTIGO_CAMPANHA = 'S' AND PRECO_CAMPANHA = :CHAVE)",
+        {{"CHAVE", priceList}});
+}
+
 }  // namespace
 
 bool IsRecordInUse(const QString &table, int key)
@@ -119,6 +128,8 @@ bool IsRecordInUse(const QString &table, int key)
     if (!references)
         return false;
     if ((table == "CLIENTES" || table == "FORNECEDORES") && IsOnSalesSide(key, table == "FORNECEDORES"))
+        return true;
+    if (table == "PRECARIO" && HoldsSpecialPrices(key))
         return true;
     return std::ranges::any_of(references->columns, [key](const QString &column) {
         return TDatabase::Main()

@@ -66,7 +66,9 @@ TListingColumns GuideColumns(const TSide &side, const TReportRequest &request)
     // A guide may go to somebody who has no card.
     const QString name = side.ofClients ? "COALESCE(F.NOME, D.CLIENTE_NOME)" : "F.NOME";
     return {DocCol::Number("Nº Docum."),
-            side.ofClients ? TListingColumns{SaleCol::Registered(), issued} : TListingColumns{issued, PurchaseCol::Registered()}, due,
+            side.ofClients ? TListingColumns{SaleCol::Registered(), issued}
+                           : TListingColumns{issued, PurchaseCol::Registered()},
+            due,
             Col::Plain(side.party, "NOME", name, 30)
                 .Stretched()
                 .Picking(side.ofClients ? Choices::Clients() : Choices::Suppliers())};

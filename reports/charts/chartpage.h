@@ -14,7 +14,7 @@ struct TChartPage
     QString subTitle = {};
     TChart chart = {};
     QPageLayout::Orientation orientation = QPageLayout::Landscape;
-    double height = 0;  // of the chart; 0: all that the sheet has
+    double height = 0;        // of the chart; 0: all that the sheet has
     bool letterhead = false;  // the head of the price list instead of that of the listings
 };
 

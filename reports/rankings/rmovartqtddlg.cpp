@@ -76,7 +76,12 @@ void TRMovArtQTDDlg::Print()
 {
     const QString period = "Intervalo de: " + DateText(Period().from) + " até " + DateText(Period().to);
     if (m_mode == TopSales) {
-        PreviewChart({.title = windowTitle(), .subTitle = period, .chart = DBChart1->Chart(), .orientation = QPageLayout::Portrait, .height = Mm(140.2), .letterhead = true});
+        PreviewChart({.title = windowTitle(),
+                      .subTitle = period,
+                      .chart = DBChart1->Chart(),
+                      .orientation = QPageLayout::Portrait,
+                      .height = Mm(140.2),
+                      .letterhead = true});
         return;
     }
     TPrintedTable table{.title = windowTitle(), .subTitle = period, .orientation = QPageLayout::Portrait};

@@ -94,7 +94,7 @@ TListing StockAnalysis(const TReportRequest &request)
             .columns = {Col::Plain("Referência", "REFERENCIA", {}, 13),
                         Col::Plain("Descrição", "DESCRICAO", "A.DESCRICAO", 30).Stretched(),
                         quantity("Em Falta", "EM_FALTA",
-                                      "MAXVALUE(STOCK_MINIMO + ENC_CLIENTES - STOCK_EXISTENTE - ENC_FORNEC, 0)"),
+                                 "MAXVALUE(STOCK_MINIMO + ENC_CLIENTES - STOCK_EXISTENTE - ENC_FORNEC, 0)"),
                         quantity("Stock Exist.", "STOCK_EXISTENTE"), quantity("Stock Max.", "STOCK_MAXIMO"),
                         quantity("Stock Mín.", "STOCK_MINIMO"), quantity("Enc. Fornec.", "ENC_FORNEC"),
                         quantity("Enc.Clientes", "ENC_CLIENTES"),

@@ -285,7 +285,10 @@ void ShowSerialDuplicates(QWidget *owner)
           .sql = "SELECT * FROM (SELECT N.NS_NUM_SERIE, A.REFERENCIA, A.DESCRICAO_ABREVIADA, COUNT(*) AS QTNUMS"
                  " FROM ARTIGOS A JOIN NUM_SERIE N ON N.NS_ID_ARTIGO = A.ID_ARTIGO AND N.NS_DISPONIVEL = 'S'"
                  + OfSerialArticles() + " GROUP BY A.ID_ARTIGO, 1, 2, 3 HAVING COUNT(*) > 1) Q",
-          .columns = {Serial, Reference, {{"DESCRICAO_ABREVIADA", "Descrição", Fld::Stretch, 30}}, {{"QTNUMS", "Ocorrências", {}, 11}}},
+          .columns = {Serial,
+                      Reference,
+                      {{"DESCRICAO_ABREVIADA", "Descrição", Fld::Stretch, 30}},
+                      {{"QTNUMS", "Ocorrências", {}, 11}}},
           .orderBy = "NS_NUM_SERIE",
           .intervals = true},
          owner);

@@ -160,6 +160,12 @@ TEST_F(ReferenceTables, WhatIsInUseStays)
     EXPECT_TRUE(IsRecordInUse("UNIDADES", 901)) << "as an article's second unit";
     EXPECT_TRUE(IsRecordInUse("VENDEDORES", 902)) << "as a client's salesman";
     EXPECT_FALSE(IsRecordInUse("BANCOS", 1)) << "banks may always go";
+
+    ExecSQL("UPDATE ARTIGOS SET PRECO_SALDO = 903, PRECO_CAMPANHA = 904, ARTIGO_CAMPANHA = 'S'");
+    EXPECT_TRUE(IsRecordInUse("PRECARIO", 904)) << "the till would offer the campaign at a price of 0";
+    EXPECT_FALSE(IsRecordInUse("PRECARIO", 903)) << "the clearance is over";
+    ExecSQL("UPDATE ARTIGOS SET ARTIGO_SALDO = 'S'");
+    EXPECT_TRUE(IsRecordInUse("PRECARIO", 903));
 }
 
 TEST_F(ReferenceTables, VatRatesFollowTheRules)
