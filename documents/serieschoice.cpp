@@ -1,5 +1,6 @@
 #include "documents/serieschoice.h"
 
+#include "documents/print/printtexts.h"
 #include "certification/series.h"
 #include "certification/seriesscreen.h"
 #include "certification/taxrules.h"
@@ -173,7 +174,8 @@ TVerdict CheckSeriesChosen(const TSeriesChoice &choice, TClientType type, const 
                      {{"EMPRESA", CurrentCompanyId()}, {"TIPO", SeriesKind::CashVAT}});
     return TRefusal{
         QString("Nenhuma série ativa e com registo AT.\r\rPara prosseguir aceda a ") + SeriesMenu
-        + " para criar e registar série na AT."
+        + " para criar e registar série na AT.\r\rO registo faz-se para cada tipo de documento: falta o de \""
+        + DocTypeName(type) + "\"."
         + (lacksRegime
                ? "\r\rAs séries de IVA de caixa só servem depois de marcar a adesão a esse regime, em \"Diversos\\Configurar empresa\"."
                : "")};

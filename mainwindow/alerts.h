@@ -13,7 +13,7 @@ struct TAlert
     Subject subject;
     QString text;      // %1 is the number of days
     QString menuItem;  // whose right it takes to see what was counted
-    QString report;    // shows it
+    QString report;    // shows it; without one, the menu item does
     int days;          // unless the company has set others; 0 = the alert has none
     QString sql;       // COUNT and, of documents, SUM of the debt. :EMPRESA, :HOJE, :ANTES and :DEPOIS (today minus and
                        // plus the days) stand ready

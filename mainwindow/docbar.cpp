@@ -80,7 +80,7 @@ TDocBar::TDocBar(QWidget *parent)
     m_overview->setIcon(ResGlyph("overview"));
     setFixedWidth(fontMetrics().horizontalAdvance("Faturas simplificadas") + 90);
 
-    BuildLayout(this, Column{m_overview, Space(6), Row{m_clients, m_suppliers}, Fill(m_kinds)});
+    BuildLayout(this, Column{m_overview, Space(6), Row{Fill(m_clients, 2), Fill(m_suppliers, 3)}, Fill(m_kinds)});
     layout()->setContentsMargins(8, 12, 8, 8);
 
     connect(m_overview, &QPushButton::clicked, this, [this] { Select(nullptr); });

@@ -109,19 +109,21 @@ TDocPage::TDocPage(QWidget *parent)
     , QueryDocs(new TQuery(this))
     , lbTipoDoc(new QLabel(this))
     , BTNova(MakeButton(this, "BTNova", "&Novo", "new", "Ctrl+N"))
-    , BTEditar(MakeButton(this, "BTEditar", "&Editar", "edit", "Enter"))
+    // Alt+E deletes in the lists of the tables.
+    , BTEditar(MakeButton(this, "BTEditar", "Ed&itar", "edit", "Enter"))
     , BTConsultar(MakeButton(this, "BTConsultar", "&Consultar", "view", "Duplo clique"))
     , BTAnular(MakeButton(this, "BTAnular", "An&ular", "void"))
-    , BTImprimir(MakeButton(this, "BTImprimir", "&Imprimir", "print", "Ctrl+P"))
+    , BTImprimir(MakeButton(this, "BTImprimir", "Im&primir", "print", "Ctrl+P"))
     , BTConta(MakeButton(this, "BTConta", "Conta corrente", "payment"))
     , BTRecibo(MakeButton(this, "BTRecibo", "Reci&bo", "receipt"))
-    , BTPagamento(MakeButton(this, "BTPagamento", "&Pagamento", "receipt"))
+    , BTPagamento(MakeButton(this, "BTPagamento", "Pa&gamento", "receipt"))
     , Procura(new QLineEdit(this))
     , PeriodoCombo(new QComboBox(this))
     , SituacaoCombo(new QComboBox(this))
     , btConsulta(MakeButton(this, "btConsulta", {}, "filter", "Consultar por condições"))
     , DBGridDocs(new TGrid(this))
     , lbTotais(new QLabel(this))
+    , m_group(new QLabel(this))
     , m_conditions(new TGrlConsulta(this))
     , m_model(new TDocModel(QueryDocs, this))
     , m_typed(new QTimer(this))
@@ -130,6 +132,7 @@ TDocPage::TDocPage(QWidget *parent)
     QueryDocs->setObjectName("QueryDocs");
     lbTipoDoc->setObjectName("lbTipoDoc");
     lbTipoDoc->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);  // gives way on a small screen
+    m_group->setObjectName("lbGrupo");
     lbTotais->setObjectName("lbTotais");
     BTNova->setDefault(true);
     BTNova->setIcon(ResGlyph("new", palette().color(QPalette::HighlightedText)));
@@ -143,6 +146,7 @@ TDocPage::TDocPage(QWidget *parent)
     BuildGrid();
 
     BuildLayout(this, Column{
+                          m_group,
                           Row{Fill(lbTipoDoc), BTNova, BTEditar, BTConsultar, BTAnular, BTImprimir},
                           Row{Fill(Procura), PeriodoCombo, SituacaoCombo, btConsulta},
                           Fill(DBGridDocs),
@@ -225,6 +229,8 @@ void TDocPage::ShowKind(const TDocKind *kind)
     m_filter = {.kind = kind, .company = Company().id};
     m_conditions->SetCons(DocConditionFields(*kind), kind->caption + " [Consulta]");
     btConsulta->setChecked(false);
+    // Both groups have "Faturas".
+    m_group->setText(kind->group == TDocGroup::Clients ? "Documentos de clientes" : "Documentos de fornecedores");
     lbTipoDoc->setText(kind->caption);
     Procura->clear();
     TakeUsualPeriod();

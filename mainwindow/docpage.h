@@ -88,6 +88,7 @@ private:
 
     TCommands m_commands;
     TDocListFilter m_filter;
+    QLabel *m_group;
     TGrlConsulta *m_conditions;
     TDataSetModel *m_model;
     QTimer *m_typed;

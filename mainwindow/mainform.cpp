@@ -53,6 +53,7 @@ static constexpr const char *Look = R"(
     #opBar QPushButton { border: none; background: transparent; text-align: left; padding: 8px 10px; }
     #opBar QPushButton:hover { background: palette(alternate-base); }
     #opBar QPushButton:checked { color: palette(highlight); font-weight: 600; background: palette(window); }
+    #opBar #opBarClients, #opBar #opBarSuppliers { min-width: 0; text-align: center; padding: 8px 4px; }
     #opBarKinds { border: none; outline: none; }
     #opBarKinds::item { height: 32px; border-radius: 5px; padding-left: 6px; }
     #opBarKinds::item:hover { background: palette(alternate-base); }
@@ -60,7 +61,7 @@ static constexpr const char *Look = R"(
     #DBGridDocs::item { border: 0; padding: 0 7px; }
     #btConsulta { min-width: 0; padding: 5px 8px; }
     #lbTipoDoc, #PageTitle { font-size: 17pt; font-weight: 600; }
-    #lbTotais { color: palette(dark); }
+    #lbGrupo, #lbTotais { color: palette(dark); }
     *[card="true"] { background: palette(base); border: 1px solid palette(midlight); border-radius: 7px; }
     #CardTitle { font-weight: 600; padding: 0 12px 6px 12px; }
     #CardLine { border: none; background: transparent; padding: 0; text-align: left; }
@@ -219,7 +220,10 @@ void TMainForm::OpenAlert(const TAlert *alert)
 {
     if (!MayUse(FindMenuItem(menuBar(), alert->menuItem)))
         return;
-    ShowReport({.key = alert->report, .alertDays = alert->Days(), .owner = this});
+    if (alert->report.isEmpty())
+        ClickMenuItem(alert->menuItem);
+    else
+        ShowReport({.key = alert->report, .alertDays = alert->Days(), .owner = this});
     RefreshDocs();
 }
 

@@ -63,6 +63,8 @@ QWidget *MakeCard(const QString &title, QWidget *parent)
     auto *caption = new QLabel(title, card);
     caption->setObjectName("CardTitle");
     column->addWidget(caption);
+    // Lines stay readable on a wide screen.
+    card->setMaximumWidth(820);
     card->hide();
     return card;
 }
@@ -102,9 +104,10 @@ bool HasRow(const QString &tableAndCondition)
 TOverviewPage::TOverviewPage(QWidget *parent)
     : QWidget(parent)
     , m_title(new QLabel("Ponto de situação", this))
-    , m_choose(new QPushButton("&Escolher alertas", this))
+    , m_choose(new QPushButton("Es&colher alertas", this))
     , m_steps(MakeCard("Primeiros passos", this))
     , m_subjects{MakeCard("Clientes", this), MakeCard("Fornecedores", this), MakeCard("Artigos", this)}
+    , m_cards(new QBoxLayout(QBoxLayout::TopToBottom))
     , m_nothing(new QLabel("Nada requer a sua atenção.", this))
     , m_next(new QTimer(this))
 {
@@ -117,11 +120,12 @@ TOverviewPage::TOverviewPage(QWidget *parent)
     auto *column = new QVBoxLayout(cards);
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(14);
-    for (QWidget *card : {m_steps, m_subjects[0], m_subjects[1], m_subjects[2], static_cast<QWidget *>(m_nothing)})
-        column->addWidget(card);
+    column->addWidget(m_steps);
+    column->addLayout(m_cards);
+    column->addWidget(m_nothing);
     column->addStretch();
-    // Lines stay readable on a wide screen.
-    cards->setMaximumWidth(820);
+    for (QWidget *card : m_subjects)
+        m_cards->addWidget(card, 1, Qt::AlignTop);
     auto *scroll = new QScrollArea(this);
     scroll->setFrameShape(QFrame::NoFrame);
     scroll->setWidgetResizable(true);
@@ -155,6 +159,13 @@ bool TOverviewPage::event(QEvent *event)
         }
     }
     return QWidget::event(event);
+}
+
+void TOverviewPage::resizeEvent(QResizeEvent *event)
+{
+    constexpr int RoomForThree = 1500;
+    m_cards->setDirection(width() >= RoomForThree ? QBoxLayout::LeftToRight : QBoxLayout::TopToBottom);
+    QWidget::resizeEvent(event);
 }
 
 void TOverviewPage::hideEvent(QHideEvent *event)

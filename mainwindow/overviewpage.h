@@ -4,6 +4,7 @@
 
 #include <QWidget>
 
+class QBoxLayout;
 class QLabel;
 class QPushButton;
 class QTimer;
@@ -26,6 +27,7 @@ Q_SIGNALS:
 
 protected:
     bool event(QEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
     void hideEvent(QHideEvent *event) override;
 
 private:
@@ -38,6 +40,7 @@ private:
     QPushButton *m_choose;
     QWidget *m_steps;
     QWidget *m_subjects[3];
+    QBoxLayout *m_cards;
     QLabel *m_nothing;
     QTimer *m_next;
     size_t m_counted = 0;

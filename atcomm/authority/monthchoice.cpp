@@ -16,8 +16,13 @@ std::optional<TPeriod> PedirPeriodoComunicacao(QWidget *owner)
     dialog.rbAno->setEnabled(false);
     dialog.dtAno->setEnabled(false);
     for (TPeriod period = MonthOf(today.addMonths(-1));;) {
-        period =
-            period.from < earliest ? MonthOf(earliest) : TPeriod{period.from, std::min(period.to, today.addDays(-1))};
+        const QDate yesterday = today.addDays(-1);
+        if (period.from < earliest || period.from > yesterday)
+            period = MonthOf(std::clamp(period.from, earliest, yesterday));
+        period.to = std::min(period.to, yesterday);
+        // Only the dates can say a part of a month.
+        if (period != MonthOf(period.from))
+            dialog.rbDeA->setChecked(true);
         dialog.dtMes->setCurrentIndex(period.from.month() - 1);
         dialog.dtAnoMes->setValue(period.from.year());
         dialog.dtDe->SetDate(period.from);

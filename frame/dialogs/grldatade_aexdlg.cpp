@@ -40,7 +40,6 @@ TGrlDataDe_AExDlg::TGrlDataDe_AExDlg(QWidget *parent) : TGrlForm(parent)
     LoadResGlyph(btOk, "ok");
     LoadResGlyph(btCancel, "cancel");
     ConnectFields();
-    rbMesAno->setFocus();
 }
 
 void TGrlDataDe_AExDlg::ConnectFields()
@@ -62,6 +61,10 @@ void TGrlDataDe_AExDlg::ConnectFields()
 void TGrlDataDe_AExDlg::OnShow()
 {
     dtChange();
+    for (const Option &option : m_options) {
+        if (option.button->isChecked())
+            option.fields.first()->setFocus(Qt::TabFocusReason);
+    }
 }
 
 void TGrlDataDe_AExDlg::dtChange()

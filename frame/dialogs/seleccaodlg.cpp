@@ -9,6 +9,7 @@
 #include "frame/menus/mainwindow.h"
 #include "frame/start/session.h"
 #include "frame/users/rights.h"
+#include "platform/forms/scanguard.h"
 #include "platform/forms/waitcursor.h"
 
 #include <QHeaderView>
@@ -22,7 +23,7 @@ TSeleccaoDlg::TSeleccaoDlg(const TSelectionQuery &selection, QWidget *owner) : T
         Fill(DBGridSel),
         Row{FFicha, FAux, TODOS, ckbTotais, ckbVRef, Stretch, FSel, FCancelar},
     });
-    resize(1000, 600);
+    resize(selection.ListsParties() ? 760 : 1000, 600);
     // Document numbers have ten digits; a stock may be below zero.
     const QRegularExpression digits(selection.ListsArticles() ? "-?\\d{0,10}" : "\\d{0,10}");
     PesquisaNum->setValidator(new QRegularExpressionValidator(digits, PesquisaNum));
@@ -100,6 +101,11 @@ void TSeleccaoDlg::PrepareMode()
         masterData || importsDocs || mode == SelMode::AllClientDocs || mode == SelMode::AllWorkSheets;
     Pesquisa->setEnabled(searchable);
     FPesquisa->setEnabled(searchable);
+    IgnoreScans(searchable ? static_cast<QWidget *>(FSel) : this);
+    if (m_selection.ListsParties()) {
+        for (QLineEdit *box : {FPesquisa, PesquisaNum})
+            box->setPlaceholderText("Número, nome ou NIF");
+    }
     DBGridSel->SetMultiSelect(importsDocs || mode == SelMode::AllClientDocs || m_selection.ListsWorkSheets());
 
     TODOS->setVisible(importsDocs || mode == SelMode::ClientDocsDue || mode == SelMode::ClientDocsIssued);
@@ -264,18 +270,25 @@ void TSeleccaoDlg::ApplySearch(TSelectionQuery::Match match)
     m_selection.match = match;
     QuerySel->Open(m_selection.SQL());
     const QString sought = SearchBox()->text().trimmed();
-    const QString none = m_selection.ListsMasterData() && !m_selection.ListsArticles()
+    const QString none = m_selection.ListsParties()
                              ? "Ainda não há fichas. Criam-se no menu \"Tabelas\" ou, num documento, em \"Fichas\"."
                              : "Nada para selecionar.";
     DBGridSel->SetEmptyText(sought.isEmpty() ? none : "Nada encontrado com \"" + sought + "\".");
+    FFicha->setEnabled(!QuerySel->IsEmpty());
+    // Of an article that is missing, it tells.
+    FSel->setEnabled(!QuerySel->IsEmpty() || (m_selection.ListsArticles() && !sought.isEmpty()));
 }
 
-// Whoever types "arroz" where a reference is asked for looks for a description.
+// Whoever types "arroz" where a reference is asked for looks for a description, and nine digits where a name is asked
+// for are a tax number.
 void TSeleccaoDlg::SearchForgivingly()
 {
     ApplySearch(TSelectionQuery::Beginning);
-    if (m_selection.ListsArticles() && m_selection.field == 0 && QuerySel->IsEmpty())
+    const bool byReference = m_selection.ListsArticles() && m_selection.field == 0;
+    if ((byReference || m_selection.ListsParties()) && QuerySel->IsEmpty())
         ApplySearch(TSelectionQuery::OtherNames);
+    if (m_selection.ListsParties() && QuerySel->IsEmpty())
+        ApplySearch(TSelectionQuery::TaxNumber);
 }
 
 void TSeleccaoDlg::SearchWhileTyping()
@@ -311,6 +324,10 @@ void TSeleccaoDlg::FocusAfterSearch()
 bool TSeleccaoDlg::FoundSingle()
 {
     if (!m_selection.ListsMasterData() || SearchBox()->text().trimmed().isEmpty() || QuerySel->IsEmpty())
+        return false;
+    // A client's number that was mistyped may begin somebody's tax number.
+    constexpr int WholeTaxNumber = 9;
+    if (m_selection.match == TSelectionQuery::TaxNumber && SearchBox()->text().size() < WholeTaxNumber)
         return false;
     QuerySel->FetchMore(1);
     return QuerySel->FetchedCount() == 1;

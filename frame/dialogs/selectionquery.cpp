@@ -5,6 +5,7 @@
 #include "platform/text/text1252.h"
 
 #include <QLocale>
+#include <QRegularExpression>
 
 bool TSelectionQuery::ListsArticles() const
 {
@@ -136,7 +137,7 @@ QString TSelectionQuery::NumberCondition() const
         return {};
     if (ListsArticles())
         return (field == 2 ? " AND LOTES_DUMP.LOTE_QTD = " : " AND ARTIGOS.STOCK_EXISTENTE = ") + SQLFloat(number);
-    if (mode == SelMode::Clients || mode == SelMode::Suppliers)
+    if (ListsParties())
         return " AND NUMERO = " + SQLFloat(number);
     // Document numbers have ten digits; those typed are the first ones.
     const QString column = ListsWorkSheets() ? "OBRAS.NUMERO" : "DOC_CAB_CLI.NUMERO";
@@ -190,6 +191,24 @@ QString TSelectionQuery::TextCondition() const
     return field == 1 ? NameBegins("NOME", text) : CodeBegins("CONTRIBUINTE", text);
 }
 
+// Whichever field is chosen, the user types what he knows of the client.
+QString TSelectionQuery::OtherPartyCondition() const
+{
+    const QString typed = Storable(SearchesNumber() ? number : text).simplified();
+    if (match == TaxNumber) {
+        static const QRegularExpression besideDigits("^PT|[ .]", QRegularExpression::CaseInsensitiveOption);
+        const QString digits = QString(typed).remove(besideDigits);
+        return CodeBegins("REPLACE(REPLACE(CONTRIBUINTE, ' ', ''), 'PT', '')", digits.isEmpty() ? typed : digits);
+    }
+    bool isNumber = false;
+    if (const int partyNumber = typed.toInt(&isNumber); isNumber)
+        return " AND NUMERO = " + QString::number(partyNumber);
+    QString words;
+    for (const QString &word : typed.split(' '))
+        words += NameBegins("NOME", '*' + word);
+    return words;
+}
+
 QString TSelectionQuery::SQL() const
 {
     QString rows = Rows();
@@ -200,5 +219,7 @@ QString TSelectionQuery::SQL() const
     if (ListsClientDocs() && order.isEmpty() && numbers.isEmpty())
         rows.replace(0, 6, "SELECT FIRST 2147483647");
     const QString ownOrder = ListsMasterData() ? "1" : "2 DESC, 1 DESC";
-    return rows + (SearchesNumber() ? numbers : TextCondition()) + " ORDER BY " + (order.isEmpty() ? ownOrder : order);
+    const bool otherwise = ListsParties() && (match == OtherNames || match == TaxNumber);
+    const QString search = otherwise ? OtherPartyCondition() : SearchesNumber() ? numbers : TextCondition();
+    return rows + search + " ORDER BY " + (order.isEmpty() ? ownOrder : order);
 }

@@ -27,8 +27,9 @@ enum {
 // The rows of one mode and the search among them, from which the statement is built. All work is the database's.
 struct TSelectionQuery
 {
-    // Of an article's reference. OtherNames seeks the text in its description and its barcode instead.
-    enum Match { Beginning, Whole, OtherNames };
+    // Whole is of an article's reference. OtherNames seeks what was typed in its description and its barcode instead;
+    // of a client or supplier, as its number or anywhere in its name. TaxNumber is of these two.
+    enum Match { Beginning, Whole, OtherNames, TaxNumber };
 
     int mode = SelMode::None;
     int companyId = 0;
@@ -46,7 +47,8 @@ struct TSelectionQuery
     QString order = {};  // empty: the mode's own
 
     bool ListsArticles() const;
-    bool ListsMasterData() const { return mode == SelMode::Clients || mode == SelMode::Suppliers || ListsArticles(); }
+    bool ListsParties() const { return mode == SelMode::Clients || mode == SelMode::Suppliers; }
+    bool ListsMasterData() const { return ListsParties() || ListsArticles(); }
     bool ListsClientDocs() const;
     bool ListsWorkSheets() const { return mode == SelMode::ClosedWorkSheets || mode == SelMode::AllWorkSheets; }
 
@@ -60,4 +62,5 @@ private:
     QString ArticleRows() const;
     QString NumberCondition() const;
     QString TextCondition() const;
+    QString OtherPartyCondition() const;
 };

@@ -1,6 +1,7 @@
 #include "frame/forms/grlmessage.h"
 
 #include "frame/forms/glyphs.h"
+#include "platform/forms/keys.h"
 #include "platform/forms/scanguard.h"
 
 #include <QApplication>
@@ -161,8 +162,8 @@ void TGrlMessage::SetAlert()
 
 void TGrlMessage::keyPressEvent(QKeyEvent *event)
 {
-    const int key = event->key();
-    if (m_alert && (key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Escape))
+    // Esc backs out of a question, which no scanner does; a warning has to be seen.
+    if (m_alert && (IsEnter(event) || (event->key() == Qt::Key_Escape && btCancel->isHidden())))
         return;
     TGrlForm::keyPressEvent(event);
 }

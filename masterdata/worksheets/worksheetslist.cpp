@@ -78,7 +78,7 @@ static void SetUpButtons(TGrlEdicao &list)
         });
     events.onRemove = [&list] { CancelCurrent(list); };
     list.SetEditEvents(events);
-    list.btEliminar->setText("&Anular");
+    list.btEliminar->setText("An&ular");
     list.btEliminar->setToolTip("Anular a folha de obra (Del)");
 
     const auto ofClient = [&list](const std::function<void(int, QWidget *)> &show) {

@@ -2,6 +2,7 @@
 
 #include "platform/database/database.h"
 #include "platform/forms/keys.h"
+#include "platform/forms/screenscale.h"
 #include "platform/forms/valueedit.h"
 #include "platform/forms/waitcursor.h"
 
@@ -17,12 +18,15 @@
 #include <QScopedValueRollback>
 #include <QScreen>
 #include <QSpinBox>
+#include <QStackedWidget>
+#include <QTableView>
 #include <QTextEdit>
 #include <QVariant>
 
 static const char modalResultProperty[] = "component.modalResult";
 static const char connectedProperty[] = "component.modalResultConnected";
 static const char ignoredProperty[] = "component.inputIgnored";
+static const char sizedProperty[] = "component.sized";
 
 namespace {
 
@@ -205,10 +209,41 @@ static void FocusLeadingValue(QWidget &form)
         first->setFocus();
 }
 
+// Not a small chooser, nor a card that has a grid on one of its tabs.
+static bool IsMadeForGrid(const QWidget &form)
+{
+    constexpr int WidestChooser = 680;
+    const auto isMain = [&form](const QWidget *grid) {
+        const QWidget *around = grid;
+        while (!around->isWindow() && !qobject_cast<const QStackedWidget *>(around))
+            around = around->parentWidget();
+        return around == &form && grid->isVisibleTo(&form);
+    };
+    return form.width() > WidestChooser && std::ranges::any_of(form.findChildren<QTableView *>(), isMain);
+}
+
+// Only at the first show: later the size is the user's.
+static void TakeRoom(QWidget &form)
+{
+    if (!form.property(sizedProperty).toBool() && IsMadeForGrid(form))
+        form.resize(GrownSize(form.size(), form.screen()->availableSize()));
+    form.setProperty(sizedProperty, true);
+}
+
+// A list that asks for its conditions first has no place on the screen yet.
+static QWidget *ShownOwner(const QWidget &form)
+{
+    QWidget *owner = form.parentWidget();
+    while (owner && !owner->isVisible())
+        owner = owner->parentWidget();
+    return owner;
+}
+
 void TForm::showEvent(QShowEvent *event)
 {
     if (!event->spontaneous()) {
         ConnectModalResults();
+        TakeRoom(*this);
         KeepOnScreen();
         OnShow();
         if (!focusWidget())
@@ -224,6 +259,10 @@ void TForm::showEvent(QShowEvent *event)
         m_modified = false;
     }
     QDialog::showEvent(event);
+    if (!event->spontaneous() && !testAttribute(Qt::WA_Moved) && ShownOwner(*this) != parentWidget()) {
+        adjustPosition(ShownOwner(*this));
+        setAttribute(Qt::WA_Moved, false);
+    }
 }
 
 // Only now, so that the button's own handlers, connected by the form, run before the form ends.

@@ -52,14 +52,14 @@ int TGrid::WidthFor(const QString &text) const
     return fontMetrics().horizontalAdvance(text) + 2 * TGridPainter::Padding + 3;
 }
 
-// The header's own hint does not know that the style sheet makes captions bold. Room for the sorting arrow is taken
-// from every caption, with or without one.
+// The header's own hint does not know that the style sheet makes captions bold. Where the user can sort, room for
+// the arrow is taken from every caption, with or without one.
 int TGrid::CaptionWidth(int column) const
 {
-    static constexpr int Margins = 30;
+    const int margins = horizontalHeader()->sectionsClickable() ? 30 : 20;
     QFont bold = font();
     bold.setBold(true);
-    return QFontMetrics(bold).horizontalAdvance(model()->headerData(column, Qt::Horizontal).toString()) + Margins;
+    return QFontMetrics(bold).horizontalAdvance(model()->headerData(column, Qt::Horizontal).toString()) + margins;
 }
 
 void TGrid::FetchAllRows()

@@ -109,7 +109,9 @@ QStringList TReportFont::Wrap(const QString &paragraph, double width) const
             // A blank may hang over the edge.
             if (used > width + Tolerance && rest[fits] != ' ')
                 break;
-            if (rest[fits] == ' ' || rest[fits] == '-')
+            // A date or a postal code stays in one piece.
+            const bool beforeDigit = fits + 1 < rest.size() && rest[fits + 1].isDigit();
+            if (rest[fits] == ' ' || (rest[fits] == '-' && !beforeDigit))
                 afterWord = fits + 1;
         }
         if (fits == rest.size())

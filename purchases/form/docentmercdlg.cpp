@@ -206,6 +206,19 @@ bool TDocEntMercDlg::GoToNextImported(const QModelIndex &cell)
     return true;
 }
 
+// A whole reference means that article, though others begin with it. Nothing when no article has it.
+static std::optional<TSelectionQuery> WholeReference(TReferenceKind kind, const QString &typed)
+{
+    for (const TReferenceKind tried : {kind, OtherReferenceKind(kind, typed).value_or(kind)}) {
+        TSelectionQuery query = ArticleQuery(tried, typed, false);
+        query.simpleArticles = true;
+        query.match = TSelectionQuery::Whole;
+        if (RowExists(query.SQL()))
+            return query;
+    }
+    return std::nullopt;
+}
+
 bool TDocEntMercDlg::LookUp(int row, const QString &typed, bool byDescription)
 {
     const TReferenceKind kind = m_purchase.doc.referenceKind;
@@ -217,10 +230,12 @@ bool TDocEntMercDlg::LookUp(int row, const QString &typed, bool byDescription)
     const bool free = byDescription && !typed.isEmpty();
     if (free && !RowExists(query.SQL()))
         return false;
-    // A whole reference means that article, though others begin with it.
-    query.match = TSelectionQuery::Whole;
-    const bool meansOne = scale || (!byDescription && !typed.isEmpty() && RowExists(query.SQL()));
-    const std::vector<TArticleKey> chosen = AskForArticles(query, !meansOne, this);
+    const auto whole = byDescription || scale || typed.isEmpty() ? std::nullopt : WholeReference(kind, typed);
+    if (!whole && !scale && IsScanned(typed) && !RowExists(query.SQL())) {
+        TellUnknownArticle(typed, this);
+        return true;
+    }
+    const std::vector<TArticleKey> chosen = AskForArticles(whole.value_or(query), !whole && !scale, this);
     if (chosen.empty())
         return !free;
 

@@ -3,6 +3,7 @@
 #include "documents/print/printtexts.h"
 #include "frame/company/company.h"
 #include "frame/company/modules.h"
+#include "frame/company/numbering.h"
 #include "frame/dialogs/seleccaodlg.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
@@ -226,7 +227,7 @@ void TDocumentoEntradaDlg::ShowHeading()
     DocEstado->setText(LookupText("DESCRICAO", "ESTADOS", "CODIGO_ESTADO", doc.state));
     DocEstado->setStyleSheet(doc.state == DocState::Cancelled ? "background: #b3261e; color: white;" : "");
     DocEstado->setVisible(!m_purchase.IsNew());
-    DocNumero->setText(m_purchase.IsNew() ? doc.issueDate.toString("yyyy") + "nnnnnn" : QString::number(doc.number));
+    DocNumero->setText(m_purchase.IsNew() ? doc.issueDate.toString("yyyy") + "/nnnnnn" : FormatDocNumber(doc.number));
     DocData->setText(doc.registered.toString("dd-MM-yyyy"));
     FuncEmiss->setText("Funcionário emissor: " + LookupText("NOME", "USERS", "CODIGO_UTILIZADOR", doc.user));
     Observacoes->setText(doc.notes.simplified());

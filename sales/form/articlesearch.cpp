@@ -50,15 +50,29 @@ bool IsScanned(const QString &text)
     return text.size() >= ShortestBarcode && std::ranges::all_of(text, [](QChar c) { return c.isDigit(); });
 }
 
+// Goods without a barcode, and those of the scales, go by the shop's own reference.
+std::optional<TReferenceKind> OtherReferenceKind(TReferenceKind kind, const QString &typed)
+{
+    if (kind == TReferenceKind::Barcode)
+        return TReferenceKind::Internal;
+    return IsScanned(typed) ? std::optional(TReferenceKind::Barcode) : std::nullopt;
+}
+
+void TellUnknownArticle(const QString &typed, QWidget *owner)
+{
+    // Whoever scans looks at the goods, not at the screen.
+    QApplication::beep();
+    ShowGrlMessage("Artigo não encontrado.\r\r" + typed, GrlKind::Warning, gbOk,
+                   {.owner = owner, .alert = !HasOtherRight(IgnoreUnknownArticleRight)});
+}
+
 // Nothing when no article has the reference.
 static std::optional<TArticleSearch> FindAndChoose(TSale &sale, const QString &typed, QWidget *owner)
 {
     const QScopedValueRollback kind(sale.referenceKind);
     TArticleSearch search = FindSaleArticles(sale, typed);
-    const bool wasBarcode = sale.referenceKind == TReferenceKind::Barcode;
-    // Goods without a barcode, and those of the scales, go by the shop's own reference.
-    if (search.matches.empty() && (wasBarcode || IsScanned(typed))) {
-        sale.referenceKind = wasBarcode ? TReferenceKind::Internal : TReferenceKind::Barcode;
+    if (const auto other = OtherReferenceKind(sale.referenceKind, typed); other && search.matches.empty()) {
+        sale.referenceKind = *other;
         search = FindSaleArticles(sale, typed);
     }
     if (search.matches.empty())
@@ -85,10 +99,7 @@ TArticleSearch ChooseByReference(TSale &sale, const QString &typed, QWidget *own
                 return {.matches = AskForArticles(query, true, owner)};
         }
     }
-    // Whoever scans looks at the goods, not at the screen.
-    QApplication::beep();
-    ShowGrlMessage("Artigo não encontrado.\r\r" + typed, GrlKind::Warning, gbOk,
-                   {.owner = owner, .alert = !HasOtherRight(IgnoreUnknownArticleRight)});
+    TellUnknownArticle(typed, owner);
     return {};
 }
 

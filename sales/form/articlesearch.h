@@ -11,6 +11,9 @@ std::vector<TArticleKey> AskForArticles(const TSelectionQuery &query, bool sever
 
 // Digits only, and too many for a reference that somebody types.
 bool IsScanned(const QString &text);
+// Where to look next for what is no reference of the document's kind.
+std::optional<TReferenceKind> OtherReferenceKind(TReferenceKind kind, const QString &typed);
+void TellUnknownArticle(const QString &typed, QWidget *owner);
 
 // The one article with this reference; otherwise the user chooses among those that resemble it. A scanned code
 // resembles nothing, but may be a barcode whatever the kind of reference is set to.

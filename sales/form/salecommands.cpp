@@ -1,5 +1,6 @@
 #include "sales/form/salecommands.h"
 
+#include "frame/menus/mainwindow.h"
 #include "sales/dialogs/escolherdatarecuperacaodocumentosdlg.h"
 #include "sales/form/documentosaidadlg.h"
 #include "sales/pos/pointofsale.h"
@@ -23,6 +24,15 @@ static int ShowSaleForm(TSale sale, QWidget *owner)
     return form.ShowModal() == mrOk ? form.Sale().doc.code : 0;
 }
 
+static void OfferSeries(const QString &problem, TAsk &ask)
+{
+    static constexpr char SeriesItem[] = "Seriesdefaturacao1";
+    if (!TMainWindow::Current() || !MenuItemEnabled(SeriesItem))
+        ask.Tell(problem);
+    else if (ask.Confirm(problem + "\r\rAbrir agora as séries de faturação?"))
+        TMainWindow::Current()->ClickMenuItem(SeriesItem);
+}
+
 static int WriteNew(TNewSale what, QWidget *owner)
 {
     TWindowAsk ask(owner);
@@ -38,7 +48,8 @@ static int WriteNew(TNewSale what, QWidget *owner)
     // Series are made in the main window: told only at the end, the user would have to throw away all that he typed.
     if (sale.ChoosesSeries() && sale.series.offered.empty()) {
         const QString ofCopies = "A recuperação de documentos só usa séries do tipo \"Cópia\" ou \"Cópia Manual\".\r\r";
-        ask.Tell((sale.InRecovery() ? ofCopies : "") + CheckSeriesChosen(sale.series, sale.Type(), sale.WorkDay)->text);
+        const QString problem = CheckSeriesChosen(sale.series, sale.Type(), sale.WorkDay)->text;
+        OfferSeries((sale.InRecovery() ? ofCopies : "") + problem, ask);
         return 0;
     }
     return ShowSaleForm(std::move(sale), owner);

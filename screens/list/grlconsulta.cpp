@@ -4,11 +4,13 @@
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
 #include "platform/database/databaseerror.h"
+#include "platform/forms/screenscale.h"
 #include "screens/cards/fieldvalue.h"
 #include "screens/cards/lookupbox.h"
 
 #include <QGridLayout>
 #include <QLabel>
+#include <QScreen>
 #include <QScrollArea>
 #include <QScrollBar>
 
@@ -402,7 +404,7 @@ void TGrlConsulta::OnShow()
         BuildLines();
     ShowConditions();
     const int height = m_scroll->widget()->sizeHint().height() + 130;
-    resize(std::max(620, width()), std::min(height, 640));
+    resize(std::max(620, width()), std::min(height, GrownSize({0, 640}, screen()->availableSize()).height()));
     if (!m_lines.isEmpty())
         m_lines.first().from->setFocus();
     m_modified = false;

@@ -1,5 +1,7 @@
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
+#include "platform/forms/scanguard.h"
+#include "platform/forms/screenscale.h"
 #include "platform/forms/waitcursor.h"
 #include "printing/preview/grlimpres.h"
 #include "screens/cards/grlfichaalter.h"
@@ -116,6 +118,8 @@ void TGrlEdicao::BuildScreen()
     });
     for (QPushButton *button : {btReDef1, btReDef2, btReDef3, btSelec})
         button->hide();
+    for (QPushButton *button : findChildren<QPushButton *>(Qt::FindDirectChildrenOnly))
+        IgnoreScans(button);
     lb2Cab->hide();
     SetCancelButton(btFechar);
     SetModalResult(btFechar, mrCancel);
@@ -365,11 +369,39 @@ static void Narrow(QList<TListColumn> &columns, const QList<int> &least, int roo
     }
 }
 
+// Gives the room that the columns leave to those whose texts are cut, from left to right.
+static void Widen(QList<TListColumn> &columns, const QList<int> &whole, int room)
+{
+    for (const TListColumn &column : columns)
+        room -= column.width;
+    for (qsizetype i = 0; i < columns.size() && room > 0; ++i) {
+        const int more = std::clamp(whole[i] - columns[i].width, 0, room);
+        columns[i].width += more;
+        room -= more;
+    }
+}
+
+// Where the list names no column to take the rest of the room, its longest text does.
+static void StretchLongestText(QList<TListColumn> &columns, const TGrlEdicao &list)
+{
+    constexpr int ShortestName = 20;
+    if (std::ranges::any_of(columns, [](const TListColumn &column) { return column.flags.testFlag(Fld::Stretch); }))
+        return;
+    const auto length = [&list](const TListColumn &column) {
+        const TEditField &field = list.EditField(column.fieldNo);
+        return field.IsText() && !IsTaxNumber(field) ? field.width : 0;
+    };
+    const auto longest = std::ranges::max_element(columns, {}, length);
+    if (longest != columns.end() && length(*longest) >= ShortestName)
+        longest->flags |= Fld::Stretch;
+}
+
 QList<TListColumn> TGrlEdicao::ColumnsToShow() const
 {
     // A tax number is never cut, nor a text that is as short.
     constexpr int ShortText = 100, CutText = 64, Spare = 12;
     QList<TListColumn> columns;
+    QList<int> wanted;
     QList<int> uncut;
     QList<int> least;
     qsizetype toLastNumber = 0;
@@ -389,6 +421,7 @@ QList<TListColumn> TGrlEdicao::ColumnsToShow() const
         const int text = mayBeCut ? std::min(room, whole) : whole;
         const bool ordered = EditOrderFields.contains(number) || EditOrderFields.contains(-number);
         columns << TListColumn{number, field.name, field.flags, m_widths.value(number, std::max(title, text)), ordered};
+        wanted << m_widths.value(number, whole);
         // Amounts keep their spare room: longer ones may follow the rows that were measured.
         const int content = amount ? text : text - Spare;
         uncut << m_widths.value(number, std::max(title - Spare, content));
@@ -399,6 +432,10 @@ QList<TListColumn> TGrlEdicao::ColumnsToShow() const
         if (field.IsNumber())
             toLastNumber = columns.size();
     }
+    const QSize window = isVisible() ? size() : GrownSize(size(), screen()->availableSize());
+    Widen(columns, wanted, window.width() - AroundGrid);
+    if (m_widths.isEmpty())
+        StretchLongestText(columns, *this);
     // Records that have cards are found by their names, whatever totals their list has.
     if (!ReadForAmounts(*this, m_cfg.flags) || m_events.onNew)
         return columns;

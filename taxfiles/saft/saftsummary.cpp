@@ -53,13 +53,14 @@ private:
             count("(SELECT DISTINCT CLIENTE_NIF, CLIENTE_NOME, MORADA_ENT, LOCAL_ENT, CPOSTAL_ENT FROM DOC_CAB_CLI D"
                   + InPeriod(SQLList({CashSale, SimplifiedInvoice, InvoiceReceipt}))
                   + " AND CODIGO_CLIENTE + 0 = 0 AND CLIENTE_NOME > '' AND CLIENTE_NIF > '')");
-        // One more of each: the final consumer, and the article that is none.
+        const int clients = count("CLIENTES WHERE ID_EMPRESA = :EMPRESA");
+        const int articles = count("ARTIGOS WHERE ID_EMPRESA = :EMPRESA AND TIPO_COMPOSTO < 3");
         return {
             Heading("Exercício"),
             "Ano..........: " + QString::number(m_period.from.year()),
             "Período......: " + DateText(m_period.from) + " a " + DateText(m_period.to),
-            "Nº clientes..: " + QString::number(count("CLIENTES WHERE ID_EMPRESA = :EMPRESA") + buyers + 1),
-            "Nº artigos...: " + QString::number(count("ARTIGOS WHERE ID_EMPRESA = :EMPRESA AND TIPO_COMPOSTO < 3") + 1),
+            QString("Nº clientes..: %1 (%2 com ficha, %3 sem ficha e o consumidor final)").arg(clients + buyers + 1).arg(clients).arg(buyers),
+            QString("Nº artigos...: %1 (%2 com ficha e um para as linhas sem artigo)").arg(articles + 1).arg(articles),
             ""};
     }
 
@@ -74,6 +75,13 @@ private:
         return QString("%1 (%2 %3)").arg(row->At(0).toInt()).arg(row->At(1).toInt()).arg(cancelled);
     }
 
+    // Lines of mere text are counted with the others, but stand in no file.
+    QString CountedLines(const QString &rows) const
+    {
+        const int texts = ReadValue("SELECT COUNT(*) FROM DOC_CAB_CLI D" + rows + " AND L.QUANTIDADE = 0", m_params).toInt();
+        return Counted(rows, "anuladas") + (texts == 0 ? QString() : QString("; %1 de texto, fora do ficheiro").arg(texts));
+    }
+
     QStringList DocLines() const
     {
         const QString withLines = " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO";
@@ -85,7 +93,7 @@ private:
                                     m_params);
         return {"Faturação:",
                 "• Nº documentos: " + Counted(invoices, "anulados"),
-                "• Nº linh. doc.: " + Counted(withLines + invoices, "anuladas"),
+                "• Nº linh. doc.: " + CountedLines(withLines + invoices),
                 "• Tot. incid. crédito: " + FormatMask(Company().mask1, totals->At(0).toDouble()),
                 "• Tot. incid. débito.: " + FormatMask(Company().mask1, totals->At(1).toDouble()),
                 "",
@@ -93,7 +101,7 @@ private:
                 "",
                 "Transporte:",
                 "• Nº documentos: " + Counted(guides, "anulados"),
-                "• Nº linh. doc.: " + Counted(withLines + guides, "anuladas")};
+                "• Nº linh. doc.: " + CountedLines(withLines + guides)};
     }
 
     TPeriod m_period;

@@ -67,7 +67,7 @@ static void AddCommands(TGrlEdicao *list)
     list->SetEditMenu("Log de exportação e importação via e-fatura",
                       [list] { ShowATSendLog(TSendLog::TransportFile, list); });
 
-    list->btNovo->setText("&Emitir");
+    list->btNovo->setText("E&mitir");
     list->btNovo->setToolTip("Imprimir documento");
     LoadResGlyph(list->btNovo, "print");
     list->SetEditEvents({.onNew = [](TGrlEdicao &shown, const QString &) {

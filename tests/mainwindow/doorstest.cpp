@@ -19,8 +19,8 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-// Every visible menu entry, every button and popup entry of the documents' list, and every button of the lists that
-// these open: each must do something, and none may raise or tell of the database.
+// Every visible menu entry, every button and popup entry of the documents' list, and every button and menu entry of
+// the lists that these open: each must do something, and none may raise or tell of the database.
 
 namespace {
 
@@ -34,7 +34,7 @@ public:
     {
         m_way << QString(name).remove('&');
         const int windows = m_windowsSeen;
-        const QImage before = around->grab().toImage();
+        const QImage before = around ? around->grab().toImage() : QImage();
         const QPointer<QWidget> stillThere(around);
         try {
             open();
@@ -53,6 +53,21 @@ public:
     {
         if (button->isVisible() && button->isEnabled())
             Open(button->text() + " (" + button->objectName() + ')', button->window(), [button] { button->click(); });
+    }
+
+    // No key is two buttons', and one that deletes or cancels in some list does nothing harmless in another.
+    void CheckKeys(const QWidget &list, const QAbstractButton *destroying) const
+    {
+        static const QList<QKeySequence> destructive{Qt::ALT | Qt::Key_E, Qt::ALT | Qt::Key_U};
+        QList<QKeySequence> taken;
+        for (const QAbstractButton *button : list.findChildren<QAbstractButton *>()) {
+            const QKeySequence key = QKeySequence::mnemonic(button->text());
+            if (key.isEmpty() || !button->isVisible() || button->window() != list.window())
+                continue;
+            if (taken.contains(key) || destructive.contains(key) != (button == destroying))
+                Fail("has the wrong key on " + button->text());
+            taken << key;
+        }
     }
 
     int WindowsSeen() const { return m_windowsSeen; }
@@ -111,6 +126,23 @@ private:
              std::initializer_list<QAbstractButton *>{list.btNovo, list.btEditar, list.btEliminar, list.btReDef1,
                                                       list.btReDef2, list.btReDef3, list.btFicha, list.btImprim})
             Press(button);
+        CheckKeys(list, list.btEliminar);
+        Press(list.btConfig);
+        for (QToolButton *button : {list.btImprim, list.btConfig, list.btOper}) {
+            if (button->isVisible() && button->isEnabled())
+                Choose(*button->menu(), list);
+        }
+    }
+
+    void Choose(QMenu &menu, TGrlEdicao &list)
+    {
+        for (QAction *entry : menu.actions()) {
+            if (!entry->isVisible() || !entry->isEnabled() || entry->isSeparator())
+                continue;
+            // What these do is not seen in the window, or not with every cell.
+            const bool unseen = entry == list.Oper_CopiarCelula || entry == list.Oper_RelerDados;
+            Open(entry->text(), unseen ? nullptr : &list, [entry] { entry->trigger(); });
+        }
     }
 
     QStringList m_way;
@@ -168,6 +200,7 @@ protected:
                  {page->BTNova, page->BTEditar, page->BTConsultar, page->BTAnular, page->BTImprimir, page->BTConta,
                   page->BTRecibo, page->BTPagamento, page->btConsulta})
                 visitor.Press(button);
+            visitor.CheckKeys(*page, page->BTAnular);
             if (page->SelectedDoc().code != 0)
                 OpenEntries(form.findChild<QMenu *>("PopupMenu1"), form);
         }

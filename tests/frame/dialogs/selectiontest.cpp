@@ -259,6 +259,53 @@ TEST_F(SelectionTest, EnterSearchesWhatWasJustTyped)
     }
 }
 
+TEST_F(SelectionTest, AnyFieldFindsAClientByWordNumberOrTaxNumber)
+{
+    AddClient(7, "Restaurante O Pescador, Lda");
+    AddClient(12, "Pastelaria Central");
+    ExecSQL("UPDATE CLIENTES SET CONTRIBUINTE = '501 964 843' WHERE NUMERO = 12");
+    enum { Number, Name, TaxNumber };
+    const struct
+    {
+        int field;
+        const char *typed;
+        int listed;
+        bool taken;
+    } cases[] = {
+        {Name, "pesc", 7, true},         {Name, "lda pescador", 7, true}, {Name, "PT 501964843", 12, true},
+        {Name, "12", 12, true},          {TaxNumber, "central", 12, true}, {Number, "501 964 843", 12, true},
+        {Number, "501", 12, false},      {Name, "talho", 0, false},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.typed);
+        ASSERT_TRUE(SetAppProp("LAST_SEL_0", {.prop1 = QString::number(c.field)}));
+        TSeleccaoDlg dialog({.mode = SelMode::Clients});
+        answers.Expect("Seleção de Cliente", [&](QWidget *) {
+            QLineEdit *box = c.field == Number ? dialog.PesquisaNum : dialog.FPesquisa;
+            QTest::keyClicks(box, c.typed);
+            QTest::keyClick(box, Qt::Key_Return);
+            EXPECT_EQ(dialog.FSel->isEnabled(), c.listed != 0);
+            if (dialog.isVisible())
+                dialog.FCancelar->click();
+        });
+        EXPECT_EQ(dialog.ShowModal() == mrOk, c.taken);
+        EXPECT_EQ(Column(dialog, "NUMERO"), c.listed ? QStringList(QString::number(c.listed)) : QStringList());
+    }
+}
+
+TEST_F(SelectionTest, ScannerChoosesNoDocument)
+{
+    AddDocument(2024000001, "2024-01-05");
+    TSeleccaoDlg dialog({.mode = SelMode::ClientDocsIssued, .documentType = 1});
+    answers.Expect("Pesquisa:", [&](QWidget *) {
+        QTest::keyClicks(dialog.DBGridSel, "5601234567892");
+        QTest::keyClick(dialog.DBGridSel, Qt::Key_Return);
+        ASSERT_TRUE(dialog.isVisible());
+        QTest::keyClick(dialog.DBGridSel, Qt::Key_Return);
+    });
+    EXPECT_EQ(dialog.ShowModal(), mrOk);
+}
+
 TEST_F(SelectionTest, StartsOnTheCurrentClient)
 {
     AddClient(1, "A");

@@ -50,6 +50,17 @@ TEST(Message, AlertWantsAClick)
     EXPECT_EQ(ShowGrlMessage("Sem papel", GrlKind::Error, gbOk, {.alert = true}), mrOk);
 }
 
+TEST(Message, EscapeDeclinesAnAlertThatAsks)
+{
+    Answers answers;
+    answers.Expect("Continuar?", [](QWidget *window) {
+        QTest::keyClick(window, Qt::Key_Return);
+        ASSERT_TRUE(window->isVisible());
+        QTest::keyClick(window, Qt::Key_Escape);
+    });
+    EXPECT_EQ(ShowGrlMessage("Continuar?", GrlKind::Warning, gbYes | gbNo, {.alert = true}), mrNo);
+}
+
 TEST(Message, AsksForALine)
 {
     Answers answers;

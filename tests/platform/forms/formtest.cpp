@@ -225,6 +225,25 @@ TEST(ScreenScale, OnlyLargeScreensAreScaled)
         EXPECT_EQ(ScaleFor(c.lines), c.scale) << c.lines;
 }
 
+TEST(ScreenScale, WindowsGrowWithTheScreenButNeverShrink)
+{
+    EXPECT_EQ(GrownSize({960, 620}, {1024, 768}).width(), 960);
+    EXPECT_EQ(GrownSize({960, 620}, {1920, 1080}), QSize(1536, 881));
+    EXPECT_EQ(GrownSize({1200, 820}, {1920, 1080}), QSize(1690, 950));
+}
+
+TEST(Form, StandsOverTheNearestOwnerThatIsSeen)
+{
+    QWidget main;
+    main.setGeometry(300, 300, 400, 300);
+    main.show();
+    TForm hidden(&main);
+    TForm asking(&hidden);
+    asking.resize(200, 100);
+    asking.show();
+    EXPECT_TRUE(main.geometry().contains(asking.geometry()));
+}
+
 TEST(WaitCursor, RestsWhileAWindowStandsAndEndsWithItsScope)
 {
     {
