@@ -56,9 +56,16 @@ std::span<const TAlert> Alerts()
     const QString cancelled = QString::number(DocState::Cancelled);
     const QString articles = "SELECT COUNT(*) FROM ARTIGOS A WHERE A.ID_EMPRESA = :EMPRESA AND A.ACTIVO = 'S' AND ";
     static const TAlert alerts[] = {
-        {17, TAlert::Clients, "Guias dos últimos %1 dias sem código da AT", "Documentosdetransporte1", {}, 7,
-         "SELECT COUNT(*) FROM DOC_CAB_CLI D WHERE " + ReportableGuidesCondition() + " AND D.DATA_EMISSAO >= :ANTES"
-             " AND COALESCE(D.DCC_ATDOCCODEID, '') = '' AND D.CODIGO_ESTADO <> " + cancelled},
+        {17,
+         TAlert::Clients,
+         "Guias dos últimos %1 dias sem código da AT",
+         "Documentosdetransporte1",
+         {},
+         7,
+         "SELECT COUNT(*) FROM DOC_CAB_CLI D WHERE " + ReportableGuidesCondition()
+             + " AND D.DATA_EMISSAO >= :ANTES"
+               " AND COALESCE(D.DCC_ATDOCCODEID, '') = '' AND D.CODIGO_ESTADO <> "
+             + cancelled},
         {10, TAlert::Clients, "Documentos vencidos hoje", "DocumentosVencidos1", "DocumentosVencidos1_Sit", 0,
          ClientDocs(sales, Unsettled, "D.DATA_VENCIMENTO = :HOJE")},
         {11, TAlert::Clients, "Documentos vencidos até hoje", "DocumentosVencidos1", "DocumentosVencidos3_Sit", 0,

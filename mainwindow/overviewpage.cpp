@@ -65,6 +65,7 @@ QWidget *MakeCard(const QString &title, QWidget *parent)
     column->addWidget(caption);
     // Lines stay readable on a wide screen.
     card->setMaximumWidth(820);
+    card->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
     card->hide();
     return card;
 }

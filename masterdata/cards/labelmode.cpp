@@ -118,7 +118,7 @@ void SetLabelButtons(TGrlEdicao &list, const TLabelSet &labels)
 {
     list.SetAuxButton({1, "&Imprimir", [&list, labels] { PrintLabels(list, labels); }, ResGlyph("print"), "Imprimir"});
     list.SetAuxButton(
-        {2, "&Conf.Imp", [labels] { DesignLabels(labels); }, ResGlyph("template"), "Configurar Impressão"});
+        {2, "Conf.I&mp", [labels] { DesignLabels(labels); }, ResGlyph("template"), "Configurar Impressão"});
     list.SetAuxButton(
         {3, "&Nº Etiq.", [&list] { AskLabelCount(list); }, ResGlyph("label"), "Nº de etiquetas a imprimir", true});
 }

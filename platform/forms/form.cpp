@@ -230,13 +230,17 @@ static void TakeRoom(QWidget &form)
     form.setProperty(sizedProperty, true);
 }
 
-// A list that asks for its conditions first has no place on the screen yet.
-static QWidget *ShownOwner(const QWidget &form)
+// Over the nearest owner that is seen: a list that asks for its conditions first has no place on the screen yet.
+static void Centre(QWidget &form)
 {
-    QWidget *owner = form.parentWidget();
+    const QWidget *owner = form.parentWidget();
     while (owner && !owner->isVisible())
         owner = owner->parentWidget();
-    return owner;
+    const QRect room = (owner ? owner : &form)->screen()->availableGeometry();
+    QRect place(0, 0, form.width(), form.height() + form.style()->pixelMetric(QStyle::PM_TitleBarHeight));
+    place.moveCenter((owner ? owner->window()->frameGeometry() : room).center());
+    place.moveBottomRight({std::min(place.right(), room.right()), std::min(place.bottom(), room.bottom())});
+    form.move(std::max(place.left(), room.left()), std::max(place.top(), room.top()));
 }
 
 void TForm::showEvent(QShowEvent *event)
@@ -259,8 +263,8 @@ void TForm::showEvent(QShowEvent *event)
         m_modified = false;
     }
     QDialog::showEvent(event);
-    if (!event->spontaneous() && !testAttribute(Qt::WA_Moved) && ShownOwner(*this) != parentWidget()) {
-        adjustPosition(ShownOwner(*this));
+    if (!event->spontaneous() && !testAttribute(Qt::WA_Moved)) {
+        Centre(*this);
         setAttribute(Qt::WA_Moved, false);
     }
 }

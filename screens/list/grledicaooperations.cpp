@@ -47,7 +47,9 @@ void TGrlEdicao::CellButtonClick(const QModelIndex &cell)
     if (!cell.isValid())
         return;
     const TEditField &field = EditField(DBGridEdicao->Model()->Column(cell.column()).fieldNo);
-    ShowFieldContent(field, QueryEdicao->Value(field.name), this);
+    if (!ShowFieldContent(field, QueryEdicao->Value(field.name), this))
+        ShowGrlMessage("\"" + field.caption + "\" está vazio neste registo.", GrlKind::Information, gbOk,
+                       {.owner = this});
     DBGridEdicao->setFocus();
 }
 

@@ -613,6 +613,9 @@ void TGrlEdicao::btNovoClick()
         inserted = m_events.onNew ? m_events.onNew(*this, EditTable)
                                   : TGrlFichaAlter(*this, true).ExecEditRec(windowTitle() + " [Novo]");
     }
+    // The columns were measured by the rows that were there.
+    if (inserted && m_shown)
+        BuildEditColumns();
     DBGridEdicao->setFocus();
     if (m_events.onAfterNew)
         m_events.onAfterNew(inserted);

@@ -59,7 +59,10 @@ private:
             Heading("Exercício"),
             "Ano..........: " + QString::number(m_period.from.year()),
             "Período......: " + DateText(m_period.from) + " a " + DateText(m_period.to),
-            QString("Nº clientes..: %1 (%2 com ficha, %3 sem ficha e o consumidor final)").arg(clients + buyers + 1).arg(clients).arg(buyers),
+            QString("Nº clientes..: %1 (%2 com ficha, %3 sem ficha e o consumidor final)")
+                .arg(clients + buyers + 1)
+                .arg(clients)
+                .arg(buyers),
             QString("Nº artigos...: %1 (%2 com ficha e um para as linhas sem artigo)").arg(articles + 1).arg(articles),
             ""};
     }
@@ -78,8 +81,10 @@ private:
     // Lines of mere text are counted with the others, but stand in no file.
     QString CountedLines(const QString &rows) const
     {
-        const int texts = ReadValue("SELECT COUNT(*) FROM DOC_CAB_CLI D" + rows + " AND L.QUANTIDADE = 0", m_params).toInt();
-        return Counted(rows, "anuladas") + (texts == 0 ? QString() : QString("; %1 de texto, fora do ficheiro").arg(texts));
+        const int texts =
+            ReadValue("SELECT COUNT(*) FROM DOC_CAB_CLI D" + rows + " AND L.QUANTIDADE = 0", m_params).toInt();
+        return Counted(rows, "anuladas")
+               + (texts == 0 ? QString() : QString("; %1 de texto, fora do ficheiro").arg(texts));
     }
 
     QStringList DocLines() const

@@ -83,6 +83,16 @@ TEST_F(AlertListings, ShowWhatTheOverviewCounted)
     }
 }
 
+TEST_F(AlertListings, TellOfGuidesWithoutTheirCode)
+{
+    constexpr int GuidesWithoutCode = 17;
+    Issue(Invoice, garage, {{hammer, 1}});
+    const int guide = Issue(DeliveryGuide, garage, {{hammer, 1}});
+    EXPECT_EQ(CountAlert(Alert(GuidesWithoutCode)).count, 1);
+    UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", guide}}, {{"DCC_ATDOCCODEID", "123456789"}});
+    EXPECT_EQ(CountAlert(Alert(GuidesWithoutCode)).count, 0);
+}
+
 TEST_F(AlertListings, LookAheadByTheirDays)
 {
     const QDate today = ServerNow().date();

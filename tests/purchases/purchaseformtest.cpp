@@ -74,7 +74,7 @@ TEST_F(PurchaseFormTest, AnInvoiceIsRegisteredFromThePaper)
     TypeInto(form.get(), "");
     form->DocDataEmiss->setFocus(Qt::TabFocusReason);
     TypeInto(form.get(), "30-12-2025\nFT 25/311\n");
-    EXPECT_EQ(form->DocNumero->text(), "2025nnnnnn");
+    EXPECT_EQ(form->DocNumero->text(), "2025/nnnnnn");
     form->VALOR_TOTAL1->setFocus(Qt::TabFocusReason);
     SavePicture(form.get(), "purchase");
     answers.Expect("primeiro documento de 2025");
@@ -128,6 +128,17 @@ TEST_F(PurchaseFormTest, GoodsAreScannedWeighedAndReplaced)
     goods->FlatButton4->click();
     EXPECT_EQ(goods->result(), mrOk);
     EXPECT_EQ(Goods(), "1 x 12.5 00123, 1 x 2 PAO");
+}
+
+TEST_F(PurchaseFormTest, ABarcodeMakesItsLineWhateverTheKindOfReference)
+{
+    AddArticle("AZ1", "Azeite", 7, Reduced, {{"REFERENCIA_COD_BARRAS", "5601234567892"}});
+    ShowGoods(Purchase(Invoice, {}));
+    TypeInto(goods.get(), "5601234567892\n4\n");
+    answers.Expect("Artigo não encontrado.", "Ok");
+    TypeInto(goods.get(), "5601234567885\n");
+    TypeInto(goods.get(), "5601234567892\n5\n");
+    EXPECT_EQ(Goods(), "1 x 4 AZ1, 1 x 5 AZ1");
 }
 
 TEST_F(PurchaseFormTest, SerialNumbersCountTheUnitsOnceThereAreAny)

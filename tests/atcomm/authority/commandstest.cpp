@@ -1,4 +1,6 @@
 #include "atcomm/authority/atcommands.h"
+#include "atcomm/authority/monthchoice.h"
+#include "frame/dialogs/grldatade_aexdlg.h"
 #include "frame/forms/progress.h"
 #include "platform/system/settings.h"
 #include "printing/defaults/defaulttemplates.h"
@@ -6,6 +8,9 @@
 #include "tests/atcomm/authority/authoritytest.h"
 #include "tests/printing/printed.h"
 #include "tests/support/tls.h"
+
+#include <QComboBox>
+#include <QRadioButton>
 
 class ATCommandTest : public AuthorityTest
 {
@@ -44,6 +49,20 @@ TEST_F(ATCommandTest, SendsAMonthUntilNothingIsLeft)
     EXPECT_FALSE(answers.Heard().last().contains("inexistência"));
     EXPECT_EQ(States(docs), "0 0");
     EXPECT_EQ(ReadValue("SELECT COUNT(*) FROM LOG_ENV").toInt(), 2);
+}
+
+TEST_F(ATCommandTest, TheRunningMonthIsOfferedAgainUpToYesterday)
+{
+    SetDay({2026, 4, 10});
+    answers.Expect("Intervalo de datas", [](QWidget *window) {
+        auto *period = static_cast<TGrlDataDe_AExDlg *>(window);
+        period->rbMesAno->click();
+        period->dtMes->setCurrentText("abril");
+        period->btOk->click();
+    });
+    answers.Expect("inferior à de hoje");
+    answers.Expect("01-04-2026 .. 09-04-2026", "Ok");
+    EXPECT_EQ(PedirPeriodoComunicacao(nullptr), (TPeriod{{2026, 4, 1}, {2026, 4, 9}}));
 }
 
 TEST_F(ATCommandTest, CancellingWaitsForTheAnswerThatIsOnItsWay)

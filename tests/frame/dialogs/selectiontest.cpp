@@ -272,9 +272,9 @@ TEST_F(SelectionTest, AnyFieldFindsAClientByWordNumberOrTaxNumber)
         int listed;
         bool taken;
     } cases[] = {
-        {Name, "pesc", 7, true},         {Name, "lda pescador", 7, true}, {Name, "PT 501964843", 12, true},
-        {Name, "12", 12, true},          {TaxNumber, "central", 12, true}, {Number, "501 964 843", 12, true},
-        {Number, "501", 12, false},      {Name, "talho", 0, false},
+        {Name, "pesc", 7, true},    {Name, "lda pescador", 7, true},  {Name, "PT 501964843", 12, true},
+        {Name, "12", 12, true},     {TaxNumber, "central", 12, true}, {Number, "501 964 843", 12, true},
+        {Number, "501", 12, false}, {Name, "talho", 0, false},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.typed);

@@ -62,6 +62,13 @@ TEST(Renderer, EachCopyCountsItsOwnPagesAndLines)
               (QStringList{"Fundo|1|2|p. 1/2", "Fundo|de 3|3|p. 2/2", "Fundo|1|2|p. 1/2", "Fundo|de 3|3|p. 2/2"}));
 }
 
+TEST(Renderer, LinesBreakAtHyphensButNotInsideADate)
+{
+    const TReportFont &font = TReportFont::Of(QFont("Arial", 10));
+    EXPECT_EQ(font.Wrap("Guia de 26-12-2026", font.Width(u"Guia de 26-12-2")), QStringList({"Guia de", "26-12-2026"}));
+    EXPECT_EQ(font.Wrap("Um guarda-chuva", font.Width(u"Um guarda-c")), QStringList({"Um guarda-", "chuva"}));
+}
+
 TEST(Renderer, OnlyItemsThatFlowMoveWhatStandsUnderThem)
 {
     const double line = TReportFont::Of(QFont("Arial", 10)).LineHeight() / Mm(1);

@@ -12,6 +12,7 @@
 #include "tests/support/answers.h"
 #include "tests/support/picture.h"
 #include "tests/support/testdatabase.h"
+#include "tests/support/typing.h"
 
 #include <gtest/gtest.h>
 
@@ -569,6 +570,21 @@ TEST_F(ListTest, ConditionsMayComeBeforeAnyData)
     EXPECT_EQ(list.ShowModal(), mrOk);
     EXPECT_EQ(list.QueryEdicao->Value("DESCRICAO"), "Ana Antunes");
     EXPECT_EQ(GetCountVal("VENDEDORES", "*", "").toInt(), 6);
+}
+
+TEST_F(ListTest, AScannerChoosesNothing)
+{
+    TGrlEdicao list;
+    Configure(list, Cfg::KeepOpen | Cfg::Select);
+    answers.Expect("Vendedores", [&](QWidget *) {
+        for (QWidget *focused : QWidgetList{list.DBGridEdicao, list.btSelec}) {
+            focused->setFocus();
+            TypeInto(&list, "5601234567892\n");
+            ASSERT_TRUE(list.isVisible()) << qPrintable(focused->objectName());
+        }
+        TypeInto(&list, "\n");
+    });
+    EXPECT_EQ(list.ShowModal(), mrOk);
 }
 
 TEST_F(ListTest, PictureStaysAsItIsUnlessItIsChanged)
