@@ -41,7 +41,7 @@ void ShowAdminLog()
     list->SetEditFld({.fieldName = "DESCRICAO", .caption = "Descrição", .flags = Fld::Stretch, .width = 50});
     if (IsSupervisor(CurrentUserCode()))
         list->SetAuxButton(
-            {.caption = "&Limpar", .onClick = [list] { ClearOldEntries(*list); }, .hint = "Eliminar entradas antigas"});
+            {.caption = "Limpar", .onClick = [list] { ClearOldEntries(*list); }, .hint = "Eliminar entradas antigas"});
     auto *reread = new QTimer(list);
     QObject::connect(reread, &QTimer::timeout, list, &TGrlEdicao::btRelerClick);
     reread->start(60'000);

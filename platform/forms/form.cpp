@@ -237,10 +237,16 @@ static void Centre(QWidget &form)
     while (owner && !owner->isVisible())
         owner = owner->parentWidget();
     const QRect room = (owner ? owner : &form)->screen()->availableGeometry();
-    QRect place(0, 0, form.width(), form.height() + form.style()->pixelMetric(QStyle::PM_TitleBarHeight));
-    place.moveCenter((owner ? owner->window()->frameGeometry() : room).center());
+    const int title = form.style()->pixelMetric(QStyle::PM_TitleBarHeight);
+    QRect place = form.rect();
+    place.moveCenter((owner ? owner->window()->geometry() : room).center());
     place.moveBottomRight({std::min(place.right(), room.right()), std::min(place.bottom(), room.bottom())});
-    form.move(std::max(place.left(), room.left()), std::max(place.top(), room.top()));
+    place.moveTopLeft({std::max(place.left(), room.left()), std::max(place.top(), room.top() + title)});
+    // Qt would take these for the caller's wishes at the next show.
+    const bool resized = form.testAttribute(Qt::WA_Resized);
+    form.setGeometry(place);
+    form.setAttribute(Qt::WA_Resized, resized);
+    form.setAttribute(Qt::WA_Moved, false);
 }
 
 void TForm::showEvent(QShowEvent *event)
@@ -263,10 +269,8 @@ void TForm::showEvent(QShowEvent *event)
         m_modified = false;
     }
     QDialog::showEvent(event);
-    if (!event->spontaneous() && !testAttribute(Qt::WA_Moved)) {
+    if (!event->spontaneous() && !testAttribute(Qt::WA_Moved))
         Centre(*this);
-        setAttribute(Qt::WA_Moved, false);
-    }
 }
 
 // Only now, so that the button's own handlers, connected by the form, run before the form ends.

@@ -70,7 +70,7 @@ void ShowATSendLog(TSendLog log, QWidget *owner)
                         .hint = "Detalhe do envio",
                         .needsRow = true});
     list->SetAuxButton({.index = 2,
-                        .caption = "&Erros",
+                        .caption = "Erro&s",
                         .onClick = [list] { ShowErrors(*list); },
                         .hint = "Lista de erros completa",
                         .needsRow = true});
