@@ -17,16 +17,21 @@ static bool MakeRecord(TGrlEdicao &list, const QString &keyField, const TShowCar
     return saved != 0;
 }
 
+QAction *AddRowMenu(TGrlEdicao &list, const QString &caption, const std::function<void()> &onClick)
+{
+    QAction *entry = list.SetEditMenu(caption, onClick);
+    QObject::connect(list.btOper->menu(), &QMenu::aboutToShow, entry,
+                     [&list, entry] { entry->setEnabled(!list.QueryEdicao->IsEmpty()); });
+    return entry;
+}
+
 void OfferCopy(TGrlEdicao &list, const QString &keyField, const TShowCardFnc &showCard)
 {
     if (list.btNovo->isHidden())
         return;
-    list.SetEditMenu("D&uplicar Registo",
-                     [&list, keyField, showCard] {
-                         if (!list.QueryEdicao->IsEmpty())
-                             MakeRecord(list, keyField, showCard, list.QueryEdicao->Value(keyField).toInt());
-                     })
-        ->setObjectName("Oper_Duplicar");
+    AddRowMenu(list, "D&uplicar Registo", [&list, keyField, showCard] {
+        MakeRecord(list, keyField, showCard, list.QueryEdicao->Value(keyField).toInt());
+    })->setObjectName("Oper_Duplicar");
 }
 
 TEditEvents CardEvents(TGrlEdicao &list, const QString &keyField, const TShowCardFnc &showCard)

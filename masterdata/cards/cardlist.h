@@ -32,3 +32,6 @@ QString AuditJoins(const QString &table, const QString &prefix);
 // shown at first go by their names; without any, all are shown.
 void SetUpCardList(TGrlEdicao &list, TEditCfg cfg, const QList<TCardColumn> &columns, const QString &orderBy,
                    const QStringList &shownAtFirst = {});
+
+// An entry of the operations menu that is grey while the list has no row.
+QAction *AddRowMenu(TGrlEdicao &list, const QString &caption, const std::function<void()> &onClick);

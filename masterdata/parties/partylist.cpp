@@ -95,16 +95,14 @@ static void AddViews(TGrlEdicao &list, const TPartyList &description)
         return;
     const auto addReport = [&](const QString &caption, const QString &report) {
         const auto show = [report](int code, QWidget *owner) { Links().showPartyReport(report, code, owner); };
-        list.SetEditMenu(caption, ofCurrent(show))->setEnabled(bool(Links().showPartyReport));
+        AddRowMenu(list, caption, ofCurrent(show))->setVisible(bool(Links().showPartyReport));
     };
     addReport("Consignações", description.consignmentsReport);
     addReport("Artigos Consignados", description.consignedArticlesReport);
-    list.SetEditMenu("Anexos", ofCurrent([&list, &kind](int code, QWidget *) {
-                         const auto text = [&list](const char *field) {
-                             return list.QueryEdicao->Value(field).toString();
-                         };
-                         ShowPartyAnnexes(kind, code, PartyDescription(text("NOME"), text("CONTRIBUINTE")), true);
-                     }));
+    AddRowMenu(list, "Anexos", ofCurrent([&list, &kind](int code, QWidget *) {
+                   const auto text = [&list](const char *field) { return list.QueryEdicao->Value(field).toString(); };
+                   ShowPartyAnnexes(kind, code, PartyDescription(text("NOME"), text("CONTRIBUINTE")), true);
+               }));
 }
 
 int ShowPartyList(const TPartyList &description, TPartyListMode mode, QWidget *owner)

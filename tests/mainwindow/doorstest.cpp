@@ -51,7 +51,8 @@ public:
 
     void Press(QAbstractButton *button)
     {
-        if (button->isVisible() && button->isEnabled())
+        // Disconnecting the only user would end the walk within a minute.
+        if (button->isVisible() && button->isEnabled() && button->toolTip() != "Desligar Utilizador")
             Open(button->text() + " (" + button->objectName() + ')', button->window(), [button] { button->click(); });
     }
 
@@ -136,6 +137,7 @@ private:
 
     void Choose(QMenu &menu, TGrlEdicao &list)
     {
+        Q_EMIT menu.aboutToShow();
         for (QAction *entry : menu.actions()) {
             if (!entry->isVisible() || !entry->isEnabled() || entry->isSeparator())
                 continue;

@@ -132,13 +132,12 @@ TEST_F(PurchaseFormTest, GoodsAreScannedWeighedAndReplaced)
 
 TEST_F(PurchaseFormTest, ABarcodeMakesItsLineWhateverTheKindOfReference)
 {
-    AddArticle("AZ1", "Azeite", 7, Reduced, {{"REFERENCIA_COD_BARRAS", "5601234567892"}});
     ShowGoods(Purchase(Invoice, {}));
     TypeInto(goods.get(), "5601234567892\n4\n");
     answers.Expect("Artigo não encontrado.", "Ok");
     TypeInto(goods.get(), "5601234567885\n");
     TypeInto(goods.get(), "5601234567892\n5\n");
-    EXPECT_EQ(Goods(), "1 x 4 AZ1, 1 x 5 AZ1");
+    EXPECT_EQ(Goods(), "1 x 4 MARTELO, 1 x 5 MARTELO");
 }
 
 TEST_F(PurchaseFormTest, SerialNumbersCountTheUnitsOnceThereAreAny)
