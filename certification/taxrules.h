@@ -35,5 +35,5 @@ QString SaftTaxCode(long double rate, const QString &exemptionCode, bool notSubj
 // Series of the cash VAT regime.
 inline bool IsCashVATSeries(int seriesKind)
 {
-    return IsOneOf(seriesKind, {SeriesKind::CashVAT, SeriesKind::CashVATCopy, SeriesKind::ManualCashVATCopy});
+    return IsOneOf(seriesKind, SeriesKind::OfCashVAT);
 }

@@ -98,7 +98,7 @@ static int LatestSeries(const TSeriesUse &use, const QString &documents, const Q
 
 int LatestReceiptSeries(bool cashVAT)
 {
-    return LatestSeries({}, " AND CODIGO_TIPO IN " + SQLList({ClientType::Receipt, ClientType::Compensation}),
+    return LatestSeries({}, " AND CODIGO_TIPO IN " + SQLList(ClientType::Receipts),
                         "CODIGO_UTILIZADOR = :UTILIZADOR AND CODIGO_SUBTIPO = "
                             + QString::number(cashVAT ? SeriesKind::CashVAT : SeriesKind::Normal));
 }
@@ -193,7 +193,7 @@ static QString TypeLetters(TClientType type, int seriesKind, const QDate &issueD
 {
     if (type == ClientType::CashVATRectification)
         return "RR";
-    if (IsOneOf(type, {ClientType::Receipt, ClientType::Compensation}))
+    if (IsOneOf(type, ClientType::Receipts))
         return "RC";
     // Until then the tax authority knew all working documents as one kind.
     const QDate lastUndividedDay(2017, 6, 30);

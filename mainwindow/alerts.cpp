@@ -10,9 +10,7 @@
 
 #include <QDate>
 
-using TCodes = std::initializer_list<int>;
-
-static constexpr TCodes Unsettled{DocState::Open, DocState::PartlySettled};
+using DocState::Unsettled;
 static constexpr TCodes Open{DocState::Open};
 
 static QString OfTypes(TCodes types)
@@ -48,8 +46,6 @@ static QString SupplierDocs(TCodes types, TCodes states, const QString &conditio
 std::span<const TAlert> Alerts()
 {
     using namespace ClientType;
-    static constexpr TCodes owedToUs{Invoice, DebitNote, CreditNote};
-    static constexpr TCodes owedByUs{SupplierType::Invoice, SupplierType::DebitNote, SupplierType::CreditNote};
     static constexpr TCodes dueByUs{SupplierType::Invoice, SupplierType::CashPurchase, SupplierType::DebitNote,
                                     SupplierType::CreditNote};
     const QString sales = QString("T.CONT = 'S' AND ") + QString(ListedClientTypes).replace("CODIGO_", "T.CODIGO_");
@@ -71,18 +67,16 @@ std::span<const TAlert> Alerts()
         {11, TAlert::Clients, "Documentos vencidos até hoje", "DocumentosVencidos1", "DocumentosVencidos3_Sit", 0,
          ClientDocs(sales, Unsettled, "D.DATA_VENCIMENTO <= :HOJE")},
         {12, TAlert::Clients, "Documentos pendentes hoje", "DocumentosPendentes1", "DocumentosPendentes1_Sit", 0,
-         ClientDocs(OfTypes(owedToUs), Unsettled, "D.DATA_EMISSAO <= :HOJE")},
+         ClientDocs(OfTypes(Owed), Unsettled, "D.DATA_EMISSAO <= :HOJE")},
         {8, TAlert::Clients, "Guias por faturar há %1 dias ou mais", "Documentos1", "Documentos1_G", 7,
-         ClientDocs(OfTypes({TransportGuide, DeliveryGuide, ReturnNote, ConsignmentGuide}), Open,
-                    "D.DATA_EMISSAO <= :ANTES")},
+         ClientDocs(OfTypes(ClientType::Guides), Open, "D.DATA_EMISSAO <= :ANTES")},
         {7, TAlert::Clients, "Encomendas pendentes há %1 dias", "Encomendas1", "Encomendas1_Sit", 7,
          ClientDocs(OfTypes({Order}), Open, "D.DATA_EMISSAO <= :ANTES")},
         {6, TAlert::Clients, "Consignações a %1 dias", "Consignaes2", "Consignaes2_Sit", 7,
          ClientDocs(OfTypes({ConsignmentGuide}), Open, "D.DATA_VENCIMENTO <= :DEPOIS")},
         {9, TAlert::Clients, "Faturas de RIC por retificar", "FaturasdeRICaRetificar1", "FaturasdeRICaRetificar1", 0,
-         ClientDocs(OfTypes(owedToUs), Unsettled,
-                    "D.CODIGO_SUBTIPO IN "
-                        + SQLList({SeriesKind::CashVAT, SeriesKind::CashVATCopy, SeriesKind::ManualCashVATCopy})
+         ClientDocs(OfTypes(Owed), Unsettled,
+                    "D.CODIGO_SUBTIPO IN " + SQLList(SeriesKind::OfCashVAT)
                         + " AND D.DATA_EMISSAO < DATEADD(-12 MONTH TO CAST(:HOJE AS DATE))"
                           " AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_CLI L JOIN DOC_CAB_CLI R"
                           " ON R.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO AND R.CODIGO_TIPO = "
@@ -94,7 +88,7 @@ std::span<const TAlert> Alerts()
         {15, TAlert::Suppliers, "Documentos vencidos até hoje", "DocumentosVencidos2", "DocumentosVencidos4_Sit", 0,
          SupplierDocs(dueByUs, Unsettled, "D.DATA_VENCIMENTO <= :HOJE")},
         {16, TAlert::Suppliers, "Documentos pendentes hoje", "DocumentosPendentes2", "DocumentosPendentes2_Sit", 0,
-         SupplierDocs(owedByUs, Unsettled, "D.DATA_EMISSAO <= :HOJE")},
+         SupplierDocs(SupplierType::Owed, Unsettled, "D.DATA_EMISSAO <= :HOJE")},
         {13, TAlert::Suppliers, "Consignações a %1 dias", "Consignaes1", "Consignaes1_Sit", 7,
          SupplierDocs({SupplierType::ConsignmentGuide}, Open, "D.DATA_VENCIMENTO <= :DEPOIS")},
 

@@ -28,7 +28,7 @@ TArticleSearch FindSaleArticles(const TSale &sale, const QString &typed)
             search.scannedCode = std::exchange(search.reference, scale->reference);
     }
     const QString wanted = search.reference.toUpper();
-    if (wanted.isEmpty() || wanted.size() > TArticle::ReferenceSize || FromAnsi(ToAnsi(wanted, '_')) != wanted)
+    if (wanted.isEmpty() || wanted.size() > TArticle::ReferenceSize || StorableText(wanted, '_') != wanted)
         return search;
     // Without "+ 0" a database that has no statistics yet would also walk the index of the company's articles.
     ForEachRow("SELECT A.ID_ARTIGO, L.ID_LOTES_DUMP FROM ARTIGOS A"

@@ -22,7 +22,7 @@ QString BeginsWith(const QString &column, const QString &typed, QVariantMap &par
     constexpr int LongestText = 255;
     if (typed.trimmed().isEmpty())
         return {};
-    params["PESQUISA"] = FromAnsi(ToAnsi(typed.left(LongestText), '?'));
+    params["PESQUISA"] = StorableText(typed.left(LongestText));
     return QString(" AND %1 COLLATE WIN_PTBR STARTING WITH CAST(:PESQUISA AS VARCHAR(%2))")
         .arg(column)
         .arg(LongestText);

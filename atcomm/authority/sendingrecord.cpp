@@ -86,7 +86,7 @@ QString ErrorLine(const TClientDoc &doc, const TATResult &result, QStringList re
         return {};
     const QString line = DocTypeToSaftCode(doc.type, doc.seriesKind) + ' ' + FormatDocNumber(doc.issue.number) + " ["
                          + QString::number(result.code) + "] " + remarks.join(' ');
-    return FromAnsi(ToAnsi(line.simplified(), '?'));
+    return StorableText(line.simplified());
 }
 
 QString WithLine(const QString &lines, const QString &line)

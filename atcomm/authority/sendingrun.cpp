@@ -11,8 +11,8 @@
 static constexpr int MostUnanswered = 3;
 
 // The answers after which an invoice, working document or receipt is not sent again.
-static constexpr std::initializer_list<int> LastWords = {SendState::Registered, SendState::NeverAccepted,
-                                                         SendState::KnownAlready, SendState::RegisteredBefore};
+static constexpr TCodes LastWords = {SendState::Registered, SendState::NeverAccepted, SendState::KnownAlready,
+                                     SendState::RegisteredBefore};
 
 static std::vector<int> DocCodes(const QString &condition, TParams params)
 {
@@ -33,7 +33,7 @@ static std::vector<int> MonthlyDocs(const TPeriod &period, const QString &condit
     const QString kinds[] = {
         SQLList({Invoice, DebitNote, CreditNote, SimplifiedInvoice}),
         SQLList({Quote, ProForma, InternalOut, InternalIn, Order}),
-        SQLList({Receipt}) + " AND D.CODIGO_SUBTIPO IN " + SQLList({CashVAT, CashVATCopy, ManualCashVATCopy}),
+        SQLList({Receipt}) + " AND D.CODIGO_SUBTIPO IN " + SQLList(SeriesKind::OfCashVAT),
     };
     std::vector<int> docs;
     for (const QString &kind : kinds) {

@@ -6,15 +6,9 @@
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
 
-QString GuideTypes()
-{
-    using namespace ClientType;
-    return SQLList({TransportGuide, DeliveryGuide, ReturnNote, ConsignmentGuide});
-}
-
 QString CompanyGuides()
 {
-    return "D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO IN " + GuideTypes();
+    return "D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO IN " + SQLList(ClientType::Guides);
 }
 
 QString ReportableGuidesCondition()

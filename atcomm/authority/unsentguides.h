@@ -10,8 +10,6 @@
 // A guide that left in a file waits for that file's answer: it may go into another file, but is not sent directly.
 enum class TGuideRoute { Direct, File };
 
-// "(7, 8, 9, 96)"
-QString GuideTypes();
 QString CompanyGuides();
 // Guides that it has to know of: issued since it asks for them, for goods that stay in the country.
 QString ReportableGuidesCondition();

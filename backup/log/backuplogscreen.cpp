@@ -5,6 +5,7 @@
 #include "frame/forms/grlmessage.h"
 #include "screens/list/grledicao.h"
 #include "screens/list/listrows.h"
+#include "frame/company/numbering.h"
 
 static constexpr const char *LostDocs =
     "A cópia restaurada não contém os documentos que vão ser indicados de seguida.\r\r"
@@ -29,7 +30,7 @@ static void ShowDocs(TBackupLog &log, int record, int afterDoc, TEditCfg cfg, QW
     list.SetEditCfg(cfg);
     list.SetEditFld({.fieldName = "HSTD_ID", .caption = "Ordem", .flags = Fld::Key, .width = 8});
     list.SetEditFld({.fieldName = "HSTD_DOC_TYPE", .caption = "Tipo", .width = 18});
-    list.SetEditFld({.fieldName = "HSTD_DOC_NUM", .caption = "Número", .width = 12, .displayFormat = "#000/000000"});
+    list.SetEditFld({.fieldName = "HSTD_DOC_NUM", .caption = "Número", .width = 12, .displayFormat = DocNumberMask});
     list.SetEditFld({.fieldName = "HSTD_DOC_DATE", .caption = "Data emissão", .width = 12});
     list.SetEditFld({.fieldName = "HSTD_SRS_TIPO", .caption = "Série", .width = 22});
     list.SetEditFld({.fieldName = "HSTD_CLI_NAME", .caption = "Cliente", .flags = Fld::Stretch, .width = 24});

@@ -8,6 +8,8 @@
 // The codes of TIPOS_DOCUMENTO and ESTADOS by name, and the lists of types that rules share. Client and supplier types
 // are two enums: the same code moves stock in opposite directions.
 
+using TCodes = std::initializer_list<int>;
+
 // What DOC_CAB_CLI holds.
 namespace ClientType {
 enum Code : int {
@@ -42,6 +44,15 @@ enum Code : int {
     ConsignmentGuide = 96,
     WorkSheet = 97,  // numbered like a document, kept in OBRAS
 };
+
+// Accompany goods on their way, and are announced to the tax authority.
+inline constexpr TCodes Guides{TransportGuide, DeliveryGuide, ReturnNote, ConsignmentGuide};
+// Charge or credit a sale.
+inline constexpr TCodes Invoicing{Invoice, CashSale, DebitNote, CreditNote, SalesTicket, SimplifiedInvoice};
+// Stay open in the client's account until they are settled.
+inline constexpr TCodes Owed{Invoice, DebitNote, CreditNote};
+// Settle those.
+inline constexpr TCodes Receipts{Receipt, Compensation};
 }  // namespace ClientType
 using TClientType = ClientType::Code;
 
@@ -61,6 +72,11 @@ enum Code : int {
     Payment = 90,
     ConsignmentGuide = 96,
 };
+
+// Charge or credit a purchase.
+inline constexpr TCodes Invoicing{Invoice, CashPurchase, DebitNote, CreditNote, InvoiceReceipt};
+// Stay open in the supplier's account until they are paid.
+inline constexpr TCodes Owed{Invoice, DebitNote, CreditNote};
 }  // namespace SupplierType
 using TSupplierType = SupplierType::Code;
 
@@ -73,6 +89,8 @@ enum Code : int {
     Closed = 5,
     Cancelled = 6,
 };
+
+inline constexpr TCodes Unsettled{Open, PartlySettled};
 }  // namespace DocState
 using TDocState = DocState::Code;
 
@@ -87,15 +105,18 @@ enum Code : int {
     CashVATCopy = 102,
     ManualCashVATCopy = 103,
 };
+
+// The VAT of their documents waits for the payment.
+inline constexpr TCodes OfCashVAT{CashVAT, CashVATCopy, ManualCashVATCopy};
 }  // namespace SeriesKind
 
-constexpr bool IsOneOf(int code, std::initializer_list<int> codes)
+constexpr bool IsOneOf(int code, TCodes codes)
 {
     return std::ranges::find(codes, code) != codes.end();
 }
 
 // "(1, 3, 4)", to follow IN.
-inline QString SQLList(std::initializer_list<int> codes)
+inline QString SQLList(TCodes codes)
 {
     QString list;
     for (const int code : codes)
@@ -115,18 +136,14 @@ constexpr bool BringsGoodsIn(TSupplierType type)
     return !IsOneOf(type, {CreditNote, ReturnNote, InternalOut});
 }
 
-// Accompanies goods on their way, and is announced to the tax authority.
 constexpr bool IsTransportDoc(TClientType type)
 {
-    using namespace ClientType;
-    return IsOneOf(type, {TransportGuide, DeliveryGuide, ReturnNote, ConsignmentGuide});
+    return IsOneOf(type, ClientType::Guides);
 }
 
-// Charges or credits a sale.
 constexpr bool IsInvoicingDoc(TClientType type)
 {
-    using namespace ClientType;
-    return IsOneOf(type, {Invoice, CashSale, DebitNote, CreditNote, SalesTicket, SimplifiedInvoice});
+    return IsOneOf(type, ClientType::Invoicing);
 }
 
 constexpr bool IsSettledAtIssue(TClientType type)
@@ -135,11 +152,9 @@ constexpr bool IsSettledAtIssue(TClientType type)
     return IsOneOf(type, {CashSale, SalesTicket, SimplifiedInvoice, InvoiceReceipt});
 }
 
-// Stays open in the client's account until a receipt settles it.
 constexpr bool IsOwedDoc(TClientType type)
 {
-    using namespace ClientType;
-    return IsOneOf(type, {Invoice, DebitNote, CreditNote});
+    return IsOneOf(type, ClientType::Owed);
 }
 
 // Its documents reproduce others that were issued by hand or lost.

@@ -152,7 +152,7 @@ static QString Storable(const QString &text)
 {
     // Longer than every column that is searched, and still short enough for the key of an index.
     constexpr int Longest = 300;
-    return FromAnsi(ToAnsi(text.left(Longest), '_'));
+    return StorableText(text.left(Longest), '_');
 }
 
 // Capitals and accents make no difference: who types "jose" finds "José".

@@ -6,6 +6,7 @@
 #include "masterdata/clients/fichaclientedlg.h"
 #include "masterdata/parties/balances.h"
 #include "masterdata/parties/partylist.h"
+#include "platform/text/mask.h"
 
 static QList<TCardColumn> ClientColumns()
 {
@@ -35,7 +36,7 @@ static QList<TCardColumn> ClientColumns()
         JoinedColumn("TIPOS_CLIENTEDESCRICAO", "Tipo de Cliente", "TIPOS_CLIENTE", "TPC_ATIVO", 15),
         {{"LIMITE_CREDITO", "Lim.Crédito " + Company().symbol1, {}, 15, Company().mask1}},
         {{"NIB", "IBAN/NIB", {}, 25}},
-        {{"DESCONTO", "Desconto", {}, 5, "0.##%"}},
+        {{"DESCONTO", "Desconto", {}, 5, RateMask}},
         {{"OBSERVACOES", "Observações", {}, 25}},
         {{"PRECO_DESCRICAO", "Preçário", Fld::ReadOnly, 15}, priceLists},
         JoinedColumn("EDESCRICAO", "Modo de expedição", "MODOEXP", "MDE_ATIVO"),

@@ -93,7 +93,7 @@ QString ClientBalancesSQL(const QDate &day, int client)
     const QString settled =
         "SELECT SUM(L.SUB_TOTAL1) FROM DOC_DUMP_CLI L JOIN DOC_CAB_CLI R ON R.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
         " WHERE L.DOC_ASS = V.COD_DOC AND R.CODIGO_TIPO + 0 IN "
-        + SQLList({Receipt, Compensation}) + " AND " + CountsAt(day);
+        + SQLList(ClientType::Receipts) + " AND " + CountsAt(day);
     const QString types = SQLList({Invoice, DebitNote, CreditNote, Quote, ProForma, TransportGuide, DeliveryGuide,
                                    ReturnNote, InternalOut, InternalIn, DebitEntry, CreditEntry, ConsignmentGuide});
     const TOpenDocs docs{
@@ -128,7 +128,7 @@ QString SupplierBalancesSQL(const QDate &day)
     const TOpenDocs docs{
         .from = "LSTVALDOCFORN V",
         .party = "V.COD_FORN",
-        .condition = "V.COD_FORN > 0 AND V.COD_TIPO IN " + SQLList({Invoice, DebitNote, CreditNote}),
+        .condition = "V.COD_FORN > 0 AND V.COD_TIPO IN " + SQLList(SupplierType::Owed),
         .open = QString("IIF(%1, V.TOTDIV1 - %2, V.TOTDOC1 + %3)")
                     .arg(gathered, paid("NOT " + ByEndOf("R.DATA_EMISSAO", day)), paid(CountsAt(day)))};
     return BalancesSQL(SupplierKind(), docs, day, true);

@@ -6,6 +6,7 @@
 #include "masterdata/parties/partydetails.h"
 #include "masterdata/parties/vies.h"
 #include "masterdata/weblinks.h"
+#include "platform/text/mask.h"
 
 #include <QDesktopServices>
 #include <QLayout>
@@ -66,7 +67,7 @@ void TPartyCard::SetUpControls()
     lblURL->setToolTip("Clique aqui para visitar a página.");
     for (QLabel *link : {lblEmail, lblURL})
         link->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
-    DESCONTO->SetMask("0.##%");
+    DESCONTO->SetMask(RateMask);
     FLCredito->SetMask(Company().mask1);
     FObserv->setTabChangesFocus(true);
     FObserv->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);

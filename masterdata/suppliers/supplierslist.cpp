@@ -6,6 +6,7 @@
 #include "masterdata/parties/balances.h"
 #include "masterdata/parties/partylist.h"
 #include "masterdata/suppliers/fichafornecedordlg.h"
+#include "platform/text/mask.h"
 
 static QList<TCardColumn> SupplierColumns()
 {
@@ -37,7 +38,7 @@ static QList<TCardColumn> SupplierColumns()
         JoinedColumn("MDESCRICAO", "Modo Pagamento", "MODOPAG", "MDP_ATIVO"),
         JoinedColumn("EDESCRICAO", "Modo Expedição", "MODOEXP", "MDE_ATIVO"),
         {{"LIMITE_CREDITO", "Limite Credito " + Company().symbol1, {}, -1, Company().mask1}},
-        {{"DESCONTO", "Desconto", {}, -1, "0.##%"}},
+        {{"DESCONTO", "Desconto", {}, -1, RateMask}},
         {{"OBSERVACOES", "Observações"}},
         {{"FORN_ATIVO", "Ativo", {}, 6, YesNoWords}},
         {{"CODIGO_FORNECEDOR", "Código Int.", Fld::Key | Fld::ReadOnly, 6}},

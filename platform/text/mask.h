@@ -7,6 +7,7 @@
 // the decimals, quotes hold text, ";" parts the masks of positive, negative and zero values, and a "/" between whole
 // digits stays there.
 QString FormatMask(const QString &mask, long double value);
+inline constexpr char RateMask[] = "0.##%";
 
 // Half away from zero, as people round it: 1.005 to two decimals gives 1.01.
 long double RoundDecimal(long double value, int decimals);

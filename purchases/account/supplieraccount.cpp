@@ -25,7 +25,7 @@ QString SupplierAccountTitle(const TSupplier &supplier)
 
 QString SupplierAccountTypes()
 {
-    return SQLList({Invoice, CashPurchase, DebitNote, CreditNote, InvoiceReceipt});
+    return SQLList(SupplierType::Invoicing);
 }
 
 namespace {
@@ -48,7 +48,7 @@ static std::map<int, TGatheredPart> GatheredParts(int supplier)
                   " LEFT JOIN DOC_DUMP_FORN L ON L.CODIGO_DOC_ASSOC = K.CODIGO_DOCUMENTO"
                   " LEFT JOIN DOC_CAB_FORN D ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
                   " WHERE K.CODIGO_FORNECEDOR = :FORNECEDOR AND K.DOC_ASS = 'S' AND D.CODIGO_TIPO + 0 IN "
-                      + SQLList({Invoice, DebitNote, CreditNote}) + " AND D.CODIGO_ESTADO + 0 IN "
+                      + SQLList(SupplierType::Owed) + " AND D.CODIGO_ESTADO + 0 IN "
                       + SQLList({DocState::Settled, DocState::PartlySettled}),
                   {{"FORNECEDOR", supplier}})) {
         const int code = row.Int("CODIGO_DOCUMENTO");
@@ -123,8 +123,7 @@ TSupplierStatement LoadSupplierStatement(int supplier, const TPeriod &period, bo
 {
     const TSnapshot snapshot;
     const std::map<int, TGatheredPart> gathered = GatheredParts(supplier);
-    const QString pending =
-        " AND D.DATA_EMISSAO >= :DE AND D.CODIGO_ESTADO + 0 IN " + SQLList({DocState::Open, DocState::PartlySettled});
+    const QString pending = " AND D.DATA_EMISSAO >= :DE AND D.CODIGO_ESTADO + 0 IN " + SQLList(DocState::Unsettled);
     TSupplierStatement statement;
     // Of a payment, the type's name is that of the document which it paid.
     ForEachRow(

@@ -31,7 +31,7 @@ long double TPayment::Amount() const
 
 static bool IsPayable(const TSupplierDoc &doc)
 {
-    return IsOwedDoc(doc.type) && IsOneOf(doc.state, {DocState::Open, DocState::PartlySettled});
+    return IsOwedDoc(doc.type) && IsOneOf(doc.state, DocState::Unsettled);
 }
 
 static long double OwedOn(const TSupplierDoc &doc)

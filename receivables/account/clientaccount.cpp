@@ -150,7 +150,7 @@ std::vector<TAccountPayment> ReadAccountPayments(int client)
                           " JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO + 0 AND L.SUB_TOTAL1 > 0"
                           " JOIN DOC_CAB_CLI S ON S.CODIGO_DOCUMENTO = L.DOC_ASS + 0"
                           " WHERE D.CODIGO_CLIENTE = :CLIENTE AND D.CODIGO_TIPO + 0 IN "
-                        + SQLList({Receipt, Compensation}) + " ORDER BY L.CODIGO_DUMP + 0";
+                        + SQLList(ClientType::Receipts) + " ORDER BY L.CODIGO_DUMP + 0";
     ForEachRow(sql, {{"CLIENTE", client}}, [&](const TRow &row) {
         TAccountPayment payment{reader.Read(row), TClientType(row.Int("TIPO_LIQUIDADO"))};
         payment.receipt.total = payment.receipt.settled = payment.receipt.IsCancelled() ? 0 : row.Number("SUB_TOTAL1");

@@ -127,8 +127,8 @@ std::vector<TSettledDoc> ReadOpenDocs(const QString &condition, TParams params)
           "  WHERE L.DOC_ASS = D.CODIGO_DOCUMENTO AND R.CODIGO_TIPO + 0 = :RETIFICACAO AND R.CODIGO_ESTADO <> :ANULADO)"
           " AS RETIFICADO FROM DOC_CAB_CLI D"
         + TypeJoin + " WHERE D.ID_EMPRESA + 0 = :EMPRESA AND D.CODIGO_TIPO + 0 IN "
-        + SQLList({Invoice, DebitNote, CreditNote}) + " AND D.CODIGO_ESTADO IN "
-        + SQLList({DocState::Open, DocState::PartlySettled}) + " AND " + condition
+        + SQLList(ClientType::Owed) + " AND D.CODIGO_ESTADO IN "
+        + SQLList(DocState::Unsettled) + " AND " + condition
         + " AND EXISTS(SELECT 1 FROM DOC_DUMP_CLI L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO)"
           " ORDER BY D.CODIGO_TIPO DESC, D.DATA_VENCIMENTO, D.CODIGO_DOCUMENTO";
     params.Add(

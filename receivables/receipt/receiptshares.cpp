@@ -76,7 +76,7 @@ private:
             " L.SUB_TOTAL1, R.CODIGO_TIPO, R.CODIGO_ESTADO"
             " FROM DOC_DUMP_CLI L JOIN DOC_CAB_CLI R ON R.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO + 0"
             " WHERE L.DOC_ASS = :DOC AND R.CODIGO_TIPO + 0 IN "
-                + SQLList({ClientType::Receipt, ClientType::Compensation}),
+                + SQLList(ClientType::Receipts),
             {{"DOC", m_doc.code}}, [this](const TRow &row) {
                 const bool plain = row.IsNull("IVA");
                 // A cancelled one too: the receipts after it have kept their shares.

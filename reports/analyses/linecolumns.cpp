@@ -1,8 +1,7 @@
 #include "reports/analyses/linecolumns.h"
 
 #include "reports/listing/listingchoices.h"
-
-static constexpr char RateMask[] = "##0.##%";
+#include "platform/text/mask.h"
 
 TListingColumn LineCol::Family(const QString &family, int width)
 {

@@ -173,9 +173,7 @@ static TListing SalesmanLines(const TReportRequest &request)
 {
     using namespace ClientType;
     const bool ofOrders = request.key == "VendedoresArtigosEncomenda1";
-    const QString types = ofOrders
-                              ? SQLList({Order})
-                              : SQLList({Invoice, CashSale, DebitNote, CreditNote, SalesTicket, SimplifiedInvoice});
+    const QString types = ofOrders ? SQLList({Order}) : SQLList(ClientType::Invoicing);
     TListing listing{.title = ofOrders ? "Vendedores - Artigos / Encomenda" : "Vendedores - Artigos / Faturação",
                      .table = "DOC_DUMP_CLI",
                      .from = TypedSaleLines + " LEFT JOIN VENDEDORES S ON S.CODIGO_VENDEDOR = D.CODIGO_VENDEDOR WHERE "

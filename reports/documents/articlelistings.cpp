@@ -5,6 +5,7 @@
 #include "frame/values/rounding.h"
 #include "reports/listing/doccolumns.h"
 #include "reports/listing/listingchoices.h"
+#include "platform/text/mask.h"
 
 using namespace Col;
 using namespace ArticleCol;
@@ -75,7 +76,7 @@ static QString UnmovedArticles()
            " UNION ALL SELECT L.ID_ARTIGO, 1 FROM DOC_CAB_CLI D"
            " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
            " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO IN "
-           + TypesWhere("CODIGO_TIPO NOT IN " + SQLList({ClientType::Receipt, ClientType::Compensation}))
+           + TypesWhere("CODIGO_TIPO NOT IN " + SQLList(ClientType::Receipts))
            + " AND D.DATA_EMISSAO >= :DE AND D.CODIGO_ESTADO <> :ANULADO AND L.MOVIMENTA_STOCK = 'S'"
  " PLAN JOIN (D INDEX (DOC_CAB_CLI_IDX2), L INDEX (DOC_DUMP_CLI_IDX2)))"
              " GROUP BY ID HAVING MAX(MOVIDO) = 0) N LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = N.ID";
@@ -86,28 +87,28 @@ static TListing ArticlesWithoutMovement(const TReportRequest &request)
     const QString priceMask = Company().maskPr;
     const QString cost = "ROUND(A.ULTIMO_PRECO_CUSTO1, " + QString::number(MaskDecimals(priceMask)) + ")";
     const QString supplier = "A.CODIGO_FORNECEDOR";
-    return {
-        .title = "Artigos não movimentados",
-        .subTitle = request.periodText,
-        .table = "NAO_MOVIMENTADOS",
-        .from = UnmovedArticles(),
-        .params = request.PeriodParams(),
-        .columns =
-            {Plain("Referênc.Interna", "REFERENCIA", "A.REFERENCIA"), OtherReferences(),
-             Plain("Número", "CODIGO_ARTIGO", "A.CODIGO_ARTIGO"),
-             Plain("Descrição Abreviada", "DESCRICAO_ABREVIADA", "A.DESCRICAO_ABREVIADA", 25).Stretched(),
-             Plain("Descrição", "DESCRICAO", "A.DESCRICAO", 25),
-             Quantity("Stock Exist.", "STOCK_EXISTENTE", "A.STOCK_EXISTENTE"),
-             Plain("Ult.Preço Custo", "ULTIMO_PRECO_CUSTO1", cost, 12).Formatted(priceMask),
-             Amount("Valor do Stock", "ValorStock", cost + " * A.STOCK_EXISTENTE").Formatted(priceMask), UnitAndPlace(),
-             Family(), Plain("Fornecedor", "NOME", OfSupplier("NOME", supplier), 20).Picking(Choices::Suppliers()),
-             Plain("Tx.IVA", "IVA_DEFEITO", ValueIn("IVAS", "IVA_TAX", "IVA_ID", "A.ART_IVA_ID"), 5).Formatted("0.##%"),
-             Plain("NIF", "CONTRIBUINTE", OfSupplier("CONTRIBUINTE", supplier), 15),
-             PurchaseCol::SupplierType(supplier)},
-        .order = {"REFERENCIA"},
-        .shown = {"REFERENCIA", "DESCRICAO_ABREVIADA", "STOCK_EXISTENTE", "ULTIMO_PRECO_CUSTO1", "ValorStock"},
-        .totals = {"STOCK_EXISTENTE", "ValorStock"},
-        .landscape = false};
+    return {.title = "Artigos não movimentados",
+            .subTitle = request.periodText,
+            .table = "NAO_MOVIMENTADOS",
+            .from = UnmovedArticles(),
+            .params = request.PeriodParams(),
+            .columns = {Plain("Referênc.Interna", "REFERENCIA", "A.REFERENCIA"), OtherReferences(),
+                        Plain("Número", "CODIGO_ARTIGO", "A.CODIGO_ARTIGO"),
+                        Plain("Descrição Abreviada", "DESCRICAO_ABREVIADA", "A.DESCRICAO_ABREVIADA", 25).Stretched(),
+                        Plain("Descrição", "DESCRICAO", "A.DESCRICAO", 25),
+                        Quantity("Stock Exist.", "STOCK_EXISTENTE", "A.STOCK_EXISTENTE"),
+                        Plain("Ult.Preço Custo", "ULTIMO_PRECO_CUSTO1", cost, 12).Formatted(priceMask),
+                        Amount("Valor do Stock", "ValorStock", cost + " * A.STOCK_EXISTENTE").Formatted(priceMask),
+                        UnitAndPlace(), Family(),
+                        Plain("Fornecedor", "NOME", OfSupplier("NOME", supplier), 20).Picking(Choices::Suppliers()),
+                        Plain("Tx.IVA", "IVA_DEFEITO", ValueIn("IVAS", "IVA_TAX", "IVA_ID", "A.ART_IVA_ID"), 5)
+                            .Formatted(RateMask),
+                        Plain("NIF", "CONTRIBUINTE", OfSupplier("CONTRIBUINTE", supplier), 15),
+                        PurchaseCol::SupplierType(supplier)},
+            .order = {"REFERENCIA"},
+            .shown = {"REFERENCIA", "DESCRICAO_ABREVIADA", "STOCK_EXISTENTE", "ULTIMO_PRECO_CUSTO1", "ValorStock"},
+            .totals = {"STOCK_EXISTENTE", "ValorStock"},
+            .landscape = false};
 }
 
 TReportEntries ArticleListings()

@@ -6,7 +6,7 @@
 
 using namespace Col;
 
-static const QString Unsettled = SQLList({DocState::Open, DocState::PartlySettled});
+static const QString Unsettled = SQLList(DocState::Unsettled);
 
 static TListingColumn DueUpToToday(const TReportRequest &request)
 {
@@ -113,7 +113,7 @@ static TListing PendingOfClients(const TReportRequest &request)
         "SELECT L.DOC_ASS, L.SUB_TOTAL1 FROM DOC_CAB_CLI R"
         " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = R.CODIGO_DOCUMENTO"
         " WHERE R.ID_EMPRESA = :EMPRESA AND R.CODIGO_TIPO IN "
-        + SQLList({ClientType::Receipt, ClientType::Compensation})
+        + SQLList(ClientType::Receipts)
         + " AND R.DATA_EMISSAO > :ATE AND R.CODIGO_ESTADO <> :ANULADO AND L.SUB_TOTAL1 <> 0";
     return {.title = "Documentos Pendentes de Clientes",
             .subTitle = request.periodText + " (sem os lançamentos em conta; com os documentos sem ficha de cliente)",

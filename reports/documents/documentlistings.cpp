@@ -49,11 +49,9 @@ static TListingColumns Salesman()
 static TListing ClientDocuments(const TReportRequest &request)
 {
     using namespace SaleCol;
-    using namespace ClientType;
     const QDate today = ServerNow().date();
     const bool guides = request.key.endsWith("_G");
-    const QString types =
-        guides ? SQLList({TransportGuide, DeliveryGuide, ReturnNote, ConsignmentGuide}) : TypesWhere(ListedClientTypes);
+    const QString types = guides ? SQLList(ClientType::Guides) : TypesWhere(ListedClientTypes);
     return {.title = "Documentos de Clientes",
             .subTitle = guides ? "Guias por faturar" : "",
             .table = "DOC_CAB_CLI",

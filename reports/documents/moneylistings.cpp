@@ -61,7 +61,7 @@ static void AddReceiptButtons(TGrlEdicao &list)
 static TListing Receipts(const TReportRequest &)
 {
     using namespace SaleCol;
-    const QString types = SQLList({ClientType::Receipt, ClientType::Compensation});
+    const QString types = SQLList(ClientType::Receipts);
     return {.title = "Recibos / Compensações",
             .table = "CABREC_CLI",
             .from =

@@ -55,7 +55,6 @@ static TListing Sales(const TReportRequest &)
 
 static TListing SalesByClient(const TReportRequest &request)
 {
-    using namespace ClientType;
     const auto sum = [](QString amount) { return "SUM(" + amount.replace('#', '1') + ")"; };
     return {.title = "Vendas Agrupadas",
             .subTitle = request.periodText,
@@ -64,7 +63,7 @@ static TListing SalesByClient(const TReportRequest &request)
                 "DOC_CAB_CLI D LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = D.CODIGO_CLIENTE"
                 " LEFT JOIN TIPOS_CLIENTE T ON T.CODIGO_TIPO = C.TIPO"
                 " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_ESTADO <> :ANULADO AND D.CODIGO_TIPO IN "
-                + SQLList({Invoice, CashSale, DebitNote, CreditNote, SalesTicket, SimplifiedInvoice})
+                + SQLList(ClientType::Invoicing)
                 + " AND D.DATA_EMISSAO BETWEEN :DE AND :ATE GROUP BY D.CLIENTE_NIF, D.CLIENTE_NOME, T.DESCRICAO",
             .params = request.PeriodParams(),
             .columns = {SaleCol::TaxNumber(), SaleCol::Client(), Amount("Total Doc.", "TOTDOC1", sum(SaleTotal)),

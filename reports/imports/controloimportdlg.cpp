@@ -9,6 +9,7 @@
 #include "reports/imports/controloimportcalcpcdlg.h"
 #include "reports/imports/controloimportdespesadlg.h"
 #include "screens/output/printedtable.h"
+#include "frame/company/numbering.h"
 
 TControloImportDlg::TControloImportDlg(QWidget *owner) : TGrlForm(owner)
 {
@@ -41,7 +42,7 @@ void TControloImportDlg::SetUpControls()
     dtDe->SetDate(month.from);
     dtA->SetDate(month.to);
     DBGridEncomendas->SetColumns("CODIGO_DOCUMENTO",
-                                 {{"NUMERO", "Número", 11, "#000/000000"},
+                                 {{"NUMERO", "Número", 11, DocNumberMask},
                                   {"DATA_EMISSAO", "Dt.Emissão", 10},
                                   {"DATA_VENCIMENTO", "Dt.Vencim.", 10},
                                   {.field = "CLIENTE_NOME", .caption = "Fornecedor", .stretch = true},

@@ -22,7 +22,7 @@ static QString Contains(const QString &column, const QString &typed, TParams &pa
 {
     if (typed.isEmpty())
         return {};
-    params.Set(column, '%' + LikeEscaped(FromAnsi(ToAnsi(typed, '?'))) + '%');
+    params.Set(column, '%' + LikeEscaped(StorableText(typed)) + '%');
     return QString(" AND %1 COLLATE WIN_PTBR LIKE CAST(:%1 AS VARCHAR(100)) ESCAPE '\\'").arg(column);
 }
 

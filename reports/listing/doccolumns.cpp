@@ -24,13 +24,12 @@ QString SaleTypes()
 
 QString PurchaseTypes()
 {
-    using namespace SupplierType;
-    return SQLList({Invoice, CashPurchase, DebitNote, CreditNote, InvoiceReceipt});
+    return SQLList(SupplierType::Invoicing);
 }
 
 QString OwedTypes()
 {
-    return SQLList({ClientType::Invoice, ClientType::DebitNote, ClientType::CreditNote});
+    return SQLList(ClientType::Owed);
 }
 
 QString ByStatePlan(const QString &table)
@@ -38,7 +37,7 @@ QString ByStatePlan(const QString &table)
     return " PLAN (D INDEX (" + table + "_OPEN))";
 }
 
-static QString Signed(const QString &amount, std::initializer_list<int> negativeTypes)
+static QString Signed(const QString &amount, TCodes negativeTypes)
 {
     return "IIF(D.CODIGO_TIPO IN " + SQLList(negativeTypes) + ", -1, 1) * (" + amount + ")";
 }

@@ -2,6 +2,7 @@
 
 #include "frame/company/company.h"
 #include "sales/lists/listparts.h"
+#include "frame/company/numbering.h"
 
 static constexpr int DocNumberWidth = 11;
 

@@ -275,7 +275,7 @@ TListing RecyclingTaxes(const TReportRequest &request)
                     + " * L.SUB_TOTAL1) AS VALREAL FROM DOC_CAB_CLI D"
                       " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
                       " WHERE D.ID_EMPRESA = :EMPRESA AND D.DATA_EMISSAO BETWEEN :DE AND :ATE AND D.CODIGO_TIPO IN "
-                    + SQLList({Invoice, CashSale, DebitNote, CreditNote, SalesTicket, SimplifiedInvoice})
+                    + SQLList(ClientType::Invoicing)
                     + " AND D.CODIGO_ESTADO <> :ANULADO AND L.DD_TXR_ID > 0 GROUP BY 1) S LEFT JOIN TAXAS_RECICL X ON X.TXR_ID = S.DD_TXR_ID"
                       " LEFT JOIN DESCRICOES K ON K.DES_TIPO = 'TTXR' AND K.DES_CODIGO = X.TXR_TTXR_ID",
             .params = request.PeriodParams(),

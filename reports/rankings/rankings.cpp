@@ -47,7 +47,7 @@ TRanking BestSuppliers(const TPeriod &period, const TSupplierRankingFilter &filt
           "  WHERE L.CODIGO_DOCUMENTO = V.COD_DOC AND L.CODIGO_DOC_ASSOC + 0 > 0)";
     if (!filter.supplierType.trimmed().isEmpty()) {
         sql += QString(" AND F.TIPO COLLATE WIN_PTBR = CAST(:TIPO AS VARCHAR(%1))").arg(LongestType);
-        params.Set("TIPO", FromAnsi(ToAnsi(filter.supplierType.trimmed().left(LongestType), '?')));
+        params.Set("TIPO", StorableText(filter.supplierType.trimmed().left(LongestType)));
     }
     sql += " GROUP BY F.NUMERO, F.CONTRIBUINTE, F.NOME, F.TIPO";
     if (filter.least != 0) {

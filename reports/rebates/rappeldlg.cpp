@@ -4,6 +4,7 @@
 #include "frame/forms/glyphs.h"
 #include "frame/start/session.h"
 #include "frame/values/rounding.h"
+#include "platform/text/mask.h"
 
 #include <cmath>
 
@@ -18,7 +19,7 @@ static QList<TValueColumn> IntervalColumns(TRebate rebate, TRebateBasis basis)
     const QString mask = LimitMask(basis);
     return {{{"RPL_VAL_MIN", 12, mask}, byValue ? "Valor de" : "Quant. de"},
             {{"RPL_VAL_MAX", 12, mask}, byValue ? "Valor até" : "Quant. até"},
-            {{.name = "RPL_VAL_RAP", .width = 10, .mask = byValue ? "0.##%" : mask, .stretch = true},
+            {{.name = "RPL_VAL_RAP", .width = 10, .mask = byValue ? RateMask : mask, .stretch = true},
              !byValue                         ? "Qtd. Rappel"
              : rebate == TRebate::Commissions ? "% Comis."
                                               : "% Rappel"}};

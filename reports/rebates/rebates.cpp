@@ -4,10 +4,9 @@
 #include "frame/company/doctypes.h"
 #include "frame/values/rounding.h"
 #include "reports/listing/listingchoices.h"
+#include "platform/text/mask.h"
 
 namespace {
-
-const char *const PercentMask = "0.##%";
 
 // The total is compared as it is shown: a hair beside a bound is on it.
 QString Earned(TRebateBasis basis, const QString &total)
@@ -24,7 +23,7 @@ QString Earned(TRebateBasis basis, const QString &total)
 
 TListingColumn Percent(const QString &caption, const QString &field)
 {
-    return Col::Plain(caption, field, {}, 5).Formatted(PercentMask);
+    return Col::Plain(caption, field, {}, 5).Formatted(RateMask);
 }
 
 void DescribeRebates(TListing &listing, bool ofSales)

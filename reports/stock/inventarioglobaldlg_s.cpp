@@ -120,7 +120,7 @@ bool TInventarioGlobalDlg_S::eventFilter(QObject *object, QEvent *event)
 void TInventarioGlobalDlg_S::Search(QLineEdit *box)
 {
     m_searchColumn = m_searchColumns[box];
-    m_pattern = LikeEscaped(FromAnsi(ToAnsi(box->text(), '?'))).replace('*', '%') + '%';
+    m_pattern = LikeEscaped(StorableText(box->text())).replace('*', '%') + '%';
     DBGridArtigos->SetEmptyText("Nenhum artigo corresponde à pesquisa.");
     LoadArticles();
     LoadBatches();

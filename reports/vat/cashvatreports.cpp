@@ -79,14 +79,14 @@ static void AddRectifyButton(TGrlEdicao &list)
 static TListing MapaRICaRetificar(const TReportRequest &)
 {
     const QDate today = ServerNow().date();
-    const QString open = SQLList({DocState::Open, DocState::PartlySettled});
+    const QString open = SQLList(DocState::Unsettled);
     return {
         .title = "Documentos de RIC a retificar",
         .subTitle = "em " + DateText(today),
         .table = "DOC_CAB_CLI",
         .from = "DOC_CAB_CLI D WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO IN "
                 + OwedTypes() + " AND D.CODIGO_ESTADO IN " + open
-                + " AND D.CODIGO_SUBTIPO IN " + CashVATSeriesKinds()
+                + " AND D.CODIGO_SUBTIPO IN " + SQLList(SeriesKind::OfCashVAT)
                 + " AND D.DATA_EMISSAO < :LIMITE AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_CLI L"
                   "  JOIN DOC_CAB_CLI R ON R.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO + 0"
                   "  WHERE L.DOC_ASS = D.CODIGO_DOCUMENTO AND R.CODIGO_TIPO + 0 = :RETIFICACAO"

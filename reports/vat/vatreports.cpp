@@ -6,10 +6,9 @@
 #include "reports/vat/vatrows.h"
 #include "screens/list/grledicao.h"
 #include "screens/list/listrows.h"
+#include "platform/text/mask.h"
 
 #include <QLabel>
-
-static constexpr char RateMask[] = "0.##%";
 
 static TListingColumn Sum(const QString &caption, const QString &field, const QString &column)
 {

@@ -35,16 +35,11 @@ static QString IssuedIn(const TPeriod &period, const QString &types)
         .arg(SQLDate(period.from), SQLDate(period.to.addDays(1)));
 }
 
-QString CashVATSeriesKinds()
-{
-    return SQLList({SeriesKind::CashVAT, SeriesKind::CashVATCopy, SeriesKind::ManualCashVATCopy});
-}
-
 static QString IsCashVAT()
 {
     using namespace ClientType;
-    return "D.CODIGO_SUBTIPO IN " + CashVATSeriesKinds() + " AND D.CODIGO_TIPO + 0 IN "
-           + SQLList({Invoice, DebitNote, CreditNote});
+    return "D.CODIGO_SUBTIPO IN " + SQLList(SeriesKind::OfCashVAT) + " AND D.CODIGO_TIPO + 0 IN "
+           + SQLList(ClientType::Owed);
 }
 
 // For each document, rate and article type: the amounts as SOMA_..., and with those of the types before it as ATE_...
@@ -65,8 +60,7 @@ static QString SalesSums(const TPeriod &period, bool onlyCashVAT)
             " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO AND L.ID_ARTIGO > 0"
             " WHERE %3 AND L.SUB_TOTAL1 <> 0 GROUP BY 1, 2, 3, 4, 5, 6")
             .arg(IsCashVAT(), base,
-                 IssuedIn(period, SQLList({Invoice, CashSale, DebitNote, CreditNote, SalesTicket, SimplifiedInvoice}))
-                     + (onlyCashVAT ? " AND " + IsCashVAT() : QString()));
+                 IssuedIn(period, SQLList(ClientType::Invoicing)) + (onlyCashVAT ? " AND " + IsCashVAT() : QString()));
     return "SELECT DOC, TAXA, TIPO, TP_DOC, CAIXA, PAIS, "
            + ForEachAmount("SOMA_#, SUM(SOMA_#) OVER (PARTITION BY DOC, TAXA ORDER BY TIPO) AS ATE_#") + " FROM ("
            + sums + ")";

@@ -13,6 +13,3 @@ QString VistaIVAVendas(const TPeriod &period);
 // A row for each purchase and rate: DOC_ID, TXIVA, TOTINCID, TOTIVA. A gathered line counts with the document that
 // charges it.
 QString BuildPurchaseVatView(const TPeriod &period);
-
-// CODIGO_SUBTIPO of the documents whose VAT waits for their payment, to follow IN.
-QString CashVATSeriesKinds();

@@ -10,6 +10,7 @@
 #include "platform/text/mask.h"
 #include "sales/lists/listparts.h"
 #include "screens/list/listrows.h"
+#include "frame/company/numbering.h"
 
 // In both currencies. Sales count positive, purchases negative, and what charges nothing counts 0.
 static QString ValueColumns(const QString &sign)

@@ -8,6 +8,7 @@
 #include "masterdata/cards/cardlist.h"
 #include "sales/dialogs/serialhistory.h"
 #include "sales/lists/listparts.h"
+#include "frame/company/numbering.h"
 
 namespace {
 

@@ -35,17 +35,11 @@ std::optional<TSupportRequest> LoadSupportRequest(int number)
                                      .message = row->Bytes("SUP_REPLY_MSG")}};
 }
 
-// The names of files may have letters that the database lacks.
-static QString Storable(const QString &text)
-{
-    return FromAnsi(ToAnsi(text, '?'));
-}
-
 static TParams ReplyColumns(const TSupportReply &reply)
 {
     return {{"SUP_REPLY_STATE", reply.state},
             {"SUP_REPLY_DATE", reply.date},
-            {"SUP_REPLY_ANNEXES", Storable(reply.annexes)},
+            {"SUP_REPLY_ANNEXES", StorableText(reply.annexes)},
             {"SUP_REPLY_MSG", reply.message}};
 }
 
@@ -55,7 +49,7 @@ void StoreSupportRequest(const TSupportRequest &request)
                     {"SUP_OPER_TYPE", request.operation},
                     {"SUP_REGIST_DATE", request.registered},
                     {"SUP_SUBJECT", request.subject.left(TSupportRequest::SubjectLength)},
-                    {"SUP_ANNEXES", Storable(request.annexes)},
+                    {"SUP_ANNEXES", StorableText(request.annexes)},
                     {"SUP_DESCR", request.description}};
     columns.Add(ReplyColumns(request.reply));
     ExecSQL("UPDATE OR INSERT INTO APP_SUPPORT (" + columns.keys().join(", ")
@@ -86,7 +80,7 @@ void StoreIncompleteReply(int number, const TSupportReply &reply)
         " WHERE SUP_REQUEST_ID = :PEDIDO AND SUP_REPLY_STATE <> :RESPONDIDO",
         {{"PEDIDO", number},
          {"DIA", reply.date},
-         {"ANEXOS", Storable(reply.annexes)},
+         {"ANEXOS", StorableText(reply.annexes)},
          {"TEXTO", reply.message},
          {"RESPONDIDO", ReplyState::Answered}});
 }

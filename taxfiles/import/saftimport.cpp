@@ -29,7 +29,7 @@ public:
 
     QString Fitted(const QString &column, const QString &text, int &cuts) const
     {
-        const QString storable = FromAnsi(ToAnsi(text.trimmed(), '?'));
+        const QString storable = StorableText(text.trimmed());
         cuts += storable.size() > m_widths[column];
         return storable.left(m_widths[column]).trimmed();
     }

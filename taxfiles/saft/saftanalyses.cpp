@@ -8,6 +8,7 @@
 #include "sales/lists/listparts.h"
 #include "screens/list/listrows.h"
 #include "taxfiles/viewlist.h"
+#include "frame/company/numbering.h"
 
 static const QString DocTotal =
     "(D.VALOR_TOTAL1 + D.VALOR_DESC_ISENTO1M1 + D.VALOR_DESC_ISENTO2M1 + D.VALOR_DESC_ISENTO3M1 + D.RET1)";
@@ -19,8 +20,7 @@ static const QString JoinClientType = " LEFT JOIN TIPOS_CLIENTE K ON K.CODIGO_TI
 
 QString SalesTypes()
 {
-    using namespace ClientType;
-    return SQLList({Invoice, CashSale, DebitNote, CreditNote, SalesTicket, SimplifiedInvoice});
+    return SQLList(ClientType::Invoicing);
 }
 
 QString CreditSign()
@@ -162,7 +162,7 @@ QList<TViewColumn> LinePrices()
 {
     return {{"PRUNIT", "Pr.Unit.", 10, Company().maskPr},
             {"QUANTIDADE", "Quantidade", 12, "###,##0.###"},
-            {"IVA", "Tx.IVA", 6, "##0.##%"}};
+            {"IVA", "Tx.IVA", 6, RateMask}};
 }
 
 QString DaysOf(const TPeriod &period)

@@ -10,13 +10,13 @@ using namespace ClientType;
 static QString TypesOf(TSaftMode mode, TSaftSection section)
 {
     if (section == TSaftSection::MovementOfGoods)
-        return mode == TSaftMode::Monthly ? QString() : GuideTypes();
+        return mode == TSaftMode::Monthly ? QString() : SQLList(ClientType::Guides);
     if (mode == TSaftMode::Transport)
         return {};
     if (section == TSaftSection::WorkingDocuments)
         return SQLList({Quote, ProForma, InternalOut, InternalIn, Order});
     if (section == TSaftSection::Payments)
-        return SQLList({Receipt, Compensation});
+        return SQLList(ClientType::Receipts);
     return mode == TSaftMode::Monthly
                ? SQLList({Invoice, DebitNote, CreditNote, SimplifiedInvoice, InvoiceReceipt})
                : SQLList({Invoice, CashSale, DebitNote, CreditNote, SalesTicket, SimplifiedInvoice, InvoiceReceipt});

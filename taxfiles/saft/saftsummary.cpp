@@ -91,7 +91,7 @@ private:
     {
         const QString withLines = " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO";
         const QString invoices = InPeriod(SalesTypes());
-        const QString guides = InPeriod(GuideTypes()) + " AND " + AtHomeCondition();
+        const QString guides = InPeriod(SQLList(ClientType::Guides)) + " AND " + AtHomeCondition();
         const auto totals = ReadRow("SELECT SUM(MAXVALUE(V, 0)), SUM(MAXVALUE(-V, 0)) FROM (SELECT ROUND("
                                         + CreditSign() + " * " + LineValue + ", 6) AS V FROM DOC_CAB_CLI D" + withLines
                                         + invoices + QString(" AND D.CODIGO_ESTADO <> %1)").arg(DocState::Cancelled),
@@ -102,7 +102,7 @@ private:
                 "• Tot. incid. crédito: " + FormatMask(Company().mask1, totals->At(0).toDouble()),
                 "• Tot. incid. débito.: " + FormatMask(Company().mask1, totals->At(1).toDouble()),
                 "",
-                "• Nº recibos...: " + Counted(InPeriod(SQLList({Receipt, Compensation})), "anulados"),
+                "• Nº recibos...: " + Counted(InPeriod(SQLList(ClientType::Receipts)), "anulados"),
                 "",
                 "Transporte:",
                 "• Nº documentos: " + Counted(guides, "anulados"),

@@ -12,6 +12,7 @@
 #include "taxfiles/filedelivery.h"
 #include "taxfiles/stock/stockfile.h"
 #include "taxfiles/viewlist.h"
+#include "platform/text/mask.h"
 
 static const char *const PortalPage = "/inventarios/enviar-stock.action";
 
@@ -69,7 +70,7 @@ static QList<TViewColumn> StockColumns()
             {"NOME", "Fornecedor", 20, {}, NamesIn("FORNECEDORES", "NOME"), true},
             {"ADESCRICAO", "Armazém", 20, {}, NamesIn("ARMAZENS", "DESCRICAO", "ARM_ATIVO = 'S'")},
             {"LDESCRICAO", "Localização", 20, {}, NamesIn("LOCALIZACOES", "DESCRICAO", "LOC_ATIVO = 'S'")},
-            {"IVA_DEFEITO", "Tx.IVA", 5, "0.##%"},
+            {"IVA_DEFEITO", "Tx.IVA", 5, RateMask},
             {"ACTIVO", "Ativo", -1, YesNoWords},
             {"CONTRIBUINTE", "NIF", 15},
             {"TIPO", "Tipo de Fornec.", 15, {}, NamesIn("FORNECEDORES", "TIPO")}};

@@ -7,6 +7,7 @@
 #include "sales/lists/listparts.h"
 #include "screens/list/listrows.h"
 #include "taxfiles/viewlist.h"
+#include "frame/company/numbering.h"
 
 static constexpr const char *DetailTitles[] = {"Detalhe do envio direto de documentos para a AT",
                                                "Detalhe do envio direto de documentos de transporte para a AT",

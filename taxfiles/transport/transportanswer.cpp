@@ -41,7 +41,7 @@ static QString Required(const TXmlRecord &record, const char *name)
 {
     if (!record.texts.contains(name))
         throw EXmlError(QString("Falta o elemento ") + name + '.');
-    return FromAnsi(ToAnsi(record.texts[name], '?')).trimmed();
+    return StorableText(record.texts[name]).trimmed();
 }
 
 std::optional<Tresp_docs_trans> parse_resp_docs_trans(const QString &fileName)

@@ -13,6 +13,7 @@
 #include "taxfiles/transport/sendlog.h"
 #include "taxfiles/transport/transportanswer.h"
 #include "taxfiles/viewlist.h"
+#include "frame/company/numbering.h"
 
 static QString GuidesStatement()
 {
@@ -89,7 +90,7 @@ void ShowTransportDocs(bool justIssued, QWidget *owner)
                  ? "O documento emitido precisa do código da AT: envie-o, ou exporte o ficheiro para o e-fatura e importe a resposta."
                  : "",
          .flags = justIssued ? Cfg::ViewOnly : Cfg::AskFirst | Cfg::NoEdit | Cfg::NoDelete},
-        {{"DESCRICAO", "Tipo Documento", 16, {}, DocTypeNames(GuideTypes())},
+        {{"DESCRICAO", "Tipo Documento", 16, {}, DocTypeNames(SQLList(ClientType::Guides))},
          {"NUMERO", "Número", 10, DocNumberMask},
          {"DCC_ATDOCCODEID", "Cód.Identif.", 12},
          {"TIPOENV",

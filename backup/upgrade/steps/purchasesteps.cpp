@@ -63,8 +63,7 @@ void DropRepeatedPaymentRows(TConversionRun &)
 void SettlePurchasesWithoutValue(TConversionRun &)
 {
     ExecSQL("UPDATE DOC_CAB_FORN SET CODIGO_ESTADO = :LIQUIDADO WHERE VALOR_TOTAL1 = 0 AND CODIGO_TIPO IN "
-                + SQLList({Invoice, DebitNote, CreditNote}) + " AND CODIGO_ESTADO IN "
-                + SQLList({DocState::Open, DocState::Closed}),
+                + SQLList(SupplierType::Owed) + " AND CODIGO_ESTADO IN " + SQLList({DocState::Open, DocState::Closed}),
             {{"LIQUIDADO", DocState::Settled}});
 }
 
@@ -111,7 +110,7 @@ void SumWithholdings(TConversionRun &)
 static long double OwedOn(int code)
 {
     const TSupplierDoc doc = LoadSupplierDocHeader(code).value();
-    const bool owed = IsOwedDoc(doc.type) && IsOneOf(doc.state, {DocState::Open, DocState::PartlySettled});
+    const bool owed = IsOwedDoc(doc.type) && IsOneOf(doc.state, DocState::Unsettled);
     return owed ? std::abs(VarRound(doc.totals.total.first - doc.settled.first, 2)) : 0;
 }
 

@@ -7,7 +7,7 @@ namespace Upgrade {
 
 using namespace ClientType;
 
-static const QString OfReceipts = "CODIGO_TIPO IN " + SQLList({Receipt, Compensation});
+static const QString OfReceipts = "CODIGO_TIPO IN " + SQLList(ClientType::Receipts);
 static const QString NotCancelled = "CODIGO_ESTADO <> " + QString::number(DocState::Cancelled);
 // Receipts had no time of registration. The last second of their day puts them after what they settle.
 static const QString AtEndOfDay = "DATA_REGISTO = DATEADD(86399 SECOND TO DATA_EMISSAO)";
@@ -24,16 +24,13 @@ void ComputeClientCredit(TConversionRun &)
         "UPDATE CLIENTES C SET CREDITO_ACTUAL = (SELECT COALESCE(SUM("
         "IIF(CODIGO_TIPO = :CREDITO, -1, 1) * (VALOR_TOTAL1 - VALOR_LIQUIDADO1)), 0) FROM DOC_CAB_CLI"
         " WHERE CODIGO_CLIENTE = C.CODIGO_CLIENTE AND ID_EMPRESA + 0 = C.ID_EMPRESA AND CODIGO_TIPO + 0 IN "
-            + SQLList({Invoice, DebitNote, CreditNote}) + " AND CODIGO_ESTADO IN "
-            + SQLList({DocState::Open, DocState::PartlySettled}) + ")",
+            + SQLList(ClientType::Owed) + " AND CODIGO_ESTADO IN " + SQLList(DocState::Unsettled) + ")",
         {{"CREDITO", CreditNote}});
 }
 
 void SettleDocsWithoutValue(TConversionRun &)
 {
-    SetState(DocState::Settled,
-             "ABS(VALOR_TOTAL1) < 0.005 AND CODIGO_TIPO IN "
-                 + SQLList({Invoice, CashSale, DebitNote, CreditNote, SalesTicket, SimplifiedInvoice}));
+    SetState(DocState::Settled, "ABS(VALOR_TOTAL1) < 0.005 AND CODIGO_TIPO IN " + SQLList(ClientType::Invoicing));
 }
 
 static void AddSettlingLine(int receipt, int settled, long double amount)

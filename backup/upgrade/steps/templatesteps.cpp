@@ -185,7 +185,7 @@ static bool IsNewTo(const TConversionRun &run, const TTemplate &one)
            || (version < FirstVersionWithValidTemplates
                && (one.group == TemplateGroup::Sales || one.group == TemplateGroup::Purchases))
            || (version < 147 && one.subType == SimplifiedInvoice)
-           || (version < 163 && IsOneOf(one.subType, {Receipt, Compensation}))
+           || (version < 163 && IsOneOf(one.subType, ClientType::Receipts))
            || (version < 180 && one.subType == CashVATRectification) || (version < 200 && one.ShowsField(AtcudField));
 }
 

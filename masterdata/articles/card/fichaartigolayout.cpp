@@ -4,12 +4,12 @@
 #include "masterdata/articles/card/fichaartigodlg.h"
 #include "masterdata/suppliers/supplierslist.h"
 #include "masterdata/tables/vatrates.h"
+#include "platform/text/mask.h"
 
 // What the article card looks like, and what its controls stand for.
 
 static constexpr QSize UsualSize(1000, 690);
 static const char *const QuantityMask = ",0.#####";
-static const char *const PercentMask = "0.##%";
 
 static QLabel *Heading(const QString &text, QWidget *parent)
 {
@@ -165,9 +165,9 @@ void TFichaArtigoDlg::BindFields()
     m_fields.Add(ARMAZENS, &TArticle::warehouseId);
     m_fields.Add(LOCALIZACOES, &TArticle::locationId);
     m_fields.Add(dias_entrega, &TArticle::deliveryDays);
-    m_fields.Add(Desc_Max, &TArticle::maximumDiscount, PercentMask);
-    m_fields.Add(Ret_Fonte_Cli, &TArticle::clientWithholding, PercentMask);
-    m_fields.Add(Ret_Fonte_Forn, &TArticle::supplierWithholding, PercentMask);
+    m_fields.Add(Desc_Max, &TArticle::maximumDiscount, RateMask);
+    m_fields.Add(Ret_Fonte_Cli, &TArticle::clientWithholding, RateMask);
+    m_fields.Add(Ret_Fonte_Forn, &TArticle::supplierWithholding, RateMask);
 
     m_fields.Add(Activo, &TArticle::active);
     m_fields.Add(chkMovStk, &TArticle::movesStock);
@@ -191,7 +191,7 @@ void TFichaArtigoDlg::BindFields()
     m_fields.Add(Produtor, &TArticle::producer);
     m_fields.Add(ultimo_preco_custo1, &TArticle::cost1, Company().maskPr);
     m_fields.Add(ultimo_preco_custo2, &TArticle::cost2, Company().mask2);
-    m_fields.Add(MARGEM_COMERC, &TArticle::commercialMargin, PercentMask);
+    m_fields.Add(MARGEM_COMERC, &TArticle::commercialMargin, RateMask);
     m_fields.Add(margens, &TArticle::marginId);
     m_fields.Add(calculo, &TArticle::pricedByMargin);
 }

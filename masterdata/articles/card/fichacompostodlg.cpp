@@ -180,7 +180,7 @@ void TFichaCompostoDLG::ListArticles()
         " AND A.DESCRICAO COLLATE WIN_PTBR STARTING WITH CAST(:PESQUISA AS VARCHAR(255))",
         " AND A.STOCK_EXISTENTE = :PESQUISA", " AND L.LOTE_QTD = :PESQUISA"};
     const int search = Pesquisa->currentIndex();
-    const QString text = FromAnsi(ToAnsi(FPesquisa->text().left(TArticle::DescriptionSize), '?'));
+    const QString text = StorableText(FPesquisa->text().left(TArticle::DescriptionSize));
     const bool all = search >= ByStock ? PesquisaNum->Value() == 0 : text.trimmed().isEmpty();
     Query1->Open(QString("SELECT A.REFERENCIA, A.DESCRICAO, A.STOCK_EXISTENTE, L.LOTE_ALL, L.LOTE_QTD,"
                          " A.ID_ARTIGO, A.TIPO_COMPOSTO, L.ID_LOTES_DUMP"

@@ -12,6 +12,7 @@
 #include "masterdata/tables/referencetables.h"
 #include "masterdata/tables/vatrates.h"
 #include "screens/list/listrows.h"
+#include "platform/text/mask.h"
 
 #include <QApplication>
 
@@ -19,7 +20,6 @@ namespace {
 
 constexpr Fld::Flags Told = Fld::ReadOnly;
 const char *const QuantityMask = "0.#####";
-const char *const PercentMask = "0.##%";
 
 QString ArticlesSQL(const QString &moreColumns = {}, const QString &moreJoins = {})
 {
@@ -124,14 +124,14 @@ QList<TCardColumn> ArticleColumns()
                YesNo("PRODUTOR", "Produtor"),
                {{"PRODTYPEDESCR", "Tipo de artigo", Told, 15}, Codes("ProdType")},
                {{"TXIVA", "Taxa IVA", Told, 10}, VatRateChoices()},
-               {{"IVA_TAX", "Iva", Told, 5, PercentMask}},
-               {{"RET_FONTE_CLI", "Retenção clientes", {}, 6, PercentMask}},
-               {{"RET_FONTE_FORN", "Retenção fornec.", {}, 6, PercentMask}},
+               {{"IVA_TAX", "Iva", Told, 5, RateMask}},
+               {{"RET_FONTE_CLI", "Retenção clientes", {}, 6, RateMask}},
+               {{"RET_FONTE_FORN", "Retenção fornec.", {}, 6, RateMask}},
                {{"PRODCATDESCR", "Categoria de artigo", Told, 15}, Codes("ProdCat")},
                YesNo("USAR_BALANCA", "Usa balança"),
            }
            + AuditColumns("ART")
-           + QList<TCardColumn>{{{"ART_DESC_MAX", "Desconto máximo", {}, 6, PercentMask}},
+           + QList<TCardColumn>{{{"ART_DESC_MAX", "Desconto máximo", {}, 6, RateMask}},
                                 YesNo("ART_STK_NEG", "Rotura permitida")};
 }
 

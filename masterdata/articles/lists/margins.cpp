@@ -7,6 +7,7 @@
 #include "masterdata/articles/articleprices.h"
 #include "masterdata/cards/cardlist.h"
 #include "screens/list/listrows.h"
+#include "platform/text/mask.h"
 
 #include <QApplication>
 
@@ -31,7 +32,7 @@ static void ShowMarginsOf(int marginType, const QString &name)
                    .flags = Cfg::NoNew | Cfg::NoDelete},
                   {{{"DESCRICAO", "Descrição", Fld::ReadOnly | Fld::Stretch}},
                    {{"VALOR", "Valor", {}, 12, Company().mask1}},
-                   {{"PERCENTAGEN", "Percentagem", {}, 12, "0.##%"}},
+                   {{"PERCENTAGEN", "Percentagem", {}, 12, RateMask}},
                    {{"ID_MARGENS", {}, Fld::Hidden | Fld::ReadOnly | Fld::Key}}},
                   "DESCRICAO");
     list->SetEditEvents({.onValidate = TestBeforeSave});
