@@ -27,14 +27,6 @@ int ShowGrlMessage(const QString &text, GrlKind kind, GrlButtons buttons, const 
     return message.ShowModal();
 }
 
-void ShowGrlNotice(const QString &text, const QString &caption)
-{
-    auto *notice = new TGrlMessage(text, GrlKind::Information, gbOk, caption, nullptr);
-    notice->setAttribute(Qt::WA_DeleteOnClose);
-    notice->setWindowFlag(Qt::WindowStaysOnTopHint);
-    notice->show();
-}
-
 int GrlInputBox(const QString &prompt, QString &value, const GrlInputOptions &options)
 {
     TGrlMessage message(prompt, GrlKind::Input, gbOk | gbCancel, options.caption, OwnerOr(options.owner));

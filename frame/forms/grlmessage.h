@@ -34,9 +34,6 @@ struct GrlMessageOptions
 int ShowGrlMessage(const QString &text, GrlKind kind = GrlKind::Warning, GrlButtons buttons = gbOk,
                    const GrlMessageOptions &options = {});
 
-// A message that stays beside the program's windows until the user closes it.
-void ShowGrlNotice(const QString &text, const QString &caption = {});
-
 struct GrlInputOptions
 {
     QString caption = {};

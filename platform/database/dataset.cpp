@@ -4,7 +4,6 @@
 #include "platform/text/mask.h"
 
 #include <QDateTime>
-#include <QScopedValueRollback>
 
 static constexpr int FetchRows = 64;
 
@@ -47,14 +46,12 @@ void TDataSet::StartBrowsing()
     Q_EMIT AboutToReset();
     m_rows.clear();
     m_kept.clear();
-    m_deleted.clear();
     m_nextInserted = -1;
     m_modified = false;
     m_current = -1;
     m_state = TDataSetState::Browse;
     Q_EMIT ResetDone();
     FetchMore(1);
-    m_bof = true;
     m_eof = IsEmpty();
     m_current = IsEmpty() ? -1 : 0;
     Q_EMIT CurrentChanged(m_current);
@@ -72,9 +69,8 @@ void TDataSet::Close()
     m_state = TDataSetState::Inactive;
     m_rows.clear();
     m_kept.clear();
-    m_deleted.clear();
     m_current = -1;
-    m_bof = m_eof = true;
+    m_eof = true;
     m_fetched = 0;
     m_allFetched = true;
     Q_EMIT ResetDone();
@@ -125,8 +121,6 @@ QVariant TDataSet::Value(int field) const
 {
     if (field < 0 || field >= FieldCount())
         return {};
-    if (m_filtering != INT_MIN)
-        return RecordValue(m_filtering, field);
     if (m_state == TDataSetState::Edit || m_state == TDataSetState::Insert)
         return m_edit[field];
     if (m_current < 0)
@@ -140,13 +134,6 @@ QVariant TDataSet::Value(const QString &name) const
     if (index < 0)
         throw EDatabaseError(EDatabaseError::BadStatement, "Campo \"" + name + "\" não encontrado.");
     return Value(index);
-}
-
-QVariant TDataSet::OldValue(const QString &name) const
-{
-    const int index = FieldIndex(name);
-    return index >= 0 && (m_state == TDataSetState::Edit || m_state == TDataSetState::Insert) ? m_old[index]
-                                                                                              : Value(name);
 }
 
 QVariant TDataSet::ValueAt(int row, int field) const
@@ -171,16 +158,11 @@ QString TDataSet::DisplayText(const QString &name) const
 
 void TDataSet::AddFetched(int from)
 {
-    std::vector<int> added;
-    for (int record = from; record < m_fetched; ++record) {
-        const QScopedValueRollback asked(m_filtering, record);
-        if (!m_filter || m_filter(*this))
-            added.push_back(record);
-    }
-    if (added.empty())
+    if (from >= m_fetched)
         return;
-    Q_EMIT AboutToAddRows(FetchedCount(), FetchedCount() + int(added.size()) - 1);
-    m_rows.insert(m_rows.end(), added.begin(), added.end());
+    Q_EMIT AboutToAddRows(FetchedCount(), FetchedCount() + m_fetched - from - 1);
+    for (int record = from; record < m_fetched; ++record)
+        m_rows.push_back(record);
     Q_EMIT RowsAdded();
 }
 
@@ -189,7 +171,7 @@ void TDataSet::FetchMore(int rows)
     const int wanted = FetchedCount() + rows;
     while (!m_allFetched && FetchedCount() < wanted) {
         const int from = m_fetched;
-        FetchRecords(std::max(wanted - FetchedCount(), m_filter ? FetchRows : 1));
+        FetchRecords(wanted - FetchedCount());
         AddFetched(from);
     }
 }
@@ -224,7 +206,6 @@ void TDataSet::MoveTo(int row)
 void TDataSet::First()
 {
     CheckBrowse();
-    m_bof = true;
     m_eof = IsEmpty();
     MoveTo(IsEmpty() ? -1 : 0);
 }
@@ -234,7 +215,6 @@ void TDataSet::Last()
     CheckBrowse();
     RecordCount();
     m_eof = true;
-    m_bof = IsEmpty();
     MoveTo(FetchedCount() - 1);
 }
 
@@ -247,7 +227,6 @@ void TDataSet::MoveBy(int rows)
     if (target >= FetchedCount())
         FetchMore(std::max(FetchRows, target - FetchedCount() + 1));
     m_eof = target >= FetchedCount();
-    m_bof = target < 0;
     const int row = std::clamp(target, 0, FetchedCount() - 1);
     if (row != m_current)
         MoveTo(row);
@@ -262,7 +241,7 @@ void TDataSet::SetRow(int row)
         FetchMore(row - FetchedCount() + 1);
     if (IsEmpty())
         return;
-    m_bof = m_eof = false;
+    m_eof = false;
     MoveTo(std::clamp(row, 0, FetchedCount() - 1));
 }
 
@@ -307,39 +286,6 @@ bool TDataSet::Locate(const QStringList &fields, const QVariantList &values, int
             return true;
         }
     }
-}
-
-void TDataSet::SetFilter(const Filter &filter)
-{
-    m_filter = filter;
-    if (!Active())
-        return;
-    CheckBrowse();
-    const int bookmark = Bookmark();
-    std::vector<int> inserted;
-    for (int record = m_nextInserted + 1; record < 0; ++record) {
-        if (m_kept.contains(record))
-            inserted.push_back(record);
-    }
-    std::vector<int> rows;
-    const auto add = [this, &rows](int record) {
-        const QScopedValueRollback asked(m_filtering, record);
-        if (!m_filter || m_filter(*this))
-            rows.push_back(record);
-    };
-    for (auto record = inserted.rbegin(); record != inserted.rend(); ++record)
-        add(*record);
-    for (int record = 0; record < m_fetched; ++record) {
-        if (!m_deleted.contains(record))
-            add(record);
-    }
-    Q_EMIT AboutToReset();
-    m_rows = std::move(rows);
-    m_current = -1;
-    Q_EMIT ResetDone();
-    FetchMore(1);
-    if (!GotoBookmark(bookmark))
-        First();
 }
 
 void TDataSet::Edit()
@@ -416,7 +362,7 @@ void TDataSet::Post()
     m_kept[m_rows[size_t(m_current)]] = m_edit;
     m_state = TDataSetState::Browse;
     m_modified = false;
-    m_bof = m_eof = false;
+    m_eof = false;
     Q_EMIT RowChanged(m_current);
     if (AfterPost)
         AfterPost(*this);
@@ -450,8 +396,6 @@ void TDataSet::RemoveCurrent()
     Q_EMIT AboutToRemoveRow(row);
     m_rows.erase(m_rows.begin() + row);
     m_kept.remove(record);
-    if (record >= 0)
-        m_deleted.insert(record);
     m_current = std::min(row, FetchedCount() - 1);
     Q_EMIT RowRemoved();
 }
@@ -473,7 +417,7 @@ void TDataSet::Delete()
     if (m_current == FetchedCount() - 1)
         FetchMore(1);
     RemoveCurrent();
-    m_bof = m_eof = IsEmpty();
+    m_eof = IsEmpty();
     MoveTo(m_current);
     if (AfterDelete)
         AfterDelete(*this);

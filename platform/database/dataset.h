@@ -2,7 +2,6 @@
 
 #include <QHash>
 #include <QObject>
-#include <QSet>
 #include <QVariant>
 
 #include <functional>
@@ -38,7 +37,7 @@ struct TField
     QString Display(const QVariant &value) const;
 };
 
-// Rows with a current one, which can be walked, found, filtered, edited and shown in a grid (TDataSetModel).
+// Rows with a current one, which can be walked, found, edited and shown in a grid (TDataSetModel).
 // Rows are fetched as they are needed. Fields are named without regard to case.
 class TDataSet : public QObject
 {
@@ -47,8 +46,6 @@ class TDataSet : public QObject
 public:
     enum LocateOption { Exact = 0, CaseInsensitive = 1, PartialKey = 2 };
     using Event = std::function<void(TDataSet &)>;
-    // Asked for a row while the data set stands on it.
-    using Filter = std::function<bool(const TDataSet &)>;
 
     explicit TDataSet(QObject *parent = nullptr) : QObject(parent) {}
 
@@ -69,14 +66,12 @@ public:
     // Values of the current row; null when there is no row.
     QVariant Value(const QString &name) const;
     QVariant Value(int field) const;
-    QVariant OldValue(const QString &name) const;
     QVariant ValueAt(int row, int field) const;
     // Does not read a picture or a long text for its answer.
     bool IsNullAt(int row, int field) const;
     QString DisplayText(const QString &name) const;
 
-    // Walking. Next at the last row leaves the current row where it is and sets Eof, as Prior does with Bof.
-    bool Bof() const { return m_bof; }
+    // Walking. Next at the last row leaves the current row where it is and sets Eof.
     bool Eof() const { return m_eof; }
     bool IsEmpty() const { return m_rows.empty(); }
     void First();
@@ -98,7 +93,6 @@ public:
     int BookmarkAt(int row) const { return m_rows[size_t(row)]; }
     bool GotoBookmark(int bookmark);
     bool Locate(const QStringList &fields, const QVariantList &values, int options = Exact);
-    void SetFilter(const Filter &filter);
 
     // Editing. A failed Post raises and leaves the row in edit.
     void Edit();
@@ -157,13 +151,9 @@ private:
     TDataSetState m_state = TDataSetState::Inactive;
     std::vector<int> m_rows;          // the records shown, in order
     QHash<int, QVariantList> m_kept;  // rows posted here, by record; negative records were inserted here
-    QSet<int> m_deleted;
-    Filter m_filter;
     int m_nextInserted = -1;
     int m_current = -1;
     int m_beforeInsert = -1;
-    int m_filtering = INT_MIN;  // the record that the filter is asked about
-    bool m_bof = true;
     bool m_eof = true;
     bool m_modified = false;
 };

@@ -130,7 +130,7 @@ void TQuery::SetSQL(const QString &sql, const QVariantMap &params)
     m_sql = sql;
     m_params.clear();
     for (auto param = params.begin(); param != params.end(); ++param)
-        SetParam(param.key(), *param);
+        m_params[param.key().toUpper()] = *param;
 }
 
 void TQuery::Open(const QString &sql, const QVariantMap &params)
@@ -316,34 +316,12 @@ void TQuery::SetUpdateTable(const QString &table, const QStringList &keyFields)
     m_keyFields = keyFields;
 }
 
-void TQuery::SetMaster(TDataSet *master)
-{
-    disconnect(m_masterMoved);
-    if (!master)
-        return;
-    const auto follow = [this, master] {
-        for (int i = 0; i < master->FieldCount(); ++i)
-            SetParam(master->Field(i).name, master->Value(i));
-        if (master->Active())
-            Open();
-    };
-    m_masterMoved = connect(master, &TDataSet::CurrentChanged, this, follow);
-    if (master->Active())
-        follow();
-}
-
 void TQuery::Apply(Change change)
 {
-    TTransaction scope(m_database);
-    const QString &sql = change == Change::Insert   ? m_update.insert
-                         : change == Change::Modify ? m_update.modify
-                                                    : m_update.remove;
-    if (!sql.isEmpty())
-        WriteStatement(sql);
-    else if (!m_updateTable.isEmpty())
-        WriteTable(change);
-    else
+    if (m_updateTable.isEmpty())
         throw EDatabaseError(EDatabaseError::NoPermission, "Estes registos não podem ser alterados.");
+    TTransaction scope(m_database);
+    WriteTable(change);
     scope.Commit();
 }
 
@@ -353,16 +331,6 @@ static void RequireOneRow(qint64 changed)
         throw EDatabaseError(
             EDatabaseError::RecordChanged,
             "O registo foi alterado ou eliminado noutro posto de trabalho.\r\rReler os dados e tentar novamente.");
-}
-
-void TQuery::WriteStatement(const QString &sql)
-{
-    QVariantMap params = m_params;
-    for (int i = 0; i < FieldCount(); ++i) {
-        params[m_fields[size_t(i)].name.toUpper()] = m_edit[i];
-        params["OLD_" + m_fields[size_t(i)].name.toUpper()] = m_old[i];
-    }
-    RequireOneRow(m_database.Execute(sql, params));
 }
 
 void TQuery::WriteTable(Change change)

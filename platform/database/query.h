@@ -3,27 +3,18 @@
 #include "platform/database/database.h"
 #include "platform/database/dataset.h"
 
-// The rows of a SELECT, fetched as they are needed and kept compactly. With SetUpdateTable or SetUpdateSQL they can be
-// edited.
+// The rows of a SELECT, fetched as they are needed and kept compactly. With SetUpdateTable they can be edited.
 class TQuery : public TDataSet
 {
     Q_OBJECT
 
 public:
-    struct UpdateSQL
-    {
-        QString insert;
-        QString modify;
-        QString remove;
-    };
-
     explicit TQuery(QObject *parent = nullptr) : TQuery(TDatabase::Main(), parent) {}
     explicit TQuery(TDatabase &database, QObject *parent = nullptr);
     ~TQuery() override;
 
     const QString &SQL() const { return m_sql; }
     void SetSQL(const QString &sql, const QVariantMap &params = {});
-    void SetParam(const QString &name, const QVariant &value) { m_params[name.toUpper()] = value; }
 
     void Open() override;
     void Open(const QString &sql, const QVariantMap &params = {});
@@ -35,10 +26,6 @@ public:
     // so that nobody's change is lost. Exactly one row, or EDatabaseError::RecordChanged. After an insert the key that
     // the database gave stands in the row.
     void SetUpdateTable(const QString &table, const QStringList &keyFields);
-    // The same by statements of the caller's; ":NAME" is the new value of a field, ":OLD_NAME" the one it had.
-    void SetUpdateSQL(const UpdateSQL &update) { m_update = update; }
-    // This query reads again, with the master's fields as parameters, whenever the master's current row changes.
-    void SetMaster(TDataSet *master);
 
 protected:
     void FetchRecords(int count) override;
@@ -54,14 +41,11 @@ private:
     bool ReadsIn(const Firebird::ITransaction *transaction) const;
     void Detach(bool fetchRest) noexcept;
     void WriteTable(Change change);
-    void WriteStatement(const QString &sql);
 
     TDatabase &m_database;
     QString m_sql;
     QVariantMap m_params;
-    UpdateSQL m_update;
     QString m_updateTable;
     QStringList m_keyFields;
     std::unique_ptr<Cursor> m_cursor;
-    QMetaObject::Connection m_masterMoved;
 };

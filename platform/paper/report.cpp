@@ -215,17 +215,6 @@ void TReportBand::Insert(std::unique_ptr<TReportItem> item)
     m_items.push_back(std::move(item));
 }
 
-std::unique_ptr<TReportItem> TReportBand::Take(const TReportItem *item)
-{
-    const auto found = std::find_if(m_items.begin(), m_items.end(), [&](const auto &own) { return own.get() == item; });
-    if (found == m_items.end())
-        return {};
-    std::unique_ptr<TReportItem> taken = std::move(*found);
-    m_items.erase(found);
-    taken->m_band = nullptr;
-    return taken;
-}
-
 TReportItem *TReportBand::Find(const QString &itemName) const
 {
     for (const auto &item : m_items) {
@@ -258,11 +247,6 @@ TReportBand *TReport::AddBand(TReportBand::Kind kind, const QString &name)
     m_bands.push_back(std::make_unique<TReportBand>(*this, kind));
     m_bands.back()->name = name;
     return m_bands.back().get();
-}
-
-void TReport::RemoveBand(const TReportBand *band)
-{
-    std::erase_if(m_bands, [&](const auto &own) { return own.get() == band; });
 }
 
 double TReport::PrintableWidth() const

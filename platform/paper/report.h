@@ -200,7 +200,6 @@ public:
         return added;
     }
     void Insert(std::unique_ptr<TReportItem> item);
-    std::unique_ptr<TReportItem> Take(const TReportItem *item);
     const std::vector<std::unique_ptr<TReportItem>> &Items() const { return m_items; }
     TReportItem *Find(const QString &itemName) const;
     // Frees all objects but those to be kept.
@@ -242,7 +241,6 @@ public:
 
     // Bands of one kind are printed in the order in which they were added; groups from the outermost.
     TReportBand *AddBand(TReportBand::Kind kind, const QString &name = {});
-    void RemoveBand(const TReportBand *band);
     const std::vector<std::unique_ptr<TReportBand>> &Bands() const { return m_bands; }
 
     // Between the margins.

@@ -47,12 +47,6 @@ TFieldEditor::TFieldEditor(const TEditField &field, QWidget *parent) : QWidget(p
     }
 }
 
-bool TFieldEditor::IsTall() const
-{
-    return qobject_cast<QTextEdit *>(m_control)
-           || (m_field.type == TFieldType::Blob && !(m_field.flags & Fld::FileData));
-}
-
 // A field may hold more decimals than its column shows, and none of them is hidden from who edits it.
 static QString EditMask(const TEditField &field)
 {

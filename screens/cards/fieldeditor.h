@@ -25,7 +25,6 @@ public:
     void SetReadOnly();
     // Where the user types.
     QWidget *Control() const { return m_control; }
-    bool IsTall() const;
 
     // A button beside the control that lets the caller pick a value.
     void SetPick(const std::function<bool(QVariant &value)> &pick);

@@ -2,6 +2,7 @@
 
 #include "platform/files/archive.h"
 #include "platform/files/outputfile.h"
+#include "platform/files/wholefile.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -60,12 +61,11 @@ QString UnpackReply(int number, const QByteArray &archive)
     if (!work.isValid() || !QDir(work.path()).mkdir("ficheiros"))
         return notKept;
     try {
-        TOutputFile download(work.filePath("Anexos" + QString::number(number) + ".zip"));
-        download.write(archive);
-        download.Commit();
-        if (archive.isEmpty() || ArchiveNames(download.fileName()).size() > MostFiles)
+        const QString download = work.filePath("Anexos" + QString::number(number) + ".zip");
+        SaveWholeFile(download, archive);
+        if (archive.isEmpty() || ArchiveNames(download).size() > MostFiles)
             return notUnpacked;
-        const QStringList files = ExtractArchive(download.fileName(), work.filePath("ficheiros"),
+        const QStringList files = ExtractArchive(download, work.filePath("ficheiros"),
                                                  [](qint64, qint64 total) { return total <= MostBytes; });
         return MoveInto(ReplyFolder(number), files) ? QString() : notUnpacked;
     } catch (const EOutputError &) {

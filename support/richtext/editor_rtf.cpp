@@ -10,6 +10,7 @@
 #include "platform/paper/printer.h"
 #include "support/protocol/zorcomaux.h"
 #include "support/richtext/rtf.h"
+#include "platform/files/wholefile.h"
 
 #include <QApplication>
 #include <QFileInfo>
@@ -336,10 +337,9 @@ void TuEditor_rtf::SaveFile()
         return;
     m_fileName = fileName;
     try {
-        TOutputFile file(fileName);
-        file.write(fileName.endsWith(".htm", Qt::CaseInsensitive) ? RichEdit1->Html(QFileInfo(fileName).fileName())
-                                                                  : WriteRtf(*RichEdit1->document()));
-        file.Commit();
+        SaveWholeFile(fileName, fileName.endsWith(".htm", Qt::CaseInsensitive)
+                                    ? RichEdit1->Html(QFileInfo(fileName).fileName())
+                                    : WriteRtf(*RichEdit1->document()));
     } catch (const EOutputError &error) {
         Complain(error.Text());
     }

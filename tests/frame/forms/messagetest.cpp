@@ -78,21 +78,6 @@ TEST(Message, AsksForALine)
     EXPECT_EQ(value, "nov");
 }
 
-TEST(Message, NoticeStaysBesideTheWork)
-{
-    ShowGrlNotice("Cópia concluída");
-    QPointer<TGrlMessage> notice;
-    for (QWidget *window : QApplication::topLevelWidgets()) {
-        if (window->isVisible())
-            notice = qobject_cast<TGrlMessage *>(window);
-    }
-    ASSERT_TRUE(notice);
-    EXPECT_FALSE(notice->isModal());
-    QTest::mouseClick(notice->btOk, Qt::LeftButton);
-    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-    EXPECT_FALSE(notice);
-}
-
 TEST(Message, LooksRight)
 {
     const QString question =

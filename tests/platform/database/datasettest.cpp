@@ -264,18 +264,6 @@ TEST_F(DataTest, InsertKeepsTheGivenKeyAndDeleteMeetsOneRow)
     EXPECT_EQ(rows.Value("ID").toInt(), 2) << "the row behind becomes the current one";
 }
 
-TEST_F(DataTest, DetailFollowsItsMaster)
-{
-    Fill(3);
-    TQuery master(database);
-    master.Open("SELECT ID FROM T ORDER BY ID");
-    TQuery detail(database);
-    detail.SetSQL("SELECT NOME FROM T WHERE ID = :ID");
-    detail.SetMaster(&master);
-    master.Last();
-    EXPECT_EQ(detail.Value("NOME").toString(), "n3");
-}
-
 TEST_F(DataTest, BadDatabasesAreToldApart)
 {
     using E = EDatabaseError;
@@ -336,7 +324,7 @@ TEST_F(DataTest, AFullDiskKeepsWhatWasThere)
     EXPECT_EQ(Count(), 4);
 }
 
-TEST(MemoryDataSet, WalksFiltersSortsAndEdits)
+TEST(MemoryDataSet, WalksSortsAndEdits)
 {
     TMemoryDataSet rows({{.name = "NOME"}, {.name = "N", .type = TFieldType::Integer}});
     for (int i = 0; i < 5; ++i)
@@ -344,16 +332,14 @@ TEST(MemoryDataSet, WalksFiltersSortsAndEdits)
     rows.SortBy("NOME");
     rows.First();
     EXPECT_EQ(rows.Value("NOME").toString(), "a");
-    rows.SetFilter([](const TDataSet &row) { return row.Value("N").toInt() % 2 == 0; });
     QString names;
     for (rows.First(); !rows.Eof(); rows.Next())
         names += rows.Value("NOME").toString();
-    EXPECT_EQ(names, "eca");
+    EXPECT_EQ(names, "abcde");
     rows.Insert();
     rows.Cancel();
-    EXPECT_EQ(rows.RecordCount(), 3);
+    EXPECT_EQ(rows.RecordCount(), 5);
     rows.Delete();
-    rows.SetFilter(nullptr);
     EXPECT_EQ(rows.RecordCount(), 4);
 }
 
@@ -367,18 +353,6 @@ TEST(MemoryDataSet, GridKeepsItsRowThroughASort)
     rows.SetRow(1);
     rows.SortBy("NOME");
     EXPECT_EQ(grid.currentIndex().row(), 1);
-}
-
-TEST(MemoryDataSet, AFilterThatFailsLeavesTheRowsReadable)
-{
-    TMemoryDataSet rows({{.name = "NOME"}});
-    rows.AppendRow({"a"});
-    rows.AppendRow({"b"});
-    EXPECT_THROW(rows.SetFilter([](const TDataSet &row) { return row.Value("FALTA").isNull(); }), EDatabaseError);
-    rows.First();
-    EXPECT_EQ(rows.Value("NOME").toString(), "a");
-    rows.Last();
-    EXPECT_EQ(rows.Value("NOME").toString(), "b");
 }
 
 // A signal, such as the end of a program that was started, leaves its mark in errno. The engine reads that as its own
