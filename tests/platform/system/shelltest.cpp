@@ -4,6 +4,7 @@
 #include "platform/system/shell.h"
 #include "platform/system/singleinstance.h"
 #include "tests/support/cupsserver.h"
+#include "tests/support/eventually.h"
 
 #include <gtest/gtest.h>
 
@@ -89,6 +90,7 @@ TEST(Mail, TheMessageReachesTheMailProgram)
     qputenv("XDG_CURRENT_DESKTOP", "X-Generic");
     qputenv("BROWSER", client.toUtf8());
     EXPECT_TRUE(ComposeMail({.to = {"ana@loja.pt"}, .subject = "Fatura nº 1 & 2", .text = "Olá", .files = {file}}));
+    ASSERT_EVENTUALLY(!ReadAll(folder.filePath("aberto")).isEmpty());
     const QByteArray opened = ReadAll(folder.filePath("aberto"));
     EXPECT_TRUE(opened.startsWith("mailto:")) << opened.constData();
     EXPECT_TRUE(opened.contains("ana@loja.pt")) << opened.constData();
