@@ -22,6 +22,8 @@ std::optional<TDataProblem> CheckRestoredData(TDatabase &copy);
 // The age in days of the oldest client document that has lost its lines; nothing when all have theirs. Documents up to
 // the given one are taken for whole.
 std::optional<int> CheckDocsWithoutLines(int lastWholeDoc = 0);
+// The setting that names that document for the next start.
+inline constexpr char WholeDocsMark[] = "DOCS_COM_LINHAS";
 
 // The company lacks a document type without which no document can be issued.
 bool HasMissingDocTypes(int company);

@@ -6,7 +6,6 @@
 #include "backup/runs/repairrun.h"
 #include "backup/runs/restorerun.h"
 #include "backup/upgrade/updatecopy.h"
-#include "documents/serieschoice.h"
 #include "frame/dialogs/filechooser.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
@@ -272,8 +271,12 @@ TRunEnd TGrlBackRestIB::Backup(const TRunContext &run)
         return TRunEnd::NotDone;
     }
     // Beforehand, so that the next start finds what a run that is killed leaves there.
-    if (!order.anonymised && QFileInfo(m_path).isWritable())
+    if (!order.anonymised && QFileInfo(m_path).isWritable()) {
         RememberBackupFolder(m_path);
+        // The first backup sets up those to come, and holds that for a restore.
+        if (m_options.mayConfigure && m_settings.folder.isEmpty() && SaveBackupSettings(order.settings))
+            MarkSaved();
+    }
     const TBackupResult result = RunBackup(order, run);
     if (result.end != TRunEnd::Done) {
         // The folder may be another workstation's, or a stick that is gone, and the backup is compulsory all the same.
@@ -287,29 +290,27 @@ TRunEnd TGrlBackRestIB::Backup(const TRunContext &run)
     return TRunEnd::Done;
 }
 
-static QString RestoredText(const QString &file, const TRestoreResult &result, bool seriesClosed)
+static QString RestoredText(const QString &file, const TRestoreResult &result)
 {
     QString text = "Cópia de segurança restaurada com exito a partir do ficheiro:\r" + file;
     if (result.backupDay.isValid())
         text += "\r(cópia de " + DateText(result.backupDay) + ')';
     if (!result.keptDatabase.isEmpty())
         text += "\r\rA base de dados anterior ficou guardada em:\r" + result.keptDatabase;
-    text +=
-        "\r\rOs documentos emitidos depois desta cópia não constam dela, e os seus números não podem voltar a ser usados";
-    text += seriesClosed ? QString(". As séries foram inativadas: criar uma série nova e registá-la na AT, em ")
-                               + SeriesMenu + '.'
-                         : ": se os houver, continuar numa série nova.";
+    text += "\r\rOs documentos emitidos depois desta cópia não constam dela, e os seus números não podem voltar a ser usados.";
+    text += result.loss.findings.isEmpty() ? " Não se encontrou nenhum."
+                                           : " As séries que os podiam repetir ficam suspensas, até um supervisor entrar e decidir.";
     return text + "\r\rClique Ok para reiniciar o " + QCoreApplication::applicationName();
 }
 
 TRunEnd TGrlBackRestIB::Restore(const TRunContext &run)
 {
-    const auto ending = [&](const TRestoreResult &result) {
-        run.Step({}, 100, 100)(100);
-        if (result.logRecord > 0)
-            WriteBackupHistory([&](TBackupLog &log) { CompareLogRecords(log, result.logRecord, true, this); });
-        const bool seriesClosed = OfferToCloseSeries(result.loss, run.ask);
-        run.ask.Tell(RestoredText(m_path, result, seriesClosed), TAsk::Tone::Information);
-    };
-    return RunRestore(m_path, run, m_options.unusable, ending).end;
+    const TRestoreResult result = RunRestore(m_path, run, m_options.unusable);
+    if (result.end != TRunEnd::Done)
+        return result.end;
+    run.Step({}, 100, 100)(100);
+    if (result.logRecord > 0)
+        WriteBackupHistory([&](TBackupLog &log) { CompareLogRecords(log, result.logRecord, true, this); });
+    run.ask.Tell(RestoredText(m_path, result), TAsk::Tone::Information);
+    return TRunEnd::Done;
 }

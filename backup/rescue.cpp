@@ -2,8 +2,6 @@
 
 #include "backup/grlbackrestib.h"
 #include "backup/log/backuplog.h"
-#include "backup/runs/lostseries.h"
-#include "backup/runs/missingdocs.h"
 #include "backup/runs/scratchdatabase.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/start/session.h"
@@ -82,42 +80,22 @@ static TDatabaseLogin BusinessFile()
     }
 }
 
-static bool AcceptsRepaired(const TDatabaseLogin &repaired)
-{
-    const bool whole = MissingDocs(repaired).isEmpty();
-    return TWindowAsk().Confirm(QString("Continuar com os dados como ficaram?\r\r")
-                                    + (whole ? "Se se perderam registos e há" : "Faltam documentos. Se há")
-                                    + " uma cópia de segurança recente, é melhor responder Não e restaurá-la.",
-                                whole ? TAsk::Preset::Yes : TAsk::Preset::No);
-}
-
-static void GuardLostNumbers(const TDatabaseLogin &repaired)
-{
-    try {
-        TDatabase::Main().Connect(repaired);
-        TWindowAsk ask;
-        OfferToCloseSeriesAfterRepair(ask);
-    } catch (const EDatabaseError &error) {
-        // The start that follows meets the same.
-        qWarning("The repaired data cannot be read: %s", qPrintable(error.Detail()));
-    }
-}
-
 bool RescueDamagedDatabase()
 {
     SetCurrentUser(0);
+    const QString failure = "A base de dados está danificada, e o programa não pode abrir com ela como está.\r\r";
     const TDatabaseLogin damaged = BusinessFile();
-    if (IsAlias(damaged))
+    if (IsAlias(damaged)) {
+        ShowGrlMessage(failure + "Para a reparar ou restaurar uma cópia de segurança, indicar neste posto o caminho do"
+                                 " seu ficheiro no servidor, em vez do nome " + damaged.database + '.', GrlKind::Error);
         return false;
-    const bool repaired =
-        Ask("A base de dados está danificada. Pode tentar-se repará-la, ou restaurar uma cópia de segurança. Os outros"
-            " postos têm de sair do programa.\r\rVerificar e reparar os dados?")
-        && RunWithStandIn(Mode::Repair, damaged);
-    const bool accepted = repaired && AcceptsRepaired(damaged);
-    if (!accepted && Ask("Restaurar uma cópia de segurança?") && RunWithStandIn(Mode::Restore, damaged))
+    }
+    if (ShowGrlMessage(failure + "Pode tentar-se repará-la, sem perder o ficheiro atual, ou restaurar uma cópia de"
+                                 " segurança. Os outros postos têm de sair do programa.\r\rVerificar e reparar os dados?",
+                       GrlKind::Error, gbYes | gbNo) == mrYes
+        && RunWithStandIn(Mode::Repair, damaged))
         return true;
-    // Also for whoever wants neither: the next start opens the repaired data without a word.
-    if (repaired)
-        GuardLostNumbers(damaged);
-    return accepted;
+    return Ask("Os dados continuam danificados. Com Não, o programa termina e volta a perguntar ao abrir.\r\r"
+               "Restaurar uma cópia de segurança?")
+           && RunWithStandIn(Mode::Restore, damaged);
 }

@@ -46,6 +46,12 @@ TDocStamp StampDoc(const TDocToStamp &doc)
     const QString keyVersion = SigningKeyVersion();
     if (keyVersion.isEmpty())
         return {.refusal = KeysHaveChanged};
+    // A form may have been open since before its series was withdrawn.
+    const auto series =
+        TDatabase::Main().Row("SELECT SRS_TIPO, SRS_ACTIVO FROM DOC_SERIES WHERE SRS_ID = :ID", {{"ID", doc.seriesId}});
+    if (const QString state = series ? series->last().toString() : SeriesState::Active; state != SeriesState::Active)
+        return {.refusal = state == SeriesState::Suspended ? SeriesSuspended
+                                                           : "A série foi inativada. Emitir o documento noutra série."};
     const TSeriesRegistration registration = FindSeriesRegistration(doc.docType, doc.seriesId, doc.registered.date());
     if (!registration.problem.isEmpty())
         return {.refusal = registration.problem};
@@ -54,9 +60,7 @@ TDocStamp StampDoc(const TDocToStamp &doc)
         return {.refusal = "Não é possivel lançar mais documentos deste tipo com esta série."};
 
     TDocStamp stamp{.number = next.number, .registrationId = registration.id};
-    const auto kind =
-        TDatabase::Main().Row("SELECT SRS_TIPO FROM DOC_SERIES WHERE SRS_ID = :ID", {{"ID", doc.seriesId}});
-    stamp.seriesKind = kind ? kind->first().toInt() : 0;
+    stamp.seriesKind = series ? series->first().toInt() : 0;
     stamp.atcud = BuildATCUD(registration.id, FormatDocNumber(next.number));
     if (IsSignedDocType(doc.docType)) {
         stamp.hash = SignDocHash(SignatureText({.docType = doc.docType,

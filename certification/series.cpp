@@ -137,6 +137,14 @@ QString RegisterSeries(ISeriesRegistrar &registrar, int seriesId, int docType, i
     return {};
 }
 
+bool HasSuspendedSeries()
+{
+    return TDatabase::Main()
+        .Row("SELECT 1 FROM DOC_SERIES WHERE SRS_ID_EMPRESA = :EMPRESA AND SRS_ACTIVO = :SUSPENSA",
+             {{"EMPRESA", CurrentCompanyId()}, {"SUSPENSA", SeriesState::Suspended}})
+        .has_value();
+}
+
 void EnsureDefaultSeries()
 {
     ExecSQL(

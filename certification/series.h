@@ -45,3 +45,15 @@ inline constexpr char SeriesLock[] = "RegistoSeriesAT";
 
 // A company without any series gets the normal one.
 void EnsureDefaultSeries();
+
+// DOC_SERIES.SRS_ACTIVO. A series is suspended while a loss of documents waits for a supervisor's decision.
+namespace SeriesState {
+inline constexpr char Active[] = "S";
+inline constexpr char Inactive[] = "N";
+inline constexpr char Suspended[] = "P";
+}  // namespace SeriesState
+inline constexpr char SeriesSuspended[] =
+    "Há séries suspensas por perda de documentos, para que nenhum número se repita.\r\r"
+    "Um supervisor tem de entrar no programa e decidir o que fazer com elas.";
+// Whether the current company has any.
+bool HasSuspendedSeries();

@@ -49,6 +49,18 @@ static int FieldPosition(const TGrlEdicao &list, const QString &name)
     return 0;
 }
 
+static bool IsSuspended(const TListRows &row)
+{
+    return row.Value("SRS_ACTIVO").toString() == SeriesState::Suspended;
+}
+
+static QString States()
+{
+    const QString yesNo = "SELECT DES_CODIGO, DES_DESCR, DES_ID FROM DESCRICOES WHERE DES_TIPO = 'S/N'";
+    const QString suspended = " UNION ALL SELECT " + SQLStr(SeriesState::Suspended) + ", 'Suspensa', 99 FROM RDB$DATABASE";
+    return "SELECT DES_CODIGO, DES_DESCR FROM (" + yesNo + (HasSuspendedSeries() ? suspended : QString()) + ") ORDER BY DES_ID";
+}
+
 static int ValidateSeries(TGrlEdicao &list, const QString &, QVariantList &values)
 {
     const int code = FieldPosition(list, "SRS_CODIGO");
@@ -58,9 +70,15 @@ static int ValidateSeries(TGrlEdicao &list, const QString &, QVariantList &value
         ShowGrlMessage("O código da série tem dois algarismos, de 00 a 99.");
         return code;
     }
-    if (list.GetEditStat(0).toBool())
-        return 0;
+    const bool isNew = list.GetEditStat(0).toBool();
     const TListRows &row = *list.QueryEdicao;
+    const int state = FieldPosition(list, "SRS_ACTIVO");
+    if (values[state - 1].toString() == SeriesState::Suspended || (!isNew && IsSuspended(row))) {
+        ShowGrlMessage(SeriesSuspended);
+        return state;
+    }
+    if (isNew)
+        return 0;
     const bool changed = values[code - 1].toString() != row.Value("SRS_CODIGO").toString()
                          || values[kind - 1].toInt() != row.Value("SRS_TIPO").toInt();
     if (changed && IsSeriesUsed(row.Value("SRS_ID").toInt())) {
@@ -72,7 +90,7 @@ static int ValidateSeries(TGrlEdicao &list, const QString &, QVariantList &value
 
 static bool MayDeleteSeries(TGrlEdicao &list, const QString &)
 {
-    return !IsSeriesUsed(list.QueryEdicao->Value("SRS_ID").toInt());
+    return !IsSuspended(*list.QueryEdicao) && !IsSeriesUsed(list.QueryEdicao->Value("SRS_ID").toInt());
 }
 
 static bool MayDeleteRegistration(TGrlEdicao &list, const QString &)
@@ -133,10 +151,10 @@ void ShowSeries()
                       .flags = Fld::NotInNew | Fld::NotInEdit | Fld::ReadOnly,
                       .width = 14});
     list->SetEditFldEvents({.lookup = Kinds, .keyField = "COD", .displayField = "DESCR"});
-    list->SetEditFld({.fieldName = "SRS_ACTIVO", .caption = "Ativa", .flags = Fld::Required, .width = 6});
+    list->SetEditFld({.fieldName = "SRS_ACTIVO", .caption = "Ativa", .flags = Fld::Required, .width = 9});
     list->SetEditFldEvents(
         {.defaultValue = "S",
-         .lookup = "SELECT DES_CODIGO, DES_DESCR FROM DESCRICOES WHERE DES_TIPO = 'S/N' ORDER BY DES_ID",
+         .lookup = States(),
          .keyField = "DES_CODIGO",
          .displayField = "DES_DESCR"});
     list->SetEditEvents({.onDelete = MayDeleteSeries, .onValidate = ValidateSeries});

@@ -165,6 +165,8 @@ TVerdict CheckSeriesChosen(const TSeriesChoice &choice, TClientType type, const 
         return {};
     if (!choice.offered.empty())
         return TRefusal{"Indicar uma série.", "lstSerie"};
+    if (HasSuspendedSeries())
+        return TRefusal{SeriesSuspended};
     if (!DocTypeNeedsATCUD(type, today))
         return TRefusal{QString("Nenhuma série ativa. Impossível continuar.\r\rCriar uma série em ") + SeriesMenu
                         + '.'};

@@ -2,6 +2,7 @@
 
 #include "backup/backupentries.h"
 #include "backup/datachecks.h"
+#include "backup/loss/settlement.h"
 #include "backup/rescue.h"
 #include "backup/runs/repairrun.h"
 #include "frame/company/company.h"
@@ -145,8 +146,9 @@ bool TMainForm::StartSession()
                 return true;
             }
         } catch (const EDatabaseError &error) {
-            // Without a window the program could not be left.
-            ShowGrlMessage("Não foi possível abrir o programa.\r" + error.Text(), GrlKind::Error);
+            // Without a window the program could not be left. Damage is told with the offer to mend it.
+            if (!damage.Seen())
+                ShowGrlMessage("Não foi possível abrir o programa.\r" + error.Text(), GrlKind::Error);
         }
         if (!damage.Seen() || !RescueDamagedDatabase())
             break;
@@ -361,8 +363,12 @@ void TMainForm::Restaurarcpiadesegurana1Click()
 {
     // No list may read while the database is away.
     ShowStatusOverview();
-    if (!ShowRestoreDialog(this))
-        return;
+    if (ShowRestoreDialog(this))
+        EnterRestoredData();
+}
+
+void TMainForm::EnterRestoredData()
+{
     MarkUserLoggedOut("Saiu da Aplicação.");
     // The restored data have users of their own, and nobody's session to watch until one has entered.
     SetCurrentUser(0);
@@ -372,9 +378,15 @@ void TMainForm::Restaurarcpiadesegurana1Click()
 void TMainForm::Reparardados1Click()
 {
     ShowStatusOverview();
+    if (!ShowVerifyRepairDialog(this))
+        return;
     TWindowAsk ask(this);
-    if (ShowVerifyRepairDialog(this))
-        RemoveUnnumberedDocs(ask);
+    if (SettleLoss(ask, [this] { return ShowRestoreDialog(this); })) {
+        EnterRestoredData();
+        return;
+    }
+    RemoveUnnumberedDocs(ask);
+    ShowStatusOverview();
 }
 
 void TMainForm::EndSession()

@@ -70,6 +70,7 @@ private:
     void ApplyModules();
     void EndSession();
     void RestartSession();
+    void EnterRestoredData();
 
     TShortcutBar *m_shortcuts;
     TDocBar *m_bar;

@@ -5,6 +5,7 @@
 #include "backup/backupentries.h"
 #include "backup/backupsettings.h"
 #include "backup/datachecks.h"
+#include "backup/loss/settlement.h"
 #include "certification/keys.h"
 #include "certification/keyscheck.h"
 #include "certification/series.h"
@@ -42,11 +43,10 @@ static bool Ask(const QString &question)
 // start.
 static bool CheckDocLines()
 {
-    const QString mark = "DOCS_COM_LINHAS";
     const int newest = TDatabase::Main().Row("SELECT GEN_ID(GEN_DOC_CAB_CLI, 0) FROM RDB$DATABASE")->first().toInt();
-    const auto days = CheckDocsWithoutLines(GetAppProp(mark, AppPropOwner::Everybody).prop1.toInt());
+    const auto days = CheckDocsWithoutLines(GetAppProp(WholeDocsMark, AppPropOwner::Everybody).prop1.toInt());
     if (!days) {
-        if (!SetAppProp(mark, {.prop1 = QString::number(newest)}, AppPropOwner::Everybody))
+        if (!SetAppProp(WholeDocsMark, {.prop1 = QString::number(newest)}, AppPropOwner::Everybody))
             qWarning("The next start looks at all documents again.");
         return true;
     }
@@ -55,7 +55,7 @@ static bool CheckDocLines()
         "Contactar os serviços da Orvik o mais rápido possível para tentar resolver o problema.";
     if (*days <= 2)
         return Ask(problem + "\r\rContinuar?");
-    ShowGrlMessage(problem + "\r\rImpossível continuar.", GrlKind::Error);
+    ShowGrlMessage(problem + "\r\rImpossível continuar.\r\rA seguir pode reparar os dados ou restaurar uma cópia de segurança.", GrlKind::Error);
     NoteDamage();
     return false;
 }
@@ -160,8 +160,12 @@ static bool MayBackUp(TMainForm &form)
 
 static bool CheckBackupObligation(TMainForm &form)
 {
+    const TDamageWatch damage;
     if (ExecuteBackup(TBackupOccasion::Start, MayBackUp(form)) != TBackupOutcome::Overdue)
         return true;
+    // The offer to repair comes next.
+    if (damage.Seen())
+        return false;
     ShowGrlMessage(
         "As aplicações certificadas obrigam à criação periódica de cópias de segurança.\r\rImpossível continuar.",
         GrlKind::Error);
@@ -176,6 +180,13 @@ static void OfferBackupSettings(TMainForm &form)
     ExecuteBackup(TBackupOccasion::Configuration, true);
 }
 
+// The restored data have users of their own.
+static bool OpenRestored(TMainForm &form)
+{
+    SetCurrentUser(0);
+    return OpenSession(form);
+}
+
 bool OpenSession(TMainForm &form)
 {
     if (!CheckDBVersion(ProgramVersion) || !CheckFBVersions(WorkstationSetting("FBMinVersion", "3.0")))
@@ -185,16 +196,16 @@ bool OpenSession(TMainForm &form)
     MakeCallLogFolder();
     if (!RestoreUpdateBackup() || !CheckData(form) || !ExecLogin() || !CheckInstallationKeys() || !ChooseCompany())
         return false;
-    if (TWindowAsk ask; IsSupervisor(CurrentUserCode()))
+    TWindowAsk ask;
+    if (SettleLoss(ask, [] { return ShowRestoreDialog(nullptr); }))
+        return OpenRestored(form);
+    if (IsSupervisor(CurrentUserCode()))
         TellUnattendedFailure(ask);
     if (!CheckBackupObligation(form))
         return false;
     bool restored = false;
-    if (!CheckCompany([&restored](QWidget *owner) { return restored = ShowRestoreDialog(owner); })) {
-        if (restored)
-            SetCurrentUser(0);
-        return restored && OpenSession(form);
-    }
+    if (!CheckCompany([&restored](QWidget *owner) { return restored = ShowRestoreDialog(owner); }))
+        return restored && OpenRestored(form);
     // Last: a start that ends after meeting a half-written file would take the business's for damaged.
     ClearBackupLeftovers();
     OfferBackupSettings(form);

@@ -207,9 +207,26 @@ void TOverviewPage::CountNext()
         if (const TAlertCount count = CountAlert(alert); count.count > 0)
             AddAlert(alert, count);
     } catch (const EDatabaseError &error) {
-        // Nobody asked for it just now: the other alerts are worth more than a message.
         qWarning("Alert %d: %s (%s)", alert.number, error.what(), qPrintable(error.Detail()));
+        AddFailure(alert, error.GetKind() == EDatabaseError::Damaged);
     }
+}
+
+// In its place, since nobody asked for it just now: a line that is left out would say that nothing is owed.
+void TOverviewPage::AddFailure(const TAlert &alert, bool damaged)
+{
+    QWidget *card = m_subjects[alert.subject];
+    auto *line = new TCardLine("warning", QString(alert.text).replace("%1", "alguns"),
+                               damaged ? "dados danificados: usar \"Reparar dados\"" : "não foi possível ler", "?", card);
+    connect(line, &QPushButton::clicked, this, [this, &alert, damaged] {
+        if (damaged)
+            Q_EMIT MenuItemWanted("Reparardados1");
+        else
+            Q_EMIT AlertWanted(&alert);
+    });
+    card->layout()->addWidget(line);
+    card->show();
+    ++m_shown;
 }
 
 void TOverviewPage::AddAlert(const TAlert &alert, const TAlertCount &count)

@@ -34,6 +34,7 @@ private:
     void ShowFirstSteps();
     void CountNext();
     void AddAlert(const TAlert &alert, const TAlertCount &count);
+    void AddFailure(const TAlert &alert, bool damaged);
     void ChooseAlerts();
 
     QLabel *m_title;

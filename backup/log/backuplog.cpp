@@ -13,8 +13,7 @@
 // Part of the file's name, so that another structure never meets this one.
 static const QString LogVersion = "4";
 constexpr int PageSize = 4096;
-static const QString LossyRepair = "Reparação de dados com perda de registos";
-constexpr int DaysToNoticeLoss = 60;
+static const QString LossyRepair = "Reparação de dados com perda de registos. ";
 constexpr int DocsPerStep = 20'000;
 
 // The documents have the one index that is read: each further one would cost every backup seconds.
@@ -258,18 +257,21 @@ void TBackupLog::AddRestore(const QString &file, const QString &reason, const TL
         entry);
 }
 
-void TBackupLog::AddLossyRepair()
+void TBackupLog::AddLossyRepair(const QString &finding)
 {
-    AddRestore({}, LossyRepair, {});
+    AddRestore({}, LossyRepair + finding, {});
 }
 
-bool TBackupLog::HasRecentLossyRepair()
+TBackupLog::TLossyRepair TBackupLog::LastLossyRepair()
 {
-    return m_log
-        .Row(
-            "SELECT 1 FROM REST_HST WHERE REST_REASON = :REASON AND COALESCE(REST_DESCR, '') = '' AND REST_DATE > :SINCE",
-            TParams{{"REASON", LossyRepair}, {"SINCE", ServerNow().addDays(-DaysToNoticeLoss)}})
-        .has_value();
+    const auto row = m_log.Row(
+        "SELECT REST_DATE, REST_REASON, (SELECT MIN(REST_DATE) FROM REST_HST L WHERE L.REST_ID > R.REST_ID AND"
+        " L.REST_DESCR <> '') FROM REST_HST R WHERE REST_REASON STARTING :REASON AND COALESCE(REST_DESCR, '') = ''"
+        " ORDER BY REST_ID DESC",
+        {{"REASON", LossyRepair}});
+    if (!row)
+        return {};
+    return {row->at(0).toDateTime(), row->at(1).toString().mid(LossyRepair.size()), row->at(2).toDateTime()};
 }
 
 QString WriteBackupHistory(const std::function<void(TBackupLog &)> &write)

@@ -46,8 +46,14 @@ public:
 
     void AddRestore(const QString &file, const QString &reason, const TLogUser &user);
     // A repair that dropped what it could not read. The backups made after it hold less than those before.
-    void AddLossyRepair();
-    bool HasRecentLossyRepair();
+    void AddLossyRepair(const QString &finding);
+    struct TLossyRepair
+    {
+        QDateTime made;  // invalid before the first
+        QString finding;
+        QDateTime restored;  // the first restore since
+    };
+    TLossyRepair LastLossyRepair();
 
 private:
     TDatabase m_log;

@@ -2,6 +2,7 @@
 
 #include "backup/log/backuplog.h"
 #include "backup/log/fingerprint.h"
+#include "backup/loss/loss.h"
 #include "backup/runs/anonymise.h"
 #include "backup/runs/scratchdatabase.h"
 #include "frame/data/adminlog.h"
@@ -20,13 +21,25 @@
 
 #include <sys/stat.h>
 
+// On the day of a repair that lost records, no backup takes the name of one from before it.
+static QString RepairSuffix(const QDate &day)
+{
+    try {
+        const QDateTime repaired = ReadLossRecord().repaired;
+        return repaired.date() < day || !repaired.isValid() ? QString() : "_reparada" + repaired.toString("HHmmss");
+    } catch (const EDatabaseError &) {
+        // The backup meets the same, and tells it.
+        return {};
+    }
+}
+
 QString TBackupOrder::FileName(bool packed) const
 {
     const bool isFdb = QFileInfo(TDatabase::Main().Login().database).suffix().contains("fdb", Qt::CaseInsensitive);
     const char *extension = anonymised ? (packed ? ".zab" : ".abk") : packed ? ".zbk" : isFdb ? ".fbk" : ".gbk";
     return QDir(settings.folder)
         .filePath(QCoreApplication::applicationName()
-                  + moment.toString(settings.dateOnly ? "yyyyMMdd" : "yyyyMMdd_HHmm") + extension);
+                  + moment.toString(settings.dateOnly ? "yyyyMMdd" : "yyyyMMdd_HHmm") + RepairSuffix(moment.date()) + extension);
 }
 
 // One name for each database, so that what a killed run has left is cleared away, and nothing else.

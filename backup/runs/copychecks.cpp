@@ -2,6 +2,7 @@
 
 #include "backup/log/backuplog.h"
 #include "backup/log/fingerprint.h"
+#include "backup/loss/loss.h"
 #include "certification/keys.h"
 #include "frame/data/rows.h"
 
@@ -36,8 +37,13 @@ static QString DescribeLastBackup(TBackupLog &log)
     const TBackupLog::TBackup last = log.LastBackup();
     if (last.file.isEmpty())
         return {};
-    return "A cópia a restaurar é a última, feita em " + last.made.toString("dd-MM-yyyy 'às' HH:mm") + " no posto "
-           + last.workstation + ":\r" + last.file;
+    const QString which =
+        "feita em " + last.made.toString("dd-MM-yyyy 'às' HH:mm") + " no posto " + last.workstation + ":\r" + last.file;
+    const TBackupLog::TLossyRepair repair = log.LastLossyRepair();
+    if (!IsRecentLoss(repair.made) || last.made < repair.made || (repair.restored.isValid() && repair.restored < last.made))
+        return "A cópia a restaurar é a última, " + which;
+    return "A última foi " + which + "\r\rEssa é de depois de uma reparação em que se perderam dados, e não os tem. "
+           + repair.finding;
 }
 
 static bool FingerprintChanged(TBackupLog &log, TDatabase &copy)

@@ -1,9 +1,8 @@
 #include "backup/runs/repairrun.h"
 
 #include "backup/log/backuplog.h"
+#include "backup/loss/comparison.h"
 #include "backup/runs/exclusivemode.h"
-#include "backup/runs/lostseries.h"
-#include "backup/runs/missingdocs.h"
 #include "backup/runs/scratchdatabase.h"
 #include "frame/data/adminlog.h"
 #include "frame/data/rows.h"
@@ -27,15 +26,6 @@ const QStringList &RepairStepCaptions()
 
 namespace {
 
-struct TRepair
-{
-    QString errors;  // that remain
-    QString copy;    // of the file as it was; empty when there was none to make
-    QStringList missing;
-    int lastStep = TStep::Check;
-    bool declined = false;
-};
-
 QString ErrorsOf(const TFirebirdServices &database, TStep step)
 {
     try {
@@ -44,7 +34,7 @@ QString ErrorsOf(const TFirebirdServices &database, TStep step)
         if (database.IsBeyondRepair(error))
             throw EDatabaseError(
                 error.GetKind(),
-                "A base de dados tem páginas ilegíveis, que o servidor não consegue reparar. Restaurar uma cópia de segurança.",
+                "A base de dados tem páginas ilegíveis, que o servidor não consegue reparar.",
                 error.Detail());
         // A lost connection or a colleague who came in says nothing of the data.
         if (error.GetKind() != EDatabaseError::Damaged && error.GetKind() != EDatabaseError::Other)
@@ -53,135 +43,120 @@ QString ErrorsOf(const TFirebirdServices &database, TStep step)
     }
 }
 
-// False when there is no copy, and the user does not go on without one.
-bool KeepCopy(const TFirebirdServices &database, const TDatabaseLogin &copy, TRepair &repair, TAsk &ask)
+void Show(int step, const TRunContext &run)
 {
-    try {
-        database.CopyTo(copy);
-        repair.copy = copy.database;
-        return true;
-    } catch (const EDatabaseError &error) {
-        return ask.Confirm("Foram encontrados erros (" + repair.errors
-                               + "), e não foi possível guardar uma cópia da base de dados antes de os corrigir:\r\r"
-                               + error.Text() + "\r\rReparar sem essa cópia?",
-                           TAsk::Preset::No);
-    }
-}
-
-void Repair(const TFirebirdServices &database, const TDatabaseLogin &copy, const TRunContext &run, TRepair &repair)
-{
-    const auto show = [&run](int step) {
-        const int share = 100 / int(RepairStepCaptions().size());
-        run.Step(RepairStepCaptions()[step], step * share, (step + 1) * share);
-    };
-    show(TStep::Check);
-    repair.errors = ErrorsOf(database, TStep::Check);
-    repair.declined = !repair.errors.isEmpty() && !KeepCopy(database, copy, repair, run.ask);
-    while (!repair.errors.isEmpty() && !repair.declined && repair.lastStep < TStep::PrepareForBackup) {
-        show(++repair.lastStep);
-        repair.declined =
-            repair.lastStep == TStep::PrepareForBackup
-            && !run.ask.Confirm("ATENÇÂO! Impossível Reparar Dados.\r\rPreparar BD para Cópia de Segurança?\r\r("
-                                    + repair.errors + ")\r\rOs registos que não podem ser lidos perdem-se.",
-                                TAsk::Preset::No);
-        if (repair.declined)
-            break;
-        ErrorsOf(database, TStep(repair.lastStep));
-        // A step reports what it met, not what it left, and most do not look at the rows at all.
-        repair.errors = ErrorsOf(database, TStep::Check);
-    }
+    const int share = 90 / int(RepairStepCaptions().size());
+    run.Step(RepairStepCaptions()[step], step * share, (step + 1) * share);
 }
 
 // The engine mends no index, but a database made from a backup has new ones.
-void Rebuild(const TDatabaseLogin &place, const TRunContext &run, TRepair &repair)
+void Rebuild(const TDatabaseLogin &work)
 {
-    const TFirebirdServices database(place);
     const QString file = GetSessionTempDir() + "/reparar.fbk";
     const auto remove = qScopeGuard([&file] { QFile::remove(file); });
-    run.Step("A reconstruir a base de dados...", 90, 100);
-    try {
-        database.Backup(file, {}, false);
-        const TScratchDatabase rebuilt(place, Scratch::Restored);
-        TFirebirdServices(rebuilt.Login()).Restore(file);
-        TDatabase::SetForcedWrites(rebuilt.Login(), true);
-        database.ReplaceBy(rebuilt.Login());
-        repair.errors = ErrorsOf(database, TStep::Check);
-    } catch (const EDatabaseError &error) {
-        qWarning("The database was not rebuilt: %s", qPrintable(error.Detail()));
+    const TFirebirdServices database(work);
+    database.Backup(file, {}, false);
+    database.Restore(file);
+    TDatabase::SetForcedWrites(work, true);
+}
+
+// False when the user does not want the last step. Raises when errors remain.
+bool Mend(const TDatabaseLogin &work, QString errors, const TRunContext &run)
+{
+    const TFirebirdServices database(work);
+    for (int step = TStep::RepairStructure; !errors.isEmpty() && step <= TStep::PrepareForBackup; ++step) {
+        Show(step, run);
+        if (step == TStep::PrepareForBackup
+            && !run.ask.Confirm("ATENÇÂO! Impossível Reparar Dados.\r\rPreparar BD para Cópia de Segurança?\r\r("
+                                    + errors + ")\r\rCom Sim, a reparação continua sem os registos que não podem ser"
+                                    " lidos, e no fim diz quais são. A base de dados atual fica guardada.",
+                                TAsk::Preset::No))
+            return false;
+        ErrorsOf(database, TStep(step));
+        // A step reports what it met, not what it left, and most do not look at the rows at all.
+        errors = ErrorsOf(database, TStep::Check);
     }
+    if (!errors.isEmpty()) {
+        run.Step("A reconstruir a base de dados...", 90, 95);
+        Rebuild(work);
+        errors = ErrorsOf(database, TStep::Check);
+    }
+    if (!errors.isEmpty())
+        throw EDatabaseError(EDatabaseError::Damaged, errors);
+    return true;
 }
 
-QString WhereKept(const TRepair &repair)
+QString Outcome(const TLoss &loss, const TDatabaseLogin &kept)
 {
-    return repair.copy.isEmpty() ? QString()
-                                 : "\r\rA base de dados, tal como estava, ficou guardada em:\r" + repair.copy;
+    return "Erros corrigidos.\r\r"
+           + (loss.findings.isEmpty()
+                  ? "Não se perdeu nenhum registo: pode continuar a trabalhar."
+                  : "Houve registos que não foi possível salvar. " + loss.findings.first()
+                        + "\r\rA seguir, um supervisor vê o que falta e decide se continua com estes dados ou"
+                          " restaura uma cópia de segurança.")
+           + "\r\rA base de dados, tal como estava, ficou guardada em:\r" + kept.database;
 }
 
-QString WhatIsMissing(const QStringList &findings)
+TRunEnd CheckAndRepair(const TDatabaseLogin &place, TExclusiveMode &exclusive, const TRunContext &run)
 {
-    constexpr int Shown = 10;
-    for (const QString &finding : findings)
-        AdminLogOf(CurrentUserCode(), LogCategory::Repair, 0, finding);
-    if (findings.isEmpty())
-        return "\r\rNão se deu pela falta de nenhum documento.";
-    return "\r\r• " + findings.mid(0, Shown).join("\r• ")
-           + (findings.size() > Shown ? QString("\r• e mais %1 falhas de numeração").arg(findings.size() - Shown)
-                                      : QString());
-}
-
-void Conclude(const TRepair &repair, TAsk &ask)
-{
-    QString advice;
-    if (repair.lastStep == TStep::PrepareForBackup)
-        advice += WhatIsMissing(repair.missing) +
-            "\r\rPodem ter-se perdido registos. Se a última cópia de segurança é recente, restaurá-la antes de"
-            " criar outra. Se não, criar agora uma cópia e restaurá-la.";
-    advice += WhereKept(repair);
-    if (!repair.errors.isEmpty()) {
-        AdminLog(LogCategory::Repair, 0, "Erro ao reparar dados.");
-        ask.Tell("Erro ao reparar dados!\r\r(" + repair.errors + ")" + advice, TAsk::Tone::Error);
-    } else if (repair.lastStep != TStep::Check) {
-        AdminLog(LogCategory::Repair, 0, "Erros corrigidos.");
-        ask.Tell("Erros corrigidos." + advice);
-    } else {
+    const TFirebirdServices database(place);
+    std::optional<TScratchDatabase> work;
+    QString errors;
+    Show(TStep::Check, run);
+    exclusive.Disconnected([&] {
+        errors = ErrorsOf(database, TStep::Check);
+        if (!errors.isEmpty())
+            database.CopyTo(work.emplace(place, Scratch::Repaired).Login());
+    });
+    if (errors.isEmpty()) {
+        run.Step({}, 100, 100);
         AdminLog(LogCategory::Repair, 0, "Verificação de Dados concluída sem erros.");
-        ask.Tell("Verificação de dados concluída sem erros.", TAsk::Tone::Information);
+        run.ask.Tell("Verificação de dados concluída sem erros.", TAsk::Tone::Information);
+        return TRunEnd::Done;
     }
+    if (!Mend(work->Login(), errors, run)) {
+        AdminLog(LogCategory::Repair, 0, "Erro ao reparar dados.");
+        return TRunEnd::GivenUp;
+    }
+
+    run.Step("A conferir os dados...", 95, 97);
+    const QDateTime now = ServerNow();
+    TLoss loss;
+    exclusive.Disconnected([&] { loss = LossByRepairing(place, work->Login()); });
+    EnterLoss(work->Login(), loss, now);
+    if (!loss.findings.isEmpty())
+        WriteBackupHistory([&loss](TBackupLog &log) { log.AddLossyRepair(loss.findings.first()); });
+
+    run.Step("A substituir os dados...", 97, 100);
+    const TDatabaseLogin kept = KeptDatabase(place);
+    exclusive.Disconnected([&] {
+        database.CopyTo(kept);
+        database.ReplaceBy(work->Login());
+    });
+    run.Step({}, 100, 100);
+    AdminLog(LogCategory::Repair, 0, "Erros corrigidos.");
+    run.ask.Tell(Outcome(loss, kept));
+    return TRunEnd::Done;
 }
 
 }  // namespace
 
 TRunEnd RunRepair(const TRunContext &run, const std::optional<TDatabaseLogin> &unusable)
 {
-    TRepair repair;
     try {
         TExclusiveMode exclusive;
-        if (!exclusive.Obtain(run))
-            return TRunEnd::NotDone;
-        const TFirebirdServices database(unusable.value_or(TDatabase::Main().Login()));
-        const TDatabaseLogin place = unusable.value_or(BesideDatabase({}));
-        const TDatabaseLogin copy = KeptDatabase(place);
-        exclusive.Disconnected([&] {
-            Repair(database, copy, run, repair);
-            if (!repair.errors.isEmpty() && !repair.declined && !repair.copy.isEmpty())
-                Rebuild(place, run, repair);
-        });
-        if (repair.declined) {
-            AdminLog(LogCategory::Repair, 0, "Erro ao reparar dados.");
-            return TRunEnd::GivenUp;
-        }
-        if (repair.lastStep == TStep::PrepareForBackup) {
-            WriteBackupHistory([](TBackupLog &log) { log.AddLossyRepair(); });
-            repair.missing = MissingDocs(unusable.value_or(TDatabase::Main().Login()));
-        }
-        run.Step({}, 100, 100);
-        Conclude(repair, run.ask);
-        if (!unusable && repair.errors.isEmpty() && !repair.missing.isEmpty())
-            OfferToCloseSeriesAfterRepair(run.ask);
-        return repair.errors.isEmpty() ? TRunEnd::Done : TRunEnd::GivenUp;
+        return exclusive.Obtain(run) ? CheckAndRepair(unusable ? *unusable : BesideDatabase({}), exclusive, run)
+                                     : TRunEnd::NotDone;
     } catch (const EDatabaseError &error) {
-        run.ask.Tell("Erro ao reparar dados!\r\r(" + error.Text() + ")" + WhereKept(repair), TAsk::Tone::Error);
-        return error.GetKind() == EDatabaseError::Damaged ? TRunEnd::GivenUp : TRunEnd::NotDone;
+        qWarning("The repair failed: %s", qPrintable(error.Detail()));
+        AdminLog(LogCategory::Repair, 0, "Erro ao reparar dados.");
+        const bool hopeless = error.GetKind() == EDatabaseError::Damaged || error.GetKind() == EDatabaseError::Other;
+        const QString advice = !hopeless  ? "Resolver a causa, e iniciar de novo."
+                               : unusable ? "A seguir pode restaurar uma cópia de segurança."
+                                          : "Restaurar uma cópia em \"Diversos\\Restaurar cópia de segurança\".";
+        run.ask.Tell("Erro ao reparar dados!\r\r(" + error.Text() + ")\r\rOs dados atuais não foram alterados. " + advice,
+                     TAsk::Tone::Error);
+        return hopeless ? TRunEnd::GivenUp : TRunEnd::NotDone;
     }
 }
 

@@ -1,6 +1,7 @@
 #include "backup/runs/restorerun.h"
 
 #include "backup/log/backuplog.h"
+#include "backup/loss/comparison.h"
 #include "backup/runs/copychecks.h"
 #include "backup/runs/exclusivemode.h"
 #include "backup/runs/scratchdatabase.h"
@@ -106,16 +107,7 @@ public:
     {
     }
 
-    TRestoreResult Run(const TRestoreEnding &ending)
-    {
-        const TRestoreResult result = Restore();
-        if (result.end == TRunEnd::Done && ending)
-            ending(result);
-        return result;
-    }
-
-private:
-    TRestoreResult Restore()
+    TRestoreResult Run()
     {
         if (!m_exclusive.Obtain(m_run))
             return {};
@@ -140,9 +132,10 @@ private:
         copy.Disconnect();
         const TDatabaseLogin &data = (converted ? *converted : restored).Login();
         CompareWithPresent(data);
-        return AcceptsLoss() ? Replace(data, *reason) : TRestoreResult();
+        return AcceptsCopy(data) ? Replace(data, *reason) : TRestoreResult();
     }
 
+private:
     // Only the last backup may be restored, so that no restore makes documents disappear. Where they are lost already,
     // all or by a repair, an older backup is better than none.
     bool Accepts(TDatabase &copy)
@@ -150,7 +143,7 @@ private:
         // Before the documents, which in a foreign copy differ too and would hide the reason.
         auto refusal = RefuseCopy(copy, QFileInfo(m_file).fileName());
         bool lost = HasNoDocuments();
-        WriteBackupHistory([&lost](TBackupLog &log) { lost = lost || log.HasRecentLossyRepair(); });
+        WriteBackupHistory([&lost](TBackupLog &log) { lost = lost || IsRecentLoss(log.LastLossyRepair().made); });
         if (!refusal && !lost)
             refusal = RefuseOtherThanLast(copy);
         if (refusal) {
@@ -168,31 +161,24 @@ private:
 
     void CompareWithPresent(const TDatabaseLogin &data)
     {
+        const TDatabaseLogin present = m_unusable.value_or(TDatabase::Main().Login());
+        m_exclusive.Disconnected([&] { m_result.loss = LossByRestoring(present, data); });
+    }
+
+    bool AcceptsCopy(const TDatabaseLogin &data)
+    {
         TDatabase copy;
         copy.Connect(data);
         m_result.backupDay = copy.Row("SELECT MAX(INILASTBACKUP) FROM ZOR")->first().toDate();
-        if (!m_unusable) {
-            m_result.loss = LossByRestoring(TDatabase::Main(), copy);
-            return;
-        }
-        try {
-            TDatabase damaged;
-            damaged.Connect(*m_unusable);
-            m_result.loss = LossByRestoring(damaged, copy);
-        } catch (const EDatabaseError &error) {
-            qWarning("What the restore loses is not known: %s", qPrintable(error.Detail()));
-        }
-    }
-
-    bool AcceptsLoss()
-    {
-        if (m_result.loss.docs == 0)
-            return true;
+        QStringList warnings;
+        if (const QDateTime repaired = ReadLossRecord(copy).repaired; IsRecentLoss(repaired))
+            warnings << "Esta cópia foi feita depois da reparação de " + DateText(repaired.date())
+                            + ", em que se perderam dados, e também não os tem. Uma cópia de antes dela pode tê-los.";
         const QString day = m_result.backupDay.isValid() ? " (" + DateText(m_result.backupDay) + ')' : QString();
-        return m_run.ask.Confirm(QString("Documentos de clientes emitidos depois desta cópia%1, que se perdem: %2.")
-                                         .arg(day, QString::number(m_result.loss.docs))
-                                     + GoOn,
-                                 TAsk::Preset::No);
+        if (!m_result.loss.docs.isEmpty())
+            warnings << QString("Documentos de clientes emitidos depois desta cópia%1, que se perdem: %2.")
+                            .arg(day, QString::number(m_result.loss.docs.size()));
+        return warnings.isEmpty() || m_run.ask.Confirm(warnings.join("\r\r") + GoOn, TAsk::Preset::No);
     }
 
     // It is the only place where the lost documents stand whole.
@@ -248,12 +234,16 @@ private:
     TRestoreResult Replace(const TDatabaseLogin &data, const QString &reason)
     {
         RecordDocuments();
-        if (!m_unusable && m_result.loss.docs > 0) {
+        if (!m_unusable && !m_result.loss.docs.isEmpty()) {
             m_run.Step("A guardar os dados atuais...", 92, 92);
             KeepPresent();
         }
         if (!m_run.Step("A substituir os dados...", 92, 93)(0))
             Cancel();
+        // Again, since nothing keeps the tills out of data for which others stand in.
+        if (m_unusable)
+            CompareWithPresent(data);
+        EnterLoss(data, m_result.loss, ServerNow());
         if (m_unusable)
             m_result.keptDatabase = SetAside(*m_unusable, m_run.ask);
         m_exclusive.PutInPlace(data, m_unusable);
@@ -279,11 +269,10 @@ private:
 
 }  // namespace
 
-TRestoreResult RunRestore(const QString &file, const TRunContext &run, const std::optional<TDatabaseLogin> &unusable,
-                          const TRestoreEnding &ending)
+TRestoreResult RunRestore(const QString &file, const TRunContext &run, const std::optional<TDatabaseLogin> &unusable)
 {
     try {
-        return TRestoreRun(file, run, unusable).Run(ending);
+        return TRestoreRun(file, run, unusable).Run();
     } catch (const EDatabaseError &error) {
         if (error.GetKind() == EDatabaseError::Cancelled)
             return {};

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "backup/runs/lostseries.h"
+#include "backup/loss/loss.h"
 #include "backup/runs/runcontext.h"
 #include "platform/database/database.h"
 
@@ -14,12 +14,10 @@ struct TRestoreResult
     QDate backupDay = {};
     TLoss loss = {};
 };
-// What is to be settled in the restored data before the other workstations are let in.
-using TRestoreEnding = std::function<void(const TRestoreResult &)>;
 
 // Makes the data of a backup file the business database, converted when they are of an older version. They are restored
-// and checked beside it, and take its place only when all is well. Refusals and failures are told and logged; after a
+// and checked beside it, and take its place only when all is well, with their loss pending. Refusals and failures are told and logged; after a
 // restore the session has to start anew. Where an empty database stands in for the business's, that one is named as
 // unusable: what is left of it is kept, and the data take its place.
 TRestoreResult RunRestore(const QString &file, const TRunContext &run,
-                          const std::optional<TDatabaseLogin> &unusable = {}, const TRestoreEnding &ending = {});
+                          const std::optional<TDatabaseLogin> &unusable = {});

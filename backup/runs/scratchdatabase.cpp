@@ -26,7 +26,7 @@ void RemoveScratchDatabases()
 {
     using namespace Scratch;
     const bool remote = TDatabase::Main().IsRemote();
-    QStringList suffixes{Trial, Anonymised, Restored, Converted};
+    QStringList suffixes{Trial, Anonymised, Restored, Converted, Repaired};
     // On a server another workstation may be at a rescue, which the business database knows nothing of.
     if (!remote)
         suffixes << StandIn << QString(StandIn) + Restored << QString(StandIn) + Converted;

@@ -14,6 +14,7 @@ inline constexpr char Trial[] = "_Verif";
 inline constexpr char Anonymised[] = "_work";
 inline constexpr char Restored[] = "_Rest";
 inline constexpr char Converted[] = "_Conv";
+inline constexpr char Repaired[] = "_Rep";
 inline constexpr char StandIn[] = "_Socorro";
 }  // namespace Scratch
 // Those that runs have left when they were killed. No backup or restore may be running.

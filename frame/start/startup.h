@@ -12,3 +12,5 @@ void WarnWithoutPrinter();
 
 // A folder for the files of this run, removed when the program ends.
 QString GetSessionTempDir();
+// Those of runs that were killed, which may hold a plain copy of all the data.
+void RemoveAbandonedTempDirs();

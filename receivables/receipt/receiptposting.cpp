@@ -64,6 +64,8 @@ static TVerdict ConfirmSettlement(TReceiptDraft &draft, TAsk &ask)
 
 static QString NoSeriesText(const TReceiptDraft &draft)
 {
+    if (HasSuspendedSeries())
+        return SeriesSuspended;
     const bool single = draft.IsSingleDocumentMode();
     if (DocTypeNeedsATCUD(draft.header.type, draft.workDay)) {
         return QString(single ? "Impossível registar liquidação da fatura emitida.\r\r" : "")

@@ -2,11 +2,11 @@
 #include "backup/grlbackrestib.h"
 #include "backup/log/backuplogscreen.h"
 #include "backup/log/fingerprint.h"
-#include "backup/runs/missingdocs.h"
 #include "backup/runs/repairrun.h"
 #include "backup/upgrade/updatecopy.h"
 #include "certification/ataccess.h"
 #include "certification/seal.h"
+#include "certification/series.h"
 #include "certification/supervisorkeys.h"
 #include "frame/start/connection.h"
 #include "platform/database/createdatabase.h"
@@ -92,39 +92,6 @@ TEST_P(BackupTest, EveryRowComesBack)
     EXPECT_EQ(Tool("gfix", {"-v", "-full", "-user", login.user, "-password", login.password + (server ? "" : "x"),
                             login.database}),
               "");
-}
-
-TEST_P(LocalBackupTest, TheNumbersOfLostDocumentsAreNotIssuedAgain)
-{
-    const auto addSeries = [](const char *code) {
-        return InsertRow("DOC_SERIES", {{"SRS_ID_EMPRESA", 1}, {"SRS_CODIGO", code}}, "SRS_ID");
-    };
-    const auto inactive = [] {
-        return ReadValue(
-                   "SELECT LIST(SRS_CODIGO) FROM (SELECT SRS_CODIGO FROM DOC_SERIES WHERE SRS_ACTIVO = 'N' ORDER BY 1)")
-            .toString();
-    };
-    addSeries("70");
-    const QString file = Backup(Order());
-    EXPECT_FALSE(OfferToCloseSeries(Restore(file).loss, ask));
-    EXPECT_EQ(Kept(), QStringList());
-
-    Issue(ClientType::Invoice, bakery, {{hammer}});
-    UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", Issue(ClientType::Invoice, bakery, {{hammer}})}},
-              {{"DCC_SRS_ID", addSeries("71")}});
-    // The second restore loses nothing, but would open the series again.
-    for (int round = 0; round < 2; ++round) {
-        const TLoss loss = Restore(file).loss;
-        ask.Expect("Inativar estas séries?", TScriptedAsk::No);
-        EXPECT_FALSE(OfferToCloseSeries(loss, ask));
-        EXPECT_EQ(inactive(), "");
-        ask.Expect("• Série 01");
-        EXPECT_TRUE(OfferToCloseSeries(loss, ask));
-        EXPECT_EQ(inactive(), "01,71") << "also the one that the backup does not know";
-    }
-    ExecSQL("UPDATE DOC_SERIES SET SRS_ACTIVO = 'S'");
-    DeleteRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", Issue(ClientType::Invoice, bakery, {{hammer}})}});
-    EXPECT_FALSE(Restore(file).loss.known) << "a repair has dropped the last document";
 }
 
 TEST_P(LocalBackupTest, AFailedUnattendedBackupIsToldOnce)
@@ -381,6 +348,10 @@ TEST(KilledWorkstation, DISABLED_Runs)
     if (order[2].endsWith(".zbk")) {
         ask.Expect("Indique o motivo", "Ensaio");
         RunRestore(order[2], run);
+    } else if (order[2].isEmpty()) {
+        ask.Expect("Preparar BD");
+        ask.Expect("Erros corrigidos.");
+        RunRepair(run);
     } else if (order[2].endsWith("Upd")) {
         RunUpdateCopy(run);
     } else {
@@ -404,56 +375,16 @@ TEST_P(BackupTest, KilledAtAnyMomentNothingIsLostOrMixed)
             Issue(ClientType::Invoice, garage, {{wine}});
             const auto old = AllRows();
             Kill(file, step, server ? 900 : 200);
+            const bool suspended = ReadLossRecord().IsPending() && HasSuspendedSeries();
+            ForgetLoss();
             const auto now = AllRows();
-            EXPECT_TRUE(now == old || now == restored);
+            EXPECT_TRUE(now == (suspended ? restored : old));
             EXPECT_TRUE(CheckDBVersion(206));
         }
     }
     Restore(Backup(Order(false, true)));
     EXPECT_EQ(Backups().size(), 1);
     EXPECT_EQ(Leftovers(), QStringList());
-}
-
-TEST_P(BackupTest, ADamagedPageIsFoundAndTheFileKeptBeforeAnyRepair)
-{
-    ask.Expect("Verificação de dados concluída sem erros.");
-    EXPECT_EQ(RunRepair({ask}), TRunEnd::Done);
-    EXPECT_EQ(Kept() + Leftovers(), QStringList());
-
-    const QString backup = Backup(Order());
-    DamageTable("DOC_DUMP_CLI", DataFile());
-    TDatabase::Main().Connect(login);
-
-    ask.Expect("Preparar BD para Cópia de Segurança?", TScriptedAsk::No);
-    EXPECT_EQ(RunRepair({ask}), TRunEnd::GivenUp);
-    EXPECT_EQ(Kept().size(), 1);
-    SetDay({2026, 3, 3});
-    ask.Expect("Preparar BD para Cópia de Segurança?");
-    ask.Expect("Documentos de clientes sem linhas: 2");
-    EXPECT_EQ(RunRepair({ask}), TRunEnd::Done);
-
-    // A backup of what is left does not lock the sound one out.
-    ExecSQL("DELETE FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", first}});
-    TBackupOrder later = Order();
-    later.moment = later.moment.addDays(1);
-    Backup(later);
-    ask.Expect("Indique o motivo", "Ensaio");
-    ask.Expect("Esta não é a última cópia de segurança.");
-    EXPECT_EQ(RunRestore(backup, {ask}).end, TRunEnd::Done);
-    EXPECT_EQ(CheckDocSeal(first), SealState::Intact);
-}
-
-TEST_P(LocalBackupTest, TheNumbersThatARepairDroppedAreNamed)
-{
-    for (int i = 0; i < 2; ++i)
-        Issue(ClientType::Invoice, bakery, {{hammer}});
-    EXPECT_EQ(MissingDocs(login), QStringList());
-    ExecSQL("DELETE FROM DOC_CAB_CLI WHERE NUMERO IN (2601000002, 2601000003)");
-    EXPECT_EQ(MissingDocs(login).join('|').toStdString(),
-              "Documentos de clientes perdidos: 2|Falta: Fatura 2601/000002 a 2601/000003");
-    ask.Expect("não podem voltar a ser usados");
-    OfferToCloseSeriesAfterRepair(ask);
-    EXPECT_TRUE(RowExists("SELECT 1 FROM DOC_SERIES WHERE SRS_CODIGO = '01' AND SRS_ACTIVO = 'N'"));
 }
 
 TEST_P(BackupTest, RubbishThatLooksEncipheredLocksNobodyOut)
@@ -560,4 +491,21 @@ TEST_P(LocalBackupTest, TheStartAsksForAnOverdueBackupOrMakesIt)
     answers.Expect(".zbk");
     EXPECT_EQ(ExecuteBackup(Start, false), TBackupOutcome::Made) << "packed, for who may not choose";
     EXPECT_EQ(ExecuteBackup(Start, false), TBackupOutcome::NotMade);
+}
+
+TEST_P(LocalBackupTest, TheFirstBackupKeepsItsSettings)
+{
+    for (const bool verify : {true, false}) {
+        answers.Expect("Criar cópia de segurança", [&](QWidget *shown) {
+            auto *window = static_cast<TGrlBackRestIB *>(shown);
+            window->SetPath(verify ? stick.path() : disk.path());
+            window->cbVerificar->setChecked(verify);
+            window->btIniciar->click();
+        });
+        if (IsOnDatabaseDisk(verify ? stick.path() : disk.path()))
+            answers.Expect("no mesmo disco");
+        answers.Expect("Cópia de segurança efetuada");
+        ASSERT_EQ(ExecuteBackup(TBackupOccasion::Configuration, true), TBackupOutcome::Made);
+        EXPECT_EQ(LoadBackupSettings(), (TBackupSettings{.folder = stick.path(), .verify = true})) << "and no later one";
+    }
 }

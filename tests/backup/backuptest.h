@@ -79,10 +79,17 @@ protected:
             ask.Expect(refusal);
         const TRestoreResult result = RunRestore(file, {acceptingLoss});
         EXPECT_EQ(result.end == TRunEnd::Done, refusal.isEmpty());
+        ForgetLoss();
         return result;
     }
+    // So that a test of something else can go on issuing.
+    static void ForgetLoss()
+    {
+        ExecSQL("UPDATE DOC_SERIES SET SRS_ACTIVO = 'S' WHERE SRS_ACTIVO = 'P'");
+        ExecSQL("DELETE FROM APP_PROPS_HUGE WHERE PROPNAME = 'PerdaDeDados'");
+    }
 
-    // Another workstation restores the file, brings in the update's copy or backs up into the folder, and dies within
+    // Another workstation restores the file, brings in the update's copy, backs up into the folder or, without a path, repairs; and dies within
     // some milliseconds of beginning that step.
     void Kill(const QString &path, const QByteArray &step, int longestDelay)
     {

@@ -7,22 +7,29 @@
 #include <QFile>
 #include <QtEndian>
 
-// Spoils the pages with a table's rows in the file of the business database, which is left disconnected. Without
-// rubbish for the whole page, only the list of its rows.
-inline void DamageTable(const QString &table, const QString &path, char rubbish = 0)
+enum class TPageKind { Rows = 5, Index = 7 };
+
+// Spoils the pages of a table in the file of the business database, which is left disconnected; of several, only the
+// last ones. Without rubbish for the whole page, only the list of its rows.
+inline void DamageTable(const QString &table, const QString &path, char rubbish = 0, TPageKind kind = TPageKind::Rows,
+                        int pages = INT_MAX)
 {
     const int id =
         ReadValue("SELECT RDB$RELATION_ID FROM RDB$RELATIONS WHERE RDB$RELATION_NAME = :NAME", {{"NAME", table}})
             .toInt();
     TDatabase::Main().Disconnect();
-    constexpr int PageSize = 16384, DataPage = 5, TableOffset = 20, RowsOffset = 24;
+    constexpr int PageSize = 16384, CountOffset = 22, RowsOffset = 24;
+    const int tableOffset = kind == TPageKind::Rows ? 20 : 28;
     QFile file(path);
     ASSERT_TRUE(file.open(QFile::ReadWrite));
     const QByteArray bytes = file.readAll();
-    for (qsizetype page = 0; page < bytes.size(); page += PageSize) {
-        if (bytes[page] == DataPage && qFromLittleEndian<quint16>(bytes.constData() + page + TableOffset) == id) {
+    const auto word = [&bytes](qsizetype at) { return qFromLittleEndian<quint16>(bytes.constData() + at); };
+    for (qsizetype page = bytes.size() - PageSize; page > 0 && pages > 0; page -= PageSize) {
+        if (bytes[page] == char(kind) && word(page + tableOffset) == id
+            && (kind == TPageKind::Index || word(page + CountOffset) > 0)) {
             file.seek(rubbish ? page : page + RowsOffset);
             file.write(rubbish ? QByteArray(PageSize, rubbish) : QByteArray(40, 'U'));
+            --pages;
         }
     }
 }

@@ -75,6 +75,7 @@ TEST_P(FullDiskTest, DISABLED_ARestoreLeavesTheOldDataOrTheNew)
             server->Restart();
         TFirebirdServices(login).UndoInterruptedReplacement();
         TDatabase::Main().Connect(login);
+        ForgetLoss();
         ASSERT_TRUE(AllRows() == (result.end == TRunEnd::Done ? saved : old));
         TFirebirdServices(BesideDatabase("_Rest")).Remove();
         EXPECT_EQ(Leftovers(), QStringList());

@@ -63,9 +63,10 @@ TEST_P(RescueTest, ADatabaseThatIsGoneComesBackFromTheLastBackup)
         << "nothing that could pass for the business";
 
     ExpectRestore();
-    answers.Expect("Não é possível saber se foram emitidos documentos", "Não");
     answers.Expect("restaurada com exito");
     ASSERT_TRUE(ConnectDatabase(RescueLostDatabase));
+    EXPECT_TRUE(ReadLossRecord().IsPending());
+    ForgetLoss();
     EXPECT_EQ(AllRows(), before);
     EXPECT_EQ(CheckDocSeal(first), SealState::Intact);
     EXPECT_EQ(Leftovers(), QStringList());
@@ -86,7 +87,6 @@ TEST_P(RescueTest, ARuinedDatabaseMayTakeAnOlderBackup)
     if (server)
         answers.Expect("O servidor não consegue copiar", "Sim");
     ExpectLostDoc(2601000003);
-    answers.Expect("Inativar estas séries?", "Sim");
     answers.Expect(server ? "restaurada com exito" : "ficou guardada em");
     ASSERT_TRUE(ConnectDatabase(RescueLostDatabase));
     EXPECT_EQ(Docs(), 2);
@@ -119,10 +119,10 @@ TEST_P(RescueTest, ADamagedDatabaseIsKeptAndTellsWhichDocumentsAreLost)
     ExpectRestore();
     answers.Expect("que se perdem: 1.", "Sim");
     ExpectLostDoc(2601000003);
-    answers.Expect("Estas séries foram usadas", "Sim");
     answers.Expect("ficou guardada em");
     ASSERT_TRUE(RescueDamagedDatabase());
     ASSERT_TRUE(ConnectDatabase());
     EXPECT_EQ(Docs(), 2);
     EXPECT_EQ(Kept().size(), 1);
+    EXPECT_EQ(ReadLossRecord().findings.value(1), "Falta: Fatura 2601/000003");
 }

@@ -56,12 +56,12 @@ TEST_F(OpeningRefusal, DamageOnTheWayLeadsToRepairAndRestore)
 {
     TMainForm form;
     DamageTable("USERS", GetDatabasePath());
-    answers.Expect("Não foi possível abrir o programa.");
     answers.Expect("Verificar e reparar os dados?", "Sim");
-    answers.Expect("Preparar BD para Cópia de Segurança?", "Não");
+    answers.Expect("Preparar BD para Cópia de Segurança?", "Sim");
+    answers.Expect("A reparação perderia utilizadores");
     answers.Expect("Restaurar uma cópia de segurança?", "Não");
     EXPECT_FALSE(form.StartSession());
-    EXPECT_EQ(QDir(data.path()).entryList({"*_Antes*"}).size(), 1);
+    EXPECT_EQ(QDir(data.path()).entryList({"*.fdb_*"}), QStringList()) << "the damaged file stays as it is";
 }
 
 TEST_F(OpeningRefusal, TemplatesWithOneNumberCloseTheirDesignerOnly)

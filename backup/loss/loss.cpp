@@ -1,0 +1,165 @@
+#include "backup/loss/loss.h"
+
+#include "backup/datachecks.h"
+#include "backup/upgrade/catalog.h"
+#include "certification/series.h"
+#include "frame/company/doctypes.h"
+#include "frame/company/numbering.h"
+#include "frame/data/adminlog.h"
+#include "frame/data/appprops.h"
+#include "frame/start/session.h"
+#include "frame/values/period.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+
+static const TParams RecordKey{{"OWNER", AppPropOwner::WorkstationJobs}, {"NAME", "PerdaDeDados"}};
+static const QString RecordRow = " FROM APP_PROPS_HUGE WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME";
+
+bool IsRecentLoss(const QDateTime &repaired)
+{
+    constexpr int DaysToNoticeLoss = 60;
+    return repaired.isValid() && repaired.daysTo(ServerNow()) < DaysToNoticeLoss;
+}
+
+TLossRecord ReadLossRecord(TDatabase &data)
+{
+    const QJsonObject stored =
+        QJsonDocument::fromJson(ReadNames(data, "SELECT PROP" + RecordRow, RecordKey).value(0).toUtf8()).object();
+    TLossRecord record{.findings = stored["findings"].toVariant().toStringList(),
+                       .lastDocs = stored["lastDocs"].toVariant().toStringList(),
+                       .byRepair = stored["byRepair"].toBool(),
+                       .repeatsNumbers = stored["repeatsNumbers"].toBool(),
+                       .newestDoc = stored["newestDoc"].toInt(),
+                       .repaired = QDateTime::fromString(stored["repaired"].toString(), Qt::ISODate)};
+    for (const QJsonValue &doc : stored["droppedDocs"].toArray())
+        record.droppedDocs << doc.toInt();
+    return record;
+}
+
+void WriteLossRecord(TDatabase &data, const TLossRecord &record)
+{
+    QJsonArray dropped;
+    std::ranges::copy(record.droppedDocs, std::back_inserter(dropped));
+    const QJsonObject stored{{"findings", QJsonArray::fromStringList(record.findings)},
+                             {"lastDocs", QJsonArray::fromStringList(record.lastDocs)},
+                             {"byRepair", record.byRepair},
+                             {"repeatsNumbers", record.repeatsNumbers},
+                             {"newestDoc", record.newestDoc},
+                             {"repaired", record.repaired.toString(Qt::ISODate)},
+                             {"droppedDocs", dropped}};
+    TParams row = RecordKey;
+    row.Set("PROP", QString::fromUtf8(QJsonDocument(stored).toJson(QJsonDocument::Compact)));
+    data.Execute("DELETE" + RecordRow, RecordKey);
+    data.Execute("INSERT INTO APP_PROPS_HUGE (CODIGO_UTILIZADOR, PROPNAME, PROP) VALUES (:OWNER, :NAME, :PROP)", row);
+}
+
+// One that the new data do not know is entered too, so that no new series takes its code.
+static void Withdraw(TDatabase &data, const TSeriesState &series)
+{
+    TParams row{{"EMPRESA", series.company}, {"CODIGO", series.code}, {"ESTADO", series.state}};
+    if (data.Execute(
+            "UPDATE DOC_SERIES SET SRS_ACTIVO = :ESTADO WHERE SRS_ID_EMPRESA = :EMPRESA AND SRS_CODIGO = :CODIGO", row))
+        return;
+    row.Add({{"DESCR", series.description}, {"TIPO", series.kind}});
+    data.Execute(
+        "INSERT INTO DOC_SERIES (SRS_ID_EMPRESA, SRS_CODIGO, SRS_DESCR, SRS_TIPO, SRS_ACTIVO)"
+        " SELECT ID_EMPRESA, :CODIGO, :DESCR, :TIPO, :ESTADO FROM EMPRESA WHERE ID_EMPRESA = :EMPRESA",
+        row);
+}
+
+// What the user lays beside his papers. Invoices come first.
+static QStringList LastDocsOfSuspended(TDatabase &data)
+{
+    const bool severalCompanies = ReadNames(data, "SELECT NOME FROM EMPRESA WHERE ID_EMPRESA > 0").size() > 1;
+    QStringList lines;
+    for (const TRow &doc : ReadRowsOf(
+             data,
+             "SELECT T.DESCRICAO, D.NUMERO, D.DATA_EMISSAO, S.SRS_CODIGO, E.NOME"
+             " FROM (SELECT DCC_SRS_ID + 0 AS SERIE, MAX(CODIGO_DOCUMENTO) AS DOC FROM DOC_CAB_CLI"
+             " GROUP BY 1, CODIGO_TIPO) U LEFT JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = U.DOC"
+             " LEFT JOIN DOC_SERIES S ON S.SRS_ID = U.SERIE LEFT JOIN EMPRESA E ON E.ID_EMPRESA = D.ID_EMPRESA"
+             " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO"
+             " WHERE S.SRS_ACTIVO = :SUSPENSA ORDER BY IIF(D.CODIGO_TIPO IN "
+                 + SQLList({ClientType::Invoice, ClientType::SimplifiedInvoice}) + ", 0, 1), U.DOC DESC",
+             {{"SUSPENSA", SeriesState::Suspended}})) {
+        lines << QString("Série %1, último que ficou: %2 %3, de %4")
+                         .arg(doc.Text("SRS_CODIGO"), doc.Text("DESCRICAO"), FormatDocNumber(doc.Large("NUMERO")),
+                              DateText(doc.Date("DATA_EMISSAO")))
+                     + (severalCompanies ? " (" + doc.Text("NOME") + ')' : QString());
+    }
+    return lines;
+}
+
+// From the last line, since the log shows the newest entry first.
+static void Log(TDatabase &data, int category, const QStringList &lines, const QDateTime &now)
+{
+    constexpr int Longest = 100;
+    for (auto line = lines.crbegin(); line != lines.crend(); ++line)
+        data.Execute(
+            "INSERT INTO LOG_ADM (ID_EMPRESA, DATA, CODIGO_CATEGORIA, CODIGO_ARTIGO, CODIGO_UTILIZADOR, DESCRICAO)"
+            " VALUES (:EMPRESA, :DATA, :CATEGORIA, 0, :UTILIZADOR, :TEXTO)",
+            TParams{{"EMPRESA", CurrentCompanyId()},
+                    {"DATA", now},
+                    {"CATEGORIA", category},
+                    {"UTILIZADOR", CurrentUserCode()},
+                    {"TEXTO", line->left(Longest)}});
+}
+
+// Documents that have lost their lines are among the findings, and must not stop every start.
+static void TakeDocsForWhole(TDatabase &data, int lastDoc)
+{
+    data.Execute("UPDATE OR INSERT INTO APP_PROPS (CODIGO_UTILIZADOR, PROPNAME, PROP1) VALUES (:OWNER, :NAME, :DOC)"
+                 " MATCHING (CODIGO_UTILIZADOR, PROPNAME)",
+                 TParams{{"OWNER", AppPropOwner::Everybody}, {"NAME", WholeDocsMark}, {"DOC", QString::number(lastDoc)}});
+}
+
+static void Record(TDatabase &data, const TLoss &loss, const QDateTime &now)
+{
+    TLossRecord record = ReadLossRecord(data);
+    record.findings = loss.findings + record.findings;
+    record.findings.removeDuplicates();
+    record.lastDocs = LastDocsOfSuspended(data);
+    record.byRepair = loss.byRepair;
+    record.repeatsNumbers |= loss.repeatsNumbers;
+    record.newestDoc = std::max(record.newestDoc, loss.unknown ? std::numeric_limits<int>::max() : loss.earlierDoc);
+    for (const int doc : loss.docs)
+        record.newestDoc = std::max(record.newestDoc, doc);
+    if (loss.byRepair) {
+        record.repaired = now;
+        record.droppedDocs += loss.docs;
+        TakeDocsForWhole(data, loss.lastKey);
+    }
+    WriteLossRecord(data, record);
+    Log(data, loss.byRepair ? LogCategory::Repair : LogCategory::Restore, loss.findings + record.lastDocs, now);
+}
+
+void EnterLoss(const TDatabaseLogin &newData, const TLoss &loss, const QDateTime &now)
+{
+    TDatabase data;
+    data.Connect(newData);
+    TTransaction transaction(data);
+    // No key is given twice, so the keys tell what any later restore loses.
+    if (const qint64 behind = loss.lastKey - data.NextValue("GEN_DOC_CAB_CLI", 0); behind > 0)
+        data.NextValue("GEN_DOC_CAB_CLI", int(behind));
+    for (const TSeriesState &series : loss.series)
+        Withdraw(data, series);
+    if (loss.anySeries)
+        data.Execute("UPDATE DOC_SERIES SET SRS_ACTIVO = :SUSPENSA WHERE SRS_ACTIVO = :ATIVA",
+                     {{"SUSPENSA", SeriesState::Suspended}, {"ATIVA", SeriesState::Active}});
+    if (!loss.findings.isEmpty())
+        Record(data, loss, now);
+    transaction.Commit();
+}
+
+QString LossList(const QStringList &lines)
+{
+    constexpr int Shown = 7;
+    QString list;
+    for (const QString &line : lines.mid(0, Shown))
+        list += "• " + line + '\r';
+    if (lines.size() > Shown)
+        list += QString("• e mais %1\r").arg(lines.size() - Shown);
+    return list + "A lista completa está em \"Diversos\\Log administrativo\".";
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "platform/database/database.h"
+
+#include <QDateTime>
+
+#include <vector>
+
+// What a repair or a restore has cost. It is written into the new data before they take the old ones' place, and stays
+// pending there until a supervisor has settled it. Meanwhile the series that could repeat a number are suspended.
+
+// For some weeks after a repair that lost records, a backup from before it may be the better one.
+bool IsRecentLoss(const QDateTime &repaired);
+
+// By its code: a series that was made after a backup has no key in the restored data.
+struct TSeriesState
+{
+    int company = 0;
+    QString code;
+    QString description;
+    int kind = 0;
+    QString state;  // a SeriesState
+};
+
+// What the old data have and the new ones lack.
+struct TLoss
+{
+    QStringList findings = {};  // a sentence each, the most important first; none when nothing is lost
+    QList<int> docs = {};       // the keys of the client documents
+    bool byRepair = false;
+    bool unknown = false;         // the old data cannot tell
+    bool anySeries = false;       // nobody knows those of some documents
+    bool repeatsNumbers = false;  // for certain, if the series go on
+    // Those that must not be active in the new data.
+    std::vector<TSeriesState> series = {};
+    int earlierDoc = 0;  // the newest that a loss had taken which was still pending
+    int lastKey = 0;  // that the old data have given to a client document
+};
+
+// What the data remember of their losses.
+struct TLossRecord
+{
+    // Of those that are not settled.
+    QStringList findings = {};
+    QStringList lastDocs = {};  // that are left in each suspended series
+    bool byRepair = false;
+    bool repeatsNumbers = false;
+    int newestDoc = 0;
+
+    // Of the repairs, for good.
+    QDateTime repaired = {};
+    QList<int> droppedDocs = {};
+
+    bool IsPending() const { return !findings.isEmpty(); }
+};
+TLossRecord ReadLossRecord(TDatabase &data = TDatabase::Main());
+void WriteLossRecord(TDatabase &data, const TLossRecord &record);
+
+// Into data that nobody uses yet: the record, the series, and every finding in the administrative log.
+void EnterLoss(const TDatabaseLogin &newData, const TLoss &loss, const QDateTime &now);
+
+// As a message shows them, with the way to those that do not fit.
+QString LossList(const QStringList &lines);

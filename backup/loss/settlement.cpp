@@ -1,0 +1,103 @@
+#include "backup/loss/settlement.h"
+
+#include "backup/loss/loss.h"
+#include "certification/series.h"
+#include "documents/serieschoice.h"
+#include "frame/data/adminlog.h"
+#include "frame/data/rows.h"
+#include "frame/start/session.h"
+#include "frame/users/rights.h"
+
+static const TParams Suspended{{"SUSPENSA", SeriesState::Suspended}};
+
+// "01, 03", or with several companies "01, 03 de A; 01 de B". Empty when there is none.
+static QString SuspendedSeries()
+{
+    QMap<QString, QStringList> byCompany;
+    for (const TRow &row : ReadRows("SELECT NOME, SRS_CODIGO FROM DOC_SERIES JOIN EMPRESA ON ID_EMPRESA = SRS_ID_EMPRESA"
+                                    " WHERE SRS_ACTIVO = :SUSPENSA ORDER BY SRS_CODIGO",
+                                    Suspended))
+        byCompany[row.Text("NOME")] << row.Text("SRS_CODIGO");
+    QStringList parts;
+    for (const auto &[company, codes] : byCompany.asKeyValueRange())
+        parts << codes.join(", ") + " de " + company;
+    return parts.join("; ");
+}
+
+static QString WhatWent(const TLossRecord &loss)
+{
+    return (loss.byRepair ? "Perderam-se dados na reparação de " + loss.repaired.toString("dd-MM-yyyy 'às' HH:mm")
+                          : QString("Foi restaurada uma cópia de segurança"))
+           + ":\r" + LossList(loss.findings);
+}
+
+static void Settle(const TLossRecord &loss, const char *seriesState, const QString &logText)
+{
+    TTransaction transaction;
+    TParams change = Suspended;
+    change.Set("ESTADO", seriesState);
+    ExecSQL("UPDATE DOC_SERIES SET SRS_ACTIVO = :ESTADO WHERE SRS_ACTIVO = :SUSPENSA", change);
+    WriteLossRecord(TDatabase::Main(), {.repaired = loss.repaired, .droppedDocs = loss.droppedDocs});
+    transaction.Commit();
+    AdminLog(loss.byRepair ? LogCategory::Repair : LogCategory::Restore, 0, logText);
+}
+
+// False when the supervisor does not decide.
+static bool SettleSeries(const TLossRecord &loss, const QString &series, TAsk &ask)
+{
+    if (series.isEmpty()) {
+        Settle(loss, SeriesState::Inactive, "Perda de dados aceite.");
+        return true;
+    }
+    const QString lastDocs = loss.lastDocs.isEmpty() ? QString() : LossList(loss.lastDocs) + "\r\r";
+    if (ask.Confirm("Os números de documentos perdidos não podem voltar a ser usados. Para não os repetirem, estão"
+                    " suspensas as séries " + series + ".\r\r"
+                    + lastDocs + "Inativar estas séries, para continuar numa série nova?")) {
+        Settle(loss, SeriesState::Inactive, "Séries inativadas por perda de documentos: " + series);
+        ask.Tell(QString("As séries foram inativadas. Para continuar a emitir, criar uma série nova e registá-la na AT, em ")
+                     + SeriesMenu + '.', TAsk::Tone::Information);
+        return true;
+    }
+    if (loss.repeatsNumbers
+        || !ask.Confirm(lastDocs
+                           + "As séries só podem continuar se nelas não foi emitido nenhum documento depois dos que"
+                             " ficaram. Conferir com os documentos impressos ou enviados.\r\r"
+                             "Confirma que não foi, e reativa as séries?",
+                       TAsk::Preset::No))
+        return false;
+    Settle(loss, SeriesState::Active, "Séries reativadas, sem documentos posteriores: " + series);
+    return true;
+}
+
+static bool AcceptsData(const TLossRecord &loss, TAsk &ask)
+{
+    if (!loss.byRepair) {
+        ask.Tell(WhatWent(loss));
+        return true;
+    }
+    return ask.Confirm(WhatWent(loss)
+                           + "\r\rSe há uma cópia de segurança recente, de antes da reparação, é melhor responder Não"
+                             " e restaurá-la.\r\rContinuar com os dados como ficaram?",
+                       TAsk::Preset::No);
+}
+
+bool SettleLoss(TAsk &ask, const std::function<bool()> &restore)
+{
+    const TLossRecord loss = ReadLossRecord();
+    if (!loss.IsPending())
+        return false;
+    const QString series = SuspendedSeries();
+    const QString meanwhile =
+        "O assunto fica por resolver até um supervisor o decidir, ao entrar no programa."
+        + (series.isEmpty() ? QString() : " Até lá, nenhum posto emite documentos nas séries " + series + '.');
+    if (!IsSupervisor(CurrentUserCode())) {
+        ask.Tell(WhatWent(loss) + "\r\r" + meanwhile);
+        return false;
+    }
+    const bool accepted = AcceptsData(loss, ask);
+    if (!accepted && restore())
+        return true;
+    if (!accepted || !SettleSeries(loss, series, ask))
+        ask.Tell(meanwhile);
+    return false;
+}

@@ -1,0 +1,214 @@
+#include "backup/loss/settlement.h"
+#include "backup/runs/repairrun.h"
+#include "certification/seal.h"
+#include "certification/series.h"
+#include "frame/start/session.h"
+#include "tests/backup/backuptest.h"
+#include "tests/backup/damagedpages.h"
+
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+
+class LossTest : public BackupTest
+{
+protected:
+    void RestoreAndLeavePending(const QString &file)
+    {
+        ask.Expect("Indique o motivo", "Ensaio");
+        ASSERT_EQ(RunRestore(file, {acceptingLoss}).end, TRunEnd::Done);
+    }
+    // With rubbish that a server repairs too.
+    void Damage(const QString &table, TPageKind kind = TPageKind::Rows, int pages = INT_MAX)
+    {
+        DamageTable(table, DataFile(), '\x11', kind, pages);
+        TDatabase::Main().Connect(login);
+    }
+    // More than one page of them, and last an entry, which has no lines to tell of it.
+    void IssueMany()
+    {
+        while (Docs() < 30)
+            Issue(ClientType::Invoice, bakery, {{hammer}});
+        InsertRow("DOC_CAB_CLI", {{"ID_EMPRESA", 1}, {"CODIGO_TIPO", ClientType::DebitEntry}, {"NUMERO", 2026000001}});
+    }
+    void Repair(const QString &outcome)
+    {
+        ask.Expect("Preparar BD para Cópia de Segurança?");
+        ask.Expect(outcome);
+        ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
+    }
+    void Start() { EXPECT_FALSE(SettleLoss(ask, [] { return false; })); }
+
+    static std::string Series()
+    {
+        return ReadValue("SELECT LIST(SRS_CODIGO || SRS_ACTIVO) FROM (SELECT * FROM DOC_SERIES ORDER BY SRS_CODIGO)")
+            .toString()
+            .toStdString();
+    }
+    static std::string Log() { return ReadValue("SELECT LIST(DESCRICAO) FROM LOG_ADM").toString().toStdString(); }
+    static int AddSeries(const char *code)
+    {
+        return InsertRow("DOC_SERIES", {{"SRS_ID_EMPRESA", 1}, {"SRS_CODIGO", code}}, "SRS_ID");
+    }
+};
+INSTANTIATE_TEST_SUITE_P(, LossTest, testing::Values(false, true), EngineName);
+
+TEST_P(LossTest, NobodyIssuesInTheSeriesUntilASupervisorHasDecided)
+{
+    AddSeries("70");
+    const int clerk = InsertRow("USERS", {{"LOGIN", "ana"}}, "CODIGO_UTILIZADOR");
+    const QString file = Backup(Order());
+    RestoreAndLeavePending(file);
+    Start();
+    EXPECT_EQ(Kept(), QStringList());
+
+    Issue(ClientType::Invoice, bakery, {{hammer}});
+    UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", Issue(ClientType::Invoice, bakery, {{hammer}})}},
+              {{"DCC_SRS_ID", AddSeries("71")}});
+    TSale openAtATill = Draft(ClientType::Invoice, bakery, {{hammer}});
+    // The second restore loses nothing, and must not open the series again.
+    for (int round = 0; round < 2; ++round) {
+        RestoreAndLeavePending(file);
+        EXPECT_EQ(Series(), "01P,70S,71P") << "also the one that the backup does not know";
+        EXPECT_EQ(Outcome(IssueSale(openAtATill, ask)), SeriesSuspended);
+    }
+
+    const int supervisor = CurrentUserCode();
+    SetCurrentUser(clerk);
+    ask.Expect("nenhum posto emite documentos nas séries 01, 71");
+    Start();
+    SetCurrentUser(supervisor);
+    for (const char *answer : {TScriptedAsk::No, TScriptedAsk::Yes}) {
+        EXPECT_EQ(Series(), "01P,70S,71P");
+        ask.Expect("Foi restaurada");
+        ask.Expect("último que ficou: Fatura 2601/000002, de 02-03-2026", answer);
+        ask.Expect(answer == TScriptedAsk::No ? "fica por resolver" : "criar uma série nova");
+        Start();
+    }
+    EXPECT_THAT(Outcome(IssueSale(openAtATill, ask)), HasSubstr("inativada"));
+    RestoreAndLeavePending(file);
+    Start();
+    EXPECT_EQ(Series(), "01N,70S,71N");
+    EXPECT_EQ(Docs(), 2);
+}
+
+TEST_P(LossTest, WhereNobodyKnowsTheSupervisorMayVouchForTheSeries)
+{
+    const QString file = Backup(Order());
+    ExecSQL("DELETE FROM DOC_CAB_CLI");
+    ExecSQL("SET GENERATOR GEN_DOC_CAB_CLI TO 0");
+    RestoreAndLeavePending(file);
+    for (const char *answer : {TScriptedAsk::No, TScriptedAsk::Yes}) {
+        EXPECT_EQ(Series(), "01P");
+        ask.Expect("Não é possível saber");
+        ask.Expect("Inativar estas séries", TScriptedAsk::No);
+        ask.Expect("reativa as séries?", answer);
+        if (answer == TScriptedAsk::No)
+            ask.Expect("fica por resolver");
+        Start();
+    }
+    Start();
+    Issue(ClientType::Invoice, bakery, {{hammer}});
+}
+
+TEST_P(LossTest, ARepairNamesItsLossAndSparesTheSoundBackup)
+{
+    IssueMany();
+    const int docs = Docs();
+    const QString sound = Backup(Order());
+    Damage("DOC_CAB_CLI", TPageKind::Rows, 1);
+    ask.Expect("Preparar BD para Cópia de Segurança?", TScriptedAsk::No);
+    EXPECT_EQ(RunRepair({ask}), TRunEnd::GivenUp);
+    EXPECT_EQ(Kept() + Leftovers(), QStringList());
+
+    Repair("Erros corrigidos.");
+    ASSERT_GT(Docs(), 0);
+    const std::string count = "Documentos de clientes perdidos: " + std::to_string(docs - Docs());
+    EXPECT_THAT(ask.heard.last().toStdString(), HasSubstr(count));
+    EXPECT_THAT(Log(), testing::AllOf(HasSubstr(count), HasSubstr("último que ficou: Fatura 2601/0000" + std::to_string(Docs()))));
+    EXPECT_EQ(Series(), "01P");
+    EXPECT_EQ(Kept().size(), 1);
+    ask.Expect("Continuar com os dados como ficaram?", TScriptedAsk::No);
+    ask.Expect("fica por resolver");
+    Start();
+
+    const QString mutilated = Backup(Order());
+    EXPECT_NE(mutilated, sound);
+    ask.Expect("Indique o motivo", "Ensaio");
+    ask.Expect("Esta cópia foi feita depois da reparação", TScriptedAsk::No);
+    EXPECT_EQ(RunRestore(mutilated, {ask}).end, TRunEnd::NotDone);
+    ask.Expect("Indique o motivo", "Ensaio");
+    ask.Expect("e não os tem. " + QString::fromStdString(count));
+    EXPECT_EQ(RunRestore(sound, {ask}).end, TRunEnd::Done);
+    EXPECT_EQ(Docs(), docs);
+    EXPECT_EQ(Series(), "01S") << "the backup has all that was lost";
+    Start();
+}
+
+TEST_P(LossTest, ABackupThatLacksTheDroppedDocumentsSettlesNothing)
+{
+    const QString file = Backup(Order());
+    IssueMany();
+    Damage("DOC_CAB_CLI");
+    Repair("Documentos de clientes perdidos: 31");
+    RestoreAndLeavePending(file);
+    EXPECT_EQ(Series(), "01P");
+    EXPECT_TRUE(ReadLossRecord().repeatsNumbers);
+}
+
+TEST_P(LossTest, ARestoreOverDamagedDataCountsWhatItCannotRead)
+{
+    const QString file = Backup(Order());
+    IssueMany();
+    Damage("DOC_CAB_CLI", TPageKind::Rows, 1);
+    RestoreAndLeavePending(file);
+    EXPECT_EQ(ReadLossRecord().findings.value(0), "Documentos de clientes perdidos: 29");
+    EXPECT_EQ(Series(), "01P");
+    EXPECT_EQ(Kept().size(), 1);
+}
+
+TEST_P(LossTest, LostLinesAreNamedAndCloseNoSeries)
+{
+    ask.Expect("Verificação de dados concluída sem erros.");
+    EXPECT_EQ(RunRepair({ask}), TRunEnd::Done);
+    DamageTable("DOC_DUMP_CLI", DataFile());
+    TDatabase::Main().Connect(login);
+    Repair("Perderam-se linhas de documentos de clientes.");
+    ask.Expect("Sem linhas: Fatura 2601/000002");
+    Start();
+    Start();
+    EXPECT_EQ(Series(), "01S");
+}
+
+TEST_P(LossTest, DamagedIndexesAreRebuiltWithoutALoss)
+{
+    const auto before = AllRows();
+    Damage("DOC_CAB_CLI", TPageKind::Index);
+    bool rebuilt = false;
+    ask.Expect("Preparar BD para Cópia de Segurança?");
+    ask.Expect("Não se perdeu nenhum registo");
+    const auto watch = [&](const QString &step, int, int) { return rebuilt |= step.contains("reconstruir"), true; };
+    ASSERT_EQ(RunRepair({ask, watch}), TRunEnd::Done);
+    EXPECT_TRUE(rebuilt);
+    EXPECT_EQ(AllRows(), before);
+    EXPECT_EQ(ReadValue("SELECT MON$FORCED_WRITES FROM MON$DATABASE").toInt(), 1);
+    EXPECT_EQ(CheckDocSeal(Issue(ClientType::Invoice, bakery, {{hammer}})), SealState::Intact);
+    EXPECT_EQ(Leftovers(), QStringList());
+}
+
+TEST_P(LossTest, AKilledRepairLeavesTheDamageOrItsLossPending)
+{
+    IssueMany();
+    Damage("DOC_CAB_CLI", TPageKind::Rows, 1);
+    for (const char *step : {"Verificar a estrutura", "Preparar BD", "A conferir", "A substituir", "A substituir"}) {
+        SCOPED_TRACE(step);
+        Kill({}, step, server ? 900 : 150);
+        if (ReadLossRecord().IsPending())
+            break;
+        EXPECT_THROW(Docs(), EDatabaseError);
+    }
+    if (!ReadLossRecord().IsPending())
+        Repair("Documentos de clientes perdidos");
+    EXPECT_LT(Docs(), 31);
+    EXPECT_EQ(Series(), "01P");
+}
