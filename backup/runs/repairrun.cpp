@@ -26,20 +26,38 @@ const QStringList &RepairStepCaptions()
 
 namespace {
 
+// A server neither copies nor mends a file with pages of rubbish. The engine in the program does.
+class EBeyondServer : public EDatabaseError
+{
+public:
+    explicit EBeyondServer(const EDatabaseError &cause)
+        : EDatabaseError(Damaged, "A base de dados tem páginas ilegíveis, que o servidor não consegue reparar.", cause.Detail())
+    {
+    }
+};
+
 QString ErrorsOf(const TFirebirdServices &database, TStep step)
 {
     try {
         return database.Repair(step).join("; ");
     } catch (const EDatabaseError &error) {
         if (database.IsBeyondRepair(error))
-            throw EDatabaseError(
-                error.GetKind(),
-                "A base de dados tem páginas ilegíveis, que o servidor não consegue reparar.",
-                error.Detail());
+            throw EBeyondServer(error);
         // A lost connection or a colleague who came in says nothing of the data.
         if (error.GetKind() != EDatabaseError::Damaged && error.GetKind() != EDatabaseError::Other)
             throw;
         return error.Text();
+    }
+}
+
+void CopyForRepair(const TDatabaseLogin &place, const TDatabaseLogin &work)
+{
+    try {
+        TFirebirdServices(place).CopyTo(work);
+    } catch (const EDatabaseError &error) {
+        if (TDatabase::IsRemotePath(place.database) && error.GetKind() == EDatabaseError::Damaged)
+            throw EBeyondServer(error);
+        throw;
     }
 }
 
@@ -106,7 +124,7 @@ TRunEnd CheckAndRepair(const TDatabaseLogin &place, TExclusiveMode &exclusive, c
     exclusive.Disconnected([&] {
         errors = ErrorsOf(database, TStep::Check);
         if (!errors.isEmpty())
-            database.CopyTo(work.emplace(place, Scratch::Repaired).Login());
+            CopyForRepair(place, work.emplace(place, Scratch::Repaired).Login());
     });
     if (errors.isEmpty()) {
         run.Step({}, 100, 100);
@@ -151,9 +169,13 @@ TRunEnd RunRepair(const TRunContext &run, const std::optional<TDatabaseLogin> &u
         qWarning("The repair failed: %s", qPrintable(error.Detail()));
         AdminLog(LogCategory::Repair, 0, "Erro ao reparar dados.");
         const bool hopeless = error.GetKind() == EDatabaseError::Damaged || error.GetKind() == EDatabaseError::Other;
-        const QString advice = !hopeless  ? "Resolver a causa, e iniciar de novo."
-                               : unusable ? "A seguir pode restaurar uma cópia de segurança."
-                                          : "Restaurar uma cópia em \"Diversos\\Restaurar cópia de segurança\".";
+        QString advice = !hopeless  ? "Resolver a causa, e iniciar de novo."
+                         : unusable ? "A seguir pode restaurar uma cópia de segurança."
+                                    : "Pode restaurar uma cópia em \"Diversos\\Restaurar cópia de segurança\".";
+        if (dynamic_cast<const EBeyondServer *>(&error))
+            advice += "\r\rPara não perder o que foi feito desde a cópia, tentar primeiro a reparação sem o servidor:"
+                      " sair do programa em todos os postos e, no computador que tem os dados, abri-lo com"
+                      " \"./run --alone\".";
         run.ask.Tell("Erro ao reparar dados!\r\r(" + error.Text() + ")\r\rOs dados atuais não foram alterados. " + advice,
                      TAsk::Tone::Error);
         return hopeless ? TRunEnd::GivenUp : TRunEnd::NotDone;

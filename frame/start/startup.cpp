@@ -48,6 +48,30 @@ void WarnWithoutPrinter()
             "Poderão ocorrer erros durante a utilização da aplicação.");
 }
 
+// Until the descriptor is closed or the process ends, however it ends. Below 0 when another holds it.
+static int LockFolder(const QString &path)
+{
+    const int folder = open(QFile::encodeName(path).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (folder < 0 || flock(folder, LOCK_EX | LOCK_NB) == 0)
+        return folder;
+    close(folder);
+    return -1;
+}
+
+// Those of runs that were killed may hold a plain copy of all the data.
+static void RemoveAbandonedTempDirs()
+{
+    for (const QFileInfo &folder : QDir::temp().entryInfoList({SessionFolderPrefix + '*'}, QDir::Dirs | QDir::NoSymLinks)) {
+        // An empty one may be about to be locked.
+        if (folder.ownerId() != geteuid() || QDir(folder.filePath()).isEmpty())
+            continue;
+        if (const int lock = LockFolder(folder.filePath()); lock >= 0) {
+            QDir(folder.filePath()).removeRecursively();
+            close(lock);
+        }
+    }
+}
+
 bool AppStartup(bool unattended)
 {
     RemoveAbandonedTempDirs();
@@ -59,32 +83,9 @@ bool AppStartup(bool unattended)
     return true;
 }
 
-// Until the descriptor is closed or the process ends, however it ends. Below 0 when another holds it.
-static int LockFolder(const QString &path)
-{
-    const int folder = open(QFile::encodeName(path).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    if (folder < 0 || flock(folder, LOCK_EX | LOCK_NB) == 0)
-        return folder;
-    close(folder);
-    return -1;
-}
-
 QString GetSessionTempDir()
 {
     static const QTemporaryDir folder(QDir::temp().filePath(SessionFolderPrefix + "XXXXXX"));
     [[maybe_unused]] static const int heldToTheEnd = LockFolder(folder.path());
     return folder.path();
-}
-
-void RemoveAbandonedTempDirs()
-{
-    for (const QFileInfo &folder : QDir::temp().entryInfoList({SessionFolderPrefix + '*'}, QDir::Dirs | QDir::NoSymLinks)) {
-        // An empty one may be about to be locked.
-        if (folder.ownerId() != geteuid() || QDir(folder.filePath()).isEmpty())
-            continue;
-        if (const int lock = LockFolder(folder.filePath()); lock >= 0) {
-            QDir(folder.filePath()).removeRecursively();
-            close(lock);
-        }
-    }
 }

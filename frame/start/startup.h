@@ -10,7 +10,5 @@ bool AppStartup(bool unattended = false);
 // it every morning.
 void WarnWithoutPrinter();
 
-// A folder for the files of this run, removed when the program ends.
+// A folder for the files of this run, removed when the program ends or, if it is killed, at the next start.
 QString GetSessionTempDir();
-// Those of runs that were killed, which may hold a plain copy of all the data.
-void RemoveAbandonedTempDirs();

@@ -387,21 +387,24 @@ TEST_P(BackupTest, KilledAtAnyMomentNothingIsLostOrMixed)
     EXPECT_EQ(Leftovers(), QStringList());
 }
 
-TEST_P(BackupTest, RubbishThatLooksEncipheredLocksNobodyOut)
+TEST_P(BackupTest, PagesOfRubbishLockNobodyOut)
 {
     const QString backup = Backup(Order());
-    DamageTable("DOC_DUMP_CLI", DataFile(), '\xEE');
-    TDatabase::Main().Connect(login);
-    const TDamageWatch damage;
-    EXPECT_THROW(ReadValue("SELECT COUNT(*) FROM DOC_DUMP_CLI"), EDatabaseError);
-    EXPECT_TRUE(damage.Seen());
+    // The first looks enciphered to the engine.
+    for (const char rubbish : {'\xEE', '\x11'}) {
+        DamageTable("DOC_DUMP_CLI", DataFile(), rubbish);
+        TDatabase::Main().Connect(login);
+        const TDamageWatch damage;
+        EXPECT_THROW(ReadValue("SELECT COUNT(*) FROM DOC_DUMP_CLI"), EDatabaseError);
+        EXPECT_TRUE(damage.Seen());
 
-    if (!server)
-        ask.Expect("Preparar BD para Cópia de Segurança?");
-    ask.Expect(server ? "o servidor não consegue reparar" : "Erros corrigidos.");
-    RunRepair({ask});
-    Restore(backup);
-    EXPECT_EQ(CheckDocSeal(first), SealState::Intact);
+        if (!server)
+            ask.Expect("Preparar BD para Cópia de Segurança?");
+        ask.Expect(server ? "./run --alone" : "Erros corrigidos.");
+        RunRepair({ask});
+        Restore(backup);
+        EXPECT_EQ(CheckDocSeal(first), SealState::Intact);
+    }
 }
 
 TEST_P(LocalBackupTest, DocumentsWithoutANumberGoOnlyWhenTheUserHasSeenThem)

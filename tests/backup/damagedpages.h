@@ -11,7 +11,7 @@ enum class TPageKind { Rows = 5, Index = 7 };
 
 // Spoils the pages of a table in the file of the business database, which is left disconnected; of several, only the
 // last ones. Without rubbish for the whole page, only the list of its rows.
-inline void DamageTable(const QString &table, const QString &path, char rubbish = 0, TPageKind kind = TPageKind::Rows,
+inline void DamageTable(const QString &table, const QString &path, std::optional<char> rubbish = {}, TPageKind kind = TPageKind::Rows,
                         int pages = INT_MAX)
 {
     const int id =
@@ -28,7 +28,7 @@ inline void DamageTable(const QString &table, const QString &path, char rubbish 
         if (bytes[page] == char(kind) && word(page + tableOffset) == id
             && (kind == TPageKind::Index || word(page + CountOffset) > 0)) {
             file.seek(rubbish ? page : page + RowsOffset);
-            file.write(rubbish ? QByteArray(PageSize, rubbish) : QByteArray(40, 'U'));
+            file.write(rubbish ? QByteArray(PageSize, *rubbish) : QByteArray(40, 'U'));
             --pages;
         }
     }

@@ -18,10 +18,10 @@ protected:
         ask.Expect("Indique o motivo", "Ensaio");
         ASSERT_EQ(RunRestore(file, {acceptingLoss}).end, TRunEnd::Done);
     }
-    // With rubbish that a server repairs too.
+    // Pages of zeros, which a server repairs too.
     void Damage(const QString &table, TPageKind kind = TPageKind::Rows, int pages = INT_MAX)
     {
-        DamageTable(table, DataFile(), '\x11', kind, pages);
+        DamageTable(table, DataFile(), '\0', kind, pages);
         TDatabase::Main().Connect(login);
     }
     // More than one page of them, and last an entry, which has no lines to tell of it.
@@ -69,7 +69,7 @@ TEST_P(LossTest, NobodyIssuesInTheSeriesUntilASupervisorHasDecided)
     // The second restore loses nothing, and must not open the series again.
     for (int round = 0; round < 2; ++round) {
         RestoreAndLeavePending(file);
-        EXPECT_EQ(Series(), "01P,70S,71P") << "also the one that the backup does not know";
+        EXPECT_EQ(Series(), "01P,02S,70S,71P") << "also the one that the backup does not know";
         EXPECT_EQ(Outcome(IssueSale(openAtATill, ask)), SeriesSuspended);
     }
 
@@ -79,7 +79,7 @@ TEST_P(LossTest, NobodyIssuesInTheSeriesUntilASupervisorHasDecided)
     Start();
     SetCurrentUser(supervisor);
     for (const char *answer : {TScriptedAsk::No, TScriptedAsk::Yes}) {
-        EXPECT_EQ(Series(), "01P,70S,71P");
+        EXPECT_EQ(Series(), "01P,02S,70S,71P");
         ask.Expect("Foi restaurada");
         ask.Expect("último que ficou: Fatura 2601/000002, de 02-03-2026", answer);
         ask.Expect(answer == TScriptedAsk::No ? "fica por resolver" : "criar uma série nova");
@@ -88,7 +88,7 @@ TEST_P(LossTest, NobodyIssuesInTheSeriesUntilASupervisorHasDecided)
     EXPECT_THAT(Outcome(IssueSale(openAtATill, ask)), HasSubstr("inativada"));
     RestoreAndLeavePending(file);
     Start();
-    EXPECT_EQ(Series(), "01N,70S,71N");
+    EXPECT_EQ(Series(), "01N,02S,70S,71N");
     EXPECT_EQ(Docs(), 2);
 }
 
@@ -99,7 +99,7 @@ TEST_P(LossTest, WhereNobodyKnowsTheSupervisorMayVouchForTheSeries)
     ExecSQL("SET GENERATOR GEN_DOC_CAB_CLI TO 0");
     RestoreAndLeavePending(file);
     for (const char *answer : {TScriptedAsk::No, TScriptedAsk::Yes}) {
-        EXPECT_EQ(Series(), "01P");
+        EXPECT_EQ(Series(), "01P,02P");
         ask.Expect("Não é possível saber");
         ask.Expect("Inativar estas séries", TScriptedAsk::No);
         ask.Expect("reativa as séries?", answer);
@@ -126,7 +126,7 @@ TEST_P(LossTest, ARepairNamesItsLossAndSparesTheSoundBackup)
     const std::string count = "Documentos de clientes perdidos: " + std::to_string(docs - Docs());
     EXPECT_THAT(ask.heard.last().toStdString(), HasSubstr(count));
     EXPECT_THAT(Log(), testing::AllOf(HasSubstr(count), HasSubstr("último que ficou: Fatura 2601/0000" + std::to_string(Docs()))));
-    EXPECT_EQ(Series(), "01P");
+    EXPECT_EQ(Series(), "01P,02P");
     EXPECT_EQ(Kept().size(), 1);
     ask.Expect("Continuar com os dados como ficaram?", TScriptedAsk::No);
     ask.Expect("fica por resolver");
@@ -141,7 +141,7 @@ TEST_P(LossTest, ARepairNamesItsLossAndSparesTheSoundBackup)
     ask.Expect("e não os tem. " + QString::fromStdString(count));
     EXPECT_EQ(RunRestore(sound, {ask}).end, TRunEnd::Done);
     EXPECT_EQ(Docs(), docs);
-    EXPECT_EQ(Series(), "01S") << "the backup has all that was lost";
+    EXPECT_EQ(Series(), "01S,02S") << "the backup has all that was lost";
     Start();
 }
 
@@ -152,7 +152,7 @@ TEST_P(LossTest, ABackupThatLacksTheDroppedDocumentsSettlesNothing)
     Damage("DOC_CAB_CLI");
     Repair("Documentos de clientes perdidos: 31");
     RestoreAndLeavePending(file);
-    EXPECT_EQ(Series(), "01P");
+    EXPECT_EQ(Series(), "01P,02P");
     EXPECT_TRUE(ReadLossRecord().repeatsNumbers);
 }
 
@@ -163,7 +163,7 @@ TEST_P(LossTest, ARestoreOverDamagedDataCountsWhatItCannotRead)
     Damage("DOC_CAB_CLI", TPageKind::Rows, 1);
     RestoreAndLeavePending(file);
     EXPECT_EQ(ReadLossRecord().findings.value(0), "Documentos de clientes perdidos: 29");
-    EXPECT_EQ(Series(), "01P");
+    EXPECT_EQ(Series(), "01P,02P");
     EXPECT_EQ(Kept().size(), 1);
 }
 
@@ -177,7 +177,7 @@ TEST_P(LossTest, LostLinesAreNamedAndCloseNoSeries)
     ask.Expect("Sem linhas: Fatura 2601/000002");
     Start();
     Start();
-    EXPECT_EQ(Series(), "01S");
+    EXPECT_EQ(Series(), "01S,02S");
 }
 
 TEST_P(LossTest, DamagedIndexesAreRebuiltWithoutALoss)
@@ -210,5 +210,5 @@ TEST_P(LossTest, AKilledRepairLeavesTheDamageOrItsLossPending)
     if (!ReadLossRecord().IsPending())
         Repair("Documentos de clientes perdidos");
     EXPECT_LT(Docs(), 31);
-    EXPECT_EQ(Series(), "01P");
+    EXPECT_EQ(Series(), "01P,02P");
 }

@@ -3,6 +3,7 @@
 #include "mainwindow/mainform.h"
 #include "mainwindow/menutree.h"
 #include "mainwindow/overviewpage.h"
+#include "tests/backup/damagedpages.h"
 #include "tests/receivables/receivables.h"
 #include "tests/reports/smallbusiness.h"
 #include "tests/support/eventually.h"
@@ -153,4 +154,16 @@ TEST_F(AlertListings, OpenAtOnceForWhoHasTheirMenuItem)
     });
     line("Guias por faturar")->click();
     ASSERT_EVENTUALLY(listed == 1);
+}
+
+TEST_F(AlertListings, ThatCannotBeReadSaySo)
+{
+    Trade();
+    const TDatabaseLogin login = TDatabase::Main().Login();
+    DamageTable("DOC_CAB_FORN", login.database, '\0');
+    TDatabase::Main().Connect(login);
+    TMainForm form;
+    form.ShowForUser();
+    const auto saysDamage = [](const QPushButton *line) { return line->accessibleName().contains("dados danificados"); };
+    ASSERT_EVENTUALLY(std::ranges::any_of(form.findChildren<QPushButton *>("CardLine"), saysDamage));
 }

@@ -86,3 +86,14 @@ TEST(DocumentChecks, LostLinesAreNoticed)
     EXPECT_FALSE(DocHasNoLines(1, 903));
     EXPECT_FALSE(DocHasNoLines(1, 999)) << "there is no such document";
 }
+
+TEST_F(Startup, ClearsTheTemporaryFolderOfAKilledRunOnly)
+{
+    const QString own = GetSessionTempDir() + "/copia";
+    const QTemporaryDir killed(GetSessionTempDir() + "XXXXXX");
+    for (const QString &folder : {own, killed.filePath("copia")})
+        ASSERT_TRUE(QDir().mkdir(folder));
+    AppStartup(true);
+    EXPECT_FALSE(QFile::exists(killed.path()));
+    EXPECT_TRUE(QFile::exists(own));
+}
