@@ -297,9 +297,11 @@ static QString RestoredText(const QString &file, const TRestoreResult &result)
         text += "\r(cópia de " + DateText(result.backupDay) + ')';
     if (!result.keptDatabase.isEmpty())
         text += "\r\rA base de dados anterior ficou guardada em:\r" + result.keptDatabase;
-    text += "\r\rOs documentos emitidos depois desta cópia não constam dela, e os seus números não podem voltar a ser usados.";
-    text += result.loss.findings.isEmpty() ? " Não se encontrou nenhum."
-                                           : " As séries que os podiam repetir ficam suspensas, até um supervisor entrar e decidir.";
+    text +=
+        "\r\rOs documentos emitidos depois desta cópia não constam dela, e os seus números não podem voltar a ser usados.";
+    text += result.loss.findings.isEmpty()
+                ? " Não se encontrou nenhum."
+                : " As séries que os podiam repetir ficam suspensas, até um supervisor entrar e decidir.";
     return text + "\r\rClique Ok para reiniciar o " + QCoreApplication::applicationName();
 }
 

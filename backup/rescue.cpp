@@ -90,9 +90,11 @@ bool RescueDamagedDatabase()
                                  " seu ficheiro no servidor, em vez do nome " + damaged.database + '.', GrlKind::Error);
         return false;
     }
-    if (ShowGrlMessage(failure + "Pode tentar-se repará-la, sem perder o ficheiro atual, ou restaurar uma cópia de"
-                                 " segurança. Os outros postos têm de sair do programa.\r\rVerificar e reparar os dados?",
-                       GrlKind::Error, gbYes | gbNo) == mrYes
+    if (ShowGrlMessage(failure
+                           + "Pode tentar-se repará-la, sem perder o ficheiro atual, ou restaurar uma cópia de"
+                             " segurança. Os outros postos têm de sair do programa.\r\rVerificar e reparar os dados?",
+                       GrlKind::Error, gbYes | gbNo)
+            == mrYes
         && RunWithStandIn(Mode::Repair, damaged))
         return true;
     return Ask("Os dados continuam danificados. Com Não, o programa termina e volta a perguntar ao abrir.\r\r"

@@ -57,8 +57,10 @@ static bool IsSuspended(const TListRows &row)
 static QString States()
 {
     const QString yesNo = "SELECT DES_CODIGO, DES_DESCR, DES_ID FROM DESCRICOES WHERE DES_TIPO = 'S/N'";
-    const QString suspended = " UNION ALL SELECT " + SQLStr(SeriesState::Suspended) + ", 'Suspensa', 99 FROM RDB$DATABASE";
-    return "SELECT DES_CODIGO, DES_DESCR FROM (" + yesNo + (HasSuspendedSeries() ? suspended : QString()) + ") ORDER BY DES_ID";
+    const QString suspended =
+        " UNION ALL SELECT " + SQLStr(SeriesState::Suspended) + ", 'Suspensa', 99 FROM RDB$DATABASE";
+    return "SELECT DES_CODIGO, DES_DESCR FROM (" + yesNo + (HasSuspendedSeries() ? suspended : QString())
+           + ") ORDER BY DES_ID";
 }
 
 static int ValidateSeries(TGrlEdicao &list, const QString &, QVariantList &values)
@@ -153,10 +155,7 @@ void ShowSeries()
     list->SetEditFldEvents({.lookup = Kinds, .keyField = "COD", .displayField = "DESCR"});
     list->SetEditFld({.fieldName = "SRS_ACTIVO", .caption = "Ativa", .flags = Fld::Required, .width = 9});
     list->SetEditFldEvents(
-        {.defaultValue = "S",
-         .lookup = States(),
-         .keyField = "DES_CODIGO",
-         .displayField = "DES_DESCR"});
+        {.defaultValue = "S", .lookup = States(), .keyField = "DES_CODIGO", .displayField = "DES_DESCR"});
     list->SetEditEvents({.onDelete = MayDeleteSeries, .onValidate = ValidateSeries});
     const auto withSeries = [list](const std::function<void(int)> &work) {
         return [list, work] {

@@ -55,7 +55,9 @@ static bool CheckDocLines()
         "Contactar os serviços da Orvik o mais rápido possível para tentar resolver o problema.";
     if (*days <= 2)
         return Ask(problem + "\r\rContinuar?");
-    ShowGrlMessage(problem + "\r\rImpossível continuar.\r\rA seguir pode reparar os dados ou restaurar uma cópia de segurança.", GrlKind::Error);
+    ShowGrlMessage(
+        problem + "\r\rImpossível continuar.\r\rA seguir pode reparar os dados ou restaurar uma cópia de segurança.",
+        GrlKind::Error);
     NoteDamage();
     return false;
 }

@@ -216,8 +216,9 @@ void TOverviewPage::CountNext()
 void TOverviewPage::AddFailure(const TAlert &alert, bool damaged)
 {
     QWidget *card = m_subjects[alert.subject];
-    auto *line = new TCardLine("warning", QString(alert.text).replace("%1", "alguns"),
-                               damaged ? "dados danificados: usar \"Reparar dados\"" : "não foi possível ler", "?", card);
+    auto *line =
+        new TCardLine("warning", QString(alert.text).replace("%1", "alguns"),
+                      damaged ? "dados danificados: usar \"Reparar dados\"" : "não foi possível ler", "?", card);
     connect(line, &QPushButton::clicked, this, [this, &alert, damaged] {
         if (damaged)
             Q_EMIT MenuItemWanted("Reparardados1");

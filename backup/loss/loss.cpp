@@ -74,16 +74,16 @@ static QStringList LastDocsOfSuspended(TDatabase &data)
 {
     const bool severalCompanies = ReadNames(data, "SELECT NOME FROM EMPRESA WHERE ID_EMPRESA > 0").size() > 1;
     QStringList lines;
-    for (const TRow &doc : ReadRowsOf(
-             data,
-             "SELECT T.DESCRICAO, D.NUMERO, D.DATA_EMISSAO, S.SRS_CODIGO, E.NOME"
-             " FROM (SELECT DCC_SRS_ID + 0 AS SERIE, MAX(CODIGO_DOCUMENTO) AS DOC FROM DOC_CAB_CLI"
-             " GROUP BY 1, CODIGO_TIPO) U LEFT JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = U.DOC"
-             " LEFT JOIN DOC_SERIES S ON S.SRS_ID = U.SERIE LEFT JOIN EMPRESA E ON E.ID_EMPRESA = D.ID_EMPRESA"
-             " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO"
-             " WHERE S.SRS_ACTIVO = :SUSPENSA ORDER BY IIF(D.CODIGO_TIPO IN "
-                 + SQLList({ClientType::Invoice, ClientType::SimplifiedInvoice}) + ", 0, 1), U.DOC DESC",
-             {{"SUSPENSA", SeriesState::Suspended}})) {
+    for (const TRow &doc :
+         ReadRowsOf(data,
+                    "SELECT T.DESCRICAO, D.NUMERO, D.DATA_EMISSAO, S.SRS_CODIGO, E.NOME"
+                    " FROM (SELECT DCC_SRS_ID + 0 AS SERIE, MAX(CODIGO_DOCUMENTO) AS DOC FROM DOC_CAB_CLI"
+                    " GROUP BY 1, CODIGO_TIPO) U LEFT JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = U.DOC"
+                    " LEFT JOIN DOC_SERIES S ON S.SRS_ID = U.SERIE LEFT JOIN EMPRESA E ON E.ID_EMPRESA = D.ID_EMPRESA"
+                    " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO"
+                    " WHERE S.SRS_ACTIVO = :SUSPENSA ORDER BY IIF(D.CODIGO_TIPO IN "
+                        + SQLList({ClientType::Invoice, ClientType::SimplifiedInvoice}) + ", 0, 1), U.DOC DESC",
+                    {{"SUSPENSA", SeriesState::Suspended}})) {
         lines << QString("Série %1, último que ficou: %2 %3, de %4")
                          .arg(doc.Text("SRS_CODIGO"), doc.Text("DESCRICAO"), FormatDocNumber(doc.Large("NUMERO")),
                               DateText(doc.Date("DATA_EMISSAO")))
@@ -110,9 +110,10 @@ static void Log(TDatabase &data, int category, const QStringList &lines, const Q
 // Documents that have lost their lines are among the findings, and must not stop every start.
 static void TakeDocsForWhole(TDatabase &data, int lastDoc)
 {
-    data.Execute("UPDATE OR INSERT INTO APP_PROPS (CODIGO_UTILIZADOR, PROPNAME, PROP1) VALUES (:OWNER, :NAME, :DOC)"
-                 " MATCHING (CODIGO_UTILIZADOR, PROPNAME)",
-                 TParams{{"OWNER", AppPropOwner::Everybody}, {"NAME", WholeDocsMark}, {"DOC", QString::number(lastDoc)}});
+    data.Execute(
+        "UPDATE OR INSERT INTO APP_PROPS (CODIGO_UTILIZADOR, PROPNAME, PROP1) VALUES (:OWNER, :NAME, :DOC)"
+        " MATCHING (CODIGO_UTILIZADOR, PROPNAME)",
+        TParams{{"OWNER", AppPropOwner::Everybody}, {"NAME", WholeDocsMark}, {"DOC", QString::number(lastDoc)}});
 }
 
 static void Record(TDatabase &data, const TLoss &loss, const QDateTime &now)

@@ -34,7 +34,7 @@ struct TLoss
     // Those that must not be active in the new data.
     std::vector<TSeriesState> series = {};
     int earlierDoc = 0;  // the newest that a loss had taken which was still pending
-    int lastKey = 0;  // that the old data have given to a client document
+    int lastKey = 0;     // that the old data have given to a client document
 };
 
 // What the data remember of their losses.

@@ -10,17 +10,18 @@
 
 static const TParams Suspended{{"SUSPENSA", SeriesState::Suspended}};
 
-// "01, 03", or with several companies "01, 03 de A; 01 de B". Empty when there is none.
+// "01, 03 (A); 01 (B)", by company. Empty when there is none.
 static QString SuspendedSeries()
 {
     QMap<QString, QStringList> byCompany;
-    for (const TRow &row : ReadRows("SELECT NOME, SRS_CODIGO FROM DOC_SERIES JOIN EMPRESA ON ID_EMPRESA = SRS_ID_EMPRESA"
-                                    " WHERE SRS_ACTIVO = :SUSPENSA ORDER BY SRS_CODIGO",
-                                    Suspended))
+    for (const TRow &row :
+         ReadRows("SELECT NOME, SRS_CODIGO FROM DOC_SERIES JOIN EMPRESA ON ID_EMPRESA = SRS_ID_EMPRESA"
+                  " WHERE SRS_ACTIVO = :SUSPENSA ORDER BY SRS_CODIGO",
+                  Suspended))
         byCompany[row.Text("NOME")] << row.Text("SRS_CODIGO");
     QStringList parts;
     for (const auto &[company, codes] : byCompany.asKeyValueRange())
-        parts << codes.join(", ") + " de " + company;
+        parts << codes.join(", ") + " (" + company + ')';
     return parts.join("; ");
 }
 
@@ -51,19 +52,21 @@ static bool SettleSeries(const TLossRecord &loss, const QString &series, TAsk &a
     }
     const QString lastDocs = loss.lastDocs.isEmpty() ? QString() : LossList(loss.lastDocs) + "\r\r";
     if (ask.Confirm("Os números de documentos perdidos não podem voltar a ser usados. Para não os repetirem, estão"
-                    " suspensas as séries " + series + ".\r\r"
-                    + lastDocs + "Inativar estas séries, para continuar numa série nova?")) {
+                    " suspensas as séries "
+                    + series + ".\r\r" + lastDocs + "Inativar estas séries, para continuar numa série nova?")) {
         Settle(loss, SeriesState::Inactive, "Séries inativadas por perda de documentos: " + series);
-        ask.Tell(QString("As séries foram inativadas. Para continuar a emitir, criar uma série nova e registá-la na AT, em ")
-                     + SeriesMenu + '.', TAsk::Tone::Information);
+        ask.Tell(
+            QString("As séries foram inativadas. Para continuar a emitir, criar uma série nova e registá-la na AT, em ")
+                + SeriesMenu + '.',
+            TAsk::Tone::Information);
         return true;
     }
     if (loss.repeatsNumbers
         || !ask.Confirm(lastDocs
-                           + "As séries só podem continuar se nelas não foi emitido nenhum documento depois dos que"
-                             " ficaram. Conferir com os documentos impressos ou enviados.\r\r"
-                             "Confirma que não foi, e reativa as séries?",
-                       TAsk::Preset::No))
+                            + "As séries só podem continuar se nelas não foi emitido nenhum documento depois dos que"
+                              " ficaram. Conferir com os documentos impressos ou enviados.\r\r"
+                              "Confirma que não foi, e reativa as séries?",
+                        TAsk::Preset::No))
         return false;
     Settle(loss, SeriesState::Active, "Séries reativadas, sem documentos posteriores: " + series);
     return true;

@@ -39,7 +39,8 @@ QString TBackupOrder::FileName(bool packed) const
     const char *extension = anonymised ? (packed ? ".zab" : ".abk") : packed ? ".zbk" : isFdb ? ".fbk" : ".gbk";
     return QDir(settings.folder)
         .filePath(QCoreApplication::applicationName()
-                  + moment.toString(settings.dateOnly ? "yyyyMMdd" : "yyyyMMdd_HHmm") + RepairSuffix(moment.date()) + extension);
+                  + moment.toString(settings.dateOnly ? "yyyyMMdd" : "yyyyMMdd_HHmm") + RepairSuffix(moment.date())
+                  + extension);
 }
 
 // One name for each database, so that what a killed run has left is cleared away, and nothing else.

@@ -40,7 +40,8 @@ static QString DescribeLastBackup(TBackupLog &log)
     const QString which =
         "feita em " + last.made.toString("dd-MM-yyyy 'às' HH:mm") + " no posto " + last.workstation + ":\r" + last.file;
     const TBackupLog::TLossyRepair repair = log.LastLossyRepair();
-    if (!IsRecentLoss(repair.made) || last.made < repair.made || (repair.restored.isValid() && repair.restored < last.made))
+    if (!IsRecentLoss(repair.made) || last.made < repair.made
+        || (repair.restored.isValid() && repair.restored < last.made))
         return "A cópia a restaurar é a última, " + which;
     return "A última foi " + which + "\r\rEssa é de depois de uma reparação em que se perderam dados, e não os tem. "
            + repair.finding;

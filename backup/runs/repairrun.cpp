@@ -31,7 +31,8 @@ class EBeyondServer : public EDatabaseError
 {
 public:
     explicit EBeyondServer(const EDatabaseError &cause)
-        : EDatabaseError(Damaged, "A base de dados tem páginas ilegíveis, que o servidor não consegue reparar.", cause.Detail())
+        : EDatabaseError(Damaged, "A base de dados tem páginas ilegíveis, que o servidor não consegue reparar.",
+                         cause.Detail())
     {
     }
 };
@@ -86,8 +87,9 @@ bool Mend(const TDatabaseLogin &work, QString errors, const TRunContext &run)
         Show(step, run);
         if (step == TStep::PrepareForBackup
             && !run.ask.Confirm("ATENÇÂO! Impossível Reparar Dados.\r\rPreparar BD para Cópia de Segurança?\r\r("
-                                    + errors + ")\r\rCom Sim, a reparação continua sem os registos que não podem ser"
-                                    " lidos, e no fim diz quais são. A base de dados atual fica guardada.",
+                                    + errors
+                                    + ")\r\rCom Sim, a reparação continua sem os registos que não podem ser"
+                                      " lidos, e no fim diz quais são. A base de dados atual fica guardada.",
                                 TAsk::Preset::No))
             return false;
         ErrorsOf(database, TStep(step));
@@ -173,11 +175,13 @@ TRunEnd RunRepair(const TRunContext &run, const std::optional<TDatabaseLogin> &u
                          : unusable ? "A seguir pode restaurar uma cópia de segurança."
                                     : "Pode restaurar uma cópia em \"Diversos\\Restaurar cópia de segurança\".";
         if (dynamic_cast<const EBeyondServer *>(&error))
-            advice += "\r\rPara não perder o que foi feito desde a cópia, tentar primeiro a reparação sem o servidor:"
-                      " sair do programa em todos os postos e, no computador que tem os dados, abri-lo com"
-                      " \"./run --alone\".";
-        run.ask.Tell("Erro ao reparar dados!\r\r(" + error.Text() + ")\r\rOs dados atuais não foram alterados. " + advice,
-                     TAsk::Tone::Error);
+            advice +=
+                "\r\rPara não perder o que foi feito desde a cópia, tentar primeiro a reparação sem o servidor:"
+                " sair do programa em todos os postos e, no computador que tem os dados, abri-lo com"
+                " \"./run --alone\".";
+        run.ask.Tell(
+            "Erro ao reparar dados!\r\r(" + error.Text() + ")\r\rOs dados atuais não foram alterados. " + advice,
+            TAsk::Tone::Error);
         return hopeless ? TRunEnd::GivenUp : TRunEnd::NotDone;
     }
 }

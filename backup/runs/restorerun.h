@@ -16,8 +16,8 @@ struct TRestoreResult
 };
 
 // Makes the data of a backup file the business database, converted when they are of an older version. They are restored
-// and checked beside it, and take its place only when all is well, with their loss pending. Refusals and failures are told and logged; after a
-// restore the session has to start anew. Where an empty database stands in for the business's, that one is named as
-// unusable: what is left of it is kept, and the data take its place.
+// and checked beside it, and take its place only when all is well, with their loss pending. Refusals and failures are
+// told and logged; after a restore the session has to start anew. Where an empty database stands in for the business's,
+// that one is named as unusable: what is left of it is kept, and the data take its place.
 TRestoreResult RunRestore(const QString &file, const TRunContext &run,
                           const std::optional<TDatabaseLogin> &unusable = {});

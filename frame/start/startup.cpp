@@ -61,7 +61,8 @@ static int LockFolder(const QString &path)
 // Those of runs that were killed may hold a plain copy of all the data.
 static void RemoveAbandonedTempDirs()
 {
-    for (const QFileInfo &folder : QDir::temp().entryInfoList({SessionFolderPrefix + '*'}, QDir::Dirs | QDir::NoSymLinks)) {
+    for (const QFileInfo &folder :
+         QDir::temp().entryInfoList({SessionFolderPrefix + '*'}, QDir::Dirs | QDir::NoSymLinks)) {
         // An empty one may be about to be locked.
         if (folder.ownerId() != geteuid() || QDir(folder.filePath()).isEmpty())
             continue;

@@ -509,6 +509,7 @@ TEST_P(LocalBackupTest, TheFirstBackupKeepsItsSettings)
             answers.Expect("no mesmo disco");
         answers.Expect("Cópia de segurança efetuada");
         ASSERT_EQ(ExecuteBackup(TBackupOccasion::Configuration, true), TBackupOutcome::Made);
-        EXPECT_EQ(LoadBackupSettings(), (TBackupSettings{.folder = stick.path(), .verify = true})) << "and no later one";
+        EXPECT_EQ(LoadBackupSettings(), (TBackupSettings{.folder = stick.path(), .verify = true}))
+            << "and no later one";
     }
 }

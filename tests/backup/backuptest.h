@@ -89,8 +89,8 @@ protected:
         ExecSQL("DELETE FROM APP_PROPS_HUGE WHERE PROPNAME = 'PerdaDeDados'");
     }
 
-    // Another workstation restores the file, brings in the update's copy, backs up into the folder or, without a path, repairs; and dies within
-    // some milliseconds of beginning that step.
+    // Another workstation restores the file, brings in the update's copy, backs up into the folder or, without a path,
+    // repairs; and dies within some milliseconds of beginning that step.
     void Kill(const QString &path, const QByteArray &step, int longestDelay)
     {
         TDatabase::Main().Disconnect();

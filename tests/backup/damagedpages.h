@@ -11,8 +11,8 @@ enum class TPageKind { Rows = 5, Index = 7 };
 
 // Spoils the pages of a table in the file of the business database, which is left disconnected; of several, only the
 // last ones. Without rubbish for the whole page, only the list of its rows.
-inline void DamageTable(const QString &table, const QString &path, std::optional<char> rubbish = {}, TPageKind kind = TPageKind::Rows,
-                        int pages = INT_MAX)
+inline void DamageTable(const QString &table, const QString &path, std::optional<char> rubbish = {},
+                        TPageKind kind = TPageKind::Rows, int pages = INT_MAX)
 {
     const int id =
         ReadValue("SELECT RDB$RELATION_ID FROM RDB$RELATIONS WHERE RDB$RELATION_NAME = :NAME", {{"NAME", table}})

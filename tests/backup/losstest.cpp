@@ -37,7 +37,10 @@ protected:
         ask.Expect(outcome);
         ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
     }
-    void Start() { EXPECT_FALSE(SettleLoss(ask, [] { return false; })); }
+    void Start()
+    {
+        EXPECT_FALSE(SettleLoss(ask, [] { return false; }));
+    }
 
     static std::string Series()
     {
@@ -125,7 +128,8 @@ TEST_P(LossTest, ARepairNamesItsLossAndSparesTheSoundBackup)
     ASSERT_GT(Docs(), 0);
     const std::string count = "Documentos de clientes perdidos: " + std::to_string(docs - Docs());
     EXPECT_THAT(ask.heard.last().toStdString(), HasSubstr(count));
-    EXPECT_THAT(Log(), testing::AllOf(HasSubstr(count), HasSubstr("último que ficou: Fatura 2601/0000" + std::to_string(Docs()))));
+    EXPECT_THAT(Log(), testing::AllOf(HasSubstr(count),
+                                      HasSubstr("último que ficou: Fatura 2601/0000" + std::to_string(Docs()))));
     EXPECT_EQ(Series(), "01P,02P");
     EXPECT_EQ(Kept().size(), 1);
     ask.Expect("Continuar com os dados como ficaram?", TScriptedAsk::No);

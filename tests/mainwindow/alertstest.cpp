@@ -164,6 +164,8 @@ TEST_F(AlertListings, ThatCannotBeReadSaySo)
     TDatabase::Main().Connect(login);
     TMainForm form;
     form.ShowForUser();
-    const auto saysDamage = [](const QPushButton *line) { return line->accessibleName().contains("dados danificados"); };
+    const auto saysDamage = [](const QPushButton *line) {
+        return line->accessibleName().contains("dados danificados");
+    };
     ASSERT_EVENTUALLY(std::ranges::any_of(form.findChildren<QPushButton *>("CardLine"), saysDamage));
 }
