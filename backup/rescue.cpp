@@ -43,6 +43,10 @@ static bool RunWithStandIn(Mode mode, const TDatabaseLogin &unusable)
             window.SetPath(LastBackupFile());
         return window.ShowModal() == mrOk;
     } catch (const EDatabaseError &error) {
+        if (error.GetKind() == EDatabaseError::InUse) {
+            ShowGrlMessage("Outro posto está a recuperar os dados. Sair do programa, e abri-lo quando ele terminar.");
+            return false;
+        }
         ShowGrlMessage("Não é possível recuperar os dados nesta localização:\r" + unusable.database + "\r\r["
                            + error.Text() + "]\r\rSe o disco se perdeu, criar uma base de dados nova noutra localização"
                            " e restaurar nela a cópia de segurança, no menu Diversos.",
@@ -85,6 +89,8 @@ bool RescueDamagedDatabase()
     SetCurrentUser(0);
     const QString failure = "A base de dados está danificada, e o programa não pode abrir com ela como está.\r\r";
     const TDatabaseLogin damaged = BusinessFile();
+    // While the question stands here, another workstation may be at the repair.
+    TDatabase::Main().Disconnect();
     if (IsAlias(damaged)) {
         ShowGrlMessage(failure + "Para a reparar ou restaurar uma cópia de segurança, indicar neste posto o caminho do"
                                  " seu ficheiro no servidor, em vez do nome " + damaged.database + '.', GrlKind::Error);

@@ -133,13 +133,15 @@ void ShowSeries()
 {
     auto *list = new TGrlEdicao(QApplication::activeWindow());
     const QString company = QString::number(CurrentCompanyId());
-    list->SetEditCfg({.table = "DOC_SERIES",
-                      .orderFields = {3},
-                      .sql = QString("SELECT DOC_SERIES.*, K.DESCR AS KIND_DESCR FROM DOC_SERIES LEFT JOIN (") + Kinds
-                             + ") K ON K.COD = DOC_SERIES.SRS_TIPO WHERE SRS_ID_EMPRESA = " + company,
-                      .title = "Séries de faturação",
-                      .logo = QPixmap::fromImage(Company().logo),
-                      .headerText = Company().name});
+    list->SetEditCfg(
+        {.table = "DOC_SERIES",
+         .orderFields = {3},
+         .sql = QString("SELECT DOC_SERIES.*, K.DESCR AS KIND_DESCR FROM DOC_SERIES LEFT JOIN (") + Kinds
+                + ") K ON K.COD = DOC_SERIES.SRS_TIPO WHERE SRS_ID_EMPRESA = " + company,
+         .title = "Séries de faturação",
+         .subTitle = HasSuspendedSeries() ? "P: suspensa por perda de documentos, até um supervisor decidir" : "",
+         .logo = QPixmap::fromImage(Company().logo),
+         .headerText = Company().name});
     list->SetEditFld({.fieldName = "SRS_ID_EMPRESA", .flags = Fld::Hidden | Fld::Unique});
     list->SetEditFldEvents({.defaultValue = company});
     list->SetEditFld({.fieldName = "SRS_ID", .flags = Fld::Hidden | Fld::ReadOnly | Fld::Key});
@@ -153,7 +155,7 @@ void ShowSeries()
                       .flags = Fld::NotInNew | Fld::NotInEdit | Fld::ReadOnly,
                       .width = 14});
     list->SetEditFldEvents({.lookup = Kinds, .keyField = "COD", .displayField = "DESCR"});
-    list->SetEditFld({.fieldName = "SRS_ACTIVO", .caption = "Ativa", .flags = Fld::Required, .width = 9});
+    list->SetEditFld({.fieldName = "SRS_ACTIVO", .caption = "Ativa", .flags = Fld::Required, .width = 6});
     list->SetEditFldEvents(
         {.defaultValue = "S", .lookup = States(), .keyField = "DES_CODIGO", .displayField = "DES_DESCR"});
     list->SetEditEvents({.onDelete = MayDeleteSeries, .onValidate = ValidateSeries});

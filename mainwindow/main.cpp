@@ -40,9 +40,12 @@ public:
         } catch (const std::exception &error) {
             const auto *database = dynamic_cast<const EDatabaseError *>(&error);
             qWarning("%s (%s)", error.what(), database ? qPrintable(database->Detail()) : typeid(error).name());
+            QString text = QString::fromUtf8(error.what());
+            if (database && database->GetKind() == EDatabaseError::Damaged)
+                text += "\r\rUsar \"Diversos\\Reparar dados\".";
             // Under the message the window would be painted again, and fail again.
             if (event->type() != QEvent::Paint)
-                ShowGrlMessage(QString::fromUtf8(error.what()), GrlKind::Error);
+                ShowGrlMessage(text, GrlKind::Error);
             return false;
         }
     }

@@ -84,7 +84,7 @@ static QStringList LastDocsOfSuspended(TDatabase &data)
                     " WHERE S.SRS_ACTIVO = :SUSPENSA ORDER BY IIF(D.CODIGO_TIPO IN "
                         + SQLList({ClientType::Invoice, ClientType::SimplifiedInvoice}) + ", 0, 1), U.DOC DESC",
                     {{"SUSPENSA", SeriesState::Suspended}})) {
-        lines << QString("Série %1, último que ficou: %2 %3, de %4")
+        lines << QString("Série %1, até %2 %3, de %4")
                          .arg(doc.Text("SRS_CODIGO"), doc.Text("DESCRICAO"), FormatDocNumber(doc.Large("NUMERO")),
                               DateText(doc.Date("DATA_EMISSAO")))
                      + (severalCompanies ? " (" + doc.Text("NOME") + ')' : QString());
@@ -92,11 +92,10 @@ static QStringList LastDocsOfSuspended(TDatabase &data)
     return lines;
 }
 
-// From the last line, since the log shows the newest entry first.
 static void Log(TDatabase &data, int category, const QStringList &lines, const QDateTime &now)
 {
     constexpr int Longest = 100;
-    for (auto line = lines.crbegin(); line != lines.crend(); ++line)
+    for (const QString &line : lines)
         data.Execute(
             "INSERT INTO LOG_ADM (ID_EMPRESA, DATA, CODIGO_CATEGORIA, CODIGO_ARTIGO, CODIGO_UTILIZADOR, DESCRICAO)"
             " VALUES (:EMPRESA, :DATA, :CATEGORIA, 0, :UTILIZADOR, :TEXTO)",
@@ -104,7 +103,7 @@ static void Log(TDatabase &data, int category, const QStringList &lines, const Q
                     {"DATA", now},
                     {"CATEGORIA", category},
                     {"UTILIZADOR", CurrentUserCode()},
-                    {"TEXTO", line->left(Longest)}});
+                    {"TEXTO", line.left(Longest)}});
 }
 
 // Documents that have lost their lines are among the findings, and must not stop every start.
@@ -133,7 +132,10 @@ static void Record(TDatabase &data, const TLoss &loss, const QDateTime &now)
         TakeDocsForWhole(data, loss.lastKey);
     }
     WriteLossRecord(data, record);
-    Log(data, loss.byRepair ? LogCategory::Repair : LogCategory::Restore, loss.findings + record.lastDocs, now);
+    QStringList lines = loss.findings;
+    if (!record.lastDocs.isEmpty())
+        lines << LastDocsTitle << record.lastDocs;
+    Log(data, loss.byRepair ? LogCategory::Repair : LogCategory::Restore, lines, now);
 }
 
 void EnterLoss(const TDatabaseLogin &newData, const TLoss &loss, const QDateTime &now)

@@ -59,5 +59,6 @@ void WriteLossRecord(TDatabase &data, const TLossRecord &record);
 // Into data that nobody uses yet: the record, the series, and every finding in the administrative log.
 void EnterLoss(const TDatabaseLogin &newData, const TLoss &loss, const QDateTime &now);
 
+inline constexpr char LastDocsTitle[] = "Os últimos documentos que ficaram:";
 // As a message shows them, with the way to those that do not fit.
 QString LossList(const QStringList &lines);

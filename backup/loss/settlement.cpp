@@ -50,7 +50,8 @@ static bool SettleSeries(const TLossRecord &loss, const QString &series, TAsk &a
         Settle(loss, SeriesState::Inactive, "Perda de dados aceite.");
         return true;
     }
-    const QString lastDocs = loss.lastDocs.isEmpty() ? QString() : LossList(loss.lastDocs) + "\r\r";
+    const QString lastDocs =
+        loss.lastDocs.isEmpty() ? QString() : LastDocsTitle + ('\r' + LossList(loss.lastDocs)) + "\r\r";
     if (ask.Confirm("Os números de documentos perdidos não podem voltar a ser usados. Para não os repetirem, estão"
                     " suspensas as séries "
                     + series + ".\r\r" + lastDocs + "Inativar estas séries, para continuar numa série nova?")) {

@@ -37,6 +37,12 @@ public:
     }
 };
 
+// A lost connection or a colleague who came in says nothing of them.
+bool IsOfTheData(const EDatabaseError &error)
+{
+    return error.GetKind() == EDatabaseError::Damaged || error.GetKind() == EDatabaseError::Other;
+}
+
 QString ErrorsOf(const TFirebirdServices &database, TStep step)
 {
     try {
@@ -44,8 +50,7 @@ QString ErrorsOf(const TFirebirdServices &database, TStep step)
     } catch (const EDatabaseError &error) {
         if (database.IsBeyondRepair(error))
             throw EBeyondServer(error);
-        // A lost connection or a colleague who came in says nothing of the data.
-        if (error.GetKind() != EDatabaseError::Damaged && error.GetKind() != EDatabaseError::Other)
+        if (!IsOfTheData(error))
             throw;
         return error.Text();
     }
@@ -117,6 +122,21 @@ QString Outcome(const TLoss &loss, const TDatabaseLogin &kept)
            + "\r\rA base de dados, tal como estava, ficou guardada em:\r" + kept.database;
 }
 
+QString Advice(const EDatabaseError &error, bool atStart)
+{
+    if (error.GetKind() == EDatabaseError::InUse)
+        return "Sair do programa nos outros postos, e iniciar de novo.";
+    if (!IsOfTheData(error))
+        return "Resolver a causa, e iniciar de novo.";
+    QString advice = atStart ? "A seguir pode restaurar uma cópia de segurança."
+                             : "Pode restaurar uma cópia em \"Diversos\\Restaurar cópia de segurança\".";
+    if (dynamic_cast<const EBeyondServer *>(&error))
+        advice +=
+            "\r\rPara não perder o que foi feito desde a cópia, tentar primeiro a reparação sem o servidor: sair do"
+            " programa em todos os postos e, no computador que tem os dados, abri-lo com \"./run --alone\".";
+    return advice;
+}
+
 TRunEnd CheckAndRepair(const TDatabaseLogin &place, TExclusiveMode &exclusive, const TRunContext &run)
 {
     const TFirebirdServices database(place);
@@ -170,19 +190,10 @@ TRunEnd RunRepair(const TRunContext &run, const std::optional<TDatabaseLogin> &u
     } catch (const EDatabaseError &error) {
         qWarning("The repair failed: %s", qPrintable(error.Detail()));
         AdminLog(LogCategory::Repair, 0, "Erro ao reparar dados.");
-        const bool hopeless = error.GetKind() == EDatabaseError::Damaged || error.GetKind() == EDatabaseError::Other;
-        QString advice = !hopeless  ? "Resolver a causa, e iniciar de novo."
-                         : unusable ? "A seguir pode restaurar uma cópia de segurança."
-                                    : "Pode restaurar uma cópia em \"Diversos\\Restaurar cópia de segurança\".";
-        if (dynamic_cast<const EBeyondServer *>(&error))
-            advice +=
-                "\r\rPara não perder o que foi feito desde a cópia, tentar primeiro a reparação sem o servidor:"
-                " sair do programa em todos os postos e, no computador que tem os dados, abri-lo com"
-                " \"./run --alone\".";
-        run.ask.Tell(
-            "Erro ao reparar dados!\r\r(" + error.Text() + ")\r\rOs dados atuais não foram alterados. " + advice,
-            TAsk::Tone::Error);
-        return hopeless ? TRunEnd::GivenUp : TRunEnd::NotDone;
+        run.ask.Tell("Erro ao reparar dados!\r\r(" + error.Text() + ")\r\rOs dados atuais não foram alterados. "
+                         + Advice(error, unusable.has_value()),
+                     TAsk::Tone::Error);
+        return IsOfTheData(error) ? TRunEnd::GivenUp : TRunEnd::NotDone;
     }
 }
 

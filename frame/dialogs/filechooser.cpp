@@ -10,6 +10,7 @@
 #include <QFileInfo>
 #include <QFileSystemModel>
 #include <QHeaderView>
+#include <QLineEdit>
 #include <QRegularExpression>
 #include <QSplitter>
 #include <QStandardPaths>
@@ -53,6 +54,23 @@ public:
         option->text = index.column() == DateColumn
                            ? files->lastModified(index).toString("dd-MM-yyyy HH:mm")
                            : QLocale().formattedDataSize(files->size(index), 1, QLocale::DataSizeTraditionalFormat);
+    }
+};
+
+// A path that is typed through the shown folder leaves that folder selected, unseen. Qt would take it for the choice,
+// enter it and empty the field.
+class TFileDialog : public QFileDialog
+{
+public:
+    using QFileDialog::QFileDialog;
+
+    void accept() override
+    {
+        const auto *name = findChild<QLineEdit *>("fileNameEdit");
+        auto *files = findChild<QTreeView *>("treeView");
+        if (name && files && QDir::isAbsolutePath(name->text()))
+            files->selectionModel()->reset();
+        QFileDialog::accept();
     }
 };
 
@@ -110,7 +128,7 @@ static void Dress(QFileDialog &dialog)
 static QString Choose(const TFileChoice &choice, QFileDialog::FileMode mode, QFileDialog::AcceptMode accept,
                       const QString &usualTitle)
 {
-    QFileDialog dialog(choice.owner, choice.title.isEmpty() ? usualTitle : choice.title);
+    TFileDialog dialog(choice.owner, choice.title.isEmpty() ? usualTitle : choice.title);
     Dress(dialog);
     dialog.setFileMode(mode);
     dialog.setAcceptMode(accept);

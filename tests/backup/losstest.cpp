@@ -84,7 +84,7 @@ TEST_P(LossTest, NobodyIssuesInTheSeriesUntilASupervisorHasDecided)
     for (const char *answer : {TScriptedAsk::No, TScriptedAsk::Yes}) {
         EXPECT_EQ(Series(), "01P,02S,70S,71P");
         ask.Expect("Foi restaurada");
-        ask.Expect("último que ficou: Fatura 2601/000002, de 02-03-2026", answer);
+        ask.Expect("Série 01, até Fatura 2601/000002, de 02-03-2026", answer);
         ask.Expect(answer == TScriptedAsk::No ? "fica por resolver" : "criar uma série nova");
         Start();
     }
@@ -128,8 +128,8 @@ TEST_P(LossTest, ARepairNamesItsLossAndSparesTheSoundBackup)
     ASSERT_GT(Docs(), 0);
     const std::string count = "Documentos de clientes perdidos: " + std::to_string(docs - Docs());
     EXPECT_THAT(ask.heard.last().toStdString(), HasSubstr(count));
-    EXPECT_THAT(Log(), testing::AllOf(HasSubstr(count),
-                                      HasSubstr("último que ficou: Fatura 2601/0000" + std::to_string(Docs()))));
+    EXPECT_THAT(Log(),
+                testing::AllOf(HasSubstr(count), HasSubstr("Série 01, até Fatura 2601/0000" + std::to_string(Docs()))));
     EXPECT_EQ(Series(), "01P,02P");
     EXPECT_EQ(Kept().size(), 1);
     ask.Expect("Continuar com os dados como ficaram?", TScriptedAsk::No);

@@ -143,6 +143,23 @@ TEST(FileChooser, AsksBeforeItReplacesAFile)
     EXPECT_EQ(ChooseFileToSave({.filter = "PDF (*.pdf)"}), folder.filePath("vendas2.pdf"));
 }
 
+TEST(FileChooser, TakesAPathTypedThroughTheShownFolder)
+{
+    QTemporaryDir folder;
+    QFile existing(folder.filePath("copia.fbk"));
+    ASSERT_TRUE(existing.open(QIODevice::WriteOnly));
+    Answers answers;
+    answers.Expect("Abrir", [&](QWidget *window) {
+        auto *name = window->findChild<QLineEdit *>("fileNameEdit");
+        name->setFocus();
+        QTest::keyClicks(name, existing.fileName());
+        static_cast<QDialog *>(window)->accept();
+        if (window->isVisible())
+            window->close();
+    });
+    EXPECT_EQ(ChooseFileToOpen({.path = folder.path()}), existing.fileName());
+}
+
 TEST(AcquireImage, FromAScannerThatKnowsNoColour)
 {
     QTemporaryDir folder;
