@@ -34,6 +34,7 @@ backs_up third --server "$database" <<<"$password"
 
 # The next morning nobody types anything.
 at first ./share --stop
+! (exec 3<>"/dev/tcp/127.0.0.1/$port") 2>/dev/null || fail "the server has not stopped"
 for name in first second third; do backs_up $name; done
 [ -z "$(grep -rl "$password" "$home" | xargs -rd'\n' stat -c %a | grep -v '00$')" ] || fail "others can read the password"
 echo "Three workstations: $database"

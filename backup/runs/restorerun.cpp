@@ -78,14 +78,18 @@ static QString SetAside(const TDatabaseLogin &unusable, TAsk &ask)
     const bool local = !TDatabase::IsRemotePath(unusable.database);
     if (local && !QFile::exists(unusable.database))
         return {};
-    try {
+    if (local) {
         database.MoveTo(kept);
         return kept.database;
+    }
+    try {
+        database.CopyTo(kept);
     } catch (const EDatabaseError &error) {
         if (error.GetKind() == EDatabaseError::NotFound)
             return {};
-        if (local || error.GetKind() == EDatabaseError::InUse || error.GetKind() == EDatabaseError::ConnectionLost)
+        if (error.GetKind() == EDatabaseError::InUse || error.GetKind() == EDatabaseError::ConnectionLost)
             throw;
+        TFirebirdServices(kept).Remove();
         if (!ask.Confirm("O servidor não consegue copiar a base de dados danificada:\r" + unusable.database + "\r\r["
                              + error.Text()
                              + "]\r\rPara a guardar, copiar esse ficheiro no servidor antes de continuar.\r\r"
@@ -95,6 +99,8 @@ static QString SetAside(const TDatabaseLogin &unusable, TAsk &ask)
         database.Remove();
         return {};
     }
+    database.Remove();
+    return kept.database;
 }
 
 namespace {

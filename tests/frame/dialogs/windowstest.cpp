@@ -151,7 +151,9 @@ TEST(FileChooser, TakesAPathTypedThroughTheShownFolder)
     Answers answers;
     answers.Expect("Abrir", [&](QWidget *window) {
         auto *name = window->findChild<QLineEdit *>("fileNameEdit");
+        window->activateWindow();
         name->setFocus();
+        EXPECT_TRUE(QTest::qWaitFor([name] { return name->hasFocus(); }, 60000));
         QTest::keyClicks(name, existing.fileName());
         static_cast<QDialog *>(window)->accept();
         if (window->isVisible())
