@@ -12,6 +12,7 @@
 #include "purchases/payments/liqdoc_forn.h"
 #include "purchases/payments/paymentprint.h"
 #include "sales/lists/listparts.h"
+#include "frame/company/numbering.h"
 
 static constexpr auto PendingStates = {int(DocState::Open), int(DocState::PartlySettled)};
 

@@ -8,6 +8,7 @@
 #include "purchases/account/supplierstatementprint.h"
 #include "sales/lists/listparts.h"
 #include "screens/output/printedtable.h"
+#include "frame/company/numbering.h"
 
 // Guides count too, and a line that was gathered stands once, under the document that brought it.
 static const char *const Lines =
