@@ -43,6 +43,11 @@ int TellProgress(void *target, curl_off_t downTotal, curl_off_t down, curl_off_t
     case CURLE_RECV_ERROR:
     case CURLE_SEND_ERROR:
     case CURLE_PARTIAL_FILE: throw unreachable("A ligação foi interrompida.");
+    case CURLE_WEIRD_SERVER_REPLY: throw unreachable("A resposta do servidor não se entende.");
+    case CURLE_FTP_WEIRD_PASV_REPLY:
+    case CURLE_FTP_WEIRD_227_FORMAT:
+    case CURLE_FTP_CANT_GET_HOST:
+    case CURLE_FTP_COULDNT_SET_TYPE: throw unreachable("O servidor não abriu a ligação para o envio do ficheiro.");
     case CURLE_OPERATION_TIMEDOUT: throw E(E::TimedOut, "O servidor não respondeu a tempo.");
     case CURLE_PEER_FAILED_VERIFICATION:
     case CURLE_SSL_CACERT_BADFILE:
@@ -50,7 +55,7 @@ int TellProgress(void *target, curl_off_t downTotal, curl_off_t down, curl_off_t
                 "O certificado do servidor não é de confiança.\r\r"
                 "Verifique o endereço do servidor e a data deste computador.");
     case CURLE_SSL_CONNECT_ERROR: throw E(E::Certificate, "Não foi possível abrir uma ligação cifrada ao servidor.");
-    case CURLE_USE_SSL_FAILED: throw E(E::Certificate, "O servidor não aceita ligações cifradas.");
+    case CURLE_USE_SSL_FAILED: throw E(E::NoTls, "O servidor não aceita ligações cifradas.");
     case CURLE_URL_MALFORMAT:
     case CURLE_UNSUPPORTED_PROTOCOL: throw E(E::Other, "O endereço do servidor, ou a sua resposta, não se entende.");
     case CURLE_UPLOAD_FAILED:

@@ -14,7 +14,7 @@ using TTransferProgress = std::function<bool(qint64 done, qint64 total)>;
 class ETransferError : public std::exception
 {
 public:
-    enum Kind { Other, Cancelled, NoConnection, TimedOut, Certificate, Login, NotFound, DiskFull };
+    enum Kind { Other, Cancelled, NoConnection, TimedOut, Certificate, NoTls, Login, NotFound, DiskFull };
 
     ETransferError(Kind kind, const QString &text) : m_kind(kind), m_text(text), m_what(text.toUtf8()) {}
 

@@ -16,12 +16,17 @@
 static constexpr const char *DiskError = "Erro ao enviar.\r(erro de escrita no disco)";
 static constexpr int NamedPictures = 10;
 
-static QString Advice(const ETransferError &error, const TFtpLogin &login)
+static QString Advice(const ETransferError &error)
 {
-    if (error.GetKind() != ETransferError::Certificate || !login.secure)
-        return {};
-    return "\r\rContacte os serviços da Orvik. Para enviar mesmo assim, com a senha e os dados desprotegidos, "
-           "indique SemTLS=1 na secção [Catalogo] de settings.ini.";
+    switch (error.GetKind()) {
+    case ETransferError::NoTls:
+        return "\r\rContacte os serviços da Orvik. Para enviar mesmo assim, com a senha e os dados desprotegidos, "
+               "indique SemTLS=1 na secção [Catalogo] de settings.ini.";
+    case ETransferError::Login:
+        return "\r\rCorrija \"Utilizador\" e \"Senha\" na secção [Catalogo] de settings.ini, na pasta " + DataFolder()
+               + ".";
+    default: return "\r\rSe o erro se repetir, contacte os serviços da Orvik.";
+    }
 }
 
 void SendCatalogue(QWidget *owner)
@@ -76,7 +81,7 @@ void TExport2Web::tbExpClick()
             ShowGrlMessage(DiskError, GrlKind::Error);
     } catch (const ETransferError &error) {
         if (error.GetKind() != ETransferError::Cancelled)
-            ShowGrlMessage("Erro de ligação ao Centro Nova.\r\r" + error.Text() + Advice(error, m_account.login),
+            ShowGrlMessage("Erro de ligação ao Centro Nova.\r\r" + error.Text() + Advice(error),
                            GrlKind::Information);
     }
 }

@@ -78,10 +78,13 @@ static bool Pack(const QStringList &attachments, const QString &archive, TAsk &a
     }
 }
 
+static constexpr const char *NotAccepted =
+    "Erro ao enviar o pedido.\rTentar novamente ou contactar os serviços da Orvik.";
+
 static bool Accepted(const TMethodAnswer &answer, TAsk &ask)
 {
     if (answer.Refused())
-        ask.Tell("Erro ao enviar o pedido.\rTentar novamente ou contactar os serviços da Orvik.");
+        ask.Tell(NotAccepted);
     return answer.Ok();
 }
 
@@ -90,6 +93,7 @@ static bool WithinLimit(const QString &archive, TSupportService &service, const 
     constexpr int UsualMegabytes = 40;
     status("A verificar limite de transferência...", {});
     const TMethodAnswer answer = service.AskLimit();
+    status({}, {});
     if (!Accepted(answer, service.Ask()))
         return false;
     bool number = false;
@@ -107,6 +111,7 @@ static std::optional<TSupportRequest> Register(const TRequestDraft &draft, TSupp
     service.Connection().GenKeys();
     status("A enviar o pedido...", {});
     const TMethodAnswer answer = service.SendRequest(draft.operation, draft.subject, draft.description);
+    status({}, {});
     if (!Accepted(answer, service.Ask()))
         return {};
     const std::optional<int> number = ReadRequestNumber(answer.records["SUP_REQUEST_ID"]);
@@ -122,22 +127,38 @@ static std::optional<TSupportRequest> Register(const TRequestDraft &draft, TSupp
 std::optional<int> TRequestSender::SendNewRequest(const TRequestDraft &draft, TSupportService &service,
                                                   const TSupportStatus &status)
 {
+    if (m_accepted
+        && (m_accepted->operation != draft.operation || m_accepted->subject != draft.subject
+            || m_accepted->description != draft.description))
+        m_accepted.reset();
     const bool attached = !draft.attachments.isEmpty();
     const QString archive = GetSessionTempDir() + "/RequestAnnexes_" + QCoreApplication::applicationName() + ".zip";
     if (attached && !(Pack(draft.attachments, archive, service.Ask(), status) && WithinLimit(archive, service, status)))
         return {};
 
-    if (!m_accepted || m_accepted->operation != draft.operation || m_accepted->subject != draft.subject
-        || m_accepted->description != draft.description)
+    if (!m_accepted)
         m_accepted = Register(draft, service, status);
     if (!m_accepted)
         return {};
     if (attached) {
         status("A enviar os anexos...", {});
-        if (!Accepted(service.SendAttachments(m_accepted->number, archive), service.Ask()))
+        const TMethodAnswer answer = service.SendAttachments(m_accepted->number, archive);
+        status({}, {});
+        if (!answer.Ok()) {
+            service.Ask().Tell((answer.Refused() ? NotAccepted + QString("\r\r") : QString()) + HalfSentNote());
             return {};
+        }
     }
     m_accepted->annexes = attached ? service.Identity().ComputerLine() + draft.attachments.join("\r\n") + "\r\n" : "";
     StoreSupportRequest(*m_accepted);
     return std::exchange(m_accepted, std::nullopt)->number;
+}
+
+QString TRequestSender::HalfSentNote() const
+{
+    if (!m_accepted)
+        return {};
+    return QString("O texto chegou ao suporte, como pedido %1, mas os anexos não. Use \"Enviar\" de novo para enviar só "
+                   "os anexos. Se alterar o assunto ou o texto, segue um segundo pedido.")
+        .arg(m_accepted->number);
 }

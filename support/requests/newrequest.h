@@ -25,6 +25,8 @@ public:
     // Answers the request's number; nothing when it did not go, and the user knows why.
     std::optional<int> SendNewRequest(const TRequestDraft &draft, TSupportService &service,
                                       const TSupportStatus &status);
+    // For the user, while support has a text without its attachments; otherwise empty.
+    QString HalfSentNote() const;
 
 private:
     std::optional<TSupportRequest> m_accepted;

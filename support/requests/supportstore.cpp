@@ -43,6 +43,21 @@ static TParams ReplyColumns(const TSupportReply &reply)
             {"SUP_REPLY_MSG", reply.message}};
 }
 
+// Workstations that synchronise at once write the same requests, and none sees a row that another has not committed.
+// They take turns at the database's one row of ZOR.
+static void WriteInTurn(const std::function<void()> &write)
+{
+    TTransaction transaction;
+    LockRow("ZOR", "ID", 1);
+    write();
+    transaction.Commit();
+}
+
+static void WriteInTurn(const QString &sql, const TParams &params)
+{
+    WriteInTurn([&] { ExecSQL(sql, params); });
+}
+
 void StoreSupportRequest(const TSupportRequest &request)
 {
     TParams columns{{"SUP_REQUEST_ID", request.number},
@@ -52,19 +67,19 @@ void StoreSupportRequest(const TSupportRequest &request)
                     {"SUP_ANNEXES", StorableText(request.annexes)},
                     {"SUP_DESCR", request.description}};
     columns.Add(ReplyColumns(request.reply));
-    ExecSQL("UPDATE OR INSERT INTO APP_SUPPORT (" + columns.keys().join(", ")
+    WriteInTurn("UPDATE OR INSERT INTO APP_SUPPORT (" + columns.keys().join(", ")
                 + ") VALUES (:" + columns.keys().join(", :") + ") MATCHING (SUP_REQUEST_ID)",
             columns);
 }
 
 void StoreSupportReply(int number, const TSupportReply &reply)
 {
-    UpdateRow("APP_SUPPORT", {{"SUP_REQUEST_ID", number}}, ReplyColumns(reply));
+    WriteInTurn([&] { UpdateRow("APP_SUPPORT", {{"SUP_REQUEST_ID", number}}, ReplyColumns(reply)); });
 }
 
 void StorePendingState(int number, bool inProgress)
 {
-    ExecSQL(
+    WriteInTurn(
         "UPDATE APP_SUPPORT SET SUP_REPLY_STATE = :ESTADO"
         " WHERE SUP_REQUEST_ID = :PEDIDO AND SUP_REPLY_STATE NOT IN (:ESTADO, :RESPONDIDO)",
         {{"PEDIDO", number},
@@ -74,7 +89,7 @@ void StorePendingState(int number, bool inProgress)
 
 void StoreIncompleteReply(int number, const TSupportReply &reply)
 {
-    ExecSQL(
+    WriteInTurn(
         "UPDATE APP_SUPPORT"
         " SET SUP_REPLY_DATE = :DIA, SUP_REPLY_ANNEXES = :ANEXOS, SUP_REPLY_MSG = :TEXTO"
         " WHERE SUP_REQUEST_ID = :PEDIDO AND SUP_REPLY_STATE <> :RESPONDIDO",

@@ -37,33 +37,41 @@ QString TemplateTitle(const TTemplate &named)
     return parts.join(" - ");
 }
 
-// False when no template here is as the returned one.
-static bool ApplySeal(const TTemplateFileHeader &returned)
+static QString Sentence(const TTemplate &named, const char *outcome)
+{
+    return "Modelo «" + TemplateTitle(named).simplified() + "» " + outcome;
+}
+
+// Answers a sentence on each template that has the code now, and on the one that was sent if it has not.
+static QStringList ApplySeal(const TTemplateFileHeader &header, const TTemplate &returned)
 {
     const std::vector<TRow> candidates = ReadRows(
         "SELECT CIC_ID FROM CONFIG_IMPR_CAB"
         " WHERE CIC_ID_EMPRESA <> :ORIGINAIS AND CIC_ACTIVO = 'S' AND CIC_GRUPO = :GRUPO AND CIC_TIPO = :TIPO",
-        {{"ORIGINAIS", TTemplate::DefaultsCompany}, {"GRUPO", returned.group}, {"TIPO", returned.type}});
-    bool found = false;
+        {{"ORIGINAIS", TTemplate::DefaultsCompany}, {"GRUPO", header.group}, {"TIPO", header.type}});
+    QStringList outcomes;
+    // The name is no part of the code, so a twin may get it while the one that was sent has changed.
+    bool namesakeSealed = false, namesakeWaits = false;
     for (const TRow &row : candidates) {
         const std::optional<TTemplate> local = LoadTemplate(row.Int("CIC_ID"));
-        if (!local || TemplateFingerprint(*local) != returned.code)
+        if (!local)
             continue;
-        found = true;
+        const bool namesake = TemplateTitle(*local) == TemplateTitle(returned);
+        if (TemplateFingerprint(*local) != header.code) {
+            namesakeWaits |= namesake && !IsTemplateValidated(*local);
+            continue;
+        }
         if (!IsTemplateValidated(*local))
-            UpdateRow("CONFIG_IMPR_CAB", {{"CIC_ID", local->id}}, {{"CIC_DOC_CHK", returned.code}});
+            UpdateRow("CONFIG_IMPR_CAB", {{"CIC_ID", local->id}}, {{"CIC_DOC_CHK", header.code}});
+        namesakeSealed |= namesake;
+        outcomes << Sentence(*local, "validado. Não é preciso importá-lo.");
     }
-    return found;
-}
-
-static QString OutcomeText(const TTemplate &returned, bool sealed)
-{
-    const QString subject = "Modelo «" + TemplateTitle(returned).simplified() + "» ";
-    if (sealed)
-        return subject + "validado. Não é preciso importá-lo.";
-    return subject
-           + (IsTemplateValidated(returned) ? "não validado: foi alterado ou desativado depois do envio."
-                                            : "não validado: veja a resposta do suporte.");
+    if (outcomes.isEmpty() || (namesakeWaits && !namesakeSealed))
+        outcomes << Sentence(returned, IsTemplateValidated(returned)
+                                           ? "não validado: foi alterado ou desativado depois do envio. "
+                                             "Envie-o de novo para validação."
+                                           : "não validado: veja a resposta do suporte.");
+    return outcomes;
 }
 
 QStringList ApplyReturnedTemplateSeals(const TSupportRequest &request)
@@ -73,7 +81,8 @@ QStringList ApplyReturnedTemplateSeals(const TSupportRequest &request)
     QStringList outcomes;
     for (const QFileInfo &file : QDir(ReplyFolder(request.number)).entryInfoList({"*.dat"}, QDir::Files)) {
         if (const std::optional<TTemplateFileHeader> returned = ReadTemplateFileHeader(file.filePath()))
-            outcomes << OutcomeText(ReadTemplateFile(file.filePath()), ApplySeal(*returned));
+            outcomes << ApplySeal(*returned, ReadTemplateFile(file.filePath()));
     }
+    outcomes.removeDuplicates();
     return outcomes;
 }

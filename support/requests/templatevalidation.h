@@ -10,6 +10,6 @@ QList<TTemplate> TemplatesToValidate();
 QString TemplateTitle(const TTemplate &named);
 
 // The templates that came with the answer to a request for validation give their codes to those here, of any company,
-// that are exactly as they were sent. A file that cannot be read is passed over. Answers a sentence on each of the
-// others.
+// that are exactly as they were sent. A file that cannot be read is passed over. Answers a sentence on each template
+// that was validated, or was sent and is not.
 QStringList ApplyReturnedTemplateSeals(const TSupportRequest &request);

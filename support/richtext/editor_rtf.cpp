@@ -288,9 +288,8 @@ bool TuEditor_rtf::IsEmpty() const
 }
 
 // As an edit, so that a slip of the mouse can be undone.
-void TuEditor_rtf::Clear()
+static void RemoveAll(QTextCursor &cursor)
 {
-    QTextCursor cursor(RichEdit1->document());
     cursor.beginEditBlock();
     cursor.select(QTextCursor::Document);
     cursor.removeSelectedText();
@@ -299,6 +298,12 @@ void TuEditor_rtf::Clear()
     cursor.setBlockFormat({});
     cursor.setBlockCharFormat({});
     cursor.endEditBlock();
+}
+
+void TuEditor_rtf::Clear()
+{
+    QTextCursor cursor(RichEdit1->document());
+    RemoveAll(cursor);
     RichEdit1->setTextCursor(cursor);
     RichEdit1->setCurrentCharFormat({});
 }
@@ -321,8 +326,10 @@ void TuEditor_rtf::LoadFile()
             read.RichEdit1->setHtml(QString::fromUtf8(data));
         else
             read.RichEdit1->Load(data);
-        Clear();
-        QTextCursor cursor = RichEdit1->textCursor();
+        QTextCursor cursor(RichEdit1->document());
+        cursor.beginEditBlock();
+        const auto oneUndo = qScopeGuard([&cursor] { cursor.endEditBlock(); });
+        RemoveAll(cursor);
         InsertRtf(cursor, WriteRtf(*read.RichEdit1->document()));
         m_fileName = file.fileName();
     } catch (const EUnreadable &error) {

@@ -162,6 +162,32 @@ void TRichEdit::insertFromMimeData(const QMimeData *source)
     setTextCursor(cursor);
 }
 
+void TRichEdit::keyPressEvent(QKeyEvent *event)
+{
+    if (event->matches(QKeySequence::InsertParagraphSeparator) && !isReadOnly())
+        BreakParagraph();
+    else
+        QTextEdit::keyPressEvent(event);
+}
+
+// On an empty line Qt would make no new one, and throw the format away instead.
+void TRichEdit::BreakParagraph()
+{
+    QTextCursor cursor = textCursor();
+    QTextCharFormat format = cursor.charFormat();
+    format.clearProperty(QTextFormat::IsAnchor);
+    format.clearProperty(QTextFormat::AnchorHref);
+    QTextBlockFormat paragraph = cursor.blockFormat();
+    if (cursor.currentList() && cursor.block().text().isEmpty() && !cursor.hasSelection()) {
+        paragraph.setObjectIndex(-1);
+        cursor.setBlockFormat(paragraph);
+    } else {
+        cursor.insertBlock(paragraph, format);
+    }
+    cursor.setCharFormat(format);
+    setTextCursor(cursor);
+}
+
 QUrl TRichEdit::AddressAt(QPoint position) const
 {
     if (const QString anchor = anchorAt(position); !anchor.isEmpty())

@@ -40,6 +40,7 @@ TGrlSupDirWDlg::TGrlSupDirWDlg(bool isSupervisor, QWidget *owner) : TGrlForm(own
     connect(&newRequest, &TNewRequestPage::OperationChanged, this, &TGrlSupDirWDlg::RefreshButtons);
     ShowPage(Page::Start);
     gMsg->hide();
+    btStop->hide();
     FocusPage();
 }
 
@@ -87,7 +88,6 @@ void TGrlSupDirWDlg::RefreshButtons()
     btSeg->setEnabled(!m_busy && mayGoOn);
     btAnt->setEnabled(!m_busy && m_page != Page::Start);
     btCancel->setEnabled(!m_busy);
-    btStop->setVisible(m_busy);
     SetCancelButton(m_busy ? btStop : btCancel);
     requests.pLogs->setEnabled(!m_busy);
     newRequest.pPedidNovo->setEnabled(!m_busy);
@@ -100,7 +100,7 @@ void TGrlSupDirWDlg::FocusPage()
     else if (m_page == Page::Requests)
         requests.DBGridSup->setFocus();
     else
-        newRequest.cbPN_Oper->setFocus();
+        newRequest.Focus();
 }
 
 void TGrlSupDirWDlg::LeadTo(int operation)
@@ -164,6 +164,9 @@ void TGrlSupDirWDlg::RunStep(const std::function<void()> &work)
 
 QString TGrlSupDirWDlg::Advice(const std::exception &error) const
 {
+    const QString halfSent = m_sender.HalfSentNote();
+    if (m_page == Page::NewRequest && !halfSent.isEmpty() && dynamic_cast<const ETransferError *>(&error))
+        return halfSent + "\r\r";
     if (m_page == Page::NewRequest && m_sendFailed)
         return "O envio do pedido não foi concluído. O texto e os anexos mantêm-se; tente de novo.\r\r";
     if (dynamic_cast<const EUnreadable *>(&error))
@@ -177,6 +180,7 @@ bool TGrlSupDirWDlg::ShowProgressMessage(const QString &text, std::optional<int>
 {
     gMsg->SetProgress(percent.value_or(0));
     gMsg->setVisible(!text.isEmpty());
+    btStop->setVisible(!text.isEmpty());
     lbMsg->setText(text);
     lbRate->clear();
     QCoreApplication::processEvents();

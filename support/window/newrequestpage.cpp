@@ -67,6 +67,16 @@ void TNewRequestPage::Open()
     GreyPendingOperations();
 }
 
+void TNewRequestPage::Focus()
+{
+    if (cbPN_Oper->currentIndex() < 0)
+        cbPN_Oper->setFocus();
+    else if (lstPN_Anexos->count() > 0)
+        lstPN_Anexos->setFocus();
+    else
+        pPN_Descr->setFocus();
+}
+
 // The arrow keys pass over them.
 void TNewRequestPage::GreyPendingOperations()
 {
@@ -115,11 +125,8 @@ void TNewRequestPage::Propose(int operation)
     if (pPN_Descr->IsEmpty() || pPN_Descr->RichEdit1->toPlainText() == ProposedText(m_operation))
         pPN_Descr->SetText(ProposedText(operation));
     // Templates and other files do not travel together.
-    if ((operation == ValidateTemplates) != (m_operation == ValidateTemplates)) {
-        const QStringList back = std::exchange(m_setAside, Attachments());
-        lstPN_Anexos->clear();
-        lstPN_Anexos->addItems(back);
-    }
+    if ((operation == ValidateTemplates) != (m_operation == ValidateTemplates))
+        SetAttachments(std::exchange(m_setAside, Attachments()));
     m_operation = operation;
 }
 
@@ -158,14 +165,24 @@ QStringList TNewRequestPage::Attachments() const
 {
     QStringList paths;
     for (int row = 0; row < lstPN_Anexos->count(); ++row)
-        paths << lstPN_Anexos->item(row)->text();
+        paths << lstPN_Anexos->item(row)->data(Qt::UserRole).toString();
     return paths;
+}
+
+void TNewRequestPage::SetAttachments(const QStringList &paths)
+{
+    lstPN_Anexos->clear();
+    for (const QString &path : paths) {
+        // In thousands, as the server's limit counts.
+        const QString size = QLocale().formattedDataSize(QFileInfo(path).size(), 1, QLocale::DataSizeSIFormat);
+        (new QListWidgetItem(path + "  (" + size + ")", lstPN_Anexos))->setData(Qt::UserRole, path);
+    }
 }
 
 void TNewRequestPage::AddAttachment(const QString &path)
 {
     if (QFileInfo(path).isFile() && !Attachments().contains(path))
-        lstPN_Anexos->addItem(path);
+        SetAttachments(Attachments() << path);
     lstPN_Anexos->scrollToBottom();
     RefreshButtons();
 }
@@ -205,8 +222,7 @@ void TNewRequestPage::AttachTemplates()
     QStringList files;
     for (const auto &[id, text] : chooser.Chosen())
         files << ExportTemplateFile(id, folder, text);
-    lstPN_Anexos->clear();
-    lstPN_Anexos->addItems(files);
+    SetAttachments(files);
     RefreshButtons();
 }
 

@@ -18,6 +18,8 @@ public:
 
     LayoutItem Picture() const;
     void Open();
+    // Once an operation is chosen, not there: an arrow key would change it.
+    void Focus();
     // As if the user had chosen it.
     void ChooseOperation(int code);
     // The user's last choice was an operation that still has a pending request.
@@ -54,6 +56,7 @@ private:
     void AttachTemplates();
     void RemoveAttachment();
     QStringList Attachments() const;
+    void SetAttachments(const QStringList &paths);
 
     int m_operation = 0;     // for which the page was last filled
     QStringList m_setAside;  // the files while templates are attached, and the other way round

@@ -103,6 +103,6 @@ TEST(Ftp, SecureLoginNeedsATrustedServer)
         login.password = "outra";
         EXPECT_EQ(upload(login), ETransferError::Login) << "TLS is used as it comes";
         login.secure = true;
-        EXPECT_EQ(upload(login), ETransferError::Certificate);
+        EXPECT_EQ(upload(login), tls ? ETransferError::Certificate : ETransferError::NoTls);
     }
 }

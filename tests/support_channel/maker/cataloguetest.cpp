@@ -91,11 +91,19 @@ TEST_F(CatalogueTest, ArrivesOverTlsAsACsvReaderReadsIt)
     EXPECT_EQ(ReadArchiveFile(zip, "artigos.csv"), "");
 }
 
+TEST_F(CatalogueTest, AServerThatIsNotTrustedIsNoReasonToSendInTheOpen)
+{
+    const TFtpServer server(true);
+    Configure(server);
+    Send("data deste computador.\n\nSe o erro se repetir");
+    EXPECT_TRUE(QDir(server.remote.path()).isEmpty());
+}
+
 TEST_F(CatalogueTest, NothingGoesInTheOpenUnlessTheSettingsSaySo)
 {
     const TFtpServer server(false);
     Configure(server);
-    Send("O servidor não aceita ligações cifradas.");
+    Send("indique SemTLS=1");
     EXPECT_TRUE(QDir(server.remote.path()).isEmpty());
     EXPECT_TRUE(browser.opened.isEmpty());
 

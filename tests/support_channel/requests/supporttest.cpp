@@ -10,6 +10,7 @@
 #include "support/window/grlsupdirwvmoddlg.h"
 #include "tests/sales/business.h"
 #include "tests/support/picture.h"
+#include "tests/support/workstations.h"
 #include "tests/support_channel/standin.h"
 
 #include <gmock/gmock.h>
@@ -130,8 +131,10 @@ TEST_F(SupportTest, ARequestThatDidNotGoKeepsEverything)
     const std::pair<QStringList, const char *> failures[] = {
         {{"fault", "PREPEDIDO", "error"}, "Erro ao enviar o pedido."},
         {{"fault", "PEDIDO", "hangup"}, "O texto e os anexos mantêm-se"},
-        {{"fault", "SNDPEDANX", "odd"}, "Erro de comunicação. Tentar novamente."},
+        {{"fault", "PEDIDO", "odd"}, "Erro de comunicação. Tentar novamente."},
         {{"fault", "SNDPEDANX", "error"}, "Erro ao enviar o pedido."},
+        {{"fault", "SNDPEDANX", "error"}, "como pedido 1001, mas os anexos não"},
+        {{"fault", "SNDPEDANX", "rubbish"}, "como pedido 1001, mas os anexos não"},
         {{"set", "probe", "FECHADO"}, "em manutenção"}};
     for (const auto &[command, said] : failures) {
         server.Do(command);
@@ -139,7 +142,12 @@ TEST_F(SupportTest, ARequestThatDidNotGoKeepsEverything)
         EXPECT_TRUE(SupportRequestStates().isEmpty());
         EXPECT_EQ(page.pPN_Descr->RichEdit1->toPlainText(), "Não me perca.");
         EXPECT_EQ(page.lstPN_Anexos->count(), 1);
+        EXPECT_EQ(window.focusWidget(), page.lstPN_Anexos);
     }
+    server.Do({"set", "probe", "ONLINE"});
+    server.Do({"fault", "SNDPEDANX", "odd"});
+    answers.Expect("Erro de comunicação. Tentar novamente.");
+    Send("mas os anexos não");
     answers.Expect("Sair sem enviar", "Não");
     QTest::keyClick(&window, Qt::Key_Escape);
     page.ChooseOperation(5);
@@ -148,7 +156,6 @@ TEST_F(SupportTest, ARequestThatDidNotGoKeepsEverything)
     EXPECT_EQ(page.lstPN_Anexos->count(), 0);
     page.ChooseOperation(4);
 
-    server.Do({"set", "probe", "ONLINE"});
     Send();
     ASSERT_EQ(server.Requests().size(), 1);
     EXPECT_TRUE(LoadSupportRequest(1001).value().annexes.endsWith("nota.txt\r\n"));
@@ -167,13 +174,17 @@ TEST_F(SupportTest, AChangedTemplatePrintsOnceItComesBackValidated)
     changedAgain.subType += 1000;
     changedAgain.margins.setTop(12);
     StoreTemplate(changedAgain);
+    TTemplate twin = changed;
+    twin.id = 0;
+    twin.description = "Gémeo";
+    StoreTemplate(twin);
 
     answers.Expect("Validar modelos", [&](QWidget *shown) {
         auto *chooser = static_cast<TGrlSupDirWvmodDlg *>(shown);
         SavePicture(chooser, "support-templates");
         answers.Expect("Escolha pelo menos um modelo.");
         chooser->btOk->click();
-        EXPECT_EQ(chooser->chlSelMod->count(), 2);
+        EXPECT_EQ(chooser->chlSelMod->count(), 3);
         for (int row = 0; row < chooser->chlSelMod->count(); ++row)
             chooser->chlSelMod->item(row)->setCheckState(Qt::Checked);
         chooser->btOk->click();
@@ -183,11 +194,14 @@ TEST_F(SupportTest, AChangedTemplatePrintsOnceItComesBackValidated)
     Send();
     changedAgain.margins.setTop(13);
     StoreTemplate(changedAgain);
+    twin.margins.setTop(14);
+    StoreTemplate(twin);
 
     server.Do({"validate", "1001"});
     EXPECT_THAT(Synchronise("» validado."),
                 testing::AllOf(HasSubstr("Vendas - Fatura - Folha A4» validado."),
-                               HasSubstr("não validado: foi alterado"), HasSubstr("1001 » Respondido (com anexos)")));
+                               HasSubstr("A4» não validado: foi alterado"), HasSubstr("Gémeo» não validado"),
+ testing::Not(HasSubstr("Gémeo» validado")), HasSubstr("1001 » Respondido (com anexos)")));
     EXPECT_NE(ExportDocPDF(invoice, ask).fileName, "");
     EXPECT_EQ(LoadTemplate(changedAgain.id)->validationCode, changedAgain.validationCode);
 }
@@ -291,6 +305,27 @@ TEST_F(SupportTest, NothingCrossesTheNetworkInTheOpenUnlessTheSettingsSaySo)
         const TSupportIdentity identity = ReadSupportIdentity();
         EXPECT_EQ(identity.server.isValid(), *advice == '\0');
         EXPECT_THAT(identity.noServer.toStdString(), HasSubstr(advice));
+    }
+}
+
+TEST(SupportWorkstation, DISABLED_Obeys)
+{
+    ConnectWorkstation();
+    ObeyOrders([](const QString &order) -> TDeedOfWorkstation {
+        return [number = order.toInt()] {
+            StoreSupportRequest({.number = number});
+            StoreSupportReply(number, {.state = ReplyState::Answered});
+            return QString("ok");
+        };
+    });
+}
+
+TEST_F(SupportTest, TwoWorkstationsThatCopyARequestListItOnce)
+{
+    TTwoWorkstations two(database.Path(), "SupportWorkstation.*");
+    for (int number = 1; number <= 20 && !HasFailure(); ++number) {
+        EXPECT_EQ(two.Race(QString::number(number), QString::number(number)), "ok|ok");
+        EXPECT_EQ(ReadValue("SELECT COUNT(*) FROM APP_SUPPORT").toInt(), number);
     }
 }
 

@@ -64,6 +64,27 @@ TEST(RichText, WhatIsWrittenIsReadBackAndByOthers)
     EXPECT_EQ(QImage::fromData(ContentOf(pictures[0].filePath()), "dib"), picture);
 }
 
+TEST(RichText, EveryEnterMakesALineInTheSameFormat)
+{
+    TuEditor_rtf editor;
+    editor.EnableEditing();
+    const auto type = [&editor](const char *text) { QTest::keyClicks(editor.RichEdit1, text); };
+    editor.Toolacenter->trigger();
+    editor.ToolBold->trigger();
+    type("um\r\r\rdois\r");
+    editor.Toolbullet->trigger();
+    type("ponto\routro\r\rfim");
+
+    const QTextDocument &text = *editor.RichEdit1->document();
+    EXPECT_EQ(text.toPlainText().toStdString(), "um\n\n\ndois\nponto\noutro\nfim") << "an empty bullet ends its list";
+    for (const QString word : {"dois", "outro", "fim"}) {
+        SCOPED_TRACE(word.toStdString());
+        EXPECT_EQ(FormatOf(editor, word).fontWeight(), QFont::Bold);
+        EXPECT_EQ(text.find(word).blockFormat().alignment(), Qt::AlignHCenter);
+        EXPECT_EQ(text.find(word).currentList() != nullptr, word == "outro");
+    }
+}
+
 TEST(RichText, ReadsOthersAndSurvivesHostileOnes)
 {
     const QByteArray tooMuch = "O texto é demasiado extenso ou complexo.";
