@@ -76,6 +76,22 @@ TForm::TForm(QWidget *parent) : QDialog(parent)
     setWindowFlag(Qt::WindowContextHelpButtonHint, false);
 }
 
+// A form that ends right after its last message is gone before the window manager has given it the keyboard back, and
+// some managers then leave the keyboard with nobody.
+static void PassKeyboardOn(const QWidget *ended, QWidget *activeBefore)
+{
+    const QWidget *active = QApplication::activeWindow();
+    const bool underWay = active != ended && !(active && active->isVisible());
+    if (!underWay || QApplication::applicationState() != Qt::ApplicationActive || QApplication::platformName() != "xcb")
+        return;
+    for (QWidget *heir : {QApplication::activeModalWidget(), activeBefore, ended->parentWidget()}) {
+        if (heir && heir->isVisible()) {
+            heir->activateWindow();
+            return;
+        }
+    }
+}
+
 int TForm::ShowModal()
 {
     // Rows would stay locked for as long as the user thinks.
@@ -84,11 +100,14 @@ int TForm::ShowModal()
     const TApart apart;
     const TWaitCursor::TPause standing;
     const QPointer<TForm> form(this);
+    const QPointer<QWidget> activeBefore(QApplication::activeWindow());
     const int result = exec();
     // The end of the program leaves it standing. Hidden only by its destructor, it would tell the half that is gone
     // that an edit has lost the focus.
-    if (form)
+    if (form) {
         hide();
+        PassKeyboardOn(this, activeBefore);
+    }
     return result;
 }
 
