@@ -81,8 +81,7 @@ void TExport2Web::tbExpClick()
             ShowGrlMessage(DiskError, GrlKind::Error);
     } catch (const ETransferError &error) {
         if (error.GetKind() != ETransferError::Cancelled)
-            ShowGrlMessage("Erro de ligação ao Centro Nova.\r\r" + error.Text() + Advice(error),
-                           GrlKind::Information);
+            ShowGrlMessage("Erro de ligação ao Centro Nova.\r\r" + error.Text() + Advice(error), GrlKind::Information);
     }
 }
 

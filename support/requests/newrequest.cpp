@@ -158,7 +158,8 @@ QString TRequestSender::HalfSentNote() const
 {
     if (!m_accepted)
         return {};
-    return QString("O texto chegou ao suporte, como pedido %1, mas os anexos não. Use \"Enviar\" de novo para enviar só "
-                   "os anexos. Se alterar o assunto ou o texto, segue um segundo pedido.")
+    return QString(
+               "O texto chegou ao suporte, como pedido %1, mas os anexos não. Use \"Enviar\" de novo para enviar só "
+               "os anexos. Se alterar o assunto ou o texto, segue um segundo pedido.")
         .arg(m_accepted->number);
 }

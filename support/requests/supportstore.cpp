@@ -68,8 +68,8 @@ void StoreSupportRequest(const TSupportRequest &request)
                     {"SUP_DESCR", request.description}};
     columns.Add(ReplyColumns(request.reply));
     WriteInTurn("UPDATE OR INSERT INTO APP_SUPPORT (" + columns.keys().join(", ")
-                + ") VALUES (:" + columns.keys().join(", :") + ") MATCHING (SUP_REQUEST_ID)",
-            columns);
+                    + ") VALUES (:" + columns.keys().join(", :") + ") MATCHING (SUP_REQUEST_ID)",
+                columns);
 }
 
 void StoreSupportReply(int number, const TSupportReply &reply)

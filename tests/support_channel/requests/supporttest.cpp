@@ -194,14 +194,16 @@ TEST_F(SupportTest, AChangedTemplatePrintsOnceItComesBackValidated)
     Send();
     changedAgain.margins.setTop(13);
     StoreTemplate(changedAgain);
-    twin.margins.setTop(14);
+    twin.margins.setTop(12.5);
     StoreTemplate(twin);
 
     server.Do({"validate", "1001"});
-    EXPECT_THAT(Synchronise("» validado."),
-                testing::AllOf(HasSubstr("Vendas - Fatura - Folha A4» validado."),
-                               HasSubstr("A4» não validado: foi alterado"), HasSubstr("Gémeo» não validado"),
- testing::Not(HasSubstr("Gémeo» validado")), HasSubstr("1001 » Respondido (com anexos)")));
+    EXPECT_THAT(
+        Synchronise("» validado."),
+        testing::AllOf(HasSubstr("Vendas - Fatura - Folha A4» validado."), HasSubstr("A4» não validado: foi alterado"),
+                       HasSubstr("Gémeo» não validado"), testing::Not(HasSubstr("Gémeo» validado")),
+                       HasSubstr("1001 » Respondido (com anexos)")));
+    DeleteTemplate(twin.id);
     EXPECT_NE(ExportDocPDF(invoice, ask).fileName, "");
     EXPECT_EQ(LoadTemplate(changedAgain.id)->validationCode, changedAgain.validationCode);
 }
