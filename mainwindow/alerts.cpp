@@ -6,6 +6,7 @@
 #include "frame/company/company.h"
 #include "frame/data/rows.h"
 #include "reports/documents/articlelistings.h"
+#include "reports/documents/debtlistings.h"
 #include "reports/listing/doccolumns.h"
 
 #include <QDate>
@@ -43,6 +44,17 @@ static QString SupplierDocs(TCodes types, TCodes states, const QString &conditio
            + condition;
 }
 
+// What a receipt or payment that is dated ahead has settled is still pending today. A document that it has left open is
+// counted already.
+static QString PendingToday(const QString &open, const QString &table, const QString &settledLater)
+{
+    return "SELECT SUM(DOCS), SUM(VALOR) FROM (" + open + " UNION ALL SELECT SUM(IIF(D.CODIGO_ESTADO IN " + SQLList(Unsettled)
+        + ", 0, 1)), SUM(" + SignedSale("P.VALOR") + ") FROM (SELECT DOC, SUM(VALOR) AS VALOR FROM (" + settledLater
+        + ") S (DOC, VALOR) GROUP BY 1) P LEFT JOIN " + table + " D ON D.CODIGO_DOCUMENTO = P.DOC"
+        " WHERE D.DATA_EMISSAO + 0 <= :HOJE AND D.CODIGO_TIPO + 0 IN " + OwedTypes()
+        + " AND D.CODIGO_ESTADO <> :ANULADO) U (DOCS, VALOR)";
+}
+
 std::span<const TAlert> Alerts()
 {
     using namespace ClientType;
@@ -67,7 +79,8 @@ std::span<const TAlert> Alerts()
         {11, TAlert::Clients, "Documentos vencidos até hoje", "DocumentosVencidos1", "DocumentosVencidos3_Sit", 0,
          ClientDocs(sales, Unsettled, "D.DATA_VENCIMENTO <= :HOJE")},
         {12, TAlert::Clients, "Documentos pendentes hoje", "DocumentosPendentes1", "DocumentosPendentes1_Sit", 0,
-         ClientDocs(OfTypes(Owed), Unsettled, "D.DATA_EMISSAO <= :HOJE")},
+         PendingToday(ClientDocs(OfTypes(Owed), Unsettled, "D.DATA_EMISSAO <= :HOJE"), "DOC_CAB_CLI",
+                      ReceivedAfter(":HOJE"))},
         {8, TAlert::Clients, "Guias por faturar há %1 dias ou mais", "Documentos1", "Documentos1_G", 7,
          ClientDocs(OfTypes(ClientType::Guides), Open, "D.DATA_EMISSAO <= :ANTES")},
         {7, TAlert::Clients, "Encomendas pendentes há %1 dias", "Encomendas1", "Encomendas1_Sit", 7,
@@ -88,7 +101,8 @@ std::span<const TAlert> Alerts()
         {15, TAlert::Suppliers, "Documentos vencidos até hoje", "DocumentosVencidos2", "DocumentosVencidos4_Sit", 0,
          SupplierDocs(dueByUs, Unsettled, "D.DATA_VENCIMENTO <= :HOJE")},
         {16, TAlert::Suppliers, "Documentos pendentes hoje", "DocumentosPendentes2", "DocumentosPendentes2_Sit", 0,
-         SupplierDocs(SupplierType::Owed, Unsettled, "D.DATA_EMISSAO <= :HOJE")},
+         PendingToday(SupplierDocs(SupplierType::Owed, Unsettled, "D.DATA_EMISSAO <= :HOJE"), "DOC_CAB_FORN",
+                      PaidAfter(":HOJE"))},
         {13, TAlert::Suppliers, "Consignações a %1 dias", "Consignaes1", "Consignaes1_Sit", 7,
          SupplierDocs({SupplierType::ConsignmentGuide}, Open, "D.DATA_VENCIMENTO <= :DEPOIS")},
 
@@ -132,6 +146,7 @@ TAlertCount CountAlert(const TAlert &alert)
 {
     const QDate today = ServerNow().date();
     const QVariantMap known{{"EMPRESA", Company().id},
+                            {"ANULADO", int(DocState::Cancelled)},
                             {"HOJE", today},
                             {"ANTES", today.addDays(-alert.Days())},
                             {"DEPOIS", today.addDays(alert.Days())}};

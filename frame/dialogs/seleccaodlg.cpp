@@ -261,6 +261,14 @@ void TSeleccaoDlg::PesquisaChange()
     SearchBox()->setFocus();
 }
 
+// The search field reads "Referência", whichever of an article's three it stands for.
+static QString WhichReference(int mode)
+{
+    return mode == SelMode::ArticlesByBarcode    ? " Aqui, a referência é o código de barras."
+           : mode == SelMode::ArticlesBySupplier ? " Aqui, a referência é a do fornecedor."
+                                                 : "";
+}
+
 void TSeleccaoDlg::ApplySearch(TSelectionQuery::Match match)
 {
     m_typing->stop();
@@ -273,7 +281,8 @@ void TSeleccaoDlg::ApplySearch(TSelectionQuery::Match match)
     const QString none = m_selection.ListsParties()
                              ? "Ainda não há fichas. Criam-se no menu \"Tabelas\" ou, num documento, em \"Fichas\"."
                              : "Nada para selecionar.";
-    DBGridSel->SetEmptyText(sought.isEmpty() ? none : "Nada encontrado com \"" + sought + "\".");
+    DBGridSel->SetEmptyText(
+        sought.isEmpty() ? none : "Nada encontrado com \"" + sought + "\"." + WhichReference(m_selection.mode));
     FFicha->setEnabled(!QuerySel->IsEmpty());
     // Of an article that is missing, it tells.
     FSel->setEnabled(!QuerySel->IsEmpty() || (m_selection.ListsArticles() && !sought.isEmpty()));

@@ -3,6 +3,7 @@
 #include "certification/ataccess.h"
 #include "certification/series.h"
 #include "certification/taxrules.h"
+#include "frame/company/company.h"
 #include "frame/data/adminlog.h"
 #include "frame/data/appprops.h"
 #include "frame/data/sql.h"
@@ -326,8 +327,13 @@ void TConfiguracaoEmpresaDlg::FixWhatDocumentsFix()
 
 void TConfiguracaoEmpresaDlg::EnableSecondCurrency()
 {
-    for (QWidget *fixedByDocs : std::initializer_list<QWidget *>{FMask2, TUnidSMoeda, TDecSMoeda})
-        fixedByDocs->setEnabled(!m_hasDocs && chk2Moeda->isChecked());
+    // Documents fix only what they can have been printed with: a currency that comes later still needs its names.
+    const auto stored = [this](const char *column) { return m_company->Value(column).toString(); };
+    const std::pair<QWidget *, QString> names[] = {{FMask2, CurrencySymbol(stored("MASK2"))},
+                                                   {TUnidSMoeda, stored("TXT_UNID_MOEDA2")},
+                                                   {TDecSMoeda, stored("TXT_DEC_MOEDA2")}};
+    for (const auto &[editor, name] : names)
+        editor->setEnabled(chk2Moeda->isChecked() && (!m_hasDocs || name.trimmed().isEmpty()));
 }
 
 void TConfiguracaoEmpresaDlg::MarkMissing()

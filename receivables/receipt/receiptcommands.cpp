@@ -50,9 +50,9 @@ int IssueReceipt(int client, int docCode, QWidget *owner)
                    NewReceipt, owner);
 }
 
-int IssueRICRectification(int client, QWidget *owner)
+int IssueRICRectification(int client, QWidget *owner, int docCode)
 {
-    return Prepare({.client = client}, NewRICRectification, owner);
+    return Prepare({.client = client, .doc = client > 0 ? 0 : docCode}, NewRICRectification, owner);
 }
 
 void ShowReceipt(int code, QWidget *owner)

@@ -85,6 +85,23 @@ static TListing OverdueOfSuppliers(const TReportRequest &request)
         .askFirst = !request.alertDays};
 }
 
+QString ReceivedAfter(const QString &day)
+{
+    return "SELECT L.DOC_ASS, L.SUB_TOTAL1 FROM DOC_CAB_CLI R"
+           " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = R.CODIGO_DOCUMENTO"
+           " WHERE R.ID_EMPRESA = :EMPRESA AND R.CODIGO_TIPO IN "
+           + SQLList(ClientType::Receipts) + " AND R.DATA_EMISSAO > " + day
+           + " AND R.CODIGO_ESTADO <> :ANULADO AND L.SUB_TOTAL1 <> 0";
+}
+
+QString PaidAfter(const QString &day)
+{
+    return "SELECT COALESCE(G.RA_DOC_ASS, R.DOC_REF), COALESCE(G.RA_VALOR_LIQUIDADO1, R.VALOR_TOTAL1) FROM DOC_CAB_FORN R"
+           " LEFT JOIN RECIBOS_AGRUP_FORN G ON G.RA_CODIGO_DOCUMENTO = R.DOC_REF AND G.RA_ID_EMPRESA = R.ID_EMPRESA"
+           " WHERE R.ID_EMPRESA = :EMPRESA AND R.CODIGO_TIPO IN "
+           + SQLList({SupplierType::Payment}) + " AND R.DATA_EMISSAO > " + day + " AND R.CODIGO_ESTADO <> :ANULADO";
+}
+
 // What was settled of D by the end of the day :ATE.
 static const QString SettledThen = "(D.VALOR_LIQUIDADO1 - P.DEPOIS)";
 
@@ -109,16 +126,10 @@ static TListingColumn StateThen()
 static TListing PendingOfClients(const TReportRequest &request)
 {
     using namespace SaleCol;
-    const QString received =
-        "SELECT L.DOC_ASS, L.SUB_TOTAL1 FROM DOC_CAB_CLI R"
-        " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = R.CODIGO_DOCUMENTO"
-        " WHERE R.ID_EMPRESA = :EMPRESA AND R.CODIGO_TIPO IN "
-        + SQLList(ClientType::Receipts)
-        + " AND R.DATA_EMISSAO > :ATE AND R.CODIGO_ESTADO <> :ANULADO AND L.SUB_TOTAL1 <> 0";
     return {.title = "Documentos Pendentes de Clientes",
             .subTitle = request.periodText + " (sem os lançamentos em conta; com os documentos sem ficha de cliente)",
             .table = "PENDENTES_CLI",
-            .from = PendingDocs("DOC_CAB_CLI", received),
+            .from = PendingDocs("DOC_CAB_CLI", ReceivedAfter(":ATE")),
             .params = request.PeriodParams(),
             .columns = {OwedType("TDOC", CompanyTypeName()),
                         DocCol::Number(),
@@ -151,15 +162,10 @@ static TListing PendingOfClients(const TReportRequest &request)
 static TListing PendingOfSuppliers(const TReportRequest &request)
 {
     using namespace PurchaseCol;
-    const QString paid =
-        "SELECT COALESCE(G.RA_DOC_ASS, R.DOC_REF), COALESCE(G.RA_VALOR_LIQUIDADO1, R.VALOR_TOTAL1) FROM DOC_CAB_FORN R"
-        " LEFT JOIN RECIBOS_AGRUP_FORN G ON G.RA_CODIGO_DOCUMENTO = R.DOC_REF AND G.RA_ID_EMPRESA = R.ID_EMPRESA"
-        " WHERE R.ID_EMPRESA = :EMPRESA AND R.CODIGO_TIPO IN "
-        + SQLList({SupplierType::Payment}) + " AND R.DATA_EMISSAO > :ATE AND R.CODIGO_ESTADO <> :ANULADO";
     return {.title = "Documentos Pendentes de Fornecedores",
             .subTitle = request.periodText,
             .table = "PENDENTES_FORN",
-            .from = PendingDocs("DOC_CAB_FORN", paid),
+            .from = PendingDocs("DOC_CAB_FORN", PaidAfter(":ATE")),
             .params = request.PeriodParams(),
             .columns = {OwedType("DESCRICAO", DefaultTypeName()), DocCol::Number(), Reference(), DocCol::Issued(),
                         DocCol::Due(), Supplier(), Amount("Valor", "TOTDOC1", SignedPurchase("D.VALOR_TOTAL1")),

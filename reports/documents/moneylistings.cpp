@@ -41,7 +41,7 @@ static void CancelCurrentReceipt(TGrlEdicao &list)
     list.QueryEdicao->Locate({"CODIGO_DOCUMENTO"}, {receipt});
 }
 
-static void AddReceiptButtons(TGrlEdicao &list)
+void AddReceiptButtons(TGrlEdicao &list)
 {
     list.SetAuxButton({.index = 1,
                        .caption = "&Ver",

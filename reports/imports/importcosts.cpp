@@ -59,23 +59,29 @@ std::optional<std::vector<TLandedCost>> LandedCosts(int order)
     const TCostMethod method = CompanyCostMethod();
 
     std::vector<TLandedCost> costs;
-    for (const TRow &line : ReadRows("SELECT L.*, A.STOCK_EXISTENTE FROM DOC_DUMP_CLI L"
+    for (const TRow &line : ReadRows("SELECT L.*, A.STOCK_EXISTENTE, A.ULTIMO_PRECO_CUSTO1 AS CUSTO_ATUAL"
+                                     " FROM DOC_DUMP_CLI L"
                                      " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO"
                                      " WHERE L.CODIGO_DOCUMENTO = :DOC AND L.QUANTIDADE <> 0"
                                      " ORDER BY L.DESCRICAO COLLATE WIN_PTBR, L.CODIGO_DUMP",
                                      {{"DOC", order}})) {
-        const auto costIn = [&](char currency, long double share) {
-            const auto of = [&](const QString &column) { return line.Number(column + currency); };
-            const long double stock = line.Number("STOCK_EXISTENTE"), quantity = line.Number("QUANTIDADE");
-            const long double landed = of("PRECO") + share * of("SUB_TOTAL") / quantity;
+        const long double stock = line.Number("STOCK_EXISTENTE"), quantity = line.Number("QUANTIDADE");
+        const TMoney landed{line.Number("PRECO1") + share1 * line.Number("SUB_TOTAL1") / quantity,
+                            line.Number("PRECO2") + share2 * line.Number("SUB_TOTAL2") / quantity};
+        // Not today's cost, which may have these goods in it already, or an earlier spreading of the same expenses.
+        const TMoney ordered{line.Number("ULTIMO_PRECO_CUSTO1"), line.Number("ULTIMO_PRECO_CUSTO2")};
+        const auto costAfter = [&](long double cost, long double price) {
             // What goes back, or costs nothing, leaves no average to take.
-            return landed <= 0 || quantity < 0 ? landed
-                                               : CostAfter(method, stock, of("ULTIMO_PRECO_CUSTO"), quantity, landed);
+            return price <= 0 || quantity < 0 ? price : CostAfter(method, stock, cost, quantity, price);
         };
-        costs.push_back({line.Int("ID_ARTIGO"),
-                         line.Text("DESCRICAO"),
-                         {line.Number("PRECO1"), line.Number("PRECO2")},
-                         {costIn('1', share1), costIn('2', share2)}});
+        costs.push_back({.article = line.Int("ID_ARTIGO"),
+                         .reference = line.Text("REFERENCIA"),
+                         .description = line.Text("DESCRICAO"),
+                         .price = {line.Number("PRECO1"), line.Number("PRECO2")},
+                         .landed = landed.first,
+                         .orderedCost = ordered.first,
+                         .presentCost = line.Number("CUSTO_ATUAL"),
+                         .cost = {costAfter(ordered.first, landed.first), costAfter(ordered.second, landed.second)}});
     }
     return costs;
 }

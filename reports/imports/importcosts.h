@@ -16,8 +16,12 @@ TMoney ImportExpenses(int order);
 struct TLandedCost
 {
     int article;
+    QString reference;
     QString description;
     TMoney price;
+    long double landed;       // the price with its share of the expenses; these three in currency 1
+    long double orderedCost;  // the article's when it was ordered: the one that an average starts from
+    long double presentCost;
     TMoney cost;  // the article's next, by the company's method
 };
 

@@ -73,7 +73,7 @@ void TBarrasDlg::SetUpQueue()
     const TCompany &company = Company();
     const QString price1 = "Preço " + company.symbol1, price2 = "Preço " + company.symbol2;
     m_queue->SetColumns({
-        {{.name = "REFERENCIA", .width = 18, .maxLength = TArticle::ReferenceSize}, "Referência"},
+        {{.name = "REFERENCIA", .width = 24, .maxLength = TArticle::ReferenceSize}, "Referência"},
         {{.name = "DESCRICAO", .width = 20, .maxLength = LabelDescriptionSize, .stretch = true}, "Descrição abreviada"},
         {.typed = {"PRECO1", 10, company.maskPr}, .caption = price1, .readOnly = true},
         {.typed = {.name = "PRECO2", .width = 10, .mask = company.mask2, .hidden = !company.twoCurrencies},
@@ -124,8 +124,10 @@ void TBarrasDlg::LoadQueue()
     const TCondition asked = m_conditions->GetWhereCons();
     where.And(asked);
     m_queue->Show(ReadRows("SELECT * FROM AUX_BARRAS WHERE " + where.sql + " ORDER BY ID", where.params));
-    lbConsulta->setText(asked.IsEmpty() ? "Escreva a referência ou a descrição e prima Enter. Ctrl+Delete tira a linha."
-                                        : "Consulta: " + m_conditions->Description());
+    lbConsulta->setText(asked.IsEmpty()
+                            ? "Escreva a referência ou a descrição e prima Enter. Ctrl+Delete tira a linha.\n"
+                              "Cada linha guarda o preço que o artigo tinha quando entrou na lista."
+                            : "Consulta: " + m_conditions->Description());
     DBGrid1->GoToNewLine();
     DBGrid1->setFocus();
     EnableButtons();

@@ -4,6 +4,7 @@
 #include "frame/forms/glyphs.h"
 #include "frame/forms/readwait.h"
 #include "reports/charts/chartpage.h"
+#include "reports/rankings/rankings.h"
 #include "screens/output/printedtable.h"
 
 TRankingDlg::TRankingDlg(const QString &title, const TPeriod &period, QWidget *owner) : TGrlForm(owner)
@@ -79,5 +80,7 @@ void TRankingDlg::PrintChart()
 {
     TChart chart = AmountsChart(TChart::Pie, *dbgDocum->Rows, "LEGENDA", "VALOR");
     chart.title = dbgDocum->Rows->FieldByName("VALOR").caption;
+    if (chart.labels.size() == RankedParties)
+        chart.title += QString(" (percentagens do total dos %1 melhores)").arg(RankedParties);
     PreviewChart({windowTitle(), PeriodText(), chart});
 }

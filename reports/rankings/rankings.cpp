@@ -4,6 +4,9 @@
 #include "frame/company/doctypes.h"
 #include "frame/start/session.h"
 #include "platform/text/text1252.h"
+#include "reports/listing/purchaseamounts.h"
+
+static const QString SelectBest = QString("SELECT FIRST %1 ").arg(RankedParties);
 
 static TParams PeriodParams(const TPeriod &period)
 {
@@ -16,7 +19,7 @@ TRanking BestClients(const TPeriod &period)
     const QString sign = "IIF(CODIGO_TIPO IN " + SQLList({CreditNote, CreditEntry}) + ", -1, 1)";
     TParams params = PeriodParams(period);
     params.Add({{"ANULADO", DocState::Cancelled}, {"CONSUMIDOR", FinalConsumerNIF}});
-    return {"SELECT FIRST 30 '(' || CLIENTE_NIF || ') ' || COALESCE(MIN(CLIENTE_NOME), '') AS LEGENDA, SUM(" + sign
+    return {SelectBest + "'(' || CLIENTE_NIF || ') ' || COALESCE(MIN(CLIENTE_NOME), '') AS LEGENDA, SUM(" + sign
                 + " * VALOR_TOTAL1) AS VALOR, SUM(" + sign
                 + " * VALOR_TOTAL2) AS T2 FROM DOC_CAB_CLI"
                   " WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO IN "
@@ -30,32 +33,29 @@ TRanking BestClients(const TPeriod &period)
 
 TRanking BestSuppliers(const TPeriod &period, const TSupplierRankingFilter &filter)
 {
-    using namespace SupplierType;
     constexpr int LongestType = 255;
-    const QString value = filter.withVAT ? "V.TOTDOC%1" : "V.TOTDOC%1 - V.VALIVA%1 + V.VALRET%1";
-    const auto sumIn = [&value](int currency) { return "ROUND(SUM(" + value.arg(currency) + "), 6)"; };
+    const QString value = filter.withVAT ? Purchased::Total() : Purchased::Base();
+    const auto sumIn = [&value](QChar currency) {
+        return "ROUND(SUM(" + QString(value).replace('#', currency) + "), 6)";
+    };
     TParams params = PeriodParams(period);
-    params.Add({{"ANULADO", DocState::Cancelled}});
 
     QString sql =
-        "SELECT FIRST 30 F.NUMERO, '(' || COALESCE(F.CONTRIBUINTE, '') || ') ' || F.NOME AS LEGENDA, F.TIPO, "
-        + sumIn(1) + " AS VALOR, " + sumIn(2)
-        + " AS T2 FROM LSTVALDOCFORN V LEFT JOIN FORNECEDORES F ON F.CODIGO_FORNECEDOR = V.COD_FORN"
-          " WHERE V.ID_EMPR = :EMPRESA AND V.COD_EST <> :ANULADO AND V.COD_TIPO IN "
-        + SQLList({Invoice, CashPurchase, DebitNote, CreditNote})
-        + " AND V.DT_EMIS >= :DE AND V.DT_EMIS < :ATE AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_FORN L"
-          "  WHERE L.CODIGO_DOCUMENTO = V.COD_DOC AND L.CODIGO_DOC_ASSOC + 0 > 0)";
+        SelectBest + "F.NUMERO, '(' || COALESCE(F.CONTRIBUINTE, '') || ') ' || F.NOME AS LEGENDA, F.TIPO, " + sumIn('1')
+        + " AS VALOR, " + sumIn('2')
+        + " AS T2 FROM DOC_CAB_FORN D LEFT JOIN FORNECEDORES F ON F.CODIGO_FORNECEDOR = D.CODIGO_FORNECEDOR WHERE "
+        + Purchased::Counted() + " AND D.DATA_EMISSAO >= :DE AND D.DATA_EMISSAO < :ATE";
     if (!filter.supplierType.trimmed().isEmpty()) {
         sql += QString(" AND F.TIPO COLLATE WIN_PTBR = CAST(:TIPO AS VARCHAR(%1))").arg(LongestType);
         params.Set("TIPO", StorableText(filter.supplierType.trimmed().left(LongestType)));
     }
     sql += " GROUP BY F.NUMERO, F.CONTRIBUINTE, F.NOME, F.TIPO";
     if (filter.least != 0) {
-        sql += " HAVING " + sumIn(1) + " >= :MINIMO";
+        sql += " HAVING " + sumIn('1') + " >= :MINIMO";
         params.Set("MINIMO", filter.least);
     }
     if (filter.most != 0) {
-        sql += (filter.least != 0 ? " AND " : " HAVING ") + sumIn(1) + " <= :MAXIMO";
+        sql += (filter.least != 0 ? " AND " : " HAVING ") + sumIn('1') + " <= :MAXIMO";
         params.Set("MAXIMO", filter.most);
     }
     return {sql + " ORDER BY 4 DESC, 1", params};

@@ -5,6 +5,8 @@
 
 // Who and what comes first in a period of the current company, the largest first.
 
+inline constexpr int RankedParties = 30;
+
 struct TRanking
 {
     QString sql;

@@ -49,6 +49,8 @@ static TVerdict StoreInterval(TParams &interval, const TParams &before, const TP
         from = smallest;
     if (to != 0 && from != 0 && to < from)
         return TRefusal{"O fim do intervalo não pode ser inferior ao início. Zero = Sem limite.", "RPL_VAL_MAX"};
+    if (kind["RPL_SUBTIPO"].toInt() == int(TRebateBasis::Value) && earns > 100)
+        return TRefusal{"A percentagem não pode passar de 100.", "RPL_VAL_RAP"};
     if (from == 0 && to == 0) {
         if (stored)
             DeleteInterval(interval);
@@ -70,6 +72,7 @@ TRappelDlg::TRappelDlg(TRebate rebate, QWidget *owner) : TGrlForm(owner), m_reba
     SetLayout(Column{
         Row{"Data de", dtDe, "até", dtA, Stretch},
         Fill(Row{Fill(DBGridValor), Fill(DBGridQtd)}),
+        "Entre intervalos sobrepostos vale o que começa mais abaixo.",
         Row{"Zero = Sem limite", Stretch, btRelatorio, btFechar},
     });
     const TPeriod month = MonthOf(ServerNow().date());

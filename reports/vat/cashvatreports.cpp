@@ -2,6 +2,7 @@
 
 #include "frame/company/doctypes.h"
 #include "receivables/receipt/receiptcommands.h"
+#include "reports/documents/moneylistings.h"
 #include "reports/listing/doccolumns.h"
 #include "reports/listing/listingchoices.h"
 #include "reports/vat/vatrows.h"
@@ -49,29 +50,31 @@ static TListing MapaRetificacoesRIC(const TReportRequest &)
              SaleCol::Series(),
              DocCol::Remarks(),
              SaleCol::ClientType(),
-             SaleCol::Issuer()},
-        .order = {"DATA_EMISSAO", "TIPREC", "NUMERO"},
+             SaleCol::Issuer(),
+             Col::Hidden("CODIGO_DOCUMENTO", "D.CODIGO_DOCUMENTO"),
+             Col::Hidden("CODIGO_ESTADO", "D.CODIGO_ESTADO")},
+        .order = {"DATA_EMISSAO", "TIPREC", "NUMERO", "DTDOCREF", "NUMDOCREF"},
         .shown = {"TIPREC", "NUMERO", "DATA_EMISSAO", "DESCEST", "CONTRIBUINTE", "NOME", "VALDOCREFPAG", "TIPDOCREF",
                   "NUMDOCREF", "DTDOCREF"},
         .totals = {"VALDOCREFPAG"},
-        .askFirst = true};
+        .askFirst = true,
+        // A document without a client card has no account from which to reach its rectification.
+        .equip = AddReceiptButtons};
 }
 
 static void AddRectifyButton(TGrlEdicao &list)
 {
-    const auto client = [&list] {
-        return !list.QueryEdicao->Active() || list.QueryEdicao->IsEmpty()
-                   ? 0
-                   : list.QueryEdicao->Value("CODIGO_CLIENTE").toInt();
+    const auto current = [&list](const char *field) {
+        return !list.QueryEdicao->Active() || list.QueryEdicao->IsEmpty() ? 0 : list.QueryEdicao->Value(field).toInt();
     };
     list.SetAuxButton({.caption = "Retificar",
                        .onClick =
-                           [&list, client] {
-                               IssueRICRectification(client(), &list);
+                           [&list, current] {
+                               IssueRICRectification(current("CODIGO_CLIENTE"), &list, current("CODIGO_DOCUMENTO"));
                                list.btRelerClick();
                            },
                        .hint = "Emitir Retificação de RIC"});
-    const auto follow = [&list, client] { list.btReDef1->setEnabled(client() > 0); };
+    const auto follow = [&list, current] { list.btReDef1->setEnabled(current("CODIGO_DOCUMENTO") > 0); };
     QObject::connect(list.QueryEdicao, &TDataSet::CurrentChanged, &list, follow);
     follow();
 }
@@ -109,7 +112,8 @@ static TListing MapaRICaRetificar(const TReportRequest &)
                     Col::Plain("Localidade", "LOCALIDADE", OfClient("LOCALIDADE"), 25),
                     Col::Plain("Código postal", "CODIGO_POSTAL", OfClient("CODIGO_POSTAL"), 25),
                     DocCol::Remarks(),
-                    Col::Hidden("CODIGO_CLIENTE", "D.CODIGO_CLIENTE")},
+                    Col::Hidden("CODIGO_CLIENTE", "D.CODIGO_CLIENTE"),
+Col::Hidden("CODIGO_DOCUMENTO", "D.CODIGO_DOCUMENTO")},
         .order = {"DATA_VENCIMENTO"},
         .shown = {"TIPODOC", "NUMERO", "DATA_EMISSAO", "DATA_VENCIMENTO", "VALOR_TOTAL1", "VAL_POR_LIQ", "DESCEST",
                   "CONTRIBUINTE", "NOME"},

@@ -21,12 +21,16 @@ static TListingColumn ArticleType()
 }
 
 // A slice for each row that the list shows.
-static void AddChartButton(TGrlEdicao &list)
+static auto ChartButton(const QString &measure)
 {
-    list.SetAuxButton({1, "Gráfico", [&list] {
-                           PreviewChart({list.windowTitle(), list.lb2Cab->text(),
-                                         AmountsChart(TChart::Pie, *list.QueryEdicao, "LEGENDA", "VALOR")});
-                       }});
+    return [measure](TGrlEdicao &list) {
+        const auto preview = [&list, measure] {
+            TChart chart = AmountsChart(TChart::Pie, *list.QueryEdicao, "LEGENDA", "VALOR");
+            chart.title = measure;
+            PreviewChart({list.windowTitle(), list.lb2Cab->text(), chart});
+        };
+        list.SetAuxButton({1, "Gráfico", preview});
+    };
 }
 
 static TListing SalesVat(const TReportRequest &request)
@@ -44,7 +48,7 @@ static TListing SalesVat(const TReportRequest &request)
             .shown = {"PRODTYPEDESCR", "PERCIVA", "T1", "VALOR", "T1CX", "VALORCX"},
             .totals = {"T1", "VALOR", "T1CX", "VALORCX"},
             .landscape = false,
-            .equip = AddChartButton};
+            .equip = ChartButton("IVA por taxa, sem a coluna \"IVA Caixa\"")};
 }
 
 static TListing PurchasesVat(const TReportRequest &request)
@@ -58,7 +62,7 @@ static TListing PurchasesVat(const TReportRequest &request)
             .order = {"LEGENDA"},
             .totals = {"T1", "VALOR"},
             .landscape = false,
-            .equip = AddChartButton};
+            .equip = ChartButton("IVA por taxa")};
 }
 
 static TListing SalesByArticleType(const TReportRequest &request)

@@ -7,6 +7,7 @@
 #include <QKeyEvent>
 #include <QScopedValueRollback>
 #include <QTextDocumentFragment>
+#include <QToolTip>
 
 bool LooksLikeLink(const QString &text)
 {
@@ -91,6 +92,16 @@ class TRowPainter : public TGridPainter
 public:
     explicit TRowPainter(TListGrid *grid) : TGridPainter(grid), m_grid(grid) {}
 
+    // A text that had to give way shows whole under the mouse.
+    bool helpEvent(QHelpEvent *event, QAbstractItemView *, const QStyleOptionViewItem &option,
+                   const QModelIndex &index) override
+    {
+        const QString text = index.data().toString();
+        const bool cut = option.fontMetrics.horizontalAdvance(text) > option.rect.width() - 2 * Padding;
+        QToolTip::showText(event->globalPos(), cut ? "<p>" + text.toHtmlEscaped() + "</p>" : QString(), m_grid);
+        return cut;
+    }
+
 protected:
     bool IsShaded(const QModelIndex &index) const override { return m_grid->Model()->Column(index.column()).ordered; }
     bool FramesCurrentCell() const override { return true; }
@@ -107,6 +118,7 @@ TListGrid::TListGrid(QWidget *parent) : TGrid(parent)
     setSelectionMode(ExtendedSelection);
     setMouseTracking(true);
     horizontalHeader()->setSectionsMovable(true);
+    horizontalHeader()->setTextElideMode(Qt::ElideRight);
     connect(horizontalHeader(), &QHeaderView::sectionMoved, this, [this] {
         if (!m_laying)
             Q_EMIT ColumnsDragged();

@@ -13,6 +13,9 @@
 
 namespace {
 
+// From a subtotal's rule to its text.
+constexpr double UnderRule = 3;
+
 // The options of a layout, by their place in EditPrintFlags.
 enum class Option { Logo = 0, RowLines, Footer, DateTime, PageNumber, OnlyTotals, PageCount, Selection, PagePerGroup };
 
@@ -107,10 +110,8 @@ void TPrintedList::Build()
     GrlImpres->InitRep();
     ApplyEditPrintFlags(m_list);
     GrlImpres->qrTitulo->text = m_list.windowTitle();
-    QStringList scope{m_list.lb2Cab->text()};
-    // Totals mean nothing without the period that they are of.
-    if (!m_totals.Totals().empty())
-        scope << m_list.EditConsulta->Description();
+    // Without its conditions, a part of the rows would pass for all of them.
+    QStringList scope{m_list.lb2Cab->text(), m_list.EditConsulta->Description()};
     scope.removeAll(QString());
     GrlImpres->qr2Titulo->text = scope.join("; ");
     GrlImpres->QuickRepEdicao->dataSet = m_rows.get();
@@ -182,7 +183,8 @@ void TPrintedList::PlaceColumns()
     }
     const int size = FitFont(columns);
     GrlImpres->bCabCol->font = QFont("Arial Black", size);
-    GrlImpres->bCabCol->height = GrlImpres->bQuebraF->height = 2 * size;
+    GrlImpres->bCabCol->height = 2 * size;
+    GrlImpres->bQuebraF->height = 2 * size + (GrlImpres->bQuebraH->height > 0 ? UnderRule : 0);
     for (TReportBand *band : {GrlImpres->bDetalhe, GrlImpres->bQuebraF, GrlImpres->bQuebraH})
         band->font = QFont("Arial", size);
     if (GrlImpres->bDetalhe->height > 0)
@@ -258,7 +260,13 @@ void TPrintedList::AddSubtotal(const TColumn &column, double x)
         QFont bold = GrlImpres->bQuebraF->font;
         bold.setBold(true);
         sum->font = bold;
-        sum->frame.top = true;
+        // A frame of the text's own would touch its digits.
+        auto *rule = GrlImpres->bQuebraF->Add<TReportShape>();
+        rule->kind = TReportShape::HorizontalLine;
+        rule->left = x;
+        rule->width = column.width;
+        rule->height = 1;
+        sum->top = UnderRule;
     }
     sum->onPrint = [this, fieldNo = column.fieldNo](QString &text) {
         const TListTotals::TTotal *total = m_totals.Find(fieldNo);

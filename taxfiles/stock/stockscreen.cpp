@@ -8,6 +8,7 @@
 #include "frame/menus/mainwindow.h"
 #include "masterdata/weblinks.h"
 #include "platform/system/shell.h"
+#include "reports/listing/totalsline.h"
 #include "sales/lists/listparts.h"
 #include "taxfiles/filedelivery.h"
 #include "taxfiles/stock/stockfile.h"
@@ -93,6 +94,7 @@ void ShowStockInventory(QWidget *owner)
                                     .title = "Inventário de existências",
                                     .subTitle = "Em: " + DateText(day)},
                                    StockColumns(), owner, {9, 12});
+    AddTotalsLine(*list);
     if (MenuItemEnabled("InventariodeExistenciasAT"))
         list->SetAuxButton({.caption = "E&xportar",
                             .onClick = [=] { ExportStock(day, list); },

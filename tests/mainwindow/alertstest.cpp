@@ -115,6 +115,17 @@ TEST_F(AlertListings, LookAheadByTheirDays)
     ExpectCountedAndListed(3, 1);
 }
 
+TEST_F(AlertListings, KeepPendingWhatIsSettledAhead)
+{
+    Trade();
+    // Before the part payments of the 10th and the whole ones of April.
+    OnMarch(9);
+    ExpectCountedAndListed(12, 2);
+    ExpectSameAmount(12, "TOTDIV1", 201.44);
+    ExpectCountedAndListed(16, 2);
+    ExpectSameAmount(16, "TOTDIV1", 194.6);
+}
+
 TEST_F(CashVATAlert, CountsWhatItsListingShows)
 {
     AdoptCashVAT();

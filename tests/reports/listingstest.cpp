@@ -74,6 +74,7 @@ TEST_F(Listings, AskBeforeTheyReadAndLeaveThePrintedPageAsItWas)
 TEST_F(Listings, ShowTheirTotalsAndPrintTheirPeriod)
 {
     Trade();
+    Issue(ClientType::SupplierOrder, supplier, {{hammer, 1, 1}});
     for (const char *key : {"VendasAgrupadas1", "Vendas1"}) {
         const TReadReport report(key, March);
         ASSERT_EVENTUALLY(report.window->findChild<QLabel *>("lbTotais")->text().contains("211,04"));
@@ -81,6 +82,9 @@ TEST_F(Listings, ShowTheirTotalsAndPrintTheirPeriod)
     }
     EXPECT_THAT(Printed(TReadReport("Vendas1", March).window->btImprim, "listing-sales-print"),
                 testing::HasSubstr("01-03-2026"));
+    EXPECT_THAT(Printed(TReadReport("Encomendas2").window->btImprim, "listing-orders-print"),
+                testing::HasSubstr("Estado: Em aberto"))
+        << "a listing without totals";
 }
 
 TEST_F(Listings, ReceiptIsCancelledOnceAndStaysSelected)

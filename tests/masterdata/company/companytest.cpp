@@ -163,11 +163,19 @@ TEST_F(CompanyTest, WhatDocumentsFixStaysAsItWas)
 {
     ExecSQL(
         "INSERT INTO DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, NUMERO, DATA_EMISSAO, DCC_SRS_ID) VALUES (1, 1, 2601000001, '01/05/2026', 1)");
+    TConfiguracaoEmpresaDlg unnamed(nullptr, false);
+    unnamed.show();
+    unnamed.chk2Moeda->setChecked(true);
+    for (const QWidget *open :
+         std::initializer_list<QWidget *>{unnamed.FMask2, unnamed.TUnidSMoeda, unnamed.TDecSMoeda})
+        EXPECT_TRUE(open->isEnabled()) << open->objectName().toStdString();
+
+    ExecSQL("UPDATE EMPRESA SET MASK2 = '#,##0.00 $', TXT_UNID_MOEDA2 = 'Dólares'");
     TConfiguracaoEmpresaDlg form(nullptr, false);
     form.show();
     form.chk2Moeda->setChecked(true);
-    for (const QWidget *fixed :
-         std::initializer_list<QWidget *>{form.FContribuinte, form.chkIvaInc, form.FMask1, form.FMask2})
+    for (const QWidget *fixed : std::initializer_list<QWidget *>{form.FContribuinte, form.chkIvaInc, form.FMask1,
+                                                                 form.FMask2, form.TUnidSMoeda})
         EXPECT_FALSE(fixed->isEnabled()) << fixed->objectName().toStdString();
 }
 

@@ -1,4 +1,6 @@
+#include "frame/start/session.h"
 #include "purchases/costprices.h"
+#include "reports/imports/controloimportcalcpcdlg.h"
 #include "reports/imports/controloimportdlg.h"
 #include "reports/imports/importcosts.h"
 #include "tests/purchases/purchases.h"
@@ -43,6 +45,18 @@ TEST_F(ImportCostsTest, ExpensesAreSharedByValueInBothCurrencies)
     EXPECT_EQ(Cost(hammer), 8);
 }
 
+TEST_F(ImportCostsTest, TheMethodIsThatOfTheCurrentCompany)
+{
+    SetCompany({{"TIPO_PRECO_CUSTO", TCostMethod::Last}});
+    ExecSQL(
+        "INSERT INTO EMPRESA (ID_EMPRESA, NOME, MASK1, TXT_UNID_MOEDA1, TXT_DEC_MOEDA1, MASKPR, MASK2,"
+        " TIPO_PRECO_CUSTO) VALUES (2, 'Outra', '0', 'E', 'C', '0', '0', 1)");
+    SetCurrentCompanyId(2);
+    EXPECT_EQ(CompanyCostMethod(), TCostMethod::Mean);
+    SetCurrentCompanyId(1);
+    EXPECT_EQ(CompanyCostMethod(), TCostMethod::Last);
+}
+
 TEST_F(ImportCostsTest, FromTheExpenseToTheNewCost)
 {
     SetCompany({{"TIPO_PRECO_CUSTO", TCostMethod::Last}});
@@ -67,7 +81,10 @@ TEST_F(ImportCostsTest, FromTheExpenseToTheNewCost)
     dialog.btImprimir->click();
     EXPECT_EQ(page.filter(QRegularExpression("^(Frete|Engano)")).size(), 1);
 
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"ULTIMO_PRECO_CUSTO1", 9}});
     answers.Expect("Preços de Custo Calculados", [this](QWidget *window) {
+        EXPECT_EQ(Shown(window->findChild<TDBGrid *>(), {0, 2, 4, 5, 6, 7}),
+                  "MARTELO 10,00 11,00 8,00 9,00 11,00; VINHO 3,00 3,30 0,00 0,00 3,30");
         SavePicture(window, "landedcosts");
         answers.Expect("Confirma atualizar preços de custo", "Sim");
         answers.Expect("Preços de custo atualizados.");

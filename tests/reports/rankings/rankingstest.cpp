@@ -77,6 +77,20 @@ TEST_F(Rankings, SuppliersAreBoundedByValueAndType)
     }
 }
 
+TEST_F(Rankings, OfAPartlyGatheredPurchaseTheRestCounts)
+{
+    const int note = Buy(SupplierType::DebitNote, {{hammer, 1, 10}, {bread, 1, 50}});
+    TPurchase invoice = Gathering(SupplierType::Invoice, {note});
+    ReleaseLines(invoice, {Bought(note).lines.rows.at(1).code});
+    CalcTotais(invoice);
+    Buy(invoice);
+    TMapasFornDlg window(nullptr);
+    ShowMarch(window);
+    EXPECT_EQ(Shown(window.dbgDocum, {3}), "60,00");
+    window.FlatCheckBox2->click();
+    EXPECT_EQ(Shown(window.dbgDocum, {3}), "65,30");
+}
+
 TEST_F(Rankings, ArticlesGoByProfitQuantityOrValue)
 {
     Trade();

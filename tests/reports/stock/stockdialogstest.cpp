@@ -167,6 +167,11 @@ TEST_F(StockDialogsTest, ValuedListingCountsWhatIsOutOnConsignment)
     EXPECT_EQ(page.mid(3), QStringList({"MARTELO|Martelo de orelhas|96|" + Price(576),
                                         "VINHO|Vinho tinto|100|" + Price(300), "Total:|" + Price(876)}));
 
+    // A sum that the database cannot work out is no quantity of 0.
+    UpdateRow("DOC_DUMP_CLI", {{"CODIGO_DOCUMENTO", guide}}, {{"QUANTIDADE", 1e308}, {"QUANT_IMPORT", -1e308}});
+    EXPECT_THROW(PrintStockListing(TStockListing::WithConsigned, "Consign.", *dialog.DBGridArtigos->Rows),
+                 EDatabaseError);
+
     // Without a main window no menu entry is allowed.
     EXPECT_FALSE(dialog.mnImprimir->actions()[3]->isEnabled());
     answers.Expect("Utilizador sem acesso á opção de menu.");

@@ -250,7 +250,9 @@ TEST_F(StockListingsTest, CommissionsFollowWhatWasReceivedWithoutVAT)
     EXPECT_EQ(Shown(other.DBGridValor, {0}), "");
     answers.Expect("Indique primeiro um intervalo");
     other.btRelatorio->click();
-    TypeInto(&other, "0\n0\n3\n");
+    answers.Expect("A percentagem não pode passar de 100");
+    TypeInto(&other, "0\n0\n150\n");
+    TypeInto(&other, "3\n");
     EXPECT_EQ(Shown(other.DBGridValor, {0, 2}), "0,01 3%;") << "a flat rate";
 }
 

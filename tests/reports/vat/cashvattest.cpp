@@ -110,3 +110,22 @@ TEST_F(CashVat, WaitsForRectificationAfterTwelveMonths)
     EXPECT_EQ(waiting.Count(), 0);
     EXPECT_FALSE(waiting.window->btReDef1->isEnabled());
 }
+
+TEST_F(CashVat, OfADocumentWithoutAClientCardIsRectifiedAlone)
+{
+    Issue(Invoice, 0, {{hammer, 1}});
+    Issue(Invoice, 0, {{hammer, 1}});
+    SetDay({2027, 3, 3});
+    const TReadReport waiting("FaturasdeRICaRetificar1");
+    answers.Expect("Retificação de RIC", [](QWidget *window) {
+        window->findChild<QPushButton *>("btGuardar")->click();
+    });
+    waiting.window->btReDef1->click();
+    EXPECT_EQ(waiting.Count(), 1);
+    EXPECT_EQ(Vat(), "10 2.3 10 2.3");
+
+    const TReadReport rectified("RetificacoesdeRIC1");
+    answers.Expect("Retificação de RIC", [](QWidget *window) { window->close(); });
+    rectified.window->btReDef1->click();
+    EXPECT_TRUE(rectified.window->btReDef2->isEnabled());
+}

@@ -729,6 +729,18 @@ TEST(Conditions, BecomeTypedValues)
     }
 }
 
+TEST(Conditions, PutReversedDatesInOrder)
+{
+    TGrlConsulta conditions;
+    conditions.SetCons({{"QUANDO", "Quando", TFieldType::Date}}, "Teste");
+    for (const auto &[from, to] : {std::pair{"01-04-2024", "12-03-2024"}, {"12-03-2024", "01-04-2024"}}) {
+        conditions.SetConsInit({from}, {to}, true, true, false);
+        conditions.show();
+        conditions.tbAplicar->click();
+        EXPECT_EQ(conditions.Description(), "Quando: 12-03-2024 a 01-04-2024") << from;
+    }
+}
+
 TEST(Conditions, NameTheDayOnWhichTheAzoresSkipMidnight)
 {
     const QByteArray zone = qgetenv("TZ");

@@ -44,6 +44,13 @@ TEST_F(SaftAnalysesTest, AllAgreeOnWhatWasSold)
     }
 }
 
+TEST_F(SaftAnalysesTest, ASummaryThatCannotBeReadIsNotShownWithZeros)
+{
+    const int invoice = Issue(Invoice, bakery, {{hammer}});
+    UpdateRow("DOC_DUMP_CLI", {{"CODIGO_DOCUMENTO", invoice}}, {{"PRECO1", 1e308}, {"QUANTIDADE", 10}});
+    EXPECT_THROW(SaftSummary(March), EDatabaseError);
+}
+
 TEST_F(SaftAnalysesTest, EachRowOpensItsOwnDocuments)
 {
     Issue(Invoice, bakery, {{hammer, 3}, {bread, 5}});
