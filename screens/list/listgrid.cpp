@@ -110,15 +110,36 @@ private:
     TListGrid *m_grid;
 };
 
+// Under a style sheet the header ignores its elide mode, and cuts captions in the middle of a letter.
+class TCaptions : public QHeaderView
+{
+public:
+    explicit TCaptions(const QHeaderView &usual) : QHeaderView(Qt::Horizontal, usual.parentWidget())
+    {
+        setSectionsClickable(usual.sectionsClickable());
+        setMinimumSectionSize(usual.minimumSectionSize());
+    }
+
+protected:
+    void initStyleOptionForIndex(QStyleOptionHeader *option, int column) const override
+    {
+        constexpr int Margins = 18;
+        QHeaderView::initStyleOptionForIndex(option, column);
+        QFont bold = font();
+        bold.setWeight(QFont::DemiBold);
+        option->text = QFontMetrics(bold).elidedText(option->text, Qt::ElideRight, sectionSize(column) - Margins);
+    }
+};
+
 }  // namespace
 
 TListGrid::TListGrid(QWidget *parent) : TGrid(parent)
 {
+    setHorizontalHeader(new TCaptions(*horizontalHeader()));
     setItemDelegate(new TRowPainter(this));
     setSelectionMode(ExtendedSelection);
     setMouseTracking(true);
     horizontalHeader()->setSectionsMovable(true);
-    horizontalHeader()->setTextElideMode(Qt::ElideRight);
     connect(horizontalHeader(), &QHeaderView::sectionMoved, this, [this] {
         if (!m_laying)
             Q_EMIT ColumnsDragged();

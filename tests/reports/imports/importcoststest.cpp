@@ -3,13 +3,13 @@
 #include "reports/imports/controloimportcalcpcdlg.h"
 #include "reports/imports/controloimportdlg.h"
 #include "reports/imports/importcosts.h"
-#include "tests/purchases/purchases.h"
+#include "tests/purchases/suppliers.h"
 #include "tests/reports/shownpages.h"
 #include "tests/support/typing.h"
 
 namespace {
 
-class ImportCostsTest : public PurchasesTest
+class ImportCostsTest : public SuppliersTest
 {
 protected:
     // 100.00 of hammers, which cost 8 so far, and 300.00 of wine, which has no cost yet.

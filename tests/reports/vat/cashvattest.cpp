@@ -113,16 +113,19 @@ TEST_F(CashVat, WaitsForRectificationAfterTwelveMonths)
 
 TEST_F(CashVat, OfADocumentWithoutAClientCardIsRectifiedAlone)
 {
-    Issue(Invoice, 0, {{hammer, 1}});
-    Issue(Invoice, 0, {{hammer, 1}});
+    const int sale = Issue(SimplifiedInvoice, 0, {{hammer, 2}});
+    for (int notes = 0; notes < 2; ++notes) {
+        TSale note = Draft(CreditNote, 0, {});
+        TakeLines(note, sale, {1});
+        Issue(note);
+    }
     SetDay({2027, 3, 3});
     const TReadReport waiting("FaturasdeRICaRetificar1");
-    answers.Expect("Retificação de RIC", [](QWidget *window) {
-        window->findChild<QPushButton *>("btGuardar")->click();
-    });
+    answers.Expect("Retificação de RIC",
+                   [](QWidget *window) { window->findChild<QPushButton *>("btGuardar")->click(); });
     waiting.window->btReDef1->click();
     EXPECT_EQ(waiting.Count(), 1);
-    EXPECT_EQ(Vat(), "10 2.3 10 2.3");
+    EXPECT_EQ(Vat(), "10 2.3 -10 -2.3");
 
     const TReadReport rectified("RetificacoesdeRIC1");
     answers.Expect("Retificação de RIC", [](QWidget *window) { window->close(); });
