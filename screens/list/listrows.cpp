@@ -62,15 +62,15 @@ void TListRows::ChooseKeys(const QStringList &keyFields)
         if (primaryKey.size() == 1 && field.type == TFieldType::Integer)
             m_pageKey = field.name;
     }
+    // Beside a column that is looked up, the engine no longer says which table the others come from.
     QStringList given;
     for (const QString &name : keyFields) {
-        if (ofTable.contains(name, Qt::CaseInsensitive))
+        if (ofTable.contains(name, Qt::CaseInsensitive) || (m_select.LooksUp() && FieldIndex(name) >= 0))
             given << name;
     }
-    // Beside a column that is looked up, the engine no longer says which table the others come from.
-    if (m_select.LooksUp() && keyFields.size() == 1 && keyFields == primaryKey && FieldIndex(keyFields[0]) >= 0
-        && FieldByName(keyFields[0]).type == TFieldType::Integer)
-        m_pageKey = keyFields[0];
+    if (m_select.LooksUp() && given.size() == 1 && given == primaryKey
+        && FieldByName(given[0]).type == TFieldType::Integer)
+        m_pageKey = given[0];
     const bool hasPrimary = !primaryKey.isEmpty() && primary.size() == primaryKey.size();
     m_keyFields = hasPrimary ? primary : given.isEmpty() ? ofTable : given;
     SetUpdateTable(m_table, m_keyFields);
@@ -217,7 +217,7 @@ TCondition TListRows::KeyOf(const QVariantList &values, bool inTable) const
         const int field = FieldIndex(key);
         if (values.isEmpty() || field < 0)
             return {};
-        const QString name = inTable ? Field(field).column : key;
+        const QString name = inTable && !Field(field).column.isEmpty() ? Field(field).column : key;
         const QString param = "KEY" + QString::number(condition.params.size());
         if (values[field].isNull())
             condition.And({name + " IS NULL"});
@@ -249,6 +249,9 @@ bool TListRows::Reread()
 {
     if (!Active() || IsEmpty())
         return false;
+    // A row that nothing tells from others cannot be looked for, nor be said to be gone.
+    if (m_keyFields.isEmpty())
+        return true;
     const auto row = ReadRow(Values());
     if (!row)
         return false;

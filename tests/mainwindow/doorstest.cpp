@@ -20,7 +20,8 @@
 #include <QTest>
 
 // Every visible menu entry, every button and popup entry of the documents' list, and every button and menu entry of
-// the lists that these open: each must do something, and none may raise or tell of the database.
+// the lists that these open: each must do something, and none may raise, or tell of the database or of a colleague who
+// is not there.
 
 namespace {
 
@@ -111,7 +112,7 @@ private:
 
     void Read(TGrlMessage &message) const
     {
-        static const QRegularExpression technical("base de dados não|SQL|Erro (ao|de|n[ao]) ");
+        static const QRegularExpression technical("base de dados não|SQL|Erro (ao|de|n[ao]) |outro (utilizador|posto)");
         const QString text = Answers::TextOf(&message).simplified();
         if (text.contains(technical))
             Fail("says: " + text);

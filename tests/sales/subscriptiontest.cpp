@@ -1,5 +1,6 @@
 #include "certification/ataccess.h"
 #include "certification/seal.h"
+#include "sales/form/documentosaidadlg.h"
 #include "sales/print/imp_seriedlg.h"
 #include "sales/subscriptions/subscriptionbilling.h"
 #include "sales/subscriptions/subscriptionlists.h"
@@ -183,6 +184,24 @@ TEST_F(Subscriptions, OneWorkstationRunsAtATime)
     answers.Expect("noutro posto");
     EXPECT_FALSE(BillSubscriptions(DueSubscriptions(), nullptr));
     EXPECT_EQ(Invoices(), 0);
+}
+
+TEST_F(Subscriptions, AreEditedFromTheirList)
+{
+    Subscribe(garage, {{repair}});
+    answers.Expect("Avenças", [this](QWidget *window) {
+        auto *list = qobject_cast<TGrlEdicao *>(window);
+        answers.Expect("Editar documento [Avença]", [](QWidget *opened) {
+            auto &form = dynamic_cast<TDocumentoSaidaDlg &>(*opened);
+            SetIssueDate(form.Sale(), {2026, 5, 1});
+            form.ShowSale();
+            form.btnGuardar->click();
+        });
+        list->btEditar->click();
+        EXPECT_EQ(list->QueryEdicao->Value("DATA_EMISSAO").toDate(), QDate(2026, 5, 1));
+        window->close();
+    });
+    EvAvencas(nullptr);
 }
 
 TEST_F(Subscriptions, AreDeletedWithTheirLines)
