@@ -21,7 +21,7 @@ static bool IsSharedWithSales(int fieldId)
                                                 Currency1,       Currency2,       Total1,
                                                 Total2,          TotalInWords1,   TotalInWords2,
                                                 ProjectCode,     ProjectName,     ProjectShortName,
-                                                PartyPostalLine, PricesIncludeVAT};
+                                                PartyPostalLine, PricesIncludeVAT, PartyTaxNumber, LineNetSubtotal1, Base1, VAT1, Withholding1};
     return std::ranges::count(shared, TPurchaseField(fieldId)) > 0;
 }
 

@@ -7,6 +7,7 @@
 enum class TPurchaseField {
     PartyName = 5,
     PartyNumber = 6,
+    PartyTaxNumber = 2,
     PartyStreet = 4,
     PartyTown = 3,
     PartyPostcode = 1,
@@ -25,6 +26,7 @@ enum class TPurchaseField {
     LineWithholding = 22,
     LineSubtotal1 = 23,
     LineSubtotal2 = 24,
+    LineNetSubtotal1 = 111,
 
     Type = 72,
     Number = 37,
@@ -39,6 +41,9 @@ enum class TPurchaseField {
     User = 66,
     Currency1 = 77,
     Currency2 = 78,
+    Base1 = 115,
+    VAT1 = 55,
+    Withholding1 = 57,
     Total1 = 40,
     Total2 = 41,
     TotalInWords1 = 32,

@@ -2,7 +2,9 @@
 
 #include "documents/print/printchecks.h"
 #include "documents/print/printtexts.h"
+#include "documents/totals.h"
 #include "frame/company/company.h"
+#include "frame/company/numbering.h"
 #include "frame/values/amountwords.h"
 #include "platform/files/pictures.h"
 #include "platform/text/mask.h"
@@ -58,6 +60,7 @@ static std::optional<QString> LineText(TPurchaseField field, const TDocLine &lin
     case LineWithholding: return amount(RateText(line.withholding));
     case LineSubtotal1: return amount(FormatMask(company.mask1, line.subTotal.first));
     case LineSubtotal2: return amount(FormatMask(company.mask2, line.subTotal.second));
+    case LineNetSubtotal1: return amount(FormatMask(company.mask1, line.subTotal.first * DiscountFactor(line)));
     default: return std::nullopt;
     }
 }
@@ -72,6 +75,7 @@ QString TPurchaseFields::HeaderText(TPurchaseField field, int copyIndex) const
     switch (field) {
     case PartyName: return SupplierNameOn(m_doc, m_supplier);
     case PartyNumber: return QString::number(m_supplier.number);
+    case PartyTaxNumber: return m_supplier.taxNumber;
     case PartyStreet: return m_supplier.office.street;
     case PartyTown: return m_supplier.office.locality;
     case PartyPostcode: return m_supplier.office.postalCode;
@@ -81,7 +85,7 @@ QString TPurchaseFields::HeaderText(TPurchaseField field, int copyIndex) const
         return name.isEmpty() ? "Portugal" : name;
     }
     case Type: return PrintedPurchaseType(m_doc.type);
-    case Number: return QString::number(m_doc.number);
+    case Number: return FormatDocNumber(m_doc.number);
     case IssueDate: return PrintedDate(m_doc.issueDate);
     case DueDate: return PrintedDate(m_doc.dueDate);
     case RegistrationDate: return PrintedDate(m_doc.registered);
@@ -95,6 +99,9 @@ QString TPurchaseFields::HeaderText(TPurchaseField field, int copyIndex) const
     case User: return LookupText("NOME", "USERS", "CODIGO_UTILIZADOR", m_doc.user);
     case Currency1: return company.symbol1;
     case Currency2: return company.symbol2;
+    case Base1: return FormatMask(company.mask1, (total + m_doc.withholding - m_doc.totals.vat).first);
+    case VAT1: return FormatMask(company.mask1, m_doc.totals.vat.first);
+    case Withholding1: return FormatMask(company.mask1, m_doc.withholding.first);
     case Total1: return FormatMask(company.mask1, total.first);
     case Total2: return FormatMask(company.mask2, total.second);
     case TotalInWords1: return AmountInWords(company.mask1, company.currency1, company.cents1, total.first);

@@ -259,9 +259,11 @@ TEST_F(PurchaseFormTest, ThePrintShowsTheDocument)
     SetCompany({{"IVA_INC_FORN", true}});
     TPurchase purchase = Purchase(DeliveryGuide, {{hammer, 2, 12.3L}});
     purchase.doc.lines.rows[0].serials = QStringList{"B7", "a1"};
+    purchase.doc.lines.rows[0].discounts[0] = 10;
+    purchase.doc.totals = {.vat = {4.14L}, .total = {22.14L}};
     const int guide = Buy(purchase);
-    for (const char *expected : {"Guia de Remessa de Fornecedor", "2026000001", "Original", "Armazéns do Norte",
-                                 "Portugal", "(a1, B7)", "12,30", "24,60"})
+    for (const char *expected : {"Guia de Remessa de Fornecedor", "2026/000001", "Original", "Armazéns do Norte",
+                                 "Portugal", "502011475", "(a1, B7)", "12,30", "23% 22,14", "18,00", "4,14"})
         EXPECT_THAT(printed(guide), HasSubstr(expected));
 
     const int invoice = Buy(Gathering(Invoice, {guide}));
