@@ -5,32 +5,84 @@
 #include "frame/start/session.h"
 #include "sales/salelines.h"
 
-static TBillSlot ReadSlot(TClientType type, int table)
+// A resumed bill has this in DCC_EDIT_DATE. Each login ends the user's earlier session, and so its hold on the bill.
+static const QString SessionStart =
+    "COALESCE((SELECT DATA_ULTIMA_ENTRADA FROM USERS WHERE CODIGO_UTILIZADOR = :UTILIZADOR),"
+    " CAST('1900-01-01' AS TIMESTAMP))";
+
+static int TableAt(int position)
 {
-    const auto bill = ReadRow(
-        "SELECT D.CODIGO_DOCUMENTO, D.CLIENTE_NOME, D.CLIENTE_NIF, D.VALOR_TOTAL1,"
+    return -(CurrentUserCode() * 10 + position);
+}
+
+// Those that were parked come before those that an ended session has left.
+static std::vector<TBillSlot> WaitingBills(TClientType type)
+{
+    std::vector<TBillSlot> bills;
+    ForEachRow(
+        "SELECT D.DCC_EDIT_DATE, D.CODIGO_DOCUMENTO, D.CODIGO_MESA, D.CLIENTE_NOME, D.CLIENTE_NIF, D.VALOR_TOTAL1,"
         " COUNT(L.CODIGO_DUMP) AS LINHAS, SUM(L.QUANTIDADE) AS QUANTIDADE FROM DOC_CAB_CLI_TMP D"
         " LEFT JOIN DOC_DUMP_CLI_TMP L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
-        " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO = :TIPO AND D.CODIGO_MESA = :MESA"
-        " GROUP BY 1, 2, 3, 4 ORDER BY 1",
-        {{"EMPRESA", CurrentCompanyId()}, {"TIPO", type}, {"MESA", table}});
-    if (!bill)
-        return {table};
-    return {table,
-            bill->Int("CODIGO_DOCUMENTO"),
-            bill->Text("CLIENTE_NOME"),
-            bill->Text("CLIENTE_NIF"),
-            bill->Int("LINHAS"),
-            bill->IsNull("QUANTIDADE") ? std::nullopt : std::optional(bill->Number("QUANTIDADE")),
-            bill->Number("VALOR_TOTAL1")};
+        " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO = :TIPO AND D.CODIGO_MESA BETWEEN :ULTIMA AND :PRIMEIRA"
+        " AND D.DCC_EDIT_DATE IS DISTINCT FROM "
+            + SessionStart + " GROUP BY 1, 2, 3, 4, 5, 6 ORDER BY 1 NULLS FIRST, 2",
+        {{"EMPRESA", CurrentCompanyId()},
+         {"TIPO", type},
+         {"PRIMEIRA", TableAt(1)},
+         {"ULTIMA", TableAt(std::tuple_size_v<TBillSlots>)},
+         {"UTILIZADOR", CurrentUserCode()}},
+        [&bills](const TRow &bill) {
+            bills.push_back({bill.Int("CODIGO_MESA"), bill.Int("CODIGO_DOCUMENTO"), bill.Text("CLIENTE_NOME"),
+                             bill.Text("CLIENTE_NIF"), bill.Int("LINHAS"),
+                             bill.IsNull("QUANTIDADE") ? std::nullopt : std::optional(bill.Number("QUANTIDADE")),
+                             bill.Number("VALOR_TOTAL1")});
+        });
+    return bills;
 }
 
 TBillSlots ReadBillSlots(TClientType type)
 {
+    std::vector<TBillSlot> waiting = WaitingBills(type);
     TBillSlots all;
-    for (int position = 1; position <= std::ssize(all); ++position)
-        all[position - 1] = ReadSlot(type, -(CurrentUserCode() * 10 + position));
+    // A bill that comes back to a slot which is taken gets a free one, or waits until there is one.
+    for (const bool ownOnly : {true, false}) {
+        for (int position = 1; TBillSlot & slot : all) {
+            const int table = TableAt(position++);
+            const auto bill = ownOnly ? std::ranges::find(waiting, table, &TBillSlot::table) : waiting.begin();
+            if (slot.bill == 0 && bill != waiting.end()) {
+                slot = *bill;
+                waiting.erase(bill);
+            }
+            slot.table = table;
+        }
+    }
     return all;
+}
+
+static bool IsAsRead(TClientType type, const TBillSlot &slot)
+{
+    return std::ranges::any_of(ReadBillSlots(type), [&slot](const TBillSlot &now) {
+        return now.table == slot.table && now.bill == slot.bill;
+    });
+}
+
+// False when it is gone already.
+static bool DeleteBill(int code)
+{
+    return ExecSQL("DELETE FROM DOC_CAB_CLI_TMP WHERE CODIGO_DOCUMENTO = :CONTA", {{"CONTA", code}}) > 0;
+}
+
+TVerdict EndResumedBill(const TSale &sale)
+{
+    if (sale.resumedBill == 0 || DeleteBill(sale.resumedBill))
+        return {};
+    return TRefusal{"Esta conta pendente foi entretanto retomada noutro posto.\r\rCancele este documento."};
+}
+
+void GiveUpResumedBill(const TSale &sale)
+{
+    if (sale.resumedBill != 0)
+        DeleteBill(sale.resumedBill);
 }
 
 bool OffersPendingBills(const TSale &sale)
@@ -53,6 +105,8 @@ static int SavePendingBill(const TSale &sale, int table)
     bill.tables = TDocTables::PendingBills;
     bill.table = table;
     bill.issue.user = CurrentUserCode();
+    bill.series = sale.series.chosenId;
+    bill.state = sale.settleAtIssue ? DocState::Settled : DocState::Open;
     bill.settled = bill.totals.total;
     bill.associated = sale.referencedDoc;
     std::erase_if(bill.lines.rows, [](const TDocLine &line) { return line.IsBlank(); });
@@ -77,15 +131,34 @@ static int SavePendingBill(const TSale &sale, int table)
     return bill.code;
 }
 
+// Under a code of its own, so that an earlier session that still shows the bill cannot end it.
+static int HoldResumedBill(const TSale &sale, int table)
+{
+    const int code = SavePendingBill(sale, table);
+    ExecSQL("UPDATE DOC_CAB_CLI_TMP SET DCC_EDIT_DATE = " + SessionStart + " WHERE CODIGO_DOCUMENTO = :CONTA",
+            {{"UTILIZADOR", CurrentUserCode()}, {"CONTA", code}});
+    return code;
+}
+
+// Another series may mean another VAT regime: where the bill's own is no longer offered, the user has to choose.
+static void TakeChoices(TSale &sale, TClientDoc &bill)
+{
+    if (const int series = std::exchange(bill.series, 0))
+        sale.series.chosenId = std::ranges::count(sale.series.offered, series, &TSeries::id) != 0 ? series : 0;
+    sale.settleAtIssue = std::exchange(bill.state, DocState::Open) == DocState::Settled && sale.OffersSettlement();
+    sale.referencedDoc = std::exchange(bill.associated, 0);
+}
+
 // The bill's header and lines, in a sale of today.
 static void TakeBill(TSale &sale, TClientDoc bill)
 {
     const TClientDoc &fresh = sale.doc;
-    sale.referencedDoc = std::exchange(bill.associated, 0);
+    TakeChoices(sale, bill);
     bill.tables = fresh.tables;
     bill.code = 0;
     bill.table.reset();
     bill.issue = fresh.issue;
+    bill.edited = {};
     bill.settled = {};
     bill.client = fresh.client;
     bill.issueDate = fresh.issueDate;
@@ -102,6 +175,8 @@ static void TakeBill(TSale &sale, TClientDoc bill)
             line.vat.region = GetCompanyTaxRegion();
     }
     sale.doc = std::move(bill);
+    if (sale.doc.paymentTerm != 0)
+        SetPaymentTerm(sale, sale.doc.paymentTerm);
     Faz_Total_FIM(sale);
 }
 
@@ -123,17 +198,16 @@ static bool LoadPendingBill(TSale &sale, int code, TAsk &ask)
     return true;
 }
 
-// A server may commit and be lost before it can say so. The bill that was taken out would then be nowhere.
-static bool WasSwappedAfterAll(TClientType type, const TBillSlot &slot, int parked, const TPostingLocks &locks,
-                               TAsk &ask)
+// A server may commit and be lost before it can say so. The sale would then be parked and still in the form.
+static bool WasSwappedAfterAll(int written, const TPostingLocks &locks, TAsk &ask)
 {
     do {
         try {
             bool swapped = false;
             // Under the locks, which the lost connection holds until its transaction has ended.
             const TVerdict givenUp = RunPosting(locks, [&](const QDateTime &) -> TVerdict {
-                const int now = ReadSlot(type, slot.table).bill;
-                swapped = parked != 0 ? now == parked : now != slot.bill;
+                swapped =
+                    RowExists("SELECT 1 FROM DOC_CAB_CLI_TMP WHERE CODIGO_DOCUMENTO = :CONTA", {{"CONTA", written}});
                 return {};
             });
             return !givenUp && swapped;
@@ -142,7 +216,7 @@ static bool WasSwappedAfterAll(TClientType type, const TBillSlot &slot, int park
                 throw;
         }
     } while (
-        ask.Confirm("A ligação ao servidor perdeu-se durante a troca. Se desistir, a conta pendente pode perder-se."
+        ask.Confirm("A ligação ao servidor perdeu-se durante a troca. Se desistir, esta conta pode ficar em duplicado."
                     "\r\rTentar de novo?"));
     return false;
 }
@@ -150,29 +224,31 @@ static bool WasSwappedAfterAll(TClientType type, const TBillSlot &slot, int park
 TVerdict SwapPendingBill(TSale &sale, const TBillSlot &slot, TAsk &ask)
 {
     const TRefusal changed{"As contas pendentes foram alteradas noutro posto.\r\rVolte a escolher."};
-    // The next sale is complete before its bill is deleted, so that no failure can come between the two.
     TSale next = NewSale({.type = sale.Type(), .recoveryDate = sale.recoveryDate}, ask);
-    if (slot.bill != 0 && !LoadPendingBill(next, slot.bill, ask))
-        return changed;
     if (std::ranges::count(next.series.offered, sale.series.chosenId, &TSeries::id) != 0)
         next.series.chosenId = sale.series.chosenId;
+    if (slot.bill != 0 && !LoadPendingBill(next, slot.bill, ask))
+        return changed;
 
     // An empty slot has no row to lock. The lock of sales tickets, which are no longer issued, stands in for all slots.
-    const TPostingLocks locks{.numbering = {ClientType::SalesTicket}, .pendingBills = {slot.bill}};
-    std::optional<int> parked;
+    const TPostingLocks locks{.numbering = {ClientType::SalesTicket}, .pendingBills = {slot.bill, sale.resumedBill}};
+    int written = 0;
     const auto swap = [&](const QDateTime &) -> TVerdict {
-        if (ReadSlot(sale.Type(), slot.table).bill != slot.bill)
+        if (!IsAsRead(sale.Type(), slot))
             return changed;
-        if (slot.bill != 0)
-            DeleteRow("DOC_CAB_CLI_TMP", {{"CODIGO_DOCUMENTO", slot.bill}});
-        parked = IsWorthParking(sale) ? SavePendingBill(sale, slot.table) : 0;
+        if (const TVerdict refusal = EndResumedBill(sale))
+            return refusal;
+        if (IsWorthParking(sale))
+            written = SavePendingBill(sale, slot.table);
+        if (DeleteBill(slot.bill))
+            written = next.resumedBill = HoldResumedBill(next, slot.table);
         return {};
     };
     try {
         if (const TVerdict refusal = RunPosting(locks, swap))
             return refusal;
     } catch (const EDatabaseError &) {
-        if (!parked || !WasSwappedAfterAll(sale.Type(), slot, *parked, locks, ask))
+        if (written == 0 || !WasSwappedAfterAll(written, locks, ask))
             throw;
     }
     sale = std::move(next);

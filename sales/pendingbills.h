@@ -4,6 +4,9 @@
 
 // A sale that is being written may wait in a slot while its user serves somebody else. Each user has three slots for
 // each type of document, the same at every workstation. A pending bill has no number and moves nothing.
+//
+// A bill that is resumed stays stored, out of sight, until its sale is issued, parked again or given up. Should the
+// program be killed before that, the bill is back at its user's next login.
 
 struct TBillSlot
 {
@@ -26,3 +29,8 @@ bool IsWorthParking(const TSale &sale);
 // In one transaction, parks the sale in the slot if it is worth it and takes out the bill that was there. The sale
 // becomes that bill, or a new one. Nothing changes when the slot is no longer as it was read.
 TVerdict SwapPendingBill(TSale &sale, const TBillSlot &slot, TAsk &ask);
+
+// For the posting that stores the sale, which has locked its resumed bill. Refuses when a later session has taken it.
+TVerdict EndResumedBill(const TSale &sale);
+// The user has cancelled the sale.
+void GiveUpResumedBill(const TSale &sale);

@@ -81,6 +81,9 @@ struct TSale
     int subscription = 0;
     QDate subscriptionDate;
 
+    // The stored copy of the pending bill that it was resumed from. Only the sale that ends that copy is issued.
+    int resumedBill = 0;
+
     // What a posting was committing when the connection broke. It may be stored.
     std::optional<TClientDoc> unconfirmed;
 

@@ -256,6 +256,19 @@ static QString PriceWarning(const TSale &sale, const TArticleSold &article)
     return {};
 }
 
+// A work sheet has no prices, and its free lines no card to take one from. A composition's are with its components.
+static QString UnpricedWarnings(const std::vector<TDocLine> &rows)
+{
+    QString warnings;
+    for (size_t row = 0; row < rows.size(); ++row) {
+        const TDocLine &line = rows[row];
+        const bool isTitle = row + 1 < rows.size() && rows[row + 1].ecoTax == TDocLine::Component;
+        if (line.source.IsWorkSheet() && line.article == 0 && line.Counts() && line.price.first == 0 && !isTitle)
+            warnings += "• A linha \"" + line.description + "\" não tem preço.\r\r";
+    }
+    return warnings;
+}
+
 static bool UsesCredit(const TSale &sale, const TDocTypeParams &type)
 {
     return sale.IsNew() && sale.Type() == ClientType::Invoice && sale.doc.client != 0 && type.inAccount
@@ -285,7 +298,7 @@ TVerdict Confirma(TSale &sale, TIssueAsk &ask)
 
     const TDocTypeParams type = DocTypeParams(sale.Type());
     const TStockWarnings stock = CheckStock(sale, type.movesStock);
-    QString warnings = stock.text;
+    QString warnings = stock.text + UnpricedWarnings(sale.doc.lines.rows);
     for (const TArticleSold &article : NoteCosts(sale.doc.lines))
         warnings += PriceWarning(sale, article);
     QString creditWarning;

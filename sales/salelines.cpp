@@ -178,6 +178,21 @@ void DeleteSaleLine(TSale &sale, int row)
     Faz_Total_FIM(sale);
 }
 
+bool NamesSource(const TDocLine &line)
+{
+    return line.source.associated != 0 && line.source.doc == 0 && line.IsText();
+}
+
+void DeleteSourceLines(TSale &sale, int associated)
+{
+    TDocLines &lines = sale.doc.lines;
+    for (int row = int(lines.rows.size()) - 1; row >= 0; --row) {
+        if (lines.rows[size_t(row)].source.associated == associated)
+            RemoveLine(lines, row);
+    }
+    Faz_Total_FIM(sale);
+}
+
 void Faz_Total_FIM(TSale &sale)
 {
     CorrectPrices(sale.doc.lines);

@@ -16,6 +16,9 @@ void NameMissingExemption(TDocLine &line);
 // Taken from another client document, whose VAT and withholding it keeps.
 bool IsImportedLine(const TSale &sale, const TDocLine &line);
 
+// The line of text above those that were taken from a source, or a credit note's reason under them.
+bool NamesSource(const TDocLine &line);
+
 // Of two prices that disagree, the one that holds.
 enum class TTypedPrice { First, Second };
 
@@ -26,6 +29,8 @@ TVerdict CheckSaleLine(TSale &sale, TDocLine &line, TLineAsk &ask, TTypedPrice t
 TVerdict PutSaleLine(TSale &sale, int row, TDocLine line, TLineAsk &ask, TTypedPrice typed = TTypedPrice::First);
 // With the lines that depend on it: recycling taxes, notes, the components under a title.
 void DeleteSaleLine(TSale &sale, int row);
+// All that came from the source, and the line that names it.
+void DeleteSourceLines(TSale &sale, int associated);
 
 // The document's totals. Prices with VAT get the hidden decimals by which they add up.
 void Faz_Total_FIM(TSale &sale);

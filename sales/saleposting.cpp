@@ -11,6 +11,7 @@
 #include "frame/values/rounding.h"
 #include "platform/text/moment.h"
 #include "printing/settings/doctypeparams.h"
+#include "sales/pendingbills.h"
 #include "sales/salechecks.h"
 #include "sales/salestock.h"
 
@@ -125,6 +126,8 @@ static TVerdict PostNew(TSale &sale, const QDateTime &now)
     TVerdict refusal = CheckAgain(sale, now);
     if (!refusal)
         refusal = CompleteLines(sale);
+    if (!refusal)
+        refusal = EndResumedBill(sale);
     if (!refusal && sale.subscription != 0)
         refusal = AdvanceSubscription(sale);
     if (!refusal)
@@ -221,7 +224,7 @@ static TPostingLocks LocksOf(const TSale &sale)
         return {.subscriptions = {sale.doc.code}};
     if (!sale.LinesEditable())
         return {.clientDocs = {sale.doc.code}};
-    TPostingLocks locks{.subscriptions = {sale.subscription}};
+    TPostingLocks locks{.pendingBills = {sale.resumedBill}, .subscriptions = {sale.subscription}};
     if (sale.IsNew())
         locks.numbering = {sale.Type()};
     AddLocks(locks, sale.doc);

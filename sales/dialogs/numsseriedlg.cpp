@@ -5,6 +5,7 @@
 #include "frame/forms/glyphs.h"
 #include "frame/links.h"
 #include "sales/dialogs/serialhistory.h"
+#include "sales/form/salepanel.h"
 #include "screens/list/grledicao.h"
 #include "screens/list/listrows.h"
 
@@ -91,7 +92,8 @@ static QStringList PickSerialNumbers(const TSerialLine &line, QWidget *owner)
                                      " ORDER BY DES_DESCR",
                            .keyField = "DES_CODIGO",
                            .displayField = "DES_DESCR"});
-    list.SetEditFldCond(-1, line.goodsComeIn ? "N" : "S", {});
+    const QString available = line.goodsComeIn ? "N" : "S";
+    list.SetEditFldCond(-1, available, available);
     if (list.ShowModal() != mrOk)
         return {};
     QStringList picked;
@@ -108,7 +110,7 @@ QStringList EditSerialNumbers(const TSerialLine &line, QWidget *owner)
 }
 
 TNumsSerieDlg::TNumsSerieDlg(const TSerialLine &line, QWidget *owner)
-    : TGrlForm(owner), m_line(line), QueryDump(new TNumbers(line.numbers, this))
+    : TGrlForm(owner), m_line(line), m_accepted(line.numbers), QueryDump(new TNumbers(line.numbers, this))
 {
     setWindowTitle("Números de Série");
     BuildLayout();
@@ -201,6 +203,7 @@ void TNumsSerieDlg::btListaClick()
             && !ask.Confirm("Número de série \"" + number + "\" já foi indicado.\r\nAdicionar novamente?",
                             TAsk::Preset::No))
             continue;
+        m_accepted << number;
         QueryDump->setData(DBGridSel->currentIndex(), number);
         DBGridSel->GoToNewLine();
     }
@@ -214,8 +217,49 @@ void TNumsSerieDlg::btEliminarClick()
     DBGridSel->setFocus();
 }
 
+// Why a number that was typed looks like a slip; empty when it does not.
+static QString DoubtAbout(const QString &number, const TSerialLine &line)
+{
+    const QString available = "SELECT FIRST 1 1 FROM NUM_SERIE WHERE NS_ID_ARTIGO = :ARTIGO AND NS_DISPONIVEL = 'S'";
+    const bool inStock =
+        RowExists(available + " AND NS_NUM_SERIE = :NUMERO", {{"ARTIGO", line.article}, {"NUMERO", number}});
+    if (line.goodsComeIn)
+        return inStock ? "já está em stock" : "";
+    // Some businesses note the numbers only when they sell.
+    return !inStock && RowExists(available, {{"ARTIGO", line.article}}) ? "não está em stock" : "";
+}
+
+// Asked once, at the end: a question between two scans would swallow the second.
+bool TNumsSerieDlg::ConfirmTyped()
+{
+    QStringList accepted = m_accepted;
+    QStringList seen;
+    QStringList doubts;
+    int firstRow = -1;
+    for (int row = 0; row < QueryDump->rowCount(); ++row) {
+        const QString number = QueryDump->index(row, 0).data().toString();
+        const bool repeated = seen.contains(number);
+        seen << number;
+        if (number.isEmpty() || accepted.removeOne(number))
+            continue;
+        if (const QString doubt = repeated ? "está repetido" : DoubtAbout(number, m_line); !doubt.isEmpty()) {
+            doubts << "• O número de série \"" + number + "\" " + doubt + '.';
+            firstRow = firstRow < 0 ? row : firstRow;
+        }
+    }
+    if (doubts.isEmpty() || TWindowAsk(this).Confirm(doubts.join('\r') + "\r\rContinuar?", TAsk::Preset::No))
+        return true;
+    DBGridSel->GoTo(firstRow, 0);
+    DBGridSel->setFocus();
+    return false;
+}
+
 // However the window is left, what stands in it is kept.
 bool TNumsSerieDlg::OnCloseQuery()
 {
-    return DBGridSel->Submit();
+    if (!DBGridSel->Submit())
+        return false;
+    bool confirmed = true;
+    TellFailureOf(this, [&] { confirmed = ConfirmTyped(); });
+    return confirmed;
 }

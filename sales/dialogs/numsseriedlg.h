@@ -49,7 +49,9 @@ private:
     void ShowCurrent();
     void btListaClick();
     void btEliminarClick();
+    bool ConfirmTyped();
 
     TSerialLine m_line;
+    QStringList m_accepted;  // those that the line came with, and those that were picked from the list
     TNumbers *QueryDump;
 };

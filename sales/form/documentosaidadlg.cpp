@@ -351,6 +351,14 @@ bool TDocumentoSaidaDlg::OnCloseQuery()
         return true;
     if (!m_sale.IsNew())
         return !IsModified() || ConfirmDiscarding();
+    if (!ConfirmCancelling())
+        return false;
+    TellFailureOf(this, [this] { GiveUpResumedBill(m_sale); });
+    return true;
+}
+
+bool TDocumentoSaidaDlg::ConfirmCancelling()
+{
     if (m_sale.doc.lines.rows.empty())
         return true;
     if (ShowGrlMessage("Confirma cancelar documento?", GrlKind::Confirmation, gbYes | gbNo | gbEnterNo, {.owner = this})

@@ -77,6 +77,7 @@ private:
     void FlatButton7Click(const QPushButton *pressed);
     bool Issue();
     void ShowIssueRefusal(const TRefusal &refusal);
+    bool ConfirmCancelling();
 
     bool m_stored = false;
 };

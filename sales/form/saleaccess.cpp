@@ -79,10 +79,10 @@ bool IsCellEditable(const TSale &sale, const TDocLine &line, int column)
     return !IsImportedLine(sale, line) || column == Quantity || sale.Type() == ClientType::ProForma;
 }
 
-bool IsLineDeletable(const TDocLine &line)
+bool IsLineDeletable(const TSale &sale, const TDocLine &line)
 {
-    const bool namesSource = line.source.associated != 0 && line.source.doc == 0 && line.IsText();
-    return !line.IsEcoTax() && !namesSource;
+    // A note is nothing without its invoice.
+    return !line.IsEcoTax() && !(NamesSource(line) && TakesLinesByImport(sale));
 }
 
 TCellTool CellTool(const TSale &sale, const TDocLine &line, int column, const TArticleTraits &article)

@@ -88,7 +88,11 @@ bool TSaleLineModel::DeleteRow(int row)
         RevertRow();
         return false;
     }
-    bool allowed = IsLineDeletable(m_sale.doc.lines.rows[size_t(row)]);
+    const TDocLine line = m_sale.doc.lines.rows[size_t(row)];
+    bool allowed = IsLineDeletable(m_sale, line);
+    if (allowed && NamesSource(line))
+        allowed = m_ask.Confirm("Apagar todas as linhas importadas deste documento?\r\r" + line.description,
+                                TAsk::Preset::No);
     if (allowed && !m_sale.mayChangePrices) {
         allowed = false;
         TellFailureOf(m_form, [&] { allowed = m_ask.Authorise("Apagar linha"); });
@@ -96,8 +100,13 @@ bool TSaleLineModel::DeleteRow(int row)
     if (!allowed)
         return false;
     RevertRow();
-    DeleteSaleLine(m_sale, row);
-    LinesRemoved(row);
+    if (NamesSource(line)) {
+        DeleteSourceLines(m_sale, line.source.associated);
+        Reload();
+    } else {
+        DeleteSaleLine(m_sale, row);
+        LinesRemoved(row);
+    }
     return true;
 }
 

@@ -52,7 +52,7 @@ void TSaleSources::FlatButton11Click()
     ChangeSale([this]() -> TVerdict {
         if (m_sale.doc.client <= 0)
             return TRefusal{"Indicar o fornecedor"};
-        return AddProposedLines(m_sale, ChooseMissingArticles(m_sale.doc.client, m_form), m_ask);
+        return AddProposedLines(m_sale, ChooseMissingArticles(m_sale.doc, m_form), m_ask);
     });
 }
 

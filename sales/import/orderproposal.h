@@ -6,8 +6,9 @@
 // What has to be ordered from a supplier: of each of his articles, what its stock lacks to its maximum (to its minimum
 // where it has none) once the open orders of clients have left and those to suppliers have come.
 
-// A SELECT of the articles that lack some, with ID_ARTIGO and the quantity QT2ENC among its columns.
-QString MissingArticlesSQL(int supplier);
+// A SELECT of the articles that lack some, with ID_ARTIGO and the quantity QT2ENC among its columns. The order that is
+// being written counts as it stands.
+QString MissingArticlesSQL(const TClientDoc &order);
 
 struct TProposedLine
 {

@@ -37,6 +37,9 @@ static TVerdict DuplicateDoc(TSale &sale, const TClientDoc &doc, bool originalPr
     TSale empty = sale;
     empty.doc.lines.rows.clear();
     for (const TDocLine &stored : doc.lines.rows) {
+        // The copy takes nothing from the documents that its original was made of.
+        if (NamesSource(stored) && stored.reason.isEmpty())
+            continue;
         TDocLine line = CopyOf(stored, sale);
         TVerdict refusal;
         if (!originalPrices && line.IsEcoTax() && !RepriceEcoTax(line, sale.doc.lines.pricing, sale.exemption))

@@ -255,7 +255,7 @@ std::optional<QList<int>> ChooseSourceLines(const TSourceDoc &source, QWidget *o
     return ValuesIn(list, rows, "DUMPID");
 }
 
-std::vector<TProposedLine> ChooseMissingArticles(int supplier, QWidget *owner)
+std::vector<TProposedLine> ChooseMissingArticles(const TClientDoc &order, QWidget *owner)
 {
     constexpr int WideList = 1100;
     const auto quantity = [](const char *field, const char *caption) {
@@ -263,25 +263,29 @@ std::vector<TProposedLine> ChooseMissingArticles(int supplier, QWidget *owner)
     };
     const TWaitCursor wait;
     TGrlEdicao list(owner);
-    SetUpCardList(list,
-                  {.table = "EM_FALTA",
-                   .sql = MissingArticlesSQL(supplier),
-                   .title = "Artigos em falta do fornecedor",
-                   .flags = Picking},
-                  {{{"ID_ARTIGO", {}, Fld::Hidden | Fld::Key}},
-                   {{"REFERENCIA", "Referênc.Interna", {}, 20}},
-                   {{"DESCRICAO", "Descrição", Fld::Stretch, 25}},
-                   quantity("STOCK_EXISTENTE", "Qt.Exist."),
-                   quantity("STOCK_MINIMO", "Qt.Mínima"),
-                   quantity("STOCK_MAXIMO", "Qt.Máxima"),
-                   quantity("QTDISP", "Qt.Dispon."),
-                   quantity("QTENCCLI", "Qt.Enc.Cli."),
-                   quantity("QTENCFOR", "Qt.Enc.For."),
-                   quantity("QT2ENC", "Qt.Encom.")},
-                  "REFERENCIA",
-                  // The quantity to order comes first: the last columns may lie beyond a small screen.
-                  {"REFERENCIA", "DESCRICAO", "QT2ENC", "STOCK_EXISTENTE", "STOCK_MINIMO", "STOCK_MAXIMO", "QTDISP",
-                   "QTENCCLI", "QTENCFOR"});
+    SetUpCardList(
+        list,
+        {.table = "EM_FALTA",
+         .sql = MissingArticlesSQL(order),
+         .title = "Artigos em falta do fornecedor",
+         .subTitle = "Só aparecem os artigos que têm este fornecedor na ficha e não chegam ao stock máximo ou,"
+                     " sem ele, ao mínimo.\n\"Selec.\" encomenda todos; para encomendar só alguns, marque-os"
+                     " com a barra de espaços ou Ctrl+clique.",
+         .flags = Picking},
+        {{{"ID_ARTIGO", {}, Fld::Hidden | Fld::Key}},
+         {{"REFERENCIA", "Referênc.Interna", {}, 14}},
+         {{"DESCRICAO", "Descrição", Fld::Stretch, 18}},
+         quantity("STOCK_EXISTENTE", "Qt.Exist."),
+         quantity("STOCK_MINIMO", "Qt.Mínima"),
+         quantity("STOCK_MAXIMO", "Qt.Máxima"),
+         quantity("QTDISP", "Qt.Dispon."),
+         quantity("QTENCCLI", "Qt.Enc.Cli."),
+         quantity("QTENCFOR", "Qt.Enc.For."),
+         quantity("QT2ENC", "Qt.Encom.")},
+        "REFERENCIA",
+        // The quantity to order comes first: the last columns may lie beyond a small screen.
+        {"REFERENCIA", "DESCRICAO", "QT2ENC", "STOCK_EXISTENTE", "STOCK_MINIMO", "STOCK_MAXIMO", "QTDISP", "QTENCCLI",
+         "QTENCFOR"});
     list.resize(WideList, list.height());
     if (list.ShowModal() != mrOk)
         return {};

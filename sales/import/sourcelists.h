@@ -12,4 +12,4 @@ QList<int> ChooseDocsToDuplicate(const TSale &sale, const TSourceKind &kind, QWi
 // As TImportAsk::ChooseLines.
 std::optional<QList<int>> ChooseSourceLines(const TSourceDoc &source, QWidget *owner);
 
-std::vector<TProposedLine> ChooseMissingArticles(int supplier, QWidget *owner);
+std::vector<TProposedLine> ChooseMissingArticles(const TClientDoc &order, QWidget *owner);

@@ -113,7 +113,11 @@ static void ShowDocuments(TGrlEdicao &projects)
 
 static int ValidateProject(TGrlEdicao &list, const QString &table, QVariantList &values)
 {
-    constexpr int Code = 1;
+    constexpr int Code = 1, Start = 3, End = 4;
+    if (const QDate end = values[End].toDate(); end.isValid() && end < values[Start].toDate()) {
+        TWindowAsk().Tell("A \"Data Fim\" não pode ser anterior à \"Data Inicio\".");
+        return End + 1;
+    }
     values[Code] = values[Code].toString().trimmed();
     return ValidateListRecord(list, table, values);
 }
@@ -151,7 +155,10 @@ static void SetUp(TGrlEdicao &list, Cfg::Flags flags)
         field.defaultValue = defaults.value(field.name);
     list.SetEditFldCond("PRJ_ATIVO", "S", "S");
     list.SetEditTotals({8, 9}, {8, 9});
-    list.SetEditEvents({.onDelete = CheckListRecordInUse, .onValidate = ValidateProject});
+    list.SetEditEvents({.onDelete = CheckListRecordInUse,
+                        .onValidate = ValidateProject,
+                        .findHint = "Localizar pelo código ou descrição",
+                        .findWithin = {"PRJ_CODIGO", "PRJ_DESCR_ABREV", "PRJ_DESCR"}});
     list.SetAuxButton({.index = 1,
                        .caption = "Documentos",
                        .onClick = [&list] { ShowDocuments(list); },

@@ -27,7 +27,7 @@ TImp_SerieDlg::TImp_SerieDlg(const TKind &kind, QWidget *owner) : TGrlForm(owner
         lbTpDoc,
         Row{Label1, nDe, Label2, nA},
         fmDocs,
-        gDocs,
+        Row{Fill(gDocs), lbCount},
         Row{Stretch, btImprim, btTalao, btCancel},
     });
     // Room for the title.
@@ -40,7 +40,8 @@ TImp_SerieDlg::TImp_SerieDlg(const TKind &kind, QWidget *owner) : TGrlForm(owner
     }
     fmDocs->setReadOnly(true);
     fmDocs->hide();
-    gDocs->setFormat("%v de %m");
+    gDocs->setTextVisible(false);
+    lbCount->hide();
     gDocs->hide();
     LoadResGlyph(btImprim, "print");
     btTalao->setVisible(!PrintSettings().ticketPrinter.isEmpty());
@@ -70,8 +71,13 @@ void TImp_SerieDlg::SetList(const QList<int> &codes, const QString &description)
 {
     HideRange();
     Label1->hide();
+    constexpr int ShownLines = 12;
+    const int width = fontMetrics().averageCharWidth() * 70;
+    QTextOption amountsRight;
+    amountsRight.setTabs({QTextOption::Tab(width - 3 * fontMetrics().height(), QTextOption::RightTab)});
+    fmDocs->document()->setDefaultTextOption(amountsRight);
     fmDocs->setPlainText(description);
-    fmDocs->setMinimumWidth(fontMetrics().averageCharWidth() * 70);
+    fmDocs->setMinimumSize(width, (std::min(fmDocs->blockCount(), ShownLines) + 1) * fontMetrics().lineSpacing());
     fmDocs->show();
     // Behind a list of documents that were just issued, "Cancelar" would read as undoing them.
     btCancel->setText("&Fechar");
@@ -103,7 +109,8 @@ void TImp_SerieDlg::ImprimClick(bool ticket)
     }
     const QList<int> codes = m_codes ? *m_codes : CodesInRange();
     if (codes.isEmpty()) {
-        ShowRefusal({"Nenhum documento, possível de ser impresso, no intervalo indicado.", "nDe"});
+        const QString why = NumberIn(nDe) > NumberIn(nA) ? "\r\rO primeiro número é maior do que o último." : "";
+        ShowRefusal({"Nenhum documento, possível de ser impresso, no intervalo indicado." + why, "nDe"});
         return;
     }
     // A list cannot be typed again, so it waits until the printer is in order.
@@ -118,7 +125,8 @@ bool TImp_SerieDlg::Run(const QList<int> &codes, bool ticket)
         m_running = running;
         btImprim->setEnabled(!running);
         btTalao->setEnabled(!running);
-        gDocs->setVisible(running && codes.size() > 1);
+        for (QWidget *progress : QWidgetList{gDocs, lbCount})
+            progress->setVisible(running && codes.size() > 1);
     };
     setRunning(true);
     const auto ended = qScopeGuard([&] { setRunning(false); });
@@ -129,6 +137,7 @@ bool TImp_SerieDlg::Run(const QList<int> &codes, bool ticket)
     TDocPrintRequest request{.ticket = ticket, .preview = m_single};
     for (int i = 0; i < codes.size() && !m_stop; ++i) {
         gDocs->setValue(i);
+        lbCount->setText(QString("%1 de %2").arg(i + 1).arg(codes.size()));
         const TDocPrintResult result = m_kind.print(codes[i], request);
         if (!result.unfit && result.templateId == 0)
             return request.templateId != 0;

@@ -25,6 +25,7 @@ public:
     // Asks for a range, unless one of the next two is called.
     TImp_SerieDlg(const TKind &kind, QWidget *owner);
     void SetDocument(int code, qint64 number);
+    // What follows a tab in a line of the description stands at the right.
     void SetList(const QList<int> &codes, const QString &description);
 
     QLabel *lbTpDoc = Make<QLabel>("lbTpDoc");
@@ -34,6 +35,7 @@ public:
     QLineEdit *nA = Make<QLineEdit>("nA");
     QPlainTextEdit *fmDocs = Make<QPlainTextEdit>("fmDocs");
     QProgressBar *gDocs = Make<QProgressBar>("gDocs");
+    QLabel *lbCount = Make<QLabel>("lbCount");
     QPushButton *btImprim = Make<QPushButton>("btImprim", "Im&primir");
     QPushButton *btTalao = Make<QPushButton>("btTalao", "&Talão");
     QPushButton *btCancel = Make<QPushButton>("btCancel", "&Cancelar");

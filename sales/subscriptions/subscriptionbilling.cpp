@@ -130,7 +130,7 @@ static void OfferPrint(const QList<int> &invoices, QWidget *owner)
             ReadRow("SELECT NUMERO, CLIENTE_NOME, VALOR_TOTAL1 FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC",
                     {{"DOC", code}})
                 .value();
-        lines << FormatDocNumber(row.Large("NUMERO")) + "  " + row.Text("CLIENTE_NOME") + "  "
+        lines << FormatDocNumber(row.Large("NUMERO")) + "  " + row.Text("CLIENTE_NOME") + '\t'
                      + FormatMask(Company().mask1, row.Number("VALOR_TOTAL1"));
     }
     TWindowAsk ask;

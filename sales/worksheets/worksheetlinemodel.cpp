@@ -1,13 +1,15 @@
 #include "sales/worksheets/worksheetlinemodel.h"
 
+#include "frame/data/rows.h"
 #include "platform/text/mask.h"
 
 static constexpr char QuantityMask[] = "0.######";
+static constexpr int LongestDescription = 250;
 
 QList<TLineColumn> TWorkSheetLineModel::Columns()
 {
     return {{.name = "REFERENCIA", .width = 16, .maxLength = 30},
-            {.name = "DESCRICAO", .width = 30, .maxLength = 250, .stretch = true},
+            {.name = "DESCRICAO", .width = 30, .maxLength = LongestDescription, .stretch = true},
             {.name = "QUANTIDADE", .width = 12, .mask = QuantityMask}};
 }
 
@@ -64,8 +66,27 @@ void TWorkSheetLineModel::TakeArticle(int row, TWorkSheetLine article)
     ShowRow(row);
 }
 
+// An article is invoiced under its own description, to which words may only be added.
+static QString InvoiceableDescription(const TWorkSheetLine &line)
+{
+    const QString own =
+        ReadValue("SELECT DESCRICAO FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO", {{"ARTIGO", line.article}}).toString();
+    if (line.description.startsWith(own, Qt::CaseInsensitive))
+        return own + line.description.mid(own.size());
+    const QString added = line.description.trimmed();
+    return own.startsWith(added, Qt::CaseInsensitive) ? own : (own + " - " + added).left(LongestDescription);
+}
+
 TVerdict TWorkSheetLineModel::SubmitRow()
 {
+    if (const int row = m_editedRow; row >= 0 && WasRetyped(row, Description)) {
+        try {
+            m_lines.at(row).description = InvoiceableDescription(m_lines.at(row));
+        } catch (const EDatabaseError &error) {
+            return TRefusal{error.Text(), "DESCRICAO"};
+        }
+        ShowRow(row);
+    }
     m_editedRow = -1;
     return {};
 }

@@ -1,5 +1,6 @@
 #include "sales/pendingbills.h"
 
+#include "frame/start/session.h"
 #include "tests/sales/import/sources.h"
 
 #include <gmock/gmock.h>
@@ -12,6 +13,17 @@ protected:
     void Swap(TSale &sale, int slot)
     {
         EXPECT_EQ(Outcome(SwapPendingBill(sale, ReadBillSlots(sale.Type())[size_t(slot)], ask)), "ok");
+    }
+    static void LogInAgain()
+    {
+        ExecSQL("UPDATE USERS SET DATA_ULTIMA_ENTRADA = COALESCE(DATA_ULTIMA_ENTRADA + 1, CURRENT_TIMESTAMP)");
+    }
+    static QString Waiting()
+    {
+        QStringList names;
+        for (const TBillSlot &slot : ReadBillSlots(Invoice))
+            names << slot.name;
+        return names.join('|');
     }
     static int Count(const QString &table) { return ReadValue("SELECT COUNT(*) FROM " + table).toInt(); }
 };
@@ -42,13 +54,14 @@ TEST_F(PendingBills, ABillComesBackAsItWasParkedAndLeavesNothingToTheNextSale)
         EXPECT_EQ(Lines(sale), Lines(parked));
         sale.doc.lines = parked.doc.lines;
         EXPECT_EQ(sale.doc, parked.doc);
+        GiveUpResumedBill(sale);
         EXPECT_EQ(Count("DOC_CAB_CLI_TMP") + Count("DOC_DUMP_CLI_TMP") + Count("NUM_SERIE_TMP"), 0);
     }
 }
 
 TEST_F(PendingBills, ResumedOnALaterDayItIsOfThatDay)
 {
-    TSale sale = Draft(DeliveryGuide, bakery, {{hammer}});
+    TSale sale = Draft(DeliveryGuide, garage, {{hammer}});
     Swap(sale, 0);
     EXPECT_EQ(ReadBillSlots(Invoice)[0].bill, 0);
     SetCurrentUser(2);
@@ -59,8 +72,53 @@ TEST_F(PendingBills, ResumedOnALaterDayItIsOfThatDay)
     Swap(sale, 0);
     const TClientDoc doc = Stored(Issue(sale));
     EXPECT_EQ(doc.issue.number, 2701000001);
-    EXPECT_EQ(doc.dueDate, QDate(2027, 1, 4));
+    EXPECT_EQ(doc.dueDate, QDate(2027, 2, 3));
     EXPECT_EQ(doc.transportStart, ServerNow().addSecs(3600));
+}
+
+TEST_F(PendingBills, ABillKeepsItsSeriesAndItsSettlement)
+{
+    const int other = AddSeries("03", SeriesKind::Normal);
+    Register(other, Invoice);
+    TSale sale = Draft(Invoice, bakery, {{hammer}});
+    sale.series.chosenId = other;
+    sale.settleAtIssue = true;
+    Swap(sale, 0);
+
+    sale = Draft(Invoice, garage, {{wine}});
+    sale.series.chosenId = 1;
+    Swap(sale, 0);
+    EXPECT_EQ(std::pair(sale.series.chosenId, sale.settleAtIssue), std::pair(other, true));
+    Swap(sale, 0);
+    EXPECT_EQ(std::pair(sale.series.chosenId, sale.settleAtIssue), std::pair(1, false));
+
+    UpdateRow("DOC_SERIES", {{"SRS_ID", other}}, {{"SRS_ACTIVO", false}});
+    Swap(sale, 0);
+    EXPECT_EQ(sale.series.chosenId, 0);
+}
+
+TEST_F(PendingBills, AResumedBillOutlivesItsSessionAndIsIssuedOnce)
+{
+    TSale earlier = Draft(Invoice, bakery, {{hammer}});
+    Swap(earlier, 1);
+    earlier = Draft(Invoice, garage, {{wine}});
+    Swap(earlier, 1);
+    EXPECT_EQ(Waiting(), "|Oficina do Largo|");
+
+    LogInAgain();
+    EXPECT_EQ(Waiting(), "Padaria Central|Oficina do Largo|");
+    TSale later = NewSale({Invoice}, ask);
+    Swap(later, 0);
+    EXPECT_EQ(Waiting(), "|Oficina do Largo|");
+
+    // The earlier session was not dead after all.
+    EXPECT_THAT(Outcome(IssueSale(earlier, ask)), testing::HasSubstr("retomada noutro posto"));
+    EXPECT_THAT(Outcome(SwapPendingBill(earlier, ReadBillSlots(Invoice)[2], ask)),
+                testing::HasSubstr("retomada noutro posto"));
+    GiveUpResumedBill(earlier);
+    Issue(later);
+    LogInAgain();
+    EXPECT_EQ(Waiting(), "|Oficina do Largo|");
 }
 
 TEST_F(PendingBills, ASwapWhoseCommitWasNotConfirmedIsLookedUp)
@@ -71,7 +129,8 @@ TEST_F(PendingBills, ASwapWhoseCommitWasNotConfirmedIsLookedUp)
     ExecSQL("CREATE EXCEPTION NO_COMMIT 'No commit'");
     ExecSQL("CREATE SEQUENCE FAILED_COMMITS");
     ExecSQL(
-        "CREATE TRIGGER NO_COMMIT ON TRANSACTION COMMIT AS BEGIN IF (NOT EXISTS (SELECT 1 FROM DOC_CAB_CLI_TMP)) THEN"
+        "CREATE TRIGGER NO_COMMIT ON TRANSACTION COMMIT AS BEGIN"
+        " IF (EXISTS (SELECT 1 FROM DOC_CAB_CLI_TMP WHERE DCC_EDIT_DATE IS NOT NULL)) THEN"
         " IF (GEN_ID(FAILED_COMMITS, 1) <= 2) THEN EXCEPTION NO_COMMIT; END");
     EXPECT_THROW((void)SwapPendingBill(sale, slot, ask), EDatabaseError);
     EXPECT_FALSE(IsWorthParking(sale));
@@ -80,7 +139,7 @@ TEST_F(PendingBills, ASwapWhoseCommitWasNotConfirmedIsLookedUp)
     // This time the server has done it by the time the till looks.
     SetServerClock([now = ServerNow()] {
         if (ReadValue("SELECT GEN_ID(FAILED_COMMITS, 0) FROM RDB$DATABASE").toInt() == 2)
-            ExecSQL("DELETE FROM DOC_CAB_CLI_TMP");
+            ExecSQL("UPDATE DOC_CAB_CLI_TMP SET CODIGO_DOCUMENTO = GEN_ID(GEN_DOC_CAB_CLI_TMP, 0)");
         return now;
     });
     Swap(sale, 0);
@@ -102,7 +161,7 @@ TEST_F(PendingBills, ASlotThatChangedElsewhereChangesNothingHere)
         EXPECT_EQ(ReadBillSlots(Invoice)[0].bill, left);
         there = change == 0 ? Draft(Invoice, garage, {{bread}}) : NewSale({Invoice}, ask);
     }
-    EXPECT_EQ(Count("DOC_CAB_CLI_TMP"), 0);
+    EXPECT_EQ(Waiting(), "||");
 }
 
 TEST_F(PendingBills, AFailedSwapKeepsBothBills)

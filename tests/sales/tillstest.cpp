@@ -251,7 +251,7 @@ TEST_F(Tills, ABillThatTwoTillsWantIsIssuedOnce)
     EXPECT_EQ(Stock(hammer), FirstStock - Bills * (Bills + 1) / 2);
 }
 
-TEST_F(Tills, ATillThatIsKilledWhileItSwapsLeavesEverySlotWhole)
+TEST_F(Tills, ATillThatIsKilledWhileItSwapsLosesNoBill)
 {
     for (const TBillSlot &slot : ReadBillSlots(Invoice)) {
         TSale sale = Draft(Invoice, bakery, {{hammer}, {bread}});
@@ -269,6 +269,7 @@ TEST_F(Tills, ATillThatIsKilledWhileItSwapsLeavesEverySlotWhole)
         EXPECT_GT(slot.bill, 0);
         EXPECT_EQ(slot.lines, 2);
     }
-    EXPECT_EQ(ReadValue("SELECT COUNT(DISTINCT VOSSAREF) FROM DOC_CAB_CLI_TMP").toInt(), 3);
-    EXPECT_EQ(ReadValue("SELECT COUNT(*) FROM DOC_DUMP_CLI_TMP").toInt(), 6);
+    EXPECT_EQ(ReadValue("SELECT COUNT(*) FROM DOC_CAB_CLI_TMP WHERE VOSSAREF STARTING WITH '-'").toInt(), 3);
+    const int bills = ReadValue("SELECT COUNT(DISTINCT VOSSAREF) FROM DOC_CAB_CLI_TMP").toInt();
+    EXPECT_EQ(ReadValue("SELECT COUNT(*) FROM DOC_DUMP_CLI_TMP").toInt(), 2 * bills);
 }

@@ -1,6 +1,7 @@
 #include "frame/dialogs/seleccaodlg.h"
 #include "masterdata/worksheets/worksheetslist.h"
 #include "sales/worksheets/folhadeobradlg.h"
+#include "sales/worksheets/worksheetlinemodel.h"
 #include "screens/list/grledicao.h"
 #include "screens/list/listrows.h"
 #include "tests/sales/business.h"
@@ -143,6 +144,20 @@ TEST_F(WorkSheets, AreTypedWithArticlesAndFreeLines)
     for (const TWorkSheetLine &line : sheet.lines)
         lines.emplace_back(line.article, line.description, line.quantity);
     EXPECT_EQ(lines, (decltype(lines){{hammer, "Martelo de orelhas", 3}, {0, "Lavagem", 1}, {wine, "Vinho tinto", 1}}));
+}
+
+TEST_F(WorkSheets, WhatIsWrittenOnAnArticleIsAddedToItsDescription)
+{
+    const std::pair<const char *, const char *> cases[] = {{"martelo de orelhas novo", "Martelo de orelhas novo"},
+                                                           {"Cabo trocado", "Martelo de orelhas - Cabo trocado"},
+                                                           {"", "Martelo de orelhas"}};
+    for (const auto &[typed, kept] : cases) {
+        TWorkSheet sheet = Draft();
+        TWorkSheetLineModel lines(sheet.lines, nullptr);
+        lines.setData(lines.index(0, TWorkSheetLineModel::Description), typed, Qt::EditRole);
+        EXPECT_FALSE(lines.SubmitRow());
+        EXPECT_EQ(sheet.lines[0].description, kept);
+    }
 }
 
 TEST_F(WorkSheets, TheirListShowsWhatTheCardDid)

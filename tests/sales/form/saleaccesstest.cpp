@@ -22,7 +22,8 @@ TEST(SaleAccess, CellsOfALine)
         {"a component", Invoice, true, {.quantity = 1, .ecoTax = TDocLine::Component}, "xxxxxxxxxxx..", true},
         {"imported", Invoice, true, {.quantity = 1, .source = taken}, "....x........", true},
         {"imported into a pro-forma", ProForma, true, {.quantity = 1, .source = taken}, "..xxxxxxxxx..", true},
-        {"the title of an import", Invoice, true, {.source = {.associated = 7}}, ".............", false},
+        {"the title of an import", Invoice, true, {.source = {.associated = 7}}, ".............", true},
+        {"that of a note's invoice", DebitNote, true, {.source = {.associated = 7}}, ".............", false},
         {"credited", CreditNote, true, {.quantity = 1, .source = taken, .reason = "Troca"}, "....x........", true},
         {"credited without a reason", CreditNote, true, {.quantity = 1, .source = taken}, ".............", true},
     };
@@ -33,7 +34,7 @@ TEST(SaleAccess, CellsOfALine)
         for (int column = 0; column < SaleColumn::Count; ++column)
             editable += IsCellEditable(sale, c.line, column) ? 'x' : '.';
         EXPECT_EQ(editable, c.editable);
-        EXPECT_EQ(IsLineDeletable(c.line), c.deletable);
+        EXPECT_EQ(IsLineDeletable(sale, c.line), c.deletable);
     }
 }
 

@@ -465,6 +465,32 @@ TEST_F(SaleForm, SerialNumbersGiveTheQuantityAndTellTheirHistory)
     EXPECT_EQ(form->Sale().doc.lines.rows.at(0).serials, QStringList{"AB12/X"});
 }
 
+TEST_F(SaleForm, SerialNumbersThatLookLikeSlipsAreAskedAbout)
+{
+    InsertRow("NUM_SERIE",
+              {{"NS_ID_EMPRESA", 1}, {"NS_ID_ARTIGO", hammer}, {"NS_NUM_SERIE", "S1"}, {"NS_DISPONIVEL", true}});
+    const struct
+    {
+        TSerialLine line;
+        const char *typed;
+        const char *doubt;
+    } cases[] = {{{hammer, {}, true}, "S2\nS2", "\"S2\" está repetido"},
+                 {{hammer, {}, true}, "S2\nS1", "\"S1\" já está em stock"},
+                 {{hammer, {"S8"}}, "S1\nS9", "\"S9\" não está em stock"}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.doubt);
+        answers.Expect("Números de Série", [&](QWidget *window) {
+            auto *dialog = static_cast<TNumsSerieDlg *>(window);
+            TypeInto(dialog, c.typed);
+            answers.Expect(c.doubt, "Não");
+            dialog->btFechar->click();
+            dialog->btEliminar->click();
+            dialog->btFechar->click();
+        });
+        EXPECT_EQ(EditSerialNumbers(c.line, nullptr), c.line.numbers + QStringList{QString(c.typed).left(2)});
+    }
+}
+
 TEST_F(SaleForm, AQuickListNamesWhatItCouldNotEnter)
 {
     New();

@@ -71,6 +71,12 @@ TEST_F(SaleSources, OnlyWhatIsStillOpenIsOfferedAndComesInTheOrderOfMarking)
     EXPECT_EQ(Lines(form->Sale()).filter(" x "), QStringList({"1 Vinho tinto x 5 @ 13", "1 Pão de mistura x 2 @ 6"}));
     EXPECT_FALSE(form->btnImportar->isEnabled());
     EXPECT_FALSE(form->party->btnEntidade->isEnabled());
+
+    form->entry->DBGridDump->GoTo(0, SaleColumn::Description);
+    answers.Expect("Apagar todas as linhas importadas", "Sim");
+    form->entry->DBGridDump->DeleteLine();
+    EXPECT_EQ(Lines(form->Sale()),
+              QStringList({"Encomenda Cliente nº 14 2601/000003 de 02-03-2026", "1 Pão de mistura x 2 @ 6"}));
 }
 
 TEST_F(SaleSources, AReturnIsCreditedByTheNumberOnItsTicket)
@@ -161,4 +167,8 @@ TEST_F(SaleSources, ABillIsParkedWhileTheNextCustomerIsServed)
     EXPECT_EQ(form->party->NIF->text(), "245678905");
     EXPECT_EQ(Lines(form->Sale()), QStringList{"2 Martelo de orelhas x 10 @ 23"});
     EXPECT_TRUE(form->pendingBills->pContasPend->isHidden());
+
+    answers.Expect("Confirma cancelar documento?", "Sim");
+    form->close();
+    EXPECT_FALSE(RowExists("SELECT 1 FROM DOC_CAB_CLI_TMP"));
 }

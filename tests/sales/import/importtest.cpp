@@ -219,6 +219,7 @@ TEST_F(SaleImport, AWorkSheetEndsThoughItsLabourIsFreeOrALineHasOnlyAReference)
     TSale sale = NewSale({Invoice}, ask);
     EXPECT_EQ(Outcome(ImportDocs(sale, WorkSheet, {sheet}, ask)), "ok");
     EXPECT_EQ(Lines(sale).mid(1), QStringList{"4 PARAFUSO M8 x 0 @ 23"});
+    ask.Expect("A linha \"PARAFUSO M8\" não tem preço.");
     Issue(sale);
     EXPECT_EQ(ReadValue("SELECT SITUACAO FROM OBRAS"), "Importado");
 }
@@ -239,7 +240,7 @@ TEST_F(SaleDuplicate, CopiesLinesAtTheirPricesOrAtTodaysAndLinksNothing)
         EXPECT_EQ(Outcome(DuplicateDocs(sale, type, {code}, ask)), "ok");
         return sale;
     };
-    EXPECT_EQ(Lines(duplicate(Invoice, invoice, No)).mid(1),
+    EXPECT_EQ(Lines(duplicate(Invoice, invoice, No)),
               QStringList({"2 Martelo de orelhas x 10 @ 23", "2 REEE x 1.5 @ 23", "1 Portes x 4 @ 23"}));
     const TSale same = duplicate(Invoice, invoice, TScriptedAsk::Yes);
     EXPECT_EQ(same.doc.totals, Stored(invoice).totals);
@@ -294,8 +295,18 @@ TEST_F(OrderProposal, FillsTheStockAfterTheOpenOrders)
     stock(repair, 25, 0, 20);
     stock(wine, 0, 10, 0, false);
 
-    QStringList missing;
-    for (const TRow &row : ReadRows(MissingArticlesSQL(supplier) + " ORDER BY REFERENCIA"))
-        missing << row.Text("QT2ENC") + ' ' + row.Text("REFERENCIA");
-    EXPECT_EQ(missing, QStringList({"4 MARTELO", "8 PAO"}));
+    const auto missing = [](const TSale &order) {
+        QStringList articles;
+        for (const TRow &row : ReadRows(MissingArticlesSQL(order.doc) + " ORDER BY REFERENCIA"))
+            articles << row.Text("QT2ENC") + ' ' + row.Text("REFERENCIA");
+        return articles.join(", ");
+    };
+    EXPECT_EQ(missing(Draft(SupplierOrder, supplier, {})), "4 MARTELO, 8 PAO");
+
+    TSale order = Draft(SupplierOrder, supplier, {{hammer, 4, 1}, {bread, 2.5, 1}, {bread, 3, 1}});
+    const TSale opened = OpenSale(Issue(order), TSaleMode::Edit, ask).value();
+    EXPECT_EQ(missing(opened), "2.5 PAO") << "what is stored and in the form counts once";
+    for (int article = 1000; article < 1500; ++article)
+        order.doc.lines.rows.push_back({.article = article, .quantity = 1});
+    EXPECT_EQ(missing(order), "");
 }
