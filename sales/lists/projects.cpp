@@ -8,6 +8,7 @@
 #include "masterdata/cards/cardlist.h"
 #include "masterdata/tables/listrecords.h"
 #include "platform/text/mask.h"
+#include "platform/text/typed.h"
 #include "sales/lists/listparts.h"
 #include "screens/list/listrows.h"
 #include "frame/company/numbering.h"
@@ -114,7 +115,11 @@ static void ShowDocuments(TGrlEdicao &projects)
 static int ValidateProject(TGrlEdicao &list, const QString &table, QVariantList &values)
 {
     constexpr int Code = 1, Start = 3, End = 4;
-    if (const QDate end = values[End].toDate(); end.isValid() && end < values[Start].toDate()) {
+    // A date that was just typed is still a text.
+    const auto date = [&values](int position) {
+        return ReadDate(values[position].toString()).value_or(values[position].toDateTime()).date();
+    };
+    if (date(End).isValid() && date(End) < date(Start)) {
         TWindowAsk().Tell("A \"Data Fim\" não pode ser anterior à \"Data Inicio\".");
         return End + 1;
     }
