@@ -10,6 +10,12 @@ QString SendLogTitle(TSendLog log)
     return Titles[int(log)];
 }
 
+bool MayHaveArrived(int sendState)
+{
+    using namespace SendState;
+    return sendState == CallFailed || sendState == KnownAlready || sendState == RegisteredBefore;
+}
+
 QString AtHomeCondition()
 {
     constexpr int Portugal = 182;

@@ -17,6 +17,8 @@ constexpr int RegisteredBefore = -10;
 constexpr int OnlyNoted = -100;   // a transport that had begun; it gets no code
 constexpr int CallFailed = 1007;  // the program's own: no answer came
 }  // namespace SendState
+// No registration was confirmed, and yet the tax authority may have the document.
+bool MayHaveArrived(int sendState);
 
 // The transports that it has to know of, as conditions on a header D: those since the law asks for them, with neither
 // the client nor any of the addresses abroad.

@@ -166,9 +166,8 @@ TVerdict PostCancellation(int code, TSentTransports sent, const QString &reason)
 // A cancellation is communicated by the guide's code, which a lost answer did not bring.
 static QString LostAnswerRemark(const TClientDoc &doc)
 {
-    using namespace SendState;
     if (!IsTransportDoc(doc.type) || !doc.transportCode.trimmed().isEmpty() || doc.transportStart <= ServerNow()
-        || !IsOneOf(doc.sendState.value_or(Registered), {CallFailed, KnownAlready, RegisteredBefore}))
+        || !doc.sendState || !MayHaveArrived(*doc.sendState))
         return {};
     return "\r\rPode ter chegado à AT, num envio que não trouxe o código. Se constar do portal da AT, escreva primeiro "
            "o código no documento: sem ele, a anulação não é comunicada.";

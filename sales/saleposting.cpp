@@ -269,6 +269,23 @@ static bool WasStoredAfterAll(TSale &sale, TAsk &ask)
     return true;
 }
 
+// Once stored, the code is final, and a wrong one keeps a cancellation from the tax authority.
+static TVerdict ConfirmTypedCode(const TSale &sale, TAsk &ask)
+{
+    const QString code = sale.doc.transportCode.trimmed().toUpper();
+    if (sale.IsNew() || code.isEmpty() || !sale.loaded.transportCode.isEmpty())
+        return {};
+    if (std::ranges::any_of(code, [](QChar c) { return c.isSpace(); }))
+        return TRefusal{"O código da AT não tem espaços. Escreva-o tal como consta do portal da AT.", "CodIdent"};
+    const bool digits = std::ranges::all_of(code, [](QChar c) { return c.isDigit(); });
+    if (ask.Confirm("Código de identificação da AT: " + code + (digits ? "" : "\r(Atenção: não tem só algarismos.)")
+                        + "\r\rDepois de guardado já não pode ser corrigido, e o documento conta como comunicado."
+                          "\r\rO código está certo?",
+                    TAsk::Preset::No))
+        return {};
+    return TRefusal{{}, "CodIdent"};
+}
+
 static void Settle(const TSale &sale, TAsk &ask)
 {
     const TVerdict refusal = Links().issueReceipt ? Links().issueReceipt(sale.doc.code, ask) : TRefusal{};
@@ -287,6 +304,8 @@ TVerdict IssueSale(TSale &sale, TIssueAsk &ask)
             TVerdict refusal = Pre_Posta(sale, ask);
             if (!refusal)
                 refusal = Confirma(sale, ask);
+            if (!refusal)
+                refusal = ConfirmTypedCode(sale, ask);
             if (!refusal)
                 refusal = Posta(sale);
             if (refusal)

@@ -91,17 +91,26 @@ TSendingOutcome SendWithProgress(TATSender &sender, const std::vector<int> &docs
     });
 }
 
-// Works with the lock and a sender, and gives both back. Nothing when no run came about.
-using TSendingWork = std::function<std::optional<TSendingOutcome>(TATSender &)>;
-std::optional<TSendingOutcome> RunAlone(const char *lockName, TSendLog log, QWidget *owner, const TSendingWork &work)
+// Sends the documents that are chosen under the lock. Nothing when it could not begin; the user knows why. No message
+// waits while the lock is held: a desk that nobody attends would stop all the others.
+std::optional<TSendingOutcome> RunAlone(TSendLog log, const QDate &month,
+                                        const std::function<std::vector<int>()> &choose, QWidget *owner)
 {
-    const auto lock = BloquearComunicacao(lockName);
-    if (!lock) {
-        TWindowAsk(owner).Tell(LockedElsewhere);
-        return {};
-    }
     const auto sender = OpenSender(log, owner);
-    return sender ? work(*sender) : std::nullopt;
+    if (!sender)
+        return {};
+    if (const auto lock =
+            BloquearComunicacao(log == TSendLog::Transports ? TransportSendingLock : DocumentSendingLock)) {
+        const std::vector<int> docs = choose();
+        return docs.empty() ? TSendingOutcome() : SendWithProgress(*sender, docs, month);
+    }
+    TWindowAsk(owner).Tell(LockedElsewhere);
+    return {};
+}
+
+bool FoundNothing(const TSendingOutcome &outcome)
+{
+    return outcome.processed == 0 && outcome.left == 0;
 }
 
 void MostrarResultadoEnvio(const TSendingOutcome &outcome, TSendLog log, QWidget *owner)
@@ -117,7 +126,7 @@ void MostrarResultadoEnvio(const TSendingOutcome &outcome, TSendLog log, QWidget
         text += "\r\rO envio foi interrompido. O próximo continua onde este parou.";
     if (!outcome.interruption.isEmpty())
         text += "\r\r" + outcome.interruption;
-    if (outcome.errors.isEmpty())
+    if (!outcome.needsAttention)
         return TWindowAsk(owner).Tell(text, TAsk::Tone::Information);
     text += "\r\rOcorreram erros durante o envio.";
     // A vehicle is waiting for each of these.
@@ -137,13 +146,11 @@ void ComunicarDocumentosAT(QWidget *owner)
     const auto period = PedirPeriodoComunicacao(owner);
     if (!period)
         return;
-    const auto send = [&](TATSender &sender) -> std::optional<TSendingOutcome> {
-        if (const std::vector<int> docs = UnsentDocs(*period); !docs.empty())
-            return SendWithProgress(sender, docs, period->from);
+    const auto outcome = RunAlone(
+        TSendLog::Documents, period->from, [&] { return UnsentDocs(*period); }, owner);
+    if (outcome && FoundNothing(*outcome))
         TWindowAsk(owner).Tell(NothingToSendText(*period) + (HasDocsToCommunicate(*period) ? "" : EmptyMonthHint));
-        return {};
-    };
-    if (const auto outcome = RunAlone(DocumentSendingLock, TSendLog::Documents, owner, send))
+    else if (outcome)
         MostrarResultadoEnvio(*outcome, TSendLog::Documents, owner);
 }
 
@@ -154,16 +161,16 @@ void ComunicarDocumentosTransporteAT(QWidget *owner)
                                       "(Só serão considerados os documentos com data de emissão igual ou superior a "
                                       + DateText({2013, 7, 1}) + ')'))
         return;
-    const auto send = [owner](TATSender &sender) {
-        const QDateTime now = ServerNow();
-        EncerrarTransportesAntigos(TGuideRoute::Direct, now);
-        if (const std::vector<int> guides = UnsentGuides(); !guides.empty())
-            return SendWithProgress(sender, guides, now.date());
-        TWindowAsk(owner).Tell("Nenhum documento a enviar");
-        return TSendingOutcome();
+    const auto pending = [] {
+        EncerrarTransportesAntigos(TGuideRoute::Direct, ServerNow());
+        return UnsentGuides();
     };
-    if (const auto outcome = RunAlone(TransportSendingLock, TSendLog::Transports, owner, send))
-        MostrarResultadoEnvio(*outcome, TSendLog::Transports, owner);
+    const auto outcome = RunAlone(TSendLog::Transports, ServerNow().date(), pending, owner);
+    if (!outcome)
+        return;
+    if (FoundNothing(*outcome))
+        TWindowAsk(owner).Tell("Nenhum documento a enviar");
+    MostrarResultadoEnvio(*outcome, TSendLog::Transports, owner);
 }
 
 void OfferToSendCancellation(int docCode, QWidget *owner)

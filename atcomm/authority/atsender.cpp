@@ -12,6 +12,7 @@
 using Outlook = TATResult::Outlook;
 
 static constexpr int ServiceError = -99;
+static constexpr int RepeatedLogin = 12;
 
 // The numbers by which its services refuse a user, a password, or the way in which they came.
 static bool RefusesLogin(int code)
@@ -114,6 +115,15 @@ QString TATSender::Unreachable() const
 }
 
 TATResult TATSender::comunicar_doc_at(const QByteArray &request, const QString &logPath)
+{
+    // After a dropped connection the request is repeated with its login, which is good for one call only.
+    TATResult result = Call(request, logPath);
+    if (result.code == RepeatedLogin)
+        result = Call(request, logPath);
+    return result.code == RepeatedLogin ? FailedCall("A ligação foi interrompida.", Outlook::Unanswered) : result;
+}
+
+TATResult TATSender::Call(const QByteArray &request, const QString &logPath)
 {
     WriteCallLog(logPath, "_pedido.xml", request);
     try {

@@ -34,6 +34,8 @@ public:
     TATResult comunicar_doc_at(const QByteArray &request, const QString &logPath);
 
 private:
+    TATResult Call(const QByteArray &request, const QString &logPath);
+
     TSendLog m_log;
     TATConnection m_connection;
 };

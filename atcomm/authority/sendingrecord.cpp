@@ -29,11 +29,26 @@ void StoreColumns(int docCode, const TParams &columns)
     UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", docCode}}, columns);
 }
 
+// Any attempt to communicate a transport closes it.
+void StoreSendState(const TClientDoc &doc, int sendState, int log)
+{
+    const bool closes = IsTransportDoc(doc.type) && doc.state == DocState::Open;
+    StoreColumns(
+        doc.code,
+        {{"EST_ENV_DIR", sendState}, {"LOG_ENV_DIR", log}, {"CODIGO_ESTADO", closes ? DocState::Closed : doc.state}});
+}
+
+// Another workstation has cancelled the guide, typed its code or put it into a file since the run began.
+bool IsSeenTo(const TClientDoc &doc)
+{
+    return IsTransportDoc(doc.type) && doc.WasSent() && doc.sendState.value_or(0) <= 0;
+}
+
 // These store an answer in the locked header, and answer what the user has to know besides it.
 
 QStringList StoreDocResult(const TClientDoc &sent, const TClientDoc &stored, const TATResult &result, int log)
 {
-    StoreColumns(sent.code, {{"EST_ENV_DIR", result.code}, {"LOG_ENV_DIR", log}});
+    StoreSendState(stored, result.code, log);
     const bool takenForValid = IsDuplicate(result) || (result.code == SendState::Registered && !IsCancelled(sent));
     if (IsCancelled(stored) && takenForValid)
         return {"O documento foi anulado depois de enviado: confirmar a anulação no portal da AT (e-Fatura)."};
@@ -60,9 +75,7 @@ QStringList RegistarResultadoTransporte(const TClientDoc &sent, const TClientDoc
         }
         return remarks;
     }
-    StoreColumns(sent.code, {{"EST_ENV_DIR", result.code},
-                             {"LOG_ENV_DIR", log},
-                             {"CODIGO_ESTADO", stored.state == DocState::Open ? DocState::Closed : stored.state}});
+    StoreSendState(stored, result.code, log);
     if (result.code >= 0 || result.code == SendState::OnlyNoted)
         return remarks;
     if (IsCancelled(sent))
@@ -72,7 +85,7 @@ QStringList RegistarResultadoTransporte(const TClientDoc &sent, const TClientDoc
             << "Não volta a ser enviado: consultar o código no portal da AT e escrevê-lo no documento (\"Editar\").";
     else if (!hasCode)
         remarks << "Não volta a ser enviado: anular o documento e emitir outro.";
-    else if (IsDuplicate(result))
+    else if (IsDuplicate(result) && remarks.isEmpty())
         remarks << NothingToDo;
     return remarks;
 }
@@ -110,6 +123,18 @@ TSendingRecord::TSendingRecord(TSendLog log, const QDate &month)
 {
 }
 
+TVerdict TSendingRecord::NoteAttempt(int docCode, std::optional<TClientDoc> &toSend) const
+{
+    return RunPosting({.clientDocs = {docCode}}, [&](const QDateTime &) {
+        toSend = LoadClientDocHeader(docCode);
+        if (toSend && IsSeenTo(*toSend))
+            toSend.reset();
+        if (toSend)
+            StoreSendState(*toSend, SendState::CallFailed, m_id);
+        return TVerdict();
+    });
+}
+
 bool TSendingRecord::RegistarResultadoEnvio(const TClientDoc &sent, const TATResult &result)
 {
     const auto store = IsTransportDoc(sent.type) ? RegistarResultadoTransporte : StoreDocResult;
@@ -130,6 +155,7 @@ void TSendingRecord::Count(const QString &errorLine, const QDateTime &now)
 {
     ++m_processed;
     m_errors = WithLine(m_errors, errorLine);
+    m_needsAttention |= !errorLine.isEmpty() && !errorLine.endsWith(NothingToDo);
     TParams columns{{"LEV_DOCS_PROC", m_processed}, {"LEV_DOCS_REGIST", m_registered}, {"LEV_DT_END", now}};
     // The server writes the whole text anew each time. Beyond a hundred lines it waits until it has grown by a
     // hundredth, or thousands of refusals would write gigabytes.

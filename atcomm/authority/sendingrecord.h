@@ -1,6 +1,7 @@
 #pragma once
 
 #include "certification/sending.h"
+#include "frame/ask.h"
 
 #include <QDate>
 
@@ -14,6 +15,10 @@ public:
     // Makes the row.
     TSendingRecord(TSendLog log, const QDate &month);
 
+    // Before a request leaves: until its answer is stored the document counts as one whose answer was lost, so that a
+    // run that dies leaves a trace. Answers the header to send, or nothing when it needs no sending any more. Refuses
+    // when the user gave up waiting for it.
+    [[nodiscard]] TVerdict NoteAttempt(int docCode, std::optional<TClientDoc> &toSend) const;
     // The header is the one that was sent. False when the user gave up waiting for it: then only the log has the
     // answer.
     [[nodiscard]] bool RegistarResultadoEnvio(const TClientDoc &sent, const TATResult &result);
@@ -23,6 +28,8 @@ public:
     int Registered() const { return m_registered; }
     int Duplicates() const { return m_duplicates; }
     QString Errors() const { return m_errors; }
+    // Whether one of those lines asks anything of the user.
+    bool NeedsAttention() const { return m_needsAttention; }
 
 private:
     void Count(const QString &errorLine, const QDateTime &now);
@@ -31,6 +38,7 @@ private:
     int m_processed = 0;
     int m_registered = 0;
     int m_duplicates = 0;
+    bool m_needsAttention = false;
     QString m_errors;
     qsizetype m_errorsWritten = 0;
 };

@@ -9,6 +9,7 @@
 
 // Each may take the whole time of waiting, and a month has thousands.
 static constexpr int MostUnanswered = 3;
+static const QString InUseElsewhere = "Um documento está a ser usado noutro posto.";
 
 // The answers after which an invoice, working document or receipt is not sent again.
 static constexpr TCodes LastWords = {SendState::Registered, SendState::NeverAccepted, SendState::KnownAlready,
@@ -61,12 +62,6 @@ std::vector<int> UnsentGuides()
     return DocCodes(PendingGuidesCondition(TGuideRoute::Direct) + " ORDER BY D.CODIGO_TIPO, D.NUMERO", {});
 }
 
-// Another workstation has cancelled the guide, typed its code or put it into a file since the run began.
-static bool IsSeenTo(const TClientDoc &doc)
-{
-    return IsTransportDoc(doc.type) && doc.WasSent() && doc.sendState.value_or(0) <= 0;
-}
-
 static TATResult Send(TATSender &sender, const TClientDoc &doc, bool logged)
 {
     QByteArray request;
@@ -88,15 +83,19 @@ TSendingOutcome EnviarDocumentosAT(TATSender &sender, const std::vector<int> &do
     int done = 0;
     int toRepeat = 0;
     for (int unanswered = 0; done < total && interruption.isEmpty() && progress(done, total); ++done) {
-        const auto doc = LoadClientDocHeader(docs[size_t(done)]);
-        if (!doc || IsSeenTo(*doc))
+        std::optional<TClientDoc> doc;
+        if (record.NoteAttempt(docs[size_t(done)], doc)) {
+            interruption = InUseElsewhere;
+            break;
+        }
+        if (!doc)
             continue;
         const TATResult result = Send(sender, *doc, logged);
         unanswered = result.outlook == TATResult::Outlook::Unanswered ? unanswered + 1 : 0;
         const bool stored = record.RegistarResultadoEnvio(*doc, result);
         toRepeat += !stored || (IsTransportDoc(doc->type) ? result.code > 0 : !IsOneOf(result.code, LastWords));
         if (!stored)
-            interruption = "Um documento está a ser usado noutro posto. A resposta da AT ficou no log.";
+            interruption = InUseElsewhere + " A resposta da AT ficou no log.";
         // More tries with a wrong password would have the sub-user suspended.
         else if (result.outlook == TATResult::Outlook::LoginRefused)
             interruption =
@@ -107,5 +106,5 @@ TSendingOutcome EnviarDocumentosAT(TATSender &sender, const std::vector<int> &do
     }
     record.Close();
     return {record.Processed(), record.Registered(), record.Duplicates(), total - done,
-            toRepeat,           record.Errors(),     interruption};
+            toRepeat,           record.Errors(),     interruption,        record.NeedsAttention()};
 }

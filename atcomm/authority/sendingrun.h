@@ -7,8 +7,9 @@
 
 class TATSender;
 
-// Sending documents one by one, without a window. Each answer is committed, together with the run's row of LOG_ENV,
-// before the next document leaves. Whoever runs one holds its lock (BloquearComunicacao). All raise EDatabaseError.
+// Sending documents one by one, without a window. Each attempt is committed before its request leaves, and each answer,
+// together with the run's row of LOG_ENV, before the next one does. Whoever runs one holds its lock
+// (BloquearComunicacao). All raise EDatabaseError.
 
 inline constexpr char DocumentSendingLock[] = "ComunicarDocumentosAT";
 
@@ -23,11 +24,12 @@ struct TSendingOutcome
 {
     int processed = 0;
     int registered = 0;
-    int duplicates = 0;         // which the tax authority had already
-    int left = 0;               // whose turn did not come
-    int toRepeat = 0;           // processed, and taken again by the next run
-    QString errors = {};        // the lines of the log
-    QString interruption = {};  // why the run ended early, unless the user wanted it
+    int duplicates = 0;           // which the tax authority had already
+    int left = 0;                 // whose turn did not come
+    int toRepeat = 0;             // processed, and taken again by the next run
+    QString errors = {};          // the lines of the log
+    QString interruption = {};    // why the run ended early, unless the user wanted it
+    bool needsAttention = false;  // a line of the log tells of more than a harmless duplicate
 };
 // Told before each document how many are done; answering false ends the run.
 using TSendingProgress = std::function<bool(int done, int total)>;

@@ -87,7 +87,9 @@ void TGrlMessage::SetText(const QString &text)
     const QSize needed(int(std::ceil(page.idealWidth())), int(std::ceil(page.size().height())));
     const int room = qMin(screen()->availableSize().height() * 6 / 10, 400);
     const bool scrolls = needed.height() > room;
-    mMsg->setMinimumWidth(qMax(220, needed.width() + (scrolls ? 20 : 4)));
+    // The title is drawn in the desktop's own font, between its buttons.
+    const int title = fontMetrics().horizontalAdvance(windowTitle()) * 4 / 3;
+    mMsg->setMinimumWidth(std::max({220, qMin(title, widestText), needed.width() + (scrolls ? 20 : 4)}));
     mMsg->setFixedHeight(qMin(needed.height(), room));
     mMsg->setVerticalScrollBarPolicy(scrolls ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff);
     mMsg->setFocusPolicy(scrolls ? Qt::StrongFocus : Qt::ClickFocus);

@@ -160,12 +160,15 @@ bool TGrlExport::WriteSigned(const QString &fileName)
     return true;
 }
 
+bool TGrlExport::Signs() const
+{
+    return m_options.sign.offered && m_options.sign.onSign && Format() == TExportFormat::Pdf && chkAssinar->isChecked();
+}
+
 bool TGrlExport::Write(const QString &fileName)
 {
-    const bool sign =
-        m_options.sign.offered && m_options.sign.onSign && Format() == TExportFormat::Pdf && chkAssinar->isChecked();
     try {
-        return sign ? WriteSigned(fileName) : WritePages(fileName);
+        return Signs() ? WriteSigned(fileName) : WritePages(fileName);
     } catch (const EOutputError &error) {
         ShowGrlMessage(error.Text(), GrlKind::Error, gbOk, {.owner = this});
         return false;

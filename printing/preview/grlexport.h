@@ -46,6 +46,8 @@ public:
     void SendPdf();
     // The last file saved or sent; empty when there was none.
     const QString &ExportedFile() const { return m_exported; }
+    // Whether what it writes is signed.
+    bool Signs() const;
 
     QComboBox *lstFormato = Make<QComboBox>("lstFormato");
     QLineEdit *eFicheiro = Make<QLineEdit>("eFicheiro");

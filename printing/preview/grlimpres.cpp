@@ -543,7 +543,7 @@ void TGrlImpres::ExportClick()
         return;
     TGrlExport dialog(*m_pages, ExportOptions(), this);
     if (dialog.ShowModal() == mrOk) {
-        ShowNote("Exportado: " + QFileInfo(dialog.ExportedFile()).fileName());
+        ShowNote((dialog.Signs() ? "Assinado: " : "Exportado: ") + QFileInfo(dialog.ExportedFile()).fileName());
         lbEstado->setToolTip(dialog.ExportedFile());
     }
     if (!dialog.ExportedFile().isEmpty())

@@ -22,12 +22,20 @@ static bool SendingGaveNoCode(const TClientDoc &guide)
            && !IsOneOf(*guide.sendState, {SendState::Registered, SendState::OnlyNoted});
 }
 
+// The paper must show the places that the tax authority has, or may have.
+static bool IsAnnounced(const TClientDoc &doc)
+{
+    const int state = doc.sendState.value_or(SendState::Registered);
+    return !doc.transportCode.isEmpty()
+           || (IsTransportDoc(doc.type) && (MayHaveArrived(state) || state == SendState::OnlyNoted));
+}
+
 TSaleAccess SaleAccess(const TSale &sale)
 {
     const TClientType type = sale.Type();
     const TClientDoc &stored = sale.loaded;
     const bool printed = stored.printed && !sale.IsSupplierOrder();
-    const bool announced = !stored.transportCode.isEmpty();
+    const bool announced = IsAnnounced(stored);
 
     TSaleAccess access;
     access.header = sale.mode != TSaleMode::Consult;

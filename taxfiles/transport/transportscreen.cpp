@@ -15,18 +15,28 @@
 #include "taxfiles/viewlist.h"
 #include "frame/company/numbering.h"
 
+// The code, or why a sending has brought none.
+static QString CodeOrReason()
+{
+    using namespace SendState;
+    return QString(
+               "TRIM(CASE WHEN D.DCC_ATDOCCODEID > '' THEN D.DCC_ATDOCCODEID WHEN D.EST_ENV_DIR > 0 THEN '(reenviar)'"
+               " WHEN D.EST_ENV_DIR IN %1 THEN '(ver na AT)' WHEN D.EST_ENV_DIR NOT IN %2 THEN '(recusado)' ELSE '' END)")
+        .arg(SQLList({KnownAlready, RegisteredBefore}), SQLList({Registered, OnlyNoted}));
+}
+
 static QString GuidesStatement()
 {
     return QString(
-               "SELECT T.DESCRICAO, D.NUMERO, D.DCC_ATDOCCODEID, D.DATA_EMISSAO, D.DATAHORA, D.CLIENTE_NIF, D.CLIENTE_NOME,"
-               " D.CODIGO_DOCUMENTO, D.DCC_PSEUDON, TRIM(CASE WHEN L.LEV_TYPE_ID = %1 THEN 'Direto' WHEN L.LEV_TYPE_ID = %2"
+               "SELECT T.DESCRICAO, D.NUMERO, %6 AS CODIGO_AT, D.DATA_EMISSAO, D.DATAHORA, D.CLIENTE_NIF, D.CLIENTE_NOME,"
+               " D.DCC_ATDOCCODEID, D.CODIGO_DOCUMENTO, D.DCC_PSEUDON, TRIM(CASE WHEN L.LEV_TYPE_ID = %1 THEN 'Direto' WHEN L.LEV_TYPE_ID = %2"
                " THEN 'Export.' WHEN D.EST_ENV_DIR = 0 AND D.DCC_ATDOCCODEID > '' THEN 'Manual' END) AS TIPOENV"
                " FROM DOC_CAB_CLI D LEFT JOIN LOG_ENV L ON L.LEV_ID = D.LOG_ENV_DIR%3 WHERE D.CODIGO_ESTADO <> %4 AND %5")
         .arg(int(TSendLog::Transports))
         .arg(int(TSendLog::TransportFile))
         .arg(JoinDocType)
         .arg(DocState::Cancelled)
-        .arg(ReportableGuidesCondition());
+        .arg(ReportableGuidesCondition(), CodeOrReason());
 }
 
 static void PrintGuide(TGrlEdicao &list)
@@ -92,7 +102,7 @@ void ShowTransportDocs(bool justIssued, QWidget *owner)
          .flags = justIssued ? Cfg::ViewOnly : Cfg::AskFirst | Cfg::NoEdit | Cfg::NoDelete},
         {{"DESCRICAO", "Tipo Documento", 16, {}, DocTypeNames(SQLList(ClientType::Guides))},
          {"NUMERO", "Número", 10, DocNumberMask},
-         {"DCC_ATDOCCODEID", "Cód.Identif.", 12},
+         {"CODIGO_AT", "Cód.Identif.", 12},
          {"TIPOENV",
           "Tipo env.",
           9,
@@ -102,6 +112,7 @@ void ShowTransportDocs(bool justIssued, QWidget *owner)
          {"DATAHORA", "Dt.Inicio Transp.", 16, "dd-MM-yyyy HH:mm"},
          {"CLIENTE_NIF", "NIF", 15},
          {.name = "CLIENTE_NOME", .caption = "Cliente", .width = 15, .stretches = true},
+         {"DCC_ATDOCCODEID"},
          {"CODIGO_DOCUMENTO"},
          {"DCC_PSEUDON"}},
         owner);

@@ -279,6 +279,7 @@ TEST_F(SalePosting, ImportsCloseTheirSourceAndUndoingOpensIt)
 
     TSale guide = Edit(Issue(DeliveryGuide, bakery, {{wine}}));
     guide.doc.transportCode = " abc123 ";
+    ask.Expect("ABC123");
     Issue(guide);
     Undo(Issue(take(guide.doc.code, {})));
     EXPECT_EQ(Progress(guide.doc.code), "5 N");

@@ -4,9 +4,6 @@
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
 
-static const QString WhereAccountsAre =
-    "\r\rOs dados de acesso indicam-se em \"Diversos\\Configurações diversas\\Configurar integrações\".";
-
 // In the order of TDeliveryState.
 static QStringList Columns(TSaphetyKind kind)
 {

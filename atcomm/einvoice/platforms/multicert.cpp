@@ -16,6 +16,16 @@ static const QString TryAgain = "\r\rVoltar a tentar?";
 // A token must last until the request that carries it has arrived.
 static constexpr int TokenMarginSeconds = 90;
 
+namespace {
+
+class ENoToken : public ETransferError
+{
+public:
+    using ETransferError::ETransferError;
+};
+
+}  // namespace
+
 // Null when the user gives up waiting.
 static std::unique_ptr<TRowLock> TakeMulticertLock(TAsk &ask)
 {
@@ -43,24 +53,20 @@ static QString MulticertRequestToken(const TPlatformAccount &account, const TTra
                       .body = "grant_type=client_credentials"},
                      progress);
     const QString token = answer.json["access_token"].toString();
+    if (answer.Unauthorised())
+        throw ETransferError(ETransferError::Login, answer.Trouble() + WhereAccountsAre);
     if (!answer.Ok() || !IsBearerToken(token))
         throw ETransferError(ETransferError::Other, answer.Trouble());
     SaveSigningToken({token, ServerNow().addSecs(answer.json["expires_in"].toVariant().toInt())});
     return token;
 }
 
-// Empty when the user gives up.
-static QString NewToken(const TPlatformAccount &account, TAsk &ask, const TTransferProgress &progress)
+static QString NewToken(const TPlatformAccount &account, const TTransferProgress &progress)
 {
-    for (;;) {
-        try {
-            return MulticertRequestToken(account, progress);
-        } catch (const ETransferError &error) {
-            if (error.GetKind() == ETransferError::Cancelled
-                || !ask.Confirm("Erro ao obter autorização para comunicação com Multicert.\r\r" + error.Text()
-                                + TryAgain))
-                return {};
-        }
+    try {
+        return MulticertRequestToken(account, progress);
+    } catch (const ETransferError &error) {
+        throw ENoToken(error.GetKind(), error.Text());
     }
 }
 
@@ -115,18 +121,34 @@ static QByteArray MulticertSignedContent(const TPlatformAnswer &answer, TSignedK
     return content.decoded;
 }
 
-// Empty when the user gives up. Raises ETransferError.
+// Raises ETransferError.
 static QByteArray MulticertSignDocument(const QByteArray &request, TSignedKind kind, const TPlatformAccount &account,
-                                        TAsk &ask, const TTransferProgress &progress)
+                                        const TTransferProgress &progress)
 {
     if (const QString cached = CachedToken(); !cached.isEmpty()) {
         // The service may have withdrawn the token before its time.
         if (const TPlatformAnswer answer = MulticertSignRequest(request, cached, progress); !answer.Unauthorised())
             return MulticertSignedContent(answer, kind);
     }
-    const QString token = NewToken(account, ask, progress);
-    return token.isEmpty() ? QByteArray()
-                           : MulticertSignedContent(MulticertSignRequest(request, token, progress), kind);
+    return MulticertSignedContent(MulticertSignRequest(request, NewToken(account, progress), progress), kind);
+}
+
+// Empty when the user gives up. While a question waits, other workstations can sign.
+static QByteArray SignAlone(const std::function<QByteArray()> &sign, TAsk &ask)
+{
+    for (;;) {
+        try {
+            const auto lock = TakeMulticertLock(ask);
+            return lock ? sign() : QByteArray();
+        } catch (const ENoToken &error) {
+            const bool hopeless = error.GetKind() == ETransferError::Login;
+            if (error.GetKind() == ETransferError::Cancelled
+                || !ask.Confirm(
+                    "Erro ao obter autorização para comunicação com Multicert.\r\r" + error.Text() + TryAgain,
+                    hopeless ? TAsk::Preset::No : TAsk::Preset::Yes))
+                return {};
+        }
+    }
 }
 
 TVerdict MulticertSignFile(const QString &fileName, TSignedKind kind, const QString &reference, TAsk &ask,
@@ -140,11 +162,9 @@ TVerdict MulticertSignFile(const QString &fileName, TSignedKind kind, const QStr
             return TRefusal{"Sem dados para acesso a Multicert."};
         if (const QString refusal = RefusePlatformAddress(Platform::Multicert); !refusal.isEmpty())
             return TRefusal{refusal};
-        const auto lock = TakeMulticertLock(ask);
-        if (!lock)
-            return TRefusal{};
+        const QByteArray request = BuildMulticertSignRequest(fileName, kind, reference);
         const QByteArray content =
-            MulticertSignDocument(BuildMulticertSignRequest(fileName, kind, reference), kind, account, ask, progress);
+            SignAlone([&] { return MulticertSignDocument(request, kind, account, progress); }, ask);
         if (content.isEmpty())
             return TRefusal{};
         SaveWholeFile(fileName, content);

@@ -27,6 +27,9 @@ TEInvoiceFlags LoadEInvoiceSettings();
 void SaveEInvoiceSettings(const TEInvoiceFlags &flags);
 TPdfSigning PdfSigning();
 
+inline const QString WhereAccountsAre =
+    "\r\rOs dados de acesso indicam-se em \"Diversos\\Configurações diversas\\Configurar integrações\".";
+
 struct TPlatformAccount
 {
     QString user = {};

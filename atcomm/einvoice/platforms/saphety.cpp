@@ -3,6 +3,7 @@
 #include "atcomm/einvoice/platforms/platformcall.h"
 #include "frame/company/doctypes.h"
 
+#include <QJsonArray>
 #include <QRegularExpression>
 #include <QUrl>
 
@@ -37,11 +38,21 @@ static QByteArray JsonObject(const QByteArrayList &members)
     return "{\r\n" + members.join(",\r\n") + "\r\n}";
 }
 
-void TSaphetyClient::KeepErrors(const QJsonValue &errors)
+// The network's errors may be any JSON value. An item of a list gets a line.
+static QString ErrorsText(const QJsonValue &errors)
 {
-    m_errors = QString::fromUtf8(JsonText(errors));
-    if (m_errors == "[]" || m_errors == "null")
-        m_errors.clear();
+    QStringList parts;
+    for (const QJsonValue &item : errors.toArray())
+        parts << ErrorsText(item);
+    const QJsonObject members = errors.toObject();
+    for (const QString &name : members.keys()) {
+        if (const QString text = ErrorsText(members[name]); !text.isEmpty())
+            parts << name + ": " + text;
+    }
+    if (!errors.isArray() && !errors.isObject())
+        parts << errors.toVariant().toString();
+    parts.removeAll(QString());
+    return parts.join(errors.isArray() ? "\r" : "; ");
 }
 
 // Answers the payload.
@@ -52,7 +63,7 @@ QJsonValue TSaphetyClient::Call(const QString &path, const QByteArray &contentTy
         CallPlatform({Platform::Saphety, "/Dcn.Business.WebApi/api/" + path,
                       HasToken() ? "Bearer " + m_token.toLatin1() : QByteArray(), contentType, body},
                      m_progress);
-    KeepErrors(answer.json["Errors"]);
+    m_errors = ErrorsText(answer.json["Errors"]);
     if (answer.Unauthorised())
         m_token.clear();
     if (answer.Ok() && answer.json["IsValid"] == true)
@@ -91,7 +102,7 @@ TSaphetyClient::TResult TSaphetyClient::SaphetyRequestResult(TSaphetyKind kind, 
 {
     const QString path = kind == TSaphetyKind::Pdf ? "PdfAsyncRequest/" : "CountryFormatAsyncRequest/result/";
     const QJsonValue data = Call(path + QUrl::toPercentEncoding(requestId));
-    KeepErrors(data["ErrorList"]);
+    m_errors = ErrorsText(data["ErrorList"]);
     TResult result{RequiredText(data["AsyncStatus"], StatusLength)};
     if (result.status == SaphetyStatus::Finished)
         result.documentId = RequiredText(data["OutboundFinancialDocumentId"], IdLength);
@@ -101,7 +112,7 @@ TSaphetyClient::TResult TSaphetyClient::SaphetyRequestResult(TSaphetyKind kind, 
 QString TSaphetyClient::SaphetyIntegrationStatus(const QString &documentId)
 {
     const QJsonValue data = Call("OutboundFinancialDocument/" + QUrl::toPercentEncoding(documentId));
-    KeepErrors(data["Errors"]);
+    m_errors = ErrorsText(data["Errors"]);
     return RequiredText(data["IntegrationStatus"], StatusLength);
 }
 

@@ -45,7 +45,6 @@ public:
 
 private:
     QJsonValue Call(const QString &path, const QByteArray &contentType = {}, const QByteArray &body = {});
-    void KeepErrors(const QJsonValue &errors);
 
     TTransferProgress m_progress;
     QString m_token;

@@ -8,14 +8,23 @@
 
 #include <QScopeGuard>
 
+// A status that is not known here is shown as the network calls it.
+static QString StatusWord(const QString &status)
+{
+    static const QHash<QString, QString> words{{"Queued", "Em espera"},   {"Running", "Em curso"},
+                                               {"Sent", "Enviado"},       {SaphetyStatus::Received, "Recebido"},
+                                               {"Rejected", "Rejeitado"}, {SaphetyStatus::Error, "Erro"}};
+    return words.value(status, status);
+}
+
 static QString StateText(const TDeliveryState &state)
 {
     if (state.Failed())
         return "Erro ao processar, poderá ser necessário corrigir e reenviar.";
     if (state.Finished())
-        return "Documento processado por Saphety. Estado de integração: " + state.integrationStatus;
+        return "Documento processado por Saphety. Estado de integração: " + StatusWord(state.integrationStatus);
     if (!state.requestStatus.isEmpty())
-        return "Documento a ser processado por Saphety. Estado: " + state.requestStatus;
+        return "Documento a ser processado por Saphety. Estado: " + StatusWord(state.requestStatus);
     return state.WasSent() ? "Documento enviado para a Saphety. Estado ainda desconhecido." : "Por enviar";
 }
 

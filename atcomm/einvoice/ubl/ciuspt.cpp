@@ -98,6 +98,9 @@ static void WriteHeader(TUblText &xml, const TClientDoc &doc, const QString &roo
         xml.Date("DueDate", doc.dueDate);
     xml.Value(root + "TypeCode", InvoiceDocTypeCode(doc.type));
     WriteNotes(xml, doc);
+    // It tells the buyer that the VAT is deductible only once it is paid.
+    if (const QString regime = VATRegimeText(doc.seriesKind); !regime.isEmpty())
+        xml.Value("Note", regime);
     xml.Value("DocumentCurrencyCode", "EUR");
     xml.Value("TaxCurrencyCode", "EUR");
     if (!doc.eInvoice.commitment.trimmed().isEmpty())

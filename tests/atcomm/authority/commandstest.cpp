@@ -85,6 +85,11 @@ TEST_F(ATCommandTest, CancellingWaitsForTheAnswerThatIsOnItsWay)
 TEST_F(ATCommandTest, TouchesNoDocumentWhenItCannotBegin)
 {
     const std::vector<int> docs = Invoices(1);
+    {
+        SetDay({2026, 4, 3});
+        const auto theirs = BloquearComunicacao(DocumentSendingLock);
+        SendMarch({{"executada em outro posto", {}}});
+    }
     at.Set("clock", {"-600"});
     ASSERT_TRUE(SetWorkstationSetting("AT/Relogio1", "127.0.0.1:9"));
     SendMarch({{"adiantado 10 minutos", "Não"}});
@@ -101,10 +106,6 @@ TEST_F(ATCommandTest, TouchesNoDocumentWhenItCannotBegin)
     SendMarch({{"Este posto não tem o certificado", {}}});
     SetCompany({{"ENVDIR_SUBUTIL", 0}});
     SendMarch({{"\"Utilizador\" do \"Envio direto\"", {}}});
-    {
-        const auto theirs = BloquearComunicacao(DocumentSendingLock);
-        SendMarch({{"executada em outro posto", {}}});
-    }
     EXPECT_EQ(GetAppProp(DocumentSendingLock, AppPropOwner::Everybody).prop1, "03-04-2026 10:00:00");
     EXPECT_EQ(States(docs), "-");
     EXPECT_FALSE(RowExists("SELECT 1 FROM LOG_ENV"));
@@ -115,6 +116,25 @@ TEST_F(ATCommandTest, TouchesNoDocumentWhenItCannotBegin)
     SetCompany({{"CONTRIBUINTE", "500000001"}});
     answers.Expect("O NIF da empresa emitente não está válido");
     ComunicarDocumentosTransporteAT(nullptr);
+}
+
+TEST_F(ATCommandTest, AMessageThatWaitsStopsNoOtherWorkstation)
+{
+    const auto send = [this](const QStringList &messages) {
+        answers.Expect("Confirma envio direto", "Sim");
+        for (const QString &text : messages) {
+            answers.Expect(text, [text](QWidget *message) {
+                EXPECT_TRUE(BloquearComunicacao(TransportSendingLock)) << text.toStdString();
+                message->close();
+            });
+        }
+        ComunicarDocumentosTransporteAT(nullptr);
+    };
+    send({"Nenhum documento a enviar", "Operação concluída"});
+    at.Set("clock", {"-600"});
+    send({"adiantado 10 minutos"});
+    at.Stop();
+    send({"Erro de ligação à internet."});
 }
 
 TEST_F(ATCommandTest, AnExpiredCertificateIsNamed)

@@ -39,12 +39,23 @@ TEST_F(ATSendingTest, OnlyAnAnswerCountsAndTheNextRunSendsTheRest)
     EXPECT_THAT(Errors(), HasSubstr("\r\nFT 2601/000004 [-1] Parâmetro de entrada inválido.\r\n"));
 
     // The one whose answer was cut had been registered.
-    EXPECT_EQ(Counts(Send(TSendLog::Documents)), (std::array{6, 5, 0}));
+    const TSendingOutcome second = Send(TSendLog::Documents);
+    EXPECT_EQ(Counts(second), (std::array{6, 5, 0}));
+    EXPECT_FALSE(second.needsAttention);
     EXPECT_EQ(States(docs), "0 0 0 0 0 -2 -3 -3 0 -10");
     EXPECT_THAT(Errors(), HasSubstr("nada a fazer"));
     EXPECT_EQ(Stored(docs[0]).sendLog, LastLog().Int("LEV_ID"));
     EXPECT_EQ(Stored(docs[1]).sendLog, first.Int("LEV_ID"));
     EXPECT_TRUE(UnsentDocs(March).empty());
+}
+
+TEST_F(ATSendingTest, ADroppedConnectionIsNoWrongPassword)
+{
+    // Each drop is followed by a repetition with the used login, which takes a line too.
+    const std::vector<int> docs = Invoices(4);
+    at.Set("next", {"ok", "drop", "ok", "ok", "drop", "ok", "drop"});
+    EXPECT_EQ(Send(TSendLog::Documents).interruption, "");
+    EXPECT_EQ(States(docs), "0 0 1007 0");
 }
 
 TEST_F(ATSendingTest, StopsWhenMoreCallsCanOnlyFail)
@@ -102,7 +113,7 @@ TEST_F(ATSendingTest, AKilledRunKeepsEveryAnswerThatCame)
     workstation.waitForFinished();
     TDatabase::Main().Connect({.database = copy});
 
-    EXPECT_EQ(States(docs), "0 -1 - -");
+    EXPECT_EQ(States(docs), "0 -1 1007 -");
     EXPECT_EQ(std::pair(LastLog().Int("LEV_DOCS_PROC"), LastLog().Int("LEV_DOCS_REGIST")), std::pair(2, 1));
     EXPECT_THAT(Errors(), HasSubstr("000002 [-1]"));
     EXPECT_TRUE(BloquearComunicacao(DocumentSendingLock));
@@ -161,7 +172,14 @@ TEST_F(ATSendingTest, AGuideWhoseAnswerWasLostTakesItsCodeByHand)
     EXPECT_EQ(States(guides), "1007 -3");
     for (const int guide : guides) {
         TSale sale = OpenSale(guide, TSaleMode::Edit, ask).value();
+        sale.doc.transportCode = "10000 00001";
+        EXPECT_THAT(Outcome(IssueSale(sale, ask)), HasSubstr("não tem espaços"));
+        sale.doc.transportCode = "100000000o";
+        ask.Expect("100000000O\r(Atenção: não tem só algarismos.)", TScriptedAsk::No);
+        EXPECT_EQ(Outcome(IssueSale(sale, ask)), "");
+        EXPECT_EQ(Stored(guide).transportCode, "");
         sale.doc.transportCode = "1000000001";
+        ask.Expect("1000000001\r\rDepois de guardado");
         Issue(sale);
         EXPECT_EQ(CheckDocSeal(guide), SealState::Intact);
     }
@@ -187,18 +205,25 @@ TEST_F(ATSendingTest, WhoGivesUpWaitingForAGuideFindsItsCodeInTheLog)
 {
     const std::vector<int> guides{Guide(), Guide()};
     TRowLock theirs;
-    theirs.Lock("SELECT 1 FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC WITH LOCK", {{"DOC", guides[0]}});
+    const auto lock = [&] {
+        theirs.Lock("SELECT 1 FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC WITH LOCK", {{"DOC", guides[0]}});
+    };
     QTimer watch;
     QObject::connect(&watch, &QTimer::timeout, [] {
         if (auto *wait = qobject_cast<QProgressDialog *>(QApplication::activeModalWidget()))
             wait->cancel();
     });
     watch.start(20);
-    const TSendingOutcome outcome = Send(TSendLog::Transports);
+    const TSendingOutcome outcome = Send(TSendLog::Transports, Meanwhile(lock));
     EXPECT_EQ(Counts(outcome), (std::array{1, 0, 1}));
     EXPECT_THAT(outcome.interruption.toStdString(), HasSubstr("noutro posto"));
     EXPECT_THAT(Errors(), HasSubstr("000001 [0] 1000000001"));
-    EXPECT_EQ(States(guides), "- -");
+    EXPECT_EQ(States(guides), "1007 -");
+    EXPECT_EQ(Stored(guides[0]).state, DocState::Closed);
+
+    // What cannot be noted does not leave.
+    EXPECT_EQ(Counts(Send(TSendLog::Transports)), (std::array{0, 0, 2}));
+    EXPECT_EQ(Journal(TATStandIn::Status), "N");
 }
 
 TEST_F(ATSendingTest, ACancellationDuringTheCallIsNotLost)

@@ -120,6 +120,10 @@ TEST_F(EInvoices, AnInvoiceTellsItsLinesTaxesAndReferences)
                                        "#WITHHOLDINGTAXAMOUNT@WITHHOLDINGTAX-002#7.50#"}));
     EXPECT_EQ(xml.count("\r\n"), xml.count('\n'));
     EXPECT_EQ(Texts(Write(code, "fewer-decimals", {TCIUSFormat::Sonae}), "PriceAmount").at(0), "10.00000");
+
+    EXPECT_FALSE(xml.contains("regime de caixa"));
+    UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", code}}, {{"CODIGO_SUBTIPO", SeriesKind::CashVAT}});
+    EXPECT_EQ(Texts(Write(code, "cash-vat"), "Invoice/Note").back(), "IVA - regime de caixa");
     Judge();
 }
 

@@ -81,7 +81,7 @@ TEST_F(Delivering, ALostAnswerIsNoSendingAndItsDuplicateIsShown)
     EXPECT_FALSE(StoredState().WasSent());
     EXPECT_EQ(Process(delivery), "ok");
     EXPECT_TRUE(StoredState().Failed());
-    EXPECT_EQ(delivery.Errors(), "[\"Duplicate\"]");
+    EXPECT_EQ(delivery.Errors(), "Duplicate");
 }
 
 TEST_F(Delivering, WhatAnotherWorkstationHasJustSentIsNotSentAgain)
@@ -110,7 +110,7 @@ TEST_F(Delivering, AnInvoiceIsSentFollowedAndAfterAnErrorSentAgain)
     Plan("result running\nresult error");
     answers.Expect("Formato fatura eletrónica", "Continuar");
     dialog.btnProcessar->click();
-    EXPECT_EQ(dialog.lblSaphetyEstado->text(), "Documento a ser processado por Saphety. Estado: Running");
+    EXPECT_EQ(dialog.lblSaphetyEstado->text(), "Documento a ser processado por Saphety. Estado: Em curso");
     EXPECT_FALSE(dialog.btnReenviar->isVisible() || dialog.btnDetalheErros->isVisible());
     dialog.btnProcessar->click();
     SavePicture(&dialog, "saphety-error");
@@ -119,7 +119,7 @@ TEST_F(Delivering, AnInvoiceIsSentFollowedAndAfterAnErrorSentAgain)
 
     answers.Expect("Formato fatura eletrónica", "Continuar");
     dialog.btnReenviar->click();
-    EXPECT_EQ(dialog.lblSaphetyEstado->text(), "Documento processado por Saphety. Estado de integração: Received");
+    EXPECT_EQ(dialog.lblSaphetyEstado->text(), "Documento processado por Saphety. Estado de integração: Recebido");
     EXPECT_EQ(Calls(), "token|send|result running|result error|send|result|integration");
     answers.Expect("Data/hora: 2026-03-02 10:00:00\r\rDocument ID: doc-");
     dialog.btnDetalheChaves->click();

@@ -64,7 +64,7 @@ TEST_F(Signing, ATokenServesOneUsersAccountUntilItIsNearlyOver)
     EXPECT_EQ(LoadSigningToken().token, "");
     SetCurrentUser(1);
     SetPlatformCredentials(Platform::Multicert, {"outro", "errada"});
-    ask.Expect("não aceitou os dados de acesso.\r\rVoltar a tentar?", TScriptedAsk::No);
+    ask.Expect("não aceitou os dados de acesso.\r\rOs dados de acesso indicam-se", TScriptedAsk::No);
     EXPECT_EQ(Sign(), "");
     EXPECT_EQ(Calls(), "oauth");
 }

@@ -54,9 +54,11 @@ TEST(SaleAccess, WhatAnEditMayStillChange)
          "lines client address places vehicle start "},
         {"a guide that waits for its code", {.type = TransportGuide}, "address places vehicle start code "},
         {"a printed one", {.type = TransportGuide, .printed = true}, "start code "},
-        {"one whose answer was lost", {.type = TransportGuide, .sendState = 1007}, "address places code "},
-        {"a duplicate without its code", {.type = TransportGuide, .sendState = -3}, "address places code "},
-        {"one that was only noted", {.type = TransportGuide, .sendState = -100}, "address places "},
+        {"one whose answer was lost", {.type = TransportGuide, .sendState = 1007}, "code "},
+        {"a duplicate without its code", {.type = TransportGuide, .sendState = -3}, "code "},
+        {"one that was turned down for now", {.type = TransportGuide, .sendState = 50}, "address places code "},
+        {"an invoice whose answer was lost", {.type = Invoice, .sendState = 1007}, "address places vehicle start "},
+        {"one that was only noted", {.type = TransportGuide, .sendState = -100}, ""},
         {"one that was sent", {.type = TransportGuide, .transportCode = "123", .sendState = 0}, ""},
     };
     for (const auto &c : cases) {

@@ -424,6 +424,7 @@ TEST_F(SaleForm, AGuideWithoutItsCodeIsPrintedOnlyOnInsistence)
 
     Open(guide, TSaleMode::Edit);
     Type(form->terms->CodIdent, "at123");
+    answers.Expect("O código está certo?", "Sim");
     answers.Expect("Guia de Transporte", [](QWidget *preview) { preview->close(); });
     form->FlatButton7->click();
     EXPECT_EQ(Stored(guide).transportCode, "AT123");
