@@ -30,11 +30,11 @@ static void ShowATSendLogDetail(TSendLog log, TGrlEdicao &sendings)
                  .title = DetailTitles[int(log)],
                  .subTitle = "Envio: " + DateText(sendings.QueryEdicao->Value("LEV_DT_INI").toDate())},
                 {{"CODIGO_DOCUMENTO"},
-                 {"DESCRICAO", "Tipo Docum.", 15},
+                 {"DESCRICAO", "Tipo Docum.", 26},
                  {"NUMERO", "Número", 10, DocNumberMask},
                  {"DATA_EMISSAO", "Dt.Emissão", 10},
                  {"CLIENTE_NIF", "NIF", 15},
-                 {.name = "CLIENTE_NOME", .caption = "Cliente", .width = 30, .stretches = true},
+                 {.name = "CLIENTE_NOME", .caption = "Cliente", .width = 20, .stretches = true},
                  {"ESTENV", "Est.Env.", 4}},
                 &sendings)
         ->ShowModal();

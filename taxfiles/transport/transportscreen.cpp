@@ -111,7 +111,7 @@ void ShowTransportDocs(bool justIssued, QWidget *owner)
          {"DATA_EMISSAO", "Dt.Emissão", 10},
          {"DATAHORA", "Dt.Inicio Transp.", 16, "dd-MM-yyyy HH:mm"},
          {"CLIENTE_NIF", "NIF", 15},
-         {.name = "CLIENTE_NOME", .caption = "Cliente", .width = 15, .stretches = true},
+         {.name = "CLIENTE_NOME", .caption = "Cliente", .width = 10, .stretches = true},
          {"DCC_ATDOCCODEID"},
          {"CODIGO_DOCUMENTO"},
          {"DCC_PSEUDON"}},

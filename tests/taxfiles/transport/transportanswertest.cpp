@@ -89,7 +89,7 @@ TEST_F(TransportAnswerTest, TheListSaysWhyAGuideHasNoCode)
     for (const auto &[guide, state] : {std::pair(guides[0], -1), {guides[1], -3}, {guides[2], 1007}})
         UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", guide}}, {{"EST_ENV_DIR", state}});
     answers.Expect("Códigos de documentos de transporte",
-                   Sees({{"CODIGO_AT", {"", "(reenviar)", "(ver na AT)", "(recusado)"}}}));
+                   Sees({{"CODIGO_AT", {"", "(recusado)", "(reenviar)", "(ver na AT)"}}}));
     ShowTransportDocs(true, nullptr);
 }
 
