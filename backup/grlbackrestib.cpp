@@ -299,9 +299,10 @@ static QString RestoredText(const QString &file, const TRestoreResult &result)
         text += "\r\rA base de dados anterior ficou guardada em:\r" + result.keptDatabase;
     text +=
         "\r\rOs documentos emitidos depois desta cópia não constam dela, e os seus números não podem voltar a ser usados.";
-    text += result.loss.findings.isEmpty()
-                ? " Não se encontrou nenhum."
-                : " As séries que os podiam repetir ficam suspensas, até um supervisor entrar e decidir.";
+    if (result.loss.findings.isEmpty())
+        text += " Não se encontrou nenhum.";
+    else if (result.loss.anySeries || !result.loss.series.empty())
+        text += " As séries que os podiam repetir ficam suspensas, até um supervisor entrar e decidir.";
     return text + "\r\rClique Ok para reiniciar o " + QCoreApplication::applicationName();
 }
 

@@ -1,6 +1,7 @@
 #include "certification/docstamp.h"
 
 #include "certification/keys.h"
+#include "certification/lostnumbers.h"
 #include "certification/series.h"
 #include "certification/signature.h"
 #include "frame/company/doctypes.h"
@@ -32,10 +33,10 @@ TDocNumber NextDocNumber(int docType, int seriesId, const QDate &workDay)
          {"SERIE", docType == ClientType::SupplierOrder ? 0 : seriesId},
          {"PRIMEIRO", first},
          {"ULTIMO", first + NumbersInSeries - 1}});
-    if (!last)
-        return {.number = first + 1};
-    const qint64 number = last->at(0).toLongLong() + 1;
-    return {.number = number < first + NumbersInSeries ? number : 0, .previousHash = last->at(1).toString()};
+    const qint64 lost = docType == ClientType::SupplierOrder ? LastLostNumber("DOC_CAB_CLI", docType, first) : 0;
+    const qint64 number = std::max(last ? last->at(0).toLongLong() : first, lost) + 1;
+    return {.number = number < first + NumbersInSeries ? number : 0,
+            .previousHash = last ? last->at(1).toString() : QString()};
 }
 
 TDocStamp StampDoc(const TDocToStamp &doc)
@@ -58,6 +59,11 @@ TDocStamp StampDoc(const TDocToStamp &doc)
     const TDocNumber next = NextDocNumber(doc.docType, doc.seriesId, doc.registered.date());
     if (next.number == 0)
         return {.refusal = "Não é possivel lançar mais documentos deste tipo com esta série."};
+    // A series may have no gap, and may have been made active again, or made anew.
+    if (next.number <= LastLostNumber("DOC_CAB_CLI", doc.docType, next.number))
+        return {.refusal = "O número " + FormatDocNumber(next.number)
+                           + " é de um documento que se perdeu num restauro, e não pode voltar a ser usado.\r\r"
+                             "Até ao fim do ano, emitir estes documentos noutra série."};
 
     TDocStamp stamp{.number = next.number, .registrationId = registration.id};
     stamp.seriesKind = series ? series->first().toInt() : 0;

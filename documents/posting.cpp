@@ -1,5 +1,6 @@
 #include "documents/posting.h"
 
+#include "certification/lostnumbers.h"
 #include "frame/company/numbering.h"
 #include "frame/data/rows.h"
 #include "frame/forms/lockwait.h"
@@ -79,16 +80,18 @@ TVerdict RunPosting(const TPostingLocks &locks, const std::function<TVerdict(con
 
 qint64 LastYearNumber(TNumbered table, int docType, int year)
 {
-    const char *rows = table == TNumbered::ClientDocs ? "DOC_CAB_CLI WHERE CODIGO_TIPO = :TIPO AND DCC_SRS_ID = 0 AND"
-                       : table == TNumbered::SupplierDocs ? "DOC_CAB_FORN WHERE CODIGO_TIPO = :TIPO AND"
-                                                          : "OBRAS WHERE";
-    return ReadValue(QString("SELECT FIRST 1 NUMERO FROM ") + rows
-                         + " ID_EMPRESA = :EMPRESA AND NUMERO BETWEEN :PRIMEIRO AND :ULTIMO ORDER BY NUMERO DESC",
-                     {{"TIPO", docType},
-                      {"EMPRESA", CurrentCompanyId()},
-                      {"PRIMEIRO", year * NumbersInSeries},
-                      {"ULTIMO", (year + 1) * NumbersInSeries - 1}})
-        .toLongLong();
+    const auto [name, ofType] =
+        table == TNumbered::ClientDocs     ? std::pair("DOC_CAB_CLI", " AND CODIGO_TIPO = :TIPO AND DCC_SRS_ID = 0")
+        : table == TNumbered::SupplierDocs ? std::pair("DOC_CAB_FORN", " AND CODIGO_TIPO = :TIPO")
+                                           : std::pair("OBRAS", "");
+    const qint64 first = year * NumbersInSeries;
+    const QVariant stored = ReadValue(QString("SELECT FIRST 1 NUMERO FROM ") + name + " WHERE ID_EMPRESA = :EMPRESA"
+                                          + ofType + " AND NUMERO BETWEEN :PRIMEIRO AND :ULTIMO ORDER BY NUMERO DESC",
+                                      {{"TIPO", docType},
+                                       {"EMPRESA", CurrentCompanyId()},
+                                       {"PRIMEIRO", first},
+                                       {"ULTIMO", first + NumbersInSeries - 1}});
+    return std::max(stored.toLongLong(), LastLostNumber(name, docType, first));
 }
 
 std::optional<qint64> NextYearNumber(TNumbered table, int docType, int year, int firstSequence)

@@ -1,12 +1,15 @@
 #include "backup/loss/comparison.h"
 
 #include "backup/loss/olddata.h"
+#include "certification/lostnumbers.h"
 #include "certification/series.h"
 #include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
+#include "frame/data/appprops.h"
+
+#include <map>
 
 static const QString LostClientDocs = "Documentos de clientes perdidos: ";
-static const QString SeriesColumns = "SRS_ID_EMPRESA, SRS_CODIGO, SRS_DESCR, SRS_TIPO";
 
 static int Number(TDatabase &data, const QString &select)
 {
@@ -23,19 +26,23 @@ static int NewestDoc(TDatabase &data)
     return Number(data, "SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI");
 }
 
-static QString Missing(const TRow &row)
+static QString Missing(const QString &type, qint64 from, qint64 to)
 {
-    const QString from = FormatDocNumber(row.Large("DE"));
-    const QString to = FormatDocNumber(row.Large("ATE"));
-    return "Falta: " + row.Text("TIPO") + ' ' + (from == to ? from : from + " a " + to);
+    return "Falta: " + type + ' ' + FormatDocNumber(from) + (from == to ? QString() : " a " + FormatDocNumber(to));
 }
 
 static const QString TypeName =
     "(SELECT MAX(DESCRICAO) FROM TIPOS_DOCUMENTO T WHERE T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO) AS TIPO";
 
+// Some damage the engine reads over without a word. Then the lines tell of their document.
 static bool HasLines(TDatabase &data, int doc)
 {
     return data.Row("SELECT 1 FROM DOC_DUMP_CLI WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", doc}}).has_value();
+}
+
+static bool HasDoc(TDatabase &data, int doc)
+{
+    return data.Row("SELECT 1 FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", doc}}).has_value();
 }
 
 // A key may also have gone to a posting that was undone.
@@ -47,84 +54,193 @@ static bool HadDoc(TOldData &old, int doc)
 
 // Restore
 
-static TSeriesState SeriesOf(const TRow &row, const QString &state)
-{
-    return {row.Int("SRS_ID_EMPRESA"), row.Text("SRS_CODIGO"), row.Text("SRS_DESCR"), row.Int("SRS_TIPO"), state};
-}
+namespace {
 
-// False when they cannot be read.
-static bool ListLaterDocs(TOldData &present, int newest, TLoss &loss)
+// Numbers that count on from one another.
+struct TNumberRun
 {
-    const QString later = " WHERE CODIGO_DOCUMENTO > " + QString::number(newest);
-    const auto docs = present.Rows("SELECT CODIGO_DOCUMENTO FROM DOC_CAB_CLI" + later);
-    const auto ranges = present.Rows(
-        "SELECT " + TypeName + ", DE, ATE, " + SeriesColumns + ", SRS_ACTIVO"
-        " FROM (SELECT CODIGO_TIPO, DCC_SRS_ID, MIN(NUMERO) AS DE, MAX(NUMERO) AS ATE FROM DOC_CAB_CLI"
-        + later + " GROUP BY ID_EMPRESA + 0, CODIGO_TIPO, DCC_SRS_ID, FLOOR(NUMERO / 1000000)) D"
-        " LEFT JOIN DOC_SERIES ON SRS_ID = DCC_SRS_ID ORDER BY D.CODIGO_TIPO, DE");
-    if (!docs || !ranges)
-        return false;
-    for (const TRow &doc : *docs)
-        loss.docs << doc.Int("CODIGO_DOCUMENTO");
-    for (const TRow &range : *ranges) {
-        loss.findings << Missing(range);
-        if (range.IsNull("SRS_CODIGO") || range.Text("SRS_ACTIVO") == SeriesState::Inactive)
-            continue;
-        loss.series.push_back(SeriesOf(range, SeriesState::Suspended));
-        loss.repeatsNumbers = true;
-    }
-    return true;
-}
+    int type;
+    int company;
+    int series;
+    qint64 prefix;
 
-static void CountUnreadableDocs(TOldData &present, int newest, TLoss &loss)
+    auto operator<=>(const TNumberRun &) const = default;
+};
+struct TNumberRange
 {
-    for (int doc = newest + 1; doc <= loss.lastKey; ++doc) {
-        if (HadDoc(present, doc))
-            loss.docs << doc;
-    }
-    loss.anySeries = loss.repeatsNumbers = !loss.docs.isEmpty();
-}
+    qint64 from;
+    qint64 to;
+};
+using TNumberRanges = std::map<TNumberRun, TNumberRange>;
 
-// A restore must not open what an earlier loss has closed, nor settle one whose documents it does not bring back.
-static bool CarrySeriesOver(TOldData &present, int newest, TLoss &loss)
+class TRestoreComparison
 {
-    const auto earlier = present.Try([](TDatabase &data) { return ReadLossRecord(data); });
-    const auto all = present.Rows("SELECT " + SeriesColumns + ", SRS_ACTIVO FROM DOC_SERIES");
-    if (!earlier || !all)
-        return false;
-    const bool stillLost = earlier->IsPending() && earlier->newestDoc > newest;
-    for (const TRow &series : *all) {
-        const QString state = series.Text("SRS_ACTIVO");
-        if (state == SeriesState::Inactive || (state == SeriesState::Suspended && stillLost))
-            loss.series.push_back(SeriesOf(series, state));
+public:
+    TRestoreComparison(const TDatabaseLogin &present, const TDatabaseLogin &restored) : m_present(present)
+    {
+        m_copy.Connect(restored);
+        m_newest = NewestDoc(m_copy);
     }
-    if (stillLost) {
-        loss.findings << "Uma perda anterior estava por resolver, e esta cópia não a desfaz.";
-        loss.repeatsNumbers |= earlier->repeatsNumbers;
-        loss.earlierDoc = earlier->newestDoc;
+
+    TLoss Compare()
+    {
+        const auto lastKey = m_present.Try(LastKey);
+        m_loss.lastKey = lastKey.value_or(0);
+        // Data that never came as far as the copy are not those from which it was made.
+        m_loss.unknown = !lastKey || *lastKey < m_newest;
+        CountUnreadDocs(FindClientDocs());
+        if (!m_loss.docs.isEmpty())
+            m_loss.findings << LostClientDocs + QString::number(m_loss.docs.size());
+        for (const auto &[run, range] : m_lost)
+            Lose("DOC_CAB_CLI", run, range);
+        FindOtherDocs("DOC_CAB_FORN", "CODIGO_TIPO");
+        FindOtherDocs("OBRAS", QString::number(ClientType::WorkSheet));
+        CarryNumbersOver();
+        m_loss.unknown |= !WithdrawSeries();
+        if (m_loss.unknown) {
+            m_loss.anySeries = true;
+            m_loss.findings << "Não é possível saber que documentos foram emitidos depois da cópia restaurada.";
+        }
+        return m_loss;
     }
-    return true;
-}
+
+private:
+    // From the newest back, until both have had the same for long: a till may have taken its key before the backup's
+    // newest and committed after the backup began. False when damage came first.
+    bool FindClientDocs()
+    {
+        constexpr int EnoughInCommon = 200;
+        const QString select =
+            "SELECT CODIGO_DOCUMENTO, CODIGO_TIPO, ID_EMPRESA, NUMERO, DATA_REGISTO, DCC_SRS_ID FROM DOC_CAB_CLI";
+        int inCommon = 0;
+        const auto compare = [&](const auto &, const QVariantList &doc) {
+            const auto copied = m_copy.Row(select + " WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", doc[0]}});
+            if (copied && copied->first(doc.size() - 1) == doc.first(doc.size() - 1))
+                return ++inCommon < EnoughInCommon;
+            inCommon = 0;
+            // Another document under the same key: the two have gone on apart from an older backup.
+            m_loss.unknown |= copied.has_value();
+            m_loss.docs << doc[0].toInt();
+            const qint64 number = doc[3].toLongLong();
+            const TNumberRun run{doc[1].toInt(), doc[2].toInt(), doc[5].toInt(), number / NumbersInSeries};
+            TNumberRange &range = m_lost.try_emplace(run, number, number).first->second;
+            range = {std::min(range.from, number), std::max(range.to, number)};
+            return true;
+        };
+        const auto read = m_present.Try([&](TDatabase &data) {
+            data.Rows(select + " ORDER BY CODIGO_DOCUMENTO DESC", {}, compare);
+            return true;
+        });
+        return read || inCommon > 0;
+    }
+
+    void CountUnreadDocs(bool headersRead)
+    {
+        QSet<int> accounted(m_loss.docs.begin(), m_loss.docs.end());
+        for (const int doc : EarlierLoss().value_or(TLossRecord()).droppedDocs)
+            accounted << doc;
+        for (int doc = m_newest + 1; doc <= m_loss.lastKey; ++doc) {
+            const auto hasLines = [doc](TDatabase &data) { return HasLines(data, doc); };
+            if (accounted.contains(doc)
+                || !(headersRead ? m_present.Try(hasLines).value_or(false) : HadDoc(m_present, doc)))
+                continue;
+            m_loss.docs << doc;
+            m_loss.anySeries = m_loss.repeatsNumbers = true;
+        }
+    }
+
+    static TNumberRanges Ranges(TDatabase &data, const QString &table, const QString &type)
+    {
+        TNumberRanges ranges;
+        for (const TRow &row :
+             ReadRowsOf(data, "SELECT TIPO, ID_EMPRESA, MIN(NUMERO) AS DE, MAX(NUMERO) AS ATE FROM (SELECT " + type
+                                  + " AS TIPO, ID_EMPRESA, NUMERO FROM " + table
+                                  + ") GROUP BY FLOOR(NUMERO / 1000000), TIPO, ID_EMPRESA")) {
+            const TNumberRange range{row.Large("DE"), row.Large("ATE")};
+            ranges[{row.Int("TIPO"), row.Int("ID_EMPRESA"), 0, range.to / NumbersInSeries}] = range;
+        }
+        return ranges;
+    }
+
+    void FindOtherDocs(const QString &table, const QString &type)
+    {
+        TNumberRanges copied = Ranges(m_copy, table, type);
+        const auto present = m_present.Try([&](TDatabase &data) { return Ranges(data, table, type); });
+        for (const auto &[run, range] : present.value_or(TNumberRanges())) {
+            if (range.to <= copied[run].to)
+                continue;
+            m_loss.otherDocs = true;
+            Lose(table, run, {std::max(range.from, copied[run].to + 1), range.to});
+        }
+    }
+
+    void Lose(const QString &table, const TNumberRun &run, const TNumberRange &range)
+    {
+        const QStringList type =
+            ReadNames(m_copy, "SELECT DESCRICAO FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND CODIGO_TIPO = :TIPO",
+                      {{"TIPO", run.type}});
+        m_loss.findings << Missing(type.value(0) + (table == "DOC_CAB_FORN" ? " (compras)" : ""), range.from, range.to);
+        KeepHighest(LostNumberSetting(table, run.company, run.type, range.to), range.to);
+    }
+
+    void KeepHighest(const QString &setting, qint64 number)
+    {
+        m_loss.lastNumbers[setting] = std::max(m_loss.lastNumbers.value(setting), number);
+    }
+
+    void CarryNumbersOver()
+    {
+        const auto settings = m_present.Rows(
+            "SELECT PROPNAME, PROP1 FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME STARTING :NAME",
+            {{"OWNER", AppPropOwner::Everybody}, {"NAME", LostNumberSettings}});
+        for (const TRow &setting : settings.value_or(std::vector<TRow>()))
+            KeepHighest(setting.Text("PROPNAME"), setting.Large("PROP1"));
+    }
+
+    std::optional<TLossRecord> EarlierLoss()
+    {
+        return m_present.Try([](TDatabase &data) { return ReadLossRecord(data); });
+    }
+
+    // Besides those of the lost documents: a restore must not open what an earlier loss has closed, nor settle one
+    // whose documents it does not bring back. False when the present data do not tell.
+    bool WithdrawSeries()
+    {
+        const auto earlier = EarlierLoss();
+        const auto all = m_present.Rows(
+            "SELECT SRS_ID, SRS_ID_EMPRESA, SRS_CODIGO, SRS_DESCR, SRS_TIPO, SRS_ACTIVO FROM DOC_SERIES");
+        const bool stillLost = earlier && earlier->newestDoc > 0 && !HasDoc(m_copy, earlier->newestDoc);
+        for (const TRow &series : all.value_or(std::vector<TRow>())) {
+            const QString state = series.Text("SRS_ACTIVO");
+            const bool inactive = state == SeriesState::Inactive;
+            const bool loses = std::ranges::any_of(
+                m_lost, [&series](const auto &lost) { return lost.first.series == series.Int("SRS_ID"); });
+            if (inactive || loses || (state == SeriesState::Suspended && stillLost))
+                m_loss.series.push_back({series.Int("SRS_ID_EMPRESA"), series.Text("SRS_CODIGO"),
+                                         series.Text("SRS_DESCR"), series.Int("SRS_TIPO"),
+                                         inactive ? SeriesState::Inactive : SeriesState::Suspended});
+            m_loss.repeatsNumbers |= loses && !inactive;
+        }
+        if (stillLost) {
+            m_loss.findings << "Uma perda anterior estava por resolver, e esta cópia não a desfaz.";
+            m_loss.repeatsNumbers |= earlier->repeatsNumbers;
+            m_loss.earlierDoc = earlier->newestDoc;
+        }
+        return earlier && all;
+    }
+
+    TOldData m_present;
+    TDatabase m_copy;
+    int m_newest = 0;
+    TNumberRanges m_lost;  // of client documents
+    TLoss m_loss;
+};
+
+}  // namespace
 
 TLoss LossByRestoring(const TDatabaseLogin &present, const TDatabaseLogin &restored)
 {
-    TDatabase copy;
-    copy.Connect(restored);
-    const int newest = NewestDoc(copy);
-    TOldData old(present);
-    const auto lastKey = old.Try(LastKey);
-    TLoss loss{.lastKey = lastKey.value_or(0)};
-    // Data that never came as far as the copy are not those from which it was made.
-    const bool continues = lastKey && *lastKey >= newest;
-    if (continues && !ListLaterDocs(old, newest, loss))
-        CountUnreadableDocs(old, newest, loss);
-    if (!loss.docs.isEmpty())
-        loss.findings.prepend(LostClientDocs + QString::number(loss.docs.size()));
-    if (!CarrySeriesOver(old, newest, loss) || !continues) {
-        loss.unknown = loss.anySeries = true;
-        loss.findings << "Não é possível saber que documentos foram emitidos depois da cópia restaurada.";
-    }
-    return loss;
+    return TRestoreComparison(present, restored).Compare();
 }
 
 // Repair
@@ -155,7 +271,6 @@ static QString RowsOf(const QString &table)
     return words.value(table, "registos da tabela " + table);
 }
 
-// Some damage the engine reads over without a word. Then the lines tell of their document.
 static QList<int> DroppedDocs(TOldData &old, TDatabase &repaired, int lastKey, bool headersWent)
 {
     QSet<int> accounted;
@@ -180,7 +295,7 @@ static QStringList NumberGaps(TDatabase &data)
                          " FLOOR(NUMERO / 1000000) * 1000000) OVER (PARTITION BY CODIGO_TIPO, DCC_SRS_ID,"
                          " FLOOR(NUMERO / 1000000) ORDER BY NUMERO) AS ANTERIOR FROM DOC_CAB_CLI"
                          " WHERE DCC_SRS_ID + 0 > 0) D WHERE NUMERO > ANTERIOR + 1"))
-        gaps << Missing(gap);
+        gaps << Missing(gap.Text("TIPO"), gap.Large("DE"), gap.Large("ATE"));
     return gaps;
 }
 

@@ -5,7 +5,7 @@
 // What the new data lack of the old ones, which may be damaged, new or gone. After some damage the engine answers only
 // when all have left the file: the program must have no connection to the old data meanwhile.
 
-// The client documents that were issued after the backup.
+// The documents that the backup does not have: those issued after it, or in other data.
 TLoss LossByRestoring(const TDatabaseLogin &present, const TDatabaseLogin &restored);
 // The engine does not say what it drops. Raises EDatabaseError where the business could not work with what is left.
 TLoss LossByRepairing(const TDatabaseLogin &damaged, const TDatabaseLogin &repaired);

@@ -106,13 +106,17 @@ static void Log(TDatabase &data, int category, const QStringList &lines, const Q
                     {"TEXTO", line.left(Longest)}});
 }
 
-// Documents that have lost their lines are among the findings, and must not stop every start.
-static void TakeDocsForWhole(TDatabase &data, int lastDoc)
+// One for everybody, which never goes back.
+static void RaiseSetting(TDatabase &data, const QString &name, qint64 value)
 {
+    TParams row{{"OWNER", AppPropOwner::Everybody}, {"NAME", name}};
+    const QStringList stored =
+        ReadNames(data, "SELECT PROP1 FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME", row);
+    row.Set("VALOR", QString::number(std::max(value, stored.value(0).toLongLong())));
     data.Execute(
-        "UPDATE OR INSERT INTO APP_PROPS (CODIGO_UTILIZADOR, PROPNAME, PROP1) VALUES (:OWNER, :NAME, :DOC)"
+        "UPDATE OR INSERT INTO APP_PROPS (CODIGO_UTILIZADOR, PROPNAME, PROP1) VALUES (:OWNER, :NAME, :VALOR)"
         " MATCHING (CODIGO_UTILIZADOR, PROPNAME)",
-        TParams{{"OWNER", AppPropOwner::Everybody}, {"NAME", WholeDocsMark}, {"DOC", QString::number(lastDoc)}});
+        row);
 }
 
 static void Record(TDatabase &data, const TLoss &loss, const QDateTime &now)
@@ -129,7 +133,8 @@ static void Record(TDatabase &data, const TLoss &loss, const QDateTime &now)
     if (loss.byRepair) {
         record.repaired = now;
         record.droppedDocs += loss.docs;
-        TakeDocsForWhole(data, loss.lastKey);
+        // Documents that have lost their lines are among the findings, and must not stop every start.
+        RaiseSetting(data, WholeDocsMark, loss.lastKey);
     }
     WriteLossRecord(data, record);
     QStringList lines = loss.findings;
@@ -148,6 +153,8 @@ void EnterLoss(const TDatabaseLogin &newData, const TLoss &loss, const QDateTime
         data.NextValue("GEN_DOC_CAB_CLI", int(behind));
     for (const TSeriesState &series : loss.series)
         Withdraw(data, series);
+    for (const auto &[setting, number] : loss.lastNumbers.asKeyValueRange())
+        RaiseSetting(data, setting, number);
     if (loss.anySeries)
         data.Execute("UPDATE DOC_SERIES SET SRS_ACTIVO = :SUSPENSA WHERE SRS_ACTIVO = :ATIVA",
                      {{"SUSPENSA", SeriesState::Suspended}, {"ATIVA", SeriesState::Active}});

@@ -27,14 +27,19 @@ struct TLoss
 {
     QStringList findings = {};  // a sentence each, the most important first; none when nothing is lost
     QList<int> docs = {};       // the keys of the client documents
+    bool otherDocs = false;     // purchases, payments or work sheets
     bool byRepair = false;
     bool unknown = false;         // the old data cannot tell
     bool anySeries = false;       // nobody knows those of some documents
     bool repeatsNumbers = false;  // for certain, if the series go on
     // Those that must not be active in the new data.
     std::vector<TSeriesState> series = {};
+    // The highest that are lost, by the names of their settings.
+    QMap<QString, qint64> lastNumbers = {};
     int earlierDoc = 0;  // the newest that a loss had taken which was still pending
     int lastKey = 0;     // that the old data have given to a client document
+
+    bool TakesDocs() const { return otherDocs || !docs.isEmpty(); }
 };
 
 // What the data remember of their losses.

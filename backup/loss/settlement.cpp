@@ -58,7 +58,8 @@ static bool SettleSeries(const TLossRecord &loss, const QString &series, TAsk &a
         Settle(loss, SeriesState::Inactive, "Séries inativadas por perda de documentos: " + series);
         ask.Tell(
             QString("As séries foram inativadas. Para continuar a emitir, criar uma série nova e registá-la na AT, em ")
-                + SeriesMenu + '.',
+                + SeriesMenu
+                + ".\r\rO seu código não pode ter sido usado este ano, nem por uma série que se tenha perdido.",
             TAsk::Tone::Information);
         return true;
     }

@@ -103,6 +103,17 @@ static QString SetAside(const TDatabaseLogin &unusable, TAsk &ask)
     return kept.database;
 }
 
+// The log outlives the data, and knows the documents of the last backup.
+static bool LogKnowsLaterDocs(const TDatabaseLogin &restored)
+{
+    TDatabase copy;
+    copy.Connect(restored);
+    const int newest = copy.Row("SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI")->first().toInt();
+    bool knows = false;
+    WriteBackupHistory([&](TBackupLog &log) { knows = log.NewestDoc(log.RecordBefore(INT_MAX)) > newest; });
+    return knows;
+}
+
 namespace {
 
 class TRestoreRun
@@ -169,6 +180,8 @@ private:
     {
         const TDatabaseLogin present = m_unusable.value_or(TDatabase::Main().Login());
         m_exclusive.Disconnected([&] { m_result.loss = LossByRestoring(present, data); });
+        if (m_result.loss.unknown)
+            m_result.loss.repeatsNumbers |= LogKnowsLaterDocs(data);
     }
 
     bool AcceptsCopy(const TDatabaseLogin &data)
@@ -184,6 +197,9 @@ private:
         if (!m_result.loss.docs.isEmpty())
             warnings << QString("Documentos de clientes emitidos depois desta cópia%1, que se perdem: %2.")
                             .arg(day, QString::number(m_result.loss.docs.size()));
+        if (m_result.loss.otherDocs)
+            warnings << "Perdem-se as compras, os pagamentos e as folhas de obra registados depois desta cópia" + day
+                            + '.';
         return warnings.isEmpty() || m_run.ask.Confirm(warnings.join("\r\r") + GoOn, TAsk::Preset::No);
     }
 
@@ -240,15 +256,15 @@ private:
     TRestoreResult Replace(const TDatabaseLogin &data, const QString &reason)
     {
         RecordDocuments();
-        if (!m_unusable && !m_result.loss.docs.isEmpty()) {
+        // Again, since a till may have come in while this workstation had no connection, or others stood in for the
+        // data.
+        CompareWithPresent(data);
+        if (!m_unusable && m_result.loss.TakesDocs()) {
             m_run.Step("A guardar os dados atuais...", 92, 92);
             KeepPresent();
         }
         if (!m_run.Step("A substituir os dados...", 92, 93)(0))
             Cancel();
-        // Again, since nothing keeps the tills out of data for which others stand in.
-        if (m_unusable)
-            CompareWithPresent(data);
         EnterLoss(data, m_result.loss, ServerNow());
         if (m_unusable)
             m_result.keptDatabase = SetAside(*m_unusable, m_run.ask);

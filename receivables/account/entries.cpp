@@ -2,6 +2,7 @@
 
 #include "documents/clientdoc.h"
 #include "documents/posting.h"
+#include "frame/company/numbering.h"
 #include "frame/company/company.h"
 #include "frame/start/session.h"
 #include "frame/values/rounding.h"
@@ -11,11 +12,12 @@
 static QDate LastEntryDate(TClientType type, int year)
 {
     return ReadValue(
-               "SELECT DATA_EMISSAO FROM DOC_CAB_CLI"
-               " WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO AND NUMERO = :NUMERO",
+               "SELECT FIRST 1 DATA_EMISSAO FROM DOC_CAB_CLI WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO"
+               " AND NUMERO BETWEEN :PRIMEIRO AND :ULTIMO ORDER BY NUMERO DESC",
                {{"EMPRESA", CurrentCompanyId()},
                 {"TIPO", type},
-                {"NUMERO", LastYearNumber(TNumbered::ClientDocs, type, year)}})
+                {"PRIMEIRO", year * NumbersInSeries},
+                {"ULTIMO", LastYearNumber(TNumbered::ClientDocs, type, year)}})
         .toDate();
 }
 

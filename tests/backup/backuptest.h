@@ -86,6 +86,7 @@ protected:
     static void ForgetLoss()
     {
         ExecSQL("UPDATE DOC_SERIES SET SRS_ACTIVO = 'S' WHERE SRS_ACTIVO = 'P'");
+        ExecSQL("DELETE FROM APP_PROPS WHERE PROPNAME STARTING 'NumeroPerdido'");
         ExecSQL("DELETE FROM APP_PROPS_HUGE WHERE PROPNAME = 'PerdaDeDados'");
     }
 

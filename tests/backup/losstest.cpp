@@ -1,7 +1,9 @@
 #include "backup/loss/settlement.h"
 #include "backup/runs/repairrun.h"
+#include "certification/docstamp.h"
 #include "certification/seal.h"
 #include "certification/series.h"
+#include "documents/posting.h"
 #include "frame/start/session.h"
 #include "tests/backup/backuptest.h"
 #include "tests/backup/damagedpages.h"
@@ -93,6 +95,74 @@ TEST_P(LossTest, NobodyIssuesInTheSeriesUntilASupervisorHasDecided)
     Start();
     EXPECT_EQ(Series(), "01N,02S,70S,71N");
     EXPECT_EQ(Docs(), 2);
+
+    ExecSQL("UPDATE DOC_SERIES SET SRS_ACTIVO = 'S'");
+    EXPECT_THAT(Outcome(IssueSale(openAtATill, ask)), HasSubstr("2601/000003 é de um documento que se perdeu"));
+    Issue(ClientType::Quote, bakery, {{hammer}});
+}
+
+TEST_P(LossTest, ADocumentThatCommittedLateIsLostToo)
+{
+    const int key = int(TDatabase::Main().NextValue("GEN_DOC_CAB_CLI", 1));
+    Issue(ClientType::Quote, bakery, {{hammer}});
+    const QString file = Backup(Order());
+    ExecSQL("SET GENERATOR GEN_DOC_CAB_CLI TO " + QString::number(key - 1));
+    ASSERT_EQ(Issue(ClientType::Invoice, bakery, {{hammer}}), key);
+    TDatabase::Main().NextValue("GEN_DOC_CAB_CLI", 1);
+    for (int round = 0; round < 2; ++round) {
+        RestoreAndLeavePending(file);
+        EXPECT_EQ(Series(), "01P,02S");
+    }
+    EXPECT_THAT(Log(), HasSubstr("Falta: Fatura 2601/000003"));
+}
+
+// After a dead disk the business has gone on from an older backup, and then finds the last one.
+TEST_P(LossTest, DataThatWentOnApartFromTheBackupAreKept)
+{
+    const int key = Issue(ClientType::Quote, bakery, {{hammer}});
+    const QString file = Backup(Order());
+    UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", key}},
+              {{"CODIGO_TIPO", ClientType::Invoice}, {"NUMERO", 2671000001}, {"DCC_SRS_ID", AddSeries("71")}});
+    ask.Expect("Indique o motivo", "Ensaio");
+    ask.Expect("que se perdem: 1.");
+    ASSERT_EQ(RunRestore(file, {ask}).end, TRunEnd::Done);
+    EXPECT_EQ(Kept().size(), 1);
+    EXPECT_EQ(Series(), "01P,02P,71P");
+}
+
+TEST_P(LossTest, HeadersThatAreReadOverAreToldByTheirLines)
+{
+    const QString file = Backup(Order());
+    const int doc = Issue(ClientType::Invoice, bakery, {{hammer}});
+    ExecSQL("DELETE FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", doc}});
+    RestoreAndLeavePending(file);
+    EXPECT_EQ(Series(), "01P,02P");
+}
+
+TEST_P(LossTest, DocumentsWithoutASeriesGoOnAfterTheLostOnes)
+{
+    const auto add = [](const char *table, int type, int number) {
+        InsertRow(table, {{"ID_EMPRESA", 1}, {"CODIGO_TIPO", type}, {"NUMERO", number}});
+    };
+    add("DOC_CAB_FORN", SupplierType::Payment, 2026000001);
+    const QString file = Backup(Order());
+    add("DOC_CAB_FORN", SupplierType::Payment, 2026000002);
+    add("DOC_CAB_FORN", SupplierType::Payment, 2026000003);
+    InsertRow("OBRAS", {{"ID_EMPRESA", 1}, {"NUMERO", 2026000004}, {"CODIGO_CLIENTE", bakery}});
+    ask.Expect("Indique o motivo", "Ensaio");
+    ask.Expect("Perdem-se as compras");
+    ASSERT_EQ(RunRestore(file, {ask}).end, TRunEnd::Done);
+    EXPECT_EQ(Kept().size(), 1);
+    ask.Expect("Falta: Pagamento (compras) 2026/000002 a 2026/000003");
+    Start();
+
+    add("DOC_CAB_CLI", ClientType::SupplierOrder, 2026000005);
+    RestoreAndLeavePending(file);
+    EXPECT_EQ(Series(), "01S,02S");
+    EXPECT_EQ(NextDocNumber(ClientType::SupplierOrder, 0, {2026, 3, 2}).number, 2026000006);
+    EXPECT_EQ(LastYearNumber(TNumbered::SupplierDocs, SupplierType::Payment, 2026), 2026000003);
+    EXPECT_EQ(LastYearNumber(TNumbered::WorkSheets, ClientType::WorkSheet, 2026), 2026000004);
+    EXPECT_EQ(LastYearNumber(TNumbered::WorkSheets, ClientType::WorkSheet, 2027), 0);
 }
 
 TEST_P(LossTest, WhereNobodyKnowsTheSupervisorMayVouchForTheSeries)

@@ -91,6 +91,7 @@ TEST_P(RescueTest, ARuinedDatabaseMayTakeAnOlderBackup)
     ASSERT_TRUE(ConnectDatabase(RescueLostDatabase));
     EXPECT_EQ(Docs(), 2);
     EXPECT_EQ(Kept().size(), server ? 0 : 1);
+    EXPECT_TRUE(ReadLossRecord().repeatsNumbers) << "the log knows it, so nobody may vouch for the series";
 }
 
 TEST_P(RescueTest, ALogThatWentWithTheDocumentsDoesNotKeepTheBackupOut)

@@ -185,41 +185,68 @@ TEST_F(SeriesTest, UserTypesTheCodesFromTheSite)
     EXPECT_TRUE(dialog.isVisible());
 }
 
+static void TypeInto(QWidget *card, const char *field, const QString &text)
+{
+    QWidget *control = static_cast<TGrlFichaAlter *>(card)->Editor(field)->Control();
+    control->setFocus();
+    QTest::keyClick(control, Qt::Key_A, Qt::ControlModifier);
+    QTest::keyClicks(control, text);
+}
+
+static void Press(QWidget *window, const char *button)
+{
+    QTest::mouseClick(window->findChild<QAbstractButton *>(button), Qt::LeftButton);
+}
+
 TEST_F(SeriesTest, UsedSeriesKeepCodeAndKind)
 {
-    const auto type = [](QWidget *card, const char *field, const QString &text) {
-        QWidget *control = static_cast<TGrlFichaAlter *>(card)->Editor(field)->Control();
-        control->setFocus();
-        QTest::keyClick(control, Qt::Key_A, Qt::ControlModifier);
-        QTest::keyClicks(control, text);
-    };
-    const auto click = [](QWidget *window, const char *button) {
-        QTest::mouseClick(window->findChild<QAbstractButton *>(button), Qt::LeftButton);
-    };
     answers.Expect("Séries de faturação", [&](QWidget *list) {
         SavePicture(list, "series");
         answers.Expect("Código", [&](QWidget *card) {
             SavePicture(card, "serie");
-            type(card, "SRS_CODIGO", "07");
+            TypeInto(card, "SRS_CODIGO", "07");
             answers.Expect("o código e o tipo não podem ser alterados");
-            click(card, "btGuardar");
-            type(card, "SRS_CODIGO", "01");
-            type(card, "SRS_DESCR", "Loja");
-            click(card, "btGuardar");
+            Press(card, "btGuardar");
+            TypeInto(card, "SRS_CODIGO", "01");
+            TypeInto(card, "SRS_DESCR", "Loja");
+            Press(card, "btGuardar");
         });
-        click(list, "btEditar");
+        Press(list, "btEditar");
         answers.Expect("", "Sim");
         answers.Expect("Em uso noutra tabela.");
-        click(list, "btEliminar");
+        Press(list, "btEliminar");
         answers.Expect("Registos da série 01 na AT", [&](QWidget *registrations) {
             SavePicture(registrations, "registosserie");
-            click(registrations, "btFechar");
+            Press(registrations, "btFechar");
         });
-        click(list, "btReDef2");
-        click(list, "btFechar");
+        Press(list, "btReDef2");
+        Press(list, "btFechar");
     });
     ShowSeries();
     EXPECT_EQ(TDatabase::Main().Row("SELECT SRS_CODIGO || SRS_DESCR FROM DOC_SERIES")->first(), "01Loja");
+}
+
+TEST_F(SeriesTest, ASuspendedSeriesIsNeitherOpenedNorDeleted)
+{
+    ExecSQL("DELETE FROM SERIES_VAL");
+    ExecSQL("UPDATE DOC_SERIES SET SRS_ACTIVO = 'P'");
+    answers.Expect("Séries de faturação", [&](QWidget *list) {
+        answers.Expect("Código", [&](QWidget *card) {
+            TypeInto(card, "SRS_ACTIVO", "Sim");
+            EXPECT_EQ(static_cast<TGrlFichaAlter *>(card)->Editor("SRS_ACTIVO")->Value(), SeriesState::Active);
+            answers.Expect("Há séries suspensas");
+            Press(card, "btGuardar");
+            answers.Expect("Sair sem guardar", "Sim");
+            card->close();
+        });
+        Press(list, "btEditar");
+        answers.Expect("", "Sim");
+        answers.Expect("Em uso noutra tabela.");
+        Press(list, "btEliminar");
+        Press(list, "btFechar");
+    });
+    ShowSeries();
+    EXPECT_TRUE(HasSuspendedSeries());
 }
 
 TEST_F(SeriesTest, LastYearsSeriesAreOfferedForThisYear)

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <QString>
+
+// The highest number that went with a restore, by table, company, document type and first four digits. A series does
+// not go on before it, and documents without a series go on after it.
+
+// Each is a setting for everybody, under a name that begins so.
+inline constexpr char LostNumberSettings[] = "NumeroPerdido/";
+// The name of the one that a number belongs to.
+QString LostNumberSetting(const QString &table, int company, int docType, qint64 number);
+
+// Of the current company, among the numbers that begin like this one; 0 when none was lost.
+qint64 LastLostNumber(const QString &table, int docType, qint64 number);
