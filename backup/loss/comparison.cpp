@@ -222,7 +222,9 @@ private:
             m_loss.repeatsNumbers |= loses && !inactive;
         }
         if (stillLost) {
-            m_loss.findings << "Uma perda anterior estava por resolver, e esta cópia não a desfaz.";
+            m_loss.findings << "Uma perda anterior estava por resolver, e esta cópia não a desfaz. Era esta:"
+                            << earlier->findings;
+            m_loss.findings.removeDuplicates();
             m_loss.repeatsNumbers |= earlier->repeatsNumbers;
             m_loss.earlierDoc = earlier->newestDoc;
         }

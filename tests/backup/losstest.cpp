@@ -122,7 +122,7 @@ TEST_P(LossTest, DataThatWentOnApartFromTheBackupAreKept)
     const int key = Issue(ClientType::Quote, bakery, {{hammer}});
     const QString file = Backup(Order());
     UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", key}},
-              {{"CODIGO_TIPO", ClientType::Invoice}, {"NUMERO", 2671000001}, {"DCC_SRS_ID", AddSeries("71")}});
+              {{"CODIGO_TIPO", ClientType::Invoice}, {"NUMERO", 2671000001LL}, {"DCC_SRS_ID", AddSeries("71")}});
     ask.Expect("Indique o motivo", "Ensaio");
     ask.Expect("que se perdem: 1.");
     ASSERT_EQ(RunRestore(file, {ask}).end, TRunEnd::Done);
