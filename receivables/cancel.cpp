@@ -4,6 +4,7 @@
 #include "certification/sending.h"
 #include "documents/effects.h"
 #include "documents/print/printtexts.h"
+#include "documents/rectification.h"
 #include "frame/company/company.h"
 #include "frame/company/numbering.h"
 #include "frame/start/session.h"
@@ -69,6 +70,17 @@ static TVerdict CheckState(const TClientDoc &doc, bool despiteSending)
     return TRefusal{"O documento não pode ser anulado."};
 }
 
+// The rectification would go on declaring the VAT of a document that no longer counts.
+static TVerdict CheckNotRectified(const TClientDoc &doc)
+{
+    const std::optional<qint64> number = RectificationOf(doc.code);
+    if (!number)
+        return {};
+    return TRefusal{"Documento não pode ser anulado porque o seu IVA já foi retificado.\r\rAnule primeiro o documento "
+                    + ReceiptCaption(ClientType::CashVATRectification) + ' ' + FormatDocNumber(*number)
+                    + ", que está em \"Conta corrente\". Se retificou também outros documentos, volte a emiti-lo no fim."};
+}
+
 // The first few of the client documents that hold lines of this one; empty when a purchase took them.
 static QString ImportersText(int code)
 {
@@ -95,6 +107,8 @@ static TVerdict CheckCancellation(const TClientDoc &doc, TSentTransports sent, c
     if (!despiteSending && (doc.sendState == SendState::Registered || doc.sendState == SendState::KnownAlready))
         return TRefusal{"Documento não pode ser anulado porque já foi enviado à AT."};
     if (const TVerdict refusal = CheckState(doc, despiteSending))
+        return refusal;
+    if (const TVerdict refusal = CheckNotRectified(doc))
         return refusal;
     if (HasSeal(doc.type) && !VerifyDocSeal(doc.code, false))
         return TRefusal{NotAsIssued};

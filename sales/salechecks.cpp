@@ -11,6 +11,7 @@
 #include "frame/values/rounding.h"
 #include "platform/text/mask.h"
 #include "printing/settings/doctypeparams.h"
+#include "sales/noteregime.h"
 #include "sales/salelines.h"
 #include "sales/salestock.h"
 
@@ -196,6 +197,8 @@ TVerdict Pre_Posta(TSale &sale, TIssueAsk &ask)
         refusal = TRefusal{"Data de vencimento não pode ser inferior à data de emissão", "DocDataVenc"};
     if (!refusal)
         refusal = CheckLines(sale, ask);
+    if (!refusal)
+        refusal = CheckNoteRegime(sale);
     if (!refusal)
         refusal = CheckSimplifiedLimit(sale, ask);
     if (!refusal && !ask.ConfirmPayment())

@@ -26,6 +26,7 @@ TClientesCCDlg::TClientesCCDlg(int client, QWidget *owner) : TGrlForm(owner), m_
     ConnectControls();
     SetEntryMode(ClientType::None);
     Reload();
+    ReachOldestPending();
     resize(1000, 700);
 }
 
@@ -123,6 +124,20 @@ void TClientesCCDlg::Reload()
     m_account = LoadClientAccount(m_client);
     setWindowTitle(AccountTitle(m_account.client));
     Carrega_Creditos();
+    ShowDocs();
+}
+
+// Or the rows would not add up to the balance, and the most overdue would be the ones missing.
+void TClientesCCDlg::ReachOldestPending()
+{
+    QDate from = DocDataDe->Date();
+    for (const TAccountDoc &doc : m_account.docs) {
+        if (doc.IsPending())
+            from = std::min(from, doc.issueDate);
+    }
+    if (from == DocDataDe->Date())
+        return;
+    DocDataDe->SetDate(from);
     ShowDocs();
 }
 

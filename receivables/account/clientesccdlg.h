@@ -66,6 +66,7 @@ private:
 
     // Reads the account again, and stays on the document.
     void Reload();
+    void ReachOldestPending();
     void ShowDocs();
     void Carrega_Creditos();
     void ShowSelectedDoc();

@@ -27,6 +27,16 @@ static TListingColumns OrderedGoods()
             Key("CODIGO_DUMP", "L.CODIGO_DUMP")};
 }
 
+// The rows are lines. What is true of a whole order stands on its first, so that the totals count it once.
+static TListingColumns WholeOrder()
+{
+    const QString onFirstLine =
+        "IIF(EXISTS(SELECT 1 FROM DOC_DUMP_CLI E WHERE E.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
+        " AND E.CODIGO_DUMP + 0 < L.CODIGO_DUMP AND E.QUANTIDADE IS NOT NULL), NULL, %1)";
+    return {Quantity("Encom.", "ENCOMENDAS", onFirstLine.arg(1), 6),
+            Amount("Total encom.", "TOTDOC1", onFirstLine.arg("D.VALOR_TOTAL1"), 10)};
+}
+
 static TListing MapaEncomendasClientes(const TReportRequest &request)
 {
     using namespace SaleCol;
@@ -38,11 +48,14 @@ static TListing MapaEncomendasClientes(const TReportRequest &request)
             .params = {{"TIPO", ClientType::Order}, {"ABERTO", DocState::Open}},
             .columns = {DocCol::Number("Núm.Docum."), OrderState(), DocCol::Situation("D.DCC_SIT_ID", 10), Imported(),
                         DocCol::Issued().Between({}, waiting ? latest : QVariant()), DocCol::Due("Dt.Entrega"),
-                        TaxNumber(10), Client(20), OrderedGoods(), Series(), DocCol::Project(), SaleCol::ClientType(),
+                        TaxNumber(10), Client(20), WholeOrder(), OrderedGoods(), Series(), DocCol::Project(), SaleCol::ClientType(),
                         DocCol::Remarks(), Reference("Referência docum."), Issuer()},
             .order = {"DATA_EMISSAO", "NUMERO"},
-            .shown = {"NUMERO", "ESTDOC", "SitDescr", "DCC_IMPORTED", "DATA_EMISSAO", "DATA_VENCIMENTO", "CLIENTE_NIF",
+            .shown = waiting ? QStringList{"NUMERO", "SitDescr", "DCC_IMPORTED", "DATA_EMISSAO", "DATA_VENCIMENTO",
+                                           "CLIENTE_NOME", "ENCOMENDAS", "TOTDOC1", "REFERENCIA", "DESCRICAO", "QUANTIDADE"}
+                             : QStringList{"NUMERO", "ESTDOC", "SitDescr", "DCC_IMPORTED", "DATA_EMISSAO", "DATA_VENCIMENTO", "CLIENTE_NIF",
                       "CLIENTE_NOME", "REFERENCIA", "DESCRICAO", "QUANTIDADE", "PRJ_DESCR_ABREV", "OBSERV"},
+            .totals = waiting ? QStringList{"ENCOMENDAS", "TOTDOC1"} : QStringList(),
             .askFirst = !request.alertDays};
 }
 

@@ -2,6 +2,7 @@
 
 #include "sales/import/importedlines.h"
 #include "sales/import/sourcekinds.h"
+#include "sales/noteregime.h"
 
 #include <set>
 
@@ -127,18 +128,21 @@ TVerdict ImportDocs(TSale &sale, TClientType type, const QList<int> &codes, TImp
     if (const TVerdict refusal = CheckImportPossible(sale))
         return refusal;
     // A debit note refers to one invoice.
+    const QList<int> taken = sale.Type() == ClientType::DebitNote ? codes.mid(0, 1) : codes;
     std::vector<TSourceDoc> sources;
-    for (const int code : sale.Type() == ClientType::DebitNote ? codes.mid(0, 1) : codes) {
+    for (const int code : taken) {
         if (auto source = LoadSourceDoc(type, code))
             sources.push_back(std::move(*source));
     }
     if (const TVerdict refusal = sale.doc.client == 0 ? CheckOneClient(sources) : TVerdict())
         return refusal;
+    TSale filled = sale;
+    if (const TVerdict refusal = FollowRegimeOf(filled, taken))
+        return refusal;
     for (const TSourceDoc &source : sources) {
-        TSale filled = sale;
         if (const TVerdict refusal = ImportOne(filled, source, sources.size() == 1, ask))
             return refusal;
-        sale = std::move(filled);
+        sale = filled;
     }
     return {};
 }

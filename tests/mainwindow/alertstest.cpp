@@ -84,6 +84,17 @@ TEST_F(AlertListings, ShowWhatTheOverviewCounted)
     }
 }
 
+TEST_F(AlertListings, CountAnOrderOnceWhateverItsLines)
+{
+    constexpr int WaitingOrders = 7;
+    Issue(Order, garage, {{hammer, 1}, {bread, 5}, {wine, 2}});
+    Issue(Order, bakery, {{hammer, 2}});
+    SetDay({2026, 3, 9});
+    ExpectSameAmount(WaitingOrders, "TOTDOC1", 58.8);
+    EXPECT_EQ(CountAlert(Alert(WaitingOrders)).count, 2);
+    EXPECT_EQ(TReadReport({.key = Alert(WaitingOrders).report, .alertDays = 7}).Total("ENCOMENDAS"), 2);
+}
+
 TEST_F(AlertListings, TellOfGuidesWithoutTheirCode)
 {
     constexpr int GuidesWithoutCode = 17;

@@ -77,6 +77,9 @@ TEST_F(SupplierAccount, BalancesAndStatementAgree)
     EXPECT_THAT(all, HasSubstr("Pagamento 2026/000002 10,00 1 080,00 Nota de Crédito 2026/000001"));
     EXPECT_THAT(all, HasSubstr("75,00 1 005,00 Recibo Agrupado"));
     EXPECT_THAT(all, HasSubstr("Saldo Atual 1 004,00"));
+
+    SetDay({2028, 1, 3});
+    EXPECT_EQ(Open().DocDataDe->Date(), ReadValue("SELECT DATA_EMISSAO FROM DOC_CAB_FORN WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", old}}).toDate());
 }
 
 TEST_F(SupplierAccount, WhatIsGatheredCountsOnce)

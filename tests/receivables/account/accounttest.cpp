@@ -193,6 +193,17 @@ TEST_F(ClientAccount, TheWindowUndoesAPaymentAndThenItsInvoice)
     EXPECT_EQ(window.SaldoActual->text(), AmountText(0));
 }
 
+TEST_F(ClientAccount, OpensOnAllThatIsPendingHoweverOld)
+{
+    Settle({{Hammers(Invoice, 1)}});
+    SetDay({2026, 3, 9});
+    Hammers(Invoice, 2);
+    SetDay({2027, 6, 1});
+    const TClientesCCDlg window(garage, nullptr);
+    EXPECT_EQ(window.DocDataDe->Date(), QDate(2026, 3, 9));
+    EXPECT_THAT(Rows(window.DBGridLista), ElementsAre(HasSubstr("2601/000002")));
+}
+
 TEST_F(ClientAccount, LinesHaveTheirVATInWhereTheCompanyWorksSo)
 {
     Hammers(Invoice, 3);

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "sales/sale.h"
+
+// In a company under cash VAT, a credit or debit note is issued in the regime of the invoices that it corrects: no
+// receipt joins documents of two regimes, and the note's VAT would come off other invoices. A rectified invoice has
+// left the regime. Other sales, and copies of notes that were issued already, pass all that is here.
+
+// For a note that is about to import these: keeps or chooses a series of their regime.
+TVerdict FollowRegimeOf(TSale &sale, const QList<int> &invoices);
+// Refuses a series of another regime than that of the invoices which the note names.
+TVerdict CheckNoteRegime(const TSale &sale);

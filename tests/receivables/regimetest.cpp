@@ -1,0 +1,75 @@
+#include "receivables/cancel.h"
+#include "sales/import/saleimport.h"
+#include "tests/receivables/receivables.h"
+
+#include <gmock/gmock.h>
+
+using namespace ClientType;
+using testing::HasSubstr;
+
+// A company that has joined the cash-VAT regime, with an invoice from before and one from after.
+class Regimes : public ReceivablesTest
+{
+protected:
+    TSale NoteOf(TClientType type, int invoice)
+    {
+        TSale note = NewSale({type}, ask);
+        if (type == CreditNote)
+            ask.Expect("Importar todo o documento?");
+        ask.Expect("Motivo", "Engano");
+        EXPECT_EQ(Outcome(ImportDocs(note, Invoice, {invoice}, ask)), "ok");
+        if (type == DebitNote)
+            InsertArticleLine(note, {.key = {repair}, .quantity = 1}, ask);
+        return note;
+    }
+
+    const int normalSeries = 1;
+    const int normal = Issue(Invoice, garage, {{hammer}});
+    const int cashSeries = AdoptCashVAT();
+    const int cash = Issue(Invoice, garage, {{hammer, 2}});
+};
+
+TEST_F(Regimes, ANoteIsIssuedInThatOfItsInvoice)
+{
+    for (const TClientType type : {DebitNote, CreditNote}) {
+        for (const auto &[invoice, right, wrong] :
+             {std::tuple{normal, normalSeries, cashSeries}, {cash, cashSeries, normalSeries}}) {
+            TSale note = NoteOf(type, invoice);
+            EXPECT_EQ(note.series.chosenId, right);
+            const QString advice = "escolha \"" + note.series.Chosen()->text;
+            note.series.chosenId = wrong;
+            EXPECT_THAT(Outcome(IssueSale(note, ask)), HasSubstr(advice.toStdString()));
+            note.series.chosenId = right;
+            Issue(note);
+        }
+    }
+    EXPECT_EQ(NewReceipt({.client = garage, .chosen = normal}, ask).value().Total(), 0);
+}
+
+TEST_F(Regimes, ANoteImportsNothingThatNoSeriesSuits)
+{
+    TSale note = NewSale({CreditNote}, ask);
+    EXPECT_THAT(Outcome(ImportDocs(note, Invoice, {normal, cash}, ask)), HasSubstr("uma nota para cada regime"));
+    UpdateRow("DOC_SERIES", {{"SRS_ID", normalSeries}}, {{"SRS_ACTIVO", false}});
+    note = NewSale({CreditNote}, ask);
+    EXPECT_THAT(Outcome(ImportDocs(note, Invoice, {normal}, ask)), HasSubstr("numa série normal, e não há nenhuma"));
+}
+
+TEST_F(Regimes, AnInvoiceLeavesCashVATWithItsRectificationOrWithTheCompany)
+{
+    const int rectification = Rectify(garage);
+    EXPECT_EQ(NoteOf(CreditNote, cash).series.chosenId, normalSeries);
+    Cancel(rectification);
+    EXPECT_EQ(NoteOf(CreditNote, cash).series.chosenId, cashSeries);
+    SetCompany({{"REGESPIVA", false}});
+    EXPECT_EQ(Stored(Issue(NoteOf(CreditNote, cash))).series, normalSeries);
+}
+
+TEST_F(Regimes, AnInvoiceIsNotCancelledUnderItsRectification)
+{
+    const auto cancel = [this] { return Outcome(PostCancellation(cash, TSentTransports::Refused, "Engano")); };
+    const int rectification = Rectify(garage);
+    EXPECT_THAT(cancel(), HasSubstr("Anule primeiro o documento Retificação de RIC 26"));
+    Cancel(rectification);
+    EXPECT_EQ(cancel(), "ok");
+}
