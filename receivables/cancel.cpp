@@ -76,9 +76,10 @@ static TVerdict CheckNotRectified(const TClientDoc &doc)
     const std::optional<qint64> number = RectificationOf(doc.code);
     if (!number)
         return {};
-    return TRefusal{"Documento não pode ser anulado porque o seu IVA já foi retificado.\r\rAnule primeiro o documento "
-                    + ReceiptCaption(ClientType::CashVATRectification) + ' ' + FormatDocNumber(*number)
-                    + ", que está em \"Conta corrente\". Se retificou também outros documentos, volte a emiti-lo no fim."};
+    return TRefusal{
+        "Documento não pode ser anulado porque o seu IVA já foi retificado.\r\rAnule primeiro o documento "
+        + ReceiptCaption(ClientType::CashVATRectification) + ' ' + FormatDocNumber(*number)
+        + ", que está em \"Conta corrente\". Se retificou também outros documentos, volte a emiti-lo no fim."};
 }
 
 // The first few of the client documents that hold lines of this one; empty when a purchase took them.

@@ -246,7 +246,8 @@ static std::vector<TArticleSold> NoteCosts(TDocLines &lines)
 
 static QString PriceWarning(const TSale &sale, const TArticleSold &article)
 {
-    if (article.cost <= 0 || article.quantity == 0)
+    // A credit note sells nothing.
+    if (article.cost <= 0 || article.quantity == 0 || sale.Type() == ClientType::CreditNote)
         return {};
     const QString &mask = Company().maskPr;
     const long double price = VarRound(article.net / article.quantity, mask);

@@ -93,10 +93,11 @@ void TAnaliseFornDlg::SetUpDocColumns(bool onlyPending)
 // A year ago, or the day of an older document that is still pending.
 static QDate FirstDayShown(int supplier, const QDate &today)
 {
-    const QDate oldest = ReadValue("SELECT MIN(DATA_EMISSAO + 0) FROM DOC_CAB_FORN WHERE CODIGO_FORNECEDOR = :FORNECEDOR"
-                                   " AND CODIGO_TIPO + 0 IN "
-                                       + SupplierAccountTypes() + " AND CODIGO_ESTADO + 0 IN " + SQLList(PendingStates),
-                                   {{"FORNECEDOR", supplier}})
+    const QDate oldest = ReadValue(
+                             "SELECT MIN(DATA_EMISSAO + 0) FROM DOC_CAB_FORN WHERE CODIGO_FORNECEDOR = :FORNECEDOR"
+                             " AND CODIGO_TIPO + 0 IN "
+                                 + SupplierAccountTypes() + " AND CODIGO_ESTADO + 0 IN " + SQLList(PendingStates),
+                             {{"FORNECEDOR", supplier}})
                              .toDate();
     return oldest.isValid() ? std::min(oldest, today.addYears(-1)) : today.addYears(-1);
 }

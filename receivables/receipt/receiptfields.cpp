@@ -33,8 +33,11 @@ static std::vector<TVATRow> SettledVAT(const TReceipt &receipt)
         row.vat += line.doc.Sign() * line.vat;
     }
     std::vector<TVATRow> rows;
-    for (const auto &[rate, row] : byRate)
-        rows.push_back(row);
+    for (const auto &[rate, row] : byRate) {
+        // A credit note may have taken all that the invoice had at a rate.
+        if (VarRound(row.base, Company().mask1) != 0 || VarRound(row.vat, Company().mask1) != 0)
+            rows.push_back(row);
+    }
     return rows;
 }
 
@@ -71,11 +74,11 @@ static std::optional<QString> LineText(TReceiptField field, const TReceiptLine &
     case LineNumber: return doc.number > 0 ? QString::number(doc.type) + ' ' + FormatDocNumber(doc.number) : "";
     case LineIssueDate: return PrintedDate(doc.issueDate);
     case LineDueDate: return PrintedDate(doc.dueDate);
-    case LineTotal: return doc.code == 0 ? "" : Money(doc.total);
     // With their signs, so that the client can add them up.
+    case LineTotal: return doc.code == 0 ? "" : Money(doc.Sign() * doc.total);
     case LineWithholding: return Money(doc.Sign() * line.withholding);
     case LineSettled: return Money(doc.Sign() * doc.amount);
-    case LineOpen: return Money(doc.open);
+    case LineOpen: return Money(doc.Sign() * doc.open);
     case LinePartyReference: return doc.clientReference;
     default: return std::nullopt;
     }

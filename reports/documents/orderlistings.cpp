@@ -48,13 +48,15 @@ static TListing MapaEncomendasClientes(const TReportRequest &request)
             .params = {{"TIPO", ClientType::Order}, {"ABERTO", DocState::Open}},
             .columns = {DocCol::Number("Núm.Docum."), OrderState(), DocCol::Situation("D.DCC_SIT_ID", 10), Imported(),
                         DocCol::Issued().Between({}, waiting ? latest : QVariant()), DocCol::Due("Dt.Entrega"),
-                        TaxNumber(10), Client(20), WholeOrder(), OrderedGoods(), Series(), DocCol::Project(), SaleCol::ClientType(),
-                        DocCol::Remarks(), Reference("Referência docum."), Issuer()},
+                        TaxNumber(10), Client(20), WholeOrder(), OrderedGoods(), Series(), DocCol::Project(),
+                        SaleCol::ClientType(), DocCol::Remarks(), Reference("Referência docum."), Issuer()},
             .order = {"DATA_EMISSAO", "NUMERO"},
-            .shown = waiting ? QStringList{"NUMERO", "SitDescr", "DCC_IMPORTED", "DATA_EMISSAO", "DATA_VENCIMENTO",
-                                           "CLIENTE_NOME", "ENCOMENDAS", "TOTDOC1", "REFERENCIA", "DESCRICAO", "QUANTIDADE"}
-                             : QStringList{"NUMERO", "ESTDOC", "SitDescr", "DCC_IMPORTED", "DATA_EMISSAO", "DATA_VENCIMENTO", "CLIENTE_NIF",
-                      "CLIENTE_NOME", "REFERENCIA", "DESCRICAO", "QUANTIDADE", "PRJ_DESCR_ABREV", "OBSERV"},
+            .shown = waiting
+                         ? QStringList{"NUMERO", "SitDescr", "DCC_IMPORTED", "DATA_EMISSAO", "DATA_VENCIMENTO",
+                                       "CLIENTE_NOME", "ENCOMENDAS", "TOTDOC1", "REFERENCIA", "DESCRICAO", "QUANTIDADE"}
+                         : QStringList{"NUMERO", "ESTDOC", "SitDescr", "DCC_IMPORTED", "DATA_EMISSAO",
+                                       "DATA_VENCIMENTO", "CLIENTE_NIF", "CLIENTE_NOME", "REFERENCIA", "DESCRICAO",
+                                       "QUANTIDADE", "PRJ_DESCR_ABREV", "OBSERV"},
             .totals = waiting ? QStringList{"ENCOMENDAS", "TOTDOC1"} : QStringList(),
             .askFirst = !request.alertDays};
 }

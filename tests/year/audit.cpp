@@ -100,7 +100,8 @@ QList<TRule> CashVATRules()
                " WHERE 0.026 < ABS(D.VALOR - COALESCE((SELECT SUM(P.PRECO1)"
              + settling + "(13, 40, 89) AND P.IVA = D.IVA), 0))"},
         {"No rectification stands on a cancelled document",
-         "SELECT D.CODIGO_DOCUMENTO FROM DOC_CAB_CLI D WHERE D.CODIGO_ESTADO = 6 AND EXISTS (SELECT 1" + settling + "(40))"},
+         "SELECT D.CODIGO_DOCUMENTO FROM DOC_CAB_CLI D WHERE D.CODIGO_ESTADO = 6 AND EXISTS (SELECT 1" + settling
+             + "(40))"},
         {"A compensation that pays nothing back takes as much VAT from its invoices as from its credit notes",
          "SELECT R.CODIGO_DOCUMENTO FROM DOC_CAB_CLI R JOIN DOC_DUMP_CLI P ON P.CODIGO_DOCUMENTO = R.CODIGO_DOCUMENTO"
          " JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = P.DOC_ASS WHERE R.CODIGO_TIPO = 89 AND NOT EXISTS (SELECT 1"

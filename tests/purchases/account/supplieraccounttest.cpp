@@ -79,7 +79,9 @@ TEST_F(SupplierAccount, BalancesAndStatementAgree)
     EXPECT_THAT(all, HasSubstr("Saldo Atual 1 004,00"));
 
     SetDay({2028, 1, 3});
-    EXPECT_EQ(Open().DocDataDe->Date(), ReadValue("SELECT DATA_EMISSAO FROM DOC_CAB_FORN WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", old}}).toDate());
+    EXPECT_EQ(
+        Open().DocDataDe->Date(),
+        ReadValue("SELECT DATA_EMISSAO FROM DOC_CAB_FORN WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", old}}).toDate());
 }
 
 TEST_F(SupplierAccount, WhatIsGatheredCountsOnce)

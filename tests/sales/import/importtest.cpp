@@ -101,6 +101,13 @@ TEST_F(SaleImport, ACreditNoteGivesBackWhatWasChargedToWhomItWasCharged)
     EXPECT_EQ(Stock(wine), 100);
 }
 
+TEST_F(SaleImport, AWholeCreditNoteHasTheTotalOfAnInvoiceFromBeforePricesHadVAT)
+{
+    const int invoice = Issue(Invoice, bakery, {{hammer, 50, 3.99}, {wine, 1, 3.7}});
+    SetCompany({{"IVA_INC", true}});
+    EXPECT_EQ(Stored(Issue(Imported(CreditNote, invoice))).totals, Stored(invoice).totals);
+}
+
 TEST_F(SaleImport, ADebitNoteOnlyNamesItsInvoice)
 {
     const int invoice = Issue(Invoice, bakery, {{hammer}});
