@@ -177,7 +177,7 @@ std::vector<TSettlingDoc> ReadSettlingDocs(const TAccountDoc &doc)
                           " LEFT JOIN MODOPAG M ON M.CODIGO_MODO_PAG = D.CODIGO_MODO_PAG"
                           " WHERE D.CODIGO_TIPO + 0 IN "
                         + SQLList({Receipt, Compensation, CashVATRectification})
-                        + " ORDER BY D.DATA_EMISSAO DESC, D.NUMERO DESC";
+                        + " ORDER BY D.DATA_EMISSAO DESC, D.CODIGO_DOCUMENTO DESC";
     ForEachRow(sql, {{"DOC", doc.code}}, [&](const TRow &row) {
         TSettlingDoc settling{.doc = reader.Read(row),
                               .grouped = row.Int("LINHAS") > 1,

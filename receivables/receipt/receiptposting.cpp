@@ -80,13 +80,26 @@ static QString NoSeriesText(const TReceiptDraft &draft)
            + "\".\r\rImpossível registar liquidação.";
 }
 
+// Which one is wanted: the company may well have a registered series, of another kind.
+static QString WantedSeriesText(const TReceiptDraft &draft)
+{
+    // The tax authority takes the two for one type of document, which a series has only once.
+    if (draft.header.type == ClientType::Compensation)
+        return "\r\rAs compensações precisam de uma série própria, diferente da dos recibos.";
+    if (draft.IsRectification())
+        return {};
+    if (draft.DeclaresCashVAT())
+        return "\r\rEste recibo precisa de uma série de IVA de caixa, registada para \"Recibo\".";
+    const bool rectified = std::ranges::any_of(draft.docs, &TSettledDoc::rectified);
+    return QString("\r\r") + (rectified ? "Depois da retificação de RIC, o" : "Este")
+           + " recibo precisa de uma série normal, registada para \"Recibo\".";
+}
+
 TVerdict CheckHasSeries(const TReceiptDraft &draft)
 {
     if (draft.series.Chosen())
         return {};
-    // The tax authority takes the two for one type of document, which a series has only once.
-    const char *const apart = "\r\rAs compensações precisam de uma série própria, diferente da dos recibos.";
-    return TRefusal{NoSeriesText(draft) + (draft.header.type == ClientType::Compensation ? apart : ""), "lstSerie"};
+    return TRefusal{NoSeriesText(draft) + (HasSuspendedSeries() ? QString() : WantedSeriesText(draft)), "lstSerie"};
 }
 
 // What another workstation can change until the type is locked.

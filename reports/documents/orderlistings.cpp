@@ -50,13 +50,12 @@ static TListing MapaEncomendasClientes(const TReportRequest &request)
                         DocCol::Issued().Between({}, waiting ? latest : QVariant()), DocCol::Due("Dt.Entrega"),
                         TaxNumber(10), Client(20), WholeOrder(), OrderedGoods(), Series(), DocCol::Project(),
                         SaleCol::ClientType(), DocCol::Remarks(), Reference("Referência docum."), Issuer()},
-            .order = {"DATA_EMISSAO", "NUMERO"},
-            .shown = waiting
-                         ? QStringList{"NUMERO", "SitDescr", "DCC_IMPORTED", "DATA_EMISSAO", "DATA_VENCIMENTO",
-                                       "CLIENTE_NOME", "ENCOMENDAS", "TOTDOC1", "REFERENCIA", "DESCRICAO", "QUANTIDADE"}
-                         : QStringList{"NUMERO", "ESTDOC", "SitDescr", "DCC_IMPORTED", "DATA_EMISSAO",
-                                       "DATA_VENCIMENTO", "CLIENTE_NIF", "CLIENTE_NOME", "REFERENCIA", "DESCRICAO",
-                                       "QUANTIDADE", "PRJ_DESCR_ABREV", "OBSERV"},
+            .order = {"DATA_EMISSAO", "NUMERO", "CODIGO_DUMP"},
+            .shown = waiting ? QStringList{"NUMERO", "DCC_IMPORTED", "DATA_EMISSAO", "DATA_VENCIMENTO", "CLIENTE_NOME",
+                                           "ENCOMENDAS", "TOTDOC1", "REFERENCIA", "DESCRICAO", "QUANTIDADE"}
+                             : QStringList{"NUMERO", "ESTDOC", "SitDescr", "DCC_IMPORTED", "DATA_EMISSAO",
+                                           "DATA_VENCIMENTO", "CLIENTE_NIF", "CLIENTE_NOME", "REFERENCIA", "DESCRICAO",
+                                           "QUANTIDADE", "PRJ_DESCR_ABREV", "OBSERV"},
             .totals = waiting ? QStringList{"ENCOMENDAS", "TOTDOC1"} : QStringList(),
             .askFirst = !request.alertDays};
 }

@@ -65,6 +65,14 @@ TEST_F(Regimes, AnInvoiceLeavesCashVATWithItsRectificationOrWithTheCompany)
     EXPECT_EQ(Stored(Issue(NoteOf(CreditNote, cash))).series, normalSeries);
 }
 
+TEST_F(Regimes, TheReceiptAfterARectificationSaysWhichSeriesItLacks)
+{
+    Rectify(garage);
+    UpdateRow("DOC_SERIES", {{"SRS_ID", normalSeries}}, {{"SRS_ACTIVO", false}});
+    EXPECT_THAT(Outcome(CheckHasSeries(NewReceipt({.client = garage, .chosen = cash}, ask).value())),
+                HasSubstr("Depois da retificação de RIC, o recibo precisa de uma série normal"));
+}
+
 TEST_F(Regimes, AnInvoiceIsNotCancelledUnderItsRectification)
 {
     const auto cancel = [this] { return Outcome(PostCancellation(cash, TSentTransports::Refused, "Engano")); };

@@ -82,9 +82,8 @@ TEST_F(CashVat, CreditNotesCountAgainstItAndCancelledInvoicesNotAtAll)
     EXPECT_EQ(Vat(), "90 20.7 0 0");
     EXPECT_EQ(TReadReport("RetificacoesdeRIC1").Total("VALDOCREFPAG"), 20.7);
     EXPECT_EQ(double(LoadReceipt(rectification)->ShownTotal()), 20.7);
-    EXPECT_EQ(Outcome(PostCancellation(invoice, TSentTransports::Refused, "Engano")), "ok");
-    EXPECT_EQ(Vat(), "-10 -2.3 0 0");
     Cancel(rectification);
+    EXPECT_EQ(Outcome(PostCancellation(invoice, TSentTransports::Refused, "Engano")), "ok");
     EXPECT_EQ(Vat(), "0 0 -10 -2.3");
     EXPECT_EQ(TReadReport("RetificacoesdeRIC1").Rows({"DESCEST", "VALDOCREFPAG"}), "Anulado 0; Anulado 0");
 }
@@ -113,10 +112,11 @@ TEST_F(CashVat, WaitsForRectificationAfterTwelveMonths)
 
 TEST_F(CashVat, OfADocumentWithoutAClientCardIsRectifiedAlone)
 {
-    const int sale = Issue(SimplifiedInvoice, 0, {{hammer, 2}});
+    Issue(SimplifiedInvoice, 0, {{hammer, 2}});
+    // As older data have them: a note that names a simplified invoice is not issued under cash VAT.
     for (int notes = 0; notes < 2; ++notes) {
-        TSale note = Draft(CreditNote, 0, {});
-        TakeLines(note, sale, {1});
+        TSale note = Draft(CreditNote, 0, {{hammer}});
+        note.imported = true;
         Issue(note);
     }
     SetDay({2027, 3, 3});
