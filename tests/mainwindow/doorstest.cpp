@@ -13,6 +13,7 @@
 #include "tests/support/answers.h"
 #include "tests/year/yearwork.h"
 
+#include <gtest/gtest-spi.h>
 #include <gtest/gtest.h>
 
 #include <QMenuBar>
@@ -24,6 +25,18 @@
 // is not there.
 
 namespace {
+
+bool IsDatabaseErrorInHand()
+{
+    try {
+        if (const std::exception_ptr caught = std::current_exception())
+            std::rethrow_exception(caught);
+    } catch (const EDatabaseError &) {
+        return true;
+    } catch (const std::exception &) {
+    }
+    return false;
+}
 
 // Goes through a door, looks at what is behind it and comes back, agreeing to nothing but a period.
 class TVisitor : public QObject
@@ -112,9 +125,12 @@ private:
 
     void Read(TGrlMessage &message) const
     {
-        static const QRegularExpression technical("base de dados não|SQL|Erro (ao|de|n[ao]) |outro (utilizador|posto)");
+        // For what is told only after the handler has ended.
+        static const QRegularExpression technical(
+            "base de dados não|SQL|Erro (ao|de|n[ao]) |outro (utilizador|posto)"
+            "|Campo \".*\" não encontrado|do parâmetro|para o seu campo");
         const QString text = Answers::TextOf(&message).simplified();
-        if (text.contains(technical))
+        if (IsDatabaseErrorInHand() || text.contains(technical))
             Fail("says: " + text);
         // A window that is left may ask whether that is meant.
         message.CloseWith(text.contains("Sair sem") ? mrYes : message.btCancel->isVisible() ? mrNo : mrCancel);
@@ -189,7 +205,7 @@ protected:
             if (entry->menu())
                 OpenEntries(entry->menu(), form);
             else
-                visitor.Open(menu->title() + " > " + entry->text(), &form, [entry] { entry->trigger(); });
+                visitor->Open(menu->title() + " > " + entry->text(), &form, [entry] { entry->trigger(); });
         }
     }
 
@@ -202,32 +218,50 @@ protected:
             for (QPushButton *button :
                  {page->BTNova, page->BTEditar, page->BTConsultar, page->BTAnular, page->BTImprimir, page->BTConta,
                   page->BTRecibo, page->BTPagamento, page->btConsulta})
-                visitor.Press(button);
-            visitor.CheckKeys(*page, page->BTAnular);
+                visitor->Press(button);
+            visitor->CheckKeys(*page, page->BTAnular);
             if (page->SelectedDoc().code != 0)
                 OpenEntries(form.findChild<QMenu *>("PopupMenu1"), form);
         }
     }
 
     QTemporaryDir data;
-    TVisitor visitor;
+    std::optional<TVisitor> visitor;  // once the shop has closed its own lists
 };
 
 constexpr char Documents[] = "Documentos";
 
 }  // namespace
 
+TEST(DoorsVisitor, FindsEachKindOfBadDoor)
+{
+    TVisitor visitor;
+    QWidget around;
+    const auto query = [] { throw EDatabaseError(EDatabaseError::DuplicateKey, "Já existe."); };
+    const auto tell = [&query] {
+        try {
+            query();
+        } catch (const EDatabaseError &error) {
+            ShowGrlMessage(error.Text());
+        }
+    };
+    EXPECT_NONFATAL_FAILURE(visitor.Open("", &around, [] {}), "does nothing");
+    EXPECT_NONFATAL_FAILURE(visitor.Open("", &around, query), "raises");
+    EXPECT_NONFATAL_FAILURE(visitor.Open("", &around, tell), "says");
+}
+
 TEST_P(Doors, Open)
 {
+    visitor.emplace();
     TMainForm form;
     form.ShowForUser();
     form.findChild<TDocBar *>()->Select(&DocKinds().front());
-    const int before = visitor.WindowsSeen();
+    const int before = visitor->WindowsSeen();
     if (const QString wing = std::get<const char *>(GetParam()); wing == Documents)
         OpenDocuments(form);
     else
         OpenEntries(form.menuBar()->findChild<QMenu *>(wing), form);
-    EXPECT_GT(visitor.WindowsSeen(), before);
+    EXPECT_GT(visitor->WindowsSeen(), before);
 }
 
 INSTANTIATE_TEST_SUITE_P(, Doors,

@@ -71,6 +71,10 @@ QList<TRule> AccountRules()
         " OR CODIGO_ESTADO <> CASE WHEN PAGO > VALOR_TOTAL1 - 1e-6 THEN 3 WHEN PAGO > 0 THEN 4 ELSE 1 END)";
     return {
         {"A sale is settled by as much as its receipts say", "SELECT CODIGO_DOCUMENTO FROM " + owed + unsettled},
+        {"A receipt's total is what it settles, less the credit notes that it takes",
+         "SELECT R.CODIGO_DOCUMENTO FROM DOC_CAB_CLI R WHERE R.CODIGO_TIPO = 13 AND 1e-6 < ABS(R.VALOR_TOTAL1"
+         " - COALESCE((SELECT SUM(IIF(D.CODIGO_TIPO = 4, -1, 1) * L.SUB_TOTAL1) FROM DOC_DUMP_CLI L"
+         " JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = L.DOC_ASS WHERE L.CODIGO_DOCUMENTO = R.CODIGO_DOCUMENTO), 0))"},
         {"A purchase is settled by as much as its payments say", "SELECT CODIGO_DOCUMENTO FROM " + bought + unsettled},
         {"A payment of several purchases is their sum",
          "SELECT P.CODIGO_DOCUMENTO FROM DOC_CAB_FORN P WHERE P.CODIGO_TIPO = 90 AND P.DOC_REF < 0 AND 1e-6 < ABS(P.VALOR_TOTAL1"
@@ -170,7 +174,7 @@ QStringList AuditSignatures()
 {
     QStringList unsealed, unchained;
     std::map<std::pair<int, qint64>, QString> lastOfSeries;
-    ForEachClientDocHeader("D.CODIGO_TIPO NOT IN (24, 31, 32, 33, 34, 92, 93) ORDER BY D.CODIGO_DOCUMENTO", {},
+    ForEachClientDocHeader("D.CODIGO_TIPO NOT IN (24, 31, 32, 33, 34, 92, 93, 95) ORDER BY D.CODIGO_DOCUMENTO", {},
                            [&](const TClientDoc &doc) {
                                if (CheckDocSeal(doc.code) != SealState::Intact)
                                    unsealed << QString::number(doc.code);

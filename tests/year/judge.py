@@ -4,13 +4,14 @@
     judge.py FOLDER
 
 Prints one line for each finding and ends with 1 when there is any. The authorities' files lie beside the project, or
-where MERCALO_OFFICIAL says; without them it ends with 77.
+where MERCALO_OFFICIAL says; without them it judges the rest, and ends with 77 when that is sound.
 """
 import base64
 import os
 import subprocess
 import sys
 import tempfile
+import zipfile
 from collections import defaultdict
 from concurrent.futures import ProcessPoolExecutor
 from decimal import Decimal
@@ -161,17 +162,55 @@ def print_findings(pdf, code, by_number):
             yield f'pdf/{pdf.name}: a page lacks the ATCUD'
 
 
+def copy_findings(folder, kind, by_number):
+    """A request or an electronic invoice says what the audit file says. Answers the numbers that it has met."""
+    met = set()
+    for file in sorted(folder.glob(kind + '/*')):
+        root = ElementTree.parse(file).getroot()
+        if kind == 'ubl':
+            number, names = root.findtext('{*}ID'), {'IssueDate': 'InvoiceDate', 'TaxInclusiveAmount': 'GrossTotal'}
+        else:
+            number = text(root, 'InvoiceNo') or text(root, 'DocumentNumber') or text(root, 'PaymentRefNo')
+            names = {name: name for name in ('ATCUD', 'TaxPayable', 'GrossTotal') if text(root, name)}
+        if number not in by_number:
+            yield f'{kind}/{file.name}: {number} is not in the audit file'
+            continue
+        met.add(number)
+        for own, theirs in names.items():
+            if text(root, own) != by_number[number][theirs]:
+                yield f'{kind}/{file.name}: {own} is {text(root, own)}, and {by_number[number][theirs]} in the audit file'
+    return met
+
+
+def sample_findings(kind, due, met):
+    def kinds(documents):
+        return {(one.number.split()[0], one.type) for one in documents if one.state != 'A'}
+
+    if not met:
+        yield f'{kind}/ has no documents'
+    for code, letters in sorted(kinds(due) - kinds(one for one in due if one.number in met)):
+        yield f'{kind}/ has no document of type {code} ({letters})'
+
+
+def backup_findings(file):
+    with zipfile.ZipFile(file) as archive:
+        if archive.testzip() or not any(one.filename.endswith('.fbk') and one.file_size for one in archive.infolist()):
+            yield f'{file.name}: it holds no whole backup'
+
+
+def official_judges(folder, pool):
+    judged = [pool.submit(schema_findings, folder / 'stock.xml', 'stock/Stock_1_2.xsd'),
+              pool.submit(invoice_findings, folder), pool.submit(request_findings, folder)]
+    for file in (folder / f'{name}.xml' for name in ('saft', 'monthly', 'transport')):
+        judged.append(pool.submit(schema_findings, file, 'saft/SAFTPT1.04_01-xsd10.xsd'))
+        parts = 1 + file.stat().st_size // BYTES_A_READER
+        judged += [pool.submit(assertion_findings, file, part, parts) for part in range(parts)]
+    return judged
+
+
 def findings(folder):
-    for kind in ('pdf', 'ubl', 'soap'):
-        if not any(folder.glob(kind + '/*')):
-            yield f'{kind}/ is empty'
     with ProcessPoolExecutor() as pool:
-        judged = [pool.submit(schema_findings, folder / 'stock.xml', 'stock/Stock_1_2.xsd'),
-                  pool.submit(invoice_findings, folder), pool.submit(request_findings, folder)]
-        for file in (folder / f'{name}.xml' for name in ('saft', 'monthly', 'transport')):
-            judged.append(pool.submit(schema_findings, file, 'saft/SAFTPT1.04_01-xsd10.xsd'))
-            parts = 1 + file.stat().st_size // BYTES_A_READER
-            judged += [pool.submit(assertion_findings, file, part, parts) for part in range(parts)]
+        judged = official_judges(folder, pool) if OFFICIAL.exists() else []
         prints = {pdf: pool.submit(qr_code, pdf) for pdf in sorted(folder.glob('pdf/*'))}
 
         root = ElementTree.parse(folder / 'saft.xml').getroot()
@@ -181,6 +220,13 @@ def findings(folder):
         by_number = {document.number: document for document in documents}
         for pdf, code in prints.items():
             yield from print_findings(pdf, code.result(), by_number)
+        yield from sample_findings('pdf', documents, {code.result().get('G') for code in prints.values()})
+        # Of the receipts, only those under cash VAT are sent.
+        for kind, due in (('ubl', [one for one in documents if one.section == 'SalesInvoices']),
+                          ('soap', [one for one in documents if one.type != 'RG'])):
+            met = yield from copy_findings(folder, kind, by_number)
+            yield from sample_findings(kind, due, met)
+        yield from backup_findings(folder / 'backup.zbk')
         for result in judged:
             yield from result.result()
 
@@ -188,12 +234,14 @@ def findings(folder):
 def main():
     if len(sys.argv) != 2:
         sys.exit(__doc__)
-    if not OFFICIAL.exists():
-        print(f'{OFFICIAL} is not there: nothing was judged.')
-        return SKIPPED
     found = list(findings(Path(sys.argv[1])))
     print('\n'.join(found[:100]) or 'No findings.')
-    return 1 if found else 0
+    if found:
+        return 1
+    if not OFFICIAL.exists():
+        print(f'{OFFICIAL} is not there: the schemas and their rules were skipped.')
+        return SKIPPED
+    return 0
 
 
 if __name__ == '__main__':

@@ -20,14 +20,17 @@
 
 namespace {
 
-// Nobody is there to answer a window.
+constexpr int WholeYear = 10'000;  // operations
+
+// Nobody is there to answer a window, but for the lists and cards of the small tables.
 class TNoWindows : public QObject
 {
 public:
     bool eventFilter(QObject *object, QEvent *event) override
     {
         const auto *window = event->type() == QEvent::Show ? qobject_cast<QDialog *>(object) : nullptr;
-        if (window && window->isModal() && !window->findChild<QProgressBar *>())
+        if (window && window->isModal() && !window->findChild<QProgressBar *>() && !window->inherits("TGrlEdicao")
+            && !window->inherits("TGrlFichaAlter"))
             qFatal("A window waits for an answer: %s", qPrintable(Answers::TextOf(window)));
         return false;
     }
@@ -36,13 +39,18 @@ public:
 QStringList Play(const QString &folder, unsigned seed, int operations)
 {
     const TPlayedYear year = PlayYear(seed, operations);
-    for (const auto &[what, count] : year.done)
+    QStringList findings;
+    for (const auto &[what, count] : year.done) {
         std::printf("%6d %s\n", count, qPrintable(what));
+        // What the program always refuses leaves books that add up.
+        if (count == 0 && operations >= WholeYear)
+            findings << "The year has no " + what;
+    }
     for (const auto &[text, count] : year.refusals)
         std::printf("%6d refused: %s\n", count, qPrintable(text));
     WriteYearFiles(folder);
     std::printf("The supervisor's password is %s.\n", TYearShop::Password);
-    const QStringList findings = AuditBooks() + AuditSignatures();
+    findings += AuditBooks() + AuditSignatures();
 
     const TDatabaseLogin login = TDatabase::Main().Login();
     TDatabase::Main().Disconnect();
@@ -75,7 +83,7 @@ int main(int argc, char **argv)
     QStringList findings;
     try {
         findings = Play(folder.absolutePath(), arguments.value(2, "1").toUInt(),
-                        qEnvironmentVariable("MERCALO_STEPS", "10000").toInt());
+                        qEnvironmentVariable("MERCALO_STEPS", QString::number(WholeYear)).toInt());
     } catch (const EDatabaseError &error) {
         findings << error.Text() + " (" + error.Detail() + ')';
     } catch (const std::exception &error) {

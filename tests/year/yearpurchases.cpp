@@ -1,10 +1,11 @@
+#include "documents/clientdoc.h"
 #include "purchases/composing/composing.h"
 #include "purchases/gathering.h"
 #include "purchases/payments/payment.h"
 #include "purchases/purchaseimport.h"
 #include "purchases/purchaselines.h"
 #include "purchases/purchaseposting.h"
-#include "documents/clientdoc.h"
+#include "reports/imports/importcosts.h"
 #include "tests/year/yearwork.h"
 
 using namespace SupplierType;
@@ -61,6 +62,13 @@ static bool Buy(TYearWork &work, const QList<TSupplierType> &types)
     return Post(work, purchase);
 }
 
+static void SpreadFreight(TYearWork &work, int order)
+{
+    work.Done(AddImportExpense(order, "Frete", 12.5));
+    if (const auto costs = LandedCosts(order))
+        work.Done(ApplyLandedCosts(*costs));
+}
+
 static bool ReceiveOrder(TYearWork &work)
 {
     const auto order = LoadClientDocHeader(work.Recent("DOC_CAB_CLI", "CODIGO_TIPO = 24 AND CODIGO_ESTADO = 1"));
@@ -68,6 +76,8 @@ static bool ReceiveOrder(TYearWork &work)
         return false;
     TPurchase purchase = Begin(work.dice.OneOf<TSupplierType>({Invoice, CashPurchase, DeliveryGuide}), order->client);
     ImportOrder(purchase, order->code);
+    if (order->client == work.shop.suppliers.front())
+        SpreadFreight(work, order->code);
     return Post(work, purchase);
 }
 

@@ -147,7 +147,7 @@ static bool Edit(TYearWork &work)
 
 static bool Cancel(TYearWork &work)
 {
-    const int doc = work.Recent(Docs, "CODIGO_TIPO NOT IN (13, 31, 32, 33, 34, 40, 89) AND CODIGO_ESTADO <> 6");
+    const int doc = work.Recent(Docs, "CODIGO_TIPO NOT IN (13, 31, 32, 33, 34, 40, 89, 95) AND CODIGO_ESTADO <> 6");
     return doc != 0 && work.Done(CancelClientDoc(doc, TSentTransports::Cancelled, work.clerk));
 }
 

@@ -3,6 +3,7 @@
 #include "certification/keys.h"
 #include "certification/series.h"
 #include "certification/seriesregistrar.h"
+#include "certification/seriesscreen.h"
 #include "frame/company/company.h"
 #include "frame/login/passwordrules.h"
 #include "frame/start/session.h"
@@ -12,16 +13,18 @@
 #include "masterdata/clients/client.h"
 #include "masterdata/company/configuracaoempresadlg.h"
 #include "masterdata/suppliers/supplier.h"
+#include "masterdata/tables/referencetables.h"
 #include "platform/database/createdatabase.h"
 #include "platform/system/installation.h"
 #include "printing/defaults/defaulttemplates.h"
 #include "purchases/batches/distribution.h"
+#include "screens/cards/fieldeditor.h"
+#include "screens/cards/grlfichaalter.h"
 
+#include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QLineEdit>
-
-// Series, kinds of batches and recycling taxes have no routines of their own: their lists insert the card as it is.
 
 void Insist(const TVerdict &refusal, const char *what)
 {
@@ -76,12 +79,51 @@ void KeepPricesWithVAT(bool withVAT)
     });
 }
 
-static int AddSeries(const QString &code, int kind, const QString &description)
+namespace {
+
+// The small tables have no routine but their list: in the one that opens, it types and saves a new card.
+class TTypist : public QObject
 {
-    return InsertRow(
-        "DOC_SERIES",
-        {{"SRS_ID_EMPRESA", CurrentCompanyId()}, {"SRS_CODIGO", code}, {"SRS_TIPO", kind}, {"SRS_DESCR", description}},
-        "SRS_ID");
+public:
+    explicit TTypist(const QVariantMap &values) : m_values(values) { qApp->installEventFilter(this); }
+
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        if (event->type() != QEvent::Show || event->spontaneous())
+            return false;
+        if (auto *list = qobject_cast<TGrlEdicao *>(object)) {
+            QTimer::singleShot(0, list, [list] {
+                list->btNovo->click();
+                list->reject();
+            });
+        } else if (auto *card = qobject_cast<TGrlFichaAlter *>(object)) {
+            QTimer::singleShot(0, card, [this, card] {
+                for (const QString &field : m_values.keys())
+                    card->Editor(field)->SetValue(m_values[field]);
+                card->btGuardar->click();
+            });
+        }
+        return false;
+    }
+
+private:
+    const QVariantMap m_values;
+};
+
+}  // namespace
+
+// Answers its key.
+static int AddReference(const QString &table, const QString &key, const QVariantMap &values)
+{
+    const TTypist typist(values);
+    ShowReferenceTable(table);
+    return ReadValue(QString("SELECT MAX(%1) FROM %2").arg(key, table)).toInt();
+}
+
+static void AddSeries(const QString &code, int kind, const QString &description)
+{
+    const TTypist typist({{"SRS_CODIGO", code}, {"SRS_TIPO", kind}, {"SRS_DESCR", description}});
+    ShowSeries();
 }
 
 static void Register(int series, int type, int year)
@@ -181,8 +223,7 @@ static int AddArticle(const QString &reference, const QString &description, doub
 
 static void AddBatches(TYearShop &shop, int article, int count)
 {
-    AssignBatchType(
-        article, InsertRow("LOTES_CAB", {{"ID_EMPRESA", CurrentCompanyId()}, {"DESC_LOTES", "Colheita"}}, "ID_LOTES"));
+    AssignBatchType(article, AddReference("LOTES_CAB", "ID_LOTES", {{"DESC_LOTES", "Colheita"}}));
     shop.goods.append({article, ReadValue("SELECT MAX(ID_LOTES_DUMP) FROM LOTES_DUMP").toInt()});
     while (--count > 0) {
         TBatch batch = BlankBatch(article);
@@ -209,14 +250,12 @@ static void AddArticles(TYearShop &shop)
                                       0.35 + i * i * 0.137, rates[i % 3])});
     }
     shop.goods.append({AddArticle("SELO", "Selo postal", 0.65, "ISE")});
-    const int ecoTax = InsertRow("TAXAS_RECICL",
-                                 {{"TXR_ID_EMPRESA", CurrentCompanyId()},
-                                  {"TXR_TTXR_ID", "ER"},
-                                  {"TXR_CODIGO", "5.4"},
-                                  {"TXR_DESCR", "Lâmpadas"},
-                                  {"TXR_VALOR_UNIT", 0.13},
-                                  {"TXR_IVA_ID", VATRateOf("NOR")}},
-                                 "TXR_ID");
+    const int ecoTax = AddReference("TAXAS_RECICL", "TXR_ID",
+                                    {{"TXR_TTXR_ID", "ER"},
+                                     {"TXR_CODIGO", "5.4"},
+                                     {"TXR_DESCR", "Lâmpadas"},
+                                     {"TXR_VALOR_UNIT", 0.13},
+                                     {"TXR_IVA_ID", VATRateOf("NOR")}});
     shop.goods.append(
         {AddArticle("LAMPADA", "Lâmpada", 3.99, "NOR", [=](TArticle &card) { card.ecoREEEId = ecoTax; })});
     AddBatches(shop, AddArticle("VINHO", "Vinho tinto", 5.49, "INT"), 3);
