@@ -289,6 +289,18 @@ static QString CreditWarning(const TSale &sale)
            + "\" excedeu o limite de crédito em: " + FormatMask(Company().mask1, excess) + "\r\r";
 }
 
+// An older subscription is ended by such a date; on a new one it is a slip.
+static TVerdict ConfirmSubscriptionEnd(const TSale &sale, TAsk &ask)
+{
+    const QDate end = sale.doc.subscriptionEnd;
+    if (!sale.IsNew() || !end.isValid() || end >= sale.doc.issueDate
+        || ask.Confirm(
+            "A avença termina antes do primeiro processamento, e nunca será faturada.\r\rGuardar mesmo assim?",
+            TAsk::Preset::No))
+        return {};
+    return TRefusal{{}, "DataFim"};
+}
+
 TVerdict Confirma(TSale &sale, TIssueAsk &ask)
 {
     if (!sale.LinesEditable())
@@ -298,7 +310,7 @@ TVerdict Confirma(TSale &sale, TIssueAsk &ask)
             line.shortDescription = line.description;
     }
     if (sale.IsTemplate())
-        return {};
+        return ConfirmSubscriptionEnd(sale, ask);
 
     const TDocTypeParams type = DocTypeParams(sale.Type());
     const TStockWarnings stock = CheckStock(sale, type.movesStock);

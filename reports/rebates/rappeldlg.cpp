@@ -72,7 +72,7 @@ TRappelDlg::TRappelDlg(TRebate rebate, QWidget *owner) : TGrlForm(owner), m_reba
     SetLayout(Column{
         Row{"Data de", dtDe, "até", dtA, Stretch},
         Fill(Row{Fill(DBGridValor), Fill(DBGridQtd)}),
-        "Entre intervalos sobrepostos vale o que começa mais abaixo.",
+        "Entre intervalos sobrepostos vale o que começa no menor valor.",
         Row{"Zero = Sem limite", Stretch, btRelatorio, btFechar},
     });
     const TPeriod month = MonthOf(ServerNow().date());

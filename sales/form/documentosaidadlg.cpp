@@ -361,8 +361,10 @@ bool TDocumentoSaidaDlg::ConfirmCancelling()
 {
     if (m_sale.doc.lines.rows.empty())
         return true;
-    if (ShowGrlMessage("Confirma cancelar documento?", GrlKind::Confirmation, gbYes | gbNo | gbEnterNo, {.owner = this})
-        != mrYes)
+    QString question = "Confirma cancelar documento?";
+    if (m_sale.resumedBill != 0)
+        question += "\r\rA conta pendente é eliminada. Para a manter, responder Não e voltar a pô-la de lado.";
+    if (ShowGrlMessage(question, GrlKind::Confirmation, gbYes | gbNo | gbEnterNo, {.owner = this}) != mrYes)
         return false;
     return m_sale.mayChangePrices || AuthoriseOperation(false, "Cancelar Documento");
 }

@@ -57,6 +57,8 @@ TEST_F(Subscriptions, AreDueFromTheirDayUntilTheirEnd)
     const auto endingOn = [](const QDate &end) { return [end](TSale &sale) { sale.doc.subscriptionEnd = end; }; };
     const int ending = Subscribe(garage, {{repair}}, {2026, 2, 2}, endingOn(today));
     Subscribe(garage, {{repair}}, {2026, 2, 2}, endingOn(today.addDays(-1)));
+    ask.Expect("nunca será faturada", "Sim");
+    Subscribe(garage, {{repair}}, today, endingOn(today.addDays(-1)));
     EXPECT_EQ(DueCodes(), (QList<int>{ending, ofToday}));
 }
 

@@ -168,7 +168,7 @@ TEST_F(SaleSources, ABillIsParkedWhileTheNextCustomerIsServed)
     EXPECT_EQ(Lines(form->Sale()), QStringList{"2 Martelo de orelhas x 10 @ 23"});
     EXPECT_TRUE(form->pendingBills->pContasPend->isHidden());
 
-    answers.Expect("Confirma cancelar documento?", "Sim");
+    answers.Expect("A conta pendente é eliminada", "Sim");
     form->close();
     EXPECT_FALSE(RowExists("SELECT 1 FROM DOC_CAB_CLI_TMP"));
 }
