@@ -2,6 +2,7 @@
 
 #include "frame/company/numbering.h"
 #include "frame/data/appprops.h"
+#include "frame/data/rows.h"
 #include "frame/start/session.h"
 
 QString LostNumberSetting(const QString &table, int company, int docType, qint64 number)
@@ -13,4 +14,22 @@ qint64 LastLostNumber(const QString &table, int docType, qint64 number)
 {
     return GetAppProp(LostNumberSetting(table, CurrentCompanyId(), docType, number), AppPropOwner::Everybody)
         .prop1.toLongLong();
+}
+
+static qint64 LastNumberOfYear(const QString &code)
+{
+    return (ServerNow().date().year() % 100 * 100 + code.toInt() + 1) * NumbersInSeries - 1;
+}
+
+void CloseSeriesForYear(int company, const QString &code)
+{
+    const qint64 last = LastNumberOfYear(code);
+    if (!SetAppProp(LostNumberSetting("DOC_SERIES", company, 0, last), {.prop1 = QString::number(last)},
+                    AppPropOwner::Everybody))
+        throw EDatabaseError(EDatabaseError::Other, "Não foi possível inativar a série " + code + '.');
+}
+
+bool IsSeriesClosedForYear(const QString &code)
+{
+    return LastLostNumber("DOC_SERIES", 0, LastNumberOfYear(code)) > 0;
 }

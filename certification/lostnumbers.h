@@ -12,3 +12,8 @@ QString LostNumberSetting(const QString &table, int company, int docType, qint64
 
 // Of the current company, among the numbers that begin like this one; 0 when none was lost.
 qint64 LastLostNumber(const QString &table, int docType, qint64 number);
+
+// Where nobody knows the lost numbers, all those of the series in this year count as lost: it is not made active again
+// before the next. By its code, which a new series could take.
+void CloseSeriesForYear(int company, const QString &code);
+bool IsSeriesClosedForYear(const QString &code);

@@ -54,6 +54,7 @@ inline constexpr char Suspended[] = "P";
 }  // namespace SeriesState
 inline constexpr char SeriesSuspended[] =
     "Há séries suspensas por perda de documentos, para que nenhum número se repita.\r\r"
-    "Um supervisor tem de entrar no programa e decidir o que fazer com elas.";
+    "Um supervisor tem de decidir o que fazer com elas. A pergunta é-lhe feita ao entrar no programa: se já entrou,"
+    " tem de sair e voltar a entrar.";
 // Whether the current company has any.
 bool HasSuspendedSeries();

@@ -1,6 +1,7 @@
 #include "certification/seriesscreen.h"
 
 #include "certification/ataccess.h"
+#include "certification/lostnumbers.h"
 #include "certification/registoseriedlg.h"
 #include "certification/series.h"
 #include "certification/seriesregistrar.h"
@@ -78,6 +79,12 @@ static int ValidateSeries(TGrlEdicao &list, const QString &, QVariantList &value
     if (values[state - 1].toString() == SeriesState::Suspended || (!isNew && IsSuspended(row))) {
         ShowGrlMessage(SeriesSuspended);
         return state;
+    }
+    if (values[state - 1].toString() == SeriesState::Active && IsSeriesClosedForYear(values[code - 1].toString())) {
+        ShowGrlMessage("A série " + values[code - 1].toString()
+                       + " foi inativada por perda de documentos. Para que nenhum número se repita, só pode voltar a"
+                         " estar ativa no próximo ano.\r\rCriar uma série nova, com outro código, e registá-la na AT.");
+        return isNew ? code : state;
     }
     if (isNew)
         return 0;

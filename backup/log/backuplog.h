@@ -29,6 +29,7 @@ public:
                   TDatabase &business = TDatabase::Main());
     // 0 when there is none. A record that failed has left a gap in the numbers.
     int RecordBefore(int record);
+    int LastRecord() { return RecordBefore(std::numeric_limits<int>::max()); }
     int NewestDoc(int record);
 
     // Before the file takes its name, and after. In between, this backup and the one before count as the last.

@@ -1,5 +1,6 @@
 #include "backup/loss/comparison.h"
 
+#include "backup/log/backuplog.h"
 #include "backup/loss/olddata.h"
 #include "certification/lostnumbers.h"
 #include "certification/series.h"
@@ -335,7 +336,8 @@ TLoss LossByRepairing(const TDatabaseLogin &damaged, const TDatabaseLogin &repai
         loss.findings << LostClientDocs + QString::number(loss.docs.size());
         loss.repeatsNumbers = loss.docs.last() > NewestDoc(data);
         if (loss.repeatsNumbers)
-            loss.findings << "Entre eles estão os últimos que foram emitidos.";
+            loss.findings
+                << "Entre eles estão os últimos emitidos; dos posteriores à última cópia não se sabe o número.";
         details = NumberGaps(data);
     }
     for (const QString &table : tables) {
@@ -348,4 +350,40 @@ TLoss LossByRepairing(const TDatabaseLogin &damaged, const TDatabaseLogin &repai
         details += DocsWithoutLines(data, "FORN", {SupplierType::Payment});
     loss.findings += details;
     return loss;
+}
+
+static qint64 LastOfRun(TDatabase &data, const TRow &run)
+{
+    const qint64 first = run.Large("ATE") / NumbersInSeries * NumbersInSeries;
+    return data
+        .Row(
+            "SELECT MAX(NUMERO) FROM DOC_CAB_CLI WHERE NUMERO BETWEEN :PRIMEIRO AND :ULTIMO"
+            " AND ID_EMPRESA IN (SELECT ID_EMPRESA FROM EMPRESA WHERE NOME = :EMPRESA) AND CODIGO_TIPO ="
+            " (SELECT MIN(CODIGO_TIPO) FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND DESCRICAO = :TIPO)",
+            {{"PRIMEIRO", first},
+             {"ULTIMO", first + NumbersInSeries - 1},
+             {"EMPRESA", run.Text("EMPRESA")},
+             {"TIPO", run.Text("TIPO")}})
+        ->first()
+        .toLongLong();
+}
+
+void NameLostFromLog(TLoss &loss, TBackupLog &log, const TDatabaseLogin &repaired)
+{
+    TDatabase data;
+    data.Connect(repaired);
+    const QSet<int> lost(loss.docs.begin(), loss.docs.end());
+    for (
+        const TRow &run : ReadRowsOf(
+            log.Database(),
+            "SELECT HSTD_CMP_NAME AS EMPRESA, HSTD_DOC_TYPE AS TIPO, MIN(HSTD_DOC_NUM) AS DE, MAX(HSTD_DOC_NUM) AS ATE,"
+            " MAX(HSTD_DOC_ID) AS DOC FROM LOG_HST_DET WHERE HSTD_HST_ID = :REGISTO"
+            " GROUP BY HSTD_DOC_TYPE, HSTD_CMP_NAME, FLOOR(HSTD_DOC_NUM / 1000000)",
+            {{"REGISTO", log.LastRecord()}})) {
+        const qint64 left = lost.contains(run.Int("DOC")) ? LastOfRun(data, run) : run.Large("ATE");
+        if (left >= run.Large("ATE"))
+            continue;
+        loss.findings << Missing(run.Text("TIPO"), std::max(left + 1, run.Large("DE")), run.Large("ATE"));
+        loss.repeatsNumbers = true;
+    }
 }

@@ -2,6 +2,8 @@
 
 #include "backup/loss/loss.h"
 
+class TBackupLog;
+
 // What the new data lack of the old ones, which may be damaged, new or gone. After some damage the engine answers only
 // when all have left the file: the program must have no connection to the old data meanwhile.
 
@@ -9,3 +11,5 @@
 TLoss LossByRestoring(const TDatabaseLogin &present, const TDatabaseLogin &restored);
 // The engine does not say what it drops. Raises EDatabaseError where the business could not work with what is left.
 TLoss LossByRepairing(const TDatabaseLogin &damaged, const TDatabaseLogin &repaired);
+// The last documents of a series leave no gap that would name them. The log may have seen them.
+void NameLostFromLog(TLoss &loss, TBackupLog &log, const TDatabaseLogin &repaired);

@@ -171,5 +171,5 @@ QString LossList(const QStringList &lines)
         list += "• " + line + '\r';
     if (lines.size() > Shown)
         list += QString("• e mais %1\r").arg(lines.size() - Shown);
-    return list + "A lista completa está em \"Diversos\\Log administrativo\".";
+    return list + "Tudo o que se sabe está em \"Diversos\\Log administrativo\".";
 }

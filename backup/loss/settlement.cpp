@@ -1,6 +1,7 @@
 #include "backup/loss/settlement.h"
 
 #include "backup/loss/loss.h"
+#include "certification/lostnumbers.h"
 #include "certification/series.h"
 #include "documents/serieschoice.h"
 #include "frame/data/adminlog.h"
@@ -32,9 +33,14 @@ static QString WhatWent(const TLossRecord &loss)
            + ":\r" + LossList(loss.findings);
 }
 
-static void Settle(const TLossRecord &loss, const char *seriesState, const QString &logText)
+static void Settle(const TLossRecord &loss, const QString &seriesState, const QString &logText)
 {
     TTransaction transaction;
+    if (seriesState == SeriesState::Inactive) {
+        for (const TRow &series :
+             ReadRows("SELECT SRS_ID_EMPRESA, SRS_CODIGO FROM DOC_SERIES WHERE SRS_ACTIVO = :SUSPENSA", Suspended))
+            CloseSeriesForYear(series.Int("SRS_ID_EMPRESA"), series.Text("SRS_CODIGO"));
+    }
     TParams change = Suspended;
     change.Set("ESTADO", seriesState);
     ExecSQL("UPDATE DOC_SERIES SET SRS_ACTIVO = :ESTADO WHERE SRS_ACTIVO = :SUSPENSA", change);
@@ -54,7 +60,8 @@ static bool SettleSeries(const TLossRecord &loss, const QString &series, TAsk &a
         loss.lastDocs.isEmpty() ? QString() : LastDocsTitle + ('\r' + LossList(loss.lastDocs)) + "\r\r";
     if (ask.Confirm("Os números de documentos perdidos não podem voltar a ser usados. Para não os repetirem, estão"
                     " suspensas as séries "
-                    + series + ".\r\r" + lastDocs + "Inativar estas séries, para continuar numa série nova?")) {
+                    + series + ".\r\r" + lastDocs
+                    + "Inativar estas séries até ao fim do ano, para continuar numa série nova?")) {
         Settle(loss, SeriesState::Inactive, "Séries inativadas por perda de documentos: " + series);
         ask.Tell(
             QString("As séries foram inativadas. Para continuar a emitir, criar uma série nova e registá-la na AT, em ")

@@ -91,11 +91,11 @@ bool Mend(const TDatabaseLogin &work, QString errors, const TRunContext &run)
     for (int step = TStep::RepairStructure; !errors.isEmpty() && step <= TStep::PrepareForBackup; ++step) {
         Show(step, run);
         if (step == TStep::PrepareForBackup
-            && !run.ask.Confirm("ATENÇÂO! Impossível Reparar Dados.\r\rPreparar BD para Cópia de Segurança?\r\r("
-                                    + errors
-                                    + ")\r\rCom Sim, a reparação continua sem os registos que não podem ser"
-                                      " lidos, e no fim diz quais são. A base de dados atual fica guardada.",
-                                TAsk::Preset::No))
+            && !run.ask.Confirm(
+                "ATENÇÂO! Impossível Reparar Dados.\r\rPreparar BD para Cópia de Segurança?\r\r(" + errors
+                    + ")\r\rCom Sim, a reparação continua: refaz os índices, deixa de fora os"
+                      " registos ilegíveis, se os houver, e no fim diz se algo se perdeu. A base de dados atual fica guardada.",
+                TAsk::Preset::No))
             return false;
         ErrorsOf(database, TStep(step));
         // A step reports what it met, not what it left, and most do not look at the rows at all.
@@ -163,6 +163,8 @@ TRunEnd CheckAndRepair(const TDatabaseLogin &place, TExclusiveMode &exclusive, c
     const QDateTime now = ServerNow();
     TLoss loss;
     exclusive.Disconnected([&] { loss = LossByRepairing(place, work->Login()); });
+    if (!loss.docs.isEmpty())
+        WriteBackupHistory([&](TBackupLog &log) { NameLostFromLog(loss, log, work->Login()); });
     EnterLoss(work->Login(), loss, now);
     if (!loss.findings.isEmpty())
         WriteBackupHistory([&loss](TBackupLog &log) { log.AddLossyRepair(loss.findings.first()); });

@@ -110,7 +110,7 @@ static bool LogKnowsLaterDocs(const TDatabaseLogin &restored)
     copy.Connect(restored);
     const int newest = copy.Row("SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI")->first().toInt();
     bool knows = false;
-    WriteBackupHistory([&](TBackupLog &log) { knows = log.NewestDoc(log.RecordBefore(INT_MAX)) > newest; });
+    WriteBackupHistory([&](TBackupLog &log) { knows = log.NewestDoc(log.LastRecord()) > newest; });
     return knows;
 }
 

@@ -4,6 +4,7 @@
 #include "frame/forms/grlmessage.h"
 #include "frame/start/databaselocationdlg.h"
 #include "platform/database/createdatabase.h"
+#include "platform/database/damage.h"
 #include "platform/database/firebirdservices.h"
 #include "platform/forms/waitcursor.h"
 #include "platform/system/installation.h"
@@ -220,7 +221,11 @@ bool CheckDBVersion(int required)
             ShowGrlMessage("Restauro de cópia de segurança em curso.\r\rAguardar até que a operação esteja concluída.");
         return false;
     }
+    const TDamageWatch damage;
     const QVariant stored = GetFldVal("ZOR", "", "VERSAOBD");
+    // The offer to repair comes next.
+    if (!stored.isValid() && damage.Seen())
+        return false;
     if (!stored.isValid()) {
         ShowGrlMessage("Não foi possível ler a versão da base de dados. Confirmar que é a desta aplicação:\r"
                            + TDatabase::Main().Login().database,

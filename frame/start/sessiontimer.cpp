@@ -106,8 +106,12 @@ private:
     void Leave()
     {
         m_minute.stop();
-        if (TMainWindow *window = TMainWindow::Current())
+        if (TMainWindow *window = TMainWindow::Current()) {
             window->Window()->hide();
+            // Its pages would read on under the message, and fail.
+            for (QTimer *timer : window->Window()->findChildren<QTimer *>())
+                timer->stop();
+        }
         MarkUserLoggedOut("Saiu da Aplicação.");
         // Others may wait for this workstation, and the message for somebody to read it.
         TDatabase::Main().Disconnect();

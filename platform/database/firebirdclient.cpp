@@ -136,7 +136,7 @@ void ThrowFirebirdError(const IStatus *status)
                                    + (args.strings.isEmpty() ? QString() : " (" + args.strings[0] + ")") + ".");
     // Every other page of rubbish has the bit of an enciphered one.
     if (args.Has({isc_bad_db_format, isc_db_corrupt, isc_bad_checksum, isc_bug_check, isc_page_type_err})
-        || args.Says("appears encrypted"))
+        || args.Says("appears encrypted") || args.Says("attachment to damaged database"))
         raise(E::Damaged, "A base de dados está danificada ou não é uma base de dados.");
     if (args.Has({isc_wrong_ods, isc_badodsver}))
         raise(E::OtherVersion, "A base de dados é de outra versão do motor de base de dados.");

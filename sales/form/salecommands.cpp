@@ -1,5 +1,6 @@
 #include "sales/form/salecommands.h"
 
+#include "certification/series.h"
 #include "frame/menus/mainwindow.h"
 #include "sales/dialogs/escolherdatarecuperacaodocumentosdlg.h"
 #include "sales/form/documentosaidadlg.h"
@@ -27,7 +28,7 @@ static int ShowSaleForm(TSale sale, QWidget *owner)
 static void OfferSeries(const QString &problem, TAsk &ask)
 {
     static constexpr char SeriesItem[] = "Seriesdefaturacao1";
-    if (!TMainWindow::Current() || !MenuItemEnabled(SeriesItem))
+    if (!TMainWindow::Current() || !MenuItemEnabled(SeriesItem) || problem == SeriesSuspended)
         ask.Tell(problem);
     else if (ask.Confirm(problem + "\r\rAbrir agora as séries de faturação?"))
         TMainWindow::Current()->ClickMenuItem(SeriesItem);

@@ -1,6 +1,7 @@
 #include "backup/loss/settlement.h"
 #include "backup/runs/repairrun.h"
 #include "certification/docstamp.h"
+#include "certification/lostnumbers.h"
 #include "certification/seal.h"
 #include "certification/series.h"
 #include "documents/posting.h"
@@ -94,6 +95,8 @@ TEST_P(LossTest, NobodyIssuesInTheSeriesUntilASupervisorHasDecided)
     RestoreAndLeavePending(file);
     Start();
     EXPECT_EQ(Series(), "01N,02S,70S,71N");
+    EXPECT_TRUE(IsSeriesClosedForYear("71"));
+    EXPECT_FALSE(IsSeriesClosedForYear("70"));
     EXPECT_EQ(Docs(), 2);
 
     ExecSQL("UPDATE DOC_SERIES SET SRS_ACTIVO = 'S'");
@@ -200,6 +203,7 @@ TEST_P(LossTest, ARepairNamesItsLossAndSparesTheSoundBackup)
     EXPECT_THAT(ask.heard.last().toStdString(), HasSubstr(count));
     EXPECT_THAT(Log(),
                 testing::AllOf(HasSubstr(count), HasSubstr("Série 01, até Fatura 2601/0000" + std::to_string(Docs()))));
+    EXPECT_THAT(Log(), HasSubstr("Falta: Fatura 2601/0000" + std::to_string(Docs() + 1))) << "the backup log knows it";
     EXPECT_EQ(Series(), "01P,02P");
     EXPECT_EQ(Kept().size(), 1);
     ask.Expect("Continuar com os dados como ficaram?", TScriptedAsk::No);

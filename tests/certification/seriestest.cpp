@@ -1,4 +1,5 @@
 #include "certification/ataccess.h"
+#include "certification/lostnumbers.h"
 #include "certification/registoseriedlg.h"
 #include "certification/series.h"
 #include "certification/seriesregistrar.h"
@@ -247,6 +248,25 @@ TEST_F(SeriesTest, ASuspendedSeriesIsNeitherOpenedNorDeleted)
     });
     ShowSeries();
     EXPECT_TRUE(HasSuspendedSeries());
+}
+
+TEST_F(SeriesTest, ASeriesClosedForALossStaysInactive)
+{
+    ExecSQL("UPDATE DOC_SERIES SET SRS_ACTIVO = 'N'");
+    CloseSeriesForYear(1, "01");
+    answers.Expect("Séries de faturação", [&](QWidget *list) {
+        answers.Expect("Código", [&](QWidget *card) {
+            TypeInto(card, "SRS_ACTIVO", "Sim");
+            answers.Expect("só pode voltar a estar ativa no próximo ano");
+            Press(card, "btGuardar");
+            answers.Expect("Sair sem guardar", "Sim");
+            card->close();
+        });
+        Press(list, "btEditar");
+        Press(list, "btFechar");
+    });
+    ShowSeries();
+    EXPECT_EQ(TDatabase::Main().Row("SELECT SRS_ACTIVO FROM DOC_SERIES")->first(), SeriesState::Inactive);
 }
 
 TEST_F(SeriesTest, LastYearsSeriesAreOfferedForThisYear)
