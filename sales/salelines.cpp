@@ -4,6 +4,7 @@
 #include "documents/print/printtexts.h"
 #include "frame/company/company.h"
 #include "frame/start/session.h"
+#include "sales/articlefit.h"
 
 #include <cmath>
 #include <span>
@@ -40,20 +41,6 @@ bool IsImportedLine(const TSale &sale, const TDocLine &line)
 static bool HasQuantityLimit(const TSale &sale, const TDocLine &line)
 {
     return !sale.IsTemplate() && line.source.line != 0 && line.source.open > 0;
-}
-
-static void FitToArticle(const TSale &sale, TDocLine &line)
-{
-    const auto article = line.article == 0
-                             ? std::nullopt
-                             : ReadRow("SELECT DESCRICAO, ART_DESC_MAX FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO",
-                                       {{"ARTIGO", line.article}});
-    // A credit note gives back what was charged, whatever discount the article allows today.
-    const bool asCharged = sale.Type() == ClientType::CreditNote && IsImportedLine(sale, line);
-    LimitPercentages(line, article && !asCharged ? article->Number("ART_DESC_MAX") : 100);
-    // The tax authority wants an article sold under its own description; words may only be added.
-    if (article && !line.description.startsWith(article->Text("DESCRICAO"), Qt::CaseInsensitive))
-        line.description = article->Text("DESCRICAO");
 }
 
 static void LimitQuantity(const TSale &sale, TDocLine &line)

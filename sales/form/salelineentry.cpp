@@ -173,7 +173,8 @@ bool TSaleLineEntry::DBGridDumpKeyPress(const QModelIndex &cell)
         return !DBGridDump->Submit() || GoToImportedQuantity(next) || DBGridDump->GoToNewLine();
     }
     // The total follows each value, not only the line. A quantity of 0 would cost the line its price: that can wait.
-    return cell.column() > Description && line.Counts() && !DBGridDump->Submit();
+    const bool checked = cell.column() > Description || (cell.column() == Description && line.article != 0);
+    return checked && line.Counts() && !DBGridDump->Submit();
 }
 
 // Of the first imported line from this row on; false when there is none.

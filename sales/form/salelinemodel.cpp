@@ -3,6 +3,7 @@
 #include "documents/print/printtexts.h"
 #include "frame/company/company.h"
 #include "platform/text/mask.h"
+#include "sales/articlefit.h"
 #include "sales/articleline.h"
 #include "sales/form/salepanel.h"
 
@@ -26,7 +27,7 @@ QList<TLineColumn> TSaleLineModel::Columns() const
     const bool oneCurrency = !Company().twoCurrencies;
     return {
         {.name = "REFERENCIA", .width = 14, .maxLength = 30},
-        {.name = "DESCRICAO", .width = 16, .maxLength = 250, .stretch = true},
+        {.name = "DESCRICAO", .width = 16, .maxLength = LongestLineDescription, .stretch = true},
         {.name = "PRECO1", .width = 9, .mask = NumberMask},
         {.name = "PRECO2", .width = 9, .mask = NumberMask, .enterStops = false, .hidden = oneCurrency},
         {.name = "QUANTIDADE", .width = 7, .mask = NumberMask},
@@ -79,6 +80,13 @@ bool TSaleLineModel::setData(const QModelIndex &cell, const QVariant &value, int
 
 TVerdict TSaleLineModel::PutLine(int row, const TDocLine &line, TTypedPrice typed)
 {
+    TDocLine fitted = line;
+    if (HasLine(row)) {
+        if (const TVerdict refusal = FitTypedLine(m_sale, fitted, m_sale.doc.lines.rows[size_t(row)])) {
+            SetLine(row, fitted, typed);
+            return refusal;
+        }
+    }
     return PutSaleLine(m_sale, row, line, m_ask, typed);
 }
 

@@ -102,6 +102,34 @@ TEST_F(SaleForm, ThreeScannedArticlesAreSoldWithoutTheMouse)
     EXPECT_EQ(Stock(wine), 99);
 }
 
+TEST_F(SaleForm, WhatTheGridShowsIsWhatIsIssued)
+{
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"DESCRICAO", "Martelo"}, {"ART_DESC_MAX", 10}});
+    New();
+    Type(HammerCode + '\n');
+    const auto shown = [this](int column) { return form->entry->QueryDocDump->index(0, column).data().toString(); };
+
+    GoTo(0, Description);
+    answers.Expect("A linha fica \"Martelo - Engano\"");
+    Type("Engano\n");
+    Press(Qt::Key_Escape);
+    EXPECT_EQ(shown(Description), "Martelo");
+
+    // Straight from the cell to the button.
+    for (const auto &[column, typed, told] :
+         {std::tuple(Description, "Oferta", "A linha fica"), {Discount1, "25", "O desconto máximo"}}) {
+        GoTo(0, column);
+        Type(typed);
+        answers.Expect(told);
+        form->btnGuardar->click();
+        ASSERT_TRUE(form->isVisible()) << typed;
+    }
+    EXPECT_EQ(shown(Description) + ' ' + shown(Discount1), "Martelo - Oferta 10%");
+    const TDocLine issued = Stored(Save()).lines.rows.at(0);
+    EXPECT_EQ(issued.description, "Martelo - Oferta");
+    EXPECT_EQ(issued.discounts[0], 10);
+}
+
 TEST_F(SaleForm, AScanIsOneMoreArticleWhereverTheCursorStands)
 {
     New();
@@ -428,6 +456,27 @@ TEST_F(SaleForm, AGuideWithoutItsCodeIsPrintedOnlyOnInsistence)
     answers.Expect("Guia de Transporte", [](QWidget *preview) { preview->close(); });
     form->FlatButton7->click();
     EXPECT_EQ(Stored(guide).transportCode, "AT123");
+}
+
+TEST_F(SaleForm, AGuidesCodeIsTypedOnceWithoutItsForm)
+{
+    New(ClientType::TransportGuide, bakery);
+    Type(HammerCode + '\n');
+    const int guide = Save();
+    const auto types = [](const QString &keys) {
+        return [keys](QWidget *box) {
+            box->findChild<QLineEdit *>()->setText(keys);
+            TypeInto(box, "\n");
+        };
+    };
+    answers.Expect("Código de identificação", types("124"));
+    answers.Expect("O código está certo?", "Não");
+    answers.Expect("Código de identificação", types("123"));
+    answers.Expect("O código está certo?", "Sim");
+    EXPECT_EQ(TypeTransportCode(guide, nullptr), guide);
+    EXPECT_EQ(Stored(guide).transportCode, "123");
+    answers.Expect("ainda não o tem");
+    EXPECT_EQ(TypeTransportCode(guide, nullptr), 0);
 }
 
 TEST_F(SaleForm, SerialNumbersGiveTheQuantityAndTellTheirHistory)

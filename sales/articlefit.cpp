@@ -1,0 +1,44 @@
+#include "sales/articlefit.h"
+
+#include "documents/linerules.h"
+#include "documents/print/printtexts.h"
+#include "sales/salelines.h"
+
+void FitToArticle(const TSale &sale, TDocLine &line)
+{
+    const auto article = line.article == 0
+                             ? std::nullopt
+                             : ReadRow("SELECT DESCRICAO, ART_DESC_MAX FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO",
+                                       {{"ARTIGO", line.article}});
+    // A credit note gives back what was charged, whatever discount the article allows today.
+    const bool asCharged = sale.Type() == ClientType::CreditNote && IsImportedLine(sale, line);
+    LimitPercentages(line, article && !asCharged ? article->Number("ART_DESC_MAX") : 100);
+    // The tax authority wants an article sold under its own description; words may only be added.
+    if (article && !line.description.startsWith(article->Text("DESCRICAO"), Qt::CaseInsensitive))
+        line.description = article->Text("DESCRICAO");
+}
+
+TVerdict FitTypedLine(const TSale &sale, TDocLine &line, const TDocLine &before)
+{
+    if (line.article == 0)
+        return {};
+    TDocLine fitted = line;
+    FitToArticle(sale, fitted);
+    if (line.description != before.description && line.description != fitted.description) {
+        const QString typed = line.description.trimmed();
+        const bool adds = !fitted.description.startsWith(typed, Qt::CaseInsensitive);
+        line.description = (fitted.description + (adds ? " - " + typed : "")).left(LongestLineDescription);
+        return TRefusal{"A descrição de um artigo começa sempre pela da sua ficha: só se lhe pode acrescentar texto."
+                        "\r\rA linha fica \""
+                            + line.description + "\".\r\rNa linha, F2 corrige o texto e Esc repõe o anterior.",
+                        "DESCRICAO"};
+    }
+    for (size_t i = 0; i < line.discounts.size(); ++i) {
+        if (line.discounts[i] == before.discounts[i] || line.discounts[i] <= fitted.discounts[i])
+            continue;
+        line.discounts = fitted.discounts;
+        return TRefusal{"O desconto máximo deste artigo é de " + QuantityText(line.discounts[i])
+                        + "%, com que a linha fica."};
+    }
+    return {};
+}
