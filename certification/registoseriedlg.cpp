@@ -62,6 +62,11 @@ void TRegistoSerieDlg::BuildScreen()
     connect(edAno, &QSpinBox::valueChanged, this, &TRegistoSerieDlg::ShowTypes);
     connect(chkOnline, &QCheckBox::toggled, this, &TRegistoSerieDlg::ShowTypes);
     connect(lstTipos, &QTableWidget::itemChanged, this, &TRegistoSerieDlg::TypeChanged);
+    // Where the codes are typed, a row has no other cell to type in.
+    connect(lstTipos, &QTableWidget::currentCellChanged, this, [this](int row, int column) {
+        if (row >= 0 && column != Code && !chkOnline->isChecked())
+            lstTipos->setCurrentCell(row, Code);
+    });
     // Codes are typed one below the other, each ended with Enter.
     connect(
         lstTipos->itemDelegate(), &QAbstractItemDelegate::closeEditor, this,

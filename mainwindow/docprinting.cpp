@@ -3,6 +3,7 @@
 #include "documents/print/printchecks.h"
 #include "frame/forms/grlmessage.h"
 #include "mainwindow/docpage.h"
+#include "platform/paper/printer.h"
 #include "purchases/print/purchaseprint.h"
 #include "sales/print/imp_seriedlg.h"
 #include "sales/print/saleprint.h"
@@ -11,9 +12,9 @@ static TPrintDoc PrinterOf(const TDocKind &kind, TAsk &ask)
 {
     if (kind.KeptWithClients())
         return [&ask](int code, const TDocPrintRequest &request) { return PrintSale(code, ask, request); };
-    // Only the purchase's own form shows a preview.
+    // Only the purchase's own form shows a preview, unless that is the only way to a paper.
     return [&ask](int code, TDocPrintRequest request) {
-        request.preview = false;
+        request.preview = request.preview && DefaultPrinterName().isEmpty();
         return PrintPurchase(code, ask, request);
     };
 }

@@ -14,6 +14,7 @@
 #include "support/maker/check_update.h"
 
 #include <QApplication>
+#include <QKeyEvent>
 #include <QRegularExpression>
 #include <QScreen>
 #include <QSocketNotifier>
@@ -27,6 +28,16 @@
 
 namespace {
 
+// Alt and the letter of a button that is grey or absent, which a field would take as typed. Menus do go by that text.
+bool IsStrayAccelerator(const QObject *receiver, const QEvent *event)
+{
+    if (event->type() != QEvent::KeyPress || !receiver->isWidgetType() || receiver->inherits("QMenu")
+        || receiver->inherits("QMenuBar"))
+        return false;
+    const auto *key = static_cast<const QKeyEvent *>(event);
+    return (key->modifiers() & ~Qt::ShiftModifier) == Qt::AltModifier && !key->text().isEmpty();
+}
+
 // A failure that no screen has dealt with ends what the user started, not the program.
 class TApplication : public QApplication
 {
@@ -36,7 +47,11 @@ public:
     bool notify(QObject *receiver, QEvent *event) override
     {
         try {
-            return QApplication::notify(receiver, event);
+            if (!IsStrayAccelerator(receiver, event))
+                return QApplication::notify(receiver, event);
+            const auto *key = static_cast<QKeyEvent *>(event);
+            QKeyEvent textless(QEvent::KeyPress, key->key(), key->modifiers());
+            return QApplication::notify(receiver, &textless);
         } catch (const std::exception &error) {
             const auto *database = dynamic_cast<const EDatabaseError *>(&error);
             qWarning("%s (%s)", error.what(), database ? qPrintable(database->Detail()) : typeid(error).name());

@@ -127,6 +127,8 @@ TOverviewPage::TOverviewPage(QWidget *parent)
     column->addStretch();
     for (QWidget *card : m_subjects)
         m_cards->addWidget(card, 1, Qt::AlignTop);
+    // Takes what a single card leaves, which would otherwise stand in the middle.
+    m_cards->addStretch();
     auto *scroll = new QScrollArea(this);
     scroll->setFrameShape(QFrame::NoFrame);
     scroll->setWidgetResizable(true);

@@ -28,10 +28,11 @@ TVerdict FitTypedLine(const TSale &sale, TDocLine &line, const TDocLine &before)
         const QString typed = line.description.trimmed();
         const bool adds = !fitted.description.startsWith(typed, Qt::CaseInsensitive);
         line.description = (fitted.description + (adds ? " - " + typed : "")).left(LongestLineDescription);
-        return TRefusal{"A descrição de um artigo começa sempre pela da sua ficha: só se lhe pode acrescentar texto."
-                        "\r\rA linha fica \""
-                            + line.description + "\".\r\rNa linha, F2 corrige o texto e Esc repõe o anterior.",
-                        "DESCRICAO"};
+        return TRefusal{
+            "A descrição de um artigo começa sempre pela da sua ficha: só se lhe pode acrescentar texto."
+            "\r\rA linha fica \""
+                + line.description + "\".\r\rNa linha, F2 corrige o texto e Esc repõe o anterior.",
+            "DESCRICAO"};
     }
     for (size_t i = 0; i < line.discounts.size(); ++i) {
         if (line.discounts[i] == before.discounts[i] || line.discounts[i] <= fitted.discounts[i])

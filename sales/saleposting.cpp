@@ -244,6 +244,9 @@ TVerdict Posta(TSale &sale)
             written = copy.doc;
             copy.mode = TSaleMode::Consult;
             copy.loaded = copy.doc;
+            // Final lines are taken back as they are stored, but are still to be shown as they were.
+            if (sale.doc.lines.pricing.includesVAT && !copy.doc.lines.pricing.includesVAT)
+                copy.doc.lines = WithVAT(copy.doc.lines);
             return refusal;
         });
     } catch (const EDatabaseError &error) {

@@ -22,6 +22,8 @@ struct TSaleAccess
 };
 TSaleAccess SaleAccess(const TSale &sale);
 
+inline constexpr int LongestTransportCode = 20;
+
 namespace SaleColumn {
 enum : int {
     Reference,

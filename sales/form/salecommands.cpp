@@ -1,11 +1,15 @@
 #include "sales/form/salecommands.h"
 
 #include "certification/series.h"
+#include "frame/company/numbering.h"
 #include "frame/menus/mainwindow.h"
 #include "sales/dialogs/escolherdatarecuperacaodocumentosdlg.h"
 #include "sales/form/documentosaidadlg.h"
+#include "sales/form/saleaccess.h"
+#include "sales/form/saleask.h"
 #include "sales/pos/pointofsale.h"
 #include "sales/salechoices.h"
+#include "sales/saleposting.h"
 
 static bool HasSaleTables(TAsk &ask)
 {
@@ -77,6 +81,28 @@ int WriteNewSale(TClientType type, QWidget *owner)
 int ShowStoredSale(int code, TSaleMode mode, QWidget *owner)
 {
     return ShowStored(code, mode, false, owner);
+}
+
+int TypeTransportCode(int code, QWidget *owner)
+{
+    TWindowAsk opening(owner);
+    std::optional<TSale> guide = OpenSale(code, TSaleMode::Edit, opening);
+    if (!guide || !SaleAccess(*guide).transportCode || !guide->doc.transportCode.isEmpty()) {
+        opening.Tell("O código só pode ser escrito num documento que ainda não o tem nem aguarda a resposta da AT.");
+        return 0;
+    }
+    TSaleAsk ask(*guide, owner);
+    const QString prompt =
+        "Código de identificação da AT do documento nº " + FormatDocNumber(guide->doc.issue.number) + ':';
+    QString &typed = guide->doc.transportCode;
+    while (!(typed = ask.Input(prompt, typed, LongestTransportCode).value_or("").trimmed()).isEmpty()) {
+        const TVerdict refusal = IssueSale(*guide, ask);
+        if (!refusal)
+            return code;
+        if (!refusal->text.isEmpty())
+            ask.Tell(refusal->text);
+    }
+    return 0;
 }
 
 int WriteNewSubscription(QWidget *owner)

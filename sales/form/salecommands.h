@@ -7,6 +7,8 @@
 // In recovery mode it first asks for the date of the handwritten document.
 int WriteNewSale(TClientType type, QWidget *owner);
 int ShowStoredSale(int code, TSaleMode mode, QWidget *owner);
+// Only asks for the code that a guide was given in the portal or by telephone.
+int TypeTransportCode(int code, QWidget *owner);
 
 int WriteNewSubscription(QWidget *owner);
 int ShowStoredSubscription(int code, TSaleMode mode, QWidget *owner);

@@ -12,7 +12,6 @@
 
 static constexpr int LongestText = 100;
 static constexpr int LongestBank = 50;
-static constexpr int LongestTransportCode = 20;
 static constexpr int LongestPlate = 10;
 
 namespace {

@@ -5,6 +5,7 @@
 #include "frame/forms/glyphs.h"
 #include "frame/links.h"
 #include "frame/menus/mainwindow.h"
+#include "sales/form/salecommands.h"
 #include "sales/lists/listparts.h"
 #include "sales/print/saleprint.h"
 #include "screens/list/listrows.h"
@@ -73,6 +74,10 @@ static void AddCommands(TGrlEdicao *list)
                         .caption = "Impor&tar",
                         .onClick = changing(ImportTransportAnswer),
                         .hint = "Importar ficheiro de resposta dos docum. de transporte (via e-fatura)"});
+    list->SetEditMenu("Escrever o código dado pela AT", changing([list](QWidget *owner) {
+                          if (const int guide = list->QueryEdicao->Value("CODIGO_DOCUMENTO").toInt())
+                              TypeTransportCode(guide, owner);
+                      }));
     list->SetEditMenu("Log do envio direto de docum. de transporte",
                       [list] { ShowATSendLog(TSendLog::Transports, list); });
     list->SetEditMenu("Log de exportação e importação via e-fatura",
@@ -97,7 +102,7 @@ void ShowTransportDocs(bool justIssued, QWidget *owner)
          .title = "Códigos de documentos de transporte",
          .subTitle =
              justIssued
-                 ? "O documento emitido precisa do código da AT: envie-o, ou exporte o ficheiro para o e-fatura e importe a resposta."
+                 ? "Falta o código da AT: envie o documento, exporte-o e importe a resposta, ou escreva o código em \"Operaç.\"."
                  : "",
          .flags = justIssued ? Cfg::ViewOnly : Cfg::AskFirst | Cfg::NoEdit | Cfg::NoDelete},
         {{"DESCRICAO", "Tipo Documento", 16, {}, DocTypeNames(SQLList(ClientType::Guides))},

@@ -164,7 +164,7 @@ TEST_F(SeriesTest, UserTypesTheCodesFromTheSite)
     EXPECT_FALSE(dialog.lstTipos->item(row("Fatura"), 0)->flags() & Qt::ItemIsEnabled);
     EXPECT_FALSE(dialog.lstTipos->item(row("Compensação"), 0)->flags() & Qt::ItemIsEnabled);
     dialog.lstTipos->setFocus();
-    dialog.lstTipos->setCurrentCell(row("Nota de Crédito"), 3);
+    dialog.lstTipos->setCurrentCell(row("Nota de Crédito"), 0);
     QTest::keyClicks(dialog.lstTipos, "a");
     QTest::keyClicks(QApplication::focusWidget(), "ajff003");
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
