@@ -188,7 +188,11 @@ TVerdict CheckSeriesRegistration(TClientType type, int seriesId, const QDate &to
     QString problem = FindSeriesRegistration(type, seriesId, today).problem;
     if (!problem.isEmpty() && RevalidateSeriesAT(type, seriesId, problem, today))
         problem = FindSeriesRegistration(type, seriesId, today).problem;
-    return problem.isEmpty() ? TVerdict() : TRefusal{problem, "lstSerie"};
+    if (problem.isEmpty())
+        return {};
+    return TRefusal{
+        problem + "\r\rO registo na AT faz-se todos os anos, para cada tipo de documento, em " + SeriesMenu + '.',
+        "lstSerie"};
 }
 
 static QString TypeLetters(TClientType type, int seriesKind, const QDate &issueDate)

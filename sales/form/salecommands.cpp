@@ -38,6 +38,15 @@ static void OfferSeries(const QString &problem, TAsk &ask)
         TMainWindow::Current()->ClickMenuItem(SeriesItem);
 }
 
+// Last year's series are offered too. By internet they are renewed at issue; otherwise the user has to fetch a code.
+static bool LacksThisYearsCode(const TSale &sale)
+{
+    return sale.ChoosesSeries() && !sale.IsTemplate() && !IsSeriesRegistrationOnline()
+           && std::ranges::none_of(sale.series.offered, [&sale](const TSeries &series) {
+                  return FindSeriesRegistration(sale.Type(), series.id, sale.WorkDay).problem.isEmpty();
+              });
+}
+
 static int WriteNew(TNewSale what, QWidget *owner)
 {
     TWindowAsk ask(owner);
@@ -56,6 +65,13 @@ static int WriteNew(TNewSale what, QWidget *owner)
         const QString problem = CheckSeriesChosen(sale.series, sale.Type(), sale.WorkDay)->text;
         OfferSeries((sale.InRecovery() ? ofCopies : "") + problem, ask);
         return 0;
+    }
+    if (LacksThisYearsCode(sale)) {
+        if (const TVerdict refusal =
+                CheckSeriesRegistration(sale.Type(), sale.series.offered.front().id, sale.WorkDay)) {
+            OfferSeries(refusal->text, ask);
+            return 0;
+        }
     }
     return ShowSaleForm(std::move(sale), owner);
 }

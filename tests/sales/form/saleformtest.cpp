@@ -304,6 +304,9 @@ TEST_F(SaleForm, ARefusalLeavesTheTypedDocument)
 
 TEST_F(SaleForm, NobodyTypesADocumentThatCannotBeIssued)
 {
+    SetServerClock([] { return QDateTime({2027, 1, 4}, {9, 0}); });
+    answers.Expect("Ano (2027)");
+    EXPECT_EQ(WriteNewSale(ClientType::Invoice, nullptr), 0);
     ExecSQL("UPDATE DOC_SERIES SET SRS_ACTIVO = 'N'");
     answers.Expect("Nenhuma série ativa e com registo AT.");
     EXPECT_EQ(WriteNewSale(ClientType::Invoice, nullptr), 0);
