@@ -159,9 +159,17 @@ TVerdict PutSaleLine(TSale &sale, int row, TDocLine line, TLineAsk &ask, TTypedP
     return {};
 }
 
+// With the last imported line gone, another client and another source may be chosen.
+static void ForgetUndoneImport(TSale &sale)
+{
+    if (std::ranges::all_of(sale.doc.lines.rows, [](const TDocLine &line) { return line.source.associated == 0; }))
+        sale.imported = false;
+}
+
 void DeleteSaleLine(TSale &sale, int row)
 {
     RemoveLine(sale.doc.lines, row);
+    ForgetUndoneImport(sale);
     Faz_Total_FIM(sale);
 }
 
@@ -177,6 +185,7 @@ void DeleteSourceLines(TSale &sale, int associated)
         if (lines.rows[size_t(row)].source.associated == associated)
             RemoveLine(lines, row);
     }
+    ForgetUndoneImport(sale);
     Faz_Total_FIM(sale);
 }
 

@@ -59,6 +59,20 @@ const TReportFont::TLetter &TReportFont::Letter(QChar character) const
     return letter;
 }
 
+// Qt draws the underline and the strike-through of a glyph run at the painter's origin, wherever the run stands.
+static void PaintStrokes(QPainter &painter, const QFont &font, const QPointF &baseline, double width)
+{
+    const QFontMetricsF metrics(font);
+    const QLineF along(baseline, baseline + QPointF(width, 0));
+    const QPen pen = painter.pen();
+    painter.setPen(QPen(pen.color(), metrics.lineWidth(), Qt::SolidLine, Qt::FlatCap));
+    if (font.underline())
+        painter.drawLine(along.translated(0, metrics.underlinePos() + metrics.lineWidth() / 2));
+    if (font.strikeOut())
+        painter.drawLine(along.translated(0, -metrics.strikeOutPos()));
+    painter.setPen(pen);
+}
+
 void TReportFont::Paint(QPainter &painter, const QPointF &baseline, const QString &line) const
 {
     QList<quint32> glyphs(line.size());
@@ -80,9 +94,9 @@ void TReportFont::Paint(QPainter &painter, const QPointF &baseline, const QStrin
     run.setRawFont(m_raw);
     run.setGlyphIndexes(glyphs);
     run.setPositions(places);
-    run.setUnderline(m_painted.underline());
-    run.setStrikeOut(m_painted.strikeOut());
     painter.drawGlyphRun(baseline, run);
+    if (m_painted.underline() || m_painted.strikeOut())
+        PaintStrokes(painter, m_painted, baseline, x);
 }
 
 double TReportFont::Width(QStringView text) const

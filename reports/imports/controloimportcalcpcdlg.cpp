@@ -44,12 +44,12 @@ static TDataSet *CostRows(const std::vector<TLandedCost> &costs, QObject *owner)
     const TCompany &company = Company();
     DescribeFields(*rows,
                    {{"REFERENCIA", "Referência", 10},
-                    {"DESCRICAO", "Descrição", 15},
+                    {"DESCRICAO", "Descrição", 10},
                     {"PRECO1", "Preço Unit. " + company.symbol1, 10, company.maskPr},
                     {"PRECO2", "Preço Unit. " + company.symbol2, 10, company.mask2, false, !company.twoCurrencies},
-                    {"COM_DESPESAS", "Com despesas", 10, company.maskPr},
-                    {"CUSTO_ENCOMENDA", "Custo na enc.", 10, company.maskPr},
-                    {"CUSTO_ATUAL", "Custo atual", 10, company.maskPr},
+                    {"COM_DESPESAS", "C/ despesas", 9, company.maskPr},
+                    {"CUSTO_ENCOMENDA", "Custo enc.", 9, company.maskPr},
+                    {"CUSTO_ATUAL", "Custo atual", 9, company.maskPr},
                     {"NOVOPC1", "Novo Pr.Un. " + company.symbol1, 10, company.maskPr},
                     {"NOVOPC2", "Novo Pr.Un. " + company.symbol2, 10, company.mask2, false, !company.twoCurrencies}});
     return rows;

@@ -136,6 +136,13 @@ void TDocumentoSaidaDlg::ConnectPanels()
     }
     connect(entry->QueryDocDump, &TSaleLineModel::LinesChanged, totals, &TSaleTotals::Show);
     connect(entry->QueryDocDump, &TSaleLineModel::LinesChanged, pendingBills, &TPendingBills::Show);
+    // Deleting the last imported line frees the client and the import.
+    connect(entry->QueryDocDump, &TSaleLineModel::LinesChanged, this, [this] {
+        if (!btnImportar->isEnabled() && SaleAccess(m_sale).import) {
+            party->Show();
+            ShowButtons();
+        }
+    });
     connect(entry, &TSaleLineEntry::ImportWanted, this, &TDocumentoSaidaDlg::btnImportarClick);
     connect(party, &TSaleParty::ClientChosen, terms, &TSaleTerms::LoadVehicles);
     connect(party, &TSaleParty::ClientChosen, this, &TDocumentoSaidaDlg::ShowClientTab);

@@ -6,6 +6,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QPainter>
 #include <QProcess>
 #include <QTemporaryDir>
 
@@ -29,6 +30,38 @@ QString PdfText(const QString &file, const QStringList &options = {"-layout"})
     EXPECT_TRUE(reader.waitForFinished()) << "pdftotext is missing";
     EXPECT_EQ(reader.exitCode(), 0);
     return QString::fromUtf8(reader.readAllStandardOutput());
+}
+
+// The first page at 96 dots an inch, as the preview paints it.
+QImage Painted(const TReportPages &pages)
+{
+    QImage image(pages.PageSize().toSize(), QImage::Format_RGB32);
+    image.fill(Qt::white);
+    QPainter painter(&image);
+    painter.setRenderHint(QPainter::Antialiasing);
+    pages.Paint(painter, 0);
+    return image;
+}
+
+QImage PdfImage(const QString &file)
+{
+    QProcess reader;
+    reader.start("pdftoppm", {"-r", "96", "-singlefile", file});
+    EXPECT_TRUE(reader.waitForFinished()) << "pdftoppm is missing";
+    return QImage::fromData(reader.readAllStandardOutput());
+}
+
+// The box around the pixels in which two pictures differ.
+QRect Difference(const QImage &one, const QImage &other)
+{
+    QRect box;
+    for (int y = 0; y < one.height(); ++y) {
+        for (int x = 0; x < one.width(); ++x) {
+            if (one.pixel(x, y) != other.pixel(x, y))
+                box |= QRect(x, y, 1, 1);
+        }
+    }
+    return box;
 }
 
 // A list of sales by town with a header, a footer, a group with its footer and a total.
@@ -280,6 +313,38 @@ TEST_F(ReportTest, PdfTextCanBeSearched)
     for (const QString &font : used)
         EXPECT_TRUE(font.contains("Identity-H       yes no  yes"))
             << "embedded, and its letters known: " << font.toStdString();
+}
+
+TEST_F(ReportTest, UnderlineAndStrikeThroughLieOnTheirTextOnScreenAndInPdf)
+{
+    Fill(1, {"Faro"});
+    header->Items()[0]->left = 300;
+    header->Items()[0]->width = 200;
+    header->Items()[0]->height = header->height = 40;
+    QRectF text;
+    const auto pictures = [&](bool underline, bool strikeOut) {
+        QFont font("Arial", 14);
+        font.setUnderline(underline);
+        font.setStrikeOut(strikeOut);
+        header->font = font;
+        const auto pages = report.Generate();
+        text = pages->Lines(0)[Texts(*pages, 1).indexOf("Vendas")].extent;
+        const QString file = folder.filePath("mapa.pdf");
+        EXPECT_TRUE(pages->SavePdf(file, "Mapa"));
+        return std::array{Painted(*pages), PdfImage(file)};
+    };
+    const auto plain = pictures(false, false);
+    for (const bool underline : {true, false}) {
+        const auto marked = pictures(underline, !underline);
+        for (const size_t medium : {0, 1}) {
+            SCOPED_TRACE(testing::Message() << (underline ? "under" : "through") << (medium ? ", PDF" : ", screen"));
+            const QRectF stroke = Difference(plain[medium], marked[medium]);
+            EXPECT_NEAR(stroke.left(), text.left(), 2);
+            EXPECT_NEAR(stroke.right(), text.right(), 2);
+            EXPECT_LE(stroke.height(), 3);
+            EXPECT_NEAR((stroke.center().y() - text.top()) / text.height(), underline ? 0.9 : 0.55, 0.1);
+        }
+    }
 }
 
 TEST_F(ReportTest, SearchKnowsThePlace)

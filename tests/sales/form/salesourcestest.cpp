@@ -77,6 +77,20 @@ TEST_F(SaleSources, OnlyWhatIsStillOpenIsOfferedAndComesInTheOrderOfMarking)
     form->entry->DBGridDump->DeleteLine();
     EXPECT_EQ(Lines(form->Sale()),
               QStringList({"Encomenda Cliente nº 14 2601/000003 de 02-03-2026", "1 Pão de mistura x 2 @ 6"}));
+    EXPECT_FALSE(form->btnImportar->isEnabled());
+    EXPECT_FALSE(form->party->btnEntidade->isEnabled());
+
+    // With the last source gone, the form may import again.
+    form->entry->DBGridDump->GoTo(0, SaleColumn::Description);
+    answers.Expect("Apagar todas as linhas importadas", "Sim");
+    form->entry->DBGridDump->DeleteLine();
+    EXPECT_TRUE(form->btnImportar->isEnabled());
+    EXPECT_TRUE(form->party->btnEntidade->isEnabled());
+    ExpectList("Encomenda Cliente do cliente", "NUMERO", {"2601/000005", "2601/000003"}, " ");
+    answers.Expect("Importar informação extra?", "Não");
+    Click("EncomendasCliente1");
+    EXPECT_EQ(Lines(form->Sale()).filter(" x "), QStringList({"1 Vinho tinto x 5 @ 13"}));
+    EXPECT_FALSE(form->btnImportar->isEnabled());
 }
 
 TEST_F(SaleSources, AReturnIsCreditedByTheNumberOnItsTicket)
