@@ -437,6 +437,7 @@ TEST_F(SaleForm, AnIssuedInvoiceKeepsItsLinesAndAnAlteredOneIsOnlyShown)
 
 TEST_F(SaleForm, AGuideWithoutItsCodeIsPrintedOnlyOnInsistence)
 {
+    SetCompany({{"IVA_INC", true}});
     New(ClientType::TransportGuide, bakery);
     Type(HammerCode + '\n');
     form->TabEnderecos->setCurrentIndex(2);
@@ -459,6 +460,7 @@ TEST_F(SaleForm, AGuideWithoutItsCodeIsPrintedOnlyOnInsistence)
     answers.Expect("Guia de Transporte", [](QWidget *preview) { preview->close(); });
     form->FlatButton7->click();
     EXPECT_EQ(Stored(guide).transportCode, "AT123");
+    EXPECT_TRUE(form->Sale().doc.lines.pricing.includesVAT) << "the lines are still shown as they were";
 }
 
 TEST_F(SaleForm, AGuidesCodeIsTypedOnceWithoutItsForm)
