@@ -480,6 +480,7 @@ TEST_F(SaleForm, AGuidesCodeIsTypedOnceWithoutItsForm)
     answers.Expect("O código está certo?", "Sim");
     EXPECT_EQ(TypeTransportCode(guide, nullptr), guide);
     EXPECT_EQ(Stored(guide).transportCode, "123");
+    EXPECT_TRUE(Stored(guide).WasSent()) << "or the tax authority would get it a second time";
     answers.Expect("ainda não o tem");
     EXPECT_EQ(TypeTransportCode(guide, nullptr), 0);
 }
