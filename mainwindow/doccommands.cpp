@@ -85,6 +85,7 @@ void OfferDocCommands(QMenu &popup, const TDocPage &page)
     for (const auto &[name, offered] : entries)
         popup.findChild<QAction *>(name)->setVisible(offered);
     popup.findChild<QAction *>("Recibo1")->setEnabled(page.BTRecibo->isEnabled());
+    popup.findChild<QAction *>("FaturaEletrnica1")->setEnabled(page.SelectedDoc().state != DocState::Cancelled);
     for (const char *ofParty : {"Fichacliente1", "Contacorrente1"})
         popup.findChild<QAction *>(ofParty)->setEnabled(page.SelectedDoc().party > 0);
 }

@@ -7,6 +7,7 @@
 #include "frame/users/rights.h"
 #include "receivables/cancelreason.h"
 #include "receivables/receipt/receipt.h"
+#include "documents/print/printtexts.h"
 
 static constexpr int CancelReceiptsRight = 199;
 
@@ -15,8 +16,8 @@ bool MayCancelReceipts()
     return HasOtherRight(CancelReceiptsRight);
 }
 
-// A rectification declares the VAT of what was open, and the receipts after it declare none. Were either taken away
-// from under the other, some VAT would be declared nowhere.
+// A rectification declares the VAT of what was open, and the receipts and notes after it are outside cash VAT. Were
+// either taken away from under the other, some VAT would be declared nowhere.
 static TVerdict CheckNothingRestsOn(const TReceipt &receipt)
 {
     using namespace ClientType;
@@ -26,13 +27,15 @@ static TVerdict CheckNothingRestsOn(const TReceipt &receipt)
         " LEFT JOIN DOC_CAB_CLI R ON R.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO + 0"
         " WHERE OWN.CODIGO_DOCUMENTO = :RECIBO AND R.CODIGO_DOCUMENTO + 0 > :RECIBO AND R.CODIGO_ESTADO <> :ANULADO"
         " AND R.CODIGO_TIPO + 0 IN "
-            + (receipt.IsRectification() ? SQLList({Receipt, Compensation}) : SQLList({CashVATRectification}))
+            + (receipt.IsRectification() ? SQLList({Receipt, Compensation, CreditNote, DebitNote})
+                                         : SQLList({CashVATRectification}))
             + " ORDER BY R.CODIGO_DOCUMENTO DESC",
         {{"RECIBO", receipt.header.code}, {"ANULADO", DocState::Cancelled}});
     if (!later)
         return {};
+    const auto type = TClientType(later->Int("CODIGO_TIPO"));
     return TRefusal{"Documento não pode ser anulado porque ficaria IVA por declarar.\r\rAnule primeiro o documento "
-                    + ReceiptCaption(TClientType(later->Int("CODIGO_TIPO"))) + ' '
+                    + (IsSettlingDoc(type) ? ReceiptCaption(type) : DocTypeName(type)) + ' '
                     + FormatDocNumber(later->Large("NUMERO"))
                     + ", que foi emitido depois dele, e volte a emiti-lo no fim."};
 }

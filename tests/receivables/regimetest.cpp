@@ -65,6 +65,16 @@ TEST_F(Regimes, AnInvoiceLeavesCashVATWithItsRectificationOrWithTheCompany)
     EXPECT_EQ(Stored(Issue(NoteOf(CreditNote, cash))).series, normalSeries);
 }
 
+TEST_F(Regimes, ARectificationIsNotCancelledUnderALaterNote)
+{
+    const int rectification = Rectify(garage);
+    const int note = Issue(NoteOf(CreditNote, cash));
+    EXPECT_THAT(Outcome(PostReceiptCancellation(rectification, "Engano")),
+                HasSubstr("Anule primeiro o documento Nota de Crédito 26"));
+    EXPECT_EQ(Outcome(PostCancellation(note, TSentTransports::Refused, "Engano")), "ok");
+    Cancel(rectification);
+}
+
 TEST_F(Regimes, TheReceiptAfterARectificationSaysWhichSeriesItLacks)
 {
     Rectify(garage);
