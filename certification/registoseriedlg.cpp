@@ -192,6 +192,9 @@ QString TRegistoSerieDlg::RegisterTicked()
 
 void TRegistoSerieDlg::Register()
 {
+    // The button's key leaves the cursor in the code that is being typed, which would not count.
+    if (lstTipos->isAncestorOf(focusWidget()))
+        lstTipos->setFocus();
     btRegistar->setEnabled(false);
     QString problem;
     try {

@@ -170,6 +170,14 @@ static bool ChooseRegime(TReceiptDraft &draft, bool cashVATClient, const TNewRec
     return true;
 }
 
+static QSet<int> DocsReferringTo(int code)
+{
+    QSet<int> referring;
+    ForEachRow("SELECT CODIGO_DOCUMENTO FROM DOC_DUMP_CLI WHERE DOC_ASS = :DOC", {{"DOC", code}},
+               [&referring](const TRow &row) { referring << row.Int("CODIGO_DOCUMENTO"); });
+    return referring;
+}
+
 // The credit notes that were made from it are taken off, as far as it is still owed.
 static void ProposeOnly(TReceiptDraft &draft, int chosen)
 {
@@ -177,9 +185,7 @@ static void ProposeOnly(TReceiptDraft &draft, int chosen)
     if (found == draft.docs.end() || found->Sign() < 0)
         return;
     draft.chosenDoc = chosen;
-    QSet<int> referring;
-    ForEachRow("SELECT CODIGO_DOCUMENTO FROM DOC_DUMP_CLI WHERE DOC_ASS = :DOC", {{"DOC", chosen}},
-               [&referring](const TRow &row) { referring << row.Int("CODIGO_DOCUMENTO"); });
+    const QSet<int> referring = DocsReferringTo(chosen);
     long double owed = found->open;
     for (TSettledDoc &doc : draft.docs) {
         if (doc.code == chosen)
@@ -215,7 +221,15 @@ static void ListForRectification(TReceiptDraft &draft, bool youngerToo)
 {
     draft.docs = CandidateDocs(draft);
     const QDate dueBefore = draft.header.issueDate.addMonths(-12);
-    const auto waits = [&](const TSettledDoc &doc) { return !youngerToo && doc.issueDate >= dueBefore; };
+    // An invoice takes its credit notes along, however young: left under cash VAT, they could never offset it.
+    QSet<int> ofDue;
+    for (const TSettledDoc &doc : draft.docs) {
+        if (doc.issueDate < dueBefore)
+            ofDue += DocsReferringTo(doc.code);
+    }
+    const auto waits = [&](const TSettledDoc &doc) {
+        return !youngerToo && doc.issueDate >= dueBefore && !(doc.Sign() < 0 && ofDue.contains(doc.code));
+    };
     draft.hasYoungerDocs = std::erase_if(draft.docs, waits) > 0;
     for (TSettledDoc &doc : draft.docs)
         doc.amount = CalcRICVat(doc, Decimals(draft));

@@ -174,6 +174,14 @@ TEST_F(SeriesTest, UserTypesTheCodesFromTheSite)
     SavePicture(&dialog, "registoserie");
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
     EXPECT_EQ(FindSeriesRegistration(4, 1, QDate(2026, 5, 1)).code, "AAJFF003");
+
+    dialog.lstTipos->setFocus();
+    dialog.lstTipos->setCurrentCell(row("Orçamento"), 3);
+    QTest::keyClicks(dialog.lstTipos, "a");
+    QTest::keyClicks(QApplication::focusWidget(), "ajff004");
+    dialog.btRegistar->click();
+    EXPECT_EQ(FindSeriesRegistration(5, 1, QDate(2026, 5, 1)).code, "AAJFF004") << "typed, and not ended with Enter";
+
     answers.Expect("Marcar pelo menos um tipo de documento.");
     QTest::mouseClick(dialog.btRegistar, Qt::LeftButton);
 

@@ -1,6 +1,7 @@
 #include "receivables/cancel.h"
 #include "sales/import/saleimport.h"
 #include "tests/receivables/receivables.h"
+#include "certification/seal.h"
 
 #include <gmock/gmock.h>
 
@@ -63,6 +64,20 @@ TEST_F(Regimes, AnInvoiceLeavesCashVATWithItsRectificationOrWithTheCompany)
     EXPECT_EQ(NoteOf(CreditNote, cash).series.chosenId, cashSeries);
     SetCompany({{"REGESPIVA", false}});
     EXPECT_EQ(Stored(Issue(NoteOf(CreditNote, cash))).series, normalSeries);
+}
+
+TEST_F(Regimes, ARectificationTakesTheYoungCreditNotesOfItsInvoices)
+{
+    const int note = Issue(NoteOf(CreditNote, cash));
+    Issue(CreditNote, garage, {{hammer}});
+    ASSERT_TRUE(ChangeSealedDoc(cash, SealRule::ChangeAnyway, [this] {
+        UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", cash}}, {{"DATA_EMISSAO", ServerNow().date().addMonths(-13)}});
+    }));
+    TReceiptDraft draft = NewRICRectification({.client = garage}, ask).value();
+    EXPECT_THAT(draft.docs, testing::ElementsAre(testing::Field(&TSettledDoc::code, note),
+                                                 testing::Field(&TSettledDoc::code, cash)));
+    EXPECT_EQ(LoadReceipt(Save(draft))->ShownTotal(), 0);
+    EXPECT_EQ(NewReceipt({.client = garage, .chosen = cash}, ask).value().Total(), 0) << "one offsets the other";
 }
 
 TEST_F(Regimes, ARectificationIsNotCancelledUnderALaterNote)
