@@ -66,7 +66,9 @@ static bool SettleSeries(const TLossRecord &loss, const QString &series, TAsk &a
         ask.Tell(
             QString("As séries foram inativadas. Para continuar a emitir, criar uma série nova e registá-la na AT, em ")
                 + SeriesMenu
-                + ".\r\rO seu código não pode ter sido usado este ano, nem por uma série que se tenha perdido.",
+                + ".\r\rO seu tipo deve ser o da série que substitui. O seu código não pode ter sido usado este ano,"
+                  " nem por uma série que se tenha perdido.\r\rCriar depois uma cópia de segurança: as anteriores"
+                  " não sabem que números se perderam.",
             TAsk::Tone::Information);
         return true;
     }

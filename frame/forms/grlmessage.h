@@ -27,7 +27,7 @@ struct GrlMessageOptions
 {
     QString caption = {};      // the program's name when empty
     QWidget *owner = nullptr;  // the active window when null
-    bool alert = false;        // sounds, and wants a click: Enter and Esc do nothing
+    bool alert = false;        // sounds, and wants a click: Enter does nothing, Esc only declines
 };
 
 // Shows a message and waits. Returns mrYes, mrNo, mrOk or mrCancel; closing the window counts as mrCancel.

@@ -102,7 +102,7 @@ void ShowTransportDocs(bool justIssued, QWidget *owner)
          .title = "Códigos de documentos de transporte",
          .subTitle =
              justIssued
-                 ? "Falta o código da AT: envie o documento, exporte-o e importe a resposta, ou escreva o código em \"Operaç.\"."
+                 ? "Para obter o código da AT, envie o documento, exporte-o e importe a resposta, ou escreva o código em \"Operaç.\"."
                  : "",
          .flags = justIssued ? Cfg::ViewOnly : Cfg::AskFirst | Cfg::NoEdit | Cfg::NoDelete},
         {{"DESCRICAO", "Tipo Documento", 16, {}, DocTypeNames(SQLList(ClientType::Guides))},
