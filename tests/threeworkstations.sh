@@ -37,4 +37,7 @@ at first ./share --stop
 ! (exec 3<>"/dev/tcp/127.0.0.1/$port") 2>/dev/null || fail "the server has not stopped"
 for name in first second third; do backs_up $name; done
 [ -z "$(grep -rl "$password" "$home" | xargs -rd'\n' stat -c %a | grep -v '00$')" ] || fail "others can read the password"
+
+kill -STOP "$(cat "$home/first posto/servidor/pid")"
+at first ./share --stop || fail "a server that hangs is not stopped"
 echo "Three workstations: $database"

@@ -2,12 +2,12 @@
 
 #include "certification/seal.h"
 #include "documents/posting.h"
+#include "documents/print/printtexts.h"
 #include "frame/company/numbering.h"
 #include "frame/start/session.h"
 #include "frame/users/rights.h"
 #include "receivables/cancelreason.h"
 #include "receivables/receipt/receipt.h"
-#include "documents/print/printtexts.h"
 
 static constexpr int CancelReceiptsRight = 199;
 

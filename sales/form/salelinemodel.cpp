@@ -83,6 +83,13 @@ TVerdict TSaleLineModel::PutLine(int row, const TDocLine &line, TTypedPrice type
     TDocLine fitted = line;
     if (HasLine(row)) {
         if (const TVerdict refusal = FitTypedLine(m_sale, fitted, m_sale.doc.lines.rows[size_t(row)])) {
+            // A lowered discount counts at once: the total is read out to the client before the line is left.
+            if (fitted.discounts != line.discounts && !fitted.IsText()) {
+                if (const TVerdict another = PutSaleLine(m_sale, row, fitted, m_ask, typed))
+                    return another;
+                fitted = m_sale.doc.lines.rows[size_t(row)];
+                Q_EMIT LinesChanged();
+            }
             SetLine(row, fitted, typed);
             return refusal;
         }

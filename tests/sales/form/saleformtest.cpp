@@ -125,7 +125,10 @@ TEST_F(SaleForm, WhatTheGridShowsIsWhatIsIssued)
         ASSERT_TRUE(form->isVisible()) << typed;
     }
     EXPECT_EQ(shown(Description) + ' ' + shown(Discount1), "Martelo - Oferta 10%");
-    const TDocLine issued = Stored(Save()).lines.rows.at(0);
+    const double readOut = ShownTotal();
+    const TClientDoc doc = Stored(Save());
+    EXPECT_NEAR(doc.totals.total.first, readOut, 0.001);
+    const TDocLine &issued = doc.lines.rows.at(0);
     EXPECT_EQ(issued.description, "Martelo - Oferta");
     EXPECT_EQ(issued.discounts[0], 10);
 }
