@@ -1,6 +1,7 @@
 #include "taxfiles/transport/transportscreen.h"
 
 #include "frame/company/doctypes.h"
+#include "frame/company/numbering.h"
 #include "frame/data/rows.h"
 #include "frame/forms/glyphs.h"
 #include "frame/links.h"
@@ -14,7 +15,6 @@
 #include "taxfiles/transport/sendlog.h"
 #include "taxfiles/transport/transportanswer.h"
 #include "taxfiles/viewlist.h"
-#include "frame/company/numbering.h"
 
 // The code, or why a sending has brought none.
 static QString CodeOrReason()
@@ -74,10 +74,13 @@ static void AddCommands(TGrlEdicao *list)
                         .caption = "Impor&tar",
                         .onClick = changing(ImportTransportAnswer),
                         .hint = "Importar ficheiro de resposta dos docum. de transporte (via e-fatura)"});
-    list->SetEditMenu("Escrever o código dado pela AT", changing([list](QWidget *owner) {
-                          if (const int guide = list->QueryEdicao->Value("CODIGO_DOCUMENTO").toInt())
-                              TypeTransportCode(guide, owner);
-                      }));
+    const TListRows *rows = list->QueryEdicao;
+    QAction *typeCode = list->SetEditMenu("Escrever o código dado pela AT", changing([rows](QWidget *owner) {
+                                              TypeTransportCode(rows->Value("CODIGO_DOCUMENTO").toInt(), owner);
+                                          }));
+    const auto follow = [rows, typeCode] { typeCode->setEnabled(rows->Active() && !rows->IsEmpty()); };
+    QObject::connect(rows, &TDataSet::CurrentChanged, typeCode, follow);
+    follow();
     list->SetEditMenu("Log do envio direto de docum. de transporte",
                       [list] { ShowATSendLog(TSendLog::Transports, list); });
     list->SetEditMenu("Log de exportação e importação via e-fatura",
