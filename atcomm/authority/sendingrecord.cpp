@@ -38,6 +38,14 @@ void StoreSendState(const TClientDoc &doc, int sendState, int log)
         {{"EST_ENV_DIR", sendState}, {"LOG_ENV_DIR", log}, {"CODIGO_ESTADO", closes ? DocState::Closed : doc.state}});
 }
 
+// A refused login says nothing about the document, which a sending before may have registered without an answer.
+int SendStateAfter(const TClientDoc &sent, const TATResult &result)
+{
+    const bool stillUnanswered =
+        sent.sendState == SendState::CallFailed && result.outlook == TATResult::Outlook::LoginRefused;
+    return stillUnanswered ? SendState::CallFailed : result.code;
+}
+
 // Another workstation has cancelled the guide, typed its code or put it into a file since the run began.
 bool IsSeenTo(const TClientDoc &doc)
 {
@@ -48,7 +56,7 @@ bool IsSeenTo(const TClientDoc &doc)
 
 QStringList StoreDocResult(const TClientDoc &sent, const TClientDoc &stored, const TATResult &result, int log)
 {
-    StoreSendState(stored, result.code, log);
+    StoreSendState(stored, SendStateAfter(sent, result), log);
     const bool takenForValid = IsDuplicate(result) || (result.code == SendState::Registered && !IsCancelled(sent));
     if (IsCancelled(stored) && takenForValid)
         return {"O documento foi anulado depois de enviado: confirmar a anulação no portal da AT (e-Fatura)."};
@@ -75,7 +83,7 @@ QStringList RegistarResultadoTransporte(const TClientDoc &sent, const TClientDoc
         }
         return remarks;
     }
-    StoreSendState(stored, result.code, log);
+    StoreSendState(stored, SendStateAfter(sent, result), log);
     if (result.code >= 0 || result.code == SendState::OnlyNoted)
         return remarks;
     if (IsCancelled(sent))

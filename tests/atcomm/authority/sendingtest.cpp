@@ -192,8 +192,10 @@ TEST_F(ATSendingTest, AGuideWhoseAnswerWasLostTakesItsCodeByHand)
 TEST_F(ATSendingTest, WhoCancelsAGuideWhoseAnswerWasLostIsSentToThePortal)
 {
     const std::vector<int> guides{Guide(), Guide()};
-    at.Set("next", {"refuse", "cut"});
+    at.Set("next", {"refuse", "cut", "login"});
     Send(TSendLog::Transports);
+    Send(TSendLog::Transports);
+    EXPECT_EQ(States(guides), "-1 1007");
     for (const int guide : guides) {
         ask.Expect("Indique o motivo", "Engano");
         EXPECT_EQ(Outcome(CancelClientDoc(guide, TSentTransports::Cancelled, ask)), "ok");
