@@ -10,6 +10,12 @@ QString SendLogTitle(TSendLog log)
     return Titles[int(log)];
 }
 
+bool IsRegistered(int sendState)
+{
+    using namespace SendState;
+    return sendState == Registered || sendState == KnownAlready || sendState == RegisteredBefore;
+}
+
 bool MayHaveArrived(int sendState)
 {
     using namespace SendState;

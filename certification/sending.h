@@ -17,6 +17,8 @@ constexpr int RegisteredBefore = -10;
 constexpr int OnlyNoted = -100;   // a transport that had begun; it gets no code
 constexpr int CallFailed = 1007;  // the program's own: no answer came
 }  // namespace SendState
+// The tax authority has the document: by this answer, or by an earlier one.
+bool IsRegistered(int sendState);
 // No registration was confirmed, and yet the tax authority may have the document.
 bool MayHaveArrived(int sendState);
 

@@ -227,6 +227,13 @@ std::optional<TClientDoc> LoadClientDocHeader(int code, TDocTables tables)
     return row ? std::optional(ReadHeader(*row, tables)) : std::nullopt;
 }
 
+bool WasCommitted(const TClientDoc &written)
+{
+    const auto stored = LoadClientDocHeader(written.code, written.tables);
+    // After a power cut the server may have given the same code to another document.
+    return stored && stored->issue == written.issue;
+}
+
 std::optional<TClientDoc> LoadClientDoc(int code, TDocTables tables)
 {
     // Header and lines of the same moment, though somebody saves an edit in between.

@@ -137,7 +137,9 @@ static void NoteProgress(int associated)
     if (!doc)
         return;
     int state = doc->Int("CODIGO_ESTADO");
-    const bool closedByImport = doc->Flag("DCC_IMPORTED") && doc->Text("DCC_ATDOCCODEID").trimmed().isEmpty();
+    const bool closedByCode = ClosesWhenCommunicated(TClientType(doc->Int("CODIGO_TIPO")))
+                              && !doc->Text("DCC_ATDOCCODEID").trimmed().isEmpty();
+    const bool closedByImport = doc->Flag("DCC_IMPORTED") && !closedByCode;
     if (all && state == DocState::Open && doc->Int("CODIGO_TIPO") != ClientType::Invoice)
         state = DocState::Closed;
     else if (!all && state == DocState::Closed && closedByImport)

@@ -43,6 +43,9 @@ template <class T, class Work>
     return refusal;
 }
 
+// For the user who tries again after the connection broke.
+inline const QString CommittedBefore = "O documento ficou guardado na tentativa anterior, tal como estava então";
+
 // Purchases, payments, account entries, work sheets and composing are numbered yyyynnnnnn, without a series.
 enum class TNumbered { ClientDocs, SupplierDocs, WorkSheets };
 // The company's highest of the type and year; 0 when there is none.

@@ -118,8 +118,8 @@ void SettleSelectedDoc(TDocPage &page)
 {
     const TDocPage::TDoc doc = page.SelectedDoc();
     if (doc.state != DocState::Settled) {
-        if (IssueReceipt(doc.party, doc.code, page.window()) != 0)
-            page.Refresh();
+        IssueReceipt(doc.party, doc.code, page.window());
+        page.Refresh();
         return;
     }
     std::vector<TSettlingDoc> receipts =

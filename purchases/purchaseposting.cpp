@@ -146,9 +146,7 @@ static bool WasStoredAfterAll(TPurchase &purchase, TAsk &ask)
     if (!purchase.unconfirmed || !WasCommitted(*purchase.unconfirmed))
         return false;
     purchase = OpenPurchase(purchase.unconfirmed->code).value();
-    ask.Tell("O documento ficou guardado na tentativa anterior, tal como estava então: "
-                 + SupplierDocTitle(purchase.doc) + '.',
-             TAsk::Tone::Information);
+    ask.Tell(CommittedBefore + ": " + SupplierDocTitle(purchase.doc) + '.', TAsk::Tone::Information);
     return true;
 }
 

@@ -105,7 +105,7 @@ static TVerdict CheckCancellation(const TClientDoc &doc, TSentTransports sent, c
     if (doc.importState != "N")
         return TRefusal{"Documento não pode ser anulado porque já foi importado." + ImportersText(doc.code)};
     const bool despiteSending = sent == TSentTransports::Cancelled && IsTransportDoc(doc.type);
-    if (!despiteSending && (doc.sendState == SendState::Registered || doc.sendState == SendState::KnownAlready))
+    if (!despiteSending && doc.sendState && IsRegistered(*doc.sendState))
         return TRefusal{"Documento não pode ser anulado porque já foi enviado à AT."};
     if (const TVerdict refusal = CheckState(doc, despiteSending))
         return refusal;

@@ -11,6 +11,7 @@
 #include "frame/values/rounding.h"
 #include "platform/text/moment.h"
 #include "printing/settings/doctypeparams.h"
+#include "sales/noteregime.h"
 #include "sales/pendingbills.h"
 #include "sales/salechecks.h"
 #include "sales/salestock.h"
@@ -38,7 +39,7 @@ static void NoteTransportCode(TClientDoc &doc, const QString &codeBefore = {})
     doc.transportCode = doc.transportCode.trimmed().toUpper();
     if (doc.transportCode.isEmpty())
         return;
-    if (doc.state == DocState::Open)
+    if (doc.state == DocState::Open && ClosesWhenCommunicated(doc.type))
         doc.state = DocState::Closed;
     // Also after a sending that failed: the code shows that the guide has arrived.
     if (!doc.sendState || codeBefore.isEmpty())
@@ -104,6 +105,8 @@ static TVerdict CheckAgain(TSale &sale, const QDateTime &now)
     TVerdict refusal = CheckLastIssueDate(doc.type, sale.series.Chosen(), doc.issueDate);
     if (!refusal)
         refusal = CheckCopiedNumber(sale.series, doc.type, doc.issueDate);
+    if (!refusal)
+        refusal = CheckNoteRegime(sale);
     return refusal ? refusal : CheckImports(doc.lines);
 }
 
@@ -224,7 +227,8 @@ static TPostingLocks LocksOf(const TSale &sale)
         return {.subscriptions = {sale.doc.code}};
     if (!sale.LinesEditable())
         return {.clientDocs = {sale.doc.code}};
-    TPostingLocks locks{.pendingBills = {sale.resumedBill}, .subscriptions = {sale.subscription}};
+    TPostingLocks locks{
+        .pendingBills = {sale.resumedBill}, .subscriptions = {sale.subscription}, .clientDocs = {sale.referencedDoc}};
     if (sale.IsNew())
         locks.numbering = {sale.Type()};
     AddLocks(locks, sale.doc);
@@ -259,15 +263,11 @@ TVerdict Posta(TSale &sale)
 // A server may commit and be lost before it can say so. Issued again, that sale would be charged twice.
 static bool WasStoredAfterAll(TSale &sale, TAsk &ask)
 {
-    if (!sale.unconfirmed)
+    if (!sale.unconfirmed || !WasCommitted(*sale.unconfirmed))
         return false;
-    const auto stored = OpenSale(sale.unconfirmed->code, TSaleMode::Consult, ask, sale.IsTemplate());
-    // After a power cut the server may have given the same code to another till.
-    if (!stored || stored->doc.issue != sale.unconfirmed->issue)
-        return false;
-    sale = *stored;
-    ask.Tell("O documento ficou guardado na tentativa anterior, tal como estava então"
-                 + (sale.IsTemplate() ? QString() : ", com o nº " + FormatDocNumber(sale.doc.issue.number)) + '.',
+    sale = OpenSale(sale.unconfirmed->code, TSaleMode::Consult, ask, sale.IsTemplate()).value();
+    ask.Tell(CommittedBefore + (sale.IsTemplate() ? QString() : ", com o nº " + FormatDocNumber(sale.doc.issue.number))
+                 + '.',
              TAsk::Tone::Information);
     return true;
 }

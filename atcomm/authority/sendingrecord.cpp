@@ -29,10 +29,9 @@ void StoreColumns(int docCode, const TParams &columns)
     UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", docCode}}, columns);
 }
 
-// Any attempt to communicate a transport closes it.
 void StoreSendState(const TClientDoc &doc, int sendState, int log)
 {
-    const bool closes = IsTransportDoc(doc.type) && doc.state == DocState::Open;
+    const bool closes = ClosesWhenCommunicated(doc.type) && doc.state == DocState::Open;
     StoreColumns(
         doc.code,
         {{"EST_ENV_DIR", sendState}, {"LOG_ENV_DIR", log}, {"CODIGO_ESTADO", closes ? DocState::Closed : doc.state}});

@@ -141,6 +141,12 @@ constexpr bool IsTransportDoc(TClientType type)
     return IsOneOf(type, ClientType::Guides);
 }
 
+// By any attempt, whatever the tax authority answers. A consignment stays open until its goods are sold or come back.
+constexpr bool ClosesWhenCommunicated(TClientType type)
+{
+    return IsTransportDoc(type) && type != ClientType::ConsignmentGuide;
+}
+
 constexpr bool IsInvoicingDoc(TClientType type)
 {
     return IsOneOf(type, ClientType::Invoicing);

@@ -1,5 +1,6 @@
 #include "receivables/account/clientesccdlg.h"
 
+#include "documents/posting.h"
 #include "frame/company/company.h"
 #include "frame/company/modules.h"
 #include "frame/forms/expandbutton.h"
@@ -8,7 +9,6 @@
 #include "frame/login/authorisation.h"
 #include "frame/users/rights.h"
 #include "platform/forms/waitcursor.h"
-#include "receivables/account/entries.h"
 #include "receivables/account/statementprint.h"
 #include "receivables/cancel.h"
 #include "receivables/cancelreason.h"
@@ -106,8 +106,8 @@ void TClientesCCDlg::ConnectControls()
     onClick(FlatButton2, [this] { PrintStatement(); });
 
     using namespace ClientType;
-    onClick(Debito, [this] { m_entryType == None ? SetEntryMode(DebitEntry) : PostEntry(); });
-    onClick(Credito, [this] { SetEntryMode(m_entryType == None ? CreditEntry : None); });
+    onClick(Debito, [this] { m_entry.type == None ? SetEntryMode(DebitEntry) : PostEntry(); });
+    onClick(Credito, [this] { SetEntryMode(m_entry.type == None ? CreditEntry : None); });
 
     for (const TDateEdit *date : {DocDataDe, DocDataAte})
         connect(date, &TDateEdit::DateEdited, this, &TClientesCCDlg::ShowDocs);
@@ -247,7 +247,7 @@ void TClientesCCDlg::PrintStatement()
 
 void TClientesCCDlg::SetEntryMode(TClientType type)
 {
-    m_entryType = type;
+    m_entry = {.type = type, .client = m_client};
     const bool writing = type != ClientType::None;
     for (QWidget *button : {Recibo, btRetifRIC, btAnular})
         button->setVisible(!writing);
@@ -271,18 +271,23 @@ void TClientesCCDlg::SetEntryMode(TClientType type)
 
 void TClientesCCDlg::PostEntry()
 {
-    TAccountEntry entry{m_entryType, m_client, FDesc->text(), Data->Date(), Valor->Value()};
-    if (const TVerdict refusal = PostAccountEntry(entry)) {
-        Data->SetDate(entry.date);
+    m_entry.description = FDesc->text();
+    m_entry.date = Data->Date();
+    m_entry.amount = Valor->Value();
+    if (WasStoredAfterAll(m_entry)) {
+        ShowGrlMessage(CommittedBefore + '.', GrlKind::Information, gbOk, {.owner = this});
+    } else if (const TVerdict refusal = PostAccountEntry(m_entry)) {
+        Data->SetDate(m_entry.date);
         if (!refusal->text.isEmpty())
             ShowGrlMessage(refusal->text, GrlKind::Error, gbOk, {.owner = this});
         ShowRefusal({.text = {}, .control = refusal->control});
         return;
     }
+    const int code = m_entry.code;
     SetEntryMode(ClientType::None);
     Reload();
     // An entry is never pending, and may lie beyond the period. Unseen, it would be posted again.
-    GoToDoc(entry.code);
+    GoToDoc(code);
 }
 
 void TClientesCCDlg::GoToDoc(int code)
@@ -300,7 +305,7 @@ void TClientesCCDlg::GoToDoc(int code)
 
 bool TClientesCCDlg::OnCloseQuery()
 {
-    return m_entryType == ClientType::None || !IsModified() || ConfirmDiscarding();
+    return m_entry.type == ClientType::None || !IsModified() || ConfirmDiscarding();
 }
 
 void ShowClientAccount(int client, QWidget *owner)

@@ -3,6 +3,7 @@
 #include "frame/forms/dateedit.h"
 #include "frame/forms/grlform.h"
 #include "platform/forms/numberedit.h"
+#include "receivables/account/entries.h"
 #include "receivables/account/textgrid.h"
 
 #include <QCheckBox>
@@ -88,7 +89,7 @@ private:
     TClientAccount m_account;
     std::vector<TAccountDoc> m_listed;
     std::vector<TSettlingDoc> m_settling;
-    TClientType m_entryType = ClientType::None;  // of the entry that is being written
+    TAccountEntry m_entry{.type = ClientType::None};  // that is being written
 };
 
 // Shows the window and waits.

@@ -1,6 +1,5 @@
 #include "receivables/account/entries.h"
 
-#include "documents/clientdoc.h"
 #include "documents/posting.h"
 #include "frame/company/numbering.h"
 #include "frame/company/company.h"
@@ -8,14 +7,16 @@
 #include "frame/values/rounding.h"
 #include "platform/text/moment.h"
 
-// Of the year's last entry of the type; invalid when there is none.
+// Of the year's last entry of the type; invalid when there is none. Cancelled ones do not count, or a date that was
+// mistyped would stop all others until then.
 static QDate LastEntryDate(TClientType type, int year)
 {
     return ReadValue(
                "SELECT FIRST 1 DATA_EMISSAO FROM DOC_CAB_CLI WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO"
-               " AND NUMERO BETWEEN :PRIMEIRO AND :ULTIMO ORDER BY NUMERO DESC",
+               " AND NUMERO BETWEEN :PRIMEIRO AND :ULTIMO AND CODIGO_ESTADO <> :ANULADO ORDER BY NUMERO DESC",
                {{"EMPRESA", CurrentCompanyId()},
                 {"TIPO", type},
+                {"ANULADO", DocState::Cancelled},
                 {"PRIMEIRO", year * NumbersInSeries},
                 {"ULTIMO", LastYearNumber(TNumbered::ClientDocs, type, year)}})
         .toDate();
@@ -61,7 +62,7 @@ TVerdict PostAccountEntry(TAccountEntry &entry)
     if (entry.amount <= 0)
         return TRefusal{"Tem de introduzir um valor positivo diferente de zero.", "Valor"};
 
-    int code = 0;
+    std::optional<TClientDoc> written;
     const auto post = [&](const QDateTime &now) -> TVerdict {
         const auto client =
             ReadRow("SELECT NOME FROM CLIENTES WHERE CODIGO_CLIENTE = :CLIENTE", {{"CLIENTE", entry.client}});
@@ -74,11 +75,25 @@ TVerdict PostAccountEntry(TAccountEntry &entry)
             return TRefusal{"A numeração dos lançamentos deste ano está esgotada.", "Data"};
         TClientDoc doc = DocOf(entry, client->Text("NOME"), *number, now);
         InsertClientDoc(doc);
-        code = doc.code;
+        written = doc;
         return {};
     };
-    const TVerdict refusal = RunPosting({.numbering = {entry.type}, .clients = {entry.client}}, post);
-    if (!refusal)
-        entry.code = code;
-    return refusal;
+    try {
+        const TVerdict refusal = RunPosting({.numbering = {entry.type}, .clients = {entry.client}}, post);
+        if (!refusal)
+            entry.code = written->code;
+        return refusal;
+    } catch (const EDatabaseError &error) {
+        if (error.GetKind() == EDatabaseError::ConnectionLost && written)
+            entry.unconfirmed = written;
+        throw;
+    }
+}
+
+bool WasStoredAfterAll(TAccountEntry &entry)
+{
+    if (!entry.unconfirmed || !WasCommitted(*entry.unconfirmed))
+        return false;
+    entry.code = entry.unconfirmed->code;
+    return true;
 }

@@ -3,6 +3,7 @@
 #include "frame/company/company.h"
 #include "frame/values/rounding.h"
 #include "platform/database/database.h"
+#include "receivables/account/entries.h"
 
 namespace {
 
@@ -35,6 +36,10 @@ TClientStatement ReadClientStatement(int client, const TAccountView &view)
     const std::vector<TMovement> movements = Movements(account);
 
     TClientStatement statement{.client = account.client, .view = view, .credit = account.credit};
+    for (const TAccountDoc &doc : account.docs) {
+        if (IsAccountEntry(doc.type) && !doc.IsCancelled())
+            statement.entries += doc.Owed();
+    }
     for (const auto &[doc, sign] : movements) {
         if (doc.issueDate.isValid() && doc.issueDate < view.period.from)
             statement.openingBalance += sign * doc.total;

@@ -16,6 +16,7 @@ struct TClientStatement
     TAccountView view = {};
     // Balances mean nothing in a statement of pending documents only.
     long double openingBalance = 0;
+    long double entries = 0;  // all of them: never pending, they are owed all the same
     std::vector<TLine> lines = {};
     TCreditSituation credit = {};
 };

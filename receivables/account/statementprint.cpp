@@ -20,13 +20,18 @@ static void AddBalances(TPrintedTable &table, const TClientStatement &statement)
 
 static void AddOwedTotal(TPrintedTable &table, const TClientStatement &statement)
 {
-    long double owed = 0;
+    const auto addRow = [&table](const QString &caption, long double amount) {
+        QStringList row(table.columns.size());
+        row[TypeColumn] = caption;
+        row[SettledColumn + 1] = AmountText(amount);
+        table.rows << row;
+    };
+    long double owed = statement.entries;
     for (const TClientStatement::TLine &line : statement.lines)
         owed += line.doc.Owed();
-    QStringList total(table.columns.size());
-    total[TypeColumn] = "Total";
-    total[SettledColumn + 1] = AmountText(owed);
-    table.rows << total;
+    if (statement.entries != 0)
+        addRow("Lançamentos em conta", statement.entries);
+    addRow("Total", owed);
 }
 
 static TPrintedTable TableOf(const TClientStatement &statement)

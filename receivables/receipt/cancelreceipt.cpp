@@ -1,6 +1,7 @@
 #include "receivables/receipt/cancelreceipt.h"
 
 #include "certification/seal.h"
+#include "certification/sending.h"
 #include "documents/posting.h"
 #include "documents/print/printtexts.h"
 #include "frame/company/numbering.h"
@@ -97,7 +98,9 @@ TVerdict CancelReceipt(int code, TAsk &ask)
             return TRefusal{NotAsIssued};
         QString reason;
         const size_t settled = SettledDocs(*receipt).size();
-        const QString remark = settled > 1 ? QString("\r\rAnula a liquidação de %1 documentos.").arg(settled) : "";
+        QString remark = settled > 1 ? QString("\r\rAnula a liquidação de %1 documentos.").arg(settled) : "";
+        if (const auto state = receipt->header.sendState; state && IsRegistered(*state))
+            remark += "\r\rJá foi comunicado à AT: comunique também a anulação, no portal da AT (e-Fatura).";
         const TVerdict refusal = AskCancelReason(receipt->header, ask, reason, remark);
         return refusal ? refusal : PostReceiptCancellation(code, reason);
     } catch (const EDatabaseError &error) {

@@ -2,6 +2,7 @@
 
 #include "certification/taxrules.h"
 #include "documents/paymentmode.h"
+#include "frame/values/period.h"
 #include "frame/values/rounding.h"
 #include "masterdata/clients/client.h"
 #include "receivables/receipt/receiptshares.h"
@@ -178,6 +179,20 @@ static QSet<int> DocsReferringTo(int code)
     return referring;
 }
 
+// The list that it was chosen from may be older than what another workstation has done to it.
+static bool IsListed(const TReceiptDraft &draft, int chosen)
+{
+    return chosen == 0 || std::ranges::find(draft.docs, chosen, &TSettledDoc::code) != draft.docs.end();
+}
+
+static QString NotListedText(const TReceiptDraft &draft, int chosen)
+{
+    if (!ReadOpenDoc(chosen))
+        return "O documento escolhido já não está por liquidar: foi entretanto liquidado ou anulado.";
+    return "O documento escolhido não pode ser liquidado num recibo de " + DateText(draft.header.issueDate)
+           + (draft.inRecovery ? ", emitido em recuperação." : ".");
+}
+
 // The credit notes that were made from it are taken off, as far as it is still owed.
 static void ProposeOnly(TReceiptDraft &draft, int chosen)
 {
@@ -202,6 +217,10 @@ std::optional<TReceiptDraft> NewReceipt(const TNewReceipt &wanted, TAsk &ask)
     draft.docs = CandidateDocs(draft);
     if (draft.docs.empty()) {
         ask.Tell("Nenhum documento para liquidar", TAsk::Tone::Information);
+        return {};
+    }
+    if (!IsListed(draft, wanted.chosen)) {
+        ask.Tell(NotListedText(draft, wanted.chosen), TAsk::Tone::Information);
         return {};
     }
     if (!ChooseRegime(draft, cashVATClient, wanted))
@@ -248,6 +267,15 @@ std::optional<TReceiptDraft> NewRICRectification(const TNewReceipt &wanted, TAsk
     return draft;
 }
 
+bool LacksNewNotes(const TReceiptDraft &draft)
+{
+    TReceiptDraft now = draft;
+    ListForRectification(now, false);
+    return std::ranges::any_of(now.docs, [&draft](const TSettledDoc &doc) {
+        return std::ranges::find(draft.docs, doc.code, &TSettledDoc::code) == draft.docs.end();
+    });
+}
+
 void IncludeRest(TReceiptDraft &draft)
 {
     ListForRectification(draft, true);
@@ -284,5 +312,10 @@ void RefreshListedDocs(TReceiptDraft &draft)
     }
     draft.docs = docs;
     draft.amountsFinal = false;
+    // The amounts no longer balance, and may be changed into those of a receipt.
+    if (draft.header.type == ClientType::Compensation && (docs.empty() || docs.back().code != 0)) {
+        draft.header.type = ClientType::Receipt;
+        LoadSeriesList(draft);
+    }
     UpdateSettledTotals(draft);
 }

@@ -17,6 +17,8 @@ struct TReceiptDraft
     bool paymentTyped = false;    // by the user, so the documents no longer propose one
     bool amountsFinal = false;    // it became a compensation, whose series the user is confirming
     bool hasYoungerDocs = false;  // that a rectification could include
+    // What a posting was committing when the connection broke. It may be stored.
+    std::optional<TClientDoc> unconfirmed = {};
 
     bool IsStored() const { return header.code != 0; }
     bool IsRectification() const { return header.type == ClientType::CashVATRectification; }
@@ -50,6 +52,8 @@ void SetSettledAmount(TReceiptDraft &draft, size_t row, long double amount);
 void ExcludeRest(TReceiptDraft &draft, const QList<int> &keptRows);
 // The younger documents join a rectification.
 void IncludeRest(TReceiptDraft &draft);
+// Whether another workstation has issued a note since then that a rectification has to take along.
+bool LacksNewNotes(const TReceiptDraft &draft);
 // Takes over what other workstations have done to the listed documents.
 void RefreshListedDocs(TReceiptDraft &draft);
 

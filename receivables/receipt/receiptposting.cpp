@@ -5,6 +5,7 @@
 #include "documents/posting.h"
 #include "frame/company/company.h"
 #include "frame/company/documentchecks.h"
+#include "frame/company/numbering.h"
 #include "frame/values/rounding.h"
 #include "platform/text/mask.h"
 #include "receivables/receipt/receiptshares.h"
@@ -201,6 +202,10 @@ static TVerdict Post(TReceiptDraft &draft, const QDateTime &now)
         return TRefusal{
             "Data de sistema mudou desde que começou a trabalhar no documento, não pode ser gravado, Cancelar e voltar a fazer."};
     TVerdict refusal = CheckListedDocs(draft);
+    if (!refusal && draft.IsRectification() && LacksNewNotes(draft))
+        refusal = TRefusal{
+            "Foi entretanto emitida noutro posto uma nota que esta retificação tem de incluir.\r\rCancelar e voltar a fazer.",
+            ListControl};
     if (!refusal)
         refusal = CheckPlaceInSeries(draft);
     if (refusal)
@@ -231,7 +236,27 @@ TVerdict PostReceipt(TReceiptDraft &draft)
         if (TakesPart(doc, draft))
             locks.clientDocs.insert(doc.code);
     }
-    return RunPosting(locks, draft, Post);
+    std::optional<TClientDoc> written;
+    try {
+        return RunPosting(locks, draft, [&written](TReceiptDraft &copy, const QDateTime &now) {
+            const TVerdict refusal = Post(copy, now);
+            written = copy.header;
+            return refusal;
+        });
+    } catch (const EDatabaseError &error) {
+        if (error.GetKind() == EDatabaseError::ConnectionLost && written)
+            draft.unconfirmed = written;
+        throw;
+    }
+}
+
+// A server may commit and be lost before it can say so. Issued again, the receipt would settle as much once more.
+static bool WasStoredAfterAll(TReceiptDraft &draft)
+{
+    if (!draft.unconfirmed || !WasCommitted(*draft.unconfirmed))
+        return false;
+    draft.header = *draft.unconfirmed;
+    return true;
 }
 
 static TRefusal NotSaved(const EDatabaseError &error)
@@ -242,6 +267,11 @@ static TRefusal NotSaved(const EDatabaseError &error)
 TVerdict SaveReceipt(TReceiptDraft &draft, TAsk &ask)
 {
     try {
+        if (WasStoredAfterAll(draft)) {
+            ask.Tell(CommittedBefore + ", com o nº " + FormatDocNumber(draft.header.issue.number) + '.',
+                     TAsk::Tone::Information);
+            return {};
+        }
         TVerdict refusal = CheckIssuer();
         if (!refusal)
             refusal = CheckTotal(draft);
@@ -264,7 +294,10 @@ TVerdict SettleAtIssue(int docCode, TAsk &ask)
 {
     try {
         std::optional<TReceiptDraft> draft = NewReceipt({.doc = docCode}, ask);
-        return draft ? SaveReceipt(*draft, ask) : TRefusal{};
+        if (!draft)
+            return TRefusal{};
+        const TVerdict refusal = SaveReceipt(*draft, ask);
+        return refusal && WasStoredAfterAll(*draft) ? TVerdict() : refusal;
     } catch (const EDatabaseError &error) {
         return NotSaved(error);
     }

@@ -90,9 +90,14 @@ static int GuideNamedIn(const QString &text)
 static void MarkSent(int guide, int sendState)
 {
     ExecSQL(
-        "UPDATE DOC_CAB_CLI SET EST_ENV_DIR = :ENVIO, CODIGO_ESTADO = IIF(CODIGO_ESTADO = :ABERTO, :FECHADO, CODIGO_ESTADO)"
+        "UPDATE DOC_CAB_CLI SET EST_ENV_DIR = :ENVIO,"
+        " CODIGO_ESTADO = IIF(CODIGO_ESTADO = :ABERTO AND CODIGO_TIPO <> :CONSIGNACAO, :FECHADO, CODIGO_ESTADO)"
         " WHERE CODIGO_DOCUMENTO = :DOC",
-        {{"ENVIO", sendState}, {"ABERTO", DocState::Open}, {"FECHADO", DocState::Closed}, {"DOC", guide}});
+        {{"ENVIO", sendState},
+         {"ABERTO", DocState::Open},
+         {"CONSIGNACAO", ClientType::ConsignmentGuide},
+         {"FECHADO", DocState::Closed},
+         {"DOC", guide}});
 }
 
 // The guide was cancelled, in time, after the file that is answered had gone: the tax authority takes it for valid. No

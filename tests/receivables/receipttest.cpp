@@ -1,6 +1,9 @@
 #include "certification/seal.h"
+#include "certification/sending.h"
 #include "frame/company/numbering.h"
 #include "platform/text/mask.h"
+#include "receivables/account/entries.h"
+#include "receivables/cancel.h"
 #include "tests/receivables/receivables.h"
 
 #include <gmock/gmock.h>
@@ -361,6 +364,43 @@ TEST_F(Receipts, AChosenInvoiceIsProposedLessItsOwnCreditNotes)
     EXPECT_EQ(proposed(), "0.00");
 }
 
+TEST_F(Receipts, AnInvoiceThatWasSettledSinceItWasListedBringsNoOthers)
+{
+    Charge(Invoice, 12.3L);
+    const int invoice = Charge(Invoice, 123);
+    Settle({{invoice}});
+    ask.Expect("já não está por liquidar");
+    EXPECT_FALSE(NewReceipt({.client = garage, .chosen = invoice}, ask));
+}
+
+TEST_F(Receipts, ACommitThatWasNeverConfirmedIsNotRepeated)
+{
+    const int invoice = Charge(Invoice, 123);
+    TReceiptDraft draft = DraftReceipt({{invoice, 50}});
+    draft.unconfirmed = Stored(Settle({{invoice, 50}}));
+    ask.Expect("tentativa anterior, tal como estava então, com o nº 2601/000001");
+    EXPECT_EQ(Save(draft), draft.unconfirmed->code);
+    EXPECT_EQ(Standing(invoice), "4 50.00");
+
+    TAccountEntry entry{.client = garage, .description = "Juros", .date = ServerNow().date(), .amount = 5};
+    ASSERT_EQ(Outcome(PostAccountEntry(entry)), "ok");
+    EXPECT_FALSE(WasStoredAfterAll(entry));
+    entry.unconfirmed = Stored(entry.code);
+    EXPECT_TRUE(WasStoredAfterAll(entry));
+}
+
+TEST_F(Receipts, ACompensationThatAnotherTillHasUpsetMayBecomeAReceipt)
+{
+    const int invoice = Charge(Invoice, 123), note = Charge(CreditNote, 20);
+    TReceiptDraft draft = DraftReceipt({{note}, {invoice, 20}});
+    TurnIntoCompensation(draft);
+    Settle({{invoice, 10}});
+    ASSERT_THAT(Outcome(PostReceipt(draft)), HasSubstr("alterado noutro posto"));
+    RefreshListedDocs(draft);
+    SetSettledAmount(draft, 1, 113);
+    EXPECT_EQ(Stored(Save(draft)).type, Receipt);
+}
+
 TEST_F(Receipts, WhatAddsUpToNothingIsACompensation)
 {
     const int small = Charge(CreditNote, 20), large = Charge(CreditNote, 30);
@@ -472,6 +512,25 @@ TEST_F(Receipts, ARecoveredReceiptNamesItsPaperOnce)
     EXPECT_THAT(Refused(recovered(6, "12")), HasSubstr("já foi indicado"));
     EXPECT_THAT(Refused(recovered(6, "")), HasSubstr("documento manual"));
     EXPECT_THAT(Refused(recovered(5, "13")), HasSubstr("data de emissão do último"));
+}
+
+TEST_F(Receipts, NothingThatTheTaxAuthorityHasIsCancelledUnawares)
+{
+    const auto answered = [](int doc, int state) {
+        UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", doc}}, {{"EST_ENV_DIR", state}});
+    };
+    const int invoice = Charge(Invoice, 123), receipt = Settle({{Charge(Invoice, 123)}});
+    for (const int state : {SendState::Registered, SendState::KnownAlready, SendState::RegisteredBefore}) {
+        answered(invoice, state);
+        EXPECT_EQ(Outcome(PostCancellation(invoice, TSentTransports::Refused, "Engano")),
+                  "Documento não pode ser anulado porque já foi enviado à AT.");
+    }
+    for (const int state : {SendState::CallFailed, SendState::Registered}) {
+        answered(receipt, state);
+        ask.Expect("Indique o motivo", TScriptedAsk::Cancel);
+        EXPECT_EQ(Outcome(CancelReceipt(receipt, ask)), "");
+        EXPECT_EQ(ask.heard.last().contains("portal da AT"), state == SendState::Registered);
+    }
 }
 
 TEST_F(Receipts, ACancellationThatIsRefusedWritesNothing)

@@ -106,3 +106,20 @@ TEST_F(Regimes, AnInvoiceIsNotCancelledUnderItsRectification)
     Cancel(rectification);
     EXPECT_EQ(cancel(), "ok");
 }
+
+TEST_F(Regimes, ANoteAndARectificationSeeEachOtherThoughBothWereBegun)
+{
+    TSale note = NoteOf(CreditNote, cash);
+    const int rectification = Rectify(garage);
+    EXPECT_THAT(Outcome(Posta(note)), HasSubstr("tem de ser emitida numa série normal"));
+    Cancel(rectification);
+
+    ask.Expect("Nenhum documento pendente");
+    TReceiptDraft draft = NewRICRectification({.client = garage}, ask).value();
+    IncludeRest(draft);
+    ASSERT_TRUE(ChangeSealedDoc(cash, SealRule::ChangeAnyway, [this] {
+        UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", cash}}, {{"DATA_EMISSAO", ServerNow().date().addMonths(-13)}});
+    }));
+    Issue(note);
+    EXPECT_THAT(Outcome(PostReceipt(draft)), HasSubstr("emitida noutro posto uma nota"));
+}

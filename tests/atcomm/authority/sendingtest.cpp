@@ -146,6 +146,21 @@ TEST_F(ATSendingTest, AGuideKeepsItsCodeUntilItsCancellationIsKnown)
     EXPECT_TRUE(UnsentGuides().empty());
 }
 
+TEST_F(ATSendingTest, AConsignmentStaysOpenUntilItIsInvoiced)
+{
+    const int consignment = Issue(DraftGuide(ClientType::ConsignmentGuide));
+    Send(TSendLog::Transports);
+    EXPECT_EQ(States({consignment}), "0");
+    EXPECT_EQ(Stored(consignment).state, DocState::Open);
+
+    TSale sale = Draft(ClientType::Invoice, bakery, {});
+    TakeLines(sale, consignment);
+    const int invoice = Issue(sale);
+    EXPECT_EQ(Stored(consignment).state, DocState::Closed);
+    CancelDoc(invoice);
+    EXPECT_EQ(Stored(consignment).state, DocState::Open);
+}
+
 TEST_F(ATSendingTest, TheLastWordOnAGuideSaysWhatToDo)
 {
     const std::vector<int> guides{Guide(), Guide(), Guide(), Guide()};

@@ -114,6 +114,11 @@ TEST_F(ClientAccount, EntriesAreNumberedByTypeAndYearInTheOrderOfTheirDates)
     TAccountEntry nothing = Entry(CreditEntry, {2026, 3, 2}, 0.004);
     EXPECT_EQ(PostAccountEntry(nothing).value().control, "Valor");
     EXPECT_EQ(ReadValue("SELECT COUNT(*) FROM DOC_CAB_CLI").toInt(), 5);
+
+    TAccountEntry mistyped = Entry(CreditEntry, {2026, 12, 31});
+    EXPECT_EQ(Outcome(PostAccountEntry(mistyped)), "ok");
+    EXPECT_EQ(Outcome(PostCancellation(mistyped.code, TSentTransports::Refused, "")), "ok");
+    EXPECT_EQ(Number(Entry(CreditEntry, {2026, 3, 2})), 2026000003);
 }
 
 TEST_F(ClientAccount, TheStatementRunsFromTheOpeningBalanceToTheAccounts)
@@ -146,8 +151,10 @@ TEST_F(ClientAccount, TheStatementRunsFromTheOpeningBalanceToTheAccounts)
     EXPECT_THAT(all, HasSubstr("224,60 Anulado Sem limite de crédito."));
     EXPECT_THAT(all, HasSubstr("Saldo atual: 224,60"));
 
+    Number(Entry(CreditEntry, {2026, 4, 1}, 24.6L));
     const QString pending = Printed({april, true});
-    EXPECT_TRUE(pending.contains("(Pendentes)") && pending.contains("Total 224,60"));
+    EXPECT_TRUE(pending.contains("(Pendentes)") && pending.contains("Lançamentos em conta -24,60 Total 200,00"));
+    EXPECT_TRUE(pending.contains("Saldo atual: 200,00"));
     EXPECT_FALSE(pending.contains("Saldo anterior") || pending.contains("Recibo"));
 }
 
