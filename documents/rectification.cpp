@@ -3,6 +3,11 @@
 #include "frame/company/doctypes.h"
 #include "frame/data/rows.h"
 
+QDate RectifiedBefore(const QDate &today)
+{
+    return today.addDays(1).addMonths(-12);
+}
+
 std::optional<qint64> RectificationOf(int docCode)
 {
     const auto row = ReadRow(

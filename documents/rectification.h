@@ -1,8 +1,11 @@
 #pragma once
 
-#include <QtGlobal>
+#include <QDate>
 
 #include <optional>
 
+// Cash-VAT documents that were issued before this day owe their VAT today, paid or not. Twelve months after the last
+// day of a month, that is still within a month.
+QDate RectifiedBefore(const QDate &today);
 // The number of the RIC rectification, not cancelled, that has declared the open VAT of a client document.
 std::optional<qint64> RectificationOf(int docCode);

@@ -90,7 +90,7 @@ std::span<const TAlert> Alerts()
         {9, TAlert::Clients, "Faturas de RIC por retificar", "FaturasdeRICaRetificar1", "FaturasdeRICaRetificar1", 0,
          ClientDocs(OfTypes(Owed), Unsettled,
                     "D.CODIGO_SUBTIPO IN " + SQLList(SeriesKind::OfCashVAT)
-                        + " AND D.DATA_EMISSAO < DATEADD(-12 MONTH TO CAST(:HOJE AS DATE))"
+                        + " AND D.DATA_EMISSAO < DATEADD(-12 MONTH TO CAST(:HOJE AS DATE) + 1)"
                           " AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_CLI L JOIN DOC_CAB_CLI R"
                           " ON R.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO AND R.CODIGO_TIPO = "
                         + QString::number(CashVATRectification) + " AND R.CODIGO_ESTADO <> " + cancelled

@@ -7,6 +7,7 @@
 #include "frame/company/numbering.h"
 #include "frame/start/session.h"
 #include "frame/users/rights.h"
+#include "frame/values/period.h"
 #include "receivables/cancelreason.h"
 #include "receivables/receipt/receipt.h"
 
@@ -99,6 +100,10 @@ TVerdict CancelReceipt(int code, TAsk &ask)
         QString reason;
         const size_t settled = SettledDocs(*receipt).size();
         QString remark = settled > 1 ? QString("\r\rAnula a liquidação de %1 documentos.").arg(settled) : "";
+        const QDate issued = receipt->header.issueDate;
+        if (receipt->header.totals.vat.first != 0 && MonthOf(issued).to < ServerNow().date())
+            remark += "\r\rO seu IVA foi devido em " + issued.toString("MM-yyyy")
+                      + ": se já o declarou, essa declaração tem de ser corrigida.";
         if (const auto state = receipt->header.sendState; state && IsRegistered(*state))
             remark += "\r\rJá foi comunicado à AT: comunique também a anulação, no portal da AT (e-Fatura).";
         const TVerdict refusal = AskCancelReason(receipt->header, ask, reason, remark);

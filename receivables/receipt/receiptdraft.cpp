@@ -2,6 +2,7 @@
 
 #include "certification/taxrules.h"
 #include "documents/paymentmode.h"
+#include "documents/rectification.h"
 #include "frame/values/period.h"
 #include "frame/values/rounding.h"
 #include "masterdata/clients/client.h"
@@ -239,7 +240,7 @@ std::optional<TReceiptDraft> NewReceipt(const TNewReceipt &wanted, TAsk &ask)
 static void ListForRectification(TReceiptDraft &draft, bool youngerToo)
 {
     draft.docs = CandidateDocs(draft);
-    const QDate dueBefore = draft.header.issueDate.addMonths(-12);
+    const QDate dueBefore = RectifiedBefore(draft.header.issueDate);
     // An invoice takes its credit notes along, however young: left under cash VAT, they could never offset it.
     QSet<int> ofDue;
     for (const TSettledDoc &doc : draft.docs) {

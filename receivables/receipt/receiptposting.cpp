@@ -3,6 +3,7 @@
 #include "certification/seal.h"
 #include "certification/series.h"
 #include "documents/posting.h"
+#include "documents/rectification.h"
 #include "frame/company/company.h"
 #include "frame/company/documentchecks.h"
 #include "frame/company/numbering.h"
@@ -47,7 +48,14 @@ static TVerdict ConfirmSettlement(TReceiptDraft &draft, TAsk &ask)
 {
     const bool listed = draft.singleDoc == 0;
     const auto count = std::ranges::count_if(draft.docs, [&](const TSettledDoc &doc) { return TakesPart(doc, draft); });
-    const QString summary = QString("Documentos: %1\rTotal: ").arg(count) + Money(draft.Total());
+    QString summary = QString("Documentos: %1\rTotal: ").arg(count) + Money(draft.Total());
+    const QDate dueBefore = RectifiedBefore(draft.header.issueDate);
+    if (draft.DeclaresCashVAT() && std::ranges::any_of(draft.docs, [&](const TSettledDoc &doc) {
+            return TakesPart(doc, draft) && doc.issueDate < dueBefore;
+        }))
+        summary +=
+            "\r\rAtenção: há documentos com 12 meses ou mais, cujo IVA já era devido sem recibo. Emita primeiro a "
+            "sua retificação de RIC.";
     if (listed && !ask.Confirm("Liquidar os documentos da lista, pelos valores indicados?\r\r" + summary))
         return TRefusal{};
     if (draft.Total() != 0 || draft.header.type == ClientType::Compensation)
@@ -144,10 +152,11 @@ static TVerdict CheckListedDocs(const TReceiptDraft &draft)
 }
 
 static const char *const CreditNoteAdvice =
-    "\r\rPara abater a nota de crédito, uma de três:"
+    "\r\rPara abater a nota de crédito, uma de quatro:"
+    "\r• liquidar mais da fatura, ou menos da nota;"
     "\r• juntar outra fatura com a mesma taxa;"
-    "\r• anular os recibos anteriores da fatura e emitir um só, com a nota;"
-    "\r• receber a fatura sem a nota (A liquidar = 0) e devolver depois o valor da nota.";
+    "\r• receber a fatura sem a nota (A liquidar = 0) e devolver depois o valor da nota;"
+    "\r• se os recibos anteriores da fatura são todos deste mês, anulá-los e emitir um só, com a nota.";
 
 // A credit note may not take back more VAT at a rate than the same receipt makes due.
 static TVerdict CheckVATByRate(const std::vector<TReceiptLine> &lines)

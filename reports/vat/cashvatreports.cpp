@@ -1,5 +1,6 @@
 #include "reports/vat/vatreports.h"
 
+#include "documents/rectification.h"
 #include "frame/company/doctypes.h"
 #include "receivables/receipt/receiptcommands.h"
 #include "reports/documents/moneylistings.h"
@@ -10,8 +11,6 @@
 #include "screens/list/listrows.h"
 
 using namespace ClientType;
-
-static constexpr int MonthsToRectify = 12;
 
 // The first line about each rectified document has its open amount as subtotal, and the VAT that fell due in RET.
 static TListing MapaRetificacoesRIC(const TReportRequest &)
@@ -94,7 +93,7 @@ static TListing MapaRICaRetificar(const TReportRequest &)
                   "  JOIN DOC_CAB_CLI R ON R.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO + 0"
                   "  WHERE L.DOC_ASS = D.CODIGO_DOCUMENTO AND R.CODIGO_TIPO + 0 = :RETIFICACAO"
                   "  AND R.CODIGO_ESTADO <> :ANULADO)" + ByStatePlan("DOC_CAB_CLI"),
-        .params = {{"LIMITE", today.addMonths(-MonthsToRectify)},
+        .params = {{"LIMITE", RectifiedBefore(today)},
                    {"RETIFICACAO", CashVATRectification}},
         .columns = {Col::Plain("Tipo documento", "TIPODOC", DefaultTypeName(), 15),
                     DocCol::Number(),

@@ -23,16 +23,20 @@ static QString ForEachAmount(const QString &text)
     return all.join(", ");
 }
 
-// Of the header D.
-static QString IssuedIn(const TPeriod &period, const QString &types)
+static QString IsIn(const TPeriod &period, const QString &header)
 {
-    return QString(
-               "D.ID_EMPRESA = %1 AND D.CODIGO_TIPO IN %2 AND D.CODIGO_ESTADO <> %3"
-               " AND D.DATA_EMISSAO >= %4 AND D.DATA_EMISSAO < %5")
-        .arg(CurrentCompanyId())
-        .arg(types)
-        .arg(DocState::Cancelled)
-        .arg(SQLDate(period.from), SQLDate(period.to.addDays(1)));
+    return QString("%1.DATA_EMISSAO >= %2 AND %1.DATA_EMISSAO < %3")
+        .arg(header, SQLDate(period.from), SQLDate(period.to.addDays(1)));
+}
+
+static QString IssuedIn(const TPeriod &period, const QString &types, const QString &header = "D")
+{
+    return QString("%1.ID_EMPRESA = %2 AND %1.CODIGO_TIPO IN %3 AND %1.CODIGO_ESTADO <> %4 AND ")
+               .arg(header)
+               .arg(CurrentCompanyId())
+               .arg(types)
+               .arg(DocState::Cancelled)
+           + IsIn(period, header);
 }
 
 static QString IsCashVAT()
@@ -43,7 +47,8 @@ static QString IsCashVAT()
 }
 
 // For each document, rate and article type: the amounts as SOMA_..., and with those of the types before it as ATE_...
-static QString SalesSums(const TPeriod &period, bool onlyCashVAT)
+// The headers are D.
+static QString SalesSums(const QString &headers, const QString &condition)
 {
     using namespace ClientType;
     const QString base =
@@ -55,12 +60,11 @@ static QString SalesSums(const TPeriod &period, bool onlyCashVAT)
             " D.CODIGO_TIPO AS TP_DOC, IIF(%1, 1, 0) AS CAIXA, C.ID_NACION AS PAIS,"
             " SUM(%2) AS SOMA_INCID, SUM(ROUND(%2 * COALESCE(L.IVA, 0) / 100)) AS SOMA_IVA,"
             " SUM(IIF(L.RET <> 0, ROUND(%2 * L.RET / 100), 0)) AS SOMA_RET"
-            " FROM DOC_CAB_CLI D LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = D.CODIGO_CLIENTE"
+            " FROM %3 LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = D.CODIGO_CLIENTE"
             " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
             " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO AND L.ID_ARTIGO > 0"
-            " WHERE %3 AND L.SUB_TOTAL1 <> 0 GROUP BY 1, 2, 3, 4, 5, 6")
-            .arg(IsCashVAT(), base,
-                 IssuedIn(period, SQLList(ClientType::Invoicing)) + (onlyCashVAT ? " AND " + IsCashVAT() : QString()));
+            " WHERE %4 AND L.SUB_TOTAL1 <> 0 GROUP BY 1, 2, 3, 4, 5, 6")
+            .arg(IsCashVAT(), base, headers, condition);
     return "SELECT DOC, TAXA, TIPO, TP_DOC, CAIXA, PAIS, "
            + ForEachAmount("SOMA_#, SUM(SOMA_#) OVER (PARTITION BY DOC, TAXA ORDER BY TIPO) AS ATE_#") + " FROM ("
            + sums + ")";
@@ -83,42 +87,52 @@ static QString IssuedRows(const TPeriod &period)
     const QString sum = "SUM(" + PartOfRate() + ")";
     return "SELECT S.TP_DOC, S.PAIS, S.CAIXA, S.TIPO, S.TAXA, "
            + ForEachAmount("IIF(S.CAIXA = 0, " + sum + ", 0) AS TOT#, IIF(S.CAIXA = 1, " + sum + ", 0) AS TOT#CX")
-           + " FROM (" + SalesSums(period, false) + ") S GROUP BY 1, 2, 3, 4, 5";
+           + " FROM (" + SalesSums("DOC_CAB_CLI D", IssuedIn(period, SQLList(ClientType::Invoicing)))
+           + ") S GROUP BY 1, 2, 3, 4, 5";
 }
 
-// Each line of a receipt, compensation or rectification with the sums of its document and rate, and as QUOTA_... the
-// share that it has of them. Withholding goes with the base.
+// Of the documents that something has settled in the period, each line of any receipt, compensation or rectification,
+// with the sums of its document and rate, and as QUOTA_... the share that it has of them. Withholding goes with the
+// base.
 static QString SettledSums(const TPeriod &period)
 {
     using namespace ClientType;
+    const QString settling = SQLList({Receipt, Compensation, CashVATRectification});
+    const QString settledNow =
+        "(SELECT DISTINCT P.DOC_ASS + 0 AS DOC FROM DOC_CAB_CLI R"
+        " JOIN DOC_DUMP_CLI P ON P.CODIGO_DOCUMENTO = R.CODIGO_DOCUMENTO WHERE "
+        + IssuedIn(period, settling, "R")
+        + " AND P.IVA IS NOT NULL) N JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = N.DOC";
     const QString ofRate =
         "SELECT S.*, SUM(SOMA_INCID) OVER (PARTITION BY DOC, TAXA) AS TAXA_INCID,"
         " SUM(SOMA_IVA) OVER (PARTITION BY DOC, TAXA) AS TAXA_IVA FROM ("
-        + SalesSums(period, true) + ") S";
+        + SalesSums(settledNow, IsCashVAT()) + ") S";
     return QString(
                "SELECT S.*, R.CODIGO_TIPO AS TP_RECIBO, P.CODIGO_DUMP AS ORDEM, P.ULTIMO_PRECO_CUSTO1 AS PAGO,"
+               " IIF(%5, 1, 0) AS AGORA,"
                " %1 AS QUOTA_INCID, %1 AS QUOTA_RET, COALESCE(P.PRECO1 * 1e6 / NULLIF(S.TAXA_IVA, 0), 0) AS QUOTA_IVA"
                " FROM (%2) S LEFT JOIN DOC_DUMP_CLI P ON P.DOC_ASS = S.DOC"
                " LEFT JOIN DOC_CAB_CLI R ON R.CODIGO_DOCUMENTO = P.CODIGO_DOCUMENTO"
                " WHERE ABS(P.IVA - S.TAXA) < 0.005 AND R.CODIGO_ESTADO <> %3 AND R.CODIGO_TIPO + 0 IN %4")
         .arg("COALESCE(P.ULTIMO_PRECO_CUSTO1 * 1e6 / NULLIF(S.TAXA_INCID, 0), 0)", ofRate,
-             QString::number(DocState::Cancelled), SQLList({Receipt, Compensation, CashVATRectification}));
+             QString::number(DocState::Cancelled), settling, IsIn(period, "R"));
 }
 
 // What the receipts themselves say of each rate, spread over its article types. The one that completes a rate takes
 // what the rounding of the others has left.
 static QString FallenDueRows(const TPeriod &period)
 {
-    const QString shares = "SELECT S.TP_RECIBO AS TP_DOC, S.PAIS, S.ORDEM, S.PAGO, S.DOC, S.TIPO, S.TAXA, "
+    const QString shares = "SELECT S.TP_RECIBO AS TP_DOC, S.PAIS, S.ORDEM, S.PAGO, S.AGORA, S.DOC, S.TIPO, S.TAXA, "
                            + RoundedAmount("S.TAXA_INCID") + " AS A_PAGAR, "
                            + ForEachAmount(PartOfRate() + " AS TODO_#, " + PartOfRate("S.QUOTA_#") + " AS PARTE_#")
                            + " FROM (" + SettledSums(period) + ") S";
     const QString soFar = " OVER (PARTITION BY DOC, TAXA, TIPO ORDER BY ORDEM)";
-    const QString due = "SELECT TP_DOC, PAIS, TIPO, TAXA, "
+    const QString due = "SELECT TP_DOC, PAIS, AGORA, TIPO, TAXA, "
                         + ForEachAmount("PARTE_# + IIF(PAGO <> 0 AND ABS(SUM(PAGO)" + soFar
                                         + " - A_PAGAR) < 1e-6, TODO_# - SUM(PARTE_#)" + soFar + ", 0) AS DEVIDO_#")
                         + " FROM (" + shares + ")";
-    return "SELECT TP_DOC, PAIS, 1, TIPO, TAXA, " + ForEachAmount("DEVIDO_#, -DEVIDO_#") + " FROM (" + due + ")";
+    return "SELECT TP_DOC, PAIS, 1, TIPO, TAXA, " + ForEachAmount("DEVIDO_#, -DEVIDO_#") + " FROM (" + due
+           + ") WHERE AGORA = 1";
 }
 
 QString VistaIVAVendas(const TPeriod &period)

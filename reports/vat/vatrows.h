@@ -7,7 +7,8 @@
 
 // Rows to be summed, by document type TP_DOC, the client's country PAIS, DOC_RIC, TP_ART_DESCR, PERCIVA and TXIVA:
 // base, VAT and withholding as TOTINCID, TOTIVA and TOTRET, or under cash VAT as TOTINCIDCX, TOTIVACX and TOTRETCX. A
-// receipt or rectification of such a document, whenever it was issued, moves its share from the latter to the former.
+// receipt or rectification of the period moves its share from the latter to the former, whenever its document was
+// issued: that is when the VAT falls due.
 QString VistaIVAVendas(const TPeriod &period);
 
 // A row for each purchase and rate: DOC_ID, TXIVA, TOTINCID, TOTIVA. A gathered line counts with the document that

@@ -216,7 +216,7 @@ TEST_F(Receipts, ARectificationDeclaresTheVATThatWasNotPaidAndSettlesNothing)
     AdoptCashVAT();
     const int old = Issue(Invoice, garage, {{repair, 1, 100}, {bread, 25}}), note = Charge(CreditNote, 12.3L);
     Settle({{old, 44}});
-    SetDay({2026, 3, 3});
+    SetDay({2026, 3, 4});
     const int young = Charge(Invoice, 123);
     const double credit = CreditInUse(garage);
     SetDay({2027, 3, 3});
@@ -334,7 +334,7 @@ TEST_F(Receipts, ACompensationTakesNoVATThatIsDeclaredOrWasNeverCharged)
     const int first = Settle({{invoice, 10}});
     const int ofAnotherRate = Issue(Invoice, garage, {{bread, 10}});
     for (const int doc : {invoice, ofAnotherRate})
-        EXPECT_THAT(Refused(DraftReceipt({{doc, 12.3L}, {note}})), HasSubstr("anular os recibos anteriores"));
+        EXPECT_THAT(Refused(DraftReceipt({{doc, 12.3L}, {note}})), HasSubstr("receber a fatura sem a nota"));
     Cancel(first);
     EXPECT_EQ(Cents(Stored(Settle({{invoice}, {note}})).totals.vat.first), "1.20");
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "documents/rectification.h"
 #include "receivables/receipt/cancelreceipt.h"
 #include "receivables/receipt/receiptposting.h"
 #include "tests/sales/business.h"
@@ -44,7 +45,7 @@ protected:
     {
         TScriptedAsk unheard;
         if (ReadOpenDocs("D.CODIGO_CLIENTE = :CLIENTE AND D.DATA_EMISSAO < :DIA",
-                         {{"CLIENTE", client}, {"DIA", ServerNow().date().addYears(-1)}})
+                         {{"CLIENTE", client}, {"DIA", RectifiedBefore(ServerNow().date())}})
                 .empty())
             unheard.Expect("Nenhum documento pendente");
         TReceiptDraft draft = NewRICRectification({.client = client}, unheard).value();

@@ -11,9 +11,9 @@ protected:
     CashVat() { AdoptCashVAT(); }
 
     // Of each article type and rate: base and VAT that are due, and those that are not yet.
-    static std::string Vat()
+    static std::string Vat(int month = 3)
     {
-        return TReadReport("IvadeVendas1", MonthPeriod(2026, 3)).Rows({"T1", "VALOR", "T1CX", "VALORCX"});
+        return TReadReport("IvadeVendas1", MonthPeriod(2026, month)).Rows({"T1", "VALOR", "T1CX", "VALORCX"});
     }
 };
 
@@ -41,14 +41,18 @@ TEST_F(CashVat, FallsDueAsItIsPaidOrRectified)
     SavePicture(rectified.window.get(), "report-rectifications");
 }
 
-TEST_F(CashVat, ThirdsLeaveNoCentBehind)
+TEST_F(CashVat, EachMonthHasWhatFellDueInItAndLeavesNoCentBehind)
 {
     const int invoice = Issue(Invoice, garage, {{hammer, 1}});
     Settle({{invoice, 4.1}});
+    EXPECT_EQ(Vat(), "3.33 0.77 6.67 1.53");
+    SetDay({2026, 4, 1});
     Settle({{invoice, 4.1}});
-    EXPECT_EQ(Vat(), "6.66 1.54 3.34 0.76");
+    SetDay({2026, 5, 1});
     Settle({{invoice}});
-    EXPECT_EQ(Vat(), "10 2.3 0 0");
+    EXPECT_EQ(Vat(), "3.33 0.77 6.67 1.53") << "what was declared stays as it was";
+    EXPECT_EQ(Vat(4), "3.33 0.77 -3.33 -0.77");
+    EXPECT_EQ(Vat(5), "3.34 0.76 -3.34 -0.76");
 }
 
 TEST_F(CashVat, ASmallCompensatedPartIsNoOddCent)
@@ -92,12 +96,12 @@ TEST_F(CashVat, WaitsForRectificationAfterTwelveMonths)
 {
     Settle({{Issue(Invoice, garage, {{hammer, 10}}), 23}});
     Settle({{Issue(Invoice, bakery, {{hammer}})}});
-    SetDay({2027, 3, 2});
+    SetDay({2027, 3, 1});
     const TReadReport early("FaturasdeRICaRetificar1");
     EXPECT_EQ(early.Count(), 0);
     EXPECT_FALSE(early.window->btReDef1->isEnabled());
 
-    SetDay({2027, 3, 3});
+    SetDay({2027, 3, 2});
     const TReadReport waiting("FaturasdeRICaRetificar1");
     EXPECT_EQ(waiting.Rows({"NOME", "VALOR_TOTAL1", "VAL_POR_LIQ"}), "Oficina do Largo 123 100");
     SavePicture(waiting.window.get(), "report-to-rectify");
