@@ -150,6 +150,8 @@ bool TMainForm::StartSession()
             if (!damage.Seen())
                 ShowGrlMessage("Não foi possível abrir o programa.\r" + error.Text(), GrlKind::Error);
         }
+        // Somebody may have entered, and the next try asks again who works.
+        CloseUserSession();
         if (!damage.Seen() || !RescueDamagedDatabase())
             break;
     }

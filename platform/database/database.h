@@ -66,7 +66,8 @@ public:
     // Remembers that the open transaction holds something, until it ends or the scope that took it is undone.
     void Mark(const QString &name);
     bool Marked(const QString &name) const;
-    // What other workstations can read of this session in MON$CONTEXT_VARIABLES, for as long as it is connected.
+    // What other workstations can read of this session in MON$CONTEXT_VARIABLES, for as long as it is connected. An
+    // empty value takes it back.
     void SetSessionValue(const QString &name, const QString &value);
     // A name for this session that other workstations show while they wait for it.
     void SetSessionLabel(const QString &label) { SetSessionValue("LABEL", label); }

@@ -18,6 +18,11 @@ protected:
     void SetUp() override { SetCurrentUser(1); }
     void TearDown() override { SetCurrentUser(0); }
 
+    static void Enter()
+    {
+        EXPECT_TRUE(OpenUserSession(1));
+        MarkUserLoggedIn("Entrou na Aplicação.");
+    }
     static QString InUse() { return GetFldVal("USERS", "CODIGO_UTILIZADOR = 1", "UTILIZACAO").toString(); }
 
     TTestDatabase database;
@@ -36,7 +41,7 @@ TEST_F(Session, UserNameFallsBackToLoginAndCode)
 TEST_F(Session, EndsWithTheUserOrASupervisor)
 {
     EXPECT_TRUE(CheckSessionActive()) << "nobody has logged in here";
-    MarkUserLoggedIn("Entrou na Aplicação.");
+    Enter();
     EXPECT_TRUE(CheckSessionActive());
     MarkUserLoggedOut("Saiu da Aplicação.");
     EXPECT_EQ(InUse(), "N");
@@ -46,7 +51,7 @@ TEST_F(Session, EndsWithTheUserOrASupervisor)
                     .isNull())
         << "nobody waits for a workstation that the user has left";
 
-    MarkUserLoggedIn("Entrou na Aplicação.");
+    Enter();
     ExecSQL("UPDATE USERS SET UTILIZACAO = 'N'");
     EXPECT_FALSE(CheckSessionActive());
     EXPECT_EQ(GetFldVal("LOG_ADM", "CODIGO_CATEGORIA = 102", "DESCRICAO").toString(),
@@ -55,7 +60,7 @@ TEST_F(Session, EndsWithTheUserOrASupervisor)
 
 TEST_F(Session, IsNotTheLaterOneOfTheSameUser)
 {
-    MarkUserLoggedIn("Entrou na Aplicação.");
+    Enter();
     // The user enters at another workstation.
     ExecSQL("UPDATE USERS SET UTILIZACAO = 'S', DATA_ULTIMA_ENTRADA = DATA_ULTIMA_ENTRADA + 0.001");
     EXPECT_FALSE(CheckSessionActive());
@@ -74,7 +79,7 @@ protected:
 
 TEST_F(Session, EndsThoughNobodyAnswersTheQuestionOfAScreen)
 {
-    MarkUserLoggedIn("Entrou na Aplicação.");
+    Enter();
     ExecSQL("UPDATE USERS SET UTILIZACAO = 'N'");
     QWidget mainWindow;
     mainWindow.show();
@@ -102,7 +107,7 @@ TEST_F(Session, EndsThoughNobodyAnswersTheQuestionOfAScreen)
 
 TEST_F(Session, OutlivesAFailedRead)
 {
-    MarkUserLoggedIn("Entrou na Aplicação.");
+    Enter();
     TDatabase::Main().Disconnect();
     EXPECT_TRUE(CheckSessionActive());
 }
