@@ -393,6 +393,7 @@ void TMainForm::Reparardados1Click()
 
 void TMainForm::EndSession()
 {
+    EnableSessionTimer(false);
     SaveMenuFavorites();
     MarkUserLoggedOut("Saiu da Aplicação.");
 }

@@ -68,6 +68,24 @@ TEST_F(Session, IsNotTheLaterOneOfTheSameUser)
     EXPECT_EQ(InUse(), "S") << "the later session goes on";
 }
 
+TEST_F(Session, EndsOnceWorkWithoutAWindowIsDone)
+{
+    Enter();
+    ExecSQL("UPDATE USERS SET UTILIZACAO = 'N'");
+    Answers answers;
+    answers.Expect("A sua ligação foi terminada.");
+    bool done = false;
+    QTimer::singleShot(0, [&done] {
+        SessionTimerTick();
+        QEventLoop mailProgram;
+        mailProgram.exec();
+        done = TryExecSQL("UPDATE USERS SET TELEFONE = '210000000'");
+    });
+    QApplication::exec();
+    EXPECT_TRUE(done);
+    EXPECT_FALSE(TDatabase::Main().Connected());
+}
+
 class UnsavedCard : public TGrlForm
 {
 protected:
