@@ -137,7 +137,6 @@ void TMainForm::BuildWindow()
 
 bool TMainForm::StartSession()
 {
-    const QScopedValueRollback showing(m_showing, true);
     while (ConnectDatabase(RescueLostDatabase)) {
         const TDamageWatch damage;
         try {

@@ -155,7 +155,6 @@ public:
     int Lock(const QString &sql, const QVariantMap &params = {});
     // Commits what an UPDATE wrote.
     void Release() noexcept;
-    bool Held() const { return m_transaction != nullptr; }
 
 private:
     TDatabase &m_database;
