@@ -9,6 +9,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QProgressBar>
 #include <QTest>
 #include <QTimer>
 
@@ -102,6 +103,9 @@ TEST_F(Session, EndsThoughNobodyAnswersTheQuestionOfAScreen)
     QWidget mainWindow;
     mainWindow.show();
     UnsavedCard card;
+    // Only work under way holds a session, not a form that shows its progress at other times.
+    QProgressBar idle(&card);
+    idle.hide();
     // Only the last message is answered. The questions come and go too quickly to be counted on a busy machine.
     bool told = false;
     QTimer reader;
