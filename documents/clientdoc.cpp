@@ -372,10 +372,6 @@ void UpdateClientDocHeader(const TClientDoc &stored, const TClientDoc &doc)
 {
     UpdateChanged("DOC_CAB_CLI" + TableSuffix(doc.tables), {{"CODIGO_DOCUMENTO", doc.code}}, HeaderValues(stored),
                   HeaderValues(doc));
-    // To UpdateChanged null is 0, but here one means "not sent" and the other "registered".
-    if (doc.sendState.has_value() != stored.sendState.has_value())
-        UpdateRow("DOC_CAB_CLI" + TableSuffix(doc.tables), {{"CODIGO_DOCUMENTO", doc.code}},
-                  {{"EST_ENV_DIR", doc.sendState}});
     if (doc.eInvoice != stored.eInvoice)
         WriteEInvoiceTexts(doc);
 }

@@ -137,7 +137,6 @@ void TMainForm::BuildWindow()
 
 bool TMainForm::StartSession()
 {
-    const QScopedValueRollback showing(m_showing, true);
     while (ConnectDatabase(RescueLostDatabase)) {
         const TDamageWatch damage;
         try {
@@ -150,6 +149,8 @@ bool TMainForm::StartSession()
             if (!damage.Seen())
                 ShowGrlMessage("Não foi possível abrir o programa.\r" + error.Text(), GrlKind::Error);
         }
+        // Somebody may have entered, and the next try asks again who works.
+        CloseUserSession();
         if (!damage.Seen() || !RescueDamagedDatabase())
             break;
     }
@@ -391,6 +392,7 @@ void TMainForm::Reparardados1Click()
 
 void TMainForm::EndSession()
 {
+    EnableSessionTimer(false);
     SaveMenuFavorites();
     MarkUserLoggedOut("Saiu da Aplicação.");
 }

@@ -27,8 +27,6 @@ public:
 
     QWidget *Window() override { return this; }
     QMenuBar *MainMenu() override { return menuBar(); }
-    QLabel *StatusLabel() override { return m_status; }
-    bool IsShowing() const override { return m_showing; }
     bool ClickMenuItem(const QString &name) override;
     TSelection Selection() const override;
     void RefreshDocs() override;
@@ -80,5 +78,4 @@ private:
     QLabel *m_company;
     QLabel *m_user;
     QLabel *m_status;
-    bool m_showing = false;
 };

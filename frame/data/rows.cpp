@@ -117,6 +117,12 @@ void DeleteRow(const QString &table, const TParams &key)
     ChangeOneRow("DELETE FROM " + table, key, {});
 }
 
+static bool IsNumber(const QVariant &value)
+{
+    return value.typeId() == QMetaType::Double || value.typeId() == QMetaType::Int
+           || value.typeId() == QMetaType::LongLong;
+}
+
 // Whether the two would stand in a column as the same, whatever their types.
 static bool SameStored(const QVariant &one, const QVariant &other)
 {
@@ -131,16 +137,22 @@ static bool SameStored(const QVariant &one, const QVariant &other)
         return one.toDateTime() == other.toDateTime();
     if (either(QMetaType::QByteArray))
         return one.toByteArray() == other.toByteArray();
-    if (either(QMetaType::Double) || either(QMetaType::Int) || either(QMetaType::LongLong))
+    if (IsNumber(one) || IsNumber(other))
         return one.toDouble() == other.toDouble();
     return one.toString() == other.toString();
+}
+
+// A caller who says null means it, though the row may hold one where others say 0.
+static bool MeansChange(const QVariant &before, const QVariant &after)
+{
+    return !SameStored(before, after) || (before.isNull() != after.isNull() && (IsNumber(before) || IsNumber(after)));
 }
 
 bool UpdateChanged(const QString &table, const TParams &key, const TParams &before, const TParams &after)
 {
     TParams changed;
     for (auto column = after.begin(); column != after.end(); ++column) {
-        if (!SameStored(before.value(column.key()), *column))
+        if (MeansChange(before.value(column.key()), *column))
             changed.insert(column.key(), *column);
     }
     if (changed.isEmpty())

@@ -90,7 +90,7 @@ int InsertRow(const QString &table, const TParams &columns, const QString &keyCo
 void UpdateRow(const QString &table, const TParams &key, const TParams &columns);
 void DeleteRow(const QString &table, const TParams &key);
 // Writes the columns in which "after" differs from "before", and tells whether there was one. It raises RecordChanged
-// when somebody else has given one of these another value meanwhile. Null, 0 and an empty text count as the same.
+// when somebody else has given one of these another value meanwhile; to "before", a stored null may be 0 or "".
 bool UpdateChanged(const QString &table, const TParams &key, const TParams &before, const TParams &after);
 
 // Keeps the row from others until the open transaction ends; false when there is no such row. An update that has waited

@@ -37,16 +37,6 @@ QVariant GetFldVal(const QString &table, const QString &where, const QString &fi
     return GetFldValDef(table, where, field, {});
 }
 
-QVariant GetMaxVal(const QString &table, const QString &field, const QString &where)
-{
-    return ReadField(table, where, "MAX(" + field + ")");
-}
-
-QVariant GetSumVal(const QString &table, const QString &field, const QString &where)
-{
-    return ReadField(table, where, "SUM(" + field + ")");
-}
-
 QVariant GetCountVal(const QString &table, const QString &field, const QString &where)
 {
     return ReadField(table, where, "COUNT(" + field + ")");
@@ -123,14 +113,6 @@ QString SQLDate(const QVariant &value, bool quoted)
 QString SQLDateTime(const QVariant &value, bool quoted)
 {
     return DateLiteral(value, "MM/dd/yyyy HH:mm:ss", quoted);
-}
-
-bool TableExists(const QString &name)
-{
-    return GetCountVal("RDB$RELATIONS", "*",
-                       "COALESCE(RDB$SYSTEM_FLAG, 0) = 0 AND RDB$RELATION_NAME = " + SQLStr(name.toUpper()))
-               .toInt()
-           > 0;
 }
 
 int GetFieldWidth(const TField &field)

@@ -13,9 +13,7 @@ bool TryExecSQL(const QString &sql, const TParams &params = {});
 // invalid QVariant) when the read failed.
 QVariant GetFldVal(const QString &table, const QString &where, const QString &field);
 QVariant GetFldValDef(const QString &table, const QString &where, const QString &field, const QVariant &defaultValue);
-// These raise EDatabaseError: a failed read must not pass for "none".
-QVariant GetMaxVal(const QString &table, const QString &field, const QString &where);
-QVariant GetSumVal(const QString &table, const QString &field, const QString &where);
+// This raises EDatabaseError: a failed read must not pass for "none".
 QVariant GetCountVal(const QString &table, const QString &field, const QString &where);
 
 // Literals for statements that are built as text; a missing value gives "Null". What is no number or date raises.
@@ -25,6 +23,5 @@ QString SQLFloat(const TSqlValue &value);
 QString SQLDate(const QVariant &value, bool quoted = true);
 QString SQLDateTime(const QVariant &value, bool quoted = true);
 
-bool TableExists(const QString &name);
 // Characters that a grid column needs for a field; 0 for what no column shows.
 int GetFieldWidth(const TField &field);

@@ -101,11 +101,3 @@ QColor ColorFromText(const QString &text)
                       match.captured(2).toInt(nullptr, 16));
     return typed.match(word).hasMatch() ? QColor(word) : QColor();
 }
-
-QString ColorNameSQL(const QString &fieldName)
-{
-    QString sql = "(CASE " + fieldName;
-    for (const TColorName &named : ColorNames())
-        sql += QString(" WHEN '") + named.ident + "' THEN '" + named.name + "'";
-    return sql + " ELSE '' END)";
-}

@@ -37,5 +37,3 @@ struct TColorName
     QRgb rgb;
 };
 const QList<TColorName> &ColorNames();
-// An SQL expression that gives the name that the user reads for a column with a stored one.
-QString ColorNameSQL(const QString &fieldName);

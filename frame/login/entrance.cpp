@@ -38,7 +38,7 @@ static void EndOtherSession(const TLoginUser &user)
 
 Entrance EnterAs(const TLoginUser &user, bool approves, QWidget *owner)
 {
-    if (!approves && user.inUse) {
+    while (!approves && !OpenUserSession(user.code)) {
         if (ShowGrlMessage("Este utilizador já está ligado.\r\rDesligar a sessão anterior?", GrlKind::Confirmation,
                            gbYes | gbNo, {.owner = owner})
             != mrYes)
@@ -50,6 +50,8 @@ Entrance EnterAs(const TLoginUser &user, bool approves, QWidget *owner)
     // The built-in user of a new database is asked for a password once the program stands.
     const bool needsPassword = !user.hasPassword && !LoneBuiltInUser();
     if ((needsPassword || IsPasswordChangeDue()) && !ExecLoginSetDlg()) {
+        if (!approves)
+            CloseUserSession();
         SetCurrentUser(0);
         return Entrance::GivenUp;
     }

@@ -14,11 +14,10 @@ static TLoginUser UserOf(const QVariantList &row)
             .companyId = row[1].toInt(),
             .login = row[2].toString(),
             .name = row[3].toString(),
-            .hasPassword = !row[4].toString().isEmpty(),
-            .inUse = row[5].toString() == "S"};
+            .hasPassword = !row[4].toString().isEmpty()};
 }
 
-static const QString UserColumns = "CODIGO_UTILIZADOR, ID_EMPRESA, LOGIN, NOME, PASSWD, UTILIZACAO, INIBIDO";
+static const QString UserColumns = "CODIGO_UTILIZADOR, ID_EMPRESA, LOGIN, NOME, PASSWD, INIBIDO";
 
 TLoginCheck CheckLogin(const QString &login, const QString &password)
 {
@@ -40,7 +39,7 @@ TLoginCheck CheckLogin(const QString &login, const QString &password)
     if (!stored.isEmpty() && !IsHashed(stored))
         TryExecSQL("UPDATE USERS SET PASSWD = :HASH WHERE CODIGO_UTILIZADOR = :CODE AND PASSWD = :STORED",
                    {{"HASH", HashSecret(password)}, {"CODE", user.code}, {"STORED", stored}});
-    if (row->at(6).toString() == "S") {
+    if (row->at(5).toString() == "S") {
         LogFailedTry(user.code, "Entrada recusada: utilizador inibido");
         return {TLoginCheck::Barred, 0, user};
     }
@@ -69,7 +68,7 @@ std::vector<TLoginTile> UsersWhoMayEnter(bool supervisorsOnly)
         QVariantList row;
         for (int field = 0; field < rows.FieldCount(); ++field)
             row << rows.Value(field);
-        tiles.push_back({UserOf(row), row[7].toByteArray(), row[8].toInt() > 0 && !row[9].toString().isEmpty()});
+        tiles.push_back({UserOf(row), row[6].toByteArray(), row[7].toInt() > 0 && !row[8].toString().isEmpty()});
     }
     return tiles;
 }

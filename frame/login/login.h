@@ -14,7 +14,6 @@ struct TLoginUser
     QString login = {};
     QString name = {};
     bool hasPassword = false;
-    bool inUse = false;  // a session is open, maybe one that a power cut has left behind
 };
 
 struct TLoginCheck

@@ -3,7 +3,6 @@
 #include <QString>
 
 class QAction;
-class QLabel;
 class QMenuBar;
 class QPixmap;
 class QWidget;
@@ -21,9 +20,6 @@ public:
 
     virtual QWidget *Window() = 0;
     virtual QMenuBar *MainMenu() = 0;
-    virtual QLabel *StatusLabel() = 0;
-    // The window is just being shown: start-up checks and the login are running.
-    virtual bool IsShowing() const = 0;
     // Opens the screen behind a main-menu item by the item's component name; false when there is none or the user
     // has no right to it.
     virtual bool ClickMenuItem(const QString &name) = 0;

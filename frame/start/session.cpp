@@ -54,43 +54,65 @@ static bool IsOwnSession()
     return loginTime.isValid() && loginUser == userCode;
 }
 
+bool OpenUserSession(int code)
+{
+    const TParams key{{"USER_CODE", code}};
+    TTransaction transaction;
+    // Two workstations at the same moment queue here.
+    const auto row = ReadRow(
+        "SELECT UTILIZACAO, DATA_ULTIMA_ENTRADA FROM USERS WHERE CODIGO_UTILIZADOR = :USER_CODE WITH LOCK", key);
+    if (!row)
+        throw EDatabaseError(EDatabaseError::RecordChanged, "Este utilizador já não existe.");
+    const bool isOwn = loginUser == code && loginTime.isValid() && row->Moment("DATA_ULTIMA_ENTRADA") == loginTime;
+    if (row->Flag("UTILIZACAO") && !isOwn)
+        return false;
+    const QVariant time = ReadValue(
+        "UPDATE USERS SET UTILIZACAO = 'S', DATA_ULTIMA_ENTRADA = CURRENT_TIMESTAMP(3)"
+        " WHERE CODIGO_UTILIZADOR = :USER_CODE RETURNING DATA_ULTIMA_ENTRADA",
+        key);
+    transaction.Commit();
+    loginUser = code;
+    loginTime = time.toDateTime();
+    // Other workstations see by this who is really connected, and whom they wait for.
+    TDatabase::Main().SetSessionValue("USER_CODE", QString::number(code));
+    return true;
+}
+
+void CloseUserSession()
+{
+    if (!loginTime.isValid())
+        return;
+    // A session that the user has opened elsewhere since then goes on.
+    TryExecSQL(
+        "UPDATE USERS SET UTILIZACAO = 'N' WHERE CODIGO_UTILIZADOR = :USER_CODE AND DATA_ULTIMA_ENTRADA = :LOGIN_TIME",
+        {{"USER_CODE", loginUser}, {"LOGIN_TIME", loginTime}});
+    loginTime = {};
+    try {
+        // The connection stays open for the next user.
+        for (const char *name : {"USER_CODE", "LABEL"})
+            TDatabase::Main().SetSessionValue(name, {});
+    } catch (const EDatabaseError &error) {
+        qWarning("The session still looks open: %s (%s)", error.what(), qPrintable(error.Detail()));
+    }
+}
+
 void MarkUserLoggedIn(const QString &logText)
 {
     AdminLog(LogCategory::Login, 0, logText);
-    loginUser = userCode;
-    loginTime = {};
     try {
-        const auto row = TDatabase::Main().Row(
-            "UPDATE USERS SET UTILIZACAO = 'S', DATA_ULTIMA_ENTRADA = CURRENT_TIMESTAMP(3)"
-            " WHERE CODIGO_UTILIZADOR = :USER_CODE RETURNING DATA_ULTIMA_ENTRADA",
-            {{"USER_CODE", userCode}});
-        if (row)
-            loginTime = row->first().toDateTime();
-        // Other workstations see by this who is really connected, and whom they wait for.
-        TDatabase::Main().SetSessionValue("USER_CODE", QString::number(userCode));
         TDatabase::Main().SetSessionLabel(userName + " (" + QSysInfo::machineHostName() + ")");
     } catch (const EDatabaseError &error) {
-        qWarning("The login was not marked: %s (%s)", error.what(), qPrintable(error.Detail()));
+        qWarning("The session has no name: %s (%s)", error.what(), qPrintable(error.Detail()));
     }
 }
 
 void MarkUserLoggedOut(const QString &logText)
 {
     AdminLog(LogCategory::Logout, 0, logText);
-    if (IsOwnSession()) {
-        // A session that the user has opened elsewhere since then goes on.
-        TryExecSQL(
-            "UPDATE USERS SET UTILIZACAO = 'N' WHERE CODIGO_UTILIZADOR = :USER_CODE AND DATA_ULTIMA_ENTRADA = :LOGIN_TIME",
-            {{"USER_CODE", userCode}, {"LOGIN_TIME", loginTime}});
-        // The connection stays open for the next user.
-        TryExecSQL(
-            "EXECUTE BLOCK AS DECLARE FOUND INTEGER; BEGIN"
-            " FOUND = RDB$SET_CONTEXT('USER_SESSION', 'USER_CODE', NULL);"
-            " FOUND = RDB$SET_CONTEXT('USER_SESSION', 'LABEL', NULL); END");
-        loginTime = {};
-    } else {
+    if (IsOwnSession())
+        CloseUserSession();
+    else
         TryExecSQL("UPDATE USERS SET UTILIZACAO = 'N' WHERE CODIGO_UTILIZADOR = :USER_CODE", {{"USER_CODE", userCode}});
-    }
 }
 
 void MarkOthersLoggedOut()

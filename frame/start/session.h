@@ -12,7 +12,12 @@ int CurrentUserCode();
 void SetCurrentUser(int code);
 QString GetCurrentUserName();
 
+// Marks the user's session as open at this workstation. False when another one has it: of two that enter at the same
+// moment, the second.
+bool OpenUserSession(int code);
 // These never stop their caller: a failed write is only logged.
+// Takes the mark back, when nobody came to work after all.
+void CloseUserSession();
 void MarkUserLoggedIn(const QString &logText);
 void MarkUserLoggedOut(const QString &logText);
 // Before work that needs the database for itself.

@@ -57,10 +57,12 @@ public:
 
     void Enable(bool enabled)
     {
-        if (!enabled)
-            m_minute.stop();
-        else if (m_started)
+        if (enabled && m_started) {
             m_minute.start();
+        } else if (!enabled) {
+            m_minute.stop();
+            m_closing.stop();
+        }
     }
 
 private:
@@ -75,7 +77,8 @@ private:
         const QWidgetList windows = QApplication::topLevelWidgets();
         return TDatabase::Main().InTransaction() || QApplication::overrideCursor()
                || std::any_of(windows.begin(), windows.end(), [](const QWidget *window) {
-                      return window->isVisible() && window->isModal() && window->findChild<QProgressBar *>();
+                      return window->isVisible() && window->isModal()
+                             && std::ranges::any_of(window->findChildren<QProgressBar *>(), &QWidget::isVisible);
                   });
     }
 
@@ -106,8 +109,16 @@ private:
     void Leave()
     {
         m_minute.stop();
-        if (TMainWindow *window = TMainWindow::Current()) {
+        if (TMainWindow *window = TMainWindow::Current())
             window->Window()->hide();
+        // Work that waits in a loop of its own, without a window, still has to read and write when it goes on.
+        connect(qApp, &QCoreApplication::aboutToQuit, this, &TSessionTimer::TakeLeave, Qt::SingleShotConnection);
+        QCoreApplication::exit();
+    }
+
+    void TakeLeave()
+    {
+        if (TMainWindow *window = TMainWindow::Current()) {
             // Its pages would read on under the message, and fail.
             for (QTimer *timer : window->Window()->findChildren<QTimer *>())
                 timer->stop();
@@ -116,7 +127,6 @@ private:
         // Others may wait for this workstation, and the message for somebody to read it.
         TDatabase::Main().Disconnect();
         ShowGrlMessage(m_reason);
-        QCoreApplication::exit();
     }
 
     QTimer m_minute;

@@ -2,7 +2,6 @@
 
 #include "platform/text/text1252.h"
 
-#include <QRandomGenerator>
 #include <QStringList>
 
 static QString Filling(const QString &fill, int width)
@@ -18,13 +17,6 @@ QString PadLeft(const QVariant &value, int width, const QString &fill)
 QString PadRight(const QVariant &value, int width, const QString &fill)
 {
     return (value.toString() + Filling(fill, width)).left(std::max(0, width));
-}
-
-QString PadCenter(const QVariant &value, int width, const QString &fill)
-{
-    const QString text = value.toString();
-    const int half = std::max(0, int(width - text.size()) / 2);
-    return PadRight(Filling(fill, half).left(half) + text, width, fill);
 }
 
 QString FoldAccents(const QString &text)
@@ -83,12 +75,4 @@ QString CleanFileName(const QString &path)
     QString name = path.mid(nameAt);
     name.removeIf([](QChar c) { return QString("\\/:*?\"<>|").contains(c) || c < ' '; });
     return path.left(nameAt) + name;
-}
-
-QString RandomLetters(int count)
-{
-    QString letters;
-    while (letters.size() < count)
-        letters += QChar('A' + QRandomGenerator::system()->bounded(26));
-    return letters;
 }

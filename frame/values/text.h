@@ -6,7 +6,6 @@
 // Texts of an exact width. A longer text loses its beginning in PadLeft, its end in the others.
 QString PadLeft(const QVariant &value, int width, const QString &fill = " ");
 QString PadRight(const QVariant &value, int width, const QString &fill = " ");
-QString PadCenter(const QVariant &value, int width, const QString &fill = " ");
 
 // Without accents and other characters that plain files and old printers lack: "Nº 3 – Açores" gives "N. 3 - Acores".
 QString FoldAccents(const QString &text);
@@ -24,6 +23,3 @@ int CompareVersions(const QString &a, const QString &b, bool allParts = true);
 
 // The same path, its file name without the characters that no file name may have.
 QString CleanFileName(const QString &path);
-
-// Letters "A" to "Z" that nobody can guess.
-QString RandomLetters(int count);

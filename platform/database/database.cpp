@@ -452,8 +452,12 @@ qint64 TDatabase::NextValue(const QString &generator, int step)
 
 void TDatabase::SetSessionValue(const QString &name, const QString &value)
 {
-    Row("SELECT RDB$SET_CONTEXT('USER_SESSION', :NAME, :VALUE) FROM RDB$DATABASE", {{"NAME", name}, {"VALUE", value}});
-    d->sessionValues[name] = value;
+    Row("SELECT RDB$SET_CONTEXT('USER_SESSION', :NAME, :VALUE) FROM RDB$DATABASE",
+        {{"NAME", name}, {"VALUE", value.isEmpty() ? QVariant() : value}});
+    if (value.isEmpty())
+        d->sessionValues.erase(name);
+    else
+        d->sessionValues[name] = value;
 }
 
 QString TDatabase::TransactionOwner(qint64 transaction)

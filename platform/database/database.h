@@ -66,7 +66,8 @@ public:
     // Remembers that the open transaction holds something, until it ends or the scope that took it is undone.
     void Mark(const QString &name);
     bool Marked(const QString &name) const;
-    // What other workstations can read of this session in MON$CONTEXT_VARIABLES, for as long as it is connected.
+    // What other workstations can read of this session in MON$CONTEXT_VARIABLES, for as long as it is connected. An
+    // empty value takes it back.
     void SetSessionValue(const QString &name, const QString &value);
     // A name for this session that other workstations show while they wait for it.
     void SetSessionLabel(const QString &label) { SetSessionValue("LABEL", label); }
@@ -154,7 +155,6 @@ public:
     int Lock(const QString &sql, const QVariantMap &params = {});
     // Commits what an UPDATE wrote.
     void Release() noexcept;
-    bool Held() const { return m_transaction != nullptr; }
 
 private:
     TDatabase &m_database;

@@ -206,11 +206,6 @@ bool TGrlConsulta::Filter(const QString &field, const QString &text)
     return true;
 }
 
-static int AskText(const QString &caption, QString &text, QWidget *owner)
-{
-    return GrlInputBox("Localizar " + caption, text, {.caption = "[Localizar]", .owner = owner});
-}
-
 bool TGrlConsulta::FilterCons(const QString &field)
 {
     const int index = IndexOf(field);
@@ -222,49 +217,14 @@ bool TGrlConsulta::FilterCons(const QString &field)
         m_findField = field;
         m_findText.clear();
     }
-    if (AskText(m_fields[index].caption, m_findText, parentWidget()) != mrOk)
+    if (GrlInputBox("Localizar " + m_fields[index].caption, m_findText,
+                    {.caption = "[Localizar]", .owner = parentWidget()})
+        != mrOk)
         return false;
     if (Filter(field, m_findText))
         return true;
     ShowGrlMessage("Valor incorreto para \"" + m_fields[index].caption + "\"", GrlKind::Warning, gbOk,
                    {.owner = parentWidget()});
-    return false;
-}
-
-bool TGrlConsulta::FindCons(TDataSet &rows, const QString &field)
-{
-    const int column = rows.FieldIndex(field);
-    if (column < 0 || rows.Field(column).IsBlob()) {
-        ShowGrlMessage("Impossivel pesquisar esta coluna.", GrlKind::Information, gbOk, {.owner = parentWidget()});
-        return false;
-    }
-    if (m_findField != field) {
-        m_findField = field;
-        m_findText.clear();
-    }
-    const TField &description = rows.Field(column);
-    if (AskText(description.caption, m_findText, parentWidget()) != mrOk)
-        return false;
-    const auto goTo = [&](int row) {
-        if (!description.Display(rows.ValueAt(row, column)).startsWith(m_findText, Qt::CaseInsensitive))
-            return false;
-        rows.SetRow(row);
-        return true;
-    };
-    // The rows behind the current one, then those from the first to it.
-    const int current = rows.Row();
-    for (int row = current + 1;; ++row) {
-        if (row >= rows.FetchedCount())
-            rows.FetchMore(200);
-        if (row >= rows.FetchedCount())
-            break;
-        if (goTo(row))
-            return true;
-    }
-    for (int row = 0; row <= current; ++row) {
-        if (goTo(row))
-            return true;
-    }
     return false;
 }
 

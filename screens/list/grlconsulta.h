@@ -42,8 +42,6 @@ public:
     bool Filter(const QString &field, const QString &text);
     // Asks for the text first.
     bool FilterCons(const QString &field);
-    // Asks for a text and goes to the next row whose column starts with it.
-    bool FindCons(TDataSet &rows, const QString &field);
 
     const QList<TConditionField> &Fields() const { return m_fields; }
     QString From(int field) const { return m_from[field]; }

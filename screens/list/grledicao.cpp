@@ -356,21 +356,11 @@ bool TGrlEdicao::SetAuxButton(const TAuxButton &given)
 
 QAction *TGrlEdicao::SetEditMenu(const QString &caption, const std::function<void()> &onClick)
 {
-    if (m_callerActions.isEmpty())
-        m_callerActions << m_operationsMenu->addSeparator();
+    if (!std::exchange(m_hasCallerActions, true))
+        m_operationsMenu->addSeparator();
     QAction *action = m_operationsMenu->addAction(caption);
     connect(action, &QAction::triggered, this, [this, onClick] { Guarded(onClick); });
-    m_callerActions << action;
     return action;
-}
-
-void TGrlEdicao::EditMenuClear()
-{
-    // One of them may be the click that asks for it.
-    for (QAction *action : std::exchange(m_callerActions, {})) {
-        m_operationsMenu->removeAction(action);
-        action->deleteLater();
-    }
 }
 
 QString TGrlEdicao::EditViewId() const

@@ -68,7 +68,6 @@ public:
     bool SetAuxButton(const TAuxButton &button);
     // Entries of the operations menu.
     QAction *SetEditMenu(const QString &caption, const std::function<void()> &onClick);
-    void EditMenuClear();
 
     // Returns mrOk when a record was chosen: it is the current row of QueryEdicao.
     int ShowModal();
@@ -244,7 +243,7 @@ private:
     QMenu *m_printMenu;
     QMenu *m_configMenu;
     QMenu *m_operationsMenu;
-    QList<QAction *> m_callerActions;
+    bool m_hasCallerActions = false;
     QLineEdit *m_find;
     QTimer m_findLater;
     QLabel *m_count;

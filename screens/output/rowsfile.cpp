@@ -270,7 +270,12 @@ public:
 
     void Finish() override
     {
+        const pxhead_t head = *m_table->px_head;
         PX_close(m_table.get());
+        // The library keeps to itself what the disk refused.
+        const qint64 size = head.px_headersize + qint64(head.px_fileblocks) * head.px_maxtablesize * 1024;
+        if (QFileInfo(QFile::decodeName(m_workName)).size() < size)
+            throw EOutputError(SaveFailure(m_fileName, ENOSPC));
         if (std::rename(m_workName.constData(), QFile::encodeName(m_fileName).constData()) != 0)
             throw EOutputError(SaveFailure(m_fileName, errno));
     }

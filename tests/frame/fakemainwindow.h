@@ -2,7 +2,6 @@
 
 #include "frame/menus/mainwindow.h"
 
-#include <QLabel>
 #include <QMainWindow>
 #include <QMenuBar>
 
@@ -20,8 +19,6 @@ public:
 
     QWidget *Window() override { return &m_window; }
     QMenuBar *MainMenu() override { return m_window.menuBar(); }
-    QLabel *StatusLabel() override { return &m_status; }
-    bool IsShowing() const override { return false; }
     bool ClickMenuItem(const QString &name) override
     {
         QAction *item = MainMenuItem(name);
@@ -48,5 +45,4 @@ private:
     }
 
     QMainWindow m_window;
-    QLabel m_status;
 };

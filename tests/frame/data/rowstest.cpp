@@ -63,6 +63,16 @@ TEST_F(RowsTest, KeepWhatAnotherWorkstationChanged)
     EXPECT_TRUE(RowExists("SELECT 1 FROM T WHERE NOME = 'Rui' AND VALOR = 7 AND ATIVO = 'S'"));
 }
 
+TEST_F(RowsTest, TellNullFromZeroWhereTheCallerDoes)
+{
+    const TParams null{{"VALOR", TSqlValue()}};
+    const TParams zero{{"VALOR", 0}};
+    EXPECT_TRUE(UpdateChanged("T", {{"ID", 2}}, null, zero));
+    EXPECT_TRUE(RowExists("SELECT 1 FROM T WHERE VALOR = 0"));
+    EXPECT_TRUE(UpdateChanged("T", {{"ID", 2}}, zero, null));
+    EXPECT_FALSE(RowExists("SELECT 1 FROM T WHERE VALOR = 0"));
+}
+
 TEST_F(RowsTest, ALockEndsWithTheScopeThatTookIt)
 {
     EXPECT_THROW(LockRow("T", "ID", 1), std::logic_error);

@@ -12,6 +12,7 @@
 #include "tests/support/answers.h"
 #include "tests/support/picture.h"
 #include "tests/support/testdatabase.h"
+#include "tests/support/workstations.h"
 
 #include <gtest/gtest.h>
 
@@ -120,7 +121,25 @@ TEST_F(Login, SessionThatIsLeftOpenStaysOpen)
         });
         answers.Expect("Desligar a sessão anterior?", c.answer);
         EXPECT_EQ(dialog.Exec(), c.enters);
-        EXPECT_EQ(GetFldVal("USERS", "LOGIN = 'ana'", "UTILIZACAO").toString(), c.enters ? "N" : "S");
+        EXPECT_EQ(CurrentUserCode(), c.enters ? ana : 0);
+        EXPECT_EQ(GetFldVal("USERS", "LOGIN = 'ana'", "DATA_ULTIMA_ENTRADA").isNull(), !c.enters);
+    }
+}
+
+// Runs in a process of its own, started by the next test.
+TEST(Till, DISABLED_Enters)
+{
+    ConnectWorkstation();
+    ObeyOrders([](const QString &) { return [] { return OpenUserSession(1) ? "entra" : "pergunta"; }; });
+}
+
+TEST(Tills, AskTheSecondOfTwoWhoEnterAsTheSameUserAtOnce)
+{
+    const TTestDatabase database;
+    TTwoWorkstations tills(database.Path(), "Till.DISABLED_Enters");
+    for (int i = 0; i < 20; ++i) {
+        ExecSQL("UPDATE USERS SET UTILIZACAO = 'N', DATA_ULTIMA_ENTRADA = NULL");
+        EXPECT_EQ(tills.Race("", ""), "entra|pergunta");
     }
 }
 

@@ -9,6 +9,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QProgressBar>
 #include <QTest>
 #include <QTimer>
 
@@ -18,6 +19,11 @@ protected:
     void SetUp() override { SetCurrentUser(1); }
     void TearDown() override { SetCurrentUser(0); }
 
+    static void Enter()
+    {
+        EXPECT_TRUE(OpenUserSession(1));
+        MarkUserLoggedIn("Entrou na Aplicação.");
+    }
     static QString InUse() { return GetFldVal("USERS", "CODIGO_UTILIZADOR = 1", "UTILIZACAO").toString(); }
 
     TTestDatabase database;
@@ -36,7 +42,7 @@ TEST_F(Session, UserNameFallsBackToLoginAndCode)
 TEST_F(Session, EndsWithTheUserOrASupervisor)
 {
     EXPECT_TRUE(CheckSessionActive()) << "nobody has logged in here";
-    MarkUserLoggedIn("Entrou na Aplicação.");
+    Enter();
     EXPECT_TRUE(CheckSessionActive());
     MarkUserLoggedOut("Saiu da Aplicação.");
     EXPECT_EQ(InUse(), "N");
@@ -46,7 +52,7 @@ TEST_F(Session, EndsWithTheUserOrASupervisor)
                     .isNull())
         << "nobody waits for a workstation that the user has left";
 
-    MarkUserLoggedIn("Entrou na Aplicação.");
+    Enter();
     ExecSQL("UPDATE USERS SET UTILIZACAO = 'N'");
     EXPECT_FALSE(CheckSessionActive());
     EXPECT_EQ(GetFldVal("LOG_ADM", "CODIGO_CATEGORIA = 102", "DESCRICAO").toString(),
@@ -55,12 +61,30 @@ TEST_F(Session, EndsWithTheUserOrASupervisor)
 
 TEST_F(Session, IsNotTheLaterOneOfTheSameUser)
 {
-    MarkUserLoggedIn("Entrou na Aplicação.");
+    Enter();
     // The user enters at another workstation.
     ExecSQL("UPDATE USERS SET UTILIZACAO = 'S', DATA_ULTIMA_ENTRADA = DATA_ULTIMA_ENTRADA + 0.001");
     EXPECT_FALSE(CheckSessionActive());
     MarkUserLoggedOut("Saiu da Aplicação.");
     EXPECT_EQ(InUse(), "S") << "the later session goes on";
+}
+
+TEST_F(Session, EndsOnceWorkWithoutAWindowIsDone)
+{
+    Enter();
+    ExecSQL("UPDATE USERS SET UTILIZACAO = 'N'");
+    Answers answers;
+    answers.Expect("A sua ligação foi terminada.");
+    bool done = false;
+    QTimer::singleShot(0, [&done] {
+        SessionTimerTick();
+        QEventLoop mailProgram;
+        mailProgram.exec();
+        done = TryExecSQL("UPDATE USERS SET TELEFONE = '210000000'");
+    });
+    QApplication::exec();
+    EXPECT_TRUE(done);
+    EXPECT_FALSE(TDatabase::Main().Connected());
 }
 
 class UnsavedCard : public TGrlForm
@@ -74,11 +98,14 @@ protected:
 
 TEST_F(Session, EndsThoughNobodyAnswersTheQuestionOfAScreen)
 {
-    MarkUserLoggedIn("Entrou na Aplicação.");
+    Enter();
     ExecSQL("UPDATE USERS SET UTILIZACAO = 'N'");
     QWidget mainWindow;
     mainWindow.show();
     UnsavedCard card;
+    // Only work under way holds a session, not a form that shows its progress at other times.
+    QProgressBar idle(&card);
+    idle.hide();
     // Only the last message is answered. The questions come and go too quickly to be counted on a busy machine.
     bool told = false;
     QTimer reader;
@@ -102,7 +129,7 @@ TEST_F(Session, EndsThoughNobodyAnswersTheQuestionOfAScreen)
 
 TEST_F(Session, OutlivesAFailedRead)
 {
-    MarkUserLoggedIn("Entrou na Aplicação.");
+    Enter();
     TDatabase::Main().Disconnect();
     EXPECT_TRUE(CheckSessionActive());
 }

@@ -25,7 +25,7 @@ static bool LogIn(const QString &login)
         return false;
     BecomeUser(check.user);
     MarkUserLoggedIn("Entrou na Aplicação.");
-    return true;
+    return OpenUserSession(check.user.code);
 }
 
 // Runs in a process of its own, started by the tests below.
@@ -44,10 +44,10 @@ TEST(Workstation, DISABLED_Other)
     answers.Expect("A sua ligação foi terminada.");
     puts("logged in");
     fflush(stdout);
-    while (TDatabase::Main().Connected()) {
-        SessionTimerTick();
-        QTest::qWait(20);
-    }
+    QTimer look;
+    QObject::connect(&look, &QTimer::timeout, &SessionTimerTick);
+    look.start(20);
+    QApplication::exec();
 }
 
 class Workstations : public testing::Test

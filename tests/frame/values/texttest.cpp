@@ -98,8 +98,6 @@ TEST_F(TextTest, WidthsAreExact)
     EXPECT_EQ(PadLeft(7, 3, "0"), "007");
     EXPECT_EQ(PadRight("ab", 4, ""), "ab  ");
     EXPECT_EQ(PadRight("abcdef", 4), "abcd");
-    EXPECT_EQ(PadCenter("ab", 5), " ab  ");
-    EXPECT_EQ(PadCenter("abcdef", 3), "abc");
 }
 
 TEST_F(TextTest, NamesAndVersions)
@@ -112,5 +110,4 @@ TEST_F(TextTest, NamesAndVersions)
     EXPECT_EQ(CompareVersions("", "1.0"), 1);
     EXPECT_EQ(CompareVersions("2.7", "1.8", false), 1);
     EXPECT_EQ(CleanFileName("/tmp/a:b/FT 2026A\\12?.pdf"), "/tmp/a:b/FT 2026A12.pdf");
-    EXPECT_TRUE(QRegularExpression("^[A-Z]{20}$").match(RandomLetters(20)).hasMatch());
 }

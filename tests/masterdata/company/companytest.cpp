@@ -127,7 +127,7 @@ TEST_F(CompanyTest, SecondCurrencyPricesFollowTheRate)
     TConfiguracaoEmpresaDlg form(nullptr, false);
     form.show();
     Save(form);
-    EXPECT_EQ(GetMaxVal("PRECARIOS", "PRECO_MOEDA2", "").toDouble(), 9) << "the rate has not changed";
+    EXPECT_EQ(ReadValue("SELECT MAX(PRECO_MOEDA2) FROM PRECARIOS").toDouble(), 9) << "the rate has not changed";
 
     TConfiguracaoEmpresaDlg changed(nullptr, false);
     changed.show();
@@ -136,7 +136,7 @@ TEST_F(CompanyTest, SecondCurrencyPricesFollowTheRate)
     changed.FCAMBIO->clear();
     QTest::keyClicks(changed.FCAMBIO, "1.5");
     Save(changed);
-    EXPECT_DOUBLE_EQ(GetMaxVal("PRECARIOS", "PRECO_MOEDA2", "").toDouble(), 1.51) << "1.5075";
+    EXPECT_DOUBLE_EQ(ReadValue("SELECT MAX(PRECO_MOEDA2) FROM PRECARIOS").toDouble(), 1.51) << "1.5075";
 
     changed.show();
     changed.FCAMBIO->SetValue(3);
@@ -145,7 +145,8 @@ TEST_F(CompanyTest, SecondCurrencyPricesFollowTheRate)
     Save(changed);
     EXPECT_EQ(*TDatabase::Main().Row("SELECT MASKPR, MASK2 FROM EMPRESA"),
               (QVariantList{"#,##0.0000", "#,##0.00 US$"}));
-    EXPECT_DOUBLE_EQ(GetMaxVal("PRECARIOS", "PRECO_MOEDA2", "").toDouble(), 3.02) << "3.015 as a person rounds it";
+    EXPECT_DOUBLE_EQ(ReadValue("SELECT MAX(PRECO_MOEDA2) FROM PRECARIOS").toDouble(), 3.02)
+        << "3.015 as a person rounds it";
 
     ExecSQL("UPDATE PRECARIOS SET PRECO_MOEDA1 = 1E308");
     changed.show();
@@ -156,7 +157,7 @@ TEST_F(CompanyTest, SecondCurrencyPricesFollowTheRate)
     ExecSQL("UPDATE PRECARIOS SET PRECO_MOEDA1 = 2");
     Save(changed);
     EXPECT_EQ(Value("TAXA_CAMBIO").toDouble(), 4) << "what a failure has undone is written the next time";
-    EXPECT_EQ(GetMaxVal("PRECARIOS", "PRECO_MOEDA2", "").toDouble(), 8);
+    EXPECT_EQ(ReadValue("SELECT MAX(PRECO_MOEDA2) FROM PRECARIOS").toDouble(), 8);
 }
 
 TEST_F(CompanyTest, WhatDocumentsFixStaysAsItWas)
@@ -182,7 +183,8 @@ TEST_F(CompanyTest, WhatDocumentsFixStaysAsItWas)
 TEST_F(CompanyTest, VatRatesAreMadeOnce)
 {
     CreateDefaultVatRates(2, 2);
-    EXPECT_EQ(GetSumVal("IVAS", "IVA_TAX", "ID_EMPRESA = 2 AND IVA_REGION = 'PT-MA'").toDouble(), 4 + 12 + 22);
+    EXPECT_EQ(ReadValue("SELECT SUM(IVA_TAX) FROM IVAS WHERE ID_EMPRESA = 2 AND IVA_REGION = 'PT-MA'").toDouble(),
+              4 + 12 + 22);
     CreateDefaultVatRates(2, 1);
     EXPECT_EQ(GetCountVal("IVAS", "*", "ID_EMPRESA = 2").toInt(), 3) << "a company with rates keeps them";
 

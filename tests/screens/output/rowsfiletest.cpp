@@ -8,6 +8,10 @@
 #include <QProcess>
 #include <QTemporaryDir>
 
+#include <csignal>
+
+#include <sys/resource.h>
+
 extern "C" {
 #include <paradox.h>
 }
@@ -123,6 +127,35 @@ TEST_F(RowsFileTest, NothingIsLeftOfAnUnfinishedFile)
         EXPECT_TRUE(QDir(folder.path()).isEmpty(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot));
         EXPECT_THROW(TRowsFile::Create(Format(filter), folder.filePath("missing/t.x"), columns), EOutputError);
     }
+}
+
+TEST_F(RowsFileTest, AFullDiskIsTold)
+{
+    const auto write = [this](const char *filter) {
+        const auto file = TRowsFile::Create(Format(filter), folder.filePath("t.x"), columns);
+        for (int row = 0; row < 200; ++row)
+            file->AddRow({"a", 1, 2, QVariant()});
+        file->Finish();
+    };
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const auto signal = std::signal(SIGXFSZ, SIG_IGN);
+    for (const char *filter : {"Separ", "dBase", "Paradox"}) {
+        SCOPED_TRACE(filter);
+        write(filter);
+        const qint64 size = QFileInfo(folder.filePath("t.x")).size();
+        QFile::remove(folder.filePath("t.x"));
+        // Also where only the last bytes lack room.
+        for (const qint64 room : {size / 2, size - 1}) {
+            const rlimit little{rlim_t(room), usual.rlim_max};
+            setrlimit(RLIMIT_FSIZE, &little);
+            EXPECT_THROW(write(filter), EOutputError) << room;
+            setrlimit(RLIMIT_FSIZE, &usual);
+            EXPECT_FALSE(QFile::exists(folder.filePath("t.x")));
+            QFile::remove(folder.filePath("t.x"));
+        }
+    }
+    std::signal(SIGXFSZ, signal);
 }
 
 TEST_F(RowsFileTest, TextsDoNotRunAsFormulas)
