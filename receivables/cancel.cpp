@@ -66,7 +66,8 @@ static TVerdict CheckState(const TClientDoc &doc, bool despiteSending)
     if (IsOwedDoc(doc.type))
         return TRefusal{
             "Documento não pode ser anulado porque já foi liquidado, no todo ou em parte.\r\r"
-            "Anule primeiro os recibos e as compensações que o liquidaram. Estão em \"Conta corrente\", por baixo da lista."};
+            "Anule primeiro os recibos e as compensações que o liquidaram. Estão em "
+            + QString(doc.client > 0 ? "\"Conta corrente\", por baixo da lista" : ReceiptsMenu) + '.'};
     return TRefusal{"O documento não pode ser anulado."};
 }
 
@@ -76,10 +77,10 @@ static TVerdict CheckNotRectified(const TClientDoc &doc)
     const std::optional<qint64> number = RectificationOf(doc.code);
     if (!number)
         return {};
-    return TRefusal{
-        "Documento não pode ser anulado porque o seu IVA já foi retificado.\r\rAnule primeiro o documento "
-        + ReceiptCaption(ClientType::CashVATRectification) + ' ' + FormatDocNumber(*number)
-        + ", que está em \"Conta corrente\". Se retificou também outros documentos, volte a emiti-lo no fim."};
+    return TRefusal{"Documento não pode ser anulado porque o seu IVA já foi retificado.\r\rAnule primeiro o documento "
+                    + ReceiptCaption(ClientType::CashVATRectification) + ' ' + FormatDocNumber(*number)
+                    + ", que está em " + (doc.client > 0 ? "\"Conta corrente\"" : RectificationsMenu)
+                    + ". Se retificou também outros documentos, volte a emiti-lo no fim."};
 }
 
 // The first few of the client documents that hold lines of this one; empty when a purchase took them.

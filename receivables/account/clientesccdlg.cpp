@@ -76,7 +76,8 @@ void TClientesCCDlg::SetUpControls()
         LoadResGlyph(button, glyph);
     SetUpExpandButton(btFrmExpand);
     btAnular->setToolTip("Anular o documento selecionado");
-    FlatButton1->setToolTip("Anular o recibo selecionado");
+    FlatButton1->setToolTip(MayCancelReceipts() ? "Anular o recibo selecionado"
+                                                : "Utilizador sem permissão para anular recibos.");
     SetModalResult(BFechar, mrOk);
 }
 

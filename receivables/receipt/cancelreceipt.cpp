@@ -39,7 +39,10 @@ static TVerdict CheckNothingRestsOn(const TReceipt &receipt)
     return TRefusal{"Documento não pode ser anulado porque ficaria IVA por declarar.\r\rAnule primeiro o documento "
                     + (IsSettlingDoc(type) ? ReceiptCaption(type) : DocTypeName(type)) + ' '
                     + FormatDocNumber(later->Large("NUMERO"))
-                    + ", que foi emitido depois dele, e volte a emiti-lo no fim."};
+                    + ", que foi emitido depois dele, e volte a emiti-lo no fim."
+                    + (IsOneOf(type, ClientType::Receipts) ? "\r\rEstá em " + QString(ReceiptsMenu) + '.'
+                       : type == CashVATRectification      ? "\r\rEstá em " + QString(RectificationsMenu) + '.'
+                                                           : QString())};
 }
 
 static TVerdict CheckCancellable(const std::optional<TReceipt> &receipt)

@@ -60,6 +60,10 @@ struct TReceipt
     std::vector<TReceiptLine> DocLines() const;
 };
 
+// Where the user finds them all, with a button that cancels: of clients without a card there is no account to look in.
+inline constexpr char ReceiptsMenu[] = "\"Mapas\\Clientes\\Recibos / Compensações\"";
+inline constexpr char RectificationsMenu[] = "\"Mapas\\Clientes\\Retificações de RIC\"";
+
 // "Recibo", "Compensação" or "Retificação de RIC".
 QString ReceiptCaption(TClientType type);
 

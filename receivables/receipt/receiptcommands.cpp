@@ -5,6 +5,7 @@
 #include "receivables/receipt/docpagdlg.h"
 #include "receivables/receipt/receiptposting.h"
 #include "sales/dialogs/escolherdatarecuperacaodocumentosdlg.h"
+#include "sales/form/salecommands.h"
 #include "sales/form/salepanel.h"
 
 static std::optional<bool> AskRegime(QWidget *owner)
@@ -30,8 +31,13 @@ static int Prepare(TNewReceipt wanted, decltype(NewReceipt) newDraft, QWidget *o
         const TWaitCursor wait;
         TWindowAsk ask(owner);
         if (std::optional<TReceiptDraft> draft = newDraft(wanted, ask)) {
-            // Before any amount is typed in vain.
-            if (const TVerdict refusal = CheckHasSeries(*draft))
+            // Before any amount is typed in vain. A compensation has series of its own.
+            const TVerdict refusal = CheckHasSeries(*draft);
+            if (refusal && !MayBecomeCompensation(*draft)) {
+                OfferSeries(refusal->text, ask);
+                return;
+            }
+            if (refusal)
                 ask.Tell(refusal->text);
             TDocPagDlg window(std::move(*draft), owner);
             window.ShowModal();

@@ -98,6 +98,16 @@ void TurnIntoCompensation(TReceiptDraft &draft)
     LoadSeriesList(draft);
 }
 
+bool MayBecomeCompensation(const TReceiptDraft &draft)
+{
+    if (draft.header.type != ClientType::Receipt
+        || std::ranges::all_of(draft.docs, [](const TSettledDoc &doc) { return doc.Sign() > 0; }))
+        return false;
+    TReceiptDraft compensation = draft;
+    TurnIntoCompensation(compensation);
+    return compensation.series.Chosen();
+}
+
 static TReceiptDraft BlankDraft(TClientType type, const TNewReceipt &wanted)
 {
     TReceiptDraft draft{

@@ -57,6 +57,8 @@ bool LacksNewNotes(const TReceiptDraft &draft);
 // Takes over what other workstations have done to the listed documents.
 void RefreshListedDocs(TReceiptDraft &draft);
 
+// There are credit notes to set against the invoices, and a series for it.
+bool MayBecomeCompensation(const TReceiptDraft &draft);
 // With the series that suit it.
 void TurnIntoCompensation(TReceiptDraft &draft);
 // Only such a payment has a bank and a date.

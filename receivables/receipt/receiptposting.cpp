@@ -34,8 +34,8 @@ static TVerdict CheckTotal(const TReceiptDraft &draft)
     if (draft.Total() < 0)
         return TRefusal{
             "Valor total tem que ser maior ou igual a zero\r\r"
-            "As notas de crédito abatem-se primeiro às faturas por liquidar: indicar nestas pelo menos o "
-            "mesmo valor. O crédito que sobrar pode depois ser devolvido.",
+            "As notas de crédito abatem-se primeiro às faturas por liquidar: indicar nas notas, no máximo, o "
+            "que se liquida das faturas. O crédito que sobrar pode depois ser devolvido.",
             ListControl};
     if (draft.Total() > 0 && draft.header.type == ClientType::Compensation)
         return TRefusal{

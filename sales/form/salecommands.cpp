@@ -29,7 +29,7 @@ static int ShowSaleForm(TSale sale, QWidget *owner)
     return form.ShowModal() == mrOk ? form.Sale().doc.code : 0;
 }
 
-static void OfferSeries(const QString &problem, TAsk &ask)
+void OfferSeries(const QString &problem, TAsk &ask)
 {
     static constexpr char SeriesItem[] = "Seriesdefaturacao1";
     if (!TMainWindow::Current() || !MenuItemEnabled(SeriesItem) || problem == SeriesSuspended)

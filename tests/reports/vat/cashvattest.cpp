@@ -11,9 +11,9 @@ protected:
     CashVat() { AdoptCashVAT(); }
 
     // Of each article type and rate: base and VAT that are due, and those that are not yet.
-    static std::string Vat(int month = 3)
+    static std::string Vat(int month = 3, int year = 2026)
     {
-        return TReadReport("IvadeVendas1", MonthPeriod(2026, month)).Rows({"T1", "VALOR", "T1CX", "VALORCX"});
+        return TReadReport("IvadeVendas1", MonthPeriod(year, month)).Rows({"T1", "VALOR", "T1CX", "VALORCX"});
     }
 };
 
@@ -129,7 +129,8 @@ TEST_F(CashVat, OfADocumentWithoutAClientCardIsRectifiedAlone)
                    [](QWidget *window) { window->findChild<QPushButton *>("btGuardar")->click(); });
     waiting.window->btReDef1->click();
     EXPECT_EQ(waiting.Count(), 1);
-    EXPECT_EQ(Vat(), "10 2.3 -10 -2.3");
+    EXPECT_EQ(Vat(), "20 4.6 -20 -4.6");
+    EXPECT_EQ(Vat(3, 2027), "-10 -2.3 10 2.3");
 
     const TReadReport rectified("RetificacoesdeRIC1");
     answers.Expect("Retificação de RIC", [](QWidget *window) { window->close(); });
