@@ -83,8 +83,9 @@ void TRegistoSerieDlg::BuildScreen()
 void TRegistoSerieDlg::ShowHelp(const QString &series)
 {
     lbAjuda->setText(chkOnline->isChecked()
-                         ? "Marcar os tipos de documento a emitir com esta série. A AT dá um código a cada um. Para"
-                           " escrever um código que ela já deu, desmarcar \"Registar pela internet\"."
+                         ? "Marcar os tipos de documento a emitir com esta série (os do ano anterior já vêm marcados). A"
+                           " AT dá um código a cada um. Para escrever um código que ela já deu, desmarcar \"Registar pela"
+                           " internet\"."
                          : "Registar a série " + series
                                + " no Portal das Finanças, com o tipo e o primeiro número indicados na lista, e escrever"
                                  " aqui o código de validação de cada tipo de documento.");
@@ -108,6 +109,14 @@ void TRegistoSerieDlg::ShowTypes()
     }
 }
 
+bool TRegistoSerieDlg::IsChosen(int docType) const
+{
+    const int year = edAno->value();
+    const auto chosen = m_choices.find({year, docType});
+    return chosen != m_choices.end() ? *chosen
+                                     : FindSeriesRegistration(docType, m_seriesId, QDate(year - 1, 1, 1)).id != 0;
+}
+
 void TRegistoSerieDlg::AddType(int docType, const QString &name, const TSeriesToRegister &series)
 {
     const int year = edAno->value();
@@ -129,7 +138,7 @@ void TRegistoSerieDlg::AddType(int docType, const QString &name, const TSeriesTo
     add(ATType, series.docClass.typeCode);
     add(FirstNumber, open ? QString::number(series.firstNumber) : QString());
     const QString typed = open && !chkOnline->isChecked() ? m_typedCodes.value({year, docType}) : QString();
-    if (!typed.isEmpty())
+    if (!typed.isEmpty() || (open && chkOnline->isChecked() && IsChosen(docType)))
         type->setCheckState(Qt::Checked);
     if (!open)
         m_typedCodes.remove({year, docType});
@@ -139,10 +148,12 @@ void TRegistoSerieDlg::AddType(int docType, const QString &name, const TSeriesTo
 
 void TRegistoSerieDlg::TypeChanged(QTableWidgetItem *item)
 {
-    if (item->column() != Code)
-        return;
     QTableWidgetItem *type = lstTipos->item(item->row(), Type);
     const std::pair key(edAno->value(), type->data(Qt::UserRole).toInt());
+    if (item == type && chkOnline->isChecked())
+        m_choices[key] = type->checkState() == Qt::Checked;
+    if (item->column() != Code)
+        return;
     const bool typed = !item->text().trimmed().isEmpty();
     type->setCheckState(typed ? Qt::Checked : Qt::Unchecked);
     if (typed)
@@ -173,7 +184,7 @@ QString TRegistoSerieDlg::RegisterTicked()
     const auto lock = BloquearComunicacao(SeriesLock);
     if (!lock)
         return LockedElsewhere;
-    QStringList refused;
+    QMap<QString, QStringList> refused;  // the types by the reason, which many often share
     int ticked = 0;
     for (int row = 0; row < lstTipos->rowCount(); ++row) {
         const QTableWidgetItem *type = lstTipos->item(row, Type);
@@ -185,9 +196,14 @@ QString TRegistoSerieDlg::RegisterTicked()
         ISeriesRegistrar &registrar = chkOnline->isChecked() ? static_cast<ISeriesRegistrar &>(online) : manual;
         const QString problem = RegisterSeries(registrar, m_seriesId, type->data(Qt::UserRole).toInt(), edAno->value());
         if (!problem.isEmpty())
-            refused << type->text() + ": " + problem;
+            refused[problem] << type->text();
     }
-    return ticked == 0 ? QString("Marcar pelo menos um tipo de documento.") : refused.join("\r\r");
+    if (ticked == 0)
+        return "Marcar pelo menos um tipo de documento.";
+    QStringList lines;
+    for (const auto &[problem, types] : refused.asKeyValueRange())
+        lines << types.join(", ") + ": " + problem;
+    return lines.join("\r\r");
 }
 
 void TRegistoSerieDlg::Register()

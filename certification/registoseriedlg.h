@@ -31,6 +31,8 @@ private:
     void BuildScreen();
     void ShowTypes();
     void ShowHelp(const QString &series);
+    // To be registered online: what was registered for the year before, until the user says otherwise.
+    bool IsChosen(int docType) const;
     void AddType(int docType, const QString &name, const TSeriesToRegister &series);
     void TypeChanged(QTableWidgetItem *item);
     void GoToRefusedCode();
@@ -40,4 +42,5 @@ private:
 
     const int m_seriesId;
     QMap<std::pair<int, int>, QString> m_typedCodes;  // not registered yet, by year and type
+    QMap<std::pair<int, int>, bool> m_choices;        // that the user made for the online registration, likewise
 };

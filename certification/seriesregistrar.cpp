@@ -25,6 +25,12 @@ TOnlineRegistrar::TOnlineRegistrar()
 {
 }
 
+// It refuses a series that it has, also where its first answer was lost. Whether that series is this one, only the user
+// knows: another database may have registered it for documents of its own.
+static const char *const IfRegistered =
+    "\r\rSe a série já está registada na AT, copiar o seu código de validação do Portal das Finanças: em \"Séries de "
+    "faturação\", \"Registar AT\", com \"Registar pela internet\" desmarcado.";
+
 static QByteArray RequestOf(const TSeriesToRegister &series)
 {
     QByteArray request;
@@ -59,7 +65,8 @@ TRegistrationAnswer TOnlineRegistrar::Register(const TSeriesToRegister &series)
     }
     if (!answer.validationCode.isEmpty() && !IsValidationCode(answer.validationCode))
         answer.validationCode.clear();
-    if (answer.validationCode.isEmpty() && answer.message.isEmpty())
-        answer.message = "A AT não deu um código de validação.";
+    if (answer.validationCode.isEmpty())
+        answer.message =
+            (answer.message.isEmpty() ? "A AT não deu um código de validação." : answer.message) + IfRegistered;
     return answer;
 }

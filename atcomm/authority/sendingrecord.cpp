@@ -37,12 +37,16 @@ void StoreSendState(const TClientDoc &doc, int sendState, int log)
         {{"EST_ENV_DIR", sendState}, {"LOG_ENV_DIR", log}, {"CODIGO_ESTADO", closes ? DocState::Closed : doc.state}});
 }
 
-// A refused login says nothing about the document, which a sending before may have registered without an answer.
+// A sending before may have registered the document all the same.
+bool LostAnAnswer(const TClientDoc &sent)
+{
+    return sent.sendState == SendState::CallFailed;
+}
+
+// A refused call, for its login or another reason, says nothing about the document.
 int SendStateAfter(const TClientDoc &sent, const TATResult &result)
 {
-    const bool stillUnanswered =
-        sent.sendState == SendState::CallFailed && result.outlook == TATResult::Outlook::LoginRefused;
-    return stillUnanswered ? SendState::CallFailed : result.code;
+    return LostAnAnswer(sent) && result.code > 0 ? SendState::CallFailed : result.code;
 }
 
 // Another workstation has cancelled the guide, typed its code or put it into a file since the run began.
@@ -90,6 +94,11 @@ QStringList RegistarResultadoTransporte(const TClientDoc &sent, const TClientDoc
     else if (!hasCode && IsDuplicate(result))
         remarks
             << "Não volta a ser enviado: consultar o código no portal da AT e escrevê-lo no documento (\"Editar\").";
+    else if (!hasCode && LostAnAnswer(sent))
+        remarks
+            << "Não volta a ser enviado, mas um envio anterior ficou sem resposta: ver primeiro no portal da AT se o "
+               "documento ficou registado. Se ficou, escrever nele o código (\"Editar\"); se não, anular o documento e "
+               "emitir outro.";
     else if (!hasCode)
         remarks << "Não volta a ser enviado: anular o documento e emitir outro.";
     else if (IsDuplicate(result) && remarks.isEmpty())

@@ -131,6 +131,10 @@ void TGrlImpres::InitRep()
         const double more = std::max(0.0, qrTitulo->top + qrTitulo->WrappedHeight() - qr2Titulo->top);
         qr2Titulo->top += more;
         bTitulo->height += more;
+        // What follows must not touch it.
+        const double gap = 5;
+        if (!qr2Titulo->text.isEmpty())
+            bTitulo->height = std::max(bTitulo->height, qr2Titulo->top + qr2Titulo->WrappedHeight() + gap);
     };
 }
 

@@ -92,6 +92,7 @@ private:
 
     void PlaceColumns();
     int FitFont(std::vector<TColumn> &columns) const;
+    void Widen(std::vector<TColumn> &columns) const;
     double WidthOf(const TEditField &field, const TReportFont &font) const;
     void AddColumn(const TColumn &column, double x);
     void AddSubtotal(const TColumn &column, double x);
@@ -138,10 +139,15 @@ double TPrintedList::WidthOf(const TEditField &field, const TReportFont &font) c
     return font.Width(field.caption) + 5;
 }
 
-int TPrintedList::FitFont(std::vector<TColumn> &columns) const
+static double RoomFor(size_t columns)
 {
     const double gap = 10;
-    const double room = GrlImpres->bCabCol->Width() - 8 + gap - gap * double(columns.size());
+    return GrlImpres->bCabCol->Width() - 8 + gap - gap * double(columns);
+}
+
+int TPrintedList::FitFont(std::vector<TColumn> &columns) const
+{
+    const double room = RoomFor(columns.size());
     for (int size = 10;; --size) {
         const TReportFont &font = TReportFont::Of(QFont("Arial Black", size));
         double line = 0;
@@ -166,6 +172,23 @@ int TPrintedList::FitFont(std::vector<TColumn> &columns) const
     }
 }
 
+// The columns that take the rest of the window take that of the sheet too, up to twice their width: what follows a name
+// should not stand far from it.
+void TPrintedList::Widen(std::vector<TColumn> &columns) const
+{
+    double room = RoomFor(columns.size());
+    for (const TColumn &column : columns)
+        room -= column.width;
+    std::vector<TColumn *> stretched;
+    for (const TListColumn &shown : m_list.DBGridEdicao->Columns()) {
+        const auto column = std::ranges::find(columns, shown.fieldNo, &TColumn::fieldNo);
+        if (shown.flags & Fld::Stretch && column != columns.end() && !m_breaks.contains(shown.fieldNo))
+            stretched.push_back(&*column);
+    }
+    for (TColumn *column : stretched)
+        column->width += std::clamp(room / double(stretched.size()), 0.0, column->width);
+}
+
 void TPrintedList::PlaceColumns()
 {
     m_totals.Clear();
@@ -182,6 +205,7 @@ void TPrintedList::PlaceColumns()
             columns.push_back({fieldNo});
     }
     const int size = FitFont(columns);
+    Widen(columns);
     GrlImpres->bCabCol->font = QFont("Arial Black", size);
     GrlImpres->bCabCol->height = 2 * size;
     GrlImpres->bQuebraF->height = 2 * size + (GrlImpres->bQuebraH->height > 0 ? UnderRule : 0);

@@ -5,6 +5,7 @@
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
 #include "platform/text/text1252.h"
+#include "sales/sale.h"
 #include "taxfiles/xmlrecords.h"
 
 #include <QFile>
@@ -136,9 +137,13 @@ public:
                                           {"LOCAL_ENT", delivery + "City"},
                                           {"CPOSTAL_ENT", delivery + "PostalCode"}},
                                          cuts);
+        // Buyers who gave no name stand in the file like clients, some with their tax number.
+        const QString name = columns.value("NOME").toString();
+        if (name.isEmpty() || name.compare(FinalConsumerName, Qt::CaseInsensitive) == 0)
+            return;
         // Compared as stored, so that a name which had to be cut is found again.
-        const QString key = (columns.value("CONTRIBUINTE").toString() + columns.value("NOME").toString()).toUpper();
-        if (key.isEmpty() || m_known.contains(key))
+        const QString key = (columns.value("CONTRIBUINTE").toString() + name).toUpper();
+        if (m_known.contains(key))
             return;
         constexpr int Unlimited = 4;
         columns.Add({{"ID_EMPRESA", CurrentCompanyId()},

@@ -43,14 +43,12 @@ QString StockAtDateStatement(const QDate &day)
 }
 
 // The file has five decimals.
-static QString InStockStatement(const QDate &day)
-{
-    return StockAtDateStatement(day) + " AND S.STOCK >= 0.000005";
-}
+static constexpr double LeastStock = 0.000005;
 
 bool HasStockAt(const QDate &day)
 {
-    return RowExists(InStockStatement(day), {{"EMPRESA", CurrentCompanyId()}});
+    return RowExists(StockAtDateStatement(day) + " AND S.STOCK >= :MINIMO",
+                     {{"EMPRESA", CurrentCompanyId()}, {"MINIMO", LeastStock}});
 }
 
 QString StockFileName(const QDate &day)
@@ -75,12 +73,14 @@ static void WriteStock(TXmlLines &xml, const TRow &product)
     });
 }
 
-bool WriteStockFile(const QDate &day, const QString &fileName, const std::function<bool(int)> &progress)
+std::optional<int> WriteStockFile(const QDate &day, const QString &fileName, const std::function<bool(int)> &progress)
 {
     TOutputFile file(fileName);
     const TSnapshot snapshot;
-    const std::vector<TRow> products =
-        ReadRows(InStockStatement(day) + " ORDER BY S.ID_ARTIGO", {{"EMPRESA", CurrentCompanyId()}});
+    std::vector<TRow> products =
+        ReadRows(StockAtDateStatement(day) + " ORDER BY S.ID_ARTIGO", {{"EMPRESA", CurrentCompanyId()}});
+    const auto leftOut = std::erase_if(
+        products, [](const TRow &product) { return product.Number("CLOSINGSTOCKQUANTITY") < LeastStock; });
     TXmlLines xml(file, TXmlLines::Utf8, 1);
     xml.Line("<?xml version=\"1.0\" encoding=\"UTF-8\" ?>");
     xml.Line(
@@ -96,10 +96,10 @@ bool WriteStockFile(const QDate &day, const QString &fileName, const std::functi
     for (size_t i = 0; i < products.size(); ++i) {
         WriteStock(xml, products[i]);
         if (progress && !progress(int((i + 1) * 100 / products.size())))
-            return false;
+            return {};
     }
     xml.Line("</ns:StockFile>");
     xml.Flush();
     file.Commit();
-    return true;
+    return int(leftOut);
 }

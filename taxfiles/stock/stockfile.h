@@ -4,6 +4,7 @@
 #include <QString>
 
 #include <functional>
+#include <optional>
 
 // The inventory of the current company at the end of a day, as the tax authority wants it.
 
@@ -13,5 +14,7 @@ QString StockAtDateStatement(const QDate &day);
 
 bool HasStockAt(const QDate &day);
 QString StockFileName(const QDate &day);
-// False when the progress, which is told the percent, stopped it; an older file then stays. Raises EOutputError.
-bool WriteStockFile(const QDate &day, const QString &fileName, const std::function<bool(int)> &progress = {});
+// Answers how many products it left out, having none in stock or less. Nothing when the progress, which is told the
+// percent, stopped it; an older file then stays. Raises EOutputError.
+std::optional<int> WriteStockFile(const QDate &day, const QString &fileName,
+                                  const std::function<bool(int)> &progress = {});

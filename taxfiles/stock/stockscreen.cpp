@@ -30,7 +30,7 @@ static void TellNoStock(QWidget *owner)
         OpenAddress(InvoicePortalUrl(PortalPage).toString());
 }
 
-static bool WriteWithProgress(const QDate &day, const QString &path)
+static std::optional<int> WriteWithProgress(const QDate &day, const QString &path)
 {
     TProgress progress("Total:", {}, TProgress::CanCancel);
     progress.SetTitle("Exportação de ficheiro de inventário");
@@ -46,11 +46,16 @@ static void ExportStock(const QDate &day, QWidget *owner)
     if (!HasStockAt(day))
         return TellNoStock(owner);
     const QString path = HasTaxNumberForFiles(ask) ? ChooseTaxFilePath(StockFileName(day), owner) : QString();
-    if (!path.isEmpty() && WriteWithProgress(day, path))
-        DeliverTaxFile(path,
-                       "Operação concluída.\r\rFicheiro de inventário criado em:\r\r" + path
-                           + "\r\rde acordo com a Portaria n.º 2/2015 de 6 de Janeiro.",
-                       PortalPage, owner);
+    const std::optional<int> leftOut = path.isEmpty() ? std::nullopt : WriteWithProgress(day, path);
+    if (!leftOut)
+        return;
+    QString text = "Operação concluída.\r\rFicheiro de inventário criado em:\r\r" + path
+                   + "\r\rde acordo com a Portaria n.º 2/2015 de 6 de Janeiro.";
+    // Whoever compares the file with the list would look for a fault.
+    if (*leftOut > 0)
+        text +=
+            "\r\rArtigos que ficaram de fora, por não terem stock positivo nessa data: " + QString::number(*leftOut);
+    DeliverTaxFile(path, text, PortalPage, owner);
 }
 
 static QList<TViewColumn> StockColumns()

@@ -6,6 +6,7 @@
 #include "certification/seriesscreen.h"
 #include "frame/data/appprops.h"
 #include "platform/system/installation.h"
+#include "platform/system/settings.h"
 #include "platform/text/cipher.h"
 #include "screens/cards/fieldeditor.h"
 #include "screens/cards/grlfichaalter.h"
@@ -121,7 +122,8 @@ TEST_F(SeriesTest, OnlineRegistrationSpeaksTheServicesLanguage)
     answer =
         "<ns:registarSerieResponse xmlns:ns=\"http://at.gov.pt/\"><registarSerieResp><infoResultOper><codResultOper>4001</codResultOper>"
         "<msgResultOper>A série já existe.</msgResultOper></infoResultOper></registarSerieResp></ns:registarSerieResponse>";
-    EXPECT_EQ(RegisterSeries(registrar, 1, 8, 2026), "A série já existe.");
+    const QString refusal = RegisterSeries(registrar, 1, 8, 2026);
+    EXPECT_TRUE(refusal.startsWith("A série já existe.") && refusal.contains("Portal das Finanças"));
     answer = "<S:Fault><faultcode>S:Client</faultcode><faultstring>Senha errada</faultstring></S:Fault>";
     EXPECT_TRUE(RegisterSeries(registrar, 1, 8, 2026).contains("Senha errada"));
     EXPECT_EQ(FindSeriesRegistration(8, 1, QDate(2026, 5, 1)).id, 0);
@@ -192,6 +194,40 @@ TEST_F(SeriesTest, UserTypesTheCodesFromTheSite)
     answers.Expect("Sair sem guardar", "Não");
     QTest::keyClick(&dialog, Qt::Key_Escape);
     EXPECT_TRUE(dialog.isVisible());
+}
+
+TEST_F(SeriesTest, LastYearsTypesAreTickedAndRefusedOnesStaySo)
+{
+    ASSERT_TRUE(SetAppProp("RegistoSeriesOnline_1", {.prop1 = "1"}, AppPropOwner::Everybody));
+    GiveAccess();
+    const TWebServer server([this](const QByteArray &request) { return Serve(request); });
+    ASSERT_TRUE(SetWorkstationSetting("AT/Series", server.Url().toString()));
+    answer =
+        "<ns:registarSerieResponse xmlns:ns=\"http://at.gov.pt/\"><registarSerieResp><infoResultOper><codResultOper>4001"
+        "</codResultOper><msgResultOper>Duplicada.</msgResultOper></infoResultOper></registarSerieResp></ns:registarSerieResponse>";
+    Register(4, 2025, "AAJFF004");
+    Register(5, 2025, "AAJFF005");
+
+    TRegistoSerieDlg dialog(1, nullptr);
+    dialog.edAno->setValue(2026);
+    const auto type = [&dialog](const QString &name) {
+        return dialog.lstTipos->findItems(name, Qt::MatchExactly).value(0);
+    };
+    const auto ticked = [&dialog] {
+        QStringList names;
+        for (int row = 0; row < dialog.lstTipos->rowCount(); ++row) {
+            const QTableWidgetItem *item = dialog.lstTipos->item(row, 0);
+            if (item->flags() & Qt::ItemIsEnabled && item->checkState() == Qt::Checked)
+                names << item->text();
+        }
+        return names.join(", ");
+    };
+    EXPECT_EQ(ticked(), "Nota de Crédito, Orçamento");
+    type("Orçamento")->setCheckState(Qt::Unchecked);
+    type("Nota de Débito")->setCheckState(Qt::Checked);
+    answers.Expect("Nota de Débito, Nota de Crédito: Duplicada.");
+    dialog.btRegistar->click();
+    EXPECT_EQ(ticked(), "Nota de Débito, Nota de Crédito");
 }
 
 static void TypeInto(QWidget *card, const char *field, const QString &text)

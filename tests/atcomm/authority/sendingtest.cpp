@@ -126,8 +126,8 @@ TEST_F(ATSendingTest, AGuideKeepsItsCodeUntilItsCancellationIsKnown)
     const int guide = Guide();
     const int neverSent = Guide();
     CancelDoc(neverSent);
-    at.Set("next", {"hollow", "refuse 50", "ok", "rubbish"});
-    for (const char *state : {"1007", "50", "0"}) {
+    at.Set("next", {"refuse 50", "hollow", "ok", "rubbish"});
+    for (const char *state : {"50", "1007", "0"}) {
         Send(TSendLog::Transports);
         EXPECT_EQ(States({guide}), state);
         EXPECT_EQ(Stored(guide).state, DocState::Closed);
@@ -177,6 +177,17 @@ TEST_F(ATSendingTest, TheLastWordOnAGuideSaysWhatToDo)
     EXPECT_EQ(UnsentGuides(), std::vector{guides[2]});
     Send(TSendLog::Transports);
     EXPECT_EQ(Stored(guides[2]).transportCode, "1000000001");
+}
+
+TEST_F(ATSendingTest, ARefusalAfterALostAnswerSendsToThePortalFirst)
+{
+    const int guide = Guide();
+    at.Set("next", {"cut", "refuse 50", "refuse"});
+    for (const char *state : {"1007", "1007", "-1"}) {
+        Send(TSendLog::Transports);
+        EXPECT_EQ(States({guide}), state);
+    }
+    EXPECT_THAT(Errors(), HasSubstr("ver primeiro no portal da AT"));
 }
 
 TEST_F(ATSendingTest, AGuideWhoseAnswerWasLostTakesItsCodeByHand)

@@ -173,6 +173,16 @@ TEST_F(PrintedListTest, AnotherPaperTakesMoreColumns)
     EXPECT_TRUE(text.contains("Valor : 1,00")) << "counted once, however often the pages were made";
 }
 
+TEST_F(PrintedListTest, NamesUseTheRoomThatIsLeft)
+{
+    const QString name = "Sociedade Industrial de Conservas do Barlavento, Lda.";
+    Sale("Faro", "Rui", name.left(50), 1);
+    TGrlEdicao list;
+    Configure(list, "000");
+    list.EditFields[0].width = list.EditFields[1].width = 8;
+    EXPECT_TRUE(Print(list).contains(name.left(50)));
+}
+
 TEST_F(PrintedListTest, LongTextsHaveAWideColumn)
 {
     const QString notes = QString("Entregar de manhã ").repeated(20).trimmed();

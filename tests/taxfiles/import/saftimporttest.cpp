@@ -83,7 +83,9 @@ TEST_F(SaftImportTest, TakesEachClientOnceAndFitsWhatIsTooLong)
         "<BillingAddress><City>Vigo</City><PostalCode>Desconhecido</PostalCode><Country>ES</Country></BillingAddress>";
     const QString xml =
         AuditFile(Customer("501964843", "PADARIA CENTRAL") + Customer("B1", "Łódź", address) + Customer("B1", "Łódź")
-                  + "<Customer><CompanyName>Sem número</CompanyName></Customer>" + Customer("1", QString(300, 'a')));
+                  + "<Customer><CompanyName>Sem número</CompanyName></Customer>"
+                  + Customer("999999990", "CONSUMIDOR FINAL") + Customer("245678905", "Consumidor final")
+                  + Customer("999999990", "Desconhecido") + Customer("1", QString(300, 'a')));
     const TSaftImported done = Import(xml);
     EXPECT_EQ(done.clients, 2);
     EXPECT_EQ(done.cutValues, 1);

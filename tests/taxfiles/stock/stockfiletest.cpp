@@ -11,7 +11,8 @@ protected:
     QStringList Written(const QDate &day)
     {
         QFile file(path);
-        EXPECT_TRUE(WriteStockFile(day, path) && file.open(QIODevice::ReadOnly));
+        leftOut = WriteStockFile(day, path).value();
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
         QStringList products;
         ReadXmlRecords(file, {"StockFile/Stock"}, [&products](const TXmlRecord &stock) {
             products << stock.texts["ProductCategory"] + ' ' + stock.texts["ProductDescription"] + ' '
@@ -21,6 +22,7 @@ protected:
     }
 
     const QString path = dataFolder.filePath("stock.xml");
+    int leftOut = 0;
 };
 
 TEST_F(StockFileTest, TakesBackWhatMovedSinceTheDay)
@@ -37,6 +39,7 @@ TEST_F(StockFileTest, TakesBackWhatMovedSinceTheDay)
               "ok");
 
     EXPECT_EQ(Written({2026, 3, 2}), QStringList({"M Martelo de orelhas 98", "M Pão de mistura 100"}));
+    EXPECT_EQ(leftOut, 1) << "the wine";
     const QStringList today{"M Martelo de orelhas 94", "M Pão de mistura 102.5", "M Vinho tinto 12"};
     EXPECT_EQ(Written({2026, 3, 3}), today);
 
