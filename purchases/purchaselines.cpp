@@ -2,6 +2,7 @@
 
 #include "documents/linerules.h"
 #include "documents/print/printtexts.h"
+#include "frame/data/batchname.h"
 #include "frame/start/session.h"
 
 TDocLine NewPurchaseLine(const TPurchase &purchase)
@@ -24,7 +25,9 @@ std::optional<TDocLine> Carrega_Artigo(const TPurchase &purchase, const TArticle
     constexpr int ReferenceSize = 30;
     const auto article = ReadRow(
         "SELECT A.REFERENCIA, A.REFERENCIA_FORNECEDOR, A.REFERENCIA_COD_BARRAS, A.DESCRICAO, A.DESCRICAO_ABREVIADA,"
-        " A.RET_FONTE_FORN, A.ULTIMO_PRECO_CUSTO1, A.MOVIMENTA_STOCK, L.ID_LOTES_DUMP, L.REFERENCIA_LOTE, L.LOTE_ALL,"
+        " A.RET_FONTE_FORN, A.ULTIMO_PRECO_CUSTO1, A.MOVIMENTA_STOCK, L.ID_LOTES_DUMP, L.REFERENCIA_LOTE, "
+            + QString(BatchName)
+            + " AS LOTE_ALL,"
         " U.UNIDADE, I.IVA_TAX FROM ARTIGOS A"
         " LEFT JOIN LOTES_DUMP L ON L.ID_LOTES_DUMP = :LOTE AND L.ID_ARTIGO + 0 = A.ID_ARTIGO"
         " LEFT JOIN UNIDADES U ON U.ID_UNIDADE = A.CODIGO_UNIDADE"

@@ -2,6 +2,7 @@
 
 #include "documents/linerules.h"
 #include "frame/company/company.h"
+#include "frame/data/batchname.h"
 #include "frame/start/session.h"
 #include "masterdata/articles/article.h"
 #include "platform/text/mask.h"
@@ -47,7 +48,9 @@ static std::optional<TRow> ReadArticle(const TArticleKey &key)
         " A.REFERENCIA_COD_BARRAS, A.PRECOS_MULTIPLOS, A.RET_FONTE_CLI, A.TIPO_COMPOSTO, A.MOVIMENTA_STOCK,"
         " A.ULTIMO_PRECO_CUSTO1, A.ARTIGO_SALDO, A.PRECO_SALDO, A.ARTIGO_CAMPANHA, A.PRECO_CAMPANHA, A.NUMS_SERIE,"
         " A.ART_ER_TXR_ID, A.ART_EV_TXR_ID, U.UNIDADE, I.IVA_TAX, I.IVA_TXT_IVAISE, I.IVA_TXT_IVAISE_COD, I.IVA_REGION,"
-        " L.ID_LOTES_DUMP, L.LOTE_ALL FROM ARTIGOS A"
+        " L.ID_LOTES_DUMP, "
+            + QString(BatchName)
+            + " AS LOTE_ALL FROM ARTIGOS A"
         " LEFT JOIN UNIDADES U ON U.ID_UNIDADE = A.CODIGO_UNIDADE"
         " LEFT JOIN IVAS I ON I.IVA_ID = A.ART_IVA_ID"
         " LEFT JOIN LOTES_DUMP L ON L.ID_LOTES_DUMP = :LOTE AND L.ID_ARTIGO + 0 = A.ID_ARTIGO"
@@ -59,7 +62,9 @@ static std::vector<TRow> ReadComponents(const TRow &composite)
 {
     return ReadRows(
         "SELECT C.ID_ARTIGO, C.ID_LOTES_DUMP, C.QUANTIDADE, A.ACTIVO, A.TIPO_COMPOSTO, A.DESCRICAO,"
-        " A.DESCRICAO_ABREVIADA, L.LOTE_ALL FROM COMPOSTO C"
+        " A.DESCRICAO_ABREVIADA, "
+            + QString(BatchName)
+            + " AS LOTE_ALL FROM COMPOSTO C"
         " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = C.ID_ARTIGO"
         " LEFT JOIN LOTES_DUMP L ON L.ID_LOTES_DUMP = C.ID_LOTES_DUMP"
         " WHERE C.CODIGO_REFERENTE = :ARTIGO ORDER BY C.CODIGO_REFERENTE, C.ID_COMPOSTO",

@@ -1,6 +1,7 @@
 #include "frame/dialogs/selectionquery.h"
 
 #include "frame/company/doctypes.h"
+#include "frame/data/batchname.h"
 #include "frame/data/sql.h"
 #include "platform/text/text1252.h"
 
@@ -42,7 +43,7 @@ static QString ReferenceColumn(int mode)
     switch (mode) {
     case SelMode::ArticlesBySupplier: return "ARTIGOS.REFERENCIA_FORNECEDOR";
     case SelMode::ArticlesByBarcode: return "ARTIGOS.REFERENCIA_COD_BARRAS";
-    case SelMode::ArticlesByLot: return "LOTES_DUMP.REFERENCIA_LOTE";
+    case SelMode::ArticlesByLot: return "L.REFERENCIA_LOTE";
     default: return "ARTIGOS.REFERENCIA";
     }
 }
@@ -51,24 +52,26 @@ static QString ReferenceColumn(int mode)
 QString TSelectionQuery::ArticleRows() const
 {
     const QString company = QString::number(companyId);
-    QString sql = "SELECT " + ReferenceColumn(mode) + " AS REFERENCIA, ARTIGOS.DESCRICAO, LOTES_DUMP.LOTE_ALL,"
-                  " LOTES_DUMP.LOTE_VAL8, LOTES_DUMP.LOTE_QTD, ARTIGOS.STOCK_EXISTENTE, ARMAZENS.DESCRICAO,"
-                  " LOCALIZACOES.DESCRICAO, ARTIGOS.ID_ARTIGO, LOTES_DUMP.ID_LOTES_DUMP, ARTIGOS.DESCRICAO_ABREVIADA";
+    // Searched by lot, the reference column has the reference.
+    const QString batch = mode == SelMode::ArticlesByLot ? "L.LOTE_ALL" : QString(BatchName) + " AS LOTE_ALL";
+    QString sql = "SELECT " + ReferenceColumn(mode) + " AS REFERENCIA, ARTIGOS.DESCRICAO, " + batch + ","
+                  " L.LOTE_VAL8, L.LOTE_QTD, ARTIGOS.STOCK_EXISTENTE, ARMAZENS.DESCRICAO,"
+                  " LOCALIZACOES.DESCRICAO, ARTIGOS.ID_ARTIGO, L.ID_LOTES_DUMP, ARTIGOS.DESCRICAO_ABREVIADA";
     if (mode == SelMode::ArticlesByLot) {
-        return sql + " FROM LOTES_DUMP"
-                     " JOIN ARTIGOS ON ARTIGOS.ID_ARTIGO = LOTES_DUMP.ID_ARTIGO"
-                     " LEFT JOIN LOCALIZACOES ON LOCALIZACOES.CODIGO_LOCALIZACAO = LOTES_DUMP.LOTE_LOCALIZACAO"
-                     " LEFT JOIN ARMAZENS ON ARMAZENS.CODIGO_ARMAZEM = LOTES_DUMP.LOTE_ARMAZEM"
+        return sql + " FROM LOTES_DUMP L"
+                     " JOIN ARTIGOS ON ARTIGOS.ID_ARTIGO = L.ID_ARTIGO"
+                     " LEFT JOIN LOCALIZACOES ON LOCALIZACOES.CODIGO_LOCALIZACAO = L.LOTE_LOCALIZACAO"
+                     " LEFT JOIN ARMAZENS ON ARMAZENS.CODIGO_ARMAZEM = L.LOTE_ARMAZEM"
                      " WHERE ARTIGOS.ID_EMPRESA = " + company
-                   + " AND ARTIGOS.ACTIVO = 'S' AND LOTES_DUMP.ACTIVO = 'S'";
+                   + " AND ARTIGOS.ACTIVO = 'S' AND L.ACTIVO = 'S'";
     }
     sql +=
         " FROM ARTIGOS"
-        " LEFT JOIN LOTES_DUMP ON LOTES_DUMP.ID_ARTIGO = ARTIGOS.ID_ARTIGO AND LOTES_DUMP.ACTIVO = 'S'"
+        " LEFT JOIN LOTES_DUMP L ON L.ID_ARTIGO = ARTIGOS.ID_ARTIGO AND L.ACTIVO = 'S'"
         " LEFT JOIN LOCALIZACOES ON LOCALIZACOES.CODIGO_LOCALIZACAO ="
-        " IIF(LOTES_DUMP.ID_LOTES_DUMP IS NULL, ARTIGOS.CODIGO_LOCALIZACAO, LOTES_DUMP.LOTE_LOCALIZACAO)"
+        " IIF(L.ID_LOTES_DUMP IS NULL, ARTIGOS.CODIGO_LOCALIZACAO, L.LOTE_LOCALIZACAO)"
         " LEFT JOIN ARMAZENS ON ARMAZENS.CODIGO_ARMAZEM ="
-        " IIF(LOTES_DUMP.ID_LOTES_DUMP IS NULL, ARTIGOS.CODIGO_ARMAZEM, LOTES_DUMP.LOTE_ARMAZEM)"
+        " IIF(L.ID_LOTES_DUMP IS NULL, ARTIGOS.CODIGO_ARMAZEM, L.LOTE_ARMAZEM)"
         " WHERE ARTIGOS.ID_EMPRESA = "
         + company + " AND ARTIGOS.ACTIVO = 'S'" + articleCondition;
     return simpleArticles ? sql + " AND ARTIGOS.TIPO_COMPOSTO < 3" : sql;
@@ -136,7 +139,7 @@ QString TSelectionQuery::NumberCondition() const
     if (QLocale().toDouble(number) == 0)
         return {};
     if (ListsArticles())
-        return (field == 2 ? " AND LOTES_DUMP.LOTE_QTD = " : " AND ARTIGOS.STOCK_EXISTENTE = ") + SQLFloat(number);
+        return (field == 2 ? " AND L.LOTE_QTD = " : " AND ARTIGOS.STOCK_EXISTENTE = ") + SQLFloat(number);
     if (ListsParties())
         return " AND NUMERO = " + SQLFloat(number);
     // Document numbers have ten digits; those typed are the first ones.

@@ -1,5 +1,6 @@
 #include "reports/stock/inventarioglobaldlg_s.h"
 
+#include "frame/data/batchname.h"
 #include "frame/forms/glyphs.h"
 #include "frame/menus/mainwindow.h"
 #include "frame/start/session.h"

@@ -1,5 +1,6 @@
 #include "reports/stock/mapastocklocalc6dlg.h"
 
+#include "frame/data/batchname.h"
 #include "frame/data/rows.h"
 #include "frame/forms/glyphs.h"
 #include "frame/start/session.h"

@@ -7,8 +7,6 @@
 enum class TStockListing { Existing, Valued, ForCounting, WithConsigned };
 
 inline constexpr char StockMask[] = "0.###";
-// Of the batch L. Its reference comes first, since several batches may have the same properties.
-inline constexpr char BatchName[] = "TRIM(COALESCE(L.REFERENCIA_LOTE, '') || ' ' || COALESCE(L.LOTE_ALL, ''))";
 
 // By article: what clients hold of ours on open consignment guides, less what we so hold of suppliers. Guides
 // that moved no stock need no correction.

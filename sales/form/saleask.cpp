@@ -35,7 +35,7 @@ std::optional<TArticleKey> TSaleAsk::ChooseAlternative(const std::vector<TArticl
 {
     QStringList conditions;
     for (const TArticleKey &key : alternatives) {
-        const QString batch = key.batch > 0 ? " AND LOTES_DUMP.ID_LOTES_DUMP = " + QString::number(key.batch) : "";
+        const QString batch = key.batch > 0 ? " AND L.ID_LOTES_DUMP = " + QString::number(key.batch) : "";
         conditions << "(ARTIGOS.ID_ARTIGO = " + QString::number(key.article) + batch + ")";
     }
     TSeleccaoDlg selection({.mode = SelMode::Articles, .articleCondition = " AND (" + conditions.join(" OR ") + ")"},

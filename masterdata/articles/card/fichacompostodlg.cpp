@@ -1,5 +1,6 @@
 #include "masterdata/articles/card/fichacompostodlg.h"
 
+#include "frame/data/batchname.h"
 #include "frame/data/rows.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
@@ -182,13 +183,13 @@ void TFichaCompostoDLG::ListArticles()
     const int search = Pesquisa->currentIndex();
     const QString text = StorableText(FPesquisa->text().left(TArticle::DescriptionSize));
     const bool all = search >= ByStock ? PesquisaNum->Value() == 0 : text.trimmed().isEmpty();
-    Query1->Open(QString("SELECT A.REFERENCIA, A.DESCRICAO, A.STOCK_EXISTENTE, L.LOTE_ALL, L.LOTE_QTD,"
+    Query1->Open(QString("SELECT A.REFERENCIA, A.DESCRICAO, A.STOCK_EXISTENTE, %3 AS LOTE_ALL, L.LOTE_QTD,"
                          " A.ID_ARTIGO, A.TIPO_COMPOSTO, L.ID_LOTES_DUMP"
                          " FROM ARTIGOS A"
                          " LEFT JOIN LOTES_DUMP L ON L.ID_ARTIGO = A.ID_ARTIGO"
                          " WHERE A.ID_EMPRESA = :EMPRESA AND A.ACTIVO = 'S' AND A.TIPO_COMPOSTO %1 :NA_VENDA%2"
                          " ORDER BY A.ID_EMPRESA, A.REFERENCIA")
-                     .arg(m_kind == TComposite::AtSale ? "<>" : "<", all ? "" : conditions[search]),
+                     .arg(m_kind == TComposite::AtSale ? "<>" : "<", all ? "" : conditions[search], BatchName),
                  TParams{{"EMPRESA", CurrentCompanyId()},
                          {"NA_VENDA", TComposite::AtSale},
                          {"PESQUISA", search >= ByStock ? TSqlValue(PesquisaNum->Value()) : TSqlValue(text)}});

@@ -146,6 +146,7 @@ TEST_F(SelectionTest, FindsArticlesAndTheirLots)
         search.companyId = 1;
         EXPECT_EQ(Found(search, "REFERENCIA"), c.references);
     }
+    EXPECT_EQ(Found({.mode = SelMode::Articles, .companyId = 1, .text = "a10"}, "LOTE_ALL"), QStringList({"L1", "L2"}));
 }
 
 TEST_F(SelectionTest, FindsDocuments)
