@@ -16,6 +16,15 @@ qint64 LastLostNumber(const QString &table, int docType, qint64 number)
         .prop1.toLongLong();
 }
 
+void KeepFromReturning(const QString &table, int docType, qint64 number)
+{
+    if (number > LastLostNumber(table, docType, number)
+        && !SetAppProp(LostNumberSetting(table, CurrentCompanyId(), docType, number),
+                       {.prop1 = QString::number(number)}, AppPropOwner::Everybody))
+        throw EDatabaseError(EDatabaseError::Other,
+                             "Não foi possível reservar o número " + FormatDocNumber(number) + '.');
+}
+
 static qint64 LastNumberOfYear(const QString &code)
 {
     return (ServerNow().date().year() % 100 * 100 + code.toInt() + 1) * NumbersInSeries - 1;

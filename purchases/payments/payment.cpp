@@ -1,5 +1,6 @@
 #include "purchases/payments/payment.h"
 
+#include "certification/lostnumbers.h"
 #include "documents/paymentmode.h"
 #include "documents/posting.h"
 #include "frame/company/company.h"
@@ -236,7 +237,7 @@ TVerdict VoidPayment(int code)
         return gone;
     // A payment never changes, so these are still its documents under the lock.
     const std::map<int, long double> shares = SharesOf(*header);
-    TPostingLocks locks{.supplierDocs = {code}};
+    TPostingLocks locks{.numbering = {SupplierType::Payment}, .supplierDocs = {code}};
     for (const auto &[doc, amount] : shares)
         locks.supplierDocs.insert(doc);
 
@@ -244,6 +245,8 @@ TVerdict VoidPayment(int code)
         if (!LoadPaymentHeader(code))
             return gone;
         DeleteRow("DOC_CAB_FORN", {{"CODIGO_DOCUMENTO", code}});
+        // The paper that carries it may be with the supplier.
+        KeepFromReturning("DOC_CAB_FORN", SupplierType::Payment, header->number);
         if (header->source < 0)
             ExecSQL(QString("DELETE FROM RECIBOS_AGRUP_FORN") + OfGroup, GroupKey(*header));
         for (const auto &[doc, amount] : shares) {

@@ -28,6 +28,7 @@ TEST_F(Payments, SettleInPartsAndAreVoidedInAnyOrder)
     EXPECT_EQ(Outcome(VoidPayment(invoice)), "O pagamento já foi anulado.");
     EXPECT_EQ(Outcome(VoidPayment(rest)), "ok");
     EXPECT_EQ(Settlement(invoice), "1: 0");
+    EXPECT_EQ(Bought(Pay({invoice})).number, 2026000003) << "papers with the others are about";
 }
 
 TEST_F(Payments, TakeOnlyWhatIsOwed)
