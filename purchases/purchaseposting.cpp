@@ -6,6 +6,7 @@
 #include "frame/values/period.h"
 #include "purchases/costprices.h"
 #include "purchases/gathering.h"
+#include "purchases/purchasedoubts.h"
 #include "purchases/purchaseimport.h"
 #include "purchases/supplierdocstate.h"
 
@@ -150,6 +151,19 @@ static bool WasStoredAfterAll(TPurchase &purchase, TAsk &ask)
     return true;
 }
 
+// The cost has just been worked out from the purchase alone.
+static void TellOfImportExpenses(const TSupplierDoc &doc, TAsk &ask)
+{
+    if (doc.source < 0
+        && RowExists("SELECT 1 FROM DOC_CAB_CLI WHERE DOC_ASS = :ENCOMENDA AND CODIGO_TIPO + 0 = :TIPO",
+                     {{"ENCOMENDA", -doc.source}, {"TIPO", ClientType::ImportExpense}})) {
+        ask.Tell(
+            "A encomenda desta mercadoria tem despesas de importação.\r\rPara que o custo dos artigos as inclua, use"
+            " agora \"Recalc. Preços\" em \"Movimentos\", \"Controlo de Importações\", mesmo que já o tenha feito.",
+            TAsk::Tone::Information);
+    }
+}
+
 TVerdict PostPurchase(TPurchase &purchase, TAsk &ask)
 {
     std::optional<TSupplierDoc> written;
@@ -158,19 +172,26 @@ TVerdict PostPurchase(TPurchase &purchase, TAsk &ask)
             return {};
         if (const TVerdict refusal = CheckPurchase(purchase))
             return refusal;
-        if (!ConfirmRepeatedReference(purchase, ask) || !ConfirmClosingSource(purchase, ask))
+        if (!ConfirmRepeatedReference(purchase, ask))
+            return TRefusal{{}, "NRef"};
+        if (!ConfirmClosingSource(purchase, ask))
             return TRefusal{};
+        if (const TVerdict refusal = ConfirmDoubts(purchase, ask))
+            return refusal;
         const int firstSequence = purchase.IsNew() ? AskFirstSequence(purchase.doc, ask) : 0;
         TPostingLocks locks;
         if (purchase.IsNew())
             locks.numbering = {purchase.doc.type};
         AddLocks(locks, purchase.doc);
         AddLocks(locks, purchase.loaded);
-        return RunPosting(locks, purchase, [&](TPurchase &copy, const QDateTime &now) {
+        const TVerdict refusal = RunPosting(locks, purchase, [&](TPurchase &copy, const QDateTime &now) {
             const TVerdict refusal = Post(copy, firstSequence, now);
             written = copy.doc;
             return refusal;
         });
+        if (!refusal)
+            TellOfImportExpenses(purchase.doc, ask);
+        return refusal;
     } catch (const EDatabaseError &error) {
         if (error.GetKind() == EDatabaseError::ConnectionLost && purchase.IsNew() && written)
             purchase.unconfirmed = written;

@@ -1,6 +1,7 @@
 #include "purchases/form/purchasecommands.h"
 
 #include "purchases/form/documentoentradadlg.h"
+#include "purchases/purchasedoubts.h"
 #include "purchases/purchaseposting.h"
 
 static constexpr char Gone[] = "O documento já não existe.";
@@ -27,10 +28,12 @@ int ShowStoredPurchase(int code, bool toEdit, QWidget *owner)
 bool CancelStoredPurchase(int code, QWidget *owner)
 {
     TWindowAsk ask(owner);
-    const auto doc = LoadSupplierDocHeader(code);
+    const auto doc = LoadSupplierDoc(code);
     TVerdict refusal = doc ? CheckPurchaseCancellable(*doc) : TRefusal{Gone};
     if (!refusal) {
-        if (!ask.Confirm("Confirma anular o documento:\r\r" + SupplierDocTitle(*doc), TAsk::Preset::No))
+        const QString shortages = "\r\r" + ShortagesAfter(*doc, {});
+        if (!ask.Confirm("Confirma anular o documento:\r\r" + SupplierDocTitle(*doc) + shortages.chopped(2),
+                         TAsk::Preset::No))
             return false;
         refusal = CancelPurchase(code);
     }

@@ -1,5 +1,6 @@
 #include "masterdata/articles/batches.h"
 #include "purchases/account/supplieraccount.h"
+#include "purchases/purchasedoubts.h"
 #include "purchases/purchaseimport.h"
 #include "purchases/purchaselabels.h"
 #include "purchases/supplierdocstate.h"
@@ -153,6 +154,40 @@ TEST_F(PurchasePostingTest, TheSamePaperTwiceIsAskedAbout)
     EXPECT_TRUE(PostPurchase(purchase, ask));
     EXPECT_EQ(Outcome(CancelPurchase(first)), "ok");
     Buy(purchase);
+}
+
+TEST_F(PurchasePostingTest, SlipsAreAskedAboutBeforeTheyCost)
+{
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"STOCK_EXISTENTE", 0}, {"ART_STK_NEG", false}});
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", wine}}, {{"STOCK_EXISTENTE", 0}});
+    const int invoice = Buy(Invoice, {{hammer, 10, 5}});
+    const struct
+    {
+        TSupplierType type;
+        std::vector<TItem> items;
+        const char *question;
+    } cases[] = {
+        {Invoice, {{hammer, 1, 0}, {wine}}, "A linha \"Martelo de orelhas\" não tem preço."},
+        {CashPurchase, {{wine, 1, 5, 100}}, "O total do documento é 0"},
+        {DeliveryGuide, {{hammer, 1, 0}}, nullptr},
+        {ReturnNote, {{hammer, 11}}, "\"Martelo de orelhas\" fica em -1"},
+        {ReturnNote, {{hammer, 6}, {hammer, 6}}, "\"Martelo de orelhas\" fica em -2"},
+        {InternalOut, {{hammer, 10}, {wine, 10}}, nullptr},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.question ? c.question : "no question");
+        TPurchase purchase = Purchase(c.type, c.items);
+        if (c.question)
+            ask.Expect(c.question, TScriptedAsk::No);
+        const TVerdict refusal = ConfirmDoubts(purchase, ask);
+        EXPECT_EQ(refusal.has_value(), c.question != nullptr);
+    }
+    TPurchase fewer = OpenPurchase(invoice).value();
+    EXPECT_EQ(ShortagesAfter(fewer.loaded, {}), "");
+    Issue(ClientType::Invoice, bakery, {{hammer, 8, 50}});
+    EXPECT_THAT(ShortagesAfter(fewer.loaded, {}).toStdString(), HasSubstr("fica em -8"));
+    SetQuantity(fewer, 0, 7);
+    EXPECT_THAT(ShortagesAfter(fewer.loaded, fewer.doc).toStdString(), HasSubstr("fica em -1"));
 }
 
 TEST_F(PurchasePostingTest, NumbersRunByTypeAndYearOfIssue)

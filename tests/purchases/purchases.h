@@ -10,7 +10,7 @@
 //     const int guide = Buy(SupplierType::DeliveryGuide, {{hammer, 10, 6.5}});
 //     const int invoice = Buy(Gathering(SupplierType::Invoice, {guide}));
 //
-// An item without a price costs 1. The question for the first number of a year is answered with 1.
+// An item without a price costs 1. The first number of a year is 1, and every question is answered with yes.
 class PurchasesTest : public BusinessTest
 {
 protected:
@@ -54,8 +54,9 @@ protected:
         struct : TScriptedAsk
         {
             std::optional<QString> Input(const QString &, const QString &value, int) override { return value; }
-        } keepsFirstNumber;
-        return Outcome(PostPurchase(purchase, keepsFirstNumber));
+            bool Confirm(const QString &, Preset) override { return true; }
+        } willing;
+        return Outcome(PostPurchase(purchase, willing));
     }
     // These answer the document's code.
     static int Buy(TPurchase purchase)

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "frame/ask.h"
+#include "purchases/purchase.h"
+
+// What a purchase would do that is more often a slip than meant.
+
+// One paragraph for each article that may not be sold without stock and falls below 0 when the one document takes the
+// place of the other. Either may be empty.
+QString ShortagesAfter(const TSupplierDoc &before, const TSupplierDoc &after);
+
+// Those, and on what charges or credits a purchase also lines without a price and a total of 0.
+TVerdict ConfirmDoubts(const TPurchase &purchase, TAsk &ask);
