@@ -17,7 +17,7 @@ static QString MethodText(TCostMethod method)
                "Substitui o custo atual, sem contar com as compras feitas desde então.";
     case TCostMethod::Weighted:
         return "Preço de custo \"Ponderado\": o novo é a média da quantidade encomendada, ao preço com despesas, "
-               "e do stock atual, ao custo na data da encomenda. "
+               "e do stock que havia sem ela, ao custo na data da encomenda. "
                "Substitui o custo atual, sem contar com os preços das compras feitas desde então.";
     default: return {};
     }

@@ -46,6 +46,24 @@ TMoney ImportExpenses(int order)
     return {sums.Number("TOTAL1"), sums.Number("TOTAL2")};
 }
 
+// By article. The goods of the order must not weigh in a second time once they have come.
+static std::map<int, long double> StocksBeforeDelivery(int order)
+{
+    std::map<int, long double> stocks;
+    for (const TRow &row :
+         ReadRows("SELECT L.ID_ARTIGO, COALESCE(MAX(C.STOCK), MAX(A.STOCK_EXISTENTE) - SUM(L.QUANTIDADE)) AS STOCK"
+                  " FROM DOC_CAB_FORN D"
+                  " JOIN DOC_DUMP_FORN L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND L.MOVIMENTA_STOCK = 'S'"
+                  " JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO"
+                  " LEFT JOIN CUSTOS_ANTERIORES C ON C.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+                  " AND C.ID_ARTIGO = L.ID_ARTIGO"
+                  " WHERE D.DOC_REF = :ENCOMENDA AND D.CODIGO_TIPO <> :PAGAMENTO AND D.CODIGO_ESTADO <> :ANULADO"
+                  " GROUP BY L.ID_ARTIGO",
+                  {{"ENCOMENDA", -order}, {"PAGAMENTO", SupplierType::Payment}, {"ANULADO", DocState::Cancelled}}))
+        stocks[row.Int("ID_ARTIGO")] = row.Number("STOCK");
+    return stocks;
+}
+
 std::optional<std::vector<TLandedCost>> LandedCosts(int order)
 {
     const auto header = LoadClientDocHeader(order);
@@ -59,13 +77,16 @@ std::optional<std::vector<TLandedCost>> LandedCosts(int order)
     const TCostMethod method = CompanyCostMethod();
 
     std::vector<TLandedCost> costs;
+    const auto stocks = StocksBeforeDelivery(order);
     for (const TRow &line : ReadRows("SELECT L.*, A.STOCK_EXISTENTE, A.ULTIMO_PRECO_CUSTO1 AS CUSTO_ATUAL"
                                      " FROM DOC_DUMP_CLI L"
                                      " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO"
                                      " WHERE L.CODIGO_DOCUMENTO = :DOC AND L.QUANTIDADE <> 0"
                                      " ORDER BY L.DESCRICAO COLLATE WIN_PTBR, L.CODIGO_DUMP",
                                      {{"DOC", order}})) {
-        const long double stock = line.Number("STOCK_EXISTENTE"), quantity = line.Number("QUANTIDADE");
+        const auto delivered = stocks.find(line.Int("ID_ARTIGO"));
+        const long double stock = delivered != stocks.end() ? delivered->second : line.Number("STOCK_EXISTENTE");
+        const long double quantity = line.Number("QUANTIDADE");
         const TMoney landed{line.Number("PRECO1") + share1 * line.Number("SUB_TOTAL1") / quantity,
                             line.Number("PRECO2") + share2 * line.Number("SUB_TOTAL2") / quantity};
         // Not today's cost, which may have these goods in it already, or an earlier spreading of the same expenses.

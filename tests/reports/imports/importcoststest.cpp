@@ -1,5 +1,6 @@
 #include "frame/start/session.h"
 #include "purchases/costprices.h"
+#include "purchases/purchaseimport.h"
 #include "reports/imports/controloimportcalcpcdlg.h"
 #include "reports/imports/controloimportdlg.h"
 #include "reports/imports/importcosts.h"
@@ -43,6 +44,40 @@ TEST_F(ImportCostsTest, ExpensesAreSharedByValueInBothCurrencies)
     ExecSQL("ALTER TABLE ARTIGOS ADD CONSTRAINT LIMITE CHECK (ULTIMO_PRECO_CUSTO1 NOT BETWEEN 3 AND 4)");
     EXPECT_THROW(std::ignore = ApplyLandedCosts(*LandedCosts(order)), EDatabaseError);
     EXPECT_EQ(Cost(hammer), 8);
+}
+
+TEST_F(ImportCostsTest, GoodsThatHaveComeWeighInOnce)
+{
+    const int order = Order();
+    EXPECT_EQ(Outcome(AddImportExpense(order, "Frete", 80)), "ok");
+    SetCompany({{"TIPO_PRECO_CUSTO", TCostMethod::Weighted}});
+    const auto costs = [order] {
+        const auto landed = LandedCosts(order).value();
+        return std::pair(double(landed[0].cost.first), double(landed[1].cost.first));
+    };
+    const auto ordered = costs();
+    EXPECT_DOUBLE_EQ(ordered.first, 9);
+
+    const auto save = [this](TPurchase purchase, const char *question) {
+        if (question)
+            ask.Expect(question);
+        ask.Expect("tem despesas de importação");
+        EXPECT_EQ(Outcome(PostPurchase(purchase, ask)), "ok");
+        return purchase.doc.code;
+    };
+    TPurchase delivery = Purchase(SupplierType::Invoice, {});
+    ImportOrder(delivery, order);
+    CalcTotais(delivery);
+    const int invoice = save(delivery, "Este é o primeiro documento");
+    Issue(ClientType::Invoice, bakery, {{hammer, 35, 50}});
+    EXPECT_EQ(costs(), ordered);
+    EXPECT_EQ(Outcome(ApplyLandedCosts(*LandedCosts(order))), "ok");
+
+    TPurchase edit = OpenPurchase(invoice).value();
+    SetQuantity(edit, 1, 9);
+    save(edit, nullptr);
+    EXPECT_EQ(Outcome(CancelPurchase(invoice)), "ok");
+    EXPECT_NE(costs(), ordered) << "the stock of today counts again";
 }
 
 TEST_F(ImportCostsTest, TheMethodIsThatOfTheCurrentCompany)
