@@ -127,16 +127,17 @@ TVerdict CheckPartyTexts(const TPartyKind &kind, TParty &party)
     return CheckText(party.notes, AnyTextSize, "Observações", "FObserv");
 }
 
-static bool AnotherHas(const TPartyKind &kind, const TParty &party, const QString &column, const TSqlValue &value)
+static std::optional<TRow> OtherWith(const TPartyKind &kind, const TParty &party, const QString &column,
+                                     const TSqlValue &value)
 {
-    return RowExists("SELECT 1 FROM " + kind.table + " WHERE ID_EMPRESA = :EMPRESA AND " + column + " = :VALOR AND "
-                         + kind.key + " <> :CODIGO",
-                     {{"EMPRESA", CurrentCompanyId()}, {"VALOR", value}, {"CODIGO", party.code}});
+    return ReadRow("SELECT FIRST 1 NUMERO, NOME FROM " + kind.table + " WHERE ID_EMPRESA = :EMPRESA AND " + column
+                       + " = :VALOR AND " + kind.key + " <> :CODIGO",
+                   {{"EMPRESA", CurrentCompanyId()}, {"VALOR", value}, {"CODIGO", party.code}});
 }
 
 TVerdict CheckPartyNumber(const TPartyKind &kind, TParty &party, TAsk &ask)
 {
-    if (!AnotherHas(kind, party, "NUMERO", party.number))
+    if (!OtherWith(kind, party, "NUMERO", party.number))
         return {};
     if (!ask.Confirm(
             QString("O número de %1 \"%2\" já se encontra atribuído, deseja avançar para o próximo disponível?")
@@ -149,10 +150,14 @@ TVerdict CheckPartyNumber(const TPartyKind &kind, TParty &party, TAsk &ask)
 
 TVerdict CheckSharedTaxNumber(const TPartyKind &kind, const TParty &party, TAsk &ask)
 {
-    if (!party.taxNumber.isEmpty() && AnotherHas(kind, party, "CONTRIBUINTE", party.taxNumber)
-        && !ask.Confirm("O NIF \"" + party.taxNumber + "\" já se encontra atribuído, deseja continuar?"))
-        return TRefusal{{}, "FContribuinte"};
-    return {};
+    const auto other =
+        party.taxNumber.isEmpty() ? std::nullopt : OtherWith(kind, party, "CONTRIBUINTE", party.taxNumber);
+    if (!other
+        || ask.Confirm(QString("O NIF \"%1\" já se encontra atribuído, deseja continuar?\r\r%2 %3: %4")
+                           .arg(party.taxNumber, kind.noun, other->Text("NUMERO"), other->Text("NOME")),
+                       TAsk::Preset::No))
+        return {};
+    return TRefusal{{}, "FContribuinte"};
 }
 
 TVerdict CheckEmailConsent(const TParty &party, TAsk &ask)

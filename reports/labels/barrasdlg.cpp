@@ -126,7 +126,7 @@ void TBarrasDlg::LoadQueue()
     m_queue->Show(ReadRows("SELECT * FROM AUX_BARRAS WHERE " + where.sql + " ORDER BY ID", where.params));
     lbConsulta->setText(asked.IsEmpty()
                             ? "Escreva a referência ou a descrição e prima Enter. Ctrl+Delete tira a linha.\n"
-                              "Cada linha guarda o preço que o artigo tinha quando entrou na lista."
+                              "Cada linha guarda a referência e o preço escolhidos quando entrou na lista."
                             : "Consulta: " + m_conditions->Description());
     DBGrid1->GoToNewLine();
     DBGrid1->setFocus();

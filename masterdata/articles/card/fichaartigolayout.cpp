@@ -123,11 +123,11 @@ void TFichaArtigoDlg::DressControls()
         list->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
         list->setMinimumContentsLength(10);
     }
-    // A long name gives way.
-    for (QLabel *value : {lbEntradaFornec, lbEntradaDocum, lbSaidaCliente, lbSaidaDocum}) {
+    for (QLabel *value : {lbEntradaFornec, lbEntradaDocum, lbSaidaCliente, lbSaidaDocum})
         value->setTextFormat(Qt::PlainText);
-        value->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
-    }
+    // A long name gives way; a document ends in its date.
+    for (QLabel *name : {lbEntradaFornec, lbSaidaCliente})
+        name->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     OBSERVACOES->setTabChangesFocus(true);
     OBSERVACOES->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
     Qt_Unid2->setToolTip("Quantidade por cada Unidade");
