@@ -31,6 +31,13 @@ const TBlanking Blankings[] = {
      "NOME = 'Utilizador ' || CODIGO_UTILIZADOR, LOGIN = IIF(LOGIN = 'zor', LOGIN, '#' || CODIGO_UTILIZADOR),"
      " FOTOGRAFIA = NULL, USR_RECOV_TYPE = 0",
      "MORADA LOCALIDADE CODIGO_POSTAL TELEFONE PASSWD USR_RECOV_QST USR_RECOV_ANS"},
+    {{"VENDEDORES"}, "DESCRICAO = 'Vendedor ' || CODIGO_VENDEDOR", {}},
+    {{"EMP_LOCAIS_CARGA"}, {}, "ELC_CONTACTO ELC_CONT_TEL ELC_CONT_TELEM"},
+    {{"MOVIMENTOS"}, {}, "MOV_DESCRICAO MOV_REFERENCIA MOV_OBSERV"},
+    // Conditions by which somebody looked for a client.
+    {{"CONFIGEDICCONS"},
+     "CECON_DE = IIF(CECON_CFGEDID < 0, CECON_DE, ''), CECON_A = IIF(CECON_CFGEDID < 0, CECON_A, '')",
+     {}},
     {{"EMPRESA"}, "ENVDIR_SENHA = NULL", {}},
     // Their texts name people, and repeat what the tax authority said of them.
     {{"LOG_ADM"}, {}, "DESCRICAO"},

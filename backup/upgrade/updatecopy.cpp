@@ -30,7 +30,7 @@ std::optional<TConversionReport> RunConversion(TDatabase &copy, const TDatabaseL
 static void SetAside(const TDatabaseLogin &update, bool allArrived)
 {
     static const QRegularExpression extension(R"(\.[^./\\:]*$)");
-    TDatabaseLogin kept = TDatabase::Main().Login();
+    TDatabaseLogin kept = BesideDatabase({});
     kept.database = kept.database.remove(extension) + ".fdbBak";
     try {
         TFirebirdServices(update).MoveTo(kept);

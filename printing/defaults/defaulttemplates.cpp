@@ -120,14 +120,20 @@ QList<TTemplate> DefaultTemplates()
     return all;
 }
 
-void InstallDefaultTemplates(TDatabase &database)
+void InstallDefaultTemplates()
 {
-    if (database.Row("SELECT CIC_ID FROM CONFIG_IMPR_CAB WHERE CIC_ID_EMPRESA = :COMPANY",
-                     {{"COMPANY", TTemplate::DefaultsCompany}}))
+    const auto installed = [] {
+        return RowExists("SELECT 1 FROM CONFIG_IMPR_CAB WHERE CIC_ID_EMPRESA = :COMPANY",
+                         {{"COMPANY", TTemplate::DefaultsCompany}});
+    };
+    if (installed())
         return;
-    TTransaction transaction(database);
+    TTransaction transaction;
+    // The first workstations may log in together.
+    if (!LockRow("ZOR", "ID", 1) || installed())
+        return;
     for (TTemplate &one : DefaultTemplates())
-        StoreTemplate(one, database);
+        StoreTemplate(one);
     transaction.Commit();
 }
 

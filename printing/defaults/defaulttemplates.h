@@ -1,6 +1,5 @@
 #pragma once
 
-#include "platform/database/database.h"
 #include "printing/template/template.h"
 
 // The program's own templates. A database keeps them under TTemplate::DefaultsCompany, and each company gets copies.
@@ -10,7 +9,7 @@
 QList<TTemplate> DefaultTemplates();
 
 // Stores them in a database that has none yet.
-void InstallDefaultTemplates(TDatabase &database = TDatabase::Main());
+void InstallDefaultTemplates();
 
 // Gives the current company the default template of each sub-type of the group, or of that one sub-type, for which it
 // has no template, active or not.

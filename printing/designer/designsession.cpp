@@ -1,6 +1,7 @@
 #include "printing/designer/designsession.h"
 
 #include "frame/start/session.h"
+#include "platform/database/database.h"
 #include "printing/designer/designwords.h"
 #include "printing/template/templatestore.h"
 

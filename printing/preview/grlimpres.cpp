@@ -394,9 +394,9 @@ void TGrlImpres::ShowPages()
 void TGrlImpres::OnShow()
 {
     ShowPrinter();
-    tbImprim->setVisible(m_allowed.print);
-    tbConfig->setVisible(m_allowed.print);
     tbExport->setVisible(m_allowed.exportFile);
+    // Its shortcut would press a button that is only hidden.
+    tbExport->setEnabled(m_allowed.exportFile);
     tbEmail->setVisible(m_allowed.exportFile && m_allowed.mail);
     Miniaturas->setVisible(tbMiniaturas->isChecked() && m_pages && m_pages->Count() > 1);
     Paginas->setFocus();

@@ -52,7 +52,6 @@ public:
     // What the user may do with a report in the preview.
     struct TAllowed
     {
-        bool print = true;
         bool exportFile = true;
         bool mail = true;
         bool onlyOnce = false;  // an original: no page is printed or exported a second time

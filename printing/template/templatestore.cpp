@@ -3,54 +3,38 @@
 #include "frame/data/rows.h"
 #include "printing/template/templatecolumns.h"
 
-template <typename T>
-static QList<T> ReadAll(TDatabase &database, const QString &sql, const QVariantMap &params,
-                        T (*fromColumns)(const QVariantMap &))
+std::optional<TTemplate> LoadTemplate(int id)
 {
-    QList<T> read;
-    database.Rows(sql, params, [&](const TRow::TNames &names, const QVariantList &values) {
-        read << fromColumns(TRow(names, values).Columns());
-        return true;
-    });
-    return read;
-}
-
-std::optional<TTemplate> LoadTemplate(int id, TDatabase &database)
-{
-    QList<TTemplate> found =
-        ReadAll(database, "SELECT * FROM CONFIG_IMPR_CAB WHERE CIC_ID = :ID", {{"ID", id}}, TemplateFromColumns);
-    if (found.isEmpty())
+    const auto header = ReadRow("SELECT * FROM CONFIG_IMPR_CAB WHERE CIC_ID = :ID", {{"ID", id}});
+    if (!header)
         return {};
-    found.first().items = ReadAll(database, "SELECT * FROM CONFIG_IMPR_DET WHERE CID_CIC_ID = :ID ORDER BY CID_ID",
-                                  {{"ID", id}}, ItemFromColumns);
-    return found.first();
+    TTemplate found = TemplateFromColumns(header->Columns());
+    ForEachRow("SELECT * FROM CONFIG_IMPR_DET WHERE CID_CIC_ID = :ID ORDER BY CID_ID", {{"ID", id}},
+               [&found](const TRow &item) { found.items << ItemFromColumns(item.Columns()); });
+    return found;
 }
 
-QList<TTemplate> ListTemplates(int company, TTemplateKind kind, quint32 group, TDatabase &database)
+QList<TTemplate> ListTemplates(int company, TTemplateKind kind, quint32 group)
 {
-    return ReadAll(database,
-                   "SELECT * FROM CONFIG_IMPR_CAB"
-                   " WHERE CIC_ID_EMPRESA = :COMPANY AND CIC_TIPO = :KIND AND CIC_GRUPO = :GROUP_TEXT"
-                   " ORDER BY CIC_ORDEM, CIC_DESCRICAO",
-                   {{"COMPANY", company}, {"KIND", TemplateTypeCode(kind)}, {"GROUP_TEXT", QString::number(group)}},
-                   TemplateFromColumns);
+    QList<TTemplate> found;
+    ForEachRow(
+        "SELECT * FROM CONFIG_IMPR_CAB"
+        " WHERE CIC_ID_EMPRESA = :COMPANY AND CIC_TIPO = :KIND AND CIC_GRUPO = :GROUP_TEXT"
+        " ORDER BY CIC_ORDEM, CIC_DESCRICAO",
+        {{"COMPANY", company}, {"KIND", TemplateTypeCode(kind)}, {"GROUP_TEXT", QString::number(group)}},
+        [&found](const TRow &header) { found << TemplateFromColumns(header.Columns()); });
+    return found;
 }
 
-static void Insert(TDatabase &database, const QString &table, const QVariantMap &columns)
+static void DeleteRows(int id)
 {
-    const QStringList names = columns.keys();
-    database.Execute("INSERT INTO " + table + " (" + names.join(", ") + ") VALUES (:" + names.join(", :") + ")",
-                     columns);
+    ExecSQL("DELETE FROM CONFIG_IMPR_CAB WHERE CIC_ID = :ID", {{"ID", id}});
+    ExecSQL("DELETE FROM CONFIG_IMPR_DET WHERE CID_CIC_ID = :ID", {{"ID", id}});
 }
 
-static void DeleteRows(TDatabase &database, int id)
+static void GiveIds(TTemplate &stored)
 {
-    database.Execute("DELETE FROM CONFIG_IMPR_CAB WHERE CIC_ID = :ID", {{"ID", id}});
-    database.Execute("DELETE FROM CONFIG_IMPR_DET WHERE CID_CIC_ID = :ID", {{"ID", id}});
-}
-
-static void GiveIds(TTemplate &stored, TDatabase &database)
-{
+    TDatabase &database = TDatabase::Main();
     const auto isNew = [isCopy = stored.id == 0](const TTemplateItem &item) { return isCopy || item.id == 0; };
     const int count = int(std::ranges::count_if(stored.items, isNew));
     int last = int(database.NextValue("GEN_CONFIG_IMPR_DET_ID", count)) - count;
@@ -62,29 +46,29 @@ static void GiveIds(TTemplate &stored, TDatabase &database)
         stored.id = int(database.NextValue("GEN_CONFIG_IMPR_CAB_ID"));
 }
 
-void StoreTemplate(TTemplate &stored, TDatabase &database)
+void StoreTemplate(TTemplate &stored)
 {
     TTemplate written = stored;
-    GiveIds(written, database);
-    TTransaction transaction(database);
+    GiveIds(written);
+    TTransaction transaction;
     if (stored.id != 0)
-        DeleteRows(database, stored.id);
-    Insert(database, "CONFIG_IMPR_CAB", HeaderColumns(written));
+        DeleteRows(stored.id);
+    InsertRow("CONFIG_IMPR_CAB", HeaderColumns(written));
     for (const TTemplateItem &item : std::as_const(written.items)) {
         QVariantMap columns = ItemColumns(item);
         columns["CID_CIC_ID"] = written.id;
         if (columns["CID_IMAGEM"].toByteArray().isEmpty())
             columns["CID_IMAGEM"] = QVariant();
-        Insert(database, "CONFIG_IMPR_DET", columns);
+        InsertRow("CONFIG_IMPR_DET", columns);
     }
     transaction.Commit();
     stored = written;
 }
 
-void DeleteTemplate(int id, TDatabase &database)
+void DeleteTemplate(int id)
 {
-    TTransaction transaction(database);
-    DeleteRows(database, id);
-    database.Execute("UPDATE CONFIG_IMPR_CAB SET CIC_DOC_ENCAD = 0 WHERE CIC_DOC_ENCAD = :ID", {{"ID", id}});
+    TTransaction transaction;
+    DeleteRows(id);
+    ExecSQL("UPDATE CONFIG_IMPR_CAB SET CIC_DOC_ENCAD = 0 WHERE CIC_DOC_ENCAD = :ID", {{"ID", id}});
     transaction.Commit();
 }

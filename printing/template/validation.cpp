@@ -47,8 +47,8 @@ bool IsTemplateValidated(const TTemplate &checked)
     return checked.validationCode == TemplateFingerprint(checked);
 }
 
-bool IsTemplateValidated(int templateId, TDatabase &database)
+bool IsTemplateValidated(int templateId)
 {
-    const std::optional<TTemplate> stored = LoadTemplate(templateId, database);
+    const std::optional<TTemplate> stored = LoadTemplate(templateId);
     return stored && IsTemplateValidated(*stored);
 }

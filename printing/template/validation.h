@@ -1,6 +1,5 @@
 #pragma once
 
-#include "platform/database/database.h"
 #include "printing/template/template.h"
 
 // Tax documents are printed only with templates that the maker has seen: those whose stored code is their fingerprint.
@@ -11,4 +10,4 @@ QString TemplateFingerprint(const TTemplate &checked);
 
 bool IsTemplateValidated(const TTemplate &checked);
 // False also when there is no such template.
-bool IsTemplateValidated(int templateId, TDatabase &database = TDatabase::Main());
+bool IsTemplateValidated(int templateId);

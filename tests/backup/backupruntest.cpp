@@ -159,6 +159,9 @@ TEST_P(LocalBackupTest, TheCopyForOutsidersNamesNobodyAndOpensNothing)
     InsertRow("APP_PROPS", {{"CODIGO_UTILIZADOR", 1}, {"PROPNAME", "SaphetyAuth_1"}, {"PROP1", "SEGREDO"}});
     InsertRow("APP_PROPS_HUGE", {{"CODIGO_UTILIZADOR", 1}, {"PROPNAME", "MulticertToken_1"}, {"PROP", "SEGREDO"}});
     InsertRow("APP_SUPPORT", {{"SUP_SUBJECT", "SEGREDO"}});
+    InsertRow("VENDEDORES", {{"ID_EMPRESA", CurrentCompanyId()}, {"CODIGO", "1"}, {"DESCRICAO", "SEGREDO"}});
+    InsertRow("MOVIMENTOS", {{"ID_EMPRESA", CurrentCompanyId()}, {"MOV_DESCRICAO", "SEGREDO"}});
+    InsertRow("CONFIGEDICCONS", {{"CECON_CFGEDID", 1}, {"CECON_CAMPO", "NOME"}, {"CECON_DE", "SEGREDO"}});
     InsertRow("CLI_LOCAIS_ENTREGA", {{"CODIGO_CLIENTE", bakery}, {"CLE_CODIGO", "A"}, {"CLE_MORADA", "SEGREDO"}});
     TBackupOrder order = Order();
     order.anonymised = true;

@@ -3,6 +3,7 @@
 #include "backup/upgrade/updatecopy.h"
 #include "certification/seal.h"
 #include "platform/database/firebirdservices.h"
+#include "platform/files/wholefile.h"
 #include "printing/defaults/defaulttemplates.h"
 #include "tests/backup/backuptest.h"
 
@@ -37,8 +38,10 @@ protected:
     }
 };
 using LocalOlderCopy = OlderCopy;
+using ServerOlderCopy = OlderCopy;
 INSTANTIATE_TEST_SUITE_P(, OlderCopy, testing::Bool(), EngineName);
 INSTANTIATE_TEST_SUITE_P(, LocalOlderCopy, testing::Values(false), EngineName);
+INSTANTIATE_TEST_SUITE_P(, ServerOlderCopy, testing::Values(true), EngineName);
 
 TEST_P(OlderCopy, ABackupThatLacksTablesIsConverted)
 {
@@ -89,6 +92,27 @@ TEST_P(OlderCopy, AnUpdateCopyIsBroughtInOnceAndKept)
 
     EXPECT_TRUE(RestoreUpdateBackup());
     EXPECT_EQ(Docs(), 3);
+}
+
+TEST_P(ServerOlderCopy, TheServerMayKnowTheBusinessByAnAlias)
+{
+    PutAside({"UPDATE ZOR SET VERSAOBD = 190"});
+    TDatabase::Main().Disconnect();
+    SaveWholeFile(server->FilePath("databases.conf"), ("loja = " + DataFile() + '\n').toUtf8());
+    server->Restart();
+    login.database = login.database.section(':', 0, 0) + ":loja";
+    TDatabase::Main().Connect(login);
+
+    EXPECT_EQ(RunUpdateCopy({ask}), TRunEnd::Done);
+    ExpectConverted();
+    EXPECT_EQ(Leftovers(), QStringList("dados.fdbBak"));
+
+    const QString file = Backup(Order());
+    Issue(ClientType::Invoice, bakery, {{hammer}});
+    Restore(file);
+    EXPECT_EQ(Docs(), 3);
+    EXPECT_EQ(Kept().size(), 1);
+    EXPECT_EQ(Leftovers(), QStringList("dados.fdbBak"));
 }
 
 TEST_P(LocalOlderCopy, AnInconsistentUpdateCopyStaysWhereItIs)

@@ -114,6 +114,16 @@ TEST_F(PreviewTest, ZoomKeepsThePlace)
     });
 }
 
+TEST_F(PreviewTest, NoKeyExportsWhatTheUserMayNotExport)
+{
+    answers.Expect("Pré-visualização", [this](QWidget *) {
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+        QTest::keyClick(&window, Qt::Key_S, Qt::ControlModifier);
+        QTest::keyClick(&window, Qt::Key_Escape);
+    });
+    window.SetQuickRep(*window.QuickRepEdicao, {.exportFile = false});
+}
+
 TEST_F(PreviewTest, ExportsWhatIsShown)
 {
     QTemporaryDir folder;
