@@ -143,9 +143,9 @@ TEST_F(CashVATAlert, CountsWhatItsListingShows)
     Issue(Invoice, bakery, {{hammer, 1}});
     Issue(Invoice, garage, {{hammer, 1}});
     Settle({{Issue(Invoice, garage, {{hammer, 2}})}});
-    SetDay({2027, 3, 2});
+    SetDay({2027, 3, 1});
     ExpectCountedAndListed(9, 0);
-    SetDay({2027, 3, 3});
+    SetDay({2027, 3, 2});
     ExpectCountedAndListed(9, 2);
     ExpectSameAmount(9, "VAL_POR_LIQ", 24.6);
     Rectify(bakery);
