@@ -189,10 +189,13 @@ void TDocPage::ConnectCommands()
         {BTAnular, &m_commands.cancel}, {BTImprimir, &m_commands.print}, {BTRecibo, &m_commands.receive},
         {BTPagamento, &m_commands.pay}, {BTConta, &m_commands.account}};
     for (const auto &[button, command] : buttons) {
-        connect(button, &QPushButton::clicked, this, [command] {
+        connect(button, &QPushButton::clicked, this, [this, button, command] {
             // The command may lead to another kind of documents, whose commands replace it.
             const std::function<void()> running = *command;
             running();
+            // The focus has gone to the next button, which an Enter would press.
+            if (!button->isEnabled())
+                DBGridDocs->setFocus();
         });
     }
     connect(DBGridDocs, &TGrid::doubleClicked, BTConsultar, &QPushButton::click);

@@ -7,6 +7,7 @@
 #include <QApplication>
 #include <QHeaderView>
 #include <QPainter>
+#include <QRegularExpression>
 #include <QScopedValueRollback>
 #include <QTimer>
 
@@ -31,6 +32,13 @@ static bool IsBarcode(const QString &text)
     return sum % 10 == 0;
 }
 
+// In a cell of text a scanner's pace may also be that of a program that types for the user.
+static bool LooksLikeCode(const QString &text)
+{
+    static const QRegularExpression wordWithDigit("^\\S*\\d\\S*$");
+    return wordWithDigit.match(text).hasMatch();
+}
+
 // Paints the cells and lends each its editor.
 class TLineGrid::TCells : public TGridPainter
 {
@@ -46,6 +54,13 @@ public:
         return number && !number->Refusal().isEmpty();
     }
 
+    // The cell has again what it held before the scan, typed or not.
+    void TakeBackScan()
+    {
+        m_editor->setText(m_beforeScan);
+        m_typed = m_typedBeforeScan;
+    }
+
     QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &index) const override
     {
         const TLineColumn column = m_grid->m_columns.value(index.column());
@@ -59,7 +74,10 @@ public:
             m_editor = number;
         }
         m_typed = false;
-        connect(m_editor, &QLineEdit::textEdited, this, [this] { m_typed = true; });
+        connect(m_editor, &QLineEdit::textEdited, this, [this] {
+            m_typed = true;
+            Q_EMIT m_grid->TypedChanged();
+        });
         return m_editor;
     }
 
@@ -68,6 +86,7 @@ public:
         if (editor == m_editor)
             m_editor = nullptr;
         TGridPainter::destroyEditor(editor, index);
+        Q_EMIT m_grid->TypedChanged();
     }
 
     void setEditorData(QWidget *editor, const QModelIndex &index) const override
@@ -81,12 +100,20 @@ public:
     }
 
     // A cell that was only looked into keeps all its decimals, and its line is not edited.
-    void setModelData(QWidget *editor, QAbstractItemModel *model, const QModelIndex &index) const override
+    std::optional<QVariant> Typed() const
     {
-        if (EditorIsRefused() || !std::exchange(m_typed, false))
-            return;
-        const auto *number = qobject_cast<TNumberEdit *>(editor);
-        model->setData(index, number ? QVariant(double(number->Value())) : static_cast<QLineEdit *>(editor)->text());
+        if (!m_editor || !m_typed || EditorIsRefused())
+            return {};
+        const auto *number = qobject_cast<TNumberEdit *>(m_editor);
+        return number ? QVariant(double(number->Value())) : m_editor->text();
+    }
+
+    void setModelData(QWidget *, QAbstractItemModel *model, const QModelIndex &index) const override
+    {
+        if (const auto typed = Typed()) {
+            m_typed = false;
+            model->setData(index, *typed);
+        }
     }
 
     void updateEditorGeometry(QWidget *editor, const QStyleOptionViewItem &option,
@@ -130,9 +157,15 @@ protected:
             return false;
         if (event->type() == QEvent::FocusOut && EditorIsRefused())
             return false;
+        if (event->type() == QEvent::KeyRelease)
+            m_grid->m_scanner.Take(static_cast<QKeyEvent *>(event));
         if (event->type() != QEvent::KeyPress)
             return TGridPainter::eventFilter(editor, event);
         auto *key = static_cast<QKeyEvent *>(event);
+        if (m_grid->m_scanner.Take(key)) {
+            m_beforeScan = m_editor->text();
+            m_typedBeforeScan = m_typed;
+        }
         if (key->key() == Qt::Key_Tab || key->key() == Qt::Key_Backtab) {
             m_grid->focusNextPrevChild(key->key() == Qt::Key_Tab);
             return true;
@@ -146,6 +179,8 @@ private:
     TLineGrid *m_grid;
     mutable QPointer<QLineEdit> m_editor;
     mutable bool m_typed = false;
+    QString m_beforeScan;
+    bool m_typedBeforeScan = false;
 };
 
 TLineGrid::TLineGrid(QWidget *parent) : TGrid(parent), m_cells(new TCells(this))
@@ -251,6 +286,11 @@ void TLineGrid::paintEvent(QPaintEvent *event)
     }
 }
 
+std::optional<QVariant> TLineGrid::Typed() const
+{
+    return m_cells->Typed();
+}
+
 bool TLineGrid::FinishCell()
 {
     if (m_cells->EditorIsRefused()) {
@@ -329,11 +369,18 @@ bool TLineGrid::TakeScan()
     QLineEdit *editor = m_cells->Editor();
     const QString unheard = std::exchange(m_unheard, {});
     const QString typed = editor && editor->isModified() ? editor->text() : unheard;
-    if (!onScan || !IsBarcode(typed))
+    const bool takesText = m_columns.value(currentIndex().column()).mask.isEmpty();
+    const QString scanned = takesText && !LooksLikeCode(m_scanner.Code()) ? QString() : m_scanner.Code();
+    if (!onScan || (scanned.isEmpty() && !IsBarcode(typed)))
         return false;
-    if (editor)
+    if (editor && scanned.isEmpty())
         closeEditor(editor, QAbstractItemDelegate::NoHint);
-    onScan(typed);
+    else if (editor)
+        m_cells->TakeBackScan();
+    if (FinishCell())
+        onScan(scanned.isEmpty() ? typed : scanned);
+    else
+        QApplication::beep();
     return true;
 }
 
@@ -426,6 +473,7 @@ bool TLineGrid::HandleKey(QKeyEvent *event)
 
 void TLineGrid::keyPressEvent(QKeyEvent *event)
 {
+    m_scanner.Take(event);
     if (!m_lines || HandleKey(event))
         return;
     const bool types = !event->text().isEmpty() && event->text().at(0).isPrint();
@@ -442,6 +490,12 @@ void TLineGrid::keyPressEvent(QKeyEvent *event)
         TGrid::keyPressEvent(event);
     else if (!m_readOnly)
         m_unheard += event->text();
+}
+
+void TLineGrid::keyReleaseEvent(QKeyEvent *event)
+{
+    m_scanner.Take(event);
+    TGrid::keyReleaseEvent(event);
 }
 
 // Tab leads through a line and then out of the grid; of a blank line only to its description.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/forms/grid.h"
+#include "platform/forms/scannerkeys.h"
 #include "screens/linemodel.h"
 
 #include <functional>
@@ -39,10 +40,12 @@ public:
     // Called on Enter, when what was typed is in the model's row and before the cursor moves: the place to look an
     // article up. True when it has placed the cursor itself.
     std::function<bool(const QModelIndex &cell)> onEnter;
-    // Takes a barcode, known by its check digit, in whichever cell it was read, and the cell stays as it was. Without
-    // it, a barcode is typed like anything else.
+    // Takes a code, known by a scanner's pace or its check digit, in whichever cell it was read, and the cell stays as
+    // it was. Without it, a code is typed like anything else.
     std::function<void(const QString &code)> onScan;
 
+    // What the current cell would get if the typing ended now; nothing when it would keep what it has.
+    std::optional<QVariant> Typed() const;
     // Ends the typing and submits the edited line. False, after telling why, when it is refused.
     bool Submit();
     // Submits first when the row is another than the edited one.
@@ -55,10 +58,13 @@ public:
 Q_SIGNALS:
     // What was typed is in the model's row by now.
     void ButtonClicked(const QModelIndex &cell);
+    // Another key, or the end of the typing.
+    void TypedChanged();
 
 protected:
     void paintEvent(QPaintEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
+    void keyReleaseEvent(QKeyEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;
     void focusInEvent(QFocusEvent *event) override;
@@ -84,6 +90,7 @@ private:
     TLineModel *m_lines = nullptr;
     TCells *m_cells;
     QList<TLineColumn> m_columns;
+    TScannerKeys m_scanner;
     QString m_unheard;  // what was typed into a locked cell
     bool m_readOnly = false;
     bool m_submitting = false;

@@ -283,9 +283,15 @@ void TSeleccaoDlg::ApplySearch(TSelectionQuery::Match match)
                              : "Nada para selecionar.";
     DBGridSel->SetEmptyText(
         sought.isEmpty() ? none : "Nada encontrado com \"" + sought + "\"." + WhichReference(m_selection.mode));
+    EnableButtons();
+}
+
+void TSeleccaoDlg::EnableButtons()
+{
     FFicha->setEnabled(!QuerySel->IsEmpty());
     // Of an article that is missing, it tells.
-    FSel->setEnabled(!QuerySel->IsEmpty() || (m_selection.ListsArticles() && !sought.isEmpty()));
+    const bool tells = m_selection.ListsArticles() && !SearchBox()->text().trimmed().isEmpty();
+    FSel->setEnabled(!QuerySel->IsEmpty() || tells);
 }
 
 // Whoever types "arroz" where a reference is asked for looks for a description, and nine digits where a name is asked
@@ -390,6 +396,7 @@ void TSeleccaoDlg::FAuxClick()
 {
     TMainWindow::Current()->ClickMenuItem("Artigos1");
     Try([this] { QuerySel->Refresh(); });
+    EnableButtons();
 }
 
 void TSeleccaoDlg::ForEachSelected(const std::function<void()> &work)

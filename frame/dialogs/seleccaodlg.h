@@ -65,6 +65,7 @@ private:
     void ShowSearchBox();
     void PesquisaChange();
     void ApplySearch(TSelectionQuery::Match match);
+    void EnableButtons();
     void SearchForgivingly();
     void SearchWhileTyping();
     void SearchOnEnter();

@@ -2,6 +2,7 @@
 
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
+#include "platform/forms/keys.h"
 #include "platform/forms/waitcursor.h"
 #include "printing/preview/previewpages.h"
 #include "printing/preview/printersetupdlg.h"
@@ -305,6 +306,15 @@ void TGrlImpres::ConnectPages()
 
 void TGrlImpres::keyPressEvent(QKeyEvent *event)
 {
+    // An Enter that follows typed characters is a scanner's: the next customer is waiting.
+    const bool scans = std::exchange(m_typed, !event->text().isEmpty() && event->text().at(0).isPrint());
+    if (IsEnter(event) && !HeldKeys(event) && Paginas->hasFocus()) {
+        if (scans)
+            QApplication::beep();
+        else if (!m_printed && !event->isAutoRepeat() && tbImprim->isVisible())
+            tbImprim->click();
+        return;
+    }
     // Esc first leaves the search.
     if (event->key() == Qt::Key_Escape && eProcurar->hasFocus() && !eProcurar->text().isEmpty()) {
         eProcurar->clear();

@@ -117,12 +117,14 @@ void TDocEntMercDlg::ConnectGrid()
         TellFailureOf(this, [&] { placed = DBGridDumpKeyPress(cell); });
         return placed;
     };
-    // Wherever the cursor is, a barcode is one more article.
+    // Wherever the cursor is, a scanned code is one more article.
     DBGridDump->onScan = [this](const QString &code) {
         if (m_purchase.imported)
             QApplication::beep();
         else if (DBGridDump->GoToNewLine())
-            TellFailureOf(this, [&] { LookUp(DBGridDump->currentIndex().row(), code, false); });
+            TellFailureOf(this, [&] { LookUp(DBGridDump->currentIndex().row(), code, Sought::Scan); });
+        else
+            m_ask.Tell("O código " + code + " não foi lançado.\r\rConfirme esta linha e volte a lê-lo.");
     };
     connect(DBGridDump, &TLineGrid::ButtonClicked, this,
             [this](const QModelIndex &cell) { TellFailureOf(this, [&] { DBGridDumpEditButtonClick(cell); }); });
@@ -190,7 +192,8 @@ bool TDocEntMercDlg::DBGridDumpKeyPress(const QModelIndex &cell)
                          && (cell.column() == Reference ? line.IsBlank() || !line.reference.isEmpty()
                                                         : cell.column() == Description && !QueryDocDump->HasLine(row));
     if (looksUp)
-        return LookUp(row, cell.data().toString().trimmed(), cell.column() == Description);
+        return LookUp(row, cell.data().toString().trimmed(),
+                      cell.column() == Description ? Sought::Description : Sought::Reference);
     // The total follows each value, not only the line.
     return cell.column() > Description && !line.IsBlank() && !DBGridDump->Submit();
 }
@@ -207,9 +210,9 @@ bool TDocEntMercDlg::GoToNextImported(const QModelIndex &cell)
 }
 
 // A whole reference means that article, though others begin with it. Nothing when no article has it.
-static std::optional<TSelectionQuery> WholeReference(TReferenceKind kind, const QString &typed)
+static std::optional<TSelectionQuery> WholeReference(TReferenceKind kind, const QString &typed, bool scanned)
 {
-    for (const TReferenceKind tried : {kind, OtherReferenceKind(kind, typed).value_or(kind)}) {
+    for (const TReferenceKind tried : KindsToTry(kind, typed, scanned)) {
         TSelectionQuery query = ArticleQuery(tried, typed, false);
         query.simpleArticles = true;
         query.match = TSelectionQuery::Whole;
@@ -219,8 +222,10 @@ static std::optional<TSelectionQuery> WholeReference(TReferenceKind kind, const 
     return std::nullopt;
 }
 
-bool TDocEntMercDlg::LookUp(int row, const QString &typed, bool byDescription)
+bool TDocEntMercDlg::LookUp(int row, const QString &typed, Sought sought)
 {
+    const bool byDescription = sought == Sought::Description;
+    const bool scanned = sought == Sought::Scan;
     const TReferenceKind kind = m_purchase.doc.referenceKind;
     const bool weighs = Company().weightBarcodes && kind != TReferenceKind::Barcode;
     const std::optional<TScaleCode> scale = weighs ? ReadScaleCode(typed) : std::nullopt;
@@ -230,8 +235,8 @@ bool TDocEntMercDlg::LookUp(int row, const QString &typed, bool byDescription)
     const bool free = byDescription && !typed.isEmpty();
     if (free && !RowExists(query.SQL()))
         return false;
-    const auto whole = byDescription || scale || typed.isEmpty() ? std::nullopt : WholeReference(kind, typed);
-    if (!whole && !scale && IsScanned(typed) && !RowExists(query.SQL())) {
+    const auto whole = byDescription || scale || typed.isEmpty() ? std::nullopt : WholeReference(kind, typed, scanned);
+    if (!whole && !scale && (scanned || (IsScanned(typed) && !RowExists(query.SQL())))) {
         TellUnknownArticle(typed, this);
         return true;
     }

@@ -42,6 +42,8 @@ protected:
     void OnShow() override;
 
 private:
+    enum class Sought { Reference, Description, Scan };
+
     class TRateAsk : public TWindowAsk, public TVATAsk
     {
     public:
@@ -61,7 +63,7 @@ private:
 
     bool DBGridDumpKeyPress(const QModelIndex &cell);
     bool GoToNextImported(const QModelIndex &cell);
-    bool LookUp(int row, const QString &typed, bool byDescription);
+    bool LookUp(int row, const QString &typed, Sought sought);
     int AddArticle(const TArticleKey &key, const std::optional<TScaleCode> &scale);
     void AskSerialNumbers(TDocLine &line);
     void DBGridDumpEditButtonClick(const QModelIndex &cell);

@@ -6,6 +6,7 @@
 #include "frame/start/session.h"
 #include "masterdata/articles/article.h"
 #include "platform/paper/report.h"
+#include "sales/form/articlesearch.h"
 
 static constexpr int MostCopies = 9999;
 static const char *const TypedHere = "MN";
@@ -102,7 +103,7 @@ void TBarrasDlg::ConnectControls()
     DBGrid1->onEnter = [this](const QModelIndex &cell) { return DBGrid1Enter(cell); };
     DBGrid1->onScan = [this](const QString &code) {
         if (HasPriceList() && FinishLine())
-            PickArticle(SelMode::ArticlesByBarcode, Reference, code);
+            PickScanned(code);
     };
     connect(m_queue, &TValueLines::dataChanged, this, &TBarrasDlg::EnableButtons);
     connect(m_queue, &TValueLines::rowsRemoved, this, &TBarrasDlg::EnableButtons);
@@ -176,6 +177,17 @@ bool TBarrasDlg::DBGrid1Enter(const QModelIndex &cell)
                     cell.column(), finished ? QString() : cell.data().toString());
     }
     return true;
+}
+
+void TBarrasDlg::PickScanned(const QString &code)
+{
+    for (const TReferenceKind kind : KindsToTry(TReferenceKind::Barcode, code)) {
+        TSelectionQuery query = ArticleQuery(kind, code, false);
+        query.match = TSelectionQuery::Whole;
+        if (RowExists(query.SQL()))
+            return PickArticle(query.mode, Reference, code);
+    }
+    TellUnknownArticle(code, this);
 }
 
 void TBarrasDlg::PickArticle(int mode, int field, const QString &text)

@@ -51,6 +51,7 @@ private:
     TLabelOptions Options() const;
     bool HasPriceList();
     bool DBGrid1Enter(const QModelIndex &cell);
+    void PickScanned(const QString &code);
     void PickArticle(int mode, int field, const QString &text);
     void AddArticle(int article);
     bool FinishLine();

@@ -54,12 +54,18 @@ QList<TQuickEntry> TDocAuxDlg::Entries() const
 
 bool TDocAuxDlg::eventFilter(QObject *object, QEvent *event)
 {
+    if (event->type() == QEvent::KeyRelease)
+        m_scanner.Take(static_cast<QKeyEvent *>(event));
     if (event->type() != QEvent::KeyPress)
         return TGrlForm::eventFilter(object, event);
     const auto *key = static_cast<QKeyEvent *>(event);
+    if (m_scanner.Take(key))
+        m_beforeScan = TypedCell().data().toString();
     if (HeldKeys(key) & (Qt::ControlModifier | Qt::AltModifier))
         return false;
-    if (IsEnter(key) || key->key() == Qt::Key_Tab)
+    if (IsEnter(key) && m_column == QuantityColumn && !m_scanner.Code().isEmpty())
+        TakeNextScan();
+    else if (IsEnter(key) || key->key() == Qt::Key_Tab)
         CloseCell();
     else if (key->key() == Qt::Key_Backspace)
         Erase();
@@ -111,6 +117,15 @@ void TDocAuxDlg::CloseCell()
         m_pairs->insertRow(m_pairs->rowCount());
     m_column = m_column == QuantityColumn ? ReferenceColumn : QuantityColumn;
     vlRefer->setCurrentIndex(TypedCell());
+}
+
+// Whoever scans one article after the other means one of each.
+void TDocAuxDlg::TakeNextScan()
+{
+    SetTyped(m_beforeScan.isEmpty() ? "1" : m_beforeScan);
+    CloseCell();
+    SetTyped(m_scanner.Code());
+    CloseCell();
 }
 
 void TDocAuxDlg::btEliminarClick()

@@ -2,6 +2,7 @@
 
 #include "frame/forms/grlform.h"
 #include "platform/forms/grid.h"
+#include "platform/forms/scannerkeys.h"
 
 #include <QStandardItemModel>
 
@@ -39,8 +40,11 @@ private:
     void Type(QChar key);
     void Erase();
     void CloseCell();
+    void TakeNextScan();
     void btEliminarClick();
 
     QStandardItemModel *m_pairs = Make<QStandardItemModel>("pairs", 1, 2);
     int m_column = 0;
+    TScannerKeys m_scanner;
+    QString m_beforeScan;  // in the typed cell
 };

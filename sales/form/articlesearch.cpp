@@ -51,11 +51,13 @@ bool IsScanned(const QString &text)
 }
 
 // Goods without a barcode, and those of the scales, go by the shop's own reference.
-std::optional<TReferenceKind> OtherReferenceKind(TReferenceKind kind, const QString &typed)
+QList<TReferenceKind> KindsToTry(TReferenceKind kind, const QString &typed, bool scanned)
 {
     if (kind == TReferenceKind::Barcode)
-        return TReferenceKind::Internal;
-    return IsScanned(typed) ? std::optional(TReferenceKind::Barcode) : std::nullopt;
+        return {kind, TReferenceKind::Internal};
+    if (scanned && kind != TReferenceKind::Internal)
+        return {kind, TReferenceKind::Barcode, TReferenceKind::Internal};
+    return scanned || IsScanned(typed) ? QList{kind, TReferenceKind::Barcode} : QList{kind};
 }
 
 void TellUnknownArticle(const QString &typed, QWidget *owner)
@@ -67,13 +69,16 @@ void TellUnknownArticle(const QString &typed, QWidget *owner)
 }
 
 // Nothing when no article has the reference.
-static std::optional<TArticleSearch> FindAndChoose(TSale &sale, const QString &typed, QWidget *owner)
+static std::optional<TArticleSearch> FindAndChoose(TSale &sale, const QString &typed, QWidget *owner,
+                                                   bool scanned = false)
 {
     const QScopedValueRollback kind(sale.referenceKind);
-    TArticleSearch search = FindSaleArticles(sale, typed);
-    if (const auto other = OtherReferenceKind(sale.referenceKind, typed); other && search.matches.empty()) {
-        sale.referenceKind = *other;
+    TArticleSearch search;
+    for (const TReferenceKind tried : KindsToTry(sale.referenceKind, typed, scanned)) {
+        sale.referenceKind = tried;
         search = FindSaleArticles(sale, typed);
+        if (!search.matches.empty())
+            break;
     }
     if (search.matches.empty())
         return std::nullopt;
@@ -85,6 +90,14 @@ static std::optional<TArticleSearch> FindAndChoose(TSale &sale, const QString &t
 TArticleSearch ChooseByExactReference(TSale &sale, const QString &typed, QWidget *owner)
 {
     return FindAndChoose(sale, typed, owner).value_or(TArticleSearch());
+}
+
+TArticleSearch ChooseByScan(TSale &sale, const QString &code, QWidget *owner)
+{
+    if (const auto found = FindAndChoose(sale, code, owner, true))
+        return *found;
+    TellUnknownArticle(code, owner);
+    return {};
 }
 
 TArticleSearch ChooseByReference(TSale &sale, const QString &typed, QWidget *owner)
@@ -101,6 +114,11 @@ TArticleSearch ChooseByReference(TSale &sale, const QString &typed, QWidget *own
     }
     TellUnknownArticle(typed, owner);
     return {};
+}
+
+TArticleSearch ChooseFromList(const TSale &sale, const QString &typed, QWidget *owner)
+{
+    return {.matches = AskForArticles(ArticleQuery(sale, typed), true, owner)};
 }
 
 TArticleSearch ChooseByDescription(const TSale &sale, const QString &typed, QWidget *owner)

@@ -11,14 +11,19 @@ std::vector<TArticleKey> AskForArticles(const TSelectionQuery &query, bool sever
 
 // Digits only, and too many for a reference that somebody types.
 bool IsScanned(const QString &text);
-// Where to look next for what is no reference of the document's kind.
-std::optional<TReferenceKind> OtherReferenceKind(TReferenceKind kind, const QString &typed);
+// The kinds among which to look for it, in this order. What a scanner has read may be a barcode or a label of the
+// house, whatever kind the document is set to.
+QList<TReferenceKind> KindsToTry(TReferenceKind kind, const QString &typed, bool scanned = false);
 void TellUnknownArticle(const QString &typed, QWidget *owner);
 
 // The one article with this reference; otherwise the user chooses among those that resemble it. A scanned code
 // resembles nothing, but may be a barcode whatever the kind of reference is set to.
 TArticleSearch ChooseByReference(TSale &sale, const QString &typed, QWidget *owner);
-// The same without a word and without resemblance, for a list of references.
+// For a code that is known to be scanned, however short: it resembles nothing.
+TArticleSearch ChooseByScan(TSale &sale, const QString &code, QWidget *owner);
+// The same without a word, for a list of references.
 TArticleSearch ChooseByExactReference(TSale &sale, const QString &typed, QWidget *owner);
+// From the list, with what was typed of a reference as its search.
+TArticleSearch ChooseFromList(const TSale &sale, const QString &typed, QWidget *owner);
 // Nobody is asked when no description begins so.
 TArticleSearch ChooseByDescription(const TSale &sale, const QString &typed, QWidget *owner);

@@ -164,7 +164,9 @@ void TDocLineModel::SetLine(int row, const TDocLine &line, TTypedPrice typed)
     else
         m_edited.price = pricing.InBoth(line.price.first);
     // A quantity of 0 may be a slip: the line keeps its price until it is left.
-    if (!m_edited.IsText())
+    if (m_edited.IsText())
+        m_edited.subTotal = {};
+    else
         Faz_Total(m_edited, pricing);
     RowsChanged(row, row);
 }

@@ -135,6 +135,7 @@ void TDocumentoSaidaDlg::ConnectPanels()
         connect(panel, &TSalePanel::Finished, entry, &TSaleLineEntry::Resume);
     }
     connect(entry->QueryDocDump, &TSaleLineModel::LinesChanged, totals, &TSaleTotals::Show);
+    connect(entry, &TSaleLineEntry::Edited, totals, &TSaleTotals::ShowDoc);
     connect(entry->QueryDocDump, &TSaleLineModel::LinesChanged, pendingBills, &TPendingBills::Show);
     // Deleting the last imported line frees the client and the import.
     connect(entry->QueryDocDump, &TSaleLineModel::LinesChanged, this, [this] {

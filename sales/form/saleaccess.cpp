@@ -76,6 +76,13 @@ static bool IsBoundToSource(const TSale &sale, const TDocLine &line, int column)
     return line.source.doc == 0 && line.reason.isEmpty();
 }
 
+// Its source has no quantity to give.
+static bool IsImportedText(const TSale &sale, const TDocLine &line)
+{
+    // One that is being set to 0 still has its price, and may be given a quantity again.
+    return IsImportedLine(sale, line) && line.IsText() && line.source.open == 0 && line.price == TMoney();
+}
+
 bool IsCellEditable(const TSale &sale, const TDocLine &line, int column)
 {
     if (column >= SubTotal1 || (line.IsEcoTax() && column != VAT) || IsBoundToSource(sale, line, column))
@@ -83,6 +90,8 @@ bool IsCellEditable(const TSale &sale, const TDocLine &line, int column)
     if (!sale.mayChangePrices && !IsOneOf(column, {Reference, Description, Quantity, Unit}))
         return false;
     if (line.source.associated != 0 && line.source.doc != 0 && column <= Description)
+        return false;
+    if (IsImportedText(sale, line))
         return false;
     return !IsImportedLine(sale, line) || column == Quantity || sale.Type() == ClientType::ProForma;
 }

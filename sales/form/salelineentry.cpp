@@ -87,10 +87,26 @@ void TSaleLineEntry::ConnectGrid()
     On(DBGridDump, &TLineGrid::ButtonClicked, [this] { DBGridDumpEditButtonClick(DBGridDump->currentIndex()); });
     On(DBGridDump->selectionModel(), &QItemSelectionModel::currentChanged,
        [this] { QueryDocDump->ReadArticleOf(DBGridDump->currentIndex().row()); });
+    // Once the fingers rest: a scanner's code is no amount.
+    m_typing->setSingleShot(true);
+    m_typing->setInterval(100);
+    connect(DBGridDump, &TLineGrid::TypedChanged, m_typing, qOverload<>(&QTimer::start));
+    On(m_typing, &QTimer::timeout, [this] { TellEdited(); });
+    On(QueryDocDump, &TSaleLineModel::dataChanged, [this] { TellEdited(); });
     On(DBGridDump, &TLineGrid::doubleClicked, [this] {
         if (QueryDocDump->Tool(DBGridDump->currentIndex()) == TCellTool::ArticleCard)
             DBGridDumpEditButtonClick(DBGridDump->currentIndex());
     });
+}
+
+// The total is read out to the client while the cursor is still in the line.
+void TSaleLineEntry::TellEdited()
+{
+    const auto typed = DBGridDump->Typed();
+    if (typed || QueryDocDump->EditedRow() >= 0)
+        Q_EMIT Edited(QueryDocDump->DocAsEdited(DBGridDump->currentIndex(), typed));
+    else
+        Q_EMIT Edited(m_sale.doc);
 }
 
 void TSaleLineEntry::Show()
@@ -146,8 +162,19 @@ void TSaleLineEntry::chkDocIsentoClick()
 
 void TSaleLineEntry::SearchArticle()
 {
-    if (!DBGridDump->IsReadOnly() && DBGridDump->GoToNewLine())
-        LookUp(DBGridDump->currentIndex());
+    const QModelIndex cell = DBGridDump->currentIndex();
+    if (!DBGridDump->IsReadOnly() && DBGridDump->GoTo(cell.row(), cell.column())) {
+        // A reference without its article, perhaps because none was found.
+        const int row = QueryDocDump->EditedRow();
+        const QString typed = QueryDocDump->Line(row).reference.trimmed();
+        const bool seeks = row >= 0 && QueryDocDump->Line(row).article == 0 && !typed.isEmpty();
+        if (seeks && !TakesLinesByImport(m_sale)) {
+            if (const TArticleSearch found = ChooseFromList(m_sale, typed, m_form); !found.matches.empty())
+                PutFound(row, found, false);
+        } else if (DBGridDump->GoToNewLine()) {
+            LookUp(DBGridDump->currentIndex());
+        }
+    }
     DBGridDump->setFocus();
 }
 
@@ -220,6 +247,13 @@ bool TSaleLineEntry::LookUp(const QModelIndex &cell)
         // A description that is no article's is that of a free line.
         return !byDescription || typed.isEmpty();
     }
+    PutFound(row, found, !byDescription && (IsScanned(typed) || m_sale.referenceKind == TReferenceKind::Barcode));
+    return true;
+}
+
+// In the place of the row in which they were looked for.
+void TSaleLineEntry::PutFound(int row, const TArticleSearch &found, bool scanned)
+{
     const bool replaces = QueryDocDump->HasLine(row);
     QueryDocDump->RevertRow();
     TInsertedLine inserted = Insert(found);
@@ -229,11 +263,10 @@ bool TSaleLineEntry::LookUp(const QModelIndex &cell)
         QueryDocDump->LinesRemoved(row);
         inserted.row -= before - QueryDocDump->rowCount();
     }
-    GoOnAfter(inserted, !byDescription && (IsScanned(typed) || m_sale.referenceKind == TReferenceKind::Barcode));
-    return true;
+    GoOnAfter(inserted, scanned);
 }
 
-// Wherever the cursor is, a barcode is one more article.
+// Wherever the cursor is, a scanned code is one more article.
 void TSaleLineEntry::Scan(const QString &code)
 {
     if (TakesLinesByImport(m_sale)) {
@@ -244,7 +277,9 @@ void TSaleLineEntry::Scan(const QString &code)
     if (QueryDocDump->Line(QueryDocDump->EditedRow()).description.isEmpty())
         QueryDocDump->RevertRow();
     if (DBGridDump->GoToNewLine())
-        GoOnAfter(Insert(ChooseByReference(m_sale, code, m_form)), true);
+        GoOnAfter(Insert(ChooseByScan(m_sale, code, m_form)), true);
+    else
+        m_ask.Tell("O código " + code + " não foi lançado.\r\rConfirme esta linha e volte a lê-lo.");
 }
 
 // Answers the last line that was inserted.

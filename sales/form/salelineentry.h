@@ -9,6 +9,7 @@
 #include <QCheckBox>
 #include <QLabel>
 #include <QRadioButton>
+#include <QTimer>
 #include <QToolButton>
 
 // The grid of a sale's lines, and what decides how an article enters it.
@@ -41,11 +42,14 @@ public:
 Q_SIGNALS:
     // The user asked for an article in a document that takes its lines from another.
     void ImportWanted();
+    // A line is being changed. The document is as it would be issued if that ended here.
+    void Edited(const TClientDoc &doc);
 
 private:
     QList<std::pair<QRadioButton *, TReferenceKind>> ReferenceKinds() const;
     void ConnectOptions();
     void ConnectGrid();
+    void TellEdited();
     void GoToNextEntry();
     bool GoToImportedQuantity(int fromRow);
     void chkDocIsentoClick();
@@ -53,6 +57,7 @@ private:
     bool DBGridDumpKeyPress(const QModelIndex &cell);
     bool LooksUp(const QModelIndex &cell) const;
     bool LookUp(const QModelIndex &cell);
+    void PutFound(int row, const TArticleSearch &found, bool scanned);
     void Scan(const QString &code);
     TInsertedLine Insert(const TArticleSearch &found, std::optional<long double> quantity = {});
     void GoOnAfter(const TInsertedLine &inserted, bool scanned);
@@ -65,4 +70,5 @@ private:
     void Calculate(const QModelIndex &cell);
 
     TSaleAsk m_ask;
+    QTimer *m_typing = Make<QTimer>("typing");
 };

@@ -97,6 +97,38 @@ TVerdict TSaleLineModel::PutLine(int row, const TDocLine &line, TTypedPrice type
     return PutSaleLine(m_sale, row, line, m_ask, typed);
 }
 
+namespace {
+
+// Lets a line count as it stands. What it really lacks is asked for when it is submitted.
+class TNobody : public TLineAsk
+{
+public:
+    void Tell(const QString &, Tone) override {}
+    bool Confirm(const QString &, Preset) override { return true; }
+    std::optional<QString> Input(const QString &, const QString &, int) override { return "IRS"; }
+    int ChooseVATRate() override { return 0; }
+    bool Authorise(const QString &) override { return false; }
+    std::optional<long double> ChoosePrice(int) override { return {}; }
+    std::optional<TArticleKey> ChooseAlternative(const std::vector<TArticleKey> &) override { return {}; }
+    QStringList ChooseSerialNumbers(const TDocLine &line) override { return line.serials; }
+};
+
+}  // namespace
+
+TClientDoc TSaleLineModel::DocAsEdited(const QModelIndex &cell, const std::optional<QVariant> &typed) const
+{
+    TSale sale = m_sale;
+    TNobody nobody;
+    TSaleLineModel lines(sale, nobody, m_form);
+    if (EditedRow() >= 0)
+        lines.SetLine(EditedRow(), Line(EditedRow()));
+    if (typed)
+        lines.setData(cell, *typed);
+    if (lines.EditedRow() >= 0)
+        std::ignore = lines.SubmitRow();
+    return sale.doc;
+}
+
 bool TSaleLineModel::DeleteRow(int row)
 {
     if (!HasLine(row)) {

@@ -58,7 +58,11 @@ LayoutItem TSaleTotals::Picture(QWidget *remark) const
 
 void TSaleTotals::Show()
 {
-    const TClientDoc &doc = m_sale.doc;
+    ShowDoc(m_sale.doc);
+}
+
+void TSaleTotals::ShowDoc(const TClientDoc &doc)
+{
     const size_t lines = doc.lines.rows.size();
     lbNumLin->setText(QString::number(lines) + (lines == 1 ? " linha" : " linhas"));
     QTD_TOTAL->setText("Qtd " + FormatMask("#,##0.######", TotalQuantity(doc.lines)));

@@ -6,6 +6,7 @@
 #include <QLabel>
 #include <QToolButton>
 
+struct TClientDoc;
 struct TMoney;
 
 // The sums of a sale, with a total that the customer can read too.
@@ -26,6 +27,8 @@ public:
     // The remark takes the room that the figures leave.
     LayoutItem Picture(QWidget *remark) const;
     void Show();
+    // The sale with a line that is still being typed.
+    void ShowDoc(const TClientDoc &doc);
 
     QLabel *lbNumLin = Make<QLabel>("lbNumLin");
     QLabel *QTD_TOTAL = Make<QLabel>("QTD_TOTAL");

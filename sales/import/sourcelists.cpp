@@ -53,7 +53,7 @@ private:
     bool OfWorkSheets() const { return m_type == ClientType::WorkSheet; }
     QString Select(const TContents &contents) const;
     QList<TCardColumn> Columns(const TContents &contents) const;
-    bool GoToNumber(const QString &typed);
+    bool GoToNumber(const QString &typed, bool next);
 
     TClientType m_type;
     QString m_sql;
@@ -69,8 +69,8 @@ TSourceList::TSourceList(TClientType type, const TContents &contents, QWidget *o
                    .subTitle = contents.subTitle,
                    .flags = Picking},
                   Columns(contents), "-DATADOC, -NUMERO");
-    SetEditEvents(
-        {.onFind = [this](const QString &typed) { return GoToNumber(typed); }, .findHint = "Localizar pelo número"});
+    SetEditEvents({.onFind = [this](const QString &typed, bool next) { return GoToNumber(typed, next); },
+                   .findHint = "Localizar pelo número"});
 }
 
 QString TSourceList::Select(const TContents &contents) const
@@ -128,17 +128,20 @@ QList<TCardColumn> TSourceList::Columns(const TContents &contents) const
     return columns;
 }
 
-// As it is listed, as it is printed, or only its last part: then of the newest year and series.
-bool TSourceList::GoToNumber(const QString &typed)
+// As it is listed, as it is printed, or only its last part: then in every year and series, the newest first.
+bool TSourceList::GoToNumber(const QString &typed, bool next)
 {
-    qint64 number = ReadDocNumber(typed).value_or(typed.toLongLong());
+    const qint64 number = ReadDocNumber(typed).value_or(typed.toLongLong());
     if (number <= 0 || QueryEdicao->IsEmpty())
         return false;
-    const qint64 newest = QueryEdicao->ValueAt(0, QueryEdicao->FieldIndex("NUMERO")).toLongLong();
-    if (number < NumbersInSeries)
-        number += newest - newest % NumbersInSeries;
-    const int key = ReadValue(m_sql + " AND D.NUMERO = :NUMERO", {{"NUMERO", number}}).toInt();
-    return key != 0 && QueryEdicao->GoToKey("IDDOC", key);
+    const QString column = number < NumbersInSeries ? QString("MOD(D.NUMERO, %1)").arg(NumbersInSeries) : "D.NUMERO";
+    QList<int> keys;
+    ForEachRow(m_sql + " AND " + column + " = :NUMERO ORDER BY DATADOC DESC, NUMERO DESC", {{"NUMERO", number}},
+               [&keys](const TRow &row) { keys << row.Int("IDDOC"); });
+    if (next)
+        keys.remove(0, keys.indexOf(QueryEdicao->Value("IDDOC").toInt()) + 1);
+    // The user's conditions may leave some of them out of the list.
+    return std::ranges::any_of(keys, [this](int key) { return QueryEdicao->GoToKey("IDDOC", key); });
 }
 
 QList<int> TSourceList::Choose(QList<int> (TGrlEdicao::*marked)() const)
@@ -238,9 +241,9 @@ std::optional<QList<int>> ChooseSourceLines(const TSourceDoc &source, QWidget *o
          {{"QTDISP", "Qt. a import.", {}, 12, "0.#####"}}},
         "DUMPID", {"REFERENCIA", "DESCRICAO", "QTDISP"});
     list.SetEditEvents({.onFind =
-                            [&list](const QString &typed) {
-                                return list.QueryEdicao->Find("REFERENCIA", typed)
-                                       || list.QueryEdicao->Find("DESCRICAO", typed);
+                            [&list](const QString &typed, bool next) {
+                                return list.QueryEdicao->Find("REFERENCIA", typed, next)
+                                       || list.QueryEdicao->Find("DESCRICAO", typed, next);
                             },
                         .findHint = "Localizar o artigo"});
     for (QWidget *button : {list.btLocalizar, list.btConsultar, list.btConfig})

@@ -25,8 +25,9 @@ struct TEditEvents
     TEdAfterNewProc onAfterNew = {};
     std::function<void()> onCard = {};    // instead of the read-only card
     std::function<void()> onRemove = {};  // instead of the question and the deletion
-    // Instead of the search in the sorted column, until the user sorts otherwise; true when it has gone to a row.
-    std::function<bool(const QString &typed)> onFind = {};
+    // Instead of the search in the sorted column, until the user sorts otherwise; true when it has gone to a row. Next
+    // is one behind the current row.
+    std::function<bool(const QString &typed, bool next)> onFind = {};
     QString findHint = {};        // says what it finds
     QStringList findWithin = {};  // text fields that are searched when that of the order has no match
 };

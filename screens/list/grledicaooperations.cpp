@@ -32,6 +32,11 @@ void TGrlEdicao::btLocalizarClick()
     const bool typed = !m_find->text().isEmpty() && !EditOrderFields.isEmpty();
     if (!typed && column < 0)
         return;
+    // The caller finds it in another column.
+    if (typed && FindsForCaller()) {
+        FindTyped(true);
+        return;
+    }
     const int number = typed ? EditOrderFields.first() : DBGridEdicao->Model()->Column(column).fieldNo;
     const QString field = EditField(number).name;
     if (typed ? EditConsulta->Filter(field, m_find->text()) : EditConsulta->FilterCons(field)) {

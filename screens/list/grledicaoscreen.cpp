@@ -536,7 +536,7 @@ void TGrlEdicao::FindTyped(bool next)
         return;
     TWaitCursor wait;
     const QString typed = m_find->text();
-    const bool found = FindsForCaller() ? m_events.onFind(typed)
+    const bool found = FindsForCaller() ? m_events.onFind(typed, next)
                                         : QueryEdicao->Find(EditField(number).name, typed, next)
                                               || QueryEdicao->FindWithin(m_events.findWithin, typed, next);
     if (!next)

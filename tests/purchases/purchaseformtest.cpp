@@ -138,6 +138,14 @@ TEST_F(PurchaseFormTest, ABarcodeMakesItsLineWhateverTheKindOfReference)
     TypeInto(goods.get(), "5601234567885\n");
     TypeInto(goods.get(), "5601234567892\n5\n");
     EXPECT_EQ(Goods(), "1 x 4 MARTELO, 1 x 5 MARTELO");
+
+    AddArticle("1001", "Rolha", 1, Normal);
+    ASSERT_TRUE(goods->DBGridDump->GoTo(1, PurchaseColumn::Quantity));
+    ScanInto(goods.get(), "1001");
+    TypeInto(goods.get(), "3\n");
+    answers.Expect("Artigo não encontrado.", "Ok");
+    ScanInto(goods.get(), "100");
+    EXPECT_EQ(Goods(), "1 x 4 MARTELO, 1 x 5 MARTELO, 1 x 3 1001");
 }
 
 TEST_F(PurchaseFormTest, SerialNumbersCountTheUnitsOnceThereAreAny)

@@ -15,3 +15,38 @@ inline void TypeInto(QWidget *window, const QString &keys)
         key == '\n' ? QTest::keyClick(target, Qt::Key_Return) : QTest::keyClick(target, key.toLatin1());
     }
 }
+
+// With a keyboard's times, in milliseconds: from each key to the next, and until it is let go. A line end is Enter.
+inline void TypeAtPace(QWidget *window, const QString &keys, quint64 pause, quint64 hold)
+{
+    struct TStroke
+    {
+        quint64 time;
+        QEvent::Type type;
+        QChar key;
+    };
+    window->activateWindow();
+    ASSERT_EVENTUALLY(QApplication::activeWindow() == window);
+    static quint64 now = 0;
+    now += 10'000;
+    std::vector<TStroke> strokes;
+    for (const QChar key : keys) {
+        strokes.push_back({now, QEvent::KeyPress, key});
+        strokes.push_back({now + hold, QEvent::KeyRelease, key});
+        now += pause;
+    }
+    std::ranges::stable_sort(strokes, {}, &TStroke::time);
+    for (const auto &[time, type, key] : strokes) {
+        const bool enter = key == '\n';
+        QKeyEvent event(type, enter ? int(Qt::Key_Return) : key.toUpper().unicode(), {}, key.unicode(), 0, 0,
+                        enter ? QString("\r") : QString(key));
+        event.setTimestamp(time);
+        QCoreApplication::sendEvent(window->focusWidget() ? window->focusWidget() : window, &event);
+    }
+}
+
+// The code and its Enter.
+inline void ScanInto(QWidget *window, const QString &code)
+{
+    TypeAtPace(window, code + '\n', 4, 2);
+}

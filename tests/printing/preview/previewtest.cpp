@@ -8,6 +8,7 @@
 #include "tests/support/cupsserver.h"
 #include "tests/support/picture.h"
 #include "tests/support/testdatabase.h"
+#include "tests/support/typing.h"
 
 #include <gtest/gtest.h>
 
@@ -226,6 +227,18 @@ TEST_F(PreviewTest, PrintsThePagesAskedFor)
     EXPECT_EQ(window.QuickRepEdicao->printer.copies, 1) << "the next list is printed once";
     EXPECT_EQ(server.Job().copies, 3);
     EXPECT_EQ(server.Job().document.count("/Type /Page\n"), 1);
+}
+
+TEST_F(PreviewTest, EnterPrintsOnceUnlessAScannerPressesIt)
+{
+    const CupsServer server;
+    InPreview([&] {
+        TypeInto(&window, "1001\n");
+        EXPECT_FALSE(window.Printed());
+        TypeInto(&window, "\n\n");
+        EXPECT_TRUE(window.Printed());
+    });
+    EXPECT_EQ(server.Job().copies, 1);
 }
 
 TEST_F(PreviewTest, SendsThePdfToTheMailProgram)

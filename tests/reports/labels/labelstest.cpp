@@ -117,8 +117,10 @@ TEST_F(LabelsTest, QueueKeepsWholeReferencesAndFinishedLines)
     dialog.show();
     TypeInto(&dialog, "martelo\n2,7\n");
     dialog.IVA->setChecked(false);
-    TypeInto(&dialog, "PAO\n5601234567892\n\n");
-    const QStringList queued{"PNEU-205-55-R16-91V-INVERNO 124.23 4 EF", "MARTELO 12.3 2 MN", "PAO 2 1 MN",
+    AddArticle("7", "Copo", 2);
+    ScanInto(&dialog, "7");
+    TypeInto(&dialog, "5601234567892\n\n");
+    const QStringList queued{"PNEU-205-55-R16-91V-INVERNO 124.23 4 EF", "MARTELO 12.3 2 MN", "7 2 1 MN",
                              "MARTELO 10 1 MN"};
     EXPECT_EQ(Queue(), queued);
     SavePicture(&dialog, "barcodelabels");

@@ -148,6 +148,92 @@ TEST_F(SaleForm, AScanIsOneMoreArticleWhereverTheCursorStands)
     EXPECT_EQ(Cursor(), std::pair(6, int(Reference)));
 }
 
+TEST_F(SaleForm, ALabelOfTheHouseIsAnArticleInWhicheverCellItIsScanned)
+{
+    SetCompany({{"IVA_INC", true}});
+    AddArticle("15", "Rolha", 1, Normal);
+    AddArticle("7", "Copo", 2, Normal);
+    AddArticle("A-100/B", "Saca-rolhas", 5, Normal);
+    New();
+    Type("PAO\n3\n");
+    ASSERT_EQ(Cursor(), std::pair(0, int(Discount1)));
+    ScanInto(form.get(), "15");
+    EXPECT_EQ(Cursor(), std::pair(2, int(Reference)));
+    for (const int column : {Quantity, Price1, Unit, VAT, SubTotal1}) {
+        GoTo(0, column);
+        ScanInto(form.get(), column == Unit ? "A-100/B" : "7");
+    }
+    EXPECT_EQ(Lines(), "3 PAO, 1 15, 1 7, 1 7, 1 A-100/B, 1 7, 1 7");
+    EXPECT_EQ(form->Sale().doc.lines.rows[0].discounts[0], 0);
+
+    // The quantity that waits for its Enter is kept.
+    GoTo(1, Quantity);
+    TypeAtPace(form.get(), "12", 90, 70);
+    ScanInto(form.get(), "MARTELO");
+    for (const char *code : {"ROLHAS", "16", "5601234567890"}) {
+        GoTo(0, Quantity);
+        answers.Expect(QString("Artigo não encontrado.\r\r") + code);
+        ScanInto(form.get(), code);
+    }
+    EXPECT_EQ(form->entry->QueryDocDump->index(0, Quantity).data().toString(), "3");
+    EXPECT_EQ(Lines(), "3 PAO, 12 15, 1 7, 1 7, 1 A-100/B, 1 7, 1 7, 1 MARTELO");
+}
+
+TEST_F(SaleForm, AQuickHandTypesAValueAndNoCode)
+{
+    AddArticle("15", "Rolha", 1, Normal);
+    AddArticle("5", "Copo", 2, Normal);
+    New();
+    Type("PAO\n");
+    const struct
+    {
+        const char *hand;
+        quint64 pause;
+        quint64 hold;
+    } cases[] = {{"one finger after the other", 60, 50}, {"rolled over the keys", 20, 70}, {"a light touch", 45, 15}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.hand);
+        for (const char *typed : {"5", "15"}) {
+            GoTo(0, Quantity);
+            TypeAtPace(form.get(), QString(typed) + '\n', c.pause, c.hold);
+            EXPECT_EQ(Lines(), std::string(typed) + " PAO");
+        }
+    }
+}
+
+TEST_F(SaleForm, TheTotalIsThatOfTheInvoiceWhateverIsBeingTyped)
+{
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"ART_DESC_MAX", 10}});
+    New();
+    Type("PAO\n\n");
+    Press(Qt::Key_Down);
+    Type("MARTELO\n5\n");
+    ASSERT_DOUBLE_EQ(ShownTotal(), 2.12 + 61.5);
+    const struct
+    {
+        int column;
+        const char *keys;
+        double total;
+    } cases[] = {{Quantity, "0", 2.12},   {Quantity, "0\n", 2.12},  {Quantity, "2", 2.12 + 24.6}, {Price1, "1", 8.27},
+                 {Discount1, "5", 60.55}, {Discount1, "50", 57.47}, {VAT, "6", 2.12 + 53}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(std::string(c.keys) + " in column " + std::to_string(c.column));
+        GoTo(1, c.column);
+        Type(c.keys);
+        ASSERT_EVENTUALLY(std::abs(ShownTotal() - c.total) < 0.001);
+        EXPECT_EQ(form->Sale().doc.lines.rows.size(), 2u);
+        Press(Qt::Key_Escape);
+        if (form->entry->QueryDocDump->EditedRow() >= 0)
+            Press(Qt::Key_Escape);
+        ASSERT_EVENTUALLY(std::abs(ShownTotal() - 63.62) < 0.001);
+    }
+
+    GoTo(1, Quantity);
+    Type("0\n");
+    EXPECT_EQ(form->entry->QueryDocDump->index(1, SubTotal1).data().toString(), "");
+    EXPECT_DOUBLE_EQ(double(Stored(Save()).totals.total.first), 2.12);
+}
+
 TEST_F(SaleForm, AScannersEnterNeitherDismissesAWarningNorIssues)
 {
     New();
@@ -253,6 +339,19 @@ TEST_F(SaleForm, TheListOfArticlesFindsOneByAWordOfItsName)
     answers.Expect("Seleção de Artigo", [](QWidget *selection) { TypeInto(selection, "tinto\n"); });
     Press(Qt::Key_F3);
     EXPECT_EQ(Lines(), "1 VINHO");
+
+    Press(Qt::Key_Down);
+    answers.Expect("Artigo não encontrado.");
+    Type("brca\n");
+    answers.Expect("Seleção de Artigo", [](QWidget *selection) {
+        auto *search = selection->findChild<QLineEdit *>("FPesquisa");
+        EXPECT_EQ(search->text(), "brca");
+        search->clear();
+        TypeInto(selection, "mist\n");
+    });
+    Type("");
+    Press(Qt::Key_F3);
+    EXPECT_EQ(Lines(), "1 VINHO, 1 PAO");
 
     answers.Expect("Seleção de Cliente", [](QWidget *selection) { TypeInto(selection, "\n\n"); });
     form->party->btnEntidade->click();
@@ -552,17 +651,21 @@ TEST_F(SaleForm, SerialNumbersThatLookLikeSlipsAreAskedAbout)
 
 TEST_F(SaleForm, AQuickListNamesWhatItCouldNotEnter)
 {
+    AddArticle("15", "Rolha", 1, Normal);
     New();
     answers.Expect("Lançamento Rápido", [](QWidget *dialog) {
         TypeInto(dialog, "PAOO");
         QTest::keyClick(dialog->focusWidget(), Qt::Key_Backspace);
-        TypeInto(dialog, "\n\n1x.5\nV1.2\n3\n" + WineCode + "\n4");
+        TypeInto(dialog, "\n\n1x.5\nV1.2\n3\n");
+        for (const char *label : {"MARTELO", "15", "MARTELO"})
+            ScanInto(dialog, label);
+        TypeInto(dialog, "2\n" + WineCode + "\n4");
         SavePicture(dialog, "quick-entry");
         QTest::keyClick(dialog->focusWidget(), Qt::Key_Return, Qt::ControlModifier);
     });
     answers.Expect("• V1.2");
     form->entry->btLancCB->click();
-    EXPECT_EQ(Lines(), "1.5 PAO, 4 VINHO");
+    EXPECT_EQ(Lines(), "1.5 PAO, 1 MARTELO, 1 15, 2 MARTELO, 4 VINHO");
 }
 
 TEST_F(SaleForm, AHandwrittenInvoiceIsRecoveredUnderItsOwnDate)

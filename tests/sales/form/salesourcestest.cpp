@@ -116,6 +116,50 @@ TEST_F(SaleSources, AReturnIsCreditedByTheNumberOnItsTicket)
     EXPECT_EQ(Stock(hammer), 98);
 }
 
+TEST_F(SaleSources, ImportedTextTakesNoQuantityThatItsSourceCannotGive)
+{
+    const int order = Issue(Imported(Order, Issue(Quote, bakery, {{hammer, 2}})));
+    Show(Imported(Invoice, order));
+    form->activateWindow();
+    ASSERT_EVENTUALLY(QApplication::activeWindow() == form.get());
+    const std::vector<TDocLine> before = form->Sale().doc.lines.rows;
+    for (int row = 0; row < int(before.size()); ++row) {
+        if (before[size_t(row)].article != 0)
+            continue;
+        form->entry->DBGridDump->GoTo(row, SaleColumn::Quantity);
+        QTest::keyClick(form->focusWidget(), Qt::Key_5);
+        QTest::keyClick(form->focusWidget(), Qt::Key_Return);
+    }
+    EXPECT_EQ(form->Sale().doc.lines.rows, before);
+    form->btnGuardar->click();
+    EXPECT_DOUBLE_EQ(double(Stored(form->Sale().doc.code).totals.total.first), 24.6);
+}
+
+TEST_F(SaleSources, TheLastPartOfANumberFindsItInAnySeries)
+{
+    // Most of the invoices that January lists bear last year's numbers.
+    for (const double listed : {2501000935.0, 2501000001.0, 2603000001.0}) {
+        const int invoice = Issue(Invoice, bakery, {{hammer}});
+        UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", invoice}}, {{"NUMERO", listed}});
+    }
+    Show(Draft(Invoice, bakery, {}));
+    const auto number = [](const TGrlEdicao &list) { return list.QueryEdicao->Value("NUMERO").toLongLong(); };
+    answers.Expect("Documentos do cliente", [&](QWidget *window) {
+        auto &list = dynamic_cast<TGrlEdicao &>(*window);
+        auto *find = list.findChild<QLineEdit *>("eLocalizar");
+        find->setFocus();
+        QTest::keyClicks(find, "935");
+        ASSERT_EVENTUALLY(number(list) == 2501000935);
+        find->clear();
+        QTest::keyClicks(find, "1");
+        ASSERT_EVENTUALLY(number(list) == 2603000001);
+        list.btLocalizar->click();
+        EXPECT_EQ(number(list), 2501000001);
+        list.close();
+    });
+    Click("duplicaFatura");
+}
+
 TEST_F(SaleSources, WithoutMarksTheCurrentLineComesAndABlankReasonIsAskedAgain)
 {
     Issue(Invoice, bakery, {{hammer}, {bread, 2}});

@@ -1,0 +1,39 @@
+#include "platform/forms/scannerkeys.h"
+
+#include "platform/forms/keys.h"
+
+#include <utility>
+
+static bool OnlyShifts(const QKeyEvent *event)
+{
+    return event->key() == Qt::Key_Shift || event->key() == Qt::Key_AltGr || event->key() == Qt::Key_CapsLock;
+}
+
+bool TScannerKeys::Take(const QKeyEvent *event)
+{
+    constexpr quint64 LongestPause = 35;  // in milliseconds
+    const quint32 key = event->nativeScanCode();
+    const quint64 time = event->timestamp();
+    if (event->type() == QEvent::KeyRelease) {
+        if (key == m_key)
+            m_isDown = false;
+        return false;
+    }
+    if (OnlyShifts(event))
+        return false;
+    if (time != 0 && time == m_pressedAt && key == m_key && m_isDown)
+        return m_text.size() == 1;
+    // Keys that another program makes up may have no time.
+    const bool follows = time != 0 && !m_isDown && time - m_pressedAt <= LongestPause;
+    if (!follows)
+        m_text.clear();
+    m_pressedAt = time;
+    m_key = key;
+    m_isDown = true;
+    m_code.clear();
+    if (IsEnter(event))
+        m_code = std::exchange(m_text, {});
+    else
+        m_text += event->text();
+    return m_text.size() == 1;
+}
