@@ -31,9 +31,9 @@ bool TScannerKeys::Take(const QKeyEvent *event)
     m_key = key;
     m_isDown = true;
     m_code.clear();
-    if (IsEnter(event))
-        m_code = std::exchange(m_text, {});
-    else
+    if (!IsEnter(event))
         m_text += event->text();
+    else if (const QString text = std::exchange(m_text, {}); text.size() > 1)
+        m_code = text;  // a single digit and its Enter may follow each other by chance
     return m_text.size() == 1;
 }
