@@ -152,7 +152,7 @@ TEST_F(SaleForm, ALabelOfTheHouseIsAnArticleInWhicheverCellItIsScanned)
 {
     SetCompany({{"IVA_INC", true}});
     AddArticle("15", "Rolha", 1, Normal);
-    AddArticle("7", "Copo", 2, Normal);
+    AddArticle("70", "Copo", 2, Normal);
     AddArticle("A-100/B", "Saca-rolhas", 5, Normal);
     New();
     Type("PAO\n3\n");
@@ -161,9 +161,9 @@ TEST_F(SaleForm, ALabelOfTheHouseIsAnArticleInWhicheverCellItIsScanned)
     EXPECT_EQ(Cursor(), std::pair(2, int(Reference)));
     for (const int column : {Quantity, Price1, Unit, VAT, SubTotal1}) {
         GoTo(0, column);
-        ScanInto(form.get(), column == Unit ? "A-100/B" : "7");
+        ScanInto(form.get(), column == Unit ? "A-100/B" : "70");
     }
-    EXPECT_EQ(Lines(), "3 PAO, 1 15, 1 7, 1 7, 1 A-100/B, 1 7, 1 7");
+    EXPECT_EQ(Lines(), "3 PAO, 1 15, 1 70, 1 70, 1 A-100/B, 1 70, 1 70");
     EXPECT_EQ(form->Sale().doc.lines.rows[0].discounts[0], 0);
 
     // The quantity that waits for its Enter is kept.
@@ -176,7 +176,7 @@ TEST_F(SaleForm, ALabelOfTheHouseIsAnArticleInWhicheverCellItIsScanned)
         ScanInto(form.get(), code);
     }
     EXPECT_EQ(form->entry->QueryDocDump->index(0, Quantity).data().toString(), "3");
-    EXPECT_EQ(Lines(), "3 PAO, 12 15, 1 7, 1 7, 1 A-100/B, 1 7, 1 7, 1 MARTELO");
+    EXPECT_EQ(Lines(), "3 PAO, 12 15, 1 70, 1 70, 1 A-100/B, 1 70, 1 70, 1 MARTELO");
 }
 
 TEST_F(SaleForm, AQuickHandTypesAValueAndNoCode)
