@@ -58,7 +58,8 @@ static std::vector<TSettledDoc> SettledDocs(const TReceipt &receipt)
 {
     std::vector<TSettledDoc> docs;
     for (const TReceiptLine &line : receipt.DocLines()) {
-        if (line.doc.code > 0 && !receipt.IsRectification())
+        // A repair may have dropped the document itself.
+        if (line.doc.code > 0 && line.doc.type != ClientType::None && !receipt.IsRectification())
             docs.push_back(line.doc);
     }
     return docs;

@@ -101,8 +101,9 @@ static QString SettledSums(const TPeriod &period)
     const QString settledNow =
         "(SELECT DISTINCT P.DOC_ASS + 0 AS DOC FROM DOC_CAB_CLI R"
         " JOIN DOC_DUMP_CLI P ON P.CODIGO_DOCUMENTO = R.CODIGO_DOCUMENTO WHERE "
-        + IssuedIn(period, settling, "R")
-        + " AND P.IVA IS NOT NULL) N JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = N.DOC";
+        + IssuedIn(period, settling, "R") + " AND (R.CODIGO_SUBTIPO <> " + QString::number(SeriesKind::Normal)
+        + " OR R.CODIGO_TIPO + 0 <> " + QString::number(Receipt)
+        + ") AND P.IVA IS NOT NULL) N JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = N.DOC";
     const QString ofRate =
         "SELECT S.*, SUM(SOMA_INCID) OVER (PARTITION BY DOC, TAXA) AS TAXA_INCID,"
         " SUM(SOMA_IVA) OVER (PARTITION BY DOC, TAXA) AS TAXA_IVA FROM ("
