@@ -12,11 +12,6 @@ constexpr int Bits = 1024;
 using TMemory = std::unique_ptr<BIO, decltype(&BIO_free)>;
 using TDigest = std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)>;
 
-static TMemory Reading(const QByteArray &text)
-{
-    return {BIO_new_mem_buf(text.constData(), int(text.size())), BIO_free};
-}
-
 static QByteArray Written(const TMemory &memory)
 {
     char *text = nullptr;
@@ -44,26 +39,17 @@ QByteArray TRsaKey::Generate()
     return Written(memory);
 }
 
-TRsaKey TRsaKey::Take(EVP_PKEY *key)
-{
-    TRsaKey taken;
-    taken.m_key.reset(key, EVP_PKEY_free);
-    const TMemory memory(BIO_new(BIO_s_mem()), BIO_free);
-    if (!key || !EVP_PKEY_is_a(key, "RSA") || EVP_PKEY_get_bits(key) != Bits
-        || !PEM_write_bio_PUBKEY(memory.get(), key))
-        return {};
-    taken.m_public = Written(memory).trimmed();
-    return taken;
-}
-
 TRsaKey TRsaKey::FromPrivate(const QByteArray &pem)
 {
-    return Take(PEM_read_bio_PrivateKey(Reading(pem).get(), nullptr, NoPassword, nullptr));
-}
-
-TRsaKey TRsaKey::FromPublic(const QByteArray &pem)
-{
-    return Take(PEM_read_bio_PUBKEY(Reading(pem).get(), nullptr, NoPassword, nullptr));
+    const TMemory text(BIO_new_mem_buf(pem.constData(), int(pem.size())), BIO_free);
+    const TMemory publicText(BIO_new(BIO_s_mem()), BIO_free);
+    TRsaKey key;
+    key.m_key.reset(PEM_read_bio_PrivateKey(text.get(), nullptr, NoPassword, nullptr), EVP_PKEY_free);
+    if (!key || !EVP_PKEY_is_a(key.m_key.get(), "RSA") || EVP_PKEY_get_bits(key.m_key.get()) != Bits
+        || !PEM_write_bio_PUBKEY(publicText.get(), key.m_key.get()))
+        return {};
+    key.m_public = Written(publicText).trimmed();
+    return key;
 }
 
 QByteArray TRsaKey::Sign(const QByteArray &text) const
@@ -77,13 +63,4 @@ QByteArray TRsaKey::Sign(const QByteArray &text) const
                != 1)
         throw EDatabaseError(EDatabaseError::Other, "Erro ao assinar o documento.");
     return signature;
-}
-
-bool TRsaKey::Verifies(const QByteArray &text, const QByteArray &signature) const
-{
-    const TDigest digest(EVP_MD_CTX_new(), EVP_MD_CTX_free);
-    return m_key && EVP_DigestVerifyInit(digest.get(), nullptr, EVP_sha1(), nullptr, m_key.get()) == 1
-           && EVP_DigestVerify(digest.get(), Bytes(signature), size_t(signature.size()), Bytes(text),
-                               size_t(text.size()))
-                  == 1;
 }

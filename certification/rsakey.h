@@ -6,7 +6,7 @@
 
 struct evp_pkey_st;
 
-// An RSA key as documents are signed with it: 1024 bits, PKCS #1 version 1.5, SHA-1.
+// A private RSA key as documents are signed with it: 1024 bits, PKCS #1 version 1.5, SHA-1.
 class TRsaKey
 {
 public:
@@ -14,17 +14,13 @@ public:
     static QByteArray Generate();
     // Empty for a text that is no such key.
     static TRsaKey FromPrivate(const QByteArray &pem);
-    static TRsaKey FromPublic(const QByteArray &pem);
 
     explicit operator bool() const { return m_key != nullptr; }
     // PEM.
     const QByteArray &PublicKey() const { return m_public; }
     QByteArray Sign(const QByteArray &text) const;
-    bool Verifies(const QByteArray &text, const QByteArray &signature) const;
 
 private:
-    static TRsaKey Take(evp_pkey_st *key);
-
     std::shared_ptr<evp_pkey_st> m_key;
     QByteArray m_public;
 };

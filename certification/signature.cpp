@@ -11,15 +11,6 @@ QString SignDocHash(const QString &text)
     return QString::fromLatin1(SigningKey().Sign(ToAnsi(text)).toBase64());
 }
 
-bool VerifyDocHash(const QString &text, const QString &signature, const QString &hashControl)
-{
-    static QHash<QByteArray, TRsaKey> parsed;
-    const QByteArray pem = PublicSigningKey(hashControl.section('-', 0, 0).toInt());
-    if (!parsed.contains(pem))
-        parsed.insert(pem, TRsaKey::FromPublic(pem));
-    return parsed.value(pem).Verifies(ToAnsi(text), QByteArray::fromBase64(signature.toLatin1()));
-}
-
 bool IsSignedDocType(int docType)
 {
     using namespace ClientType;

@@ -6,8 +6,6 @@
 // The signature of a text under the installation's key: RSA, SHA-1, Base64. Raises EDatabaseError without a usable key,
 // so that no document goes out unsigned.
 QString SignDocHash(const QString &text);
-// Whether the version of the key that a document's HASHCONTROL names made this signature of the text.
-bool VerifyDocHash(const QString &text, const QString &signature, const QString &hashControl);
 
 bool IsSignedDocType(int docType);
 

@@ -135,7 +135,8 @@ void ResumoLinhasRecibo(TRequestWriter &xml, const TReceipt &receipt)
     };
     std::map<TSummaryKey, TSettled> summaries;
     for (const TReceiptLine &line : receipt.lines) {
-        if (line.doc.code <= 0)
+        // A balance, or a document that a repair has dropped.
+        if (line.doc.type == ClientType::None)
             continue;
         TSettled &settled = summaries[KeyOf(line.vatKind.value_or(TLineVAT()), line.doc.code)];
         settled = {settled.base + VarRound(line.base, 2), line.doc.Sign() < 0};

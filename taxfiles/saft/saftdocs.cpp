@@ -127,7 +127,8 @@ void TSaftDocs::WritePayment(const TReceipt &receipt)
     const TClientDoc &doc = receipt.header;
     const bool cashVAT = IsCashVATSeries(doc.seriesKind);
     std::vector<TReceiptLine> lines = cashVAT ? receipt.lines : receipt.DocLines();
-    std::erase_if(lines, [](const TReceiptLine &line) { return line.doc.code <= 0; });
+    // The balance of credit notes alone is no document, and one that a repair has dropped has nothing to be named by.
+    std::erase_if(lines, [](const TReceiptLine &line) { return line.doc.type == ClientType::None; });
     const auto amountOf = [cashVAT](const TReceiptLine &line) {
         return VarRound(cashVAT ? line.base : line.doc.amount + line.withholding, 2);
     };

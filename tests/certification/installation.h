@@ -6,6 +6,7 @@
 #include "frame/company/numbering.h"
 #include "frame/data/sql.h"
 #include "frame/start/session.h"
+#include "tests/certification/signaturecheck.h"
 #include "tests/support/testdatabase.h"
 
 #include <gtest/gtest.h>

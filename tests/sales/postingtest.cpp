@@ -1,8 +1,8 @@
 #include "certification/seal.h"
-#include "certification/signature.h"
 #include "documents/effects.h"
 #include "masterdata/articles/batches.h"
 #include "sales/salechecks.h"
+#include "tests/certification/signaturecheck.h"
 #include "tests/sales/business.h"
 
 #include <gmock/gmock.h>

@@ -3,6 +3,7 @@
 #include "certification/seal.h"
 #include "certification/signature.h"
 #include "documents/clientdoc.h"
+#include "tests/certification/signaturecheck.h"
 
 namespace {
 

@@ -117,6 +117,12 @@ TEST_F(ATRequestTest, OlderDocumentsSayWhatTheyLack)
     EXPECT_EQ(Said(invoice, "DocumentStatus"), "N 2026-03-02T00:00:00");
     EXPECT_EQ(Said(invoice, "OriginatingON"), "ABC/123");
     EXPECT_EQ(Said(quote, "LineSummary"), "2026-03-02 C 0.00 NS PT NS 0.00 M99");
+
+    AdoptCashVAT();
+    const int lost = Issue(ClientType::Invoice, garage, {{hammer, 1}});
+    const int receipt = Settle({{lost}, {Issue(ClientType::Invoice, garage, {{repair, 1}})}});
+    DeleteRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", lost}});
+    EXPECT_EQ(Said(receipt, "OriginatingON"), "1 2603/000002");
 }
 
 TEST_F(ATRequestTest, GuidesPassTheDescriptionWithWhateverTheyHold)

@@ -155,12 +155,16 @@ protected:
 TEST_F(SaftTest, AllThreeFilesPassTheOfficialSchema)
 {
     SKIP_WITHOUT_OFFICIAL(Schema);
+    const int lost = Issue(Invoice, garage, {{hammer}});
+    Settle({{lost}, {Issue(Invoice, garage, {{bread}})}});
     TradeForAMonth();
     SetCompany({{"CONSERVATORIA", "Conservatória do Registo Comercial de Vila Real de Santo António"},
                 {"N_REGISTO", "12.345"}});
     // Whatever a document names may have been deleted since.
     DeleteRow("ARTIGOS", {{"ID_ARTIGO", wine}});
     DeleteRow("CLIENTES", {{"CODIGO_CLIENTE", bakery}});
+    // Or have gone with a repair.
+    DeleteRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", lost}});
     ExpectAccepted();
     EXPECT_EQ(LoadClient(bakery).value().name, "Padaria Central");
 }
