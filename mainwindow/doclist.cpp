@@ -4,6 +4,7 @@
 #include "frame/company/numbering.h"
 #include "frame/company/doctypes.h"
 #include "platform/database/database.h"
+#include "platform/text/text1252.h"
 #include "platform/text/typed.h"
 
 static constexpr int LongestTaxNumber = 20;
@@ -66,7 +67,7 @@ static TDocSelect Conditions(const TDocListFilter &filter)
     if (filter.state)
         add("D.CODIGO_ESTADO = :ESTADO", "ESTADO", filter.state);
     if (!filter.text.isEmpty()) {
-        const TDocSelect match = TextCondition(filter.text, filter.kind->KeptWithClients());
+        const TDocSelect match = TextCondition(StorableText(filter.text), filter.kind->KeptWithClients());
         where.sql += " AND (" + match.sql + ")";
         where.params.insert(match.params);
     }

@@ -114,6 +114,8 @@ TEST_F(MainFormTest, ListsAndFindsDocuments)
         QTest::keyClicks(page.Procura, QString(search.typed).mid(1));
         ASSERT_EVENTUALLY(Numbers(page) == search.numbers);
     }
+    page.Procura->setText("Čapek");
+    ASSERT_EVENTUALLY(Numbers(page).isEmpty());
     page.Procura->clear();
     ASSERT_EVENTUALLY(Numbers(page).size() == 4);
     page.SituacaoCombo->setCurrentIndex(page.SituacaoCombo->findData(1));
