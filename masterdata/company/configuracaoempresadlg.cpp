@@ -366,6 +366,8 @@ TCompanyEntry TConfiguracaoEmpresaDlg::Entry() const
 void TConfiguracaoEmpresaDlg::Save()
 {
     MarkMissing();
+    if (m_uncommitted)
+        m_company->Refresh();
     const TCompanyEntry entry = Entry();
     if (const auto refusal = CheckCompany(entry)) {
         ShowRefusal(*refusal);
@@ -375,7 +377,9 @@ void TConfiguracaoEmpresaDlg::Save()
         const TWaitCursor wait;
         TTransaction transaction;
         WriteCompany(entry);
+        m_uncommitted = true;
         transaction.Commit();
+        m_uncommitted = false;
     } catch (const EDatabaseError &error) {
         m_company->Cancel();
         ShowGrlMessage("Erro ao guardar a empresa.\r" + error.Text(), GrlKind::Error, gbOk, {.owner = this});

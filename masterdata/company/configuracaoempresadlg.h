@@ -136,4 +136,5 @@ private:
     const std::vector<TTextField> m_texts;
     std::optional<QByteArray> m_newLogo;  // empty = removed
     bool m_saved = false;
+    bool m_uncommitted = false;  // the company's row was posted, and would pass for stored
 };
