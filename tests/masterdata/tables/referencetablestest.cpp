@@ -161,6 +161,10 @@ TEST_F(ReferenceTables, WhatIsInUseStays)
     EXPECT_TRUE(IsRecordInUse("VENDEDORES", 902)) << "as a client's salesman";
     EXPECT_FALSE(IsRecordInUse("BANCOS", 1)) << "banks may always go";
 
+    EXPECT_FALSE(IsRecordInUse("COND_PAG", 3));
+    ExecSQL("INSERT INTO DOC_CAB_CLI_AV (ID_EMPRESA, CODIGO_TIPO, CODIGO_COND_PAG) VALUES (1, 1, 3)");
+    EXPECT_TRUE(IsRecordInUse("COND_PAG", 3)) << "a subscription's invoices would fall due at once";
+
     ExecSQL("UPDATE ARTIGOS SET PRECO_SALDO = 903, PRECO_CAMPANHA = 904, ARTIGO_CAMPANHA = 'S'");
     EXPECT_TRUE(IsRecordInUse("PRECARIO", 904)) << "the till would offer the campaign at a price of 0";
     EXPECT_FALSE(IsRecordInUse("PRECARIO", 903)) << "the clearance is over";
