@@ -249,16 +249,18 @@ TVerdict CheckCopiedNumber(TSeriesChoice &choice, TClientType type, const QDate 
     if (const TVerdict refusal = TidyCopiedNumber(choice))
         return refusal;
 
-    TParams params{{"EMPRESA", CurrentCompanyId()}, {"TIPO", type}, {"ANULADO", DocState::Cancelled}};
+    TParams params{
+        {"EMPRESA", CurrentCompanyId()}, {"TIPO", type}, {"ANULADO", DocState::Cancelled}, {"COPIA", SeriesKind::Copy}};
     QStringList endings;
     for (const QString &reference : CopiedReferences(choice, type, issueDate)) {
         const QString name = "FIM" + QString::number(endings.size());
         params.Set(name, "%-" + LikeEscaped(reference));
         endings << "HASHCONTROL LIKE :" + name + " ESCAPE '\\'";
     }
+    // Without the kind, the texts of all documents of the type would be compared while the other tills wait.
     const auto copy = ReadRow(
         "SELECT FIRST 1 NUMERO FROM DOC_CAB_CLI"
-        " WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO AND CODIGO_ESTADO <> :ANULADO"
+        " WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO AND CODIGO_SUBTIPO >= :COPIA AND CODIGO_ESTADO <> :ANULADO"
         " AND ("
             + endings.join(" OR ") + ')',
         params);
