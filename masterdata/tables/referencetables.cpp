@@ -1,8 +1,10 @@
 #include "masterdata/tables/referencetables.h"
 
 #include "frame/company/company.h"
+#include "frame/data/rows.h"
 #include "frame/menus/mainwindow.h"
 #include "frame/start/session.h"
+#include "masterdata/cards/cardlist.h"
 #include "masterdata/tables/listrecords.h"
 #include "masterdata/tables/vatrates.h"
 #include "screens/list/listrows.h"
@@ -346,11 +348,8 @@ void SetUpCompanyList(TGrlEdicao &list, const TReferenceTable &description, Cfg:
     TEditCfg cfg{.table = table, .title = title, .flags = flags};
     cfg.logo = QPixmap::fromImage(Company().logo);
     cfg.headerText = Company().name;
-    cfg.sql = "SELECT " + table + ".*" + joinedColumns
-              + ", USER_NEW.NOME AS USER_NEW_NOME, USER_EDIT.NOME AS USER_EDIT_NOME FROM " + table + joins
-              + " LEFT JOIN USERS USER_NEW ON USER_NEW.CODIGO_UTILIZADOR = " + table + "." + prefix + "_NEW_USER_ID"
-              + " LEFT JOIN USERS USER_EDIT ON USER_EDIT.CODIGO_UTILIZADOR = " + table + "." + prefix + "_EDIT_USER_ID"
-              + " WHERE " + table + "." + companyColumn + " = " + company + condition;
+    cfg.sql = "SELECT " + table + ".*" + joinedColumns + AuditNames() + " FROM " + table + joins
+              + AuditJoins(table, prefix) + " WHERE " + table + "." + companyColumn + " = " + company + condition;
     for (int i = 0; i < columns.size(); ++i) {
         if (columns[i].shownAtFirst && !(columns[i].field.flags & Fld::NotInGrid))
             cfg.layoutColumns << i + 1;
