@@ -16,7 +16,7 @@ static void ClearOldEntries(TGrlEdicao &list)
                        {.owner = &list})
         != mrYes)
         return;
-    ExecSQL("DELETE FROM LOG_ADM WHERE DATA < :LIMITE", {{"LIMITE", QDate::currentDate().addYears(-1)}});
+    ExecSQL("DELETE FROM LOG_ADM WHERE DATA < :LIMITE", {{"LIMITE", ServerNow().date().addYears(-1)}});
     AdminLog(LogCategory::LogCleared, 0, "Registo administrativo limpo");
     list.btRelerClick();
 }

@@ -152,7 +152,7 @@ static QStringList WholeNumbers(qint64 typed, int company)
         return numbers;
     const auto series =
         ReadRows("SELECT SRS_CODIGO FROM DOC_SERIES WHERE SRS_ID_EMPRESA = :EMPRESA", {{"EMPRESA", company}});
-    const int thisYear = QDate::currentDate().year();
+    const int thisYear = ServerNow().date().year();
     for (int year = thisYear - KeptYears; year <= thisYear; ++year) {
         numbers << QString::number(year * NumbersInSeries + typed);
         for (const TRow &row : series)

@@ -4,6 +4,7 @@
 #include "frame/company/company.h"
 #include "frame/company/numbering.h"
 #include "frame/data/appprops.h"
+#include "frame/data/rows.h"
 #include "frame/forms/glyphs.h"
 #include "platform/database/datasetmodel.h"
 #include "platform/forms/layout.h"
@@ -270,7 +271,7 @@ void TDocPage::AskConditions()
 
 void TDocPage::ReadFilters()
 {
-    std::tie(m_filter.from, m_filter.to) = Periods()[size_t(PeriodoCombo->currentIndex())].dates(QDate::currentDate());
+    std::tie(m_filter.from, m_filter.to) = Periods()[size_t(PeriodoCombo->currentIndex())].dates(ServerNow().date());
     m_filter.state = SituacaoCombo->currentData().toInt();
     m_filter.text = Procura->text().trimmed();
 }

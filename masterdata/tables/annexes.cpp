@@ -14,7 +14,7 @@ static TReferenceTable Annexes(const QString &group, int recordId)
     };
     // The list may stay open for long.
     const auto now = [](const TGrlEdicao &, const QString &, const QString &) {
-        return QDateTime::currentDateTime().toString("yyyy-MM-dd HH:mm:ss");
+        return ServerNow().toString("yyyy-MM-dd HH:mm:ss");
     };
     return {
         .table = "ANNEXES",
@@ -25,7 +25,7 @@ static TReferenceTable Annexes(const QString &group, int recordId)
         .orderBy = "ANX_DATE",
         .columns = {hidden("ANX_REL_GROUP", group),
                     hidden("ANX_REL_ID", recordId),
-                    {{.fieldName = "ANX_DATE", .caption = "Data", .width = 10}, {.defaultValue = QDate::currentDate()}},
+                    {{.fieldName = "ANX_DATE", .caption = "Data", .width = 10}, {.defaultValue = ServerNow().date()}},
                     {{.fieldName = "ANX_REGIST_DATE",
                       .caption = "Data registo",
                       .flags = Fld::NotInNew | Fld::NotInEdit,

@@ -201,7 +201,7 @@ std::vector<TReferenceTable> ReferenceTables(bool pick)
         {"MOVIMENTOS", "MOV", "Movimentos1", "Movimentos de caixa", "MOV_ID", "MOV_DATA",
          QList<TReferenceColumn>{
              {{.fieldName = "MOV_DATA", .caption = "Data", .flags = Fld::Required},
-              {.defaultValue = QDate::currentDate()}},
+              {.defaultValue = ServerNow().date()}},
              Name("MOV_DESCRICAO", "Descrição", Fld::Stretch | Fld::Required),
              {{.fieldName = "MOV_TIPO", .caption = "Movimento", .flags = Fld::Required | Fld::NotInGrid},
               {.defaultValue = "E",
