@@ -256,15 +256,6 @@ void ForEachClientDocHeader(const QString &condition, const TParams &params,
                [&visit](const TRow &row) { visit(ReadHeader(row, TDocTables::Issued)); });
 }
 
-void ForEachClientDoc(const QString &condition, const TParams &params,
-                      const std::function<void(const TClientDoc &)> &visit)
-{
-    ForEachClientDocHeader(condition, params, [&visit](TClientDoc doc) {
-        ReadLines(doc);
-        visit(doc);
-    });
-}
-
 void NoteIssuer(TClientDoc &doc, const QDateTime &now)
 {
     doc.company = CurrentCompanyId();

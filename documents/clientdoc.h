@@ -145,10 +145,7 @@ std::optional<TClientDoc> LoadClientDoc(int code, TDocTables tables = TDocTables
 std::optional<TClientDoc> LoadClientDocHeader(int code, TDocTables tables = TDocTables::Issued);
 // Whether a document is there that a posting was committing when the connection broke.
 bool WasCommitted(const TClientDoc &written);
-// Issued documents, without serial numbers, one at a time. The condition may end in ORDER BY and knows the header as D.
-void ForEachClientDoc(const QString &condition, const TParams &params,
-                      const std::function<void(const TClientDoc &)> &visit);
-// The same without lines.
+// Issued documents without lines, one at a time. The condition may end in ORDER BY and knows the header as D.
 void ForEachClientDocHeader(const QString &condition, const TParams &params,
                             const std::function<void(const TClientDoc &)> &visit);
 

@@ -246,8 +246,6 @@ std::optional<TArticle> LoadArticle(int id)
     article.picture = row->Bytes("FOTOGRAFIA");
     article.stock = double(row->Number("STOCK_EXISTENTE"));
     article.composite = CompositeOf(*row);
-    article.clearancePriceList = row->Int("PRECO_SALDO");
-    article.campaignPriceList = row->Int("PRECO_CAMPANHA");
     article.prices = LoadArticlePrices(id);
     return article;
 }

@@ -92,8 +92,6 @@ struct TArticle
     bool multiplePrices = false;  // a document line offers all price lists
     bool onClearance = false;
     bool inCampaign = false;
-    int clearancePriceList = 0;  // a save never writes these two
-    int campaignPriceList = 0;
     QList<TArticlePrice> prices;  // one for each price list, by their names
 
     bool operator==(const TArticle &) const = default;

@@ -181,7 +181,8 @@ TEST_F(Tills, OneThatIsKilledAgainAndAgainHarmsNobody)
     std::map<int, TIssue> last;
     std::map<int, long double> sold;
     long double owed = 0;
-    ForEachClientDoc("1 = 1 ORDER BY D.NUMERO", {}, [&](const TClientDoc &doc) {
+    ForEachClientDocHeader("1 = 1 ORDER BY D.NUMERO", {}, [&](const TClientDoc &header) {
+        const TClientDoc doc = LoadClientDoc(header.code).value();
         SCOPED_TRACE(FormatDocNumber(doc.issue.number).toStdString());
         const TIssue previous = std::exchange(last[doc.type], doc.issue);
         EXPECT_EQ(doc.issue.number, std::max(previous.number, 2601000000LL) + 1);

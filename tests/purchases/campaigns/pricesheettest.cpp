@@ -18,7 +18,7 @@ TEST_F(PriceSheets, PricesComeFromTheOrigin)
     DeleteRow("PRECARIOS", {{"CODIGO_PRECO", hammer}, {"CODIGO_PRECARIO", summer}});
     EXPECT_EQ(Outcome(AddToSheet(clearance, {hammer}, 10)), "ok");
     EXPECT_EQ(Price(hammer), 9);
-    EXPECT_EQ(LoadArticle(hammer)->clearancePriceList, summer);
+    EXPECT_EQ(ReadValue("SELECT PRECO_SALDO FROM ARTIGOS WHERE ID_ARTIGO = :ID", {{"ID", hammer}}), summer);
 
     // As from a window that was opened before.
     EXPECT_EQ(Outcome(AddToSheet({TSheetKind::Campaign, 1, summer}, {hammer, wine}, -20)), "ok");

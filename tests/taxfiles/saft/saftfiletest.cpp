@@ -187,13 +187,16 @@ TEST_F(SaftTest, TotalsEqualThoseOfTheQRCodes)
     TradeForAMonth();
     const QString xml = Written(TSaftMode::Full);
     const QStringList docs = All(xml, "Invoice") + All(xml, "StockMovement") + All(xml, "WorkDocument");
-    ForEachClientDoc("D.CODIGO_TIPO NOT IN " + SQLList({Receipt, Compensation}), {}, [&](const TClientDoc &doc) {
-        // Its own number is the only one that the ATCUD follows.
-        const QString written = docs.filter(QRegularExpression('>' + DocIdText(doc) + "</\\w+>\\s*<ATCUD>")).value(0);
-        const QString code = BuildQRCodeContentAT(doc, false);
-        const QString totals = "*N:" + One(written, "TaxPayable") + "*O:" + One(written, "GrossTotal") + '*';
-        EXPECT_TRUE(code.contains(totals)) << qPrintable(code) << " lacks " << qPrintable(totals);
-    });
+    ForEachClientDocHeader(
+        "D.CODIGO_TIPO NOT IN " + SQLList({Receipt, Compensation}), {}, [&](const TClientDoc &header) {
+            const TClientDoc doc = LoadClientDoc(header.code).value();
+            // Its own number is the only one that the ATCUD follows.
+            const QString written =
+                docs.filter(QRegularExpression('>' + DocIdText(doc) + "</\\w+>\\s*<ATCUD>")).value(0);
+            const QString code = BuildQRCodeContentAT(doc, false);
+            const QString totals = "*N:" + One(written, "TaxPayable") + "*O:" + One(written, "GrossTotal") + '*';
+            EXPECT_TRUE(code.contains(totals)) << qPrintable(code) << " lacks " << qPrintable(totals);
+        });
 }
 
 TEST_F(SaftTest, InvoicesAddUpToTheVATListing)
