@@ -145,16 +145,11 @@ int TAlert::Days() const
 TAlertCount CountAlert(const TAlert &alert)
 {
     const QDate today = ServerNow().date();
-    const QVariantMap known{{"EMPRESA", Company().id},
-                            {"ANULADO", int(DocState::Cancelled)},
-                            {"HOJE", today},
-                            {"ANTES", today.addDays(-alert.Days())},
-                            {"DEPOIS", today.addDays(alert.Days())}};
-    QVariantMap params;
-    for (auto it = known.cbegin(); it != known.cend(); ++it)
-        if (alert.sql.contains(":" + it.key()))
-            params.insert(it.key(), it.value());
-    const auto row = TDatabase::Main().Row(alert.sql, params);
+    const auto row = TDatabase::Main().Row(alert.sql, {{"EMPRESA", Company().id},
+                                                       {"ANULADO", int(DocState::Cancelled)},
+                                                       {"HOJE", today},
+                                                       {"ANTES", today.addDays(-alert.Days())},
+                                                       {"DEPOIS", today.addDays(alert.Days())}});
     if (!row)
         return {};
     return {.count = row->at(0).toLongLong(), .amount = row->size() > 1 ? row->at(1).toDouble() : 0};

@@ -3,7 +3,7 @@
 #include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
 #include "frame/data/adminlog.h"
-#include "frame/data/sql.h"
+#include "frame/data/rows.h"
 
 using DocState::Closed;
 using DocState::Open;

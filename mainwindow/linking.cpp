@@ -11,9 +11,8 @@
 #include "masterdata/suppliers/fichafornecedordlg.h"
 #include "purchases/account/analiseforndlg.h"
 #include "purchases/account/analiseforndlg2.h"
-#include "receivables/receipt/receiptposting.h"
 #include "receivables/account/clientesccdlg.h"
-#include "receivables/receipt/receiptcommands.h"
+#include "receivables/receipt/receiptposting.h"
 #include "reports/reports.h"
 #include "sales/lists/projects.h"
 #include "sales/lists/seriallists.h"
@@ -37,8 +36,6 @@ void LinkSubsystems()
 
     // Certification.
     Links().passwordKnown = ExchangeKeysWith;
-
-    // Print templates.
 
     // Master data.
     Links().showCard = ShowCard;

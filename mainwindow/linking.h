@@ -1,4 +1,4 @@
 #pragma once
 
-// Lets the earlier folders reach the later ones: fills Links() and announces what else they ask for.
+// Fills Links(), by which the earlier folders reach the later ones.
 void LinkSubsystems();

@@ -16,7 +16,6 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QRegularExpression>
-#include <QScreen>
 #include <QSocketNotifier>
 #include <QTimer>
 #include <QWindow>

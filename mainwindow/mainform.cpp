@@ -9,7 +9,7 @@
 #include "frame/company/modules.h"
 #include "frame/company/numbering.h"
 #include "frame/data/appprops.h"
-#include "frame/data/sql.h"
+#include "frame/data/rows.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/links.h"
 #include "frame/forms/virtualkeyboard.h"

@@ -34,6 +34,6 @@ std::span<const TMenuEntry> MainMenuTree();
 // Of the document list's context menu.
 std::span<const TMenuEntry> DocMenuTree();
 
-// Fills a menu bar or a context menu. An item whose screen does not exist yet stands there and does nothing.
+// Fills a menu bar or a context menu. An entry with neither a command nor a report does nothing.
 void BuildMenu(QMenuBar *bar, std::span<const TMenuEntry> tree, TMainForm &form);
 void BuildMenu(QMenu *menu, std::span<const TMenuEntry> tree, TMainForm &form);

@@ -13,7 +13,7 @@
 #include "certification/taxrules.h"
 #include "frame/company/company.h"
 #include "frame/data/appprops.h"
-#include "frame/data/sql.h"
+#include "frame/data/rows.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/login/entrance.h"
 #include "frame/login/grlloginsetdlg.h"

@@ -1,11 +1,10 @@
 #include "mainwindow/overviewpage.h"
 
 #include "frame/company/company.h"
-#include "frame/data/sql.h"
+#include "frame/data/rows.h"
 #include "frame/forms/glyphs.h"
 #include "frame/menus/mainwindow.h"
 #include "mainwindow/alertsdlg.h"
-#include "mainwindow/menutree.h"
 #include "platform/forms/layout.h"
 #include "platform/text/mask.h"
 

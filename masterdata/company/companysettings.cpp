@@ -2,8 +2,9 @@
 
 #include "certification/taxrules.h"
 #include "frame/company/company.h"
-#include "frame/data/sql.h"
+#include "frame/data/rows.h"
 #include "frame/values/rounding.h"
+#include "platform/database/query.h"
 
 std::optional<TRefusal> CheckCompany(const TCompanyEntry &entry)
 {

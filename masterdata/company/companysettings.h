@@ -1,6 +1,6 @@
 #pragma once
 
-#include "frame/forms/grlform.h"
+#include "frame/ask.h"
 
 // Rules of the company's settings that need no window.
 

@@ -1,6 +1,7 @@
 #include "purchases/account/analiseforndlg.h"
 
 #include "frame/company/company.h"
+#include "frame/company/numbering.h"
 #include "frame/data/rows.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/expandbutton.h"
@@ -11,8 +12,6 @@
 #include "purchases/account/supplierstatementprint.h"
 #include "purchases/payments/liqdoc_forn.h"
 #include "purchases/payments/paymentprint.h"
-#include "sales/lists/listparts.h"
-#include "frame/company/numbering.h"
 
 static constexpr auto PendingStates = {int(DocState::Open), int(DocState::PartlySettled)};
 

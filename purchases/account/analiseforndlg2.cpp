@@ -1,14 +1,14 @@
 #include "purchases/account/analiseforndlg2.h"
 
 #include "frame/company/company.h"
+#include "frame/company/doctypes.h"
+#include "frame/company/numbering.h"
 #include "frame/data/rows.h"
 #include "frame/forms/glyphs.h"
 #include "platform/forms/waitcursor.h"
 #include "platform/text/mask.h"
 #include "purchases/account/supplierstatementprint.h"
-#include "sales/lists/listparts.h"
 #include "screens/output/printedtable.h"
-#include "frame/company/numbering.h"
 
 // Guides count too, and a line that was gathered stands once, under the document that brought it.
 static const char *const Lines =

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "frame/company/doctypes.h"
 #include "frame/values/period.h"
 #include "masterdata/suppliers/supplier.h"
 

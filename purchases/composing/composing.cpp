@@ -9,7 +9,6 @@ namespace {
 
 constexpr long double NoLimit = 99'999'999;
 constexpr int DescriptionSize = 250;
-constexpr int LineDecimals = 6;
 
 // The composite, or a line of its composition.
 struct TGoods

@@ -5,7 +5,6 @@
 #include "documents/posting.h"
 #include "frame/company/company.h"
 #include "frame/company/numbering.h"
-#include "frame/start/session.h"
 #include "frame/values/rounding.h"
 #include "purchases/supplierdocstate.h"
 
