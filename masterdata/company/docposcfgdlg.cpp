@@ -19,7 +19,7 @@ TDocPosCfgDlg::TDocPosCfgDlg(QWidget *owner) : TGrlForm(owner)
     SetCancelButton(btCancel);
     SetModalResult(btCancel, mrCancel);
     IgnoreInputOf(FlatComboBox4);
-    connect(FlatComboBox4, &QComboBox::currentIndexChanged, this, &TDocPosCfgDlg::LoadDefaults);
+    connect(FlatComboBox4, &QComboBox::currentIndexChanged, this, &TDocPosCfgDlg::ChangeUser);
     connect(btOk, &QPushButton::clicked, this, &TDocPosCfgDlg::Save);
     connect(Precario_For, &TKeyCombo::KeyChosen, this, [](int key) {
         if (key == TPurchasePreferences::AllPriceLists)
@@ -98,9 +98,20 @@ static void ShowProject(QLineEdit *code, int project)
     code->setVisible(!code->text().isEmpty());
 }
 
+void TDocPosCfgDlg::ChangeUser()
+{
+    if (!IsModified() || TWindowAsk(this).Confirm("Mudar de utilizador sem guardar as alterações?", TAsk::Preset::No)) {
+        LoadDefaults();
+        return;
+    }
+    const QSignalBlocker quiet(FlatComboBox4);
+    FlatComboBox4->setCurrentIndex(FlatComboBox4->findData(m_user));
+}
+
 void TDocPosCfgDlg::LoadDefaults()
 {
-    m_loaded = ReadPreferences(FlatComboBox4->currentData().toInt());
+    m_user = FlatComboBox4->currentData().toInt();
+    m_loaded = ReadPreferences(m_user);
     chkImportExtra->setChecked(m_loaded.importExtra);
 
     const TSalesPreferences &sales = m_loaded.sales;
@@ -141,7 +152,7 @@ void TDocPosCfgDlg::Save()
                                                           .shippingMode = MODO_EXP_For->Key()},
                                             .importExtra = chkImportExtra->isChecked()};
     try {
-        WritePreferences(FlatComboBox4->currentData().toInt(), preferences);
+        WritePreferences(m_user, preferences);
     } catch (const EDatabaseError &error) {
         ShowGrlMessage("Erro ao guardar as preferências.\r" + error.Text(), GrlKind::Error);
         return;

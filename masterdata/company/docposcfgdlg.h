@@ -42,8 +42,10 @@ private:
     LayoutItem ReferenceKinds(QButtonGroup *group);
     void BuildLayout();
     void FillLists();
+    void ChangeUser();
     void LoadDefaults();
     void Save();
 
+    int m_user = 0;  // whose preferences are shown
     TInvoicingPreferences m_loaded;
 };
