@@ -151,17 +151,11 @@ static bool WasStoredAfterAll(TPurchase &purchase, TAsk &ask)
     return true;
 }
 
-// The cost has just been worked out from the purchase alone.
-static void TellOfImportExpenses(const TSupplierDoc &doc, TAsk &ask)
+static bool HasImportExpenses(const TSupplierDoc &doc)
 {
-    if (doc.source < 0
-        && RowExists("SELECT 1 FROM DOC_CAB_CLI WHERE DOC_ASS = :ENCOMENDA AND CODIGO_TIPO + 0 = :TIPO",
-                     {{"ENCOMENDA", -doc.source}, {"TIPO", ClientType::ImportExpense}})) {
-        ask.Tell(
-            "A encomenda desta mercadoria tem despesas de importação.\r\rPara que o custo dos artigos as inclua, use"
-            " agora \"Recalc. Preços\" em \"Movimentos\", \"Controlo de Importações\", mesmo que já o tenha feito.",
-            TAsk::Tone::Information);
-    }
+    return doc.source < 0
+           && RowExists("SELECT 1 FROM DOC_CAB_CLI WHERE DOC_ASS = :ENCOMENDA AND CODIGO_TIPO + 0 = :TIPO",
+                        {{"ENCOMENDA", -doc.source}, {"TIPO", ClientType::ImportExpense}});
 }
 
 TVerdict PostPurchase(TPurchase &purchase, TAsk &ask)
@@ -184,13 +178,20 @@ TVerdict PostPurchase(TPurchase &purchase, TAsk &ask)
             locks.numbering = {purchase.doc.type};
         AddLocks(locks, purchase.doc);
         AddLocks(locks, purchase.loaded);
+        // Read now: a failure after the posting would deny that the purchase is stored.
+        const bool hasImportExpenses = HasImportExpenses(purchase.doc);
         const TVerdict refusal = RunPosting(locks, purchase, [&](TPurchase &copy, const QDateTime &now) {
             const TVerdict refusal = Post(copy, firstSequence, now);
             written = copy.doc;
             return refusal;
         });
-        if (!refusal)
-            TellOfImportExpenses(purchase.doc, ask);
+        // The cost has just been worked out from the purchase alone.
+        if (!refusal && hasImportExpenses) {
+            ask.Tell(
+                "A encomenda desta mercadoria tem despesas de importação.\r\rPara que o custo dos artigos as inclua, use"
+                " agora \"Recalc. Preços\" em \"Movimentos\", \"Controlo de Importações\", mesmo que já o tenha feito.",
+                TAsk::Tone::Information);
+        }
         return refusal;
     } catch (const EDatabaseError &error) {
         if (error.GetKind() == EDatabaseError::ConnectionLost && purchase.IsNew() && written)
