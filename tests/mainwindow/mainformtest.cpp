@@ -223,6 +223,23 @@ TEST_F(MainFormTest, WithheldRightsGreyWhatTheyName)
         << "closed by law, and this company has none";
 }
 
+TEST_F(MainFormTest, WhoMayNotOpenTheOverviewDoesNotSeeItAfterTheLoginEither)
+{
+    AddInvoice(1, "Sousa", QDate::currentDate().addDays(-60), 100, 1);
+    ExecSQL("INSERT INTO USERSMENU (UMNCODUTILIZ, UMNNOMEMENUITEM) VALUES (1, 'Pontodesituacao1')");
+    TMainForm form;
+    form.ShowForUser();
+    const auto *overview = form.findChild<TOverviewPage *>();
+    const auto shows = [&](const QString &text) {
+        return std::ranges::any_of(overview->findChildren<QLabel *>(),
+                                   [&](const QLabel *label) { return label->isVisible() && label->text() == text; });
+    };
+    ASSERT_EVENTUALLY(shows("Sem acesso ao ponto de situação."));
+    EXPECT_TRUE(overview->findChildren<QPushButton *>("CardLine").isEmpty());
+    EXPECT_FALSE(form.findChild<QPushButton *>("opBarOverview")->isEnabled());
+    SavePicture(&form, "mainform-nooverview");
+}
+
 TEST_F(MainFormTest, TheNextUserFindsRecoveryOff)
 {
     TMainForm form;
