@@ -2,9 +2,10 @@
 
 #include "frame/company/company.h"
 #include "frame/company/modules.h"
-#include "frame/data/sql.h"
+#include "frame/data/rows.h"
 #include "frame/forms/glyphs.h"
 #include "frame/users/rights.h"
+#include "mainwindow/overviewpage.h"
 #include "platform/forms/layout.h"
 
 #include <QListWidget>
@@ -52,9 +53,8 @@ static bool InUse(const TDocKind &kind)
         kind.group == TDocGroup::Clients && IsOneOf(kind.docType, {ClientType::CashSale, ClientType::SalesTicket});
     if (!old)
         return true;
-    const QString condition =
-        "ID_EMPRESA = " + QString::number(Company().id) + " AND CODIGO_TIPO = " + QString::number(kind.docType);
-    return !GetFldVal("DOC_CAB_CLI", condition, "FIRST 1 CODIGO_DOCUMENTO").isNull();
+    return RowExists("SELECT FIRST 1 1 FROM DOC_CAB_CLI WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO",
+                     {{"EMPRESA", Company().id}, {"TIPO", kind.docType}});
 }
 
 TDocBar::TDocBar(QWidget *parent)
@@ -92,13 +92,19 @@ TDocBar::TDocBar(QWidget *parent)
 
 void TDocBar::Reload()
 {
-    m_kinds->clear();
+    // Read as a whole before anything changes: a failure must not leave half a bar.
+    std::vector<std::pair<const TDocKind *, bool>> kinds;
     for (const TDocKind &kind : DocKinds()) {
-        if (kind.group != m_group || !InUse(kind))
-            continue;
-        auto *item = new QListWidgetItem(ResGlyph(kind.glyph), kind.caption, m_kinds);
-        item->setData(Qt::UserRole, QVariant::fromValue(&kind));
-        if (!HasOtherRight(kind.right)) {
+        if (kind.group == m_group && InUse(kind))
+            kinds.emplace_back(&kind, HasOtherRight(kind.right));
+    }
+    m_overview->setEnabled(MayUseOverview());
+    m_overview->setToolTip(m_overview->isEnabled() ? QString() : "Sem acesso ao ponto de situação.");
+    m_kinds->clear();
+    for (const auto &[kind, allowed] : kinds) {
+        auto *item = new QListWidgetItem(ResGlyph(kind->glyph), kind->caption, m_kinds);
+        item->setData(Qt::UserRole, QVariant::fromValue(kind));
+        if (!allowed) {
             item->setFlags(Qt::NoItemFlags);
             item->setToolTip("Sem acesso a estes documentos.");
         }

@@ -230,6 +230,9 @@ void TDocPage::BuildGrid()
 void TDocPage::ShowKind(const TDocKind *kind)
 {
     const TWaitCursor wait;
+    // Before anything is read: after a failure, documents of another kind must not stand under the new heading.
+    CloseList();
+    EnableCommands();
     m_filter = {.kind = kind, .company = Company().id};
     m_conditions->SetCons(DocConditionFields(*kind), kind->caption + " [Consulta]");
     btConsulta->setChecked(false);
@@ -239,13 +242,12 @@ void TDocPage::ShowKind(const TDocKind *kind)
     Procura->clear();
     TakeUsualPeriod();
     if (SituacaoCombo->count() == 0) {
-        SituacaoCombo->addItem("Todos os estados", 0);
-        TQuery states;
-        states.Open(
+        const std::vector<TRow> states = ReadRows(
             "SELECT CODIGO_ESTADO, DESCRICAO FROM ESTADOS WHERE CODIGO_ESTADO <> :INATIVO ORDER BY CODIGO_ESTADO",
             {{"INATIVO", int(DocState::Inactive)}});
-        for (; !states.Eof(); states.Next())
-            SituacaoCombo->addItem(states.Value("DESCRICAO").toString(), states.Value("CODIGO_ESTADO"));
+        SituacaoCombo->addItem("Todos os estados", 0);
+        for (const TRow &state : states)
+            SituacaoCombo->addItem(state.Text("DESCRICAO"), state.Int("CODIGO_ESTADO"));
     }
     SituacaoCombo->setCurrentIndex(0);
     Reload();
@@ -281,17 +283,28 @@ void TDocPage::Reload()
     if (!m_filter.kind)
         return;
     m_typed->stop();
+    CloseList();
+    auto failed = qScopeGuard([this] { EnableCommands(); });
     ReadFilters();
     m_scan = TDocScan(m_filter);
     QElapsedTimer elapsed;
     elapsed.start();
     while (m_scan.Codes() && elapsed.elapsed() < FirstLookMilliseconds && m_scan.Step()) {
     }
-    QueryDocs->Close();
     OpenList();
     lbTotais->setText("…");
     DBGridDocs->SetEmptyText(m_filter.text.isEmpty() ? QString() : "A procurar…");
     m_totals->start();
+    failed.dismiss();
+}
+
+// Leaves what shows if the next reading fails.
+void TDocPage::CloseList()
+{
+    m_totals->stop();
+    QueryDocs->Close();
+    lbTotais->clear();
+    DBGridDocs->SetEmptyText("Os documentos não foram lidos. Tentar novamente com F5.");
 }
 
 void TDocPage::OpenList()
@@ -312,7 +325,7 @@ void TDocPage::OpenList()
 
 void TDocPage::Refresh(int wanted)
 {
-    if (!QueryDocs->Active())
+    if (!Kind())
         return;
     const int row = DBGridDocs->currentIndex().row();
     const int code = wanted != 0 ? wanted : SelectedDoc().code;

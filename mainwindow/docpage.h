@@ -81,6 +81,7 @@ private:
     void SetUpFields();
     void FitColumns();
     void Scan();
+    void CloseList();
     void OpenList();
     void SelectDoc(int code, int formerRow);
     void ShowTotals();

@@ -187,8 +187,8 @@ void TMainForm::ShowKind(const TDocKind *kind)
 {
     if (kind) {
         m_docs->SetCommands(DocCommands(*kind, *m_docs));
-        m_docs->ShowKind(kind);
         m_pages->setCurrentWidget(m_docs);
+        m_docs->ShowKind(kind);
         m_docs->DBGridDocs->setFocus();
     } else {
         m_docs->Close();

@@ -101,6 +101,11 @@ bool HasRow(const QString &tableAndCondition)
 
 }  // namespace
 
+bool MayUseOverview()
+{
+    return MenuItemEnabled("Pontodesituacao1");
+}
+
 TOverviewPage::TOverviewPage(QWidget *parent)
     : QWidget(parent)
     , m_title(new QLabel("Ponto de situação", this))
@@ -108,7 +113,7 @@ TOverviewPage::TOverviewPage(QWidget *parent)
     , m_steps(MakeCard("Primeiros passos", this))
     , m_subjects{MakeCard("Clientes", this), MakeCard("Fornecedores", this), MakeCard("Artigos", this)}
     , m_cards(new QBoxLayout(QBoxLayout::TopToBottom))
-    , m_nothing(new QLabel("Nada requer a sua atenção.", this))
+    , m_nothing(new QLabel(this))
     , m_next(new QTimer(this))
 {
     m_title->setObjectName("PageTitle");
@@ -143,11 +148,14 @@ void TOverviewPage::Reload()
 {
     for (QWidget *card : m_subjects)
         ClearCard(card);
+    const bool allowed = MayUseOverview();
+    m_choose->setVisible(allowed);
+    m_nothing->setText(allowed ? "Nada requer a sua atenção." : "Sem acesso ao ponto de situação.");
     m_nothing->hide();
-    m_counted = 0;
+    m_counted = allowed ? 0 : Alerts().size();
     m_shown = 0;
-    ShowFirstSteps();
     m_next->start();
+    ShowFirstSteps();
 }
 
 // A step may have been done in the window from which the user comes back.

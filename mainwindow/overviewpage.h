@@ -9,6 +9,9 @@ class QLabel;
 class QPushButton;
 class QTimer;
 
+// Whoever may not open it from the menu does not see it anywhere.
+bool MayUseOverview();
+
 // The page on which the program opens: what needs attention, and while the company has issued nothing yet, what to do
 // first. Alerts are counted one after the other once the window stands.
 class TOverviewPage : public QWidget

@@ -39,5 +39,6 @@ for name in first second third; do backs_up $name; done
 [ -z "$(grep -rl "$password" "$home" | xargs -rd'\n' stat -c %a | grep -v '00$')" ] || fail "others can read the password"
 
 kill -STOP "$(cat "$home/first posto/servidor/pid")"
+at first ./share >/dev/null 2>&1 && fail "a server that hangs passes for one that works"
 at first ./share --stop || fail "a server that hangs is not stopped"
 echo "Three workstations: $database"

@@ -3,6 +3,7 @@
 #include "frame/forms/grlmessage.h"
 #include "platform/forms/valueedit.h"
 
+#include <QLineEdit>
 #include <QTabWidget>
 
 TGrlForm::TGrlForm(QWidget *owner) : TForm(owner) {}
@@ -49,4 +50,7 @@ void TGrlForm::BringForward(QWidget *control)
             tabs->setCurrentWidget(page);
     }
     control->setFocus();
+    // What cannot be read is typed again, not corrected.
+    if (auto *edit = qobject_cast<QLineEdit *>(control); edit && edit->echoMode() == QLineEdit::Password)
+        edit->selectAll();
 }

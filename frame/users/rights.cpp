@@ -1,6 +1,6 @@
 #include "frame/users/rights.h"
 
-#include "frame/data/sql.h"
+#include "frame/data/rows.h"
 #include "frame/menus/mainwindow.h"
 #include "frame/start/session.h"
 #include "platform/forms/component.h"
@@ -9,8 +9,7 @@
 #include <QMenuBar>
 #include <QSet>
 
-static void ApplyItemRights(const QList<QAction *> &items, bool supervisor,
-                            const std::optional<QSet<QString>> &withheld)
+static void ApplyItemRights(const QList<QAction *> &items, bool supervisor, const QSet<QString> &withheld)
 {
     for (QAction *item : items) {
         const qint64 tag = Tag(item);
@@ -20,7 +19,7 @@ static void ApplyItemRights(const QList<QAction *> &items, bool supervisor,
             ApplyItemRights(item->menu()->actions(), supervisor, withheld);
             continue;
         }
-        const bool granted = withheld && !withheld->contains(item->objectName().toLower());
+        const bool granted = !withheld.contains(item->objectName().toLower());
         item->setEnabled(tag != MenuTag::Off && granted && (tag != MenuTag::SupervisorsOnly || supervisor));
     }
 }
@@ -30,49 +29,31 @@ void ApplyMenuRights()
     TMainWindow *window = TMainWindow::Current();
     if (!window || !window->MainMenu())
         return;
-    std::optional<QSet<QString>> withheld;
-    try {
-        TQuery rows;
-        rows.Open("SELECT UMNNOMEMENUITEM FROM USERSMENU WHERE UMNCODUTILIZ = :USER_CODE",
-                  {{"USER_CODE", CurrentUserCode()}});
-        withheld.emplace();
-        for (; !rows.Eof(); rows.Next())
-            withheld->insert(rows.Value(0).toString().toLower());
-    } catch (const EDatabaseError &error) {
-        withheld.reset();
-        qWarning("Menu rights: %s (%s)", error.what(), qPrintable(error.Detail()));
-    }
+    QSet<QString> withheld;
+    ForEachRow("SELECT UMNNOMEMENUITEM FROM USERSMENU WHERE UMNCODUTILIZ = :USER_CODE",
+               {{"USER_CODE", CurrentUserCode()}},
+               [&withheld](const TRow &row) { withheld << row.At(0).toString().toLower(); });
     ApplyItemRights(window->MainMenu()->actions(), IsSupervisor(CurrentUserCode()), withheld);
 }
 
 QString GetBrowseRights()
 {
-    try {
-        QString rights(BrowseRight::Count, '1');
-        TQuery rows;
-        rows.Open(
-            "SELECT UOUTLUOUTID FROM USERSOUTROS WHERE UOUTCODUTILIZ = :USER_CODE AND UOUTLUOUTID BETWEEN :LAST_RIGHT AND -1",
-            {{"USER_CODE", CurrentUserCode()}, {"LAST_RIGHT", -BrowseRight::Count}});
-        for (; !rows.Eof(); rows.Next())
-            rights[-rows.Value(0).toInt() - 1] = '0';
-        return rights;
-    } catch (const EDatabaseError &error) {
-        qWarning("List rights: %s (%s)", error.what(), qPrintable(error.Detail()));
-        return QString(BrowseRight::Count, '0');
-    }
+    QString rights(BrowseRight::Count, '1');
+    ForEachRow(
+        "SELECT UOUTLUOUTID FROM USERSOUTROS WHERE UOUTCODUTILIZ = :USER_CODE AND UOUTLUOUTID BETWEEN :LAST_RIGHT AND -1",
+        {{"USER_CODE", CurrentUserCode()}, {"LAST_RIGHT", -BrowseRight::Count}},
+        [&rights](const TRow &row) { rights[-row.At(0).toInt() - 1] = '0'; });
+    return rights;
 }
 
 bool HasOtherRight(int id)
 {
-    // A failed read grants nothing.
-    const QVariant withheld =
-        GetFldVal("USERSOUTROS",
-                  "UOUTCODUTILIZ = " + QString::number(CurrentUserCode()) + " AND UOUTLUOUTID = " + QString::number(id),
-                  "COUNT(*)");
-    return withheld.isValid() && withheld.toInt() == 0;
+    return !RowExists("SELECT 1 FROM USERSOUTROS WHERE UOUTCODUTILIZ = :USER_CODE AND UOUTLUOUTID = :RIGHT_ID",
+                      {{"USER_CODE", CurrentUserCode()}, {"RIGHT_ID", id}});
 }
 
 bool IsSupervisor(int userCode)
 {
-    return GetFldVal("USERS", "CODIGO_UTILIZADOR = " + QString::number(userCode), "SUPERVISIONA").toString() == "S";
+    return RowExists("SELECT 1 FROM USERS WHERE CODIGO_UTILIZADOR = :USER_CODE AND SUPERVISIONA = 'S'",
+                     {{"USER_CODE", userCode}});
 }

@@ -3,8 +3,8 @@
 #include <QString>
 
 // What a user may do. The database holds what is withheld (USERSMENU: items of the main menu by component name,
-// USERSOUTROS: rights by number); a user without rows may do everything. Where the rows cannot be read, nothing is
-// granted.
+// USERSOUTROS: rights by number); a user without rows may do everything. Rows that cannot be read raise EDatabaseError:
+// a broken connection neither grants a right nor takes one away.
 
 // Rights on every list window, as positions of GetBrowseRights. USERSOUTROS holds them as negative numbers.
 namespace BrowseRight {

@@ -7,6 +7,7 @@
 
 #include <QElapsedTimer>
 #include <QFileInfo>
+#include <QScopedValueRollback>
 
 #include <stdexcept>
 #include <unistd.h>
@@ -17,6 +18,7 @@ namespace {
 
 constexpr size_t MaxStatements = 96;
 constexpr int LockSeconds = 10;
+constexpr qint64 LongestPauseMilliseconds = 2000;
 
 bool ChangesSchema(const QString &sql)
 {
@@ -74,7 +76,18 @@ Firebird::ITransaction *TDatabase::Private::Reader()
 bool TDatabase::Private::HasWorkUnderWay() const
 {
     const auto open = [](const TScopes &scopes) { return scopes.writer || scopes.snapshot; };
-    return rowLocks > 0 || open(*this) || std::ranges::any_of(suspended, open);
+    return rowLocks > 0 || visits > 0 || open(*this) || std::ranges::any_of(suspended, open);
+}
+
+void TDatabase::Private::Read(const std::function<void()> &read) const
+{
+    try {
+        read();
+    } catch (const EDatabaseError &error) {
+        if (error.GetKind() != EDatabaseError::ConnectionLost || HasWorkUnderWay())
+            throw;
+        read();
+    }
 }
 
 // A prepared statement, out of the cache for as long as it runs: the visit of one of its rows may run it again, or so
@@ -143,10 +156,12 @@ static void AddLogin(TParamBlock &block, const TDatabaseLogin &login)
     block.Add(isc_dpb_utf8_filename);
     block.Add(isc_dpb_lc_ctype, "WIN1252");
     block.Add(isc_dpb_user_name, login.user);
-    if (TDatabase::IsRemotePath(login.database))
+    if (TDatabase::IsRemotePath(login.database)) {
         block.Add(isc_dpb_password, login.password);
-    else
+        block.Add(isc_dpb_connect_timeout, AnswerSeconds);
+    } else {
         block.Add(isc_dpb_config, QStringLiteral("Providers=Engine12"));
+    }
 }
 
 // The engine tells these apart in English and not always.
@@ -220,8 +235,9 @@ void TDatabase::Reconnect()
     try {
         attachment = Attach(m_login);
     } catch (const EDatabaseError &) {
-        // A server that is out of reach keeps the user waiting at each try.
-        d->nextTry.setRemainingTime(4 * waited.elapsed());
+        // A server that is out of reach keeps the user waiting at each try. What else the same action reads fails at
+        // once; the next action tries again.
+        d->nextTry.setRemainingTime(std::min(4 * waited.elapsed(), LongestPauseMilliseconds));
         throw;
     }
     // Queries that were being read tell that their rows are not complete.
@@ -229,6 +245,8 @@ void TDatabase::Reconnect()
     Detach(d->attachment);
     d->attachment = attachment;
     d->losses = LostConnections();
+    // A connection that is lost again meanwhile is the next statement's affair.
+    const QScopedValueRollback<int> restoring(d->visits, 1);
     for (const auto &[name, value] : d->sessionValues)
         SetSessionValue(name, value);
 }
@@ -409,28 +427,37 @@ static QVariantList ReadValues(Firebird::IAttachment *attachment, Firebird::ITra
 
 void TDatabase::Rows(const QString &sql, const QVariantMap &params, const TRowVisit &visit)
 {
-    RequireConnection();
     static const QRegularExpression reads("^\\s*(SELECT|WITH)\\b", QRegularExpression::CaseInsensitiveOption);
     static const QRegularExpression executes("^\\s*EXECUTE\\b", QRegularExpression::CaseInsensitiveOption);
+    const bool isRead = reads.match(sql).hasMatch();
     // What the engine tells of itself stands still within a transaction.
-    const bool shared = reads.match(sql).hasMatch() && !sql.contains("MON$", Qt::CaseInsensitive);
-    TStep step(shared ? d->Reader() : d->writer,
-               shared || d->writer ? nullptr : d->StartTransaction(Private::Access::Write));
-    {
-        Private::Lease lease(*d, step.transaction, sql, params, !params.isEmpty());
-        TStatement &statement = lease.Statement();
-        std::vector<unsigned char> row;
-        const auto visitRow = [&] {
-            return visit(statement.ColumnNames(),
-                         ReadValues(d->attachment, step.transaction, statement.Columns(), row));
-        };
-        if (statement.HasCursor())
-            statement.Fetch(step.transaction, row, visitRow);
-        // RETURNING answers a row of nulls when no row was changed.
-        else if (statement.Execute(step.transaction, &row) > 0 || executes.match(sql).hasMatch())
-            visitRow();
-    }
-    step.Commit();
+    const bool shared = isRead && !sql.contains("MON$", Qt::CaseInsensitive);
+    const QScopedValueRollback<int> visits(d->visits);
+    const auto run = [&] {
+        RequireConnection();
+        TStep step(shared ? d->Reader() : d->writer,
+                   shared || d->writer ? nullptr : d->StartTransaction(Private::Access::Write));
+        {
+            Private::Lease lease(*d, step.transaction, sql, params, !params.isEmpty());
+            TStatement &statement = lease.Statement();
+            std::vector<unsigned char> row;
+            const auto visitRow = [&] {
+                const QVariantList values = ReadValues(d->attachment, step.transaction, statement.Columns(), row);
+                ++d->visits;
+                return visit(statement.ColumnNames(), values);
+            };
+            if (statement.HasCursor())
+                statement.Fetch(step.transaction, row, visitRow);
+            // RETURNING answers a row of nulls when no row was changed.
+            else if (statement.Execute(step.transaction, &row) > 0 || executes.match(sql).hasMatch())
+                visitRow();
+        }
+        step.Commit();
+    };
+    if (isRead)
+        d->Read(run);
+    else
+        run();
 }
 
 std::optional<QVariantList> TDatabase::Row(const QString &sql, const QVariantMap &params)

@@ -123,7 +123,8 @@ void ThrowFirebirdError(const IStatus *status)
     if (args.Has(
             {isc_net_read_err, isc_net_write_err, isc_lost_db_connection, isc_att_shutdown, isc_net_event_connect_err}))
         raise(E::ConnectionLost, "A ligação ao servidor da base de dados perdeu-se. Tentar novamente.");
-    if (args.Has({isc_network_error, isc_net_connect_err, isc_net_connect_listen_err, isc_unavailable}))
+    if (args.Has(
+            {isc_network_error, isc_net_connect_err, isc_net_connect_listen_err, isc_unavailable, isc_connect_reject}))
         raise(E::ConnectionLost, ServerSilent);
     if (args.Has({isc_login, isc_login_error}))
         raise(E::Login, "O utilizador ou a senha da base de dados não são válidos.");

@@ -139,6 +139,7 @@ struct TDatabase::Private : TScopes
     std::vector<TScopes> suspended;            // by TApart
     int epoch = 0;                             // grows when all work is ended, so that older scopes know
     int rowLocks = 0;
+    int visits = 0;  // of rows whose reading would end with the connection
     int losses = 0;  // LostConnections when this connection was last known to stand
     QDeadlineTimer nextTry{0};
     std::map<QString, QString> sessionValues;
@@ -149,6 +150,8 @@ struct TDatabase::Private : TScopes
     Firebird::ITransaction *Reader();
     // Whether a new connection would go on with something that the old one took with it.
     bool HasWorkUnderWay() const;
+    // Runs a read, and once more on a new connection when the old one turns out to be lost and nothing with it.
+    void Read(const std::function<void()> &read) const;
     // Ends the reading of the queries of a transaction (null: of all) that is about to end.
     void DetachQueries(Firebird::ITransaction *transaction, bool fetchRest);
     // Undoes what is open and frees what hangs on the connection.

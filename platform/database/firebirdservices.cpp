@@ -1,6 +1,7 @@
 #include "platform/database/firebirdservices.h"
 
 #include "platform/database/firebirdclient.h"
+#include "platform/database/serverreach.h"
 #include "platform/files/outputfile.h"
 
 #include <QCoreApplication>
@@ -31,8 +32,10 @@ public:
         TParamBlock block(IXpbBuilder::SPB_ATTACH);
         block.Add(isc_spb_user_name, login.user);
         const QString server = ServerOf(login.database);
-        if (!server.isEmpty())
+        if (!server.isEmpty()) {
             block.Add(isc_spb_password, login.password);
+            block.Add(isc_spb_connect_timeout, AnswerSeconds);
+        }
         TStatus status;
         m_service = FirebirdMaster()->getDispatcher()->attachServiceManager(
             &status, (server + "service_mgr").toUtf8().constData(), block.Length(), block.Data());

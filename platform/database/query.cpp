@@ -176,15 +176,17 @@ static void KeepLooks(const std::vector<TField> &before, std::vector<TField> &fi
 
 void TQuery::Prepare()
 {
-    m_database.RequireConnection();
     TDatabase::Private &d = *m_database.d;
-    m_cursor = std::make_unique<Cursor>();
+    d.Read([this, &d] {
+        m_database.RequireConnection();
+        m_cursor = std::make_unique<Cursor>();
+        // What the engine tells of itself stands still within a transaction.
+        if (!d.writer && m_sql.contains("MON$", Qt::CaseInsensitive))
+            m_cursor->own = d.StartTransaction(TDatabase::Private::Access::Read);
+        m_cursor->transaction = m_cursor->own ? m_cursor->own : d.Reader();
+        m_cursor->statement = std::make_unique<TStatement>(d.attachment, m_cursor->transaction, m_sql, m_params);
+    });
     Cursor &cursor = *m_cursor;
-    // What the engine tells of itself stands still within a transaction.
-    if (!d.writer && m_sql.contains("MON$", Qt::CaseInsensitive))
-        cursor.own = d.StartTransaction(TDatabase::Private::Access::Read);
-    cursor.transaction = cursor.own ? cursor.own : d.Reader();
-    cursor.statement = std::make_unique<TStatement>(d.attachment, cursor.transaction, m_sql, m_params);
     cursor.columns = cursor.statement->Columns();
 
     TStatus status;
@@ -210,7 +212,11 @@ void TQuery::Open()
         Close();
     if (BeforeOpen)
         BeforeOpen(*this);
-    try {
+    m_database.d->Read([this] {
+        auto end = qScopeGuard([this] {
+            if (m_cursor)
+                m_cursor->EndReading();
+        });
         Prepare();
         Cursor &cursor = *m_cursor;
         if (!cursor.statement->HasCursor())
@@ -221,12 +227,9 @@ void TQuery::Open()
             cursor.results = cursor.statement->OpenCursor(cursor.transaction);
             cursor.ahead = cursor.Fetch();
         });
-        m_database.d->openQueries.push_back(this);
-    } catch (...) {
-        if (m_cursor)
-            m_cursor->EndReading();
-        throw;
-    }
+        end.dismiss();
+    });
+    m_database.d->openQueries.push_back(this);
     m_fetched = 0;
     m_allFetched = false;
     StartBrowsing();

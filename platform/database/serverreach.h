@@ -7,6 +7,9 @@
 inline constexpr const char *ServerSilent =
     "O servidor da base de dados não responde. Verificar se está ligado e se há rede.";
 
+// How long a server may take to answer a client that calls. The system of one that hangs still takes the call.
+inline constexpr int AnswerSeconds = 10;
+
 // A server that cannot be reached raises EDatabaseError within seconds.
 void RequireServer(const QString &database);
 // From now on the connections to this server break soon after it has vanished without a word, as when a cable is

@@ -83,6 +83,8 @@ static QString Fill(QString sheet, const ThemeColors &colors)
         {"@button", face(colors.button)},
         {"@accentPressed", colors.accentPressed.name()},
         {"@accent", face(colors.accent)},
+        // The percentage stands on both the bar and its ground.
+        {"@progress", MixColors(colors.accent, colors.window, 0.55).name()},
         {"@mark", ReadableOn(colors.accent) == QColor(Qt::white) ? "" : "-dark"},
     };
     for (const auto &[name, value] : values)

@@ -20,6 +20,7 @@
 #include "screens/list/grledicao.h"
 #include "screens/users/grlmutiliz.h"
 #include "tests/support/eventually.h"
+#include "tests/support/firebirdserver.h"
 #include "tests/support/picture.h"
 #include "tests/support/screentest.h"
 
@@ -223,6 +224,55 @@ TEST_F(MainFormTest, WithheldRightsGreyWhatTheyName)
     EXPECT_FALSE(enabled("Notas de crédito"));
     EXPECT_TRUE(kinds->findItems("Talões de venda", Qt::MatchExactly).isEmpty())
         << "closed by law, and this company has none";
+}
+
+TEST_F(MainFormTest, WhoMayNotOpenTheOverviewDoesNotSeeItAfterTheLoginEither)
+{
+    AddInvoice(1, "Sousa", QDate::currentDate().addDays(-60), 100, 1);
+    ExecSQL("INSERT INTO USERSMENU (UMNCODUTILIZ, UMNNOMEMENUITEM) VALUES (1, 'Pontodesituacao1')");
+    TMainForm form;
+    form.ShowForUser();
+    const auto *overview = form.findChild<TOverviewPage *>();
+    const auto shows = [&](const QString &text) {
+        return std::ranges::any_of(overview->findChildren<QLabel *>(),
+                                   [&](const QLabel *label) { return label->isVisible() && label->text() == text; });
+    };
+    ASSERT_EVENTUALLY(shows("Sem acesso ao ponto de situação."));
+    EXPECT_TRUE(overview->findChildren<QPushButton *>("CardLine").isEmpty());
+    EXPECT_FALSE(form.findChild<QPushButton *>("opBarOverview")->isEnabled());
+    SavePicture(&form, "mainform-nooverview");
+}
+
+TEST_F(MainFormTest, ALostServerLeavesNoDocumentsUnderAnotherHeading)
+{
+    AddInvoice(1, "Sousa", QDate::currentDate(), 100, 1);
+    ExecSQL(
+        "INSERT INTO DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, NUMERO, DATA_EMISSAO, CODIGO_ESTADO, DCC_SRS_ID)"
+        " VALUES (1, 7, 2601000007, 'TODAY', 1, 1)");
+    TDatabase::Main().Disconnect();
+    TFirebirdServer server;
+    ASSERT_TRUE(QFile::copy(database.Path(), server.FilePath("dados.fdb")));
+    TDatabase::Main().Connect(server.Login());
+    TMainForm form;
+    form.ShowForUser();
+    TDocPage &page = ShowInvoices(form);
+    ASSERT_EQ(Numbers(page), QStringList("2601/000001"));
+
+    server.Kill();
+    EXPECT_THROW(form.findChild<TDocBar *>()->Select(&Kind(TDocGroup::Clients, 7)), EDatabaseError);
+    EXPECT_EQ(page.lbTipoDoc->text(), "Guias de transporte");
+    EXPECT_EQ(Numbers(page), QStringList());
+    EXPECT_FALSE(page.BTConsultar->isEnabled());
+    SavePicture(&form, "mainform-lost");
+    server.Restart();
+    page.Refresh();
+    EXPECT_EQ(Numbers(page), QStringList("2601/000007"));
+
+    server.Restart();
+    ShowInvoices(form);
+    EXPECT_EQ(Numbers(page), QStringList("2601/000001")) << "a server that is back is not worth a message";
+    page.Close();
+    TDatabase::Main().Disconnect();
 }
 
 TEST_F(MainFormTest, TheNextUserFindsRecoveryOff)

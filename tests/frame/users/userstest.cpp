@@ -75,12 +75,12 @@ TEST_F(Users, AreWrittenWithTheirRights)
     EXPECT_EQ(Stored(ana.code, "NOME"), "Ana D'Orey");
 }
 
-TEST_F(Users, LoseEverythingWhileRightsCannotBeRead)
+TEST_F(Users, NeitherGainNorLoseRightsThatCannotBeRead)
 {
     TDatabase::Main().Disconnect();
-    EXPECT_EQ(GetBrowseRights(), "0000000");
-    EXPECT_FALSE(HasOtherRight(400));
-    EXPECT_FALSE(IsSupervisor(1));
+    EXPECT_THROW(GetBrowseRights(), EDatabaseError);
+    EXPECT_THROW(HasOtherRight(400), EDatabaseError);
+    EXPECT_THROW(IsSupervisor(1), EDatabaseError);
 }
 
 TEST_F(Users, KeepWhatSomeoneElseHasChanged)

@@ -1,8 +1,9 @@
 #include "platform/database/firebirdservices.h"
 #include "platform/database/query.h"
+#include "tests/support/eventually.h"
 #include "tests/support/firebirdserver.h"
 
-#include <gtest/gtest.h>
+#include <QElapsedTimer>
 
 #include <csignal>
 #include <thread>
@@ -92,6 +93,35 @@ TEST(FirebirdServer, WorkGoesOnOnceTheServerIsBack)
     server.Kill();
     EXPECT_EQ(kindOf([&] { database.Execute("DELETE FROM T"); }), EDatabaseError::ConnectionLost);
     EXPECT_EQ(kindOf([&] { database.Execute("DELETE FROM T"); }), EDatabaseError::ConnectionLost);
+}
+
+TEST(FirebirdServer, AWorkstationIsBackSoonAfterAServerThatHung)
+{
+    TFirebirdServer server;
+    TDatabase database;
+    database.Create(server.Login());
+    const auto answers = [&database] {
+        try {
+            return database.Row("SELECT 1 FROM RDB$DATABASE").has_value();
+        } catch (const EDatabaseError &error) {
+            EXPECT_EQ(error.GetKind(), EDatabaseError::ConnectionLost) << error.what();
+            return false;
+        }
+    };
+    server.Restart();
+    EXPECT_TRUE(answers()) << "a read has nothing to lose with its connection";
+
+    server.Restart();
+    const auto pid = pid_t(server.ProcessId());
+    kill(pid, SIGSTOP);
+    QElapsedTimer waited;
+    waited.start();
+    EXPECT_FALSE(answers());
+    EXPECT_LT(waited.elapsed(), 30'000);
+    kill(pid, SIGCONT);
+    waited.start();
+    ASSERT_EVENTUALLY(answers());
+    EXPECT_LT(waited.elapsed(), 10'000);
 }
 
 // On a local file and on a server.
