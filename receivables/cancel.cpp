@@ -10,6 +10,7 @@
 #include "frame/start/session.h"
 #include "frame/users/rights.h"
 #include "frame/values/rounding.h"
+#include "receivables/account/clientaccount.h"
 #include "receivables/account/entries.h"
 #include "receivables/cancelreason.h"
 #include "receivables/receipt/receipt.h"
@@ -54,6 +55,19 @@ static bool HasSeal(TClientType type)
     return !IsAccountEntry(type) && type != ClientType::SupplierOrder;
 }
 
+// The first few, with the dates by which their list finds them.
+static QString ReceiptsText(const TClientDoc &doc)
+{
+    constexpr int MostNamed = 5;
+    QStringList names;
+    for (const TSettlingDoc &settling : ReadSettlingDocs({.code = doc.code, .type = doc.type})) {
+        if (!settling.doc.IsCancelled() && settling.doc.type != ClientType::CashVATRectification)
+            names << "\r• " + ReceiptCaption(settling.doc.type) + ' ' + FormatDocNumber(settling.doc.number) + ", de "
+                         + DateText(settling.doc.issueDate);
+    }
+    return names.isEmpty() ? QString() : '\r' + names.first(std::min<qsizetype>(MostNamed, names.size())).join("");
+}
+
 static TVerdict CheckState(const TClientDoc &doc, bool despiteSending)
 {
     // Any attempt to communicate a transport closes it.
@@ -67,7 +81,8 @@ static TVerdict CheckState(const TClientDoc &doc, bool despiteSending)
         return TRefusal{
             "Documento não pode ser anulado porque já foi liquidado, no todo ou em parte.\r\r"
             "Anule primeiro os recibos e as compensações que o liquidaram. Estão em "
-            + QString(doc.client > 0 ? "\"Conta corrente\", por baixo da lista" : ReceiptsMenu) + '.'};
+            + QString(doc.client > 0 ? "\"Conta corrente\", por baixo da lista" : ReceiptsMenu) + '.'
+            + ReceiptsText(doc)};
     return TRefusal{"O documento não pode ser anulado."};
 }
 

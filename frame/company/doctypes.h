@@ -141,7 +141,8 @@ constexpr bool IsTransportDoc(TClientType type)
     return IsOneOf(type, ClientType::Guides);
 }
 
-// By any attempt, whatever the tax authority answers. A consignment stays open until its goods are sold or come back.
+// By any attempt, whatever the tax authority answers. A consignment stays open until the user closes it, as its goods
+// are still out.
 constexpr bool ClosesWhenCommunicated(TClientType type)
 {
     return IsTransportDoc(type) && type != ClientType::ConsignmentGuide;

@@ -4,10 +4,12 @@
 #include "certification/sending.h"
 #include "documents/posting.h"
 #include "documents/print/printtexts.h"
+#include "frame/company/company.h"
 #include "frame/company/numbering.h"
 #include "frame/start/session.h"
 #include "frame/users/rights.h"
 #include "frame/values/period.h"
+#include "platform/text/mask.h"
 #include "receivables/cancelreason.h"
 #include "receivables/receipt/receipt.h"
 
@@ -24,7 +26,7 @@ static TVerdict CheckNothingRestsOn(const TReceipt &receipt)
 {
     using namespace ClientType;
     const auto later = ReadRow(
-        "SELECT FIRST 1 R.CODIGO_TIPO, R.NUMERO FROM DOC_DUMP_CLI OWN"
+        "SELECT FIRST 1 R.CODIGO_TIPO, R.NUMERO, R.DATA_EMISSAO FROM DOC_DUMP_CLI OWN"
         " LEFT JOIN DOC_DUMP_CLI L ON L.DOC_ASS = NULLIF(OWN.DOC_ASS, 0)"
         " LEFT JOIN DOC_CAB_CLI R ON R.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO + 0"
         " WHERE OWN.CODIGO_DOCUMENTO = :RECIBO AND R.CODIGO_DOCUMENTO + 0 > :RECIBO AND R.CODIGO_ESTADO <> :ANULADO"
@@ -38,7 +40,7 @@ static TVerdict CheckNothingRestsOn(const TReceipt &receipt)
     const auto type = TClientType(later->Int("CODIGO_TIPO"));
     return TRefusal{"Documento não pode ser anulado porque ficaria IVA por declarar.\r\rAnule primeiro o documento "
                     + (IsSettlingDoc(type) ? ReceiptCaption(type) : DocTypeName(type)) + ' '
-                    + FormatDocNumber(later->Large("NUMERO"))
+                    + FormatDocNumber(later->Large("NUMERO")) + ", de " + DateText(later->Date("DATA_EMISSAO"))
                     + ", que foi emitido depois dele, e volte a emiti-lo no fim."
                     + (IsOneOf(type, ClientType::Receipts) ? "\r\rEstá em " + QString(ReceiptsMenu) + '.'
                        : type == CashVATRectification      ? "\r\rEstá em " + QString(RectificationsMenu) + '.'
@@ -103,7 +105,10 @@ TVerdict CancelReceipt(int code, TAsk &ask)
             return TRefusal{NotAsIssued};
         QString reason;
         const size_t settled = SettledDocs(*receipt).size();
-        QString remark = settled > 1 ? QString("\r\rAnula a liquidação de %1 documentos.").arg(settled) : "";
+        // A number alone does not show that it is another client's.
+        QString remark = '\r' + receipt->header.name + ", " + FormatMask(Company().mask1, receipt->ShownTotal());
+        if (settled > 1)
+            remark += QString("\r\rAnula a liquidação de %1 documentos.").arg(settled);
         const QDate issued = receipt->header.issueDate;
         if (receipt->header.totals.vat.first != 0 && MonthOf(issued).to < ServerNow().date())
             remark += "\r\rO seu IVA foi devido em " + issued.toString("MM-yyyy")

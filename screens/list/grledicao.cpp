@@ -10,6 +10,8 @@
 #include "screens/list/listgrid.h"
 #include "screens/list/listrows.h"
 
+#include <QScrollBar>
+
 static constexpr int LogoSize = 76;
 
 TGrlEdicao::TGrlEdicao(QWidget *parent) : TGrlEdicao(TDatabase::Main(), parent) {}
@@ -306,9 +308,14 @@ void TGrlEdicao::btRelerClick()
 {
     Guarded([this] {
         const int row = QueryEdicao->Row();
+        QScrollBar *scroll = DBGridEdicao->verticalScrollBar();
+        const int top = scroll->value();
         OpenEditQuery();
         if (row > 0)
             QueryEdicao->SetRow(row);
+        // The next click is meant for the row that stood there before.
+        QueryEdicao->FetchMore(top + scroll->pageStep() + 1 - QueryEdicao->FetchedCount());
+        scroll->setValue(top);
         DBGridEdicao->setFocus();
     });
 }

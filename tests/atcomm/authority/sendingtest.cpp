@@ -146,18 +146,11 @@ TEST_F(ATSendingTest, AGuideKeepsItsCodeUntilItsCancellationIsKnown)
     EXPECT_TRUE(UnsentGuides().empty());
 }
 
-TEST_F(ATSendingTest, AConsignmentStaysOpenUntilItIsInvoiced)
+TEST_F(ATSendingTest, AConsignmentStaysOpen)
 {
     const int consignment = Issue(DraftGuide(ClientType::ConsignmentGuide));
     Send(TSendLog::Transports);
     EXPECT_EQ(States({consignment}), "0");
-    EXPECT_EQ(Stored(consignment).state, DocState::Open);
-
-    TSale sale = Draft(ClientType::Invoice, bakery, {});
-    TakeLines(sale, consignment);
-    const int invoice = Issue(sale);
-    EXPECT_EQ(Stored(consignment).state, DocState::Closed);
-    CancelDoc(invoice);
     EXPECT_EQ(Stored(consignment).state, DocState::Open);
 }
 
