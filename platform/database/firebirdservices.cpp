@@ -392,6 +392,12 @@ static void EndForgottenValidation(const TDatabaseLogin &login)
     }
 }
 
+// A page of rubbish that claims to be enciphered, or a row that points behind the end of the file.
+static bool IsBrokenOff(const EDatabaseError &error)
+{
+    return error.Detail().contains("appears encrypted") || error.Detail().contains("size is less than expected");
+}
+
 QStringList TFirebirdServices::Repair(RepairStep step) const
 {
     if (!TDatabase::IsRemotePath(m_login.database)) {
@@ -402,7 +408,7 @@ QStringList TFirebirdServices::Repair(RepairStep step) const
     try {
         return RunRepairStep(step);
     } catch (const EDatabaseError &error) {
-        if (error.GetKind() == EDatabaseError::Damaged)
+        if (IsBrokenOff(error))
             EndForgottenValidation(m_login);
         throw;
     }
@@ -410,5 +416,5 @@ QStringList TFirebirdServices::Repair(RepairStep step) const
 
 bool TFirebirdServices::IsBeyondRepair(const EDatabaseError &failure) const
 {
-    return TDatabase::IsRemotePath(m_login.database) && failure.GetKind() == EDatabaseError::Damaged;
+    return TDatabase::IsRemotePath(m_login.database) && IsBrokenOff(failure);
 }

@@ -228,9 +228,9 @@ TEST_P(LossTest, RowsThatPointNowhereStopNeitherTheRepairNorARestore)
 {
     IssueMany();
     const QString sound = Backup(Order());
-    DamageTable("DOC_CAB_CLI", DataFile(), 'U', TPageKind::Rows, 1, 300);
+    DamageTable("DOC_CAB_CLI", DataFile(), 'U', TPageKind::Rows, 1, 2000);
     TDatabase::Main().Connect(login);
-    EXPECT_THROW(ReadValue("SELECT MAX(VALOR_TOTAL1 || OBSERVACOES) FROM DOC_CAB_CLI"), EDatabaseError);
+    EXPECT_THROW(ReadValue("SELECT MAX(VALOR_TOTAL1) FROM DOC_CAB_CLI"), EDatabaseError);
     if (server) {
         ask.Expect("tentar primeiro a reparação sem o servidor");
         EXPECT_EQ(RunRepair({ask}), TRunEnd::GivenUp);
