@@ -126,8 +126,6 @@ public:
 
     TRestoreResult Run()
     {
-        if (!m_exclusive.Obtain(m_run))
-            return {};
         const auto reason = m_run.ask.Input("Indique o motivo do restauro de cópia de segurança.", {}, LongestReason);
         if (!reason)
             return {};
@@ -141,7 +139,8 @@ public:
         }
         TDatabase copy;
         copy.Connect(restored.Login());
-        if (!Accepts(copy))
+        // The others work on until the file has proved good. This connection keeps its copy from being cleared away.
+        if (!Accepts(copy) || !m_exclusive.Obtain(m_run))
             return {};
         std::optional<TScratchDatabase> converted;
         if (NeedsConversion(copy) && !RunConversion(copy, converted.emplace(Scratch::Converted).Login(), m_run, 70, 85))

@@ -313,22 +313,31 @@ TEST_P(BackupTest, ARestoreWantsTheDatabaseForItself)
     InsertRow("USERS", {{"LOGIN", "ana"}, {"UTILIZACAO", "S"}});
     TDatabase till;
     till.Connect(login);
+    const QString bad = stick.filePath("má.fbk");
+    Write(bad, "olá");
+    Restore(bad, "não é uma cópia de segurança");
+    EXPECT_TRUE(till.Row("SELECT 1 FROM USERS WHERE UTILIZACAO = 'S'")) << "nobody goes for a file that is no good";
+    ask.Expect("Indique o motivo", "Ensaio");
     ask.Expect("Serão disconectados 1 utilizadores!", TScriptedAsk::No);
     EXPECT_EQ(RunRestore(file, {ask}).end, TRunEnd::NotDone);
 
+    ask.Expect("Indique o motivo", "Ensaio");
     ask.Expect("Deseja continuar?");
-    ask.Expect("Indique o motivo", TScriptedAsk::Cancel);
-    RunRestore(file, {ask, [&](const QString &, int, int) {
-                          if (till.Connected() && !till.Row("SELECT 1 FROM USERS WHERE UTILIZACAO = 'S'"))
-                              till.Disconnect();
-                          answers.Expect("Restauro de cópia de segurança em curso.");
-                          EXPECT_FALSE(CheckDBVersion(206)) << "nobody comes in";
-                          TDatabase::Main().Connect(login);
-                          return true;
-                      }});
+    const auto leave = [&](const QString &step, int, int) {
+        if (!step.startsWith("Terminando a sessão"))
+            return !step.startsWith("A substituir");
+        if (till.Connected() && !till.Row("SELECT 1 FROM USERS WHERE UTILIZACAO = 'S'"))
+            till.Disconnect();
+        answers.Expect("Restauro de cópia de segurança em curso.");
+        EXPECT_FALSE(CheckDBVersion(206)) << "nobody comes in";
+        TDatabase::Main().Connect(login);
+        return true;
+    };
+    EXPECT_EQ(RunRestore(file, {ask, leave}).end, TRunEnd::NotDone);
     EXPECT_TRUE(CheckDBVersion(206));
 
     till.Connect(login);
+    ask.Expect("Indique o motivo", "Ensaio");
     ask.Expect("Encontram-se ativas 1 ligações");
     EXPECT_EQ(RunRestore(file, {ask}).end, TRunEnd::NotDone);
 }
