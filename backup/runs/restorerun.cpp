@@ -158,8 +158,12 @@ private:
     {
         // Before the documents, which in a foreign copy differ too and would hide the reason.
         auto refusal = RefuseCopy(copy, QFileInfo(m_file).fileName());
-        bool lost = HasNoDocuments();
+        const bool empty = HasNoDocuments();
+        bool lost = empty;
         WriteBackupHistory([&lost](TBackupLog &log) { lost = lost || IsRecentLoss(log.LastLossyRepair().made); });
+        const QString others = refusal ? QString() : OtherBusinessOf(copy);
+        if (!others.isEmpty() && !empty)
+            refusal = RefuseOtherBusiness(others);
         if (!refusal && !lost)
             refusal = RefuseOtherThanLast(copy);
         if (refusal) {
@@ -167,6 +171,8 @@ private:
             m_run.ask.Tell(refusal->text + Untouched, TAsk::Tone::Error);
             return false;
         }
+        if (!others.isEmpty() && !m_run.ask.Confirm(others + GoOn, TAsk::Preset::No))
+            return false;
         const QString doubt = lost ? DoubtOfCopy(copy) : QString();
         return doubt.isEmpty()
                || m_run.ask.Confirm(doubt
