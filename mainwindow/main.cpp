@@ -78,6 +78,16 @@ void MaskEndSignals(int how)
     pthread_sigmask(how, &signals, nullptr);
 }
 
+// An engine that has met damage may wait for itself for ever, while no window is left to tell of it.
+void EndInTime(int result)
+{
+    constexpr unsigned Seconds = 15;
+    static int answer = 0;
+    answer = result;
+    std::signal(SIGALRM, [](int) { _exit(answer); });
+    alarm(Seconds);
+}
+
 int endPipe[2];
 
 // Closes the session in order, as if the user had left. Called once the engine runs.
@@ -169,6 +179,7 @@ int main(int argc, char **argv)
     QApplication::setWindowIcon(ProgramIcon());
 
     const int result = unattended ? ExecuteUnattendedBackup() : Run(application);
+    EndInTime(result);
     TDatabase::Main().Disconnect();
     // Its threads would outlive what they use.
     fb_shutdown(0, fb_shutrsn_exit_called);

@@ -3,7 +3,9 @@
 #include "backup/log/backuplog.h"
 #include "backup/log/fingerprint.h"
 #include "backup/loss/loss.h"
+#include "backup/upgrade/catalog.h"
 #include "certification/keys.h"
+#include "certification/taxrules.h"
 #include "frame/data/rows.h"
 
 // The data version from which series are registered with the tax authority.
@@ -47,13 +49,13 @@ static QString DescribeLastBackup(TBackupLog &log)
            + repair.finding;
 }
 
+// A copy without documents has no code, and is not the last one either where that had some.
 static bool FingerprintChanged(TBackupLog &log, TDatabase &copy)
 {
     const QStringList known = log.LastBackupCodes();
     if (known.isEmpty() || !HasTable(copy, "DOC_CAB_CLI"))
         return false;
-    const QString code = ComputeDocsFingerprint(copy);
-    return !code.isEmpty() && !known.contains(code);
+    return !known.contains(ComputeDocsFingerprint(copy));
 }
 
 bool IsOtherSoftwareCopy(TDatabase &copy)
@@ -96,6 +98,35 @@ std::optional<TCopyRefusal> RefuseCopy(TDatabase &copy, const QString &fileName)
             "problema.\r\rImpossível concluir o restauro dos dados.",
             "Erro ao restaurar a Cópia de segurança incompleta: " + fileName};
     return RefuseForeignCopy(copy);
+}
+
+// It does not change once there are documents.
+static QSet<QString> TaxNumbers(TDatabase &data)
+{
+    QSet<QString> numbers;
+    for (const QString &number : ReadNames(data, "SELECT CONTRIBUINTE FROM EMPRESA WHERE ID_EMPRESA > 0"))
+        numbers << NormalizeNIF(number);
+    return numbers - QSet<QString>{"", FinalConsumerNIF};
+}
+
+QString OtherBusinessOf(TDatabase &copy)
+{
+    QSet<QString> own;
+    try {
+        own = TaxNumbers(TDatabase::Main());
+    } catch (const EDatabaseError &error) {
+        if (error.GetKind() != EDatabaseError::Damaged)
+            throw;
+    }
+    if (own.isEmpty() || own.intersects(TaxNumbers(copy)))
+        return {};
+    return "Cópia de segurança de outra empresa:\r"
+           + ReadNames(copy, "SELECT NOME || ', NIF ' || CONTRIBUINTE FROM EMPRESA WHERE ID_EMPRESA > 0").join('\r');
+}
+
+TCopyRefusal RefuseOtherBusiness(const QString &companies)
+{
+    return {"Erro ao restaurar.\r\r" + companies, LogRefused + "Cópia de segurança de outra empresa."};
 }
 
 std::optional<TCopyRefusal> RefuseOtherThanLast(TDatabase &copy)

@@ -19,6 +19,10 @@ bool IsOtherSoftwareCopy(TDatabase &copy);
 std::optional<TCopyRefusal> RefuseForeignCopy(TDatabase &copy);
 // A copy that is incomplete or foreign, and came from this backup file.
 std::optional<TCopyRefusal> RefuseCopy(TDatabase &copy, const QString &fileName);
+// The companies of a copy that shares none with the business, as a sentence. Empty when it does, or nobody can tell.
+QString OtherBusinessOf(TDatabase &copy);
+// Such a copy, named by that sentence.
+TCopyRefusal RefuseOtherBusiness(const QString &companies);
 // A copy whose documents are not those of the last backup that the log knows. The refusal names that backup.
 std::optional<TCopyRefusal> RefuseOtherThanLast(TDatabase &copy);
 // The same as a warning, which is also given when the log cannot be read. Empty when there is none.

@@ -49,6 +49,8 @@ static bool WaitToOffLine(const TStepProgress &progress)
 
 TExclusiveMode::TExclusiveMode() : m_business(TDatabase::Main().Login())
 {
+    // Where damage has ended the connection, this begins it anew. No other would be let in before.
+    ReadValue("SELECT 1 FROM RDB$DATABASE");
     Guard();
     EnableSessionTimer(false);
 }

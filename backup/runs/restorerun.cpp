@@ -126,8 +126,6 @@ public:
 
     TRestoreResult Run()
     {
-        if (!m_exclusive.Obtain(m_run))
-            return {};
         const auto reason = m_run.ask.Input("Indique o motivo do restauro de cópia de segurança.", {}, LongestReason);
         if (!reason)
             return {};
@@ -141,7 +139,8 @@ public:
         }
         TDatabase copy;
         copy.Connect(restored.Login());
-        if (!Accepts(copy))
+        // The others work on until the file has proved good. This connection keeps its copy from being cleared away.
+        if (!Accepts(copy) || !m_exclusive.Obtain(m_run))
             return {};
         std::optional<TScratchDatabase> converted;
         if (NeedsConversion(copy) && !RunConversion(copy, converted.emplace(Scratch::Converted).Login(), m_run, 70, 85))
@@ -159,8 +158,12 @@ private:
     {
         // Before the documents, which in a foreign copy differ too and would hide the reason.
         auto refusal = RefuseCopy(copy, QFileInfo(m_file).fileName());
-        bool lost = HasNoDocuments();
+        const bool empty = HasNoDocuments();
+        bool lost = empty;
         WriteBackupHistory([&lost](TBackupLog &log) { lost = lost || IsRecentLoss(log.LastLossyRepair().made); });
+        const QString others = refusal ? QString() : OtherBusinessOf(copy);
+        if (!others.isEmpty() && !empty)
+            refusal = RefuseOtherBusiness(others);
         if (!refusal && !lost)
             refusal = RefuseOtherThanLast(copy);
         if (refusal) {
@@ -168,6 +171,8 @@ private:
             m_run.ask.Tell(refusal->text + Untouched, TAsk::Tone::Error);
             return false;
         }
+        if (!others.isEmpty() && !m_run.ask.Confirm(others + GoOn, TAsk::Preset::No))
+            return false;
         const QString doubt = lost ? DoubtOfCopy(copy) : QString();
         return doubt.isEmpty()
                || m_run.ask.Confirm(doubt

@@ -197,6 +197,14 @@ static void Detach(Firebird::IAttachment *attachment)
         attachment->release();
 }
 
+// After it has met some kinds of damage.
+static bool HasGivenUp(Firebird::IAttachment *attachment)
+{
+    TStatus status;
+    attachment->ping(&status);
+    return status.Failed() && status.getErrors()[1] == isc_bug_check;
+}
+
 void TDatabase::Connect(const TDatabaseLogin &login)
 {
     Disconnect();
@@ -207,9 +215,9 @@ void TDatabase::Connect(const TDatabaseLogin &login)
 
 void TDatabase::RequireConnection()
 {
-    if (!d->attachment)
+    if (!d->attachment && !d->gaveUp)
         throw EDatabaseError(EDatabaseError::ConnectionLost, "Sem ligação à base de dados.");
-    if (d->losses == LostConnections())
+    if (d->attachment && d->losses == LostConnections())
         return;
     if (!Alive())
         Reconnect();
@@ -229,6 +237,12 @@ void TDatabase::Reconnect()
         ThrowWorkLost();
     if (!d->nextTry.hasExpired())
         throw EDatabaseError(EDatabaseError::ConnectionLost, ServerSilent);
+    // The engine lets nobody in again before all those have left to whom it has given up.
+    if (d->attachment && HasGivenUp(d->attachment)) {
+        d->EndWork();
+        Detach(std::exchange(d->attachment, nullptr));
+        d->gaveUp = true;
+    }
     QElapsedTimer waited;
     waited.start();
     Firebird::IAttachment *attachment = nullptr;
@@ -241,9 +255,12 @@ void TDatabase::Reconnect()
         throw;
     }
     // Queries that were being read tell that their rows are not complete.
-    d->EndWork();
-    Detach(d->attachment);
+    if (d->attachment) {
+        d->EndWork();
+        Detach(d->attachment);
+    }
     d->attachment = attachment;
+    d->gaveUp = false;
     d->losses = LostConnections();
     // A connection that is lost again meanwhile is the next statement's affair.
     const QScopedValueRollback<int> restoring(d->visits, 1);
@@ -299,6 +316,7 @@ void TDatabase::Private::EndWork()
 
 void TDatabase::Disconnect()
 {
+    d->gaveUp = false;
     if (!d->attachment)
         return;
     d->EndWork();

@@ -113,7 +113,7 @@ void ThrowFirebirdError(const IStatus *status)
     using E = EDatabaseError;
     const TErrorArgs args = ReadStatus(status);
     const auto raise = [&args](E::Kind kind, const QString &text) {
-        if (kind == E::ConnectionLost)
+        if (kind == E::ConnectionLost || args.Has({isc_bug_check}))
             ++lostConnections;
         if (kind == E::Damaged)
             NoteDamage();

@@ -15,7 +15,7 @@ class TQuery;
 
 Firebird::IMaster *FirebirdMaster();
 [[noreturn]] void ThrowFirebirdError(const Firebird::IStatus *status);
-// Grows with each call that a lost connection has failed.
+// Grows with each call that fails because the connection is lost, or the engine has given up after damage.
 int LostConnections();
 
 // The outcome of a call of the client interface, which takes its address.
@@ -142,6 +142,7 @@ struct TDatabase::Private : TScopes
     int visits = 0;  // of rows whose reading would end with the connection
     int losses = 0;  // LostConnections when this connection was last known to stand
     QDeadlineTimer nextTry{0};
+    bool gaveUp = false;  // damage has ended the connection, and the next statement connects again
     std::map<QString, QString> sessionValues;
     std::vector<TQuery *> openQueries;
     std::list<std::pair<QString, std::unique_ptr<TStatement>>> statements;  // last used in front

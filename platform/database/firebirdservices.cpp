@@ -5,7 +5,14 @@
 #include "platform/files/outputfile.h"
 
 #include <QCoreApplication>
+#include <QEventLoop>
 #include <QFileInfo>
+#include <QProcess>
+#include <QStandardPaths>
+
+#include <csignal>
+
+#include <sys/prctl.h>
 
 using Firebird::IXpbBuilder;
 
@@ -243,18 +250,36 @@ void TFirebirdServices::ActivateCopy() const
     TService(m_login).Run(work, [](const QByteArray &) {});
 }
 
+namespace {
+
+struct TErrorCount
+{
+    unsigned char item;
+    const char *inTool;
+    const char *place;
+};
+constexpr TErrorCount ErrorCounts[] = {
+    {isc_info_record_errors, "record level", "registos"},
+    {isc_info_bpage_errors, "blob page", "campos longos"},
+    {isc_info_dpage_errors, "data page", "páginas de dados"},
+    {isc_info_ipage_errors, "index page", "índices"},
+    {isc_info_ppage_errors, "pointer page", "páginas de apontadores"},
+    {isc_info_tpage_errors, "transaction page", "transações"},
+    {isc_info_page_errors, "database page", "páginas da base de dados"},
+};
+
+QString Finding(const TErrorCount &error, const QString &count)
+{
+    return QString("Erros em %1: %2").arg(error.place, count);
+}
+
+}  // namespace
+
 // The service's own summary cannot be relied on: it writes the lines into its status while the program is already
 // taking that away, so that on a busy machine some are lost. A connection that validates is told all the numbers at
 // once.
 static QStringList CountErrors(const TDatabaseLogin &login)
 {
-    static const std::map<unsigned char, QString> places{{isc_info_record_errors, "registos"},
-                                                         {isc_info_bpage_errors, "campos longos"},
-                                                         {isc_info_dpage_errors, "páginas de dados"},
-                                                         {isc_info_ipage_errors, "índices"},
-                                                         {isc_info_ppage_errors, "páginas de apontadores"},
-                                                         {isc_info_tpage_errors, "transações"},
-                                                         {isc_info_page_errors, "páginas da base de dados"}};
     TParamBlock block(IXpbBuilder::DPB);
     block.Add(isc_dpb_utf8_filename);
     block.Add(isc_dpb_user_name, login.user);
@@ -271,13 +296,55 @@ static QStringList CountErrors(const TDatabaseLogin &login)
             attachment->release();
     });
     QStringList findings;
-    for (const auto &[item, place] : places) {
+    for (const TErrorCount &error : ErrorCounts) {
         unsigned char answer[16] = {};
-        attachment->getInfo(&status, 1, &item, sizeof answer, answer);
+        attachment->getInfo(&status, 1, &error.item, sizeof answer, answer);
         status.Check();
-        if (const qint32 count = qFromLittleEndian<qint32>(answer + 3); answer[0] == item && count > 0)
-            findings << "Erros em " + place + ": " + QString::number(count);
+        if (const qint32 count = qFromLittleEndian<qint32>(answer + 3); answer[0] == error.item && count > 0)
+            findings << Finding(error, QString::number(count));
     }
+    return findings;
+}
+
+// Where damage breaks a step off, the engine that ran it keeps the file open, and neither repairs it then nor opens the
+// one that takes its place. Run as a program of its own, it takes all that along at its end.
+static QStringList RepairApart(const TDatabaseLogin &login, TFirebirdServices::RepairStep step)
+{
+    static const QStringList options[] = {{"-validate", "-full", "-no_update"},
+                                          {"-validate", "-ignore"},
+                                          {"-validate", "-full"},
+                                          {"-sweep", "-ignore"},
+                                          {"-mend", "-ignore"}};
+    const QString tool = QStandardPaths::findExecutable("gfix");
+    if (tool.isEmpty())
+        throw EDatabaseError(EDatabaseError::NotFound, "Falta neste computador o programa que repara os dados: gfix.");
+    // Its words do not tell damage from a file that is gone or in use.
+    TDatabase().Connect(login);
+
+    QProcess process;
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    // It reads the names of files by its locale.
+    environment.insert("LC_ALL", "C.UTF-8");
+    process.setProcessEnvironment(environment);
+    process.setChildProcessModifier([] { prctl(PR_SET_PDEATHSIG, SIGKILL); });
+    process.setProcessChannelMode(QProcess::MergedChannels);
+    QEventLoop wait;
+    QObject::connect(&process, &QProcess::finished, &wait, &QEventLoop::quit);
+    QObject::connect(&process, &QProcess::errorOccurred, &wait, &QEventLoop::quit);
+    process.start(tool, options[step] + QStringList{"-user", login.user, login.database});
+    if (process.state() != QProcess::NotRunning)
+        wait.exec();
+
+    const QString output = QString::fromUtf8(process.readAll());
+    QStringList findings;
+    for (const TErrorCount &error : ErrorCounts) {
+        const QRegularExpression line(QString("Number of %1 errors\\s*: (\\d+)").arg(error.inTool));
+        if (const auto match = line.match(output); match.hasMatch())
+            findings << Finding(error, match.captured(1));
+    }
+    const bool ended = process.error() == QProcess::UnknownError && process.exitStatus() == QProcess::NormalExit;
+    if (!ended || !(output.trimmed().isEmpty() || output.contains("Summary of validation")))
+        throw EDatabaseError(EDatabaseError::Damaged, "Os danos não deixam a verificação chegar ao fim.", output);
     return findings;
 }
 
@@ -325,19 +392,23 @@ static void EndForgottenValidation(const TDatabaseLogin &login)
     }
 }
 
-static bool MetFalseCipherMark(const EDatabaseError &error)
+// A page of rubbish that claims to be enciphered, or a row that points behind the end of the file.
+static bool IsBrokenOff(const EDatabaseError &error)
 {
-    return error.Detail().contains("appears encrypted");
+    return error.Detail().contains("appears encrypted") || error.Detail().contains("size is less than expected");
 }
 
 QStringList TFirebirdServices::Repair(RepairStep step) const
 {
-    if (step != Check && !TDatabase::IsRemotePath(m_login.database))
-        ClearFalseCipherMarks();
+    if (!TDatabase::IsRemotePath(m_login.database)) {
+        if (step != Check)
+            ClearFalseCipherMarks();
+        return RepairApart(m_login, step);
+    }
     try {
         return RunRepairStep(step);
     } catch (const EDatabaseError &error) {
-        if (MetFalseCipherMark(error))
+        if (IsBrokenOff(error))
             EndForgottenValidation(m_login);
         throw;
     }
@@ -345,5 +416,5 @@ QStringList TFirebirdServices::Repair(RepairStep step) const
 
 bool TFirebirdServices::IsBeyondRepair(const EDatabaseError &failure) const
 {
-    return TDatabase::IsRemotePath(m_login.database) && MetFalseCipherMark(failure);
+    return TDatabase::IsRemotePath(m_login.database) && IsBrokenOff(failure);
 }

@@ -228,6 +228,9 @@ TEST_P(BackupTest, WhatIsNoGoodCopyIsRefusedWithItsReason)
         {"UPDATE ZOR SET VERSAOBD = VERSAOBD + 1", "UPDATE ZOR SET VERSAOBD = VERSAOBD - 1", "de uma versão superior."},
         {"ALTER TABLE ZOR ALTER APLICACAO TO OUTRA", "ALTER TABLE ZOR ALTER OUTRA TO APLICACAO",
          "Erro ao restaurar a Cópia"},
+        {"UPDATE EMPRESA SET CONTRIBUINTE = '509442013', NOME = 'Padaria Outra, Lda.'",
+         "UPDATE EMPRESA SET CONTRIBUINTE = '500000000', NOME = 'Ferragens do Mondego, Lda.'",
+         "de outra empresa:\rPadaria Outra, Lda., NIF 509442013"},
     };
     for (const auto &c : copies) {
         SCOPED_TRACE(c.fault);
@@ -237,6 +240,16 @@ TEST_P(BackupTest, WhatIsNoGoodCopyIsRefusedWithItsReason)
         Restore(bad, c.refusal);
     }
     Restore(older, "valores diferentes da ultima feita");
+    const TDatabaseLogin empty{login.database + "_Vazia", login.user, login.password};
+    TFirebirdServices(empty).Restore(good);
+    {
+        TDatabase copy;
+        copy.Connect(empty);
+        copy.Execute("DELETE FROM DOC_CAB_CLI");
+    }
+    TFirebirdServices(empty).Backup(bad);
+    TFirebirdServices(empty).Remove();
+    Restore(bad, "valores diferentes da ultima feita");
     Write(bad, Content(good).chopped(2000));
     Restore(bad, "não é uma cópia de segurança ou está danificado");
     const QString archive = stick.filePath("má.zbk");
@@ -259,6 +272,18 @@ TEST_P(BackupTest, WhatIsNoGoodCopyIsRefusedWithItsReason)
 
     EXPECT_EQ(AllRows(), before);
     EXPECT_EQ(Leftovers(), QStringList());
+}
+
+TEST_P(LocalBackupTest, WithoutDocumentsTheUserDecidesAboutTheBackupOfAnother)
+{
+    const QString file = Backup(Order());
+    ExecSQL("DELETE FROM DOC_CAB_CLI");
+    ExecSQL("UPDATE EMPRESA SET CONTRIBUINTE = '509442013'");
+    ask.Expect("Indique o motivo", "Ensaio");
+    ask.Expect("de outra empresa:\rFerragens do Mondego, Lda.", TScriptedAsk::No);
+    EXPECT_EQ(RunRestore(file, {ask}).end, TRunEnd::NotDone);
+    Restore(file);
+    EXPECT_EQ(Docs(), 2);
 }
 
 TEST_P(BackupTest, ASaleDuringTheBackupDoesNotSpoilItsRestore)
@@ -313,22 +338,31 @@ TEST_P(BackupTest, ARestoreWantsTheDatabaseForItself)
     InsertRow("USERS", {{"LOGIN", "ana"}, {"UTILIZACAO", "S"}});
     TDatabase till;
     till.Connect(login);
+    const QString bad = stick.filePath("má.fbk");
+    Write(bad, "olá");
+    Restore(bad, "não é uma cópia de segurança");
+    EXPECT_TRUE(till.Row("SELECT 1 FROM USERS WHERE UTILIZACAO = 'S'")) << "nobody goes for a file that is no good";
+    ask.Expect("Indique o motivo", "Ensaio");
     ask.Expect("Serão disconectados 1 utilizadores!", TScriptedAsk::No);
     EXPECT_EQ(RunRestore(file, {ask}).end, TRunEnd::NotDone);
 
+    ask.Expect("Indique o motivo", "Ensaio");
     ask.Expect("Deseja continuar?");
-    ask.Expect("Indique o motivo", TScriptedAsk::Cancel);
-    RunRestore(file, {ask, [&](const QString &, int, int) {
-                          if (till.Connected() && !till.Row("SELECT 1 FROM USERS WHERE UTILIZACAO = 'S'"))
-                              till.Disconnect();
-                          answers.Expect("Restauro de cópia de segurança em curso.");
-                          EXPECT_FALSE(CheckDBVersion(206)) << "nobody comes in";
-                          TDatabase::Main().Connect(login);
-                          return true;
-                      }});
+    const auto leave = [&](const QString &step, int, int) {
+        if (!step.startsWith("Terminando a sessão"))
+            return !step.startsWith("A substituir");
+        if (till.Connected() && !till.Row("SELECT 1 FROM USERS WHERE UTILIZACAO = 'S'"))
+            till.Disconnect();
+        answers.Expect("Restauro de cópia de segurança em curso.");
+        EXPECT_FALSE(CheckDBVersion(206)) << "nobody comes in";
+        TDatabase::Main().Connect(login);
+        return true;
+    };
+    EXPECT_EQ(RunRestore(file, {ask, leave}).end, TRunEnd::NotDone);
     EXPECT_TRUE(CheckDBVersion(206));
 
     till.Connect(login);
+    ask.Expect("Indique o motivo", "Ensaio");
     ask.Expect("Encontram-se ativas 1 ligações");
     EXPECT_EQ(RunRestore(file, {ask}).end, TRunEnd::NotDone);
 }

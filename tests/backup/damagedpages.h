@@ -10,9 +10,10 @@
 enum class TPageKind { Rows = 5, Index = 7 };
 
 // Spoils the pages of a table in the file of the business database, which is left disconnected; of several, only the
-// last ones. Without rubbish for the whole page, only the list of its rows.
+// last ones. Without rubbish for the whole page, only the list of its rows. Where only its last bytes get the rubbish,
+// that lies in the first rows.
 inline void DamageTable(const QString &table, const QString &path, std::optional<char> rubbish = {},
-                        TPageKind kind = TPageKind::Rows, int pages = INT_MAX)
+                        TPageKind kind = TPageKind::Rows, int pages = INT_MAX, int lastBytes = 16384)
 {
     const int id =
         ReadValue("SELECT RDB$RELATION_ID FROM RDB$RELATIONS WHERE RDB$RELATION_NAME = :NAME", {{"NAME", table}})
@@ -27,8 +28,8 @@ inline void DamageTable(const QString &table, const QString &path, std::optional
     for (qsizetype page = bytes.size() - PageSize; page > 0 && pages > 0; page -= PageSize) {
         if (bytes[page] == char(kind) && word(page + tableOffset) == id
             && (kind == TPageKind::Index || word(page + CountOffset) > 0)) {
-            file.seek(rubbish ? page : page + RowsOffset);
-            file.write(rubbish ? QByteArray(PageSize, *rubbish) : QByteArray(40, 'U'));
+            file.seek(rubbish ? page + PageSize - lastBytes : page + RowsOffset);
+            file.write(rubbish ? QByteArray(lastBytes, *rubbish) : QByteArray(40, 'U'));
             --pages;
         }
     }

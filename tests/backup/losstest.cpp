@@ -223,6 +223,26 @@ TEST_P(LossTest, ARepairNamesItsLossAndSparesTheSoundBackup)
     Start();
 }
 
+// The engine gives up a check that meets them.
+TEST_P(LossTest, RowsThatPointNowhereStopNeitherTheRepairNorARestore)
+{
+    IssueMany();
+    const QString sound = Backup(Order());
+    DamageTable("DOC_CAB_CLI", DataFile(), 'U', TPageKind::Rows, 1, 2000);
+    TDatabase::Main().Connect(login);
+    EXPECT_THROW(ReadValue("SELECT MAX(VALOR_TOTAL1) FROM DOC_CAB_CLI"), EDatabaseError);
+    if (server) {
+        ask.Expect("tentar primeiro a reparação sem o servidor");
+        EXPECT_EQ(RunRepair({ask}), TRunEnd::GivenUp);
+    } else {
+        Repair("Documentos de clientes perdidos");
+        EXPECT_EQ(Series(), "01P,02P");
+    }
+    ask.Expect("Indique o motivo", "Ensaio");
+    EXPECT_EQ(RunRestore(sound, {acceptingLoss}).end, TRunEnd::Done);
+    EXPECT_EQ(Docs(), 31);
+}
+
 TEST_P(LossTest, ABackupThatLacksTheDroppedDocumentsSettlesNothing)
 {
     const QString file = Backup(Order());
