@@ -38,13 +38,12 @@ static TVerdict CheckNothingRestsOn(const TReceipt &receipt)
     if (!later)
         return {};
     const auto type = TClientType(later->Int("CODIGO_TIPO"));
+    const QString place = type == CashVATRectification ? RectificationsMenu : ReceiptsMenu;
     return TRefusal{"Documento não pode ser anulado porque ficaria IVA por declarar.\r\rAnule primeiro o documento "
                     + (IsSettlingDoc(type) ? ReceiptCaption(type) : DocTypeName(type)) + ' '
                     + FormatDocNumber(later->Large("NUMERO")) + ", de " + DateText(later->Date("DATA_EMISSAO"))
                     + ", que foi emitido depois dele, e volte a emiti-lo no fim."
-                    + (IsOneOf(type, ClientType::Receipts) ? "\r\rEstá em " + QString(ReceiptsMenu) + '.'
-                       : type == CashVATRectification      ? "\r\rEstá em " + QString(RectificationsMenu) + '.'
-                                                           : QString())};
+                    + (IsSettlingDoc(type) ? "\r\rEstá em " + place + '.' : QString())};
 }
 
 static TVerdict CheckCancellable(const std::optional<TReceipt> &receipt)

@@ -73,7 +73,7 @@ TEST_F(TwoWorkstations, AnInvoiceIsCancelledOnceAndNeverAlsoPaid)
         const int contested = Issue(ClientType::Invoice, garage, {{hammer, 10}});
         const std::string said = Race("anular", "liquidar", contested);
         const bool paid = Stored(contested).state == DocState::Settled;
-        EXPECT_THAT(said, EndsWith(paid ? "por baixo da lista.|ok" : "Nada foi guardado.|ok"));
+        EXPECT_THAT(said, EndsWith(paid ? ", de 02-03-2026|ok" : "Nada foi guardado.|ok"));
         EXPECT_EQ(Stored(contested).settled.first, paid ? 123 : 0);
         sold += paid ? 10 : 0;
         EXPECT_EQ(Stock(hammer), 100 - sold);
