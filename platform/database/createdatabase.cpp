@@ -1,6 +1,8 @@
 #include "platform/database/createdatabase.h"
 
 #include "platform/database/sqlscript.h"
+#include "platform/files/moveover.h"
+#include "platform/files/outputfile.h"
 
 #include <QDir>
 #include <QFile>
@@ -11,7 +13,9 @@ static void CreateWhole(const TDatabaseLogin &login)
     TDatabase database;
     database.Create(login);
     try {
-        TDatabase::SetForcedWrites(login, false);
+        // Of what a server has not written through, nobody knows when it reaches the disk.
+        if (!TDatabase::IsRemotePath(login.database))
+            TDatabase::SetForcedWrites(login, false);
         const QDir schema(":/schema");
         for (const QString &name : schema.entryList({"*.sql"}, QDir::Files, QDir::Name)) {
             QFile file(schema.filePath(name));
@@ -39,7 +43,6 @@ void CreateDatabase(const TDatabaseLogin &login)
     unfinished.database += ".novo";
     QFile::remove(unfinished.database);
     CreateWhole(unfinished);
-    if (!QFile::rename(unfinished.database, login.database))
-        throw EDatabaseError(EDatabaseError::NoPermission,
-                             "Não foi possível criar a base de dados:\r" + login.database);
+    if (!MoveOver(unfinished.database, login.database))
+        throw EDatabaseError(EDatabaseError::NoPermission, SaveFailure(login.database, errno));
 }
