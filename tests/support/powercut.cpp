@@ -26,6 +26,7 @@ std::map<ino_t, qint64> &Waited()
 }
 
 std::mutex guard;
+std::function<void()> beforeWrite;
 
 int Note(int file)
 {
@@ -51,6 +52,30 @@ extern "C" int fdatasync(int file)
 {
     static const auto real = reinterpret_cast<int (*)(int)>(dlsym(RTLD_NEXT, "fdatasync"));
     return real(Note(file));
+}
+
+extern "C" ssize_t pwrite64(int file, const void *data, size_t size, off64_t at)
+{
+    static const auto real = reinterpret_cast<decltype(&pwrite64)>(dlsym(RTLD_NEXT, "pwrite64"));
+    {
+        // The engine writes in threads of its own too.
+        const std::scoped_lock lock(guard);
+        if (beforeWrite)
+            beforeWrite();
+    }
+    return real(file, data, size, at);
+}
+
+TAtEachWrite::TAtEachWrite(const std::function<void()> &call)
+{
+    const std::scoped_lock lock(guard);
+    beforeWrite = call;
+}
+
+TAtEachWrite::~TAtEachWrite()
+{
+    const std::scoped_lock lock(guard);
+    beforeWrite = {};
 }
 
 void CutPower(const QString &folder)
