@@ -138,8 +138,8 @@ static void SetAside(const TDatabaseLogin &log)
     try {
         file.MoveTo(kept);
     } catch (const EDatabaseError &error) {
-        // A server copies nothing that it cannot read.
-        if (!TDatabase::IsRemotePath(log.database) || !IsUnreadable(error))
+        // A server copies nothing that it cannot read. An error that nobody knows is no reason to delete.
+        if (!TDatabase::IsRemotePath(log.database) || !IsUnreadable(error) || error.GetKind() == EDatabaseError::Other)
             throw;
         file.Remove();
         fate = "O servidor não conseguiu guardar o antigo.";

@@ -8,6 +8,8 @@
 #include "platform/database/damage.h"
 #include "platform/database/firebirdservices.h"
 
+#include <QElapsedTimer>
+
 // The database that is in use and the process whose engine has it open; and "S" while it waits for a check.
 static const QString UseMark = "EmUso";
 static const QString Due = "S";
@@ -89,8 +91,12 @@ static std::optional<QStringList> Check()
 {
     TProgress progress("A verificar os dados, porque o programa não terminou como devia...", {}, TProgress::CanCancel);
     progress.SetTitle("Verificar dados");
-    const auto report = [&progress](int percent) {
-        progress.Step(percent);
+    // The engine does not tell how far it is.
+    const int expected = 1000 * (ExpectedSeconds() + 1);
+    QElapsedTimer elapsed;
+    elapsed.start();
+    const auto report = [&](int) {
+        progress.Step(int(std::min<qint64>(99, 100 * elapsed.elapsed() / expected)));
         return !progress.Cancelled();
     };
     TDatabase &database = TDatabase::Main();

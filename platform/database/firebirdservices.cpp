@@ -347,7 +347,8 @@ static QStringList RepairApart(const TDatabaseLogin &login, TFirebirdServices::R
     if (process.state() != QProcess::NotRunning)
         wait.exec();
 
-    if (cancelled)
+    // The whole program may have been told to end.
+    if (cancelled || process.state() != QProcess::NotRunning)
         throw EDatabaseError(EDatabaseError::Cancelled, "Operação cancelada.");
     const QString output = QString::fromUtf8(process.readAll());
     QStringList findings;
