@@ -110,7 +110,8 @@ static std::optional<QStringList> Check()
         findings = alone ? services.Repair(TFirebirdServices::Check, report) : services.CheckInUse(report);
     } catch (const EDatabaseError &error) {
         qWarning("The check has ended early: %s", qPrintable(error.Detail()));
-        if (error.GetKind() == EDatabaseError::Damaged)
+        // A colleague who came in, or a lost connection, says nothing of the data.
+        if (error.GetKind() == EDatabaseError::Damaged || error.GetKind() == EDatabaseError::Other)
             findings = {error.Text()};
     }
     if (alone)

@@ -102,3 +102,17 @@ TEST_P(CleanEnd, SoundDataAreCheckedOnce)
     ASSERT_TRUE(ConnectDatabase());
     EXPECT_TRUE(CheckAfterUncleanEnd());
 }
+
+TEST_P(CleanEnd, WhatTakesLongWaitsForTheUser)
+{
+    WorkUntilThePowerFails();
+    ASSERT_TRUE(QFile::resize(path, 2'600'000'000));
+    answers.Expect("Demora cerca de 1 min.", "Não");
+    ASSERT_TRUE(ConnectDatabase());
+    EXPECT_TRUE(CheckAfterUncleanEnd());
+    EndUse();
+    answers.Expect("Demora cerca de 1 min.", "Sim");
+    ASSERT_TRUE(ConnectDatabase());
+    EXPECT_TRUE(CheckAfterUncleanEnd());
+    EXPECT_TRUE(CheckAfterUncleanEnd()) << "without a question, once it has been answered";
+}
