@@ -29,6 +29,15 @@ setting() {
     [ ! -e "$data/settings.ini" ] || sed -n "/^\[General\]/,/^\[/s/^$1=//p" "$data/settings.ini" | tr -d '"'
 }
 
+# try_server DATABASE PASSWORD: whether that server opens it. The tool's own settings would tell the password to whoever
+# pretends to be the server.
+try_server() (
+    settings=$(mktemp -d)
+    trap 'rm -rf "$settings"' EXIT
+    printf 'AuthClient = Srp256, Srp\nWireCrypt = Required\n' >"$settings/firebird.conf"
+    FIREBIRD=$settings ISC_USER=SYSDBA ISC_PASSWORD=$2 isql-fb -q -bail "$1" </dev/null
+)
+
 # use_server DATABASE PASSWORD: from now on this workstation opens that database. The settings are the account's alone.
 use_server() (
     umask 077

@@ -40,10 +40,16 @@ static QString BackupMember(const QString &archive)
     return names.first();
 }
 
+static void RestoreSafely(const QString &file, const TDatabaseLogin &copy, const TRunContext &run, int from)
+{
+    RefuseHostileFile(file, run.Step("A examinar a cópia de segurança...", from, from + 10));
+    TFirebirdServices(copy).Restore(file, run.Step(Restoring, from + 10, 70));
+}
+
 static void RestoreFile(const QString &file, const TDatabaseLogin &copy, const TRunContext &run)
 {
     if (!file.endsWith(".zbk", Qt::CaseInsensitive)) {
-        TFirebirdServices(copy).Restore(file, run.Step(Restoring, 0, 70));
+        RestoreSafely(file, copy, run, 0);
         return;
     }
     const QTemporaryDir folder(GetSessionTempDir() + "/restauro");
@@ -61,8 +67,7 @@ static void RestoreFile(const QString &file, const TDatabaseLogin &copy, const T
     // Without a name it goes with the process, however that ends.
     QFile nameless(unpacked);
     const bool hidden = nameless.open(QFile::ReadOnly) && QFile::remove(unpacked);
-    TFirebirdServices(copy).Restore(hidden ? "/proc/self/fd/" + QString::number(nameless.handle()) : unpacked,
-                                    run.Step(Restoring, 10, 70));
+    RestoreSafely(hidden ? "/proc/self/fd/" + QString::number(nameless.handle()) : unpacked, copy, run, 10);
 }
 
 [[noreturn]] static void Cancel()
@@ -172,6 +177,16 @@ private:
             return false;
         }
         if (!others.isEmpty() && !m_run.ask.Confirm(others + GoOn, TAsk::Preset::No))
+            return false;
+        if (const QStringList foreign = ForeignCode(copy);
+            !foreign.isEmpty()
+            && !m_run.ask.Confirm(
+                "A cópia de segurança traz código que não é do programa: " + foreign.mid(0, 5).join(", ")
+                    + ".\r\rPode vir de outro programa que usa os mesmos dados, ou de quem alterou o"
+                      " ficheiro para prejudicar a empresa. Esse código fica de fora, mas os dados"
+                      " também podem ter sido alterados."
+                    + GoOn,
+                TAsk::Preset::No))
             return false;
         const QString doubt = lost ? DoubtOfCopy(copy) : QString();
         return doubt.isEmpty()

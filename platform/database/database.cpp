@@ -153,12 +153,18 @@ bool TDatabase::IsRemotePath(const QString &database)
 
 static void AddLogin(TParamBlock &block, const TDatabaseLogin &login)
 {
+    // A database may come from a stranger. Opening it runs none of its code, and what runs later stays within it: each
+    // database that another opens counts as one call deeper, and the engine allows 50.
+    block.Add(isc_dpb_no_db_triggers, 1);
+    if (!login.readsOthers)
+        block.Add(isc_dpb_ext_call_depth, 49);
     block.Add(isc_dpb_utf8_filename);
     block.Add(isc_dpb_lc_ctype, "WIN1252");
     block.Add(isc_dpb_user_name, login.user);
     if (TDatabase::IsRemotePath(login.database)) {
         block.Add(isc_dpb_password, login.password);
         block.Add(isc_dpb_connect_timeout, AnswerSeconds);
+        block.Add(isc_dpb_config, QString(ServerRules));
     } else {
         block.Add(isc_dpb_config, QStringLiteral("Providers=Engine12"));
     }
