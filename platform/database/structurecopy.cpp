@@ -87,7 +87,6 @@ QString TStructureCopy::Restore(const QString &fileName, const TServiceReport &r
             throw EDatabaseError(EDatabaseError::Cancelled, "Operação cancelada.");
         }
     }
-    const QString said = QString::fromUtf8(process.readAll());
     const bool restored = process.exitStatus() == QProcess::NormalExit && process.exitCode() == 0;
-    return restored ? QString() : said + process.errorString();
+    return restored ? QString() : "gbak: " + QString::fromUtf8(process.readAll());
 }
