@@ -20,15 +20,6 @@ install_packages() {
     "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qy --no-install-recommends $missing >/dev/null
 }
 
-build() {
-    [ "build/$1/build.ninja" -nt CMakePresets.json ] || cmake --fresh --preset "$1" >/dev/null
-    cmake --build --preset "$1" -- --quiet
-}
-
-setting() {
-    [ ! -e "$data/settings.ini" ] || sed -n "/^\[General\]/,/^\[/s/^$1=//p" "$data/settings.ini" | tr -d '"'
-}
-
 # try_server DATABASE PASSWORD: whether that server opens it. The tool's own settings would tell the password to whoever
 # pretends to be the server.
 try_server() (
@@ -37,6 +28,15 @@ try_server() (
     printf 'AuthClient = Srp256, Srp\nWireCrypt = Required\n' >"$settings/firebird.conf"
     FIREBIRD=$settings ISC_USER=SYSDBA ISC_PASSWORD=$2 isql-fb -q -bail "$1" </dev/null
 )
+
+build() {
+    [ "build/$1/build.ninja" -nt CMakePresets.json ] || cmake --fresh --preset "$1" >/dev/null
+    cmake --build --preset "$1" -- --quiet
+}
+
+setting() {
+    [ ! -e "$data/settings.ini" ] || sed -n "/^\[General\]/,/^\[/s/^$1=//p" "$data/settings.ini" | tr -d '"'
+}
 
 # use_server DATABASE PASSWORD: from now on this workstation opens that database. The settings are the account's alone.
 use_server() (

@@ -145,7 +145,7 @@ public:
         TDatabase copy;
         copy.Connect(restored.Login());
         // The others work on until the file has proved good. This connection keeps its copy from being cleared away.
-        if (!Accepts(copy) || !m_exclusive.Obtain(m_run))
+        if (!Accepts(copy) || !AcceptsCode(copy) || !m_exclusive.Obtain(m_run))
             return {};
         std::optional<TScratchDatabase> converted;
         if (NeedsConversion(copy) && !RunConversion(copy, converted.emplace(Scratch::Converted).Login(), m_run, 70, 85))
@@ -178,21 +178,25 @@ private:
         }
         if (!others.isEmpty() && !m_run.ask.Confirm(others + GoOn, TAsk::Preset::No))
             return false;
-        if (const QStringList foreign = ForeignCode(copy);
-            !foreign.isEmpty()
-            && !m_run.ask.Confirm(
-                "A cópia de segurança traz código que não é do programa: " + foreign.mid(0, 5).join(", ")
-                    + ".\r\rPode vir de outro programa que usa os mesmos dados, ou de quem alterou o"
-                      " ficheiro para prejudicar a empresa. Esse código fica de fora, mas os dados"
-                      " também podem ter sido alterados."
-                    + GoOn,
-                TAsk::Preset::No))
-            return false;
         const QString doubt = lost ? DoubtOfCopy(copy) : QString();
         return doubt.isEmpty()
                || m_run.ask.Confirm(doubt
                                         + "\r\rOs documentos emitidos depois da cópia escolhida não constam dela. Só se"
                                           " deve continuar se não houver outra mais recente com os dados completos.\r\rRestaurar esta cópia?",
+                                    TAsk::Preset::No);
+    }
+
+    bool AcceptsCode(TDatabase &copy)
+    {
+        constexpr int MostShown = 5;
+        const QStringList foreign = ForeignCode(copy);
+        return foreign.isEmpty()
+               || m_run.ask.Confirm("A cópia de segurança traz código que não é do programa: "
+                                        + foreign.mid(0, MostShown).join(", ")
+                                        + ".\r\rPode vir de outro programa que usa os mesmos dados, ou de quem alterou o"
+                                          " ficheiro para prejudicar a empresa. Esse código fica de fora, mas os dados"
+                                          " também podem ter sido alterados."
+                                        + GoOn,
                                     TAsk::Preset::No);
     }
 
