@@ -20,13 +20,13 @@ install_packages() {
     "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qy --no-install-recommends $missing >/dev/null
 }
 
-# try_server DATABASE PASSWORD: whether that server opens it. The tool's own settings would tell the password to whoever
-# pretends to be the server.
+# try_server DATABASE PASSWORD: whether that server opens it; 137 when it does not answer within ten seconds. The tool's
+# own settings would tell the password to whoever pretends to be the server.
 try_server() (
     settings=$(mktemp -d)
     trap 'rm -rf "$settings"' EXIT
     printf 'AuthClient = Srp256, Srp\nWireCrypt = Required\n' >"$settings/firebird.conf"
-    FIREBIRD=$settings ISC_USER=SYSDBA ISC_PASSWORD=$2 isql-fb -q -bail "$1" </dev/null
+    FIREBIRD=$settings ISC_USER=SYSDBA ISC_PASSWORD=$2 timeout --signal KILL 10 isql-fb -q -bail "$1" </dev/null
 )
 
 build() {
