@@ -287,6 +287,7 @@ static QStringList CountErrors(const TDatabaseLogin &login)
     block.Add(isc_dpb_password, login.password);
     if (TDatabase::IsRemotePath(login.database))
         block.Add(isc_dpb_config, QString(ServerRules));
+    block.Add(isc_dpb_no_db_triggers, 1);
     block.Add(isc_dpb_verify, isc_dpb_pages | isc_dpb_records | isc_dpb_no_update);
     TStatus status;
     Firebird::IAttachment *attachment = FirebirdMaster()->getDispatcher()->attachDatabase(
