@@ -20,6 +20,7 @@
 
 constexpr int LongestReason = 250;
 
+static const QString Examining = "A examinar a cópia de segurança...";
 static const QString Restoring = "A restaurar a cópia de segurança...";
 static const QString GoOn = "\r\rRestaurar mesmo assim?";
 static const QString Untouched = "\r\rOs dados atuais não foram alterados.";
@@ -40,16 +41,11 @@ static QString BackupMember(const QString &archive)
     return names.first();
 }
 
-static void RestoreSafely(const QString &file, const TDatabaseLogin &copy, const TRunContext &run, int from)
-{
-    RefuseHostileFile(file, run.Step("A examinar a cópia de segurança...", from, from + 10));
-    TFirebirdServices(copy).Restore(file, run.Step(Restoring, from + 10, 70));
-}
-
 static void RestoreFile(const QString &file, const TDatabaseLogin &copy, const TRunContext &run)
 {
     if (!file.endsWith(".zbk", Qt::CaseInsensitive)) {
-        RestoreSafely(file, copy, run, 0);
+        RefuseHostileFile(file, run.Step(Examining, 0, 10));
+        TFirebirdServices(copy).Restore(file, run.Step(Restoring, 10, 70));
         return;
     }
     const QTemporaryDir folder(GetSessionTempDir() + "/restauro");
@@ -64,10 +60,12 @@ static void RestoreFile(const QString &file, const TDatabaseLogin &copy, const T
             error.GetKind() == EArchiveError::Cancelled ? EDatabaseError::Cancelled : EDatabaseError::Other,
             error.Text());
     }
+    RefuseHostileFile(unpacked, run.Step(Examining, 10, 20));
     // Without a name it goes with the process, however that ends.
     QFile nameless(unpacked);
     const bool hidden = nameless.open(QFile::ReadOnly) && QFile::remove(unpacked);
-    RestoreSafely(hidden ? "/proc/self/fd/" + QString::number(nameless.handle()) : unpacked, copy, run, 10);
+    TFirebirdServices(copy).Restore(hidden ? "/proc/self/fd/" + QString::number(nameless.handle()) : unpacked,
+                                    run.Step(Restoring, 10, 70));
 }
 
 [[noreturn]] static void Cancel()

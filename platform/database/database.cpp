@@ -299,7 +299,6 @@ void TDatabase::SetForcedWrites(const TDatabaseLogin &login, bool forced)
 {
     TParamBlock block(IXpbBuilder::DPB);
     AddLogin(block, login);
-    block.Add(isc_dpb_no_db_triggers, 1);
     block.Add(isc_dpb_force_write, forced ? 1 : 0);
     TStatus status;
     Firebird::IAttachment *attachment = FirebirdMaster()->getDispatcher()->attachDatabase(
