@@ -60,7 +60,7 @@ static void RestoreFile(const QString &file, const TDatabaseLogin &copy, const T
             error.GetKind() == EArchiveError::Cancelled ? EDatabaseError::Cancelled : EDatabaseError::Other,
             error.Text());
     }
-    RefuseHostileFile(unpacked, run.Step(Examining, 10, 20));
+    RefuseHostileFile(unpacked, run.Step(Examining, 10, 10));
     // Without a name it goes with the process, however that ends.
     QFile nameless(unpacked);
     const bool hidden = nameless.open(QFile::ReadOnly) && QFile::remove(unpacked);
