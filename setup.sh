@@ -20,13 +20,14 @@ install_packages() {
     "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qy --no-install-recommends $missing >/dev/null
 }
 
-# try_server DATABASE PASSWORD: whether that server opens it; 137 when it does not answer within ten seconds. The tool's
-# own settings would tell the password to whoever pretends to be the server.
-try_server() (
+# ask_server PASSWORD TOOL...: runs one of the engine's tools against a server; 137 when that does not answer within ten
+# seconds. The tools' own settings would tell the password to whoever pretends to be the server.
+ask_server() (
     settings=$(mktemp -d)
     trap 'rm -rf "$settings"' EXIT
     printf 'AuthClient = Srp256, Srp\nWireCrypt = Required\n' >"$settings/firebird.conf"
-    FIREBIRD=$settings ISC_USER=SYSDBA ISC_PASSWORD=$2 timeout --signal KILL 10 isql-fb -q -bail "$1" </dev/null
+    export FIREBIRD=$settings ISC_USER=SYSDBA ISC_PASSWORD=$1
+    timeout --signal KILL 10 "${@:2}" </dev/null
 )
 
 build() {
