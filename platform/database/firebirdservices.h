@@ -38,7 +38,7 @@ public:
         Check,  // structure and data, changing nothing
         RepairStructure,
         RepairAll,
-        Sweep,
+        Sweep,             // only after those before it, which put the marks right that a kill leaves wrong
         PrepareForBackup,  // drops what cannot be read
     };
     // Needs the database for itself. Where the step has met errors, answers those that there are afterwards. Only the

@@ -143,6 +143,15 @@ QList<TRule> StockRules()
     };
 }
 
+QList<TRule> WholenessRules()
+{
+    const auto strays = [](const QString &side) {
+        return "SELECT L.CODIGO_DUMP FROM DOC_DUMP_" + side + " L WHERE NOT EXISTS (SELECT 1 FROM DOC_CAB_" + side
+               + " D WHERE D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO)";
+    };
+    return {{"A sale's line has its document", strays("CLI")}, {"A purchase's line has its document", strays("FORN")}};
+}
+
 const TRule NumberRule{
     "The numbers of a series begin with 1 and have neither gaps nor twins",
     "SELECT MIN(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI GROUP BY ID_EMPRESA, CODIGO_TIPO, FLOOR(NUMERO / 1000000)"
@@ -163,7 +172,8 @@ void Note(QStringList &findings, const char *rule, const QStringList &offenders)
 QStringList AuditBooks()
 {
     QStringList findings;
-    for (const TRule &rule : TotalRules() + AccountRules() + CashVATRules() + StockRules() + QList{NumberRule}) {
+    for (const TRule &rule :
+         WholenessRules() + TotalRules() + AccountRules() + CashVATRules() + StockRules() + QList{NumberRule}) {
         QStringList offenders;
         ForEachRow(rule.offenders, {}, [&offenders](const TRow &row) { offenders << row.At(0).toString(); });
         Note(findings, rule.name, offenders);
