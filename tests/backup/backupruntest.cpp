@@ -163,6 +163,17 @@ TEST_P(LocalBackupTest, TheCopyForOutsidersNamesNobodyAndOpensNothing)
     InsertRow("MOVIMENTOS", {{"ID_EMPRESA", CurrentCompanyId()}, {"MOV_DESCRICAO", "SEGREDO"}});
     InsertRow("CONFIGEDICCONS", {{"CECON_CFGEDID", 1}, {"CECON_CAMPO", "NOME"}, {"CECON_DE", "SEGREDO"}});
     InsertRow("CLI_LOCAIS_ENTREGA", {{"CODIGO_CLIENTE", bakery}, {"CLE_CODIGO", "A"}, {"CLE_MORADA", "SEGREDO"}});
+    ExecSQL("UPDATE DOC_CAB_CLI SET VOSSAREF = 'SEGREDO', DCC_ANUL_REASON = 'SEGREDO'");
+    InsertRow("DOC_CAB_FORN", {{"ID_EMPRESA", 1},
+                               {"CODIGO_TIPO", SupplierType::Payment},
+                               {"NUMERO", 2026000001},
+                               {"NOSSA_REFERENCIA", "SEGREDO"},
+                               {"DESCR_PAGAM", "SEGREDO"}});
+    InsertRow("OBRAS",
+              {{"ID_EMPRESA", 1}, {"NUMERO", 2026000001}, {"CODIGO_CLIENTE", bakery}, {"DESCRICAO", "SEGREDO"}});
+    InsertRow("OBRAS_REGISTOS", {{"ID_EMPRESA", 1}, {"CODIGO_FOLHA_OBRA", 1}, {"DESCRICAO", "SEGREDO"}});
+    InsertRow("PROJECTOS",
+              {{"PRJ_ID_EMPRESA", 1}, {"PRJ_CODIGO", "1"}, {"PRJ_DESCR", "SEGREDO"}, {"PRJ_DESCR_ABREV", "SEGREDO"}});
     TBackupOrder order = Order();
     order.anonymised = true;
     const QString file = Backup(order);

@@ -251,7 +251,7 @@ TEST_P(LossTest, ABackupThatLacksTheDroppedDocumentsSettlesNothing)
     Repair("Documentos de clientes perdidos: 31");
     RestoreAndLeavePending(file);
     EXPECT_EQ(Series(), "01P,02P");
-    EXPECT_TRUE(ReadLossRecord().repeatsNumbers);
+    EXPECT_TRUE(ReadLossRecord().RepeatsNumbers());
 }
 
 TEST_P(LossTest, ARestoreOverDamagedDataCountsWhatItCannotRead)
@@ -260,7 +260,7 @@ TEST_P(LossTest, ARestoreOverDamagedDataCountsWhatItCannotRead)
     IssueMany();
     Damage("DOC_CAB_CLI", TPageKind::Rows, 1);
     RestoreAndLeavePending(file);
-    EXPECT_EQ(ReadLossRecord().findings.value(0), "Documentos de clientes perdidos: 29");
+    EXPECT_EQ(ReadLossRecord().Findings().value(0), "Documentos de clientes perdidos: 29");
     EXPECT_EQ(Series(), "01P,02P");
     EXPECT_EQ(Kept().size(), 1);
 }

@@ -2,6 +2,7 @@
 // others. Ends with 1 when the books do not add up. MERCALO_STEPS sets the number of operations; tests/year/judge.py
 // holds the files against the authorities' rules.
 
+#include "platform/database/apartwork.h"
 #include "platform/database/database.h"
 #include "platform/forms/theme.h"
 #include "platform/text/qttexts.h"
@@ -62,6 +63,8 @@ QStringList Play(const QString &folder, unsigned seed, int operations)
 
 int main(int argc, char **argv)
 {
+    if (const auto result = DoApartWork(argc, argv))
+        return *result;
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
     QApplication::setApplicationName("Mercalo");
