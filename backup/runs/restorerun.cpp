@@ -266,9 +266,13 @@ private:
     // Where the documents are lost, the restore is compared with those of the last backup.
     void RecordDocuments()
     {
-        WriteBackupHistory([this](TBackupLog &log) {
+        // Not even by the process that compares.
+        const bool unreadable = m_result.loss.unknown && m_result.loss.lastKey == 0;
+        WriteBackupHistory([&](TBackupLog &log) {
             if (!m_unusable)
                 m_user = CurrentLogUser();
+            if (unreadable && !log.LastBackup().file.isEmpty())
+                return;
             TDatabase damaged;
             if (m_unusable)
                 damaged.Connect(*m_unusable);

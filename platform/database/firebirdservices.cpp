@@ -222,6 +222,24 @@ void TFirebirdServices::Backup(const QString &fileName, const TServiceReport &re
     BackupApart.Run(FileOrder(m_login, fileName, collectGarbage), report);
 }
 
+static void OpenTables(const TDatabaseLogin &login, const QString &, const TServiceReport &, bool)
+{
+    TDatabase database;
+    database.Connect(login);
+    QStringList tables;
+    database.Rows("SELECT TRIM(RDB$RELATION_NAME) FROM RDB$RELATIONS WHERE RDB$SYSTEM_FLAG = 0", {},
+                  [&tables](const auto &, const QVariantList &row) { return tables << row[0].toString(), true; });
+    for (const QString &table : std::as_const(tables))
+        database.Row("SELECT FIRST 1 1 FROM " + table);
+}
+
+static const TApartWork OpeningApart("open", FileWork(OpenTables));
+
+void TFirebirdServices::TryOpening() const
+{
+    OpeningApart.Run(FileOrder(m_login, {}));
+}
+
 static void RestoreInto(const TDatabaseLogin &login, const QString &fileName, const TServiceReport &report,
                         bool repairTexts)
 {

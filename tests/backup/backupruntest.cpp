@@ -299,6 +299,9 @@ TEST_P(LocalBackupTest, WithoutDocumentsTheUserDecidesAboutTheBackupOfAnother)
 
 TEST_P(BackupTest, ASaleDuringTheBackupDoesNotSpoilItsRestore)
 {
+    // A file of this computer has no other till.
+    if (!server)
+        return;
     bool sold = false;
     const auto sell = [&](const QString &, int, int current) {
         if (current > 0 && !std::exchange(sold, true))

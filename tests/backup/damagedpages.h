@@ -73,17 +73,19 @@ private:
     QList<qsizetype> m_places;
 };
 
-// The engine still connects and reads, but does not survive the walk through all columns of all tables.
-inline void DamageSystemIndex(const QString &path)
+// Of the system's list of columns. With the one by names damaged the engine still reads, but does not survive the walk
+// through all tables; with the one by tables it does not survive the first statement.
+enum class TSystemIndex { ByTable = 1, ByName = 2 };
+inline void DamageSystemIndex(const QString &path, TSystemIndex index = TSystemIndex::ByName)
 {
-    constexpr int PageSize = 16384, ColumnsOfTables = 5, ByName = 2;
+    constexpr int PageSize = 16384, ColumnsOfTables = 5;
     QFile file(path);
     ASSERT_TRUE(file.open(QFile::ReadWrite));
     const QByteArray bytes = file.readAll();
     for (qsizetype page = PageSize; page < bytes.size(); page += PageSize) {
         if (bytes[page] == char(TPageKind::Index)
             && qFromLittleEndian<quint16>(bytes.constData() + page + 28) == ColumnsOfTables
-            && bytes[page + 32] == ByName && bytes[page + 33] == 0) {
+            && bytes[page + 32] == char(index) && bytes[page + 33] == 0) {
             file.seek(page + 100);
             file.write(QByteArray(300, '\xFF'));
         }

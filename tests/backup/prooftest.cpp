@@ -1,9 +1,11 @@
 #include "backup/backupentries.h"
 #include "backup/loss/settlement.h"
+#include "backup/rescue.h"
 #include "backup/runs/repairrun.h"
 #include "certification/seal.h"
 #include "frame/start/connection.h"
 #include "platform/database/damage.h"
+#include "platform/system/installation.h"
 #include "platform/system/settings.h"
 #include "tests/backup/backuptest.h"
 #include "tests/backup/damagedpages.h"
@@ -58,8 +60,6 @@ INSTANTIATE_TEST_SUITE_P(, ProofTest, testing::Values(false, true), EngineName);
 
 TEST_P(ProofTest, ABackupThatLacksDocumentsTakesNoName)
 {
-    const QString sound = Backup(Order(true));
-    const QByteArray content = Content(sound);
     const struct
     {
         const char *name;
@@ -71,6 +71,8 @@ TEST_P(ProofTest, ABackupThatLacksDocumentsTakesNoName)
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);
+        const QString sound = Backup(Order(true));
+        const QByteArray content = Content(sound);
         InPages(c.damage);
         for (const bool verify : {false, true}) {
             const TDamageWatch damage;
@@ -80,7 +82,7 @@ TEST_P(ProofTest, ABackupThatLacksDocumentsTakesNoName)
                         HasSubstr("documentos de clientes que já constavam dos dados, entre eles: Fatura 2601/0000"));
             EXPECT_TRUE(damage.Seen());
         }
-        EXPECT_EQ(Content(sound), content);
+        EXPECT_TRUE(Content(sound) == content);
 
         // The repair tells the loss, and the business may go on without what is lost.
         if (c.engineSees)
@@ -97,7 +99,6 @@ TEST_P(ProofTest, ABackupThatLacksDocumentsTakesNoName)
         ASSERT_EQ(RunRestore(sound, {ask}).end, TRunEnd::Done);
         EXPECT_EQ(Docs(), 47);
         EXPECT_FALSE(ReadLossRecord().IsPending());
-        Backup(Order(true));
     }
 }
 
@@ -109,7 +110,7 @@ TEST_P(ProofTest, DamageThatTheEngineDoesNotSurviveEndsNoProgram)
     const TDamageWatch damage;
     ask.Expect(server ? "./run --alone" : "Reparar dados");
     EXPECT_EQ(RunBackup(Order(), {ask}).exitCode, BackupExit::NotMade);
-    EXPECT_EQ(Content(sound), content);
+    EXPECT_TRUE(Content(sound) == content);
     if (server) {
         // It ends for everybody.
         server->Restart();
@@ -133,11 +134,37 @@ TEST_P(ProofTest, TheScheduledBackupTellsItsFailure)
         return;
     ASSERT_TRUE(SetWorkstationSetting("DBPATH", login.database));
     ASSERT_TRUE(SaveBackupSettings({.folder = stick.path()}));
-    DamageIndexOfSystem();
-    EXPECT_EQ(ExecuteUnattendedBackup(), BackupExit::NotMade);
-    TDatabase::Main().Connect(login);
-    ask.Expect("Reparar dados");
-    TellUnattendedFailure(ask);
+    const QByteArray sound = Content(DataFile());
+    for (const TSystemIndex index : {TSystemIndex::ByName, TSystemIndex::ByTable}) {
+        TDatabase::Main().Disconnect();
+        DamageSystemIndex(DataFile(), index);
+        EXPECT_EQ(ExecuteUnattendedBackup(), BackupExit::NotMade);
+        TDatabase::Main().Disconnect();
+        if (index == TSystemIndex::ByTable) {
+            QFile file(DataFile());
+            ASSERT_TRUE(file.open(QFile::WriteOnly));
+            file.write(sound);
+        }
+        TDatabase::Main().Connect(login);
+        ask.Expect("A base de dados está danificada");
+        TellUnattendedFailure(ask);
+    }
+}
+
+// The program has ended once, which the mark tells.
+TEST_P(ProofTest, TheStartThatFollowsOneEndedByTheDataOffersABackup)
+{
+    if (server)
+        return;
+    ASSERT_TRUE(SetWorkstationSetting("DBPATH", login.database));
+    TDatabase::Main().Disconnect();
+    DamageSystemIndex(DataFile(), TSystemIndex::ByTable);
+    const QString mark = DataFolder() + "/abertura";
+    ASSERT_TRUE(QFile(mark).open(QFile::WriteOnly));
+    answers.Expect("Restaurar uma cópia de segurança?", "Não");
+    answers.Expect("Indicar outra localização?", "Não");
+    EXPECT_FALSE(ConnectDatabase(RescueLostDatabase));
+    EXPECT_FALSE(QFile::exists(mark));
 }
 
 TEST_P(ProofTest, ABackupThatTheLogDidNotSeeCanBeRestored)
