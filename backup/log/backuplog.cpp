@@ -237,10 +237,10 @@ int TBackupLog::LastKept()
 static bool SameSums(TDatabase &log, int record, TDatabase &data)
 {
     const QVariantList known = *log.Row(
-        "SELECT COUNT(*), SUM(HSTD_DOC_ID), MAX(HSTD_DOC_ID) FROM LOG_HST_DET WHERE HSTD_HST_ID = :ID AND HSTD_DOC_NUM > 0",
+        "SELECT COUNT(*), SUM(HSTD_DOC_ID * 1E0), MAX(HSTD_DOC_ID) FROM LOG_HST_DET WHERE HSTD_HST_ID = :ID AND HSTD_DOC_NUM > 0",
         {{"ID", record}});
     const QVariantList present = *data.Row(
-        "SELECT COUNT(*), SUM(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO + 0 <= :NEWEST"
+        "SELECT COUNT(*), SUM(CODIGO_DOCUMENTO * 1E0) FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO + 0 <= :NEWEST"
         " AND NUMERO + 0 > 0 AND CODIGO_TIPO + 0 IN "
             + CertifiedTypes(),
         {{"NEWEST", known[2].toInt()}});

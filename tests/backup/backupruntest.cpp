@@ -490,6 +490,22 @@ TEST_P(LocalBackupTest, TheLogKeepsFiveRecordsAndTheFingerprintItsText)
     CompareLogRecords(log, 4, false, nullptr);
 }
 
+TEST_P(LocalBackupTest, TheLogMissesADocumentWhateverItsKey)
+{
+    const int highest = std::numeric_limits<int>::max();
+    for (const int key : {highest, highest - 1, highest - 2})
+        InsertRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", key},
+                                  {"ID_EMPRESA", 1},
+                                  {"CODIGO_TIPO", ClientType::Invoice},
+                                  {"NUMERO", 2601000000LL + highest - key + 10}});
+    TBackupLog log;
+    const int record = log.AddRecord(TBackupLog::BackupMade, "x", {});
+    EXPECT_EQ(log.RecordOf(TDatabase::Main()), record);
+    EXPECT_EQ(log.MissingIn(TDatabase::Main(), record).docs, QList<int>());
+    ExecSQL("DELETE FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", highest - 1}});
+    EXPECT_EQ(log.MissingIn(TDatabase::Main(), record).docs, QList<int>{highest - 1});
+}
+
 TEST(BackupSchedule, ProposesAndObliges)
 {
     const struct

@@ -216,8 +216,7 @@ TEST_P(LossTest, ARepairNamesItsLossAndSparesTheSoundBackup)
     ask.Expect("Esta cópia foi feita depois da reparação", TScriptedAsk::No);
     EXPECT_EQ(RunRestore(mutilated, {ask}).end, TRunEnd::NotDone);
     ask.Expect("Indique o motivo", "Ensaio");
-    ask.Expect("e não os tem. " + QString::fromStdString(count));
-    EXPECT_EQ(RunRestore(sound, {ask}).end, TRunEnd::Done);
+    EXPECT_EQ(RunRestore(sound, {ask}).end, TRunEnd::Done) << "without a doubt, since it lacks nothing";
     EXPECT_EQ(Docs(), docs);
     EXPECT_EQ(Series(), "01S,02S") << "the backup has all that was lost";
     Start();
