@@ -490,20 +490,21 @@ TEST_P(LocalBackupTest, TheLogKeepsFiveRecordsAndTheFingerprintItsText)
     CompareLogRecords(log, 4, false, nullptr);
 }
 
-TEST_P(LocalBackupTest, TheLogMissesADocumentWhateverItsKey)
+// Their sum is more than an integer of the engine's takes.
+TEST_P(LocalBackupTest, TheLogMissesADocumentAmongManyWithHighKeys)
 {
-    const int highest = std::numeric_limits<int>::max();
-    for (const int key : {highest, highest - 1, highest - 2})
-        InsertRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", key},
+    constexpr int First = 40'000'000;
+    for (int i = 0; i < 60; ++i)
+        InsertRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", First + i},
                                   {"ID_EMPRESA", 1},
                                   {"CODIGO_TIPO", ClientType::Invoice},
-                                  {"NUMERO", 2601000000LL + highest - key + 10}});
+                                  {"NUMERO", 2601000010LL + i}});
     TBackupLog log;
     const int record = log.AddRecord(TBackupLog::BackupMade, "x", {});
     EXPECT_EQ(log.RecordOf(TDatabase::Main()), record);
     EXPECT_EQ(log.MissingIn(TDatabase::Main(), record).docs, QList<int>());
-    ExecSQL("DELETE FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", highest - 1}});
-    EXPECT_EQ(log.MissingIn(TDatabase::Main(), record).docs, QList<int>{highest - 1});
+    ExecSQL("DELETE FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", First + 7}});
+    EXPECT_EQ(log.MissingIn(TDatabase::Main(), record).docs, QList<int>{First + 7});
 }
 
 TEST(BackupSchedule, ProposesAndObliges)
