@@ -162,6 +162,7 @@ private:
         TDatabase copy;
         copy.Connect(work.Login());
         AnonymiseDatabase(copy);
+        copy.Disconnect();
         TFirebirdServices(work.Login()).Backup(Draft(m_file), m_run.Step(caption, 25, 35));
         m_fingerprint = QString();
     }
