@@ -8,6 +8,7 @@
 #include "frame/data/appprops.h"
 #include "frame/data/rows.h"
 #include "frame/forms/grlmessage.h"
+#include "frame/start/cleanend.h"
 #include "frame/start/connection.h"
 #include "platform/system/settings.h"
 
@@ -127,7 +128,7 @@ int ExecuteUnattendedBackup()
         result = BackUpUnattended(ask);
     } catch (const EDatabaseError &error) {
         ask.Tell(error.Text(), TAsk::Tone::Error);
-        TDatabase::Main().Disconnect();
+        EndUse();
     }
     if (result.end != TRunEnd::Done)
         NoteFailure("falhou", ask.lastTold);

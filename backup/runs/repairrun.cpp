@@ -6,6 +6,7 @@
 #include "backup/runs/scratchdatabase.h"
 #include "frame/data/adminlog.h"
 #include "frame/data/rows.h"
+#include "frame/start/cleanend.h"
 #include "frame/start/session.h"
 #include "frame/start/startup.h"
 #include "platform/database/firebirdservices.h"
@@ -163,6 +164,7 @@ TRunEnd CheckAndRepair(const TDatabaseLogin &place, TExclusiveMode &exclusive, c
     if (errors.isEmpty() && !MissingDocs(place).docs.isEmpty())
         exclusive.Disconnected(copy);
     if (!work) {
+        ForgetUncleanEnd(place);
         run.Step({}, 100, 100);
         AdminLog(LogCategory::Repair, 0, "Verificação de Dados concluída sem erros.");
         run.ask.Tell("Verificação de dados concluída sem erros.", TAsk::Tone::Information);
@@ -185,6 +187,7 @@ TRunEnd CheckAndRepair(const TDatabaseLogin &place, TExclusiveMode &exclusive, c
         WriteBackupHistory([&](TBackupLog &log) { NameLostFromLog(loss, log, work->Login()); });
     EnterLoss(work->Login(), loss, now);
 
+    ForgetUncleanEnd(work->Login());
     run.Step("A substituir os dados...", 97, 100);
     const TDatabaseLogin kept = KeptDatabase(place);
     exclusive.Disconnected([&] {
