@@ -1,6 +1,7 @@
 #include "platform/database/firebirdservices.h"
 
 #include "platform/database/apartwork.h"
+#include "platform/database/damage.h"
 #include "platform/database/firebirdclient.h"
 #include "platform/database/serverreach.h"
 #include "platform/files/outputfile.h"
@@ -318,6 +319,8 @@ void TFirebirdServices::Restore(const QString &fileName, const TServiceReport &r
         ::Restore(m_login, fileName, report, false);
         return;
     }
+    // What is read is a backup, and not the business's data.
+    const TDamageIn data(TDamageIn::Others);
     auto unfinished = qScopeGuard([this] { QFile::remove(m_login.database); });
     RestoreApart.Run(FileOrder(m_login, fileName), report);
     unfinished.dismiss();
