@@ -4,6 +4,7 @@
 #include "platform/database/firebirdclient.h"
 #include "platform/database/query.h"
 #include "platform/database/serverreach.h"
+#include "platform/forms/timerpause.h"
 #include "platform/text/text1252.h"
 
 #include <QElapsedTimer>
@@ -272,6 +273,8 @@ void TDatabase::Connect(const TDatabaseLogin &login)
 
 void TDatabase::RequireConnection()
 {
+    if (d->lent)
+        throw EDatabaseError(EDatabaseError::InUse, "A base de dados está a ser lida por outra operação.");
     if (!d->attachment && !d->gaveUp)
         throw EDatabaseError(EDatabaseError::ConnectionLost, "Sem ligação à base de dados.");
     if (d->attachment && d->losses == LostConnections())
@@ -692,4 +695,37 @@ void TRowLock::Release() noexcept
         Undo(m_transaction);
     m_transaction = nullptr;
     --m_database.d->rowLocks;
+}
+
+struct TFileLoan::TPause
+{
+    TTimerPause timers;
+};
+
+TFileLoan::TFileLoan(const QString &file, TDatabase &database) : m_database(database)
+{
+    TDatabase::Private &d = *database.d;
+    if (!d.attachment || database.IsRemote() || QFileInfo(database.Login().database) != QFileInfo(file))
+        return;
+    if (d.HasWorkUnderWay())
+        throw EDatabaseError(EDatabaseError::InUse, "A base de dados está a ser usada por outra operação.");
+    m_pause = std::make_unique<TPause>();
+    d.EndWork();
+    Detach(std::exchange(d.attachment, nullptr));
+    d.lent = true;
+}
+
+TFileLoan::~TFileLoan()
+{
+    if (!m_pause)
+        return;
+    TDatabase::Private &d = *m_database.d;
+    d.lent = false;
+    // Whatever comes of it, the next statement connects or says why it cannot.
+    d.gaveUp = true;
+    try {
+        m_database.Reconnect();
+    } catch (const EDatabaseError &error) {
+        qWarning("The database is not back: %s", qPrintable(error.Detail()));
+    }
 }

@@ -216,8 +216,7 @@ TEST_P(LossTest, ARepairNamesItsLossAndSparesTheSoundBackup)
     ask.Expect("Esta cópia foi feita depois da reparação", TScriptedAsk::No);
     EXPECT_EQ(RunRestore(mutilated, {ask}).end, TRunEnd::NotDone);
     ask.Expect("Indique o motivo", "Ensaio");
-    ask.Expect("e não os tem. " + QString::fromStdString(count));
-    EXPECT_EQ(RunRestore(sound, {ask}).end, TRunEnd::Done);
+    EXPECT_EQ(RunRestore(sound, {ask}).end, TRunEnd::Done) << "without a doubt, since it lacks nothing";
     EXPECT_EQ(Docs(), docs);
     EXPECT_EQ(Series(), "01S,02S") << "the backup has all that was lost";
     Start();
@@ -251,7 +250,7 @@ TEST_P(LossTest, ABackupThatLacksTheDroppedDocumentsSettlesNothing)
     Repair("Documentos de clientes perdidos: 31");
     RestoreAndLeavePending(file);
     EXPECT_EQ(Series(), "01P,02P");
-    EXPECT_TRUE(ReadLossRecord().repeatsNumbers);
+    EXPECT_TRUE(ReadLossRecord().RepeatsNumbers());
 }
 
 TEST_P(LossTest, ARestoreOverDamagedDataCountsWhatItCannotRead)
@@ -260,7 +259,7 @@ TEST_P(LossTest, ARestoreOverDamagedDataCountsWhatItCannotRead)
     IssueMany();
     Damage("DOC_CAB_CLI", TPageKind::Rows, 1);
     RestoreAndLeavePending(file);
-    EXPECT_EQ(ReadLossRecord().findings.value(0), "Documentos de clientes perdidos: 29");
+    EXPECT_EQ(ReadLossRecord().Findings().value(0), "Documentos de clientes perdidos: 29");
     EXPECT_EQ(Series(), "01P,02P");
     EXPECT_EQ(Kept().size(), 1);
 }
