@@ -30,6 +30,7 @@ TLossRecord ReadLossRecord(TDatabase &data)
     TLossRecord record{.findings = stored["findings"].toVariant().toStringList(),
                        .lastDocs = stored["lastDocs"].toVariant().toStringList(),
                        .byRepair = stored["byRepair"].toBool(),
+                       .vanished = stored["vanished"].toBool(),
                        .repeatsNumbers = stored["repeatsNumbers"].toBool(),
                        .newestDoc = stored["newestDoc"].toInt(),
                        .repaired = QDateTime::fromString(stored["repaired"].toString(), Qt::ISODate)};
@@ -45,6 +46,7 @@ void WriteLossRecord(TDatabase &data, const TLossRecord &record)
     const QJsonObject stored{{"findings", QJsonArray::fromStringList(record.findings)},
                              {"lastDocs", QJsonArray::fromStringList(record.lastDocs)},
                              {"byRepair", record.byRepair},
+                             {"vanished", record.vanished},
                              {"repeatsNumbers", record.repeatsNumbers},
                              {"newestDoc", record.newestDoc},
                              {"repaired", record.repaired.toString(Qt::ISODate)},
@@ -122,10 +124,13 @@ static void RaiseSetting(TDatabase &data, const QString &name, qint64 value)
 static void Record(TDatabase &data, const TLoss &loss, const QDateTime &now)
 {
     TLossRecord record = ReadLossRecord(data);
+    const bool wasPending = record.IsPending();
     record.findings = loss.findings + record.findings;
     record.findings.removeDuplicates();
     record.lastDocs = LastDocsOfSuspended(data);
-    record.byRepair = loss.byRepair;
+    // What vanished is found after the other losses, whose settlement it joins.
+    record.vanished = loss.vanished && (record.vanished || !wasPending);
+    record.byRepair = loss.byRepair || (loss.vanished && record.byRepair && wasPending);
     record.repeatsNumbers |= loss.repeatsNumbers;
     record.newestDoc = std::max(record.newestDoc, loss.unknown ? std::numeric_limits<int>::max() : loss.earlierDoc);
     for (const int doc : loss.docs)

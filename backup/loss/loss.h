@@ -29,6 +29,7 @@ struct TLoss
     QList<int> docs = {};       // the keys of the client documents
     bool otherDocs = false;     // purchases, payments or work sheets
     bool byRepair = false;
+    bool vanished = false;        // somebody has deleted them in the database
     bool unknown = false;         // the old data cannot tell
     bool anySeries = false;       // nobody knows those of some documents
     bool repeatsNumbers = false;  // for certain, if the series go on
@@ -49,6 +50,7 @@ struct TLossRecord
     QStringList findings = {};
     QStringList lastDocs = {};  // that are left in each suspended series
     bool byRepair = false;
+    bool vanished = false;
     bool repeatsNumbers = false;
     int newestDoc = 0;
 
