@@ -20,6 +20,16 @@ install_packages() {
     "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qy --no-install-recommends $missing >/dev/null
 }
 
+# ask_server PASSWORD TOOL...: runs one of the engine's tools against a server; 137 when that does not answer within ten
+# seconds. The tools' own settings would tell the password to whoever pretends to be the server.
+ask_server() (
+    settings=$(mktemp -d)
+    trap 'rm -rf "$settings"' EXIT
+    printf 'AuthClient = Srp256, Srp\nWireCrypt = Required\n' >"$settings/firebird.conf"
+    export FIREBIRD=$settings ISC_USER=SYSDBA ISC_PASSWORD=$1
+    timeout --signal KILL 10 "${@:2}" </dev/null
+)
+
 build() {
     [ "build/$1/build.ninja" -nt CMakePresets.json ] || cmake --fresh --preset "$1" >/dev/null
     cmake --build --preset "$1" -- --quiet

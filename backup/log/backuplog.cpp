@@ -98,6 +98,7 @@ TDatabaseLogin TBackupLog::Place()
     login.database = (shared.isEmpty() ? folders[1].match(login.database).captured() : shared)
                      + QFileInfo(QCoreApplication::applicationFilePath()).completeBaseName() + '_' + LogVersion
                      + ".dat";
+    login.readsOthers = true;
     return login;
 }
 

@@ -153,12 +153,17 @@ bool TDatabase::IsRemotePath(const QString &database)
 
 static void AddLogin(TParamBlock &block, const TDatabaseLogin &login)
 {
+    // A database may come from a stranger. What runs in it stays within it: each database that another opens counts as
+    // one call deeper, and the engine allows 50.
+    if (!login.readsOthers)
+        block.Add(isc_dpb_ext_call_depth, 49);
     block.Add(isc_dpb_utf8_filename);
     block.Add(isc_dpb_lc_ctype, "WIN1252");
     block.Add(isc_dpb_user_name, login.user);
     if (TDatabase::IsRemotePath(login.database)) {
         block.Add(isc_dpb_password, login.password);
         block.Add(isc_dpb_connect_timeout, AnswerSeconds);
+        block.Add(isc_dpb_config, QString(ServerRules));
     } else {
         block.Add(isc_dpb_config, QStringLiteral("Providers=Engine12"));
     }
@@ -174,12 +179,15 @@ static void RequireFile(const QString &path)
     throw EDatabaseError(EDatabaseError::NoPermission, "Sem permissão para abrir a base de dados:\r" + path);
 }
 
-static Firebird::IAttachment *Attach(const TDatabaseLogin &login)
+static Firebird::IAttachment *Attach(const TDatabaseLogin &login, bool ofBusiness)
 {
     const bool remote = TDatabase::IsRemotePath(login.database);
     remote ? RequireServer(login.database) : RequireFile(login.database);
     TParamBlock block(IXpbBuilder::DPB);
     AddLogin(block, login);
+    // Only the business database may do something of its own when it is opened.
+    if (!ofBusiness)
+        block.Add(isc_dpb_no_db_triggers, 1);
     TStatus status;
     Firebird::IAttachment *attachment = FirebirdMaster()->getDispatcher()->attachDatabase(
         &status, login.database.toUtf8().constData(), block.Length(), block.Data());
@@ -208,7 +216,7 @@ static bool HasGivenUp(Firebird::IAttachment *attachment)
 void TDatabase::Connect(const TDatabaseLogin &login)
 {
     Disconnect();
-    d->attachment = Attach(login);
+    d->attachment = Attach(login, this == &Main());
     d->losses = LostConnections();
     m_login = login;
 }
@@ -247,7 +255,7 @@ void TDatabase::Reconnect()
     waited.start();
     Firebird::IAttachment *attachment = nullptr;
     try {
-        attachment = Attach(m_login);
+        attachment = Attach(m_login, this == &Main());
     } catch (const EDatabaseError &) {
         // A server that is out of reach keeps the user waiting at each try. What else the same action reads fails at
         // once; the next action tries again.

@@ -42,6 +42,7 @@ public:
         if (!server.isEmpty()) {
             block.Add(isc_spb_password, login.password);
             block.Add(isc_spb_connect_timeout, AnswerSeconds);
+            block.Add(isc_spb_config, QString(ServerRules));
         }
         TStatus status;
         m_service = FirebirdMaster()->getDispatcher()->attachServiceManager(
@@ -284,6 +285,9 @@ static QStringList CountErrors(const TDatabaseLogin &login)
     block.Add(isc_dpb_utf8_filename);
     block.Add(isc_dpb_user_name, login.user);
     block.Add(isc_dpb_password, login.password);
+    if (TDatabase::IsRemotePath(login.database))
+        block.Add(isc_dpb_config, QString(ServerRules));
+    block.Add(isc_dpb_no_db_triggers, 1);
     block.Add(isc_dpb_verify, isc_dpb_pages | isc_dpb_records | isc_dpb_no_update);
     TStatus status;
     Firebird::IAttachment *attachment = FirebirdMaster()->getDispatcher()->attachDatabase(
