@@ -51,6 +51,7 @@ TLossRecord ReadLossRecord(TDatabase &data)
                                   .docs = Keys(loss["docs"]),
                                   .unknown = loss["unknown"].toBool(),
                                   .byRepair = loss["byRepair"].toBool(),
+                                  .vanished = loss["vanished"].toBool(),
                                   .repeatsNumbers = loss["repeatsNumbers"].toBool()});
     return record;
 }
@@ -63,6 +64,7 @@ void WriteLossRecord(TDatabase &data, const TLossRecord &record)
                                {"docs", ToJson(loss.docs)},
                                {"unknown", loss.unknown},
                                {"byRepair", loss.byRepair},
+                               {"vanished", loss.vanished},
                                {"repeatsNumbers", loss.repeatsNumbers}};
     const QJsonObject stored{{"pending", pending},
                              {"lastDocs", QJsonArray::fromStringList(record.lastDocs)},
@@ -150,11 +152,14 @@ static void RaiseSetting(TDatabase &data, const QString &name, qint64 value)
 static void Record(TDatabase &data, const TLoss &loss, const QDateTime &now)
 {
     TLossRecord record = ReadLossRecord(data);
-    record.pending.insert(record.pending.begin(), {.findings = loss.findings,
-                                                   .docs = loss.docs + loss.earlierDocs,
-                                                   .unknown = loss.unknown || loss.earlierUnknown,
-                                                   .byRepair = loss.byRepair,
-                                                   .repeatsNumbers = loss.repeatsNumbers});
+    // What vanished is found after the other losses, whose settlement it joins.
+    const auto place = loss.vanished ? record.pending.end() : record.pending.begin();
+    record.pending.insert(place, {.findings = loss.findings,
+                                  .docs = loss.docs + loss.earlierDocs,
+                                  .unknown = loss.unknown || loss.earlierUnknown,
+                                  .byRepair = loss.byRepair,
+                                  .vanished = loss.vanished,
+                                  .repeatsNumbers = loss.repeatsNumbers});
     record.lastDocs = LastDocsOfSuspended(data);
     if (loss.byRepair) {
         record.repaired = now;

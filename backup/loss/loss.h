@@ -29,6 +29,7 @@ struct TLoss
     QList<int> docs = {};       // the keys of the client documents
     bool otherDocs = false;     // purchases, payments or work sheets
     bool byRepair = false;
+    bool vanished = false;        // somebody has deleted them in the database
     bool unknown = false;         // the old data cannot tell
     bool anySeries = false;       // nobody knows those of some documents
     bool repeatsNumbers = false;  // for certain, if the series go on
@@ -51,6 +52,7 @@ struct TPendingLoss
     QList<int> docs = {};
     bool unknown = false;
     bool byRepair = false;
+    bool vanished = false;
     bool repeatsNumbers = false;
 
     bool operator==(const TPendingLoss &) const = default;

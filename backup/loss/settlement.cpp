@@ -1,6 +1,7 @@
 #include "backup/loss/settlement.h"
 
 #include "backup/loss/loss.h"
+#include "backup/loss/vanished.h"
 #include "certification/lostnumbers.h"
 #include "certification/series.h"
 #include "documents/serieschoice.h"
@@ -28,8 +29,10 @@ static QString SuspendedSeries()
 
 static QString WhatWent(const TLossRecord &loss)
 {
-    return (loss.pending.front().byRepair
-                ? "Perderam-se dados na reparação de " + loss.repaired.toString("dd-MM-yyyy 'às' HH:mm")
+    const TPendingLoss &last = loss.pending.front();
+    return (last.byRepair ? "Perderam-se dados na reparação de " + loss.repaired.toString("dd-MM-yyyy 'às' HH:mm")
+            : last.vanished
+                ? QString("Há documentos que foram apagados ou alterados na base de dados, fora do programa")
                 : QString("Foi restaurada uma cópia de segurança"))
            + ":\r" + LossList(loss.Findings());
 }
@@ -47,6 +50,7 @@ static void Settle(const TLossRecord &loss, const QString &seriesState, const QS
     ExecSQL("UPDATE DOC_SERIES SET SRS_ACTIVO = :ESTADO WHERE SRS_ACTIVO = :SUSPENSA", change);
     WriteLossRecord(TDatabase::Main(), {.repaired = loss.repaired, .droppedDocs = loss.droppedDocs});
     transaction.Commit();
+    AcceptVanishedDocs();
     AdminLog(loss.pending.front().byRepair ? LogCategory::Repair : LogCategory::Restore, 0, logText);
 }
 
@@ -98,6 +102,7 @@ static bool AcceptsData(const TLossRecord &loss, TAsk &ask)
 
 bool SettleLoss(TAsk &ask, const std::function<bool()> &restore)
 {
+    EnterVanishedDocs();
     const TLossRecord loss = ReadLossRecord();
     if (!loss.IsPending())
         return false;
