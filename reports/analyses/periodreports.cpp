@@ -31,8 +31,8 @@ static QString KeysAndSums(const QString &quantity)
 {
     return QString(
                "L.REFERENCIA, COALESCE(A.CODIGO_FAMILIA, 0) AS FAMILIA, L.IVA, COALESCE(L.CODIGO_LOTE, 0) AS LOTE,"
-               " COALESCE(L.RET, 0) AS RET, SUM(%1) AS QTD, SUM(ROUND(L.PRECO1 * %1, 6)) AS ILIQUIDO1,"
-               " SUM(ROUND(L.PRECO2 * %1, 6)) AS ILIQUIDO2")
+               " COALESCE(L.RET, 0) AS RET, SUM(%1) AS QTD, SUM(ROUND(L.SUB_TOTAL1 * %1 / L.QUANTIDADE, 6)) AS ILIQUIDO1,"
+               " SUM(ROUND(L.SUB_TOTAL2 * %1 / L.QUANTIDADE, 6)) AS ILIQUIDO2")
         .arg(quantity);
 }
 

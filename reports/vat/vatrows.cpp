@@ -153,7 +153,7 @@ QString BuildPurchaseVatView(const TPeriod &period)
     const auto linesOf = [&](const QString &link, const QString &condition) {
         return QString(
                    "SELECT D.CODIGO_DOCUMENTO AS DOC_ID, L.IVA AS TXIVA, IIF(O.CODIGO_TIPO IN %1, -1, 1)"
-                   " * ROUND(L.PRECO1 * L.QUANTIDADE * (100 - COALESCE(L.DESCONTO, 0)) * 1e4) AS INCID"
+                   " * ROUND(L.SUB_TOTAL1 * (100 - COALESCE(L.DESCONTO, 0)) * 1e4) AS INCID"
                    " FROM DOC_CAB_FORN D LEFT JOIN DOC_DUMP_FORN L ON L.%2 = D.CODIGO_DOCUMENTO"
                    " LEFT JOIN DOC_CAB_FORN O ON O.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
                    " WHERE %3 AND L.IVA IS NOT NULL AND L.QUANTIDADE <> 0 AND %4")

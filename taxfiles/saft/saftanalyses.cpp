@@ -13,7 +13,7 @@
 static const QString DocTotal =
     "(D.VALOR_TOTAL1 + D.VALOR_DESC_ISENTO1M1 + D.VALOR_DESC_ISENTO2M1 + D.VALOR_DESC_ISENTO3M1 + D.RET1)";
 static const QString DocBase = "(" + DocTotal + " - D.VALOR_IVA1)";
-static const QString NetPrice = QString(LineValue).remove(" * L.QUANTIDADE");
+static const QString NetPrice = QString(LineValue).replace("L.SUB_TOTAL1", "L.PRECO1");
 static const QString JoinLines = " JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO + 0";
 static const QString JoinFamily = " LEFT JOIN FAMILIAS F ON F.CODIGO_FAMILIA = A.CODIGO_FAMILIA";
 static const QString JoinClientType = " LEFT JOIN TIPOS_CLIENTE K ON K.CODIGO_TIPO = C.TIPO";
