@@ -142,7 +142,7 @@ TEST_F(SaleImport, CreditNotesGiveBackToTheCentWhatWasChargedAlsoInParts)
         {"thirds", {{hammer, 3, 3.33, 10}, {cheese, 1}}, false, {{1}, {1, 1}, {1}}, 9.67},
         {"half cents", {{bread, 10, 0.01, 50}}, false, {{1}, {1}, {1}, {1}, {1}, {5}}, 0.05},
         {"a cent beside the lines", {{cheese, 1, 0.57}, {cheese, 1, 0.6}}, false, {{}}, 1.17},
-        {"an older weight", {{bread, 0.235, 3.49}}, true, {{}}, 0.83},
+        {"an older weight", {{bread, 0.235, 2.69}}, true, {{}}, 0.64},
         {"older weights, one by one",
          {{bread, 0.115, 2.13}, {bread, 0.115, 2.13}, {hammer}},
          true,
