@@ -8,8 +8,6 @@
 #include "purchases/supplierdocstate.h"
 #include "sales/salelines.h"
 
-#include <cmath>
-
 namespace {
 
 // A table whose records the header names.
