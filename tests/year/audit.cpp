@@ -181,6 +181,26 @@ QStringList AuditBooks()
     return findings;
 }
 
+QStringList AuditPrintedTotals(bool (*pricesHaveVATOn)(const QDate &))
+{
+    // In cents. A price comes back with its VAT only a hair beside the one that was typed.
+    const QString read =
+        "SIGN(L.PRECO1) * FLOOR(ROUND(ABS(L.PRECO1) * (1 + L.IVA / 100) * L.QUANTIDADE, 6) * (1 - L.DESCONTO / 100)"
+        " * (1 - L.DESCONTO2 / 100) * (1 - L.DESCONTO3 / 100) * 100 + 0.5 + 1e-6)";
+    QStringList offenders;
+    ForEachRow(
+        "SELECT D.CODIGO_DOCUMENTO, D.DATA_REGISTO FROM DOC_CAB_CLI D WHERE D.CODIGO_TIPO IN (1, 3, 4, 16)"
+        " AND ABS((D.VALOR_TOTAL1 + D.RET1) * 100 - (SELECT SUM("
+            + read + ")" + SaleLines + ")) > 1e-4 ORDER BY 1",
+        {}, [&](const TRow &row) {
+            if (pricesHaveVATOn(row.Date("DATA_REGISTO")))
+                offenders << row.At(0).toString();
+        });
+    QStringList findings;
+    Note(findings, "With VAT in the prices, the total is the sum of the lines as printed", offenders);
+    return findings;
+}
+
 QStringList AuditSignatures()
 {
     QStringList unsealed, unchained;

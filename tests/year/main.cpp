@@ -58,7 +58,7 @@ QStringList Play(const QString &folder, unsigned seed, int operations)
         std::printf("%6d refused: %s\n", count, qPrintable(text));
     WriteYearFiles(folder);
     std::printf("The supervisor's password is %s.\n", TYearShop::Password);
-    findings += AuditBooks() + AuditSignatures();
+    findings += AuditBooks() + AuditPrintedTotals(PricesHaveVATOn) + AuditSignatures();
 
     const TDatabaseLogin login = TDatabase::Main().Login();
     TDatabase::Main().Disconnect();
