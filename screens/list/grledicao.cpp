@@ -6,6 +6,7 @@
 #include "frame/users/rights.h"
 #include "frame/values/text.h"
 #include "platform/database/databaseerror.h"
+#include "screens/cards/lookupbox.h"
 #include "screens/list/grlconsulta.h"
 #include "screens/list/listgrid.h"
 #include "screens/list/listrows.h"
@@ -76,6 +77,23 @@ void TGrlEdicao::EditFldClear()
     m_status[0] = m_status[1] = m_status[2] = false;
 }
 
+// The words for the codes that a column holds, as a display format. None where a text could not stand in one.
+static QString WordsOf(const QString &select, TDatabase &database)
+{
+    constexpr int Most = 50;
+    QStringList words;
+    TQuery rows(database);
+    for (rows.Open(select); !rows.Eof(); rows.Next()) {
+        const QString code = rows.Value(0).toString().trimmed();
+        const QString word = rows.Value(1).toString().trimmed();
+        if (words.size() == Most || (code + word).contains(';') || (code + word).contains('='))
+            return {};
+        if (code != word)
+            words << code + '=' + word;
+    }
+    return words.join(';');
+}
+
 void TGrlEdicao::SetEditFld(const TEditFld &given)
 {
     m_shown = false;
@@ -91,6 +109,9 @@ void TGrlEdicao::SetEditFld(const TEditFld &given)
     field.displayFormat = given.displayFormat;
     field.width = given.width > 0 ? given.width : GetFieldWidth(column);
     field.flags = given.flags;
+    if (field.IsText() && !field.displayFormat.isEmpty())
+        std::tie(field.lookup, field.keyField, field.displayField) =
+            std::tuple(ChoicesOfWords(field.displayFormat), "COD", "DESCR");
     EditFields << field;
     if (field.InGrid())
         EditGridFields << int(EditFields.size());
@@ -107,13 +128,17 @@ void TGrlEdicao::SetEditFldEvents(const TEditFldEvents &events)
     field.defaultValue = events.defaultValue;
     field.onDefault = events.onDefault;
     field.onPick = events.onPick;
+    if (events.lookup.isEmpty())
+        return;
     field.keyField = events.keyField;
     field.displayField = events.displayField;
     field.lookup = events.lookup;
-    if (field.displayFormat.isEmpty() && field.lookup.contains("'S/N'"))
-        field.displayFormat = YesNoWords;
     if (field.HasLookup() && !field.lookup.contains("SELECT ", Qt::CaseInsensitive))
         field.lookup = "SELECT " + field.keyField + ", " + field.displayField + " FROM " + field.lookup + " ORDER BY 2";
+    // What is picked is stored as its key, and read as its text.
+    if (field.HasLookup() && field.InGrid() && field.Editable() && field.type == TFieldType::String
+        && field.displayFormat.isEmpty())
+        field.displayFormat = WordsOf(field.lookup, TDatabase::Main());
 }
 
 void TGrlEdicao::SetEditFldCond(const QVariant &given, const QVariant &from, const QVariant &to)
@@ -266,7 +291,7 @@ void TGrlEdicao::OpenEditQuery()
     }
     SetEditStatusText({});
     const QString conditions = EditConsulta->Description();
-    btTodos->setText(conditions);
+    btTodos->setText(QString(conditions).replace('&', "&&"));
     btTodos->setVisible(!conditions.isEmpty());
     DBGridEdicao->SetEmptyText("Os registos não foram lidos.\nF5 volta a lê-los; \"Consul.\" permite limitá-los.");
     QueryEdicao->Open();

@@ -220,6 +220,7 @@ private:
     void FindSoon();
     void ChooseFound();
     void FindTyped(bool next);
+    std::pair<QString, QString> FoundAs(const QString &typed) const;
     void ShowCount();
     void ShowSel();
     // Runs a click's work; a failed statement is told to the user here, once.

@@ -269,13 +269,7 @@ bool TGrlEdicao::FirstShow()
         for (const TEditField &field : EditFields) {
             if (!field.InGrid() || field.type == TFieldType::Blob)
                 continue;
-            conditions << TConditionField{field.name,
-                                          field.caption,
-                                          field.type,
-                                          field.lookup,
-                                          field.Editable(),
-                                          {},
-                                          field.IsText() ? field.displayFormat : QString()};
+            conditions << TConditionField{field.Column(), field.lookup};
             from << field.from;
             to << field.to;
         }
@@ -331,7 +325,7 @@ bool TGrlEdicao::AskConditions()
 
 static bool IsTaxNumber(const TEditField &field)
 {
-    return field.caption == "NIF";
+    return TTypedValue::HoldsTaxNumbers(field.Column());
 }
 
 static int WidestText(TListRows &rows, const TEditField &field, const QFontMetrics &metrics, bool amount)
@@ -529,16 +523,18 @@ void TGrlEdicao::FindSoon()
 // Finds in the column by which the rows are sorted, where neighbours are alike; else in the current one.
 void TGrlEdicao::FindTyped(bool next)
 {
-    const int column = DBGridEdicao->CurrentColumn();
-    const int number = EditOrderFields.isEmpty() ? (column < 0 ? 0 : DBGridEdicao->Model()->Column(column).fieldNo)
-                                                 : EditOrderFields.first();
+    const int current = DBGridEdicao->CurrentColumn();
+    const int number = EditOrderFields.isEmpty() ? (current < 0 ? 0 : DBGridEdicao->Model()->Column(current).fieldNo)
+                                                 : std::abs(EditOrderFields.first());
     if (number == 0 || EditField(number).type == TFieldType::Blob || m_find->text().isEmpty() || !QueryEdicao->Active())
         return;
     TWaitCursor wait;
     const QString typed = m_find->text();
-    const bool found = FindsForCaller() ? m_events.onFind(typed, next)
-                                        : QueryEdicao->Find(EditField(number).name, typed, next)
-                                              || QueryEdicao->FindWithin(m_events.findWithin, typed, next);
+    const QString &column = EditField(number).name;
+    const bool found = FindsForCaller()
+                           ? m_events.onFind(typed, next)
+                           : QueryEdicao->Find(column, typed, next)
+                                 || QueryEdicao->FindWithin(m_events.findWithin + QStringList(column), typed, next);
     if (!next)
         m_typedUnfound = !found;
     SetEditStatusText(found ? QString() : "Sem mais registos com \"" + typed + "\"");
