@@ -31,7 +31,9 @@ QList<TConditionField> DocColumns(const TDocKind &kind)
                                + QString::number(Company().id) + " ORDER BY 2";
     const QString importWords = "S=Sim;P=Parcial;N=Não";
     return {
-        {{.name = "DATA_EMISSAO", .type = TFieldType::DateTime, .caption = "Data"}, {}, "D.DATA_EMISSAO"},
+        {{.name = "DATA_EMISSAO", .type = TFieldType::DateTime, .caption = "Data", .displayFormat = "dd-MM-yyyy"},
+         {},
+         "D.DATA_EMISSAO"},
         {{.name = "NUMERO",
           .type = TFieldType::Float,
           .caption = "Número",
@@ -42,7 +44,12 @@ QList<TConditionField> DocColumns(const TDocKind &kind)
         {{.name = "NOME", .caption = kind.PartyCaption()}, {}, client ? "D.CLIENTE_NOME" : SupplierColumn("NOME")},
         {{.name = "DOC_NIF", .caption = "NIF"}, {}, client ? "D.CLIENTE_NIF" : SupplierColumn("CONTRIBUINTE")},
         {{.name = "DOC_REF", .caption = "Referência"}, {}, client ? "D.VOSSAREF" : "D.NOSSA_REFERENCIA"},
-        {{.name = "DATA_VENCIMENTO", .type = TFieldType::DateTime, .caption = "Vencimento"}, {}, "D.DATA_VENCIMENTO"},
+        {{.name = "DATA_VENCIMENTO",
+          .type = TFieldType::DateTime,
+          .caption = "Vencimento",
+          .displayFormat = "dd-MM-yyyy"},
+         {},
+         "D.DATA_VENCIMENTO"},
         {{.name = "VALOR_TOTAL1", .type = TFieldType::Float, .caption = "Total", .displayFormat = Company().mask1},
          {},
          "D.VALOR_TOTAL1"},
@@ -72,7 +79,9 @@ static TCondition TextCondition(const QString &text, const TDocKind &kind)
     };
     const bool client = kind.KeptWithClients();
     TCondition any = typed("NOME", client ? "" : "NOME", TTypedValue::Contains);
-    any.Or(typed("DOC_NIF", client ? "" : "CONTRIBUINTE", TTypedValue::Begins));
+    const bool hasDigits = std::ranges::any_of(text, [](QChar letter) { return letter.isDigit(); });
+    if (hasDigits)
+        any.Or(typed("DOC_NIF", client ? "" : "CONTRIBUINTE", TTypedValue::Begins));
     if (!client)
         any.sql = "D.CODIGO_FORNECEDOR IN (SELECT CODIGO_FORNECEDOR FROM FORNECEDORES WHERE " + any.sql + ')';
     any.Or(typed("DOC_REF", {}, TTypedValue::Contains));

@@ -116,7 +116,7 @@ bool TTypedValue::ReadText(const QString &typed)
 // A date that has no time means its whole day, one without seconds the whole minute.
 bool TTypedValue::ReadDay(const QString &typed)
 {
-    if (m_match == Equal || m_match == AtLeast || m_match == AtMost || m_match == Begins) {
+    if (m_match != Like) {
         if (const auto date = ReadDate(typed)) {
             const qsizetype colons = typed.count(':');
             const QDateTime end = colons == 0 ? MomentOf(date->date().addDays(1)) : date->addSecs(colons == 1 ? 60 : 1);
@@ -124,9 +124,8 @@ bool TTypedValue::ReadDay(const QString &typed)
             SetRange(*date, end);
         }
     }
-    if (m_match == Equal || m_match == AtLeast || m_match == AtMost)
+    if (m_match != Like && m_match != Begins)
         return HasRange();
-    // The beginning or a part of one.
     static const QRegularExpression part("^[-/. \\d*]+$");
     static const QRegularExpression separators("[/. ]");
     static const QRegularExpression singleDigit("(?<!\\d)(\\d-|[2-9]$)");

@@ -77,23 +77,6 @@ void TGrlEdicao::EditFldClear()
     m_status[0] = m_status[1] = m_status[2] = false;
 }
 
-// The words for the codes that a column holds, as a display format. None where a text could not stand in one.
-static QString WordsOf(const QString &select, TDatabase &database)
-{
-    constexpr int Most = 50;
-    QStringList words;
-    TQuery rows(database);
-    for (rows.Open(select); !rows.Eof(); rows.Next()) {
-        const QString code = rows.Value(0).toString().trimmed();
-        const QString word = rows.Value(1).toString().trimmed();
-        if (words.size() == Most || (code + word).contains(';') || (code + word).contains('='))
-            return {};
-        if (code != word)
-            words << code + '=' + word;
-    }
-    return words.join(';');
-}
-
 void TGrlEdicao::SetEditFld(const TEditFld &given)
 {
     m_shown = false;
@@ -135,10 +118,6 @@ void TGrlEdicao::SetEditFldEvents(const TEditFldEvents &events)
     field.lookup = events.lookup;
     if (field.HasLookup() && !field.lookup.contains("SELECT ", Qt::CaseInsensitive))
         field.lookup = "SELECT " + field.keyField + ", " + field.displayField + " FROM " + field.lookup + " ORDER BY 2";
-    // What is picked is stored as its key, and read as its text.
-    if (field.HasLookup() && field.InGrid() && field.Editable() && field.type == TFieldType::String
-        && field.displayFormat.isEmpty())
-        field.displayFormat = WordsOf(field.lookup, TDatabase::Main());
 }
 
 void TGrlEdicao::SetEditFldCond(const QVariant &given, const QVariant &from, const QVariant &to)

@@ -220,6 +220,8 @@ private:
     void FindSoon();
     void ChooseFound();
     void FindTyped(bool next);
+    // Those that are searched together, one group after the other, when the column has no match.
+    QList<QStringList> FurtherColumns(const QString &column) const;
     std::pair<QString, QString> FoundAs(const QString &typed) const;
     void ShowCount();
     void ShowSel();

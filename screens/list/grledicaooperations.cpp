@@ -30,14 +30,17 @@ std::pair<QString, QString> TGrlEdicao::FoundAs(const QString &typed) const
 {
     const QString sorted = EditField(EditOrderFields.first()).name;
     const auto has = [&](const QString &column, TTypedValue::Match match) {
-        const auto value = TTypedValue::Read(QueryEdicao->FieldByName(column), typed, match);
-        return value && value->Matches(QueryEdicao->Value(column));
+        const int index = QueryEdicao->FieldIndex(column);
+        const auto value = index < 0 ? std::nullopt : TTypedValue::Read(QueryEdicao->Field(index), typed, match);
+        return value && value->Matches(QueryEdicao->Value(index));
     };
     if (has(sorted, TTypedValue::Begins))
         return {sorted, typed};
-    for (const QString &column : m_events.findWithin + QStringList(sorted)) {
-        if (has(column, TTypedValue::Contains))
-            return {column, QueryEdicao->FieldByName(column).IsText() ? '*' + typed + '*' : typed};
+    for (const QStringList &columns : FurtherColumns(sorted)) {
+        for (const QString &column : columns) {
+            if (has(column, TTypedValue::Contains))
+                return {column, QueryEdicao->FieldByName(column).IsText() ? '*' + typed + '*' : typed};
+        }
     }
     return {sorted, typed};
 }

@@ -36,13 +36,13 @@ public:
         SCOPED_TRACE(QString("%1 > %2: \"%3\"").arg(m_list.windowTitle(), field.caption, text).toStdString());
         static const QRegularExpression bareDocNumber("^\\d{10}$");
         EXPECT_FALSE(field.IsNumber() && text.contains(bareDocNumber));
+        TypeInBox(text);
+        EXPECT_TRUE(RowHas(text)) << "the search box stops at another row";
         if (field.CanOrder()) {
             m_list.EditOrderFields = {fieldNo};
             m_list.ApplyShape();
-            m_box->clear();
-            m_box->insert(text);
-            m_list.findChild<QLineEdit *>("eLocalizar")->setFocus();
-            EXPECT_TRUE(Shows(m_list.QueryEdicao->Row(), text)) << "the search box stops at another row";
+            TypeInBox(text);
+            EXPECT_TRUE(Shows(m_list.QueryEdicao->Row(), text)) << "the box stops at another row once it is sorted";
             m_list.btLocalizar->click();
             ExpectOnly(text, "\"Localiz.\"");
         }
@@ -62,6 +62,23 @@ public:
     }
 
 private:
+    void TypeInBox(const QString &text)
+    {
+        m_list.QueryEdicao->RecordCount();
+        m_box->clear();
+        m_box->insert(text);
+    }
+    // In any of its columns.
+    bool RowHas(const QString &text) const
+    {
+        const TListModel &model = *m_list.DBGridEdicao->Model();
+        for (int column = 0; column < model.columnCount(); ++column) {
+            const QString shown = model.index(m_list.QueryEdicao->Row(), column).data().toString().simplified();
+            if (shown.contains(text, Qt::CaseInsensitive))
+                return true;
+        }
+        return false;
+    }
     QString Text(int row) const
     {
         return m_list.DBGridEdicao->Model()->index(row, m_column).data().toString().simplified();
@@ -103,12 +120,14 @@ private:
     void Restore()
     {
         m_list.EditConsulta->SetConsInit(m_from, m_to, m_wildcard, m_interval, false);
+        m_list.EditOrderFields = m_order;
         m_list.ApplyShape();
     }
 
     TGrlEdicao &m_list;
     QLineEdit *m_box;
     int m_column = 0;
+    const QList<int> m_order = m_list.EditOrderFields;
     QVariantList m_from;
     QVariantList m_to;
     bool m_wildcard;

@@ -60,12 +60,12 @@ protected:
                          .flags = Fld::Required | Fld::Unique | Fld::UpperCase,
                          .width = 10});
         list.SetEditFld({.fieldName = "DESCRICAO", .caption = "Nome", .flags = Fld::Required | Fld::Stretch});
-        list.SetEditFld({.fieldName = "VND_ATIVO", .caption = "Ativo", .flags = Fld::NotInNew, .width = 1});
-        list.SetEditFldEvents(
-            {.defaultValue = "S",
-             .lookup = "SELECT DES_CODIGO, DES_DESCR FROM DESCRICOES WHERE DES_TIPO = 'S/N' ORDER BY DES_DESCR",
-             .keyField = "DES_CODIGO",
-             .displayField = "DES_DESCR"});
+        list.SetEditFld({.fieldName = "VND_ATIVO",
+                         .caption = "Ativo",
+                         .flags = Fld::NotInNew,
+                         .width = 1,
+                         .displayFormat = YesNoWords});
+        list.SetEditFldEvents({.defaultValue = "S"});
         list.SetEditFldCond(-1, "S", "S");
     }
 
