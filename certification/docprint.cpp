@@ -6,7 +6,7 @@
 #include "printing/preview/grlimpres.h"
 #include "printing/template/template.h"
 
-static bool IsOtherUnionCountry(const QString &code)
+bool IsOtherUnionCountry(const QString &code)
 {
     static const QStringList Countries = {"DE", "AT", "BE", "BG", "HR", "CY", "DK", "SK", "SI", "ES", "EE", "FI", "FR",
                                           "GR", "HU", "IE", "IT", "LV", "LT", "LU", "MT", "NL", "PL", "CZ", "RO", "SE"};

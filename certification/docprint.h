@@ -4,6 +4,9 @@
 
 // Printing and exporting a stored client document through a template. The first print that succeeds is its original.
 
+// Whether the code is that of a country of the European Union, Portugal aside.
+bool IsOtherUnionCountry(const QString &code);
+
 // The country that the print names for the client.
 struct TDocPrintCountry
 {

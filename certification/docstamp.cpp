@@ -44,6 +44,9 @@ TDocStamp StampDoc(const TDocToStamp &doc)
     RequireNumberingLock(doc.docType);
     if (!std::isfinite(doc.total) || !doc.issueDate.isValid())
         return {.refusal = "O total ou a data do documento não são válidos."};
+    // It would keep its series from any earlier date, and could not be cancelled before its day.
+    if (doc.issueDate > doc.registered.date())
+        return {.refusal = IssueDateAhead};
     const QString keyVersion = SigningKeyVersion();
     if (keyVersion.isEmpty())
         return {.refusal = KeysHaveChanged};

@@ -14,6 +14,8 @@ struct TDocNumber
 // Supplier order notes (24) have no series.
 TDocNumber NextDocNumber(int docType, int seriesId, const QDate &workDay);
 
+inline constexpr char IssueDateAhead[] = "A data de emissão não pode ser posterior à de hoje.";
+
 struct TDocToStamp
 {
     int docType = 0;

@@ -290,6 +290,8 @@ static TParams HeaderValues(const TClientDoc &doc)
 {
     TColumnWriter writer;
     HeaderColumns(doc, writer);
+    if (doc.tables == TDocTables::PendingBills)
+        EInvoiceColumns(doc.eInvoice, writer);
     return writer.columns;
 }
 

@@ -44,6 +44,11 @@ static QString TaxCountry(const TClientDoc &doc, const QString &number)
         return country == 0 ? QString()
                             : LookupText("NAC_ABREV", "LIVRO_NACION", "ID_NACION", country).trimmed().toUpper();
     };
+    // Nobody gave this number, so the client's card, which may change, has no say in what was printed.
+    if (number == FinalConsumerNIF) {
+        const QString billed = codeOf(doc.billing.country);
+        return billed.isEmpty() ? "PT" : billed;
+    }
     const QString own = codeOf(doc.type == ClientType::SupplierOrder
                                    ? Lookup("ID_NACION", "FORNECEDORES", "CODIGO_FORNECEDOR", doc.client).toInt()
                                    : Lookup("ID_NACION", "CLIENTES", "CODIGO_CLIENTE", doc.client).toInt());

@@ -8,6 +8,8 @@
 #include "frame/users/rights.h"
 #include "screens/list/grledicao.h"
 
+#include <QApplication>
+#include <QLineEdit>
 #include <QTimer>
 
 static void ClearOldEntries(TGrlEdicao &list)
@@ -19,6 +21,14 @@ static void ClearOldEntries(TGrlEdicao &list)
     ExecSQL("DELETE FROM LOG_ADM WHERE DATA < :LIMITE", {{"LIMITE", ServerNow().date().addYears(-1)}});
     AdminLog(LogCategory::LogCleared, 0, "Registo administrativo limpo");
     list.btRelerClick();
+}
+
+// Somebody is typing or has marked rows, or a window stands before the list.
+static bool IsInUse(const TGrlEdicao &list)
+{
+    const auto typed = [](const QLineEdit *field) { return !field->text().isEmpty(); };
+    return QApplication::activeModalWidget() != &list || QApplication::activePopupWidget()
+           || !list.MarkedRows().isEmpty() || std::ranges::any_of(list.findChildren<QLineEdit *>(), typed);
 }
 
 void ShowAdminLog()
@@ -43,7 +53,11 @@ void ShowAdminLog()
         list->SetAuxButton(
             {.caption = "Limpar", .onClick = [list] { ClearOldEntries(*list); }, .hint = "Eliminar entradas antigas"});
     auto *reread = new QTimer(list);
-    QObject::connect(reread, &QTimer::timeout, list, &TGrlEdicao::btRelerClick);
+    reread->setObjectName("Reler");
+    QObject::connect(reread, &QTimer::timeout, list, [list] {
+        if (!IsInUse(*list))
+            list->btRelerClick();
+    });
     reread->start(60'000);
     list->ShowModal();
 }

@@ -19,18 +19,14 @@ static QString OfTypes(TCodes types)
     return "T.CODIGO_TIPO IN " + SQLList(types);
 }
 
-static QString CountAndOwed(TCodes negativeTypes)
-{
-    return "SELECT COUNT(*), SUM(IIF(D.CODIGO_TIPO IN " + SQLList(negativeTypes)
-           + ", -1, 1) * (D.VALOR_TOTAL1 - D.VALOR_LIQUIDADO1))";
-}
+static constexpr char OwedAmount[] = "D.VALOR_TOTAL1 - D.VALOR_LIQUIDADO1";
 
 // Documents that are still open, with what is owed on them; what comes back counts against it, as in the listings.
 // The types say which ones: "T.CONT = 'S'" are those that count as sales. Left to itself, the engine reads the settled
 // ones of all years too.
 static QString ClientDocs(const QString &types, TCodes states, const QString &condition)
 {
-    return CountAndOwed({ClientType::CreditNote, ClientType::ReturnNote, ClientType::InternalIn, ClientType::CreditEntry}) +
+    return "SELECT COUNT(*), SUM(" + SignedSale(OwedAmount) + ")"
            " FROM TIPOS_DOCUMENTO T JOIN DOC_CAB_CLI D ON D.ID_EMPRESA = T.ID_EMPRESA AND D.CODIGO_TIPO = T.CODIGO_TIPO"
            " AND D.CODIGO_ESTADO IN "
            + SQLList(states) + " WHERE T.ID_EMPRESA = :EMPRESA AND " + types + " AND " + condition
@@ -39,7 +35,7 @@ static QString ClientDocs(const QString &types, TCodes states, const QString &co
 
 static QString SupplierDocs(TCodes types, TCodes states, const QString &condition)
 {
-    return CountAndOwed({SupplierType::CreditNote}) + " FROM DOC_CAB_FORN D WHERE D.ID_EMPRESA = :EMPRESA"
+    return "SELECT COUNT(*), SUM(" + SignedPurchase(OwedAmount) + ") FROM DOC_CAB_FORN D WHERE D.ID_EMPRESA = :EMPRESA"
            + " AND D.CODIGO_ESTADO IN " + SQLList(states) + " AND D.CODIGO_TIPO IN " + SQLList(types) + " AND "
            + condition;
 }

@@ -4,6 +4,7 @@
 #include "frame/data/rows.h"
 #include "frame/forms/glyphs.h"
 #include "frame/menus/mainwindow.h"
+#include "frame/values/rounding.h"
 #include "mainwindow/alertsdlg.h"
 #include "platform/forms/layout.h"
 #include "platform/text/mask.h"
@@ -111,7 +112,8 @@ TOverviewPage::TOverviewPage(QWidget *parent)
     , m_title(new QLabel("Ponto de situação", this))
     , m_choose(new QPushButton("Es&colher alertas", this))
     , m_steps(MakeCard("Primeiros passos", this))
-    , m_subjects{MakeCard("Clientes", this), MakeCard("Fornecedores", this), MakeCard("Artigos", this)}
+    , m_subjects{MakeCard("Clientes (valores sem os lançamentos em conta)", this), MakeCard("Fornecedores", this),
+                 MakeCard("Artigos", this)}
     , m_cards(new QBoxLayout(QBoxLayout::TopToBottom))
     , m_nothing(new QLabel(this))
     , m_next(new QTimer(this))
@@ -242,7 +244,8 @@ void TOverviewPage::AddFailure(const TAlert &alert, bool damaged)
 void TOverviewPage::AddAlert(const TAlert &alert, const TAlertCount &count)
 {
     QWidget *card = m_subjects[alert.subject];
-    const QString amount = count.amount == 0 ? QString() : FormatMask(Company().mask1, count.amount);
+    // What credit notes outweigh is no debt.
+    const QString amount = VarRound(count.amount, Company().mask1) > 0 ? FormatMask(Company().mask1, count.amount) : "";
     auto *line = new TCardLine({}, alert.Caption(), amount, QLocale().toString(count.count), card);
     connect(line, &QPushButton::clicked, this, [this, &alert] { Q_EMIT AlertWanted(&alert); });
     card->layout()->addWidget(line);

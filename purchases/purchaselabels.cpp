@@ -19,6 +19,9 @@ static long double LabelPrice(int article, const TRow &card, bool withVAT)
     const TCompany &company = Company();
     const long double factor = 1 + card.Number("IVA_TAX") / 100;
     long double price = VarRound(card.Number("PRECO_MOEDA1"), company.maskPr);
+    // Without a price, the recycling taxes would pass for one.
+    if (price == 0)
+        return 0;
     if (withVAT != company.pricesIncludeVAT)
         price = withVAT ? price * factor : price / factor;
     return price + GetArticleRecyclingTax(article, withVAT);

@@ -1,5 +1,6 @@
 #include "sales/pendingbills.h"
 
+#include "documents/columns.h"
 #include "documents/posting.h"
 #include "frame/company/company.h"
 #include "frame/start/session.h"
@@ -98,6 +99,19 @@ bool IsWorthParking(const TSale &sale)
     return doc.client != 0 || !std::ranges::all_of(doc.lines.rows, &TDocLine::IsBlank);
 }
 
+// What the sale has beside its document, by the columns of the bill's header.
+static void SaleColumns(auto &sale, auto &column)
+{
+    column("DDC_EMIS_REASON", sale.emissionReason);
+    column("TIPO_REFERENCIA", sale.referenceKind);
+    column("DATAHORA_PROPOSTA", sale.proposedStart);
+}
+
+static QString RepeatedDiscountColumn(size_t discount)
+{
+    return "DESC_REPETIDO" + QString::number(discount + 1);
+}
+
 // Answers its code.
 static int SavePendingBill(const TSale &sale, int table)
 {
@@ -113,11 +127,16 @@ static int SavePendingBill(const TSale &sale, int table)
     InsertClientDoc(bill);
 
     const TLineVAT exemption = sale.exemption.value_or(TLineVAT());
-    UpdateRow("DOC_CAB_CLI_TMP", {{"CODIGO_DOCUMENTO", bill.code}},
-              {{"TXT_IVAISE", exemption.exemption},
-               {"TXT_IVAISE_COD", exemption.exemptionCode},
-               {"IVA_REGION", exemption.region},
-               {"DDC_EMIS_REASON", sale.emissionReason}});
+    TColumnWriter writer;
+    SaleColumns(sale, writer);
+    writer.columns.Add({{"TXT_IVAISE", exemption.exemption},
+                        {"TXT_IVAISE_COD", exemption.exemptionCode},
+                        {"IVA_REGION", exemption.region}});
+    for (size_t i = 0; i < sale.discounts.size(); ++i) {
+        if (sale.discounts[i].repeated)
+            writer.columns.Set(RepeatedDiscountColumn(i), sale.discounts[i].percent);
+    }
+    UpdateRow("DOC_CAB_CLI_TMP", {{"CODIGO_DOCUMENTO", bill.code}}, writer.columns);
     const QString side = BringsGoodsIn(bill.type) ? "NS_DOC_ENT" : "NS_DOC_SAI";
     for (const TDocLine &line : bill.lines.rows) {
         for (const QString &serial : line.serials) {
@@ -150,7 +169,7 @@ static void TakeChoices(TSale &sale, TClientDoc &bill)
 }
 
 // The bill's header and lines, in a sale of today.
-static void TakeBill(TSale &sale, TClientDoc bill)
+static void TakeBill(TSale &sale, TClientDoc bill, const QDateTime &proposedStart)
 {
     const TClientDoc &fresh = sale.doc;
     TakeChoices(sale, bill);
@@ -163,8 +182,9 @@ static void TakeBill(TSale &sale, TClientDoc bill)
     bill.client = fresh.client;
     bill.issueDate = fresh.issueDate;
     bill.dueDate = std::max(bill.dueDate, bill.issueDate);
-    // A start that went by while the bill waited gives way to the new proposal.
-    if (sale.InRecovery() ? bill.transportStart.date() < bill.issueDate : bill.transportStart < ServerNow())
+    // A start that was only proposed, or that went by while the bill waited, gives way to the new proposal.
+    if (bill.transportStart == proposedStart
+        || (sale.InRecovery() ? bill.transportStart.date() < bill.issueDate : bill.transportStart < ServerNow()))
         bill.transportStart = fresh.transportStart;
     if (fresh.lines.pricing.includesVAT)
         bill.lines = WithVAT(bill.lines);
@@ -184,17 +204,20 @@ static void TakeBill(TSale &sale, TClientDoc bill)
 static bool LoadPendingBill(TSale &sale, int code, TAsk &ask)
 {
     const auto bill = LoadClientDoc(code, TDocTables::PendingBills);
-    const auto more = ReadRow(
-        "SELECT TXT_IVAISE, TXT_IVAISE_COD, IVA_REGION, DDC_EMIS_REASON FROM DOC_CAB_CLI_TMP"
-        " WHERE CODIGO_DOCUMENTO = :CONTA",
-        {{"CONTA", code}});
+    const auto more = ReadRow("SELECT * FROM DOC_CAB_CLI_TMP WHERE CODIGO_DOCUMENTO = :CONTA", {{"CONTA", code}});
     if (!bill || !more)
         return false;
     Carrega_Cliente(sale, bill->client, ask);
-    TakeBill(sale, *bill);
+    const QDateTime proposal = sale.proposedStart;
+    const TColumnReader reader(*more);
+    SaleColumns(sale, reader);
+    TakeBill(sale, *bill, std::exchange(sale.proposedStart, proposal));
+    for (size_t i = 0; i < sale.discounts.size(); ++i) {
+        if (const QVariant percent = more->Value(RepeatedDiscountColumn(i)); !percent.isNull())
+            sale.discounts[i] = {true, percent.toDouble()};
+    }
     if (!more->Text("TXT_IVAISE_COD").isEmpty())
         sale.exemption = {0, more->Text("TXT_IVAISE"), more->Text("TXT_IVAISE_COD"), more->Text("IVA_REGION")};
-    sale.emissionReason = more->Text("DDC_EMIS_REASON");
     return true;
 }
 

@@ -5,7 +5,9 @@
 #include "frame/forms/grlmessage.h"
 #include "platform/forms/waitcursor.h"
 #include "platform/text/mask.h"
+#include "printing/fields/labelbarcode.h"
 #include "printing/fields/postalline.h"
+#include "printing/template/template.h"
 #include "printing/templates.h"
 #include "screens/list/grledicao.h"
 #include "screens/list/listgrid.h"
@@ -59,6 +61,43 @@ void TLabelRun::Read(int fieldId, QVariant &value, QImage &image) const
         value = field->mask.isEmpty() ? read.toString() : FormatMask(field->mask, read.toDouble());
 }
 
+QString TLabelRun::RowName() const
+{
+    const bool ofArticles = std::ranges::count(m_fields, "REFERENCIA", &TLabelField::column) != 0;
+    return m_rows.Value(ofArticles ? "REFERENCIA" : "NOME").toString();
+}
+
+QStringList TLabelRun::BarcodeObstacles(const TTemplate &printed)
+{
+    QStringList obstacles;
+    for (const TTemplateItem &item : printed.items) {
+        if (!item.active || !item.IsField() || item.fontName.compare(BarcodeFont, Qt::CaseInsensitive) != 0)
+            continue;
+        const bool fixed = item.sizing != TTemplateItem::Automatic;
+        for (const qint64 label : m_lastLabels) {
+            GoTo(label);
+            QVariant value;
+            QImage none;
+            Read(item.fieldId, value, none);
+            const QString text = value.toString().trimmed().remove('*');
+            const QString obstacle = BarcodeObstacle(text, BarcodeKindOf(text),
+                                                     fixed ? item.box.width() : std::numeric_limits<double>::max());
+            if (!obstacle.isEmpty())
+                obstacles << (text.isEmpty() ? RowName() : text) + ": " + obstacle;
+        }
+    }
+    obstacles.removeDuplicates();
+    return obstacles;
+}
+
+static bool ConfirmBarcodes(TGrlEdicao &list, const QStringList &obstacles)
+{
+    return obstacles.isEmpty()
+           || TWindowAsk(&list).Confirm("Estas etiquetas saem sem código de barras que se possa ler:\r\r"
+                                            + obstacles.join('\r') + "\r\rConfirma a impressão de etiquetas?",
+                                        TAsk::Preset::No);
+}
+
 static void PrintLabels(TGrlEdicao &list, const TLabelSet &labels)
 {
     TLabelRun run(list, labels);
@@ -69,7 +108,13 @@ static void PrintLabels(TGrlEdicao &list, const TLabelSet &labels)
         return;
     }
     PrintTemplateOpt({.kind = TTemplateKind::Labels,
-                      .onValue = std::bind_front(&TLabelRun::Answer, &run),
+                      .onValue =
+                          [&](const TTemplateCall &call, QVariant &value, QImage &image) {
+                              if (call.pass != TTemplatePass::Before)
+                                  run.Answer(call, value, image);
+                              else if (!ConfirmBarcodes(list, run.BarcodeObstacles(*call.printed)))
+                                  value = -1;
+                          },
                       .group = labels.group,
                       .title = labels.title,
                       .options = {.exportAllowed = list.CanExport()}});

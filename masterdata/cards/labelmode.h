@@ -7,6 +7,7 @@
 #include <functional>
 
 class TGrlEdicao;
+struct TTemplate;
 struct TTemplateCall;
 
 // A list from which labels are printed: so many of each row as its column NUM_ETIQS says.
@@ -46,9 +47,12 @@ public:
 
     qint64 Count() const { return m_lastLabels.empty() ? 0 : m_lastLabels.back(); }
     void Answer(const TTemplateCall &call, QVariant &value, QImage &image);
+    // The rows whose labels would have no barcode that can be scanned, and why.
+    QStringList BarcodeObstacles(const TTemplate &printed);
 
 private:
     void GoTo(qint64 label);
+    QString RowName() const;
     void Read(int fieldId, QVariant &value, QImage &image) const;
 
     QList<TLabelField> m_fields;

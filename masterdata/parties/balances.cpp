@@ -1,5 +1,6 @@
 #include "masterdata/parties/balances.h"
 
+#include "documents/amounts.h"
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
 #include "frame/data/sql.h"
@@ -8,12 +9,13 @@
 #include "frame/values/rounding.h"
 #include "masterdata/parties/partydetails.h"
 #include "platform/forms/waitcursor.h"
+#include "screens/list/totalsline.h"
 
 #include <QCheckBox>
 
 namespace {
 
-// The documents that count, as rows V of a listing view.
+// The documents D that count.
 struct TOpenDocs
 {
     QString from;
@@ -41,14 +43,15 @@ QString CountsAt(const QDate &day)
 
 QString BalancesSQL(const TPartyKind &kind, const TOpenDocs &docs, const QDate &day, bool onlyUnbalanced)
 {
-    const QString due = ByEndOf("V.DT_VENC", day);
+    const QString due = ByEndOf("D.DATA_VENCIMENTO", day);
     // Summed apart from the rest, so that each document's settlements are read once.
-    const QString sums = QString(
-                             "SELECT %1 AS PARTY, IIF(%2, 1, 0) AS DUE, SUM(%3) AS AMOUNT FROM %4"
-                             " WHERE V.ID_EMPR = %5 AND V.COD_EST <> %6 AND %7 AND V.DT_VENC IS NOT NULL AND (%2 OR %8)"
-                             " GROUP BY 1, 2")
-                             .arg(docs.party, due, Rounded(docs.open), docs.from, QString::number(CurrentCompanyId()),
-                                  QString::number(DocState::Cancelled), docs.condition, ByEndOf("V.DT_EMIS", day));
+    const QString sums =
+        QString(
+            "SELECT %1 AS PARTY, IIF(%2, 1, 0) AS DUE, SUM(%3) AS AMOUNT FROM %4"
+            " WHERE D.ID_EMPRESA = %5 AND D.CODIGO_ESTADO <> %6 AND %7 AND D.DATA_VENCIMENTO IS NOT NULL AND (%2 OR %8)"
+            " GROUP BY 1, 2")
+            .arg(docs.party, due, Rounded(docs.open), docs.from, QString::number(CurrentCompanyId()),
+                 QString::number(DocState::Cancelled), docs.condition, ByEndOf("D.DATA_EMISSAO", day));
     const QString general = Rounded("SUM(S.AMOUNT)");
     return QString(
                "SELECT P.NUMERO, P.NOME, P.CONTRIBUINTE, %1 AS SALDOVENC, %2 AS SALDOVINC, %3 AS SALDOGERAL"
@@ -81,6 +84,7 @@ void ShowBalances(const TPartyKind &kind, const QString &title, const QString &s
                    amount("SALDOGERAL", "S.Geral")},
                   "NUMERO");
     list.SetEditTotals({4, 5, 6}, {4, 5, 6});
+    AddTotalsLine(list);
     ShowPersonalData(list, kind);
 }
 
@@ -92,45 +96,42 @@ QString ClientBalancesSQL(const QDate &day, int client)
     // "+ 0": a document has few receipts, a type has many.
     const QString settled =
         "SELECT SUM(L.SUB_TOTAL1) FROM DOC_DUMP_CLI L JOIN DOC_CAB_CLI R ON R.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
-        " WHERE L.DOC_ASS = V.COD_DOC AND R.CODIGO_TIPO + 0 IN "
+        " WHERE L.DOC_ASS = D.CODIGO_DOCUMENTO AND R.CODIGO_TIPO + 0 IN "
         + SQLList(ClientType::Receipts) + " AND " + CountsAt(day);
     const QString types = SQLList({Invoice, DebitNote, CreditNote, Quote, ProForma, TransportGuide, DeliveryGuide,
                                    ReturnNote, InternalOut, InternalIn, DebitEntry, CreditEntry, ConsignmentGuide});
     const TOpenDocs docs{
-        .from = "LSTVALDOCCLI V JOIN TIPOS_DOCUMENTO T ON T.CODIGO_TIPO = V.COD_TIP AND T.ID_EMPRESA = V.ID_EMPR",
-        .party = "V.COD_CLI",
-        .condition = "T.CC = 'S' AND V.COD_TIP IN " + types
-                     + (client == 0 ? " AND V.COD_CLI > 0" : " AND V.COD_CLI = " + QString::number(client)),
-        .open = "V.TOTDOC1 + IIF(V.COD_TIP IN " + SQLList({CreditNote, ReturnNote, InternalIn})
-                + ", 1, -1) * COALESCE((" + settled + "), 0)"};
+        .from = "DOC_CAB_CLI D JOIN TIPOS_DOCUMENTO T ON T.CODIGO_TIPO = D.CODIGO_TIPO AND T.ID_EMPRESA = D.ID_EMPRESA",
+        .party = "D.CODIGO_CLIENTE",
+        .condition = "T.CC = 'S' AND D.CODIGO_TIPO IN " + types + " AND D.CODIGO_CLIENTE "
+                     + (client == 0 ? "> 0" : "= " + QString::number(client)),
+        .open = SignedSale("D.VALOR_TOTAL1 - COALESCE((" + settled + "), 0)")};
     return BalancesSQL(ClientKind(), docs, day, client == 0);
 }
 
 QString SupplierBalancesSQL(const QDate &day)
 {
     using namespace SupplierType;
-    // With the sign that it has in the balance.
     const auto paid = [](const QString &when) {
         return QString(
-                   "IIF(V.COD_TIPO = %1, 1, -1) * ("
-                   "COALESCE((SELECT SUM(R.VALOR_TOTAL1) FROM DOC_CAB_FORN R WHERE R.DOC_REF = V.COD_DOC AND %2), 0)"
+                   "COALESCE((SELECT SUM(R.VALOR_TOTAL1) FROM DOC_CAB_FORN R WHERE R.DOC_REF = D.CODIGO_DOCUMENTO AND %1), 0)"
                    " + COALESCE((SELECT SUM(L.RA_VALOR_LIQUIDADO1) FROM RECIBOS_AGRUP_FORN L"
                    " JOIN DOC_CAB_FORN R ON R.DOC_REF = L.RA_CODIGO_DOCUMENTO AND R.ID_EMPRESA + 0 = L.RA_ID_EMPRESA"
-                   " WHERE L.RA_DOC_ASS = V.COD_DOC AND %2), 0))")
-            .arg(QString::number(CreditNote), QString("R.CODIGO_TIPO + 0 = %1 AND ").arg(Payment) + when);
+                   " WHERE L.RA_DOC_ASS = D.CODIGO_DOCUMENTO AND %1), 0)")
+            .arg(QString("R.CODIGO_TIPO + 0 = %1 AND ").arg(Payment) + when);
     };
     // What a later document has gathered is owed there. Only the settled amount knows its worth, so such a document is
     // reckoned back from what is owed on it today.
     const QString gathered =
         "EXISTS (SELECT 1 FROM DOC_DUMP_FORN G LEFT JOIN DOC_CAB_FORN R ON R.CODIGO_DOCUMENTO = G.CODIGO_DOC_ASSOC"
-        " WHERE G.CODIGO_DOCUMENTO = V.COD_DOC AND G.CODIGO_DOC_ASSOC + 0 > 0 AND "
+        " WHERE G.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND G.CODIGO_DOC_ASSOC + 0 > 0 AND "
         + CountsAt(day) + ")";
     const TOpenDocs docs{
-        .from = "LSTVALDOCFORN V",
-        .party = "V.COD_FORN",
-        .condition = "V.COD_FORN > 0 AND V.COD_TIPO IN " + SQLList(SupplierType::Owed),
-        .open = QString("IIF(%1, V.TOTDIV1 - %2, V.TOTDOC1 + %3)")
-                    .arg(gathered, paid("NOT " + ByEndOf("R.DATA_EMISSAO", day)), paid(CountsAt(day)))};
+        .from = "DOC_CAB_FORN D",
+        .party = "D.CODIGO_FORNECEDOR",
+        .condition = "D.CODIGO_FORNECEDOR > 0 AND D.CODIGO_TIPO IN " + SQLList(SupplierType::Owed),
+        .open = SignedPurchase(QString("D.VALOR_TOTAL1 - IIF(%1, D.VALOR_LIQUIDADO1 - (%2), %3)")
+                                   .arg(gathered, paid("NOT " + ByEndOf("R.DATA_EMISSAO", day)), paid(CountsAt(day))))};
     return BalancesSQL(SupplierKind(), docs, day, true);
 }
 

@@ -10,9 +10,9 @@
 
 namespace {
 
-// Apart in hue and in lightness, so that they can be told on a black-and-white print.
+// Dark and light in turn, also where they begin again, so that neighbours can be told on a black-and-white print.
 constexpr QRgb Colours[] = {0xFF0F766E, 0xFFF59E0B, 0xFF1E3A5F, 0xFF7DD3C8, 0xFFB4534B, 0xFFC4CAD3,
-                            0xFF6D5BA6, 0xFFD9C27A, 0xFF2F7FC1, 0xFFF2A7B8, 0xFF4D7C0F};
+                            0xFF6D5BA6, 0xFFD9C27A, 0xFF2F7FC1, 0xFFF2A7B8, 0xFF4D7C0F, 0xFFCBB8F0};
 constexpr QRgb Ink = 0xFF1C2529;
 constexpr int LetterSize = 12;
 constexpr double Gap = 8;
@@ -49,6 +49,19 @@ double SumAboveZero(const QList<double> &values)
                            [](double sum, double value) { return sum + std::max(0.0, value); });
 }
 
+// Of the slices, one after the other; invalid for a value that has none. The last slice touches the first.
+QList<QColor> SliceColours(const QList<double> &values)
+{
+    const qsizetype count = std::ranges::count_if(values, [](double value) { return value > 0; });
+    QList<QColor> colours;
+    qsizetype slice = 0;
+    for (const double value : values) {
+        const bool closesRing = slice > 0 && slice + 1 == count && Colour(slice) == Colour(0);
+        colours << (value > 0 ? Colour(slice++ + closesRing) : QColor());
+    }
+    return colours;
+}
+
 // ---- The legend of bars and slices. Qt's own hides what does not fit into one row or column.
 
 struct TLegendEntry
@@ -64,11 +77,12 @@ QList<TLegendEntry> LegendEntries(const TChart &chart)
     const QList<double> values = FirstValues(chart);
     const double whole = SumAboveZero(values);
     const bool pie = chart.kind == TChart::Pie;
+    const QList<QColor> slices = SliceColours(values);
     QList<TLegendEntry> entries;
     for (qsizetype i = 0; i < values.size(); ++i) {
         const QString share = pie && values[i] > 0 ? FormatMask("0.0", values[i] * 100 / whole) + " %" : QString();
         entries << TLegendEntry{chart.labels.value(i), FormatMask(chart.mask, values[i]), share,
-                                pie && values[i] <= 0 ? QColor() : Colour(i)};
+                                pie ? slices[i] : Colour(i)};
     }
     return entries;
 }
@@ -120,14 +134,15 @@ void AddPie(QChart &view, const QList<double> &values)
     auto *pie = new QPieSeries;
     pie->setPieSize(0.98);
     const double whole = SumAboveZero(values);
+    const QList<QColor> colours = SliceColours(values);
     for (qsizetype i = 0; i < values.size(); ++i) {
         if (values[i] <= 0)
             continue;
         QPieSlice *slice = pie->append(QString::number(i + 1), values[i]);
-        slice->setColor(Colour(i));
-        slice->setBorderColor(values[i] == whole ? Colour(i) : QColor(Qt::white));
+        slice->setColor(colours[i]);
+        slice->setBorderColor(values[i] == whole ? colours[i] : QColor(Qt::white));
         slice->setLabelFont(Letters());
-        slice->setLabelColor(ReadableOn(Colour(i)));
+        slice->setLabelColor(ReadableOn(colours[i]));
         slice->setLabelPosition(QPieSlice::LabelInsideHorizontal);
         slice->setLabelVisible(values[i] / whole >= ThinnestNumberedSlice);
     }

@@ -222,6 +222,13 @@ TDocumentForm ReceiptForm(int type)
 
 // ---- Purchases
 
+// With our name and logo on it, it would pass for an invoice or a guide of our own.
+static QString PurchaseNotice(int type)
+{
+    const QString notice = "Registo interno de documento de fornecedor. Este documento não serve de fatura";
+    return notice + (type == SupplierType::ReturnNote ? " nem de documento de transporte." : ".");
+}
+
 TDocumentForm PurchaseForm(int type)
 {
     using enum TPurchaseField;
@@ -231,6 +238,7 @@ TDocumentForm PurchaseForm(int type)
         .number = Number,
         .copy = CopyCaption,
         .cancelled = Cancelled,
+        .notice = PurchaseNotice(type),
         .partyCaption = "Fornecedor",
         .partyName = PartyName,
         .party = {{PartyStreet}, {PartyPostalLine}, {PartyCountry}, {PartyTaxNumber, "NIF: "}},

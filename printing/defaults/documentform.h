@@ -44,6 +44,7 @@ struct TDocumentForm
     TFieldId type, number, copy, cancelled;
     TFieldId certificate = {}, atcud = {}, qrCode = {};
 
+    QString notice = {};  // under the name of the document, on every page
     QString partyCaption;
     TFieldId partyName;
     TFormEntries party;  // under the name

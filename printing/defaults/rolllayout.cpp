@@ -101,6 +101,8 @@ private:
         number.bold = true;
         Put(m_form.Item(m_form.copy), 26, Columns - 26, Qt::AlignRight);
         EndRow();
+        if (!m_form.notice.isEmpty())
+            Row(TextItem(m_form.notice)).sizing = TTemplateItem::Flowing;
         FieldRow({m_form.cancelled}, "", Qt::AlignHCenter).bold = true;
         for (const TFormEntry &entry : m_form.facts)
             PairRow(entry);

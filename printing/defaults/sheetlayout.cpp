@@ -152,6 +152,8 @@ private:
         name.Add(Field({m_form.number, "N.º "}), Name);
         name.Add(Field({m_form.copy}), Body);
         name.Add({.code = "DP", .description = "<Nº Página / Nº Total Pág.>", .text = "Página "}, Quiet);
+        if (!m_form.notice.isEmpty())
+            name.Add(TextItem(m_form.notice), Small).sizing = TTemplateItem::Flowing;
         name.top += 1.5;
         name.Add(Field({m_form.cancelled}), Stamp);
     }

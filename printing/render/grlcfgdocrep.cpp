@@ -67,7 +67,7 @@ TGrlCfgDocRep::TGrlCfgDocRep(const TTemplate &printed, const TTemplateValueFnc &
     QRConfDoc.beforeRow = [this](int row) {
         m_values.GoToRow(row);
         Arrange(true);
-        KeepLastRowWithSummary(row);
+        KeepRowWithNext(row);
     };
     QRConfDoc.afterPrint = [this] { m_values.EndCopy(); };
 }
@@ -120,14 +120,19 @@ void TGrlCfgDocRep::Arrange(bool repeated)
     }
 }
 
-// Totals alone on a page would stand under column heads without a line.
-void TGrlCfgDocRep::KeepLastRowWithSummary(int row)
+void TGrlCfgDocRep::KeepRowWithNext(int row)
 {
-    if (m_template.kind != TTemplateKind::Document || !m_bands.contains(TZone::Detail)
-        || !m_bands.contains(TZone::Summary))
+    if (m_template.kind != TTemplateKind::Document || !m_bands.contains(TZone::Detail))
         return;
-    m_bands.at(TZone::Detail).band->keepWith =
-        row + 1 == QRConfDoc.rowCount ? m_bands.at(TZone::Summary).band->height : 0;
+    constexpr int LongestRow = 3;
+    double &keepWith = m_bands.at(TZone::Detail).band->keepWith;
+    keepWith = 0;
+    // Totals alone on a page would stand under column heads without a line.
+    if (row + 1 == QRConfDoc.rowCount)
+        keepWith = m_bands.contains(TZone::Summary) ? m_bands.at(TZone::Summary).band->height : 0;
+    // What follows is not known yet.
+    else if (m_values.IsHeadingRow())
+        keepWith = LongestRow * Mm(m_template.Zone(TZone::Detail).height);
 }
 
 // The roll is as long as the longest copy, as far as a PDF file can have it.

@@ -32,7 +32,7 @@ private:
     void BuildTicket();
     TReportBand *AddZone(TZone zone, TReportBand::Kind kind);
     void Arrange(bool repeated);
-    void KeepLastRowWithSummary(int row);
+    void KeepRowWithNext(int row);
 
     const TTemplate m_template;
     TTemplateValues m_values;

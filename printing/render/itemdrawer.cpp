@@ -1,6 +1,6 @@
 #include "printing/render/itemdrawer.h"
 
-#include "platform/paper/barcode.h"
+#include "printing/fields/labelbarcode.h"
 #include "printing/render/shapedrawing.h"
 
 #include <cmath>
@@ -215,18 +215,6 @@ void TItemDrawer::DrawRow(TReportRecorder &recorder, const QRectF &place, const 
                   m_item.code == "CN" ? TReportLine::Number : TReportLine::Unknown, row.continued);
 }
 
-// Shop scanners may read nothing else. One that begins with 0 would come back from many without it.
-static bool IsEan13(const QString &code)
-{
-    static const QRegularExpression digits(R"(\A[1-9][0-9]{12}\z)");
-    if (!digits.match(code).hasMatch())
-        return false;
-    int sum = 0;
-    for (int i = 0; i < code.size(); ++i)
-        sum += code[i].digitValue() * (i % 2 ? 3 : 1);
-    return sum % 10 == 0;
-}
-
 void TItemDrawer::DrawBars(TReportRecorder &recorder) const
 {
     // Texts made for a barcode font bring their own start and stop.
@@ -237,7 +225,7 @@ void TItemDrawer::DrawBars(TReportRecorder &recorder) const
     try {
         QPicture drawing;
         QPainter painter(&drawing);
-        DrawBarcode(painter, {QPointF(), bars.size()}, IsEan13(code) ? TBarcode::Ean13 : TBarcode::Code39, code);
+        DrawBarcode(painter, {QPointF(), bars.size()}, BarcodeKindOf(code), code);
         painter.end();
         recorder.Drawing(bars, drawing);
     } catch (const std::invalid_argument &) {

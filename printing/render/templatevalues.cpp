@@ -87,7 +87,18 @@ TTemplateValues::TTemplateValues(const TTemplate &printed, const TTemplateValueF
     for (const TTemplateItem &item : printed.items) {
         if (item.active)
             m_values[&item] = fixed.Of(item);
+        const bool onDocument = printed.kind == TTemplateKind::Document || printed.kind == TTemplateKind::Ticket;
+        if (item.active && item.code == "EA" && onDocument)
+            AddIssuerCountry(m_values[&item].text);
     }
+}
+
+void TTemplateValues::AddIssuerCountry(QString &taxNumber)
+{
+    QImage none;
+    const QString country = Ask(TTemplatePass::Value, IssuerCountryField, QString(""), none).toString();
+    if (!taxNumber.isEmpty() && !taxNumber.startsWith(country, Qt::CaseInsensitive))
+        taxNumber.prepend(country);
 }
 
 bool TTemplateValues::IsRepeated(TZone zone) const
@@ -132,6 +143,14 @@ void TTemplateValues::AskFields(bool repeated)
             value.image.convertTo(QImage::Format_Mono, Qt::MonoOnly | Qt::ThresholdDither);
         m_values[&item] = value;
     }
+}
+
+bool TTemplateValues::IsHeadingRow() const
+{
+    const auto isNumber = [](const TTemplateItem &item) { return item.zone == TZone::Detail && item.code == "CN"; };
+    const auto isEmpty = [this](const TTemplateItem &item) { return m_values.value(&item).text.isEmpty(); };
+    auto numbers = m_template.items | std::views::filter(isNumber);
+    return !numbers.empty() && std::ranges::all_of(numbers, isEmpty);
 }
 
 int TTemplateValues::StartCopy(int copyIndex)

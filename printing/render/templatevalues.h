@@ -36,6 +36,8 @@ public:
     int StartCopy(int copyIndex);
     // From 0, one after the other.
     void GoToRow(int row);
+    // Words where other rows have numbers.
+    bool IsHeadingRow() const;
     // The present row begins on that page.
     void PlaceRow(int page);
     void EndCopy();
@@ -47,6 +49,7 @@ public:
 private:
     QVariant Ask(TTemplatePass pass, int fieldId, QVariant value, QImage &image);
     QVariant Ask(TTemplatePass pass, const QVariant &value = {});
+    void AddIssuerCountry(QString &taxNumber);
     void AskFields(bool repeated);
     TItemValue AtPageBreak(const TTemplateItem &item, int page, int pages) const;
 

@@ -23,6 +23,8 @@ constexpr int AtcudField = 2001;
 constexpr int BroughtForwardField = 2002;
 constexpr int CarriedForwardField = 2003;
 constexpr int ContinuationField = 2004;
+// Stands in no template: its owner is asked what to print before the company's tax number.
+constexpr int IssuerCountryField = 2005;
 // Texts in this font are printed as Code 39; no such font need be installed.
 constexpr char BarcodeFont[] = "C39HRP24DMTT";
 

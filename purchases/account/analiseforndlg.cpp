@@ -1,5 +1,6 @@
 #include "purchases/account/analiseforndlg.h"
 
+#include "documents/amounts.h"
 #include "frame/company/company.h"
 #include "frame/company/numbering.h"
 #include "frame/data/rows.h"
@@ -151,7 +152,8 @@ void TAnaliseFornDlg::Reload()
     DBGridLista->SetEmptyText(all ? "Não há documentos neste período." : "Não há documentos pendentes neste período.");
     DBGridLista->Show(
         "SELECT D.DATA_EMISSAO, D.DATA_VENCIMENTO AS DT_VENC, T.DESCRICAO, D.NUMERO, D.VALOR_TOTAL1 AS TOTDOC1,"
-        " D.VALOR_LIQUIDADO1, IIF(D.CODIGO_TIPO = :CREDITO, -1, 1) * (D.VALOR_TOTAL1 - D.VALOR_LIQUIDADO1) AS DIVIDA,"
+        " D.VALOR_LIQUIDADO1, "
+            + SignedPurchase("D.VALOR_TOTAL1 - D.VALOR_LIQUIDADO1") + " AS DIVIDA,"
         " E.DESCRICAO AS DESCEST, D.NOSSA_REFERENCIA,"
         " D.CODIGO_DOCUMENTO AS COD_DOC, D.CODIGO_ESTADO AS COD_EST, D.CODIGO_TIPO, D.DOC_ASS"
         " FROM DOC_CAB_FORN D"
@@ -163,8 +165,7 @@ void TAnaliseFornDlg::Reload()
             + " ORDER BY D.DATA_EMISSAO DESC, D.NUMERO DESC",
         TParams{{"FORNECEDOR", m_supplier.code},
                 {"DE", Period().from},
-                {"ATE", Period().to.addDays(1)},
-                {"CREDITO", SupplierType::CreditNote}},
+                {"ATE", Period().to.addDays(1)}},
         DBGridLista->Key());
     Calcula_Saldos();
 }
@@ -217,9 +218,7 @@ void TAnaliseFornDlg::ShowLines()
         return;
     const TQuery &doc = *DBGridLista->Rows;
     // A gathered line whose goods went the other way counts against the document.
-    const QString sign = QString("IIF(D.CODIGO_TIPO IN %1, -1, 1) * %2")
-                             .arg(SQLList({CreditNote, ReturnNote, InternalOut}))
-                             .arg(BringsGoodsIn(TSupplierType(doc.Value("CODIGO_TIPO").toInt())) ? "1" : "(-1)");
+    const QString sign = SignedPurchase(BringsGoodsIn(TSupplierType(doc.Value("CODIGO_TIPO").toInt())) ? "1" : "-1");
     const QString vat = Company().purchasePricesIncludeVAT ? " * (1 + L.IVA / 100)" : "";
     DBGridDet->Show(QString("SELECT L.REFERENCIA, L.DESCRICAO, L.PRECO1%1 AS PRECO1, %2 * L.QUANTIDADE AS QUANTIDADE,"
                             " L.UNIDADE, L.DESCONTO, L.IVA, L.RET, %2 * L.SUB_TOTAL1%1 AS SUB_TOTAL1, L.CODIGO_DUMP"

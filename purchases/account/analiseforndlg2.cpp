@@ -1,5 +1,6 @@
 #include "purchases/account/analiseforndlg2.h"
 
+#include "documents/amounts.h"
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
@@ -13,10 +14,20 @@
 // Guides count too, and a line that was gathered stands once, under the document that brought it.
 static const char *const Lines =
     " FROM DOC_CAB_FORN D"
-    " JOIN LSTVALDUMPFORN_DOCS L ON L.COD_DOC = D.CODIGO_DOCUMENTO + 0"
+    " JOIN DOC_DUMP_FORN L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO + 0"
     " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO"
-    " WHERE D.CODIGO_FORNECEDOR = :FORNECEDOR AND D.CODIGO_ESTADO <> :ANULADO AND L.QTD IS NOT NULL"
+    " WHERE D.CODIGO_FORNECEDOR = :FORNECEDOR AND D.CODIGO_ESTADO <> :ANULADO AND D.CODIGO_TIPO <> :PAGAMENTO AND L.QUANTIDADE IS NOT NULL"
     " AND D.DATA_EMISSAO >= :DE AND D.DATA_EMISSAO < :ATE";
+
+static QString Quantity()
+{
+    return SignedPurchase("L.QUANTIDADE");
+}
+
+static QString Net(int currency)
+{
+    return SignedPurchase(DiscountedPurchase("L.SUB_TOTAL" + QString::number(currency)));
+}
 
 static QList<TRowsColumn> GoodsColumns()
 {
@@ -86,6 +97,7 @@ TParams TAnaliseFornDlg2::Params() const
 {
     return TParams{{"FORNECEDOR", m_supplier},
                    {"ANULADO", DocState::Cancelled},
+                   {"PAGAMENTO", SupplierType::Payment},
                    {"DE", Period().from},
                    {"ATE", Period().to.addDays(1)}};
 }
@@ -93,12 +105,12 @@ TParams TAnaliseFornDlg2::Params() const
 void TAnaliseFornDlg2::Reload()
 {
     const TWaitCursor wait;
-    DBGridLista->Show(
-        QString("SELECT D.DATA_EMISSAO, D.NUMERO, T.DESCRICAO, L.REFER AS REFERENCIA, L.DESCR AS DESC_ABV,"
-                " L.QTD AS QUANTIDADE, L.SUBTOT_C_DES1 AS TOTALLN1, L.SUBTOT_C_DES2 AS TOTALLN2, L.COD_DUMP")
-            + Lines + " ORDER BY T.DESCRICAO, D.NUMERO, L.COD_DUMP",
-        Params());
-    const QVariant total = ReadValue(QString("SELECT SUM(L.SUBTOT_C_DES1)") + Lines, Params());
+    DBGridLista->Show("SELECT D.DATA_EMISSAO, D.NUMERO, T.DESCRICAO, L.REFERENCIA, L.DESC_ABV, " + Quantity()
+                          + " AS QUANTIDADE, " + Net(1) + " AS TOTALLN1, " + Net(2)
+                          + " AS TOTALLN2, L.CODIGO_DUMP AS COD_DUMP" + Lines
+                          + " ORDER BY T.DESCRICAO, D.NUMERO, L.CODIGO_DUMP",
+                      Params());
+    const QVariant total = ReadValue("SELECT SUM(" + Net(1) + ")" + Lines, Params());
     lbTotal->setText(FormatMask(Company().mask1, total.toDouble()));
 }
 
@@ -112,9 +124,8 @@ void TAnaliseFornDlg2::PrintByArticle()
 {
     Reload();
     TQuery sums;
-    sums.Open(QString("SELECT L.REFER AS REFERENCIA, L.DESCR AS DESC_ABV, SUM(L.QTD) AS QUANTIDADE,"
-                      " SUM(L.SUBTOT_C_DES1) AS TOTALLN1, SUM(L.SUBTOT_C_DES2) AS TOTALLN2")
-                  + Lines + " GROUP BY 1, 2 ORDER BY 1, 2",
+    sums.Open("SELECT L.REFERENCIA, L.DESC_ABV, SUM(" + Quantity() + ") AS QUANTIDADE, SUM(" + Net(1)
+                  + ") AS TOTALLN1, SUM(" + Net(2) + ") AS TOTALLN2" + Lines + " GROUP BY 1, 2 ORDER BY 1, 2",
               Params());
     DescribeFields(sums, GoodsColumns());
     Print(sums, " (Agrupado)");

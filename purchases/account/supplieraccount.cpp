@@ -1,5 +1,6 @@
 #include "purchases/account/supplieraccount.h"
 
+#include "documents/amounts.h"
 #include "frame/company/company.h"
 #include "frame/company/numbering.h"
 #include "frame/values/rounding.h"
@@ -62,16 +63,18 @@ TSupplierBalances LoadSupplierBalances(int supplier, const TPeriod &period)
 {
     const TSnapshot snapshot;
     const TParams params{{"FORNECEDOR", supplier}, {"DE", period.from}, {"ATE", period.to.addDays(1)}};
-    const TRow sums = ReadRow(
-                          "SELECT SUM(TOTDOC1) AS VOLUME, SUM(TOTDIV1) AS SALDO,"
-                          " SUM(IIF(DT_EMIS >= :DE AND DT_EMIS < :ATE, TOTDOC1, 0)) AS TOTAL,"
-                          " SUM(IIF(DT_EMIS >= :DE AND DT_EMIS < :ATE, TOTDIV1, 0)) AS DIVIDA"
-                          " FROM LSTVALDOCFORN"
-                          " WHERE COD_FORN = :FORNECEDOR AND COD_TIPO + 0 IN "
-                              + SupplierAccountTypes() + " AND COD_EST + 0 IN "
-                              + SQLList({DocState::Open, DocState::Settled, DocState::PartlySettled}),
-                          params)
-                          .value();
+    const QString total = SignedPurchase("D.VALOR_TOTAL1");
+    const QString owed = SignedPurchase("D.VALOR_TOTAL1 - D.VALOR_LIQUIDADO1");
+    const QString inPeriod = "IIF(D.DATA_EMISSAO >= :DE AND D.DATA_EMISSAO < :ATE, %1, 0)";
+    const TRow sums =
+        ReadRow(
+            "SELECT SUM(" + total + ") AS VOLUME, SUM(" + owed + ") AS SALDO, SUM(" + inPeriod.arg(total)
+                + ") AS TOTAL, SUM(" + inPeriod.arg(owed)
+                + ") AS DIVIDA FROM DOC_CAB_FORN D WHERE D.CODIGO_FORNECEDOR = :FORNECEDOR AND D.CODIGO_TIPO + 0 IN "
+                + SupplierAccountTypes() + " AND D.CODIGO_ESTADO + 0 IN "
+                + SQLList({DocState::Open, DocState::Settled, DocState::PartlySettled}),
+            params)
+            .value();
     long double volume = sums.Number("VOLUME");
     long double periodTotal = sums.Number("TOTAL");
     for (const auto &[code, part] : GatheredParts(supplier)) {

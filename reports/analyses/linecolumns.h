@@ -17,8 +17,7 @@ TListingColumn WithholdingRate(const QString &rate);
 
 }  // namespace LineCol
 
-// Listings that want more of a line than LSTVALDUMPCLI has read the tables themselves: joined to the view, each would
-// be read twice.
+// The headers D and lines L of the clients' documents.
 inline constexpr char SaleLines[] = "DOC_CAB_CLI D JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO";
 // The header D is the company's, of one of these types, and not cancelled.
 QString IsSale(const QString &types = SaleTypes());

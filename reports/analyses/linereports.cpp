@@ -35,10 +35,7 @@ static TListingColumn Discount(const QString &caption, const QString &field)
 
 static TListing ClientLines(const TReportRequest &)
 {
-    const QString quantity = SignedSale("L.QUANTIDADE");
-    const QString net = SignedSale(Discounted("L.SUB_TOTAL#"));
-    const QString profit = "IIF(L.ULTIMO_PRECO_CUSTO1 <> 0, " + SignedSale(Discounted("L.SUB_TOTAL1"))
-                           + " - L.ULTIMO_PRECO_CUSTO1 * " + quantity + ", NULL)";
+    const QString net = SoldValue('#');
     // Versions up to 66 did not round their lines to cents.
     const QString decimals = "IIF(D.DCC_APP_VER > 66, 2, 6)";
     const QString discount =
@@ -55,7 +52,7 @@ static TListing ClientLines(const TReportRequest &)
                     IssuedThisYear(),
                     Col::Plain("Referência", "REFERENCIA", "L.REFERENCIA"),
                     Col::Plain("Descrição", "DESCART", "L.DESCRICAO", 20).Stretched(),
-                    Col::Quantity("Quantidade", "QTD_REAL", quantity, 8),
+                    Col::Quantity("Quantidade", "QTD_REAL", SoldQuantity(), 8),
                     Pair("Pr.Un.s/IVA", "Pr.Un.s/IVA 2", "PU_S_IVA#", "L.PRECO#", false),
                     Pair("Total Ilíq.", "Total Ilíq.2", "VT_ILIQ#", SignedSale("ROUND(L.PRECO# * L.QUANTIDADE, 6)")),
                     SaleCol::Reference("Referência Docum.").Stretched(),
@@ -68,7 +65,8 @@ static TListing ClientLines(const TReportRequest &)
                     LineCol::Batch("L.CODIGO_LOTE", 20),
                     LineCol::VATRate("L.IVA"),
                     SaleCol::TaxNumber(10),
-                    Col::Amount("Val.Lucro", "VAL_LUCRO", profit),
+                    Col::Amount("Val.Lucro", "VAL_LUCRO",
+                                "IIF(L.ULTIMO_PRECO_CUSTO1 <> 0, " + SoldProfit() + ", NULL)"),
                     LineCol::WithholdingRate("L.RET"),
                     LineCol::ArticleType("Tipo artigo", "L.ID_ARTIGO", 10),
                     Col::Plain("País", "NACIONDESCR", "COALESCE(" + country + ", 'Portugal')", 10)
@@ -154,8 +152,8 @@ static TListingColumns SalesmanColumns(bool ofOrders)
         Col::Plain("Cliente", "CLIENTE_NOME", client("NOME", "D.CLIENTE_NOME"), 25),
         Col::Plain("Nº Cli.", "NUMCLI", OfClient("NUMERO"), 7),
         Col::Plain("Pr.Unit. " + symbol, "PRECO1", "L.PRECO1", 12).Formatted(Company().mask1),
-        Col::Quantity("Quantidade", "QTD_REAL", SignedSale("L.QUANTIDADE"), 10),
-        Col::Amount("V.Tot.s/IVA " + symbol, "VT_S_IVA1", SignedSale(Discounted("L.SUB_TOTAL1")), 15),
+        Col::Quantity("Quantidade", "QTD_REAL", SoldQuantity(), 10),
+        Col::Amount("V.Tot.s/IVA " + symbol, "VT_S_IVA1", SoldValue(), 15),
         Col::Amount("V.Tot.c/IVA " + symbol, "VT_C_IVA1",
                     SignedSale(Discounted("L.PRECO1 * (1 + COALESCE(L.IVA, 0) / 100) * L.QUANTIDADE")), 15),
         DocCol::Number(ofOrders ? "Nº Encom." : "Número"),

@@ -26,14 +26,15 @@ static TListingColumns ArticleSums(int descriptionWidth)
             LineCol::WithholdingRate("G.RET")};
 }
 
-// Of the line L and its article A: five more columns to group by, and the sums of the signed quantity.
-static QString KeysAndSums(const QString &quantity)
+// Of the line L and its article A: five more columns to group by, and the sums of the quantity and, from the one that
+// was charged, of the value. Both have their signs.
+static QString KeysAndSums(const QString &quantity, const QString &charged)
 {
     return QString(
                "L.REFERENCIA, COALESCE(A.CODIGO_FAMILIA, 0) AS FAMILIA, L.IVA, COALESCE(L.CODIGO_LOTE, 0) AS LOTE,"
-               " COALESCE(L.RET, 0) AS RET, SUM(%1) AS QTD, SUM(ROUND(L.PRECO1 * %1, 6)) AS ILIQUIDO1,"
-               " SUM(ROUND(L.PRECO2 * %1, 6)) AS ILIQUIDO2")
-        .arg(quantity);
+               " COALESCE(L.RET, 0) AS RET, SUM(%1) AS QTD, SUM(ROUND(L.PRECO1 * %2, 6)) AS ILIQUIDO1,"
+               " SUM(ROUND(L.PRECO2 * %2, 6)) AS ILIQUIDO2")
+        .arg(quantity, charged);
 }
 
 static TListing ByPartyAndArticle(const TReportRequest &request, const QString &party, bool articleFirst)
@@ -51,7 +52,7 @@ static TListing ClientArticles(const TReportRequest &request)
 {
     const bool articleFirst = request.key == "AnliseArtigoCliente1";
     TListing listing = ByPartyAndArticle(request, "Cliente", articleFirst);
-    listing.from = "(SELECT D.CLIENTE_NIF, D.CLIENTE_NOME, C.TIPO, L.DESCRICAO, " + KeysAndSums(SignedSale("L.QUANTIDADE"))
+    listing.from = "(SELECT D.CLIENTE_NIF, D.CLIENTE_NOME, C.TIPO, L.DESCRICAO, " + KeysAndSums(SoldQuantity(), SignedSale("L.QUANTIDADE"))
       + " FROM DOC_CAB_CLI D LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = D.CODIGO_CLIENTE"
         " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
         " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO WHERE " + IsSale()
@@ -70,14 +71,13 @@ static TListing SupplierArticles(const TReportRequest &request)
 {
     const bool articleFirst = request.key == "AnliseArtigoFornecedor1";
     TListing listing = ByPartyAndArticle(request, "Fornecedor", articleFirst);
-    listing.from = "(SELECT V.COD_FORN, V.DESCR AS DESCRICAO, " + KeysAndSums("V.QTD")
-      + " FROM LSTVALDUMPFORN V LEFT JOIN DOC_DUMP_FORN L ON L.CODIGO_DUMP = V.COD_DUMP"
-        " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO"
-        " WHERE V.ID_EMPR = :EMPRESA AND V.DT_EMIS BETWEEN :DE AND :ATE AND V.QTD <> 0"
-        " GROUP BY 1, 2, 3, 4, 5, 6, 7) G LEFT JOIN FORNECEDORES F ON F.CODIGO_FORNECEDOR = G.COD_FORN";
+    listing.from = "(SELECT V.CODIGO_FORNECEDOR, L.DESC_ABV AS DESCRICAO, " + KeysAndSums("V.QUANTIDADE", "V.QUANTIDADE")
+      + " FROM " + Purchased::Lines() + " LEFT JOIN DOC_DUMP_FORN L ON L.CODIGO_DUMP = V.CODIGO_DUMP"
+        " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO WHERE V.QUANTIDADE <> 0"
+        " GROUP BY 1, 2, 3, 4, 5, 6, 7) G LEFT JOIN FORNECEDORES F ON F.CODIGO_FORNECEDOR = G.CODIGO_FORNECEDOR";
     listing.columns = {Col::Plain("Fornecedor", "NOME", "F.NOME", 30).Picking(Choices::Suppliers()), ArticleSums(30),
                        Col::Plain("NIF", "CONTRIBUINTE", "F.CONTRIBUINTE", 15),
-                       PurchaseCol::SupplierType("G.COD_FORN")};
+                       PurchaseCol::SupplierType("G.CODIGO_FORNECEDOR")};
     const QStringList supplier{"CONTRIBUINTE", "NOME"}, article{"REFERENCIA", "DESCART"};
     listing.order = articleFirst ? article + QStringList{"NOME"} : QStringList{"NOME", "CONTRIBUINTE", "REFERENCIA"};
     listing.shown =
@@ -91,34 +91,34 @@ static QString CountedStates()
 }
 
 // A total is after withholding, which is no part of the VAT and so belongs to the base.
-static constexpr char BaseOfDoc[] = "V.TOTDOC1 - V.VALIVA1 + V.VALRET1";
+static constexpr char BaseOfDoc[] = "D.VALOR_TOTAL1 - D.VALOR_IVA1 + D.RET1";
 
 static TListing SalesAnalysis(const TReportRequest &request)
 {
-    return {.title = "Análise de Vendas",
-            .subTitle = request.periodText,
-            .table = "ANALISE",
-            .from = QString("(SELECT D.CLIENTE_NIF, D.CLIENTE_NOME, T.DESCRICAO, C.TIPO, SUM(%1) AS BASE,"
-                            " SUM(V.TOTDOC1) AS TOTAL"
-                            " FROM TIPOS_DOCUMENTO T JOIN LSTVALDOCCLI V ON V.COD_TIP = T.CODIGO_TIPO + 0"
-                            " LEFT JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = V.COD_DOC"
-                            " LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = V.COD_CLI"
-                            " WHERE T.ID_EMPRESA = -1 AND T.CC = 'S' AND V.ID_EMPR = :EMPRESA AND V.COD_EST + 0 IN %2"
-                            " AND V.DT_EMIS BETWEEN :DE AND :ATE GROUP BY 1, 2, 3, 4) G")
-                        .arg(BaseOfDoc, CountedStates()),
-            .params = request.PeriodParams(),
-            .columns = {Col::Plain("NIF", "CLIENTE_NIF", "G.CLIENTE_NIF", 15),
-                        Col::Plain("Cliente", "CLIENTE_NOME", "G.CLIENTE_NOME", 30).Stretched(),
-                        Col::Plain("Tipo de Documento", "TDOC", "G.DESCRICAO", 20)
-                            .Stretched()
-                            .Picking(Choices::CompanyTypes(QString("CC = 'S' AND ") + ListedClientTypes)),
-                        Col::Amount("Incidência", "TOTDOC_SIVA1", "G.BASE"),
-                        Col::Amount("Valor total", "TOTDOC_CIVA1", "G.TOTAL"), ClientTypeOfGroup()},
-            .order = {"CLIENTE_NIF", "CLIENTE_NOME", "TDOC"},
-            .groups = 2,
-            .shown = {"CLIENTE_NIF", "CLIENTE_NOME", "TDOC", "TOTDOC_SIVA1", "TOTDOC_CIVA1"},
-            .totals = {"TOTDOC_SIVA1", "TOTDOC_CIVA1"},
-            .landscape = false};
+    return {
+        .title = "Análise de Vendas",
+        .subTitle = request.periodText,
+        .table = "ANALISE",
+        .from =
+            QString("(SELECT D.CLIENTE_NIF, D.CLIENTE_NOME, T.DESCRICAO, C.TIPO, SUM(%1) AS BASE,"
+                    " SUM(%2) AS TOTAL FROM TIPOS_DOCUMENTO T JOIN DOC_CAB_CLI D ON D.CODIGO_TIPO = T.CODIGO_TIPO + 0"
+                    " LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = D.CODIGO_CLIENTE"
+                    " WHERE T.ID_EMPRESA = -1 AND T.CC = 'S' AND D.ID_EMPRESA = :EMPRESA"
+                    " AND D.CODIGO_ESTADO + 0 IN %3 AND D.DATA_EMISSAO BETWEEN :DE AND :ATE GROUP BY 1, 2, 3, 4) G")
+                .arg(SignedSale(BaseOfDoc), SignedSale("D.VALOR_TOTAL1"), CountedStates()),
+        .params = request.PeriodParams(),
+        .columns = {Col::Plain("NIF", "CLIENTE_NIF", "G.CLIENTE_NIF", 15),
+                    Col::Plain("Cliente", "CLIENTE_NOME", "G.CLIENTE_NOME", 30).Stretched(),
+                    Col::Plain("Tipo de Documento", "TDOC", "G.DESCRICAO", 20)
+                        .Stretched()
+                        .Picking(Choices::CompanyTypes(QString("CC = 'S' AND ") + ListedClientTypes)),
+                    Col::Amount("Incidência", "TOTDOC_SIVA1", "G.BASE"),
+                    Col::Amount("Valor total", "TOTDOC_CIVA1", "G.TOTAL"), ClientTypeOfGroup()},
+        .order = {"CLIENTE_NIF", "CLIENTE_NOME", "TDOC"},
+        .groups = 2,
+        .shown = {"CLIENTE_NIF", "CLIENTE_NOME", "TDOC", "TOTDOC_SIVA1", "TOTDOC_CIVA1"},
+        .totals = {"TOTDOC_SIVA1", "TOTDOC_CIVA1"},
+        .landscape = false};
 }
 
 static TListing PurchasesAnalysis(const TReportRequest &request)

@@ -29,9 +29,10 @@ static TListing ByArticle(const TReportRequest &request)
         .subTitle = request.periodText + " (só artigos ativos com preço de custo)",
         .table = "LUCRO",
         .from =
-            "(SELECT ID_ARTIGO, SUM(VALOR) AS LUCRO, ROUND(SUM(VAL_PC), 6) AS CUSTO FROM LSTTOPART"
-            " WHERE ID_EMPRESA = :EMPRESA AND DATA BETWEEN :DE AND :ATE AND ID_ARTIGO + 0 > 0"
-            " AND VALOR IS NOT NULL GROUP BY 1) G"
+            "(SELECT L.ID_ARTIGO, SUM("
+            + SoldProfit() + ") AS LUCRO, ROUND(SUM(" + SoldCost() + "), 6) AS CUSTO FROM " + SaleLines + " WHERE "
+            + IsSale()
+            + " AND D.DATA_EMISSAO BETWEEN :DE AND :ATE AND L.ID_ARTIGO + 0 > 0 AND L.QUANTIDADE IS NOT NULL GROUP BY 1) G"
             " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = G.ID_ARTIGO WHERE A.ACTIVO = 'S' AND G.CUSTO <> 0",
         .params = request.PeriodParams(),
         .columns = {Col::Plain("Referência", "REFERENCIA", "A.REFERENCIA"),
@@ -47,19 +48,20 @@ static TListing ByArticle(const TReportRequest &request)
 // Not a grouped statement, which would add up all the years before a condition on a client or a number applies.
 static TListing ByDocument(const TReportRequest &)
 {
-    const auto ofLines = [](const QString &sum) {
-        return "(SELECT " + sum
-               + " FROM DOC_DUMP_CLI L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND L.ID_ARTIGO + 0 > 0)";
-    };
-    const QString sales = "SUM(" + Discounted("L.SUB_TOTAL1") + ")";
-    const QString cost = "ROUND(SUM(COALESCE(L.ULTIMO_PRECO_CUSTO1, 0) * L.QUANTIDADE), 6)";
-    const QString profit = "(" + sales + " - " + cost + ")";
+    const QString lines = "(SELECT " + SoldValue() + " AS VALOR, " + SoldCost()
+                          + " AS CUSTO FROM DOC_DUMP_CLI L"
+                            " WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND L.ID_ARTIGO + 0 > 0)";
+    const auto ofLines = [&lines](const QString &sum) { return "(SELECT " + sum + " FROM " + lines + ")"; };
+    const QString hasCost = "EXISTS (SELECT 1 FROM " + lines + " WHERE CUSTO <> 0)";
+    const QString cost = "ROUND(SUM(CUSTO), 6)";
+    const QString profit = "(SUM(VALOR) - " + cost + ")";
     const auto salesman = [](const QString &column) {
         return "(SELECT S_." + column + " FROM VENDEDORES S_ WHERE S_.CODIGO_VENDEDOR = D.CODIGO_VENDEDOR)";
     };
     return {.title = "Lucro por Documento",
+            .subTitle = "Só documentos com preço de custo",
             .table = "DOC_CAB_CLI",
-            .from = "DOC_CAB_CLI D WHERE " + IsSale() + " AND " + ofLines(cost) + " <> 0",
+            .from = "DOC_CAB_CLI D WHERE " + IsSale() + " AND " + hasCost,
             .columns =
                 {Col::Plain("Tipo de Documento", "DESCRICAO", CompanyTypeName(), 16)
                      .Picking(Choices::CompanyTypes("CODIGO_TIPO IN " + SaleTypes())),
@@ -80,10 +82,10 @@ static TListing ByDocument(const TReportRequest &)
                             ValueIn("ZONAS", "DESCRICAO", "CODIGO_ZONA", salesman("CODIGO_ZONA")), 25)
                      .Picking(Choices::Zones()),
                  DocCol::Project(),
-                 Col::Amount("Val.Docum.", "TOTDOC1", SignedSale(ofLines(sales))),
-                 Col::Amount("Val.Lucro", "VALORLUCRO", SignedSale(ofLines(profit))),
+                 Col::Amount("Val.Docum.", "TOTDOC1", ofLines("SUM(VALOR)")),
+                 Col::Amount("Val.Lucro", "VALORLUCRO", ofLines(profit)),
                  PercentageColumn(ofLines(Percentage(profit, cost))),
-                 CostColumn(SignedSale(ofLines(cost))),
+                 CostColumn(ofLines(cost)),
                  SaleCol::Series(),
                  DocCol::Remarks(),
                  DocCol::Situation("D.DCC_SIT_ID"),

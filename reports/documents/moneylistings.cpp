@@ -14,9 +14,7 @@ using namespace Col;
 // D is the receipt or the payment, A the document that it settled.
 static TListingColumn Paid(const QString &amount)
 {
-    return Amount("Valor pago", "ValDocRefPag",
-                  "IIF(D.CODIGO_ESTADO = :ANULADO, 0, IIF(A.CODIGO_TIPO IN " + SQLList({ClientType::CreditNote})
-                      + ", -1, 1) * " + amount + ")");
+    return Amount("Valor pago", "ValDocRefPag", "IIF(D.CODIGO_ESTADO = :ANULADO, 0, " + SignedSale(amount, "A") + ")");
 }
 
 static TListingColumn SettledType(const QString &caption)

@@ -79,10 +79,9 @@ static TListing SalesByClient(const TReportRequest &request)
 static TListing MapaVendasArtigos(const TReportRequest &request)
 {
     const QString gross = "SUM(" + SignedSale("ROUND(L.PRECO1 * L.QUANTIDADE, 6)") + ")";
-    const QString net = SignedSale(Discounted("L.SUB_TOTAL1"));
     // The many lines are summed by article before their few families are looked up.
-    const QString sold = "SELECT L.ID_ARTIGO, L.REFERENCIA, L.DESCRICAO, SUM(" + SignedSale("L.QUANTIDADE")
-                         + ") AS QTD, " + gross + " AS ILIQUIDO, SUM(" + net + ") AS LIQUIDO"
+    const QString sold = "SELECT L.ID_ARTIGO, L.REFERENCIA, L.DESCRICAO, SUM(" + SoldQuantity()
+                         + ") AS QTD, " + gross + " AS ILIQUIDO, SUM(" + SoldValue() + ") AS LIQUIDO"
                          + " FROM DOC_CAB_CLI D LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
                            " WHERE D.ID_EMPRESA = :EMPRESA AND D.DATA_EMISSAO BETWEEN :DE AND :ATE AND D.CODIGO_TIPO IN "
                          + SaleTypes() + " AND D.CODIGO_ESTADO + 0 IN "

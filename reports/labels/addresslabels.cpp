@@ -13,11 +13,22 @@ std::span<const TLabelSheet, 3> AddressSheets()
     return sheets;
 }
 
+// Letters shrink to the width of their label; a long street takes a second line before nobody can read them.
+static QStringList StreetLines(const QString &street, double width)
+{
+    constexpr int LeastReadable = 9;
+    const QStringList lines = TReportFont::Of(QFont("Arial", LeastReadable)).Wrap(street.simplified(), Mm(width));
+    return lines.size() < 2 ? lines : QStringList{lines.first(), lines.mid(1).join(' ')};
+}
+
 static void DrawAddressLabel(TReportBand &sheet, const QRectF &place, const TAddressLabel &label)
 {
     constexpr double LineHeight = 5.6;
-    QStringList lines = QStringList{label.street} + PostalLine(label.postalCode, label.town).split('\n');
-    lines << label.country.toUpper();
+    constexpr int MostLines = 5;
+    QStringList lines = PostalLine(label.postalCode, label.town).split('\n') << label.country.toUpper();
+    lines.removeAll(QString());
+    const QStringList street = StreetLines(label.street, place.width());
+    lines = (1 + street.size() + lines.size() > MostLines ? QStringList{label.street} : street) + lines;
     lines.removeAll(QString());
     lines.prepend(label.name);
     for (qsizetype i = 0; i < lines.size(); ++i)

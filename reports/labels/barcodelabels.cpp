@@ -1,9 +1,9 @@
 #include "reports/labels/barcodelabels.h"
 
 #include "frame/company/company.h"
-#include "platform/paper/barcode.h"
 #include "platform/paper/report.h"
 #include "platform/text/mask.h"
+#include "printing/fields/labelbarcode.h"
 
 namespace {
 
@@ -13,9 +13,8 @@ constexpr double DescriptionAbove = 3.5;
 constexpr double TextHeight = 3.6;
 constexpr double BarsHeight = 6.6;
 constexpr double ReferenceHeight = 2.4;
-// Of a narrow bar: three dots at 300 to the inch where there is room, and the least that common scanners resolve.
+// Of a narrow bar: three dots at 300 to the inch.
 constexpr double UsualModule = 0.254;
-constexpr double LeastModule = 0.19;
 
 QString PriceLine(const TMoney &price)
 {
@@ -49,12 +48,7 @@ std::span<const TLabelSheet, 2> BarcodeSheets()
 
 QString BarcodeObstacle(const QString &reference, const TLabelSheet &sheet)
 {
-    if (reference.trimmed().isEmpty())
-        return "não tem referência";
-    const auto modules = BarcodeModules(TBarcode::Code39, reference);
-    if (!modules)
-        return "o código só aceita algarismos, maiúsculas sem acentos, espaços e - . $ / + %";
-    return *modules * LeastModule > sheet.columns.first().width ? "não cabe na etiqueta deste formato" : "";
+    return BarcodeObstacle(reference, TBarcode::Code39, sheet.columns.first().width);
 }
 
 void LayOutBarcodeLabels(TReport &report, const TLabelSheet &sheet, int firstRow, const QList<TBarcodeLabel> &labels)

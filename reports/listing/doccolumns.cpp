@@ -37,30 +37,6 @@ QString ByStatePlan(const QString &table)
     return " PLAN (D INDEX (" + table + "_OPEN))";
 }
 
-static QString Signed(const QString &amount, TCodes negativeTypes)
-{
-    return "IIF(D.CODIGO_TIPO IN " + SQLList(negativeTypes) + ", -1, 1) * (" + amount + ")";
-}
-
-QString SignedSale(const QString &amount)
-{
-    using namespace ClientType;
-    return Signed(amount, {CreditNote, ReturnNote, InternalIn, CreditEntry});
-}
-
-QString SignedPurchase(const QString &amount)
-{
-    using namespace SupplierType;
-    return Signed(amount, {CreditNote, ReturnNote, InternalOut});
-}
-
-QString Discounted(const QString &amount)
-{
-    return amount
-                      + " * (1 - COALESCE(L.DESCONTO, 0) / 100) * (1 - COALESCE(L.DESCONTO2, 0) / 100)"
-                        " * (1 - COALESCE(L.DESCONTO3, 0) / 100)";
-}
-
 QString DefaultTypeName(const QString &type)
 {
     return ValueIn("TIPOS_DOCUMENTO", "DESCRICAO", "CODIGO_TIPO", type + " AND V_.ID_EMPRESA = -1");

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "documents/amounts.h"
 #include "reports/listing/listingcolumn.h"
 
 // The columns that listings of documents share. They know the header as D. What stands in other tables is looked up, so
@@ -21,12 +22,6 @@ QString OwedTypes();
 // Ends a SELECT of D by company and state. The statistics of descending indexes mislead the engine: left to itself, it
 // reads the settled documents of all years too.
 QString ByStatePlan(const QString &table);
-
-// The amount, negative where goods or money go back.
-QString SignedSale(const QString &amount);
-QString SignedPurchase(const QString &amount);
-// The amount after the three discounts of the sales line L.
-QString Discounted(const QString &amount);
 
 // Expressions.
 QString DefaultTypeName(const QString &type = "D.CODIGO_TIPO");

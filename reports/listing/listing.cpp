@@ -3,9 +3,9 @@
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
 #include "frame/data/sql.h"
-#include "reports/listing/totalsline.h"
 #include "sales/lists/listparts.h"
 #include "screens/list/grledicao.h"
+#include "screens/list/totalsline.h"
 
 #include <QRegularExpression>
 

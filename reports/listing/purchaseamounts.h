@@ -15,4 +15,8 @@ QString Base();
 QString VAT();
 QString Withholding();
 
+// Instead of a table: the lines of the company's purchases between :DE and :ATE, each under the one that charges it.
+// CODIGO_FORNECEDOR, CODIGO_TIPO, CODIGO_DUMP, ID_ARTIGO, and with their signs QUANTIDADE and LIQUIDO.
+QString Lines();
+
 }  // namespace Purchased

@@ -43,16 +43,13 @@ TMovingSide Sales()
 {
     using namespace ClientType;
     return {"CLI", ":EMPRESA", "NOT IN " + SQLList({Receipt, CashVATRectification, Compensation, OldReceipt}),
-            "D.CODIGO_TIPO IN " + SQLList({CreditNote, ReturnNote, InternalIn, ComposedArticle, DecomposedComponents}),
-            Discounted("1")};
+            SaleBringsIn(), Discounted("1")};
 }
 
 TMovingSide Purchases()
 {
     using namespace SupplierType;
-    return {"FORN", "-1", "<> " + QString::number(Payment),
-            "D.CODIGO_TIPO NOT IN " + SQLList({CreditNote, ReturnNote, InternalOut}),
-            "(1 - COALESCE(L.DESCONTO, 0) / 100)"};
+    return {"FORN", "-1", "<> " + QString::number(Payment), PurchaseBringsIn(), DiscountedPurchase("1")};
 }
 
 // ---- Sums
@@ -76,6 +73,8 @@ QString MovedSums(int article)
            + ") U (CHAVE, QVE, QVS, VVE, VVS, QCE, QCS, VCE, VCS) GROUP BY 1) M";
 }
 
+constexpr char WhatSalesAre[] = " (as vendas incluem guias, documentos internos e composições)";
+
 TListing Summary(const TReportRequest &request, const TListingColumns &subject)
 {
     const auto quantity = [](const char *caption, const char *field, const char *source = "") {
@@ -85,7 +84,7 @@ TListing Summary(const TReportRequest &request, const TListingColumns &subject)
         return Col::Amount(caption, field, source, 8);
     };
     return {.title = "Movimentação de artigos",
-            .subTitle = request.periodText,
+            .subTitle = request.periodText + WhatSalesAre,
             .table = "MOVIMENTOS_ARTIGOS",
             .from = MovedSums(request.party) + " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = "
                     + (request.party == 0 ? "M.CHAVE" : ":ARTIGO")
@@ -120,7 +119,6 @@ TListing ByArticle(const TReportRequest &request)
                                          Col::Plain("Ref.Cód.Barras", "REFERENCIA_COD_BARRAS", {}, 15),
                                          Col::Plain("Referênc.Fornec.", "REFERENCIA_FORNECEDOR", {}, 15),
                                          Col::Plain("Descrição", "DESCRICAO", "A.DESCRICAO", 25).Stretched()});
-    listing.subTitle += " (as vendas incluem guias, documentos internos e composições)";
     listing.order = {"DESCRICAO"};
     listing.shown = QStringList{"REFERENCIA", "DESCRICAO", "COMPOSTO"} + listing.shown;
     return listing;
@@ -156,7 +154,7 @@ TListing ByDay(const TReportRequest &request)
     const TArticle article = LoadArticle(request.party).value_or(TArticle());
     TListing listing = Summary(request, Col::Plain("Data", "DATA_EMISSAO", "M.CHAVE", 10));
     listing.title += ": " + article.reference;
-    listing.subTitle += " : " + article.description;
+    listing.subTitle = request.periodText + " : " + article.description + WhatSalesAre;
     listing.order = {"DATA_EMISSAO"};
     listing.shown.prepend("DATA_EMISSAO");
     listing.equip = [](TGrlEdicao &list) {
@@ -266,13 +264,11 @@ TListing LinesOfAll(const TReportRequest &request)
 
 TListing RecyclingTaxes(const TReportRequest &request)
 {
-    using namespace ClientType;
-    const QString sign = QString("IIF(D.CODIGO_TIPO = %1, -1, 1)").arg(CreditNote);
     return {.title = "Taxas de reciclagem das vendas",
             .subTitle = request.periodText,
             .table = "TAXAS_VENDIDAS",
-            .from = "(SELECT L.DD_TXR_ID, SUM(" + sign + " * L.QUANTIDADE) AS QTREAL, SUM(" + sign
-                    + " * L.SUB_TOTAL1) AS VALREAL FROM DOC_CAB_CLI D"
+            .from = "(SELECT L.DD_TXR_ID, SUM(" + SignedSale("L.QUANTIDADE") + ") AS QTREAL, SUM("
+                    + SignedSale("L.SUB_TOTAL1") + ") AS VALREAL FROM DOC_CAB_CLI D"
                       " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
                       " WHERE D.ID_EMPRESA = :EMPRESA AND D.DATA_EMISSAO BETWEEN :DE AND :ATE AND D.CODIGO_TIPO IN "
                     + SQLList(ClientType::Invoicing)

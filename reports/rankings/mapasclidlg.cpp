@@ -2,12 +2,14 @@
 
 #include "reports/rankings/rankings.h"
 
-TMapasCliDlg::TMapasCliDlg(QWidget *owner) : TRankingDlg("Melhores Clientes", MonthOf(ServerNow().date()), owner)
+TMapasCliDlg::TMapasCliDlg(QWidget *owner)
+    : TRankingDlg("Melhores Clientes", MonthOf(ServerNow().date()), owner,
+                  "sem o consumidor final, 999999990, e sem os documentos sem NIF")
 {
     SetLayout(Column{
         Row{"Data de", DocDataDe, "até", DocDataAte, FlatButton4, Stretch},
         Fill(dbgDocum),
-        Row{Stretch, FlatButton1, FlatButton3, FlatButton2},
+        Row{lbNota, Stretch, FlatButton1, FlatButton3, FlatButton2},
     });
     const QList<TRowsColumn> client{{.field = "LEGENDA", .caption = "Cliente", .stretch = true}};
     dbgDocum->SetColumns({}, client + AmountColumns(true));

@@ -7,8 +7,11 @@
 #include "reports/rankings/rankings.h"
 #include "screens/output/printedtable.h"
 
-TRankingDlg::TRankingDlg(const QString &title, const TPeriod &period, QWidget *owner) : TGrlForm(owner)
+TRankingDlg::TRankingDlg(const QString &title, const TPeriod &period, QWidget *owner, const QString &remark)
+    : TGrlForm(owner), m_remark(remark)
 {
+    lbNota->setText(remark.left(1).toUpper() + remark.mid(1));
+    lbNota->setHidden(remark.isEmpty());
     setWindowTitle(title);
     DocDataDe->SetDate(period.from);
     DocDataAte->SetDate(period.to);
@@ -29,7 +32,7 @@ TRankingDlg::TRankingDlg(const QString &title, const TPeriod &period, QWidget *o
     });
     connect(FlatButton3, &QPushButton::clicked, this, [this] {
         if (Refresh())
-            PrintChart();
+            PreviewChart({windowTitle(), PeriodText(), Chart()});
     });
 }
 
@@ -66,7 +69,8 @@ QList<TRowsColumn> TRankingDlg::AmountColumns(bool withVAT)
 
 QString TRankingDlg::PeriodText() const
 {
-    return "Data de " + DateText(Period().from) + " até " + DateText(Period().to);
+    const QString period = "Data de " + DateText(Period().from) + " até " + DateText(Period().to);
+    return m_remark.isEmpty() ? period : period + " (" + m_remark + ")";
 }
 
 void TRankingDlg::Print()
@@ -76,11 +80,11 @@ void TRankingDlg::Print()
     PreviewTable(table);
 }
 
-void TRankingDlg::PrintChart()
+TChart TRankingDlg::Chart() const
 {
     TChart chart = AmountsChart(TChart::Pie, *dbgDocum->Rows, "LEGENDA", "VALOR");
-    chart.title = dbgDocum->Rows->FieldByName("VALOR").caption;
-    if (chart.labels.size() == RankedParties)
-        chart.title += QString(" (percentagens do total dos %1 melhores)").arg(RankedParties);
-    PreviewChart({windowTitle(), PeriodText(), chart});
+    const QString whole =
+        chart.labels.size() == RankedParties ? QString("dos %1 melhores").arg(RankedParties) : "dos que estão listados";
+    chart.title = dbgDocum->Rows->FieldByName("VALOR").caption + " (percentagens do total " + whole + ")";
+    return chart;
 }

@@ -3,7 +3,10 @@
 #include "frame/forms/dateedit.h"
 #include "frame/forms/grlform.h"
 #include "frame/values/period.h"
+#include "platform/paper/chart.h"
 #include "screens/rowsgrid.h"
+
+#include <QLabel>
 
 // What the windows of the rankings share: a period, the rows that it gives, and the buttons that read and print them.
 class TRankingDlg : public TGrlForm
@@ -15,12 +18,17 @@ public:
     TDateEdit *DocDataAte = Make<TDateEdit>("DocDataAte");
     QPushButton *FlatButton4 = Make<QPushButton>("FlatButton4", "Atuali&zar...");
     TRowsGrid *dbgDocum = Make<TRowsGrid>("dbgDocum");
+    QLabel *lbNota = Make<QLabel>("lbNota");
     QPushButton *FlatButton1 = Make<QPushButton>("FlatButton1", "Im&primir");
     QPushButton *FlatButton3 = Make<QPushButton>("FlatButton3", "&Gráfico");
     QPushButton *FlatButton2 = Make<QPushButton>("FlatButton2", "&Fechar");
 
+    // Of the rows that are shown.
+    TChart Chart() const;
+
 protected:
-    TRankingDlg(const QString &title, const TPeriod &period, QWidget *owner);
+    // The remark says what the rows leave out, on screen and on paper.
+    TRankingDlg(const QString &title, const TPeriod &period, QWidget *owner, const QString &remark = {});
 
     // Reads the rows for what the controls say. Raises EDatabaseError.
     virtual void ActualQuery() = 0;
@@ -34,6 +42,7 @@ protected:
     QPageLayout::Orientation listOrientation = QPageLayout::Portrait;
 
 private:
-    void PrintChart();
     QString PeriodText() const;
+
+    QString m_remark;
 };

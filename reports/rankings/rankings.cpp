@@ -4,30 +4,34 @@
 #include "frame/company/doctypes.h"
 #include "frame/start/session.h"
 #include "platform/text/text1252.h"
+#include "reports/analyses/linecolumns.h"
 #include "reports/listing/purchaseamounts.h"
 
 static const QString SelectBest = QString("SELECT FIRST %1 ").arg(RankedParties);
 
 static TParams PeriodParams(const TPeriod &period)
 {
-    return {{"EMPRESA", CurrentCompanyId()}, {"DE", period.from}, {"ATE", period.to.addDays(1)}};
+    return {{"EMPRESA", CurrentCompanyId()},
+            {"ANULADO", DocState::Cancelled},
+            {"DE", period.from},
+            {"ATE", period.to.addDays(1)}};
 }
+
+static constexpr char InPeriod[] = " AND D.DATA_EMISSAO >= :DE AND D.DATA_EMISSAO < :ATE";
 
 TRanking BestClients(const TPeriod &period)
 {
     using namespace ClientType;
-    const QString sign = "IIF(CODIGO_TIPO IN " + SQLList({CreditNote, CreditEntry}) + ", -1, 1)";
     TParams params = PeriodParams(period);
-    params.Add({{"ANULADO", DocState::Cancelled}, {"CONSUMIDOR", FinalConsumerNIF}});
-    return {SelectBest + "'(' || CLIENTE_NIF || ') ' || COALESCE(MIN(CLIENTE_NOME), '') AS LEGENDA, SUM(" + sign
-                + " * VALOR_TOTAL1) AS VALOR, SUM(" + sign
-                + " * VALOR_TOTAL2) AS T2 FROM DOC_CAB_CLI"
-                  " WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO IN "
+    params.Set("CONSUMIDOR", FinalConsumerNIF);
+    return {SelectBest + "'(' || D.CLIENTE_NIF || ') ' || COALESCE(MIN(D.CLIENTE_NOME), '') AS LEGENDA, SUM("
+                + SignedSale("D.VALOR_TOTAL1") + ") AS VALOR, SUM(" + SignedSale("D.VALOR_TOTAL2")
+                + ") AS T2 FROM DOC_CAB_CLI D WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO IN "
                 + SQLList(
                     {Invoice, CashSale, DebitNote, CreditNote, SalesTicket, SimplifiedInvoice, DebitEntry, CreditEntry})
-                + " AND DATA_EMISSAO >= :DE AND DATA_EMISSAO < :ATE AND CODIGO_ESTADO <> :ANULADO"
-                  " AND CLIENTE_NIF <> '' AND CLIENTE_NIF <> :CONSUMIDOR"
-                  " GROUP BY CLIENTE_NIF ORDER BY 2 DESC, 1",
+                + InPeriod
+                + " AND D.CODIGO_ESTADO <> :ANULADO AND D.CLIENTE_NIF <> '' AND D.CLIENTE_NIF <> :CONSUMIDOR"
+                  " GROUP BY D.CLIENTE_NIF ORDER BY 2 DESC, 1",
             params};
 }
 
@@ -44,7 +48,7 @@ TRanking BestSuppliers(const TPeriod &period, const TSupplierRankingFilter &filt
         SelectBest + "F.NUMERO, '(' || COALESCE(F.CONTRIBUINTE, '') || ') ' || F.NOME AS LEGENDA, F.TIPO, " + sumIn('1')
         + " AS VALOR, " + sumIn('2')
         + " AS T2 FROM DOC_CAB_FORN D LEFT JOIN FORNECEDORES F ON F.CODIGO_FORNECEDOR = D.CODIGO_FORNECEDOR WHERE "
-        + Purchased::Counted() + " AND D.DATA_EMISSAO >= :DE AND D.DATA_EMISSAO < :ATE";
+        + Purchased::Counted() + InPeriod;
     if (!filter.supplierType.trimmed().isEmpty()) {
         sql += QString(" AND F.TIPO COLLATE WIN_PTBR = CAST(:TIPO AS VARCHAR(%1))").arg(LongestType);
         params.Set("TIPO", StorableText(filter.supplierType.trimmed().left(LongestType)));
@@ -65,8 +69,9 @@ TRanking MostProfitableArticles(const TPeriod &period)
 {
     return {
         "SELECT FIRST 10 A.DESCRICAO_ABREVIADA AS DESCRICAO, SUM(V.VALOR) AS VALOR"
-        " FROM (SELECT ID_ARTIGO, SUM(VALOR) AS VALOR FROM LSTTOPART"
-        "  WHERE ID_EMPRESA = :EMPRESA AND DATA >= :DE AND DATA < :ATE AND VALOR IS NOT NULL GROUP BY 1) V"
+        " FROM (SELECT L.ID_ARTIGO, SUM("
+            + SoldProfit() + ") AS VALOR FROM " + SaleLines + " WHERE " + IsSale() + InPeriod
+            + " AND L.QUANTIDADE IS NOT NULL GROUP BY 1) V"
         " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = V.ID_ARTIGO"
         " WHERE A.MOVIMENTA_STOCK = 'S' AND A.ACTIVO = 'S'"
         " GROUP BY 1 ORDER BY 2 DESC, 1",
@@ -76,12 +81,12 @@ TRanking MostProfitableArticles(const TPeriod &period)
 TRanking ArticlesSold(const TPeriod &period, bool byQuantity)
 {
     return {QString("SELECT A.REFERENCIA, A.DESCRICAO, V.QTD, U.UNIDADE, V.VALOR"
-                    " FROM (SELECT ID_ART, SUM(QTD_REAL) AS QTD, SUM(SUBTOT_C_DES1) AS VALOR FROM LSTVALDUMPCLI"
-                    "  WHERE ID_EMPR = :EMPRESA AND DT_EMIS >= :DE AND DT_EMIS < :ATE AND ID_ART + 0 > 0 AND QTD <> 0"
-                    "  GROUP BY 1) V"
-                    " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = V.ID_ART"
+                    " FROM (SELECT L.ID_ARTIGO, SUM(%1) AS QTD, SUM(%2) AS VALOR FROM %3"
+                    " AND L.ID_ARTIGO + 0 > 0 AND L.QUANTIDADE <> 0 GROUP BY 1) V"
+                    " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = V.ID_ARTIGO"
                     " LEFT JOIN UNIDADES U ON U.ID_UNIDADE = A.CODIGO_UNIDADE"
-                    " ORDER BY V.%1 DESC, A.REFERENCIA")
-                .arg(byQuantity ? "QTD" : "VALOR"),
+                    " ORDER BY V.%4 DESC, A.REFERENCIA")
+                .arg(SoldQuantity(), SoldValue(), SaleLines + (" WHERE " + IsSale()) + InPeriod,
+                     QString(byQuantity ? "QTD" : "VALOR")),
             PeriodParams(period)};
 }

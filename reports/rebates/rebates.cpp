@@ -3,7 +3,9 @@
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
 #include "frame/values/rounding.h"
+#include "reports/analyses/linecolumns.h"
 #include "reports/listing/listingchoices.h"
+#include "reports/listing/purchaseamounts.h"
 #include "platform/text/mask.h"
 
 namespace {
@@ -28,15 +30,17 @@ TListingColumn Percent(const QString &caption, const QString &field)
 
 void DescribeRebates(TListing &listing, bool ofSales)
 {
-    const QString lines = ofSales ? "V.COD_CLI AS ENTIDADE, SUM(IIF(V.ID_ART > 0, V.QTD_REAL, 0)) AS QTD,"
-                                    " SUM(V.SUBTOT_C_DES1) AS VALSIVA FROM LSTVALDUMPCLI V WHERE V.COD_CLI + 0 > 0"
-                                  : "V.COD_FORN AS ENTIDADE, SUM(IIF(V.ID_ART > 0, V.QTD, 0)) AS QTD,"
-                                    " SUM(V.SUBTOT_C_DES1) AS VALSIVA FROM LSTVALDUMPFORN V WHERE V.COD_FORN + 0 > 0"
-                                    " AND V.COD_TIPO NOT IN "
-                                        + SQLList({SupplierType::InternalIn, SupplierType::InternalOut});
+    const QString lines =
+        ofSales ? "D.CODIGO_CLIENTE AS ENTIDADE, SUM(IIF(L.ID_ARTIGO > 0, " + SoldQuantity() + ", 0)) AS QTD, SUM("
+                      + SoldValue() + ") AS VALSIVA FROM " + SaleLines + " WHERE " + IsSale()
+                      + " AND D.DATA_EMISSAO BETWEEN :DE AND :ATE AND D.CODIGO_CLIENTE + 0 > 0"
+                : "V.CODIGO_FORNECEDOR AS ENTIDADE, SUM(IIF(V.ID_ARTIGO > 0, V.QUANTIDADE, 0)) AS QTD,"
+                  " SUM(V.LIQUIDO) AS VALSIVA FROM "
+                      + Purchased::Lines() + " WHERE V.CODIGO_FORNECEDOR + 0 > 0 AND V.CODIGO_TIPO NOT IN "
+                      + SQLList({SupplierType::InternalIn, SupplierType::InternalOut});
     listing.from = "(SELECT S.*, " + Earned(TRebateBasis::Value, "S.VALSIVA") + " AS RAPPERC, "
                    + Earned(TRebateBasis::Quantity, "S.QTD") + " AS RAPQT FROM (SELECT " + lines
-                   + " AND V.ID_EMPR = :EMPRESA AND V.DT_EMIS BETWEEN :DE AND :ATE GROUP BY 1) S) R LEFT JOIN "
+                   + " GROUP BY 1) S) R LEFT JOIN "
                    + (ofSales ? "CLIENTES E ON E.CODIGO_CLIENTE" : "FORNECEDORES E ON E.CODIGO_FORNECEDOR")
                    + " = R.ENTIDADE WHERE R.RAPPERC <> 0 OR R.RAPQT <> 0";
     listing.columns = {
@@ -59,12 +63,13 @@ void DescribeRebates(TListing &listing, bool ofSales)
 void DescribeCommissions(TListing &listing)
 {
     // Invoices and their credit notes may leave a rounding error where nothing was sold.
-    const QString sums =
-        "SELECT COALESCE(CODIGO_VENDEDOR, 0) AS VENDEDOR, SUM(TOTDOC1) AS TOTDOC1,"
-        " SUM(TOTDOC1 - VALIVA1) AS TOTDOC1_SIVA, SUM(TOTREC1) AS TOTREC1, SUM(TOTRET1) AS TOTRET1,"
-        " SUM(TOTREC1) - SUM(TOTREC1) * SUM(VALIVA1) / NULLIF(SUM(TOTDOC1), 0) AS TOTREC1_SIVA"
-        " FROM ANALISEVEND WHERE ID_EMPRESA = :EMPRESA AND DATA_EMISSAO BETWEEN :DE AND :ATE"
-        " GROUP BY 1 HAVING ROUND(SUM(TOTDOC1), 6) <> 0";
+    const auto sum = [](const char *column) { return "SUM(" + SignedSale(column) + ")"; };
+    const QString total = sum("D.VALOR_TOTAL1"), vat = sum("D.VALOR_IVA1"), received = sum("D.VALOR_LIQUIDADO1");
+    const QString sums = "SELECT COALESCE(D.CODIGO_VENDEDOR, 0) AS VENDEDOR, " + total + " AS TOTDOC1, " + total + " - "
+                         + vat + " AS TOTDOC1_SIVA, " + received + " AS TOTREC1, " + sum("D.RET1") + " AS TOTRET1, "
+                         + received + " - " + received + " * " + vat + " / NULLIF(" + total
+                         + ", 0) AS TOTREC1_SIVA FROM DOC_CAB_CLI D WHERE " + IsSale()
+                         + " AND D.DATA_EMISSAO BETWEEN :DE AND :ATE GROUP BY 1 HAVING ROUND(" + total + ", 6) <> 0";
     listing.from = "(SELECT S.*, " + Earned(TRebateBasis::Value, "S.TOTREC1_SIVA") + " AS COMISPERC FROM (" + sums
                    + ") S) R LEFT JOIN VENDEDORES V ON V.CODIGO_VENDEDOR = R.VENDEDOR"
                      " LEFT JOIN ZONAS Z ON Z.CODIGO_ZONA = V.CODIGO_ZONA";

@@ -72,13 +72,14 @@ std::unique_ptr<TMemoryDataSet> PriceListRows(const TPriceListChoice &choice)
     const TCompany &company = Company();
     const QList<int> lists = ListsOf(choice);
     TParams params{{"EMPRESA", CurrentCompanyId()}, {"LISTA1", lists.first()}, {"LISTA2", lists.value(1)}};
+    // Every article has a row in every list: a price of 0 is none.
     const QString sql =
         "SELECT A.ID_ARTIGO, A.REFERENCIA, A.DESCRICAO, A.ART_ER_TXR_ID, A.ART_EV_TXR_ID, I.IVA_TAX,"
-        " P1.PRECO_MOEDA1 AS PRECO1, P2.PRECO_MOEDA1 AS PRECO2 FROM ARTIGOS A"
+        " NULLIF(P1.PRECO_MOEDA1, 0) AS PRECO1, NULLIF(P2.PRECO_MOEDA1, 0) AS PRECO2 FROM ARTIGOS A"
         " LEFT JOIN PRECARIOS P1 ON P1.CODIGO_PRECO = A.ID_ARTIGO AND P1.CODIGO_PRECARIO = :LISTA1"
         " LEFT JOIN PRECARIOS P2 ON P2.CODIGO_PRECO = A.ID_ARTIGO AND P2.CODIGO_PRECARIO = :LISTA2"
         " LEFT JOIN IVAS I ON I.IVA_ID = A.ART_IVA_ID"
-        " WHERE A.ID_EMPRESA = :EMPRESA AND A.ACTIVO = 'S' AND COALESCE(P1.ID_PRECO, P2.ID_PRECO) IS NOT NULL"
+        " WHERE A.ID_EMPRESA = :EMPRESA AND A.ACTIVO = 'S' AND (P1.PRECO_MOEDA1 <> 0 OR P2.PRECO_MOEDA1 <> 0)"
         + FilterOf(choice, params) + " ORDER BY " + orders[choice.order];
 
     auto rows = std::make_unique<TMemoryDataSet>(PriceListFields());

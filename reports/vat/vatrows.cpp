@@ -1,5 +1,6 @@
 #include "reports/vat/vatrows.h"
 
+#include "documents/amounts.h"
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
 #include "frame/data/sql.h"
@@ -152,12 +153,12 @@ QString BuildPurchaseVatView(const TPeriod &period)
     const QString charging = SQLList({Invoice, CashPurchase, DebitNote, CreditNote});
     const auto linesOf = [&](const QString &link, const QString &condition) {
         return QString(
-                   "SELECT D.CODIGO_DOCUMENTO AS DOC_ID, L.IVA AS TXIVA, IIF(O.CODIGO_TIPO IN %1, -1, 1)"
-                   " * ROUND(L.PRECO1 * L.QUANTIDADE * (100 - COALESCE(L.DESCONTO, 0)) * 1e4) AS INCID"
+                   "SELECT D.CODIGO_DOCUMENTO AS DOC_ID, L.IVA AS TXIVA, %1 AS INCID"
                    " FROM DOC_CAB_FORN D LEFT JOIN DOC_DUMP_FORN L ON L.%2 = D.CODIGO_DOCUMENTO"
                    " LEFT JOIN DOC_CAB_FORN O ON O.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
                    " WHERE %3 AND L.IVA IS NOT NULL AND L.QUANTIDADE <> 0 AND %4")
-            .arg(SQLList({CreditNote, ReturnNote, InternalOut}), link, IssuedIn(period, charging), condition);
+            .arg(SignedPurchase("ROUND(L.PRECO1 * L.QUANTIDADE * (100 - COALESCE(L.DESCONTO, 0)) * 1e4)", "O"), link,
+                 IssuedIn(period, charging), condition);
     };
     // A guide that gathers an invoice leaves the VAT where it is. Goods that went back count against whatever gathers
     // them.

@@ -1,5 +1,6 @@
 #include "sales/dialogs/escolherdatarecuperacaodocumentosdlg.h"
 
+#include "certification/docstamp.h"
 #include "frame/data/appprops.h"
 #include "frame/data/rows.h"
 #include "frame/forms/glyphs.h"
@@ -17,11 +18,12 @@ static QDate LastRecoveryDate()
 {
     const QString text = GetAppProp(SettingName(), AppPropOwner::Everybody).prop1;
     // Older versions kept it as the workstation wrote dates.
+    const QDate today = ServerNow().date();
     for (const char *format : {"yyyy-MM-dd", "dd-MM-yyyy", "dd/MM/yyyy"}) {
         if (const QDate date = QDate::fromString(text, format); date.isValid())
-            return date;
+            return std::min(date, today);
     }
-    return ServerNow().date();
+    return today;
 }
 
 bool RecoveryModeOn()
@@ -55,6 +57,11 @@ TEscolherDataRecuperacaoDocumentosDlg::TEscolherDataRecuperacaoDocumentosDlg(QWi
 
 void TEscolherDataRecuperacaoDocumentosDlg::btnContinuarClick()
 {
+    if (ChosenDate() > ServerNow().date()) {
+        ShowRefusal({IssueDateAhead, "DataEmis"});
+        DataEmis->selectAll();
+        return;
+    }
     // A proposal that cannot be kept is no reason to stop the user.
     std::ignore = SetAppProp(SettingName(), {.prop1 = ChosenDate().toString(Qt::ISODate)}, AppPropOwner::Everybody);
     CloseWith(mrOk);

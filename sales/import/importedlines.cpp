@@ -7,6 +7,19 @@
 #include "sales/import/sourcekinds.h"
 #include "sales/salelines.h"
 
+// What the source does not say stays as the user has typed it.
+static void TakeText(const QString &from, QString &text)
+{
+    if (!from.trimmed().isEmpty())
+        text = from;
+}
+
+static void TakeAddress(const TAddress &from, TAddress &address)
+{
+    if (!(from.street + from.town + from.postalCode).trimmed().isEmpty())
+        address = from;
+}
+
 void Importa_Extra(TSale &sale, const TSourceDoc &source, TAsk &ask)
 {
     if (sale.IsInbound() || sale.Type() == ClientType::DebitNote || source.IsWorkSheet())
@@ -17,19 +30,18 @@ void Importa_Extra(TSale &sale, const TSourceDoc &source, TAsk &ask)
         return;
     const TClientDoc &from = source.doc;
     TClientDoc &doc = sale.doc;
-    doc.salesman = doc.paymentTerm = doc.paymentMode = doc.shippingMode = 0;
     ApplyTerms(sale, {.seller = from.salesman,
                       .paymentTerm = from.paymentTerm,
                       .paymentMode = from.paymentMode,
                       .shippingMode = from.shippingMode});
-    doc.cheque = from.cheque;
-    doc.delivery = from.delivery;
-    doc.loading = from.loading;
+    if (!(from.cheque.bank + from.cheque.number).trimmed().isEmpty())
+        doc.cheque = from.cheque;
     // Goods that came in from the client go back the other way.
-    if (BringsGoodsIn(from.type))
-        std::swap(doc.delivery, doc.loading);
-    doc.clientReference = from.clientReference;
-    doc.notes = from.notes;
+    const bool comesBack = BringsGoodsIn(from.type);
+    TakeAddress(comesBack ? from.loading : from.delivery, doc.delivery);
+    TakeAddress(comesBack ? from.delivery : from.loading, doc.loading);
+    TakeText(from.clientReference, doc.clientReference);
+    TakeText(from.notes, doc.notes);
 }
 
 QString ReferenceText(const TSourceDoc &source)

@@ -4,6 +4,7 @@
 #include "certification/signature.h"
 #include "documents/print/printtexts.h"
 #include "documents/print/qrcode.h"
+#include "documents/reported.h"
 #include "frame/company/company.h"
 #include "frame/company/numbering.h"
 #include "frame/data/appprops.h"
@@ -51,15 +52,30 @@ QString TSaleFields::Prepare(const TTemplateCall &call)
     m_shownPricing = shown.pricing;
 
     m_exemptions.clear();
-    // An order shows no rates for the letters to stand beside.
-    if (!call.chained && !IsSupplierOrder())
+    // An order or a guide without prices shows no rates for the letters to stand beside.
+    if (!call.chained && !IsSupplierOrder() && (!IsTransportDoc(m_doc.type) || call.printed->ShowsField(int(LineVAT))))
         NoteExemptions(*call.printed);
+
+    // Other documents have it among their lines.
+    if (m_doc.type == ClientType::DebitNote)
+        NoteReasons();
 
     m_runningSums.clear();
     long double sum = 0;
     for (const TDocLine &line : m_rows)
         m_runningSums.push_back(sum += m_shownPricing.Rounded(line.subTotal * DiscountFactor(line)).first);
     return {};
+}
+
+void TSaleFields::NoteReasons()
+{
+    QStringList reasons;
+    for (const TDocLine &line : m_rows)
+        reasons << line.reason.trimmed();
+    reasons.removeAll(QString());
+    reasons.removeDuplicates();
+    for (const QString &reason : reasons)
+        m_rows.push_back({.description = "Motivo: " + reason, .shortDescription = "Motivo: " + reason});
 }
 
 void TSaleFields::NoteExemptions(const TTemplate &printed)
@@ -108,8 +124,16 @@ bool TSaleFields::IsLeftOut(TSalesField field) const
            && among({PartyName, PartyStreet, PartyTown, PartyPostcode, PartyPostalLine});
 }
 
+// The law wants both numbers as the other country's register knows them.
+QString TSaleFields::IssuerCountry() const
+{
+    return IsInvoicingDoc(m_doc.type) && IsOtherUnionCountry(BuyerTaxId(m_doc).country) ? "PT" : "";
+}
+
 QString TSaleFields::Text(const TTemplateCall &call, int row)
 {
+    if (call.fieldId == IssuerCountryField)
+        return IssuerCountry();
     const auto field = TSalesField(call.fieldId);
     if (IsLeftOut(field))
         return {};

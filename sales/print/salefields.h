@@ -29,7 +29,9 @@ private:
     // A guide for the company's own goods.
     bool HasNoAddressee() const;
     QString TaxNumberText() const;
+    QString IssuerCountry() const;
     QString ExemptionsText() const;
+    void NoteReasons();
     void NoteExemptions(const TTemplate &printed);
     QString PartyColumn(const QString &column) const;
     std::optional<TRow> SettlingReceipt() const;

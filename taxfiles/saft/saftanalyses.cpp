@@ -1,5 +1,6 @@
 #include "taxfiles/saft/saftanalyses.h"
 
+#include "documents/amounts.h"
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
 #include "frame/data/sql.h"
@@ -13,7 +14,7 @@
 static const QString DocTotal =
     "(D.VALOR_TOTAL1 + D.VALOR_DESC_ISENTO1M1 + D.VALOR_DESC_ISENTO2M1 + D.VALOR_DESC_ISENTO3M1 + D.RET1)";
 static const QString DocBase = "(" + DocTotal + " - D.VALOR_IVA1)";
-static const QString NetPrice = QString(LineValue).remove(" * L.QUANTIDADE");
+static const QString NetPrice = Discounted("L.PRECO1");
 static const QString JoinLines = " JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO + 0";
 static const QString JoinFamily = " LEFT JOIN FAMILIAS F ON F.CODIGO_FAMILIA = A.CODIGO_FAMILIA";
 static const QString JoinClientType = " LEFT JOIN TIPOS_CLIENTE K ON K.CODIGO_TIPO = C.TIPO";
@@ -21,6 +22,11 @@ static const QString JoinClientType = " LEFT JOIN TIPOS_CLIENTE K ON K.CODIGO_TI
 QString SalesTypes()
 {
     return SQLList(ClientType::Invoicing);
+}
+
+QString LineValue()
+{
+    return Discounted("L.PRECO1 * L.QUANTIDADE");
 }
 
 QString CreditSign()
@@ -113,10 +119,10 @@ QString SaftAnalysisStatement(TSaftAnalysis analysis, const TPeriod &period)
 {
     switch (analysis) {
     case TSaftAnalysis::Clients: return ClientSales(period);
-    case TSaftAnalysis::Articles: return ArticleSales(period, Rounded(LineValue));
+    case TSaftAnalysis::Articles: return ArticleSales(period, Rounded(LineValue()));
     case TSaftAnalysis::Documents: return DocSales(period);
     case TSaftAnalysis::ClientsABC: return WithClasses(ClientSales(period), "CODIGO_CLIENTE, CONTRIBUINTE, NOME");
-    case TSaftAnalysis::ArticlesABC: return WithClasses(ArticleSales(period, LineValue), "ID_ARTIGO");
+    case TSaftAnalysis::ArticlesABC: return WithClasses(ArticleSales(period, LineValue()), "ID_ARTIGO");
     }
     return {};
 }
@@ -185,7 +191,7 @@ void DetalheDocs(TGrlEdicao &docs)
     const TListRows &doc = *docs.QueryEdicao;
     const QString sql =
         "SELECT A.ID_ARTIGO, A.REFERENCIA, A.DESCRICAO AS ARTDESCR, L.DESCRICAO AS DOCARTDESCR, F.DESCRICAO AS FAMDESCR, "
-        + NetPrice + " AS PRUNIT, L.QUANTIDADE, L.IVA, " + LineValue
+        + NetPrice + " AS PRUNIT, L.QUANTIDADE, L.IVA, " + LineValue()
         + " AS VALLIN, A.REFERENCIA_COD_BARRAS FROM DOC_DUMP_CLI L LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO"
         + JoinFamily + " WHERE L.CODIGO_DOCUMENTO = " + QString::number(doc.Value("CODIGO_DOCUMENTO").toInt());
     NewViewList({.table = "DOC_DUMP_CLI",
@@ -243,7 +249,7 @@ void ArtigosDocs(TGrlEdicao &articles, const TPeriod &period)
     const TListRows &row = *articles.QueryEdicao;
     const QString sql =
         "SELECT D.CODIGO_DOCUMENTO, T.DESCRICAO, D.NUMERO, D.DATA_EMISSAO, D.CODIGO_CLIENTE, D.CLIENTE_NIF, D.CLIENTE_NOME, "
-        + NetPrice + " AS PRUNIT, L.QUANTIDADE, L.IVA, " + OnDebit(LineValue) + " AS VALDEB, " + OnCredit(LineValue)
+        + NetPrice + " AS PRUNIT, L.QUANTIDADE, L.IVA, " + OnDebit(LineValue()) + " AS VALDEB, " + OnCredit(LineValue())
         + " AS VALCRE, L.DESCRICAO AS DOCARTDESCR, F.DESCRICAO AS FAMDESCR FROM DOC_CAB_CLI D JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
         + JoinDocType + " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO" + JoinFamily + WhereSold(period)
         + " AND L.ID_ARTIGO = " + QString::number(row.Value("ID_ARTIGO").toInt());

@@ -15,5 +15,4 @@ QString SaftAnalysisStatement(TSaftAnalysis analysis, const TPeriod &period);
 QString SalesTypes();
 // -1 for a credit note, else 1.
 QString CreditSign();
-inline constexpr char LineValue[] =
-    "L.PRECO1 * L.QUANTIDADE * (1 - COALESCE(L.DESCONTO, 0) / 100) * (1 - COALESCE(L.DESCONTO2, 0) / 100) * (1 - COALESCE(L.DESCONTO3, 0) / 100)";
+QString LineValue();

@@ -93,7 +93,7 @@ private:
         const QString invoices = InPeriod(SalesTypes());
         const QString guides = InPeriod(SQLList(ClientType::Guides)) + " AND " + AtHomeCondition();
         const auto totals = ReadRow("SELECT SUM(MAXVALUE(V, 0)), SUM(MAXVALUE(-V, 0)) FROM (SELECT ROUND("
-                                        + CreditSign() + " * " + LineValue + ", 6) AS V FROM DOC_CAB_CLI D" + withLines
+                                        + CreditSign() + " * " + LineValue() + ", 6) AS V FROM DOC_CAB_CLI D" + withLines
                                         + invoices + QString(" AND D.CODIGO_ESTADO <> %1)").arg(DocState::Cancelled),
                                     m_params);
         return {"Faturação:",

@@ -2,6 +2,7 @@
 
 #include "certification/taxrules.h"
 #include "certification/text.h"
+#include "documents/amounts.h"
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
 #include "frame/data/sql.h"
@@ -14,13 +15,17 @@
 // stock; the types only lead the engine to the index of their dates.
 static QString StockByArticle(const QDate &day)
 {
+    const QString moved = "D.ID_EMPRESA = :EMPRESA AND D.CODIGO_ESTADO <> " + QString::number(DocState::Cancelled)
+                          + " AND D.DATA_EMISSAO > " + SQLDate(day)
+                          + " AND L.MOVIMENTA_STOCK = 'S' AND L.ID_ARTIGO > 0";
     return "SELECT ID_ARTIGO, ROUND(SUM(QTD), 6) AS STOCK FROM ("
            "SELECT ID_ARTIGO, STOCK_EXISTENTE AS QTD FROM ARTIGOS WHERE ID_EMPRESA = :EMPRESA"
-           " UNION ALL SELECT V.ID_ART, V.QTD_REAL FROM TIPOS_DOCUMENTO T JOIN LSTVALDUMPCLI_ALL V ON V.COD_TIP = T.CODIGO_TIPO + 0"
-           " WHERE T.ID_EMPRESA = -1 AND V.ID_EMPR = :EMPRESA AND V.MOV_STK = 'S' AND V.DOC_EST <> "
-           + QString::number(DocState::Cancelled) + " AND V.DT_EMIS > " + SQLDate(day)
-           + " UNION ALL SELECT ID_ARTIGO, QTD2 - QTD FROM LSTMOVART_COMPRAS WHERE ID_EMPRESA = :EMPRESA AND DATA > "
-           + SQLDate(day) + ") GROUP BY ID_ARTIGO";
+           " UNION ALL SELECT L.ID_ARTIGO, IIF(" + SaleBringsIn() + ", -L.QUANTIDADE, L.QUANTIDADE) FROM TIPOS_DOCUMENTO T"
+           " JOIN DOC_CAB_CLI D ON D.CODIGO_TIPO = T.CODIGO_TIPO + 0"
+           " JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO WHERE T.ID_EMPRESA = -1 AND " + moved
+           + " UNION ALL SELECT L.ID_ARTIGO, IIF(" + PurchaseBringsIn() + ", -L.QUANTIDADE, L.QUANTIDADE)"
+           " FROM DOC_CAB_FORN D JOIN DOC_DUMP_FORN L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO WHERE D.CTRLSTOCK = 'S'"
+           " AND " + moved + ") GROUP BY ID_ARTIGO";
 }
 
 QString StockAtDateStatement(const QDate &day)

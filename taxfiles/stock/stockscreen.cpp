@@ -8,7 +8,7 @@
 #include "frame/menus/mainwindow.h"
 #include "masterdata/weblinks.h"
 #include "platform/system/shell.h"
-#include "reports/listing/totalsline.h"
+#include "screens/list/totalsline.h"
 #include "sales/lists/listparts.h"
 #include "taxfiles/filedelivery.h"
 #include "taxfiles/stock/stockfile.h"

@@ -1,12 +1,14 @@
 #include "frame/company/doctypes.h"
 #include "frame/company/alertsettings.h"
 #include "frame/company/company.h"
+#include "frame/data/adminlog.h"
 #include "frame/data/appprops.h"
 #include "frame/data/sql.h"
 #include "frame/links.h"
 #include "frame/start/session.h"
 #include "frame/users/rights.h"
 #include "frame/users/users.h"
+#include "mainwindow/adminloglist.h"
 #include "mainwindow/alertsdlg.h"
 #include "mainwindow/docbar.h"
 #include "mainwindow/docpage.h"
@@ -18,6 +20,7 @@
 #include "platform/forms/component.h"
 #include "sales/dialogs/escolherdatarecuperacaodocumentosdlg.h"
 #include "screens/list/grledicao.h"
+#include "screens/list/listrows.h"
 #include "screens/users/grlmutiliz.h"
 #include "tests/support/eventually.h"
 #include "tests/support/firebirdserver.h"
@@ -396,6 +399,44 @@ TEST_F(MainFormTest, OverviewCountsWhatIsDue)
     EXPECT_EQ(line("Documentos vencidos até hoje").simplified(), "Documentos vencidos até hoje 150,00 € 2");
     EXPECT_EQ(line("Documentos vencidos hoje").simplified(), "Documentos vencidos hoje 50,00 € 1");
     SavePicture(&form, "mainform-overview");
+
+    // More was credited than is owed.
+    AddInvoice(4, "Sousa", today, 400, 1);
+    ExecSQL("UPDATE DOC_CAB_CLI SET CODIGO_TIPO = 4 WHERE VALOR_TOTAL1 = 400");
+    form.findChild<TOverviewPage *>()->Reload();
+    ASSERT_EVENTUALLY(line("Documentos pendentes hoje").simplified() == "Documentos pendentes hoje 3");
+}
+
+TEST_F(MainFormTest, AdminLogIsReadAgainUnlessSomebodyUsesIt)
+{
+    for (int i = 0; i < 3; ++i)
+        AdminLog(LogCategory::LogCleared, 0, "Entrada " + QString::number(i));
+    answers.Expect("Log administrativo", [](QWidget *window) {
+        auto &list = dynamic_cast<TGrlEdicao &>(*window);
+        int reads = 0;
+        QObject::connect(list.QueryEdicao, &TDataSet::ResetDone, &list, [&reads] { ++reads; });
+        const auto timer = list.findChild<QTimer *>("Reler");
+        const auto readsAfterAMinute = [&] {
+            reads = 0;
+            timer->setInterval(1);
+            int ticks = 0;
+            const auto counting = QObject::connect(timer, &QTimer::timeout, &list, [&ticks] { ++ticks; });
+            EXPECT_TRUE(QTest::qWaitFor([&] { return ticks >= 2; }));
+            QObject::disconnect(counting);
+            timer->setInterval(60'000);
+            return reads;
+        };
+        EXPECT_GT(readsAfterAMinute(), 0);
+        auto *find = list.findChild<QLineEdit *>("eLocalizar");
+        find->setText("Ent");
+        EXPECT_EQ(readsAfterAMinute(), 0);
+        find->clear();
+        list.Oper_MarcarTodos->trigger();
+        EXPECT_EQ(readsAfterAMinute(), 0);
+        EXPECT_FALSE(list.MarkedRows().isEmpty());
+        list.close();
+    });
+    ShowAdminLog();
 }
 
 TEST_F(MainFormTest, StateOfAnOrderChangesByHand)

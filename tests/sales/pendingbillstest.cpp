@@ -37,7 +37,10 @@ TEST_F(PendingBills, ABillComesBackAsItWasParkedAndLeavesNothingToTheNextSale)
         sale.doc.lines.rows.push_back({.description = "Frágil"});
         sale.doc.delivery.street = "Obra da Ponte";
         sale.doc.cheque = {"CGD", "123", QDate(2026, 3, 9)};
+        sale.doc.eInvoice = {.commitment = "CP 2026/17", .buyerCode = "Câmara"};
         sale.exemption = TLineVAT{0, "Artigo 14.º", "M16", "PT"};
+        sale.referenceKind = TReferenceKind::Barcode;
+        sale.discounts = {TRepeatedDiscount{true, 12.5}, {}, {true, 0}};
         TSale parked = sale;
         sale.doc.lines.rows.emplace_back();
 
@@ -50,6 +53,11 @@ TEST_F(PendingBills, ABillComesBackAsItWasParkedAndLeavesNothingToTheNextSale)
 
         Swap(sale, 1);
         EXPECT_EQ(sale.exemption, parked.exemption);
+        EXPECT_EQ(sale.referenceKind, parked.referenceKind);
+        for (size_t i = 0; i < sale.discounts.size(); ++i) {
+            EXPECT_EQ(sale.discounts[i].repeated, parked.discounts[i].repeated);
+            EXPECT_EQ(sale.discounts[i].percent, parked.discounts[i].percent);
+        }
         EXPECT_EQ(sale.doc.lines.rows[0].serials, QStringList({"A1", "A2"}));
         EXPECT_EQ(Lines(sale), Lines(parked));
         sale.doc.lines = parked.doc.lines;
@@ -74,6 +82,25 @@ TEST_F(PendingBills, ResumedOnALaterDayItIsOfThatDay)
     EXPECT_EQ(doc.issue.number, 2701000001);
     EXPECT_EQ(doc.dueDate, QDate(2027, 2, 3));
     EXPECT_EQ(doc.transportStart, ServerNow().addSecs(3600));
+}
+
+TEST_F(PendingBills, GoodsOfAParkedGuideDoNotLeaveBeforeItIsIssued)
+{
+    SetDay({2026, 3, 2}, {9, 0});
+    TSale sale = Draft(DeliveryGuide, garage, {{hammer}});
+    Swap(sale, 0);
+    SetDay({2026, 3, 2}, {9, 50});
+    Swap(sale, 0);
+    SetDay({2026, 3, 2}, {10, 55});
+    EXPECT_EQ(Stored(Issue(sale)).transportStart, QDateTime(QDate(2026, 3, 2), QTime(11, 55)));
+
+    // A start of the user's own stays.
+    sale = Draft(DeliveryGuide, garage, {{hammer}});
+    const QDateTime tomorrow(QDate(2026, 3, 3), QTime(8, 15));
+    sale.doc.transportStart = tomorrow;
+    Swap(sale, 0);
+    Swap(sale, 0);
+    EXPECT_EQ(Stored(Issue(sale)).transportStart, tomorrow);
 }
 
 TEST_F(PendingBills, ABillKeepsItsSeriesAndItsSettlement)

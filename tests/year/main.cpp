@@ -1,13 +1,20 @@
 // businessyear FOLDER [SEED]: a new installation in FOLDER, a year of a business in it, and the files that it hands to
 // others. Ends with 1 when the books do not add up. MERCALO_STEPS sets the number of operations; tests/year/judge.py
 // holds the files against the authorities' rules.
+//
+// businessyear --figures DATABASE: every figure that the program shows of the business in the file, as text. Of two
+// versions of the program over the same data, diff tells what one of them reckons otherwise.
 
+#include "frame/company/company.h"
+#include "frame/start/session.h"
+#include "mainwindow/linking.h"
 #include "platform/database/database.h"
 #include "platform/forms/theme.h"
 #include "platform/text/qttexts.h"
 #include "tests/support/answers.h"
 #include "tests/support/sanitizeroptions.h"
 #include "tests/year/audit.h"
+#include "tests/year/figures.h"
 #include "tests/year/yearfiles.h"
 #include "tests/year/yearwork.h"
 
@@ -58,6 +65,30 @@ QStringList Play(const QString &folder, unsigned seed, int operations)
     return findings;
 }
 
+// Makes the folder that the arguments name the installation's.
+bool WorkIn(const QStringList &arguments)
+{
+    const QDir folder(arguments.value(1));
+    if (arguments.size() < 2 || arguments.size() > 3 || !folder.isEmpty() || !folder.mkpath("."))
+        return false;
+    qputenv("MERCALO_DATA", QFile::encodeName(folder.absolutePath()));
+    return true;
+}
+
+QStringList ShowFigures(const QString &database)
+{
+    TDatabase::Main().Connect({.database = database});
+    LinkSubsystems();
+    SetCurrentUser(1);
+    SetCurrentCompanyId(1);
+    LoadCompany(1);
+    const QDateTime last = ReadValue("SELECT MAX(DATA_EMISSAO) FROM DOC_CAB_CLI").toDateTime();
+    // The last document of a played year is of the next one's first day.
+    SetServerClock([last] { return last.addDays(-1); });
+    WriteFigures(stdout);
+    return {};
+}
+
 }  // namespace
 
 int main(int argc, char **argv)
@@ -72,18 +103,19 @@ int main(int argc, char **argv)
     application.installEventFilter(&noWindows);
 
     const QStringList arguments = QApplication::arguments();
-    const QDir folder(arguments.value(1));
-    if (arguments.size() < 2 || arguments.size() > 3 || !folder.isEmpty() || !folder.mkpath(".")) {
-        std::fputs("businessyear FOLDER [SEED]\nFOLDER is a new or empty one.\n", stderr);
+    const bool figures = arguments.size() == 3 && arguments[1] == "--figures";
+    if (!figures && !WorkIn(arguments)) {
+        std::fputs("businessyear FOLDER [SEED]\nFOLDER is a new or empty one.\nbusinessyear --figures DATABASE\n",
+                   stderr);
         return 2;
     }
-    qputenv("MERCALO_DATA", QFile::encodeName(folder.absolutePath()));
     qunsetenv("MERCALO_DATABASE");
 
     QStringList findings;
     try {
-        findings = Play(folder.absolutePath(), arguments.value(2, "1").toUInt(),
-                        qEnvironmentVariable("MERCALO_STEPS", QString::number(WholeYear)).toInt());
+        findings = figures ? ShowFigures(arguments[2])
+                           : Play(QDir(arguments[1]).absolutePath(), arguments.value(2, "1").toUInt(),
+                                  qEnvironmentVariable("MERCALO_STEPS", QString::number(WholeYear)).toInt());
     } catch (const EDatabaseError &error) {
         findings << error.Text() + " (" + error.Detail() + ')';
     } catch (const std::exception &error) {

@@ -22,7 +22,7 @@ QVariant LabelPrice(const TDataSet &row, int priceList, int currency, TVatView v
     const TCompany &company = Company();
     const int articleId = row.Value("ID_ARTIGO").toInt();
     const std::optional<TArticlePrice> stored = LoadArticlePrice(articleId, priceList);
-    if (!stored)
+    if (!stored || (currency == 1 ? stored->price1 : stored->price2) == 0)
         return {};
     const bool converted = view == TVatView::Converted;
     const bool included = company.pricesIncludeVAT;

@@ -220,7 +220,9 @@ void SetUpArticleLabelsList(TGrlEdicao &list)
     for (int i = 0; i < priceLists.size(); ++i) {
         const QString n = QString::number(i + 1);
         const QString name = priceLists[i].name + " ";
-        values += QString(", %2 + P%1.PRECO_MOEDA1 AS PVP%1M1, %2 * %3 + P%1.PRECO_MOEDA2 AS PVP%1M2")
+        values += QString(
+                      ", IIF(P%1.PRECO_MOEDA1 <> 0, %2 + P%1.PRECO_MOEDA1, 0) AS PVP%1M1,"
+                      " IIF(P%1.PRECO_MOEDA2 <> 0, %2 * %3 + P%1.PRECO_MOEDA2, 0) AS PVP%1M2")
                       .arg(n, RecyclingTaxSQL(), SQLFloat(double(company.exchangeRate)));
         joins +=
             QString(" LEFT JOIN PRECARIOS P%1 ON P%1.CODIGO_PRECO = ARTIGOS.ID_ARTIGO AND P%1.CODIGO_PRECARIO = %2")

@@ -162,6 +162,24 @@ TEST_F(ArticleLists, TheUsualLabelShowsWhatTheCustomerPays)
     }
 }
 
+TEST_F(ArticleLists, TellsBeforePrintingWhichLabelsWillNotScan)
+{
+    for (const QString code : {"5601234567892", "lixa", "PNEU-205-55-R16-91V-INVERNO", ""}) {
+        const int id = AddArticle("R" + code.left(4), [](TArticle &) {});
+        SetColumns(id, {{"REFERENCIA_COD_BARRAS", code}, {"NUM_ETIQS", 1}});
+    }
+    QStringList obstacles;
+    ExpectWindow<TGrlEdicao>("Etiquetas de Artigos", [&obstacles](TGrlEdicao &list) {
+        obstacles = TLabelRun(list, ArticleLabelSet()).BarcodeObstacles(ArticleLabels());
+    });
+    ShowArticleLabelsList();
+    obstacles.sort();
+    ASSERT_EQ(obstacles.size(), 3);
+    EXPECT_EQ(obstacles[0], "PNEU-205-55-R16-91V-INVERNO: não cabe na etiqueta deste formato");
+    EXPECT_EQ(obstacles[1], "R: não tem referência");
+    EXPECT_TRUE(obstacles[2].startsWith("lixa: o código só aceita"));
+}
+
 TEST_F(ArticleLists, AMarginIsAnAmountOrAPercentage)
 {
     const int margin = AddMarginType({{1, {.amount = 2}}});

@@ -2,9 +2,11 @@
 #include "frame/dialogs/grldatade_adlg.h"
 #include "masterdata/parties/balances.h"
 #include "tests/masterdata/parties/partytest.h"
+#include "tests/support/eventually.h"
 #include "tests/support/picture.h"
 
 #include <QCheckBox>
+#include <QLabel>
 
 class Balances : public PartyTest
 {
@@ -77,6 +79,7 @@ TEST_F(Balances, OfClientsAtADay)
     });
     ExpectWindow("Em: 10-03-2024", [](TGrlEdicao &list) {
         EXPECT_EQ(list.Totals(list.EditTotalsSelected), QVariantList({85.0, 1000.0, 1085.0}));
+        ASSERT_EVENTUALLY(list.findChild<QLabel *>("lbTotais")->text().contains("085,00"));
         SavePicture(&list, "client-balances");
     });
     ShowClientBalances(rui, nullptr);

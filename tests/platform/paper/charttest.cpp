@@ -7,6 +7,8 @@
 #include <QDir>
 #include <QPainter>
 
+#include <numbers>
+
 static QImage Picture(const TChart &chart, const QString &name)
 {
     QImage image(1040, 580, QImage::Format_RGB32);
@@ -55,6 +57,37 @@ TEST(Chart, KeepsItsRoomWithOneValueAndWithFifty)
     for (const TChart::Kind kind : {TChart::Bars, TChart::Lines, TChart::Pie}) {
         EXPECT_EQ(PixelsOf(Picture(Of(kind, {}), "empty"), First), 0);
         EXPECT_LT(PixelsOf(Picture(Of(kind, {0, 0}), "zeros"), First), 3'000);
+    }
+}
+
+// Of so many equal slices, clockwise from the top.
+static QList<QRgb> SliceColours(int count)
+{
+    QList<double> values(count, 10);
+    values.insert(1, -5);
+    const QImage image = Picture(Of(TChart::Pie, values), "equal-slices");
+    // The legend takes no more than the lower half.
+    QRect pie;
+    for (int y = 0; y < image.height() / 2; ++y) {
+        for (int x = 0; x < image.width(); ++x)
+            pie |= image.pixel(x, y) == qRgb(255, 255, 255) ? QRect() : QRect(x, y, 1, 1);
+    }
+    const double radius = pie.width() / 2.0;
+    QList<QRgb> colours;
+    for (int i = 0; i < count; ++i) {
+        const double angle = (i + 0.5) * 2 * std::numbers::pi / count;
+        colours << image.pixel(int(pie.left() + radius + 0.95 * radius * std::sin(angle)),
+                               int(pie.top() + radius - 0.95 * radius * std::cos(angle)));
+    }
+    return colours;
+}
+
+TEST(Chart, NeighbouringSlicesDifferInColour)
+{
+    for (int count = 2; count <= 30; ++count) {
+        const QList<QRgb> colours = SliceColours(count);
+        for (int i = 0; i < count; ++i)
+            EXPECT_NE(colours[i], colours[(i + 1) % count]) << count << " slices, after " << i;
     }
 }
 

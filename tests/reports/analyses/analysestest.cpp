@@ -1,3 +1,5 @@
+#include "reports/rankings/rankings.h"
+#include "reports/rebates/rebates.h"
 #include "tests/reports/smallbusiness.h"
 
 class Analyses : public SmallBusinessTest
@@ -101,6 +103,67 @@ TEST_F(Analyses, SalesByLineEqualSalesByDocumentDespiteWithholdingAndAWholeCredi
         EXPECT_EQ(TReadReport(key, april).Total(field), 10 + 300 + 17) << key;
     EXPECT_EQ(TReadReport("Artigos5", april).Total("VT_RET1"), 75);
     EXPECT_EQ(TReadReport("VendasTipoArtigo1", april).Total("TOTALRET"), 75);
+}
+
+TEST_F(Analyses, ANoteOnThePriceSellsNothingMore)
+{
+    using namespace ClientType;
+    InsertRow("RAPPEL_INTERV",
+              {{"ID_EMPRESA", 1}, {"RPL_TIPO", 1}, {"RPL_SUBTIPO", 2}, {"RPL_VAL_MIN", 9}, {"RPL_VAL_RAP", 1}});
+    SetArticle(wine, {{"ULTIMO_PRECO_CUSTO1", 3}});
+    const int invoice = Issue(Invoice, bakery, {{wine, 8}});
+    const auto expect = [](const char *after, double quantity, double value, double profit) {
+        SCOPED_TRACE(after);
+        const struct
+        {
+            const char *key, *field;
+            double total;
+        } cases[] = {{"Artigos5", "QTD_REAL", quantity},
+                     {"Artigos5", "VT_S_IVA1", value},
+                     {"Artigos5", "VAL_LUCRO", profit},
+                     {"AnliseClienteArtigo1", "QTD", quantity},
+                     {"AnliseClienteArtigo1", "VT_S_IVA1", value},
+                     {"VendasdeProdutos1", "QTD", quantity},
+                     {"VendasdeProdutos1", "ValTotIliq", value},
+                     {"VendedoresArtigosFacturao1", "QTD_REAL", quantity},
+                     {"LucroporArtigo1", "VALTOT", value},
+                     {"LucroporArtigo1", "VALORCUSTO", value - profit},
+                     {"LucroporArtigo1", "VALOR", profit},
+                     {"LucroporDocumento1", "VALORCUSTO", value - profit}};
+        for (const auto &c : cases)
+            EXPECT_EQ(TReadReport(c.key, March).Total(c.field), c.total) << c.key << ' ' << c.field;
+        const TRanking sold = ArticlesSold(March, true);
+        EXPECT_EQ(double(ReadRow(sold.sql, sold.params)->Number("QTD")), quantity);
+        const TRanking profitable = MostProfitableArticles(March);
+        EXPECT_NEAR(double(ReadRow(profitable.sql, profitable.params)->Number("VALOR")), profit, 1e-6);
+        EXPECT_EQ(TReadReport(RebateListing(TRebate::Sales, March)).Count(), quantity >= 9);
+    };
+    expect("8 at 5 that cost 3", 8, 40, 16);
+
+    TSale dearer = Draft(DebitNote, bakery, {{wine, 8, 0.5}});
+    dearer.referencedDoc = invoice;
+    dearer.emissionReason = "Preço";
+    ask.Expect("inferior ao último preço de custo");
+    const int note = Issue(dearer);
+    expect("50 cents more for each", 8, 44, 20);
+
+    TSale back = Draft(CreditNote, bakery, {});
+    TakeLines(back, invoice, {3});
+    Issue(back);
+    expect("3 come back", 5, 29, 14);
+
+    TSale undone = Draft(CreditNote, bakery, {});
+    TakeLines(undone, note, {6});
+    Issue(undone);
+    expect("the 50 cents are given back for 6", 5, 26, 11);
+}
+
+TEST_F(Analyses, ADebitNoteThatDeliversGoodsSellsThem)
+{
+    ExecSQL("UPDATE TIPOS_DOCUMENTO SET STOCK = 'S' WHERE CODIGO_TIPO = :TIPO", {{"TIPO", ClientType::DebitNote}});
+    SetArticle(wine, {{"ULTIMO_PRECO_CUSTO1", 3}});
+    Issue(ClientType::DebitNote, bakery, {{wine, 4}});
+    EXPECT_EQ(TReadReport("Artigos5", March).Rows({"QTD_REAL", "VAL_LUCRO"}), "4 8");
 }
 
 TEST_F(Analyses, AGatheredPurchaseCountsOnce)

@@ -101,44 +101,6 @@ TEST_F(ListingFigures, AgreeWithTheAccountsAndWithEachOther)
               TReadReport("Vendas1", March).Total("TOTDOC_SIVA1"));
 }
 
-// Rankings, rebates and accounts read the views, the listings the tables.
-TEST_F(ListingFigures, AreThoseOfTheViews)
-{
-    KeepTwoCurrencies();
-    Trade();
-    const struct
-    {
-        const char *rows;
-        const char *key;
-        QList<std::pair<QString, QString>> columns;  // of the view and of the listing
-    } cases[] = {
-        {"LSTVALDOCCLI WHERE COD_EST <> 6",
-         "Documentos1",
-         {{"TOTDOC#", "TOTDOC#"}, {"VALIVA#", "VALIVA#"}, {"VALDESC_TOTAL#", "VALDESC_TOTAL#"}}},
-        {"LSTVALDOCFORN WHERE COD_EST <> 6",
-         "Documentos2",
-         {{"TOTDOC#", "TOTDOC#"}, {"TOTDIV#", "TOTDIV#"}, {"VALIVA#", "VALIVA#"}}},
-        {"LSTVALDUMPCLI",
-         "Artigos5",
-         {{"QTD_REAL", "QTD_REAL"}, {"SUBTOT_C_DES#", "VT_S_IVA#"}, {"SUBTOT_IVA#", "VT_IVA#"}}},
-        {"LSTVALDUMPFORN", "Compras1", {{"SUBTOT_C_DES#", "TOTDOC_SIVA#"}}},
-        {"LSTVALDUMPFORN_DOCS WHERE COD_DOC NOT IN (SELECT COD_DOC FROM LSTVALDOCFORN WHERE COD_EST = 6)",
-         "Artigos6",
-         {{"QTD", "QTD"}, {"PRECO# * QTD_ABS", "VT_S_IVA#"}}},
-    };
-    for (const auto &c : cases) {
-        const TReadReport listing(c.key, YearPeriod(2026));
-        for (const auto &[ofView, ofListing] : c.columns) {
-            for (const QChar currency : {'1', '2'}) {
-                const QString sql = "SELECT SUM(" + QString(ofView).replace('#', currency) + ") FROM " + c.rows;
-                const double total = listing.Total(QString(ofListing).replace('#', currency));
-                EXPECT_NE(total, 0);
-                EXPECT_NEAR(ReadValue(sql).toDouble(), total, 1e-6) << qPrintable(sql);
-            }
-        }
-    }
-}
-
 TEST_F(ListingFigures, SecondCurrencyStandsBesideTheFirstOnlyWhenItIsKept)
 {
     EXPECT_THROW(TReadReport("Vendas1").Total("TOTDOC2"), std::logic_error);

@@ -100,6 +100,15 @@ TEST_F(LabelsTest, AddressesStartAtTheChosenLabelAndStayOnIt)
         ASSERT_EQ(pages->Count(), 2);
         const QStringList whole{longName, "Rua", "5000-001 Vila", "SUÍÇA"};
         EXPECT_EQ(pages->Lines(0).size(), 4u);
+
+        TReport streets;
+        const QString street =
+            "Avenida Engenheiro Duarte Pacheco, Edifício das Amoreiras, Torre 2, 14.º andar, sala C-1407";
+        LayOutAddressLabels(streets, sheet, 1, 1, {{"Ana", street, "Lisboa", "1070-102", "Portugal"}});
+        const auto shown = streets.Generate();
+        const QStringList texts = TextsInside(*shown, 0, cuts[format].At(0, 0));
+        ASSERT_EQ(texts.size(), 5);
+        EXPECT_EQ(texts[1] + ' ' + texts[2], street);
         EXPECT_EQ(TextsInside(*pages, 0, cuts[format].At(sheet.rows - 1, 1)), whole);
         for (int label = 0; label < sheet.Labels(); ++label)
             EXPECT_EQ(TextsInside(*pages, 1, cuts[format].At(label / 2, label % 2)), whole) << label;

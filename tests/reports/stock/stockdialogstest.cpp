@@ -88,6 +88,31 @@ TEST_F(StockDialogsTest, PriceListPrintsTwoListsInTwoCurrencies)
     EXPECT_EQ(page.size(), 5) << qPrintable(page.join('\n'));
 }
 
+TEST_F(StockDialogsTest, PriceListLeavesOutWhatHasNoPrice)
+{
+    AddEcoTax(hammer, "ER", "FERRO", 0.75);
+    AddEcoTax(wine, "ER", "VIDRO", 0.5);
+    const int shop = LoadPriceLists().first().priceList;
+    const int trade = InsertRow("PRECARIO", {{"ID_EMPRESA", 1}, {"PRECO_DESCRICAO", "Atacado"}}, "ID_PRECO");
+    const auto set = [](int list, int article, double price) {
+        ExecSQL("UPDATE PRECARIOS SET PRECO_MOEDA1 = :PRECO WHERE CODIGO_PRECARIO = :LISTA AND CODIGO_PRECO = :ARTIGO",
+                {{"PRECO", price}, {"LISTA", list}, {"ARTIGO", article}});
+    };
+    set(shop, hammer, 0);
+    set(trade, hammer, 0);
+    set(trade, wine, 4);
+    set(shop, bread, 0);
+    set(trade, repair, 25);
+
+    EXPECT_EQ(Column(*PriceListRows({.list1 = shop}), "REFERENCIA"), QStringList({"REPARACAO", "VINHO"}));
+    const auto both = PriceListRows({.list1 = shop, .list2 = trade});
+    EXPECT_EQ(Column(*both, "PRECO1_MOEDA1"), QStringList({Price(30), Price(5.5)}));
+    set(shop, wine, 0);
+    const auto one = PriceListRows({.list1 = shop, .list2 = trade});
+    EXPECT_EQ(Column(*one, "PRECO1_MOEDA1"), QStringList({Price(30), ""}));
+    EXPECT_EQ(Column(*one, "PRECO2_MOEDA1"), QStringList({Price(25), Price(4.5)}));
+}
+
 TEST_F(StockDialogsTest, CountSheetOfAWarehouseHasItsBatchesAndItsArticles)
 {
     const int cellar = AddWarehouse("Cave");

@@ -123,6 +123,7 @@ TEST_F(StockListingsTest, MovementsAgreeWithTheStock)
     });
     ShowReport({.key = "MovimentaoArt", .party = hammer});
     EXPECT_NE(chart.find("Martelo de orelhas"), std::string::npos);
+    EXPECT_NE(chart.find("as vendas incluem guias"), std::string::npos);
 }
 
 TEST_F(StockListingsTest, RecyclingTaxesOfLastQuarterLeaveOutWhatWasCancelledOrCredited)

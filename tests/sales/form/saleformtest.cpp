@@ -684,8 +684,10 @@ TEST_F(SaleForm, AHandwrittenInvoiceIsRecoveredUnderItsOwnDate)
 
     answers.Expect("Recuperação de documentos", [](QWidget *dialog) {
         EXPECT_EQ(static_cast<TEscolherDataRecuperacaoDocumentosDlg *>(dialog)->ChosenDate(), QDate(2026, 2, 20));
+        TypeInto(dialog, "27-2-2062\n");
         TypeInto(dialog, "27-2-2026\n");
     });
+    answers.Expect("A data de emissão não pode ser posterior à de hoje.");
     answers.Expect("Novo documento [Fatura simplificada] (Recuperação de documento)", [this](QWidget *shown) {
         auto *sale = static_cast<TDocumentoSaidaDlg *>(shown);
         TypeInto(sale, HammerCode + '\n');

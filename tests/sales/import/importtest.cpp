@@ -54,11 +54,20 @@ TEST_F(SaleImport, OneSourceBringsItsClientAndItsHeader)
     WritePreferences(AllUsers, {.importExtra = true});
     sale = Draft(Invoice, garage, {{bread}});
     sale.exemption = TLineVAT{0, "Artigo 14.º", "M16", "PT"};
-    UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", order}}, {{"HASHCONTROL", "1-NEM A&B/12-3"}});
+    // What the order does not say stays as it was typed.
+    sale.doc.loading.street = "Armazém 2";
+    sale.doc.clientReference = "Req. 88";
+    sale.doc.cheque = {"CGD", "4711", QDate(2026, 3, 20)};
+    UpdateRow(
+        "DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", order}},
+        {{"HASHCONTROL", "1-NEM A&B/12-3"}, {"DCC_MORADA_CAR", ""}, {"DCC_LOCAL_CAR", ""}, {"DCC_CPOSTAL_CAR", ""}});
     EXPECT_EQ(Outcome(ImportDocs(sale, Order, {order}, ask)), "ok");
     EXPECT_EQ(Lines(sale), QStringList({"1 Pão de mistura x 2 @ 6", "Encomenda Cliente nº NEM A&B/12-3",
                                         "2 Martelo de orelhas x 9 @ 0M16"}));
     EXPECT_EQ(sale.doc.delivery.street, "Obra da Ponte");
+    EXPECT_EQ(sale.doc.loading.street, "Armazém 2");
+    EXPECT_EQ(sale.doc.clientReference, "Req. 88");
+    EXPECT_EQ(sale.doc.cheque.number, "4711");
 }
 
 TEST_F(SaleImport, SeveralSourcesAreOfOneClientAndComeWholeOrNotAtAll)

@@ -61,6 +61,61 @@ TEST_F(SalePrintTest, AnInvoiceCarriesWhatTheLawAsks)
     EXPECT_THAT(Printed(code), HasSubstr("Segunda Via"));
 }
 
+TEST_F(SalePrintTest, BothTaxNumbersHaveTheirCountriesAbroad)
+{
+    const auto print = [this](const char *country) {
+        const int nation =
+            ReadValue("SELECT ID_NACION FROM LIVRO_NACION WHERE NAC_ABREV = '" + QString(country) + '\'').toInt();
+        UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", garage}}, {{"ID_NACION", nation}});
+        TSale sale = Draft(ClientType::Invoice, garage, {{hammer}});
+        sale.doc.taxNumber = "A58818501";
+        sale.doc.billing = {"Calle Mayor 1", "Vigo", "36201", nation};
+        return Printed(Issue(sale));
+    };
+    const std::string own = Company().taxNumber.toStdString();
+    EXPECT_THAT(print("ES"), AllOf(HasSubstr("NIF: PT" + own), HasSubstr("NIF: ESA58818501")));
+    EXPECT_THAT(print("CH"), HasSubstr("NIF: " + own));
+}
+
+TEST_F(SalePrintTest, ADebitNoteSaysWhyItIsIssued)
+{
+    TSale note = Draft(ClientType::DebitNote, garage, {{hammer}, {repair}});
+    note.referencedDoc = Issue(ClientType::Invoice, garage, {{hammer}});
+    note.emissionReason = "Portes em falta";
+    const std::string text = Printed(Issue(note));
+    const std::string reason = "Motivo: Portes em falta";
+    EXPECT_THAT(text, HasSubstr(reason));
+    EXPECT_EQ(text.find(reason), text.rfind(reason));
+}
+
+TEST_F(SalePrintTest, AGuideWithoutPricesNamesNoExemption)
+{
+    const int lesson = AddArticle("AULA", "Explicação", 15, Exempt);
+    const int guide = Issue(ClientType::DeliveryGuide, garage, {{lesson}});
+    EXPECT_THAT(Printed(guide), HasSubstr("a) "));
+    ExecSQL(
+        "UPDATE CONFIG_IMPR_CAB SET CIC_ACTIVO = IIF(CIC_DESCRICAO LIKE '%sem preços', 'S', 'N')"
+        " WHERE CIC_SUBTIPO = 8 AND CIC_ID_EMPRESA = 1");
+    EXPECT_THAT(Printed(guide), AllOf(HasSubstr("Explicação"), Not(HasSubstr("a) "))));
+}
+
+TEST_F(SalePrintTest, TheHeadingOfAnImportedGuideStaysWithItsGoods)
+{
+    bool headingOpensAPage = false;
+    for (int before = 20; before < 32; ++before) {
+        TSale sale = Draft(ClientType::Invoice, bakery, std::vector<TItem>(size_t(before), {repair}));
+        sale.doc.lines.rows.push_back({.description = "Guia de remessa nº 8"});
+        InsertArticleLine(sale, {.key = {bread}}, ask);
+        InsertArticleLine(sale, {.key = {bread}}, ask);
+        for (const QString &page : PdfTexts(Export(Issue(sale)))) {
+            const qsizetype heading = page.indexOf("Guia de remessa nº 8");
+            EXPECT_TRUE(heading < 0 || page.indexOf("Pão", heading) > 0) << before;
+            headingOpensAPage |= heading > 0 && !page.contains("Reparação");
+        }
+    }
+    EXPECT_TRUE(headingOpensAPage);
+}
+
 TEST_F(SalePrintTest, ALongInvoiceCarriesItsSumFromPageToPage)
 {
     SetCompany({{"IVA_INC", true}});
@@ -177,6 +232,18 @@ TEST_F(SalePrintTest, TheCodeAddsUpToTheHeader)
     doc.state = DocState::Cancelled;
     EXPECT_EQ(Amounts(BuildQRCodeContentAT(doc, true)), "0*N:0.00*O:0.00");
     EXPECT_TRUE(BuildQRCodeContentAT(doc).contains("*E:A*"));
+}
+
+TEST_F(SalePrintTest, TheCodeOfAnAnonymousInvoiceDoesNotFollowTheClientsCard)
+{
+    UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", garage}}, {{"CONTRIBUINTE", ""}});
+    ask.Expect("NIF inválido");
+    const TClientDoc doc = Stored(Issue(ClientType::Invoice, garage, {{hammer}}));
+    const QString printed = BuildQRCodeContentAT(doc);
+    EXPECT_TRUE(printed.contains("*B:999999990*C:PT*"));
+    const int abroad = ReadValue("SELECT ID_NACION FROM LIVRO_NACION WHERE NAC_ABREV = 'NO'").toInt();
+    UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", garage}}, {{"ID_NACION", abroad}});
+    EXPECT_EQ(BuildQRCodeContentAT(doc), printed);
 }
 
 TEST_F(SalePrintTest, TablesCutNoRateAndMixNoUnits)

@@ -1,4 +1,4 @@
-#include "reports/listing/totalsline.h"
+#include "screens/list/totalsline.h"
 
 #include "screens/list/grledicao.h"
 #include "screens/list/listgrid.h"

@@ -1,0 +1,78 @@
+#include "documents/amounts.h"
+
+#include "frame/company/doctypes.h"
+#include "printing/settings/doctypeparams.h"
+
+static QString Signed(const QString &amount, const QString &header, TCodes negativeTypes)
+{
+    return "IIF(" + header + ".CODIGO_TIPO IN " + SQLList(negativeTypes) + ", -1, 1) * (" + amount + ")";
+}
+
+QString SignedSale(const QString &amount, const QString &header)
+{
+    using namespace ClientType;
+    return Signed(amount, header, {CreditNote, ReturnNote, InternalIn, CreditEntry});
+}
+
+QString SignedPurchase(const QString &amount, const QString &header)
+{
+    using namespace SupplierType;
+    return Signed(amount, header, {CreditNote, ReturnNote, InternalOut});
+}
+
+QString Discounted(const QString &amount)
+{
+    return DiscountedPurchase(amount)
+           + " * (1 - COALESCE(L.DESCONTO2, 0) / 100) * (1 - COALESCE(L.DESCONTO3, 0) / 100)";
+}
+
+QString DiscountedPurchase(const QString &amount)
+{
+    return amount + " * (1 - COALESCE(L.DESCONTO, 0) / 100)";
+}
+
+QString SoldValue(QChar currency)
+{
+    return SignedSale(Discounted(QString("L.SUB_TOTAL") + currency));
+}
+
+// A debit note of a type that moves no stock charges more for goods that were counted when they were sold, and the
+// credit note that takes it back brings none.
+static QString CountedQuantity()
+{
+    using namespace ClientType;
+    if (DocTypeParams(DebitNote).movesStock)
+        return "L.QUANTIDADE";
+    return QString(
+               "IIF(D.CODIGO_TIPO = %1 OR (D.CODIGO_TIPO = %2 AND (SELECT N_.CODIGO_TIPO FROM DOC_CAB_CLI N_"
+               " WHERE N_.CODIGO_DOCUMENTO = L.DOC_REF) = %1), 0, L.QUANTIDADE)")
+        .arg(DebitNote)
+        .arg(CreditNote);
+}
+
+QString SoldQuantity()
+{
+    return SignedSale(CountedQuantity());
+}
+
+QString SoldCost()
+{
+    return SignedSale("COALESCE(L.ULTIMO_PRECO_CUSTO1, 0) * " + CountedQuantity());
+}
+
+QString SoldProfit()
+{
+    return SoldValue() + " - " + SoldCost();
+}
+
+QString SaleBringsIn()
+{
+    using namespace ClientType;
+    return "D.CODIGO_TIPO IN " + SQLList({CreditNote, ReturnNote, InternalIn, ComposedArticle, DecomposedComponents});
+}
+
+QString PurchaseBringsIn()
+{
+    using namespace SupplierType;
+    return "D.CODIGO_TIPO NOT IN " + SQLList({CreditNote, ReturnNote, InternalOut});
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QString>
+
+// What documents come to, as SQL over a header D and its line L. Whatever lists or adds up documents takes its signs,
+// discounts, quantities and costs from here, so that all of it agrees.
+
+// The amount, negative where goods or money go back.
+QString SignedSale(const QString &amount, const QString &header = "D");
+QString SignedPurchase(const QString &amount, const QString &header = "D");
+// The amount after the discounts of the line.
+QString Discounted(const QString &amount);
+QString DiscountedPurchase(const QString &amount);
+
+// Of a line of what counts as a sale, with its sign and without VAT. A note that only corrects a price has neither
+// quantity nor cost.
+QString SoldValue(QChar currency = '1');
+QString SoldQuantity();
+QString SoldCost();
+QString SoldProfit();
+
+// Conditions on a D that moves stock: its goods come in.
+QString SaleBringsIn();
+QString PurchaseBringsIn();
