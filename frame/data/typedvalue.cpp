@@ -106,9 +106,10 @@ bool TTypedValue::ReadText(const QString &typed)
     m_parts = m_match == Contains ? m_text.split(' ', Qt::SkipEmptyParts) : QStringList{m_text};
     if (HoldsTaxNumbers(m_column) && m_match != Like) {
         m_parts.clear();
-        m_numbers = {QString(typed).remove(' ').toUpper()};
-        if (const auto number = ReadTaxNumber(typed); number && *number != m_numbers.first())
-            m_numbers << *number;
+        const QString whole = QString(typed).remove(' ').toUpper();
+        m_numbers = {ReadTaxNumber(typed).value_or(whole)};
+        if (m_numbers.first() != whole && m_match != AtLeast && m_match != AtMost)
+            m_numbers << whole;
     }
     return true;
 }
