@@ -1,0 +1,101 @@
+#include "documents/pendingdocs.h"
+
+#include "documents/amounts.h"
+#include "frame/company/doctypes.h"
+
+static const QString Cancelled = QString::number(DocState::Cancelled);
+
+QString ReceivedAfter(const QString &day)
+{
+    return "SELECT L.DOC_ASS, L.SUB_TOTAL1 FROM DOC_CAB_CLI R"
+           " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = R.CODIGO_DOCUMENTO"
+           " WHERE R.ID_EMPRESA = :EMPRESA AND R.CODIGO_TIPO IN "
+           + SQLList(ClientType::Receipts) + " AND R.DATA_EMISSAO > " + day + " AND R.CODIGO_ESTADO <> " + Cancelled
+           + " AND L.SUB_TOTAL1 <> 0";
+}
+
+static QString PaidAfter(const QString &day)
+{
+    return "SELECT COALESCE(G.RA_DOC_ASS, R.DOC_REF), COALESCE(G.RA_VALOR_LIQUIDADO1, R.VALOR_TOTAL1) FROM DOC_CAB_FORN R"
+           " LEFT JOIN RECIBOS_AGRUP_FORN G ON G.RA_CODIGO_DOCUMENTO = R.DOC_REF AND G.RA_ID_EMPRESA = R.ID_EMPRESA"
+           " WHERE R.ID_EMPRESA = :EMPRESA AND R.CODIGO_TIPO IN "
+           + SQLList({SupplierType::Payment}) + " AND R.DATA_EMISSAO > " + day + " AND R.CODIGO_ESTADO <> " + Cancelled;
+}
+
+// The purchases K that charge lines of earlier ones. A guide that gathers an invoice leaves the debt where it is.
+static const QString Charging = "K.CODIGO_TIPO IN " + SQLList(SupplierType::Invoicing);
+
+// What others charge today less what they charged then. A closed document went over whole, also the cents by which the
+// supplier's total differs from its lines; of the others the lines count as in a total, rounded rate by rate.
+static QString ChargedElsewhereAfter(const QString &day)
+{
+    const QString net = DiscountedPurchase("L.SUB_TOTAL1");
+    const QString withheld = net + " * COALESCE(L.RET, 0) / 100";
+    const auto before = [&day](const QString &amount) {
+        return "IIF(K.DATA_EMISSAO > " + day + ", 0, " + amount + ")";
+    };
+    const auto total = [](const QString &sums) {
+        return QString("SUM(ROUND(%1, 2) + ROUND(%1 * IVA / 100, 2)) - ROUND(SUM(%1_RET), 2)").arg(sums);
+    };
+    const QString lines = "SELECT D.CODIGO_DOCUMENTO AS DOC, D.CODIGO_ESTADO AS ESTADO, D.VALOR_TOTAL1 AS TOTAL,"
+                          " COALESCE(L.IVA, 0) AS IVA, SUM("
+                          + net + ") AS AGORA, SUM(" + withheld + ") AS AGORA_RET, SUM(" + before(net)
+                          + ") AS ANTES, SUM(" + before(withheld)
+                          + ") AS ANTES_RET FROM (SELECT DISTINCT L.CODIGO_DOCUMENTO AS DOC FROM DOC_CAB_FORN K"
+                            " JOIN DOC_DUMP_FORN L ON L.CODIGO_DOC_ASSOC = K.CODIGO_DOCUMENTO"
+                            " WHERE K.ID_EMPRESA = :EMPRESA AND K.DOC_ASS = 'S' AND K.DATA_EMISSAO > "
+                          + day + " AND " + Charging
+                          + ") G JOIN DOC_CAB_FORN D ON D.CODIGO_DOCUMENTO = G.DOC"
+                            " JOIN DOC_DUMP_FORN L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+                            " JOIN DOC_CAB_FORN K ON K.CODIGO_DOCUMENTO = L.CODIGO_DOC_ASSOC + 0"
+                            " WHERE "
+                          + QString(Charging).replace("TIPO", "TIPO + 0") + " GROUP BY 1, 2, 3, 4";
+    return "SELECT DOC, IIF(MAX(ESTADO) = " + QString::number(DocState::Closed) + ", MAX(TOTAL), " + total("AGORA")
+           + ") - (" + total("ANTES") + ") FROM (" + lines + ") GROUP BY DOC";
+}
+
+QString PurchasesSettledAfter(const QString &day)
+{
+    return PaidAfter(day) + " UNION ALL " + ChargedElsewhereAfter(day);
+}
+
+QString PendingDocs(const QString &table, const QString &settledLater)
+{
+    return "(SELECT DOC, SUM(VALOR) AS DEPOIS FROM (SELECT CODIGO_DOCUMENTO AS DOC, 0 AS VALOR FROM " + table
+           + " D WHERE ID_EMPRESA = :EMPRESA AND CODIGO_ESTADO IN " + SQLList(DocState::Unsettled)
+           + " AND CODIGO_TIPO IN " + SQLList(ClientType::Owed) + ByStatePlan(table) + " UNION ALL " + settledLater
+           + ") GROUP BY DOC) P LEFT JOIN " + table + " D ON D.CODIGO_DOCUMENTO = P.DOC";
+}
+
+QString ByStatePlan(const QString &table)
+{
+    return " PLAN (D INDEX (" + table + "_OPEN))";
+}
+
+// The lines R of the returns N of a consignment.
+static QString Returns(const QString &guide)
+{
+    return " FROM DOC_CAB_FORN N JOIN DOC_DUMP_FORN R ON R.CODIGO_DOCUMENTO = N.CODIGO_DOCUMENTO %1 WHERE N.DOC_REF = "
+           + guide + " AND N.CODIGO_TIPO + 0 = " + QString::number(SupplierType::ReturnNote)
+           + " AND N.CODIGO_ESTADO <> " + Cancelled;
+}
+
+QString ReturnedQuantity()
+{
+    return "COALESCE((SELECT SUM(R.QUANTIDADE)" + Returns("L.CODIGO_DOCUMENTO").arg("")
+           + " AND R.DOC_REF_DUMP = L.CODIGO_DUMP), 0)";
+}
+
+QString ConsignedAmount()
+{
+    const auto sum = [](const QString &line) {
+        return QString("COALESCE((SELECT ROUND(SUM(%1 * (1 + (COALESCE(L.IVA, 0) - COALESCE(L.RET, 0)) / 100)), 2)")
+            .arg(DiscountedPurchase("L.SUB_TOTAL1"))
+            .replace("L.", line + '.');
+    };
+    // What went back of goods that were invoiced since was taken off there.
+    return "D.VALOR_TOTAL1 - " + sum("L")
+           + " FROM DOC_DUMP_FORN L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND L.CODIGO_DOC_ASSOC + 0 > 0), 0) - "
+           + sum("R") + Returns("D.CODIGO_DOCUMENTO").arg("LEFT JOIN DOC_DUMP_FORN C ON C.CODIGO_DUMP = R.DOC_REF_DUMP")
+           + " AND R.CODIGO_DOC_ASSOC + 0 = 0 AND COALESCE(C.CODIGO_DOC_ASSOC, 0) = 0), 0)";
+}
