@@ -139,8 +139,9 @@ void TieReturnsToConsignments(TConversionRun &run)
         for (TOpenLine &line : consigned)
             line.gatherer = 0;
         for (const int note : ReturnNotesOf(guide)) {
-            for (const TDocLine &line : LoadSupplierDoc(note).value().lines.rows) {
-                TOpenLine *origin = line.Counts() ? ConsignedLine(consigned, line) : nullptr;
+            const TSupplierDoc returned = LoadSupplierDoc(note).value();
+            for (const TDocLine &line : returned.lines.rows) {
+                TOpenLine *origin = line.Counts() && line.source.line == 0 ? ConsignedLine(consigned, line) : nullptr;
                 if (!origin)
                     continue;
                 origin->returned += line.quantity;
