@@ -102,6 +102,12 @@ static std::set<int> LineCodes(const TSupplierDoc &doc)
     return codes;
 }
 
+// Goods that stayed when others went back are lines of text too.
+static bool IsHeading(const TDocLine &line)
+{
+    return line.IsText() && line.source.line == 0;
+}
+
 // Of a consignment only what was kept is owed. What went back of a line is taken off where the line is charged.
 static void GatherReturns(TPurchase &purchase, int guide)
 {
@@ -112,7 +118,7 @@ static void GatherReturns(TPurchase &purchase, int guide)
             return line.Counts() && (line.source.line == 0 || charged.contains(line.source.line));
         };
         if (std::ranges::any_of(note.lines.rows, counts))
-            AppendLines(purchase, note, [&](const TDocLine &line) { return line.IsText() || counts(line); });
+            AppendLines(purchase, note, [&](const TDocLine &line) { return IsHeading(line) || counts(line); });
     }
 }
 
