@@ -6,8 +6,10 @@
 #include "backup/backupsettings.h"
 #include "backup/datachecks.h"
 #include "backup/loss/settlement.h"
+#include "backup/upgrade/catalog.h"
 #include "certification/keys.h"
 #include "certification/keyscheck.h"
+#include "certification/keysetup.h"
 #include "certification/series.h"
 #include "certification/seriesscreen.h"
 #include "certification/taxrules.h"
@@ -189,11 +191,29 @@ static bool OpenRestored(TMainForm &form)
     return OpenSession(form);
 }
 
+static bool BringDataUpToDate()
+{
+    TDatabase &data = TDatabase::Main();
+    if (DataVersion(data) >= ProgramVersion)
+        return true;
+    // Documents that the conversion changes are sealed anew. To a workstation that lacks the key, a supervisor's login
+    // brings it.
+    if (TableNames(data).contains("CHAVES_SELO") && SettleKeys() == KeyState::Missing
+        && !(ExecLogin() && CheckInstallationKeys()))
+        return false;
+    const bool done = UpgradeOlderData();
+    CloseUserSession();
+    SetCurrentUser(0);
+    return done;
+}
+
 bool OpenSession(TMainForm &form)
 {
     if (!CheckDBVersion(ProgramVersion) || !CheckFBVersions(WorkstationSetting("FBMinVersion", "3.0")))
         return false;
-    // A conversion of the data may need them. Where they are missing, a supervisor's login brings them.
+    if (!BringDataUpToDate())
+        return false;
+    // The conversion of an update's copy may need them. Where they are missing, a supervisor's login brings them.
     EnsureInstallationKeys();
     MakeCallLogFolder();
     if (!RestoreUpdateBackup() || !CheckData(form) || !ExecLogin() || !CheckInstallationKeys() || !ChooseCompany())

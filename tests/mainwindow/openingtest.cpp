@@ -162,7 +162,7 @@ TEST_F(OpeningChecks, BrokenDataEndTheStart)
     TMainForm form;
     EXPECT_TRUE(CheckData(form));
     ExecSQL(
-        "INSERT INTO DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, NUMERO, DATA_EMISSAO, DCC_APP_VER) VALUES (1, 1, 1, 'YESTERDAY', 206)");
+        "INSERT INTO DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, NUMERO, DATA_EMISSAO, DCC_APP_VER) VALUES (1, 1, 1, 'YESTERDAY', 200)");
     answers.Expect("Continuar?", "Sim");
     EXPECT_TRUE(CheckData(form)) << "a day is no reason to stop";
     ExecSQL("UPDATE DOC_CAB_CLI SET DATA_EMISSAO = DATA_EMISSAO - 9");
