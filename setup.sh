@@ -39,6 +39,9 @@ setting() {
     [ ! -e "$data/settings.ini" ] || sed -n "/^\[General\]/,/^\[/s/^$1=//p" "$data/settings.ini" | tr -d '"'
 }
 
+# Puts its input into a file, which a power cut leaves whole or as it was.
+keep() { cat >"$1.new" && sync "$1.new" && mv "$1.new" "$1" && sync "$(dirname "$1")"; }
+
 # use_server DATABASE PASSWORD: from now on this workstation opens that database. The settings are the account's alone.
 use_server() (
     umask 077
@@ -47,6 +50,5 @@ use_server() (
     {
         printf '[General]\nDBPATH="%s"\nDBUser=SYSDBA\nDBPass="%s"\n' "$1" "$2"
         sed -E '1{/^\[General\]$/d}; /^(DBPATH|DBUser|DBPass)=/d' "$data/settings.ini"
-    } >"$data/settings.new"
-    mv "$data/settings.new" "$data/settings.ini"
+    } | keep "$data/settings.ini"
 )

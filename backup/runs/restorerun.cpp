@@ -164,6 +164,7 @@ private:
         const bool empty = HasNoDocuments();
         bool lost = empty;
         WriteBackupHistory([&lost](TBackupLog &log) { lost = lost || IsRecentLoss(log.LastLossyRepair().made); });
+        const QString newLog = TakeNewLogNotice();
         const QString others = refusal ? QString() : OtherBusinessOf(copy);
         if (!others.isEmpty() && !empty)
             refusal = RefuseOtherBusiness(others);
@@ -176,7 +177,9 @@ private:
         }
         if (!others.isEmpty() && !m_run.ask.Confirm(others + GoOn, TAsk::Preset::No))
             return false;
-        const QString doubt = lost ? DoubtOfCopy(copy) : QString();
+        const QString doubt = !newLog.isEmpty() ? "Não se sabe se esta é a última cópia de segurança.\r\r" + newLog
+                              : lost            ? DoubtOfCopy(copy)
+                                                : QString();
         return doubt.isEmpty()
                || m_run.ask.Confirm(doubt
                                         + "\r\rOs documentos emitidos depois da cópia escolhida não constam dela. Só se"

@@ -1,5 +1,6 @@
 #include "platform/database/database.h"
 
+#include "platform/database/damage.h"
 #include "platform/database/firebirdclient.h"
 #include "platform/database/query.h"
 #include "platform/database/serverreach.h"
@@ -213,8 +214,16 @@ static bool HasGivenUp(Firebird::IAttachment *attachment)
     return status.Failed() && status.getErrors()[1] == isc_bug_check;
 }
 
+// Another connection to the business database is as good a witness as the program's own.
+static TDamageIn::TData DataOf(const TDatabaseLogin &login)
+{
+    const QString &business = TDatabase::Main().Login().database;
+    return business.isEmpty() || login.database == business ? TDamageIn::Business : TDamageIn::Others;
+}
+
 void TDatabase::Connect(const TDatabaseLogin &login)
 {
+    const TDamageIn data(this == &Main() ? TDamageIn::Business : DataOf(login));
     Disconnect();
     d->attachment = Attach(login, this == &Main());
     d->losses = LostConnections();
@@ -420,6 +429,7 @@ private:
 
 qint64 TDatabase::Execute(const QString &sql, const QVariantMap &params)
 {
+    const TDamageIn data(DataOf(m_login));
     RequireConnection();
     if (ChangesSchema(sql))
         d->statements.clear();
@@ -453,6 +463,7 @@ static QVariantList ReadValues(Firebird::IAttachment *attachment, Firebird::ITra
 
 void TDatabase::Rows(const QString &sql, const QVariantMap &params, const TRowVisit &visit)
 {
+    const TDamageIn data(DataOf(m_login));
     static const QRegularExpression reads("^\\s*(SELECT|WITH)\\b", QRegularExpression::CaseInsensitiveOption);
     static const QRegularExpression executes("^\\s*EXECUTE\\b", QRegularExpression::CaseInsensitiveOption);
     const bool isRead = reads.match(sql).hasMatch();

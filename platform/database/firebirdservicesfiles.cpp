@@ -117,8 +117,10 @@ void TFirebirdServices::CopyTo(const TDatabaseLogin &target) const
         return;
     }
     TFirebirdServices(target).Remove();
-    if (!QFile::copy(m_login.database, target.database))
+    // It may be the only one left of what is replaced next.
+    if (!QFile::copy(m_login.database, target.database) || !ReachDisk(target.database))
         throw EDatabaseError(EDatabaseError::DiskFull, SaveFailure(target.database, errno));
+    ReachDisk(QFileInfo(target.database).absolutePath());
 }
 
 void TFirebirdServices::MoveTo(const TDatabaseLogin &target) const
