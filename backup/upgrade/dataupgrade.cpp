@@ -63,6 +63,7 @@ static TRunEnd Upgrade(const TRunContext &run)
     const int version = DataVersion(TDatabase::Main());
     if (!WantsUpgrade(version, kept.database, run.ask))
         return TRunEnd::GivenUp;
+    run.Step("A examinar os dados...", 0, 0);
     TExclusiveMode exclusive;
     if (!exclusive.Obtain(run))
         return TRunEnd::GivenUp;

@@ -1,4 +1,5 @@
 #include "frame/company/company.h"
+#include "frame/links.h"
 #include "frame/login/passwddlg.h"
 #include "frame/start/connection.h"
 #include "frame/start/session.h"
@@ -49,7 +50,7 @@ protected:
         std::free(text);
         return figures;
     }
-    void ExpectLogin()
+    static void ExpectLogin(Answers &answers)
     {
         answers.Expect("Utilizador", [](QWidget *window) {
             auto *login = static_cast<TPasswordDlg *>(window);
@@ -60,7 +61,6 @@ protected:
     }
 
     QTemporaryDir data;
-    Answers answers;
 };
 
 TEST_F(OlderYear, OpensWithItsFiguresAndGoesOn)
@@ -72,10 +72,12 @@ TEST_F(OlderYear, OpensWithItsFiguresAndGoesOn)
     ASSERT_TRUE(QDir(KeyFolder()).removeRecursively());
 
     TMainForm form;
-    ExpectLogin();
+    Answers answers;
+    ExpectLogin(answers);
     answers.Expect("Converter agora?", "Sim");
-    ExpectLogin();
-    answers.Expect("nos últimos", "Não");
+    ExpectLogin(answers);
+    answers.Expect("Por favor efetue a configuração de cópias de segurança.");
+    answers.Expect("Criar cópia de segurança", "Fechar");
     ASSERT_TRUE(ConnectDatabase() && OpenSession(form));
     EXPECT_EQ(ReadValue("SELECT VERSAOBD FROM ZOR"), ProgramVersion);
     EXPECT_TRUE(Figures() == before);

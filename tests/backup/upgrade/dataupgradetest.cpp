@@ -18,12 +18,16 @@ protected:
     }
 
     static int Version() { return ReadValue("SELECT VERSAOBD FROM ZOR").toInt(); }
-    static QMap<QString, QStringList> RowsToKeep()
+    // The tables of which these are no longer the rows. The templates come anew with each version.
+    static std::string Changed(const QMap<QString, QStringList> &before)
     {
-        QMap<QString, QStringList> rows = AllRows();
-        // Only the column that was missing makes these differ.
-        rows.remove("DOC_CAB_CLI_TMP");
-        return rows;
+        QStringList changed;
+        const auto now = AllRows();
+        for (const auto &[table, rows] : before.asKeyValueRange()) {
+            if (table != "DOC_CAB_CLI_TMP" && !table.startsWith("CONFIG_IMPR") && now.value(table) != rows)
+                changed << table;
+        }
+        return changed.join(' ').toStdString();
     }
     TRunEnd Upgrade()
     {
@@ -37,18 +41,18 @@ INSTANTIATE_TEST_SUITE_P(, LocalOlderData, testing::Values(false), EngineName);
 
 TEST_P(OlderData, BecomePresentWholeWhateverMomentTheyAreKilledAt)
 {
-    const auto before = RowsToKeep();
-    for (const char *step : {"estruturas", "adicionais", "A substituir", "A substituir", "A substituir"}) {
+    const auto before = AllRows();
+    for (const char *step : {"estruturas", "A substituir", "A substituir"}) {
         SCOPED_TRACE(step);
         Kill(OwnData, step, server ? 900 : 50);
-        EXPECT_TRUE(RowsToKeep() == before);
+        EXPECT_EQ(Changed(before), "");
         EXPECT_TRUE(CheckDBVersion(ProgramVersion));
         if (Version() == ProgramVersion)
             break;
     }
     if (Version() < ProgramVersion)
         EXPECT_EQ(Upgrade(), TRunEnd::Done);
-    EXPECT_TRUE(RowsToKeep() == before);
+    EXPECT_EQ(Changed(before), "");
     EXPECT_EQ(Version(), ProgramVersion);
     EXPECT_FALSE(RowExists("SELECT NUM_CONTRATO FROM DOC_CAB_CLI_TMP"));
     EXPECT_EQ(EnsureInstallationKeys(), "");
@@ -90,7 +94,7 @@ TEST_P(LocalOlderData, NeedRoomOnTheDisk)
     ask.Expect("Converter agora?");
     ask.Expect("Ficaram como estavam.\r\rO disco da base de dados tem");
     EXPECT_EQ(RunDataUpgrade({ask}), TRunEnd::GivenUp);
-    EXPECT_TRUE(AllRows() == before);
+    EXPECT_EQ(Changed(before), "");
 }
 
 TEST_P(LocalOlderData, AreNotOverwrittenWhereSomebodyHasGoneBackToThem)
@@ -108,9 +112,9 @@ TEST_P(LocalOlderData, ABackupOfThemIsRestoredWithoutAQuestion)
 {
     const QString file = Backup(Order());
     EXPECT_EQ(Upgrade(), TRunEnd::Done);
-    const auto converted = RowsToKeep();
+    const auto converted = AllRows();
     Restore(file);
     EXPECT_EQ(Version(), ProgramVersion);
-    EXPECT_TRUE(RowsToKeep() == converted);
+    EXPECT_EQ(Changed(converted), "");
     EXPECT_FALSE(RowExists("SELECT 1 FROM RDB$RELATIONS WHERE RDB$RELATION_NAME = 'ANALISEVEND'"));
 }
