@@ -197,10 +197,9 @@ static bool BringDataUpToDate()
     TDatabase &data = TDatabase::Main();
     if (DataVersion(data) >= ProgramVersion)
         return true;
-    // Documents that the conversion changes are sealed anew. To a workstation that lacks the key, a supervisor's login
-    // brings it.
+    // To a workstation that lacks the keys, a supervisor's login brings them.
     if (TableNames(data).contains("CHAVES_SELO") && SettleKeys() == KeyState::Missing
-        && !(ExecLogin() && CheckInstallationKeys()))
+        && !(ExecLogin() && CheckKeysForConversion()))
         return false;
     const bool done = UpgradeOlderData();
     CloseUserSession();

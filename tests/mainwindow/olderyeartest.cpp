@@ -23,8 +23,9 @@ protected:
     OlderYear()
     {
         qputenv("MERCALO_DATA", data.path().toUtf8());
-        PlayYear(3, 120);
-        for (const char *statement : {"UPDATE ZOR SET VERSAOBD = 206", "ALTER TABLE DOC_CAB_CLI_TMP DROP NUM_CONTRATO"})
+        PlayYear(3, 60);
+        for (const char *statement : {"UPDATE ZOR SET VERSAOBD = 206", "ALTER TABLE DOC_CAB_CLI_TMP DROP NUM_CONTRATO",
+                                      "ALTER TABLE TIPOS_DOCUMENTO DROP ULTIMOS"})
             ExecSQL(statement);
     }
     ~OlderYear() override

@@ -13,6 +13,7 @@ protected:
     {
         for (const char *statement :
              {"UPDATE ZOR SET VERSAOBD = 206", "ALTER TABLE DOC_CAB_CLI_TMP DROP NUM_CONTRATO",
+              "ALTER TABLE TIPOS_DOCUMENTO DROP ULTIMOS",
               "CREATE VIEW ANALISEVEND AS SELECT ID_EMPRESA, VALOR_TOTAL1 AS TOTDOC1 FROM DOC_CAB_CLI"})
             TDatabase::Main().Execute(statement);
     }
