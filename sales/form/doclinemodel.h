@@ -52,6 +52,7 @@ public:
     // lines.
     void LinesAppended();
     void LinesRemoved(int row);
+    void LinesChangedThroughout();
     void Reload();
 
 Q_SIGNALS:

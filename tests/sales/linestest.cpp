@@ -175,7 +175,7 @@ TEST_F(SaleLines, RecyclingTaxesFollowTheirArticle)
     ask.Expect("IVA", QString::number(Exempt));
     EXPECT_TRUE(DeclareExempt(sale, ask));
     Insert(hammer);
-    EXPECT_EQ(Lines().filter("REEE"), QStringList({"+REEE 1 x 1.23 @ 23", "+REEE 1 x 1 @ 0"}));
+    EXPECT_EQ(Lines().filter("REEE"), QStringList({"+REEE 1 x 1 @ 0", "+REEE 1 x 1 @ 0"}));
     EXPECT_EQ(sale.doc.lines.rows.back().vat.exemptionCode, "M07");
 }
 

@@ -32,7 +32,7 @@ LayoutItem TFichaArtigoDlg::MainFields()
         {"Armazém", ARMAZENS, "Localização", LOCALIZACOES},
         {"Composto", Span(2, Row{Fill(lstTipoComp), btDefComp}), Row{Stretch, "Nº dias para entrega", dias_entrega}},
         {"Desconto máximo", Row{Desc_Max, Stretch}, "Ret. clientes",
-         Row{Ret_Fonte_Cli, Stretch, "Ret. fornecedores", Ret_Fonte_Forn}},
+         Row{Ret_Fonte_Cli, lbSemRetencao, Stretch, "Ret. fornecedores", Ret_Fonte_Forn}},
     };
 }
 
@@ -139,6 +139,8 @@ void TFichaArtigoDlg::DressControls()
     LoadResGlyph(FlatButton6, "documents");
 
     lbIvaIncluido->setVisible(Company().pricesIncludeVAT);
+    lbSemRetencao->setVisible(Company().pricesIncludeVAT);
+    lbSemRetencao->setToolTip("Os preços incluem o IVA, e as vendas não fazem retenção na fonte.");
     ultimo_preco_custo2->setVisible(Company().twoCurrencies);
     TabPrecario->setTabVisible(ComputedPrices, Consulting());
     DBGridCalc->SetReadOnly(true);
