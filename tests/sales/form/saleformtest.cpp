@@ -754,6 +754,7 @@ TEST_F(SaleForm, TheCursorStaysWhereAValueWasRefused)
     UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"ART_DESC_MAX", 10}});
     const int invoice = Issue(ClientType::Invoice, bakery, {{hammer, 4}, {bread, 6}});
     TSale note = Draft(ClientType::CreditNote, bakery, {});
+    note.emissionReason = "Engano";
     TakeLines(note, invoice);
     Show(note);
     GoTo(1, Quantity);

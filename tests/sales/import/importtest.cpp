@@ -349,6 +349,7 @@ TEST_F(SaleDuplicate, AWorkSheetStaysOpen)
     TSale sale = Draft(Invoice, garage, {});
     EXPECT_EQ(Outcome(DuplicateDocs(sale, WorkSheet, {sheet}, ask)), "ok");
     EXPECT_EQ(Lines(sale), QStringList({"2 Mão de Obra x 15 @ 23", "3 Deslocação x 0 @ 23"}));
+    ask.Expect("A linha \"Deslocação\" não tem preço.");
     Issue(sale);
     EXPECT_EQ(ReadValue("SELECT SITUACAO FROM OBRAS"), "Fechada");
 }
