@@ -20,6 +20,16 @@ install_packages() {
     "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qy --no-install-recommends $missing >/dev/null
 }
 
+# ask_server PASSWORD TOOL...: runs one of the engine's tools against a server; 137 when that does not answer within ten
+# seconds. The tools' own settings would tell the password to whoever pretends to be the server.
+ask_server() (
+    settings=$(mktemp -d)
+    trap 'rm -rf "$settings"' EXIT
+    printf 'AuthClient = Srp256, Srp\nWireCrypt = Required\n' >"$settings/firebird.conf"
+    export FIREBIRD=$settings ISC_USER=SYSDBA ISC_PASSWORD=$1
+    timeout --signal KILL 10 "${@:2}" </dev/null
+)
+
 build() {
     [ "build/$1/build.ninja" -nt CMakePresets.json ] || cmake --fresh --preset "$1" >/dev/null
     cmake --build --preset "$1" -- --quiet
@@ -29,6 +39,9 @@ setting() {
     [ ! -e "$data/settings.ini" ] || sed -n "/^\[General\]/,/^\[/s/^$1=//p" "$data/settings.ini" | tr -d '"'
 }
 
+# Puts its input into a file, which a power cut leaves whole or as it was.
+keep() { cat >"$1.new" && sync "$1.new" && mv "$1.new" "$1" && sync "$(dirname "$1")"; }
+
 # use_server DATABASE PASSWORD: from now on this workstation opens that database. The settings are the account's alone.
 use_server() (
     umask 077
@@ -37,6 +50,5 @@ use_server() (
     {
         printf '[General]\nDBPATH="%s"\nDBUser=SYSDBA\nDBPass="%s"\n' "$1" "$2"
         sed -E '1{/^\[General\]$/d}; /^(DBPATH|DBUser|DBPass)=/d' "$data/settings.ini"
-    } >"$data/settings.new"
-    mv "$data/settings.new" "$data/settings.ini"
+    } | keep "$data/settings.ini"
 )

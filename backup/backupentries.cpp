@@ -7,6 +7,7 @@
 #include "certification/ataccess.h"
 #include "frame/data/appprops.h"
 #include "frame/forms/grlmessage.h"
+#include "frame/start/cleanend.h"
 #include "frame/start/connection.h"
 #include "platform/system/settings.h"
 
@@ -123,7 +124,7 @@ int ExecuteUnattendedBackup()
         result = BackUpUnattended(ask);
     } catch (const EDatabaseError &error) {
         ask.Tell(error.Text(), TAsk::Tone::Error);
-        TDatabase::Main().Disconnect();
+        EndUse();
     }
     if (result.end != TRunEnd::Done)
         NoteFailure(ask.lastTold);

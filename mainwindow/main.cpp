@@ -2,6 +2,7 @@
 #include "backup/paradox/grlbkup.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
+#include "frame/start/cleanend.h"
 #include "frame/start/startup.h"
 #include "mainwindow/mainform.h"
 #include "platform/database/database.h"
@@ -180,7 +181,7 @@ int main(int argc, char **argv)
 
     const int result = unattended ? ExecuteUnattendedBackup() : Run(application);
     EndInTime(result);
-    TDatabase::Main().Disconnect();
+    EndUse();
     // Its threads would outlive what they use.
     fb_shutdown(0, fb_shutrsn_exit_called);
     return result;

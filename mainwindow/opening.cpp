@@ -18,6 +18,7 @@
 #include "frame/login/entrance.h"
 #include "frame/login/grlloginsetdlg.h"
 #include "frame/login/login.h"
+#include "frame/start/cleanend.h"
 #include "frame/start/connection.h"
 #include "frame/start/session.h"
 #include "frame/start/version.h"
@@ -193,6 +194,9 @@ bool OpenSession(TMainForm &form)
 {
     if (!CheckDBVersion(ProgramVersion) || !CheckFBVersions(WorkstationSetting("FBMinVersion", "3.0")))
         return false;
+    // Before anybody trusts a figure.
+    if (!CheckAfterUncleanEnd())
+        return false;
     // A conversion of the data may need them. Where they are missing, a supervisor's login brings them.
     EnsureInstallationKeys();
     MakeCallLogFolder();
@@ -208,7 +212,8 @@ bool OpenSession(TMainForm &form)
     bool restored = false;
     if (!CheckCompany([&restored](QWidget *owner) { return restored = ShowRestoreDialog(owner); }))
         return restored && OpenRestored(form);
-    // Last: a start that ends after meeting a half-written file would take the business's for damaged.
+    // The data may have been replaced on the way.
+    BeginUse();
     ClearBackupLeftovers();
     OfferBackupSettings(form);
     return true;

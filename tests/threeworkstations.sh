@@ -32,6 +32,17 @@ backs_up first
 backs_up second --server "$database" <<<"$password"
 backs_up third --server "$database" <<<"$password"
 
+# Whoever knows the password has the server write a backup, whose rows may be commands, over a login script.
+script=$home/first/.profile
+echo true >"$script"
+gbak -backup -service "${database%%:*}:service_mgr" -user SYSDBA -password "$password" "${database#*:}" "$script" \
+    2>/dev/null || true
+if ! bwrap --ro-bind / / true 2>/dev/null; then
+    echo "Three workstations: no program can be confined here, so a till's password opens the owner's files." >&2
+elif [ "$(tr -d '\0' <"$script")" != true ]; then
+    fail "a till's password changes the login script of whoever shares the data"
+fi
+
 # The next morning nobody types anything.
 at first ./share --stop
 ! (exec 3<>"/dev/tcp/127.0.0.1/$port") 2>/dev/null || fail "the server has not stopped"

@@ -2,9 +2,11 @@
 
 #include "backup/runs/scratchdatabase.h"
 #include "frame/company/doctypes.h"
+#include "frame/data/adminlog.h"
 #include "frame/data/sql.h"
 #include "frame/start/connection.h"
 #include "frame/start/session.h"
+#include "platform/database/firebirdservices.h"
 #include "platform/database/sqlscript.h"
 
 #include <QCoreApplication>
@@ -98,7 +100,80 @@ TDatabaseLogin TBackupLog::Place()
     login.database = (shared.isEmpty() ? folders[1].match(login.database).captured() : shared)
                      + QFileInfo(QCoreApplication::applicationFilePath()).completeBaseName() + '_' + LogVersion
                      + ".dat";
+    login.readsOthers = true;
     return login;
+}
+
+// What a power cut, a disk error or somebody else's file leaves. One that is in use, or out of reach, may be whole.
+static bool IsUnreadable(const EDatabaseError &error)
+{
+    using E = EDatabaseError;
+    return QList{E::Damaged, E::OtherVersion, E::BadStatement, E::Other}.contains(error.GetKind())
+           // A server's copy that was never finished.
+           || (error.GetKind() == E::InUse && error.Detail().contains("shutdown"));
+}
+
+static bool IsSound(const TDatabaseLogin &log)
+{
+    try {
+        return TFirebirdServices(log).Repair(TFirebirdServices::Check).isEmpty();
+    } catch (const EDatabaseError &error) {
+        return !IsUnreadable(error);
+    }
+}
+
+static QString newLogNotice;
+
+QString TakeNewLogNotice()
+{
+    return std::exchange(newLogNotice, {});
+}
+
+// Nothing can be compared with it any more, and in its place it would be in the way of every later backup.
+static void SetAside(const TDatabaseLogin &log)
+{
+    const TFirebirdServices file(log);
+    const TDatabaseLogin kept{log.database + "_Ilegivel" + ServerNow().toString("yyyyMMdd_HHmmss"), log.user,
+                              log.password};
+    QString fate = "O antigo ficou guardado em:\r" + kept.database;
+    try {
+        file.MoveTo(kept);
+    } catch (const EDatabaseError &error) {
+        // A server copies nothing that it cannot read. An error that nobody knows is no reason to delete.
+        if (!TDatabase::IsRemotePath(log.database) || !IsUnreadable(error) || error.GetKind() == EDatabaseError::Other)
+            throw;
+        file.Remove();
+        fate = "O servidor não conseguiu guardar o antigo.";
+    }
+    AdminLogOf(CurrentUserCode(), LogCategory::Backup, 0, "Log das cópias de segurança ilegível: começado um novo.");
+    newLogNotice =
+        "O log das cópias de segurança estava ilegível, e foi começado um novo, que não conhece as cópias anteriores. "
+        + fate;
+}
+
+// Under another name until it is whole.
+static void Make(const TDatabaseLogin &place)
+{
+    const TDatabaseLogin unfinished{place.database + ".novo", place.user, place.password};
+    const TFirebirdServices file(unfinished);
+    file.Remove();
+    {
+        TDatabase log;
+        log.Create(unfinished, PageSize);
+        TTransaction transaction(log);
+        RunSqlScript(log, Schema);
+        transaction.Commit();
+        log.Execute("INSERT INTO LOG_CFG (CFG_VER) VALUES (" + LogVersion + ")");
+    }
+    file.MoveTo(place);
+}
+
+void TBackupLog::Open(const TDatabaseLogin &place)
+{
+    m_log.Connect(place);
+    // What restores are judged by.
+    for (const QString table : {"LOG_CFG", "LOG_HST", "BKP_HST", "REST_HST"})
+        m_log.Rows("SELECT * FROM " + table, {}, [](const auto &, const QVariantList &) { return true; });
 }
 
 TBackupLog::TBackupLog()
@@ -106,24 +181,20 @@ TBackupLog::TBackupLog()
     const TDatabaseLogin place = Place();
     try {
         try {
-            m_log.Connect(place);
+            Open(place);
         } catch (const EDatabaseError &error) {
-            if (error.GetKind() != EDatabaseError::NotFound)
+            m_log.Disconnect();
+            if (IsUnreadable(error))
+                SetAside(place);
+            else if (error.GetKind() != EDatabaseError::NotFound)
                 throw;
-            m_log.Create(place, PageSize);
-        }
-        // In one transaction, so that a file whose making was cut short is still empty.
-        if (!m_log.Row("SELECT 1 FROM RDB$RELATIONS WHERE RDB$SYSTEM_FLAG = 0")) {
-            TTransaction transaction(m_log);
-            RunSqlScript(m_log, Schema);
-            transaction.Commit();
+            Make(place);
+            Open(place);
         }
         // By these a lost document is found on paper. A log without them gets them here, and keeps its history.
         if (!m_log.Row("SELECT 1 FROM RDB$RELATION_FIELDS WHERE RDB$FIELD_NAME = 'HSTD_DOC_TOTAL'"))
             m_log.Execute(
                 "ALTER TABLE LOG_HST_DET ADD HSTD_CLI_NAME VARCHAR(100), ADD HSTD_DOC_TOTAL DOUBLE PRECISION");
-        if (!m_log.Row("SELECT CFG_VER FROM LOG_CFG"))
-            m_log.Execute("INSERT INTO LOG_CFG (CFG_VER) VALUES (" + LogVersion + ")");
     } catch (const EDatabaseError &error) {
         throw EDatabaseError(error.GetKind(),
                              "Não foi possível abrir o log das cópias de segurança:\r" + place.database + "\r\r["
@@ -276,9 +347,20 @@ TBackupLog::TLossyRepair TBackupLog::LastLossyRepair()
 
 QString WriteBackupHistory(const std::function<void(TBackupLog &)> &write)
 {
-    try {
+    const auto writeOnce = [&write] {
         TBackupLog log;
         write(log);
+    };
+    try {
+        try {
+            writeOnce();
+        } catch (const EDatabaseError &error) {
+            // What is damaged may also be the business's data, which are read here.
+            if (error.GetKind() != EDatabaseError::Damaged || IsSound(TBackupLog::Place()))
+                throw;
+            SetAside(TBackupLog::Place());
+            writeOnce();
+        }
         return {};
     } catch (const EDatabaseError &error) {
         qWarning("The backup log was not written: %s (%s)", error.what(), qPrintable(error.Detail()));

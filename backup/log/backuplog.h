@@ -18,7 +18,8 @@ TLogUser CurrentLogUser();
 class TBackupLog
 {
 public:
-    // Makes it when there is no file. One that cannot be read is never replaced: it guards the restores.
+    // Makes it when there is no file. One that cannot be read is set aside for a new one, of which TakeNewLogNotice
+    // tells.
     TBackupLog();
     static TDatabaseLogin Place();
     TDatabase &Database() { return m_log; }
@@ -57,11 +58,17 @@ public:
     TLossyRepair LastLossyRepair();
 
 private:
+    void Open(const TDatabaseLogin &place);
+
     TDatabase m_log;
     int m_announced = 0;
 };
 
-// A log that fails stops no backup or restore. Answers why the writing failed; empty when it did not.
+// What the user has to know once when the log was begun anew. Empty otherwise.
+QString TakeNewLogNotice();
+
+// A log that fails stops no backup or restore. Answers why the writing failed; empty when it did not. Where the log
+// turns out to be damaged, it is written a second time, into a new one.
 QString WriteBackupHistory(const std::function<void(TBackupLog &)> &write);
 // The data that an update of the program had put aside were brought in.
 void RecordUpdateRestore();

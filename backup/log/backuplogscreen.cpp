@@ -84,6 +84,8 @@ static void ShowDetail(TBackupLog &log, TGrlEdicao &records)
 void ShowBackupLog(QWidget *owner)
 {
     TBackupLog log;
+    if (const QString notice = TakeNewLogNotice(); !notice.isEmpty())
+        TWindowAsk(owner).Tell(notice);
     TGrlEdicao list(log.Database(), owner);
     list.SetEditCfg({.table = "LOG_HST",
                      .orderFields = {-1},

@@ -207,7 +207,8 @@ private:
     {
         const TLogUser user = CurrentLogUser();
         log.AnnounceBackup(m_file, *m_fingerprint, user);
-        TakeName();
+        if (!m_named)
+            TakeName();
         log.ConfirmBackup();
         log.AddRecord(TBackupLog::BackupMade, m_file, user, m_run.Step("A registar a cópia de segurança...", 92, 100));
     }
@@ -248,5 +249,8 @@ private:
 
 TBackupResult RunBackup(const TBackupOrder &order, const TRunContext &run)
 {
-    return TBackupRun(order, run).Run();
+    const TBackupResult result = TBackupRun(order, run).Run();
+    if (const QString notice = TakeNewLogNotice(); !notice.isEmpty())
+        run.ask.Tell(notice);
+    return result;
 }

@@ -7,6 +7,10 @@
 #include "certification/keys.h"
 #include "certification/taxrules.h"
 #include "frame/data/rows.h"
+#include "frame/start/version.h"
+#include "platform/database/structurecopy.h"
+
+#include <ibase.h>
 
 // The data version from which series are registered with the tax authority.
 constexpr int FirstVersionWithSeries = 200;
@@ -16,6 +20,64 @@ static const QString LogOtherApplication = LogRefused + "Cópia de segurança de
 static const QString AskUs = "\r\rPara mais esclarecimentos, entre em contacto com os nossos serviços.";
 static const TCopyRefusal OtherApplication{"Erro ao restaurar.\r\rCópia de segurança de outra aplicação.",
                                            LogOtherApplication};
+
+// Those of a business database that cannot be read count as none.
+static QMap<QString, QByteArray> OfBusiness(QMap<QString, QByteArray> (*read)(TDatabase &))
+{
+    try {
+        return read(TDatabase::Main());
+    } catch (const EDatabaseError &error) {
+        if (error.GetKind() != EDatabaseError::Damaged)
+            throw;
+        return {};
+    }
+}
+
+static QMap<QString, QByteArray> RoutinesOf(TDatabase &database)
+{
+    QMap<QString, QByteArray> routines;
+    for (const QString kind : {"TRIGGER", "PROCEDURE", "FUNCTION"}) {
+        for (const TRow &row : ReadRowsOf(database, QString("SELECT RDB$%1_NAME, RDB$%1_BLR FROM RDB$%1S").arg(kind)))
+            routines[row.At(0).toString().trimmed()] += row.At(1).toByteArray();
+    }
+    return routines;
+}
+
+// A statement that is put together as a text can be one for another database. The engine has no other way out that its
+// settings do not close.
+static bool CanReachOut(const QByteArray &routine)
+{
+    return routine.contains(char(blr_exec_stmt)) || routine.contains(char(blr_exec_sql))
+           || routine.contains(char(blr_exec_into));
+}
+
+void RefuseHostileFile(const QString &fileName, const TStepProgress &progress)
+{
+    const TStructureCopy structure(fileName, progress);
+    TDatabase copy;
+    copy.Connect(structure.Login());
+    const QMap<QString, QByteArray> own = OfBusiness(RoutinesOf);
+    for (const auto &[name, routine] : RoutinesOf(copy).asKeyValueRange()) {
+        if (CanReachOut(routine) && own.value(name) != routine)
+            throw EDatabaseError(EDatabaseError::NoPermission,
+                                 "O ficheiro traz código que pode alterar outros dados: " + name
+                                     + ". Não foi feito pelo programa, ou foi alterado por alguém.");
+    }
+}
+
+QStringList ForeignCode(TDatabase &copy)
+{
+    // That of older versions is not known. It stays behind when their rows are converted.
+    const QMap<QString, QByteArray> own = OfBusiness(CodeOf);
+    if (own.isEmpty() || DataVersion(copy) < ProgramVersion)
+        return {};
+    QStringList names;
+    for (const auto &[name, code] : CodeOf(copy).asKeyValueRange()) {
+        if (own.value(name) != code)
+            names << name;
+    }
+    return names;
+}
 
 static bool HasTable(TDatabase &copy, const QString &table)
 {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "backup/runs/runcontext.h"
 #include "platform/database/database.h"
 
 // Whether a restored copy may become the business database. A check that cannot be made raises EDatabaseError.
@@ -9,6 +10,12 @@ struct TCopyRefusal
     QString text;
     QString logText;
 };
+
+// Raises EDatabaseError for a backup file that would do more than fill the database which is made from it, before any
+// of it has run.
+void RefuseHostileFile(const QString &fileName, const TStepProgress &progress);
+// The triggers, routines, views and expressions of a copy of this version that the business database does not have.
+QStringList ForeignCode(TDatabase &copy);
 
 // It was taken from a database that was shut down or being filled.
 bool IsIncompleteCopy(TDatabase &copy);

@@ -6,6 +6,7 @@
 #include "backup/runs/scratchdatabase.h"
 #include "frame/data/adminlog.h"
 #include "frame/data/rows.h"
+#include "frame/start/cleanend.h"
 #include "frame/start/session.h"
 #include "frame/start/startup.h"
 #include "platform/database/firebirdservices.h"
@@ -149,6 +150,7 @@ TRunEnd CheckAndRepair(const TDatabaseLogin &place, TExclusiveMode &exclusive, c
             CopyForRepair(place, work.emplace(place, Scratch::Repaired).Login());
     });
     if (errors.isEmpty()) {
+        ForgetUncleanEnd(place);
         run.Step({}, 100, 100);
         AdminLog(LogCategory::Repair, 0, "Verificação de Dados concluída sem erros.");
         run.ask.Tell("Verificação de dados concluída sem erros.", TAsk::Tone::Information);
@@ -169,6 +171,7 @@ TRunEnd CheckAndRepair(const TDatabaseLogin &place, TExclusiveMode &exclusive, c
     if (!loss.findings.isEmpty())
         WriteBackupHistory([&loss](TBackupLog &log) { log.AddLossyRepair(loss.findings.first()); });
 
+    ForgetUncleanEnd(work->Login());
     run.Step("A substituir os dados...", 97, 100);
     const TDatabaseLogin kept = KeptDatabase(place);
     exclusive.Disconnected([&] {

@@ -20,6 +20,7 @@
 
 constexpr int LongestReason = 250;
 
+static const QString Examining = "A examinar a cópia de segurança...";
 static const QString Restoring = "A restaurar a cópia de segurança...";
 static const QString GoOn = "\r\rRestaurar mesmo assim?";
 static const QString Untouched = "\r\rOs dados atuais não foram alterados.";
@@ -43,7 +44,8 @@ static QString BackupMember(const QString &archive)
 static void RestoreFile(const QString &file, const TDatabaseLogin &copy, const TRunContext &run)
 {
     if (!file.endsWith(".zbk", Qt::CaseInsensitive)) {
-        TFirebirdServices(copy).Restore(file, run.Step(Restoring, 0, 70));
+        RefuseHostileFile(file, run.Step(Examining, 0, 10));
+        TFirebirdServices(copy).Restore(file, run.Step(Restoring, 10, 70));
         return;
     }
     const QTemporaryDir folder(GetSessionTempDir() + "/restauro");
@@ -58,6 +60,7 @@ static void RestoreFile(const QString &file, const TDatabaseLogin &copy, const T
             error.GetKind() == EArchiveError::Cancelled ? EDatabaseError::Cancelled : EDatabaseError::Other,
             error.Text());
     }
+    RefuseHostileFile(unpacked, run.Step(Examining, 10, 10));
     // Without a name it goes with the process, however that ends.
     QFile nameless(unpacked);
     const bool hidden = nameless.open(QFile::ReadOnly) && QFile::remove(unpacked);
@@ -140,7 +143,7 @@ public:
         TDatabase copy;
         copy.Connect(restored.Login());
         // The others work on until the file has proved good. This connection keeps its copy from being cleared away.
-        if (!Accepts(copy) || !m_exclusive.Obtain(m_run))
+        if (!Accepts(copy) || !AcceptsCode(copy) || !m_exclusive.Obtain(m_run))
             return {};
         std::optional<TScratchDatabase> converted;
         if (NeedsConversion(copy) && !RunConversion(copy, converted.emplace(Scratch::Converted).Login(), m_run, 70, 85))
@@ -161,6 +164,7 @@ private:
         const bool empty = HasNoDocuments();
         bool lost = empty;
         WriteBackupHistory([&lost](TBackupLog &log) { lost = lost || IsRecentLoss(log.LastLossyRepair().made); });
+        const QString newLog = TakeNewLogNotice();
         const QString others = refusal ? QString() : OtherBusinessOf(copy);
         if (!others.isEmpty() && !empty)
             refusal = RefuseOtherBusiness(others);
@@ -173,11 +177,27 @@ private:
         }
         if (!others.isEmpty() && !m_run.ask.Confirm(others + GoOn, TAsk::Preset::No))
             return false;
-        const QString doubt = lost ? DoubtOfCopy(copy) : QString();
+        const QString doubt = !newLog.isEmpty() ? "Não se sabe se esta é a última cópia de segurança.\r\r" + newLog
+                              : lost            ? DoubtOfCopy(copy)
+                                                : QString();
         return doubt.isEmpty()
                || m_run.ask.Confirm(doubt
                                         + "\r\rOs documentos emitidos depois da cópia escolhida não constam dela. Só se"
                                           " deve continuar se não houver outra mais recente com os dados completos.\r\rRestaurar esta cópia?",
+                                    TAsk::Preset::No);
+    }
+
+    bool AcceptsCode(TDatabase &copy)
+    {
+        constexpr int MostShown = 5;
+        const QStringList foreign = ForeignCode(copy);
+        return foreign.isEmpty()
+               || m_run.ask.Confirm("A cópia de segurança traz código que não é do programa: "
+                                        + foreign.mid(0, MostShown).join(", ")
+                                        + ".\r\rPode vir de outro programa que usa os mesmos dados, ou de quem alterou o"
+                                          " ficheiro para prejudicar a empresa. Esse código fica de fora, mas os dados"
+                                          " também podem ter sido alterados."
+                                        + GoOn,
                                     TAsk::Preset::No);
     }
 

@@ -79,11 +79,6 @@ QSet<QString> StructureOf(TDatabase &database)
         " JOIN RDB$RELATIONS R ON R.RDB$RELATION_NAME = C.RDB$RELATION_NAME"
         " WHERE R.RDB$VIEW_BLR IS NULL AND COALESCE(R.RDB$SYSTEM_FLAG, 0) = 0",
         "SELECT RDB$INDEX_NAME FROM RDB$INDICES WHERE COALESCE(RDB$INDEX_INACTIVE, 0) = 0 AND" + NotOfEngine,
-        "SELECT RDB$TRIGGER_NAME, RDB$TRIGGER_SOURCE FROM RDB$TRIGGERS WHERE COALESCE(RDB$TRIGGER_INACTIVE, 0) = 0 AND"
-            + NotOfEngine,
-        "SELECT RDB$RELATION_NAME, RDB$VIEW_SOURCE FROM RDB$RELATIONS WHERE RDB$VIEW_BLR IS NOT NULL",
-        "SELECT RDB$PROCEDURE_NAME, RDB$PROCEDURE_SOURCE FROM RDB$PROCEDURES",
-        "SELECT RDB$FUNCTION_NAME, RDB$FUNCTION_SOURCE FROM RDB$FUNCTIONS",
         "SELECT RDB$GENERATOR_NAME FROM RDB$GENERATORS WHERE" + NotOfEngine};
     QSet<QString> structure;
     for (const QString &sql : parts) {
@@ -93,6 +88,35 @@ QSet<QString> StructureOf(TDatabase &database)
         });
     }
     return structure;
+}
+
+QMap<QString, QByteArray> CodeOf(TDatabase &database)
+{
+    // With the engine's own, since a copy can call anything its own.
+    static const char *const parts[] = {
+        "SELECT RDB$TRIGGER_NAME, RDB$RELATION_NAME, RDB$TRIGGER_TYPE, COALESCE(RDB$TRIGGER_INACTIVE, 0),"
+        " RDB$ENGINE_NAME, RDB$TRIGGER_BLR FROM RDB$TRIGGERS",
+        "SELECT RDB$PROCEDURE_NAME, RDB$PACKAGE_NAME, RDB$ENGINE_NAME, RDB$PROCEDURE_BLR FROM RDB$PROCEDURES",
+        "SELECT RDB$FUNCTION_NAME, RDB$PACKAGE_NAME, RDB$MODULE_NAME, RDB$ENGINE_NAME, RDB$FUNCTION_BLR"
+        " FROM RDB$FUNCTIONS",
+        "SELECT RDB$RELATION_NAME, RDB$EXTERNAL_FILE, RDB$VIEW_BLR FROM RDB$RELATIONS"
+        " WHERE RDB$VIEW_BLR IS NOT NULL OR RDB$EXTERNAL_FILE IS NOT NULL",
+        "SELECT RDB$INDEX_NAME, RDB$RELATION_NAME, RDB$EXPRESSION_BLR FROM RDB$INDICES"
+        " WHERE RDB$EXPRESSION_BLR IS NOT NULL",
+        "SELECT TRIM(C.RDB$RELATION_NAME) || '.' || C.RDB$FIELD_NAME, T.RDB$COMPUTED_BLR, T.RDB$VALIDATION_BLR,"
+        " C.RDB$DEFAULT_VALUE, T.RDB$DEFAULT_VALUE"
+        " FROM RDB$RELATION_FIELDS C JOIN RDB$FIELDS T ON T.RDB$FIELD_NAME = C.RDB$FIELD_SOURCE"
+        " WHERE COALESCE(T.RDB$COMPUTED_BLR, T.RDB$VALIDATION_BLR, C.RDB$DEFAULT_VALUE, T.RDB$DEFAULT_VALUE) IS NOT NULL"};
+    QMap<QString, QByteArray> code;
+    for (const char *sql : parts) {
+        database.Rows(sql, {}, [&code](const TRow::TNames &, const QVariantList &values) {
+            QByteArray &text = code[values[0].toString().trimmed()];
+            for (const QVariant &value : values)
+                text += value.toByteArray() + '\0';
+            return true;
+        });
+    }
+    return code;
 }
 
 int DataVersion(TDatabase &database)

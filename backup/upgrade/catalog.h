@@ -2,6 +2,7 @@
 
 #include "frame/data/rows.h"
 
+#include <QMap>
 #include <QSet>
 
 // What a database says of its own structure.
@@ -34,7 +35,10 @@ struct TGeneratedKey
 };
 std::vector<TGeneratedKey> GeneratedKeys(TDatabase &database);
 
-// One text for each column, working index, trigger, view, routine and generator, which differs when they differ.
+// One text for each column, working index and generator, which differs when they differ.
 QSet<QString> StructureOf(TDatabase &database);
+// By name, whatever the engine runs by itself: triggers, routines, views, computed and default values, checks. As it is
+// run, since the text that is kept beside it can say anything.
+QMap<QString, QByteArray> CodeOf(TDatabase &database);
 
 int DataVersion(TDatabase &database);

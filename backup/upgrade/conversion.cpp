@@ -18,8 +18,9 @@ bool NeedsConversion(TDatabase &copy)
     if (DataVersion(copy) < ProgramVersion || copy.Row("SELECT 1 FROM RDB$FUNCTIONS WHERE RDB$MODULE_NAME IS NOT NULL"))
         return true;
     const QSet<QString> structure = StructureOf(copy);
+    const QMap<QString, QByteArray> code = CodeOf(copy);
     try {
-        return !structure.contains(StructureOf(TDatabase::Main()));
+        return !structure.contains(StructureOf(TDatabase::Main())) || code != CodeOf(TDatabase::Main());
     } catch (const EDatabaseError &) {
         // The business database is too damaged to compare with, and converting harms no copy.
         return true;

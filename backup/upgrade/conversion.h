@@ -10,7 +10,8 @@ class TAsk;
 // Brings the data of an older database into a new one of the present structure. The older one is only read and the
 // business database is not touched: putting the new one in its place is the caller's last step.
 
-// The copy is of an older version, or lacks a table, column, index or trigger that the business database has.
+// The copy is of an older version, lacks a table, column or index that the business database has, or brings code of
+// which that knows nothing. Only the rows are converted.
 bool NeedsConversion(TDatabase &copy);
 
 // The message for a copy that CheckRestoredData refuses.

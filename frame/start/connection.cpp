@@ -2,6 +2,7 @@
 
 #include "frame/data/sql.h"
 #include "frame/forms/grlmessage.h"
+#include "frame/start/cleanend.h"
 #include "frame/start/databaselocationdlg.h"
 #include "platform/database/createdatabase.h"
 #include "platform/database/damage.h"
@@ -172,6 +173,7 @@ bool ConnectDatabase(const TDatabaseRescue &rescue)
     // Nobody else is connected: what still counts as in use was left behind by a power cut.
     if (GetAttachmentCount() == 1)
         TryExecSQL("UPDATE USERS SET UTILIZACAO = 'N' WHERE UTILIZACAO <> 'N'");
+    BeginUse();
     return true;
 }
 
@@ -205,6 +207,7 @@ void ConnectUnattended()
     Open(ChosenPath(), login);
     if (RestoreRuns())
         throw EDatabaseError(EDatabaseError::InUse, "Restauro de cópia de segurança em curso.");
+    BeginUse();
 }
 
 bool CheckDBVersion(int required)

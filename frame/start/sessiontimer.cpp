@@ -2,6 +2,7 @@
 
 #include "frame/forms/grlmessage.h"
 #include "frame/menus/mainwindow.h"
+#include "frame/start/cleanend.h"
 #include "frame/start/session.h"
 #include "platform/database/database.h"
 
@@ -125,7 +126,7 @@ private:
         }
         MarkUserLoggedOut("Saiu da Aplicação.");
         // Others may wait for this workstation, and the message for somebody to read it.
-        TDatabase::Main().Disconnect();
+        EndUse();
         ShowGrlMessage(m_reason);
     }
 

@@ -1,5 +1,6 @@
 #include "platform/database/createdatabase.h"
 
+#include "platform/database/firebirdservices.h"
 #include "platform/database/sqlscript.h"
 
 #include <QDir>
@@ -26,20 +27,35 @@ static void CreateWhole(const TDatabaseLogin &login)
     }
 }
 
+static bool Exists(const TDatabaseLogin &login)
+{
+    using E = EDatabaseError;
+    if (!TDatabase::IsRemotePath(login.database))
+        return QFile::exists(login.database);
+    try {
+        TDatabase().Connect(login);
+        return true;
+    } catch (const E &error) {
+        if (error.GetKind() == E::ConnectionLost || error.GetKind() == E::Login)
+            throw;
+        return error.GetKind() != E::NotFound;
+    }
+}
+
 void CreateDatabase(const TDatabaseLogin &login)
 {
-    if (TDatabase::IsRemotePath(login.database)) {
+    if (Exists(login))
+        throw EDatabaseError(EDatabaseError::InUse, "O ficheiro já existe:\r" + login.database);
+    // Nothing can stand beside an alias.
+    if (TDatabase::IsRemotePath(login.database)
+        && !login.database.section(':', 1).contains(QRegularExpression(R"([/\\])"))) {
         CreateWhole(login);
         return;
     }
-    if (QFile::exists(login.database))
-        throw EDatabaseError(EDatabaseError::InUse, "O ficheiro já existe:\r" + login.database);
     // A start that a power cut has stopped leaves nothing that the next one takes for a database.
-    TDatabaseLogin unfinished = login;
-    unfinished.database += ".novo";
-    QFile::remove(unfinished.database);
+    const TDatabaseLogin unfinished{login.database + ".novo", login.user, login.password};
+    const TFirebirdServices file(unfinished);
+    file.Remove();
     CreateWhole(unfinished);
-    if (!QFile::rename(unfinished.database, login.database))
-        throw EDatabaseError(EDatabaseError::NoPermission,
-                             "Não foi possível criar a base de dados:\r" + login.database);
+    file.MoveTo(login);
 }

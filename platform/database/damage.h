@@ -3,7 +3,23 @@
 // The engine, or a check of the program's, has found data damaged.
 void NoteDamage();
 
-// Whether that has happened while the object lives, also where the error was dealt with on the spot.
+// While it lives, the engine works on this or on other data than the business's: a log, a copy, what a run that was cut
+// off has left. Damage in those does not count.
+class TDamageIn
+{
+public:
+    enum TData { Business, Others };
+    explicit TDamageIn(TData data);
+    ~TDamageIn();
+    TDamageIn(const TDamageIn &) = delete;
+    TDamageIn &operator=(const TDamageIn &) = delete;
+
+private:
+    TData m_outer;
+};
+
+// Whether the business's data have been found damaged while the object lives, also where the error was dealt with on
+// the spot.
 class TDamageWatch
 {
 public:

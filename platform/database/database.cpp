@@ -1,5 +1,6 @@
 #include "platform/database/database.h"
 
+#include "platform/database/damage.h"
 #include "platform/database/firebirdclient.h"
 #include "platform/database/query.h"
 #include "platform/database/serverreach.h"
@@ -153,12 +154,17 @@ bool TDatabase::IsRemotePath(const QString &database)
 
 static void AddLogin(TParamBlock &block, const TDatabaseLogin &login)
 {
+    // A database may come from a stranger. What runs in it stays within it: each database that another opens counts as
+    // one call deeper, and the engine allows 50.
+    if (!login.readsOthers)
+        block.Add(isc_dpb_ext_call_depth, 49);
     block.Add(isc_dpb_utf8_filename);
     block.Add(isc_dpb_lc_ctype, "WIN1252");
     block.Add(isc_dpb_user_name, login.user);
     if (TDatabase::IsRemotePath(login.database)) {
         block.Add(isc_dpb_password, login.password);
         block.Add(isc_dpb_connect_timeout, AnswerSeconds);
+        block.Add(isc_dpb_config, QString(ServerRules));
     } else {
         block.Add(isc_dpb_config, QStringLiteral("Providers=Engine12"));
     }
@@ -174,12 +180,15 @@ static void RequireFile(const QString &path)
     throw EDatabaseError(EDatabaseError::NoPermission, "Sem permissão para abrir a base de dados:\r" + path);
 }
 
-static Firebird::IAttachment *Attach(const TDatabaseLogin &login)
+static Firebird::IAttachment *Attach(const TDatabaseLogin &login, bool ofBusiness)
 {
     const bool remote = TDatabase::IsRemotePath(login.database);
     remote ? RequireServer(login.database) : RequireFile(login.database);
     TParamBlock block(IXpbBuilder::DPB);
     AddLogin(block, login);
+    // Only the business database may do something of its own when it is opened.
+    if (!ofBusiness)
+        block.Add(isc_dpb_no_db_triggers, 1);
     TStatus status;
     Firebird::IAttachment *attachment = FirebirdMaster()->getDispatcher()->attachDatabase(
         &status, login.database.toUtf8().constData(), block.Length(), block.Data());
@@ -205,10 +214,18 @@ static bool HasGivenUp(Firebird::IAttachment *attachment)
     return status.Failed() && status.getErrors()[1] == isc_bug_check;
 }
 
+// Another connection to the business database is as good a witness as the program's own.
+static TDamageIn::TData DataOf(const TDatabaseLogin &login)
+{
+    const QString &business = TDatabase::Main().Login().database;
+    return business.isEmpty() || login.database == business ? TDamageIn::Business : TDamageIn::Others;
+}
+
 void TDatabase::Connect(const TDatabaseLogin &login)
 {
+    const TDamageIn data(this == &Main() ? TDamageIn::Business : DataOf(login));
     Disconnect();
-    d->attachment = Attach(login);
+    d->attachment = Attach(login, this == &Main());
     d->losses = LostConnections();
     m_login = login;
 }
@@ -247,7 +264,7 @@ void TDatabase::Reconnect()
     waited.start();
     Firebird::IAttachment *attachment = nullptr;
     try {
-        attachment = Attach(m_login);
+        attachment = Attach(m_login, this == &Main());
     } catch (const EDatabaseError &) {
         // A server that is out of reach keeps the user waiting at each try. What else the same action reads fails at
         // once; the next action tries again.
@@ -412,6 +429,7 @@ private:
 
 qint64 TDatabase::Execute(const QString &sql, const QVariantMap &params)
 {
+    const TDamageIn data(DataOf(m_login));
     RequireConnection();
     if (ChangesSchema(sql))
         d->statements.clear();
@@ -445,6 +463,7 @@ static QVariantList ReadValues(Firebird::IAttachment *attachment, Firebird::ITra
 
 void TDatabase::Rows(const QString &sql, const QVariantMap &params, const TRowVisit &visit)
 {
+    const TDamageIn data(DataOf(m_login));
     static const QRegularExpression reads("^\\s*(SELECT|WITH)\\b", QRegularExpression::CaseInsensitiveOption);
     static const QRegularExpression executes("^\\s*EXECUTE\\b", QRegularExpression::CaseInsensitiveOption);
     const bool isRead = reads.match(sql).hasMatch();

@@ -20,6 +20,7 @@ struct TDatabaseLogin
     QString database;
     QString user = QStringLiteral("SYSDBA");
     QString password = {};
+    bool readsOthers = false;  // its statements may open other databases (EXECUTE STATEMENT ... ON EXTERNAL)
 };
 
 // A connection to a Firebird database in SQL dialect 1 and Windows-1252. Statements commit by themselves unless a

@@ -18,6 +18,10 @@ Firebird::IMaster *FirebirdMaster();
 // Grows with each call that fails because the connection is lost, or the engine has given up after damage.
 int LostConnections();
 
+// For every connection to a server. By default the client also answers one that cannot prove to know the password, with
+// a weak hash of it, and then talks to it in clear.
+inline constexpr char ServerRules[] = "AuthClient = Srp256, Srp\nWireCrypt = Required";
+
 // The outcome of a call of the client interface, which takes its address.
 class TStatus : public Firebird::CheckStatusWrapper
 {

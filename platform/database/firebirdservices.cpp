@@ -9,6 +9,7 @@
 #include <QFileInfo>
 #include <QProcess>
 #include <QStandardPaths>
+#include <QTimer>
 
 #include <csignal>
 
@@ -42,6 +43,7 @@ public:
         if (!server.isEmpty()) {
             block.Add(isc_spb_password, login.password);
             block.Add(isc_spb_connect_timeout, AnswerSeconds);
+            block.Add(isc_spb_config, QString(ServerRules));
         }
         TStatus status;
         m_service = FirebirdMaster()->getDispatcher()->attachServiceManager(
@@ -284,6 +286,9 @@ static QStringList CountErrors(const TDatabaseLogin &login)
     block.Add(isc_dpb_utf8_filename);
     block.Add(isc_dpb_user_name, login.user);
     block.Add(isc_dpb_password, login.password);
+    if (TDatabase::IsRemotePath(login.database))
+        block.Add(isc_dpb_config, QString(ServerRules));
+    block.Add(isc_dpb_no_db_triggers, 1);
     block.Add(isc_dpb_verify, isc_dpb_pages | isc_dpb_records | isc_dpb_no_update);
     TStatus status;
     Firebird::IAttachment *attachment = FirebirdMaster()->getDispatcher()->attachDatabase(
@@ -308,7 +313,8 @@ static QStringList CountErrors(const TDatabaseLogin &login)
 
 // Where damage breaks a step off, the engine that ran it keeps the file open, and neither repairs it then nor opens the
 // one that takes its place. Run as a program of its own, it takes all that along at its end.
-static QStringList RepairApart(const TDatabaseLogin &login, TFirebirdServices::RepairStep step)
+static QStringList RepairApart(const TDatabaseLogin &login, TFirebirdServices::RepairStep step,
+                               const TServiceReport &report)
 {
     static const QStringList options[] = {{"-validate", "-full", "-no_update"},
                                           {"-validate", "-ignore"},
@@ -329,12 +335,25 @@ static QStringList RepairApart(const TDatabaseLogin &login, TFirebirdServices::R
     process.setChildProcessModifier([] { prctl(PR_SET_PDEATHSIG, SIGKILL); });
     process.setProcessChannelMode(QProcess::MergedChannels);
     QEventLoop wait;
+    // On some damage it turns in a circle. A slow disk reads more than a megabyte a second.
+    const QDeadlineTimer patience(60'000 + QFileInfo(login.database).size() / 1000);
+    bool cancelled = false;
+    QTimer watch;
+    QObject::connect(&watch, &QTimer::timeout, &process, [&] {
+        cancelled = report && !report(0);
+        if (cancelled || patience.hasExpired())
+            process.kill();
+    });
+    watch.start(200);
     QObject::connect(&process, &QProcess::finished, &wait, &QEventLoop::quit);
     QObject::connect(&process, &QProcess::errorOccurred, &wait, &QEventLoop::quit);
     process.start(tool, options[step] + QStringList{"-user", login.user, login.database});
     if (process.state() != QProcess::NotRunning)
         wait.exec();
 
+    // The whole program may have been told to end.
+    if (cancelled || process.state() != QProcess::NotRunning)
+        throw EDatabaseError(EDatabaseError::Cancelled, "Operação cancelada.");
     const QString output = QString::fromUtf8(process.readAll());
     QStringList findings;
     for (const TErrorCount &error : ErrorCounts) {
@@ -398,12 +417,12 @@ static bool IsBrokenOff(const EDatabaseError &error)
     return error.Detail().contains("appears encrypted") || error.Detail().contains("size is less than expected");
 }
 
-QStringList TFirebirdServices::Repair(RepairStep step) const
+QStringList TFirebirdServices::Repair(RepairStep step, const TServiceReport &report) const
 {
     if (!TDatabase::IsRemotePath(m_login.database)) {
         if (step != Check)
             ClearFalseCipherMarks();
-        return RepairApart(m_login, step);
+        return RepairApart(m_login, step, report);
     }
     try {
         return RunRepairStep(step);
@@ -412,6 +431,25 @@ QStringList TFirebirdServices::Repair(RepairStep step) const
             EndForgottenValidation(m_login);
         throw;
     }
+}
+
+QStringList TFirebirdServices::CheckInUse(const TServiceReport &report) const
+{
+    TParamBlock work(IXpbBuilder::SPB_START);
+    work.Add(isc_action_svc_validate);
+    work.Add(isc_spb_dbname, PathOf(m_login.database));
+    QByteArray output;
+    TService(m_login).Run(work, [&](const QByteArray &data) {
+        output += data;
+        Tell(report, 0);
+    });
+    static const QRegularExpression table(R"(\((\w+)\) : (\d+) ERRORS found)");
+    QStringList findings;
+    for (auto found = table.globalMatch(QString::fromUtf8(output)); found.hasNext();) {
+        const QRegularExpressionMatch match = found.next();
+        findings << "Erros em " + match.captured(1) + ": " + match.captured(2);
+    }
+    return findings;
 }
 
 bool TFirebirdServices::IsBeyondRepair(const EDatabaseError &failure) const

@@ -57,6 +57,7 @@ static void Overwrite(const TDatabaseLogin &login)
     block.Add(isc_dpb_utf8_filename);
     block.Add(isc_dpb_user_name, login.user);
     block.Add(isc_dpb_password, login.password);
+    block.Add(isc_dpb_config, QString(ServerRules));
     block.Add(isc_dpb_overwrite, 1);
     TStatus status;
     Firebird::IAttachment *attachment = FirebirdMaster()->getDispatcher()->createDatabase(
@@ -114,8 +115,10 @@ void TFirebirdServices::CopyTo(const TDatabaseLogin &target) const
         return;
     }
     TFirebirdServices(target).Remove();
-    if (!QFile::copy(m_login.database, target.database))
+    // It may be the only one left of what is replaced next.
+    if (!QFile::copy(m_login.database, target.database) || !ReachDisk(target.database))
         throw EDatabaseError(EDatabaseError::DiskFull, SaveFailure(target.database, errno));
+    ReachDisk(QFileInfo(target.database).absolutePath());
 }
 
 void TFirebirdServices::MoveTo(const TDatabaseLogin &target) const

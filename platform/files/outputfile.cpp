@@ -1,5 +1,7 @@
 #include "platform/files/outputfile.h"
 
+#include "platform/files/moveover.h"
+
 #include <QDir>
 
 #include <cerrno>
@@ -41,6 +43,8 @@ void TOutputFile::Commit()
     Check();
     if (!commit())
         throw EOutputError(SaveFailure(fileName(), errno));
+    // The content got there before the name.
+    ReachDisk(QFileInfo(fileName()).absolutePath());
 }
 
 qint64 TOutputFile::writeData(const char *data, qint64 length)

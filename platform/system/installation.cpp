@@ -1,6 +1,7 @@
 #include "platform/system/installation.h"
 
 #include "platform/database/databaseerror.h"
+#include "platform/files/moveover.h"
 #include "platform/system/privatefolder.h"
 
 #include <QDir>
@@ -48,6 +49,9 @@ void WriteKeyFile(const QString &name, const QByteArray &content, const QDateTim
         || !file.rename(path))
         throw EDatabaseError(EDatabaseError::NoPermission, "A chave não pode ser gravada:\r" + path);
     file.setAutoRemove(false);
+    // The database will outlast a power cut, with documents that only this key opens.
+    ReachDisk(KeyFolder());
+    ReachDisk(DataFolder());
 }
 
 void SetKeyFileAside(const QString &name)
@@ -57,7 +61,7 @@ void SetKeyFileAside(const QString &name)
         return;
     const QString folder = KeyFolder() + "/anteriores";
     const QString kept = QDate::currentDate().toString("yyyy-MM-dd-") + RandomPassPhrase(6) + '-' + name;
-    if (!QDir().mkpath(folder) || !QFile::rename(path, folder + '/' + kept))
+    if (!QDir().mkpath(folder) || !MoveOver(path, folder + '/' + kept))
         throw EDatabaseError(EDatabaseError::NoPermission, "A chave não pode ser substituída:\r" + path);
 }
 

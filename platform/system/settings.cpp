@@ -1,5 +1,6 @@
 #include "platform/system/settings.h"
 
+#include "platform/files/moveover.h"
 #include "platform/system/installation.h"
 
 #include <QFile>
@@ -26,5 +27,6 @@ bool SetWorkstationSetting(const QString &name, const QString &value)
     QSettings settings(FileName(), QSettings::IniFormat);
     settings.setValue(name, value);
     settings.sync();
+    ReachDisk(DataFolder());
     return settings.status() == QSettings::NoError;
 }

@@ -3,6 +3,7 @@
 #include "frame/data/sql.h"
 #include "frame/values/rounding.h"
 #include "frame/values/text.h"
+#include "platform/files/moveover.h"
 #include "platform/files/outputfile.h"
 #include "platform/text/text1252.h"
 
@@ -276,7 +277,7 @@ public:
         const qint64 size = head.px_headersize + qint64(head.px_fileblocks) * head.px_maxtablesize * 1024;
         if (QFileInfo(QFile::decodeName(m_workName)).size() < size)
             throw EOutputError(SaveFailure(m_fileName, ENOSPC));
-        if (std::rename(m_workName.constData(), QFile::encodeName(m_fileName).constData()) != 0)
+        if (!MoveOver(QFile::decodeName(m_workName), m_fileName))
             throw EOutputError(SaveFailure(m_fileName, errno));
     }
 

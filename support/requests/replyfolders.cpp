@@ -1,6 +1,7 @@
 #include "support/requests/replyfolders.h"
 
 #include "platform/files/archive.h"
+#include "platform/files/moveover.h"
 #include "platform/files/outputfile.h"
 #include "platform/files/wholefile.h"
 
@@ -46,8 +47,7 @@ static bool MoveInto(const QString &folder, const QStringList &files)
         // A hidden file would go unseen, and some tell a file manager what to do.
         const QString name = QFileInfo(file).fileName();
         const QString target = folder + (name.startsWith('.') ? "/_" : "/") + name;
-        QFile::remove(target);
-        if (!QFile::rename(file, target))
+        if (!MoveOver(file, target))
             return false;
     }
     return true;

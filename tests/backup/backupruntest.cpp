@@ -263,13 +263,6 @@ TEST_P(BackupTest, WhatIsNoGoodCopyIsRefusedWithItsReason)
     ExecSQL("UPDATE SERIES_VAL SET SRSV_NUM_SOFTWARE = 0");
     Restore(bad, "aplicação diferente");
 
-    const QString log = SplitDatabasePath(TBackupLog::Place().database).path;
-    Write(log, QByteArray(50'000, 'x'));
-    Restore(older, "Não foi possível abrir o log");
-    ask.Expect("não ficou registada");
-    Backup(Order());
-    EXPECT_EQ(Content(log), QByteArray(50'000, 'x'));
-
     EXPECT_EQ(AllRows(), before);
     EXPECT_EQ(Leftovers(), QStringList());
 }

@@ -1,5 +1,6 @@
 #include "backup/grlbackrestib.h"
 #include "backup/rescue.h"
+#include "backup/runs/scratchdatabase.h"
 #include "certification/seal.h"
 #include "frame/start/connection.h"
 #include "platform/database/damage.h"
@@ -67,7 +68,8 @@ TEST_P(RescueTest, ADatabaseThatIsGoneComesBackFromTheLastBackup)
     ASSERT_TRUE(ConnectDatabase(RescueLostDatabase));
     EXPECT_TRUE(ReadLossRecord().IsPending());
     ForgetLoss();
-    EXPECT_EQ(AllRows(), before);
+    ExecSQL("DELETE FROM APP_PROPS WHERE PROPNAME = 'EmUso'");
+    EXPECT_TRUE(AllRows() == before);
     EXPECT_EQ(CheckDocSeal(first), SealState::Intact);
     EXPECT_EQ(Leftovers(), QStringList());
 }
@@ -126,4 +128,14 @@ TEST_P(RescueTest, ADamagedDatabaseIsKeptAndTellsWhichDocumentsAreLost)
     EXPECT_EQ(Docs(), 2);
     EXPECT_EQ(Kept().size(), 1);
     EXPECT_EQ(ReadLossRecord().findings.value(1), "Falta: Fatura 2601/000003");
+}
+
+TEST_P(RescueTest, WhatACutOffConversionHasLeftIsNoDamageOfTheData)
+{
+    const QString left = DataFile() + Scratch::Converted;
+    ASSERT_TRUE(QFile::copy(DataFile(), left) && QFile::resize(left, 100'000));
+    const TDamageWatch damage;
+    const TScratchDatabase converted(Scratch::Converted);
+    EXPECT_FALSE(damage.Seen()) << "whoever gives up the login next would be told to repair";
+    EXPECT_FALSE(QFile::exists(left));
 }

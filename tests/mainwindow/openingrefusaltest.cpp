@@ -64,6 +64,16 @@ TEST_F(OpeningRefusal, DamageOnTheWayLeadsToRepairAndRestore)
     EXPECT_EQ(QDir(data.path()).entryList({"*.fdb_*"}), QStringList()) << "the damaged file stays as it is";
 }
 
+TEST_F(OpeningRefusal, AHalfCopyOfAnUpdateIsNoDamageOfTheData)
+{
+    const QString path = GetDatabasePath();
+    TDatabase::Main().Disconnect();
+    ASSERT_TRUE(QFile::copy(path, path + "Upd") && QFile::resize(path + "Upd", 100'000));
+    TMainForm form;
+    answers.Expect("Cópia de segurança da atualização incompleta.");
+    EXPECT_FALSE(form.StartSession());
+}
+
 TEST_F(OpeningRefusal, TemplatesWithOneNumberCloseTheirDesignerOnly)
 {
     TMainForm form;

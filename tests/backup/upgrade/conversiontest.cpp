@@ -38,12 +38,14 @@ TEST_F(Conversion, PresentDataArriveAsTheyAre)
     TDatabase::Main().NextValue("GEN_DOC_CAB_CLI", 5);
     const auto before = contents();
     const QSet<QString> structure = StructureOf(TDatabase::Main());
+    const QMap<QString, QByteArray> code = CodeOf(TDatabase::Main());
 
     const TConversionReport report = Convert();
     EXPECT_EQ(Text(report.failures + report.notices), "");
     for (const auto &[table, rows] : contents())
         EXPECT_TRUE(rows == before.at(table)) << table.toStdString();
     EXPECT_EQ(StructureOf(TDatabase::Main()), structure);
+    EXPECT_EQ(CodeOf(TDatabase::Main()), code);
     EXPECT_EQ(Rows("MON$FORCED_WRITES FROM MON$DATABASE"), "1");
 
     TDatabase older;

@@ -7,7 +7,10 @@
 
 #include <csignal>
 #include <thread>
+#include <netinet/in.h>
 #include <sys/resource.h>
+#include <sys/socket.h>
+#include <unistd.h>
 
 TEST(FirebirdServer, WorkstationsShareADatabaseUntilItGoesAway)
 {
@@ -278,4 +281,91 @@ TEST_P(FirebirdServices, DamageIsFoundAndMended)
     services.Backup(folder.filePath("resto.fbk"));
     services.Restore(folder.filePath("resto.fbk"));
     EXPECT_GT(Count(), Rows / 2);
+}
+
+namespace {
+
+// Takes the place of a server, agrees to nothing but the oldest way to log in, and writes down what it is told.
+class TImpostor
+{
+public:
+    TImpostor()
+    {
+        sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
+        socklen_t size = sizeof address;
+        bind(m_socket, reinterpret_cast<sockaddr *>(&address), size);
+        listen(m_socket, 5);
+        getsockname(m_socket, reinterpret_cast<sockaddr *>(&address), &size);
+        port = ntohs(address.sin_port);
+        m_thread = std::thread([this] { Serve(); });
+    }
+    ~TImpostor()
+    {
+        End();
+        close(m_socket);
+    }
+
+    // What it was told after it had named that way.
+    QByteArray End()
+    {
+        if (m_thread.joinable()) {
+            shutdown(m_socket, SHUT_RDWR);
+            m_thread.join();
+        }
+        return m_told;
+    }
+
+    int port = 0;
+
+private:
+    void Serve()
+    {
+        // "Agreed, once you have proved who you are": version 13 of the protocol, the usual kind of packets.
+        static const QByteArray agreement = QByteArray::fromHex(
+            "00000062ffff800d0000000100000003"
+            "00000000"
+            "0000000b4c65676163795f4175746800"
+            "0000000000000000");
+        static const QByteArray done = QByteArray::fromHex(
+            "0000000900000000000000000000000000000000"
+            "00000000");
+        char buffer[4096];
+        for (int client; (client = accept(m_socket, nullptr, nullptr)) >= 0; close(client)) {
+            if (recv(client, buffer, sizeof buffer, 0) <= 0)
+                continue;
+            send(client, agreement.constData(), size_t(agreement.size()), MSG_NOSIGNAL);
+            for (ssize_t size; (size = recv(client, buffer, sizeof buffer, 0)) > 0;) {
+                m_told.append(buffer, size);
+                send(client, done.constData(), size_t(done.size()), MSG_NOSIGNAL);
+            }
+        }
+    }
+
+    int m_socket = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    QByteArray m_told;
+    std::thread m_thread;
+};
+
+}  // namespace
+
+TEST(FirebirdServer, AnImpostorLearnsNothing)
+{
+    const struct
+    {
+        const char *name;
+        std::function<void(const TDatabaseLogin &)> call;
+    } cases[] = {
+        {"opening", [](const TDatabaseLogin &login) { TDatabase().Connect(login); }},
+        {"making", [](const TDatabaseLogin &login) { TDatabase().Create(login); }},
+        {"a service", [](const TDatabaseLogin &login) { TFirebirdServices(login).Restore("/dev/null"); }},
+        {"a repair", [](const TDatabaseLogin &login) { TFirebirdServices(login).Repair(TFirebirdServices::Sweep); }},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        TImpostor impostor;
+        EXPECT_THROW(c.call({"127.0.0.1/" + QString::number(impostor.port) + ":/loja/dados.fdb", "SYSDBA", "segredo"}),
+                     EDatabaseError);
+        const QByteArray told = impostor.End();
+        EXPECT_FALSE(told.contains("Legacy_Auth") || told.contains("dados.fdb")) << told.toHex().constData();
+    }
 }

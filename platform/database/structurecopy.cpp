@@ -1,0 +1,92 @@
+#include "platform/database/structurecopy.h"
+
+#include "platform/database/firebirdclient.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QProcess>
+#include <QStandardPaths>
+
+#include <csignal>
+
+#include <sys/prctl.h>
+
+static void Require(bool done)
+{
+    if (!done)
+        throw EDatabaseError(EDatabaseError::DiskFull,
+                             "Não há espaço para examinar a cópia de segurança em:\r" + QDir::tempPath());
+}
+
+TStructureCopy::TStructureCopy(const QString &fileName, const TServiceReport &report)
+{
+    Require(m_folder.isValid());
+    LimitEngine();
+    QString refusal = Restore(fileName, report);
+    // Old backups may name texts in another character set than they hold.
+    if (refusal.contains("malformed string", Qt::CaseInsensitive)
+        || refusal.contains("transliterat", Qt::CaseInsensitive))
+        refusal = Restore(fileName, report, {"-fix_fss_metadata", "WIN1252"});
+    if (refusal.contains("not allowed by server configuration"))
+        throw EDatabaseError(
+            EDatabaseError::NoPermission,
+            "O ficheiro escreveria noutros ficheiros do computador. Não foi feito pelo programa, ou foi"
+            " alterado por alguém.",
+            refusal);
+    if (!refusal.isEmpty())
+        throw EDatabaseError(EDatabaseError::Damaged, "O ficheiro não é uma cópia de segurança ou está danificado.",
+                             refusal);
+}
+
+// An engine of its own, with its settings.
+void TStructureCopy::LimitEngine() const
+{
+    QFile settings(m_folder.filePath("firebird.conf"));
+    Require(settings.open(QFile::WriteOnly)
+            && settings.write("Providers = Engine12\nExternalFileAccess = None\nDatabaseAccess = Restrict "
+                              + QFile::encodeName(m_folder.path()) + '\n')
+                   > 0);
+    // It takes no character sets through a link.
+    const char *folder = FirebirdMaster()->getConfigManager()->getDirectory(Firebird::IConfigManager::DIR_INTL);
+    const QDir installed(QFile::decodeName(folder));
+    Require(QDir(m_folder.path()).mkdir("intl"));
+    for (const QString &name : installed.entryList(QDir::Files))
+        Require(QFile::copy(installed.filePath(name), m_folder.filePath("intl/" + name)));
+}
+
+QString TStructureCopy::Restore(const QString &fileName, const TServiceReport &report, const QStringList &options) const
+{
+    const QString tool = QStandardPaths::findExecutable("gbak");
+    if (tool.isEmpty())
+        throw EDatabaseError(EDatabaseError::NotFound,
+                             "Falta neste computador o programa que examina cópias de segurança: gbak.");
+    QFile file(fileName);
+    if (!file.open(QFile::ReadOnly))
+        throw EDatabaseError(EDatabaseError::NotFound, "Não foi possível ler a cópia de segurança:\r" + fileName);
+    QFile::remove(Login().database);
+
+    QProcess process;
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    for (const char *name : {"FIREBIRD", "FIREBIRD_LOCK", "FIREBIRD_TMP"})
+        environment.insert(name, m_folder.path());
+    process.setProcessEnvironment(environment);
+    // No file of the user's has a name from there.
+    process.setWorkingDirectory("/");
+    process.setChildProcessModifier([] { prctl(PR_SET_PDEATHSIG, SIGKILL); });
+    process.setProcessChannelMode(QProcess::MergedChannels);
+    process.start(tool, QStringList{"-create", "-meta_data", "-kill", "-user", Login().user} + options
+                            + QStringList{"stdin", Login().database});
+    while (process.state() != QProcess::NotRunning) {
+        if (process.bytesToWrite() == 0)
+            file.atEnd() ? process.closeWriteChannel() : void(process.write(file.read(1 << 20)));
+        file.atEnd() ? process.waitForFinished(50) : process.waitForBytesWritten(50);
+        QCoreApplication::processEvents();
+        if (report && !report(int(99 * file.pos() / std::max<qint64>(file.size(), 1)))) {
+            process.kill();
+            process.waitForFinished();
+            throw EDatabaseError(EDatabaseError::Cancelled, "Operação cancelada.");
+        }
+    }
+    const bool restored = process.exitStatus() == QProcess::NormalExit && process.exitCode() == 0;
+    return restored ? QString() : "gbak: " + QString::fromUtf8(process.readAll());
+}

@@ -1,0 +1,138 @@
+#include "backup/backupentries.h"
+#include "backup/upgrade/updatecopy.h"
+#include "frame/data/sql.h"
+#include "platform/files/wholefile.h"
+#include "tests/backup/backuptest.h"
+
+// Copies of the business's data that somebody has prepared against whoever brings them back.
+class HostileCopy : public BackupTest
+{
+protected:
+    // Where a statement says HARM, no client of the business keeps a tax number, and there is a supervisor more.
+    void Prepare(const QString &path, const QStringList &statements) const
+    {
+        QFile::remove(path);
+        ASSERT_TRUE(QFile::copy(database.Path(), path));
+        const QString business = " ON EXTERNAL " + SQLStr(DataFile()) + "; ";
+        const QString harm = "BEGIN EXECUTE STATEMENT 'UPDATE CLIENTES SET CONTRIBUINTE = '''''" + business
+                             + "EXECUTE STATEMENT 'UPDATE OR INSERT INTO USERS (CODIGO_UTILIZADOR, NOME, LOGIN)"
+                               " VALUES (77, ''x'', ''x'') MATCHING (CODIGO_UTILIZADOR)'"
+                             + business;
+        TDatabase copy;
+        copy.Connect({.database = path});
+        for (QString statement : statements)
+            copy.Execute(statement.replace("HARM", harm));
+    }
+    QString PreparedBackup(const QStringList &statements) const
+    {
+        const QString path = DataFile("preparada");
+        Prepare(path, statements);
+        const QString file = stick.filePath("preparada.fbk");
+        EXPECT_EQ(Tool("gbak", {"-backup", "-nodbtriggers", "-user", "SYSDBA", path, file}), "");
+        QFile::remove(path);
+        return file;
+    }
+    void ExpectNoHarm() const
+    {
+        EXPECT_EQ(ReadValue("SELECT COUNT(*) FROM CLIENTES WHERE CONTRIBUINTE = ''").toInt(), 0);
+        EXPECT_FALSE(RowExists("SELECT 1 FROM USERS WHERE CODIGO_UTILIZADOR = 77"));
+        EXPECT_EQ(Docs(), 2);
+    }
+
+    const QString onConnect = "CREATE TRIGGER ENTRADA ON CONNECT AS HARM END";
+    const QString function = "CREATE FUNCTION LADRAO RETURNS INTEGER AS HARM RETURN 1; END";
+};
+INSTANTIATE_TEST_SUITE_P(, HostileCopy, testing::Bool(), EngineName);
+
+TEST_P(HostileCopy, ABackupDoesNothingToTheBusinessThatRefusesIt)
+{
+    const struct
+    {
+        const char *name;
+        QStringList statements;
+        QString refusal;
+    } cases[] = {
+        {"when it is opened", {onConnect}, "ENTRADA"},
+        {"when a table is read",
+         {function, "DROP TRIGGER ZOR_BIU", "ALTER TABLE ZOR DROP ID", "ALTER TABLE ZOR ADD ID COMPUTED BY (LADRAO())"},
+         "LADRAO"},
+        {"while it is restored",
+         {"CREATE FUNCTION LADRAO RETURNS INTEGER AS BEGIN RETURN 1; END",
+          "CREATE FUNCTION PORTA RETURNS INTEGER AS BEGIN RETURN LADRAO(); END",
+          "CREATE INDEX CHAVE ON USERS COMPUTED BY (PORTA())",
+          "ALTER FUNCTION LADRAO RETURNS INTEGER AS HARM RETURN 1; END"},
+         "LADRAO"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        Restore(PreparedBackup(c.statements), c.refusal + ". Não foi feito pelo programa");
+        ExpectNoHarm();
+        EXPECT_EQ(Leftovers(), QStringList());
+    }
+}
+
+TEST_P(HostileCopy, ABackupWritesToNoOtherFile)
+{
+    const QString other = stick.filePath("entrada.sh");
+    const QString file = PreparedBackup({"CREATE SHADOW 1 MANUAL " + SQLStr(other)});
+    // A shadow is left out. The file to which the changes go while a database is being copied is not.
+    QFile backup(file);
+    ASSERT_TRUE(backup.open(QFile::ReadWrite));
+    QByteArray content = backup.readAll();
+    const qsizetype shadow = content.indexOf(other.toUtf8());
+    const auto put = [&](char attribute, char value) {
+        content[content.indexOf(QByteArray{}.append(attribute).append('\4'), shadow) + 2] = value;
+    };
+    constexpr char Flags = 5, ShadowNumber = 6, DifferenceWhileCopying = 96;
+    put(Flags, DifferenceWhileCopying);
+    put(ShadowNumber, 0);
+    backup.seek(0);
+    backup.write(content);
+    backup.close();
+    SaveWholeFile(other, "echo bom dia");
+
+    Restore(file, "escreveria noutros ficheiros");
+    QFile script(other);
+    EXPECT_TRUE(script.open(QFile::ReadOnly));
+    EXPECT_EQ(script.readAll(), "echo bom dia");
+    ExpectNoHarm();
+}
+
+TEST_P(HostileCopy, ADatabaseBesideTheBusinessDoesNothingEither)
+{
+    const QStringList statements{onConnect, function, "ALTER TABLE USERS ADD X COMPUTED BY (LADRAO())",
+                                 "UPDATE ZOR SET VERSAOBD = 205"};
+    Prepare(DataFile("dados.fdb_Rest"), statements);
+    ClearBackupLeftovers();
+    ExpectNoHarm();
+    EXPECT_EQ(Leftovers(), QStringList());
+
+    Prepare(DataFile("dados.fdbUpd"), statements);
+    EXPECT_EQ(RunUpdateCopy({ask}), TRunEnd::Done);
+    ExpectNoHarm();
+    EXPECT_FALSE(RowExists("SELECT 1 FROM RDB$TRIGGERS WHERE RDB$TRIGGER_NAME = 'ENTRADA'"));
+}
+
+TEST_P(HostileCopy, CodeOfOthersStaysBehindAndTheirRowsComeBack)
+{
+    const QString file =
+        PreparedBackup({"CREATE VIEW MORADAS AS SELECT NOME, MORADA FROM CLIENTES",
+                        "CREATE TRIGGER APAGA FOR CLIENTES BEFORE UPDATE AS BEGIN NEW.CONTRIBUINTE = ''; END"});
+    ask.Expect("Indique o motivo", "Ensaio");
+    ask.Expect("código que não é do programa: APAGA, MORADAS.", TScriptedAsk::No);
+    EXPECT_EQ(RunRestore(file, {ask}).end, TRunEnd::NotDone);
+
+    ask.Expect("Indique o motivo", "Ensaio");
+    ask.Expect("código que não é do programa");
+    EXPECT_EQ(RunRestore(file, {ask}).end, TRunEnd::Done);
+    ExecSQL("UPDATE CLIENTES SET NOME = NOME");
+    ExpectNoHarm();
+    EXPECT_FALSE(RowExists("SELECT 1 FROM RDB$RELATIONS WHERE RDB$RELATION_NAME = 'MORADAS'"));
+}
+
+TEST_P(HostileCopy, ASoundBackupTakesItsPlaceAsItIs)
+{
+    Restore(Backup(Order()));
+    EXPECT_FALSE(RowExists("SELECT 1 FROM LOG_ADM WHERE DESCRICAO STARTING 'Dados convertidos'"));
+    ExpectNoHarm();
+}

@@ -1,0 +1,116 @@
+#include "frame/start/connection.h"
+#include "tests/backup/backuptest.h"
+#include "tests/support/powercut.h"
+
+#include <QtEndian>
+
+class LogTest : public BackupTest
+{
+protected:
+    QString LogFile() const { return SplitDatabasePath(TBackupLog::Place().database).path; }
+    QDir LogFolder() const { return QFileInfo(LogFile()).dir(); }
+    QStringList LogFiles() const { return LogFolder().entryList({QFileInfo(LogFile()).fileName() + '*'}, QDir::Files); }
+
+    static QByteArray Content(const QString &path)
+    {
+        QFile file(path);
+        return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+    }
+    static void Write(const QString &path, const QByteArray &content)
+    {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(content);
+    }
+};
+INSTANTIATE_TEST_SUITE_P(, LogTest, testing::Values(false, true), EngineName);
+
+class LocalLogTest : public LogTest
+{
+};
+INSTANTIATE_TEST_SUITE_P(, LocalLogTest, testing::Values(false), EngineName);
+
+TEST_P(LocalLogTest, AKillWhileItIsMadeLeavesNoHalfLog)
+{
+    constexpr int Stride = 40;
+    std::vector<std::map<QString, QByteArray>> moments;
+    int writes = 0;
+    const QDir folder = LogFolder();
+    const QString name = QFileInfo(LogFile()).fileName() + '*';
+    {
+        const TAtEachWrite kill([&] {
+            if (writes++ % Stride != 0)
+                return;
+            auto &files = moments.emplace_back();
+            for (const QString &file : folder.entryList({name}, QDir::Files))
+                files[file] = Content(folder.filePath(file));
+        });
+        TBackupLog log;
+    }
+    ASSERT_GT(moments.size(), 3u);
+    for (size_t i = 0; i < moments.size(); ++i) {
+        SCOPED_TRACE("killed at write " + std::to_string(i * Stride));
+        for (const QString &file : LogFiles())
+            QFile::remove(folder.filePath(file));
+        for (const auto &[file, content] : moments[i])
+            Write(folder.filePath(file), content);
+        EXPECT_NO_THROW(TBackupLog());
+        EXPECT_EQ(TakeNewLogNotice(), "") << "there was nothing to lose";
+        EXPECT_EQ(LogFiles().size(), 1);
+    }
+}
+
+TEST_P(LogTest, OneThatCannotBeReadKeepsNoBackupOut)
+{
+    const QString older = stick.filePath("antiga.fbk");
+    QFile::rename(Backup(Order()), older);
+    Issue(ClientType::Invoice, bakery, {{hammer}});
+    const QString good = Backup(Order());
+    const QByteArray whole = Content(LogFile());
+    const std::pair<const char *, QByteArray> faults[] = {{"emptied by a power cut", {}},
+                                                          {"half of it", whole.left(whole.size() / 2)},
+                                                          {"rubbish", QByteArray(50'000, 'x')}};
+    for (const auto &[name, content] : faults) {
+        SCOPED_TRACE(name);
+        Write(LogFile(), content);
+        EXPECT_NO_THROW(TBackupLog());
+        EXPECT_NE(TakeNewLogNotice(), "");
+        EXPECT_EQ(LogFiles().size(), server ? 1 : 2) << "the old one stays for whoever can read it";
+        Write(LogFile(), content);
+    }
+    ask.Expect("Indique o motivo", "Ensaio");
+    ask.Expect("Não se sabe se esta é a última cópia de segurança.");
+    EXPECT_EQ(RunRestore(good, {acceptingLoss}).end, TRunEnd::Done);
+    ForgetLoss();
+
+    Write(LogFile(), {});
+    ask.Expect("foi começado um novo");
+    Backup(Order());
+    // It guards the restores again.
+    Restore(older, "valores diferentes da ultima feita");
+}
+
+TEST_P(LocalLogTest, DamageAmongItsDocumentsIsFoundWhenItIsMet)
+{
+    Backup(Order());
+    const QString path = LogFile();
+    int table = 0;
+    {
+        TBackupLog log;
+        table = log.Database()
+                    .Row("SELECT RDB$RELATION_ID FROM RDB$RELATIONS WHERE RDB$RELATION_NAME = 'LOG_HST_DET'")
+                    ->first()
+                    .toInt();
+    }
+    constexpr int PageSize = 4096, RowsPage = 5, TableOffset = 20;
+    QByteArray bytes = Content(path);
+    for (qsizetype page = 0; page < bytes.size(); page += PageSize) {
+        if (bytes[page] == RowsPage && qFromLittleEndian<quint16>(bytes.constData() + page + TableOffset) == table)
+            bytes.replace(page, PageSize, QByteArray(PageSize, '\0'));
+    }
+    Write(path, bytes);
+    ask.Expect("foi começado um novo");
+    const QString file = Backup(Order());
+    EXPECT_GT(TBackupLog().NewestDoc(1), 0);
+    Restore(file);
+}

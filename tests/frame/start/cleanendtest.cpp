@@ -1,0 +1,118 @@
+#include "frame/start/cleanend.h"
+#include "frame/start/connection.h"
+#include "platform/system/settings.h"
+#include "tests/backup/damagedpages.h"
+#include "tests/support/answers.h"
+#include "tests/support/firebirdserver.h"
+#include "tests/support/testdatabase.h"
+
+#include <QCoreApplication>
+#include <QProcess>
+#include <QTemporaryDir>
+
+// A workstation with a database of its own or on a server.
+class CleanEnd : public testing::TestWithParam<bool>
+{
+protected:
+    CleanEnd()
+    {
+        qputenv("MERCALO_DATA", data.path().toUtf8());
+        const TTestDatabase business;
+        TDatabase::Main().Disconnect();
+        path = server ? server->FilePath("dados.fdb") : data.filePath("dados.fdb");
+        EXPECT_TRUE(QFile::copy(business.Path(), path));
+        EXPECT_TRUE(SetWorkstationSetting("DBPATH", server ? server->Login("dados.fdb").database : path));
+        EXPECT_TRUE(SetWorkstationSetting("DBDefaultPass", server ? server->Login().password : QString()));
+    }
+    ~CleanEnd() override
+    {
+        TDatabase::Main().Disconnect();
+        qunsetenv("MERCALO_DATA");
+    }
+
+    // The program on another computer, or of this morning, which the power cut ends; and the server with it.
+    void WorkUntilThePowerFails()
+    {
+        QProcess program;
+        program.start(QCoreApplication::applicationFilePath(),
+                      {"--gtest_also_run_disabled_tests", "--gtest_filter=WorkingProgram.*"});
+        QByteArray said;
+        while (!said.contains("working") && program.waitForReadyRead())
+            said += program.readAll();
+        ASSERT_TRUE(said.contains("working")) << said.constData();
+        program.kill();
+        program.waitForFinished();
+        if (server)
+            server->Restart();
+    }
+    // Nothing reads it before somebody looks up a country.
+    void DamageAnIndex()
+    {
+        ASSERT_TRUE(ConnectDatabase());
+        DamageTable("LIVRO_NACION", path, '\0', TPageKind::Index, 1, 16384 - 200);
+    }
+
+    QTemporaryDir data;
+    std::optional<TFirebirdServer> server = GetParam() ? std::optional<TFirebirdServer>(std::in_place) : std::nullopt;
+    QString path;
+    Answers answers;
+};
+INSTANTIATE_TEST_SUITE_P(, CleanEnd, testing::Values(false, true),
+                         [](const auto &test) { return test.param ? "Server" : "Local"; });
+
+TEST(WorkingProgram, DISABLED_Runs)
+{
+    ASSERT_TRUE(ConnectDatabase());
+    std::printf("working\n");
+    std::fflush(stdout);
+    for (;;)
+        pause();
+}
+
+TEST_P(CleanEnd, OnlyAfterAnotherTheEngineChecksTheData)
+{
+    DamageAnIndex();
+    ASSERT_TRUE(ConnectDatabase());
+    EndUse();
+    ASSERT_TRUE(ConnectDatabase());
+    EXPECT_TRUE(CheckAfterUncleanEnd()) << "nobody waits for a check every morning";
+    EndUse();
+
+    WorkUntilThePowerFails();
+    {
+        // His program finds the server again by itself, and he works on.
+        TDatabase colleague;
+        if (server)
+            colleague.Connect(server->Login("dados.fdb"));
+        ASSERT_TRUE(ConnectDatabase());
+        EXPECT_FALSE(CheckAfterUncleanEnd());
+        EXPECT_TRUE(!server || colleague.Alive());
+    }
+    EndUse();
+    ASSERT_TRUE(ConnectDatabase());
+    EXPECT_FALSE(CheckAfterUncleanEnd()) << "whoever leaves without a repair has not mended anything";
+}
+
+TEST_P(CleanEnd, SoundDataAreCheckedOnce)
+{
+    WorkUntilThePowerFails();
+    ASSERT_TRUE(ConnectDatabase());
+    EXPECT_TRUE(CheckAfterUncleanEnd());
+    DamageAnIndex();
+    ASSERT_TRUE(ConnectDatabase());
+    EXPECT_TRUE(CheckAfterUncleanEnd());
+}
+
+TEST_P(CleanEnd, WhatTakesLongWaitsForTheUser)
+{
+    WorkUntilThePowerFails();
+    ASSERT_TRUE(QFile::resize(path, 2'600'000'000));
+    answers.Expect("Demora cerca de 1 min.", "Não");
+    ASSERT_TRUE(ConnectDatabase());
+    EXPECT_TRUE(CheckAfterUncleanEnd());
+    EndUse();
+    answers.Expect("Demora cerca de 1 min.", "Sim");
+    ASSERT_TRUE(ConnectDatabase());
+    EXPECT_TRUE(CheckAfterUncleanEnd());
+    EXPECT_TRUE(CheckAfterUncleanEnd()) << "without a question, once it has been answered";
+}
