@@ -6,6 +6,7 @@
 #include "backup/runs/scratchdatabase.h"
 #include "certification/ataccess.h"
 #include "frame/data/appprops.h"
+#include "frame/data/rows.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/start/cleanend.h"
 #include "frame/start/connection.h"
@@ -17,7 +18,11 @@ using Mode = TGrlBackRestIB::Mode;
 
 static std::unique_ptr<TRowLock> LockBackupRun()
 {
-    return BloquearComunicacao("ExecBackupIBctrl", AppPropOwner::WorkstationJobs);
+    auto lock = BloquearComunicacao("ExecBackupIBctrl", AppPropOwner::WorkstationJobs);
+    // A file of this computer has one workstation, and is lent to the process that backs it up.
+    if (lock && !TDatabase::Main().IsRemote())
+        lock->Release();
+    return lock;
 }
 
 static bool WantsBackup(int interval, const TBackupDue &due, QWidget *owner)
@@ -78,11 +83,10 @@ public:
 // Kept in the database, where a supervisor at any workstation meets it; at this one, if the database was not reached.
 static const QString FailureNote = "FalhaCCS";
 
-static void NoteFailure(const QString &reason)
+static void NoteFailure(const QString &what, const QString &reason)
 {
-    const QString note = "A cópia de segurança agendada no posto " + QSysInfo::machineHostName().toUpper()
-                         + " falhou em " + QDateTime::currentDateTime().toString("dd-MM-yyyy 'às' HH:mm") + ".\r\r"
-                         + reason;
+    const QString note = "A cópia de segurança agendada no posto " + QSysInfo::machineHostName().toUpper() + ' ' + what
+                         + " em " + QDateTime::currentDateTime().toString("dd-MM-yyyy 'às' HH:mm") + ".\r\r" + reason;
     const bool shared =
         TDatabase::Main().Connected() && SetAppPropHuge(FailureNote, note, AppPropOwner::WorkstationJobs);
     if (!shared && !SetWorkstationSetting(FailureNote, note))
@@ -127,7 +131,9 @@ int ExecuteUnattendedBackup()
         EndUse();
     }
     if (result.end != TRunEnd::Done)
-        NoteFailure(ask.lastTold);
+        NoteFailure("falhou", ask.lastTold);
+    else if (!result.logFailure.isEmpty())
+        NoteFailure("foi efetuada, mas não ficou registada,", result.logFailure);
     return result.exitCode;
 }
 
@@ -140,9 +146,11 @@ void TellUnattendedFailure(TAsk &ask)
 void ClearBackupLeftovers()
 {
     try {
-        // A restore cannot run while this workstation is connected.
         const auto lock = LockBackupRun();
-        if (!lock)
+        // Another workstation may be making or checking the data that it wants to put in place.
+        if (!lock
+            || RowExists("SELECT 1 FROM MON$CONTEXT_VARIABLES WHERE MON$VARIABLE_NAME = :NAME",
+                         {{"NAME", ExclusiveSession}}))
             return;
         for (const QString &folder : {LoadBackupSettings().folder, DefaultBackupFolder()}) {
             if (!folder.isEmpty())

@@ -1,6 +1,7 @@
 #include "certification/docstamp.h"
 
 #include "certification/keys.h"
+#include "certification/lastdocs.h"
 #include "certification/lostnumbers.h"
 #include "certification/series.h"
 #include "certification/signature.h"
@@ -68,6 +69,16 @@ TDocStamp StampDoc(const TDocToStamp &doc)
                            + " é de um documento que se perdeu num restauro, e não pode voltar a ser usado.\r\r"
                              "Até ao fim do ano, emitir estes documentos noutra série."};
 
+    // Orders to suppliers have no series, and nobody issues them twice to his profit.
+    const bool inSeries = doc.docType != ClientType::SupplierOrder;
+    TLastDocs lastDocs(doc.docType);
+    if (inSeries && lastDocs.Compare(doc.seriesId, next.number - 1, next.previousHash) != TSeriesEnd::AsLeft)
+        return {.refusal =
+                    "O último documento desta série desapareceu da base de dados, ou foi alterado fora do programa."
+                    " Para que nenhum número se repita, a série não pode continuar assim.\r\r"
+                    "Um supervisor tem de decidir o que fazer com ela. A pergunta é-lhe feita ao entrar no"
+                    " programa: se já entrou, tem de sair e voltar a entrar."};
+
     TDocStamp stamp{.number = next.number, .registrationId = registration.id};
     stamp.seriesKind = series ? series->first().toInt() : 0;
     stamp.atcud = BuildATCUD(registration.id, FormatDocNumber(next.number));
@@ -82,5 +93,9 @@ TDocStamp StampDoc(const TDocToStamp &doc)
     }
     if (IsCopySeries(stamp.seriesKind))
         stamp.hashControl = keyVersion + '-' + doc.copyOf;
+    if (inSeries) {
+        lastDocs.Note(doc.seriesId, stamp.number, stamp.hash);
+        lastDocs.Store();
+    }
     return stamp;
 }

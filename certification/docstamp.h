@@ -36,5 +36,6 @@ struct TDocStamp
     QString hash = {};
     QString hashControl = {};
 };
-// Writes nothing. Only for the transaction that holds LockDocTypeForNumbering and writes the header.
+// Only for the transaction that holds LockDocTypeForNumbering and writes the header: it notes the document as the last
+// one of its series.
 TDocStamp StampDoc(const TDocToStamp &doc);

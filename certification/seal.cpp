@@ -2,6 +2,7 @@
 
 #include "frame/company/doctypes.h"
 #include "certification/keys.h"
+#include "certification/lastdocs.h"
 #include "certification/text.h"
 #include "frame/data/appprops.h"
 #include "frame/data/rows.h"
@@ -58,6 +59,18 @@ static QString Authenticate(const QString &text, const TSealKey &key)
 {
     return QString::fromLatin1(
         QMessageAuthenticationCode::hash(ToAnsi(text), key.phrase, QCryptographicHash::Sha256).toBase64());
+}
+
+QString SealOf(const QString &text)
+{
+    const TSealKey key = SealKey();
+    return key.id + ':' + Authenticate(text, key);
+}
+
+bool IsSealOf(const QString &seal, const QString &text)
+{
+    const std::optional<TSealKey> key = FindSealKey(seal.section(':', 0, 0));
+    return key && seal.section(':', 1) == Authenticate(text, *key);
 }
 
 static QString SealText(const QVariant &value)
@@ -190,4 +203,5 @@ void AcceptLostSeals()
     // The older mark was sealed under the lost key too.
     if (const int unsealed = GetAppProp(LastUnsealedProp, AppPropOwner::Everybody).prop1.toInt())
         SetMark(LastUnsealedProp, std::min(unsealed, newest));
+    AcceptLastDocs();
 }

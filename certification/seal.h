@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QString>
+
 #include <functional>
 
 // The integrity seal shows whether a client document was changed behind the program's back. It covers what was issued;
@@ -31,6 +33,10 @@ enum class SealRule {
 // runs the change and renews the seal. A broken seal stays broken, and what had none gets none. False when the
 // document did not pass: then the change was not run, unless the rule is ChangeAnyway.
 [[nodiscard]] bool ChangeSealedDoc(int docCode, SealRule rule, const std::function<void()> &change);
+
+// The same for any text: only who has the key can make the seal, and it fits no other text.
+QString SealOf(const QString &text);
+bool IsSealOf(const QString &seal, const QString &text);
 
 // Documents up to this one were issued before there were seals.
 void SetLastUnsealedDoc(int docCode);

@@ -37,24 +37,29 @@ static QMap<QString, TSealKey> KeysUnder(int userCode, const QString &password)
     for (const TRow &row :
          ReadRows("SELECT CSU_DERIVACAO, CSU_CHAVE FROM CHAVES_SUPERVISOR WHERE CODIGO_UTILIZADOR = :CODIGO",
                   {{"CODIGO", userCode}})) {
-        if (const auto phrase =
-                UnlockSecret(PasswordKey(password, row.Text("CSU_DERIVACAO")), row.Bytes("CSU_CHAVE"))) {
-            const TSealKey key = TSealKey::Of(*phrase);
-            keys.insert(key.id, key);
+        for (const QString &reading : ReadingsOf(password)) {
+            if (const auto phrase =
+                    UnlockSecret(PasswordKey(reading, row.Text("CSU_DERIVACAO")), row.Bytes("CSU_CHAVE"))) {
+                const TSealKey key = TSealKey::Of(*phrase);
+                keys.insert(key.id, key);
+                break;
+            }
         }
     }
     return keys;
 }
 
-void ExchangeKeysWith(int userCode, const QString &password)
+void ExchangeKeysWith(int userCode, const QString &typed)
 {
     waiting.reset();
+    // Of an older one that is nothing but blanks, these are all that guards the key.
+    const QString password = typed.trimmed().isEmpty() ? typed : ReadingsOf(typed).first();
     if (password.isEmpty()
         || !RowExists("SELECT 1 FROM USERS WHERE CODIGO_UTILIZADOR = :CODIGO AND SUPERVISIONA = 'S' AND INIBIDO <> 'S'",
                       {{"CODIGO", userCode}}))
         return;
     const QString wanted = DatabaseSealId();
-    QMap<QString, TSealKey> keys = KeysUnder(userCode, password);
+    QMap<QString, TSealKey> keys = KeysUnder(userCode, typed);
     if (WorkstationSealKey().id != wanted && keys.contains(wanted))
         TakeSealKey(keys[wanted]);
     const TSealKey own = WorkstationSealKey();

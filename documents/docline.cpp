@@ -24,14 +24,22 @@ static TMoney ToLineDecimals(const TMoney &amount)
     return {VarRound(amount.first, LineDecimals), VarRound(amount.second, LineDecimals)};
 }
 
+// The stored subtotal is rounded. Where it is that of price x quantity, it comes back without what that has cost.
+static long double SubTotalWithVAT(long double stored, long double product, long double factor)
+{
+    return VarRound(product / factor, LineDecimals) == stored ? product : stored * factor;
+}
+
 TDocLines WithVAT(TDocLines lines)
 {
     if (std::exchange(lines.pricing.includesVAT, true))
         return lines;
     for (TDocLine &line : lines.rows) {
-        line.price = line.price * line.vat.Factor();
-        // The stored subtotal is rounded, and would come back a millionth off.
-        line.subTotal = ToLineDecimals(line.price * line.quantity);
+        const long double factor = line.vat.Factor();
+        line.price = line.price * factor;
+        const TMoney product = ToLineDecimals(line.price * line.quantity);
+        line.subTotal = {SubTotalWithVAT(line.subTotal.first, product.first, factor),
+                         SubTotalWithVAT(line.subTotal.second, product.second, factor)};
     }
     return lines;
 }

@@ -129,6 +129,29 @@ void AddLocks(TPostingLocks &locks, const TClientDoc &doc)
     }
 }
 
+void AddNamed(TPostingLocks &locks, const TDocLines &lines, const TDocLines &stored)
+{
+    const auto hadOne = [&stored](int TDocLine::*key, int value) {
+        return std::ranges::count(stored.rows, value, key) > 0;
+    };
+    for (int row = 0; const TDocLine &line : lines.rows) {
+        const int place = row++;
+        if (line.IsText() || line.source != TLineSource())
+            continue;
+        const QString control = "DBGridDump";
+        if (line.article > 0 && !hadOne(&TDocLine::article, line.article))
+            locks.named.push_back({TNamedRecord::Article, line.article, line.description, control, place});
+        if (line.batch > 0 && !hadOne(&TDocLine::batch, line.batch))
+            locks.named.push_back({TNamedRecord::Batch, line.batch, line.description, control, place});
+    }
+}
+
+void AddNamed(TPostingLocks &locks, const TNamedRecord &record, int stored)
+{
+    if (record.key > 0 && record.key != stored)
+        locks.named.push_back(record);
+}
+
 void MakeEffects(const TClientDoc &doc)
 {
     const TStockWay way = BringsGoodsIn(doc.type) ? TStockWay::In : TStockWay::Out;

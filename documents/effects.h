@@ -28,6 +28,11 @@ void ReleaseSerialNumbers(TDocSide side, int docCode);
 
 // The document's client, articles and sources, and itself when it is stored.
 void AddLocks(TPostingLocks &locks, const TClientDoc &doc);
+// The articles and batches that a document names now and did not as it was stored. What a line takes from another
+// document is named there.
+void AddNamed(TPostingLocks &locks, const TDocLines &lines, const TDocLines &stored);
+// Another record, unless the stored document names it too.
+void AddNamed(TPostingLocks &locks, const TNamedRecord &record, int stored);
 // Serial numbers, imports, stock and credit of a sale whose rows are written.
 void MakeEffects(const TClientDoc &doc);
 // Takes them back, for an edit or a cancellation. The document is as it is stored.

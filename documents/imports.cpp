@@ -53,16 +53,17 @@ static long double OpenQuantity(const TSourceRow &row)
     return ReadValue("SELECT " + open + " FROM " + row.table + row.Where(), {{"CHAVE", row.key}}).toDouble();
 }
 
-static bool IsCancelledOrUsedUp(int associated)
+static bool IsStillOpen(int associated)
 {
     if (associated < 0) {
-        const QString state =
-            ReadValue("SELECT SITUACAO FROM OBRAS WHERE CODIGO_FOLHA_OBRA = :OBRA", {{"OBRA", -associated}}).toString();
-        return state == WorkSheetState::Cancelled || state == WorkSheetState::Imported;
+        const auto sheet =
+            ReadRow("SELECT SITUACAO FROM OBRAS WHERE CODIGO_FOLHA_OBRA = :OBRA", {{"OBRA", -associated}});
+        return sheet && sheet->Text("SITUACAO") != WorkSheetState::Cancelled
+               && sheet->Text("SITUACAO") != WorkSheetState::Imported;
     }
     return RowExists(
         "SELECT 1 FROM DOC_CAB_CLI"
-        " WHERE CODIGO_DOCUMENTO = :DOC AND (CODIGO_ESTADO = :ANULADO OR DCC_IMPORTED = 'S')",
+        " WHERE CODIGO_DOCUMENTO = :DOC AND CODIGO_ESTADO <> :ANULADO AND DCC_IMPORTED IS DISTINCT FROM 'S'",
         {{"DOC", associated}, {"ANULADO", DocState::Cancelled}});
 }
 
@@ -77,7 +78,9 @@ static TRefusal SourceChanged(int associated)
                 " LEFT JOIN TIPOS_DOCUMENTO T ON T.CODIGO_TIPO = D.CODIGO_TIPO AND T.ID_EMPRESA = -1"
                 " WHERE D.CODIGO_DOCUMENTO = :DOC",
                 {{"DOC", associated}});
-    const QString name = source ? source->Text("DESCRICAO") + " nº " + QString::number(source->Large("NUMERO")) : "";
+    if (!source)
+        return {"O documento importado já não existe.\r\rApague as linhas que vieram dele, ou cancele este documento."};
+    const QString name = source->Text("DESCRICAO") + " nº " + QString::number(source->Large("NUMERO"));
     return {
         "O documento importado (" + name
         + ") foi alterado, durante a emissão deste documento, pelo que não pode continuar a ser importado neste.\r\rApague as linhas que vieram dele, ou cancele este documento."};
@@ -89,7 +92,7 @@ TVerdict CheckImports(const TDocLines &lines)
     std::map<std::pair<int, int>, long double> taken;
     for (const TDocLine &line : lines.rows) {
         const TLineSource &source = line.source;
-        if (seen.insert(source.associated).second && IsCancelledOrUsedUp(source.associated))
+        if (seen.insert(source.associated).second && !IsStillOpen(source.associated))
             return SourceChanged(source.associated);
         if (!TakesQuantity(source))
             continue;

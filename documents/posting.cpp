@@ -6,6 +6,8 @@
 #include "frame/forms/lockwait.h"
 #include "frame/start/session.h"
 
+#include <map>
+#include <span>
 #include <stdexcept>
 
 static constexpr int Retries = 3;
@@ -23,6 +25,7 @@ static void LockRows(const TPostingLocks &locks)
                  {"DOC_CAB_CLI", "CODIGO_DOCUMENTO", locks.clientDocs},
                  {"OBRAS", "CODIGO_FOLHA_OBRA", locks.workSheets},
                  {"CLIENTES", "CODIGO_CLIENTE", locks.clients},
+                 {"FORNECEDORES", "CODIGO_FORNECEDOR", locks.suppliers},
                  {"ARTIGOS", "ID_ARTIGO", locks.articles}};
     for (const auto &[table, keyColumn, keys] : order) {
         for (const int key : keys) {
@@ -30,6 +33,83 @@ static void LockRows(const TPostingLocks &locks)
                 LockRow(table, keyColumn, key);
         }
     }
+}
+
+namespace {
+
+struct TRecordKind
+{
+    const char *table;
+    const char *keyColumn;
+    const char *title;
+};
+
+}  // namespace
+
+static const TRecordKind &KindOf(const TNamedRecord &record)
+{
+    static const std::map<TNamedRecord::TKind, TRecordKind> kinds{
+        {TNamedRecord::Client, {"CLIENTES", "CODIGO_CLIENTE", "O cliente"}},
+        {TNamedRecord::Supplier, {"FORNECEDORES", "CODIGO_FORNECEDOR", "O fornecedor"}},
+        {TNamedRecord::Article, {"ARTIGOS", "ID_ARTIGO", "O artigo"}},
+        // One that was taken from its article stays, but is nobody's.
+        {TNamedRecord::Batch, {"LOTES_DUMP", "ID_ARTIGO > 0 AND ID_LOTES_DUMP", "O lote do artigo"}},
+        {TNamedRecord::Project, {"PROJECTOS", "PRJ_ID", "O projeto escolhido"}},
+        {TNamedRecord::Salesman, {"VENDEDORES", "CODIGO_VENDEDOR", "O vendedor escolhido"}},
+        {TNamedRecord::PaymentTerm, {"COND_PAG", "CODIGO_COND_PAG", "A condição de pagamento escolhida"}},
+        {TNamedRecord::PaymentMode, {"MODOPAG", "CODIGO_MODO_PAG", "O modo de pagamento escolhido"}},
+        {TNamedRecord::ShippingMode, {"MODOEXP", "CODIGO_MODO_EXP", "O modo de expedição escolhido"}}};
+    return kinds.at(record.kind);
+}
+
+static TRefusal IsGone(const TNamedRecord &record)
+{
+    const QString name = record.name.trimmed();
+    QString text = KindOf(record).title + (name.isEmpty() ? QString() : " \"" + name + '"') + " já não existe.";
+    if (!record.control.isEmpty())
+        text += record.kind == TNamedRecord::PaymentTerm ? "\r\rEscolha outra." : "\r\rEscolha outro.";
+    return {text, record.control, record.row};
+}
+
+static bool IsLocked(const TPostingLocks &locks, const TNamedRecord &record)
+{
+    return (record.kind == TNamedRecord::Client && locks.clients.contains(record.key))
+           || (record.kind == TNamedRecord::Supplier && locks.suppliers.contains(record.key))
+           || (record.kind == TNamedRecord::Article && locks.articles.contains(record.key));
+}
+
+// The one place that decides whether something is gone. Of what is locked the lock tells; the rest is one question, for
+// each costs a till the way to the server.
+static TVerdict CheckNamed(const TPostingLocks &locks)
+{
+    constexpr size_t AtOnce = 100;  // no statement takes more than 255 tables
+    std::vector<const TNamedRecord *> asked;
+    std::set<std::pair<TNamedRecord::TKind, int>> seen;
+    for (const TNamedRecord &record : locks.named) {
+        if (!seen.insert({record.kind, record.key}).second)
+            continue;
+        if (!IsLocked(locks, record))
+            asked.push_back(&record);
+        else if (!LockRow(KindOf(record).table, KindOf(record).keyColumn, record.key))
+            return IsGone(record);
+    }
+    for (size_t first = 0; first < asked.size(); first += AtOnce) {
+        const auto some = std::span(asked).subspan(first, std::min(AtOnce, asked.size() - first));
+        QStringList questions;
+        TParams keys;
+        for (const TNamedRecord *record : some) {
+            const QString key = "CHAVE" + QString::number(questions.size());
+            const TRecordKind &kind = KindOf(*record);
+            questions << QString("(SELECT 1 FROM %1 WHERE %2 = :%3)").arg(kind.table, kind.keyColumn, key);
+            keys.Set(key, record->key);
+        }
+        const TRow present = ReadRow("SELECT " + questions.join(", ") + " FROM RDB$DATABASE", keys).value();
+        for (size_t i = 0; i < some.size(); ++i) {
+            if (present.At(int(i)).isNull())
+                return IsGone(*some[i]);
+        }
+    }
+    return {};
 }
 
 // Leaves the transaction open with all the locks; false when the user gave up. The server does the waiting, a second at
@@ -65,7 +145,9 @@ TVerdict RunPosting(const TPostingLocks &locks, const std::function<TVerdict(con
         if (!BeginLocked(transaction, locks))
             return TRefusal{};
         try {
-            const TVerdict refusal = work(ServerNow());
+            TVerdict refusal = CheckNamed(locks);
+            if (!refusal)
+                refusal = work(ServerNow());
             if (!refusal)
                 transaction->Commit();
             return refusal;

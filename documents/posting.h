@@ -6,13 +6,26 @@
 
 #include <functional>
 #include <set>
+#include <vector>
 
 // Whatever issues, edits or cancels a document goes through RunPosting. Every question comes before it and every
 // message after it.
 
+// A record that a document names. While the document is typed, somebody may delete what no stored one names.
+struct TNamedRecord
+{
+    enum TKind { Client, Supplier, Article, Batch, Project, Salesman, PaymentTerm, PaymentMode, ShippingMode };
+
+    TKind kind = Client;
+    int key = 0;
+    QString name = {};     // as the user knows it
+    QString control = {};  // where another is chosen
+    int row = -1;
+};
+
 // What a posting changes, by key. A header guards its lines, an article its batches and serial numbers. All
-// workstations lock in this one order, so none waits for another that waits for it. Key 0 and rows that are gone are
-// passed over.
+// workstations lock in this one order, so none waits for another that waits for it. Key 0 is passed over, and so are
+// rows that are gone: older data name such, and their documents are still settled and cancelled.
 struct TPostingLocks
 {
     std::set<int> numbering = {};  // the types of which it issues a document
@@ -22,7 +35,10 @@ struct TPostingLocks
     std::set<int> clientDocs = {};
     std::set<int> workSheets = {};
     std::set<int> clients = {};
+    std::set<int> suppliers = {};
     std::set<int> articles = {};
+    // What has to be there, whether it is changed or not: the posting is refused when one is gone.
+    std::vector<TNamedRecord> named = {};
 };
 
 // Takes the locks and runs the work in one transaction, with the server's time. A refusal or an error undoes

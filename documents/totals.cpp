@@ -22,8 +22,12 @@ TLineSums &TLineSums::operator+=(const TLineSums &other)
 void Faz_Total(TDocLine &line, const TPricing &pricing)
 {
     if (!line.IsText()) {
+        if (pricing.includesVAT)
+            line.price.first = VarRound(line.price.first, pricing.priceDecimals);
         line.subTotal = {LineRound(line.price.first * line.quantity),
                          LineRound(line.price.first * pricing.exchangeRate * line.quantity)};
+        if (const long double factor = DiscountFactor(line); pricing.includesVAT && factor != 0)
+            line.subTotal = pricing.InBoth(ChargedAmount(line, pricing) / factor);
         return;
     }
     line.price = line.subTotal = {};
@@ -41,6 +45,25 @@ long double DiscountFactor(const TDocLine &line)
     for (const long double discount : line.discounts)
         factor *= VarRound(100 - discount, 12) / 100;
     return factor;
+}
+
+TMoney GrossAmount(const TDocLine &line)
+{
+    if (DiscountFactor(line) == 1)
+        return line.subTotal;
+    return {LineRound(line.price.first * line.quantity), LineRound(line.price.second * line.quantity)};
+}
+
+long double ChargedAmount(const TDocLine &line, const TPricing &pricing)
+{
+    return VarRound(line.subTotal.first * DiscountFactor(line), pricing.decimals1);
+}
+
+long double PriceThatGives(long double amount, long double quantity, long double price)
+{
+    constexpr long double RoundingOfLines = 2e-6L;
+    const bool gives = std::fabs(price * quantity - amount) < RoundingOfLines;
+    return gives || quantity == 0 ? price : amount / quantity;
 }
 
 TLineSums LineSums(const TDocLine &line, const TPricing &pricing)
@@ -123,80 +146,43 @@ TDocTotals SaleTotals(const TDocLines &lines, const TMoney &exemptDiscounts)
             .total = pricing.Rounded(net - money(withholding) - exemptDiscounts + vat)};
 }
 
-namespace {
-
-// The decimals of a line's amount, which has six at most.
-class TFraction
+// What net amount and VAT of these lines, each rounded, lack of what the lines charge.
+static long double MissingCents(const std::vector<TDocLine *> &lines, const TPricing &pricing)
 {
-public:
-    explicit TFraction(long double amount) : m_millionths(std::llround((amount - std::trunc(amount)) * 1e6L)) {}
-
-    // The one behind the first so many.
-    int DigitAfter(int decimals) const
-    {
-        return decimals >= LineDecimals ? 0 : int(std::abs(m_millionths) / Unit(decimals + 1) % 10);
+    const auto rounded = [&pricing](long double amount) { return VarRound(amount, pricing.decimals1); };
+    TLineSums sums;
+    long double charged = 0;
+    for (const TDocLine *line : lines) {
+        sums += LineSums(*line, pricing);
+        charged += ChargedAmount(*line, pricing);
     }
-    // Whether, written out with its sign, it is no longer than a fraction of so many decimals.
-    bool FitsInto(int decimals) const
-    {
-        const int room = decimals - (m_millionths < 0 ? 1 : 0);
-        return m_millionths == 0 || room >= LineDecimals || (room >= 0 && m_millionths % Unit(room) == 0);
-    }
-
-private:
-    static qint64 Unit(int decimal) { return std::llround(std::pow(10.0, LineDecimals - decimal)); }
-
-    qint64 m_millionths;
-};
-
-// The digits behind so many decimals, as far as a line has decimals.
-long double Behind(int decimals, long double digits)
-{
-    return std::trunc(VarRound(digits * std::pow(10.0L, LineDecimals - decimals), 3)) / 1e6L;
+    return rounded(charged - rounded(sums.net) - rounded(sums.vat));
 }
 
-long double CorrectedPrice(const TDocLine &line, const TPricing &pricing)
+void MakeVATAddUp(TDocLines &lines)
 {
-    const int shown = pricing.priceDecimals;
-    const long double quantity = line.quantity;
-    const long double factor = line.vat.Factor();
-    const long double typed = VarRound(line.price.first, shown);
-    const long double amount = LineRound(quantity * typed);
-    const long double net = LineRound(amount / factor);
-    const long double rebuilt =
-        LineRound(VarRound(net, pricing.decimals1) + VarRound(line.vat.rate * net / 100, pricing.decimals1));
-    if (amount == rebuilt)
-        return typed;
-
-    const TFraction fraction(amount);
-    const bool roundsUp = fraction.DigitAfter(shown) >= 5;
-    const long double fromNet = factor * VarRound(amount / factor, pricing.decimals1);
-    const long double asShown = VarRound(amount, shown);
-    long double price = 0;
-    if (amount < rebuilt && fraction.FitsInto(shown)) {
-        price = typed - std::pow(10.0L, -int(QString::number(qint64(quantity)).size() + 5));
-    } else if (amount < rebuilt) {
-        price = (roundsUp ? fromNet : asShown + Behind(shown, 0.5L)) / quantity;
-        if (VarRound(price, shown) > typed)
-            price = asShown / quantity;
-    } else {
-        price = (roundsUp ? rebuilt + Behind(shown, 0.488888L) : fromNet) / quantity;
-        if (VarRound(price, shown) < typed)
-            price = asShown / quantity;
-    }
-    return VarRound(price, shown) == typed ? price : typed;
-}
-
-}  // namespace
-
-void CorrectPrices(TDocLines &lines)
-{
-    if (!lines.pricing.includesVAT)
+    constexpr long double Millionth = 1e-6L;
+    constexpr size_t Rounds = 4;
+    const TPricing &pricing = lines.pricing;
+    if (!pricing.includesVAT)
         return;
+    std::map<long double, std::vector<TDocLine *>> byRate;
     for (TDocLine &line : lines.rows) {
-        if (!line.Counts())
-            continue;
-        line.price.first = CorrectedPrice(line, lines.pricing);
-        Faz_Total(line, lines.pricing);
+        if (line.Counts() && DiscountFactor(line) != 0)
+            byRate[RateOf(line)].push_back(&line);
+    }
+    for (const auto &[rate, rows] : byRate) {
+        long double missing = MissingCents(rows, pricing);
+        for (size_t turn = 0; missing != 0 && turn < Rounds * rows.size(); ++turn) {
+            TDocLine &line = *rows[turn % rows.size()];
+            const long double before = line.subTotal.first;
+            line.subTotal.first += std::copysign(Millionth, missing) * line.vat.Factor() / DiscountFactor(line);
+            const long double now = MissingCents(rows, pricing);
+            // Its VAT has turned with its net amount. Another line's may not; only where all are alike two must do it.
+            if (now * missing < 0 && turn < (Rounds - 1) * rows.size())
+                line.subTotal.first = before;
+            else
+                missing = now;
+        }
     }
 }

@@ -32,10 +32,17 @@ struct TLineSums
     TLineSums &operator+=(const TLineSums &other);
 };
 
-// The subtotals of a line from its price and quantity. A line of text loses its amounts and rates.
+// The subtotals of a line from its price and quantity. Where prices include VAT, what the discounts leave of them is
+// what the customer reads: whole cents. A line of text loses its amounts and rates.
 void Faz_Total(TDocLine &line, const TPricing &pricing);
 // What the three discounts leave of 1.
 long double DiscountFactor(const TDocLine &line);
+// Price x quantity as the line shows it, before discounts.
+TMoney GrossAmount(const TDocLine &line);
+// What the line charges, with VAT where prices include it, to the cent.
+long double ChargedAmount(const TDocLine &line, const TPricing &pricing);
+// The price that gives this amount: the line's own, unless the amount was rounded to whole cents with VAT.
+long double PriceThatGives(long double amount, long double quantity, long double price);
 TLineSums LineSums(const TDocLine &line, const TPricing &pricing);
 long double TotalQuantity(const TDocLines &lines);
 
@@ -64,8 +71,8 @@ struct TVATGroup
 // largest takes the odd cent, so that the table adds up to them.
 std::vector<TVATGroup> VATGroups(const TDocLines &lines);
 
-// Of a sale. With prices that include VAT, CorrectPrices comes first.
+// Of a sale. With prices that include VAT, MakeVATAddUp comes first.
 TDocTotals SaleTotals(const TDocLines &lines, const TMoney &exemptDiscounts = {});
-// Gives prices that include VAT the hidden decimals by which net amount and VAT, each rounded, add up to what the
-// customer sees. They still read as they were typed.
-void CorrectPrices(TDocLines &lines);
+// With VAT in the prices the total is the sum of what the lines charge. Where net amount and VAT of a rate would both
+// round up, or both down, lines of that rate give way by a millionth.
+void MakeVATAddUp(TDocLines &lines);

@@ -5,6 +5,7 @@
 #include "frame/start/cleanend.h"
 #include "frame/start/startup.h"
 #include "mainwindow/mainform.h"
+#include "platform/database/apartwork.h"
 #include "platform/database/database.h"
 #include "platform/forms/screenscale.h"
 #include "platform/forms/theme.h"
@@ -165,6 +166,8 @@ bool WantsUnattendedBackup(int argc, char **argv)
 int main(int argc, char **argv)
 {
     MaskEndSignals(SIG_BLOCK);
+    if (const auto result = DoApartWork(argc, argv))
+        return *result;
     const bool unattended = WantsUnattendedBackup(argc, argv);
     // A scheduled job has no screen.
     if (unattended)

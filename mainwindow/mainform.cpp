@@ -360,6 +360,13 @@ void TMainForm::RestartSession()
         Q_EMIT Ended();
 }
 
+void TMainForm::Criarcpiadesegurana1Click()
+{
+    ExecuteBackup(TBackupOccasion::Menu, true, this);
+    // A file of this computer was lent meanwhile, which breaks off what was being read.
+    RefreshDocs();
+}
+
 void TMainForm::Restaurarcpiadesegurana1Click()
 {
     // No list may read while the database is away.

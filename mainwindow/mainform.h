@@ -47,6 +47,7 @@ public:
     void KeepSupportCheck();
     void SwitchKeyboard();
     void LogOff();
+    void Criarcpiadesegurana1Click();
     void Restaurarcpiadesegurana1Click();
     void Reparardados1Click();
     void ChangeCompany();

@@ -8,8 +8,6 @@
 #include "purchases/supplierdocstate.h"
 #include "sales/salelines.h"
 
-#include <cmath>
-
 namespace {
 
 // A table whose records the header names.
@@ -151,30 +149,17 @@ void SetDueDate(TPurchase &purchase, const QDate &date)
         purchase.doc.paymentTerm = 0;
 }
 
-// The price, with hidden decimals, by which net amount and VAT, each rounded, add up to the line's amount with VAT.
-static long double CorrectedPrice(const TDocLine &line, const TPricing &pricing)
-{
-    const auto rounded = [&pricing](long double amount) { return VarRound(amount, pricing.decimals1); };
-    const long double factor = line.vat.Factor();
-    const long double typed = VarRound(line.price.first, pricing.priceDecimals);
-    const long double amount = rounded(line.quantity * typed);
-    const long double net = VarRound(amount / factor, LineDecimals);
-    const long double rebuilt = rounded(rounded(net) + rounded(line.vat.rate * net / 100));
-    if (amount < rebuilt)
-        return typed - std::pow(10.0L, -int(QString::number(qint64(line.quantity)).size() + 5));
-    return amount > rebuilt ? VarRound(amount / factor, 3) * factor / line.quantity : typed;
-}
-
 void CalcTotais(TPurchase &purchase, bool keepOwnTotals)
 {
     TSupplierDoc &doc = purchase.doc;
     const TPricing &pricing = doc.lines.pricing;
-    for (TDocLine &line : doc.lines.rows) {
-        // Gathered lines stay in their own documents, at the prices that they have there.
-        if (!pricing.includesVAT || !line.Counts() || doc.gathers)
-            continue;
-        line.price.first = CorrectedPrice(line, pricing);
-        line.subTotal.first = VarRound(line.price.first * line.quantity, LineDecimals);
+    // Gathered lines stay in their own documents, at the prices that they have there.
+    if (pricing.includesVAT && !keepOwnTotals && !doc.gathers) {
+        for (TDocLine &line : doc.lines.rows) {
+            if (line.Counts())
+                Faz_Total(line, pricing);
+        }
+        MakeVATAddUp(doc.lines);
     }
     const TDocTotals sums = SaleTotals(doc.lines);
     doc.withholding = pricing.Rounded(pricing.InBoth(sums.withholding.first));

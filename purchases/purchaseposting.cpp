@@ -21,6 +21,19 @@ static void AddLocks(TPostingLocks &locks, const TSupplierDoc &doc)
     }
 }
 
+static void AddNamed(TPostingLocks &locks, const TPurchase &purchase)
+{
+    const TSupplierDoc &doc = purchase.doc;
+    const TSupplierDoc &stored = purchase.loaded;
+    AddNamed(locks, {TNamedRecord::Supplier, doc.supplier, purchase.supplier.name, "FlatButton1"}, stored.supplier);
+    if (!doc.gathers)
+        AddNamed(locks, doc.lines, stored.lines);
+    AddNamed(locks, {TNamedRecord::PaymentMode, doc.paymentMode, {}, "MODO_PAG"}, stored.paymentMode);
+    AddNamed(locks, {TNamedRecord::PaymentTerm, doc.paymentTerm, {}, "COND_PAG"}, stored.paymentTerm);
+    AddNamed(locks, {TNamedRecord::ShippingMode, doc.shippingMode, {}, "MODO_EXP"}, stored.shippingMode);
+    AddNamed(locks, {TNamedRecord::Project, doc.project, {}, "CodProj"}, stored.project);
+}
+
 static void TakeBackGoods(const TSupplierDoc &stored)
 {
     MoveStock(stored.lines, BringsGoodsIn(stored.type) ? TStockWay::Out : TStockWay::In);
@@ -173,11 +186,12 @@ TVerdict PostPurchase(TPurchase &purchase, TAsk &ask)
         if (const TVerdict refusal = ConfirmDoubts(purchase, ask))
             return refusal;
         const int firstSequence = purchase.IsNew() ? AskFirstSequence(purchase.doc, ask) : 0;
-        TPostingLocks locks;
+        TPostingLocks locks{.suppliers = {purchase.doc.supplier}};
         if (purchase.IsNew())
             locks.numbering = {purchase.doc.type};
         AddLocks(locks, purchase.doc);
         AddLocks(locks, purchase.loaded);
+        AddNamed(locks, purchase);
         // Read now: a failure after the posting would deny that the purchase is stored.
         const bool hasImportExpenses = HasImportExpenses(purchase.doc);
         const TVerdict refusal = RunPosting(locks, purchase, [&](TPurchase &copy, const QDateTime &now) {

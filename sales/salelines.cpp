@@ -6,6 +6,7 @@
 #include "frame/start/session.h"
 #include "frame/values/rounding.h"
 #include "sales/articlefit.h"
+#include "sales/givingback.h"
 
 #include <cmath>
 #include <span>
@@ -228,37 +229,17 @@ void DeleteSourceLines(TSale &sale, int associated)
     Faz_Total_FIM(sale);
 }
 
-// A whole line of the invoice, at the price with VAT that it had there.
-static bool GivesBackAsCharged(const TDocLine &line)
-{
-    constexpr long double Noise = 1e-9L;
-    const auto charged = ReadRow("SELECT QUANTIDADE, PRECO1 FROM DOC_DUMP_CLI WHERE CODIGO_DUMP = :LINHA",
-                                 {{"LINHA", line.source.line}});
-    return charged && std::abs(charged->Number("QUANTIDADE") - line.quantity) < Noise
-           && std::abs(charged->Number("PRECO1") * line.vat.Factor() - line.price.first) < Noise;
-}
-
-// The invoice may have been made without VAT in its prices: corrected, they would credit another amount than it
-// charged.
-static void CorrectCreditedPrices(TSale &sale)
-{
-    std::vector<TDocLine> &rows = sale.doc.lines.rows;
-    const std::vector<TDocLine> before = rows;
-    CorrectPrices(sale.doc.lines);
-    for (size_t row = 0; row < rows.size(); ++row) {
-        const TDocLine &line = before[row];
-        if (rows[row].price.first != line.price.first && IsImportedLine(sale, line) && GivesBackAsCharged(line))
-            rows[row] = line;
-    }
-}
-
 void Faz_Total_FIM(TSale &sale)
 {
+    TDocLines &lines = sale.doc.lines;
+    for (TDocLine &line : lines.rows) {
+        if (lines.pricing.includesVAT && line.Counts())
+            Faz_Total(line, lines.pricing);
+    }
     if (sale.Type() == ClientType::CreditNote)
-        CorrectCreditedPrices(sale);
-    else
-        CorrectPrices(sale.doc.lines);
-    sale.doc.totals = SaleTotals(sale.doc.lines, sale.doc.ExemptDiscounts());
+        GiveBackAsCharged(lines);
+    MakeVATAddUp(lines);
+    sale.doc.totals = SaleTotals(lines, sale.doc.ExemptDiscounts());
 }
 
 void SetExchangeRate(TSale &sale, long double rate)

@@ -38,7 +38,7 @@ void DeleteSaleLine(TSale &sale, int row);
 // All that came from the source, and the line that names it.
 void DeleteSourceLines(TSale &sale, int associated);
 
-// The document's totals. Prices with VAT get the hidden decimals by which they add up.
+// The document's totals, and with VAT in the prices the lines that they are the sum of.
 void Faz_Total_FIM(TSale &sale);
 void SetExchangeRate(TSale &sale, long double rate);
 

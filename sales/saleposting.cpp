@@ -221,6 +221,31 @@ static TVerdict PostTemplate(TSale &sale, const QDateTime &now)
     return {};
 }
 
+// What another document names too, nobody can delete. Where it is gone all the same, older data lack it, whose invoices
+// still get their notes and whose subscriptions still run.
+static void AddNamed(TPostingLocks &locks, const TSale &sale)
+{
+    if (sale.subscription != 0)
+        return;
+    const TClientDoc &doc = sale.doc;
+    const TClientDoc &stored = sale.loaded;
+    if (sale.LinesEditable()) {
+        const bool takesOver = sale.referencedDoc != 0 || std::ranges::any_of(doc.lines.rows, [](const TDocLine &line) {
+                                   return line.source != TLineSource();
+                               });
+        if (!takesOver) {
+            const auto party = sale.IsSupplierOrder() ? TNamedRecord::Supplier : TNamedRecord::Client;
+            AddNamed(locks, {party, doc.client, doc.name, "btnEntidade"}, stored.client);
+        }
+        AddNamed(locks, doc.lines, stored.lines);
+    }
+    AddNamed(locks, {TNamedRecord::PaymentMode, doc.paymentMode, {}, "MODO_PAG"}, stored.paymentMode);
+    AddNamed(locks, {TNamedRecord::PaymentTerm, doc.paymentTerm, {}, "COND_PAG"}, stored.paymentTerm);
+    AddNamed(locks, {TNamedRecord::ShippingMode, doc.shippingMode, {}, "MODO_EXP"}, stored.shippingMode);
+    AddNamed(locks, {TNamedRecord::Salesman, doc.salesman, {}, "FVendedor"}, stored.salesman);
+    AddNamed(locks, {TNamedRecord::Project, doc.project, {}, "CodProj"}, stored.project);
+}
+
 static TPostingLocks LocksOf(const TSale &sale)
 {
     if (sale.IsTemplate())
@@ -241,9 +266,11 @@ TVerdict Posta(TSale &sale)
     if (sale.mode == TSaleMode::Consult)
         return {};
     const auto post = sale.IsTemplate() ? PostTemplate : sale.IsNew() ? PostNew : PostEdit;
+    TPostingLocks locks = LocksOf(sale);
+    AddNamed(locks, sale);
     std::optional<TClientDoc> written;
     try {
-        return RunPosting(LocksOf(sale), sale, [&](TSale &copy, const QDateTime &now) {
+        return RunPosting(locks, sale, [&](TSale &copy, const QDateTime &now) {
             const TVerdict refusal = post(copy, now);
             written = copy.doc;
             copy.mode = TSaleMode::Consult;

@@ -9,6 +9,7 @@ CREATE TABLE TIPOS_DOCUMENTO (
     CC          CHAR(1) DEFAULT 'N' NOT NULL,  -- counts in the account
     CONT        CHAR(1) DEFAULT 'N' NOT NULL,  -- counts as a sale
     COPIAS      INTEGER DEFAULT 0 NOT NULL,    -- copies beside the original
+    ULTIMOS     VARCHAR(4000),                 -- of company -1: the last document of each series, sealed
     CONSTRAINT TIPOS_DOCUMENTO_PK PRIMARY KEY (ID_EMPRESA, CODIGO_TIPO)
 );
 

@@ -2,7 +2,9 @@
 
 #include "backup/runs/scratchdatabase.h"
 #include "frame/company/doctypes.h"
+#include "frame/company/numbering.h"
 #include "frame/data/adminlog.h"
+#include "frame/data/appprops.h"
 #include "frame/data/sql.h"
 #include "frame/start/connection.h"
 #include "frame/start/session.h"
@@ -231,6 +233,25 @@ static QString NamesByKey(TDatabase &business, const QString &select)
     return pairs.isEmpty() ? "0, ''" : pairs.join(", ");
 }
 
+static const TParams MarkKey{{"OWNER", AppPropOwner::Everybody}, {"NAME", DocsRecordMark}};
+static const QString MarkRow = " WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME";
+
+static QString DateOf(TDatabase &log, int record)
+{
+    const auto date = log.Row("SELECT HST_DATE FROM LOG_HST WHERE HST_ID = :ID", {{"ID", record}});
+    return date ? date->first().toDateTime().toString(Qt::ISODateWithMs) : QString();
+}
+
+static void NameRecord(TDatabase &business, int record, const QString &date)
+{
+    TParams row = MarkKey;
+    row.Add({{"RECORD", QString::number(record)}, {"DATE", date}});
+    business.Execute(
+        "UPDATE OR INSERT INTO APP_PROPS (CODIGO_UTILIZADOR, PROPNAME, PROP1, PROP2) VALUES (:OWNER, :NAME, :RECORD, :DATE)"
+        " MATCHING (CODIGO_UTILIZADOR, PROPNAME)",
+        row);
+}
+
 int TBackupLog::AddRecord(Moment moment, const QString &file, const TLogUser &user, const TStepProgress &progress,
                           TDatabase &business)
 {
@@ -263,7 +284,66 @@ int TBackupLog::AddRecord(Moment moment, const QString &file, const TLogUser &us
             progress(int(100 * done / newest));
     }
     transaction.Commit();
+    if (moment != BeforeRestore)
+        NameRecord(business, record, DateOf(m_log, record));
     return record;
+}
+
+int TBackupLog::RecordOf(TDatabase &business)
+{
+    const auto mark = business.Row("SELECT PROP1, PROP2 FROM APP_PROPS" + MarkRow, MarkKey);
+    const int record = mark ? mark->at(0).toInt() : 0;
+    // Another log counts from the beginning again.
+    return record > 0 && DateOf(m_log, record) == mark->at(1).toString() ? record : 0;
+}
+
+int TBackupLog::LastKept()
+{
+    return m_log.Row("SELECT MAX(HST_ID) FROM LOG_HST WHERE HST_TYPE_ID <> :KIND", {{"KIND", BeforeRestore}})
+        ->first()
+        .toInt();
+}
+
+// Two sums tell nearly always that nothing is missing, and then no key leaves the engine.
+static bool SameSums(TDatabase &log, int record, TDatabase &data)
+{
+    const QVariantList known = *log.Row(
+        "SELECT COUNT(*), SUM(HSTD_DOC_ID * 1E0), MAX(HSTD_DOC_ID) FROM LOG_HST_DET WHERE HSTD_HST_ID = :ID AND HSTD_DOC_NUM > 0",
+        {{"ID", record}});
+    const QVariantList present = *data.Row(
+        "SELECT COUNT(*), SUM(CODIGO_DOCUMENTO * 1E0) FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO + 0 <= :NEWEST"
+        " AND NUMERO + 0 > 0 AND CODIGO_TIPO + 0 IN "
+            + CertifiedTypes(),
+        {{"NEWEST", known[2].toInt()}});
+    return known[0].toLongLong() == present[0].toLongLong() && known[1].toDouble() == present[1].toDouble();
+}
+
+TBackupLog::TMissing TBackupLog::MissingIn(TDatabase &data, int record)
+{
+    TMissing missing;
+    if (record == 0 || SameSums(m_log, record, data))
+        return missing;
+    QSet<int> present;
+    data.Rows("SELECT CODIGO_DOCUMENTO FROM DOC_CAB_CLI", {},
+              [&present](const auto &, const QVariantList &row) { return present << row[0].toInt(), true; });
+    QStringList names;
+    m_log.Rows(
+        "SELECT HSTD_DOC_ID, HSTD_DOC_TYPE, HSTD_DOC_NUM FROM LOG_HST_DET WHERE HSTD_HST_ID = :ID AND HSTD_DOC_NUM > 0",
+        {{"ID", record}}, [&](const auto &, const QVariantList &row) {
+            if (!present.contains(row[0].toInt())) {
+                missing.docs << row[0].toInt();
+                names << row[1].toString() + ' ' + FormatDocNumber(row[2].toLongLong());
+            }
+            return true;
+        });
+    std::ranges::sort(missing.docs);
+    if (missing.docs.size() == 1)
+        missing.text = "Falta um documento de cliente que já constava dos dados: " + names.first() + '.';
+    else if (!names.isEmpty())
+        missing.text = QString("Faltam %1 documentos de clientes que já constavam dos dados, entre eles: %2.")
+                           .arg(names.size())
+                           .arg(names.first(std::min<qsizetype>(names.size(), 3)).join(", "));
+    return missing;
 }
 
 int TBackupLog::RecordBefore(int record)

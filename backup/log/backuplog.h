@@ -32,6 +32,18 @@ public:
     int RecordBefore(int record);
     int LastRecord() { return RecordBefore(std::numeric_limits<int>::max()); }
     int NewestDoc(int record);
+    // The last record of these very data: they name it themselves, and so does every copy made of them since. Without
+    // one, and where they cannot be read, 0.
+    int RecordOf(TDatabase &business);
+    // The last record of data that were not about to be replaced.
+    int LastKept();
+    struct TMissing
+    {
+        QList<int> docs = {};  // their keys
+        QString text = {};     // a sentence that names them
+    };
+    // What a record knows and the data lack. Client documents never disappear.
+    TMissing MissingIn(TDatabase &data, int record);
 
     // Before the file takes its name, and after. In between, this backup and the one before count as the last.
     void AnnounceBackup(const QString &file, const QString &fingerprint, const TLogUser &user);
@@ -63,6 +75,9 @@ private:
     TDatabase m_log;
     int m_announced = 0;
 };
+
+// The setting by which data name their last record in the log.
+inline constexpr char DocsRecordMark[] = "RegistoDocumentos";
 
 // What the user has to know once when the log was begun anew. Empty otherwise.
 QString TakeNewLogNotice();

@@ -7,10 +7,12 @@
 #include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
 #include "frame/data/appprops.h"
+#include "platform/database/apartwork.h"
 
 #include <map>
 
 static const QString LostClientDocs = "Documentos de clientes perdidos: ";
+static const QString UnknownDocs = "Não é possível saber que documentos foram emitidos depois da cópia restaurada.";
 
 static int Number(TDatabase &data, const QString &select)
 {
@@ -51,6 +53,64 @@ static bool HadDoc(TOldData &old, int doc)
 {
     const auto rows = old.Rows("SELECT NUMERO FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", doc}});
     return !rows || !rows->empty();
+}
+
+// The old data may end whoever reads them
+
+using TCompare = TLoss (*)(const TDatabaseLogin &old, const TDatabaseLogin &current, const QList<int> &knownLost);
+
+static QDataStream &operator<<(QDataStream &stream, const TDatabaseLogin &login)
+{
+    return stream << login.database << login.user;
+}
+
+static QDataStream &operator>>(QDataStream &stream, TDatabaseLogin &login)
+{
+    return stream >> login.database >> login.user;
+}
+
+static QByteArray Packed(const TLoss &loss)
+{
+    QByteArray bytes;
+    QDataStream stream(&bytes, QIODevice::WriteOnly);
+    stream << loss.findings << loss.docs << loss.otherDocs << loss.byRepair << loss.unknown << loss.anySeries
+           << loss.repeatsNumbers << loss.lastNumbers << loss.lastKey << loss.earlierDocs << loss.earlierUnknown;
+    for (const TSeriesState &series : loss.series)
+        stream << series.company << series.code << series.description << series.kind << series.state;
+    return bytes;
+}
+
+static TLoss Unpacked(const QByteArray &bytes)
+{
+    TLoss loss;
+    QDataStream stream(bytes);
+    stream >> loss.findings >> loss.docs >> loss.otherDocs >> loss.byRepair >> loss.unknown >> loss.anySeries
+        >> loss.repeatsNumbers >> loss.lastNumbers >> loss.lastKey >> loss.earlierDocs >> loss.earlierUnknown;
+    while (!stream.atEnd()) {
+        TSeriesState &series = loss.series.emplace_back();
+        stream >> series.company >> series.code >> series.description >> series.kind >> series.state;
+    }
+    return loss;
+}
+
+static TApartWork::TBody Work(TCompare compare)
+{
+    return [compare](const QByteArray &order, const TApartWork::TReport &) {
+        QDataStream stream(order);
+        TDatabaseLogin old, current;
+        QList<int> knownLost;
+        stream >> old >> current >> knownLost;
+        return Packed(compare(old, current, knownLost));
+    };
+}
+
+static TLoss CompareApart(const TApartWork &work, const TDatabaseLogin &old, const TDatabaseLogin &current,
+                          const QList<int> &knownLost = {})
+{
+    QByteArray order;
+    QDataStream stream(&order, QIODevice::WriteOnly);
+    stream << old << current << knownLost;
+    return Unpacked(work.Run(order));
 }
 
 // Restore
@@ -100,7 +160,7 @@ public:
         m_loss.unknown |= !WithdrawSeries();
         if (m_loss.unknown) {
             m_loss.anySeries = true;
-            m_loss.findings << "Não é possível saber que documentos foram emitidos depois da cópia restaurada.";
+            m_loss.findings << UnknownDocs;
         }
         return m_loss;
     }
@@ -203,6 +263,20 @@ private:
         return m_present.Try([](TDatabase &data) { return ReadLossRecord(data); });
     }
 
+    // One that the copy remembers too stays pending in it by itself.
+    std::vector<TPendingLoss> StillLost(const TLossRecord &earlier)
+    {
+        const std::vector<TPendingLoss> own = ReadLossRecord(m_copy).pending;
+        std::vector<TPendingLoss> lost;
+        for (const TPendingLoss &loss : earlier.pending) {
+            const bool isBack =
+                !loss.unknown && std::ranges::all_of(loss.docs, [this](int doc) { return HasDoc(m_copy, doc); });
+            if (!isBack && std::ranges::find(own, loss) == own.end())
+                lost.push_back(loss);
+        }
+        return lost;
+    }
+
     // Besides those of the lost documents: a restore must not open what an earlier loss has closed, nor settle one
     // whose documents it does not bring back. False when the present data do not tell.
     bool WithdrawSeries()
@@ -210,24 +284,26 @@ private:
         const auto earlier = EarlierLoss();
         const auto all = m_present.Rows(
             "SELECT SRS_ID, SRS_ID_EMPRESA, SRS_CODIGO, SRS_DESCR, SRS_TIPO, SRS_ACTIVO FROM DOC_SERIES");
-        const bool stillLost = earlier && earlier->newestDoc > 0 && !HasDoc(m_copy, earlier->newestDoc);
+        const std::vector<TPendingLoss> stillLost = StillLost(earlier.value_or(TLossRecord()));
         for (const TRow &series : all.value_or(std::vector<TRow>())) {
             const QString state = series.Text("SRS_ACTIVO");
             const bool inactive = state == SeriesState::Inactive;
             const bool loses = std::ranges::any_of(
                 m_lost, [&series](const auto &lost) { return lost.first.series == series.Int("SRS_ID"); });
-            if (inactive || loses || (state == SeriesState::Suspended && stillLost))
+            if (inactive || loses || (state == SeriesState::Suspended && !stillLost.empty()))
                 m_loss.series.push_back({series.Int("SRS_ID_EMPRESA"), series.Text("SRS_CODIGO"),
                                          series.Text("SRS_DESCR"), series.Int("SRS_TIPO"),
                                          inactive ? SeriesState::Inactive : SeriesState::Suspended});
             m_loss.repeatsNumbers |= loses && !inactive;
         }
-        if (stillLost) {
-            m_loss.findings << "Uma perda anterior estava por resolver, e esta cópia não a desfaz. Era esta:"
-                            << earlier->findings;
+        if (!stillLost.empty())
+            m_loss.findings << "Uma perda anterior estava por resolver, e esta cópia não a desfaz. Era esta:";
+        for (const TPendingLoss &loss : stillLost) {
+            m_loss.findings << loss.findings;
             m_loss.findings.removeDuplicates();
-            m_loss.repeatsNumbers |= earlier->repeatsNumbers;
-            m_loss.earlierDoc = earlier->newestDoc;
+            m_loss.repeatsNumbers |= loss.repeatsNumbers;
+            m_loss.earlierDocs << loss.docs;
+            m_loss.earlierUnknown |= loss.unknown;
         }
         return earlier && all;
     }
@@ -241,9 +317,25 @@ private:
 
 }  // namespace
 
-TLoss LossByRestoring(const TDatabaseLogin &present, const TDatabaseLogin &restored)
+static TLoss CompareRestored(const TDatabaseLogin &present, const TDatabaseLogin &restored, const QList<int> &)
 {
     return TRestoreComparison(present, restored).Compare();
+}
+
+static const TApartWork RestoredApart("loss-by-restoring", Work(CompareRestored));
+
+TLoss LossByRestoring(const TDatabaseLogin &present, const TDatabaseLogin &restored)
+{
+    if (TDatabase::IsRemotePath(present.database))
+        return CompareRestored(present, restored, {});
+    try {
+        return CompareApart(RestoredApart, present, restored);
+    } catch (const EDatabaseError &error) {
+        if (error.GetKind() != EDatabaseError::Damaged)
+            throw;
+        // The restored data have just been made, so it is the present ones that cannot be read.
+        return {.findings = {UnknownDocs}, .unknown = true, .anySeries = true};
+    }
 }
 
 // Repair
@@ -316,7 +408,7 @@ static QStringList DocsWithoutLines(TDatabase &data, const QString &side, std::i
     return docs;
 }
 
-TLoss LossByRepairing(const TDatabaseLogin &damaged, const TDatabaseLogin &repaired)
+static TLoss CompareRepaired(const TDatabaseLogin &damaged, const TDatabaseLogin &repaired, const QList<int> &knownLost)
 {
     using namespace ClientType;
     TDatabase data;
@@ -330,6 +422,10 @@ TLoss LossByRepairing(const TDatabaseLogin &damaged, const TDatabaseLogin &repai
     }
     TLoss loss{.byRepair = true, .lastKey = std::max(LastKey(data), old.Try(LastKey).value_or(0))};
     loss.docs = DroppedDocs(old, data, loss.lastKey, tables.contains("DOC_CAB_CLI"));
+    for (const int doc : knownLost) {
+        if (!std::ranges::binary_search(loss.docs, doc))
+            loss.docs.insert(std::ranges::lower_bound(loss.docs, doc), doc);
+    }
     QStringList details;
     if (!loss.docs.isEmpty()) {
         loss.anySeries = true;
@@ -350,6 +446,14 @@ TLoss LossByRepairing(const TDatabaseLogin &damaged, const TDatabaseLogin &repai
         details += DocsWithoutLines(data, "FORN", {SupplierType::Payment});
     loss.findings += details;
     return loss;
+}
+
+static const TApartWork RepairedApart("loss-by-repairing", Work(CompareRepaired));
+
+TLoss LossByRepairing(const TDatabaseLogin &damaged, const TDatabaseLogin &repaired, const QList<int> &knownLost)
+{
+    return TDatabase::IsRemotePath(damaged.database) ? CompareRepaired(damaged, repaired, knownLost)
+                                                     : CompareApart(RepairedApart, damaged, repaired, knownLost);
 }
 
 static qint64 LastOfRun(TDatabase &data, const TRow &run)

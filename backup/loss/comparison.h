@@ -9,7 +9,8 @@ class TBackupLog;
 
 // The documents that the backup does not have: those issued after it, or in other data.
 TLoss LossByRestoring(const TDatabaseLogin &present, const TDatabaseLogin &restored);
-// The engine does not say what it drops. Raises EDatabaseError where the business could not work with what is left.
-TLoss LossByRepairing(const TDatabaseLogin &damaged, const TDatabaseLogin &repaired);
+// The engine does not say what it drops. The keys of documents that are known to be lost add to what is found. Raises
+// EDatabaseError where the business could not work with what is left.
+TLoss LossByRepairing(const TDatabaseLogin &damaged, const TDatabaseLogin &repaired, const QList<int> &knownLost = {});
 // The last documents of a series leave no gap that would name them. The log may have seen them.
 void NameLostFromLog(TLoss &loss, TBackupLog &log, const TDatabaseLogin &repaired);

@@ -1,6 +1,7 @@
 #include "backup/loss/loss.h"
 
 #include "backup/datachecks.h"
+#include "backup/log/backuplog.h"
 #include "backup/upgrade/catalog.h"
 #include "certification/series.h"
 #include "frame/company/doctypes.h"
@@ -23,36 +24,65 @@ bool IsRecentLoss(const QDateTime &repaired)
     return repaired.isValid() && repaired.daysTo(ServerNow()) < DaysToNoticeLoss;
 }
 
+static QJsonArray ToJson(const QList<int> &keys)
+{
+    QJsonArray array;
+    std::ranges::copy(keys, std::back_inserter(array));
+    return array;
+}
+
+static QList<int> Keys(const QJsonValue &stored)
+{
+    QList<int> keys;
+    for (const QJsonValue &key : stored.toArray())
+        keys << key.toInt();
+    return keys;
+}
+
 TLossRecord ReadLossRecord(TDatabase &data)
 {
     const QJsonObject stored =
         QJsonDocument::fromJson(ReadNames(data, "SELECT PROP" + RecordRow, RecordKey).value(0).toUtf8()).object();
-    TLossRecord record{.findings = stored["findings"].toVariant().toStringList(),
-                       .lastDocs = stored["lastDocs"].toVariant().toStringList(),
-                       .byRepair = stored["byRepair"].toBool(),
-                       .repeatsNumbers = stored["repeatsNumbers"].toBool(),
-                       .newestDoc = stored["newestDoc"].toInt(),
-                       .repaired = QDateTime::fromString(stored["repaired"].toString(), Qt::ISODate)};
-    for (const QJsonValue &doc : stored["droppedDocs"].toArray())
-        record.droppedDocs << doc.toInt();
+    TLossRecord record{.lastDocs = stored["lastDocs"].toVariant().toStringList(),
+                       .repaired = QDateTime::fromString(stored["repaired"].toString(), Qt::ISODate),
+                       .droppedDocs = Keys(stored["droppedDocs"])};
+    for (const QJsonValue &loss : stored["pending"].toArray())
+        record.pending.push_back({.findings = loss["findings"].toVariant().toStringList(),
+                                  .docs = Keys(loss["docs"]),
+                                  .unknown = loss["unknown"].toBool(),
+                                  .byRepair = loss["byRepair"].toBool(),
+                                  .vanished = loss["vanished"].toBool(),
+                                  .repeatsNumbers = loss["repeatsNumbers"].toBool()});
     return record;
 }
 
 void WriteLossRecord(TDatabase &data, const TLossRecord &record)
 {
-    QJsonArray dropped;
-    std::ranges::copy(record.droppedDocs, std::back_inserter(dropped));
-    const QJsonObject stored{{"findings", QJsonArray::fromStringList(record.findings)},
+    QJsonArray pending;
+    for (const TPendingLoss &loss : record.pending)
+        pending << QJsonObject{{"findings", QJsonArray::fromStringList(loss.findings)},
+                               {"docs", ToJson(loss.docs)},
+                               {"unknown", loss.unknown},
+                               {"byRepair", loss.byRepair},
+                               {"vanished", loss.vanished},
+                               {"repeatsNumbers", loss.repeatsNumbers}};
+    const QJsonObject stored{{"pending", pending},
                              {"lastDocs", QJsonArray::fromStringList(record.lastDocs)},
-                             {"byRepair", record.byRepair},
-                             {"repeatsNumbers", record.repeatsNumbers},
-                             {"newestDoc", record.newestDoc},
                              {"repaired", record.repaired.toString(Qt::ISODate)},
-                             {"droppedDocs", dropped}};
+                             {"droppedDocs", ToJson(record.droppedDocs)}};
     TParams row = RecordKey;
     row.Set("PROP", QString::fromUtf8(QJsonDocument(stored).toJson(QJsonDocument::Compact)));
     data.Execute("DELETE" + RecordRow, RecordKey);
     data.Execute("INSERT INTO APP_PROPS_HUGE (CODIGO_UTILIZADOR, PROPNAME, PROP) VALUES (:OWNER, :NAME, :PROP)", row);
+}
+
+QStringList TLossRecord::Findings() const
+{
+    QStringList findings;
+    for (const TPendingLoss &loss : pending)
+        findings << loss.findings;
+    findings.removeDuplicates();
+    return findings;
 }
 
 // One that the new data do not know is entered too, so that no new series takes its code.
@@ -122,14 +152,15 @@ static void RaiseSetting(TDatabase &data, const QString &name, qint64 value)
 static void Record(TDatabase &data, const TLoss &loss, const QDateTime &now)
 {
     TLossRecord record = ReadLossRecord(data);
-    record.findings = loss.findings + record.findings;
-    record.findings.removeDuplicates();
+    // What vanished is found after the other losses, whose settlement it joins.
+    const auto place = loss.vanished ? record.pending.end() : record.pending.begin();
+    record.pending.insert(place, {.findings = loss.findings,
+                                  .docs = loss.docs + loss.earlierDocs,
+                                  .unknown = loss.unknown || loss.earlierUnknown,
+                                  .byRepair = loss.byRepair,
+                                  .vanished = loss.vanished,
+                                  .repeatsNumbers = loss.repeatsNumbers});
     record.lastDocs = LastDocsOfSuspended(data);
-    record.byRepair = loss.byRepair;
-    record.repeatsNumbers |= loss.repeatsNumbers;
-    record.newestDoc = std::max(record.newestDoc, loss.unknown ? std::numeric_limits<int>::max() : loss.earlierDoc);
-    for (const int doc : loss.docs)
-        record.newestDoc = std::max(record.newestDoc, doc);
     if (loss.byRepair) {
         record.repaired = now;
         record.droppedDocs += loss.docs;
@@ -160,6 +191,10 @@ void EnterLoss(const TDatabaseLogin &newData, const TLoss &loss, const QDateTime
                      {{"SUSPENSA", SeriesState::Suspended}, {"ATIVA", SeriesState::Active}});
     if (!loss.findings.isEmpty())
         Record(data, loss, now);
+    // What is lost for good must not be missed at every backup.
+    if (loss.byRepair)
+        data.Execute("DELETE FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME",
+                     TParams{{"OWNER", AppPropOwner::Everybody}, {"NAME", DocsRecordMark}});
     transaction.Commit();
 }
 

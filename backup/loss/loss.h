@@ -29,6 +29,7 @@ struct TLoss
     QList<int> docs = {};       // the keys of the client documents
     bool otherDocs = false;     // purchases, payments or work sheets
     bool byRepair = false;
+    bool vanished = false;        // somebody has deleted them in the database
     bool unknown = false;         // the old data cannot tell
     bool anySeries = false;       // nobody knows those of some documents
     bool repeatsNumbers = false;  // for certain, if the series go on
@@ -36,27 +37,40 @@ struct TLoss
     std::vector<TSeriesState> series = {};
     // The highest that are lost, by the names of their settings.
     QMap<QString, qint64> lastNumbers = {};
-    int earlierDoc = 0;  // the newest that a loss had taken which was still pending
-    int lastKey = 0;     // that the old data have given to a client document
+    int lastKey = 0;  // that the old data have given to a client document
+    // Of losses that were still pending, and which the new data do not make good.
+    QList<int> earlierDocs = {};
+    bool earlierUnknown = false;
 
     bool TakesDocs() const { return otherDocs || !docs.isEmpty(); }
+};
+
+// One that no supervisor has settled yet.
+struct TPendingLoss
+{
+    QStringList findings = {};
+    QList<int> docs = {};
+    bool unknown = false;
+    bool byRepair = false;
+    bool vanished = false;
+    bool repeatsNumbers = false;
+
+    bool operator==(const TPendingLoss &) const = default;
 };
 
 // What the data remember of their losses.
 struct TLossRecord
 {
-    // Of those that are not settled.
-    QStringList findings = {};
-    QStringList lastDocs = {};  // that are left in each suspended series
-    bool byRepair = false;
-    bool repeatsNumbers = false;
-    int newestDoc = 0;
+    std::vector<TPendingLoss> pending = {};  // the last one first
+    QStringList lastDocs = {};               // that are left in each suspended series
 
     // Of the repairs, for good.
     QDateTime repaired = {};
     QList<int> droppedDocs = {};
 
-    bool IsPending() const { return !findings.isEmpty(); }
+    bool IsPending() const { return !pending.empty(); }
+    QStringList Findings() const;
+    bool RepeatsNumbers() const { return std::ranges::any_of(pending, &TPendingLoss::repeatsNumbers); }
 };
 TLossRecord ReadLossRecord(TDatabase &data = TDatabase::Main());
 void WriteLossRecord(TDatabase &data, const TLossRecord &record);

@@ -1,6 +1,7 @@
 #include "backup/loss/settlement.h"
 
 #include "backup/loss/loss.h"
+#include "backup/loss/vanished.h"
 #include "certification/lostnumbers.h"
 #include "certification/series.h"
 #include "documents/serieschoice.h"
@@ -28,9 +29,12 @@ static QString SuspendedSeries()
 
 static QString WhatWent(const TLossRecord &loss)
 {
-    return (loss.byRepair ? "Perderam-se dados na reparação de " + loss.repaired.toString("dd-MM-yyyy 'às' HH:mm")
-                          : QString("Foi restaurada uma cópia de segurança"))
-           + ":\r" + LossList(loss.findings);
+    const TPendingLoss &last = loss.pending.front();
+    return (last.byRepair ? "Perderam-se dados na reparação de " + loss.repaired.toString("dd-MM-yyyy 'às' HH:mm")
+            : last.vanished
+                ? QString("Há documentos que foram apagados ou alterados na base de dados, fora do programa")
+                : QString("Foi restaurada uma cópia de segurança"))
+           + ":\r" + LossList(loss.Findings());
 }
 
 static void Settle(const TLossRecord &loss, const QString &seriesState, const QString &logText)
@@ -46,7 +50,8 @@ static void Settle(const TLossRecord &loss, const QString &seriesState, const QS
     ExecSQL("UPDATE DOC_SERIES SET SRS_ACTIVO = :ESTADO WHERE SRS_ACTIVO = :SUSPENSA", change);
     WriteLossRecord(TDatabase::Main(), {.repaired = loss.repaired, .droppedDocs = loss.droppedDocs});
     transaction.Commit();
-    AdminLog(loss.byRepair ? LogCategory::Repair : LogCategory::Restore, 0, logText);
+    AcceptVanishedDocs();
+    AdminLog(loss.pending.front().byRepair ? LogCategory::Repair : LogCategory::Restore, 0, logText);
 }
 
 // False when the supervisor does not decide.
@@ -72,7 +77,7 @@ static bool SettleSeries(const TLossRecord &loss, const QString &series, TAsk &a
             TAsk::Tone::Information);
         return true;
     }
-    if (loss.repeatsNumbers
+    if (loss.RepeatsNumbers()
         || !ask.Confirm(lastDocs
                             + "As séries só podem continuar se nelas não foi emitido nenhum documento depois dos que"
                               " ficaram. Conferir com os documentos impressos ou enviados.\r\r"
@@ -85,7 +90,7 @@ static bool SettleSeries(const TLossRecord &loss, const QString &series, TAsk &a
 
 static bool AcceptsData(const TLossRecord &loss, TAsk &ask)
 {
-    if (!loss.byRepair) {
+    if (!loss.pending.front().byRepair) {
         ask.Tell(WhatWent(loss));
         return true;
     }
@@ -97,6 +102,7 @@ static bool AcceptsData(const TLossRecord &loss, TAsk &ask)
 
 bool SettleLoss(TAsk &ask, const std::function<bool()> &restore)
 {
+    EnterVanishedDocs();
     const TLossRecord loss = ReadLossRecord();
     if (!loss.IsPending())
         return false;

@@ -10,6 +10,7 @@
 #include "frame/data/sql.h"
 #include "frame/start/session.h"
 #include "frame/start/startup.h"
+#include "platform/database/damage.h"
 #include "platform/database/firebirdservices.h"
 #include "platform/files/archive.h"
 #include "platform/files/moveover.h"
@@ -92,7 +93,7 @@ public:
             if (m_order.settings.compress)
                 Pack();
             Publish();
-            return {TRunEnd::Done, m_file, m_exitCode};
+            return {TRunEnd::Done, m_file, m_exitCode, m_logFailure};
         } catch (const EDatabaseError &error) {
             if (error.GetKind() == EDatabaseError::Cancelled)
                 return {};
@@ -117,11 +118,33 @@ private:
         // A database that can no longer be written to needs its backup most.
         TryExecSQL("UPDATE ZOR SET INILASTBACKUP = :DAY", {{"DAY", m_day}});
         const TStepProgress progress = m_run.Step("A criar a cópia de segurança...", 0, 35);
-        const QString before = ComputeDocsFingerprint();
+        const bool shared = TDatabase::Main().IsRemote();
+        const QString before = shared ? ComputeDocsFingerprint() : QString();
         TFirebirdServices(TDatabase::Main().Login()).Backup(Draft(m_file), progress);
+        RequireKnownDocs(TDatabase::Main());
+        if (m_order.settings.verify)
+            return;
         // Of a document that a till has issued meanwhile, only the backup itself knows whether it is in it.
-        if (!m_order.settings.verify && ComputeDocsFingerprint() == before)
-            m_fingerprint = before;
+        const QString after = ComputeDocsFingerprint();
+        if (!shared || after == before)
+            m_fingerprint = after;
+    }
+
+    // Some damage the engine reads over without a word. Such a backup must not take a good one's place.
+    void RequireKnownDocs(TDatabase &data)
+    {
+        TBackupLog::TMissing missing;
+        WriteBackupHistory([&](TBackupLog &log) { missing = log.MissingIn(data, log.RecordOf(TDatabase::Main())); });
+        if (missing.docs.isEmpty())
+            return;
+        RefuseDamage(missing.text);
+    }
+
+    [[noreturn]] void RefuseDamage(const QString &text, const QString &detail = {})
+    {
+        m_stage = &Writing;
+        NoteDamage();
+        throw EDatabaseError(EDatabaseError::Damaged, text + " As cópias anteriores ficaram como estavam.", detail);
     }
 
     void WriteAnonymised()
@@ -139,6 +162,7 @@ private:
         TDatabase copy;
         copy.Connect(work.Login());
         AnonymiseDatabase(copy);
+        copy.Disconnect();
         TFirebirdServices(work.Login()).Backup(Draft(m_file), m_run.Step(caption, 25, 35));
         m_fingerprint = QString();
     }
@@ -147,11 +171,20 @@ private:
     {
         m_stage = &Verifying;
         const TScratchDatabase trial(Scratch::Trial);
-        TFirebirdServices(trial.Login())
-            .Restore(Draft(m_file), m_run.Step("A verificar a cópia de segurança...", 35, 70));
+        try {
+            TFirebirdServices(trial.Login())
+                .Restore(Draft(m_file), m_run.Step("A verificar a cópia de segurança...", 35, 70));
+        } catch (const EDatabaseError &error) {
+            // The file holds what the data hold, which their own keys should have refused.
+            if (error.GetKind() == EDatabaseError::DuplicateKey || error.GetKind() == EDatabaseError::MissingValue)
+                RefuseDamage("Os dados têm registos repetidos ou incompletos.", error.Detail());
+            throw;
+        }
         TDatabase copy;
         copy.Connect(trial.Login());
         m_fingerprint = ComputeDocsFingerprint(copy);
+        if (!m_order.anonymised)
+            RequireKnownDocs(copy);
     }
 
     // A backup that cannot be packed is still one.
@@ -185,10 +218,9 @@ private:
     void Publish()
     {
         m_stage = &Writing;
-        QString logFailure;
         try {
             if (!m_order.anonymised)
-                logFailure = WriteBackupHistory([this](TBackupLog &log) { PublishAndRecord(log); });
+                m_logFailure = WriteBackupHistory([this](TBackupLog &log) { PublishAndRecord(log); });
             if (!m_named)
                 TakeName();
         } catch (const EOutputError &error) {
@@ -197,9 +229,9 @@ private:
         if (!m_order.anonymised)
             TryExecSQL("UPDATE ZOR SET LASTBACKUP = :DAY", {{"DAY", m_day}});
         LogBackup("Cópia de segurança efetuada: " + QFileInfo(m_file).fileName());
-        if (!logFailure.isEmpty()) {
+        if (!m_logFailure.isEmpty()) {
             LogBackup("Erro ao escrever no log das cópias de segurança.");
-            m_run.ask.Tell("A cópia de segurança foi efetuada, mas não ficou registada.\r\r" + logFailure);
+            m_run.ask.Tell("A cópia de segurança foi efetuada, mas não ficou registada.\r\r" + m_logFailure);
         }
     }
 
@@ -241,6 +273,7 @@ private:
     const QDate m_day = ServerNow().date();
     const TStage *m_stage = &Writing;
     std::optional<QString> m_fingerprint;
+    QString m_logFailure;
     bool m_named = false;
     int m_exitCode = 0;
 };

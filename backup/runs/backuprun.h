@@ -28,6 +28,7 @@ struct TBackupResult
     TRunEnd end = TRunEnd::NotDone;
     QString file = {};
     int exitCode = 0;
+    QString logFailure = {};  // why the backup log does not know it
 };
 
 // Writes a backup of the business database while people work. The file takes its name, and the backup counts, only when

@@ -111,13 +111,20 @@ static QString DescribeLastBackup(TBackupLog &log)
            + repair.finding;
 }
 
-// A copy without documents has no code, and is not the last one either where that had some.
-static bool FingerprintChanged(TBackupLog &log, TDatabase &copy)
+// One that has them all is as good as the last, which may have been made while the log did not answer.
+static bool LacksKnownDocs(TBackupLog &log, TDatabase &copy)
 {
     const QStringList known = log.LastBackupCodes();
-    if (known.isEmpty() || !HasTable(copy, "DOC_CAB_CLI"))
+    if (known.isEmpty() || !HasTable(copy, "DOC_CAB_CLI") || known.contains(ComputeDocsFingerprint(copy)))
         return false;
-    return !known.contains(ComputeDocsFingerprint(copy));
+    int record = 0;
+    try {
+        record = log.RecordOf(TDatabase::Main());
+    } catch (const EDatabaseError &error) {
+        if (error.GetKind() != EDatabaseError::Damaged)
+            throw;
+    }
+    return !log.MissingIn(copy, record > 0 ? record : log.LastKept()).docs.isEmpty();
 }
 
 bool IsOtherSoftwareCopy(TDatabase &copy)
@@ -194,7 +201,7 @@ TCopyRefusal RefuseOtherBusiness(const QString &companies)
 std::optional<TCopyRefusal> RefuseOtherThanLast(TDatabase &copy)
 {
     TBackupLog log;
-    if (!FingerprintChanged(log, copy))
+    if (!LacksKnownDocs(log, copy))
         return {};
     QString text =
         "Por indicação da AT não é permitido restaurar cópia de segurança com valores diferentes da ultima feita."
@@ -212,6 +219,6 @@ QString DoubtOfCopy(TDatabase &copy)
     } catch (const EDatabaseError &error) {
         return "Não se sabe se esta é a última cópia de segurança.\r\r" + error.Text();
     }
-    return FingerprintChanged(*log, copy) ? "Esta não é a última cópia de segurança.\r\r" + DescribeLastBackup(*log)
-                                          : QString();
+    return LacksKnownDocs(*log, copy) ? "Esta não é a última cópia de segurança.\r\r" + DescribeLastBackup(*log)
+                                      : QString();
 }

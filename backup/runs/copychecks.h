@@ -30,7 +30,7 @@ std::optional<TCopyRefusal> RefuseCopy(TDatabase &copy, const QString &fileName)
 QString OtherBusinessOf(TDatabase &copy);
 // Such a copy, named by that sentence.
 TCopyRefusal RefuseOtherBusiness(const QString &companies);
-// A copy whose documents are not those of the last backup that the log knows. The refusal names that backup.
+// A copy that lacks documents which the log knows. The refusal names the last backup.
 std::optional<TCopyRefusal> RefuseOtherThanLast(TDatabase &copy);
 // The same as a warning, which is also given when the log cannot be read. Empty when there is none.
 QString DoubtOfCopy(TDatabase &copy);

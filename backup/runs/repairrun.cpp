@@ -85,6 +85,18 @@ void Rebuild(const TDatabaseLogin &work)
     TDatabase::SetForcedWrites(work, true);
 }
 
+// Documents that the engine reads over without a word: those which the data had at their last backup.
+TBackupLog::TMissing MissingDocs(const TDatabaseLogin &place)
+{
+    TBackupLog::TMissing missing;
+    WriteBackupHistory([&](TBackupLog &log) {
+        TDatabase data;
+        data.Connect(place);
+        missing = log.MissingIn(data, log.RecordOf(data));
+    });
+    return missing;
+}
+
 // False when the user does not want the last step. Raises when errors remain.
 bool Mend(const TDatabaseLogin &work, QString errors, const TRunContext &run)
 {
@@ -94,9 +106,8 @@ bool Mend(const TDatabaseLogin &work, QString errors, const TRunContext &run)
         if (step == TStep::PrepareForBackup
             && !run.ask.Confirm(
                 "ATENÇÂO! Impossível Reparar Dados.\r\rPreparar BD para Cópia de Segurança?\r\r(" + errors
-                    + ")\r\rCom Sim, a reparação continua: refaz os índices, deixa de fora os"
-                      " registos ilegíveis, se os houver, e no fim diz se algo se perdeu. A base de dados atual fica guardada.",
-                TAsk::Preset::No))
+                + ")\r\rCom Sim, a reparação continua: refaz os índices, deixa de fora os"
+                  " registos ilegíveis, se os houver, e no fim diz se algo se perdeu. A base de dados atual fica guardada."))
             return false;
         ErrorsOf(database, TStep(step));
         // A step reports what it met, not what it left, and most do not look at the rows at all.
@@ -144,19 +155,25 @@ TRunEnd CheckAndRepair(const TDatabaseLogin &place, TExclusiveMode &exclusive, c
     std::optional<TScratchDatabase> work;
     QString errors;
     Show(TStep::Check, run);
+    const auto copy = [&] { CopyForRepair(place, work.emplace(place, Scratch::Repaired).Login()); };
     exclusive.Disconnected([&] {
         errors = ErrorsOf(database, TStep::Check);
         if (!errors.isEmpty())
-            CopyForRepair(place, work.emplace(place, Scratch::Repaired).Login());
+            copy();
     });
-    if (errors.isEmpty()) {
+    if (errors.isEmpty() && !MissingDocs(place).docs.isEmpty())
+        exclusive.Disconnected(copy);
+    if (!work) {
         ForgetUncleanEnd(place);
         run.Step({}, 100, 100);
         AdminLog(LogCategory::Repair, 0, "Verificação de Dados concluída sem erros.");
         run.ask.Tell("Verificação de dados concluída sem erros.", TAsk::Tone::Information);
         return TRunEnd::Done;
     }
-    if (!Mend(work->Login(), errors, run)) {
+    if (errors.isEmpty()) {
+        run.Step("A reconstruir a base de dados...", 90, 95);
+        Rebuild(work->Login());
+    } else if (!Mend(work->Login(), errors, run)) {
         AdminLog(LogCategory::Repair, 0, "Erro ao reparar dados.");
         return TRunEnd::GivenUp;
     }
@@ -164,12 +181,11 @@ TRunEnd CheckAndRepair(const TDatabaseLogin &place, TExclusiveMode &exclusive, c
     run.Step("A conferir os dados...", 95, 97);
     const QDateTime now = ServerNow();
     TLoss loss;
-    exclusive.Disconnected([&] { loss = LossByRepairing(place, work->Login()); });
+    const QList<int> missing = MissingDocs(work->Login()).docs;
+    exclusive.Disconnected([&] { loss = LossByRepairing(place, work->Login(), missing); });
     if (!loss.docs.isEmpty())
         WriteBackupHistory([&](TBackupLog &log) { NameLostFromLog(loss, log, work->Login()); });
     EnterLoss(work->Login(), loss, now);
-    if (!loss.findings.isEmpty())
-        WriteBackupHistory([&loss](TBackupLog &log) { log.AddLossyRepair(loss.findings.first()); });
 
     ForgetUncleanEnd(work->Login());
     run.Step("A substituir os dados...", 97, 100);
@@ -178,6 +194,8 @@ TRunEnd CheckAndRepair(const TDatabaseLogin &place, TExclusiveMode &exclusive, c
         database.CopyTo(kept);
         database.ReplaceBy(work->Login());
     });
+    if (!loss.findings.isEmpty())
+        WriteBackupHistory([&loss](TBackupLog &log) { log.AddLossyRepair(loss.findings.first()); });
     run.Step({}, 100, 100);
     AdminLog(LogCategory::Repair, 0, "Erros corrigidos.");
     run.ask.Tell(Outcome(loss, kept));

@@ -5,6 +5,7 @@
 #include "backup/runs/copychecks.h"
 #include "backup/runs/exclusivemode.h"
 #include "backup/runs/scratchdatabase.h"
+#include "backup/upgrade/catalog.h"
 #include "backup/upgrade/updatecopy.h"
 #include "certification/keys.h"
 #include "frame/data/adminlog.h"
@@ -16,7 +17,10 @@
 #include "platform/files/archive.h"
 
 #include <QFileInfo>
+#include <QScopeGuard>
 #include <QTemporaryDir>
+
+#include <unistd.h>
 
 constexpr int LongestReason = 250;
 
@@ -64,7 +68,7 @@ static void RestoreFile(const QString &file, const TDatabaseLogin &copy, const T
     // Without a name it goes with the process, however that ends.
     QFile nameless(unpacked);
     const bool hidden = nameless.open(QFile::ReadOnly) && QFile::remove(unpacked);
-    TFirebirdServices(copy).Restore(hidden ? "/proc/self/fd/" + QString::number(nameless.handle()) : unpacked,
+    TFirebirdServices(copy).Restore(hidden ? QString("/proc/%1/fd/%2").arg(getpid()).arg(nameless.handle()) : unpacked,
                                     run.Step(Restoring, 10, 70));
 }
 
@@ -142,14 +146,21 @@ public:
         }
         TDatabase copy;
         copy.Connect(restored.Login());
+        // A conversion does not take it over.
+        if (HasColumn(copy, "ZOR", "INILASTBACKUP"))
+            m_result.backupDay = copy.Row("SELECT MAX(INILASTBACKUP) FROM ZOR")->first().toDate();
         // The others work on until the file has proved good. This connection keeps its copy from being cleared away.
         if (!Accepts(copy) || !AcceptsCode(copy) || !m_exclusive.Obtain(m_run))
             return {};
         std::optional<TScratchDatabase> converted;
         if (NeedsConversion(copy) && !RunConversion(copy, converted.emplace(Scratch::Converted).Login(), m_run, 70, 85))
             return {};
-        copy.Disconnect();
         const TDatabaseLogin &data = (converted ? *converted : restored).Login();
+        // While this workstation lets go of the business, another may come in and clear away what nobody uses.
+        if (TDatabase::Main().IsRemote())
+            m_hold.Connect(data);
+        const auto release = qScopeGuard([this] { m_hold.Disconnect(); });
+        copy.Disconnect();
         CompareWithPresent(data);
         return AcceptsCopy(data) ? Replace(data, *reason) : TRestoreResult();
     }
@@ -162,7 +173,7 @@ private:
         // Before the documents, which in a foreign copy differ too and would hide the reason.
         auto refusal = RefuseCopy(copy, QFileInfo(m_file).fileName());
         const bool empty = HasNoDocuments();
-        bool lost = empty;
+        bool lost = empty || HasLostByRepair();
         WriteBackupHistory([&lost](TBackupLog &log) { lost = lost || IsRecentLoss(log.LastLossyRepair().made); });
         const QString newLog = TakeNewLogNotice();
         const QString others = refusal ? QString() : OtherBusinessOf(copy);
@@ -213,7 +224,6 @@ private:
     {
         TDatabase copy;
         copy.Connect(data);
-        m_result.backupDay = copy.Row("SELECT MAX(INILASTBACKUP) FROM ZOR")->first().toDate();
         QStringList warnings;
         if (const QDateTime repaired = ReadLossRecord(copy).repaired; IsRecentLoss(repaired))
             warnings << "Esta cópia foi feita depois da reparação de " + DateText(repaired.date())
@@ -261,12 +271,28 @@ private:
         }
     }
 
+    // The log may have failed to note it.
+    static bool HasLostByRepair()
+    {
+        try {
+            return IsRecentLoss(ReadLossRecord().repaired);
+        } catch (const EDatabaseError &error) {
+            if (error.GetKind() != EDatabaseError::Damaged)
+                throw;
+            return false;
+        }
+    }
+
     // Where the documents are lost, the restore is compared with those of the last backup.
     void RecordDocuments()
     {
-        WriteBackupHistory([this](TBackupLog &log) {
+        // Not even by the process that compares.
+        const bool unreadable = m_result.loss.unknown && m_result.loss.lastKey == 0;
+        WriteBackupHistory([&](TBackupLog &log) {
             if (!m_unusable)
                 m_user = CurrentLogUser();
+            if (unreadable && !log.LastBackup().file.isEmpty())
+                return;
             TDatabase damaged;
             if (m_unusable)
                 damaged.Connect(*m_unusable);
@@ -293,6 +319,7 @@ private:
         EnterLoss(data, m_result.loss, ServerNow());
         if (m_unusable)
             m_result.keptDatabase = SetAside(*m_unusable, m_run.ask);
+        m_hold.Disconnect();
         m_exclusive.PutInPlace(data, m_unusable);
         Log("Cópia de segurança restaurada: " + QFileInfo(m_file).fileName());
         WriteBackupHistory([&](TBackupLog &log) {
@@ -310,6 +337,7 @@ private:
     const TRunContext &m_run;
     const std::optional<TDatabaseLogin> &m_unusable;
     TExclusiveMode m_exclusive;
+    TDatabase m_hold;
     TRestoreResult m_result;
     TLogUser m_user{"(sem sessão)", {}};
 };

@@ -1,8 +1,9 @@
 #include "frame/forms/readwait.h"
 
+#include "platform/forms/timerpause.h"
+
 #include <QApplication>
 #include <QProgressDialog>
-#include <QTimer>
 
 static constexpr int QuietMilliseconds = 1000;
 
@@ -27,14 +28,7 @@ bool TReadWait::GoesOn()
     }
     // The engine does not say how far it is.
     m_window->setLabelText(QString("A ler os dados... (%1 s)").arg(m_since.elapsed() / 1000));
-    qApp->installEventFilter(this);
+    const TTimerPause pause;
     QApplication::processEvents(QEventLoop::ExcludeSocketNotifiers);
-    qApp->removeEventFilter(this);
     return !m_window->wasCanceled();
-}
-
-// Timers have to wait: one that reads would hang behind the query, and the window with it.
-bool TReadWait::eventFilter(QObject *object, QEvent *event)
-{
-    return event->type() == QEvent::Timer && qobject_cast<QTimer *>(object);
 }

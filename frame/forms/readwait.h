@@ -11,15 +11,14 @@ class QProgressDialog;
 
 // The hourglass for a scope that opens queries. After a second a window shows that the program is at work, and its
 // button makes the query raise EDatabaseError::Cancelled.
-class TReadWait : private QObject
+class TReadWait
 {
 public:
     TReadWait();
-    ~TReadWait() override;
+    ~TReadWait();
 
 private:
     bool GoesOn();
-    bool eventFilter(QObject *object, QEvent *event) override;
 
     TWaitCursor m_cursor;
     TStoppableReads m_reads;

@@ -6,6 +6,7 @@
 #include "frame/login/login.h"
 #include "frame/login/password.h"
 #include "frame/start/session.h"
+#include "frame/users/rights.h"
 
 #include <QKeyEvent>
 #include <QLabel>
@@ -20,7 +21,10 @@ static QString Required(const QString &caption)
 }
 
 TGrlLoginSetDlg::TGrlLoginSetDlg(int userCode, QWidget *owner)
-    : TGrlForm(owner), m_userCode(userCode), m_storedQuestion(ReadRecoveryQuestion(userCode))
+    : TGrlForm(owner)
+    , m_userCode(userCode)
+    , m_ofSupervisor(IsSupervisor(userCode))
+    , m_storedQuestion(ReadRecoveryQuestion(userCode))
 {
     setWindowTitle("Definir Password");
     for (size_t i = 0; i < rbQuestion.size(); ++i) {
@@ -50,6 +54,10 @@ TGrlLoginSetDlg::TGrlLoginSetDlg(int userCode, QWidget *owner)
     SetAsksBeforeDiscarding(false);
     connect(btOk, &QPushButton::clicked, this, &TGrlLoginSetDlg::Save);
     connect(btCancel, &QPushButton::clicked, this, &TGrlLoginSetDlg::reject);
+    connect(edPassW, &QLineEdit::textChanged, this, [this](const QString &password) {
+        lbCurta->setVisible(m_ofSupervisor && !password.isEmpty() && IsShortForSupervisor(password));
+    });
+    lbCurta->hide();
     edPassW->setFocus();
 }
 
@@ -57,7 +65,7 @@ void TGrlLoginSetDlg::BuildLayout()
 {
     SetLayout(Column{
         "Escolha a password com que entra no programa.",
-        Fields{{"Login", edLogin}, {"Password", edPassW}, {"Confirmar", edPassConf}},
+        Fields{{"Login", edLogin}, {"Password", Row{Fill(edPassW), lbCurta}}, {"Confirmar", edPassConf}},
         Group{pRecover,
               Column{
                   rbQuestion[0],
@@ -98,11 +106,11 @@ TRecoveryQuestion TGrlLoginSetDlg::Question() const
 
 std::optional<TRefusal> TGrlLoginSetDlg::Check() const
 {
-    const QString password = edPassW->text().trimmed();
+    const QString password = ReadingsOf(edPassW->text()).first();
     const TRecoveryQuestion question = Question();
     if (password.isEmpty())
         return TRefusal{Required("Password"), "edPassW"};
-    if (password != edPassConf->text().trimmed())
+    if (password != ReadingsOf(edPassConf->text()).first())
         return TRefusal{"\"Password\" e \"Confirmar\" têm de ser iguais", "edPassConf"};
     if (question.type == TRecoveryQuestion::Own && question.ownText.isEmpty())
         return TRefusal{Required(RecoveryQuestionText(TRecoveryQuestion::Own)), "edQuestion"};
@@ -126,13 +134,19 @@ void TGrlLoginSetDlg::Save()
         rbQuestion[0]->setFocus();
         return;
     }
-    const QString password = edPassW->text().trimmed();
+    const QString password = edPassW->text();
     try {
         if (IsPasswordOf(m_userCode, password)) {
             ShowRefusal({"Password não pode ser igual a anterior.", "edPassW"});
             return;
         }
-        ChangePassword(m_userCode, password, question, edAnswer->text().trimmed());
+        if (m_ofSupervisor && IsShortForSupervisor(password)
+            && ShowGrlMessage(ShortPasswordQuestion, GrlKind::Confirmation, gbYes | gbNo | gbEnterNo, {.owner = this})
+                   != mrYes) {
+            edPassW->setFocus();
+            return;
+        }
+        ChangePassword(m_userCode, password, question, edAnswer->text());
         CloseWith(mrOk);
     } catch (const EDatabaseError &error) {
         ShowGrlMessage("A password não foi guardada.\r" + error.Text(), GrlKind::Error);
@@ -156,7 +170,7 @@ bool ExecLoginSetDlg(int userCode, QString *newPassword)
     if (dialog.ShowModal() != mrOk)
         return false;
     if (newPassword)
-        *newPassword = dialog.edPassW->text().trimmed();
+        *newPassword = dialog.edPassW->text();
     return true;
 }
 
@@ -171,7 +185,7 @@ Recovery ExecPasswordRecovery(QString &password, int userCode)
         if (GrlInputBox(question, answer, {.caption = RecoveryTitle, .maxLength = MaxAnswerLength}) != mrOk
             || answer.trimmed().isEmpty())
             return Recovery::Nothing;
-        const TAnswerCheck check = CheckRecoveryAnswer(user, answer.trimmed());
+        const TAnswerCheck check = CheckRecoveryAnswer(user, answer);
         if (check.right)
             return ExecLoginSetDlg(user, &password) ? Recovery::Recovered : Recovery::Nothing;
         if (check.secondsToWait > 0) {

@@ -1,9 +1,11 @@
 #pragma once
 
 #include "frame/forms/grlform.h"
+#include "frame/login/password.h"
 #include "frame/login/passwordrules.h"
 
 #include <QGroupBox>
+#include <QLabel>
 #include <QLineEdit>
 #include <QRadioButton>
 
@@ -19,6 +21,7 @@ public:
 
     QLineEdit *edLogin = Make<QLineEdit>("edLogin");
     QLineEdit *edPassW = Make<QLineEdit>("edPassW");
+    QLabel *lbCurta = Make<QLabel>("lbCurta", ShortPasswordHint);
     QLineEdit *edPassConf = Make<QLineEdit>("edPassConf");
     QGroupBox *pRecover = Make<QGroupBox>("pRecover");
     std::array<QRadioButton *, 8> rbQuestion;  // "rbQuestion1" to "rbQuestion8"
@@ -38,6 +41,7 @@ private:
     void Save();
 
     int m_userCode;
+    bool m_ofSupervisor;
     TRecoveryQuestion m_storedQuestion;
 };
 

@@ -36,7 +36,7 @@ TLoginCheck CheckLogin(const QString &login, const QString &password)
         return {TLoginCheck::Wrong, 0, user};
     }
     ForgetFailedTries(user.code);
-    if (!stored.isEmpty() && !IsHashed(stored))
+    if (!password.trimmed().isEmpty() && !stored.isEmpty() && !IsHashed(stored))
         TryExecSQL("UPDATE USERS SET PASSWD = :HASH WHERE CODIGO_UTILIZADOR = :CODE AND PASSWD = :STORED",
                    {{"HASH", HashSecret(password)}, {"CODE", user.code}, {"STORED", stored}});
     if (row->at(5).toString() == "S") {

@@ -107,7 +107,7 @@ void TPasswordDlg::OfferRecovery()
 void TPasswordDlg::Confirm()
 {
     if (!Edit1->text().trimmed().isEmpty()) {
-        TryLogin(Edit1->text(), Edit2->text().trimmed());
+        TryLogin(Edit1->text(), Edit2->text());
         return;
     }
     Refuse("Tem de escrever o \"Login\" do utilizador.");

@@ -45,11 +45,25 @@ QByteArray PasswordKey(const QString &password, const QString &recipe)
     return Scrypt(password, QByteArray::fromBase64(parts[1].toLatin1()), cost);
 }
 
+QStringList ReadingsOf(const QString &entry)
+{
+    QStringList readings{entry.trimmed(), entry};
+    readings.removeDuplicates();
+    return readings;
+}
+
+bool IsShortForSupervisor(const QString &password)
+{
+    constexpr int Short = 8;
+    return password.trimmed().size() < Short;
+}
+
 QString HashSecret(const QString &secret)
 {
-    if (secret.isEmpty())
+    const QString plain = ReadingsOf(secret).first();
+    if (plain.isEmpty())
         return "";
-    const TPasswordKey hash = NewPasswordKey(secret);
+    const TPasswordKey hash = NewPasswordKey(plain);
     return Mark + hash.recipe + '$' + hash.key.toBase64();
 }
 
@@ -58,7 +72,7 @@ bool IsHashed(const QString &stored)
     return stored.startsWith(Mark);
 }
 
-bool SecretMatches(const QString &entry, const QString &stored)
+static bool Matches(const QString &entry, const QString &stored)
 {
     if (!IsHashed(stored))
         return entry == stored;
@@ -68,4 +82,10 @@ bool SecretMatches(const QString &entry, const QString &stored)
     const QByteArray tried = PasswordKey(entry, stored.mid(Mark.size()).section('$', 0, -2));
     return hash.size() == HashLength && tried.size() == HashLength
            && CRYPTO_memcmp(hash.constData(), tried.constData(), HashLength) == 0;
+}
+
+bool SecretMatches(const QString &entry, const QString &stored)
+{
+    return std::ranges::any_of(ReadingsOf(entry),
+                               [&stored](const QString &reading) { return Matches(reading, stored); });
 }

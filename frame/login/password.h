@@ -1,6 +1,10 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
+
+// Blanks at either end belong to no password or answer, wherever it is set or asked for. Older user cards have stored
+// some with them, which still open. So an entry is tried without them, then as it was typed.
+QStringList ReadingsOf(const QString &entry);
 
 // Passwords and recovery answers are stored as a slow salted hash, so that nobody can read or try them out in a copy of
 // the database. An empty secret is stored as an empty text.
@@ -20,3 +24,11 @@ TPasswordKey NewPasswordKey(const QString &password);
 QByteArray PasswordKey(const QString &password, const QString &recipe);
 
 constexpr int MaxPasswordLength = 30;
+
+// A supervisor's also guards the keys in every backup, whose thief has all the time to guess it.
+bool IsShortForSupervisor(const QString &password);
+inline constexpr char ShortPasswordHint[] = "Curta";
+inline constexpr char ShortPasswordQuestion[] =
+    "A password de um supervisor também guarda, em todas as cópias de segurança, as chaves com que os documentos são"
+    " assinados. Esta tem menos de 8 caracteres: quem ficar com uma cópia depressa a descobre.\r\r"
+    "Manter esta password?";

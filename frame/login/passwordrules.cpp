@@ -87,7 +87,7 @@ void ChangePassword(int userCode, const QString &password, const TRecoveryQuesti
     QVariantMap values{
         {"CODE", userCode}, {"PASSWD", HashSecret(password)}, {"TYPE", question.type}, {"QUESTION", question.ownText}};
     QString answerChange;
-    if (!answer.isEmpty() || question != ReadRecoveryQuestion(userCode)) {
+    if (!answer.trimmed().isEmpty() || question != ReadRecoveryQuestion(userCode)) {
         answerChange = ", USR_RECOV_ANS = :ANSWER";
         values["ANSWER"] = HashSecret(question.type == TRecoveryQuestion::None ? QString() : answer);
     }

@@ -174,7 +174,7 @@ void TPassWQDlg::keyPressEvent(QKeyEvent *event)
 
 void TPassWQDlg::Confirm()
 {
-    TryLogin(m_tiles[size_t(m_selected)].user.login, ePassW->text().trimmed());
+    TryLogin(m_tiles[size_t(m_selected)].user.login, ePassW->text());
 }
 
 void TPassWQDlg::PasswordWrong()

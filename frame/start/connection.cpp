@@ -13,6 +13,8 @@
 #include "platform/text/cipher.h"
 #include "platform/text/text1252.h"
 
+#include <QScopeGuard>
+
 #include <ibase.h>
 
 static const QString PathSetting = "DBPATH";
@@ -64,14 +66,31 @@ static QStringList PossiblePasswords(const QString &stored)
     return passwords << stored;
 }
 
+// It lies there while a file of this computer is being opened.
+static QString OpeningMark()
+{
+    return DataFolder() + "/abertura";
+}
+
+// Some damage ends whoever opens the file. Then the mark is left, and another process goes first.
+static void OpenFile(const TDatabaseLogin &login, bool cautiously)
+{
+    QFile mark(OpeningMark());
+    if (cautiously || mark.exists())
+        TFirebirdServices(login).TryOpening();
+    else if (!mark.open(QFile::WriteOnly))
+        qWarning("A start that the data end will not be noticed: %s", qPrintable(mark.errorString()));
+    TDatabase::Main().Connect(login);
+}
+
 // True when a restore had been broken off, and the data from before it were put back. The login is left as it was
 // tried last.
-static bool Open(const QString &database, TDatabaseLogin &login)
+static bool Open(const QString &database, TDatabaseLogin &login, bool cautiously = false)
 {
     const QString user = WorkstationSetting(UserSetting);
     if (!TDatabase::IsRemotePath(database)) {
         login = {.database = database};
-        TDatabase::Main().Connect(login);
+        OpenFile(login, cautiously);
         return false;
     }
     const QStringList passwords =
@@ -168,6 +187,7 @@ static bool OpenOrAsk(const TDatabaseRescue &rescue)
 
 bool ConnectDatabase(const TDatabaseRescue &rescue)
 {
+    const auto survived = qScopeGuard([] { QFile::remove(OpeningMark()); });
     if (!OpenOrAsk(rescue))
         return false;
     // Nobody else is connected: what still counts as in use was left behind by a power cut.
@@ -204,7 +224,7 @@ void ConnectUnattended()
     if (ChosenPath().isEmpty())
         throw EDatabaseError(EDatabaseError::NotFound, "Este posto ainda não tem base de dados.");
     TDatabaseLogin login;
-    Open(ChosenPath(), login);
+    Open(ChosenPath(), login, true);
     if (RestoreRuns())
         throw EDatabaseError(EDatabaseError::InUse, "Restauro de cópia de segurança em curso.");
     BeginUse();

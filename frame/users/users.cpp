@@ -52,13 +52,15 @@ std::optional<TRefusal> CheckUser(const TUser &user, const QString &password, co
                               {{"LOGIN", user.login.trimmed()}, {"CODE", user.code}});
     if (taken)
         return TRefusal{"\"Login\" já existe", "eUtiliz"};
+    if (!password.isEmpty() && password.trimmed().isEmpty())
+        return TRefusal{"A password não pode ter só espaços.", "eSenha"};
     if (passwordRequired && password.isEmpty()) {
         const auto stored =
             TDatabase::Main().Row("SELECT PASSWD FROM USERS WHERE CODIGO_UTILIZADOR = :CODE", {{"CODE", user.code}});
         if (!stored || stored->first().toString().isEmpty())
             return TRefusal{"O campo \"Password\" é obrigatório", "eSenha"};
     }
-    if (password != confirmation)
+    if (ReadingsOf(password).first() != ReadingsOf(confirmation).first())
         return TRefusal{"Escrever novamente a \"Password\" em \"Confirmar\"", "eConfSenha"};
     if (user.code != 0 && (!user.supervisor || user.barred) && IsLastSupervisor(user.code))
         return TRefusal{NoSupervisorLeft, "chkSuperv"};

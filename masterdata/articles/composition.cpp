@@ -4,6 +4,8 @@
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
 
+#include <map>
+
 TComposition LoadComposition(int compositeId)
 {
     TComposition lines;
@@ -56,13 +58,29 @@ static void WriteComposition(int compositeId, const TComposition &lines, const T
     }
 }
 
+// Itself and its new components, in the order of all postings.
+static TVerdict LockArticles(int compositeId, const TComposition &lines)
+{
+    std::map<int, QString> articles;
+    for (const TComponent &line : lines) {
+        if (line.id == 0)
+            articles[line.articleId] = "O artigo \"" + line.description + "\" já não existe.";
+    }
+    articles[compositeId] = "O artigo foi eliminado por outro utilizador.";
+    for (const auto &[article, gone] : articles) {
+        if (!LockRow("ARTIGOS", "ID_ARTIGO", article))
+            return TRefusal{gone};
+    }
+    return {};
+}
+
 TVerdict SaveComposition(int compositeId, const TComposition &lines, const TComposition &loaded)
 {
     if (lines == loaded)
         return {};
     TTransaction transaction;
-    if (!LockRow("ARTIGOS", "ID_ARTIGO", compositeId))
-        return TRefusal{"O artigo foi eliminado por outro utilizador."};
+    if (const TVerdict refusal = LockArticles(compositeId, lines))
+        return refusal;
     if (!std::ranges::equal(LoadComposition(compositeId), loaded, {}, &TComponent::id, &TComponent::id))
         return TRefusal{"A composição foi alterada por outro utilizador."};
     TComposition fit = loaded;

@@ -142,5 +142,11 @@ bool IsRecordInUse(const QString &table, int key)
 bool CheckListRecordInUse(TGrlEdicao &list, const QString &table)
 {
     const TReferences *references = ReferencesTo(table);
-    return !references || !IsRecordInUse(table, list.QueryEdicao->Value(references->key).toInt());
+    if (!references)
+        return true;
+    const int key = list.QueryEdicao->Value(references->key).toInt();
+    // A posting that names the record holds its lock.
+    if (TDatabase::Main().InTransaction())
+        LockRow(table, references->key, key);
+    return !IsRecordInUse(table, key);
 }

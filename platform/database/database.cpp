@@ -4,11 +4,13 @@
 #include "platform/database/firebirdclient.h"
 #include "platform/database/query.h"
 #include "platform/database/serverreach.h"
+#include "platform/forms/timerpause.h"
 #include "platform/text/text1252.h"
 
 #include <QElapsedTimer>
 #include <QFileInfo>
 #include <QScopedValueRollback>
+#include <QtEndian>
 
 #include <stdexcept>
 #include <unistd.h>
@@ -180,6 +182,44 @@ static void RequireFile(const QString &path)
     throw EDatabaseError(EDatabaseError::NoPermission, "Sem permissão para abrir a base de dados:\r" + path);
 }
 
+// By a connection of its own, which does nothing else, and lets a foreign copy's triggers do nothing.
+static void SetProperty(const TDatabaseLogin &login, unsigned char property, int value)
+{
+    TParamBlock block(IXpbBuilder::DPB);
+    AddLogin(block, login);
+    block.Add(isc_dpb_no_db_triggers, 1);
+    block.Add(property, value);
+    TStatus status;
+    Firebird::IAttachment *attachment = FirebirdMaster()->getDispatcher()->attachDatabase(
+        &status, login.database.toUtf8().constData(), block.Length(), block.Data());
+    status.Check();
+    attachment->detach(&status);
+    status.Check();
+}
+
+static int SweepInterval(Firebird::IAttachment *attachment)
+{
+    constexpr unsigned char Item = isc_info_sweep_interval;
+    unsigned char answer[16] = {};
+    TStatus status;
+    attachment->getInfo(&status, 1, &Item, sizeof answer, answer);
+    status.Check();
+    return answer[0] == Item ? qFromLittleEndian<qint32>(answer + 3) : 0;
+}
+
+// Where a process was killed while it committed, the engine's sweep passes over some of the pages that it had written,
+// and then counts its transaction as committed: weeks later half a document would be there.
+static void ForbidSweeping(const TDatabaseLogin &login, Firebird::IAttachment *attachment)
+{
+    try {
+        // Nothing has begun a transaction yet, and no sweep begins without one.
+        if (SweepInterval(attachment) != 0)
+            SetProperty(login, isc_dpb_sweep_interval, 0);
+    } catch (const EDatabaseError &error) {
+        qWarning("The database may still be swept: %s", qPrintable(error.Detail()));
+    }
+}
+
 static Firebird::IAttachment *Attach(const TDatabaseLogin &login, bool ofBusiness)
 {
     const bool remote = TDatabase::IsRemotePath(login.database);
@@ -193,6 +233,7 @@ static Firebird::IAttachment *Attach(const TDatabaseLogin &login, bool ofBusines
     Firebird::IAttachment *attachment = FirebirdMaster()->getDispatcher()->attachDatabase(
         &status, login.database.toUtf8().constData(), block.Length(), block.Data());
     status.Check();
+    ForbidSweeping(login, attachment);
     if (remote)
         EndSilentConnections(login.database);
     return attachment;
@@ -232,6 +273,8 @@ void TDatabase::Connect(const TDatabaseLogin &login)
 
 void TDatabase::RequireConnection()
 {
+    if (d->lent)
+        throw EDatabaseError(EDatabaseError::InUse, "A base de dados está a ser lida por outra operação.");
     if (!d->attachment && !d->gaveUp)
         throw EDatabaseError(EDatabaseError::ConnectionLost, "Sem ligação à base de dados.");
     if (d->attachment && d->losses == LostConnections())
@@ -295,6 +338,7 @@ void TDatabase::Create(const TDatabaseLogin &login, int pageSize)
     block.Add(isc_dpb_sql_dialect, 1);
     block.Add(isc_dpb_page_size, pageSize);
     block.Add(isc_dpb_set_db_charset, "WIN1252");
+    block.Add(isc_dpb_sweep_interval, 0);
     TStatus status;
     d->attachment = FirebirdMaster()->getDispatcher()->createDatabase(&status, login.database.toUtf8().constData(),
                                                                       block.Length(), block.Data());
@@ -306,15 +350,7 @@ void TDatabase::Create(const TDatabaseLogin &login, int pageSize)
 
 void TDatabase::SetForcedWrites(const TDatabaseLogin &login, bool forced)
 {
-    TParamBlock block(IXpbBuilder::DPB);
-    AddLogin(block, login);
-    block.Add(isc_dpb_force_write, forced ? 1 : 0);
-    TStatus status;
-    Firebird::IAttachment *attachment = FirebirdMaster()->getDispatcher()->attachDatabase(
-        &status, login.database.toUtf8().constData(), block.Length(), block.Data());
-    status.Check();
-    attachment->detach(&status);
-    status.Check();
+    SetProperty(login, isc_dpb_force_write, forced ? 1 : 0);
 }
 
 void TDatabase::Private::EndWork()
@@ -659,4 +695,37 @@ void TRowLock::Release() noexcept
         Undo(m_transaction);
     m_transaction = nullptr;
     --m_database.d->rowLocks;
+}
+
+struct TFileLoan::TPause
+{
+    TTimerPause timers;
+};
+
+TFileLoan::TFileLoan(const QString &file, TDatabase &database) : m_database(database)
+{
+    TDatabase::Private &d = *database.d;
+    if (!d.attachment || database.IsRemote() || QFileInfo(database.Login().database) != QFileInfo(file))
+        return;
+    if (d.HasWorkUnderWay())
+        throw EDatabaseError(EDatabaseError::InUse, "A base de dados está a ser usada por outra operação.");
+    m_pause = std::make_unique<TPause>();
+    d.EndWork();
+    Detach(std::exchange(d.attachment, nullptr));
+    d.lent = true;
+}
+
+TFileLoan::~TFileLoan()
+{
+    if (!m_pause)
+        return;
+    TDatabase::Private &d = *m_database.d;
+    d.lent = false;
+    // Whatever comes of it, the next statement connects or says why it cannot.
+    d.gaveUp = true;
+    try {
+        m_database.Reconnect();
+    } catch (const EDatabaseError &error) {
+        qWarning("The database is not back: %s", qPrintable(error.Detail()));
+    }
 }

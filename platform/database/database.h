@@ -79,6 +79,7 @@ private:
     friend class TSnapshot;
     friend class TApart;
     friend class TRowLock;
+    friend class TFileLoan;
     friend class TQuery;
     void RequireConnection();
     void Reconnect();
@@ -160,4 +161,21 @@ public:
 private:
     TDatabase &m_database;
     Firebird::ITransaction *m_transaction = nullptr;
+};
+
+// A scope in which another process has the file of a local database to itself. What is asked of the database meanwhile
+// fails, so timers wait; lists that were being read have to be opened again.
+class TFileLoan
+{
+public:
+    // Nothing happens when the connection leads elsewhere.
+    explicit TFileLoan(const QString &file, TDatabase &database = TDatabase::Main());
+    ~TFileLoan();
+    TFileLoan(const TFileLoan &) = delete;
+    TFileLoan &operator=(const TFileLoan &) = delete;
+
+private:
+    struct TPause;
+    TDatabase &m_database;
+    std::unique_ptr<TPause> m_pause;
 };

@@ -146,6 +146,7 @@ struct TDatabase::Private : TScopes
     int visits = 0;  // of rows whose reading would end with the connection
     int losses = 0;  // LostConnections when this connection was last known to stand
     QDeadlineTimer nextTry{0};
+    bool lent = false;    // to another process
     bool gaveUp = false;  // damage has ended the connection, and the next statement connects again
     std::map<QString, QString> sessionValues;
     std::vector<TQuery *> openQueries;

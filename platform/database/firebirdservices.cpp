@@ -1,5 +1,7 @@
 #include "platform/database/firebirdservices.h"
 
+#include "platform/database/apartwork.h"
+#include "platform/database/damage.h"
 #include "platform/database/firebirdclient.h"
 #include "platform/database/serverreach.h"
 #include "platform/files/outputfile.h"
@@ -153,19 +155,20 @@ static qint64 ExpectedBackupSize(const TDatabaseLogin &login)
     return database.Row("SELECT MON$PAGES * MON$PAGE_SIZE * 0.8 FROM MON$DATABASE")->first().toLongLong() + 1;
 }
 
-void TFirebirdServices::Backup(const QString &fileName, const TServiceReport &report, bool collectGarbage) const
+static void BackUp(const TDatabaseLogin &login, const QString &fileName, const TServiceReport &report,
+                   bool collectGarbage)
 {
     TParamBlock work(IXpbBuilder::SPB_START);
     work.Add(isc_action_svc_backup);
-    work.Add(isc_spb_dbname, PathOf(m_login.database));
+    work.Add(isc_spb_dbname, PathOf(login.database));
     work.Add(isc_spb_bkp_file, QStringLiteral("stdout"));
     if (!collectGarbage)
         work.Add(isc_spb_options, int(isc_spb_bkp_no_garbage_collect));
-    const qint64 expected = ExpectedBackupSize(m_login);
+    const qint64 expected = ExpectedBackupSize(login);
     try {
         TOutputFile file(fileName);
         file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
-        TService(m_login).Run(work, [&](const QByteArray &data) {
+        TService(login).Run(work, [&](const QByteArray &data) {
             file.write(data);
             file.Check();
             Tell(report, 100 * file.pos() / expected);
@@ -174,6 +177,70 @@ void TFirebirdServices::Backup(const QString &fileName, const TServiceReport &re
     } catch (const EOutputError &error) {
         throw EDatabaseError(EDatabaseError::DiskFull, error.Text());
     }
+}
+
+// A service of the engine, and the file that it writes or reads.
+static QByteArray FileOrder(const TDatabaseLogin &login, const QString &fileName, bool collectGarbage = true)
+{
+    QByteArray order;
+    QDataStream stream(&order, QIODevice::WriteOnly);
+    stream << login.database << login.user << fileName << collectGarbage;
+    return order;
+}
+
+template <class Serve>
+static auto FileWork(Serve serve)
+{
+    return [serve](const QByteArray &order, const TServiceReport &report) {
+        TDatabaseLogin login;
+        QString fileName;
+        bool collectGarbage = true;
+        QDataStream stream(order);
+        stream >> login.database >> login.user >> fileName >> collectGarbage;
+        serve(login, fileName, report, collectGarbage);
+        return QByteArray();
+    };
+}
+
+static const TApartWork BackupApart("backup", FileWork(BackUp));
+
+// A server does it in a process of its own anyway.
+void TFirebirdServices::Backup(const QString &fileName, const TServiceReport &report, bool collectGarbage) const
+{
+    if (TDatabase::IsRemotePath(m_login.database)) {
+        try {
+            BackUp(m_login, fileName, report, collectGarbage);
+        } catch (const EDatabaseError &error) {
+            if (error.GetKind() != EDatabaseError::ConnectionLost || !HasServerEnded(m_login.database))
+                throw;
+            throw EDatabaseError(
+                EDatabaseError::ConnectionLost,
+                "O servidor da base de dados terminou ao ler os dados, que podem estar danificados. No"
+                " computador que os tem, abrir o programa com \"./run --alone\" e usar \"Reparar dados\".",
+                error.Detail());
+        }
+        return;
+    }
+    const TFileLoan loan(m_login.database);
+    BackupApart.Run(FileOrder(m_login, fileName, collectGarbage), report);
+}
+
+static void OpenTables(const TDatabaseLogin &login, const QString &, const TServiceReport &, bool)
+{
+    TDatabase database;
+    database.Connect(login);
+    QStringList tables;
+    database.Rows("SELECT TRIM(RDB$RELATION_NAME) FROM RDB$RELATIONS WHERE RDB$SYSTEM_FLAG = 0", {},
+                  [&tables](const auto &, const QVariantList &row) { return tables << row[0].toString(), true; });
+    for (const QString &table : std::as_const(tables))
+        database.Row("SELECT FIRST 1 1 FROM " + table);
+}
+
+static const TApartWork OpeningApart("open", FileWork(OpenTables));
+
+void TFirebirdServices::TryOpening() const
+{
+    OpeningApart.Run(FileOrder(m_login, {}));
 }
 
 static void RestoreInto(const TDatabaseLogin &login, const QString &fileName, const TServiceReport &report,
@@ -220,27 +287,43 @@ static void RemoveUnfinished(const TFirebirdServices &database)
     }
 }
 
-void TFirebirdServices::Restore(const QString &fileName, const TServiceReport &report) const
+static void Restore(const TDatabaseLogin &login, const QString &fileName, const TServiceReport &report, bool)
 {
-    Remove();
+    const TFirebirdServices database(login);
     try {
         try {
-            RestoreInto(m_login, fileName, report, false);
+            RestoreInto(login, fileName, report, false);
         } catch (const EDatabaseError &error) {
             // Old backups may name texts in another character set than they hold.
             if (!error.Detail().contains("malformed string", Qt::CaseInsensitive)
                 && !error.Detail().contains("transliterat", Qt::CaseInsensitive))
                 throw;
-            RemoveUnfinished(*this);
-            RestoreInto(m_login, fileName, report, true);
+            RemoveUnfinished(database);
+            RestoreInto(login, fileName, report, true);
         }
     } catch (const EDatabaseError &error) {
-        RemoveUnfinished(*this);
+        RemoveUnfinished(database);
         if (error.GetKind() != EDatabaseError::Other)
             throw;
         throw EDatabaseError(EDatabaseError::Damaged, "O ficheiro não é uma cópia de segurança ou está danificado.",
                              error.Detail());
     }
+}
+
+static const TApartWork RestoreApart("restore", FileWork(Restore));
+
+void TFirebirdServices::Restore(const QString &fileName, const TServiceReport &report) const
+{
+    Remove();
+    if (TDatabase::IsRemotePath(m_login.database)) {
+        ::Restore(m_login, fileName, report, false);
+        return;
+    }
+    // What is read is a backup, and not the business's data.
+    const TDamageIn data(TDamageIn::Others);
+    auto unfinished = qScopeGuard([this] { QFile::remove(m_login.database); });
+    RestoreApart.Run(FileOrder(m_login, fileName), report);
+    unfinished.dismiss();
 }
 
 void TFirebirdServices::ActivateCopy() const

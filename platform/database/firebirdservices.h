@@ -21,6 +21,10 @@ public:
     // Makes the database from a backup file of this computer, in place of whatever has its name. A failure leaves none.
     void Restore(const QString &fileName, const TServiceReport &report = {}) const;
 
+    // Opens a file of this computer and all its tables in another process, which some damage ends: better that than the
+    // program.
+    void TryOpening() const;
+
     // These deal with the database as a file, also on a server. Nobody may be connected to it.
     // Deletes it, whatever state it is in.
     void Remove() const;
@@ -38,7 +42,7 @@ public:
         Check,  // structure and data, changing nothing
         RepairStructure,
         RepairAll,
-        Sweep,
+        Sweep,             // only after those before it, which put the marks right that a kill leaves wrong
         PrepareForBackup,  // drops what cannot be read
     };
     // Needs the database for itself. Where the step has met errors, answers those that there are afterwards. Only the

@@ -34,6 +34,14 @@ void RequireServer(const QString &database)
         throw EDatabaseError(EDatabaseError::ConnectionLost, ServerSilent, socket.errorString());
 }
 
+bool HasServerEnded(const QString &database)
+{
+    QTcpSocket socket;
+    socket.setProxy(QNetworkProxy::NoProxy);
+    socket.connectToHost(Address(database).first(), Port(database));
+    return !socket.waitForConnected(ConnectMilliseconds) && socket.error() == QTcpSocket::ConnectionRefusedError;
+}
+
 static bool LeadsTo(int socket, quint16 port)
 {
     sockaddr_in6 peer{};

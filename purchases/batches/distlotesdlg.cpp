@@ -182,19 +182,33 @@ void TDistLotesDlg::Transfer()
     DBGrid2->MarkKey(to);
 }
 
+// A failure is a refusal too, so that the next attempt knows of this one.
+static TVerdict Move(TBatchMove &move, std::optional<long double> quantity)
+{
+    if (!quantity)
+        return TRefusal{"Valor inválido em \"Quantidade\""};
+    try {
+        return MoveBetweenBatches(move, *quantity);
+    } catch (const EDatabaseError &error) {
+        return TRefusal{"Erro ao guardar a transferência.\r\r" + error.Text()};
+    }
+}
+
 // Asks again, with what was typed, until the quantity is taken or the user gives up.
 void TDistLotesDlg::AskAndMove(const QString &question, int from, int to, long double proposed)
 {
     TWindowAsk ask(this);
     std::optional<QString> typed = FormatMask("0.######", proposed);
+    TBatchMove move{DBGrid1->Key(), from, to};
     while ((typed = ask.Input(question, *typed))) {
-        const auto quantity = ReadNumber(*typed);
-        const TVerdict refusal = quantity ? MoveBetweenBatches(DBGrid1->Key(), from, to, *quantity)
-                                          : TRefusal{"Valor inválido em \"Quantidade\""};
+        const TVerdict refusal = Move(move, ReadNumber(*typed));
         if (!refusal)
             break;
         ShowRefusal(*refusal);
     }
+    if (move.storedBefore)
+        ask.Tell("A transferência ficou guardada na tentativa anterior, tal como estava então.",
+                 TAsk::Tone::Information);
     Carrega_Artigos();
 }
 

@@ -39,27 +39,55 @@ static void SetQuantity(int batch, long double quantity)
 // The article's row guards its batches, also against the tills. The work is told what the batch holds.
 static TVerdict ChangeBatch(int article, int batch, const std::function<TVerdict(long double held)> &work)
 {
-    return RunPosting({.articles = {article}}, [&](const QDateTime &) -> TVerdict {
+    const TPostingLocks locks{.articles = {article}, .named = {{TNamedRecord::Article, article}}};
+    return RunPosting(locks, [&](const QDateTime &) -> TVerdict {
         const auto held = HeldBy(article, batch);
         return held ? work(*held) : TRefusal{BatchGone};
     });
 }
 
-TVerdict MoveBetweenBatches(int article, int from, int to, long double quantity)
+// Looked at under the lock, which a lost connection holds until the server has finished with it.
+static TVerdict RecogniseStored(TBatchMove &move, const TBatchMove::THeld &held)
+{
+    if (!move.unconfirmed)
+        return {};
+    const auto [before, after] = *move.unconfirmed;
+    move.storedBefore = held == after;
+    if (move.storedBefore || held == before)
+        return {};
+    return TRefusal{
+        "A ligação perdeu-se na tentativa anterior, e os lotes foram entretanto movimentados noutro posto.\r\r"
+        "Confirme nas quantidades se a transferência ficou feita."};
+}
+
+TVerdict MoveBetweenBatches(TBatchMove &move, long double quantity)
 {
     quantity = VarRound(quantity, QuantityDecimals);
     if (quantity <= 0)
         return TRefusal{"A quantidade tem de ser superior a zero."};
-    return ChangeBatch(article, from, [&](long double available) -> TVerdict {
-        if (quantity > available)
-            return TRefusal{"A quantidade não pode ser superior à disponível: " + FormatMask("0.######", available)};
-        SetQuantity(from, available - quantity);
-        const auto held = HeldBy(article, to);
-        if (!held)
-            return TRefusal{BatchGone};
-        SetQuantity(to, *held + quantity);
-        return {};
-    });
+    std::optional<std::pair<TBatchMove::THeld, TBatchMove::THeld>> written;
+    try {
+        return ChangeBatch(move.article, move.from, [&](long double available) -> TVerdict {
+            const auto held = HeldBy(move.article, move.to);
+            if (!held)
+                return TRefusal{BatchGone};
+            if (const TVerdict refusal = RecogniseStored(move, {available, *held}); refusal || move.storedBefore)
+                return refusal;
+            if (quantity > available)
+                return TRefusal{"A quantidade não pode ser superior à disponível: "
+                                + FormatMask("0.######", available)};
+            const TBatchMove::THeld after{VarRound(available - quantity, QuantityDecimals),
+                                          VarRound(*held + quantity, QuantityDecimals)};
+            SetQuantity(move.from, after.from);
+            SetQuantity(move.to, after.to);
+            written = {{available, *held}, after};
+            return {};
+        });
+    } catch (const EDatabaseError &error) {
+        if (error.GetKind() == EDatabaseError::ConnectionLost && written)
+            move.unconfirmed = written;
+        throw;
+    }
 }
 
 TVerdict EmptyBatch(int article, int batch)
@@ -165,15 +193,29 @@ TVerdict SaveBatch(TBatch &batch, long double wantedQuantity)
     for (int i = 0; i < TBatch::Dates; ++i)
         columns.Set(ValueColumn(TBatch::Texts + i), batch.dates[i]);
 
-    return RunPosting({.articles = {batch.article}}, batch, [&](TBatch &saved, const QDateTime &) -> TVerdict {
-        if (saved.id == 0)
-            saved.id = AddBatch(saved.article, CurrentBatchType(saved.article));
+    int added = 0;
+    const auto save = [&](TBatch &saved, const QDateTime &) -> TVerdict {
+        const bool storedBefore = saved.id == 0 && saved.unconfirmed != 0
+                                  && LoadBatch(saved.unconfirmed).value_or(TBatch()).article == saved.article;
+        if (storedBefore)
+            saved.id = saved.unconfirmed;
+        else if (saved.id == 0)
+            saved.id = added = AddBatch(saved.article, CurrentBatchType(saved.article));
         const auto held = HeldBy(saved.article, saved.id);
         if (!held)
             return TRefusal{BatchGone};
         UpdateRow("LOTES_DUMP", {{"ID_LOTES_DUMP", saved.id}}, columns);
-        if (const long double taken = std::min(wantedQuantity, UndistributedQuantity(saved.article)); taken > 0)
+        const long double taken = storedBefore ? 0 : std::min(wantedQuantity, UndistributedQuantity(saved.article));
+        if (taken > 0)
             SetQuantity(saved.id, *held + taken);
         return {};
-    });
+    };
+    const TPostingLocks locks{.articles = {batch.article}, .named = {{TNamedRecord::Article, batch.article}}};
+    try {
+        return RunPosting(locks, batch, save);
+    } catch (const EDatabaseError &error) {
+        if (error.GetKind() == EDatabaseError::ConnectionLost && batch.id == 0)
+            batch.unconfirmed = added;
+        throw;
+    }
 }

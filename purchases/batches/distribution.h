@@ -13,8 +13,25 @@
 inline constexpr int Undistributed = 0;
 
 long double UndistributedQuantity(int article);
+
+struct TBatchMove
+{
+    struct THeld
+    {
+        long double from = 0;
+        long double to = 0;
+        bool operator==(const THeld &) const = default;
+    };
+
+    int article = 0;
+    int from = Undistributed;
+    int to = Undistributed;
+    // When the connection broke at the commit: what the two held, and what they hold if it was stored.
+    std::optional<std::pair<THeld, THeld>> unconfirmed = {};
+    bool storedBefore = false;  // it was, so it was not made again
+};
 // More than nothing, and no more than is there by now.
-TVerdict MoveBetweenBatches(int article, int from, int to, long double quantity);
+TVerdict MoveBetweenBatches(TBatchMove &move, long double quantity);
 // All that it holds becomes undistributed; it stays active.
 TVerdict EmptyBatch(int article, int batch);
 // Of one that holds nothing, or less.
@@ -38,6 +55,7 @@ struct TBatch
     std::array<QDate, Dates> dates = {};  // made on, best before
     // What its type calls the texts and then the dates; empty for those that it does not use. Never written.
     std::array<QString, Texts + Dates> captions = {};
+    int unconfirmed = 0;  // the key that a new one has if it was stored when the connection broke
 };
 
 // Of the article's type, in its warehouse; not stored yet.
@@ -45,5 +63,6 @@ TBatch BlankBatch(int article);
 std::optional<TBatch> LoadBatch(int id);
 // All its values in one line, by which documents and lists name it.
 QString BatchText(const TBatch &batch);
-// A new one gets its key. Also moves as much of the wanted quantity into it as is undistributed.
+// A new one gets its key. Also moves as much of the wanted quantity into it as is undistributed; not again, when a lost
+// server has done it.
 TVerdict SaveBatch(TBatch &batch, long double wantedQuantity = 0);

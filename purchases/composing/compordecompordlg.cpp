@@ -1,5 +1,6 @@
 #include "purchases/composing/compordecompordlg.h"
 
+#include "documents/posting.h"
 #include "frame/data/rows.h"
 #include "frame/forms/glyphs.h"
 #include "frame/start/session.h"
@@ -160,6 +161,7 @@ void TComporDecomporDlg::AskQuantity(TComposing operation)
 void TComporDecomporDlg::SetOperation(std::optional<TComposing> operation)
 {
     const bool changed = std::exchange(m_operation, operation) != operation;
+    const bool mayHaveRun = std::exchange(m_unconfirmed, {}).has_value();
     gbQuantidade->setVisible(operation.has_value());
     for (QWidget *control :
          std::initializer_list<QWidget *>{FlatComboBox1, FlatEdit1, DBGrid1, FlatButton2, FlatButton1})
@@ -172,6 +174,9 @@ void TComporDecomporDlg::SetOperation(std::optional<TComposing> operation)
     } else if (changed) {
         DBGrid1->setFocus();
     }
+    // Who gives up has to see the stock as it is before he begins anew.
+    if (mayHaveRun)
+        ListComposites();
 }
 
 void TComporDecomporDlg::ShowMaximum(long double maximum)
@@ -186,7 +191,8 @@ void TComporDecomporDlg::Run()
     if (!AcceptValues() || FlatSpinEditFloat1->Value() <= 0)
         return;
     try {
-        if (const TVerdict refusal = PostComposing(DBGrid1->Key(), *m_operation, FlatSpinEditFloat1->Value())) {
+        if (const TVerdict refusal =
+                PostComposing(DBGrid1->Key(), *m_operation, FlatSpinEditFloat1->Value(), &m_unconfirmed)) {
             // The tills may have sold meanwhile.
             ShowMaximum(ComposingLimit(DBGrid1->Key(), *m_operation).maximum);
             ShowRefusal({refusal->text, FlatSpinEditFloat1->objectName()});
@@ -196,6 +202,8 @@ void TComporDecomporDlg::Run()
         TWindowAsk(this).Tell("Erro ao guardar os documentos.\r\r" + error.Text(), TAsk::Tone::Error);
         return;
     }
+    if (m_unconfirmed)
+        TWindowAsk(this).Tell(CommittedBefore + '.', TAsk::Tone::Information);
     // Before anything else can fail: a second click must not run it again.
     SetOperation({});
     ListComposites();

@@ -50,4 +50,5 @@ private:
     void Run();
 
     std::optional<TComposing> m_operation;
+    std::optional<TClientDoc> m_unconfirmed;  // what it may have stored when the connection broke
 };

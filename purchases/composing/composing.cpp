@@ -116,7 +116,9 @@ TComposingLimit LimitOf(const TRecipe &recipe, TComposing operation)
     return {maximum};
 }
 
-TVerdict WriteStockDoc(TClientType type, const std::vector<TGoods> &goods, long double quantity, const QDateTime &now)
+// Also tells what it has written.
+TVerdict WriteStockDoc(TClientType type, const std::vector<TGoods> &goods, long double quantity, const QDateTime &now,
+                       std::optional<TClientDoc> *written = nullptr)
 {
     const auto number = NextYearNumber(TNumbered::ClientDocs, type, now.date().year());
     if (!number)
@@ -134,6 +136,8 @@ TVerdict WriteStockDoc(TClientType type, const std::vector<TGoods> &goods, long 
     InsertClientDoc(doc);
     const bool in = IsOneOf(type, {ClientType::ComposedArticle, ClientType::DecomposedComponents});
     MoveStock(doc.lines, in ? TStockWay::In : TStockWay::Out);
+    if (written)
+        *written = doc;
     return {};
 }
 
@@ -149,9 +153,10 @@ TVerdict Grava_Doc_Composto(TClientType type, const TRecipe &recipe, long double
     return WriteStockDoc(type, {*recipe.composite}, quantity, now);
 }
 
-TVerdict Grava_Doc_Componentes(TClientType type, const TRecipe &recipe, long double quantity, const QDateTime &now)
+TVerdict Grava_Doc_Componentes(TClientType type, const TRecipe &recipe, long double quantity, const QDateTime &now,
+                               std::optional<TClientDoc> *written)
 {
-    return WriteStockDoc(type, recipe.components, quantity, now);
+    return WriteStockDoc(type, recipe.components, quantity, now, written);
 }
 
 }  // namespace
@@ -161,7 +166,8 @@ TComposingLimit ComposingLimit(int composite, TComposing operation)
     return LimitOf(LoadRecipe(composite), operation);
 }
 
-TVerdict PostComposing(int composite, TComposing operation, long double quantity)
+TVerdict PostComposing(int composite, TComposing operation, long double quantity,
+                       std::optional<TClientDoc> *unconfirmed)
 {
     using namespace ClientType;
     quantity = VarRound(quantity, QString(ComposingMask));
@@ -171,20 +177,37 @@ TVerdict PostComposing(int composite, TComposing operation, long double quantity
     const TClientType ofComposite = composing ? ComposedArticle : DecomposedArticle;
     const TClientType ofComponents = composing ? ComposedComponents : DecomposedComponents;
     const std::set<int> components = LoadRecipe(composite).Articles();
-    TPostingLocks locks{.numbering = {ofComposite, ofComponents}, .articles = components};
+    TPostingLocks locks{.numbering = {ofComposite, ofComponents},
+                        .articles = components,
+                        .named = {{TNamedRecord::Article, composite}}};
     locks.articles.insert(composite);
 
-    return RunPosting(locks, [&](const QDateTime &now) -> TVerdict {
-        const TRecipe recipe = LoadRecipe(composite);
-        if (recipe.Articles() != components)
-            return TRefusal{"A composição foi entretanto alterada noutro posto."};
-        const TComposingLimit limit = LimitOf(recipe, operation);
-        if (limit.refusal)
-            return limit.refusal;
-        if (quantity > limit.maximum)
-            return TRefusal{"A quantidade máxima que pode ser usada é: " + FormatMask(ComposingMask, limit.maximum)};
-        if (const TVerdict refusal = Grava_Doc_Composto(ofComposite, recipe, quantity, now))
-            return refusal;
-        return Grava_Doc_Componentes(ofComponents, recipe, quantity, now);
-    });
+    std::optional<TClientDoc> written;
+    try {
+        const TVerdict refusal = RunPosting(locks, [&](const QDateTime &now) -> TVerdict {
+            written.reset();
+            // Under the locks, which the lost connection holds until the server has finished with it.
+            if (unconfirmed && *unconfirmed && WasCommitted(**unconfirmed))
+                return {};
+            const TRecipe recipe = LoadRecipe(composite);
+            if (recipe.Articles() != components)
+                return TRefusal{"A composição foi entretanto alterada noutro posto."};
+            const TComposingLimit limit = LimitOf(recipe, operation);
+            if (limit.refusal)
+                return limit.refusal;
+            if (quantity > limit.maximum)
+                return TRefusal{"A quantidade máxima que pode ser usada é: "
+                                + FormatMask(ComposingMask, limit.maximum)};
+            if (const TVerdict refusal = Grava_Doc_Composto(ofComposite, recipe, quantity, now))
+                return refusal;
+            return Grava_Doc_Componentes(ofComponents, recipe, quantity, now, &written);
+        });
+        if (unconfirmed && (refusal || written))
+            unconfirmed->reset();
+        return refusal;
+    } catch (const EDatabaseError &error) {
+        if (error.GetKind() == EDatabaseError::ConnectionLost && unconfirmed && written)
+            *unconfirmed = written;
+        throw;
+    }
 }

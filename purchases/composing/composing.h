@@ -1,6 +1,6 @@
 #pragma once
 
-#include "frame/ask.h"
+#include "documents/clientdoc.h"
 
 // Turns stock of components into stock of the article that is assembled from them before the sale, and back. Failures
 // raise EDatabaseError.
@@ -18,5 +18,7 @@ struct TComposingLimit
 TComposingLimit ComposingLimit(int composite, TComposing operation);
 
 // Writes one document for the composite and one for its components, and moves their stock. What is composed costs what
-// its components cost.
-TVerdict PostComposing(int composite, TComposing operation, long double quantity);
+// its components cost. When the connection breaks at the commit, the caller gets a document that may be stored. Given
+// back with the next attempt, it keeps the same from being done twice: what is stored is left to the caller, to tell.
+TVerdict PostComposing(int composite, TComposing operation, long double quantity,
+                       std::optional<TClientDoc> *unconfirmed = nullptr);

@@ -85,7 +85,7 @@ static QStringList CellsOf(const TDocLine &line)
             amount("0%", line.vat.rate),
             amount("0.0%", line.withholding),
             amount(Company().maskPr, line.price.first),
-            amount(Company().mask1, line.subTotal.first)};
+            amount(Company().mask1, GrossAmount(line).first)};
 }
 
 TDocAssocFornec::TDocAssocFornec(TPurchase purchase, QWidget *owner) : TGrlForm(owner), m_purchase(std::move(purchase))

@@ -165,7 +165,7 @@ void TDocEntMercDlg::ShowOptions()
         DBGridDump->setColumnHidden(Consigned, true);
 
     TPurchase totalled = m_purchase;
-    CalcTotais(totalled);
+    CalcTotais(totalled, !IsEditable());
     lbTotal->setText("Total Calculado: " + FormatMask(Company().mask1, totalled.computed.total.first));
 }
 

@@ -195,7 +195,11 @@ TVerdict PostPayment(TPayment &payment)
     constexpr int LastYear = 2146;
     if (payment.date.year() > LastYear)
         return TRefusal{"A data de emissão não é válida.", "DATA"};
-    TPostingLocks locks{.numbering = {SupplierType::Payment}};
+    TPostingLocks locks{.numbering = {SupplierType::Payment},
+                        .suppliers = {payment.supplier},
+                        .named = {{TNamedRecord::Supplier, payment.supplier}}};
+    if (payment.mode != 0)
+        locks.named.push_back({TNamedRecord::PaymentMode, payment.mode, {}, "MODO_PAG"});
     for (TPaidDoc &doc : payment.docs) {
         doc.amount = Rounded(doc.amount);
         locks.supplierDocs.insert(doc.code);

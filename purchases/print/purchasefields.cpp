@@ -58,8 +58,8 @@ static std::optional<QString> LineText(TPurchaseField field, const TDocLine &lin
     case LineDiscount1: return amount(RateText(line.discounts[0]));
     case LineVAT: return amount(RateText(line.vat.rate));
     case LineWithholding: return amount(RateText(line.withholding));
-    case LineSubtotal1: return amount(FormatMask(company.mask1, line.subTotal.first));
-    case LineSubtotal2: return amount(FormatMask(company.mask2, line.subTotal.second));
+    case LineSubtotal1: return amount(FormatMask(company.mask1, GrossAmount(line).first));
+    case LineSubtotal2: return amount(FormatMask(company.mask2, GrossAmount(line).second));
     case LineNetSubtotal1: return amount(FormatMask(company.mask1, line.subTotal.first * DiscountFactor(line)));
     default: return std::nullopt;
     }

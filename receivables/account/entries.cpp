@@ -64,22 +64,22 @@ TVerdict PostAccountEntry(TAccountEntry &entry)
 
     std::optional<TClientDoc> written;
     const auto post = [&](const QDateTime &now) -> TVerdict {
-        const auto client =
-            ReadRow("SELECT NOME FROM CLIENTES WHERE CODIGO_CLIENTE = :CLIENTE", {{"CLIENTE", entry.client}});
-        if (!client)
-            return TRefusal{"O cliente já não existe."};
         if (const TVerdict refusal = CheckDate(entry, now.date()))
             return refusal;
         const auto number = NextYearNumber(TNumbered::ClientDocs, entry.type, entry.date.year());
         if (!number)
             return TRefusal{"A numeração dos lançamentos deste ano está esgotada.", "Data"};
-        TClientDoc doc = DocOf(entry, client->Text("NOME"), *number, now);
+        const QVariant name =
+            ReadValue("SELECT NOME FROM CLIENTES WHERE CODIGO_CLIENTE = :CLIENTE", {{"CLIENTE", entry.client}});
+        TClientDoc doc = DocOf(entry, name.toString(), *number, now);
         InsertClientDoc(doc);
         written = doc;
         return {};
     };
     try {
-        const TVerdict refusal = RunPosting({.numbering = {entry.type}, .clients = {entry.client}}, post);
+        const TVerdict refusal = RunPosting(
+            {.numbering = {entry.type}, .clients = {entry.client}, .named = {{TNamedRecord::Client, entry.client}}},
+            post);
         if (!refusal)
             entry.code = written->code;
         return refusal;

@@ -240,7 +240,10 @@ static TVerdict Post(TReceiptDraft &draft, const QDateTime &now)
 
 TVerdict PostReceipt(TReceiptDraft &draft)
 {
+    // The documents name the client, so that only older data lack it: what he owes is still settled.
     TPostingLocks locks{.numbering = {draft.header.type}, .clients = {draft.header.client}};
+    if (draft.header.paymentMode != 0)
+        locks.named.push_back({TNamedRecord::PaymentMode, draft.header.paymentMode, {}, "lstModPag"});
     for (const TSettledDoc &doc : draft.docs) {
         if (TakesPart(doc, draft))
             locks.clientDocs.insert(doc.code);

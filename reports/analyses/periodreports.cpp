@@ -32,8 +32,8 @@ static QString KeysAndSums(const QString &quantity, const QString &charged)
 {
     return QString(
                "L.REFERENCIA, COALESCE(A.CODIGO_FAMILIA, 0) AS FAMILIA, L.IVA, COALESCE(L.CODIGO_LOTE, 0) AS LOTE,"
-               " COALESCE(L.RET, 0) AS RET, SUM(%1) AS QTD, SUM(ROUND(L.PRECO1 * %2, 6)) AS ILIQUIDO1,"
-               " SUM(ROUND(L.PRECO2 * %2, 6)) AS ILIQUIDO2")
+               " COALESCE(L.RET, 0) AS RET, SUM(%1) AS QTD, SUM(ROUND(L.SUB_TOTAL1 * %2 / L.QUANTIDADE, 6)) AS ILIQUIDO1,"
+               " SUM(ROUND(L.SUB_TOTAL2 * %2 / L.QUANTIDADE, 6)) AS ILIQUIDO2")
         .arg(quantity, charged);
 }
 

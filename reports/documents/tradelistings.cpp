@@ -78,7 +78,7 @@ static TListing SalesByClient(const TReportRequest &request)
 
 static TListing MapaVendasArtigos(const TReportRequest &request)
 {
-    const QString gross = "SUM(" + SignedSale("ROUND(L.PRECO1 * L.QUANTIDADE, 6)") + ")";
+    const QString gross = "SUM(" + SignedSale("L.SUB_TOTAL1") + ")";
     // The many lines are summed by article before their few families are looked up.
     const QString sold = "SELECT L.ID_ARTIGO, L.REFERENCIA, L.DESCRICAO, SUM(" + SoldQuantity()
                          + ") AS QTD, " + gross + " AS ILIQUIDO, SUM(" + SoldValue() + ") AS LIQUIDO"

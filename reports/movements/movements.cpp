@@ -58,7 +58,7 @@ TMovingSide Purchases()
 QString MovedSums(int article)
 {
     const auto sums = [article](const TMovingSide &side, const QString &columns) {
-        const QString value = "L.PRECO1 * " + side.discountFactor + " * L.QUANTIDADE";
+        const QString value = "L.SUB_TOTAL1 * " + side.discountFactor;
         const QString four = QString(
                                  "SUM(IIF(%1, L.QUANTIDADE, 0)), SUM(IIF(%1, 0, L.QUANTIDADE)),"
                                  " SUM(IIF(%1, %2, 0)), SUM(IIF(%1, 0, %2))")

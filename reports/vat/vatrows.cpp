@@ -157,7 +157,7 @@ QString BuildPurchaseVatView(const TPeriod &period)
                    " FROM DOC_CAB_FORN D LEFT JOIN DOC_DUMP_FORN L ON L.%2 = D.CODIGO_DOCUMENTO"
                    " LEFT JOIN DOC_CAB_FORN O ON O.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
                    " WHERE %3 AND L.IVA IS NOT NULL AND L.QUANTIDADE <> 0 AND %4")
-            .arg(SignedPurchase("ROUND(L.PRECO1 * L.QUANTIDADE * (100 - COALESCE(L.DESCONTO, 0)) * 1e4)", "O"), link,
+            .arg(SignedPurchase("ROUND(L.SUB_TOTAL1 * (100 - COALESCE(L.DESCONTO, 0)) * 1e4)", "O"), link,
                  IssuedIn(period, charging), condition);
     };
     // A guide that gathers an invoice leaves the VAT where it is. Goods that went back count against whatever gathers

@@ -86,9 +86,9 @@ QString TDocLineModel::Text(const TDocLine &line, int column) const
         return {};
     switch (cell) {
     case Price1: return FormatMask(Company().maskPr, *number);
-    case SubTotal1: return FormatMask(Company().mask1, *number);
-    case Price2:
-    case SubTotal2: return FormatMask(Company().mask2, *number);
+    case Price2: return FormatMask(Company().mask2, *number);
+    case SubTotal1: return FormatMask(Company().mask1, GrossAmount(line).first);
+    case SubTotal2: return FormatMask(Company().mask2, GrossAmount(line).second);
     case Quantity: return FormatMask(NumberMask, *number);
     default: return FormatMask(PercentMask, *number);
     }

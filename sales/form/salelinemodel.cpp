@@ -48,7 +48,7 @@ QString TSaleLineModel::Text(const TDocLine &line, int column) const
         return TDocLineModel::Text(line, column);
     const bool first = column == SubTotal1;
     return LineAmountText(SubtotalMask(first ? Company().mask1 : Company().mask2, m_sale.doc.lines.pricing),
-                          first ? line.subTotal.first : line.subTotal.second);
+                          first ? GrossAmount(line).first : GrossAmount(line).second);
 }
 
 Qt::ItemFlags TSaleLineModel::flags(const QModelIndex &cell) const

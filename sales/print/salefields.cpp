@@ -375,8 +375,8 @@ std::optional<QString> TSaleFields::LineText(TSalesField field, const TDocLine &
     case LineDiscount3: return RateText(line.discounts[2]);
     case LineVAT: return RateText(line.vat.rate) + (exemption < 0 ? QString() : QString(' ') + Letter(exemption));
     case LineWithholding: return RateText(line.withholding);
-    case LineSubtotal1: return LineAmountText(SubtotalMask(company.mask1, m_shownPricing), line.subTotal.first);
-    case LineSubtotal2: return LineAmountText(SubtotalMask(company.mask2, m_shownPricing), line.subTotal.second);
+    case LineSubtotal1: return LineAmountText(SubtotalMask(company.mask1, m_shownPricing), GrossAmount(line).first);
+    case LineSubtotal2: return LineAmountText(SubtotalMask(company.mask2, m_shownPricing), GrossAmount(line).second);
     case LineNetSubtotal1: return FormatMask(company.mask1, line.subTotal.first * DiscountFactor(line));
     case LineNetSubtotal2: return FormatMask(company.mask2, line.subTotal.second * DiscountFactor(line));
     default: return std::nullopt;

@@ -134,11 +134,25 @@ static TVerdict CheckUnchanged(const TWorkSheet &loaded)
         "Cancele e volte a abri-la."};
 }
 
+// Those that the stored sheet does not name yet.
+static std::vector<TNamedRecord> NamedAnew(const TWorkSheet &sheet, const TWorkSheet &loaded)
+{
+    std::vector<TNamedRecord> named;
+    if (sheet.client != loaded.client)
+        named.push_back({TNamedRecord::Client, sheet.client, {}, "FlatButton1"});
+    for (int row = 0; const TWorkSheetLine &line : sheet.lines) {
+        if (line.article != 0 && std::ranges::count(loaded.lines, line.article, &TWorkSheetLine::article) == 0)
+            named.push_back({TNamedRecord::Article, line.article, line.description, "DbGridDump", row});
+        ++row;
+    }
+    return named;
+}
+
 TVerdict StoreWorkSheet(TWorkSheet &sheet, const TWorkSheet &loaded, TSheetStep step)
 {
     if (sheet.client == 0)
         return TRefusal{"Indicar Cliente", "FlatButton1"};
-    TPostingLocks locks{.workSheets = {sheet.code}};
+    TPostingLocks locks{.workSheets = {sheet.code}, .named = NamedAnew(sheet, loaded)};
     if (sheet.IsNew())
         locks.numbering = {ClientType::WorkSheet};
     return RunPosting(locks, sheet, [&](TWorkSheet &copy, const QDateTime &now) -> TVerdict {

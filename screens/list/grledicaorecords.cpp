@@ -170,15 +170,22 @@ void TGrlEdicao::btEliminarClick()
                        gbYes | gbNo | gbEnterNo, {.owner = this})
         != mrYes)
         return;
+    // In one transaction: what the check has locked, nobody takes into use before it is gone.
+    const auto deleteUnused = [this] {
+        TTransaction transaction;
+        if (m_events.onDelete && !m_events.onDelete(*this, EditTable))
+            return false;
+        QueryEdicao->Delete();
+        transaction.Commit();
+        return true;
+    };
     // From the end, because the rows behind a deleted one move up.
     for (auto row = rows.crbegin(); row != rows.crend(); ++row) {
         QueryEdicao->SetRow(*row);
         try {
-            if (m_events.onDelete && !m_events.onDelete(*this, EditTable))
+            if (!deleteUnused())
                 TellError(
                     ("Erro ao Eliminar o Registo.\r\n\r\nEm uso noutra tabela.\r\n" + NameRows({*row})).trimmed());
-            else
-                QueryEdicao->Delete();
         } catch (const EDatabaseError &error) {
             // No other row fares better then.
             if (error.GetKind() == EDatabaseError::ConnectionLost)

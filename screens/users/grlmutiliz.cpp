@@ -76,6 +76,10 @@ TGrlMUtiliz::TGrlMUtiliz(Mode mode, QWidget *owner) : TGrlForm(owner), m_mode(mo
         connect(list->model(), &QAbstractItemModel::dataChanged, this, &TGrlMUtiliz::MarkModified);
     connect(btLimpar, &QPushButton::clicked, this, &TGrlMUtiliz::btLimparClick);
     connect(chkSuperv, &QCheckBox::toggled, this, &TGrlMUtiliz::ShowSupervisorItems);
+    const auto showHint = [this] { lbCurta->setVisible(HasShortPassword()); };
+    connect(chkSuperv, &QCheckBox::toggled, this, showHint);
+    connect(eSenha, &QLineEdit::textChanged, this, showHint);
+    showHint();
     connect(btBotoes, &QPushButton::clicked, this, [this] { ExecShortcutBarDlg(m_user.code, MaxShortcuts, this); });
     connect(btCores, &QPushButton::clicked, this, [this] { ExecColorDlg(m_user.code, this); });
 }
@@ -89,7 +93,7 @@ void TGrlMUtiliz::BuildLayout()
                 Fields{
                     {"Nome", eNome},
                     {"Login", eUtiliz},
-                    {"Password", eSenha},
+                    {"Password", Row{Fill(eSenha), lbCurta}},
                     {"Confirmar", eConfSenha},
                     {"Morada", eMorada},
                     {"Localidade", eLocal},
@@ -378,12 +382,23 @@ TUser TGrlMUtiliz::ReadControls() const
     return user;
 }
 
+bool TGrlMUtiliz::HasShortPassword() const
+{
+    return chkSuperv->isChecked() && !eSenha->text().isEmpty() && IsShortForSupervisor(eSenha->text());
+}
+
 void TGrlMUtiliz::Save()
 {
     const TUser user = ReadControls();
     try {
         if (const auto refusal = CheckUser(user, eSenha->text(), eConfSenha->text(), true)) {
             ShowRefusal(*refusal);
+            return;
+        }
+        if (HasShortPassword()
+            && ShowGrlMessage(ShortPasswordQuestion, GrlKind::Confirmation, gbYes | gbNo | gbEnterNo, {.owner = this})
+                   != mrYes) {
+            eSenha->setFocus();
             return;
         }
         {

@@ -2,6 +2,7 @@
 
 #include "frame/dialogs/acquireimage.h"
 #include "frame/forms/grlform.h"
+#include "frame/login/password.h"
 #include "frame/users/users.h"
 
 #include <QCheckBox>
@@ -39,6 +40,7 @@ public:
     QLineEdit *eTelef = Make<QLineEdit>("eTelef");
     QLineEdit *eUtiliz = Make<QLineEdit>("eUtiliz");
     QLineEdit *eSenha = Make<QLineEdit>("eSenha");
+    QLabel *lbCurta = Make<QLabel>("lbCurta", ShortPasswordHint);
     QLineEdit *eConfSenha = Make<QLineEdit>("eConfSenha");
     QCheckBox *chkSuperv = Make<QCheckBox>("chkSuperv", "Supervisor");
     QCheckBox *chkInibido = Make<QCheckBox>("chkInibido", "Inibido");
@@ -67,6 +69,7 @@ private:
     void FreezeRights();
     void ShowRights();
     void ShowSupervisorItems();
+    bool HasShortPassword() const;
     void ShowPhoto();
     void LoadPhoto(PictureSource source);
     TUser ReadControls() const;

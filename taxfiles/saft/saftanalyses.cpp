@@ -26,7 +26,7 @@ QString SalesTypes()
 
 QString LineValue()
 {
-    return Discounted("L.PRECO1 * L.QUANTIDADE");
+    return Discounted("L.SUB_TOTAL1");
 }
 
 QString CreditSign()

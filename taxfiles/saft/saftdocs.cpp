@@ -249,9 +249,10 @@ void TSaftDocs::WriteLine(const TClientDoc &doc, const TDocLine &line, int numbe
         m_xml.Text("ProductDescription", product.description, 200, 2);
         m_xml.Decimal("Quantity", std::fabs(line.quantity));
         m_xml.TextOr("UnitOfMeasure", line.unit, 20, "Un");
-        if (m_priced && !line.IsText())
-            m_xml.Decimal("UnitPrice", std::fabs(VarRound(line.price.first * DiscountFactor(line), LineDecimals)));
-        else
+        if (m_priced && !line.IsText()) {
+            const long double price = PriceThatGives(sums.net, line.quantity, line.price.first * DiscountFactor(line));
+            m_xml.Decimal("UnitPrice", std::fabs(VarRound(price, LineDecimals)));
+        } else
             m_xml.Value("UnitPrice", "0.00");
         if (!IsGuide())
             m_xml.Date("TaxPointDate", TaxPointDate(doc));

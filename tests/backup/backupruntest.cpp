@@ -163,6 +163,17 @@ TEST_P(LocalBackupTest, TheCopyForOutsidersNamesNobodyAndOpensNothing)
     InsertRow("MOVIMENTOS", {{"ID_EMPRESA", CurrentCompanyId()}, {"MOV_DESCRICAO", "SEGREDO"}});
     InsertRow("CONFIGEDICCONS", {{"CECON_CFGEDID", 1}, {"CECON_CAMPO", "NOME"}, {"CECON_DE", "SEGREDO"}});
     InsertRow("CLI_LOCAIS_ENTREGA", {{"CODIGO_CLIENTE", bakery}, {"CLE_CODIGO", "A"}, {"CLE_MORADA", "SEGREDO"}});
+    ExecSQL("UPDATE DOC_CAB_CLI SET VOSSAREF = 'SEGREDO', DCC_ANUL_REASON = 'SEGREDO'");
+    InsertRow("DOC_CAB_FORN", {{"ID_EMPRESA", 1},
+                               {"CODIGO_TIPO", SupplierType::Payment},
+                               {"NUMERO", 2026000001},
+                               {"NOSSA_REFERENCIA", "SEGREDO"},
+                               {"DESCR_PAGAM", "SEGREDO"}});
+    InsertRow("OBRAS",
+              {{"ID_EMPRESA", 1}, {"NUMERO", 2026000001}, {"CODIGO_CLIENTE", bakery}, {"DESCRICAO", "SEGREDO"}});
+    InsertRow("OBRAS_REGISTOS", {{"ID_EMPRESA", 1}, {"CODIGO_FOLHA_OBRA", 1}, {"DESCRICAO", "SEGREDO"}});
+    InsertRow("PROJECTOS",
+              {{"PRJ_ID_EMPRESA", 1}, {"PRJ_CODIGO", "1"}, {"PRJ_DESCR", "SEGREDO"}, {"PRJ_DESCR_ABREV", "SEGREDO"}});
     TBackupOrder order = Order();
     order.anonymised = true;
     const QString file = Backup(order);
@@ -281,6 +292,9 @@ TEST_P(LocalBackupTest, WithoutDocumentsTheUserDecidesAboutTheBackupOfAnother)
 
 TEST_P(BackupTest, ASaleDuringTheBackupDoesNotSpoilItsRestore)
 {
+    // A file of this computer has no other till.
+    if (!server)
+        return;
     bool sold = false;
     const auto sell = [&](const QString &, int, int current) {
         if (current > 0 && !std::exchange(sold, true))
@@ -467,6 +481,23 @@ TEST_P(LocalBackupTest, TheLogKeepsFiveRecordsAndTheFingerprintItsText)
     CompareLogRecords(log, 3, false, nullptr);
     answers.Expect("sem diferenças");
     CompareLogRecords(log, 4, false, nullptr);
+}
+
+// Their sum is more than an integer of the engine's takes.
+TEST_P(LocalBackupTest, TheLogMissesADocumentAmongManyWithHighKeys)
+{
+    constexpr int First = 40'000'000;
+    for (int i = 0; i < 60; ++i)
+        InsertRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", First + i},
+                                  {"ID_EMPRESA", 1},
+                                  {"CODIGO_TIPO", ClientType::Invoice},
+                                  {"NUMERO", 2601000010LL + i}});
+    TBackupLog log;
+    const int record = log.AddRecord(TBackupLog::BackupMade, "x", {});
+    EXPECT_EQ(log.RecordOf(TDatabase::Main()), record);
+    EXPECT_EQ(log.MissingIn(TDatabase::Main(), record).docs, QList<int>());
+    ExecSQL("DELETE FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", First + 7}});
+    EXPECT_EQ(log.MissingIn(TDatabase::Main(), record).docs, QList<int>{First + 7});
 }
 
 TEST(BackupSchedule, ProposesAndObliges)

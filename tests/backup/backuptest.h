@@ -141,6 +141,7 @@ protected:
             if (table != "ZOR" && table != "LOG_ADM")
                 rows[table] = RowsOf(TDatabase::Main(), table);
         }
+        rows["APP_PROPS"].removeIf([](const QString &row) { return row.contains(DocsRecordMark); });
         return rows;
     }
     // What one of the engine's own tools says; nothing when all is well.

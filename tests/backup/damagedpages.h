@@ -34,3 +34,60 @@ inline void DamageTable(const QString &table, const QString &path, std::optional
         }
     }
 }
+
+inline int TableId(const QString &table)
+{
+    return ReadValue("SELECT RDB$RELATION_ID FROM RDB$RELATIONS WHERE RDB$RELATION_NAME = :NAME", {{"NAME", table}})
+        .toInt();
+}
+
+// The pages with a table's rows, in the order of the file, while nobody is connected to it.
+class TDatabasePages
+{
+public:
+    TDatabasePages(const QString &path, int table) : m_file(path)
+    {
+        EXPECT_TRUE(m_file.open(QFile::ReadWrite));
+        const QByteArray bytes = m_file.readAll();
+        for (qsizetype page = Size; page < bytes.size(); page += Size) {
+            if (bytes[page] == char(TPageKind::Rows)
+                && qFromLittleEndian<quint16>(bytes.constData() + page + 20) == table)
+                m_places << page;
+        }
+    }
+    qsizetype Count() const { return m_places.size(); }
+    QByteArray Read(qsizetype page)
+    {
+        m_file.seek(m_places.at(page));
+        return m_file.read(Size);
+    }
+    void Write(qsizetype page, const QByteArray &content)
+    {
+        m_file.seek(m_places.at(page));
+        m_file.write(content);
+    }
+
+private:
+    static constexpr int Size = 16384;
+    QFile m_file;
+    QList<qsizetype> m_places;
+};
+
+// Of the system's list of columns. With the one by names damaged the engine still reads, but does not survive the walk
+// through all tables; with the one by tables it does not survive the first statement.
+enum class TSystemIndex { ByTable = 1, ByName = 2 };
+inline void DamageSystemIndex(const QString &path, TSystemIndex index = TSystemIndex::ByName)
+{
+    constexpr int PageSize = 16384, ColumnsOfTables = 5;
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::ReadWrite));
+    const QByteArray bytes = file.readAll();
+    for (qsizetype page = PageSize; page < bytes.size(); page += PageSize) {
+        if (bytes[page] == char(TPageKind::Index)
+            && qFromLittleEndian<quint16>(bytes.constData() + page + 28) == ColumnsOfTables
+            && bytes[page + 32] == char(index) && bytes[page + 33] == 0) {
+            file.seek(page + 100);
+            file.write(QByteArray(300, '\xFF'));
+        }
+    }
+}

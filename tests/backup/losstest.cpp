@@ -104,6 +104,46 @@ TEST_P(LossTest, NobodyIssuesInTheSeriesUntilASupervisorHasDecided)
     Issue(ClientType::Quote, bakery, {{hammer}});
 }
 
+TEST_P(LossTest, TheNumberOfADeletedInvoiceIsNotGivenOutAgain)
+{
+    Start();
+    ExecSQL("DELETE FROM DOC_CAB_CLI WHERE CODIGO_TIPO = 1 AND NUMERO = 2601000002");
+    TSale next = Draft(ClientType::Invoice, bakery, {{hammer}});
+    EXPECT_THAT(Outcome(IssueSale(next, ask)), HasSubstr("desapareceu da base de dados"));
+    Issue(ClientType::Quote, bakery, {{hammer}});
+
+    for (const char *answer : {TScriptedAsk::No, TScriptedAsk::Yes}) {
+        ask.Expect("Falta: Fatura 2601/000002");
+        ask.Expect("Série 01, até Fatura 2601/000001, de 02-03-2026", answer);
+        ask.Expect(answer == TScriptedAsk::No ? "fica por resolver" : "criar uma série nova");
+        Start();
+        EXPECT_EQ(Series(), answer == TScriptedAsk::No ? "01P,02S" : "01N,02S");
+    }
+    Start();
+    ExecSQL("UPDATE DOC_SERIES SET SRS_ACTIVO = 'S'");
+    EXPECT_THAT(Outcome(IssueSale(next, ask)), HasSubstr("2601/000002 é de um documento que se perdeu"));
+    SetDay({2027, 1, 4});
+    EXPECT_EQ(Stored(Issue(ClientType::Invoice, bakery, {{hammer}})).issue.number, 2701000001);
+    Start();
+}
+
+TEST_P(LossTest, WhoAlsoHidesWhichInvoiceWasTheLastIsNoticed)
+{
+    ExecSQL("DELETE FROM DOC_CAB_CLI WHERE CODIGO_TIPO = 1");
+    const QVariant noted = ReadValue("SELECT ULTIMOS FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND CODIGO_TIPO = 1");
+    const QString shortened = noted.toString().replace("2601000002", "2601000001");
+    ASSERT_NE(shortened, noted);
+    ExecSQL("UPDATE TIPOS_DOCUMENTO SET ULTIMOS = :ULTIMOS WHERE CODIGO_TIPO = 1", {{"ULTIMOS", shortened}});
+    TSale next = Draft(ClientType::Invoice, bakery, {{hammer}});
+    EXPECT_NE(Outcome(IssueSale(next, ask)), "ok");
+    ask.Expect("Alterado fora do programa: o último documento da série 01, Fatura");
+    ask.Expect("Inativar estas séries", TScriptedAsk::No);
+    ask.Expect("Confirma que não foi, e reativa as séries?");
+    Start();
+    EXPECT_EQ(Stored(Issue(next)).issue.number, 2601000001);
+    Start();
+}
+
 TEST_P(LossTest, ADocumentThatCommittedLateIsLostToo)
 {
     const int key = int(TDatabase::Main().NextValue("GEN_DOC_CAB_CLI", 1));
@@ -216,8 +256,7 @@ TEST_P(LossTest, ARepairNamesItsLossAndSparesTheSoundBackup)
     ask.Expect("Esta cópia foi feita depois da reparação", TScriptedAsk::No);
     EXPECT_EQ(RunRestore(mutilated, {ask}).end, TRunEnd::NotDone);
     ask.Expect("Indique o motivo", "Ensaio");
-    ask.Expect("e não os tem. " + QString::fromStdString(count));
-    EXPECT_EQ(RunRestore(sound, {ask}).end, TRunEnd::Done);
+    EXPECT_EQ(RunRestore(sound, {ask}).end, TRunEnd::Done) << "without a doubt, since it lacks nothing";
     EXPECT_EQ(Docs(), docs);
     EXPECT_EQ(Series(), "01S,02S") << "the backup has all that was lost";
     Start();
@@ -251,7 +290,7 @@ TEST_P(LossTest, ABackupThatLacksTheDroppedDocumentsSettlesNothing)
     Repair("Documentos de clientes perdidos: 31");
     RestoreAndLeavePending(file);
     EXPECT_EQ(Series(), "01P,02P");
-    EXPECT_TRUE(ReadLossRecord().repeatsNumbers);
+    EXPECT_TRUE(ReadLossRecord().RepeatsNumbers());
 }
 
 TEST_P(LossTest, ARestoreOverDamagedDataCountsWhatItCannotRead)
@@ -260,7 +299,7 @@ TEST_P(LossTest, ARestoreOverDamagedDataCountsWhatItCannotRead)
     IssueMany();
     Damage("DOC_CAB_CLI", TPageKind::Rows, 1);
     RestoreAndLeavePending(file);
-    EXPECT_EQ(ReadLossRecord().findings.value(0), "Documentos de clientes perdidos: 29");
+    EXPECT_EQ(ReadLossRecord().Findings().value(0), "Documentos de clientes perdidos: 29");
     EXPECT_EQ(Series(), "01P,02P");
     EXPECT_EQ(Kept().size(), 1);
 }

@@ -93,7 +93,7 @@ TEST_P(RescueTest, ARuinedDatabaseMayTakeAnOlderBackup)
     ASSERT_TRUE(ConnectDatabase(RescueLostDatabase));
     EXPECT_EQ(Docs(), 2);
     EXPECT_EQ(Kept().size(), server ? 0 : 1);
-    EXPECT_TRUE(ReadLossRecord().repeatsNumbers) << "the log knows it, so nobody may vouch for the series";
+    EXPECT_TRUE(ReadLossRecord().RepeatsNumbers()) << "the log knows it, so nobody may vouch for the series";
 }
 
 TEST_P(RescueTest, ALogThatWentWithTheDocumentsDoesNotKeepTheBackupOut)
@@ -127,7 +127,7 @@ TEST_P(RescueTest, ADamagedDatabaseIsKeptAndTellsWhichDocumentsAreLost)
     ASSERT_TRUE(ConnectDatabase());
     EXPECT_EQ(Docs(), 2);
     EXPECT_EQ(Kept().size(), 1);
-    EXPECT_EQ(ReadLossRecord().findings.value(1), "Falta: Fatura 2601/000003");
+    EXPECT_EQ(ReadLossRecord().Findings().value(1), "Falta: Fatura 2601/000003");
 }
 
 TEST_P(RescueTest, WhatACutOffConversionHasLeftIsNoDamageOfTheData)

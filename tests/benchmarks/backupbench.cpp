@@ -4,6 +4,7 @@
 
 #include "backup/runs/backuprun.h"
 #include "backup/runs/restorerun.h"
+#include "platform/database/apartwork.h"
 #include "platform/database/firebirdservices.h"
 
 #include <sys/resource.h>
@@ -38,6 +39,8 @@ void Compare(const char *what, double own, const QString &commands)
 
 int main(int argc, char **argv)
 {
+    if (const auto result = DoApartWork(argc, argv))
+        return *result;
     const QCoreApplication application(argc, argv);
     if (argc != 3) {
         std::cerr << "backupbench DATABASE FOLDER\n";

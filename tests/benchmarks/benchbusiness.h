@@ -1,6 +1,7 @@
 #pragma once
 
 #include "certification/keys.h"
+#include "certification/lastdocs.h"
 #include "certification/series.h"
 #include "certification/seriesregistrar.h"
 #include "frame/company/company.h"
@@ -65,7 +66,11 @@ inline QString StartWork()
     SetCurrentUser(1);
     SetCurrentCompanyId(1);
     LoadCompany(1);
-    return EnsureInstallationKeys();
+    const QString problem = EnsureInstallationKeys();
+    // The volume's documents were written past the program.
+    if (problem.isEmpty())
+        AcceptLastDocs();
+    return problem;
 }
 
 inline QString Open(const QString &original, const QString &copy)

@@ -95,6 +95,13 @@ TEST_F(KeysTest, ASupervisorBringsThemToANewTill)
     EXPECT_EQ(FirstBrokenSignature(), 0);
 }
 
+TEST_F(KeysTest, BlanksAroundAPasswordDoNotLockThemIn)
+{
+    ASSERT_TRUE(Start(folder));
+    AddUser({.name = "Eva", .login = "eva", .supervisor = true}, " chave da eva");
+    EXPECT_TRUE(Start(other, "eva", "chave da eva "));
+}
+
 TEST_F(KeysTest, ABackupAndAPasswordOutliveADeadDisk)
 {
     const int doc = Issue();

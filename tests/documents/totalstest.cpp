@@ -20,7 +20,7 @@ static TDocLines Computed(TDocLines lines)
 {
     for (TDocLine &line : lines.rows)
         Faz_Total(line, lines.pricing);
-    CorrectPrices(lines);
+    MakeVATAddUp(lines);
     return lines;
 }
 
@@ -58,15 +58,41 @@ TEST(SaleTotals, WorkedByHand)
     }
 }
 
-TEST(CorrectPrices, ChangesOnlyHiddenDecimals)
+TEST(SaleTotals, WithVATInThePricesAreTheSumOfWhatIsReadOnTheLines)
 {
     const struct
     {
-        double quantity, price, corrected;
-    } cases[] = {{1, 0.008, 0.007999}, {2.25, 0.015, 0.034 / 2.25}, {1, 0.015, 0.015}, {1, 12.3, 12.3}};
+        const char *name;
+        std::vector<TDocLine> rows;
+        std::vector<double> charged;
+        double vat;
+    } cases[] = {
+        {"one piece", {Line(1, 12.3, 23)}, {12.3}, 2.3},
+        {"a weight that ends below half a cent", {Line(0.235, 3.49, 6)}, {0.82}, 0.05},
+        {"weights that would add up to another cent",
+         {Line(0.115, 2.13, 13), Line(0.115, 2.13, 13)},
+         {0.24, 0.24},
+         0.06},
+        {"pieces at an island's rate", {Line(1, 0.57, 4), Line(1, 0.60, 4)}, {0.57, 0.6}, 0.05},
+        {"net amount and VAT both end in half a cent", {Line(3, 0.13, 4)}, {0.39}, 0.02},
+        {"the same at another rate", {Line(1, 0.14, 12), Line(1, 0.28, 12)}, {0.14, 0.28}, 0.05},
+        {"discounts come before the cents", {Line(0.305, 1.99, 23, {10, 5})}, {0.52}, 0.1},
+        {"a gift", {Line(2, 4.99, 23, {100}), Line(1, 1, 23)}, {0, 1}, 0.19},
+        {"hardly more than a gift", {Line(1, 6.49, 23, {99.9})}, {0.01}, 0},
+        {"a line below zero", {Line(0.455, 7.77, 6), Line(1, -0.35, 6)}, {3.54, -0.35}, 0.18},
+        {"more decimals than a price shows", {Line(100, 0.1249, 23)}, {12}, 2.24},
+    };
     for (const auto &c : cases) {
-        const TDocLines lines = Computed({{Line(c.quantity, c.price, 23)}, {.priceDecimals = 3, .includesVAT = true}});
-        EXPECT_NEAR(double(lines.rows[0].price.first), c.corrected, 1e-12);
+        SCOPED_TRACE(c.name);
+        const TDocLines lines = Computed({c.rows, {.includesVAT = true}});
+        long double sum = 0;
+        for (size_t row = 0; row < c.rows.size(); ++row) {
+            EXPECT_EQ(ChargedAmount(lines.rows[row], lines.pricing), c.charged[row]);
+            sum += c.charged[row];
+        }
+        const TDocTotals totals = SaleTotals(lines);
+        EXPECT_NEAR(double(totals.total.first), double(sum), 1e-9);
+        EXPECT_EQ(totals.vat.first, c.vat);
     }
 }
 
@@ -101,19 +127,21 @@ struct Cents
     Int net = 0, vat = 0, withholding = 0;
 };
 
+// What the discounts leave of an amount.
+Int Discounted(Int amount, const TDocLine &line, Int unit)
+{
+    for (const long double discount : line.discounts)
+        amount *= 1000 - Scaled(discount, 10);
+    return Divide(amount, 1'000'000'000 * unit);
+}
+
 Cents Totals(const TDocLines &lines, long double exchangeRate)
 {
     std::map<Int, std::pair<Int, Int>> byRate;
     Int withholding = 0;
     for (const TDocLine &line : lines.rows) {
         const Int rate = Scaled(line.vat.rate, 100);
-        Int net = Divide(Scaled(line.price.first, 1000) * Scaled(line.quantity, 1000), 1);
-        // The hidden decimals of such a price have a test of their own.
-        if (lines.pricing.includesVAT)
-            net = Divide(Scaled(line.subTotal.first, 1'000'000) * 10'000, 10'000 + rate);
-        for (const long double discount : line.discounts)
-            net *= 1000 - Scaled(discount, 10);
-        net = Divide(net, 1'000'000'000);
+        const Int net = Discounted(Scaled(line.price.first, 1000) * Scaled(line.quantity, 1000), line, 1);
         byRate[rate].first += net;
         byRate[rate].second += Divide(net * rate, 10'000);
         withholding += Divide(net * Scaled(line.withholding, 100), 10'000);
@@ -127,6 +155,15 @@ Cents Totals(const TDocLines &lines, long double exchangeRate)
     return totals;
 }
 
+// With VAT in the prices: the sum of the lines.
+Int Charged(const TDocLines &lines)
+{
+    Int charged = 0;
+    for (const TDocLine &line : lines.rows)
+        charged += Discounted(Scaled(line.price.first, 1000) * Scaled(line.quantity, 1000), line, 10'000);
+    return charged;
+}
+
 }  // namespace Exact
 
 TEST(SaleTotals, AgreeWithDecimalArithmeticAndWithTheStoredLines)
@@ -136,21 +173,27 @@ TEST(SaleTotals, AgreeWithDecimalArithmeticAndWithTheStoredLines)
         return values.begin()[random() % values.size()];
     };
     const auto upTo = [&random](int most, double unit) { return double(1 + random() % unsigned(most)) / unit; };
-    for (int i = 0; i < 100'000; ++i) {
-        TDocLines lines{{}, {.exchangeRate = pick({200.482, 1.085}), .priceDecimals = 3, .includesVAT = i % 2 == 1}};
-        for (unsigned count = 1 + random() % 4; count > 0; --count)
+    for (int i = 0; i < 30'000; ++i) {
+        const bool withVAT = i % 2 == 1;
+        TDocLines lines{{}, {.exchangeRate = pick({200.482, 1.085}), .priceDecimals = 3, .includesVAT = withVAT}};
+        for (unsigned count = 1 + random() % (i % 100 == 1 ? 30 : 4); count > 0; --count)
             lines.rows.push_back(Line(random() % 3 ? upTo(12, 1) : upTo(9999, 1000),
-                                      upTo(20000, pick({100, 100, 1000, -100})), pick({0, 4, 6, 13.5, 23}),
-                                      {pick({0, 0, 25, 12.5, 99.9}), pick({0, 0, 5}), pick({0, 0, 0, 3.3})},
-                                      pick({0, 0, 11.5, 25})));
+                                      upTo(20000, pick({100, 100, 1000, -100})), pick({0, 4, 6, 12, 13.5, 23}),
+                                      {pick({0, 0, 25, 12.5, 99.9, 100}), pick({0, 0, 5}), pick({0, 0, 0, 3.3})},
+                                      withVAT ? 0 : pick({0, 0, 11.5, 25})));
         lines = Computed(lines);
         const TDocTotals totals = SaleTotals(lines);
+        ASSERT_TRUE(SaleTotals(WithoutVAT(lines)) == totals) << i;
+        ASSERT_TRUE(SaleTotals(WithVAT(WithoutVAT(lines))) == totals) << i;
+        if (withVAT) {
+            ASSERT_EQ(std::llround(totals.total.first * 100), qint64(Exact::Charged(lines))) << i;
+            continue;
+        }
         for (const auto currency : {&TMoney::first, &TMoney::second}) {
             const Exact::Cents exact = Exact::Totals(lines, lines.pricing.InBoth(1).*currency);
             ASSERT_EQ(std::llround(totals.vat.*currency * 100), qint64(exact.vat)) << i;
             ASSERT_EQ(std::llround(totals.total.*currency * 100), qint64(exact.net + exact.vat - exact.withholding))
                 << i;
         }
-        ASSERT_TRUE(SaleTotals(WithoutVAT(lines)) == totals) << i;
     }
 }

@@ -315,8 +315,8 @@ TEST_F(MainFormTest, UserCardListsWhatCanBeOpenedAndItsRightsHoldAtOnce)
             EXPECT_EQ(card.MenuAcess->findItems("Análise de Compras", Qt::MatchRecursive).size(), 1);
             EXPECT_EQ(card.MenuAcess->findItems("Análise Anual", Qt::MatchRecursive).size(), 0);
             card.lstOutros->findItems("Documentos: Orçamento", Qt::MatchExactly).at(0)->setCheckState(Qt::Unchecked);
-            card.eSenha->setText("segredo");
-            card.eConfSenha->setText("segredo");
+            card.eSenha->setText("segredo1");
+            card.eConfSenha->setText("segredo1");
             card.btGuardar->click();
         });
         static_cast<TGrlEdicao *>(list)->btEditar->click();

@@ -303,6 +303,17 @@ TEST_F(PurchasePostingTest, ALineThatGetsItsQuantityInAnEditMovesStock)
     EXPECT_EQ(Stock(repair), 100);
 }
 
+TEST_F(PurchasePostingTest, WhatWasDeletedWhileItWasTypedIsNamed)
+{
+    TPurchase ofArticle = Purchase(Invoice, {{bread}, {wine}}), ofSupplier = Purchase(Invoice, {{bread}});
+    DeleteRow("ARTIGOS", {{"ID_ARTIGO", wine}});
+    EXPECT_THAT(Save(ofArticle), HasSubstr("O artigo \"Vinho tinto\" já não existe."));
+    DeleteRow("FORNECEDORES", {{"CODIGO_FORNECEDOR", supplier}});
+    EXPECT_THAT(Save(ofSupplier), HasSubstr("O fornecedor \"Armazéns do Norte\" já não existe."));
+    EXPECT_FALSE(RowExists("SELECT 1 FROM DOC_CAB_FORN"));
+    EXPECT_EQ(Stock(bread), 100);
+}
+
 TEST_F(PurchasePostingTest, WhatALostServerCommittedIsNotSavedAgain)
 {
     TPurchase again = Purchase(Invoice, {{hammer, 5}});

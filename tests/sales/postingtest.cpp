@@ -185,6 +185,58 @@ TEST_F(SalePosting, ARefusalOrAFailureUsesNoNumberAndLeavesTheSale)
     EXPECT_EQ(Stored(Issue(sale)).issue.number, 2601000002);
 }
 
+TEST_F(SalePosting, WhatWasDeletedWhileItWasTypedIsNamed)
+{
+    const int ruined = AddArticle("VELA", "Vela de cera", 3), advice = AddArticle("CONS", "Consulta", 40);
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", advice}}, {{"MOVIMENTA_STOCK", false}});
+    const int ana = AddClient("Ana Prates"), rui = AddClient("Rui Vaz");
+    const int mode =
+        InsertRow("MODOPAG", {{"ID_EMPRESA", 1}, {"CODIGO", "NU"}, {"DESCRICAO", "Vales"}}, "CODIGO_MODO_PAG");
+    const struct
+    {
+        TClientType type;
+        int client, article;
+        const char *table, *keyColumn;
+        int key;
+        const char *said, *control;
+    } cases[] = {
+        {Invoice, ana, hammer, "CLIENTES", "CODIGO_CLIENTE", ana, "O cliente \"Ana Prates\" já não existe.",
+         "btnEntidade"},
+        {Quote, rui, hammer, "CLIENTES", "CODIGO_CLIENTE", rui, "O cliente \"Rui Vaz\" já não existe.", "btnEntidade"},
+        {SimplifiedInvoice, 0, ruined, "ARTIGOS", "ID_ARTIGO", ruined, "O artigo \"Vela de cera\" já não existe.",
+         "DBGridDump"},
+        {Order, bakery, advice, "ARTIGOS", "ID_ARTIGO", advice, "O artigo \"Consulta\" já não existe.", "DBGridDump"},
+        {Invoice, bakery, hammer, "MODOPAG", "CODIGO_MODO_PAG", mode, "O modo de pagamento escolhido já não existe.",
+         "MODO_PAG"},
+        {SupplierOrder, supplier, hammer, "FORNECEDORES", "CODIGO_FORNECEDOR", supplier,
+         "O fornecedor \"Armazéns do Norte\" já não existe.", "btnEntidade"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.said);
+        TSale sale = Draft(c.type, c.client, {{bread}, {c.article}});
+        if (c.key == mode)
+            sale.doc.paymentMode = mode;
+        DeleteRow(c.table, {{c.keyColumn, c.key}});
+        const TVerdict refusal = IssueSale(sale, ask);
+        EXPECT_THAT(Outcome(refusal), HasSubstr(c.said));
+        EXPECT_EQ(refusal.value_or(TRefusal()).control, c.control);
+        EXPECT_EQ(refusal.value_or(TRefusal()).row, c.control == QString("DBGridDump") ? 1 : -1);
+        EXPECT_TRUE(sale.IsNew());
+    }
+    EXPECT_EQ(Count("DOC_CAB_CLI"), 0);
+    EXPECT_EQ(Stock(bread), 100);
+}
+
+TEST_F(SalePosting, AnInvoiceWhoseClientIsGoneFromOlderDataStillGetsItsNote)
+{
+    const int invoice = Issue(Invoice, bakery, {{hammer, 2}});
+    TSale note = Draft(CreditNote, bakery, {});
+    TakeLines(note, invoice, {1});
+    DeleteRow("CLIENTES", {{"CODIGO_CLIENTE", bakery}});
+    DeleteRow("ARTIGOS", {{"ID_ARTIGO", hammer}});
+    Issue(note);
+}
+
 TEST_F(SalePosting, ACommitThatWasNeverConfirmedIsNotRepeated)
 {
     TSale sale = Draft(Invoice, bakery, {{hammer}});

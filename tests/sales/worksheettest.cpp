@@ -99,6 +99,14 @@ TEST_F(WorkSheets, AFailureStoresNothingAndHoldsNoLock)
     EXPECT_GT(TRowLock().Lock("SELECT CODIGO_TIPO FROM TIPOS_DOCUMENTO WHERE CODIGO_TIPO = 97 WITH LOCK"), 0);
 }
 
+TEST_F(WorkSheets, WhatWasDeletedWhileItWasTypedIsNamed)
+{
+    TWorkSheet sheet = Draft();
+    DeleteRow("CLIENTES", {{"CODIGO_CLIENTE", sheet.client}});
+    EXPECT_THAT(Outcome(StoreWorkSheet(sheet, {}, TSheetStep::Save)), HasSubstr("O cliente já não existe."));
+    EXPECT_FALSE(RowExists("SELECT 1 FROM OBRAS"));
+}
+
 TEST_F(WorkSheets, OneThatWasInvoicedMeanwhileIsNotReopened)
 {
     const TWorkSheet loaded = Store(Draft(), TSheetStep::Close);

@@ -1,3 +1,4 @@
+#include "platform/database/apartwork.h"
 #include "platform/forms/theme.h"
 #include "platform/text/qttexts.h"
 #include "tests/support/sanitizeroptions.h"
@@ -21,6 +22,8 @@ static void FailOnMisuse(QtMsgType type, const QMessageLogContext &context, cons
 
 int main(int argc, char **argv)
 {
+    if (const auto result = DoApartWork(argc, argv))
+        return *result;
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);

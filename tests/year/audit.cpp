@@ -143,6 +143,15 @@ QList<TRule> StockRules()
     };
 }
 
+QList<TRule> WholenessRules()
+{
+    const auto strays = [](const QString &side) {
+        return "SELECT L.CODIGO_DUMP FROM DOC_DUMP_" + side + " L WHERE NOT EXISTS (SELECT 1 FROM DOC_CAB_" + side
+               + " D WHERE D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO)";
+    };
+    return {{"A sale's line has its document", strays("CLI")}, {"A purchase's line has its document", strays("FORN")}};
+}
+
 const TRule NumberRule{
     "The numbers of a series begin with 1 and have neither gaps nor twins",
     "SELECT MIN(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI GROUP BY ID_EMPRESA, CODIGO_TIPO, FLOOR(NUMERO / 1000000)"
@@ -163,11 +172,32 @@ void Note(QStringList &findings, const char *rule, const QStringList &offenders)
 QStringList AuditBooks()
 {
     QStringList findings;
-    for (const TRule &rule : TotalRules() + AccountRules() + CashVATRules() + StockRules() + QList{NumberRule}) {
+    for (const TRule &rule :
+         WholenessRules() + TotalRules() + AccountRules() + CashVATRules() + StockRules() + QList{NumberRule}) {
         QStringList offenders;
         ForEachRow(rule.offenders, {}, [&offenders](const TRow &row) { offenders << row.At(0).toString(); });
         Note(findings, rule.name, offenders);
     }
+    return findings;
+}
+
+QStringList AuditPrintedTotals(bool (*pricesHaveVATOn)(const QDate &))
+{
+    // In cents. A price comes back with its VAT only a hair beside the one that was typed.
+    const QString read =
+        "SIGN(L.PRECO1) * FLOOR(ROUND(ABS(L.PRECO1) * (1 + L.IVA / 100) * L.QUANTIDADE, 6) * (1 - L.DESCONTO / 100)"
+        " * (1 - L.DESCONTO2 / 100) * (1 - L.DESCONTO3 / 100) * 100 + 0.5 + 1e-6)";
+    QStringList offenders;
+    ForEachRow(
+        "SELECT D.CODIGO_DOCUMENTO, D.DATA_REGISTO FROM DOC_CAB_CLI D WHERE D.CODIGO_TIPO IN (1, 3, 4, 16)"
+        " AND ABS((D.VALOR_TOTAL1 + D.RET1) * 100 - (SELECT SUM("
+            + read + ")" + SaleLines + ")) > 1e-4 ORDER BY 1",
+        {}, [&](const TRow &row) {
+            if (pricesHaveVATOn(row.Date("DATA_REGISTO")))
+                offenders << row.At(0).toString();
+        });
+    QStringList findings;
+    Note(findings, "With VAT in the prices, the total is the sum of the lines as printed", offenders);
     return findings;
 }
 

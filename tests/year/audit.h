@@ -7,5 +7,8 @@
 
 // Totals, settlements, balances, stock and numbers.
 QStringList AuditBooks();
+// The totals of invoices and their notes, against what a customer reads on their lines. Needs to know on which days
+// prices had VAT.
+QStringList AuditPrintedTotals(bool (*pricesHaveVATOn)(const QDate &));
 // The seals, and the signatures with their chain. Needs the installation's keys.
 QStringList AuditSignatures();

@@ -28,6 +28,7 @@ OFFICIAL = Path(os.environ.get('MERCALO_OFFICIAL', TESTS / '../../shared/officia
 SKIPPED = 77
 BYTES_A_READER = 3_000_000
 CENT = Decimal('0.01')
+MILLIONTH = Decimal('0.000001')
 
 sys.dont_write_bytecode = True
 sys.path.insert(0, str(TESTS / 'atcomm/authority'))
@@ -122,6 +123,12 @@ def total_findings(root, documents):
         rates = {text(line, 'TaxPercentage') for line in document.element.iterfind('{*}Line')}
         if net + tax != gross or abs(lines - net) > CENT / 2 * max(2, len(rates)):
             yield f'{document.number}: its lines are {lines}, its totals {net} + {tax} = {gross}'
+        for line in document.element.iterfind('{*}Line[{*}UnitPrice]'):
+            price, quantity = Decimal(text(line, 'UnitPrice')), Decimal(text(line, 'Quantity'))
+            value = amount(line, 'CreditAmount') + amount(line, 'DebitAmount')
+            # The price is rounded too.
+            if abs(price * quantity - value) > MILLIONTH * (2 + quantity):
+                yield f'{document.number}: {quantity} at {price} is not {value}'
     for name in SECTIONS:
         section = root.find('.//{*}' + name)
         own = [document for document in documents if document.section == name]

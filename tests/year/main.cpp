@@ -8,6 +8,7 @@
 #include "frame/company/company.h"
 #include "frame/start/session.h"
 #include "mainwindow/linking.h"
+#include "platform/database/apartwork.h"
 #include "platform/database/database.h"
 #include "platform/forms/theme.h"
 #include "platform/text/qttexts.h"
@@ -57,7 +58,7 @@ QStringList Play(const QString &folder, unsigned seed, int operations)
         std::printf("%6d refused: %s\n", count, qPrintable(text));
     WriteYearFiles(folder);
     std::printf("The supervisor's password is %s.\n", TYearShop::Password);
-    findings += AuditBooks() + AuditSignatures();
+    findings += AuditBooks() + AuditPrintedTotals(PricesHaveVATOn) + AuditSignatures();
 
     const TDatabaseLogin login = TDatabase::Main().Login();
     TDatabase::Main().Disconnect();
@@ -93,6 +94,8 @@ QStringList ShowFigures(const QString &database)
 
 int main(int argc, char **argv)
 {
+    if (const auto result = DoApartWork(argc, argv))
+        return *result;
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
     QApplication::setApplicationName("Mercalo");

@@ -20,14 +20,18 @@ int TYearWork::Recent(const char *table, const QString &condition, const TParams
     return rows.empty() ? 0 : rows[size_t(dice.Between(0, int(rows.size()) - 1))].At(0).toInt();
 }
 
+bool PricesHaveVATOn(const QDate &day)
+{
+    constexpr int Year = TYearShop::Year;
+    return (day >= QDate(Year, 4, 1) && day < QDate(Year, 8, 1)) || day >= QDate(Year, 11, 15);
+}
+
 // What changes in the course of the year, so that documents of one regime meet those of another.
 static void BeginDay(const QDate &day)
 {
     constexpr int Year = TYearShop::Year;
-    if (day == QDate(Year, 4, 1) || day == QDate(Year, 11, 15))
-        KeepPricesWithVAT(true);
-    else if (day == QDate(Year, 8, 1))
-        KeepPricesWithVAT(false);
+    if (const bool withVAT = PricesHaveVATOn(day); withVAT != PricesHaveVATOn(day.addDays(-1)))
+        KeepPricesWithVAT(withVAT);
     else if (day == QDate(Year, 10, 1))
         AdoptCashVAT();
     else if (day == QDate(Year + 1, 1, 1))

@@ -31,6 +31,9 @@ QList<TOperation> PurchaseOperations();
 // Invoices the subscriptions that are due.
 int BillDueSubscriptions();
 
+// Whether the company types its prices with VAT on that day.
+bool PricesHaveVATOn(const QDate &day);
+
 // A new installation in DataFolder(), and about that many operations over twelve months and a new year's day. Answers
 // how many of each were done. Raises what the program raises.
 struct TPlayedYear

@@ -48,10 +48,13 @@ TUblLine AsLine(const TDocLine &line, int decimals)
     const long double gross = line.subTotal.first;
     const long double net = gross * DiscountFactor(line);
     const long double quantity = line.price.first < 0 ? -line.quantity : line.quantity;
+    const auto price = [&line](long double amount, long double factor) {
+        return std::fabs(PriceThatGives(amount, line.quantity, line.price.first * factor));
+    };
     // A line below zero cannot show a discount, which would be below zero too.
     if (gross < 0)
-        return {&line, quantity, std::fabs(line.price.first) * DiscountFactor(line), net, 0, VarRound(net, decimals)};
-    return {&line, quantity, std::fabs(line.price.first), gross, gross - net, VarRound(net, decimals)};
+        return {&line, quantity, price(net, DiscountFactor(line)), net, 0, VarRound(net, decimals)};
+    return {&line, quantity, price(gross, 1), gross, gross - net, VarRound(net, decimals)};
 }
 
 // The largest of the parts takes what they lack of the total: the document has rounded once for each rate.

@@ -3,6 +3,7 @@
 #include "backup/upgrade/catalog.h"
 #include "backup/upgrade/conversionrun.h"
 #include "certification/keysetup.h"
+#include "certification/lastdocs.h"
 #include "certification/seal.h"
 #include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
@@ -120,6 +121,21 @@ void SplitAddresses(TConversionRun &run)
                          + SQLList({SupplierOrder, CashVATRectification, Compensation, ConsignmentGuide}) + ")");
     SplitAddressesOf(run, "DOC_CAB_CLI_AV", {});
     SplitAddressesOf(run, "DOC_CAB_CLI_TMP", {});
+}
+
+void KeepLastDocs(TConversionRun &run)
+{
+    if (HasColumn(run.Older(), "TIPOS_DOCUMENTO", "ULTIMOS")) {
+        // The rows of the program's types come with it.
+        for (const TRow &type : ReadRowsOf(run.Older(),
+                                           "SELECT CODIGO_TIPO, ULTIMOS FROM TIPOS_DOCUMENTO"
+                                           " WHERE ID_EMPRESA = -1 AND ULTIMOS <> ''"))
+            ExecSQL(
+                "UPDATE TIPOS_DOCUMENTO SET ULTIMOS = :ULTIMOS WHERE ID_EMPRESA = -1 AND CODIGO_TIPO = :CODIGO_TIPO",
+                type.Columns());
+    } else if (WorkstationSealKey().id == DatabaseSealId()) {
+        AcceptLastDocs();
+    }
 }
 
 void ReportBrokenSeals(TConversionRun &run)

@@ -9,6 +9,7 @@ void AdoptKeys(TConversionRun &run);
 void MarkUnsealedDocs(TConversionRun &run);
 void RenewEarlySeals(TConversionRun &run);
 void SplitAddresses(TConversionRun &run);
+void KeepLastDocs(TConversionRun &run);
 void ReportBrokenSeals(TConversionRun &run);
 
 }  // namespace Upgrade

@@ -87,6 +87,7 @@ static constexpr TConversionStep Steps[] = {
     {Always, "Itens dos modelos", RepairTemplateItemIds},
 
     {Always, "Modelos por validar", ReportLapsedValidations},
+    {Always, "Últimos documentos das séries", KeepLastDocs},
     {Always, "Selos quebrados", ReportBrokenSeals},
 };
 

@@ -100,7 +100,7 @@ static QString LineText(const TDocLine &line, TLineText what)
     case Price: return LineAmountText(Company().maskPr, line.price.first);
     case Discount: return RateText(line.discounts[0]);
     case VAT: return RateText(line.vat.rate);
-    case SubTotal: return Amount1(line.subTotal.first);
+    case SubTotal: return Amount1(GrossAmount(line).first);
     }
     return {};
 }

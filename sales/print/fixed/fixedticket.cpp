@@ -84,10 +84,10 @@ static QStringList TextLine(const TDocLine &line, const TPricing &pricing, Kind 
     };
     if (kind == Kind::Text) {
         return {reference + Fitted(line.shortDescription, 25) + ' ' + PadLeft(QuantityText(line.vat.rate), 2) + '%',
-                amounts(Price(line.price.first), 17, Amount1(line.subTotal.first), 20)};
+                amounts(Price(line.price.first), 17, Amount1(GrossAmount(line).first), 20)};
     }
     const long double factor = pricing.includesVAT ? 1 : line.vat.Factor();
-    const TMoney price = line.price * factor, sum = line.subTotal * factor;
+    const TMoney price = line.price * factor, sum = GrossAmount(line) * factor;
     return {reference + Fitted(line.shortDescription, 29),
             kind == Kind::Text2 ? amounts(Price(price.first), 11, Amount1(sum.first), 25)
                                 : amounts(Amount2(price.second), 11, Amount2(sum.second), 25)};
@@ -163,7 +163,7 @@ void DrawLines(TRoll &roll, const TDocLines &lines)
         roll.Row(TRoll::Small, {{0, Fitted(line.reference, 15)}, {description, Fitted(line.shortDescription, 30)}});
         roll.Row(TRoll::Small, {{0, PadLeft(Price(line.price.first), 25)},
                                 {roll.narrow ? 160 : 190, " X " + QuantityText(line.quantity)},
-                                {roll.narrow ? 200 : 285, PadLeft(Amount1(line.subTotal.first), 20)},
+                                {roll.narrow ? 200 : 285, PadLeft(Amount1(GrossAmount(line).first), 20)},
                                 {roll.narrow ? 330 : 430, " + " + PadLeft(QuantityText(line.vat.rate), 5) + '%'}});
     }
 }

@@ -174,6 +174,24 @@ TEST_F(Login, NewUserChoosesAPassword)
     EXPECT_FALSE(IsPasswordChangeDue());
 }
 
+TEST_F(Login, ASupervisorIsAskedWhetherAShortPasswordStays)
+{
+    answers.Expect("Definir Password", [](QWidget *window) {
+        auto *set = qobject_cast<TGrlLoginSetDlg *>(window);
+        for (const char *password : {"curta", "bem comprida"}) {
+            set->edPassW->setText(password);
+            set->edPassConf->setText(password);
+            EXPECT_EQ(set->lbCurta->isVisible(), password == QString("curta"));
+            set->btOk->click();
+        }
+    });
+    answers.Expect("Confirma não indicar uma pergunta", "Sim");
+    answers.Expect("menos de 8 caracteres", "Não");
+    answers.Expect("Confirma não indicar uma pergunta", "Sim");
+    EXPECT_TRUE(ExecLoginSetDlg(1));
+    EXPECT_TRUE(IsPasswordOf(1, "bem comprida"));
+}
+
 TEST_F(Login, ForgottenPasswordIsRecovered)
 {
     ChangePassword(ana, "segredo", {.type = 5}, "12-AB-34");

@@ -27,6 +27,10 @@ protected:
 
 TEST(Password, MatchesOnlyItself)
 {
+    const auto withBlanks = [](const QString &password) {
+        const TPasswordKey hash = NewPasswordKey(password);
+        return "$scrypt$" + hash.recipe + '$' + hash.key.toBase64();
+    };
     const struct
     {
         const char *name;
@@ -36,6 +40,10 @@ TEST(Password, MatchesOnlyItself)
     } cases[] = {
         {"its hash", "Pão quente", HashSecret("Pão quente"), true},
         {"another case", "pão quente", HashSecret("Pão quente"), false},
+        {"with blanks around it", " Pão quente ", HashSecret("Pão quente"), true},
+        {"set with blanks around it", "Pão quente", HashSecret("Pão quente "), true},
+        {"stored with them by an older card", "chave ", withBlanks("chave "), true},
+        {"nothing but blanks, from an older card", "  ", withBlanks("  "), true},
         {"no entry against a hash", "", HashSecret("x"), false},
         {"no entry where none is stored", "", "", true},
         {"any entry where none is stored", "x", "", false},
@@ -120,6 +128,8 @@ TEST_F(Users, AreRefusedWithAReason)
         {"a login of another user, new", Ana(), "x", "x", "eUtiliz"},
         {"a login of another user, changed", taken, "x", "x", "eUtiliz"},
         {"new without a password", TUser{.login = "rui"}, "", "", "eSenha"},
+        {"nothing but blanks", TUser{.login = "rui"}, "  ", "  ", "eSenha"},
+        {"a confirmation with a blank more", TUser{.login = "rui"}, "x", "x ", ""},
         {"another confirmation", TUser{.login = "rui"}, "x", "y", "eConfSenha"},
         {"the last supervisor", noSupervisor, "x", "x", "chkSuperv"},
         {"nothing wrong", TUser{.login = "rui"}, "x", "x", ""},

@@ -187,6 +187,15 @@ TEST_F(Articles, OnlyAnUnusedArticleMayLoseItsStock)
     EXPECT_TRUE(why().contains("já lançados em documentos"));
 }
 
+TEST_F(Articles, ACompositionTakesNoComponentThatIsGone)
+{
+    const int id = AddArticle("A"), deleted = AddArticle("B");
+    DeleteRow("ARTIGOS", {{"ID_ARTIGO", deleted}});
+    EXPECT_EQ(SaveComposition(id, {{.articleId = deleted, .description = "Fita"}}).value_or(TRefusal()).text,
+              "O artigo \"Fita\" já não existe.");
+    EXPECT_TRUE(LoadComposition(id).isEmpty());
+}
+
 TEST_F(Articles, ABatchArticleHasAnActiveBatchOfItsType)
 {
     const int id = AddArticle("A", [](TArticle &article) { article.warehouseId = 1; });

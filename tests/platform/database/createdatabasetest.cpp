@@ -1,4 +1,5 @@
 #include "platform/database/createdatabase.h"
+#include "platform/database/firebirdservices.h"
 #include "platform/database/sqlscript.h"
 #include "tests/support/firebirdserver.h"
 #include "tests/support/testdatabase.h"
@@ -73,6 +74,39 @@ TEST(CreateDatabase, OnAServer)
     EXPECT_EQ(database.Row("SELECT VERSAOBD FROM ZOR")->first().toInt(), 206);
     database.Disconnect();
     EXPECT_THROW(CreateDatabase(login), EDatabaseError);
+}
+
+static int SweepInterval(const TDatabaseLogin &login)
+{
+    TDatabase database;
+    database.Connect(login);
+    return database.Row("SELECT MON$SWEEP_INTERVAL FROM MON$DATABASE")->first().toInt();
+}
+
+static void RunTool(const QString &tool, const QStringList &arguments)
+{
+    ASSERT_EQ(QProcess::execute(tool, QStringList{"-user", "SYSDBA"} + arguments), 0);
+}
+
+// What a sweep does after a kill is shown by tests/killed.
+TEST(Sweeping, IsForbiddenInEveryDatabaseThatTheProgramOpens)
+{
+    TFirebirdServer server;
+    const QString local = server.FilePath("loja.fdb"), older = server.FilePath("antiga.fdb");
+    CreateDatabase({.database = local});
+    EXPECT_EQ(SweepInterval({.database = local}), 0);
+
+    ASSERT_TRUE(QFile::copy(local, older));
+    RunTool("gfix", {"-housekeeping", "20000", older});
+    const QString backup = server.FilePath("antiga.fbk");
+    RunTool("gbak", {"-backup", older, backup});
+    EXPECT_EQ(SweepInterval({.database = older}), 0);
+
+    for (const TDatabaseLogin &login : {TDatabaseLogin{server.FilePath("nova.fdb")}, server.Login("restaurada.fdb")}) {
+        SCOPED_TRACE(login.database.toStdString());
+        TFirebirdServices(login).Restore(backup);
+        EXPECT_EQ(SweepInterval(login), 0);
+    }
 }
 
 TEST(Schema, GivesKeysDefaultsAndPrices)

@@ -120,6 +120,15 @@ TEST_F(Payments, AFailureHalfWayLeavesNothing)
     EXPECT_EQ(Count("RECIBOS_AGRUP_FORN"), 2);
 }
 
+TEST_F(Payments, NobodyIsPaidWhoIsGone)
+{
+    const int invoice = Owe(100);
+    TPayment payment = Payment({invoice});
+    DeleteRow("FORNECEDORES", {{"CODIGO_FORNECEDOR", supplier}});
+    EXPECT_EQ(Outcome(PostPayment(payment)), "O fornecedor já não existe.");
+    EXPECT_EQ(Settlement(invoice), "1: 0");
+}
+
 TEST_F(Payments, OneThatALostServerCommittedIsRecognised)
 {
     const int invoice = Owe(100);

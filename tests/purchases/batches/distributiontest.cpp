@@ -6,6 +6,12 @@ using testing::HasSubstr;
 class Batches : public SuppliersTest
 {
 protected:
+    static TVerdict Move(int article, int from, int to, long double quantity)
+    {
+        TBatchMove move{article, from, to};
+        return MoveBetweenBatches(move, quantity);
+    }
+
     int first = NewBatch(wine);
     int second = NewBatch(wine);
 };
@@ -29,11 +35,37 @@ TEST_F(Batches, MoveOnlyWhatIsThere)
                  {second, first, 0.2, "ok"}};
     for (const auto &move : moves) {
         SCOPED_TRACE(double(move.quantity));
-        EXPECT_THAT(Outcome(MoveBetweenBatches(wine, move.from, move.to, move.quantity)), HasSubstr(move.outcome));
+        EXPECT_THAT(Outcome(Move(wine, move.from, move.to, move.quantity)), HasSubstr(move.outcome));
     }
     EXPECT_EQ(Held(first), 60);
     EXPECT_EQ(Held(second), 0);
     EXPECT_EQ(Stock(wine), 100);
+}
+
+TEST_F(Batches, AMoveThatALostServerCommittedIsNotMadeAgain)
+{
+    ASSERT_EQ(Outcome(Move(wine, Undistributed, first, 30)), "ok");
+    TBatchMove move{wine, Undistributed, first};
+    move.unconfirmed = {{100, 0}, {70, 30}};
+    EXPECT_EQ(Outcome(MoveBetweenBatches(move, 30)), "ok");
+    EXPECT_TRUE(move.storedBefore);
+    EXPECT_EQ(Held(first), 30);
+
+    ask.Expect("Existem apenas");
+    Issue(ClientType::Invoice, bakery, {{.article = wine, .quantity = 31, .batch = first}});
+    EXPECT_THAT(Outcome(MoveBetweenBatches(move, 30)), HasSubstr("Confirme nas quantidades"));
+
+    move = {.article = wine, .from = Undistributed, .to = second, .unconfirmed = {{{70, 0}, {40, 30}}}};
+    EXPECT_EQ(Outcome(MoveBetweenBatches(move, 30)), "ok");
+    EXPECT_FALSE(move.storedBefore);
+    EXPECT_EQ(Held(second), 30) << "it had not reached the server";
+
+    TBatch batch = BlankBatch(wine);
+    ASSERT_EQ(Outcome(SaveBatch(batch, 10)), "ok");
+    batch.unconfirmed = std::exchange(batch.id, 0);
+    ASSERT_EQ(Outcome(SaveBatch(batch, 10)), "ok");
+    EXPECT_EQ(batch.id, batch.unconfirmed);
+    EXPECT_EQ(Held(batch.id), 10);
 }
 
 TEST_F(Batches, AnInactiveOneHoldsNothing)
@@ -44,7 +76,7 @@ TEST_F(Batches, AnInactiveOneHoldsNothing)
     EXPECT_EQ(Outcome(DeactivateBatch(wine, first)), "ok");
     EXPECT_EQ(Held(first), 0);
     EXPECT_EQ(UndistributedQuantity(wine), 97);
-    EXPECT_NE(Outcome(MoveBetweenBatches(wine, Undistributed, first, 1)), "ok");
+    EXPECT_NE(Outcome(Move(wine, Undistributed, first, 1)), "ok");
 
     Buy(SupplierType::Invoice, {{.article = wine, .quantity = 2, .batch = second}});
     EXPECT_THAT(Outcome(DeactivateBatch(wine, second)), HasSubstr("não foi inativado"));

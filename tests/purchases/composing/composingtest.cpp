@@ -74,6 +74,26 @@ TEST_F(Composing, IsLimitedByTheScarcestComponent)
     EXPECT_THAT(Outcome(PostComposing(AddComposite("VAZIO", {}), TComposing::Compose, 1)), HasSubstr("composto"));
 }
 
+TEST_F(Composing, WhatALostServerCommittedIsNotDoneAgain)
+{
+    ASSERT_EQ(Outcome(PostComposing(basket, TComposing::Compose, 1)), "ok");
+    std::optional<TClientDoc> unconfirmed = Last(ClientType::ComposedComponents);
+    EXPECT_EQ(Outcome(PostComposing(basket, TComposing::Compose, 1, &unconfirmed)), "ok");
+    EXPECT_TRUE(unconfirmed) << "the user has to be told";
+    EXPECT_EQ(Stock(basket), 1);
+
+    unconfirmed->issue.workstation = "outro posto";
+    EXPECT_EQ(Outcome(PostComposing(basket, TComposing::Compose, 1, &unconfirmed)), "ok");
+    EXPECT_FALSE(unconfirmed);
+    EXPECT_EQ(Stock(basket), 2);
+}
+
+TEST_F(Composing, NeedsItsArticle)
+{
+    DeleteRow("ARTIGOS", {{"ID_ARTIGO", basket}});
+    EXPECT_EQ(Outcome(PostComposing(basket, TComposing::Compose, 1)), "O artigo já não existe.");
+}
+
 TEST_F(Composing, ARefusalHalfWayLeavesNothing)
 {
     EXPECT_EQ(Outcome(PostComposing(basket, TComposing::Compose, 1)), "ok");

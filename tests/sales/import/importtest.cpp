@@ -1,3 +1,5 @@
+#include "certification/seal.h"
+#include "frame/values/rounding.h"
 #include "sales/import/orderproposal.h"
 #include "sales/import/saleduplicate.h"
 #include "sales/import/sourcekinds.h"
@@ -115,6 +117,69 @@ TEST_F(SaleImport, AWholeCreditNoteHasTheTotalOfAnInvoiceFromBeforePricesHadVAT)
     const int invoice = Issue(Invoice, bakery, {{hammer, 50, 3.99}, {wine, 1, 3.7}});
     SetCompany({{"IVA_INC", true}});
     EXPECT_EQ(Stored(Issue(Imported(CreditNote, invoice))).totals, Stored(invoice).totals);
+}
+
+// As earlier versions charged it: the lines were not rounded to the cents that they showed.
+static void ChargeUnroundedLines(int invoice)
+{
+    const TClientDoc stored = LoadClientDoc(invoice).value();
+    TClientDoc doc = stored;
+    EXPECT_TRUE(ChangeSealedDoc(invoice, SealRule::Strict, [&] {
+        for (TDocLine &line : doc.lines.rows) {
+            line.subTotal.first = VarRound(line.price.first * line.quantity, LineDecimals);
+            UpdateRow("DOC_DUMP_CLI", {{"CODIGO_DUMP", line.code}}, {{"SUB_TOTAL1", line.subTotal.first}});
+        }
+        doc.totals = SaleTotals(doc.lines);
+        UpdateClientDocHeader(stored, doc);
+    }));
+}
+
+TEST_F(SaleImport, CreditNotesGiveBackToTheCentWhatWasChargedAlsoInParts)
+{
+    SetCompany({{"IVA_INC", true}});
+    constexpr int Azores4 = 7;
+    const int cheese = AddArticle("QUEIJO", "Queijo", 0.68, Azores4);
+    const struct
+    {
+        const char *name;
+        std::vector<TItem> sold;
+        bool unrounded;
+        std::vector<std::vector<long double>> returned;  // quantities of the lines that are still open
+        double charged;
+    } cases[] = {
+        {"weights", {{wine, 0.355, 12.49}, {bread, 1.115, 2.13}}, false, {{0.355}, {1.115}}, 6.8},
+        {"thirds", {{hammer, 3, 3.33, 10}, {cheese, 1}}, false, {{1}, {1, 1}, {1}}, 9.67},
+        {"half cents", {{bread, 10, 0.01, 50}}, false, {{1}, {1}, {1}, {1}, {1}, {5}}, 0.05},
+        {"a cent beside the lines", {{cheese, 1, 0.57}, {cheese, 1, 0.6}}, false, {{}}, 1.17},
+        {"an older weight", {{bread, 0.235, 2.69}}, true, {{}}, 0.64},
+        {"older weights, one by one",
+         {{bread, 0.115, 2.13}, {bread, 0.115, 2.13}, {hammer}},
+         true,
+         {{0.115}, {}},
+         10.49},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        const int invoice = Issue(Invoice, bakery, c.sold);
+        if (c.unrounded)
+            ChargeUnroundedLines(invoice);
+        EXPECT_EQ(Stored(invoice).totals.total.first, c.charged);
+        TMoney left = Stored(invoice).totals.total;
+        long double vat = Stored(invoice).totals.vat.first;
+        for (const std::vector<long double> &quantities : c.returned) {
+            TSale draft = Draft(CreditNote, bakery, {});
+            TakeLines(draft, invoice, quantities);
+            const TClientDoc note = Stored(Issue(draft));
+            long double read = 0;
+            for (const TDocLine &line : WithVAT(note.lines).rows)
+                read += VarRound(line.price.first * line.quantity * DiscountFactor(line), 2);
+            EXPECT_NEAR(double(read), double(note.totals.total.first), 1e-9) << "the lines as they are printed";
+            left = left - note.totals.total;
+            vat -= note.totals.vat.first;
+        }
+        EXPECT_NEAR(double(left.first), 0, 1e-9);
+        EXPECT_NEAR(double(vat), 0, 0.011) << "each note rounds its VAT";
+    }
 }
 
 TEST_F(SaleImport, ADebitNoteOnlyNamesItsInvoice)

@@ -56,11 +56,17 @@ TEST_F(UsersList, NewUserIsStoredOnSaveOnly)
             EXPECT_EQ(card->focusWidget(), card->eSenha);
             card->eSenha->setText("chave");
             card->eConfSenha->setText("chave");
+            EXPECT_TRUE(card->lbCurta->isVisible());
+            SavePicture(card, "usercard-short-password");
+            card->btGuardar->click();
+            EXPECT_EQ(card->focusWidget(), card->eSenha);
             card->chkSuperv->click();
+            EXPECT_FALSE(card->lbCurta->isVisible()) << "it guards no keys";
             card->btGuardar->click();
         });
         answers.Expect("\"Login\" já existe");
         answers.Expect("O campo \"Password\" é obrigatório");
+        answers.Expect("menos de 8 caracteres", "Não");
         list.btNovo->click();
         EXPECT_EQ(list.QueryEdicao->Value("LOGIN").toString(), "rui") << "the list stands on the new user";
     });
@@ -139,8 +145,8 @@ TEST_F(UsersList, SeveralAreEnteredOneAfterTheOther)
             for (const char *login : {"rui", "eva"}) {
                 EXPECT_EQ(card->eUtiliz->text(), "");
                 card->eUtiliz->setText(login);
-                card->eSenha->setText("x");
-                card->eConfSenha->setText("x");
+                card->eSenha->setText("uma chave");
+                card->eConfSenha->setText("uma chave");
                 card->btGuardar->click();
             }
             card->btFech->click();

@@ -47,7 +47,7 @@ TEST_F(SaftAnalysesTest, AllAgreeOnWhatWasSold)
 TEST_F(SaftAnalysesTest, ASummaryThatCannotBeReadIsNotShownWithZeros)
 {
     const int invoice = Issue(Invoice, bakery, {{hammer}});
-    UpdateRow("DOC_DUMP_CLI", {{"CODIGO_DOCUMENTO", invoice}}, {{"PRECO1", 1e308}, {"QUANTIDADE", 10}});
+    UpdateRow("DOC_DUMP_CLI", {{"CODIGO_DOCUMENTO", invoice}}, {{"SUB_TOTAL1", 1e308}, {"DESCONTO", -900}});
     EXPECT_THROW(SaftSummary(March), EDatabaseError);
 }
 

@@ -1,0 +1,8 @@
+#pragma once
+
+// Documents that went without a restore or a repair: somebody has deleted them in the database. Where a series no
+// longer ends with the last document that it gave out, this enters a loss, which suspends it until a supervisor
+// decides.
+void EnterVanishedDocs();
+// What is left is accepted, or they would be missed again at each start.
+void AcceptVanishedDocs();

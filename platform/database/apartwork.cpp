@@ -1,0 +1,204 @@
+#include "platform/database/apartwork.h"
+
+#include "platform/database/damage.h"
+#include "platform/database/databaseerror.h"
+
+#include <QCoreApplication>
+#include <QDataStream>
+#include <QDeadlineTimer>
+#include <QFile>
+#include <QMap>
+#include <QProcess>
+#include <QScopeGuard>
+
+#include <csignal>
+
+#include <ibase.h>
+#include <poll.h>
+#include <sys/prctl.h>
+#include <unistd.h>
+
+static const QString Switch = "--apart";
+
+static bool answersSwitch = false;
+
+enum TMessage : quint8 { Progress, Result, Failure };
+
+static QMap<QString, TApartWork::TBody> &Works()
+{
+    static QMap<QString, TApartWork::TBody> works;
+    return works;
+}
+
+TApartWork::TApartWork(const char *name, const TBody &body) : m_name(name)
+{
+    Works()[name] = body;
+}
+
+static EDatabaseError Stopped()
+{
+    return {EDatabaseError::Cancelled, "Operação cancelada."};
+}
+
+namespace {
+
+// Sees whether the process still gets anywhere: an engine that waits for itself uses no processor.
+class TPulse
+{
+public:
+    explicit TPulse(qint64 process) : m_stat(QString("/proc/%1/stat").arg(process)) { m_patience = Patience(); }
+
+    bool StandsStill()
+    {
+        if (!m_nextLook.hasExpired())
+            return false;
+        m_nextLook.setRemainingTime(1000);
+        QFile stat(m_stat);
+        const QByteArray line = stat.open(QFile::ReadOnly) ? stat.readAll() : QByteArray();
+        // Behind the program's name, which may hold anything: the time spent by itself and for it by the system.
+        const QByteArrayList fields = line.mid(line.lastIndexOf(')') + 2).split(' ');
+        const QByteArray used = fields.value(11) + ' ' + fields.value(12);
+        if (used != std::exchange(m_used, used))
+            m_patience = Patience();
+        return m_patience.hasExpired();
+    }
+
+private:
+    static QDeadlineTimer Patience() { return QDeadlineTimer(60'000); }
+
+    QString m_stat;
+    QByteArray m_used;
+    QDeadlineTimer m_nextLook{0};
+    QDeadlineTimer m_patience;
+};
+
+}  // namespace
+
+static void Rethrow(QDataStream &message)
+{
+    int kind = 0;
+    QString text, detail;
+    message >> kind >> text >> detail;
+    if (kind == EDatabaseError::Damaged)
+        NoteDamage();
+    throw EDatabaseError(EDatabaseError::Kind(kind), text, detail);
+}
+
+QByteArray TApartWork::Run(const QByteArray &order, const TReport &report) const
+{
+    if (report && !report(0))
+        throw Stopped();
+    if (!answersSwitch)
+        return Works().value(m_name)(order, report);
+    QProcess process;
+    process.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+    process.setChildProcessModifier([] { prctl(PR_SET_PDEATHSIG, SIGKILL); });
+    // Also the right one when an update has replaced the program's file meanwhile.
+    process.start("/proc/self/exe", {Switch, m_name});
+    if (!process.waitForStarted(-1))
+        throw EDatabaseError(EDatabaseError::Other,
+                             "Não foi possível iniciar o processo que lê os dados: " + process.errorString());
+    // It may hold the file until its very end.
+    const auto end = qScopeGuard([&process] {
+        if (process.waitForFinished(5000))
+            return;
+        process.kill();
+        process.waitForFinished(-1);
+    });
+    QDataStream channel(&process);
+    channel << order;
+
+    TPulse pulse(process.processId());
+    std::optional<QDeadlineTimer> stopping;
+    int percent = 0;
+    const auto tell = [&] {
+        if (stopping || !report || report(percent))
+            return;
+        // It notices, and clears away what it has begun.
+        process.closeWriteChannel();
+        stopping = QDeadlineTimer(5000);
+    };
+    for (bool running = true; running;) {
+        process.waitForReadyRead(50);
+        running = process.state() != QProcess::NotRunning;
+        for (;;) {
+            channel.startTransaction();
+            quint8 kind = 0;
+            QByteArray content;
+            channel >> kind >> content;
+            if (!channel.commitTransaction())
+                break;
+            QDataStream message(content);
+            if (kind == Result)
+                return content;
+            if (kind == Failure)
+                Rethrow(message);
+            message >> percent;
+            tell();
+        }
+        QCoreApplication::processEvents();
+        tell();
+        if ((stopping && stopping->hasExpired()) || pulse.StandsStill())
+            process.kill();
+    }
+    if (stopping)
+        throw Stopped();
+    NoteDamage();
+    throw EDatabaseError(EDatabaseError::Damaged,
+                         "A base de dados está danificada: o motor de base de dados não conseguiu lê-la até ao fim.",
+                         QString("%1 ended with %2").arg(m_name).arg(process.exitCode()));
+}
+
+static void Send(QFile &channel, TMessage kind, const QByteArray &content)
+{
+    QDataStream(&channel) << quint8(kind) << content;
+    channel.flush();
+}
+
+template <class... T>
+static QByteArray Packed(const T &...values)
+{
+    QByteArray bytes;
+    QDataStream stream(&bytes, QIODevice::WriteOnly);
+    (stream << ... << values);
+    return bytes;
+}
+
+// Whoever ordered the work has closed the channel, or is gone.
+static bool IsAbandoned()
+{
+    pollfd input{.fd = STDIN_FILENO, .events = POLLIN, .revents = 0};
+    return poll(&input, 1, 0) != 0;
+}
+
+std::optional<int> DoApartWork(int argc, char **argv)
+{
+    if (argc != 3 || argv[1] != Switch) {
+        answersSwitch = true;
+        return {};
+    }
+    const QCoreApplication application(argc, argv);
+    QFile input, output;
+    // What libraries print must not get between the messages.
+    if (!input.open(STDIN_FILENO, QFile::ReadOnly | QFile::Unbuffered)
+        || !output.open(dup(STDOUT_FILENO), QFile::WriteOnly, QFile::AutoCloseHandle)
+        || dup2(STDERR_FILENO, STDOUT_FILENO) < 0)
+        return 1;
+    QByteArray order;
+    QDataStream orders(&input);
+    orders >> order;
+    int last = -1;
+    try {
+        const QByteArray result = Works().value(argv[2])(order, [&](int percent) {
+            if (std::exchange(last, percent) != percent)
+                Send(output, Progress, Packed(percent));
+            return !IsAbandoned();
+        });
+        Send(output, Result, result);
+    } catch (const EDatabaseError &error) {
+        Send(output, Failure, Packed(int(error.GetKind()), error.Text(), error.Detail()));
+    }
+    output.close();
+    // An engine that has met damage may never end in order.
+    _exit(0);
+}

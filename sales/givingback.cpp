@@ -1,0 +1,139 @@
+#include "sales/givingback.h"
+
+#include "documents/clientdoc.h"
+#include "frame/values/rounding.h"
+
+#include <cmath>
+#include <set>
+
+namespace {
+
+// A larger difference between a line's share and what is left of its amount is not one of rounding.
+constexpr long double MostRounding = 0.5L;
+constexpr long double LeastQuantity = 1e-6L;
+
+using TByRate = std::map<long double, long double>;
+
+// The document has rounded net amount and VAT of each rate.
+TByRate TotalsOf(const TDocLines &lines)
+{
+    TByRate totals;
+    for (const auto &[rate, sums] : SumLines(lines, RateOf))
+        totals[rate] = VarRound(sums.net, lines.pricing.decimals1) + VarRound(sums.vat, lines.pricing.decimals1);
+    return totals;
+}
+
+// Changes the price only where it would give another amount.
+void SetAmount(TDocLine &line, long double wanted, const TPricing &pricing)
+{
+    const long double amount = VarRound(wanted, pricing.decimals1);
+    const long double factor = DiscountFactor(line);
+    if (factor == 0 || amount == ChargedAmount(line, pricing))
+        return;
+    line.subTotal = pricing.InBoth(amount / factor);
+    line.price = line.subTotal / line.quantity;
+}
+
+// An invoice, and what earlier credit notes have given back of it.
+class TCreditedInvoice
+{
+public:
+    explicit TCreditedInvoice(const TClientDoc &invoice)
+        : m_code(invoice.code), m_lines(WithVAT(invoice.lines)), m_left(TotalsOf(m_lines))
+    {
+        for (const TRow &row :
+             ReadRows("SELECT DISTINCT L.CODIGO_DOCUMENTO FROM DOC_DUMP_CLI L"
+                      " JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
+                      " WHERE L.DOC_ASS = :DOC AND D.CODIGO_TIPO + 0 = :NOTA AND D.CODIGO_ESTADO + 0 <> :ANULADO",
+                      {{"DOC", m_code}, {"NOTA", ClientType::CreditNote}, {"ANULADO", DocState::Cancelled}}))
+            TakeOff(WithVAT(LoadClientDoc(row.At(0).toInt()).value().lines));
+    }
+
+    void GiveBackIn(TDocLines &note)
+    {
+        std::set<long double> unfinished;
+        std::map<long double, TDocLine *> largest;
+        for (const TDocLine &charged : m_lines.rows) {
+            if (!charged.Counts())
+                continue;
+            const long double rate = RateOf(charged);
+            long double quantity = m_given[charged.code].quantity;
+            if (TDocLine *line = LineFor(charged, note)) {
+                quantity += line->quantity;
+                line->price = note.pricing.InBoth(charged.price.first);
+                Faz_Total(*line, note.pricing);
+                SetAmount(*line, ShareOf(charged, line->quantity), note.pricing);
+                m_left[rate] -= ChargedAmount(*line, note.pricing);
+                TDocLine *&most = largest[rate];
+                if (!most || std::fabs(most->subTotal.first) < std::fabs(line->subTotal.first))
+                    most = line;
+            }
+            if (quantity < charged.quantity - LeastQuantity)
+                unfinished.insert(rate);
+        }
+        // Older invoices may have charged some cents beside what their lines say. The last of a rate gives them back.
+        for (const auto &[rate, line] : largest) {
+            if (!unfinished.contains(rate) && std::fabs(m_left[rate]) < MostRounding)
+                SetAmount(*line, ChargedAmount(*line, note.pricing) + m_left[rate], note.pricing);
+        }
+    }
+
+private:
+    struct TPart
+    {
+        long double quantity = 0;
+        long double amount = 0;
+    };
+
+    void TakeOff(TDocLines earlier)
+    {
+        std::erase_if(earlier.rows, [this](const TDocLine &line) { return line.source.doc != m_code; });
+        for (const TDocLine &line : earlier.rows) {
+            TPart &given = m_given[line.source.line];
+            given = {given.quantity + line.quantity, given.amount + ChargedAmount(line, earlier.pricing)};
+        }
+        for (const auto &[rate, total] : TotalsOf(earlier))
+            m_left[rate] -= total;
+    }
+
+    TDocLine *LineFor(const TDocLine &charged, TDocLines &note) const
+    {
+        const auto line = std::ranges::find_if(note.rows, [&](const TDocLine &one) {
+            return one.Counts() && one.source.doc == m_code && one.source.line == charged.code;
+        });
+        return line == note.rows.end() ? nullptr : &*line;
+    }
+
+    // Rounded together with the parts that went before, so that all parts are the whole.
+    long double ShareOf(const TDocLine &charged, long double quantity)
+    {
+        const long double whole = ChargedAmount(charged, m_lines.pricing);
+        const TPart &given = m_given[charged.code];
+        const long double share = whole * quantity / charged.quantity;
+        const long double upToNow = whole * (given.quantity + quantity) / charged.quantity;
+        const long double rest = VarRound(upToNow, m_lines.pricing.decimals1) - given.amount;
+        return rest * whole >= 0 && std::fabs(rest - share) < MostRounding ? rest : share;
+    }
+
+    const int m_code;
+    const TDocLines m_lines;
+    TByRate m_left;
+    std::map<int, TPart> m_given;  // by line
+};
+
+}  // namespace
+
+void GiveBackAsCharged(TDocLines &note)
+{
+    if (!note.pricing.includesVAT)
+        return;
+    std::set<int> sources;
+    for (const TDocLine &line : note.rows) {
+        if (line.Counts() && line.source.line > 0)
+            sources.insert(line.source.doc);
+    }
+    for (const int code : sources) {
+        if (const auto invoice = LoadClientDoc(code))
+            TCreditedInvoice(*invoice).GiveBackIn(note);
+    }
+}
