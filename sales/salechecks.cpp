@@ -293,14 +293,16 @@ static QString PriceWarning(const TSale &sale, const TArticleSold &article)
 static QString UnpricedWarnings(const TSale &sale, const std::set<int> &named)
 {
     using namespace ClientType;
-    if (!IsOneOf(sale.Type(), {Invoice, SimplifiedInvoice, Quote, ProForma, Order}))
-        return {};
+    // Guides often have no prices, but a work sheet's free lines have no card to take one from later.
+    const bool charges = IsOneOf(sale.Type(), {Invoice, SimplifiedInvoice, DebitNote, Quote, ProForma, Order});
     QString warnings;
     const std::vector<TDocLine> &rows = sale.doc.lines.rows;
     for (size_t row = 0; row < rows.size(); ++row) {
         const TDocLine &line = rows[row];
         const bool isTitle = line.article == 0 && row + 1 < rows.size() && rows[row + 1].ecoTax == TDocLine::Component;
-        if (!line.Counts() || line.price.first != 0 || line.IsEcoTax() || isTitle || named.contains(line.article))
+        const bool needsPrice = charges || (line.source.IsWorkSheet() && line.article == 0);
+        if (!needsPrice || !line.Counts() || line.price.first != 0 || line.IsEcoTax() || isTitle
+            || named.contains(line.article))
             continue;
         const QString warning = "• A linha \"" + line.description + "\" não tem preço.\r\r";
         if (!warnings.contains(warning))
@@ -310,13 +312,14 @@ static QString UnpricedWarnings(const TSale &sale, const std::set<int> &named)
 }
 
 // By default a consignment moves no stock: a return that was typed would add to it what never left.
-static QString ReturnWarnings(const TSale &sale)
+static QString ReturnWarnings(const TSale &sale, bool typeMovesStock)
 {
+    if (!typeMovesStock || sale.Type() != ClientType::ReturnNote || sale.doc.client == 0)
+        return {};
     QString warnings;
     std::set<int> seen;
     for (const TDocLine &line : sale.doc.lines.rows) {
-        if (sale.Type() != ClientType::ReturnNote || sale.doc.client == 0 || !line.movesStock || line.IsText()
-            || line.source.line != 0 || !seen.insert(line.article).second)
+        if (!line.movesStock || line.IsText() || line.source.line != 0 || !seen.insert(line.article).second)
             continue;
         const QVariant guide = ReadValue(
             "SELECT MAX(D.NUMERO) FROM DOC_CAB_CLI D JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
@@ -385,7 +388,8 @@ TVerdict Confirma(TSale &sale, TIssueAsk &ask)
             named.insert(article.code);
         priceWarnings += warning;
     }
-    QString warnings = stock.text + ReturnWarnings(sale) + UnpricedWarnings(sale, named) + priceWarnings;
+    QString warnings =
+        stock.text + ReturnWarnings(sale, type.movesStock) + UnpricedWarnings(sale, named) + priceWarnings;
     QString creditWarning;
     if (UsesCredit(sale, type)) {
         // Other tills may have sold to the client since he was chosen.

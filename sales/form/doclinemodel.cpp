@@ -258,7 +258,7 @@ void TDocLineModel::LinesRemoved(int row)
     Q_EMIT LinesChanged();
 }
 
-void TDocLineModel::LinesChangedThroughout()
+void TDocLineModel::AllLinesChanged()
 {
     RowsChanged(0, m_rowCount - 1);
     Q_EMIT LinesChanged();

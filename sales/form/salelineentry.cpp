@@ -153,12 +153,13 @@ void TSaleLineEntry::GoToNextEntry()
 
 void TSaleLineEntry::chkDocIsentoClick()
 {
-    DBGridDump->Submit();
-    if (chkDocIsento->isChecked())
+    const bool submitted = DBGridDump->Submit();
+    if (submitted && chkDocIsento->isChecked())
         DeclareExempt(m_sale, m_ask);
-    else
+    else if (submitted)
         LiftExemption(m_sale);
-    QueryDocDump->LinesChangedThroughout();
+    QueryDocDump->AllLinesChanged();
+    // The tick goes back where a line was refused or no reason was chosen.
     Show();
     Q_EMIT Finished();
 }

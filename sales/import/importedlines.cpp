@@ -106,8 +106,12 @@ bool MovesGoodsOf(const TSale &sale, const TSourceDoc &source, const TDocLine &l
 {
     if (!ArticleMovesStock(line.article))
         return false;
-    const bool out = LastMove(source, line) == TStockWay::Out;
-    return BringsGoodsIn(sale.Type()) ? out : !out;
+    const auto last = LastMove(source, line);
+    if (!BringsGoodsIn(sale.Type()))
+        return last != TStockWay::Out;
+    // A business may leave the stock to guides that its invoices do not name.
+    const bool sold = IsInvoicingDoc(source.doc.type) && source.doc.type != ClientType::DebitNote;
+    return last ? last == TStockWay::Out : sold;
 }
 
 // The units that earlier imports have taken do not come again.
