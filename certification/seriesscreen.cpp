@@ -57,11 +57,7 @@ static bool IsSuspended(const TListRows &row)
 
 static QString States()
 {
-    const QString yesNo = "SELECT DES_CODIGO, DES_DESCR, DES_ID FROM DESCRICOES WHERE DES_TIPO = 'S/N'";
-    const QString suspended =
-        " UNION ALL SELECT " + SQLStr(SeriesState::Suspended) + ", 'Suspensa', 99 FROM RDB$DATABASE";
-    return "SELECT DES_CODIGO, DES_DESCR FROM (" + yesNo + (HasSuspendedSeries() ? suspended : QString())
-           + ") ORDER BY DES_ID";
+    return YesNoWords + (HasSuspendedSeries() ? QString(";%1=Suspensa").arg(SeriesState::Suspended) : QString());
 }
 
 static int ValidateSeries(TGrlEdicao &list, const QString &, QVariantList &values)
@@ -146,7 +142,7 @@ void ShowSeries()
          .sql = QString("SELECT DOC_SERIES.*, K.DESCR AS KIND_DESCR FROM DOC_SERIES LEFT JOIN (") + Kinds
                 + ") K ON K.COD = DOC_SERIES.SRS_TIPO WHERE SRS_ID_EMPRESA = " + company,
          .title = "Séries de faturação",
-         .subTitle = HasSuspendedSeries() ? "P: suspensa por perda de documentos, até um supervisor decidir" : "",
+         .subTitle = HasSuspendedSeries() ? "Suspensa: por perda de documentos, até um supervisor decidir" : "",
          .logo = QPixmap::fromImage(Company().logo),
          .headerText = Company().name});
     list->SetEditFld({.fieldName = "SRS_ID_EMPRESA", .flags = Fld::Hidden | Fld::Unique});
@@ -162,9 +158,9 @@ void ShowSeries()
                       .flags = Fld::NotInNew | Fld::NotInEdit | Fld::ReadOnly,
                       .width = 14});
     list->SetEditFldEvents({.lookup = Kinds, .keyField = "COD", .displayField = "DESCR"});
-    list->SetEditFld({.fieldName = "SRS_ACTIVO", .caption = "Ativa", .flags = Fld::Required, .width = 6});
-    list->SetEditFldEvents(
-        {.defaultValue = "S", .lookup = States(), .keyField = "DES_CODIGO", .displayField = "DES_DESCR"});
+    list->SetEditFld(
+        {.fieldName = "SRS_ACTIVO", .caption = "Ativa", .flags = Fld::Required, .width = 6, .displayFormat = States()});
+    list->SetEditFldEvents({.defaultValue = "S"});
     list->SetEditEvents({.onDelete = MayDeleteSeries, .onValidate = ValidateSeries});
     const auto withSeries = [list](const std::function<void(int)> &work) {
         return [list, work] {

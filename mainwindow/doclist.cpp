@@ -1,82 +1,18 @@
 #include "mainwindow/doclist.h"
 
 #include "frame/data/rows.h"
-#include "frame/company/numbering.h"
+#include "frame/company/company.h"
 #include "frame/company/doctypes.h"
+#include "frame/company/numbering.h"
 #include "platform/database/database.h"
-#include "platform/text/text1252.h"
 #include "platform/text/typed.h"
+#include "screens/cards/lookupbox.h"
 
-static constexpr int LongestTaxNumber = 20;
 static constexpr int LongestName = 100;
 // The engine takes 1500 values in a list.
 static constexpr int MostCodes = 1400;
 // So long must documents be kept.
 static constexpr int KeptYears = 12;
-
-static QString Compact(const QString &text)
-{
-    return QString(text).remove(' ').toUpper().left(LongestTaxNumber);
-}
-
-// In print it follows "NIF" and the letters of its country.
-static QString TaxNumberIn(const QString &text)
-{
-    static const QRegularExpression printed("^(?:NIF:?)?(?:[A-Z]{2})?([A-Z]?\\d{6}.*)$");
-    const auto match = printed.match(Compact(text));
-    return match.hasMatch() ? match.captured(1) : Compact(text);
-}
-
-// A document's number is typed whole or by its end.
-static std::optional<qint64> DocNumberIn(const QString &text)
-{
-    bool isNumber = false;
-    const qint64 digits = Compact(text).toLongLong(&isNumber);
-    return isNumber ? digits : ReadDocNumber(text);
-}
-
-// Case and accents do not count, nor blanks in a number.
-static TDocSelect TextCondition(const QString &text, bool client)
-{
-    const QString party = "%1 COLLATE WIN_PTBR CONTAINING :TEXTO OR %2 STARTING WITH :SEGUIDO OR %2 STARTING WITH :NIF";
-    TDocSelect match{
-        client ? party.arg("D.CLIENTE_NOME", "D.CLIENTE_NIF") + " OR D.VOSSAREF COLLATE WIN_PTBR CONTAINING :TEXTO"
-               : "D.NOSSA_REFERENCIA COLLATE WIN_PTBR CONTAINING :TEXTO OR D.CODIGO_FORNECEDOR IN"
-                 " (SELECT CODIGO_FORNECEDOR FROM FORNECEDORES WHERE "
-                     + party.arg("NOME", "CONTRIBUINTE") + ")",
-        {{"TEXTO", text.left(LongestName)}, {"SEGUIDO", Compact(text)}, {"NIF", TaxNumberIn(text)}}};
-    if (const auto number = DocNumberIn(text)) {
-        match.sql += " OR D.NUMERO = :NUMERO OR MOD(D.NUMERO, 1000000) = :NUMERO";
-        match.params["NUMERO"] = *number;
-    }
-    return match;
-}
-
-static TDocSelect Conditions(const TDocListFilter &filter)
-{
-    TDocSelect where{"D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO = :TIPO",
-                     {{"EMPRESA", filter.company}, {"TIPO", filter.kind->docType}}};
-    const auto add = [&where](const QString &condition, const QString &param, const QVariant &value) {
-        where.sql += " AND " + condition;
-        where.params[param] = value;
-    };
-    if (filter.from.isValid())
-        add("D.DATA_EMISSAO >= :DE", "DE", filter.from);
-    if (filter.to.isValid())
-        add("D.DATA_EMISSAO <= :ATE", "ATE", filter.to);
-    if (filter.state)
-        add("D.CODIGO_ESTADO = :ESTADO", "ESTADO", filter.state);
-    if (!filter.text.isEmpty()) {
-        const TDocSelect match = TextCondition(StorableText(filter.text), filter.kind->KeptWithClients());
-        where.sql += " AND (" + match.sql + ")";
-        where.params.insert(match.params);
-    }
-    if (!filter.condition.IsEmpty()) {
-        where.sql += " AND (" + filter.condition.sql + ")";
-        where.params.insert(filter.condition.params);
-    }
-    return where;
-}
 
 // Suppliers' documents hold the supplier's code alone.
 static QString SupplierColumn(const QString &column)
@@ -84,52 +20,119 @@ static QString SupplierColumn(const QString &column)
     return "(SELECT " + column + " FROM FORNECEDORES F WHERE F.CODIGO_FORNECEDOR = D.CODIGO_FORNECEDOR)";
 }
 
-QList<TConditionField> DocConditionFields(const TDocKind &kind)
+// The engine walks its index from the newest document when it is asked for the first rows and nothing is joined.
+// Otherwise it sorts all of them before it answers one.
+QList<TConditionField> DocColumns(const TDocKind &kind)
 {
     const bool client = kind.KeptWithClients();
+    const QString states = "SELECT CODIGO_ESTADO, DESCRICAO FROM ESTADOS WHERE CODIGO_ESTADO <> "
+                           + QString::number(DocState::Inactive) + " ORDER BY 1";
+    const QString situations = "SELECT SIT_ID, SIT_DESCR FROM SITUACOES WHERE SIT_ATIVO = 'S' AND SIT_ID_EMPRESA = "
+                               + QString::number(Company().id) + " ORDER BY 2";
+    const QString importWords = "S=Sim;P=Parcial;N=Não";
     return {
-        {.name = "DATA_EMISSAO", .caption = "Data", .type = TFieldType::Date, .origin = "D.DATA_EMISSAO"},
-        {.name = "DATA_VENCIMENTO", .caption = "Vencimento", .type = TFieldType::Date, .origin = "D.DATA_VENCIMENTO"},
-        {.name = "NUMERO", .caption = "Número", .type = TFieldType::Float, .origin = "D.NUMERO"},
-        {.name = "NOME", .caption = kind.PartyCaption(), .origin = client ? "D.CLIENTE_NOME" : SupplierColumn("NOME")},
-        {.name = "DOC_NIF", .caption = "NIF", .origin = client ? "D.CLIENTE_NIF" : SupplierColumn("CONTRIBUINTE")},
-        {.name = "DOC_REF", .caption = "Referência", .origin = client ? "D.VOSSAREF" : "D.NOSSA_REFERENCIA"},
-        {.name = "VALOR_TOTAL1", .caption = "Total", .type = TFieldType::Float, .origin = "D.VALOR_TOTAL1"},
+        {{.name = "DATA_EMISSAO", .type = TFieldType::DateTime, .caption = "Data", .displayFormat = "dd-MM-yyyy"},
+         {},
+         "D.DATA_EMISSAO"},
+        {{.name = "NUMERO",
+          .type = TFieldType::Float,
+          .caption = "Número",
+          .displayFormat = DocNumberMask,
+          .alignment = Qt::AlignLeft},
+         {},
+         "D.NUMERO"},
+        {{.name = "NOME", .caption = kind.PartyCaption()}, {}, client ? "D.CLIENTE_NOME" : SupplierColumn("NOME")},
+        {{.name = "DOC_NIF", .caption = "NIF"}, {}, client ? "D.CLIENTE_NIF" : SupplierColumn("CONTRIBUINTE")},
+        {{.name = "DOC_REF", .caption = "Referência"}, {}, client ? "D.VOSSAREF" : "D.NOSSA_REFERENCIA"},
+        {{.name = "DATA_VENCIMENTO",
+          .type = TFieldType::DateTime,
+          .caption = "Vencimento",
+          .displayFormat = "dd-MM-yyyy"},
+         {},
+         "D.DATA_VENCIMENTO"},
+        {{.name = "VALOR_TOTAL1", .type = TFieldType::Float, .caption = "Total", .displayFormat = Company().mask1},
+         {},
+         "D.VALOR_TOTAL1"},
+        {{.name = "DESCRICAO", .caption = "Estado"},
+         states,
+         "(SELECT DESCRICAO FROM ESTADOS E WHERE E.CODIGO_ESTADO = D.CODIGO_ESTADO)"},
+        {{.name = "SIT_DESCR", .caption = "Situação"},
+         situations,
+         QString("(SELECT SIT_DESCR FROM SITUACOES WHERE SIT_ID = D.%1)").arg(client ? "DCC_SIT_ID" : "DCF_SIT_ID")},
+        {{.name = "IMPORTED", .caption = "Importado", .displayFormat = importWords, .visible = false},
+         ChoicesOfWords(importWords),
+         client ? "D.DCC_IMPORTED"
+                : "IIF(EXISTS(SELECT 1 FROM DOC_DUMP_FORN L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+                  " AND L.CODIGO_DOC_ASSOC <> 0), 'S', 'N')"},
     };
 }
 
-static TDocSelect ListStatement(const TDocKind &kind, TDocSelect list)
+// A search text is looked for in several columns, under the names that they have in these tables.
+static TCondition TextCondition(const QString &text, const TDocKind &kind)
 {
+    const QList<TConditionField> columns = DocColumns(kind);
+    const auto typed = [&](const QString &name, const QString &expression, TTypedValue::Match match) {
+        const auto column =
+            std::ranges::find_if(columns, [&name](const TConditionField &c) { return c.column.name == name; });
+        const auto value = TTypedValue::Read(column->column, text.left(LongestName), match);
+        return value ? value->Where(expression.isEmpty() ? column->origin : expression, name) : TCondition();
+    };
     const bool client = kind.KeptWithClients();
-    // The engine walks its index from the newest document when it is asked for the first rows and nothing is joined.
-    // Otherwise it sorts all of them before it answers one.
-    const QString party = client ? "D.CLIENTE_NOME AS NOME, D.CLIENTE_NIF AS DOC_NIF, D.VOSSAREF AS DOC_REF"
-                                 : SupplierColumn("NOME") + " AS NOME, " + SupplierColumn("CONTRIBUINTE")
-                                       + " AS DOC_NIF, D.NOSSA_REFERENCIA AS DOC_REF";
-    const QString links =
-        client ? "D.CODIGO_CLIENTE, D.DCC_IMPORTED AS IMPORTED FROM DOC_CAB_CLI D"
-               : "D.CODIGO_FORNECEDOR AS CODIGO_CLIENTE,"
-                 " IIF(EXISTS(SELECT 1 FROM DOC_DUMP_FORN L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
-                 " AND L.CODIGO_DOC_ASSOC <> 0), 'S', 'N') AS IMPORTED FROM DOC_CAB_FORN D";
-    list.sql = "SELECT FIRST 2147483647 D.DATA_EMISSAO, D.NUMERO, " + party + ", D.DATA_VENCIMENTO, D.VALOR_TOTAL1,"
-               " (SELECT DESCRICAO FROM ESTADOS E WHERE E.CODIGO_ESTADO = D.CODIGO_ESTADO) AS DESCRICAO,"
-               " (SELECT SIT_DESCR FROM SITUACOES WHERE SIT_ID = " + QString(client ? "D.DCC_SIT_ID" : "D.DCF_SIT_ID")
-        + ") AS SIT_DESCR, D.CODIGO_DOCUMENTO, D.CODIGO_ESTADO, " + links + " WHERE " + list.sql
-        + " ORDER BY D.DATA_EMISSAO DESC, D.NUMERO DESC";
+    TCondition any = typed("NOME", client ? "" : "NOME", TTypedValue::Contains);
+    const bool hasDigits = std::ranges::any_of(text, [](QChar letter) { return letter.isDigit(); });
+    if (hasDigits)
+        any.Or(typed("DOC_NIF", client ? "" : "CONTRIBUINTE", TTypedValue::Begins));
+    if (!client)
+        any.sql = "D.CODIGO_FORNECEDOR IN (SELECT CODIGO_FORNECEDOR FROM FORNECEDORES WHERE " + any.sql + ')';
+    any.Or(typed("DOC_REF", {}, TTypedValue::Contains));
+    any.Or(typed("NUMERO", {}, TTypedValue::Equal));
+    // Plain digits are numbers: neither a round amount nor a day is meant.
+    static const QRegularExpression amount("[.,€]"), day("\\d[-/.]\\d");
+    if (text.contains(amount))
+        any.Or(typed("VALOR_TOTAL1", {}, TTypedValue::Equal));
+    if (text.contains(day))
+        any.Or(typed("DATA_EMISSAO", {}, TTypedValue::Equal));
+    return any;
+}
+
+static TCondition Conditions(const TDocListFilter &filter)
+{
+    TCondition where{"D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO = :TIPO",
+                     {{"EMPRESA", filter.company}, {"TIPO", filter.kind->docType}}};
+    if (filter.from.isValid())
+        where.And({"D.DATA_EMISSAO >= :DE", {{"DE", filter.from}}});
+    if (filter.to.isValid())
+        where.And({"D.DATA_EMISSAO <= :ATE", {{"ATE", filter.to}}});
+    if (filter.state)
+        where.And({"D.CODIGO_ESTADO = :ESTADO", {{"ESTADO", filter.state}}});
+    if (!filter.text.isEmpty())
+        where.And(TextCondition(filter.text, *filter.kind));
+    return where.And(filter.condition);
+}
+
+static TCondition ListStatement(const TDocKind &kind, TCondition list)
+{
+    QStringList columns;
+    for (const TConditionField &column : DocColumns(kind))
+        columns << column.origin + " AS " + column.column.name;
+    const QString party = kind.KeptWithClients() ? "D.CODIGO_CLIENTE FROM DOC_CAB_CLI D"
+                                                 : "D.CODIGO_FORNECEDOR AS CODIGO_CLIENTE FROM DOC_CAB_FORN D";
+    list.sql = "SELECT FIRST 2147483647 " + columns.join(", ") + ", D.CODIGO_DOCUMENTO, D.CODIGO_ESTADO, " + party
+               + " WHERE " + list.sql + " ORDER BY D.DATA_EMISSAO DESC, D.NUMERO DESC";
     return list;
 }
 
-TDocSelect DocListStatement(const TDocListFilter &filter)
+TCondition DocListStatement(const TDocListFilter &filter)
 {
     return ListStatement(*filter.kind, Conditions(filter));
 }
 
-TDocSelect DocListStatement(const TDocKind &kind, const QSet<int> &codes)
+TCondition DocListStatement(const TDocKind &kind, const QSet<int> &codes)
 {
     QStringList list{"0"};
     for (const int code : codes)
         list << QString::number(code);
-    return ListStatement(kind, {"D.CODIGO_DOCUMENTO IN (" + list.join(',') + ")", {}});
+    return ListStatement(kind, {"D.CODIGO_DOCUMENTO IN (" + list.join(',') + ")"});
 }
 
 static QString Headers(const TDocKind &kind)
@@ -137,9 +140,9 @@ static QString Headers(const TDocKind &kind)
     return kind.KeptWithClients() ? "DOC_CAB_CLI" : "DOC_CAB_FORN";
 }
 
-static TDocSelect Select(const QString &what, const TDocListFilter &filter)
+static TCondition Select(const QString &what, const TDocListFilter &filter)
 {
-    TDocSelect select = Conditions(filter);
+    TCondition select = Conditions(filter);
     select.sql = "SELECT " + what + " FROM " + Headers(*filter.kind) + " D WHERE " + select.sql;
     return select;
 }
@@ -167,15 +170,19 @@ static QSet<int> FoundByIndex(const TDocListFilter &filter)
 {
     const QString headers = Headers(*filter.kind);
     const bool client = filter.kind->KeptWithClients();
+    TCondition where = Conditions(filter);
+    where.params["SEGUIDO"] = QString(filter.text).remove(' ').toUpper();
+    where.params["NIF"] = ReadTaxNumber(filter.text).value_or(QString());
     QStringList candidates{
         QString("SELECT H.CODIGO_DOCUMENTO FROM %1 P LEFT JOIN %2 H ON H.%3 = P.%3"
                 " WHERE P.ID_EMPRESA = :EMPRESA AND P.CONTRIBUINTE IN (:SEGUIDO, :NIF)")
             .arg(client ? "CLIENTES" : "FORNECEDORES", headers, client ? "CODIGO_CLIENTE" : "CODIGO_FORNECEDOR")};
-    if (const auto number = DocNumberIn(filter.text))
+    bool isNumber = false;
+    const qint64 digits = QString(filter.text).remove(' ').toLongLong(&isNumber);
+    if (const auto number = isNumber ? std::optional(digits) : ReadDocNumber(filter.text))
         candidates << "SELECT CODIGO_DOCUMENTO FROM " + headers
                           + " WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO AND NUMERO IN ("
                           + WholeNumbers(*number, filter.company).join(',') + ")";
-    const TDocSelect where = Conditions(filter);
     QSet<int> codes;
     TDatabase::Main().Rows("SELECT D.CODIGO_DOCUMENTO FROM (" + candidates.join(" UNION ALL ") + ") K LEFT JOIN "
                                + headers + " D ON D.CODIGO_DOCUMENTO = K.CODIGO_DOCUMENTO WHERE " + where.sql,
@@ -195,7 +202,7 @@ TDocScan::TDocScan(const TDocListFilter &filter) : m_rest(filter)
 bool TDocScan::Step()
 {
     // Asked without the user's conditions, so that the index answers at once.
-    TDocSelect newest = Select("FIRST 1 D.DATA_EMISSAO",
+    TCondition newest = Select("FIRST 1 D.DATA_EMISSAO",
                                {.kind = m_rest.kind, .company = m_rest.company, .from = m_rest.from, .to = m_rest.to});
     newest.sql += " AND D.DATA_EMISSAO IS NOT NULL ORDER BY D.DATA_EMISSAO DESC, D.NUMERO DESC";
     const auto day = TDatabase::Main().Row(newest.sql, newest.params);
@@ -204,7 +211,7 @@ bool TDocScan::Step()
     TDocListFilter month = m_rest;
     month.to = day->first().toDate();
     month.from = std::max(month.to.addMonths(-1), m_rest.from);
-    const TDocSelect totals =
+    const TCondition totals =
         Select(QString("COUNT(*), SUM(IIF(D.CODIGO_ESTADO = %1, 0, D.VALOR_TOTAL1))").arg(DocState::Cancelled)
                    + (Codes() ? ", LIST(D.CODIGO_DOCUMENTO)" : ""),
                month);

@@ -14,24 +14,18 @@ struct TDocListFilter
     int state = 0;  // ESTADOS.CODIGO_ESTADO; 0 = every state
     QDate from = {};
     QDate to = {};
-    QString text = {};  // part of a name, tax number, reference or document number
+    QString text = {};  // words of a name or reference, a tax or document number, an amount or a day
     TCondition condition = {};
 
     bool Narrows() const { return state != 0 || from.isValid() || !text.isEmpty() || !condition.IsEmpty(); }
 };
 
-struct TDocSelect
-{
-    QString sql;
-    QVariantMap params;
-};
-
-// The columns for which the user may state conditions.
-QList<TConditionField> DocConditionFields(const TDocKind &kind);
+// What the user reads of a document, and may state conditions for.
+QList<TConditionField> DocColumns(const TDocKind &kind);
 
 // The rows of the list, newest first.
-TDocSelect DocListStatement(const TDocListFilter &filter);
-TDocSelect DocListStatement(const TDocKind &kind, const QSet<int> &codes);
+TCondition DocListStatement(const TDocListFilter &filter);
+TCondition DocListStatement(const TDocKind &kind, const QSet<int> &codes);
 
 // Years of documents take longer to search and to add than a user waits. This goes through them by the month, from the
 // newest, and what it has found can be shown in between. A number or a tax number is looked up before the first step.

@@ -24,7 +24,7 @@
 
 namespace {
 
-// Document numbers as they are printed; what was cancelled steps back, what is overdue stands out.
+// What was cancelled steps back, what is overdue stands out.
 class TDocModel : public TDataSetModel
 {
 public:
@@ -32,8 +32,6 @@ public:
 
     QVariant data(const QModelIndex &index, int role) const override
     {
-        if (role == Qt::DisplayRole && Name(index) == "NUMERO")
-            return FormatDocNumber(ValueOf(index, "NUMERO").toLongLong());
         if (role == Qt::ForegroundRole) {
             const int state = ValueOf(index, "CODIGO_ESTADO").toInt();
             if (state == DocState::Cancelled)
@@ -138,7 +136,7 @@ TDocPage::TDocPage(QWidget *parent)
     BTNova->setDefault(true);
     BTNova->setIcon(ResGlyph("new", palette().color(QPalette::HighlightedText)));
     Procura->setObjectName("Procura");
-    Procura->setPlaceholderText("Procurar por nome, NIF, número ou referência");
+    Procura->setPlaceholderText("Procurar por nome, NIF, número, referência, valor ou data");
     Procura->setClearButtonEnabled(true);
     PeriodoCombo->setObjectName("PeriodoCombo");
     for (const TPeriod &period : Periods())
@@ -234,7 +232,7 @@ void TDocPage::ShowKind(const TDocKind *kind)
     CloseList();
     EnableCommands();
     m_filter = {.kind = kind, .company = Company().id};
-    m_conditions->SetCons(DocConditionFields(*kind), kind->caption + " [Consulta]");
+    m_conditions->SetCons(DocColumns(*kind), kind->caption + " [Consulta]");
     btConsulta->setChecked(false);
     // Both groups have "Faturas".
     m_group->setText(kind->group == TDocGroup::Clients ? "Documentos de clientes" : "Documentos de fornecedores");
@@ -312,7 +310,7 @@ void TDocPage::OpenList()
     const int row = std::max(0, DBGridDocs->currentIndex().row());
     const int code = SelectedDoc().code;
     m_listed = m_scan.Codes();
-    const TDocSelect list = m_listed ? DocListStatement(*m_filter.kind, *m_listed) : DocListStatement(m_filter);
+    const TCondition list = m_listed ? DocListStatement(*m_filter.kind, *m_listed) : DocListStatement(m_filter);
     QueryDocs->Close();
     QueryDocs->SetSQL(list.sql, list.params);
     QueryDocs->Prepare();
@@ -358,31 +356,14 @@ void TDocPage::Close()
 
 void TDocPage::SetUpFields()
 {
-    const struct
-    {
-        const char *name;
-        QString caption;
-        QString format;
-    } shown[] = {
-        {"DATA_EMISSAO", "Data", "dd-MM-yyyy"},
-        {"NUMERO", "Número", {}},
-        {"NOME", m_filter.kind->PartyCaption(), {}},
-        {"DOC_NIF", "NIF", {}},
-        {"DOC_REF", "Referência", {}},
-        {"DATA_VENCIMENTO", "Vencimento", "dd-MM-yyyy"},
-        {"VALOR_TOTAL1", "Total", Company().mask1},
-        {"DESCRICAO", "Estado", {}},
-        {"SIT_DESCR", "Situação", {}},
-    };
     for (int i = 0; i < QueryDocs->FieldCount(); ++i)
         QueryDocs->Field(i).visible = false;
-    for (const auto &column : shown) {
-        TField &field = QueryDocs->FieldByName(column.name);
-        field.visible = true;
-        field.caption = column.caption;
-        field.displayFormat = column.format;
-        if (field.name == "NUMERO")
-            field.alignment = Qt::AlignLeft | Qt::AlignVCenter;
+    for (const TConditionField &shown : DocColumns(*m_filter.kind)) {
+        TField &field = QueryDocs->FieldByName(shown.column.name);
+        field.visible = shown.column.visible;
+        field.caption = shown.column.caption;
+        field.displayFormat = shown.column.displayFormat;
+        field.alignment = shown.column.alignment;
     }
 }
 

@@ -3,6 +3,7 @@
 #include "frame/links.h"
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
+#include "frame/company/numbering.h"
 #include "frame/data/appprops.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
@@ -11,6 +12,7 @@
 #include "frame/users/rights.h"
 #include "platform/forms/scanguard.h"
 #include "platform/forms/waitcursor.h"
+#include "platform/text/typed.h"
 
 #include <QHeaderView>
 #include <QKeyEvent>
@@ -24,10 +26,7 @@ TSeleccaoDlg::TSeleccaoDlg(const TSelectionQuery &selection, QWidget *owner) : T
         Row{FFicha, FAux, TODOS, ckbTotais, ckbVRef, Stretch, FSel, FCancelar},
     });
     resize(selection.ListsParties() ? 760 : 1000, 600);
-    // Document numbers have ten digits; a stock may be below zero.
-    const QRegularExpression digits(selection.ListsArticles() ? "-?\\d{0,10}" : "\\d{0,10}");
-    PesquisaNum->setValidator(new QRegularExpressionValidator(digits, PesquisaNum));
-    PesquisaNum->setInputMethodHints(Qt::ImhDigitsOnly);
+    PesquisaNum->setInputMethodHints(Qt::ImhPreferNumbers);
     FPesquisa->setText(selection.text);
     PesquisaNum->setText(selection.number);
     SetModalResult(FCancelar, mrCancel);
@@ -54,6 +53,7 @@ void TSeleccaoDlg::ConnectControls()
     connect(Pesquisa, &QComboBox::activated, this, &TSeleccaoDlg::PesquisaChange);
     for (QLineEdit *box : {FPesquisa, PesquisaNum})
         connect(box, &QLineEdit::textEdited, m_typing, qOverload<>(&QTimer::start));
+    connect(PesquisaNum, &QLineEdit::textEdited, this, &TSeleccaoDlg::TakeAsName);
     connect(m_typing, &QTimer::timeout, this, &TSeleccaoDlg::SearchWhileTyping);
     connect(DBGridSel, &TDBGrid::TitleClicked, this, &TSeleccaoDlg::DBGridSelTitleClick);
     connect(DBGridSel, &TDBGrid::doubleClicked, this, &TSeleccaoDlg::FSelClick);
@@ -218,7 +218,7 @@ static void Dress(TField &field, const TGridColumn &column)
     if (column.look == TLook::Centred)
         field.alignment = Qt::AlignCenter;
     if (column.look == TLook::Centred && field.IsNumber())
-        field.displayFormat = "0";
+        field.displayFormat = DocNumberMask;
     if (column.look == TLook::Quantity)
         field.displayFormat = "0.#####";
     if (column.look == TLook::Money) {
@@ -259,6 +259,18 @@ void TSeleccaoDlg::PesquisaChange()
     SearchBox()->clear();
     SearchWhileTyping();
     SearchBox()->setFocus();
+}
+
+// What was pasted where a number is asked for may be a name.
+void TSeleccaoDlg::TakeAsName(const QString &text)
+{
+    const bool isName = std::ranges::any_of(text, [](QChar c) { return c.isLetter(); }) && !ReadDocNumber(text);
+    if (!isName || Pesquisa->count() < 2)
+        return;
+    Pesquisa->setCurrentIndex(1);
+    ShowSearchBox();
+    FPesquisa->setText(text);
+    FPesquisa->setFocus();
 }
 
 // The search field reads "Referência", whichever of an article's three it stands for.

@@ -63,6 +63,7 @@ private:
 
     QLineEdit *SearchBox() const;
     void ShowSearchBox();
+    void TakeAsName(const QString &text);
     void PesquisaChange();
     void ApplySearch(TSelectionQuery::Match match);
     void EnableButtons();

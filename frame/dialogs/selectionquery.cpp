@@ -4,8 +4,8 @@
 #include "frame/data/batchname.h"
 #include "frame/data/sql.h"
 #include "platform/text/text1252.h"
+#include "platform/text/typed.h"
 
-#include <QLocale>
 #include <QRegularExpression>
 
 bool TSelectionQuery::ListsArticles() const
@@ -135,19 +135,28 @@ QString TSelectionQuery::Rows() const
 
 QString TSelectionQuery::NumberCondition() const
 {
+    const auto value = ReadNumber(number);
     // "0" and an empty box search for nothing.
-    if (QLocale().toDouble(number) == 0)
+    if (number.trimmed().isEmpty() || value == 0)
         return {};
-    if (ListsArticles())
-        return (field == 2 ? " AND L.LOTE_QTD = " : " AND ARTIGOS.STOCK_EXISTENTE = ") + SQLFloat(number);
-    if (ListsParties())
-        return " AND NUMERO = " + SQLFloat(number);
-    // Document numbers have ten digits; those typed are the first ones.
-    const QString column = ListsWorkSheets() ? "OBRAS.NUMERO" : "DOC_CAB_CLI.NUMERO";
+    const QString nothing = " AND 1 = 0";
+    if (ListsArticles() || ListsParties()) {
+        const char *const column = ListsParties() ? "NUMERO" : field == 2 ? "L.LOTE_QTD" : "ARTIGOS.STOCK_EXISTENTE";
+        return value ? QString(" AND %1 = %2").arg(column, SQLFloat(*value)) : nothing;
+    }
     if (mode == SelMode::SupplierDocs)
         return {};
-    return " AND " + column + " >= " + SQLFloat(number.leftJustified(10, '0')) + " AND " + column
-           + " <= " + SQLFloat(number.leftJustified(10, '9'));
+    // Document numbers have ten digits; those typed are the first ones, or a whole number as it is printed.
+    constexpr int Digits = 10;
+    static const QRegularExpression beginning("^\\d{1,10}$");
+    const QString column = ListsWorkSheets() ? "OBRAS.NUMERO" : "DOC_CAB_CLI.NUMERO";
+    const QString digits = QString(number).remove(' ').remove('/');
+    QStringList any;
+    if (beginning.match(digits).hasMatch())
+        any << column + " BETWEEN " + digits.leftJustified(Digits, '0') + " AND " + digits.leftJustified(Digits, '9');
+    if (const auto whole = ReadDocNumber(number))
+        any << column + " = " + QString::number(*whole);
+    return any.isEmpty() ? nothing : " AND (" + any.join(" OR ") + ')';
 }
 
 // A character that the database cannot hold may stand there as any other one.
@@ -200,7 +209,7 @@ QString TSelectionQuery::OtherPartyCondition() const
     const QString typed = Storable(SearchesNumber() ? number : text).simplified();
     if (match == TaxNumber) {
         static const QRegularExpression besideDigits("^PT|[ .]", QRegularExpression::CaseInsensitiveOption);
-        const QString digits = QString(typed).remove(besideDigits);
+        const QString digits = ReadTaxNumber(QString(typed).remove('.')).value_or(QString(typed).remove(besideDigits));
         return CodeBegins("REPLACE(REPLACE(CONTRIBUINTE, ' ', ''), 'PT', '')", digits.isEmpty() ? typed : digits);
     }
     bool isNumber = false;

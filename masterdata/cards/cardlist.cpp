@@ -4,9 +4,6 @@
 #include "masterdata/tables/listrecords.h"
 #include "screens/list/listrows.h"
 
-static constexpr char YesNoChoices[] =
-    "SELECT DES_CODIGO AS COD, DES_DESCR AS DESCR FROM DESCRICOES WHERE DES_TIPO = 'S/N'";
-
 static bool MakeRecord(TGrlEdicao &list, const QString &keyField, const TShowCardFnc &showCard, int copyOf)
 {
     const int saved = showCard({.mode = TCardMode::New, .key = copyOf}, &list);
@@ -89,8 +86,7 @@ void SetUpCardList(TGrlEdicao &list, TEditCfg cfg, const QList<TCardColumn> &col
     list.SetEditCfg(cfg);
     for (const TCardColumn &column : columns) {
         list.SetEditFld(column.field);
-        const QString choices = column.field.displayFormat == YesNoWords ? YesNoChoices : column.choices;
-        if (!choices.isEmpty())
-            list.SetEditFldEvents({.lookup = choices, .keyField = "COD", .displayField = "DESCR"});
+        if (!column.choices.isEmpty())
+            list.SetEditFldEvents({.lookup = column.choices, .keyField = "COD", .displayField = "DESCR"});
     }
 }

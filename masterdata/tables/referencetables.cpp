@@ -325,9 +325,12 @@ void SetUpCompanyList(TGrlEdicao &list, const TReferenceTable &description, Cfg:
             {.fieldName = key, .caption = key, .flags = Fld::Hidden | Fld::ReadOnly}, {}, false};
     columns << own;
     if (!activeCaption.isEmpty())
-        columns << TReferenceColumn{
-            {.fieldName = prefix + "_ATIVO", .caption = activeCaption, .flags = Fld::NotInNew, .width = 6},
-            {.defaultValue = "S", .lookup = CodeList("S/N"), .keyField = "COD", .displayField = "DESCR"}};
+        columns << TReferenceColumn{{.fieldName = prefix + "_ATIVO",
+                                     .caption = activeCaption,
+                                     .flags = Fld::NotInNew,
+                                     .width = 6,
+                                     .displayFormat = YesNoWords},
+                                    {.defaultValue = "S"}};
     columns
         << TReferenceColumn{{.fieldName = prefix + "_NEW_USER_ID", .flags = Fld::Hidden}, {.defaultValue = user}, false}
         << TReferenceColumn{{.fieldName = "USER_NEW_NOME", .caption = "Criado por", .flags = readOnly, .width = 15},

@@ -2,6 +2,7 @@
 
 #include "documents/imports.h"
 #include "documents/posting.h"
+#include "frame/company/numbering.h"
 #include "frame/data/rows.h"
 #include "frame/links.h"
 #include "frame/menus/mainwindow.h"
@@ -59,7 +60,7 @@ static void SetUpRows(TGrlEdicao &list)
     const Cfg::Flags flags = Links().showWorkSheet ? Cfg::Flags() : Cfg::NoNew | Cfg::NoEdit;
     SetUpCardList(list, {.table = "OBRAS", .sql = sql, .title = "Folhas de Obra", .flags = flags | Cfg::KeepOpen},
                   {{{SheetKey, {}, Fld::Hidden | Fld::Key}},
-                   {{"NUMERO", "N.Folha Obra", {}, 12, "0"}},
+                   {{"NUMERO", "N.Folha Obra", {}, 12, DocNumberMask}},
                    {{"NUMCLI", "Cliente Nº", {}, 10}},
                    {{"DATA_INICIO", "Data Inicio", {}, 10}},
                    {{"DESCRICAO", "Descrição", {}, 30}},

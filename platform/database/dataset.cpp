@@ -34,11 +34,12 @@ QString TField::Display(const QVariant &value) const
     }
     if (type == TFieldType::Time)
         return value.toTime().toString(displayFormat.isEmpty() ? "HH:mm:ss" : displayFormat);
-    for (const QString &entry : displayFormat.split(';', Qt::SkipEmptyParts)) {
-        if (entry.contains('=') && entry.section('=', 0, 0) == value.toString().trimmed())
-            return entry.section('=', 1);
+    const QString text = value.toString();
+    for (const auto &[code, word] : CodesAndWords(displayFormat)) {
+        if (code == text.trimmed())
+            return word;
     }
-    return value.toString();
+    return text;
 }
 
 void TDataSet::StartBrowsing()

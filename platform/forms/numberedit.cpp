@@ -29,10 +29,8 @@ std::optional<long double> TNumberEdit::Typed() const
 {
     if (text() == m_shown)
         return m_value;
-    static const QRegularExpression digitsAndSigns("[-0-9.,\\s]", QRegularExpression::UseUnicodePropertiesOption);
     static const QRegularExpression thousands("^-?[1-9]\\d{0,2}\\.\\d{3}$");
-    const QString unit = FormatMask(m_mask, 1).remove(digitsAndSigns);
-    QString number = text().remove(unit).remove(u'€').remove('%').trimmed();
+    QString number = WithoutUnit(text(), m_mask);
     if (number.isEmpty())
         return 0;
     // Where there are no decimals, a point can only group thousands.

@@ -176,3 +176,13 @@ QString FormatMask(const QString &mask, long double value)
         number += locale.decimalPoint() + decimals;
     return (sign && anyDigit ? "-" : "") + before + number + after;
 }
+
+QList<std::pair<QString, QString>> CodesAndWords(const QString &format)
+{
+    QList<std::pair<QString, QString>> words;
+    for (const QString &entry : format.split(';', Qt::SkipEmptyParts)) {
+        if (const qsizetype sign = entry.indexOf('='); sign >= 0)
+            words.emplace_back(entry.left(sign), entry.mid(sign + 1));
+    }
+    return words;
+}

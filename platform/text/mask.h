@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QList>
 #include <QString>
 
 // A number as the user reads it, with the locale's separators, rounded half away from zero by its decimal text. In the
@@ -11,3 +12,6 @@ inline constexpr char RateMask[] = "0.##%";
 
 // Half away from zero, as people round it: 1.005 to two decimals gives 1.01.
 long double RoundDecimal(long double value, int decimals);
+
+// The codes of a column and the words that its users read, from a format such as "S=Sim;N=Não".
+QList<std::pair<QString, QString>> CodesAndWords(const QString &format);

@@ -1,5 +1,6 @@
 #include "platform/text/typed.h"
 
+#include "platform/text/mask.h"
 #include "platform/text/moment.h"
 
 #include <QRegularExpression>
@@ -22,6 +23,13 @@ std::optional<double> ReadNumber(const QString &text)
     return ok && std::isfinite(value) ? std::optional(value) : std::nullopt;
 }
 
+QString WithoutUnit(QString text, const QString &mask)
+{
+    static const QRegularExpression digitsAndSigns("[-0-9.,\\s]", QRegularExpression::UseUnicodePropertiesOption);
+    const QString unit = FormatMask(mask, 1).remove(digitsAndSigns);
+    return text.remove(unit).remove(u'€').remove('%').trimmed();
+}
+
 std::optional<qint64> ReadDocNumber(const QString &text)
 {
     // In print the number follows the name of its type, or the type's code.
@@ -30,6 +38,14 @@ std::optional<qint64> ReadDocNumber(const QString &text)
     if (!match.hasMatch())
         return {};
     return match.captured(1).toLongLong() * 1'000'000 + match.captured(2).toLongLong();
+}
+
+std::optional<QString> ReadTaxNumber(const QString &text)
+{
+    constexpr int Longest = 20;
+    static const QRegularExpression printed("^(?:NIF:?)?(?:[A-Z]{2})?([A-Z]?\\d{6}.*)$");
+    const auto match = printed.match(QString(text).remove(' ').toUpper().left(Longest));
+    return match.hasMatch() ? std::optional(match.captured(1)) : std::nullopt;
 }
 
 std::optional<QDateTime> ReadDate(const QString &text)

@@ -8,8 +8,12 @@
 // A number as people type it: "1.250,50", "1 250,5", "1250.5". One separator alone starts the decimals, be it the
 // keypad's point; what groups thousands must stand before every third digit.
 std::optional<double> ReadNumber(const QString &text);
+// The text without "€", "%" and what the mask puts around a number.
+QString WithoutUnit(QString text, const QString &mask);
 // A document's number as it is shown or printed, "2501/028430" or "FT 2501/28430": 2501028430.
 std::optional<qint64> ReadDocNumber(const QString &text);
+// A tax number as it is stored, "501234560", for one that is printed as "NIF PT 501 234 560".
+std::optional<QString> ReadTaxNumber(const QString &text);
 // "1-3", "1-3-24", "010324", "01/03/2024 14:30", "2024-03-01".
 std::optional<QDateTime> ReadDate(const QString &text);
 // "01-03-2024", with the time behind it unless that is midnight.

@@ -86,13 +86,16 @@ void TBarrasDlg::SetUpQueue()
     });
     m_queue->onSubmit = StoreLabel;
     m_queue->onDelete = DeleteLabel;
-    QList<TConditionField> fields{{"REFERENCIA", "Referência"},
-                                  {"DESCRICAO", "Descrição abreviada"},
-                                  {"PRECO1", price1, TFieldType::Float},
-                                  {"PRECO2", price2, TFieldType::Float},
-                                  {"QTD", "QTD", TFieldType::Integer},
-                                  {"DATA", "Data", TFieldType::Date},
-                                  {"ORIGEM", "Origem"}};
+    const auto price = [](const QString &name, const QString &caption, const QString &mask) {
+        return TConditionField{{.name = name, .type = TFieldType::Float, .caption = caption, .displayFormat = mask}};
+    };
+    QList<TConditionField> fields{{{.name = "REFERENCIA", .caption = "Referência"}},
+                                  {{.name = "DESCRICAO", .caption = "Descrição abreviada"}},
+                                  price("PRECO1", price1, company.maskPr),
+                                  price("PRECO2", price2, company.mask2),
+                                  {{.name = "QTD", .type = TFieldType::Integer, .caption = "QTD"}},
+                                  {{.name = "DATA", .type = TFieldType::Date, .caption = "Data"}},
+                                  {{.name = "ORIGEM", .caption = "Origem"}}};
     if (!company.twoCurrencies)
         fields.removeAt(Price2);
     m_conditions->SetCons(fields, windowTitle() + " [Consulta]");

@@ -87,11 +87,7 @@ static QStringList PickSerialNumbers(const TSerialLine &line, QWidget *owner)
                      .caption = "Nº de Série",
                      .flags = Fld::Key | Fld::UpperCase | Fld::Stretch,
                      .width = 30});
-    list.SetEditFld({.fieldName = "DISP", .caption = "Disp."});
-    list.SetEditFldEvents({.lookup = "SELECT DES_CODIGO, DES_DESCR FROM DESCRICOES WHERE DES_TIPO = 'S/N'"
-                                     " ORDER BY DES_DESCR",
-                           .keyField = "DES_CODIGO",
-                           .displayField = "DES_DESCR"});
+    list.SetEditFld({.fieldName = "DISP", .caption = "Disp.", .displayFormat = YesNoWords});
     const QString available = line.goodsComeIn ? "N" : "S";
     list.SetEditFldCond(-1, available, available);
     if (list.ShowModal() != mrOk)

@@ -141,7 +141,7 @@ static void SetUp(TGrlEdicao &list, Cfg::Flags flags)
                                      {{"PRJ_VALOR_ORCAM", "Valor Orcam.", {}, 12, Company().mask1}},
                                      {{"PRJ_CODIGO_ESTADO", "Estado", Fld::NotInGrid}, states},
                                      {{"DESCRICAO", "Estado", OnlyInGrid, 12}, states},
-                                     {{"PRJ_ATIVO", "Ativo", Fld::NotInNew, 1}, YesNoChoices}};
+                                     {{"PRJ_ATIVO", "Ativo", Fld::NotInNew, 1, YesNoWords}}};
     SetUpCardList(list,
                   {.table = "PROJECTOS",
                    .layoutColumns = {3, 4, 5, 6, 7, 8, 9, 11, 12},

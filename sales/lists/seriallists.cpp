@@ -42,7 +42,7 @@ const TPassage Passages[] = {
 
 const TCardColumn Key{{"NS_ID", {}, Fld::Key | Fld::Hidden}};
 const TCardColumn Serial{{"NS_NUM_SERIE", "Nº de Série", Fld::UpperCase, 15}};
-const TCardColumn Available{{"NS_DISPONIVEL", "Disp."}, YesNoChoices};
+const TCardColumn Available{{"NS_DISPONIVEL", "Disp.", {}, -1, YesNoWords}};
 const TCardColumn Reference{{"REFERENCIA", "Referência", OnlyInGrid, 15}};
 const TCardColumn Description{{"DESCRICAO_ABREVIADA", "Descrição", OnlyInGrid | Fld::Stretch, 20}};
 

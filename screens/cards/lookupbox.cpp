@@ -1,10 +1,19 @@
 #include "screens/cards/lookupbox.h"
 
-#include "platform/database/query.h"
+#include "frame/data/sql.h"
+#include "platform/text/mask.h"
 
 #include <QCompleter>
 #include <QKeyEvent>
 #include <QLineEdit>
+
+QString ChoicesOfWords(const QString &displayFormat)
+{
+    QStringList selects;
+    for (const auto &[code, word] : CodesAndWords(displayFormat))
+        selects << "SELECT " + SQLStr(code) + " AS COD, " + SQLStr(word) + " AS DESCR FROM RDB$DATABASE";
+    return selects.join(" UNION ALL ");
+}
 
 TLookupBox::TLookupBox(const QString &sql, QWidget *parent) : QComboBox(parent), m_sql(sql)
 {
@@ -55,26 +64,6 @@ void TLookupBox::SetKey(const QVariant &key)
     setCurrentIndex(chosen);
     if (chosen < 0)
         clearEditText();
-}
-
-void TLookupBox::SetFreeText(bool byKey)
-{
-    m_freeText = true;
-    m_byKey = byKey;
-}
-
-QString TLookupBox::Text() const
-{
-    const int chosen = m_byKey ? Chosen() : -1;
-    return chosen < 0 ? currentText() : itemData(chosen).toString();
-}
-
-void TLookupBox::SetText(const QString &text)
-{
-    if (m_byKey)
-        SetKey(text);
-    if (!m_byKey || currentIndex() < 0)
-        setEditText(text);
 }
 
 void TLookupBox::keyPressEvent(QKeyEvent *event)

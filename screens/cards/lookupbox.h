@@ -3,6 +3,9 @@
 #include <QComboBox>
 #include <QVariant>
 
+// The SELECT of a pick list with the words for a column's codes, from its display format.
+QString ChoicesOfWords(const QString &displayFormat);
+
 // A pick list from a SELECT of two columns, the key and what the user reads. Typing finds the entries that
 // contain the text.
 class TLookupBox : public QComboBox
@@ -15,10 +18,8 @@ public:
     // Null = nothing chosen.
     QVariant Key() const;
     void SetKey(const QVariant &key);
-    // For conditions: any text may stand here, and the key or the text of a chosen entry is the answer.
-    void SetFreeText(bool byKey);
-    QString Text() const;
-    void SetText(const QString &text);
+    // For conditions: any text may stand here.
+    void SetFreeText() { m_freeText = true; }
     // Reads the entries again; the chosen one stays.
     void Reload();
 
@@ -31,5 +32,4 @@ private:
 
     QString m_sql;
     bool m_freeText = false;
-    bool m_byKey = false;
 };

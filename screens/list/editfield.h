@@ -33,7 +33,7 @@ Q_DECLARE_FLAGS(Flags, Flag)
 Q_DECLARE_OPERATORS_FOR_FLAGS(Flags)
 }  // namespace Fld
 
-// The display format of a text column may name words for its codes. A column with the pick list "S/N" has this one.
+// The display format of a text column may name words for its codes, which its pick list then offers.
 inline constexpr char YesNoWords[] = "S=Sim;N=Não";
 
 // What a list window lets its user do.
@@ -123,6 +123,11 @@ struct TEditField
     TEdDefaultValFnc onDefault;
     TEdTabLookUpFnc onPick;
 
+    // As the grid shows it.
+    TField Column() const
+    {
+        return {.name = name, .type = type, .size = size, .caption = caption, .displayFormat = displayFormat};
+    }
     bool InGrid() const { return !(flags & (Fld::NotInGrid | Fld::Color)); }
     bool InCard(bool inserting) const { return !(flags & (inserting ? Fld::NotInNew : Fld::NotInEdit)); }
     bool Editable() const { return !(flags & Fld::ReadOnly); }

@@ -17,7 +17,7 @@
 static void SetText(QWidget *editor, const QString &text)
 {
     if (auto *list = qobject_cast<TLookupBox *>(editor))
-        list->SetText(text);
+        list->setEditText(text);
     else
         static_cast<QLineEdit *>(editor)->setText(text);
 }
@@ -69,10 +69,15 @@ void TGrlConsulta::SetCons(const QList<TConditionField> &fields, const QString &
     delete m_scroll->takeWidget();
 }
 
+static bool IsBlank(const QString &text)
+{
+    return text.trimmed().isEmpty();
+}
+
 static QString ConditionText(const TConditionField &field, const QVariant &value)
 {
     TEditField description;
-    description.type = field.type;
+    description.type = field.column.type;
     return value.typeId() == QMetaType::QString ? value.toString() : ToEditText(description, value);
 }
 
@@ -86,7 +91,7 @@ void TGrlConsulta::SetConsInit(const QVariantList &from, const QVariantList &to,
             m_to[i] = ConditionText(m_fields[i], to[i]);
         // Stored long ago, perhaps, for a column that was of another kind.
         for (QString *value : {&m_from[i], &m_to[i]}) {
-            if (!Fits(m_fields[i], *value, wildcard))
+            if (!Read(m_fields[i], *value, wildcard))
                 value->clear();
         }
     }
@@ -98,7 +103,7 @@ void TGrlConsulta::SetConsInit(const QVariantList &from, const QVariantList &to,
 int TGrlConsulta::IndexOf(const QString &field) const
 {
     for (int i = 0; i < m_fields.size(); ++i) {
-        if (m_fields[i].name.compare(field.trimmed(), Qt::CaseInsensitive) == 0)
+        if (m_fields[i].column.name.compare(field.trimmed(), Qt::CaseInsensitive) == 0)
             return i;
     }
     return -1;
@@ -114,84 +119,52 @@ void TGrlConsulta::SetFldConsInit(const QVariant &field, const QVariant &from, c
     m_to[index] = ConditionText(m_fields[index], to);
 }
 
-// A document's number is typed as it is shown.
-static std::optional<double> ReadCondition(const QString &text)
+std::optional<TTypedValue> TGrlConsulta::Read(const TConditionField &field, const QString &text, bool wildcard,
+                                              TTypedValue::Match match)
 {
-    const auto docNumber = ReadDocNumber(text);
-    return docNumber ? double(*docNumber) : ReadNumber(text);
+    if (!wildcard || !text.contains('*'))
+        return TTypedValue::Read(field.column, text, match);
+    // One star at the end, or one at each, asks for what does not need a pattern, and finds more.
+    const QString within = text.trimmed();
+    const qsizetype stars = within.count('*');
+    if (stars == 1 && within.size() > 1 && within.endsWith('*'))
+        return TTypedValue::Read(field.column, within.chopped(1), TTypedValue::Begins);
+    if (stars == 2 && within.size() > 2 && within.startsWith('*') && within.endsWith('*') && field.column.IsText())
+        return TTypedValue::Read(field.column, within.sliced(1).chopped(1), TTypedValue::Contains);
+    return TTypedValue::Read(field.column, within, TTypedValue::Like);
 }
 
-// One side of a condition. Without a time, a date means the whole day.
-TCondition TGrlConsulta::Compare(int index, const QString &value, bool isTo) const
+TCondition TGrlConsulta::Where(int index, const QString &text, TTypedValue::Match match) const
 {
-    const TConditionField &field = m_fields[index];
-    const QString column = field.origin.isEmpty() ? field.name : field.origin;
-    const QString param = (isTo ? "TO" : "FROM") + QString::number(index);
-    const QString relation = isTo ? " <= :" : m_interval ? " >= :" : " = :";
-    if (value.trimmed().isEmpty())
+    if (IsBlank(text))
         return {};
-    if ((m_wildcard && value.contains('*')) || field.type == TFieldType::Memo) {
-        QString pattern = TypedText(value, field.type);
-        pattern.replace('\\', "\\\\").replace('%', "\\%").replace('_', "\\_").replace('*', '%');
-        if (field.type == TFieldType::Memo)
-            pattern = value.contains('*') ? pattern : "%" + pattern + "%";
-        return {ShownText(column, field.type) + " LIKE :" + param + " ESCAPE '\\'", {{param, pattern}}};
-    }
-    TEditField description;
-    description.type = field.type;
-    if (description.IsDate()) {
-        const auto date = ReadDate(value);
-        if (!date)
-            throw EDatabaseError(EDatabaseError::Conversion, "Valor incorreto em \"" + field.caption + "\"");
-        const bool wholeDay = !value.contains(':');
-        if (!wholeDay)
-            return {column + relation + param, {{param, *date}}};
-        const TCondition before{column + " < :" + param + "E", {{param + "E", MomentOf(date->date().addDays(1))}}};
-        if (isTo)
-            return before;
-        TCondition day{column + " >= :" + param, {{param, *date}}};
-        return m_interval ? day : day.And(before);
-    }
-    if (field.type == TFieldType::String)
-        return {ShownText(column, field.type) + relation + param, {{param, value}}};
-    const auto number = ReadCondition(value);
-    if (!number)
-        throw EDatabaseError(EDatabaseError::Conversion, "Valor incorreto em \"" + field.caption + "\"");
-    return {column + relation + param, {{param, *number}}};
+    const TConditionField &field = m_fields[index];
+    const auto value = Read(field, text, m_wildcard, match);
+    if (!value)
+        throw EDatabaseError(EDatabaseError::Conversion, "Valor incorreto em \"" + field.column.caption + "\"");
+    const QString side = match == TTypedValue::AtMost ? "TO" : "FROM";
+    return value->Where(field.origin.isEmpty() ? field.column.name : field.origin, side + QString::number(index));
 }
 
 TCondition TGrlConsulta::GetWhereCons() const
 {
     TCondition where;
     for (int i = 0; i < m_fields.size(); ++i) {
-        where.And(Compare(i, m_from[i], false));
+        where.And(Where(i, m_from[i], m_interval ? TTypedValue::AtLeast : TTypedValue::Equal));
         if (m_interval)
-            where.And(Compare(i, m_to[i], true));
+            where.And(Where(i, m_to[i], TTypedValue::AtMost));
     }
     return where;
-}
-
-bool TGrlConsulta::Fits(const TConditionField &field, const QString &value, bool wildcard)
-{
-    if (value.trimmed().isEmpty() || (wildcard && value.contains('*')))
-        return true;
-    switch (field.type) {
-    case TFieldType::String:
-    case TFieldType::Memo: return true;
-    case TFieldType::Date:
-    case TFieldType::DateTime: return ReadDate(value).has_value();
-    default: return ReadCondition(value).has_value();
-    }
 }
 
 bool TGrlConsulta::Filter(const QString &field, const QString &text)
 {
     const int index = IndexOf(field);
-    if (index < 0 || m_fields[index].type == TFieldType::Blob)
+    if (index < 0 || m_fields[index].column.type == TFieldType::Blob)
         return false;
-    const bool isText = m_fields[index].type == TFieldType::String || m_fields[index].type == TFieldType::Memo;
-    const QString value = isText && m_wildcard && !text.isEmpty() && !text.contains('*') ? text + "*" : text;
-    if (!Fits(m_fields[index], value, m_wildcard))
+    const bool begins = m_fields[index].column.IsText() && m_wildcard && !text.isEmpty() && !text.contains('*');
+    const QString value = begins ? text + "*" : text;
+    if (!IsBlank(value) && !Read(m_fields[index], value, m_wildcard))
         return false;
     if (m_interval) {
         // From here on values are equal to, not above: what stood for "from" would mean something else.
@@ -209,7 +182,7 @@ bool TGrlConsulta::Filter(const QString &field, const QString &text)
 bool TGrlConsulta::FilterCons(const QString &field)
 {
     const int index = IndexOf(field);
-    if (index < 0 || m_fields[index].type == TFieldType::Blob) {
+    if (index < 0 || m_fields[index].column.type == TFieldType::Blob) {
         ShowGrlMessage("Impossivel pesquisar esta coluna.", GrlKind::Information, gbOk, {.owner = parentWidget()});
         return false;
     }
@@ -217,13 +190,13 @@ bool TGrlConsulta::FilterCons(const QString &field)
         m_findField = field;
         m_findText.clear();
     }
-    if (GrlInputBox("Localizar " + m_fields[index].caption, m_findText,
+    if (GrlInputBox("Localizar " + m_fields[index].column.caption, m_findText,
                     {.caption = "[Localizar]", .owner = parentWidget()})
         != mrOk)
         return false;
     if (Filter(field, m_findText))
         return true;
-    ShowGrlMessage("Valor incorreto para \"" + m_fields[index].caption + "\"", GrlKind::Warning, gbOk,
+    ShowGrlMessage("Valor incorreto para \"" + m_fields[index].column.caption + "\"", GrlKind::Warning, gbOk,
                    {.owner = parentWidget()});
     return false;
 }
@@ -233,25 +206,30 @@ QStringList TGrlConsulta::FilledFields() const
     QStringList names;
     for (int i = 0; i < m_fields.size(); ++i) {
         if (!m_from[i].isEmpty() || (m_interval && !m_to[i].isEmpty()))
-            names << m_fields[i].name;
+            names << m_fields[i].column.name;
     }
     return names;
+}
+
+QString TGrlConsulta::Understood(int index, const QString &text) const
+{
+    const auto value = Read(m_fields[index], text, m_wildcard);
+    return value && !text.contains('*') ? value->Text() : text;
 }
 
 QString TGrlConsulta::Description() const
 {
     QStringList parts;
     for (int i = 0; i < m_fields.size(); ++i) {
-        const TField words{.name = {}, .displayFormat = m_fields[i].words};
-        const QString from = words.Display(m_from[i]);
-        const QString to = m_interval ? words.Display(m_to[i]) : QString();
+        const QString from = Understood(i, m_from[i]);
+        const QString to = m_interval ? Understood(i, m_to[i]) : QString();
         if (from.isEmpty() && to.isEmpty())
             continue;
         const QString value = !m_interval || from == to || from.contains('*') ? from
                               : to.isEmpty()                                  ? "desde " + from
                               : from.isEmpty()                                ? "até " + to
                                                                               : from + " a " + to;
-        parts << m_fields[i].caption + ": " + value;
+        parts << m_fields[i].column.caption + ": " + value;
     }
     return parts.join("  ·  ");
 }
@@ -284,14 +262,13 @@ protected:
 QWidget *TGrlConsulta::MakeEditor(const TConditionField &field)
 {
     const auto edited = [this] { m_modified = true; };
-    if (!field.lookup.isEmpty()) {
-        auto *list = new TLookupBox(field.lookup);
-        list->SetFreeText(field.lookupByKey);
+    if (!field.choices.isEmpty()) {
+        auto *list = new TLookupBox(field.choices);
+        list->SetFreeText();
         connect(list, &QComboBox::editTextChanged, this, edited);
         return list;
     }
-    const bool isDate = field.type == TFieldType::Date || field.type == TFieldType::DateTime;
-    QLineEdit *line = isDate ? new TDateCondition : new QLineEdit;
+    QLineEdit *line = field.column.IsDate() ? new TDateCondition : new QLineEdit;
     connect(line, &QLineEdit::textEdited, this, edited);
     return line;
 }
@@ -310,10 +287,10 @@ void TGrlConsulta::BuildLines()
     grid->addWidget(m_toTitle, 0, 2);
     for (int i = 0; i < m_fields.size(); ++i) {
         const TConditionField &field = m_fields[i];
-        Line line{new QLabel(field.caption), MakeEditor(field), MakeEditor(field)};
+        Line line{new QLabel(field.column.caption), MakeEditor(field), MakeEditor(field)};
         line.caption->setBuddy(line.from);
-        line.from->setObjectName("De" + field.name);
-        line.to->setObjectName("A" + field.name);
+        line.from->setObjectName("De" + field.column.name);
+        line.to->setObjectName("A" + field.column.name);
         grid->addWidget(line.caption, i + 1, 0, Qt::AlignRight | Qt::AlignVCenter);
         grid->addWidget(line.from, i + 1, 1);
         grid->addWidget(line.to, i + 1, 2);
@@ -326,7 +303,7 @@ void TGrlConsulta::BuildLines()
 static QString TextOf(const QWidget *editor)
 {
     if (const auto *list = qobject_cast<const TLookupBox *>(editor))
-        return list->Text();
+        return list->currentText();
     return static_cast<const QLineEdit *>(editor)->text();
 }
 
@@ -335,8 +312,10 @@ void TGrlConsulta::ShowConditions()
     chkAsteris->setChecked(m_wildcard);
     chkInterv->setChecked(m_interval);
     for (int i = 0; i < m_lines.size(); ++i) {
-        SetText(m_lines[i].from, m_from[i]);
-        SetText(m_lines[i].to, m_to[i]);
+        // A layout may have kept a code.
+        const bool isText = m_fields[i].column.IsText();
+        SetText(m_lines[i].from, isText ? Understood(i, m_from[i]) : m_from[i]);
+        SetText(m_lines[i].to, isText ? Understood(i, m_to[i]) : m_to[i]);
     }
     chkSoPre->setChecked(m_onlyFilled);
     ShowLines();
@@ -358,6 +337,21 @@ void TGrlConsulta::ShowLines()
     }
 }
 
+// Who opens the conditions again mostly wants to change the one that is there.
+void TGrlConsulta::FocusFirst()
+{
+    for (const Line &line : m_lines) {
+        for (QWidget *editor : {line.from, line.to}) {
+            if (!editor->isHidden() && !TextOf(editor).isEmpty()) {
+                editor->setFocus();
+                return;
+            }
+        }
+    }
+    if (!m_lines.isEmpty())
+        m_lines.first().from->setFocus();
+}
+
 void TGrlConsulta::OnShow()
 {
     if (m_lines.isEmpty())
@@ -365,14 +359,13 @@ void TGrlConsulta::OnShow()
     ShowConditions();
     const int height = m_scroll->widget()->sizeHint().height() + 130;
     resize(std::max(620, width()), std::min(height, GrownSize({0, 640}, screen()->availableSize()).height()));
-    if (!m_lines.isEmpty())
-        m_lines.first().from->setFocus();
+    FocusFirst();
     m_modified = false;
 }
 
 static bool EndsBeforeItStarts(const TConditionField &field, const QString &from, const QString &to)
 {
-    if (field.type != TFieldType::Date && field.type != TFieldType::DateTime)
+    if (!field.column.IsDate())
         return false;
     const auto first = ReadDate(from);
     const auto last = ReadDate(to);
@@ -383,9 +376,10 @@ void TGrlConsulta::Apply()
 {
     for (int i = 0; i < m_lines.size(); ++i) {
         for (QWidget *editor : {m_lines[i].from, m_lines[i].to}) {
-            if (editor->isHidden() || Fits(m_fields[i], TextOf(editor), chkAsteris->isChecked()))
+            const QString text = TextOf(editor);
+            if (editor->isHidden() || IsBlank(text) || Read(m_fields[i], text, chkAsteris->isChecked()))
                 continue;
-            ShowGrlMessage("Valor incorreto em \"" + m_fields[i].caption + "\"", GrlKind::Warning, gbOk,
+            ShowGrlMessage("Valor incorreto em \"" + m_fields[i].column.caption + "\"", GrlKind::Warning, gbOk,
                            {.owner = this});
             editor->setFocus();
             return;

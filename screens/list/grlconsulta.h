@@ -1,7 +1,7 @@
 #pragma once
 
+#include "frame/data/typedvalue.h"
 #include "frame/forms/grlform.h"
-#include "screens/list/listselect.h"
 
 #include <QCheckBox>
 
@@ -12,13 +12,9 @@ class QScrollArea;
 // A column for which the user may state a condition.
 struct TConditionField
 {
-    QString name;
-    QString caption;
-    TFieldType type = TFieldType::String;
-    QString lookup = {};       // a SELECT of a key and a text from which the user may pick
-    bool lookupByKey = false;  // the column holds the key, not the text
-    QString origin = {};       // the expression that the condition names; empty = the name
-    QString words = {};        // for its codes, as in a display format
+    TField column;         // as the list shows it
+    QString choices = {};  // a SELECT whose second column he may pick from
+    QString origin = {};   // the expression that the condition names; empty = the column's name
 };
 
 // The conditions of a list, a line for each column: a value, or from and to. They become a WHERE text whose values are
@@ -46,11 +42,13 @@ public:
     const QList<TConditionField> &Fields() const { return m_fields; }
     QString From(int field) const { return m_from[field]; }
     QString To(int field) const { return m_to[field]; }
+    // What one of these means, as the column shows it.
+    QString Understood(int field, const QString &text) const;
     bool Wildcard() const { return m_wildcard; }
     bool Interval() const { return m_interval; }
     // Names of the fields with a condition.
     QStringList FilledFields() const;
-    // "Nome: silva*; Ativo: Sim" for a reader.
+    // "Nome: silva*  ·  Total: desde 25.000,00 €" for a reader: what was understood.
     QString Description() const;
     // The user changed something when the dialog was shown last.
     bool Modified() const { return m_modified; }
@@ -79,11 +77,14 @@ private:
     void BuildLines();
     QWidget *MakeEditor(const TConditionField &field);
     void ShowConditions();
+    void FocusFirst();
     void ShowLines();
     void Apply();
     int IndexOf(const QString &field) const;
-    TCondition Compare(int field, const QString &value, bool isTo) const;
-    static bool Fits(const TConditionField &field, const QString &value, bool wildcard);
+    // Nothing for a text that does not fit the column.
+    static std::optional<TTypedValue> Read(const TConditionField &field, const QString &text, bool wildcard,
+                                           TTypedValue::Match match = TTypedValue::Equal);
+    TCondition Where(int field, const QString &text, TTypedValue::Match match) const;
 
     QList<TConditionField> m_fields;
     QStringList m_from;

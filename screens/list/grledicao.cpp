@@ -6,6 +6,7 @@
 #include "frame/users/rights.h"
 #include "frame/values/text.h"
 #include "platform/database/databaseerror.h"
+#include "screens/cards/lookupbox.h"
 #include "screens/list/grlconsulta.h"
 #include "screens/list/listgrid.h"
 #include "screens/list/listrows.h"
@@ -91,6 +92,9 @@ void TGrlEdicao::SetEditFld(const TEditFld &given)
     field.displayFormat = given.displayFormat;
     field.width = given.width > 0 ? given.width : GetFieldWidth(column);
     field.flags = given.flags;
+    if (field.IsText() && !field.displayFormat.isEmpty())
+        std::tie(field.lookup, field.keyField, field.displayField) =
+            std::tuple(ChoicesOfWords(field.displayFormat), "COD", "DESCR");
     EditFields << field;
     if (field.InGrid())
         EditGridFields << int(EditFields.size());
@@ -107,11 +111,11 @@ void TGrlEdicao::SetEditFldEvents(const TEditFldEvents &events)
     field.defaultValue = events.defaultValue;
     field.onDefault = events.onDefault;
     field.onPick = events.onPick;
+    if (events.lookup.isEmpty())
+        return;
     field.keyField = events.keyField;
     field.displayField = events.displayField;
     field.lookup = events.lookup;
-    if (field.displayFormat.isEmpty() && field.lookup.contains("'S/N'"))
-        field.displayFormat = YesNoWords;
     if (field.HasLookup() && !field.lookup.contains("SELECT ", Qt::CaseInsensitive))
         field.lookup = "SELECT " + field.keyField + ", " + field.displayField + " FROM " + field.lookup + " ORDER BY 2";
 }
@@ -266,7 +270,7 @@ void TGrlEdicao::OpenEditQuery()
     }
     SetEditStatusText({});
     const QString conditions = EditConsulta->Description();
-    btTodos->setText(conditions);
+    btTodos->setText(QString(conditions).replace('&', "&&"));
     btTodos->setVisible(!conditions.isEmpty());
     DBGridEdicao->SetEmptyText("Os registos não foram lidos.\nF5 volta a lê-los; \"Consul.\" permite limitá-los.");
     QueryEdicao->Open();

@@ -220,6 +220,9 @@ private:
     void FindSoon();
     void ChooseFound();
     void FindTyped(bool next);
+    // Those that are searched together, one group after the other, when the column has no match.
+    QList<QStringList> FurtherColumns(const QString &column) const;
+    std::pair<QString, QString> FoundAs(const QString &typed) const;
     void ShowCount();
     void ShowSel();
     // Runs a click's work; a failed statement is told to the user here, once.

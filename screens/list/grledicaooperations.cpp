@@ -25,7 +25,27 @@ void TGrlEdicao::OnClose()
         QueryEdicao->Close();
 }
 
-// Leaves only the rows with a text. What was typed to find stands for the column by which the rows are sorted.
+// The column in which the current row has what was typed to find, and the condition that leaves the rows alike.
+std::pair<QString, QString> TGrlEdicao::FoundAs(const QString &typed) const
+{
+    const QString sorted = EditField(EditOrderFields.first()).name;
+    const auto has = [&](const QString &column, TTypedValue::Match match) {
+        const int index = QueryEdicao->FieldIndex(column);
+        const auto value = index < 0 ? std::nullopt : TTypedValue::Read(QueryEdicao->Field(index), typed, match);
+        return value && value->Matches(QueryEdicao->Value(index));
+    };
+    if (has(sorted, TTypedValue::Begins))
+        return {sorted, typed};
+    for (const QStringList &columns : FurtherColumns(sorted)) {
+        for (const QString &column : columns) {
+            if (has(column, TTypedValue::Contains))
+                return {column, QueryEdicao->FieldByName(column).IsText() ? '*' + typed + '*' : typed};
+        }
+    }
+    return {sorted, typed};
+}
+
+// Leaves only the rows with a text: the one that was typed to find, or one that is asked for in the current column.
 void TGrlEdicao::btLocalizarClick()
 {
     const int column = DBGridEdicao->CurrentColumn();
@@ -37,9 +57,13 @@ void TGrlEdicao::btLocalizarClick()
         FindTyped(true);
         return;
     }
-    const int number = typed ? EditOrderFields.first() : DBGridEdicao->Model()->Column(column).fieldNo;
-    const QString field = EditField(number).name;
-    if (typed ? EditConsulta->Filter(field, m_find->text()) : EditConsulta->FilterCons(field)) {
+    if (typed && m_findLater.isActive()) {
+        m_findLater.stop();
+        FindTyped(false);
+    }
+    const auto [field, text] =
+        typed ? FoundAs(m_find->text()) : std::pair(DBGridEdicao->Model()->Column(column).name, QString());
+    if (typed ? EditConsulta->Filter(field, text) : EditConsulta->FilterCons(field)) {
         m_find->clear();
         OpenEditQuery();
         EditLayoutName = LayoutChanged;
@@ -108,7 +132,7 @@ void TGrlEdicao::Imp_FichasClick()
 }
 
 // The columns of the grid as a file takes them. Pictures and files have no text and are left out.
-static std::vector<TField> ExportColumns(const TGrlEdicao &list)
+static std::vector<TField> ExportColumns(const TGrlEdicao &list, const TRowsFormat &format)
 {
     static constexpr int Sample = 200;
     std::vector<TField> columns;
@@ -126,12 +150,15 @@ static std::vector<TField> ExportColumns(const TGrlEdicao &list)
         if (column.type != TFieldType::Blob)
             columns.push_back(column);
     }
-    // Other programs read the stored codes, not the words for them, and a document's number as a number.
-    for (TField &column : columns) {
-        if (column.IsText())
-            column.displayFormat.clear();
-        else if (column.IsNumber())
-            column.displayFormat.remove('/');
+    // People find in a delimited file what the list shows. The other formats are for programs, which know the codes,
+    // and give a column no more room than these need.
+    if (format.kind != TRowsFormat::Delimited) {
+        for (TField &column : columns) {
+            if (column.IsText())
+                column.displayFormat.clear();
+            else if (column.IsNumber())
+                column.displayFormat.remove('/');
+        }
     }
     return columns;
 }
@@ -183,7 +210,7 @@ void TGrlEdicao::Oper_ExportarDadosClick()
         return;
     QString done = "Exportação cancelada. Nenhum ficheiro foi criado.";
     try {
-        const std::vector<TField> columns = ExportColumns(*this);
+        const std::vector<TField> columns = ExportColumns(*this, RowsFormats()[chosen]);
         const auto file = TRowsFile::Create(RowsFormats()[chosen], fileName, columns);
         const std::unique_ptr<TQuery> all = marked.isEmpty() ? ReadListRows(*this) : nullptr;
         if (WriteRows(*file, all ? *all : *QueryEdicao, columns, marked, count)) {

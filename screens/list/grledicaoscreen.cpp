@@ -269,13 +269,7 @@ bool TGrlEdicao::FirstShow()
         for (const TEditField &field : EditFields) {
             if (!field.InGrid() || field.type == TFieldType::Blob)
                 continue;
-            conditions << TConditionField{field.name,
-                                          field.caption,
-                                          field.type,
-                                          field.lookup,
-                                          field.Editable(),
-                                          {},
-                                          field.IsText() ? field.displayFormat : QString()};
+            conditions << TConditionField{field.Column(), field.lookup};
             from << field.from;
             to << field.to;
         }
@@ -331,7 +325,7 @@ bool TGrlEdicao::AskConditions()
 
 static bool IsTaxNumber(const TEditField &field)
 {
-    return field.caption == "NIF";
+    return TTypedValue::HoldsTaxNumbers(field.Column());
 }
 
 static int WidestText(TListRows &rows, const TEditField &field, const QFontMetrics &metrics, bool amount)
@@ -517,7 +511,7 @@ void TGrlEdicao::TitleClick(int column)
 // A long list is searched once the user pauses, not for each letter.
 void TGrlEdicao::FindSoon()
 {
-    static constexpr int LongList = 10'000;
+    static constexpr int LongList = 2'000;
     const int count = QueryEdicao->Count();
     m_findLater.stop();
     if (count >= 0 && count < LongList)
@@ -526,19 +520,35 @@ void TGrlEdicao::FindSoon()
         m_findLater.start(150);
 }
 
-// Finds in the column by which the rows are sorted, where neighbours are alike; else in the current one.
+QList<QStringList> TGrlEdicao::FurtherColumns(const QString &column) const
+{
+    // The user would wait for all the columns of more rows.
+    static constexpr int Most = 10'000;
+    QList<QStringList> columns{m_events.findWithin + QStringList(column)};
+    if (const int count = QueryEdicao->Count(); count >= 0 && count < Most) {
+        columns << QStringList();
+        for (const TListColumn &shown : DBGridEdicao->Columns())
+            columns.last() << shown.name;
+    }
+    return columns;
+}
+
+// Finds in the column by which the rows are sorted, where neighbours are alike; else in the current one. What is not
+// there may stand in another.
 void TGrlEdicao::FindTyped(bool next)
 {
-    const int column = DBGridEdicao->CurrentColumn();
-    const int number = EditOrderFields.isEmpty() ? (column < 0 ? 0 : DBGridEdicao->Model()->Column(column).fieldNo)
+    const int current = DBGridEdicao->CurrentColumn();
+    const int number = EditOrderFields.isEmpty() ? (current < 0 ? 0 : DBGridEdicao->Model()->Column(current).fieldNo)
                                                  : EditOrderFields.first();
-    if (number == 0 || EditField(number).type == TFieldType::Blob || m_find->text().isEmpty() || !QueryEdicao->Active())
+    if (number == 0 || m_find->text().isEmpty() || !QueryEdicao->Active())
         return;
     TWaitCursor wait;
     const QString typed = m_find->text();
+    const QString &column = EditField(number).name;
+    const auto within = [&](const QStringList &columns) { return QueryEdicao->FindWithin(columns, typed, next); };
     const bool found = FindsForCaller() ? m_events.onFind(typed, next)
-                                        : QueryEdicao->Find(EditField(number).name, typed, next)
-                                              || QueryEdicao->FindWithin(m_events.findWithin, typed, next);
+                                        : QueryEdicao->Find(column, typed, next)
+                                              || std::ranges::any_of(FurtherColumns(column), within);
     if (!next)
         m_typedUnfound = !found;
     SetEditStatusText(found ? QString() : "Sem mais registos com \"" + typed + "\"");

@@ -169,7 +169,8 @@ TListLayout LayoutOf(const TGrlEdicao &list, const QString &name)
     layout.conditions.emplace();
     for (int i = 0; i < consulta.Fields().size(); ++i) {
         if (!consulta.From(i).isEmpty() || !consulta.To(i).isEmpty())
-            *layout.conditions << TListLayout::TCond{consulta.Fields()[i].name, consulta.From(i), consulta.To(i)};
+            *layout.conditions << TListLayout::TCond{consulta.Fields()[i].column.name, consulta.From(i),
+                                                     consulta.To(i)};
     }
     return layout;
 }
@@ -182,8 +183,9 @@ void UseLayout(TGrlEdicao &list, const TListLayout &layout)
     QVariantList from;
     QVariantList to;
     for (const TConditionField &field : list.EditConsulta->Fields()) {
-        const auto stored = std::find_if(layout.conditions->begin(), layout.conditions->end(),
-                                         [&field](const TListLayout::TCond &c) { return c.field == field.name; });
+        const auto stored =
+            std::find_if(layout.conditions->begin(), layout.conditions->end(),
+                         [&field](const TListLayout::TCond &c) { return c.field == field.column.name; });
         from << (stored == layout.conditions->end() ? QString() : stored->from);
         to << (stored == layout.conditions->end() ? QString() : stored->to);
     }

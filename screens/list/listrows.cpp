@@ -281,28 +281,31 @@ void TListRows::Apply(Change change)
 
 bool TListRows::Find(const QString &field, const QString &text, bool next)
 {
-    const TField &description = FieldByName(field);
-    return GoToMatch(
-        {ShownText(description.name, description.type) + " STARTING WITH :FIND",
-         {{"FIND", TypedText(text, description.type)}}},
-        [&, index = FieldIndex(field)](int row) {
-            return description.Display(ValueAt(row, index)).startsWith(text, Qt::CaseInsensitive);
-        },
-        next);
+    return FindTyped({field}, text, TTypedValue::Begins, next);
 }
 
 bool TListRows::FindWithin(const QStringList &fields, const QString &text, bool next)
 {
-    QStringList tests;
-    for (const QString &field : fields)
-        tests << ShownText(field, TFieldType::String) + " CONTAINING :FIND";
-    const auto has = [&](int row) {
-        return std::ranges::any_of(fields, [&](const QString &field) {
-            return ValueAt(row, FieldIndex(field)).toString().contains(text, Qt::CaseInsensitive);
-        });
+    return FindTyped(fields, text, TTypedValue::Contains, next);
+}
+
+bool TListRows::FindTyped(const QStringList &fields, const QString &text, TTypedValue::Match match, bool next)
+{
+    std::vector<std::pair<int, TTypedValue>> sought;
+    TCondition condition;
+    for (const QString &name : fields) {
+        const int index = FieldIndex(name);
+        const auto value = index < 0 ? std::nullopt : TTypedValue::Read(Field(index), text, match);
+        if (!value)
+            continue;
+        condition.Or(value->Where(Field(index).name, "FIND" + QString::number(index)));
+        sought.emplace_back(index, *value);
+    }
+    const auto isMatch = [this, &sought](int row) {
+        return std::ranges::any_of(
+            sought, [this, row](const auto &column) { return column.second.Matches(ValueAt(row, column.first)); });
     };
-    return !fields.isEmpty()
-           && GoToMatch({"(" + tests.join(" OR ") + ")", {{"FIND", TypedText(text, TFieldType::String)}}}, has, next);
+    return !sought.empty() && GoToMatch(condition, isMatch, next);
 }
 
 bool TListRows::GoToMatch(const TCondition &condition, const std::function<bool(int row)> &isMatch, bool next)

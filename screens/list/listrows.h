@@ -1,5 +1,6 @@
 #pragma once
 
+#include "frame/data/typedvalue.h"
 #include "platform/database/query.h"
 #include "screens/list/listselect.h"
 
@@ -32,9 +33,9 @@ public:
     bool Reread();
     // A condition that only the current row meets in its table; empty when nothing tells it from others.
     TCondition RowKey() const { return KeyOf(Active() && !IsEmpty() ? Values() : QVariantList(), true); }
-    // Goes to the first row, or the next one behind the current row, whose field starts with the text.
+    // Goes to the first row, or the next one behind the current row, whose field begins with what was typed.
     bool Find(const QString &field, const QString &text, bool next = false);
-    // The same for a row that has the text anywhere in one of these text fields.
+    // The same for a row that has each word somewhere in one of these fields.
     bool FindWithin(const QStringList &fields, const QString &text, bool next = false);
     // Goes to the row with this key without reading the rows before it.
     bool GoToKey(const QString &field, int key);
@@ -58,6 +59,7 @@ private:
         bool fits = true;
     };
 
+    bool FindTyped(const QStringList &fields, const QString &text, TTypedValue::Match match, bool next);
     // The condition and the function say the same, for rows that are paged and for those that are not.
     bool GoToMatch(const TCondition &condition, const std::function<bool(int row)> &isMatch, bool next);
     void ChooseKeys(const QStringList &keyFields);

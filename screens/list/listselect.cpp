@@ -4,39 +4,6 @@
 
 #include <QRegularExpression>
 
-TCondition &TCondition::And(const TCondition &other)
-{
-    if (other.IsEmpty())
-        return *this;
-    sql = IsEmpty() ? other.sql : "(" + sql + ") AND (" + other.sql + ")";
-    params.insert(other.params);
-    return *this;
-}
-
-QString ShownText(const QString &column, TFieldType type)
-{
-    switch (type) {
-    case TFieldType::String: return column + " COLLATE WIN_PTBR";
-    case TFieldType::Memo: return "UPPER(" + column + ")";
-    case TFieldType::Date:
-    case TFieldType::DateTime:
-        return "LPAD(EXTRACT(DAY FROM " + column + "), 2, '0') || '-' || LPAD(EXTRACT(MONTH FROM " + column
-               + "), 2, '0') || '-' || EXTRACT(YEAR FROM " + column + ")";
-    default: return "CAST(" + column + " AS VARCHAR(40))";
-    }
-}
-
-QString TypedText(QString text, TFieldType type)
-{
-    switch (type) {
-    case TFieldType::String: return text;
-    case TFieldType::Memo: return text.toUpper();
-    case TFieldType::Date:
-    case TFieldType::DateTime: return text.replace('/', '-');
-    default: return text.remove(QLocale().groupSeparator()).replace(QLocale().decimalPoint(), ".");
-    }
-}
-
 QString WithCondition(const QString &sql, const QString &condition)
 {
     static const QRegularExpression token("'[^']*'|[()]|\\b(WHERE|GROUP|HAVING|PLAN|ORDER|ROWS|UNION)\\b",

@@ -1,22 +1,7 @@
 #pragma once
 
+#include "frame/data/condition.h"
 #include "platform/database/database.h"
-#include "platform/database/dataset.h"
-
-// The text of a WHERE condition and the values that it names.
-struct TCondition
-{
-    QString sql = {};
-    QVariantMap params = {};
-
-    bool IsEmpty() const { return sql.isEmpty(); }
-    TCondition &And(const TCondition &other);
-};
-
-// What the user reads in a column, as an expression of the database; texts compare without regard to case and accents.
-QString ShownText(const QString &column, TFieldType type);
-// What the user types to find such a text.
-QString TypedText(QString text, TFieldType type);
 
 // The SELECT with one more condition in its own WHERE, or in that of each part of a union.
 QString WithCondition(const QString &sql, const QString &condition);

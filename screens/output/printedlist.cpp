@@ -342,11 +342,11 @@ static QStringList ConditionLines(const TGrlConsulta &conditions)
                                         : PadRight("Igual a", 100));
     QStringList lines = {"  " + heading, "  " + QString(heading.size(), '-')};
     for (int i = 0; i < conditions.Fields().size(); ++i) {
-        const QString from = conditions.From(i);
-        const QString to = interval ? conditions.To(i) : QString();
+        const QString from = conditions.Understood(i, conditions.From(i));
+        const QString to = interval ? conditions.Understood(i, conditions.To(i)) : QString();
         if (from.isEmpty() && to.isEmpty())
             continue;
-        lines << " " + PadRight(conditions.Fields()[i].caption, 21) + " "
+        lines << " " + PadRight(conditions.Fields()[i].column.caption, 21) + " "
                      + (interval ? PadRight(from, 50) + "  " + PadRight(to, 50) : PadRight(from, 100));
     }
     return lines;

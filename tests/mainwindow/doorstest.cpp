@@ -10,6 +10,7 @@
 #include "mainwindow/mainform.h"
 #include "screens/list/grlconsulta.h"
 #include "screens/list/grledicao.h"
+#include "tests/mainwindow/listsearch.h"
 #include "tests/support/answers.h"
 #include "tests/year/yearwork.h"
 
@@ -42,7 +43,8 @@ bool IsDatabaseErrorInHand()
 class TVisitor : public QObject
 {
 public:
-    TVisitor() { qApp->installEventFilter(this); }
+    // In each list it either opens all that there is, or searches for what is shown.
+    explicit TVisitor(bool searches = false) : m_searches(searches) { qApp->installEventFilter(this); }
 
     void Open(const QString &name, QWidget *around, const std::function<void()> &open)
     {
@@ -140,6 +142,10 @@ private:
     {
         if (!m_listsSeen.insert(list.windowTitle() + list.EditViewId()).second)
             return;
+        if (m_searches) {
+            ExpectToFindWhatIsShown(list);
+            return;
+        }
         for (QAbstractButton *button :
              std::initializer_list<QAbstractButton *>{list.btNovo, list.btEditar, list.btEliminar, list.btReDef1,
                                                       list.btReDef2, list.btReDef3, list.btFicha, list.btImprim})
@@ -164,6 +170,7 @@ private:
         }
     }
 
+    const bool m_searches;
     QStringList m_way;
     int m_windowsSeen = 0;
     std::set<QString> m_listsSeen;
@@ -264,11 +271,31 @@ TEST_P(Doors, Open)
     EXPECT_GT(visitor->WindowsSeen(), before);
 }
 
+using Lists = Doors;
+
+TEST_P(Lists, FindWhatTheyShow)
+{
+    const QLocale before;
+    QLocale::setDefault(QLocale(QLocale::Portuguese, QLocale::Portugal));
+    const auto restored = qScopeGuard([&before] { QLocale::setDefault(before); });
+    visitor.emplace(true);
+    TMainForm form;
+    form.ShowForUser();
+    OpenEntries(form.menuBar()->findChild<QMenu *>(std::get<const char *>(GetParam())), form);
+}
+
+static std::string NameOf(const testing::TestParamInfo<std::tuple<TBooks, const char *>> &wing)
+{
+    return std::string(std::get<TBooks>(wing.param) == TBooks::New ? "New" : "Year")
+           + std::get<const char *>(wing.param);
+}
+
+static const auto Menus =
+    testing::Values("Tabelas1", "Movimentos2", "Stocks1", "Mapas1", "Relatorios1", "Diversos1", "Ajuda1");
+
 INSTANTIATE_TEST_SUITE_P(, Doors,
                          testing::Combine(testing::Values(TBooks::New, TBooks::OfAYear),
                                           testing::Values(Documents, "Tabelas1", "Movimentos2", "Stocks1", "Mapas1",
                                                           "Relatorios1", "Diversos1", "Ajuda1")),
-                         [](const auto &wing) {
-                             return std::string(std::get<TBooks>(wing.param) == TBooks::New ? "New" : "Year")
-                                    + std::get<const char *>(wing.param);
-                         });
+                         NameOf);
+INSTANTIATE_TEST_SUITE_P(, Lists, testing::Combine(testing::Values(TBooks::OfAYear), Menus), NameOf);

@@ -108,7 +108,9 @@ TEST_F(MainFormTest, ListsAndFindsDocuments)
                     {"NIF PT501234560", {"2601/000004", "2601/000003", "2601/000002", "2601/000001"}},
                     {"Sousa", {"2601/000004"}},
                     {"501 234 560", {"2601/000004", "2601/000003", "2601/000002", "2601/000001"}},
-                    {"Oliveira & Filhos, Lda.", {"2601/000003", "2601/000002"}}};
+                    {"Oliveira & Filhos, Lda.", {"2601/000003", "2601/000002"}},
+                    {"vouga s.a.", {"2601/000001"}},
+                    {"200,00", {"2601/000002"}}};
     for (const auto &search : searches) {
         SCOPED_TRACE(search.typed);
         page.Procura->clear();
@@ -118,6 +120,8 @@ TEST_F(MainFormTest, ListsAndFindsDocuments)
         QTest::keyClicks(page.Procura, QString(search.typed).mid(1));
         ASSERT_EVENTUALLY(Numbers(page) == search.numbers);
     }
+    page.Procura->setText(today.addDays(-40).toString("d/M/yyyy"));
+    ASSERT_EVENTUALLY(Numbers(page) == QStringList("2601/000002"));
     page.Procura->setText("Čapek");
     ASSERT_EVENTUALLY(Numbers(page).isEmpty());
     page.Procura->clear();
@@ -129,6 +133,44 @@ TEST_F(MainFormTest, ListsAndFindsDocuments)
     Q_EMIT page.PeriodoCombo->activated(0);
     EXPECT_EQ(Numbers(page), QStringList{"2601/000004"});
     SavePicture(&form, "mainform-docs");
+}
+
+TEST_F(MainFormTest, ConditionsFindWhatTheListShows)
+{
+    const QDate today = QDate::currentDate();
+    AddInvoice(1, "Sousa", today, 1000, 1);
+    AddInvoice(2, "Sousa", today, 20, 3);
+    AddInvoice(3, "Sousa", today, 30, 1);
+    ExecSQL("INSERT INTO SITUACOES (SIT_ID, SIT_ID_EMPRESA, SIT_DESCR) VALUES (900, 1, 'Por conferir')");
+    ExecSQL("UPDATE DOC_CAB_CLI SET DCC_SIT_ID = 900 WHERE NUMERO = 2601000002");
+    ExecSQL("UPDATE DOC_CAB_CLI SET DCC_IMPORTED = 'S' WHERE NUMERO = 2601000003");
+    TMainForm form;
+    form.ShowForUser();
+    TDocPage &page = ShowInvoices(form);
+    const struct
+    {
+        const char *column;
+        const char *typed;
+        const char *number;
+    } cases[] = {{"SIT_DESCR", "por conferir", "2601/000002"},
+                 {"IMPORTED", "Sim", "2601/000003"},
+                 {"VALOR_TOTAL1", "1.000", "2601/000001"},
+                 {"NUMERO", "FT 2601/2", "2601/000002"}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.column);
+        answers.Expect("Faturas [Consulta]", [&c](QWidget *window) {
+            auto *conditions = static_cast<TGrlConsulta *>(window);
+            conditions->tbLimpar->click();
+            conditions->chkInterv->setChecked(false);
+            QWidget *editor = conditions->FromEditor(c.column);
+            editor->setFocus();
+            QTest::keyClicks(editor, c.typed);
+            SavePicture(conditions, "mainform-conditions");
+            conditions->tbAplicar->click();
+        });
+        page.btConsulta->click();
+        EXPECT_EQ(Numbers(page), QStringList(c.number));
+    }
 }
 
 TEST_F(MainFormTest, ASearchThatFindsYearsOfDocumentsListsThemToTheEnd)

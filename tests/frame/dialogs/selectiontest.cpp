@@ -294,6 +294,38 @@ TEST_F(SelectionTest, AnyFieldFindsAClientByWordNumberOrTaxNumber)
     }
 }
 
+TEST_F(SelectionTest, WhatIsPastedWhereANumberIsAskedForIsSearched)
+{
+    AddClient(7, "Restaurante O Pescador, Lda");
+    AddClient(12, "Pastelaria Central");
+    ExecSQL("UPDATE CLIENTES SET CONTRIBUINTE = '501964843' WHERE NUMERO = 12");
+    AddDocument(2601000012, "2026-01-05");
+    const struct
+    {
+        TSelectionQuery selection;
+        const char *pasted;
+        const char *number;
+    } cases[] = {
+        {{.mode = SelMode::Clients}, "Pastelaria Central", "12"},
+        {{.mode = SelMode::Clients}, "501 964 843", "12"},
+        {{.mode = SelMode::Clients}, "NIF PT 501 964 843", "12"},
+        {{.mode = SelMode::AllClientDocs, .documentType = 1}, "2601/000012", "2601000012"},
+        {{.mode = SelMode::AllClientDocs, .documentType = 1}, "FT 2601/12", "2601000012"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.pasted);
+        ASSERT_TRUE(SetAppProp("LAST_SEL_" + QString::number(c.selection.mode), {.prop1 = "0"}));
+        TSeleccaoDlg dialog(c.selection);
+        answers.Expect("Pesquisa:", [&](QWidget *) {
+            ASSERT_TRUE(dialog.PesquisaNum->isVisible());
+            dialog.PesquisaNum->insert(c.pasted);
+            ASSERT_TRUE(QTest::qWaitFor([&] { return Column(dialog, "NUMERO") == QStringList(c.number); }));
+            dialog.FCancelar->click();
+        });
+        EXPECT_EQ(dialog.ShowModal(), mrCancel);
+    }
+}
+
 TEST_F(SelectionTest, ScannerChoosesNoDocument)
 {
     AddDocument(2024000001, "2024-01-05");

@@ -11,7 +11,7 @@ TEST_F(WorkSheetsList, CancelsOnlyWhatIsStillOpen)
         InsertRow("OBRAS", {{"ID_EMPRESA", 1}, {"NUMERO", ++number}, {"CODIGO_CLIENTE", client}, {"SITUACAO", state}});
     ExpectWindow("Folhas de Obra", [&](TGrlEdicao &list) {
         TListRows &sheet = *list.QueryEdicao;
-        EXPECT_EQ(sheet.DisplayText("NUMERO"), "2024000003");
+        EXPECT_EQ(sheet.DisplayText("NUMERO"), "2024/000003");
         answers.Expect("Confirma anular Registo?", "Não");
         Click(list.btEliminar);
         EXPECT_EQ(sheet.Value("SITUACAO"), "Importa");

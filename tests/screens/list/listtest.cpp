@@ -60,12 +60,12 @@ protected:
                          .flags = Fld::Required | Fld::Unique | Fld::UpperCase,
                          .width = 10});
         list.SetEditFld({.fieldName = "DESCRICAO", .caption = "Nome", .flags = Fld::Required | Fld::Stretch});
-        list.SetEditFld({.fieldName = "VND_ATIVO", .caption = "Ativo", .flags = Fld::NotInNew, .width = 1});
-        list.SetEditFldEvents(
-            {.defaultValue = "S",
-             .lookup = "SELECT DES_CODIGO, DES_DESCR FROM DESCRICOES WHERE DES_TIPO = 'S/N' ORDER BY DES_DESCR",
-             .keyField = "DES_CODIGO",
-             .displayField = "DES_DESCR"});
+        list.SetEditFld({.fieldName = "VND_ATIVO",
+                         .caption = "Ativo",
+                         .flags = Fld::NotInNew,
+                         .width = 1,
+                         .displayFormat = YesNoWords});
+        list.SetEditFldEvents({.defaultValue = "S"});
         list.SetEditFldCond(-1, "S", "S");
     }
 
@@ -523,7 +523,7 @@ TEST_F(ListTest, ExportsTheMarkedRowsOrAll)
     QTest::keyClick(list.DBGridEdicao, Qt::Key_Down);
     QTest::keyClick(list.DBGridEdicao, Qt::Key_Space);
     EXPECT_EQ(exportTo("vendedores", "Exportar marcados"),
-              "\"V2\";\"\xc1lvaro S\xe1\";\"S\"\r\n\"V3\";\"beatriz Lopes\";\"S\"\r\n");
+              "\"V2\";\"\xc1lvaro S\xe1\";\"Sim\"\r\n\"V3\";\"beatriz Lopes\";\"Sim\"\r\n");
 }
 
 TEST_F(ListTest, FilterIsNamedAndDroppedWithAClick)
@@ -538,6 +538,13 @@ TEST_F(ListTest, FilterIsNamedAndDroppedWithAClick)
     QTest::mouseClick(list.btLocalizar, Qt::LeftButton);
     EXPECT_EQ(Names(list), QStringList({"Álvaro Sá"}));
     SavePicture(&list, "filtered");
+    for (const auto &[typed, condition, found] :
+         {std::tuple{"sá álvaro", "Nome: *sá álvaro*", 1}, {"Sá & Filhos", "Nome: Sá && Filhos*", 0}}) {
+        list.findChild<QLineEdit *>("eLocalizar")->insert(typed);
+        QTest::mouseClick(list.btLocalizar, Qt::LeftButton);
+        EXPECT_TRUE(list.btTodos->text().startsWith(condition)) << qPrintable(list.btTodos->text());
+        EXPECT_EQ(Names(list).size(), found);
+    }
     QTest::mouseClick(list.btTodos, Qt::LeftButton);
     EXPECT_EQ(Names(list).size(), 5);
     EXPECT_TRUE(list.btTodos->isHidden());
@@ -678,61 +685,58 @@ TEST_F(ListTest, SeveralRecordsInARow)
     EXPECT_EQ(list.CountText(), "7 Reg.");
 }
 
-TEST(Conditions, BecomeTypedValues)
+TEST(Conditions, SayWhatWasUnderstood)
 {
+    QLocale::setDefault(QLocale(QLocale::Portuguese, QLocale::Portugal));
+    const auto restored = qScopeGuard([] { QLocale::setDefault(QLocale::C); });
     TGrlConsulta conditions;
-    conditions.SetCons({{"QUANDO", "Quando", TFieldType::DateTime},
-                        {"VALOR", "Valor", TFieldType::Float},
-                        {"NOTAS", "Notas", TFieldType::Memo}},
-                       "Teste");
-    const QDateTime day(QDate(2024, 3, 12), QTime(0, 0));
+    conditions.SetCons(
+        {{{.name = "QUANDO", .type = TFieldType::DateTime, .caption = "Quando"}},
+         {{.name = "VALOR", .type = TFieldType::Float, .caption = "Valor", .displayFormat = "#,##0.00 €"}},
+         {{.name = "ATIVO", .caption = "Ativo", .displayFormat = YesNoWords}}},
+        "Teste");
     const struct
     {
         const char *name;
         QVariantList from;
         QVariantList to;
         bool interval;
-        QString sql;
-        QVariantList values;
+        const char *description;
     } cases[] = {
-        {"a day is all of it",
-         {"12-3-2024"},
-         {},
-         false,
-         "(QUANDO >= :FROM0) AND (QUANDO < :FROM0E)",
-         {day, day.addDays(1)}},
-        {"with blanks between",
-         {"12 3 2024"},
-         {},
-         false,
-         "(QUANDO >= :FROM0) AND (QUANDO < :FROM0E)",
-         {day, day.addDays(1)}},
-        {"until the end of the day", {}, {"12-3-2024"}, true, "QUANDO < :TO0E", {day.addDays(1)}},
-        {"no end without intervals", {}, {"12-3-2024"}, false, "", {}},
-        {"from and to", {"", "10,5"}, {"", "20"}, true, "(VALOR >= :FROM1) AND (VALOR <= :TO1)", {10.5, 20.0}},
-        {"a long text contains it",
-         {"", "", "urgente"},
-         {},
-         false,
-         "UPPER(NOTAS) LIKE :FROM2 ESCAPE '\\'",
-         {"%URGENTE%"}},
-        {"what is no date is dropped", {"ontem", "7"}, {}, false, "VALOR = :FROM1", {7.0}},
+        {"a day", {"12 3 2024"}, {}, false, "Quando: 12-03-2024"},
+        {"no end without intervals", {}, {"12-3-2024"}, false, ""},
+        {"in the column's own form", {"", "25.000"}, {}, true, "Valor: desde 25\u00a0000,00 €"},
+        {"from and to", {"", "10,5"}, {"", "20"}, true, "Valor: 10,50 € a 20,00 €"},
+        {"the code that a layout has kept", {"", "", "S"}, {"", "", "S"}, true, "Ativo: Sim"},
+        {"what is no date is dropped", {"ontem", "7"}, {}, false, "Valor: 7,00 €"},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);
         const QVariantList none(3, QString());
         conditions.SetConsInit(none, none, true, c.interval, false);
         conditions.SetConsInit(c.from, c.to, true, c.interval, false);
-        const TCondition where = conditions.GetWhereCons();
-        EXPECT_EQ(where.sql, c.sql);
-        EXPECT_EQ(where.params.values(), c.values);
+        EXPECT_EQ(conditions.Description(), c.description);
+    }
+}
+
+TEST(Conditions, OpenOnTheFirstThatIsFilled)
+{
+    TGrlConsulta conditions;
+    conditions.SetCons({{{.name = "A"}}, {{.name = "B"}}, {{.name = "C"}}}, "Teste");
+    for (const auto &[filled, focused] : {std::pair{"", "A"}, {"C", "C"}, {"B", "B"}}) {
+        if (*filled)
+            conditions.SetFldConsInit(filled, "x", {});
+        conditions.show();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&conditions));
+        EXPECT_EQ(conditions.focusWidget(), conditions.FromEditor(focused)) << focused;
+        conditions.close();
     }
 }
 
 TEST(Conditions, PutReversedDatesInOrder)
 {
     TGrlConsulta conditions;
-    conditions.SetCons({{"QUANDO", "Quando", TFieldType::Date}}, "Teste");
+    conditions.SetCons({{{.name = "QUANDO", .type = TFieldType::Date, .caption = "Quando"}}}, "Teste");
     for (const auto &[from, to] : {std::pair{"01-04-2024", "12-03-2024"}, {"12-03-2024", "01-04-2024"}}) {
         conditions.SetConsInit({from}, {to}, true, true, false);
         conditions.show();
@@ -747,7 +751,7 @@ TEST(Conditions, NameTheDayOnWhichTheAzoresSkipMidnight)
     qputenv("TZ", "Atlantic/Azores");
     tzset();
     TGrlConsulta conditions;
-    conditions.SetCons({{"QUANDO", "Quando", TFieldType::DateTime}}, "Teste");
+    conditions.SetCons({{{.name = "QUANDO", .type = TFieldType::DateTime, .caption = "Quando"}}}, "Teste");
     conditions.SetConsInit({"29-3-2026"}, {"28-3-2026"}, true, true, false);
     QStringList limits;
     for (const QVariant &limit : conditions.GetWhereCons().params)
