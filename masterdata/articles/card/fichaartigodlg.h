@@ -46,7 +46,6 @@ public:
     TNumberEdit *dias_entrega = Make<TNumberEdit>("dias_entrega");
     TNumberEdit *Desc_Max = Make<TNumberEdit>("Desc_Max");
     TNumberEdit *Ret_Fonte_Cli = Make<TNumberEdit>("Ret_Fonte_Cli");
-    QLabel *lbSemRetencao = Make<QLabel>("lbSemRetencao", "sem efeito");
     TNumberEdit *Ret_Fonte_Forn = Make<TNumberEdit>("Ret_Fonte_Forn");
 
     TArticlePicture *FOTOGRAFIA = Make<TArticlePicture>("FOTOGRAFIA");
