@@ -19,13 +19,15 @@ protected:
     }
 
     static int Version() { return ReadValue("SELECT VERSAOBD FROM ZOR").toInt(); }
-    // The tables of which these are no longer the rows. The templates come anew with each version.
+    // The tables of which these are no longer the rows, but for those that get a column. The templates come anew with
+    // each version.
     static std::string Changed(const QMap<QString, QStringList> &before)
     {
         QStringList changed;
         const auto now = AllRows();
         for (const auto &[table, rows] : before.asKeyValueRange()) {
-            if (table != "DOC_CAB_CLI_TMP" && !table.startsWith("CONFIG_IMPR") && now.value(table) != rows)
+            if (table != "DOC_CAB_CLI_TMP" && table != "TIPOS_DOCUMENTO" && !table.startsWith("CONFIG_IMPR")
+                && now.value(table) != rows)
                 changed << table;
         }
         return changed.join(' ').toStdString();
