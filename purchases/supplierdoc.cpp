@@ -64,6 +64,7 @@ static void LineColumns(auto &line, auto &column)
 {
     column("CODIGO_DUMP", line.code);
     column("CODIGO_DOC_ASSOC", line.collectedBy);
+    column("DOC_REF_DUMP", line.source.line);
     column("ID_ARTIGO", line.article);
     column("CODIGO_LOTE", line.batch);
     column("DD_TXR_ID", line.ecoTax);
@@ -112,7 +113,7 @@ static TDocLine ReadLine(const TRow &row)
 
 TDocLine AsGathered(TDocLine line, int origin, TSupplierType originType, TSupplierType gathererType)
 {
-    line.source = {.doc = origin};
+    line.source.doc = origin;
     line.collectedBy = 0;
     line.movesStock = false;
     line.serials.clear();
