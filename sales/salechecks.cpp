@@ -1,6 +1,7 @@
 #include "sales/salechecks.h"
 
 #include "certification/taxrules.h"
+#include "documents/linefamilies.h"
 #include "frame/company/company.h"
 #include "frame/company/documentchecks.h"
 #include "frame/data/adminlog.h"
@@ -261,13 +262,13 @@ static QString PriceWarning(const TSale &sale, const TArticleSold &article)
 }
 
 // A work sheet has no prices, and its free lines no card to take one from. A composition's are with its components.
-static QString UnpricedWarnings(const std::vector<TDocLine> &rows)
+static QString UnpricedWarnings(const TDocLines &lines)
 {
     QString warnings;
-    for (size_t row = 0; row < rows.size(); ++row) {
-        const TDocLine &line = rows[row];
-        const bool isTitle = row + 1 < rows.size() && rows[row + 1].ecoTax == TDocLine::Component;
-        if (line.source.IsWorkSheet() && line.article == 0 && line.Counts() && line.price.first == 0 && !isTitle)
+    for (size_t row = 0; row < lines.rows.size(); ++row) {
+        const TDocLine &line = lines.rows[row];
+        if (line.source.IsWorkSheet() && line.article == 0 && line.Counts() && line.price.first == 0
+            && !HasComponents(lines, int(row)))
             warnings += "• A linha \"" + line.description + "\" não tem preço.\r\r";
     }
     return warnings;
@@ -314,7 +315,7 @@ TVerdict Confirma(TSale &sale, TIssueAsk &ask)
 
     const TDocTypeParams type = DocTypeParams(sale.Type());
     const TStockWarnings stock = CheckStock(sale, type.movesStock);
-    QString warnings = stock.text + UnpricedWarnings(sale.doc.lines.rows);
+    QString warnings = stock.text + UnpricedWarnings(sale.doc.lines);
     for (const TArticleSold &article : NoteCosts(sale.doc.lines))
         warnings += PriceWarning(sale, article);
     QString creditWarning;

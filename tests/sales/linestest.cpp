@@ -11,7 +11,10 @@ protected:
     {
         QStringList texts;
         for (const TDocLine &line : sale.doc.lines.rows) {
-            QString text = (line.IsEcoTax() ? "+" : line.ecoTax != 0 ? ">" : "") + line.description.trimmed();
+            QString text = (line.IsEcoTax()               ? "+"
+                            : line.kind != TLineKind::Own ? ">"
+                                                          : "")
+                           + line.description.trimmed();
             if (!line.IsText())
                 text += QString::asprintf(" %Lg x %.4Lg @ %Lg", line.quantity, line.price.first, line.vat.rate);
             texts << text;
