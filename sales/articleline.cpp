@@ -140,7 +140,8 @@ TVerdict TInsertion::Add(const TArticleRequest &request)
         return {};
     switch (KindOf(*article)) {
     case TComposite::ChoiceGroup: return AddAlternative(*article, request);
-    case TComposite::AtSale: return AddCompositions(*article, request.quantity.value_or(1));
+    case TComposite::AtSale:
+        return AddCompositions(*article, m_openCompositions.isEmpty() ? 1 : request.quantity.value_or(1));
     default: return AddArticle(*article, *article, request);
     }
 }
@@ -168,7 +169,7 @@ TVerdict TInsertion::AddAlternative(const TRow &group, const TArticleRequest &re
     return request.followUp ? AddEcoTaxes(group, row) : TVerdict();
 }
 
-// A composition has no line to carry a quantity, so it is repeated.
+// Within another one a composition is repeated, so that each has its own components under it.
 TVerdict TInsertion::AddCompositions(const TRow &composite, long double quantity)
 {
     constexpr int MostRepeats = 1000;
@@ -344,6 +345,15 @@ TInsertedLine InsertArticleLine(TSale &sale, const TArticleRequest &request, TLi
     std::vector<TDocLine> &rows = sale.doc.lines.rows;
     const TInsertedLine inserted{.row = int(rows.size())};
     rows.insert(rows.end(), insertion.Lines().begin(), insertion.Lines().end());
+    if (request.quantity.value_or(1) != 1 && HasComponents(sale.doc.lines, inserted.row)) {
+        TDocLine title = rows[size_t(inserted.row)];
+        title.quantity = *request.quantity;
+        if (const TVerdict refusal = PutSaleLine(sale, inserted.row, title, ask)) {
+            RemoveLine(sale.doc.lines, inserted.row);
+            Faz_Total_FIM(sale);
+            return {.refusal = refusal};
+        }
+    }
     Faz_Total_FIM(sale);
     return inserted;
 }
