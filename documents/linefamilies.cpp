@@ -44,7 +44,10 @@ public:
     }
 
 private:
-    static bool IsEnd(const TDocLine &line) { return line.ecoTax == PartOfComposition && line.HasNoText(); }
+    static bool IsEnd(const TDocLine &line)
+    {
+        return line.ecoTax == PartOfComposition && line.article == 0 && line.HasNoText();
+    }
 
     void Begin(TDocLine &line)
     {
