@@ -1,6 +1,7 @@
 #include "sales/import/sourcedoc.h"
 
 #include "documents/linefamilies.h"
+#include "documents/linerules.h"
 #include "sales/articleline.h"
 #include "sales/salelines.h"
 
@@ -57,6 +58,8 @@ TVerdict AppendWorkSheetLine(TSale &sale, const TDocLine &sheetLine, TLineAsk &a
     TDocLine line = NewSaleLine(sale);
     if (inserted.row < 0) {
         line.price = sheetLine.price;
+        line.vat = CompanyVAT();
+        line.taxed.reset();
     } else if (!isTitle) {
         line = lines.rows[row];
     } else {
