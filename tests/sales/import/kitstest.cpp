@@ -94,6 +94,19 @@ TEST_F(Kits, TheQuantityOfATitleIsThatOfItsComponents)
     EXPECT_THAT(quantities(), ElementsAre(5));
 }
 
+TEST_F(Kits, AreExemptWithTheirDocumentAndComeBackFromIt)
+{
+    TSale sale = Draft(Invoice, bakery, {{breakfast}});
+    ask.Expect("IVA", QString::number(Exempt));
+    EXPECT_TRUE(DeclareExempt(sale, ask));
+    SetQuantity(sale, 0, 2);
+    EXPECT_EQ(Lines(sale).mid(0, 2), QStringList({"2 Cesto x 0 @ 0M07", "8 Pão de mistura x 2 @ 0M07"}));
+    EXPECT_EQ(sale.doc.totals.total.first, 21);
+    LiftExemption(sale);
+    EXPECT_EQ(Lines(sale).mid(0, 2), QStringList({"2 Cesto x 0 @ 6", "8 Pão de mistura x 2 @ 6"}));
+    EXPECT_DOUBLE_EQ(double(sale.doc.totals.total.first), 22.61);
+}
+
 TEST_F(Kits, AreInvoicedAndCreditedInParts)
 {
     TSale quote = Draft(Quote, bakery, {{breakfast}});
