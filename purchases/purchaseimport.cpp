@@ -38,7 +38,9 @@ static TDocLine Copied(const TDocLine &line)
             .vat = {line.vat.rate},
             .withholding = line.withholding,
             .movesStock = line.movesStock,
-            .ecoTax = std::max(0, line.ecoTax)};
+            .kind = line.IsEcoTax() ? TLineKind::Tax : TLineKind::Own,
+            .ecoTax = line.ecoTax,
+            .tie = {line.tie.id, line.IsEcoTax() ? line.tie.parent : 0}};
 }
 
 static void TakeOver(TPurchase &purchase, int source, const QString &heading, std::vector<TDocLine> rows)
@@ -60,6 +62,8 @@ void ImportOrder(TPurchase &purchase, int order)
         return;
     std::vector<TDocLine> rows;
     for (const TDocLine &ordered : doc->lines.rows) {
+        if (ordered.HasNoText())
+            continue;
         TDocLine &line = rows.emplace_back(Copied(ordered));
         // An order has moved nothing, so its lines cannot tell.
         line.movesStock = ArticleMovesStock(line.article);
