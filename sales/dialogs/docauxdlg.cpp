@@ -68,9 +68,9 @@ bool TDocAuxDlg::eventFilter(QObject *object, QEvent *event)
     if (HeldKeys(key) & (Qt::ControlModifier | Qt::AltModifier))
         return false;
     if (IsEnter(key) && m_column == QuantityColumn && !m_scanner.Code().isEmpty())
-        TakeNextScan();
+        TakeNextScan(key->timestamp());
     else if (IsEnter(key) || key->key() == Qt::Key_Tab)
-        CloseCell();
+        CloseCell(key->timestamp());
     else if (key->key() == Qt::Key_Backspace)
         Erase();
     else if (key->key() == Qt::Key_Delete)
@@ -112,10 +112,12 @@ void TDocAuxDlg::Erase()
     vlRefer->setCurrentIndex(TypedCell());
 }
 
-// An empty cell stays open: scanners may end a code with two keys.
-void TDocAuxDlg::CloseCell()
+// Scanners may end a code with two keys, of which the second must not leave the empty quantity. A person's does.
+void TDocAuxDlg::CloseCell(quint64 time)
 {
-    if (!TypedCell().data().toString().isEmpty())
+    constexpr quint64 SecondKey = 150;  // in milliseconds
+    const quint64 before = std::exchange(m_closedAt, time);
+    if (!TypedCell().data().toString().isEmpty() || (m_column == QuantityColumn && time > before + SecondKey))
         GoToNextCell();
 }
 
@@ -128,12 +130,13 @@ void TDocAuxDlg::GoToNextCell()
 }
 
 // Whoever scans one article after the other types no quantities.
-void TDocAuxDlg::TakeNextScan()
+void TDocAuxDlg::TakeNextScan(quint64 time)
 {
+    m_closedAt = time;
     SetTyped(m_beforeScan);
     GoToNextCell();
     SetTyped(m_scanner.Code());
-    CloseCell();
+    GoToNextCell();
 }
 
 void TDocAuxDlg::btEliminarClick()

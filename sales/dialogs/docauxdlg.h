@@ -39,13 +39,14 @@ private:
     void SetTyped(const QString &text);
     void Type(QChar key);
     void Erase();
-    void CloseCell();
+    void CloseCell(quint64 time);
     void GoToNextCell();
-    void TakeNextScan();
+    void TakeNextScan(quint64 time);
     void btEliminarClick();
 
     QStandardItemModel *m_pairs = Make<QStandardItemModel>("pairs", 1, 2);
     int m_column = 0;
+    quint64 m_closedAt = 0;  // when the last cell was
     TScannerKeys m_scanner;
     QString m_beforeScan;  // in the typed cell
 };
