@@ -483,6 +483,44 @@ TEST_P(LocalBackupTest, TheLogKeepsFiveRecordsAndTheFingerprintItsText)
     CompareLogRecords(log, 4, false, nullptr);
 }
 
+TEST_P(LocalBackupTest, BusinessesThatShareALogHaveTheirOwnBackupsInIt)
+{
+    TDatabase::Main().Disconnect();
+    const auto use = [this](const QString &business) {
+        TDatabase::Main().Connect({.database = DataFile("zor/" + business + "/dados.fdb")});
+        LoadCompany(1);
+    };
+    for (const QString business : {"padaria", "oficina"}) {
+        ASSERT_TRUE(QDir().mkpath(DataFile("zor/" + business)));
+        ASSERT_TRUE(QFile::copy(DataFile(), DataFile("zor/" + business + "/dados.fdb")));
+    }
+    use("padaria");
+    Issue(ClientType::Invoice, bakery, {{hammer}});
+    use("oficina");
+    const QString older = Backup(Order());
+    Issue(ClientType::Invoice, garage, {{wine}});
+    Issue(ClientType::Invoice, garage, {{wine}});
+    TBackupOrder order = Order();
+    order.moment = order.moment.addDays(1);
+    const QString last = Backup(order);
+    use("padaria");
+    order.moment = order.moment.addDays(1);
+    Backup(order);
+    for (int i = 0; i < 5; ++i)
+        TBackupLog().AddRecord(TBackupLog::BackupMade, "x", {});
+
+    use("oficina");
+    {
+        TBackupLog log;
+        EXPECT_EQ(log.LastBackup().file.toStdString(), last.toStdString());
+        EXPECT_GT(log.RecordOf(TDatabase::Main()), 0) << "the next backup would be compared with nothing";
+        EXPECT_EQ(log.NewestDoc(log.LastRecord()), ReadValue("SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI").toInt());
+    }
+    Restore(older, last);
+    Restore(last);
+    TDatabase::Main().Disconnect();
+}
+
 // Their sum is more than an integer of the engine's takes.
 TEST_P(LocalBackupTest, TheLogMissesADocumentAmongManyWithHighKeys)
 {
