@@ -101,6 +101,7 @@ TEST_P(LocalBackupTest, AFailedUnattendedBackupIsToldOnce)
     const auto run = [this](const QString &data, const QString &folder) {
         EXPECT_TRUE(SetWorkstationSetting("DBPATH", data));
         EXPECT_TRUE(SaveBackupSettings({.folder = folder}));
+        TDatabase::Main().Disconnect();
         const int exitCode = ExecuteUnattendedBackup();
         TDatabase::Main().Connect(login);
         return exitCode;
