@@ -10,6 +10,7 @@
 #include "certification/series.h"
 #include "certification/supervisorkeys.h"
 #include "frame/start/connection.h"
+#include "frame/start/startup.h"
 #include "frame/start/version.h"
 #include "platform/database/createdatabase.h"
 #include "platform/database/damage.h"
@@ -94,6 +95,25 @@ TEST_P(BackupTest, EveryRowComesBack)
     EXPECT_EQ(Tool("gfix", {"-v", "-full", "-user", login.user, "-password", login.password + (server ? "" : "x"),
                             login.database}),
               "");
+}
+
+TEST_P(LocalBackupTest, ABackupThatCannotBeUnpackedHereIsNotBlamed)
+{
+    struct TListening : TAsk
+    {
+        void Tell(const QString &text, Tone) override { told = text; }
+        bool Confirm(const QString &, Preset) override { return true; }
+        std::optional<QString> Input(const QString &, const QString &, int) override { return "Ensaio"; }
+        QString told;
+    } user;
+    const QString file = Backup(Order(false, true));
+    // As on a disk that takes no more files.
+    const QString unpacking = GetSessionTempDir();
+    ASSERT_TRUE(QDir(unpacking).removeRecursively());
+    EXPECT_NE(RunRestore(file, {user}).end, TRunEnd::Done);
+    ASSERT_TRUE(QDir().mkpath(unpacking));
+    EXPECT_TRUE(user.told.contains("Os dados atuais não foram alterados.")) << user.told.toStdString();
+    EXPECT_FALSE(user.told.contains("Escolher outra cópia.")) << user.told.toStdString();
 }
 
 TEST_P(LocalBackupTest, AFailedUnattendedBackupIsToldOnce)
