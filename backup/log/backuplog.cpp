@@ -45,8 +45,6 @@ static constexpr const char *Schema = R"(
     SET TERM ^ ;
     CREATE TRIGGER LOG_HST_BI FOR LOG_HST BEFORE INSERT AS
         BEGIN IF (NEW.HST_ID IS NULL) THEN NEW.HST_ID = GEN_ID(GEN_LOG_HST, 1); END^
-    CREATE TRIGGER LOG_HST_AI FOR LOG_HST AFTER INSERT AS
-        BEGIN DELETE FROM LOG_HST WHERE HST_ID < (SELECT FIRST 1 SKIP 4 HST_ID FROM LOG_HST ORDER BY HST_ID DESC); END^
     CREATE TRIGGER LOG_HST_DEL FOR LOG_HST BEFORE DELETE AS
         BEGIN DELETE FROM LOG_HST_DET WHERE HSTD_HST_ID = OLD.HST_ID; END^
     CREATE TRIGGER LOG_HST_DET_BI FOR LOG_HST_DET BEFORE INSERT AS
@@ -55,8 +53,24 @@ static constexpr const char *Schema = R"(
         BEGIN IF (NEW.REST_ID IS NULL) THEN NEW.REST_ID = GEN_ID(GEN_REST_HST, 1); END^
     CREATE TRIGGER BKP_HST_BI FOR BKP_HST BEFORE INSERT AS
         BEGIN IF (NEW.BKP_ID IS NULL) THEN NEW.BKP_ID = GEN_ID(GEN_BKP_HST, 1); END^
-    CREATE TRIGGER BKP_HST_AI FOR BKP_HST AFTER INSERT AS
-        BEGIN DELETE FROM BKP_HST WHERE BKP_ID < (SELECT FIRST 1 SKIP 99 BKP_ID FROM BKP_HST ORDER BY BKP_ID DESC); END^
+    SET TERM ; ^
+)";
+
+// Whose each row is, in a log that several businesses share, so that none drives out the rows of another. Older rows do
+// not say, and count for all.
+static constexpr const char *Owners = R"(
+    ALTER TABLE LOG_HST ADD HST_BUSINESS VARCHAR(255);
+    ALTER TABLE BKP_HST ADD BKP_BUSINESS VARCHAR(255);
+    ALTER TABLE REST_HST ADD REST_BUSINESS VARCHAR(255);
+    SET TERM ^ ;
+    CREATE OR ALTER TRIGGER LOG_HST_AI FOR LOG_HST AFTER INSERT AS
+        BEGIN DELETE FROM LOG_HST WHERE (HST_BUSINESS IS NULL OR HST_BUSINESS = NEW.HST_BUSINESS) AND HST_ID <
+            (SELECT FIRST 1 SKIP 4 HST_ID FROM LOG_HST WHERE HST_BUSINESS IS NULL OR HST_BUSINESS = NEW.HST_BUSINESS
+             ORDER BY HST_ID DESC); END^
+    CREATE OR ALTER TRIGGER BKP_HST_AI FOR BKP_HST AFTER INSERT AS
+        BEGIN DELETE FROM BKP_HST WHERE (BKP_BUSINESS IS NULL OR BKP_BUSINESS = NEW.BKP_BUSINESS) AND BKP_ID <
+            (SELECT FIRST 1 SKIP 99 BKP_ID FROM BKP_HST WHERE BKP_BUSINESS IS NULL OR BKP_BUSINESS = NEW.BKP_BUSINESS
+             ORDER BY BKP_ID DESC); END^
     SET TERM ; ^
 )";
 
@@ -82,9 +96,21 @@ TLogUser CurrentLogUser()
     return user ? TLogUser{user->Text("NOME"), user->Text("LOGIN")} : TLogUser{".CCS.", ".CCS."};
 }
 
-static TParams Entry(const QString &file, const TLogUser &user)
+// By its place below the log's folder, which stays when all of it moves to another disk or computer.
+static QString BusinessIn(const TDatabaseLogin &log)
 {
-    return {{"NOW", ServerNow()},
+    QString business = BesideDatabase({}).database;
+    // While its own data cannot be used, an empty database stands in for them.
+    if (business.endsWith(Scratch::StandIn))
+        business.chop(qsizetype(strlen(Scratch::StandIn)));
+    static const QRegularExpression folderEnd(R"([/\\:])");
+    return business.mid(log.database.lastIndexOf(folderEnd) + 1).right(255);
+}
+
+TParams TBackupLog::Entry(const QString &file, const TLogUser &user) const
+{
+    return {{"BUSINESS", m_business},
+            {"NOW", ServerNow()},
             {"NAME", user.name.left(100)},
             {"LOGIN", user.login.left(15)},
             {"TERMINAL", QSysInfo::machineHostName().toUpper().left(40)},
@@ -178,9 +204,15 @@ void TBackupLog::Open(const TDatabaseLogin &place)
         m_log.Rows("SELECT * FROM " + table, {}, [](const auto &, const QVariantList &) { return true; });
 }
 
+static bool HasColumn(TDatabase &log, const QString &name)
+{
+    return log.Row("SELECT 1 FROM RDB$RELATION_FIELDS WHERE RDB$FIELD_NAME = :NAME", {{"NAME", name}}).has_value();
+}
+
 TBackupLog::TBackupLog()
 {
     const TDatabaseLogin place = Place();
+    m_business = BusinessIn(place);
     try {
         try {
             Open(place);
@@ -194,9 +226,14 @@ TBackupLog::TBackupLog()
             Open(place);
         }
         // By these a lost document is found on paper. A log without them gets them here, and keeps its history.
-        if (!m_log.Row("SELECT 1 FROM RDB$RELATION_FIELDS WHERE RDB$FIELD_NAME = 'HSTD_DOC_TOTAL'"))
+        if (!HasColumn(m_log, "HSTD_DOC_TOTAL"))
             m_log.Execute(
                 "ALTER TABLE LOG_HST_DET ADD HSTD_CLI_NAME VARCHAR(100), ADD HSTD_DOC_TOTAL DOUBLE PRECISION");
+        if (!HasColumn(m_log, "HST_BUSINESS")) {
+            TTransaction transaction(m_log);
+            RunSqlScript(m_log, Owners);
+            transaction.Commit();
+        }
     } catch (const EDatabaseError &error) {
         throw EDatabaseError(error.GetKind(),
                              "Não foi possível abrir o log das cópias de segurança:\r" + place.database + "\r\r["
@@ -210,6 +247,12 @@ static QString CertifiedTypes()
     using namespace ClientType;
     return SQLList({Invoice, DebitNote, CreditNote, SimplifiedInvoice, TransportGuide, DeliveryGuide, ReturnNote,
                     ConsignmentGuide});
+}
+
+QString TBackupLog::Own(const QString &table) const
+{
+    const QString business = SQLStr(m_business);
+    return " COALESCE(" + table + "_BUSINESS, " + business + ") = " + business;
 }
 
 static QString CertifiedDocs(qint64 after, qint64 upTo)
@@ -272,8 +315,9 @@ int TBackupLog::AddRecord(Moment moment, const QString &file, const TLogUser &us
     const int record =
         m_log
             .Row(
-                "INSERT INTO LOG_HST (HST_DATE, HST_TYPE_ID, HST_TYPE, HST_DESCR, HST_USR_NAME, HST_USR_LOGIN,"
-                " HST_TERM_NAME) VALUES (:NOW, :KIND, :TEXT, :FILE, :NAME, :LOGIN, :TERMINAL) RETURNING HST_ID",
+                "INSERT INTO LOG_HST (HST_BUSINESS, HST_DATE, HST_TYPE_ID, HST_TYPE, HST_DESCR, HST_USR_NAME,"
+                " HST_USR_LOGIN, HST_TERM_NAME)"
+                " VALUES (:BUSINESS, :NOW, :KIND, :TEXT, :FILE, :NAME, :LOGIN, :TERMINAL) RETURNING HST_ID",
                 entry)
             ->first()
             .toInt();
@@ -299,7 +343,8 @@ int TBackupLog::RecordOf(TDatabase &business)
 
 int TBackupLog::LastKept()
 {
-    return m_log.Row("SELECT MAX(HST_ID) FROM LOG_HST WHERE HST_TYPE_ID <> :KIND", {{"KIND", BeforeRestore}})
+    return m_log
+        .Row("SELECT MAX(HST_ID) FROM LOG_HST WHERE HST_TYPE_ID <> :KIND AND" + Own("HST"), {{"KIND", BeforeRestore}})
         ->first()
         .toInt();
 }
@@ -348,7 +393,9 @@ TBackupLog::TMissing TBackupLog::MissingIn(TDatabase &data, int record)
 
 int TBackupLog::RecordBefore(int record)
 {
-    return m_log.Row("SELECT MAX(HST_ID) FROM LOG_HST WHERE HST_ID < :ID", {{"ID", record}})->first().toInt();
+    return m_log.Row("SELECT MAX(HST_ID) FROM LOG_HST WHERE HST_ID < :ID AND" + Own("HST"), {{"ID", record}})
+        ->first()
+        .toInt();
 }
 
 int TBackupLog::NewestDoc(int record)
@@ -367,8 +414,8 @@ void TBackupLog::AnnounceBackup(const QString &file, const QString &fingerprint,
     // The date comes with the confirmation.
     m_announced = m_log
                       .Row(
-                          "INSERT INTO BKP_HST (BKP_USR_NAME, BKP_USR_LOGIN, BKP_TERM_NAME, BKP_DESCR, BKP_CODE)"
-                          " VALUES (:NAME, :LOGIN, :TERMINAL, :FILE, :CODE) RETURNING BKP_ID",
+                          "INSERT INTO BKP_HST (BKP_BUSINESS, BKP_USR_NAME, BKP_USR_LOGIN, BKP_TERM_NAME, BKP_DESCR,"
+                          " BKP_CODE) VALUES (:BUSINESS, :NAME, :LOGIN, :TERMINAL, :FILE, :CODE) RETURNING BKP_ID",
                           entry)
                       ->first()
                       .toInt();
@@ -383,7 +430,7 @@ void TBackupLog::ConfirmBackup()
 QStringList TBackupLog::LastBackupCodes()
 {
     QStringList codes;
-    m_log.Rows("SELECT BKP_CODE, BKP_DATE FROM BKP_HST ORDER BY BKP_ID DESC", {},
+    m_log.Rows("SELECT BKP_CODE, BKP_DATE FROM BKP_HST WHERE" + Own("BKP") + " ORDER BY BKP_ID DESC", {},
                [&codes](const auto &, const QVariantList &values) {
                    codes << values[0].toString();
                    return values[1].isNull();
@@ -393,8 +440,8 @@ QStringList TBackupLog::LastBackupCodes()
 
 TBackupLog::TBackup TBackupLog::LastBackup()
 {
-    const auto row = m_log.Row(
-        "SELECT BKP_DESCR, BKP_DATE, BKP_TERM_NAME FROM BKP_HST WHERE BKP_DATE IS NOT NULL ORDER BY BKP_ID DESC");
+    const auto row = m_log.Row("SELECT BKP_DESCR, BKP_DATE, BKP_TERM_NAME FROM BKP_HST WHERE BKP_DATE IS NOT NULL AND"
+                               + Own("BKP") + " ORDER BY BKP_ID DESC");
     return row ? TBackup{row->at(0).toString(), row->at(1).toDateTime(), row->at(2).toString()} : TBackup();
 }
 
@@ -403,8 +450,8 @@ void TBackupLog::AddRestore(const QString &file, const QString &reason, const TL
     TParams entry = Entry(file, user);
     entry.Set("REASON", reason.left(255));
     m_log.Execute(
-        "INSERT INTO REST_HST (REST_DATE, REST_USR_NAME, REST_USR_LOGIN, REST_TERM_NAME, REST_DESCR, REST_REASON)"
-        " VALUES (:NOW, :NAME, :LOGIN, :TERMINAL, :FILE, :REASON)",
+        "INSERT INTO REST_HST (REST_BUSINESS, REST_DATE, REST_USR_NAME, REST_USR_LOGIN, REST_TERM_NAME, REST_DESCR,"
+        " REST_REASON) VALUES (:BUSINESS, :NOW, :NAME, :LOGIN, :TERMINAL, :FILE, :REASON)",
         entry);
 }
 
@@ -416,9 +463,10 @@ void TBackupLog::AddLossyRepair(const QString &finding)
 TBackupLog::TLossyRepair TBackupLog::LastLossyRepair()
 {
     const auto row = m_log.Row(
-        "SELECT REST_DATE, REST_REASON, (SELECT MIN(REST_DATE) FROM REST_HST L WHERE L.REST_ID > R.REST_ID AND"
-        " L.REST_DESCR <> '') FROM REST_HST R WHERE REST_REASON STARTING :REASON AND COALESCE(REST_DESCR, '') = ''"
-        " ORDER BY REST_ID DESC",
+        "SELECT REST_DATE, REST_REASON, (SELECT MIN(L.REST_DATE) FROM REST_HST L WHERE L.REST_ID > R.REST_ID AND"
+        " L.REST_DESCR <> '' AND"
+            + Own("REST") + ") FROM REST_HST R WHERE REST_REASON STARTING :REASON AND COALESCE(REST_DESCR, '') = '' AND"
+            + Own("REST") + " ORDER BY REST_ID DESC",
         {{"REASON", LossyRepair}});
     if (!row)
         return {};

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "backup/runs/runcontext.h"
-#include "platform/database/database.h"
+#include "frame/data/rows.h"
 
 #include <QDateTime>
 
@@ -14,7 +14,8 @@ struct TLogUser
 TLogUser CurrentLogUser();
 
 // The history of backups and restores, with the certified documents of each moment. It is a database of its own beside
-// the business database, so that a restore does not take it back. Failures raise EDatabaseError.
+// the business database, so that a restore does not take it back. Businesses in one folder share it, and each meets only
+// what is its own. Failures raise EDatabaseError.
 class TBackupLog
 {
 public:
@@ -23,6 +24,8 @@ public:
     TBackupLog();
     static TDatabaseLogin Place();
     TDatabase &Database() { return m_log; }
+    // The condition for this business's rows, by how the names of the table's columns begin.
+    QString Own(const QString &table) const;
 
     enum Moment { BackupMade = 2, BeforeRestore = 3, Restored = 4 };
     // With the documents that the business holds now. Answers the record's number; the last five are kept.
@@ -71,8 +74,10 @@ public:
 
 private:
     void Open(const TDatabaseLogin &place);
+    TParams Entry(const QString &file, const TLogUser &user) const;
 
     TDatabase m_log;
+    QString m_business;
     int m_announced = 0;
 };
 

@@ -91,8 +91,9 @@ void ShowBackupLog(QWidget *owner)
                      .orderFields = {-1},
                      .sql = QString("SELECT LOG_HST.*, (SELECT FIRST 1 REST_REASON FROM REST_HST WHERE HST_TYPE_ID = %1"
                                     " AND REST_DESCR = HST_DESCR AND REST_DATE <= HST_DATE ORDER BY REST_ID DESC)"
-                                    " AS MOTIVO FROM LOG_HST")
-                                .arg(TBackupLog::Restored),
+                                    " AS MOTIVO FROM LOG_HST WHERE")
+                                .arg(TBackupLog::Restored)
+                            + log.Own("HST"),
                      .title = "Log das cópias de segurança",
                      .flags = Cfg::ViewOnly | Cfg::KeepOpen});
     list.SetEditFld({.fieldName = "HST_ID", .caption = "Registo", .flags = Fld::Key, .width = 5});

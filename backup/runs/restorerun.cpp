@@ -60,9 +60,10 @@ static void RestoreFile(const QString &file, const TDatabaseLogin &copy, const T
             return progress(int(100 * done / std::max<qint64>(total, 1)));
         });
     } catch (const EArchiveError &error) {
-        throw EDatabaseError(
-            error.GetKind() == EArchiveError::Cancelled ? EDatabaseError::Cancelled : EDatabaseError::Other,
-            error.Text());
+        throw EDatabaseError(error.GetKind() == EArchiveError::Cancelled  ? EDatabaseError::Cancelled
+                             : error.GetKind() == EArchiveError::DiskFull ? EDatabaseError::DiskFull
+                                                                          : EDatabaseError::Other,
+                             error.Text());
     }
     RefuseHostileFile(unpacked, run.Step(Examining, 10, 10));
     // Without a name it goes with the process, however that ends.

@@ -13,6 +13,8 @@
 // The database that is in use and the process whose engine has it open; and "S" while it waits for a check.
 static const QString UseMark = "EmUso";
 static const QString Due = "S";
+// By this the others see in a session that it is about to end.
+constexpr char Leaving[] = "LEAVING";
 // By itself only what takes some seconds.
 constexpr int MegabytesASecond = 100;
 constexpr int LongestWait = 15;
@@ -53,18 +55,40 @@ void BeginUse()
     }
 }
 
+// Besides those who are leaving too.
+static bool OthersStay()
+{
+    return RowExists(
+        "SELECT 1 FROM MON$ATTACHMENTS A WHERE A.MON$SYSTEM_FLAG = 0 AND A.MON$ATTACHMENT_ID <> CURRENT_CONNECTION"
+        " AND NOT EXISTS (SELECT 1 FROM MON$CONTEXT_VARIABLES V WHERE V.MON$ATTACHMENT_ID = A.MON$ATTACHMENT_ID"
+        " AND V.MON$VARIABLE_NAME = :NAME)",
+        {{"NAME", Leaving}});
+}
+
+static void TakeMarkBack()
+{
+    const TAppProps use = GetAppProp(UseMark, AppPropOwner::Everybody);
+    // A server that has fallen meanwhile has taken the use that was begun with it.
+    if (use.prop2 != PresentUse().prop2)
+        return;
+    // Said before looking: of several who leave at the same moment, at least the last to say so sees that nobody stays.
+    TDatabase::Main().SetSessionValue(Leaving, "1");
+    if (OthersStay())
+        return;
+    TAppProps ended = use;
+    ended.prop2.clear();
+    Remember(ended);
+    // Whoever has come in meanwhile may have found the mark still there.
+    if (OthersStay())
+        Remember(use);
+}
+
 void EndUse()
 {
     TDatabase &database = TDatabase::Main();
     try {
-        if (database.Connected() && GetAttachmentCount() == 1) {
-            TAppProps use = GetAppProp(UseMark, AppPropOwner::Everybody);
-            // A server that has fallen meanwhile has taken the use that was begun with it.
-            if (use.prop2 == PresentUse().prop2) {
-                use.prop2.clear();
-                Remember(use);
-            }
-        }
+        if (database.Connected())
+            TakeMarkBack();
     } catch (const EDatabaseError &error) {
         qWarning("The next start checks the data: %s", qPrintable(error.Detail()));
     }
@@ -81,7 +105,9 @@ static bool WantsLongCheck(int seconds)
     return ShowGrlMessage(
                "O programa ou o computador não terminou como devia da última vez, e os dados podem ter ficado"
                " danificados sem que se note.\r\rVerificar agora? Demora cerca de "
-                   + QString::number(seconds / 60 + 1) + " min. Com Não, o programa volta a perguntar ao abrir.",
+                   + QString::number(seconds / 60 + 1) + " min."
+                   + (GetAttachmentCount() > 1 ? " Entretanto, os outros postos podem ter de esperar para gravar." : "")
+                   + " Com Não, o programa volta a perguntar ao abrir.",
                GrlKind::Warning, gbYes | gbNo)
            == mrYes;
 }
@@ -110,7 +136,7 @@ static std::optional<QStringList> Check()
         findings = alone ? services.Repair(TFirebirdServices::Check, report) : services.CheckInUse(report);
     } catch (const EDatabaseError &error) {
         qWarning("The check has ended early: %s", qPrintable(error.Detail()));
-        // A colleague who came in, or a lost connection, says nothing of the data.
+        // A colleague who came in or is writing, or a lost connection, says nothing of the data.
         if (error.GetKind() == EDatabaseError::Damaged || error.GetKind() == EDatabaseError::Other)
             findings = {error.Text()};
     }

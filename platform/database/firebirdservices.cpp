@@ -521,17 +521,27 @@ QStringList TFirebirdServices::CheckInUse(const TServiceReport &report) const
     TParamBlock work(IXpbBuilder::SPB_START);
     work.Add(isc_action_svc_validate);
     work.Add(isc_spb_dbname, PathOf(m_login.database));
+    // A posting lasts less, and a run that sends or invoices more than anybody wants to wait.
+    constexpr int LockSeconds = 3;
+    work.Add(isc_spb_val_lock_timeout, LockSeconds);
     QByteArray output;
     TService(m_login).Run(work, [&](const QByteArray &data) {
         output += data;
         Tell(report, 0);
     });
-    static const QRegularExpression table(R"(\((\w+)\) : (\d+) ERRORS found)");
-    QStringList findings;
+    // The engine counts a table that somebody is writing to as one with an error.
+    static const QRegularExpression table(
+        R"((relation lock failed\s+\S+\s+)?Relation \d+ \((\w+)\) : (\d+) ERRORS found)");
+    QStringList findings, held;
     for (auto found = table.globalMatch(QString::fromUtf8(output)); found.hasNext();) {
         const QRegularExpressionMatch match = found.next();
-        findings << "Erros em " + match.captured(1) + ": " + match.captured(2);
+        if (match.hasCaptured(1))
+            held << match.captured(2);
+        else
+            findings << "Erros em " + match.captured(2) + ": " + match.captured(3);
     }
+    if (findings.isEmpty() && !held.isEmpty())
+        throw EDatabaseError(EDatabaseError::InUse, "Outros postos estão a escrever nos dados.", held.join(", "));
     return findings;
 }
 

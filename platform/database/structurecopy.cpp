@@ -1,26 +1,58 @@
 #include "platform/database/structurecopy.h"
 
 #include "platform/database/firebirdclient.h"
+#include "platform/system/installation.h"
 
 #include <QCoreApplication>
 #include <QDir>
 #include <QProcess>
 #include <QStandardPaths>
+#include <QStorageInfo>
 
 #include <csignal>
 
 #include <sys/prctl.h>
+#include <sys/statvfs.h>
 
-static void Require(bool done)
+// The structure of a database, the engine's files beside it, and something to spare.
+constexpr qint64 RoomNeeded = 32 << 20;
+constexpr qint64 FullDisk = 1 << 20;
+
+static qint64 RoomIn(const QString &folder)
+{
+    return QStorageInfo(folder).bytesAvailable();
+}
+
+// The engine also loads a library from there, which some computers forbid for temporary files.
+static bool Serves(const QString &folder)
+{
+    struct statvfs disk;
+    return RoomIn(folder) >= RoomNeeded && statvfs(QFile::encodeName(folder).constData(), &disk) == 0
+           && (disk.f_flag & ST_NOEXEC) == 0;
+}
+
+static bool TellsOfFullDisk(const QString &refusal)
+{
+    return refusal.contains("No space left") || refusal.contains("Disk quota") || refusal.contains("File too large");
+}
+
+static QString NewFolder()
+{
+    const QString usual = QDir::tempPath();
+    return (Serves(usual) || !Serves(DataFolder()) ? usual : DataFolder()) + "/mercalo-estrutura-XXXXXX";
+}
+
+void TStructureCopy::RequireRoom(bool done) const
 {
     if (!done)
         throw EDatabaseError(EDatabaseError::DiskFull,
-                             "Não há espaço para examinar a cópia de segurança em:\r" + QDir::tempPath());
+                             "Não há espaço para examinar a cópia de segurança em:\r"
+                                 + (m_folder.isValid() ? QFileInfo(m_folder.path()).path() : QDir::tempPath()));
 }
 
-TStructureCopy::TStructureCopy(const QString &fileName, const TServiceReport &report)
+TStructureCopy::TStructureCopy(const QString &fileName, const TServiceReport &report) : m_folder(NewFolder())
 {
-    Require(m_folder.isValid());
+    RequireRoom(m_folder.isValid());
     LimitEngine();
     QString refusal = Restore(fileName, report);
     // Old backups may name texts in another character set than they hold.
@@ -33,6 +65,8 @@ TStructureCopy::TStructureCopy(const QString &fileName, const TServiceReport &re
             "O ficheiro escreveria noutros ficheiros do computador. Não foi feito pelo programa, ou foi"
             " alterado por alguém.",
             refusal);
+    // On a full disk the engine may also end without a word.
+    RequireRoom(refusal.isEmpty() || (RoomIn(m_folder.path()) >= FullDisk && !TellsOfFullDisk(refusal)));
     if (!refusal.isEmpty())
         throw EDatabaseError(EDatabaseError::Damaged, "O ficheiro não é uma cópia de segurança ou está danificado.",
                              refusal);
@@ -42,16 +76,16 @@ TStructureCopy::TStructureCopy(const QString &fileName, const TServiceReport &re
 void TStructureCopy::LimitEngine() const
 {
     QFile settings(m_folder.filePath("firebird.conf"));
-    Require(settings.open(QFile::WriteOnly)
-            && settings.write("Providers = Engine12\nExternalFileAccess = None\nDatabaseAccess = Restrict "
-                              + QFile::encodeName(m_folder.path()) + '\n')
-                   > 0);
+    RequireRoom(settings.open(QFile::WriteOnly)
+                && settings.write("Providers = Engine12\nExternalFileAccess = None\nDatabaseAccess = Restrict "
+                                  + QFile::encodeName(m_folder.path()) + '\n')
+                       > 0);
     // It takes no character sets through a link.
     const char *folder = FirebirdMaster()->getConfigManager()->getDirectory(Firebird::IConfigManager::DIR_INTL);
     const QDir installed(QFile::decodeName(folder));
-    Require(QDir(m_folder.path()).mkdir("intl"));
+    RequireRoom(QDir(m_folder.path()).mkdir("intl"));
     for (const QString &name : installed.entryList(QDir::Files))
-        Require(QFile::copy(installed.filePath(name), m_folder.filePath("intl/" + name)));
+        RequireRoom(QFile::copy(installed.filePath(name), m_folder.filePath("intl/" + name)));
 }
 
 QString TStructureCopy::Restore(const QString &fileName, const TServiceReport &report, const QStringList &options) const
@@ -76,6 +110,10 @@ QString TStructureCopy::Restore(const QString &fileName, const TServiceReport &r
     process.setProcessChannelMode(QProcess::MergedChannels);
     process.start(tool, QStringList{"-create", "-meta_data", "-kill", "-user", Login().user} + options
                             + QStringList{"stdin", Login().database});
+    if (!process.waitForStarted(-1))
+        throw EDatabaseError(
+            EDatabaseError::NotFound,
+            "Não foi possível iniciar o programa que examina cópias de segurança: " + process.errorString());
     while (process.state() != QProcess::NotRunning) {
         if (process.bytesToWrite() == 0)
             file.atEnd() ? process.closeWriteChannel() : void(process.write(file.read(1 << 20)));

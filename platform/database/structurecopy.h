@@ -16,6 +16,7 @@ public:
     TDatabaseLogin Login() const { return {.database = m_folder.filePath("estrutura.fdb")}; }
 
 private:
+    void RequireRoom(bool done) const;
     void LimitEngine() const;
     // What the engine's tool had to say against it.
     QString Restore(const QString &fileName, const TServiceReport &report, const QStringList &options = {}) const;

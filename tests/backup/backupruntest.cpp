@@ -10,6 +10,7 @@
 #include "certification/series.h"
 #include "certification/supervisorkeys.h"
 #include "frame/start/connection.h"
+#include "frame/start/startup.h"
 #include "frame/start/version.h"
 #include "platform/database/createdatabase.h"
 #include "platform/database/damage.h"
@@ -96,11 +97,31 @@ TEST_P(BackupTest, EveryRowComesBack)
               "");
 }
 
+TEST_P(LocalBackupTest, ABackupThatCannotBeUnpackedHereIsNotBlamed)
+{
+    struct TListening : TAsk
+    {
+        void Tell(const QString &text, Tone) override { told = text; }
+        bool Confirm(const QString &, Preset) override { return true; }
+        std::optional<QString> Input(const QString &, const QString &, int) override { return "Ensaio"; }
+        QString told;
+    } user;
+    const QString file = Backup(Order(false, true));
+    // As on a disk that takes no more files.
+    const QString unpacking = GetSessionTempDir();
+    ASSERT_TRUE(QDir(unpacking).removeRecursively());
+    EXPECT_NE(RunRestore(file, {user}).end, TRunEnd::Done);
+    ASSERT_TRUE(QDir().mkpath(unpacking));
+    EXPECT_TRUE(user.told.contains("Os dados atuais não foram alterados.")) << user.told.toStdString();
+    EXPECT_FALSE(user.told.contains("Escolher outra cópia.")) << user.told.toStdString();
+}
+
 TEST_P(LocalBackupTest, AFailedUnattendedBackupIsToldOnce)
 {
     const auto run = [this](const QString &data, const QString &folder) {
         EXPECT_TRUE(SetWorkstationSetting("DBPATH", data));
         EXPECT_TRUE(SaveBackupSettings({.folder = folder}));
+        TDatabase::Main().Disconnect();
         const int exitCode = ExecuteUnattendedBackup();
         TDatabase::Main().Connect(login);
         return exitCode;
@@ -486,6 +507,44 @@ TEST_P(LocalBackupTest, TheLogKeepsFiveRecordsAndTheFingerprintItsText)
     CompareLogRecords(log, 3, false, nullptr);
     answers.Expect("sem diferenças");
     CompareLogRecords(log, 4, false, nullptr);
+}
+
+TEST_P(LocalBackupTest, BusinessesThatShareALogHaveTheirOwnBackupsInIt)
+{
+    TDatabase::Main().Disconnect();
+    const auto use = [this](const QString &business) {
+        TDatabase::Main().Connect({.database = DataFile("zor/" + business + "/dados.fdb")});
+        LoadCompany(1);
+    };
+    for (const QString business : {"padaria", "oficina"}) {
+        ASSERT_TRUE(QDir().mkpath(DataFile("zor/" + business)));
+        ASSERT_TRUE(QFile::copy(DataFile(), DataFile("zor/" + business + "/dados.fdb")));
+    }
+    use("padaria");
+    Issue(ClientType::Invoice, bakery, {{hammer}});
+    use("oficina");
+    const QString older = Backup(Order());
+    Issue(ClientType::Invoice, garage, {{wine}});
+    Issue(ClientType::Invoice, garage, {{wine}});
+    TBackupOrder order = Order();
+    order.moment = order.moment.addDays(1);
+    const QString last = Backup(order);
+    use("padaria");
+    order.moment = order.moment.addDays(1);
+    Backup(order);
+    for (int i = 0; i < 5; ++i)
+        TBackupLog().AddRecord(TBackupLog::BackupMade, "x", {});
+
+    use("oficina");
+    {
+        TBackupLog log;
+        EXPECT_EQ(log.LastBackup().file.toStdString(), last.toStdString());
+        EXPECT_GT(log.RecordOf(TDatabase::Main()), 0) << "the next backup would be compared with nothing";
+        EXPECT_EQ(log.NewestDoc(log.LastRecord()), ReadValue("SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI").toInt());
+    }
+    Restore(older, last);
+    Restore(last);
+    TDatabase::Main().Disconnect();
 }
 
 // Their sum is more than an integer of the engine's takes.

@@ -1,4 +1,5 @@
 #include "frame/start/connection.h"
+#include "platform/database/sqlscript.h"
 #include "tests/backup/backuptest.h"
 #include "tests/support/powercut.h"
 
@@ -88,6 +89,34 @@ TEST_P(LogTest, OneThatCannotBeReadKeepsNoBackupOut)
     Backup(Order());
     // It guards the restores again.
     Restore(older, "valores diferentes da ultima feita");
+}
+
+TEST_P(LogTest, OneThatDoesNotSayWhoseItsRowsAreStillCounts)
+{
+    const QString file = Backup(Order());
+    {
+        TBackupLog log;
+        RunSqlScript(log.Database(), R"(
+            SET TERM ^ ;
+            CREATE OR ALTER TRIGGER LOG_HST_AI FOR LOG_HST AFTER INSERT AS BEGIN END^
+            CREATE OR ALTER TRIGGER BKP_HST_AI FOR BKP_HST AFTER INSERT AS BEGIN END^
+            SET TERM ; ^
+            ALTER TABLE LOG_HST DROP HST_BUSINESS;
+            ALTER TABLE BKP_HST DROP BKP_BUSINESS;
+            ALTER TABLE REST_HST DROP REST_BUSINESS)");
+    }
+    TDatabase colleague;
+    colleague.Connect(TBackupLog::Place());
+    const QString record = "INSERT INTO LOG_HST (HST_TYPE) VALUES ('x') RETURNING HST_ID";
+    EXPECT_GT(colleague.Row(record)->first().toInt(), 0);
+    {
+        TBackupLog log;
+        EXPECT_EQ(log.LastBackup().file.toStdString(), file.toStdString());
+        EXPECT_GT(log.RecordOf(TDatabase::Main()), 0);
+    }
+    EXPECT_GT(colleague.Row(record)->first().toInt(), 0) << "a till of the earlier program works on";
+    colleague.Disconnect();
+    EXPECT_EQ(TBackupLog().AddRecord(TBackupLog::BackupMade, "x", {}), 4);
 }
 
 TEST_P(LocalLogTest, DamageAmongItsDocumentsIsFoundWhenItIsMet)

@@ -1,10 +1,13 @@
+#include "frame/data/appprops.h"
 #include "frame/start/cleanend.h"
 #include "frame/start/connection.h"
+#include "platform/database/damage.h"
 #include "platform/system/settings.h"
 #include "tests/backup/damagedpages.h"
 #include "tests/support/answers.h"
 #include "tests/support/firebirdserver.h"
 #include "tests/support/testdatabase.h"
+#include "tests/support/workstations.h"
 
 #include <QCoreApplication>
 #include <QProcess>
@@ -103,6 +106,29 @@ TEST_P(CleanEnd, SoundDataAreCheckedOnce)
     EXPECT_TRUE(CheckAfterUncleanEnd());
 }
 
+class SharedCleanEnd : public CleanEnd
+{
+};
+INSTANTIATE_TEST_SUITE_P(, SharedCleanEnd, testing::Values(true));
+
+TEST_P(SharedCleanEnd, WhatAColleagueHoldsIsCheckedLater)
+{
+    DamageAnIndex();
+    WorkUntilThePowerFails();
+    ASSERT_TRUE(ConnectDatabase());
+    TDatabase colleague;
+    colleague.Connect(server->Login("dados.fdb"));
+    {
+        TTransaction work(colleague);
+        colleague.Execute("UPDATE LIVRO_NACION SET NAC_DESCR = NAC_DESCR");
+        const TDamageWatch damage;
+        EXPECT_TRUE(CheckAfterUncleanEnd());
+        EXPECT_FALSE(damage.Seen());
+        work.Commit();
+    }
+    EXPECT_FALSE(CheckAfterUncleanEnd());
+}
+
 TEST_P(CleanEnd, WhatTakesLongWaitsForTheUser)
 {
     WorkUntilThePowerFails();
@@ -115,4 +141,31 @@ TEST_P(CleanEnd, WhatTakesLongWaitsForTheUser)
     ASSERT_TRUE(ConnectDatabase());
     EXPECT_TRUE(CheckAfterUncleanEnd());
     EXPECT_TRUE(CheckAfterUncleanEnd()) << "without a question, once it has been answered";
+}
+
+// Runs in a process of its own, started by the next test.
+TEST(LeavingWorkstation, DISABLED_Runs)
+{
+    ConnectWorkstation();
+    const TDatabaseLogin login = TDatabase::Main().Login();
+    TDatabase::Main().Disconnect();
+    ObeyOrders([&login](const QString &) {
+        TDatabase::Main().Connect(login);
+        BeginUse();
+        return [] { return EndUse(), "saiu"; };
+    });
+}
+
+TEST(CleanEnds, OfTwoWhoLeaveAtOnceOneIsTheLast)
+{
+    const TTestDatabase database;
+    TTwoWorkstations tills(database.Path(), "LeavingWorkstation.*");
+    const TDatabaseLogin login = TDatabase::Main().Login();
+    for (int i = 0; i < 20; ++i) {
+        TDatabase::Main().Disconnect();
+        EXPECT_EQ(tills.Race("", ""), "saiu|saiu");
+        TDatabase::Main().Connect(login);
+        EXPECT_TRUE(GetAppProp("EmUso", AppPropOwner::Everybody).prop2.isEmpty())
+            << "the next start would check the data";
+    }
 }
