@@ -197,6 +197,11 @@ bool RestoreUpdateBackup()
     return !inUse && complete && TGrlBackRestIB({.mode = Mode::UpdateCopy, .startsItself = true}).ShowModal() == mrOk;
 }
 
+bool UpgradeOlderData()
+{
+    return TGrlBackRestIB({.mode = Mode::OlderData, .startsItself = true}).ShowModal() == mrOk;
+}
+
 bool ShowVerifyRepairDialog(QWidget *owner)
 {
     return TGrlBackRestIB({.mode = Mode::Repair}, owner).ShowModal() == mrOk;

@@ -25,5 +25,7 @@ void ClearBackupLeftovers();
 bool ShowRestoreDialog(QWidget *owner);
 // Brings in the data that an update of the program has put aside. False when there are some and they did not arrive.
 bool RestoreUpdateBackup();
+// Converts the business's own data, which are of an older version. False when they still are.
+bool UpgradeOlderData();
 // True when the check ran to its end.
 bool ShowVerifyRepairDialog(QWidget *owner);

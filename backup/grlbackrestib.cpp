@@ -5,6 +5,7 @@
 #include "backup/runs/backuprun.h"
 #include "backup/runs/repairrun.h"
 #include "backup/runs/restorerun.h"
+#include "backup/upgrade/dataupgrade.h"
 #include "backup/upgrade/updatecopy.h"
 #include "frame/dialogs/filechooser.h"
 #include "frame/forms/glyphs.h"
@@ -72,7 +73,7 @@ void TGrlBackRestIB::ApplyMode()
 {
     const Mode mode = m_options.mode;
     const char *const titles[] = {"Criar cópia de segurança", "Restaurar cópia de segurança", "Verificar/Reparar Dados",
-                                  "Restaurar cópia de segurança da atualização"};
+                                  "Restaurar cópia de segurança da atualização", "Atualizar os dados"};
     setWindowTitle(titles[int(mode)]);
     const bool hasPath = mode == Mode::Backup || mode == Mode::Restore;
     lbCaminho->setText(mode == Mode::Backup ? "Destino:" : "Origem:");
@@ -88,7 +89,7 @@ void TGrlBackRestIB::ApplyMode()
     Panel1->setVisible(mode == Mode::Repair);
     ShowRepairSteps({});
     btFechar->setVisible(mode != Mode::UpdateCopy);
-    btIniciar->setVisible(mode != Mode::UpdateCopy);
+    btIniciar->setVisible(mode != Mode::UpdateCopy && mode != Mode::OlderData);
     SetPath(mode != Mode::Backup ? QString() : m_settings.folder.isEmpty() ? DefaultBackupFolder() : m_settings.folder);
 }
 
@@ -127,7 +128,7 @@ void TGrlBackRestIB::ShowState()
     const char *const idle[] = {
         "A cópia pode ser feita enquanto os outros postos trabalham.",
         "Todos os dados atuais, de todas as empresas, são substituídos pelos da cópia.",
-        "Cada passo só corre se o anterior deixar erros. Os outros postos têm de sair do programa.", ""};
+        "Cada passo só corre se o anterior deixar erros. Os outros postos têm de sair do programa.", "", ""};
     if (!m_running) {
         gOp2->setMaximum(100);
         lbPasso->setText(idle[int(m_options.mode)]);
@@ -249,6 +250,7 @@ TRunEnd TGrlBackRestIB::Run(const TRunContext &run)
     case Mode::Restore: return Restore(run);
     case Mode::Repair: return RunRepair(run, m_options.unusable);
     case Mode::UpdateCopy: return RunUpdateCopy(run);
+    case Mode::OlderData: return RunDataUpgrade(run);
     }
     Q_UNREACHABLE();
 }

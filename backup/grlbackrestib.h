@@ -20,7 +20,7 @@ class TGrlBackRestIB : public TGrlForm
     Q_OBJECT
 
 public:
-    enum class Mode { Backup, Restore, Repair, UpdateCopy };
+    enum class Mode { Backup, Restore, Repair, UpdateCopy, OlderData };
     struct TOptions
     {
         Mode mode = Mode::Backup;

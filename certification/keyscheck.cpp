@@ -7,16 +7,13 @@
 
 static bool AskWhetherLost()
 {
-    if (ShowGrlMessage(KeysProblem(KeyState::Missing)
+    return ShowGrlMessage(KeysProblem(KeyState::Missing)
                            + "\r\rSó se as chaves se perderam de vez se deve continuar com chaves novas. Os documentos"
                              " já emitidos mantêm-se, mas deixa de se poder verificar se foram alterados; as senhas da"
                              " AT e das plataformas têm de ser indicadas de novo; e nos outros postos tem de entrar"
                              " este supervisor.\r\rAs chaves perderam-se?",
                        GrlKind::Error, gbYes | gbNo | gbEnterNo)
-        != mrYes)
-        return false;
-    ReplaceLostKeys();
-    return true;
+        == mrYes;
 }
 
 static void AskAboutSigningKey()
@@ -36,8 +33,11 @@ bool CheckInstallationKeys()
 {
     KeyState state = SettleKeys();
     if (state != KeyState::Ready && IsSupervisor(CurrentUserCode())) {
-        if (state == KeyState::Missing && !AskWhetherLost())
-            return false;
+        if (state == KeyState::Missing) {
+            if (!AskWhetherLost())
+                return false;
+            ReplaceLostKeys();
+        }
         if (state == KeyState::NewSigningKey)
             AskAboutSigningKey();
         state = SettleKeys();
@@ -45,4 +45,15 @@ bool CheckInstallationKeys()
     if (state != KeyState::Ready)
         ShowGrlMessage(KeysProblem(state), GrlKind::Error);
     return state == KeyState::Ready;
+}
+
+bool CheckKeysForConversion()
+{
+    if (SettleKeys() != KeyState::Missing)
+        return true;
+    // They are replaced afterwards: the older data lack what goes with the new ones.
+    if (IsSupervisor(CurrentUserCode()))
+        return AskWhetherLost();
+    ShowGrlMessage(KeysProblem(KeyState::Missing), GrlKind::Error);
+    return false;
 }

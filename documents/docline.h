@@ -3,6 +3,7 @@
 #include <QStringList>
 
 #include <array>
+#include <optional>
 #include <vector>
 
 // The lines of sales and purchases, as values.
@@ -30,6 +31,15 @@ struct TLineVAT
 
     long double Factor() const { return 1 + rate / 100; }
     bool operator==(const TLineVAT &) const = default;
+};
+
+// What a line charges while its document is not exempt.
+struct TTaxedPrice
+{
+    TLineVAT vat = {};
+    long double price = 0;
+
+    bool operator==(const TTaxedPrice &) const = default;
 };
 
 // Where a line was taken from.
@@ -73,6 +83,7 @@ struct TDocLine
     int collectedBy = 0;       // CODIGO_DOC_ASSOC
     QString reason = {};       // of a debit note
     QStringList serials = {};
+    std::optional<TTaxedPrice> taxed = {};  // once the document's exemption has taken its place; not stored
 
     bool IsText() const { return quantity == 0; }
     bool IsBlank() const { return (reference + description).trimmed().isEmpty(); }

@@ -143,7 +143,8 @@ static void NoteProgress(int associated)
     const bool closedByCode = ClosesWhenCommunicated(TClientType(doc->Int("CODIGO_TIPO")))
                               && !doc->Text("DCC_ATDOCCODEID").trimmed().isEmpty();
     const bool closedByImport = doc->Flag("DCC_IMPORTED") && !closedByCode;
-    if (all && state == DocState::Open && doc->Int("CODIGO_TIPO") != ClientType::Invoice)
+    // What is owed stays open until it is settled: by the credit note that took all of it, or beside it.
+    if (all && state == DocState::Open && !IsOwedDoc(TClientType(doc->Int("CODIGO_TIPO"))))
         state = DocState::Closed;
     else if (!all && state == DocState::Closed && closedByImport)
         state = DocState::Open;

@@ -90,10 +90,13 @@ static const QString EcoTaxRows =
 static void PriceEcoTax(TDocLine &line, const TRow &tax, const TPricing &pricing,
                         const std::optional<TLineVAT> &exemption)
 {
-    line.vat = exemption.value_or(VATOfRow(tax));
+    const TLineVAT own = VATOfRow(tax);
     const long double value = tax.Number("TXR_VALOR_UNIT");
-    const bool withVAT = pricing.includesVAT && line.vat.rate != 0;
-    line.price = pricing.InBoth(withVAT ? VarRound(value * line.vat.Factor(), pricing.decimals1) : value);
+    const bool withVAT = pricing.includesVAT && own.rate != 0;
+    const long double charged = withVAT ? VarRound(value * own.Factor(), pricing.decimals1) : value;
+    line.vat = exemption.value_or(own);
+    line.price = pricing.InBoth(exemption ? value : charged);
+    line.taxed = exemption ? std::optional(TTaxedPrice{own, charged}) : std::nullopt;
 }
 
 std::vector<TDocLine> EcoTaxLines(int article, long double quantity, const TPricing &pricing,

@@ -6,8 +6,10 @@
 #include "backup/backupsettings.h"
 #include "backup/datachecks.h"
 #include "backup/loss/settlement.h"
+#include "backup/upgrade/catalog.h"
 #include "certification/keys.h"
 #include "certification/keyscheck.h"
+#include "certification/keysetup.h"
 #include "certification/series.h"
 #include "certification/seriesscreen.h"
 #include "certification/taxrules.h"
@@ -190,14 +192,29 @@ static bool OpenRestored(TMainForm &form)
     return OpenSession(form);
 }
 
+static bool BringDataUpToDate()
+{
+    TDatabase &data = TDatabase::Main();
+    if (DataVersion(data) >= ProgramVersion)
+        return true;
+    // To a workstation that lacks the keys, a supervisor's login brings them.
+    if (TableNames(data).contains("CHAVES_SELO") && SettleKeys() == KeyState::Missing
+        && !(ExecLogin() && CheckKeysForConversion()))
+        return false;
+    const bool done = UpgradeOlderData();
+    CloseUserSession();
+    SetCurrentUser(0);
+    return done;
+}
+
 bool OpenSession(TMainForm &form)
 {
     if (!CheckDBVersion(ProgramVersion) || !CheckFBVersions(WorkstationSetting("FBMinVersion", "3.0")))
         return false;
     // Before anybody trusts a figure.
-    if (!CheckAfterUncleanEnd())
+    if (!CheckAfterUncleanEnd() || !BringDataUpToDate())
         return false;
-    // A conversion of the data may need them. Where they are missing, a supervisor's login brings them.
+    // The conversion of an update's copy may need them. Where they are missing, a supervisor's login brings them.
     EnsureInstallationKeys();
     MakeCallLogFolder();
     if (!RestoreUpdateBackup() || !CheckData(form) || !ExecLogin() || !CheckInstallationKeys() || !ChooseCompany())

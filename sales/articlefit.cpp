@@ -10,9 +10,8 @@ void FitToArticle(const TSale &sale, TDocLine &line)
                              ? std::nullopt
                              : ReadRow("SELECT DESCRICAO, ART_DESC_MAX FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO",
                                        {{"ARTIGO", line.article}});
-    // A credit note gives back what was charged, whatever discount the article allows today.
-    const bool asCharged = sale.Type() == ClientType::CreditNote && IsImportedLine(sale, line);
-    LimitPercentages(line, article && !asCharged ? article->Number("ART_DESC_MAX") : 100);
+    // What was agreed or charged in its source holds, whatever discount the article allows today.
+    LimitPercentages(line, article && !IsImportedLine(sale, line) ? article->Number("ART_DESC_MAX") : 100);
     // The tax authority wants an article sold under its own description; words may only be added.
     if (article && !line.description.startsWith(article->Text("DESCRICAO"), Qt::CaseInsensitive))
         line.description = article->Text("DESCRICAO");
@@ -38,8 +37,9 @@ TVerdict FitTypedLine(const TSale &sale, TDocLine &line, const TDocLine &before)
         if (line.discounts[i] == before.discounts[i] || line.discounts[i] <= fitted.discounts[i])
             continue;
         line.discounts = fitted.discounts;
-        return TRefusal{"O desconto máximo deste artigo é de " + QuantityText(line.discounts[i])
-                        + "%, com que a linha fica."};
+        return TRefusal{
+            "O desconto máximo deste artigo é de " + QuantityText(line.discounts[i]) + "%, com que a linha fica.",
+            i == 0 ? "DESCONTO" : "DESCONTO" + QString::number(i + 1)};
     }
     return {};
 }

@@ -86,10 +86,12 @@ static TLineVAT ArticleVAT(const TRow &article)
     return article.IsNull("IVA_TAX") ? CompanyVAT() : VATOfRow(article);
 }
 
-TLineVAT DefaultLineVAT(const TSale &sale, int article)
+TLineVAT DefaultLineVAT(const TDocLine &line)
 {
-    const auto card = article == 0 ? std::nullopt : ReadArticle({article});
-    return sale.exemption.value_or(card ? ArticleVAT(*card) : CompanyVAT());
+    if (TDocLine tax = line; line.IsEcoTax() && RepriceEcoTax(tax, {}))
+        return tax.vat;
+    const auto card = line.article == 0 ? std::nullopt : ReadArticle({line.article});
+    return card ? ArticleVAT(*card) : CompanyVAT();
 }
 
 static void Describe(TDocLine &line, const TRow &article, const QString &opening = {})
@@ -263,7 +265,9 @@ TDocLine TInsertion::ArticleLine(const TRow &article) const
         article.Text(ReferenceColumn(m_sale.IsSupplierOrder() ? m_sale.referenceKind : TReferenceKind::Internal));
     Describe(line, article);
     line.unit = article.Text("UNIDADE");
-    line.vat = m_sale.exemption.value_or(ArticleVAT(article));
+    // Its price comes with this VAT; the check then heeds the document's exemption.
+    line.vat = ArticleVAT(article);
+    line.taxed.reset();
     line.withholding = m_pricing.includesVAT ? 0 : article.Number("RET_FONTE_CLI");
     line.movesStock = article.Flag("MOVIMENTA_STOCK");
     return line;

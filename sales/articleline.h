@@ -30,5 +30,5 @@ struct TInsertedLine
 };
 // Appends, all or nothing, the article's checked line and those that come with it. The totals follow.
 TInsertedLine InsertArticleLine(TSale &sale, const TArticleRequest &request, TLineAsk &ask);
-// The rate with which a line of the article begins in this sale; 0 = a line without one.
-TLineVAT DefaultLineVAT(const TSale &sale, int article);
+// The rate of its article or its recycling tax today, or the company's.
+TLineVAT DefaultLineVAT(const TDocLine &line);

@@ -4,6 +4,7 @@
 #include "documents/posting.h"
 #include "frame/company/company.h"
 #include "frame/start/session.h"
+#include "sales/articleline.h"
 #include "sales/salelines.h"
 
 // A resumed bill has this in DCC_EDIT_DATE. Each login ends the user's earlier session, and so its hold on the bill.
@@ -216,8 +217,13 @@ static bool LoadPendingBill(TSale &sale, int code, TAsk &ask)
         if (const QVariant percent = more->Value(RepeatedDiscountColumn(i)); !percent.isNull())
             sale.discounts[i] = {true, percent.toDouble()};
     }
-    if (!more->Text("TXT_IVAISE_COD").isEmpty())
+    if (!more->Text("TXT_IVAISE_COD").isEmpty()) {
         sale.exemption = {0, more->Text("TXT_IVAISE"), more->Text("TXT_IVAISE_COD"), more->Text("IVA_REGION")};
+        for (TDocLine &line : sale.doc.lines.rows) {
+            if (!line.IsText())
+                line.taxed = TTaxedPrice{DefaultLineVAT(line)};
+        }
+    }
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include "certification/taxrules.h"
 #include "frame/company/company.h"
 #include "frame/company/documentchecks.h"
+#include "frame/company/numbering.h"
 #include "frame/data/adminlog.h"
 #include "frame/data/appprops.h"
 #include "frame/start/session.h"
@@ -107,13 +108,35 @@ static TVerdict CheckTotals(const TClientDoc &doc)
     return {};
 }
 
+// Two documents that are taken into one may both name it.
+static TVerdict CheckSerialNumbers(const TSale &sale)
+{
+    std::set<std::pair<int, QString>> others;
+    const std::vector<TDocLine> &rows = sale.doc.lines.rows;
+    for (size_t row = 0; row < rows.size() && sale.FollowsUnits(); ++row) {
+        const TDocLine &line = rows[row];
+        for (const QString &serial : line.serials) {
+            if (others.contains({line.article, serial}))
+                return TRefusal{"O número de série \"" + serial + "\" de \"" + line.description
+                                    + "\" está em duas linhas deste documento.",
+                                LinesControl, int(row)};
+        }
+        for (const QString &serial : line.serials)
+            others.emplace(line.article, serial);
+    }
+    return {};
+}
+
 static TVerdict CheckLines(TSale &sale, TAsk &ask)
 {
     std::erase_if(sale.doc.lines.rows, [](const TDocLine &line) { return line.IsBlank(); });
     // A debit note names its invoice and takes nothing from it.
     const TVerdict refusal = sale.Type() == ClientType::DebitNote ? TVerdict() : CheckImportedLines(sale, ask);
     SetExchangeRate(sale, sale.doc.lines.pricing.exchangeRate);
-    return refusal ? refusal : CheckTotals(sale.doc);
+    if (refusal)
+        return refusal;
+    const TVerdict doubled = CheckSerialNumbers(sale);
+    return doubled ? doubled : CheckTotals(sale.doc);
 }
 
 TVerdict CheckRightToInvoice()
@@ -213,7 +236,8 @@ namespace {
 // All lines of one article.
 struct TArticleSold
 {
-    QString description;
+    int code = 0;
+    QString description = {};
     long double cost = 0;
     long double net = 0;
     long double quantity = 0;
@@ -233,8 +257,11 @@ static std::vector<TArticleSold> NoteCosts(TDocLines &lines)
         if (isNew) {
             const auto row = ReadRow("SELECT DESCRICAO, ULTIMO_PRECO_CUSTO1 FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO",
                                      {{"ARTIGO", line.article}});
-            sold.push_back(row ? TArticleSold{row->Text("DESCRICAO"), row->Number("ULTIMO_PRECO_CUSTO1")}
-                               : TArticleSold());
+            sold.push_back({.code = line.article});
+            if (row) {
+                sold.back().description = row->Text("DESCRICAO");
+                sold.back().cost = row->Number("ULTIMO_PRECO_CUSTO1");
+            }
         }
         TArticleSold &article = sold[place->second];
         line.cost = lines.pricing.InBoth(article.cost);
@@ -246,8 +273,9 @@ static std::vector<TArticleSold> NoteCosts(TDocLines &lines)
 
 static QString PriceWarning(const TSale &sale, const TArticleSold &article)
 {
-    // A credit note sells nothing.
-    if (article.cost <= 0 || article.quantity == 0 || sale.Type() == ClientType::CreditNote)
+    // A note corrects what was charged, and sells nothing.
+    if (article.cost <= 0 || article.quantity == 0
+        || IsOneOf(sale.Type(), {ClientType::DebitNote, ClientType::CreditNote}))
         return {};
     const QString &mask = Company().maskPr;
     const long double price = VarRound(article.net / article.quantity, mask);
@@ -260,15 +288,53 @@ static QString PriceWarning(const TSale &sale, const TArticleSold &article)
     return {};
 }
 
-// A work sheet has no prices, and its free lines no card to take one from. A composition's are with its components.
-static QString UnpricedWarnings(const std::vector<TDocLine> &rows)
+// What costs nothing because nobody gave it a price. That of a composition from a work sheet is with its components.
+// Articles whose cost has told already are not named again.
+static QString UnpricedWarnings(const TSale &sale, const std::set<int> &named)
 {
+    using namespace ClientType;
+    // Guides often have no prices, but a work sheet's free lines have no card to take one from later.
+    const bool charges = IsOneOf(sale.Type(), {Invoice, SimplifiedInvoice, DebitNote, Quote, ProForma, Order});
     QString warnings;
+    const std::vector<TDocLine> &rows = sale.doc.lines.rows;
     for (size_t row = 0; row < rows.size(); ++row) {
         const TDocLine &line = rows[row];
-        const bool isTitle = row + 1 < rows.size() && rows[row + 1].ecoTax == TDocLine::Component;
-        if (line.source.IsWorkSheet() && line.article == 0 && line.Counts() && line.price.first == 0 && !isTitle)
-            warnings += "• A linha \"" + line.description + "\" não tem preço.\r\r";
+        const bool isTitle = line.article == 0 && row + 1 < rows.size() && rows[row + 1].ecoTax == TDocLine::Component;
+        const bool needsPrice = charges || (line.source.IsWorkSheet() && line.article == 0);
+        if (!needsPrice || !line.Counts() || line.price.first != 0 || line.IsEcoTax() || isTitle
+            || named.contains(line.article))
+            continue;
+        const QString warning = "• A linha \"" + line.description + "\" não tem preço.\r\r";
+        if (!warnings.contains(warning))
+            warnings += warning;
+    }
+    return warnings;
+}
+
+// By default a consignment moves no stock: a return that was typed would add to it what never left.
+static QString ReturnWarnings(const TSale &sale, bool typeMovesStock)
+{
+    if (!typeMovesStock || sale.Type() != ClientType::ReturnNote || sale.doc.client == 0)
+        return {};
+    QString warnings;
+    std::set<int> seen;
+    for (const TDocLine &line : sale.doc.lines.rows) {
+        if (!line.movesStock || line.IsText() || line.source.line != 0 || !seen.insert(line.article).second)
+            continue;
+        const QVariant guide = ReadValue(
+            "SELECT MAX(D.NUMERO) FROM DOC_CAB_CLI D JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+            " WHERE D.CODIGO_CLIENTE = :CLIENTE AND D.ID_EMPRESA + 0 = :EMPRESA AND D.CODIGO_TIPO + 0 = :TIPO"
+            " AND D.CODIGO_ESTADO + 0 = :ABERTA AND L.ID_ARTIGO + 0 = :ARTIGO AND L.MOVIMENTA_STOCK = 'N'",
+            {{"CLIENTE", sale.doc.client},
+             {"EMPRESA", sale.doc.company},
+             {"TIPO", ClientType::ConsignmentGuide},
+             {"ABERTA", DocState::Open},
+             {"ARTIGO", line.article}});
+        if (!guide.isNull())
+            warnings += "• \"" + line.description + "\" está na guia de consignação nº "
+                        + FormatDocNumber(guide.toLongLong())
+                        + ", que não o tirou do stock: se vem dela, traga-o com \"Duplicar\", ou o stock fica a mais."
+                          "\r\r";
     }
     return warnings;
 }
@@ -314,9 +380,16 @@ TVerdict Confirma(TSale &sale, TIssueAsk &ask)
 
     const TDocTypeParams type = DocTypeParams(sale.Type());
     const TStockWarnings stock = CheckStock(sale, type.movesStock);
-    QString warnings = stock.text + UnpricedWarnings(sale.doc.lines.rows);
-    for (const TArticleSold &article : NoteCosts(sale.doc.lines))
-        warnings += PriceWarning(sale, article);
+    QString priceWarnings;
+    std::set<int> named;
+    for (const TArticleSold &article : NoteCosts(sale.doc.lines)) {
+        const QString warning = PriceWarning(sale, article);
+        if (!warning.isEmpty())
+            named.insert(article.code);
+        priceWarnings += warning;
+    }
+    QString warnings =
+        stock.text + ReturnWarnings(sale, type.movesStock) + UnpricedWarnings(sale, named) + priceWarnings;
     QString creditWarning;
     if (UsesCredit(sale, type)) {
         // Other tills may have sold to the client since he was chosen.

@@ -4,22 +4,48 @@
 #include "documents/print/printtexts.h"
 #include "frame/company/company.h"
 #include "frame/start/session.h"
+#include "frame/values/rounding.h"
 #include "sales/articlefit.h"
 #include "sales/givingback.h"
 
 #include <cmath>
 #include <span>
+#include <utility>
 
 static const char *const NotTaxedCode = "M99";
 
 TDocLine NewSaleLine(const TSale &sale)
 {
-    TDocLine line{.quantity = 1, .discounts = {sale.client.discount}, .vat = sale.exemption.value_or(CompanyVAT())};
+    TDocLine line{.quantity = 1, .discounts = {sale.client.discount}};
+    SetLineVAT(sale, line, CompanyVAT());
     for (size_t i = 0; i < line.discounts.size(); ++i) {
         if (sale.discounts[i].repeated)
             line.discounts[i] = sale.discounts[i].percent;
     }
     return line;
+}
+
+void SetLineVAT(const TSale &sale, TDocLine &line, const TLineVAT &vat)
+{
+    line.vat = sale.exemption.value_or(vat);
+    line.taxed = sale.exemption ? std::optional(TTaxedPrice{vat}) : std::nullopt;
+}
+
+// What the line's price holds of VAT, as a factor.
+static long double VATInPrice(const TPricing &pricing, const TLineVAT &vat)
+{
+    return pricing.includesVAT ? vat.Factor() : 1;
+}
+
+// Once for each line: a rate that is chosen for it afterwards stays.
+static void ExemptLine(const TSale &sale, TDocLine &line)
+{
+    if (!sale.exemption || line.taxed || line.IsText())
+        return;
+    const TPricing &pricing = sale.doc.lines.pricing;
+    line.taxed = {line.vat, line.price.first};
+    line.price = pricing.InBoth(line.price.first / VATInPrice(pricing, line.vat));
+    line.vat = *sale.exemption;
 }
 
 bool ArticleMovesStock(int article)
@@ -37,6 +63,18 @@ void NameMissingExemption(TDocLine &line)
 bool IsImportedLine(const TSale &sale, const TDocLine &line)
 {
     return !sale.IsTemplate() && line.source.line != 0 && !line.source.IsWorkSheet();
+}
+
+QStringList SerialsOfOtherLines(const TDocLines &lines, const TDocLine &line)
+{
+    QStringList serials;
+    for (const TDocLine &other : lines.rows) {
+        if (other.article == line.article)
+            serials << other.serials;
+    }
+    for (const QString &own : line.serials)
+        serials.removeOne(own);
+    return serials;
 }
 
 static bool HasQuantityLimit(const TSale &sale, const TDocLine &line)
@@ -114,6 +152,7 @@ TVerdict CheckSaleLine(TSale &sale, TDocLine &line, TLineAsk &ask, TTypedPrice t
     if (line.IsBlank())
         return {};
 
+    ExemptLine(sale, line);
     FitToArticle(sale, line);
     if (HasQuantityLimit(sale, line) && std::abs(line.quantity) > line.source.open)
         ask.Tell("Do documento importado só resta a quantidade " + QuantityText(line.source.open)
@@ -235,6 +274,32 @@ bool DeclareExempt(TSale &sale, TLineAsk &ask)
     auto vat = OnlyExemptRate();
     if (!exempts(vat))
         vat = ReadVATRate(ask.ChooseExemptRate());
-    sale.exemption = exempts(vat) ? vat : std::nullopt;
-    return sale.exemption.has_value();
+    if (!exempts(vat))
+        return false;
+    LiftExemption(sale);
+    sale.exemption = vat;
+    for (TDocLine &line : sale.doc.lines.rows) {
+        ExemptLine(sale, line);
+        Faz_Total(line, sale.doc.lines.pricing);
+    }
+    Faz_Total_FIM(sale);
+    return true;
+}
+
+void LiftExemption(TSale &sale)
+{
+    sale.exemption.reset();
+    const TPricing &pricing = sale.doc.lines.pricing;
+    const auto shown = [&pricing](long double price) { return VarRound(price, pricing.priceDecimals); };
+    for (TDocLine &line : sale.doc.lines.rows) {
+        const auto taxed = std::exchange(line.taxed, std::nullopt);
+        if (!taxed || line.IsText() || line.vat.rate != 0)
+            continue;
+        const long double factor = VATInPrice(pricing, taxed->vat);
+        const bool untouched = shown(taxed->price / factor) == shown(line.price.first);
+        line.price = pricing.InBoth(untouched ? taxed->price : line.price.first * factor);
+        line.vat = taxed->vat;
+        Faz_Total(line, pricing);
+    }
+    Faz_Total_FIM(sale);
 }

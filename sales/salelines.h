@@ -8,6 +8,9 @@
 // Quantity 1, the client's or the repeated discounts, and the VAT of the company or of the document's exemption.
 TDocLine NewSaleLine(const TSale &sale);
 
+// Gives a line that has no price yet its rate, or the document's exemption in its place.
+void SetLineVAT(const TSale &sale, TDocLine &line, const TLineVAT &vat);
+
 // What the article's card says today; false for a line without one.
 bool ArticleMovesStock(int article);
 // A line without VAT that comes from elsewhere without a reason is "not taxed".
@@ -15,6 +18,9 @@ void NameMissingExemption(TDocLine &line);
 
 // Taken from another client document, whose VAT and withholding it keeps.
 bool IsImportedLine(const TSale &sale, const TDocLine &line);
+
+// The numbers that the document's other lines have of the line's article.
+QStringList SerialsOfOtherLines(const TDocLines &lines, const TDocLine &line);
 
 // The line of text above those that were taken from a source, or a credit note's reason under them.
 bool NamesSource(const TDocLine &line);
@@ -38,5 +44,8 @@ void SetExchangeRate(TSale &sale, long double rate);
 
 // Lets the user, or a supervisor for him, choose the line's rate. False when it stays.
 bool ChangeLineVAT(TSale &sale, TDocLine &line, TLineAsk &ask);
-// Makes the lines from now on exempt, for the company's only reason or a chosen one. False when there is none.
+// Exempts all lines, those to come too, for the company's only reason or a chosen one: each at its price without VAT.
+// False when there is none.
 bool DeclareExempt(TSale &sale, TLineAsk &ask);
+// Gives the lines back what they charged before, or would have charged.
+void LiftExemption(TSale &sale);

@@ -26,14 +26,21 @@ std::optional<TConversionReport> RunConversion(TDatabase &copy, const TDatabaseL
     return AcceptConversion(report, run.ask) ? std::optional(report) : std::nullopt;
 }
 
+TDatabaseLogin DataBeforeUpdate()
+{
+    static const QRegularExpression extension(R"(\.[^./\\:]*$)");
+    const TDatabaseLogin business = BesideDatabase({});
+    TDatabaseLogin kept = business;
+    kept.database = kept.database.remove(extension) + ".fdbBak";
+    // Somebody may have gone back to the data that were kept here.
+    return kept.database == business.database ? KeptDatabase(business) : kept;
+}
+
 // It must not stay under its name: the next start would put it in place of all the work done since.
 static void SetAside(const TDatabaseLogin &update, bool allArrived)
 {
-    static const QRegularExpression extension(R"(\.[^./\\:]*$)");
-    TDatabaseLogin kept = BesideDatabase({});
-    kept.database = kept.database.remove(extension) + ".fdbBak";
     try {
-        TFirebirdServices(update).MoveTo(kept);
+        TFirebirdServices(update).MoveTo(DataBeforeUpdate());
     } catch (const EDatabaseError &error) {
         if (!allArrived)
             throw;

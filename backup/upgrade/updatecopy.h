@@ -8,6 +8,9 @@
 std::optional<TConversionReport> RunConversion(TDatabase &copy, const TDatabaseLogin &converted, const TRunContext &run,
                                                int from, int to);
 
+// Where the data are kept as they were before an update of the program.
+TDatabaseLogin DataBeforeUpdate();
+
 // An update of the program leaves the data beside the new business database, under its name with "Upd". This converts
 // them into it, and keeps them as they were in a file that ends in ".fdbBak". Refusals and failures are told and
 // logged; the update's copy then stays for the next start.

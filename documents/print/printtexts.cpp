@@ -217,9 +217,12 @@ QString VATRegimeText(int seriesKind)
     return IsCashVATSeries(seriesKind) ? "IVA - regime de caixa" : "";
 }
 
-QString PricesText(const TPricing &shown)
+QString PricesText(const TDocLines &shown)
 {
-    return shown.includesVAT ? "Preços com IVA incluído" : "";
+    const auto charges = [](const TDocLine &line) { return line.Counts(); };
+    const auto isTaxed = [](const TDocLine &line) { return line.Counts() && line.vat.rate != 0; };
+    const bool exempt = std::ranges::any_of(shown.rows, charges) && std::ranges::none_of(shown.rows, isTaxed);
+    return shown.pricing.includesVAT && !exempt ? "Preços com IVA incluído" : "";
 }
 
 QString DocIdText(const TClientDoc &doc)

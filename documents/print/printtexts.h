@@ -52,8 +52,8 @@ QString ProcessedByText(const TClientDoc &doc, bool asSigned);
 QString CopyCaptionText(int copyIndex, bool printedBefore);
 QString ATCUDText(const TClientDoc &doc);
 QString VATRegimeText(int seriesKind);
-// Says so when the prices include VAT.
-QString PricesText(const TPricing &shown);
+// Says so when the prices include VAT. Those of a document without any VAT do not.
+QString PricesText(const TDocLines &shown);
 // "1 2401/000123", as it is signed.
 QString DocIdText(const TClientDoc &doc);
 

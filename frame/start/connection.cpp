@@ -256,11 +256,13 @@ bool CheckDBVersion(int required)
         return false;
     }
     const int version = stored.toInt();
-    if (version == required)
+    // Older data are converted once the start has checked them.
+    if (version <= required)
         return true;
     ShowGrlMessage("ATENÇÃO!\r\rVersão da Base de Dados (" + QString::number(version) + ") diferente da necessária ("
                    + QString::number(required)
-                   + ").\r\rReinstalar a aplicação e restaurar uma cópia de segurança, utilizando a aplicação.");
+                   + ").\r\rOs dados já são de uma versão mais recente da aplicação, que tem de ser instalada também"
+                     " neste posto.");
     return false;
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/database/database.h"
+#include "platform/database/firebirdservices.h"
 
 // How the program comes to its database. The workstation settings say where it is (DBPATH: a file, or "host:path" on a
 // Firebird server) and who opens it (DBUser, DBPass). Without them, the first start makes a database of its own. The
@@ -14,8 +14,6 @@ bool ConnectDatabase(const TDatabaseRescue &rescue = {});
 // The same where nobody is there to be asked: no database is made, and a failure or a restore under way raises
 // EDatabaseError.
 void ConnectUnattended();
-// The session value of a connection that keeps other workstations from starting.
-constexpr const char *ExclusiveSession = "EXCLUSIVE";
 
 struct TDatabasePlace
 {
@@ -35,7 +33,7 @@ inline QString GetDatabasePath()
 // Workstations and programs that are connected, this one included; 0 when that cannot be read.
 int GetAttachmentCount();
 
-// The data are of the version that this program needs, and no restore is under way. Tells the user otherwise.
+// The data are of no newer version than this program needs, and no restore is under way. Tells the user otherwise.
 bool CheckDBVersion(int required);
 
 constexpr const char *UnknownVersion = "???";

@@ -22,7 +22,7 @@ static void ScaleFont(QLabel *label, double factor, bool bold = false)
     label->setFont(font);
 }
 
-// "Versão 1.0.0.206 - 206", the data version last once there are data.
+// "Versão 1.0.0.207 - 207", the data version last once there are data.
 static QString VersionText()
 {
     const QString version = "Versão " + QApplication::applicationVersion();

@@ -96,7 +96,8 @@ void TConfiguracaoEmpresaDlg::SetUpControls()
 {
     lbBemVindo->setText(
         "<b>Bem-vindo.</b> Para começar, indique o nome, o NIF e o espaço fiscal da sua empresa, e se os seus preços"
-        " incluem o IVA: isto já não muda depois do primeiro documento. "
+        " incluem o IVA: isto já não muda depois do primeiro documento, e com o IVA incluído as vendas não fazem retenção"
+        " na fonte. "
         "Tudo o resto pode ser preenchido mais tarde, em Diversos › Configurar empresa.");
     lbBemVindo->setWordWrap(true);
     btRestaurar->hide();
@@ -134,7 +135,8 @@ void TConfiguracaoEmpresaDlg::SetUpControls()
             if (checked)
                 ShowGrlMessage(
                     "ATENÇÃO!\r\rEsta opção deixa de poder ser alterada após terem sido emitidos documentos.\r\r"
-                    "Quando esta opção está selecionada indica que os preços já incluem o IVA.",
+                    "Quando esta opção está selecionada indica que os preços já incluem o IVA. Os documentos não fazem"
+                    " então retenção na fonte.",
                     GrlKind::Warning, gbOk, {.owner = this});
         });
     for (const QLineEdit *required : {FNome, FContribuinte})

@@ -4,6 +4,9 @@
 
 #include <functional>
 
+// The session value of a connection that keeps other workstations from starting.
+constexpr const char *ExclusiveSession = "EXCLUSIVE";
+
 // Told while a service works, with an estimate of how far it is. False ends the work.
 using TServiceReport = std::function<bool(int percent)>;
 

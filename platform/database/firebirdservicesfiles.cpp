@@ -98,6 +98,8 @@ static void WriteShadow(const TDatabaseLogin &from, const TDatabaseLogin &target
 {
     TDatabase source;
     source.Connect(from);
+    // What somebody wrote after the copy would be lost when that takes the database's place.
+    source.SetSessionValue(ExclusiveSession, "1");
     ReleaseShadow(source);
     TFirebirdServices(target).Remove();
     source.Execute("CREATE SHADOW " + CopyShadow + " '" + target.database.section(':', 1).replace('\'', "''") + "'");

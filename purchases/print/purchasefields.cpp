@@ -92,7 +92,7 @@ QString TPurchaseFields::HeaderText(TPurchaseField field, int copyIndex) const
     case CopyCaption: return CopyCaptionText(copyIndex, false);
     case Cancelled: return m_doc.state == DocState::Cancelled ? "DOCUMENTO ANULADO" : "";
     case Notes: return m_doc.notes;
-    case PricesIncludeVAT: return PricesText(m_doc.lines.pricing);
+    case PricesIncludeVAT: return PricesText(m_doc.lines);
     case PartyReference: return m_doc.reference;
     case PaymentTerm: return LookupText("DESCRICAO", "COND_PAG", "CODIGO_COND_PAG", m_doc.paymentTerm);
     case ShippingMode: return LookupText("DESCRICAO", "MODOEXP", "CODIGO_MODO_EXP", m_doc.shippingMode);

@@ -17,7 +17,8 @@ QList<TQuickEntry> AskQuickEntries(QWidget *owner)
 TDocAuxDlg::TDocAuxDlg(QWidget *owner) : TGrlForm(owner)
 {
     setWindowTitle("Lançamento Rápido");
-    SetLayout(Column{"Referência, Enter, quantidade, Enter. Ctrl+Enter lança a lista.", Fill(vlRefer),
+    SetLayout(Column{"Referência, Enter, quantidade, Enter. Ctrl+Enter lança a lista.",
+                     "Sem quantidade, conta uma unidade ou o peso da etiqueta.", Fill(vlRefer),
                      Row{btEliminar, Stretch, btOk, btCancelar}});
     resize(460, 480);
     m_pairs->setHorizontalHeaderLabels({"Referência", "Quantidade"});
@@ -45,9 +46,12 @@ QList<TQuickEntry> TDocAuxDlg::Entries() const
     QList<TQuickEntry> entries;
     for (int row = 0; row < m_pairs->rowCount(); ++row) {
         const QString reference = m_pairs->index(row, ReferenceColumn).data().toString().trimmed();
-        if (!reference.isEmpty())
-            entries.append({reference.left(LongestReference),
-                            VarToFloatDef(m_pairs->index(row, QuantityColumn).data().toString(), 0)});
+        const QString quantity = m_pairs->index(row, QuantityColumn).data().toString();
+        if (reference.isEmpty())
+            continue;
+        entries.append({.reference = reference.left(LongestReference)});
+        if (!quantity.isEmpty())
+            entries.last().quantity = VarToFloatDef(quantity, 0);
     }
     return entries;
 }
@@ -111,19 +115,23 @@ void TDocAuxDlg::Erase()
 // An empty cell stays open: scanners may end a code with two keys.
 void TDocAuxDlg::CloseCell()
 {
-    if (TypedCell().data().toString().isEmpty())
-        return;
+    if (!TypedCell().data().toString().isEmpty())
+        GoToNextCell();
+}
+
+void TDocAuxDlg::GoToNextCell()
+{
     if (m_column == QuantityColumn)
         m_pairs->insertRow(m_pairs->rowCount());
     m_column = m_column == QuantityColumn ? ReferenceColumn : QuantityColumn;
     vlRefer->setCurrentIndex(TypedCell());
 }
 
-// Whoever scans one article after the other means one of each.
+// Whoever scans one article after the other types no quantities.
 void TDocAuxDlg::TakeNextScan()
 {
-    SetTyped(m_beforeScan.isEmpty() ? "1" : m_beforeScan);
-    CloseCell();
+    SetTyped(m_beforeScan);
+    GoToNextCell();
     SetTyped(m_scanner.Code());
     CloseCell();
 }

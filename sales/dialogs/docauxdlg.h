@@ -9,7 +9,7 @@
 struct TQuickEntry
 {
     QString reference;
-    long double quantity = 0;  // also when none was typed
+    std::optional<long double> quantity = {};  // nothing when none was typed
 };
 
 // Empty when the user gives up.
@@ -40,6 +40,7 @@ private:
     void Type(QChar key);
     void Erase();
     void CloseCell();
+    void GoToNextCell();
     void TakeNextScan();
     void btEliminarClick();
 

@@ -225,6 +225,21 @@ static QString DoubtAbout(const QString &number, const TSerialLine &line)
     return !inStock && RowExists(available, {{"ARTIGO", line.article}}) ? "não está em stock" : "";
 }
 
+bool TNumsSerieDlg::RefuseNumbersOfOtherLines()
+{
+    for (int row = 0; row < QueryDump->rowCount() && !m_line.readOnly; ++row) {
+        const QString number = QueryDump->index(row, 0).data().toString();
+        if (number.isEmpty() || !m_line.elsewhere.contains(number))
+            continue;
+        TWindowAsk(this).Tell("O número de série \"" + number
+                              + "\" já está noutra linha deste documento.\r\rCorrija-o ou elimine-o.");
+        DBGridSel->GoTo(row, 0);
+        DBGridSel->setFocus();
+        return true;
+    }
+    return false;
+}
+
 // Asked once, at the end: a question between two scans would swallow the second.
 bool TNumsSerieDlg::ConfirmTyped()
 {
@@ -253,7 +268,7 @@ bool TNumsSerieDlg::ConfirmTyped()
 // However the window is left, what stands in it is kept.
 bool TNumsSerieDlg::OnCloseQuery()
 {
-    if (!DBGridSel->Submit())
+    if (!DBGridSel->Submit() || RefuseNumbersOfOtherLines())
         return false;
     bool confirmed = true;
     TellFailureOf(this, [&] { confirmed = ConfirmTyped(); });

@@ -12,6 +12,7 @@ struct TSerialLine
     QStringList numbers = {};
     bool goodsComeIn = false;  // the list then offers the units that have left, otherwise those in stock
     bool readOnly = false;
+    QStringList elsewhere = {};  // those of the article that the document's other lines have, which are refused
 };
 
 // Shows the line's serial numbers and answers them as the user leaves them.
@@ -49,6 +50,7 @@ private:
     void ShowCurrent();
     void btListaClick();
     void btEliminarClick();
+    bool RefuseNumbersOfOtherLines();
     bool ConfirmTyped();
 
     TSerialLine m_line;

@@ -171,6 +171,16 @@ void TDocLineModel::SetLine(int row, const TDocLine &line, TTypedPrice typed)
     RowsChanged(row, row);
 }
 
+// Of a value that the checks have turned down; empty when the line stands as it was typed.
+static QString CorrectedColumn(const TDocLine &typed, const TDocLine &put)
+{
+    if (put.IsText())
+        return {};
+    if (std::abs(typed.quantity) > put.quantity)
+        return "QUANTIDADE";
+    return typed.price.first != 0 && put.price.first == 0 ? "PRECO1" : "";
+}
+
 TVerdict TDocLineModel::SubmitRow()
 {
     const int row = m_editedRow;
@@ -188,6 +198,7 @@ TVerdict TDocLineModel::SubmitRow()
     if (refusal)
         return refusal;
 
+    const TDocLine submitted = m_edited;
     m_editedRow = -1;
     if (LineCount() < m_lineCount) {
         LinesRemoved(row);
@@ -198,7 +209,12 @@ TVerdict TDocLineModel::SubmitRow()
         ++last;
     RowsChanged(row, last);
     LinesAppended();
-    return {};
+    const QString corrected = CorrectedColumn(submitted, Line(row));
+    if (corrected.isEmpty())
+        return {};
+    // The user has been told. What he types next is meant for the same cell, not for the next line.
+    SetLine(row, Line(row));
+    return TRefusal{{}, corrected};
 }
 
 void TDocLineModel::RevertRow()
@@ -239,6 +255,12 @@ void TDocLineModel::LinesRemoved(int row)
         m_rowCount -= gone;
         endRemoveRows();
     }
+    Q_EMIT LinesChanged();
+}
+
+void TDocLineModel::AllLinesChanged()
+{
+    RowsChanged(0, m_rowCount - 1);
     Q_EMIT LinesChanged();
 }
 

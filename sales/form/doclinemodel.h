@@ -48,10 +48,11 @@ public:
     // Makes it the edited row.
     void SetLine(int row, const TDocLine &line, TTypedPrice typed = TTypedPrice::First);
 
-    // For those who change the document's lines themselves. The first two keep the cursor and take no longer for many
-    // lines.
+    // For those who change the document's lines themselves. All but the last keep the cursor; the first two take no
+    // longer for many lines.
     void LinesAppended();
     void LinesRemoved(int row);
+    void AllLinesChanged();
     void Reload();
 
 Q_SIGNALS:

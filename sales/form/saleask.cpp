@@ -8,7 +8,7 @@
 #include "sales/dialogs/precosmultdlg.h"
 #include "sales/import/sourcelists.h"
 #include "sales/pos/pointofsale.h"
-#include "sales/sale.h"
+#include "sales/salelines.h"
 
 bool TSaleAsk::Authorise(const QString &operation)
 {
@@ -50,7 +50,11 @@ std::optional<TArticleKey> TSaleAsk::ChooseAlternative(const std::vector<TArticl
 
 QStringList TSaleAsk::ChooseSerialNumbers(const TDocLine &line)
 {
-    return EditSerialNumbers({line.article, line.serials, BringsGoodsIn(m_sale.Type())}, Owner());
+    return EditSerialNumbers({.article = line.article,
+                              .numbers = line.serials,
+                              .goodsComeIn = BringsGoodsIn(m_sale.Type()),
+                              .elsewhere = SerialsOfOtherLines(m_sale.doc.lines, line)},
+                             Owner());
 }
 
 std::optional<bool> TSaleAsk::WantsWhole(const QString &question)

@@ -153,9 +153,13 @@ void TSaleLineEntry::GoToNextEntry()
 
 void TSaleLineEntry::chkDocIsentoClick()
 {
-    m_sale.exemption.reset();
-    if (chkDocIsento->isChecked())
+    const bool submitted = DBGridDump->Submit();
+    if (submitted && chkDocIsento->isChecked())
         DeclareExempt(m_sale, m_ask);
+    else if (submitted)
+        LiftExemption(m_sale);
+    QueryDocDump->AllLinesChanged();
+    // The tick goes back where a line was refused or no reason was chosen.
     Show();
     Q_EMIT Finished();
 }
@@ -317,6 +321,11 @@ void TSaleLineEntry::btLancCBClick()
         return;
     QStringList refused;
     for (const TQuickEntry &entry : AskQuickEntries(m_form)) {
+        // It would become a line of text, and the goods would leave for nothing.
+        if (entry.quantity == 0) {
+            refused << "• " + entry.reference + " (quantidade 0)";
+            continue;
+        }
         try {
             if (Insert(ChooseByExactReference(m_sale, entry.reference, m_form), entry.quantity).row < 0)
                 refused << "• " + entry.reference;
@@ -352,10 +361,18 @@ void TSaleLineEntry::EditSerials(int row)
 {
     TDocLine line = QueryDocDump->Line(row);
     const bool readOnly = DBGridDump->IsReadOnly() || !IsCellEditable(m_sale, line, Quantity);
-    line.serials = EditSerialNumbers({line.article, line.serials, BringsGoodsIn(m_sale.Type()), readOnly}, m_form);
-    line.quantity = std::max<qsizetype>(1, line.serials.size());
-    if (!readOnly)
-        QueryDocDump->SetLine(row, line);
+    const QStringList numbers = EditSerialNumbers({.article = line.article,
+                                                   .numbers = line.serials,
+                                                   .goodsComeIn = BringsGoodsIn(m_sale.Type()),
+                                                   .readOnly = readOnly,
+                                                   .elsewhere = SerialsOfOtherLines(m_sale.doc.lines, line)},
+                                                  m_form);
+    // Whoever only looks at them changes nothing.
+    if (readOnly || numbers == line.serials)
+        return;
+    line.serials = numbers;
+    line.quantity = std::max<qsizetype>(1, numbers.size());
+    QueryDocDump->SetLine(row, line);
 }
 
 void TSaleLineEntry::ShowArticleCard(const TDocLine &line)

@@ -72,7 +72,7 @@ bool TSaleLineModel::setData(const QModelIndex &cell, const QVariant &value, int
         line.quantity = 1;
     // Text keeps no rate. Left so, the line would pass for an exempt one.
     if (wasText && !line.IsText() && line.vat == TLineVAT())
-        TellFailureOf(m_form, [&] { line.vat = DefaultLineVAT(m_sale, line.article); });
+        TellFailureOf(m_form, [&] { SetLineVAT(m_sale, line, DefaultLineVAT(line)); });
     if (line != Line(row))
         SetLine(row, line, cell.column() == Price2 ? TTypedPrice::Second : TTypedPrice::First);
     return true;

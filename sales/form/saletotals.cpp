@@ -1,5 +1,6 @@
 #include "sales/form/saletotals.h"
 
+#include "documents/print/printtexts.h"
 #include "frame/company/company.h"
 #include "platform/text/mask.h"
 #include "sales/salechoices.h"
@@ -66,7 +67,7 @@ void TSaleTotals::ShowDoc(const TClientDoc &doc)
     const size_t lines = doc.lines.rows.size();
     lbNumLin->setText(QString::number(lines) + (lines == 1 ? " linha" : " linhas"));
     QTD_TOTAL->setText("Qtd " + FormatMask("#,##0.######", TotalQuantity(doc.lines)));
-    lbIvaInc->setVisible(doc.lines.pricing.includesVAT);
+    lbIvaInc->setVisible(!m_sale.exemption && !PricesText(doc.lines).isEmpty());
     ShowAmount(gross, doc.totals.gross);
     ShowAmount(discount, doc.totals.discount);
     ShowAmount(vat, doc.totals.vat);

@@ -1,5 +1,6 @@
 #include "sales/import/importedlines.h"
 
+#include "documents/effects.h"
 #include "frame/company/company.h"
 #include "frame/company/numbering.h"
 #include "frame/values/period.h"
@@ -78,9 +79,9 @@ static QSet<int> WithEcoTaxes(const TDocLines &lines, const QList<int> &chosen)
     return codes;
 }
 
-// Whether the line's goods last moved the way in which the sale would move them. The stored lines tell, back through
-// the documents from which each was taken; the settings of their types may have changed since.
-static bool HasMovedAlready(const TSale &sale, const TSourceDoc &source, const TDocLine &line)
+// How the line's goods last moved, if they did. The stored lines tell, back through the documents from which each was
+// taken; the settings of their types may have changed since.
+static std::optional<TStockWay> LastMove(const TSourceDoc &source, const TDocLine &line)
 {
     TClientType mover = source.doc.type;
     bool moved = line.movesStock;
@@ -96,7 +97,21 @@ static bool HasMovedAlready(const TSale &sale, const TSourceDoc &source, const T
         moved = earlier->Flag("MOVIMENTA_STOCK");
         link = {.associated = earlier->Int("DOC_ASS"), .line = earlier->Int("DOC_REF_DUMP")};
     }
-    return moved && BringsGoodsIn(mover) == BringsGoodsIn(sale.Type());
+    if (!moved)
+        return {};
+    return BringsGoodsIn(mover) ? TStockWay::In : TStockWay::Out;
+}
+
+bool MovesGoodsOf(const TSale &sale, const TSourceDoc &source, const TDocLine &line)
+{
+    if (!ArticleMovesStock(line.article))
+        return false;
+    const auto last = LastMove(source, line);
+    if (!BringsGoodsIn(sale.Type()))
+        return last != TStockWay::Out;
+    // A business may leave the stock to guides that its invoices do not name.
+    const bool sold = IsInvoicingDoc(source.doc.type) && source.doc.type != ClientType::DebitNote;
+    return last ? last == TStockWay::Out : sold;
 }
 
 // The units that earlier imports have taken do not come again.
@@ -125,8 +140,6 @@ static TVerdict AppendDocLine(TSale &sale, const TDocLine &taken, TLineAsk &ask)
     line.reason = sale.emissionReason;
     if (sale.doc.lines.pricing.includesVAT)
         line.price = line.price * line.vat.Factor();
-    if (sale.exemption && !line.IsText())
-        line.vat = *sale.exemption;
     NameMissingExemption(line);
     if (line.vat.region.isEmpty())
         line.vat.region = GetCompanyTaxRegion();
@@ -146,7 +159,7 @@ TVerdict Importa_Linhas(TSale &sale, const TSourceDoc &source, const QList<int> 
         line.quantity = open;
         line.source = {source.Associated(), source.doc.code, stored.code, open};
         if (!source.IsWorkSheet())
-            line.movesStock = ArticleMovesStock(line.article) && !HasMovedAlready(sale, source, stored);
+            line.movesStock = MovesGoodsOf(sale, source, stored);
         const auto append = source.IsWorkSheet() ? AppendWorkSheetLine : AppendDocLine;
         if (const TVerdict refusal = append(sale, line, ask))
             return refusal;

@@ -15,6 +15,10 @@ QString ReferenceText(const TSourceDoc &source);
 // Appends a line of text that names the source and takes nothing from it.
 void Insere_Linha_Referencia(TSale &sale, const QString &text, int associated);
 
+// Whether the sale moves the goods of a line that it takes from the source. They leave once, and what a guide or a
+// debit note has not moved does not come back.
+bool MovesGoodsOf(const TSale &sale, const TSourceDoc &source, const TDocLine &line);
+
 // Appends what is still open of the chosen lines; of all, texts included, when none is chosen. An article and its
 // recycling taxes come together, and a work sheet's labour always. The sale then counts as imported.
 TVerdict Importa_Linhas(TSale &sale, const TSourceDoc &source, const QList<int> &chosen, TLineAsk &ask);

@@ -1,8 +1,9 @@
 #include "sales/import/saleduplicate.h"
 
 #include "documents/linerules.h"
+#include "documents/print/printtexts.h"
 #include "sales/articleline.h"
-#include "sales/import/sourcedoc.h"
+#include "sales/import/importedlines.h"
 #include "sales/salelines.h"
 
 // What the article would cost if it were typed into the sale now, with the questions that this brings.
@@ -16,31 +17,35 @@ static TVerdict PriceAsToday(const TSale &empty, TDocLine &line, TLineAsk &ask)
     return inserted.refusal;
 }
 
-static TDocLine CopyOf(TDocLine line, const TSale &sale)
+static TDocLine CopyOf(TDocLine line, const TSale &sale, const TSourceDoc &source)
 {
+    // Goods on consignment may never have left the stock.
+    const bool comesBack =
+        BringsGoodsIn(sale.Type()) && IsTransportDoc(source.doc.type) && !BringsGoodsIn(source.doc.type);
+    line.movesStock = comesBack ? MovesGoodsOf(sale, source, line) : ArticleMovesStock(line.article);
     line.code = line.collectedBy = 0;
     line.source = {};
     line.imported = 0;
     line.reason.clear();
-    line.movesStock = ArticleMovesStock(line.article);
     if (!sale.FollowsUnits())
         line.serials.clear();
     if (sale.doc.lines.pricing.includesVAT)
         line.price = line.price * line.vat.Factor();
-    if (sale.exemption && !line.IsText())
-        line.vat = *sale.exemption;
     return line;
 }
 
-static TVerdict DuplicateDoc(TSale &sale, const TClientDoc &doc, bool originalPrices, TLineAsk &ask)
+// Names the articles whose discount had to be lowered.
+static TVerdict DuplicateDoc(TSale &sale, const TSourceDoc &source, bool originalPrices, QStringList &lowered,
+                             TLineAsk &ask)
 {
     TSale empty = sale;
     empty.doc.lines.rows.clear();
-    for (const TDocLine &stored : doc.lines.rows) {
+    empty.exemption.reset();
+    for (const TDocLine &stored : source.doc.lines.rows) {
         // The copy takes nothing from the documents that its original was made of.
         if (NamesSource(stored) && stored.reason.isEmpty())
             continue;
-        TDocLine line = CopyOf(stored, sale);
+        TDocLine line = CopyOf(stored, sale, source);
         TVerdict refusal;
         if (!originalPrices && line.IsEcoTax() && !RepriceEcoTax(line, sale.doc.lines.pricing, sale.exemption))
             line.price = {};
@@ -50,6 +55,11 @@ static TVerdict DuplicateDoc(TSale &sale, const TClientDoc &doc, bool originalPr
             refusal = CheckSaleLine(sale, line, ask);
         if (refusal)
             return refusal;
+        for (size_t i = 0; i < line.discounts.size(); ++i) {
+            if (line.discounts[i] < stored.discounts[i])
+                lowered << "• " + line.description + ": " + QuantityText(line.discounts[i]) + "% em vez de "
+                               + QuantityText(stored.discounts[i]) + '%';
+        }
         sale.doc.lines.rows.push_back(line);
     }
     return {};
@@ -67,16 +77,20 @@ static TVerdict DuplicateWorkSheet(TSale &sale, const TClientDoc &sheet, TLineAs
 TVerdict DuplicateDocs(TSale &sale, TClientType type, const QList<int> &codes, TLineAsk &ask)
 {
     const bool originalPrices = type != ClientType::WorkSheet && ask.Confirm("Deseja utilizar os preços originais?");
+    QStringList lowered;
     TSale filled = sale;
     for (const int code : codes) {
         const auto source = LoadSourceDoc(type, code);
         if (!source)
             continue;
-        if (const TVerdict refusal = source->IsWorkSheet() ? DuplicateWorkSheet(filled, source->doc, ask)
-                                                           : DuplicateDoc(filled, source->doc, originalPrices, ask))
+        if (const TVerdict refusal = source->IsWorkSheet()
+                                         ? DuplicateWorkSheet(filled, source->doc, ask)
+                                         : DuplicateDoc(filled, *source, originalPrices, lowered, ask))
             return refusal;
     }
     Faz_Total_FIM(filled);
     sale = std::move(filled);
+    if (!lowered.isEmpty())
+        ask.Tell("Estes artigos já não admitem o desconto que tinham:\r\r" + lowered.join('\r'));
     return {};
 }

@@ -1,5 +1,6 @@
 #include "sales/import/sourcedoc.h"
 
+#include "documents/linerules.h"
 #include "sales/articleline.h"
 #include "sales/salelines.h"
 
@@ -66,6 +67,8 @@ TVerdict AppendWorkSheetLine(TSale &sale, const TDocLine &sheetLine, TLineAsk &a
     TDocLine line = NewSaleLine(sale);
     if (inserted.row < 0) {
         line.price = sheetLine.price;
+        line.vat = CompanyVAT();
+        line.taxed.reset();
     } else if (lines.rows[row].article != 0) {
         line = lines.rows[row];
     } else {

@@ -261,7 +261,7 @@ std::optional<QString> TSaleFields::HeaderText(TSalesField field, int copyIndex)
     case TransportCode: return m_doc.transportCode;
     case VATRegime: return VATRegimeText(m_doc.seriesKind);
     case Exemptions: return ExemptionsText();
-    case PricesIncludeVAT: return PricesText(m_shownPricing);
+    case PricesIncludeVAT: return PricesText({m_rows, m_shownPricing});
     case Continuation:
         return PrintedDate(m_doc.issueDate) + (IsLeftOut(PartyName) ? QString() : "  ·  " + *PartyText(PartyName));
     case PartyReference: return m_doc.clientReference;

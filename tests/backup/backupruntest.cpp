@@ -3,12 +3,14 @@
 #include "backup/log/backuplogscreen.h"
 #include "backup/log/fingerprint.h"
 #include "backup/runs/repairrun.h"
+#include "backup/upgrade/dataupgrade.h"
 #include "backup/upgrade/updatecopy.h"
 #include "certification/ataccess.h"
 #include "certification/seal.h"
 #include "certification/series.h"
 #include "certification/supervisorkeys.h"
 #include "frame/start/connection.h"
+#include "frame/start/version.h"
 #include "platform/database/createdatabase.h"
 #include "platform/database/damage.h"
 #include "platform/database/firebirdservices.h"
@@ -361,12 +363,12 @@ TEST_P(BackupTest, ARestoreWantsTheDatabaseForItself)
         if (till.Connected() && !till.Row("SELECT 1 FROM USERS WHERE UTILIZACAO = 'S'"))
             till.Disconnect();
         answers.Expect("Restauro de cópia de segurança em curso.");
-        EXPECT_FALSE(CheckDBVersion(206)) << "nobody comes in";
+        EXPECT_FALSE(CheckDBVersion(ProgramVersion)) << "nobody comes in";
         TDatabase::Main().Connect(login);
         return true;
     };
     EXPECT_EQ(RunRestore(file, {ask, leave}).end, TRunEnd::NotDone);
-    EXPECT_TRUE(CheckDBVersion(206));
+    EXPECT_TRUE(CheckDBVersion(ProgramVersion));
 
     till.Connect(login);
     ask.Expect("Indique o motivo", "Ensaio");
@@ -398,6 +400,9 @@ TEST(KilledWorkstation, DISABLED_Runs)
         RunRepair(run);
     } else if (order[2].endsWith("Upd")) {
         RunUpdateCopy(run);
+    } else if (order[2] == OwnData) {
+        ask.Expect("Converter agora?");
+        RunDataUpgrade(run);
     } else {
         RunBackup({.settings = {.folder = order[2], .dateOnly = true, .compress = true},
                    .moment = QDateTime({2026, 3, 2}, {18, 0})},
@@ -423,7 +428,7 @@ TEST_P(BackupTest, KilledAtAnyMomentNothingIsLostOrMixed)
             ForgetLoss();
             const auto now = AllRows();
             EXPECT_TRUE(now == (suspended ? restored : old));
-            EXPECT_TRUE(CheckDBVersion(206));
+            EXPECT_TRUE(CheckDBVersion(ProgramVersion));
         }
     }
     Restore(Backup(Order(false, true)));

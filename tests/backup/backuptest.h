@@ -29,6 +29,8 @@ private:
     TAsk &m_others;
 };
 
+inline constexpr char OwnData[] = "próprios";
+
 // The small business with two invoices, in a folder of its own: with the engine in the program, or on a server.
 class BackupTest : public BusinessTest, public testing::WithParamInterface<bool>
 {
@@ -90,8 +92,8 @@ protected:
         ExecSQL("DELETE FROM APP_PROPS_HUGE WHERE PROPNAME = 'PerdaDeDados'");
     }
 
-    // Another workstation restores the file, brings in the update's copy, backs up into the folder or, without a path,
-    // repairs; and dies within some milliseconds of beginning that step.
+    // Another workstation restores the file, brings in the update's copy, converts its OwnData, backs up into the
+    // folder or, without a path, repairs; and dies within some milliseconds of beginning that step.
     void Kill(const QString &path, const QByteArray &step, int longestDelay)
     {
         TDatabase::Main().Disconnect();

@@ -47,11 +47,11 @@ TEST_F(DataChecks, NoticesAGeneratorThatFellBehind)
 
 TEST_F(DataChecks, CountsTheDaysSinceADocumentLostItsLines)
 {
-    AddDoc(1, 92, "2026-01-05", 206);  // an account entry
-    AddDoc(2, 1, "2018-12-31", 206);
+    AddDoc(1, 92, "2026-01-05", 200);  // an account entry
+    AddDoc(2, 1, "2018-12-31", 200);
     AddDoc(3, 1, "2026-01-05", 143);
     EXPECT_FALSE(CheckDocsWithoutLines());
-    AddDoc(4, 1, QDate::currentDate().addDays(-5).toString(Qt::ISODate), 206);
+    AddDoc(4, 1, QDate::currentDate().addDays(-5).toString(Qt::ISODate), 200);
     EXPECT_EQ(CheckDocsWithoutLines(), 5);
     EXPECT_FALSE(CheckDocsWithoutLines(4)) << "found whole before";
 }

@@ -36,8 +36,8 @@ TEST_F(OpeningRefusal, DatabaseMustFitTheProgram)
         const char *mending;
         const char *message;
     } cases[] = {
-        {"data of another version", "UPDATE ZOR SET VERSAOBD = 205", "UPDATE ZOR SET VERSAOBD = 206",
-         "Versão da Base de Dados (205) diferente da necessária (206)."},
+        {"data of a newer version", "UPDATE ZOR SET VERSAOBD = VERSAOBD + 1", "UPDATE ZOR SET VERSAOBD = VERSAOBD - 1",
+         "versão mais recente"},
         {"a restore that never ended", "UPDATE ZOR SET ID = 0", "UPDATE ZOR SET ID = 1",
          "Ocorreu um erro durante o último restauro."},
     };

@@ -1,4 +1,5 @@
 #include "backup/grlbackrestib.h"
+#include "certification/keys.h"
 #include "certification/seal.h"
 #include "frame/company/company.h"
 #include "frame/data/sql.h"
@@ -6,6 +7,7 @@
 #include "frame/login/passwddlg.h"
 #include "frame/start/connection.h"
 #include "frame/start/session.h"
+#include "frame/start/version.h"
 #include "mainwindow/docbar.h"
 #include "mainwindow/mainform.h"
 #include "mainwindow/opening.h"
@@ -143,6 +145,23 @@ TEST_F(Opening, ASecondTillNeedsOnlyTheConnectionAndASupervisor)
     TDatabase::Main().Disconnect();
 }
 
+TEST_F(Opening, OlderDataAreConvertedEvenIfTheirKeysAreLost)
+{
+    ASSERT_TRUE(ConnectDatabase());
+    ASSERT_EQ(EnsureInstallationKeys(), "");
+    ASSERT_TRUE(QDir(data.filePath("chaves")).removeRecursively());
+    ExecSQL("UPDATE ZOR SET VERSAOBD = 206");
+    ExecSQL("ALTER TABLE TIPOS_DOCUMENTO DROP ULTIMOS");
+    TMainForm form;
+    answers.Expect("As chaves perderam-se?", "Sim");
+    answers.Expect("Converter agora?", "Sim");
+    answers.Expect("As chaves perderam-se?", "Sim");
+    ExpectCompanyForm();
+    ExpectNewPassword();
+    ASSERT_TRUE(OpenSession(form));
+    EXPECT_EQ(ReadValue("SELECT VERSAOBD FROM ZOR"), ProgramVersion);
+}
+
 // Each check on data that fail it: what the user reads, and whether the program goes on.
 class OpeningChecks : public testing::Test
 {
@@ -162,7 +181,7 @@ TEST_F(OpeningChecks, BrokenDataEndTheStart)
     TMainForm form;
     EXPECT_TRUE(CheckData(form));
     ExecSQL(
-        "INSERT INTO DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, NUMERO, DATA_EMISSAO, DCC_APP_VER) VALUES (1, 1, 1, 'YESTERDAY', 206)");
+        "INSERT INTO DOC_CAB_CLI (ID_EMPRESA, CODIGO_TIPO, NUMERO, DATA_EMISSAO, DCC_APP_VER) VALUES (1, 1, 1, 'YESTERDAY', 200)");
     answers.Expect("Continuar?", "Sim");
     EXPECT_TRUE(CheckData(form)) << "a day is no reason to stop";
     ExecSQL("UPDATE DOC_CAB_CLI SET DATA_EMISSAO = DATA_EMISSAO - 9");

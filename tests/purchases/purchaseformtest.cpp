@@ -199,7 +199,7 @@ TEST_F(PurchaseFormTest, AReturnTakesItsLinesFromTheGuideAndNoOthers)
     goods->FlatButton3->click();
     answers.Expect("só há 5 à consignação", "Ok");
     TypeInto(goods.get(), "8\n");
-    TypeInto(goods.get(), "2\n\n");
+    TypeInto(goods.get(), "\n2\n\n");
     SavePicture(goods.get(), "purchase-consigned");
     goods->DBGridDump->GoTo(1, PurchaseColumn::Reference);
     TypeInto(goods.get(), "vinho\n5601234567892\n");

@@ -193,9 +193,53 @@ TEST_F(SaleChecks, PricesAreComparedWithTheCostOverAllLines)
     EXPECT_EQ(Stored(Issue(Invoice, bakery, {{hammer, 1, 8}, {hammer, 1, 12}})).lines.rows.at(1).cost.first, 9);
     ask.Expect("• Artigo \"Martelo de orelhas\" - Preço real (8,00) é inferior ao último preço de custo (9,00).");
     EXPECT_EQ(Confirmed(Draft(Invoice, bakery, {{hammer, 2, 10, 20}})), "ok");
-    EXPECT_EQ(Confirmed(Draft(CreditNote, bakery, {{hammer, 2, 1}})), "ok");
+    for (const TClientType type : {CreditNote, DebitNote})
+        EXPECT_EQ(Confirmed(Draft(type, bakery, {{hammer, 2, 1}})), "ok");
     ask.Expect("Preço real (9,50) é superior ao último preço de custo. (9,00)");
     EXPECT_EQ(Confirmed(Draft(SupplierOrder, supplier, {{hammer, 2, 9.5}})), "ok");
+}
+
+TEST_F(SaleChecks, WhatIsSoldWithoutAPriceIsNamed)
+{
+    AddEcoTax(bread, "EV", "Saco", 0);
+    const int drill = AddArticle("BROCA", "Broca de 8", 0);
+    Set(hammer, {{"ULTIMO_PRECO_CUSTO1", 4}});
+    ask.Expect("• A linha \"Broca de 8\" não tem preço.\r\rContinuar?", TScriptedAsk::No);
+    EXPECT_EQ(Confirmed(Draft(Invoice, bakery, {{drill, 3}, {bread}})), "");
+    ask.Expect("• A linha \"Martelo de orelhas\" não tem preço.\r\rContinuar?");
+    EXPECT_EQ(Confirmed(Draft(SimplifiedInvoice, 0, {{hammer, 1, 0}, {hammer, 1, 10}})), "ok");
+    ask.Expect(
+        "• Artigo \"Martelo de orelhas\" - Preço real (0,00) é inferior ao último preço de custo (4,00).\r\r"
+        "Continuar?");
+    EXPECT_EQ(Confirmed(Draft(Invoice, bakery, {{hammer, 2, 0}})), "ok");
+    EXPECT_EQ(ask.heard.last().count("•"), 1) << "once is enough";
+    for (const TClientType type : {TransportGuide, ConsignmentGuide, ReturnNote, InternalOut})
+        EXPECT_EQ(Confirmed(Draft(type, bakery, {{drill}})), "ok") << "what moves goods charges nothing";
+    EXPECT_EQ(Confirmed(Draft(SupplierOrder, supplier, {{drill}})), "ok");
+}
+
+TEST_F(SaleChecks, AUnitLeavesOnce)
+{
+    Set(hammer, {{"NUMS_SERIE", true}});
+    ask.Expect("Números de série", "S1,S2");
+    ask.Expect("Números de série", "S3,S2");
+    const TSale sale = Draft(Invoice, bakery, {{bread}, {hammer, 2}, {hammer, 2}});
+    TSale checked = sale;
+    const TVerdict refusal = Pre_Posta(checked, ask);
+    EXPECT_EQ(Outcome(refusal),
+              "O número de série \"S2\" de \"Martelo de orelhas\" está em duas linhas deste documento.");
+    EXPECT_EQ(refusal.value_or(TRefusal()).row, 2);
+}
+
+TEST_F(SaleChecks, AReturnTypedByHandTellsOfGoodsThatNeverLeftTheStock)
+{
+    const int lent = Issue(ConsignmentGuide, bakery, {{wine, 6}, {hammer, 2}});
+    EXPECT_EQ(Confirmed(Draft(ReturnNote, garage, {{wine, 2}})), "ok");
+    EXPECT_EQ(Confirmed(Draft(ReturnNote, bakery, {{bread, 2}})), "ok");
+    ask.Expect("• \"Vinho tinto\" está na guia de consignação nº 2601/000001, que não o tirou do stock:", "Não");
+    EXPECT_EQ(Confirmed(Draft(ReturnNote, bakery, {{wine, 2}, {bread, 1}})), "");
+    ExecSQL("UPDATE DOC_CAB_CLI SET CODIGO_ESTADO = 5 WHERE CODIGO_DOCUMENTO = :GUIA", {{"GUIA", lent}});
+    EXPECT_EQ(Confirmed(Draft(ReturnNote, bakery, {{wine, 2}})), "ok");
 }
 
 TEST_F(SaleChecks, AnInvoiceKeepsWithinTheCreditAsItIsNow)

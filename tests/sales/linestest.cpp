@@ -175,8 +175,29 @@ TEST_F(SaleLines, RecyclingTaxesFollowTheirArticle)
     ask.Expect("IVA", QString::number(Exempt));
     EXPECT_TRUE(DeclareExempt(sale, ask));
     Insert(hammer);
-    EXPECT_EQ(Lines().filter("REEE"), QStringList({"+REEE 1 x 1.23 @ 23", "+REEE 1 x 1 @ 0"}));
+    EXPECT_EQ(Lines().filter("REEE"), QStringList({"+REEE 1 x 1 @ 0", "+REEE 1 x 1 @ 0"}));
     EXPECT_EQ(sale.doc.lines.rows.back().vat.exemptionCode, "M07");
+}
+
+TEST_F(SaleLines, AnExemptionThatIsTakenBackLeavesNoTrace)
+{
+    AddEcoTax(wine, "EV", "Vidro", 0.05);
+    for (const bool included : {false, true}) {
+        SetCompany({{"IVA_INC", included}});
+        sale = NewSale({}, ask);
+        Insert(hammer);
+        Insert(wine);
+        Change(0, [](TDocLine &line) { line.price.first = 0.03, line.quantity = 40; });
+        ask.Expect("IVA", "6");
+        Change(1, [](TDocLine &line) { line.vat = {22}; });
+        PutSaleLine(sale, 3, {.description = "Entregar de manhã"}, ask);
+        const TClientDoc taxed = sale.doc;
+        ask.Expect("IVA", QString::number(Exempt));
+        EXPECT_TRUE(DeclareExempt(sale, ask));
+        EXPECT_EQ(sale.doc.totals.vat.first, 0);
+        LiftExemption(sale);
+        EXPECT_EQ(sale.doc, taxed);
+    }
 }
 
 TEST_F(SaleLines, ACreditNoteOfAnInvoiceCreditsOnlyItsLines)

@@ -28,6 +28,21 @@ protected:
     static int Count(const QString &table) { return ReadValue("SELECT COUNT(*) FROM " + table).toInt(); }
 };
 
+TEST_F(PendingBills, AnExemptBillMayBeTaxedAfterAll)
+{
+    SetCompany({{"IVA_INC", true}});
+    TSale sale = Draft(Invoice, garage, {{hammer, 2}, {bread}});
+    const TDocTotals taxed = sale.doc.totals;
+    ask.Expect("IVA", QString::number(Exempt));
+    EXPECT_TRUE(DeclareExempt(sale, ask));
+    const TDocTotals exempt = sale.doc.totals;
+    Swap(sale, 1);
+    Swap(sale, 1);
+    EXPECT_EQ(sale.doc.totals, exempt);
+    LiftExemption(sale);
+    EXPECT_EQ(sale.doc.totals, taxed);
+}
+
 TEST_F(PendingBills, ABillComesBackAsItWasParkedAndLeavesNothingToTheNextSale)
 {
     SetCompany({{"IVA_INC", true}});

@@ -116,6 +116,7 @@ TEST_F(SalePosting, WithoutAClientOrATotal)
     EXPECT_EQ(guide.transportStart, QDateTime({2026, 3, 2}, {11, 0}));
 
     EXPECT_EQ(Stored(Issue(CreditNote, bakery, {{bread, 1, 0}})).state, DocState::Settled);
+    ask.Expect("não tem preço");
     EXPECT_EQ(Stored(Issue(Quote, bakery, {{bread, 1, 0}})).state, DocState::Open);
 }
 
@@ -265,6 +266,7 @@ TEST_F(SalePosting, SettlesAtIssueOrSaysThatItDidNot)
         return Issue(sale);
     };
     const int settled = issue(10);
+    ask.Expect("não tem preço");
     issue(0);
     refusal = TRefusal{};
     ask.Expect("A fatura nº 2601/000003 foi emitida, mas não ficou liquidada.");

@@ -20,6 +20,7 @@ static QLabel *Heading(const QString &text, QWidget *parent)
 
 LayoutItem TFichaArtigoDlg::MainFields()
 {
+    const QString withholding = Company().pricesIncludeVAT ? "Ret. clientes (s/ efeito)" : "Ret. clientes";
     return Grid{
         {"Número", Fill(Numero), "Referência Interna", Fill(Referencia)},
         {"Referência fornecedor", Referencia_Fornecedor, "Referência código barras", Referencia_CodBarras},
@@ -31,7 +32,7 @@ LayoutItem TFichaArtigoDlg::MainFields()
         {"Fabricante", Fabricantes, "Modelo", Modelos},
         {"Armazém", ARMAZENS, "Localização", LOCALIZACOES},
         {"Composto", Span(2, Row{Fill(lstTipoComp), btDefComp}), Row{Stretch, "Nº dias para entrega", dias_entrega}},
-        {"Desconto máximo", Row{Desc_Max, Stretch}, "Ret. clientes",
+        {"Desconto máximo", Row{Desc_Max, Stretch}, withholding,
          Row{Ret_Fonte_Cli, Stretch, "Ret. fornecedores", Ret_Fonte_Forn}},
     };
 }
@@ -139,6 +140,8 @@ void TFichaArtigoDlg::DressControls()
     LoadResGlyph(FlatButton6, "documents");
 
     lbIvaIncluido->setVisible(Company().pricesIncludeVAT);
+    if (Company().pricesIncludeVAT)
+        Ret_Fonte_Cli->setToolTip("Os preços incluem o IVA, e as vendas não fazem retenção na fonte.");
     ultimo_preco_custo2->setVisible(Company().twoCurrencies);
     TabPrecario->setTabVisible(ComputedPrices, Consulting());
     DBGridCalc->SetReadOnly(true);

@@ -2,6 +2,7 @@
 #include "backup/runs/scratchdatabase.h"
 #include "backup/upgrade/updatecopy.h"
 #include "certification/seal.h"
+#include "frame/start/version.h"
 #include "platform/database/firebirdservices.h"
 #include "platform/files/wholefile.h"
 #include "printing/defaults/defaulttemplates.h"
@@ -31,7 +32,7 @@ protected:
     void ExpectConverted()
     {
         EXPECT_EQ(Docs(), 2);
-        EXPECT_EQ(ReadValue("SELECT VERSAOBD + ID FROM ZOR"), 207);
+        EXPECT_EQ(ReadValue("SELECT VERSAOBD + ID FROM ZOR"), ProgramVersion + 1);
         EXPECT_EQ(EnsureInstallationKeys(), "");
         EXPECT_EQ(CheckDocSeal(first), SealState::Intact);
         EXPECT_NE(Issue(ClientType::Invoice, bakery, {{hammer}}), 0);
@@ -48,7 +49,7 @@ TEST_P(OlderCopy, ABackupThatLacksTablesIsConverted)
     // Without a server also one of this version.
     Restore(BackupOf({"DROP PROCEDURE DELETE_EMPRESA", "DROP TABLE CUSTOS_ANTERIORES", "DROP TABLE CHAVES_SELO",
                       "DROP TRIGGER CONFIG_IMPR_CAB_BIU", "DROP TABLE CONFIG_IMPR_CAB",
-                      server ? "UPDATE ZOR SET VERSAOBD = 181" : "UPDATE ZOR SET VERSAOBD = 206"}));
+                      server ? "UPDATE ZOR SET VERSAOBD = 181" : "UPDATE ZOR SET ID = 1"}));
     EXPECT_FALSE(RowExists("SELECT 1 FROM CUSTOS_ANTERIORES"));
     EXPECT_EQ(ReadValue("SELECT COUNT(*) FROM CONFIG_IMPR_CAB WHERE CIC_ID_EMPRESA = 1"), DefaultTemplates().size());
     ExpectConverted();

@@ -24,7 +24,7 @@ protected:
     void SetUp() override
     {
         QApplication::setApplicationDisplayName("Mercalo");
-        QApplication::setApplicationVersion("1.0.0.206");
+        QApplication::setApplicationVersion("4.3.2.1");
         ana = AddUser({.companyId = 1, .name = "Ana D'Orey", .login = "ana"}, "segredo");
         AddUser({.companyId = 1, .name = "Rui Sousa Pinto", .login = "rui", .supervisor = true}, "chave");
         ChangePassword(1, "mestre", {}, "");

@@ -1,6 +1,7 @@
 #include "frame/data/sql.h"
 #include "frame/start/connection.h"
 #include "frame/start/databaselocationdlg.h"
+#include "frame/start/version.h"
 #include "platform/system/settings.h"
 #include "platform/text/cipher.h"
 #include "platform/text/text1252.h"
@@ -30,7 +31,8 @@ protected:
 TEST_F(Connection, FirstStartMakesADatabaseAndLaterOnesKeepIt)
 {
     ASSERT_TRUE(ConnectDatabase());
-    EXPECT_TRUE(CheckDBVersion(206));
+    EXPECT_TRUE(CheckDBVersion(ProgramVersion));
+    EXPECT_EQ(GetFldVal("ZOR", "", "VERSAOBD").toInt(), ProgramVersion);
     EXPECT_EQ(GetFldVal("MON$DATABASE", "", "MON$FORCED_WRITES").toInt(), 1);
     ExecSQL("UPDATE USERS SET NOME = 'Ana', UTILIZACAO = 'S'");
     TDatabase::Main().Disconnect();
@@ -143,11 +145,13 @@ TEST_F(Connection, VersionsAreComparedNumberByNumber)
     EXPECT_TRUE(CheckFBVersions("2.5.2."));
     answers.Expect("Mínima necessária: 99.0");
     EXPECT_FALSE(CheckFBVersions("99.0"));
-    answers.Expect("Versão da Base de Dados (206) diferente da necessária (207).");
-    EXPECT_FALSE(CheckDBVersion(207));
+    ExecSQL("UPDATE ZOR SET VERSAOBD = 1000");
+    answers.Expect("Versão da Base de Dados (1000) diferente da necessária (999).");
+    EXPECT_FALSE(CheckDBVersion(999));
+    EXPECT_TRUE(CheckDBVersion(1001)) << "older data are converted";
     ExecSQL("UPDATE ZOR SET ID = 0");
     answers.Expect("Ocorreu um erro durante o último restauro.");
-    EXPECT_FALSE(CheckDBVersion(206));
+    EXPECT_FALSE(CheckDBVersion(1000));
 }
 
 TEST(DatabasePlace, KeepsItsCase)

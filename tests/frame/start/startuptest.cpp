@@ -2,6 +2,7 @@
 #include "frame/data/sql.h"
 #include "frame/start/grlsplashdlg.h"
 #include "frame/start/startup.h"
+#include "frame/start/version.h"
 #include "platform/system/installation.h"
 #include "tests/support/answers.h"
 #include "tests/support/picture.h"
@@ -18,7 +19,7 @@ protected:
     {
         qputenv("MERCALO_DATA", data.path().toUtf8());
         QApplication::setApplicationDisplayName("Mercalo");
-        QApplication::setApplicationVersion("1.0.0.206");
+        QApplication::setApplicationVersion("4.3.2.1");
     }
     ~Startup() override { qunsetenv("MERCALO_DATA"); }
 
@@ -57,8 +58,9 @@ TEST_F(Startup, AboutBoxNamesProgramVersionAndMaker)
     about.show();
     SavePicture(&about, "about", 2);
     const QString text = Answers::TextOf(&about);
-    for (const char *part : {"Mercalo", "Versão 1.0.0.206 - 206", "239 000 000", "www.orvik.example", "Licenciado a"})
-        EXPECT_TRUE(text.contains(part)) << part << " is not in " << text.toStdString();
+    const QString version = "Versão 4.3.2.1 - " + QString::number(ProgramVersion);
+    for (const QString &part : QStringList{"Mercalo", version, "239 000 000", "www.orvik.example", "Licenciado a"})
+        EXPECT_TRUE(text.contains(part)) << part.toStdString() << " is not in " << text.toStdString();
 }
 
 TEST(SessionTempDir, IsOneFolderOfThisRun)
@@ -77,8 +79,8 @@ TEST(DocumentChecks, LostLinesAreNoticed)
             " VALUES (:CODE, :DATE, :VERSION, 1, 1)",
             {{"CODE", code}, {"DATE", date}, {"VERSION", version}});
     };
-    add(901, "2024-01-02", 206);
-    add(902, "2018-12-31", 206);
+    add(901, "2024-01-02", ProgramVersion);
+    add(902, "2018-12-31", ProgramVersion);
     add(903, "2024-01-02", 143);
     EXPECT_TRUE(DocHasNoLines(1, 901));
     EXPECT_FALSE(DocHasNoLines(92, 901));

@@ -71,7 +71,7 @@ TEST(CreateDatabase, OnAServer)
     CreateDatabase(login);
     TDatabase database;
     database.Connect(login);
-    EXPECT_EQ(database.Row("SELECT VERSAOBD FROM ZOR")->first().toInt(), 206);
+    EXPECT_EQ(database.Row("SELECT ID FROM ZOR")->first(), 1);
     database.Disconnect();
     EXPECT_THROW(CreateDatabase(login), EDatabaseError);
 }

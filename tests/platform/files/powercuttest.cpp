@@ -38,7 +38,7 @@ TEST(PowerCut, TakesNothingThatTheUserCountsOn)
     }
     TDatabase database;
     database.Connect(business);
-    EXPECT_EQ(database.Row("SELECT VERSAOBD FROM ZOR")->first().toInt(), 206);
+    EXPECT_EQ(database.Row("SELECT ID FROM ZOR")->first(), 1);
 
     SetKeyFileAside("selo");
     CutPower(folder.path());

@@ -623,6 +623,41 @@ TEST_F(SaleForm, SerialNumbersGiveTheQuantityAndTellTheirHistory)
     EXPECT_EQ(form->Sale().doc.lines.rows.at(0).serials, QStringList{"AB12/X"});
 }
 
+TEST_F(SaleForm, SerialNumbersAreLookedAtWithoutChangingTheLineAndBelongToOne)
+{
+    New(ClientType::Invoice, bakery);
+    Type("MARTELO\n7\n");
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"NUMS_SERIE", true}});
+    TSale sale = form->Sale();
+    Show(sale);
+    GoTo(0, Reference);
+    answers.Expect("Números de Série",
+                   [](QWidget *dialog) { static_cast<TNumsSerieDlg *>(dialog)->btFechar->click(); });
+    Press(Qt::Key_F4);
+    EXPECT_EQ(Lines(), "7 MARTELO");
+    answers.Expect("Números de Série", [](QWidget *dialog) {
+        TypeInto(dialog, "S1\nS2");
+        static_cast<TNumsSerieDlg *>(dialog)->btFechar->click();
+    });
+    Press(Qt::Key_F4);
+    EXPECT_EQ(Lines(), "2 MARTELO");
+
+    Press(Qt::Key_Down);
+    answers.Expect("Números de Série", [this](QWidget *window) {
+        auto *dialog = static_cast<TNumsSerieDlg *>(window);
+        TypeInto(dialog, "S2");
+        answers.Expect("\"S2\" já está noutra linha deste documento");
+        dialog->btFechar->click();
+        ASSERT_TRUE(dialog->isVisible());
+        dialog->btEliminar->click();
+        TypeInto(dialog, "S3");
+        dialog->btFechar->click();
+    });
+    Type("MARTELO\n");
+    EXPECT_EQ(Lines(), "2 MARTELO, 1 MARTELO");
+    EXPECT_EQ(form->Sale().doc.lines.rows.at(1).serials, QStringList{"S3"});
+}
+
 TEST_F(SaleForm, SerialNumbersThatLookLikeSlipsAreAskedAbout)
 {
     InsertRow("NUM_SERIE",
@@ -666,6 +701,89 @@ TEST_F(SaleForm, AQuickListNamesWhatItCouldNotEnter)
     answers.Expect("• V1.2");
     form->entry->btLancCB->click();
     EXPECT_EQ(Lines(), "1.5 PAO, 1 MARTELO, 1 15, 2 MARTELO, 4 VINHO");
+}
+
+TEST_F(SaleForm, AQuickListSellsItsLastScanAndWhatALabelWeighs)
+{
+    SetCompany({{"CB_PESOVALOR", true}});
+    AddArticle("12345", "Queijo da serra", 18, Reduced);
+    New();
+    answers.Expect("Lançamento Rápido", [](QWidget *dialog) {
+        for (const char *label : {"2812345003205", "2812345004103", "PAO", "PAO"})
+            ScanInto(dialog, label);
+        TypeInto(dialog, "0\n");
+        ScanInto(dialog, "VINHO");
+        SavePicture(dialog, "quick-entry-scanned");
+        QTest::keyClick(dialog->focusWidget(), Qt::Key_Return, Qt::ControlModifier);
+    });
+    answers.Expect("• PAO");
+    form->entry->btLancCB->click();
+    EXPECT_EQ(Lines(), "0.32 12345, 0.41 12345, 1 PAO, 1 VINHO");
+}
+
+TEST_F(SaleForm, AnExemptDocumentChargesNoVATWheneverThatIsSaid)
+{
+    ExecSQL("DELETE FROM IVAS WHERE IVA_TAX = 0 AND IVA_TXT_IVAISE_COD <> 'M10'");
+    for (const bool included : {false, true}) {
+        SCOPED_TRACE(included ? "prices with VAT" : "prices without VAT");
+        SetCompany({{"IVA_INC", included}});
+        const double taxed = included ? 10 : 12.3;
+        const double net = included ? 8.13 : 10;
+        New();
+        Type("MARTELO\n");
+        form->entry->chkDocIsento->click();
+        EXPECT_DOUBLE_EQ(ShownTotal(), net);
+        EXPECT_FALSE(form->totals->lbIvaInc->isVisible());
+        Press(Qt::Key_Down);
+        Type("MARTELO\n");
+        EXPECT_DOUBLE_EQ(ShownTotal(), 2 * net);
+        form->entry->chkDocIsento->click();
+        EXPECT_DOUBLE_EQ(ShownTotal(), 2 * taxed);
+        EXPECT_EQ(form->totals->lbIvaInc->isVisible(), included);
+        form->entry->chkDocIsento->click();
+        const TClientDoc doc = Stored(Save());
+        EXPECT_NEAR(double(doc.totals.total.first), 2 * net, 1e-9);
+        EXPECT_EQ(doc.totals.vat.first, 0);
+        for (const TDocLine &line : doc.lines.rows)
+            EXPECT_EQ(line.vat.exemptionCode, "M10");
+    }
+}
+
+TEST_F(SaleForm, TheCursorStaysWhereAValueWasRefused)
+{
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"ART_DESC_MAX", 10}});
+    const int invoice = Issue(ClientType::Invoice, bakery, {{hammer, 4}, {bread, 6}});
+    TSale note = Draft(ClientType::CreditNote, bakery, {});
+    note.emissionReason = "Engano";
+    TakeLines(note, invoice);
+    Show(note);
+    GoTo(1, Quantity);
+    answers.Expect("só resta a quantidade 6");
+    Type("60\n");
+    EXPECT_EQ(Cursor(), std::pair(1, int(Quantity)));
+    EXPECT_DOUBLE_EQ(ShownTotal(), 49.2 + 12.72);
+    Type("2\n");
+    EXPECT_EQ(Lines(), "4 MARTELO, 2 PAO");
+
+    New();
+    Type("MARTELO\n");
+    const struct
+    {
+        int column;
+        const char *typed;
+        const char *said;
+    } cases[] = {{Discount1, "25\n", "O desconto máximo"},
+                 {Quantity, "2000000000\n", "Quantidade indicada é muito elevada."},
+                 {Price1, "2000000000\n", "Valor unitário indicado é muito elevado."}};
+    for (const auto &c : cases) {
+        GoTo(0, c.column);
+        answers.Expect(c.said, c.column == Discount1 ? "" : "Não");
+        Type(c.typed);
+        EXPECT_EQ(Cursor(), std::pair(0, c.column)) << c.said;
+    }
+    Type("7\n");
+    EXPECT_EQ(Lines(), "1 MARTELO");
+    EXPECT_DOUBLE_EQ(ShownTotal(), 7.75);
 }
 
 TEST_F(SaleForm, AHandwrittenInvoiceIsRecoveredUnderItsOwnDate)

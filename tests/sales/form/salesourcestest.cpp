@@ -138,10 +138,11 @@ TEST_F(SaleSources, ImportedTextTakesNoQuantityThatItsSourceCannotGive)
 TEST_F(SaleSources, TheLastPartOfANumberFindsItInAnySeries)
 {
     // Most of the invoices that January lists bear last year's numbers.
-    for (const double listed : {2501000935.0, 2501000001.0, 2603000001.0}) {
-        const int invoice = Issue(Invoice, bakery, {{hammer}});
-        UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", invoice}}, {{"NUMERO", listed}});
-    }
+    const std::map<int, double> listed{{Issue(Invoice, bakery, {{hammer}}), 2501000935.0},
+                                       {Issue(Invoice, bakery, {{hammer}}), 2501000001.0},
+                                       {Issue(Invoice, bakery, {{hammer}}), 2603000001.0}};
+    for (const auto &[invoice, number] : listed)
+        UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", invoice}}, {{"NUMERO", number}});
     Show(Draft(Invoice, bakery, {}));
     const auto number = [](const TGrlEdicao &list) { return list.QueryEdicao->Value("NUMERO").toLongLong(); };
     answers.Expect("Documentos do cliente", [&](QWidget *window) {

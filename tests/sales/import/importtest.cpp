@@ -257,6 +257,67 @@ TEST_F(SaleImport, GoodsLeaveOnceWhateverTheTypesSayToday)
     EXPECT_EQ(Stock(bread), 100);
 }
 
+TEST_F(SaleImport, OnlyWhatLeftComesBack)
+{
+    TSale charge = Draft(DebitNote, bakery, {{wine, 6}});
+    charge.referencedDoc = Issue(Invoice, bakery, {{hammer, 3}});
+    const int debit = Issue(charge);
+    const int credit = Issue(Imported(CreditNote, debit));
+    EXPECT_EQ(Stock(wine), 100);
+    EXPECT_EQ(Stored(debit).importState, "S");
+    EXPECT_EQ(Stored(debit).state, DocState::Open) << "like its credit note, until one is set against the other";
+    EXPECT_EQ(Stored(credit).state, DocState::Open);
+
+    const int lent = Issue(ConsignmentGuide, bakery, {{bread, 8}});
+    TSale back = Draft(ReturnNote, bakery, {});
+    ask.Expect("originais");
+    EXPECT_EQ(Outcome(DuplicateDocs(back, ConsignmentGuide, {lent}, ask)), "ok");
+    SetQuantity(back, 0, 5);
+    Issue(back);
+    EXPECT_EQ(Stock(bread), 100);
+
+    const int guide = Issue(DeliveryGuide, bakery, {{repair}, {hammer, 4}});
+    back = Draft(ReturnNote, bakery, {});
+    ask.Expect("originais");
+    EXPECT_EQ(Outcome(DuplicateDocs(back, DeliveryGuide, {guide}, ask)), "ok");
+    Issue(back);
+    EXPECT_EQ(Stock(hammer), 97);
+    EXPECT_EQ(Stock(repair), 100);
+}
+
+TEST_F(SaleImport, ADiscountThatWasAgreedStays)
+{
+    const int quote = Issue(Quote, bakery, {{hammer, 3, 12, 35}});
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"ART_DESC_MAX", 15}});
+    EXPECT_EQ(Stored(Issue(Imported(Invoice, quote))).totals, Stored(quote).totals);
+
+    TSale copy = Draft(Invoice, bakery, {});
+    ask.Expect("originais");
+    ask.Expect("• Martelo de orelhas: 15% em vez de 35%");
+    EXPECT_EQ(Outcome(DuplicateDocs(copy, Quote, {quote}, ask)), "ok");
+    EXPECT_EQ(copy.doc.lines.rows.at(0).discounts[0], 15);
+}
+
+TEST_F(SaleImport, AnExemptDocumentTakesTheLinesOfOthersWithoutTheirVAT)
+{
+    SetCompany({{"IVA_INC", true}});
+    const int quote = Issue(Quote, bakery, {{hammer, 2, 24.6}, {bread, 1, 5.3}});
+    const auto exempt = [this] {
+        TSale sale = Draft(Invoice, bakery, {});
+        ask.Expect("IVA", QString::number(Exempt));
+        EXPECT_TRUE(DeclareExempt(sale, ask));
+        return sale;
+    };
+    TSale sale = exempt();
+    TakeLines(sale, quote);
+    EXPECT_EQ(Lines(sale), QStringList({"2 Martelo de orelhas x 20 @ 0M07", "1 Pão de mistura x 5 @ 0M07"}));
+    sale = exempt();
+    ask.Expect("originais");
+    EXPECT_EQ(Outcome(DuplicateDocs(sale, Quote, {quote}, ask)), "ok");
+    EXPECT_EQ(Lines(sale), QStringList({"2 Martelo de orelhas x 20 @ 0M07", "1 Pão de mistura x 5 @ 0M07"}));
+    EXPECT_EQ(Stored(Issue(sale)).totals.total.first, 45);
+}
+
 TEST_F(SaleImport, AWorkSheetBringsItsLabourAndItsArticlesAtTodaysPrices)
 {
     AddEcoTax(hammer, "ER", "REEE", 1);
@@ -353,6 +414,7 @@ TEST_F(SaleDuplicate, AWorkSheetStaysOpen)
     TSale sale = Draft(Invoice, garage, {});
     EXPECT_EQ(Outcome(DuplicateDocs(sale, WorkSheet, {sheet}, ask)), "ok");
     EXPECT_EQ(Lines(sale), QStringList({"2 Mão de Obra x 15 @ 23", "3 Deslocação x 0 @ 23"}));
+    ask.Expect("A linha \"Deslocação\" não tem preço.");
     Issue(sale);
     EXPECT_EQ(ReadValue("SELECT SITUACAO FROM OBRAS"), "Fechada");
 }

@@ -72,6 +72,7 @@ private:
 TEST_F(FixedPrint, InvoicesHaveTheirTotalsOnTheLastPageUnlessTheyAreSigned)
 {
     const CupsServer printer;
+    const int signedInvoice = Issue(Invoice, bakery, {{repair}});
     std::vector<TItem> items(60, {hammer});
     items.push_back({bread, 10});
     const int code = Unsigned(Invoice, items);
@@ -88,7 +89,7 @@ TEST_F(FixedPrint, InvoicesHaveTheirTotalsOnTheLastPageUnlessTheyAreSigned)
         EXPECT_THAT(pages.back(), HasSubstr("etecentos e cinquenta e nove"));
     }
 
-    EXPECT_GT(Print(Issue(Invoice, bakery, {{hammer}}), TFixedModel::BuiltIn), 0);
+    EXPECT_GT(Print(signedInvoice, TFixedModel::BuiltIn), 0);
     EXPECT_THAT(Pages(printer).front(), HasSubstr("ATCUD:"));
 }
 

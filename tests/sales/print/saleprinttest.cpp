@@ -144,6 +144,20 @@ TEST_F(SalePrintTest, ALongInvoiceCarriesItsSumFromPageToPage)
     EXPECT_THAT(pages.last().toStdString(), Not(HasSubstr("Local de carga")));
 }
 
+TEST_F(SalePrintTest, AnExemptDocumentNamesItsReasonAndNoVATInItsPrices)
+{
+    SetCompany({{"IVA_INC", true}});
+    TSale sale = Draft(ClientType::Invoice, bakery, {{hammer, 3, 24.6}});
+    const auto issued = [&] { return PdfTexts(Export(Issue(sale))).first().toStdString(); };
+    EXPECT_THAT(issued(), HasSubstr("Preços com IVA incluído"));
+    ask.Expect("IVA", QString::number(Exempt));
+    EXPECT_TRUE(DeclareExempt(sale, ask));
+    const std::string exempt = issued();
+    EXPECT_THAT(exempt, HasSubstr("Total a pagar 60,00"));
+    EXPECT_THAT(exempt, HasSubstr("artigo 9.º"));
+    EXPECT_THAT(exempt, Not(HasSubstr("IVA incluído")));
+}
+
 TEST_F(SalePrintTest, TheOriginalLeavesItsPreviewOnce)
 {
     const CupsServer cups;

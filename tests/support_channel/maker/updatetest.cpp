@@ -23,7 +23,7 @@ protected:
     UpdateTest()
     {
         qputenv("MERCALO_DATA", dataFolder.path().toUtf8());
-        QCoreApplication::setApplicationVersion("1.0.0.206");
+        QCoreApplication::setApplicationVersion("1.0.0.20");
         certificate.Trust();
         SetSite(site.Url("/novidades", "https"));
         window.show();
@@ -87,11 +87,11 @@ TEST_F(UpdateTest, OnlyAWellFormedAnnouncementCounts)
 
 TEST_F(UpdateTest, ANewerVersionIsOfferedAndFetchedByTheBrowser)
 {
-    pages = {Announcement("1.0.0.206", "https://example.org/m.zip")};
+    pages = {Announcement("1.0.0.20", "https://example.org/m.zip")};
     OfferNewVersion(&window);
 
-    pages = {Page("503 Busy", {}), Announcement("1.0.0.1000", "https://example.org/m.zip")};
-    answers.Expect("Existe uma nova versão (1.0.0.1000).", "Não");
+    pages = {Page("503 Busy", {}), Announcement("1.0.0.100", "https://example.org/m.zip")};
+    answers.Expect("Existe uma nova versão (1.0.0.100).", "Não");
     OfferNewVersion(&window);
     EXPECT_TRUE(browser.opened.isEmpty());
     answers.Expect("Atualizar agora?", "Sim");
