@@ -63,6 +63,12 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(, LossTest, testing::Values(false, true), EngineName);
 
+// For what does not depend on where the engine runs.
+class LocalLossTest : public LossTest
+{
+};
+INSTANTIATE_TEST_SUITE_P(, LocalLossTest, testing::Values(false), EngineName);
+
 TEST_P(LossTest, NobodyIssuesInTheSeriesUntilASupervisorHasDecided)
 {
     AddSeries("70");
@@ -171,7 +177,7 @@ TEST_P(LossTest, AKnownDeletionStopsNoBackupAndNoOtherSeries)
 }
 
 // As an accountant has them, who keeps the books of many companies.
-TEST_P(LossTest, TheLastDocumentsOfHundredsOfSeriesAreKnown)
+TEST_P(LocalLossTest, TheLastDocumentsOfHundredsOfSeriesAreKnown)
 {
     constexpr int Companies = 5, FirstCode = 10, Codes = 50;
     TTransaction transaction;
@@ -206,7 +212,7 @@ TEST_P(LossTest, TheLastDocumentsOfHundredsOfSeriesAreKnown)
 }
 
 // Older data know no last documents, and on a new computer nobody can seal any until a supervisor has brought the keys.
-TEST_P(LossTest, OlderDataOnANewComputerAccuseNobody)
+TEST_P(LocalLossTest, OlderDataOnANewComputerAccuseNobody)
 {
     ExchangeKeysWith(1, "segredo1");
     ExecSQL("ALTER TABLE TIPOS_DOCUMENTO DROP ULTIMOS");
