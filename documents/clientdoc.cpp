@@ -2,6 +2,7 @@
 
 #include "certification/docstamp.h"
 #include "documents/columns.h"
+#include "documents/linefamilies.h"
 #include "frame/start/session.h"
 #include "frame/start/version.h"
 #include "platform/text/moment.h"
@@ -163,7 +164,6 @@ static void LineColumns(auto &line, TDocTables tables, auto &column)
     column("IVA_REGION", line.vat.region);
     column("ULTIMO_PRECO_CUSTO", line.cost);
     column("MOVIMENTA_STOCK", line.movesStock);
-    column("DD_TXR_ID", line.ecoTax);
     column("DOC_ASS", line.source.associated);
     column("DOC_REF", line.source.doc);
     if (tables == TDocTables::Subscriptions)
@@ -207,7 +207,9 @@ static void ReadLines(TClientDoc &doc)
             const TColumnReader reader(row);
             LineColumns(line, doc.tables, reader);
             LineAmountColumns(line, reader);
+            line.ecoTax = row.Int("DD_TXR_ID");
         });
+    TieStoredLines(doc.lines.rows);
 }
 
 static void ReadSerials(TClientDoc &doc)
@@ -317,6 +319,7 @@ static TParams LineValues(const TDocLine &line, TDocTables tables)
             value.clear();
     }
     LineColumns(line, tables, writer);
+    writer("DD_TXR_ID", StoredEcoTax(line));
     return writer.columns;
 }
 

@@ -56,11 +56,26 @@ struct TLineSource
     bool operator==(const TLineSource &) const = default;
 };
 
+// What a line is to the others of its document.
+enum class TLineKind {
+    Own,
+    Tax,        // a recycling tax of an article
+    Component,  // of a composition, or the blank line that ends it
+    Note        // says what an article is made of
+};
+
+// Ties the lines of a document together while it is in memory, wherever they stand in it.
+struct TLineTie
+{
+    int id = 0;      // of a line that others belong to
+    int parent = 0;  // the id of the line that this one belongs to
+
+    // The same lines get other numbers each time they are loaded.
+    bool operator==(const TLineTie &) const { return true; }
+};
+
 struct TDocLine
 {
-    // In place of a recycling tax: the line belongs to the composition above it.
-    static constexpr int Component = -1;
-
     int code = 0;  // 0 until it is stored
     int article = 0;
     int batch = 0;
@@ -77,7 +92,9 @@ struct TDocLine
     QString withholdingCode = {};
     TMoney cost = {};
     bool movesStock = false;
-    int ecoTax = 0;  // DD_TXR_ID
+    TLineKind kind = TLineKind::Own;
+    int ecoTax = 0;  // of a recycling tax: TAXAS_RECICL.TXR_ID
+    TLineTie tie = {};
     TLineSource source = {};
     long double imported = 0;  // taken into later documents
     int collectedBy = 0;       // CODIGO_DOC_ASSOC
@@ -86,8 +103,11 @@ struct TDocLine
     std::optional<TTaxedPrice> taxed = {};  // once the document's exemption has taken its place; not stored
 
     bool IsText() const { return quantity == 0; }
-    bool IsBlank() const { return (reference + description).trimmed().isEmpty(); }
-    bool IsEcoTax() const { return ecoTax > 0; }
+    // Nothing was typed there. The line that ends a composition is blank on purpose.
+    bool IsBlank() const { return kind == TLineKind::Own && HasNoText(); }
+    bool HasNoText() const { return (reference + description).trimmed().isEmpty(); }
+    bool IsEcoTax() const { return kind == TLineKind::Tax; }
+    bool BelongsTo(const TDocLine &other) const { return tie.parent != 0 && tie.parent == other.tie.id; }
     // Whether it enters the totals.
     bool Counts() const { return !IsText() && !IsBlank(); }
     bool operator==(const TDocLine &) const = default;

@@ -6,8 +6,6 @@
 #include "frame/start/session.h"
 #include "frame/values/rounding.h"
 
-#include <span>
-
 TLineVAT CompanyVAT()
 {
     const TCompany &company = Company();
@@ -108,7 +106,11 @@ std::vector<TDocLine> EcoTaxLines(int article, long double quantity, const TPric
                                           " WHERE A.ID_ARTIGO = :ARTIGO ORDER BY T.TXR_CODIGO",
                                     {{"ARTIGO", article}})) {
         const QString name = tax.Text("TXR_DESCR");
-        TDocLine line{.description = name, .shortDescription = name, .quantity = quantity, .ecoTax = tax.Int("TXR_ID")};
+        TDocLine line{.description = name,
+                      .shortDescription = name,
+                      .quantity = quantity,
+                      .kind = TLineKind::Tax,
+                      .ecoTax = tax.Int("TXR_ID")};
         PriceEcoTax(line, tax, pricing, exemption);
         Faz_Total(line, pricing);
         lines.push_back(line);
@@ -124,36 +126,15 @@ bool RepriceEcoTax(TDocLine &line, const TPricing &pricing, const std::optional<
     return tax.has_value();
 }
 
-// How many rows, from the one after this, are all of a kind.
-static int CountFollowing(const TDocLines &lines, int row, bool (*ofKind)(const TDocLine &))
-{
-    const auto next = lines.rows.begin() + row + 1;
-    return int(std::find_if_not(next, lines.rows.end(), ofKind) - next);
-}
-
-int CountEcoTaxes(const TDocLines &lines, int row)
-{
-    return CountFollowing(lines, row, [](const TDocLine &line) { return line.IsEcoTax(); });
-}
-
 void SetEcoTxQt(TDocLines &lines, int row, const std::optional<TLineVAT> &exemption)
 {
-    const long double quantity = lines.rows.at(row).quantity;
-    for (TDocLine &line : std::span(lines.rows).subspan(row + 1, CountEcoTaxes(lines, row))) {
-        if (line.IsText() && quantity != 0)
+    const TDocLine &owner = lines.rows.at(size_t(row));
+    for (TDocLine &line : lines.rows) {
+        if (!line.IsEcoTax() || !line.BelongsTo(owner))
+            continue;
+        if (line.IsText() && !owner.IsText())
             RepriceEcoTax(line, lines.pricing, exemption);
-        line.quantity = quantity;
+        line.quantity = owner.quantity;
         Faz_Total(line, lines.pricing);
     }
-}
-
-void RemoveLine(TDocLines &lines, int row)
-{
-    const TDocLine &line = lines.rows.at(row);
-    int dependents = 0;
-    if (line.ecoTax == 0)
-        dependents = CountFollowing(lines, row, [](const TDocLine &next) { return next.ecoTax != 0; });
-    else if (line.ecoTax == TDocLine::Component)
-        dependents = CountEcoTaxes(lines, row);
-    lines.rows.erase(lines.rows.begin() + row, lines.rows.begin() + row + 1 + dependents);
 }

@@ -34,14 +34,10 @@ std::optional<TScaleCode> ReadScaleCode(const QString &code);
 
 // Recycling taxes have their own VAT, unless the caller names the exemption of the whole document.
 
-// One line for each tax of the article, to stand after the article's own.
+// One line for each tax of the article, still to be tied to the article's own and to stand after it.
 std::vector<TDocLine> EcoTaxLines(int article, long double quantity, const TPricing &pricing,
                                   const std::optional<TLineVAT> &exemption = {});
 // Gives a line of tax the price and VAT of today. False when the tax no longer exists.
 bool RepriceEcoTax(TDocLine &line, const TPricing &pricing, const std::optional<TLineVAT> &exemption = {});
-// Gives the row's quantity to the taxes after it. One that had none gets its price and VAT again.
+// Gives the row's quantity to its taxes. One that had none gets its price and VAT again.
 void SetEcoTxQt(TDocLines &lines, int row, const std::optional<TLineVAT> &exemption = {});
-// How many rows of taxes follow the row.
-int CountEcoTaxes(const TDocLines &lines, int row);
-// Removes the row and what depends on it: its taxes and notes, the components under a title.
-void RemoveLine(TDocLines &lines, int row);

@@ -1,12 +1,12 @@
 #include "mainwindow/alerts.h"
 
 #include "atcomm/authority/unsentguides.h"
+#include "documents/pendingdocs.h"
 #include "frame/company/doctypes.h"
 #include "frame/company/alertsettings.h"
 #include "frame/company/company.h"
 #include "frame/data/rows.h"
 #include "reports/documents/articlelistings.h"
-#include "reports/documents/debtlistings.h"
 #include "reports/listing/doccolumns.h"
 
 #include <QDate>
@@ -40,8 +40,8 @@ static QString SupplierDocs(TCodes types, TCodes states, const QString &conditio
            + condition;
 }
 
-// What a receipt or payment that is dated ahead has settled is still pending today. A document that it has left open is
-// counted already.
+// What is settled by a receipt, payment or purchase that is dated ahead is still pending today. A document that it has
+// left open is counted already.
 static QString PendingToday(const QString &open, const QString &table, const QString &settledLater)
 {
     return "SELECT SUM(DOCS), SUM(VALOR) FROM (" + open + " UNION ALL SELECT SUM(IIF(D.CODIGO_ESTADO IN " + SQLList(Unsettled)
@@ -98,7 +98,7 @@ std::span<const TAlert> Alerts()
          SupplierDocs(dueByUs, Unsettled, "D.DATA_VENCIMENTO <= :HOJE")},
         {16, TAlert::Suppliers, "Documentos pendentes hoje", "DocumentosPendentes2", "DocumentosPendentes2_Sit", 0,
          PendingToday(SupplierDocs(SupplierType::Owed, Unsettled, "D.DATA_EMISSAO <= :HOJE"), "DOC_CAB_FORN",
-                      PaidAfter(":HOJE"))},
+                      PurchasesSettledAfter(":HOJE"))},
         {13, TAlert::Suppliers, "Consignações a %1 dias", "Consignaes1", "Consignaes1_Sit", 7,
          SupplierDocs({SupplierType::ConsignmentGuide}, Open, "D.DATA_VENCIMENTO <= :DEPOIS")},
 

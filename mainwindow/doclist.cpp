@@ -67,6 +67,14 @@ QList<TConditionField> DocColumns(const TDocKind &kind)
     };
 }
 
+// Of a document: as it is printed, or digits alone. "458,52" is an amount, "2/1" a day.
+static std::optional<qint64> NumberIn(const QString &text)
+{
+    bool isNumber = false;
+    const qint64 digits = QString(text).remove(' ').toLongLong(&isNumber);
+    return isNumber ? std::optional(digits) : ReadDocNumber(text);
+}
+
 // A search text is looked for in several columns, under the names that they have in these tables.
 static TCondition TextCondition(const QString &text, const TDocKind &kind)
 {
@@ -85,13 +93,16 @@ static TCondition TextCondition(const QString &text, const TDocKind &kind)
     if (!client)
         any.sql = "D.CODIGO_FORNECEDOR IN (SELECT CODIGO_FORNECEDOR FROM FORNECEDORES WHERE " + any.sql + ')';
     any.Or(typed("DOC_REF", {}, TTypedValue::Contains));
-    any.Or(typed("NUMERO", {}, TTypedValue::Equal));
+    if (NumberIn(text))
+        any.Or(typed("NUMERO", {}, TTypedValue::Equal));
     // Plain digits are numbers: neither a round amount nor a day is meant.
     static const QRegularExpression amount("[.,€]"), day("\\d[-/.]\\d");
     if (text.contains(amount))
         any.Or(typed("VALOR_TOTAL1", {}, TTypedValue::Equal));
-    if (text.contains(day))
+    if (text.contains(day)) {
         any.Or(typed("DATA_EMISSAO", {}, TTypedValue::Equal));
+        any.Or(typed("DATA_VENCIMENTO", {}, TTypedValue::Equal));
+    }
     return any;
 }
 
@@ -177,9 +188,7 @@ static QSet<int> FoundByIndex(const TDocListFilter &filter)
         QString("SELECT H.CODIGO_DOCUMENTO FROM %1 P LEFT JOIN %2 H ON H.%3 = P.%3"
                 " WHERE P.ID_EMPRESA = :EMPRESA AND P.CONTRIBUINTE IN (:SEGUIDO, :NIF)")
             .arg(client ? "CLIENTES" : "FORNECEDORES", headers, client ? "CODIGO_CLIENTE" : "CODIGO_FORNECEDOR")};
-    bool isNumber = false;
-    const qint64 digits = QString(filter.text).remove(' ').toLongLong(&isNumber);
-    if (const auto number = isNumber ? std::optional(digits) : ReadDocNumber(filter.text))
+    if (const auto number = NumberIn(filter.text))
         candidates << "SELECT CODIGO_DOCUMENTO FROM " + headers
                           + " WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO AND NUMERO IN ("
                           + WholeNumbers(*number, filter.company).join(',') + ")";

@@ -1,6 +1,8 @@
 #include "purchases/gathering.h"
 
+#include "documents/pendingdocs.h"
 #include "frame/start/session.h"
+#include "purchases/openlines.h"
 #include "purchases/supplierdocstate.h"
 
 static const QString DocRows =
@@ -43,7 +45,8 @@ std::vector<TGatherableDoc> GatherableDocs(const TPurchase &purchase, TSupplierT
         DocRows + "D.CODIGO_FORNECEDOR = :FORNECEDOR AND D.CODIGO_TIPO + 0 IN (" + types.join(", ")
         + ") AND D.DOC_ASS = 'N' AND D.CODIGO_ESTADO <> :ANULADO"
           " AND EXISTS (SELECT 1 FROM DOC_DUMP_FORN L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
-          " AND L.CODIGO_DOC_ASSOC + 0 IN (0, :DOC) AND (L.QUANTIDADE <> 0 OR D.CODIGO_ESTADO <> :FECHADO))"
+          " AND L.CODIGO_DOC_ASSOC + 0 IN (0, :DOC) AND (ROUND(L.QUANTIDADE - "
+        + ReturnedQuantity() + ", 6) <> 0 OR D.CODIGO_ESTADO <> :FECHADO))"
           " AND NOT EXISTS (SELECT 1 FROM DOC_CAB_FORN P"
           " WHERE P.DOC_REF = D.CODIGO_DOCUMENTO AND P.CODIGO_TIPO + 0 = :PAGAMENTO)"
           " AND NOT EXISTS (SELECT 1 FROM RECIBOS_AGRUP_FORN WHERE RA_DOC_ASS = D.CODIGO_DOCUMENTO)"
@@ -81,21 +84,55 @@ static void Release(TSupplierDoc &doc, const std::function<bool(const TDocLine &
     doc.gathers = !doc.lines.rows.empty();
 }
 
+static void AppendLines(TPurchase &purchase, const TSupplierDoc &origin,
+                        const std::function<bool(const TDocLine &)> &comes)
+{
+    TSupplierDoc &doc = purchase.doc;
+    for (const TDocLine &line : (doc.lines.pricing.includesVAT ? WithVAT(origin.lines) : origin.lines).rows) {
+        if ((line.collectedBy == 0 || line.collectedBy == doc.code) && comes(line))
+            doc.lines.rows.push_back(AsGathered(line, origin.code, origin.type, doc.type));
+    }
+}
+
+static std::set<int> LineCodes(const TSupplierDoc &doc)
+{
+    std::set<int> codes;
+    for (const TDocLine &line : doc.lines.rows)
+        codes.insert(line.code);
+    return codes;
+}
+
+// Goods that stayed when others went back are lines of text too.
+static bool IsHeading(const TDocLine &line)
+{
+    return line.IsText() && line.source.line == 0;
+}
+
+// Of a consignment only what was kept is owed. What went back of a line is taken off where the line is charged.
+static void GatherReturns(TPurchase &purchase, int guide)
+{
+    const std::set<int> charged = LineCodes(purchase.doc);
+    for (const int code : ReturnNotesOf(guide)) {
+        const TSupplierDoc note = LoadSupplierDoc(code).value();
+        const auto counts = [&charged](const TDocLine &line) {
+            return line.Counts() && (line.source.line == 0 || charged.contains(line.source.line));
+        };
+        if (std::ranges::any_of(note.lines.rows, counts))
+            AppendLines(purchase, note, [&](const TDocLine &line) { return IsHeading(line) || counts(line); });
+    }
+}
+
 void GatherDoc(TPurchase &purchase, int code)
 {
     const auto origin = LoadSupplierDoc(code);
     if (!origin || !purchase.MayGather())
         return;
-    TSupplierDoc &doc = purchase.doc;
-    Release(doc, [code](const TDocLine &line) { return line.source.doc == code; });
-    for (const TDocLine &line : (doc.lines.pricing.includesVAT ? WithVAT(origin->lines) : origin->lines).rows) {
-        if (line.collectedBy == 0 || line.collectedBy == doc.code)
-            doc.lines.rows.push_back(AsGathered(line, code, origin->type, doc.type));
-    }
-    doc.gathers = !doc.lines.rows.empty();
-    // Of a consignment only what was kept is owed.
-    for (const int note : ReturnNotesOf(code))
-        GatherDoc(purchase, note);
+    ReleaseDoc(purchase, code);
+    const size_t before = purchase.doc.lines.rows.size();
+    AppendLines(purchase, *origin, [](const TDocLine &) { return true; });
+    if (purchase.doc.lines.rows.size() > before)
+        GatherReturns(purchase, code);
+    purchase.doc.gathers = !purchase.doc.lines.rows.empty();
 }
 
 void ReleaseDoc(TPurchase &purchase, int code)
@@ -108,7 +145,25 @@ void ReleaseDoc(TPurchase &purchase, int code)
 
 void ReleaseLines(TPurchase &purchase, const std::set<int> &lineCodes)
 {
-    Release(purchase.doc, [&lineCodes](const TDocLine &line) { return lineCodes.contains(line.code); });
+    TSupplierDoc &doc = purchase.doc;
+    std::set<int> consigned;
+    for (const TDocLine &line : doc.lines.rows) {
+        if (lineCodes.contains(line.code))
+            consigned.insert(line.source.line != 0 ? line.source.line : line.code);
+    }
+    std::set<int> origins;
+    Release(doc, [&](const TDocLine &line) {
+        const bool goes = consigned.contains(line.code) || consigned.contains(line.source.line);
+        if (goes)
+            origins.insert(line.source.doc);
+        return goes;
+    });
+    // A heading alone does not keep its document.
+    for (const TDocLine &line : doc.lines.rows) {
+        if (!line.IsText())
+            origins.erase(line.source.doc);
+    }
+    Release(doc, [&origins](const TDocLine &line) { return origins.contains(line.source.doc); });
 }
 
 std::set<int> OriginsOf(const TSupplierDoc &doc)
@@ -136,16 +191,34 @@ static bool MayTakeItsLines(const TSupplierDoc &doc, const TSupplierDoc &origin)
               });
 }
 
+static bool ChargesWhatWentBack(const TSupplierDoc &doc, int guide)
+{
+    const std::set<int> charged = LineCodes(doc);
+    return std::ranges::any_of(ReturnNotesOf(guide), [&](int code) {
+        return std::ranges::any_of(LoadSupplierDoc(code).value().lines.rows, [&](const TDocLine &line) {
+            return line.Counts() && (line.collectedBy == 0 || line.collectedBy == doc.code)
+                   && charged.contains(line.source.line) && !charged.contains(line.code);
+        });
+    });
+}
+
 TVerdict CheckGathering(const TSupplierDoc &doc)
 {
     for (const int code : OriginsOf(doc)) {
         const auto origin = LoadSupplierDoc(code);
-        if (origin && MayTakeItsLines(doc, *origin))
-            continue;
-        return TRefusal{"Um dos documentos associados" + (origin ? " (" + SupplierDocTitle(*origin) + ")" : QString())
-                            + " foi entretanto alterado, anulado, pago ou associado a outro documento.\r\r"
-                              "Desassocie-o para continuar.",
-                        "FlatButton3"};
+        const QString title = origin ? " (" + SupplierDocTitle(*origin) + ")" : QString();
+        if (!origin || !MayTakeItsLines(doc, *origin)) {
+            return TRefusal{"Um dos documentos associados" + title
+                                + " foi entretanto alterado, anulado, pago ou associado a outro documento.\r\r"
+                                  "Desassocie-o para continuar.",
+                            "FlatButton3"};
+        }
+        if (ChargesWhatWentBack(doc, code)) {
+            return TRefusal{"De um dos documentos associados" + title
+                                + " foi entretanto devolvida mercadoria.\r\r"
+                                  "Desassocie-o e volte a associá-lo, para que só conte o que ficou.",
+                            "FlatButton3"};
+        }
     }
     return {};
 }

@@ -29,7 +29,7 @@ std::vector<TGatherableDoc> GatheredDocs(const TPurchase &purchase);
 
 // These change only the value, and leave its totals to CalcTotais.
 
-// The lines of the document that no other has gathered. A consignment comes and goes with its returns.
+// The lines of the document that no other has gathered. A consigned line comes and goes with what went back of it.
 void GatherDoc(TPurchase &purchase, int code);
 void ReleaseDoc(TPurchase &purchase, int code);
 void ReleaseLines(TPurchase &purchase, const std::set<int> &lineCodes);

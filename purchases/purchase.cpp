@@ -5,6 +5,7 @@
 #include "frame/start/session.h"
 #include "frame/users/rights.h"
 #include "frame/values/rounding.h"
+#include "purchases/openlines.h"
 #include "purchases/supplierdocstate.h"
 #include "sales/salelines.h"
 

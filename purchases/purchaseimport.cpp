@@ -2,29 +2,23 @@
 
 #include "documents/print/printtexts.h"
 #include "frame/values/rounding.h"
+#include "purchases/openlines.h"
 #include "purchases/purchaselines.h"
 #include "purchases/supplierdocstate.h"
 #include "sales/salelines.h"
 
-// A returned line does not name the line of its guide, so returns count by what the goods are.
-using TGoods = std::tuple<int, int, QString>;
-
-static TGoods GoodsOf(const TDocLine &line)
+// What was left of a consignment before the stored note, which is being written anew.
+static std::vector<TOpenLine> LinesBefore(const TSupplierDoc &note, int guide)
 {
-    return {line.article, line.batch, line.article == 0 ? line.description : QString()};
-}
-
-static std::map<TGoods, long double> ReturnedByOthers(int guide, int note)
-{
-    std::map<TGoods, long double> returned;
-    for (const int other : ReturnNotesOf(guide)) {
-        if (other == note)
-            continue;
-        const TSupplierDoc doc = LoadSupplierDoc(other).value();
-        for (const TDocLine &line : doc.lines.rows)
-            returned[GoodsOf(line)] += line.quantity;
+    std::map<int, long double> own;
+    for (const TDocLine &line : note.lines.rows) {
+        if (note.source == guide)
+            own[line.source.line] += line.quantity;
     }
-    return returned;
+    std::vector<TOpenLine> lines = OpenLines(guide);
+    for (TOpenLine &line : lines)
+        line.returned -= own[line.line.code];
+    return lines;
 }
 
 // Without what tied the line to its own document.
@@ -44,7 +38,9 @@ static TDocLine Copied(const TDocLine &line)
             .vat = {line.vat.rate},
             .withholding = line.withholding,
             .movesStock = line.movesStock,
-            .ecoTax = std::max(0, line.ecoTax)};
+            .kind = line.IsEcoTax() ? TLineKind::Tax : TLineKind::Own,
+            .ecoTax = line.ecoTax,
+            .tie = {line.tie.id, line.IsEcoTax() ? line.tie.parent : 0}};
 }
 
 static void TakeOver(TPurchase &purchase, int source, const QString &heading, std::vector<TDocLine> rows)
@@ -66,6 +62,8 @@ void ImportOrder(TPurchase &purchase, int order)
         return;
     std::vector<TDocLine> rows;
     for (const TDocLine &ordered : doc->lines.rows) {
+        if (ordered.HasNoText())
+            continue;
         TDocLine &line = rows.emplace_back(Copied(ordered));
         // An order has moved nothing, so its lines cannot tell.
         line.movesStock = ArticleMovesStock(line.article);
@@ -75,17 +73,13 @@ void ImportOrder(TPurchase &purchase, int order)
 
 void ImportConsignment(TPurchase &purchase, int guide)
 {
-    const auto doc = LoadSupplierDoc(guide);
+    const auto doc = LoadSupplierDocHeader(guide);
     if (!doc)
         return;
-    auto returned = ReturnedByOthers(guide, purchase.doc.code);
     std::vector<TDocLine> rows;
-    for (const TDocLine &consigned : doc->lines.rows) {
-        long double &unplaced = returned[GoodsOf(consigned)];
-        const long double gone = std::min(unplaced, consigned.quantity);
-        unplaced -= gone;
-        TDocLine &line = rows.emplace_back(Copied(consigned));
-        line.source = {.line = consigned.code, .open = VarRound(consigned.quantity - gone, LineDecimals)};
+    for (const TOpenLine &consigned : LinesBefore(purchase.loaded, guide)) {
+        TDocLine &line = rows.emplace_back(Copied(consigned.line));
+        line.source = {.line = consigned.line.code, .open = std::max(0.0L, consigned.Left())};
         line.quantity = 0;
         line.subTotal = {};
     }
@@ -110,32 +104,16 @@ static QStringList MissingGoods(const TDocLines &ordered, const TDocLines &deliv
     return texts.size() > MostNamed ? texts.first(MostNamed) << "• ..." : texts;
 }
 
-static bool ConfirmShortDelivery(const TSupplierDoc &doc, TAsk &ask)
+bool ConfirmClosingOrder(const TPurchase &purchase, TAsk &ask)
 {
+    const TSupplierDoc &doc = purchase.doc;
+    if (doc.source >= 0 || doc.source == purchase.loaded.source)
+        return true;
     const auto order = LoadClientDoc(-doc.source);
     const QStringList missing = order ? MissingGoods(order->lines, doc.lines) : QStringList();
     return missing.isEmpty()
            || ask.Confirm("A encomenda fica fechada, embora falte receber:\r\r" + missing.join('\r')
                           + "\r\rO que vier depois regista-se noutro documento, sem importar.\r\rContinuar?");
-}
-
-static bool ConfirmShortReturn(const TSupplierDoc &note, TAsk &ask)
-{
-    const auto guide = LoadSupplierDoc(note.source);
-    const QStringList kept =
-        guide && guide->state == DocState::Open ? MissingGoods(guide->lines, note.lines) : QStringList();
-    return kept.isEmpty()
-           || ask.Confirm(
-               "A guia de consignação não aceita mais devoluções depois desta, e ainda fica com:\r\r" + kept.join('\r')
-               + "\r\rAo associar a guia à fatura do fornecedor, o que se devolveu é descontado.\r\rContinuar?");
-}
-
-bool ConfirmClosingSource(const TPurchase &purchase, TAsk &ask)
-{
-    const TSupplierDoc &doc = purchase.doc;
-    if (doc.source == 0 || doc.source == purchase.loaded.source)
-        return true;
-    return doc.source < 0 ? ConfirmShortDelivery(doc, ask) : ConfirmShortReturn(doc, ask);
 }
 
 static TVerdict CheckOrder(int code)
@@ -146,28 +124,35 @@ static TVerdict CheckOrder(int code)
     return TRefusal{"A encomenda importada foi entretanto anulada ou recebida noutro documento.", "FlatButton2"};
 }
 
-static TVerdict CheckReturns(const TSupplierDoc &note)
+static TVerdict CheckReturns(const TSupplierDoc &stored, const TSupplierDoc &note)
 {
-    const auto guide = LoadSupplierDoc(note.source);
+    const auto refuse = [](const QString &text) { return TRefusal{text, "FlatButton2"}; };
+    const auto guide = LoadSupplierDocHeader(note.source);
     if (!guide || guide->state == DocState::Cancelled || guide->supplier != note.supplier)
-        return TRefusal{"A guia de consignação importada foi anulada ou é de outro fornecedor.", "FlatButton2"};
-    std::map<TGoods, long double> consigned;
-    for (const TDocLine &line : guide->lines.rows) {
-        if (line.Counts() && !line.IsEcoTax())
-            consigned[GoodsOf(line)] += line.quantity;
-    }
-    auto returned = ReturnedByOthers(note.source, note.code);
+        return refuse("A guia de consignação importada foi anulada ou é de outro fornecedor.");
+    std::map<int, TOpenLine> consigned;
+    for (const TOpenLine &line : LinesBefore(stored, note.source))
+        consigned[line.line.code] = line;
     for (const TDocLine &line : note.lines.rows) {
-        const TGoods goods = GoodsOf(line);
-        if (!line.Counts() || !consigned.contains(goods))
+        if (!line.Counts() || line.IsEcoTax() || line.source.line == 0)
             continue;
-        const long double left = VarRound(consigned[goods] - returned[goods], LineDecimals);
-        if (VarRound(line.quantity, LineDecimals) > left) {
-            return TRefusal{"De \"" + line.shortDescription + "\" só restam " + QuantityText(std::max(0.0L, left))
-                                + " por devolver (" + SupplierDocTitle(*guide) + ").",
-                            "FlatButton2"};
+        const auto found = consigned.find(line.source.line);
+        // An edit gives lines new codes.
+        if (found == consigned.end())
+            return refuse(
+                "A guia de consignação importada foi entretanto alterada.\r\rApague as linhas e volte a importá-la.");
+        TOpenLine &open = found->second;
+        const QString name = '"' + line.shortDescription + '"';
+        if (open.gatherer != 0) {
+            return refuse(name + " já está associado a outro documento: "
+                          + SupplierDocTitle(LoadSupplierDocHeader(open.gatherer).value())
+                          + ".\r\rO que já foi faturado devolve-se sem importar a guia.");
         }
-        returned[goods] += line.quantity;
+        if (VarRound(line.quantity, LineDecimals) > open.Left()) {
+            return refuse("De " + name + " só restam " + QuantityText(std::max(0.0L, open.Left())) + " por devolver ("
+                          + SupplierDocTitle(*guide) + ").");
+        }
+        open.returned += line.quantity;
     }
     return {};
 }
@@ -175,29 +160,31 @@ static TVerdict CheckReturns(const TSupplierDoc &note)
 TVerdict CheckPurchaseSource(const TSupplierDoc &stored, const TSupplierDoc &doc)
 {
     if (doc.source > 0)
-        return CheckReturns(doc);
+        return CheckReturns(stored, doc);
     return doc.source < 0 && doc.source != stored.source ? CheckOrder(-doc.source) : TVerdict();
 }
 
-static void NoteSource(int source, bool taken)
+static void NoteOrder(int order, bool received)
 {
-    if (source > 0) {
-        UpdateSupplierDocState(source);
-    } else if (source < 0) {
-        ExecSQL(
-            "UPDATE DOC_CAB_CLI SET CODIGO_ESTADO = :ESTADO, DCC_IMPORTED = :IMPORTADA"
-            " WHERE CODIGO_DOCUMENTO = :DOC AND CODIGO_ESTADO <> :ANULADO",
-            {{"DOC", -source},
-             {"ESTADO", taken ? DocState::Closed : DocState::Open},
-             {"IMPORTADA", taken},
-             {"ANULADO", DocState::Cancelled}});
-    }
+    ExecSQL(
+        "UPDATE DOC_CAB_CLI SET CODIGO_ESTADO = :ESTADO, DCC_IMPORTED = :IMPORTADA"
+        " WHERE CODIGO_DOCUMENTO = :DOC AND CODIGO_ESTADO <> :ANULADO",
+        {{"DOC", order},
+         {"ESTADO", received ? DocState::Closed : DocState::Open},
+         {"IMPORTADA", received},
+         {"ANULADO", DocState::Cancelled}});
 }
 
 void BookPurchaseSource(const TSupplierDoc &stored, const TSupplierDoc &doc)
 {
+    for (const int guide : std::set{stored.source, doc.source}) {
+        if (guide > 0)
+            UpdateSupplierDocState(guide);
+    }
     if (doc.source == stored.source)
         return;
-    NoteSource(stored.source, false);
-    NoteSource(doc.source, true);
+    if (stored.source < 0)
+        NoteOrder(-stored.source, false);
+    if (doc.source < 0)
+        NoteOrder(-doc.source, true);
 }

@@ -11,16 +11,16 @@ constexpr bool ReceivesOrders(TSupplierType type)
 
 // Both give a purchase without lines a heading and the lines of the source.
 void ImportOrder(TPurchase &purchase, int order);
-// The quantities start at 0. What is left of a line after earlier returns is its source.open.
+// The quantities start at 0. What is left of a line is its source.open.
 void ImportConsignment(TPurchase &purchase, int guide);
 
-// A whole order is closed by its first delivery, and a consignment by its first return. Where that falls short, the
-// user is asked first.
-bool ConfirmClosingSource(const TPurchase &purchase, TAsk &ask);
+// A whole order is closed by its first delivery. Where that falls short, the user is asked first.
+bool ConfirmClosingOrder(const TPurchase &purchase, TAsk &ask);
 
 // For the work of a posting that has locked the sources of both.
 
-// Refuses an order that another purchase has received meanwhile, and more returns than there were goods.
+// Refuses an order that another purchase has received meanwhile, and returns of more than is left.
 TVerdict CheckPurchaseSource(const TSupplierDoc &stored, const TSupplierDoc &doc);
-// After the header is written: opens the source that it had and closes the one that it has.
+// After all rows are written: opens the order that it had and closes the one that it has. A consignment follows what is
+// left of it.
 void BookPurchaseSource(const TSupplierDoc &stored, const TSupplierDoc &doc);

@@ -1,5 +1,6 @@
 #include "purchases/purchaselines.h"
 
+#include "documents/linefamilies.h"
 #include "documents/linerules.h"
 #include "documents/print/printtexts.h"
 #include "frame/data/batchname.h"
@@ -106,14 +107,16 @@ static TVerdict CheckPurchaseLine(const TPurchase &purchase, TDocLine &line, TVA
     return {};
 }
 
-static std::vector<TDocLine> TaxLinesOf(const TDocLine &line, const TPricing &pricing)
+static std::vector<TDocLine> TaxLinesOf(TDocLine &line, const TPricing &pricing)
 {
     if (!RowExists("SELECT 1 FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO AND PRODUTOR IS DISTINCT FROM 'S'",
                    {{"ARTIGO", line.article}}))
         return {};
     std::vector<TDocLine> taxes = EcoTaxLines(line.article, line.quantity, pricing);
-    for (TDocLine &tax : taxes)
+    for (TDocLine &tax : taxes) {
+        TieTo(tax, line);
         tax.shortDescription.truncate(ShortDescriptionSize);
+    }
     return taxes;
 }
 

@@ -6,6 +6,7 @@
 #include "frame/values/period.h"
 #include "purchases/costprices.h"
 #include "purchases/gathering.h"
+#include "purchases/openlines.h"
 #include "purchases/purchasedoubts.h"
 #include "purchases/purchaseimport.h"
 #include "purchases/supplierdocstate.h"
@@ -103,12 +104,12 @@ static TVerdict Post(TPurchase &purchase, int firstSequence, const QDateTime &no
     if (refusal)
         return refusal;
 
-    BookPurchaseSource(stored, doc);
     BookGathering(stored, doc);
     if (doc.gathers)
         TakeBackCostPrices(doc.code, stored.lines);
     else
         StoreGoods(stored, doc);
+    BookPurchaseSource(stored, doc);
     UpdateSupplierDocState(doc.code);
     purchase = OpenPurchase(doc.code).value();
     return {};
@@ -181,7 +182,7 @@ TVerdict PostPurchase(TPurchase &purchase, TAsk &ask)
             return refusal;
         if (!ConfirmRepeatedReference(purchase, ask))
             return TRefusal{{}, "NRef"};
-        if (!ConfirmClosingSource(purchase, ask))
+        if (!ConfirmClosingOrder(purchase, ask))
             return TRefusal{};
         if (const TVerdict refusal = ConfirmDoubts(purchase, ask))
             return refusal;

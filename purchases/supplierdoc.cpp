@@ -1,6 +1,7 @@
 #include "purchases/supplierdoc.h"
 
 #include "documents/columns.h"
+#include "documents/linefamilies.h"
 #include "documents/print/printtexts.h"
 #include "frame/company/numbering.h"
 #include "frame/start/session.h"
@@ -64,9 +65,9 @@ static void LineColumns(auto &line, auto &column)
 {
     column("CODIGO_DUMP", line.code);
     column("CODIGO_DOC_ASSOC", line.collectedBy);
+    column("DOC_REF_DUMP", line.source.line);
     column("ID_ARTIGO", line.article);
     column("CODIGO_LOTE", line.batch);
-    column("DD_TXR_ID", line.ecoTax);
     column("REFERENCIA", line.reference);
     column("DESC_ABV", line.shortDescription);
     column("DESCRICAO", line.description);
@@ -104,6 +105,7 @@ static TDocLine ReadLine(const TRow &row)
     const TColumnReader reader(row);
     LineColumns(line, reader);
     LineAmountColumns(line, reader);
+    line.ecoTax = row.Int("DD_TXR_ID");
     // Older lines that were typed by hand have only the short one, and would count as blank.
     if (line.description.trimmed().isEmpty())
         line.description = line.shortDescription;
@@ -112,7 +114,7 @@ static TDocLine ReadLine(const TRow &row)
 
 TDocLine AsGathered(TDocLine line, int origin, TSupplierType originType, TSupplierType gathererType)
 {
-    line.source = {.doc = origin};
+    line.source.doc = origin;
     line.collectedBy = 0;
     line.movesStock = false;
     line.serials.clear();
@@ -156,8 +158,10 @@ std::optional<TSupplierDoc> LoadSupplierDoc(int code)
     if (!TDatabase::Main().InTransaction())
         snapshot.emplace();
     auto doc = LoadSupplierDocHeader(code);
-    if (doc)
+    if (doc) {
         doc->gathers ? ReadGatheredLines(*doc) : ReadOwnLines(*doc);
+        TieStoredLines(doc->lines.rows);
+    }
     return doc;
 }
 
@@ -213,6 +217,7 @@ void InsertSupplierDocLines(TSupplierDoc &doc)
                 value.clear();
         }
         LineColumns(line, writer);
+        writer("DD_TXR_ID", StoredEcoTax(line));
         writer("CODIGO_DOCUMENTO", doc.code);
         InsertRow("DOC_DUMP_FORN", writer.columns);
     }

@@ -1,6 +1,7 @@
 #include "purchases/supplierdocstate.h"
 
 #include "frame/values/rounding.h"
+#include "purchases/openlines.h"
 
 std::optional<long double> PaidAmount(int code)
 {
@@ -21,56 +22,30 @@ int GathererOf(int code)
         .toInt();
 }
 
-QList<int> ReturnNotesOf(int guide)
+// Whether something has gone, and nothing is left.
+static bool IsUsedUp(const std::vector<TOpenLine> &lines)
 {
-    QList<int> notes;
-    for (const TRow &row :
-         ReadRows("SELECT CODIGO_DOCUMENTO FROM DOC_CAB_FORN WHERE DOC_REF = :GUIA AND CODIGO_TIPO + 0 = :DEVOLUCAO"
-                  " AND CODIGO_ESTADO <> :ANULADO ORDER BY CODIGO_DOCUMENTO + 0",
-                  {{"GUIA", guide}, {"DEVOLUCAO", SupplierType::ReturnNote}, {"ANULADO", DocState::Cancelled}}))
-        notes << row.Int("CODIGO_DOCUMENTO");
-    return notes;
-}
-
-namespace {
-
-struct TGatheredPart
-{
-    bool whole = false;
-    long double worth = 0;
-};
-
-}  // namespace
-
-static TGatheredPart GatheredPartOf(const TSupplierDoc &header)
-{
-    if (GathererOf(header.code) == 0)
-        return {};
-    const TDocLines lines = LoadSupplierDoc(header.code).value().lines;
-    std::map<int, bool> takesIt{{0, false}};
-    TDocLines gathered{.pricing = lines.pricing};
-    bool goodsLeft = false;
-    for (const TDocLine &line : lines.rows) {
-        if (!takesIt.contains(line.collectedBy)) {
-            const auto gatherer = LoadSupplierDocHeader(line.collectedBy);
-            takesIt[line.collectedBy] = gatherer && (!IsOwedDoc(header.type) || TakesOverDebt(gatherer->type));
-        }
-        if (takesIt[line.collectedBy])
-            gathered.rows.push_back(line);
-        else
-            goodsLeft |= line.Counts();
-    }
-    return {!gathered.rows.empty() && !goodsLeft, SaleTotals(gathered).total.first};
+    const auto hasGone = [](const TOpenLine &line) { return line.gatherer != 0 || line.returned != 0; };
+    const auto isLeft = [](const TOpenLine &line) { return line.line.Counts() && line.Left() > 0; };
+    return std::ranges::any_of(lines, hasGone) && std::ranges::none_of(lines, isLeft);
 }
 
 static void SettleOwedDoc(TSupplierDoc &doc)
 {
     const TPricing &pricing = doc.lines.pricing;
-    const TGatheredPart gathered = GatheredPartOf(doc);
+    // Most are never gathered, and their lines need not be read.
+    const std::vector<TOpenLine> lines = GathererOf(doc.code) == 0 ? std::vector<TOpenLine>() : OpenLines(doc.code);
+    TDocLines gathered{.pricing = pricing};
+    for (const TOpenLine &line : lines) {
+        if (line.gatherer != 0)
+            gathered.rows.push_back(line.line);
+    }
+    const bool whole = IsUsedUp(lines);
     const long double total = VarRound(doc.totals.total.first, pricing.decimals1);
-    const long double settled = VarRound(PaidAmount(doc.code).value_or(0) + gathered.worth, pricing.decimals1);
-    if (gathered.whole || total == 0 || (total > 0 ? settled >= total : settled <= total)) {
-        doc.state = gathered.whole ? DocState::Closed : DocState::Settled;
+    const long double settled =
+        VarRound(PaidAmount(doc.code).value_or(0) + SaleTotals(gathered).total.first, pricing.decimals1);
+    if (whole || total == 0 || (total > 0 ? settled >= total : settled <= total)) {
+        doc.state = whole ? DocState::Closed : DocState::Settled;
         doc.settled = doc.totals.total;
     } else {
         doc.state = settled == 0 ? DocState::Open : DocState::PartlySettled;
@@ -90,7 +65,8 @@ void UpdateSupplierDocState(int code)
     } else if (IsOwedDoc(doc.type)) {
         SettleOwedDoc(doc);
     } else {
-        doc.state = GatheredPartOf(doc).whole || !ReturnNotesOf(code).isEmpty() ? DocState::Closed : DocState::Open;
+        const bool untouched = GathererOf(code) == 0 && ReturnNotesOf(code).isEmpty();
+        doc.state = !untouched && IsUsedUp(OpenLines(code)) ? DocState::Closed : DocState::Open;
     }
     UpdateSupplierDocHeader(*stored, doc);
 }

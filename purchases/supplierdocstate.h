@@ -26,12 +26,10 @@ constexpr bool TakesOverDebt(TSupplierType gatherer)
 std::optional<long double> PaidAmount(int code);
 // The first document that has gathered a line of it; 0 for none.
 int GathererOf(int code);
-// The return notes of a consignment guide that are not cancelled, oldest first.
-QList<int> ReturnNotesOf(int guide);
 
 // Writes state and settled amount of a purchase anew, in the work of a posting that has locked it and has written what
 // changes them. A cancelled one stays so.
 //
 // The settled amount is what was paid plus the worth of the lines that another document now charges, so total less
-// settled is always what is still owed on it. It is closed once all of its goods are gathered.
+// settled is always what is still owed on it. It is closed once nothing is left of its goods (purchases/openlines.h).
 void UpdateSupplierDocState(int code);

@@ -1,5 +1,6 @@
 #include "sales/articleline.h"
 
+#include "documents/linefamilies.h"
 #include "documents/linerules.h"
 #include "frame/company/company.h"
 #include "frame/data/batchname.h"
@@ -116,10 +117,10 @@ private:
     TVerdict AddAlternative(const TRow &group, const TArticleRequest &request);
     TVerdict AddCompositions(const TRow &composite, long double quantity);
     TVerdict AddComposition(const TRow &composite);
-    TVerdict AddComponent(const TRow &component);
+    TVerdict AddComponent(const TRow &component, size_t title);
     TVerdict AddArticle(const TRow &article, const TRow &priced, const TArticleRequest &request);
-    TVerdict AddEcoTaxes(const TRow &article, long double quantity);
-    void AddNotes(const TRow &composite);
+    TVerdict AddEcoTaxes(const TRow &article, size_t line);
+    void AddNotes(const TRow &composite, size_t line);
     TVerdict AddChecked(TDocLine line);
 
     TDocLine ArticleLine(const TRow &article) const;
@@ -141,7 +142,8 @@ TVerdict TInsertion::Add(const TArticleRequest &request)
         return {};
     switch (KindOf(*article)) {
     case TComposite::ChoiceGroup: return AddAlternative(*article, request);
-    case TComposite::AtSale: return AddCompositions(*article, request.quantity.value_or(1));
+    case TComposite::AtSale:
+        return AddCompositions(*article, m_openCompositions.isEmpty() ? 1 : request.quantity.value_or(1));
     default: return AddArticle(*article, *article, request);
     }
 }
@@ -154,7 +156,11 @@ TVerdict TInsertion::AddAlternative(const TRow &group, const TArticleRequest &re
         if (alternative.Flag("ACTIVO") && HasOwnStock(KindOf(alternative)))
             alternatives.push_back(KeyOf(alternative));
     }
-    const auto chosen = alternatives.empty() ? std::nullopt : m_ask.ChooseAlternative(alternatives);
+    if (alternatives.empty()) {
+        return TRefusal{"O grupo de escolha \"" + group.Text("DESCRICAO")
+                        + "\" não tem alternativas ativas.\r\rCorrigir a composição, na ficha do artigo."};
+    }
+    const auto chosen = m_ask.ChooseAlternative(alternatives);
     const auto article = chosen ? ReadArticle(*chosen) : std::nullopt;
     if (!article)
         return {};
@@ -162,10 +168,10 @@ TVerdict TInsertion::AddAlternative(const TRow &group, const TArticleRequest &re
     if (const TVerdict refusal = AddArticle(
             *article, group, {.key = *chosen, .applyPrice = request.applyPrice, .quantity = request.quantity}))
         return refusal;
-    return request.followUp ? AddEcoTaxes(group, m_lines[row].quantity) : TVerdict();
+    return request.followUp ? AddEcoTaxes(group, row) : TVerdict();
 }
 
-// A composition has no line to carry a quantity, so it is repeated.
+// Within another one a composition is repeated, so that each has its own components under it.
 TVerdict TInsertion::AddCompositions(const TRow &composite, long double quantity)
 {
     constexpr int MostRepeats = 1000;
@@ -185,25 +191,41 @@ TVerdict TInsertion::AddComposition(const TRow &composite)
                         + "\" contém o próprio artigo.\r\rCorrigir a composição, na ficha do artigo."};
     }
     m_openCompositions << composite.Int("ID_ARTIGO");
+    std::vector<TRow> components = ReadComponents(composite);
+    std::erase_if(components, [](const TRow &component) { return !component.Flag("ACTIVO"); });
+    if (components.empty()) {
+        return TRefusal{"O artigo composto \"" + composite.Text("DESCRICAO")
+                        + "\" não tem componentes ativos.\r\rCorrigir a composição, na ficha do artigo."};
+    }
+    const size_t title = m_lines.size();
     m_lines.push_back(
         {.description = composite.Text("DESCRICAO"), .shortDescription = composite.Text("DESCRICAO_ABREVIADA")});
-    for (const TRow &component : ReadComponents(composite)) {
-        if (const TVerdict refusal = component.Flag("ACTIVO") ? AddComponent(component) : TVerdict())
+    for (const TRow &component : components) {
+        if (const TVerdict refusal = AddComponent(component, title))
             return refusal;
     }
-    if (m_lines.back().description != ClosingText)
-        m_lines.push_back({.description = ClosingText, .shortDescription = ClosingText, .ecoTax = TDocLine::Component});
     m_openCompositions.removeLast();
+    // Nothing was chosen from its groups.
+    if (m_lines.size() == title + 1) {
+        m_lines.pop_back();
+        return {};
+    }
+    // One end is enough for a composition and the last one within it.
+    if (m_lines.back().description != ClosingText)
+        m_lines.push_back({.description = ClosingText, .shortDescription = ClosingText, .kind = TLineKind::Component});
+    TieTo(m_lines.back(), m_lines[title]);
     return {};
 }
 
-TVerdict TInsertion::AddComponent(const TRow &component)
+TVerdict TInsertion::AddComponent(const TRow &component, size_t title)
 {
     const size_t first = m_lines.size();
     const TVerdict refusal = Add({.key = KeyOf(component), .quantity = component.Number("QUANTIDADE")});
     for (TDocLine &line : std::span(m_lines).subspan(first)) {
-        if (!line.IsEcoTax())
-            line.ecoTax = TDocLine::Component;
+        if (line.kind != TLineKind::Own)
+            continue;
+        line.kind = TLineKind::Component;
+        TieTo(line, m_lines[title]);
     }
     return refusal;
 }
@@ -222,28 +244,31 @@ TVerdict TInsertion::AddArticle(const TRow &article, const TRow &priced, const T
     if (const TVerdict refusal = AddChecked(line); refusal || !request.followUp)
         return refusal;
 
-    if (const TVerdict refusal = AddEcoTaxes(article, m_lines.back().quantity))
+    const size_t row = m_lines.size() - 1;
+    if (const TVerdict refusal = AddEcoTaxes(article, row))
         return refusal;
     if (KindOf(article) == TComposite::BeforeSalePrinted)
-        AddNotes(article);
+        AddNotes(article, row);
     return {};
 }
 
-TVerdict TInsertion::AddEcoTaxes(const TRow &article, long double quantity)
+TVerdict TInsertion::AddEcoTaxes(const TRow &article, size_t line)
 {
     if (m_sale.IsSupplierOrder() || (article.Int("ART_ER_TXR_ID") <= 0 && article.Int("ART_EV_TXR_ID") <= 0))
         return {};
-    for (const TDocLine &tax : EcoTaxLines(article.Int("ID_ARTIGO"), quantity, m_pricing, m_sale.exemption)) {
+    for (TDocLine &tax : EcoTaxLines(article.Int("ID_ARTIGO"), m_lines[line].quantity, m_pricing, m_sale.exemption)) {
+        TieTo(tax, m_lines[line]);
         if (const TVerdict refusal = AddChecked(tax))
             return refusal;
     }
     return {};
 }
 
-void TInsertion::AddNotes(const TRow &composite)
+void TInsertion::AddNotes(const TRow &composite, size_t line)
 {
     for (const TRow &component : ReadComponents(composite)) {
-        TDocLine note{.ecoTax = TDocLine::Component};
+        TDocLine note{.kind = TLineKind::Note};
+        TieTo(note, m_lines[line]);
         Describe(note, component, FormatMask("0.######", component.Number("QUANTIDADE")) + "x ");
         m_lines.push_back(note);
     }
@@ -324,6 +349,15 @@ TInsertedLine InsertArticleLine(TSale &sale, const TArticleRequest &request, TLi
     std::vector<TDocLine> &rows = sale.doc.lines.rows;
     const TInsertedLine inserted{.row = int(rows.size())};
     rows.insert(rows.end(), insertion.Lines().begin(), insertion.Lines().end());
+    if (request.quantity.value_or(1) != 1 && HasComponents(sale.doc.lines, inserted.row)) {
+        TDocLine title = rows[size_t(inserted.row)];
+        title.quantity = *request.quantity;
+        if (const TVerdict refusal = PutSaleLine(sale, inserted.row, title, ask)) {
+            RemoveLine(sale.doc.lines, inserted.row);
+            Faz_Total_FIM(sale);
+            return {.refusal = refusal};
+        }
+    }
     Faz_Total_FIM(sale);
     return inserted;
 }

@@ -1,6 +1,7 @@
 #include "sales/salechecks.h"
 
 #include "certification/taxrules.h"
+#include "documents/linefamilies.h"
 #include "frame/company/company.h"
 #include "frame/company/documentchecks.h"
 #include "frame/company/numbering.h"
@@ -288,7 +289,7 @@ static QString PriceWarning(const TSale &sale, const TArticleSold &article)
     return {};
 }
 
-// What costs nothing because nobody gave it a price. That of a composition from a work sheet is with its components.
+// What costs nothing because nobody gave it a price. That of a composition is with its components.
 // Articles whose cost has told already are not named again.
 static QString UnpricedWarnings(const TSale &sale, const std::set<int> &named)
 {
@@ -296,13 +297,12 @@ static QString UnpricedWarnings(const TSale &sale, const std::set<int> &named)
     // Guides often have no prices, but a work sheet's free lines have no card to take one from later.
     const bool charges = IsOneOf(sale.Type(), {Invoice, SimplifiedInvoice, DebitNote, Quote, ProForma, Order});
     QString warnings;
-    const std::vector<TDocLine> &rows = sale.doc.lines.rows;
-    for (size_t row = 0; row < rows.size(); ++row) {
-        const TDocLine &line = rows[row];
-        const bool isTitle = line.article == 0 && row + 1 < rows.size() && rows[row + 1].ecoTax == TDocLine::Component;
+    const TDocLines &lines = sale.doc.lines;
+    for (size_t row = 0; row < lines.rows.size(); ++row) {
+        const TDocLine &line = lines.rows[row];
         const bool needsPrice = charges || (line.source.IsWorkSheet() && line.article == 0);
-        if (!needsPrice || !line.Counts() || line.price.first != 0 || line.IsEcoTax() || isTitle
-            || named.contains(line.article))
+        if (!needsPrice || !line.Counts() || line.price.first != 0 || line.IsEcoTax() || named.contains(line.article)
+            || HasComponents(lines, int(row)))
             continue;
         const QString warning = "• A linha \"" + line.description + "\" não tem preço.\r\r";
         if (!warnings.contains(warning))

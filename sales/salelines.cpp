@@ -1,5 +1,6 @@
 #include "sales/salelines.h"
 
+#include "documents/linefamilies.h"
 #include "documents/linerules.h"
 #include "documents/print/printtexts.h"
 #include "frame/company/company.h"
@@ -9,7 +10,6 @@
 #include "sales/givingback.h"
 
 #include <cmath>
-#include <span>
 #include <utility>
 
 static const char *const NotTaxedCode = "M99";
@@ -176,25 +176,103 @@ TVerdict CheckSaleLine(TSale &sale, TDocLine &line, TLineAsk &ask, TTypedPrice t
     return {};
 }
 
+// How many compositions the title sells. Without a quantity it is one, or one in each of those around it.
+static long double UnitsOf(const TDocLines &lines, int title)
+{
+    if (!lines.rows[size_t(title)].IsText())
+        return lines.rows[size_t(title)].quantity;
+    const int outer = OwnerRow(lines, title);
+    return outer < 0 ? 1 : UnitsOf(lines, outer);
+}
+
+// Back and forth between one unit and three must end where it began, not at 0.999999.
+static long double Scaled(long double quantity, long double factor)
+{
+    constexpr long double Noise = 1e-9L;
+    const long double exact = quantity * factor;
+    const long double plain = VarRound(exact, LineDecimals);
+    return std::fabs(exact - plain) < Noise ? plain : exact;
+}
+
+static void FollowWithTaxes(TSale &sale, int row)
+{
+    TDocLines &lines = sale.doc.lines;
+    SetEcoTxQt(lines, row, sale.exemption);
+    for (TDocLine &tax : lines.rows) {
+        if (!tax.IsEcoTax() || !tax.BelongsTo(lines.rows[size_t(row)]))
+            continue;
+        LimitQuantity(sale, tax);
+        Faz_Total(tax, lines.pricing);
+    }
+}
+
+// What the title charges is on its components. At another rate it would stand alone in the table of VAT.
+static void TakeRateOfComponents(const TSale &sale, int row, TDocLine &title)
+{
+    if (title.IsText() || title.price.first != 0 || IsImportedLine(sale, title))
+        return;
+    for (const int under : RowsUnder(sale.doc.lines, row)) {
+        const TDocLine &component = sale.doc.lines.rows[size_t(under)];
+        if (component.kind == TLineKind::Component && component.Counts()) {
+            title.vat = component.vat;
+            title.taxed = component.taxed ? std::optional(TTaxedPrice{component.taxed->vat}) : std::nullopt;
+            return;
+        }
+    }
+}
+
+// Puts the title in its row, and gives its components as many times their quantities.
+static TVerdict PutTitle(TSale &sale, int row, const TDocLine &title, TLineAsk &ask)
+{
+    TDocLines lines = sale.doc.lines;
+    const long double before = UnitsOf(lines, row);
+    lines.rows[size_t(row)] = title;
+    const long double factor = UnitsOf(lines, row) / before;
+    std::vector<int> changed;
+    for (const int under : RowsUnder(lines, row)) {
+        TDocLine &line = lines.rows[size_t(under)];
+        if (factor == 1 || line.kind != TLineKind::Component || line.IsText())
+            continue;
+        line.quantity = Scaled(line.quantity, factor);
+        LimitQuantity(sale, line);
+        if (const TVerdict refusal = FitSerialNumbers(line, ask))
+            return refusal;
+        Faz_Total(line, lines.pricing);
+        changed.push_back(under);
+    }
+    sale.doc.lines = std::move(lines);
+    for (const int component : changed)
+        FollowWithTaxes(sale, component);
+    return {};
+}
+
 TVerdict PutSaleLine(TSale &sale, int row, TDocLine line, TLineAsk &ask, TTypedPrice typed)
 {
-    if (TVerdict refusal = CheckSaleLine(sale, line, ask, typed)) {
+    TDocLines &lines = sale.doc.lines;
+    const bool isNew = row == std::ssize(lines.rows);
+    const bool isTitle = !isNew && HasComponents(lines, row);
+    if (!isNew) {
+        // Whatever is put there keeps its place among the others.
+        line.kind = lines.rows.at(size_t(row)).kind;
+        line.tie = lines.rows.at(size_t(row)).tie;
+    }
+    if (isTitle)
+        TakeRateOfComponents(sale, row, line);
+    TVerdict refusal = CheckSaleLine(sale, line, ask, typed);
+    const bool leaves = HasQuantityLimit(sale, line) && line.IsText();
+    if (!refusal && isTitle && !leaves)
+        refusal = PutTitle(sale, row, line, ask);
+    if (refusal) {
         refusal->row = row;
         return refusal;
     }
-    TDocLines &lines = sale.doc.lines;
-    if (row == std::ssize(lines.rows))
+    if (isNew)
         lines.rows.emplace_back();
-    lines.rows.at(row) = line;
-    if (HasQuantityLimit(sale, line) && line.IsText()) {
+    lines.rows.at(size_t(row)) = line;
+    if (leaves)
         RemoveLine(lines, row);
-    } else {
-        SetEcoTxQt(lines, row, sale.exemption);
-        for (TDocLine &tax : std::span(lines.rows).subspan(row + 1, CountEcoTaxes(lines, row))) {
-            LimitQuantity(sale, tax);
-            Faz_Total(tax, lines.pricing);
-        }
-    }
+    else
+        FollowWithTaxes(sale, row);
     Faz_Total_FIM(sale);
     return {};
 }

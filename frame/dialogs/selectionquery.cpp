@@ -118,10 +118,9 @@ QString TSelectionQuery::Rows() const
                " DOC_CAB_FORN.CODIGO_TIPO, DOC_CAB_FORN.VALOR_TOTAL2, DOC_CAB_FORN.VALOR_IVA1, DOC_CAB_FORN.VALOR_IVA2,"
                " DOC_CAB_FORN.CODIGO_DOCUMENTO, DOC_CAB_FORN.NOSSA_REFERENCIA AS VOSSAREF FROM DOC_CAB_FORN"
                " LEFT JOIN FORNECEDORES ON FORNECEDORES.CODIGO_FORNECEDOR = DOC_CAB_FORN.CODIGO_FORNECEDOR"
-               " WHERE DOC_CAB_FORN.ID_EMPRESA = " + company + " AND DOC_CAB_FORN.CODIGO_TIPO = " + type
-               + " AND DOC_CAB_FORN.CODIGO_ESTADO <> " + QString::number(DocState::Cancelled) + " AND NOT EXISTS (SELECT 1 FROM DOC_DUMP_FORN"
-                 " WHERE DOC_DUMP_FORN.CODIGO_DOCUMENTO = DOC_CAB_FORN.CODIGO_DOCUMENTO"
-                 " AND DOC_DUMP_FORN.CODIGO_DOC_ASSOC <> 0)";
+               " WHERE DOC_CAB_FORN.ID_EMPRESA = "
+               + company + " AND DOC_CAB_FORN.CODIGO_TIPO = " + type + " AND DOC_CAB_FORN.CODIGO_ESTADO NOT IN "
+               + SQLList({DocState::Closed, DocState::Cancelled});
     case SelMode::ClosedWorkSheets:
     case SelMode::AllWorkSheets:
         return "SELECT OBRAS.NUMERO, OBRAS.DATA_INICIO, OBRAS.VALOR, CLIENTES.NOME, OBRAS.DESCRICAO,"

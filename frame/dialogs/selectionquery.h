@@ -14,7 +14,7 @@ enum {
     AllClientDocs = -4,
     ArticlesBySupplier = 5,  // REFERENCIA is the supplier's reference
     ArticlesByBarcode = 6,   // REFERENCIA is the barcode
-    SupplierDocs = 7,        // not cancelled, no line taken from another document
+    SupplierDocs = 7,        // neither cancelled nor closed: something is left of them
     ClientDocsDue = 8,       // as ClientDocs, with the due date
     ClientDocsIssued = 9,
     ClosedWorkSheets = 10,

@@ -1,6 +1,7 @@
 #include "masterdata/parties/balances.h"
 
 #include "documents/amounts.h"
+#include "documents/pendingdocs.h"
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
 #include "frame/data/sql.h"
@@ -111,27 +112,12 @@ QString ClientBalancesSQL(const QDate &day, int client)
 
 QString SupplierBalancesSQL(const QDate &day)
 {
-    using namespace SupplierType;
-    const auto paid = [](const QString &when) {
-        return QString(
-                   "COALESCE((SELECT SUM(R.VALOR_TOTAL1) FROM DOC_CAB_FORN R WHERE R.DOC_REF = D.CODIGO_DOCUMENTO AND %1), 0)"
-                   " + COALESCE((SELECT SUM(L.RA_VALOR_LIQUIDADO1) FROM RECIBOS_AGRUP_FORN L"
-                   " JOIN DOC_CAB_FORN R ON R.DOC_REF = L.RA_CODIGO_DOCUMENTO AND R.ID_EMPRESA + 0 = L.RA_ID_EMPRESA"
-                   " WHERE L.RA_DOC_ASS = D.CODIGO_DOCUMENTO AND %1), 0)")
-            .arg(QString("R.CODIGO_TIPO + 0 = %1 AND ").arg(Payment) + when);
-    };
-    // What a later document has gathered is owed there. Only the settled amount knows its worth, so such a document is
-    // reckoned back from what is owed on it today.
-    const QString gathered =
-        "EXISTS (SELECT 1 FROM DOC_DUMP_FORN G LEFT JOIN DOC_CAB_FORN R ON R.CODIGO_DOCUMENTO = G.CODIGO_DOC_ASSOC"
-        " WHERE G.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND G.CODIGO_DOC_ASSOC + 0 > 0 AND "
-        + CountsAt(day) + ")";
-    const TOpenDocs docs{
-        .from = "DOC_CAB_FORN D",
-        .party = "D.CODIGO_FORNECEDOR",
-        .condition = "D.CODIGO_FORNECEDOR > 0 AND D.CODIGO_TIPO IN " + SQLList(SupplierType::Owed),
-        .open = SignedPurchase(QString("D.VALOR_TOTAL1 - IIF(%1, D.VALOR_LIQUIDADO1 - (%2), %3)")
-                                   .arg(gathered, paid("NOT " + ByEndOf("R.DATA_EMISSAO", day)), paid(CountsAt(day))))};
+    const QString endOfDay = SQLDateTime(QDateTime(day, QTime(23, 59, 59)));
+    const TOpenDocs docs{.from = PendingDocs("DOC_CAB_FORN", PurchasesSettledAfter(endOfDay))
+                                     .replace(":EMPRESA", QString::number(CurrentCompanyId())),
+                         .party = "D.CODIGO_FORNECEDOR",
+                         .condition = "D.CODIGO_FORNECEDOR > 0 AND D.CODIGO_TIPO + 0 IN " + SQLList(SupplierType::Owed),
+                         .open = SignedPurchase(QString("D.VALOR_TOTAL1 - ") + SettledThen)};
     return BalancesSQL(SupplierKind(), docs, day, true);
 }
 

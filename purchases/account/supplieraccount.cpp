@@ -1,6 +1,7 @@
 #include "purchases/account/supplieraccount.h"
 
 #include "documents/amounts.h"
+#include "documents/pendingdocs.h"
 #include "frame/company/company.h"
 #include "frame/company/numbering.h"
 #include "frame/values/rounding.h"
@@ -81,20 +82,10 @@ TSupplierBalances LoadSupplierBalances(int supplier, const TPeriod &period)
         volume -= part.worth;
         periodTotal -= part.issueDate >= period.from && part.issueDate <= period.to ? part.worth : 0;
     }
-    // A return closes its guide, and the rest of the goods are still the supplier's until they are invoiced.
-    const QVariant consignments = ReadValue(
-        "SELECT SUM(TOTAL - COALESCE(DEVOLVIDO, 0)) FROM (SELECT G.VALOR_TOTAL1 AS TOTAL, G.CODIGO_ESTADO,"
-        " (SELECT SUM(R.VALOR_TOTAL1) FROM DOC_CAB_FORN R WHERE R.DOC_REF = G.CODIGO_DOCUMENTO"
-        "  AND R.CODIGO_TIPO + 0 = :DEVOLUCAO AND R.CODIGO_ESTADO <> :ANULADO) AS DEVOLVIDO,"
-        " EXISTS (SELECT 1 FROM DOC_DUMP_FORN L WHERE L.CODIGO_DOCUMENTO = G.CODIGO_DOCUMENTO"
-        "  AND L.CODIGO_DOC_ASSOC + 0 > 0) AS FATURADA"
-        " FROM DOC_CAB_FORN G WHERE G.CODIGO_FORNECEDOR = :FORNECEDOR AND G.CODIGO_TIPO = :TIPO)"
-        " WHERE CODIGO_ESTADO = :ESTADO OR (DEVOLVIDO IS NOT NULL AND NOT FATURADA)",
-        {{"FORNECEDOR", supplier},
-         {"TIPO", ConsignmentGuide},
-         {"DEVOLUCAO", ReturnNote},
-         {"ESTADO", DocState::Open},
-         {"ANULADO", DocState::Cancelled}});
+    const QVariant consignments =
+        ReadValue("SELECT SUM(" + ConsignedAmount() + ") FROM DOC_CAB_FORN D WHERE D.CODIGO_FORNECEDOR = :FORNECEDOR"
+                      + " AND D.CODIGO_TIPO + 0 = :TIPO AND D.CODIGO_ESTADO + 0 = :ESTADO",
+                  {{"FORNECEDOR", supplier}, {"TIPO", ConsignmentGuide}, {"ESTADO", DocState::Open}});
     return {Rounded(volume), Rounded(sums.Number("SALDO")), Rounded(periodTotal), Rounded(sums.Number("DIVIDA")),
             Rounded(consignments.toDouble())};
 }

@@ -85,41 +85,16 @@ static TListing OverdueOfSuppliers(const TReportRequest &request)
         .askFirst = !request.alertDays};
 }
 
-QString ReceivedAfter(const QString &day)
+static QString PendingOn(const QString &table, const QString &settledLater)
 {
-    return "SELECT L.DOC_ASS, L.SUB_TOTAL1 FROM DOC_CAB_CLI R"
-           " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = R.CODIGO_DOCUMENTO"
-           " WHERE R.ID_EMPRESA = :EMPRESA AND R.CODIGO_TIPO IN "
-           + SQLList(ClientType::Receipts) + " AND R.DATA_EMISSAO > " + day
-           + " AND R.CODIGO_ESTADO <> :ANULADO AND L.SUB_TOTAL1 <> 0";
-}
-
-QString PaidAfter(const QString &day)
-{
-    return "SELECT COALESCE(G.RA_DOC_ASS, R.DOC_REF), COALESCE(G.RA_VALOR_LIQUIDADO1, R.VALOR_TOTAL1) FROM DOC_CAB_FORN R"
-           " LEFT JOIN RECIBOS_AGRUP_FORN G ON G.RA_CODIGO_DOCUMENTO = R.DOC_REF AND G.RA_ID_EMPRESA = R.ID_EMPRESA"
-           " WHERE R.ID_EMPRESA = :EMPRESA AND R.CODIGO_TIPO IN "
-           + SQLList({SupplierType::Payment}) + " AND R.DATA_EMISSAO > " + day + " AND R.CODIGO_ESTADO <> :ANULADO";
-}
-
-// What was settled of D by the end of the day :ATE.
-static const QString SettledThen = "(D.VALOR_LIQUIDADO1 - P.DEPOIS)";
-
-// Works back from today: pending on a day was what is open now, or has been settled since. So the cost does not grow
-// with the years before. The SELECT gives each document with an amount that was settled of it after :ATE.
-static QString PendingDocs(const QString &table, const QString &settledLater)
-{
-    return "(SELECT DOC, SUM(VALOR) AS DEPOIS FROM (SELECT CODIGO_DOCUMENTO AS DOC, 0 AS VALOR FROM " + table
-           + " D WHERE ID_EMPRESA = :EMPRESA AND CODIGO_ESTADO IN " + Unsettled + " AND CODIGO_TIPO IN " + OwedTypes()
-           + ByStatePlan(table) + " UNION ALL " + settledLater + ") GROUP BY DOC) P LEFT JOIN " + table
-           + " D ON D.CODIGO_DOCUMENTO = P.DOC WHERE D.DATA_EMISSAO + 0 <= :ATE AND D.CODIGO_TIPO + 0 IN " + OwedTypes()
-           + " AND D.CODIGO_ESTADO <> :ANULADO AND ROUND(D.VALOR_TOTAL1 - " + SettledThen + ", 2) <> 0";
+    return PendingDocs(table, settledLater) + " WHERE D.DATA_EMISSAO + 0 <= :ATE AND D.CODIGO_TIPO + 0 IN "
+           + OwedTypes() + " AND D.CODIGO_ESTADO <> :ANULADO AND ROUND(D.VALOR_TOTAL1 - " + SettledThen + ", 2) <> 0";
 }
 
 static TListingColumn StateThen()
 {
-    return Plain("Estado", "ESTDOC", "TRIM(IIF(ROUND(" + SettledThen + ", 2) = 0, 'Em Aberto', 'Parcial. liquidado'))",
-                 15)
+    return Plain("Estado", "ESTDOC",
+                 "TRIM(IIF(ROUND(" + QString(SettledThen) + ", 2) = 0, 'Em Aberto', 'Parcial. liquidado'))", 15)
         .Picking(Choices::States("CODIGO_ESTADO IN " + Unsettled));
 }
 
@@ -129,7 +104,7 @@ static TListing PendingOfClients(const TReportRequest &request)
     return {.title = "Documentos Pendentes de Clientes",
             .subTitle = request.periodText + " (sem os lançamentos em conta; com os documentos sem ficha de cliente)",
             .table = "PENDENTES_CLI",
-            .from = PendingDocs("DOC_CAB_CLI", ReceivedAfter(":ATE")),
+            .from = PendingOn("DOC_CAB_CLI", ReceivedAfter(":ATE")),
             .params = request.PeriodParams(),
             .columns = {OwedType("TDOC", CompanyTypeName()),
                         DocCol::Number(),
@@ -139,7 +114,7 @@ static TListing PendingOfClients(const TReportRequest &request)
                         TaxNumber(),
                         Client(),
                         Amount("Valor", "TOTDOC1", SignedSale("D.VALOR_TOTAL1")),
-                        Amount("Dívida", "TOTDIV1", SignedSale("D.VALOR_TOTAL1 - " + SettledThen)),
+                        Amount("Dívida", "TOTDIV1", SignedSale(QString("D.VALOR_TOTAL1 - ") + SettledThen)),
                         StateThen(),
                         Series(),
                         DocCol::Project(),
@@ -165,11 +140,11 @@ static TListing PendingOfSuppliers(const TReportRequest &request)
     return {.title = "Documentos Pendentes de Fornecedores",
             .subTitle = request.periodText,
             .table = "PENDENTES_FORN",
-            .from = PendingDocs("DOC_CAB_FORN", PaidAfter(":ATE")),
+            .from = PendingOn("DOC_CAB_FORN", PurchasesSettledAfter(":ATE")),
             .params = request.PeriodParams(),
             .columns = {OwedType("DESCRICAO", DefaultTypeName()), DocCol::Number(), Reference(), DocCol::Issued(),
                         DocCol::Due(), Supplier(), Amount("Valor", "TOTDOC1", SignedPurchase("D.VALOR_TOTAL1")),
-                        Amount("Dívida", "TOTDIV1", SignedPurchase("D.VALOR_TOTAL1 - " + SettledThen)),
+                        Amount("Dívida", "TOTDIV1", SignedPurchase(QString("D.VALOR_TOTAL1 - ") + SettledThen)),
                         DocCol::Project(), Registered(), TaxNumber(), PurchaseCol::SupplierType(), StateThen(),
                         DocCol::Situation("D.DCF_SIT_ID"), DocCol::Terms(),
                         Amount("IVA", "VALIVA1", SignedPurchase("D.VALOR_IVA1")),

@@ -32,11 +32,6 @@ QString OwedTypes()
     return SQLList(ClientType::Owed);
 }
 
-QString ByStatePlan(const QString &table)
-{
-    return " PLAN (D INDEX (" + table + "_OPEN))";
-}
-
 QString DefaultTypeName(const QString &type)
 {
     return ValueIn("TIPOS_DOCUMENTO", "DESCRICAO", "CODIGO_TIPO", type + " AND V_.ID_EMPRESA = -1");

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "documents/amounts.h"
+#include "documents/pendingdocs.h"
 #include "reports/listing/listingcolumn.h"
 
 // The columns that listings of documents share. They know the header as D. What stands in other tables is looked up, so
@@ -18,10 +19,6 @@ QString SaleTypes();
 QString PurchaseTypes();
 // What stays open until it is paid: the same codes for clients and suppliers.
 QString OwedTypes();
-
-// Ends a SELECT of D by company and state. The statistics of descending indexes mislead the engine: left to itself, it
-// reads the settled documents of all years too.
-QString ByStatePlan(const QString &table);
 
 // Expressions.
 QString DefaultTypeName(const QString &type = "D.CODIGO_TIPO");

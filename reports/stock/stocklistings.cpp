@@ -1,5 +1,6 @@
 #include "reports/stock/stocklistings.h"
 
+#include "documents/pendingdocs.h"
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
 #include "frame/data/rows.h"
@@ -10,7 +11,7 @@
 
 std::map<int, long double> ConsignedQuantities()
 {
-    const auto open = [](const char *side, const char *quantity) {
+    const auto open = [](const char *side, const QString &quantity) {
         return QString(
                    "SELECT L.ID_ARTIGO, SUM(%2) AS QTD FROM DOC_CAB_%1 D"
                    " LEFT JOIN DOC_DUMP_%1 L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
@@ -18,10 +19,10 @@ std::map<int, long double> ConsignedQuantities()
                    " AND L.MOVIMENTA_STOCK = 'S' GROUP BY 1")
             .arg(side, quantity);
     };
-    // A guide stays open while only a part of it is invoiced, and that part is sold.
+    // A guide stays open while only a part of it is invoiced or has gone back.
     std::map<int, long double> consigned;
     ForEachRow(open("CLI", "L.QUANTIDADE - L.QUANT_IMPORT") + " UNION ALL "
-                   + open("FORN", "IIF(L.CODIGO_DOC_ASSOC = 0, -L.QUANTIDADE, 0)"),
+                   + open("FORN", "IIF(L.CODIGO_DOC_ASSOC = 0, " + ReturnedQuantity() + " - L.QUANTIDADE, 0)"),
                {{"EMPRESA", CurrentCompanyId()}, {"TIPO", ClientType::ConsignmentGuide}, {"ESTADO", DocState::Open}},
                [&consigned](const TRow &row) { consigned[row.Int("ID_ARTIGO")] += row.Number("QTD"); });
     return consigned;

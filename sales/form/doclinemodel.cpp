@@ -1,5 +1,6 @@
 #include "sales/form/doclinemodel.h"
 
+#include "documents/linefamilies.h"
 #include "frame/company/company.h"
 #include "frame/values/rounding.h"
 #include "platform/text/mask.h"
@@ -204,10 +205,9 @@ TVerdict TDocLineModel::SubmitRow()
         LinesRemoved(row);
         return {};
     }
-    int last = row;
-    while (HasLine(last + 1) && Line(last + 1).IsEcoTax())
-        ++last;
-    RowsChanged(row, last);
+    // What belongs to the line has followed its quantity.
+    const std::vector<int> under = RowsUnder(m_lines, row);
+    RowsChanged(row, under.empty() ? row : under.back());
     LinesAppended();
     const QString corrected = CorrectedColumn(submitted, Line(row));
     if (corrected.isEmpty())

@@ -1,5 +1,6 @@
 #include "sales/form/salelineentry.h"
 
+#include "documents/linefamilies.h"
 #include "frame/dialogs/grlcalcdlg.h"
 #include "frame/forms/glyphs.h"
 #include "frame/links.h"
@@ -185,8 +186,17 @@ void TSaleLineEntry::SearchArticle()
 void TSaleLineEntry::GoToQuantity()
 {
     int row = DBGridDump->currentIndex().row();
-    while (row >= 0 && (!QueryDocDump->Line(row).Counts() || QueryDocDump->Line(row).IsEcoTax()))
-        --row;
+    const auto has = [this](int one) {
+        const TDocLine &line = QueryDocDump->Line(one);
+        return (line.Counts() && !line.IsEcoTax())
+               || (QueryDocDump->HasLine(one) && HasComponents(m_sale.doc.lines, one));
+    };
+    // Of what was entered last: a kit, rather than the last of its components.
+    if (!has(row)) {
+        do
+            --row;
+        while (row >= 0 && (QueryDocDump->Line(row).tie.parent != 0 || !has(row)));
+    }
     if (row >= 0)
         DBGridDump->GoTo(row, Quantity);
     DBGridDump->setFocus();

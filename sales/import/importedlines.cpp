@@ -1,12 +1,15 @@
 #include "sales/import/importedlines.h"
 
 #include "documents/effects.h"
+#include "documents/linefamilies.h"
 #include "frame/company/company.h"
 #include "frame/company/numbering.h"
 #include "frame/values/period.h"
 #include "frame/values/rounding.h"
 #include "sales/import/sourcekinds.h"
 #include "sales/salelines.h"
+
+#include <set>
 
 // What the source does not say stays as the user has typed it.
 static void TakeText(const QString &from, QString &text)
@@ -61,22 +64,47 @@ void Insere_Linha_Referencia(TSale &sale, const QString &text, int associated)
     sale.doc.lines.rows.push_back({.description = text, .source = {.associated = associated}});
 }
 
-// The chosen lines with the other members of their families: a line and the recycling taxes after it.
-static QSet<int> WithEcoTaxes(const TDocLines &lines, const QList<int> &chosen)
+static long double OpenQuantity(const TDocLine &line)
 {
-    std::vector<QSet<int>> families;
-    for (const TDocLine &line : lines.rows) {
-        if (!line.IsEcoTax() || families.empty())
-            families.emplace_back();
-        families.back() << line.code;
+    return VarRound(line.quantity - line.imported, LineDecimals);
+}
+
+// The chosen rows with all that belongs to them. A recycling tax stands for its article.
+static std::set<int> WithFamilies(const TDocLines &lines, const QList<int> &chosen)
+{
+    std::set<int> rows;
+    for (int row = 0; row < std::ssize(lines.rows); ++row) {
+        const TDocLine &line = lines.rows[size_t(row)];
+        if (!chosen.isEmpty() && !chosen.contains(line.code) && line.code != TLineSource::Labour)
+            continue;
+        rows.insert(row);
+        if (chosen.isEmpty())
+            continue;
+        const int owner = line.IsEcoTax() ? OwnerRow(lines, row) : -1;
+        const int first = owner < 0 ? row : owner;
+        rows.insert(first);
+        for (const int under : RowsUnder(lines, first))
+            rows.insert(under);
     }
-    const QSet<int> marked(chosen.begin(), chosen.end());
-    QSet<int> codes;
-    for (const QSet<int> &family : families) {
-        if (marked.isEmpty() || family.intersects(marked) || family.contains(TLineSource::Labour))
-            codes += family;
+    return rows;
+}
+
+// A title, a note or the end of a composition has nothing to say any more when all that it tells of was taken.
+static bool IsUsedUp(const TDocLines &lines, int text)
+{
+    std::vector<int> family = RowsUnder(lines, text);
+    if (const int owner = OwnerRow(lines, text); family.empty() && owner >= 0) {
+        family = RowsUnder(lines, owner);
+        family.push_back(owner);
     }
-    return codes;
+    bool gave = false;
+    for (const int row : family) {
+        const TDocLine &line = lines.rows[size_t(row)];
+        gave |= !line.IsText();
+        if (OpenQuantity(line) > 0)
+            return false;
+    }
+    return gave;
 }
 
 // How the line's goods last moved, if they did. The stored lines tell, back through the documents from which each was
@@ -150,10 +178,11 @@ static TVerdict AppendDocLine(TSale &sale, const TDocLine &taken, TLineAsk &ask)
 
 TVerdict Importa_Linhas(TSale &sale, const TSourceDoc &source, const QList<int> &chosen, TLineAsk &ask)
 {
-    const QSet<int> wanted = WithEcoTaxes(source.doc.lines, chosen);
-    for (const TDocLine &stored : source.doc.lines.rows) {
-        const long double open = VarRound(stored.quantity - stored.imported, LineDecimals);
-        if (!wanted.contains(stored.code) || (open <= 0 && !stored.IsText()))
+    const TDocLines &from = source.doc.lines;
+    for (const int row : WithFamilies(from, chosen)) {
+        const TDocLine &stored = from.rows[size_t(row)];
+        const long double open = OpenQuantity(stored);
+        if (stored.IsText() ? IsUsedUp(from, row) : open <= 0)
             continue;
         TDocLine line = stored;
         line.quantity = open;
@@ -164,6 +193,7 @@ TVerdict Importa_Linhas(TSale &sale, const TSourceDoc &source, const QList<int> 
         if (const TVerdict refusal = append(sale, line, ask))
             return refusal;
     }
+    FreeOrphans(sale.doc.lines);
     sale.imported = true;
     Faz_Total_FIM(sale);
     return {};

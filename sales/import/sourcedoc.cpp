@@ -1,10 +1,9 @@
 #include "sales/import/sourcedoc.h"
 
+#include "documents/linefamilies.h"
 #include "documents/linerules.h"
 #include "sales/articleline.h"
 #include "sales/salelines.h"
-
-#include <span>
 
 static constexpr char LabourText[] = "Mão de Obra";
 
@@ -48,15 +47,6 @@ std::optional<TSourceDoc> LoadSourceDoc(TClientType type, int code)
     return doc ? std::optional(TSourceDoc{std::move(*doc)}) : std::nullopt;
 }
 
-// A composition comes as a title above the components of one unit.
-static void MultiplyComponents(TDocLines &lines, int title, long double units)
-{
-    for (TDocLine &component : std::span(lines.rows).subspan(title + 1)) {
-        component.quantity *= units;
-        Faz_Total(component, lines.pricing);
-    }
-}
-
 TVerdict AppendWorkSheetLine(TSale &sale, const TDocLine &sheetLine, TLineAsk &ask)
 {
     const TInsertedLine inserted = InsertArticleLine(sale, {.key = {sheetLine.article, sheetLine.batch}}, ask);
@@ -64,16 +54,19 @@ TVerdict AppendWorkSheetLine(TSale &sale, const TDocLine &sheetLine, TLineAsk &a
         return inserted.refusal;
     TDocLines &lines = sale.doc.lines;
     const int row = inserted.row >= 0 ? inserted.row : int(lines.rows.size());
+    const bool isTitle = inserted.row >= 0 && HasComponents(lines, row);
     TDocLine line = NewSaleLine(sale);
     if (inserted.row < 0) {
         line.price = sheetLine.price;
         line.vat = CompanyVAT();
         line.taxed.reset();
-    } else if (lines.rows[row].article != 0) {
+    } else if (!isTitle) {
         line = lines.rows[row];
     } else {
         line.description = lines.rows[row].description;
-        MultiplyComponents(lines, row, std::abs(sheetLine.quantity));
+        // A composition that was not used is a remark.
+        if (sheetLine.IsText())
+            RemoveLine(lines, row);
     }
     if (sheetLine.description.startsWith(line.description))
         line.description = line.shortDescription = sheetLine.description;

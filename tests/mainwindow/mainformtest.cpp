@@ -213,7 +213,11 @@ TEST_F(MainFormTest, ANumberOrATaxNumberIsFoundBeforeTheMonthsAreSearched)
         int state;
         int atOnce;
         int inTheEnd;
-    } cases[] = {{prefix + "/7", 0, 1, 1}, {"7", 0, 1, 1}, {"PT 501 234 560", 0, 1, 2}, {"7", DocState::Settled, 0, 0}};
+    } cases[] = {{prefix + "/7", 0, 1, 1},
+                 {"7", 0, 1, 1},
+                 {"PT 501 234 560", 0, 1, 2},
+                 {"7", DocState::Settled, 0, 0},
+                 {"8,50", 0, 0, 0}};
     for (const auto &c : cases) {
         SCOPED_TRACE(c.text.toStdString());
         TDocScan scan({.kind = &Kind(TDocGroup::Clients, 1), .company = 1, .state = c.state, .text = c.text});

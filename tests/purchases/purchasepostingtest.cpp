@@ -1,3 +1,4 @@
+#include "frame/dialogs/selectionquery.h"
 #include "masterdata/articles/batches.h"
 #include "purchases/account/supplieraccount.h"
 #include "purchases/purchasedoubts.h"
@@ -470,7 +471,6 @@ TEST_F(PurchasePostingTest, AConsignmentGoesBackInParts)
 {
     const int guide = Buy(ConsignmentGuide, {{hammer, 5, 4}, {bread, 9, 1}});
     TPurchase rival = Return(guide, 4);
-    ask.Expect("ainda fica com:\r\r• Martelo de orelhas: 2\r• Pão de mistura: 9");
     ask.Expect("primeiro documento", "1");
     TPurchase partial = Return(guide, 3);
     EXPECT_EQ(Outcome(PostPurchase(partial, ask)), "ok");
@@ -483,7 +483,7 @@ TEST_F(PurchasePostingTest, AConsignmentGoesBackInParts)
     const int second = Buy(Return(guide, 8));
     EXPECT_EQ(Stock(hammer), 100);
     EXPECT_EQ(Outcome(CancelPurchase(first)), "ok");
-    EXPECT_EQ(Bought(guide).state, DocState::Closed);
+    EXPECT_EQ(Bought(guide).state, DocState::Open);
 
     // Three hammers at 4.00 and 23 %, and the bread at 6 %, were kept.
     EXPECT_DOUBLE_EQ(double(LoadSupplierBalances(supplier, {}).consignments), 24.30);
@@ -499,6 +499,69 @@ TEST_F(PurchasePostingTest, AConsignmentGoesBackInParts)
     EXPECT_EQ(Outcome(CancelPurchase(invoice)), "ok");
     EXPECT_EQ(Outcome(CancelPurchase(second)), "ok");
     EXPECT_EQ(Bought(guide).state, DocState::Open);
+}
+
+TEST_F(PurchasePostingTest, AnInvoiceChargesTheConsignedGoodsThatAreStillThere)
+{
+    const int guide = Buy(ConsignmentGuide, {{hammer, 7, 4}, {wine, 2, 10}});
+    TPurchase invoice = Gathering(Invoice, {guide});
+    TPurchase late = Return(guide, 1);
+    Buy(Return(guide, 5));
+    EXPECT_THAT(Save(invoice), HasSubstr("foi entretanto devolvida mercadoria"));
+    GatherDoc(invoice, guide);
+    CalcTotais(invoice);
+    // Two hammers at 4.00 and 23 %, two bottles at 10.00 and 13 %.
+    EXPECT_DOUBLE_EQ(double(Bought(Buy(invoice)).totals.total.first), 32.44);
+    EXPECT_THAT(Save(late), HasSubstr("já está associado a outro documento: Fatura nº 2026/000001"));
+    EXPECT_EQ(Stock(hammer), 102);
+}
+
+TEST_F(PurchasePostingTest, AConsignmentGoesBackInPartAndIsInvoicedInTwo)
+{
+    const int guide = Buy(ConsignmentGuide, {{hammer, 6, 5}, {bread, 10, 1}});
+    const auto left = [this, guide] {
+        const TSelectionQuery returnable{
+            .mode = SelMode::SupplierDocs, .companyId = 1, .documentType = ConsignmentGuide};
+        return QString("%1 %2 %3 %4")
+            .arg(double(LoadSupplierBalances(supplier, {}).consignments))
+            .arg(Bought(guide).state == DocState::Open ? "open" : "closed")
+            .arg(GatherableDocs(Purchase(Invoice, {}), ConsignmentGuide).size())
+            .arg(ReadRows(returnable.SQL()).size())
+            .toStdString();
+    };
+    EXPECT_EQ(left(), "47.5 open 1 1");
+
+    // Nothing is asked: the guide takes further returns.
+    ask.Expect("primeiro documento", "1");
+    TPurchase note = Return(guide, 2);
+    EXPECT_EQ(Outcome(PostPurchase(note, ask)), "ok");
+    EXPECT_EQ(left(), "35.2 open 1 1");
+
+    TPurchase hammers = Gathering(Invoice, {guide});
+    EXPECT_DOUBLE_EQ(double(hammers.doc.totals.total.first), 35.2);
+    ReleaseLines(hammers, {Bought(guide).lines.rows.at(1).code});
+    CalcTotais(hammers);
+    const int first = Buy(hammers);
+    EXPECT_DOUBLE_EQ(Owed(first), 24.6);
+    EXPECT_EQ(left(), "10.6 open 1 1");
+
+    TPurchase loaves = Purchase(ReturnNote, {});
+    ImportConsignment(loaves, guide);
+    SetQuantity(loaves, 2, 3);
+    Buy(loaves);
+    EXPECT_EQ(left(), "7.42 open 1 1");
+    const int second = Buy(Gathering(Invoice, {guide}));
+    EXPECT_DOUBLE_EQ(Owed(second), 7.42);
+    EXPECT_EQ(left(), "0 closed 0 0");
+
+    EXPECT_EQ(Outcome(CancelPurchase(first)), "ok");
+    EXPECT_EQ(left(), "24.6 open 1 1");
+    // The hammers go with what went back of them.
+    TPurchase again = Gathering(Invoice, {guide});
+    ReleaseLines(again, {Bought(guide).lines.rows.at(0).code});
+    EXPECT_TRUE(again.doc.lines.rows.empty());
+    Buy(Return(guide, 4));
+    EXPECT_EQ(left(), "0 closed 0 0");
 }
 
 TEST_F(PurchasePostingTest, GatheredLinesKeepTheirPricesWhenPricesNowIncludeVAT)

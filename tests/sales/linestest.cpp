@@ -11,7 +11,10 @@ protected:
     {
         QStringList texts;
         for (const TDocLine &line : sale.doc.lines.rows) {
-            QString text = (line.IsEcoTax() ? "+" : line.ecoTax != 0 ? ">" : "") + line.description.trimmed();
+            QString text = (line.IsEcoTax()               ? "+"
+                            : line.kind != TLineKind::Own ? ">"
+                                                          : "")
+                           + line.description.trimmed();
             if (!line.IsText())
                 text += QString::asprintf(" %Lg x %.4Lg @ %Lg", line.quantity, line.price.first, line.vat.rate);
             texts << text;
@@ -235,10 +238,15 @@ TEST_F(SaleLines, CompositionsAndChoiceGroups)
                            "+Vidro 1 x 0.02 @ 23"};
     EXPECT_EQ(Lines(), rest);
 
-    EXPECT_TRUE(InsertArticleLine(sale, {.key = {snack}, .quantity = 5601234567892}, ask).refusal);
     TSale twice = Draft(ClientType::Invoice, bakery, {});
     InsertArticleLine(twice, {.key = {snack}, .quantity = 2}, ask);
-    EXPECT_EQ(twice.doc.lines.rows.size(), 2 * size_t(oneSnack.size()));
+    ask.Expect("Quantidade indicada", TScriptedAsk::No);
+    InsertArticleLine(twice, {.key = {snack}, .quantity = 5601234567892}, ask);
+    std::swap(sale, twice);
+    EXPECT_EQ(Lines(), QStringList({"Merenda 2 x 0 @ 13", ">Vinho tinto 4 x 5 @ 13", "+Vidro 4 x 0.02 @ 23",
+                                    ">Pão de mistura 6 x 2 @ 6", ">", "Merenda 1 x 0 @ 13", ">Vinho tinto 2 x 5 @ 13",
+                                    "+Vidro 2 x 0.02 @ 23", ">Pão de mistura 3 x 2 @ 6", ">"}));
+    std::swap(sale, twice);
 
     AddComponent(snack, hamper, 1);
     EXPECT_TRUE(Insert(hamper).refusal.value().text.contains("\"Cabaz\" contém o próprio artigo"));

@@ -4,6 +4,7 @@
 #include "frame/company/company.h"
 #include "frame/company/numbering.h"
 #include "frame/values/rounding.h"
+#include "purchases/openlines.h"
 #include "purchases/supplierdocstate.h"
 
 namespace Upgrade {
@@ -103,6 +104,52 @@ void SumWithholdings(TConversionRun &)
                 {{"RET1", VarRound(sum.Value("RET1"), 2)},
                  {"RET2", VarRound(sum.Value("RET2"), 2)},
                  {"DOC", sum.Int("DOC")}});
+    }
+}
+
+// The line of the same goods that has enough left of them, or else the most.
+static TOpenLine *ConsignedLine(std::vector<TOpenLine> &consigned, const TDocLine &returned)
+{
+    TOpenLine *found = nullptr;
+    for (TOpenLine &line : consigned) {
+        const TDocLine &goods = line.line;
+        const bool same = goods.Counts() && goods.article == returned.article && goods.batch == returned.batch
+                          && (goods.article != 0 || goods.description == returned.description);
+        if (!same || (found && line.Left() <= found->Left()))
+            continue;
+        found = &line;
+        if (line.Left() >= returned.quantity)
+            break;
+    }
+    return found;
+}
+
+// A returned line did not name the line of its guide, and the first return closed a guide for good.
+void TieReturnsToConsignments(TConversionRun &run)
+{
+    const std::vector<TRow> guides = ReadRows(
+        "SELECT DISTINCT DOC_REF FROM DOC_CAB_FORN WHERE CODIGO_TIPO = :DEVOLUCAO AND DOC_REF > 0"
+        " AND CODIGO_ESTADO <> :ANULADO",
+        {{"DEVOLUCAO", ReturnNote}, {"ANULADO", DocState::Cancelled}});
+    qint64 done = 0;
+    for (const TRow &row : guides) {
+        const int guide = row.Int("DOC_REF");
+        std::vector<TOpenLine> consigned = OpenLines(guide);
+        // Who charges them does not matter here.
+        for (TOpenLine &line : consigned)
+            line.gatherer = 0;
+        for (const int note : ReturnNotesOf(guide)) {
+            const TSupplierDoc returned = LoadSupplierDoc(note).value();
+            for (const TDocLine &line : returned.lines.rows) {
+                TOpenLine *origin = line.Counts() && line.source.line == 0 ? ConsignedLine(consigned, line) : nullptr;
+                if (!origin)
+                    continue;
+                origin->returned += line.quantity;
+                UpdateRow("DOC_DUMP_FORN", {{"CODIGO_DUMP", line.code}}, {{"DOC_REF_DUMP", origin->line.code}});
+            }
+        }
+        UpdateSupplierDocState(guide);
+        run.Advance(++done, std::ssize(guides));
     }
 }
 

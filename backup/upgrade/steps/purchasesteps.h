@@ -11,6 +11,7 @@ void DropRepeatedPaymentRows(TConversionRun &run);
 void SettlePurchasesWithoutValue(TConversionRun &run);
 void DropPaymentsOfCancelled(TConversionRun &run);
 void SumWithholdings(TConversionRun &run);
+void TieReturnsToConsignments(TConversionRun &run);
 void RestatePurchases(TConversionRun &run);
 
 }  // namespace Upgrade

@@ -72,6 +72,7 @@ static constexpr TConversionStep Steps[] = {
     {192, "Desconto máximo dos artigos", LiftDiscountLimits},
     {204, "Texto da isenção M99", FixM99ExemptionText},
     {205, "Datas de descarga", NormalizeUnloadingDates},
+    {207, "Devoluções de consignações", TieReturnsToConsignments},
     {Always, "Stock movimentado", MarkWhatLinesMoved},
     {Always, "Estados das compras", RestatePurchases},
 

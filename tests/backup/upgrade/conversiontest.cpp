@@ -1,4 +1,8 @@
 #include "backup/upgrade/steps/vatsteps.h"
+#include "purchases/openlines.h"
+#include "purchases/purchaseimport.h"
+#include "purchases/purchaselines.h"
+#include "purchases/purchaseposting.h"
 #include "tests/backup/upgrade/olderdata.h"
 
 #include <gmock/gmock.h>
@@ -123,6 +127,49 @@ TEST_F(Conversion, RenewsOnlySealsThatWereSound)
     EXPECT_EQ(CheckDocSeal(ofOlderRule), SealState::KeyLost);
     EXPECT_THAT(Text(report.notices), HasSubstr("impressos: Fatura 2601/000003."));
     EXPECT_EQ(CheckDocSeal(Issue(Invoice, bakery, {{hammer}})), SealState::Intact);
+}
+
+TEST_F(Conversion, ReturnsNameTheirLinesAndLeaveTheRestOpen)
+{
+    const auto post = [this](TPurchase &purchase) {
+        ask.Expect("primeiro documento", "1");
+        EXPECT_EQ(Outcome(PostPurchase(purchase, ask)), "ok");
+        return purchase.doc.code;
+    };
+    TPurchase consigned = NewPurchase(SupplierType::ConsignmentGuide);
+    Carrega_Fornecedor(consigned, supplier);
+    for (const auto &[article, quantity] : {std::pair{hammer, 4}, {hammer, 6}, {wine, 3}}) {
+        TDocLine line = Carrega_Artigo(consigned, {article, 0}).value();
+        line.quantity = quantity;
+        line.price.first = 2;
+        ASSERT_EQ(Outcome(PutPurchaseLine(consigned, int(consigned.doc.lines.rows.size()), line, ask)), "ok");
+    }
+    CalcTotais(consigned);
+    const int guide = post(consigned);
+    TPurchase back = NewPurchase(SupplierType::ReturnNote);
+    Carrega_Fornecedor(back, supplier);
+    ImportConsignment(back, guide);
+    for (const auto &[row, quantity] : {std::pair{1, 3}, {2, 5}}) {
+        TDocLine line = back.doc.lines.rows.at(size_t(row));
+        line.quantity = quantity;
+        ASSERT_EQ(Outcome(PutPurchaseLine(back, row, line, ask)), "ok");
+    }
+    CalcTotais(back);
+    post(back);
+    const auto left = [guide] {
+        QStringList quantities;
+        for (const TOpenLine &line : OpenLines(guide))
+            quantities << QString::number(double(line.Left()));
+        return quantities.join(' ').toStdString();
+    };
+    EXPECT_EQ(left(), "1 1 3");
+
+    BecomeVersion(206);
+    Run("UPDATE DOC_CAB_FORN SET CODIGO_ESTADO = 5;");
+    DropColumns("DOC_DUMP_FORN", {"DOC_REF_DUMP"});
+    EXPECT_EQ(Text(Convert().failures), "");
+    EXPECT_EQ(left(), "1 1 3");
+    EXPECT_EQ(LoadSupplierDocHeader(guide)->state, DocState::Open);
 }
 
 TEST_F(Conversion, Version186HadStatesOfItsOwn)

@@ -104,6 +104,11 @@ TEST_F(Balances, OfSuppliersLeaveOutTheSettled)
     const int paidInParts = Purchase(beira, Invoice, 0.3, -9, -9);
     Purchase(beira, Payment, 0.1, -2, -2, paidInParts);
     Purchase(beira, Payment, 0.2, -1, -1, paidInParts);
+    for (const auto &[doc, amount, state] : {std::tuple{invoice, 60.0, DocState::PartlySettled},
+                                             {credit, 3.0, DocState::PartlySettled},
+                                             {paidInParts, 0.3, DocState::Settled}})
+        UpdateRow("DOC_CAB_FORN", {{"CODIGO_DOCUMENTO", doc}},
+                  {{"VALOR_LIQUIDADO1", amount}, {"CODIGO_ESTADO", state}});
 
     EXPECT_EQ(Listed(SupplierBalancesSQL(day)), QStringList{"Vouga 55 500 555"});
 }

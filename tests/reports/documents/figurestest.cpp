@@ -1,3 +1,4 @@
+#include "masterdata/parties/balances.h"
 #include "purchases/account/supplieraccount.h"
 #include "sales/worksheets/worksheet.h"
 #include "tests/reports/smallbusiness.h"
@@ -143,6 +144,50 @@ TEST_F(ListingFigures, GatheredPurchasesCountOnce)
     EXPECT_EQ(TReadReport("Compras1").Rows(amounts), "110 25.3 135.3; 7 0 7; 50 3 53");
     EXPECT_EQ(TReadReport("ComprasAgrupadas1", March).Rows(amounts), "167 28.3 195.3");
     EXPECT_EQ(TReadReport("DocumentosPendentes2", March).Total("TOTDIV1"), 195.3);
+}
+
+TEST_F(ListingFigures, WhatWasOwedOnADayStaysWhenALaterPurchaseTakesItOver)
+{
+    using namespace SupplierType;
+    const int whole = Owe(300, DebitNote);
+    TPurchase typed = Purchase(DebitNote, {{hammer, 1, 10.02L}, {bread, 3, 7.77L}, {wine, 1, 4.49L}});
+    typed.doc.totals.total.first = 42.13L;
+    const int partly = Buy(typed);
+    const int other = Owe(60);
+    Pay({other}, {15});
+    const auto take = [&](int day, const std::vector<int> &docs, const std::set<int> &left) {
+        OnMarch(day);
+        TPurchase invoice = Gathering(Invoice, docs);
+        std::set<int> released;
+        for (const int line : left)
+            released.insert(Bought(partly).lines.rows.at(size_t(line)).code);
+        ReleaseLines(invoice, released);
+        CalcTotais(invoice);
+        Buy(invoice);
+    };
+    take(5, {whole, partly}, {1, 2});
+    take(9, {partly}, {2});
+    take(12, {partly}, {});
+    OnMarch(15);
+    // A guide charges nothing, so what it gathers stays owed where it was.
+    Buy(Gathering(DeliveryGuide, {Owe(8)}));
+
+    const struct
+    {
+        int day;
+        const char *owed;
+    } cases[] = {{4, "45; 300; 42.13"},
+                 {5, "45; 312.32; 29.81"},
+                 {9, "45; 312.32; 24.71; 5.1"},
+                 {12, "45; 312.32; 24.71; 5.07"},
+                 {15, "45; 312.32; 24.71; 5.07; 8"}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.day);
+        const QDate day(2026, 3, c.day);
+        const TReadReport pending("DocumentosPendentes2", {{}, day});
+        EXPECT_EQ(pending.Rows({"TOTDIV1"}), c.owed);
+        EXPECT_NEAR(ReadRow(SupplierBalancesSQL(day))->Number("SALDOGERAL"), pending.Total("TOTDIV1"), 1e-6);
+    }
 }
 
 TEST_F(ListingFigures, WithholdingLowersTheTotalAndNotTheBase)

@@ -1,6 +1,7 @@
 #include "masterdata/articles/batches.h"
 #include "platform/text/mask.h"
 #include "purchases/batches/distribution.h"
+#include "purchases/purchaseimport.h"
 #include "reports/stock/inventarioglobaldlg_s.h"
 #include "reports/stock/mapas_precariodlg.h"
 #include "reports/stock/mapastocklocalc6dlg.h"
@@ -175,7 +176,11 @@ TEST_F(StockDialogsTest, ValuedListingCountsWhatIsOutOnConsignment)
     TSale invoice = Draft(ClientType::Invoice, bakery, {});
     TakeLines(invoice, guide, {4});
     Issue(invoice);
-    Buy(SupplierType::ConsignmentGuide, {{wine, 20, 3}});
+    const int received = Buy(SupplierType::ConsignmentGuide, {{wine, 20, 3}});
+    TPurchase back = Purchase(SupplierType::ReturnNote, {});
+    ImportConsignment(back, received);
+    SetQuantity(back, 1, 8);
+    Buy(back);
     UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"ULTIMO_PRECO_CUSTO1", 6.004}});
     UpdateRow("ARTIGOS", {{"ID_ARTIGO", bread}}, {{"STOCK_EXISTENTE", -1}, {"ULTIMO_PRECO_CUSTO1", 1}});
     TInventarioGlobalDlg_S dialog;
@@ -186,7 +191,7 @@ TEST_F(StockDialogsTest, ValuedListingCountsWhatIsOutOnConsignment)
     answers.Expect("Existente Valorizado", KeepsPage(page));
     dialog.mnImprimir->actions()[1]->trigger();
     EXPECT_EQ(page.mid(3), QStringList({"MARTELO|Martelo de orelhas|90|" + Price(540),
-                                        "VINHO|Vinho tinto|120|" + Price(360), "Total:|" + Price(900)}));
+                                        "VINHO|Vinho tinto|112|" + Price(336), "Total:|" + Price(876)}));
     answers.Expect("Consign.", KeepsPage(page, "consignedstock"));
     PrintStockListing(TStockListing::WithConsigned, "Consign.", *dialog.DBGridArtigos->Rows);
     EXPECT_EQ(page.mid(3), QStringList({"MARTELO|Martelo de orelhas|96|" + Price(576),

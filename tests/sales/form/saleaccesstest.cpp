@@ -18,8 +18,8 @@ TEST(SaleAccess, CellsOfALine)
     } cases[] = {
         {"a line of one's own", Invoice, true, {.quantity = 1}, "xxxxxxxxxxx..", true},
         {"a cashier's", Invoice, false, {.quantity = 1}, "xx..xx.......", true},
-        {"a recycling tax", Invoice, true, {.quantity = 1, .ecoTax = 3}, ".........x...", false},
-        {"a component", Invoice, true, {.quantity = 1, .ecoTax = TDocLine::Component}, "xxxxxxxxxxx..", true},
+        {"a recycling tax", Invoice, true, {.quantity = 1, .kind = TLineKind::Tax}, ".........x...", false},
+        {"a component", Invoice, true, {.quantity = 1, .kind = TLineKind::Component}, "xxxxxxxxxxx..", true},
         {"imported", Invoice, true, {.quantity = 1, .source = taken}, "....x........", true},
         {"imported text", Invoice, true, {.source = {.associated = 7, .doc = 7, .line = 71}}, ".............", true},
         {"imported, with a slip of the quantity",

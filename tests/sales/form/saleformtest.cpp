@@ -449,6 +449,28 @@ TEST_F(SaleForm, RecyclingTaxesFollowTheirArticleThroughTheGrid)
     EXPECT_EQ(form->entry->QueryDocDump->rowCount(), 3);
 }
 
+TEST_F(SaleForm, TheQuantityKeyAfterAKitIsThatOfTheKit)
+{
+    AddComposite("Kit", TComposite::AtSale, {{hammer, 2}, {bread, 3}});
+    New();
+    Type("KIT\n");
+    Press(Qt::Key_F6);
+    EXPECT_EQ(Cursor(), std::pair(0, int(Quantity)));
+    Type("2\n");
+    EXPECT_DOUBLE_EQ(ShownTotal(), 61.92);
+    EXPECT_EQ(form->entry->QueryDocDump->index(2, Quantity).data().toString(), "6");
+    form->entry->DBGridDump->GoToNewLine();
+    Type("VINHO\n");
+    EXPECT_EQ(Lines(), "2 Kit, 4 MARTELO, 6 PAO, 0 \u00A0, 1 VINHO");
+    SavePicture(form.get(), "sale-kit");
+    GoTo(1, Quantity);
+    Press(Qt::Key_Delete, Qt::ControlModifier);
+    EXPECT_EQ(Lines(), "2 Kit, 6 PAO, 0 \u00A0, 1 VINHO");
+    GoTo(0, Quantity);
+    Press(Qt::Key_Delete, Qt::ControlModifier);
+    EXPECT_EQ(Lines(), "1 VINHO");
+}
+
 TEST_F(SaleForm, AnInvoiceWithoutAClientLeadsToTheChoiceOfOne)
 {
     New(ClientType::Invoice);

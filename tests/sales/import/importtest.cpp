@@ -202,7 +202,7 @@ TEST_F(SaleImport, AChosenLineComesWithItsTaxesAndNothingElse)
 {
     AddEcoTax(hammer, "ER", "REEE", 1);
     AddEcoTax(hammer, "EV", "Pilhas", 0.5);
-    // Hammer, two taxes, the kit's title, bread and wine.
+    // Hammer, two taxes, the kit's title, bread, wine and the kit's end.
     const int guide =
         Issue(TransportGuide, 0, {{hammer, 2}, {AddComposite("Kit", TComposite::AtSale, {{bread, 3}, {wine, 1}})}});
     const QStringList taxed{"2 Martelo de orelhas x 10 @ 23", "2 Pilhas x 0.5 @ 23", "2 REEE x 1 @ 23"};
@@ -212,7 +212,7 @@ TEST_F(SaleImport, AChosenLineComesWithItsTaxesAndNothingElse)
         {"2", taxed},
         {"1,0", taxed},
         {"4", {loaves}},
-        {"", taxed + QStringList{"Kit", loaves, "1 Vinho tinto x 5 @ 13"}},
+        {"", taxed + QStringList{"Kit", loaves, "1 Vinho tinto x 5 @ 13", QChar(QChar::Nbsp)}},
     };
     for (const auto &[chosen, lines] : cases) {
         TSale sale = NewSale({SimplifiedInvoice}, ask);
@@ -329,7 +329,6 @@ TEST_F(SaleImport, AWorkSheetBringsItsLabourAndItsArticlesAtTodaysPrices)
     const auto import = [&] {
         TSale sale = NewSale({Invoice}, ask);
         EXPECT_EQ(Outcome(ImportDocs(sale, WorkSheet, {sheet}, ask)), "ok");
-        std::erase_if(sale.doc.lines.rows, [](const TDocLine &line) { return line.IsBlank(); });
         return sale;
     };
     const auto state = [] { return ReadValue("SELECT SITUACAO FROM OBRAS").toString(); };
@@ -338,8 +337,8 @@ TEST_F(SaleImport, AWorkSheetBringsItsLabourAndItsArticlesAtTodaysPrices)
     TSale sale = import();
     EXPECT_EQ(Lines(sale),
               QStringList({reference, "2 Mão de Obra x 15 @ 23", "3 Martelo de orelhas, cabo curto x 10 @ 23",
-                           "3 REEE x 1 @ 23", "1 Vinho tinto x 5 @ 13", "Limpeza geral", "2 Kit x 0 @ 23",
-                           "6 Pão de mistura x 2 @ 6"}));
+                           "3 REEE x 1 @ 23", "1 Vinho tinto x 5 @ 13", "Limpeza geral", "2 Kit x 0 @ 6",
+                           "6 Pão de mistura x 2 @ 6", QChar(QChar::Nbsp)}));
     EXPECT_EQ(sale.doc.lines.rows[2].discounts[0], 0);
     EXPECT_EQ(sale.doc.clientReference, "Forno");
     SetQuantity(sale, 1, 0.5);

@@ -1,0 +1,173 @@
+#include "documents/linefamilies.h"
+
+#include <QRegularExpression>
+
+#include <set>
+#include <span>
+
+// Stored in place of a recycling tax by all that belongs to a composition.
+static constexpr int PartOfComposition = -1;
+
+void TieTo(TDocLine &line, TDocLine &owner)
+{
+    static int lastId = 0;
+    if (owner.tie.id == 0)
+        owner.tie.id = ++lastId;
+    line.tie.parent = owner.tie.id;
+}
+
+namespace {
+
+// Goes through the stored lines from the first to the last.
+class TStoredTies
+{
+public:
+    explicit TStoredTies(std::vector<TDocLine> &rows) : m_rows(rows), m_endsAreStored(std::ranges::any_of(rows, IsEnd))
+    {
+    }
+
+    void TieAll()
+    {
+        for (size_t row = 0; row < m_rows.size(); ++row) {
+            TDocLine &line = m_rows[row];
+            if (line.ecoTax > 0)
+                TieTax(line);
+            else if (line.ecoTax == 0)
+                Begin(line);
+            else if (IsNote(line))
+                TieNote(line);
+            else
+                TieComponent(line, row);
+        }
+        for (TDocLine &line : m_rows)
+            line.ecoTax = std::max(0, line.ecoTax);
+    }
+
+private:
+    static bool IsEnd(const TDocLine &line)
+    {
+        return line.ecoTax == PartOfComposition && line.article == 0 && line.HasNoText();
+    }
+
+    void Begin(TDocLine &line)
+    {
+        m_goods = &line;
+        m_titles.clear();
+        const bool namesSource = line.source.associated != 0 && line.source.doc == 0;
+        if (line.article == 0 && !namesSource)
+            m_titles.push_back(&line);
+    }
+
+    void TieTax(TDocLine &line)
+    {
+        line.kind = TLineKind::Tax;
+        if (m_goods)
+            TieTo(line, *m_goods);
+    }
+
+    // Under a title it could also be the title of a composition within the composition.
+    bool IsNote(const TDocLine &line) const
+    {
+        static const QRegularExpression quantity("^[0-9.,]+x ");
+        return m_goods && m_goods->article != 0 && line.article == 0 && line.IsText() && !line.HasNoText()
+               && (m_titles.empty() || quantity.match(line.description).hasMatch());
+    }
+
+    void TieNote(TDocLine &line)
+    {
+        line.kind = TLineKind::Note;
+        TieTo(line, *m_goods);
+    }
+
+    void TieComponent(TDocLine &line, size_t row)
+    {
+        const bool isTitle = line.article == 0 && !line.HasNoText();
+        // Earlier versions dropped the ends. There one composition within another ends where the next begins.
+        if (isTitle && !m_endsAreStored && m_titles.size() > 1)
+            m_titles.pop_back();
+        // One end may serve several compositions.
+        if (IsEnd(line) && (row + 1 == m_rows.size() || m_rows[row + 1].ecoTax != PartOfComposition))
+            m_titles.resize(std::min<size_t>(1, m_titles.size()));
+        line.kind = TLineKind::Component;
+        if (!m_titles.empty())
+            TieTo(line, *m_titles.back());
+        if (isTitle)
+            m_titles.push_back(&line);
+        else if (IsEnd(line) && !m_titles.empty())
+            m_titles.pop_back();
+        m_goods = &line;
+    }
+
+    std::vector<TDocLine> &m_rows;
+    const bool m_endsAreStored;
+    std::vector<TDocLine *> m_titles;  // those that have not ended, from the outermost
+    TDocLine *m_goods = nullptr;       // to which taxes and notes belong
+};
+
+}  // namespace
+
+void TieStoredLines(std::vector<TDocLine> &rows)
+{
+    TStoredTies(rows).TieAll();
+}
+
+int StoredEcoTax(const TDocLine &line)
+{
+    const bool isPart = line.kind == TLineKind::Component || line.kind == TLineKind::Note;
+    return isPart ? PartOfComposition : line.ecoTax;
+}
+
+std::vector<int> RowsUnder(const TDocLines &lines, int row)
+{
+    std::set<int> under;
+    std::set<int> owners{lines.rows.at(size_t(row)).tie.id};
+    owners.erase(0);
+    for (size_t known = 0; known != owners.size();) {
+        known = owners.size();
+        for (int i = 0; i < std::ssize(lines.rows); ++i) {
+            const TLineTie &tie = lines.rows[size_t(i)].tie;
+            if (tie.parent == 0 || !owners.contains(tie.parent))
+                continue;
+            under.insert(i);
+            if (tie.id != 0)
+                owners.insert(tie.id);
+        }
+    }
+    return {under.begin(), under.end()};
+}
+
+int OwnerRow(const TDocLines &lines, int row)
+{
+    const TDocLine &line = lines.rows.at(size_t(row));
+    const auto owner = std::ranges::find_if(lines.rows, [&line](const TDocLine &one) { return line.BelongsTo(one); });
+    return owner == lines.rows.end() ? -1 : int(owner - lines.rows.begin());
+}
+
+bool HasComponents(const TDocLines &lines, int row)
+{
+    const TDocLine &title = lines.rows.at(size_t(row));
+    return std::ranges::any_of(lines.rows, [&title](const TDocLine &line) {
+        return line.kind == TLineKind::Component && line.BelongsTo(title);
+    });
+}
+
+void RemoveLine(TDocLines &lines, int row)
+{
+    std::vector<int> gone = RowsUnder(lines, row);
+    gone.insert(std::ranges::lower_bound(gone, row), row);
+    for (const int each : gone | std::views::reverse)
+        lines.rows.erase(lines.rows.begin() + each);
+}
+
+void FreeOrphans(TDocLines &lines)
+{
+    std::set<int> ids;
+    for (const TDocLine &line : lines.rows)
+        ids.insert(line.tie.id);
+    for (TDocLine &line : lines.rows) {
+        if (line.kind == TLineKind::Component && (line.tie.parent == 0 || !ids.contains(line.tie.parent))) {
+            line.kind = TLineKind::Own;
+            line.tie.parent = 0;
+        }
+    }
+}

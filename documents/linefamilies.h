@@ -1,0 +1,23 @@
+#pragma once
+
+#include "documents/docline.h"
+
+// Which lines of a document belong together: the recycling taxes and notes of an article, the components under the
+// title of a composition. Whoever makes lines ties them; stored ones are tied when they are loaded.
+
+void TieTo(TDocLine &line, TDocLine &owner);
+// Finds out what the lines of a document are, from their order and their DD_TXR_ID, which is still in ecoTax.
+void TieStoredLines(std::vector<TDocLine> &rows);
+// DD_TXR_ID.
+int StoredEcoTax(const TDocLine &line);
+
+// The rows of all that belongs to the row, also by way of others; in ascending order.
+std::vector<int> RowsUnder(const TDocLines &lines, int row);
+// The row of the line to which this one belongs, or -1.
+int OwnerRow(const TDocLines &lines, int row);
+// Whether the row is the title of a composition.
+bool HasComponents(const TDocLines &lines, int row);
+// Removes the row and all that belongs to it.
+void RemoveLine(TDocLines &lines, int row);
+// Components that came without their title are lines like any other.
+void FreeOrphans(TDocLines &lines);

@@ -1,0 +1,109 @@
+#include "documents/pendingdocs.h"
+
+#include "documents/amounts.h"
+#include "frame/company/doctypes.h"
+
+static const QString Cancelled = QString::number(DocState::Cancelled);
+
+QString ReceivedAfter(const QString &day)
+{
+    return "SELECT L.DOC_ASS, L.SUB_TOTAL1 FROM DOC_CAB_CLI R"
+           " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = R.CODIGO_DOCUMENTO"
+           " WHERE R.ID_EMPRESA = :EMPRESA AND R.CODIGO_TIPO IN "
+           + SQLList(ClientType::Receipts) + " AND R.DATA_EMISSAO > " + day + " AND R.CODIGO_ESTADO <> " + Cancelled
+           + " AND L.SUB_TOTAL1 <> 0";
+}
+
+static QString PaidAfter(const QString &day)
+{
+    return "SELECT COALESCE(G.RA_DOC_ASS, R.DOC_REF), COALESCE(G.RA_VALOR_LIQUIDADO1, R.VALOR_TOTAL1) FROM DOC_CAB_FORN R"
+           " LEFT JOIN RECIBOS_AGRUP_FORN G ON G.RA_CODIGO_DOCUMENTO = R.DOC_REF AND G.RA_ID_EMPRESA = R.ID_EMPRESA"
+           " WHERE R.ID_EMPRESA = :EMPRESA AND R.CODIGO_TIPO IN "
+           + SQLList({SupplierType::Payment}) + " AND R.DATA_EMISSAO > " + day + " AND R.CODIGO_ESTADO <> " + Cancelled;
+}
+
+// Of the type of a purchase K that charges lines of earlier ones. A guide that gathers an invoice leaves the debt where
+// it is.
+static const QString Charges = " IN " + SQLList(SupplierType::Invoicing);
+
+// What others charge today less what they charged then. A closed document went over whole, also the cents by which the
+// supplier's total differs from its lines; of the others the lines count as in a total, rounded rate by rate. The
+// joins are left ones because the engine would otherwise begin with the lines of all years.
+static QString ChargedElsewhereAfter(const QString &day)
+{
+    const QString net = DiscountedPurchase("L.SUB_TOTAL1");
+    const QString withheld = net + " * COALESCE(L.RET, 0) / 100";
+    const auto before = [&day](const QString &amount) {
+        return "IIF(K.DATA_EMISSAO > " + day + ", 0, " + amount + ")";
+    };
+    const auto total = [](const QString &sums) {
+        return QString("SUM(ROUND(%1, 2) + ROUND(%1 * IVA / 100, 2)) - ROUND(SUM(%1_RET), 2)").arg(sums);
+    };
+    const QString docs =
+        "SELECT DISTINCT L.CODIGO_DOCUMENTO AS DOC FROM DOC_CAB_FORN K"
+        " LEFT JOIN DOC_DUMP_FORN L ON L.CODIGO_DOC_ASSOC = K.CODIGO_DOCUMENTO"
+        " WHERE K.ID_EMPRESA = :EMPRESA AND K.DOC_ASS = 'S' AND K.DATA_EMISSAO > "
+        + day + " AND K.CODIGO_TIPO" + Charges;
+    const QString sums = "SUM(" + net + ") AS AGORA, SUM(" + withheld + ") AS AGORA_RET, SUM(" + before(net)
+                         + ") AS ANTES, SUM(" + before(withheld) + ") AS ANTES_RET";
+    const QString lines = "SELECT D.CODIGO_DOCUMENTO AS DOC, D.CODIGO_ESTADO AS ESTADO, D.VALOR_TOTAL1 AS TOTAL,"
+                          " COALESCE(L.IVA, 0) AS IVA, "
+                          + sums + " FROM (" + docs
+                          + ") G LEFT JOIN DOC_CAB_FORN D ON D.CODIGO_DOCUMENTO = G.DOC"
+                            " LEFT JOIN DOC_DUMP_FORN L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+                            " LEFT JOIN DOC_CAB_FORN K ON K.CODIGO_DOCUMENTO = L.CODIGO_DOC_ASSOC"
+                            " WHERE K.CODIGO_TIPO + 0"
+                          + Charges + " GROUP BY 1, 2, 3, 4";
+    return "SELECT DOC, IIF(MAX(ESTADO) = " + QString::number(DocState::Closed) + ", MAX(TOTAL), " + total("AGORA")
+           + ") - (" + total("ANTES") + ") FROM (" + lines + ") GROUP BY DOC";
+}
+
+QString PurchasesSettledAfter(const QString &day)
+{
+    return PaidAfter(day) + " UNION ALL " + ChargedElsewhereAfter(day);
+}
+
+QString PendingDocs(const QString &table, const QString &settledLater)
+{
+    return "(SELECT DOC, SUM(VALOR) AS DEPOIS FROM (SELECT CODIGO_DOCUMENTO AS DOC, 0 AS VALOR FROM " + table
+           + " D WHERE ID_EMPRESA = :EMPRESA AND CODIGO_ESTADO IN " + SQLList(DocState::Unsettled)
+           + " AND CODIGO_TIPO IN " + SQLList(ClientType::Owed) + ByStatePlan(table) + " UNION ALL " + settledLater
+           + ") GROUP BY DOC) P LEFT JOIN " + table + " D ON D.CODIGO_DOCUMENTO = P.DOC";
+}
+
+QString ByStatePlan(const QString &table)
+{
+    return " PLAN (D INDEX (" + table + "_OPEN))";
+}
+
+// Conditions on the returns N of a consignment.
+static QString ReturnsOf(const QString &guide)
+{
+    return "N.DOC_REF = " + guide + " AND N.CODIGO_TIPO + 0 = " + QString::number(SupplierType::ReturnNote)
+           + " AND N.CODIGO_ESTADO <> " + Cancelled;
+}
+
+QString ReturnedQuantity()
+{
+    return "COALESCE((SELECT SUM(R.QUANTIDADE) FROM DOC_CAB_FORN N"
+           " JOIN DOC_DUMP_FORN R ON R.CODIGO_DOCUMENTO = N.CODIGO_DOCUMENTO WHERE "
+           + ReturnsOf("L.CODIGO_DOCUMENTO") + " AND R.DOC_REF_DUMP = L.CODIGO_DUMP), 0)";
+}
+
+QString ConsignedAmount()
+{
+    const QString amount =
+        DiscountedPurchase("L.SUB_TOTAL1") + " * (1 + (COALESCE(L.IVA, 0) - COALESCE(L.RET, 0)) / 100)";
+    const QString invoiced = "COALESCE((SELECT ROUND(SUM(" + amount
+                             + "), 2) FROM DOC_DUMP_FORN L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+                               " AND L.CODIGO_DOC_ASSOC + 0 > 0), 0)";
+    // A return counts with its own total, until goods that it brought back, or the rest of them, are invoiced: what
+    // went back of these was taken off there.
+    const QString settled = "IIF(L.CODIGO_DOC_ASSOC > 0 OR C.CODIGO_DOC_ASSOC > 0, 1, 0)";
+    const QString ofReturn = "SELECT IIF(MAX(" + settled + ") = 0, N.VALOR_TOTAL1, ROUND(SUM((1 - " + settled + ") * "
+                             + amount
+                             + "), 2)) FROM DOC_DUMP_FORN L LEFT JOIN DOC_DUMP_FORN C ON C.CODIGO_DUMP = L.DOC_REF_DUMP"
+                               " WHERE L.CODIGO_DOCUMENTO = N.CODIGO_DOCUMENTO AND L.QUANTIDADE <> 0";
+    return "D.VALOR_TOTAL1 - " + invoiced + " - COALESCE((SELECT SUM((" + ofReturn + ")) FROM DOC_CAB_FORN N WHERE "
+           + ReturnsOf("D.CODIGO_DOCUMENTO") + "), 0)";
+}

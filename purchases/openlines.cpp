@@ -1,0 +1,49 @@
+#include "purchases/openlines.h"
+
+#include "frame/values/rounding.h"
+#include "purchases/supplierdocstate.h"
+
+long double TOpenLine::Left() const
+{
+    return gatherer != 0 ? 0 : VarRound(line.quantity - returned, LineDecimals);
+}
+
+QList<int> ReturnNotesOf(int guide)
+{
+    QList<int> notes;
+    for (const TRow &row :
+         ReadRows("SELECT CODIGO_DOCUMENTO FROM DOC_CAB_FORN WHERE DOC_REF = :GUIA AND CODIGO_TIPO + 0 = :DEVOLUCAO"
+                  " AND CODIGO_ESTADO <> :ANULADO ORDER BY CODIGO_DOCUMENTO + 0",
+                  {{"GUIA", guide}, {"DEVOLUCAO", SupplierType::ReturnNote}, {"ANULADO", DocState::Cancelled}}))
+        notes << row.Int("CODIGO_DOCUMENTO");
+    return notes;
+}
+
+static std::map<int, long double> ReturnedByLine(int guide)
+{
+    std::map<int, long double> returned;
+    for (const int note : ReturnNotesOf(guide)) {
+        for (const TRow &row : ReadRows(
+                 "SELECT DOC_REF_DUMP, QUANTIDADE FROM DOC_DUMP_FORN WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", note}}))
+            returned[row.Int("DOC_REF_DUMP")] += row.Number("QUANTIDADE");
+    }
+    return returned;
+}
+
+std::vector<TOpenLine> OpenLines(int doc)
+{
+    const auto stored = LoadSupplierDoc(doc);
+    if (!stored)
+        return {};
+    std::map<int, long double> returned = ReturnedByLine(doc);
+    std::map<int, bool> charges{{0, false}};
+    std::vector<TOpenLine> lines;
+    for (const TDocLine &line : stored->lines.rows) {
+        if (!charges.contains(line.collectedBy)) {
+            const auto gatherer = LoadSupplierDocHeader(line.collectedBy);
+            charges[line.collectedBy] = gatherer && (!IsOwedDoc(stored->type) || TakesOverDebt(gatherer->type));
+        }
+        lines.push_back({line, returned[line.code], charges[line.collectedBy] ? line.collectedBy : 0});
+    }
+    return lines;
+}

@@ -1,0 +1,194 @@
+#include "sales/import/saleduplicate.h"
+#include "sales/pendingbills.h"
+#include "tests/sales/import/sources.h"
+
+#include <gmock/gmock.h>
+
+using namespace ClientType;
+using testing::HasSubstr;
+
+// Lines that belong together: an article with its taxes and notes, a kit with its components.
+class Kits : public SourcesTest
+{
+protected:
+    Kits()
+    {
+        AddEcoTax(hammer, "ER", "REEE", 1.5);
+        breakfast = AddComposite("Cesto", TComposite::AtSale, {{bread, 4}, {wine, 0.5}});
+    }
+
+    // The kit's lines for one unit are bread 4 x 2 and wine 0.5 x 5: 10.50 without VAT.
+    int breakfast = 0;
+};
+
+TEST_F(Kits, AnImportedLineThatLeavesTakesOnlyItsOwnAlong)
+{
+    // Hammer, its tax, the kit's title, bread, wine, the end of the kit, the repair.
+    const int invoice = Issue(Invoice, bakery, {{hammer, 3}, {breakfast}, {repair, 2}});
+    const auto credited = [&] {
+        TSale note = NewSale({CreditNote}, ask);
+        ask.Expect("Importar todo o documento?", TScriptedAsk::No);
+        ask.Expect("Linhas", "0,3,4");
+        ask.Expect("Motivo", "Engano");
+        EXPECT_EQ(Outcome(ImportDocs(note, Invoice, {invoice}, ask)), "ok");
+        return note;
+    };
+    const QStringList rest{"4 Pão de mistura x 2 @ 6", "0.5 Vinho tinto x 5 @ 13", "Motivo: Engano"};
+
+    TSale note = credited();
+    DeleteSaleLine(note, 1);
+    EXPECT_EQ(Lines(note).mid(1), rest);
+    note = credited();
+    SetQuantity(note, 1, 0);
+    EXPECT_EQ(Lines(note).mid(1), rest);
+    EXPECT_DOUBLE_EQ(double(note.doc.totals.total.first), 11.31);
+
+    // Nor once they are stored.
+    const int order = Issue(Order, bakery, {{breakfast}});
+    TSale guide = NewSale({DeliveryGuide}, ask);
+    Carrega_Cliente(guide, bakery, ask);
+    InsertArticleLine(guide, {.key = {hammer}}, ask);
+    TakeLines(guide, order, {4, 0.5});
+    const int delivered = Issue(guide);
+    // Earlier versions stored such components without their title.
+    ExecSQL("UPDATE DOC_DUMP_CLI SET DD_TXR_ID = -1 WHERE CODIGO_DOCUMENTO = :GUIA AND DOC_REF_DUMP > 0",
+            {{"GUIA", delivered}});
+    TSale opened = OpenSale(delivered, TSaleMode::Consult, ask).value();
+    opened.mode = TSaleMode::New;
+    DeleteSaleLine(opened, 0);
+    EXPECT_EQ(Lines(opened), rest.mid(0, 2));
+}
+
+TEST_F(Kits, TheQuantityOfATitleIsThatOfItsComponents)
+{
+    const int party = AddComposite("Festa", TComposite::AtSale, {{breakfast, 1}, {hammer, 2}});
+    TSale sale = Draft(Invoice, bakery, {{party}, {bread, 5}});
+    const auto quantities = [&sale] {
+        std::vector<double> all;
+        for (const TDocLine &line : sale.doc.lines.rows)
+            all.push_back(double(line.quantity));
+        return all;
+    };
+    using testing::ElementsAre;
+    // Festa, Cesto, bread, wine, end, hammer, its tax, end, more bread.
+    ASSERT_THAT(quantities(), ElementsAre(0, 0, 4, 0.5, 0, 2, 2, 0, 5));
+    SetQuantity(sale, 0, 3);
+    EXPECT_THAT(quantities(), ElementsAre(3, 0, 12, 1.5, 0, 6, 6, 0, 5));
+    SetQuantity(sale, 1, 6);
+    EXPECT_THAT(quantities(), ElementsAre(3, 6, 24, 3, 0, 6, 6, 0, 5));
+    SetQuantity(sale, 0, 1);
+    EXPECT_THAT(quantities(), ElementsAre(1, 2, 8, 1, 0, 2, 2, 0, 5));
+
+    const int invoice = Issue(sale);
+    EXPECT_EQ(Stock(bread), 87);
+    EXPECT_EQ(Stock(wine), 99);
+    EXPECT_EQ(Stock(hammer), 98);
+    // 26 at 6 %, 5 at 13 %, 23 at 23 %.
+    EXPECT_DOUBLE_EQ(double(Stored(invoice).totals.total.first), 61.50);
+
+    sale = OpenSale(invoice, TSaleMode::Consult, ask).value();
+    sale.mode = TSaleMode::New;
+    DeleteSaleLine(sale, 1);
+    EXPECT_THAT(quantities(), ElementsAre(1, 2, 2, 0, 5));
+    DeleteSaleLine(sale, 0);
+    EXPECT_THAT(quantities(), ElementsAre(5));
+}
+
+TEST_F(Kits, AreExemptWithTheirDocumentAndComeBackFromIt)
+{
+    TSale sale = Draft(Invoice, bakery, {{breakfast}});
+    ask.Expect("IVA", QString::number(Exempt));
+    EXPECT_TRUE(DeclareExempt(sale, ask));
+    SetQuantity(sale, 0, 2);
+    EXPECT_EQ(Lines(sale).mid(0, 2), QStringList({"2 Cesto x 0 @ 0M07", "8 Pão de mistura x 2 @ 0M07"}));
+    EXPECT_EQ(sale.doc.totals.total.first, 21);
+    LiftExemption(sale);
+    EXPECT_EQ(Lines(sale).mid(0, 2), QStringList({"2 Cesto x 0 @ 6", "8 Pão de mistura x 2 @ 6"}));
+    EXPECT_DOUBLE_EQ(double(sale.doc.totals.total.first), 22.61);
+}
+
+TEST_F(Kits, AreInvoicedAndCreditedInParts)
+{
+    TSale quote = Draft(Quote, bakery, {{breakfast}});
+    SetQuantity(quote, 0, 3);
+    const int offered = Issue(quote);
+    TSale sale = Imported(Invoice, offered);
+    SetQuantity(sale, 1, 1);
+    EXPECT_EQ(Lines(sale).mid(1, 3),
+              QStringList({"1 Cesto x 0 @ 6", "4 Pão de mistura x 2 @ 6", "0.5 Vinho tinto x 5 @ 13"}));
+    Issue(sale);
+    sale = Imported(Invoice, offered);
+    EXPECT_EQ(Lines(sale).mid(1, 3),
+              QStringList({"2 Cesto x 0 @ 6", "8 Pão de mistura x 2 @ 6", "1 Vinho tinto x 5 @ 13"}));
+    const int invoice = Issue(sale);
+    EXPECT_EQ(Stock(bread), 88);
+    EXPECT_EQ(Stored(offered).importState, "S");
+
+    // The invoice has the line that names its quote above the kit.
+    TSale note = Imported(CreditNote, invoice);
+    SetQuantity(note, 2, 1);
+    EXPECT_DOUBLE_EQ(double(Stored(Issue(note)).totals.total.first), 11.31);
+    EXPECT_EQ(Stock(bread), 92);
+    // The title brings its components, and a component comes alone.
+    for (const auto &[chosen, lines] : {std::pair(0, 3), std::pair(1, 1)}) {
+        note = NewSale({CreditNote}, ask);
+        const TSourceDoc source = LoadSourceDoc(Invoice, invoice).value();
+        EXPECT_EQ(Outcome(Importa_Linhas(note, source, {source.doc.lines.rows.at(size_t(chosen) + 1).code}, ask)),
+                  "ok");
+        EXPECT_EQ(std::ranges::count_if(note.doc.lines.rows, &TDocLine::Counts), lines);
+    }
+}
+
+TEST_F(Kits, OfAWorkSheetAreInvoicedOneByOne)
+{
+    const int sheet = AddWorkSheet({{breakfast, "Cesto", 2}, {hammer, "Martelo de orelhas", 1}});
+    ExecSQL("UPDATE OBRAS SET MAO_OBRA = 'N'");
+    const auto import = [&] {
+        TSale sale = NewSale({Invoice}, ask);
+        EXPECT_EQ(Outcome(ImportDocs(sale, WorkSheet, {sheet}, ask)), "ok");
+        return sale;
+    };
+    TSale sale = import();
+    SetQuantity(sale, 1, 1);
+    // 8 at 6 %, 2.50 at 13 %, 11.50 at 23 %.
+    EXPECT_DOUBLE_EQ(double(Stored(Issue(sale)).totals.total.first), 25.46);
+    EXPECT_EQ(Stock(bread), 96);
+    EXPECT_DOUBLE_EQ(double(Stored(Issue(import())).totals.total.first), 11.31);
+    EXPECT_EQ(Stock(bread), 92);
+    EXPECT_EQ(ReadValue("SELECT SITUACAO FROM OBRAS"), "Importado");
+}
+
+TEST_F(Kits, EndWithABlankLineOnPaperToo)
+{
+    const auto endsAt = [](const TClientDoc &doc, size_t row) {
+        return doc.lines.rows.size() > row && doc.lines.rows[row].description == QString(QChar(QChar::Nbsp));
+    };
+    TSale sale = Draft(Invoice, bakery, {{breakfast}, {hammer}});
+    sale.doc.lines.rows.emplace_back();
+    ASSERT_EQ(Outcome(SwapPendingBill(sale, ReadBillSlots(Invoice)[0], ask)), "ok");
+    ASSERT_EQ(Outcome(SwapPendingBill(sale, ReadBillSlots(Invoice)[0], ask)), "ok");
+    EXPECT_TRUE(endsAt(sale.doc, 3));
+    SetQuantity(sale, 0, 2);
+    const TClientDoc stored = Stored(Issue(sale));
+    EXPECT_TRUE(endsAt(stored, 3));
+    EXPECT_EQ(stored.lines.rows.size(), 6U);
+    EXPECT_EQ(stored.lines.rows[1].quantity, 8);
+}
+
+TEST_F(Kits, WithoutAnythingInThemAreNotSold)
+{
+    const int menu = AddComposite("Menu", TComposite::ChoiceGroup, {{wine, 1}, {breakfast, 1}});
+    const int lunch = AddComposite("Almoço", TComposite::AtSale, {{menu, 1}, {bread, 1}});
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", wine}}, {{"ACTIVO", false}});
+    ExecSQL("DELETE FROM COMPOSTO WHERE CODIGO_REFERENTE = :CESTO", {{"CESTO", breakfast}});
+    const std::pair<int, const char *> cases[] = {
+        {menu, "\"Menu\" não tem alternativas ativas"},
+        {lunch, "\"Menu\" não tem alternativas ativas"},
+        {breakfast, "\"Cesto\" não tem componentes ativos"},
+    };
+    TSale sale = Draft(Invoice, bakery, {});
+    for (const auto &[article, text] : cases) {
+        EXPECT_THAT(Outcome(InsertArticleLine(sale, {.key = {article}}, ask).refusal), HasSubstr(text));
+        EXPECT_TRUE(sale.doc.lines.rows.empty());
+    }
+}
