@@ -5,33 +5,64 @@
 #include "frame/company/numbering.h"
 #include "frame/data/appprops.h"
 #include "frame/data/rows.h"
+#include "platform/system/settings.h"
 
-static constexpr qsizetype LongestText = 4000;
+#include <QCryptographicHash>
 
-// "seal;series,number,hash;..."
+static const QString RememberedSetting = "UltimosDocumentos";
+
+// "seal;series,number,hash;...", or with the seal of what was put away in the second place.
 TLastDocs::TLastDocs(int docType) : m_docType(docType)
 {
-    const QString stored =
-        ReadValue("SELECT ULTIMOS FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND CODIGO_TIPO = :TIPO",
-                  {{"TIPO", docType}})
-            .toString();
+    QStringList stored = ReadValue("SELECT ULTIMOS FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND CODIGO_TIPO = :TIPO",
+                                   {{"TIPO", docType}})
+                             .toString()
+                             .split(';', Qt::SkipEmptyParts);
     if (stored.isEmpty())
         return;
-    for (const QString &doc : stored.section(';', 1).split(';', Qt::SkipEmptyParts)) {
-        const qint64 number = doc.section(',', 1, 1).toLongLong();
-        m_docs[{number / NumbersInSeries, doc.section(',', 0, 0).toInt()}] = {number, doc.section(',', 2)};
-    }
-    m_genuine = IsSealOf(stored.section(';', 0, 0), Text());
+    const QString seal = stored.takeFirst();
+    m_genuine = IsSealOf(seal, (QStringList{Title()} + stored).join(';'));
     if (!m_genuine)
-        m_docs.clear();
+        return;
+    if (!stored.isEmpty() && !stored.first().contains(','))
+        m_putAwaySeal = stored.takeFirst();
+    m_recent = Read(stored);
+    if (m_putAwaySeal.isEmpty())
+        return;
+    const QString putAway = GetAppPropHuge(PutAwayName(), AppPropOwner::Everybody);
+    m_genuine = IsSealOf(m_putAwaySeal, PutAwayName() + ';' + putAway);
+    if (m_genuine)
+        m_putAway = Read(putAway.split(';', Qt::SkipEmptyParts));
+    else
+        m_recent.clear();
 }
 
-QString TLastDocs::Text() const
+TLastDocs::TDocs TLastDocs::Read(const QStringList &entries)
 {
-    QString text = "ULTIMOS " + QString::number(m_docType);
-    for (const auto &[run, doc] : m_docs)
-        text += QString(";%1,%2,%3").arg(run.second).arg(doc.number).arg(doc.hash);
-    return text;
+    TDocs docs;
+    for (const QString &doc : entries) {
+        const qint64 number = doc.section(',', 1, 1).toLongLong();
+        docs[{number / NumbersInSeries, doc.section(',', 0, 0).toInt()}] = {number, doc.section(',', 2)};
+    }
+    return docs;
+}
+
+QStringList TLastDocs::Entries(const TDocs &docs)
+{
+    QStringList entries;
+    for (const auto &[run, doc] : docs)
+        entries << QString("%1,%2,%3").arg(run.second).arg(doc.number).arg(doc.hash);
+    return entries;
+}
+
+QString TLastDocs::Title() const
+{
+    return "ULTIMOS " + QString::number(m_docType);
+}
+
+QString TLastDocs::PutAwayName() const
+{
+    return "UltimosDocumentos/" + QString::number(m_docType);
 }
 
 // Enough to tell two signatures apart.
@@ -40,48 +71,72 @@ static QString Beginning(const QString &hash)
     return hash.left(8);
 }
 
+const TLastDocs::TDoc *TLastDocs::Find(int series, qint64 number) const
+{
+    for (const TDocs *docs : {&m_recent, &m_putAway}) {
+        if (const auto noted = docs->find({number / NumbersInSeries, series}); noted != docs->end())
+            return &noted->second;
+    }
+    return nullptr;
+}
+
 TSeriesEnd TLastDocs::Compare(int series, qint64 number, const QString &hash) const
 {
-    const auto noted = m_docs.find({number / NumbersInSeries, series});
-    if (noted == m_docs.end())
+    const TDoc *noted = Find(series, number);
+    if (!noted)
         return m_genuine && number % NumbersInSeries == 0 ? TSeriesEnd::AsLeft : TSeriesEnd::Unknown;
-    const auto &[last, signature] = noted->second;
-    if (last == number && signature == Beginning(hash))
+    if (noted->number == number && noted->hash == Beginning(hash))
         return TSeriesEnd::AsLeft;
-    return last > number ? TSeriesEnd::Cut : TSeriesEnd::Unknown;
+    return noted->number > number ? TSeriesEnd::Cut : TSeriesEnd::Unknown;
 }
 
 qint64 TLastDocs::LastIssued(int series, qint64 number) const
 {
-    const auto noted = m_docs.find({number / NumbersInSeries, series});
-    return noted == m_docs.end() ? 0 : noted->second.number;
+    const TDoc *noted = Find(series, number);
+    return noted ? noted->number : 0;
 }
 
 void TLastDocs::Note(int series, qint64 number, const QString &hash)
 {
-    // The row has to stay small, or each document would write another page. No number of an earlier year is given out.
+    // No number of an earlier year is given out.
     const qint64 oldest = number / NumbersInSeries / 100 - 1;
-    std::erase_if(m_docs, [oldest](const auto &noted) { return noted.first.first / 100 < oldest; });
-    m_docs[{number / NumbersInSeries, series}] = {number, Beginning(hash)};
+    for (TDocs *docs : {&m_recent, &m_putAway})
+        std::erase_if(*docs, [oldest](const auto &noted) { return noted.first.first / 100 < oldest; });
+    m_recent[{number / NumbersInSeries, series}] = {number, Beginning(hash)};
 }
 
 void TLastDocs::Forget()
 {
-    m_docs.clear();
+    m_recent.clear();
+    m_putAway.clear();
+    m_putAwaySeal.clear();
 }
 
-void TLastDocs::Store() const
+void TLastDocs::PutAway()
 {
-    TLastDocs fitting = *this;
-    QString text = fitting.Text();
-    constexpr qsizetype SealLength = 100;
-    while (text.size() + SealLength > LongestText) {
-        fitting.m_docs.erase(fitting.m_docs.begin());
-        text = fitting.Text();
+    m_recent.merge(m_putAway);
+    m_putAway = std::exchange(m_recent, {});
+    const QString entries = Entries(m_putAway).join(';');
+    m_putAwaySeal = SealOf(PutAwayName() + ';' + entries);
+    if (!SetAppPropHuge(PutAwayName(), entries, AppPropOwner::Everybody))
+        throw EDatabaseError(EDatabaseError::Other, "Não foi possível registar os últimos documentos das séries.");
+}
+
+void TLastDocs::Store()
+{
+    constexpr qsizetype Longest = 4000, SealLength = 100;
+    const auto entries = [this] {
+        return (m_putAwaySeal.isEmpty() ? QStringList() : QStringList{m_putAwaySeal}) + Entries(m_recent);
+    };
+    QStringList stored = entries();
+    if (stored.join(';').size() + SealLength > Longest) {
+        PutAway();
+        stored = entries();
     }
-    ExecSQL(
-        "UPDATE TIPOS_DOCUMENTO SET ULTIMOS = :ULTIMOS WHERE ID_EMPRESA = -1 AND CODIGO_TIPO = :TIPO",
-        {{"ULTIMOS", m_docs.empty() ? QString() : SealOf(text) + text.mid(text.indexOf(';'))}, {"TIPO", m_docType}});
+    if (!stored.isEmpty())
+        stored.prepend(SealOf((QStringList{Title()} + stored).join(';')));
+    ExecSQL("UPDATE TIPOS_DOCUMENTO SET ULTIMOS = :ULTIMOS WHERE ID_EMPRESA = -1 AND CODIGO_TIPO = :TIPO",
+            {{"ULTIMOS", stored.join(';')}, {"TIPO", m_docType}});
 }
 
 namespace {
@@ -98,13 +153,13 @@ using TEnds = std::map<int, std::vector<TEnd>>;  // by document type
 }  // namespace
 
 // A statement for each series and year, since a till may be far from its server.
-static TEnds ReadEnds()
+static TEnds ReadEnds(int year = ServerNow().date().year())
 {
     TEnds ends;
-    const int thisYear = ServerNow().date().year() % 100;
+    const int thisYear = year % 100;
     for (const TRow &series : ReadRows("SELECT SRS_ID, SRS_ID_EMPRESA, SRS_CODIGO FROM DOC_SERIES")) {
-        for (const int year : {thisYear - 1, thisYear}) {
-            const qint64 first = (year * 100 + series.Text("SRS_CODIGO").toInt()) * NumbersInSeries;
+        for (const int digits : {thisYear - 1, thisYear}) {
+            const qint64 first = (digits * 100 + series.Text("SRS_CODIGO").toInt()) * NumbersInSeries;
             const TEnd none{series.Int("SRS_ID_EMPRESA"), series.Int("SRS_ID"), first};
             ForEachRow(
                 "SELECT U.TIPO, D.NUMERO, D.HASH FROM (SELECT T.CODIGO_TIPO AS TIPO,"
@@ -165,4 +220,36 @@ void AcceptLastDocs()
         docs.Store();
     }
     transaction.Commit();
+}
+
+// The documents by which the series of that year and the one before end, in a few letters.
+static QString Summary(int year)
+{
+    QCryptographicHash summary(QCryptographicHash::Sha256);
+    for (const auto &[docType, ends] : ReadEnds(year)) {
+        for (const TEnd &end : ends) {
+            if (end.number % NumbersInSeries != 0)
+                summary.addData(
+                    QString("%1,%2,%3,%4;").arg(docType).arg(end.series).arg(end.number).arg(end.hash).toUtf8());
+        }
+    }
+    return QString::number(year) + ':' + summary.result().toHex();
+}
+
+void RememberLastDocs()
+{
+    // Failing that, the start asks about each series.
+    (void)SetWorkstationSetting(RememberedSetting, Summary(ServerNow().date().year()));
+}
+
+bool AreLastDocsAsRemembered()
+{
+    const QString remembered = WorkstationSetting(RememberedSetting);
+    return !remembered.isEmpty() && remembered == Summary(remembered.section(':', 0, 0).toInt());
+}
+
+void ForgetRememberedLastDocs()
+{
+    if (!WorkstationSetting(RememberedSetting).isEmpty())
+        (void)SetWorkstationSetting(RememberedSetting, {});
 }

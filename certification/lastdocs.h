@@ -1,12 +1,14 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 #include <map>
 #include <vector>
 
 // The last document of each series, by number and signature. It is kept under seal with the document's type, whose row
 // every posting locks anyway. So nobody deletes it behind the program's back and has its number given out again.
+// That row has to stay small, or each document would write another page. When it is full, all that it notes is put away
+// into a setting, which the row names by its seal.
 
 enum class TSeriesEnd {
     AsLeft,
@@ -26,7 +28,7 @@ public:
     qint64 LastIssued(int series, qint64 number) const;
     void Note(int series, qint64 number, const QString &hash);
     void Forget();
-    void Store() const;
+    void Store();
 
 private:
     struct TDoc
@@ -34,12 +36,20 @@ private:
         qint64 number = 0;
         QString hash = {};
     };
-    QString Text() const;
+    using TDocs = std::map<std::pair<qint64, int>, TDoc>;  // by the first four digits of the number, and the series
+
+    static TDocs Read(const QStringList &entries);
+    static QStringList Entries(const TDocs &docs);
+    const TDoc *Find(int series, qint64 number) const;
+    QString Title() const;
+    QString PutAwayName() const;
+    void PutAway();
 
     int m_docType;
     bool m_genuine = true;
-    // By the first four digits of the numbers, then by series: the oldest come first.
-    std::map<std::pair<qint64, int>, TDoc> m_docs;
+    TDocs m_recent;
+    TDocs m_putAway;
+    QString m_putAwaySeal;  // empty while there are none
 };
 
 struct TCutSeries
@@ -54,3 +64,8 @@ struct TCutSeries
 std::vector<TCutSeries> FindCutSeries();
 // What is there holds from now on: for older data, after the seal key was lost, and once a loss is settled.
 void AcceptLastDocs();
+// For older data on a workstation that cannot seal yet: it remembers by itself, where nobody gets who only reaches the
+// database, what they ended with. Once it has the key, that can be accepted if it is still so.
+void RememberLastDocs();
+bool AreLastDocsAsRemembered();
+void ForgetRememberedLastDocs();

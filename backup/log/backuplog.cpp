@@ -363,19 +363,19 @@ static bool SameSums(TDatabase &log, int record, TDatabase &data)
     return known[0].toLongLong() == present[0].toLongLong() && known[1].toDouble() == present[1].toDouble();
 }
 
-TBackupLog::TMissing TBackupLog::MissingIn(TDatabase &data, int record)
+TBackupLog::TMissing TBackupLog::MissingIn(TDatabase &data, int record, const QList<int> &knownLost)
 {
     TMissing missing;
     if (record == 0 || SameSums(m_log, record, data))
         return missing;
-    QSet<int> present;
+    QSet<int> accounted(knownLost.begin(), knownLost.end());
     data.Rows("SELECT CODIGO_DOCUMENTO FROM DOC_CAB_CLI", {},
-              [&present](const auto &, const QVariantList &row) { return present << row[0].toInt(), true; });
+              [&accounted](const auto &, const QVariantList &row) { return accounted << row[0].toInt(), true; });
     QStringList names;
     m_log.Rows(
         "SELECT HSTD_DOC_ID, HSTD_DOC_TYPE, HSTD_DOC_NUM FROM LOG_HST_DET WHERE HSTD_HST_ID = :ID AND HSTD_DOC_NUM > 0",
         {{"ID", record}}, [&](const auto &, const QVariantList &row) {
-            if (!present.contains(row[0].toInt())) {
+            if (!accounted.contains(row[0].toInt())) {
                 missing.docs << row[0].toInt();
                 names << row[1].toString() + ' ' + FormatDocNumber(row[2].toLongLong());
             }
@@ -389,6 +389,17 @@ TBackupLog::TMissing TBackupLog::MissingIn(TDatabase &data, int record)
                            .arg(names.size())
                            .arg(names.first(std::min<qsizetype>(names.size(), 3)).join(", "));
     return missing;
+}
+
+QList<int> TBackupLog::DocsOf(int record, const QString &docType, qint64 from, qint64 to)
+{
+    QList<int> docs;
+    m_log.Rows(
+        "SELECT HSTD_DOC_ID FROM LOG_HST_DET WHERE HSTD_HST_ID = :ID AND HSTD_DOC_TYPE = :TIPO"
+        " AND HSTD_DOC_NUM BETWEEN :DE AND :ATE",
+        {{"ID", record}, {"TIPO", docType}, {"DE", from}, {"ATE", to}},
+        [&docs](const auto &, const QVariantList &row) { return docs << row[0].toInt(), true; });
+    return docs;
 }
 
 int TBackupLog::RecordBefore(int record)

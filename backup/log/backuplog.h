@@ -45,8 +45,10 @@ public:
         QList<int> docs = {};  // their keys
         QString text = {};     // a sentence that names them
     };
-    // What a record knows and the data lack. Client documents never disappear.
-    TMissing MissingIn(TDatabase &data, int record);
+    // What a record knows and the data lack. Client documents never disappear, but for those that are known to be lost.
+    TMissing MissingIn(TDatabase &data, int record, const QList<int> &knownLost);
+    // The keys of a record's documents with these numbers. They may be those of several companies.
+    QList<int> DocsOf(int record, const QString &docType, qint64 from, qint64 to);
 
     // Before the file takes its name, and after. In between, this backup and the one before count as the last.
     void AnnounceBackup(const QString &file, const QString &fingerprint, const TLogUser &user);

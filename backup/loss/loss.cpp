@@ -1,7 +1,6 @@
 #include "backup/loss/loss.h"
 
 #include "backup/datachecks.h"
-#include "backup/log/backuplog.h"
 #include "backup/upgrade/catalog.h"
 #include "certification/series.h"
 #include "frame/company/doctypes.h"
@@ -45,6 +44,7 @@ TLossRecord ReadLossRecord(TDatabase &data)
         QJsonDocument::fromJson(ReadNames(data, "SELECT PROP" + RecordRow, RecordKey).value(0).toUtf8()).object();
     TLossRecord record{.lastDocs = stored["lastDocs"].toVariant().toStringList(),
                        .repaired = QDateTime::fromString(stored["repaired"].toString(), Qt::ISODate),
+                       .vanished = QDateTime::fromString(stored["vanished"].toString(), Qt::ISODate),
                        .droppedDocs = Keys(stored["droppedDocs"])};
     for (const QJsonValue &loss : stored["pending"].toArray())
         record.pending.push_back({.findings = loss["findings"].toVariant().toStringList(),
@@ -69,6 +69,7 @@ void WriteLossRecord(TDatabase &data, const TLossRecord &record)
     const QJsonObject stored{{"pending", pending},
                              {"lastDocs", QJsonArray::fromStringList(record.lastDocs)},
                              {"repaired", record.repaired.toString(Qt::ISODate)},
+                             {"vanished", record.vanished.toString(Qt::ISODate)},
                              {"droppedDocs", ToJson(record.droppedDocs)}};
     TParams row = RecordKey;
     row.Set("PROP", QString::fromUtf8(QJsonDocument(stored).toJson(QJsonDocument::Compact)));
@@ -161,9 +162,12 @@ static void Record(TDatabase &data, const TLoss &loss, const QDateTime &now)
                                   .vanished = loss.vanished,
                                   .repeatsNumbers = loss.repeatsNumbers});
     record.lastDocs = LastDocsOfSuspended(data);
+    if (loss.byRepair || loss.vanished)
+        record.droppedDocs += loss.docs;
+    if (loss.vanished && !loss.docs.isEmpty())
+        record.vanished = now;
     if (loss.byRepair) {
         record.repaired = now;
-        record.droppedDocs += loss.docs;
         // Documents that have lost their lines are among the findings, and must not stop every start.
         RaiseSetting(data, WholeDocsMark, loss.lastKey);
     }
@@ -191,10 +195,6 @@ void EnterLoss(const TDatabaseLogin &newData, const TLoss &loss, const QDateTime
                      {{"SUSPENSA", SeriesState::Suspended}, {"ATIVA", SeriesState::Active}});
     if (!loss.findings.isEmpty())
         Record(data, loss, now);
-    // What is lost for good must not be missed at every backup.
-    if (loss.byRepair)
-        data.Execute("DELETE FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME",
-                     TParams{{"OWNER", AppPropOwner::Everybody}, {"NAME", DocsRecordMark}});
     transaction.Commit();
 }
 

@@ -64,9 +64,10 @@ struct TLossRecord
     std::vector<TPendingLoss> pending = {};  // the last one first
     QStringList lastDocs = {};               // that are left in each suspended series
 
-    // Of the repairs, for good.
+    // For good.
     QDateTime repaired = {};
-    QList<int> droppedDocs = {};
+    QDateTime vanished = {};      // when documents were last missed that somebody had deleted
+    QList<int> droppedDocs = {};  // by both, so that they are not missed again
 
     bool IsPending() const { return !pending.empty(); }
     QStringList Findings() const;

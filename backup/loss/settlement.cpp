@@ -48,7 +48,8 @@ static void Settle(const TLossRecord &loss, const QString &seriesState, const QS
     TParams change = Suspended;
     change.Set("ESTADO", seriesState);
     ExecSQL("UPDATE DOC_SERIES SET SRS_ACTIVO = :ESTADO WHERE SRS_ACTIVO = :SUSPENSA", change);
-    WriteLossRecord(TDatabase::Main(), {.repaired = loss.repaired, .droppedDocs = loss.droppedDocs});
+    WriteLossRecord(TDatabase::Main(),
+                    {.repaired = loss.repaired, .vanished = loss.vanished, .droppedDocs = loss.droppedDocs});
     transaction.Commit();
     AcceptVanishedDocs();
     AdminLog(loss.pending.front().byRepair ? LogCategory::Repair : LogCategory::Restore, 0, logText);

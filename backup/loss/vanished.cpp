@@ -1,5 +1,6 @@
 #include "backup/loss/vanished.h"
 
+#include "backup/log/backuplog.h"
 #include "backup/loss/loss.h"
 #include "certification/keysetup.h"
 #include "certification/lastdocs.h"
@@ -16,16 +17,45 @@ static bool HasSealKey()
     return !id.isEmpty() && id == DatabaseSealId();
 }
 
+static QString TypeName(int docType)
+{
+    return ReadValue("SELECT DESCRICAO FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND CODIGO_TIPO = :TIPO",
+                     {{"TIPO", docType}})
+        .toString();
+}
+
 static QString Finding(const TCutSeries &cut, const QString &seriesCode)
 {
-    const QString type =
-        ReadValue("SELECT DESCRICAO FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND CODIGO_TIPO = :TIPO",
-                  {{"TIPO", cut.docType}})
-            .toString();
+    const QString type = TypeName(cut.docType);
     if (cut.issued == 0)
         return "Alterado fora do programa: o último documento da série " + seriesCode + ", " + type;
     return "Falta: " + type + ' ' + FormatDocNumber(cut.last + 1)
            + (cut.issued == cut.last + 1 ? QString() : " a " + FormatDocNumber(cut.issued));
+}
+
+// The keys of what is missing at the end of the series, or every backup, repair and restore would miss it anew. The
+// backup log names those that a backup had; of the others their lines are left. What else the log misses stays damage.
+static QList<int> LostDocs(const std::vector<TCutSeries> &cuts, const QList<int> &knownLost)
+{
+    QList<int> missing, docs;
+    const QString failure = WriteBackupHistory([&](TBackupLog &log) {
+        TDatabase &business = TDatabase::Main();
+        const int record = log.RecordOf(business);
+        missing = log.MissingIn(business, record, knownLost).docs;
+        for (const TCutSeries &cut : cuts) {
+            const qint64 end = (cut.last / NumbersInSeries + 1) * NumbersInSeries;
+            docs += log.DocsOf(record, TypeName(cut.docType), cut.last + 1, cut.issued > 0 ? cut.issued : end - 1);
+        }
+    });
+    if (!failure.isEmpty())
+        return {};
+    docs.removeIf([&missing](int doc) { return !missing.contains(doc); });
+    for (const TRow &line : ReadRows("SELECT DISTINCT L.CODIGO_DOCUMENTO FROM DOC_DUMP_CLI L LEFT JOIN DOC_CAB_CLI D"
+                                     " ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO WHERE D.CODIGO_DOCUMENTO IS NULL")) {
+        if (const int doc = line.Int("CODIGO_DOCUMENTO"); !missing.contains(doc) && !knownLost.contains(doc))
+            docs << doc;
+    }
+    return docs;
 }
 
 static TLoss LossOf(const std::vector<TCutSeries> &cuts)
@@ -54,12 +84,22 @@ void EnterVanishedDocs()
 {
     if (!HasSealKey())
         return;
-    const TLoss loss = LossOf(FindCutSeries());
-    const QStringList known = ReadLossRecord().Findings();
+    // Data that were converted before the key came: what they ended with is still there.
+    if (AreLastDocsAsRemembered()) {
+        AcceptVanishedDocs();
+        return;
+    }
+    ForgetRememberedLastDocs();
+    const std::vector<TCutSeries> cuts = FindCutSeries();
+    TLoss loss = LossOf(cuts);
+    const TLossRecord record = ReadLossRecord();
+    const QStringList known = record.Findings();
     const bool isNew =
         std::ranges::any_of(loss.findings, [&known](const QString &finding) { return !known.contains(finding); });
-    if (isNew || !loss.series.empty())
-        EnterLoss(TDatabase::Main().Login(), loss, ServerNow());
+    if (!isNew && loss.series.empty())
+        return;
+    loss.docs = LostDocs(cuts, record.droppedDocs);
+    EnterLoss(TDatabase::Main().Login(), loss, ServerNow());
 }
 
 void AcceptVanishedDocs()
@@ -69,9 +109,11 @@ void AcceptVanishedDocs()
     TPostingLocks locks;
     ForEachRow("SELECT CODIGO_TIPO FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1", {},
                [&locks](const TRow &type) { locks.numbering.insert(type.Int("CODIGO_TIPO")); });
-    // Given up, it comes again at the next start.
-    (void)RunPosting(locks, [](const QDateTime &) {
+    const TVerdict givenUp = RunPosting(locks, [](const QDateTime &) {
         AcceptLastDocs();
         return TVerdict();
     });
+    // Otherwise it comes again at the next start.
+    if (!givenUp)
+        ForgetRememberedLastDocs();
 }

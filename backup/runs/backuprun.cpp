@@ -22,12 +22,15 @@
 
 #include <sys/stat.h>
 
-// On the day of a repair that lost records, no backup takes the name of one from before it.
-static QString RepairSuffix(const QDate &day)
+// On the day of a loss, no backup takes the name of one from before it.
+static QString LossSuffix(const QDate &day)
 {
+    const auto suffix = [day](const char *word, const QDateTime &loss) {
+        return loss.date() < day || !loss.isValid() ? QString() : word + loss.toString("HHmmss");
+    };
     try {
-        const QDateTime repaired = ReadLossRecord().repaired;
-        return repaired.date() < day || !repaired.isValid() ? QString() : "_reparada" + repaired.toString("HHmmss");
+        const TLossRecord record = ReadLossRecord();
+        return suffix("_reparada", record.repaired) + suffix("_incompleta", record.vanished);
     } catch (const EDatabaseError &) {
         // The backup meets the same, and tells it.
         return {};
@@ -40,7 +43,7 @@ QString TBackupOrder::FileName(bool packed) const
     const char *extension = anonymised ? (packed ? ".zab" : ".abk") : packed ? ".zbk" : isFdb ? ".fbk" : ".gbk";
     return QDir(settings.folder)
         .filePath(QCoreApplication::applicationName()
-                  + moment.toString(settings.dateOnly ? "yyyyMMdd" : "yyyyMMdd_HHmm") + RepairSuffix(moment.date())
+                  + moment.toString(settings.dateOnly ? "yyyyMMdd" : "yyyyMMdd_HHmm") + LossSuffix(moment.date())
                   + extension);
 }
 
@@ -134,7 +137,9 @@ private:
     void RequireKnownDocs(TDatabase &data)
     {
         TBackupLog::TMissing missing;
-        WriteBackupHistory([&](TBackupLog &log) { missing = log.MissingIn(data, log.RecordOf(TDatabase::Main())); });
+        WriteBackupHistory([&](TBackupLog &log) {
+            missing = log.MissingIn(data, log.RecordOf(TDatabase::Main()), ReadLossRecord().droppedDocs);
+        });
         if (missing.docs.isEmpty())
             return;
         RefuseDamage(missing.text);

@@ -118,13 +118,15 @@ static bool LacksKnownDocs(TBackupLog &log, TDatabase &copy)
     if (known.isEmpty() || !HasTable(copy, "DOC_CAB_CLI") || known.contains(ComputeDocsFingerprint(copy)))
         return false;
     int record = 0;
+    QList<int> knownLost;
     try {
         record = log.RecordOf(TDatabase::Main());
+        knownLost = ReadLossRecord().droppedDocs;
     } catch (const EDatabaseError &error) {
         if (error.GetKind() != EDatabaseError::Damaged)
             throw;
     }
-    return !log.MissingIn(copy, record > 0 ? record : log.LastKept()).docs.isEmpty();
+    return !log.MissingIn(copy, record > 0 ? record : log.LastKept(), knownLost).docs.isEmpty();
 }
 
 bool IsOtherSoftwareCopy(TDatabase &copy)

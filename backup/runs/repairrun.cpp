@@ -92,7 +92,7 @@ TBackupLog::TMissing MissingDocs(const TDatabaseLogin &place)
     WriteBackupHistory([&](TBackupLog &log) {
         TDatabase data;
         data.Connect(place);
-        missing = log.MissingIn(data, log.RecordOf(data));
+        missing = log.MissingIn(data, log.RecordOf(data), ReadLossRecord(data).droppedDocs);
     });
     return missing;
 }

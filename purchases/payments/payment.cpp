@@ -195,9 +195,8 @@ TVerdict PostPayment(TPayment &payment)
     constexpr int LastYear = 2146;
     if (payment.date.year() > LastYear)
         return TRefusal{"A data de emissão não é válida.", "DATA"};
-    TPostingLocks locks{.numbering = {SupplierType::Payment},
-                        .suppliers = {payment.supplier},
-                        .named = {{TNamedRecord::Supplier, payment.supplier}}};
+    // The documents name the supplier, so that only older data lack it: what it is owed is still paid.
+    TPostingLocks locks{.numbering = {SupplierType::Payment}, .suppliers = {payment.supplier}};
     if (payment.mode != 0)
         locks.named.push_back({TNamedRecord::PaymentMode, payment.mode, {}, "MODO_PAG"});
     for (TPaidDoc &doc : payment.docs) {

@@ -559,9 +559,9 @@ TEST_P(LocalBackupTest, TheLogMissesADocumentAmongManyWithHighKeys)
     TBackupLog log;
     const int record = log.AddRecord(TBackupLog::BackupMade, "x", {});
     EXPECT_EQ(log.RecordOf(TDatabase::Main()), record);
-    EXPECT_EQ(log.MissingIn(TDatabase::Main(), record).docs, QList<int>());
+    EXPECT_EQ(log.MissingIn(TDatabase::Main(), record, {}).docs, QList<int>());
     ExecSQL("DELETE FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", First + 7}});
-    EXPECT_EQ(log.MissingIn(TDatabase::Main(), record).docs, QList<int>{First + 7});
+    EXPECT_EQ(log.MissingIn(TDatabase::Main(), record, {}).docs, QList<int>{First + 7});
 }
 
 TEST(BackupSchedule, ProposesAndObliges)

@@ -1,11 +1,15 @@
 #include "backup/loss/settlement.h"
+#include "backup/loss/vanished.h"
 #include "backup/runs/repairrun.h"
 #include "certification/docstamp.h"
+#include "certification/lastdocs.h"
 #include "certification/lostnumbers.h"
 #include "certification/seal.h"
 #include "certification/series.h"
+#include "certification/supervisorkeys.h"
 #include "documents/posting.h"
 #include "frame/start/session.h"
+#include "platform/database/createdatabase.h"
 #include "tests/backup/backuptest.h"
 #include "tests/backup/damagedpages.h"
 
@@ -58,6 +62,12 @@ protected:
     }
 };
 INSTANTIATE_TEST_SUITE_P(, LossTest, testing::Values(false, true), EngineName);
+
+// For what does not depend on where the engine runs.
+class LocalLossTest : public LossTest
+{
+};
+INSTANTIATE_TEST_SUITE_P(, LocalLossTest, testing::Values(false), EngineName);
 
 TEST_P(LossTest, NobodyIssuesInTheSeriesUntilASupervisorHasDecided)
 {
@@ -142,6 +152,99 @@ TEST_P(LossTest, WhoAlsoHidesWhichInvoiceWasTheLastIsNoticed)
     Start();
     EXPECT_EQ(Stored(Issue(next)).issue.number, 2601000001);
     Start();
+}
+
+TEST_P(LossTest, AKnownDeletionStopsNoBackupAndNoOtherSeries)
+{
+    const QString sound = Backup(Order());
+    Issue(ClientType::Invoice, bakery, {{hammer}});
+    ExecSQL("DELETE FROM DOC_CAB_CLI WHERE CODIGO_TIPO = 1 AND NUMERO > 2601000001");
+    for (const char *answer : {TScriptedAsk::No, TScriptedAsk::Yes}) {
+        ask.Expect("Falta: Fatura 2601/000002 a 2601/000003");
+        ask.Expect("Inativar estas séries", answer);
+        ask.Expect(answer == TScriptedAsk::No ? "fica por resolver" : "criar uma série nova");
+        Start();
+        EXPECT_NE(Backup(Order()), sound) << "the one that still has an invoice";
+    }
+    Damage("DOC_CAB_CLI", TPageKind::Index);
+    Repair("Não se perdeu nenhum registo");
+    Start();
+    EXPECT_EQ(Series(), "01N,02S");
+
+    ExecSQL("DELETE FROM DOC_CAB_CLI WHERE CODIGO_TIPO = 1");
+    ask.Expect("Falta um documento de cliente que já constava dos dados: Fatura 2601/000001");
+    EXPECT_EQ(RunBackup(Order(), {ask}).end, TRunEnd::NotDone);
+}
+
+// As an accountant has them, who keeps the books of many companies.
+TEST_P(LocalLossTest, TheLastDocumentsOfHundredsOfSeriesAreKnown)
+{
+    constexpr int Companies = 5, FirstCode = 10, Codes = 50;
+    TTransaction transaction;
+    for (int i = 0; i < Companies * Codes; ++i) {
+        const int company = 1 + i / Codes, code = FirstCode + i % Codes;
+        const int series =
+            InsertRow("DOC_SERIES", {{"SRS_ID_EMPRESA", company}, {"SRS_CODIGO", QString::number(code)}}, "SRS_ID");
+        for (const int year : {25, 26})
+            InsertRow("DOC_CAB_CLI", {{"ID_EMPRESA", company},
+                                      {"CODIGO_TIPO", ClientType::Invoice},
+                                      {"NUMERO", (year * 100 + code) * 1'000'000LL + 1},
+                                      {"DCC_SRS_ID", series},
+                                      {"DATA_EMISSAO", QDate(2000 + year, 1, 2)},
+                                      {"HASH", "assinatura" + QString::number(i)}});
+    }
+    AcceptLastDocs();
+    transaction.Commit();
+    Issue(ClientType::Invoice, bakery, {{hammer}});
+    EXPECT_TRUE(FindCutSeries().empty());
+
+    ExecSQL("DELETE FROM DOC_CAB_CLI WHERE ID_EMPRESA = 3 AND NUMERO = 2511000001");
+    const std::vector<TCutSeries> cut = FindCutSeries();
+    ASSERT_EQ(cut.size(), 1);
+    EXPECT_EQ(cut[0].issued, 2511000001);
+    for (const char *tampering : {"UPDATE TIPOS_DOCUMENTO SET ULTIMOS = NULL",
+                                  "DELETE FROM APP_PROPS_HUGE WHERE PROPNAME STARTING 'UltimosDocumentos'"}) {
+        SCOPED_TRACE(tampering);
+        TTransaction undone;
+        ExecSQL(tampering);
+        EXPECT_GE(FindCutSeries().size(), 2 * Companies * Codes);
+    }
+}
+
+// Older data know no last documents, and on a new computer nobody can seal any until a supervisor has brought the keys.
+TEST_P(LocalLossTest, OlderDataOnANewComputerAccuseNobody)
+{
+    ExchangeKeysWith(1, "segredo1");
+    ExecSQL("ALTER TABLE TIPOS_DOCUMENTO DROP ULTIMOS");
+    TDatabase::Main().Disconnect();
+    TDatabase::Main().Connect(login);
+    const QString file = Backup(Order());
+    const TDatabaseLogin log = TBackupLog::Place();
+    TDatabase::Main().Disconnect();
+    TFirebirdServices(log).Remove();
+    TFirebirdServices(login).Remove();
+    const QTemporaryDir newComputer;
+    qputenv("MERCALO_DATA", newComputer.path().toUtf8());
+    CreateDatabase(login);
+    TDatabase::Main().Connect(login);
+    ASSERT_EQ(EnsureInstallationKeys(), "");
+    RestoreAndLeavePending(file);
+    EXPECT_NE(EnsureInstallationKeys(), "");
+    ExchangeKeysWith(1, "segredo1");
+    ASSERT_EQ(EnsureInstallationKeys(), "");
+    const auto accuses = [] {
+        EnterVanishedDocs();
+        return ReadLossRecord().Findings().join('\n').contains("Alterado fora do programa");
+    };
+    EXPECT_FALSE(accuses());
+    ForgetLoss();
+    Issue(ClientType::Invoice, bakery, {{hammer}});
+    EXPECT_FALSE(accuses());
+
+    ExecSQL("UPDATE TIPOS_DOCUMENTO SET ULTIMOS = NULL");
+    RememberLastDocs();
+    ExecSQL("DELETE FROM DOC_CAB_CLI WHERE CODIGO_TIPO = 1 AND NUMERO = 2601000003");
+    EXPECT_TRUE(accuses()) << "of what went before the key came";
 }
 
 TEST_P(LossTest, ADocumentThatCommittedLateIsLostToo)

@@ -135,6 +135,8 @@ void KeepLastDocs(TConversionRun &run)
                 type.Columns());
     } else if (WorkstationSealKey().id == DatabaseSealId()) {
         AcceptLastDocs();
+    } else {
+        RememberLastDocs();
     }
 }
 

@@ -120,13 +120,17 @@ TEST_F(Payments, AFailureHalfWayLeavesNothing)
     EXPECT_EQ(Count("RECIBOS_AGRUP_FORN"), 2);
 }
 
-TEST_F(Payments, NobodyIsPaidWhoIsGone)
+// No card can be deleted while documents name it, so only older data lack the supplier.
+TEST_F(Payments, SettleWhatIsOwedToASupplierWithoutACard)
 {
-    const int invoice = Owe(100);
-    TPayment payment = Payment({invoice});
+    const int invoice = Owe(100), other = Owe(20);
     DeleteRow("FORNECEDORES", {{"CODIGO_FORNECEDOR", supplier}});
-    EXPECT_EQ(Outcome(PostPayment(payment)), "O fornecedor já não existe.");
-    EXPECT_EQ(Settlement(invoice), "1: 0");
+    Pay({invoice, other}, {100, 5});
+    EXPECT_EQ(Settlement(invoice), "3: 100");
+    const int rest = Pay({other});
+    EXPECT_EQ(Settlement(other), "3: 20");
+    EXPECT_EQ(Outcome(VoidPayment(rest)), "ok");
+    EXPECT_EQ(Settlement(other), "4: 5");
 }
 
 TEST_F(Payments, OneThatALostServerCommittedIsRecognised)
