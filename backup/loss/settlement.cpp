@@ -66,8 +66,9 @@ static bool SettleSeries(const TLossRecord &loss, const QString &series, TAsk &a
         loss.lastDocs.isEmpty() ? QString() : LastDocsTitle + ('\r' + LossList(loss.lastDocs)) + "\r\r";
     if (ask.Confirm("Os números de documentos perdidos não podem voltar a ser usados. Para não os repetirem, estão"
                     " suspensas as séries "
-                    + series + ".\r\r" + lastDocs
-                    + "Inativar estas séries até ao fim do ano, para continuar numa série nova?")) {
+                        + series + ".\r\r" + lastDocs
+                        + "Inativar estas séries até ao fim do ano, para continuar numa série nova?",
+                    TAsk::Preset::No)) {
         Settle(loss, SeriesState::Inactive, "Séries inativadas por perda de documentos: " + series);
         ask.Tell(
             QString("As séries foram inativadas. Para continuar a emitir, criar uma série nova e registá-la na AT, em ")
