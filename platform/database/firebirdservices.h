@@ -51,8 +51,8 @@ public:
     // Needs the database for itself. Where the step has met errors, answers those that there are afterwards. Only the
     // engine in the program can be told to end early.
     QStringList Repair(RepairStep step, const TServiceReport &report = {}) const;
-    // Checks tables and indexes on a server while others work. Whoever writes waits until his table has been read. Where
-    // it finds no error, but somebody kept it from a table, it raises InUse.
+    // Checks tables and indexes on a server while others work. Whoever writes waits until his table has been read.
+    // Where it finds no error, but somebody kept it from a table, it raises InUse.
     QStringList CheckInUse(const TServiceReport &report = {}) const;
     // After this failure of a check, a further step would only lock everybody out until the server is started again.
     bool IsBeyondRepair(const EDatabaseError &failure) const;
