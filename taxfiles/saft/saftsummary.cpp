@@ -92,10 +92,11 @@ private:
         const QString withLines = " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO";
         const QString invoices = InPeriod(SalesTypes());
         const QString guides = InPeriod(SQLList(ClientType::Guides)) + " AND " + AtHomeCondition();
-        const auto totals = ReadRow("SELECT SUM(MAXVALUE(V, 0)), SUM(MAXVALUE(-V, 0)) FROM (SELECT ROUND("
-                                        + CreditSign() + " * " + LineValue() + ", 6) AS V FROM DOC_CAB_CLI D" + withLines
-                                        + invoices + QString(" AND D.CODIGO_ESTADO <> %1)").arg(DocState::Cancelled),
-                                    m_params);
+        const auto totals =
+            ReadRow("SELECT SUM(MAXVALUE(V, 0)), SUM(MAXVALUE(-V, 0)) FROM (SELECT ROUND(" + CreditSign() + " * "
+                        + LineValue() + ", 6) AS V FROM DOC_CAB_CLI D" + withLines + invoices
+                        + QString(" AND D.CODIGO_ESTADO <> %1)").arg(DocState::Cancelled),
+                    m_params);
         return {"Faturação:",
                 "• Nº documentos: " + Counted(invoices, "anulados"),
                 "• Nº linh. doc.: " + CountedLines(withLines + invoices),
