@@ -14,8 +14,8 @@ struct TLogUser
 TLogUser CurrentLogUser();
 
 // The history of backups and restores, with the certified documents of each moment. It is a database of its own beside
-// the business database, so that a restore does not take it back. Businesses in one folder share it, and each meets only
-// what is its own. Failures raise EDatabaseError.
+// the business database, so that a restore does not take it back. Businesses in one folder share it, and each meets
+// only what is its own. Failures raise EDatabaseError.
 class TBackupLog
 {
 public:
