@@ -17,6 +17,16 @@ static int Setting(const char *name, int usual)
     return qEnvironmentVariableIsSet(name) ? qEnvironmentVariableIntValue(name) : usual;
 }
 
+namespace {
+
+// Sells whatever the program warns of, such as returns from a consignment that took nothing out of the stock.
+struct THastyAsk : TScriptedAsk
+{
+    bool AcceptWarnings(const QString &) override { return true; }
+};
+
+}  // namespace
+
 class RandomBusiness : public ReceivablesTest
 {
 protected:
@@ -94,8 +104,9 @@ private:
         for (int lines = Dice(1, 3); lines > 0; --lines)
             items.push_back({OneOf<int>({hammer, bread, wine, repair}), Dice(1, 12) / 4.0L, Dice(50, 900) / 100.0L,
                              OneOf<long double>({0, 0, 7.5})});
-        Issue(type, client, items);
-        Count("sales");
+        TSale sale = Draft(type, client, items);
+        THastyAsk hasty;
+        Count("sales", IssueSale(sale, hasty));
     }
     // An invoice of an order or guide, or a credit note of an invoice: half of the first line, or all of it.
     void Import(int client)

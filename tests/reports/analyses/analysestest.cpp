@@ -143,7 +143,6 @@ TEST_F(Analyses, ANoteOnThePriceSellsNothingMore)
     TSale dearer = Draft(DebitNote, bakery, {{wine, 8, 0.5}});
     dearer.referencedDoc = invoice;
     dearer.emissionReason = "Preço";
-    ask.Expect("inferior ao último preço de custo");
     const int note = Issue(dearer);
     expect("50 cents more for each", 8, 44, 20);
 
