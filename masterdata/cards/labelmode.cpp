@@ -82,8 +82,10 @@ QStringList TLabelRun::BarcodeObstacles(const TTemplate &printed)
             const QString text = value.toString().trimmed().remove('*');
             const QString obstacle = BarcodeObstacle(text, BarcodeKindOf(text),
                                                      fixed ? item.box.width() : std::numeric_limits<double>::max());
-            if (!obstacle.isEmpty())
-                obstacles << (text.isEmpty() ? RowName() : text) + ": " + obstacle;
+            if (text.isEmpty())
+                obstacles << RowName() + ": não tem a referência que o modelo põe em código de barras";
+            else if (!obstacle.isEmpty())
+                obstacles << text + ": " + obstacle;
         }
     }
     obstacles.removeDuplicates();

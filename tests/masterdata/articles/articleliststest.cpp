@@ -176,7 +176,7 @@ TEST_F(ArticleLists, TellsBeforePrintingWhichLabelsWillNotScan)
     obstacles.sort();
     ASSERT_EQ(obstacles.size(), 3);
     EXPECT_EQ(obstacles[0], "PNEU-205-55-R16-91V-INVERNO: não cabe na etiqueta deste formato");
-    EXPECT_EQ(obstacles[1], "R: não tem referência");
+    EXPECT_EQ(obstacles[1], "R: não tem a referência que o modelo põe em código de barras");
     EXPECT_TRUE(obstacles[2].startsWith("lixa: o código só aceita"));
 }
 
