@@ -36,10 +36,15 @@ void RequireServer(const QString &database)
 
 bool HasServerEnded(const QString &database)
 {
-    QTcpSocket socket;
-    socket.setProxy(QNetworkProxy::NoProxy);
-    socket.connectToHost(Address(database).first(), Port(database));
-    return !socket.waitForConnected(ConnectMilliseconds) && socket.error() == QTcpSocket::ConnectionRefusedError;
+    // One that crashes still takes connections while the system clears it away.
+    for (const QDeadlineTimer end(ConnectMilliseconds); !end.hasExpired(); QThread::msleep(100)) {
+        QTcpSocket socket;
+        socket.setProxy(QNetworkProxy::NoProxy);
+        socket.connectToHost(Address(database).first(), Port(database));
+        if (!socket.waitForConnected(ConnectMilliseconds))
+            return socket.error() == QTcpSocket::ConnectionRefusedError;
+    }
+    return false;
 }
 
 static bool LeadsTo(int socket, quint16 port)

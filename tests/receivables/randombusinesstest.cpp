@@ -17,21 +17,12 @@ static int Setting(const char *name, int usual)
     return qEnvironmentVariableIsSet(name) ? qEnvironmentVariableIntValue(name) : usual;
 }
 
-namespace {
-
-// Sells whatever the program warns of, such as returns from a consignment that took nothing out of the stock.
-struct THastyAsk : TScriptedAsk
-{
-    bool AcceptWarnings(const QString &) override { return true; }
-};
-
-}  // namespace
-
 class RandomBusiness : public ReceivablesTest
 {
 protected:
     RandomBusiness()
     {
+        ask.ignoresWarnings = true;
         ExecSQL("UPDATE ARTIGOS SET STOCK_EXISTENTE = :STOCK", {{"STOCK", FirstStock}});
         ExecSQL("UPDATE TIPOS_DOCUMENTO SET CC = 'S' WHERE CODIGO_TIPO IN " + SQLList({ConsignmentGuide, ReturnNote}));
     }
@@ -104,9 +95,8 @@ private:
         for (int lines = Dice(1, 3); lines > 0; --lines)
             items.push_back({OneOf<int>({hammer, bread, wine, repair}), Dice(1, 12) / 4.0L, Dice(50, 900) / 100.0L,
                              OneOf<long double>({0, 0, 7.5})});
-        TSale sale = Draft(type, client, items);
-        THastyAsk hasty;
-        Count("sales", IssueSale(sale, hasty));
+        Issue(type, client, items);
+        Count("sales");
     }
     // An invoice of an order or guide, or a credit note of an invoice: half of the first line, or all of it.
     void Import(int client)

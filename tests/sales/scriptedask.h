@@ -75,7 +75,10 @@ public:
         const auto answer = Next(question);
         return !answer ? Answer::Cancel : answer == Yes ? Answer::Yes : Answer::No;
     }
-    bool AcceptWarnings(const QString &question) override { return Next(question) == Yes; }
+    bool AcceptWarnings(const QString &question) override { return ignoresWarnings || Next(question) == Yes; }
+
+    // Whoever issues anything, such as gifts, is warned in too many ways to name.
+    bool ignoresWarnings = false;
 
 private:
     // Nothing for Cancel.

@@ -36,6 +36,8 @@ static std::vector<std::string> Texts(const QByteArray &xml, const QString &endi
 class EInvoices : public BusinessTest
 {
 protected:
+    EInvoices() { ask.ignoresWarnings = true; }
+
     void Change(TSale &sale, int row, const std::function<void(TDocLine &)> &change)
     {
         TDocLine line = sale.doc.lines.rows.at(row);
