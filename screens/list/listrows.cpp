@@ -279,17 +279,7 @@ void TListRows::Apply(Change change)
     }
 }
 
-bool TListRows::Find(const QString &field, const QString &text, bool next)
-{
-    return FindTyped({field}, text, TTypedValue::Begins, next);
-}
-
-bool TListRows::FindWithin(const QStringList &fields, const QString &text, bool next)
-{
-    return FindTyped(fields, text, TTypedValue::Contains, next);
-}
-
-bool TListRows::FindTyped(const QStringList &fields, const QString &text, TTypedValue::Match match, bool next)
+bool TListRows::Find(const QStringList &fields, TTypedValue::Match match, const QString &text, bool next)
 {
     std::vector<std::pair<int, TTypedValue>> sought;
     TCondition condition;
