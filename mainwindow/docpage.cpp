@@ -20,6 +20,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
+#include <QScrollBar>
 #include <QShortcut>
 #include <QTimer>
 
@@ -138,7 +139,7 @@ TDocPage::TDocPage(QWidget *parent)
     BTNova->setDefault(true);
     BTNova->setIcon(ResGlyph("new", palette().color(QPalette::HighlightedText)));
     Procura->setObjectName("Procura");
-    Procura->setPlaceholderText("Procurar por nome, NIF, número, referência, valor, data ou estado");
+    Procura->setPlaceholderText("Nome, NIF, número, referência, valor, data ou estado");
     Procura->setClearButtonEnabled(true);
     PeriodoCombo->setObjectName("PeriodoCombo");
     for (const TPeriod &period : Periods())
@@ -408,24 +409,39 @@ void TDocPage::FitColumns()
     if (m_model->columnCount() == 0 || !QueryDocs->Active())
         return;
     const auto columnOf = [this](const char *name) { return m_model->ColumnOfField(QueryDocs->FieldIndex(name)); };
-    const int widestText = DBGridDocs->WidthFor(QString(16, '0'));
-    QHeaderView *header = DBGridDocs->horizontalHeader();
-    for (const auto &[name, narrowestPage, isText] : columns) {
-        const int column = columnOf(name);
+    // 0 where nothing stands.
+    const auto widestIn = [this](int column) {
         QSet<QString> texts;
         for (int row = 0; row < std::min(MeasuredRows, m_model->rowCount()); ++row)
             texts << m_model->index(row, column).data().toString();
         texts.remove({});
-        int needed = 0;
+        int widest = 0;
         for (const QString &text : texts)
-            needed = std::max(needed, DBGridDocs->WidthFor(text));
+            widest = std::max(widest, DBGridDocs->WidthFor(text));
+        return widest;
+    };
+    const int name = columnOf("NOME"), state = columnOf("DESCRICAO"), total = columnOf("VALOR_TOTAL1");
+    const int widestText = DBGridDocs->WidthFor(QString(16, '0'));
+    QHeaderView *header = DBGridDocs->horizontalHeader();
+    // The scroll bar comes with the rows.
+    int room = DBGridDocs->maximumViewportSize().width() - DBGridDocs->verticalScrollBar()->sizeHint().width();
+    for (const auto &[field, narrowestPage, isText] : columns) {
+        const int column = columnOf(field);
+        const int widest = widestIn(column);
         // Rows further down may hold a digit more.
-        needed = isText ? std::min(needed, widestText) : needed + fontMetrics().horizontalAdvance('0');
-        header->setSectionHidden(column, width() < narrowestPage || (isText && texts.isEmpty()));
+        const int needed = isText            ? std::min(widest, widestText)
+                           : column == total ? widest + fontMetrics().horizontalAdvance('0')
+                                             : widest;
+        header->setSectionHidden(column, width() < narrowestPage || (isText && widest == 0));
         header->resizeSection(column, std::max(needed, DBGridDocs->CaptionWidth(column)));
+        room -= header->sectionSize(column);
     }
+    // The beginning of a state tells it; clients may differ only at the end.
+    const int whole = header->sectionSize(state), least = std::min(whole, DBGridDocs->WidthFor("Liquidado"));
+    if (!header->isSectionHidden(state))
+        header->resizeSection(state, std::clamp(whole + room - widestIn(name), least, whole));
     header->setSectionResizeMode(QHeaderView::Interactive);
-    header->setSectionResizeMode(columnOf("NOME"), QHeaderView::Stretch);
+    header->setSectionResizeMode(name, QHeaderView::Stretch);
 }
 
 void TDocPage::Scan()
