@@ -103,14 +103,12 @@ static TCondition TextCondition(const QString &text, const TDocKind &kind)
         any.sql = "D.CODIGO_FORNECEDOR IN (SELECT CODIGO_FORNECEDOR FROM FORNECEDORES WHERE " + any.sql + ')';
     any.Or(typed("DOC_REF", text, TTypedValue::Contains));
     any.Or(typed("NUMERO", text, TTypedValue::Equal));
-    // Plain digits are a number. Three may also be the euros of an amount, but they are no day.
-    static const QRegularExpression plainDigits("^[\\d ]+$"), shortNumber("^\\d{1,2}$"), cents("[.,]\\d{0,2}\\D*$");
+    // Three digits may also be the euros of an amount.
+    static const QRegularExpression shortNumber("^\\d{1,2}$"), cents("[.,]\\d{0,2}\\D*$");
     if (hasDigits && !shortNumber.match(text).hasMatch())
         any.Or(typed("VALOR_TOTAL1", text.contains(cents) ? text : text + ',', TTypedValue::Begins));
-    if (!plainDigits.match(text).hasMatch()) {
-        any.Or(typed("DATA_EMISSAO", text, TTypedValue::Equal));
-        any.Or(typed("DATA_VENCIMENTO", text, TTypedValue::Equal));
-    }
+    any.Or(typed("DATA_EMISSAO", text, TTypedValue::Contains));
+    any.Or(typed("DATA_VENCIMENTO", text, TTypedValue::Contains));
     return hasDigits ? any : any.Or(InStateNamed(column("DESCRICAO").column, text));
 }
 
@@ -197,8 +195,9 @@ static QSet<int> FoundByIndex(const TDocListFilter &filter)
     const QString headers = Headers(*filter.kind);
     const bool client = filter.kind->KeptWithClients();
     TCondition where = Conditions(filter);
-    where.params["SEGUIDO"] = QString(filter.text).remove(' ').toUpper();
-    where.params["NIF"] = ReadTaxNumber(filter.text).value_or(QString());
+    const QString digits = QString(filter.text).remove(' ').toUpper();
+    where.params["SEGUIDO"] = digits;
+    where.params["NIF"] = ReadTaxNumber(filter.text).value_or(digits);
     QStringList candidates{
         QString("SELECT H.CODIGO_DOCUMENTO FROM %1 P LEFT JOIN %2 H ON H.%3 = P.%3"
                 " WHERE P.ID_EMPRESA = :EMPRESA AND P.CONTRIBUINTE IN (:SEGUIDO, :NIF)")

@@ -124,6 +124,9 @@ bool TTypedValue::ReadText(const QString &typed)
 // A date that has no time means its whole day, one without seconds the whole minute; a month all its days.
 bool TTypedValue::ReadDay(const QString &typed)
 {
+    // "10.12", looked for in all that a row has, is an amount.
+    if (m_match == Contains && ReadNumber(typed))
+        return false;
     const QDate latest = LatestDay(m_column);
     const auto date = m_match == Like ? std::nullopt : ReadDate(typed, latest);
     const auto month = m_match == Like ? std::nullopt : ReadMonth(typed, latest);

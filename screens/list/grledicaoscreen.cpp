@@ -218,6 +218,11 @@ void TGrlEdicao::ConnectScreen()
     for (const auto signal : {&TDataSet::ResetDone, &TDataSet::RowsAdded, &TDataSet::RowRemoved})
         connect(QueryEdicao, signal, this, &TGrlEdicao::ShowCount);
     connect(QueryEdicao, &TListRows::Counted, this, &TGrlEdicao::ShowCount);
+    // Other columns are searched once it is known that there are few rows.
+    connect(QueryEdicao, &TListRows::Counted, this, [this] {
+        if (m_typedUnfound)
+            FindSoon();
+    });
 }
 
 void TGrlEdicao::TellError(const QString &text)
@@ -547,11 +552,11 @@ void TGrlEdicao::FindTyped(bool next)
         return;
     TWaitCursor wait;
     const QString typed = m_find->text();
+    const QList<TPlace> places = PlacesToFind();
     bool found = false;
     if (FindsForCaller()) {
         found = m_events.onFind(typed, next);
     } else {
-        const QList<TPlace> places = PlacesToFind();
         bool behind = next;
         for (m_findPlace = next ? m_findPlace : 0; m_findPlace < places.size(); ++m_findPlace) {
             const TPlace &place = places[m_findPlace];
@@ -562,7 +567,10 @@ void TGrlEdicao::FindTyped(bool next)
     }
     if (!next)
         m_typedUnfound = !found;
-    SetEditStatusText(found ? QString() : "Sem mais registos com \"" + typed + "\"");
+    const bool inAllColumns = FindsForCaller() || places.size() > 2;
+    SetEditStatusText(found ? QString()
+                            : "Sem mais registos com \"" + typed + "\""
+                                  + (inAllColumns ? "" : ". \"Consul.\" procura nas outras colunas."));
 }
 
 // Without a match the current row is one that nobody asked for.

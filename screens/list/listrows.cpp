@@ -4,6 +4,8 @@
 
 static constexpr int PageRows = 100;
 static constexpr int KeptPages = 60;
+// The engine takes 1500 values in a list.
+static constexpr int NearRows = 1000;
 // Rows without a key are kept once read, so not all of a long list is read ahead.
 static constexpr int ReadAheadRows = 50'000;
 // Short enough that a key pressed meanwhile is answered at once.
@@ -313,27 +315,41 @@ bool TListRows::GoToMatch(const TCondition &condition, const std::function<bool(
             }
         }
     }
-    TListSelect select = m_select;
-    select.where.And(condition);
-    TQuery matches(m_source);
-    matches.Open(select.Column(m_pageKey), select.where.params);
-    // Both are in the order of the list, so one walk finds the match behind the current row.
-    const int behind = next ? Bookmark() : -1;
-    for (int record = 0; !matches.Eof(); ++record) {
+    // Among the nearest keys first: what is frequent is found without looking through all rows.
+    const int start = next ? Bookmark() + 1 : 0;
+    m_keys.FetchMore(start + NearRows - m_keys.FetchedCount());
+    QStringList near{"0"};
+    for (int record = start; record < std::min(start + NearRows, m_keys.FetchedCount()); ++record)
+        near << m_keys.ValueAt(record, 0).toString();
+    QSet<qint64> matches = MatchingKeys(TCondition(condition).And({m_pageKey + " IN (" + near.join(',') + ')'}));
+    if (matches.isEmpty())
+        matches = MatchingKeys(condition);
+    for (int record = start; !matches.isEmpty(); ++record) {
         if (record >= m_keys.FetchedCount())
             m_keys.FetchMore(PageRows * PageRows);
         if (record >= m_keys.FetchedCount())
-            return false;
-        if (m_keys.ValueAt(record, 0) != matches.Value(0))
+            break;
+        if (!matches.contains(m_keys.ValueAt(record, 0).toLongLong()))
             continue;
-        if (record > behind) {
-            if (record >= FetchedCount())
-                FetchMore(record - FetchedCount() + 1);
-            return GotoBookmark(record);
-        }
-        matches.Next();
+        if (record >= FetchedCount())
+            FetchMore(record - FetchedCount() + 1);
+        return GotoBookmark(record);
     }
     return false;
+}
+
+// In no order: the engine sorts alike rows in another way when it is asked for fewer.
+QSet<qint64> TListRows::MatchingKeys(const TCondition &condition) const
+{
+    TListSelect select = m_select;
+    select.order.clear();
+    select.where.And(condition);
+    TQuery matches(m_source);
+    matches.Open(select.Column(m_pageKey), select.where.params);
+    QSet<qint64> keys;
+    for (; !matches.Eof(); matches.Next())
+        keys << matches.Value(0).toLongLong();
+    return keys;
 }
 
 bool TListRows::GoToKey(const QString &field, int key)

@@ -136,6 +136,8 @@ TEST_F(TypedValue, FindsWhatTheColumnShows)
         {"a month as it is spoken", Moment, "março de 2026", Equal, "1 2 3", "03-2026"},
         {"from a month on", Moment, "4/2024", AtLeast, "1 2 3"},
         {"until its end", Moment, "03-2024", AtMost, "5"},
+        {"a number is no day among other columns", Moment, "4.3", Contains, "refused"},
+        {"with its year it is", Moment, "4.3.26", Contains, "1 2"},
         {"no date", Moment, "ontem", Equal, "refused"},
         {"without accents", Name, "padaria conceicao", Equal, "2"},
         {"each word for itself", Name, "oficina 12", Contains, "1"},

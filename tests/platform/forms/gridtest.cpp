@@ -4,7 +4,6 @@
 
 #include <QHelpEvent>
 #include <QStandardItemModel>
-#include <QTest>
 #include <QToolTip>
 
 TEST(Grid, ACutNameShowsWholeUnderTheMouse)
@@ -16,14 +15,18 @@ TEST(Grid, ACutNameShowsWholeUnderTheMouse)
     grid.setModel(&rows);
     grid.resize(400, 200);
     grid.show();
-    const auto tip = [&grid](int column) {
-        const QPoint place = grid.visualRect(grid.model()->index(0, column)).center();
-        QHelpEvent event(QEvent::ToolTip, place, grid.viewport()->mapToGlobal(place));
-        return QCoreApplication::sendEvent(grid.viewport(), &event) ? QToolTip::text() : QString();
+    const auto hasTip = [&grid](int column) {
+        const QModelIndex cell = grid.model()->index(0, column);
+        QStyleOptionViewItem option;
+        option.initFrom(&grid);
+        option.rect = grid.visualRect(cell);
+        QHelpEvent event(QEvent::ToolTip, option.rect.center(), grid.viewport()->mapToGlobal(option.rect.center()));
+        return grid.itemDelegate()->helpEvent(&event, &grid, option, cell);
     };
     grid.setColumnWidth(0, 80);
-    EXPECT_TRUE(tip(0).contains(name.toHtmlEscaped())) << tip(0).toStdString();
-    EXPECT_EQ(tip(1), "");
+    EXPECT_TRUE(hasTip(0));
+    EXPECT_TRUE(QToolTip::text().contains(name.toHtmlEscaped())) << QToolTip::text().toStdString();
+    EXPECT_FALSE(hasTip(1));
     grid.setColumnWidth(0, grid.WidthFor(name));
-    EXPECT_EQ(tip(0), "");
+    EXPECT_FALSE(hasTip(0));
 }

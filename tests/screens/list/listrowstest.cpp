@@ -88,6 +88,16 @@ TEST_F(ListRowsTest, FindsTheNextOneAcrossPages)
     EXPECT_EQ(rows.Value("ID").toInt(), 50);
 }
 
+TEST_F(ListRowsTest, FindsEachOfRowsThatAreSortedAlike)
+{
+    TListRows rows;
+    Open(rows, {}, {"NOME"});
+    int reached = 0;
+    for (bool found = rows.Find("ID", "5"); found && reached < 1000; found = rows.Find("ID", "5", true))
+        ++reached;
+    EXPECT_EQ(reached, 111);
+}
+
 TEST_F(ListRowsTest, NewAndDeletedRowsStandWhereTheyWere)
 {
     TListRows rows;
