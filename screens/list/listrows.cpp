@@ -4,8 +4,6 @@
 
 static constexpr int PageRows = 100;
 static constexpr int KeptPages = 60;
-// The engine takes 1500 values in a list.
-static constexpr int NearRows = 1000;
 // Rows without a key are kept once read, so not all of a long list is read ahead.
 static constexpr int ReadAheadRows = 50'000;
 // Short enough that a key pressed meanwhile is answered at once.
@@ -315,41 +313,36 @@ bool TListRows::GoToMatch(const TCondition &condition, const std::function<bool(
             }
         }
     }
-    // Among the nearest keys first: what is frequent is found without looking through all rows.
+    const bool distinct = std::ranges::any_of(
+        m_select.order, [this](const QString &term) { return term.section(' ', 0, 0) == m_pageKey; });
+    TListSelect select = m_select;
+    select.where.And(condition);
+    if (!distinct)
+        select.order.clear();
+    TQuery matches(m_source);
+    matches.Open(select.Column(m_pageKey), select.where.params);
+    // Rows that are sorted alike come in another order when the engine is asked for fewer. So all matches are read
+    // first, unless the order tells them apart: then one walk meets them as they come.
+    QSet<qint64> keys;
+    for (; !distinct && !matches.Eof(); matches.Next())
+        keys << matches.Value(0).toLongLong();
     const int start = next ? Bookmark() + 1 : 0;
-    m_keys.FetchMore(start + NearRows - m_keys.FetchedCount());
-    QStringList near{"0"};
-    for (int record = start; record < std::min(start + NearRows, m_keys.FetchedCount()); ++record)
-        near << m_keys.ValueAt(record, 0).toString();
-    QSet<qint64> matches = MatchingKeys(TCondition(condition).And({m_pageKey + " IN (" + near.join(',') + ')'}));
-    if (matches.isEmpty())
-        matches = MatchingKeys(condition);
-    for (int record = start; !matches.isEmpty(); ++record) {
+    for (int record = distinct ? 0 : start; !matches.Eof() || !keys.isEmpty(); ++record) {
         if (record >= m_keys.FetchedCount())
             m_keys.FetchMore(PageRows * PageRows);
         if (record >= m_keys.FetchedCount())
-            break;
-        if (!matches.contains(m_keys.ValueAt(record, 0).toLongLong()))
+            return false;
+        const QVariant key = m_keys.ValueAt(record, 0);
+        if (distinct ? key != matches.Value(0) : !keys.contains(key.toLongLong()))
             continue;
-        if (record >= FetchedCount())
-            FetchMore(record - FetchedCount() + 1);
-        return GotoBookmark(record);
+        if (record >= start) {
+            if (record >= FetchedCount())
+                FetchMore(record - FetchedCount() + 1);
+            return GotoBookmark(record);
+        }
+        matches.Next();
     }
     return false;
-}
-
-// In no order: the engine sorts alike rows in another way when it is asked for fewer.
-QSet<qint64> TListRows::MatchingKeys(const TCondition &condition) const
-{
-    TListSelect select = m_select;
-    select.order.clear();
-    select.where.And(condition);
-    TQuery matches(m_source);
-    matches.Open(select.Column(m_pageKey), select.where.params);
-    QSet<qint64> keys;
-    for (; !matches.Eof(); matches.Next())
-        keys << matches.Value(0).toLongLong();
-    return keys;
 }
 
 bool TListRows::GoToKey(const QString &field, int key)

@@ -64,7 +64,6 @@ private:
 
     // The condition and the function say the same, for rows that are paged and for those that are not.
     bool GoToMatch(const TCondition &condition, const std::function<bool(int row)> &isMatch, bool next);
-    QSet<qint64> MatchingKeys(const TCondition &condition) const;
     void ChooseKeys(const QStringList &keyFields);
     bool OpenKeys();
     const Page &PageOf(int record) const;
