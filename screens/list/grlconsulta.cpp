@@ -359,6 +359,9 @@ void TGrlConsulta::FocusFirst()
         for (QWidget *editor : {line.from, line.to}) {
             if (!editor->isHidden() && !TextOf(editor).isEmpty()) {
                 editor->setFocus();
+                // Once the window has its size.
+                QMetaObject::invokeMethod(
+                    editor, [this, editor] { m_scroll->ensureWidgetVisible(editor); }, Qt::QueuedConnection);
                 return;
             }
         }
