@@ -90,12 +90,16 @@ TEST_F(ListRowsTest, FindsTheNextOneAcrossPages)
 
 TEST_F(ListRowsTest, FindsEachOfRowsThatAreSortedAlike)
 {
+    // Alike for the order, whatever else they hold.
+    ExecSQL("UPDATE T SET PAI = 7");
     TListRows rows;
-    Open(rows, {}, {"NOME"});
-    int reached = 0;
-    for (bool found = rows.Find("ID", "5"); found && reached < 1000; found = rows.Find("ID", "5", true))
-        ++reached;
-    EXPECT_EQ(reached, 111);
+    Open(rows, {}, {"PAI"});
+    for (const auto &[typed, count] : {std::pair{"N7", 100}, {"N", 1000}}) {
+        int reached = 0;
+        for (bool found = rows.Find("NOME", typed); found && reached < 2000; found = rows.Find("NOME", typed, true))
+            ++reached;
+        EXPECT_EQ(reached, count) << typed;
+    }
 }
 
 TEST_F(ListRowsTest, NewAndDeletedRowsStandWhereTheyWere)
