@@ -4,6 +4,7 @@
 #include "frame/forms/grlmessage.h"
 #include "frame/start/cleanend.h"
 #include "frame/start/databaselocationdlg.h"
+#include "frame/start/session.h"
 #include "platform/database/createdatabase.h"
 #include "platform/database/damage.h"
 #include "platform/database/firebirdservices.h"
@@ -190,9 +191,8 @@ bool ConnectDatabase(const TDatabaseRescue &rescue)
     const auto survived = qScopeGuard([] { QFile::remove(OpeningMark()); });
     if (!OpenOrAsk(rescue))
         return false;
-    // Nobody else is connected: what still counts as in use was left behind by a power cut.
     if (GetAttachmentCount() == 1)
-        TryExecSQL("UPDATE USERS SET UTILIZACAO = 'N' WHERE UTILIZACAO <> 'N'");
+        FreeSessions();
     BeginUse();
     return true;
 }
