@@ -115,7 +115,7 @@ public:
 
 }  // namespace
 
-TClientDoc TSaleLineModel::DocAsEdited(const QModelIndex &cell, const std::optional<QVariant> &typed) const
+TSale TSaleLineModel::SaleAsEdited(const QModelIndex &cell, const std::optional<QVariant> &typed) const
 {
     TSale sale = m_sale;
     TNobody nobody;
@@ -126,7 +126,7 @@ TClientDoc TSaleLineModel::DocAsEdited(const QModelIndex &cell, const std::optio
         lines.setData(cell, *typed);
     if (lines.EditedRow() >= 0)
         std::ignore = lines.SubmitRow();
-    return sale.doc;
+    return sale;
 }
 
 bool TSaleLineModel::DeleteRow(int row)
