@@ -3,6 +3,7 @@
 #include "frame/forms/grlmessage.h"
 #include "frame/menus/mainwindow.h"
 #include "frame/start/cleanend.h"
+#include "frame/start/hungsessions.h"
 #include "frame/start/session.h"
 #include "platform/database/database.h"
 
@@ -41,6 +42,8 @@ public:
             End("A sua ligação foi terminada.");
         else if (++m_minutes > LongestSession)
             End("O programa está aberto há mais de 24 horas.");
+        else
+            EndHungSessions();
     }
 
     bool eventFilter(QObject *, QEvent *event) override
