@@ -67,6 +67,13 @@ static QStringList PossiblePasswords(const QString &stored)
     return passwords << stored;
 }
 
+static bool StorePassword(const QString &password)
+{
+    if (WorkstationSetting(KeyPrefixSetting).isEmpty() && !SetWorkstationSetting(KeyPrefixSetting, RandomPassPhrase(8)))
+        qWarning("The password is kept without a key of its own.");
+    return SetWorkstationSetting(PasswordSetting, EncryptStr(password, PasswordKey()));
+}
+
 // It lies there while a file of this computer is being opened.
 static QString OpeningMark()
 {
@@ -101,6 +108,9 @@ static bool Open(const QString &database, TDatabaseLogin &login, bool cautiously
             login = {database, user.isEmpty() ? DefaultUser : user, password};
             const bool undone = TFirebirdServices(login).UndoInterruptedReplacement();
             TDatabase::Main().Connect(login);
+            // It need not go on standing there as it was typed.
+            if (!user.isEmpty() && password == WorkstationSetting(PasswordSetting) && !StorePassword(password))
+                qWarning("The server's password still stands in the settings in clear.");
             return undone;
         } catch (const EDatabaseError &error) {
             if (error.GetKind() != EDatabaseError::Login || password == passwords.last())
@@ -141,12 +151,9 @@ static bool AskLocation()
     if (dialog.ShowModal() != mrOk)
         return false;
     const TDatabaseLogin &login = dialog.Login();
-    if (WorkstationSetting(KeyPrefixSetting).isEmpty() && !SetWorkstationSetting(KeyPrefixSetting, RandomPassPhrase(8)))
-        qWarning("The password is kept without a key of its own.");
     const bool stored = SetWorkstationSetting(PathSetting, login.database)
                         && (!TDatabase::IsRemotePath(login.database)
-                            || (SetWorkstationSetting(UserSetting, login.user)
-                                && SetWorkstationSetting(PasswordSetting, EncryptStr(login.password, PasswordKey()))));
+                            || (SetWorkstationSetting(UserSetting, login.user) && StorePassword(login.password)));
     if (!stored)
         ShowGrlMessage("A localização não pôde ser guardada e será pedida de novo.");
     return true;
