@@ -61,11 +61,11 @@ void TFichaArtigoDlg::ConnectControls()
         if (Company().exchangeRate != 0)
             ultimo_preco_custo1->SetValue(ultimo_preco_custo2->Value() / Company().exchangeRate);
     });
-    on(calculo, &QCheckBox::clicked, [this] { ShowMarginPrices(); });
+    on(calculo, &QCheckBox::clicked, [this] { ShowPrices(); });
     for (TKeyCombo *list : {margens, lstIvas})
-        on(list, &TKeyCombo::KeyChosen, [this] { ShowMarginPrices(); });
+        on(list, &TKeyCombo::KeyChosen, [this] { ShowPrices(); });
     for (TNumberEdit *cost : {ultimo_preco_custo1, ultimo_preco_custo2})
-        on(cost, &TNumberEdit::ValueEdited, [this] { ShowMarginPrices(); });
+        on(cost, &TNumberEdit::ValueEdited, [this] { ShowPrices(); });
     on(FlatButton5, &QPushButton::clicked, [this] { ShowCompatibleArticles(m_loaded, Consulting(), this); });
     on(FlatButton6, &QPushButton::clicked, [this] { ShowArticlePublications(m_loaded, Consulting(), this); });
 }
@@ -115,7 +115,6 @@ void TFichaArtigoDlg::ShowArticle(const TArticle &article)
     lstTipoComp->setCurrentIndex(int(article.composite));
     FOTOGRAFIA->SetData(article.picture);
     DBGrid1->SetPrices(article.prices);
-    m_typedPrices.reset();
     TabPrecario->setCurrentIndex(KeptPrices);
     FlatTabControl2->setCurrentIndex(Notes);
     if (!Consulting())
@@ -145,7 +144,7 @@ void TFichaArtigoDlg::ShowAccess()
 {
     const bool stored = m_loaded.id != 0;
     const TComposite kind = ShownComposite();
-    ShowPriceSource();
+    ShowPrices();
     btDefComp->setEnabled(kind != TComposite::No);
     btDefLote->setEnabled(chkLote->isChecked());
     FlatButton5->setEnabled(stored && m_detailsInUse);
@@ -174,35 +173,18 @@ void TFichaArtigoDlg::ShowAccess()
     Enable({Artigo_Garantia, Meses_Garantia, Artigo_Serie}, m_detailsInUse && ownStock);
 }
 
-bool TFichaArtigoDlg::PricedByMargin() const
+// The grid shows what a save would give, and says why prices cannot be typed.
+void TFichaArtigoDlg::ShowPrices()
 {
-    return calculo->isChecked() && margens->Key() != 0 && HasOwnStock(ShownComposite())
-           && ModuleInUse(TModule::Margins);
-}
-
-// The grid shows what the save will make of the prices, and the former ones again when the margin is given up.
-void TFichaArtigoDlg::ShowMarginPrices()
-{
-    ShowPriceSource();
-    if (PricedByMargin()) {
-        if (!m_typedPrices)
-            m_typedPrices = DBGrid1->Prices();
-        DBGrid1->SetPrices(PricesByMargin(ReadControls()));
-    } else if (m_typedPrices) {
-        DBGrid1->SetPrices(*std::exchange(m_typedPrices, {}));
-    }
-}
-
-// Says why prices cannot be typed, or would not stay as they are typed.
-void TFichaArtigoDlg::ShowPriceSource()
-{
+    const QList<TArticlePrice> computed = Consulting() ? QList<TArticlePrice>() : PricesOnSave(ReadControls());
+    DBGrid1->SetComputed(computed);
     QString source;
     if (m_loaded.id == 0)
         source = "Indique-os depois de guardar";
     else if (ShownComposite() == TComposite::AtSale)
         source = "Soma dos componentes";
-    else if (PricedByMargin())
-        source = "Calculados pela margem";
+    else if (!computed.isEmpty())
+        source = "Calculados pela margem ao guardar";
     lbOrigemPrecos->setText(source);
     lbOrigemPrecos->setVisible(!source.isEmpty());
 }
@@ -280,10 +262,10 @@ void TFichaArtigoDlg::btDefCompClick()
     if (dialog.ShowModal() != mrOk)
         return;
     m_composed = true;
+    // The composition's save has summed what is stored.
     if (m_loaded.composite == TComposite::AtSale)
         m_loaded.prices = LoadArticlePrices(m_loaded.id);
-    if (ShownComposite() == TComposite::AtSale)
-        DBGrid1->SetPrices(SummedPrices(m_loaded.id));
+    ShowPrices();
 }
 
 // Components of an article that never became a composite would be in use where nobody sees them.

@@ -123,9 +123,7 @@ private:
     TArticle NextArticle() const;
     void ShowArticle(const TArticle &article);
     void ShowAccess();
-    bool PricedByMargin() const;
-    void ShowPriceSource();
-    void ShowMarginPrices();
+    void ShowPrices();
     void ShowUndistributed();
     void WarnOfNoPriceList();
     void ShowComputedPrices();
@@ -144,7 +142,6 @@ private:
 
     TArticleFields m_fields;
     TArticle m_loaded;
-    std::optional<QList<TArticlePrice>> m_typedPrices;  // while the grid shows those of the margin
     int m_writtenId = 0;
     bool m_composed = false;  // a composition was saved, perhaps before the kind that needs it
     bool m_descriptionFixed = false;

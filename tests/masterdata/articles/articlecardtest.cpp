@@ -45,6 +45,10 @@ protected:
         list->setCurrentIndex(index);
         Q_EMIT list->activated(index);
     }
+    static double ShownPrice(const TFichaArtigoDlg &card, int row = 0)
+    {
+        return card.DBGrid1->model()->index(row, TPriceGrid::Price1).data(Qt::EditRole).toDouble();
+    }
     static int AddSupplier(int number, const QString &name)
     {
         return InsertRow("FORNECEDORES", {{"ID_EMPRESA", 1}, {"NUMERO", number}, {"NOME", name}}, "CODIGO_FORNECEDOR");
@@ -210,14 +214,54 @@ TEST_F(ArticleCard, ShowsThePricesOfTheMarginBeforeTheSave)
     Choose(card.margens, 0);
     for (const double shown : {3.0, 3.5, 3.0}) {
         card.calculo->click();
-        EXPECT_EQ(card.DBGrid1->Prices()[0].price1, shown);
+        EXPECT_EQ(ShownPrice(card), shown);
     }
     card.FlatTabControl2->setCurrentIndex(3);
     Type(card.ultimo_preco_custo1, "4");
     card.Referencia->setFocus();
-    EXPECT_EQ(card.DBGrid1->Prices()[0].price1, 6);
+    EXPECT_EQ(ShownPrice(card), 6);
     card.FlatButton2->click();
     EXPECT_EQ(Price(id), 6);
+}
+
+TEST_F(ArticleCard, SecondThoughtsLeaveTheTypedPrices)
+{
+    const int second = AddPriceList("Revenda");
+    AddMarginType({{1, {.percent = 50}}, {second, {.amount = 1}}});
+    UpdateRow("MARGEM", {{"DESCRICAO", "Retalho"}}, {{"DESCRICAO", "Grosso"}});
+    AddMarginType({{second, {.percent = 100}}});
+    const int part = AddArticle("PARTE", [](TArticle &article) { article.prices[0].price1 = 4; });
+    const int id = AddArticle("A", [](TArticle &article) {
+        article.cost1 = 2;
+        article.prices[0].price1 = 80;
+        article.prices[1].price1 = 90;
+    });
+    TFichaArtigoDlg &card = Edit(id);
+    TypeCell(card.DBGrid1, 0, TPriceGrid::Price1, "85");
+    card.calculo->setFocus();
+    card.calculo->click();
+    Choose(card.margens, card.margens->findText("Grosso"));
+    EXPECT_EQ(ShownPrice(card, 0), 3);
+    EXPECT_EQ(ShownPrice(card, 1), 3);
+    Choose(card.margens, card.margens->findText("Retalho"));
+    EXPECT_EQ(ShownPrice(card, 0), 85) << "this type prices the other list only";
+    EXPECT_EQ(ShownPrice(card, 1), 4);
+    TypeCell(card.DBGrid1, 0, TPriceGrid::Price1, "86");
+    card.calculo->setFocus();
+    card.calculo->click();
+    EXPECT_EQ(ShownPrice(card, 0), 86);
+    EXPECT_EQ(ShownPrice(card, 1), 90);
+
+    Choose(card.lstTipoComp, int(TComposite::AtSale));
+    ASSERT_FALSE(SaveComposition(id, {{part, 3}}));
+    answers.Expect("Ficha de Composição", "Guardar");
+    card.btDefComp->click();
+    EXPECT_EQ(ShownPrice(card, 0), 12);
+    Choose(card.lstTipoComp, int(TComposite::BeforeSale));
+    EXPECT_EQ(ShownPrice(card, 0), 86);
+    card.FlatButton2->click();
+    EXPECT_EQ(Price(id), 86);
+    EXPECT_EQ(Price(id, second), 90);
 }
 
 TEST_F(ArticleCard, BecomesABatchArticleOnlyWithABatch)
@@ -277,7 +321,7 @@ TEST_F(ArticleCard, ComponentsAreChosenAndPriced)
         dialog.FlatButton1->click();
     });
     card.btDefComp->click();
-    EXPECT_EQ(card.DBGrid1->Prices()[0].price1, 7);
+    EXPECT_EQ(ShownPrice(card), 7);
     card.FlatButton2->click();
     EXPECT_EQ(LoadArticle(id)->composite, TComposite::AtSale);
     EXPECT_EQ(Price(id), 7);
