@@ -16,6 +16,8 @@
 #include "platform/system/shell.h"
 #include "platform/text/mask.h"
 
+#include <QStyle>
+
 // Warranty, serial numbers, second unit, manufacturer, model, compatible articles and publications are shown as they
 // are stored, and can be changed only where this setting says so.
 static bool ArticleDetailsInUse()
@@ -40,6 +42,7 @@ void TFichaArtigoDlg::ConnectControls()
     const auto on = [this](auto *control, auto signal, const std::function<void()> &handler) {
         connect(control, signal, this, [this, handler] { Guarded(handler); });
     };
+    on(Referencia, &QLineEdit::textChanged, [this] { MarkMissingReference(); });
     on(Tipos, &QComboBox::activated, [this] { TiposClick(); });
     on(lstTipoComp, &QComboBox::activated, [this] { lstTipoCompClick(); });
     on(btDefComp, &QToolButton::clicked, [this] { btDefCompClick(); });
@@ -119,6 +122,8 @@ void TFichaArtigoDlg::ShowArticle(const TArticle &article)
     FlatTabControl2->setCurrentIndex(Notes);
     if (!Consulting())
         FlatButton2->setText(article.id == 0 ? "&Guardar artigo" : "&Guardar");
+    m_stoppedStock = false;
+    MarkMissingReference();
     ShowUndistributed();
     ShowAccess();
     MarkSaved();
@@ -156,6 +161,11 @@ void TFichaArtigoDlg::ShowAccess()
         DBGrid1->SetReadOnly(true);
         return;
     }
+    // What needs a stored article says so.
+    const QString later = stored ? "" : ", depois de guardar";
+    lstTipoComp->setItemText(int(TComposite::No), CompositeCaption(TComposite::No) + later);
+    chkLote->setText("Lotes" + later);
+    chkBalanca->setText("Usa balança" + later);
     const bool ownStock = HasOwnStock(kind);
     const bool margins = ModuleInUse(TModule::Margins);
     Descricao->setReadOnly(m_descriptionFixed);
@@ -233,8 +243,21 @@ void TFichaArtigoDlg::ShowLastMovements()
     }
 }
 
+void TFichaArtigoDlg::MarkMissingReference()
+{
+    Referencia->setProperty("missing", !Consulting() && Referencia->text().trimmed().isEmpty());
+    Referencia->style()->polish(Referencia);
+}
+
 void TFichaArtigoDlg::TiposClick()
 {
+    if (Tipos->currentData() == ServiceType && chkMovStk->isChecked()) {
+        chkMovStk->setChecked(false);
+        m_stoppedStock = true;
+        chkMovStkClick();
+    } else if (Tipos->currentData() != ServiceType && std::exchange(m_stoppedStock, false)) {
+        chkMovStk->setChecked(true);
+    }
     if (Tipos->currentData() != ProductType)
         Categorias->setCurrentIndex(-1);
     else if (Categorias->currentIndex() < 0)

@@ -130,6 +130,7 @@ private:
     void ShowLastMovements();
     TArticle ReadControls() const;
 
+    void MarkMissingReference();
     void TiposClick();
     void lstTipoCompClick();
     void btDefCompClick();
@@ -144,6 +145,7 @@ private:
     TArticle m_loaded;
     int m_writtenId = 0;
     bool m_composed = false;  // a composition was saved, perhaps before the kind that needs it
+    bool m_stoppedStock = false;  // by the choice of a service, which may be taken back
     bool m_descriptionFixed = false;
     bool m_detailsInUse;
 };

@@ -68,12 +68,17 @@ TEST_F(ArticleCard, ANewArticleTakesTwoPressesAndTheNextMayCopyIt)
     TFichaArtigoDlg &card = Open({.mode = TCardMode::New});
     card.chkVarias->click();
     card.chkLimpar->click();
+    EXPECT_TRUE(card.Referencia->property("missing").toBool());
+    for (const QString &greyed : {card.lstTipoComp->currentText(), card.chkLote->text(), card.chkBalanca->text()})
+        EXPECT_TRUE(greyed.endsWith("depois de guardar")) << greyed.toStdString();
     Type(card.Referencia, "CAFE");
+    EXPECT_FALSE(card.Referencia->property("missing").toBool());
     Type(card.Descricao, "Cafe moido");
     Choose(card.Unidades, card.Unidades->findText("kg"));
     SavePicture(&card, "article-new");
     EXPECT_EQ(card.FlatButton2->text(), "&Guardar artigo");
     card.FlatButton2->click();
+    EXPECT_EQ(card.chkLote->text(), "Lotes");
     TypeCell(card.DBGrid1, 0, TPriceGrid::Price1, "-2,505");
     card.FlatButton2->click();
 
@@ -178,7 +183,12 @@ TEST_F(ArticleCard, FieldsDependOnEachOther)
     TFichaArtigoDlg &card = Edit(id);
     EXPECT_TRUE(card.Descricao->isReadOnly());
 
-    Choose(card.Tipos, 1);
+    for (const int type : {1, 0, 1}) {
+        if (type == 1)
+            answers.Expect("vai deixar de movimentar stock.");
+        Choose(card.Tipos, type);
+        EXPECT_EQ(card.chkMovStk->isChecked(), type == 0) << "a service moves none";
+    }
     EXPECT_FALSE(card.Categorias->isEnabled());
     EXPECT_EQ(card.Categorias->currentText(), "");
     Choose(card.ARMAZENS, 0);
@@ -192,8 +202,6 @@ TEST_F(ArticleCard, FieldsDependOnEachOther)
     answers.Expect("Utilizar a rotina de Campanhas, para indicar o preçário, e ativar esta opção.");
     card.ARTIGO_CAMPANHA->click();
     EXPECT_FALSE(card.ARTIGO_CAMPANHA->isChecked());
-    answers.Expect("vai deixar de movimentar stock.");
-    card.chkMovStk->click();
 
     QImage copied(2000, 1000, QImage::Format_RGB32);
     copied.fill(Qt::red);
