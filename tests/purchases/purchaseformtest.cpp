@@ -48,6 +48,10 @@ protected:
                          .arg(line.article ? line.reference : line.description);
         return texts.join(", ").toStdString();
     }
+    static void SetArticleReference(const QString &from, const QString &to)
+    {
+        UpdateRow("ARTIGOS", {{"REFERENCIA", from}}, {{"REFERENCIA", to}});
+    }
     std::string Goods() const { return Lines(goods->Purchase().doc.lines); }
 
     std::unique_ptr<TDocumentoEntradaDlg> form;
@@ -128,6 +132,53 @@ TEST_F(PurchaseFormTest, GoodsAreScannedWeighedAndReplaced)
     goods->FlatButton4->click();
     EXPECT_EQ(goods->result(), mrOk);
     EXPECT_EQ(Goods(), "1 x 12.5 00123, 1 x 2 PAO");
+}
+
+TEST_F(PurchaseFormTest, ALabelOfTheScaleSaysWhatTheCardMustHold)
+{
+    SetCompany({{"CB_PESOVALOR", true}});
+    AddArticle("001234", "Queijo", 9, Reduced);
+    for (const TReferenceKind kind : {TReferenceKind::Internal, TReferenceKind::Supplier, TReferenceKind::Barcode}) {
+        ShowGoods(Purchase(Invoice, {}));
+        for (const auto &[option, itsKind] : {std::pair{goods->FlatRadioButton1, TReferenceKind::Internal},
+                                              {goods->FlatRadioButton2, TReferenceKind::Supplier},
+                                              {goods->FlatRadioButton3, TReferenceKind::Barcode}})
+            if (itsKind == kind)
+                option->click();
+        answers.Expect("a \"Referência Interna\" do artigo tem de ser 00123.", "Ok");
+        TypeInto(goods.get(), "2800123012502\n");
+        SetArticleReference("001234", "00123");
+        TypeInto(goods.get(), "2800123012502\n");
+        ASSERT_EQ(goods->Purchase().doc.lines.rows.size(), 1u);
+        EXPECT_EQ(goods->Purchase().doc.lines.rows[0].quantity, 1.25);
+        SetArticleReference("00123", "001234");
+    }
+}
+
+TEST_F(PurchaseFormTest, TextOverWhichAnArticleIsSoughtOutlivesTheSearch)
+{
+    const int foreign = InsertRow("IVAS", {{"ID_EMPRESA", 2}, {"IVA_CODE", "X"}, {"IVA_TAX", 17}, {"IVA_DESCR", "X"}},
+                                  "IVA_ID");
+    AddArticle("ROLHA", "Rolha", 1, foreign);
+    AddArticle("PARAFUSO", "Parafuso", 1, Normal);
+    ShowGoods(Purchase(Invoice, {}));
+    const auto shown = [this](int row) {
+        return (goods->QueryDocDump->Line(row).reference + '|' + goods->QueryDocDump->Line(row).shortDescription)
+            .toStdString();
+    };
+    answers.Expect("Artigo", "Cancelar");
+    TypeInto(goods.get(), "pa\n");
+    EXPECT_EQ(shown(0), "pa|");
+    goods->DBGridDump->GoTo(0, PurchaseColumn::Description);
+    TypeInto(goods.get(), "portes");
+    goods->DBGridDump->GoTo(0, PurchaseColumn::Reference);
+    answers.Expect("Artigo", "Cancelar");
+    TypeInto(goods.get(), "p\n");
+    EXPECT_EQ(shown(0), "p|portes");
+    answers.Expect("Taxas de I.V.A.", "Fechar");
+    answers.Expect("É obrigatório indicar uma taxa de IVA");
+    TypeInto(goods.get(), "rolha\n");
+    EXPECT_EQ(shown(0), "rolha|portes");
 }
 
 TEST_F(PurchaseFormTest, ABarcodeMakesItsLineWhateverTheKindOfReference)
