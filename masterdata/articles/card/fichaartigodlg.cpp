@@ -35,6 +35,8 @@ TFichaArtigoDlg::TFichaArtigoDlg(const TCardRequest &request, QWidget *owner)
     LoadLookupLists();
     ConnectControls();
     Start();
+    // The first save shortens it, and the fields beside it stay where they are.
+    chkBalanca->setMinimumWidth(chkBalanca->sizeHint().width());
 }
 
 void TFichaArtigoDlg::ConnectControls()
@@ -163,7 +165,7 @@ void TFichaArtigoDlg::ShowAccess()
     }
     // What needs a stored article says so.
     const QString later = stored ? "" : ", depois de guardar";
-    lstTipoComp->setItemText(int(TComposite::No), CompositeCaption(TComposite::No) + later);
+    lstTipoComp->setItemText(int(TComposite::No), stored ? CompositeCaption(TComposite::No) : "Depois de guardar");
     chkLote->setText("Lotes" + later);
     chkBalanca->setText("Usa balança" + later);
     const bool ownStock = HasOwnStock(kind);

@@ -70,7 +70,7 @@ TEST_F(ArticleCard, ANewArticleTakesTwoPressesAndTheNextMayCopyIt)
     card.chkLimpar->click();
     EXPECT_TRUE(card.Referencia->property("missing").toBool());
     for (const QString &greyed : {card.lstTipoComp->currentText(), card.chkLote->text(), card.chkBalanca->text()})
-        EXPECT_TRUE(greyed.endsWith("depois de guardar")) << greyed.toStdString();
+        EXPECT_TRUE(greyed.endsWith("depois de guardar", Qt::CaseInsensitive)) << greyed.toStdString();
     Type(card.Referencia, "CAFE");
     EXPECT_FALSE(card.Referencia->property("missing").toBool());
     Type(card.Descricao, "Cafe moido");
