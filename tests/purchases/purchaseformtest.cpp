@@ -263,6 +263,32 @@ TEST_F(PurchaseFormTest, AReturnTakesItsLinesFromTheGuideAndNoOthers)
     EXPECT_TRUE(goods->FlatButton3->isEnabled());
 }
 
+TEST_F(PurchaseFormTest, EnterLeadsFromAnImportedPriceToItsQuantity)
+{
+    Buy(ConsignmentGuide, {{hammer, 5, 4}, {bread, 9, 1}});
+    ShowGoods(Purchase(ReturnNote, {}));
+    ExpectChoice("Importação de documentos [Guias de Consignação]");
+    goods->FlatButton3->click();
+    goods->DBGridDump->GoTo(1, PurchaseColumn::Price1);
+    TypeInto(goods.get(), "3,5\n2\n1\n");
+    EXPECT_EQ(Goods(), "0 x 0 Guia Consignação nº 2026000001, 2 x 3.5 MARTELO, 1 x 1 PAO");
+}
+
+TEST_F(PurchaseFormTest, AnotherSupplierIsPaidInItsOwnWay)
+{
+    const auto paidBy = [](int mode) {
+        TSupplier card = NewSupplier();
+        card.name = "Fornecedor " + QString::number(mode);
+        card.paymentMode = mode;
+        return WriteSupplier(card);
+    };
+    TPurchase purchase = NewPurchase(Invoice);
+    for (const int mode : {2, 3, 0}) {
+        Carrega_Fornecedor(purchase, paidBy(mode));
+        EXPECT_EQ(purchase.doc.paymentMode, mode);
+    }
+}
+
 TEST_F(PurchaseFormTest, TheMarkedLineLeavesTheInvoice)
 {
     Buy(DeliveryGuide, {{bread, 7, 1}});
@@ -281,6 +307,7 @@ TEST_F(PurchaseFormTest, TheMarkedLineLeavesTheInvoice)
     });
     form->FlatButton3->click();
     EXPECT_EQ(Lines(form->Purchase().doc.lines), "1 x 10 MARTELO");
+    EXPECT_EQ(form->lbLinhas->text(), "As linhas juntam-se e retiram-se em \"Doc. Associados\".");
     EXPECT_DOUBLE_EQ(double(form->VALOR_TOTAL1->Value()), 12.3);
     EXPECT_FALSE(form->FlatButton1->isEnabled());
 
@@ -322,7 +349,7 @@ TEST_F(PurchaseFormTest, ThePrintShowsTheDocument)
     purchase.doc.totals = {.vat = {4.14L}, .total = {22.14L}};
     const int guide = Buy(purchase);
     for (const char *expected : {"Guia de Remessa de Fornecedor", "2026/000001", "Original", "Armazéns do Norte",
-                                 "Portugal", "502011475", "(a1, B7)", "12,30", "23% 22,14", "18,00", "4,14"})
+                                 "Portugal", "502011475", "02-03-2026", "(a1, B7)", "12,30", "23% 22,14", "18,00", "4,14"})
         EXPECT_THAT(printed(guide), HasSubstr(expected));
 
     const int invoice = Buy(Gathering(Invoice, {guide}));

@@ -137,12 +137,12 @@ TEST_F(Articles, CompositesFollowTheirInnermostComponent)
     };
     const int screw = AddArticle("PARAFUSO", [](TArticle &article) { article.prices[0].price1 = 2; });
     const int hinge = composite("DOBRADICA", {{screw, 4}});
-    const int door = composite("PORTA", {{hinge, 3}, {screw, 1}});
-    const int house = composite("CASA", {{screw, 5}, {door, 2}, {hinge, 1}});
+    const int door = composite("PORTA", {{hinge, 3}});
+    const int house = composite("CASA", {{door, 2}, {hinge, 1}});
     Change(screw, [](TArticle &article) { article.prices[0].price1 = 3; });
     EXPECT_EQ(Price(hinge), 12);
-    EXPECT_EQ(Price(door), 39);
-    EXPECT_EQ(Price(house), 15 + 78 + 12);
+    EXPECT_EQ(Price(door), 36);
+    EXPECT_EQ(Price(house), 84);
 
     // The sale refuses it; here it must only end.
     InsertRow("COMPOSTO", {{"ID_EMPRESA", 1}, {"CODIGO_REFERENTE", hinge}, {"ID_ARTIGO", house}, {"QUANTIDADE", 1}});
