@@ -146,10 +146,7 @@ void WriteComputedPrices(int articleId, const QList<TArticlePrice> &prices)
         ExecSQL(
             "UPDATE PRECARIOS SET PRECO_MOEDA1 = :PRECO1, PRECO_MOEDA2 = :PRECO2"
             " WHERE CODIGO_PRECO = :ARTIGO AND CODIGO_PRECARIO = :PRECARIO",
-            {{"PRECO1", price.price1},
-             {"PRECO2", price.price2},
-             {"ARTIGO", articleId},
-             {"PRECARIO", price.priceList}});
+            {{"PRECO1", price.price1}, {"PRECO2", price.price2}, {"ARTIGO", articleId}, {"PRECARIO", price.priceList}});
 }
 
 // One that is reached on two ways is summed again on the second, when all its components are right. What contains

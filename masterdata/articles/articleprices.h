@@ -52,6 +52,6 @@ void WriteComputedPrices(int articleId, const QList<TArticlePrice> &prices);
 // many there are.
 int UpdatePricesByMargins(const std::function<void(int done, int articles)> &progress = {});
 
-// After the article's prices have changed: a composite that is put together at the sale costs what its active components
-// cost. This sums those that contain the article, up to the outermost.
+// After the article's prices have changed: a composite that is put together at the sale costs what its active
+// components cost. This sums those that contain the article, up to the outermost.
 void UpdateCompositePrices(int articleId);

@@ -74,9 +74,8 @@ void TDocEntMercDlg::PrepareControls()
     LoadResGlyph(FlatButton2, "cancel");
     DBGridDump->SetReadOnly(!editable);
     DBGridDump->SetEmptyText(editable ? "" : "O documento não tem mercadoria.");
-    for (QWidget *control :
-         std::initializer_list<QWidget *>{lbReferencia, FlatRadioButton1, FlatRadioButton2, FlatRadioButton3,
-                                          FlatCheckBox2, FlatButton1, FlatButton4})
+    for (QWidget *control : std::initializer_list<QWidget *>{lbReferencia, FlatRadioButton1, FlatRadioButton2,
+                                                             FlatRadioButton3, FlatCheckBox2, FlatButton1, FlatButton4})
         control->setVisible(editable);
     lbTeclas->setVisible(m_purchase.editable);
     // Only documents of older versions were typed by batch.
@@ -160,9 +159,8 @@ void TDocEntMercDlg::ShowOptions()
     const auto hasBatches = [this](const TDocLine &line) { return QueryDocDump->HasBatches(line.article); };
     btNovoLote->setVisible(IsEditable() && BringsGoodsIn(doc.type) && std::ranges::any_of(doc.lines.rows, hasBatches));
     lbTeclas->setText(doc.gathers ? "As linhas são dos documentos associados: retiram-se em \"Doc. Associados\"."
-                      : m_purchase.imported
-                          ? "Às linhas importadas não se juntam outras  ·  Ctrl+Del apaga a linha"
-                          : "Enter procura o artigo  ·  Ctrl+Del apaga a linha");
+                      : m_purchase.imported ? "Às linhas importadas não se juntam outras  ·  Ctrl+Del apaga a linha"
+                                            : "Enter procura o artigo  ·  Ctrl+Del apaga a linha");
     if (open)
         DBGridDump->setColumnHidden(Consigned, true);
 
@@ -200,8 +198,8 @@ bool TDocEntMercDlg::DBGridDumpKeyPress(const QModelIndex &cell)
     return cell.column() > Description && !line.IsBlank() && !DBGridDump->Submit();
 }
 
-// Imported lines are checked against the delivery from top to bottom, in the column that the user chose. Whoever mends a
-// price looks at the quantity next.
+// Imported lines are checked against the delivery from top to bottom, in the column that the user chose. Whoever mends
+// a price looks at the quantity next.
 bool TDocEntMercDlg::GoToNextImported(const QModelIndex &cell)
 {
     if (IsOneOf(cell.column(), {Price1, Price2}))

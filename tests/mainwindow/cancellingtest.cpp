@@ -79,6 +79,6 @@ TEST_F(CancellingTest, OnlyWhatNobodyPaysIsClosedByHand)
         return types;
     };
     using namespace SupplierType;
-    EXPECT_EQ(closable(TDocGroup::Suppliers),
-              QList<int>({DeliveryGuide, ReturnNote, InternalIn, InternalOut, ClientType::SupplierOrder, ConsignmentGuide}));
+    EXPECT_EQ(closable(TDocGroup::Suppliers), QList<int>({DeliveryGuide, ReturnNote, InternalIn, InternalOut,
+                                                          ClientType::SupplierOrder, ConsignmentGuide}));
 }

@@ -157,8 +157,8 @@ TEST_F(PurchaseFormTest, ALabelOfTheScaleSaysWhatTheCardMustHold)
 
 TEST_F(PurchaseFormTest, TextOverWhichAnArticleIsSoughtOutlivesTheSearch)
 {
-    const int foreign = InsertRow("IVAS", {{"ID_EMPRESA", 2}, {"IVA_CODE", "X"}, {"IVA_TAX", 17}, {"IVA_DESCR", "X"}},
-                                  "IVA_ID");
+    const int foreign =
+        InsertRow("IVAS", {{"ID_EMPRESA", 2}, {"IVA_CODE", "X"}, {"IVA_TAX", 17}, {"IVA_DESCR", "X"}}, "IVA_ID");
     AddArticle("ROLHA", "Rolha", 1, foreign);
     AddArticle("PARAFUSO", "Parafuso", 1, Normal);
     ShowGoods(Purchase(Invoice, {}));
@@ -348,8 +348,9 @@ TEST_F(PurchaseFormTest, ThePrintShowsTheDocument)
     purchase.doc.lines.rows[0].discounts[0] = 10;
     purchase.doc.totals = {.vat = {4.14L}, .total = {22.14L}};
     const int guide = Buy(purchase);
-    for (const char *expected : {"Guia de Remessa de Fornecedor", "2026/000001", "Original", "Armazéns do Norte",
-                                 "Portugal", "502011475", "02-03-2026", "(a1, B7)", "12,30", "23% 22,14", "18,00", "4,14"})
+    for (const char *expected :
+         {"Guia de Remessa de Fornecedor", "2026/000001", "Original", "Armazéns do Norte", "Portugal", "502011475",
+          "02-03-2026", "(a1, B7)", "12,30", "23% 22,14", "18,00", "4,14"})
         EXPECT_THAT(printed(guide), HasSubstr(expected));
 
     const int invoice = Buy(Gathering(Invoice, {guide}));

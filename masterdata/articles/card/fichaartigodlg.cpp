@@ -188,15 +188,16 @@ void TFichaArtigoDlg::ShowAccess()
 // The grid shows what a save would give, and says why prices cannot be typed.
 void TFichaArtigoDlg::ShowPrices()
 {
-    const QList<TArticlePrice> computed = Consulting() ? QList<TArticlePrice>() : PricesOnSave(ReadControls());
-    DBGrid1->SetComputed(computed);
+    const QList<TArticlePrice> computed = PricesOnSave(ReadControls());
+    if (!Consulting())
+        DBGrid1->SetComputed(computed);
     QString source;
     if (m_loaded.id == 0)
         source = "Indique-os depois de guardar";
     else if (ShownComposite() == TComposite::AtSale)
         source = "Soma dos componentes";
     else if (!computed.isEmpty())
-        source = "Calculados pela margem ao guardar";
+        source = Consulting() ? "Calculados pela margem" : "Calculados pela margem ao guardar";
     lbOrigemPrecos->setText(source);
     lbOrigemPrecos->setVisible(!source.isEmpty());
 }

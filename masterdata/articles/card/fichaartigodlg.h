@@ -144,7 +144,7 @@ private:
     TArticleFields m_fields;
     TArticle m_loaded;
     int m_writtenId = 0;
-    bool m_composed = false;  // a composition was saved, perhaps before the kind that needs it
+    bool m_composed = false;      // a composition was saved, perhaps before the kind that needs it
     bool m_stoppedStock = false;  // by the choice of a service, which may be taken back
     bool m_descriptionFixed = false;
     bool m_detailsInUse;

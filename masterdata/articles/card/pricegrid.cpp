@@ -22,7 +22,8 @@ public:
             return {};
         if (cell.column() == Name)
             return Lines()[cell.row()].name;
-        const TArticlePrice &line = IsComputed(cell) ? *Computed(cell) : Lines()[cell.row()];
+        const TArticlePrice *computed = Computed(cell);
+        const TArticlePrice &line = computed ? *computed : Lines()[cell.row()];
         const bool first = cell.column() == Price1;
         const double price = first ? line.price1 : line.price2;
         return role == Qt::EditRole ? QVariant(price) : FormatMask(first ? Company().maskPr : Company().mask2, price);
@@ -41,7 +42,7 @@ public:
 
     Qt::ItemFlags flags(const QModelIndex &cell) const override
     {
-        return TLineModel::flags(cell).setFlag(Qt::ItemIsEditable, cell.column() > Name && !IsComputed(cell));
+        return TLineModel::flags(cell).setFlag(Qt::ItemIsEditable, cell.column() > Name && !Computed(cell));
     }
 
     bool HasButton(const QModelIndex &cell) const override
@@ -56,11 +57,12 @@ public:
     }
 
 private:
-    QList<TArticlePrice>::const_iterator Computed(const QModelIndex &cell) const
+    // Null where the save leaves the price as it is.
+    const TArticlePrice *Computed(const QModelIndex &cell) const
     {
-        return std::ranges::find(m_computed, Lines()[cell.row()].priceList, &TArticlePrice::priceList);
+        const auto found = std::ranges::find(m_computed, Lines()[cell.row()].priceList, &TArticlePrice::priceList);
+        return found == m_computed.end() ? nullptr : &*found;
     }
-    bool IsComputed(const QModelIndex &cell) const { return Computed(cell) != m_computed.end(); }
 
     QList<TArticlePrice> m_computed;
     TPriceGrid *m_grid;

@@ -14,8 +14,8 @@ protected:
 TEST_F(PriceSheets, PricesComeFromTheOrigin)
 {
     const TPriceSheet clearance{TSheetKind::Clearance, 1, summer};
-    const int kit = AddArticle("ESTOJO", "Estojo", 0, Normal,
-                               {{"STOCK_EXISTENTE", 0}, {"TIPO_COMPOSTO", TComposite::AtSale}});
+    const int kit =
+        AddArticle("ESTOJO", "Estojo", 0, Normal, {{"STOCK_EXISTENTE", 0}, {"TIPO_COMPOSTO", TComposite::AtSale}});
     EXPECT_EQ(Outcome(SaveComposition(kit, {{hammer, 2}})), "ok");
     EXPECT_THAT(Outcome(AddToSheet(clearance, {hammer}, 101)), HasSubstr("100%"));
     DeleteRow("PRECARIOS", {{"CODIGO_PRECO", hammer}, {"CODIGO_PRECARIO", summer}});
