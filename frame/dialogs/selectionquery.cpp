@@ -232,5 +232,6 @@ QString TSelectionQuery::SQL() const
     const QString ownOrder = ListsMasterData() ? "1" : "2 DESC, 1 DESC";
     const bool otherwise = ListsParties() && (match == OtherNames || match == TaxNumber);
     const QString search = otherwise ? OtherPartyCondition() : SearchesNumber() ? numbers : TextCondition();
-    return rows + search + " ORDER BY " + (order.isEmpty() ? ownOrder : order);
+    return rows + search + " ORDER BY " + (order.isEmpty() ? ownOrder : order)
+           + (ListsArticles() ? QString(", ") + BatchOrder : QString());
 }
