@@ -189,8 +189,8 @@ void TFichaCompostoDLG::ListArticles()
                          " FROM ARTIGOS A"
                          " LEFT JOIN LOTES_DUMP L ON L.ID_ARTIGO = A.ID_ARTIGO"
                          " WHERE A.ID_EMPRESA = :EMPRESA AND A.ACTIVO = 'S' AND A.TIPO_COMPOSTO %1 :NA_VENDA%2"
-                         " ORDER BY A.ID_EMPRESA, A.REFERENCIA, %4")
-                     .arg(kinds, all ? "" : conditions[search], BatchName, BatchOrder),
+                         " ORDER BY A.ID_EMPRESA, A.REFERENCIA%4")
+                     .arg(kinds, all ? "" : conditions[search], BatchName, all ? "" : QString(", ") + BatchOrder),
                  TParams{{"EMPRESA", CurrentCompanyId()},
                          {"NA_VENDA", TComposite::AtSale},
                          {"PESQUISA", search >= ByStock ? TSqlValue(PesquisaNum->Value()) : TSqlValue(text)}});
