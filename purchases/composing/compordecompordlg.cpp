@@ -56,6 +56,7 @@ void TComporDecomporDlg::SetUpControls()
                                       {"STOCK_EXISTENTE", "Stock Existente", 8, QuantityMask},
                                       {"UNIDADE", "Unidade", 6}});
     Label4->setStyleSheet("font-weight: 600");
+    lbLotes->setWordWrap(true);
     FlatSpinEditFloat1->SetMask(ComposingMask);
     const std::pair<QPushButton *, const char *> glyphs[] = {{FlatButton5, "production"}, {FlatButton3, "undo"},
                                                              {FlatButton2, "list"},       {FlatButton1, "exit"},

@@ -43,14 +43,14 @@ TGoods GoodsOf(const TRow &row)
 }
 
 // What lies in batches is taken by naming them; taken without, they would hold goods that do not exist.
-void LeaveBatchesAlone(TGoods &goods)
+void LeaveBatchesAlone(TGoods &goods, const QString &remedy)
 {
     const long double free = std::min(goods.available, UndistributedQuantity(goods.line.article));
     if (free == goods.available)
         return;
     goods.available = free;
-    goods.note = QString("\"%1\" tem o stock em lotes. Só conta a quantidade por distribuir: %2.")
-                     .arg(goods.line.description, QuantityText(std::max(0.0L, free)));
+    goods.note = QString("\"%1\" tem o stock em lotes. Só conta a quantidade por distribuir: %2. %3")
+                     .arg(goods.line.description, QuantityText(std::max(0.0L, free)), remedy);
 }
 
 struct TRecipe
@@ -75,7 +75,8 @@ TRecipe LoadRecipe(int composite)
                                      + " WHERE A.ID_ARTIGO = :ARTIGO AND A.ACTIVO = 'S' AND A.COMPOSTO = 'S'"
                                        " AND A.TIPO_COMPOSTO < :NA_VENDA",
                                  params))
-        LeaveBatchesAlone(recipe.composite.emplace(GoodsOf(*row)));
+        LeaveBatchesAlone(recipe.composite.emplace(GoodsOf(*row)),
+                          "A dos lotes tem de ser transferida primeiro, em \"Distribuição de Lotes\".");
     for (const TRow &row :
          ReadRows(QString("SELECT C.QUANTIDADE, C.ID_LOTES_DUMP AS LOTE_PEDIDO, L.ID_LOTES_DUMP, L.LOTE_QTD, ")
                       + GoodsColumns
@@ -90,7 +91,7 @@ TRecipe LoadRecipe(int composite)
         if (row.Int("LOTE_PEDIDO") > 0)
             component.available = row.Number("LOTE_QTD");
         else
-            LeaveBatchesAlone(component);
+            LeaveBatchesAlone(component, "Para usar um lote, indique-o na composição.");
         recipe.components.push_back(component);
     }
     return recipe;

@@ -168,7 +168,8 @@ void TInventarioGlobalDlg_S::LoadArticles()
 
 void TInventarioGlobalDlg_S::LoadBatches()
 {
-    m_batchesOf = DBGridArtigos->Key();
+    const int article = DBGridArtigos->Key();
+    const int row = std::exchange(m_batchesOf, article) == article ? std::max(0, DBGridLotes->currentIndex().row()) : 0;
     DBGridLotes->SetEmptyText(m_batchesOf == 0 ? "Nenhum artigo selecionado." : "O artigo não tem lotes ativos.");
     m_batches->Show(
         ReadRows(QString("SELECT ") + BatchName
@@ -179,7 +180,7 @@ void TInventarioGlobalDlg_S::LoadBatches()
                        " WHERE L.ID_ARTIGO = :ARTIGO AND L.ID_ARTIGO > 0 AND L.ACTIVO = 'S'"
                        " ORDER BY L.LOTE_ALL COLLATE WIN_PTBR, L.ID_LOTES_DUMP",
                  {{"ARTIGO", m_batchesOf}}));
-    DBGridLotes->setCurrentIndex(m_batches->index(0, BatchQuantityColumn));
+    DBGridLotes->setCurrentIndex(m_batches->index(std::min(row, m_batches->rowCount() - 1), BatchQuantityColumn));
 }
 
 // The stock becomes the sum of the batches, which takes more than the user has typed where some of it is in none.
