@@ -4,7 +4,8 @@
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
 #include "frame/values/rounding.h"
-#include "purchases/supplierdoc.h"
+
+#include <numeric>
 
 using TArrivals = std::map<int, std::vector<TArrival>>;
 
