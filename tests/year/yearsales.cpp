@@ -68,6 +68,7 @@ static void AddLines(TYearWork &work, TSale &sale)
 static TSale Begin(TYearWork &work, const TNewSale &what)
 {
     TDice &dice = work.dice;
+    work.clerk.unitsInHand.clear();
     TSale sale = NewSale(what, work.clerk);
     if (what.type == SimplifiedInvoice && !dice.OneIn(4)) {
         if (dice.OneIn(3))
