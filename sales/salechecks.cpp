@@ -64,7 +64,7 @@ static TVerdict CheckImportedLines(TSale &sale, TAsk &ask)
     std::vector<TDocLine> &rows = sale.doc.lines.rows;
     std::set<int> giving{0};
     for (const TDocLine &line : rows) {
-        if (!line.IsText())
+        if (line.quantity != 0)
             giving.insert(line.source.associated);
     }
     const auto leaves = [&giving](const TDocLine &line) { return !giving.contains(line.source.associated); };

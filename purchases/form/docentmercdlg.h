@@ -65,7 +65,6 @@ private:
     bool GoToNextImported(const QModelIndex &cell);
     bool LookUp(int row, const QString &typed, Sought sought);
     int AddArticle(const TArticleKey &key, const std::optional<TScaleCode> &scale);
-    void AskSerialNumbers(TDocLine &line);
     void DBGridDumpEditButtonClick(const QModelIndex &cell);
     void btNovoLoteClick();
     void FlatButton3Click();
