@@ -172,14 +172,6 @@ int OwnerRow(const TDocLines &lines, int row)
     return owner == lines.rows.end() ? -1 : int(owner - lines.rows.begin());
 }
 
-bool HasComponents(const TDocLines &lines, int row)
-{
-    const TDocLine &title = lines.rows.at(size_t(row));
-    return std::ranges::any_of(lines.rows, [&title](const TDocLine &line) {
-        return line.kind == TLineKind::Component && line.BelongsTo(title);
-    });
-}
-
 void RemoveLine(TDocLines &lines, int row)
 {
     std::vector<int> gone = RowsUnder(lines, row);

@@ -20,8 +20,6 @@ std::vector<int> RowsUnder(const TDocLines &lines, int row);
 long double UnitsOf(const TDocLines &lines, int title);
 // The row of the line to which this one belongs, or -1.
 int OwnerRow(const TDocLines &lines, int row);
-// Whether the row is the title of a composition.
-bool HasComponents(const TDocLines &lines, int row);
 // Removes the row and all that belongs to it.
 void RemoveLine(TDocLines &lines, int row);
 // Components that came without their title are lines like any other.

@@ -355,7 +355,7 @@ TInsertedLine InsertArticleLine(TSale &sale, const TArticleRequest &request, TLi
     std::vector<TDocLine> &rows = sale.doc.lines.rows;
     const TInsertedLine inserted{.row = int(rows.size())};
     rows.insert(rows.end(), insertion.Lines().begin(), insertion.Lines().end());
-    if (request.quantity.value_or(1) != 1 && HasComponents(sale.doc.lines, inserted.row)) {
+    if (request.quantity.value_or(1) != 1 && rows[size_t(inserted.row)].tie.isTitle) {
         TDocLine title = rows[size_t(inserted.row)];
         title.quantity = *request.quantity;
         if (const TVerdict refusal = PutSaleLine(sale, inserted.row, title, ask)) {

@@ -269,7 +269,7 @@ TVerdict PutSaleLine(TSale &sale, int row, TDocLine line, TLineAsk &ask, TTypedP
 {
     TDocLines &lines = sale.doc.lines;
     const bool isNew = row == std::ssize(lines.rows);
-    const bool isTitle = !isNew && HasComponents(lines, row);
+    const bool isTitle = !isNew && lines.rows.at(size_t(row)).tie.isTitle;
     if (!isNew) {
         // Whatever is put there keeps its place among the others.
         line.kind = lines.rows.at(size_t(row)).kind;

@@ -1,6 +1,5 @@
 #include "sales/form/salelineentry.h"
 
-#include "documents/linefamilies.h"
 #include "documents/linerules.h"
 #include "frame/dialogs/grlcalcdlg.h"
 #include "frame/forms/glyphs.h"
@@ -189,8 +188,7 @@ void TSaleLineEntry::GoToQuantity()
     int row = DBGridDump->currentIndex().row();
     const auto has = [this](int one) {
         const TDocLine &line = QueryDocDump->Line(one);
-        return (line.Counts() && !line.IsEcoTax())
-               || (QueryDocDump->HasLine(one) && HasComponents(m_sale.doc.lines, one));
+        return line.tie.isTitle || (line.Counts() && !line.IsEcoTax());
     };
     // Of what was entered last: a kit, rather than the last of its components.
     if (!has(row)) {

@@ -749,13 +749,13 @@ TEST_F(SaleForm, AQuickListSellsItsLastScanAndWhatALabelWeighs)
         TypeInto(dialog, "0\n");
         ScanInto(dialog, "VINHO");
         // Typed by hand, a second Enter leaves the quantity empty.
-        TypeAtPace(dialog, "\nMARTELO\n\nVINHO\n", 200, 40);
+        TypeAtPace(dialog, "\nMARTELO\n\nPAO\nVINHO\n", 200, 40);
         SavePicture(dialog, "quick-entry-scanned");
         QTest::keyClick(dialog->focusWidget(), Qt::Key_Return, Qt::ControlModifier);
     });
     answers.Expect("• PAO");
     form->entry->btLancCB->click();
-    EXPECT_EQ(Lines(), "0.32 12345, 0.41 12345, 1 PAO, 1 VINHO, 1 MARTELO, 1 VINHO");
+    EXPECT_EQ(Lines(), "0.32 12345, 0.41 12345, 1 PAO, 1 VINHO, 1 MARTELO, 1 PAO, 1 VINHO");
 }
 
 TEST_F(SaleForm, AnExemptDocumentChargesNoVATWheneverThatIsSaid)
