@@ -17,7 +17,7 @@ public:
         if (event->type() != QEvent::KeyPress)
             return false;
         const auto *key = static_cast<QKeyEvent *>(event);
-        // Nobody's fingers rest this long within a code, but a person reads before he answers.
+        // A reader types a code without a rest. A person reads before he answers.
         constexpr quint64 LongestPause = 500;  // in milliseconds
         m_scanning = m_scanning && key->timestamp() - m_typedAt <= LongestPause;
         if (IsEnter(key) && std::exchange(m_scanning, false)) {
