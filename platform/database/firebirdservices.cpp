@@ -416,7 +416,6 @@ static QStringList RepairApart(const TDatabaseLogin &login, TFirebirdServices::R
     environment.insert("LC_ALL", "C.UTF-8");
     process.setProcessEnvironment(environment);
     process.setChildProcessModifier([] { prctl(PR_SET_PDEATHSIG, SIGKILL); });
-    process.setProcessChannelMode(QProcess::MergedChannels);
     QEventLoop wait;
     // On some damage it turns in a circle. A slow disk reads more than a megabyte a second.
     const QDeadlineTimer patience(60'000 + QFileInfo(login.database).size() / 1000);
@@ -437,16 +436,18 @@ static QStringList RepairApart(const TDatabaseLogin &login, TFirebirdServices::R
     // The whole program may have been told to end.
     if (cancelled || process.state() != QProcess::NotRunning)
         throw EDatabaseError(EDatabaseError::Cancelled, "Operação cancelada.");
-    const QString output = QString::fromUtf8(process.readAll());
+    const QString output = QString::fromUtf8(process.readAllStandardOutput());
     QStringList findings;
     for (const TErrorCount &error : ErrorCounts) {
         const QRegularExpression line(QString("Number of %1 errors\\s*: (\\d+)").arg(error.inTool));
         if (const auto match = line.match(output); match.hasMatch())
             findings << Finding(error, match.captured(1));
     }
-    const bool ended = process.error() == QProcess::UnknownError && process.exitStatus() == QProcess::NormalExit;
-    if (!ended || !(output.trimmed().isEmpty() || output.contains("Summary of validation")))
-        throw EDatabaseError(EDatabaseError::Damaged, "Os danos não deixam a verificação chegar ao fim.", output);
+    // Beside the tool, the system too writes its complaints to the error output. They say nothing of the data.
+    if (process.error() != QProcess::UnknownError || process.exitStatus() != QProcess::NormalExit
+        || process.exitCode() != 0)
+        throw EDatabaseError(EDatabaseError::Damaged, "Os danos não deixam a verificação chegar ao fim.",
+                             QString::fromUtf8(process.readAllStandardError()));
     return findings;
 }
 

@@ -3,7 +3,9 @@
 #include "certification/seal.h"
 #include "frame/start/connection.h"
 #include "frame/start/version.h"
+#include "platform/database/damage.h"
 #include "tests/backup/backuptest.h"
+#include "tests/backup/damagedpages.h"
 
 // The business's own data, as the version before this one has left them.
 class OlderData : public BackupTest
@@ -85,6 +87,18 @@ TEST_P(OlderData, StayWhileAnotherWorkstationIsOpenOrTheUserSaysNo)
     }
     EXPECT_EQ(Version(), 206);
     EXPECT_EQ(Leftovers(), QStringList());
+}
+
+// Else the program would end at every start without an offer to repair them.
+TEST_P(OlderData, TellOfDamageThatKeepsThemFromBeingConverted)
+{
+    DamageTable("DOC_DUMP_CLI", DataFile(), '\0');
+    TDatabase::Main().Connect(login);
+    const TDamageWatch damage;
+    ask.Expect("Converter agora?");
+    ask.Expect("Ficaram como estavam.\r\rA base de dados está danificada");
+    EXPECT_EQ(RunDataUpgrade({ask}), TRunEnd::GivenUp);
+    EXPECT_TRUE(damage.Seen());
 }
 
 TEST_P(LocalOlderData, NeedRoomOnTheDisk)

@@ -106,6 +106,18 @@ TEST_P(CleanEnd, SoundDataAreCheckedOnce)
     EXPECT_TRUE(CheckAfterUncleanEnd());
 }
 
+// As systems print it for every program, for years, once somebody has removed a package.
+TEST_P(CleanEnd, WhatTheSystemHasToSayIsNoDamage)
+{
+    WorkUntilThePowerFails();
+    ASSERT_TRUE(ConnectDatabase());
+    qputenv("LD_PRELOAD", "/usr/lib/libremovida.so.0");
+    const TDamageWatch damage;
+    EXPECT_TRUE(CheckAfterUncleanEnd());
+    qunsetenv("LD_PRELOAD");
+    EXPECT_FALSE(damage.Seen());
+}
+
 class SharedCleanEnd : public CleanEnd
 {
 };
