@@ -72,7 +72,7 @@ static TRunEnd Upgrade(const TRunContext &run)
     const TScratchDatabase converted(Scratch::Converted);
     {
         TDatabase older;
-        older.Connect(business);
+        older.Connect(TDatabase::Main().Login());
         if (!RunConversion(older, converted.Login(), run, 0, 90))
             return TRunEnd::GivenUp;
     }

@@ -264,7 +264,9 @@ static TDamageIn::TData DataOf(const TDatabaseLogin &login)
 
 void TDatabase::Connect(const TDatabaseLogin &login)
 {
-    const TDamageIn data(this == &Main() ? TDamageIn::Business : DataOf(login));
+    // For as long as it stands: a conversion reads the business's data while Main is the new database.
+    d->data = this == &Main() ? TDamageIn::Business : DataOf(login);
+    const TDamageIn data(d->data);
     Disconnect();
     d->attachment = Attach(login, this == &Main());
     d->losses = LostConnections();
@@ -339,6 +341,7 @@ void TDatabase::Create(const TDatabaseLogin &login, int pageSize)
     block.Add(isc_dpb_page_size, pageSize);
     block.Add(isc_dpb_set_db_charset, "WIN1252");
     block.Add(isc_dpb_sweep_interval, 0);
+    d->data = this == &Main() ? TDamageIn::Business : DataOf(login);
     TStatus status;
     d->attachment = FirebirdMaster()->getDispatcher()->createDatabase(&status, login.database.toUtf8().constData(),
                                                                       block.Length(), block.Data());
@@ -465,7 +468,7 @@ private:
 
 qint64 TDatabase::Execute(const QString &sql, const QVariantMap &params)
 {
-    const TDamageIn data(DataOf(m_login));
+    const TDamageIn data(d->data);
     RequireConnection();
     if (ChangesSchema(sql))
         d->statements.clear();
@@ -499,7 +502,7 @@ static QVariantList ReadValues(Firebird::IAttachment *attachment, Firebird::ITra
 
 void TDatabase::Rows(const QString &sql, const QVariantMap &params, const TRowVisit &visit)
 {
-    const TDamageIn data(DataOf(m_login));
+    const TDamageIn data(d->data);
     static const QRegularExpression reads("^\\s*(SELECT|WITH)\\b", QRegularExpression::CaseInsensitiveOption);
     static const QRegularExpression executes("^\\s*EXECUTE\\b", QRegularExpression::CaseInsensitiveOption);
     const bool isRead = reads.match(sql).hasMatch();

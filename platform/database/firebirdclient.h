@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/database/damage.h"
 #include "platform/database/database.h"
 
 #include <firebird/Interface.h>
@@ -139,6 +140,7 @@ struct TDatabase::Private : TScopes
     enum class Access { Read, Snapshot, Write };
 
     Firebird::IAttachment *attachment = nullptr;
+    TDamageIn::TData data = TDamageIn::Business;
     Firebird::ITransaction *reader = nullptr;  // for all reading outside of a scope; holds nothing back
     std::vector<TScopes> suspended;            // by TApart
     int epoch = 0;                             // grows when all work is ended, so that older scopes know
