@@ -106,15 +106,15 @@ static bool LacksKnownDocs(TBackupLog &log, TDatabase &copy)
     if (known.isEmpty() || !HasTable(copy, "DOC_CAB_CLI") || known.contains(ComputeDocsFingerprint(copy)))
         return false;
     int record = 0;
-    QList<int> knownLost;
+    TLossRecord settled;
     try {
         record = log.RecordOf(TDatabase::Main());
-        knownLost = ReadLossRecord().droppedDocs;
+        settled = ReadLossRecord();
     } catch (const EDatabaseError &error) {
         if (error.GetKind() != EDatabaseError::Damaged)
             throw;
     }
-    return !log.MissingIn(copy, record > 0 ? record : log.LastKept(), knownLost).docs.isEmpty();
+    return !log.MissingIn(copy, record > 0 ? record : log.LastKept(), settled).IsEmpty();
 }
 
 bool IsOtherSoftwareCopy(TDatabase &copy)

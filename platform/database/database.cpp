@@ -13,6 +13,8 @@
 #include <QtEndian>
 
 #include <stdexcept>
+#include <fcntl.h>
+#include <sys/file.h>
 #include <unistd.h>
 
 using Firebird::IXpbBuilder;
@@ -173,13 +175,24 @@ static void AddLogin(TParamBlock &block, const TDatabaseLogin &login)
 }
 
 // The engine tells these apart in English and not always.
-static void RequireFile(const QString &path)
+void RequireFile(const QString &path)
 {
     if (access(QFile::encodeName(path).constData(), R_OK | W_OK) == 0)
         return;
     if (errno == ENOENT || errno == ENOTDIR)
         throw EDatabaseError(EDatabaseError::NotFound, "A base de dados não foi encontrada:\r" + path);
     throw EDatabaseError(EDatabaseError::NoPermission, "Sem permissão para abrir a base de dados:\r" + path);
+}
+
+void RequireFreeFile(const QString &path)
+{
+    RequireFile(path);
+    const int file = open(QFile::encodeName(path).constData(), O_RDONLY | O_CLOEXEC);
+    // The engine locks what it has open, also against its own program.
+    const bool free = file < 0 || flock(file, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
+    close(file);
+    if (!free)
+        throw EDatabaseError(EDatabaseError::InUse, "A base de dados está a ser usada por outro programa.");
 }
 
 // By a connection of its own, which does nothing else, and lets a foreign copy's triggers do nothing.
@@ -264,9 +277,7 @@ static TDamageIn::TData DataOf(const TDatabaseLogin &login)
 
 void TDatabase::Connect(const TDatabaseLogin &login)
 {
-    // For as long as it stands: a conversion reads the business's data while Main is the new database.
-    d->data = this == &Main() ? TDamageIn::Business : DataOf(login);
-    const TDamageIn data(d->data);
+    const TDamageIn data(this == &Main() ? TDamageIn::Business : DataOf(login));
     Disconnect();
     d->attachment = Attach(login, this == &Main());
     d->losses = LostConnections();
@@ -341,7 +352,6 @@ void TDatabase::Create(const TDatabaseLogin &login, int pageSize)
     block.Add(isc_dpb_page_size, pageSize);
     block.Add(isc_dpb_set_db_charset, "WIN1252");
     block.Add(isc_dpb_sweep_interval, 0);
-    d->data = this == &Main() ? TDamageIn::Business : DataOf(login);
     TStatus status;
     d->attachment = FirebirdMaster()->getDispatcher()->createDatabase(&status, login.database.toUtf8().constData(),
                                                                       block.Length(), block.Data());
@@ -468,7 +478,7 @@ private:
 
 qint64 TDatabase::Execute(const QString &sql, const QVariantMap &params)
 {
-    const TDamageIn data(d->data);
+    const TDamageIn data(DataOf(m_login));
     RequireConnection();
     if (ChangesSchema(sql))
         d->statements.clear();
@@ -502,7 +512,7 @@ static QVariantList ReadValues(Firebird::IAttachment *attachment, Firebird::ITra
 
 void TDatabase::Rows(const QString &sql, const QVariantMap &params, const TRowVisit &visit)
 {
-    const TDamageIn data(d->data);
+    const TDamageIn data(DataOf(m_login));
     static const QRegularExpression reads("^\\s*(SELECT|WITH)\\b", QRegularExpression::CaseInsensitiveOption);
     static const QRegularExpression executes("^\\s*EXECUTE\\b", QRegularExpression::CaseInsensitiveOption);
     const bool isRead = reads.match(sql).hasMatch();

@@ -57,7 +57,7 @@ TEST_P(HostileCopy, ABackupDoesNothingEvenWhereItIsAccepted)
         {"when it is opened", {onConnect}, {question + "ENTRADA"}, TRunEnd::Done},
         {"when a table is read",
          {function, "DROP TRIGGER ZOR_BIU", "ALTER TABLE ZOR DROP ID", "ALTER TABLE ZOR ADD ID COMPUTED BY (LADRAO())"},
-         {"Os dados atuais não foram alterados."},
+         {"Execute statement error"},
          TRunEnd::NotDone},
         {"while it is restored",
          {"CREATE FUNCTION LADRAO RETURNS INTEGER AS BEGIN RETURN 1; END",

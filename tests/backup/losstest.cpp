@@ -86,7 +86,7 @@ TEST_P(LossTest, NobodyIssuesInTheSeriesUntilASupervisorHasDecided)
     for (int round = 0; round < 2; ++round) {
         RestoreAndLeavePending(file);
         EXPECT_EQ(Series(), "01P,02S,70S,71P") << "also the one that the backup does not know";
-        EXPECT_EQ(Outcome(IssueSale(openAtATill, ask)), SeriesSuspended);
+        EXPECT_EQ(Outcome(IssueSale(openAtATill, ask)), SuspendedSeriesText().toStdString());
     }
 
     const int supervisor = CurrentUserCode();
@@ -161,7 +161,7 @@ TEST_P(LossTest, AKnownDeletionStopsNoBackupAndNoOtherSeries)
     ExecSQL("DELETE FROM DOC_CAB_CLI WHERE CODIGO_TIPO = 1 AND NUMERO > 2601000001");
     for (const char *answer : {TScriptedAsk::No, TScriptedAsk::Yes}) {
         ask.Expect("Falta: Fatura 2601/000002 a 2601/000003");
-        ask.Expect("Inativar estas séries", answer);
+        ask.Expect("Inativar esta série", answer);
         ask.Expect(answer == TScriptedAsk::No ? "fica por resolver" : "criar uma série nova");
         Start();
         EXPECT_NE(Backup(Order()), sound) << "the one that still has an invoice";
@@ -172,7 +172,7 @@ TEST_P(LossTest, AKnownDeletionStopsNoBackupAndNoOtherSeries)
     EXPECT_EQ(Series(), "01N,02S");
 
     ExecSQL("DELETE FROM DOC_CAB_CLI WHERE CODIGO_TIPO = 1");
-    ask.Expect("Falta um documento de cliente que já constava dos dados: Fatura 2601/000001");
+    ask.Expect("Falta um documento que já constava dos dados: Fatura 2601/000001");
     EXPECT_EQ(RunBackup(Order(), {ask}).end, TRunEnd::NotDone);
 }
 
@@ -212,24 +212,19 @@ TEST_P(LocalLossTest, TheLastDocumentsOfHundredsOfSeriesAreKnown)
 }
 
 // Older data know no last documents, and on a new computer nobody can seal any until a supervisor has brought the keys.
-TEST_P(LocalLossTest, OlderDataOnANewComputerAccuseNobody)
+TEST_P(LossTest, OlderDataOnANewComputerAccuseNobody)
 {
     ExchangeKeysWith(1, "segredo1");
     ExecSQL("ALTER TABLE TIPOS_DOCUMENTO DROP ULTIMOS");
     TDatabase::Main().Disconnect();
     TDatabase::Main().Connect(login);
     const QString file = Backup(Order());
-    const TDatabaseLogin log = TBackupLog::Place();
-    TDatabase::Main().Disconnect();
-    TFirebirdServices(log).Remove();
-    TFirebirdServices(login).Remove();
-    const QTemporaryDir newComputer;
-    qputenv("MERCALO_DATA", newComputer.path().toUtf8());
-    CreateDatabase(login);
-    TDatabase::Main().Connect(login);
-    ASSERT_EQ(EnsureInstallationKeys(), "");
+    BeginOnANewComputer();
     RestoreAndLeavePending(file);
     EXPECT_NE(EnsureInstallationKeys(), "");
+    // The supervisor may come to any of them first.
+    if (GetParam())
+        SitDownAtANewWorkstation();
     ExchangeKeysWith(1, "segredo1");
     ASSERT_EQ(EnsureInstallationKeys(), "");
     const auto accuses = [] {

@@ -2,7 +2,10 @@
 #include "backup/loss/settlement.h"
 #include "backup/rescue.h"
 #include "backup/runs/repairrun.h"
+#include "certification/lostnumbers.h"
 #include "certification/seal.h"
+#include "certification/series.h"
+#include "frame/start/cleanend.h"
 #include "frame/start/connection.h"
 #include "platform/database/damage.h"
 #include "platform/system/installation.h"
@@ -47,16 +50,17 @@ protected:
         DamageSystemIndex(DataFile());
         TDatabase::Main().Connect(login);
     }
-    static QByteArray Content(const QString &path)
-    {
-        QFile file(path);
-        return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
-    }
     static std::string Told(const TScriptedAsk &ask) { return ask.heard.last().toStdString(); }
 
     QByteArray formerPage;
 };
 INSTANTIATE_TEST_SUITE_P(, ProofTest, testing::Values(false, true), EngineName);
+
+// What a server does in processes of its own.
+class LocalProofTest : public ProofTest
+{
+};
+INSTANTIATE_TEST_SUITE_P(, LocalProofTest, testing::Values(false), EngineName);
 
 TEST_P(ProofTest, ABackupThatLacksDocumentsTakesNoName)
 {
@@ -81,6 +85,7 @@ TEST_P(ProofTest, ABackupThatLacksDocumentsTakesNoName)
             EXPECT_THAT(Told(ask),
                         HasSubstr("documentos de clientes que já constavam dos dados, entre eles: Fatura 2601/0000"));
             EXPECT_TRUE(damage.Seen());
+            EXPECT_FALSE(CheckAfterUncleanEnd()) << "every start offers the repair";
         }
         EXPECT_TRUE(Content(sound) == content);
 
@@ -90,6 +95,7 @@ TEST_P(ProofTest, ABackupThatLacksDocumentsTakesNoName)
         ask.Expect("Documentos de clientes perdidos: ");
         ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
         ASSERT_LT(Docs(), 47);
+        EXPECT_TRUE(CheckAfterUncleanEnd()) << "until there has been one";
         EXPECT_TRUE(ReadLossRecord().IsPending());
         EXPECT_EQ(Backup(Order(true)),
                   QString(sound).replace(".fbk", "_reparada" + ReadLossRecord().repaired.toString("HHmmss") + ".fbk"));
@@ -100,6 +106,73 @@ TEST_P(ProofTest, ABackupThatLacksDocumentsTakesNoName)
         EXPECT_EQ(Docs(), 47);
         EXPECT_FALSE(ReadLossRecord().IsPending());
     }
+}
+
+TEST_P(ProofTest, NoKindOfNumberedDocumentIsMissedInSilence)
+{
+    const struct
+    {
+        const char *table;
+        const char *key;
+        int type;
+        const char *name;
+    } cases[] = {
+        {"DOC_CAB_CLI", "CODIGO_DOCUMENTO", ClientType::Receipt, "Recibo 2026/000001"},
+        {"DOC_CAB_CLI", "CODIGO_DOCUMENTO", ClientType::ProForma, "Pró-forma 2026/000001"},
+        {"DOC_CAB_CLI", "CODIGO_DOCUMENTO", ClientType::SupplierOrder, "Encomenda a fornecedor 2026/000001"},
+        {"DOC_CAB_FORN", "CODIGO_DOCUMENTO", SupplierType::Invoice, "Fatura (compras) 2026/000001"},
+        {"DOC_CAB_FORN", "CODIGO_DOCUMENTO", SupplierType::Payment, "Pagamento (compras) 2026/000001"},
+        {"OBRAS", "CODIGO_FOLHA_OBRA", 0, "Folha de Obra 2026/000001"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        TParams row{{"ID_EMPRESA", 1}, {"NUMERO", 2026000001}};
+        if (c.type != 0)
+            row.Set("CODIGO_TIPO", c.type);
+        const int key = InsertRow(c.table, row, c.key);
+        Backup(Order());
+        DeleteRow(c.table, {{c.key, key}});
+        ask.Expect("Reparar dados");
+        EXPECT_EQ(RunBackup(Order(), {ask}).exitCode, BackupExit::NotMade);
+        EXPECT_THAT(Told(ask), HasSubstr(std::string("Falta um documento que já constava dos dados: ") + c.name));
+
+        ask.Expect("Falta: ");
+        ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
+        EXPECT_FALSE(HasSuspendedSeries()) << "no series has lost its end";
+        Backup(Order());
+    }
+    const int voided =
+        InsertRow("DOC_CAB_FORN", {{"ID_EMPRESA", 1}, {"CODIGO_TIPO", SupplierType::Payment}, {"NUMERO", 2026000002}},
+                  "CODIGO_DOCUMENTO");
+    Backup(Order());
+    DeleteRow("DOC_CAB_FORN", {{"CODIGO_DOCUMENTO", voided}});
+    KeepFromReturning("DOC_CAB_FORN", SupplierType::Payment, 2026000002, voided);
+    Backup(Order());
+}
+
+TEST_P(LocalProofTest, AnEngineWithoutRoomIsNoDamage)
+{
+    const QByteArray usual = qgetenv("FIREBIRD_LOCK");
+    // Nothing can be written there.
+    qputenv("FIREBIRD_LOCK", "/proc");
+    const TDamageWatch damage;
+    ask.Expect("Erro ao efetuar a Cópia de segurança");
+    EXPECT_EQ(RunBackup(Order(), {ask}).exitCode, BackupExit::NotMade);
+    EXPECT_FALSE(damage.Seen()) << Told(ask);
+    qputenv("FIREBIRD_LOCK", usual);
+    EXPECT_TRUE(CheckAfterUncleanEnd());
+}
+
+TEST_P(ProofTest, CancelledRestoresDoNotBlindTheNextBackup)
+{
+    Backup(Order());
+    WriteBackupHistory([](TBackupLog &log) {
+        for (int i = 0; i < 6; ++i)
+            log.AddRecord(TBackupLog::BeforeRestore, "x.fbk", {});
+    });
+    ExecSQL("DELETE FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", first}});
+    ask.Expect("Fatura 2601/000001");
+    EXPECT_EQ(RunBackup(Order(), {ask}).exitCode, BackupExit::NotMade);
 }
 
 TEST_P(ProofTest, DamageThatTheEngineDoesNotSurviveEndsNoProgram)
@@ -125,13 +198,12 @@ TEST_P(ProofTest, DamageThatTheEngineDoesNotSurviveEndsNoProgram)
     EXPECT_EQ(Leftovers(), QStringList());
     Restore(sound);
     EXPECT_EQ(Docs(), 47);
+    EXPECT_EQ(Kept().size(), 1) << "nobody knows what else they had";
     Backup(Order(true));
 }
 
-TEST_P(ProofTest, TheScheduledBackupTellsItsFailure)
+TEST_P(LocalProofTest, TheScheduledBackupTellsItsFailure)
 {
-    if (server)
-        return;
     ASSERT_TRUE(SetWorkstationSetting("DBPATH", login.database));
     ASSERT_TRUE(SaveBackupSettings({.folder = stick.path()}));
     const QByteArray sound = Content(DataFile());
@@ -152,19 +224,18 @@ TEST_P(ProofTest, TheScheduledBackupTellsItsFailure)
 }
 
 // The program has ended once, which the mark tells.
-TEST_P(ProofTest, TheStartThatFollowsOneEndedByTheDataOffersABackup)
+TEST_P(LocalProofTest, TheStartThatFollowsOneEndedByTheDataOffersABackup)
 {
-    if (server)
-        return;
     ASSERT_TRUE(SetWorkstationSetting("DBPATH", login.database));
     TDatabase::Main().Disconnect();
     DamageSystemIndex(DataFile(), TSystemIndex::ByTable);
     const QString mark = DataFolder() + "/abertura";
     ASSERT_TRUE(QFile(mark).open(QFile::WriteOnly));
+    answers.Expect("Verificar e reparar os dados?", "Não");
     answers.Expect("Restaurar uma cópia de segurança?", "Não");
     answers.Expect("Indicar outra localização?", "Não");
     EXPECT_FALSE(ConnectDatabase(RescueLostDatabase));
-    EXPECT_FALSE(QFile::exists(mark));
+    EXPECT_TRUE(QFile::exists(mark)) << "the next start looks first, too";
 }
 
 TEST_P(ProofTest, ABackupThatTheLogDidNotSeeCanBeRestored)

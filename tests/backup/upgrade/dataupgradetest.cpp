@@ -47,7 +47,7 @@ INSTANTIATE_TEST_SUITE_P(, LocalOlderData, testing::Values(false), EngineName);
 TEST_P(OlderData, BecomePresentWholeWhateverMomentTheyAreKilledAt)
 {
     const auto before = AllRows();
-    for (const char *step : {"estruturas", "A substituir", "A substituir"}) {
+    for (const char *step : {server ? "estruturas" : "A converter", "A substituir", "A substituir"}) {
         SCOPED_TRACE(step);
         Kill(OwnData, step, server ? 900 : 50);
         EXPECT_EQ(Changed(before), "");
@@ -89,16 +89,15 @@ TEST_P(OlderData, StayWhileAnotherWorkstationIsOpenOrTheUserSaysNo)
     EXPECT_EQ(Leftovers(), QStringList());
 }
 
-// Else the program would end at every start without an offer to repair them.
-TEST_P(OlderData, TellOfDamageThatKeepsThemFromBeingConverted)
+TEST_P(OlderData, ThatAreDamagedLeadToTheRepair)
 {
     DamageTable("DOC_DUMP_CLI", DataFile(), '\0');
     TDatabase::Main().Connect(login);
     const TDamageWatch damage;
     ask.Expect("Converter agora?");
-    ask.Expect("Ficaram como estavam.\r\rA base de dados está danificada");
+    ask.Expect("Ficaram como estavam.");
     EXPECT_EQ(RunDataUpgrade({ask}), TRunEnd::GivenUp);
-    EXPECT_TRUE(damage.Seen());
+    EXPECT_TRUE(damage.Seen()) << "or the program would end at each start";
 }
 
 TEST_P(LocalOlderData, NeedRoomOnTheDisk)
