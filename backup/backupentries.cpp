@@ -147,7 +147,9 @@ int ExecuteUnattendedBackup()
 void TellUnattendedFailure(TAsk &ask)
 {
     if (const QString note = TakeFailureNote(); !note.isEmpty())
-        ask.Tell(note + "\r\rResolver a causa, e criar uma cópia em \"Diversos\\Criar cópia de segurança\".");
+        ask.Tell(
+            note
+            + "\r\rResolver a causa, se ainda existir, e criar uma cópia em \"Diversos\\Criar cópia de segurança\".");
 }
 
 void ClearBackupLeftovers()

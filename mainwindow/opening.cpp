@@ -236,6 +236,8 @@ bool OpenSession(TMainForm &form)
     // The data may have been replaced on the way.
     BeginUse();
     ClearBackupLeftovers();
+    // The first backup may be the first to read all data.
+    const TDamageWatch damage;
     OfferBackupSettings(form);
-    return true;
+    return !damage.Seen();
 }

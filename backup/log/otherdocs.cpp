@@ -1,5 +1,6 @@
 #include "backup/log/otherdocs.h"
 
+#include "backup/upgrade/catalog.h"
 #include "certification/lostnumbers.h"
 #include "frame/company/doctypes.h"
 
@@ -157,8 +158,12 @@ static void AddMissing(const TNumberedTable &table, TDatabase &log, int record, 
 std::vector<TNumberedDoc> MissingOtherDocs(TDatabase &log, int record, TDatabase &data)
 {
     std::vector<TNumberedDoc> missing;
-    for (const TNumberedTable &table : NumberedTables())
-        AddMissing(table, log, record, data, missing);
+    // A backup to be restored may be older than some of them.
+    const QStringList present = TableNames(data);
+    for (const TNumberedTable &table : NumberedTables()) {
+        if (present.contains(table.name) && present.contains("APP_PROPS_HUGE"))
+            AddMissing(table, log, record, data, missing);
+    }
     std::ranges::sort(missing, {},
                       [](const TNumberedDoc &doc) { return std::tuple(doc.table, doc.company, doc.type, doc.number); });
     return missing;

@@ -214,9 +214,8 @@ QString LossList(const QStringList &lines)
     for (const QString &line : lines.mid(0, Shown))
         list += "• " + line + '\r';
     const qsizetype more = lines.size() - Shown;
-    return list
-           + (more <= 0   ? "Tudo o que se sabe está"
-              : more == 1 ? QString("Falta aqui uma linha. Tudo o que se sabe está")
-                          : QString("Faltam aqui %1 linhas. Tudo o que se sabe está").arg(more))
-           + " em \"Diversos\\Log administrativo\".";
+    if (more <= 0)
+        return list + "Tudo o que se sabe está em \"Diversos\\Log administrativo\".";
+    return list + "A lista continua, com mais " + (more == 1 ? QString("uma linha") : QString::number(more) + " linhas")
+           + ", em \"Diversos\\Log administrativo\".";
 }

@@ -1,6 +1,7 @@
 #include "backup/loss/vanished.h"
 
 #include "backup/log/backuplog.h"
+#include "backup/upgrade/catalog.h"
 #include "backup/upgrade/mainelsewhere.h"
 #include "certification/keysetup.h"
 #include "certification/lastdocs.h"
@@ -123,5 +124,6 @@ void AcceptVanishedDocs()
 std::optional<TLoss> LossAtSeriesEnds(const TDatabaseLogin &repaired)
 {
     const TMainElsewhere there(repaired);
-    return HasSealKey() ? std::optional(LossOf(FindCutSeries())) : std::nullopt;
+    const bool hasNotes = HasColumn(TDatabase::Main(), "TIPOS_DOCUMENTO", "ULTIMOS");
+    return hasNotes && HasSealKey() ? std::optional(LossOf(FindCutSeries())) : std::nullopt;
 }

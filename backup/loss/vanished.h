@@ -10,5 +10,5 @@ void EnterVanishedDocs();
 void AcceptVanishedDocs();
 
 // What is missing at the ends of the series in data that a repair has left, whose numbers could return. Nothing when
-// this workstation cannot tell, for want of the key.
+// that cannot be told: for want of the key, or of the notes, which older data do not have.
 std::optional<TLoss> LossAtSeriesEnds(const TDatabaseLogin &repaired);

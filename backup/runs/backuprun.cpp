@@ -103,10 +103,12 @@ public:
                 return {};
             qWarning("The backup failed: %s", qPrintable(error.Detail()));
             // What a trial meets, the disk or the server may have done.
-            if (m_stage == &Writing && error.GetKind() == EDatabaseError::Damaged)
+            const bool damaged = m_stage == &Writing && error.GetKind() == EDatabaseError::Damaged;
+            if (damaged)
                 RememberDamage();
             Report(*m_stage, error.Text(), error.GetKind());
-            return {m_stage->end, {}, m_exitCode};
+            // Trying again leads nowhere before the repair.
+            return {damaged ? TRunEnd::GivenUp : m_stage->end, {}, m_exitCode};
         }
     }
 

@@ -36,12 +36,13 @@ static TConverted CheckAndConvert(TDatabase &copy, const TDatabaseLogin &convert
 static QByteArray ConvertAsOrdered(const QByteArray &order, const TApartWork::TReport &report)
 {
     QString program, version, older, converted;
-    int user = 0;
+    int user = 0, company = 0;
     QDataStream orders(order);
-    orders >> program >> version >> user >> older >> converted;
+    orders >> program >> version >> user >> company >> older >> converted;
     QCoreApplication::setApplicationName(program);
     QCoreApplication::setApplicationVersion(version);
     SetCurrentUser(user);
+    SetCurrentCompanyId(company);
     TDatabase copy;
     copy.Connect({.database = older});
     const auto progress = [&report](const QString &, int total, int) {
@@ -64,7 +65,7 @@ static TConverted ConvertApart(const QString &older, const QString &converted, c
     QByteArray order;
     QDataStream orders(&order, QIODevice::WriteOnly);
     orders << QCoreApplication::applicationName() << QCoreApplication::applicationVersion() << CurrentUserCode()
-           << older << converted;
+           << CurrentCompanyId() << older << converted;
     TConverted result;
     bool refused = false;
     TDataProblem problem;

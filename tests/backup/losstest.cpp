@@ -173,7 +173,7 @@ TEST_P(LossTest, AKnownDeletionStopsNoBackupAndNoOtherSeries)
 
     ExecSQL("DELETE FROM DOC_CAB_CLI WHERE CODIGO_TIPO = 1");
     ask.Expect("Falta um documento que já constava dos dados: Fatura 2601/000001");
-    EXPECT_EQ(RunBackup(Order(), {ask}).end, TRunEnd::NotDone);
+    EXPECT_EQ(RunBackup(Order(), {ask}).end, TRunEnd::GivenUp) << "the repair comes next";
 }
 
 // As an accountant has them, who keeps the books of many companies.
@@ -332,6 +332,7 @@ TEST_P(LossTest, ARepairNamesItsLossAndSparesTheSoundBackup)
     const QString sound = Backup(Order());
     Damage("DOC_CAB_CLI", TPageKind::Rows, 1);
     ask.Expect("Preparar BD para Cópia de Segurança?", TScriptedAsk::No);
+    ask.Expect("Os dados ficaram como estavam, danificados");
     EXPECT_EQ(RunRepair({ask}), TRunEnd::GivenUp);
     EXPECT_EQ(Kept() + Leftovers(), QStringList());
 
@@ -342,7 +343,7 @@ TEST_P(LossTest, ARepairNamesItsLossAndSparesTheSoundBackup)
     EXPECT_THAT(Log(),
                 testing::AllOf(HasSubstr(count), HasSubstr("Série 01, até Fatura 2601/0000" + std::to_string(Docs()))));
     EXPECT_THAT(Log(), HasSubstr("Falta: Fatura 2601/0000" + std::to_string(Docs() + 1))) << "the backup log knows it";
-    EXPECT_EQ(Series(), "01P,02P");
+    EXPECT_EQ(Series(), "01P,02S") << "the other still ends as it did";
     EXPECT_EQ(Kept().size(), 1);
     ask.Expect("Continuar com os dados como ficaram?", TScriptedAsk::No);
     ask.Expect("fica por resolver");
@@ -372,8 +373,13 @@ TEST_P(LossTest, RowsThatPointNowhereStopNeitherTheRepairNorARestore)
         ask.Expect("tentar primeiro a reparação sem o servidor");
         EXPECT_EQ(RunRepair({ask}), TRunEnd::GivenUp);
     } else {
-        Repair("Documentos de clientes perdidos");
-        EXPECT_EQ(Series(), "01P,02P");
+        QStringList steps;
+        ask.Expect("Preparar BD para Cópia de Segurança?");
+        ask.Expect("Documentos de clientes perdidos");
+        const auto watch = [&steps](const QString &step, int, int) { return steps << step, true; };
+        ASSERT_EQ(RunRepair({ask, watch}), TRunEnd::Done);
+        EXPECT_FALSE(steps.contains("A compactar os dados")) << "a sweep could bring back what a kill has cut off";
+        EXPECT_EQ(Series(), "01S,02S") << "both still end as they did";
     }
     ask.Expect("Indique o motivo", "Ensaio");
     EXPECT_EQ(RunRestore(sound, {acceptingLoss}).end, TRunEnd::Done);
@@ -387,7 +393,7 @@ TEST_P(LossTest, ABackupThatLacksTheDroppedDocumentsSettlesNothing)
     Damage("DOC_CAB_CLI");
     Repair("Documentos de clientes perdidos: 31");
     RestoreAndLeavePending(file);
-    EXPECT_EQ(Series(), "01P,02P");
+    EXPECT_EQ(Series(), "01P,02S");
     EXPECT_TRUE(ReadLossRecord().RepeatsNumbers());
 }
 
@@ -445,5 +451,5 @@ TEST_P(LossTest, AKilledRepairLeavesTheDamageOrItsLossPending)
     if (!ReadLossRecord().IsPending())
         Repair("Documentos de clientes perdidos");
     EXPECT_LT(Docs(), 31);
-    EXPECT_EQ(Series(), "01P,02P");
+    EXPECT_EQ(Series(), "01P,02S");
 }
