@@ -72,7 +72,7 @@ static QString FileMark()
     return DataFolder() + "/abertura";
 }
 
-// The file's mark that this program has made, and whether it has looked into the data since.
+// The mark that this program answers for, and whether it has just looked into the file.
 static QString ownMark;
 static bool looked = false;
 
@@ -83,13 +83,14 @@ void BeginUse()
         const TAppProps last = LastUse();
         TAppProps use = PresentUse();
         if (last.prop1 == use.prop1) {
-            const bool inOrder = last.prop2.isEmpty() || last.prop3 == KnownDamage || looked;
+            const bool inOrder = last.prop2.isEmpty();
             // The engine has run on since. Whoever is alone should have found the mark taken back.
             const bool goesOn = last.prop2 == use.prop2 && (begunHere == use.prop1 || GetAttachmentCount() > 1);
-            use.prop3 = inOrder || goesOn ? last.prop3 : Due;
-            if (std::exchange(looked, false) && use.prop3 == Due)
-                use.prop3.clear();
+            use.prop3 = last.prop3;
+            if (last.prop3 != KnownDamage && (looked || !(inOrder || goesOn)))
+                use.prop3 = looked ? QString() : Due;
         }
+        looked = false;
         if (use != last)
             Remember(use);
         begunHere = use.prop1;
