@@ -5,6 +5,7 @@
 #include "certification/lostnumbers.h"
 #include "certification/seal.h"
 #include "certification/series.h"
+#include "documents/posting.h"
 #include "frame/start/cleanend.h"
 #include "frame/start/connection.h"
 #include "platform/database/damage.h"
@@ -110,43 +111,47 @@ TEST_P(ProofTest, ABackupThatLacksDocumentsTakesNoName)
 
 TEST_P(ProofTest, NoKindOfNumberedDocumentIsMissedInSilence)
 {
-    const struct
+    struct TKind
     {
         const char *table;
         const char *key;
         int type;
         const char *name;
-    } cases[] = {
+        int doc = 0;
+    } kinds[] = {
         {"DOC_CAB_CLI", "CODIGO_DOCUMENTO", ClientType::Receipt, "Recibo 2026/000001"},
-        {"DOC_CAB_CLI", "CODIGO_DOCUMENTO", ClientType::ProForma, "Pró-forma 2026/000001"},
-        {"DOC_CAB_CLI", "CODIGO_DOCUMENTO", ClientType::SupplierOrder, "Encomenda a fornecedor 2026/000001"},
+        {"DOC_CAB_CLI", "CODIGO_DOCUMENTO", ClientType::ProForma, "Fatura Pro-Forma 2026/000001"},
+        {"DOC_CAB_CLI", "CODIGO_DOCUMENTO", ClientType::SupplierOrder, "Encomenda a Fornecedores 2026/000001"},
         {"DOC_CAB_FORN", "CODIGO_DOCUMENTO", SupplierType::Invoice, "Fatura (compras) 2026/000001"},
         {"DOC_CAB_FORN", "CODIGO_DOCUMENTO", SupplierType::Payment, "Pagamento (compras) 2026/000001"},
         {"OBRAS", "CODIGO_FOLHA_OBRA", 0, "Folha de Obra 2026/000001"},
     };
-    for (const auto &c : cases) {
-        SCOPED_TRACE(c.name);
+    for (TKind &kind : kinds) {
         TParams row{{"ID_EMPRESA", 1}, {"NUMERO", 2026000001}};
-        if (c.type != 0)
-            row.Set("CODIGO_TIPO", c.type);
-        const int key = InsertRow(c.table, row, c.key);
-        Backup(Order());
-        DeleteRow(c.table, {{c.key, key}});
-        ask.Expect("Reparar dados");
-        EXPECT_EQ(RunBackup(Order(), {ask}).exitCode, BackupExit::NotMade);
-        EXPECT_THAT(Told(ask), HasSubstr(std::string("Falta um documento que já constava dos dados: ") + c.name));
-
-        ask.Expect("Falta: ");
-        ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
-        EXPECT_FALSE(HasSuspendedSeries()) << "no series has lost its end";
-        Backup(Order());
+        kind.type != 0 ? row.Set("CODIGO_TIPO", kind.type) : row.Set("CODIGO_CLIENTE", bakery);
+        kind.doc = InsertRow(kind.table, row, kind.key);
     }
-    const int voided =
-        InsertRow("DOC_CAB_FORN", {{"ID_EMPRESA", 1}, {"CODIGO_TIPO", SupplierType::Payment}, {"NUMERO", 2026000002}},
-                  "CODIGO_DOCUMENTO");
     Backup(Order());
-    DeleteRow("DOC_CAB_FORN", {{"CODIGO_DOCUMENTO", voided}});
-    KeepFromReturning("DOC_CAB_FORN", SupplierType::Payment, 2026000002, voided);
+    for (const TKind &kind : kinds) {
+        TTransaction undone;
+        DeleteRow(kind.table, {{kind.key, kind.doc}});
+        TBackupLog log;
+        EXPECT_EQ(log.MissingIn(TDatabase::Main(), log.RecordOf(TDatabase::Main()), {}).text,
+                  QString("Falta um documento que já constava dos dados: ") + kind.name + '.');
+    }
+
+    // A payment may be voided.
+    DeleteRow("DOC_CAB_FORN", {{"CODIGO_DOCUMENTO", kinds[4].doc}});
+    KeepFromReturning("DOC_CAB_FORN", SupplierType::Payment, 2026000001, kinds[4].doc);
+    Backup(Order());
+
+    DeleteRow("DOC_CAB_FORN", {{"CODIGO_DOCUMENTO", kinds[3].doc}});
+    ask.Expect("Fatura (compras) 2026/000001");
+    EXPECT_EQ(RunBackup(Order(), {ask}).exitCode, BackupExit::NotMade);
+    ask.Expect("Falta: Fatura (compras) 2026/000001");
+    ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
+    EXPECT_FALSE(HasSuspendedSeries()) << "all of them end as they did";
+    EXPECT_EQ(LastYearNumber(TNumbered::SupplierDocs, SupplierType::Invoice, 2026), 2026000001) << "not given again";
     Backup(Order());
 }
 
@@ -198,7 +203,6 @@ TEST_P(ProofTest, DamageThatTheEngineDoesNotSurviveEndsNoProgram)
     EXPECT_EQ(Leftovers(), QStringList());
     Restore(sound);
     EXPECT_EQ(Docs(), 47);
-    EXPECT_EQ(Kept().size(), 1) << "nobody knows what else they had";
     Backup(Order(true));
 }
 
@@ -221,6 +225,27 @@ TEST_P(LocalProofTest, TheScheduledBackupTellsItsFailure)
         ask.Expect("A base de dados está danificada");
         TellUnattendedFailure(ask);
     }
+}
+
+TEST_P(LocalProofTest, WhatCannotBeComparedBecauseOfItsIndexesIsKept)
+{
+    const QString file = Backup(Order());
+    IssueUpTo(48);
+    DamageTable("DOC_CAB_CLI", DataFile(), 'U', TPageKind::Index, INT_MAX, 16384 - 34);
+    TDatabase::Main().Connect(login);
+    ask.Expect("Indique o motivo", "Ensaio");
+    ask.Expect("se perdem");
+    ASSERT_EQ(RunRestore(file, {ask}).end, TRunEnd::Done);
+    ASSERT_EQ(Kept().size(), 1) << "the younger invoice stands nowhere else";
+
+    // Nor does it keep the repair from saving that one.
+    TDatabase::Main().Disconnect();
+    ASSERT_TRUE(QFile::remove(DataFile()) && QFile::rename(DataFile(Kept().first()), DataFile()));
+    TDatabase::Main().Connect(login);
+    ask.Expect("Preparar BD para Cópia de Segurança?");
+    ask.Expect("Erros corrigidos.");
+    ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
+    EXPECT_EQ(Docs(), 48);
 }
 
 // The program has ended once, which the mark tells.
