@@ -359,6 +359,11 @@ int TBackupLog::RecordOf(TDatabase &business)
     return record > 0 && DateOf(m_log, record) == mark->at(1).toString() ? record : 0;
 }
 
+bool TBackupLog::HasLostRecordOf(TDatabase &business)
+{
+    return RecordOf(business) == 0 && business.Row("SELECT 1 FROM APP_PROPS" + MarkRow + " AND PROP1 > ''", MarkKey);
+}
+
 int TBackupLog::LastKept()
 {
     return m_log

@@ -42,6 +42,8 @@ public:
     // The last record of these very data: they name it themselves, and so does every copy made of them since. Without
     // one, and where they cannot be read, 0.
     int RecordOf(TDatabase &business);
+    // They name one that went with an earlier log.
+    bool HasLostRecordOf(TDatabase &business);
     // The last record of data that were not about to be replaced.
     int LastKept();
     struct TMissing

@@ -143,8 +143,10 @@ private:
     void RequireKnownDocs(TDatabase &data)
     {
         TBackupLog::TMissing missing;
-        const QString failure = WriteBackupHistory(
-            [&](TBackupLog &log) { missing = log.MissingIn(data, log.RecordOf(TDatabase::Main()), ReadLossRecord()); });
+        const QString failure = WriteBackupHistory([&](TBackupLog &log) {
+            m_compared &= !log.HasLostRecordOf(TDatabase::Main());
+            missing = log.MissingIn(data, log.RecordOf(TDatabase::Main()), ReadLossRecord());
+        });
         m_compared &= failure.isEmpty();
         if (!missing.IsEmpty())
             RefuseDamage(missing.text);

@@ -97,16 +97,22 @@ void Rebuild(const TDatabaseLogin &work)
     TDatabase::SetForcedWrites(work, true);
 }
 
-// Documents that the engine reads over without a word: those which the data had at their last backup.
-TBackupLog::TMissing MissingDocs(const TDatabaseLogin &place)
+struct TComparison
 {
-    TBackupLog::TMissing missing;
-    WriteBackupHistory([&](TBackupLog &log) {
+    TBackupLog::TMissing missing = {};
+    QString failure = {};  // why there was none
+};
+
+// Finds documents that the engine reads over without a word: those which the data had at their last backup.
+TComparison CompareWithLog(const TDatabaseLogin &place)
+{
+    TComparison result;
+    result.failure = WriteBackupHistory([&](TBackupLog &log) {
         TDatabase data;
         data.Connect(place);
-        missing = log.MissingIn(data, log.RecordOf(data), ReadLossRecord(data));
+        result.missing = log.MissingIn(data, log.RecordOf(data), ReadLossRecord(data));
     });
-    return missing;
+    return result;
 }
 
 // Only the series are suspended that no longer end as they did. Where nobody can tell, it is all of them.
@@ -128,7 +134,7 @@ void NameSeriesInDoubt(TLoss &loss, const TDatabaseLogin &repaired)
 
 TLoss CompareWithRepaired(const TDatabaseLogin &place, const TDatabaseLogin &repaired, TExclusiveMode &exclusive)
 {
-    const TBackupLog::TMissing missing = MissingDocs(repaired);
+    const TBackupLog::TMissing missing = CompareWithLog(repaired).missing;
     TLoss loss;
     exclusive.Disconnected([&] { loss = LossByRepairing(place, repaired, missing.docs); });
     if (loss.anySeries)
@@ -215,13 +221,22 @@ TRunEnd CheckAndRepair(const TDatabaseLogin &place, TExclusiveMode &exclusive, c
         if (!errors.isEmpty())
             copy();
     });
-    if (errors.isEmpty() && !MissingDocs(place).IsEmpty())
+    TComparison comparison;
+    if (errors.isEmpty())
+        comparison = CompareWithLog(place);
+    if (!comparison.missing.IsEmpty())
         exclusive.Disconnected(copy);
     if (!work) {
         ForgetUncleanEnd(place);
         run.Step({}, 100, 100);
         AdminLog(LogCategory::Repair, 0, "Verificação de Dados concluída sem erros.");
-        run.ask.Tell("Verificação de dados concluída sem erros.", TAsk::Tone::Information);
+        run.ask.Tell(
+            "Verificação de dados concluída sem erros."
+                + (comparison.failure.isEmpty()
+                       ? QString()
+                       : "\r\rMas os documentos não puderam ser comparados com os da última cópia de segurança: "
+                             + comparison.failure),
+            TAsk::Tone::Information);
         return TRunEnd::Done;
     }
     if (errors.isEmpty()) {
