@@ -10,8 +10,8 @@ enum class TStart {
     WithoutServer,  // of data that a server has otherwise, and perhaps did not survive
     Unattended,
 };
-// For a file of this computer, before TDatabase::Main() opens it. Some damage ends whoever does. So after an end that was
-// not in order, and where nobody can tell, other processes go first. Raises EDatabaseError for damage.
+// For a file of this computer, before TDatabase::Main() opens it. Some damage ends whoever does. So after an end that
+// was not in order, and where nobody can tell, other processes go first. Raises EDatabaseError for damage.
 void EnterFile(const TDatabaseLogin &file, TStart start);
 // For everybody, once connected.
 void BeginUse();
