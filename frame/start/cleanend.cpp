@@ -204,18 +204,19 @@ private:
 
 }  // namespace
 
-static void RequireSoundFile(const TDatabaseLogin &file, const TServiceReport &report)
+// False when the user does not wait for the end.
+static bool RequireSoundFile(const TDatabaseLogin &file, const TServiceReport &report)
 {
     QStringList errors;
     try {
         errors = TFirebirdServices(file).Repair(TFirebirdServices::Check, report);
     } catch (const EDatabaseError &error) {
-        // Whoever does not want to wait may work.
         if (error.GetKind() != EDatabaseError::Cancelled)
             throw;
+        return false;
     }
     if (errors.isEmpty())
-        return;
+        return true;
     NoteDamage();
     throw EDatabaseError(EDatabaseError::Damaged, "A base de dados está danificada.", errors.join("; "));
 }
@@ -229,13 +230,18 @@ void EnterFile(const TDatabaseLogin &file, TStart start)
     const bool inOrder = !mark.exists() && mark.open(QFile::WriteOnly);
     if (!inOrder || start != TStart::Usual) {
         const int seconds = int(QFileInfo(file.database).size() / 1'000'000 / MegabytesASecond);
-        if (start == TStart::Unattended)
-            RequireSoundFile(file, {});
-        else if (seconds <= LongestWait || WantsLongCheck(seconds, false)) {
+        // Then the start may have ended by what a check would have found.
+        const bool wentUnchecked = mark.size() > 0;
+        bool checked = false;
+        if (start == TStart::Unattended) {
+            checked = RequireSoundFile(file, {});
+        } else if (seconds <= LongestWait || wentUnchecked || WantsLongCheck(seconds, false)) {
             TCheckProgress progress(seconds);
-            RequireSoundFile(file, std::ref(progress));
+            checked = RequireSoundFile(file, std::ref(progress));
         }
         TFirebirdServices(file).TryOpening();
+        if (mark.isOpen() || mark.open(QFile::WriteOnly))
+            mark.write(checked ? "" : "?");
         looked = true;
     }
     ownMark = FileMark();

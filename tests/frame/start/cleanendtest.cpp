@@ -141,10 +141,9 @@ TEST_P(CleanEnd, SoundDataAreCheckedOnce)
 TEST_P(CleanEnd, WhatTheSystemHasToSayIsNoDamage)
 {
     WorkUntilThePowerFails();
-    ASSERT_TRUE(ConnectDatabase());
     qputenv("LD_PRELOAD", "/usr/lib/libremovida.so.0");
     const TDamageWatch damage;
-    EXPECT_TRUE(CheckAfterUncleanEnd());
+    EXPECT_TRUE(ConnectDatabase() && CheckAfterUncleanEnd());
     qunsetenv("LD_PRELOAD");
     EXPECT_FALSE(damage.Seen());
 }
@@ -160,6 +159,21 @@ TEST_P(LocalCleanEnd, WhereNoMarkCanBeMadeEveryStartLooksFirst)
     DamageSystemIndex(path, TSystemIndex::ByTable);
     EXPECT_TRUE(StartFindsDamage());
     EXPECT_TRUE(StartFindsDamage());
+}
+
+TEST_P(LocalCleanEnd, WhoeverDeclinedTheCheckIsNotAskedAgainWhenTheProgramHasEnded)
+{
+    WorkUntilThePowerFails();
+    ASSERT_TRUE(QFile::resize(path, 2'600'000'000));
+    answers.Expect("Demora cerca de 1 min.", "Não");
+    ASSERT_TRUE(ConnectDatabase());
+    // Another run of the program finds what this one has left.
+    TDatabase::Main().Disconnect();
+    const QTemporaryDir later;
+    for (const QString name : {"abertura", "settings.ini"})
+        ASSERT_TRUE(QFile::copy(data.filePath(name), later.filePath(name)));
+    qputenv("MERCALO_DATA", later.path().toUtf8());
+    EXPECT_TRUE(ConnectDatabase());
 }
 
 class SharedCleanEnd : public CleanEnd
