@@ -5,6 +5,7 @@
 #include "frame/company/company.h"
 #include "frame/data/batchname.h"
 #include "frame/start/session.h"
+#include "frame/values/rounding.h"
 #include "masterdata/articles/article.h"
 #include "platform/text/mask.h"
 #include "platform/text/text1252.h"
@@ -236,6 +237,9 @@ TVerdict TInsertion::AddArticle(const TRow &article, const TRow &priced, const T
     const TScaleCode scale = ReadScaleCode(request.followUp ? request.scannedCode : QString()).value_or(TScaleCode());
     line.quantity = scale.quantity.value_or(1);
     line.price = m_pricing.InBoth(scale.price ? *scale.price : request.applyPrice ? Price(priced) : 0);
+    // The cost is what was left after the supplier's usual discount.
+    if (m_sale.IsSupplierOrder() && !scale.price && line.price.first != 0 && !m_sale.discounts[0].repeated)
+        line.discounts[0] = 0;
     if (request.followUp && AsksSerialNumbers(article)) {
         line.serials = m_ask.ChooseSerialNumbers(line);
         line.quantity = std::max<qsizetype>(1, line.serials.size());
@@ -305,8 +309,13 @@ bool TInsertion::AsksSerialNumbers(const TRow &article) const
 
 long double TInsertion::Price(const TRow &article)
 {
-    if (m_sale.IsSupplierOrder())
-        return article.Number("ULTIMO_PRECO_CUSTO1") * (m_pricing.includesVAT ? ArticleVAT(article).Factor() : 1);
+    if (m_sale.IsSupplierOrder()) {
+        const long double cost =
+            article.Number("ULTIMO_PRECO_CUSTO1") * (m_pricing.includesVAT ? ArticleVAT(article).Factor() : 1);
+        // An average has decimals that nobody sees, and the supplier would count without them.
+        const long double shown = VarRound(cost, m_pricing.priceDecimals);
+        return shown != 0 ? shown : cost;
+    }
     const int id = article.Int("ID_ARTIGO");
     if (const auto chosen = article.Flag("PRECOS_MULTIPLOS") ? m_ask.ChoosePrice(id) : std::nullopt)
         return *chosen;

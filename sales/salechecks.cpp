@@ -17,6 +17,7 @@
 #include "sales/salelines.h"
 #include "sales/salestock.h"
 
+#include <cmath>
 #include <set>
 #include <utility>
 
@@ -282,7 +283,9 @@ static QString PriceWarning(const TSale &sale, const TArticleSold &article)
     const long double price = VarRound(article.net / article.quantity, mask);
     const long double cost = VarRound(article.cost, mask);
     const QString opening = "• Artigo \"" + article.description + "\" - Preço real (" + FormatMask(mask, price);
-    if (sale.IsSupplierOrder() && price > cost)
+    // The cost itself, rounded with VAT in it, may look a cent dearer without.
+    const long double rounding = std::pow(10.0L, -MaskDecimals(mask)) / 2;
+    if (sale.IsSupplierOrder() && price > cost && article.net / article.quantity - article.cost > rounding)
         return opening + ") é superior ao último preço de custo. (" + FormatMask(mask, cost) + ")\r\r";
     if (!sale.IsSupplierOrder() && price < cost)
         return opening + ") é inferior ao último preço de custo (" + FormatMask(mask, cost) + ").\r\r";

@@ -63,7 +63,7 @@ TEST_P(OlderData, BecomePresentWholeWhateverMomentTheyAreKilledAt)
     EXPECT_EQ(EnsureInstallationKeys(), "");
     EXPECT_EQ(CheckDocSeal(first), SealState::Intact);
     EXPECT_NE(Issue(ClientType::Invoice, bakery, {{hammer}}), 0);
-    answers.Expect("Versão da Base de Dados (207) diferente da necessária (206)");
+    answers.Expect(QString("Versão da Base de Dados (%1) diferente da necessária (206)").arg(ProgramVersion));
     EXPECT_FALSE(CheckDBVersion(206)) << "a workstation that still has the older program";
 
     RemoveScratchDatabases();

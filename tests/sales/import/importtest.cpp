@@ -452,3 +452,31 @@ TEST_F(OrderProposal, FillsTheStockAfterTheOpenOrders)
         order.doc.lines.rows.push_back({.article = article, .quantity = 1});
     EXPECT_EQ(missing(order), "");
 }
+
+TEST_F(OrderProposal, AsksForThePriceThatItShows)
+{
+    UpdateRow("FORNECEDORES", {{"CODIGO_FORNECEDOR", supplier}}, {{"DESCONTO", 10}});
+    const struct
+    {
+        const char *name;
+        double cost;
+        bool withVAT;
+        double price;
+        double subTotal;
+    } cases[] = {{"an average", 2.4649, false, 2.46, 369},
+                 {"with its VAT", 2.4649, true, 3.03, 454.5},
+                 {"less than a cent", 0.0042, false, 0.0042, 0.63}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        SetCompany({{"IVA_INC_FORN", c.withVAT}});
+        UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"ULTIMO_PRECO_CUSTO1", c.cost}});
+        TSale order = Draft(SupplierOrder, supplier, {});
+        ASSERT_EQ(Outcome(AddProposedLines(order, {{hammer, 150}}, ask)), "ok");
+        const TDocLine line = order.doc.lines.rows.at(0);
+        EXPECT_DOUBLE_EQ(double(line.price.first), c.price);
+        EXPECT_DOUBLE_EQ(double(line.subTotal.first), c.subTotal);
+        EXPECT_EQ(line.discounts[0], 0) << "the cost is net of the supplier's discount";
+        // No question about a price above the cost.
+        EXPECT_EQ(Outcome(IssueSale(order, ask)), "ok");
+    }
+}
