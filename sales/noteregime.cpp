@@ -38,11 +38,12 @@ static std::optional<TCorrected> ReadCorrected(int code)
     const std::optional<TClientDoc> doc = code > 0 ? LoadClientDocHeader(code) : std::nullopt;
     if (!doc)
         return {};
-    const bool rectified = RectificationOf(code).has_value();
+    const bool issuedUnder = IsCashVATSeries(doc->seriesKind);
+    const bool rectified = issuedUnder && RectificationOf(code);
     return TCorrected{.name = DocTypeName(doc->type) + ' ' + FormatDocNumber(doc->issue.number),
                       .series = doc->series,
                       .rectified = rectified,
-                      .cashVAT = IsCashVATSeries(doc->seriesKind) && !rectified};
+                      .cashVAT = issuedUnder && !rectified};
 }
 
 // The invoice's own where the note can have it. Null when no series suits.

@@ -82,11 +82,12 @@ std::unique_ptr<TForeignPage> TForeignPage::Read(const QString &html, const QFon
     constexpr qsizetype MostPictures = 500;
     // Each rule of a style sheet is tried on each part of the page, and a cell may claim to be thousands.
     static const QRegularExpression costly(
-        R"(<style\b.*?(</style\s*>|$)|<link\b[^>]*>|\b(col|row)span\s*=\s*["']?\d*|<img\b(?![^>]*\bsrc\s*=\s*["']?data:)[^>]*>)",
+        R"(<style\b.*?(</style\s*>|$)|<link\b[^<>]*>|\b(col|row)span\s*=\s*["']?\d*|<img\b(?![^<>]*\bsrc\s*=\s*["']?data:)[^<>]*>)",
         QRegularExpression::CaseInsensitiveOption | QRegularExpression::DotMatchesEverythingOption);
     if (html.size() > Longest || html.count('<') > MostTags)
         return {};
-    const QString kept = QString(html).remove(costly);
+    // What remains must not join up to another tag.
+    const QString kept = QString(html).replace(costly, " ");
     // Each is laid out anew with all that came before it.
     if (kept.count("<img", Qt::CaseInsensitive) > MostPictures)
         return {};

@@ -56,10 +56,10 @@ TEST(Foreign, APageOfTheCostliestKindIsReadSoon)
     const QString pictures = QString("<img src=\"data:image/png;base64,AAAA\">").repeated(500);
     EXPECT_FALSE(TForeignPage::Read(pictures + pictures, QFont()));
     for (const char *tag : {"<blockquote>a", "<ul><li>a", "<table><tr><td colspan=20480 rowspan=20480>a", "<img src=x>",
-                            "<p style=\"color:red\"><b>a"}) {
+                            "<img ", "<sty<link x>le>p b{color:red}</style><p><b>a", "<p style=\"color:red\"><b>a"}) {
         SCOPED_TRACE(tag);
         const int tags = int(QByteArray(tag).count('<'));
-        const QString style = "<style>" + QString("p b{color:red}").repeated(5000) + "</style>";
+        const QString style = "<style>" + QString("p b{color:red}").repeated(500'000) + "</style>";
         EXPECT_LT(CostOf([&] {
                       EXPECT_TRUE(TForeignPage::Read(style + pictures + QString(tag).repeated(9490 / tags), QFont()));
                   }),
