@@ -32,7 +32,9 @@ static int ShowSaleForm(TSale sale, QWidget *owner)
 void OfferSeries(const QString &problem, TAsk &ask)
 {
     static constexpr char SeriesItem[] = "Seriesdefaturacao1";
-    if (!TMainWindow::Current() || !MenuItemEnabled(SeriesItem) || problem == SeriesSuspended)
+    const QString suspended = SuspendedSeriesText();
+    if (!TMainWindow::Current() || !MenuItemEnabled(SeriesItem)
+        || (!suspended.isEmpty() && problem.endsWith(suspended)))
         ask.Tell(problem);
     else if (ask.Confirm(problem + "\r\rAbrir agora as séries de faturação?"))
         TMainWindow::Current()->ClickMenuItem(SeriesItem);
