@@ -55,8 +55,9 @@ TEST(Foreign, APageOfTheCostliestKindIsReadSoon)
 {
     const QString pictures = QString("<img src=\"data:image/png;base64,AAAA\">").repeated(500);
     EXPECT_FALSE(TForeignPage::Read(pictures + pictures, QFont()));
+    EXPECT_FALSE(TForeignPage::Read(QString("<img ").repeated(9000) + QString(10'000'000, 'a'), QFont()));
     for (const char *tag : {"<blockquote>a", "<ul><li>a", "<table><tr><td colspan=20480 rowspan=20480>a", "<img src=x>",
-                            "<img ", "<sty<link x>le>p b{color:red}</style><p><b>a", "<p style=\"color:red\"><b>a"}) {
+                            "<sty<link x>le>p b{color:red}</style><p><b>a", "<p style=\"color:red\"><b>a"}) {
         SCOPED_TRACE(tag);
         const int tags = int(QByteArray(tag).count('<'));
         const QString style = "<style>" + QString("p b{color:red}").repeated(500'000) + "</style>";
