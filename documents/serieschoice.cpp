@@ -41,7 +41,7 @@ static TSeries ReadSeries(const TRow &row)
 
 static bool IssuesUnderCashVAT(const TSeriesUse &use)
 {
-    return IsOwedDoc(use.type) && UsesCashVAT(use.today);
+    return IsOwedDoc(use.type) && (use.ofCashVAT || UsesCashVAT(use.today));
 }
 
 static bool Suits(const TSeries &series, const TSeriesUse &use)

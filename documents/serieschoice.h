@@ -45,6 +45,8 @@ struct TSeriesUse
     QDate today;
     bool recovery = false;      // only series of copies
     bool subscription = false;  // for a template
+    // For a note on an invoice that was issued under cash VAT, which the company may have left since.
+    bool ofCashVAT = false;
 };
 
 inline const QDate CashVATBegins(2013, 10, 1);

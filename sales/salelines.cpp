@@ -333,8 +333,10 @@ void Faz_Total_FIM(TSale &sale)
         if (lines.pricing.includesVAT && line.Counts())
             Faz_Total(line, lines.pricing);
     }
-    if (sale.Type() == ClientType::CreditNote)
+    if (sale.Type() == ClientType::CreditNote) {
         GiveBackAsCharged(lines);
+        sale.doc.exemptDiscounts = ExemptDiscountsTakenBack(lines);
+    }
     MakeVATAddUp(lines);
     sale.doc.totals = SaleTotals(lines, sale.doc.ExemptDiscounts());
 }

@@ -3,6 +3,7 @@
 #include "documents/linefamilies.h"
 #include "frame/company/company.h"
 #include "frame/values/rounding.h"
+#include "platform/text/foreign.h"
 #include "platform/text/mask.h"
 #include "sales/form/salepanel.h"
 
@@ -109,8 +110,8 @@ QVariant TDocLineModel::data(const QModelIndex &index, int role) const
         return NumberOf(line, cell) ? QVariant(double(*NumberOf(line, cell))) : Text(line, index.column());
     case Qt::ToolTipRole:
         if (cell == VAT && !line.vat.exemption.isEmpty())
-            return line.vat.exemptionCode + " " + line.vat.exemption;
-        return line.description;
+            return PlainHint(line.vat.exemptionCode + " " + line.vat.exemption);
+        return PlainHint(line.description);
     case Qt::ForegroundRole:
         // Noughts step back, so that a discount or a withholding is seen at once.
         if (cell >= Discount1 && cell <= Withholding && cell != VAT && *NumberOf(line, cell) == 0)

@@ -4,6 +4,7 @@
 #include "frame/dialogs/grlcalcdlg.h"
 #include "frame/forms/glyphs.h"
 #include "frame/links.h"
+#include "platform/text/foreign.h"
 #include "sales/dialogs/docauxdlg.h"
 #include "sales/dialogs/numsseriedlg.h"
 #include "sales/dialogs/precosmultdlg.h"
@@ -126,7 +127,7 @@ void TSaleLineEntry::Show()
     Precario->SetKey(m_sale.priceList);
     chkDocIsento->setVisible(access.exemption);
     chkDocIsento->setChecked(m_sale.exemption.has_value());
-    chkDocIsento->setToolTip(m_sale.exemption ? m_sale.exemption->exemption : QString());
+    chkDocIsento->setToolTip(m_sale.exemption ? PlainHint(m_sale.exemption->exemption) : QString());
     // Another exchange rate gives other widths.
     if (!DBGridDump->isColumnHidden(Price2))
         DBGridDump->SetColumns(QueryDocDump->Columns());

@@ -122,6 +122,31 @@ TEST_F(SaleImport, AWholeCreditNoteHasTheTotalOfAnInvoiceFromBeforePricesHadVAT)
     EXPECT_EQ(Stored(Issue(Imported(CreditNote, invoice))).totals, Stored(invoice).totals);
 }
 
+TEST_F(SaleImport, CreditNotesTakeBackTheirShareOfAnOlderInvoicesExemptDiscounts)
+{
+    for (const bool pricesIncludeVAT : {false, true}) {
+        SetCompany({{"IVA_INC", pricesIncludeVAT}});
+        const int invoice = Issue(Invoice, bakery, {{hammer, 3}, {bread, 1}});
+        const TClientDoc stored = Stored(invoice);
+        TClientDoc doc = stored;
+        doc.exemptDiscounts[1] = {5, {1.79L}};
+        doc.totals.total = doc.totals.total - doc.ExemptDiscounts();
+        ASSERT_TRUE(ChangeSealedDoc(invoice, SealRule::Strict, [&] { UpdateClientDocHeader(stored, doc); }));
+
+        long double total = 0, discounts = 0;
+        for (const std::vector<long double> &quantities : {std::vector{1.0L}, {1, 1}, {1}}) {
+            TSale note = Draft(CreditNote, bakery, {});
+            TakeLines(note, invoice, quantities);
+            const TClientDoc issued = Stored(Issue(note));
+            EXPECT_GT(issued.ExemptDiscounts().first, 0);
+            total += issued.totals.total.first;
+            discounts += issued.ExemptDiscounts().first;
+        }
+        EXPECT_NEAR(double(discounts), 1.79, 1e-9);
+        EXPECT_NEAR(double(total), double(doc.totals.total.first), 1e-9);
+    }
+}
+
 // As earlier versions charged it: the lines were not rounded to the cents that they showed.
 static void ChargeUnroundedLines(int invoice)
 {
