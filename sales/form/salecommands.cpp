@@ -29,22 +29,24 @@ static int ShowSaleForm(TSale sale, QWidget *owner)
     return form.ShowModal() == mrOk ? form.Sale().doc.code : 0;
 }
 
-void OfferSeries(const QString &problem, TAsk &ask)
+bool OfferSeries(const QString &problem, TAsk &ask)
 {
     static constexpr char SeriesItem[] = "Seriesdefaturacao1";
-    if (!TMainWindow::Current() || !MenuItemEnabled(SeriesItem) || problem == SeriesSuspended)
+    const bool canOpen = TMainWindow::Current() && MenuItemEnabled(SeriesItem) && problem != SeriesSuspended;
+    if (!canOpen)
         ask.Tell(problem);
-    else if (ask.Confirm(problem + "\r\rAbrir agora as séries de faturação?"))
-        TMainWindow::Current()->ClickMenuItem(SeriesItem);
+    if (!canOpen || !ask.Confirm(problem + "\r\rAbrir agora as séries de faturação?"))
+        return false;
+    TMainWindow::Current()->ClickMenuItem(SeriesItem);
+    return true;
 }
 
-// Last year's series are offered too. By internet they are renewed at issue; otherwise the user has to fetch a code.
-static bool LacksThisYearsCode(const TSale &sale)
+// Whether all offered series wait for their code of this year.
+static bool NoneHasThisYearsCode(const TSale &sale)
 {
-    return sale.ChoosesSeries() && !sale.IsTemplate() && !IsSeriesRegistrationOnline()
-           && std::ranges::none_of(sale.series.offered, [&sale](const TSeries &series) {
-                  return FindSeriesRegistration(sale.Type(), series.id, sale.WorkDay).problem.isEmpty();
-              });
+    return std::ranges::all_of(sale.series.offered, [&sale](const TSeries &series) {
+        return LacksThisYearsCode(series.id, sale.Type(), sale.WorkDay);
+    });
 }
 
 static int WriteNew(TNewSale what, QWidget *owner)
@@ -66,12 +68,13 @@ static int WriteNew(TNewSale what, QWidget *owner)
         OfferSeries((sale.InRecovery() ? ofCopies : "") + problem, ask);
         return 0;
     }
-    if (LacksThisYearsCode(sale)) {
-        if (const TVerdict refusal =
-                CheckSeriesRegistration(sale.Type(), sale.series.offered.front().id, sale.WorkDay)) {
-            OfferSeries(refusal->text, ask);
+    const int series = sale.series.chosenId;
+    if (sale.ChoosesSeries() && !sale.IsTemplate() && series != 0
+        && LacksThisYearsCode(series, sale.Type(), sale.WorkDay)) {
+        const QString problem = CheckSeriesRegistration(sale.Type(), series, sale.WorkDay)->text;
+        // One of another kind may be wanted all the same.
+        if (OfferSeries(problem, ask) || NoneHasThisYearsCode(sale))
             return 0;
-        }
     }
     return ShowSaleForm(std::move(sale), owner);
 }
