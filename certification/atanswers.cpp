@@ -152,12 +152,12 @@ TATOutcome OutcomeOf(TATOperation operation, const TATFault &fault)
 {
     if (fault.loginError > 0)
         return OutcomeOf(operation, fault.loginError, fault.text);
+    if (fault.code == "Client.Authentication")
+        return UserRefused;
     // The authentication service failed itself.
     if (fault.ofLogin)
         return Unknown;
     if (const int number = fault.code.toInt(); number > 0)
         return OutcomeOf(operation, number, fault.text);
-    if (fault.code == "Client.Authentication")
-        return UserRefused;
     return fault.text.contains("Pedido do Cliente") ? ProgramRefused : Unknown;
 }

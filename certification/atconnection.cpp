@@ -168,8 +168,8 @@ static TATFault ReadFault(const QByteArray &body)
     fault.loginError = text("Code").toInt();
     if (const QString reason = text("Message"); !reason.isEmpty())
         fault.text = reason;
-    if (const int left = text("NumberOfTriesRemaining").toInt(); left > 0)
-        fault.text += QString(" (tentativas que restam: %1)").arg(left);
+    if (const QString left = text("NumberOfTriesRemaining"); !left.isEmpty() && left.toInt() >= 0)
+        fault.text += " (tentativas que restam: " + left + ')';
     return fault;
 }
 

@@ -26,7 +26,7 @@ static bool AreTheseOurs(const QMap<int, THeldSeries> &held, QWidget *owner)
     QString text = "A AT já tem esta série registada:\r";
     for (const auto &[docType, series] : held.asKeyValueRange())
         text += "\r• " + SeriesTypeName(docType) + ": código " + series.code + ", de " + DateText(series.registered)
-                + ", a partir do nº " + QString::number(series.firstNumber);
+                + ", a partir do nº " + QString::number(series.firstNumber) + ", programa nº " + series.program;
     text +=
         "\r\rUsar estes códigos? Só se a série não é usada noutra base de dados nem noutro programa: daria o mesmo ATCUD a"
         " documentos diferentes.";

@@ -21,9 +21,9 @@ static QString CodeOrReason()
 {
     using enum TATOutcome;
     return QString(
-               "TRIM(CASE WHEN D.DCC_ATDOCCODEID > '' THEN D.DCC_ATDOCCODEID WHEN %1 THEN '(em ficheiro)'"
+               "TRIM(CASE WHEN D.DCC_ATDOCCODEID > '' THEN D.DCC_ATDOCCODEID WHEN %1 THEN '(aguarda AT)'"
                " WHEN D.EST_ENV_DIR IS NULL THEN '' WHEN %2 THEN '(ver na AT)' WHEN %3 THEN ''"
-               " WHEN 1 = 1%4 THEN '(reenviar)' ELSE '(recusado)' END)")
+               " WHEN D.EST_ENV_DIR IS NOT NULL%4 THEN '(reenviar)' ELSE '(recusado)' END)")
         .arg(AwaitingFileCondition(), SendingEndedIn({RegisteredBefore, HeldOtherwise}),
              SendingEndedIn({Registered, OnlyNoted}), UnsentCondition(TGuideRoute::Direct));
 }
