@@ -41,12 +41,14 @@ bool OfferSeries(const QString &problem, TAsk &ask)
     return true;
 }
 
-// Whether all offered series wait for their code of this year.
-static bool NoneHasThisYearsCode(const TSale &sale)
+bool HasThisYearsSeries(const TSeriesChoice &choice, TClientType type, const QDate &today, TAsk &ask)
 {
-    return std::ranges::all_of(sale.series.offered, [&sale](const TSeries &series) {
-        return LacksThisYearsCode(series.id, sale.Type(), sale.WorkDay);
-    });
+    const auto lacksCode = [&](const TSeries &series) { return LacksThisYearsCode(series.id, type, today); };
+    if (!choice.Chosen() || !lacksCode(*choice.Chosen()))
+        return true;
+    // One of another kind may be wanted all the same.
+    return !OfferSeries(CheckSeriesRegistration(type, choice.chosenId, today)->text, ask)
+           && !std::ranges::all_of(choice.offered, lacksCode);
 }
 
 static int WriteNew(TNewSale what, QWidget *owner)
@@ -68,14 +70,8 @@ static int WriteNew(TNewSale what, QWidget *owner)
         OfferSeries((sale.InRecovery() ? ofCopies : "") + problem, ask);
         return 0;
     }
-    const int series = sale.series.chosenId;
-    if (sale.ChoosesSeries() && !sale.IsTemplate() && series != 0
-        && LacksThisYearsCode(series, sale.Type(), sale.WorkDay)) {
-        const QString problem = CheckSeriesRegistration(sale.Type(), series, sale.WorkDay)->text;
-        // One of another kind may be wanted all the same.
-        if (OfferSeries(problem, ask) || NoneHasThisYearsCode(sale))
-            return 0;
-    }
+    if (sale.ChoosesSeries() && !sale.IsTemplate() && !HasThisYearsSeries(sale.series, sale.Type(), sale.WorkDay, ask))
+        return 0;
     return ShowSaleForm(std::move(sale), owner);
 }
 
