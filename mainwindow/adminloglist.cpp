@@ -26,9 +26,8 @@ static void ClearOldEntries(TGrlEdicao &list)
 // Somebody is typing or has marked rows, or a window stands before the list.
 static bool IsInUse(const TGrlEdicao &list)
 {
-    const auto typed = [](const QLineEdit *field) { return !field->text().isEmpty(); };
     return QApplication::activeModalWidget() != &list || QApplication::activePopupWidget()
-           || !list.MarkedRows().isEmpty() || std::ranges::any_of(list.findChildren<QLineEdit *>(), typed);
+           || !list.MarkedRows().isEmpty() || !list.findChild<QLineEdit *>("eLocalizar")->text().isEmpty();
 }
 
 void ShowAdminLog()

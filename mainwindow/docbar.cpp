@@ -121,17 +121,32 @@ void TDocBar::ShowGroup(TDocGroup group)
     MarkCurrent();
 }
 
-// Both groups have "Faturas": the list of one must not stay beside the bar of the other.
-void TDocBar::GroupClicked(TDocGroup group)
+// Null where the user may see none.
+static const TDocKind *FirstKind(TDocGroup group)
 {
-    ShowGroup(group);
-    if (!m_current || m_current->group == group)
-        return;
     const auto kinds = DocKinds();
     const auto first = std::ranges::find_if(kinds, [group](const TDocKind &kind) {
         return kind.group == group && InUse(kind) && HasOtherRight(kind.right);
     });
-    Select(first == kinds.end() ? nullptr : &*first);
+    return first == kinds.end() ? nullptr : &*first;
+}
+
+// Both groups have "Faturas": the list of one must not stay beside the bar of the other.
+void TDocBar::GroupClicked(TDocGroup group)
+{
+    ShowGroup(group);
+    if (m_current && m_current->group != group)
+        Select(FirstKind(group));
+}
+
+void TDocBar::SelectFirst()
+{
+    const TDocKind *kind = nullptr;
+    for (const TDocGroup group : {TDocGroup::Clients, TDocGroup::Suppliers}) {
+        if (!kind && !MayUseOverview())
+            kind = FirstKind(group);
+    }
+    Select(kind);
 }
 
 void TDocBar::ItemClicked(QListWidgetItem *item)

@@ -42,6 +42,8 @@ public:
     // Null while the overview is selected.
     const TDocKind *Current() const { return m_current; }
     void Select(const TDocKind *kind);
+    // The overview or, for a user who may not see it, the first kind of documents that he may.
+    void SelectFirst();
 
 Q_SIGNALS:
     void KindSelected(const TDocKind *kind);

@@ -67,43 +67,49 @@ QList<TConditionField> DocColumns(const TDocKind &kind)
     };
 }
 
-// Of a document: as it is printed, or digits alone. "458,52" is an amount, "2/1" a day.
-static std::optional<qint64> NumberIn(const QString &text)
+// The documents in one of the states whose names have these words.
+static TCondition InStateNamed(const TField &column, const QString &text)
 {
-    bool isNumber = false;
-    const qint64 digits = QString(text).remove(' ').toLongLong(&isNumber);
-    return isNumber ? std::optional(digits) : ReadDocNumber(text);
+    // Who types less means a name.
+    constexpr int ShortestWord = 4;
+    const auto named = TTypedValue::Read(column, text, TTypedValue::Contains);
+    QStringList states;
+    for (const TRow &state : ReadRows("SELECT CODIGO_ESTADO, DESCRICAO FROM ESTADOS")) {
+        if (named && text.size() >= ShortestWord && named->Matches(state.At(1)))
+            states << state.Text("CODIGO_ESTADO");
+    }
+    return {states.isEmpty() ? QString() : "D.CODIGO_ESTADO IN (" + states.join(',') + ')'};
 }
 
 // A search text is looked for in several columns, under the names that they have in these tables.
 static TCondition TextCondition(const QString &text, const TDocKind &kind)
 {
     const QList<TConditionField> columns = DocColumns(kind);
-    const auto typed = [&](const QString &name, const QString &expression, TTypedValue::Match match) {
-        const auto column =
-            std::ranges::find_if(columns, [&name](const TConditionField &c) { return c.column.name == name; });
-        const auto value = TTypedValue::Read(column->column, text.left(LongestName), match);
-        return value ? value->Where(expression.isEmpty() ? column->origin : expression, name) : TCondition();
+    const auto column = [&columns](const QString &name) {
+        return *std::ranges::find_if(columns, [&name](const TConditionField &c) { return c.column.name == name; });
+    };
+    const auto typed = [&column](const QString &name, const QString &sought, TTypedValue::Match match,
+                                 const QString &origin = {}) {
+        const TConditionField field = column(name);
+        const auto value = TTypedValue::Read(field.column, sought.left(LongestName), match);
+        return value ? value->Where(origin.isEmpty() ? field.origin : origin, name) : TCondition();
     };
     const bool client = kind.KeptWithClients();
-    TCondition any = typed("NOME", client ? "" : "NOME", TTypedValue::Contains);
     const bool hasDigits = std::ranges::any_of(text, [](QChar letter) { return letter.isDigit(); });
+    TCondition any = typed("NOME", text, TTypedValue::Contains, client ? "" : "NOME");
     if (hasDigits)
-        any.Or(typed("DOC_NIF", client ? "" : "CONTRIBUINTE", TTypedValue::Begins));
+        any.Or(typed("DOC_NIF", text, TTypedValue::Begins, client ? "" : "CONTRIBUINTE"));
     if (!client)
         any.sql = "D.CODIGO_FORNECEDOR IN (SELECT CODIGO_FORNECEDOR FROM FORNECEDORES WHERE " + any.sql + ')';
-    any.Or(typed("DOC_REF", {}, TTypedValue::Contains));
-    if (NumberIn(text))
-        any.Or(typed("NUMERO", {}, TTypedValue::Equal));
-    // Plain digits are numbers: neither a round amount nor a day is meant.
-    static const QRegularExpression amount("[.,€]"), day("\\d[-/.]\\d");
-    if (text.contains(amount))
-        any.Or(typed("VALOR_TOTAL1", {}, TTypedValue::Equal));
-    if (text.contains(day)) {
-        any.Or(typed("DATA_EMISSAO", {}, TTypedValue::Equal));
-        any.Or(typed("DATA_VENCIMENTO", {}, TTypedValue::Equal));
-    }
-    return any;
+    any.Or(typed("DOC_REF", text, TTypedValue::Contains));
+    any.Or(typed("NUMERO", text, TTypedValue::Equal));
+    // Three digits may also be the euros of an amount.
+    static const QRegularExpression shortNumber("^\\d{1,2}$"), cents("[.,]\\d{0,2}\\D*$");
+    if (hasDigits && !shortNumber.match(text).hasMatch())
+        any.Or(typed("VALOR_TOTAL1", text.contains(cents) ? text : text + ',', TTypedValue::Begins));
+    any.Or(typed("DATA_EMISSAO", text, TTypedValue::Contains));
+    any.Or(typed("DATA_VENCIMENTO", text, TTypedValue::Contains));
+    return hasDigits ? any : any.Or(InStateNamed(column("DESCRICAO").column, text));
 }
 
 static TCondition Conditions(const TDocListFilter &filter)
@@ -175,6 +181,13 @@ static QStringList WholeNumbers(qint64 typed, int company)
     return numbers;
 }
 
+static std::optional<qint64> NumberIn(const QString &text)
+{
+    bool isNumber = false;
+    const qint64 digits = QString(text).remove(' ').toLongLong(&isNumber);
+    return isNumber ? std::optional(digits) : ReadDocNumber(text);
+}
+
 // What indexes answer of a search, however old it is: the documents of that number, and those of whoever has that tax
 // number now. The outer joins tell the engine where to begin.
 static QSet<int> FoundByIndex(const TDocListFilter &filter)
@@ -182,8 +195,9 @@ static QSet<int> FoundByIndex(const TDocListFilter &filter)
     const QString headers = Headers(*filter.kind);
     const bool client = filter.kind->KeptWithClients();
     TCondition where = Conditions(filter);
-    where.params["SEGUIDO"] = QString(filter.text).remove(' ').toUpper();
-    where.params["NIF"] = ReadTaxNumber(filter.text).value_or(QString());
+    const QString digits = QString(filter.text).remove(' ').toUpper();
+    where.params["SEGUIDO"] = digits;
+    where.params["NIF"] = ReadTaxNumber(filter.text).value_or(digits);
     QStringList candidates{
         QString("SELECT H.CODIGO_DOCUMENTO FROM %1 P LEFT JOIN %2 H ON H.%3 = P.%3"
                 " WHERE P.ID_EMPRESA = :EMPRESA AND P.CONTRIBUINTE IN (:SEGUIDO, :NIF)")
@@ -202,10 +216,21 @@ static QSet<int> FoundByIndex(const TDocListFilter &filter)
     return codes;
 }
 
+static std::optional<QSet<int>> UnlessSoMany(const QSet<int> &codes)
+{
+    return codes.size() > MostCodes ? std::nullopt : std::optional(codes);
+}
+
 TDocScan::TDocScan(const TDocListFilter &filter) : m_rest(filter)
 {
+    if (filter.text.isEmpty())
+        return;
+    m_codes.emplace();
     if (std::ranges::any_of(filter.text, [](QChar letter) { return letter.isDigit(); }))
-        m_codes = FoundByIndex(filter);
+        m_codes = UnlessSoMany(FoundByIndex(filter));
+    // Worked out once for all months.
+    m_rest.condition.And(TextCondition(filter.text, *filter.kind));
+    m_rest.text.clear();
 }
 
 bool TDocScan::Step()
@@ -220,20 +245,21 @@ bool TDocScan::Step()
     TDocListFilter month = m_rest;
     month.to = day->first().toDate();
     month.from = std::max(month.to.addMonths(-1), m_rest.from);
-    const TCondition totals =
-        Select(QString("COUNT(*), SUM(IIF(D.CODIGO_ESTADO = %1, 0, D.VALOR_TOTAL1))").arg(DocState::Cancelled)
-                   + (Codes() ? ", LIST(D.CODIGO_DOCUMENTO)" : ""),
-               month);
+    const TCondition totals = Select(
+        QString("COUNT(*), SUM(IIF(D.CODIGO_ESTADO = %1, 0, D.VALOR_TOTAL1)), COUNT(NULLIF(D.CODIGO_ESTADO, %1))")
+                .arg(DocState::Cancelled)
+            + (m_codes ? ", LIST(D.CODIGO_DOCUMENTO)" : ""),
+        month);
     const auto row = TDatabase::Main().Row(totals.sql, totals.params);
     m_count += row->at(0).toLongLong();
     m_sum += row->at(1).toDouble();
-    for (const QString &code : row->value(2).toString().split(',', Qt::SkipEmptyParts))
-        m_codes << code.toInt();
+    m_cancelled += row->at(0).toLongLong() - row->at(2).toLongLong();
+    if (m_codes) {
+        QSet<int> codes = *m_codes;
+        for (const QString &code : row->at(3).toString().split(',', Qt::SkipEmptyParts))
+            codes << code.toInt();
+        m_codes = UnlessSoMany(codes);
+    }
     m_rest.to = month.from.addDays(-1);
     return true;
-}
-
-std::optional<QSet<int>> TDocScan::Codes() const
-{
-    return m_rest.text.isEmpty() || m_codes.size() > MostCodes ? std::nullopt : std::optional(m_codes);
 }

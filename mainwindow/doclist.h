@@ -14,7 +14,7 @@ struct TDocListFilter
     int state = 0;  // ESTADOS.CODIGO_ESTADO; 0 = every state
     QDate from = {};
     QDate to = {};
-    QString text = {};  // words of a name or reference, a tax or document number, an amount or a day
+    QString text = {};  // words of a name, reference or state, a tax or document number, an amount, a day
     TCondition condition = {};
 
     bool Narrows() const { return state != 0 || from.isValid() || !text.isEmpty() || !condition.IsEmpty(); }
@@ -38,15 +38,17 @@ public:
     bool Step();
 
     qint64 Count() const { return m_count; }
+    qint64 Cancelled() const { return m_cancelled; }
     // Of those that were not cancelled.
     double Sum() const { return m_sum; }
     // The documents that a search has found so far. Nothing without a search text, or when they are so many that the
     // list's own statement soon meets a screenful.
-    std::optional<QSet<int>> Codes() const;
+    const std::optional<QSet<int>> &Codes() const { return m_codes; }
 
 private:
     TDocListFilter m_rest;
     qint64 m_count = 0;
+    qint64 m_cancelled = 0;
     double m_sum = 0;
-    QSet<int> m_codes;
+    std::optional<QSet<int>> m_codes;
 };

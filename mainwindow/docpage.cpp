@@ -10,6 +10,7 @@
 #include "platform/forms/layout.h"
 #include "platform/forms/waitcursor.h"
 #include "platform/text/mask.h"
+#include "screens/list/conditionsline.h"
 
 #include <QComboBox>
 #include <QElapsedTimer>
@@ -19,6 +20,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
+#include <QScrollBar>
 #include <QShortcut>
 #include <QTimer>
 
@@ -120,6 +122,7 @@ TDocPage::TDocPage(QWidget *parent)
     , PeriodoCombo(new QComboBox(this))
     , SituacaoCombo(new QComboBox(this))
     , btConsulta(MakeButton(this, "btConsulta", {}, "filter", "Consultar por condições"))
+    , btTodos(new TConditionsLine(this))
     , DBGridDocs(new TGrid(this))
     , lbTotais(new QLabel(this))
     , m_group(new QLabel(this))
@@ -136,18 +139,20 @@ TDocPage::TDocPage(QWidget *parent)
     BTNova->setDefault(true);
     BTNova->setIcon(ResGlyph("new", palette().color(QPalette::HighlightedText)));
     Procura->setObjectName("Procura");
-    Procura->setPlaceholderText("Procurar por nome, NIF, número, referência, valor ou data");
+    Procura->setPlaceholderText("Nome, NIF, número, referência, valor, data ou estado");
     Procura->setClearButtonEnabled(true);
     PeriodoCombo->setObjectName("PeriodoCombo");
     for (const TPeriod &period : Periods())
         PeriodoCombo->addItem(period.caption);
     SituacaoCombo->setObjectName("SituacaoCombo");
+    btTodos->setObjectName("btTodos");
     BuildGrid();
 
     BuildLayout(this, Column{
                           m_group,
                           Row{Fill(lbTipoDoc), BTNova, BTEditar, BTConsultar, BTAnular, BTImprimir},
                           Row{Fill(Procura), PeriodoCombo, SituacaoCombo, btConsulta},
+                          Row{btTodos, Stretch},
                           Fill(DBGridDocs),
                           Row{Fill(lbTotais), BTConta, BTRecibo, BTPagamento},
                       });
@@ -170,6 +175,12 @@ void TDocPage::ConnectControls()
     connect(SituacaoCombo, &QComboBox::activated, this, &TDocPage::Reload);
     btConsulta->setCheckable(true);
     connect(btConsulta, &QPushButton::clicked, this, &TDocPage::AskConditions);
+    connect(btTodos, &QToolButton::clicked, this, [this] {
+        m_conditions->DropConditions();
+        TakeConditions();
+        Reload();
+        DBGridDocs->setFocus();
+    });
 
     const std::pair<QKeySequence, std::function<void()>> keys[] = {
         {QKeySequence::New, [this] { BTNova->click(); }},
@@ -218,6 +229,7 @@ void TDocPage::BuildGrid()
             FitColumns();
     });
     DBGridDocs->installEventFilter(this);
+    Procura->installEventFilter(this);
     connect(DBGridDocs->selectionModel(), &QItemSelectionModel::currentRowChanged, this, &TDocPage::EnableCommands);
     connect(DBGridDocs, &QWidget::customContextMenuRequested, this, [this](const QPoint &position) {
         if (m_menu && SelectedDoc().code)
@@ -233,7 +245,7 @@ void TDocPage::ShowKind(const TDocKind *kind)
     EnableCommands();
     m_filter = {.kind = kind, .company = Company().id};
     m_conditions->SetCons(DocColumns(*kind), kind->caption + " [Consulta]");
-    btConsulta->setChecked(false);
+    TakeConditions();
     // Both groups have "Faturas".
     m_group->setText(kind->group == TDocGroup::Clients ? "Documentos de clientes" : "Documentos de fornecedores");
     lbTipoDoc->setText(kind->caption);
@@ -262,11 +274,17 @@ void TDocPage::TakeUsualPeriod()
 
 void TDocPage::AskConditions()
 {
-    if (m_conditions->ShowModal() == mrOk) {
-        m_filter.condition = m_conditions->GetWhereCons();
+    const bool applied = m_conditions->ShowModal() == mrOk;
+    TakeConditions();
+    if (applied)
         Reload();
-    }
+}
+
+void TDocPage::TakeConditions()
+{
+    m_filter.condition = m_conditions->GetWhereCons();
     btConsulta->setChecked(!m_filter.condition.IsEmpty());
+    btTodos->SetConditions(m_conditions->Description());
 }
 
 void TDocPage::ReadFilters()
@@ -391,24 +409,39 @@ void TDocPage::FitColumns()
     if (m_model->columnCount() == 0 || !QueryDocs->Active())
         return;
     const auto columnOf = [this](const char *name) { return m_model->ColumnOfField(QueryDocs->FieldIndex(name)); };
-    const int widestText = DBGridDocs->WidthFor(QString(16, '0'));
-    QHeaderView *header = DBGridDocs->horizontalHeader();
-    for (const auto &[name, narrowestPage, isText] : columns) {
-        const int column = columnOf(name);
+    // 0 where nothing stands.
+    const auto widestIn = [this](int column) {
         QSet<QString> texts;
         for (int row = 0; row < std::min(MeasuredRows, m_model->rowCount()); ++row)
             texts << m_model->index(row, column).data().toString();
         texts.remove({});
-        int needed = 0;
+        int widest = 0;
         for (const QString &text : texts)
-            needed = std::max(needed, DBGridDocs->WidthFor(text));
+            widest = std::max(widest, DBGridDocs->WidthFor(text));
+        return widest;
+    };
+    const int name = columnOf("NOME"), state = columnOf("DESCRICAO"), total = columnOf("VALOR_TOTAL1");
+    const int widestText = DBGridDocs->WidthFor(QString(16, '0'));
+    QHeaderView *header = DBGridDocs->horizontalHeader();
+    // The scroll bar comes with the rows.
+    int room = DBGridDocs->maximumViewportSize().width() - DBGridDocs->verticalScrollBar()->sizeHint().width();
+    for (const auto &[field, narrowestPage, isText] : columns) {
+        const int column = columnOf(field);
+        const int widest = widestIn(column);
         // Rows further down may hold a digit more.
-        needed = isText ? std::min(needed, widestText) : needed + fontMetrics().horizontalAdvance('0');
-        header->setSectionHidden(column, width() < narrowestPage || (isText && texts.isEmpty()));
+        const int needed = isText            ? std::min(widest, widestText)
+                           : column == total ? widest + fontMetrics().horizontalAdvance('0')
+                                             : widest;
+        header->setSectionHidden(column, width() < narrowestPage || (isText && widest == 0));
         header->resizeSection(column, std::max(needed, DBGridDocs->CaptionWidth(column)));
+        room -= header->sectionSize(column);
     }
+    // The beginning of a state tells it; clients may differ only at the end.
+    const int whole = header->sectionSize(state), least = std::min(whole, DBGridDocs->WidthFor("Liquidado"));
+    if (!header->isSectionHidden(state))
+        header->resizeSection(state, std::clamp(whole + room - widestIn(name), least, whole));
     header->setSectionResizeMode(QHeaderView::Interactive);
-    header->setSectionResizeMode(columnOf("NOME"), QHeaderView::Stretch);
+    header->setSectionResizeMode(name, QHeaderView::Stretch);
 }
 
 void TDocPage::Scan()
@@ -428,9 +461,16 @@ void TDocPage::ShowTotals()
     const qint64 count = m_scan.Count();
     DBGridDocs->SetEmptyText(m_filter.Narrows() ? "Não há documentos com estas condições."
                                                 : "Ainda não há documentos deste tipo.");
-    lbTotais->setText(count == 0 ? "Nenhum documento"
-                                 : QLocale().toString(count) + (count == 1 ? " documento" : " documentos")
-                                       + "   ·   Total " + FormatMask(Company().mask1, m_scan.Sum()));
+    if (count == 0) {
+        lbTotais->setText("Nenhum documento");
+        return;
+    }
+    const auto counted = [](qint64 number, const QString &one) {
+        return QLocale().toString(number) + ' ' + one + (number == 1 ? "" : "s");
+    };
+    const QString cancelled = m_scan.Cancelled() == 0 ? "" : ", sem " + counted(m_scan.Cancelled(), "anulado");
+    lbTotais->setText(counted(count, "documento") + "   ·   Total " + FormatMask(Company().mask1, m_scan.Sum())
+                      + cancelled);
 }
 
 TDocPage::TDoc TDocPage::SelectedDoc() const
@@ -472,11 +512,18 @@ void TDocPage::resizeEvent(QResizeEvent *event)
     FitColumns();
 }
 
-// Letters and digits typed in the list go to the search.
+// Letters and digits typed in the list go to the search; Esc leads back.
 bool TDocPage::eventFilter(QObject *object, QEvent *event)
 {
     if (event->type() == QEvent::KeyPress) {
         auto *key = static_cast<QKeyEvent *>(event);
+        if (object == Procura) {
+            if (key->key() != Qt::Key_Escape)
+                return false;
+            Procura->clear();
+            DBGridDocs->setFocus();
+            return true;
+        }
         if ((key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter) && key->modifiers() == Qt::NoModifier) {
             (BTEditar->isEnabled() ? BTEditar : BTConsultar)->click();
             return true;

@@ -13,6 +13,7 @@ class QLabel;
 class QLineEdit;
 class QPushButton;
 class QTimer;
+class TConditionsLine;
 class TDataSetModel;
 
 // The documents of one kind, with what finds them and what can be done with them.
@@ -63,6 +64,7 @@ public:
     QComboBox *PeriodoCombo;
     QComboBox *SituacaoCombo;
     QPushButton *btConsulta;
+    TConditionsLine *btTodos;
     TGrid *DBGridDocs;
     QLabel *lbTotais;
 
@@ -77,6 +79,7 @@ private:
     void TakeUsualPeriod();
     void ReadFilters();
     void AskConditions();
+    void TakeConditions();
     void Reload();
     void SetUpFields();
     void FitColumns();

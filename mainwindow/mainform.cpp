@@ -51,11 +51,12 @@
 // What only this window has; colours come from the palette of the user.
 static constexpr const char *Look = R"(
     #opBar { background: palette(base); border-right: 1px solid palette(midlight); }
-    #opBar QPushButton { border: none; background: transparent; text-align: left; padding: 8px 10px; }
+    #opBar QPushButton { border: 1px solid transparent; background: transparent; text-align: left; padding: 7px 9px; }
     #opBar QPushButton:hover { background: palette(alternate-base); }
     #opBar QPushButton:checked { color: palette(highlight); font-weight: 600; background: palette(window); }
-    #opBar #opBarClients, #opBar #opBarSuppliers { min-width: 0; text-align: center; padding: 8px 4px; }
-    #opBarKinds { border: none; outline: none; }
+    #opBar #opBarClients, #opBar #opBarSuppliers { min-width: 0; text-align: center; padding: 7px 3px; }
+    #opBarKinds { border: 1px solid transparent; outline: none; }
+    #opBar QPushButton:focus, #opBarKinds:focus { border: 1px solid palette(highlight); border-radius: 5px; }
     #opBarKinds::item { height: 32px; border-radius: 5px; padding-left: 6px; }
     #opBarKinds::item:hover { background: palette(alternate-base); }
     #opBarKinds::item:selected { background: palette(highlight); color: palette(highlighted-text); }
@@ -166,7 +167,7 @@ void TMainForm::ShowForUser()
     BuildMenuFavorites();
     Carrega_Botao();
     Carrega_InfoBase();
-    m_bar->Select(nullptr);
+    m_bar->SelectFirst();
     const QSize room = screen()->availableSize() - QSize(0, style()->pixelMetric(QStyle::PM_TitleBarHeight));
     if (width() > room.width() || height() > room.height())
         showMaximized();
@@ -430,7 +431,7 @@ void TMainForm::ChangeCompany()
     }
     LoadMenuSettings();
     Carrega_InfoBase();
-    ShowStatusOverview();
+    m_bar->SelectFirst();
 }
 
 void TMainForm::ShowDocPartyCard()

@@ -45,6 +45,7 @@
 #include "taxfiles/transport/sendlog.h"
 #include "taxfiles/transport/transportscreen.h"
 
+#include <QKeyEvent>
 #include <QMenuBar>
 
 namespace {
@@ -368,11 +369,56 @@ static void SetUp(QAction *item, const TMenuEntry &entry, TMainForm &form)
         QObject::connect(item, &QAction::triggered, &form, [&form, &entry, command] { command(form, entry.name); });
 }
 
+namespace {
+
+// A letter that no entry has underlined goes to the next entry that begins with it.
+class TLetterKeys : public QObject
+{
+public:
+    using QObject::QObject;
+
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        if (event->type() != QEvent::KeyPress)
+            return false;
+        auto *menu = static_cast<QMenu *>(object);
+        const QString letter = static_cast<QKeyEvent *>(event)->text();
+        const QList<QAction *> entries = menu->actions();
+        const auto underlines = [&letter](const QAction *entry) {
+            return QKeySequence::mnemonic(entry->text()) == QKeySequence("Alt+" + letter);
+        };
+        if (letter.size() != 1 || !letter[0].isLetterOrNumber() || std::ranges::any_of(entries, underlines))
+            return false;
+        const qsizetype current = entries.indexOf(menu->activeAction());
+        for (qsizetype step = 1; step <= entries.size(); ++step) {
+            const QAction *entry = entries[(current + step) % entries.size()];
+            if (entry->isVisible() && entry->isEnabled() && entry->text().startsWith(letter, Qt::CaseInsensitive)) {
+                WalkTo(menu, entry);
+                break;
+            }
+        }
+        return true;
+    }
+
+private:
+    // With the arrow key, which leaves a submenu closed.
+    static void WalkTo(QMenu *menu, const QAction *entry)
+    {
+        for (qsizetype steps = menu->actions().size(); steps > 0 && menu->activeAction() != entry; --steps) {
+            QKeyEvent down(QEvent::KeyPress, Qt::Key_Down, Qt::NoModifier);
+            QCoreApplication::sendEvent(menu, &down);
+        }
+    }
+};
+
+}  // namespace
+
 // Bar and menu have the same calls and no common class that has them.
 template <class T>
 static void Build(T *root, std::span<const TMenuEntry> tree, TMainForm &form)
 {
     std::vector<QMenu *> open;  // the menus that lead to the current entry
+    auto *letterKeys = new TLetterKeys(root);
     for (size_t i = 0; i < tree.size(); ++i) {
         const TMenuEntry &entry = tree[i];
         open.resize(size_t(entry.depth));
@@ -382,6 +428,7 @@ static void Build(T *root, std::span<const TMenuEntry> tree, TMainForm &form)
         } else if (i + 1 < tree.size() && tree[i + 1].depth > entry.depth) {
             QMenu *submenu = menu ? menu->addMenu(entry.caption) : root->addMenu(entry.caption);
             submenu->setObjectName(entry.name);
+            submenu->installEventFilter(letterKeys);
             SetUp(submenu->menuAction(), entry, form);
             open.push_back(submenu);
         } else {
@@ -400,4 +447,5 @@ void BuildMenu(QMenuBar *bar, std::span<const TMenuEntry> tree, TMainForm &form)
 void BuildMenu(QMenu *menu, std::span<const TMenuEntry> tree, TMainForm &form)
 {
     Build(menu, tree, form);
+    menu->installEventFilter(new TLetterKeys(menu));
 }

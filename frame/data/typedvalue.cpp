@@ -28,6 +28,13 @@ static int Decimals(const TField &column)
                                             : MaskDecimals(column.displayFormat);
 }
 
+// What is issued or registered lies behind, what is due may lie ahead.
+static QDate LatestDay(const TField &column)
+{
+    static const QRegularExpression past("^Data$|emis|regis|anula", QRegularExpression::CaseInsensitiveOption);
+    return past.match(column.caption).hasMatch() ? QDate::currentDate() : QDate();
+}
+
 static bool HasWords(const TField &column)
 {
     return column.type == TFieldType::String && column.displayFormat.contains('=');
@@ -114,16 +121,23 @@ bool TTypedValue::ReadText(const QString &typed)
     return true;
 }
 
-// A date that has no time means its whole day, one without seconds the whole minute.
+// A date that has no time means its whole day, one without seconds the whole minute; a month all its days.
 bool TTypedValue::ReadDay(const QString &typed)
 {
-    if (m_match != Like) {
-        if (const auto date = ReadDate(typed)) {
-            const qsizetype colons = typed.count(':');
-            const QDateTime end = colons == 0 ? MomentOf(date->date().addDays(1)) : date->addSecs(colons == 1 ? 60 : 1);
-            m_text = colons == 1 ? date->toString("dd-MM-yyyy HH:mm") : DateText(*date);
-            SetRange(*date, end);
-        }
+    // "10.12", looked for in all that a row has, is an amount.
+    if (m_match == Contains && ReadNumber(typed))
+        return false;
+    const QDate latest = LatestDay(m_column);
+    const auto date = m_match == Like ? std::nullopt : ReadDate(typed, latest);
+    const auto month = m_match == Like ? std::nullopt : ReadMonth(typed, latest);
+    if (date) {
+        const qsizetype colons = typed.count(':');
+        const QDateTime end = colons == 0 ? MomentOf(date->date().addDays(1)) : date->addSecs(colons == 1 ? 60 : 1);
+        m_text = colons == 1 ? date->toString("dd-MM-yyyy HH:mm") : DateText(*date);
+        SetRange(*date, end);
+    } else if (month) {
+        m_text = month->toString("MM-yyyy");
+        SetRange(MomentOf(*month), MomentOf(month->addMonths(1)));
     }
     if (m_match != Like && m_match != Begins)
         return HasRange();
@@ -142,10 +156,36 @@ static double Edge(double half)
     return half * (1 - 1e-14);
 }
 
+// As it is printed, or its end; where its beginning is asked for, that.
+bool TTypedValue::ReadNumberOfDoc(const QString &typed)
+{
+    static const QRegularExpression digitsOnly("^\\d+$"), beginning("^\\d+/?\\d*$");
+    const QString digits = QString(typed).remove(' ');
+    if (m_match == Begins && beginning.match(digits).hasMatch())
+        m_parts = {QString(digits).remove('/')};
+    const auto whole = ReadDocNumber(typed);
+    if (!whole && !digitsOnly.match(digits).hasMatch())
+        return !m_parts.isEmpty();
+    const double number = whole ? double(*whole) : digits.toDouble();
+    m_text = whole || number >= NumbersInSeries ? m_column.Display(number) : typed;
+    SetRange(number, number);
+    if (number < NumbersInSeries && (m_match == Equal || m_match == Contains))
+        m_lastDigits = qint64(number);
+    return true;
+}
+
+bool TTypedValue::ReadWhole(double number)
+{
+    const double largest = m_column.type == TFieldType::SmallInt  ? std::numeric_limits<qint16>::max()
+                           : m_column.type == TFieldType::Integer ? std::numeric_limits<qint32>::max()
+                                                                  : 1e18;
+    m_text = m_column.Display(number);
+    SetRange(std::ceil(number), std::floor(number));
+    return std::fabs(number) <= largest;
+}
+
 bool TTypedValue::ReadAmount(const QString &typed)
 {
-    const int shown = Decimals(m_column);
-    const bool ofDocuments = HoldsDocNumbers(m_column);
     if (m_match == Like) {
         m_parts = {WithoutUnit(typed, m_column.displayFormat)
                        .remove(QLocale().groupSeparator())
@@ -154,41 +194,34 @@ bool TTypedValue::ReadAmount(const QString &typed)
                        .replace(QLocale().decimalPoint(), ".")};
         return true;
     }
-    static const QRegularExpression thousands("^[-+]?[1-9]\\d{0,2}(?:\\.\\d{3})+$");
+    if (HoldsDocNumbers(m_column))
+        return ReadNumberOfDoc(typed);
+    const int shown = Decimals(m_column);
+    static const QRegularExpression thousands("^[-+]?[1-9]\\d{0,2}(?:\\.\\d{3})+$"), lastDecimals("[.,](\\d*)$");
     QString digits = WithoutUnit(typed, m_column.displayFormat).simplified().remove(' ');
     if (shown < 3 && thousands.match(digits).hasMatch())
         digits.remove('.');
-    const auto docNumber = ofDocuments ? ReadDocNumber(typed) : std::nullopt;
-    const auto number = docNumber ? std::optional(double(*docNumber)) : ReadNumber(digits);
-    if (m_match == Begins) {
-        static const QRegularExpression beginning("^-?\\d+(?:[.,]\\d*)?$");
-        const QString begun = number && !docNumber ? QString::number(*number, 'g', 15) : digits.remove('/');
-        if (beginning.match(begun).hasMatch())
-            m_parts = {begun};
-    }
+    const auto number = ReadNumber(digits);
     if (!number)
-        return !m_parts.isEmpty();
-    if (m_column.type != TFieldType::Float) {
-        const double largest = m_column.type == TFieldType::SmallInt  ? std::numeric_limits<qint16>::max()
-                               : m_column.type == TFieldType::Integer ? std::numeric_limits<qint32>::max()
-                                                                      : 1e18;
-        m_text = m_column.Display(*number);
-        SetRange(std::ceil(*number), std::floor(*number));
-        return std::fabs(*number) <= largest;
-    }
+        return false;
+    const bool isWhole = m_column.type != TFieldType::Float;
+    const auto decimalsTyped = lastDecimals.match(digits);
+    if (m_match == Begins && (isWhole || !decimalsTyped.hasMatch()))
+        m_parts = {QString::number(*number, 'g', 15)};
+    if (isWhole)
+        return ReadWhole(*number);
 
     // Who types more decimals than are shown means them.
     int decimals = shown;
     while (decimals < AnyDecimals && RoundDecimal(*number, decimals) != *number)
         ++decimals;
     m_text = decimals > shown ? typed : m_column.Display(*number);
+    // "1083,3" begins all that is shown from 1 083,30 to 1 083,39.
+    double last = *number;
+    if (m_match == Begins && decimalsTyped.hasMatch() && decimalsTyped.capturedLength(1) < decimals)
+        last += std::copysign(std::pow(10, -decimalsTyped.capturedLength(1)) - std::pow(10, -decimals), *number);
     const double half = std::max(0.5 * std::pow(10, -decimals), std::fabs(*number) * 3e-14);
-    SetRange(Edge(*number - half), std::nextafter(Edge(*number + half), -HUGE_VAL));
-    const bool single = m_match != AtLeast && m_match != AtMost;
-    if (ofDocuments && single && *number > 0 && *number < NumbersInSeries && m_match != Begins) {
-        m_lastDigits = qint64(*number);
-        m_text = typed;
-    }
+    SetRange(Edge(std::min(*number, last) - half), std::nextafter(Edge(std::max(*number, last) + half), -HUGE_VAL));
     return true;
 }
 

@@ -30,7 +30,9 @@ private:
     }
     bool ReadText(const QString &typed);
     bool ReadDay(const QString &typed);
+    bool ReadNumberOfDoc(const QString &typed);
     bool ReadAmount(const QString &typed);
+    bool ReadWhole(double number);
     void SetRange(const QVariant &from, const QVariant &to);
     bool InRange(const QVariant &value) const;
     bool HasRange() const { return m_from.isValid() || m_to.isValid(); }

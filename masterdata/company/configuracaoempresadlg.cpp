@@ -139,6 +139,9 @@ void TConfiguracaoEmpresaDlg::SetUpControls()
                     " então retenção na fonte.",
                     GrlKind::Warning, gbOk, {.owner = this});
         });
+    chkCB_PesoValor->setToolTip(
+        "As etiquetas da balança têm 13 algarismos e começam por 26 a 29. Os cinco seguintes têm de"
+        " ser a \"Referência Interna\" do artigo.");
     for (const QLineEdit *required : {FNome, FContribuinte})
         connect(required, &QLineEdit::textChanged, this, &TConfiguracaoEmpresaDlg::MarkMissing);
     connect(EspFiscal, &QComboBox::activated, this, &TConfiguracaoEmpresaDlg::MarkMissing);

@@ -4,8 +4,10 @@
 #include "platform/forms/waitcursor.h"
 
 #include <QHeaderView>
+#include <QHelpEvent>
 #include <QPainter>
 #include <QSet>
+#include <QToolTip>
 
 TGrid::TGrid(QWidget *parent) : QTableView(parent)
 {
@@ -176,4 +178,16 @@ void TGridPainter::paint(QPainter *painter, const QStyleOptionViewItem &given, c
 QSize TGridPainter::sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const
 {
     return QStyledItemDelegate::sizeHint(option, index) + QSize(2 * Padding, 0);
+}
+
+bool TGridPainter::helpEvent(QHelpEvent *event, QAbstractItemView *view, const QStyleOptionViewItem &option,
+                             const QModelIndex &index)
+{
+    const QString text = index.data().toString();
+    const int room = option.rect.width() - 2 * Padding - Reserved(index);
+    const bool cut = option.fontMetrics.horizontalAdvance(text) > room;
+    if (event->type() != QEvent::ToolTip || !cut || index.data(Qt::ToolTipRole).isValid())
+        return QStyledItemDelegate::helpEvent(event, view, option, index);
+    QToolTip::showText(event->globalPos(), "<p>" + text.toHtmlEscaped() + "</p>", view);
+    return true;
 }

@@ -295,7 +295,12 @@ void DrawChart(QPainter &painter, const QRectF &area, const TChart &chart)
     } else {
         if (chart.kind != TChart::Lines)
             plot.setBottom(plot.bottom() - DrawLegend(painter, plot, LegendEntries(chart)) - Gap);
-        DrawPlot(painter, plot, chart);
+        if (chart.kind == TChart::Pie && SumAboveZero(FirstValues(chart)) <= 0) {
+            painter.setFont(Letters(LetterSize + 2));
+            painter.drawText(plot, Qt::AlignCenter, "Nenhum valor está acima de zero.");
+        } else {
+            DrawPlot(painter, plot, chart);
+        }
     }
     painter.restore();
 }

@@ -48,7 +48,12 @@ std::optional<QString> ReadTaxNumber(const QString &text)
     return match.hasMatch() ? std::optional(match.captured(1)) : std::nullopt;
 }
 
-std::optional<QDateTime> ReadDate(const QString &text)
+static QDate InYearMeant(const QDate &thisYear, const QDate &latest)
+{
+    return latest.isValid() && thisYear > latest ? thisYear.addYears(-1) : thisYear;
+}
+
+std::optional<QDateTime> ReadDate(const QString &text, const QDate &latest)
 {
     static const QRegularExpression expression(
         "^\\s*(?:(\\d{4})-(\\d{1,2})-(\\d{1,2})|(\\d{1,2})[-/. ](\\d{1,2})(?:[-/. ](\\d{4}|\\d{2}))?|(\\d\\d)(\\d\\d)(\\d{4}|\\d{2}))"
@@ -58,14 +63,39 @@ std::optional<QDateTime> ReadDate(const QString &text)
         return {};
     const auto number = [&match](int group) { return match.captured(group).toInt(); };
     const int base = match.hasCaptured(1) ? 0 : match.hasCaptured(4) ? 4 : 7;
-    int year = base == 0 ? number(1) : match.hasCaptured(base + 2) ? number(base + 2) : QDate::currentDate().year();
+    const bool hasYear = base == 0 || match.hasCaptured(base + 2);
+    int year = base == 0 ? number(1) : hasYear ? number(base + 2) : QDate::currentDate().year();
     if (year < 100)
         year += year < 70 ? 2000 : 1900;
-    const QDate date = base == 0 ? QDate(year, number(2), number(3)) : QDate(year, number(base + 1), number(base));
+    QDate date = base == 0 ? QDate(year, number(2), number(3)) : QDate(year, number(base + 1), number(base));
+    if (!hasYear)
+        date = InYearMeant(date, latest);
     const QTime time = match.hasCaptured(10) ? QTime(number(10), number(11), number(12)) : QTime(0, 0);
     if (!date.isValid() || !time.isValid())
         return {};
     return MomentOf(date, time);
+}
+
+std::optional<QDate> ReadMonth(const QString &text, const QDate &latest)
+{
+    static const QStringList names{"janeiro", "fevereiro", "março",    "abril",   "maio",     "junho",
+                                   "julho",   "agosto",    "setembro", "outubro", "novembro", "dezembro"};
+    static const QRegularExpression expression("^(?:(\\d{1,2})|(\\p{L}{3,})\\.?)(?:[-/. ]+(?:de )?(\\d{4}))?$");
+    const auto match = expression.match(text.simplified().toLower());
+    const int year = match.captured(3).toInt();
+    int month = year > 0 ? match.captured(1).toInt() : 0;
+    for (int i = 0; i < names.size() && match.hasCaptured(2); ++i) {
+        // Alone, "Marco" is a name, and "jun" the beginning of one.
+        const bool meant = year > 0
+                               ? QString(names[i]).replace(u'ç', u'c').startsWith(match.captured(2).replace(u'ç', u'c'))
+                               : names[i] == match.captured(2);
+        if (meant)
+            month = i + 1;
+    }
+    const QDate first(year > 0 ? year : QDate::currentDate().year(), month, 1);
+    if (!first.isValid())
+        return {};
+    return year > 0 ? first : InYearMeant(first, latest);
 }
 
 QString DateText(const QDateTime &date)

@@ -6,6 +6,7 @@
 #include "frame/company/company.h"
 #include "frame/company/numbering.h"
 #include "frame/values/amountwords.h"
+#include "frame/values/period.h"
 #include "platform/files/pictures.h"
 #include "platform/text/mask.h"
 #include "printing/fields/postalline.h"
@@ -86,9 +87,9 @@ QString TPurchaseFields::HeaderText(TPurchaseField field, int copyIndex) const
     }
     case Type: return PrintedPurchaseType(m_doc.type);
     case Number: return FormatDocNumber(m_doc.number);
-    case IssueDate: return PrintedDate(m_doc.issueDate);
-    case DueDate: return PrintedDate(m_doc.dueDate);
-    case RegistrationDate: return PrintedDate(m_doc.registered);
+    case IssueDate: return DateText(m_doc.issueDate);
+    case DueDate: return DateText(m_doc.dueDate);
+    case RegistrationDate: return DateText(m_doc.registered);
     case CopyCaption: return CopyCaptionText(copyIndex, false);
     case Cancelled: return m_doc.state == DocState::Cancelled ? "DOCUMENTO ANULADO" : "";
     case Notes: return m_doc.notes;

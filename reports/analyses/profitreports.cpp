@@ -17,11 +17,6 @@ static TListingColumn PercentageColumn(const QString &source)
     return Col::Plain("Lucro %", "PERCLUCRO", source, 8).Formatted("#,##0.00%");
 }
 
-static TListingColumn CostColumn(const QString &source)
-{
-    return Col::Amount("Val.Custo", "VALORCUSTO", source).Formatted(Company().maskPr);
-}
-
 static TListing ByArticle(const TReportRequest &request)
 {
     return {
@@ -38,7 +33,7 @@ static TListing ByArticle(const TReportRequest &request)
         .columns = {Col::Plain("Referência", "REFERENCIA", "A.REFERENCIA"),
                     Col::Plain("Descrição", "DESCRICAO", "A.DESCRICAO", 30).Stretched(),
                     Col::Amount("Val.Lucro", "VALOR", "G.LUCRO"), PercentageColumn(Percentage("G.LUCRO", "G.CUSTO")),
-                    Col::Amount("Val.Total", "VALTOT", "G.LUCRO + G.CUSTO"), CostColumn("G.CUSTO")},
+                    Col::Amount("Val.Total", "VALTOT", "G.LUCRO + G.CUSTO"), Col::Amount("Val.Custo", "VALORCUSTO", "G.CUSTO")},
         .order = {"REFERENCIA"},
         .shown = {"REFERENCIA", "DESCRICAO", "VALTOT", "VALORCUSTO", "VALOR", "PERCLUCRO"},
         .totals = {"VALTOT", "VALORCUSTO", "VALOR"},
@@ -52,7 +47,10 @@ static TListing ByDocument(const TReportRequest &)
                           + " AS CUSTO FROM DOC_DUMP_CLI L"
                             " WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND L.ID_ARTIGO + 0 > 0)";
     const auto ofLines = [&lines](const QString &sum) { return "(SELECT " + sum + " FROM " + lines + ")"; };
-    const QString hasCost = "EXISTS (SELECT 1 FROM " + lines + " WHERE CUSTO <> 0)";
+    // Also a note that only corrects a price: it is known to have cost nothing.
+    const QString hasCost =
+        "EXISTS (SELECT 1 FROM DOC_DUMP_CLI L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND L.ID_ARTIGO + 0 > 0"
+        " AND L.ULTIMO_PRECO_CUSTO1 <> 0 AND L.QUANTIDADE <> 0)";
     const QString cost = "ROUND(SUM(CUSTO), 6)";
     const QString profit = "(SUM(VALOR) - " + cost + ")";
     const auto salesman = [](const QString &column) {
@@ -85,7 +83,7 @@ static TListing ByDocument(const TReportRequest &)
                  Col::Amount("Val.Docum.", "TOTDOC1", ofLines("SUM(VALOR)")),
                  Col::Amount("Val.Lucro", "VALORLUCRO", ofLines(profit)),
                  PercentageColumn(ofLines(Percentage(profit, cost))),
-                 CostColumn(ofLines(cost)),
+                 Col::Amount("Val.Custo", "VALORCUSTO", ofLines(cost)),
                  SaleCol::Series(),
                  DocCol::Remarks(),
                  DocCol::Situation("D.DCC_SIT_ID"),

@@ -267,7 +267,7 @@ TListing RecyclingTaxes(const TReportRequest &request)
     return {.title = "Taxas de reciclagem das vendas",
             .subTitle = request.periodText,
             .table = "TAXAS_VENDIDAS",
-            .from = "(SELECT L.DD_TXR_ID, SUM(" + SignedSale("L.QUANTIDADE") + ") AS QTREAL, SUM("
+            .from = "(SELECT L.DD_TXR_ID, SUM(" + SoldQuantity() + ") AS QTREAL, SUM("
                     + SignedSale("L.SUB_TOTAL1") + ") AS VALREAL FROM DOC_CAB_CLI D"
                       " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
                       " WHERE D.ID_EMPRESA = :EMPRESA AND D.DATA_EMISSAO BETWEEN :DE AND :ATE AND D.CODIGO_TIPO IN "

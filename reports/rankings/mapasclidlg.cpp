@@ -3,8 +3,7 @@
 #include "reports/rankings/rankings.h"
 
 TMapasCliDlg::TMapasCliDlg(QWidget *owner)
-    : TRankingDlg("Melhores Clientes", MonthOf(ServerNow().date()), owner,
-                  "sem o consumidor final, 999999990, e sem os documentos sem NIF")
+    : TRankingDlg("Melhores Clientes", MonthOf(ServerNow().date()), owner, "só documentos com NIF, sem os de 999999990")
 {
     SetLayout(Column{
         Row{"Data de", DocDataDe, "até", DocDataAte, FlatButton4, Stretch},

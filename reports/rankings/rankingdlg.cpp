@@ -83,8 +83,11 @@ void TRankingDlg::Print()
 TChart TRankingDlg::Chart() const
 {
     TChart chart = AmountsChart(TChart::Pie, *dbgDocum->Rows, "LEGENDA", "VALOR");
-    const QString whole =
-        chart.labels.size() == RankedParties ? QString("dos %1 melhores").arg(RankedParties) : "dos que estão listados";
+    // Who is below zero has no slice.
+    const bool below = std::ranges::any_of(chart.series[0].values, [](double value) { return value < 0; });
+    const QString whole = below                                  ? "dos que estão acima de zero"
+                          : chart.labels.size() == RankedParties ? QString("dos %1 melhores").arg(RankedParties)
+                                                                 : "dos que estão listados";
     chart.title = dbgDocum->Rows->FieldByName("VALOR").caption + " (percentagens do total " + whole + ")";
     return chart;
 }

@@ -265,12 +265,17 @@ bool TSaleLineEntry::LookUp(const QModelIndex &cell)
     return true;
 }
 
-// In the place of the row in which they were looked for.
+// In the place of the row in which they were looked for. Without any of them, that keeps what was typed.
 void TSaleLineEntry::PutFound(int row, const TArticleSearch &found, bool scanned)
 {
+    const TDocLine typed = QueryDocDump->Line(row);
     const bool replaces = QueryDocDump->HasLine(row);
     QueryDocDump->RevertRow();
     TInsertedLine inserted = Insert(found);
+    if (inserted.row < 0 && !scanned) {
+        QueryDocDump->SetLine(row, typed);
+        return;
+    }
     if (replaces && inserted.row >= 0) {
         const int before = QueryDocDump->rowCount();
         DeleteSaleLine(m_sale, row);

@@ -100,6 +100,12 @@ void TGrlConsulta::SetConsInit(const QVariantList &from, const QVariantList &to,
     m_onlyFilled = onlyFilled;
 }
 
+void TGrlConsulta::DropConditions()
+{
+    const QVariantList none(m_fields.size(), QString());
+    SetConsInit(none, none, m_wildcard, m_interval, false);
+}
+
 int TGrlConsulta::IndexOf(const QString &field) const
 {
     for (int i = 0; i < m_fields.size(); ++i) {
@@ -157,14 +163,10 @@ TCondition TGrlConsulta::GetWhereCons() const
     return where;
 }
 
-bool TGrlConsulta::Filter(const QString &field, const QString &text)
+bool TGrlConsulta::Filter(const QString &field, const QString &text, bool wildcard)
 {
     const int index = IndexOf(field);
-    if (index < 0 || m_fields[index].column.type == TFieldType::Blob)
-        return false;
-    const bool begins = m_fields[index].column.IsText() && m_wildcard && !text.isEmpty() && !text.contains('*');
-    const QString value = begins ? text + "*" : text;
-    if (!IsBlank(value) && !Read(m_fields[index], value, m_wildcard))
+    if (index < 0 || (!IsBlank(text) && !Read(m_fields[index], text, wildcard)))
         return false;
     if (m_interval) {
         // From here on values are equal to, not above: what stood for "from" would mean something else.
@@ -175,7 +177,8 @@ bool TGrlConsulta::Filter(const QString &field, const QString &text)
         }
     }
     m_interval = false;
-    m_from[index] = value;
+    m_wildcard = wildcard;
+    m_from[index] = text;
     return true;
 }
 
@@ -190,11 +193,14 @@ bool TGrlConsulta::FilterCons(const QString &field)
         m_findField = field;
         m_findText.clear();
     }
-    if (GrlInputBox("Localizar " + m_fields[index].column.caption, m_findText,
-                    {.caption = "[Localizar]", .owner = parentWidget()})
-        != mrOk)
+    const bool begins = m_wildcard && m_fields[index].column.IsText();
+    QString prompt = "Localizar " + m_fields[index].column.caption;
+    if (begins)
+        prompt += "\r\rProcura pelo início do texto. Para procurar no meio: *texto*";
+    if (GrlInputBox(prompt, m_findText, {.caption = "[Localizar]", .owner = parentWidget()}) != mrOk)
         return false;
-    if (Filter(field, m_findText))
+    const bool anythingBehind = begins && !m_findText.isEmpty() && !m_findText.contains('*');
+    if (Filter(field, anythingBehind ? m_findText + '*' : m_findText, m_wildcard))
         return true;
     ShowGrlMessage("Valor incorreto para \"" + m_fields[index].column.caption + "\"", GrlKind::Warning, gbOk,
                    {.owner = parentWidget()});
@@ -236,25 +242,34 @@ QString TGrlConsulta::Description() const
 
 namespace {
 
-// Takes patterns such as "*-2024" too.
+// Takes months and patterns such as "*-2024" too.
 class TDateCondition : public TDateEdit
 {
 public:
-    TDateCondition()
+    explicit TDateCondition(const TField &column) : m_column(column)
     {
         SetOptional();
         SetWithTime();
         setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     }
 
-    QString Refusal() const override { return text().contains('*') ? QString() : TDateEdit::Refusal(); }
+    QString Refusal() const override
+    {
+        const bool good = IsBlank(text()) || text().contains('*') || Value();
+        return good ? QString() : "Indicar uma data, como dia-mês-ano, ou um mês, como 12-2025.";
+    }
 
 protected:
     void ShowUnderstood() override
     {
-        if (!text().contains('*'))
-            TDateEdit::ShowUnderstood();
+        if (const auto value = Value(); value && !text().contains('*'))
+            setText(value->Text());
     }
+
+private:
+    std::optional<TTypedValue> Value() const { return TTypedValue::Read(m_column, text(), TTypedValue::Equal); }
+
+    TField m_column;
 };
 
 }  // namespace
@@ -268,7 +283,7 @@ QWidget *TGrlConsulta::MakeEditor(const TConditionField &field)
         connect(list, &QComboBox::editTextChanged, this, edited);
         return list;
     }
-    QLineEdit *line = field.column.IsDate() ? new TDateCondition : new QLineEdit;
+    QLineEdit *line = field.column.IsDate() ? new TDateCondition(field.column) : new QLineEdit;
     connect(line, &QLineEdit::textEdited, this, edited);
     return line;
 }
@@ -344,6 +359,9 @@ void TGrlConsulta::FocusFirst()
         for (QWidget *editor : {line.from, line.to}) {
             if (!editor->isHidden() && !TextOf(editor).isEmpty()) {
                 editor->setFocus();
+                // Once the window has its size.
+                QMetaObject::invokeMethod(
+                    editor, [this, editor] { m_scroll->ensureWidgetVisible(editor); }, Qt::QueuedConnection);
                 return;
             }
         }
@@ -363,13 +381,14 @@ void TGrlConsulta::OnShow()
     m_modified = false;
 }
 
-static bool EndsBeforeItStarts(const TConditionField &field, const QString &from, const QString &to)
+// The texts are as they were understood: with a year.
+static bool EndsBeforeItStarts(const QString &from, const QString &to)
 {
-    if (!field.column.IsDate())
-        return false;
-    const auto first = ReadDate(from);
-    const auto last = ReadDate(to);
-    return first && last && last->date() < first->date();
+    const auto dayOf = [](const QString &text) {
+        const auto date = ReadDate(text);
+        return date ? date->date() : ReadMonth(text).value_or(QDate());
+    };
+    return dayOf(from).isValid() && dayOf(to).isValid() && dayOf(to) < dayOf(from);
 }
 
 void TGrlConsulta::Apply()
@@ -389,9 +408,14 @@ void TGrlConsulta::Apply()
     m_interval = chkInterv->isChecked();
     m_onlyFilled = chkSoPre->isChecked();
     for (int i = 0; i < m_lines.size(); ++i) {
+        const QString formerEnd = m_from[i] == m_to[i] ? Understood(i, m_to[i]) : QString();
         m_from[i] = TextOf(m_lines[i].from);
         m_to[i] = m_interval ? TextOf(m_lines[i].to) : QString();
-        if (EndsBeforeItStarts(m_fields[i], m_from[i], m_to[i]))
+        // An entry of a list means itself, not all behind it. The end that went with the former entry goes with it.
+        const auto *list = qobject_cast<TLookupBox *>(m_lines[i].from);
+        if (m_interval && list && !list->Key().isNull() && m_to[i] == formerEnd)
+            m_to[i] = m_from[i];
+        if (m_fields[i].column.IsDate() && EndsBeforeItStarts(Understood(i, m_from[i]), Understood(i, m_to[i])))
             m_from[i].swap(m_to[i]);
     }
     CloseWith(mrOk);

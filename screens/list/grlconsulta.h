@@ -29,14 +29,14 @@ public:
     // Without conditions, until they are set below or by the user.
     void SetCons(const QList<TConditionField> &fields, const QString &caption);
     void SetConsInit(const QVariantList &from, const QVariantList &to, bool wildcard, bool interval, bool onlyFilled);
+    void DropConditions();
     // One condition, by its field's name; -1 is the last field, any other number the first.
     void SetFldConsInit(const QVariant &field, const QVariant &from, const QVariant &to);
 
     TCondition GetWhereCons() const;
-    // The condition on the column becomes the text, with anything behind it; others with an interval end. False when
-    // the value does not fit the column.
-    bool Filter(const QString &field, const QString &text);
-    // Asks for the text first.
+    // The condition on the column becomes the text; others with an interval end. False when it does not fit the column.
+    bool Filter(const QString &field, const QString &text, bool wildcard);
+    // Asks for the text, behind which anything may follow.
     bool FilterCons(const QString &field);
 
     const QList<TConditionField> &Fields() const { return m_fields; }

@@ -92,9 +92,11 @@ void TGrlEdicao::SetEditFld(const TEditFld &given)
     field.displayFormat = given.displayFormat;
     field.width = given.width > 0 ? given.width : GetFieldWidth(column);
     field.flags = given.flags;
-    if (field.IsText() && !field.displayFormat.isEmpty())
-        std::tie(field.lookup, field.keyField, field.displayField) =
-            std::tuple(ChoicesOfWords(field.displayFormat), "COD", "DESCR");
+    if (field.IsText() && !field.displayFormat.isEmpty()) {
+        field.lookup = ChoicesOfWords(field.displayFormat);
+        field.keyField = "COD";
+        field.displayField = "DESCR";
+    }
     EditFields << field;
     if (field.InGrid())
         EditGridFields << int(EditFields.size());
@@ -270,12 +272,12 @@ void TGrlEdicao::OpenEditQuery()
     }
     SetEditStatusText({});
     const QString conditions = EditConsulta->Description();
-    btTodos->setText(QString(conditions).replace('&', "&&"));
-    btTodos->setVisible(!conditions.isEmpty());
+    btTodos->SetConditions(conditions);
     DBGridEdicao->SetEmptyText("Os registos não foram lidos.\nF5 volta a lê-los; \"Consul.\" permite limitá-los.");
     QueryEdicao->Open();
-    DBGridEdicao->SetEmptyText(conditions.isEmpty() ? "Não há registos."
-                                                    : "Não há registos com estas condições:\n" + conditions);
+    DBGridEdicao->SetEmptyText(!conditions.isEmpty() ? "Não há registos com estas condições:\n" + conditions
+                               : btNovo->isHidden()  ? "Não há registos."
+                                                     : "Ainda não há registos. \"Novo\" cria o primeiro.");
 }
 
 TListShape TGrlEdicao::Shape() const

@@ -1,13 +1,14 @@
 #pragma once
 
 #include "frame/forms/grlform.h"
+#include "frame/data/typedvalue.h"
+#include "screens/list/conditionsline.h"
 #include "screens/list/editfield.h"
 #include "screens/list/listlayouts.h"
 #include "screens/list/listselect.h"
 
 #include <QMenu>
 #include <QTimer>
-#include <QToolButton>
 
 class QLabel;
 class TDatabase;
@@ -137,8 +138,7 @@ public:
 
     QLabel *lb2Cab;
     TListGrid *DBGridEdicao;
-    // Names the conditions that hold back rows; a click drops them.
-    QToolButton *btTodos = Make<QToolButton>("btTodos");
+    TConditionsLine *btTodos = Make<TConditionsLine>("btTodos");
     QToolButton *btPrimReg = Make<QToolButton>("btPrimReg");
     QToolButton *btRegAnt = Make<QToolButton>("btRegAnt");
     QToolButton *btRegSeg = Make<QToolButton>("btRegSeg");
@@ -220,8 +220,15 @@ private:
     void FindSoon();
     void ChooseFound();
     void FindTyped(bool next);
-    // Those that are searched together, one group after the other, when the column has no match.
-    QList<QStringList> FurtherColumns(const QString &column) const;
+    // Columns that are searched together for what was typed.
+    struct TPlace
+    {
+        QStringList columns;
+        TTypedValue::Match match;
+    };
+    // One after the other, each from its first row.
+    QList<TPlace> PlacesToFind() const;
+    // The column in which the current row was found, and the condition that leaves the rows alike.
     std::pair<QString, QString> FoundAs(const QString &typed) const;
     void ShowCount();
     void ShowSel();
@@ -243,6 +250,7 @@ private:
     bool m_duplicate = false;
     QWidgetList m_rowButtons;
     bool m_typedUnfound = false;
+    qsizetype m_findPlace = 0;  // where the current row was found
     bool m_dragged = false;
     QMenu *m_printMenu;
     QMenu *m_configMenu;

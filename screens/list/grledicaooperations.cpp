@@ -25,45 +25,49 @@ void TGrlEdicao::OnClose()
         QueryEdicao->Close();
 }
 
-// The column in which the current row has what was typed to find, and the condition that leaves the rows alike.
 std::pair<QString, QString> TGrlEdicao::FoundAs(const QString &typed) const
 {
-    const QString sorted = EditField(EditOrderFields.first()).name;
+    const TPlace place = PlacesToFind().value(m_findPlace);
     const auto has = [&](const QString &column, TTypedValue::Match match) {
-        const int index = QueryEdicao->FieldIndex(column);
-        const auto value = index < 0 ? std::nullopt : TTypedValue::Read(QueryEdicao->Field(index), typed, match);
-        return value && value->Matches(QueryEdicao->Value(index));
+        const TField &field = QueryEdicao->FieldByName(column);
+        const auto value = TTypedValue::Read(field, typed, match);
+        return value && value->Matches(QueryEdicao->Value(column));
     };
-    if (has(sorted, TTypedValue::Begins))
-        return {sorted, typed};
-    for (const QStringList &columns : FurtherColumns(sorted)) {
-        for (const QString &column : columns) {
-            if (has(column, TTypedValue::Contains))
-                return {column, QueryEdicao->FieldByName(column).IsText() ? '*' + typed + '*' : typed};
-        }
+    for (const QString &column : place.columns) {
+        if (!has(column, place.match))
+            continue;
+        const bool isText = QueryEdicao->FieldByName(column).IsText();
+        if (place.match == TTypedValue::Contains)
+            return {column, isText ? '*' + typed + '*' : typed};
+        return {column, !isText && has(column, TTypedValue::Equal) ? typed : typed + '*'};
     }
-    return {sorted, typed};
+    // Nothing was found, but a pattern may be meant. An empty list names what it was asked for.
+    const QString column = PlacesToFind().value(0).columns.value(0);
+    const bool begins = !column.isEmpty() && QueryEdicao->FieldByName(column).IsText() && !typed.contains('*');
+    return {column, begins ? typed + '*' : typed};
 }
 
 // Leaves only the rows with a text: the one that was typed to find, or one that is asked for in the current column.
 void TGrlEdicao::btLocalizarClick()
 {
-    const int column = DBGridEdicao->CurrentColumn();
-    const bool typed = !m_find->text().isEmpty() && !EditOrderFields.isEmpty();
-    if (!typed && column < 0)
-        return;
-    // The caller finds it in another column.
-    if (typed && FindsForCaller()) {
+    const QString typed = m_find->text();
+    bool filtered = false;
+    if (typed.isEmpty()) {
+        const int column = DBGridEdicao->CurrentColumn();
+        filtered = column >= 0 && EditConsulta->FilterCons(DBGridEdicao->Model()->Column(column).name);
+    } else if (FindsForCaller()) {
+        // The caller finds it in another column.
         FindTyped(true);
         return;
+    } else {
+        if (m_findLater.isActive()) {
+            m_findLater.stop();
+            FindTyped(false);
+        }
+        const auto [field, text] = FoundAs(typed);
+        filtered = !field.isEmpty() && EditConsulta->Filter(field, text, true);
     }
-    if (typed && m_findLater.isActive()) {
-        m_findLater.stop();
-        FindTyped(false);
-    }
-    const auto [field, text] =
-        typed ? FoundAs(m_find->text()) : std::pair(DBGridEdicao->Model()->Column(column).name, QString());
-    if (typed ? EditConsulta->Filter(field, text) : EditConsulta->FilterCons(field)) {
+    if (filtered) {
         m_find->clear();
         OpenEditQuery();
         EditLayoutName = LayoutChanged;

@@ -75,16 +75,15 @@ void TGrlEdicao::BuildScreen()
     Tool(btImprim, "Im&prim.", "Imprimir Registos em Tabela", m_printMenu);
     Tool(btConfig, "C&onfig.", "Configurar Visualização", m_configMenu);
     Tool(btOper, "Ope&raç.", "Outras Operações", m_operationsMenu)->setPopupMode(QToolButton::InstantPopup);
-    Tool(btTodos, {}, "Mostrar todos os registos");
     Tool(btPrimReg, {}, "Primeiro registo");
     Tool(btRegAnt, {}, "Registo anterior");
     Tool(btRegSeg, {}, "Registo seguinte");
     Tool(btUltReg, {}, "Último registo");
     const std::pair<QAbstractButton *, const char *> glyphs[] = {
-        {btNovo, "new"},      {btEditar, "edit"},      {btEliminar, "delete"},  {btSelec, "ok"},
-        {btFechar, "exit"},   {btLocalizar, "search"}, {btConsultar, "filter"}, {btFicha, "id-card"},
-        {btImprim, "print"},  {btConfig, "columns"},   {btOper, "menu"},        {btTodos, "filter"},
-        {btPrimReg, "first"}, {btRegAnt, "previous"},  {btRegSeg, "next"},      {btUltReg, "last"},
+        {btNovo, "new"},        {btEditar, "edit"},      {btEliminar, "delete"},  {btSelec, "ok"},
+        {btFechar, "exit"},     {btLocalizar, "search"}, {btConsultar, "filter"}, {btFicha, "id-card"},
+        {btImprim, "print"},    {btConfig, "columns"},   {btOper, "menu"},        {btPrimReg, "first"},
+        {btRegAnt, "previous"}, {btRegSeg, "next"},      {btUltReg, "last"},
     };
     for (const auto &[button, glyph] : glyphs)
         LoadResGlyph(button, glyph);
@@ -219,6 +218,11 @@ void TGrlEdicao::ConnectScreen()
     for (const auto signal : {&TDataSet::ResetDone, &TDataSet::RowsAdded, &TDataSet::RowRemoved})
         connect(QueryEdicao, signal, this, &TGrlEdicao::ShowCount);
     connect(QueryEdicao, &TListRows::Counted, this, &TGrlEdicao::ShowCount);
+    // Other columns are searched once it is known that there are few rows.
+    connect(QueryEdicao, &TListRows::Counted, this, [this] {
+        if (m_typedUnfound)
+            FindSoon();
+    });
 }
 
 void TGrlEdicao::TellError(const QString &text)
@@ -520,38 +524,53 @@ void TGrlEdicao::FindSoon()
         m_findLater.start(150);
 }
 
-QList<QStringList> TGrlEdicao::FurtherColumns(const QString &column) const
-{
-    // The user would wait for all the columns of more rows.
-    static constexpr int Most = 10'000;
-    QList<QStringList> columns{m_events.findWithin + QStringList(column)};
-    if (const int count = QueryEdicao->Count(); count >= 0 && count < Most) {
-        columns << QStringList();
-        for (const TListColumn &shown : DBGridEdicao->Columns())
-            columns.last() << shown.name;
-    }
-    return columns;
-}
-
-// Finds in the column by which the rows are sorted, where neighbours are alike; else in the current one. What is not
-// there may stand in another.
-void TGrlEdicao::FindTyped(bool next)
+// First the column by which the rows are sorted, where neighbours are alike; else the current one.
+QList<TGrlEdicao::TPlace> TGrlEdicao::PlacesToFind() const
 {
     const int current = DBGridEdicao->CurrentColumn();
-    const int number = EditOrderFields.isEmpty() ? (current < 0 ? 0 : DBGridEdicao->Model()->Column(current).fieldNo)
-                                                 : EditOrderFields.first();
-    if (number == 0 || m_find->text().isEmpty() || !QueryEdicao->Active())
+    const QString column = !EditOrderFields.isEmpty() ? EditField(EditOrderFields.first()).name
+                           : current >= 0             ? DBGridEdicao->Model()->Column(current).name
+                                                      : QString();
+    if (column.isEmpty())
+        return {};
+    QList<TPlace> places{{{column}, TTypedValue::Begins},
+                         {m_events.findWithin + QStringList(column), TTypedValue::Contains}};
+    // The user would wait for all the columns of more rows.
+    static constexpr int Most = 10'000;
+    if (const int count = QueryEdicao->Count(); count >= 0 && count < Most) {
+        QStringList shown;
+        for (const TListColumn &other : DBGridEdicao->Columns())
+            shown << other.name;
+        places << TPlace{shown, TTypedValue::Contains};
+    }
+    return places;
+}
+
+void TGrlEdicao::FindTyped(bool next)
+{
+    if (m_find->text().isEmpty() || !QueryEdicao->Active())
         return;
     TWaitCursor wait;
     const QString typed = m_find->text();
-    const QString &column = EditField(number).name;
-    const auto within = [&](const QStringList &columns) { return QueryEdicao->FindWithin(columns, typed, next); };
-    const bool found = FindsForCaller() ? m_events.onFind(typed, next)
-                                        : QueryEdicao->Find(column, typed, next)
-                                              || std::ranges::any_of(FurtherColumns(column), within);
+    const QList<TPlace> places = PlacesToFind();
+    bool found = false;
+    if (FindsForCaller()) {
+        found = m_events.onFind(typed, next);
+    } else {
+        bool behind = next;
+        for (m_findPlace = next ? m_findPlace : 0; m_findPlace < places.size(); ++m_findPlace) {
+            const TPlace &place = places[m_findPlace];
+            found = QueryEdicao->Find(place.columns, place.match, typed, std::exchange(behind, false));
+            if (found)
+                break;
+        }
+    }
     if (!next)
         m_typedUnfound = !found;
-    SetEditStatusText(found ? QString() : "Sem mais registos com \"" + typed + "\"");
+    const bool inAllColumns = FindsForCaller() || places.size() > 2;
+    SetEditStatusText(found ? QString()
+                            : "Sem mais registos com \"" + typed + "\""
+                                  + (inAllColumns ? "" : ". \"Consul.\" procura nas outras colunas."));
 }
 
 // Without a match the current row is one that nobody asked for.
@@ -561,8 +580,12 @@ void TGrlEdicao::ChooseFound()
         m_findLater.stop();
         Guarded([this] { FindTyped(false); });
     }
-    if (m_find->text().isEmpty() || !m_typedUnfound)
-        ChooseRow();
+    if (!m_find->text().isEmpty() && m_typedUnfound)
+        return;
+    if (btSelec->isHidden())
+        DBGridEdicao->setFocus();
+    else
+        btSelecClick();
 }
 
 bool TGrlEdicao::eventFilter(QObject *object, QEvent *event)
@@ -665,8 +688,7 @@ void TGrlEdicao::btConsultarClick()
 
 void TGrlEdicao::btTodosClick()
 {
-    const QVariantList none(EditConsulta->Fields().size(), QString());
-    EditConsulta->SetConsInit(none, none, EditConsulta->Wildcard(), EditConsulta->Interval(), false);
+    EditConsulta->DropConditions();
     EditLayoutName = LayoutChanged;
     OpenEditQuery();
     DBGridEdicao->setFocus();

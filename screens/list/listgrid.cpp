@@ -7,7 +7,6 @@
 #include <QKeyEvent>
 #include <QScopedValueRollback>
 #include <QTextDocumentFragment>
-#include <QToolTip>
 
 bool LooksLikeLink(const QString &text)
 {
@@ -92,16 +91,6 @@ class TRowPainter : public TGridPainter
 public:
     explicit TRowPainter(TListGrid *grid) : TGridPainter(grid), m_grid(grid) {}
 
-    // A text that had to give way shows whole under the mouse.
-    bool helpEvent(QHelpEvent *event, QAbstractItemView *, const QStyleOptionViewItem &option,
-                   const QModelIndex &index) override
-    {
-        const QString text = index.data().toString();
-        const bool cut = option.fontMetrics.horizontalAdvance(text) > option.rect.width() - 2 * Padding;
-        QToolTip::showText(event->globalPos(), cut ? "<p>" + text.toHtmlEscaped() + "</p>" : QString(), m_grid);
-        return cut;
-    }
-
 protected:
     bool IsShaded(const QModelIndex &index) const override { return m_grid->Model()->Column(index.column()).ordered; }
     bool FramesCurrentCell() const override { return true; }
@@ -163,6 +152,9 @@ void TListGrid::SetRows(TListRows *rows)
 void TListGrid::SetColumns(const QList<TListColumn> &columns)
 {
     m_laying = true;
+    const int field = CurrentColumn() < 0 ? 0 : m_model->Column(CurrentColumn()).fieldNo;
+    const auto current = std::ranges::find(columns, field, &TListColumn::fieldNo);
+    m_column = current == columns.end() ? 0 : int(current - columns.begin());
     // A model that is reset keeps the columns where they were dragged to.
     setModel(nullptr);
     m_model->SetColumns(columns);
@@ -206,9 +198,8 @@ void TListGrid::FollowRows(int row)
         setCurrentIndex({});
         return;
     }
-    const int column = std::max(0, currentIndex().column());
     if (row != currentIndex().row()) {
-        selectionModel()->setCurrentIndex(m_model->index(row, column), QItemSelectionModel::NoUpdate);
+        selectionModel()->setCurrentIndex(m_model->index(row, CurrentColumn()), QItemSelectionModel::NoUpdate);
         scrollTo(currentIndex());
     }
 }
@@ -216,6 +207,8 @@ void TListGrid::FollowRows(int row)
 void TListGrid::currentChanged(const QModelIndex &current, const QModelIndex &previous)
 {
     TGrid::currentChanged(current, previous);
+    if (current.isValid())
+        m_column = current.column();
     if (current.row() == previous.row())
         return;
     if (m_paused || !current.isValid() || !m_rows->Active() || current.row() == m_rows->Row())

@@ -59,8 +59,8 @@ public:
     int MarkedCount() const;
     void MarkAll();
     void InvertMarks();
-    // The column with the frame around its current cell; -1 when there is none.
-    int CurrentColumn() const { return currentIndex().column(); }
+    // The column that the user was in last, also while there are no rows; -1 without columns.
+    int CurrentColumn() const { return std::min(m_column, m_model->columnCount() - 1); }
 
     // While one lives, the grid does not follow the walk over the rows; afterwards the walk is undone.
     class TPause
@@ -98,6 +98,7 @@ private:
 
     TListRows *m_rows = nullptr;
     TListModel *m_model = nullptr;
+    int m_column = 0;
     int m_paused = 0;
     bool m_laying = false;
     bool m_pressedLink = false;

@@ -279,17 +279,7 @@ void TListRows::Apply(Change change)
     }
 }
 
-bool TListRows::Find(const QString &field, const QString &text, bool next)
-{
-    return FindTyped({field}, text, TTypedValue::Begins, next);
-}
-
-bool TListRows::FindWithin(const QStringList &fields, const QString &text, bool next)
-{
-    return FindTyped(fields, text, TTypedValue::Contains, next);
-}
-
-bool TListRows::FindTyped(const QStringList &fields, const QString &text, TTypedValue::Match match, bool next)
+bool TListRows::Find(const QStringList &fields, TTypedValue::Match match, const QString &text, bool next)
 {
     std::vector<std::pair<int, TTypedValue>> sought;
     TCondition condition;
@@ -323,20 +313,29 @@ bool TListRows::GoToMatch(const TCondition &condition, const std::function<bool(
             }
         }
     }
+    const bool distinct = std::ranges::any_of(
+        m_select.order, [this](const QString &term) { return term.section(' ', 0, 0) == m_pageKey; });
     TListSelect select = m_select;
     select.where.And(condition);
+    if (!distinct)
+        select.order.clear();
     TQuery matches(m_source);
     matches.Open(select.Column(m_pageKey), select.where.params);
-    // Both are in the order of the list, so one walk finds the match behind the current row.
-    const int behind = next ? Bookmark() : -1;
-    for (int record = 0; !matches.Eof(); ++record) {
+    // Rows that are sorted alike come in another order when the engine is asked for fewer. So all matches are read
+    // first, unless the order tells them apart: then one walk meets them as they come.
+    QSet<qint64> keys;
+    for (; !distinct && !matches.Eof(); matches.Next())
+        keys << matches.Value(0).toLongLong();
+    const int start = next ? Bookmark() + 1 : 0;
+    for (int record = distinct ? 0 : start; !matches.Eof() || !keys.isEmpty(); ++record) {
         if (record >= m_keys.FetchedCount())
             m_keys.FetchMore(PageRows * PageRows);
         if (record >= m_keys.FetchedCount())
             return false;
-        if (m_keys.ValueAt(record, 0) != matches.Value(0))
+        const QVariant key = m_keys.ValueAt(record, 0);
+        if (distinct ? key != matches.Value(0) : !keys.contains(key.toLongLong()))
             continue;
-        if (record > behind) {
+        if (record >= start) {
             if (record >= FetchedCount())
                 FetchMore(record - FetchedCount() + 1);
             return GotoBookmark(record);

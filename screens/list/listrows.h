@@ -33,10 +33,13 @@ public:
     bool Reread();
     // A condition that only the current row meets in its table; empty when nothing tells it from others.
     TCondition RowKey() const { return KeyOf(Active() && !IsEmpty() ? Values() : QVariantList(), true); }
-    // Goes to the first row, or the next one behind the current row, whose field begins with what was typed.
-    bool Find(const QString &field, const QString &text, bool next = false);
-    // The same for a row that has each word somewhere in one of these fields.
-    bool FindWithin(const QStringList &fields, const QString &text, bool next = false);
+    // Goes to the first row, or the next one behind the current row, that has what was typed in one of these fields.
+    bool Find(const QStringList &fields, TTypedValue::Match match, const QString &text, bool next = false);
+    // The same for a field that begins with it.
+    bool Find(const QString &field, const QString &text, bool next = false)
+    {
+        return Find({field}, TTypedValue::Begins, text, next);
+    }
     // Goes to the row with this key without reading the rows before it.
     bool GoToKey(const QString &field, int key);
 
@@ -59,7 +62,6 @@ private:
         bool fits = true;
     };
 
-    bool FindTyped(const QStringList &fields, const QString &text, TTypedValue::Match match, bool next);
     // The condition and the function say the same, for rows that are paged and for those that are not.
     bool GoToMatch(const TCondition &condition, const std::function<bool(int row)> &isMatch, bool next);
     void ChooseKeys(const QStringList &keyFields);

@@ -88,6 +88,7 @@ public:
     }
 
     int WindowsSeen() const { return m_windowsSeen; }
+    int ColumnsSearched() const { return m_columnsSearched; }
 
     bool eventFilter(QObject *object, QEvent *event) override
     {
@@ -143,7 +144,7 @@ private:
         if (!m_listsSeen.insert(list.windowTitle() + list.EditViewId()).second)
             return;
         if (m_searches) {
-            ExpectToFindWhatIsShown(list);
+            m_columnsSearched += ExpectToFindWhatIsShown(list);
             return;
         }
         for (QAbstractButton *button :
@@ -173,6 +174,7 @@ private:
     const bool m_searches;
     QStringList m_way;
     int m_windowsSeen = 0;
+    int m_columnsSearched = 0;
     std::set<QString> m_listsSeen;
 };
 
@@ -281,7 +283,9 @@ TEST_P(Lists, FindWhatTheyShow)
     visitor.emplace(true);
     TMainForm form;
     form.ShowForUser();
-    OpenEntries(form.menuBar()->findChild<QMenu *>(std::get<const char *>(GetParam())), form);
+    const QString wing = std::get<const char *>(GetParam());
+    OpenEntries(form.menuBar()->findChild<QMenu *>(wing), form);
+    EXPECT_GE(visitor->ColumnsSearched(), wing == "Ajuda1" ? 0 : 20) << "a year of business fills these lists";
 }
 
 static std::string NameOf(const testing::TestParamInfo<std::tuple<TBooks, const char *>> &wing)

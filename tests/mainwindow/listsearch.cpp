@@ -33,6 +33,7 @@ public:
         const QString text = TextToFind(field);
         if (text.isEmpty())
             return;
+        ++m_tried;
         SCOPED_TRACE(QString("%1 > %2: \"%3\"").arg(m_list.windowTitle(), field.caption, text).toStdString());
         static const QRegularExpression bareDocNumber("^\\d{10}$");
         EXPECT_FALSE(field.IsNumber() && text.contains(bareDocNumber));
@@ -45,6 +46,10 @@ public:
             EXPECT_TRUE(Shows(m_list.QueryEdicao->Row(), text)) << "the box stops at another row once it is sorted";
             m_list.btLocalizar->click();
             ExpectOnly(text, "\"Localiz.\"");
+            m_list.btTodos->click();
+            TypeInBox(text.left(Beginning));
+            m_list.btLocalizar->click();
+            EXPECT_GT(m_list.QueryEdicao->RecordCount(), 0) << "\"Localiz.\" finds nothing that begins so";
         }
         TGrlConsulta &conditions = *m_list.EditConsulta;
         const QVariantList none(m_from.size(), QString());
@@ -61,7 +66,11 @@ public:
         Restore();
     }
 
+    int Tried() const { return m_tried; }
+
 private:
+    static constexpr int Beginning = 2;
+
     void TypeInBox(const QString &text)
     {
         m_list.QueryEdicao->RecordCount();
@@ -127,6 +136,7 @@ private:
     TGrlEdicao &m_list;
     QLineEdit *m_box;
     int m_column = 0;
+    int m_tried = 0;
     const QList<int> m_order = m_list.EditOrderFields;
     QVariantList m_from;
     QVariantList m_to;
@@ -136,11 +146,12 @@ private:
 
 }  // namespace
 
-void ExpectToFindWhatIsShown(TGrlEdicao &list)
+int ExpectToFindWhatIsShown(TGrlEdicao &list)
 {
     TSearches searches(list);
     for (const int fieldNo : QList<int>(list.EditGridFields)) {
         if (list.EditField(fieldNo).type != TFieldType::Blob)
             searches.Try(fieldNo);
     }
+    return searches.Tried();
 }

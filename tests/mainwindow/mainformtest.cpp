@@ -93,6 +93,7 @@ TEST_F(MainFormTest, ListsAndFindsDocuments)
     ASSERT_EVENTUALLY(page.lbTotais->text().startsWith("4 documentos"));
     EXPECT_TRUE(page.lbTotais->text().contains("1\u00a0100"))
         << "without the cancelled one: " << page.lbTotais->text().toStdString();
+    EXPECT_TRUE(page.lbTotais->text().endsWith("sem 1 anulado"));
 
     const struct
     {
@@ -110,7 +111,11 @@ TEST_F(MainFormTest, ListsAndFindsDocuments)
                     {"501 234 560", {"2601/000004", "2601/000003", "2601/000002", "2601/000001"}},
                     {"Oliveira & Filhos, Lda.", {"2601/000003", "2601/000002"}},
                     {"vouga s.a.", {"2601/000001"}},
-                    {"200,00", {"2601/000002"}}};
+                    {"200,00", {"2601/000002"}},
+                    {"200", {"2601/000002"}},
+                    {"800,0", {"2601/000004"}},
+                    {"em aberto", {"2601/000004", "2601/000002"}},
+                    {"anulado", {"2601/000003"}}};
     for (const auto &search : searches) {
         SCOPED_TRACE(search.typed);
         page.Procura->clear();
@@ -124,8 +129,9 @@ TEST_F(MainFormTest, ListsAndFindsDocuments)
     ASSERT_EVENTUALLY(Numbers(page) == QStringList("2601/000002"));
     page.Procura->setText("Čapek");
     ASSERT_EVENTUALLY(Numbers(page).isEmpty());
-    page.Procura->clear();
+    QTest::keyClick(page.Procura, Qt::Key_Escape);
     ASSERT_EVENTUALLY(Numbers(page).size() == 4);
+    EXPECT_EQ(form.focusWidget(), page.DBGridDocs);
     page.SituacaoCombo->setCurrentIndex(page.SituacaoCombo->findData(1));
     Q_EMIT page.SituacaoCombo->activated(0);
     EXPECT_EQ(Numbers(page), (QStringList{"2601/000004", "2601/000002"}));
@@ -152,10 +158,11 @@ TEST_F(MainFormTest, ConditionsFindWhatTheListShows)
         const char *column;
         const char *typed;
         const char *number;
-    } cases[] = {{"SIT_DESCR", "por conferir", "2601/000002"},
-                 {"IMPORTED", "Sim", "2601/000003"},
-                 {"VALOR_TOTAL1", "1.000", "2601/000001"},
-                 {"NUMERO", "FT 2601/2", "2601/000002"}};
+        const char *conditions;
+    } cases[] = {{"SIT_DESCR", "por conferir", "2601/000002", "Situação: por conferir"},
+                 {"IMPORTED", "Sim", "2601/000003", "Importado: Sim"},
+                 {"VALOR_TOTAL1", "1.000", "2601/000001", "Total: 1\u00a0000,00"},
+                 {"NUMERO", "FT 2601/2", "2601/000002", "Número: 2601/000002"}};
     for (const auto &c : cases) {
         SCOPED_TRACE(c.column);
         answers.Expect("Faturas [Consulta]", [&c](QWidget *window) {
@@ -170,7 +177,11 @@ TEST_F(MainFormTest, ConditionsFindWhatTheListShows)
         });
         page.btConsulta->click();
         EXPECT_EQ(Numbers(page), QStringList(c.number));
+        EXPECT_TRUE(page.btTodos->text().startsWith(c.conditions)) << page.btTodos->text().toStdString();
     }
+    page.btTodos->click();
+    EXPECT_EQ(Numbers(page).size(), 3);
+    EXPECT_TRUE(page.btTodos->isHidden());
 }
 
 TEST_F(MainFormTest, ASearchThatFindsYearsOfDocumentsListsThemToTheEnd)
@@ -275,12 +286,32 @@ TEST_F(MainFormTest, WithheldRightsGreyWhatTheyName)
         << "closed by law, and this company has none";
 }
 
+TEST_F(MainFormTest, LettersWalkThroughAMenu)
+{
+    TMainForm form;
+    form.ShowForUser();
+    auto *menu = form.menuBar()->findChild<QMenu *>("Artigos2");
+    menu->popup({});
+    for (const auto &[letter, entry] : {std::pair{Qt::Key_F, "Famílias de artigos"},
+                                        {Qt::Key_F, "Fabricantes"},
+                                        {Qt::Key_L, "Lotes"},
+                                        {Qt::Key_L, "Localizações"},
+                                        {Qt::Key_Y, "Localizações"}}) {
+        QTest::keyClick(menu, letter);
+        EXPECT_EQ(menu->activeAction()->text(), entry);
+    }
+    menu->close();
+}
+
 TEST_F(MainFormTest, WhoMayNotOpenTheOverviewDoesNotSeeItAfterTheLoginEither)
 {
     AddInvoice(1, "Sousa", QDate::currentDate().addDays(-60), 100, 1);
     ExecSQL("INSERT INTO USERSMENU (UMNCODUTILIZ, UMNNOMEMENUITEM) VALUES (1, 'Pontodesituacao1')");
+    ExecSQL("INSERT INTO USERSOUTROS (UOUTCODUTILIZ, UOUTLUOUTID) VALUES (1, 100)");
     TMainForm form;
     form.ShowForUser();
+    EXPECT_EQ(form.Selection().docType, ClientType::DeliveryGuide) << "the first that this user may see";
+    form.ShowStatusOverview();
     const auto *overview = form.findChild<TOverviewPage *>();
     const auto shows = [&](const QString &text) {
         return std::ranges::any_of(overview->findChildren<QLabel *>(),

@@ -1,6 +1,7 @@
 #include "masterdata/articles/lists/margins.h"
 
 #include "frame/company/company.h"
+#include "frame/data/rows.h"
 #include "frame/forms/progress.h"
 #include "frame/start/session.h"
 #include "frame/values/rounding.h"
@@ -41,6 +42,12 @@ static void ShowMarginsOf(int marginType, const QString &name)
 
 void ShowMarginDefinitions()
 {
+    if (!RowExists("SELECT 1 FROM MARGEM WHERE MRG_ATIVO = 'S' AND ID_EMPRESA = :EMPRESA",
+                   {{"EMPRESA", CurrentCompanyId()}})) {
+        TWindowAsk().Tell("Não há tipos de margem ativos. Criam-se em Tabelas, Artigos, Margens, Tipos de Margens.",
+                          TAsk::Tone::Information);
+        return;
+    }
     TGrlEdicao types(QApplication::activeWindow());
     SetUpCardList(
         types,

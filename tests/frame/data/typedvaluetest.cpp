@@ -110,6 +110,9 @@ TEST_F(TypedValue, FindsWhatTheColumnShows)
         {"up to it", Amount, "1,01", AtMost, "3 4 5"},
         {"an amount that begins so", Amount, "1250", Begins, "2"},
         {"an amount that is being typed", Amount, "1.250,", Begins, "2"},
+        {"all its cents", Amount, "-1,", Begins, "5"},
+        {"one decimal of two", Amount, "1250,5", Begins, "2"},
+        {"another one", Amount, "1250,4", Begins, ""},
         {"no amount", Amount, "muito", Equal, "refused"},
         {"where three decimals are shown, the point starts them", Quantity, "1.250", Equal, "2"},
         {"a whole number", Count, "1.250", Equal, "2"},
@@ -119,6 +122,8 @@ TEST_F(TypedValue, FindsWhatTheColumnShows)
         {"a document's number", Number, "2601/000007", Equal, "1", "2601/000007"},
         {"as it is printed", Number, "FT 2601/7", Equal, "1", "2601/000007"},
         {"by its end", Number, "12", Equal, "2 3", "12"},
+        {"an amount is none", Number, "12,00", Equal, "refused"},
+        {"nor is a day", Number, "1/2", Contains, "refused"},
         {"by its series", Number, "2501/0", Begins, "3 4"},
         {"a day with all its hours", Moment, "4-3-26", Equal, "1 2", "04-03-2026"},
         {"with blanks", Moment, "04 03 2026", Equal, "1 2"},
@@ -128,6 +133,11 @@ TEST_F(TypedValue, FindsWhatTheColumnShows)
         {"until the end of the day", Moment, "04/03/2026", AtMost, "1 2 5"},
         {"the beginning of a day", Moment, "4-3", Begins, "1 2"},
         {"a month", Moment, "*-03-2024", Like, "5"},
+        {"a month as it is spoken", Moment, "março de 2026", Equal, "1 2 3", "03-2026"},
+        {"from a month on", Moment, "4/2024", AtLeast, "1 2 3"},
+        {"until its end", Moment, "03-2024", AtMost, "5"},
+        {"a number is no day among other columns", Moment, "4.3", Contains, "refused"},
+        {"with its year it is", Moment, "4.3.26", Contains, "1 2"},
         {"no date", Moment, "ontem", Equal, "refused"},
         {"without accents", Name, "padaria conceicao", Equal, "2"},
         {"each word for itself", Name, "oficina 12", Contains, "1"},
@@ -149,5 +159,19 @@ TEST_F(TypedValue, FindsWhatTheColumnShows)
         EXPECT_EQ(Found(c.column, c.typed, c.match), c.rows);
         if (c.understood)
             EXPECT_EQ(TTypedValue::Read(c.column, c.typed, c.match)->Text(), c.understood);
+    }
+}
+
+TEST(TypedDay, WithoutAYearIsBehindWhereNothingLiesAhead)
+{
+    const QDate tomorrow = QDate::currentDate().addDays(1), lastYears = tomorrow.addYears(-1);
+    const int thisYear = QDate::currentDate().year();
+    for (const auto &[caption, understood] : {std::pair{"Data", lastYears},
+                                              {"Dt.Emissão", lastYears},
+                                              {"Vencimento", QDate(thisYear, tomorrow.month(), tomorrow.day())}}) {
+        const TField column{.name = "D", .type = TFieldType::DateTime, .caption = caption};
+        EXPECT_EQ(TTypedValue::Read(column, tomorrow.toString("d/M"), TTypedValue::AtLeast)->Text(),
+                  understood.toString("dd-MM-yyyy"))
+            << caption;
     }
 }

@@ -182,6 +182,8 @@ TEST_F(ArticleLists, TellsBeforePrintingWhichLabelsWillNotScan)
 
 TEST_F(ArticleLists, AMarginIsAnAmountOrAPercentage)
 {
+    answers.Expect("Não há tipos de margem ativos. Criam-se em");
+    ShowMarginDefinitions();
     const int margin = AddMarginType({{1, {.amount = 2}}});
     answers.Expect("Confirma a atualização dos preços", "Sim");
     answers.Expect("Não existem artigos indicados para o cálculo das margens.");

@@ -82,6 +82,13 @@ static QList<QRgb> SliceColours(int count)
     return colours;
 }
 
+TEST(Chart, SaysWhyThereIsNoSlice)
+{
+    const QImage image = Picture(Of(TChart::Pie, {-3, -1}), "below-zero");
+    EXPECT_LT(PixelsOf(image.copy(0, 0, image.width(), image.height() / 2), 0xFFFFFFFF),
+              image.width() * image.height() / 2);
+}
+
 TEST(Chart, NeighbouringSlicesDifferInColour)
 {
     for (int count = 2; count <= 30; ++count) {

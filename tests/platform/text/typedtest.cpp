@@ -48,4 +48,35 @@ TEST(Typed, DatesAsPeopleTypeThem)
         EXPECT_EQ(ReadDate(c.text).value_or(QDateTime()), c.date);
     }
     EXPECT_EQ(ReadDate("5-6")->date(), QDate(QDate::currentDate().year(), 6, 5));
+    const QDate today = QDate::currentDate(), tomorrow = today.addDays(1);
+    EXPECT_EQ(ReadDate(tomorrow.toString("d/M"), today)->date(), tomorrow.addYears(-1));
+    EXPECT_EQ(ReadDate(today.toString("d/M"), today)->date(), today);
+    EXPECT_EQ(ReadDate(tomorrow.toString("d/M/yy"), today)->date(), tomorrow);
+}
+
+TEST(Typed, MonthsAsPeopleTypeThem)
+{
+    const struct
+    {
+        const char *text;
+        QDate first;
+    } cases[] = {
+        {"12/2025", {2025, 12, 1}},
+        {"3-2024", {2024, 3, 1}},
+        {"Dezembro de 2025", {2025, 12, 1}},
+        {"dez. 2025", {2025, 12, 1}},
+        {"marco 2024", {2024, 3, 1}},
+        {"13/2025", {}},
+        {"12", {}},
+        {"Marco", {}},
+        {"jun", {}},
+        {"Vale 2025", {}},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.text);
+        EXPECT_EQ(ReadMonth(c.text).value_or(QDate()), c.first);
+    }
+    const int year = QDate::currentDate().year();
+    EXPECT_EQ(ReadMonth("Março"), QDate(year, 3, 1));
+    EXPECT_EQ(ReadMonth("dezembro", QDate(year, 11, 30)), QDate(year - 1, 12, 1));
 }

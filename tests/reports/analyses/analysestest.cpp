@@ -129,7 +129,9 @@ TEST_F(Analyses, ANoteOnThePriceSellsNothingMore)
                      {"LucroporArtigo1", "VALTOT", value},
                      {"LucroporArtigo1", "VALORCUSTO", value - profit},
                      {"LucroporArtigo1", "VALOR", profit},
-                     {"LucroporDocumento1", "VALORCUSTO", value - profit}};
+                     {"LucroporDocumento1", "TOTDOC1", value},
+                     {"LucroporDocumento1", "VALORCUSTO", value - profit},
+                     {"LucroporDocumento1", "VALORLUCRO", profit}};
         for (const auto &c : cases)
             EXPECT_EQ(TReadReport(c.key, March).Total(c.field), c.total) << c.key << ' ' << c.field;
         const TRanking sold = ArticlesSold(March, true);

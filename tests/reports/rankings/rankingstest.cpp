@@ -29,15 +29,16 @@ TEST_F(Rankings, ClientsGoByTaxNumberWithoutTheFinalConsumer)
     EXPECT_EQ(Shown(window.dbgDocum, {0, 1, 2}),
               "(501964843) Padaria Central 143,20 286,40 $; (245678905) Oficina do Largo 57,24 114,48 $");
     SavePicture(&window, "best-clients");
-    EXPECT_THAT(window.lbNota->text().toStdString(), HasSubstr("Sem o consumidor final"));
+    EXPECT_THAT(window.lbNota->text().toStdString(), HasSubstr("Só documentos com NIF"));
     const auto chart = Printed(window.FlatButton3, "best-clients-chart");
-    EXPECT_THAT(chart, HasSubstr("Data de 01-03-2026 até 31-03-2026 (sem o consumidor final"));
+    EXPECT_THAT(chart, HasSubstr("Data de 01-03-2026 até 31-03-2026 (só documentos com NIF"));
     EXPECT_TRUE(window.Chart().title.contains("percentagens do total dos que estão listados"));
 
     Type(window.DocDataDe, "05-03-2026");
     const auto list = Printed(window.FlatButton1, "best-clients-list");
     EXPECT_THAT(list, HasSubstr("Padaria Central -1,00"));
-    EXPECT_THAT(list, HasSubstr("sem o consumidor final"));
+    EXPECT_THAT(list, HasSubstr("só documentos com NIF"));
+    EXPECT_TRUE(window.Chart().title.contains("percentagens do total dos que estão acima de zero"));
 }
 
 TEST_F(Rankings, ADateTypedAtOnceReplacesTheProposedOne)

@@ -134,11 +134,13 @@ TEST_F(StockListingsTest, RecyclingTaxesOfLastQuarterLeaveOutWhatWasCancelledOrC
     Issue(ClientType::Quote, bakery, {{hammer, 50}});
     SetDay({2026, 3, 31});
     IssueFrom(ClientType::CreditNote, invoice, {3});
+    // Charges more for what was sold before.
+    Issue(ClientType::DebitNote, bakery, {{hammer, 4, 0.2}});
     SetDay({2026, 5, 20});
     Issue(ClientType::Invoice, bakery, {{hammer, 20}});
     answers.Expect("01-01-2026 .. 31-03-2026", "Ok");
     ExpectWindow<TGrlEdicao>("Taxas de reciclagem das vendas", [](TGrlEdicao &list) {
-        EXPECT_EQ(TReadReport::RowsOf(list, {"TXR_CODIGO", "QTREAL", "VALREAL"}), "FERRO 7 3.5");
+        EXPECT_EQ(TReadReport::RowsOf(list, {"TXR_CODIGO", "QTREAL", "VALREAL"}), "FERRO 7 5.5");
         list.close();
     });
     ShowReport({"RelTaxasReciclagem"});

@@ -506,6 +506,36 @@ TEST_F(SaleForm, AnInvoiceWithoutAClientLeadsToTheChoiceOfOne)
     EXPECT_EQ(doc.paymentTerm, 0);
 }
 
+TEST_F(SaleForm, TheEmptyNameLeadsToACardWhereOneIsNeeded)
+{
+    New();
+    EXPECT_EQ(form->party->lbNIF->text(), "N&IF");
+    QTest::mouseClick(form->party->Nome, Qt::LeftButton);
+    EXPECT_FALSE(form->party->Nome->isReadOnly());
+
+    New(ClientType::Invoice);
+    EXPECT_EQ(form->party->lbNIF->text(), "NIF") << "Alt+I would lead to a locked field";
+    answers.Expect("Seleção de Cliente", [](QWidget *selection) { TypeInto(selection, "ofi\n"); });
+    QTest::mouseClick(form->party->Nome, Qt::LeftButton);
+    ASSERT_EVENTUALLY(form->party->Nome->text() == "Oficina do Largo");
+    QTest::mouseClick(form->party->Nome, Qt::LeftButton);
+    QTest::qWait(0);
+}
+
+TEST_F(SaleForm, ATypedReferenceOutlivesAnArticleThatCannotBeSold)
+{
+    const int group = AddArticle("FRUTA", "Fruta da época", 0, Normal, {{"TIPO_COMPOSTO", TComposite::ChoiceGroup}});
+    New();
+    answers.Expect("não tem alternativas ativas");
+    Type("fruta\n");
+    EXPECT_EQ(form->entry->QueryDocDump->Line(0).reference, "fruta");
+    EXPECT_EQ(Cursor(), std::pair(0, int(Reference)));
+    InsertRow("COMPOSTO", {{"ID_EMPRESA", 1}, {"CODIGO_REFERENTE", group}, {"ID_ARTIGO", bread}, {"QUANTIDADE", 1}});
+    answers.Expect("Seleção de Artigo", "Selecionar");
+    Type("\n");
+    EXPECT_EQ(Lines(), "1 PAO");
+}
+
 TEST_F(SaleForm, AShopWhosePricesIncludeVATWeighsAndOutgrowsASimplifiedInvoice)
 {
     SetCompany({{"IVA_INC", true}, {"CB_PESOVALOR", true}});
@@ -519,6 +549,8 @@ TEST_F(SaleForm, AShopWhosePricesIncludeVATWeighsAndOutgrowsASimplifiedInvoice)
     EXPECT_EQ(Lines(), "0.75 12345, 12 MARTELO");
     EXPECT_DOUBLE_EQ(ShownTotal(), 135);
     EXPECT_TRUE(form->entry->DBGridDump->isColumnHidden(Withholding));
+    answers.Expect("a \"Referência Interna\" do artigo tem de ser 54321.");
+    ScanInto(form.get(), "2854321007509");
 
     answers.Expect("Emitir Fatura, em alternativa?", "Sim");
     answers.Expect("Por favor confirme a série");

@@ -88,6 +88,20 @@ TEST_F(ListRowsTest, FindsTheNextOneAcrossPages)
     EXPECT_EQ(rows.Value("ID").toInt(), 50);
 }
 
+TEST_F(ListRowsTest, FindsEachOfRowsThatAreSortedAlike)
+{
+    // Alike for the order, whatever else they hold.
+    ExecSQL("UPDATE T SET PAI = 7");
+    TListRows rows;
+    Open(rows, {}, {"PAI"});
+    for (const auto &[typed, count] : {std::pair{"N7", 100}, {"N", 1000}}) {
+        int reached = 0;
+        for (bool found = rows.Find("NOME", typed); found && reached < 2000; found = rows.Find("NOME", typed, true))
+            ++reached;
+        EXPECT_EQ(reached, count) << typed;
+    }
+}
+
 TEST_F(ListRowsTest, NewAndDeletedRowsStandWhereTheyWere)
 {
     TListRows rows;

@@ -1,7 +1,9 @@
 #include "frame/data/sql.h"
+#include "frame/forms/grlmessage.h"
 #include "frame/start/session.h"
 #include "printing/preview/grlimpres.h"
 #include "screens/cards/fieldeditor.h"
+#include "screens/cards/lookupbox.h"
 #include "screens/cards/grlfichaalter.h"
 #include "screens/cards/grlfichas.h"
 #include "screens/list/grlcfgedicao.h"
@@ -293,6 +295,49 @@ TEST_F(ListTest, TypingFindsWithoutAccents)
     EXPECT_EQ(list.QueryEdicao->Value("CODIGO"), "V2");
     QTest::keyClick(find, Qt::Key_F3);
     EXPECT_EQ(list.QueryEdicao->Value("CODIGO"), "V5");
+}
+
+TEST_F(ListTest, EverythingThatHasTheWordIsReached)
+{
+    TGrlEdicao list;
+    Configure(list);
+    list.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&list));
+    auto *find = list.findChild<QLineEdit *>("eLocalizar");
+    const auto current = [&list] { return list.QueryEdicao->Value("CODIGO").toString(); };
+    QTest::keyClicks(find, "a");
+    QSet<QString> reached{current()};
+    for (int key = 0; key < 20; ++key) {
+        QTest::keyClick(find, Qt::Key_F3);
+        reached << current();
+    }
+    EXPECT_EQ(reached.size(), 5);
+    QTest::keyClick(find, Qt::Key_A, Qt::ControlModifier);
+    QTest::keyClicks(find, "lopes");
+    EXPECT_EQ(current(), "V3");
+    QTest::keyClick(find, Qt::Key_Return);
+    EXPECT_EQ(list.focusWidget(), list.DBGridEdicao) << "a card was not asked for";
+    // Also where the user's own conditions take a star for a star.
+    list.EditConsulta->SetConsInit({}, {}, false, true, false);
+    list.btLocalizar->click();
+    EXPECT_EQ(Names(list), QStringList("beatriz Lopes"));
+}
+
+TEST_F(ListTest, AsksAgainForTheColumnThatTheUserWasIn)
+{
+    TGrlEdicao list;
+    Configure(list);
+    list.show();
+    list.DBGridEdicao->setCurrentIndex(list.DBGridEdicao->Model()->index(2, 1));
+    for (const auto &[typed, found] : {std::pair{"Xavier", 0}, {"Zul", 1}, {"*lopes*", 1}}) {
+        answers.Expect("Localizar Nome", [typed](QWidget *window) {
+            auto *question = static_cast<TGrlMessage *>(window);
+            question->eEdit->setText(typed);
+            question->btOk->click();
+        });
+        list.btLocalizar->click();
+        EXPECT_EQ(Names(list).size(), found) << typed;
+    }
 }
 
 TEST_F(ListTest, TitleSortsAndTurnsAround)
@@ -731,6 +776,24 @@ TEST(Conditions, OpenOnTheFirstThatIsFilled)
         EXPECT_EQ(conditions.focusWidget(), conditions.FromEditor(focused)) << focused;
         conditions.close();
     }
+}
+
+TEST(Conditions, AnEntryOfAListMeansItself)
+{
+    TTestDatabase database;
+    TGrlConsulta conditions;
+    conditions.SetCons(
+        {{{.name = "ATIVO", .caption = "Ativo", .displayFormat = YesNoWords}, ChoicesOfWords(YesNoWords)}}, "Teste");
+    const auto choose = [&conditions](const char *word) {
+        conditions.show();
+        static_cast<QComboBox *>(conditions.FromEditor("ATIVO"))->setEditText(word);
+        conditions.tbAplicar->click();
+        return conditions.Description();
+    };
+    EXPECT_EQ(choose("Não"), "Ativo: Não");
+    conditions.SetConsInit({"S"}, {"S"}, true, true, false);
+    EXPECT_EQ(choose("Não"), "Ativo: Não") << "the end goes with it";
+    EXPECT_EQ(choose("N*"), "Ativo: N*");
 }
 
 TEST(Conditions, PutReversedDatesInOrder)
