@@ -206,10 +206,7 @@ TEST_F(ATCommandTest, AGuideInAFileIsNotForgotten)
 class ATSeriesTest : public ATCommandTest
 {
 protected:
-    ATSeriesTest()
-    {
-        EXPECT_TRUE(SetAppProp("RegistoSeriesOnline_1", {.prop1 = "1"}, AppPropOwner::Everybody));
-    }
+    ATSeriesTest() { EXPECT_TRUE(SetAppProp("RegistoSeriesOnline_1", {.prop1 = "1"}, AppPropOwner::Everybody)); }
 
     static void Tick(const TRegistoSerieDlg &dialog, const QStringList &types)
     {
