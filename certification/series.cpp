@@ -151,12 +151,33 @@ QString RegisterSeries(ISeriesRegistrar &registrar, int seriesId, int docType, i
     return {};
 }
 
+static QStringList SuspendedSeries()
+{
+    QStringList codes;
+    TDatabase::Main().Rows(
+        "SELECT SRS_CODIGO FROM DOC_SERIES WHERE SRS_ID_EMPRESA = :EMPRESA"
+        " AND SRS_ACTIVO = :SUSPENSA ORDER BY SRS_CODIGO",
+        {{"EMPRESA", CurrentCompanyId()}, {"SUSPENSA", SeriesState::Suspended}},
+        [&codes](const auto &, const QVariantList &row) { return codes << row[0].toString(), true; });
+    return codes;
+}
+
 bool HasSuspendedSeries()
 {
-    return TDatabase::Main()
-        .Row("SELECT 1 FROM DOC_SERIES WHERE SRS_ID_EMPRESA = :EMPRESA AND SRS_ACTIVO = :SUSPENSA",
-             {{"EMPRESA", CurrentCompanyId()}, {"SUSPENSA", SeriesState::Suspended}})
-        .has_value();
+    return !SuspendedSeries().isEmpty();
+}
+
+QString SuspendedSeriesText()
+{
+    const QStringList codes = SuspendedSeries();
+    if (codes.isEmpty())
+        return {};
+    const bool one = codes.size() == 1;
+    return (one ? "A série " + codes.first() + " está suspensa" : "As séries " + codes.join(", ") + " estão suspensas")
+           + ", porque se perderam documentos e nenhum número se pode repetir.\r\r"
+             "Um supervisor tem de decidir o que fazer com "
+           + (one ? "ela" : "elas")
+           + ". A pergunta é-lhe feita ao entrar no programa: se já entrou, tem de sair e voltar a entrar.";
 }
 
 void EnsureDefaultSeries()

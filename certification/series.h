@@ -54,9 +54,7 @@ inline constexpr char Active[] = "S";
 inline constexpr char Inactive[] = "N";
 inline constexpr char Suspended[] = "P";
 }  // namespace SeriesState
-inline constexpr char SeriesSuspended[] =
-    "Há séries suspensas por perda de documentos, para que nenhum número se repita.\r\r"
-    "Um supervisor tem de decidir o que fazer com elas. A pergunta é-lhe feita ao entrar no programa: se já entrou,"
-    " tem de sair e voltar a entrar.";
+// Which of the current company's series are suspended, why, and who can settle it; empty when there are none.
+QString SuspendedSeriesText();
 // Whether the current company has any.
 bool HasSuspendedSeries();

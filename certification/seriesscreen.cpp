@@ -71,7 +71,7 @@ static int ValidateSeries(TGrlEdicao &list, const QString &, QVariantList &value
     const TListRows &row = *list.QueryEdicao;
     const int state = FieldPosition(list, "SRS_ACTIVO");
     if (values[state - 1].toString() == SeriesState::Suspended || (!isNew && IsSuspended(row))) {
-        ShowGrlMessage(SeriesSuspended);
+        ShowGrlMessage(SuspendedSeriesText());
         return state;
     }
     if (values[state - 1].toString() == SeriesState::Active && IsSeriesClosedForYear(values[code - 1].toString())) {

@@ -150,7 +150,9 @@ static TSeriesChoice ProposeSeries(const TSeriesUse &use, TAsk &ask, int storedI
     const auto first =
         std::ranges::find_if(choice.offered, [&](const TSeries &s) { return !cashVAT || IsCashVATSeries(s.kind); });
     choice.chosenId = first == choice.offered.end() ? 0 : first->id;
-    if (choice.chosenId == 0) {
+    if (const QString suspended = SuspendedSeriesText(); choice.chosenId == 0 && !suspended.isEmpty()) {
+        ask.Tell(suspended);
+    } else if (choice.chosenId == 0) {
         ask.Tell(
             QString("Não foram detetadas séries de RIC, ativas e com registo AT. Para emitir documentos RIC, deverá"
                     " ter série RIC ativa e registada na AT.\r\r"
@@ -188,10 +190,11 @@ TVerdict CheckSeriesChosen(const TSeriesChoice &choice, TClientType type, const 
 {
     if (choice.Chosen())
         return {};
+    const QString suspended = SuspendedSeriesText();
     if (!choice.offered.empty())
-        return TRefusal{"Indicar uma série.", "lstSerie"};
-    if (HasSuspendedSeries())
-        return TRefusal{SeriesSuspended};
+        return TRefusal{"Indicar uma série." + (suspended.isEmpty() ? QString() : "\r\r" + suspended), "lstSerie"};
+    if (!suspended.isEmpty())
+        return TRefusal{suspended};
     if (!DocTypeNeedsATCUD(type, today))
         return TRefusal{QString("Nenhuma série ativa. Impossível continuar.\r\rCriar uma série em ") + SeriesMenu
                         + '.'};

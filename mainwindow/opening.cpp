@@ -166,11 +166,12 @@ static bool MayBackUp(TMainForm &form)
 static bool CheckBackupObligation(TMainForm &form)
 {
     const TDamageWatch damage;
-    if (ExecuteBackup(TBackupOccasion::Start, MayBackUp(form)) != TBackupOutcome::Overdue)
-        return true;
+    const TBackupOutcome outcome = ExecuteBackup(TBackupOccasion::Start, MayBackUp(form));
     // The offer to repair comes next.
     if (damage.Seen())
         return false;
+    if (outcome != TBackupOutcome::Overdue)
+        return true;
     ShowGrlMessage(
         "As aplicações certificadas obrigam à criação periódica de cópias de segurança.\r\rImpossível continuar.",
         GrlKind::Error);
@@ -232,6 +233,8 @@ bool OpenSession(TMainForm &form)
     // The data may have been replaced on the way.
     BeginUse();
     ClearBackupLeftovers();
+    // The first backup may be the first to read all data.
+    const TDamageWatch damage;
     OfferBackupSettings(form);
-    return true;
+    return !damage.Seen();
 }

@@ -33,22 +33,35 @@ static QMap<QString, QByteArray> OfBusiness(QMap<QString, QByteArray> (*read)(TD
     }
 }
 
+// By name, since the bytes of an instruction also stand in texts and lengths. What cannot be read may be anything.
+static QByteArray InstructionsOf(const QByteArray &routine)
+{
+    QByteArray names;
+    const auto add = [](void *list, short, const char *line) { static_cast<QByteArray *>(list)->append(line) += '\n'; };
+    if (!routine.isEmpty()
+        && fb_print_blr(reinterpret_cast<const ISC_UCHAR *>(routine.constData()), ISC_ULONG(routine.size()), add,
+                        &names, 0)
+               != 0)
+        names += "blr_exec_stmt";
+    return names;
+}
+
 static QMap<QString, QByteArray> RoutinesOf(TDatabase &database)
 {
     QMap<QString, QByteArray> routines;
     for (const QString kind : {"TRIGGER", "PROCEDURE", "FUNCTION"}) {
         for (const TRow &row : ReadRowsOf(database, QString("SELECT RDB$%1_NAME, RDB$%1_BLR FROM RDB$%1S").arg(kind)))
-            routines[row.At(0).toString().trimmed()] += row.At(1).toByteArray();
+            routines[row.At(0).toString().trimmed()] += InstructionsOf(row.At(1).toByteArray());
     }
     return routines;
 }
 
 // A statement that is put together as a text can be one for another database. The engine has no other way out that its
 // settings do not close.
-static bool CanReachOut(const QByteArray &routine)
+static bool CanReachOut(const QByteArray &instructions)
 {
-    return routine.contains(char(blr_exec_stmt)) || routine.contains(char(blr_exec_sql))
-           || routine.contains(char(blr_exec_into));
+    return instructions.contains("blr_exec_stmt") || instructions.contains("blr_exec_sql")
+           || instructions.contains("blr_exec_into");
 }
 
 void RefuseHostileFile(const QString &fileName, const TStepProgress &progress)
@@ -118,15 +131,15 @@ static bool LacksKnownDocs(TBackupLog &log, TDatabase &copy)
     if (known.isEmpty() || !HasTable(copy, "DOC_CAB_CLI") || known.contains(ComputeDocsFingerprint(copy)))
         return false;
     int record = 0;
-    QList<int> knownLost;
+    TLossRecord settled;
     try {
         record = log.RecordOf(TDatabase::Main());
-        knownLost = ReadLossRecord().droppedDocs;
+        settled = ReadLossRecord();
     } catch (const EDatabaseError &error) {
         if (error.GetKind() != EDatabaseError::Damaged)
             throw;
     }
-    return !log.MissingIn(copy, record > 0 ? record : log.LastKept(), knownLost).docs.isEmpty();
+    return !log.MissingIn(copy, record > 0 ? record : log.LastKept(), settled).IsEmpty();
 }
 
 bool IsOtherSoftwareCopy(TDatabase &copy)

@@ -154,7 +154,8 @@ public:
         if (!Accepts(copy) || !AcceptsCode(copy) || !m_exclusive.Obtain(m_run))
             return {};
         std::optional<TScratchDatabase> converted;
-        if (NeedsConversion(copy) && !RunConversion(copy, converted.emplace(Scratch::Converted).Login(), m_run, 70, 85))
+        if (NeedsConversion(copy)
+            && !RunConversion(copy, converted.emplace(Scratch::Converted).Login(), m_exclusive, m_run, 70, 85))
             return {};
         const TDatabaseLogin &data = (converted ? *converted : restored).Login();
         // While this workstation lets go of the business, another may come in and clear away what nobody uses.
@@ -236,6 +237,11 @@ private:
         if (m_result.loss.otherDocs)
             warnings << "Perdem-se as compras, os pagamentos e as folhas de obra registados depois desta cópia" + day
                             + '.';
+        if (m_result.loss.unread && !m_unusable)
+            warnings
+                << "Os dados atuais estão danificados, e não se consegue saber que documentos foram emitidos depois"
+                   " desta cópia"
+                       + day + ": todos se perdem. \"Reparar dados\" pode salvá-los.";
         return warnings.isEmpty() || m_run.ask.Confirm(warnings.join("\r\r") + GoOn, TAsk::Preset::No);
     }
 
@@ -288,11 +294,10 @@ private:
     void RecordDocuments()
     {
         // Not even by the process that compares.
-        const bool unreadable = m_result.loss.unknown && m_result.loss.lastKey == 0;
         WriteBackupHistory([&](TBackupLog &log) {
             if (!m_unusable)
                 m_user = CurrentLogUser();
-            if (unreadable && !log.LastBackup().file.isEmpty())
+            if (m_result.loss.unread)
                 return;
             TDatabase damaged;
             if (m_unusable)
@@ -311,7 +316,7 @@ private:
         // Again, since a till may have come in while this workstation had no connection, or others stood in for the
         // data.
         CompareWithPresent(data);
-        if (!m_unusable && m_result.loss.TakesDocs()) {
+        if (!m_unusable && (m_result.loss.TakesDocs() || m_result.loss.unread)) {
             m_run.Step("A guardar os dados atuais...", 92, 92);
             KeepPresent();
         }

@@ -13,6 +13,8 @@
 // The database that is in use and the process whose engine has it open; and "S" while it waits for a check.
 static const QString UseMark = "EmUso";
 static const QString Due = "S";
+// The database that is known to be damaged.
+static const QString DamageMark = "DadosDanificados";
 // By this the others see in a session that it is about to end.
 constexpr char Leaving[] = "LEAVING";
 // By itself only what takes some seconds.
@@ -27,6 +29,9 @@ static TAppProps PresentUse()
         " WHERE A.MON$ATTACHMENT_ID = CURRENT_CONNECTION");
     return {.prop1 = row->at(0).toDateTime().toString(Qt::ISODateWithMs), .prop2 = row->at(1).toString()};
 }
+
+// What the engine meets on the way: most of it is caught where it happens.
+static std::optional<TDamageWatch> damageMet;
 
 static void Remember(const TAppProps &use)
 {
@@ -49,6 +54,7 @@ void BeginUse()
         if (use != last)
             Remember(use);
         begunHere = use.prop1;
+        damageMet.emplace();
     } catch (const EDatabaseError &error) {
         // The start meets the same, and tells it.
         qWarning("How the last use has ended is not known: %s", qPrintable(error.Detail()));
@@ -67,7 +73,11 @@ static bool OthersStay()
 
 static void TakeMarkBack()
 {
-    const TAppProps use = GetAppProp(UseMark, AppPropOwner::Everybody);
+    TAppProps use = GetAppProp(UseMark, AppPropOwner::Everybody);
+    if (damageMet && damageMet->Seen() && use.prop3.isEmpty()) {
+        use.prop3 = Due;
+        Remember(use);
+    }
     // A server that has fallen meanwhile has taken the use that was begun with it.
     if (use.prop2 != PresentUse().prop2)
         return;
@@ -95,6 +105,17 @@ void EndUse()
     database.Disconnect();
 }
 
+void RememberDamage()
+{
+    try {
+        // Data that cannot even take this tell of their damage by themselves.
+        if (!SetAppProp(DamageMark, {.prop1 = PresentUse().prop1}, AppPropOwner::Everybody))
+            qWarning("The next start will not know of the damage.");
+    } catch (const EDatabaseError &error) {
+        qWarning("The next start will not know of the damage: %s", qPrintable(error.Detail()));
+    }
+}
+
 static int ExpectedSeconds()
 {
     return ReadValue("SELECT MON$PAGES / 1048576 * MON$PAGE_SIZE FROM MON$DATABASE").toInt() / MegabytesASecond;
@@ -103,11 +124,11 @@ static int ExpectedSeconds()
 static bool WantsLongCheck(int seconds)
 {
     return ShowGrlMessage(
-               "O programa ou o computador não terminou como devia da última vez, e os dados podem ter ficado"
-               " danificados sem que se note.\r\rVerificar agora? Demora cerca de "
+               "Da última vez, o programa ou o computador não terminou como devia, ou encontrou erros nos dados, que"
+               " podem estar danificados sem que se note.\r\rVerificar agora? Demora cerca de "
                    + QString::number(seconds / 60 + 1) + " min."
                    + (GetAttachmentCount() > 1 ? " Entretanto, os outros postos podem ter de esperar para gravar." : "")
-                   + " Com Não, o programa volta a perguntar ao abrir.",
+                   + " Com Não, pode fazê-lo mais tarde em \"Diversos\\Reparar dados\".",
                GrlKind::Warning, gbYes | gbNo)
            == mrYes;
 }
@@ -147,11 +168,17 @@ static std::optional<QStringList> Check()
 
 bool CheckAfterUncleanEnd()
 {
+    if (GetAppProp(DamageMark, AppPropOwner::Everybody).prop1 == PresentUse().prop1) {
+        NoteDamage();
+        return false;
+    }
     if (GetAppProp(UseMark, AppPropOwner::Everybody).prop3 != Due)
         return true;
     const int seconds = ExpectedSeconds();
-    if (seconds > LongestWait && !WantsLongCheck(seconds))
+    if (seconds > LongestWait && !WantsLongCheck(seconds)) {
+        ForgetUncleanEnd(TDatabase::Main().Login());
         return true;
+    }
     const auto findings = Check();
     if (!findings)
         return true;
@@ -170,4 +197,7 @@ void ForgetUncleanEnd(const TDatabaseLogin &login)
     database.Connect(login);
     database.Execute("UPDATE APP_PROPS SET PROP3 = '' WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME",
                      {{"OWNER", AppPropOwner::Everybody}, {"NAME", UseMark}});
+    database.Execute("DELETE FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME",
+                     {{"OWNER", AppPropOwner::Everybody}, {"NAME", DamageMark}});
+    damageMet.emplace();
 }

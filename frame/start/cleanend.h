@@ -10,8 +10,13 @@ void BeginUse();
 // Ends the connection of TDatabase::Main().
 void EndUse();
 
-// Has the engine check the data after an end that was not in order. False when they are damaged. What takes long waits
-// for the user's consent, and is asked for again at the next start.
+// A backup or a repair has found the business's data damaged, perhaps in a way that the engine's check does not see.
+// Every start offers the repair from then on, at any workstation, until the data are sound or others are in their
+// place.
+void RememberDamage();
+
+// Has the engine check the data after an end that was not in order, or after a day on which it met damage. False when
+// they are damaged, or known to be. What takes long waits for the user's consent, and is asked for once.
 bool CheckAfterUncleanEnd();
 // These data have been checked or repaired since.
 void ForgetUncleanEnd(const TDatabaseLogin &database);

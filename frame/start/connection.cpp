@@ -72,14 +72,15 @@ static QString OpeningMark()
     return DataFolder() + "/abertura";
 }
 
-// Some damage ends whoever opens the file. Then the mark is left, and another process goes first.
+// Some damage ends whoever opens the file. Then the mark is left, and others go first.
 static void OpenFile(const TDatabaseLogin &login, bool cautiously)
 {
     QFile mark(OpeningMark());
-    if (cautiously || mark.exists())
-        TFirebirdServices(login).TryOpening();
-    else if (!mark.open(QFile::WriteOnly))
+    const bool endedLastTime = mark.exists();
+    if (!endedLastTime && !mark.open(QFile::WriteOnly))
         qWarning("A start that the data end will not be noticed: %s", qPrintable(mark.errorString()));
+    if (cautiously || endedLastTime)
+        TFirebirdServices(login).TryOpening();
     TDatabase::Main().Connect(login);
 }
 
@@ -223,11 +224,19 @@ void ConnectUnattended()
 {
     if (ChosenPath().isEmpty())
         throw EDatabaseError(EDatabaseError::NotFound, "Este posto ainda não tem base de dados.");
-    TDatabaseLogin login;
-    Open(ChosenPath(), login, true);
-    if (RestoreRuns())
-        throw EDatabaseError(EDatabaseError::InUse, "Restauro de cópia de segurança em curso.");
-    BeginUse();
+    auto survived = qScopeGuard([] { QFile::remove(OpeningMark()); });
+    try {
+        TDatabaseLogin login;
+        Open(ChosenPath(), login, true);
+        if (RestoreRuns())
+            throw EDatabaseError(EDatabaseError::InUse, "Restauro de cópia de segurança em curso.");
+        BeginUse();
+    } catch (const EDatabaseError &error) {
+        // The next start is to look before it opens them.
+        if (error.GetKind() == EDatabaseError::Damaged)
+            survived.dismiss();
+        throw;
+    }
 }
 
 bool CheckDBVersion(int required)

@@ -173,6 +173,8 @@ static void BackUp(const TDatabaseLogin &login, const QString &fileName, const T
             file.Check();
             Tell(report, 100 * file.pos() / expected);
         });
+        if (report)
+            report(100);
         file.Commit();
     } catch (const EOutputError &error) {
         throw EDatabaseError(EDatabaseError::DiskFull, error.Text());
@@ -204,21 +206,21 @@ static auto FileWork(Serve serve)
 
 static const TApartWork BackupApart("backup", FileWork(BackUp));
 
+void TFirebirdServices::RethrowServerEnd(const TDatabaseLogin &login, const EDatabaseError &error)
+{
+    if (error.GetKind() != EDatabaseError::ConnectionLost || !HasServerEnded(login.database))
+        throw error;
+    throw EDatabaseError(EDatabaseError::ConnectionLost,
+                         "O servidor da base de dados terminou ao ler os dados, que podem estar danificados. No"
+                         " computador que os tem, abrir o programa com \"./run --alone\" e usar \"Reparar dados\".",
+                         error.Detail());
+}
+
 // A server does it in a process of its own anyway.
 void TFirebirdServices::Backup(const QString &fileName, const TServiceReport &report, bool collectGarbage) const
 {
     if (TDatabase::IsRemotePath(m_login.database)) {
-        try {
-            BackUp(m_login, fileName, report, collectGarbage);
-        } catch (const EDatabaseError &error) {
-            if (error.GetKind() != EDatabaseError::ConnectionLost || !HasServerEnded(m_login.database))
-                throw;
-            throw EDatabaseError(
-                EDatabaseError::ConnectionLost,
-                "O servidor da base de dados terminou ao ler os dados, que podem estar danificados. No"
-                " computador que os tem, abrir o programa com \"./run --alone\" e usar \"Reparar dados\".",
-                error.Detail());
-        }
+        NamingItsEnd(m_login, [&] { BackUp(m_login, fileName, report, collectGarbage); });
         return;
     }
     const TFileLoan loan(m_login.database);
@@ -240,7 +242,21 @@ static const TApartWork OpeningApart("open", FileWork(OpenTables));
 
 void TFirebirdServices::TryOpening() const
 {
+    // The tables alone tell little: the program dies of the indexes that it reads them by.
+    if (const QStringList errors = Repair(Check); !errors.isEmpty()) {
+        NoteDamage();
+        throw EDatabaseError(EDatabaseError::Damaged, "A base de dados está danificada.", errors.join("; "));
+    }
     OpeningApart.Run(FileOrder(m_login, {}));
+}
+
+static const TApartWork ConnectionApart("connect",
+                                        FileWork([](const TDatabaseLogin &login, const QString &,
+                                                    const TServiceReport &, bool) { TDatabase().Connect(login); }));
+
+void TFirebirdServices::TryConnecting() const
+{
+    ConnectionApart.Run(FileOrder(m_login, {}));
 }
 
 static void RestoreInto(const TDatabaseLogin &login, const QString &fileName, const TServiceReport &report,
@@ -408,12 +424,14 @@ static QStringList RepairApart(const TDatabaseLogin &login, TFirebirdServices::R
     if (tool.isEmpty())
         throw EDatabaseError(EDatabaseError::NotFound, "Falta neste computador o programa que repara os dados: gfix.");
     // Its words do not tell damage from a file that is gone or in use.
-    TDatabase().Connect(login);
+    RequireFreeFile(login.database);
 
     QProcess process;
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     // It reads the names of files by its locale.
     environment.insert("LC_ALL", "C.UTF-8");
+    // What cannot be loaded any more would be complained of in every answer.
+    environment.remove("LD_PRELOAD");
     process.setProcessEnvironment(environment);
     process.setChildProcessModifier([] { prctl(PR_SET_PDEATHSIG, SIGKILL); });
     process.setProcessChannelMode(QProcess::MergedChannels);
@@ -445,7 +463,9 @@ static QStringList RepairApart(const TDatabaseLogin &login, TFirebirdServices::R
             findings << Finding(error, match.captured(1));
     }
     const bool ended = process.error() == QProcess::UnknownError && process.exitStatus() == QProcess::NormalExit;
-    if (!ended || !(output.trimmed().isEmpty() || output.contains("Summary of validation")))
+    if (!ended)
+        RequireRoomForEngine();
+    if (!ended || (process.exitCode() != 0 && !output.contains("Summary of validation")))
         throw EDatabaseError(EDatabaseError::Damaged, "Os danos não deixam a verificação chegar ao fim.", output);
     return findings;
 }

@@ -73,8 +73,8 @@ static TVerdict ConfirmSettlement(TReceiptDraft &draft, TAsk &ask)
 
 static QString NoSeriesText(const TReceiptDraft &draft)
 {
-    if (HasSuspendedSeries())
-        return SeriesSuspended;
+    if (const QString suspended = SuspendedSeriesText(); !suspended.isEmpty())
+        return suspended;
     const bool single = draft.IsSingleDocumentMode();
     if (DocTypeNeedsATCUD(draft.header.type, draft.workDay)) {
         return QString(single ? "Impossível registar liquidação da fatura emitida.\r\r" : "")

@@ -123,7 +123,7 @@ QVariant TDocLineModel::data(const QModelIndex &index, int role) const
 bool TDocLineModel::RunsOn(const QModelIndex &cell) const
 {
     const TDocLine &line = Line(cell.row());
-    return m_cells[cell.column()] == Description && cell.row() != m_editedRow && !line.IsBlank() && line.IsText()
+    return m_cells[cell.column()] == Description && cell.row() != m_editedRow && !line.IsBlank() && line.quantity == 0
            && line.price == TMoney();
 }
 
@@ -175,7 +175,7 @@ void TDocLineModel::SetLine(int row, const TDocLine &line, TTypedPrice typed)
 // Of a value that the checks have turned down; empty when the line stands as it was typed.
 static QString CorrectedColumn(const TDocLine &typed, const TDocLine &put)
 {
-    if (put.IsText())
+    if (put.quantity == 0)
         return {};
     if (std::abs(typed.quantity) > put.quantity)
         return "QUANTIDADE";

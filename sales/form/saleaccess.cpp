@@ -85,8 +85,16 @@ static bool IsImportedText(const TSale &sale, const TDocLine &line)
     return IsImportedLine(sale, line) && line.IsText() && line.source.open == 0 && line.price == TMoney();
 }
 
+// Its components have prices, rates and discounts of their own.
+static bool BelongsToComponents(const TDocLine &line, int column)
+{
+    return line.tie.isTitle && line.IsText() && IsOneOf(column, {Discount1, Discount2, Discount3, VAT, Withholding});
+}
+
 bool IsCellEditable(const TSale &sale, const TDocLine &line, int column)
 {
+    if (BelongsToComponents(line, column))
+        return false;
     if (column >= SubTotal1 || (line.IsEcoTax() && column != VAT) || IsBoundToSource(sale, line, column))
         return false;
     if (!sale.mayChangePrices && !IsOneOf(column, {Reference, Description, Quantity, Unit}))
@@ -108,7 +116,7 @@ TCellTool CellTool(const TSale &sale, const TDocLine &line, int column, const TA
 {
     if (column == Reference)
         return article.serialNumbers && sale.FollowsUnits() ? TCellTool::SerialNumbers : TCellTool::None;
-    if (line.IsBlank() || IsBoundToSource(sale, line, column))
+    if (line.IsBlank() || IsBoundToSource(sale, line, column) || BelongsToComponents(line, column))
         return TCellTool::None;
     if (!SaleAccess(sale).lines)
         return column == Description ? TCellTool::ArticleCard : TCellTool::None;

@@ -32,7 +32,9 @@ static int ShowSaleForm(TSale sale, QWidget *owner)
 bool OfferSeries(const QString &problem, TAsk &ask)
 {
     static constexpr char SeriesItem[] = "Seriesdefaturacao1";
-    const bool canOpen = TMainWindow::Current() && MenuItemEnabled(SeriesItem) && problem != SeriesSuspended;
+    const QString suspended = SuspendedSeriesText();
+    const bool canOpen =
+        TMainWindow::Current() && MenuItemEnabled(SeriesItem) && (suspended.isEmpty() || !problem.endsWith(suspended));
     if (!canOpen)
         ask.Tell(problem);
     if (!canOpen || !ask.Confirm(problem + "\r\rAbrir agora as séries de faturação?"))

@@ -293,7 +293,7 @@ TEST_F(SeriesTest, ASuspendedSeriesIsNeitherOpenedNorDeleted)
         answers.Expect("Código", [&](QWidget *card) {
             TypeInto(card, "SRS_ACTIVO", "Sim");
             EXPECT_EQ(static_cast<TGrlFichaAlter *>(card)->Editor("SRS_ACTIVO")->Value(), SeriesState::Active);
-            answers.Expect("Há séries suspensas");
+            answers.Expect("A série 01 está suspensa");
             Press(card, "btGuardar");
             answers.Expect("Sair sem guardar", "Sim");
             card->close();

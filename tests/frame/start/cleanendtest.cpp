@@ -96,6 +96,17 @@ TEST_P(CleanEnd, OnlyAfterAnotherTheEngineChecksTheData)
     EXPECT_FALSE(CheckAfterUncleanEnd()) << "whoever leaves without a repair has not mended anything";
 }
 
+TEST_P(CleanEnd, DamageThatWasMetIsNotForgottenOverNight)
+{
+    ASSERT_TRUE(ConnectDatabase());
+    DamageTable("LIVRO_NACION", path, '\xFF');
+    ASSERT_TRUE(ConnectDatabase());
+    EXPECT_THROW(ReadValue("SELECT MAX(NAC_DESCR) FROM LIVRO_NACION"), EDatabaseError);
+    EndUse();
+    ASSERT_TRUE(ConnectDatabase());
+    EXPECT_FALSE(CheckAfterUncleanEnd());
+}
+
 TEST_P(CleanEnd, SoundDataAreCheckedOnce)
 {
     WorkUntilThePowerFails();
@@ -137,6 +148,11 @@ TEST_P(CleanEnd, WhatTakesLongWaitsForTheUser)
     ASSERT_TRUE(ConnectDatabase());
     EXPECT_TRUE(CheckAfterUncleanEnd());
     EndUse();
+    ASSERT_TRUE(ConnectDatabase());
+    EXPECT_TRUE(CheckAfterUncleanEnd()) << "asked once, and not at each start";
+    EndUse();
+
+    WorkUntilThePowerFails();
     answers.Expect("Demora cerca de 1 min.", "Sim");
     ASSERT_TRUE(ConnectDatabase());
     EXPECT_TRUE(CheckAfterUncleanEnd());
