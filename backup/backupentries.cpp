@@ -10,13 +10,15 @@
 #include "frame/forms/grlmessage.h"
 #include "frame/start/cleanend.h"
 #include "frame/start/connection.h"
+#include "platform/database/damage.h"
+#include "platform/database/firebirdservices.h"
 #include "platform/system/settings.h"
 
 #include <QDir>
 
 using Mode = TGrlBackRestIB::Mode;
 
-static std::unique_ptr<TRowLock> LockBackupRun()
+std::unique_ptr<TRowLock> LockBackupRun()
 {
     auto lock = BloquearComunicacao("ExecBackupIBctrl", AppPropOwner::WorkstationJobs);
     // A file of this computer has one workstation, and is lent to the process that backs it up.
@@ -42,15 +44,20 @@ TBackupOutcome ExecuteBackup(TBackupOccasion occasion, bool mayConfigure, QWidge
     const TBackupDue due = occasion == Start ? CheckBackupSchedule(settings.interval) : TBackupDue();
     if ((occasion == Start && !due.proposed) || (occasion == Close && !settings.atClose))
         return TBackupOutcome::NotMade;
-    const auto lock = LockBackupRun();
-    if (!lock) {
+    // Not kept while questions stand open, which would hold others up for as long.
+    if (!LockBackupRun()) {
         if (occasion != Start && occasion != Close)
             TWindowAsk(owner).Tell(LockedElsewhere);
         return TBackupOutcome::NotMade;
     }
     const TBackupOutcome without = due.compulsory ? TBackupOutcome::Overdue : TBackupOutcome::NotMade;
-    if (occasion == Start && !settings.automatic && !WantsBackup(settings.interval, due, owner))
-        return without;
+    if (occasion == Start && !settings.automatic) {
+        if (!WantsBackup(settings.interval, due, owner))
+            return without;
+        // Another workstation may have been quicker.
+        if (settings.interval > 0 && !CheckBackupSchedule(settings.interval).proposed)
+            return TBackupOutcome::NotMade;
+    }
     TGrlBackRestIB window({.startsItself = occasion == Close || (occasion == Start && settings.automatic),
                            .mayConfigure = mayConfigure,
                            .opensOnConfiguration = occasion == Configuration,
@@ -140,7 +147,9 @@ int ExecuteUnattendedBackup()
 void TellUnattendedFailure(TAsk &ask)
 {
     if (const QString note = TakeFailureNote(); !note.isEmpty())
-        ask.Tell(note + "\r\rResolver a causa, e criar uma cópia em \"Diversos\\Criar cópia de segurança\".");
+        ask.Tell(
+            note
+            + "\r\rResolver a causa, se ainda existir, e criar uma cópia em \"Diversos\\Criar cópia de segurança\".");
 }
 
 void ClearBackupLeftovers()
@@ -173,7 +182,12 @@ bool RestoreUpdateBackup()
     bool complete = false;
     bool inUse = false;
     try {
-        copy.Connect(BesideDatabase("Upd"));
+        const TDatabaseLogin update = BesideDatabase("Upd");
+        if (QFile::exists(update.database)) {
+            const TDamageIn data(TDamageIn::Others);
+            TFirebirdServices(update).TryOpening();
+        }
+        copy.Connect(update);
         inUse = copy.Row("SELECT COUNT(*) FROM MON$ATTACHMENTS WHERE MON$SYSTEM_FLAG = 0")->first().toInt() > 1;
         complete = !IsIncompleteCopy(copy);
     } catch (const EDatabaseError &error) {

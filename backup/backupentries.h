@@ -1,9 +1,15 @@
 #pragma once
 
+#include <memory>
+
 class QWidget;
 class TAsk;
+class TRowLock;
 
 // The occasions on which the program backs up, restores or repairs its data. One workstation backs up at a time.
+
+// For as long as a backup runs. Null while another workstation has it.
+std::unique_ptr<TRowLock> LockBackupRun();
 
 enum class TBackupOccasion {
     Menu,

@@ -1,5 +1,6 @@
 #include "backup/grlbackrestib.h"
 
+#include "backup/backupentries.h"
 #include "backup/log/backuplog.h"
 #include "backup/log/backuplogscreen.h"
 #include "backup/runs/backuprun.h"
@@ -7,10 +8,12 @@
 #include "backup/runs/restorerun.h"
 #include "backup/upgrade/dataupgrade.h"
 #include "backup/upgrade/updatecopy.h"
+#include "certification/ataccess.h"
 #include "frame/dialogs/filechooser.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/values/period.h"
+#include "platform/database/damage.h"
 #include "platform/forms/waitcursor.h"
 
 #include <QApplication>
@@ -217,6 +220,8 @@ void TGrlBackRestIB::btIniciarClick()
         TabSel->setCurrentIndex(ProcessPage);
         ShowState();
         const TWaitCursor wait;
+        // What there is to do, the runs say themselves.
+        const TDamageAdvice none({});
         TWindowAsk ask(this);
         end = Run({ask, std::bind_front(&TGrlBackRestIB::ShowProgress, this)});
     }
@@ -278,6 +283,11 @@ TRunEnd TGrlBackRestIB::Backup(const TRunContext &run)
         // The first backup sets up those to come, and holds that for a restore.
         if (m_options.mayConfigure && m_settings.folder.isEmpty() && SaveBackupSettings(order.settings))
             MarkSaved();
+    }
+    const auto lock = LockBackupRun();
+    if (!lock) {
+        run.ask.Tell(LockedElsewhere);
+        return TRunEnd::NotDone;
     }
     const TBackupResult result = RunBackup(order, run);
     if (result.end != TRunEnd::Done) {

@@ -6,6 +6,7 @@
 #include "frame/forms/grlmessage.h"
 #include "frame/start/session.h"
 #include "platform/database/createdatabase.h"
+#include "platform/database/firebirdservices.h"
 #include "platform/forms/waitcursor.h"
 
 #include <QFileInfo>
@@ -62,35 +63,9 @@ static bool IsAlias(const TDatabaseLogin &login)
            && !login.database.section(':', 1).contains(QRegularExpression(R"([/\\])"));
 }
 
-bool RescueLostDatabase(const TDatabaseLogin &lost, const QString &failure)
+static bool RescueDamaged(const TDatabaseLogin &damaged)
 {
-    SetCurrentUser(0);
-    return !IsAlias(lost)
-           && Ask(failure
-                  + "Se a base de dados se perdeu, os dados podem ser recuperados de uma cópia de segurança. Se apenas"
-                    " mudou de lugar, responder Não para indicar onde está.\r\rRestaurar uma cópia de segurança?")
-           && RunWithStandIn(Mode::Restore, lost);
-}
-
-static TDatabaseLogin BusinessFile()
-{
-    try {
-        // After some errors the engine answers a connection no more.
-        const TDatabaseLogin login = TDatabase::Main().Login();
-        TDatabase::Main().Connect(login);
-        return BesideDatabase({});
-    } catch (const EDatabaseError &) {
-        return TDatabase::Main().Login();
-    }
-}
-
-bool RescueDamagedDatabase()
-{
-    SetCurrentUser(0);
     const QString failure = "A base de dados está danificada, e o programa não pode abrir com ela como está.\r\r";
-    const TDatabaseLogin damaged = BusinessFile();
-    // While the question stands here, another workstation may be at the repair.
-    TDatabase::Main().Disconnect();
     if (IsAlias(damaged)) {
         ShowGrlMessage(failure + "Para a reparar ou restaurar uma cópia de segurança, indicar neste posto o caminho do"
                                  " seu ficheiro no servidor, em vez do nome " + damaged.database + '.', GrlKind::Error);
@@ -106,4 +81,54 @@ bool RescueDamagedDatabase()
     return Ask("Os dados continuam danificados. Com Não, o programa termina e volta a perguntar ao abrir.\r\r"
                "Restaurar uma cópia de segurança?")
            && RunWithStandIn(Mode::Restore, damaged);
+}
+
+// Damage inside a database that opens can be mended.
+static bool Opens(const TDatabaseLogin &login)
+{
+    try {
+        if (!TDatabase::IsRemotePath(login.database)) {
+            TFirebirdServices(login).TryConnecting();
+            return true;
+        }
+    } catch (const EDatabaseError &) {
+        // There is nothing to repair.
+    }
+    return false;
+}
+
+bool RescueLostDatabase(const TDatabaseLogin &lost, const QString &failure)
+{
+    SetCurrentUser(0);
+    TDatabase::Main().Disconnect();
+    if (Opens(lost))
+        return RescueDamaged(lost);
+    return !IsAlias(lost)
+           && Ask(failure
+                  + "Se a base de dados se perdeu, os dados podem ser recuperados de uma cópia de segurança. Se apenas"
+                    " mudou de lugar, responder Não para indicar onde está.\r\rRestaurar uma cópia de segurança?")
+           && RunWithStandIn(Mode::Restore, lost);
+}
+
+static TDatabaseLogin BusinessFile()
+{
+    const TDatabaseLogin login = TDatabase::Main().Login();
+    if (!TDatabase::IsRemotePath(login.database))
+        return login;
+    try {
+        // After some errors the engine answers a connection no more.
+        TDatabase::Main().Connect(login);
+        return BesideDatabase({});
+    } catch (const EDatabaseError &) {
+        return login;
+    }
+}
+
+bool RescueDamagedDatabase()
+{
+    SetCurrentUser(0);
+    const TDatabaseLogin damaged = BusinessFile();
+    // While the question stands here, another workstation may be at the repair.
+    TDatabase::Main().Disconnect();
+    return RescueDamaged(damaged);
 }

@@ -55,7 +55,7 @@ TDocStamp StampDoc(const TDocToStamp &doc)
     const auto series =
         TDatabase::Main().Row("SELECT SRS_TIPO, SRS_ACTIVO FROM DOC_SERIES WHERE SRS_ID = :ID", {{"ID", doc.seriesId}});
     if (const QString state = series ? series->last().toString() : SeriesState::Active; state != SeriesState::Active)
-        return {.refusal = state == SeriesState::Suspended ? SeriesSuspended
+        return {.refusal = state == SeriesState::Suspended ? SuspendedSeriesText()
                                                            : "A série foi inativada. Emitir o documento noutra série."};
     const TSeriesRegistration registration = FindSeriesRegistration(doc.docType, doc.seriesId, doc.registered.date());
     if (!registration.problem.isEmpty())

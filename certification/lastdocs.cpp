@@ -1,5 +1,6 @@
 #include "certification/lastdocs.h"
 
+#include "certification/keys.h"
 #include "certification/lostnumbers.h"
 #include "certification/seal.h"
 #include "frame/company/numbering.h"
@@ -10,6 +11,8 @@
 #include <QCryptographicHash>
 
 static const QString RememberedSetting = "UltimosDocumentos";
+// The key of the seals under which this workstation has met such notes.
+static const QString MetSetting = "UltimosDocumentosDe";
 
 // "seal;series,number,hash;...", or with the seal of what was put away in the second place.
 TLastDocs::TLastDocs(int docType) : m_docType(docType)
@@ -234,6 +237,15 @@ static QString Summary(int year)
         }
     }
     return QString::number(year) + ':' + summary.result().toHex();
+}
+
+bool AreLastDocsNew()
+{
+    const bool noted = RowExists("SELECT 1 FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND ULTIMOS <> ''");
+    const QString key = SealKey().id;
+    if (noted && WorkstationSetting(MetSetting) != key)
+        (void)SetWorkstationSetting(MetSetting, key);
+    return !noted && WorkstationSetting(MetSetting) != key && WorkstationSetting(RememberedSetting).isEmpty();
 }
 
 void RememberLastDocs()

@@ -64,6 +64,9 @@ struct TCutSeries
 std::vector<TCutSeries> FindCutSeries();
 // What is there holds from now on: for older data, after the seal key was lost, and once a loss is settled.
 void AcceptLastDocs();
+// Nobody has noted any in these data, and this workstation has never met any: the key has come to it before it came to
+// the one that converted them. Raises EDatabaseError.
+bool AreLastDocsNew();
 // For older data on a workstation that cannot seal yet: it remembers by itself, where nobody gets who only reaches the
 // database, what they ended with. Once it has the key, that can be accepted if it is still so.
 void RememberLastDocs();

@@ -16,13 +16,34 @@ qint64 LastLostNumber(const QString &table, int docType, qint64 number)
         .prop1.toLongLong();
 }
 
-void KeepFromReturning(const QString &table, int docType, qint64 number)
+static QString DeletedSetting(const QString &table)
 {
+    return "DocumentosEliminados/" + table;
+}
+
+void KeepFromReturning(const QString &table, int docType, qint64 number, int key)
+{
+    const QString deleted = GetAppPropHuge(DeletedSetting(table), AppPropOwner::Everybody);
+    if (!SetAppPropHuge(DeletedSetting(table), deleted + QString::number(key) + ';', AppPropOwner::Everybody))
+        throw EDatabaseError(EDatabaseError::Other, "Não foi possível registar a eliminação do documento.");
     if (number > LastLostNumber(table, docType, number)
         && !SetAppProp(LostNumberSetting(table, CurrentCompanyId(), docType, number),
                        {.prop1 = QString::number(number)}, AppPropOwner::Everybody))
         throw EDatabaseError(EDatabaseError::Other,
                              "Não foi possível reservar o número " + FormatDocNumber(number) + '.');
+}
+
+QSet<int> DeletedKeys(TDatabase &data, const QString &table)
+{
+    QSet<int> keys;
+    data.Rows("SELECT PROP FROM APP_PROPS_HUGE WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME",
+              {{"OWNER", AppPropOwner::Everybody}, {"NAME", DeletedSetting(table)}},
+              [&keys](const auto &, const QVariantList &row) {
+                  for (const QString &key : row[0].toString().split(';', Qt::SkipEmptyParts))
+                      keys << key.toInt();
+                  return true;
+              });
+    return keys;
 }
 
 static qint64 LastNumberOfYear(const QString &code)

@@ -1,6 +1,9 @@
 #pragma once
 
+#include <QSet>
 #include <QString>
+
+class TDatabase;
 
 // The highest number that went with a restore or a deleted document, by table, company, document type and first four
 // digits. A series does not go on before it, and documents without a series go on after it.
@@ -13,8 +16,11 @@ QString LostNumberSetting(const QString &table, int company, int docType, qint64
 // Of the current company, among the numbers that begin like this one; 0 when none was lost.
 qint64 LastLostNumber(const QString &table, int docType, qint64 number);
 
-// For the work of a posting that deletes the document with this number. Raises EDatabaseError.
-void KeepFromReturning(const QString &table, int docType, qint64 number);
+// For the work of a posting that locks the type and deletes the document with this number and key. Raises
+// EDatabaseError.
+void KeepFromReturning(const QString &table, int docType, qint64 number, int key);
+// The keys of those documents: whoever misses them need not look for damage.
+QSet<int> DeletedKeys(TDatabase &data, const QString &table);
 
 // Where nobody knows the lost numbers, all those of the series in this year count as lost: it is not made active again
 // before the next. By its code, which a new series could take.

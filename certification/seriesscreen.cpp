@@ -1,17 +1,15 @@
 #include "certification/seriesscreen.h"
 
-#include "certification/ataccess.h"
 #include "certification/lostnumbers.h"
 #include "certification/registoseriedlg.h"
 #include "certification/series.h"
-#include "certification/seriesregistrar.h"
+#include "certification/seriesonline.h"
 #include "frame/company/company.h"
 #include "frame/data/adminlog.h"
 #include "frame/data/sql.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/start/session.h"
-#include "platform/forms/waitcursor.h"
 #include "screens/list/grledicao.h"
 #include "screens/list/listrows.h"
 
@@ -73,7 +71,7 @@ static int ValidateSeries(TGrlEdicao &list, const QString &, QVariantList &value
     const TListRows &row = *list.QueryEdicao;
     const int state = FieldPosition(list, "SRS_ACTIVO");
     if (values[state - 1].toString() == SeriesState::Suspended || (!isNew && IsSuspended(row))) {
-        ShowGrlMessage(SeriesSuspended);
+        ShowGrlMessage(SuspendedSeriesText());
         return state;
     }
     if (values[state - 1].toString() == SeriesState::Active && IsSeriesClosedForYear(values[code - 1].toString())) {
@@ -208,12 +206,9 @@ bool RevalidateSeriesAT(int docType, int seriesId, QString &message, const QDate
                        GrlKind::Confirmation, gbYes | gbNo)
         != mrYes)
         return false;
-    const TWaitCursor wait;
-    QString problem = LockedElsewhere;
+    QString problem;
     try {
-        TOnlineRegistrar registrar;
-        if (const auto lock = BloquearComunicacao(SeriesLock))
-            problem = RegisterSeries(registrar, seriesId, docType, date.year());
+        problem = RegisterSeriesOnline(seriesId, {docType}, date.year(), QApplication::activeWindow()).value(docType);
     } catch (const EDatabaseError &error) {
         problem = error.Text();
     }

@@ -138,10 +138,18 @@ static bool BeginLocked(std::optional<TTransaction> &transaction, const TPosting
     }
 }
 
-TVerdict RunPosting(const TPostingLocks &locks, const std::function<TVerdict(const QDateTime &)> &work)
+TVerdict RunPosting(const TPostingLocks &wanted, const std::function<TVerdict(const QDateTime &)> &work)
 {
     if (TDatabase::Main().InTransaction())
         throw std::logic_error("A posting is a transaction of its own.");
+    // Whose document it is must still be there when it is committed.
+    TPostingLocks locks = wanted;
+    for (const TNamedRecord &record : wanted.named) {
+        if (record.kind == TNamedRecord::Client)
+            locks.clients.insert(record.key);
+        else if (record.kind == TNamedRecord::Supplier)
+            locks.suppliers.insert(record.key);
+    }
     for (int failures = 0;; ++failures) {
         std::optional<TTransaction> transaction;
         if (!BeginLocked(transaction, locks))

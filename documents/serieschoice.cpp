@@ -41,7 +41,7 @@ static TSeries ReadSeries(const TRow &row)
 
 static bool IssuesUnderCashVAT(const TSeriesUse &use)
 {
-    return IsOwedDoc(use.type) && UsesCashVAT(use.today);
+    return IsOwedDoc(use.type) && (use.ofCashVAT || UsesCashVAT(use.today));
 }
 
 static bool Suits(const TSeries &series, const TSeriesUse &use)
@@ -117,7 +117,24 @@ static void ProposeLatestSeries(TSeriesChoice &choice, const TSeriesUse &use, bo
         choice.chosenId = LatestSeries(use, {}, ofRegime);
 }
 
-TSeriesChoice LoadActiveSeries(const TSeriesUse &use, TAsk &ask, int storedId)
+bool LacksThisYearsCode(int seriesId, TClientType type, const QDate &today)
+{
+    return !IsSeriesRegistrationOnline() && !FindSeriesRegistration(type, seriesId, today).problem.isEmpty();
+}
+
+void PreferThisYearsCode(TSeriesChoice &choice, TClientType type, const QDate &today)
+{
+    const TSeries *chosen = choice.Chosen();
+    if (!chosen || !LacksThisYearsCode(chosen->id, type, today))
+        return;
+    const auto other = std::ranges::find_if(choice.offered, [&](const TSeries &series) {
+        return series.kind == chosen->kind && !LacksThisYearsCode(series.id, type, today);
+    });
+    if (other != choice.offered.end())
+        choice.chosenId = other->id;
+}
+
+static TSeriesChoice ProposeSeries(const TSeriesUse &use, TAsk &ask, int storedId)
 {
     TSeriesChoice choice{.offered = ActiveSeries(use), .chosenId = storedId};
     if (choice.offered.size() <= 1) {
@@ -133,7 +150,9 @@ TSeriesChoice LoadActiveSeries(const TSeriesUse &use, TAsk &ask, int storedId)
     const auto first =
         std::ranges::find_if(choice.offered, [&](const TSeries &s) { return !cashVAT || IsCashVATSeries(s.kind); });
     choice.chosenId = first == choice.offered.end() ? 0 : first->id;
-    if (choice.chosenId == 0) {
+    if (const QString suspended = SuspendedSeriesText(); choice.chosenId == 0 && !suspended.isEmpty()) {
+        ask.Tell(suspended);
+    } else if (choice.chosenId == 0) {
         ask.Tell(
             QString("Não foram detetadas séries de RIC, ativas e com registo AT. Para emitir documentos RIC, deverá"
                     " ter série RIC ativa e registada na AT.\r\r"
@@ -142,6 +161,14 @@ TSeriesChoice LoadActiveSeries(const TSeriesUse &use, TAsk &ask, int storedId)
                     "Para criar e registar séries aceda a ")
             + SeriesMenu + '.');
     }
+    return choice;
+}
+
+TSeriesChoice LoadActiveSeries(const TSeriesUse &use, TAsk &ask, int storedId)
+{
+    TSeriesChoice choice = ProposeSeries(use, ask, storedId);
+    if (!use.subscription)
+        PreferThisYearsCode(choice, use.type, use.today);
     return choice;
 }
 
@@ -163,10 +190,11 @@ TVerdict CheckSeriesChosen(const TSeriesChoice &choice, TClientType type, const 
 {
     if (choice.Chosen())
         return {};
+    const QString suspended = SuspendedSeriesText();
     if (!choice.offered.empty())
-        return TRefusal{"Indicar uma série.", "lstSerie"};
-    if (HasSuspendedSeries())
-        return TRefusal{SeriesSuspended};
+        return TRefusal{"Indicar uma série." + (suspended.isEmpty() ? QString() : "\r\r" + suspended), "lstSerie"};
+    if (!suspended.isEmpty())
+        return TRefusal{suspended};
     if (!DocTypeNeedsATCUD(type, today))
         return TRefusal{QString("Nenhuma série ativa. Impossível continuar.\r\rCriar uma série em ") + SeriesMenu
                         + '.'};

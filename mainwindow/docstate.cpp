@@ -8,13 +8,22 @@
 using DocState::Closed;
 using DocState::Open;
 
+// Orders, guides and movements within the house, which nobody pays.
+static bool IsClosedByHand(const TDocKind &kind)
+{
+    if (!kind.KeptWithClients()) {
+        using namespace SupplierType;
+        return IsOneOf(kind.docType, {DeliveryGuide, ReturnNote, InternalIn, InternalOut, ConsignmentGuide});
+    }
+    using namespace ClientType;
+    return IsTransportDoc(TClientType(kind.docType))
+           || IsOneOf(kind.docType, {Quote, ProForma, InternalOut, InternalIn, Order, SupplierOrder});
+}
+
 QString RefuseStateChange(const TDocKind &kind, const TDocPage::TDoc &doc)
 {
     const QString refusal = "Estado do documento não pode ser alterado.";
-    using namespace ClientType;
-    const bool byHand = IsTransportDoc(TClientType(kind.docType))
-                        || IsOneOf(kind.docType, {Quote, ProForma, InternalOut, InternalIn, Order, SupplierOrder});
-    if (!byHand || (doc.state != Open && doc.state != Closed))
+    if (!IsClosedByHand(kind) || (doc.state != Open && doc.state != Closed))
         return refusal;
     if (kind.KeptWithClients())
         return {};

@@ -56,12 +56,9 @@ public:
         } catch (const std::exception &error) {
             const auto *database = dynamic_cast<const EDatabaseError *>(&error);
             qWarning("%s (%s)", error.what(), database ? qPrintable(database->Detail()) : typeid(error).name());
-            QString text = QString::fromUtf8(error.what());
-            if (database && database->GetKind() == EDatabaseError::Damaged)
-                text += "\r\rUsar \"Diversos\\Reparar dados\".";
             // Under the message the window would be painted again, and fail again.
             if (event->type() != QEvent::Paint)
-                ShowGrlMessage(text, GrlKind::Error);
+                ShowGrlMessage(QString::fromUtf8(error.what()), GrlKind::Error);
             return false;
         }
     }

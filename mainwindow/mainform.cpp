@@ -35,6 +35,7 @@
 #include "masterdata/tables/referencetables.h"
 #include "masterdata/tables/vatrates.h"
 #include "platform/database/damage.h"
+#include "platform/database/firebirdservices.h"
 #include "platform/forms/component.h"
 #include "platform/system/settings.h"
 #include "reports/reports.h"
@@ -105,6 +106,8 @@ TMainForm::TMainForm()
     connect(m_overview, &TOverviewPage::AlertWanted, this, &TMainForm::OpenAlert, Qt::QueuedConnection);
 }
 
+TMainForm::~TMainForm() = default;
+
 void TMainForm::BuildWindow()
 {
     m_pages->addWidget(m_overview);
@@ -141,7 +144,7 @@ bool TMainForm::StartSession()
     while (ConnectDatabase(RescueLostDatabase)) {
         const TDamageWatch damage;
         try {
-            if (OpenSession(*this)) {
+            if (TFirebirdServices::NamingItsEnd(TDatabase::Main().Login(), [this] { return OpenSession(*this); })) {
                 ShowForUser();
                 return true;
             }
@@ -160,6 +163,8 @@ bool TMainForm::StartSession()
 
 void TMainForm::ShowForUser()
 {
+    m_damageAdvice.reset();
+    m_damageAdvice = std::make_unique<TDamageAdvice>("\r\rUsar \"Diversos\\Reparar dados\".");
     MarkUserLoggedIn("Entrou na Aplicação.");
     StartSessionTimer(m_status);
     ApplyMenuRights();
@@ -357,13 +362,20 @@ void TMainForm::RestartSession()
 {
     hide();
     m_docs->Close();
+    m_damageAdvice.reset();
     if (!StartSession())
         Q_EMIT Ended();
 }
 
 void TMainForm::Criarcpiadesegurana1Click()
 {
+    const TDamageWatch damage;
     ExecuteBackup(TBackupOccasion::Menu, true, this);
+    if (damage.Seen() && FindMenuItem(menuBar(), "Reparardados1")->isEnabled()
+        && TWindowAsk(this).Confirm(
+            "Os dados estão danificados, e os valores que o programa mostra podem estar errados."
+            "\r\rVerificar e reparar os dados agora? Com Não, o programa propõe-no ao abrir."))
+        Reparardados1Click();
     // A file of this computer was lent meanwhile, which breaks off what was being read.
     RefreshDocs();
 }

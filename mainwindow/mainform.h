@@ -4,7 +4,10 @@
 
 #include <QMainWindow>
 
+#include <memory>
+
 class QStackedWidget;
+class TDamageAdvice;
 class TDocBar;
 class TDocPage;
 class TOverviewPage;
@@ -19,6 +22,7 @@ class TMainForm : public QMainWindow, public TMainWindow
 
 public:
     TMainForm();
+    ~TMainForm() override;
 
     // Opens the database, checks it, lets a user in and shows the window. False when the program cannot go on.
     bool StartSession();
@@ -79,4 +83,5 @@ private:
     QLabel *m_company;
     QLabel *m_user;
     QLabel *m_status;
+    std::unique_ptr<TDamageAdvice> m_damageAdvice;
 };

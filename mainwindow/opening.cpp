@@ -166,11 +166,12 @@ static bool MayBackUp(TMainForm &form)
 static bool CheckBackupObligation(TMainForm &form)
 {
     const TDamageWatch damage;
-    if (ExecuteBackup(TBackupOccasion::Start, MayBackUp(form)) != TBackupOutcome::Overdue)
-        return true;
+    const TBackupOutcome outcome = ExecuteBackup(TBackupOccasion::Start, MayBackUp(form));
     // The offer to repair comes next.
     if (damage.Seen())
         return false;
+    if (outcome != TBackupOutcome::Overdue)
+        return true;
     ShowGrlMessage(
         "As aplicações certificadas obrigam à criação periódica de cópias de segurança.\r\rImpossível continuar.",
         GrlKind::Error);
@@ -212,7 +213,10 @@ bool OpenSession(TMainForm &form)
     if (!CheckDBVersion(ProgramVersion) || !CheckFBVersions(WorkstationSetting("FBMinVersion", "3.0")))
         return false;
     // Before anybody trusts a figure.
-    if (!CheckAfterUncleanEnd() || !BringDataUpToDate())
+    if (!CheckAfterUncleanEnd())
+        return false;
+    LogOutTheCutOff();
+    if (!BringDataUpToDate())
         return false;
     // The conversion of an update's copy may need them. Where they are missing, a supervisor's login brings them.
     EnsureInstallationKeys();
@@ -232,6 +236,8 @@ bool OpenSession(TMainForm &form)
     // The data may have been replaced on the way.
     BeginUse();
     ClearBackupLeftovers();
+    // The first backup may be the first to read all data.
+    const TDamageWatch damage;
     OfferBackupSettings(form);
-    return true;
+    return !damage.Seen();
 }

@@ -4,26 +4,16 @@
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
 #include "frame/values/rounding.h"
-#include "purchases/supplierdoc.h"
 
-namespace {
-
-struct TArrival
-{
-    long double quantity;
-    long double price;
-
-    // A price that was loaded with VAT and is stored without it again comes back a hair off.
-    bool operator==(const TArrival &other) const
-    {
-        return VarRound(quantity - other.quantity, LineDecimals) == 0
-               && VarRound(price - other.price, LineDecimals) == 0;
-    }
-};
+#include <numeric>
 
 using TArrivals = std::map<int, std::vector<TArrival>>;
 
-}  // namespace
+// A price that was loaded with VAT and is stored without it again comes back a hair off.
+bool TArrival::operator==(const TArrival &other) const
+{
+    return VarRound(quantity - other.quantity, LineDecimals) == 0 && VarRound(price - other.price, LineDecimals) == 0;
+}
 
 long double CostAfter(TCostMethod method, long double stock, long double cost, long double quantity, long double price)
 {
@@ -59,8 +49,8 @@ TCostMethod CompanyCostMethod()
 static std::vector<TRow> CostsBefore(int docCode)
 {
     return ReadRows(
-        "SELECT C.ID_ARTIGO, C.CUSTO, C.STOCK, A.ULTIMO_PRECO_CUSTO1, (SELECT FIRST 1 1 FROM CUSTOS_ANTERIORES D"
-        " WHERE D.ID_ARTIGO = C.ID_ARTIGO AND D.CODIGO_DOCUMENTO > C.CODIGO_DOCUMENTO) AS DEPOIS"
+        "SELECT C.ID_ARTIGO, C.ORDEM, C.CUSTO, C.STOCK, A.ULTIMO_PRECO_CUSTO1, (SELECT FIRST 1 1"
+        " FROM CUSTOS_ANTERIORES D WHERE D.ID_ARTIGO = C.ID_ARTIGO AND D.ORDEM > C.ORDEM) AS DEPOIS"
         " FROM CUSTOS_ANTERIORES C LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = C.ID_ARTIGO WHERE C.CODIGO_DOCUMENTO = :DOC",
         {{"DOC", docCode}});
 }
@@ -80,7 +70,12 @@ static long double CostAfter(TCostMethod method, const TRow &before, const std::
     return CostAfter(method, before.Number("STOCK"), before.Number("CUSTO"), arrivals);
 }
 
-static bool SameCost(long double one, long double other)
+long double CostAfter(TCostMethod method, const TCostChange &change)
+{
+    return CostAfter(method, change.stock, change.cost, change.arrivals);
+}
+
+bool SameCost(long double one, long double other)
 {
     return VarRound(one - other, LineDecimals) == 0;
 }
@@ -102,94 +97,105 @@ static void ForgetCostBefore(int docCode, int article)
     DeleteRow("CUSTOS_ANTERIORES", {{"CODIGO_DOCUMENTO", docCode}, {"ID_ARTIGO", article}});
 }
 
-namespace {
-
-// Carries the change of one purchase through those that came after it.
-class TLaterPurchases
+std::vector<TCostChange> CostChanges(int article, int after)
 {
-public:
-    TLaterPurchases(TCostMethod method, int docCode, const TPricing &pricing)
-        : m_method(method), m_docCode(docCode), m_pricing(pricing)
-    {
-    }
-
-    // False, and nothing changes, when there is none or something else has set the cost on the way.
-    bool Recompute(const TRow &before, const std::vector<TArrival> &former, const std::vector<TArrival> &arrivals)
-    {
-        if (before.IsNull("DEPOIS"))
-            return false;
-        const int article = before.Int("ID_ARTIGO");
-        const long double more = Quantity(arrivals) - Quantity(former);
-        long double was = CostAfter(m_method, before, former);
-        long double cost = CostAfter(m_method, before, arrivals);
-        std::map<int, TParams> changes;
-        for (const TRow &later :
-             ReadRows("SELECT CODIGO_DOCUMENTO, CUSTO, STOCK FROM CUSTOS_ANTERIORES"
-                      " WHERE ID_ARTIGO = :ARTIGO AND CODIGO_DOCUMENTO > :DOC ORDER BY CODIGO_DOCUMENTO",
-                      {{"ARTIGO", article}, {"DOC", m_docCode}})) {
-            if (!SameCost(was, later.Number("CUSTO")))
-                return false;
-            const int doc = later.Int("CODIGO_DOCUMENTO");
-            const std::vector<TArrival> &bought = ArrivalsOf(doc)[article];
-            changes[doc] = {{"CUSTO", cost}, {"STOCK", later.Number("STOCK") + more}};
-            was = CostAfter(m_method, later, bought);
-            cost = CostAfter(m_method, later.Number("STOCK") + more, cost, bought);
+    std::vector<TCostChange> changes;
+    for (const TRow &row :
+         ReadRows("SELECT C.CODIGO_DOCUMENTO, C.ORDEM, C.CUSTO, C.STOCK, L.QUANTIDADE, L.PRECO1, L.DESCONTO"
+                  " FROM CUSTOS_ANTERIORES C LEFT JOIN DOC_DUMP_FORN L ON L.CODIGO_DOCUMENTO = C.CODIGO_DOCUMENTO"
+                  " AND L.ID_ARTIGO + 0 = C.ID_ARTIGO AND L.MOVIMENTA_STOCK = 'S' AND L.QUANTIDADE <> 0"
+                  " WHERE C.ID_ARTIGO = :ARTIGO AND C.ORDEM > :ORDEM ORDER BY C.ORDEM, L.CODIGO_DUMP",
+                  {{"ARTIGO", article}, {"ORDEM", after}})) {
+        const int doc = row.Int("CODIGO_DOCUMENTO");
+        if (changes.empty() || changes.back().doc != doc)
+            changes.push_back({doc, row.Int("ORDEM"), row.Number("CUSTO"), row.Number("STOCK")});
+        if (!row.IsNull("QUANTIDADE")) {
+            const TDocLine line{.discounts = {row.Number("DESCONTO")}};
+            changes.back().arrivals.push_back({row.Number("QUANTIDADE"), row.Number("PRECO1") * DiscountFactor(line)});
         }
-        if (!SameCost(was, before.Number("ULTIMO_PRECO_CUSTO1")))
+    }
+    return changes;
+}
+
+// Before the purchases that came after this one, in their order. An article may have thousands of them and the tills
+// wait for it, so one statement takes all the costs, as a text.
+static void RewriteLater(const TRow &before, const std::vector<long double> &costs, long double moreStock)
+{
+    constexpr int Width = 24;
+    constexpr int Digits = 17;
+    QString texts;
+    for (const long double cost : costs)
+        texts += QString::number(double(cost), 'g', Digits).rightJustified(Width);
+    ExecSQL(
+        QString("MERGE INTO CUSTOS_ANTERIORES C USING (SELECT CODIGO_DOCUMENTO, ID_ARTIGO,"
+                " ROW_NUMBER() OVER (ORDER BY ORDEM) AS LUGAR FROM CUSTOS_ANTERIORES"
+                " WHERE ID_ARTIGO = :ARTIGO AND ORDEM > :ORDEM) L"
+                " ON C.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO AND C.ID_ARTIGO = L.ID_ARTIGO"
+                " WHEN MATCHED THEN UPDATE SET STOCK = C.STOCK + CAST(:MAIS AS DOUBLE PRECISION),"
+                " CUSTO = CAST(SUBSTRING(CAST(:CUSTOS AS BLOB SUB_TYPE TEXT) FROM (L.LUGAR - 1) * %1 + 1 FOR %1)"
+                " AS DOUBLE PRECISION)")
+            .arg(Width),
+        {{"ARTIGO", before.Int("ID_ARTIGO")}, {"ORDEM", before.Int("ORDEM")}, {"MAIS", moreStock}, {"CUSTOS", texts}});
+}
+
+static long double Quantity(const std::vector<TArrival> &arrivals)
+{
+    return std::accumulate(arrivals.begin(), arrivals.end(), 0.0L,
+                           [](long double sum, const TArrival &arrival) { return sum + arrival.quantity; });
+}
+
+// Carries the change of one purchase through those that came after it. False, and nothing changes, when there is none
+// or something else has set the cost on the way.
+static bool RecomputeLater(TCostMethod method, const TRow &before, const std::vector<TArrival> &former,
+                           const std::vector<TArrival> &arrivals, const TPricing &pricing)
+{
+    if (before.IsNull("DEPOIS"))
+        return false;
+    const int article = before.Int("ID_ARTIGO");
+    const long double moreStock = Quantity(arrivals) - Quantity(former);
+    long double was = CostAfter(method, before, former);
+    long double cost = CostAfter(method, before, arrivals);
+    std::vector<long double> costs;
+    for (TCostChange &later : CostChanges(article, before.Int("ORDEM"))) {
+        if (!SameCost(was, later.cost))
             return false;
-        for (const auto &[doc, columns] : changes)
-            UpdateRow("CUSTOS_ANTERIORES", {{"CODIGO_DOCUMENTO", doc}, {"ID_ARTIGO", article}}, columns);
-        WriteCost(article, cost, m_pricing);
-        return true;
+        was = CostAfter(method, later);
+        later.cost = costs.emplace_back(cost);
+        later.stock += moreStock;
+        cost = CostAfter(method, later);
     }
-
-private:
-    static long double Quantity(const std::vector<TArrival> &arrivals)
-    {
-        long double quantity = 0;
-        for (const TArrival &arrival : arrivals)
-            quantity += arrival.quantity;
-        return quantity;
-    }
-
-    TArrivals &ArrivalsOf(int doc)
-    {
-        const auto [entry, isNew] = m_arrivals.try_emplace(doc);
-        if (const auto loaded = isNew ? LoadSupplierDoc(doc) : std::nullopt)
-            entry->second = ArrivalsByArticle(loaded->lines);
-        return entry->second;
-    }
-
-    TCostMethod m_method;
-    int m_docCode;
-    TPricing m_pricing;
-    std::map<int, TArrivals> m_arrivals;
-};
-
-}  // namespace
+    if (!SameCost(was, before.Number("ULTIMO_PRECO_CUSTO1")))
+        return false;
+    RewriteLater(before, costs, moreStock);
+    WriteCost(article, cost, pricing);
+    return true;
+}
 
 void UpdateCostPrices(int docCode, const TDocLines &lines, const TDocLines &former)
 {
     const TCostMethod method = CompanyCostMethod();
     TArrivals arrivals = ArrivalsByArticle(lines);
     TArrivals formerArrivals = ArrivalsByArticle(former);
-    TLaterPurchases later(method, docCode, lines.pricing);
     for (const TRow &before : CostsBefore(docCode)) {
         const int article = before.Int("ID_ARTIGO");
-        if (arrivals[article] == formerArrivals[article] || GaveTheCost(method, before, formerArrivals[article]))
+        const std::vector<TArrival> &now = arrivals[article];
+        std::vector<TArrival> &then = formerArrivals[article];
+        if (now == then || GaveTheCost(method, before, then))
             continue;
-        if (later.Recompute(before, formerArrivals[article], arrivals[article]))
-            formerArrivals[article] = arrivals[article];
-        else
+        const bool recomputed = RecomputeLater(method, before, then, now, lines.pricing);
+        if (recomputed)
+            then = now;
+        // What may come back to the document comes later than what has come meanwhile.
+        if (!recomputed || now.empty())
             ForgetCostBefore(docCode, article);
     }
     ExecSQL(
-        "INSERT INTO CUSTOS_ANTERIORES (CODIGO_DOCUMENTO, ID_ARTIGO, CUSTO, STOCK)"
-        " SELECT DISTINCT L.CODIGO_DOCUMENTO, A.ID_ARTIGO, A.ULTIMO_PRECO_CUSTO1, A.STOCK_EXISTENTE"
+        "INSERT INTO CUSTOS_ANTERIORES (CODIGO_DOCUMENTO, ID_ARTIGO, ORDEM, CUSTO, STOCK)"
+        " SELECT L.CODIGO_DOCUMENTO, A.ID_ARTIGO, MIN(L.CODIGO_DUMP), A.ULTIMO_PRECO_CUSTO1, A.STOCK_EXISTENTE"
         " FROM DOC_DUMP_FORN L JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO + 0"
         " WHERE L.CODIGO_DOCUMENTO = :DOC AND L.MOVIMENTA_STOCK = 'S' AND L.PRECO1 > 0 AND L.DESCONTO < 100"
         " AND NOT EXISTS (SELECT 1 FROM CUSTOS_ANTERIORES C"
-        " WHERE C.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO AND C.ID_ARTIGO = L.ID_ARTIGO)",
+        " WHERE C.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO AND C.ID_ARTIGO = L.ID_ARTIGO) GROUP BY 1, 2, 4, 5",
         {{"DOC", docCode}});
     for (const TRow &before : CostsBefore(docCode)) {
         const int article = before.Int("ID_ARTIGO");
@@ -205,13 +211,12 @@ void TakeBackCostPrices(int docCode, const TDocLines &former)
 {
     const TCostMethod method = CompanyCostMethod();
     TArrivals arrivals = ArrivalsByArticle(former);
-    TLaterPurchases later(method, docCode, former.pricing);
     for (const TRow &before : CostsBefore(docCode)) {
         const int article = before.Int("ID_ARTIGO");
         if (GaveTheCost(method, before, arrivals[article]))
             WriteCost(article, before.Number("CUSTO"), former.pricing);
         else
-            later.Recompute(before, arrivals[article], {});
+            RecomputeLater(method, before, arrivals[article], {}, former.pricing);
     }
     ExecSQL("DELETE FROM CUSTOS_ANTERIORES WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", docCode}});
 }

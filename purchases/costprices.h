@@ -11,6 +11,28 @@ TCostMethod CompanyCostMethod();
 // The price is the unit's, without VAT and after the discount; stock and cost are those before the goods came.
 long double CostAfter(TCostMethod method, long double stock, long double cost, long double quantity, long double price);
 
+// Goods of one article that a purchase has brought; the price is as above.
+struct TArrival
+{
+    long double quantity = 0;
+    long double price = 0;
+    bool operator==(const TArrival &other) const;
+};
+
+// What an article's cost and stock were before a purchase changed its cost.
+struct TCostChange
+{
+    int doc = 0;
+    int order = 0;
+    long double cost = 0;
+    long double stock = 0;
+    std::vector<TArrival> arrivals = {};  // by that purchase
+};
+// In the order in which they came, from this place on.
+std::vector<TCostChange> CostChanges(int article, int after = 0);
+long double CostAfter(TCostMethod method, const TCostChange &change);
+bool SameCost(long double one, long double other);
+
 // These serve the work of a posting that has locked the articles. What a document's former lines did to a cost is
 // undone, also through later purchases, unless composing or the user has set that cost since.
 

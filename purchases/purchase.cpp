@@ -118,7 +118,7 @@ void Carrega_Fornecedor(TPurchase &purchase, int supplier)
         doc.delivery = {card->delivery.street, card->delivery.locality, card->delivery.postalCode};
     // The terms of a supplier that was chosen before do not pass on to this one.
     LoadDefaultTerms(doc, InvoicingPreferences().purchases);
-    doc.paymentMode = PaymentModes.ActiveOr(card->paymentMode, doc.paymentMode);
+    doc.paymentMode = PaymentModes.ActiveOr(card->paymentMode, 0);
     doc.shippingMode = ShippingModes.ActiveOr(card->shippingMode, doc.shippingMode);
     SetPaymentTerm(purchase, PaymentTerms.ActiveOr(card->paymentTerms, doc.paymentTerm));
 }

@@ -51,9 +51,11 @@ std::optional<TDocLine> Carrega_Artigo(const TPurchase &purchase, const TArticle
         line.vat.rate = article->Number("IVA_TAX");
     if (!pricing.includesVAT)
         line.withholding = article->Number("RET_FONTE_FORN");
-    if (purchase.atCostPrice)
-        line.price =
-            pricing.InBoth(article->Number("ULTIMO_PRECO_CUSTO1") * (pricing.includesVAT ? line.vat.Factor() : 1));
+    if (const long double cost = article->Number("ULTIMO_PRECO_CUSTO1"); purchase.atCostPrice && cost != 0) {
+        line.price = pricing.InBoth(cost * (pricing.includesVAT ? line.vat.Factor() : 1));
+        // The cost is what was left after the supplier's discount.
+        line.discounts = {};
+    }
     line.movesStock = purchase.doc.movesStock && article->Flag("MOVIMENTA_STOCK");
     Faz_Total(line, pricing);
     return line;

@@ -5,6 +5,7 @@
 #include "frame/company/company.h"
 #include "frame/data/batchname.h"
 #include "frame/start/session.h"
+#include "frame/values/rounding.h"
 #include "masterdata/articles/article.h"
 #include "platform/text/mask.h"
 #include "platform/text/text1252.h"
@@ -178,8 +179,13 @@ TVerdict TInsertion::AddCompositions(const TRow &composite, long double quantity
     if (quantity > MostRepeats)
         return TRefusal{"Quantidade indicada é muito elevada para a composição \"" + composite.Text("DESCRICAO")
                         + "\"."};
+    const long repeats = std::lrint(quantity);
+    if (repeats <= 0)
+        m_ask.Tell("\"" + composite.Text("DESCRICAO")
+                   + "\" não foi lançado: a composição tem dele menos do que um.\r\rCorrigir a composição, na ficha do"
+                     " artigo.");
     TVerdict refusal;
-    for (long left = std::lrint(quantity); left > 0 && !refusal; --left)
+    for (long left = repeats; left > 0 && !refusal; --left)
         refusal = AddComposition(composite);
     return refusal;
 }
@@ -210,8 +216,8 @@ TVerdict TInsertion::AddComposition(const TRow &composite)
         m_lines.pop_back();
         return {};
     }
-    // One end is enough for a composition and the last one within it.
-    if (m_lines.back().description != ClosingText)
+    // One end is enough for the whole and the last composition within it.
+    if (!m_openCompositions.isEmpty() || m_lines.back().description != ClosingText)
         m_lines.push_back({.description = ClosingText, .shortDescription = ClosingText, .kind = TLineKind::Component});
     TieTo(m_lines.back(), m_lines[title]);
     return {};
@@ -225,6 +231,7 @@ TVerdict TInsertion::AddComponent(const TRow &component, size_t title)
         if (line.kind != TLineKind::Own)
             continue;
         line.kind = TLineKind::Component;
+        line.tie.each = line.quantity;
         TieTo(line, m_lines[title]);
     }
     return refusal;
@@ -236,6 +243,9 @@ TVerdict TInsertion::AddArticle(const TRow &article, const TRow &priced, const T
     const TScaleCode scale = ReadScaleCode(request.followUp ? request.scannedCode : QString()).value_or(TScaleCode());
     line.quantity = scale.quantity.value_or(1);
     line.price = m_pricing.InBoth(scale.price ? *scale.price : request.applyPrice ? Price(priced) : 0);
+    // The cost is what was left after the supplier's usual discount.
+    if (m_sale.IsSupplierOrder() && !scale.price && line.price.first != 0 && !m_sale.discounts[0].repeated)
+        line.discounts[0] = 0;
     if (request.followUp && AsksSerialNumbers(article)) {
         line.serials = m_ask.ChooseSerialNumbers(line);
         line.quantity = std::max<qsizetype>(1, line.serials.size());
@@ -305,8 +315,13 @@ bool TInsertion::AsksSerialNumbers(const TRow &article) const
 
 long double TInsertion::Price(const TRow &article)
 {
-    if (m_sale.IsSupplierOrder())
-        return article.Number("ULTIMO_PRECO_CUSTO1") * (m_pricing.includesVAT ? ArticleVAT(article).Factor() : 1);
+    if (m_sale.IsSupplierOrder()) {
+        const long double cost =
+            article.Number("ULTIMO_PRECO_CUSTO1") * (m_pricing.includesVAT ? ArticleVAT(article).Factor() : 1);
+        // An average has decimals that nobody sees, and the supplier would count without them.
+        const long double shown = VarRound(cost, m_pricing.priceDecimals);
+        return shown != 0 ? shown : cost;
+    }
     const int id = article.Int("ID_ARTIGO");
     if (const auto chosen = article.Flag("PRECOS_MULTIPLOS") ? m_ask.ChoosePrice(id) : std::nullopt)
         return *chosen;
@@ -349,7 +364,7 @@ TInsertedLine InsertArticleLine(TSale &sale, const TArticleRequest &request, TLi
     std::vector<TDocLine> &rows = sale.doc.lines.rows;
     const TInsertedLine inserted{.row = int(rows.size())};
     rows.insert(rows.end(), insertion.Lines().begin(), insertion.Lines().end());
-    if (request.quantity.value_or(1) != 1 && HasComponents(sale.doc.lines, inserted.row)) {
+    if (request.quantity.value_or(1) != 1 && rows[size_t(inserted.row)].tie.isTitle) {
         TDocLine title = rows[size_t(inserted.row)];
         title.quantity = *request.quantity;
         if (const TVerdict refusal = PutSaleLine(sale, inserted.row, title, ask)) {

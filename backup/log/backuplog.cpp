@@ -1,5 +1,6 @@
 #include "backup/log/backuplog.h"
 
+#include "backup/loss/loss.h"
 #include "backup/runs/scratchdatabase.h"
 #include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
@@ -8,6 +9,7 @@
 #include "frame/data/sql.h"
 #include "frame/start/connection.h"
 #include "frame/start/session.h"
+#include "platform/database/damage.h"
 #include "platform/database/firebirdservices.h"
 #include "platform/database/sqlscript.h"
 
@@ -63,14 +65,23 @@ static constexpr const char *Owners = R"(
     ALTER TABLE BKP_HST ADD BKP_BUSINESS VARCHAR(255);
     ALTER TABLE REST_HST ADD REST_BUSINESS VARCHAR(255);
     SET TERM ^ ;
-    CREATE OR ALTER TRIGGER LOG_HST_AI FOR LOG_HST AFTER INSERT AS
-        BEGIN DELETE FROM LOG_HST WHERE (HST_BUSINESS IS NULL OR HST_BUSINESS = NEW.HST_BUSINESS) AND HST_ID <
-            (SELECT FIRST 1 SKIP 4 HST_ID FROM LOG_HST WHERE HST_BUSINESS IS NULL OR HST_BUSINESS = NEW.HST_BUSINESS
-             ORDER BY HST_ID DESC); END^
     CREATE OR ALTER TRIGGER BKP_HST_AI FOR BKP_HST AFTER INSERT AS
         BEGIN DELETE FROM BKP_HST WHERE (BKP_BUSINESS IS NULL OR BKP_BUSINESS = NEW.BKP_BUSINESS) AND BKP_ID <
             (SELECT FIRST 1 SKIP 99 BKP_ID FROM BKP_HST WHERE BKP_BUSINESS IS NULL OR BKP_BUSINESS = NEW.BKP_BUSINESS
              ORDER BY BKP_ID DESC); END^
+    SET TERM ; ^
+)";
+
+// The last five, and whatever else the next backup is compared with: several restores in a row may have been cancelled
+// since, each of which has left a record.
+static constexpr const char *Keeping = R"(
+    SET TERM ^ ;
+    CREATE OR ALTER TRIGGER LOG_HST_AI FOR LOG_HST AFTER INSERT AS
+        BEGIN DELETE FROM LOG_HST WHERE (HST_BUSINESS IS NULL OR HST_BUSINESS = NEW.HST_BUSINESS)
+            AND HST_ID < (SELECT FIRST 1 SKIP 4 HST_ID FROM LOG_HST
+                WHERE HST_BUSINESS IS NULL OR HST_BUSINESS = NEW.HST_BUSINESS ORDER BY HST_ID DESC)
+            AND HST_ID <> COALESCE((SELECT MAX(HST_ID) FROM LOG_HST
+                WHERE (HST_BUSINESS IS NULL OR HST_BUSINESS = NEW.HST_BUSINESS) AND HST_TYPE_ID <> 3), 0); END^
     SET TERM ; ^
 )";
 
@@ -204,9 +215,13 @@ void TBackupLog::Open(const TDatabaseLogin &place)
         m_log.Rows("SELECT * FROM " + table, {}, [](const auto &, const QVariantList &) { return true; });
 }
 
-static bool HasColumn(TDatabase &log, const QString &name)
+static void AddWhereMissing(TDatabase &log, const QString &column, const char *script)
 {
-    return log.Row("SELECT 1 FROM RDB$RELATION_FIELDS WHERE RDB$FIELD_NAME = :NAME", {{"NAME", name}}).has_value();
+    if (log.Row("SELECT 1 FROM RDB$RELATION_FIELDS WHERE RDB$FIELD_NAME = :NAME", {{"NAME", column}}))
+        return;
+    TTransaction transaction(log);
+    RunSqlScript(log, script);
+    transaction.Commit();
 }
 
 TBackupLog::TBackupLog()
@@ -225,28 +240,17 @@ TBackupLog::TBackupLog()
             Make(place);
             Open(place);
         }
-        // By these a lost document is found on paper. A log without them gets them here, and keeps its history.
-        if (!HasColumn(m_log, "HSTD_DOC_TOTAL"))
-            m_log.Execute(
-                "ALTER TABLE LOG_HST_DET ADD HSTD_CLI_NAME VARCHAR(100), ADD HSTD_DOC_TOTAL DOUBLE PRECISION");
-        if (!HasColumn(m_log, "HST_BUSINESS")) {
-            TTransaction transaction(m_log);
-            RunSqlScript(m_log, Owners);
-            transaction.Commit();
-        }
+        // A log without them gets them here, and keeps its history. By the first a lost document is found on paper.
+        AddWhereMissing(m_log, "HSTD_DOC_TOTAL",
+                        "ALTER TABLE LOG_HST_DET ADD HSTD_CLI_NAME VARCHAR(100), ADD HSTD_DOC_TOTAL DOUBLE PRECISION;");
+        AddWhereMissing(m_log, "HST_BUSINESS", Owners);
+        AddWhereMissing(m_log, "HSTO_DOCS", (QByteArray(Keeping) + OtherDocsSchema).constData());
     } catch (const EDatabaseError &error) {
         throw EDatabaseError(error.GetKind(),
                              "Não foi possível abrir o log das cópias de segurança:\r" + place.database + "\r\r["
                                  + error.Text() + "]\r\rSe o erro persistir, contactar os serviços da Orvik.",
                              error.Detail());
     }
-}
-
-static QString CertifiedTypes()
-{
-    using namespace ClientType;
-    return SQLList({Invoice, DebitNote, CreditNote, SimplifiedInvoice, TransportGuide, DeliveryGuide, ReturnNote,
-                    ConsignmentGuide});
 }
 
 QString TBackupLog::Own(const QString &table) const
@@ -303,7 +307,12 @@ int TBackupLog::AddRecord(Moment moment, const QString &file, const TLogUser &us
                {"TEXT", moment == BackupMade      ? "Criação de cópia"
                         : moment == BeforeRestore ? "Antes do restauro"
                                                   : "Restauro de cópia"}});
-    const qint64 newest = business.Row("SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI")->first().toLongLong();
+    // Read without an index: a damaged one has no rows, and does not say why.
+    const QVariantList present = *business.Row(
+        "SELECT COUNT(*), MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO + 0 > 0"
+        " AND CODIGO_TIPO + 0 IN "
+        + CertifiedTypes());
+    const qint64 newest = present[1].toLongLong();
     // As bytes: file names are UTF-8, statements are not.
     const QString source = "x'" + SplitDatabasePath(business.Login().database).path.toUtf8().toHex() + "'";
     const QString types = NamesByKey(business,
@@ -327,6 +336,15 @@ int TBackupLog::AddRecord(Moment moment, const QString &file, const TLogUser &us
         if (progress)
             progress(int(100 * done / newest));
     }
+    if (m_log.Row("SELECT COUNT(*) FROM LOG_HST_DET WHERE HSTD_HST_ID = :ID", {{"ID", record}})->first().toLongLong()
+        < present[0].toLongLong()) {
+        NoteDamage();
+        throw EDatabaseError(
+            EDatabaseError::Damaged,
+            "Os índices da base de dados estão danificados, e o programa não encontra por eles todos os"
+            " documentos.");
+    }
+    RecordOtherDocs(m_log, record, business);
     transaction.Commit();
     if (moment != BeforeRestore)
         NameRecord(business, record, DateOf(m_log, record));
@@ -339,6 +357,11 @@ int TBackupLog::RecordOf(TDatabase &business)
     const int record = mark ? mark->at(0).toInt() : 0;
     // Another log counts from the beginning again.
     return record > 0 && DateOf(m_log, record) == mark->at(1).toString() ? record : 0;
+}
+
+bool TBackupLog::HasLostRecordOf(TDatabase &business)
+{
+    return RecordOf(business) == 0 && business.Row("SELECT 1 FROM APP_PROPS" + MarkRow + " AND PROP1 > ''", MarkKey);
 }
 
 int TBackupLog::LastKept()
@@ -363,42 +386,73 @@ static bool SameSums(TDatabase &log, int record, TDatabase &data)
     return known[0].toLongLong() == present[0].toLongLong() && known[1].toDouble() == present[1].toDouble();
 }
 
-TBackupLog::TMissing TBackupLog::MissingIn(TDatabase &data, int record, const QList<int> &knownLost)
+QString TBackupLog::TypeName(const TNumberedDoc &doc, TDatabase &data)
+{
+    const auto type = data.Row("SELECT DESCRICAO FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND CODIGO_TIPO = :TIPO",
+                               {{"TIPO", doc.type}});
+    return (type ? type->first().toString() : QString("Documento")) + (doc.table == "DOC_CAB_FORN" ? " (compras)" : "");
+}
+
+static QString MissingText(const QStringList &names, bool ofClients)
+{
+    if (names.isEmpty())
+        return {};
+    if (names.size() == 1)
+        return "Falta um documento que já constava dos dados: " + names.first() + '.';
+    return QString("Faltam %1 documentos%2 que já constavam dos dados, entre eles: %3.")
+        .arg(names.size())
+        .arg(ofClients ? " de clientes" : "", names.first(std::min<qsizetype>(names.size(), 3)).join(", "));
+}
+
+TBackupLog::TMissing TBackupLog::MissingIn(TDatabase &data, int record, const TLossRecord &settled)
 {
     TMissing missing;
-    if (record == 0 || SameSums(m_log, record, data))
+    if (record == 0)
         return missing;
-    QSet<int> accounted(knownLost.begin(), knownLost.end());
-    data.Rows("SELECT CODIGO_DOCUMENTO FROM DOC_CAB_CLI", {},
-              [&accounted](const auto &, const QVariantList &row) { return accounted << row[0].toInt(), true; });
     QStringList names;
-    m_log.Rows(
-        "SELECT HSTD_DOC_ID, HSTD_DOC_TYPE, HSTD_DOC_NUM FROM LOG_HST_DET WHERE HSTD_HST_ID = :ID AND HSTD_DOC_NUM > 0",
-        {{"ID", record}}, [&](const auto &, const QVariantList &row) {
-            if (!accounted.contains(row[0].toInt())) {
-                missing.docs << row[0].toInt();
-                names << row[1].toString() + ' ' + FormatDocNumber(row[2].toLongLong());
-            }
-            return true;
-        });
+    const QSet<int> dropped(settled.droppedDocs.begin(), settled.droppedDocs.end());
+    if (!SameSums(m_log, record, data)) {
+        QSet<int> accounted = dropped;
+        data.Rows("SELECT CODIGO_DOCUMENTO FROM DOC_CAB_CLI", {},
+                  [&accounted](const auto &, const QVariantList &row) { return accounted << row[0].toInt(), true; });
+        m_log.Rows(
+            "SELECT HSTD_DOC_ID, HSTD_DOC_TYPE, HSTD_DOC_NUM FROM LOG_HST_DET WHERE HSTD_HST_ID = :ID AND HSTD_DOC_NUM > 0",
+            {{"ID", record}}, [&](const auto &, const QVariantList &row) {
+                if (!accounted.contains(row[0].toInt())) {
+                    missing.docs << row[0].toInt();
+                    names << row[1].toString() + ' ' + FormatDocNumber(row[2].toLongLong());
+                }
+                return true;
+            });
+    }
+    bool ofClients = true;
+    for (const TNumberedDoc &doc : MissingOtherDocs(m_log, record, data)) {
+        const bool ofClient = doc.table == "DOC_CAB_CLI";
+        if (ofClient ? dropped.contains(doc.key) : settled.droppedOthers.value(doc.table).contains(doc.key))
+            continue;
+        ofClients &= ofClient;
+        if (ofClient)
+            missing.docs << doc.key;
+        missing.others.push_back(doc);
+        names << TypeName(doc, data) + ' ' + FormatDocNumber(doc.number);
+    }
     std::ranges::sort(missing.docs);
-    if (missing.docs.size() == 1)
-        missing.text = "Falta um documento de cliente que já constava dos dados: " + names.first() + '.';
-    else if (!names.isEmpty())
-        missing.text = QString("Faltam %1 documentos de clientes que já constavam dos dados, entre eles: %2.")
-                           .arg(names.size())
-                           .arg(names.first(std::min<qsizetype>(names.size(), 3)).join(", "));
+    missing.text = MissingText(names, ofClients);
     return missing;
 }
 
-QList<int> TBackupLog::DocsOf(int record, const QString &docType, qint64 from, qint64 to)
+QList<int> TBackupLog::DocsOf(int record, int docType, const QString &typeName, qint64 from, qint64 to)
 {
     QList<int> docs;
     m_log.Rows(
         "SELECT HSTD_DOC_ID FROM LOG_HST_DET WHERE HSTD_HST_ID = :ID AND HSTD_DOC_TYPE = :TIPO"
         " AND HSTD_DOC_NUM BETWEEN :DE AND :ATE",
-        {{"ID", record}, {"TIPO", docType}, {"DE", from}, {"ATE", to}},
+        {{"ID", record}, {"TIPO", typeName}, {"DE", from}, {"ATE", to}},
         [&docs](const auto &, const QVariantList &row) { return docs << row[0].toInt(), true; });
+    for (const TNumberedDoc &doc : OtherDocsOf(m_log, record, docType)) {
+        if (doc.number >= from && doc.number <= to)
+            docs << doc.key;
+    }
     return docs;
 }
 

@@ -1,9 +1,12 @@
 #pragma once
 
+#include "backup/log/otherdocs.h"
 #include "backup/runs/runcontext.h"
 #include "frame/data/rows.h"
 
 #include <QDateTime>
+
+struct TLossRecord;
 
 // Who a record is written for. A restore replaces the users, so they are read before it.
 struct TLogUser
@@ -13,7 +16,7 @@ struct TLogUser
 };
 TLogUser CurrentLogUser();
 
-// The history of backups and restores, with the certified documents of each moment. It is a database of its own beside
+// The history of backups and restores, with the numbered documents of each moment. It is a database of its own beside
 // the business database, so that a restore does not take it back. Businesses in one folder share it, and each meets
 // only what is its own. Failures raise EDatabaseError.
 class TBackupLog
@@ -28,7 +31,8 @@ public:
     QString Own(const QString &table) const;
 
     enum Moment { BackupMade = 2, BeforeRestore = 3, Restored = 4 };
-    // With the documents that the business holds now. Answers the record's number; the last five are kept.
+    // With the documents that the business holds now. Answers the record's number; the last five are kept, and
+    // the last one of data that were not about to be replaced.
     int AddRecord(Moment moment, const QString &file, const TLogUser &user, const TStepProgress &progress = {},
                   TDatabase &business = TDatabase::Main());
     // 0 when there is none. A record that failed has left a gap in the numbers.
@@ -38,17 +42,23 @@ public:
     // The last record of these very data: they name it themselves, and so does every copy made of them since. Without
     // one, and where they cannot be read, 0.
     int RecordOf(TDatabase &business);
+    // They name one that went with an earlier log.
+    bool HasLostRecordOf(TDatabase &business);
     // The last record of data that were not about to be replaced.
     int LastKept();
     struct TMissing
     {
-        QList<int> docs = {};  // their keys
-        QString text = {};     // a sentence that names them
+        QList<int> docs = {};                   // the keys of the client documents
+        std::vector<TNumberedDoc> others = {};  // those that are not certified, of clients and otherwise
+        QString text = {};                      // a sentence that names them
+
+        bool IsEmpty() const { return text.isEmpty(); }
     };
-    // What a record knows and the data lack. Client documents never disappear, but for those that are known to be lost.
-    TMissing MissingIn(TDatabase &data, int record, const QList<int> &knownLost);
-    // The keys of a record's documents with these numbers. They may be those of several companies.
-    QList<int> DocsOf(int record, const QString &docType, qint64 from, qint64 to);
+    // What a record knows and the data lack. Numbered documents never disappear, but for those whose loss is settled.
+    TMissing MissingIn(TDatabase &data, int record, const TLossRecord &settled);
+    static QString TypeName(const TNumberedDoc &doc, TDatabase &data);
+    // The keys of a record's client documents with these numbers. They may be those of several companies.
+    QList<int> DocsOf(int record, int docType, const QString &typeName, qint64 from, qint64 to);
 
     // Before the file takes its name, and after. In between, this backup and the one before count as the last.
     void AnnounceBackup(const QString &file, const QString &fingerprint, const TLogUser &user);

@@ -8,6 +8,7 @@
 #include "frame/company/numbering.h"
 #include "frame/data/appprops.h"
 #include "platform/database/apartwork.h"
+#include "platform/database/firebirdservices.h"
 
 #include <map>
 
@@ -55,9 +56,11 @@ static bool HadDoc(TOldData &old, int doc)
     return !rows || !rows->empty();
 }
 
-// The old data may end whoever reads them
+// What is asked of old data that may end whoever reads them. The less, the likelier is an answer.
+enum TAsked { Everything, NothingByIndex, Nothing };
 
-using TCompare = TLoss (*)(const TDatabaseLogin &old, const TDatabaseLogin &current, const QList<int> &knownLost);
+using TCompare = TLoss (*)(const TDatabaseLogin &old, const TDatabaseLogin &current, const QList<int> &knownLost,
+                           TAsked asked);
 
 static QDataStream &operator<<(QDataStream &stream, const TDatabaseLogin &login)
 {
@@ -73,8 +76,9 @@ static QByteArray Packed(const TLoss &loss)
 {
     QByteArray bytes;
     QDataStream stream(&bytes, QIODevice::WriteOnly);
-    stream << loss.findings << loss.docs << loss.otherDocs << loss.byRepair << loss.unknown << loss.anySeries
-           << loss.repeatsNumbers << loss.lastNumbers << loss.lastKey << loss.earlierDocs << loss.earlierUnknown;
+    stream << loss.findings << loss.docs << loss.otherDocs << loss.byRepair << loss.unknown << loss.unread
+           << loss.anySeries << loss.repeatsNumbers << loss.lastNumbers << loss.lastKey << loss.earlierDocs
+           << loss.earlierUnknown;
     for (const TSeriesState &series : loss.series)
         stream << series.company << series.code << series.description << series.kind << series.state;
     return bytes;
@@ -84,8 +88,9 @@ static TLoss Unpacked(const QByteArray &bytes)
 {
     TLoss loss;
     QDataStream stream(bytes);
-    stream >> loss.findings >> loss.docs >> loss.otherDocs >> loss.byRepair >> loss.unknown >> loss.anySeries
-        >> loss.repeatsNumbers >> loss.lastNumbers >> loss.lastKey >> loss.earlierDocs >> loss.earlierUnknown;
+    stream >> loss.findings >> loss.docs >> loss.otherDocs >> loss.byRepair >> loss.unknown >> loss.unread
+        >> loss.anySeries >> loss.repeatsNumbers >> loss.lastNumbers >> loss.lastKey >> loss.earlierDocs
+        >> loss.earlierUnknown;
     while (!stream.atEnd()) {
         TSeriesState &series = loss.series.emplace_back();
         stream >> series.company >> series.code >> series.description >> series.kind >> series.state;
@@ -99,17 +104,18 @@ static TApartWork::TBody Work(TCompare compare)
         QDataStream stream(order);
         TDatabaseLogin old, current;
         QList<int> knownLost;
-        stream >> old >> current >> knownLost;
-        return Packed(compare(old, current, knownLost));
+        TAsked asked = Everything;
+        stream >> old >> current >> knownLost >> asked;
+        return Packed(compare(old, current, knownLost, asked));
     };
 }
 
 static TLoss CompareApart(const TApartWork &work, const TDatabaseLogin &old, const TDatabaseLogin &current,
-                          const QList<int> &knownLost = {})
+                          const QList<int> &knownLost = {}, TAsked asked = Everything)
 {
     QByteArray order;
     QDataStream stream(&order, QIODevice::WriteOnly);
-    stream << old << current << knownLost;
+    stream << old << current << knownLost << asked;
     return Unpacked(work.Run(order));
 }
 
@@ -147,6 +153,7 @@ public:
     {
         const auto lastKey = m_present.Try(LastKey);
         m_loss.lastKey = lastKey.value_or(0);
+        m_loss.unread = !lastKey;
         // Data that never came as far as the copy are not those from which it was made.
         m_loss.unknown = !lastKey || *lastKey < m_newest;
         CountUnreadDocs(FindClientDocs());
@@ -189,7 +196,8 @@ private:
             return true;
         };
         const auto read = m_present.Try([&](TDatabase &data) {
-            data.Rows(select + " ORDER BY CODIGO_DOCUMENTO DESC", {}, compare);
+            // Not by an index, which may be damaged and say nothing.
+            data.Rows(select + " ORDER BY CODIGO_DOCUMENTO + 0 DESC", {}, compare);
             return true;
         });
         return read || inCommon > 0;
@@ -317,7 +325,7 @@ private:
 
 }  // namespace
 
-static TLoss CompareRestored(const TDatabaseLogin &present, const TDatabaseLogin &restored, const QList<int> &)
+static TLoss CompareRestored(const TDatabaseLogin &present, const TDatabaseLogin &restored, const QList<int> &, TAsked)
 {
     return TRestoreComparison(present, restored).Compare();
 }
@@ -327,14 +335,15 @@ static const TApartWork RestoredApart("loss-by-restoring", Work(CompareRestored)
 TLoss LossByRestoring(const TDatabaseLogin &present, const TDatabaseLogin &restored)
 {
     if (TDatabase::IsRemotePath(present.database))
-        return CompareRestored(present, restored, {});
+        return TFirebirdServices::NamingItsEnd(present,
+                                               [&] { return CompareRestored(present, restored, {}, Everything); });
     try {
         return CompareApart(RestoredApart, present, restored);
     } catch (const EDatabaseError &error) {
         if (error.GetKind() != EDatabaseError::Damaged)
             throw;
         // The restored data have just been made, so it is the present ones that cannot be read.
-        return {.findings = {UnknownDocs}, .unknown = true, .anySeries = true};
+        return {.findings = {UnknownDocs}, .unknown = true, .unread = true, .anySeries = true};
     }
 }
 
@@ -408,20 +417,23 @@ static QStringList DocsWithoutLines(TDatabase &data, const QString &side, std::i
     return docs;
 }
 
-static TLoss CompareRepaired(const TDatabaseLogin &damaged, const TDatabaseLogin &repaired, const QList<int> &knownLost)
+static TLoss CompareRepaired(const TDatabaseLogin &damaged, const TDatabaseLogin &repaired, const QList<int> &knownLost,
+                             TAsked asked)
 {
     using namespace ClientType;
     TDatabase data;
     data.Connect(repaired);
     TOldData old(damaged);
-    const QStringList tables = TablesThatLostRows(old, data);
+    const QStringList tables = asked == Nothing ? QStringList() : TablesThatLostRows(old, data);
     for (const char *vital : {"ZOR", "USERS", "EMPRESA", "DOC_SERIES", "TIPOS_DOCUMENTO"}) {
         if (tables.contains(vital))
-            throw EDatabaseError(EDatabaseError::Damaged,
+            throw EDatabaseError(EDatabaseError::Other,
                                  "A reparação perderia " + RowsOf(vital) + ", sem os quais não se pode trabalhar.");
     }
-    TLoss loss{.byRepair = true, .lastKey = std::max(LastKey(data), old.Try(LastKey).value_or(0))};
-    loss.docs = DroppedDocs(old, data, loss.lastKey, tables.contains("DOC_CAB_CLI"));
+    TLoss loss{.byRepair = true, .lastKey = LastKey(data)};
+    if (asked != Nothing)
+        loss.lastKey = std::max(loss.lastKey, old.Try(LastKey).value_or(0));
+    loss.docs = DroppedDocs(old, data, loss.lastKey, asked == Everything && tables.contains("DOC_CAB_CLI"));
     for (const int doc : knownLost) {
         if (!std::ranges::binary_search(loss.docs, doc))
             loss.docs.insert(std::ranges::lower_bound(loss.docs, doc), doc);
@@ -431,9 +443,6 @@ static TLoss CompareRepaired(const TDatabaseLogin &damaged, const TDatabaseLogin
         loss.anySeries = true;
         loss.findings << LostClientDocs + QString::number(loss.docs.size());
         loss.repeatsNumbers = loss.docs.last() > NewestDoc(data);
-        if (loss.repeatsNumbers)
-            loss.findings
-                << "Entre eles estão os últimos emitidos; dos posteriores à última cópia não se sabe o número.";
         details = NumberGaps(data);
     }
     for (const QString &table : tables) {
@@ -445,6 +454,8 @@ static TLoss CompareRepaired(const TDatabaseLogin &damaged, const TDatabaseLogin
     if (tables.contains("DOC_DUMP_FORN"))
         details += DocsWithoutLines(data, "FORN", {SupplierType::Payment});
     loss.findings += details;
+    if (asked == Nothing)
+        loss.findings << "Os dados anteriores não se deixam ler: pode faltar mais do que se encontrou.";
     return loss;
 }
 
@@ -452,8 +463,19 @@ static const TApartWork RepairedApart("loss-by-repairing", Work(CompareRepaired)
 
 TLoss LossByRepairing(const TDatabaseLogin &damaged, const TDatabaseLogin &repaired, const QList<int> &knownLost)
 {
-    return TDatabase::IsRemotePath(damaged.database) ? CompareRepaired(damaged, repaired, knownLost)
-                                                     : CompareApart(RepairedApart, damaged, repaired, knownLost);
+    if (TDatabase::IsRemotePath(damaged.database))
+        return TFirebirdServices::NamingItsEnd(
+            damaged, [&] { return CompareRepaired(damaged, repaired, knownLost, Everything); });
+    for (const TAsked asked : {Everything, NothingByIndex}) {
+        try {
+            return CompareApart(RepairedApart, damaged, repaired, knownLost, asked);
+        } catch (const EDatabaseError &error) {
+            if (error.GetKind() != EDatabaseError::Damaged)
+                throw;
+            qWarning("The damaged data cannot be asked all: %s", qPrintable(error.Detail()));
+        }
+    }
+    return CompareApart(RepairedApart, damaged, repaired, knownLost, Nothing);
 }
 
 static qint64 LastOfRun(TDatabase &data, const TRow &run)
@@ -489,5 +511,33 @@ void NameLostFromLog(TLoss &loss, TBackupLog &log, const TDatabaseLogin &repaire
             continue;
         loss.findings << Missing(run.Text("TIPO"), std::max(left + 1, run.Large("DE")), run.Large("ATE"));
         loss.repeatsNumbers = true;
+    }
+}
+
+void AddLossOfOthers(TLoss &loss, const std::vector<TNumberedDoc> &lost, const TDatabaseLogin &repaired)
+{
+    std::map<QString, std::vector<qint64>> numbersByName;
+    TDatabase data;
+    data.Connect(repaired);
+    for (const TNumberedDoc &doc : lost) {
+        const bool ofClient = doc.table == "DOC_CAB_CLI";
+        if (ofClient && doc.type != ClientType::SupplierOrder)
+            continue;
+        if (!ofClient) {
+            loss.otherDocs = true;
+            loss.otherKeys[doc.table] << doc.key;
+        }
+        qint64 &last = loss.lastNumbers[LostNumberSetting(doc.table, doc.company, doc.type, doc.number)];
+        last = std::max(last, doc.number);
+        numbersByName[TBackupLog::TypeName(doc, data)].push_back(doc.number);
+    }
+    // They come in the order of their numbers.
+    for (const auto &[name, numbers] : numbersByName) {
+        for (size_t first = 0, next = 1; next <= numbers.size(); ++next) {
+            if (next < numbers.size() && numbers[next] <= numbers[next - 1] + 1)
+                continue;
+            loss.findings << Missing(name, numbers[first], numbers[next - 1]);
+            first = next;
+        }
     }
 }

@@ -3,6 +3,7 @@
 #include "backup/loss/loss.h"
 
 class TBackupLog;
+struct TNumberedDoc;
 
 // What the new data lack of the old ones, which may be damaged, new or gone. After some damage the engine answers only
 // when all have left the file: the program must have no connection to the old data meanwhile.
@@ -14,3 +15,5 @@ TLoss LossByRestoring(const TDatabaseLogin &present, const TDatabaseLogin &resto
 TLoss LossByRepairing(const TDatabaseLogin &damaged, const TDatabaseLogin &repaired, const QList<int> &knownLost = {});
 // The last documents of a series leave no gap that would name them. The log may have seen them.
 void NameLostFromLog(TLoss &loss, TBackupLog &log, const TDatabaseLogin &repaired);
+// Purchases, work sheets and orders to suppliers, which have no series: their numbers go on after the lost ones.
+void AddLossOfOthers(TLoss &loss, const std::vector<TNumberedDoc> &lost, const TDatabaseLogin &repaired);

@@ -46,6 +46,9 @@ TLossRecord ReadLossRecord(TDatabase &data)
                        .repaired = QDateTime::fromString(stored["repaired"].toString(), Qt::ISODate),
                        .vanished = QDateTime::fromString(stored["vanished"].toString(), Qt::ISODate),
                        .droppedDocs = Keys(stored["droppedDocs"])};
+    const QJsonObject others = stored["droppedOthers"].toObject();
+    for (const QString &table : others.keys())
+        record.droppedOthers[table] = Keys(others[table]);
     for (const QJsonValue &loss : stored["pending"].toArray())
         record.pending.push_back({.findings = loss["findings"].toVariant().toStringList(),
                                   .docs = Keys(loss["docs"]),
@@ -66,11 +69,15 @@ void WriteLossRecord(TDatabase &data, const TLossRecord &record)
                                {"byRepair", loss.byRepair},
                                {"vanished", loss.vanished},
                                {"repeatsNumbers", loss.repeatsNumbers}};
+    QJsonObject others;
+    for (const auto &[table, keys] : record.droppedOthers.asKeyValueRange())
+        others[table] = ToJson(keys);
     const QJsonObject stored{{"pending", pending},
                              {"lastDocs", QJsonArray::fromStringList(record.lastDocs)},
                              {"repaired", record.repaired.toString(Qt::ISODate)},
                              {"vanished", record.vanished.toString(Qt::ISODate)},
-                             {"droppedDocs", ToJson(record.droppedDocs)}};
+                             {"droppedDocs", ToJson(record.droppedDocs)},
+                             {"droppedOthers", others}};
     TParams row = RecordKey;
     row.Set("PROP", QString::fromUtf8(QJsonDocument(stored).toJson(QJsonDocument::Compact)));
     data.Execute("DELETE" + RecordRow, RecordKey);
@@ -164,6 +171,8 @@ static void Record(TDatabase &data, const TLoss &loss, const QDateTime &now)
     record.lastDocs = LastDocsOfSuspended(data);
     if (loss.byRepair || loss.vanished)
         record.droppedDocs += loss.docs;
+    for (const auto &[table, keys] : loss.otherKeys.asKeyValueRange())
+        record.droppedOthers[table] += keys;
     if (loss.vanished && !loss.docs.isEmpty())
         record.vanished = now;
     if (loss.byRepair) {
@@ -204,7 +213,9 @@ QString LossList(const QStringList &lines)
     QString list;
     for (const QString &line : lines.mid(0, Shown))
         list += "• " + line + '\r';
-    if (lines.size() > Shown)
-        list += QString("• e mais %1\r").arg(lines.size() - Shown);
-    return list + "Tudo o que se sabe está em \"Diversos\\Log administrativo\".";
+    const qsizetype more = lines.size() - Shown;
+    if (more <= 0)
+        return list + "Tudo o que se sabe está em \"Diversos\\Log administrativo\".";
+    return list + "A lista continua, com mais " + (more == 1 ? QString("uma linha") : QString::number(more) + " linhas")
+           + ", em \"Diversos\\Log administrativo\".";
 }

@@ -25,12 +25,14 @@ struct TSeriesState
 // What the old data have and the new ones lack.
 struct TLoss
 {
-    QStringList findings = {};  // a sentence each, the most important first; none when nothing is lost
-    QList<int> docs = {};       // the keys of the client documents
-    bool otherDocs = false;     // purchases, payments or work sheets
+    QStringList findings = {};                 // a sentence each, the most important first; none when nothing is lost
+    QList<int> docs = {};                      // the keys of the client documents
+    bool otherDocs = false;                    // purchases, payments or work sheets
+    QMap<QString, QList<int>> otherKeys = {};  // of those that a repair has lost, by table
     bool byRepair = false;
     bool vanished = false;        // somebody has deleted them in the database
     bool unknown = false;         // the old data cannot tell
+    bool unread = false;          // since they could not be read, though they may have documents
     bool anySeries = false;       // nobody knows those of some documents
     bool repeatsNumbers = false;  // for certain, if the series go on
     // Those that must not be active in the new data.
@@ -66,8 +68,10 @@ struct TLossRecord
 
     // For good.
     QDateTime repaired = {};
-    QDateTime vanished = {};      // when documents were last missed that somebody had deleted
-    QList<int> droppedDocs = {};  // by both, so that they are not missed again
+    QDateTime vanished = {};  // when documents were last missed that somebody had deleted
+    // By both, so that they are not missed again: the keys of client documents, and of the others by table.
+    QList<int> droppedDocs = {};
+    QMap<QString, QList<int>> droppedOthers = {};
 
     bool IsPending() const { return !pending.empty(); }
     QStringList Findings() const;

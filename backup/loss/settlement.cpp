@@ -12,9 +12,22 @@
 
 static const TParams Suspended{{"SUSPENSA", SeriesState::Suspended}};
 
-// "01, 03 (A); 01 (B)", by company. Empty when there is none.
-static QString SuspendedSeries()
+namespace {
+
+struct TSuspended
 {
+    qsizetype count = 0;
+    QString names = {};  // "01, 03 (A); 01 (B)", by company
+
+    QString Word(const char *ofOne, const char *ofSeveral) const { return count == 1 ? ofOne : ofSeveral; }
+    QString Named() const { return Word("série ", "séries ") + names; }
+};
+
+}  // namespace
+
+static TSuspended SuspendedSeries()
+{
+    TSuspended series;
     QMap<QString, QStringList> byCompany;
     for (const TRow &row :
          ReadRows("SELECT NOME, SRS_CODIGO FROM DOC_SERIES JOIN EMPRESA ON ID_EMPRESA = SRS_ID_EMPRESA"
@@ -22,9 +35,12 @@ static QString SuspendedSeries()
                   Suspended))
         byCompany[row.Text("NOME")] << row.Text("SRS_CODIGO");
     QStringList parts;
-    for (const auto &[company, codes] : byCompany.asKeyValueRange())
+    for (const auto &[company, codes] : byCompany.asKeyValueRange()) {
         parts << codes.join(", ") + " (" + company + ')';
-    return parts.join("; ");
+        series.count += codes.size();
+    }
+    series.names = parts.join("; ");
+    return series;
 }
 
 static QString WhatWent(const TLossRecord &loss)
@@ -48,45 +64,52 @@ static void Settle(const TLossRecord &loss, const QString &seriesState, const QS
     TParams change = Suspended;
     change.Set("ESTADO", seriesState);
     ExecSQL("UPDATE DOC_SERIES SET SRS_ACTIVO = :ESTADO WHERE SRS_ACTIVO = :SUSPENSA", change);
-    WriteLossRecord(TDatabase::Main(),
-                    {.repaired = loss.repaired, .vanished = loss.vanished, .droppedDocs = loss.droppedDocs});
+    TLossRecord settled = loss;
+    settled.pending.clear();
+    settled.lastDocs.clear();
+    WriteLossRecord(TDatabase::Main(), settled);
     transaction.Commit();
     AcceptVanishedDocs();
     AdminLog(loss.pending.front().byRepair ? LogCategory::Repair : LogCategory::Restore, 0, logText);
 }
 
 // False when the supervisor does not decide.
-static bool SettleSeries(const TLossRecord &loss, const QString &series, TAsk &ask)
+static bool SettleSeries(const TLossRecord &loss, const TSuspended &series, TAsk &ask)
 {
-    if (series.isEmpty()) {
+    if (series.count == 0) {
         Settle(loss, SeriesState::Inactive, "Perda de dados aceite.");
         return true;
     }
     const QString lastDocs =
         loss.lastDocs.isEmpty() ? QString() : LastDocsTitle + ('\r' + LossList(loss.lastDocs)) + "\r\r";
-    if (ask.Confirm("Os números de documentos perdidos não podem voltar a ser usados. Para não os repetirem, estão"
-                    " suspensas as séries "
-                        + series + ".\r\r" + lastDocs
-                        + "Inativar estas séries até ao fim do ano, para continuar numa série nova?",
+    const bool mayGoOn = !loss.RepeatsNumbers();
+    if (ask.Confirm("Os números de documentos perdidos não podem voltar a ser usados. Para não os "
+                        + series.Word("repetir, está suspensa a ", "repetirem, estão suspensas as ") + series.Named()
+                        + ".\r\r" + lastDocs + "Inativar " + series.Word("esta série", "estas séries")
+                        + " até ao fim do ano, para continuar numa série nova?"
+                        + (mayGoOn ? " Com Não, pode confirmar que nada mais foi emitido e continuar "
+                                         + series.Word("nela.", "nelas.")
+                                   : QString()),
                     TAsk::Preset::No)) {
-        Settle(loss, SeriesState::Inactive, "Séries inativadas por perda de documentos: " + series);
+        Settle(loss, SeriesState::Inactive, "Inativação por perda de documentos: " + series.Named());
         ask.Tell(
-            QString("As séries foram inativadas. Para continuar a emitir, criar uma série nova e registá-la na AT, em ")
-                + SeriesMenu
+            series.Word("A série foi inativada.", "As séries foram inativadas.")
+                + " Para continuar a emitir, criar uma série nova e registá-la na AT, em " + SeriesMenu
                 + ".\r\rO seu tipo deve ser o da série que substitui. O seu código não pode ter sido usado este ano,"
                   " nem por uma série que se tenha perdido.\r\rCriar depois uma cópia de segurança: as anteriores"
                   " não sabem que números se perderam.",
             TAsk::Tone::Information);
         return true;
     }
-    if (loss.RepeatsNumbers()
+    if (!mayGoOn
         || !ask.Confirm(lastDocs
-                            + "As séries só podem continuar se nelas não foi emitido nenhum documento depois dos que"
-                              " ficaram. Conferir com os documentos impressos ou enviados.\r\r"
-                              "Confirma que não foi, e reativa as séries?",
+                            + series.Word("A série só pode continuar se nela", "As séries só podem continuar se nelas")
+                            + " não foi emitido nenhum documento depois dos que ficaram. Conferir com os documentos"
+                              " impressos ou enviados.\r\rConfirma que não foi, e reativa "
+                            + series.Word("a série?", "as séries?"),
                         TAsk::Preset::No))
         return false;
-    Settle(loss, SeriesState::Active, "Séries reativadas, sem documentos posteriores: " + series);
+    Settle(loss, SeriesState::Active, "Reativação, sem documentos posteriores: " + series.Named());
     return true;
 }
 
@@ -108,10 +131,11 @@ bool SettleLoss(TAsk &ask, const std::function<bool()> &restore)
     const TLossRecord loss = ReadLossRecord();
     if (!loss.IsPending())
         return false;
-    const QString series = SuspendedSeries();
-    const QString meanwhile =
-        "O assunto fica por resolver até um supervisor o decidir, ao entrar no programa."
-        + (series.isEmpty() ? QString() : " Até lá, nenhum posto emite documentos nas séries " + series + '.');
+    const TSuspended series = SuspendedSeries();
+    const QString meanwhile = "O assunto fica por resolver até um supervisor o decidir, ao entrar no programa."
+                              + (series.count == 0 ? QString()
+                                                   : " Até lá, nenhum posto emite documentos "
+                                                         + series.Word("na ", "nas ") + series.Named() + '.');
     if (!IsSupervisor(CurrentUserCode())) {
         ask.Tell(WhatWent(loss) + "\r\r" + meanwhile);
         return false;

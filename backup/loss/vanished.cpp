@@ -1,7 +1,8 @@
 #include "backup/loss/vanished.h"
 
 #include "backup/log/backuplog.h"
-#include "backup/loss/loss.h"
+#include "backup/upgrade/catalog.h"
+#include "backup/upgrade/mainelsewhere.h"
 #include "certification/keysetup.h"
 #include "certification/lastdocs.h"
 #include "certification/lostnumbers.h"
@@ -35,16 +36,17 @@ static QString Finding(const TCutSeries &cut, const QString &seriesCode)
 
 // The keys of what is missing at the end of the series, or every backup, repair and restore would miss it anew. The
 // backup log names those that a backup had; of the others their lines are left. What else the log misses stays damage.
-static QList<int> LostDocs(const std::vector<TCutSeries> &cuts, const QList<int> &knownLost)
+static QList<int> LostDocs(const std::vector<TCutSeries> &cuts, const TLossRecord &settled)
 {
     QList<int> missing, docs;
     const QString failure = WriteBackupHistory([&](TBackupLog &log) {
         TDatabase &business = TDatabase::Main();
         const int record = log.RecordOf(business);
-        missing = log.MissingIn(business, record, knownLost).docs;
+        missing = log.MissingIn(business, record, settled).docs;
         for (const TCutSeries &cut : cuts) {
             const qint64 end = (cut.last / NumbersInSeries + 1) * NumbersInSeries;
-            docs += log.DocsOf(record, TypeName(cut.docType), cut.last + 1, cut.issued > 0 ? cut.issued : end - 1);
+            docs += log.DocsOf(record, cut.docType, TypeName(cut.docType), cut.last + 1,
+                               cut.issued > 0 ? cut.issued : end - 1);
         }
     });
     if (!failure.isEmpty())
@@ -52,7 +54,7 @@ static QList<int> LostDocs(const std::vector<TCutSeries> &cuts, const QList<int>
     docs.removeIf([&missing](int doc) { return !missing.contains(doc); });
     for (const TRow &line : ReadRows("SELECT DISTINCT L.CODIGO_DOCUMENTO FROM DOC_DUMP_CLI L LEFT JOIN DOC_CAB_CLI D"
                                      " ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO WHERE D.CODIGO_DOCUMENTO IS NULL")) {
-        if (const int doc = line.Int("CODIGO_DOCUMENTO"); !missing.contains(doc) && !knownLost.contains(doc))
+        if (const int doc = line.Int("CODIGO_DOCUMENTO"); !missing.contains(doc) && !settled.droppedDocs.contains(doc))
             docs << doc;
     }
     return docs;
@@ -84,8 +86,9 @@ void EnterVanishedDocs()
 {
     if (!HasSealKey())
         return;
-    // Data that were converted before the key came: what they ended with is still there.
-    if (AreLastDocsAsRemembered()) {
+    // Data that were converted before the key came: what they ended with is still there, or another workstation
+    // remembers it.
+    if (AreLastDocsAsRemembered() || AreLastDocsNew()) {
         AcceptVanishedDocs();
         return;
     }
@@ -98,7 +101,7 @@ void EnterVanishedDocs()
         std::ranges::any_of(loss.findings, [&known](const QString &finding) { return !known.contains(finding); });
     if (!isNew && loss.series.empty())
         return;
-    loss.docs = LostDocs(cuts, record.droppedDocs);
+    loss.docs = LostDocs(cuts, record);
     EnterLoss(TDatabase::Main().Login(), loss, ServerNow());
 }
 
@@ -116,4 +119,11 @@ void AcceptVanishedDocs()
     // Otherwise it comes again at the next start.
     if (!givenUp)
         ForgetRememberedLastDocs();
+}
+
+std::optional<TLoss> LossAtSeriesEnds(const TDatabaseLogin &repaired)
+{
+    const TMainElsewhere there(repaired);
+    const bool hasNotes = HasColumn(TDatabase::Main(), "TIPOS_DOCUMENTO", "ULTIMOS");
+    return hasNotes && HasSealKey() ? std::optional(LossOf(FindCutSeries())) : std::nullopt;
 }

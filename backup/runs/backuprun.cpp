@@ -8,6 +8,7 @@
 #include "frame/data/adminlog.h"
 #include "frame/data/rows.h"
 #include "frame/data/sql.h"
+#include "frame/start/cleanend.h"
 #include "frame/start/session.h"
 #include "frame/start/startup.h"
 #include "platform/database/damage.h"
@@ -101,8 +102,13 @@ public:
             if (error.GetKind() == EDatabaseError::Cancelled)
                 return {};
             qWarning("The backup failed: %s", qPrintable(error.Detail()));
+            // What a trial meets, the disk or the server may have done.
+            const bool damaged = m_stage == &Writing && error.GetKind() == EDatabaseError::Damaged;
+            if (damaged)
+                RememberDamage();
             Report(*m_stage, error.Text(), error.GetKind());
-            return {m_stage->end, {}, m_exitCode};
+            // Trying again leads nowhere before the repair.
+            return {damaged ? TRunEnd::GivenUp : m_stage->end, {}, m_exitCode};
         }
     }
 
@@ -137,12 +143,13 @@ private:
     void RequireKnownDocs(TDatabase &data)
     {
         TBackupLog::TMissing missing;
-        WriteBackupHistory([&](TBackupLog &log) {
-            missing = log.MissingIn(data, log.RecordOf(TDatabase::Main()), ReadLossRecord().droppedDocs);
+        const QString failure = WriteBackupHistory([&](TBackupLog &log) {
+            m_compared &= !log.HasLostRecordOf(TDatabase::Main());
+            missing = log.MissingIn(data, log.RecordOf(TDatabase::Main()), ReadLossRecord());
         });
-        if (missing.docs.isEmpty())
-            return;
-        RefuseDamage(missing.text);
+        m_compared &= failure.isEmpty();
+        if (!missing.IsEmpty())
+            RefuseDamage(missing.text);
     }
 
     [[noreturn]] void RefuseDamage(const QString &text, const QString &detail = {})
@@ -215,7 +222,14 @@ private:
 
     void TakeName()
     {
-        if (!MoveOver(Draft(m_file), m_file))
+        const QString draft = Draft(m_file);
+        // One that was compared with nothing takes no other's place.
+        if (!m_compared && QFile::exists(m_file)) {
+            const QFileInfo file(m_file);
+            m_file = file.dir().filePath(file.completeBaseName() + QTime::currentTime().toString("_HHmmss.")
+                                         + file.suffix());
+        }
+        if (!MoveOver(draft, m_file))
             throw EOutputError(SaveFailure(m_file, errno));
         m_named = true;
     }
@@ -223,6 +237,7 @@ private:
     void Publish()
     {
         m_stage = &Writing;
+        const TDamageWatch damage;
         try {
             if (!m_order.anonymised)
                 m_logFailure = WriteBackupHistory([this](TBackupLog &log) { PublishAndRecord(log); });
@@ -231,6 +246,8 @@ private:
         } catch (const EOutputError &error) {
             throw EDatabaseError(EDatabaseError::NoPermission, error.Text());
         }
+        if (damage.Seen())
+            RememberDamage();
         if (!m_order.anonymised)
             TryExecSQL("UPDATE ZOR SET LASTBACKUP = :DAY", {{"DAY", m_day}});
         LogBackup("Cópia de segurança efetuada: " + QFileInfo(m_file).fileName());
@@ -280,6 +297,7 @@ private:
     std::optional<QString> m_fingerprint;
     QString m_logFailure;
     bool m_named = false;
+    bool m_compared = true;
     int m_exitCode = 0;
 };
 

@@ -2,6 +2,7 @@
 
 #include "backup/log/backuplog.h"
 #include "backup/loss/comparison.h"
+#include "backup/loss/vanished.h"
 #include "backup/runs/exclusivemode.h"
 #include "backup/runs/scratchdatabase.h"
 #include "frame/data/adminlog.h"
@@ -44,17 +45,28 @@ bool IsOfTheData(const EDatabaseError &error)
     return error.GetKind() == EDatabaseError::Damaged || error.GetKind() == EDatabaseError::Other;
 }
 
-QString ErrorsOf(const TFirebirdServices &database, TStep step)
+struct TStepResult
+{
+    QString errors;
+    bool complete = true;  // damage can break it off
+};
+
+TStepResult Run(const TFirebirdServices &database, TStep step)
 {
     try {
-        return database.Repair(step).join("; ");
+        return {database.Repair(step).join("; ")};
     } catch (const EDatabaseError &error) {
         if (database.IsBeyondRepair(error))
             throw EBeyondServer(error);
         if (!IsOfTheData(error))
             throw;
-        return error.Text();
+        return {error.Text(), false};
     }
+}
+
+QString ErrorsOf(const TFirebirdServices &database)
+{
+    return Run(database, TStep::Check).errors;
 }
 
 void CopyForRepair(const TDatabaseLogin &place, const TDatabaseLogin &work)
@@ -85,23 +97,64 @@ void Rebuild(const TDatabaseLogin &work)
     TDatabase::SetForcedWrites(work, true);
 }
 
-// Documents that the engine reads over without a word: those which the data had at their last backup.
-TBackupLog::TMissing MissingDocs(const TDatabaseLogin &place)
+struct TComparison
 {
-    TBackupLog::TMissing missing;
-    WriteBackupHistory([&](TBackupLog &log) {
+    TBackupLog::TMissing missing = {};
+    QString failure = {};  // why there was none
+};
+
+// Finds documents that the engine reads over without a word: those which the data had at their last backup.
+TComparison CompareWithLog(const TDatabaseLogin &place)
+{
+    TComparison result;
+    result.failure = WriteBackupHistory([&](TBackupLog &log) {
         TDatabase data;
         data.Connect(place);
-        missing = log.MissingIn(data, log.RecordOf(data), ReadLossRecord(data).droppedDocs);
+        result.missing = log.MissingIn(data, log.RecordOf(data), ReadLossRecord(data));
     });
-    return missing;
+    return result;
+}
+
+// Only the series are suspended that no longer end as they did. Where nobody can tell, it is all of them.
+void NameSeriesInDoubt(TLoss &loss, const TDatabaseLogin &repaired)
+{
+    const auto ends = LossAtSeriesEnds(repaired);
+    if (!ends) {
+        if (loss.repeatsNumbers)
+            loss.findings.insert(
+                1, "Entre eles estão os últimos emitidos; dos posteriores à última cópia não se sabe o número.");
+        return;
+    }
+    loss.anySeries = false;
+    loss.repeatsNumbers = ends->repeatsNumbers;
+    loss.series = ends->series;
+    loss.lastNumbers.insert(ends->lastNumbers);
+    loss.findings += ends->findings;
+}
+
+TLoss CompareWithRepaired(const TDatabaseLogin &place, const TDatabaseLogin &repaired, TExclusiveMode &exclusive)
+{
+    const TBackupLog::TMissing missing = CompareWithLog(repaired).missing;
+    TLoss loss;
+    exclusive.Disconnected([&] { loss = LossByRepairing(place, repaired, missing.docs); });
+    if (loss.anySeries)
+        NameSeriesInDoubt(loss, repaired);
+    AddLossOfOthers(loss, missing.others, repaired);
+    if (!loss.docs.isEmpty())
+        WriteBackupHistory([&](TBackupLog &log) { NameLostFromLog(loss, log, repaired); });
+    loss.findings.removeDuplicates();
+    return loss;
 }
 
 // False when the user does not want the last step. Raises when errors remain.
 bool Mend(const TDatabaseLogin &work, QString errors, const TRunContext &run)
 {
     const TFirebirdServices database(work);
+    bool marksRight = false;
     for (int step = TStep::RepairStructure; !errors.isEmpty() && step <= TStep::PrepareForBackup; ++step) {
+        // A sweep brings back what a kill has cut off, unless the step before it has put the marks of all pages right.
+        if (step == TStep::Sweep && !marksRight)
+            continue;
         Show(step, run);
         if (step == TStep::PrepareForBackup
             && !run.ask.Confirm(
@@ -109,14 +162,15 @@ bool Mend(const TDatabaseLogin &work, QString errors, const TRunContext &run)
                 + ")\r\rCom Sim, a reparação continua: refaz os índices, deixa de fora os"
                   " registos ilegíveis, se os houver, e no fim diz se algo se perdeu. A base de dados atual fica guardada."))
             return false;
-        ErrorsOf(database, TStep(step));
+        const TStepResult result = Run(database, TStep(step));
+        marksRight = step == TStep::RepairAll && result.complete;
         // A step reports what it met, not what it left, and most do not look at the rows at all.
-        errors = ErrorsOf(database, TStep::Check);
+        errors = ErrorsOf(database);
     }
     if (!errors.isEmpty()) {
         run.Step("A reconstruir a base de dados...", 90, 95);
         Rebuild(work);
-        errors = ErrorsOf(database, TStep::Check);
+        errors = ErrorsOf(database);
     }
     if (!errors.isEmpty())
         throw EDatabaseError(EDatabaseError::Damaged, errors);
@@ -134,14 +188,20 @@ QString Outcome(const TLoss &loss, const TDatabaseLogin &kept)
            + "\r\rA base de dados, tal como estava, ficou guardada em:\r" + kept.database;
 }
 
+QString RestoreAdvice(bool atStart)
+{
+    return atStart ? "A seguir pode restaurar uma cópia de segurança."
+                   : "Pode restaurar uma cópia em \"Diversos\\Restaurar cópia de segurança\". O programa volta a propor"
+                     " a reparação ao abrir.";
+}
+
 QString Advice(const EDatabaseError &error, bool atStart)
 {
     if (error.GetKind() == EDatabaseError::InUse)
         return "Sair do programa nos outros postos, e iniciar de novo.";
     if (!IsOfTheData(error))
         return "Resolver a causa, e iniciar de novo.";
-    QString advice = atStart ? "A seguir pode restaurar uma cópia de segurança."
-                             : "Pode restaurar uma cópia em \"Diversos\\Restaurar cópia de segurança\".";
+    QString advice = RestoreAdvice(atStart);
     if (dynamic_cast<const EBeyondServer *>(&error))
         advice +=
             "\r\rPara não perder o que foi feito desde a cópia, tentar primeiro a reparação sem o servidor: sair do"
@@ -149,7 +209,7 @@ QString Advice(const EDatabaseError &error, bool atStart)
     return advice;
 }
 
-TRunEnd CheckAndRepair(const TDatabaseLogin &place, TExclusiveMode &exclusive, const TRunContext &run)
+TRunEnd CheckAndRepair(const TDatabaseLogin &place, TExclusiveMode &exclusive, const TRunContext &run, bool atStart)
 {
     const TFirebirdServices database(place);
     std::optional<TScratchDatabase> work;
@@ -157,17 +217,26 @@ TRunEnd CheckAndRepair(const TDatabaseLogin &place, TExclusiveMode &exclusive, c
     Show(TStep::Check, run);
     const auto copy = [&] { CopyForRepair(place, work.emplace(place, Scratch::Repaired).Login()); };
     exclusive.Disconnected([&] {
-        errors = ErrorsOf(database, TStep::Check);
+        errors = ErrorsOf(database);
         if (!errors.isEmpty())
             copy();
     });
-    if (errors.isEmpty() && !MissingDocs(place).docs.isEmpty())
+    TComparison comparison;
+    if (errors.isEmpty())
+        comparison = CompareWithLog(place);
+    if (!comparison.missing.IsEmpty())
         exclusive.Disconnected(copy);
     if (!work) {
         ForgetUncleanEnd(place);
         run.Step({}, 100, 100);
         AdminLog(LogCategory::Repair, 0, "Verificação de Dados concluída sem erros.");
-        run.ask.Tell("Verificação de dados concluída sem erros.", TAsk::Tone::Information);
+        run.ask.Tell(
+            "Verificação de dados concluída sem erros."
+                + (comparison.failure.isEmpty()
+                       ? QString()
+                       : "\r\rMas os documentos não puderam ser comparados com os da última cópia de segurança: "
+                             + comparison.failure),
+            TAsk::Tone::Information);
         return TRunEnd::Done;
     }
     if (errors.isEmpty()) {
@@ -175,16 +244,19 @@ TRunEnd CheckAndRepair(const TDatabaseLogin &place, TExclusiveMode &exclusive, c
         Rebuild(work->Login());
     } else if (!Mend(work->Login(), errors, run)) {
         AdminLog(LogCategory::Repair, 0, "Erro ao reparar dados.");
+        if (!atStart) {
+            RememberDamage();
+            run.ask.Tell(
+                "Os dados ficaram como estavam, danificados, e os valores que o programa mostra podem estar"
+                " errados. "
+                + RestoreAdvice(atStart));
+        }
         return TRunEnd::GivenUp;
     }
 
     run.Step("A conferir os dados...", 95, 97);
     const QDateTime now = ServerNow();
-    TLoss loss;
-    const QList<int> missing = MissingDocs(work->Login()).docs;
-    exclusive.Disconnected([&] { loss = LossByRepairing(place, work->Login(), missing); });
-    if (!loss.docs.isEmpty())
-        WriteBackupHistory([&](TBackupLog &log) { NameLostFromLog(loss, log, work->Login()); });
+    const TLoss loss = CompareWithRepaired(place, work->Login(), exclusive);
     EnterLoss(work->Login(), loss, now);
 
     ForgetUncleanEnd(work->Login());
@@ -206,16 +278,19 @@ TRunEnd CheckAndRepair(const TDatabaseLogin &place, TExclusiveMode &exclusive, c
 
 TRunEnd RunRepair(const TRunContext &run, const std::optional<TDatabaseLogin> &unusable)
 {
+    const bool atStart = unusable.has_value();
     try {
         TExclusiveMode exclusive;
-        return exclusive.Obtain(run) ? CheckAndRepair(unusable ? *unusable : BesideDatabase({}), exclusive, run)
+        return exclusive.Obtain(run) ? CheckAndRepair(unusable.value_or(BesideDatabase({})), exclusive, run, atStart)
                                      : TRunEnd::NotDone;
     } catch (const EDatabaseError &error) {
         qWarning("The repair failed: %s", qPrintable(error.Detail()));
         AdminLog(LogCategory::Repair, 0, "Erro ao reparar dados.");
         run.ask.Tell("Erro ao reparar dados!\r\r(" + error.Text() + ")\r\rOs dados atuais não foram alterados. "
-                         + Advice(error, unusable.has_value()),
+                         + Advice(error, atStart),
                      TAsk::Tone::Error);
+        if (IsOfTheData(error) && !atStart)
+            RememberDamage();
         return IsOfTheData(error) ? TRunEnd::GivenUp : TRunEnd::NotDone;
     }
 }

@@ -14,6 +14,7 @@
 #include "frame/start/session.h"
 #include "frame/start/startup.h"
 #include "frame/values/period.h"
+#include "platform/database/confinedcopy.h"
 #include "platform/database/firebirdservices.h"
 #include "platform/files/archive.h"
 
@@ -46,13 +47,23 @@ static QString BackupMember(const QString &archive)
     return names.first();
 }
 
-static void RestoreFile(const QString &file, const TDatabaseLogin &copy, const TRunContext &run)
+// A copy elsewhere, where the file may not be restored beside the business's data. Only rows come from there.
+using TElsewhere = std::unique_ptr<TConfinedCopy>;
+
+static TElsewhere RestoreExamined(const QString &file, const TDatabaseLogin &copy, bool confined,
+                                  const TRunContext &run)
 {
-    if (!file.endsWith(".zbk", Qt::CaseInsensitive)) {
-        RefuseHostileFile(file, run.Step(Examining, 0, 10));
-        TFirebirdServices(copy).Restore(file, run.Step(Restoring, 10, 70));
-        return;
-    }
+    const TStepProgress progress = run.Step(Restoring, 10, 70);
+    if (confined)
+        return std::make_unique<TConfinedCopy>(TConfinedCopy::Everything, file, progress, GetSessionTempDir());
+    TFirebirdServices(copy).Restore(file, progress);
+    return {};
+}
+
+static TElsewhere RestoreFile(const QString &file, const TDatabaseLogin &copy, const TRunContext &run)
+{
+    if (!file.endsWith(".zbk", Qt::CaseInsensitive))
+        return RestoreExamined(file, copy, NeedsConfinement(file, run.Step(Examining, 0, 10)), run);
     const QTemporaryDir folder(GetSessionTempDir() + "/restauro");
     const QString unpacked = folder.filePath("copia.fbk");
     const TStepProgress progress = run.Step("A descompactar a cópia de segurança...", 0, 10);
@@ -66,12 +77,12 @@ static void RestoreFile(const QString &file, const TDatabaseLogin &copy, const T
                                                                           : EDatabaseError::Other,
                              error.Text());
     }
-    RefuseHostileFile(unpacked, run.Step(Examining, 10, 10));
+    const bool confined = NeedsConfinement(unpacked, run.Step(Examining, 10, 10));
     // Without a name it goes with the process, however that ends.
     QFile nameless(unpacked);
     const bool hidden = nameless.open(QFile::ReadOnly) && QFile::remove(unpacked);
-    TFirebirdServices(copy).Restore(hidden ? QString("/proc/%1/fd/%2").arg(getpid()).arg(nameless.handle()) : unpacked,
-                                    run.Step(Restoring, 10, 70));
+    return RestoreExamined(hidden ? QString("/proc/%1/fd/%2").arg(getpid()).arg(nameless.handle()) : unpacked, copy,
+                           confined, run);
 }
 
 [[noreturn]] static void Cancel()
@@ -139,15 +150,16 @@ public:
         if (!reason)
             return {};
         const TScratchDatabase restored(Scratch::Restored);
+        TElsewhere elsewhere;
         try {
-            RestoreFile(m_file, restored.Login(), m_run);
+            elsewhere = RestoreFile(m_file, restored.Login(), m_run);
         } catch (const EDatabaseError &error) {
             const bool badFile = error.GetKind() == EDatabaseError::Damaged || error.GetKind() == EDatabaseError::Other;
             throw EDatabaseError(error.GetKind(), error.Text() + Untouched + (badFile ? " Escolher outra cópia." : ""),
                                  error.Detail());
         }
         TDatabase copy;
-        copy.Connect(restored.Login());
+        copy.Connect(elsewhere ? elsewhere->Login() : restored.Login());
         // A conversion does not take it over.
         if (HasColumn(copy, "ZOR", "INILASTBACKUP"))
             m_result.backupDay = copy.Row("SELECT MAX(INILASTBACKUP) FROM ZOR")->first().toDate();
@@ -155,7 +167,8 @@ public:
         if (!Accepts(copy) || !AcceptsCode(copy) || !m_exclusive.Obtain(m_run))
             return {};
         std::optional<TScratchDatabase> converted;
-        if (NeedsConversion(copy) && !RunConversion(copy, converted.emplace(Scratch::Converted).Login(), m_run, 70, 85))
+        if ((elsewhere || NeedsConversion(copy))
+            && !RunConversion(copy, converted.emplace(Scratch::Converted).Login(), m_exclusive, m_run, 70, 85))
             return {};
         const TDatabaseLogin &data = (converted ? *converted : restored).Login();
         // While this workstation lets go of the business, another may come in and clear away what nobody uses.
@@ -237,6 +250,11 @@ private:
         if (m_result.loss.otherDocs)
             warnings << "Perdem-se as compras, os pagamentos e as folhas de obra registados depois desta cópia" + day
                             + '.';
+        if (m_result.loss.unread && !m_unusable)
+            warnings
+                << "Os dados atuais estão danificados, e não se consegue saber que documentos foram emitidos depois"
+                   " desta cópia"
+                       + day + ": todos se perdem. \"Reparar dados\" pode salvá-los.";
         return warnings.isEmpty() || m_run.ask.Confirm(warnings.join("\r\r") + GoOn, TAsk::Preset::No);
     }
 
@@ -289,11 +307,10 @@ private:
     void RecordDocuments()
     {
         // Not even by the process that compares.
-        const bool unreadable = m_result.loss.unknown && m_result.loss.lastKey == 0;
         WriteBackupHistory([&](TBackupLog &log) {
             if (!m_unusable)
                 m_user = CurrentLogUser();
-            if (unreadable && !log.LastBackup().file.isEmpty())
+            if (m_result.loss.unread)
                 return;
             TDatabase damaged;
             if (m_unusable)
@@ -326,7 +343,7 @@ private:
         // Again, since a till may have come in while this workstation had no connection, or others stood in for the
         // data.
         CompareWithPresent(data);
-        if (!m_unusable && m_result.loss.TakesDocs()) {
+        if (!m_unusable && (m_result.loss.TakesDocs() || m_result.loss.unread)) {
             m_run.Step("A guardar os dados atuais...", 92, 92);
             KeepPresent();
         }

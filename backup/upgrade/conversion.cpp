@@ -2,6 +2,7 @@
 
 #include "backup/upgrade/catalog.h"
 #include "backup/upgrade/conversionrun.h"
+#include "backup/upgrade/mainelsewhere.h"
 #include "backup/upgrade/steps/steps.h"
 #include "backup/upgrade/tablecopy.h"
 #include "certification/keys.h"
@@ -36,51 +37,6 @@ QString RestoredDataRefusal(const TDataProblem &problem)
 }
 
 namespace {
-
-// The program's routines know one database only. While this lives it is another.
-class TMainElsewhere
-{
-public:
-    explicit TMainElsewhere(const TDatabaseLogin &elsewhere)
-    {
-        TDatabase &main = TDatabase::Main();
-        if (main.Connected()) {
-            m_business.Connect(main.Login());
-            m_sessionValues = ReadRows(
-                "SELECT MON$VARIABLE_NAME, MON$VARIABLE_VALUE FROM MON$CONTEXT_VARIABLES"
-                " WHERE MON$ATTACHMENT_ID = CURRENT_CONNECTION");
-        }
-        try {
-            main.Connect(elsewhere);
-        } catch (...) {
-            Return();
-            throw;
-        }
-    }
-    ~TMainElsewhere() { Return(); }
-
-private:
-    void Return() noexcept
-    {
-        TDatabase &main = TDatabase::Main();
-        main.Disconnect();
-        ForgetKeys();
-        if (!m_business.Connected())
-            return;
-        try {
-            main.Connect(m_business.Login());
-            for (const TRow &value : m_sessionValues)
-                main.SetSessionValue(value.At(0).toString(), value.At(1).toString());
-            LoadCompany(m_company);
-        } catch (const EDatabaseError &error) {
-            qWarning("Back from the conversion: %s (%s)", error.what(), qPrintable(error.Detail()));
-        }
-    }
-
-    TDatabase m_business;  // keeps the file for this program, and shows other workstations that somebody is at work
-    std::vector<TRow> m_sessionValues;
-    int m_company = Company().id;
-};
 
 // A piece of the work, of which the user sees one step of the first gauge.
 struct TTask

@@ -70,12 +70,11 @@ static TRunEnd Upgrade(const TRunContext &run)
     if (!TDatabase::Main().IsRemote())
         RequireRoom(business.database);
     const TScratchDatabase converted(Scratch::Converted);
-    {
-        TDatabase older;
-        older.Connect(business);
-        if (!RunConversion(older, converted.Login(), run, 0, 90))
-            return TRunEnd::GivenUp;
-    }
+    TDatabase older;
+    older.Connect(business);
+    if (!RunConversion(older, converted.Login(), exclusive, run, 0, 90))
+        return TRunEnd::GivenUp;
+    older.Disconnect();
     if (!run.Step("A substituir os dados...", 90, 100)(0))
         return TRunEnd::GivenUp;
     Keep(business, kept, exclusive);

@@ -2,28 +2,120 @@
 
 #include "backup/log/backuplog.h"
 #include "backup/runs/copychecks.h"
-#include "backup/runs/exclusivemode.h"
 #include "backup/runs/scratchdatabase.h"
 #include "backup/upgrade/conversionrun.h"
 #include "certification/keys.h"
+#include "frame/start/session.h"
+#include "platform/database/apartwork.h"
+#include "platform/database/damage.h"
 #include "platform/database/firebirdservices.h"
 
+#include <QCoreApplication>
+#include <QIODevice>
 #include <QRegularExpression>
 
-std::optional<TConversionReport> RunConversion(TDatabase &copy, const TDatabaseLogin &converted, const TRunContext &run,
-                                               int from, int to)
+namespace {
+
+using TProgress = std::function<bool(const QString &stage, int total, int current)>;
+
+struct TConverted
 {
-    if (const auto problem = CheckRestoredData(copy)) {
-        LogConversion("Erro ao restaurar a Cópia de segurança: " + problem->text);
-        run.ask.Tell(RestoredDataRefusal(*problem));
-        return {};
-    }
-    const auto progress = [&](const QString &stage, int total, int current) {
-        if (run.show && !run.show(stage, from + (to - from) * total / 100, current))
+    std::optional<TDataProblem> problem = {};
+    TConversionReport report = {};
+};
+
+}  // namespace
+
+static TConverted CheckAndConvert(TDatabase &copy, const TDatabaseLogin &converted, const TConversionProgress &progress)
+{
+    if (const auto problem = CheckRestoredData(copy))
+        return {.problem = problem};
+    return {.report = ConvertDataAfterUpgrade(copy, converted, progress)};
+}
+
+static QByteArray ConvertAsOrdered(const QByteArray &order, const TApartWork::TReport &report)
+{
+    QString program, version, older, converted;
+    int user = 0, company = 0;
+    QDataStream orders(order);
+    orders >> program >> version >> user >> company >> older >> converted;
+    QCoreApplication::setApplicationName(program);
+    QCoreApplication::setApplicationVersion(version);
+    SetCurrentUser(user);
+    SetCurrentCompanyId(company);
+    TDatabase copy;
+    copy.Connect({.database = older});
+    const auto progress = [&report](const QString &, int total, int) {
+        if (!report(std::min(total, 99)))
             throw EDatabaseError(EDatabaseError::Cancelled, "Operação cancelada.");
     };
-    const TConversionReport report = ConvertDataAfterUpgrade(copy, converted, progress);
-    return AcceptConversion(report, run.ask) ? std::optional(report) : std::nullopt;
+    const TConverted result = CheckAndConvert(copy, {.database = converted}, progress);
+    QByteArray answer;
+    QDataStream stream(&answer, QIODevice::WriteOnly);
+    const TDataProblem problem = result.problem.value_or(TDataProblem{});
+    stream << result.problem.has_value() << problem.code << problem.text << result.report.failures
+           << result.report.notices;
+    return answer;
+}
+
+static const TApartWork ConversionApart("convert", ConvertAsOrdered);
+
+static TConverted ConvertApart(const QString &older, const QString &converted, const TApartWork::TReport &report)
+{
+    QByteArray order;
+    QDataStream orders(&order, QIODevice::WriteOnly);
+    orders << QCoreApplication::applicationName() << QCoreApplication::applicationVersion() << CurrentUserCode()
+           << CurrentCompanyId() << older << converted;
+    TConverted result;
+    bool refused = false;
+    TDataProblem problem;
+    const QByteArray answer = ConversionApart.Run(order, report);
+    QDataStream stream(answer);
+    stream >> refused >> problem.code >> problem.text >> result.report.failures >> result.report.notices;
+    if (refused)
+        result.problem = problem;
+    return result;
+}
+
+static TConverted Convert(TDatabase &copy, const TDatabaseLogin &converted, TExclusiveMode &exclusive,
+                          const TProgress &progress)
+{
+    TConverted result;
+    if (copy.IsRemote() || TDatabase::IsRemotePath(converted.database))
+        return CheckAndConvert(copy, converted, [&progress](const QString &stage, int total, int current) {
+            if (!progress(stage, total, current))
+                throw EDatabaseError(EDatabaseError::Cancelled, "Operação cancelada.");
+        });
+    copy.Disconnect();
+    exclusive.Disconnected([&] {
+        result = ConvertApart(copy.Login().database, converted.database,
+                              [&](int percent) { return progress("A converter os dados...", percent, percent); });
+    });
+    return result;
+}
+
+std::optional<TConversionReport> RunConversion(TDatabase &copy, const TDatabaseLogin &converted,
+                                               TExclusiveMode &exclusive, const TRunContext &run, int from, int to)
+{
+    const bool ofBusiness = copy.Login().database == BesideDatabase({}).database;
+    TConverted result;
+    try {
+        // Meanwhile the new data pass for the business's.
+        const TDamageIn data(TDamageIn::Others);
+        result = Convert(copy, converted, exclusive, [&](const QString &stage, int total, int current) {
+            return !run.show || run.show(stage, from + (to - from) * total / 100, current);
+        });
+    } catch (const EDatabaseError &error) {
+        if (ofBusiness && error.GetKind() == EDatabaseError::Damaged)
+            NoteDamage();
+        throw;
+    }
+    if (result.problem) {
+        LogConversion("Erro ao restaurar a Cópia de segurança: " + result.problem->text);
+        run.ask.Tell(RestoredDataRefusal(*result.problem));
+        return {};
+    }
+    return AcceptConversion(result.report, run.ask) ? std::optional(result.report) : std::nullopt;
 }
 
 TDatabaseLogin DataBeforeUpdate()
@@ -64,7 +156,7 @@ static TRunEnd BringUpdateCopyIn(const TRunContext &run)
         return TRunEnd::GivenUp;
     }
     const TScratchDatabase converted(Scratch::Converted);
-    const auto report = RunConversion(copy, converted.Login(), run, 0, 90);
+    const auto report = RunConversion(copy, converted.Login(), exclusive, run, 0, 90);
     if (!report)
         return TRunEnd::GivenUp;
     copy.Disconnect();

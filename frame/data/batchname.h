@@ -3,3 +3,10 @@
 // The text by which a batch is known, in a query that calls its row L. Its reference comes first, since several batches
 // of an article may have the same properties, or none.
 inline constexpr char BatchName[] = "TRIM(COALESCE(L.REFERENCIA_LOTE, '') || ' ' || COALESCE(L.LOTE_ALL, ''))";
+
+// The text of a batch that has no properties.
+inline constexpr char PlainBatchText[] = "Lote Firme";
+
+// What L has to be ordered by for a user who takes the first: of those that hold something, the one that expires first.
+inline constexpr char BatchOrder[] =
+    "IIF(L.LOTE_QTD > 0, 0, 1), IIF(L.LOTE_ALL = 'Lote Firme', 1, 0), L.LOTE_VAL8 NULLS LAST, L.ID_LOTES_DUMP";

@@ -232,5 +232,8 @@ QString TSelectionQuery::SQL() const
     const QString ownOrder = ListsMasterData() ? "1" : "2 DESC, 1 DESC";
     const bool otherwise = ListsParties() && (match == OtherNames || match == TaxNumber);
     const QString search = otherwise ? OtherPartyCondition() : SearchesNumber() ? numbers : TextCondition();
-    return rows + search + " ORDER BY " + (order.isEmpty() ? ownOrder : order);
+    // All articles come by an index, of which a second order would make a sort.
+    const bool proposes = ListsArticles() && !(search + articleCondition).isEmpty();
+    return rows + search + " ORDER BY " + (order.isEmpty() ? ownOrder : order)
+           + (proposes ? QString(", ") + BatchOrder : QString());
 }

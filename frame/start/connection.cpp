@@ -8,13 +8,12 @@
 #include "platform/database/createdatabase.h"
 #include "platform/database/damage.h"
 #include "platform/database/firebirdservices.h"
+#include "platform/database/serverreach.h"
 #include "platform/forms/waitcursor.h"
 #include "platform/system/installation.h"
 #include "platform/system/settings.h"
 #include "platform/text/cipher.h"
 #include "platform/text/text1252.h"
-
-#include <QScopeGuard>
 
 #include <ibase.h>
 
@@ -74,31 +73,16 @@ static bool StorePassword(const QString &password)
     return SetWorkstationSetting(PasswordSetting, EncryptStr(password, PasswordKey()));
 }
 
-// It lies there while a file of this computer is being opened.
-static QString OpeningMark()
-{
-    return DataFolder() + "/abertura";
-}
-
-// Some damage ends whoever opens the file. Then the mark is left, and another process goes first.
-static void OpenFile(const TDatabaseLogin &login, bool cautiously)
-{
-    QFile mark(OpeningMark());
-    if (cautiously || mark.exists())
-        TFirebirdServices(login).TryOpening();
-    else if (!mark.open(QFile::WriteOnly))
-        qWarning("A start that the data end will not be noticed: %s", qPrintable(mark.errorString()));
-    TDatabase::Main().Connect(login);
-}
-
 // True when a restore had been broken off, and the data from before it were put back. The login is left as it was
 // tried last.
-static bool Open(const QString &database, TDatabaseLogin &login, bool cautiously = false)
+static bool Open(const QString &database, TDatabaseLogin &login, TStart start = TStart::Usual)
 {
     const QString user = WorkstationSetting(UserSetting);
     if (!TDatabase::IsRemotePath(database)) {
         login = {.database = database};
-        OpenFile(login, cautiously);
+        const bool serverHasThem = TDatabase::IsRemotePath(WorkstationSetting(PathSetting));
+        EnterFile(login, start == TStart::Usual && serverHasThem ? TStart::WithoutServer : start);
+        TDatabase::Main().Connect(login);
         return false;
     }
     const QStringList passwords =
@@ -106,8 +90,12 @@ static bool Open(const QString &database, TDatabaseLogin &login, bool cautiously
     for (const QString &password : passwords) {
         try {
             login = {database, user.isEmpty() ? DefaultUser : user, password};
-            const bool undone = TFirebirdServices(login).UndoInterruptedReplacement();
-            TDatabase::Main().Connect(login);
+            RequireServer(database);
+            const bool undone = TFirebirdServices::NamingItsEnd(login, [&login] {
+                const bool done = TFirebirdServices(login).UndoInterruptedReplacement();
+                TDatabase::Main().Connect(login);
+                return done;
+            });
             // It need not go on standing there as it was typed.
             if (!user.isEmpty() && password == WorkstationSetting(PasswordSetting) && !StorePassword(password))
                 qWarning("The server's password still stands in the settings in clear.");
@@ -166,13 +154,15 @@ static bool IsLoss(const EDatabaseError &error)
     return QList{E::NotFound, E::Damaged, E::OtherVersion, E::Other}.contains(error.GetKind());
 }
 
-static bool OpenOrAsk(const TDatabaseRescue &rescue)
+bool ConnectDatabase(const TDatabaseRescue &rescue)
 {
     for (;;) {
         TDatabaseLogin login;
         try {
             const TWaitCursor wait;
-            if (Open(DatabasePath(), login))
+            const bool undone = Open(DatabasePath(), login);
+            TFirebirdServices::NamingItsEnd(login, BeginUse);
+            if (undone)
                 ShowGrlMessage(
                     "O último restauro de uma cópia de segurança foi interrompido.\r\r"
                     "Os dados voltaram a ser os que havia antes dele.");
@@ -186,22 +176,13 @@ static bool OpenOrAsk(const TDatabaseRescue &rescue)
                 continue;
             if (rescue && IsLoss(error) && !login.database.isEmpty() && rescue(login, text))
                 continue;
-            return ShowGrlMessage(text + "Indicar outra localização?", GrlKind::Error, gbYes | gbNo | gbEnterNo)
-                       == mrYes
-                   && AskLocation();
+            if (ShowGrlMessage(text + "Indicar outra localização?", GrlKind::Error, gbYes | gbNo | gbEnterNo) != mrYes
+                || !AskLocation())
+                return false;
+            BeginUse();
+            return true;
         }
     }
-}
-
-bool ConnectDatabase(const TDatabaseRescue &rescue)
-{
-    const auto survived = qScopeGuard([] { QFile::remove(OpeningMark()); });
-    if (!OpenOrAsk(rescue))
-        return false;
-    if (GetAttachmentCount() == 1)
-        FreeSessions();
-    BeginUse();
-    return true;
 }
 
 TDatabasePlace SplitDatabasePath(const QString &database)
@@ -218,6 +199,12 @@ int GetAttachmentCount()
     return GetCountVal("MON$ATTACHMENTS", "*", "MON$SYSTEM_FLAG = 0").toInt();
 }
 
+void LogOutTheCutOff()
+{
+    if (GetAttachmentCount() == 1)
+        FreeSessions();
+}
+
 static bool RestoreRuns()
 {
     const QVariant shutdown = GetFldVal("MON$DATABASE", "", "MON$SHUTDOWN_MODE");
@@ -231,7 +218,7 @@ void ConnectUnattended()
     if (ChosenPath().isEmpty())
         throw EDatabaseError(EDatabaseError::NotFound, "Este posto ainda não tem base de dados.");
     TDatabaseLogin login;
-    Open(ChosenPath(), login, true);
+    Open(ChosenPath(), login, TStart::Unattended);
     if (RestoreRuns())
         throw EDatabaseError(EDatabaseError::InUse, "Restauro de cópia de segurança em curso.");
     BeginUse();

@@ -265,8 +265,8 @@ int SaveArticle(TArticle article, const TArticle &loaded)
         Insert(article);
     else
         Update(article, loaded);
-    if (article.pricedByMargin && article.marginId != 0 && ModuleInUse(TModule::Margins))
-        RecalcPricesFromMargin(article.id);
+    // The cost may be that of a purchase which was posted meanwhile.
+    WriteComputedPrices(article.id, PricesOnSave(LoadArticle(article.id).value()));
     UpdateCompositePrices(article.id);
     transaction.Commit();
     return article.id;

@@ -1,6 +1,7 @@
 #include "masterdata/articles/articleprices.h"
 
 #include "frame/company/company.h"
+#include "frame/company/modules.h"
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
 #include "frame/values/rounding.h"
@@ -89,139 +90,114 @@ long double PriceInOtherVAT(long double price, long double vatRate, bool pricesI
     return VarRound(pricesIncludeVAT ? shown / factor : shown * factor, decimals);
 }
 
-std::optional<long double> PriceFromMargin(long double cost, long double vatRate, const TMargin &margin)
+static std::optional<long double> PriceFromMargin(long double cost, const TMargin &margin)
 {
-    const long double base = cost * (1 + vatRate / 100);
     if (margin.amount != 0)
-        return base + margin.amount;
+        return cost + margin.amount;
     if (margin.percent != 0)
-        return base * (1 + margin.percent / 100.0L);
+        return cost * (1 + margin.percent / 100.0L);
     return {};
 }
 
-static std::optional<long double> PriceOf(long double cost, const TRow &margin)
+static QList<TArticlePrice> PricesByMargin(const TArticle &article)
 {
-    return PriceFromMargin(cost, Company().pricesIncludeVAT ? margin.Number("IVA_TAX") : 0,
-                           {double(margin.Number("VALOR")), double(margin.Number("PERCENTAGEN"))});
-}
-
-QList<TArticlePrice> PricesByMargin(const TArticle &article)
-{
-    QList<TArticlePrice> prices = article.prices;
-    for (const TRow &margin : ReadRows("SELECT M.ID_PRECARIO, M.VALOR, M.PERCENTAGEN, I.IVA_TAX FROM MARGENS M"
-                                       " LEFT JOIN IVAS I ON I.IVA_ID = :IVA WHERE M.ID_MARGEM = :MARGEM",
-                                       {{"IVA", article.vatId}, {"MARGEM", article.marginId}})) {
-        const auto line = std::ranges::find(prices, margin.Int("ID_PRECARIO"), &TArticlePrice::priceList);
-        if (const auto price = PriceOf(article.cost1, margin); price && line != prices.end()) {
-            line->price1 = double(*price);
-            line->price2 = double(*price * Company().exchangeRate);
-        }
+    QList<TArticlePrice> prices;
+    for (const TRow &row : ReadRows("SELECT M.ID_PRECARIO, M.VALOR, M.PERCENTAGEN, I.IVA_TAX FROM MARGENS M"
+                                    " LEFT JOIN IVAS I ON I.IVA_ID = :IVA WHERE M.ID_MARGEM = :MARGEM",
+                                    {{"IVA", article.vatId}, {"MARGEM", article.marginId}})) {
+        const long double vatRate = Company().pricesIncludeVAT ? row.Number("IVA_TAX") : 0;
+        const TMargin margin{double(row.Number("VALOR")), double(row.Number("PERCENTAGEN"))};
+        if (const auto price = PriceFromMargin(article.cost1 * (1 + vatRate / 100), margin))
+            prices << TArticlePrice{.priceList = row.Int("ID_PRECARIO"),
+                                    .price1 = double(*price),
+                                    .price2 = double(*price * Company().exchangeRate)};
     }
     return prices;
 }
 
-// A row for each article that meets the condition and each price list.
-static std::vector<TRow> ReadMargins(const QString &condition, const TParams &params)
+static QList<TArticlePrice> SumsOfComponents(int compositeId)
 {
-    return ReadRows(
-        "SELECT A.ID_ARTIGO, A.ULTIMO_PRECO_CUSTO1, I.IVA_TAX, M.ID_PRECARIO, M.VALOR, M.PERCENTAGEN"
-        " FROM ARTIGOS A"
-        " JOIN MARGENS M ON M.ID_MARGEM = A.ID_MARGEM"
-        " LEFT JOIN IVAS I ON I.IVA_ID = A.ART_IVA_ID"
-        " WHERE "
-            + condition,
-        params);
+    QList<TArticlePrice> sums;
+    for (const TRow &row : ReadRows("SELECT P.CODIGO_PRECARIO, SUM(C.QUANTIDADE * P.PRECO_MOEDA1) AS SOMA1,"
+                                    " SUM(C.QUANTIDADE * P.PRECO_MOEDA2) AS SOMA2"
+                                    " FROM COMPOSTO C"
+                                    " JOIN ARTIGOS A ON A.ID_ARTIGO = C.ID_ARTIGO"
+                                    " JOIN PRECARIOS P ON P.CODIGO_PRECO = C.ID_ARTIGO"
+                                    " WHERE C.CODIGO_REFERENTE = :ARTIGO AND A.ACTIVO = 'S'"
+                                    " GROUP BY 1",
+                                    {{"ARTIGO", compositeId}}))
+        sums << TArticlePrice{.priceList = row.Int("CODIGO_PRECARIO"),
+                              .price1 = double(row.Number("SOMA1")),
+                              .price2 = double(row.Number("SOMA2"))};
+    return sums;
 }
 
-static void SetPrice(int articleId, int priceList, long double price1, long double price2)
+QList<TArticlePrice> PricesOnSave(const TArticle &article)
 {
-    ExecSQL(
-        "UPDATE PRECARIOS SET PRECO_MOEDA1 = :PRECO1, PRECO_MOEDA2 = :PRECO2"
-        " WHERE CODIGO_PRECO = :ARTIGO AND CODIGO_PRECARIO = :PRECARIO",
-        {{"PRECO1", price1}, {"PRECO2", price2}, {"ARTIGO", articleId}, {"PRECARIO", priceList}});
+    if (article.composite == TComposite::AtSale)
+        return SumsOfComponents(article.id);
+    const bool byMargin = article.pricedByMargin && HasOwnStock(article.composite) && ModuleInUse(TModule::Margins);
+    return byMargin ? PricesByMargin(article) : QList<TArticlePrice>();
 }
 
-void RecalcPricesFromMargin(int articleId)
+void WriteComputedPrices(int articleId, const QList<TArticlePrice> &prices)
 {
-    for (const TRow &margin : ReadMargins("A.ID_ARTIGO = :ARTIGO", {{"ARTIGO", articleId}})) {
-        if (const auto price = PriceOf(margin.Number("ULTIMO_PRECO_CUSTO1"), margin))
-            SetPrice(articleId, margin.Int("ID_PRECARIO"), *price, *price * Company().exchangeRate);
+    for (const TArticlePrice &price : prices)
+        ExecSQL(
+            "UPDATE PRECARIOS SET PRECO_MOEDA1 = :PRECO1, PRECO_MOEDA2 = :PRECO2"
+            " WHERE CODIGO_PRECO = :ARTIGO AND CODIGO_PRECARIO = :PRECARIO",
+            {{"PRECO1", price.price1}, {"PRECO2", price.price2}, {"ARTIGO", articleId}, {"PRECARIO", price.priceList}});
+}
+
+// One that is reached on two ways is summed again on the second, when all its components are right. What contains
+// itself, which the sale refuses, ends the way.
+static void SumCompositesOf(int articleId, const QList<int> &below)
+{
+    for (const TRow &row : ReadRows("SELECT DISTINCT C.CODIGO_REFERENTE FROM COMPOSTO C"
+                                    " JOIN ARTIGOS A ON A.ID_ARTIGO = C.CODIGO_REFERENTE"
+                                    " WHERE C.ID_ARTIGO = :ARTIGO AND A.TIPO_COMPOSTO = :TIPO",
+                                    {{"ARTIGO", articleId}, {"TIPO", TComposite::AtSale}})) {
+        const int composite = row.Int("CODIGO_REFERENTE");
+        if (below.contains(composite))
+            continue;
+        WriteComputedPrices(composite, SumsOfComponents(composite));
+        SumCompositesOf(composite, below + QList{composite});
     }
-}
-
-static std::vector<TRow> ComponentSums(int compositeId)
-{
-    return ReadRows(
-        "SELECT P.CODIGO_PRECARIO, SUM(C.QUANTIDADE * P.PRECO_MOEDA1) AS SOMA1,"
-        " SUM(C.QUANTIDADE * P.PRECO_MOEDA2) AS SOMA2"
-        " FROM COMPOSTO C"
-        " JOIN ARTIGOS A ON A.ID_ARTIGO = C.ID_ARTIGO"
-        " JOIN PRECARIOS P ON P.CODIGO_PRECO = C.ID_ARTIGO"
-        " WHERE C.CODIGO_REFERENTE = :ARTIGO AND A.ACTIVO = 'S'"
-        " GROUP BY 1",
-        {{"ARTIGO", compositeId}});
-}
-
-QList<TArticlePrice> SummedPrices(int compositeId)
-{
-    QList<TArticlePrice> prices = LoadArticlePrices(compositeId);
-    for (const TRow &sum : ComponentSums(compositeId)) {
-        const auto price = std::ranges::find(prices, sum.Int("CODIGO_PRECARIO"), &TArticlePrice::priceList);
-        if (price != prices.end()) {
-            price->price1 = double(sum.Number("SOMA1"));
-            price->price2 = double(sum.Number("SOMA2"));
-        }
-    }
-    return prices;
-}
-
-static void SumComponentPrices(int compositeId)
-{
-    for (const TRow &sum : ComponentSums(compositeId))
-        SetPrice(compositeId, sum.Int("CODIGO_PRECARIO"), sum.Number("SOMA1"), sum.Number("SOMA2"));
 }
 
 void UpdateCompositePrices(int articleId)
 {
-    for (const TRow &composite : ReadRows("SELECT DISTINCT C.CODIGO_REFERENTE"
-                                          " FROM COMPOSTO C"
-                                          " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = C.CODIGO_REFERENTE"
-                                          " WHERE (C.CODIGO_REFERENTE = :ARTIGO OR C.ID_ARTIGO = :ARTIGO)"
-                                          " AND A.TIPO_COMPOSTO = :TIPO",
-                                          {{"ARTIGO", articleId}, {"TIPO", TComposite::AtSale}}))
-        SumComponentPrices(composite.Int("CODIGO_REFERENTE"));
-}
-
-static void SetRoundedPrices(int articleId, const std::vector<TRow> &margins)
-{
-    const TCompany &company = Company();
-    for (const TRow &margin : margins) {
-        if (const auto price = PriceOf(margin.Number("ULTIMO_PRECO_CUSTO1"), margin)) {
-            const long double price1 = VarRound(*price, company.maskPr);
-            SetPrice(articleId, margin.Int("ID_PRECARIO"), price1,
-                     VarRound(price1 * company.exchangeRate, company.mask2));
-        }
-    }
-    UpdateCompositePrices(articleId);
+    SumCompositesOf(articleId, {articleId});
 }
 
 int UpdatePricesByMargins(const std::function<void(int done, int articles)> &progress)
 {
     // Each commit waits for the disk; one for all would keep the other workstations waiting.
-    constexpr int ArticlesPerCommit = 100;
-    std::map<int, std::vector<TRow>> byArticle;
-    for (const TRow &margin : ReadMargins("A.ID_EMPRESA = :EMPRESA AND A.CALC_MARGEM = 'S' AND A.ACTIVO = 'S'",
-                                          {{"EMPRESA", CurrentCompanyId()}}))
-        byArticle[margin.Int("ID_ARTIGO")].push_back(margin);
-
-    int done = 0;
-    for (auto next = byArticle.begin(); next != byArticle.end();) {
+    constexpr size_t ArticlesPerCommit = 100;
+    const TCompany &company = Company();
+    const std::vector<TRow> articles = ReadRows(
+        "SELECT ID_ARTIGO, ULTIMO_PRECO_CUSTO1, ART_IVA_ID, ID_MARGEM FROM ARTIGOS"
+        " WHERE ID_EMPRESA = :EMPRESA AND CALC_MARGEM = 'S' AND ACTIVO = 'S' AND ID_MARGEM <> 0 ORDER BY ID_ARTIGO",
+        {{"EMPRESA", CurrentCompanyId()}});
+    for (size_t done = 0; done < articles.size();) {
         if (progress)
-            progress(done, int(byArticle.size()));
+            progress(int(done), int(articles.size()));
         TTransaction transaction;
-        for (int i = 0; i < ArticlesPerCommit && next != byArticle.end(); ++i, ++next, ++done)
-            SetRoundedPrices(next->first, next->second);
+        for (const size_t end = std::min(done + ArticlesPerCommit, articles.size()); done < end; ++done) {
+            const TRow &row = articles[done];
+            TArticle article;
+            article.vatId = row.Int("ART_IVA_ID");
+            article.marginId = row.Int("ID_MARGEM");
+            article.cost1 = double(row.Number("ULTIMO_PRECO_CUSTO1"));
+            QList<TArticlePrice> prices = PricesByMargin(article);
+            for (TArticlePrice &price : prices) {
+                price.price1 = double(VarRound(price.price1, company.maskPr));
+                price.price2 = double(VarRound(price.price1 * company.exchangeRate, company.mask2));
+            }
+            WriteComputedPrices(row.Int("ID_ARTIGO"), prices);
+            UpdateCompositePrices(row.Int("ID_ARTIGO"));
+        }
         transaction.Commit();
     }
-    return done;
+    return int(articles.size());
 }

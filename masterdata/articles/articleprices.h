@@ -42,19 +42,16 @@ struct TMargin
     double amount = 0;
     double percent = 0;
 };
-// Not rounded; nothing when the margin is empty. The rate is 0 for prices without VAT.
-std::optional<long double> PriceFromMargin(long double cost, long double vatRate, const TMargin &margin);
 
-// The prices that saving the article would leave it with, were it priced by its margin.
-QList<TArticlePrice> PricesByMargin(const TArticle &article);
-// Gives the article the prices of its stored cost and margin type.
-void RecalcPricesFromMargin(int articleId);
-// The same, rounded to the company's masks, for all active articles that are priced by their margin, one after the
-// other. Answers how many there are.
+// The prices that a save computes, whatever was typed: from the cost and the margin, not rounded, or as the sum of the
+// components of a composite that is put together at the sale.
+QList<TArticlePrice> PricesOnSave(const TArticle &article);
+void WriteComputedPrices(int articleId, const QList<TArticlePrice> &prices);
+
+// Prices all active articles that go by their margin, rounded to the company's masks, one after the other. Answers how
+// many there are.
 int UpdatePricesByMargins(const std::function<void(int done, int articles)> &progress = {});
 
-// The article's prices as they would be were it put together at the sale.
-QList<TArticlePrice> SummedPrices(int compositeId);
-// A composite that is put together at the sale costs what its active components cost. This sums the article's own
-// prices if it is one, and those of the composites that contain it.
+// After the article's prices have changed: a composite that is put together at the sale costs what its active
+// components cost. This sums those that contain the article, up to the outermost.
 void UpdateCompositePrices(int articleId);

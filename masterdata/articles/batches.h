@@ -1,11 +1,10 @@
 #pragma once
 
+#include "frame/data/batchname.h"
+
 #include <QString>
 
 // The batches into which the stock of an article is divided. All of one article have the same type.
-
-// The text of a batch that has no properties.
-inline constexpr char PlainBatchText[] = "Lote Firme";
 
 // Of the article's newest batch, active or not; 0 when it has none.
 int CurrentBatchType(int articleId);

@@ -88,7 +88,10 @@ TVerdict SaveComposition(int compositeId, const TComposition &lines, const TComp
     if (lines != fit && IsCompositionLocked(compositeId))
         return TRefusal{CompositionLockedText};
     WriteComposition(compositeId, lines, loaded);
-    UpdateCompositePrices(compositeId);
+    if (const TArticle composite = LoadArticle(compositeId).value(); composite.composite == TComposite::AtSale) {
+        WriteComputedPrices(compositeId, PricesOnSave(composite));
+        UpdateCompositePrices(compositeId);
+    }
     transaction.Commit();
     return {};
 }

@@ -21,6 +21,10 @@ TFichaClienteDlg::TFichaClienteDlg(const TCardRequest &request, QWidget *owner)
         });
     });
     connect(lstNacion, &TKeyCombo::KeyChosen, this, &TFichaClienteDlg::FollowFiscalCountry);
+    connect(FLCredito, &TNumberEdit::ValueEdited, this, [this] {
+        if (FlatRadioButton5->isChecked() && FLCredito->Value() != 0)
+            FlatRadioButton1->setChecked(true);
+    });
     Start();
 }
 

@@ -6,10 +6,12 @@
 #include <QCoreApplication>
 #include <QDataStream>
 #include <QDeadlineTimer>
+#include <QDir>
 #include <QFile>
 #include <QMap>
 #include <QProcess>
 #include <QScopeGuard>
+#include <QStorageInfo>
 
 #include <csignal>
 
@@ -73,6 +75,18 @@ private:
 };
 
 }  // namespace
+
+void RequireRoomForEngine()
+{
+    constexpr qint64 Needed = 4 << 20;
+    for (const QString &folder : {QFile::decodeName(qgetenv("FIREBIRD_LOCK")), QDir::tempPath()}) {
+        const QStorageInfo disk(folder);
+        if (!folder.isEmpty() && disk.isValid() && disk.bytesAvailable() < Needed)
+            throw EDatabaseError(
+                EDatabaseError::DiskFull,
+                "Não há espaço livre para os ficheiros temporários do motor de base de dados, em:\r" + folder);
+    }
+}
 
 static void Rethrow(QDataStream &message)
 {
@@ -138,11 +152,12 @@ QByteArray TApartWork::Run(const QByteArray &order, const TReport &report) const
         }
         QCoreApplication::processEvents();
         tell();
-        if ((stopping && stopping->hasExpired()) || pulse.StandsStill())
+        if (stopping ? stopping->hasExpired() : percent < 100 && pulse.StandsStill())
             process.kill();
     }
     if (stopping)
         throw Stopped();
+    RequireRoomForEngine();
     NoteDamage();
     throw EDatabaseError(EDatabaseError::Damaged,
                          "A base de dados está danificada: o motor de base de dados não conseguiu lê-la até ao fim.",

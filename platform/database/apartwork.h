@@ -6,12 +6,14 @@
 #include <optional>
 
 // Work on data that may be damaged. The engine does not survive all damage, and so this runs in a process of its own:
-// the program, started again with a switch. Its end or standstill counts as damage; other failures come back as the
-// EDatabaseError that they are. Nothing but the switch stands on the command line.
+// the program, started again with a switch. Its end or standstill counts as damage, unless a disk is full on which the
+// engine works; other failures come back as the EDatabaseError that they are. Nothing but the switch stands on the
+// command line.
 class TApartWork
 {
 public:
-    // Told how far the work is, and at least now and then. False ends it, as EDatabaseError::Cancelled.
+    // Told how far the work is, and at least now and then. False ends it, as EDatabaseError::Cancelled. From 100 on the
+    // engine has done its part: only a disk is still waited for, however long.
     using TReport = std::function<bool(int percent)>;
     using TBody = std::function<QByteArray(const QByteArray &order, const TReport &report)>;
 
@@ -28,3 +30,6 @@ private:
 // The first step of main: the exit code when the program was started for such work alone. A program without this step
 // does the work itself.
 std::optional<int> DoApartWork(int argc, char **argv);
+
+// The engine also ends where it finds no room for the files by which it coordinates itself. Raises DiskFull then.
+void RequireRoomForEngine();

@@ -4,6 +4,7 @@
 
 static int findings = 0;
 static TDamageIn::TData current = TDamageIn::Business;
+static QString presentAdvice;
 
 void NoteDamage()
 {
@@ -23,4 +24,16 @@ TDamageWatch::TDamageWatch() : m_before(findings) {}
 bool TDamageWatch::Seen() const
 {
     return findings != m_before;
+}
+
+TDamageAdvice::TDamageAdvice(const QString &advice) : m_outer(std::exchange(presentAdvice, advice)) {}
+
+TDamageAdvice::~TDamageAdvice()
+{
+    presentAdvice = m_outer;
+}
+
+QString TDamageAdvice::Present()
+{
+    return current == TDamageIn::Business ? presentAdvice : QString();
 }

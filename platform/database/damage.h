@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QString>
+
 // The engine, or a check of the program's, has found data damaged.
 void NoteDamage();
 
@@ -28,4 +30,20 @@ public:
 
 private:
     int m_before;
+};
+
+// What the user can do about damage in the business's data, while there is a window to do it in. The text of every such
+// error ends with it, wherever that is shown.
+class TDamageAdvice
+{
+public:
+    explicit TDamageAdvice(const QString &advice);
+    ~TDamageAdvice();
+    TDamageAdvice(const TDamageAdvice &) = delete;
+    TDamageAdvice &operator=(const TDamageAdvice &) = delete;
+
+    static QString Present();
+
+private:
+    QString m_outer;
 };

@@ -13,6 +13,8 @@
 #include <QtEndian>
 
 #include <stdexcept>
+#include <fcntl.h>
+#include <sys/file.h>
 #include <unistd.h>
 
 using Firebird::IXpbBuilder;
@@ -173,13 +175,24 @@ static void AddLogin(TParamBlock &block, const TDatabaseLogin &login)
 }
 
 // The engine tells these apart in English and not always.
-static void RequireFile(const QString &path)
+void RequireFile(const QString &path)
 {
     if (access(QFile::encodeName(path).constData(), R_OK | W_OK) == 0)
         return;
     if (errno == ENOENT || errno == ENOTDIR)
         throw EDatabaseError(EDatabaseError::NotFound, "A base de dados não foi encontrada:\r" + path);
     throw EDatabaseError(EDatabaseError::NoPermission, "Sem permissão para abrir a base de dados:\r" + path);
+}
+
+void RequireFreeFile(const QString &path)
+{
+    RequireFile(path);
+    const int file = open(QFile::encodeName(path).constData(), O_RDONLY | O_CLOEXEC);
+    // The engine locks what it has open, also against its own program.
+    const bool free = file < 0 || flock(file, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
+    close(file);
+    if (!free)
+        throw EDatabaseError(EDatabaseError::InUse, "A base de dados está a ser usada por outro programa.");
 }
 
 // By a connection of its own, which does nothing else, and lets a foreign copy's triggers do nothing.

@@ -119,7 +119,7 @@ void ThrowFirebirdError(const IStatus *status)
             ++lostConnections;
         if (kind == E::Damaged)
             NoteDamage();
-        throw E(kind, text, args.text, args.blocker);
+        throw E(kind, kind == E::Damaged ? text + TDamageAdvice::Present() : text, args.text, args.blocker);
     };
 
     if (args.Has(

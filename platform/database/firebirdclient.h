@@ -17,6 +17,9 @@ Firebird::IMaster *FirebirdMaster();
 [[noreturn]] void ThrowFirebirdError(const Firebird::IStatus *status);
 // Grows with each call that fails because the connection is lost, or the engine has given up after damage.
 int LostConnections();
+// For a database of this computer: raise NotFound, NoPermission, and the second also InUse while anybody has it open.
+void RequireFile(const QString &path);
+void RequireFreeFile(const QString &path);
 
 // For every connection to a server. By default the client also answers one that cannot prove to know the password, with
 // a weak hash of it, and then talks to it in clear.

@@ -173,6 +173,8 @@ static void BackUp(const TDatabaseLogin &login, const QString &fileName, const T
             file.Check();
             Tell(report, 100 * file.pos() / expected);
         });
+        if (report)
+            report(100);
         file.Commit();
     } catch (const EOutputError &error) {
         throw EDatabaseError(EDatabaseError::DiskFull, error.Text());
@@ -204,21 +206,22 @@ static auto FileWork(Serve serve)
 
 static const TApartWork BackupApart("backup", FileWork(BackUp));
 
+void TFirebirdServices::RethrowServerEnd(const TDatabaseLogin &login, const EDatabaseError &error)
+{
+    if (error.GetKind() != EDatabaseError::ConnectionLost || !TDatabase::IsRemotePath(login.database)
+        || !HasServerEnded(login.database))
+        throw error;
+    throw EDatabaseError(EDatabaseError::ConnectionLost,
+                         "O servidor da base de dados terminou ao ler os dados, que podem estar danificados. No"
+                         " computador que os tem, abrir o programa com \"./run --alone\" e usar \"Reparar dados\".",
+                         error.Detail());
+}
+
 // A server does it in a process of its own anyway.
 void TFirebirdServices::Backup(const QString &fileName, const TServiceReport &report, bool collectGarbage) const
 {
     if (TDatabase::IsRemotePath(m_login.database)) {
-        try {
-            BackUp(m_login, fileName, report, collectGarbage);
-        } catch (const EDatabaseError &error) {
-            if (error.GetKind() != EDatabaseError::ConnectionLost || !HasServerEnded(m_login.database))
-                throw;
-            throw EDatabaseError(
-                EDatabaseError::ConnectionLost,
-                "O servidor da base de dados terminou ao ler os dados, que podem estar danificados. No"
-                " computador que os tem, abrir o programa com \"./run --alone\" e usar \"Reparar dados\".",
-                error.Detail());
-        }
+        NamingItsEnd(m_login, [&] { BackUp(m_login, fileName, report, collectGarbage); });
         return;
     }
     const TFileLoan loan(m_login.database);
@@ -241,6 +244,15 @@ static const TApartWork OpeningApart("open", FileWork(OpenTables));
 void TFirebirdServices::TryOpening() const
 {
     OpeningApart.Run(FileOrder(m_login, {}));
+}
+
+static const TApartWork ConnectionApart("connect",
+                                        FileWork([](const TDatabaseLogin &login, const QString &,
+                                                    const TServiceReport &, bool) { TDatabase().Connect(login); }));
+
+void TFirebirdServices::TryConnecting() const
+{
+    ConnectionApart.Run(FileOrder(m_login, {}));
 }
 
 static void RestoreInto(const TDatabaseLogin &login, const QString &fileName, const TServiceReport &report,
@@ -408,7 +420,7 @@ static QStringList RepairApart(const TDatabaseLogin &login, TFirebirdServices::R
     if (tool.isEmpty())
         throw EDatabaseError(EDatabaseError::NotFound, "Falta neste computador o programa que repara os dados: gfix.");
     // Its words do not tell damage from a file that is gone or in use.
-    TDatabase().Connect(login);
+    RequireFreeFile(login.database);
 
     QProcess process;
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
@@ -416,7 +428,6 @@ static QStringList RepairApart(const TDatabaseLogin &login, TFirebirdServices::R
     environment.insert("LC_ALL", "C.UTF-8");
     process.setProcessEnvironment(environment);
     process.setChildProcessModifier([] { prctl(PR_SET_PDEATHSIG, SIGKILL); });
-    process.setProcessChannelMode(QProcess::MergedChannels);
     QEventLoop wait;
     // On some damage it turns in a circle. A slow disk reads more than a megabyte a second.
     const QDeadlineTimer patience(60'000 + QFileInfo(login.database).size() / 1000);
@@ -437,7 +448,7 @@ static QStringList RepairApart(const TDatabaseLogin &login, TFirebirdServices::R
     // The whole program may have been told to end.
     if (cancelled || process.state() != QProcess::NotRunning)
         throw EDatabaseError(EDatabaseError::Cancelled, "Operação cancelada.");
-    const QString output = QString::fromUtf8(process.readAll());
+    const QString output = QString::fromUtf8(process.readAllStandardOutput());
     QStringList findings;
     for (const TErrorCount &error : ErrorCounts) {
         const QRegularExpression line(QString("Number of %1 errors\\s*: (\\d+)").arg(error.inTool));
@@ -445,8 +456,12 @@ static QStringList RepairApart(const TDatabaseLogin &login, TFirebirdServices::R
             findings << Finding(error, match.captured(1));
     }
     const bool ended = process.error() == QProcess::UnknownError && process.exitStatus() == QProcess::NormalExit;
-    if (!ended || !(output.trimmed().isEmpty() || output.contains("Summary of validation")))
-        throw EDatabaseError(EDatabaseError::Damaged, "Os danos não deixam a verificação chegar ao fim.", output);
+    if (!ended)
+        RequireRoomForEngine();
+    // Beside the tool, the system too writes its complaints to the error output. They say nothing of the data.
+    if (!ended || process.exitCode() != 0)
+        throw EDatabaseError(EDatabaseError::Damaged, "Os danos não deixam a verificação chegar ao fim.",
+                             QString::fromUtf8(process.readAllStandardError()));
     return findings;
 }
 

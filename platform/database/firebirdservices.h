@@ -24,9 +24,10 @@ public:
     // Makes the database from a backup file of this computer, in place of whatever has its name. A failure leaves none.
     void Restore(const QString &fileName, const TServiceReport &report = {}) const;
 
-    // Opens a file of this computer and all its tables in another process, which some damage ends: better that than the
-    // program.
+    // These read a file of this computer in other processes, which some damage ends: better that than the program.
+    // Nobody may be connected to it. The first opens all its tables, which tells nothing of their indexes.
     void TryOpening() const;
+    void TryConnecting() const;
 
     // These deal with the database as a file, also on a server. Nobody may be connected to it.
     // Deletes it, whatever state it is in.
@@ -40,6 +41,18 @@ public:
     // For everybody, before connecting. True when the old database had to be put back; raises InUse while another
     // workstation is replacing it.
     bool UndoInterruptedReplacement() const;
+
+    // For work that reads a whole database. Where its server ends meanwhile, and not the network, the error says so:
+    // the data may be damaged.
+    template <class Work>
+    static auto NamingItsEnd(const TDatabaseLogin &login, Work work)
+    {
+        try {
+            return work();
+        } catch (const EDatabaseError &error) {
+            RethrowServerEnd(login, error);
+        }
+    }
 
     enum RepairStep {
         Check,  // structure and data, changing nothing
@@ -58,6 +71,7 @@ public:
     bool IsBeyondRepair(const EDatabaseError &failure) const;
 
 private:
+    [[noreturn]] static void RethrowServerEnd(const TDatabaseLogin &login, const EDatabaseError &error);
     void ActivateCopy() const;
     void ClearFalseCipherMarks() const;
     QStringList RunRepairStep(RepairStep step) const;

@@ -71,6 +71,13 @@ static void Overwrite(const TDatabaseLogin &login)
 
 void TFirebirdServices::Remove() const
 {
+    // Some damage ends whoever opens a file of this computer.
+    if (!IsRemote(m_login)) {
+        if (QFile::exists(m_login.database))
+            RequireFreeFile(m_login.database);
+        QFile::remove(m_login.database);
+        return;
+    }
     try {
         TDatabase database;
         database.Connect(m_login);
@@ -86,10 +93,7 @@ void TFirebirdServices::Remove() const
         const bool unfinished = error.Detail().contains("shutdown") && error.GetKind() == EDatabaseError::InUse;
         if (!IsUnreadable(error) && !unfinished && error.GetKind() != EDatabaseError::BadStatement)
             throw;
-        if (IsRemote(m_login))
-            Overwrite(m_login);
-        else
-            QFile::remove(m_login.database);
+        Overwrite(m_login);
     }
 }
 
@@ -181,12 +185,14 @@ static void PutBack(TDatabase &former, const TDatabaseLogin &login)
 static bool KeepFormer(TDatabaseLogin &login)
 {
     try {
+        if (!IsRemote(login)) {
+            RequireFreeFile(login.database);
+            return false;
+        }
         TDatabase old;
         old.Connect(login);
         if (HasOthers(old))
             RefuseInUse();
-        if (!IsRemote(login))
-            return false;
         // The name may be an alias, of which a shadow knows nothing.
         login.database = login.database.section(':', 0, 0) + ':'
                          + old.Row("SELECT MON$DATABASE_NAME FROM MON$DATABASE")->first().toString();

@@ -108,15 +108,18 @@ TVerdict DeactivateBatch(int article, int batch)
     });
 }
 
-TVerdict CountBatch(int article, int batch, long double seen, long double counted)
+TVerdict CountBatch(const TBatchCount &count)
 {
-    return ChangeBatch(article, batch, [&](long double held) -> TVerdict {
-        if (held != VarRound(seen, QuantityDecimals))
+    return ChangeBatch(count.article, count.batch, [&count](long double held) -> TVerdict {
+        const QString again = ".\rConfirme a quantidade e escreva-a de novo.";
+        if (held != VarRound(count.held, QuantityDecimals))
             return TRefusal{"O lote foi entretanto movimentado noutro posto e tem agora " + FormatMask("0.######", held)
-                            + ".\rConfirme a quantidade e escreva-a de novo."};
-        SetQuantity(batch, counted);
-        UpdateRow("ARTIGOS", {{"ID_ARTIGO", article}},
-                  {{"STOCK_EXISTENTE", VarRound(QuantityInBatches(article), QuantityDecimals)}});
+                            + again};
+        if (UndistributedQuantity(count.article) != VarRound(count.undistributed, QuantityDecimals))
+            return TRefusal{"O stock do artigo foi entretanto movimentado noutro posto" + again};
+        SetQuantity(count.batch, count.counted);
+        UpdateRow("ARTIGOS", {{"ID_ARTIGO", count.article}},
+                  {{"STOCK_EXISTENTE", VarRound(QuantityInBatches(count.article), QuantityDecimals)}});
         return {};
     });
 }
@@ -205,9 +208,13 @@ TVerdict SaveBatch(TBatch &batch, long double wantedQuantity)
         if (!held)
             return TRefusal{BatchGone};
         UpdateRow("LOTES_DUMP", {{"ID_LOTES_DUMP", saved.id}}, columns);
-        const long double taken = storedBefore ? 0 : std::min(wantedQuantity, UndistributedQuantity(saved.article));
-        if (taken > 0)
-            SetQuantity(saved.id, *held + taken);
+        if (storedBefore) {
+            saved.taken = *held;
+            return {};
+        }
+        saved.taken = std::max(0.0L, std::min(wantedQuantity, UndistributedQuantity(saved.article)));
+        if (saved.taken > 0)
+            SetQuantity(saved.id, *held + saved.taken);
         return {};
     };
     const TPostingLocks locks{.articles = {batch.article}, .named = {{TNamedRecord::Article, batch.article}}};

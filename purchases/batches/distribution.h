@@ -36,9 +36,17 @@ TVerdict MoveBetweenBatches(TBatchMove &move, long double quantity);
 TVerdict EmptyBatch(int article, int batch);
 // Of one that holds nothing, or less.
 TVerdict DeactivateBatch(int article, int batch);
-// The batch holds what was counted, and the article what its active batches hold. Refused when the batch no longer has
-// the quantity that the user saw.
-TVerdict CountBatch(int article, int batch, long double seen, long double counted);
+struct TBatchCount
+{
+    int article = 0;
+    int batch = 0;
+    long double counted = 0;
+    // As the user saw them. The count is refused when they have changed.
+    long double held = 0;
+    long double undistributed = 0;
+};
+// The batch holds what was counted, and the article what its active batches hold: what is in none is gone.
+TVerdict CountBatch(const TBatchCount &count);
 
 struct TBatch
 {
@@ -56,6 +64,8 @@ struct TBatch
     // What its type calls the texts and then the dates; empty for those that it does not use. Never written.
     std::array<QString, Texts + Dates> captions = {};
     int unconfirmed = 0;  // the key that a new one has if it was stored when the connection broke
+    // What it got of the undistributed stock when it was saved.
+    long double taken = 0;
 };
 
 // Of the article's type, in its warehouse; not stored yet.

@@ -1,5 +1,6 @@
 #include "purchases/batches/proplotedlg.h"
 
+#include "documents/print/printtexts.h"
 #include "frame/forms/glyphs.h"
 #include "platform/database/databaseerror.h"
 
@@ -116,10 +117,17 @@ void TPropLoteDlg::Save()
     for (int i = 0; i < TBatch::Dates; ++i)
         m_batch.dates[i] = Datas[i]->Date();
     try {
-        if (const TVerdict refusal = SaveBatch(m_batch, Quantidade->Value()))
+        const long double wanted = Quantidade->Value();
+        if (const TVerdict refusal = SaveBatch(m_batch, wanted)) {
             ShowRefusal(*refusal);
-        else
-            CloseWith(mrOk);
+            return;
+        }
+        if (m_batch.taken < wanted) {
+            TWindowAsk(this).Tell("O lote fica com " + QuantityText(m_batch.taken) + " e não com "
+                                      + QuantityText(wanted) + ": não havia mais por distribuir.",
+                                  TAsk::Tone::Information);
+        }
+        CloseWith(mrOk);
     } catch (const EDatabaseError &error) {
         TWindowAsk(this).Tell("Erro ao guardar o lote.\r\r" + error.Text(), TAsk::Tone::Error);
     }

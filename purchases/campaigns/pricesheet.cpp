@@ -6,6 +6,7 @@
 #include "frame/forms/progress.h"
 #include "frame/start/session.h"
 #include "frame/values/rounding.h"
+#include "masterdata/articles/articleprices.h"
 
 // So many articles at a time are kept from the tills.
 static constexpr qsizetype ArticlesPerPosting = 100;
@@ -46,6 +47,7 @@ static void WritePrice(const TPriceSheet &sheet, int article, long double price)
          {"PRECARIO", sheet.target},
          {"PRECO1", price},
          {"PRECO2", price * Company().exchangeRate}});
+    UpdateCompositePrices(article);
 }
 
 static void Calcula_Preco(const TPriceSheet &sheet, int article, long double discount)

@@ -37,8 +37,10 @@ void TComporDecomporDlg::BuildLayout()
         Row{"Pesquisa:", FlatComboBox1, Fill(FlatEdit1)},
         "Artigos compostos existentes:",
         Fill(DBGrid1),
-        Group{gbQuantidade, Row{"Quant. Máxima", Label4, Space(24), "Quantidade", FlatSpinEditFloat1, Stretch,
-                                FlatButton4, FlatButton6}},
+        Group{gbQuantidade,
+              Row{"Quant. Máxima", Label4, Space(24), "Quantidade", FlatSpinEditFloat1, Stretch, FlatButton4,
+                  FlatButton6},
+              lbLotes},
         Row{FlatButton5, FlatButton3, FlatButton2, Stretch, FlatButton1},
     });
 }
@@ -54,6 +56,7 @@ void TComporDecomporDlg::SetUpControls()
                                       {"STOCK_EXISTENTE", "Stock Existente", 8, QuantityMask},
                                       {"UNIDADE", "Unidade", 6}});
     Label4->setStyleSheet("font-weight: 600");
+    lbLotes->setWordWrap(true);
     FlatSpinEditFloat1->SetMask(ComposingMask);
     const std::pair<QPushButton *, const char *> glyphs[] = {{FlatButton5, "production"}, {FlatButton3, "undo"},
                                                              {FlatButton2, "list"},       {FlatButton1, "exit"},
@@ -154,7 +157,7 @@ void TComporDecomporDlg::AskQuantity(TComposing operation)
     gbQuantidade->setTitle((operation == TComposing::Compose ? "Compor: " : "Decompor: ")
                            + DBGrid1->Rows->DisplayText("DESCRICAO").left(80).replace('&', "&&"));
     FlatSpinEditFloat1->SetValue(limit.maximum);
-    ShowMaximum(limit.maximum);
+    ShowLimit(limit);
     SetOperation(operation);
 }
 
@@ -179,11 +182,13 @@ void TComporDecomporDlg::SetOperation(std::optional<TComposing> operation)
         ListComposites();
 }
 
-void TComporDecomporDlg::ShowMaximum(long double maximum)
+void TComporDecomporDlg::ShowLimit(const TComposingLimit &limit)
 {
-    Label4->setText(FormatMask(ComposingMask, maximum));
-    if (FlatSpinEditFloat1->Value() > maximum)
-        FlatSpinEditFloat1->SetValue(maximum);
+    Label4->setText(FormatMask(ComposingMask, limit.maximum));
+    lbLotes->setText(limit.note);
+    lbLotes->setHidden(limit.note.isEmpty());
+    if (FlatSpinEditFloat1->Value() > limit.maximum)
+        FlatSpinEditFloat1->SetValue(limit.maximum);
 }
 
 void TComporDecomporDlg::Run()
@@ -194,7 +199,7 @@ void TComporDecomporDlg::Run()
         if (const TVerdict refusal =
                 PostComposing(DBGrid1->Key(), *m_operation, FlatSpinEditFloat1->Value(), &m_unconfirmed)) {
             // The tills may have sold meanwhile.
-            ShowMaximum(ComposingLimit(DBGrid1->Key(), *m_operation).maximum);
+            ShowLimit(ComposingLimit(DBGrid1->Key(), *m_operation));
             ShowRefusal({refusal->text, FlatSpinEditFloat1->objectName()});
             return;
         }

@@ -22,6 +22,7 @@ public:
     TRowsGrid *DBGrid1 = Make<TRowsGrid>("DBGrid1");
     QGroupBox *gbQuantidade = Make<QGroupBox>("gbQuantidade");
     QLabel *Label4 = Make<QLabel>("Label4");
+    QLabel *lbLotes = Make<QLabel>("lbLotes");
     TNumberEdit *FlatSpinEditFloat1 = Make<TNumberEdit>("FlatSpinEditFloat1");
     QPushButton *FlatButton4 = Make<QPushButton>("FlatButton4", "&Iniciar");
     QPushButton *FlatButton6 = Make<QPushButton>("FlatButton6", "&Cancelar");
@@ -46,7 +47,7 @@ private:
     void AskQuantity(TComposing operation);
     // Nothing is the list's own mode.
     void SetOperation(std::optional<TComposing> operation);
-    void ShowMaximum(long double maximum);
+    void ShowLimit(const TComposingLimit &limit);
     void Run();
 
     std::optional<TComposing> m_operation;

@@ -1,9 +1,11 @@
 #include "purchases/composing/composing.h"
 
 #include "documents/effects.h"
+#include "documents/print/printtexts.h"
 #include "frame/values/rounding.h"
 #include "masterdata/articles/article.h"
 #include "platform/text/mask.h"
+#include "purchases/batches/distribution.h"
 
 namespace {
 
@@ -16,6 +18,7 @@ struct TGoods
     TDocLine line;              // for one composite, at the article's cost
     long double available = 0;  // in its batch, when it names one
     bool active = false;
+    QString note = {};  // why that is not all the stock
 };
 
 const char *const GoodsColumns =
@@ -37,6 +40,17 @@ TGoods GoodsOf(const TRow &row)
                         .vat = {row.Number("IVA_TAX")},
                         .movesStock = !row.IsNull("ID_ARTIGO")};
     return {line, row.Number("STOCK_EXISTENTE"), row.Flag("ACTIVO")};
+}
+
+// What lies in batches is taken by naming them; taken without, they would hold goods that do not exist.
+void LeaveBatchesAlone(TGoods &goods, const QString &remedy)
+{
+    const long double free = std::min(goods.available, UndistributedQuantity(goods.line.article));
+    if (free == goods.available)
+        return;
+    goods.available = free;
+    goods.note = QString("\"%1\" tem o stock em lotes. Só conta a quantidade por distribuir: %2. %3")
+                     .arg(goods.line.description, QuantityText(std::max(0.0L, free)), remedy);
 }
 
 struct TRecipe
@@ -61,7 +75,8 @@ TRecipe LoadRecipe(int composite)
                                      + " WHERE A.ID_ARTIGO = :ARTIGO AND A.ACTIVO = 'S' AND A.COMPOSTO = 'S'"
                                        " AND A.TIPO_COMPOSTO < :NA_VENDA",
                                  params))
-        recipe.composite = GoodsOf(*row);
+        LeaveBatchesAlone(recipe.composite.emplace(GoodsOf(*row)),
+                          "A dos lotes tem de ser transferida primeiro, em \"Distribuição de Lotes\".");
     for (const TRow &row :
          ReadRows(QString("SELECT C.QUANTIDADE, C.ID_LOTES_DUMP AS LOTE_PEDIDO, L.ID_LOTES_DUMP, L.LOTE_QTD, ")
                       + GoodsColumns
@@ -75,6 +90,8 @@ TRecipe LoadRecipe(int composite)
         component.line.batch = row.Int("ID_LOTES_DUMP");
         if (row.Int("LOTE_PEDIDO") > 0)
             component.available = row.Number("LOTE_QTD");
+        else
+            LeaveBatchesAlone(component, "Para usar um lote, indique-o na composição.");
         recipe.components.push_back(component);
     }
     return recipe;
@@ -87,9 +104,9 @@ long double RoundedDown(long double quantity)
     return VarRound(std::floor(VarRound(quantity * scale, LineDecimals)) / scale, QString(ComposingMask));
 }
 
-TComposingLimit Refused(const QString &text)
+TComposingLimit Refused(const QString &text, const QString &note = {})
 {
-    return {.refusal = TRefusal{text}};
+    return {.refusal = TRefusal{note.isEmpty() ? text : text + "\r\r" + note}, .note = note};
 }
 
 TComposingLimit LimitOf(const TRecipe &recipe, TComposing operation)
@@ -98,22 +115,24 @@ TComposingLimit LimitOf(const TRecipe &recipe, TComposing operation)
         return Refused("O artigo já não é um composto antes da venda.");
     const long double inStock = RoundedDown(recipe.composite->available);
     if (operation == TComposing::Decompose && inStock <= 0)
-        return Refused("O stock existente não permite fazer a decomposição");
+        return Refused("O stock existente não permite fazer a decomposição", recipe.composite->note);
     if (recipe.components.empty())
         return Refused("Artigo composto sem composição.\r\rImpossível continuar.");
     if (operation == TComposing::Decompose)
-        return {inStock};
+        return {.maximum = inStock, .note = recipe.composite->note};
 
-    long double maximum = NoLimit;
+    TComposingLimit limit{.maximum = NoLimit};
     for (const TGoods &component : recipe.components) {
         if (!component.active)
             return Refused("Existem produtos inativos na composição do composto.");
         const long double needed = component.line.quantity;
-        maximum = std::min(maximum, needed > 0 ? RoundedDown(component.available / needed) : 0);
-        if (maximum <= 0)
-            return Refused("Não existe quantidade suficiente, da composição, para criar o composto.");
+        const long double possible = needed > 0 ? RoundedDown(component.available / needed) : 0;
+        if (possible < limit.maximum)
+            limit = {.maximum = possible, .note = component.note};
+        if (limit.maximum <= 0)
+            return Refused("Não existe quantidade suficiente, da composição, para criar o composto.", limit.note);
     }
-    return {maximum};
+    return limit;
 }
 
 // Also tells what it has written.
@@ -196,8 +215,8 @@ TVerdict PostComposing(int composite, TComposing operation, long double quantity
             if (limit.refusal)
                 return limit.refusal;
             if (quantity > limit.maximum)
-                return TRefusal{"A quantidade máxima que pode ser usada é: "
-                                + FormatMask(ComposingMask, limit.maximum)};
+                return TRefusal{"A quantidade máxima que pode ser usada é: " + FormatMask(ComposingMask, limit.maximum)
+                                + (limit.note.isEmpty() ? "" : "\r\r" + limit.note)};
             if (const TVerdict refusal = Grava_Doc_Composto(ofComposite, recipe, quantity, now))
                 return refusal;
             return Grava_Doc_Componentes(ofComponents, recipe, quantity, now, &written);

@@ -14,6 +14,7 @@ struct TComposingLimit
 {
     long double maximum = 0;
     TVerdict refusal = {};  // why not even a part of one is possible
+    QString note = {};      // what keeps the maximum below the stock
 };
 TComposingLimit ComposingLimit(int composite, TComposing operation);
 

@@ -1,5 +1,6 @@
 #include "purchases/form/docentmercdlg.h"
 
+#include "documents/linerules.h"
 #include "frame/company/company.h"
 #include "frame/dialogs/grlcalcdlg.h"
 #include "frame/dialogs/seleccaodlg.h"
@@ -74,10 +75,10 @@ void TDocEntMercDlg::PrepareControls()
     LoadResGlyph(FlatButton2, "cancel");
     DBGridDump->SetReadOnly(!editable);
     DBGridDump->SetEmptyText(editable ? "" : "O documento não tem mercadoria.");
-    for (QWidget *control :
-         std::initializer_list<QWidget *>{lbReferencia, FlatRadioButton1, FlatRadioButton2, FlatRadioButton3,
-                                          FlatCheckBox2, lbTeclas, FlatButton1, FlatButton4})
+    for (QWidget *control : std::initializer_list<QWidget *>{lbReferencia, FlatRadioButton1, FlatRadioButton2,
+                                                             FlatRadioButton3, FlatCheckBox2, FlatButton1, FlatButton4})
         control->setVisible(editable);
+    lbTeclas->setVisible(m_purchase.editable);
     // Only documents of older versions were typed by batch.
     FlatRadioButton4->setVisible(editable && doc.referenceKind == TReferenceKind::Batch);
     lbIvaInc->setVisible(doc.lines.pricing.includesVAT);
@@ -158,9 +159,9 @@ void TDocEntMercDlg::ShowOptions()
     FlatButton3->setEnabled(open);
     const auto hasBatches = [this](const TDocLine &line) { return QueryDocDump->HasBatches(line.article); };
     btNovoLote->setVisible(IsEditable() && BringsGoodsIn(doc.type) && std::ranges::any_of(doc.lines.rows, hasBatches));
-    lbTeclas->setText(
-        QString(m_purchase.imported ? "Às linhas importadas não se juntam outras" : "Enter procura o artigo")
-        + "  ·  Ctrl+Del apaga a linha");
+    lbTeclas->setText(doc.gathers ? "As linhas são dos documentos associados: retiram-se em \"Doc. Associados\"."
+                      : m_purchase.imported ? "Às linhas importadas não se juntam outras  ·  Ctrl+Del apaga a linha"
+                                            : "Enter procura o artigo  ·  Ctrl+Del apaga a linha");
     if (open)
         DBGridDump->setColumnHidden(Consigned, true);
 
@@ -198,9 +199,12 @@ bool TDocEntMercDlg::DBGridDumpKeyPress(const QModelIndex &cell)
     return cell.column() > Description && !line.IsBlank() && !DBGridDump->Submit();
 }
 
-// Imported lines are checked against the delivery from top to bottom, in the column that the user chose.
+// Imported lines are checked against the delivery from top to bottom, in the column that the user chose. Whoever mends
+// a price looks at the quantity next.
 bool TDocEntMercDlg::GoToNextImported(const QModelIndex &cell)
 {
+    if (IsOneOf(cell.column(), {Price1, Price2}))
+        return !DBGridDump->Submit() || DBGridDump->GoTo(cell.row(), Quantity);
     int row = cell.row() + 1;
     while (QueryDocDump->HasLine(row) && QueryDocDump->Line(row).IsEcoTax())
         ++row;
@@ -209,16 +213,23 @@ bool TDocEntMercDlg::GoToNextImported(const QModelIndex &cell)
     return true;
 }
 
-// A whole reference means that article, though others begin with it. Nothing when no article has it.
-static std::optional<TSelectionQuery> WholeReference(TReferenceKind kind, const QString &typed, bool scanned)
+// A whole reference means that article, though others begin with it. Nothing when no article has it. The scale's code
+// stays only if the article is the one that it names.
+static std::optional<TSelectionQuery> WholeReference(TReferenceKind kind, const QString &typed, bool scanned,
+                                                     std::optional<TScaleCode> &scale)
 {
     for (const TReferenceKind tried : KindsToTry(kind, typed, scanned)) {
-        TSelectionQuery query = ArticleQuery(tried, typed, false);
+        const bool weighed = scale && tried != TReferenceKind::Barcode;
+        TSelectionQuery query = ArticleQuery(tried, weighed ? scale->reference : typed, false);
         query.simpleArticles = true;
         query.match = TSelectionQuery::Whole;
-        if (RowExists(query.SQL()))
-            return query;
+        if (!RowExists(query.SQL()))
+            continue;
+        if (!weighed)
+            scale.reset();
+        return query;
     }
+    scale.reset();
     return std::nullopt;
 }
 
@@ -227,29 +238,42 @@ bool TDocEntMercDlg::LookUp(int row, const QString &typed, Sought sought)
     const bool byDescription = sought == Sought::Description;
     const bool scanned = sought == Sought::Scan;
     const TReferenceKind kind = m_purchase.doc.referenceKind;
-    const bool weighs = Company().weightBarcodes && kind != TReferenceKind::Barcode;
-    const std::optional<TScaleCode> scale = weighs ? ReadScaleCode(typed) : std::nullopt;
-    TSelectionQuery query = ArticleQuery(kind, scale ? scale->reference : typed, byDescription && !scale);
+    TSelectionQuery query = ArticleQuery(kind, typed, byDescription);
     query.simpleArticles = true;
     // A description that is no article's is that of a free line.
     const bool free = byDescription && !typed.isEmpty();
     if (free && !RowExists(query.SQL()))
         return false;
-    const auto whole = byDescription || scale || typed.isEmpty() ? std::nullopt : WholeReference(kind, typed, scanned);
-    if (!whole && !scale && (scanned || (IsScanned(typed) && !RowExists(query.SQL())))) {
+    std::optional<TScaleCode> scale;
+    if (Company().weightBarcodes && !byDescription)
+        scale = ReadScaleCode(typed);
+    const auto whole = byDescription || typed.isEmpty() ? std::nullopt : WholeReference(kind, typed, scanned, scale);
+    if (!whole && (scanned || (IsScanned(typed) && !RowExists(query.SQL())))) {
         TellUnknownArticle(typed, this);
         return true;
     }
-    const std::vector<TArticleKey> chosen = AskForArticles(whole.value_or(query), !whole && !scale, this);
-    if (chosen.empty())
-        return !free;
+    const std::vector<TArticleKey> chosen = AskForArticles(whole.value_or(query), !whole, this);
+    return chosen.empty() ? !free : PutChosen(row, chosen, scale);
+}
 
-    QueryDocDump->DeleteRow(row);
+// In the place of the row in which they were looked for. Without any of them, that keeps what was typed.
+bool TDocEntMercDlg::PutChosen(int row, const std::vector<TArticleKey> &chosen, const std::optional<TScaleCode> &scale)
+{
+    const TDocLine typed = QueryDocDump->Line(row);
+    const bool replaces = QueryDocDump->HasLine(row);
+    QueryDocDump->RevertRow();
     int last = -1;
     for (const TArticleKey &key : chosen)
         last = std::max(last, AddArticle(key, scale));
-    if (last < 0)
-        return DBGridDump->GoToNewLine();
+    if (last < 0) {
+        QueryDocDump->SetLine(row, typed);
+        return true;
+    }
+    if (replaces) {
+        const int before = QueryDocDump->rowCount();
+        QueryDocDump->DeleteRow(row);
+        last -= before - QueryDocDump->rowCount();
+    }
     const bool priced = QueryDocDump->Line(last).price.first > 0 && !(scale && scale->quantity);
     DBGridDump->GoTo(last, priced ? Quantity : Price1);
     return true;
@@ -278,22 +302,14 @@ int TDocEntMercDlg::AddArticle(const TArticleKey &key, const std::optional<TScal
     return row;
 }
 
-void TDocEntMercDlg::AskSerialNumbers(TDocLine &line)
-{
-    const bool hadNone = line.serials.isEmpty();
-    line.serials =
-        EditSerialNumbers({line.article, line.serials, BringsGoodsIn(m_purchase.doc.type), !IsEditable()}, this);
-    // A look at the empty list leaves the quantity that was typed or ordered.
-    if (!hadNone || !line.serials.isEmpty())
-        line.quantity = std::max<qsizetype>(1, line.serials.size());
-}
-
 void TDocEntMercDlg::DBGridDumpEditButtonClick(const QModelIndex &cell)
 {
     const TDocLine before = QueryDocDump->Line(cell.row());
     TDocLine line = before;
     if (cell.column() == Reference) {
-        AskSerialNumbers(line);
+        const QStringList numbers =
+            EditSerialNumbers({line.article, line.serials, BringsGoodsIn(m_purchase.doc.type), !IsEditable()}, this);
+        TakeSerialNumbers(line, numbers, m_ask);
         if (IsEditable())
             QueryDocDump->SetLine(cell.row(), line);
     } else if (cell.column() == VAT) {

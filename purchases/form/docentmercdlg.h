@@ -64,8 +64,8 @@ private:
     bool DBGridDumpKeyPress(const QModelIndex &cell);
     bool GoToNextImported(const QModelIndex &cell);
     bool LookUp(int row, const QString &typed, Sought sought);
+    bool PutChosen(int row, const std::vector<TArticleKey> &chosen, const std::optional<TScaleCode> &scale);
     int AddArticle(const TArticleKey &key, const std::optional<TScaleCode> &scale);
-    void AskSerialNumbers(TDocLine &line);
     void DBGridDumpEditButtonClick(const QModelIndex &cell);
     void btNovoLoteClick();
     void FlatButton3Click();

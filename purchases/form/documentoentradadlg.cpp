@@ -11,6 +11,7 @@
 #include "frame/login/authorisation.h"
 #include "frame/menus/mainwindow.h"
 #include "masterdata/suppliers/supplierslist.h"
+#include "platform/text/foreign.h"
 #include "purchases/form/docassocfornec.h"
 #include "purchases/form/docentmercdlg.h"
 #include "purchases/form/etiq2std.h"
@@ -23,7 +24,7 @@ static constexpr const char *Look = R"(
     #DocEstado, #lbIvaInc { background: palette(midlight); border-radius: 4px; padding: 2px 6px; }
     #DocNumero, #DocData, #VALOR_TOTAL1, #VALOR_TOTAL2 { font-weight: 600; }
     #Nome { font-size: 12pt; font-weight: 600; }
-    #Observacoes, #FuncEmiss, #lbMoeda1, #lbMoeda2 { color: palette(dark); }
+    #Observacoes, #FuncEmiss, #lbLinhas, #lbMoeda1, #lbMoeda2 { color: palette(dark); }
 )";
 
 static constexpr int LongestReference = 20;
@@ -69,7 +70,7 @@ void TDocumentoEntradaDlg::BuildLayout()
         Row{FlatButton2, FlatButton3, FlatButton10, Fill(Observacoes), lbIvaInc},
         Fill(DBGridLinhas),
         Row{
-            Stretch,
+            Fill(lbLinhas),
             Grid{
                 {"", heading("Total IVA Calc.:"), heading("Total Calculado:"), heading("Total IVA Doc.:"),
                  heading("Total Docum.:")},
@@ -163,6 +164,8 @@ void TDocumentoEntradaDlg::PrepareTotals()
             amount.first->SetValue(amount.value->first);
         });
     }
+    lbLinhas->setWordWrap(true);
+    lbLinhas->setAlignment(Qt::AlignTop);
     lbMoeda1->setText(company.currency1);
     lbMoeda2->setText(company.currency2);
     lbMoeda1->setVisible(company.twoCurrencies);
@@ -197,6 +200,7 @@ void TDocumentoEntradaDlg::PrepareButtons()
     FlatButton6->setVisible(BringsGoodsIn(type) && type != SupplierType::ConsignmentGuide);
     FlatButton4->setVisible(ModuleInUse(TModule::SupplierTemplates));
     FlatButton7->setToolTip("Ctrl+Enter");
+    Observacoes->setTextFormat(Qt::PlainText);
     LoadResGlyph(FlatButton5, "cancel");
     SetDefaultButton(m_purchase.editable ? FlatButton7 : FlatButton5);
     SetCancelButton(FlatButton5);
@@ -231,7 +235,7 @@ void TDocumentoEntradaDlg::ShowHeading()
     DocData->setText(doc.registered.toString("dd-MM-yyyy"));
     FuncEmiss->setText("Funcionário emissor: " + LookupText("NOME", "USERS", "CODIGO_UTILIZADOR", doc.user));
     Observacoes->setText(doc.notes.simplified());
-    Observacoes->setToolTip(doc.notes);
+    Observacoes->setToolTip(PlainHint(doc.notes));
 }
 
 void TDocumentoEntradaDlg::ShowSupplier()
@@ -291,6 +295,9 @@ void TDocumentoEntradaDlg::ShowAccess()
     FlatButton6->setEnabled(!doc.lines.rows.empty());
     FlatButton7->setVisible(editable);
     FlatButton5->setText(editable ? "&Cancelar" : "&Fechar");
+    lbLinhas->setVisible(editable && !doc.lines.rows.empty());
+    lbLinhas->setText(doc.gathers ? "As linhas juntam-se e retiram-se em \"Doc. Associados\"."
+                                  : "As linhas alteram-se em \"Mercadoria\".");
     DBGridLinhas->SetEmptyText(editable ? "Indicar Mercadoria, Associar Documentos ou indicar Total Documento"
                                         : "O documento não tem mercadoria.");
 }

@@ -55,6 +55,7 @@ public:
     QLabel *Observacoes = Make<QLabel>("Observacoes");
     QLabel *FuncEmiss = Make<QLabel>("FuncEmiss");
     QLabel *lbIvaInc = Make<QLabel>("lbIvaInc", "IVA Incluido");
+    QLabel *lbLinhas = Make<QLabel>("lbLinhas");
     QLabel *lbMoeda1 = Make<QLabel>("lbMoeda1");
     QLabel *lbMoeda2 = Make<QLabel>("lbMoeda2");
     TNumberEdit *VALOR_IVA_Calc1 = Make<TNumberEdit>("VALOR_IVA_Calc1");

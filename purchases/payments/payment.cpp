@@ -248,7 +248,7 @@ TVerdict VoidPayment(int code)
             return gone;
         DeleteRow("DOC_CAB_FORN", {{"CODIGO_DOCUMENTO", code}});
         // The paper that carries it may be with the supplier.
-        KeepFromReturning("DOC_CAB_FORN", SupplierType::Payment, header->number);
+        KeepFromReturning("DOC_CAB_FORN", SupplierType::Payment, header->number, code);
         if (header->source < 0)
             ExecSQL(QString("DELETE FROM RECIBOS_AGRUP_FORN") + OfGroup, GroupKey(*header));
         for (const auto &[doc, amount] : shares) {

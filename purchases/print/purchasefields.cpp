@@ -6,6 +6,7 @@
 #include "frame/company/company.h"
 #include "frame/company/numbering.h"
 #include "frame/values/amountwords.h"
+#include "frame/values/period.h"
 #include "platform/files/pictures.h"
 #include "platform/text/mask.h"
 #include "printing/fields/postalline.h"
@@ -27,8 +28,23 @@ TPurchaseFields::TPurchaseFields(const TSupplierDoc &doc, TAsk &ask)
         m_doc.lines = WithVAT(doc.lines);
 }
 
+// A company's own templates may be older than the notice, or have lost it. There it opens the lines.
+void TPurchaseFields::AddNotice(const TTemplate &printed)
+{
+    const QString notice = PurchaseNotice(m_doc.type);
+    const bool hasIt = std::ranges::any_of(printed.items, [&notice](const TTemplateItem &item) {
+        return item.active && (item.text == notice || item.description == notice);
+    });
+    std::vector<TDocLine> &rows = m_doc.lines.rows;
+    std::erase_if(rows, [&notice](const TDocLine &line) { return line.IsText() && line.shortDescription == notice; });
+    if (!hasIt)
+        rows.insert(rows.begin(), {.description = notice, .shortDescription = notice});
+}
+
 QString TPurchaseFields::Prepare(const TTemplateCall &call)
 {
+    if (!call.chained)
+        AddNotice(*call.printed);
     static const TTemplateFields catalogue = PurchaseTemplateFields();
     TMissingFields missing;
     for (const TPurchaseField field : {IssueDate, Number, CopyCaption, Type})
@@ -86,9 +102,9 @@ QString TPurchaseFields::HeaderText(TPurchaseField field, int copyIndex) const
     }
     case Type: return PrintedPurchaseType(m_doc.type);
     case Number: return FormatDocNumber(m_doc.number);
-    case IssueDate: return PrintedDate(m_doc.issueDate);
-    case DueDate: return PrintedDate(m_doc.dueDate);
-    case RegistrationDate: return PrintedDate(m_doc.registered);
+    case IssueDate: return DateText(m_doc.issueDate);
+    case DueDate: return DateText(m_doc.dueDate);
+    case RegistrationDate: return DateText(m_doc.registered);
     case CopyCaption: return CopyCaptionText(copyIndex, false);
     case Cancelled: return m_doc.state == DocState::Cancelled ? "DOCUMENTO ANULADO" : "";
     case Notes: return m_doc.notes;

@@ -5,11 +5,12 @@
 #include "frame/menus/mainwindow.h"
 #include "frame/start/session.h"
 #include "masterdata/articles/article.h"
+#include "masterdata/articles/batches.h"
 #include "masterdata/articles/lists/articleslist.h"
 #include "platform/forms/keys.h"
 #include "platform/forms/waitcursor.h"
+#include "platform/text/mask.h"
 #include "platform/text/text1252.h"
-#include "purchases/batches/distribution.h"
 #include "reports/stock/stocklistings.h"
 #include "screens/list/grledicao.h"
 
@@ -167,7 +168,8 @@ void TInventarioGlobalDlg_S::LoadArticles()
 
 void TInventarioGlobalDlg_S::LoadBatches()
 {
-    m_batchesOf = DBGridArtigos->Key();
+    const int article = DBGridArtigos->Key();
+    const int row = std::exchange(m_batchesOf, article) == article ? std::max(0, DBGridLotes->currentIndex().row()) : 0;
     DBGridLotes->SetEmptyText(m_batchesOf == 0 ? "Nenhum artigo selecionado." : "O artigo não tem lotes ativos.");
     m_batches->Show(
         ReadRows(QString("SELECT ") + BatchName
@@ -178,13 +180,34 @@ void TInventarioGlobalDlg_S::LoadBatches()
                        " WHERE L.ID_ARTIGO = :ARTIGO AND L.ID_ARTIGO > 0 AND L.ACTIVO = 'S'"
                        " ORDER BY L.LOTE_ALL COLLATE WIN_PTBR, L.ID_LOTES_DUMP",
                  {{"ARTIGO", m_batchesOf}}));
-    DBGridLotes->setCurrentIndex(m_batches->index(0, BatchQuantityColumn));
+    DBGridLotes->setCurrentIndex(m_batches->index(std::min(row, m_batches->rowCount() - 1), BatchQuantityColumn));
+}
+
+// The stock becomes the sum of the batches, which takes more than the user has typed where some of it is in none.
+bool TInventarioGlobalDlg_S::ConfirmNewStock(const TBatchCount &count)
+{
+    if (count.undistributed == 0)
+        return true;
+    const long double inBatches = QuantityInBatches(count.article);
+    return TWindowAsk(this).Confirm(
+        QString("O artigo tem %1 em stock, mas %2 nos lotes. Com esta correção, o stock passa a ser a soma dos lotes:"
+                " %3.\r\r%4Continuar?")
+            .arg(FormatMask(StockMask, inBatches + count.undistributed), FormatMask(StockMask, inBatches),
+                 FormatMask(StockMask, inBatches - count.held + count.counted),
+                 count.undistributed > 0 ? "O que não está em nenhum lote perde-se. Para o manter, reparta-o primeiro"
+                                           " em \"Distribuição de Lotes\".\r\r"
+                                         : ""),
+        TAsk::Preset::No);
 }
 
 TVerdict TInventarioGlobalDlg_S::CorrectBatch(const TParams &batch, const TParams &before)
 {
-    const TVerdict refusal = CountBatch(m_batchesOf, batch["ID_LOTES_DUMP"].toInt(), before["LOTE_QTD"].toDouble(),
-                                        batch["LOTE_QTD"].toDouble());
+    const TBatchCount count{.article = m_batchesOf,
+                            .batch = batch["ID_LOTES_DUMP"].toInt(),
+                            .counted = batch["LOTE_QTD"].toDouble(),
+                            .held = before["LOTE_QTD"].toDouble(),
+                            .undistributed = UndistributedQuantity(m_batchesOf)};
+    const TVerdict refusal = ConfirmNewStock(count) ? CountBatch(count) : TRefusal{};
     // Not while the grid is submitting its line.
     QMetaObject::invokeMethod(this, &TInventarioGlobalDlg_S::LoadArticles, Qt::QueuedConnection);
     if (refusal)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "frame/forms/grlform.h"
+#include "purchases/batches/distribution.h"
 #include "screens/rowsgrid.h"
 #include "screens/valuelines.h"
 
@@ -48,6 +49,7 @@ private:
     // Stays on the article.
     void LoadArticles();
     void LoadBatches();
+    bool ConfirmNewStock(const TBatchCount &count);
     TVerdict CorrectBatch(const TParams &batch, const TParams &before);
     void OpenArticle();
 

@@ -1,5 +1,7 @@
 #include "sales/form/articlesearch.h"
 
+#include "documents/linerules.h"
+#include "frame/company/company.h"
 #include "frame/dialogs/seleccaodlg.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/start/session.h"
@@ -50,21 +52,30 @@ bool IsScanned(const QString &text)
     return text.size() >= ShortestBarcode && std::ranges::all_of(text, [](QChar c) { return c.isDigit(); });
 }
 
+static std::optional<TScaleCode> ReadScaleLabel(const QString &typed)
+{
+    return Company().weightBarcodes ? ReadScaleCode(typed) : std::nullopt;
+}
+
 // Goods without a barcode, and those of the scales, go by the shop's own reference.
 QList<TReferenceKind> KindsToTry(TReferenceKind kind, const QString &typed, bool scanned)
 {
     if (kind == TReferenceKind::Barcode)
         return {kind, TReferenceKind::Internal};
-    if (scanned && kind != TReferenceKind::Internal)
+    if ((scanned || ReadScaleLabel(typed)) && kind != TReferenceKind::Internal)
         return {kind, TReferenceKind::Barcode, TReferenceKind::Internal};
     return scanned || IsScanned(typed) ? QList{kind, TReferenceKind::Barcode} : QList{kind};
 }
 
 void TellUnknownArticle(const QString &typed, QWidget *owner)
 {
+    const auto scale = ReadScaleLabel(typed);
+    const QString reference =
+        scale ? "\r\rÉ uma etiqueta da balança: a \"Referência Interna\" do artigo tem de ser " + scale->reference + '.'
+              : "";
     // Whoever scans looks at the goods, not at the screen.
     QApplication::beep();
-    ShowGrlMessage("Artigo não encontrado.\r\r" + typed, GrlKind::Warning, gbOk,
+    ShowGrlMessage("Artigo não encontrado.\r\r" + typed + reference, GrlKind::Warning, gbOk,
                    {.owner = owner, .alert = !HasOtherRight(IgnoreUnknownArticleRight)});
 }
 
@@ -89,7 +100,7 @@ static std::optional<TArticleSearch> FindAndChoose(TSale &sale, const QString &t
 
 TArticleSearch ChooseByExactReference(TSale &sale, const QString &typed, QWidget *owner)
 {
-    return FindAndChoose(sale, typed, owner).value_or(TArticleSearch());
+    return FindAndChoose(sale, typed, owner, IsScanned(typed)).value_or(TArticleSearch());
 }
 
 TArticleSearch ChooseByScan(TSale &sale, const QString &code, QWidget *owner)

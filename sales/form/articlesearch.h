@@ -14,6 +14,7 @@ bool IsScanned(const QString &text);
 // The kinds among which to look for it, in this order. What a scanner has read may be a barcode or a label of the
 // house, whatever kind the document is set to.
 QList<TReferenceKind> KindsToTry(TReferenceKind kind, const QString &typed, bool scanned = false);
+// What a scale prints names the article by its internal reference.
 void TellUnknownArticle(const QString &typed, QWidget *owner);
 
 // The one article with this reference; otherwise the user chooses among those that resemble it. A scanned code

@@ -35,8 +35,17 @@ TSaleParty::TSaleParty(TSale &sale, TForm *form) : TSalePanel(sale, form)
     LoadResGlyph(btnEntidade, sale.IsSupplierOrder() ? "suppliers" : "clients");
     NIF->setFixedWidth(NIF->fontMetrics().horizontalAdvance("00000000000000"));
     NIF->setToolTip("Introduza o \"NIF\" (Português)");
+    lbNIF->setBuddy(NIF);
+    Nome->installEventFilter(this);
     ConnectClient();
     ConnectAddresses();
+}
+
+bool TSaleParty::eventFilter(QObject *object, QEvent *event)
+{
+    if (object == Nome && event->type() == QEvent::MouseButtonRelease && Nome->isReadOnly() && Nome->text().isEmpty())
+        QMetaObject::invokeMethod(btnEntidade, &QPushButton::click, Qt::QueuedConnection);
+    return TSalePanel::eventFilter(object, event);
 }
 
 TSaleParty::TAddressControls TSaleParty::MakeAddress(const char *street, const char *town, const char *postalCode,
@@ -67,7 +76,7 @@ QToolButton *TSaleParty::MakeTool(const char *name, const QString &glyph, const 
 
 LayoutItem TSaleParty::Picture() const
 {
-    return Row{btnEntidade, Fill(Nome), "N&IF", NIF, btnFichas};
+    return Row{btnEntidade, Fill(Nome), lbNIF, NIF, btnFichas};
 }
 
 LayoutItem TSaleParty::AddressPicture(const TAddressControls &address, bool clientSide) const
@@ -151,7 +160,9 @@ void TSaleParty::Show()
         ShowText(NIF, doc.taxNumber, access.occasional);
     const QString choose = m_sale.IsSupplierOrder() ? "Escolher o fornecedor: Alt+R" : "Escolher o cliente: Alt+C";
     Nome->setPlaceholderText(access.occasional ? "Consumidor final" : access.client ? choose : "");
+    Nome->setCursor(access.occasional || !access.client ? Qt::IBeamCursor : Qt::PointingHandCursor);
     NIF->setPlaceholderText(access.occasional ? FinalConsumerNIF : "");
+    lbNIF->setText(access.occasional ? "N&IF" : "NIF");
     ShowAddresses();
     ShowCredit();
 }

@@ -32,9 +32,13 @@ public:
     LayoutItem CreditPicture() const;
     void Show();
 
+    // A click on the name that is missing leads to the choice of a card.
+    bool eventFilter(QObject *object, QEvent *event) override;
+
     QPushButton *btnEntidade = Make<QPushButton>("btnEntidade", "&Cliente");
     QPushButton *btnFichas = Make<QPushButton>("btnFichas", "&Fichas");
     QLineEdit *Nome = Make<QLineEdit>("Nome");
+    QLabel *lbNIF = Make<QLabel>("lbNIF");
     TCheckedEdit *NIF = Make<TCheckedEdit>("NIF");
     TAddressControls pEnderEnt = MakeAddress("Morada_Ent", "Local_Ent", "CPostal_Ent", "Pais_Ent");
     TAddressControls pEnderFat = MakeAddress("Morada", "Localidade", "Codigo_Postal", "Pais");

@@ -1,7 +1,9 @@
 #include "sales/worksheets/folhadeobradlg.h"
 
+#include "documents/posting.h"
 #include "documents/print/printtexts.h"
 #include "frame/company/company.h"
+#include "frame/company/numbering.h"
 #include "frame/dialogs/seleccaodlg.h"
 #include "frame/forms/glyphs.h"
 #include "frame/login/authorisation.h"
@@ -254,8 +256,11 @@ void TFolhadeObraDlg::Store(TSheetStep step)
         return;
     // The grid goes on showing its own lines, the blank one included.
     TWorkSheet stored = m_sheet;
-    if (const TVerdict refusal = StoreWorkSheet(stored, m_loaded, step))
+    if (const TVerdict refusal = StoreWorkSheet(stored, m_loaded, step, &m_unconfirmed))
         return ShowRefusal(*refusal);
+    if (m_unconfirmed)
+        TWindowAsk(this).Tell(CommittedBefore + ", com o nº " + FormatDocNumber(stored.number) + '.',
+                              TAsk::Tone::Information);
     m_sheet.code = stored.code;
     CloseWith(mrOk);
 }

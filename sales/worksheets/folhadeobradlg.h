@@ -61,6 +61,7 @@ private:
     void Store(TSheetStep step);
 
     const TWorkSheet m_loaded;
+    std::optional<TWorkSheet> m_unconfirmed;
     TWorkSheetLineModel *m_lines = new TWorkSheetLineModel(m_sheet.lines, this);
 };
 

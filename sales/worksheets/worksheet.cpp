@@ -148,20 +148,38 @@ static std::vector<TNamedRecord> NamedAnew(const TWorkSheet &sheet, const TWorkS
     return named;
 }
 
-TVerdict StoreWorkSheet(TWorkSheet &sheet, const TWorkSheet &loaded, TSheetStep step)
+TVerdict StoreWorkSheet(TWorkSheet &sheet, const TWorkSheet &loaded, TSheetStep step,
+                        std::optional<TWorkSheet> *unconfirmed)
 {
     if (sheet.client == 0)
         return TRefusal{"Indicar Cliente", "FlatButton1"};
     TPostingLocks locks{.workSheets = {sheet.code}, .named = NamedAnew(sheet, loaded)};
     if (sheet.IsNew())
         locks.numbering = {ClientType::WorkSheet};
-    return RunPosting(locks, sheet, [&](TWorkSheet &copy, const QDateTime &now) -> TVerdict {
-        if (const TVerdict refusal = copy.IsNew() ? Begin(copy, now.date()) : CheckUnchanged(loaded))
-            return refusal;
-        TakeStep(copy, step, now.date());
-        WriteHeader(copy);
-        WriteLines(copy, loaded);
-        copy = LoadWorkSheet(copy.code).value();
-        return {};
-    });
+    std::optional<TWorkSheet> written;
+    try {
+        const TVerdict refusal = RunPosting(locks, sheet, [&](TWorkSheet &copy, const QDateTime &now) -> TVerdict {
+            written.reset();
+            // Under the locks, which the lost connection holds until the server has finished with it.
+            if (unconfirmed && *unconfirmed && LoadWorkSheet((*unconfirmed)->code) == *unconfirmed) {
+                copy = **unconfirmed;
+                return {};
+            }
+            if (const TVerdict refusal = copy.IsNew() ? Begin(copy, now.date()) : CheckUnchanged(loaded))
+                return refusal;
+            TakeStep(copy, step, now.date());
+            WriteHeader(copy);
+            WriteLines(copy, loaded);
+            copy = LoadWorkSheet(copy.code).value();
+            written = copy;
+            return {};
+        });
+        if (unconfirmed && (refusal || written))
+            unconfirmed->reset();
+        return refusal;
+    } catch (const EDatabaseError &error) {
+        if (error.GetKind() == EDatabaseError::ConnectionLost && unconfirmed && written)
+            *unconfirmed = written;
+        throw;
+    }
 }

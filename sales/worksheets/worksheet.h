@@ -49,4 +49,7 @@ std::optional<TWorkSheet> LoadWorkSheet(int code);
 enum class TSheetStep { Save, Close, Cancel, Reopen };
 // Stores header and lines, or nothing, and afterwards the sheet is as it is stored. One that is saved as checked is
 // closed. Refuses when the stored sheet is no longer the one that was loaded: it may have been invoiced meanwhile.
-[[nodiscard]] TVerdict StoreWorkSheet(TWorkSheet &sheet, const TWorkSheet &loaded, TSheetStep step);
+// When the connection breaks at the commit, the caller gets a sheet that may be stored. Given back with the next
+// attempt, it keeps the same from being done twice: what is stored is left to the caller, to tell.
+[[nodiscard]] TVerdict StoreWorkSheet(TWorkSheet &sheet, const TWorkSheet &loaded, TSheetStep step,
+                                      std::optional<TWorkSheet> *unconfirmed = nullptr);

@@ -9,6 +9,7 @@
 #include "certification/seal.h"
 #include "certification/series.h"
 #include "certification/supervisorkeys.h"
+#include "frame/forms/grlmessage.h"
 #include "frame/start/connection.h"
 #include "frame/start/startup.h"
 #include "frame/start/version.h"
@@ -38,19 +39,6 @@ class LocalBackupTest : public BackupTest
 {
 };
 INSTANTIATE_TEST_SUITE_P(, LocalBackupTest, testing::Values(false), EngineName);
-
-static QByteArray Content(const QString &path)
-{
-    QFile file(path);
-    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
-}
-
-static void Write(const QString &path, const QByteArray &content)
-{
-    QFile file(path);
-    ASSERT_TRUE(file.open(QFile::WriteOnly));
-    file.write(content);
-}
 
 TEST_P(BackupTest, EveryRowComesBack)
 {
@@ -245,17 +233,12 @@ TEST_P(BackupTest, ANewComputerNeedsOnlyTheFileAndASupervisorsPassword)
     ASSERT_EQ(EnsureInstallationKeys(), "");
     ExecSQL("UPDATE SERIES_VAL SET SRSV_NUM_SOFTWARE = 1234");
     ExchangeKeysWith(1, "segredo1");
+    // A label printer's. Its text and length have the bytes of instructions that could do harm.
+    TDatabase::Main().Execute(
+        "CREATE PROCEDURE ETIQUETA (N VARCHAR(20)) RETURNS (T VARCHAR(176)) AS BEGIN T = N || '°'; SUSPEND; END");
     const QString file = Backup(Order(false, true));
 
-    const TDatabaseLogin log = TBackupLog::Place();
-    TDatabase::Main().Disconnect();
-    TFirebirdServices(log).Remove();
-    TFirebirdServices(login).Remove();
-    const QTemporaryDir newComputer;
-    qputenv("MERCALO_DATA", newComputer.path().toUtf8());
-    CreateDatabase(login);
-    TDatabase::Main().Connect(login);
-    ASSERT_EQ(EnsureInstallationKeys(), "");
+    BeginOnANewComputer();
 
     Restore(file);
     EXPECT_NE(EnsureInstallationKeys(), "");
@@ -641,6 +624,20 @@ TEST_P(LocalBackupTest, TheStartAsksForAnOverdueBackupOrMakesIt)
     answers.Expect(".zbk");
     EXPECT_EQ(ExecuteBackup(Start, false), TBackupOutcome::Made) << "packed, for who may not choose";
     EXPECT_EQ(ExecuteBackup(Start, false), TBackupOutcome::NotMade);
+}
+
+TEST_P(BackupTest, AnOpenQuestionHoldsNobodyUp)
+{
+    EXPECT_EQ(ExecuteBackup(TBackupOccasion::Start, true), TBackupOutcome::NotMade) << "the days count from now";
+    SetDay({2026, 3, 10});
+    answers.Expect("Criar agora?", [this](QWidget *question) {
+        TDatabase till;
+        till.Connect(login);
+        TRowLock row(till);
+        EXPECT_NO_THROW(row.Lock("SELECT ID FROM APP_PROPS WHERE PROPNAME = 'ExecBackupIBctrl' WITH LOCK"));
+        static_cast<TGrlMessage *>(question)->btCancel->click();
+    });
+    EXPECT_EQ(ExecuteBackup(TBackupOccasion::Start, true), TBackupOutcome::Overdue);
 }
 
 TEST_P(LocalBackupTest, TheFirstBackupKeepsItsSettings)

@@ -3,12 +3,27 @@
 #include "backup/log/backuplog.h"
 #include "backup/runs/backuprun.h"
 #include "backup/runs/restorerun.h"
+#include "certification/keys.h"
+#include "platform/database/createdatabase.h"
 #include "platform/database/firebirdservices.h"
 #include "tests/sales/business.h"
 #include "tests/support/firebirdserver.h"
 
 #include <QCryptographicHash>
 #include <QRandomGenerator>
+
+inline QByteArray Content(const QString &path)
+{
+    QFile file(path);
+    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+inline void Write(const QString &path, const QByteArray &content)
+{
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.write(content);
+}
 
 // Agrees to lose the documents issued after a backup, and passes everything else on.
 class TAcceptingLoss : public TAsk
@@ -92,6 +107,26 @@ protected:
         ExecSQL("DELETE FROM APP_PROPS_HUGE WHERE PROPNAME = 'PerdaDeDados'");
     }
 
+    // Without keys and settings.
+    void SitDownAtANewWorkstation()
+    {
+        newFolders.push_back(std::make_unique<QTemporaryDir>());
+        qputenv("MERCALO_DATA", newFolders.back()->path().toUtf8());
+        ForgetKeys();
+    }
+    // The old one and all on it is gone.
+    void BeginOnANewComputer()
+    {
+        const TDatabaseLogin log = TBackupLog::Place();
+        TDatabase::Main().Disconnect();
+        TFirebirdServices(log).Remove();
+        TFirebirdServices(login).Remove();
+        SitDownAtANewWorkstation();
+        CreateDatabase(login);
+        TDatabase::Main().Connect(login);
+        ASSERT_EQ(EnsureInstallationKeys(), "");
+    }
+
     // Another workstation restores the file, brings in the update's copy, converts its OwnData, backs up into the
     // folder or, without a path, repairs; and dies within some milliseconds of beginning that step.
     void Kill(const QString &path, const QByteArray &step, int longestDelay)
@@ -159,6 +194,7 @@ protected:
     // In memory, where nothing waits for a busy disk.
     QTemporaryDir disk{"/dev/shm/mercalo-disco"};
     QTemporaryDir stick;
+    std::vector<std::unique_ptr<QTemporaryDir>> newFolders;
     std::optional<TFirebirdServer> server;
     TDatabaseLogin login;
     int first = 0;

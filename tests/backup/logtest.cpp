@@ -11,18 +11,6 @@ protected:
     QString LogFile() const { return SplitDatabasePath(TBackupLog::Place().database).path; }
     QDir LogFolder() const { return QFileInfo(LogFile()).dir(); }
     QStringList LogFiles() const { return LogFolder().entryList({QFileInfo(LogFile()).fileName() + '*'}, QDir::Files); }
-
-    static QByteArray Content(const QString &path)
-    {
-        QFile file(path);
-        return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
-    }
-    static void Write(const QString &path, const QByteArray &content)
-    {
-        QFile file(path);
-        ASSERT_TRUE(file.open(QFile::WriteOnly));
-        file.write(content);
-    }
 };
 INSTANTIATE_TEST_SUITE_P(, LogTest, testing::Values(false, true), EngineName);
 

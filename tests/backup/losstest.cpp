@@ -86,7 +86,7 @@ TEST_P(LossTest, NobodyIssuesInTheSeriesUntilASupervisorHasDecided)
     for (int round = 0; round < 2; ++round) {
         RestoreAndLeavePending(file);
         EXPECT_EQ(Series(), "01P,02S,70S,71P") << "also the one that the backup does not know";
-        EXPECT_EQ(Outcome(IssueSale(openAtATill, ask)), SeriesSuspended);
+        EXPECT_EQ(Outcome(IssueSale(openAtATill, ask)), SuspendedSeriesText().toStdString());
     }
 
     const int supervisor = CurrentUserCode();
@@ -161,7 +161,7 @@ TEST_P(LossTest, AKnownDeletionStopsNoBackupAndNoOtherSeries)
     ExecSQL("DELETE FROM DOC_CAB_CLI WHERE CODIGO_TIPO = 1 AND NUMERO > 2601000001");
     for (const char *answer : {TScriptedAsk::No, TScriptedAsk::Yes}) {
         ask.Expect("Falta: Fatura 2601/000002 a 2601/000003");
-        ask.Expect("Inativar estas séries", answer);
+        ask.Expect("Inativar esta série", answer);
         ask.Expect(answer == TScriptedAsk::No ? "fica por resolver" : "criar uma série nova");
         Start();
         EXPECT_NE(Backup(Order()), sound) << "the one that still has an invoice";
@@ -172,8 +172,8 @@ TEST_P(LossTest, AKnownDeletionStopsNoBackupAndNoOtherSeries)
     EXPECT_EQ(Series(), "01N,02S");
 
     ExecSQL("DELETE FROM DOC_CAB_CLI WHERE CODIGO_TIPO = 1");
-    ask.Expect("Falta um documento de cliente que já constava dos dados: Fatura 2601/000001");
-    EXPECT_EQ(RunBackup(Order(), {ask}).end, TRunEnd::NotDone);
+    ask.Expect("Falta um documento que já constava dos dados: Fatura 2601/000001");
+    EXPECT_EQ(RunBackup(Order(), {ask}).end, TRunEnd::GivenUp) << "the repair comes next";
 }
 
 // As an accountant has them, who keeps the books of many companies.
@@ -212,24 +212,19 @@ TEST_P(LocalLossTest, TheLastDocumentsOfHundredsOfSeriesAreKnown)
 }
 
 // Older data know no last documents, and on a new computer nobody can seal any until a supervisor has brought the keys.
-TEST_P(LocalLossTest, OlderDataOnANewComputerAccuseNobody)
+TEST_P(LossTest, OlderDataOnANewComputerAccuseNobody)
 {
     ExchangeKeysWith(1, "segredo1");
     ExecSQL("ALTER TABLE TIPOS_DOCUMENTO DROP ULTIMOS");
     TDatabase::Main().Disconnect();
     TDatabase::Main().Connect(login);
     const QString file = Backup(Order());
-    const TDatabaseLogin log = TBackupLog::Place();
-    TDatabase::Main().Disconnect();
-    TFirebirdServices(log).Remove();
-    TFirebirdServices(login).Remove();
-    const QTemporaryDir newComputer;
-    qputenv("MERCALO_DATA", newComputer.path().toUtf8());
-    CreateDatabase(login);
-    TDatabase::Main().Connect(login);
-    ASSERT_EQ(EnsureInstallationKeys(), "");
+    BeginOnANewComputer();
     RestoreAndLeavePending(file);
     EXPECT_NE(EnsureInstallationKeys(), "");
+    // The supervisor may come to any of them first.
+    if (GetParam())
+        SitDownAtANewWorkstation();
     ExchangeKeysWith(1, "segredo1");
     ASSERT_EQ(EnsureInstallationKeys(), "");
     const auto accuses = [] {
@@ -337,6 +332,7 @@ TEST_P(LossTest, ARepairNamesItsLossAndSparesTheSoundBackup)
     const QString sound = Backup(Order());
     Damage("DOC_CAB_CLI", TPageKind::Rows, 1);
     ask.Expect("Preparar BD para Cópia de Segurança?", TScriptedAsk::No);
+    ask.Expect("Os dados ficaram como estavam, danificados");
     EXPECT_EQ(RunRepair({ask}), TRunEnd::GivenUp);
     EXPECT_EQ(Kept() + Leftovers(), QStringList());
 
@@ -347,7 +343,7 @@ TEST_P(LossTest, ARepairNamesItsLossAndSparesTheSoundBackup)
     EXPECT_THAT(Log(),
                 testing::AllOf(HasSubstr(count), HasSubstr("Série 01, até Fatura 2601/0000" + std::to_string(Docs()))));
     EXPECT_THAT(Log(), HasSubstr("Falta: Fatura 2601/0000" + std::to_string(Docs() + 1))) << "the backup log knows it";
-    EXPECT_EQ(Series(), "01P,02P");
+    EXPECT_EQ(Series(), "01P,02S") << "the other still ends as it did";
     EXPECT_EQ(Kept().size(), 1);
     ask.Expect("Continuar com os dados como ficaram?", TScriptedAsk::No);
     ask.Expect("fica por resolver");
@@ -377,8 +373,13 @@ TEST_P(LossTest, RowsThatPointNowhereStopNeitherTheRepairNorARestore)
         ask.Expect("tentar primeiro a reparação sem o servidor");
         EXPECT_EQ(RunRepair({ask}), TRunEnd::GivenUp);
     } else {
-        Repair("Documentos de clientes perdidos");
-        EXPECT_EQ(Series(), "01P,02P");
+        QStringList steps;
+        ask.Expect("Preparar BD para Cópia de Segurança?");
+        ask.Expect("Documentos de clientes perdidos");
+        const auto watch = [&steps](const QString &step, int, int) { return steps << step, true; };
+        ASSERT_EQ(RunRepair({ask, watch}), TRunEnd::Done);
+        EXPECT_FALSE(steps.contains("A compactar os dados")) << "a sweep could bring back what a kill has cut off";
+        EXPECT_EQ(Series(), "01S,02S") << "both still end as they did";
     }
     ask.Expect("Indique o motivo", "Ensaio");
     EXPECT_EQ(RunRestore(sound, {acceptingLoss}).end, TRunEnd::Done);
@@ -392,7 +393,7 @@ TEST_P(LossTest, ABackupThatLacksTheDroppedDocumentsSettlesNothing)
     Damage("DOC_CAB_CLI");
     Repair("Documentos de clientes perdidos: 31");
     RestoreAndLeavePending(file);
-    EXPECT_EQ(Series(), "01P,02P");
+    EXPECT_EQ(Series(), "01P,02S");
     EXPECT_TRUE(ReadLossRecord().RepeatsNumbers());
 }
 
@@ -450,5 +451,5 @@ TEST_P(LossTest, AKilledRepairLeavesTheDamageOrItsLossPending)
     if (!ReadLossRecord().IsPending())
         Repair("Documentos de clientes perdidos");
     EXPECT_LT(Docs(), 31);
-    EXPECT_EQ(Series(), "01P,02P");
+    EXPECT_EQ(Series(), "01P,02S");
 }

@@ -2,7 +2,11 @@
 #include "backup/loss/settlement.h"
 #include "backup/rescue.h"
 #include "backup/runs/repairrun.h"
+#include "certification/lostnumbers.h"
 #include "certification/seal.h"
+#include "certification/series.h"
+#include "documents/posting.h"
+#include "frame/start/cleanend.h"
 #include "frame/start/connection.h"
 #include "platform/database/damage.h"
 #include "platform/system/installation.h"
@@ -47,16 +51,17 @@ protected:
         DamageSystemIndex(DataFile());
         TDatabase::Main().Connect(login);
     }
-    static QByteArray Content(const QString &path)
-    {
-        QFile file(path);
-        return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
-    }
     static std::string Told(const TScriptedAsk &ask) { return ask.heard.last().toStdString(); }
 
     QByteArray formerPage;
 };
 INSTANTIATE_TEST_SUITE_P(, ProofTest, testing::Values(false, true), EngineName);
+
+// What a server does in processes of its own.
+class LocalProofTest : public ProofTest
+{
+};
+INSTANTIATE_TEST_SUITE_P(, LocalProofTest, testing::Values(false), EngineName);
 
 TEST_P(ProofTest, ABackupThatLacksDocumentsTakesNoName)
 {
@@ -81,6 +86,7 @@ TEST_P(ProofTest, ABackupThatLacksDocumentsTakesNoName)
             EXPECT_THAT(Told(ask),
                         HasSubstr("documentos de clientes que já constavam dos dados, entre eles: Fatura 2601/0000"));
             EXPECT_TRUE(damage.Seen());
+            EXPECT_FALSE(CheckAfterUncleanEnd()) << "every start offers the repair";
         }
         EXPECT_TRUE(Content(sound) == content);
 
@@ -90,6 +96,7 @@ TEST_P(ProofTest, ABackupThatLacksDocumentsTakesNoName)
         ask.Expect("Documentos de clientes perdidos: ");
         ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
         ASSERT_LT(Docs(), 47);
+        EXPECT_TRUE(CheckAfterUncleanEnd()) << "until there has been one";
         EXPECT_TRUE(ReadLossRecord().IsPending());
         EXPECT_EQ(Backup(Order(true)),
                   QString(sound).replace(".fbk", "_reparada" + ReadLossRecord().repaired.toString("HHmmss") + ".fbk"));
@@ -100,6 +107,77 @@ TEST_P(ProofTest, ABackupThatLacksDocumentsTakesNoName)
         EXPECT_EQ(Docs(), 47);
         EXPECT_FALSE(ReadLossRecord().IsPending());
     }
+}
+
+TEST_P(ProofTest, NoKindOfNumberedDocumentIsMissedInSilence)
+{
+    struct TKind
+    {
+        const char *table;
+        const char *key;
+        int type;
+        const char *name;
+        int doc = 0;
+    } kinds[] = {
+        {"DOC_CAB_CLI", "CODIGO_DOCUMENTO", ClientType::Receipt, "Recibo 2026/000001"},
+        {"DOC_CAB_CLI", "CODIGO_DOCUMENTO", ClientType::ProForma, "Fatura Pro-Forma 2026/000001"},
+        {"DOC_CAB_CLI", "CODIGO_DOCUMENTO", ClientType::SupplierOrder, "Encomenda a Fornecedores 2026/000001"},
+        {"DOC_CAB_FORN", "CODIGO_DOCUMENTO", SupplierType::Invoice, "Fatura (compras) 2026/000001"},
+        {"DOC_CAB_FORN", "CODIGO_DOCUMENTO", SupplierType::Payment, "Pagamento (compras) 2026/000001"},
+        {"OBRAS", "CODIGO_FOLHA_OBRA", 0, "Folha de Obra 2026/000001"},
+    };
+    for (TKind &kind : kinds) {
+        TParams row{{"ID_EMPRESA", 1}, {"NUMERO", 2026000001}};
+        kind.type != 0 ? row.Set("CODIGO_TIPO", kind.type) : row.Set("CODIGO_CLIENTE", bakery);
+        kind.doc = InsertRow(kind.table, row, kind.key);
+    }
+    Backup(Order());
+    for (const TKind &kind : kinds) {
+        TTransaction undone;
+        DeleteRow(kind.table, {{kind.key, kind.doc}});
+        TBackupLog log;
+        EXPECT_EQ(log.MissingIn(TDatabase::Main(), log.RecordOf(TDatabase::Main()), {}).text,
+                  QString("Falta um documento que já constava dos dados: ") + kind.name + '.');
+    }
+
+    // A payment may be voided.
+    DeleteRow("DOC_CAB_FORN", {{"CODIGO_DOCUMENTO", kinds[4].doc}});
+    KeepFromReturning("DOC_CAB_FORN", SupplierType::Payment, 2026000001, kinds[4].doc);
+    Backup(Order());
+
+    DeleteRow("DOC_CAB_FORN", {{"CODIGO_DOCUMENTO", kinds[3].doc}});
+    ask.Expect("Fatura (compras) 2026/000001");
+    EXPECT_EQ(RunBackup(Order(), {ask}).exitCode, BackupExit::NotMade);
+    ask.Expect("Falta: Fatura (compras) 2026/000001");
+    ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
+    EXPECT_FALSE(HasSuspendedSeries()) << "all of them end as they did";
+    EXPECT_EQ(LastYearNumber(TNumbered::SupplierDocs, SupplierType::Invoice, 2026), 2026000001) << "not given again";
+    Backup(Order());
+}
+
+TEST_P(LocalProofTest, AnEngineWithoutRoomIsNoDamage)
+{
+    const QByteArray usual = qgetenv("FIREBIRD_LOCK");
+    // Nothing can be written there.
+    qputenv("FIREBIRD_LOCK", "/proc");
+    const TDamageWatch damage;
+    ask.Expect("Erro ao efetuar a Cópia de segurança");
+    EXPECT_EQ(RunBackup(Order(), {ask}).exitCode, BackupExit::NotMade);
+    EXPECT_FALSE(damage.Seen()) << Told(ask);
+    qputenv("FIREBIRD_LOCK", usual);
+    EXPECT_TRUE(CheckAfterUncleanEnd());
+}
+
+TEST_P(ProofTest, CancelledRestoresDoNotBlindTheNextBackup)
+{
+    Backup(Order());
+    WriteBackupHistory([](TBackupLog &log) {
+        for (int i = 0; i < 6; ++i)
+            log.AddRecord(TBackupLog::BeforeRestore, "x.fbk", {});
+    });
+    ExecSQL("DELETE FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", first}});
+    ask.Expect("Fatura 2601/000001");
+    EXPECT_EQ(RunBackup(Order(), {ask}).exitCode, BackupExit::NotMade);
 }
 
 TEST_P(ProofTest, DamageThatTheEngineDoesNotSurviveEndsNoProgram)
@@ -128,10 +206,8 @@ TEST_P(ProofTest, DamageThatTheEngineDoesNotSurviveEndsNoProgram)
     Backup(Order(true));
 }
 
-TEST_P(ProofTest, TheScheduledBackupTellsItsFailure)
+TEST_P(LocalProofTest, TheScheduledBackupTellsItsFailure)
 {
-    if (server)
-        return;
     ASSERT_TRUE(SetWorkstationSetting("DBPATH", login.database));
     ASSERT_TRUE(SaveBackupSettings({.folder = stick.path()}));
     const QByteArray sound = Content(DataFile());
@@ -151,20 +227,40 @@ TEST_P(ProofTest, TheScheduledBackupTellsItsFailure)
     }
 }
 
-// The program has ended once, which the mark tells.
-TEST_P(ProofTest, TheStartThatFollowsOneEndedByTheDataOffersABackup)
+TEST_P(LocalProofTest, WhatCannotBeComparedBecauseOfItsIndexesIsKept)
 {
-    if (server)
-        return;
+    const QString file = Backup(Order());
+    IssueUpTo(48);
+    DamageTable("DOC_CAB_CLI", DataFile(), 'U', TPageKind::Index, INT_MAX, 16384 - 34);
+    TDatabase::Main().Connect(login);
+    ask.Expect("Indique o motivo", "Ensaio");
+    ask.Expect("se perdem");
+    ASSERT_EQ(RunRestore(file, {ask}).end, TRunEnd::Done);
+    ASSERT_EQ(Kept().size(), 1) << "the younger invoice stands nowhere else";
+
+    // Nor does it keep the repair from saving that one.
+    TDatabase::Main().Disconnect();
+    ASSERT_TRUE(QFile::remove(DataFile()) && QFile::rename(DataFile(Kept().first()), DataFile()));
+    TDatabase::Main().Connect(login);
+    ask.Expect("Preparar BD para Cópia de Segurança?");
+    ask.Expect("Erros corrigidos.");
+    ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
+    EXPECT_EQ(Docs(), 48);
+}
+
+// The program has ended once, which the mark tells.
+TEST_P(LocalProofTest, TheStartThatFollowsOneEndedByTheDataOffersABackup)
+{
     ASSERT_TRUE(SetWorkstationSetting("DBPATH", login.database));
     TDatabase::Main().Disconnect();
     DamageSystemIndex(DataFile(), TSystemIndex::ByTable);
     const QString mark = DataFolder() + "/abertura";
     ASSERT_TRUE(QFile(mark).open(QFile::WriteOnly));
+    answers.Expect("Verificar e reparar os dados?", "Não");
     answers.Expect("Restaurar uma cópia de segurança?", "Não");
     answers.Expect("Indicar outra localização?", "Não");
     EXPECT_FALSE(ConnectDatabase(RescueLostDatabase));
-    EXPECT_FALSE(QFile::exists(mark));
+    EXPECT_TRUE(QFile::exists(mark)) << "the next start looks first, too";
 }
 
 TEST_P(ProofTest, ABackupThatTheLogDidNotSeeCanBeRestored)

@@ -4,6 +4,7 @@
 #include "certification/seal.h"
 #include "frame/start/connection.h"
 #include "platform/database/damage.h"
+#include "platform/system/installation.h"
 #include "platform/system/settings.h"
 #include "screens/list/grledicao.h"
 #include "screens/list/listrows.h"
@@ -48,6 +49,10 @@ protected:
     }
 };
 INSTANTIATE_TEST_SUITE_P(, RescueTest, testing::Values(false, true), EngineName);
+class LocalRescueTest : public RescueTest
+{
+};
+INSTANTIATE_TEST_SUITE_P(, LocalRescueTest, testing::Values(false), EngineName);
 
 TEST_P(RescueTest, ADatabaseThatIsGoneComesBackFromTheLastBackup)
 {
@@ -128,6 +133,20 @@ TEST_P(RescueTest, ADamagedDatabaseIsKeptAndTellsWhichDocumentsAreLost)
     EXPECT_EQ(Docs(), 2);
     EXPECT_EQ(Kept().size(), 1);
     EXPECT_EQ(ReadLossRecord().Findings().value(1), "Falta: Fatura 2601/000003");
+}
+
+// It is written at each start and each end, and the engine does not survive its damage.
+TEST_P(LocalRescueTest, ATornIndexOfTheSettingsKeepsNobodyOut)
+{
+    Issue(ClientType::Invoice, bakery, {{hammer}});
+    DamageTable("APP_PROPS", DataFile(), 'U', TPageKind::Index, INT_MAX, 16384 - 34);
+    // The last start has ended without a word.
+    Write(DataFolder() + "/abertura", {});
+    answers.Expect("Verificar e reparar os dados?", "Sim");
+    answers.Expect("Preparar BD para Cópia de Segurança?", "Sim");
+    answers.Expect("Não se perdeu nenhum registo");
+    ASSERT_TRUE(ConnectDatabase(RescueLostDatabase));
+    EXPECT_EQ(Docs(), 3) << "also what no backup has";
 }
 
 TEST_P(RescueTest, WhatACutOffConversionHasLeftIsNoDamageOfTheData)

@@ -14,7 +14,7 @@ mkdir "$MERCALO_DATA"
 cases() {
     for deed in invoice long-invoice purchase cancellation; do
         writes=$("$program" count $deed)
-        for write in $(seq $((writes - 1)) -4 $((writes / 2))); do
+        for write in $(seq $((writes - 1)) -$(((writes + 7) / 8)) $((writes / 2))); do
             printf 'kill %s %s %s\n' $deed "$write" program $deed "$write" server
         done
     done

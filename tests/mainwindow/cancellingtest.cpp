@@ -1,5 +1,6 @@
 #include "mainwindow/docbar.h"
 #include "mainwindow/docpage.h"
+#include "mainwindow/docstate.h"
 #include "mainwindow/linking.h"
 #include "mainwindow/mainform.h"
 #include "receivables/account/clientesccdlg.h"
@@ -63,4 +64,21 @@ TEST_F(CancellingTest, APaidInvoiceLeadsToItsReceipts)
         account.close();
     });
     page.BTRecibo->click();
+}
+
+// The codes of suppliers' documents are not those of clients'.
+TEST_F(CancellingTest, OnlyWhatNobodyPaysIsClosedByHand)
+{
+    const auto closable = [](TDocGroup group) {
+        QList<int> types;
+        for (const TDocKind &kind : DocKinds()) {
+            if (kind.group == group && RefuseStateChange(kind, {.state = DocState::Open}).isEmpty())
+                types << kind.docType;
+        }
+        std::ranges::sort(types);
+        return types;
+    };
+    using namespace SupplierType;
+    EXPECT_EQ(closable(TDocGroup::Suppliers), QList<int>({DeliveryGuide, ReturnNote, InternalIn, InternalOut,
+                                                          ClientType::SupplierOrder, ConsignmentGuide}));
 }

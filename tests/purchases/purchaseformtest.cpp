@@ -1,5 +1,7 @@
 #include "frame/dialogs/seleccaodlg.h"
 #include "masterdata/articles/batches.h"
+#include "printing/template/templatestore.h"
+#include "printing/template/validation.h"
 #include "purchases/batches/proplotedlg.h"
 #include "purchases/form/docassocfornec.h"
 #include "purchases/form/docentmercdlg.h"
@@ -47,6 +49,10 @@ protected:
                          .arg(double(line.price.first))
                          .arg(line.article ? line.reference : line.description);
         return texts.join(", ").toStdString();
+    }
+    static void SetArticleReference(const QString &from, const QString &to)
+    {
+        UpdateRow("ARTIGOS", {{"REFERENCIA", from}}, {{"REFERENCIA", to}});
     }
     std::string Goods() const { return Lines(goods->Purchase().doc.lines); }
 
@@ -130,6 +136,53 @@ TEST_F(PurchaseFormTest, GoodsAreScannedWeighedAndReplaced)
     EXPECT_EQ(Goods(), "1 x 12.5 00123, 1 x 2 PAO");
 }
 
+TEST_F(PurchaseFormTest, ALabelOfTheScaleSaysWhatTheCardMustHold)
+{
+    SetCompany({{"CB_PESOVALOR", true}});
+    AddArticle("001234", "Queijo", 9, Reduced);
+    for (const TReferenceKind kind : {TReferenceKind::Internal, TReferenceKind::Supplier, TReferenceKind::Barcode}) {
+        ShowGoods(Purchase(Invoice, {}));
+        for (const auto &[option, itsKind] : {std::pair{goods->FlatRadioButton1, TReferenceKind::Internal},
+                                              {goods->FlatRadioButton2, TReferenceKind::Supplier},
+                                              {goods->FlatRadioButton3, TReferenceKind::Barcode}})
+            if (itsKind == kind)
+                option->click();
+        answers.Expect("a \"Referência Interna\" do artigo tem de ser 00123.", "Ok");
+        TypeInto(goods.get(), "2800123012502\n");
+        SetArticleReference("001234", "00123");
+        TypeInto(goods.get(), "2800123012502\n");
+        ASSERT_EQ(goods->Purchase().doc.lines.rows.size(), 1u);
+        EXPECT_EQ(goods->Purchase().doc.lines.rows[0].quantity, 1.25);
+        SetArticleReference("00123", "001234");
+    }
+}
+
+TEST_F(PurchaseFormTest, TextOverWhichAnArticleIsSoughtOutlivesTheSearch)
+{
+    const int foreign =
+        InsertRow("IVAS", {{"ID_EMPRESA", 2}, {"IVA_CODE", "X"}, {"IVA_TAX", 17}, {"IVA_DESCR", "X"}}, "IVA_ID");
+    AddArticle("ROLHA", "Rolha", 1, foreign);
+    AddArticle("PARAFUSO", "Parafuso", 1, Normal);
+    ShowGoods(Purchase(Invoice, {}));
+    const auto shown = [this](int row) {
+        return (goods->QueryDocDump->Line(row).reference + '|' + goods->QueryDocDump->Line(row).shortDescription)
+            .toStdString();
+    };
+    answers.Expect("Artigo", "Cancelar");
+    TypeInto(goods.get(), "pa\n");
+    EXPECT_EQ(shown(0), "pa|");
+    goods->DBGridDump->GoTo(0, PurchaseColumn::Description);
+    TypeInto(goods.get(), "portes");
+    goods->DBGridDump->GoTo(0, PurchaseColumn::Reference);
+    answers.Expect("Artigo", "Cancelar");
+    TypeInto(goods.get(), "p\n");
+    EXPECT_EQ(shown(0), "p|portes");
+    answers.Expect("Taxas de I.V.A.", "Fechar");
+    answers.Expect("É obrigatório indicar uma taxa de IVA");
+    TypeInto(goods.get(), "rolha\n");
+    EXPECT_EQ(shown(0), "rolha|portes");
+}
+
 TEST_F(PurchaseFormTest, ABarcodeMakesItsLineWhateverTheKindOfReference)
 {
     ShowGoods(Purchase(Invoice, {}));
@@ -152,16 +205,20 @@ TEST_F(PurchaseFormTest, SerialNumbersCountTheUnitsOnceThereAreAny)
 {
     const int drill = AddArticle("BERBEQUIM", "Berbequim", 90, Normal, {{"NUMS_SERIE", true}});
     ShowGoods(Purchase(Invoice, {{drill, 10, 50}}));
-    const auto typeSerials = [this](const char *typed) {
+    const auto typeSerials = [this](const char *typed, const char *question = "", const char *answer = "") {
         answers.Expect("Números de Série", [typed](QWidget *window) {
             TypeInto(window, typed);
             window->close();
         });
+        if (*question)
+            answers.Expect(question, answer);
         Q_EMIT goods->DBGridDump->ButtonClicked(goods->QueryDocDump->index(0, PurchaseColumn::Reference));
     };
     typeSerials("");
     EXPECT_EQ(Goods(), "10 x 50 BERBEQUIM");
-    typeSerials("A1\nB7\n");
+    typeSerials("A1\n", "A linha tem 1 número de série e a quantidade 10.", "Não");
+    EXPECT_EQ(Goods(), "10 x 50 BERBEQUIM");
+    typeSerials("B7\n", "e a quantidade 10.", "Sim");
     EXPECT_EQ(Goods(), "2 x 50 BERBEQUIM");
 }
 
@@ -212,6 +269,32 @@ TEST_F(PurchaseFormTest, AReturnTakesItsLinesFromTheGuideAndNoOthers)
     EXPECT_TRUE(goods->FlatButton3->isEnabled());
 }
 
+TEST_F(PurchaseFormTest, EnterLeadsFromAnImportedPriceToItsQuantity)
+{
+    Buy(ConsignmentGuide, {{hammer, 5, 4}, {bread, 9, 1}});
+    ShowGoods(Purchase(ReturnNote, {}));
+    ExpectChoice("Importação de documentos [Guias de Consignação]");
+    goods->FlatButton3->click();
+    goods->DBGridDump->GoTo(1, PurchaseColumn::Price1);
+    TypeInto(goods.get(), "3,5\n2\n1\n");
+    EXPECT_EQ(Goods(), "0 x 0 Guia Consignação nº 2026000001, 2 x 3.5 MARTELO, 1 x 1 PAO");
+}
+
+TEST_F(PurchaseFormTest, AnotherSupplierIsPaidInItsOwnWay)
+{
+    const auto paidBy = [](int mode) {
+        TSupplier card = NewSupplier();
+        card.name = "Fornecedor " + QString::number(mode);
+        card.paymentMode = mode;
+        return WriteSupplier(card);
+    };
+    TPurchase purchase = NewPurchase(Invoice);
+    for (const int mode : {2, 3, 0}) {
+        Carrega_Fornecedor(purchase, paidBy(mode));
+        EXPECT_EQ(purchase.doc.paymentMode, mode);
+    }
+}
+
 TEST_F(PurchaseFormTest, TheMarkedLineLeavesTheInvoice)
 {
     Buy(DeliveryGuide, {{bread, 7, 1}});
@@ -230,6 +313,7 @@ TEST_F(PurchaseFormTest, TheMarkedLineLeavesTheInvoice)
     });
     form->FlatButton3->click();
     EXPECT_EQ(Lines(form->Purchase().doc.lines), "1 x 10 MARTELO");
+    EXPECT_EQ(form->lbLinhas->text(), "As linhas juntam-se e retiram-se em \"Doc. Associados\".");
     EXPECT_DOUBLE_EQ(double(form->VALOR_TOTAL1->Value()), 12.3);
     EXPECT_FALSE(form->FlatButton1->isEnabled());
 
@@ -270,12 +354,25 @@ TEST_F(PurchaseFormTest, ThePrintShowsTheDocument)
     purchase.doc.lines.rows[0].discounts[0] = 10;
     purchase.doc.totals = {.vat = {4.14L}, .total = {22.14L}};
     const int guide = Buy(purchase);
-    for (const char *expected : {"Guia de Remessa de Fornecedor", "2026/000001", "Original", "Armazéns do Norte",
-                                 "Portugal", "502011475", "(a1, B7)", "12,30", "23% 22,14", "18,00", "4,14"})
+    for (const char *expected :
+         {"Guia de Remessa de Fornecedor", "2026/000001", "Original", "Armazéns do Norte", "Portugal", "502011475",
+          "02-03-2026", "(a1, B7)", "12,30", "23% 22,14", "18,00", "4,14"})
         EXPECT_THAT(printed(guide), HasSubstr(expected));
 
     const int invoice = Buy(Gathering(Invoice, {guide}));
     EXPECT_THAT(printed(invoice), HasSubstr("Martelo de orelhas"));
+    const std::string notice = "Registo interno de documento de fornecedor. Este documento não serve de fatura.";
+    const auto saysOnce = [&notice](const std::string &text) {
+        return text.find(notice) != std::string::npos && text.find(notice) == text.rfind(notice);
+    };
+    EXPECT_TRUE(saysOnce(printed(invoice)));
+    for (const TTemplate &listed : ListTemplates(1, TTemplateKind::Document, TemplateGroup::Purchases)) {
+        TTemplate older = LoadTemplate(listed.id).value();
+        older.items.removeIf([](const TTemplateItem &item) { return item.description.startsWith("Registo interno"); });
+        older.validationCode = TemplateFingerprint(older);
+        StoreTemplate(older);
+    }
+    EXPECT_TRUE(saysOnce(printed(invoice))) << "with a template that is older than the notice";
     EXPECT_EQ(Outcome(CancelPurchase(invoice)), "ok");
     EXPECT_THAT(printed(invoice), HasSubstr("DOCUMENTO ANULADO"));
 

@@ -144,6 +144,70 @@ TEST_F(PurchasePostingTest, ACorrectionIsCarriedThroughLaterPurchases)
     EXPECT_NEAR(cancelled(first), 4, 1e-9) << "the user has set it in between";
 }
 
+TEST_F(PurchasePostingTest, AnArticleThatCameLateIntoAPurchaseCountsFromThen)
+{
+    const struct
+    {
+        const char *name;
+        std::vector<int> cancelled;
+        double cost;
+    } cases[] = {
+        {"6, then 8 with the late ones, then 6.50", {}, 6.5},
+        {"without the late ones", {0}, 70 / 15.0},
+        {"without those that were there before them", {1}, 7},
+        {"without the last", {2}, 8},
+        {"one after the other", {0, 2}, 6},
+        {"in the other order", {2, 1}, 12},
+    };
+    for (int number = 0; const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        const int port = AddArticle("PORTO" + QString::number(++number), "Porto", 10, Normal,
+                                    {{"STOCK_EXISTENTE", 0}, {"ULTIMO_PRECO_CUSTO1", 0}});
+        std::vector<int> bought{Buy(Invoice, {{hammer}}), Buy(Invoice, {{port, 10, 6}})};
+        TPurchase edit = OpenPurchase(bought[0]).value();
+        AddItem(edit, {port, 5, 12});
+        Buy(edit);
+        bought.push_back(Buy(Invoice, {{port, 5, 2}}));
+        for (const int purchase : c.cancelled)
+            EXPECT_EQ(Outcome(CancelPurchase(bought[size_t(purchase)])), "ok");
+        EXPECT_NEAR(Cost(port), c.cost, 1e-9);
+    }
+}
+
+TEST_F(PurchasePostingTest, AnArticleThatLeavesAPurchaseAndComesBackCountsFromThen)
+{
+    const int port = AddArticle("PORTO", "Porto", 10, Normal, {{"STOCK_EXISTENTE", 0}, {"ULTIMO_PRECO_CUSTO1", 0}});
+    const int first = Buy(Invoice, {{port, 10, 6}, {hammer}});
+    const int second = Buy(Invoice, {{port, 5, 12}});
+    TPurchase edit = OpenPurchase(first).value();
+    DeletePurchaseLine(edit, 0);
+    Buy(edit);
+    EXPECT_NEAR(Cost(port), 12, 1e-9);
+    Issue(ClientType::Invoice, bakery, {{port, 3, 15}});
+    edit = OpenPurchase(first).value();
+    AddItem(edit, {port, 10, 6});
+    Buy(edit);
+    EXPECT_NEAR(Cost(port), (2 * 12 + 60) / 12.0, 1e-9);
+    EXPECT_EQ(Outcome(CancelPurchase(second)), "ok");
+    EXPECT_NEAR(Cost(port), 6, 1e-9) << "what was sold came from it, so nothing of it is left to weigh";
+}
+
+TEST_F(PurchasePostingTest, ACostHasHadItsDiscountAlready)
+{
+    UpdateRow("FORNECEDORES", {{"CODIGO_FORNECEDOR", supplier}}, {{"DESCONTO", 10}});
+    const int port = AddArticle("PORTO", "Porto", 10, Normal, {{"STOCK_EXISTENTE", 0}, {"ULTIMO_PRECO_CUSTO1", 0}});
+    Buy(Invoice, {{port, 10, 5, 10}});
+    const auto proposed = [&](int article, bool atCostPrice) {
+        TPurchase purchase = Purchase(Invoice, {});
+        purchase.atCostPrice = atCostPrice;
+        const TDocLine line = Carrega_Artigo(purchase, {article}).value();
+        return std::pair(double(line.price.first), double(line.discounts[0]));
+    };
+    EXPECT_EQ(proposed(port, true), std::pair(4.5, 0.0));
+    EXPECT_EQ(proposed(port, false), std::pair(0.0, 10.0)) << "a price that is typed is the list's";
+    EXPECT_EQ(proposed(hammer, true), std::pair(0.0, 10.0)) << "it has no cost yet";
+}
+
 TEST_F(PurchasePostingTest, TheSamePaperTwiceIsAskedAbout)
 {
     TPurchase purchase = Purchase(Invoice, {{hammer}});

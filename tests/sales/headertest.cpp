@@ -2,6 +2,8 @@
 #include "sales/salechoices.h"
 #include "tests/sales/business.h"
 
+#include <gmock/gmock.h>
+
 using namespace ClientType;
 
 class SaleHeader : public BusinessTest
@@ -101,6 +103,12 @@ TEST_F(SaleHeader, OffersTheSeriesThatSuit)
     Register(spareSeries, CreditNote);
     ask.Expect("Não foram detetadas séries de RIC");
     EXPECT_EQ(Series({CreditNote}), QStringList({"N01-Normal", "N02-Normal"}));
+
+    ExecSQL("UPDATE DOC_SERIES SET SRS_ACTIVO = 'P' WHERE SRS_CODIGO = '11'");
+    ask.Expect("A série 11 está suspensa, porque se perderam documentos");
+    TSale sale = NewSale({CreditNote}, ask);
+    EXPECT_THAT(CheckSeriesChosen(sale.series, CreditNote, sale.WorkDay)->text.toStdString(),
+                testing::StartsWith("Indicar uma série.\r\rA série 11 está suspensa"));
 }
 
 TEST_F(SaleHeader, ProposesTheSeriesThatWasUsedLast)

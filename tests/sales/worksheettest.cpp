@@ -99,6 +99,22 @@ TEST_F(WorkSheets, AFailureStoresNothingAndHoldsNoLock)
     EXPECT_GT(TRowLock().Lock("SELECT CODIGO_TIPO FROM TIPOS_DOCUMENTO WHERE CODIGO_TIPO = 97 WITH LOCK"), 0);
 }
 
+TEST_F(WorkSheets, OneThatALostServerCommittedIsNotStoredTwice)
+{
+    const TWorkSheet stored = Store(Draft());
+    std::optional<TWorkSheet> unconfirmed = stored;
+    TWorkSheet again = Draft();
+    EXPECT_EQ(Outcome(StoreWorkSheet(again, {}, TSheetStep::Save, &unconfirmed)), "ok");
+    EXPECT_EQ(again, stored);
+    EXPECT_TRUE(unconfirmed) << "the user has to be told";
+
+    unconfirmed->number = 2026000009;
+    again = Draft();
+    EXPECT_EQ(Outcome(StoreWorkSheet(again, {}, TSheetStep::Save, &unconfirmed)), "ok");
+    EXPECT_EQ(again.number, 2026000002) << "after a power cut the code was another sheet's";
+    EXPECT_FALSE(unconfirmed);
+}
+
 TEST_F(WorkSheets, WhatWasDeletedWhileItWasTypedIsNamed)
 {
     TWorkSheet sheet = Draft();

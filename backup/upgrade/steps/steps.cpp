@@ -1,5 +1,6 @@
 #include "backup/upgrade/steps/steps.h"
 
+#include "backup/upgrade/steps/coststeps.h"
 #include "backup/upgrade/steps/documentsteps.h"
 #include "backup/upgrade/steps/masterdatasteps.h"
 #include "backup/upgrade/steps/purchasesteps.h"
@@ -75,6 +76,7 @@ static constexpr TConversionStep Steps[] = {
     {207, "Devoluções de consignações", TieReturnsToConsignments},
     {Always, "Stock movimentado", MarkWhatLinesMoved},
     {Always, "Estados das compras", RestatePurchases},
+    {208, "Ordem dos custos", OrderFormerCosts},
 
     // The company's templates are adapted before the program's, which must not change, join them.
     {144, "Modelos antigos", AdaptOldestTemplates},

@@ -16,6 +16,8 @@
 #include "platform/system/shell.h"
 #include "platform/text/mask.h"
 
+#include <QStyle>
+
 // Warranty, serial numbers, second unit, manufacturer, model, compatible articles and publications are shown as they
 // are stored, and can be changed only where this setting says so.
 static bool ArticleDetailsInUse()
@@ -33,6 +35,8 @@ TFichaArtigoDlg::TFichaArtigoDlg(const TCardRequest &request, QWidget *owner)
     LoadLookupLists();
     ConnectControls();
     Start();
+    // The first save shortens it, and the fields beside it stay where they are.
+    chkBalanca->setMinimumWidth(chkBalanca->sizeHint().width());
 }
 
 void TFichaArtigoDlg::ConnectControls()
@@ -40,6 +44,7 @@ void TFichaArtigoDlg::ConnectControls()
     const auto on = [this](auto *control, auto signal, const std::function<void()> &handler) {
         connect(control, signal, this, [this, handler] { Guarded(handler); });
     };
+    on(Referencia, &QLineEdit::textChanged, [this] { MarkMissingReference(); });
     on(Tipos, &QComboBox::activated, [this] { TiposClick(); });
     on(lstTipoComp, &QComboBox::activated, [this] { lstTipoCompClick(); });
     on(btDefComp, &QToolButton::clicked, [this] { btDefCompClick(); });
@@ -61,11 +66,11 @@ void TFichaArtigoDlg::ConnectControls()
         if (Company().exchangeRate != 0)
             ultimo_preco_custo1->SetValue(ultimo_preco_custo2->Value() / Company().exchangeRate);
     });
-    on(calculo, &QCheckBox::clicked, [this] { ShowMarginPrices(); });
+    on(calculo, &QCheckBox::clicked, [this] { ShowPrices(); });
     for (TKeyCombo *list : {margens, lstIvas})
-        on(list, &TKeyCombo::KeyChosen, [this] { ShowMarginPrices(); });
+        on(list, &TKeyCombo::KeyChosen, [this] { ShowPrices(); });
     for (TNumberEdit *cost : {ultimo_preco_custo1, ultimo_preco_custo2})
-        on(cost, &TNumberEdit::ValueEdited, [this] { ShowMarginPrices(); });
+        on(cost, &TNumberEdit::ValueEdited, [this] { ShowPrices(); });
     on(FlatButton5, &QPushButton::clicked, [this] { ShowCompatibleArticles(m_loaded, Consulting(), this); });
     on(FlatButton6, &QPushButton::clicked, [this] { ShowArticlePublications(m_loaded, Consulting(), this); });
 }
@@ -115,11 +120,12 @@ void TFichaArtigoDlg::ShowArticle(const TArticle &article)
     lstTipoComp->setCurrentIndex(int(article.composite));
     FOTOGRAFIA->SetData(article.picture);
     DBGrid1->SetPrices(article.prices);
-    m_typedPrices.reset();
     TabPrecario->setCurrentIndex(KeptPrices);
     FlatTabControl2->setCurrentIndex(Notes);
     if (!Consulting())
         FlatButton2->setText(article.id == 0 ? "&Guardar artigo" : "&Guardar");
+    m_stoppedStock = false;
+    MarkMissingReference();
     ShowUndistributed();
     ShowAccess();
     MarkSaved();
@@ -145,7 +151,7 @@ void TFichaArtigoDlg::ShowAccess()
 {
     const bool stored = m_loaded.id != 0;
     const TComposite kind = ShownComposite();
-    ShowPriceSource();
+    ShowPrices();
     btDefComp->setEnabled(kind != TComposite::No);
     btDefLote->setEnabled(chkLote->isChecked());
     FlatButton5->setEnabled(stored && m_detailsInUse);
@@ -157,6 +163,11 @@ void TFichaArtigoDlg::ShowAccess()
         DBGrid1->SetReadOnly(true);
         return;
     }
+    // What needs a stored article says so.
+    const QString later = stored ? "" : ", depois de guardar";
+    lstTipoComp->setItemText(int(TComposite::No), stored ? CompositeCaption(TComposite::No) : "Depois de guardar");
+    chkLote->setText("Lotes" + later);
+    chkBalanca->setText("Usa balança" + later);
     const bool ownStock = HasOwnStock(kind);
     const bool margins = ModuleInUse(TModule::Margins);
     Descricao->setReadOnly(m_descriptionFixed);
@@ -174,35 +185,19 @@ void TFichaArtigoDlg::ShowAccess()
     Enable({Artigo_Garantia, Meses_Garantia, Artigo_Serie}, m_detailsInUse && ownStock);
 }
 
-bool TFichaArtigoDlg::PricedByMargin() const
+// The grid shows what a save would give, and says why prices cannot be typed.
+void TFichaArtigoDlg::ShowPrices()
 {
-    return calculo->isChecked() && margens->Key() != 0 && HasOwnStock(ShownComposite())
-           && ModuleInUse(TModule::Margins);
-}
-
-// The grid shows what the save will make of the prices, and the former ones again when the margin is given up.
-void TFichaArtigoDlg::ShowMarginPrices()
-{
-    ShowPriceSource();
-    if (PricedByMargin()) {
-        if (!m_typedPrices)
-            m_typedPrices = DBGrid1->Prices();
-        DBGrid1->SetPrices(PricesByMargin(ReadControls()));
-    } else if (m_typedPrices) {
-        DBGrid1->SetPrices(*std::exchange(m_typedPrices, {}));
-    }
-}
-
-// Says why prices cannot be typed, or would not stay as they are typed.
-void TFichaArtigoDlg::ShowPriceSource()
-{
+    const QList<TArticlePrice> computed = PricesOnSave(ReadControls());
+    if (!Consulting())
+        DBGrid1->SetComputed(computed);
     QString source;
     if (m_loaded.id == 0)
         source = "Indique-os depois de guardar";
     else if (ShownComposite() == TComposite::AtSale)
         source = "Soma dos componentes";
-    else if (PricedByMargin())
-        source = "Calculados pela margem";
+    else if (!computed.isEmpty())
+        source = Consulting() ? "Calculados pela margem" : "Calculados pela margem ao guardar";
     lbOrigemPrecos->setText(source);
     lbOrigemPrecos->setVisible(!source.isEmpty());
 }
@@ -251,8 +246,21 @@ void TFichaArtigoDlg::ShowLastMovements()
     }
 }
 
+void TFichaArtigoDlg::MarkMissingReference()
+{
+    Referencia->setProperty("missing", !Consulting() && Referencia->text().trimmed().isEmpty());
+    Referencia->style()->polish(Referencia);
+}
+
 void TFichaArtigoDlg::TiposClick()
 {
+    if (Tipos->currentData() == ServiceType && chkMovStk->isChecked()) {
+        chkMovStk->setChecked(false);
+        m_stoppedStock = true;
+        chkMovStkClick();
+    } else if (Tipos->currentData() != ServiceType && std::exchange(m_stoppedStock, false)) {
+        chkMovStk->setChecked(true);
+    }
     if (Tipos->currentData() != ProductType)
         Categorias->setCurrentIndex(-1);
     else if (Categorias->currentIndex() < 0)
@@ -280,10 +288,10 @@ void TFichaArtigoDlg::btDefCompClick()
     if (dialog.ShowModal() != mrOk)
         return;
     m_composed = true;
+    // The composition's save has summed what is stored.
     if (m_loaded.composite == TComposite::AtSale)
         m_loaded.prices = LoadArticlePrices(m_loaded.id);
-    if (ShownComposite() == TComposite::AtSale)
-        DBGrid1->SetPrices(SummedPrices(m_loaded.id));
+    ShowPrices();
 }
 
 // Components of an article that never became a composite would be in use where nobody sees them.

@@ -123,15 +123,14 @@ private:
     TArticle NextArticle() const;
     void ShowArticle(const TArticle &article);
     void ShowAccess();
-    bool PricedByMargin() const;
-    void ShowPriceSource();
-    void ShowMarginPrices();
+    void ShowPrices();
     void ShowUndistributed();
     void WarnOfNoPriceList();
     void ShowComputedPrices();
     void ShowLastMovements();
     TArticle ReadControls() const;
 
+    void MarkMissingReference();
     void TiposClick();
     void lstTipoCompClick();
     void btDefCompClick();
@@ -144,9 +143,9 @@ private:
 
     TArticleFields m_fields;
     TArticle m_loaded;
-    std::optional<QList<TArticlePrice>> m_typedPrices;  // while the grid shows those of the margin
     int m_writtenId = 0;
-    bool m_composed = false;  // a composition was saved, perhaps before the kind that needs it
+    bool m_composed = false;      // a composition was saved, perhaps before the kind that needs it
+    bool m_stoppedStock = false;  // by the choice of a service, which may be taken back
     bool m_descriptionFixed = false;
     bool m_detailsInUse;
 };

@@ -132,6 +132,9 @@ void TFichaArtigoDlg::DressControls()
     OBSERVACOES->setTabChangesFocus(true);
     OBSERVACOES->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
     Qt_Unid2->setToolTip("Quantidade por cada Unidade");
+    Preco_Mult->setToolTip("Ao vender o artigo, escolhe-se o preço entre os dos vários preçários.");
+    chkBalanca->setToolTip(
+        "A etiqueta da balança traz a \"Referência Interna\" do artigo, que tem de ter cinco algarismos.");
     LoadResGlyph(btDefComp, "production");
     btDefComp->setToolTip("Ficha de Composição");
     LoadResGlyph(btDefLote, "stock");

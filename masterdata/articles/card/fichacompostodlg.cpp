@@ -180,6 +180,7 @@ void TFichaCompostoDLG::ListArticles()
         " AND A.REFERENCIA COLLATE WIN_PTBR STARTING WITH CAST(:PESQUISA AS VARCHAR(255))",
         " AND A.DESCRICAO COLLATE WIN_PTBR STARTING WITH CAST(:PESQUISA AS VARCHAR(255))",
         " AND A.STOCK_EXISTENTE = :PESQUISA", " AND L.LOTE_QTD = :PESQUISA"};
+    const char *const kinds = m_kind == TComposite::AtSale ? "<>" : "<";
     const int search = Pesquisa->currentIndex();
     const QString text = StorableText(FPesquisa->text().left(TArticle::DescriptionSize));
     const bool all = search >= ByStock ? PesquisaNum->Value() == 0 : text.trimmed().isEmpty();
@@ -188,8 +189,8 @@ void TFichaCompostoDLG::ListArticles()
                          " FROM ARTIGOS A"
                          " LEFT JOIN LOTES_DUMP L ON L.ID_ARTIGO = A.ID_ARTIGO"
                          " WHERE A.ID_EMPRESA = :EMPRESA AND A.ACTIVO = 'S' AND A.TIPO_COMPOSTO %1 :NA_VENDA%2"
-                         " ORDER BY A.ID_EMPRESA, A.REFERENCIA")
-                     .arg(m_kind == TComposite::AtSale ? "<>" : "<", all ? "" : conditions[search], BatchName),
+                         " ORDER BY A.ID_EMPRESA, A.REFERENCIA%4")
+                     .arg(kinds, all ? "" : conditions[search], BatchName, all ? "" : QString(", ") + BatchOrder),
                  TParams{{"EMPRESA", CurrentCompanyId()},
                          {"NA_VENDA", TComposite::AtSale},
                          {"PESQUISA", search >= ByStock ? TSqlValue(PesquisaNum->Value()) : TSqlValue(text)}});

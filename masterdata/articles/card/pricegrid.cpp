@@ -20,9 +20,10 @@ public:
     {
         if (role != Qt::DisplayRole && role != Qt::EditRole)
             return {};
-        const TArticlePrice &line = Lines()[cell.row()];
         if (cell.column() == Name)
-            return line.name;
+            return Lines()[cell.row()].name;
+        const TArticlePrice *computed = Computed(cell);
+        const TArticlePrice &line = computed ? *computed : Lines()[cell.row()];
         const bool first = cell.column() == Price1;
         const double price = first ? line.price1 : line.price2;
         return role == Qt::EditRole ? QVariant(price) : FormatMask(first ? Company().maskPr : Company().mask2, price);
@@ -41,12 +42,29 @@ public:
 
     Qt::ItemFlags flags(const QModelIndex &cell) const override
     {
-        return TLineModel::flags(cell).setFlag(Qt::ItemIsEditable, cell.column() > Name);
+        return TLineModel::flags(cell).setFlag(Qt::ItemIsEditable, cell.column() > Name && !Computed(cell));
     }
 
-    bool HasButton(const QModelIndex &cell) const override { return cell.column() > Name && !m_grid->IsReadOnly(); }
+    bool HasButton(const QModelIndex &cell) const override
+    {
+        return flags(cell) & Qt::ItemIsEditable && !m_grid->IsReadOnly();
+    }
+
+    void SetComputed(const QList<TArticlePrice> &prices)
+    {
+        m_computed = prices;
+        Q_EMIT dataChanged(index(0, 0), index(rowCount() - 1, columnCount() - 1));
+    }
 
 private:
+    // Null where the save leaves the price as it is.
+    const TArticlePrice *Computed(const QModelIndex &cell) const
+    {
+        const auto found = std::ranges::find(m_computed, Lines()[cell.row()].priceList, &TArticlePrice::priceList);
+        return found == m_computed.end() ? nullptr : &*found;
+    }
+
+    QList<TArticlePrice> m_computed;
     TPriceGrid *m_grid;
 };
 
@@ -75,6 +93,11 @@ void TPriceGrid::SetPrices(const QList<TArticlePrice> &prices)
 {
     m_prices->SetLines(prices);
     setCurrentIndex(m_prices->index(0, Price1));
+}
+
+void TPriceGrid::SetComputed(const QList<TArticlePrice> &prices)
+{
+    m_prices->SetComputed(prices);
 }
 
 bool TPriceGrid::MoveOn(const QModelIndex &cell)

@@ -3,7 +3,8 @@
 #include "masterdata/articles/articleprices.h"
 #include "screens/linegrid.h"
 
-// The prices of an article, a line for each price list. Typing one currency sets the other.
+// The prices of an article, a line for each price list. Typing one currency sets the other. A price that the save will
+// compute stands before the typed one, which is kept behind it.
 class TPriceGrid : public TLineGrid
 {
     Q_OBJECT
@@ -13,8 +14,10 @@ public:
 
     explicit TPriceGrid(QWidget *parent = nullptr);
 
+    // As they are stored or were typed.
     const QList<TArticlePrice> &Prices() const;
     void SetPrices(const QList<TArticlePrice> &prices);
+    void SetComputed(const QList<TArticlePrice> &prices);
 
     QSize sizeHint() const override;
 

@@ -172,6 +172,41 @@ TEST_F(Conversion, ReturnsNameTheirLinesAndLeaveTheRestOpen)
     EXPECT_EQ(LoadSupplierDocHeader(guide)->state, DocState::Open);
 }
 
+TEST_F(Conversion, CostsKnowTheOrderInWhichPurchasesChangedThem)
+{
+    const auto save = [this](TPurchase purchase, const std::vector<TItem> &items) {
+        for (const TItem &item : items) {
+            TDocLine line = Carrega_Artigo(purchase, {item.article, 0}).value();
+            line.quantity = item.quantity;
+            line.price.first = item.price.value();
+            EXPECT_EQ(Outcome(PutPurchaseLine(purchase, int(purchase.doc.lines.rows.size()), line, ask)), "ok");
+        }
+        CalcTotais(purchase);
+        if (!RowExists("SELECT 1 FROM DOC_CAB_FORN"))
+            ask.Expect("primeiro documento", "1");
+        EXPECT_EQ(Outcome(PostPurchase(purchase, ask)), "ok");
+        return purchase.doc.code;
+    };
+    TPurchase blank = NewPurchase(SupplierType::Invoice);
+    Carrega_Fornecedor(blank, supplier);
+    const int port = AddArticle("PORTO", "Porto", 10, Normal, {{"STOCK_EXISTENTE", 0}, {"ULTIMO_PRECO_CUSTO1", 0}});
+    // 6, then 8 with the late one, then 6.50. The last correction rewrites lines that had been there.
+    const int first = save(blank, {{hammer, 1, 3}});
+    const int second = save(blank, {{port, 10, 6}});
+    save(OpenPurchase(first).value(), {{port, 5, 12}});
+    save(blank, {{port, 5, 2}});
+    save(OpenPurchase(second).value(), {{bread, 1, 1}});
+    const auto cost = [port] { return LoadArticle(port)->cost1; };
+    EXPECT_NEAR(cost(), 6.5, 1e-9);
+
+    Run("DROP INDEX CUSTOS_ANTERIORES_IDX1; ALTER TABLE CUSTOS_ANTERIORES DROP ORDEM; UPDATE ZOR SET VERSAOBD = 207;");
+    EXPECT_EQ(Text(Convert().failures), "");
+    EXPECT_EQ(Outcome(CancelPurchase(first)), "ok");
+    EXPECT_NEAR(cost(), 70 / 15.0, 1e-9);
+    EXPECT_EQ(Outcome(CancelPurchase(second)), "ok");
+    EXPECT_NEAR(cost(), 2, 1e-9);
+}
+
 TEST_F(Conversion, Version186HadStatesOfItsOwn)
 {
     const int order = Issue(Order, bakery, {{hammer}});

@@ -3,7 +3,9 @@
 #include "certification/seal.h"
 #include "frame/start/connection.h"
 #include "frame/start/version.h"
+#include "platform/database/damage.h"
 #include "tests/backup/backuptest.h"
+#include "tests/backup/damagedpages.h"
 
 // The business's own data, as the version before this one has left them.
 class OlderData : public BackupTest
@@ -45,7 +47,7 @@ INSTANTIATE_TEST_SUITE_P(, LocalOlderData, testing::Values(false), EngineName);
 TEST_P(OlderData, BecomePresentWholeWhateverMomentTheyAreKilledAt)
 {
     const auto before = AllRows();
-    for (const char *step : {"estruturas", "A substituir", "A substituir"}) {
+    for (const char *step : {server ? "estruturas" : "A converter", "A substituir", "A substituir"}) {
         SCOPED_TRACE(step);
         Kill(OwnData, step, server ? 900 : 50);
         EXPECT_EQ(Changed(before), "");
@@ -61,7 +63,7 @@ TEST_P(OlderData, BecomePresentWholeWhateverMomentTheyAreKilledAt)
     EXPECT_EQ(EnsureInstallationKeys(), "");
     EXPECT_EQ(CheckDocSeal(first), SealState::Intact);
     EXPECT_NE(Issue(ClientType::Invoice, bakery, {{hammer}}), 0);
-    answers.Expect("Versão da Base de Dados (207) diferente da necessária (206)");
+    answers.Expect(QString("Versão da Base de Dados (%1) diferente da necessária (206)").arg(ProgramVersion));
     EXPECT_FALSE(CheckDBVersion(206)) << "a workstation that still has the older program";
 
     RemoveScratchDatabases();
@@ -85,6 +87,17 @@ TEST_P(OlderData, StayWhileAnotherWorkstationIsOpenOrTheUserSaysNo)
     }
     EXPECT_EQ(Version(), 206);
     EXPECT_EQ(Leftovers(), QStringList());
+}
+
+TEST_P(OlderData, ThatAreDamagedLeadToTheRepair)
+{
+    DamageTable("DOC_DUMP_CLI", DataFile(), '\0');
+    TDatabase::Main().Connect(login);
+    const TDamageWatch damage;
+    ask.Expect("Converter agora?");
+    ask.Expect("Ficaram como estavam.");
+    EXPECT_EQ(RunDataUpgrade({ask}), TRunEnd::GivenUp);
+    EXPECT_TRUE(damage.Seen()) << "or the program would end at each start";
 }
 
 TEST_P(LocalOlderData, NeedRoomOnTheDisk)

@@ -149,6 +149,33 @@ TEST_F(SelectionTest, FindsArticlesAndTheirLots)
     EXPECT_EQ(Found({.mode = SelMode::Articles, .companyId = 1, .text = "a10"}, "LOTE_ALL"), QStringList({"L1", "L2"}));
 }
 
+TEST_F(SelectionTest, ProposesTheLotThatHasToGoFirst)
+{
+    const int wine = AddArticle(1, "VINHO", "Vinho");
+    const struct
+    {
+        const char *name;
+        const char *properties;
+        int held;
+        QDate bestBefore;
+    } lots[] = {{"empty", "Lote Firme", 0, {}},        {"sold out", "Tinto", 0, {2026, 4, 1}},
+                {"without a date", "Branco", 3, {}},   {"later", "Tinto", 9, {2027, 1, 1}},
+                {"sooner", "Tinto", 1, {2026, 12, 1}}, {"nameless", "Lote Firme", 5, {}}};
+    for (const auto &lot : lots) {
+        InsertRow("LOTES_DUMP", {{"ID_ARTIGO", wine},
+                                 {"REFERENCIA_LOTE", lot.name},
+                                 {"LOTE_ALL", lot.properties},
+                                 {"LOTE_QTD", lot.held},
+                                 {"LOTE_VAL8", lot.bestBefore}});
+    }
+    TSelectionQuery search{.mode = SelMode::Articles, .companyId = 1, .text = "vin"};
+    const QStringList expected{"sooner Tinto",        "later Tinto",    "without a date Branco",
+                               "nameless Lote Firme", "sold out Tinto", "empty Lote Firme"};
+    EXPECT_EQ(Found(search, "LOTE_ALL"), expected);
+    search.order = "2 DESC";
+    EXPECT_EQ(Found(search, "LOTE_ALL"), expected);
+}
+
 TEST_F(SelectionTest, FindsDocuments)
 {
     AddDocument(2024000001, "2024-01-05");

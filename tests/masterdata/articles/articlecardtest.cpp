@@ -45,6 +45,10 @@ protected:
         list->setCurrentIndex(index);
         Q_EMIT list->activated(index);
     }
+    static double ShownPrice(const TFichaArtigoDlg &card, int row = 0)
+    {
+        return card.DBGrid1->model()->index(row, TPriceGrid::Price1).data(Qt::EditRole).toDouble();
+    }
     static int AddSupplier(int number, const QString &name)
     {
         return InsertRow("FORNECEDORES", {{"ID_EMPRESA", 1}, {"NUMERO", number}, {"NOME", name}}, "CODIGO_FORNECEDOR");
@@ -64,12 +68,17 @@ TEST_F(ArticleCard, ANewArticleTakesTwoPressesAndTheNextMayCopyIt)
     TFichaArtigoDlg &card = Open({.mode = TCardMode::New});
     card.chkVarias->click();
     card.chkLimpar->click();
+    EXPECT_TRUE(card.Referencia->property("missing").toBool());
+    for (const QString &greyed : {card.lstTipoComp->currentText(), card.chkLote->text(), card.chkBalanca->text()})
+        EXPECT_TRUE(greyed.endsWith("depois de guardar", Qt::CaseInsensitive)) << greyed.toStdString();
     Type(card.Referencia, "CAFE");
+    EXPECT_FALSE(card.Referencia->property("missing").toBool());
     Type(card.Descricao, "Cafe moido");
     Choose(card.Unidades, card.Unidades->findText("kg"));
     SavePicture(&card, "article-new");
     EXPECT_EQ(card.FlatButton2->text(), "&Guardar artigo");
     card.FlatButton2->click();
+    EXPECT_EQ(card.chkLote->text(), "Lotes");
     TypeCell(card.DBGrid1, 0, TPriceGrid::Price1, "-2,505");
     card.FlatButton2->click();
 
@@ -174,7 +183,12 @@ TEST_F(ArticleCard, FieldsDependOnEachOther)
     TFichaArtigoDlg &card = Edit(id);
     EXPECT_TRUE(card.Descricao->isReadOnly());
 
-    Choose(card.Tipos, 1);
+    for (const int type : {1, 0, 1}) {
+        if (type == 1)
+            answers.Expect("vai deixar de movimentar stock.");
+        Choose(card.Tipos, type);
+        EXPECT_EQ(card.chkMovStk->isChecked(), type == 0) << "a service moves none";
+    }
     EXPECT_FALSE(card.Categorias->isEnabled());
     EXPECT_EQ(card.Categorias->currentText(), "");
     Choose(card.ARMAZENS, 0);
@@ -188,8 +202,6 @@ TEST_F(ArticleCard, FieldsDependOnEachOther)
     answers.Expect("Utilizar a rotina de Campanhas, para indicar o preçário, e ativar esta opção.");
     card.ARTIGO_CAMPANHA->click();
     EXPECT_FALSE(card.ARTIGO_CAMPANHA->isChecked());
-    answers.Expect("vai deixar de movimentar stock.");
-    card.chkMovStk->click();
 
     QImage copied(2000, 1000, QImage::Format_RGB32);
     copied.fill(Qt::red);
@@ -210,14 +222,54 @@ TEST_F(ArticleCard, ShowsThePricesOfTheMarginBeforeTheSave)
     Choose(card.margens, 0);
     for (const double shown : {3.0, 3.5, 3.0}) {
         card.calculo->click();
-        EXPECT_EQ(card.DBGrid1->Prices()[0].price1, shown);
+        EXPECT_EQ(ShownPrice(card), shown);
     }
     card.FlatTabControl2->setCurrentIndex(3);
     Type(card.ultimo_preco_custo1, "4");
     card.Referencia->setFocus();
-    EXPECT_EQ(card.DBGrid1->Prices()[0].price1, 6);
+    EXPECT_EQ(ShownPrice(card), 6);
     card.FlatButton2->click();
     EXPECT_EQ(Price(id), 6);
+}
+
+TEST_F(ArticleCard, SecondThoughtsLeaveTheTypedPrices)
+{
+    const int second = AddPriceList("Revenda");
+    AddMarginType({{1, {.percent = 50}}, {second, {.amount = 1}}});
+    UpdateRow("MARGEM", {{"DESCRICAO", "Retalho"}}, {{"DESCRICAO", "Grosso"}});
+    AddMarginType({{second, {.percent = 100}}});
+    const int part = AddArticle("PARTE", [](TArticle &article) { article.prices[0].price1 = 4; });
+    const int id = AddArticle("A", [](TArticle &article) {
+        article.cost1 = 2;
+        article.prices[0].price1 = 80;
+        article.prices[1].price1 = 90;
+    });
+    TFichaArtigoDlg &card = Edit(id);
+    TypeCell(card.DBGrid1, 0, TPriceGrid::Price1, "85");
+    card.calculo->setFocus();
+    card.calculo->click();
+    Choose(card.margens, card.margens->findText("Grosso"));
+    EXPECT_EQ(ShownPrice(card, 0), 3);
+    EXPECT_EQ(ShownPrice(card, 1), 3);
+    Choose(card.margens, card.margens->findText("Retalho"));
+    EXPECT_EQ(ShownPrice(card, 0), 85) << "this type prices the other list only";
+    EXPECT_EQ(ShownPrice(card, 1), 4);
+    TypeCell(card.DBGrid1, 0, TPriceGrid::Price1, "86");
+    card.calculo->setFocus();
+    card.calculo->click();
+    EXPECT_EQ(ShownPrice(card, 0), 86);
+    EXPECT_EQ(ShownPrice(card, 1), 90);
+
+    Choose(card.lstTipoComp, int(TComposite::AtSale));
+    ASSERT_FALSE(SaveComposition(id, {{part, 3}}));
+    answers.Expect("Ficha de Composição", "Guardar");
+    card.btDefComp->click();
+    EXPECT_EQ(ShownPrice(card, 0), 12);
+    Choose(card.lstTipoComp, int(TComposite::BeforeSale));
+    EXPECT_EQ(ShownPrice(card, 0), 86);
+    card.FlatButton2->click();
+    EXPECT_EQ(Price(id), 86);
+    EXPECT_EQ(Price(id, second), 90);
 }
 
 TEST_F(ArticleCard, BecomesABatchArticleOnlyWithABatch)
@@ -277,7 +329,7 @@ TEST_F(ArticleCard, ComponentsAreChosenAndPriced)
         dialog.FlatButton1->click();
     });
     card.btDefComp->click();
-    EXPECT_EQ(card.DBGrid1->Prices()[0].price1, 7);
+    EXPECT_EQ(ShownPrice(card), 7);
     card.FlatButton2->click();
     EXPECT_EQ(LoadArticle(id)->composite, TComposite::AtSale);
     EXPECT_EQ(Price(id), 7);

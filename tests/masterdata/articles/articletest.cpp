@@ -128,6 +128,28 @@ TEST_F(Articles, PricesFollowTheMarginAndCompositesFollowThem)
     EXPECT_DOUBLE_EQ(Price(inactive), 9);
 }
 
+TEST_F(Articles, CompositesFollowTheirInnermostComponent)
+{
+    const auto composite = [](const QString &reference, const TComposition &lines) {
+        const int id = AddArticle(reference, [](TArticle &article) { article.composite = TComposite::AtSale; });
+        EXPECT_FALSE(SaveComposition(id, lines));
+        return id;
+    };
+    const int screw = AddArticle("PARAFUSO", [](TArticle &article) { article.prices[0].price1 = 2; });
+    const int hinge = composite("DOBRADICA", {{screw, 4}});
+    const int door = composite("PORTA", {{hinge, 3}});
+    const int house = composite("CASA", {{door, 2}, {hinge, 1}});
+    Change(screw, [](TArticle &article) { article.prices[0].price1 = 3; });
+    EXPECT_EQ(Price(hinge), 12);
+    EXPECT_EQ(Price(door), 36);
+    EXPECT_EQ(Price(house), 84);
+
+    // The sale refuses it; here it must only end.
+    InsertRow("COMPOSTO", {{"ID_EMPRESA", 1}, {"CODIGO_REFERENTE", hinge}, {"ID_ARTIGO", house}, {"QUANTIDADE", 1}});
+    Change(screw, [](TArticle &article) { article.prices[0].price1 = 1; });
+    EXPECT_EQ(Price(screw), 1);
+}
+
 TEST_F(Articles, RecyclingTaxesAreRoundedOneByOne)
 {
     const int large = AddRecyclingTax("ER", 1, NormalVAT);

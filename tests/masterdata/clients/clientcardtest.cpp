@@ -125,6 +125,20 @@ TEST_F(ClientCard, AnInvoiceIssuedMeanwhileFixesTheIdentity)
     }
 }
 
+TEST_F(ClientCard, ATypedLimitLimitsTheCredit)
+{
+    TFichaClienteDlg card({TCardMode::New});
+    card.show();
+    ASSERT_TRUE(card.FlatRadioButton5->isChecked());
+    Type(card.FLCredito, "500");
+    card.FNome->setFocus();
+    EXPECT_TRUE(card.FlatRadioButton1->isChecked());
+    card.FlatRadioButton2->click();
+    Type(card.FLCredito, "600");
+    card.FNome->setFocus();
+    EXPECT_TRUE(card.FlatRadioButton2->isChecked()) << "a suspended credit stays so";
+}
+
 TEST_F(ClientCard, AWrongTaxNumberIsMarkedAndSurvivesEnter)
 {
     TFichaClienteDlg card({TCardMode::New});

@@ -113,7 +113,7 @@ TEST_F(Batches, InTheirWindow)
     EXPECT_EQ(Shown(window.DBGrid1, {0, 4}), "VINHO 70");
 
     answers.Expect("Deseja Criar um Novo Lote?", "Sim");
-    ExpectWindow<TPropLoteDlg>("Propriedades do Lote", [](TPropLoteDlg &batch) {
+    ExpectWindow<TPropLoteDlg>("Propriedades do Lote", [this](TPropLoteDlg &batch) {
         EXPECT_FALSE(batch.Valores[1]->isVisible());
         EXPECT_EQ(batch.Quantidade->Value(), 70);
         Type(batch.Referencia, "L7");
@@ -125,6 +125,7 @@ TEST_F(Batches, InTheirWindow)
         Type(batch.Datas[1], "31-12-30");
         Type(batch.Quantidade, "500");
         SavePicture(&batch, "batch-properties");
+        answers.Expect("fica com 70 e não com 500");
         Click(batch.btGuardar);
     });
     Click(window.NEW);

@@ -14,10 +14,14 @@ protected:
 TEST_F(PriceSheets, PricesComeFromTheOrigin)
 {
     const TPriceSheet clearance{TSheetKind::Clearance, 1, summer};
+    const int kit =
+        AddArticle("ESTOJO", "Estojo", 0, Normal, {{"STOCK_EXISTENTE", 0}, {"TIPO_COMPOSTO", TComposite::AtSale}});
+    EXPECT_EQ(Outcome(SaveComposition(kit, {{hammer, 2}})), "ok");
     EXPECT_THAT(Outcome(AddToSheet(clearance, {hammer}, 101)), HasSubstr("100%"));
     DeleteRow("PRECARIOS", {{"CODIGO_PRECO", hammer}, {"CODIGO_PRECARIO", summer}});
     EXPECT_EQ(Outcome(AddToSheet(clearance, {hammer}, 10)), "ok");
     EXPECT_EQ(Price(hammer), 9);
+    EXPECT_EQ(Price(kit), 18) << "it costs what its components cost";
     EXPECT_EQ(ReadValue("SELECT PRECO_SALDO FROM ARTIGOS WHERE ID_ARTIGO = :ID", {{"ID", hammer}}), summer);
 
     // As from a window that was opened before.

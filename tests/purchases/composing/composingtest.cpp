@@ -1,3 +1,4 @@
+#include "purchases/batches/distribution.h"
 #include "purchases/composing/compordecompordlg.h"
 #include "screens/list/grlconsulta.h"
 #include "screens/list/grledicao.h"
@@ -72,6 +73,30 @@ TEST_F(Composing, IsLimitedByTheScarcestComponent)
     }
     EXPECT_THAT(Outcome(PostComposing(basket, TComposing::Decompose, 1)), HasSubstr("O stock existente não permite"));
     EXPECT_THAT(Outcome(PostComposing(AddComposite("VAZIO", {}), TComposing::Compose, 1)), HasSubstr("composto"));
+}
+
+TEST_F(Composing, LeavesAloneWhatLiesInBatches)
+{
+    const int box = AddComposite("CAIXA", {{wine, 2}});
+    TBatchMove move{.article = wine, .to = batch};
+    ASSERT_EQ(Outcome(MoveBetweenBatches(move, 95)), "ok");
+    const TComposingLimit limit = ComposingLimit(box, TComposing::Compose);
+    EXPECT_EQ(limit.maximum, 2.5);
+    EXPECT_THAT(limit.note.toStdString(), HasSubstr("\"Vinho tinto\" tem o stock em lotes"));
+    EXPECT_THAT(Outcome(PostComposing(box, TComposing::Compose, 3)), HasSubstr("por distribuir: 5."));
+    EXPECT_EQ(Outcome(PostComposing(box, TComposing::Compose, 2.5)), "ok");
+    EXPECT_EQ(Stock(wine), Held(batch));
+    EXPECT_THAT(Outcome(PostComposing(box, TComposing::Compose, 1)), HasSubstr("por distribuir: 0."));
+
+    // The composite has a batch too.
+    move = {.article = box, .to = NewBatch(box)};
+    ASSERT_EQ(Outcome(MoveBetweenBatches(move, 2)), "ok");
+    EXPECT_EQ(ComposingLimit(box, TComposing::Decompose).maximum, 0.5);
+    EXPECT_THAT(Outcome(PostComposing(box, TComposing::Decompose, 1)),
+                HasSubstr("\"Cabaz CAIXA\" tem o stock em lotes"));
+    EXPECT_EQ(Outcome(PostComposing(box, TComposing::Decompose, 0.5)), "ok");
+    EXPECT_EQ(Stock(box), 2);
+    EXPECT_EQ(UndistributedQuantity(wine), 1);
 }
 
 TEST_F(Composing, WhatALostServerCommittedIsNotDoneAgain)

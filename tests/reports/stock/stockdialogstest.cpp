@@ -10,6 +10,10 @@
 #include "tests/reports/shownpages.h"
 #include "tests/support/typing.h"
 
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+
 namespace {
 
 class StockDialogsTest : public PurchasesTest
@@ -147,6 +151,15 @@ TEST_F(StockDialogsTest, CorrectedBatchGivesTheArticleItsStock)
     dialog.chkLotes->setChecked(true);
     TypeInto(&dialog, "v*o\n");
     dialog.DBGridLotes->setFocus();
+    // Ten are in no batch. Enter keeps them.
+    const char *const loss =
+        "tem 100 em stock, mas 90 nos lotes. Com esta correção, o stock passa a ser a soma dos"
+        " lotes: 88,5.";
+    answers.Expect(loss, [](QWidget *window) { QTest::keyClick(window, Qt::Key_Return); });
+    TypeInto(&dialog, "58,5\n");
+    EXPECT_EQ(QuantityOfBatch(older), 60);
+    EXPECT_EQ(Stock(wine), 100);
+    answers.Expect(loss, "Sim");
     TypeInto(&dialog, "58,5\n");
     EXPECT_EQ(QuantityOfBatch(older), 58.5);
     ASSERT_EVENTUALLY(dialog.DBGridArtigos->Rows->Value("STOCK_EXISTENTE") == 88.5);
@@ -163,7 +176,10 @@ TEST_F(StockDialogsTest, CorrectedBatchGivesTheArticleItsStock)
     EXPECT_EQ(Stock(wine), 85.5);
 
     ExecSQL("ALTER TABLE ARTIGOS ADD CONSTRAINT LIMITE CHECK (STOCK_EXISTENTE < 500)");
-    EXPECT_THROW(std::ignore = CountBatch(wine, older, 58.5, 1000), EDatabaseError);
+    TBatchCount count{.article = wine, .batch = older, .counted = 1000, .held = 58.5, .undistributed = 3};
+    EXPECT_THAT(Outcome(CountBatch(count)), HasSubstr("movimentado noutro posto"));
+    count.undistributed = 0;
+    EXPECT_THROW(std::ignore = CountBatch(count), EDatabaseError);
     EXPECT_EQ(QuantityOfBatch(older), 58.5);
 }
 

@@ -1,0 +1,177 @@
+#include "backup/log/otherdocs.h"
+
+#include "backup/upgrade/catalog.h"
+#include "certification/lostnumbers.h"
+#include "frame/company/doctypes.h"
+
+#include <QIODevice>
+#include <QSet>
+
+const char OtherDocsSchema[] = R"(
+    CREATE TABLE LOG_HST_OTHERS (HSTO_HST_ID INTEGER, HSTO_TABLE VARCHAR(31), HSTO_COUNT INTEGER,
+        HSTO_SUM DOUBLE PRECISION, HSTO_NEWEST INTEGER, HSTO_DOCS BLOB SUB_TYPE 0);
+    SET TERM ^ ;
+    CREATE OR ALTER TRIGGER LOG_HST_DEL FOR LOG_HST BEFORE DELETE AS
+        BEGIN
+            DELETE FROM LOG_HST_DET WHERE HSTD_HST_ID = OLD.HST_ID;
+            DELETE FROM LOG_HST_OTHERS WHERE HSTO_HST_ID = OLD.HST_ID;
+        END^
+    SET TERM ; ^
+)";
+
+QString CertifiedTypes()
+{
+    using namespace ClientType;
+    return SQLList({Invoice, DebitNote, CreditNote, SimplifiedInvoice, TransportGuide, DeliveryGuide, ReturnNote,
+                    ConsignmentGuide});
+}
+
+namespace {
+
+struct TNumberedTable
+{
+    QString name;
+    QString key;
+    QString type;
+    QString condition = "NUMERO + 0 > 0";
+
+    QString From(const char *what) const { return QString("SELECT %1 FROM %2 WHERE ").arg(what, name) + condition; }
+};
+
+const std::vector<TNumberedTable> &NumberedTables()
+{
+    // Import expenses are made anew by each calculation.
+    static const std::vector<TNumberedTable> tables{
+        {"DOC_CAB_CLI", "CODIGO_DOCUMENTO", "CODIGO_TIPO",
+         QString("NUMERO + 0 > 0 AND CODIGO_TIPO + 0 <> %1 AND CODIGO_TIPO + 0 NOT IN ").arg(ClientType::ImportExpense)
+             + CertifiedTypes()},
+        {"DOC_CAB_FORN", "CODIGO_DOCUMENTO", "CODIGO_TIPO"},
+        {"OBRAS", "CODIGO_FOLHA_OBRA", QString::number(ClientType::WorkSheet)}};
+    return tables;
+}
+
+struct TSums
+{
+    qint64 count = 0;
+    double keys = 0;
+
+    bool operator==(const TSums &) const = default;
+};
+
+}  // namespace
+
+static std::vector<TNumberedDoc> ReadDocs(const TNumberedTable &table, TDatabase &data)
+{
+    std::vector<TNumberedDoc> docs;
+    data.Rows(QString("SELECT %1, ID_EMPRESA, %2, NUMERO FROM %3 WHERE %4")
+                  .arg(table.key, table.type, table.name, table.condition),
+              {}, [&](const auto &, const QVariantList &row) {
+                  docs.push_back({table.name, row[0].toInt(), row[1].toInt(), row[2].toInt(), row[3].toLongLong()});
+                  return true;
+              });
+    return docs;
+}
+
+// Column by column, which packs to a tenth.
+static QByteArray Packed(const std::vector<TNumberedDoc> &docs)
+{
+    QByteArray bytes;
+    QDataStream stream(&bytes, QIODevice::WriteOnly);
+    for (const auto field : {&TNumberedDoc::key, &TNumberedDoc::company, &TNumberedDoc::type}) {
+        for (int last = 0; const TNumberedDoc &doc : docs)
+            stream << doc.*field - std::exchange(last, doc.*field);
+    }
+    for (const TNumberedDoc &doc : docs)
+        stream << doc.number;
+    return qCompress(bytes, 1);
+}
+
+static std::vector<TNumberedDoc> Unpacked(const QString &table, qsizetype count, const QByteArray &packed)
+{
+    std::vector<TNumberedDoc> docs(count, {.table = table});
+    const QByteArray bytes = qUncompress(packed);
+    QDataStream stream(bytes);
+    for (const auto field : {&TNumberedDoc::key, &TNumberedDoc::company, &TNumberedDoc::type}) {
+        for (int last = 0; TNumberedDoc & doc : docs) {
+            stream >> doc.*field;
+            last = doc.*field += last;
+        }
+    }
+    for (TNumberedDoc &doc : docs)
+        stream >> doc.number;
+    return docs;
+}
+
+void RecordOtherDocs(TDatabase &log, int record, TDatabase &business)
+{
+    for (const TNumberedTable &table : NumberedTables()) {
+        const std::vector<TNumberedDoc> docs = ReadDocs(table, business);
+        double sum = 0;
+        int newest = 0;
+        for (const TNumberedDoc &doc : docs) {
+            sum += doc.key;
+            newest = std::max(newest, doc.key);
+        }
+        log.Execute("INSERT INTO LOG_HST_OTHERS VALUES (:RECORD, :TABLE, :COUNT, :SUM, :NEWEST, :DOCS)",
+                    {{"RECORD", record},
+                     {"TABLE", table.name},
+                     {"COUNT", qint64(docs.size())},
+                     {"SUM", sum},
+                     {"NEWEST", newest},
+                     {"DOCS", Packed(docs)}});
+    }
+}
+
+static std::vector<TNumberedDoc> RecordedDocs(TDatabase &log, int record, const QString &table)
+{
+    const auto row =
+        log.Row("SELECT HSTO_COUNT, HSTO_DOCS FROM LOG_HST_OTHERS WHERE HSTO_HST_ID = :RECORD AND HSTO_TABLE = :TABLE",
+                {{"RECORD", record}, {"TABLE", table}});
+    return row ? Unpacked(table, row->at(0).toLongLong(), row->at(1).toByteArray()) : std::vector<TNumberedDoc>();
+}
+
+static void AddMissing(const TNumberedTable &table, TDatabase &log, int record, TDatabase &data,
+                       std::vector<TNumberedDoc> &missing)
+{
+    const auto known = log.Row(
+        "SELECT HSTO_COUNT, HSTO_SUM, HSTO_NEWEST FROM LOG_HST_OTHERS WHERE HSTO_HST_ID = :RECORD AND HSTO_TABLE = :TABLE",
+        {{"RECORD", record}, {"TABLE", table.name}});
+    if (!known)
+        return;
+    // Nearly always that is all there is to read, and no key leaves the engine.
+    const QVariantList present =
+        *data.Row(QString("SELECT COUNT(*), SUM(%1 * 1E0) FROM %2 WHERE %1 + 0 <= :NEWEST AND %3")
+                      .arg(table.key, table.name, table.condition),
+                  {{"NEWEST", known->at(2)}});
+    if (TSums{known->at(0).toLongLong(), known->at(1).toDouble()}
+        == TSums{present[0].toLongLong(), present[1].toDouble()})
+        return;
+    QSet<int> accounted = DeletedKeys(data, table.name);
+    data.Rows("SELECT " + table.key + " FROM " + table.name, {},
+              [&accounted](const auto &, const QVariantList &row) { return accounted << row[0].toInt(), true; });
+    for (const TNumberedDoc &doc : RecordedDocs(log, record, table.name)) {
+        if (!accounted.contains(doc.key))
+            missing.push_back(doc);
+    }
+}
+
+std::vector<TNumberedDoc> MissingOtherDocs(TDatabase &log, int record, TDatabase &data)
+{
+    std::vector<TNumberedDoc> missing;
+    // A backup to be restored may be older than some of them.
+    const QStringList present = TableNames(data);
+    for (const TNumberedTable &table : NumberedTables()) {
+        if (present.contains(table.name) && present.contains("APP_PROPS_HUGE"))
+            AddMissing(table, log, record, data, missing);
+    }
+    std::ranges::sort(missing, {},
+                      [](const TNumberedDoc &doc) { return std::tuple(doc.table, doc.company, doc.type, doc.number); });
+    return missing;
+}
+
+std::vector<TNumberedDoc> OtherDocsOf(TDatabase &log, int record, int clientType)
+{
+    std::vector<TNumberedDoc> docs = RecordedDocs(log, record, "DOC_CAB_CLI");
+    std::erase_if(docs, [clientType](const TNumberedDoc &doc) { return doc.type != clientType; });
+    return docs;
+}

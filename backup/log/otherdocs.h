@@ -1,0 +1,28 @@
+#pragma once
+
+#include "platform/database/database.h"
+
+#include <vector>
+
+// Of the certified documents the backup log has a row each. All others that are numbered (receipts, orders, purchases,
+// work sheets and the like) it keeps in one packed list for each table: more rows would cost every backup seconds.
+
+// The types of client documents that have a row, as SQL.
+QString CertifiedTypes();
+
+struct TNumberedDoc
+{
+    QString table = {};
+    int key = 0;
+    int company = 0;
+    int type = 0;
+    qint64 number = 0;
+};
+
+// For a log that is new, or older than these lists.
+extern const char OtherDocsSchema[];
+void RecordOtherDocs(TDatabase &log, int record, TDatabase &business);
+// What the record knows and the data lack, but for what the program itself has deleted there.
+std::vector<TNumberedDoc> MissingOtherDocs(TDatabase &log, int record, TDatabase &data);
+// Those of a type of client documents.
+std::vector<TNumberedDoc> OtherDocsOf(TDatabase &log, int record, int clientType);

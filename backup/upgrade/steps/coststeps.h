@@ -1,0 +1,10 @@
+#pragma once
+
+class TConversionRun;
+
+// What purchases did to the costs of articles.
+namespace Upgrade {
+
+void OrderFormerCosts(TConversionRun &run);
+
+}  // namespace Upgrade
