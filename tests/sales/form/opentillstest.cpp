@@ -199,6 +199,7 @@ TEST_F(OpenTills, FinishTheirSalesOnARestartedServer)
     server.Restart();
     // The first program that starts finds itself alone.
     ASSERT_TRUE(ConnectDatabase());
+    LogOutTheCutOff();
     EXPECT_FALSE(RowExists("SELECT 1 FROM USERS WHERE UTILIZACAO = 'S'"));
     for (TTill &till : tills) {
         Tell(till, "olha");
@@ -245,11 +246,13 @@ TEST_F(OpenTills, SellOnWhenOneHangsAndIsDisconnected)
         ASSERT_EQ(Hear(till), "escreve");
     TTill &hung = tills[0];
     Tell(hung, "encrava");
-    if (!QTest::qWaitFor([&] { return IsStopped(hung.program.processId()); }, 20000)) {
-        FAIL() << Hear(hung);
-    }
+    ASSERT_EVENTUALLY(IsStopped(hung.program.processId()));
 
     DisconnectUser(hung.user);
+    // Its user is back elsewhere, and writes for as long.
+    ASSERT_TRUE(OpenUserSession(hung.user));
+    TTransaction newer;
+    ExecSQL("UPDATE USERS SET TELEFONE = '210000000' WHERE CODIGO_UTILIZADOR = 1");
     QElapsedTimer waited;
     waited.start();
     for (TTill *till : {&tills[1], &tills[2]})
@@ -257,6 +260,7 @@ TEST_F(OpenTills, SellOnWhenOneHangsAndIsDisconnected)
     for (TTill *till : {&tills[1], &tills[2]})
         EXPECT_EQ(Hear(*till), "emitiu");
     EXPECT_LT(waited.elapsed(), 120'000);
+    newer.Commit();
     EXPECT_EQ(Issued(3), 2);
 
     kill(pid_t(hung.program.processId()), SIGCONT);
