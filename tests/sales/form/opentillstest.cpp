@@ -72,6 +72,8 @@ TEST(OpenTill, DISABLED_Sells)
     LoadCompany(1);
     ASSERT_TRUE(OpenUserSession(CurrentUserCode()));
     StartSessionTimer(nullptr);
+    // As in the program, which has a message to show when no window is left.
+    QApplication::setQuitOnLastWindowClosed(false);
     const TReader reader;
     QTimer::singleShot(0, [&orders] {
         TScriptedAsk ask;
