@@ -286,6 +286,20 @@ TEST_F(MainFormTest, WithheldRightsGreyWhatTheyName)
         << "closed by law, and this company has none";
 }
 
+TEST_F(MainFormTest, ARightThatIsTakenAwayCountsAtTheNextDocument)
+{
+    ExecSQL("UPDATE USERS SET SUPERVISIONA = 'N' WHERE CODIGO_UTILIZADOR = 1");
+    TMainForm form;
+    form.ShowForUser();
+    for (const TDocGroup group : {TDocGroup::Clients, TDocGroup::Suppliers}) {
+        const TDocKind &invoices = Kind(group, 1);
+        form.findChild<TDocBar *>()->Select(&invoices);
+        ExecSQL("INSERT INTO USERSOUTROS (UOUTCODUTILIZ, UOUTLUOUTID) VALUES (1, :RIGHT)", {{"RIGHT", invoices.right}});
+        answers.Expect("Sem acesso a estes documentos.");
+        form.findChild<TDocPage *>()->BTNova->click();
+    }
+}
+
 TEST_F(MainFormTest, LettersWalkThroughAMenu)
 {
     TMainForm form;
