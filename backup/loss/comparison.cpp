@@ -375,6 +375,11 @@ static QString RowsOf(const QString &table)
     return words.value(table, "registos da tabela " + table);
 }
 
+static QString LostRows(const QString &table)
+{
+    return "Perderam-se " + RowsOf(table) + '.';
+}
+
 static QList<int> DroppedDocs(TOldData &old, TDatabase &repaired, int lastKey, bool headersWent)
 {
     QSet<int> accounted;
@@ -447,7 +452,7 @@ static TLoss CompareRepaired(const TDatabaseLogin &damaged, const TDatabaseLogin
     }
     for (const QString &table : tables) {
         if (table != "DOC_CAB_CLI" || loss.docs.isEmpty())
-            loss.findings << "Perderam-se " + RowsOf(table) + '.';
+            loss.findings << LostRows(table);
     }
     if (tables.contains("DOC_DUMP_CLI"))
         details += DocsWithoutLines(data, "CLI", {DebitEntry, CreditEntry, ImportExpense});
@@ -540,4 +545,20 @@ void AddLossOfOthers(TLoss &loss, const std::vector<TNumberedDoc> &lost, const T
             first = next;
         }
     }
+}
+
+void AddLossOfParties(TLoss &loss, const QMap<QString, QList<int>> &lost)
+{
+    for (const auto &[table, keys] : lost.asKeyValueRange()) {
+        const QString finding = QString("Faltam %1 que os documentos indicam: %2.").arg(RowsOf(table)).arg(keys.size());
+        const qsizetype place = loss.findings.indexOf(LostRows(table));
+        place < 0 ? loss.findings.push_back(finding) : loss.findings.replace(place, finding);
+        loss.otherKeys[table] << keys;
+    }
+}
+
+void AddLossOfTexts(TLoss &loss, const QMap<QString, int> &emptied)
+{
+    for (const auto &[table, rows] : emptied.asKeyValueRange())
+        loss.findings << QString("Perderam-se textos ou imagens de %1: %2.").arg(RowsOf(table)).arg(rows);
 }
