@@ -94,6 +94,7 @@ TExportedDoc ExportDocWithTemplate(int docCode, int docType, const TTemplateValu
         .group = TemplateGroup::Sales,
         .templateId = templateId,
         .title = "Faturação Clientes - Normais",
+        .options = {.checkValidated = true},
     };
     const QString fileName = QString("%1/documento-%2.pdf").arg(GetSessionTempDir()).arg(docCode);
     const int used = ExportTemplatePdf(print, fileName, documentTitle);

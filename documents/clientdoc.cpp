@@ -137,7 +137,7 @@ static void EInvoiceColumns(auto &texts, auto &column)
     column("DATA_DESCARGA", texts.unloadingDate);
 }
 
-// Null on a line of text.
+// Null on a line of text, except the quantity of a title.
 static void LineAmountColumns(auto &line, auto &column)
 {
     column("QUANTIDADE", line.quantity);
@@ -317,6 +317,8 @@ static TParams LineValues(const TDocLine &line, TDocTables tables)
     if (line.IsText()) {
         for (QVariant &value : writer.columns)
             value.clear();
+        if (line.quantity != 0)
+            writer("QUANTIDADE", line.quantity);
     }
     LineColumns(line, tables, writer);
     writer("DD_TXR_ID", StoredEcoTax(line));

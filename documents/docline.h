@@ -67,8 +67,10 @@ enum class TLineKind {
 // Ties the lines of a document together while it is in memory, wherever they stand in it.
 struct TLineTie
 {
-    int id = 0;      // of a line that others belong to
-    int parent = 0;  // the id of the line that this one belongs to
+    int id = 0;            // of a line that others belong to
+    int parent = 0;        // the id of the line that this one belongs to
+    bool isTitle = false;  // of a composition, whose components have its id as their parent
+    long double each = 0;  // of a component: how much of it is in one composition
 
     // The same lines get other numbers each time they are loaded.
     bool operator==(const TLineTie &) const { return true; }
@@ -102,7 +104,8 @@ struct TDocLine
     QStringList serials = {};
     std::optional<TTaxedPrice> taxed = {};  // once the document's exemption has taken its place; not stored
 
-    bool IsText() const { return quantity == 0; }
+    // A remark, or a title that sells nothing but its components: its quantity is how many of them there are.
+    bool IsText() const { return quantity == 0 || (tie.isTitle && price.first == 0); }
     // Nothing was typed there. The line that ends a composition is blank on purpose.
     bool IsBlank() const { return kind == TLineKind::Own && HasNoText(); }
     bool HasNoText() const { return (reference + description).trimmed().isEmpty(); }

@@ -1,5 +1,6 @@
 #include "documents/imports.h"
 
+#include "documents/clientdoc.h"
 #include "documents/totals.h"
 #include "frame/company/doctypes.h"
 #include "frame/data/rows.h"
@@ -104,20 +105,27 @@ TVerdict CheckImports(const TDocLines &lines)
     return {};
 }
 
-// Labour that costs nothing is never imported, so it keeps no work sheet open.
 static TImportProgress ProgressOf(int associated)
 {
     TImportProgress progress;
-    const char *const sql =
-        associated > 0 ? "SELECT QUANTIDADE, QUANT_IMPORT FROM DOC_DUMP_CLI WHERE CODIGO_DOCUMENTO = :ORIGEM"
-                       : "SELECT QUANTIDADE, QUANT_IMPORT FROM OBRAS_REGISTOS WHERE CODIGO_FOLHA_OBRA = :ORIGEM"
-                         " UNION ALL SELECT ABS(QUANTIDADE_MO), QUANT_MO_IMPORT FROM OBRAS"
-                         " WHERE CODIGO_FOLHA_OBRA = :ORIGEM AND MAO_OBRA = 'S' AND VALOR <> 0";
-    ForEachRow(sql, {{"ORIGEM", std::abs(associated)}}, [&](const TRow &row) {
-        const long double taken = row.At(1).toDouble();
+    const auto add = [&progress](long double quantity, long double taken) {
         progress.anyTaken |= Rounded(taken) > 0;
-        progress.anyOpen |= Rounded(row.At(0).toDouble() - taken) > 0;
-    });
+        progress.anyOpen |= Rounded(quantity - taken) > 0;
+    };
+    if (associated > 0) {
+        const auto doc = LoadClientDoc(associated);
+        for (const TDocLine &line : doc ? doc->lines.rows : std::vector<TDocLine>()) {
+            // The components may have been taken without their title.
+            add(line.IsText() ? 0 : line.quantity, line.imported);
+        }
+        return progress;
+    }
+    // Labour that costs nothing is never imported, so it keeps no work sheet open.
+    ForEachRow(
+        "SELECT QUANTIDADE, QUANT_IMPORT FROM OBRAS_REGISTOS WHERE CODIGO_FOLHA_OBRA = :OBRA"
+        " UNION ALL SELECT ABS(QUANTIDADE_MO), QUANT_MO_IMPORT FROM OBRAS"
+        " WHERE CODIGO_FOLHA_OBRA = :OBRA AND MAO_OBRA = 'S' AND VALOR <> 0",
+        {{"OBRA", -associated}}, [&add](const TRow &row) { add(row.At(0).toDouble(), row.At(1).toDouble()); });
     return progress;
 }
 

@@ -17,7 +17,7 @@ inline constexpr char Cancelled[] = "Anulada";
 
 // Refuses when a source is no longer as it was when the lines were taken, or when they take more than it has.
 TVerdict CheckImports(const TDocLines &lines);
-// A document other than an invoice is closed once all of it is taken.
+// A document that is not owed is closed once all of it is taken.
 void BookImports(const TDocLines &lines);
 // It is open again when it gets something back, unless the tax authority's code has closed it too.
 void UndoImports(const TDocLines &lines);

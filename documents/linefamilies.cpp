@@ -1,5 +1,7 @@
 #include "documents/linefamilies.h"
 
+#include "frame/data/rows.h"
+
 #include <QRegularExpression>
 
 #include <set>
@@ -14,6 +16,14 @@ void TieTo(TDocLine &line, TDocLine &owner)
     if (owner.tie.id == 0)
         owner.tie.id = ++lastId;
     line.tie.parent = owner.tie.id;
+    owner.tie.isTitle |= line.kind == TLineKind::Component;
+}
+
+bool HasNotes(int article)
+{
+    constexpr int AssembledAndPrinted = 2;
+    return ReadValue("SELECT TIPO_COMPOSTO FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO", {{"ARTIGO", article}}).toInt()
+           == AssembledAndPrinted;
 }
 
 namespace {
@@ -22,7 +32,8 @@ namespace {
 class TStoredTies
 {
 public:
-    explicit TStoredTies(std::vector<TDocLine> &rows) : m_rows(rows), m_endsAreStored(std::ranges::any_of(rows, IsEnd))
+    TStoredTies(std::vector<TDocLine> &rows, bool (*hasNotes)(int article))
+        : m_rows(rows), m_hasNotes(hasNotes), m_endsAreStored(std::ranges::any_of(rows, IsEnd))
     {
     }
 
@@ -65,12 +76,12 @@ private:
             TieTo(line, *m_goods);
     }
 
-    // Under a title it could also be the title of a composition within the composition.
+    // Under a title it could also be the title of a composition within the composition, such as "6x Cerveja".
     bool IsNote(const TDocLine &line) const
     {
         static const QRegularExpression quantity("^[0-9.,]+x ");
         return m_goods && m_goods->article != 0 && line.article == 0 && line.IsText() && !line.HasNoText()
-               && (m_titles.empty() || quantity.match(line.description).hasMatch());
+               && (m_titles.empty() || (quantity.match(line.description).hasMatch() && m_hasNotes(m_goods->article)));
     }
 
     void TieNote(TDocLine &line)
@@ -89,6 +100,7 @@ private:
         if (IsEnd(line) && (row + 1 == m_rows.size() || m_rows[row + 1].ecoTax != PartOfComposition))
             m_titles.resize(std::min<size_t>(1, m_titles.size()));
         line.kind = TLineKind::Component;
+        line.tie.each = line.quantity / Units();
         if (!m_titles.empty())
             TieTo(line, *m_titles.back());
         if (isTitle)
@@ -98,7 +110,16 @@ private:
         m_goods = &line;
     }
 
+    // Of the innermost composition.
+    long double Units() const
+    {
+        const auto counted = std::ranges::find_if(m_titles | std::views::reverse,
+                                                  [](const TDocLine *title) { return title->quantity != 0; });
+        return counted == m_titles.rend() ? 1 : (*counted)->quantity;
+    }
+
     std::vector<TDocLine> &m_rows;
+    bool (*const m_hasNotes)(int article);
     const bool m_endsAreStored;
     std::vector<TDocLine *> m_titles;  // those that have not ended, from the outermost
     TDocLine *m_goods = nullptr;       // to which taxes and notes belong
@@ -106,9 +127,9 @@ private:
 
 }  // namespace
 
-void TieStoredLines(std::vector<TDocLine> &rows)
+void TieStoredLines(std::vector<TDocLine> &rows, bool (*hasNotes)(int article))
 {
-    TStoredTies(rows).TieAll();
+    TStoredTies(rows, hasNotes).TieAll();
 }
 
 int StoredEcoTax(const TDocLine &line)
@@ -136,19 +157,19 @@ std::vector<int> RowsUnder(const TDocLines &lines, int row)
     return {under.begin(), under.end()};
 }
 
+long double UnitsOf(const TDocLines &lines, int title)
+{
+    if (lines.rows.at(size_t(title)).quantity != 0)
+        return lines.rows[size_t(title)].quantity;
+    const int outer = OwnerRow(lines, title);
+    return outer < 0 ? 1 : UnitsOf(lines, outer);
+}
+
 int OwnerRow(const TDocLines &lines, int row)
 {
     const TDocLine &line = lines.rows.at(size_t(row));
     const auto owner = std::ranges::find_if(lines.rows, [&line](const TDocLine &one) { return line.BelongsTo(one); });
     return owner == lines.rows.end() ? -1 : int(owner - lines.rows.begin());
-}
-
-bool HasComponents(const TDocLines &lines, int row)
-{
-    const TDocLine &title = lines.rows.at(size_t(row));
-    return std::ranges::any_of(lines.rows, [&title](const TDocLine &line) {
-        return line.kind == TLineKind::Component && line.BelongsTo(title);
-    });
 }
 
 void RemoveLine(TDocLines &lines, int row)

@@ -5,18 +5,21 @@
 // Which lines of a document belong together: the recycling taxes and notes of an article, the components under the
 // title of a composition. Whoever makes lines ties them; stored ones are tied when they are loaded.
 
+// The line knows its kind already.
 void TieTo(TDocLine &line, TDocLine &owner);
+// Whether documents note under the article what it is made of, by its card.
+bool HasNotes(int article);
 // Finds out what the lines of a document are, from their order and their DD_TXR_ID, which is still in ecoTax.
-void TieStoredLines(std::vector<TDocLine> &rows);
+void TieStoredLines(std::vector<TDocLine> &rows, bool (*hasNotes)(int article) = HasNotes);
 // DD_TXR_ID.
 int StoredEcoTax(const TDocLine &line);
 
 // The rows of all that belongs to the row, also by way of others; in ascending order.
 std::vector<int> RowsUnder(const TDocLines &lines, int row);
+// How many compositions the title sells. Without a quantity it is one, or one in each of those around it.
+long double UnitsOf(const TDocLines &lines, int title);
 // The row of the line to which this one belongs, or -1.
 int OwnerRow(const TDocLines &lines, int row);
-// Whether the row is the title of a composition.
-bool HasComponents(const TDocLines &lines, int row);
 // Removes the row and all that belongs to it.
 void RemoveLine(TDocLines &lines, int row);
 // Components that came without their title are lines like any other.

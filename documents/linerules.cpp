@@ -1,5 +1,6 @@
 #include "documents/linerules.h"
 
+#include "documents/print/printtexts.h"
 #include "documents/totals.h"
 #include "frame/company/company.h"
 #include "frame/data/rows.h"
@@ -64,6 +65,21 @@ void CompleteWithholding(TDocLine &line, TAsk &ask)
     }
     if (line.withholding == 0)
         line.withholdingCode.clear();
+}
+
+void TakeSerialNumbers(TDocLine &line, const QStringList &serials, TAsk &ask)
+{
+    const QStringList before = std::exchange(line.serials, serials);
+    const auto units = serials.size();
+    if (serials.isEmpty() || serials == before || line.quantity == units)
+        return;
+    const bool followsThem = line.quantity == std::max<qsizetype>(1, before.size());
+    const QString count = QString::number(units) + (units == 1 ? " número" : " números") + " de série";
+    if (followsThem
+        || ask.Confirm("A linha tem " + count + " e a quantidade " + QuantityText(line.quantity)
+                           + ".\r\rAlterar a quantidade para " + QString::number(units) + '?',
+                       TAsk::Preset::No))
+        line.quantity = units;
 }
 
 std::optional<TScaleCode> ReadScaleCode(const QString &code)

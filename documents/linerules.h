@@ -21,6 +21,8 @@ void ConfirmHugeValues(TDocLine &line, TAsk &ask);
 void LimitPercentages(TDocLine &line, long double maximumDiscount = 100);
 // Withholding needs its reason; a user who gives none gives up the withholding.
 void CompleteWithholding(TDocLine &line, TAsk &ask);
+// The units that the user has named. They give the line's quantity, unless another one was typed and is to stay.
+void TakeSerialNumbers(TDocLine &line, const QStringList &serials, TAsk &ask);
 
 // What a shop's scale prints: 26 to 29, five characters of reference, five digits of price or weight, a check digit.
 struct TScaleCode

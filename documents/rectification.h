@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QDate>
+#include <QStringList>
 
 #include <optional>
 
@@ -9,3 +10,6 @@
 QDate RectifiedBefore(const QDate &today);
 // The number of the RIC rectification, not cancelled, that has declared the open VAT of a client document.
 std::optional<qint64> RectificationOf(int docCode);
+// The current company's documents, not settled, whose VAT is still to fall due when they are paid: "Fatura
+// 2601/000012".
+QStringList DocsOwingVATWhenPaid();

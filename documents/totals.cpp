@@ -68,8 +68,15 @@ long double PriceThatGives(long double amount, long double quantity, long double
 
 TLineSums LineSums(const TDocLine &line, const TPricing &pricing)
 {
-    const long double gross = LineRound(line.subTotal.first / (pricing.includesVAT ? line.vat.Factor() : 1));
-    const long double net = LineRound(gross * DiscountFactor(line));
+    const long double withVAT = pricing.includesVAT ? line.vat.Factor() : 1;
+    const long double factor = DiscountFactor(line);
+    const long double subTotal = LineRound(line.subTotal.first / withVAT);
+    const long double net = LineRound(subTotal * factor);
+    // A subtotal that gives whole cents after a discount of 99 % is up to half a euro beside what the line shows. These
+    // cents may also be a little more than there was before the discount.
+    long double gross = factor == 1 ? subTotal : LineRound(line.price.first * line.quantity / withVAT);
+    if (std::fabs(gross) < std::fabs(net))
+        gross = net;
     return {gross, net, LineRound(line.vat.rate * net / 100), LineRound(line.withholding * net / 100)};
 }
 

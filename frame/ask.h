@@ -25,7 +25,7 @@ public:
     enum class Preset {
         Yes,
         No,
-        None  // the window sounds and wants a click, so that a scanner's Enter cannot answer it
+        None  // no, once the window has been seen: it sounds, and takes no Enter of a scanner
     };
 
     virtual ~TAsk() = default;

@@ -35,6 +35,7 @@
 #include "masterdata/tables/referencetables.h"
 #include "masterdata/tables/vatrates.h"
 #include "platform/database/damage.h"
+#include "platform/database/firebirdservices.h"
 #include "platform/forms/component.h"
 #include "platform/system/settings.h"
 #include "reports/reports.h"
@@ -143,7 +144,7 @@ bool TMainForm::StartSession()
     while (ConnectDatabase(RescueLostDatabase)) {
         const TDamageWatch damage;
         try {
-            if (OpenSession(*this)) {
+            if (TFirebirdServices::NamingItsEnd(TDatabase::Main().Login(), [this] { return OpenSession(*this); })) {
                 ShowForUser();
                 return true;
             }

@@ -213,7 +213,10 @@ bool OpenSession(TMainForm &form)
     if (!CheckDBVersion(ProgramVersion) || !CheckFBVersions(WorkstationSetting("FBMinVersion", "3.0")))
         return false;
     // Before anybody trusts a figure.
-    if (!CheckAfterUncleanEnd() || !BringDataUpToDate())
+    if (!CheckAfterUncleanEnd())
+        return false;
+    LogOutTheCutOff();
+    if (!BringDataUpToDate())
         return false;
     // The conversion of an update's copy may need them. Where they are missing, a supervisor's login brings them.
     EnsureInstallationKeys();

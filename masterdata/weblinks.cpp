@@ -2,6 +2,7 @@
 
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
+#include "platform/system/mail.h"
 #include "platform/system/settings.h"
 
 #include <QRegularExpression>
@@ -23,9 +24,11 @@ QUrl WebPageUrl(const QString &text)
     return web && !url.host().isEmpty() ? url : QUrl();
 }
 
-QUrl MailUrl(const QString &address)
+QUrl MailUrl(const QString &text)
 {
-    return QUrl::fromEncoded("mailto:" + QUrl::toPercentEncoding(address.trimmed(), "@"));
+    const QStringList addresses = MailAddresses(text);
+    return addresses.isEmpty() ? QUrl()
+                               : QUrl::fromEncoded("mailto:" + QUrl::toPercentEncoding(addresses.join(','), "@,"));
 }
 
 static QUrl MapUrl(const std::vector<std::pair<const char *, QString>> &values)

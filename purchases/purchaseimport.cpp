@@ -31,7 +31,7 @@ static TDocLine Copied(const TDocLine &line)
             .description = line.description.left(LineDescriptionSize),
             .shortDescription = shortText.left(ShortDescriptionSize),
             .unit = line.unit,
-            .quantity = line.quantity,
+            .quantity = line.IsText() ? 0 : line.quantity,
             .price = line.price,
             .subTotal = line.subTotal,
             .discounts = {VarRound(100 - DiscountFactor(line) * 100, 10)},

@@ -179,8 +179,13 @@ TVerdict TInsertion::AddCompositions(const TRow &composite, long double quantity
     if (quantity > MostRepeats)
         return TRefusal{"Quantidade indicada é muito elevada para a composição \"" + composite.Text("DESCRICAO")
                         + "\"."};
+    const long repeats = std::lrint(quantity);
+    if (repeats <= 0)
+        m_ask.Tell("\"" + composite.Text("DESCRICAO")
+                   + "\" não foi lançado: a composição tem dele menos do que um.\r\rCorrigir a composição, na ficha do"
+                     " artigo.");
     TVerdict refusal;
-    for (long left = std::lrint(quantity); left > 0 && !refusal; --left)
+    for (long left = repeats; left > 0 && !refusal; --left)
         refusal = AddComposition(composite);
     return refusal;
 }
@@ -211,8 +216,8 @@ TVerdict TInsertion::AddComposition(const TRow &composite)
         m_lines.pop_back();
         return {};
     }
-    // One end is enough for a composition and the last one within it.
-    if (m_lines.back().description != ClosingText)
+    // One end is enough for the whole and the last composition within it.
+    if (!m_openCompositions.isEmpty() || m_lines.back().description != ClosingText)
         m_lines.push_back({.description = ClosingText, .shortDescription = ClosingText, .kind = TLineKind::Component});
     TieTo(m_lines.back(), m_lines[title]);
     return {};
@@ -226,6 +231,7 @@ TVerdict TInsertion::AddComponent(const TRow &component, size_t title)
         if (line.kind != TLineKind::Own)
             continue;
         line.kind = TLineKind::Component;
+        line.tie.each = line.quantity;
         TieTo(line, m_lines[title]);
     }
     return refusal;
@@ -358,7 +364,7 @@ TInsertedLine InsertArticleLine(TSale &sale, const TArticleRequest &request, TLi
     std::vector<TDocLine> &rows = sale.doc.lines.rows;
     const TInsertedLine inserted{.row = int(rows.size())};
     rows.insert(rows.end(), insertion.Lines().begin(), insertion.Lines().end());
-    if (request.quantity.value_or(1) != 1 && HasComponents(sale.doc.lines, inserted.row)) {
+    if (request.quantity.value_or(1) != 1 && rows[size_t(inserted.row)].tie.isTitle) {
         TDocLine title = rows[size_t(inserted.row)];
         title.quantity = *request.quantity;
         if (const TVerdict refusal = PutSaleLine(sale, inserted.row, title, ask)) {

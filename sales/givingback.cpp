@@ -1,6 +1,5 @@
 #include "sales/givingback.h"
 
-#include "documents/clientdoc.h"
 #include "frame/values/rounding.h"
 
 #include <cmath>
@@ -121,18 +120,70 @@ private:
     std::map<int, TPart> m_given;  // by line
 };
 
-}  // namespace
-
-void GiveBackAsCharged(TDocLines &note)
+std::set<int> InvoicesOf(const TDocLines &note)
 {
-    if (!note.pricing.includesVAT)
-        return;
     std::set<int> sources;
     for (const TDocLine &line : note.rows) {
         if (line.Counts() && line.source.line > 0)
             sources.insert(line.source.doc);
     }
-    for (const int code : sources) {
+    return sources;
+}
+
+// Which parts of an invoice's value earlier documents have taken, and are taken with this note's.
+struct TReturned
+{
+    long double before = 0;
+    long double withNote = 0;
+
+    TReturned(const TDocLines &invoice, const TDocLines &note)
+    {
+        long double whole = 0;
+        for (const TDocLine &charged : invoice.rows) {
+            if (!charged.Counts())
+                continue;
+            const TLineSums sums = LineSums(charged, invoice.pricing);
+            const long double each = (sums.net + sums.vat) / charged.quantity;
+            whole += sums.net + sums.vat;
+            before += each * charged.imported;
+            withNote += each * charged.imported;
+            for (const TDocLine &line : note.rows) {
+                if (line.source.line == charged.code)
+                    withNote += each * line.quantity;
+            }
+        }
+        if (whole != 0) {
+            before /= whole;
+            withNote /= whole;
+        }
+    }
+};
+
+}  // namespace
+
+std::array<TExemptDiscount, 3> ExemptDiscountsTakenBack(const TDocLines &note)
+{
+    std::array<TExemptDiscount, 3> taken;
+    for (const int code : InvoicesOf(note)) {
+        const auto header = LoadClientDocHeader(code);
+        if (!header || header->ExemptDiscounts() == TMoney())
+            continue;
+        const TReturned part(LoadClientDoc(code).value().lines, note);
+        for (size_t i = 0; i < taken.size(); ++i) {
+            const TExemptDiscount &given = header->exemptDiscounts[i];
+            const auto upTo = [&](long double share) { return note.pricing.Rounded(given.amount * share); };
+            taken[i].percent = given.percent;
+            taken[i].amount += upTo(part.withNote) - upTo(part.before);
+        }
+    }
+    return taken;
+}
+
+void GiveBackAsCharged(TDocLines &note)
+{
+    if (!note.pricing.includesVAT)
+        return;
+    for (const int code : InvoicesOf(note)) {
         if (const auto invoice = LoadClientDoc(code))
             TCreditedInvoice(*invoice).GiveBackIn(note);
     }

@@ -1,7 +1,11 @@
 #pragma once
 
-#include "documents/docline.h"
+#include "documents/clientdoc.h"
 
 // Where prices include VAT, gives the lines that a credit note takes from invoices the prices by which it gives back to
 // the cent what these have charged, also when it does so part by part.
 void GiveBackAsCharged(TDocLines &note);
+
+// What a credit note takes back of the exempt discounts of its invoices: their share in what it returns, so that notes
+// for all parts take back the whole.
+std::array<TExemptDiscount, 3> ExemptDiscountsTakenBack(const TDocLines &note);

@@ -30,8 +30,7 @@ struct TCorrected
 
 static bool HeedsRegime(const TSale &sale)
 {
-    return IsOneOf(sale.Type(), {ClientType::DebitNote, ClientType::CreditNote}) && sale.IsNew() && !sale.InRecovery()
-           && UsesCashVAT(sale.WorkDay);
+    return IsOneOf(sale.Type(), {ClientType::DebitNote, ClientType::CreditNote}) && sale.IsNew() && !sale.InRecovery();
 }
 
 static std::optional<TCorrected> ReadCorrected(int code)
@@ -39,11 +38,12 @@ static std::optional<TCorrected> ReadCorrected(int code)
     const std::optional<TClientDoc> doc = code > 0 ? LoadClientDocHeader(code) : std::nullopt;
     if (!doc)
         return {};
-    const bool rectified = RectificationOf(code).has_value();
+    const bool issuedUnder = IsCashVATSeries(doc->seriesKind);
+    const bool rectified = issuedUnder && RectificationOf(code);
     return TCorrected{.name = DocTypeName(doc->type) + ' ' + FormatDocNumber(doc->issue.number),
                       .series = doc->series,
                       .rectified = rectified,
-                      .cashVAT = IsCashVATSeries(doc->seriesKind) && !rectified};
+                      .cashVAT = issuedUnder && !rectified};
 }
 
 // The invoice's own where the note can have it. Null when no series suits.
@@ -80,7 +80,12 @@ TVerdict FollowRegimeOf(TSale &sale, const QList<int> &invoices)
             return TRefusal{first->RegimeText() + '\r' + invoice->RegimeText()
                             + "\r\rEmita uma nota para cada regime."};
     }
-    if (!first || (sale.series.Chosen() && first->Suits(*sale.series.Chosen())))
+    if (!first)
+        return {};
+    // A company that has left cash VAT is offered such series for nothing else.
+    if (first->cashVAT && !UsesCashVAT(sale.WorkDay))
+        sale.series.offered = ActiveSeries({.type = sale.Type(), .today = sale.WorkDay, .ofCashVAT = true});
+    if (sale.series.Chosen() && first->Suits(*sale.series.Chosen()))
         return {};
     const TSeries *series = SeriesFor(sale, *first);
     if (!series)
@@ -96,9 +101,14 @@ TVerdict CheckNoteRegime(const TSale &sale)
     std::set<int> named{sale.referencedDoc};
     for (const TDocLine &line : sale.doc.lines.rows)
         named.insert(line.source.associated);
+    bool ofCashVAT = false;
     for (const int code : named) {
-        if (const auto invoice = ReadCorrected(code); invoice && !invoice->Suits(*sale.series.Chosen()))
+        const std::optional<TCorrected> invoice = ReadCorrected(code);
+        if (invoice && !invoice->Suits(*sale.series.Chosen()))
             return WrongSeries(sale, *invoice);
+        ofCashVAT |= invoice && invoice->cashVAT;
     }
+    if (!ofCashVAT && IsCashVATSeries(sale.series.Chosen()->kind) && !UsesCashVAT(sale.WorkDay))
+        return TRefusal{"A empresa já não está no regime de IVA de caixa: escolha uma série normal.", "lstSerie"};
     return {};
 }

@@ -2,9 +2,9 @@
 
 #include "sales/sale.h"
 
-// In a company under cash VAT, a credit or debit note is issued in the regime of the invoices that it corrects: no
-// receipt joins documents of two regimes, and the note's VAT would come off other invoices. A rectified invoice has
-// left the regime. Other sales, and copies of notes that were issued already, pass all that is here.
+// A credit or debit note is issued in the regime of the invoices that it corrects: no receipt joins documents of two
+// regimes, and the note's VAT would come off other invoices. A rectified invoice has left cash VAT; others stay under
+// it when the company leaves. Other sales, and copies of notes that were issued already, pass all that is here.
 
 // For a note that is about to import these: keeps or chooses a series of their regime.
 TVerdict FollowRegimeOf(TSale &sale, const QList<int> &invoices);

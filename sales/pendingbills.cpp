@@ -4,7 +4,6 @@
 #include "documents/posting.h"
 #include "frame/company/company.h"
 #include "frame/start/session.h"
-#include "sales/articleline.h"
 #include "sales/salelines.h"
 
 // A resumed bill has this in DCC_EDIT_DATE. Each login ends the user's earlier session, and so its hold on the bill.
@@ -113,10 +112,41 @@ static QString RepeatedDiscountColumn(size_t discount)
     return "DESC_REPETIDO" + QString::number(discount + 1);
 }
 
+// Exempt lines wait as they would be without the exemption, so that it can still be lifted to the cent. The reason
+// marks them, also where there is a rate.
+static TDocLines LinesToPark(const TSale &sale)
+{
+    if (!sale.exemption)
+        return sale.doc.lines;
+    TSale taxed = sale;
+    LiftExemption(taxed);
+    for (size_t row = 0; row < sale.doc.lines.rows.size(); ++row) {
+        const TDocLine &line = sale.doc.lines.rows[row];
+        QString &mark = taxed.doc.lines.rows[row].vat.exemptionCode;
+        if (line.taxed && line.vat.rate == 0 && !line.IsText() && mark.isEmpty())
+            mark = sale.exemption->exemptionCode;
+    }
+    return taxed.doc.lines;
+}
+
+static void ExemptAgain(TSale &sale, const TLineVAT &reason)
+{
+    for (TDocLine &line : sale.doc.lines.rows) {
+        if (line.IsText())
+            continue;
+        if (line.vat.exemptionCode.isEmpty())
+            line.taxed = TTaxedPrice{line.vat, line.price.first};
+        else if (line.vat.rate != 0)
+            line.vat.exemptionCode.clear();
+    }
+    Exempt(sale, reason);
+}
+
 // Answers its code.
 static int SavePendingBill(const TSale &sale, int table)
 {
     TClientDoc bill = sale.doc;
+    bill.lines = LinesToPark(sale);
     bill.tables = TDocTables::PendingBills;
     bill.table = table;
     bill.issue.user = CurrentUserCode();
@@ -217,13 +247,8 @@ static bool LoadPendingBill(TSale &sale, int code, TAsk &ask)
         if (const QVariant percent = more->Value(RepeatedDiscountColumn(i)); !percent.isNull())
             sale.discounts[i] = {true, percent.toDouble()};
     }
-    if (!more->Text("TXT_IVAISE_COD").isEmpty()) {
-        sale.exemption = {0, more->Text("TXT_IVAISE"), more->Text("TXT_IVAISE_COD"), more->Text("IVA_REGION")};
-        for (TDocLine &line : sale.doc.lines.rows) {
-            if (!line.IsText())
-                line.taxed = TTaxedPrice{DefaultLineVAT(line)};
-        }
-    }
+    if (const QString reason = more->Text("TXT_IVAISE_COD"); !reason.isEmpty())
+        ExemptAgain(sale, {0, more->Text("TXT_IVAISE"), reason, more->Text("IVA_REGION")});
     return true;
 }
 

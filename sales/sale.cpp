@@ -100,7 +100,9 @@ void ApplyTerms(TSale &sale, const TSalesPreferences &keys)
         if (const int found = inUse.At(column++).toInt())
             *key = found;
     }
-    SetPaymentTerm(sale, doc.paymentTerm);
+    // Without a term the due date is one that was typed.
+    if (doc.paymentTerm != 0 || !doc.dueDate.isValid())
+        SetPaymentTerm(sale, doc.paymentTerm);
 }
 
 void LoadDefaults(TSale &sale)

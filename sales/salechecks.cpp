@@ -1,7 +1,6 @@
 #include "sales/salechecks.h"
 
 #include "certification/taxrules.h"
-#include "documents/linefamilies.h"
 #include "frame/company/company.h"
 #include "frame/company/documentchecks.h"
 #include "frame/company/numbering.h"
@@ -65,7 +64,7 @@ static TVerdict CheckImportedLines(TSale &sale, TAsk &ask)
     std::vector<TDocLine> &rows = sale.doc.lines.rows;
     std::set<int> giving{0};
     for (const TDocLine &line : rows) {
-        if (!line.IsText())
+        if (line.quantity != 0)
             giving.insert(line.source.associated);
     }
     const auto leaves = [&giving](const TDocLine &line) { return !giving.contains(line.source.associated); };
@@ -292,20 +291,16 @@ static QString PriceWarning(const TSale &sale, const TArticleSold &article)
     return {};
 }
 
-// What costs nothing because nobody gave it a price. That of a composition is with its components.
-// Articles whose cost has told already are not named again.
+// What costs nothing because nobody gave it a price. Articles whose cost has told already are not named again.
 static QString UnpricedWarnings(const TSale &sale, const std::set<int> &named)
 {
     using namespace ClientType;
     // Guides often have no prices, but a work sheet's free lines have no card to take one from later.
     const bool charges = IsOneOf(sale.Type(), {Invoice, SimplifiedInvoice, DebitNote, Quote, ProForma, Order});
     QString warnings;
-    const TDocLines &lines = sale.doc.lines;
-    for (size_t row = 0; row < lines.rows.size(); ++row) {
-        const TDocLine &line = lines.rows[row];
+    for (const TDocLine &line : sale.doc.lines.rows) {
         const bool needsPrice = charges || (line.source.IsWorkSheet() && line.article == 0);
-        if (!needsPrice || !line.Counts() || line.price.first != 0 || line.IsEcoTax() || named.contains(line.article)
-            || HasComponents(lines, int(row)))
+        if (!needsPrice || !line.Counts() || line.price.first != 0 || line.IsEcoTax() || named.contains(line.article))
             continue;
         const QString warning = "• A linha \"" + line.description + "\" não tem preço.\r\r";
         if (!warnings.contains(warning))

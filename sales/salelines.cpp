@@ -37,6 +37,28 @@ static long double VATInPrice(const TPricing &pricing, const TLineVAT &vat)
     return pricing.includesVAT ? vat.Factor() : 1;
 }
 
+// What a price without VAT is with this one. A price that nobody has touched since it lost its VAT comes back to the
+// cent.
+static long double PriceWithVAT(const TPricing &pricing, const TDocLine &line, const TLineVAT &vat)
+{
+    const auto shown = [&pricing](long double price) { return VarRound(price, pricing.priceDecimals); };
+    const long double factor = VATInPrice(pricing, vat);
+    const bool untouched =
+        line.taxed && line.taxed->vat.rate == vat.rate && shown(line.taxed->price / factor) == shown(line.price.first);
+    return untouched ? line.taxed->price : line.price.first * factor;
+}
+
+TDocLine WithRate(const TSale &sale, TDocLine line, const TLineVAT &vat)
+{
+    const TPricing &pricing = sale.doc.lines.pricing;
+    if (line.taxed && line.vat.rate != vat.rate) {
+        line.price.first /= VATInPrice(pricing, line.vat);
+        line.price = pricing.InBoth(PriceWithVAT(pricing, line, vat));
+    }
+    line.vat = vat;
+    return line;
+}
+
 // Once for each line: a rate that is chosen for it afterwards stays.
 static void ExemptLine(const TSale &sale, TDocLine &line)
 {
@@ -46,6 +68,15 @@ static void ExemptLine(const TSale &sale, TDocLine &line)
     line.taxed = {line.vat, line.price.first};
     line.price = pricing.InBoth(line.price.first / VATInPrice(pricing, line.vat));
     line.vat = *sale.exemption;
+}
+
+void SetListPrice(const TSale &sale, TDocLine &line, const TMoney &price)
+{
+    line.price = price;
+    if (!line.taxed || line.vat.rate != 0)
+        return;
+    line.vat = std::exchange(line.taxed, std::nullopt)->vat;
+    ExemptLine(sale, line);
 }
 
 bool ArticleMovesStock(int article)
@@ -176,20 +207,11 @@ TVerdict CheckSaleLine(TSale &sale, TDocLine &line, TLineAsk &ask, TTypedPrice t
     return {};
 }
 
-// How many compositions the title sells. Without a quantity it is one, or one in each of those around it.
-static long double UnitsOf(const TDocLines &lines, int title)
-{
-    if (!lines.rows[size_t(title)].IsText())
-        return lines.rows[size_t(title)].quantity;
-    const int outer = OwnerRow(lines, title);
-    return outer < 0 ? 1 : UnitsOf(lines, outer);
-}
-
-// Back and forth between one unit and three must end where it began, not at 0.999999.
-static long double Scaled(long double quantity, long double factor)
+// A third of a unit, three times, is one.
+static long double Multiplied(long double each, long double units)
 {
     constexpr long double Noise = 1e-9L;
-    const long double exact = quantity * factor;
+    const long double exact = each * units;
     const long double plain = VarRound(exact, LineDecimals);
     return std::fabs(exact - plain) < Noise ? plain : exact;
 }
@@ -206,34 +228,19 @@ static void FollowWithTaxes(TSale &sale, int row)
     }
 }
 
-// What the title charges is on its components. At another rate it would stand alone in the table of VAT.
-static void TakeRateOfComponents(const TSale &sale, int row, TDocLine &title)
-{
-    if (title.IsText() || title.price.first != 0 || IsImportedLine(sale, title))
-        return;
-    for (const int under : RowsUnder(sale.doc.lines, row)) {
-        const TDocLine &component = sale.doc.lines.rows[size_t(under)];
-        if (component.kind == TLineKind::Component && component.Counts()) {
-            title.vat = component.vat;
-            title.taxed = component.taxed ? std::optional(TTaxedPrice{component.taxed->vat}) : std::nullopt;
-            return;
-        }
-    }
-}
-
-// Puts the title in its row, and gives its components as many times their quantities.
+// Puts the title in its row, and gives its components as much as so many compositions hold.
 static TVerdict PutTitle(TSale &sale, int row, const TDocLine &title, TLineAsk &ask)
 {
     TDocLines lines = sale.doc.lines;
     const long double before = UnitsOf(lines, row);
     lines.rows[size_t(row)] = title;
-    const long double factor = UnitsOf(lines, row) / before;
+    const bool sellsAsMany = UnitsOf(lines, row) == before;
     std::vector<int> changed;
-    for (const int under : RowsUnder(lines, row)) {
+    for (const int under : sellsAsMany ? std::vector<int>() : RowsUnder(lines, row)) {
         TDocLine &line = lines.rows[size_t(under)];
-        if (factor == 1 || line.kind != TLineKind::Component || line.IsText())
+        if (line.kind != TLineKind::Component || line.quantity == 0)
             continue;
-        line.quantity = Scaled(line.quantity, factor);
+        line.quantity = Multiplied(line.tie.each, UnitsOf(lines, OwnerRow(lines, under)));
         LimitQuantity(sale, line);
         if (const TVerdict refusal = FitSerialNumbers(line, ask))
             return refusal;
@@ -246,20 +253,32 @@ static TVerdict PutTitle(TSale &sale, int row, const TDocLine &title, TLineAsk &
     return {};
 }
 
+// What was typed for all holds for each further one, as long as that splits no piece.
+static void NoteEach(const TDocLines &lines, int row, TDocLine &line)
+{
+    const auto isWhole = [](long double quantity) { return quantity == std::floor(quantity); };
+    const int owner = OwnerRow(lines, row);
+    if (line.kind != TLineKind::Component || owner < 0 || line.quantity == lines.rows[size_t(row)].quantity)
+        return;
+    const long double each = line.quantity / UnitsOf(lines, owner);
+    if (isWhole(each) || !isWhole(line.quantity))
+        line.tie.each = each;
+}
+
 TVerdict PutSaleLine(TSale &sale, int row, TDocLine line, TLineAsk &ask, TTypedPrice typed)
 {
     TDocLines &lines = sale.doc.lines;
     const bool isNew = row == std::ssize(lines.rows);
-    const bool isTitle = !isNew && HasComponents(lines, row);
+    const bool isTitle = !isNew && lines.rows.at(size_t(row)).tie.isTitle;
     if (!isNew) {
         // Whatever is put there keeps its place among the others.
         line.kind = lines.rows.at(size_t(row)).kind;
         line.tie = lines.rows.at(size_t(row)).tie;
     }
-    if (isTitle)
-        TakeRateOfComponents(sale, row, line);
     TVerdict refusal = CheckSaleLine(sale, line, ask, typed);
-    const bool leaves = HasQuantityLimit(sale, line) && line.IsText();
+    if (!isNew)
+        NoteEach(lines, row, line);
+    const bool leaves = HasQuantityLimit(sale, line) && line.quantity == 0;
     if (!refusal && isTitle && !leaves)
         refusal = PutTitle(sale, row, line, ask);
     if (refusal) {
@@ -314,8 +333,10 @@ void Faz_Total_FIM(TSale &sale)
         if (lines.pricing.includesVAT && line.Counts())
             Faz_Total(line, lines.pricing);
     }
-    if (sale.Type() == ClientType::CreditNote)
+    if (sale.Type() == ClientType::CreditNote) {
         GiveBackAsCharged(lines);
+        sale.doc.exemptDiscounts = ExemptDiscountsTakenBack(lines);
+    }
     MakeVATAddUp(lines);
     sale.doc.totals = SaleTotals(lines, sale.doc.ExemptDiscounts());
 }
@@ -338,10 +359,20 @@ bool ChangeLineVAT(TSale &sale, TDocLine &line, TLineAsk &ask)
     const auto vat = ReadVATRate(ask.ChooseVATRate());
     if (!vat)
         return false;
-    line.vat = *vat;
+    line = WithRate(sale, line, *vat);
     if (sale.exemption && vat->rate == 0)
         sale.exemption = vat;
     return true;
+}
+
+void Exempt(TSale &sale, const TLineVAT &reason)
+{
+    sale.exemption = reason;
+    for (TDocLine &line : sale.doc.lines.rows) {
+        ExemptLine(sale, line);
+        Faz_Total(line, sale.doc.lines.pricing);
+    }
+    Faz_Total_FIM(sale);
 }
 
 bool DeclareExempt(TSale &sale, TLineAsk &ask)
@@ -355,12 +386,7 @@ bool DeclareExempt(TSale &sale, TLineAsk &ask)
     if (!exempts(vat))
         return false;
     LiftExemption(sale);
-    sale.exemption = vat;
-    for (TDocLine &line : sale.doc.lines.rows) {
-        ExemptLine(sale, line);
-        Faz_Total(line, sale.doc.lines.pricing);
-    }
-    Faz_Total_FIM(sale);
+    Exempt(sale, *vat);
     return true;
 }
 
@@ -368,16 +394,13 @@ void LiftExemption(TSale &sale)
 {
     sale.exemption.reset();
     const TPricing &pricing = sale.doc.lines.pricing;
-    const auto shown = [&pricing](long double price) { return VarRound(price, pricing.priceDecimals); };
     for (TDocLine &line : sale.doc.lines.rows) {
-        const auto taxed = std::exchange(line.taxed, std::nullopt);
-        if (!taxed || line.IsText() || line.vat.rate != 0)
-            continue;
-        const long double factor = VATInPrice(pricing, taxed->vat);
-        const bool untouched = shown(taxed->price / factor) == shown(line.price.first);
-        line.price = pricing.InBoth(untouched ? taxed->price : line.price.first * factor);
-        line.vat = taxed->vat;
-        Faz_Total(line, pricing);
+        if (line.taxed && !line.IsText() && line.vat.rate == 0) {
+            line.price = pricing.InBoth(PriceWithVAT(pricing, line, line.taxed->vat));
+            line.vat = line.taxed->vat;
+            Faz_Total(line, pricing);
+        }
+        line.taxed.reset();
     }
     Faz_Total_FIM(sale);
 }

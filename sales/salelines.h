@@ -10,6 +10,10 @@ TDocLine NewSaleLine(const TSale &sale);
 
 // Gives a line that has no price yet its rate, or the document's exemption in its place.
 void SetLineVAT(const TSale &sale, TDocLine &line, const TLineVAT &vat);
+// The line at a rate that was chosen for it. In an exempt document its price follows.
+TDocLine WithRate(const TSale &sale, TDocLine line, const TLineVAT &vat);
+// Gives the line a price from its article's lists, which holds the article's VAT.
+void SetListPrice(const TSale &sale, TDocLine &line, const TMoney &price);
 
 // What the article's card says today; false for a line without one.
 bool ArticleMovesStock(int article);
@@ -28,10 +32,11 @@ bool NamesSource(const TDocLine &line);
 // Of two prices that disagree, the one that holds.
 enum class TTypedPrice { First, Second };
 
-// Brings the line's values within their limits and computes it. Refuses only when no valid VAT rate is chosen.
+// Brings the line's values within their limits and computes it. Refuses when no valid VAT rate is chosen, or when it
+// names more units than it sells.
 TVerdict CheckSaleLine(TSale &sale, TDocLine &line, TLineAsk &ask, TTypedPrice typed = TTypedPrice::First);
-// Checks the line and puts it in the row, or after the last one when that is the number of lines. Its recycling taxes
-// and the totals follow. An imported line without a quantity leaves the document.
+// Checks the line and puts it in the row, or after the last one when that is the number of lines. Its recycling taxes,
+// a title's components and the totals follow. An imported line without a quantity leaves the document.
 TVerdict PutSaleLine(TSale &sale, int row, TDocLine line, TLineAsk &ask, TTypedPrice typed = TTypedPrice::First);
 // With the lines that depend on it: recycling taxes, notes, the components under a title.
 void DeleteSaleLine(TSale &sale, int row);
@@ -44,8 +49,9 @@ void SetExchangeRate(TSale &sale, long double rate);
 
 // Lets the user, or a supervisor for him, choose the line's rate. False when it stays.
 bool ChangeLineVAT(TSale &sale, TDocLine &line, TLineAsk &ask);
-// Exempts all lines, those to come too, for the company's only reason or a chosen one: each at its price without VAT.
-// False when there is none.
+// Exempts all lines, those to come too: each at its price without VAT.
+void Exempt(TSale &sale, const TLineVAT &reason);
+// The same for the company's only reason or a chosen one. False when there is none.
 bool DeclareExempt(TSale &sale, TLineAsk &ask);
 // Gives the lines back what they charged before, or would have charged.
 void LiftExemption(TSale &sale);

@@ -8,7 +8,7 @@
 #include "certification/taxrules.h"
 #include "frame/data/rows.h"
 #include "frame/start/version.h"
-#include "platform/database/structurecopy.h"
+#include "platform/database/confinedcopy.h"
 
 #include <ibase.h>
 
@@ -33,49 +33,24 @@ static QMap<QString, QByteArray> OfBusiness(QMap<QString, QByteArray> (*read)(TD
     }
 }
 
-// By name, since the bytes of an instruction also stand in texts and lengths. What cannot be read may be anything.
-static QByteArray InstructionsOf(const QByteArray &routine)
-{
-    QByteArray names;
-    const auto add = [](void *list, short, const char *line) { static_cast<QByteArray *>(list)->append(line) += '\n'; };
-    if (!routine.isEmpty()
-        && fb_print_blr(reinterpret_cast<const ISC_UCHAR *>(routine.constData()), ISC_ULONG(routine.size()), add,
-                        &names, 0)
-               != 0)
-        names += "blr_exec_stmt";
-    return names;
-}
-
-static QMap<QString, QByteArray> RoutinesOf(TDatabase &database)
-{
-    QMap<QString, QByteArray> routines;
-    for (const QString kind : {"TRIGGER", "PROCEDURE", "FUNCTION"}) {
-        for (const TRow &row : ReadRowsOf(database, QString("SELECT RDB$%1_NAME, RDB$%1_BLR FROM RDB$%1S").arg(kind)))
-            routines[row.At(0).toString().trimmed()] += InstructionsOf(row.At(1).toByteArray());
-    }
-    return routines;
-}
-
 // A statement that is put together as a text can be one for another database. The engine has no other way out that its
-// settings do not close.
-static bool CanReachOut(const QByteArray &instructions)
+// settings do not close. The same bytes may also be a length or a part of a text, which only the engine can tell apart.
+static bool MayReachOut(const QByteArray &code)
 {
-    return instructions.contains("blr_exec_stmt") || instructions.contains("blr_exec_sql")
-           || instructions.contains("blr_exec_into");
+    return code.contains(char(blr_exec_stmt)) || code.contains(char(blr_exec_sql))
+           || code.contains(char(blr_exec_into));
 }
 
-void RefuseHostileFile(const QString &fileName, const TStepProgress &progress)
+bool NeedsConfinement(const QString &fileName, const TStepProgress &progress)
 {
-    const TStructureCopy structure(fileName, progress);
+    const TConfinedCopy structure(TConfinedCopy::Structure, fileName, progress);
     TDatabase copy;
     copy.Connect(structure.Login());
-    const QMap<QString, QByteArray> own = OfBusiness(RoutinesOf);
-    for (const auto &[name, routine] : RoutinesOf(copy).asKeyValueRange()) {
-        if (CanReachOut(routine) && own.value(name) != routine)
-            throw EDatabaseError(EDatabaseError::NoPermission,
-                                 "O ficheiro traz código que pode alterar outros dados: " + name
-                                     + ". Não foi feito pelo programa, ou foi alterado por alguém.");
-    }
+    const QMap<QString, QByteArray> own = OfBusiness(CodeOf);
+    const auto code = CodeOf(copy);
+    return std::ranges::any_of(code.asKeyValueRange(), [&own](const auto &item) {
+        return MayReachOut(item.second) && own.value(item.first) != item.second;
+    });
 }
 
 QStringList ForeignCode(TDatabase &copy)

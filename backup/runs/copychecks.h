@@ -11,9 +11,9 @@ struct TCopyRefusal
     QString logText;
 };
 
-// Raises EDatabaseError for a backup file that would do more than fill the database which is made from it, before any
-// of it has run.
-void RefuseHostileFile(const QString &fileName, const TStepProgress &progress);
+// Whether a backup file brings code that might change other databases while it is restored: then only a TConfinedCopy
+// may do that. Nothing of it has run yet. Raises EDatabaseError for one that would write to other files.
+bool NeedsConfinement(const QString &fileName, const TStepProgress &progress);
 // The triggers, routines, views and expressions of a copy of this version that the business database does not have.
 QStringList ForeignCode(TDatabase &copy);
 

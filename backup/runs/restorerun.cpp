@@ -13,6 +13,7 @@
 #include "frame/start/session.h"
 #include "frame/start/startup.h"
 #include "frame/values/period.h"
+#include "platform/database/confinedcopy.h"
 #include "platform/database/firebirdservices.h"
 #include "platform/files/archive.h"
 
@@ -45,13 +46,23 @@ static QString BackupMember(const QString &archive)
     return names.first();
 }
 
-static void RestoreFile(const QString &file, const TDatabaseLogin &copy, const TRunContext &run)
+// A copy elsewhere, where the file may not be restored beside the business's data. Only rows come from there.
+using TElsewhere = std::unique_ptr<TConfinedCopy>;
+
+static TElsewhere RestoreExamined(const QString &file, const TDatabaseLogin &copy, bool confined,
+                                  const TRunContext &run)
 {
-    if (!file.endsWith(".zbk", Qt::CaseInsensitive)) {
-        RefuseHostileFile(file, run.Step(Examining, 0, 10));
-        TFirebirdServices(copy).Restore(file, run.Step(Restoring, 10, 70));
-        return;
-    }
+    const TStepProgress progress = run.Step(Restoring, 10, 70);
+    if (confined)
+        return std::make_unique<TConfinedCopy>(TConfinedCopy::Everything, file, progress, GetSessionTempDir());
+    TFirebirdServices(copy).Restore(file, progress);
+    return {};
+}
+
+static TElsewhere RestoreFile(const QString &file, const TDatabaseLogin &copy, const TRunContext &run)
+{
+    if (!file.endsWith(".zbk", Qt::CaseInsensitive))
+        return RestoreExamined(file, copy, NeedsConfinement(file, run.Step(Examining, 0, 10)), run);
     const QTemporaryDir folder(GetSessionTempDir() + "/restauro");
     const QString unpacked = folder.filePath("copia.fbk");
     const TStepProgress progress = run.Step("A descompactar a cópia de segurança...", 0, 10);
@@ -65,12 +76,12 @@ static void RestoreFile(const QString &file, const TDatabaseLogin &copy, const T
                                                                           : EDatabaseError::Other,
                              error.Text());
     }
-    RefuseHostileFile(unpacked, run.Step(Examining, 10, 10));
+    const bool confined = NeedsConfinement(unpacked, run.Step(Examining, 10, 10));
     // Without a name it goes with the process, however that ends.
     QFile nameless(unpacked);
     const bool hidden = nameless.open(QFile::ReadOnly) && QFile::remove(unpacked);
-    TFirebirdServices(copy).Restore(hidden ? QString("/proc/%1/fd/%2").arg(getpid()).arg(nameless.handle()) : unpacked,
-                                    run.Step(Restoring, 10, 70));
+    return RestoreExamined(hidden ? QString("/proc/%1/fd/%2").arg(getpid()).arg(nameless.handle()) : unpacked, copy,
+                           confined, run);
 }
 
 [[noreturn]] static void Cancel()
@@ -138,15 +149,16 @@ public:
         if (!reason)
             return {};
         const TScratchDatabase restored(Scratch::Restored);
+        TElsewhere elsewhere;
         try {
-            RestoreFile(m_file, restored.Login(), m_run);
+            elsewhere = RestoreFile(m_file, restored.Login(), m_run);
         } catch (const EDatabaseError &error) {
             const bool badFile = error.GetKind() == EDatabaseError::Damaged || error.GetKind() == EDatabaseError::Other;
             throw EDatabaseError(error.GetKind(), error.Text() + Untouched + (badFile ? " Escolher outra cópia." : ""),
                                  error.Detail());
         }
         TDatabase copy;
-        copy.Connect(restored.Login());
+        copy.Connect(elsewhere ? elsewhere->Login() : restored.Login());
         // A conversion does not take it over.
         if (HasColumn(copy, "ZOR", "INILASTBACKUP"))
             m_result.backupDay = copy.Row("SELECT MAX(INILASTBACKUP) FROM ZOR")->first().toDate();
@@ -154,7 +166,7 @@ public:
         if (!Accepts(copy) || !AcceptsCode(copy) || !m_exclusive.Obtain(m_run))
             return {};
         std::optional<TScratchDatabase> converted;
-        if (NeedsConversion(copy)
+        if ((elsewhere || NeedsConversion(copy))
             && !RunConversion(copy, converted.emplace(Scratch::Converted).Login(), m_exclusive, m_run, 70, 85))
             return {};
         const TDatabaseLogin &data = (converted ? *converted : restored).Login();

@@ -81,7 +81,7 @@ static TConverted Convert(TDatabase &copy, const TDatabaseLogin &converted, TExc
                           const TProgress &progress)
 {
     TConverted result;
-    if (copy.IsRemote())
+    if (copy.IsRemote() || TDatabase::IsRemotePath(converted.database))
         return CheckAndConvert(copy, converted, [&progress](const QString &stage, int total, int current) {
             if (!progress(stage, total, current))
                 throw EDatabaseError(EDatabaseError::Cancelled, "Operação cancelada.");

@@ -137,6 +137,7 @@ void TGrlMessage::SetButtons(GrlButtons buttons)
         enter = btCancel;
     else if (buttons & gbEnterCancel && cancel)
         enter = no ? btCancel2 : btCancel;
+    m_enterDeclines = enter != btOk;
     SetDefaultButton(enter);
     enter->setFocus();
     // Esc must not throw work away: "No" only where nothing backs out.
@@ -154,10 +155,24 @@ void TGrlMessage::SetAlert()
     }
 }
 
+void TGrlMessage::showEvent(QShowEvent *event)
+{
+    TGrlForm::showEvent(event);
+    m_shown.start();
+}
+
+// A scanner may end a code with two keys, of which the second meets the question that the first has brought up.
+bool TGrlMessage::HeedsEnter(const QKeyEvent *event) const
+{
+    constexpr int TimeToSee = 500;  // in milliseconds
+    return !m_alert || (m_enterDeclines && !event->isAutoRepeat() && m_shown.elapsed() >= TimeToSee);
+}
+
 void TGrlMessage::keyPressEvent(QKeyEvent *event)
 {
-    // Esc backs out of a question, which no scanner does; a warning has to be seen.
-    if (m_alert && (IsEnter(event) || (event->key() == Qt::Key_Escape && btCancel->isHidden())))
-        return;
-    TGrlForm::keyPressEvent(event);
+    // A warning has to be seen, so Esc backs out of a question only.
+    const bool ignored =
+        IsEnter(event) ? !HeedsEnter(event) : m_alert && event->key() == Qt::Key_Escape && btCancel->isHidden();
+    if (!ignored)
+        TGrlForm::keyPressEvent(event);
 }

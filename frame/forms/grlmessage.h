@@ -2,6 +2,7 @@
 
 #include "frame/forms/grlform.h"
 
+#include <QElapsedTimer>
 #include <QFlags>
 #include <QFrame>
 #include <QLabel>
@@ -27,7 +28,8 @@ struct GrlMessageOptions
 {
     QString caption = {};      // the program's name when empty
     QWidget *owner = nullptr;  // the active window when null
-    bool alert = false;        // sounds, and wants a click: Enter does nothing, Esc only declines
+    // Sounds, and wants to be seen: keys only decline what it asks, and Enter not before the window has stood a moment.
+    bool alert = false;
 };
 
 // Shows a message and waits. Returns mrYes, mrNo, mrOk or mrCancel; closing the window counts as mrCancel.
@@ -64,6 +66,7 @@ public:
     void SetAlert();
 
 protected:
+    void showEvent(QShowEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
@@ -71,6 +74,9 @@ private:
     void SetText(const QString &text);
     void SetKind(GrlKind kind);
     void SetButtons(GrlButtons buttons);
+    bool HeedsEnter(const QKeyEvent *event) const;
 
     bool m_alert = false;
+    bool m_enterDeclines = false;
+    QElapsedTimer m_shown;
 };

@@ -7,14 +7,16 @@
 #include "frame/start/connection.h"
 #include "platform/database/damage.h"
 #include "platform/database/firebirdservices.h"
+#include "platform/system/installation.h"
 
 #include <QElapsedTimer>
+#include <QFileInfo>
 
-// The database that is in use and the process whose engine has it open; and "S" while it waits for a check.
+// The database that is in use and the process whose engine has it open; and whether it waits for a check, or is known
+// to be damaged.
 static const QString UseMark = "EmUso";
 static const QString Due = "S";
-// The database that is known to be damaged.
-static const QString DamageMark = "DadosDanificados";
+static const QString KnownDamage = "D";
 // By this the others see in a session that it is about to end.
 constexpr char Leaving[] = "LEAVING";
 // By itself only what takes some seconds.
@@ -33,29 +35,69 @@ static TAppProps PresentUse()
 // What the engine meets on the way: most of it is caught where it happens.
 static std::optional<TDamageWatch> damageMet;
 
+// The mark is written at each start and each end, so a power cut tears the indexes of its table first. The engine does
+// not survive such an index; but it needs none to read or change this row, as long as no column of theirs is compared.
+static const QString AtMark = " WHERE CODIGO_UTILIZADOR + 0 = :OWNER AND PROPNAME || '' = :NAME";
+
+static TParams MarkKey()
+{
+    return {{"OWNER", AppPropOwner::Everybody}, {"NAME", UseMark}};
+}
+
+static TAppProps LastUse()
+{
+    const auto row = TDatabase::Main().Row("SELECT PROP1, PROP2, PROP3 FROM APP_PROPS" + AtMark, MarkKey());
+    return row ? TAppProps{row->at(0).toString(), row->at(1).toString(), row->at(2).toString()} : TAppProps{};
+}
+
 static void Remember(const TAppProps &use)
 {
-    if (!SetAppProp(UseMark, use, AppPropOwner::Everybody))
-        qWarning("The next start will not know how this one has ended.");
+    TParams values = MarkKey();
+    values.insert({{"P1", use.prop1}, {"P2", use.prop2}, {"P3", use.prop3}});
+    try {
+        if (ExecSQL("UPDATE APP_PROPS SET PROP1 = :P1, PROP2 = :P2, PROP3 = :P3" + AtMark, values) > 0
+            || SetAppProp(UseMark, use, AppPropOwner::Everybody))
+            return;
+    } catch (const EDatabaseError &error) {
+        if (error.GetKind() == EDatabaseError::ConnectionLost)
+            throw;
+        qWarning("The mark of use was not written: %s", qPrintable(error.Detail()));
+    }
+    qWarning("The next start will not know how this one has ended.");
 }
+
+// It lies there while the program has a file of this computer open.
+static QString FileMark()
+{
+    return DataFolder() + "/abertura";
+}
+
+// The mark that this program answers for, and whether it has just looked into the file.
+static QString ownMark;
+static bool looked = false;
 
 void BeginUse()
 {
     static QString begunHere;
     try {
-        const TAppProps last = GetAppProp(UseMark, AppPropOwner::Everybody);
+        const TAppProps last = LastUse();
         TAppProps use = PresentUse();
         if (last.prop1 == use.prop1) {
             const bool inOrder = last.prop2.isEmpty();
             // The engine has run on since. Whoever is alone should have found the mark taken back.
             const bool goesOn = last.prop2 == use.prop2 && (begunHere == use.prop1 || GetAttachmentCount() > 1);
-            use.prop3 = inOrder || goesOn ? last.prop3 : Due;
+            use.prop3 = last.prop3;
+            if (last.prop3 != KnownDamage && (looked || !(inOrder || goesOn)))
+                use.prop3 = looked ? QString() : Due;
         }
+        looked = false;
         if (use != last)
             Remember(use);
         begunHere = use.prop1;
         damageMet.emplace();
     } catch (const EDatabaseError &error) {
+        if (error.GetKind() == EDatabaseError::ConnectionLost)
+            throw;
         // The start meets the same, and tells it.
         qWarning("How the last use has ended is not known: %s", qPrintable(error.Detail()));
     }
@@ -73,7 +115,7 @@ static bool OthersStay()
 
 static void TakeMarkBack()
 {
-    TAppProps use = GetAppProp(UseMark, AppPropOwner::Everybody);
+    TAppProps use = LastUse();
     if (damageMet && damageMet->Seen() && use.prop3.isEmpty()) {
         use.prop3 = Due;
         Remember(use);
@@ -97,8 +139,12 @@ void EndUse()
 {
     TDatabase &database = TDatabase::Main();
     try {
-        if (database.Connected())
+        if (database.Connected()) {
             TakeMarkBack();
+            if (!database.IsRemote() && !(damageMet && damageMet->Seen()))
+                QFile::remove(FileMark());
+            ownMark.clear();
+        }
     } catch (const EDatabaseError &error) {
         qWarning("The next start checks the data: %s", qPrintable(error.Detail()));
     }
@@ -108,9 +154,9 @@ void EndUse()
 void RememberDamage()
 {
     try {
-        // Data that cannot even take this tell of their damage by themselves.
-        if (!SetAppProp(DamageMark, {.prop1 = PresentUse().prop1}, AppPropOwner::Everybody))
-            qWarning("The next start will not know of the damage.");
+        TAppProps use = PresentUse();
+        use.prop3 = KnownDamage;
+        Remember(use);
     } catch (const EDatabaseError &error) {
         qWarning("The next start will not know of the damage: %s", qPrintable(error.Detail()));
     }
@@ -121,31 +167,90 @@ static int ExpectedSeconds()
     return ReadValue("SELECT MON$PAGES / 1048576 * MON$PAGE_SIZE FROM MON$DATABASE").toInt() / MegabytesASecond;
 }
 
-static bool WantsLongCheck(int seconds)
+static bool WantsLongCheck(int seconds, bool withOthers)
 {
     return ShowGrlMessage(
                "Da última vez, o programa ou o computador não terminou como devia, ou encontrou erros nos dados, que"
                " podem estar danificados sem que se note.\r\rVerificar agora? Demora cerca de "
                    + QString::number(seconds / 60 + 1) + " min."
-                   + (GetAttachmentCount() > 1 ? " Entretanto, os outros postos podem ter de esperar para gravar." : "")
+                   + (withOthers ? " Entretanto, os outros postos podem ter de esperar para gravar." : "")
                    + " Com Não, pode fazê-lo mais tarde em \"Diversos\\Reparar dados\".",
                GrlKind::Warning, gbYes | gbNo)
            == mrYes;
 }
 
+namespace {
+
+class TCheckProgress
+{
+public:
+    explicit TCheckProgress(int seconds) : m_expected(1000 * (seconds + 1))
+    {
+        m_window.SetTitle("Verificar dados");
+        m_elapsed.start();
+    }
+    // The engine does not tell how far it is.
+    bool operator()(int)
+    {
+        m_window.Step(int(std::min<qint64>(99, 100 * m_elapsed.elapsed() / m_expected)));
+        return !m_window.Cancelled();
+    }
+
+private:
+    TProgress m_window{"A verificar os dados, porque o programa não terminou como devia...", {}, TProgress::CanCancel};
+    QElapsedTimer m_elapsed;
+    int m_expected;
+};
+
+}  // namespace
+
+// False when the user does not wait for the end.
+static bool RequireSoundFile(const TDatabaseLogin &file, const TServiceReport &report)
+{
+    QStringList errors;
+    try {
+        errors = TFirebirdServices(file).Repair(TFirebirdServices::Check, report);
+    } catch (const EDatabaseError &error) {
+        if (error.GetKind() != EDatabaseError::Cancelled)
+            throw;
+        return false;
+    }
+    if (errors.isEmpty())
+        return true;
+    NoteDamage();
+    throw EDatabaseError(EDatabaseError::Damaged, "A base de dados está danificada.", errors.join("; "));
+}
+
+void EnterFile(const TDatabaseLogin &file, TStart start)
+{
+    if (ownMark == FileMark())
+        return;
+    QFile mark(FileMark());
+    // Where it cannot be made, nobody can tell how the last start has ended.
+    const bool inOrder = !mark.exists() && mark.open(QFile::WriteOnly);
+    if (!inOrder || start != TStart::Usual) {
+        const int seconds = int(QFileInfo(file.database).size() / 1'000'000 / MegabytesASecond);
+        // Then the start may have ended by what a check would have found.
+        const bool wentUnchecked = mark.size() > 0;
+        bool checked = false;
+        if (start == TStart::Unattended) {
+            checked = RequireSoundFile(file, {});
+        } else if (seconds <= LongestWait || wentUnchecked || WantsLongCheck(seconds, false)) {
+            TCheckProgress progress(seconds);
+            checked = RequireSoundFile(file, std::ref(progress));
+        }
+        TFirebirdServices(file).TryOpening();
+        if (mark.isOpen() || mark.open(QFile::WriteOnly))
+            mark.write(checked ? "" : "?");
+        looked = true;
+    }
+    ownMark = FileMark();
+}
+
 // Nothing when the check could not be made.
 static std::optional<QStringList> Check()
 {
-    TProgress progress("A verificar os dados, porque o programa não terminou como devia...", {}, TProgress::CanCancel);
-    progress.SetTitle("Verificar dados");
-    // The engine does not tell how far it is.
-    const int expected = 1000 * (ExpectedSeconds() + 1);
-    QElapsedTimer elapsed;
-    elapsed.start();
-    const auto report = [&](int) {
-        progress.Step(int(std::min<qint64>(99, 100 * elapsed.elapsed() / expected)));
-        return !progress.Cancelled();
-    };
+    TCheckProgress report(ExpectedSeconds());
     TDatabase &database = TDatabase::Main();
     const TDatabaseLogin login = database.Login();
     const bool alone = GetAttachmentCount() == 1;
@@ -154,7 +259,8 @@ static std::optional<QStringList> Check()
         database.Disconnect();
     try {
         const TFirebirdServices services(login);
-        findings = alone ? services.Repair(TFirebirdServices::Check, report) : services.CheckInUse(report);
+        findings =
+            alone ? services.Repair(TFirebirdServices::Check, std::ref(report)) : services.CheckInUse(std::ref(report));
     } catch (const EDatabaseError &error) {
         qWarning("The check has ended early: %s", qPrintable(error.Detail()));
         // A colleague who came in or is writing, or a lost connection, says nothing of the data.
@@ -168,14 +274,15 @@ static std::optional<QStringList> Check()
 
 bool CheckAfterUncleanEnd()
 {
-    if (GetAppProp(DamageMark, AppPropOwner::Everybody).prop1 == PresentUse().prop1) {
+    const TAppProps use = LastUse();
+    if (use.prop3 == KnownDamage && use.prop1 == PresentUse().prop1) {
         NoteDamage();
         return false;
     }
-    if (GetAppProp(UseMark, AppPropOwner::Everybody).prop3 != Due)
+    if (use.prop3 != Due)
         return true;
     const int seconds = ExpectedSeconds();
-    if (seconds > LongestWait && !WantsLongCheck(seconds)) {
+    if (seconds > LongestWait && !WantsLongCheck(seconds, GetAttachmentCount() > 1)) {
         ForgetUncleanEnd(TDatabase::Main().Login());
         return true;
     }
@@ -195,9 +302,6 @@ void ForgetUncleanEnd(const TDatabaseLogin &login)
 {
     TDatabase database;
     database.Connect(login);
-    database.Execute("UPDATE APP_PROPS SET PROP3 = '' WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME",
-                     {{"OWNER", AppPropOwner::Everybody}, {"NAME", UseMark}});
-    database.Execute("DELETE FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME",
-                     {{"OWNER", AppPropOwner::Everybody}, {"NAME", DamageMark}});
+    database.Execute("UPDATE APP_PROPS SET PROP3 = ''" + AtMark, MarkKey());
     damageMet.emplace();
 }

@@ -5,6 +5,14 @@
 // A power cut or a killed program may leave pages half written, and half of that damage shows nowhere but in the
 // engine's own check. So the database remembers that somebody works with it, until the last one leaves in order.
 
+enum class TStart {
+    Usual,
+    WithoutServer,  // of data that a server has otherwise, and perhaps did not survive
+    Unattended,
+};
+// For a file of this computer, before TDatabase::Main() opens it. Some damage ends whoever does. So after an end that
+// was not in order, and where nobody can tell, other processes go first. Raises EDatabaseError for damage.
+void EnterFile(const TDatabaseLogin &file, TStart start);
 // For everybody, once connected.
 void BeginUse();
 // Ends the connection of TDatabase::Main().

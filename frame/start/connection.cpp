@@ -7,13 +7,12 @@
 #include "platform/database/createdatabase.h"
 #include "platform/database/damage.h"
 #include "platform/database/firebirdservices.h"
+#include "platform/database/serverreach.h"
 #include "platform/forms/waitcursor.h"
 #include "platform/system/installation.h"
 #include "platform/system/settings.h"
 #include "platform/text/cipher.h"
 #include "platform/text/text1252.h"
-
-#include <QScopeGuard>
 
 #include <ibase.h>
 
@@ -66,32 +65,16 @@ static QStringList PossiblePasswords(const QString &stored)
     return passwords << stored;
 }
 
-// It lies there while a file of this computer is being opened.
-static QString OpeningMark()
-{
-    return DataFolder() + "/abertura";
-}
-
-// Some damage ends whoever opens the file. Then the mark is left, and others go first.
-static void OpenFile(const TDatabaseLogin &login, bool cautiously)
-{
-    QFile mark(OpeningMark());
-    const bool endedLastTime = mark.exists();
-    if (!endedLastTime && !mark.open(QFile::WriteOnly))
-        qWarning("A start that the data end will not be noticed: %s", qPrintable(mark.errorString()));
-    if (cautiously || endedLastTime)
-        TFirebirdServices(login).TryOpening();
-    TDatabase::Main().Connect(login);
-}
-
 // True when a restore had been broken off, and the data from before it were put back. The login is left as it was
 // tried last.
-static bool Open(const QString &database, TDatabaseLogin &login, bool cautiously = false)
+static bool Open(const QString &database, TDatabaseLogin &login, TStart start = TStart::Usual)
 {
     const QString user = WorkstationSetting(UserSetting);
     if (!TDatabase::IsRemotePath(database)) {
         login = {.database = database};
-        OpenFile(login, cautiously);
+        const bool serverHasThem = TDatabase::IsRemotePath(WorkstationSetting(PathSetting));
+        EnterFile(login, start == TStart::Usual && serverHasThem ? TStart::WithoutServer : start);
+        TDatabase::Main().Connect(login);
         return false;
     }
     const QStringList passwords =
@@ -99,9 +82,12 @@ static bool Open(const QString &database, TDatabaseLogin &login, bool cautiously
     for (const QString &password : passwords) {
         try {
             login = {database, user.isEmpty() ? DefaultUser : user, password};
-            const bool undone = TFirebirdServices(login).UndoInterruptedReplacement();
-            TDatabase::Main().Connect(login);
-            return undone;
+            RequireServer(database);
+            return TFirebirdServices::NamingItsEnd(login, [&login] {
+                const bool undone = TFirebirdServices(login).UndoInterruptedReplacement();
+                TDatabase::Main().Connect(login);
+                return undone;
+            });
         } catch (const EDatabaseError &error) {
             if (error.GetKind() != EDatabaseError::Login || password == passwords.last())
                 throw;
@@ -159,13 +145,15 @@ static bool IsLoss(const EDatabaseError &error)
     return QList{E::NotFound, E::Damaged, E::OtherVersion, E::Other}.contains(error.GetKind());
 }
 
-static bool OpenOrAsk(const TDatabaseRescue &rescue)
+bool ConnectDatabase(const TDatabaseRescue &rescue)
 {
     for (;;) {
         TDatabaseLogin login;
         try {
             const TWaitCursor wait;
-            if (Open(DatabasePath(), login))
+            const bool undone = Open(DatabasePath(), login);
+            TFirebirdServices::NamingItsEnd(login, BeginUse);
+            if (undone)
                 ShowGrlMessage(
                     "O último restauro de uma cópia de segurança foi interrompido.\r\r"
                     "Os dados voltaram a ser os que havia antes dele.");
@@ -179,23 +167,13 @@ static bool OpenOrAsk(const TDatabaseRescue &rescue)
                 continue;
             if (rescue && IsLoss(error) && !login.database.isEmpty() && rescue(login, text))
                 continue;
-            return ShowGrlMessage(text + "Indicar outra localização?", GrlKind::Error, gbYes | gbNo | gbEnterNo)
-                       == mrYes
-                   && AskLocation();
+            if (ShowGrlMessage(text + "Indicar outra localização?", GrlKind::Error, gbYes | gbNo | gbEnterNo) != mrYes
+                || !AskLocation())
+                return false;
+            BeginUse();
+            return true;
         }
     }
-}
-
-bool ConnectDatabase(const TDatabaseRescue &rescue)
-{
-    const auto survived = qScopeGuard([] { QFile::remove(OpeningMark()); });
-    if (!OpenOrAsk(rescue))
-        return false;
-    // Nobody else is connected: what still counts as in use was left behind by a power cut.
-    if (GetAttachmentCount() == 1)
-        TryExecSQL("UPDATE USERS SET UTILIZACAO = 'N' WHERE UTILIZACAO <> 'N'");
-    BeginUse();
-    return true;
 }
 
 TDatabasePlace SplitDatabasePath(const QString &database)
@@ -212,6 +190,12 @@ int GetAttachmentCount()
     return GetCountVal("MON$ATTACHMENTS", "*", "MON$SYSTEM_FLAG = 0").toInt();
 }
 
+void LogOutTheCutOff()
+{
+    if (GetAttachmentCount() == 1)
+        TryExecSQL("UPDATE USERS SET UTILIZACAO = 'N' WHERE UTILIZACAO <> 'N'");
+}
+
 static bool RestoreRuns()
 {
     const QVariant shutdown = GetFldVal("MON$DATABASE", "", "MON$SHUTDOWN_MODE");
@@ -224,19 +208,11 @@ void ConnectUnattended()
 {
     if (ChosenPath().isEmpty())
         throw EDatabaseError(EDatabaseError::NotFound, "Este posto ainda não tem base de dados.");
-    auto survived = qScopeGuard([] { QFile::remove(OpeningMark()); });
-    try {
-        TDatabaseLogin login;
-        Open(ChosenPath(), login, true);
-        if (RestoreRuns())
-            throw EDatabaseError(EDatabaseError::InUse, "Restauro de cópia de segurança em curso.");
-        BeginUse();
-    } catch (const EDatabaseError &error) {
-        // The next start is to look before it opens them.
-        if (error.GetKind() == EDatabaseError::Damaged)
-            survived.dismiss();
-        throw;
-    }
+    TDatabaseLogin login;
+    Open(ChosenPath(), login, TStart::Unattended);
+    if (RestoreRuns())
+        throw EDatabaseError(EDatabaseError::InUse, "Restauro de cópia de segurança em curso.");
+    BeginUse();
 }
 
 bool CheckDBVersion(int required)

@@ -15,6 +15,9 @@ bool ConnectDatabase(const TDatabaseRescue &rescue = {});
 // EDatabaseError.
 void ConnectUnattended();
 
+// Once the data are known to be sound: where nobody else is connected, who still counts as logged in was cut off.
+void LogOutTheCutOff();
+
 struct TDatabasePlace
 {
     QString server = {};  // empty: this computer, without a server

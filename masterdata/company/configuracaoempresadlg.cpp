@@ -3,6 +3,8 @@
 #include "certification/ataccess.h"
 #include "certification/series.h"
 #include "certification/taxrules.h"
+#include "documents/rectification.h"
+#include "documents/serieschoice.h"
 #include "frame/company/company.h"
 #include "frame/data/adminlog.h"
 #include "frame/data/appprops.h"
@@ -89,6 +91,7 @@ TConfiguracaoEmpresaDlg::TConfiguracaoEmpresaDlg(QWidget *owner, bool firstStart
     });
     connect(btDependencias, &QPushButton::clicked, this, &TConfiguracaoEmpresaDlg::ShowPlaces);
     connect(btEmpVeiculos, &QPushButton::clicked, this, [] { ShowReferenceTable("EMP_VEICULOS"); });
+    connect(btSemSenha, &QPushButton::clicked, this, &TConfiguracaoEmpresaDlg::ForgetPassword);
     connect(btFinancas, &QPushButton::clicked, this, [] { QDesktopServices::openUrl(TaxPortalUsersUrl()); });
 }
 
@@ -119,6 +122,7 @@ void TConfiguracaoEmpresaDlg::SetUpControls()
     EnvDir_Senha->setEchoMode(QLineEdit::Password);
     EnvDir_Senha->setMaxLength(16);
     EnvDir_Senha->setToolTip("8 a 16 caracteres");
+    btSemSenha->setToolTip("Apagar a senha guardada");
     btFinancas->setToolTip("Gestão de utilizadores das finanças");
     const auto showUser = [this] { lbUtilizador->setText(FContribuinte->text().trimmed() + " /"); };
     connect(FContribuinte, &QLineEdit::textChanged, this, showUser);
@@ -205,7 +209,7 @@ void TConfiguracaoEmpresaDlg::BuildLayout()
                         Group{"Envio direto de documentos para a AT (e-fatura) e registo de séries",
                               Fields{
                                   {"Utilizador", Row{lbUtilizador, EnvDir_SubUtl, Stretch, btFinancas}},
-                                  {"Senha", Row{Fill(EnvDir_Senha), Stretch}},
+                                  {"Senha", Row{Fill(EnvDir_Senha), btSemSenha, Stretch}},
                                   {"", Row{chkSeries, chkLog, Stretch}},
                               }},
                     }},
@@ -253,7 +257,8 @@ void TConfiguracaoEmpresaDlg::Load()
     chk2Moeda->setChecked(m_company->Value("NMOEDAS").toInt() == 2);
     FCAMBIO->SetValue(m_company->Value("TAXA_CAMBIO").toDouble());
     EnvDir_SubUtl->setValue(m_company->Value("ENVDIR_SUBUTIL").toInt());
-    if (!m_company->Value("ENVDIR_SENHA").toString().isEmpty())
+    btSemSenha->setEnabled(!m_company->Value("ENVDIR_SENHA").toString().isEmpty());
+    if (btSemSenha->isEnabled())
         EnvDir_Senha->setPlaceholderText("Guardada; escrever para alterar");
     TEXTO1->setPlainText(m_company->Value("TEXTO1").toString());
     TEXTO2->setPlainText(m_company->Value("TEXTO2").toString());
@@ -354,6 +359,16 @@ void TConfiguracaoEmpresaDlg::MarkMissing()
     }
 }
 
+void TConfiguracaoEmpresaDlg::ForgetPassword()
+{
+    m_forgetsPassword = true;
+    EnvDir_Senha->clear();
+    EnvDir_Senha->setPlaceholderText("Apagada ao guardar");
+    EnvDir_Senha->setFocus();
+    btSemSenha->setEnabled(false);
+    MarkModified();
+}
+
 TCompanyEntry TConfiguracaoEmpresaDlg::Entry() const
 {
     return {.company = CurrentCompanyId(),
@@ -364,8 +379,27 @@ TCompanyEntry TConfiguracaoEmpresaDlg::Entry() const
             .loadedTaxNumber = m_company->Value("CONTRIBUINTE").toString(),
             .taxAuthorityUser = EnvDir_SubUtl->value(),
             .taxAuthorityPassword = EnvDir_Senha->text().trimmed(),
-            .hasTaxAuthorityPassword = !m_company->Value("ENVDIR_SENHA").toString().isEmpty(),
+            .hasTaxAuthorityPassword = !m_forgetsPassword && !m_company->Value("ENVDIR_SENHA").toString().isEmpty(),
             .registersSeries = chkSeries->isChecked()};
+}
+
+bool TConfiguracaoEmpresaDlg::ConfirmLeavingCashVAT()
+{
+    constexpr int MostNamed = 8;
+    if (chkRegEspIVA->isChecked() || m_company->Value("REGESPIVA").toString() != "S")
+        return true;
+    const QStringList docs = DocsOwingVATWhenPaid();
+    if (docs.isEmpty())
+        return true;
+    const qsizetype others = docs.size() - MostNamed;
+    const QString names =
+        docs.mid(0, MostNamed).join('\r') + (others > 0 ? "\re mais " + QString::number(others) : QString());
+    return ShowGrlMessage("Há documentos de IVA de caixa por liquidar:\r\r" + names
+                              + "\r\rO IVA deles continua a ser devido quando forem pagos. Para os recibos, mantenha"
+                                " ativa uma série de IVA de caixa e registe-a todos os anos em "
+                              + SeriesMenu + ".\r\rDeixar o regime de IVA de caixa?",
+                          GrlKind::Confirmation, gbYes | gbNo | gbEnterNo, {.owner = this})
+           == mrYes;
 }
 
 void TConfiguracaoEmpresaDlg::Save()
@@ -379,6 +413,8 @@ void TConfiguracaoEmpresaDlg::Save()
         return;
     }
     try {
+        if (!ConfirmLeavingCashVAT())
+            return;
         const TWaitCursor wait;
         TTransaction transaction;
         WriteCompany(entry);
@@ -426,6 +462,8 @@ void TConfiguracaoEmpresaDlg::WriteCompany(const TCompanyEntry &entry)
     m_company->SetValue("ENVDIR_SUBUTIL", entry.taxAuthorityUser);
     if (!entry.taxAuthorityPassword.isEmpty())
         m_company->SetValue("ENVDIR_SENHA", EncipherATPassword(entry.taxAuthorityPassword));
+    else if (m_forgetsPassword)
+        m_company->SetValue("ENVDIR_SENHA", QVariant());
     m_company->SetValue("SUB_TOT_DECIM", yesNo(chkSubTotDec));
     m_company->SetValue("IVA_INC", yesNo(chkIvaInc));
     m_company->SetValue("IVA_INC_FORN", yesNo(chkIvaIncForn));

@@ -72,6 +72,7 @@ public:
     QLabel *lbUtilizador = Make<QLabel>("lbUtilizador");
     QSpinBox *EnvDir_SubUtl = Make<QSpinBox>("EnvDir_SubUtl");
     QLineEdit *EnvDir_Senha = Make<QLineEdit>("EnvDir_Senha");
+    QPushButton *btSemSenha = Make<QPushButton>("btSemSenha", "Remover");
     QPushButton *btFinancas = Make<QPushButton>("btFinancas", "Util. finanças");
     QCheckBox *chkSeries = Make<QCheckBox>("chkSeries", "Comunicar séries para a AT");
     QCheckBox *chkLog = Make<QCheckBox>("chkLog", "Log para assistência");
@@ -119,8 +120,10 @@ private:
     void FixWhatDocumentsFix();
     void EnableSecondCurrency();
     void MarkMissing();
+    void ForgetPassword();
 
     TCompanyEntry Entry() const;
+    bool ConfirmLeavingCashVAT();
     void Save();
     void WriteCompany(const TCompanyEntry &entry);
     bool SaveSettings();
@@ -135,6 +138,7 @@ private:
     TQuery *m_company;
     const std::vector<TTextField> m_texts;
     std::optional<QByteArray> m_newLogo;  // empty = removed
+    bool m_forgetsPassword = false;
     bool m_saved = false;
     bool m_uncommitted = false;  // the company's row was posted, and would pass for stored
 };

@@ -5,6 +5,7 @@
 #include "masterdata/weblinks.h"
 #include "platform/network/http.h"
 #include "platform/system/shell.h"
+#include "platform/text/foreign.h"
 #include "platform/text/text1252.h"
 
 #include <QJsonDocument>
@@ -64,7 +65,7 @@ TviesResponse vies_CheckVat(const QString &viesCountry, const QString &vatNumber
                   .body = QJsonDocument(question).toJson(QJsonDocument::Compact),
                   .timeoutSeconds = timeoutSeconds},
                  progress);
-    const QJsonDocument said = QJsonDocument::fromJson(answer.body);
+    const QJsonDocument said = ReadForeignJson(answer.body);
     const QString failure = said["errorWrappers"][0]["error"].toString();
     if (failure == "INVALID_INPUT")
         return {};

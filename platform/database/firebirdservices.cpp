@@ -208,7 +208,8 @@ static const TApartWork BackupApart("backup", FileWork(BackUp));
 
 void TFirebirdServices::RethrowServerEnd(const TDatabaseLogin &login, const EDatabaseError &error)
 {
-    if (error.GetKind() != EDatabaseError::ConnectionLost || !HasServerEnded(login.database))
+    if (error.GetKind() != EDatabaseError::ConnectionLost || !TDatabase::IsRemotePath(login.database)
+        || !HasServerEnded(login.database))
         throw error;
     throw EDatabaseError(EDatabaseError::ConnectionLost,
                          "O servidor da base de dados terminou ao ler os dados, que podem estar danificados. No"
@@ -242,11 +243,6 @@ static const TApartWork OpeningApart("open", FileWork(OpenTables));
 
 void TFirebirdServices::TryOpening() const
 {
-    // The tables alone tell little: the program dies of the indexes that it reads them by.
-    if (const QStringList errors = Repair(Check); !errors.isEmpty()) {
-        NoteDamage();
-        throw EDatabaseError(EDatabaseError::Damaged, "A base de dados está danificada.", errors.join("; "));
-    }
     OpeningApart.Run(FileOrder(m_login, {}));
 }
 
@@ -430,11 +426,8 @@ static QStringList RepairApart(const TDatabaseLogin &login, TFirebirdServices::R
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     // It reads the names of files by its locale.
     environment.insert("LC_ALL", "C.UTF-8");
-    // What cannot be loaded any more would be complained of in every answer.
-    environment.remove("LD_PRELOAD");
     process.setProcessEnvironment(environment);
     process.setChildProcessModifier([] { prctl(PR_SET_PDEATHSIG, SIGKILL); });
-    process.setProcessChannelMode(QProcess::MergedChannels);
     QEventLoop wait;
     // On some damage it turns in a circle. A slow disk reads more than a megabyte a second.
     const QDeadlineTimer patience(60'000 + QFileInfo(login.database).size() / 1000);
@@ -455,7 +448,7 @@ static QStringList RepairApart(const TDatabaseLogin &login, TFirebirdServices::R
     // The whole program may have been told to end.
     if (cancelled || process.state() != QProcess::NotRunning)
         throw EDatabaseError(EDatabaseError::Cancelled, "Operação cancelada.");
-    const QString output = QString::fromUtf8(process.readAll());
+    const QString output = QString::fromUtf8(process.readAllStandardOutput());
     QStringList findings;
     for (const TErrorCount &error : ErrorCounts) {
         const QRegularExpression line(QString("Number of %1 errors\\s*: (\\d+)").arg(error.inTool));
@@ -465,8 +458,10 @@ static QStringList RepairApart(const TDatabaseLogin &login, TFirebirdServices::R
     const bool ended = process.error() == QProcess::UnknownError && process.exitStatus() == QProcess::NormalExit;
     if (!ended)
         RequireRoomForEngine();
-    if (!ended || (process.exitCode() != 0 && !output.contains("Summary of validation")))
-        throw EDatabaseError(EDatabaseError::Damaged, "Os danos não deixam a verificação chegar ao fim.", output);
+    // Beside the tool, the system too writes its complaints to the error output. They say nothing of the data.
+    if (!ended || process.exitCode() != 0)
+        throw EDatabaseError(EDatabaseError::Damaged, "Os danos não deixam a verificação chegar ao fim.",
+                             QString::fromUtf8(process.readAllStandardError()));
     return findings;
 }
 

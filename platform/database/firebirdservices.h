@@ -25,7 +25,7 @@ public:
     void Restore(const QString &fileName, const TServiceReport &report = {}) const;
 
     // These read a file of this computer in other processes, which some damage ends: better that than the program.
-    // Nobody may be connected to it. The first checks it as well, and opens all its tables.
+    // Nobody may be connected to it. The first opens all its tables, which tells nothing of their indexes.
     void TryOpening() const;
     void TryConnecting() const;
 

@@ -17,6 +17,9 @@ public:
         if (event->type() != QEvent::KeyPress)
             return false;
         const auto *key = static_cast<QKeyEvent *>(event);
+        // A reader types a code without a rest. A person reads before he answers.
+        constexpr quint64 LongestPause = 500;  // in milliseconds
+        m_scanning = m_scanning && key->timestamp() - m_typedAt <= LongestPause;
         if (IsEnter(key) && std::exchange(m_scanning, false)) {
             QApplication::beep();
             return true;
@@ -26,11 +29,13 @@ public:
         if (!types || (key->key() == Qt::Key_Space && !m_scanning))
             return false;
         m_scanning = true;
+        m_typedAt = key->timestamp();
         return true;
     }
 
 private:
     bool m_scanning = false;
+    quint64 m_typedAt = 0;
 };
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <QDesktopServices>
 #include <QProcess>
+#include <QRegularExpression>
 #include <QStandardPaths>
 #include <QUrl>
 
@@ -29,18 +30,35 @@ static bool RunOpener(const QString &program, const QStringList &arguments)
     return opened;
 }
 
+QStringList MailAddresses(const QString &text)
+{
+    static const QRegularExpression address(
+        R"((?:^|[\s;,<])([\w.!#$*+/=^`{|}~][\w.!#$*+/=^`{|}~-]*@[\w-]+(?:\.[\w-]+)+)(?=$|[\s;,>]))",
+        QRegularExpression::UseUnicodePropertiesOption);
+    QStringList addresses;
+    for (const QRegularExpressionMatch &found : address.globalMatch(text))
+        addresses << found.captured(1);
+    return addresses;
+}
+
 bool ComposeMail(const TMail &mail)
 {
+    const QStringList to = MailAddresses(mail.to.join(';'));
     const QString opener = QStandardPaths::findExecutable("xdg-email");
     if (!opener.isEmpty()) {
-        QStringList arguments{"--utf8", "--subject", mail.subject, "--body", mail.text};
+        QStringList arguments{"--utf8"};
+        // It refuses an option without a text.
+        for (const auto &[option, text] : {std::pair{"--subject", mail.subject}, {"--body", mail.text}}) {
+            if (!text.isEmpty())
+                arguments << option << text;
+        }
         for (const QString &file : mail.files)
             arguments << "--attach" << file;
-        return RunOpener(opener, arguments + mail.to);
+        return RunOpener(opener, arguments + to);
     }
     if (!mail.files.isEmpty())
         return false;
     const auto encoded = [](const QString &text) { return QString::fromLatin1(QUrl::toPercentEncoding(text, "@,")); };
-    return QDesktopServices::openUrl(QUrl("mailto:" + encoded(mail.to.join(',')) + "?subject=" + encoded(mail.subject)
-                                          + "&body=" + encoded(mail.text)));
+    return QDesktopServices::openUrl(
+        QUrl("mailto:" + encoded(to.join(',')) + "?subject=" + encoded(mail.subject) + "&body=" + encoded(mail.text)));
 }

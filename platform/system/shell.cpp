@@ -1,5 +1,7 @@
 #include "platform/system/shell.h"
 
+#include "platform/system/mail.h"
+
 #include <QDesktopServices>
 #include <QEventLoop>
 #include <QFileInfo>
@@ -8,6 +10,7 @@
 #include <QNetworkInterface>
 #include <QProcess>
 #include <QRegularExpression>
+#include <QUrlQuery>
 
 // By name and content, not by the permission to run: on many drives every file has that.
 static bool IsProgram(const QFileInfo &file)
@@ -33,13 +36,29 @@ static QUrl FileAddress(const QString &path)
                                                                                       : QUrl();
 }
 
+// Some mail programs attach the file that a query names.
+static QUrl MessageTo(const QString &recipients, const QUrlQuery &query = {})
+{
+    const QStringList to = MailAddresses(recipients);
+    if (to.isEmpty())
+        return {};
+    QUrl url = QUrl::fromEncoded("mailto:" + QUrl::toPercentEncoding(to.join(','), "@,"));
+    QUrlQuery kept;
+    for (const char *name : {"subject", "body", "cc"}) {
+        if (query.hasQueryItem(name))
+            kept.addQueryItem(name, query.queryItemValue(name, QUrl::FullyEncoded));
+    }
+    if (!kept.isEmpty())
+        url.setQuery(kept);
+    return url;
+}
+
 QUrl AddressOf(const QString &text)
 {
     static const QRegularExpression scheme("^([a-z][a-z0-9+.-]+):", QRegularExpression::CaseInsensitiveOption);
-    static const QRegularExpression mail("^[^\\s@:/]+@[^\\s@:/]+\\.[^\\s@:/]+$");
     const QString address = text.trimmed();
-    if (mail.match(address).hasMatch())
-        return QUrl("mailto:" + QString::fromLatin1(QUrl::toPercentEncoding(address, "@")));
+    if (MailAddresses(address) == QStringList{address})
+        return MessageTo(address);
     if (address.startsWith("www.", Qt::CaseInsensitive))
         return AddressOf("http://" + address);
     const QString found = scheme.match(address).captured(1).toLower();
@@ -49,7 +68,7 @@ QUrl AddressOf(const QString &text)
     if (found == "file")
         return FileAddress(url.toLocalFile());
     if (found == "mailto")
-        return url;
+        return MessageTo(url.path(), QUrlQuery(url));
     return (found == "http" || found == "https") && !url.host().isEmpty() ? url : QUrl();
 }
 

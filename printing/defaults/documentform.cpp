@@ -222,13 +222,6 @@ TDocumentForm ReceiptForm(int type)
 
 // ---- Purchases
 
-// With our name and logo on it, it would pass for an invoice or a guide of our own.
-static QString PurchaseNotice(int type)
-{
-    const QString notice = "Registo interno de documento de fornecedor. Este documento não serve de fatura";
-    return notice + (type == SupplierType::ReturnNote ? " nem de documento de transporte." : ".");
-}
-
 TDocumentForm PurchaseForm(int type)
 {
     using enum TPurchaseField;

@@ -1,5 +1,7 @@
 #include "printing/designer/designlist.h"
 
+#include "platform/text/foreign.h"
+
 #include <QHeaderView>
 
 TDesignList::TDesignList(const QStringList &captions, QWidget *parent) : TGrid(parent)
@@ -24,7 +26,7 @@ void TDesignList::ShowRows(const QList<TListed> &rows, const QList<int> &selecte
         for (int column = 0; column < row.texts.size(); ++column) {
             const QModelIndex cell = m_model.index(int(m_keys.size()), column);
             m_model.setData(cell, row.texts[column]);
-            m_model.setData(cell, row.texts.first(), Qt::ToolTipRole);
+            m_model.setData(cell, PlainHint(row.texts.first()), Qt::ToolTipRole);
         }
         m_keys << row.key;
     }

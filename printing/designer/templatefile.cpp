@@ -3,9 +3,11 @@
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
 #include "frame/values/text.h"
+#include "platform/text/foreign.h"
 #include "printing/designer/templatelimits.h"
 #include "printing/template/templatecolumns.h"
 #include "printing/template/templatestore.h"
+#include "printing/template/validation.h"
 
 #include <QDir>
 #include <QJsonArray>
@@ -82,7 +84,7 @@ static QJsonArray ReadTable(const QString &fileName, const char *name)
 {
     if (!ArchiveNames(fileName).contains(name, Qt::CaseInsensitive))
         Refuse();
-    const QJsonDocument table = QJsonDocument::fromJson(ReadArchiveFile(fileName, name, LargestTable));
+    const QJsonDocument table = ReadForeignJson(ReadArchiveFile(fileName, name, LargestTable));
     if (!table.isArray() || table.array().size() > TemplateLimits::Items)
         Refuse();
     return table.array();
@@ -141,6 +143,7 @@ int ImportTemplateFile(const QString &fileName, const std::optional<TTemplatePla
     imported.state = TTemplate::Active;
     // Otherwise nobody could delete it again.
     imported.editable = true;
+    AcceptValidation(imported);
     StoreTemplate(imported);
     return imported.id;
 }

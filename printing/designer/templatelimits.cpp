@@ -1,5 +1,7 @@
 #include "printing/designer/templatelimits.h"
 
+#include "platform/text/foreign.h"
+
 #include <QBuffer>
 #include <QImageReader>
 
@@ -28,6 +30,7 @@ static bool IsWithinLimits(const TTemplateItem &item)
     const QRectF &box = item.box;
     return item.code.contains(code) && Within({std::abs(box.x()), std::abs(box.y()), box.width(), box.height()}, Length)
            && item.description.size() <= ItemDescription && item.text.size() <= ItemText
+           && IsCheapToShow(item.description) && IsCheapToShow(item.text)
            && Within({double(item.characters)}, Characters) && Within({double(item.fontSize)}, FontSize)
            && Within({double(item.lineWidth)}, LineWidth) && IsModestPicture(item.picture);
 }

@@ -1,5 +1,6 @@
 #include "printing/fields/purchasefields.h"
 
+#include "frame/company/doctypes.h"
 #include "printing/fields/fieldforms.h"
 #include "printing/fields/salesfields.h"
 
@@ -68,4 +69,10 @@ TTemplateFields PurchaseTemplateFields()
            << Entry(RegistrationDate, "Docum.: Data de Registo", Date, {"2025-03-14"})
            << Entry(PartyReference, "Docum.: Referência", Name, {"FT 2025/311"});
     return fields;
+}
+
+QString PurchaseNotice(int type)
+{
+    const QString notice = "Registo interno de documento de fornecedor. Este documento não serve de fatura";
+    return notice + (type == SupplierType::ReturnNote ? " nem de documento de transporte." : ".");
 }

@@ -57,3 +57,6 @@ enum class TPurchaseField {
 };
 
 TTemplateFields PurchaseTemplateFields();
+
+// With our name and logo on it, a purchase would pass for an invoice or a guide of our own: this says that it is none.
+QString PurchaseNotice(int type);

@@ -205,18 +205,25 @@ void TGrlExport::Save()
 void TGrlExport::Send()
 {
     if (m_options.mailTo == NoConsent) {
-        ShowGrlMessage("O destinatário não deu consentimento para receber e-mails.", GrlKind::Warning, gbOk,
-                       {.owner = this});
+        ShowGrlMessage(
+            "O destinatário não deu consentimento para receber e-mails.\r\r"
+            "O consentimento é dado na ficha do cliente, em \"Consentimentos\".",
+            GrlKind::Warning, gbOk, {.owner = this});
         return;
     }
     // The mail program reads the file when it likes: it stays until the program ends.
     static const QTemporaryDir folder;
-    const QString file = folder.filePath(ProposedName() + Formats[lstFormato->currentIndex()].ending);
+    // Thunderbird takes a quote or a comma in the name for its end.
+    const QString name = ProposedName().replace('\'', u'’').replace(',', ' ').simplified();
+    const QString file = folder.filePath(name + Formats[lstFormato->currentIndex()].ending);
     if (!Write(file))
         return;
     const QStringList to = m_options.mailTo.isEmpty() ? QStringList() : QStringList{m_options.mailTo};
     if (!ComposeMail({.to = to, .subject = m_options.title, .files = {file}})) {
-        ShowGrlMessage("Não foi possível abrir o programa de e-mail.", GrlKind::Error, gbOk, {.owner = this});
+        ShowGrlMessage(
+            "Não foi possível abrir o programa de e-mail.\r\r"
+            "Pode guardar o ficheiro com \"Exportar\" e anexá-lo à mensagem.",
+            GrlKind::Error, gbOk, {.owner = this});
         return;
     }
     m_exported = file;

@@ -124,15 +124,33 @@ void TGrlCfgDocRep::KeepRowWithNext(int row)
 {
     if (m_template.kind != TTemplateKind::Document || !m_bands.contains(TZone::Detail))
         return;
-    constexpr int LongestRow = 3;
-    double &keepWith = m_bands.at(TZone::Detail).band->keepWith;
-    keepWith = 0;
-    // Totals alone on a page would stand under column heads without a line.
-    if (row + 1 == QRConfDoc.rowCount)
-        keepWith = m_bands.contains(TZone::Summary) ? m_bands.at(TZone::Summary).band->height : 0;
-    // What follows is not known yet.
-    else if (m_values.IsHeadingRow())
-        keepWith = LongestRow * Mm(m_template.Zone(TZone::Detail).height);
+    const bool heads = row + 1 < QRConfDoc.rowCount && m_values.IsHeadingRow();
+    m_bands.at(TZone::Detail).band->keepWith = heads ? HeightOfHeaded(row) : HeightAfter(row);
+}
+
+// Totals alone on a page would stand under column heads without a line.
+double TGrlCfgDocRep::HeightAfter(int row) const
+{
+    const bool isLast = row + 1 == QRConfDoc.rowCount;
+    return isLast && m_bands.contains(TZone::Summary) ? m_bands.at(TZone::Summary).band->height : 0;
+}
+
+// Up to the first row with numbers. Many rows of words are a remark, which heads nothing.
+double TGrlCfgDocRep::HeightOfHeaded(int row)
+{
+    constexpr int MostHeadings = 3;
+    const auto goTo = [this](int each) {
+        m_values.GoToRow(each);
+        Arrange(true);
+    };
+    double height = 0;
+    int next = row;
+    do {
+        goTo(++next);
+        height += m_bands.at(TZone::Detail).band->height;
+    } while (m_values.IsHeadingRow() && next + 1 < QRConfDoc.rowCount && next < row + MostHeadings);
+    goTo(row);
+    return height + HeightAfter(next);
 }
 
 // The roll is as long as the longest copy, as far as a PDF file can have it.

@@ -33,6 +33,8 @@ private:
     TReportBand *AddZone(TZone zone, TReportBand::Kind kind);
     void Arrange(bool repeated);
     void KeepRowWithNext(int row);
+    double HeightAfter(int row) const;
+    double HeightOfHeaded(int row);
 
     const TTemplate m_template;
     TTemplateValues m_values;

@@ -165,7 +165,7 @@ int TTemplateValues::StartCopy(int copyIndex)
 
 void TTemplateValues::GoToRow(int row)
 {
-    if (row > 0)
+    if (row > 0 || m_row > 0)
         Ask(TTemplatePass::NextRow, row + 1);
     m_row = row + 1;
     AskFields(true);

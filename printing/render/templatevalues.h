@@ -34,7 +34,7 @@ public:
 
     // Answers the number of rows.
     int StartCopy(int copyIndex);
-    // From 0, one after the other.
+    // From 0. A document's may be looked at before it is their turn; all others go one after the other.
     void GoToRow(int row);
     // Words where other rows have numbers.
     bool IsHeadingRow() const;

@@ -1,5 +1,8 @@
 #include "printing/template/validation.h"
 
+#include "frame/data/rows.h"
+#include "platform/system/settings.h"
+#include "platform/text/signedtext.h"
 #include "printing/template/templatecolumns.h"
 #include "printing/template/templatestore.h"
 
@@ -17,7 +20,8 @@ static QByteArray RowText(const QVariantMap &columns)
     return text;
 }
 
-QString TemplateFingerprint(const TTemplate &checked)
+// What the template prints.
+static QByteArray TemplateText(const TTemplate &checked)
 {
     QVariantMap header = HeaderColumns(checked);
     for (const char *name :
@@ -39,7 +43,12 @@ QString TemplateFingerprint(const TTemplate &checked)
         items << RowText(columns);
     }
     std::sort(items.begin(), items.end());
-    return QCryptographicHash::hash(RowText(header) + items.join(), QCryptographicHash::Sha1).toHex();
+    return RowText(header) + items.join();
+}
+
+QString TemplateFingerprint(const TTemplate &checked)
+{
+    return QCryptographicHash::hash(TemplateText(checked), QCryptographicHash::Sha1).toHex();
 }
 
 bool IsTemplateValidated(const TTemplate &checked)
@@ -51,4 +60,29 @@ bool IsTemplateValidated(int templateId)
 {
     const std::optional<TTemplate> stored = LoadTemplate(templateId);
     return stored && IsTemplateValidated(*stored);
+}
+
+QByteArray SignedTemplateText(const TTemplate &checked)
+{
+    // Two templates with one SHA-1 can be made on purpose.
+    return "modelo " + QCryptographicHash::hash(TemplateText(checked), QCryptographicHash::Sha256).toHex();
+}
+
+bool IsSignedByMaker(const TTemplate &received)
+{
+    const QByteArray key = QByteArray::fromBase64(WorkstationSetting(MakerKeySetting).toLatin1());
+    return IsSignedText(key, SignedTemplateText(received), QByteArray::fromBase64(received.validationCode.toLatin1()));
+}
+
+static bool IsKnownHere(const QString &fingerprint)
+{
+    const std::vector<TRow> alike =
+        ReadRows("SELECT CIC_ID FROM CONFIG_IMPR_CAB WHERE CIC_DOC_CHK = :CODIGO", {{"CODIGO", fingerprint}});
+    return std::ranges::any_of(alike, [](const TRow &row) { return IsTemplateValidated(row.Int("CIC_ID")); });
+}
+
+void AcceptValidation(TTemplate &received)
+{
+    const QString fingerprint = TemplateFingerprint(received);
+    received.validationCode = IsSignedByMaker(received) || IsKnownHere(fingerprint) ? fingerprint : QString();
 }

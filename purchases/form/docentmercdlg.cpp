@@ -1,5 +1,6 @@
 #include "purchases/form/docentmercdlg.h"
 
+#include "documents/linerules.h"
 #include "frame/company/company.h"
 #include "frame/dialogs/grlcalcdlg.h"
 #include "frame/dialogs/seleccaodlg.h"
@@ -301,22 +302,14 @@ int TDocEntMercDlg::AddArticle(const TArticleKey &key, const std::optional<TScal
     return row;
 }
 
-void TDocEntMercDlg::AskSerialNumbers(TDocLine &line)
-{
-    const bool hadNone = line.serials.isEmpty();
-    line.serials =
-        EditSerialNumbers({line.article, line.serials, BringsGoodsIn(m_purchase.doc.type), !IsEditable()}, this);
-    // A look at the empty list leaves the quantity that was typed or ordered.
-    if (!hadNone || !line.serials.isEmpty())
-        line.quantity = std::max<qsizetype>(1, line.serials.size());
-}
-
 void TDocEntMercDlg::DBGridDumpEditButtonClick(const QModelIndex &cell)
 {
     const TDocLine before = QueryDocDump->Line(cell.row());
     TDocLine line = before;
     if (cell.column() == Reference) {
-        AskSerialNumbers(line);
+        const QStringList numbers =
+            EditSerialNumbers({line.article, line.serials, BringsGoodsIn(m_purchase.doc.type), !IsEditable()}, this);
+        TakeSerialNumbers(line, numbers, m_ask);
         if (IsEditable())
             QueryDocDump->SetLine(cell.row(), line);
     } else if (cell.column() == VAT) {

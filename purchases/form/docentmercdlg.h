@@ -66,7 +66,6 @@ private:
     bool LookUp(int row, const QString &typed, Sought sought);
     bool PutChosen(int row, const std::vector<TArticleKey> &chosen, const std::optional<TScaleCode> &scale);
     int AddArticle(const TArticleKey &key, const std::optional<TScaleCode> &scale);
-    void AskSerialNumbers(TDocLine &line);
     void DBGridDumpEditButtonClick(const QModelIndex &cell);
     void btNovoLoteClick();
     void FlatButton3Click();

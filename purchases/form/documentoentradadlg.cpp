@@ -11,6 +11,7 @@
 #include "frame/login/authorisation.h"
 #include "frame/menus/mainwindow.h"
 #include "masterdata/suppliers/supplierslist.h"
+#include "platform/text/foreign.h"
 #include "purchases/form/docassocfornec.h"
 #include "purchases/form/docentmercdlg.h"
 #include "purchases/form/etiq2std.h"
@@ -199,6 +200,7 @@ void TDocumentoEntradaDlg::PrepareButtons()
     FlatButton6->setVisible(BringsGoodsIn(type) && type != SupplierType::ConsignmentGuide);
     FlatButton4->setVisible(ModuleInUse(TModule::SupplierTemplates));
     FlatButton7->setToolTip("Ctrl+Enter");
+    Observacoes->setTextFormat(Qt::PlainText);
     LoadResGlyph(FlatButton5, "cancel");
     SetDefaultButton(m_purchase.editable ? FlatButton7 : FlatButton5);
     SetCancelButton(FlatButton5);
@@ -233,7 +235,7 @@ void TDocumentoEntradaDlg::ShowHeading()
     DocData->setText(doc.registered.toString("dd-MM-yyyy"));
     FuncEmiss->setText("Funcionário emissor: " + LookupText("NOME", "USERS", "CODIGO_UTILIZADOR", doc.user));
     Observacoes->setText(doc.notes.simplified());
-    Observacoes->setToolTip(doc.notes);
+    Observacoes->setToolTip(PlainHint(doc.notes));
 }
 
 void TDocumentoEntradaDlg::ShowSupplier()

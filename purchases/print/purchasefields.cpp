@@ -28,8 +28,23 @@ TPurchaseFields::TPurchaseFields(const TSupplierDoc &doc, TAsk &ask)
         m_doc.lines = WithVAT(doc.lines);
 }
 
+// A company's own templates may be older than the notice, or have lost it. There it opens the lines.
+void TPurchaseFields::AddNotice(const TTemplate &printed)
+{
+    const QString notice = PurchaseNotice(m_doc.type);
+    const bool hasIt = std::ranges::any_of(printed.items, [&notice](const TTemplateItem &item) {
+        return item.active && (item.text == notice || item.description == notice);
+    });
+    std::vector<TDocLine> &rows = m_doc.lines.rows;
+    std::erase_if(rows, [&notice](const TDocLine &line) { return line.IsText() && line.shortDescription == notice; });
+    if (!hasIt)
+        rows.insert(rows.begin(), {.description = notice, .shortDescription = notice});
+}
+
 QString TPurchaseFields::Prepare(const TTemplateCall &call)
 {
+    if (!call.chained)
+        AddNotice(*call.printed);
     static const TTemplateFields catalogue = PurchaseTemplateFields();
     TMissingFields missing;
     for (const TPurchaseField field : {IssueDate, Number, CopyCaption, Type})

@@ -21,6 +21,7 @@ protected:
     QImage Picture(const TTemplateCall &call, int row) override;
 
 private:
+    void AddNotice(const TTemplate &printed);
     QString HeaderText(TPurchaseField field, int copyIndex) const;
 
     TSupplierDoc m_doc;

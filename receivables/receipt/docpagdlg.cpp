@@ -8,6 +8,7 @@
 #include "frame/forms/grlmessage.h"
 #include "frame/login/authorisation.h"
 #include "frame/values/period.h"
+#include "platform/text/foreign.h"
 #include "platform/text/mask.h"
 #include "printing/settings/printsettings.h"
 #include "receivables/receipt/receiptposting.h"
@@ -61,7 +62,7 @@ TDocPagDlg::TDocPagDlg(const TReceipt &stored, QWidget *owner) : TDocPagDlg(Draf
     const bool intact = VerifyDocSeal(header.code, true);
     DocEstado->setText(stored.StateName() + (intact ? "" : " (conteúdo diferente do original)"));
     DocEstado->setProperty("notable", !intact || header.state == DocState::Cancelled);
-    DocEstado->setToolTip(header.cancelReason.toHtmlEscaped());
+    DocEstado->setToolTip(PlainHint(header.cancelReason));
     DocEstado->show();
     lbTotDocPag->setText(FormatMask(Company().mask1, stored.ShownTotal()));
     for (QWidget *control : std::initializer_list<QWidget *>{pSerie, btGuardar, Label3, btExcluir})
@@ -79,7 +80,7 @@ TDocPagDlg::TDocPagDlg(const TReceipt &stored, QWidget *owner) : TDocPagDlg(Draf
 
     if (const qsizetype dash = header.issue.hashControl.indexOf('-'); dash >= 0) {
         const QString original = "Original: " + header.issue.hashControl.mid(dash + 1, LongestOriginal);
-        DocNumero->setToolTip(original);
+        DocNumero->setToolTip(PlainHint(original));
         DocNumero->setText("<a href=\"original\">" + DocNumero->text() + "</a>");
         connect(DocNumero, &QLabel::linkActivated, this,
                 [this, original] { ShowGrlMessage(original, GrlKind::Information, gbOk, {.owner = this}); });

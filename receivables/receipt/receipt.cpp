@@ -1,6 +1,5 @@
 #include "receivables/receipt/receipt.h"
 
-#include "certification/taxrules.h"
 #include "documents/columns.h"
 #include "documents/effects.h"
 #include "frame/company/numbering.h"

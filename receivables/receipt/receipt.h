@@ -1,5 +1,6 @@
 #pragma once
 
+#include "certification/taxrules.h"
 #include "documents/clientdoc.h"
 
 // Receipts, compensations and RIC rectifications as values. Amounts are in currency 1 and never below zero: those of a
@@ -30,6 +31,8 @@ struct TSettledDoc
 
     static TSettledDoc Balancing() { return {.typeName = "Regularização"}; }
     int Sign() const { return type == ClientType::CreditNote ? -1 : 1; }
+    // It was issued under the company's cash VAT, and has not left it by a rectification.
+    bool OwesVATWhenPaid() const { return IsCashVATSeries(seriesKind) && !rectified; }
     // "Fatura 2601/000012"
     QString Name() const;
 };

@@ -23,9 +23,9 @@ static long double SignedSum(const TReceiptDraft &draft, long double TSettledDoc
     return VarRound(sum, Decimals(draft));
 }
 
-bool TReceiptDraft::OffsetsCashVAT() const
+bool TReceiptDraft::OffsetsVAT() const
 {
-    return cashVAT && Total() == 0 && !docs.empty() && docs.back().code != 0;
+    return detailsVAT && Total() == 0 && !docs.empty() && docs.back().code != 0;
 }
 
 bool TReceiptDraft::IsAmountEditable(size_t row) const
@@ -84,12 +84,13 @@ static void LoadSeriesList(TReceiptDraft &draft)
 {
     TSeriesChoice &choice = draft.series;
     choice.offered = ReceiptSeries({.type = draft.header.type, .today = draft.workDay, .recovery = draft.inRecovery},
-                                   draft.DeclaresCashVAT(), !draft.IsSingleDocumentMode());
+                                   draft.DeclaresVAT(), !draft.IsSingleDocumentMode());
     choice.chosenId = draft.docs.empty() ? 0 : draft.docs.front().series;
     if (!choice.Chosen() && choice.offered.size() > 1)
-        choice.chosenId = LatestReceiptSeries(draft.DeclaresCashVAT());
+        choice.chosenId = LatestReceiptSeries(draft.DeclaresVAT());
     if (!choice.Chosen())
         choice.chosenId = choice.offered.empty() ? 0 : choice.offered.front().id;
+    PreferThisYearsCode(choice, draft.header.type, draft.workDay);
 }
 
 void TurnIntoCompensation(TReceiptDraft &draft)
@@ -156,29 +157,30 @@ static std::vector<TSettledDoc> CandidateDocs(const TReceiptDraft &draft)
     return docs;
 }
 
-// A client under the regime deducts the VAT of any document when paying it; a company under it owes the VAT of its
-// cash-VAT series when it is paid. What was rectified has been declared already. False when the user gave up.
+// A client under the regime deducts the VAT of any document when paying it. What was issued under the regime owes its
+// VAT when it is paid, also after the company has left. What was rectified has been declared already. False when the
+// user gave up.
 static bool ChooseRegime(TReceiptDraft &draft, bool cashVATClient, const TNewReceipt &wanted)
 {
     if (draft.header.issueDate < CashVATBegins)
         return true;
     const bool cashVATCompany = UsesCashVAT(draft.header.issueDate);
-    const auto isCashVAT = [=](const TSettledDoc &doc) {
-        const bool dueOnPayment = IsCashVATSeries(doc.seriesKind) || doc.seriesKind == SeriesKind::SpecialVAT;
-        return !doc.rectified && (cashVATClient || (cashVATCompany && dueOnPayment));
+    const auto isDetailed = [=](const TSettledDoc &doc) {
+        const bool special = cashVATCompany && doc.seriesKind == SeriesKind::SpecialVAT;
+        return doc.OwesVATWhenPaid() || (!doc.rectified && (cashVATClient || special));
     };
-    draft.cashVAT = std::ranges::any_of(draft.docs, isCashVAT);
-    if (!draft.cashVAT || std::ranges::all_of(draft.docs, isCashVAT))
+    draft.detailsVAT = std::ranges::any_of(draft.docs, isDetailed);
+    if (!draft.detailsVAT || std::ranges::all_of(draft.docs, isDetailed))
         return true;
     std::optional<bool> chosen;
     if (const auto doc = std::ranges::find(draft.docs, wanted.chosen, &TSettledDoc::code); doc != draft.docs.end())
-        chosen = isCashVAT(*doc);
+        chosen = isDetailed(*doc);
     else if (wanted.choosesCashVAT)
         chosen = wanted.choosesCashVAT();
     if (!chosen)
         return false;
-    draft.cashVAT = *chosen;
-    std::erase_if(draft.docs, [&](const TSettledDoc &doc) { return isCashVAT(doc) != draft.cashVAT; });
+    draft.detailsVAT = *chosen;
+    std::erase_if(draft.docs, [&](const TSettledDoc &doc) { return isDetailed(doc) != draft.detailsVAT; });
     return true;
 }
 

@@ -13,7 +13,7 @@ struct TReceiptDraft
     bool inRecovery = false;
     int singleDoc = 0;            // the one document that it was opened for
     int chosenDoc = 0;            // or the one among its client's
-    bool cashVAT = false;         // the documents' regime; a compensation's series is a normal one all the same
+    bool detailsVAT = false;      // what is paid is told by rate, for whoever owes or deducts VAT by it
     bool paymentTyped = false;    // by the user, so the documents no longer propose one
     bool amountsFinal = false;    // it became a compensation, whose series the user is confirming
     bool hasYoungerDocs = false;  // that a rectification could include
@@ -23,9 +23,10 @@ struct TReceiptDraft
     bool IsStored() const { return header.code != 0; }
     bool IsRectification() const { return header.type == ClientType::CashVATRectification; }
     bool IsSingleDocumentMode() const { return singleDoc > 0 && header.client > 0; }
-    bool DeclaresCashVAT() const { return cashVAT && header.type == ClientType::Receipt; }
-    // Cash-VAT credit notes against invoices, with nothing paid either way.
-    bool OffsetsCashVAT() const;
+    // It goes into a cash-VAT series. A compensation's is a normal one all the same.
+    bool DeclaresVAT() const { return detailsVAT && header.type == ClientType::Receipt; }
+    // Credit notes against invoices, with nothing paid either way.
+    bool OffsetsVAT() const;
     bool IsAmountEditable(size_t row) const;
     bool HasAmounts() const;
     long double Total() const;

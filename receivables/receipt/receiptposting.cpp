@@ -50,8 +50,8 @@ static TVerdict ConfirmSettlement(TReceiptDraft &draft, TAsk &ask)
     const auto count = std::ranges::count_if(draft.docs, [&](const TSettledDoc &doc) { return TakesPart(doc, draft); });
     QString summary = QString("Documentos: %1\rTotal: ").arg(count) + Money(draft.Total());
     const QDate dueBefore = RectifiedBefore(draft.header.issueDate);
-    if (draft.DeclaresCashVAT() && std::ranges::any_of(draft.docs, [&](const TSettledDoc &doc) {
-            return TakesPart(doc, draft) && doc.issueDate < dueBefore;
+    if (draft.DeclaresVAT() && std::ranges::any_of(draft.docs, [&](const TSettledDoc &doc) {
+            return TakesPart(doc, draft) && doc.OwesVATWhenPaid() && doc.issueDate < dueBefore;
         }))
         summary +=
             "\r\rAtenção: há documentos com 12 meses ou mais, cujo IVA já era devido sem recibo. Emita primeiro a "
@@ -85,7 +85,7 @@ static QString NoSeriesText(const TReceiptDraft &draft)
         return "Tipo de série não suportado, na liquidação.\r\r"
                "Liquidar o documento manualmente, através da emissão de um “Recibo / Compensação”.";
     }
-    return QString("Nenhuma série ativa, do tipo \"") + (draft.DeclaresCashVAT() ? "Regime de IVA de caixa" : "Normal")
+    return QString("Nenhuma série ativa, do tipo \"") + (draft.DeclaresVAT() ? "Regime de IVA de caixa" : "Normal")
            + "\".\r\rImpossível registar liquidação.";
 }
 
@@ -97,7 +97,7 @@ static QString WantedSeriesText(const TReceiptDraft &draft)
         return "\r\rAs compensações precisam de uma série própria, diferente da dos recibos.";
     if (draft.IsRectification())
         return {};
-    if (draft.DeclaresCashVAT())
+    if (draft.DeclaresVAT())
         return "\r\rEste recibo precisa de uma série de IVA de caixa, registada para \"Recibo\".";
     const bool rectified = std::ranges::any_of(draft.docs, &TSettledDoc::rectified);
     return QString("\r\r") + (rectified ? "Depois da retificação de RIC, o" : "Este")
@@ -177,13 +177,16 @@ static TVerdict CheckVATByRate(const std::vector<TReceiptLine> &lines)
 
 static TVerdict CheckCashVAT(const TReceiptDraft &draft, const std::vector<TReceiptLine> &lines)
 {
-    if (draft.OffsetsCashVAT() && !CancelEachOtherOut(lines))
+    // Of other documents the VAT was declared when they were issued, whatever the client deducts.
+    const bool owed = std::ranges::any_of(
+        draft.docs, [&](const TSettledDoc &doc) { return TakesPart(doc, draft) && doc.OwesVATWhenPaid(); });
+    if (owed && draft.OffsetsVAT() && !CancelEachOtherOut(lines))
         return TRefusal{
             QString("No regime de IVA de caixa, uma nota de crédito só compensa o que as faturas ainda têm "
                     "por liquidar à mesma taxa de IVA e com a mesma retenção. Aqui devolve mais do que isso.")
                 + CreditNoteAdvice,
             ListControl};
-    return draft.DeclaresCashVAT() ? CheckVATByRate(lines) : TVerdict();
+    return draft.DeclaresVAT() && !draft.OffsetsVAT() ? CheckVATByRate(lines) : TVerdict();
 }
 
 static TReceipt ReceiptOf(const TReceiptDraft &draft)
@@ -288,7 +291,7 @@ TVerdict SaveReceipt(TReceiptDraft &draft, TAsk &ask)
         if (!refusal)
             refusal = CheckTotal(draft);
         // Before the user is sent for a series of compensations in vain.
-        if (!refusal && draft.OffsetsCashVAT())
+        if (!refusal && draft.OffsetsVAT())
             refusal = CheckCashVAT(draft, ReceiptLines(draft));
         if (!refusal && !draft.IsRectification())
             refusal = ConfirmSettlement(draft, ask);

@@ -135,7 +135,7 @@ std::vector<TReceiptLine> LinesOf(const TSettledDoc &doc, const TReceiptDraft &d
     if (doc.code == 0)
         return {{doc}};
     TShares shares(doc, doc.amount, decimals, false);
-    std::vector<TReceiptLine> lines = draft.cashVAT ? shares.VATLines() : std::vector<TReceiptLine>();
+    std::vector<TReceiptLine> lines = draft.detailsVAT ? shares.VATLines() : std::vector<TReceiptLine>();
     // Without a line, nothing could give the amount back when the receipt is cancelled.
     if (lines.empty())
         lines.push_back({doc});
@@ -187,6 +187,36 @@ std::vector<TReceiptLine> WithExcessOn(TSettledDoc invoice, std::vector<TReceipt
     return lines;
 }
 
+// Credit notes that were rounded one by one may take back a cent more VAT than was charged. A receipt that settles them
+// all declares none below zero: the cent stays in the base.
+void EvenOutRounding(std::vector<TReceiptLine> &lines, int decimals)
+{
+    struct TRate
+    {
+        long double vat = 0;
+        int lines = 0;
+        TReceiptLine *note = nullptr;  // that takes back the most
+    };
+    std::map<long double, TRate> rates;
+    for (TReceiptLine &line : lines) {
+        if (!line.vatKind)
+            continue;
+        TRate &rate = rates[VarRound(line.vatKind->rate, 2)];
+        rate.vat += line.doc.Sign() * line.vat;
+        ++rate.lines;
+        if (line.doc.Sign() < 0 && (!rate.note || rate.note->vat < line.vat))
+            rate.note = &line;
+    }
+    for (const auto &[percent, rate] : rates) {
+        const long double excess = VarRound(-rate.vat, decimals);
+        const long double halfUnits = VarRound(2 * excess * std::pow(10.0L, decimals), 0);
+        if (excess <= 0 || halfUnits > rate.lines)
+            continue;
+        rate.note->vat = VarRound(rate.note->vat - excess, decimals);
+        rate.note->base = VarRound(rate.note->base + excess, decimals);
+    }
+}
+
 }  // namespace
 
 bool CancelEachOtherOut(const std::vector<TReceiptLine> &lines)
@@ -203,8 +233,11 @@ std::vector<TReceiptLine> ReceiptLines(const TReceiptDraft &draft)
     std::vector<TReceiptLine> lines;
     for (const TSettledDoc &doc : draft.docs)
         std::ranges::move(LinesOf(doc, draft), std::back_inserter(lines));
-    if (!draft.OffsetsCashVAT())
+    if (!draft.OffsetsVAT()) {
+        if (draft.DeclaresVAT())
+            EvenOutRounding(lines, draft.header.lines.pricing.decimals1);
         return lines;
+    }
     for (const TSettledDoc &doc : draft.docs) {
         if (doc.Sign() < 0 || doc.amount == 0)
             continue;

@@ -93,6 +93,9 @@ void TDocAuxDlg::SetTyped(const QString &text)
 
 void TDocAuxDlg::Type(QChar key)
 {
+    // No quantity begins with a letter: whoever types one has gone on to the next reference.
+    if (m_column == QuantityColumn && key.isLetter() && TypedCell().data().toString().isEmpty())
+        GoToNextCell();
     const QString typed = TypedCell().data().toString();
     if (m_column == ReferenceColumn || key.isDigit() || key == '-')
         SetTyped(typed + key);

@@ -100,7 +100,7 @@ static std::optional<TArticleSearch> FindAndChoose(TSale &sale, const QString &t
 
 TArticleSearch ChooseByExactReference(TSale &sale, const QString &typed, QWidget *owner)
 {
-    return FindAndChoose(sale, typed, owner).value_or(TArticleSearch());
+    return FindAndChoose(sale, typed, owner, IsScanned(typed)).value_or(TArticleSearch());
 }
 
 TArticleSearch ChooseByScan(TSale &sale, const QString &code, QWidget *owner)

@@ -3,6 +3,7 @@
 #include "documents/linefamilies.h"
 #include "frame/company/company.h"
 #include "frame/values/rounding.h"
+#include "platform/text/foreign.h"
 #include "platform/text/mask.h"
 #include "sales/form/salepanel.h"
 
@@ -109,8 +110,8 @@ QVariant TDocLineModel::data(const QModelIndex &index, int role) const
         return NumberOf(line, cell) ? QVariant(double(*NumberOf(line, cell))) : Text(line, index.column());
     case Qt::ToolTipRole:
         if (cell == VAT && !line.vat.exemption.isEmpty())
-            return line.vat.exemptionCode + " " + line.vat.exemption;
-        return line.description;
+            return PlainHint(line.vat.exemptionCode + " " + line.vat.exemption);
+        return PlainHint(line.description);
     case Qt::ForegroundRole:
         // Noughts step back, so that a discount or a withholding is seen at once.
         if (cell >= Discount1 && cell <= Withholding && cell != VAT && *NumberOf(line, cell) == 0)
@@ -123,7 +124,7 @@ QVariant TDocLineModel::data(const QModelIndex &index, int role) const
 bool TDocLineModel::RunsOn(const QModelIndex &cell) const
 {
     const TDocLine &line = Line(cell.row());
-    return m_cells[cell.column()] == Description && cell.row() != m_editedRow && !line.IsBlank() && line.IsText()
+    return m_cells[cell.column()] == Description && cell.row() != m_editedRow && !line.IsBlank() && line.quantity == 0
            && line.price == TMoney();
 }
 
@@ -175,7 +176,7 @@ void TDocLineModel::SetLine(int row, const TDocLine &line, TTypedPrice typed)
 // Of a value that the checks have turned down; empty when the line stands as it was typed.
 static QString CorrectedColumn(const TDocLine &typed, const TDocLine &put)
 {
-    if (put.IsText())
+    if (put.quantity == 0)
         return {};
     if (std::abs(typed.quantity) > put.quantity)
         return "QUANTIDADE";

@@ -1,4 +1,5 @@
 #include "printing/settings/printsettings.h"
+#include "platform/text/foreign.h"
 #include "sales/form/documentosaidadlg.h"
 
 #include "certification/taxrules.h"
@@ -118,6 +119,7 @@ void TDocumentoSaidaDlg::PrepareButtons()
         button->setFocusPolicy(Qt::NoFocus);
     btFrmExpand->setFocusPolicy(Qt::NoFocus);
     btFrmExpand->setToolTip("Expandir detalhe");
+    Observacoes->setTextFormat(Qt::PlainText);
     btFrmExpand->setShortcut(Qt::Key_F11);
     // Only its look: as the form's default button, Enter behind the last field would press it.
     (m_sale.IsTemplate() ? btnGuardar : FlatButton7)->setDefault(true);
@@ -231,7 +233,7 @@ void TDocumentoSaidaDlg::ShowButtons()
     btnObservacoes->setEnabled(access.header || !m_sale.doc.notes.isEmpty());
     const bool hints = m_sale.doc.notes.isEmpty() && access.lines;
     Observacoes->setText(hints ? HintFor(m_sale) : m_sale.doc.notes.simplified());
-    Observacoes->setToolTip(m_sale.doc.notes);
+    Observacoes->setToolTip(PlainHint(m_sale.doc.notes));
     btnGuardar->setVisible(access.header);
     FlatButton7->setVisible(!m_sale.IsTemplate() && !m_sale.frozen);
     FlatButton9->setVisible(!FlatButton7->isHidden() && !PrintSettings().ticketPrinter.isEmpty());

@@ -19,15 +19,17 @@ static bool MayChooseClient(const TSale &sale)
 static bool SendingGaveNoCode(const TClientDoc &guide)
 {
     return guide.sendState && guide.transportCode.isEmpty()
-           && !IsOneOf(*guide.sendState, {SendState::Registered, SendState::OnlyNoted});
+           && !IsOneOf(SendingOutcome(guide.type, guide.issueDate, *guide.sendState),
+                       {TATOutcome::Registered, TATOutcome::OnlyNoted});
 }
 
 // The paper must show the places that the tax authority has, or may have.
 static bool IsAnnounced(const TClientDoc &doc)
 {
-    const int state = doc.sendState.value_or(SendState::Registered);
-    return !doc.transportCode.isEmpty()
-           || (IsTransportDoc(doc.type) && (MayHaveArrived(state) || state == SendState::OnlyNoted));
+    if (!doc.transportCode.isEmpty() || !IsTransportDoc(doc.type) || !doc.sendState)
+        return !doc.transportCode.isEmpty();
+    const TATOutcome outcome = SendingOutcome(doc.type, doc.issueDate, *doc.sendState);
+    return MayHaveArrived(outcome) || outcome == TATOutcome::OnlyNoted;
 }
 
 TSaleAccess SaleAccess(const TSale &sale)
@@ -83,8 +85,16 @@ static bool IsImportedText(const TSale &sale, const TDocLine &line)
     return IsImportedLine(sale, line) && line.IsText() && line.source.open == 0 && line.price == TMoney();
 }
 
+// Its components have prices, rates and discounts of their own.
+static bool BelongsToComponents(const TDocLine &line, int column)
+{
+    return line.tie.isTitle && line.IsText() && IsOneOf(column, {Discount1, Discount2, Discount3, VAT, Withholding});
+}
+
 bool IsCellEditable(const TSale &sale, const TDocLine &line, int column)
 {
+    if (BelongsToComponents(line, column))
+        return false;
     if (column >= SubTotal1 || (line.IsEcoTax() && column != VAT) || IsBoundToSource(sale, line, column))
         return false;
     if (!sale.mayChangePrices && !IsOneOf(column, {Reference, Description, Quantity, Unit}))
@@ -106,7 +116,7 @@ TCellTool CellTool(const TSale &sale, const TDocLine &line, int column, const TA
 {
     if (column == Reference)
         return article.serialNumbers && sale.FollowsUnits() ? TCellTool::SerialNumbers : TCellTool::None;
-    if (line.IsBlank() || IsBoundToSource(sale, line, column))
+    if (line.IsBlank() || IsBoundToSource(sale, line, column) || BelongsToComponents(line, column))
         return TCellTool::None;
     if (!SaleAccess(sale).lines)
         return column == Description ? TCellTool::ArticleCard : TCellTool::None;

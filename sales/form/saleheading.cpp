@@ -2,6 +2,7 @@
 
 #include "frame/company/numbering.h"
 #include "frame/forms/grlmessage.h"
+#include "platform/text/foreign.h"
 #include "sales/sale.h"
 
 static QString KindName(const TSale &sale)
@@ -113,7 +114,7 @@ void TSaleHeading::Show()
     }
     const bool notable = m_sale.InRecovery() || m_sale.doc.state == DocState::Cancelled;
     DocEstado->setText(StateName(m_sale));
-    DocEstado->setToolTip(m_sale.doc.cancelReason);
+    DocEstado->setToolTip(PlainHint(m_sale.doc.cancelReason));
     DocEstado->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     DocEstado->setStyleSheet(notable ? "background: #b3261e; color: white;" : "");
     DocData->setText(m_sale.doc.issueDate.toString("dd-MM-yyyy"));
@@ -129,7 +130,7 @@ void TSaleHeading::ShowNumber()
         return;
     }
     const QString number = FormatDocNumber(m_sale.doc.issue.number);
-    DocNumero->setToolTip(Original(m_sale.doc));
+    DocNumero->setToolTip(PlainHint(Original(m_sale.doc)));
     DocNumero->setText(DocNumero->toolTip().isEmpty() ? number : "<a href=\"original\">" + number + "</a>");
 }
 

@@ -1,9 +1,10 @@
 #include "sales/form/salelineentry.h"
 
-#include "documents/linefamilies.h"
+#include "documents/linerules.h"
 #include "frame/dialogs/grlcalcdlg.h"
 #include "frame/forms/glyphs.h"
 #include "frame/links.h"
+#include "platform/text/foreign.h"
 #include "sales/dialogs/docauxdlg.h"
 #include "sales/dialogs/numsseriedlg.h"
 #include "sales/dialogs/precosmultdlg.h"
@@ -126,7 +127,7 @@ void TSaleLineEntry::Show()
     Precario->SetKey(m_sale.priceList);
     chkDocIsento->setVisible(access.exemption);
     chkDocIsento->setChecked(m_sale.exemption.has_value());
-    chkDocIsento->setToolTip(m_sale.exemption ? m_sale.exemption->exemption : QString());
+    chkDocIsento->setToolTip(m_sale.exemption ? PlainHint(m_sale.exemption->exemption) : QString());
     // Another exchange rate gives other widths.
     if (!DBGridDump->isColumnHidden(Price2))
         DBGridDump->SetColumns(QueryDocDump->Columns());
@@ -188,8 +189,7 @@ void TSaleLineEntry::GoToQuantity()
     int row = DBGridDump->currentIndex().row();
     const auto has = [this](int one) {
         const TDocLine &line = QueryDocDump->Line(one);
-        return (line.Counts() && !line.IsEcoTax())
-               || (QueryDocDump->HasLine(one) && HasComponents(m_sale.doc.lines, one));
+        return line.tie.isTitle || (line.Counts() && !line.IsEcoTax());
     };
     // Of what was entered last: a kit, rather than the last of its components.
     if (!has(row)) {
@@ -210,12 +210,12 @@ bool TSaleLineEntry::DBGridDumpKeyPress(const QModelIndex &cell)
     const TDocLine &line = QueryDocDump->Line(cell.row());
     if (cell.column() == Quantity && IsImportedLine(m_sale, line)) {
         // Imported quantities are gone through from top to bottom. A line that is given none leaves its place.
-        const int next = cell.row() + (line.IsText() && line.source.open > 0 ? 0 : 1);
+        const int next = cell.row() + (line.quantity == 0 && line.source.open > 0 ? 0 : 1);
         return !DBGridDump->Submit() || GoToImportedQuantity(next) || DBGridDump->GoToNewLine();
     }
     // The total follows each value, not only the line. A quantity of 0 would cost the line its price: that can wait.
     const bool checked = cell.column() > Description || (cell.column() == Description && line.article != 0);
-    return checked && line.Counts() && !DBGridDump->Submit();
+    return checked && line.quantity != 0 && !line.IsBlank() && !DBGridDump->Submit();
 }
 
 // Of the first imported line from this row on; false when there is none.
@@ -223,7 +223,7 @@ bool TSaleLineEntry::GoToImportedQuantity(int fromRow)
 {
     for (int row = fromRow; QueryDocDump->HasLine(row); ++row) {
         const TDocLine &line = QueryDocDump->Line(row);
-        if (IsImportedLine(m_sale, line) && line.Counts() && !line.IsEcoTax())
+        if (IsImportedLine(m_sale, line) && line.quantity != 0 && !line.IsEcoTax())
             return DBGridDump->GoTo(row, Quantity);
     }
     return false;
@@ -265,7 +265,7 @@ bool TSaleLineEntry::LookUp(const QModelIndex &cell)
     return true;
 }
 
-// In the place of the row in which they were looked for. Without any of them, that keeps what was typed.
+// Instead of the row in which they were looked for. Without any of them, that keeps what was typed.
 void TSaleLineEntry::PutFound(int row, const TArticleSearch &found, bool scanned)
 {
     const TDocLine typed = QueryDocDump->Line(row);
@@ -382,11 +382,9 @@ void TSaleLineEntry::EditSerials(int row)
                                                    .readOnly = readOnly,
                                                    .elsewhere = SerialsOfOtherLines(m_sale.doc.lines, line)},
                                                   m_form);
-    // Whoever only looks at them changes nothing.
     if (readOnly || numbers == line.serials)
         return;
-    line.serials = numbers;
-    line.quantity = std::max<qsizetype>(1, numbers.size());
+    TakeSerialNumbers(line, numbers, m_ask);
     QueryDocDump->SetLine(row, line);
 }
 
@@ -403,7 +401,9 @@ void TSaleLineEntry::ChoosePrice(const QModelIndex &cell)
     const auto price = ChooseListPrice(QueryDocDump->Line(cell.row()).article, m_form);
     if (!price)
         return;
-    QueryDocDump->setData(cell, double(cell.column() == Price1 ? price->price1 : price->price2));
+    TDocLine line = QueryDocDump->Line(cell.row());
+    SetListPrice(m_sale, line, {price->price1, price->price2});
+    QueryDocDump->SetLine(cell.row(), line, cell.column() == Price1 ? TTypedPrice::First : TTypedPrice::Second);
     DBGridDump->GoTo(cell.row(), Quantity);
 }
 

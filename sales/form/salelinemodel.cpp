@@ -62,14 +62,17 @@ bool TSaleLineModel::setData(const QModelIndex &cell, const QVariant &value, int
 {
     const int row = cell.row();
     const bool begins = !HasLine(row) && row != EditedRow();
-    const bool wasText = !begins && Line(row).IsText();
+    const TDocLine before = Line(row);
+    const bool wasText = !begins && before.IsText();
     TDocLineModel::setData(cell, value, role);
 
     TDocLine line = Line(row);
     if (begins && cell.column() == Description)
         line.quantity = 0;
-    else if (wasText && IsOneOf(cell.column(), {Price1, Price2}) && value.toDouble() != 0)
+    else if (before.quantity == 0 && IsOneOf(cell.column(), {Price1, Price2}) && value.toDouble() != 0)
         line.quantity = 1;
+    else if (!begins && cell.column() == VAT)
+        line = WithRate(m_sale, before, line.vat);
     // Text keeps no rate. Left so, the line would pass for an exempt one.
     if (wasText && !line.IsText() && line.vat == TLineVAT())
         TellFailureOf(m_form, [&] { SetLineVAT(m_sale, line, DefaultLineVAT(line)); });

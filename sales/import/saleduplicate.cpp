@@ -12,9 +12,14 @@ static TVerdict PriceAsToday(const TSale &empty, TDocLine &line, TLineAsk &ask)
     TSale trial = empty;
     const TInsertedLine inserted =
         InsertArticleLine(trial, {.key = {line.article, line.batch}, .followUp = false}, ask);
-    if (inserted.row == 0 && trial.doc.lines.rows[0].article == line.article)
-        line.price = trial.doc.lines.rows[0].price;
-    return inserted.refusal;
+    if (inserted.row != 0 || trial.doc.lines.rows[0].article != line.article)
+        return inserted.refusal;
+    const TDocLine &today = trial.doc.lines.rows[0];
+    const TPricing &pricing = trial.doc.lines.pricing;
+    line.price = today.price;
+    if (line.vat.rate == 0 && pricing.includesVAT)
+        line.price = pricing.InBoth(today.price.first / today.vat.Factor());
+    return {};
 }
 
 static TDocLine CopyOf(TDocLine line, const TSale &sale, const TSourceDoc &source)

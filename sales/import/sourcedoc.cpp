@@ -54,7 +54,7 @@ TVerdict AppendWorkSheetLine(TSale &sale, const TDocLine &sheetLine, TLineAsk &a
         return inserted.refusal;
     TDocLines &lines = sale.doc.lines;
     const int row = inserted.row >= 0 ? inserted.row : int(lines.rows.size());
-    const bool isTitle = inserted.row >= 0 && HasComponents(lines, row);
+    const bool isTitle = inserted.row >= 0 && lines.rows[size_t(row)].tie.isTitle;
     TDocLine line = NewSaleLine(sale);
     if (inserted.row < 0) {
         line.price = sheetLine.price;

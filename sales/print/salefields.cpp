@@ -80,8 +80,9 @@ void TSaleFields::NoteReasons()
 
 void TSaleFields::NoteExemptions(const TTemplate &printed)
 {
+    // A guide often names goods without charging them.
     for (const TDocLine &line : m_rows) {
-        if (!line.IsText())
+        if (!line.IsText() && (line.price.first != 0 || !IsTransportDoc(m_doc.type)))
             m_exemptions << line.vat.exemption.trimmed();
     }
     m_exemptions.removeAll(QString());
@@ -355,7 +356,7 @@ std::optional<QString> TSaleFields::LineText(TSalesField field, const TDocLine &
     default: break;
     }
     if (line.IsText())
-        return std::nullopt;
+        return field == LineQuantity && line.quantity != 0 ? std::optional(QuantityText(line.quantity)) : std::nullopt;
 
     const TCompany &company = Company();
     const qsizetype exemption = m_exemptions.indexOf(line.vat.exemption.trimmed());

@@ -110,6 +110,12 @@ TVerdict ChooseSeries(TSale &sale, int series, TSeriesVerdicts &known)
 {
     sale.series.chosenId = series;
     if (!sale.series.Chosen()) {
+        if (!UsesCashVAT(sale.WorkDay)
+            && RowExists("SELECT 1 FROM DOC_SERIES WHERE SRS_ID = :SERIE AND SRS_TIPO = :TIPO",
+                         {{"SERIE", series}, {"TIPO", SeriesKind::CashVAT}}))
+            return TRefusal{
+                "A série da avença é de IVA de caixa, regime que a empresa já não tem. Escolher na avença"
+                " uma série normal."};
         return TRefusal{QString("A série da avença não está ativa ou não tem registo AT para faturas. Escolher outra na"
                                 " avença, ou aceder a ")
                         + SeriesMenu + '.'};

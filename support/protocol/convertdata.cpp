@@ -1,10 +1,10 @@
 #include "support/protocol/convertdata.h"
 
+#include "platform/text/foreign.h"
 #include "platform/text/text1252.h"
 #include "support/protocol/serpent.h"
 #include "support/protocol/zorcomaux.h"
 
-#include <QJsonDocument>
 #include <QLocale>
 
 static constexpr int MostFields = 1000;
@@ -42,7 +42,7 @@ QJsonObject BuildJson(const ToData &data, const QByteArray &key)
 
 QJsonObject ParseAnswer(const QByteArray &text)
 {
-    const QJsonDocument answer = QJsonDocument::fromJson(FromAnsi(text).toUtf8());
+    const QJsonDocument answer = ReadForeignJson(FromAnsi(text).toUtf8());
     if (!answer.isObject())
         throw EUnreadable("Json não atribuído.");
     return answer.object();

@@ -3,6 +3,7 @@
 #include "documents/print/printtexts.h"
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
+#include "platform/system/settings.h"
 #include "printing/designer/templatefile.h"
 #include "printing/template/templatestore.h"
 #include "printing/template/validation.h"
@@ -45,6 +46,7 @@ static QString Sentence(const TTemplate &named, const char *outcome)
 // Answers a sentence on each template that has the code now, and on the one that was sent if it has not.
 static QStringList ApplySeal(const TTemplateFileHeader &header, const TTemplate &returned)
 {
+    const bool isSigned = IsSignedByMaker(returned);
     const std::vector<TRow> candidates = ReadRows(
         "SELECT CIC_ID FROM CONFIG_IMPR_CAB"
         " WHERE CIC_ID_EMPRESA <> :ORIGINAIS AND CIC_ACTIVO = 'S' AND CIC_GRUPO = :GRUPO AND CIC_TIPO = :TIPO",
@@ -57,19 +59,21 @@ static QStringList ApplySeal(const TTemplateFileHeader &header, const TTemplate 
         if (!local)
             continue;
         const bool namesake = TemplateTitle(*local) == TemplateTitle(returned);
-        if (TemplateFingerprint(*local) != header.code) {
+        if (!isSigned || SignedTemplateText(*local) != SignedTemplateText(returned)) {
             namesakeWaits |= namesake && !IsTemplateValidated(*local);
             continue;
         }
         if (!IsTemplateValidated(*local))
-            UpdateRow("CONFIG_IMPR_CAB", {{"CIC_ID", local->id}}, {{"CIC_DOC_CHK", header.code}});
+            UpdateRow("CONFIG_IMPR_CAB", {{"CIC_ID", local->id}}, {{"CIC_DOC_CHK", TemplateFingerprint(*local)}});
         namesakeSealed |= namesake;
         outcomes << Sentence(*local, "validado. Não é preciso importá-lo.");
     }
     if (outcomes.isEmpty() || (namesakeWaits && !namesakeSealed))
-        outcomes << Sentence(returned, IsTemplateValidated(returned)
-                                           ? "não validado: foi alterado ou desativado depois do envio. "
-                                             "Envie-o de novo para validação."
+        outcomes << Sentence(returned, isSigned ? "não validado: foi alterado ou desativado depois do envio. "
+                                                  "Envie-o de novo para validação."
+                                       : WorkstationSetting(MakerKeySetting).isEmpty()
+                                           ? "não validado: falta a este posto a chave do produtor (ChaveModelos, em "
+                                             "settings.ini)."
                                            : "não validado: veja a resposta do suporte.");
     return outcomes;
 }

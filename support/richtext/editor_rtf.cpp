@@ -8,6 +8,7 @@
 #include "platform/files/pictures.h"
 #include "platform/forms/waitcursor.h"
 #include "platform/paper/printer.h"
+#include "platform/text/foreign.h"
 #include "support/protocol/zorcomaux.h"
 #include "support/richtext/rtf.h"
 #include "platform/files/wholefile.h"
@@ -321,11 +322,14 @@ void TuEditor_rtf::LoadFile()
         // Read apart first: a file that is refused leaves the text as it was.
         const TWaitCursor wait;
         TuEditor_rtf read;
-        const QByteArray data = file.readAll();
-        if (!IsRtf(data) && Qt::mightBeRichText(QString::fromUtf8(data.left(1000))))
-            read.RichEdit1->setHtml(QString::fromUtf8(data));
-        else
-            read.RichEdit1->Load(data);
+        QByteArray data = file.readAll();
+        if (!IsRtf(data) && Qt::mightBeRichText(QString::fromUtf8(data.left(1000)))) {
+            const auto page = TForeignPage::Read(QString::fromUtf8(data), read.RichEdit1->document()->defaultFont());
+            if (!page)
+                throw EUnreadable("O texto é demasiado extenso ou complexo.");
+            data = WriteRtf(*page);
+        }
+        read.RichEdit1->Load(data);
         QTextCursor cursor(RichEdit1->document());
         cursor.beginEditBlock();
         const auto oneUndo = qScopeGuard([&cursor] { cursor.endEditBlock(); });

@@ -3,6 +3,7 @@
 #include "frame/forms/grlmessage.h"
 #include "platform/files/pictures.h"
 #include "platform/system/shell.h"
+#include "platform/text/foreign.h"
 #include "platform/text/text1252.h"
 #include "support/protocol/zorcomaux.h"
 #include "support/richtext/rtf.h"
@@ -72,19 +73,24 @@ TRichEdit::TRichEdit(QWidget *parent) : QTextEdit(parent), m_marker(new TTextMar
     viewport()->setMouseTracking(true);
 }
 
+static void InsertPlainText(QTextCursor &cursor, const QString &text)
+{
+    constexpr int Longest = 200'000;
+    if (text.size() > Longest || !IsCheapToShow(text))
+        throw EUnreadable("O texto é demasiado extenso ou complexo.");
+    cursor.insertText(text);
+}
+
 void TRichEdit::Load(const QByteArray &data)
 {
-    constexpr int LongestPlainText = 200'000;
     // Without the attributes and pictures of the text before.
     setCurrentCharFormat({});
     document()->clear();
     QTextCursor cursor(document());
     if (IsRtf(data))
         InsertRtf(cursor, data);
-    else if (data.size() <= LongestPlainText)
-        cursor.insertText(FromAnsi(data));
     else
-        throw EUnreadable("O texto é demasiado extenso ou complexo.");
+        InsertPlainText(cursor, FromAnsi(data));
     document()->clearUndoRedoStacks();
     moveCursor(QTextCursor::Start);
 }
@@ -145,17 +151,15 @@ void TRichEdit::insertFromMimeData(const QMimeData *source)
     }
     // By way of RTF, so that the user sees what will be sent.
     if (!IsRtf(rtf) && source->hasHtml()) {
-        QTextDocument page;
-        page.setDefaultFont(document()->defaultFont());
-        page.setHtml(source->html());
-        rtf = WriteRtf(page);
+        if (const auto page = TForeignPage::Read(source->html(), document()->defaultFont()))
+            rtf = WriteRtf(*page);
     }
     QTextCursor cursor = textCursor();
     try {
         if (IsRtf(rtf))
             InsertRtf(cursor, rtf);
         else
-            cursor.insertText(source->text());
+            InsertPlainText(cursor, source->text());
     } catch (const EUnreadable &error) {
         ShowGrlMessage("Não foi possível colar tudo.\r\r" + error.Text(), GrlKind::Warning, gbOk, {.owner = window()});
     }

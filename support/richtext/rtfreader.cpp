@@ -1,5 +1,6 @@
 #include "support/richtext/rtf.h"
 
+#include "platform/text/foreign.h"
 #include "platform/text/text1252.h"
 #include "support/protocol/zorcomaux.h"
 #include "support/richtext/rtfpicture.h"
@@ -84,6 +85,7 @@ private:
     QString m_run;
     QTextCharFormat m_runFormat;
     qsizetype m_characters = 0;
+    TParagraphCost m_paragraph;
     int m_runs = 0;
     qint64 m_pixels = 0;
 };
@@ -272,6 +274,7 @@ void TRtfReader::BeginRun()
     m_runFormat = Group().characters;
     if (std::exchange(m_paragraphEnded, false)) {
         m_cursor.insertBlock(QTextBlockFormat(), m_runFormat);
+        m_paragraph = {};
         m_paragraphFormatted = false;
     }
     if (!std::exchange(m_paragraphFormatted, true))
@@ -280,7 +283,7 @@ void TRtfReader::BeginRun()
 
 void TRtfReader::Flush()
 {
-    Require(++m_runs <= MostRuns);
+    Require(++m_runs <= MostRuns && m_paragraph.Add(m_run));
     if (m_run.isEmpty())
         return;
     QTextCharFormat format = m_runFormat;

@@ -126,9 +126,13 @@ void TSaftDocs::WritePayment(const TReceipt &receipt)
 {
     const TClientDoc &doc = receipt.header;
     const bool cashVAT = IsCashVATSeries(doc.seriesKind);
-    std::vector<TReceiptLine> lines = cashVAT ? receipt.lines : receipt.DocLines();
     // The balance of credit notes alone is no document, and one that a repair has dropped has nothing to be named by.
-    std::erase_if(lines, [](const TReceiptLine &line) { return line.doc.type == ClientType::None; });
+    TReceipt named = receipt;
+    std::erase_if(named.lines, [](const TReceiptLine &line) { return line.doc.type == ClientType::None; });
+    std::vector<TReceiptLine> lines = cashVAT ? named.lines : named.DocLines();
+    // Older data have receipts of 0, and the schema no payment without a line.
+    if (lines.empty())
+        lines = named.lines;
     const auto amountOf = [cashVAT](const TReceiptLine &line) {
         return VarRound(cashVAT ? line.base : line.doc.amount + line.withholding, 2);
     };

@@ -44,31 +44,58 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(, HostileCopy, testing::Bool(), EngineName);
 
-TEST_P(HostileCopy, ABackupDoesNothingToTheBusinessThatRefusesIt)
+TEST_P(HostileCopy, ABackupDoesNothingEvenWhereItIsAccepted)
 {
+    const QString question = "código que não é do programa: ";
     const struct
     {
         const char *name;
         QStringList statements;
-        QString refusal;
+        QStringList said;
+        TRunEnd end;
     } cases[] = {
-        {"when it is opened", {onConnect}, "ENTRADA"},
+        {"when it is opened", {onConnect}, {question + "ENTRADA"}, TRunEnd::Done},
         {"when a table is read",
          {function, "DROP TRIGGER ZOR_BIU", "ALTER TABLE ZOR DROP ID", "ALTER TABLE ZOR ADD ID COMPUTED BY (LADRAO())"},
-         "LADRAO"},
+         {"Execute statement error"},
+         TRunEnd::NotDone},
         {"while it is restored",
          {"CREATE FUNCTION LADRAO RETURNS INTEGER AS BEGIN RETURN 1; END",
           "CREATE FUNCTION PORTA RETURNS INTEGER AS BEGIN RETURN LADRAO(); END",
           "CREATE INDEX CHAVE ON USERS COMPUTED BY (PORTA())",
           "ALTER FUNCTION LADRAO RETURNS INTEGER AS HARM RETURN 1; END"},
-         "LADRAO"},
+         {"escreveria noutros ficheiros"},
+         TRunEnd::NotDone},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);
-        Restore(PreparedBackup(c.statements), c.refusal + ". Não foi feito pelo programa");
+        ask.Expect("Indique o motivo", "Ensaio");
+        for (const QString &text : c.said)
+            ask.Expect(text);
+        EXPECT_EQ(RunRestore(PreparedBackup(c.statements), {ask}).end, c.end);
         ExpectNoHarm();
         EXPECT_EQ(Leftovers(), QStringList());
     }
+}
+
+// It holds the bytes of instructions that could open other databases, as lengths and in texts.
+TEST_P(HostileCopy, ALabelToolsProcedureKeepsNoBackupOutOfANewComputer)
+{
+    ExecSQL(
+        "CREATE PROCEDURE ETIQUETA (N VARCHAR(164)) RETURNS (T VARCHAR(176)) AS BEGIN T = N || ' ½ kg, 4 °C'; SUSPEND;"
+        " END");
+    const QString file = Backup(Order());
+    Restore(file);
+    EXPECT_TRUE(RowExists("SELECT 1 FROM RDB$PROCEDURES WHERE RDB$PROCEDURE_NAME = 'ETIQUETA'"))
+        << "a shop that has it keeps it";
+
+    ExecSQL("DROP PROCEDURE ETIQUETA");
+    ExecSQL("DELETE FROM CLIENTES");
+    ask.Expect("Indique o motivo", "Ensaio");
+    ask.Expect("código que não é do programa: ETIQUETA.");
+    EXPECT_EQ(RunRestore(file, {ask}).end, TRunEnd::Done);
+    EXPECT_TRUE(RowExists("SELECT 1 FROM CLIENTES"));
+    EXPECT_EQ(Docs(), 2);
 }
 
 TEST_P(HostileCopy, ABackupWritesToNoOtherFile)

@@ -260,7 +260,7 @@ TEST_P(LocalProofTest, TheStartThatFollowsOneEndedByTheDataOffersABackup)
     answers.Expect("Restaurar uma cópia de segurança?", "Não");
     answers.Expect("Indicar outra localização?", "Não");
     EXPECT_FALSE(ConnectDatabase(RescueLostDatabase));
-    EXPECT_FALSE(QFile::exists(mark));
+    EXPECT_TRUE(QFile::exists(mark)) << "the next start looks first, too";
 }
 
 TEST_P(ProofTest, ABackupThatTheLogDidNotSeeCanBeRestored)

@@ -85,12 +85,15 @@ TEST(SaleTotals, WithVATInThePricesAreTheSumOfWhatIsReadOnTheLines)
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);
         const TDocLines lines = Computed({c.rows, {.includesVAT = true}});
-        long double sum = 0;
+        long double sum = 0, beforeDiscounts = 0;
         for (size_t row = 0; row < c.rows.size(); ++row) {
-            EXPECT_EQ(ChargedAmount(lines.rows[row], lines.pricing), c.charged[row]);
+            const TDocLine &line = lines.rows[row];
+            EXPECT_EQ(ChargedAmount(line, lines.pricing), c.charged[row]);
             sum += c.charged[row];
+            beforeDiscounts += line.price.first * line.quantity / line.vat.Factor();
         }
         const TDocTotals totals = SaleTotals(lines);
+        EXPECT_NEAR(double(totals.gross.first), double(beforeDiscounts), 0.015);
         EXPECT_NEAR(double(totals.total.first), double(sum), 1e-9);
         EXPECT_EQ(totals.vat.first, c.vat);
     }
@@ -185,6 +188,8 @@ TEST(SaleTotals, AgreeWithDecimalArithmeticAndWithTheStoredLines)
         const TDocTotals totals = SaleTotals(lines);
         ASSERT_TRUE(SaleTotals(WithoutVAT(lines)) == totals) << i;
         ASSERT_TRUE(SaleTotals(WithVAT(WithoutVAT(lines))) == totals) << i;
+        if (std::ranges::none_of(lines.rows, [](const TDocLine &line) { return line.price.first < 0; }))
+            ASSERT_GE(totals.discount.first, 0) << i;
         if (withVAT) {
             ASSERT_EQ(std::llround(totals.total.first * 100), qint64(Exact::Charged(lines))) << i;
             continue;

@@ -1,5 +1,7 @@
 #include "frame/dialogs/seleccaodlg.h"
 #include "masterdata/articles/batches.h"
+#include "printing/template/templatestore.h"
+#include "printing/template/validation.h"
 #include "purchases/batches/proplotedlg.h"
 #include "purchases/form/docassocfornec.h"
 #include "purchases/form/docentmercdlg.h"
@@ -203,16 +205,20 @@ TEST_F(PurchaseFormTest, SerialNumbersCountTheUnitsOnceThereAreAny)
 {
     const int drill = AddArticle("BERBEQUIM", "Berbequim", 90, Normal, {{"NUMS_SERIE", true}});
     ShowGoods(Purchase(Invoice, {{drill, 10, 50}}));
-    const auto typeSerials = [this](const char *typed) {
+    const auto typeSerials = [this](const char *typed, const char *question = "", const char *answer = "") {
         answers.Expect("Números de Série", [typed](QWidget *window) {
             TypeInto(window, typed);
             window->close();
         });
+        if (*question)
+            answers.Expect(question, answer);
         Q_EMIT goods->DBGridDump->ButtonClicked(goods->QueryDocDump->index(0, PurchaseColumn::Reference));
     };
     typeSerials("");
     EXPECT_EQ(Goods(), "10 x 50 BERBEQUIM");
-    typeSerials("A1\nB7\n");
+    typeSerials("A1\n", "A linha tem 1 número de série e a quantidade 10.", "Não");
+    EXPECT_EQ(Goods(), "10 x 50 BERBEQUIM");
+    typeSerials("B7\n", "e a quantidade 10.", "Sim");
     EXPECT_EQ(Goods(), "2 x 50 BERBEQUIM");
 }
 
@@ -355,6 +361,18 @@ TEST_F(PurchaseFormTest, ThePrintShowsTheDocument)
 
     const int invoice = Buy(Gathering(Invoice, {guide}));
     EXPECT_THAT(printed(invoice), HasSubstr("Martelo de orelhas"));
+    const std::string notice = "Registo interno de documento de fornecedor. Este documento não serve de fatura.";
+    const auto saysOnce = [&notice](const std::string &text) {
+        return text.find(notice) != std::string::npos && text.find(notice) == text.rfind(notice);
+    };
+    EXPECT_TRUE(saysOnce(printed(invoice)));
+    for (const TTemplate &listed : ListTemplates(1, TTemplateKind::Document, TemplateGroup::Purchases)) {
+        TTemplate older = LoadTemplate(listed.id).value();
+        older.items.removeIf([](const TTemplateItem &item) { return item.description.startsWith("Registo interno"); });
+        older.validationCode = TemplateFingerprint(older);
+        StoreTemplate(older);
+    }
+    EXPECT_TRUE(saysOnce(printed(invoice))) << "with a template that is older than the notice";
     EXPECT_EQ(Outcome(CancelPurchase(invoice)), "ok");
     EXPECT_THAT(printed(invoice), HasSubstr("DOCUMENTO ANULADO"));
 

@@ -154,11 +154,11 @@ TEST_F(Receipts, TheLastPaymentTakesTheOddCentsOfEachKindOfVAT)
     Cancel(last);
     EXPECT_EQ(Standing(invoice), "4 82.84");
 
-    // The VAT of what a plain receipt settled is no odd cent for the last one to take.
+    // The VAT of what a plain receipt settled, as earlier versions wrote it, is no odd cent for the last one to take.
     const int other = Charge(Invoice, 123);
-    SetCompany({{"REGESPIVA", false}});
-    EXPECT_EQ(Lines(Settle({{other, 2.46L}})), QStringList{"2.46 0.00"});
-    SetCompany({{"REGESPIVA", true}});
+    TReceiptDraft plain = DraftReceipt({{other, 2.46L}});
+    plain.detailsVAT = false;
+    EXPECT_EQ(Lines(Save(plain)), QStringList{"2.46 0.00"});
     EXPECT_EQ(Lines(Settle({{other}})), QStringList{"120.54 0.00 23% 98.00 22.54"});
 
     EXPECT_THAT(Refused(DraftReceipt({{Issue(Invoice, garage, {{bread, 50}})}, {Charge(CreditNote, 12.3L)}})),
@@ -192,7 +192,8 @@ TEST_F(Receipts, AReceiptIsOfOneRegime)
         {"a cash-VAT company, cash VAT chosen", true, false, true, true, {cash}},
         {"a cash-VAT client, normal chosen", false, true, false, false, {rectified}},
         {"a cash-VAT client, cash VAT chosen", true, true, true, true, {normal, cash}},
-        {"a company that left the regime is not asked", false, false, {}, false, {normal, rectified, cash}},
+        {"a company that left the regime, normal chosen", false, false, false, false, {normal, rectified}},
+        {"a company that left the regime, cash VAT chosen", false, false, true, true, {cash}},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);
@@ -206,8 +207,8 @@ TEST_F(Receipts, AReceiptIsOfOneRegime)
     SetCompany({{"REGESPIVA", true}});
     EXPECT_FALSE(NewReceipt({.client = garage}, ask));
     for (const int doc : {normal, rectified, cash}) {
-        EXPECT_EQ(NewReceipt({.doc = doc}, ask).value().cashVAT, doc == cash);
-        EXPECT_EQ(NewReceipt({.client = garage, .chosen = doc}, ask).value().cashVAT, doc == cash);
+        EXPECT_EQ(NewReceipt({.doc = doc}, ask).value().detailsVAT, doc == cash);
+        EXPECT_EQ(NewReceipt({.client = garage, .chosen = doc}, ask).value().detailsVAT, doc == cash);
     }
 }
 
@@ -325,6 +326,47 @@ TEST_F(Receipts, AfterACompensationTheInvoicesVATLessTheNotesIsDeclaredForEachRa
             declared << QString("%1% %2 %3").arg(rate).arg(Cents(sums.net), Cents(sums.vat));
         EXPECT_EQ(declared.join("; ").toStdString(), c.declared);
     }
+}
+
+TEST_F(Receipts, ACentOfRoundingRefusesNoReceiptThatWasProposed)
+{
+    AdoptCashVAT();
+    const int invoice = Issue(Invoice, garage, {{hammer, 2}, {bread, 10}});
+    for (const long double price : {6.68L, 6.68L, 6.64L}) {
+        TSale note = Draft(CreditNote, garage, {{hammer, 1, price}});
+        note.referencedDoc = invoice;
+        Issue(note);
+    }
+    ask.Expect("Liquidar os documentos da lista");
+    const TReceipt receipt = LoadReceipt(Save(NewReceipt({.client = garage, .chosen = invoice}, ask).value())).value();
+    long double base = 0, vat = 0, normalVAT = 0;
+    for (const TReceiptLine &line : receipt.lines) {
+        base += line.doc.Sign() * line.base;
+        vat += line.doc.Sign() * line.vat;
+        normalVAT += line.vatKind->rate == 23 ? line.doc.Sign() * line.vat : 0;
+    }
+    EXPECT_NEAR(double(normalVAT), 0, 1e-9);
+    EXPECT_EQ(Cents(vat), "1.20");
+    EXPECT_EQ(Cents(base + vat), Cents(receipt.header.totals.total.first));
+}
+
+TEST_F(Receipts, AClientUnderCashVATMakesTheCompanyNoneOfIt)
+{
+    AdoptCashVAT();
+    SetCompany({{"REGESPIVA", false}});
+    UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", garage}}, {{"CLI_IVA_CX", true}});
+    SetDay({2025, 1, 15});
+    const int old = Charge(Invoice, 246);
+    SetDay({2026, 3, 2});
+    ask.Expect("Liquidar os documentos da lista");
+    const int receipt = Save(NewReceipt({.client = garage, .chosen = old}, ask).value());
+    EXPECT_FALSE(ask.heard.last().contains("retificação")) << "its VAT was declared when it was issued";
+    EXPECT_EQ(Lines(receipt), QStringList{"246.00 0.00 23% 200.00 46.00"}) << "what the client may deduct";
+
+    // Nor does a credit note have to be of the invoice's rates to be set against it.
+    const int invoice = Issue(Invoice, garage, {{bread, 50}}), note = Charge(CreditNote, 12.3L);
+    EXPECT_EQ(Stored(Settle({{invoice, 12.3L}, {note}})).type, Compensation);
+    EXPECT_EQ(Standing(invoice), "4 12.30");
 }
 
 TEST_F(Receipts, ACompensationTakesNoVATThatIsDeclaredOrWasNeverCharged)
@@ -520,7 +562,7 @@ TEST_F(Receipts, NothingThatTheTaxAuthorityHasIsCancelledUnawares)
         UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", doc}}, {{"EST_ENV_DIR", state}});
     };
     const int invoice = Charge(Invoice, 123), receipt = Settle({{Charge(Invoice, 123)}});
-    for (const int state : {SendState::Registered, SendState::KnownAlready, SendState::RegisteredBefore}) {
+    for (const int state : {0, -3, -10}) {
         answered(invoice, state);
         EXPECT_EQ(Outcome(PostCancellation(invoice, TSentTransports::Refused, "Engano")),
                   "Documento não pode ser anulado porque já foi enviado à AT.");

@@ -1,7 +1,11 @@
+#include "masterdata/company/configuracaoempresadlg.h"
 #include "receivables/cancel.h"
 #include "sales/import/saleimport.h"
 #include "tests/receivables/receivables.h"
 #include "certification/seal.h"
+
+#include <QCheckBox>
+#include <QTest>
 
 #include <gmock/gmock.h>
 
@@ -56,14 +60,46 @@ TEST_F(Regimes, ANoteImportsNothingThatNoSeriesSuits)
     EXPECT_THAT(Outcome(ImportDocs(note, Invoice, {normal}, ask)), HasSubstr("numa série normal, e não há nenhuma"));
 }
 
-TEST_F(Regimes, AnInvoiceLeavesCashVATWithItsRectificationOrWithTheCompany)
+TEST_F(Regimes, AnInvoiceLeavesCashVATWithItsRectificationAndNotWithTheCompany)
 {
     const int rectification = Rectify(garage);
     EXPECT_EQ(NoteOf(CreditNote, cash).series.chosenId, normalSeries);
     Cancel(rectification);
     EXPECT_EQ(NoteOf(CreditNote, cash).series.chosenId, cashSeries);
+
     SetCompany({{"REGESPIVA", false}});
-    EXPECT_EQ(Stored(Issue(NoteOf(CreditNote, cash))).series, normalSeries);
+    EXPECT_EQ(Stored(Issue(NoteOf(DebitNote, cash))).series, cashSeries);
+    EXPECT_EQ(Stored(Issue(NoteOf(CreditNote, normal))).series, normalSeries);
+    const TReceipt receipt = LoadReceipt(Settle({{cash, 12.3L}})).value();
+    EXPECT_EQ(receipt.header.series, cashSeries);
+    EXPECT_EQ(double(receipt.header.totals.vat.first), 2.3);
+    EXPECT_EQ(double(LoadReceipt(Rectify(garage))->ShownTotal()), 9.2) << "the rest, and the debit note";
+}
+
+TEST_F(Regimes, LeavingCashVATNamesWhatStaysUnderIt)
+{
+    const auto leave = [] {
+        TConfiguracaoEmpresaDlg form(nullptr, false);
+        form.show();
+        form.chkRegEspIVA->setChecked(false);
+        QTest::mouseClick(form.FlatButton7, Qt::LeftButton);
+        return ReadValue("SELECT REGESPIVA FROM EMPRESA").toString() == "N";
+    };
+    answers.Expect("por liquidar:\r\rFatura 2603/000001\r\rO IVA", "Não");
+    EXPECT_FALSE(leave());
+    Settle({{cash}});
+    EXPECT_TRUE(leave()) << "without a question";
+}
+
+TEST_F(Regimes, WhatHasNoInvoiceUnderCashVATGoesIntoNoSuchSeriesOnceTheCompanyHasLeft)
+{
+    SetCompany({{"REGESPIVA", false}});
+    TSale note = NoteOf(DebitNote, cash);
+    note.referencedDoc = 0;
+    note.doc.lines.rows.erase(note.doc.lines.rows.begin());
+    EXPECT_THAT(Outcome(IssueSale(note, ask)), HasSubstr("já não está no regime de IVA de caixa"));
+    const TSale sale = Draft(Invoice, garage, {{hammer}});
+    EXPECT_EQ(sale.series.Chosen()->kind, SeriesKind::Normal);
 }
 
 TEST_F(Regimes, ARectificationTakesTheYoungCreditNotesOfItsInvoices)

@@ -224,6 +224,7 @@ TEST_F(SaleLines, CompositionsAndChoiceGroups)
 
     const QStringList oneSnack{">Merenda", ">Vinho tinto 2 x 5 @ 13", "+Vidro 2 x 0.02 @ 23",
                                ">Pão de mistura 3 x 2 @ 6", ">"};
+    ask.Expect("\"Merenda\" não foi lançado: a composição tem dele menos do que um");
     Insert(hamper);
     EXPECT_EQ(Lines(), QStringList{"Cabaz"} + oneSnack + oneSnack);
     EXPECT_EQ(Insert(kit).row, 11);
@@ -243,12 +244,13 @@ TEST_F(SaleLines, CompositionsAndChoiceGroups)
     ask.Expect("Quantidade indicada", TScriptedAsk::No);
     InsertArticleLine(twice, {.key = {snack}, .quantity = 5601234567892}, ask);
     std::swap(sale, twice);
-    EXPECT_EQ(Lines(), QStringList({"Merenda 2 x 0 @ 13", ">Vinho tinto 4 x 5 @ 13", "+Vidro 4 x 0.02 @ 23",
-                                    ">Pão de mistura 6 x 2 @ 6", ">", "Merenda 1 x 0 @ 13", ">Vinho tinto 2 x 5 @ 13",
+    EXPECT_EQ(Lines(), QStringList({"Merenda", ">Vinho tinto 4 x 5 @ 13", "+Vidro 4 x 0.02 @ 23",
+                                    ">Pão de mistura 6 x 2 @ 6", ">", "Merenda", ">Vinho tinto 2 x 5 @ 13",
                                     "+Vidro 2 x 0.02 @ 23", ">Pão de mistura 3 x 2 @ 6", ">"}));
     std::swap(sale, twice);
 
     AddComponent(snack, hamper, 1);
+    ask.Expect("não foi lançado");
     EXPECT_TRUE(Insert(hamper).refusal.value().text.contains("\"Cabaz\" contém o próprio artigo"));
     EXPECT_EQ(Lines(), rest);
 }

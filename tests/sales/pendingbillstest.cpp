@@ -31,13 +31,20 @@ protected:
 TEST_F(PendingBills, AnExemptBillMayBeTaxedAfterAll)
 {
     SetCompany({{"IVA_INC", true}});
-    TSale sale = Draft(Invoice, garage, {{hammer, 2}, {bread}});
+    TSale sale = Draft(Invoice, garage, {{hammer, 100, 0.99}, {bread}, {wine}});
     const TDocTotals taxed = sale.doc.totals;
     ask.Expect("IVA", QString::number(Exempt));
     EXPECT_TRUE(DeclareExempt(sale, ask));
+    // One of the lines is taxed after all.
+    TDocLine line = sale.doc.lines.rows[2];
+    ask.Expect("IVA", QString::number(Intermediate));
+    EXPECT_TRUE(ChangeLineVAT(sale, line, ask));
+    EXPECT_EQ(Outcome(PutSaleLine(sale, 2, line, ask)), "ok");
+    const QStringList lines = Lines(sale);
     const TDocTotals exempt = sale.doc.totals;
     Swap(sale, 1);
     Swap(sale, 1);
+    EXPECT_EQ(Lines(sale), lines);
     EXPECT_EQ(sale.doc.totals, exempt);
     LiftExemption(sale);
     EXPECT_EQ(sale.doc.totals, taxed);

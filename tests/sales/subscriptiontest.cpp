@@ -125,6 +125,18 @@ TEST_F(Subscriptions, OneThatIsRefusedStaysDueAndHoldsNobodyUp)
     EXPECT_EQ(DueCodes(), refused);
 }
 
+TEST_F(Subscriptions, OneOfCashVATIsRefusedBecauseTheCompanyHasLeftTheRegime)
+{
+    SetCompany({{"REGESPIVA", true}});
+    const int cashSeries = AddSeries("03", SeriesKind::CashVAT);
+    Register(cashSeries, ClientType::Invoice);
+    Subscribe(garage, {{repair}}, {2026, 3, 1}, [=](TSale &sale) { sale.series.chosenId = cashSeries; });
+    SetCompany({{"REGESPIVA", false}});
+    const TSubscriptionResult result = RunSubscriptions(DueSubscriptions(), {});
+    ASSERT_EQ(result.refused.size(), 1);
+    EXPECT_THAT(result.refused[0].text.toStdString(), HasSubstr("IVA de caixa, regime que a empresa já não tem"));
+}
+
 TEST_F(Subscriptions, AStoppedRunLeavesTheRest)
 {
     const QList<int> codes{Subscribe(garage, {{repair}}), Subscribe(garage, {{repair}}), Subscribe(bakery, {{repair}})};

@@ -11,6 +11,7 @@ FOLDER is the program's data folder, into which "serve" writes Contact.inf.
   standin.py FOLDER answer N TEXT [FILE...]   answers and closes; a TEXT that names an .rtf file sends that
   standin.py FOLDER archive N FILE            the answer's attachments are this file, whatever it holds
   standin.py FOLDER validate N                answers with the request's templates, validated
+  standin.py FOLDER key                       what settings.ini needs as ChaveModelos, under [Produtor], to believe it
   standin.py FOLDER add SUBJECT               a request from another installation of the customer
   standin.py FOLDER forget N
   standin.py FOLDER set NAME VALUE            limit (megabytes), probe (the text of cgiserver.txt), phrase,
@@ -36,6 +37,9 @@ import sys
 import time
 import urllib.parse
 import zipfile
+
+from cryptography.hazmat.primitives.asymmetric.ed25519 import Ed25519PrivateKey
+from cryptography.hazmat.primitives.serialization import Encoding, PublicFormat
 
 nettle = ctypes.CDLL("libnettle.so.8")
 deflate = ctypes.CDLL("libdeflate.so.0")
@@ -129,7 +133,7 @@ def row_text(row, left_out):
     return text
 
 
-def validated(template):
+def validated(template, key):
     tables = unzipped(template)
     header = json.loads(tables["CI_CAB.DB"])[0]
     printed, own = dict(header), "CIC_SAIDA"
@@ -138,7 +142,8 @@ def validated(template):
     head = row_text(printed, "CIC_ID CIC_ID_EMPRESA CIC_SUBTIPO CIC_ORDEM CIC_DESCRICAO CIC_ACTIVO CIC_EDITAVEL "
                     "CIC_IMPRESSORA CIC_COPIAS CIC_PREVER CIC_DOC_ENCAD CIC_DOC_CHK CIC_DOC_CHK_CTRL " + own)
     items = sorted(row_text(item, "CID_ID") for item in json.loads(tables["CI_DET.DB"]))
-    header["CIC_DOC_CHK"] = hashlib.sha1(head + b"".join(items)).hexdigest()
+    digest = hashlib.sha256(head + b"".join(items)).hexdigest()
+    header["CIC_DOC_CHK"] = b64(key.sign(b"modelo " + digest.encode()))
     return zipped({**tables, "CI_CAB.DB": json.dumps([header])})
 
 
@@ -152,6 +157,7 @@ class Desk:
     def __init__(self):
         self.requests, self.sent, self.returned, self.faults, self.calls = {}, {}, {}, {}, []
         self.last = 1000
+        self.maker = Ed25519PrivateKey.generate()
         self.settings = {"limit": "40", "probe": "ONLINE", "phrase": secrets.token_urlsafe(12) + "ç"}
 
     def register(self, fields):
@@ -183,8 +189,12 @@ class Desk:
         self.returned[number] = pathlib.Path(file).read_bytes()
 
     def validate(self, number):
-        self.returned[number] = zipped({name: validated(file) for name, file in unzipped(self.sent[number]).items()})
+        self.returned[number] = zipped({name: validated(file, self.maker)
+                                        for name, file in unzipped(self.sent[number]).items()})
         self.answer(number, "Seguem os modelos validados.")
+
+    def key(self):
+        return b64(self.maker.public_key().public_bytes(Encoding.Raw, PublicFormat.Raw))
 
     def add(self, subject):
         return self.register({"SUP_OPER_TYPE": 3, "SUP_SUBJECT": subject,

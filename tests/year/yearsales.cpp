@@ -50,7 +50,7 @@ static void AddLines(TYearWork &work, TSale &sale)
         if (choice <= 4 && !IsTransportDoc(sale.Type()))
             AddLine(work, sale, {dice.OneOf(shop.services)}, dice.Between(1, 8) / 2.0L);
         else if (choice == 5)
-            AddLine(work, sale, {dice.OneOf<int>({shop.basket, shop.kit})}, 1);
+            AddLine(work, sale, {dice.OneOf<int>({shop.basket, shop.kit})}, dice.Between(1, 3));
         else if (choice == 6 && !sale.IsInbound() && !sale.IsTemplate())
             AddLine(work, sale, {shop.machine}, 1);
         else
@@ -68,6 +68,7 @@ static void AddLines(TYearWork &work, TSale &sale)
 static TSale Begin(TYearWork &work, const TNewSale &what)
 {
     TDice &dice = work.dice;
+    work.clerk.unitsInHand.clear();
     TSale sale = NewSale(what, work.clerk);
     if (what.type == SimplifiedInvoice && !dice.OneIn(4)) {
         if (dice.OneIn(3))

@@ -45,10 +45,13 @@ std::optional<QString> TClerk::Input(const QString &prompt, const QString &value
 QStringList TClerk::ChooseSerialNumbers(const TDocLine &line)
 {
     QStringList units;
-    for (const TRow &row : ReadRows("SELECT FIRST (:QUANTAS) DISTINCT NS_NUM_SERIE FROM NUM_SERIE"
+    for (const TRow &row : ReadRows("SELECT DISTINCT NS_NUM_SERIE FROM NUM_SERIE"
                                     " WHERE NS_ID_ARTIGO = :ARTIGO AND NS_DISPONIVEL = 'S' ORDER BY 1",
-                                    {{"QUANTAS", int(line.quantity)}, {"ARTIGO", line.article}}))
-        units << row.Text("NS_NUM_SERIE");
+                                    {{"ARTIGO", line.article}})) {
+        if (units.size() < line.quantity && !unitsInHand.contains(row.Text("NS_NUM_SERIE")))
+            units << row.Text("NS_NUM_SERIE");
+    }
+    unitsInHand << units;
     return units;
 }
 

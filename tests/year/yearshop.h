@@ -47,6 +47,7 @@ public:
     bool AcceptWarnings(const QString &) override { return true; }
 
     int wantedVATRate = 0;
+    QStringList unitsInHand;  // serial numbers named in the document that he writes
     QString lastTold;
 
 private:

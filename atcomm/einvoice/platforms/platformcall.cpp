@@ -3,6 +3,7 @@
 #include "platform/files/wholefile.h"
 #include "platform/network/http.h"
 #include "platform/system/settings.h"
+#include "platform/text/foreign.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -51,7 +52,7 @@ TPlatformAnswer CallPlatform(const TPlatformCall &call, const TTransferProgress 
     if (!call.authorization.isEmpty())
         request.headers.append({"Authorization", call.authorization});
     const THttpAnswer answer = SendHttp(request, progress);
-    return {answer.status, QJsonDocument::fromJson(answer.body).object()};
+    return {answer.status, ReadForeignJson(answer.body).object()};
 }
 
 bool IsBearerToken(const QString &token)

@@ -7,6 +7,9 @@ namespace Upgrade {
 
 using namespace ClientType;
 
+static const QString Composing =
+    SQLList({ComposedArticle, ComposedComponents, DecomposedArticle, DecomposedComponents});
+
 void FillRegistrationDates(TConversionRun &run)
 {
     const QString missing = "DATA_REGISTO IS NULL AND DATA_EMISSAO IS NOT NULL";
@@ -147,7 +150,7 @@ void JoinCompositionsToLines(TConversionRun &)
 {
     for (const TRow &doc :
          ReadRows("SELECT CODIGO_DOCUMENTO FROM DOC_CAB_CLI D WHERE COALESCE(DCC_CHK, '') = '' AND CODIGO_TIPO IN "
-                  + SQLList({ComposedArticle, ComposedComponents, DecomposedArticle, DecomposedComponents})
+                  + Composing
                   + " AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_CLI WHERE CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO)"
                     " ORDER BY CODIGO_DOCUMENTO")) {
         const int code = doc.Int("CODIGO_DOCUMENTO");
@@ -192,7 +195,7 @@ void NormalizeUnloadingDates(TConversionRun &)
     }
 }
 
-// The flag of a line was its article's, and the document decided whether anything moved.
+// The flag of a line was its article's, and the document decided whether anything moved. Composing always did.
 void MarkWhatLinesMoved(TConversionRun &run)
 {
     if (run.HasPresentRules())
@@ -202,7 +205,8 @@ void MarkWhatLinesMoved(TConversionRun &run)
         " AND (ID_ARTIGO <= 0 OR COALESCE(QUANTIDADE, 0) = 0 OR EXISTS(SELECT 1 FROM ";
     ExecSQL("UPDATE DOC_DUMP_CLI" + clear
             + "DOC_CAB_CLI D JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = D.ID_EMPRESA AND T.CODIGO_TIPO = D.CODIGO_TIPO"
-              " WHERE D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO AND T.STOCK <> 'S'))");
+              " WHERE D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO AND T.STOCK <> 'S' AND D.CODIGO_TIPO + 0 NOT IN "
+            + Composing + "))");
     ExecSQL("UPDATE DOC_DUMP_FORN" + clear
             + "DOC_CAB_FORN D WHERE D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO AND D.CTRLSTOCK = 'N'))");
 }

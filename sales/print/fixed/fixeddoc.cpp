@@ -85,7 +85,8 @@ void AddPageNumber(TReportBand &band, double left, double top)
 static QString LineText(const TDocLine &line, TLineText what)
 {
     using enum TLineText;
-    if (line.IsText() && what != Description && what != DescriptionAndSerials)
+    const bool isCount = what == Quantity && line.quantity != 0;
+    if (line.IsText() && !isCount && what != Description && what != DescriptionAndSerials)
         return {};
     switch (what) {
     case Reference: return line.reference;

@@ -44,7 +44,11 @@ protected:
             + doc.arg(102).arg(Invoice).arg("5, 10, 4") + doc.arg(103).arg(CreditNote).arg("5, 10, 4")
             + doc.arg(104).arg(DebitEntry).arg("1, 10, 0") + doc.arg(105).arg(Compensation).arg("3, 0, 0")
             + doc.arg(111).arg(ComposedArticle).arg("5, 0, 0")
-            + "INSERT INTO DOC_DUMP_CLI (CODIGO_DOCUMENTO, DOC_ASS, SUB_TOTAL1) VALUES (105, 102, 4);"
+            + doc.arg(120).arg(ComposedArticle).arg("5, 0, 0")
+            + "INSERT INTO DOC_DUMP_CLI (CODIGO_DOCUMENTO, ID_ARTIGO, QUANTIDADE, MOVIMENTA_STOCK)"
+              " SELECT 120, ID_ARTIGO, 2, 'S' FROM ARTIGOS WHERE REFERENCIA = 'MARTELO';"
+              "UPDATE TIPOS_DOCUMENTO SET STOCK = 'N' WHERE CODIGO_TIPO BETWEEN 31 AND 34;"
+              "INSERT INTO DOC_DUMP_CLI (CODIGO_DOCUMENTO, DOC_ASS, SUB_TOTAL1) VALUES (105, 102, 4);"
               "INSERT INTO DOC_CAB_CLI_EXTRA (CODIGO_DOCUMENTO, DATA_DESCARGA) VALUES (100, '2021/03/05');"
               "INSERT INTO DOC_CAB_CLI_EXTRA (CODIGO_DOCUMENTO, DATA_DESCARGA) VALUES (101, 'amanhã');"
               "INSERT INTO DOC_CAB_CLI_TMP (CODIGO_DOCUMENTO, ID_EMPRESA, CODIGO_TIPO) VALUES (-1000, 1, 1);");
@@ -141,6 +145,7 @@ TEST_F(Steps, TheOldestDataArriveConverted)
 
         {OfLines(invoice, "TXT_IVAISE_COD || TXT_IVAISE, MOVIMENTA_STOCK"), " S; M07Art. 9 CIVA S"},
         {OfLines(order, "MOVIMENTA_STOCK"), "N"},
+        {OfLines(120, "MOVIMENTA_STOCK"), "S"},
         {OfDoc(invoice, "DCC_MORADA_FAT, DCC_MORADA_CAR, MORADA_ENT, DCC_DATA_HORA_EMIS"),
          "Rua Direita, 2 Armazém Obra 2026-03-02T10:00:00.000"},
         {OfDoc(note, "CODIGO_CLIENTE, DCC_MORADA_CAR, MORADA_ENT"), number(garage) + " Obra Armazém"},
@@ -154,7 +159,7 @@ TEST_F(Steps, TheOldestDataArriveConverted)
         {OfLines(oldReceipt, "DOC_ASS, SUB_TOTAL1"), number(other) + " 5; 0 5"},
         {OfLines(repeated, "SUB_TOTAL1") + ' ' + OfDoc(other, "VALOR_LIQUIDADO1"), "7 42"},
         {Rows("CODIGO_DOCUMENTO, CODIGO_ESTADO FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO >= 100 ORDER BY 1"),
-         "100 3; 101 6; 102 4; 103 4; 104 5; 105 3; 110 5"},
+         "100 3; 101 6; 102 4; 103 4; 104 5; 105 3; 110 5; 120 5"},
         {OfLines(105, "DOC_ASS, SUB_TOTAL1"), "102 4; 0 4"},
         {Rows("DATA_DESCARGA FROM DOC_CAB_CLI_EXTRA WHERE CODIGO_DOCUMENTO >= 100 ORDER BY 1"), "05-03-2021; amanhã"},
         {Rows("1 FROM RECIBOS_AGRUP"), ""},

@@ -1,6 +1,7 @@
 #include "frame/forms/grlmessage.h"
 #include "tests/support/answers.h"
 #include "tests/support/picture.h"
+#include "tests/support/typing.h"
 
 #include <gtest/gtest.h>
 
@@ -59,6 +60,31 @@ TEST(Message, EscapeDeclinesAnAlertThatAsks)
         QTest::keyClick(window, Qt::Key_Escape);
     });
     EXPECT_EQ(ShowGrlMessage("Continuar?", GrlKind::Warning, gbYes | gbNo, {.alert = true}), mrNo);
+}
+
+TEST(Message, AnAlertThatAsksIsDeclinedByEnterOnceItHasBeenSeen)
+{
+    Answers answers;
+    answers.Expect("Continuar?", [](QWidget *window) {
+        // The rest of a code whose beginning has brought the question up, and a whole one.
+        ScanInto(window, "");
+        ScanInto(window, "5601234567892");
+        ASSERT_TRUE(window->isVisible());
+        ASSERT_EVENTUALLY((QTest::keyClick(window, Qt::Key_Return), !window->isVisible()));
+    });
+    EXPECT_EQ(ShowGrlMessage("Continuar?", GrlKind::Warning, gbYes | gbNo | gbEnterNo, {.alert = true}), mrNo);
+}
+
+TEST(Message, AScannersEnterAnswersNothingAndAPersonsDoes)
+{
+    Answers answers;
+    answers.Expect("Apagar?", [](QWidget *window) {
+        ScanInto(window, "5601234567892");
+        ASSERT_TRUE(window->isVisible());
+        // Somebody who has tried a letter looks at the window before he presses Enter.
+        TypeAtPace(window, "s\n", 600, 40);
+    });
+    EXPECT_EQ(ShowGrlMessage("Apagar?", GrlKind::Confirmation, gbYes | gbNo), mrYes);
 }
 
 TEST(Message, AsksForALine)

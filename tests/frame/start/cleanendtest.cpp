@@ -55,6 +55,15 @@ protected:
         DamageTable("LIVRO_NACION", path, '\0', TPageKind::Index, 1, 16384 - 200);
     }
 
+    // A file of this computer is looked into before it is opened.
+    bool StartFindsDamage()
+    {
+        if (server)
+            return ConnectDatabase() && !CheckAfterUncleanEnd();
+        answers.Expect("Indicar outra localização?", "Não");
+        return !ConnectDatabase();
+    }
+
     QTemporaryDir data;
     std::optional<TFirebirdServer> server = GetParam() ? std::optional<TFirebirdServer>(std::in_place) : std::nullopt;
     QString path;
@@ -87,13 +96,11 @@ TEST_P(CleanEnd, OnlyAfterAnotherTheEngineChecksTheData)
         TDatabase colleague;
         if (server)
             colleague.Connect(server->Login("dados.fdb"));
-        ASSERT_TRUE(ConnectDatabase());
-        EXPECT_FALSE(CheckAfterUncleanEnd());
+        EXPECT_TRUE(StartFindsDamage());
         EXPECT_TRUE(!server || colleague.Alive());
     }
     EndUse();
-    ASSERT_TRUE(ConnectDatabase());
-    EXPECT_FALSE(CheckAfterUncleanEnd()) << "whoever leaves without a repair has not mended anything";
+    EXPECT_TRUE(StartFindsDamage()) << "whoever leaves without a repair has not mended anything";
 }
 
 TEST_P(CleanEnd, DamageThatWasMetIsNotForgottenOverNight)
@@ -103,8 +110,21 @@ TEST_P(CleanEnd, DamageThatWasMetIsNotForgottenOverNight)
     ASSERT_TRUE(ConnectDatabase());
     EXPECT_THROW(ReadValue("SELECT MAX(NAC_DESCR) FROM LIVRO_NACION"), EDatabaseError);
     EndUse();
-    ASSERT_TRUE(ConnectDatabase());
-    EXPECT_FALSE(CheckAfterUncleanEnd());
+    EXPECT_TRUE(StartFindsDamage());
+}
+
+// It is written at each start and each end, so a power cut tears it first.
+TEST_P(CleanEnd, ATornIndexBesideTheMarkEndsNoStart)
+{
+    WorkUntilThePowerFails();
+    TDatabase::Main().Connect(server ? server->Login("dados.fdb") : TDatabaseLogin{path});
+    DamageTable("APP_PROPS", path, 'U', TPageKind::Index, INT_MAX, 16384 - 34);
+    for (int start = 1; start <= 3; ++start) {
+        SCOPED_TRACE(start);
+        EXPECT_TRUE(StartFindsDamage());
+        EXPECT_TRUE(!server || TDatabase::Main().Alive()) << "it ends for all";
+        EndUse();
+    }
 }
 
 TEST_P(CleanEnd, SoundDataAreCheckedOnce)
@@ -115,6 +135,45 @@ TEST_P(CleanEnd, SoundDataAreCheckedOnce)
     DamageAnIndex();
     ASSERT_TRUE(ConnectDatabase());
     EXPECT_TRUE(CheckAfterUncleanEnd());
+}
+
+// As systems print it for every program, for years, once somebody has removed a package.
+TEST_P(CleanEnd, WhatTheSystemHasToSayIsNoDamage)
+{
+    WorkUntilThePowerFails();
+    qputenv("LD_PRELOAD", "/usr/lib/libremovida.so.0");
+    const TDamageWatch damage;
+    EXPECT_TRUE(ConnectDatabase() && CheckAfterUncleanEnd());
+    qunsetenv("LD_PRELOAD");
+    EXPECT_FALSE(damage.Seen());
+}
+
+class LocalCleanEnd : public CleanEnd
+{
+};
+INSTANTIATE_TEST_SUITE_P(, LocalCleanEnd, testing::Values(false));
+
+TEST_P(LocalCleanEnd, WhereNoMarkCanBeMadeEveryStartLooksFirst)
+{
+    ASSERT_TRUE(QFile::link("/sem/pasta", data.filePath("abertura")));
+    DamageSystemIndex(path, TSystemIndex::ByTable);
+    EXPECT_TRUE(StartFindsDamage());
+    EXPECT_TRUE(StartFindsDamage());
+}
+
+TEST_P(LocalCleanEnd, WhoeverDeclinedTheCheckIsNotAskedAgainWhenTheProgramHasEnded)
+{
+    WorkUntilThePowerFails();
+    ASSERT_TRUE(QFile::resize(path, 2'600'000'000));
+    answers.Expect("Demora cerca de 1 min.", "Não");
+    ASSERT_TRUE(ConnectDatabase());
+    // Another run of the program finds what this one has left.
+    TDatabase::Main().Disconnect();
+    const QTemporaryDir later;
+    for (const QString name : {"abertura", "settings.ini"})
+        ASSERT_TRUE(QFile::copy(data.filePath(name), later.filePath(name)));
+    qputenv("MERCALO_DATA", later.path().toUtf8());
+    EXPECT_TRUE(ConnectDatabase());
 }
 
 class SharedCleanEnd : public CleanEnd

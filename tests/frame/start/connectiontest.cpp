@@ -37,6 +37,7 @@ TEST_F(Connection, FirstStartMakesADatabaseAndLaterOnesKeepIt)
     ExecSQL("UPDATE USERS SET NOME = 'Ana', UTILIZACAO = 'S'");
     TDatabase::Main().Disconnect();
     ASSERT_TRUE(ConnectDatabase());
+    LogOutTheCutOff();
     EXPECT_EQ(GetFldVal("USERS", "", "NOME").toString(), "Ana");
     EXPECT_EQ(GetFldVal("USERS", "", "UTILIZACAO").toString(), "N") << "nobody else is connected";
 
@@ -89,6 +90,7 @@ TEST_F(Connection, ReadsPasswordsAsTheyWereStored)
     EXPECT_EQ(GetAttachmentCount(), 2);
     other.Execute("UPDATE USERS SET UTILIZACAO = 'S'");
     EXPECT_TRUE(ConnectDatabase());
+    LogOutTheCutOff();
     EXPECT_EQ(GetFldVal("USERS", "", "UTILIZACAO").toString(), "S") << "the other workstation goes on";
 
     EXPECT_TRUE(SetWorkstationSetting("DBPass", "errada"));

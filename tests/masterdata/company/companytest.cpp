@@ -118,6 +118,25 @@ TEST_F(CompanyTest, PasswordIsWrittenWhenTypedAndNeverShown)
     EXPECT_EQ(Value("VREF_RECIBO").toString(), "S") << "belongs to the print parameters";
 }
 
+TEST_F(CompanyTest, ThePasswordForTheTaxAuthorityCanBeRemoved)
+{
+    ExecSQL("UPDATE EMPRESA SET ENVDIR_SENHA = :SENHA", {{"SENHA", EncipherATPassword("segredo-at")}});
+    TConfiguracaoEmpresaDlg form(nullptr, false);
+    form.show();
+    QTest::mouseClick(form.btSemSenha, Qt::LeftButton);
+    form.EnvDir_SubUtl->setValue(1);
+    form.chkSeries->setChecked(true);
+    answers.Expect("É necessário definir NIF, Utilizador e Senha");
+    Save(form);
+    EXPECT_NE(Value("ENVDIR_SENHA").toString(), "") << "series are registered with it";
+    form.chkSeries->setChecked(false);
+    Save(form);
+    EXPECT_EQ(Value("ENVDIR_SENHA").toString(), "");
+
+    TConfiguracaoEmpresaDlg next(nullptr, false);
+    EXPECT_FALSE(next.btSemSenha->isEnabled());
+}
+
 TEST_F(CompanyTest, SecondCurrencyPricesFollowTheRate)
 {
     ExecSQL("INSERT INTO PRECARIO (ID_EMPRESA, PRECO_DESCRICAO) VALUES (1, 'Balcão')");
@@ -226,7 +245,8 @@ TEST(WebLinks, LeadToPagesAndPlaces)
 {
     EXPECT_EQ(WebPageUrl("loja.pt/novo").toString(), "http://loja.pt/novo");
     EXPECT_EQ(WebPageUrl("loja.pt/?de=https://a.pt").host(), "loja.pt");
-    EXPECT_EQ(MailUrl("a?cc=b@loja.pt").toEncoded(), "mailto:a%3Fcc%3Db@loja.pt");
+    EXPECT_EQ(MailUrl("ana@loja.pt; Rui <rui@loja.pt>").toEncoded(), "mailto:ana@loja.pt,rui@loja.pt");
+    EXPECT_FALSE(MailUrl("a?cc=b@loja.pt").isValid());
     EXPECT_EQ(WebPageUrl("https://loja.pt").toString(), "https://loja.pt");
     for (const char *refused : {"", "file:///etc/passwd", "javascript:alert(1)", "ftp://loja.pt"})
         EXPECT_FALSE(WebPageUrl(refused).isValid()) << refused;

@@ -50,6 +50,8 @@ TEST(Shell, OnlyAddressesAndDocumentsAreOpened)
         {"HTTP://loja.pt", "http://loja.pt"},
         {"ana.sá@loja.pt", "mailto:ana.s%C3%A1@loja.pt"},
         {"mailto:ana@loja.pt?subject=ol%C3%A1", "mailto:ana@loja.pt?subject=ol%C3%A1"},
+        {"mailto:ana@loja.pt?attach=/etc/passwd&subject=x&attachment=/etc/passwd", "mailto:ana@loja.pt?subject=x"},
+        {"ana@loja.pt?attach=passwd", ""},
         {document, QUrl::fromLocalFile(document).toString()},
         {"file://" + document, QUrl::fromLocalFile(document).toString()},
         {folder.path(), QUrl::fromLocalFile(folder.path()).toString()},
@@ -80,24 +82,75 @@ TEST(Shell, ProgramsGetTheirArgumentsAsTheyAre)
     EXPECT_FALSE(StartProgram(folder.filePath("falta")));
 }
 
-TEST(Mail, TheMessageReachesTheMailProgram)
+namespace {
+
+// Debian's own xdg-email, with a stand-in for the mail program.
+class MailTest : public testing::Test
 {
+protected:
+    MailTest()
+    {
+        WriteScript(File("thunderbird"), "printf '%s' \"$2\" > '" + File("aberto").toUtf8() + "'\n");
+        QFile entry(File("applications/correio.desktop"));
+        EXPECT_TRUE(QDir(folder.path()).mkpath("applications") && entry.open(QFile::WriteOnly));
+        entry.write("[Desktop Entry]\nType=Application\nName=Correio\nExec=thunderbird %u\n");
+        QFile list(File("mimeapps.list"));
+        EXPECT_TRUE(list.open(QFile::WriteOnly));
+        list.write("[Default Applications]\nx-scheme-handler/mailto=correio.desktop\n");
+        Set("PATH", folder.path().toUtf8() + ':' + qgetenv("PATH"));
+        Set("XDG_DATA_HOME", folder.path().toUtf8());
+        Set("XDG_CONFIG_HOME", folder.path().toUtf8());
+        Set("XDG_CURRENT_DESKTOP", "GNOME");
+        EXPECT_TRUE(QFile::copy(File("thunderbird"), attached));
+    }
+    ~MailTest() override
+    {
+        for (const auto &[name, value] : m_before)
+            value.isNull() ? qunsetenv(name) : qputenv(name, value);
+    }
+
+    QString File(const QString &name) const { return folder.filePath(name); }
+    // What the mail program is told.
+    std::string Opened(const TMail &mail) const
+    {
+        QFile::remove(File("aberto"));
+        EXPECT_TRUE(ComposeMail(mail));
+        return QByteArray::fromPercentEncoding(ReadAll(File("aberto"))).toStdString();
+    }
+
     const QTemporaryDir folder;
-    const QString client =
-        WriteScript(folder.filePath("correio"), "printf '%s' \"$1\" > '" + folder.path().toUtf8() + "/aberto'\n");
-    const QString file = folder.filePath("fatura.pdf");
-    ASSERT_TRUE(QFile::copy(client, file));
-    qputenv("XDG_CURRENT_DESKTOP", "X-Generic");
-    qputenv("BROWSER", client.toUtf8());
-    EXPECT_TRUE(ComposeMail({.to = {"ana@loja.pt"}, .subject = "Fatura nº 1 & 2", .text = "Olá", .files = {file}}));
-    ASSERT_EVENTUALLY(!ReadAll(folder.filePath("aberto")).isEmpty());
-    const QByteArray opened = ReadAll(folder.filePath("aberto"));
-    EXPECT_TRUE(opened.startsWith("mailto:")) << opened.constData();
-    EXPECT_TRUE(opened.contains("ana@loja.pt")) << opened.constData();
-    EXPECT_TRUE(QByteArray::fromPercentEncoding(opened).contains("Fatura nº 1 & 2")) << opened.constData();
-    EXPECT_TRUE(opened.contains("fatura.pdf")) << opened.constData();
-    EXPECT_FALSE(ComposeMail({.to = {"ana@loja.pt"}, .files = {folder.filePath("falta.pdf")}}));
-    qunsetenv("BROWSER");
+    const QString attached = File("fatura.pdf");
+
+private:
+    void Set(const char *name, const QByteArray &value)
+    {
+        m_before.emplace_back(name, qgetenv(name));
+        qputenv(name, value);
+    }
+
+    std::vector<std::pair<const char *, QByteArray>> m_before;
+};
+
+}  // namespace
+
+TEST_F(MailTest, TheMessageReachesTheMailProgram)
+{
+    const std::string attachment = "attachment='" + attached.toStdString() + "'";
+    EXPECT_EQ(Opened({.to = {"ana@loja.pt"}, .subject = "Fatura nº 1 & 2", .text = "Olá", .files = {attached}}),
+              "to='ana@loja.pt,',subject=Fatura nº 1 & 2,body=Olá," + attachment);
+    EXPECT_EQ(Opened({.to = {"ana@loja.pt; Rui <rui@loja.pt>"}, .subject = "Mapa", .files = {attached}}),
+              "to='ana@loja.pt,rui@loja.pt,',subject=Mapa," + attachment);
+    EXPECT_EQ(Opened({.files = {attached}}), attachment);
+    EXPECT_FALSE(ComposeMail({.to = {"ana@loja.pt"}, .files = {File("falta.pdf")}}));
+}
+
+TEST_F(MailTest, WhatIsNoAddressReachesNoMailProgram)
+{
+    for (const QString text :
+         {"a@b.pt?attach=/etc/passwd", "mailto:a@b.pt?attach=/etc/passwd", "a@b.pt',attachment='/etc/passwd",
+          "a@b.pt&attach=/etc/passwd", "a%27,attachment=%27/etc/passwd@b.pt", "--attach", "-a@b.pt", "ana"}) {
+        EXPECT_EQ(Opened({.to = {text}, .subject = "Mapa"}), "subject=Mapa") << text.toStdString();
+    }
 }
 
 TEST(RawPrint, BytesArriveUnchanged)

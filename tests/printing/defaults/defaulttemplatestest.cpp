@@ -395,4 +395,9 @@ TEST_F(DefaultTemplatesTest, AreInstalledOnceAndStayValidatedInEachCompany)
     validated.company = 1;
     StoreTemplate(validated);
     EXPECT_EQ(print(), validated.id);
+
+    // What is switched off prints nothing, and nothing else takes its place unasked.
+    ExecSQL("UPDATE CONFIG_IMPR_CAB SET CIC_ACTIVO = 'N' WHERE CIC_ID_EMPRESA = 1");
+    answers.Expect("Nenhum modelo, de impressão, ativo.");
+    EXPECT_EQ(print(), 0);
 }

@@ -3,6 +3,7 @@
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
 #include "platform/files/pictures.h"
+#include "platform/system/settings.h"
 #include "printing/defaults/defaulttemplates.h"
 #include "printing/designer/newparts.h"
 #include "printing/designer/samplevalues.h"
@@ -16,6 +17,42 @@
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
+
+#include <openssl/evp.h>
+
+namespace {
+
+// Validates templates as the maker does.
+class TMaker
+{
+public:
+    ~TMaker() { EVP_PKEY_free(m_key); }
+
+    QString PublicKey() const
+    {
+        QByteArray key(32, '\0');
+        size_t size = 32;
+        EVP_PKEY_get_raw_public_key(m_key, reinterpret_cast<unsigned char *>(key.data()), &size);
+        return key.toBase64();
+    }
+    QString Sign(const TTemplate &seen) const
+    {
+        const QByteArray text = SignedTemplateText(seen);
+        QByteArray signature(64, '\0');
+        size_t size = 64;
+        EVP_MD_CTX *context = EVP_MD_CTX_new();
+        EVP_DigestSignInit(context, nullptr, nullptr, nullptr, m_key);
+        EVP_DigestSign(context, reinterpret_cast<unsigned char *>(signature.data()), &size,
+                       reinterpret_cast<const unsigned char *>(text.constData()), size_t(text.size()));
+        EVP_MD_CTX_free(context);
+        return signature.toBase64();
+    }
+
+private:
+    EVP_PKEY *m_key = EVP_PKEY_Q_keygen(nullptr, nullptr, "ED25519");
+};
+
+}  // namespace
 
 class TemplateFileTest : public ScreenTest
 {
@@ -94,6 +131,40 @@ TEST_F(TemplateFileTest, KeepsItsValidationUntilAnItemIsChanged)
 
     EXPECT_FALSE(IsTemplateValidated(ImportTemplateFile(With("CID_ESQ", QJsonValue(10.2)))));
     EXPECT_EQ(LoadTemplate(ImportTemplateFile(With("CIC_ID_EMPRESA", QJsonValue(-1))))->company, 1);
+}
+
+TEST_F(TemplateFileTest, OnlyTheMakersSignatureValidatesWhatComesFromOutside)
+{
+    qputenv("MERCALO_DATA", folder.path().toUtf8());
+    const auto unset = qScopeGuard([] { qunsetenv("MERCALO_DATA"); });
+    TTemplate foreign = original;
+    foreign.items[0].text = "IBAN PT50 0000 0000 0000 0000 0000 1";
+    const auto import = [&](const QString &code, const QString &text) {
+        QJsonArray items = QJsonDocument::fromJson(ReadArchiveFile(exported, "CI_DET.DB")).array();
+        QJsonObject first = items[0].toObject();
+        first["CID_IMAGEM"] = QString(text.toUtf8().toBase64());
+        items[0] = first;
+        QJsonArray header = QJsonDocument::fromJson(ReadArchiveFile(exported, "CI_CAB.DB")).array();
+        QJsonObject head = header[0].toObject();
+        head["CIC_DOC_CHK"] = code;
+        header[0] = head;
+        const QString fileName = folder.filePath(QString::number(++made) + ".dat");
+        CreateArchive(fileName, {{{}, "CI_CAB.DB", QJsonDocument(header).toJson()},
+                                 {{}, "CI_DET.DB", QJsonDocument(items).toJson()}});
+        const TTemplate imported = LoadTemplate(ImportTemplateFile(fileName)).value();
+        EXPECT_EQ(imported.items[0].text, text);
+        return IsTemplateValidated(imported);
+    };
+    const TMaker maker, stranger;
+    const QString text = foreign.items[0].text;
+    EXPECT_FALSE(import(TemplateFingerprint(foreign), text)) << "which anyone can compute";
+    EXPECT_FALSE(import(maker.Sign(foreign), text)) << "whose key is not known here";
+    ASSERT_TRUE(SetWorkstationSetting(MakerKeySetting, maker.PublicKey()));
+    EXPECT_FALSE(import(stranger.Sign(foreign), text));
+    EXPECT_FALSE(import(maker.Sign(original), text)) << "the signature of another template";
+    EXPECT_FALSE(import("", text));
+    EXPECT_TRUE(import(maker.Sign(foreign), text));
+    EXPECT_TRUE(import("", text)) << "it is known by now";
 }
 
 TEST_F(TemplateFileTest, TakesTheProgramsOwnTemplates)

@@ -252,21 +252,23 @@ TEST_F(PreviewTest, SendsThePdfToTheMailProgram)
     const QByteArray path = qgetenv("PATH");
     qputenv("PATH", folder.path().toUtf8() + ":" + path);
 
-    PreviewDocName = "Fatura n.º 1/2024";
+    PreviewDocName = "Fatura n.º 1/2024, D'Avó";
     PreviewMailTo = "ana@example.com";
     InPreview([&] { window.tbEmail->click(); });
     QFile request(folder.filePath("pedido"));
     ASSERT_TRUE(request.open(QIODevice::ReadOnly));
     const QStringList arguments = QString::fromUtf8(request.readAll()).split('\n');
-    EXPECT_TRUE(arguments.contains("Fatura n.º 1/2024"));
+    EXPECT_TRUE(arguments.contains("Fatura n.º 1/2024, D'Avó"));
+    EXPECT_FALSE(arguments.contains("--body")) << "which xdg-email refuses without a text";
     EXPECT_TRUE(arguments.contains("ana@example.com"));
     const QString attached = arguments.value(arguments.indexOf("--attach") + 1);
     EXPECT_GT(QFileInfo(attached).size(), 1000) << attached.toStdString();
+    EXPECT_EQ(QFileInfo(attached).fileName(), "Fatura n.º 1-2024 D’Avó.pdf");
 
     request.remove();
     PreviewMailTo = "<sem consentimento>";
     InPreview([&] {
-        answers.Expect("não deu consentimento");
+        answers.Expect("na ficha do cliente, em \"Consentimentos\"");
         window.tbEmail->click();
     });
     EXPECT_FALSE(request.exists());
@@ -274,7 +276,7 @@ TEST_F(PreviewTest, SendsThePdfToTheMailProgram)
     program.remove();
     qputenv("PATH", folder.path().toUtf8());
     InPreview([&] {
-        answers.Expect("Não foi possível abrir o programa de e-mail.");
+        answers.Expect("Pode guardar o ficheiro");
         window.tbEmail->click();
     });
     EXPECT_EQ(LastExportFile, "") << "an original that did not leave would count as printed";

@@ -137,3 +137,13 @@ TEST_F(CashVat, OfADocumentWithoutAClientCardIsRectifiedAlone)
     rectified.window->btReDef1->click();
     EXPECT_TRUE(rectified.window->btReDef2->isEnabled());
 }
+
+TEST_F(CashVat, FallsDueWithItsPaymentAlsoOnceTheCompanyHasLeftTheRegime)
+{
+    const int invoice = Issue(Invoice, garage, {{hammer, 4}});
+    SetCompany({{"REGESPIVA", false}});
+    Settle({{invoice, 12.3}});
+    EXPECT_EQ(Vat(), "10 2.3 30 6.9");
+    Settle({{invoice}});
+    EXPECT_EQ(Vat(), "40 9.2 0 0");
+}

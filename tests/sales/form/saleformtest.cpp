@@ -417,6 +417,22 @@ TEST_F(SaleForm, NobodyTypesADocumentThatCannotBeIssued)
     EXPECT_EQ(WriteNewSale(ClientType::Invoice, nullptr), 0);
 }
 
+TEST_F(SaleForm, InJanuaryTheSeriesThatHasItsCodeComesFirst)
+{
+    Register(spareSeries, ClientType::Invoice);
+    TSale last = Draft(ClientType::Invoice, bakery, {{bread}});
+    last.series.chosenId = spareSeries;
+    Issue(last);
+    SetServerClock([] { return QDateTime({2027, 1, 4}, {9, 0}); });
+    EXPECT_EQ(NewSale({ClientType::Invoice}, ask).series.chosenId, spareSeries);
+    answers.Expect("Série (02), Ano (2027)");
+    EXPECT_EQ(WriteNewSale(ClientType::Invoice, nullptr), 0);
+
+    const int newSeries = AddSeries("03", SeriesKind::Normal);
+    Register(newSeries, ClientType::Invoice, 2027);
+    EXPECT_EQ(NewSale({ClientType::Invoice}, ask).series.chosenId, newSeries);
+}
+
 TEST_F(SaleForm, RecyclingTaxesFollowTheirArticleThroughTheGrid)
 {
     const int tax = InsertRow("TAXAS_RECICL",
@@ -689,12 +705,23 @@ TEST_F(SaleForm, SerialNumbersAreLookedAtWithoutChangingTheLineAndBelongToOne)
                    [](QWidget *dialog) { static_cast<TNumsSerieDlg *>(dialog)->btFechar->click(); });
     Press(Qt::Key_F4);
     EXPECT_EQ(Lines(), "7 MARTELO");
-    answers.Expect("Números de Série", [](QWidget *dialog) {
-        TypeInto(dialog, "S1\nS2");
-        static_cast<TNumsSerieDlg *>(dialog)->btFechar->click();
-    });
-    Press(Qt::Key_F4);
-    EXPECT_EQ(Lines(), "2 MARTELO");
+    const struct
+    {
+        const char *typed;
+        const char *answer;  // to the question that names both quantities
+        const char *lines;
+    } cases[] = {{"S1", "Não", "7 MARTELO"}, {"S2\nS4", "Sim", "3 MARTELO"}, {"S5", "", "4 MARTELO"}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.typed);
+        answers.Expect("Números de Série", [&](QWidget *dialog) {
+            TypeInto(dialog, c.typed);
+            static_cast<TNumsSerieDlg *>(dialog)->btFechar->click();
+        });
+        if (*c.answer)
+            answers.Expect("e a quantidade 7.", c.answer);
+        Press(Qt::Key_F4);
+        EXPECT_EQ(Lines(), c.lines);
+    }
 
     Press(Qt::Key_Down);
     answers.Expect("Números de Série", [this](QWidget *window) {
@@ -708,7 +735,7 @@ TEST_F(SaleForm, SerialNumbersAreLookedAtWithoutChangingTheLineAndBelongToOne)
         dialog->btFechar->click();
     });
     Type("MARTELO\n");
-    EXPECT_EQ(Lines(), "2 MARTELO, 1 MARTELO");
+    EXPECT_EQ(Lines(), "4 MARTELO, 1 MARTELO");
     EXPECT_EQ(form->Sale().doc.lines.rows.at(1).serials, QStringList{"S3"});
 }
 
@@ -761,20 +788,22 @@ TEST_F(SaleForm, AQuickListSellsItsLastScanAndWhatALabelWeighs)
 {
     SetCompany({{"CB_PESOVALOR", true}});
     AddArticle("12345", "Queijo da serra", 18, Reduced);
+    ExecSQL("UPDATE ARTIGOS SET REFERENCIA_FORNECEDOR = REFERENCIA WHERE REFERENCIA <> '12345'");
     New();
+    form->entry->FlatRadioButton2->click();
     answers.Expect("Lançamento Rápido", [](QWidget *dialog) {
         for (const char *label : {"2812345003205", "2812345004103", "PAO", "PAO"})
             ScanInto(dialog, label);
         TypeInto(dialog, "0\n");
         ScanInto(dialog, "VINHO");
         // Typed by hand, a second Enter leaves the quantity empty.
-        TypeAtPace(dialog, "\nMARTELO\n\nVINHO\n", 200, 40);
+        TypeAtPace(dialog, "\nMARTELO\n\nPAO\nVINHO\n", 200, 40);
         SavePicture(dialog, "quick-entry-scanned");
         QTest::keyClick(dialog->focusWidget(), Qt::Key_Return, Qt::ControlModifier);
     });
     answers.Expect("• PAO");
     form->entry->btLancCB->click();
-    EXPECT_EQ(Lines(), "0.32 12345, 0.41 12345, 1 PAO, 1 VINHO, 1 MARTELO, 1 VINHO");
+    EXPECT_EQ(Lines(), "0.32 12345, 0.41 12345, 1 PAO, 1 VINHO, 1 MARTELO, 1 PAO, 1 VINHO");
 }
 
 TEST_F(SaleForm, AnExemptDocumentChargesNoVATWheneverThatIsSaid)
@@ -803,6 +832,34 @@ TEST_F(SaleForm, AnExemptDocumentChargesNoVATWheneverThatIsSaid)
         for (const TDocLine &line : doc.lines.rows)
             EXPECT_EQ(line.vat.exemptionCode, "M10");
     }
+}
+
+TEST_F(SaleForm, ALineOfAnExemptDocumentThatIsTaxedAfterAllChargesItsVAT)
+{
+    ExecSQL("DELETE FROM IVAS WHERE IVA_TAX = 0 AND IVA_TXT_IVAISE_COD <> 'M10'");
+    SetCompany({{"IVA_INC", true}});
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", wine}}, {{"PRECOS_MULTIPLOS", true}});
+    New(ClientType::Invoice, bakery);
+    form->entry->chkDocIsento->click();
+    Type("MARTELO\n");
+    EXPECT_DOUBLE_EQ(ShownTotal(), 8.13);
+    GoTo(0, VAT);
+    Type("23\n");
+    EXPECT_DOUBLE_EQ(ShownTotal(), 10);
+    GoTo(0, VAT);
+    Type("0\n");
+    EXPECT_DOUBLE_EQ(ShownTotal(), 8.13);
+
+    // A price from the article's lists has its VAT, whenever it is chosen.
+    GoTo(1, Reference);
+    Type("VINHO\n");
+    const double both = ShownTotal();
+    EXPECT_NEAR(both, 8.13 + 5 / 1.13, 0.006);
+    GoTo(1, Price1);
+    Press(Qt::Key_F4);
+    EXPECT_DOUBLE_EQ(ShownTotal(), both);
+    form->entry->chkDocIsento->click();
+    EXPECT_DOUBLE_EQ(ShownTotal(), 15);
 }
 
 TEST_F(SaleForm, TheCursorStaysWhereAValueWasRefused)

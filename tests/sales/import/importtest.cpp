@@ -60,6 +60,8 @@ TEST_F(SaleImport, OneSourceBringsItsClientAndItsHeader)
     sale.doc.loading.street = "Armazém 2";
     sale.doc.clientReference = "Req. 88";
     sale.doc.cheque = {"CGD", "4711", QDate(2026, 3, 20)};
+    SetDueDate(sale, QDate(2026, 4, 16));
+    UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", order}}, {{"CODIGO_COND_PAG", 0}});
     UpdateRow(
         "DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", order}},
         {{"HASHCONTROL", "1-NEM A&B/12-3"}, {"DCC_MORADA_CAR", ""}, {"DCC_LOCAL_CAR", ""}, {"DCC_CPOSTAL_CAR", ""}});
@@ -68,6 +70,7 @@ TEST_F(SaleImport, OneSourceBringsItsClientAndItsHeader)
                                         "2 Martelo de orelhas x 9 @ 0M16"}));
     EXPECT_EQ(sale.doc.delivery.street, "Obra da Ponte");
     EXPECT_EQ(sale.doc.loading.street, "Armazém 2");
+    EXPECT_EQ(sale.doc.dueDate, QDate(2026, 4, 16));
     EXPECT_EQ(sale.doc.clientReference, "Req. 88");
     EXPECT_EQ(sale.doc.cheque.number, "4711");
 }
@@ -117,6 +120,31 @@ TEST_F(SaleImport, AWholeCreditNoteHasTheTotalOfAnInvoiceFromBeforePricesHadVAT)
     const int invoice = Issue(Invoice, bakery, {{hammer, 50, 3.99}, {wine, 1, 3.7}});
     SetCompany({{"IVA_INC", true}});
     EXPECT_EQ(Stored(Issue(Imported(CreditNote, invoice))).totals, Stored(invoice).totals);
+}
+
+TEST_F(SaleImport, CreditNotesTakeBackTheirShareOfAnOlderInvoicesExemptDiscounts)
+{
+    for (const bool pricesIncludeVAT : {false, true}) {
+        SetCompany({{"IVA_INC", pricesIncludeVAT}});
+        const int invoice = Issue(Invoice, bakery, {{hammer, 3}, {bread, 1}});
+        const TClientDoc stored = Stored(invoice);
+        TClientDoc doc = stored;
+        doc.exemptDiscounts[1] = {5, {1.79L}};
+        doc.totals.total = doc.totals.total - doc.ExemptDiscounts();
+        ASSERT_TRUE(ChangeSealedDoc(invoice, SealRule::Strict, [&] { UpdateClientDocHeader(stored, doc); }));
+
+        long double total = 0, discounts = 0;
+        for (const std::vector<long double> &quantities : {std::vector{1.0L}, {1, 1}, {1}}) {
+            TSale note = Draft(CreditNote, bakery, {});
+            TakeLines(note, invoice, quantities);
+            const TClientDoc issued = Stored(Issue(note));
+            EXPECT_GT(issued.ExemptDiscounts().first, 0);
+            total += issued.totals.total.first;
+            discounts += issued.ExemptDiscounts().first;
+        }
+        EXPECT_NEAR(double(discounts), 1.79, 1e-9);
+        EXPECT_NEAR(double(total), double(doc.totals.total.first), 1e-9);
+    }
 }
 
 // As earlier versions charged it: the lines were not rounded to the cents that they showed.
@@ -315,7 +343,14 @@ TEST_F(SaleImport, AnExemptDocumentTakesTheLinesOfOthersWithoutTheirVAT)
     ask.Expect("originais");
     EXPECT_EQ(Outcome(DuplicateDocs(sale, Quote, {quote}, ask)), "ok");
     EXPECT_EQ(Lines(sale), QStringList({"2 Martelo de orelhas x 20 @ 0M07", "1 Pão de mistura x 5 @ 0M07"}));
-    EXPECT_EQ(Stored(Issue(sale)).totals.total.first, 45);
+    const int invoice = Issue(sale);
+    EXPECT_EQ(Stored(invoice).totals.total.first, 45);
+
+    // Today's price of the hammer is 10 with VAT.
+    sale = Draft(Invoice, bakery, {});
+    ask.Expect("originais", TScriptedAsk::No);
+    EXPECT_EQ(Outcome(DuplicateDocs(sale, Invoice, {invoice}, ask)), "ok");
+    EXPECT_EQ(Lines(sale).at(0), "2 Martelo de orelhas x 8.13 @ 0M07");
 }
 
 TEST_F(SaleImport, AWorkSheetBringsItsLabourAndItsArticlesAtTodaysPrices)
@@ -337,7 +372,7 @@ TEST_F(SaleImport, AWorkSheetBringsItsLabourAndItsArticlesAtTodaysPrices)
     TSale sale = import();
     EXPECT_EQ(Lines(sale),
               QStringList({reference, "2 Mão de Obra x 15 @ 23", "3 Martelo de orelhas, cabo curto x 10 @ 23",
-                           "3 REEE x 1 @ 23", "1 Vinho tinto x 5 @ 13", "Limpeza geral", "2 Kit x 0 @ 6",
+                           "3 REEE x 1 @ 23", "1 Vinho tinto x 5 @ 13", "Limpeza geral", "2 Kit",
                            "6 Pão de mistura x 2 @ 6", QChar(QChar::Nbsp)}));
     EXPECT_EQ(sale.doc.lines.rows[2].discounts[0], 0);
     EXPECT_EQ(sale.doc.clientReference, "Forno");

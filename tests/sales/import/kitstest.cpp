@@ -1,3 +1,4 @@
+#include "sales/form/saleaccess.h"
 #include "sales/import/saleduplicate.h"
 #include "sales/pendingbills.h"
 #include "tests/sales/import/sources.h"
@@ -100,10 +101,10 @@ TEST_F(Kits, AreExemptWithTheirDocumentAndComeBackFromIt)
     ask.Expect("IVA", QString::number(Exempt));
     EXPECT_TRUE(DeclareExempt(sale, ask));
     SetQuantity(sale, 0, 2);
-    EXPECT_EQ(Lines(sale).mid(0, 2), QStringList({"2 Cesto x 0 @ 0M07", "8 Pão de mistura x 2 @ 0M07"}));
+    EXPECT_EQ(Lines(sale).mid(0, 2), QStringList({"2 Cesto", "8 Pão de mistura x 2 @ 0M07"}));
     EXPECT_EQ(sale.doc.totals.total.first, 21);
     LiftExemption(sale);
-    EXPECT_EQ(Lines(sale).mid(0, 2), QStringList({"2 Cesto x 0 @ 6", "8 Pão de mistura x 2 @ 6"}));
+    EXPECT_EQ(Lines(sale).mid(0, 2), QStringList({"2 Cesto", "8 Pão de mistura x 2 @ 6"}));
     EXPECT_DOUBLE_EQ(double(sale.doc.totals.total.first), 22.61);
 }
 
@@ -114,12 +115,10 @@ TEST_F(Kits, AreInvoicedAndCreditedInParts)
     const int offered = Issue(quote);
     TSale sale = Imported(Invoice, offered);
     SetQuantity(sale, 1, 1);
-    EXPECT_EQ(Lines(sale).mid(1, 3),
-              QStringList({"1 Cesto x 0 @ 6", "4 Pão de mistura x 2 @ 6", "0.5 Vinho tinto x 5 @ 13"}));
+    EXPECT_EQ(Lines(sale).mid(1, 3), QStringList({"1 Cesto", "4 Pão de mistura x 2 @ 6", "0.5 Vinho tinto x 5 @ 13"}));
     Issue(sale);
     sale = Imported(Invoice, offered);
-    EXPECT_EQ(Lines(sale).mid(1, 3),
-              QStringList({"2 Cesto x 0 @ 6", "8 Pão de mistura x 2 @ 6", "1 Vinho tinto x 5 @ 13"}));
+    EXPECT_EQ(Lines(sale).mid(1, 3), QStringList({"2 Cesto", "8 Pão de mistura x 2 @ 6", "1 Vinho tinto x 5 @ 13"}));
     const int invoice = Issue(sale);
     EXPECT_EQ(Stock(bread), 88);
     EXPECT_EQ(Stored(offered).importState, "S");
@@ -130,13 +129,69 @@ TEST_F(Kits, AreInvoicedAndCreditedInParts)
     EXPECT_DOUBLE_EQ(double(Stored(Issue(note)).totals.total.first), 11.31);
     EXPECT_EQ(Stock(bread), 92);
     // The title brings its components, and a component comes alone.
-    for (const auto &[chosen, lines] : {std::pair(0, 3), std::pair(1, 1)}) {
+    for (const auto &[chosen, lines] : {std::pair(0, 2), std::pair(1, 1)}) {
         note = NewSale({CreditNote}, ask);
         const TSourceDoc source = LoadSourceDoc(Invoice, invoice).value();
         EXPECT_EQ(Outcome(Importa_Linhas(note, source, {source.doc.lines.rows.at(size_t(chosen) + 1).code}, ask)),
                   "ok");
         EXPECT_EQ(std::ranges::count_if(note.doc.lines.rows, &TDocLine::Counts), lines);
     }
+}
+
+TEST_F(Kits, SellNothingButTheirComponents)
+{
+    TSale sale = Draft(Invoice, bakery, {{breakfast}});
+    sale.discounts[0] = {true, 10};
+    SetQuantity(sale, 0, 2);
+    // Eight loaves and a bottle.
+    EXPECT_EQ(TotalQuantity(sale.doc.lines), 9);
+    EXPECT_EQ(NewSaleLine(sale).discounts[0], 10) << "a title has no discount that the next line could repeat";
+    EXPECT_FALSE(IsCellEditable(sale, sale.doc.lines.rows[0], SaleColumn::Discount1));
+    const int invoice = Issue(sale);
+    EXPECT_EQ(TotalQuantity(Stored(invoice).lines), 9);
+
+    // What was sold may come back without its title.
+    TSale note = NewSale({CreditNote}, ask);
+    ask.Expect("Importar todo o documento?", TScriptedAsk::No);
+    ask.Expect("Linhas", "1,2");
+    ask.Expect("Motivo", "Engano");
+    EXPECT_EQ(Outcome(ImportDocs(note, Invoice, {invoice}, ask)), "ok");
+    Issue(note);
+    EXPECT_EQ(Stored(invoice).importState, "S");
+}
+
+TEST_F(Kits, AreMadeOfWholePiecesWhateverWasTakenOfThemBefore)
+{
+    TSale sale = Draft(Invoice, bakery, {{breakfast}});
+    SetQuantity(sale, 0, 3);
+    const int invoice = Issue(sale);
+    sale = NewSale({CreditNote}, ask);
+    ask.Expect("Importar todo o documento?", TScriptedAsk::No);
+    ask.Expect("Linhas", "1");
+    ask.Expect("Motivo", "Engano");
+    EXPECT_EQ(Outcome(ImportDocs(sale, Invoice, {invoice}, ask)), "ok");
+    SetQuantity(sale, 1, 4);
+    Issue(sale);
+    TSale note = Imported(CreditNote, invoice);
+    EXPECT_EQ(Lines(note).mid(1, 2), QStringList({"3 Cesto", "8 Pão de mistura x 2 @ 6"}));
+    SetQuantity(note, 1, 1);
+    EXPECT_EQ(Lines(note).mid(1, 3), QStringList({"1 Cesto", "4 Pão de mistura x 2 @ 6", "0.5 Vinho tinto x 5 @ 13"}));
+}
+
+TEST_F(Kits, KnowTheirOwnThreeLevelsDeep)
+{
+    const int tasting = AddComposite("Provas", TComposite::AtSale, {{hammer, 1}, {breakfast, 1}});
+    const int party = AddComposite("Festa", TComposite::AtSale, {{tasting, 1}, {repair, 1}});
+    TSale sale = OpenSale(Issue(Invoice, bakery, {{party}}), TSaleMode::Consult, ask).value();
+    sale.mode = TSaleMode::New;
+    const QString end = QChar(QChar::Nbsp);
+    EXPECT_EQ(Lines(sale), QStringList({"Festa", "Provas", "1 Martelo de orelhas x 10 @ 23", "1 REEE x 1.5 @ 23",
+                                        "Cesto", "4 Pão de mistura x 2 @ 6", "0.5 Vinho tinto x 5 @ 13", end, end,
+                                        "1 Reparação x 30 @ 23", end}));
+    SetQuantity(sale, 0, 2);
+    EXPECT_EQ(Lines(sale).at(5), "8 Pão de mistura x 2 @ 6");
+    DeleteSaleLine(sale, 1);
+    EXPECT_EQ(Lines(sale), QStringList({"2 Festa", "2 Reparação x 30 @ 23", end}));
 }
 
 TEST_F(Kits, OfAWorkSheetAreInvoicedOneByOne)

@@ -17,7 +17,8 @@ protected:
                                         .arg(line.description)
                                         .arg(double(line.price.first), 0, 'g', 4)
                                         .arg(double(line.vat.rate));
-            lines << (line.IsText() ? line.description : amounts + line.vat.exemptionCode);
+            const QString title = line.quantity == 0 ? "" : QString::number(double(line.quantity)) + ' ';
+            lines << (line.IsText() ? title + line.description : amounts + line.vat.exemptionCode);
         }
         return lines;
     }

@@ -93,6 +93,9 @@ TEST_F(SalePrintTest, AGuideWithoutPricesNamesNoExemption)
     const int lesson = AddArticle("AULA", "Explicação", 15, Exempt);
     const int guide = Issue(ClientType::DeliveryGuide, garage, {{lesson}});
     EXPECT_THAT(Printed(guide), HasSubstr("a) "));
+    TSale gift = Draft(ClientType::DeliveryGuide, garage, {{lesson}});
+    gift.doc.lines.rows[0].price = {};
+    EXPECT_THAT(Printed(Issue(gift)), AllOf(HasSubstr("Explicação"), Not(HasSubstr("a) ")), Not(HasSubstr("0% a"))));
     ExecSQL(
         "UPDATE CONFIG_IMPR_CAB SET CIC_ACTIVO = IIF(CIC_DESCRICAO LIKE '%sem preços', 'S', 'N')"
         " WHERE CIC_SUBTIPO = 8 AND CIC_ID_EMPRESA = 1");
@@ -101,16 +104,23 @@ TEST_F(SalePrintTest, AGuideWithoutPricesNamesNoExemption)
 
 TEST_F(SalePrintTest, TheHeadingOfAnImportedGuideStaysWithItsGoods)
 {
+    const auto repairs = [this](int count) {
+        return Draft(ClientType::Invoice, bakery, std::vector<TItem>(size_t(count), {repair}));
+    };
+    const qsizetype fitOnAPage = PdfTexts(Export(Issue(repairs(40)))).at(0).count("Reparação");
     bool headingOpensAPage = false;
     for (int before = 20; before < 32; ++before) {
-        TSale sale = Draft(ClientType::Invoice, bakery, std::vector<TItem>(size_t(before), {repair}));
+        TSale sale = repairs(before);
         sale.doc.lines.rows.push_back({.description = "Guia de remessa nº 8"});
         InsertArticleLine(sale, {.key = {bread}}, ask);
         InsertArticleLine(sale, {.key = {bread}}, ask);
         for (const QString &page : PdfTexts(Export(Issue(sale)))) {
             const qsizetype heading = page.indexOf("Guia de remessa nº 8");
             EXPECT_TRUE(heading < 0 || page.indexOf("Pão", heading) > 0) << before;
-            headingOpensAPage |= heading > 0 && !page.contains("Reparação");
+            if (heading <= 0 || page.contains("Reparação"))
+                continue;
+            headingOpensAPage = true;
+            EXPECT_GT(before + 2, fitOnAPage) << "there was room for both";
         }
     }
     EXPECT_TRUE(headingOpensAPage);

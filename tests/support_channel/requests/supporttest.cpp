@@ -1,5 +1,7 @@
 #include "frame/data/appprops.h"
 #include "platform/files/archive.h"
+#include "platform/system/settings.h"
+#include "printing/render/templatechoicedlg.h"
 #include "printing/template/templatestore.h"
 #include "sales/print/saleprint.h"
 #include "support/directsupport.h"
@@ -167,6 +169,13 @@ TEST_F(SupportTest, AChangedTemplatePrintsOnceItComesBackValidated)
     TTemplate changed = LoadTemplate(ExportDocPDF(invoice, ask).templateId).value();
     changed.margins.setTop(11.5);
     StoreTemplate(changed);
+    // Beside the program's own.
+    answers.Expect("Modelo de impressão", [](QWidget *shown) {
+        auto *choice = static_cast<TTemplateChoiceDlg *>(shown);
+        EXPECT_EQ(choice->lstModelos->count(), 2);
+        choice->lstModelos->setCurrentRow(1);
+        choice->btOk->click();
+    });
     ask.Expect("não está validado");
     EXPECT_EQ(ExportDocPDF(invoice, ask).fileName, "");
     TTemplate changedAgain = changed;
@@ -198,6 +207,7 @@ TEST_F(SupportTest, AChangedTemplatePrintsOnceItComesBackValidated)
     StoreTemplate(twin);
 
     server.Do({"validate", "1001"});
+    ASSERT_TRUE(SetWorkstationSetting("Produtor/ChaveModelos", server.Do({"key"}).trimmed()));
     EXPECT_THAT(
         Synchronise("» validado."),
         testing::AllOf(HasSubstr("Vendas - Fatura - Folha A4» validado."), HasSubstr("A4» não validado: foi alterado"),

@@ -6,9 +6,15 @@
 
 #include <gmock/gmock.h>
 
+#include <QMimeData>
 #include <QTest>
 
+#include <ctime>
+
 using testing::HasSubstr;
+
+// A bitmap of one point.
+static const QByteArray Dot = "28000000010000000100000001001800" + QByteArray(48, '0') + "0000ff00";
 
 static QTextCharFormat FormatOf(const TuEditor_rtf &editor, const QString &text)
 {
@@ -88,7 +94,6 @@ TEST(RichText, EveryEnterMakesALineInTheSameFormat)
 TEST(RichText, ReadsOthersAndSurvivesHostileOnes)
 {
     const QByteArray tooMuch = "O texto é demasiado extenso ou complexo.";
-    const QByteArray dot = "28000000010000000100000001001800" + QByteArray(48, '0') + "0000ff00";
     const struct
     {
         const char *name;
@@ -98,7 +103,7 @@ TEST(RichText, ReadsOthersAndSurvivesHostileOnes)
 \uc2\u8364\'80\'80 b\line c\par})",
          "Olá\n€ b\nc"},
         {"a bitmap inside a metafile",
-         "{\\rtf1{\\pict\\wmetafile8 " + QByteArray(36, '0') + "24000000430f" + QByteArray(44, '0') + dot + "}}",
+         "{\\rtf1{\\pict\\wmetafile8 " + QByteArray(36, '0') + "24000000430f" + QByteArray(44, '0') + Dot + "}}",
          "\ufffc"},
         {"objects and files", R"({\rtf1 a{\object{\*\objdata 4d5a}}{\field{\*\fldinst INCLUDETEXT "/etc/passwd"}}b})",
          "ab"},
@@ -121,6 +126,69 @@ TEST(RichText, ReadsOthersAndSurvivesHostileOnes)
         } catch (const EUnreadable &error) {
             EXPECT_EQ(error.Text().toStdString(), c.shown.toStdString());
         }
+    }
+}
+
+TEST(RichText, TheCostliestTextsThatAreReadAreShownSoon)
+{
+    const auto paragraphs = [](const QByteArray &one, int length) {
+        return "{\\rtf1\\uc0 " + (one.repeated(length) + "\\par ").repeated(190'000 / (length * 2)) + '}';
+    };
+    const QByteArray turn = "a\\u1488 ";
+    const struct
+    {
+        const char *name;
+        QByteArray rtf;
+        bool read;
+    } cases[] = {
+        {"directions that change with each letter", paragraphs(turn, 95'000), false},
+        {"as often as they may in a paragraph", paragraphs(turn, 250), true},
+        {"numbers in a text from right to left", paragraphs("1\\u1488 ", 250), true},
+        {"one paragraph of as many characters as there may be", paragraphs("a ", 95'000), true},
+        {"a picture after each letter", "{\\rtf1 " + ("a{\\pict\\dibitmap0 " + Dot + "}").repeated(3000) + '}', true},
+        {"formats that change with each letter", "{\\rtf1 " + QByteArray("{\\b a}b").repeated(4900) + '}', true},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        TRichEdit text;
+        text.resize(600, 400);
+        text.show();
+        const std::clock_t start = std::clock();
+        try {
+            text.Load(c.rtf);
+            EXPECT_TRUE(c.read);
+        } catch (const EUnreadable &) {
+            EXPECT_FALSE(c.read);
+        }
+        text.grab();
+        text.resize(500, 400);
+        text.grab();
+        EXPECT_LT(double(std::clock() - start) / CLOCKS_PER_SEC, 15);
+    }
+}
+
+TEST(RichText, APageBringsOnlyThePicturesThatItCarries)
+{
+    const QTemporaryDir folder;
+    QImage picture(5, 3, QImage::Format_RGB32);
+    picture.fill(Qt::green);
+    const QString secret = folder.filePath("segredo.png");
+    ASSERT_TRUE(picture.save(secret));
+    const QString carried = "data:image/png;base64," + ContentOf(secret).toBase64();
+    for (const auto &[address, shown] :
+         {std::pair{QUrl::fromLocalFile(secret).toString(), false}, {secret, false}, {carried, true}}) {
+        SCOPED_TRACE(address.toStdString());
+        const QString html = "<html><body>antes<img alt=\"x\" src=\"" + address + "\">depois</body></html>";
+        QMimeData clipboard;
+        clipboard.setHtml(html);
+        class TPasted : public TRichEdit
+        {
+        public:
+            using TRichEdit::insertFromMimeData;
+        } pasted;
+        pasted.insertFromMimeData(&clipboard);
+        EXPECT_THAT(pasted.toPlainText().toStdString(), testing::AllOf(HasSubstr("antes"), HasSubstr("depois")));
+        EXPECT_EQ(WriteRtf(*pasted.document()).contains("\\pict"), shown);
     }
 }
 

@@ -173,6 +173,9 @@ TEST_F(SaftTest, RareDocumentsPassTheOfficialSchemaToo)
 {
     SKIP_WITHOUT_OFFICIAL(Schema);
     TradeRarely();
+    const int ofNothing = Settle({{Issue(Invoice, garage, {{hammer}})}});
+    UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", ofNothing}}, {{"VALOR_TOTAL1", 0}, {"VALOR_LIQUIDADO1", 0}});
+    ExecSQL("UPDATE DOC_DUMP_CLI SET SUB_TOTAL1 = 0 WHERE CODIGO_DOCUMENTO = :RECIBO", {{"RECIBO", ofNothing}});
     ExpectAccepted();
     const QString xml = Written(TSaftMode::Full);
     EXPECT_EQ(All(xml, "HashControl").filter("-"),

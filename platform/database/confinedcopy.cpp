@@ -1,4 +1,4 @@
-#include "platform/database/structurecopy.h"
+#include "platform/database/confinedcopy.h"
 
 #include "platform/database/firebirdclient.h"
 #include "platform/system/installation.h"
@@ -14,8 +14,6 @@
 #include <sys/prctl.h>
 #include <sys/statvfs.h>
 
-// The structure of a database, the engine's files beside it, and something to spare.
-constexpr qint64 RoomNeeded = 32 << 20;
 constexpr qint64 FullDisk = 1 << 20;
 
 static qint64 RoomIn(const QString &folder)
@@ -23,11 +21,19 @@ static qint64 RoomIn(const QString &folder)
     return QStorageInfo(folder).bytesAvailable();
 }
 
+static qint64 RoomFor(TConfinedCopy::TContent content, const QString &fileName)
+{
+    // The structure of a database, the engine's files beside it, and something to spare.
+    constexpr qint64 Least = 32 << 20;
+    // A backup has no indexes.
+    return content == TConfinedCopy::Structure ? Least : Least + 3 * QFileInfo(fileName).size();
+}
+
 // The engine also loads a library from there, which some computers forbid for temporary files.
-static bool Serves(const QString &folder)
+static bool Serves(const QString &folder, qint64 room)
 {
     struct statvfs disk;
-    return RoomIn(folder) >= RoomNeeded && statvfs(QFile::encodeName(folder).constData(), &disk) == 0
+    return RoomIn(folder) >= room && statvfs(QFile::encodeName(folder).constData(), &disk) == 0
            && (disk.f_flag & ST_NOEXEC) == 0;
 }
 
@@ -36,13 +42,12 @@ static bool TellsOfFullDisk(const QString &refusal)
     return refusal.contains("No space left") || refusal.contains("Disk quota") || refusal.contains("File too large");
 }
 
-static QString NewFolder()
+static QString NewFolder(const QString &place, qint64 room)
 {
-    const QString usual = QDir::tempPath();
-    return (Serves(usual) || !Serves(DataFolder()) ? usual : DataFolder()) + "/mercalo-estrutura-XXXXXX";
+    return (Serves(place, room) || !Serves(DataFolder(), room) ? place : DataFolder()) + "/mercalo-copia-XXXXXX";
 }
 
-void TStructureCopy::RequireRoom(bool done) const
+void TConfinedCopy::RequireRoom(bool done) const
 {
     if (!done)
         throw EDatabaseError(EDatabaseError::DiskFull,
@@ -50,7 +55,9 @@ void TStructureCopy::RequireRoom(bool done) const
                                  + (m_folder.isValid() ? QFileInfo(m_folder.path()).path() : QDir::tempPath()));
 }
 
-TStructureCopy::TStructureCopy(const QString &fileName, const TServiceReport &report) : m_folder(NewFolder())
+TConfinedCopy::TConfinedCopy(TContent content, const QString &fileName, const TServiceReport &report,
+                             const QString &place)
+    : m_content(content), m_folder(NewFolder(place, RoomFor(content, fileName)))
 {
     RequireRoom(m_folder.isValid());
     LimitEngine();
@@ -58,7 +65,7 @@ TStructureCopy::TStructureCopy(const QString &fileName, const TServiceReport &re
     // Old backups may name texts in another character set than they hold.
     if (refusal.contains("malformed string", Qt::CaseInsensitive)
         || refusal.contains("transliterat", Qt::CaseInsensitive))
-        refusal = Restore(fileName, report, {"-fix_fss_metadata", "WIN1252"});
+        refusal = Restore(fileName, report, {"-fix_fss_metadata", "WIN1252", "-fix_fss_data", "WIN1252"});
     if (refusal.contains("not allowed by server configuration"))
         throw EDatabaseError(
             EDatabaseError::NoPermission,
@@ -73,7 +80,7 @@ TStructureCopy::TStructureCopy(const QString &fileName, const TServiceReport &re
 }
 
 // An engine of its own, with its settings.
-void TStructureCopy::LimitEngine() const
+void TConfinedCopy::LimitEngine() const
 {
     QFile settings(m_folder.filePath("firebird.conf"));
     RequireRoom(settings.open(QFile::WriteOnly)
@@ -88,7 +95,7 @@ void TStructureCopy::LimitEngine() const
         RequireRoom(QFile::copy(installed.filePath(name), m_folder.filePath("intl/" + name)));
 }
 
-QString TStructureCopy::Restore(const QString &fileName, const TServiceReport &report, const QStringList &options) const
+QString TConfinedCopy::Restore(const QString &fileName, const TServiceReport &report, const QStringList &options) const
 {
     const QString tool = QStandardPaths::findExecutable("gbak");
     if (tool.isEmpty())
@@ -108,7 +115,8 @@ QString TStructureCopy::Restore(const QString &fileName, const TServiceReport &r
     process.setWorkingDirectory("/");
     process.setChildProcessModifier([] { prctl(PR_SET_PDEATHSIG, SIGKILL); });
     process.setProcessChannelMode(QProcess::MergedChannels);
-    process.start(tool, QStringList{"-create", "-meta_data", "-kill", "-user", Login().user} + options
+    process.start(tool, QStringList{"-create", "-kill", "-user", Login().user}
+                            + (m_content == Structure ? QStringList("-meta_data") : QStringList()) + options
                             + QStringList{"stdin", Login().database});
     if (!process.waitForStarted(-1))
         throw EDatabaseError(

@@ -1,4 +1,4 @@
-#include "platform/database/structurecopy.h"
+#include "platform/database/confinedcopy.h"
 
 #include <QTemporaryDir>
 
@@ -6,10 +6,10 @@
 
 #include <sys/resource.h>
 
-class StructureCopy : public testing::Test
+class ConfinedCopy : public testing::Test
 {
 protected:
-    StructureCopy()
+    ConfinedCopy()
     {
         qputenv("MERCALO_DATA", folder.path().toUtf8());
         const TDatabaseLogin login{folder.filePath("dados.fdb")};
@@ -19,13 +19,13 @@ protected:
         database.Disconnect();
         TFirebirdServices(login).Backup(backup);
     }
-    ~StructureCopy() override
+    ~ConfinedCopy() override
     {
         qputenv("TMPDIR", usual);
         qunsetenv("MERCALO_DATA");
     }
 
-    static bool HasTable(const TStructureCopy &copy)
+    static bool HasTable(const TConfinedCopy &copy)
     {
         TDatabase database;
         database.Connect(copy.Login());
@@ -37,16 +37,16 @@ protected:
     const QByteArray usual = qgetenv("TMPDIR");
 };
 
-TEST_F(StructureCopy, NeedsNoRoomInTheTemporaryFolder)
+TEST_F(ConfinedCopy, NeedsNoRoomInTheTemporaryFolder)
 {
     const QStringList before = QDir(folder.path()).entryList(QDir::AllEntries | QDir::Hidden);
     // A disk without a free byte.
     qputenv("TMPDIR", "/proc");
-    EXPECT_TRUE(HasTable(TStructureCopy(backup)));
+    EXPECT_TRUE(HasTable(TConfinedCopy(TConfinedCopy::Structure, backup)));
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::AllEntries | QDir::Hidden), before);
 }
 
-TEST_F(StructureCopy, TellsAFullDiskFromABadFile)
+TEST_F(ConfinedCopy, TellsAFullDiskFromABadFile)
 {
     rlimit usually;
     getrlimit(RLIMIT_FSIZE, &usually);
@@ -55,7 +55,7 @@ TEST_F(StructureCopy, TellsAFullDiskFromABadFile)
         const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
         setrlimit(RLIMIT_FSIZE, &little);
         try {
-            const TStructureCopy copy(backup);
+            const TConfinedCopy copy(TConfinedCopy::Structure, backup);
             ADD_FAILURE() << "there was room";
         } catch (const EDatabaseError &error) {
             EXPECT_EQ(error.GetKind(), EDatabaseError::DiskFull) << error.what() << qPrintable(error.Detail());

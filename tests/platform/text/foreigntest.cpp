@@ -1,0 +1,70 @@
+#include "platform/text/foreign.h"
+
+#include <gtest/gtest.h>
+
+#include <QJsonObject>
+
+#include <ctime>
+
+// Processor time, in seconds, which other programs do not lengthen.
+static double CostOf(const std::function<void()> &work)
+{
+    const std::clock_t start = std::clock();
+    work();
+    return double(std::clock() - start) / CLOCKS_PER_SEC;
+}
+
+TEST(Foreign, JsonOfEndlessValuesIsRefusedBeforeItTakesMemory)
+{
+    EXPECT_EQ(ReadForeignJson(R"({"a": "[{,:\"[[", "b": [1, {}]})")["a"].toString(), "[{,:\"[[");
+    EXPECT_TRUE(ReadForeignJson("<html>").isNull());
+    const struct
+    {
+        const char *name;
+        QByteArray opening, value, closing;
+    } cases[] = {{"numbers", "[", "0,", "0]"},
+                 {"members", "{", "\"\":0,", "\"\":0}"},
+                 {"lists", "[", "[],", "0]"},
+                 {"lists behind texts", "[\"\\\\\",", "[],", "\"\\\"\"]"}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto text = [&c](int count) { return c.opening + c.value.repeated(count) + c.closing; };
+        EXPECT_TRUE(ReadForeignJson(text(2'000'000)).isNull());
+        EXPECT_LT(CostOf([&] { EXPECT_FALSE(ReadForeignJson(text(249'000)).isNull()); }), 5);
+    }
+}
+
+TEST(Foreign, AParagraphIsCheapUnlessDirectionsOrMarksPileUp)
+{
+    const QString alternating = QString("aא").repeated(2000), accents = "a" + QString(QChar(0x301)).repeated(2000);
+    const std::pair<QString, bool> cases[] = {
+        {alternating, false},
+        {alternating.left(400) + '\n' + alternating.left(400), true},
+        {QString("א1").repeated(2000), false},
+        {QString("שלום 3, olá. ").repeated(100), true},
+        {QString(QChar(0x202E)).repeated(2000), false},
+        {accents, false},
+        {QString("a\u0301\u0323").repeated(2000), true},
+        {QString("Texto comprido, sem fim. ").repeated(5000), true},
+    };
+    for (const auto &[text, cheap] : cases)
+        EXPECT_EQ(IsCheapToShow(text), cheap) << text.left(20).toStdString();
+}
+
+TEST(Foreign, APageOfTheCostliestKindIsReadSoon)
+{
+    const QString pictures = QString("<img src=\"data:image/png;base64,AAAA\">").repeated(500);
+    EXPECT_FALSE(TForeignPage::Read(pictures + pictures, QFont()));
+    EXPECT_FALSE(TForeignPage::Read(QString("<img ").repeated(9000) + QString(10'000'000, 'a'), QFont()));
+    for (const char *tag : {"<blockquote>a", "<ul><li>a", "<table><tr><td colspan=20480 rowspan=20480>a", "<img src=x>",
+                            "<sty<link x>le>p b{color:red}</style><p><b>a", "<p style=\"color:red\"><b>a"}) {
+        SCOPED_TRACE(tag);
+        const int tags = int(QByteArray(tag).count('<'));
+        const QString style = "<style>" + QString("p b{color:red}").repeated(500'000) + "</style>";
+        EXPECT_LT(CostOf([&] {
+                      EXPECT_TRUE(TForeignPage::Read(style + pictures + QString(tag).repeated(9490 / tags), QFont()));
+                  }),
+                  20);
+        EXPECT_FALSE(TForeignPage::Read(QString(tag).repeated(20'000), QFont()));
+    }
+}
