@@ -174,7 +174,8 @@ static void AddLogin(TParamBlock &block, const TDatabaseLogin &login)
         block.Add(isc_dpb_connect_timeout, AnswerSeconds);
         block.Add(isc_dpb_config, QString(ServerRules));
     } else {
-        block.Add(isc_dpb_config, QStringLiteral("Providers=Engine12"));
+        // Left to its thread, the engine removes old row versions later, and writes the pages of each sale twice.
+        block.Add(isc_dpb_config, QStringLiteral("Providers=Engine12\nGCPolicy=cooperative"));
     }
 }
 
