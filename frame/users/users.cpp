@@ -226,8 +226,3 @@ void DeleteUnfinishedUser()
     if (row)
         DeleteUser(row->first().toInt());
 }
-
-void DisconnectUser(int code)
-{
-    ExecSQL("UPDATE USERS SET UTILIZACAO = 'N' WHERE CODIGO_UTILIZADOR = :CODE", {{"CODE", code}});
-}
