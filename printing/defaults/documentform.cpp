@@ -28,7 +28,7 @@ TTemplateItem TextItem(const QString &text)
     return {.description = text};
 }
 
-TTemplateItem CompanyItem(const TCompanyEntry &entry)
+TTemplateItem CompanyItem(const TCompanyLine &entry)
 {
     return {.code = QString("E") + entry.code,
             .description = QString("<Empresa: %1>").arg(entry.name),
