@@ -84,6 +84,7 @@ void TParamDocDlg::ShowSettings()
     Impressoras->addItem("<Pré-Definida>", QString());
     for (const QString &printer : printers)
         Impressoras->addItem(printer, printer);
+    Impressoras->setToolTip("Uma impressora escolhida pelo nome dá aos documentos e recibos o botão \"Talão\".");
     Impressoras->setCurrentIndex(std::max(0, Impressoras->findData(settings.ticketPrinter)));
 
     TipoImpressoraT->addItems({"Generica / Texto", "Epson TM-U2XX", "Epson TM-88II/III", "Samsung SRP 350",
@@ -102,6 +103,8 @@ void TParamDocDlg::ShowSettings()
         chkRefRecibo->setChecked(company->Flag("VREF_RECIBO"));
         chkMPagRecibo->setChecked(company->Flag("MPAG_RECIBO"));
     }
+    for (QCheckBox *option : {chkRefRecibo, chkMPagRecibo})
+        option->setToolTip("O modelo do recibo decide se isto é impresso: veja o Configurador de modelos.");
 }
 
 void TParamDocDlg::Save()
