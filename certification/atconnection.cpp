@@ -151,9 +151,26 @@ QStringList ATAnswerTexts(const QByteArray &answer, const QString &name)
     return texts;
 }
 
-EATFault::EATFault(int code, const QString &reason)
-    : ETransferError(Other, "O serviço da AT recusou o pedido.\r\r" + reason), m_code(code), m_reason(reason)
+EATFault::EATFault(const TATFault &fault)
+    : ETransferError(Other, "O serviço da AT recusou o pedido.\r\r" + fault.text), m_fault(fault)
 {
+}
+
+// The authentication service always says the same in "faultstring", and the reason in the detail.
+static TATFault ReadFault(const QByteArray &body)
+{
+    const auto text = [&body](const char *name) { return ATAnswerTexts(body, name).value(0); };
+    TATFault fault{.code = text("faultcode").section(':', -1),
+                   .text = text("faultstring"),
+                   .ofLogin = body.contains("//autenticacao.portaldasfinancas.gov.pt/")};
+    if (ATAnswerTexts(body, "AuthenticationFailed").isEmpty())
+        return fault;
+    fault.loginError = text("Code").toInt();
+    if (const QString reason = text("Message"); !reason.isEmpty())
+        fault.text = reason;
+    if (const QString left = text("NumberOfTriesRemaining"); !left.isEmpty() && left.toInt() >= 0)
+        fault.text += " (tentativas que restam: " + left + ')';
+    return fault;
 }
 
 TATConnection::TATConnection(const QUrl &url, const TATCredentials &credentials, const QByteArray &soapAction)
@@ -180,12 +197,24 @@ void TATConnection::Reach() const
 
 QByteArray TATConnection::Call(const QByteArray &request)
 {
+    try {
+        return CallOnce(request);
+    } catch (const EATFault &fault) {
+        // After a dropped connection the request is repeated with its login, which is good for one call only.
+        if (!fault.Fault().IsRepeatedKey())
+            throw;
+    }
+    return CallOnce(request);
+}
+
+QByteArray TATConnection::CallOnce(const QByteArray &request)
+{
     THttpRequest post = m_post;
     post.body = Envelope(m_credentials, m_authorityKey.get(), request);
     const THttpAnswer answer = SendHttp(post);
     const QByteArray body = BodyOf(answer.body);
-    if (const QStringList fault = ATAnswerTexts(body, "faultstring"); !fault.isEmpty())
-        throw EATFault(ATAnswerTexts(body, "faultcode").value(0).section(':', -1).toInt(), fault.first());
+    if (!ATAnswerTexts(body, "faultstring").isEmpty())
+        throw EATFault(ReadFault(body));
     if (!answer.Ok() || body.isEmpty())
         throw ETransferError(ETransferError::Other, "O serviço da AT deu uma resposta que não se entende (HTTP "
                                                         + QString::number(answer.status) + ").");

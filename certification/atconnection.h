@@ -1,6 +1,7 @@
 #pragma once
 
 #include "certification/ataccess.h"
+#include "certification/atanswers.h"
 #include "platform/network/http.h"
 
 #include <QStringList>
@@ -19,15 +20,11 @@ inline constexpr char NoATCertificate[] = "Este posto não tem o certificado com
 class EATFault : public ETransferError
 {
 public:
-    EATFault(int code, const QString &reason);
-
-    // 0 when it gave no number.
-    int Code() const { return m_code; }
-    QString Reason() const { return m_reason; }
+    explicit EATFault(const TATFault &fault);
+    const TATFault &Fault() const { return m_fault; }
 
 private:
-    int m_code;
-    QString m_reason;
+    TATFault m_fault;
 };
 
 // Calls to one of the tax authority's web services, over one connection. The workstation's setting "AT/Espera" says for
@@ -45,6 +42,8 @@ public:
     QByteArray Call(const QByteArray &request);
 
 private:
+    QByteArray CallOnce(const QByteArray &request);
+
     TATCredentials m_credentials;
     std::shared_ptr<evp_pkey_st> m_authorityKey;
     THttpConnection m_connection;

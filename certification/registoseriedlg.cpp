@@ -2,6 +2,7 @@
 
 #include "certification/ataccess.h"
 #include "certification/series.h"
+#include "certification/seriesonline.h"
 #include "certification/seriesregistrar.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
@@ -88,7 +89,11 @@ void TRegistoSerieDlg::ShowHelp(const QString &series)
                            " internet\"."
                          : "Registar a série " + series
                                + " no Portal das Finanças, com o tipo e o primeiro número indicados na lista, e escrever"
-                                 " aqui o código de validação de cada tipo de documento.");
+                                 " aqui o código de validação de cada tipo de documento."
+                                 + (IsSeriesRegistrationOnline()
+                                        ? ""
+                                        : " Para o programa as registar pela internet, marcar \"Comunicar séries para a"
+                                          " AT\" em \"Diversos\\Configurar empresa\", no painel \"Internet\"."));
 }
 
 void TRegistoSerieDlg::ShowTypes()
@@ -102,6 +107,8 @@ void TRegistoSerieDlg::ShowTypes()
         {{"SERIE", m_seriesId}});
     for (; !types.Eof(); types.Next()) {
         const int docType = types.Value(0).toInt();
+        if (docType == ClientType::InvoiceReceipt)
+            continue;
         if (const auto series = SeriesToRegister(docType, m_seriesId, edAno->value())) {
             ShowHelp(series->series);
             AddType(docType, types.Value(1).toString(), *series);
@@ -178,30 +185,39 @@ void TRegistoSerieDlg::GoToRefusedCode()
     lstTipos->setFocus();
 }
 
-QString TRegistoSerieDlg::RegisterTicked()
+QMap<int, QString> TRegistoSerieDlg::StoreTypedCodes(const QMap<int, QString> &codes)
 {
     const TWaitCursor wait;
     const auto lock = BloquearComunicacao(SeriesLock);
-    if (!lock)
-        return LockedElsewhere;
-    QMap<QString, QStringList> refused;  // the types by the reason, which many often share
-    int ticked = 0;
+    QMap<int, QString> refused;
+    for (const auto &[docType, code] : codes.asKeyValueRange()) {
+        TManualRegistrar registrar(code);
+        const QString problem =
+            lock ? RegisterSeries(registrar, m_seriesId, docType, edAno->value()) : QString(LockedElsewhere);
+        if (!problem.isEmpty())
+            refused[docType] = problem;
+    }
+    return refused;
+}
+
+QString TRegistoSerieDlg::RegisterTicked()
+{
+    QMap<int, QString> codes;
     for (int row = 0; row < lstTipos->rowCount(); ++row) {
         const QTableWidgetItem *type = lstTipos->item(row, Type);
-        if (!(type->flags() & Qt::ItemIsEnabled) || type->checkState() != Qt::Checked)
-            continue;
-        ++ticked;
-        TOnlineRegistrar online;
-        TManualRegistrar manual(lstTipos->item(row, Code)->text());
-        ISeriesRegistrar &registrar = chkOnline->isChecked() ? static_cast<ISeriesRegistrar &>(online) : manual;
-        const QString problem = RegisterSeries(registrar, m_seriesId, type->data(Qt::UserRole).toInt(), edAno->value());
-        if (!problem.isEmpty())
-            refused[problem] << type->text();
+        if (type->flags() & Qt::ItemIsEnabled && type->checkState() == Qt::Checked)
+            codes[type->data(Qt::UserRole).toInt()] = lstTipos->item(row, Code)->text();
     }
-    if (ticked == 0)
+    if (codes.isEmpty())
         return "Marcar pelo menos um tipo de documento.";
+    const QMap<int, QString> refused = chkOnline->isChecked()
+                                           ? RegisterSeriesOnline(m_seriesId, codes.keys(), edAno->value(), this)
+                                           : StoreTypedCodes(codes);
+    QMap<QString, QStringList> typesByReason;  // which many often share
+    for (const auto &[docType, problem] : refused.asKeyValueRange())
+        typesByReason[problem] << SeriesTypeName(docType);
     QStringList lines;
-    for (const auto &[problem, types] : refused.asKeyValueRange())
+    for (const auto &[problem, types] : typesByReason.asKeyValueRange())
         lines << types.join(", ") + ": " + problem;
     return lines.join("\r\r");
 }

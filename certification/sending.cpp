@@ -1,5 +1,7 @@
 #include "certification/sending.h"
 
+#include "frame/data/sql.h"
+
 #include <QStringList>
 
 QString SendLogTitle(TSendLog log)
@@ -10,16 +12,51 @@ QString SendLogTitle(TSendLog log)
     return Titles[int(log)];
 }
 
-bool IsRegistered(int sendState)
+// Until then invoices went to another service.
+static const QDate FirstOfThisService(2023, 1, 1);
+
+TATOutcome SendingOutcome(TClientType type, const QDate &issueDate, int sendState)
 {
-    using namespace SendState;
-    return sendState == Registered || sendState == KnownAlready || sendState == RegisteredBefore;
+    const TATOperation operation = ATOperationOf(type);
+    const bool old = operation == TATOperation::RegisterInvoice && issueDate < FirstOfThisService;
+    return OutcomeOf(old ? TATOperation::OldInvoice : operation, sendState);
 }
 
-bool MayHaveArrived(int sendState)
+QString SendingEndedIn(TATOutcomes outcomes)
 {
-    using namespace SendState;
-    return sendState == CallFailed || sendState == KnownAlready || sendState == RegisteredBefore;
+    using enum TATOperation;
+    using namespace ClientType;
+    const QString invoices = SQLList(Invoicing);
+    const QString since = " AND D.DATA_EMISSAO >= " + SQLDate(FirstOfThisService);
+    const QString before = " AND D.DATA_EMISSAO < " + SQLDate(FirstOfThisService);
+    const std::tuple<TATOperation, QString, QString> documents[] = {
+        {RegisterInvoice, invoices, since},
+        {OldInvoice, invoices, before},
+        {RegisterWork, SQLList({Quote, ProForma, InternalOut, InternalIn, Order}), ""},
+        {RegisterPayment, SQLList(Receipts), ""},
+        {SendTransport, SQLList(Guides), ""},
+    };
+    QStringList conditions;
+    for (const auto &[operation, types, period] : documents) {
+        QStringList numbers;
+        for (const int number : NumbersOf(operation, outcomes))
+            numbers << QString::number(number);
+        if (!numbers.isEmpty())
+            conditions << "D.EST_ENV_DIR IN (" + numbers.join(", ") + ") AND D.CODIGO_TIPO + 0 IN " + types + period;
+    }
+    return "(" + conditions.join(" OR ") + ')';
+}
+
+bool IsHeld(TATOutcome outcome)
+{
+    using enum TATOutcome;
+    return IsOneOf(outcome, {Registered, RegisteredBefore, HeldOtherwise});
+}
+
+bool MayHaveArrived(TATOutcome outcome)
+{
+    using enum TATOutcome;
+    return IsOneOf(outcome, {Unknown, RegisteredBefore, HeldOtherwise});
 }
 
 QString AtHomeCondition()

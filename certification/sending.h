@@ -1,6 +1,8 @@
 #pragma once
 
-#include <QString>
+#include "certification/atanswers.h"
+
+#include <QDate>
 
 // What the files for the tax authority and its web services have in common.
 
@@ -8,19 +10,22 @@
 enum class TSendLog { Documents = 0, Transports = 1, TransportFile = 2 };
 QString SendLogTitle(TSendLog log);
 
-// DOC_CAB_CLI.EST_ENV_DIR: null until a document is sent, above 0 the error of its last sending.
+// DOC_CAB_CLI.EST_ENV_DIR: null until a document is sent, then the number of the last answer. These are the ones that
+// the program stores by itself.
 namespace SendState {
 constexpr int Registered = 0;
-constexpr int NeverAccepted = -2;
-constexpr int KnownAlready = -3;
-constexpr int RegisteredBefore = -10;
 constexpr int OnlyNoted = -100;   // a transport that had begun; it gets no code
-constexpr int CallFailed = 1007;  // the program's own: no answer came
+constexpr int CallFailed = 1007;  // no answer came
 }  // namespace SendState
-// The tax authority has the document: by this answer, or by an earlier one.
-bool IsRegistered(int sendState);
-// No registration was confirmed, and yet the tax authority may have the document.
-bool MayHaveArrived(int sendState);
+
+// What came of a document's last sending.
+TATOutcome SendingOutcome(TClientType type, const QDate &issueDate, int sendState);
+// The same as a condition on a header D, for outcomes that NumbersOf knows.
+QString SendingEndedIn(TATOutcomes outcomes);
+// It has a document of this number that counts.
+bool IsHeld(TATOutcome outcome);
+// No registration was confirmed, and yet it may have the document.
+bool MayHaveArrived(TATOutcome outcome);
 
 // The transports that it has to know of, as conditions on a header D: those since the law asks for them, with neither
 // the client nor any of the addresses abroad.

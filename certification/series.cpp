@@ -18,11 +18,13 @@ bool DocTypeNeedsATCUD(int docType, const QDate &date)
     return ATCUDInForce(date) && SeriesClass(docType).has_value();
 }
 
+// Registrations from before the program was certified have no number, and go on to the end of their year: the tax
+// authority takes no series twice.
 static QString RegistrationCondition(int docType, int firstYear, int lastYear)
 {
     return "SRSV_ESTADO = 'A' AND SRSV_CODIGO_TIPO = " + QString::number(docType) + " AND SRSV_ANO BETWEEN "
-           + QString::number(firstYear) + " AND " + QString::number(lastYear)
-           + " AND SRSV_NUM_SOFTWARE = " + QString::number(GetSoftwareCertNumber().toInt());
+           + QString::number(firstYear) + " AND " + QString::number(lastYear) + " AND SRSV_NUM_SOFTWARE IN (0, "
+           + QString::number(GetSoftwareCertNumber().toInt()) + ')';
 }
 
 QString RegisteredSeriesFilter(int docType, bool allowPrevYear, const QDate &issueDate)
@@ -45,11 +47,15 @@ TSeriesRegistration FindSeriesRegistration(int docType, int seriesId, const QDat
         + RegistrationCondition(docType, date.year(), date.year()) + " ORDER BY SRSV_ID DESC");
     if (registration)
         return {.id = registration->at(0).toInt(), .code = registration->at(1).toString()};
-    const auto type = database.Row(
-        "SELECT DESCRICAO FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND CODIGO_TIPO = :TIPO", {{"TIPO", docType}});
     return {.problem = "Sem registo AT para esta combinação de Série (" + series->first().toString() + "), Ano ("
-                       + QString::number(date.year()) + ") e Tipo de documento ("
-                       + (type ? type->first().toString() : QString::number(docType)) + ")."};
+                       + QString::number(date.year()) + ") e Tipo de documento (" + SeriesTypeName(docType) + ")."};
+}
+
+QString SeriesTypeName(int docType)
+{
+    const auto type = TDatabase::Main().Row(
+        "SELECT DESCRICAO FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND CODIGO_TIPO = :TIPO", {{"TIPO", docType}});
+    return type ? type->first().toString() : QString::number(docType);
 }
 
 QString BuildATCUD(int registrationId, const QString &numberText)
@@ -117,9 +123,16 @@ QString RegisterSeries(ISeriesRegistrar &registrar, int seriesId, int docType, i
     const TRegistrationAnswer answer = registrar.Register(*request);
     if (answer.validationCode.isEmpty())
         return answer.message;
-    if (TDatabase::Main().Row("SELECT 1 FROM SERIES_VAL WHERE SRSV_CODIGO = :CODIGO",
-                              {{"CODIGO", answer.validationCode}}))
+    const TParams same{{"SERIE", seriesId}, {"TIPO", docType}, {"ANO", year}};
+    const QString sameSeries = "SRSV_SRS_ID = :SERIE AND SRSV_CODIGO_TIPO = :TIPO AND SRSV_ANO = :ANO";
+    TParams others = same;
+    others.Set("CODIGO", answer.validationCode);
+    if (TDatabase::Main().Row("SELECT 1 FROM SERIES_VAL WHERE SRSV_CODIGO = :CODIGO AND NOT (" + sameSeries + ')',
+                              others))
         return "O código de validação " + answer.validationCode + " já pertence a outro registo.";
+    TTransaction transaction;
+    // What is left in force is of another program, and only one may be.
+    ExecSQL("UPDATE SERIES_VAL SET SRSV_ESTADO = 'N' WHERE SRSV_ESTADO = 'A' AND " + sameSeries, same);
     ExecSQL(
         "INSERT INTO SERIES_VAL (SRSV_SRS_ID, SRSV_CODIGO_TIPO, SRSV_ANO, SRSV_NUM_SOFTWARE, SRSV_CODIGO, SRSV_DATA,"
         " SRSV_NUM_INI, SRSV_USER_ID) VALUES (:SERIE, :TIPO, :ANO, :CERTIFICADO, :CODIGO, :DATA, :PRIMEIRO, :UTILIZADOR)",
@@ -134,6 +147,7 @@ QString RegisterSeries(ISeriesRegistrar &registrar, int seriesId, int docType, i
     AdminLog(
         LogCategory::Series, 0,
         "Série " + request->series + ' ' + request->docClass.typeCode + " registada na AT: " + answer.validationCode);
+    transaction.Commit();
     return {};
 }
 

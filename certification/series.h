@@ -31,6 +31,8 @@ QString BuildATCUD(int registrationId, const QString &numberText);
 // The company lets the program register its series at the tax authority.
 bool IsSeriesRegistrationOnline();
 
+QString SeriesTypeName(int docType);
+
 // Why the series cannot take the document type in that year; empty when it can. The tax authority knows some types by
 // the same letters, receipts and compensations for one: a validation code for both would give two documents one ATCUD.
 QString RefuseTypeInSeries(int docType, int seriesId, int year);
@@ -38,8 +40,8 @@ QString RefuseTypeInSeries(int docType, int seriesId, int year);
 // What the tax authority is to know of the series; nothing for types that need no ATCUD.
 std::optional<TSeriesToRegister> SeriesToRegister(int docType, int seriesId, int year);
 
-// Registers the series for a document type and year and notes the answer. Answers why not, or an empty text. Whoever
-// calls it holds BloquearComunicacao(SeriesLock).
+// Registers the series for a document type and year and notes the answer, in place of a registration by another
+// program. Answers why not, or an empty text. Whoever calls it holds BloquearComunicacao(SeriesLock).
 QString RegisterSeries(ISeriesRegistrar &registrar, int seriesId, int docType, int year);
 inline constexpr char SeriesLock[] = "RegistoSeriesAT";
 

@@ -25,18 +25,41 @@ TOnlineRegistrar::TOnlineRegistrar()
 {
 }
 
-// It refuses a series that it has, also where its first answer was lost. Whether that series is this one, only the user
-// knows: another database may have registered it for documents of its own.
-static const char *const IfRegistered =
-    "\r\rSe a série já está registada na AT, copiar o seu código de validação do Portal das Finanças: em \"Séries de "
-    "faturação\", \"Registar AT\", com \"Registar pela internet\" desmarcado.";
+static const char *const SeriesSpace = "http://at.gov.pt/";
+
+// A series is known by its name and by the kind of its documents.
+static QByteArray QueryFor(const TSeriesToRegister &series)
+{
+    QByteArray request;
+    QXmlStreamWriter xml(&request);
+    xml.writeNamespace(SeriesSpace, "ns");
+    xml.writeStartElement(SeriesSpace, "consultarSeries");
+    xml.writeTextElement("serie", series.series);
+    xml.writeTextElement("classeDoc", series.docClass.classCode);
+    xml.writeTextElement("tipoDoc", series.docClass.typeCode);
+    xml.writeEndElement();
+    return request;
+}
+
+static std::optional<THeldSeries> ReadHeldSeries(const QByteArray &answer)
+{
+    // Finished and cancelled ones are found too.
+    const qsizetype active = ATAnswerTexts(answer, "estado").indexOf("A");
+    const auto text = [&](const char *name) { return ATAnswerTexts(answer, name).value(active); };
+    if (active < 0 || !IsValidationCode(text("codValidacaoSerie")))
+        return {};
+    return THeldSeries{.code = text("codValidacaoSerie"),
+                       .firstNumber = text("numInicialSeq").toInt(),
+                       .registered = QDate::fromString(text("dataRegisto"), Qt::ISODate),
+                       .program = text("numCertSWFatur")};
+}
 
 static QByteArray RequestOf(const TSeriesToRegister &series)
 {
     QByteArray request;
     QXmlStreamWriter xml(&request);
-    xml.writeNamespace("http://at.gov.pt/", "ns");
-    xml.writeStartElement("http://at.gov.pt/", "registarSerie");
+    xml.writeNamespace(SeriesSpace, "ns");
+    xml.writeStartElement(SeriesSpace, "registarSerie");
     xml.writeTextElement("serie", series.series);
     xml.writeTextElement("tipoSerie", series.recovery ? "R" : "N");
     xml.writeTextElement("classeDoc", series.docClass.classCode);
@@ -50,23 +73,42 @@ static QByteArray RequestOf(const TSeriesToRegister &series)
     return request;
 }
 
+TRegistrationAnswer TOnlineRegistrar::Ask(const TSeriesToRegister &series, const TATCredentials &credentials)
+{
+    TATConnection service(m_url, credentials);
+    const QByteArray answer = service.Call(RequestOf(series));
+    const QString code = ATAnswerTexts(answer, "codValidacaoSerie").value(0);
+    if (IsValidationCode(code))
+        return {.validationCode = code};
+    const QString message = ATAnswerTexts(answer, "msgResultOper").value(0);
+    const int number = ATAnswerTexts(answer, "codResultOper").value(0).toInt();
+    const TATOutcome outcome = OutcomeOf(TATOperation::RegisterSeries, number, message);
+    if (StopsEveryCall(outcome))
+        return {.message = m_stopped = AccessAdvice(TATOperation::RegisterSeries, outcome, message)};
+    if (outcome == TATOutcome::RegisteredBefore) {
+        m_held = ReadHeldSeries(service.Call(QueryFor(series)));
+        return {.message = message + (m_held ? "" : "\r\rJá não está ativa na AT: criar uma série com outro código.")};
+    }
+    return {.message = message.isEmpty() ? "A AT não deu um código de validação." : message};
+}
+
 TRegistrationAnswer TOnlineRegistrar::Register(const TSeriesToRegister &series)
 {
+    m_held.reset();
+    if (!m_stopped.isEmpty())
+        return {.message = m_stopped};
     const TATCredentials credentials = ObterCredenciaisAT();
     if (!credentials.problem.isEmpty())
         return {.message = credentials.problem};
-    TRegistrationAnswer answer;
     try {
-        const QByteArray answered = TATConnection(m_url, credentials).Call(RequestOf(series));
-        answer = {.validationCode = ATAnswerTexts(answered, "codValidacaoSerie").value(0),
-                  .message = ATAnswerTexts(answered, "msgResultOper").value(0)};
+        return Ask(series, credentials);
+    } catch (const EATFault &fault) {
+        const TATOutcome outcome = OutcomeOf(TATOperation::RegisterSeries, fault.Fault());
+        if (!StopsEveryCall(outcome))
+            return {.message = fault.Text()};
+        m_stopped = AccessAdvice(TATOperation::RegisterSeries, outcome, fault.Fault().text);
     } catch (const ETransferError &error) {
-        return {.message = error.Text()};
+        m_stopped = error.Text();
     }
-    if (!answer.validationCode.isEmpty() && !IsValidationCode(answer.validationCode))
-        answer.validationCode.clear();
-    if (answer.validationCode.isEmpty())
-        answer.message =
-            (answer.message.isEmpty() ? "A AT não deu um código de validação." : answer.message) + IfRegistered;
-    return answer;
+    return {.message = m_stopped};
 }

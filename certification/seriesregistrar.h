@@ -5,6 +5,8 @@
 #include <QDate>
 #include <QUrl>
 
+struct TATCredentials;
+
 // Ways of getting a validation code for a series.
 
 struct TSeriesToRegister
@@ -40,7 +42,17 @@ private:
     QString m_code;
 };
 
-// Asks the tax authority's web service.
+// A series as the tax authority has it.
+struct THeldSeries
+{
+    QString code;
+    int firstNumber = 0;
+    QDate registered;
+    QString program;  // the number of the certificate
+};
+
+// Asks the tax authority's web service. Once that refuses the login, or does not answer, it is asked no more: it counts
+// the tries, and each may take the whole time of waiting.
 class TOnlineRegistrar : public ISeriesRegistrar
 {
 public:
@@ -48,7 +60,14 @@ public:
     TOnlineRegistrar();
     explicit TOnlineRegistrar(const QUrl &url) : m_url(url) {}
     TRegistrationAnswer Register(const TSeriesToRegister &series) override;
+    // What it has, where it took the last series for registered. Only the user knows whether that is this one: another
+    // database may have registered it for documents of its own.
+    const std::optional<THeldSeries> &Held() const { return m_held; }
 
 private:
+    TRegistrationAnswer Ask(const TSeriesToRegister &series, const TATCredentials &credentials);
+
     QUrl m_url;
+    std::optional<THeldSeries> m_held;
+    QString m_stopped;  // why it is asked no more
 };

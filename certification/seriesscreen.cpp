@@ -1,17 +1,15 @@
 #include "certification/seriesscreen.h"
 
-#include "certification/ataccess.h"
 #include "certification/lostnumbers.h"
 #include "certification/registoseriedlg.h"
 #include "certification/series.h"
-#include "certification/seriesregistrar.h"
+#include "certification/seriesonline.h"
 #include "frame/company/company.h"
 #include "frame/data/adminlog.h"
 #include "frame/data/sql.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/start/session.h"
-#include "platform/forms/waitcursor.h"
 #include "screens/list/grledicao.h"
 #include "screens/list/listrows.h"
 
@@ -208,12 +206,9 @@ bool RevalidateSeriesAT(int docType, int seriesId, QString &message, const QDate
                        GrlKind::Confirmation, gbYes | gbNo)
         != mrYes)
         return false;
-    const TWaitCursor wait;
-    QString problem = LockedElsewhere;
+    QString problem;
     try {
-        TOnlineRegistrar registrar;
-        if (const auto lock = BloquearComunicacao(SeriesLock))
-            problem = RegisterSeries(registrar, seriesId, docType, date.year());
+        problem = RegisterSeriesOnline(seriesId, {docType}, date.year(), QApplication::activeWindow()).value(docType);
     } catch (const EDatabaseError &error) {
         problem = error.Text();
     }

@@ -117,7 +117,24 @@ static void ProposeLatestSeries(TSeriesChoice &choice, const TSeriesUse &use, bo
         choice.chosenId = LatestSeries(use, {}, ofRegime);
 }
 
-TSeriesChoice LoadActiveSeries(const TSeriesUse &use, TAsk &ask, int storedId)
+bool LacksThisYearsCode(int seriesId, TClientType type, const QDate &today)
+{
+    return !IsSeriesRegistrationOnline() && !FindSeriesRegistration(type, seriesId, today).problem.isEmpty();
+}
+
+void PreferThisYearsCode(TSeriesChoice &choice, TClientType type, const QDate &today)
+{
+    const TSeries *chosen = choice.Chosen();
+    if (!chosen || !LacksThisYearsCode(chosen->id, type, today))
+        return;
+    const auto other = std::ranges::find_if(choice.offered, [&](const TSeries &series) {
+        return series.kind == chosen->kind && !LacksThisYearsCode(series.id, type, today);
+    });
+    if (other != choice.offered.end())
+        choice.chosenId = other->id;
+}
+
+static TSeriesChoice ProposeSeries(const TSeriesUse &use, TAsk &ask, int storedId)
 {
     TSeriesChoice choice{.offered = ActiveSeries(use), .chosenId = storedId};
     if (choice.offered.size() <= 1) {
@@ -144,6 +161,14 @@ TSeriesChoice LoadActiveSeries(const TSeriesUse &use, TAsk &ask, int storedId)
                     "Para criar e registar séries aceda a ")
             + SeriesMenu + '.');
     }
+    return choice;
+}
+
+TSeriesChoice LoadActiveSeries(const TSeriesUse &use, TAsk &ask, int storedId)
+{
+    TSeriesChoice choice = ProposeSeries(use, ask, storedId);
+    if (!use.subscription)
+        PreferThisYearsCode(choice, use.type, use.today);
     return choice;
 }
 

@@ -55,6 +55,11 @@ bool UsesCashVAT(const QDate &today);
 
 // The series that suit, with one proposed: the stored one if there is one, else that of the latest such document.
 TSeriesChoice LoadActiveSeries(const TSeriesUse &use, TAsk &ask, int storedId = 0);
+// In January, last year's series are offered too. By internet they are renewed at issue; otherwise the user has to
+// fetch a code for them first.
+bool LacksThisYearsCode(int seriesId, TClientType type, const QDate &today);
+// Chooses a series of the same kind that has its code in place of one that lacks it.
+void PreferThisYearsCode(TSeriesChoice &choice, TClientType type, const QDate &today);
 // The same in no series' favour.
 std::vector<TSeries> ActiveSeries(const TSeriesUse &use);
 // For a receipt, compensation or RIC rectification of this regime. Last year's registration counts only where the user

@@ -121,7 +121,7 @@ static TVerdict CheckCancellation(const TClientDoc &doc, TSentTransports sent, c
     if (doc.importState != "N")
         return TRefusal{"Documento não pode ser anulado porque já foi importado." + ImportersText(doc.code)};
     const bool despiteSending = sent == TSentTransports::Cancelled && IsTransportDoc(doc.type);
-    if (!despiteSending && doc.sendState && IsRegistered(*doc.sendState))
+    if (!despiteSending && doc.sendState && IsHeld(SendingOutcome(doc.type, doc.issueDate, *doc.sendState)))
         return TRefusal{"Documento não pode ser anulado porque já foi enviado à AT."};
     if (const TVerdict refusal = CheckState(doc, despiteSending))
         return refusal;
@@ -198,7 +198,7 @@ TVerdict PostCancellation(int code, TSentTransports sent, const QString &reason)
 static QString LostAnswerRemark(const TClientDoc &doc)
 {
     if (!IsTransportDoc(doc.type) || !doc.transportCode.trimmed().isEmpty() || doc.transportStart <= ServerNow()
-        || !doc.sendState || !MayHaveArrived(*doc.sendState))
+        || !doc.sendState || !MayHaveArrived(SendingOutcome(doc.type, doc.issueDate, *doc.sendState)))
         return {};
     return "\r\rPode ter chegado à AT, num envio que não trouxe o código. Se constar do portal da AT, escreva primeiro "
            "o código no documento: sem ele, a anulação não é comunicada.";

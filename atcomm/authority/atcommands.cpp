@@ -13,7 +13,10 @@
 #include "frame/forms/progress.h"
 #include "frame/links.h"
 #include "frame/menus/mainwindow.h"
+#include "frame/start/session.h"
+#include "masterdata/weblinks.h"
 #include "platform/forms/waitcursor.h"
+#include "platform/system/shell.h"
 
 #include <QAction>
 
@@ -113,6 +116,37 @@ bool FoundNothing(const TSendingOutcome &outcome)
     return outcome.processed == 0 && outcome.left == 0;
 }
 
+// They are in no further run, so every run of their month names them.
+void OfferPortal(const TPeriod &period, QWidget *owner)
+{
+    constexpr int MostNamed = 10;
+    const QStringList docs = DocsForThePortal(period);
+    if (docs.isEmpty())
+        return;
+    QString text =
+        "A AT tem outros valores para estes documentos, ou não os aceita por esta via. Não voltam a ser"
+        " enviados: é preciso vê-los no portal da AT (e-Fatura).\r\r• "
+        + docs.mid(0, MostNamed).join("\r• ");
+    if (docs.size() > MostNamed)
+        text += QString("\r(e mais %1)").arg(docs.size() - MostNamed);
+    if (Agrees(text + "\r\rAbrir o portal e-Fatura?", GrlKind::Warning, owner))
+        OpenAddress(InvoicePortalUrl("/").toString());
+}
+
+// Those that left in a file are not sent directly, and look as if they had been forgotten.
+QString NoGuidesText()
+{
+    const int waiting = ReadValue("SELECT COUNT(*) FROM DOC_CAB_CLI D WHERE " + ReportableGuidesCondition() + " AND "
+                                      + AwaitingFileCondition(),
+                                  {{"EMPRESA", CurrentCompanyId()}})
+                            .toInt();
+    return waiting == 0 ? QString("Nenhum documento a enviar")
+                        : QString(
+                              "Nenhum documento a enviar.\r\rDocumentos exportados em ficheiro, que aguardam a"
+                              " resposta da AT: %1. Para receberem o código, importe essa resposta (\"Importar\").")
+                              .arg(waiting);
+}
+
 void MostrarResultadoEnvio(const TSendingOutcome &outcome, TSendLog log, QWidget *owner)
 {
     QString text = QString("Operação concluída.\r\rDocumentos processados: %1\rDocumentos registados: %2")
@@ -152,6 +186,8 @@ void ComunicarDocumentosAT(QWidget *owner)
         TWindowAsk(owner).Tell(NothingToSendText(*period) + (HasDocsToCommunicate(*period) ? "" : EmptyMonthHint));
     else if (outcome)
         MostrarResultadoEnvio(*outcome, TSendLog::Documents, owner);
+    if (outcome)
+        OfferPortal(*period, owner);
 }
 
 void ComunicarDocumentosTransporteAT(QWidget *owner)
@@ -169,7 +205,7 @@ void ComunicarDocumentosTransporteAT(QWidget *owner)
     if (!outcome)
         return;
     if (FoundNothing(*outcome))
-        TWindowAsk(owner).Tell("Nenhum documento a enviar");
+        TWindowAsk(owner).Tell(NoGuidesText());
     MostrarResultadoEnvio(*outcome, TSendLog::Transports, owner);
 }
 

@@ -2,6 +2,7 @@
 
 #include "atcomm/authority/guiderequest.h"
 #include "atcomm/authority/requestwriter.h"
+#include "certification/atanswers.h"
 #include "certification/keys.h"
 #include "certification/signature.h"
 #include "certification/taxrules.h"
@@ -106,7 +107,7 @@ void WriteAmountAndTax(TRequestWriter &xml, const TSummaryKey &key, long double 
 
 void ResumoLinhas(TRequestWriter &xml, const TClientDoc &doc)
 {
-    const bool working = ATKindOf(doc.type) == TATDocKind::Work;
+    const bool working = ATOperationOf(doc.type) == TATOperation::RegisterWork;
     const bool corrects = IsOneOf(doc.type, {ClientType::DebitNote, ClientType::CreditNote});
     auto summaries =
         SumLines(doc.lines, [working](const TDocLine &line) { return KeyOf(line.vat, OriginCode(line, working)); });
@@ -185,25 +186,15 @@ Doc Existing(std::optional<Doc> doc)
 
 }  // namespace
 
-TATDocKind ATKindOf(TClientType type)
-{
-    if (IsTransportDoc(type))
-        return TATDocKind::Transport;
-    if (IsSettlingDoc(type))
-        return TATDocKind::Payment;
-    return IsInvoicingDoc(type) || type == ClientType::InvoiceReceipt ? TATDocKind::Invoice : TATDocKind::Work;
-}
-
 QByteArray ATRequestOf(int docCode)
 {
     const TClientDoc doc = Existing(LoadClientDoc(docCode));
-    switch (ATKindOf(doc.type)) {
-    case TATDocKind::Invoice: return CorpoRegisterInvoice(doc);
-    case TATDocKind::Work: return CorpoRegisterWork(doc);
-    case TATDocKind::Payment: return CorpoRegisterPayment(Existing(LoadReceipt(docCode)));
-    case TATDocKind::Transport: return CorpoDocumentoTransporte(doc);
+    switch (ATOperationOf(doc.type)) {
+    case TATOperation::RegisterWork: return CorpoRegisterWork(doc);
+    case TATOperation::RegisterPayment: return CorpoRegisterPayment(Existing(LoadReceipt(docCode)));
+    case TATOperation::SendTransport: return CorpoDocumentoTransporte(doc);
+    default: return CorpoRegisterInvoice(doc);
     }
-    Q_UNREACHABLE();
 }
 
 QByteArray CorpoRegisterInvoice(const TClientDoc &doc)

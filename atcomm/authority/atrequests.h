@@ -1,7 +1,5 @@
 #pragma once
 
-#include "frame/company/doctypes.h"
-
 #include <QByteArray>
 
 // The requests that register the current company's documents at the tax authority. Each is the element inside the SOAP
@@ -9,10 +7,6 @@
 
 struct TClientDoc;
 struct TReceipt;
-
-// What its services take a document for, in the order in which a month is sent.
-enum class TATDocKind { Invoice, Work, Payment, Transport };
-TATDocKind ATKindOf(TClientType type);
 
 QByteArray ATRequestOf(int docCode);
 

@@ -9,61 +9,54 @@
 #include <QRegularExpression>
 #include <QSslCertificate>
 
-using Outlook = TATResult::Outlook;
-
-static constexpr int ServiceError = -99;
-static constexpr int RepeatedLogin = 12;
-
-// The numbers by which its services refuse a user, a password, or the way in which they came.
-static bool RefusesLogin(int code)
+TATResult FailedCall(const QString &reason, TATOutcome outcome)
 {
-    return (code >= 1 && code <= 18) || code == 99;
-}
-
-TATResult FailedCall(const QString &reason, Outlook outlook)
-{
-    return {.message = "Erro de acesso à dll de envio. Tentar novamente. " + reason, .outlook = outlook};
+    return {.outcome = outcome, .message = "Erro de acesso à dll de envio. Tentar novamente. " + reason};
 }
 
 static TATResult NotUnderstood()
 {
-    return FailedCall("O serviço da AT deu uma resposta que não se entende.", Outlook::Unanswered);
+    return FailedCall("O serviço da AT deu uma resposta que não se entende.");
 }
 
-static TATResult Answered(int code, const QString &message)
+// Of several statuses, the one that asks most of the user decides: an alert beside a success is no error.
+static bool DecidesOver(TATOutcome one, TATOutcome other)
 {
-    // It says nothing about the document, and stored as it is would close a guide for good.
-    if (code == ServiceError)
-        return FailedCall(message, Outlook::Unanswered);
-    return {.code = code, .message = message, .outlook = RefusesLogin(code) ? Outlook::LoginRefused : Outlook::Open};
+    const auto weight = [](TATOutcome outcome) {
+        return outcome == TATOutcome::Registered ? 0 : outcome == TATOutcome::OnlyNoted ? 1 : 2;
+    };
+    return weight(one) > weight(other);
 }
 
-static TATResult ReadAnswer(const QByteArray &answer, const char *codeName, const char *messageName)
+static TATResult ReadAnswer(TATOperation operation, const QByteArray &answer, const char *codeName,
+                            const char *messageName)
 {
     const QStringList codes = ATAnswerTexts(answer, codeName);
-    if (codes.isEmpty())
-        return NotUnderstood();
-    // Of several, the first that is not a success decides.
-    int code = SendState::Registered;
-    for (qsizetype i = 0; i < codes.size() && code == SendState::Registered; ++i) {
+    const QStringList messages = ATAnswerTexts(answer, messageName);
+    TATResult result;
+    for (qsizetype i = 0; i < codes.size(); ++i) {
         bool isNumber = false;
-        code = codes[i].toInt(&isNumber);
+        const int code = codes[i].toInt(&isNumber);
         if (!isNumber)
             return NotUnderstood();
+        const TATOutcome outcome = OutcomeOf(operation, code, messages.value(i));
+        if (i == 0 || DecidesOver(outcome, result.outcome))
+            result = {.code = code, .outcome = outcome};
     }
-    return Answered(code, ATAnswerTexts(answer, messageName).join(' '));
+    result.message = messages.join(' ');
+    return codes.isEmpty() ? NotUnderstood() : result;
 }
 
 static TATResult ReadTransportAnswer(const QByteArray &answer, const QByteArray &request)
 {
     static const QRegularExpression possibleCode("^[!-~]{0,200}$");
-    TATResult result = ReadAnswer(answer, "ReturnCode", "ReturnMessage");
+    TATResult result = ReadAnswer(TATOperation::SendTransport, answer, "ReturnCode", "ReturnMessage");
     const QString code = ATAnswerTexts(answer, "ATDocCodeID").value(0);
     const QString number = ATAnswerTexts(answer, "DocumentNumber").value(0);
     const bool ofAnother = !number.isEmpty() && !ATAnswerTexts(request, "DocumentNumber").contains(number);
     // Only a guide that has its code can do without one.
     const bool lacksCode =
-        result.code == SendState::Registered && code.isEmpty() && ATAnswerTexts(request, "ATDocCodeID").isEmpty();
+        result.outcome == TATOutcome::Registered && code.isEmpty() && ATAnswerTexts(request, "ATDocCodeID").isEmpty();
     if (ofAnother || lacksCode || !possibleCode.match(code).hasMatch())
         return NotUnderstood();
     result.transportCode = code;
@@ -114,30 +107,29 @@ QString TATSender::Unreachable() const
     }
 }
 
-TATResult TATSender::comunicar_doc_at(const QByteArray &request, const QString &logPath)
+static TATResult TurnedDown(TATOperation operation, const TATFault &fault)
 {
-    // After a dropped connection the request is repeated with its login, which is good for one call only.
-    TATResult result = Call(request, logPath);
-    if (result.code == RepeatedLogin)
-        result = Call(request, logPath);
-    return result.code == RepeatedLogin ? FailedCall("A ligação foi interrompida.", Outlook::Unanswered) : result;
+    const TATOutcome outcome = OutcomeOf(operation, fault);
+    if (outcome == TATOutcome::Unknown)
+        return FailedCall(fault.text);
+    const int number = fault.loginError > 0 ? fault.loginError : fault.code.toInt();
+    return {.code = number > 0 ? number : SendState::CallFailed, .outcome = outcome, .message = fault.text};
 }
 
-TATResult TATSender::Call(const QByteArray &request, const QString &logPath)
+TATResult TATSender::comunicar_doc_at(TATOperation operation, const QByteArray &request, const QString &logPath)
 {
     WriteCallLog(logPath, "_pedido.xml", request);
     try {
         const QByteArray answer = m_connection.Call(request);
         WriteCallLog(logPath, "_resposta.xml", answer);
-        return m_log == TSendLog::Transports ? ReadTransportAnswer(answer, request)
-                                             : ReadAnswer(answer, "CodigoResposta", "Mensagem");
+        return operation == TATOperation::SendTransport ? ReadTransportAnswer(answer, request)
+                                                        : ReadAnswer(operation, answer, "CodigoResposta", "Mensagem");
     } catch (const EATFault &fault) {
         WriteCallLog(logPath, "_erro.txt", fault.Text().simplified().toUtf8());
-        // Whatever its number, a fault registers nothing and is not the last word.
-        return fault.Code() > 0 ? Answered(fault.Code(), fault.Reason()) : FailedCall(fault.Text(), Outlook::Open);
+        return TurnedDown(operation, fault.Fault());
     } catch (const ETransferError &error) {
         WriteCallLog(logPath, "_erro.txt", error.Text().simplified().toUtf8());
         // What follows its first line is for technicians, and in English.
-        return FailedCall(error.Text().section('\r', 0, 0), Outlook::Unanswered);
+        return FailedCall(error.Text().section('\r', 0, 0));
     }
 }

@@ -8,15 +8,12 @@
 
 struct TATResult
 {
-    // What a failure says about the calls that would follow.
-    enum class Outlook { Open, Unanswered, LoginRefused };
-
     int code = SendState::CallFailed;  // for EST_ENV_DIR
+    TATOutcome outcome = TATOutcome::Unknown;
     QString message = {};
     QString transportCode = {};
-    Outlook outlook = Outlook::Open;
 };
-TATResult FailedCall(const QString &reason, TATResult::Outlook outlook);
+TATResult FailedCall(const QString &reason, TATOutcome outcome = TATOutcome::Unknown);
 
 // Why the certificates in the key folder cannot be used today; empty when they can.
 QString valid_cert();
@@ -31,11 +28,9 @@ public:
     // Why the service cannot be reached; empty when it can.
     QString Unreachable() const;
     // Waits for the answer whatever the user does: a call that was broken off might have registered its document.
-    TATResult comunicar_doc_at(const QByteArray &request, const QString &logPath);
+    TATResult comunicar_doc_at(TATOperation operation, const QByteArray &request, const QString &logPath);
 
 private:
-    TATResult Call(const QByteArray &request, const QString &logPath);
-
     TSendLog m_log;
     TATConnection m_connection;
 };

@@ -22,10 +22,10 @@ bool LogsATCalls()
            && QDir(CallLogFolder()).exists();
 }
 
-QString CallLogPath(TATDocKind kind, int docCode)
+QString CallLogPath(TATOperation operation, int docCode)
 {
     static constexpr const char *Prefixes[] = {"invoice_", "work_", "payment_", "transp_"};
-    return CallLogFolder() + '/' + Prefixes[int(kind)] + QString::number(docCode)
+    return CallLogFolder() + '/' + Prefixes[int(operation)] + QString::number(docCode)
            + QDateTime::currentDateTime().toString("_yyyyMMdd_HHmm");
 }
 

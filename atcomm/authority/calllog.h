@@ -1,6 +1,6 @@
 #pragma once
 
-#include "atcomm/authority/atrequests.h"
+#include "certification/atanswers.h"
 
 // Requests and answers as files in "Logs" of the data folder, for the support services. A company asks for them with
 // "Log para assistência". The login is not in them.
@@ -9,6 +9,6 @@ void MakeCallLogFolder();
 
 bool LogsATCalls();
 // Without an ending.
-QString CallLogPath(TATDocKind kind, int docCode);
+QString CallLogPath(TATOperation operation, int docCode);
 // Does nothing without a path. A log that cannot be written stops no sending.
 void WriteCallLog(const QString &path, const QString &ending, const QByteArray &content);

@@ -19,9 +19,10 @@ bool IsCancelled(const TClientDoc &doc)
     return doc.state == DocState::Cancelled;
 }
 
-bool IsDuplicate(const TATResult &result)
+// Nothing for a document that was never sent.
+std::optional<TATOutcome> OutcomeOf(const TClientDoc &doc)
 {
-    return IsOneOf(result.code, {SendState::KnownAlready, SendState::RegisteredBefore});
+    return doc.sendState ? std::optional(SendingOutcome(doc.type, doc.issueDate, *doc.sendState)) : std::nullopt;
 }
 
 void StoreColumns(int docCode, const TParams &columns)
@@ -40,32 +41,66 @@ void StoreSendState(const TClientDoc &doc, int sendState, int log)
 // A sending before may have registered the document all the same.
 bool LostAnAnswer(const TClientDoc &sent)
 {
-    return sent.sendState == SendState::CallFailed;
+    return OutcomeOf(sent) == TATOutcome::Unknown;
 }
 
-// A refused call, for its login or another reason, says nothing about the document.
+// Only a last word on the document settles what became of a sending before whose answer was lost.
 int SendStateAfter(const TClientDoc &sent, const TATResult &result)
 {
-    return LostAnAnswer(sent) && result.code > 0 ? SendState::CallFailed : result.code;
+    return LostAnAnswer(sent) && !IsOneOf(result.outcome, LastWords) ? SendState::CallFailed : result.code;
 }
 
 // Another workstation has cancelled the guide, typed its code or put it into a file since the run began.
 bool IsSeenTo(const TClientDoc &doc)
 {
-    return IsTransportDoc(doc.type) && doc.WasSent() && doc.sendState.value_or(0) <= 0;
+    const auto outcome = OutcomeOf(doc);
+    return IsTransportDoc(doc.type) && doc.WasSent() && (!outcome || IsOneOf(*outcome, LastWords));
 }
 
 // These store an answer in the locked header, and answer what the user has to know besides it.
 
 QStringList StoreDocResult(const TClientDoc &sent, const TClientDoc &stored, const TATResult &result, int log)
 {
+    using enum TATOutcome;
     StoreSendState(stored, SendStateAfter(sent, result), log);
-    const bool takenForValid = IsDuplicate(result) || (result.code == SendState::Registered && !IsCancelled(sent));
+    const bool takenForValid = IsHeld(result.outcome) && !(result.outcome == Registered && IsCancelled(sent));
     if (IsCancelled(stored) && takenForValid)
         return {"O documento foi anulado depois de enviado: confirmar a anulação no portal da AT (e-Fatura)."};
-    if (IsDuplicate(result))
-        return {NothingToDo};
-    return {};
+    switch (result.outcome) {
+    case RegisteredBefore: return {NothingToDo};
+    case HeldOtherwise:
+        return {
+            "A AT já tem este documento e não o recebe de novo: comparar e corrigir os valores no portal da AT"
+            " (e-Fatura)."};
+    case Refused: return {"Não volta a ser enviado: comunicar o documento no portal da AT (e-Fatura)."};
+    default: return {};
+    }
+}
+
+// What remains to be done about a guide that was not registered now.
+QString NextStep(const TClientDoc &sent, const TATResult &result, bool hasCode)
+{
+    using enum TATOutcome;
+    if (IsCancelled(sent) && result.outcome == CancelledBefore)
+        return NothingToDo;
+    if (result.outcome == Later)
+        return "Volta a ser enviado no próximo envio.";
+    if (result.outcome == Mendable)
+        return QString("Volta a ser enviado no próximo envio, depois de corrigida a causa.")
+               + (IsCancelled(sent) ? "" : " Se estiver no próprio documento, anulá-lo e emitir outro.");
+    if (!IsOneOf(result.outcome, LastWords))
+        return {};
+    if (IsCancelled(sent))
+        return "Não volta a ser enviado: confirmar a anulação no portal da AT.";
+    if (hasCode)
+        return result.outcome == RegisteredBefore ? NothingToDo : "";
+    if (MayHaveArrived(result.outcome))
+        return "Não volta a ser enviado: consultar o código no portal da AT e escrevê-lo no documento (\"Editar\").";
+    if (LostAnAnswer(sent))
+        return "Não volta a ser enviado, mas um envio anterior ficou sem resposta: ver primeiro no portal da AT se o "
+               "documento ficou registado. Se ficou, escrever nele o código (\"Editar\"); se não, anular o documento e "
+               "emitir outro.";
+    return "Não volta a ser enviado: anular o documento e emitir outro.";
 }
 
 QStringList RegistarResultadoTransporte(const TClientDoc &sent, const TClientDoc &stored, const TATResult &result,
@@ -87,30 +122,24 @@ QStringList RegistarResultadoTransporte(const TClientDoc &sent, const TClientDoc
         return remarks;
     }
     StoreSendState(stored, SendStateAfter(sent, result), log);
-    if (result.code >= 0 || result.code == SendState::OnlyNoted)
+    if (IsOneOf(result.outcome, {TATOutcome::Registered, TATOutcome::OnlyNoted}))
         return remarks;
-    if (IsCancelled(sent))
-        remarks << "Não volta a ser enviado: confirmar a anulação no portal da AT.";
-    else if (!hasCode && IsDuplicate(result))
-        remarks
-            << "Não volta a ser enviado: consultar o código no portal da AT e escrevê-lo no documento (\"Editar\").";
-    else if (!hasCode && LostAnAnswer(sent))
-        remarks
-            << "Não volta a ser enviado, mas um envio anterior ficou sem resposta: ver primeiro no portal da AT se o "
-               "documento ficou registado. Se ficou, escrever nele o código (\"Editar\"); se não, anular o documento e "
-               "emitir outro.";
-    else if (!hasCode)
-        remarks << "Não volta a ser enviado: anular o documento e emitir outro.";
-    else if (IsDuplicate(result) && remarks.isEmpty())
-        remarks << NothingToDo;
+    const QString next = NextStep(sent, result, hasCode);
+    if (!next.isEmpty() && (next != NothingToDo || remarks.isEmpty()))
+        remarks << next;
     return remarks;
+}
+
+QString Sentence(const QString &text)
+{
+    return text.isEmpty() || text.endsWith('.') ? text : text + '.';
 }
 
 // Empty when there is nothing to say.
 QString ErrorLine(const TClientDoc &doc, const TATResult &result, QStringList remarks)
 {
-    if (result.code != SendState::Registered)
-        remarks.prepend(result.message.left(LongestMessage));
+    if (result.outcome != TATOutcome::Registered)
+        remarks.prepend(Sentence(result.message.left(LongestMessage)));
     if (remarks.isEmpty())
         return {};
     const QString line = DocTypeToSaftCode(doc.type, doc.seriesKind) + ' ' + FormatDocNumber(doc.issue.number) + " ["
@@ -157,8 +186,8 @@ bool TSendingRecord::RegistarResultadoEnvio(const TClientDoc &sent, const TATRes
     const TVerdict gaveUp =
         RunPosting({.clientDocs = {sent.code}}, *this, [&](TSendingRecord &record, const QDateTime &now) {
             const QStringList remarks = store(sent, LoadClientDocHeader(sent.code).value(), result, m_id);
-            record.m_registered += result.code == SendState::Registered;
-            record.m_duplicates += IsDuplicate(result);
+            record.m_registered += result.outcome == TATOutcome::Registered;
+            record.m_duplicates += result.outcome == TATOutcome::RegisteredBefore;
             record.Count(ErrorLine(sent, result, remarks), now);
             return TVerdict();
         });

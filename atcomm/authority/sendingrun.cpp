@@ -1,19 +1,18 @@
 #include "atcomm/authority/sendingrun.h"
 
+#include "atcomm/authority/atrequests.h"
 #include "atcomm/authority/atsender.h"
 #include "atcomm/authority/calllog.h"
 #include "atcomm/authority/sendingrecord.h"
 #include "atcomm/authority/unsentguides.h"
+#include "certification/taxrules.h"
 #include "documents/clientdoc.h"
+#include "frame/company/numbering.h"
 #include "frame/start/session.h"
 
 // Each may take the whole time of waiting, and a month has thousands.
 static constexpr int MostUnanswered = 3;
 static const QString InUseElsewhere = "Um documento está a ser usado noutro posto.";
-
-// The answers after which an invoice, working document or receipt is not sent again.
-static constexpr TCodes LastWords = {SendState::Registered, SendState::NeverAccepted, SendState::KnownAlready,
-                                     SendState::RegisteredBefore};
 
 static std::vector<int> DocCodes(const QString &condition, TParams params)
 {
@@ -49,7 +48,18 @@ static std::vector<int> MonthlyDocs(const TPeriod &period, const QString &condit
 
 std::vector<int> UnsentDocs(const TPeriod &period)
 {
-    return MonthlyDocs(period, " AND (D.EST_ENV_DIR IS NULL OR D.EST_ENV_DIR NOT IN " + SQLList(LastWords) + ')');
+    return MonthlyDocs(period, " AND (D.EST_ENV_DIR IS NULL OR NOT " + SendingEndedIn(LastWords) + ')');
+}
+
+QStringList DocsForThePortal(const TPeriod &period)
+{
+    QStringList names;
+    for (const int code :
+         MonthlyDocs(period, " AND " + SendingEndedIn({TATOutcome::HeldOtherwise, TATOutcome::Refused}))) {
+        if (const auto doc = LoadClientDocHeader(code))
+            names << DocTypeToSaftCode(doc->type, doc->seriesKind) + ' ' + FormatDocNumber(doc->issue.number);
+    }
+    return names;
 }
 
 bool HasDocsToCommunicate(const TPeriod &period)
@@ -68,9 +78,10 @@ static TATResult Send(TATSender &sender, const TClientDoc &doc, bool logged)
     try {
         request = ATRequestOf(doc.code);
     } catch (const std::exception &error) {
-        return FailedCall(QString::fromUtf8(error.what()), TATResult::Outlook::Open);
+        return FailedCall(QString::fromUtf8(error.what()), TATOutcome::Mendable);
     }
-    return sender.comunicar_doc_at(request, logged ? CallLogPath(ATKindOf(doc.type), doc.code) : QString());
+    const TATOperation operation = ATOperationOf(doc.type);
+    return sender.comunicar_doc_at(operation, request, logged ? CallLogPath(operation, doc.code) : QString());
 }
 
 TSendingOutcome EnviarDocumentosAT(TATSender &sender, const std::vector<int> &docs, const QDate &month,
@@ -91,16 +102,14 @@ TSendingOutcome EnviarDocumentosAT(TATSender &sender, const std::vector<int> &do
         if (!doc)
             continue;
         const TATResult result = Send(sender, *doc, logged);
-        unanswered = result.outlook == TATResult::Outlook::Unanswered ? unanswered + 1 : 0;
+        unanswered = result.outcome == TATOutcome::Unknown ? unanswered + 1 : 0;
         const bool stored = record.RegistarResultadoEnvio(*doc, result);
-        toRepeat += !stored || (IsTransportDoc(doc->type) ? result.code > 0 : !IsOneOf(result.code, LastWords));
+        toRepeat += !stored || !IsOneOf(result.outcome, LastWords);
         if (!stored)
             interruption = InUseElsewhere + " A resposta da AT ficou no log.";
-        // More tries with a wrong password would have the sub-user suspended.
-        else if (result.outlook == TATResult::Outlook::LoginRefused)
-            interruption =
-                "A AT não aceitou o utilizador ou a senha do \"Envio direto\". Verificar em "
-                "\"Diversos\\Configurar empresa\", no painel \"InterNet\".";
+        // The tax authority counts the tries, and suspends the sub-user.
+        else if (StopsEveryCall(result.outcome))
+            interruption = AccessAdvice(ATOperationOf(doc->type), result.outcome, result.message);
         else if (unanswered == MostUnanswered)
             interruption = "O serviço da AT não está a responder. Tentar mais tarde.";
     }

@@ -18,6 +18,8 @@ inline constexpr char DocumentSendingLock[] = "ComunicarDocumentosAT";
 std::vector<int> UnsentDocs(const TPeriod &period);
 // Sent or not.
 bool HasDocsToCommunicate(const TPeriod &period);
+// The numbers of those that are not sent again, and yet are not registered as they are here.
+QStringList DocsForThePortal(const TPeriod &period);
 std::vector<int> UnsentGuides();
 
 struct TSendingOutcome

@@ -15,6 +15,8 @@ QString CompanyGuides();
 QString ReportableGuidesCondition();
 // Begins with AND: never sent, or to be sent again.
 QString UnsentCondition(TGuideRoute route);
+// Left in a file whose answer has not come.
+QString AwaitingFileCondition();
 // Those of both conditions; a cancelled one only when it had a code.
 QString PendingGuidesCondition(TGuideRoute route);
 

@@ -112,7 +112,8 @@ TVerdict CancelReceipt(int code, TAsk &ask)
         if (receipt->header.totals.vat.first != 0 && MonthOf(issued).to < ServerNow().date())
             remark += "\r\rO seu IVA foi devido em " + issued.toString("MM-yyyy")
                       + ": se já o declarou, essa declaração tem de ser corrigida.";
-        if (const auto state = receipt->header.sendState; state && IsRegistered(*state))
+        if (const auto state = receipt->header.sendState;
+            state && IsHeld(SendingOutcome(receipt->header.type, issued, *state)))
             remark += "\r\rJá foi comunicado à AT: comunique também a anulação, no portal da AT (e-Fatura).";
         const TVerdict refusal = AskCancelReason(receipt->header, ask, reason, remark);
         return refusal ? refusal : PostReceiptCancellation(code, reason);

@@ -39,6 +39,8 @@ static int Prepare(TNewReceipt wanted, decltype(NewReceipt) newDraft, QWidget *o
             }
             if (refusal)
                 ask.Tell(refusal->text);
+            if (!HasThisYearsSeries(draft->series, draft->header.type, draft->workDay, ask))
+                return;
             TDocPagDlg window(std::move(*draft), owner);
             window.ShowModal();
             code = window.ReceiptCode();

@@ -90,6 +90,7 @@ static void LoadSeriesList(TReceiptDraft &draft)
         choice.chosenId = LatestReceiptSeries(draft.DeclaresVAT());
     if (!choice.Chosen())
         choice.chosenId = choice.offered.empty() ? 0 : choice.offered.front().id;
+    PreferThisYearsCode(choice, draft.header.type, draft.workDay);
 }
 
 void TurnIntoCompensation(TReceiptDraft &draft)

@@ -19,15 +19,17 @@ static bool MayChooseClient(const TSale &sale)
 static bool SendingGaveNoCode(const TClientDoc &guide)
 {
     return guide.sendState && guide.transportCode.isEmpty()
-           && !IsOneOf(*guide.sendState, {SendState::Registered, SendState::OnlyNoted});
+           && !IsOneOf(SendingOutcome(guide.type, guide.issueDate, *guide.sendState),
+                       {TATOutcome::Registered, TATOutcome::OnlyNoted});
 }
 
 // The paper must show the places that the tax authority has, or may have.
 static bool IsAnnounced(const TClientDoc &doc)
 {
-    const int state = doc.sendState.value_or(SendState::Registered);
-    return !doc.transportCode.isEmpty()
-           || (IsTransportDoc(doc.type) && (MayHaveArrived(state) || state == SendState::OnlyNoted));
+    if (!doc.transportCode.isEmpty() || !IsTransportDoc(doc.type) || !doc.sendState)
+        return !doc.transportCode.isEmpty();
+    const TATOutcome outcome = SendingOutcome(doc.type, doc.issueDate, *doc.sendState);
+    return MayHaveArrived(outcome) || outcome == TATOutcome::OnlyNoted;
 }
 
 TSaleAccess SaleAccess(const TSale &sale)

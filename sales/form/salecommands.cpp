@@ -29,24 +29,28 @@ static int ShowSaleForm(TSale sale, QWidget *owner)
     return form.ShowModal() == mrOk ? form.Sale().doc.code : 0;
 }
 
-void OfferSeries(const QString &problem, TAsk &ask)
+bool OfferSeries(const QString &problem, TAsk &ask)
 {
     static constexpr char SeriesItem[] = "Seriesdefaturacao1";
     const QString suspended = SuspendedSeriesText();
-    if (!TMainWindow::Current() || !MenuItemEnabled(SeriesItem)
-        || (!suspended.isEmpty() && problem.endsWith(suspended)))
+    const bool canOpen =
+        TMainWindow::Current() && MenuItemEnabled(SeriesItem) && (suspended.isEmpty() || !problem.endsWith(suspended));
+    if (!canOpen)
         ask.Tell(problem);
-    else if (ask.Confirm(problem + "\r\rAbrir agora as séries de faturação?"))
-        TMainWindow::Current()->ClickMenuItem(SeriesItem);
+    if (!canOpen || !ask.Confirm(problem + "\r\rAbrir agora as séries de faturação?"))
+        return false;
+    TMainWindow::Current()->ClickMenuItem(SeriesItem);
+    return true;
 }
 
-// Last year's series are offered too. By internet they are renewed at issue; otherwise the user has to fetch a code.
-static bool LacksThisYearsCode(const TSale &sale)
+bool HasThisYearsSeries(const TSeriesChoice &choice, TClientType type, const QDate &today, TAsk &ask)
 {
-    return sale.ChoosesSeries() && !sale.IsTemplate() && !IsSeriesRegistrationOnline()
-           && std::ranges::none_of(sale.series.offered, [&sale](const TSeries &series) {
-                  return FindSeriesRegistration(sale.Type(), series.id, sale.WorkDay).problem.isEmpty();
-              });
+    const auto lacksCode = [&](const TSeries &series) { return LacksThisYearsCode(series.id, type, today); };
+    if (!choice.Chosen() || !lacksCode(*choice.Chosen()))
+        return true;
+    // One of another kind may be wanted all the same.
+    return !OfferSeries(CheckSeriesRegistration(type, choice.chosenId, today)->text, ask)
+           && !std::ranges::all_of(choice.offered, lacksCode);
 }
 
 static int WriteNew(TNewSale what, QWidget *owner)
@@ -68,13 +72,8 @@ static int WriteNew(TNewSale what, QWidget *owner)
         OfferSeries((sale.InRecovery() ? ofCopies : "") + problem, ask);
         return 0;
     }
-    if (LacksThisYearsCode(sale)) {
-        if (const TVerdict refusal =
-                CheckSeriesRegistration(sale.Type(), sale.series.offered.front().id, sale.WorkDay)) {
-            OfferSeries(refusal->text, ask);
-            return 0;
-        }
-    }
+    if (sale.ChoosesSeries() && !sale.IsTemplate() && !HasThisYearsSeries(sale.series, sale.Type(), sale.WorkDay, ask))
+        return 0;
     return ShowSaleForm(std::move(sale), owner);
 }
 

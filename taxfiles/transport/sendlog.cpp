@@ -18,11 +18,13 @@ static void ShowATSendLogDetail(TSendLog log, TGrlEdicao &sendings)
     const int id = sendings.QueryEdicao->Value("LEV_ID").toInt();
     if (id <= 0)
         return;
+    using enum TATOutcome;
     const QString sql =
         "SELECT D.CODIGO_DOCUMENTO, T.DESCRICAO, D.NUMERO, D.DATA_EMISSAO, D.CLIENTE_NIF, D.CLIENTE_NOME,"
-        " CASE WHEN D.EST_ENV_DIR IN "
-        + SQLList({SendState::Registered, SendState::KnownAlready, SendState::OnlyNoted})
-        + " THEN 'Reg.' WHEN D.EST_ENV_DIR IS NOT NULL THEN 'Erro' END AS ESTENV FROM DOC_CAB_CLI D" + JoinDocType
+        " CASE WHEN "
+        + SendingEndedIn({Registered, RegisteredBefore, OnlyNoted}) + " THEN 'Reg.' WHEN "
+        + SendingEndedIn({HeldOtherwise})
+        + " THEN 'Ver AT' WHEN D.EST_ENV_DIR IS NOT NULL THEN 'Erro' END AS ESTENV FROM DOC_CAB_CLI D" + JoinDocType
         + " WHERE D.LOG_ENV_DIR = " + QString::number(id);
     NewViewList({.table = "DOC_CAB_CLI",
                  .orderFields = {2, 3},
@@ -35,7 +37,7 @@ static void ShowATSendLogDetail(TSendLog log, TGrlEdicao &sendings)
                  {"DATA_EMISSAO", "Dt.Emissão", 10},
                  {"CLIENTE_NIF", "NIF", 15},
                  {.name = "CLIENTE_NOME", .caption = "Cliente", .width = 20, .stretches = true},
-                 {"ESTENV", "Est.Env.", 4}},
+                 {"ESTENV", "Est.Env.", 6}},
                 &sendings)
         ->ShowModal();
 }

@@ -19,11 +19,13 @@
 // The code, or why a sending has brought none.
 static QString CodeOrReason()
 {
-    using namespace SendState;
+    using enum TATOutcome;
     return QString(
-               "TRIM(CASE WHEN D.DCC_ATDOCCODEID > '' THEN D.DCC_ATDOCCODEID WHEN D.EST_ENV_DIR > 0 THEN '(reenviar)'"
-               " WHEN D.EST_ENV_DIR IN %1 THEN '(ver na AT)' WHEN D.EST_ENV_DIR NOT IN %2 THEN '(recusado)' ELSE '' END)")
-        .arg(SQLList({KnownAlready, RegisteredBefore}), SQLList({Registered, OnlyNoted}));
+               "TRIM(CASE WHEN D.DCC_ATDOCCODEID > '' THEN D.DCC_ATDOCCODEID WHEN %1 THEN '(aguarda AT)'"
+               " WHEN D.EST_ENV_DIR IS NULL THEN '' WHEN %2 THEN '(ver na AT)' WHEN %3 THEN ''"
+               " WHEN D.EST_ENV_DIR IS NOT NULL%4 THEN '(reenviar)' ELSE '(recusado)' END)")
+        .arg(AwaitingFileCondition(), SendingEndedIn({RegisteredBefore, HeldOtherwise}),
+             SendingEndedIn({Registered, OnlyNoted}), UnsentCondition(TGuideRoute::Direct));
 }
 
 static QString GuidesStatement()

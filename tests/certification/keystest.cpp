@@ -79,7 +79,6 @@ TEST_F(KeysTest, ASupervisorBringsThemToANewTill)
 {
     Put(folder, "certificado", "2468");
     ASSERT_TRUE(Start(folder));
-    ExecSQL("UPDATE SERIES_VAL SET SRSV_NUM_SOFTWARE = 2468");
     const int doc = Issue();
     const QString phrase = GetPassPhrase(PassPhrase::TaxAuthority);
     Hire("caixa", false);
@@ -185,7 +184,6 @@ TEST_F(KeysTest, ANewSigningKeyIsANewVersion)
     EXPECT_EQ(Refusal(), KeysHaveChanged);
     ASSERT_TRUE(Start(folder, "caixa", "dele"));
     EXPECT_EQ(GetSoftwareCertNumber(), "2468");
-    ExecSQL("UPDATE SERIES_VAL SET SRSV_NUM_SOFTWARE = 2468");
     EXPECT_EQ(Column(Issue(), "HASHCONTROL"), "2");
     EXPECT_EQ(FirstBrokenSignature(), 0);
     EXPECT_EQ(Column(before, "DCC_CHK"), seal);

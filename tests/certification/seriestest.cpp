@@ -120,10 +120,9 @@ TEST_F(SeriesTest, OnlineRegistrationSpeaksTheServicesLanguage)
 
     EXPECT_NE(RegisterSeries(registrar, 1, 4, 2026), "");  // a second time
     answer =
-        "<ns:registarSerieResponse xmlns:ns=\"http://at.gov.pt/\"><registarSerieResp><infoResultOper><codResultOper>4001</codResultOper>"
-        "<msgResultOper>A série já existe.</msgResultOper></infoResultOper></registarSerieResp></ns:registarSerieResponse>";
-    const QString refusal = RegisterSeries(registrar, 1, 8, 2026);
-    EXPECT_TRUE(refusal.startsWith("A série já existe.") && refusal.contains("Portal das Finanças"));
+        "<ns:registarSerieResponse xmlns:ns=\"http://at.gov.pt/\"><registarSerieResp><infoResultOper><codResultOper>4043</codResultOper>"
+        "<msgResultOper>Sem atividade aberta.</msgResultOper></infoResultOper></registarSerieResp></ns:registarSerieResponse>";
+    EXPECT_EQ(RegisterSeries(registrar, 1, 8, 2026), "Sem atividade aberta.");
     answer = "<S:Fault><faultcode>S:Client</faultcode><faultstring>Senha errada</faultstring></S:Fault>";
     EXPECT_TRUE(RegisterSeries(registrar, 1, 8, 2026).contains("Senha errada"));
     EXPECT_EQ(FindSeriesRegistration(8, 1, QDate(2026, 5, 1)).id, 0);
@@ -142,6 +141,21 @@ TEST_F(SeriesTest, OneValidationCodeForEachKindOfDocument)
     EXPECT_TRUE(RegisterSeries(code, 1, 7, 2026).contains("já pertence"));
     TManualRegistrar shortCode("AAJ");
     EXPECT_NE(RegisterSeries(shortCode, 1, 7, 2026), "");
+}
+
+TEST_F(SeriesTest, ASeriesOfAnotherProgramIsTakenOverWithItsCode)
+{
+    const int doc = WriteHeader({QDate(2026, 3, 2), QTime(10, 0)}, 123, 1);
+    // As older data bring it.
+    ExecSQL("UPDATE SERIES_VAL SET SRSV_NUM_SOFTWARE = 1234");
+    EXPECT_EQ(FindSeriesRegistration(1, 1, QDate(2026, 5, 1)).id, 0);
+    TManualRegistrar code("AAJFF8VTT7");
+    EXPECT_EQ(RegisterSeries(code, 1, 1, 2026), "");
+    EXPECT_EQ(FindSeriesRegistration(1, 1, QDate(2026, 5, 1)).code, "AAJFF8VTT7");
+    EXPECT_TRUE(
+        TDatabase::Main().Row("SELECT 1 FROM DOC_CAB_CLI JOIN SERIES_VAL ON SRSV_ID = DCC_SRSV_ID"
+                              " WHERE CODIGO_DOCUMENTO = :DOC",
+                              {{"DOC", doc}}));
 }
 
 TEST_F(SeriesTest, TwoWorkstationsDoNotRegisterAtOnce)
@@ -203,8 +217,8 @@ TEST_F(SeriesTest, LastYearsTypesAreTickedAndRefusedOnesStaySo)
     const TWebServer server([this](const QByteArray &request) { return Serve(request); });
     ASSERT_TRUE(SetWorkstationSetting("AT/Series", server.Url().toString()));
     answer =
-        "<ns:registarSerieResponse xmlns:ns=\"http://at.gov.pt/\"><registarSerieResp><infoResultOper><codResultOper>4001"
-        "</codResultOper><msgResultOper>Duplicada.</msgResultOper></infoResultOper></registarSerieResp></ns:registarSerieResponse>";
+        "<ns:registarSerieResponse xmlns:ns=\"http://at.gov.pt/\"><registarSerieResp><infoResultOper><codResultOper>4043"
+        "</codResultOper><msgResultOper>Sem atividade.</msgResultOper></infoResultOper></registarSerieResp></ns:registarSerieResponse>";
     Register(4, 2025, "AAJFF004");
     Register(5, 2025, "AAJFF005");
 
@@ -225,7 +239,7 @@ TEST_F(SeriesTest, LastYearsTypesAreTickedAndRefusedOnesStaySo)
     EXPECT_EQ(ticked(), "Nota de Crédito, Orçamento");
     type("Orçamento")->setCheckState(Qt::Unchecked);
     type("Nota de Débito")->setCheckState(Qt::Checked);
-    answers.Expect("Nota de Débito, Nota de Crédito: Duplicada.");
+    answers.Expect("Nota de Débito, Nota de Crédito: Sem atividade.");
     dialog.btRegistar->click();
     EXPECT_EQ(ticked(), "Nota de Débito, Nota de Crédito");
 }

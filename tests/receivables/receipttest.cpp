@@ -562,7 +562,7 @@ TEST_F(Receipts, NothingThatTheTaxAuthorityHasIsCancelledUnawares)
         UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", doc}}, {{"EST_ENV_DIR", state}});
     };
     const int invoice = Charge(Invoice, 123), receipt = Settle({{Charge(Invoice, 123)}});
-    for (const int state : {SendState::Registered, SendState::KnownAlready, SendState::RegisteredBefore}) {
+    for (const int state : {0, -3, -10}) {
         answered(invoice, state);
         EXPECT_EQ(Outcome(PostCancellation(invoice, TSentTransports::Refused, "Engano")),
                   "Documento não pode ser anulado porque já foi enviado à AT.");

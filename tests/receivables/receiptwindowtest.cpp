@@ -165,6 +165,14 @@ TEST_F(ReceiptWindow, TheRegimeIsAskedAndARectificationTakesInYoungerDocuments)
     EXPECT_EQ(Stored(IssueRICRectification(garage, nullptr)).notes, "Fim do regime");
 }
 
+TEST_F(ReceiptWindow, InJanuaryAMissingCodeIsToldBeforeTheAmounts)
+{
+    Sell();
+    SetServerClock([] { return QDateTime({2027, 1, 4}, {9, 0}); });
+    answers.Expect("Ano (2027)");
+    EXPECT_EQ(IssueReceipt(garage, 0, nullptr), 0);
+}
+
 TEST_F(ReceiptWindow, AnInvoiceIsSettledAtIssueAndAnAlteredReceiptIsNotPrinted)
 {
     Links().issueReceipt = SettleAtIssue;

@@ -1,5 +1,7 @@
 #include "atcomm/authority/atcommands.h"
 #include "atcomm/authority/monthchoice.h"
+#include "certification/registoseriedlg.h"
+#include "certification/series.h"
 #include "frame/dialogs/grldatade_aexdlg.h"
 #include "frame/forms/progress.h"
 #include "platform/system/settings.h"
@@ -167,7 +169,7 @@ TEST_F(ATCommandTest, AGuideGetsItsCodeAndPrintsWithIt)
 TEST_F(ATCommandTest, ARefusedGuideAndAnOwedCancellationAreToldAtOnce)
 {
     const std::vector<int> guides{Guide(), Guide(), Guide()};
-    at.Set("next", {"refuse", "duplicate"});
+    at.Set("next", {"refuse -6", "duplicate"});
     answers.Expect("Confirma envio direto", "Sim");
     answers.Expect("anular o documento e emitir outro.\rGT 2601/000002 [-3]", "Não");
     ComunicarDocumentosTransporteAT(nullptr);
@@ -183,8 +185,76 @@ TEST_F(ATCommandTest, ARefusedGuideAndAnOwedCancellationAreToldAtOnce)
     EXPECT_EQ(Journal(TATStandIn::Status), "N|N|N|A");
 }
 
-TEST_F(ATCommandTest, SeriesAreRegisteredWithTheSameAccess)
+TEST_F(ATCommandTest, OtherValuesLeadToThePortal)
 {
-    TOnlineRegistrar registrar;
-    EXPECT_EQ(RegisterSeries(registrar, spareSeries, ClientType::Invoice, 2026), "");
+    SetDay({2026, 3, 31});
+    Invoices(1);
+    at.Set("next", {"refuse -3"});
+    SendMarch({{"Visualizar o \"Log de envios", "Não"}, {"• FT 2601/000001\r\rAbrir o portal e-Fatura?", "Não"}});
+    SendMarch({{"Nenhum documento a enviar", {}}, {"Abrir o portal e-Fatura?", "Não"}});
+}
+
+TEST_F(ATCommandTest, AGuideInAFileIsNotForgotten)
+{
+    Change(Guide(), {{"LOG_ENV_DIR", InsertRow("LOG_ENV", {{"ID_EMPRESA", 1}}, "LEV_ID")}});
+    answers.Expect("Confirma envio direto", "Sim");
+    answers.Expect("aguardam a resposta da AT: 1.");
+    answers.Expect("Documentos processados: 0");
+    ComunicarDocumentosTransporteAT(nullptr);
+}
+
+class ATSeriesTest : public ATCommandTest
+{
+protected:
+    ATSeriesTest() { EXPECT_TRUE(SetAppProp("RegistoSeriesOnline_1", {.prop1 = "1"}, AppPropOwner::Everybody)); }
+
+    static void Tick(const TRegistoSerieDlg &dialog, const QStringList &types)
+    {
+        for (const QString &type : types)
+            dialog.lstTipos->findItems(type, Qt::MatchExactly).value(0)->setCheckState(Qt::Checked);
+    }
+    const QDate year = QDate(QDate::currentDate().year(), 1, 1);
+};
+
+TEST_F(ATSeriesTest, TenSeriesTryAWrongPasswordOnce)
+{
+    const int series = AddSeries("04", SeriesKind::Normal);
+    UpdateRow("EMPRESA", {{"ID_EMPRESA", 1}}, {{"ENVDIR_SENHA", EncipherATPassword("errada")}});
+    TRegistoSerieDlg dialog(series, nullptr);
+    for (int row = 0; row < 10; ++row)
+        dialog.lstTipos->item(row, 0)->setCheckState(Qt::Checked);
+    answers.Expect("A AT não aceitou o utilizador ou a senha");
+    dialog.btRegistar->click();
+    EXPECT_EQ(at.Journal(TATStandIn::Code), QStringList{"99"});
+}
+
+TEST_F(ATSeriesTest, ALostAnswerIsAskedForOnce)
+{
+    const int series = AddSeries("04", SeriesKind::Normal);
+    TRegistoSerieDlg dialog(series, nullptr);
+    Tick(dialog, {"Fatura"});
+    at.Set("next", {"cut"});
+    answers.Expect("Fatura: ");
+    dialog.btRegistar->click();
+    EXPECT_EQ(FindSeriesRegistration(ClientType::Invoice, series, year).id, 0);
+
+    Tick(dialog, {"Nota de Crédito"});
+    answers.Expect("• Fatura: código JFXXXXXY", "Não");
+    answers.Expect("Fatura: Não foi possível registar a Série.");
+    dialog.btRegistar->click();
+    EXPECT_EQ(FindSeriesRegistration(ClientType::CreditNote, series, year).code, "JFXXXXX2");
+    answers.Expect("Usar estes códigos?", "Sim");
+    dialog.btRegistar->click();
+    EXPECT_EQ(FindSeriesRegistration(ClientType::Invoice, series, year).code, "JFXXXXXY");
+}
+
+TEST_F(ATSeriesTest, ARefusalSaysWhy)
+{
+    TRegistoSerieDlg dialog(AddSeries("04", SeriesKind::Normal), nullptr);
+    Tick(dialog, {"Fatura"});
+    at.Set("next", {"refuse 4043", "refuse 4001", "ok"});
+    answers.Expect("Fatura: Parâmetro de entrada inválido");
+    dialog.btRegistar->click();
+    answers.Expect("criar uma série com outro código");
+    dialog.btRegistar->click();
 }

@@ -158,7 +158,10 @@ TEST_F(ATRequestTest, TheStandInRefusesWhatTheDescriptionDoes)
     SKIP_WITHOUT_OFFICIAL("at-services");
     const QByteArray request = ATRequestOf(Invoices(1)[0]);
     TATSender sender(TSendLog::Documents, ObterCredenciaisAT());
-    EXPECT_EQ(sender.comunicar_doc_at(QByteArray(request).replace(">FT<", ">XX<"), {}).code, -1);
-    EXPECT_EQ(sender.comunicar_doc_at(QByteArray(request).replace("Amount>10.00", "Amount>20.00"), {}).code, -1);
-    EXPECT_EQ(sender.comunicar_doc_at(request, {}).code, 0);
+    const auto answer = [&sender](const QByteArray &changed) {
+        return sender.comunicar_doc_at(TATOperation::RegisterInvoice, changed, {}).code;
+    };
+    EXPECT_EQ(answer(QByteArray(request).replace(">FT<", ">XX<")), 33);
+    EXPECT_EQ(answer(QByteArray(request).replace("Amount>10.00", "Amount>20.00")), -7);
+    EXPECT_EQ(answer(request), 0);
 }

@@ -27,10 +27,10 @@ protected:
 TEST_F(ATSendingTest, OnlyAnAnswerCountsAndTheNextRunSendsTheRest)
 {
     const std::vector<int> docs = Invoices(10);
-    at.Set("next", {"drop", "ok", "rubbish", "refuse -1", "hollow", "refuse -2", "cut", "duplicate", "refuse -99",
+    at.Set("next", {"drop", "ok", "rubbish", "refuse -1", "hollow", "refuse -4", "cut", "duplicate", "refuse -99",
                     "refuse -10"});
     EXPECT_EQ(Counts(Send(TSendLog::Documents)), (std::array{10, 1, 0}));
-    EXPECT_EQ(States(docs), "1007 0 1007 -1 1007 -2 1007 -3 1007 -10");
+    EXPECT_EQ(States(docs), "1007 0 1007 -1 1007 -4 1007 -10 -99 -10");
     const TRow first = LastLog();
     EXPECT_EQ(std::tuple(first.Text("LEV_YEAR_MON"), first.Int("LEV_DOCS_PROC"), first.Int("LEV_DOCS_REGIST")),
               std::tuple("2026-03", 10, 1));
@@ -42,7 +42,7 @@ TEST_F(ATSendingTest, OnlyAnAnswerCountsAndTheNextRunSendsTheRest)
     const TSendingOutcome second = Send(TSendLog::Documents);
     EXPECT_EQ(Counts(second), (std::array{6, 5, 0}));
     EXPECT_FALSE(second.needsAttention);
-    EXPECT_EQ(States(docs), "0 0 0 0 0 -2 -3 -3 0 -10");
+    EXPECT_EQ(States(docs), "0 0 0 0 0 -4 -10 -10 0 -10");
     EXPECT_THAT(Errors(), HasSubstr("nada a fazer"));
     EXPECT_EQ(Stored(docs[0]).sendLog, LastLog().Int("LEV_ID"));
     EXPECT_EQ(Stored(docs[1]).sendLog, first.Int("LEV_ID"));
@@ -64,6 +64,8 @@ TEST_F(ATSendingTest, StopsWhenMoreCallsCanOnlyFail)
     UpdateRow("EMPRESA", {{"ID_EMPRESA", 1}}, {{"ENVDIR_SENHA", EncipherATPassword("errada")}});
     EXPECT_THAT(Send(TSendLog::Documents).interruption.toStdString(), HasSubstr("senha"));
     EXPECT_EQ(States(docs), "99 - - - -");
+    EXPECT_EQ(at.Journal(TATStandIn::Code), QStringList{"99"});
+    UpdateRow("EMPRESA", {{"ID_EMPRESA", 1}}, {{"ENVDIR_SENHA", EncipherATPassword("sesamo123")}});
 
     ASSERT_TRUE(SetWorkstationSetting("AT/Espera", "1"));
     at.Set("always", {"silence"});
@@ -71,6 +73,124 @@ TEST_F(ATSendingTest, StopsWhenMoreCallsCanOnlyFail)
     EXPECT_EQ(Counts(outcome), (std::array{3, 0, 2}));
     EXPECT_THAT(outcome.interruption.toStdString(), HasSubstr("não está a responder"));
     EXPECT_EQ(States(docs), "1007 1007 1007 - -");
+}
+
+TEST_F(ATSendingTest, ARefusedAccessStopsAtTheFirstCallAndSaysWhatToMend)
+{
+    Invoices(2);
+    Guide();
+    Guide();
+    using enum TSendLog;
+    const struct
+    {
+        TSendLog log;
+        const char *manner;
+        const char *advice;
+    } cases[] = {
+        {Documents, "login 99", "senha"},
+        {Documents, "login 10 Validade da credencial expirada", "Acertar o relógio"},
+        {Transports, "login 11 Validade da credencial expirada", "Acertar o relógio"},
+        {Transports, "login 10 Formato do timestamp inválido", "Contactar a assistência"},
+        {Documents, "login 16", "at-publica.pem"},
+        {Documents, "fault 118", "at-publica.pem"},
+        {Documents, "fault 1199", "senha"},
+        {Documents, "refuse -16", "perfil WFA"},
+        {Transports, "refuse 54", "perfil WDT"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.manner);
+        const qsizetype before = at.Journal(TATStandIn::Code).size();
+        at.Set("always", {c.manner});
+        EXPECT_THAT(Send(c.log).interruption.toStdString(), HasSubstr(c.advice));
+        EXPECT_EQ(at.Journal(TATStandIn::Code).size(), before + 1);
+    }
+    at.Set("always", {"ok"});
+    EXPECT_EQ(Counts(Send(Documents)), (std::array{2, 2, 0}));
+    EXPECT_EQ(Counts(Send(Transports)), (std::array{2, 2, 0}));
+}
+
+TEST_F(ATSendingTest, WhatItHasIsNotSentAgain)
+{
+    const int invoice = Invoices(1)[0];
+    const int quote = Issue(ClientType::Quote, garage, {{hammer, 1}});
+    SetCompany({{"REGESPIVA", "S"}});
+    const int cashVAT = AddSeries("03", SeriesKind::CashVAT);
+    Register(cashVAT, ClientType::Invoice);
+    Register(cashVAT, ClientType::Receipt);
+    TSale sale = Draft(ClientType::Invoice, garage, {{hammer, 1}});
+    sale.series.chosenId = cashVAT;
+    const int receipt = Settle({{.doc = Issue(sale)}});
+    const std::vector<int> docs{invoice, quote, receipt};
+    Send(TSendLog::Documents);
+    EXPECT_EQ(States(docs), "0 0 0");
+
+    for (const int doc : docs)
+        Change(doc, {{"EST_ENV_DIR", SendState::CallFailed}});
+    const TSendingOutcome outcome = Send(TSendLog::Documents);
+    EXPECT_EQ(States(docs), "-10 -22 -25");
+    EXPECT_EQ(std::pair(outcome.duplicates, outcome.needsAttention), std::pair(3, false));
+    EXPECT_TRUE(UnsentDocs(March).empty());
+}
+
+TEST_F(ATSendingTest, OtherValuesAtTheAuthorityAreNoHarmlessDuplicate)
+{
+    const int invoice = Invoices(1)[0];
+    Send(TSendLog::Documents);
+    Change(invoice, {{"EST_ENV_DIR", {}}, {"CLIENTE_NIF", "501964843"}});
+    const TSendingOutcome outcome = Send(TSendLog::Documents);
+    EXPECT_EQ(States({invoice}), "-3");
+    EXPECT_TRUE(outcome.needsAttention);
+    EXPECT_EQ(outcome.duplicates, 0);
+    EXPECT_THAT(Errors(), HasSubstr("com valores diferentes. A AT já tem este documento"));
+    EXPECT_EQ(DocsForThePortal(March), QStringList{"FT 2601/000001"});
+    EXPECT_TRUE(UnsentDocs(March).empty());
+    EXPECT_THAT(Outcome(PostCancellation(invoice, TSentTransports::Cancelled, "Engano")), HasSubstr("enviado à AT"));
+
+    // The service of before 2023 used that number for the same values.
+    Change(invoice, {{"DATA_EMISSAO", QDate(2022, 12, 5)}});
+    EXPECT_EQ(DocsForThePortal(MonthPeriod(2022, 12)), QStringList());
+}
+
+TEST_F(ATSendingTest, ARefusedGuideIsSentAgainUnlessThatIsInVain)
+{
+    const struct
+    {
+        const char *manner;
+        bool again;
+        const char *advice;
+    } cases[] = {
+        {"refuse -10", true, "depois de corrigida a causa"},
+        {"refuse -12", true, "próximo envio"},
+        {"refuse -21", true, "próximo envio"},
+        {"refuse -25", true, "próximo envio"},
+        {"refuse -20000", true, ""},
+        {"refuse -99", true, ""},
+        {"refuse -6", false, "emitir outro"},
+        {"refuse -24", false, "consultar o código no portal"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.manner);
+        const int guide = Guide();
+        at.Set("next", {c.manner});
+        Send(TSendLog::Transports);
+        EXPECT_THAT(Errors(), HasSubstr(c.advice));
+        EXPECT_EQ(UnsentGuides(), c.again ? std::vector{guide} : std::vector<int>());
+        Send(TSendLog::Transports);
+        EXPECT_EQ(Stored(guide).transportCode.isEmpty(), !c.again);
+    }
+}
+
+TEST_F(ATSendingTest, ACancellationThatItKnowsIsDone)
+{
+    const int guide = Guide();
+    Send(TSendLog::Transports);
+    CancelDoc(guide);
+    at.Set("next", {"cut"});
+    Send(TSendLog::Transports);
+    const TSendingOutcome outcome = Send(TSendLog::Transports);
+    EXPECT_EQ(States({guide}), "-4");
+    EXPECT_FALSE(outcome.needsAttention) << Errors();
+    EXPECT_TRUE(UnsentGuides().empty());
 }
 
 TEST_F(ATSendingTest, ManyRefusalsAllReachTheLog)
@@ -118,7 +238,7 @@ TEST_F(ATSendingTest, AKilledRunKeepsEveryAnswerThatCame)
     EXPECT_THAT(Errors(), HasSubstr("000002 [-1]"));
     EXPECT_TRUE(BloquearComunicacao(DocumentSendingLock));
     Send(TSendLog::Documents);
-    EXPECT_EQ(States(docs), "0 0 -3 0");
+    EXPECT_EQ(States(docs), "0 0 -10 0");
 }
 
 TEST_F(ATSendingTest, AGuideKeepsItsCodeUntilItsCancellationIsKnown)
@@ -158,11 +278,11 @@ TEST_F(ATSendingTest, TheLastWordOnAGuideSaysWhatToDo)
 {
     const std::vector<int> guides{Guide(), Guide(), Guide(), Guide()};
     Change(guides[3], {{"CLIENTE_NOME", "Outro"}});
-    at.Set("next", {"refuse", "duplicate", "cut"});
+    at.Set("next", {"refuse -6", "duplicate", "cut"});
     EXPECT_NE(Send(TSendLog::Transports).errors, "");
-    EXPECT_EQ(States(guides), "-1 -3 1007 0");
+    EXPECT_EQ(States(guides), "-6 -3 1007 0");
     EXPECT_THAT(Errors(),
-                HasSubstr("GT 2601/000001 [-1] Parâmetro de entrada inválido. Não volta a ser enviado: anular"));
+                HasSubstr("GT 2601/000001 [-6] Parâmetro de entrada inválido. Não volta a ser enviado: anular"));
     EXPECT_THAT(Errors(), HasSubstr("consultar o código"));
     EXPECT_THAT(Errors(), HasSubstr("000004 [0] O código ficou guardado, mas o conteúdo do documento está diferente"));
     EXPECT_EQ(CheckDocSeal(guides[3]), SealState::Broken);
@@ -175,8 +295,8 @@ TEST_F(ATSendingTest, TheLastWordOnAGuideSaysWhatToDo)
 TEST_F(ATSendingTest, ARefusalAfterALostAnswerSendsToThePortalFirst)
 {
     const int guide = Guide();
-    at.Set("next", {"cut", "refuse 50", "refuse"});
-    for (const char *state : {"1007", "1007", "-1"}) {
+    at.Set("next", {"cut", "refuse 50", "refuse -1", "refuse -6"});
+    for (const char *state : {"1007", "1007", "1007", "-6"}) {
         Send(TSendLog::Transports);
         EXPECT_EQ(States({guide}), state);
     }
@@ -211,10 +331,10 @@ TEST_F(ATSendingTest, AGuideWhoseAnswerWasLostTakesItsCodeByHand)
 TEST_F(ATSendingTest, WhoCancelsAGuideWhoseAnswerWasLostIsSentToThePortal)
 {
     const std::vector<int> guides{Guide(), Guide()};
-    at.Set("next", {"refuse", "cut", "login"});
+    at.Set("next", {"refuse -6", "cut", "login"});
     Send(TSendLog::Transports);
     Send(TSendLog::Transports);
-    EXPECT_EQ(States(guides), "-1 1007");
+    EXPECT_EQ(States(guides), "-6 1007");
     for (const int guide : guides) {
         ask.Expect("Indique o motivo", "Engano");
         EXPECT_EQ(Outcome(CancelClientDoc(guide, TSentTransports::Cancelled, ask)), "ok");

@@ -5,7 +5,8 @@
 
 It listens on the loopback address with TLS, wants the client certificate, deciphers the login and judges every request
 by the service descriptions in MERCALO_OFFICIAL or ../shared/official. It prints what the program needs; --install puts
-that into a workstation's data folder. What it has registered is forgotten when it ends.
+that into a workstation's data folder. What it has registered is forgotten when it ends. Its numbers, texts and faults
+are those of the authority's manuals and of recorded answers.
 
 In FOLDER:
     next         one manner a line; each request takes the first
@@ -16,9 +17,10 @@ In FOLDER:
 
 Manners:
     ok           registers, or refuses what is invalid or known already
-    refuse CODE  answers with that code, -1 without one
+    refuse CODE  answers with that code, -1 without one; a text may follow it, here and below
     duplicate    says that it knows the document
-    login        refuses the login
+    login CODE   refuses the login with that number, 99 without one
+    fault CODE   turns the call down with that fault
     rubbish      a page that is no XML
     hollow       a success that lacks what it should say
     drop         closes the connection without registering
@@ -63,12 +65,34 @@ SERVICES = {
     'Transportes': ('/sgdtws/documentosTransporte', TRANSPORTS, TRANSPORTS, 'documentosTransporte.wsdl'),
     'Series': ('/SeriesWSService', SERIES, '', 'SeriesWSService.wsdl'),
 }
+AUTHENTICATION = 'http://autenticacao.portaldasfinancas.gov.pt/services/ValidateCredencialService/2012/11'
+# What the operations say of a request that is well formed. Guides and the other documents disagree about logins too.
+INVOICE = {'known': (-10, 'O documento já foi registado pelo emitente'),
+           'changed': (-3, 'Documento registado com valores diferentes'),
+           'cancelled': (-2, 'Anulação de documento registado'),
+           'values': (-7, 'Documento inválido por valores anómalos'),
+           'issuer': (-16, 'Utilizador não tem permissões para registar documentos com o NIF de emitente indicado')}
+WORK = INVOICE | {'known': (-22, INVOICE['known'][1]), 'values': (-20, INVOICE['values'][1])}
+PAYMENT = INVOICE | {'known': (-25, INVOICE['known'][1]), 'values': (-23, INVOICE['values'][1])}
+TRANSPORT = {'known': (-3, 'Já foi inserido um Documento de Transporte com o número fornecido'),
+             'cancelled': (-4, 'Já foi anulado o Documento de Transporte com o número fornecido'),
+             'code': (-8, 'O Código AT está preenchido mas não existe Documento de Transporte'),
+             'issuer': (-7, 'O NIF do Remetente não corresponde ao NIF do Header do pedido')}
+OPERATIONS = {'RegisterInvoiceRequest': INVOICE, 'RegisterWorkRequest': WORK, 'RegisterPaymentRequest': PAYMENT,
+              'envioDocumentoTransporteRequestElem': TRANSPORT}
+LATE, REPEATED = {TRANSPORTS: 11}, {TRANSPORTS: 13}
+TRIES = 3
+SUCCESS = 'Operação efetuada com sucesso'
 NUMBERS = ('InvoiceNo', 'DocumentNumber', 'PaymentRefNo', 'serie')
 STATES = ('InvoiceStatus', 'WorkStatus', 'PaymentStatus', 'MovementStatus')
 
 
 class Fault(Exception):
-    """The call itself is refused: a code and a text."""
+    """The service turns the call itself down: a code and a text."""
+
+
+class LoginRefused(Exception):
+    """The authentication service did, before the service saw the request: a number, a text and the tries left."""
 
 
 def text(element, *names):
@@ -78,6 +102,18 @@ def text(element, *names):
 def tags(prefix='', **values):
     return ''.join(f'<{prefix}{name}>{escape(str(value))}</{prefix}{name}>'
                    for name, value in values.items() if value != '')
+
+
+def fault_element(error):
+    if isinstance(error, LoginRefused):
+        number, message, tries = error.args
+        failed = tags(Code=number, Message=message, NumberOfTriesRemaining=tries)
+        return ('<S:Fault>' + tags(faultcode='Client.Authentication',
+                                   faultstring='Ocorreu um erro na autenticação dos contribuintes.')
+                + f'<detail><a:AuthenticationException xmlns:a="{AUTHENTICATION}"><AuthenticationFailed>{failed}'
+                '</AuthenticationFailed></a:AuthenticationException></detail></S:Fault>')
+    code, message = error.args
+    return f'<S:Fault>{tags(faultcode=code, faultstring=message)}</S:Fault>'
 
 
 def schema_of(description):
@@ -133,6 +169,8 @@ class Authority:
         self.session_keys = set()
         self.registered = {}
         self.cancelled = set()
+        self.series = []
+        self.tries = TRIES
 
     def read(self, name):
         return (self.folder / name).read_text().strip() if (self.folder / name).exists() else ''
@@ -144,7 +182,7 @@ class Authority:
         manner, _, value = (first or self.read('always') or 'ok').partition(' ')
         return manner, value
 
-    def check_login(self, envelope):
+    def check_login(self, envelope, space):
         try:
             token = envelope.find(f'{{{SOAP}}}Header/{{{SECURITY}}}Security/{{{SECURITY}}}UsernameToken')
             key = self.key.decrypt(base64.b64decode(text(token, 'Nonce')), PKCS1v15())
@@ -155,49 +193,88 @@ class Authority:
                 return (plain.update(padded) + plain.finalize()).decode()
             password, created = decipher('Password'), datetime.fromisoformat(decipher('Created'))
         except (AttributeError, ValueError):
-            raise Fault(8, 'Cifra da chave pública inválida.') from None
+            raise LoginRefused(16, 'Created: Chave de sessão inválida. Não foi possível decifrar o campo Created',
+                               -1) from None
         if key in self.session_keys:
-            raise Fault(12, 'Chave simétrica repetida.')
+            raise LoginRefused(REPEATED.get(space, 12), 'Chave simétrica repetida', -1)
         self.session_keys.add(key)
         if abs((datetime.now(timezone.utc) - created).total_seconds()) > 300:
-            raise Fault(10, 'Validade da credencial expirada.')
-        if (text(token, 'Username'), password) != (self.user, self.password):
-            raise Fault(99, 'Utilizador ou senha errados.')
+            raise LoginRefused(LATE.get(space, 10), 'Validade da credencial expirada', -1)
+        if self.tries == 0 or (text(token, 'Username'), password) != (self.user, self.password):
+            self.refuse_password()
+        self.tries = TRIES
 
-    def problem_of(self, request, space):
+    def refuse_password(self):
+        self.tries = max(0, self.tries - 1)
+        raise LoginRefused(99, 'Erro na validação da senha (Senha errada, acesso suspenso, etc.)', self.tries)
+
+    def check_form(self, element, space):
         if space in self.schemas:
-            for error in self.schemas[space].iter_errors(request):
-                return f'{error.path}: {error.reason}'
-        if text(request, 'TaxRegistrationNumber') not in ('', self.user.split('/')[0]):
-            return 'O NIF do emitente não é o do utilizador.'
-        return totals_problem(request)
+            for error in self.schemas[space].iter_errors(element):
+                raise Fault(33, f'Pedido SOAP inválido. {error.path}: {error.reason}'[:250])
 
-    def register(self, request, space):
+    def register(self, request, space, answers):
         """Answers code, message, and the code that the document has."""
-        if problem := self.problem_of(request, space):
-            return -1, problem[:256], ''
-        number = text(request, *NUMBERS) + text(request, 'tipoDoc')
-        known = self.registered.get(number, '')
-        if space == TRANSPORTS and text(request, 'MovementStatus') == 'A' and number not in self.cancelled:
+        if text(request, 'TaxRegistrationNumber') != self.user.split('/')[0]:
+            return *answers['issuer'], ''
+        if problem := totals_problem(request):
+            return answers['values'][0], f"{answers['values'][1]}: {problem}"[:256], ''
+        number, cancels = text(request, *NUMBERS), text(request, *STATES) == 'A'
+        known, content = self.registered.get(number, ('', ''))
+        if space == TRANSPORTS and number in self.cancelled:
+            return *answers['cancelled'], ''
+        if space == TRANSPORTS and cancels:
             if not known or text(request, 'ATDocCodeID') != known:
-                return -1, 'Não há documento de transporte com esse código.', ''
+                return *answers['code'], ''
             self.cancelled.add(number)
-            return 0, 'OK', ''
+            return 0, 'Documento registado com sucesso', ''
+        if known and space == TRANSPORTS:
+            return *answers['known'], known
         if known:
-            return -3, 'Documento duplicado.', known
-        self.registered[number] = str(next(self.codes))
-        return 0, 'OK', self.registered[number]
+            same = content == ElementTree.tostring(request)
+            return *answers['known' if same or answers is not INVOICE else 'cancelled' if cancels else 'changed'], ''
+        self.registered[number] = str(next(self.codes)), ElementTree.tostring(request)
+        return 0, 'Documento registado com sucesso' if space == TRANSPORTS else SUCCESS, self.registered[number][0]
+
+    def register_series(self, request):
+        """Answers code, message and the series concerned."""
+        if request.tag.endswith('consultarSeries'):
+            found = [series for series in self.series
+                     if all(text(request, name) in ('', value) for name, value in series.items())]
+            return 2002, 'Consulta efetuada com sucesso.', found
+        series = {element.tag: element.text for element in request}
+        name = [series[key] for key in ('serie', 'classeDoc', 'tipoDoc')]
+        if any([known[key] for key in ('serie', 'classeDoc', 'tipoDoc')] == name for known in self.series):
+            return 4001, ('Não foi possível registar a Série. A Série ' + series['serie']
+                          + ' indicada para o tipo de documento ' + series['tipoDoc'] + ' já foi registada.'), []
+        today = datetime.now()
+        if series['dataInicioPrevUtiliz'] < today.date().isoformat():
+            return 4049, ('O valor indicado no início previsto de utilização deve ser superior ou igual à data atual do'
+                          ' sistema.'), []
+        series['codValidacaoSerie'] = 'JF' + str(next(self.codes))[-6:].translate(str.maketrans('01', 'XY'))
+        series |= {'dataRegisto': today.date().isoformat(), 'estado': 'A',
+                   'dataEstado': today.isoformat(timespec='seconds'), 'nifComunicou': self.user.split('/')[0]}
+        self.series.append(series)
+        return 2001, ('Série registada com sucesso. O estado ficou ativo e foi atribuído o seguinte código de validação: '
+                      + series['codValidacaoSerie']), [series]
 
     def decide(self, request, space, manner, value):
+        answers = OPERATIONS.get(request.tag.partition('}')[2])
+        code, _, message = value.partition(' ')
         if manner == 'login':
-            raise Fault(99, 'Acesso suspenso.')
+            if code in ('', '99'):
+                self.refuse_password()
+            raise LoginRefused(code, message or 'Acesso recusado', -1)
+        if manner == 'fault':
+            raise Fault(code, message or 'Erro')
         if manner == 'refuse':
-            return int(value or -1), 'Parâmetro de entrada inválido.', ''
+            return int(code or -1), message or 'Parâmetro de entrada inválido', ''
         if manner == 'duplicate':
-            return -3, 'Documento duplicado.', ''
+            return *answers['known'], ''
         if manner in ('rubbish', 'hollow', 'drop'):
             return '', '', ''
-        return self.register(request, space)
+        self.check_form(request, space)
+        return self.register(request, space, answers) if answers else self.register_series(request)
 
     def serve(self, connection, path, action, posted):
         """Answers the manner, its value, the HTTP status and the element for the SOAP body."""
@@ -209,12 +286,15 @@ class Authority:
             space = request.tag[1:].partition('}')[0]
             if (path, space, action) not in [(p, s, f'"{a}"') for p, s, a, _ in SERVICES.values()]:
                 raise Fault(33, 'Pedido SOAP inválido.')
-            self.check_login(envelope)
+            self.check_login(envelope, space)
             code, message, given = self.decide(request, space, manner, value)
             status, element = 200, answer_element(request, space, code, message, given)
-        except (Fault, ElementTree.ParseError) as error:
-            code, message = error.args if isinstance(error, Fault) else (33, 'Pedido SOAP inválido.')
-            status, element = 500, f'<S:Fault>{tags(faultcode=code, faultstring=message)}</S:Fault>'
+            if code != '' and space in self.schemas:
+                self.schemas[space].validate(ElementTree.fromstring(element))
+        except ElementTree.ParseError:
+            (code, message), status, element = (33, ''), 500, fault_element(Fault(33, 'Pedido SOAP inválido'))
+        except (Fault, LoginRefused) as error:
+            (code, message), status, element = error.args[:2], 500, fault_element(error)
         body = posted.partition(b'<S:Body>')[2].rpartition(b'</S:Body>')[0]
         (self.folder / f'requests/{next(self.requests):05}.xml').write_bytes(body)
         with open(self.folder / 'journal.tsv', 'a') as journal:
@@ -233,11 +313,14 @@ def answer_element(request, space, code, message, given):
         inner = (f'<ResponseStatus>{tags(ReturnCode=code or 0, ReturnMessage=message)}</ResponseStatus>'
                  + tags(DocumentNumber=text(request, 'DocumentNumber'), ATDocCodeID=given))
     else:
-        name = 'registarSerieResponse'
-        validation = 'JF' + given[-6:].translate(str.maketrans('01', 'XY'))
-        series = f'<infoSerie>{tags(codValidacaoSerie=validation)}</infoSerie>' if code == 0 else ''
-        result = tags(codResultOper=2001 if code == 0 else 4001, msgResultOper=message)
-        inner = f'<registarSerieResp>{series}<infoResultOper>{result}</infoResultOper></registarSerieResp>'
+        operation = request.tag.partition('}')[2]
+        name = operation + 'Response'
+        order = ('serie', 'tipoSerie', 'classeDoc', 'tipoDoc', 'numInicialSeq', 'dataInicioPrevUtiliz',
+                 'meioProcessamento', 'numCertSWFatur', 'codValidacaoSerie', 'dataRegisto', 'estado', 'dataEstado',
+                 'nifComunicou')
+        series = ''.join(f'<infoSerie>{tags(**{key: one[key] for key in order})}</infoSerie>' for one in given)
+        result = tags(codResultOper=code, msgResultOper=message[:250])
+        inner = f'<{operation}Resp>{series}<infoResultOper>{result}</infoResultOper></{operation}Resp>'
     return f'<a:{name} xmlns:a="{space}">{inner}</a:{name}>'
 
 

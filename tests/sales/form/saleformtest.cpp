@@ -417,6 +417,22 @@ TEST_F(SaleForm, NobodyTypesADocumentThatCannotBeIssued)
     EXPECT_EQ(WriteNewSale(ClientType::Invoice, nullptr), 0);
 }
 
+TEST_F(SaleForm, InJanuaryTheSeriesThatHasItsCodeComesFirst)
+{
+    Register(spareSeries, ClientType::Invoice);
+    TSale last = Draft(ClientType::Invoice, bakery, {{bread}});
+    last.series.chosenId = spareSeries;
+    Issue(last);
+    SetServerClock([] { return QDateTime({2027, 1, 4}, {9, 0}); });
+    EXPECT_EQ(NewSale({ClientType::Invoice}, ask).series.chosenId, spareSeries);
+    answers.Expect("Série (02), Ano (2027)");
+    EXPECT_EQ(WriteNewSale(ClientType::Invoice, nullptr), 0);
+
+    const int newSeries = AddSeries("03", SeriesKind::Normal);
+    Register(newSeries, ClientType::Invoice, 2027);
+    EXPECT_EQ(NewSale({ClientType::Invoice}, ask).series.chosenId, newSeries);
+}
+
 TEST_F(SaleForm, RecyclingTaxesFollowTheirArticleThroughTheGrid)
 {
     const int tax = InsertRow("TAXAS_RECICL",

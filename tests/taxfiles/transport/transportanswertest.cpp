@@ -76,7 +76,7 @@ TEST_F(TransportAnswerTest, StoresTheCodesAndReportsTheRest)
         EXPECT_TRUE(logged.contains(expected)) << expected;
 
     answers.Expect("Códigos de documentos de transporte",
-                   Sees({{"CODIGO_AT", {"", "", "111", "222"}}, {"TIPOENV", QStringList(4, "Export.")}}));
+                   Sees({{"CODIGO_AT", {"", "(aguarda AT)", "111", "222"}}, {"TIPOENV", QStringList(4, "Export.")}}));
     ShowTransportDocs(true, nullptr);
     answers.Expect("Log de exportação", OpensDetail("LEV_DOCS_REGIST", 3));
     answers.Expect("Detalhe da exportação", Sees({{"ESTENV", {"", "Reg.", "Reg.", "Reg."}}}));
@@ -85,11 +85,11 @@ TEST_F(TransportAnswerTest, StoresTheCodesAndReportsTheRest)
 
 TEST_F(TransportAnswerTest, TheListSaysWhyAGuideHasNoCode)
 {
-    const std::vector<int> guides = ExportedGuides(4);
-    for (const auto &[guide, state] : {std::pair(guides[0], -1), {guides[1], -3}, {guides[2], 1007}})
+    const std::vector<int> guides = ExportedGuides(5);
+    for (const auto &[guide, state] : {std::pair(guides[0], -6), {guides[1], -3}, {guides[2], 1007}, {guides[3], -10}})
         UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", guide}}, {{"EST_ENV_DIR", state}});
     answers.Expect("Códigos de documentos de transporte",
-                   Sees({{"CODIGO_AT", {"", "(recusado)", "(reenviar)", "(ver na AT)"}}}));
+                   Sees({{"CODIGO_AT", {"(aguarda AT)", "(recusado)", "(reenviar)", "(reenviar)", "(ver na AT)"}}}));
     ShowTransportDocs(true, nullptr);
 }
 
