@@ -63,9 +63,10 @@ void TParamDocDlg::BuildLayout()
 {
     const LayoutItem types = Group{"Tipos de documento", TypesPicture()};
     const LayoutItem options = Column{
-        Group{"Neste posto", "Impressora de talões", Impressoras, "Tipo de impressora", TipoImpressoraT,
-              "Impressões Especiais", ModeloFactura},
-        Group{"Recibo", chkRefRecibo, chkMPagRecibo},
+        Group{"Neste posto", "Impressora de talões", Impressoras,
+              "Uma escolhida pelo nome dá aos documentos\ne recibos o botão \"Talão\".", "Tipo de impressora",
+              TipoImpressoraT, "Impressões Especiais", ModeloFactura},
+        Group{"Recibo", chkRefRecibo, chkMPagRecibo, "O modelo do recibo decide se são impressos."},
     };
     const LayoutItem buttons = Row{Stretch, FSel, FCancelar};
     if (m_mode == Mode::Full)
@@ -84,7 +85,6 @@ void TParamDocDlg::ShowSettings()
     Impressoras->addItem("<Pré-Definida>", QString());
     for (const QString &printer : printers)
         Impressoras->addItem(printer, printer);
-    Impressoras->setToolTip("Uma impressora escolhida pelo nome dá aos documentos e recibos o botão \"Talão\".");
     Impressoras->setCurrentIndex(std::max(0, Impressoras->findData(settings.ticketPrinter)));
 
     TipoImpressoraT->addItems({"Generica / Texto", "Epson TM-U2XX", "Epson TM-88II/III", "Samsung SRP 350",
@@ -103,8 +103,6 @@ void TParamDocDlg::ShowSettings()
         chkRefRecibo->setChecked(company->Flag("VREF_RECIBO"));
         chkMPagRecibo->setChecked(company->Flag("MPAG_RECIBO"));
     }
-    for (QCheckBox *option : {chkRefRecibo, chkMPagRecibo})
-        option->setToolTip("O modelo do recibo decide se isto é impresso: veja o Configurador de modelos.");
 }
 
 void TParamDocDlg::Save()
