@@ -4,6 +4,7 @@
 #include "frame/company/numbering.h"
 #include "frame/data/rows.h"
 #include "frame/forms/lockwait.h"
+#include "frame/start/hungsessions.h"
 #include "frame/start/session.h"
 
 #include <map>
@@ -130,6 +131,7 @@ static bool BeginLocked(std::optional<TTransaction> &transaction, const TPosting
             if (error.GetKind() != EDatabaseError::LockConflict)
                 throw;
             transaction.reset();
+            EndHungSessions();
             if (!wait.GoesOn(awaited, TDatabase::Main().TransactionOwner(error.Blocker())))
                 return false;
         }

@@ -211,8 +211,3 @@ void DeleteUnfinishedUser()
     if (!code.isNull())
         DeleteUser(code.toInt());
 }
-
-void DisconnectUser(int code)
-{
-    ExecSQL("UPDATE USERS SET UTILIZACAO = 'N' WHERE CODIGO_UTILIZADOR = :CODE", {{"CODE", code}});
-}

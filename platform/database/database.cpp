@@ -233,7 +233,7 @@ static void ForbidSweeping(const TDatabaseLogin &login, Firebird::IAttachment *a
     }
 }
 
-static Firebird::IAttachment *Attach(const TDatabaseLogin &login, bool ofBusiness)
+static Firebird::IAttachment *Attach(const TDatabaseLogin &login, bool ofBusiness, int &socket)
 {
     const bool remote = TDatabase::IsRemotePath(login.database);
     remote ? RequireServer(login.database) : RequireFile(login.database);
@@ -247,8 +247,7 @@ static Firebird::IAttachment *Attach(const TDatabaseLogin &login, bool ofBusines
         &status, login.database.toUtf8().constData(), block.Length(), block.Data());
     status.Check();
     ForbidSweeping(login, attachment);
-    if (remote)
-        EndSilentConnections(login.database);
+    socket = remote ? EndSilentConnections(login.database) : -1;
     return attachment;
 }
 
@@ -279,7 +278,7 @@ void TDatabase::Connect(const TDatabaseLogin &login)
 {
     const TDamageIn data(this == &Main() ? TDamageIn::Business : DataOf(login));
     Disconnect();
-    d->attachment = Attach(login, this == &Main());
+    d->attachment = Attach(login, this == &Main(), d->socket);
     d->losses = LostConnections();
     m_login = login;
 }
@@ -290,6 +289,7 @@ void TDatabase::RequireConnection()
         throw EDatabaseError(EDatabaseError::InUse, "A base de dados está a ser lida por outra operação.");
     if (!d->attachment && !d->gaveUp)
         throw EDatabaseError(EDatabaseError::ConnectionLost, "Sem ligação à base de dados.");
+    UseConnection(d->socket);
     if (d->attachment && d->losses == LostConnections())
         return;
     if (!Alive())
@@ -319,8 +319,9 @@ void TDatabase::Reconnect()
     QElapsedTimer waited;
     waited.start();
     Firebird::IAttachment *attachment = nullptr;
+    int socket = -1;
     try {
-        attachment = Attach(m_login, this == &Main());
+        attachment = Attach(m_login, this == &Main(), socket);
     } catch (const EDatabaseError &) {
         // A server that is out of reach keeps the user waiting at each try. What else the same action reads fails at
         // once; the next action tries again.
@@ -333,6 +334,8 @@ void TDatabase::Reconnect()
         Detach(d->attachment);
     }
     d->attachment = attachment;
+    d->socket = socket;
+    UseConnection(socket);
     d->gaveUp = false;
     d->losses = LostConnections();
     // A connection that is lost again meanwhile is the next statement's affair.

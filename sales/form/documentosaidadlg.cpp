@@ -8,6 +8,7 @@
 #include "frame/links.h"
 #include "frame/login/authorisation.h"
 #include "platform/forms/keys.h"
+#include "platform/forms/valueedit.h"
 #include "sales/form/storedsaleprint.h"
 #include "sales/form/pendingbillspanel.h"
 #include "sales/form/saleheading.h"
@@ -353,6 +354,17 @@ void TDocumentoSaidaDlg::ShowIssueRefusal(const TRefusal &refusal)
         entry->Resume();
         party->btnEntidade->click();
     }
+}
+
+QString TDocumentoSaidaDlg::KeepWork()
+{
+    if (m_stored || !m_sale.IsNew())
+        return {};
+    if (auto *edit = qobject_cast<TValueEdit *>(focusWidget()))
+        edit->Commit();
+    const QString place = ParkForNextLogin(entry->SaleAsTyped());
+    m_stored = !place.isEmpty();
+    return place;
 }
 
 bool TDocumentoSaidaDlg::OnCloseQuery()
