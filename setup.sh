@@ -43,6 +43,7 @@ setting() {
 keep() { cat >"$1.new" && sync "$1.new" && mv "$1.new" "$1" && sync "$(dirname "$1")"; }
 
 # use_server DATABASE PASSWORD: from now on this workstation opens that database. The settings are the account's alone.
+# The program enciphers the password at its next start.
 use_server() (
     umask 077
     mkdir -p "$data"

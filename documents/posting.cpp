@@ -4,6 +4,7 @@
 #include "frame/company/numbering.h"
 #include "frame/data/rows.h"
 #include "frame/forms/lockwait.h"
+#include "frame/start/hungsessions.h"
 #include "frame/start/session.h"
 
 #include <map>
@@ -130,10 +131,21 @@ static bool BeginLocked(std::optional<TTransaction> &transaction, const TPosting
             if (error.GetKind() != EDatabaseError::LockConflict)
                 throw;
             transaction.reset();
+            EndHungSessions();
             if (!wait.GoesOn(awaited, TDatabase::Main().TransactionOwner(error.Blocker())))
                 return false;
         }
     }
+}
+
+// What the first try leaves to the work, which waits for nobody then: a conflict starts again with all locks.
+static TPostingLocks AtFirst(TPostingLocks locks)
+{
+    if (locks.writesClients)
+        locks.clients.clear();
+    if (locks.writesArticles)
+        locks.articles.clear();
+    return locks;
 }
 
 TVerdict RunPosting(const TPostingLocks &wanted, const std::function<TVerdict(const QDateTime &)> &work)
@@ -149,13 +161,17 @@ TVerdict RunPosting(const TPostingLocks &wanted, const std::function<TVerdict(co
             locks.suppliers.insert(record.key);
     }
     for (int failures = 0;; ++failures) {
+        const TPostingLocks taken = failures == 0 ? AtFirst(locks) : locks;
         std::optional<TTransaction> transaction;
-        if (!BeginLocked(transaction, locks))
+        if (!BeginLocked(transaction, taken))
             return TRefusal{};
         try {
-            TVerdict refusal = CheckNamed(locks);
+            TVerdict refusal = CheckNamed(taken);
             if (!refusal)
                 refusal = work(ServerNow());
+            // Somebody may have deleted one before the work wrote it.
+            if (!refusal && (taken.clients != locks.clients || taken.articles != locks.articles))
+                refusal = CheckNamed(taken);
             if (!refusal)
                 transaction->Commit();
             return refusal;

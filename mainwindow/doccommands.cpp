@@ -23,6 +23,10 @@ static std::function<void()> CommandIf(bool offered, void (*command)(TDocPage &)
 
 static void PaySelectedDoc(TDocPage &page)
 {
+    if (!HasOtherRight(SupplierPaymentsRight)) {
+        TWindowAsk(page.window()).Tell("Utilizador sem permissão para pagamentos.");
+        return;
+    }
     if (PaySupplierDocs({page.SelectedDoc().code}, page.window()))
         page.Refresh();
 }
@@ -68,9 +72,22 @@ static TDocPage::TCommands PurchaseCommands(TSupplierType type, TDocPage &page)
 
 TDocPage::TCommands DocCommands(const TDocKind &kind, TDocPage &page)
 {
-    if (kind.KeptWithClients())
-        return SaleCommands(TClientType(kind.docType), page);
-    return PurchaseCommands(TSupplierType(kind.docType), page);
+    using Commands = TDocPage::TCommands;
+    Commands commands = kind.KeptWithClients() ? SaleCommands(TClientType(kind.docType), page)
+                                               : PurchaseCommands(TSupplierType(kind.docType), page);
+    // The list may stand open since before the right was taken away.
+    for (auto one : {&Commands::create, &Commands::edit, &Commands::view, &Commands::cancel, &Commands::print,
+                     &Commands::receive, &Commands::pay}) {
+        if (commands.*one) {
+            commands.*one = [&page, right = kind.right, command = commands.*one] {
+                if (HasOtherRight(right))
+                    command();
+                else
+                    TWindowAsk(page.window()).Tell("Sem acesso a estes documentos.");
+            };
+        }
+    }
+    return commands;
 }
 
 void OfferDocCommands(QMenu &popup, const TDocPage &page)

@@ -108,7 +108,9 @@ static TCondition TextCondition(const QString &text, const TDocKind &kind)
     if (hasDigits && !shortNumber.match(text).hasMatch())
         any.Or(typed("VALOR_TOTAL1", text.contains(cents) ? text : text + ',', TTypedValue::Begins));
     any.Or(typed("DATA_EMISSAO", text, TTypedValue::Contains));
-    any.Or(typed("DATA_VENCIMENTO", text, TTypedValue::Contains));
+    // Whoever names a month wants what was issued in it, and its total.
+    if (!ReadMonth(text))
+        any.Or(typed("DATA_VENCIMENTO", text, TTypedValue::Contains));
     return hasDigits ? any : any.Or(InStateNamed(column("DESCRICAO").column, text));
 }
 

@@ -512,15 +512,17 @@ void TDocPage::resizeEvent(QResizeEvent *event)
     FitColumns();
 }
 
-// Letters and digits typed in the list go to the search; Esc leads back.
+// Letters and digits typed in the list go to the search; Down and Esc lead back.
 bool TDocPage::eventFilter(QObject *object, QEvent *event)
 {
     if (event->type() == QEvent::KeyPress) {
         auto *key = static_cast<QKeyEvent *>(event);
         if (object == Procura) {
-            if (key->key() != Qt::Key_Escape)
+            const bool leave = key->key() == Qt::Key_Escape;
+            if (leave)
+                Procura->clear();
+            else if (key->key() != Qt::Key_Down)
                 return false;
-            Procura->clear();
             DBGridDocs->setFocus();
             return true;
         }

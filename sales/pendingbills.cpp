@@ -2,7 +2,9 @@
 
 #include "documents/columns.h"
 #include "documents/posting.h"
+#include "documents/print/printtexts.h"
 #include "frame/company/company.h"
+#include "frame/company/numbering.h"
 #include "frame/start/session.h"
 #include "sales/salelines.h"
 
@@ -307,4 +309,29 @@ TVerdict SwapPendingBill(TSale &sale, const TBillSlot &slot, TAsk &ask)
     }
     sale = std::move(next);
     return {};
+}
+
+QString ParkForNextLogin(TSale sale)
+{
+    if (sale.unconfirmed && !sale.IsTemplate() && WasCommitted(*sale.unconfirmed))
+        return "O documento que estava a ser emitido ficou guardado, com o nº "
+               + FormatDocNumber(sale.unconfirmed->issue.number) + '.';
+    sale.unconfirmed.reset();
+    if (!OffersPendingBills(sale) || !IsWorthParking(sale))
+        return {};
+    const TBillSlots places = ReadBillSlots(sale.Type());
+    // By now the user's next session may see the stored copy in its slot.
+    const auto free = std::ranges::find_if(
+        places, [&sale](const TBillSlot &slot) { return slot.bill == 0 || slot.bill == sale.resumedBill; });
+    const TVerdict taken = RunPosting({.pendingBills = {sale.resumedBill}}, [&](const QDateTime &) -> TVerdict {
+        if (const TVerdict refusal = EndResumedBill(sale))
+            return refusal;
+        SavePendingBill(sale, free == places.end() ? TableAt(1) : free->table);
+        return {};
+    });
+    // Its first sentence says who has the bill now; the rest is for somebody who stays.
+    if (taken)
+        return taken->text.section('\r', 0, 0);
+    return "O documento que estava a ser escrito está em \"Pendentes\", num documento novo do tipo \""
+           + DocTypeName(sale.Type()) + '"' + (free == places.end() ? ", assim que lá houver um lugar livre." : ".");
 }

@@ -30,6 +30,10 @@ bool IsWorthParking(const TSale &sale);
 // becomes that bill, or a new one. Nothing changes when the slot is no longer as it was read.
 TVerdict SwapPendingBill(TSale &sale, const TBillSlot &slot, TAsk &ask);
 
+// The user's session ends, and nobody chooses a slot: the sale gets a free one, or the next that becomes free. Answers
+// what the user has to know to find it; empty for a sale that does not wait.
+QString ParkForNextLogin(TSale sale);
+
 // For the posting that stores the sale, which has locked its resumed bill. Refuses when a later session has taken it.
 TVerdict EndResumedBill(const TSale &sale);
 // The user has cancelled the sale.

@@ -26,11 +26,13 @@ password=$(sed -n 's/.*password: //p' <<<"$said")
 [ "$(at first ./share)" = "$said" ] || fail "a second run says something else"
 
 for wrong in masterkey quillbark; do
-    at second ./run --server "$database" CCS <<<"$wrong" 2>/dev/null && fail "the server takes the password $wrong"
+    told=$(at second ./run --server "$database" CCS <<<"$wrong" 2>&1) && fail "the server takes the password $wrong"
+    [ "$(grep -c . <<<"$told")" = 1 ] || fail "a wrong password is told with more than a sentence: $told"
 done
 backs_up first
 backs_up second --server "$database" <<<"$password"
 backs_up third --server "$database" <<<"$password"
+! grep -F "$password" "$home"/*/settings.ini || fail "the server's password stands in clear in a till's settings"
 
 # Whoever knows the password has the server write a backup, whose rows may be commands, over a login script.
 script=$home/first/.profile

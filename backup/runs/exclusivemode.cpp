@@ -118,6 +118,7 @@ void TExclusiveMode::PutInPlace(const TDatabaseLogin &scratch, const std::option
         data.Connect(scratch);
         data.Execute("UPDATE ZOR SET ID = 1, LASTBACKUP = :TODAY", {{"TODAY", ServerNow().date()}});
         data.Execute("UPDATE USERS SET UTILIZACAO = 'N' WHERE UTILIZACAO <> 'N'");
+        ForgetFreedSessions(data);
     }
     TDatabase::SetForcedWrites(scratch, true);
     Disconnected([&] {

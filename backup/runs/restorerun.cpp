@@ -5,6 +5,7 @@
 #include "backup/runs/copychecks.h"
 #include "backup/runs/exclusivemode.h"
 #include "backup/runs/scratchdatabase.h"
+#include "backup/runs/waitingbills.h"
 #include "backup/upgrade/catalog.h"
 #include "backup/upgrade/updatecopy.h"
 #include "certification/keys.h"
@@ -322,6 +323,20 @@ private:
         });
     }
 
+    // No restore fails for their sake.
+    void KeepWaitingBills(const TDatabaseLogin &data) const
+    {
+        if (m_unusable || HasNoDocuments())
+            return;
+        try {
+            TDatabase restored;
+            restored.Connect(data);
+            TakeWaitingBillsAlong(restored);
+        } catch (const EDatabaseError &error) {
+            qWarning("The pending bills are those of the backup: %s", qPrintable(error.Detail()));
+        }
+    }
+
     TRestoreResult Replace(const TDatabaseLogin &data, const QString &reason)
     {
         RecordDocuments();
@@ -335,6 +350,7 @@ private:
         if (!m_run.Step("A substituir os dados...", 92, 93)(0))
             Cancel();
         EnterLoss(data, m_result.loss, ServerNow());
+        KeepWaitingBills(data);
         if (m_unusable)
             m_result.keptDatabase = SetAside(*m_unusable, m_run.ask);
         m_hold.Disconnect();

@@ -69,6 +69,11 @@ void TGrlDataDe_AExDlg::OnShow()
 
 void TGrlDataDe_AExDlg::dtChange()
 {
+    // What was begun there and given up for another option is no date to insist on.
+    for (TDateEdit *date : {dtDe, dtA}) {
+        if (!rbDeA->isChecked() && !date->Refusal().isEmpty())
+            date->SetDate(date->Date());
+    }
     if (rbDeA->isChecked())
         m_period = {dtDe->Date(), dtA->Date()};
     else if (rbMesAno->isChecked())

@@ -67,6 +67,7 @@ TGrlEditMemo::TGrlEditMemo(const QString &title, const QString &text, const TMem
     SetModalResult(btGuardar, mrOk);
     SetModalResult(btFech, mrCancel);
     SetCancelButton(btFech);
+    SetAsksBeforeDiscarding(options.editable);
     connect(chkWordWrap, &QCheckBox::toggled, this,
             [this](bool wrap) { eMemo->setLineWrapMode(wrap ? QTextEdit::WidgetWidth : QTextEdit::NoWrap); });
     connect(btLimpar, &QPushButton::clicked, this, [this] {

@@ -45,7 +45,7 @@ bool AuthoriseOperation(bool checkOnly, const QString &operation)
     if (checkOnly)
         return false;
     const TVisit visit;
-    if (!ExecLogin(true) || !IsSupervisor(CurrentUserCode()))
+    if (!ExecLogin(true, operation) || !IsSupervisor(CurrentUserCode()))
         return false;
     // The entry names the supervisor, and the company in which the operation was done.
     SetCurrentCompanyId(visit.company);

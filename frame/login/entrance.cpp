@@ -58,12 +58,13 @@ Entrance EnterAs(const TLoginUser &user, bool approves, QWidget *owner)
     return Entrance::Entered;
 }
 
-bool ExecLogin(bool approves)
+bool ExecLogin(bool approves, const QString &operation)
 {
     DeleteUnfinishedUser();
     // The main window keeps it by its menu item "Controlo de entrada rápido".
     if (GetAppProp("CFG_FLAG_ACCESS", AppPropOwner::Everybody).prop1 == "1")
-        return ExecPassWQLogin(approves);
+        return ExecPassWQLogin(approves, false, operation);
     TPasswordDlg dialog(approves);
+    dialog.ShowOperation(operation);
     return dialog.Exec();
 }

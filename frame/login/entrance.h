@@ -15,4 +15,5 @@ enum class Entrance {
 Entrance EnterAs(const TLoginUser &user, bool approves, QWidget *owner);
 
 // Asks who works, in the way that the business has chosen. True when the user has entered and is the current one.
-bool ExecLogin(bool approves = false);
+// A supervisor who approves an operation reads which.
+bool ExecLogin(bool approves = false, const QString &operation = {});

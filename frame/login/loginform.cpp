@@ -10,7 +10,17 @@
 
 constexpr int MaxAttempts = 3;
 
-TLoginForm::TLoginForm(bool approves, QWidget *owner) : TGrlForm(owner), m_approves(approves) {}
+TLoginForm::TLoginForm(bool approves, QWidget *owner) : TGrlForm(owner), m_approves(approves)
+{
+    lbOperacao->setWordWrap(true);
+    lbOperacao->hide();
+}
+
+void TLoginForm::ShowOperation(const QString &operation)
+{
+    lbOperacao->setText("Autorização para: " + operation);
+    lbOperacao->setVisible(!operation.isEmpty());
+}
 
 bool TLoginForm::Exec()
 {

@@ -2,6 +2,8 @@
 
 #include "frame/forms/grlform.h"
 
+#include <QLabel>
+
 // What the login dialogs share: the third refusal ends them, a user who was accepted enters.
 class TLoginForm : public TGrlForm
 {
@@ -10,6 +12,10 @@ class TLoginForm : public TGrlForm
 public:
     // True when a user has entered. The lone built-in user without a password enters without a question.
     bool Exec();
+    // What the supervisor's login permits.
+    void ShowOperation(const QString &operation);
+
+    QLabel *lbOperacao = Make<QLabel>("lbOperacao");
 
 protected:
     // A supervisor who approves an operation enters beside the session that is open.

@@ -46,6 +46,7 @@ void TPasswordDlg::BuildLayout()
     SetLayout(Column{
         Row{imgLog, Space(4), Column{lbName, Label9}, Stretch, lbSuperVis},
         Space(26),
+        lbOperacao,
         "Utilizador",
         Edit1,
         Space(2),

@@ -41,7 +41,7 @@ TPassWQDlg::TPassWQDlg(bool approves, bool noExit, QWidget *owner) : TLoginForm(
 void TPassWQDlg::BuildLayout()
 {
     SetLayout(Column{
-        Row{Column{lbAppCaption, lbAppVer}, Stretch, lbSuperVis},
+        Row{Column{lbAppCaption, lbAppVer}, Stretch, Column{Row{Stretch, lbSuperVis}, lbOperacao}},
         Fill(sbUsers),
         Row{Stretch, imgExit},
     });
@@ -56,6 +56,7 @@ void TPassWQDlg::BuildLayout()
     sbUsers->setFrameShape(QFrame::NoFrame);
     sbUsers->setWidgetResizable(true);
     sbUsers->setFocusPolicy(Qt::NoFocus);
+    sbUsers->installEventFilter(this);
     sbUsers->setStyleSheet(
         "#sbUsers, #tiles { background: transparent; }"
         "#tile { background: palette(base); border: 1px solid palette(midlight); border-radius: 12px; }"
@@ -103,6 +104,7 @@ QFrame *TPassWQDlg::BuildTile(const TLoginTile &tile, int index)
 
 void TPassWQDlg::OnShow()
 {
+    ShowSelected();
     if (m_tiles.size() == 1 && m_tiles.front().user.hasPassword)
         Pick(0);
 }
@@ -116,6 +118,8 @@ void TPassWQDlg::Select(int index)
 {
     if (m_frames.empty())
         return;
+    // First: a line that is hidden with the focus hands it on as Tab does.
+    setFocus();
     ePassW->hide();
     ePassW->clear();
     lbRecover->hide();
@@ -125,7 +129,17 @@ void TPassWQDlg::Select(int index)
         frame->style()->unpolish(frame);
         frame->style()->polish(frame);
     }
-    setFocus();
+    ShowSelected();
+}
+
+// The password may just have come into the tile, or gone from another.
+void TPassWQDlg::ShowSelected()
+{
+    if (m_frames.empty())
+        return;
+    QWidget *tiles = sbUsers->widget();
+    tiles->layout()->activate();
+    QCoreApplication::sendPostedEvents(tiles, QEvent::LayoutRequest);
     sbUsers->ensureWidgetVisible(m_frames[size_t(m_selected)]);
 }
 
@@ -143,14 +157,28 @@ void TPassWQDlg::Pick(int index)
     ePassW->show();
     lbRecover->setVisible(tile.recoverable);
     ePassW->setFocus();
-    QCoreApplication::sendPostedEvents(sbUsers->widget(), QEvent::LayoutRequest);
-    sbUsers->ensureWidgetVisible(m_frames[size_t(m_selected)]);
+    ShowSelected();
+}
+
+// Tab goes from the tile to its password, not past it to the way out.
+bool TPassWQDlg::focusNextPrevChild(bool next)
+{
+    const bool asks = m_selected >= 0 && m_tiles[size_t(m_selected)].user.hasPassword;
+    if (!next || !asks || ePassW->isVisible())
+        return TLoginForm::focusNextPrevChild(next);
+    Pick(m_selected);
+    return true;
 }
 
 bool TPassWQDlg::eventFilter(QObject *object, QEvent *event)
 {
     if (event->type() == QEvent::MouseButtonRelease && object->property("index").isValid())
         Pick(object->property("index").toInt());
+    // The arrows that a password does not take would only scroll.
+    if (event->type() == QEvent::KeyPress && object == sbUsers) {
+        keyPressEvent(static_cast<QKeyEvent *>(event));
+        return true;
+    }
     return TLoginForm::eventFilter(object, event);
 }
 
@@ -183,8 +211,9 @@ void TPassWQDlg::PasswordWrong()
     ePassW->clear();
 }
 
-bool ExecPassWQLogin(bool approves, bool noExit)
+bool ExecPassWQLogin(bool approves, bool noExit, const QString &operation)
 {
     TPassWQDlg dialog(approves, noExit);
+    dialog.ShowOperation(operation);
     return dialog.Exec();
 }

@@ -31,6 +31,7 @@ protected:
     bool OnCloseQuery() override;
     bool eventFilter(QObject *object, QEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
+    bool focusNextPrevChild(bool next) override;
 
 private:
     void BuildLayout();
@@ -38,6 +39,7 @@ private:
     QFrame *BuildTile(const TLoginTile &tile, int index);
     void Select(int index);
     void Pick(int index);
+    void ShowSelected();
     void Confirm();
     void PasswordWrong() override;
 
@@ -47,4 +49,4 @@ private:
     std::vector<QFrame *> m_frames;
 };
 
-bool ExecPassWQLogin(bool approves, bool noExit = false);
+bool ExecPassWQLogin(bool approves, bool noExit = false, const QString &operation = {});

@@ -4,6 +4,7 @@
 #include "frame/forms/grlmessage.h"
 #include "frame/start/cleanend.h"
 #include "frame/start/databaselocationdlg.h"
+#include "frame/start/session.h"
 #include "platform/database/createdatabase.h"
 #include "platform/database/damage.h"
 #include "platform/database/firebirdservices.h"
@@ -65,6 +66,13 @@ static QStringList PossiblePasswords(const QString &stored)
     return passwords << stored;
 }
 
+static bool StorePassword(const QString &password)
+{
+    if (WorkstationSetting(KeyPrefixSetting).isEmpty() && !SetWorkstationSetting(KeyPrefixSetting, RandomPassPhrase(8)))
+        qWarning("The password is kept without a key of its own.");
+    return SetWorkstationSetting(PasswordSetting, EncryptStr(password, PasswordKey()));
+}
+
 // True when a restore had been broken off, and the data from before it were put back. The login is left as it was
 // tried last.
 static bool Open(const QString &database, TDatabaseLogin &login, TStart start = TStart::Usual)
@@ -83,11 +91,15 @@ static bool Open(const QString &database, TDatabaseLogin &login, TStart start = 
         try {
             login = {database, user.isEmpty() ? DefaultUser : user, password};
             RequireServer(database);
-            return TFirebirdServices::NamingItsEnd(login, [&login] {
-                const bool undone = TFirebirdServices(login).UndoInterruptedReplacement();
+            const bool undone = TFirebirdServices::NamingItsEnd(login, [&login] {
+                const bool done = TFirebirdServices(login).UndoInterruptedReplacement();
                 TDatabase::Main().Connect(login);
-                return undone;
+                return done;
             });
+            // It need not go on standing there as it was typed.
+            if (!user.isEmpty() && password == WorkstationSetting(PasswordSetting) && !StorePassword(password))
+                qWarning("The server's password still stands in the settings in clear.");
+            return undone;
         } catch (const EDatabaseError &error) {
             if (error.GetKind() != EDatabaseError::Login || password == passwords.last())
                 throw;
@@ -127,12 +139,9 @@ static bool AskLocation()
     if (dialog.ShowModal() != mrOk)
         return false;
     const TDatabaseLogin &login = dialog.Login();
-    if (WorkstationSetting(KeyPrefixSetting).isEmpty() && !SetWorkstationSetting(KeyPrefixSetting, RandomPassPhrase(8)))
-        qWarning("The password is kept without a key of its own.");
     const bool stored = SetWorkstationSetting(PathSetting, login.database)
                         && (!TDatabase::IsRemotePath(login.database)
-                            || (SetWorkstationSetting(UserSetting, login.user)
-                                && SetWorkstationSetting(PasswordSetting, EncryptStr(login.password, PasswordKey()))));
+                            || (SetWorkstationSetting(UserSetting, login.user) && StorePassword(login.password)));
     if (!stored)
         ShowGrlMessage("A localização não pôde ser guardada e será pedida de novo.");
     return true;
@@ -193,7 +202,7 @@ int GetAttachmentCount()
 void LogOutTheCutOff()
 {
     if (GetAttachmentCount() == 1)
-        TryExecSQL("UPDATE USERS SET UTILIZACAO = 'N' WHERE UTILIZACAO <> 'N'");
+        FreeSessions();
 }
 
 static bool RestoreRuns()

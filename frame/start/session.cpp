@@ -5,6 +5,9 @@
 
 #include <QDateTime>
 
+// A setting of each user whose session was set free.
+static const QString FreedMark = "SessaoLibertada";
+
 static int companyId = 0;
 static int userCode = 0;
 static QString userName;
@@ -54,6 +57,14 @@ static bool IsOwnSession()
     return loginTime.isValid() && loginUser == userCode;
 }
 
+// False when there was none.
+static bool ForgetFreedSession(int code)
+{
+    return ExecSQL("DELETE FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :USER_CODE AND PROPNAME = :MARK",
+                   {{"USER_CODE", code}, {"MARK", FreedMark}})
+           > 0;
+}
+
 bool OpenUserSession(int code)
 {
     const TParams key{{"USER_CODE", code}};
@@ -66,6 +77,7 @@ bool OpenUserSession(int code)
     const bool isOwn = loginUser == code && loginTime.isValid() && row->Moment("DATA_ULTIMA_ENTRADA") == loginTime;
     if (row->Flag("UTILIZACAO") && !isOwn)
         return false;
+    ForgetFreedSession(code);
     const QVariant time = ReadValue(
         "UPDATE USERS SET UTILIZACAO = 'S', DATA_ULTIMA_ENTRADA = CURRENT_TIMESTAMP(3)"
         " WHERE CODIGO_UTILIZADOR = :USER_CODE RETURNING DATA_ULTIMA_ENTRADA",
@@ -75,6 +87,7 @@ bool OpenUserSession(int code)
     loginTime = time.toDateTime();
     // Other workstations see by this who is really connected, and whom they wait for.
     TDatabase::Main().SetSessionValue("USER_CODE", QString::number(code));
+    TDatabase::Main().SetSessionValue("LOGIN_TIME", loginTime.toString("yyyy-MM-dd HH:mm:ss.zzz"));
     return true;
 }
 
@@ -89,7 +102,7 @@ void CloseUserSession()
     loginTime = {};
     try {
         // The connection stays open for the next user.
-        for (const char *name : {"USER_CODE", "LABEL"})
+        for (const char *name : {"USER_CODE", "LOGIN_TIME", "LABEL"})
             TDatabase::Main().SetSessionValue(name, {});
     } catch (const EDatabaseError &error) {
         qWarning("The session still looks open: %s (%s)", error.what(), qPrintable(error.Detail()));
@@ -115,9 +128,60 @@ void MarkUserLoggedOut(const QString &logText)
         TryExecSQL("UPDATE USERS SET UTILIZACAO = 'N' WHERE CODIGO_UTILIZADOR = :USER_CODE", {{"USER_CODE", userCode}});
 }
 
+void DisconnectUser(int code)
+{
+    TTransaction transaction;
+    ForgetFreedSession(code);
+    ExecSQL("UPDATE USERS SET UTILIZACAO = 'N' WHERE CODIGO_UTILIZADOR = :USER_CODE", {{"USER_CODE", code}});
+    transaction.Commit();
+}
+
 void MarkOthersLoggedOut()
 {
+    TryExecSQL("DELETE FROM APP_PROPS WHERE PROPNAME = :MARK", {{"MARK", FreedMark}});
     TryExecSQL("UPDATE USERS SET UTILIZACAO = 'N' WHERE CODIGO_UTILIZADOR <> :USER_CODE", {{"USER_CODE", userCode}});
+}
+
+void FreeSessions()
+{
+    try {
+        TTransaction transaction;
+        ExecSQL(
+            "INSERT INTO APP_PROPS (CODIGO_UTILIZADOR, PROPNAME)"
+            " SELECT CODIGO_UTILIZADOR, CAST(:MARK AS VARCHAR(100)) FROM USERS WHERE UTILIZACAO = 'S'",
+            {{"MARK", FreedMark}});
+        ExecSQL("UPDATE USERS SET UTILIZACAO = 'N' WHERE UTILIZACAO <> 'N'");
+        transaction.Commit();
+    } catch (const EDatabaseError &error) {
+        qWarning("Sessions that nobody works in still look open: %s", qPrintable(error.Detail()));
+    }
+}
+
+void ForgetFreedSessions(TDatabase &restored)
+{
+    restored.Execute("DELETE FROM APP_PROPS WHERE PROPNAME = :MARK", {{"MARK", FreedMark}});
+}
+
+// False when it was not only set free, but ended.
+static bool TakeFreedSessionBack()
+{
+    TTransaction transaction;
+    if (!ForgetFreedSession(userCode))
+        return false;
+    ExecSQL(
+        "UPDATE USERS SET UTILIZACAO = 'S' WHERE CODIGO_UTILIZADOR = :USER_CODE AND DATA_ULTIMA_ENTRADA = :LOGIN_TIME",
+        {{"USER_CODE", userCode}, {"LOGIN_TIME", loginTime}});
+    transaction.Commit();
+    return true;
+}
+
+QString SessionIsOpen(const QString &code, const QString &time)
+{
+    return "EXISTS (SELECT 1 FROM USERS S WHERE S.CODIGO_UTILIZADOR = " + code
+           + " AND S.DATA_ULTIMA_ENTRADA = CAST(" + time
+           + " AS TIMESTAMP) AND (S.UTILIZACAO = 'S' OR EXISTS (SELECT 1 FROM APP_PROPS P"
+             " WHERE P.CODIGO_UTILIZADOR = S.CODIGO_UTILIZADOR AND P.PROPNAME = '"
+           + FreedMark + "')))";
 }
 
 bool CheckSessionActive()
@@ -128,7 +192,7 @@ bool CheckSessionActive()
         const auto row = TDatabase::Main().Row(
             "SELECT UTILIZACAO, DATA_ULTIMA_ENTRADA FROM USERS WHERE CODIGO_UTILIZADOR = :USER_CODE",
             {{"USER_CODE", userCode}});
-        if (row && row->at(0).toString() == "S" && row->at(1).toDateTime() == loginTime)
+        if (row && row->at(1).toDateTime() == loginTime && (row->at(0).toString() == "S" || TakeFreedSessionBack()))
             return true;
     } catch (const EDatabaseError &) {
         return true;

@@ -3,6 +3,7 @@
 #include "frame/forms/grlmessage.h"
 #include "frame/menus/mainwindow.h"
 #include "frame/start/cleanend.h"
+#include "frame/start/hungsessions.h"
 #include "frame/start/session.h"
 #include "platform/database/database.h"
 
@@ -41,6 +42,8 @@ public:
             End("A sua ligação foi terminada.");
         else if (++m_minutes > LongestSession)
             End("O programa está aberto há mais de 24 horas.");
+        else
+            EndHungSessions();
     }
 
     bool eventFilter(QObject *, QEvent *event) override
@@ -98,6 +101,8 @@ private:
         // Counted for each screen: between two requests, the question that it asked is closed.
         const int requests = screen->property(requestsProperty).toInt() + 1;
         screen->setProperty(requestsProperty, requests);
+        if (auto *work = dynamic_cast<TKeptWork *>(screen); work && requests == 1)
+            Keep(*work);
         // Queued, as this timer rests until the step returns, and nobody may be there to answer the question.
         if (requests <= PoliteRequests)
             QMetaObject::invokeMethod(screen, &QWidget::close, Qt::QueuedConnection);
@@ -105,6 +110,17 @@ private:
             dialog->QDialog::done(QDialog::Rejected);  // past the form's own question whether it may close
         else
             screen->hide();
+    }
+
+    void Keep(TKeptWork &work)
+    {
+        const TApart apart;
+        try {
+            if (const QString place = work.KeepWork(); !place.isEmpty())
+                m_reason += "\r\r" + place;
+        } catch (const EDatabaseError &error) {
+            m_reason += "\r\rO que estava a ser escrito não pôde ser guardado:\r" + error.Text();
+        }
     }
 
     void Leave()

@@ -1,6 +1,18 @@
 #pragma once
 
+#include <QString>
+
 class QLabel;
+
+// A screen whose work outlives the session of its user.
+class TKeptWork
+{
+public:
+    virtual ~TKeptWork() = default;
+    // The session has ended, and nobody may be there to answer a question. Stores what was being written, and says
+    // where its user finds it; empty when there was nothing to keep.
+    virtual QString KeepWork() = 0;
+};
 
 // Looks once a minute, and when the user clicks the label, whether this session is still open. When a supervisor has
 // ended it, the user has entered elsewhere, or after 24 hours, the program ends: as soon as no operation runs, and

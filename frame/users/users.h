@@ -53,5 +53,3 @@ bool IsLastSupervisor(int code);
 bool DeleteUser(int code);
 // Older versions stored a new user before the card was saved: an unfinished one is a supervisor without a password.
 void DeleteUnfinishedUser();
-// Ends the user's session at whatever workstation it is open.
-void DisconnectUser(int code);

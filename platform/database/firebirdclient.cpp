@@ -112,6 +112,8 @@ void ThrowFirebirdError(const IStatus *status)
 {
     using E = EDatabaseError;
     const TErrorArgs args = ReadStatus(status);
+    if (args.Has({isc_att_shutdown}))
+        CutUsedConnection();
     const auto raise = [&args](E::Kind kind, const QString &text) {
         if (kind == E::ConnectionLost || args.Has({isc_bug_check}))
             ++lostConnections;

@@ -142,6 +142,7 @@ struct TDatabase::Private : TScopes
     enum class Access { Read, Snapshot, Write };
 
     Firebird::IAttachment *attachment = nullptr;
+    int socket = -1;                           // to its server
     Firebird::ITransaction *reader = nullptr;  // for all reading outside of a scope; holds nothing back
     std::vector<TScopes> suspended;            // by TApart
     int epoch = 0;                             // grows when all work is ended, so that older scopes know

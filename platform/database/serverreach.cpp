@@ -56,8 +56,9 @@ static bool LeadsTo(int socket, quint16 port)
            && (peer.sin6_family == AF_INET || peer.sin6_family == AF_INET6) && ntohs(peer.sin6_port) == port;
 }
 
-void EndSilentConnections(const QString &database)
+int EndSilentConnections(const QString &database)
 {
+    int newest = -1;
     // The client does not tell which sockets are its own.
     for (const QString &name :
          QDir("/proc/self/fd").entryList(QDir::NoDotAndDotDot | QDir::AllEntries | QDir::System)) {
@@ -67,9 +68,28 @@ void EndSilentConnections(const QString &database)
         const auto set = [socket](int level, int option, int value) {
             setsockopt(socket, level, option, &value, sizeof value);
         };
+        int known = 0;
+        socklen_t size = sizeof known;
+        getsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &known, &size);
+        if (known != SilentMilliseconds)
+            newest = socket;
         set(IPPROTO_TCP, TCP_USER_TIMEOUT, SilentMilliseconds);
         set(IPPROTO_TCP, TCP_KEEPIDLE, 5);
         set(IPPROTO_TCP, TCP_KEEPINTVL, 5);
         set(SOL_SOCKET, SO_KEEPALIVE, 1);
     }
+    return newest;
+}
+
+static thread_local int usedSocket = -1;
+
+void UseConnection(int socket)
+{
+    usedSocket = socket;
+}
+
+void CutUsedConnection()
+{
+    if (const int socket = std::exchange(usedSocket, -1); socket >= 0)
+        shutdown(socket, SHUT_RDWR);
 }

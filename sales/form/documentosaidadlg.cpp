@@ -6,6 +6,7 @@
 #include "frame/links.h"
 #include "frame/login/authorisation.h"
 #include "platform/forms/keys.h"
+#include "platform/forms/valueedit.h"
 #include "platform/text/foreign.h"
 #include "printing/settings/printsettings.h"
 #include "sales/form/pendingbillspanel.h"
@@ -352,6 +353,17 @@ void TDocumentoSaidaDlg::ShowIssueRefusal(const TRefusal &refusal)
         entry->Resume();
         party->btnEntidade->click();
     }
+}
+
+QString TDocumentoSaidaDlg::KeepWork()
+{
+    if (m_stored || !m_sale.IsNew())
+        return {};
+    if (auto *edit = qobject_cast<TValueEdit *>(focusWidget()))
+        edit->Commit();
+    const QString place = ParkForNextLogin(entry->SaleAsTyped());
+    m_stored = !place.isEmpty();
+    return place;
 }
 
 bool TDocumentoSaidaDlg::OnCloseQuery()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "frame/forms/grlform.h"
+#include "frame/start/sessiontimer.h"
 #include "sales/sale.h"
 
 #include <QTabWidget>
@@ -18,7 +19,7 @@ class TSaleTotals;
 
 // The one form in which every sales document, supplier order and subscription template is written, changed or looked
 // at. It ends with mrOk when it has stored its sale.
-class TDocumentoSaidaDlg : public TGrlForm
+class TDocumentoSaidaDlg : public TGrlForm, public TKeptWork
 {
     Q_OBJECT
 
@@ -34,6 +35,8 @@ public:
     void ShowSale();
     // The same after it may have got another client and other lines, with the cursor where work goes on.
     void ShowFilledSale();
+    // Parks a new sale.
+    QString KeepWork() override;
 
     TSaleHeading *heading;
     TSaleParty *party;

@@ -106,9 +106,24 @@ void TSaleLineEntry::TellEdited()
 {
     const auto typed = DBGridDump->Typed();
     if (typed || QueryDocDump->EditedRow() >= 0)
-        Q_EMIT Edited(QueryDocDump->DocAsEdited(DBGridDump->currentIndex(), typed));
+        Q_EMIT Edited(QueryDocDump->SaleAsEdited(DBGridDump->currentIndex(), typed).doc);
     else
         Q_EMIT Edited(m_sale.doc);
+}
+
+TSale TSaleLineEntry::SaleAsTyped() const
+{
+    const QModelIndex cell = DBGridDump->currentIndex();
+    const auto typed = DBGridDump->Typed();
+    TSale sale = QueryDocDump->SaleAsEdited(cell, typed);
+    // A line that still lacks its article is none yet. What was typed of it stays as a remark.
+    const int row = QueryDocDump->EditedRow() < 0 ? cell.row() : QueryDocDump->EditedRow();
+    TDocLine line = QueryDocDump->Line(row);
+    if (typed && cell.column() == Reference)
+        line.reference = typed->toString();
+    if (!QueryDocDump->HasLine(row) && line.article == 0 && !line.reference.trimmed().isEmpty())
+        sale.doc.lines.rows.push_back({.description = (line.reference + ' ' + line.description).trimmed()});
+    return sale;
 }
 
 void TSaleLineEntry::Show()

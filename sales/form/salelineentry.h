@@ -28,6 +28,8 @@ public:
     void SearchArticle();
     // Of the current line; from the blank row, of the last article.
     void GoToQuantity();
+    // With the line that is being typed.
+    TSale SaleAsTyped() const;
 
     TLineGrid *DBGridDump = Make<TLineGrid>("DBGridDump");
     TSaleLineModel *QueryDocDump;

@@ -118,7 +118,7 @@ public:
 
 }  // namespace
 
-TClientDoc TSaleLineModel::DocAsEdited(const QModelIndex &cell, const std::optional<QVariant> &typed) const
+TSale TSaleLineModel::SaleAsEdited(const QModelIndex &cell, const std::optional<QVariant> &typed) const
 {
     TSale sale = m_sale;
     TNobody nobody;
@@ -129,7 +129,7 @@ TClientDoc TSaleLineModel::DocAsEdited(const QModelIndex &cell, const std::optio
         lines.setData(cell, *typed);
     if (lines.EditedRow() >= 0)
         std::ignore = lines.SubmitRow();
-    return sale.doc;
+    return sale;
 }
 
 bool TSaleLineModel::DeleteRow(int row)

@@ -18,8 +18,8 @@ public:
     bool DeleteRow(int row) override;
     bool HasButton(const QModelIndex &cell) const override { return Tool(cell) != TCellTool::None; }
 
-    // The document as it would be issued if the editing ended here, with what is being typed into the cell.
-    TClientDoc DocAsEdited(const QModelIndex &cell, const std::optional<QVariant> &typed) const;
+    // The sale as it would be if the editing ended here, with what is being typed into the cell.
+    TSale SaleAsEdited(const QModelIndex &cell, const std::optional<QVariant> &typed) const;
 
     TCellTool Tool(const QModelIndex &cell) const;
     // Called when the cursor comes to the row, so that painting its buttons needs no reading.

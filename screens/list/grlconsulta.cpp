@@ -156,8 +156,9 @@ TCondition TGrlConsulta::GetWhereCons() const
 {
     TCondition where;
     for (int i = 0; i < m_fields.size(); ++i) {
-        where.And(Where(i, m_from[i], m_interval ? TTypedValue::AtLeast : TTypedValue::Equal));
-        if (m_interval)
+        const bool between = m_interval && m_from[i] != m_to[i];
+        where.And(Where(i, m_from[i], between ? TTypedValue::AtLeast : TTypedValue::Equal));
+        if (between)
             where.And(Where(i, m_to[i], TTypedValue::AtMost));
     }
     return where;
@@ -168,17 +169,10 @@ bool TGrlConsulta::Filter(const QString &field, const QString &text, bool wildca
     const int index = IndexOf(field);
     if (index < 0 || (!IsBlank(text) && !Read(m_fields[index], text, wildcard)))
         return false;
-    if (m_interval) {
-        // From here on values are equal to, not above: what stood for "from" would mean something else.
-        for (int i = 0; i < m_fields.size(); ++i) {
-            if (m_from[i] != m_to[i])
-                m_from[i].clear();
-            m_to[i].clear();
-        }
-    }
-    m_interval = false;
     m_wildcard = wildcard;
     m_from[index] = text;
+    // An interval stays: the figures of a month must not become those of all years.
+    m_to[index] = m_interval ? text : QString();
     return true;
 }
 
@@ -355,19 +349,18 @@ void TGrlConsulta::ShowLines()
 // Who opens the conditions again mostly wants to change the one that is there.
 void TGrlConsulta::FocusFirst()
 {
-    for (const Line &line : m_lines) {
-        for (QWidget *editor : {line.from, line.to}) {
-            if (!editor->isHidden() && !TextOf(editor).isEmpty()) {
-                editor->setFocus();
-                // Once the window has its size.
-                QMetaObject::invokeMethod(
-                    editor, [this, editor] { m_scroll->ensureWidgetVisible(editor); }, Qt::QueuedConnection);
-                return;
-            }
-        }
-    }
-    if (!m_lines.isEmpty())
-        m_lines.first().from->setFocus();
+    QWidgetList editors;
+    for (const Line &line : m_lines)
+        editors << line.from << line.to;
+    if (editors.isEmpty())
+        return;
+    const auto filled =
+        std::ranges::find_if(editors, [](QWidget *editor) { return !editor->isHidden() && !TextOf(editor).isEmpty(); });
+    QWidget *first = filled == editors.end() ? editors.first() : *filled;
+    first->setFocus();
+    // Once the window has its size.
+    QMetaObject::invokeMethod(
+        first, [this, first] { m_scroll->ensureWidgetVisible(first); }, Qt::QueuedConnection);
 }
 
 void TGrlConsulta::OnShow()
@@ -411,9 +404,11 @@ void TGrlConsulta::Apply()
         const QString formerEnd = m_from[i] == m_to[i] ? Understood(i, m_to[i]) : QString();
         m_from[i] = TextOf(m_lines[i].from);
         m_to[i] = m_interval ? TextOf(m_lines[i].to) : QString();
-        // An entry of a list means itself, not all behind it. The end that went with the former entry goes with it.
+        // An entry of a list means itself, not all behind it, and so does a pattern. The end that went with the former
+        // one goes with it.
         const auto *list = qobject_cast<TLookupBox *>(m_lines[i].from);
-        if (m_interval && list && !list->Key().isNull() && m_to[i] == formerEnd)
+        const bool meansItself = (list && !list->Key().isNull()) || formerEnd.contains('*');
+        if (m_interval && meansItself && m_to[i] == formerEnd)
             m_to[i] = m_from[i];
         if (m_fields[i].column.IsDate() && EndsBeforeItStarts(Understood(i, m_from[i]), Understood(i, m_to[i])))
             m_from[i].swap(m_to[i]);

@@ -34,7 +34,7 @@ public:
     void SetFldConsInit(const QVariant &field, const QVariant &from, const QVariant &to);
 
     TCondition GetWhereCons() const;
-    // The condition on the column becomes the text; others with an interval end. False when it does not fit the column.
+    // The condition on the column becomes the text, beside the others. False when it does not fit the column.
     bool Filter(const QString &field, const QString &text, bool wildcard);
     // Asks for the text, behind which anything may follow.
     bool FilterCons(const QString &field);

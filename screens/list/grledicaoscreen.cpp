@@ -541,7 +541,7 @@ QList<TGrlEdicao::TPlace> TGrlEdicao::PlacesToFind() const
         QStringList shown;
         for (const TListColumn &other : DBGridEdicao->Columns())
             shown << other.name;
-        places << TPlace{shown, TTypedValue::Contains};
+        places << TPlace{shown, TTypedValue::Contains} << TPlace{shown, TTypedValue::Begins};
     }
     return places;
 }

@@ -19,6 +19,7 @@
 #include "platform/files/archive.h"
 #include "platform/system/installation.h"
 #include "platform/system/settings.h"
+#include "sales/pendingbills.h"
 #include "screens/list/grledicao.h"
 #include "screens/list/listrows.h"
 #include "tests/backup/backuptest.h"
@@ -83,6 +84,27 @@ TEST_P(BackupTest, EveryRowComesBack)
     EXPECT_EQ(Tool("gfix", {"-v", "-full", "-user", login.user, "-password", login.password + (server ? "" : "x"),
                             login.database}),
               "");
+}
+
+TEST_P(LocalBackupTest, SalesThatWaitAreNotTakenBack)
+{
+    TSale issued = Draft(ClientType::Invoice, bakery, {{bread}});
+    EXPECT_EQ(Outcome(SwapPendingBill(issued, ReadBillSlots(ClientType::Invoice)[0], ask)), "ok");
+    const QString file = Backup(Order());
+    EXPECT_EQ(Outcome(SwapPendingBill(issued, ReadBillSlots(ClientType::Invoice)[0], ask)), "ok");
+    GiveUpResumedBill(issued);
+    // A till was selling when the restore ended its session.
+    TSale open = Draft(ClientType::Invoice, garage, {{hammer, 3}});
+    open.doc.lines.rows[0].serials = {"A1", "A2", "A3"};
+    ParkForNextLogin(open);
+    Restore(file);
+
+    const TBillSlots waiting = ReadBillSlots(ClientType::Invoice);
+    EXPECT_EQ(waiting[0].name, "Oficina do Largo");
+    EXPECT_EQ(waiting[1].bill, 0);
+    TSale sale = NewSale({ClientType::Invoice}, ask);
+    EXPECT_EQ(Outcome(SwapPendingBill(sale, waiting[0], ask)), "ok");
+    EXPECT_EQ(sale.doc.lines.rows.at(0).serials.size(), 3);
 }
 
 TEST_P(LocalBackupTest, ABackupThatCannotBeUnpackedHereIsNotBlamed)

@@ -127,8 +127,19 @@ TEST_F(MainFormTest, ListsAndFindsDocuments)
     }
     page.Procura->setText(today.addDays(-40).toString("d/M/yyyy"));
     ASSERT_EVENTUALLY(Numbers(page) == QStringList("2601/000002"));
+    // A day is also one on which something is due, a month only that of the issue.
+    const QDate due = today.addMonths(3);
+    ExecSQL("UPDATE DOC_CAB_CLI SET DATA_VENCIMENTO = :DIA WHERE NUMERO = 2601000001", {{"DIA", due}});
+    page.Procura->setText(due.toString("MM/yyyy"));
+    ASSERT_EVENTUALLY(Numbers(page).isEmpty());
+    page.Procura->setText(due.toString("dd/MM/yyyy"));
+    ASSERT_EVENTUALLY(Numbers(page) == QStringList("2601/000001"));
+    page.Procura->setFocus();
+    QTest::keyClick(page.Procura, Qt::Key_Down);
+    EXPECT_EQ(form.focusWidget(), page.DBGridDocs);
     page.Procura->setText("Čapek");
     ASSERT_EVENTUALLY(Numbers(page).isEmpty());
+    page.Procura->setFocus();
     QTest::keyClick(page.Procura, Qt::Key_Escape);
     ASSERT_EVENTUALLY(Numbers(page).size() == 4);
     EXPECT_EQ(form.focusWidget(), page.DBGridDocs);
@@ -284,6 +295,20 @@ TEST_F(MainFormTest, WithheldRightsGreyWhatTheyName)
     EXPECT_FALSE(enabled("Notas de crédito"));
     EXPECT_TRUE(kinds->findItems("Talões de venda", Qt::MatchExactly).isEmpty())
         << "closed by law, and this company has none";
+}
+
+TEST_F(MainFormTest, ARightThatIsTakenAwayCountsAtTheNextDocument)
+{
+    ExecSQL("UPDATE USERS SET SUPERVISIONA = 'N' WHERE CODIGO_UTILIZADOR = 1");
+    TMainForm form;
+    form.ShowForUser();
+    for (const TDocGroup group : {TDocGroup::Clients, TDocGroup::Suppliers}) {
+        const TDocKind &invoices = Kind(group, 1);
+        form.findChild<TDocBar *>()->Select(&invoices);
+        ExecSQL("INSERT INTO USERSOUTROS (UOUTCODUTILIZ, UOUTLUOUTID) VALUES (1, :RIGHT)", {{"RIGHT", invoices.right}});
+        answers.Expect("Sem acesso a estes documentos.");
+        form.findChild<TDocPage *>()->BTNova->click();
+    }
 }
 
 TEST_F(MainFormTest, LettersWalkThroughAMenu)

@@ -238,3 +238,46 @@ TEST_F(PendingBills, WhatABillImportedIsStillCheckedAtItsIssue)
     Issue(sale);
     EXPECT_THAT(Outcome(IssueSale(same, ask)), testing::HasSubstr("O documento importado ("));
 }
+
+TEST_F(PendingBills, AnEndedSessionLeavesItsSaleToTheNextOne)
+{
+    EXPECT_EQ(ParkForNextLogin(NewSale({Invoice}, ask)), "") << "nothing was typed";
+    EXPECT_EQ(ParkForNextLogin(Draft(CreditNote, bakery, {})), "");
+
+    TSale resumed = Draft(Invoice, garage, {{wine}});
+    Swap(resumed, 0);
+    Swap(resumed, 0);
+    resumed.doc.lines.rows[0].quantity = 7;
+    // The user has entered elsewhere, and has not taken the bill there yet.
+    LogInAgain();
+    EXPECT_THAT(ParkForNextLogin(resumed).toStdString(), testing::HasSubstr("\"Pendentes\""));
+    EXPECT_EQ(Count("DOC_CAB_CLI_TMP"), 1);
+    EXPECT_EQ(ReadBillSlots(Invoice)[0].quantity, 7);
+
+    resumed = NewSale({Invoice}, ask);
+    Swap(resumed, 0);
+    LogInAgain();
+    TSale later = NewSale({Invoice}, ask);
+    Swap(later, 0);
+    EXPECT_EQ(ParkForNextLogin(resumed), "Esta conta pendente foi entretanto retomada noutro posto.");
+    EXPECT_EQ(Count("DOC_CAB_CLI_TMP"), 1);
+    Issue(later);
+
+    for (int slot = 0; slot < 3; ++slot) {
+        TSale sale = Draft(Invoice, bakery, {{hammer}});
+        Swap(sale, slot);
+    }
+    EXPECT_THAT(ParkForNextLogin(Draft(Invoice, garage, {{wine}})).toStdString(), testing::HasSubstr("lugar livre"));
+    EXPECT_EQ(Waiting(), "Padaria Central|Padaria Central|Padaria Central");
+    TSale first = NewSale({Invoice}, ask);
+    Swap(first, 1);
+    EXPECT_EQ(Waiting(), "Padaria Central|Oficina do Largo|Padaria Central");
+
+    // The server had committed before its answer was lost.
+    TSale unconfirmed = Draft(Invoice, bakery, {{hammer}});
+    unconfirmed.unconfirmed = Stored(Issue(unconfirmed));
+    EXPECT_THAT(ParkForNextLogin(unconfirmed).toStdString(),
+                testing::HasSubstr("ficou guardado, com o nº 2601/000002"));
+    unconfirmed.unconfirmed->code += 1000;
+    EXPECT_THAT(ParkForNextLogin(unconfirmed).toStdString(), testing::HasSubstr("\"Pendentes\""));
+}

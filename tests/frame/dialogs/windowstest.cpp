@@ -70,9 +70,11 @@ TEST(Memo, SavesOnlyWhatWasSaved)
         const char *button;
         bool saved;
         QString text;
+        QString question = {};
     } cases[] = {
         {"saved", {}, "X", "btGuardar", true, "XObservações"},
-        {"closed", {}, "X", "btFech", false, "Observações"},
+        {"closed", {}, "X", "btFech", false, "Observações", "Sair sem guardar as alterações?"},
+        {"closed as it was", {}, "", "btFech", false, "Observações"},
         {"without room for more", {.maxLength = 4}, "X", "btGuardar", true, "Obse"},
         {"with room for one", {.maxLength = 12}, "XY", "btGuardar", true, "XObservações"},
         {"only shown", {.editable = false}, "X", "btFech", false, "Observações"},
@@ -82,7 +84,10 @@ TEST(Memo, SavesOnlyWhatWasSaved)
         Answers answers;
         answers.Expect("Observações", [&](QWidget *window) {
             SavePicture(window, QString("memo-") + c.button);
+            EXPECT_TRUE(QTest::qWaitForWindowActive(window));
             QTest::keyClicks(window->findChild<QTextEdit *>("eMemo"), c.typed);
+            if (!c.question.isEmpty())
+                answers.Expect(c.question, "Sim");
             QTest::mouseClick(window->findChild<QPushButton *>(c.button), Qt::LeftButton);
         });
         QString text = "Observações";

@@ -267,6 +267,37 @@ TEST_F(Login, PickingATileEnters)
     EXPECT_EQ(CurrentUserCode(), ana);
 }
 
+TEST_F(Login, TabGoesToThePasswordAndAmongManyTheSelectedTileIsSeenWhole)
+{
+    for (int i = 0; i < 12; ++i)
+        AddUser({.companyId = 1, .name = "Caixa " + QString::number(i), .login = "caixa" + QString::number(i)},
+                "chave");
+    TPassWQDlg dialog(false, false);
+    answers.Expect("Mercalo", [&](QWidget *) {
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&dialog));
+        const auto isSeen = [&dialog] {
+            for (const QFrame *tile : dialog.sbUsers->findChildren<QFrame *>("tile")) {
+                if (tile->property("selected").toBool())
+                    return tile->visibleRegion().boundingRect() == tile->rect();
+            }
+            return false;
+        };
+        const auto users = UsersWhoMayEnter(false);
+        for (size_t i = 0; i < users.size(); ++i) {
+            EXPECT_TRUE(isSeen()) << i;
+            QTest::keyClick(&dialog, Qt::Key_Tab);
+            EXPECT_TRUE(dialog.ePassW->hasFocus() && isSeen()) << i;
+            if (users[i].user.login == "caixa7")
+                break;
+            QTest::keyClick(dialog.ePassW, Qt::Key_Down);
+        }
+        QTest::keyClicks(dialog.ePassW, "chave");
+        QTest::keyClick(dialog.ePassW, Qt::Key_Return);
+    });
+    EXPECT_TRUE(dialog.Exec());
+    EXPECT_EQ(GetCurrentUserName(), "Caixa 7");
+}
+
 TEST_F(Login, OnlySupervisorsApprove)
 {
     EXPECT_EQ(UsersWhoMayEnter(false).size(), 3u);
@@ -285,6 +316,8 @@ TEST_F(Login, SupervisorAuthorisesOnTheSpot)
     answers.Expect("Supervisor", [](QWidget *window) {
         SavePicture(window, "loginapprove", 2);
         auto *dialog = static_cast<TPasswordDlg *>(window);
+        EXPECT_TRUE(dialog->lbOperacao->isVisible());
+        EXPECT_TRUE(dialog->lbOperacao->text().contains("Apagar linha"));
         for (const auto &[login, password] : {std::pair("ana", "segredo"), std::pair("rui", "chave")}) {
             dialog->Edit1->setText(login);
             dialog->Edit2->setText(password);

@@ -81,6 +81,7 @@ TEST_F(Connection, ReadsPasswordsAsTheyWereStored)
         SCOPED_TRACE(c.name);
         EXPECT_TRUE(SetWorkstationSetting("DBPass", c.stored));
         EXPECT_TRUE(ConnectDatabase());
+        EXPECT_NE(WorkstationSetting("DBPass"), login.password);
     }
     EXPECT_EQ(GetDatabasePath(), server.FilePath("Dados.fdb"));
 

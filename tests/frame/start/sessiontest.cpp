@@ -69,6 +69,47 @@ TEST_F(Session, IsNotTheLaterOneOfTheSameUser)
     EXPECT_EQ(InUse(), "S") << "the later session goes on";
 }
 
+TEST_F(Session, GoesOnThoughItWasSetFree)
+{
+    const struct
+    {
+        const char *name;
+        std::function<void()> happens;
+        bool goesOn;
+    } cases[] = {
+        {"the program is started alone on a restarted server", FreeSessions, true},
+        {"and once more before this workstation is back", [] { FreeSessions(), FreeSessions(); }, true},
+        {"a supervisor ends it afterwards", [] { FreeSessions(), DisconnectUser(1); }, false},
+        {"a supervisor has ended it before", [] { DisconnectUser(1), FreeSessions(); }, false},
+        {"a restore needs the database for itself",
+         [] {
+             FreeSessions();
+             SetCurrentUser(2);
+             MarkOthersLoggedOut();
+             SetCurrentUser(1);
+         },
+         false},
+        {"the user enters at another workstation",
+         [] {
+             FreeSessions();
+             ExecSQL("UPDATE USERS SET UTILIZACAO = 'S', DATA_ULTIMA_ENTRADA = DATA_ULTIMA_ENTRADA + 0.001");
+         },
+         false},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        CloseUserSession();
+        ExecSQL("UPDATE USERS SET UTILIZACAO = 'N'");
+        Enter();
+        ExecSQL("DELETE FROM LOG_ADM");
+        c.happens();
+        EXPECT_EQ(CheckSessionActive(), c.goesOn);
+        EXPECT_EQ(GetCountVal("LOG_ADM", "*", "").toInt(), c.goesOn ? 0 : 1);
+        if (c.goesOn)
+            EXPECT_EQ(InUse(), "S");
+    }
+}
+
 TEST_F(Session, EndsOnceWorkWithoutAWindowIsDone)
 {
     Enter();

@@ -75,6 +75,18 @@ TEST_F(PeriodWindow, ThreeWaysOfGivingAPeriod)
          {QDate(2024, 2, 1), QDate(2024, 2, 29)},
          TGrlDataDe_AExDlg::Month,
          "De fevereiro de 2024"},
+        {"a date that was begun and given up",
+         [](auto &dialog) {
+             dialog.dtA->setFocus();
+             dialog.dtA->selectAll();
+             QTest::keyClicks(dialog.dtA, "31-");
+             dialog.rbMesAno->click();
+             dialog.dtMes->setCurrentText("abril");
+             dialog.dtAnoMes->setValue(2024);
+         },
+         {QDate(2024, 4, 1), QDate(2024, 4, 30)},
+         TGrlDataDe_AExDlg::Month,
+         "De abril de 2024"},
         {"a year that cannot be keeps the last one",
          [](auto &dialog) {
              dialog.rbAno->click();

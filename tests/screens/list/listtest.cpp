@@ -796,6 +796,20 @@ TEST(Conditions, AnEntryOfAListMeansItself)
     EXPECT_EQ(choose("N*"), "Ativo: N*");
 }
 
+TEST(Conditions, FindingSomethingLeavesThePeriod)
+{
+    TGrlConsulta conditions;
+    conditions.SetCons({{{.name = "QUANDO", .type = TFieldType::Date, .caption = "Quando"}},
+                        {{.name = "NOME", .type = TFieldType::String, .caption = "Nome"}}},
+                       "Teste");
+    conditions.SetConsInit({"01-01-2025", ""}, {"31-12-2025", ""}, true, true, false);
+    for (const char *typed : {"azeite*", "*mel*"}) {
+        EXPECT_TRUE(conditions.Filter("NOME", typed, true));
+        EXPECT_EQ(conditions.Description(), "Quando: 01-01-2025 a 31-12-2025  ·  Nome: " + QString(typed));
+        EXPECT_EQ(conditions.GetWhereCons().params.size(), 3) << "the text is asked for once";
+    }
+}
+
 TEST(Conditions, PutReversedDatesInOrder)
 {
     TGrlConsulta conditions;
