@@ -15,20 +15,21 @@ struct TMeaning
 using TMeanings = std::vector<TMeaning>;
 
 // Other negative numbers are refusals that end once something is mended: the data, the company's settings, the series.
+// The date and the values of an issued document stay as they are.
 const std::map<TATOperation, TMeanings> OfDocuments{
     {RegisterInvoice,
      {{Registered, {0}},
       {RegisteredBefore, {-10}},
       // It has the document with other values, cancelled, or taken in after a rejection.
       {HeldOtherwise, {-3, -2, -9}},
-      {Refused, {-4}},
+      {Refused, {-4, -7}},
       {Unknown, {-97, -99}},
       {ProfileRefused, {-16}},
       {ProgramRefused, {-39}}}},
     {RegisterWork,
-     {{Registered, {0}}, {RegisteredBefore, {-22}}, {Refused, {-21}}, {Unknown, {-99}}, {ProfileRefused, {-16}}}},
+     {{Registered, {0}}, {RegisteredBefore, {-22}}, {Refused, {-20, -21}}, {Unknown, {-99}}, {ProfileRefused, {-16}}}},
     {RegisterPayment,
-     {{Registered, {0}}, {RegisteredBefore, {-25}}, {Refused, {-24}}, {Unknown, {-99}}, {ProfileRefused, {-16}}}},
+     {{Registered, {0}}, {RegisteredBefore, {-25}}, {Refused, {-23, -24}}, {Unknown, {-99}}, {ProfileRefused, {-16}}}},
     {SendTransport,
      {{Registered, {0}},
       {OnlyNoted, {-100}},
@@ -46,7 +47,8 @@ const std::map<TATOperation, TMeanings> OfDocuments{
 
 // The authentication service answers for all operations.
 const TMeanings OfLogins{
-    {UserRefused, {1, 2, 3, 4, 5, 6, 51, 99, 1199}},
+    {UserRefused, {1, 2, 3, 4, 5, 6, 51, 99}},
+    {LoginRefused, {1199}},
     {ProfileRefused, {54}},
     {CertificateRefused, {8, 16, 17, 18, 118}},
     {ProgramRefused, {7, 9, 10, 11, 12, 13, 14, 15, 19, 20, 50}},
@@ -110,7 +112,8 @@ std::vector<int> NumbersOf(TATOperation operation, TATOutcomes outcomes)
 
 bool StopsEveryCall(TATOutcome outcome)
 {
-    return IsOneOf(outcome, {UserRefused, ProfileRefused, ClockRefused, CertificateRefused, ProgramRefused});
+    return IsOneOf(outcome,
+                   {LoginRefused, UserRefused, ProfileRefused, ClockRefused, CertificateRefused, ProgramRefused});
 }
 
 static const char *ProfileOf(TATOperation operation)
@@ -121,6 +124,13 @@ static const char *ProfileOf(TATOperation operation)
 static QString Advice(TATOperation operation, TATOutcome outcome)
 {
     switch (outcome) {
+    case LoginRefused:
+        return QString(
+                   "A AT não aceitou o acesso, e não diz porquê. Verificar, antes de tentar de novo: o relógio deste "
+                   "computador; o perfil %1 do utilizador do \"Envio direto\", no Portal das Finanças; e o utilizador e a "
+                   "senha, em \"Diversos\\Configurar empresa\", no painel \"Internet\". Ao fim de algumas tentativas, a "
+                   "AT suspende o utilizador.")
+            .arg(ProfileOf(operation));
     case UserRefused:
         return "A AT não aceitou o utilizador ou a senha do \"Envio direto\". Verificar em "
                "\"Diversos\\Configurar empresa\", no painel \"Internet\", antes de tentar de novo: ao fim de algumas "
@@ -153,7 +163,7 @@ TATOutcome OutcomeOf(TATOperation operation, const TATFault &fault)
     if (fault.loginError > 0)
         return OutcomeOf(operation, fault.loginError, fault.text);
     if (fault.code == "Client.Authentication")
-        return UserRefused;
+        return LoginRefused;
     // The authentication service failed itself.
     if (fault.ofLogin)
         return Unknown;

@@ -31,6 +31,7 @@ enum class TATOutcome {
     Later,             // refused until some time has passed
     Unknown,           // no answer, or the service failed: it may have the document all the same
     // It refuses the login, or whatever comes from this program or user. Until that is mended, every call fails.
+    LoginRefused,  // for one of the next three reasons: it does not say which
     UserRefused,
     ProfileRefused,
     ClockRefused,

@@ -81,7 +81,7 @@ int PrintIssuedDoc(TDocPrint doc, const TSignFnc &onSign)
 }
 
 TExportedDoc ExportDocWithTemplate(int docCode, int docType, const TTemplateValueFnc &onValue,
-                                   const QString &documentTitle, int templateId)
+                                   const QString &documentTitle)
 {
     bool hasQrCode = false;
     const TTemplatePrint print = {
@@ -92,14 +92,12 @@ TExportedDoc ExportDocWithTemplate(int docCode, int docType, const TTemplateValu
                 hasQrCode |= call.pass == TTemplatePass::Value && call.fieldId == QrCodeField && !image.isNull();
             },
         .group = TemplateGroup::Sales,
-        .templateId = templateId,
         .title = "Faturação Clientes - Normais",
         .options = {.checkValidated = true},
     };
     const QString fileName = QString("%1/documento-%2.pdf").arg(GetSessionTempDir()).arg(docCode);
-    const int used = ExportTemplatePdf(print, fileName, documentTitle);
-    if (used == 0)
+    if (ExportTemplatePdf(print, fileName, documentTitle) == 0)
         return {};
     MarkDocPrinted(docCode);
-    return {fileName, hasQrCode, used};
+    return {fileName, hasQrCode};
 }

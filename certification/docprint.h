@@ -43,8 +43,7 @@ struct TExportedDoc
 {
     QString fileName = {};  // empty: there is no template, or the print was refused
     bool hasQrCode = false;
-    int templateId = 0;
 };
 // A sales document as a PDF file in the session's temporary folder, marked as printed. Raises EOutputError.
 TExportedDoc ExportDocWithTemplate(int docCode, int docType, const TTemplateValueFnc &onValue,
-                                   const QString &documentTitle = {}, int templateId = 0);
+                                   const QString &documentTitle = {});

@@ -25,10 +25,11 @@ static qint64 Prefix(int docType, int seriesId, const QDate &workDay)
 TDocNumber NextDocNumber(int docType, int seriesId, const QDate &workDay)
 {
     const qint64 first = Prefix(docType, seriesId, workDay) * NumbersInSeries;
+    // Without the plan, a young database first looks up all documents of the type.
     const auto last = TDatabase::Main().Row(
         "SELECT FIRST 1 NUMERO, HASH FROM DOC_CAB_CLI WHERE ID_EMPRESA = :EMPRESA"
         " AND CODIGO_TIPO = :TIPO AND DCC_SRS_ID = :SERIE"
-        " AND NUMERO BETWEEN :PRIMEIRO AND :ULTIMO ORDER BY NUMERO DESC",
+        " AND NUMERO BETWEEN :PRIMEIRO AND :ULTIMO PLAN (DOC_CAB_CLI ORDER DOC_CAB_CLI_IDX4) ORDER BY NUMERO DESC",
         {{"EMPRESA", CurrentCompanyId()},
          {"TIPO", docType},
          {"SERIE", docType == ClientType::SupplierOrder ? 0 : seriesId},

@@ -1,6 +1,5 @@
 #include "certification/registoseriedlg.h"
 
-#include "certification/ataccess.h"
 #include "certification/series.h"
 #include "certification/seriesonline.h"
 #include "certification/seriesregistrar.h"
@@ -8,7 +7,6 @@
 #include "frame/forms/grlmessage.h"
 #include "frame/start/session.h"
 #include "platform/database/query.h"
-#include "platform/forms/waitcursor.h"
 
 #include <QCoreApplication>
 #include <QHeaderView>
@@ -185,21 +183,6 @@ void TRegistoSerieDlg::GoToRefusedCode()
     lstTipos->setFocus();
 }
 
-QMap<int, QString> TRegistoSerieDlg::StoreTypedCodes(const QMap<int, QString> &codes)
-{
-    const TWaitCursor wait;
-    const auto lock = BloquearComunicacao(SeriesLock);
-    QMap<int, QString> refused;
-    for (const auto &[docType, code] : codes.asKeyValueRange()) {
-        TManualRegistrar registrar(code);
-        const QString problem =
-            lock ? RegisterSeries(registrar, m_seriesId, docType, edAno->value()) : QString(LockedElsewhere);
-        if (!problem.isEmpty())
-            refused[docType] = problem;
-    }
-    return refused;
-}
-
 QString TRegistoSerieDlg::RegisterTicked()
 {
     QMap<int, QString> codes;
@@ -212,7 +195,7 @@ QString TRegistoSerieDlg::RegisterTicked()
         return "Marcar pelo menos um tipo de documento.";
     const QMap<int, QString> refused = chkOnline->isChecked()
                                            ? RegisterSeriesOnline(m_seriesId, codes.keys(), edAno->value(), this)
-                                           : StoreTypedCodes(codes);
+                                           : RegisterSeriesCodes(m_seriesId, codes, edAno->value());
     QMap<QString, QStringList> typesByReason;  // which many often share
     for (const auto &[docType, problem] : refused.asKeyValueRange())
         typesByReason[problem] << SeriesTypeName(docType);

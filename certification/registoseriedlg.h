@@ -37,8 +37,6 @@ private:
     void TypeChanged(QTableWidgetItem *item);
     void GoToRefusedCode();
     void Register();
-    // Answers by type why they were refused.
-    QMap<int, QString> StoreTypedCodes(const QMap<int, QString> &codes);
     // The text for the user about what was refused.
     QString RegisterTicked();
 

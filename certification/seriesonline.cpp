@@ -33,6 +33,14 @@ static bool AreTheseOurs(const QMap<int, THeldSeries> &held, QWidget *owner)
     return ShowGrlMessage(text, GrlKind::Warning, gbYes | gbNo | gbEnterNo, {.owner = owner}) == mrYes;
 }
 
+QMap<int, QString> RegisterSeriesCodes(int seriesId, const QMap<int, QString> &codes, int year)
+{
+    return RegisterLocked(codes.keys(), [&](int docType) {
+        TManualRegistrar registrar(codes[docType]);
+        return RegisterSeries(registrar, seriesId, docType, year);
+    });
+}
+
 QMap<int, QString> RegisterSeriesOnline(int seriesId, const QList<int> &docTypes, int year, QWidget *owner)
 {
     TOnlineRegistrar registrar;
@@ -45,12 +53,11 @@ QMap<int, QString> RegisterSeriesOnline(int seriesId, const QList<int> &docTypes
     });
     if (held.isEmpty() || !AreTheseOurs(held, owner))
         return refused;
-    const QMap<int, QString> notTaken = RegisterLocked(held.keys(), [&](int docType) {
-        TManualRegistrar known(held[docType].code);
-        return RegisterSeries(known, seriesId, docType, year);
-    });
-    for (const int docType : held.keys())
+    QMap<int, QString> codes;
+    for (const auto &[docType, series] : held.asKeyValueRange()) {
+        codes[docType] = series.code;
         refused.remove(docType);
-    refused.insert(notTaken);
+    }
+    refused.insert(RegisterSeriesCodes(seriesId, codes, year));
     return refused;
 }

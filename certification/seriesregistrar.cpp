@@ -73,6 +73,44 @@ static QByteArray RequestOf(const TSeriesToRegister &series)
     return request;
 }
 
+// How it went, in its own words.
+struct TSeriesAnswer
+{
+    explicit TSeriesAnswer(const QByteArray &answer)
+        : number(ATAnswerTexts(answer, "codResultOper").value(0).toInt())
+        , message(ATAnswerTexts(answer, "msgResultOper").value(0))
+        , outcome(OutcomeOf(TATOperation::RegisterSeries, number, message))
+    {
+    }
+
+    int number;
+    QString message;
+    TATOutcome outcome;
+};
+
+QString TOnlineRegistrar::Stopped(const TSeriesAnswer &answer)
+{
+    if (StopsEveryCall(answer.outcome))
+        m_stopped = AccessAdvice(TATOperation::RegisterSeries, answer.outcome, answer.message);
+    return m_stopped;
+}
+
+QString TOnlineRegistrar::LookUp(const TSeriesToRegister &series, TATConnection &service)
+{
+    // Also when nothing was found.
+    constexpr int Searched = 2002;
+    const QByteArray found = service.Call(QueryFor(series));
+    m_held = ReadHeldSeries(found);
+    if (m_held)
+        return {};
+    const TSeriesAnswer answer(found);
+    if (answer.number == Searched)
+        return "Já não está ativa na AT: criar uma série com outro código.";
+    const QString stopped = Stopped(answer);
+    return "A AT não disse agora que código lhe deu: tentar de novo mais tarde, com a mesma série.\r\r"
+           + (stopped.isEmpty() ? answer.message : stopped);
+}
+
 TRegistrationAnswer TOnlineRegistrar::Ask(const TSeriesToRegister &series, const TATCredentials &credentials)
 {
     TATConnection service(m_url, credentials);
@@ -80,16 +118,12 @@ TRegistrationAnswer TOnlineRegistrar::Ask(const TSeriesToRegister &series, const
     const QString code = ATAnswerTexts(answer, "codValidacaoSerie").value(0);
     if (IsValidationCode(code))
         return {.validationCode = code};
-    const QString message = ATAnswerTexts(answer, "msgResultOper").value(0);
-    const int number = ATAnswerTexts(answer, "codResultOper").value(0).toInt();
-    const TATOutcome outcome = OutcomeOf(TATOperation::RegisterSeries, number, message);
-    if (StopsEveryCall(outcome))
-        return {.message = m_stopped = AccessAdvice(TATOperation::RegisterSeries, outcome, message)};
-    if (outcome == TATOutcome::RegisteredBefore) {
-        m_held = ReadHeldSeries(service.Call(QueryFor(series)));
-        return {.message = message + (m_held ? "" : "\r\rJá não está ativa na AT: criar uma série com outro código.")};
-    }
-    return {.message = message.isEmpty() ? "A AT não deu um código de validação." : message};
+    const TSeriesAnswer reply(answer);
+    if (const QString stopped = Stopped(reply); !stopped.isEmpty())
+        return {.message = stopped};
+    if (reply.outcome == TATOutcome::RegisteredBefore)
+        return {.message = (reply.message + "\r\r" + LookUp(series, service)).trimmed()};
+    return {.message = reply.message.isEmpty() ? "A AT não deu um código de validação." : reply.message};
 }
 
 TRegistrationAnswer TOnlineRegistrar::Register(const TSeriesToRegister &series)

@@ -5,7 +5,9 @@
 #include <QDate>
 #include <QUrl>
 
+class TATConnection;
 struct TATCredentials;
+struct TSeriesAnswer;
 
 // Ways of getting a validation code for a series.
 
@@ -66,6 +68,10 @@ public:
 
 private:
     TRegistrationAnswer Ask(const TSeriesToRegister &series, const TATCredentials &credentials);
+    // Of a series that it took for registered: looks up what it has, and answers what to tell the user besides.
+    QString LookUp(const TSeriesToRegister &series, TATConnection &service);
+    // Empty unless the answer refuses the access.
+    QString Stopped(const TSeriesAnswer &answer);
 
     QUrl m_url;
     std::optional<THeldSeries> m_held;

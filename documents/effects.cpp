@@ -24,14 +24,20 @@ void MoveStock(int article, int batch, long double quantity)
             params);
 }
 
-void MoveStock(const TDocLines &lines, TStockWay way)
+// By article and batch.
+static std::map<std::pair<int, int>, long double> MovedQuantities(const TDocLines &lines)
 {
     std::map<std::pair<int, int>, long double> quantities;
     for (const TDocLine &line : lines.rows) {
         if (line.movesStock)
             quantities[{line.article, line.batch}] += line.quantity;
     }
-    for (const auto &[goods, quantity] : quantities)
+    return quantities;
+}
+
+void MoveStock(const TDocLines &lines, TStockWay way)
+{
+    for (const auto &[goods, quantity] : MovedQuantities(lines))
         MoveStock(goods.first, goods.second, way == TStockWay::In ? quantity : -quantity);
 }
 
@@ -129,6 +135,40 @@ void AddLocks(TPostingLocks &locks, const TClientDoc &doc)
     }
 }
 
+static bool WritesArticles(std::set<int> articles, TDocLines lines, bool typeMovesStock)
+{
+    articles.erase(0);
+    if (articles.empty())
+        return true;
+    if (std::ranges::any_of(lines.rows, [](const TDocLine &line) { return !line.serials.isEmpty(); }))
+        return false;
+    MarkMovedLines(lines, typeMovesStock);
+    std::set<int> written;
+    for (const auto &[goods, quantity] : MovedQuantities(lines)) {
+        if (goods.second != 0)
+            return false;
+        if (quantity != 0)
+            written.insert(goods.first);
+    }
+    constexpr size_t AtOnce = 1000;  // no condition takes more than 1,500 values
+    if (written != articles || articles.size() > AtOnce)
+        return false;
+    QStringList names;
+    TParams keys;
+    for (const int article : articles) {
+        names << ":ARTIGO" + QString::number(names.size());
+        keys.Set(names.last().sliced(1), article);
+    }
+    return !RowExists("SELECT 1 FROM ARTIGOS WHERE ART_STK_NEG = 'N' AND ID_ARTIGO IN (" + names.join(", ") + ')',
+                      keys);
+}
+
+void LeaveToEffects(TPostingLocks &locks, const TClientDoc &doc)
+{
+    locks.writesArticles = WritesArticles(locks.articles, doc.lines, DocTypeParams(doc.type).movesStock);
+    locks.writesClients = locks.writesArticles && CreditEffect(doc) != 0;
+}
+
 void AddNamed(TPostingLocks &locks, const TDocLines &lines, const TDocLines &stored)
 {
     const auto hadOne = [&stored](int TDocLine::*key, int value) {
@@ -157,8 +197,9 @@ void MakeEffects(const TClientDoc &doc)
     const TStockWay way = BringsGoodsIn(doc.type) ? TStockWay::In : TStockWay::Out;
     BindSerialNumbers(TDocSide::Client, doc.code, doc.lines, way);
     BookImports(doc.lines);
-    MoveStock(doc.lines, way);
+    // Clients before articles, as all lock them.
     MoveCredit(doc.client, CreditEffect(doc));
+    MoveStock(doc.lines, way);
 }
 
 void UndoEffects(const TClientDoc &doc)

@@ -28,6 +28,8 @@ void ReleaseSerialNumbers(TDocSide side, int docCode);
 
 // The document's client, articles and sources, and itself when it is stored.
 void AddLocks(TPostingLocks &locks, const TClientDoc &doc);
+// For a new document: what MakeEffects writes anyway need not be locked first, unless the stock is looked at before.
+void LeaveToEffects(TPostingLocks &locks, const TClientDoc &doc);
 // The articles and batches that a document names now and did not as it was stored. What a line takes from another
 // document is named there.
 void AddNamed(TPostingLocks &locks, const TDocLines &lines, const TDocLines &stored);

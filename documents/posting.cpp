@@ -138,6 +138,16 @@ static bool BeginLocked(std::optional<TTransaction> &transaction, const TPosting
     }
 }
 
+// What the first try leaves to the work, which waits for nobody then: a conflict starts again with all locks.
+static TPostingLocks AtFirst(TPostingLocks locks)
+{
+    if (locks.writesClients)
+        locks.clients.clear();
+    if (locks.writesArticles)
+        locks.articles.clear();
+    return locks;
+}
+
 TVerdict RunPosting(const TPostingLocks &wanted, const std::function<TVerdict(const QDateTime &)> &work)
 {
     if (TDatabase::Main().InTransaction())
@@ -151,13 +161,17 @@ TVerdict RunPosting(const TPostingLocks &wanted, const std::function<TVerdict(co
             locks.suppliers.insert(record.key);
     }
     for (int failures = 0;; ++failures) {
+        const TPostingLocks taken = failures == 0 ? AtFirst(locks) : locks;
         std::optional<TTransaction> transaction;
-        if (!BeginLocked(transaction, locks))
+        if (!BeginLocked(transaction, taken))
             return TRefusal{};
         try {
-            TVerdict refusal = CheckNamed(locks);
+            TVerdict refusal = CheckNamed(taken);
             if (!refusal)
                 refusal = work(ServerNow());
+            // Somebody may have deleted one before the work wrote it.
+            if (!refusal && (taken.clients != locks.clients || taken.articles != locks.articles))
+                refusal = CheckNamed(taken);
             if (!refusal)
                 transaction->Commit();
             return refusal;

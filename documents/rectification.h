@@ -13,3 +13,6 @@ std::optional<qint64> RectificationOf(int docCode);
 // The current company's documents, not settled, whose VAT is still to fall due when they are paid: "Fatura
 // 2601/000012".
 QStringList DocsOwingVATWhenPaid();
+// Its receipts that paid such documents and declared no VAT, as they were once issued when a company had left cash VAT:
+// "Recibo 2601/000012, de 02-03-2026". A receipt in their place declares it.
+QStringList ReceiptsLackingVAT();

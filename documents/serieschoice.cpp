@@ -96,11 +96,30 @@ static int LatestSeries(const TSeriesUse &use, const QString &documents, const Q
         .toInt();
 }
 
+// The same of issued documents of these types. By the day, since no index has a type's documents as they were written.
+static int LatestSeriesOf(std::initializer_list<int> types, const QString &condition)
+{
+    const QString ofType = " FROM DOC_CAB_CLI WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO";
+    const QString sql = "SELECT FIRST 1 CODIGO_DOCUMENTO, DCC_SRS_ID" + ofType + " AND " + condition
+                        + " AND DATA_EMISSAO = (SELECT FIRST 1 DATA_EMISSAO FROM (SELECT FIRST 5000 DATA_EMISSAO,"
+                          " CODIGO_SUBTIPO, CODIGO_UTILIZADOR"
+                        + ofType + " ORDER BY DATA_EMISSAO DESC) WHERE " + condition
+                        + ") ORDER BY CODIGO_DOCUMENTO DESC";
+    std::pair<int, int> latest;
+    for (const int type : types) {
+        const auto doc =
+            ReadRow(sql, {{"EMPRESA", CurrentCompanyId()}, {"TIPO", type}, {"UTILIZADOR", CurrentUserCode()}});
+        if (doc)
+            latest = std::max(latest, std::pair(doc->Int("CODIGO_DOCUMENTO"), doc->Int("DCC_SRS_ID")));
+    }
+    return latest.second;
+}
+
 int LatestReceiptSeries(bool cashVAT)
 {
-    return LatestSeries({}, " AND CODIGO_TIPO IN " + SQLList(ClientType::Receipts),
-                        "CODIGO_UTILIZADOR = :UTILIZADOR AND CODIGO_SUBTIPO = "
-                            + QString::number(cashVAT ? SeriesKind::CashVAT : SeriesKind::Normal));
+    return LatestSeriesOf(ClientType::Receipts,
+                          "CODIGO_UTILIZADOR = :UTILIZADOR AND CODIGO_SUBTIPO = "
+                              + QString::number(cashVAT ? SeriesKind::CashVAT : SeriesKind::Normal));
 }
 
 // That of the user's latest document of the type, else of anybody's, else of the latest of any type.
@@ -108,13 +127,19 @@ static void ProposeLatestSeries(TSeriesChoice &choice, const TSeriesUse &use, bo
 {
     const QString kinds = use.recovery ? SQLList({SeriesKind::CashVATCopy, SeriesKind::ManualCashVATCopy})
                                        : SQLList({SeriesKind::CashVAT});
-    const QString ofRegime = cashVAT ? "CODIGO_SUBTIPO IN " + kinds : "1 = 1";
-    const QString ofType = " AND CODIGO_TIPO = :TIPO";
-    choice.chosenId = LatestSeries(use, ofType, ofRegime + " AND CODIGO_UTILIZADOR = :UTILIZADOR");
+    // What is recovered has older days than what is issued meanwhile.
+    const QString suited = cashVAT        ? "CODIGO_SUBTIPO IN " + kinds
+                           : use.recovery ? "CODIGO_SUBTIPO >= " + QString::number(SeriesKind::Copy)
+                                          : "1 = 1";
+    const auto ofType = [&](const QString &condition) {
+        return use.subscription ? LatestSeries(use, " AND CODIGO_TIPO = :TIPO", condition)
+                                : LatestSeriesOf({use.type}, condition);
+    };
+    choice.chosenId = ofType(suited + " AND CODIGO_UTILIZADOR = :UTILIZADOR");
     if (!choice.Chosen())
-        choice.chosenId = LatestSeries(use, ofType, ofRegime);
+        choice.chosenId = ofType(suited);
     if (!choice.Chosen())
-        choice.chosenId = LatestSeries(use, {}, ofRegime);
+        choice.chosenId = LatestSeries(use, {}, suited);
 }
 
 bool LacksThisYearsCode(int seriesId, TClientType type, const QDate &today)

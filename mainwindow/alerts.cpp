@@ -110,7 +110,7 @@ std::span<const TAlert> Alerts()
          "SELECT COUNT(*) FROM ARTIGOS A JOIN LOTES_DUMP L ON L.ID_ARTIGO = A.ID_ARTIGO AND L.ACTIVO = 'S'"
          " WHERE A.ID_EMPRESA = :EMPRESA AND A.ACTIVO = 'S' AND L.LOTE_VAL8 = :DEPOIS"},
         {5, TAlert::Articles, "Por distribuir em lotes", "PordistribuiremLotes1", "PordistribuiremLotes1", 0,
-         articles + "A.LOTE = 'S' AND " + UndistributedQuantity() + " > 0"},
+         articles + "A.LOTE = 'S' AND " + UndistributedSum() + " > 0"},
         // What did move is the shorter list.
         {4, TAlert::Articles, "Não movimentados há %1 dias", "Artigosnomovimentados1", "Artigosnomovimentados1", 90,
          "SELECT (" + articles

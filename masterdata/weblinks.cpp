@@ -2,7 +2,6 @@
 
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
-#include "platform/system/mail.h"
 #include "platform/system/settings.h"
 
 #include <QRegularExpression>
@@ -22,13 +21,6 @@ QUrl WebPageUrl(const QString &text)
     const QUrl url(address.contains(scheme) ? address : "http://" + address, QUrl::StrictMode);
     const bool web = url.scheme() == "http" || url.scheme() == "https";
     return web && !url.host().isEmpty() ? url : QUrl();
-}
-
-QUrl MailUrl(const QString &text)
-{
-    const QStringList addresses = MailAddresses(text);
-    return addresses.isEmpty() ? QUrl()
-                               : QUrl::fromEncoded("mailto:" + QUrl::toPercentEncoding(addresses.join(','), "@,"));
 }
 
 static QUrl MapUrl(const std::vector<std::pair<const char *, QString>> &values)

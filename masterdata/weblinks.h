@@ -8,7 +8,6 @@
 
 // A web page as people write it, with or without its scheme. Invalid for anything but http and https.
 QUrl WebPageUrl(const QString &text);
-QUrl MailUrl(const QString &address);
 // Places on the public web map.
 inline constexpr char MapHint[] = "Obter percurso no mapa (Google maps)";
 QUrl MapSearchUrl(const QString &place);

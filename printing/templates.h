@@ -85,9 +85,8 @@ struct TTemplateDesign
     quint32 group = 0;
     bool readOnly = false;
     QString title = {};
-    std::function<void(int subType)> onSubType = {};  // the user chose another one
-    QString groupSeparator = {};                      // in a caption: what stands before it becomes a submenu
-    bool needsValidation = false;                     // only validated templates of this group print
+    QString groupSeparator = {};   // in a caption: what stands before it becomes a submenu
+    bool needsValidation = false;  // only validated templates of this group print
 };
 
 // Lets the user draw the templates of a group.

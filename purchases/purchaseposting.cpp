@@ -168,8 +168,10 @@ static bool WasStoredAfterAll(TPurchase &purchase, TAsk &ask)
 static bool HasImportExpenses(const TSupplierDoc &doc)
 {
     return doc.source < 0
-           && RowExists("SELECT 1 FROM DOC_CAB_CLI WHERE DOC_ASS = :ENCOMENDA AND CODIGO_TIPO + 0 = :TIPO",
-                        {{"ENCOMENDA", -doc.source}, {"TIPO", ClientType::ImportExpense}});
+           && RowExists(
+               "SELECT 1 FROM DOC_CAB_CLI"
+               " WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO AND DOC_ASS = :ENCOMENDA",
+               {{"EMPRESA", CurrentCompanyId()}, {"TIPO", ClientType::ImportExpense}, {"ENCOMENDA", -doc.source}});
 }
 
 TVerdict PostPurchase(TPurchase &purchase, TAsk &ask)

@@ -94,15 +94,28 @@ TVerdict FollowRegimeOf(TSale &sale, const QList<int> &invoices)
     return {};
 }
 
+static std::set<int> NamedBy(const TSale &note)
+{
+    std::set<int> named{note.referencedDoc};
+    for (const TDocLine &line : note.doc.lines.rows)
+        named.insert(line.source.associated);
+    return named;
+}
+
+bool CorrectsCashVAT(const TSale &sale)
+{
+    return HeedsRegime(sale) && std::ranges::any_of(NamedBy(sale), [](int code) {
+               const std::optional<TCorrected> invoice = ReadCorrected(code);
+               return invoice && invoice->cashVAT;
+           });
+}
+
 TVerdict CheckNoteRegime(const TSale &sale)
 {
     if (!HeedsRegime(sale) || !sale.series.Chosen())
         return {};
-    std::set<int> named{sale.referencedDoc};
-    for (const TDocLine &line : sale.doc.lines.rows)
-        named.insert(line.source.associated);
     bool ofCashVAT = false;
-    for (const int code : named) {
+    for (const int code : NamedBy(sale)) {
         const std::optional<TCorrected> invoice = ReadCorrected(code);
         if (invoice && !invoice->Suits(*sale.series.Chosen()))
             return WrongSeries(sale, *invoice);

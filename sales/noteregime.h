@@ -8,5 +8,7 @@
 
 // For a note that is about to import these: keeps or chooses a series of their regime.
 TVerdict FollowRegimeOf(TSale &sale, const QList<int> &invoices);
+// Whether it names an invoice that is under cash VAT.
+bool CorrectsCashVAT(const TSale &sale);
 // Refuses a series of another regime than that of the invoices which the note names.
 TVerdict CheckNoteRegime(const TSale &sale);

@@ -13,6 +13,7 @@
 #include "platform/text/mask.h"
 #include "platform/text/moment.h"
 #include "printing/settings/printsettings.h"
+#include "sales/noteregime.h"
 #include "sales/saleaddresses.h"
 
 bool TSale::LinesEditable() const
@@ -35,8 +36,11 @@ static bool PricesIncludeVAT(const TSale &sale)
 
 void LoadSaleSeries(TSale &sale, TAsk &ask)
 {
-    const TSeriesUse use{
-        .type = sale.Type(), .today = sale.WorkDay, .recovery = sale.InRecovery(), .subscription = sale.IsTemplate()};
+    const TSeriesUse use{.type = sale.Type(),
+                         .today = sale.WorkDay,
+                         .recovery = sale.InRecovery(),
+                         .subscription = sale.IsTemplate(),
+                         .ofCashVAT = CorrectsCashVAT(sale)};
     const TSeriesChoice choice = LoadActiveSeries(use, ask, sale.loaded.series);
     sale.series.offered = choice.offered;
     sale.series.chosenId = choice.chosenId;

@@ -268,6 +268,8 @@ TVerdict Posta(TSale &sale)
     const auto post = sale.IsTemplate() ? PostTemplate : sale.IsNew() ? PostNew : PostEdit;
     TPostingLocks locks = LocksOf(sale);
     AddNamed(locks, sale);
+    if (sale.IsNew() && !sale.IsTemplate())
+        LeaveToEffects(locks, sale.doc);
     std::optional<TClientDoc> written;
     try {
         return RunPosting(locks, sale, [&](TSale &copy, const QDateTime &now) {

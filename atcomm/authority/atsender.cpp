@@ -28,22 +28,31 @@ static bool DecidesOver(TATOutcome one, TATOutcome other)
     return weight(one) > weight(other);
 }
 
+// Of a document that was registered. All other texts say that it went well.
+static bool IsWarning(const QString &message)
+{
+    return !message.isEmpty() && !message.contains("sucesso");
+}
+
 static TATResult ReadAnswer(TATOperation operation, const QByteArray &answer, const char *codeName,
                             const char *messageName)
 {
     const QStringList codes = ATAnswerTexts(answer, codeName);
     const QStringList messages = ATAnswerTexts(answer, messageName);
     TATResult result;
+    bool hasWarning = false;
     for (qsizetype i = 0; i < codes.size(); ++i) {
         bool isNumber = false;
         const int code = codes[i].toInt(&isNumber);
         if (!isNumber)
             return NotUnderstood();
         const TATOutcome outcome = OutcomeOf(operation, code, messages.value(i));
+        hasWarning |= outcome == TATOutcome::Registered && IsWarning(messages.value(i));
         if (i == 0 || DecidesOver(outcome, result.outcome))
             result = {.code = code, .outcome = outcome};
     }
     result.message = messages.join(' ');
+    result.hasWarning = hasWarning && !DecidesOver(result.outcome, TATOutcome::OnlyNoted);
     return codes.isEmpty() ? NotUnderstood() : result;
 }
 

@@ -12,6 +12,7 @@ struct TATResult
     TATOutcome outcome = TATOutcome::Unknown;
     QString message = {};
     QString transportCode = {};
+    bool hasWarning = false;  // it registered the document, and has something to say against it
 };
 TATResult FailedCall(const QString &reason, TATOutcome outcome = TATOutcome::Unknown);
 

@@ -13,10 +13,16 @@ namespace {
 
 constexpr int LongestMessage = 500;
 constexpr const char *NothingToDo = "Já estava registado na AT: nada a fazer.";
+constexpr const char *Communicated = "O documento ficou comunicado: nada a fazer.";
 
 bool IsCancelled(const TClientDoc &doc)
 {
     return doc.state == DocState::Cancelled;
+}
+
+bool IsRegistered(TATOutcome outcome)
+{
+    return IsOneOf(outcome, {TATOutcome::Registered, TATOutcome::OnlyNoted});
 }
 
 // Nothing for a document that was never sent.
@@ -122,7 +128,11 @@ QStringList RegistarResultadoTransporte(const TClientDoc &sent, const TClientDoc
         return remarks;
     }
     StoreSendState(stored, SendStateAfter(sent, result), log);
-    if (IsOneOf(result.outcome, {TATOutcome::Registered, TATOutcome::OnlyNoted}))
+    if (result.hasWarning)
+        remarks << "O documento ficou registado, mas confirmar o código de validação da sua série.";
+    else if (result.outcome == TATOutcome::OnlyNoted && remarks.isEmpty())
+        remarks << Communicated;
+    if (IsRegistered(result.outcome))
         return remarks;
     const QString next = NextStep(sent, result, hasCode);
     if (!next.isEmpty() && (next != NothingToDo || remarks.isEmpty()))
@@ -138,7 +148,7 @@ QString Sentence(const QString &text)
 // Empty when there is nothing to say.
 QString ErrorLine(const TClientDoc &doc, const TATResult &result, QStringList remarks)
 {
-    if (result.outcome != TATOutcome::Registered)
+    if (result.outcome != TATOutcome::Registered || result.hasWarning)
         remarks.prepend(Sentence(result.message.left(LongestMessage)));
     if (remarks.isEmpty())
         return {};
@@ -186,7 +196,7 @@ bool TSendingRecord::RegistarResultadoEnvio(const TClientDoc &sent, const TATRes
     const TVerdict gaveUp =
         RunPosting({.clientDocs = {sent.code}}, *this, [&](TSendingRecord &record, const QDateTime &now) {
             const QStringList remarks = store(sent, LoadClientDocHeader(sent.code).value(), result, m_id);
-            record.m_registered += result.outcome == TATOutcome::Registered;
+            record.m_registered += IsRegistered(result.outcome);
             record.m_duplicates += result.outcome == TATOutcome::RegisteredBefore;
             record.Count(ErrorLine(sent, result, remarks), now);
             return TVerdict();
@@ -200,7 +210,7 @@ void TSendingRecord::Count(const QString &errorLine, const QDateTime &now)
 {
     ++m_processed;
     m_errors = WithLine(m_errors, errorLine);
-    m_needsAttention |= !errorLine.isEmpty() && !errorLine.endsWith(NothingToDo);
+    m_needsAttention |= !errorLine.isEmpty() && !errorLine.endsWith(NothingToDo) && !errorLine.endsWith(Communicated);
     TParams columns{{"LEV_DOCS_PROC", m_processed}, {"LEV_DOCS_REGIST", m_registered}, {"LEV_DT_END", now}};
     // The server writes the whole text anew each time. Beyond a hundred lines it waits until it has grown by a
     // hundredth, or thousands of refusals would write gigabytes.

@@ -411,14 +411,24 @@ static QStringList NumberGaps(TDatabase &data)
 // A document that gathers others has their lines, until it is cancelled.
 static QStringList DocsWithoutLines(TDatabase &data, const QString &side, std::initializer_list<int> typesWithNone)
 {
+    const auto rows = ReadRowsOf(
+        data, QString("SELECT %2, NUMERO, CODIGO_DOCUMENTO FROM DOC_CAB_%1 D WHERE CODIGO_TIPO NOT IN %3"
+                      " AND CODIGO_ESTADO <> %4"
+                      " AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_%1 L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO)")
+                  .arg(side, TypeName, SQLList(typesWithNone), QString::number(DocState::Cancelled)));
+    if (rows.empty())
+        return {};
+    // At once, for the lines have no index by it.
+    QSet<int> gathering;
+    for (const TRow &row : ReadRowsOf(
+             data, "SELECT DISTINCT CODIGO_DOC_ASSOC AS DOC FROM DOC_DUMP_" + side + " WHERE CODIGO_DOC_ASSOC > 0"))
+        gathering << row.Int("DOC");
     QStringList docs;
-    for (const TRow &doc : ReadRowsOf(
-             data, QString("SELECT %2, NUMERO FROM DOC_CAB_%1 D WHERE CODIGO_TIPO NOT IN %3 AND CODIGO_ESTADO <> %4"
-                           " AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_%1 L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO)"
-                           " AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_%1 L WHERE L.CODIGO_DOC_ASSOC = D.CODIGO_DOCUMENTO)")
-                       .arg(side, TypeName, SQLList(typesWithNone), QString::number(DocState::Cancelled))))
-        docs << (side == "CLI" ? "Sem linhas: " : "Sem linhas, de fornecedor: ") + doc.Text("TIPO") + ' '
-                    + FormatDocNumber(doc.Large("NUMERO"));
+    for (const TRow &doc : rows) {
+        if (!gathering.contains(doc.Int("CODIGO_DOCUMENTO")))
+            docs << (side == "CLI" ? "Sem linhas: " : "Sem linhas, de fornecedor: ") + doc.Text("TIPO") + ' '
+                        + FormatDocNumber(doc.Large("NUMERO"));
+    }
     return docs;
 }
 

@@ -73,44 +73,52 @@ static void Settle(const TLossRecord &loss, const QString &seriesState, const QS
     AdminLog(loss.pending.front().byRepair ? LogCategory::Repair : LogCategory::Restore, 0, logText);
 }
 
-// False when the supervisor does not decide.
+// This and the next are false when the supervisor does not decide.
+static bool CloseSeries(const TLossRecord &loss, const TSuspended &series, const QString &reason, TAsk &ask)
+{
+    if (!ask.Confirm(reason + "Inativar " + series.Word("a ", "as ") + series.Named()
+                         + " até ao fim do ano, para continuar numa série nova?",
+                     TAsk::Preset::No))
+        return false;
+    Settle(loss, SeriesState::Inactive, "Inativação por perda de documentos: " + series.Named());
+    ask.Tell(series.Word("A série foi inativada.", "As séries foram inativadas.")
+                 + " Para continuar a emitir, criar uma série nova e registá-la na AT, em " + SeriesMenu
+                 + ".\r\rO seu tipo deve ser o da série que substitui. O seu código não pode ter sido usado este ano,"
+                   " nem por uma série que se tenha perdido.\r\rCriar depois uma cópia de segurança: as anteriores"
+                   " não sabem que números se perderam.",
+             TAsk::Tone::Information);
+    return true;
+}
+
+static bool ReopenSeries(const TLossRecord &loss, const TSuspended &series, TAsk &ask)
+{
+    if (!ask.Confirm("Sem documentos posteriores, nenhum número se repete. Reativar " + series.Word("a ", "as ")
+                         + series.Named() + ", para continuar a emitir " + series.Word("nela?", "nelas?"),
+                     TAsk::Preset::No))
+        return false;
+    Settle(loss, SeriesState::Active, "Reativação, sem documentos posteriores: " + series.Named());
+    return true;
+}
+
 static bool SettleSeries(const TLossRecord &loss, const TSuspended &series, TAsk &ask)
 {
     if (series.count == 0) {
         Settle(loss, SeriesState::Inactive, "Perda de dados aceite.");
         return true;
     }
-    const QString lastDocs =
-        loss.lastDocs.isEmpty() ? QString() : LastDocsTitle + ('\r' + LossList(loss.lastDocs)) + "\r\r";
-    const bool mayGoOn = !loss.RepeatsNumbers();
-    if (ask.Confirm("Os números de documentos perdidos não podem voltar a ser usados. Para não os "
-                        + series.Word("repetir, está suspensa a ", "repetirem, estão suspensas as ") + series.Named()
-                        + ".\r\r" + lastDocs + "Inativar " + series.Word("esta série", "estas séries")
-                        + " até ao fim do ano, para continuar numa série nova?"
-                        + (mayGoOn ? " Com Não, pode confirmar que nada mais foi emitido e continuar "
-                                         + series.Word("nela.", "nelas.")
-                                   : QString()),
-                    TAsk::Preset::No)) {
-        Settle(loss, SeriesState::Inactive, "Inativação por perda de documentos: " + series.Named());
-        ask.Tell(
-            series.Word("A série foi inativada.", "As séries foram inativadas.")
-                + " Para continuar a emitir, criar uma série nova e registá-la na AT, em " + SeriesMenu
-                + ".\r\rO seu tipo deve ser o da série que substitui. O seu código não pode ter sido usado este ano,"
-                  " nem por uma série que se tenha perdido.\r\rCriar depois uma cópia de segurança: as anteriores"
-                  " não sabem que números se perderam.",
-            TAsk::Tone::Information);
-        return true;
-    }
-    if (!mayGoOn
-        || !ask.Confirm(lastDocs
-                            + series.Word("A série só pode continuar se nela", "As séries só podem continuar se nelas")
-                            + " não foi emitido nenhum documento depois dos que ficaram. Conferir com os documentos"
-                              " impressos ou enviados.\r\rConfirma que não foi, e reativa "
-                            + series.Word("a série?", "as séries?"),
-                        TAsk::Preset::No))
-        return false;
-    Settle(loss, SeriesState::Active, "Reativação, sem documentos posteriores: " + series.Named());
-    return true;
+    const QString reason =
+        "Os números de documentos perdidos não podem voltar a ser usados. Para não os "
+        + series.Word("repetir, está suspensa a ", "repetirem, estão suspensas as ") + series.Named() + ".\r\r"
+        + (loss.lastDocs.isEmpty() ? QString() : LastDocsTitle + ('\r' + LossList(loss.lastDocs)) + "\r\r");
+    if (loss.RepeatsNumbers())
+        return CloseSeries(loss, series, reason, ask);
+    // Enter leads to a question, never to a decision.
+    const bool issuedSince = ask.Confirm(reason + "Foi emitido mais algum documento " + series.Word("na ", "nas ")
+                                             + series.Named()
+                                             + ", depois dos que ficaram? Conferir com os documentos impressos ou"
+                                               " enviados.",
+                                         TAsk::Preset::No);
+    return issuedSince ? CloseSeries(loss, series, {}, ask) : ReopenSeries(loss, series, ask);
 }
 
 static bool AcceptsData(const TLossRecord &loss, TAsk &ask)

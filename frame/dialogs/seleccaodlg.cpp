@@ -23,7 +23,7 @@ TSeleccaoDlg::TSeleccaoDlg(const TSelectionQuery &selection, QWidget *owner) : T
     SetLayout(Column{
         Row{"Pesquisa:", Pesquisa, Fill(FPesquisa), PesquisaNum},
         Fill(DBGridSel),
-        Row{FFicha, FAux, TODOS, ckbTotais, ckbVRef, Stretch, FSel, FCancelar},
+        Row{FFicha, FAux, Stretch, FSel, FCancelar},
     });
     resize(selection.ListsParties() ? 760 : 1000, 600);
     PesquisaNum->setInputMethodHints(Qt::ImhPreferNumbers);
@@ -39,8 +39,7 @@ TSeleccaoDlg::TSeleccaoDlg(const TSelectionQuery &selection, QWidget *owner) : T
     LoadResGlyph(FAux, "articles");
     DBGridSel->SetDataSet(QuerySel);
     m_typing->setSingleShot(true);
-    // Names are looked up among all documents of a type, which takes longer than a key.
-    m_typing->setInterval(selection.ListsMasterData() ? 120 : 400);
+    m_typing->setInterval(120);
     ConnectControls();
     PrepareMode();
 }
@@ -58,7 +57,6 @@ void TSeleccaoDlg::ConnectControls()
     connect(DBGridSel, &TDBGrid::TitleClicked, this, &TSeleccaoDlg::DBGridSelTitleClick);
     connect(DBGridSel, &TDBGrid::doubleClicked, this, &TSeleccaoDlg::FSelClick);
     connect(DBGridSel, &TDBGrid::clicked, this, [this] { m_pointed = true; });
-    connect(TODOS, &QCheckBox::clicked, this, &TSeleccaoDlg::TODOSClick);
     connect(FSel, &QPushButton::clicked, this, &TSeleccaoDlg::FSelClick);
     connect(FFicha, &QPushButton::clicked, this, &TSeleccaoDlg::FFichaClick);
     connect(FAux, &QPushButton::clicked, this, &TSeleccaoDlg::FAuxClick);
@@ -88,17 +86,11 @@ static QString Title(const TSelectionQuery &selection)
 // What is switched on in which mode.
 void TSeleccaoDlg::PrepareMode()
 {
-    const int mode = m_selection.mode;
-    const bool masterData = m_selection.ListsMasterData();
-    // Orders to suppliers are imported one by one, from the supplier that the caller names.
-    const bool supplierOrders = mode == SelMode::ClientDocs && m_selection.documentType == 24;
-    const bool importsDocs = mode == SelMode::ClientDocs && !supplierOrders;
-
+    // Documents are those of the supplier that the caller names.
+    const bool searchable = m_selection.ListsMasterData();
     setWindowTitle(Title(m_selection));
     Pesquisa->addItems(m_selection.SearchFields());
-    Pesquisa->setCurrentIndex(masterData ? m_selection.field : 1);
-    const bool searchable =
-        masterData || importsDocs || mode == SelMode::AllClientDocs || mode == SelMode::AllWorkSheets;
+    Pesquisa->setCurrentIndex(searchable ? m_selection.field : 1);
     Pesquisa->setEnabled(searchable);
     FPesquisa->setEnabled(searchable);
     IgnoreScans(searchable ? static_cast<QWidget *>(FSel) : this);
@@ -106,20 +98,13 @@ void TSeleccaoDlg::PrepareMode()
         for (QLineEdit *box : {FPesquisa, PesquisaNum})
             box->setPlaceholderText("Número, nome ou NIF");
     }
-    DBGridSel->SetMultiSelect(importsDocs || mode == SelMode::AllClientDocs || m_selection.ListsWorkSheets());
-
-    TODOS->setVisible(importsDocs || mode == SelMode::ClientDocsDue || mode == SelMode::ClientDocsIssued);
-    ckbTotais->setVisible(importsDocs);
-    ckbVRef->setVisible(importsDocs);
-    FFicha->setVisible(masterData && Links().showCard);
+    FFicha->setVisible(searchable && Links().showCard);
     FAux->setVisible(m_selection.ListsArticles() && MainMenuItem("Artigos1"));
     FAux->setEnabled(MenuItemEnabled("Artigos1"));
 }
 
 int TSeleccaoDlg::ShowModal()
 {
-    if (m_selection.SQL().isEmpty())
-        return mrCancel;
     DBGridSel->setContextMenuPolicy(DBGridSel->MultiSelect() ? Qt::ActionsContextMenu : Qt::NoContextMenu);
     {
         TWaitCursor wait;
@@ -196,18 +181,13 @@ static std::vector<TGridColumn> GridColumns(const TSelectionQuery &selection)
                 {"Localização", 10}};
     if (selection.ListsMasterData())
         return {{"Número", 10}, {"Nome", 40}, {"NIF", 14}};
-    const bool supplierDocs = selection.mode == SelMode::SupplierDocs;
-    const bool ofSuppliers =
-        supplierDocs || (selection.ListsClientDocs() && selection.documentType == ClientType::SupplierOrder);
-    const char *const date = supplierDocs || selection.mode == SelMode::ClientDocsDue ? "Data Consig." : "Data Emissão";
+    const bool orders = selection.mode == SelMode::SupplierOrders;
     std::vector<TGridColumn> columns{{"Doc. Número", 12, TLook::Centred},
-                                     {date, 11, TLook::Centred},
-                                     {selection.ListsWorkSheets() ? "Mão Obra" : "Total", 12, TLook::Money},
-                                     {ofSuppliers ? "Fornecedor" : "Cliente", 20}};
-    if (selection.mode == SelMode::ClientDocs || selection.mode == SelMode::AllClientDocs)
+                                     {orders ? "Data Emissão" : "Data Consig.", 11, TLook::Centred},
+                                     {"Total", 12, TLook::Money},
+                                     {"Fornecedor", 20}};
+    if (orders)
         columns.push_back({"Estado", 12});
-    if (selection.ListsWorkSheets())
-        columns.push_back({"Descrição", 24});
     return columns;
 }
 
@@ -264,8 +244,7 @@ void TSeleccaoDlg::PesquisaChange()
 // What was pasted where a number is asked for may be a name.
 void TSeleccaoDlg::TakeAsName(const QString &text)
 {
-    const bool isName = std::ranges::any_of(text, [](QChar c) { return c.isLetter(); }) && !ReadDocNumber(text);
-    if (!isName || Pesquisa->count() < 2)
+    if (std::ranges::none_of(text, [](QChar c) { return c.isLetter(); }))
         return;
     Pesquisa->setCurrentIndex(1);
     ShowSearchBox();
@@ -368,13 +347,6 @@ void TSeleccaoDlg::DBGridSelTitleClick(int field)
         static_cast<TDataSetModel *>(DBGridSel->model())->ColumnOfField(field),
         m_nextDescending ? Qt::DescendingOrder : Qt::AscendingOrder);
     m_nextDescending = !m_nextDescending;
-    TWaitCursor wait;
-    Try([this] { ApplySearch(m_selection.match); });
-}
-
-void TSeleccaoDlg::TODOSClick()
-{
-    m_selection.withImported = TODOS->isChecked();
     TWaitCursor wait;
     Try([this] { ApplySearch(m_selection.match); });
 }

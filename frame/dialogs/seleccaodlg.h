@@ -5,12 +5,11 @@
 #include "platform/database/query.h"
 #include "platform/forms/dbgrid.h"
 
-#include <QCheckBox>
 #include <QComboBox>
 #include <QLineEdit>
 #include <QTimer>
 
-// The picker of clients, suppliers, articles, documents and work sheets:
+// The picker of clients, suppliers, articles and the documents that a purchase takes over:
 //
 //     TSeleccaoDlg selection({.mode = SelMode::Articles, .text = typed}, this);
 //     if (selection.ShowModal() == mrOk)
@@ -41,9 +40,6 @@ public:
     TDBGrid *DBGridSel = Make<TDBGrid>("DBGridSel");
     QPushButton *FFicha = Make<QPushButton>("FFicha", "&Ficha");
     QPushButton *FAux = Make<QPushButton>("FAux", "&Artigos");
-    QCheckBox *TODOS = Make<QCheckBox>("TODOS", "&Ver todos os documentos");
-    QCheckBox *ckbTotais = Make<QCheckBox>("ckbTotais", "Importar só &Totais");
-    QCheckBox *ckbVRef = Make<QCheckBox>("ckbVRef", "Importar V/ Refer.");
     QPushButton *FSel = Make<QPushButton>("FSel", "&Selecionar");
     QPushButton *FCancelar = Make<QPushButton>("FCancelar", "&Cancelar");
     QAction *MnMarcarTodos = Make<QAction>("MnMarcarTodos", "Marcar Todos");
@@ -72,7 +68,6 @@ private:
     void SearchOnEnter();
     void FocusAfterSearch();
     void DBGridSelTitleClick(int field);
-    void TODOSClick();
     void Arranja_Grid();
     bool FoundSingle();
 

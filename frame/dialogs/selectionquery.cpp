@@ -10,27 +10,15 @@
 
 bool TSelectionQuery::ListsArticles() const
 {
-    return mode == SelMode::Articles || mode == SelMode::ArticlesInternal || mode == SelMode::ArticlesBySupplier
-           || mode == SelMode::ArticlesByBarcode || mode == SelMode::ArticlesByLot;
-}
-
-bool TSelectionQuery::ListsClientDocs() const
-{
-    return mode == SelMode::ClientDocs || mode == SelMode::AllClientDocs || mode == SelMode::ClientDocsDue
-           || mode == SelMode::ClientDocsIssued;
+    return mode == SelMode::Articles || mode == SelMode::ArticlesBySupplier || mode == SelMode::ArticlesByBarcode
+           || mode == SelMode::ArticlesByLot;
 }
 
 QStringList TSelectionQuery::SearchFields() const
 {
-    // Orders to suppliers are kept among the client documents.
-    static constexpr int supplierOrder = 24;
     if (ListsArticles())
         return {"Referência", "Descrição", "Stock Lote", "Stock"};
-    if (ListsClientDocs() || ListsWorkSheets())
-        return {"Número", ListsClientDocs() && documentType == supplierOrder ? "Fornecedor" : "Cliente"};
-    if (mode == SelMode::SupplierDocs)
-        return {"Número", "Fornecedor"};
-    return mode == SelMode::None ? QStringList() : QStringList{"Número", "Nome", "NIF"};
+    return ListsParties() ? QStringList{"Número", "Nome", "NIF"} : QStringList{"Número", "Fornecedor"};
 }
 
 bool TSelectionQuery::SearchesNumber() const
@@ -77,10 +65,14 @@ QString TSelectionQuery::ArticleRows() const
     return simpleArticles ? sql + " AND ARTIGOS.TIPO_COMPOSTO < 3" : sql;
 }
 
+static QString Of(const char *column, int supplier)
+{
+    return supplier > 0 ? QString(" AND %1 = %2").arg(column).arg(supplier) : QString();
+}
+
 QString TSelectionQuery::Rows() const
 {
     const QString company = QString::number(companyId);
-    const QString type = QString::number(documentType);
     if (ListsArticles())
         return ArticleRows();
     switch (mode) {
@@ -92,43 +84,25 @@ QString TSelectionQuery::Rows() const
         return "SELECT NUMERO, NOME, CONTRIBUINTE, CODIGO_FORNECEDOR, MORADA, LOCALIDADE, CODIGO_POSTAL"
                " FROM FORNECEDORES WHERE ID_EMPRESA = "
                + company + " AND FORN_ATIVO = 'S'";
-    case SelMode::ClientDocs:
-    case SelMode::AllClientDocs:
-    case SelMode::ClientDocsDue:
-    case SelMode::ClientDocsIssued: {
-        // Joined, the table of states would keep the database from using its order of documents.
-        const char *const state = mode == SelMode::ClientDocs || mode == SelMode::AllClientDocs
-                                      ? " (SELECT DESCRICAO FROM ESTADOS"
-                                        " WHERE ESTADOS.CODIGO_ESTADO = DOC_CAB_CLI.CODIGO_ESTADO) AS DESCRICAO,"
-                                      : "";
-        QString sql = "SELECT DOC_CAB_CLI.NUMERO, DOC_CAB_CLI."
-                      + QString(mode == SelMode::ClientDocsDue ? "DATA_VENCIMENTO" : "DATA_EMISSAO")
-                      + ", DOC_CAB_CLI.VALOR_TOTAL1, DOC_CAB_CLI.CLIENTE_NOME," + state
-                      + " DOC_CAB_CLI.CODIGO_TIPO, DOC_CAB_CLI.VALOR_TOTAL2, DOC_CAB_CLI.VALOR_IVA1,"
-                        " DOC_CAB_CLI.VALOR_IVA2, DOC_CAB_CLI.CODIGO_DOCUMENTO, DOC_CAB_CLI.VOSSAREF FROM DOC_CAB_CLI"
-                      + " WHERE DOC_CAB_CLI.ID_EMPRESA = " + company + " AND DOC_CAB_CLI.CODIGO_TIPO = " + type;
-        if (mode != SelMode::AllClientDocs)
-            sql += " AND DOC_CAB_CLI.CODIGO_ESTADO <> " + QString::number(DocState::Cancelled);
-        if (mode != SelMode::AllClientDocs && !withImported)
-            sql += " AND DOC_CAB_CLI.DCC_IMPORTED <> 'S'";
-        return sql;
-    }
-    case SelMode::SupplierDocs:
+    case SelMode::SupplierOrders:
+        // They are kept among the clients' documents. Joined, the table of states would keep the database from using
+        // its order of these; asked for the first rows, it walks down the newest instead of sorting all.
+        return "SELECT FIRST 2147483647 DOC_CAB_CLI.NUMERO, DOC_CAB_CLI.DATA_EMISSAO, DOC_CAB_CLI.VALOR_TOTAL1,"
+               " DOC_CAB_CLI.CLIENTE_NOME, (SELECT DESCRICAO FROM ESTADOS"
+               " WHERE ESTADOS.CODIGO_ESTADO = DOC_CAB_CLI.CODIGO_ESTADO) AS DESCRICAO,"
+               " DOC_CAB_CLI.CODIGO_DOCUMENTO, DOC_CAB_CLI.VOSSAREF FROM DOC_CAB_CLI"
+               " WHERE DOC_CAB_CLI.ID_EMPRESA = "
+               + company + " AND DOC_CAB_CLI.CODIGO_TIPO = " + QString::number(ClientType::SupplierOrder)
+               + " AND DOC_CAB_CLI.CODIGO_ESTADO <> " + QString::number(DocState::Cancelled)
+               + " AND DOC_CAB_CLI.DCC_IMPORTED <> 'S'" + Of("DOC_CAB_CLI.CODIGO_CLIENTE", supplier);
+    default:
         return "SELECT DOC_CAB_FORN.NUMERO, DOC_CAB_FORN.DATA_VENCIMENTO, DOC_CAB_FORN.VALOR_TOTAL1, FORNECEDORES.NOME,"
-               " DOC_CAB_FORN.CODIGO_TIPO, DOC_CAB_FORN.VALOR_TOTAL2, DOC_CAB_FORN.VALOR_IVA1, DOC_CAB_FORN.VALOR_IVA2,"
                " DOC_CAB_FORN.CODIGO_DOCUMENTO, DOC_CAB_FORN.NOSSA_REFERENCIA AS VOSSAREF FROM DOC_CAB_FORN"
                " LEFT JOIN FORNECEDORES ON FORNECEDORES.CODIGO_FORNECEDOR = DOC_CAB_FORN.CODIGO_FORNECEDOR"
                " WHERE DOC_CAB_FORN.ID_EMPRESA = "
-               + company + " AND DOC_CAB_FORN.CODIGO_TIPO = " + type + " AND DOC_CAB_FORN.CODIGO_ESTADO NOT IN "
-               + SQLList({DocState::Closed, DocState::Cancelled});
-    case SelMode::ClosedWorkSheets:
-    case SelMode::AllWorkSheets:
-        return "SELECT OBRAS.NUMERO, OBRAS.DATA_INICIO, OBRAS.VALOR, CLIENTES.NOME, OBRAS.DESCRICAO,"
-               " 97 AS CODIGO_TIPO, OBRAS.VALOR2, OBRAS.CODIGO_FOLHA_OBRA FROM OBRAS"
-               " LEFT JOIN CLIENTES ON CLIENTES.CODIGO_CLIENTE = OBRAS.CODIGO_CLIENTE"
-               " WHERE OBRAS.ID_EMPRESA = "
-               + company + (mode == SelMode::ClosedWorkSheets ? " AND OBRAS.SITUACAO = 'Fechada'" : "");
-    default: return {};
+               + company + " AND DOC_CAB_FORN.CODIGO_TIPO = " + QString::number(documentType)
+               + " AND DOC_CAB_FORN.CODIGO_ESTADO NOT IN " + SQLList({DocState::Closed, DocState::Cancelled})
+               + Of("DOC_CAB_FORN.CODIGO_FORNECEDOR", supplier);
     }
 }
 
@@ -138,24 +112,8 @@ QString TSelectionQuery::NumberCondition() const
     // "0" and an empty box search for nothing.
     if (number.trimmed().isEmpty() || value == 0)
         return {};
-    const QString nothing = " AND 1 = 0";
-    if (ListsArticles() || ListsParties()) {
-        const char *const column = ListsParties() ? "NUMERO" : field == 2 ? "L.LOTE_QTD" : "ARTIGOS.STOCK_EXISTENTE";
-        return value ? QString(" AND %1 = %2").arg(column, SQLFloat(*value)) : nothing;
-    }
-    if (mode == SelMode::SupplierDocs)
-        return {};
-    // Document numbers have ten digits; those typed are the first ones, or a whole number as it is printed.
-    constexpr int Digits = 10;
-    static const QRegularExpression beginning("^\\d{1,10}$");
-    const QString column = ListsWorkSheets() ? "OBRAS.NUMERO" : "DOC_CAB_CLI.NUMERO";
-    const QString digits = QString(number).remove(' ').remove('/');
-    QStringList any;
-    if (beginning.match(digits).hasMatch())
-        any << column + " BETWEEN " + digits.leftJustified(Digits, '0') + " AND " + digits.leftJustified(Digits, '9');
-    if (const auto whole = ReadDocNumber(number))
-        any << column + " = " + QString::number(*whole);
-    return any.isEmpty() ? nothing : " AND (" + any.join(" OR ") + ')';
+    const char *const column = ListsParties() ? "NUMERO" : field == 2 ? "L.LOTE_QTD" : "ARTIGOS.STOCK_EXISTENTE";
+    return value ? QString(" AND %1 = %2").arg(column, SQLFloat(*value)) : " AND 1 = 0";
 }
 
 // A character that the database cannot hold may stand there as any other one.
@@ -191,14 +149,6 @@ QString TSelectionQuery::TextCondition() const
                    : CodeBegins(ReferenceColumn(mode), text);
     if (ListsArticles())
         return NameBegins("ARTIGOS.DESCRICAO", text);
-    if (ListsClientDocs())
-        return clientCode > 0 ? " AND DOC_CAB_CLI.CODIGO_CLIENTE = " + QString::number(clientCode)
-                              : NameBegins("DOC_CAB_CLI.CLIENTE_NOME", text);
-    if (mode == SelMode::SupplierDocs)
-        return clientCode > 0 ? " AND DOC_CAB_FORN.CODIGO_FORNECEDOR = " + QString::number(clientCode)
-                              : NameBegins("FORNECEDORES.NOME", text);
-    if (ListsWorkSheets())
-        return NameBegins("CLIENTES.NOME", text);
     return field == 1 ? NameBegins("NOME", text) : CodeBegins("CONTRIBUINTE", text);
 }
 
@@ -222,18 +172,12 @@ QString TSelectionQuery::OtherPartyCondition() const
 
 QString TSelectionQuery::SQL() const
 {
-    QString rows = Rows();
-    if (rows.isEmpty())
-        return {};
-    const QString numbers = SearchesNumber() ? NumberCondition() : QString();
-    // Asked for the first rows, the database walks down its newest documents instead of sorting all of them.
-    if (ListsClientDocs() && order.isEmpty() && numbers.isEmpty())
-        rows.replace(0, 6, "SELECT FIRST 2147483647");
-    const QString ownOrder = ListsMasterData() ? "1" : "2 DESC, 1 DESC";
+    if (!ListsMasterData())
+        return Rows() + " ORDER BY " + (order.isEmpty() ? "2 DESC, 1 DESC" : order);
     const bool otherwise = ListsParties() && (match == OtherNames || match == TaxNumber);
-    const QString search = otherwise ? OtherPartyCondition() : SearchesNumber() ? numbers : TextCondition();
+    const QString search = otherwise ? OtherPartyCondition() : SearchesNumber() ? NumberCondition() : TextCondition();
     // All articles come by an index, of which a second order would make a sort.
     const bool proposes = ListsArticles() && !(search + articleCondition).isEmpty();
-    return rows + search + " ORDER BY " + (order.isEmpty() ? ownOrder : order)
+    return Rows() + search + " ORDER BY " + (order.isEmpty() ? "1" : order)
            + (proposes ? QString(", ") + BatchOrder : QString());
 }

@@ -8,21 +8,20 @@
 
 static const QString BuiltInLogin = "zor";
 
-static TLoginUser UserOf(const QVariantList &row)
+static TLoginUser UserOf(const TRow &row)
 {
-    return {.code = row[0].toInt(),
-            .companyId = row[1].toInt(),
-            .login = row[2].toString(),
-            .name = row[3].toString(),
-            .hasPassword = !row[4].toString().isEmpty()};
+    return {.code = row.Int("CODIGO_UTILIZADOR"),
+            .companyId = row.Int("ID_EMPRESA"),
+            .login = row.Text("LOGIN"),
+            .name = row.Text("NOME"),
+            .hasPassword = !row.Text("PASSWD").isEmpty()};
 }
 
 static const QString UserColumns = "CODIGO_UTILIZADOR, ID_EMPRESA, LOGIN, NOME, PASSWD, INIBIDO";
 
 TLoginCheck CheckLogin(const QString &login, const QString &password)
 {
-    const auto row =
-        TDatabase::Main().Row("SELECT " + UserColumns + " FROM USERS WHERE LOGIN = :LOGIN", {{"LOGIN", login}});
+    const auto row = ReadRow("SELECT " + UserColumns + " FROM USERS WHERE LOGIN = :LOGIN", {{"LOGIN", login}});
     if (!row) {
         LogFailedTry(0, "Entrada recusada: utilizador desconhecido");
         return {};
@@ -30,7 +29,7 @@ TLoginCheck CheckLogin(const QString &login, const QString &password)
     const TLoginUser user = UserOf(*row);
     if (const int seconds = BeginTry(user.code))
         return {TLoginCheck::TooSoon, seconds, user};
-    const QString stored = row->at(4).toString();
+    const QString stored = row->Text("PASSWD");
     if (!SecretMatches(password, stored)) {
         LogFailedTry(user.code, "Entrada recusada: password errada");
         return {TLoginCheck::Wrong, 0, user};
@@ -39,7 +38,7 @@ TLoginCheck CheckLogin(const QString &login, const QString &password)
     if (!password.trimmed().isEmpty() && !stored.isEmpty() && !IsHashed(stored))
         TryExecSQL("UPDATE USERS SET PASSWD = :HASH WHERE CODIGO_UTILIZADOR = :CODE AND PASSWD = :STORED",
                    {{"HASH", HashSecret(password)}, {"CODE", user.code}, {"STORED", stored}});
-    if (row->at(5).toString() == "S") {
+    if (row->Flag("INIBIDO")) {
         LogFailedTry(user.code, "Entrada recusada: utilizador inibido");
         return {TLoginCheck::Barred, 0, user};
     }
@@ -52,8 +51,8 @@ std::optional<TLoginUser> LoneBuiltInUser()
 {
     if (GetCountVal("USERS", "*", "").toInt() != 1)
         return {};
-    const auto row = TDatabase::Main().Row("SELECT " + UserColumns + " FROM USERS");
-    if (!row || row->at(2).toString() != BuiltInLogin)
+    const auto row = ReadRow("SELECT " + UserColumns + " FROM USERS");
+    if (!row || row->Text("LOGIN") != BuiltInLogin)
         return {};
     return UserOf(*row);
 }
@@ -61,25 +60,21 @@ std::optional<TLoginUser> LoneBuiltInUser()
 std::vector<TLoginTile> UsersWhoMayEnter(bool supervisorsOnly)
 {
     std::vector<TLoginTile> tiles;
-    TQuery rows;
-    rows.Open("SELECT " + UserColumns + ", FOTOGRAFIA, USR_RECOV_TYPE, USR_RECOV_ANS FROM USERS WHERE INIBIDO <> 'S'"
-              + (supervisorsOnly ? " AND SUPERVISIONA = 'S'" : "") + " ORDER BY NOME");
-    for (; !rows.Eof(); rows.Next()) {
-        QVariantList row;
-        for (int field = 0; field < rows.FieldCount(); ++field)
-            row << rows.Value(field);
-        tiles.push_back({UserOf(row), row[6].toByteArray(), row[7].toInt() > 0 && !row[8].toString().isEmpty()});
-    }
+    for (const TRow &row : ReadRows("SELECT " + UserColumns
+                                    + ", FOTOGRAFIA, USR_RECOV_TYPE, USR_RECOV_ANS FROM USERS WHERE INIBIDO <> 'S'"
+                                    + (supervisorsOnly ? " AND SUPERVISIONA = 'S'" : "") + " ORDER BY NOME"))
+        tiles.push_back({UserOf(row), row.Bytes("FOTOGRAFIA"),
+                         row.Int("USR_RECOV_TYPE") > 0 && !row.Text("USR_RECOV_ANS").isEmpty()});
     return tiles;
 }
 
 int RecoverableUser(const QString &login)
 {
-    const auto row = TDatabase::Main().Row(
-        "SELECT CODIGO_UTILIZADOR FROM USERS WHERE LOGIN = :LOGIN AND INIBIDO <> 'S'"
-        " AND USR_RECOV_TYPE > 0 AND USR_RECOV_ANS <> ''",
-        {{"LOGIN", login}});
-    return row ? row->first().toInt() : 0;
+    return ReadValue(
+               "SELECT CODIGO_UTILIZADOR FROM USERS WHERE LOGIN = :LOGIN AND INIBIDO <> 'S'"
+               " AND USR_RECOV_TYPE > 0 AND USR_RECOV_ANS <> ''",
+               {{"LOGIN", login}})
+        .toInt();
 }
 
 void BecomeUser(const TLoginUser &user)
@@ -90,11 +85,10 @@ void BecomeUser(const TLoginUser &user)
 
 bool IsConnectedElsewhere(int userCode)
 {
-    const auto row = TDatabase::Main().Row(
-        "SELECT COUNT(*) FROM MON$CONTEXT_VARIABLES WHERE MON$VARIABLE_NAME = 'USER_CODE'"
+    return RowExists(
+        "SELECT 1 FROM MON$CONTEXT_VARIABLES WHERE MON$VARIABLE_NAME = 'USER_CODE'"
         " AND MON$VARIABLE_VALUE = :CODE AND MON$ATTACHMENT_ID <> CURRENT_CONNECTION",
         {{"CODE", QString::number(userCode)}});
-    return row && row->first().toInt() > 0;
 }
 
 QString TooSoonText(int seconds)

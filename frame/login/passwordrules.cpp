@@ -23,21 +23,21 @@ bool SetPasswordValidity(int days)
 
 bool IsPasswordChangeDue()
 {
-    const QVariantMap key{{"CODE", CurrentUserCode()}};
-    const auto row = TDatabase::Main().Row(
-        "SELECT USR_REDEF_PASSWD, USR_PASSWD_DATE, CURRENT_TIMESTAMP(0) FROM USERS"
+    const TParams key{{"CODE", CurrentUserCode()}};
+    const auto row = ReadRow(
+        "SELECT USR_REDEF_PASSWD, USR_PASSWD_DATE, CURRENT_TIMESTAMP(0) AS NOW_THERE FROM USERS"
         " WHERE CODIGO_UTILIZADOR = :CODE",
         key);
     if (!row)
         return false;
-    if (row->at(0).toString() == "1")
+    if (row->Text("USR_REDEF_PASSWD") == "1")
         return true;
-    if (row->at(1).isNull()) {
+    if (row->IsNull("USR_PASSWD_DATE")) {
         ExecSQL("UPDATE USERS SET USR_PASSWD_DATE = CURRENT_TIMESTAMP(0) WHERE CODIGO_UTILIZADOR = :CODE", key);
         return false;
     }
     const int validity = PasswordValidity();
-    return validity > 0 && row->at(1).toDate().daysTo(row->at(2).toDate()) > validity;
+    return validity > 0 && row->Date("USR_PASSWD_DATE").daysTo(row->Date("NOW_THERE")) > validity;
 }
 
 QString RecoveryQuestionText(int type)
@@ -60,21 +60,20 @@ QString TRecoveryQuestion::Text() const
 
 TRecoveryQuestion ReadRecoveryQuestion(int userCode)
 {
-    const auto row = TDatabase::Main().Row(
-        "SELECT USR_RECOV_TYPE, USR_RECOV_QST, USR_RECOV_ANS FROM USERS WHERE CODIGO_UTILIZADOR = :CODE",
-        {{"CODE", userCode}});
+    const auto row =
+        ReadRow("SELECT USR_RECOV_TYPE, USR_RECOV_QST, USR_RECOV_ANS FROM USERS WHERE CODIGO_UTILIZADOR = :CODE",
+                {{"CODE", userCode}});
     if (!row)
         return {};
-    const TRecoveryQuestion question{row->at(0).toInt(), row->at(1).toString()};
+    const TRecoveryQuestion question{row->Int("USR_RECOV_TYPE"), row->Text("USR_RECOV_QST")};
     // A question without an answer would let nobody in.
-    return question.Text().isEmpty() || row->at(2).toString().isEmpty() ? TRecoveryQuestion() : question;
+    return question.Text().isEmpty() || row->Text("USR_RECOV_ANS").isEmpty() ? TRecoveryQuestion() : question;
 }
 
 static QString Stored(int userCode, const QString &column)
 {
-    const auto row =
-        TDatabase::Main().Row("SELECT " + column + " FROM USERS WHERE CODIGO_UTILIZADOR = :CODE", {{"CODE", userCode}});
-    return row ? row->first().toString() : QString();
+    return ReadValue("SELECT " + column + " FROM USERS WHERE CODIGO_UTILIZADOR = :CODE", {{"CODE", userCode}})
+        .toString();
 }
 
 bool IsPasswordOf(int userCode, const QString &password)

@@ -1,7 +1,7 @@
 #include "frame/menus/menufavorites.h"
 
 #include "frame/data/appprops.h"
-#include "frame/data/sql.h"
+#include "frame/data/rows.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/menus/mainwindow.h"
@@ -112,14 +112,12 @@ void TMenuFavorites::Load()
     const bool known = !count.isEmpty() && count.toInt() >= 0 && count.toInt() <= MaxCount;
     SetCount(known ? count.toInt() : UsualCount);
 
-    TQuery rows;
-    rows.Open(
-        "SELECT PROP1, PROP2, PROP3, PROP4 FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :USER_CODE AND PROPNAME = :NAME",
-        {{"USER_CODE", CurrentUserCode()}, {"NAME", ClicksSetting}});
-    for (; !rows.Eof(); rows.Next()) {
-        for (const int pair : {0, 2}) {
-            const QStringList names = rows.Value(pair).toString().split(',', Qt::SkipEmptyParts);
-            const QStringList clicks = rows.Value(pair + 1).toString().split(',', Qt::SkipEmptyParts);
+    for (const TRow &row : ReadRows("SELECT PROP1, PROP2, PROP3, PROP4 FROM APP_PROPS"
+                                    " WHERE CODIGO_UTILIZADOR = :USER_CODE AND PROPNAME = :NAME",
+                                    {{"USER_CODE", CurrentUserCode()}, {"NAME", ClicksSetting}})) {
+        for (const auto &[namesColumn, clicksColumn] : {std::pair("PROP1", "PROP2"), std::pair("PROP3", "PROP4")}) {
+            const QStringList names = row.Text(namesColumn).split(',', Qt::SkipEmptyParts);
+            const QStringList clicks = row.Text(clicksColumn).split(',', Qt::SkipEmptyParts);
             for (qsizetype i = 0; i < std::min(names.size(), clicks.size()); ++i)
                 m_clicks[names[i]] = clicks[i].toInt();
         }
@@ -133,17 +131,14 @@ void TMenuFavorites::Save() const
     if (!m_loaded)
         return;
     TTransaction transaction;
-    const QVariantMap owner{{"USER_CODE", CurrentUserCode()}, {"NAME", ClicksSetting}};
-    ExecSQL("DELETE FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :USER_CODE AND PROPNAME = :NAME", owner);
+    const TParams owner{{"CODIGO_UTILIZADOR", CurrentUserCode()}, {"PROPNAME", ClicksSetting}};
+    ExecSQL("DELETE FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :CODIGO_UTILIZADOR AND PROPNAME = :PROPNAME", owner);
     QStringList props{{}, {}, {}, {}};
     const auto write = [&] {
-        QVariantMap values = owner;
+        TParams columns = owner;
         for (int i = 0; i < 4; ++i)
-            values["PROP" + QString::number(i + 1)] = props[i];
-        ExecSQL(
-            "INSERT INTO APP_PROPS (CODIGO_UTILIZADOR, PROPNAME, PROP1, PROP2, PROP3, PROP4)"
-            " VALUES (:USER_CODE, :NAME, :PROP1, :PROP2, :PROP3, :PROP4)",
-            values);
+            columns.Set("PROP" + QString::number(i + 1), props[i]);
+        InsertRow("APP_PROPS", columns);
         props = {{}, {}, {}, {}};
     };
     for (auto command = m_clicks.begin(); command != m_clicks.end(); ++command) {

@@ -1,6 +1,6 @@
 #include "frame/menus/shortcuts.h"
 
-#include "frame/data/sql.h"
+#include "frame/data/rows.h"
 #include "frame/forms/glyphs.h"
 
 #include <QPixmap>
@@ -22,12 +22,9 @@ QIcon TShortcut::Icon() const
 static QList<TShortcut> ReadShortcuts(const QString &sql, int userCode)
 {
     QList<TShortcut> shortcuts;
-    TQuery rows;
-    rows.Open(sql, {{"USER_CODE", userCode}});
-    for (; !rows.Eof(); rows.Next())
-        shortcuts.append({rows.Value("ID").toInt(), rows.Value("CODIGO_ATALHO").toInt(),
-                          rows.Value("DESCRICAO").toString(), rows.Value("LOGOTIPO").toByteArray(),
-                          rows.Value("PIC_ID").toInt()});
+    for (const TRow &row : ReadRows(sql, {{"USER_CODE", userCode}}))
+        shortcuts.append(
+            {row.Int("ID"), row.Int("CODIGO_ATALHO"), row.Text("DESCRICAO"), row.Bytes("LOGOTIPO"), row.Int("PIC_ID")});
     return shortcuts;
 }
 
@@ -49,24 +46,21 @@ QList<TShortcut> FreeShortcuts(int userCode)
 }
 
 // A picture of the program is not stored as well.
-static QVariantMap Contents(const TShortcut &shortcut)
+static TParams Contents(const TShortcut &shortcut)
 {
-    return {{"CODE", shortcut.code},
-            {"DESCRIPTION", shortcut.description},
-            {"PICTURE", shortcut.pictureId > 0 || shortcut.picture.isEmpty() ? QVariant() : shortcut.picture},
-            {"PICTURE_ID", shortcut.pictureId}};
+    return {{"CODIGO_ATALHO", shortcut.code},
+            {"DESCRICAO", shortcut.description},
+            {"LOGOTIPO", shortcut.pictureId > 0 || shortcut.picture.isEmpty() ? QVariant() : shortcut.picture},
+            {"PIC_ID", shortcut.pictureId}};
 }
 
 void AddShortcuts(int userCode, const QList<TShortcut> &shortcuts)
 {
     TTransaction transaction;
     for (const TShortcut &shortcut : shortcuts) {
-        QVariantMap values = Contents(shortcut);
-        values["USER_CODE"] = userCode;
-        ExecSQL(
-            "INSERT INTO ATALHOS (CODIGO_ATALHO, CODIGO_USER, DESCRICAO, LOGOTIPO, PIC_ID)"
-            " VALUES (:CODE, :USER_CODE, :DESCRIPTION, :PICTURE, :PICTURE_ID)",
-            values);
+        TParams columns = Contents(shortcut);
+        columns.Set("CODIGO_USER", userCode);
+        InsertRow("ATALHOS", columns);
     }
     transaction.Commit();
 }
@@ -82,20 +76,12 @@ void DeleteShortcuts(const QList<TShortcut> &shortcuts)
 void ExchangeShortcuts(const TShortcut &one, const TShortcut &other)
 {
     TTransaction transaction;
-    const auto put = [](const TShortcut &shortcut, int id) {
-        QVariantMap values = Contents(shortcut);
-        values["ID"] = id;
-        ExecSQL(
-            "UPDATE ATALHOS SET CODIGO_ATALHO = :CODE, DESCRICAO = :DESCRIPTION, LOGOTIPO = :PICTURE,"
-            " PIC_ID = :PICTURE_ID WHERE ID = :ID",
-            values);
-    };
-    put(one, other.id);
-    put(other, one.id);
+    UpdateRow("ATALHOS", {{"ID", other.id}}, Contents(one));
+    UpdateRow("ATALHOS", {{"ID", one.id}}, Contents(other));
     transaction.Commit();
 }
 
 QString ShortcutMenuItem(int code)
 {
-    return GetFldVal("LISTA_BOTOES", "CODIGO_ATALHO = " + QString::number(code), "FUNCAO").toString();
+    return ReadValue("SELECT FUNCAO FROM LISTA_BOTOES WHERE CODIGO_ATALHO = :CODE", {{"CODE", code}}).toString();
 }

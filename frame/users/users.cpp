@@ -1,6 +1,6 @@
 #include "frame/users/users.h"
 
-#include "frame/data/sql.h"
+#include "frame/data/rows.h"
 #include "frame/links.h"
 #include "frame/login/logintries.h"
 #include "frame/login/password.h"
@@ -11,34 +11,33 @@ static const QString NoSupervisorLeft = "Tem de existir pelo menos um supervisor
 TUser ReadUser(int code)
 {
     TUser user{.code = code};
-    const QVariantMap key{{"CODE", code}};
+    const TParams key{{"CODE", code}};
     if (code != 0) {
-        const auto row = TDatabase::Main().Row(
+        const auto row = ReadRow(
             "SELECT ID_EMPRESA, NOME, MORADA, LOCALIDADE, CODIGO_POSTAL, TELEFONE, LOGIN,"
             " SUPERVISIONA, INIBIDO, USR_REDEF_PASSWD, FOTOGRAFIA"
             " FROM USERS WHERE CODIGO_UTILIZADOR = :CODE",
             key);
         if (!row)
             throw EDatabaseError(EDatabaseError::RecordChanged, "Este utilizador já não existe.");
-        user.companyId = row->at(0).toInt();
-        user.name = row->at(1).toString();
-        user.address = row->at(2).toString();
-        user.town = row->at(3).toString();
-        user.postalCode = row->at(4).toString();
-        user.phone = row->at(5).toString();
-        user.login = row->at(6).toString();
-        user.supervisor = row->at(7).toString() == "S";
-        user.barred = row->at(8).toString() == "S";
-        user.mustChangePassword = row->at(9).toString() == "1";
-        user.photo = row->at(10).toByteArray();
+        user.companyId = row->Int("ID_EMPRESA");
+        user.name = row->Text("NOME");
+        user.address = row->Text("MORADA");
+        user.town = row->Text("LOCALIDADE");
+        user.postalCode = row->Text("CODIGO_POSTAL");
+        user.phone = row->Text("TELEFONE");
+        user.login = row->Text("LOGIN");
+        user.supervisor = row->Flag("SUPERVISIONA");
+        user.barred = row->Flag("INIBIDO");
+        user.mustChangePassword = row->Text("USR_REDEF_PASSWD") == "1";
+        user.photo = row->Bytes("FOTOGRAFIA");
     }
-    TQuery rows;
-    rows.Open("SELECT UMNNOMEMENUITEM FROM USERSMENU WHERE UMNCODUTILIZ = :CODE ORDER BY UMNNOMEMENUITEM", key);
-    for (; !rows.Eof(); rows.Next())
-        user.withheldMenuItems << rows.Value(0).toString();
-    rows.Open("SELECT UOUTLUOUTID FROM USERSOUTROS WHERE UOUTCODUTILIZ = :CODE ORDER BY UOUTLUOUTID", key);
-    for (; !rows.Eof(); rows.Next())
-        user.withheldRights << rows.Value(0).toInt();
+    for (const TRow &item :
+         ReadRows("SELECT UMNNOMEMENUITEM FROM USERSMENU WHERE UMNCODUTILIZ = :CODE ORDER BY UMNNOMEMENUITEM", key))
+        user.withheldMenuItems << item.Text("UMNNOMEMENUITEM");
+    for (const TRow &right :
+         ReadRows("SELECT UOUTLUOUTID FROM USERSOUTROS WHERE UOUTCODUTILIZ = :CODE ORDER BY UOUTLUOUTID", key))
+        user.withheldRights << right.Int("UOUTLUOUTID");
     return user;
 }
 
@@ -47,19 +46,16 @@ std::optional<TRefusal> CheckUser(const TUser &user, const QString &password, co
 {
     if (user.login.trimmed().isEmpty())
         return TRefusal{"O campo \"Login\" é obrigatório", "eUtiliz"};
-    const auto taken =
-        TDatabase::Main().Row("SELECT CODIGO_UTILIZADOR FROM USERS WHERE LOGIN = :LOGIN AND CODIGO_UTILIZADOR <> :CODE",
-                              {{"LOGIN", user.login.trimmed()}, {"CODE", user.code}});
-    if (taken)
+    if (RowExists("SELECT 1 FROM USERS WHERE LOGIN = :LOGIN AND CODIGO_UTILIZADOR <> :CODE",
+                  {{"LOGIN", user.login.trimmed()}, {"CODE", user.code}}))
         return TRefusal{"\"Login\" já existe", "eUtiliz"};
     if (!password.isEmpty() && password.trimmed().isEmpty())
         return TRefusal{"A password não pode ter só espaços.", "eSenha"};
-    if (passwordRequired && password.isEmpty()) {
-        const auto stored =
-            TDatabase::Main().Row("SELECT PASSWD FROM USERS WHERE CODIGO_UTILIZADOR = :CODE", {{"CODE", user.code}});
-        if (!stored || stored->first().toString().isEmpty())
-            return TRefusal{"O campo \"Password\" é obrigatório", "eSenha"};
-    }
+    if (passwordRequired && password.isEmpty()
+        && ReadValue("SELECT PASSWD FROM USERS WHERE CODIGO_UTILIZADOR = :CODE", {{"CODE", user.code}})
+               .toString()
+               .isEmpty())
+        return TRefusal{"O campo \"Password\" é obrigatório", "eSenha"};
     if (ReadingsOf(password).first() != ReadingsOf(confirmation).first())
         return TRefusal{"Escrever novamente a \"Password\" em \"Confirmar\"", "eConfSenha"};
     if (user.code != 0 && (!user.supervisor || user.barred) && IsLastSupervisor(user.code))
@@ -69,33 +65,28 @@ std::optional<TRefusal> CheckUser(const TUser &user, const QString &password, co
 
 static void WriteRights(int code, const TUser &user)
 {
-    const QVariantMap key{{"CODE", code}};
+    const TParams key{{"CODE", code}};
     ExecSQL("DELETE FROM USERSMENU WHERE UMNCODUTILIZ = :CODE", key);
     for (const QString &item : user.withheldMenuItems)
-        ExecSQL("INSERT INTO USERSMENU (UMNCODUTILIZ, UMNNOMEMENUITEM) VALUES (:CODE, :ITEM)",
-                {{"CODE", code}, {"ITEM", item}});
+        InsertRow("USERSMENU", {{"UMNCODUTILIZ", code}, {"UMNNOMEMENUITEM", item}});
     ExecSQL("DELETE FROM USERSOUTROS WHERE UOUTCODUTILIZ = :CODE", key);
     for (int right : user.withheldRights)
-        ExecSQL("INSERT INTO USERSOUTROS (UOUTCODUTILIZ, UOUTLUOUTID) VALUES (:CODE, :USER_RIGHT)",
-                {{"CODE", code}, {"USER_RIGHT", right}});
+        InsertRow("USERSOUTROS", {{"UOUTCODUTILIZ", code}, {"UOUTLUOUTID", right}});
 }
 
 // Two workstations that each take a supervisor away must not leave none: the second one waits here for the first.
 static void LockSupervisors()
 {
-    TQuery rows;
-    rows.Open("SELECT CODIGO_UTILIZADOR FROM USERS WHERE SUPERVISIONA = 'S' WITH LOCK");
-    rows.RecordCount();
+    ReadRows("SELECT CODIGO_UTILIZADOR FROM USERS WHERE SUPERVISIONA = 'S' WITH LOCK");
 }
 
 static void RequireSupervisor()
 {
-    const auto row = TDatabase::Main().Row("SELECT COUNT(*) FROM USERS WHERE SUPERVISIONA = 'S' AND INIBIDO <> 'S'");
-    if (row->first().toInt() == 0)
+    if (!RowExists("SELECT 1 FROM USERS WHERE SUPERVISIONA = 'S' AND INIBIDO <> 'S'"))
         throw EDatabaseError(EDatabaseError::RecordChanged, NoSupervisorLeft);
 }
 
-static QVariantMap ColumnsOf(const TUser &user)
+static TParams ColumnsOf(const TUser &user)
 {
     return {{"NOME", user.name},
             {"MORADA", user.address},
@@ -115,19 +106,15 @@ static QVariant Photo(const TUser &user)
 
 int AddUser(const TUser &user, const QString &password, int shortcutsFrom)
 {
-    QVariantMap values = ColumnsOf(user);
-    values["ID_EMPRESA"] = user.companyId;
-    values["FOTOGRAFIA"] = Photo(user);
-    values["PASSWD"] = HashSecret(password);
-    values["USR_NEW_USER_ID"] = CurrentUserCode();
-    const QStringList columns = values.keys();
+    TParams columns = ColumnsOf(user);
+    columns.Add({{"ID_EMPRESA", user.companyId},
+                 {"FOTOGRAFIA", Photo(user)},
+                 {"PASSWD", HashSecret(password)},
+                 {"USR_PASSWD_DATE", ServerNow()},
+                 {"USR_NEW_USER_ID", CurrentUserCode()}});
 
     TTransaction transaction;
-    const auto row =
-        TDatabase::Main().Row("INSERT INTO USERS (" + columns.join(", ") + ", USR_PASSWD_DATE) VALUES (:"
-                                  + columns.join(", :") + ", CURRENT_TIMESTAMP(0)) RETURNING CODIGO_UTILIZADOR",
-                              values);
-    const int code = row->first().toInt();
+    const int code = InsertRow("USERS", columns, "CODIGO_UTILIZADOR");
     ExecSQL("INSERT INTO ATALHOS (CODIGO_ATALHO, CODIGO_USER, LOGOTIPO, DESCRICAO, PIC_ID)"
             " SELECT CODIGO_ATALHO, " + QString::number(code) + ", LOGOTIPO, DESCRICAO, PIC_ID FROM ATALHOS"
             " WHERE CODIGO_USER = " + QString::number(shortcutsFrom) + " ORDER BY ID");
@@ -140,9 +127,9 @@ int AddUser(const TUser &user, const QString &password, int shortcutsFrom)
 
 void ChangeUser(const TUser &before, const TUser &user, const QString &password)
 {
-    const QVariantMap oldValues = ColumnsOf(before);
-    const QVariantMap newValues = ColumnsOf(user);
-    QVariantMap values{{"CODE", user.code}, {"EDITOR", CurrentUserCode()}};
+    const TParams oldValues = ColumnsOf(before);
+    const TParams newValues = ColumnsOf(user);
+    TParams values{{"CODE", user.code}, {"EDITOR", CurrentUserCode()}};
     QStringList changes{"USR_EDIT_USER_ID = :EDITOR", "USR_EDIT_DATE = CURRENT_TIMESTAMP(0)"};
     QString unchanged;
     for (auto column = newValues.cbegin(); column != newValues.cend(); ++column) {
@@ -190,11 +177,9 @@ void ChangeUser(const TUser &before, const TUser &user, const QString &password)
 
 bool IsLastSupervisor(int code)
 {
-    const auto row = TDatabase::Main().Row(
-        "SELECT SUM(CASE WHEN CODIGO_UTILIZADOR = :CODE THEN 1 ELSE 0 END), COUNT(*)"
-        " FROM USERS WHERE SUPERVISIONA = 'S' AND INIBIDO <> 'S'",
-        {{"CODE", code}});
-    return row->at(0).toInt() == 1 && row->at(1).toInt() == 1;
+    const std::vector<TRow> supervisors =
+        ReadRows("SELECT CODIGO_UTILIZADOR FROM USERS WHERE SUPERVISIONA = 'S' AND INIBIDO <> 'S'");
+    return supervisors.size() == 1 && supervisors.front().Int("CODIGO_UTILIZADOR") == code;
 }
 
 bool DeleteUser(int code)
@@ -202,7 +187,7 @@ bool DeleteUser(int code)
     // Code 0 owns what belongs to everybody.
     if (code <= 0 || code == CurrentUserCode() || IsLastSupervisor(code))
         return false;
-    const QVariantMap key{{"CODE", code}};
+    const TParams key{{"CODE", code}};
     TTransaction transaction;
     LockSupervisors();
     for (
@@ -221,8 +206,8 @@ bool DeleteUser(int code)
 
 void DeleteUnfinishedUser()
 {
-    const auto row = TDatabase::Main().Row(
-        "SELECT CODIGO_UTILIZADOR FROM USERS WHERE LOGIN = '__________' AND COALESCE(PASSWD, '') = ''");
-    if (row)
-        DeleteUser(row->first().toInt());
+    const QVariant code =
+        ReadValue("SELECT CODIGO_UTILIZADOR FROM USERS WHERE LOGIN = '__________' AND COALESCE(PASSWD, '') = ''");
+    if (!code.isNull())
+        DeleteUser(code.toInt());
 }

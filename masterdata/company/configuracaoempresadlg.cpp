@@ -18,6 +18,7 @@
 #include "masterdata/weblinks.h"
 #include "platform/files/pictures.h"
 #include "platform/forms/waitcursor.h"
+#include "platform/system/mail.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -81,7 +82,13 @@ TConfiguracaoEmpresaDlg::TConfiguracaoEmpresaDlg(QWidget *owner, bool firstStart
     });
     connect(btMapa, &QPushButton::clicked, this, [this] { ShowMap(FMorada, FCPostal); });
     connect(btMapa2, &QPushButton::clicked, this, [this] { ShowMap(FMorada2, FCPostal2); });
-    connect(btEMail, &QPushButton::clicked, this, [this] { QDesktopServices::openUrl(MailUrl(FEMail->text())); });
+    connect(btEMail, &QPushButton::clicked, this, [this] {
+        const QUrl message = MailUrl(FEMail->text());
+        if (message.isValid())
+            QDesktopServices::openUrl(message);
+        else
+            ShowRefusal({"\"E-mail\" inválido.", "FEMail"});
+    });
     connect(btHP, &QPushButton::clicked, this, [this] {
         const QUrl page = WebPageUrl(FHP->text());
         if (page.isValid())

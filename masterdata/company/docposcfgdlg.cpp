@@ -21,10 +21,6 @@ TDocPosCfgDlg::TDocPosCfgDlg(QWidget *owner) : TGrlForm(owner)
     IgnoreInputOf(FlatComboBox4);
     connect(FlatComboBox4, &QComboBox::currentIndexChanged, this, &TDocPosCfgDlg::ChangeUser);
     connect(btOk, &QPushButton::clicked, this, &TDocPosCfgDlg::Save);
-    connect(Precario_For, &TKeyCombo::KeyChosen, this, [](int key) {
-        if (key == TPurchasePreferences::AllPriceLists)
-            ShowGrlMessage("Será aplicado o mesmo valor a todos os preços de venda.");
-    });
 }
 
 LayoutItem TDocPosCfgDlg::ReferenceKinds(QButtonGroup *group)
@@ -60,7 +56,8 @@ void TDocPosCfgDlg::BuildLayout()
                            {"Modo de expedição", MODO_EXP_For},
                            {"Código Projeto", CodProj_For},
                        },
-                       chkNMovStock, chkPrecoCusto}),
+                       "\"Atual. Preço Venda\" não tem efeito:\numa compra não altera preços de venda.", chkNMovStock,
+                       chkPrecoCusto}),
         },
         Group{"Geral", chkImportExtra},
         Row{"A tecla Delete limpa uma escolha.", Stretch, btOk, btCancel},

@@ -6,6 +6,7 @@
 #include "masterdata/parties/partydetails.h"
 #include "masterdata/parties/vies.h"
 #include "masterdata/weblinks.h"
+#include "platform/system/mail.h"
 #include "platform/text/mask.h"
 
 #include <QDesktopServices>

@@ -22,14 +22,14 @@ using Firebird::IXpbBuilder;
 namespace {
 
 constexpr size_t MaxStatements = 96;
+constexpr size_t ProvenStatements = 64;
 constexpr int LockSeconds = 10;
 constexpr qint64 LongestPauseMilliseconds = 2000;
 
 bool ChangesSchema(const QString &sql)
 {
-    static const QRegularExpression expression(
-        "^\\s*(CREATE|ALTER|DROP|RECREATE|COMMENT|SET\\s+STATISTICS|GRANT|REVOKE)\\b",
-        QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression expression("^\\s*(CREATE|ALTER|DROP|RECREATE|COMMENT|SET|GRANT|REVOKE)\\b",
+                                               QRegularExpression::CaseInsensitiveOption);
     return expression.match(sql).hasMatch();
 }
 
@@ -96,18 +96,20 @@ void TDatabase::Private::Read(const std::function<void()> &read) const
 }
 
 // A prepared statement, out of the cache for as long as it runs: the visit of one of its rows may run it again, or so
-// many others that it would be pushed out.
+// many others that it would be pushed out. One that has its values in its text may never come again, and pushes out
+// none of those that do.
 class TDatabase::Private::Lease
 {
 public:
-    Lease(Private &d, Firebird::ITransaction *transaction, const QString &sql, const QVariantMap &params, bool keep)
-        : m_d(d), m_epoch(d.epoch), m_keep(keep)
+    Lease(Private &d, Firebird::ITransaction *transaction, const QString &sql, const QVariantMap &params)
+        : m_d(d), m_epoch(d.epoch), m_keep(!ChangesSchema(sql)), m_proven(!params.isEmpty())
     {
         const auto found = std::ranges::find_if(d.statements, [&sql](const auto &kept) { return kept.first == sql; });
         if (found == d.statements.end()) {
             m_held.emplace_front(sql, std::make_unique<TStatement>(d.attachment, transaction, sql, params));
         } else {
             m_held.splice(m_held.begin(), d.statements, found);
+            m_proven = true;
             Statement().Bind(transaction, params);
         }
     }
@@ -115,7 +117,8 @@ public:
     {
         if (!m_keep || m_epoch != m_d.epoch)
             return;
-        m_d.statements.splice(m_d.statements.begin(), m_held);
+        auto &kept = m_d.statements;
+        kept.splice(m_proven ? kept.begin() : std::next(kept.begin(), std::min(kept.size(), ProvenStatements)), m_held);
         if (m_d.statements.size() > MaxStatements)
             m_d.statements.pop_back();
     }
@@ -127,6 +130,7 @@ private:
     decltype(Private::statements) m_held;
     int m_epoch;
     bool m_keep;
+    bool m_proven;
 };
 
 void TDatabase::Private::DetachQueries(Firebird::ITransaction *transaction, bool fetchRest)
@@ -170,7 +174,8 @@ static void AddLogin(TParamBlock &block, const TDatabaseLogin &login)
         block.Add(isc_dpb_connect_timeout, AnswerSeconds);
         block.Add(isc_dpb_config, QString(ServerRules));
     } else {
-        block.Add(isc_dpb_config, QStringLiteral("Providers=Engine12"));
+        // Left to its thread, the engine removes old row versions later, and writes the pages of each sale twice.
+        block.Add(isc_dpb_config, QStringLiteral("Providers=Engine12\nGCPolicy=cooperative"));
     }
 }
 
@@ -486,8 +491,7 @@ qint64 TDatabase::Execute(const QString &sql, const QVariantMap &params)
     if (ChangesSchema(sql))
         d->statements.clear();
     TStep step(d->writer, d->writer ? nullptr : d->StartTransaction(Private::Access::Write));
-    const qint64 changed =
-        Private::Lease(*d, step.transaction, sql, params, !params.isEmpty()).Statement().Execute(step.transaction);
+    const qint64 changed = Private::Lease(*d, step.transaction, sql, params).Statement().Execute(step.transaction);
     step.Commit();
     return changed;
 }
@@ -527,7 +531,7 @@ void TDatabase::Rows(const QString &sql, const QVariantMap &params, const TRowVi
         TStep step(shared ? d->Reader() : d->writer,
                    shared || d->writer ? nullptr : d->StartTransaction(Private::Access::Write));
         {
-            Private::Lease lease(*d, step.transaction, sql, params, !params.isEmpty());
+            Private::Lease lease(*d, step.transaction, sql, params);
             TStatement &statement = lease.Statement();
             std::vector<unsigned char> row;
             const auto visitRow = [&] {

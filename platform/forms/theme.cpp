@@ -81,6 +81,9 @@ static QString Fill(QString sheet, const ThemeColors &colors)
         {"@buttonPressed", colors.buttonPressed.name()},
         {"@buttonHover", face(MixColors(colors.button, colors.buttonPressed, 0.4))},
         {"@button", face(colors.button)},
+        // Mixed, since a scheme may have a border as dark as its text.
+        {"@disabledText", MixColors(colors.text, colors.window, 0.6).name()},
+        {"@disabledBorder", MixColors(colors.border, colors.window, 0.75).name()},
         {"@accentPressed", colors.accentPressed.name()},
         {"@accent", face(colors.accent)},
         // The percentage stands on both the bar and its ground.

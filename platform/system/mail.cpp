@@ -33,12 +33,19 @@ static bool RunOpener(const QString &program, const QStringList &arguments)
 QStringList MailAddresses(const QString &text)
 {
     static const QRegularExpression address(
-        R"((?:^|[\s;,<])([\w.!#$*+/=^`{|}~][\w.!#$*+/=^`{|}~-]*@[\w-]+(?:\.[\w-]+)+)(?=$|[\s;,>]))",
+        R"((?:^|[\s;,<(])([\w.!#$*+/=^`{|}~][\w.!#$*+/=^`{|}~-]*@[\w-]+(?:\.[\w-]+)+)(?=\.?(?:$|[\s;,>)])))",
         QRegularExpression::UseUnicodePropertiesOption);
     QStringList addresses;
     for (const QRegularExpressionMatch &found : address.globalMatch(text))
         addresses << found.captured(1);
     return addresses;
+}
+
+QUrl MailUrl(const QString &text)
+{
+    const QStringList addresses = MailAddresses(text);
+    return addresses.isEmpty() ? QUrl()
+                               : QUrl::fromEncoded("mailto:" + QUrl::toPercentEncoding(addresses.join(','), "@,"));
 }
 
 bool ComposeMail(const TMail &mail)

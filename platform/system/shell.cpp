@@ -39,10 +39,9 @@ static QUrl FileAddress(const QString &path)
 // Some mail programs attach the file that a query names.
 static QUrl MessageTo(const QString &recipients, const QUrlQuery &query = {})
 {
-    const QStringList to = MailAddresses(recipients);
-    if (to.isEmpty())
+    QUrl url = MailUrl(recipients);
+    if (!url.isValid())
         return {};
-    QUrl url = QUrl::fromEncoded("mailto:" + QUrl::toPercentEncoding(to.join(','), "@,"));
     QUrlQuery kept;
     for (const char *name : {"subject", "body", "cc"}) {
         if (query.hasQueryItem(name))

@@ -1,9 +1,12 @@
 #include "platform/text/foreign.h"
 
+#include "platform/text/foreigntags.h"
+
 #include <QBuffer>
 #include <QImage>
 #include <QImageReader>
 #include <QRegularExpression>
+#include <QTextBlock>
 
 // In two bytes of text stands a value that takes a hundred of memory.
 static bool HasFewValues(const QByteArray &text)
@@ -50,6 +53,8 @@ bool TParagraphCost::Add(const QString &text)
     // As many marks as Unicode expects of any language.
     constexpr int MostMarks = 30;
     constexpr int MostTurns = 500;
+    // Japanese changes its script every few letters.
+    constexpr int MostScripts = 2000;
     for (const char32_t character : text.toUcs4()) {
         m_marks = QChar::isMark(character) ? m_marks + 1 : 0;
         const std::optional<bool> direction = IsRightToLeft(character);
@@ -57,7 +62,12 @@ bool TParagraphCost::Add(const QString &text)
             ++m_turns;
         if (direction)
             m_rightToLeft = direction;
-        if (m_marks > MostMarks || m_turns > MostTurns)
+        const QChar::Script script = QChar::script(character);
+        if (script > QChar::Script_Common && script != m_script) {
+            m_script = script;
+            ++m_scripts;
+        }
+        if (m_marks > MostMarks || m_turns > MostTurns || m_scripts > MostScripts)
             return false;
     }
     return true;
@@ -75,38 +85,56 @@ QString PlainHint(const QString &text)
     return Qt::mightBeRichText(text) ? Qt::convertFromPlainText(text) : text;
 }
 
+constexpr qint64 MostPixels = 24'000'000;
+
+static qint64 Pixels(QSize size)
+{
+    return qint64(size.width()) * size.height();
+}
+
+// Whoever keeps the page stores a picture each time that it is shown.
+static qint64 PixelsShown(const QTextDocument &page)
+{
+    qint64 pixels = 0;
+    for (QTextBlock block = page.begin(); block.isValid(); block = block.next()) {
+        for (auto part = block.begin(); !part.atEnd(); ++part) {
+            const QTextCharFormat format = part.fragment().charFormat();
+            if (format.isImageFormat())
+                pixels += part.fragment().length()
+                          * Pixels(page.resource(QTextDocument::ImageResource, QUrl(format.toImageFormat().name()))
+                                       .value<QImage>()
+                                       .size());
+        }
+    }
+    return pixels;
+}
+
 std::unique_ptr<TForeignPage> TForeignPage::Read(const QString &html, const QFont &font)
 {
     constexpr qsizetype Longest = 20'000'000;
     constexpr qsizetype MostTags = 10'000;
     constexpr qsizetype MostPictures = 500;
-    // Each rule of a style sheet is tried on each part of the page, and a cell may claim to be thousands.
-    static const QRegularExpression costly(
-        R"(<style\b.*?(</style\s*>|$)|<link\b[^<>]*>|\b(col|row)span\s*=\s*["']?\d*|<img\b(?![^<>]*\bsrc\s*=\s*["']?data:)[^<>]*>)",
-        QRegularExpression::CaseInsensitiveOption | QRegularExpression::DotMatchesEverythingOption);
     if (html.size() > Longest || html.count('<') > MostTags)
         return {};
-    // What remains must not join up to another tag.
-    const QString kept = QString(html).replace(costly, " ");
+    const QString kept = WithPlainTags(html);
     // Each is laid out anew with all that came before it.
-    if (kept.count("<img", Qt::CaseInsensitive) > MostPictures)
+    if (kept.count("<img") > MostPictures)
         return {};
     auto page = std::make_unique<TForeignPage>();
     page->setDefaultFont(font);
     page->setHtml(kept);
-    return page;
+    return PixelsShown(*page) <= MostPixels ? std::move(page) : nullptr;
 }
 
 QVariant TForeignPage::loadResource(int type, const QUrl &name)
 {
-    constexpr qint64 MostPixels = 24'000'000;
     const QString address = name.scheme() == "data" ? name.path(QUrl::FullyEncoded) : QString();
     if (type != ImageResource || !address.section(',', 0, 0).endsWith(";base64"))
         return {};
     QByteArray bytes = QByteArray::fromBase64(QByteArray::fromPercentEncoding(address.section(',', 1).toLatin1()));
     QBuffer buffer(&bytes);
     QImageReader reader(&buffer);
-    m_pixels += qint64(reader.size().width()) * reader.size().height();
+    m_pixels += Pixels(reader.size());
     QImage picture = reader.size().isValid() && m_pixels <= MostPixels ? reader.read() : QImage();
     // For each picture that is missing, Qt would draw a sheet of paper.
     if (picture.isNull()) {

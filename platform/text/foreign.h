@@ -10,7 +10,7 @@
 QJsonDocument ReadForeignJson(const QByteArray &text);
 
 // Counts what Qt takes long to lay out, a time that grows with the square of it: changes between left-to-right and
-// right-to-left within a paragraph, and marks over a single letter.
+// right-to-left or between scripts within a paragraph, and marks over a single letter.
 class TParagraphCost
 {
 public:
@@ -19,6 +19,8 @@ public:
 
 private:
     int m_turns = 0;
+    int m_scripts = 0;
+    QChar::Script m_script = QChar::Script_Common;
     int m_marks = 0;
     std::optional<bool> m_rightToLeft = {};
 };

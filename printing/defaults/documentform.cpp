@@ -28,7 +28,7 @@ TTemplateItem TextItem(const QString &text)
     return {.description = text};
 }
 
-TTemplateItem CompanyItem(const TCompanyEntry &entry)
+TTemplateItem CompanyItem(const TCompanyLine &entry)
 {
     return {.code = QString("E") + entry.code,
             .description = QString("<Empresa: %1>").arg(entry.name),
@@ -65,8 +65,8 @@ static void AddAmounts(TDocumentForm &form, TClientType type)
         {BeforeWithholding1, "Total do documento"},
         {Withholding1, "Retenção na fonte"},
     };
-    const bool owed = IsOneOf(type, {ClientType::Invoice, ClientType::DebitNote});
-    form.total = {Total1, owed ? "Total a pagar" : "Total"};
+    // An invoice may have been paid at its issue, so none says that it still has to be.
+    form.total = {Total1, "Total"};
     form.totalInWords = TotalInWords1;
     form.remarks =
         TFormEntries{{Exemptions, "Motivo da isenção de IVA"}, {PricesIncludeVAT}, {VATRegime}} + form.remarks;

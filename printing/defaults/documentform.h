@@ -86,16 +86,16 @@ TTemplate OnRoll(const TDocumentForm &form);
 TTemplateItem TextItem(const QString &text);
 
 // The issuer's data, as both layouts show them.
-struct TCompanyEntry
+struct TCompanyLine
 {
     char code;
     const char *name;
     const char *caption = "";
 };
-inline constexpr TCompanyEntry CompanyAddress[] = {
+inline constexpr TCompanyLine CompanyAddress[] = {
     {'4', "Designação comercial"}, {'5', "Morada"}, {'P', "Código Postal e Localidade"}, {'A', "NIF", "NIF: "}};
-inline constexpr TCompanyEntry CompanyContacts[] = {
+inline constexpr TCompanyLine CompanyContacts[] = {
     {'8', "Telefone", "Tel. "}, {'L', "e-mail"}, {'K', "Página de Internet"}};
-inline constexpr TCompanyEntry CompanyRegistration[] = {
+inline constexpr TCompanyLine CompanyRegistration[] = {
     {'G', "Capital Social", "Capital social "}, {'H', "Nº Registo", "Matrícula n.º "}, {'1', "Conservatória"}};
-TTemplateItem CompanyItem(const TCompanyEntry &entry);
+TTemplateItem CompanyItem(const TCompanyLine &entry);

@@ -86,7 +86,7 @@ private:
         m_zone = TZone::Title;
         Picture(CompanyItem({'I', "Logo"}), {44, 12});
         Row(CompanyItem({'3', "Nome"}), Qt::AlignHCenter).bold = true;
-        for (const TCompanyEntry &entry : CompanyAddress)
+        for (const TCompanyLine &entry : CompanyAddress)
             Row(CompanyItem(entry), Qt::AlignHCenter);
         Row(CompanyItem(CompanyContacts[0]), Qt::AlignHCenter);
         Row(CompanyItem({'B', "Texto Livre Cab."}), Qt::AlignHCenter);
@@ -190,7 +190,7 @@ private:
         }
         if (m_form.certificate)
             FieldRow({m_form.certificate}, "", Qt::AlignHCenter);
-        for (const TCompanyEntry &entry : CompanyRegistration)
+        for (const TCompanyLine &entry : CompanyRegistration)
             Row(CompanyItem(entry), Qt::AlignHCenter);
         Row(CompanyItem({'C', "Texto Livre Rod."}), Qt::AlignHCenter);
     }

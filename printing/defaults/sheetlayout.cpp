@@ -141,7 +141,7 @@ private:
         logo.Put(CompanyItem({'I', "Logo"}), 15).stretch = true;
         TStack issuer = Stack(TZone::PageHeader, 0, LeftWidth, logo.top + 2.5);
         issuer.Add(CompanyItem({'3', "Nome"}), Name);
-        for (const TCompanyEntry &entry : CompanyAddress)
+        for (const TCompanyLine &entry : CompanyAddress)
             issuer.Add(CompanyItem(entry), Small);
     }
 
@@ -295,10 +295,10 @@ private:
             texts.Add(Field({m_form.certificate}), {7, 5.2});
         texts.Add(CompanyItem({'C', "Texto Livre Rod."}), {Small.size, 5.6});
         TStack contacts = texts.At(0, LeftWidth / 2);
-        for (const TCompanyEntry &entry : CompanyContacts)
+        for (const TCompanyLine &entry : CompanyContacts)
             contacts.Add(CompanyItem(entry), Legal);
         TStack registration = texts.At(LeftWidth / 2 + 2, texts.width - LeftWidth / 2 - 2);
-        for (const TCompanyEntry &entry : CompanyRegistration)
+        for (const TCompanyLine &entry : CompanyRegistration)
             registration.Add(CompanyItem(entry), Legal);
     }
 

@@ -91,8 +91,6 @@ void TDesignCommands::OpenSubType(int subType)
         return;
     OfferToSaveItems();
     m_session.SetSubType(subType);
-    if (m_session.Design().onSubType)
-        m_session.Design().onSubType(subType);
 }
 
 void TDesignCommands::NewTemplate()

@@ -218,7 +218,12 @@ void TGrlExport::Send()
     const QString file = folder.filePath(name + Formats[lstFormato->currentIndex()].ending);
     if (!Write(file))
         return;
-    const QStringList to = m_options.mailTo.isEmpty() ? QStringList() : QStringList{m_options.mailTo};
+    const QString &address = m_options.mailTo;
+    if (!address.isEmpty() && MailAddresses(address).size() < std::max<qsizetype>(1, address.count('@')))
+        ShowGrlMessage("Este endereço de e-mail não está bem escrito na ficha:\r" + address
+                           + "\r\rA mensagem abre-se para o escrever nela.",
+                       GrlKind::Warning, gbOk, {.owner = this});
+    const QStringList to = address.isEmpty() ? QStringList() : QStringList{address};
     if (!ComposeMail({.to = to, .subject = m_options.title, .files = {file}})) {
         ShowGrlMessage(
             "Não foi possível abrir o programa de e-mail.\r\r"

@@ -63,9 +63,10 @@ void TParamDocDlg::BuildLayout()
 {
     const LayoutItem types = Group{"Tipos de documento", TypesPicture()};
     const LayoutItem options = Column{
-        Group{"Neste posto", "Impressora de talões", Impressoras, "Tipo de impressora", TipoImpressoraT,
-              "Impressões Especiais", ModeloFactura},
-        Group{"Recibo", chkRefRecibo, chkMPagRecibo},
+        Group{"Neste posto", "Impressora de talões", Impressoras,
+              "Uma escolhida pelo nome dá aos documentos\ne recibos o botão \"Talão\".", "Tipo de impressora",
+              TipoImpressoraT, "Impressões Especiais", ModeloFactura},
+        Group{"Recibo", chkRefRecibo, chkMPagRecibo, "O modelo do recibo decide se são impressos."},
     };
     const LayoutItem buttons = Row{Stretch, FSel, FCancelar};
     if (m_mode == Mode::Full)

@@ -354,10 +354,10 @@ void TDocEntMercDlg::FlatButton3Click()
     if (!DBGridDump->Submit() || !m_purchase.doc.lines.rows.empty())
         return;
     const bool order = ReceivesOrders(m_purchase.doc.type);
-    TSeleccaoDlg selection({.mode = order ? SelMode::ClientDocs : SelMode::SupplierDocs,
-                            .documentType = order ? int(ClientType::SupplierOrder) : SupplierType::ConsignmentGuide,
+    TSeleccaoDlg selection({.mode = order ? SelMode::SupplierOrders : SelMode::SupplierDocs,
+                            .documentType = SupplierType::ConsignmentGuide,
                             .text = m_purchase.supplier.name,
-                            .clientCode = m_purchase.doc.supplier},
+                            .supplier = m_purchase.doc.supplier},
                            this);
     selection.setWindowTitle(order ? "Importação de documentos [Encomendas]"
                                    : "Importação de documentos [Guias de Consignação]");

@@ -186,7 +186,7 @@ static TVerdict CheckCashVAT(const TReceiptDraft &draft, const std::vector<TRece
                     "por liquidar à mesma taxa de IVA e com a mesma retenção. Aqui devolve mais do que isso.")
                 + CreditNoteAdvice,
             ListControl};
-    return draft.DeclaresVAT() && !draft.OffsetsVAT() ? CheckVATByRate(lines) : TVerdict();
+    return owed && draft.DeclaresVAT() && !draft.OffsetsVAT() ? CheckVATByRate(lines) : TVerdict();
 }
 
 static TReceipt ReceiptOf(const TReceiptDraft &draft)

@@ -44,7 +44,7 @@ static TListing MapaStockArmazemLocalizacao(const TReportRequest &)
             .intervals = false};
 }
 
-QString UndistributedQuantity()
+QString UndistributedSum()
 {
     return "ROUND(A.STOCK_EXISTENTE - (SELECT SUM(L.LOTE_QTD) FROM LOTES_DUMP L"
            " WHERE L.ID_ARTIGO = A.ID_ARTIGO AND L.ACTIVO = 'S'), 6)";
@@ -55,11 +55,11 @@ static TListing MapaPorDistribuirLotes(const TReportRequest &)
     return {.title = "Produtos com quantidade por distribuir por lotes",
             .table = "ARTIGOS",
             .from = "ARTIGOS A WHERE A.ID_EMPRESA = :EMPRESA AND A.ACTIVO = 'S' AND A.LOTE = 'S' AND "
-                    + UndistributedQuantity() + " > 0",
+                    + UndistributedSum() + " > 0",
             .columns = {Plain("Referência", "REFERENCIA", "A.REFERENCIA"), OtherReferences(),
                         Plain("Descrição", "DESCRICAO", "A.DESCRICAO", 25).Stretched(),
                         Plain("Stock exist.", "STOCK_EXISTENTE", "A.STOCK_EXISTENTE", 9).Formatted(QuantityMask),
-                        Plain("Por distrib.", "SUMDIFQTD", UndistributedQuantity(), 9).Formatted(QuantityMask),
+                        Plain("Por distrib.", "SUMDIFQTD", UndistributedSum(), 9).Formatted(QuantityMask),
                         UnitAndPlace(), Family(), Key("ID_ARTIGO", "A.ID_ARTIGO")},
             .order = {"REFERENCIA"},
             .shown = {"REFERENCIA", "DESCRICAO", "STOCK_EXISTENTE", "SUMDIFQTD", "UNIDADE", "ARMAZEM", "LOCALIZACAO",

@@ -6,4 +6,4 @@
 TReportEntries ArticleListings();
 
 // The stock of the article A that its active lots do not hold; null when it has none.
-QString UndistributedQuantity();
+QString UndistributedSum();

@@ -107,8 +107,8 @@ void TControloImportDlg::LoadExpenses()
     DBGridDespesas->SetEmptyText(order == 0 ? "Nenhuma encomenda selecionada." : "A encomenda não tem despesas.");
     DBGridDespesas->Show(
         "SELECT CHEQUENUMERO, VALOR_TOTAL1, VALOR_TOTAL2, CODIGO_DOCUMENTO FROM DOC_CAB_CLI"
-        " WHERE DOC_ASS = :ENCOMENDA AND CODIGO_TIPO + 0 = :TIPO ORDER BY NUMERO",
-        TParams{{"ENCOMENDA", sought}, {"TIPO", ClientType::ImportExpense}});
+        " WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO AND DOC_ASS = :ENCOMENDA ORDER BY NUMERO",
+        TParams{{"EMPRESA", CurrentCompanyId()}, {"TIPO", ClientType::ImportExpense}, {"ENCOMENDA", sought}});
     const TMoney total = ImportExpenses(sought);
     FTotal1->SetValue(total.first);
     FTotal2->SetValue(total.second);

@@ -40,8 +40,8 @@ TMoney ImportExpenses(int order)
 {
     const TRow sums = ReadRow(
                           "SELECT SUM(VALOR_TOTAL1) AS TOTAL1, SUM(VALOR_TOTAL2) AS TOTAL2 FROM DOC_CAB_CLI"
-                          " WHERE DOC_ASS = :ENCOMENDA AND CODIGO_TIPO + 0 = :TIPO",
-                          {{"ENCOMENDA", order}, {"TIPO", ClientType::ImportExpense}})
+                          " WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO AND DOC_ASS = :ENCOMENDA",
+                          {{"EMPRESA", CurrentCompanyId()}, {"TIPO", ClientType::ImportExpense}, {"ENCOMENDA", order}})
                           .value();
     return {sums.Number("TOTAL1"), sums.Number("TOTAL2")};
 }

@@ -174,7 +174,7 @@ bool TBarrasDlg::DBGrid1Enter(const QModelIndex &cell)
     if (cell.column() > Description || (finished && m_queue->EditedRow() == cell.row()))
         return false;
     if (HasPriceList()) {
-        PickArticle(FlatRadioButton1->isChecked()   ? SelMode::ArticlesInternal
+        PickArticle(FlatRadioButton1->isChecked()   ? SelMode::Articles
                     : FlatRadioButton2->isChecked() ? SelMode::ArticlesBySupplier
                                                     : SelMode::ArticlesByBarcode,
                     cell.column(), finished ? QString() : cell.data().toString());

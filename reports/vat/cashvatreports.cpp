@@ -112,7 +112,7 @@ static TListing MapaRICaRetificar(const TReportRequest &)
                     Col::Plain("Código postal", "CODIGO_POSTAL", OfClient("CODIGO_POSTAL"), 25),
                     DocCol::Remarks(),
                     Col::Hidden("CODIGO_CLIENTE", "D.CODIGO_CLIENTE"),
-Col::Hidden("CODIGO_DOCUMENTO", "D.CODIGO_DOCUMENTO")},
+                    Col::Hidden("CODIGO_DOCUMENTO", "D.CODIGO_DOCUMENTO")},
         .order = {"DATA_VENCIMENTO"},
         .shown = {"TIPODOC", "NUMERO", "DATA_EMISSAO", "DATA_VENCIMENTO", "VALOR_TOTAL1", "VAL_POR_LIQ", "DESCEST",
                   "CONTRIBUINTE", "NOME"},

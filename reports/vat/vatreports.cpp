@@ -1,6 +1,8 @@
 #include "reports/vat/vatreports.h"
 
+#include "documents/rectification.h"
 #include "frame/company/doctypes.h"
+#include "frame/forms/grlmessage.h"
 #include "reports/charts/chartpage.h"
 #include "reports/listing/listingchoices.h"
 #include "reports/vat/vatrows.h"
@@ -33,6 +35,22 @@ static auto ChartButton(const QString &measure)
     };
 }
 
+// It is in no period of the listing, and will be in none.
+static void TellVATNeverDeclared(TGrlEdicao &list)
+{
+    constexpr int MostNamed = 8;
+    const QStringList receipts = ReceiptsLackingVAT();
+    if (receipts.isEmpty())
+        return;
+    const qsizetype others = receipts.size() - MostNamed;
+    ShowGrlMessage(
+        "Falta IVA neste mapa. Estes recibos pagaram documentos de IVA de caixa depois de a empresa ter "
+        "deixado o regime, e não declararam o IVA deles:\r\r"
+            + receipts.mid(0, MostNamed).join('\r') + (others > 0 ? "\re mais " + QString::number(others) : QString())
+            + "\r\rPara que o IVA conste do mapa, anule-os e emita-os de novo.",
+        GrlKind::Warning, gbOk, {.owner = &list});
+}
+
 static TListing SalesVat(const TReportRequest &request)
 {
     return {.title = "IVA de clientes",
@@ -48,7 +66,10 @@ static TListing SalesVat(const TReportRequest &request)
             .shown = {"PRODTYPEDESCR", "PERCIVA", "T1", "VALOR", "T1CX", "VALORCX"},
             .totals = {"T1", "VALOR", "T1CX", "VALORCX"},
             .landscape = false,
-            .equip = ChartButton("IVA por taxa, sem a coluna \"IVA Caixa\"")};
+            .equip = [](TGrlEdicao &list) {
+                ChartButton("IVA por taxa, sem a coluna \"IVA Caixa\"")(list);
+                TellVATNeverDeclared(list);
+            }};
 }
 
 static TListing PurchasesVat(const TReportRequest &request)
@@ -84,7 +105,8 @@ static TListing SalesByArticleType(const TReportRequest &request)
                         Sum("IVA Caixa", "TOTALIVACX", "TOTIVACX"), Sum("Ret. Caixa", "TOTALRETCX", "TOTRETCX")},
             .order = {"DESCRICAO", "PRODTYPEDESCR", "IVA", "NACIONDESCR"},
             .groups = 1,
-            .totals = {"TOTALSIVA", "TOTALIVA", "TOTALRET", "TOTALSIVACX", "TOTALIVACX", "TOTALRETCX"}};
+            .totals = {"TOTALSIVA", "TOTALIVA", "TOTALRET", "TOTALSIVACX", "TOTALIVACX", "TOTALRETCX"},
+            .equip = TellVATNeverDeclared};
 }
 
 TReportEntries VatReports()

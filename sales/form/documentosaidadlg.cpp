@@ -1,5 +1,3 @@
-#include "printing/settings/printsettings.h"
-#include "platform/text/foreign.h"
 #include "sales/form/documentosaidadlg.h"
 
 #include "certification/taxrules.h"
@@ -9,7 +7,8 @@
 #include "frame/login/authorisation.h"
 #include "platform/forms/keys.h"
 #include "platform/forms/valueedit.h"
-#include "sales/form/storedsaleprint.h"
+#include "platform/text/foreign.h"
+#include "printing/settings/printsettings.h"
 #include "sales/form/pendingbillspanel.h"
 #include "sales/form/saleheading.h"
 #include "sales/form/salelineentry.h"
@@ -18,6 +17,7 @@
 #include "sales/form/salesources.h"
 #include "sales/form/saleterms.h"
 #include "sales/form/saletotals.h"
+#include "sales/form/storedsaleprint.h"
 #include "sales/saleposting.h"
 
 #include <QAbstractItemView>
@@ -120,7 +120,6 @@ void TDocumentoSaidaDlg::PrepareButtons()
         button->setFocusPolicy(Qt::NoFocus);
     btFrmExpand->setFocusPolicy(Qt::NoFocus);
     btFrmExpand->setToolTip("Expandir detalhe");
-    Observacoes->setTextFormat(Qt::PlainText);
     btFrmExpand->setShortcut(Qt::Key_F11);
     // Only its look: as the form's default button, Enter behind the last field would press it.
     (m_sale.IsTemplate() ? btnGuardar : FlatButton7)->setDefault(true);

@@ -1,6 +1,6 @@
 #include "screens/list/listlayouts.h"
 
-#include "frame/data/sql.h"
+#include "frame/data/rows.h"
 #include "frame/start/session.h"
 #include "screens/list/grlconsulta.h"
 #include "screens/list/grledicao.h"
@@ -8,7 +8,7 @@
 static const char *const OfUser =
     " FROM CONFIGEDIC WHERE CFGEDID_VIEW = :VIEW AND CFGEDID_UTILIZADOR IN (:USER_CODE, -1)";
 
-static QVariantMap OfUserParams(const TGrlEdicao &list)
+static TParams OfUserParams(const TGrlEdicao &list)
 {
     return {{"VIEW", list.EditViewId()}, {"USER_CODE", CurrentUserCode()}};
 }
@@ -16,11 +16,10 @@ static QVariantMap OfUserParams(const TGrlEdicao &list)
 QStringList LayoutNames(const TGrlEdicao &list, bool offeredAtEntry)
 {
     QStringList names;
-    TQuery rows;
-    rows.Open(QString("SELECT CFGEDDESCR, CFGEDAVANC") + OfUser + " ORDER BY CFGEDDESCR", OfUserParams(list));
-    for (; !rows.Eof(); rows.Next()) {
-        if (!offeredAtEntry || rows.Value("CFGEDAVANC").toString().mid(OfferedAtEntry, 1) == "1")
-            names << rows.Value("CFGEDDESCR").toString();
+    for (const TRow &row :
+         ReadRows(QString("SELECT CFGEDDESCR, CFGEDAVANC") + OfUser + " ORDER BY CFGEDDESCR", OfUserParams(list))) {
+        if (!offeredAtEntry || row.Text("CFGEDAVANC").mid(OfferedAtEntry, 1) == "1")
+            names << row.Text("CFGEDDESCR");
     }
     names.removeDuplicates();
     return names;
@@ -60,30 +59,30 @@ static QList<int> FieldNumbers(const TGrlEdicao &list, const QString &lines, boo
 
 std::optional<TListLayout> ReadLayout(const TGrlEdicao &list, const QString &name)
 {
-    QVariantMap params = OfUserParams(list);
-    params["NAME"] = name;
-    TQuery row;
-    row.Open(QString("SELECT *") + OfUser + " AND CFGEDDESCR = :NAME ORDER BY CFGEDID_UTILIZADOR DESC", params);
-    if (row.IsEmpty())
+    TParams params = OfUserParams(list);
+    params.Set("NAME", name);
+    const auto row =
+        ReadRow(QString("SELECT *") + OfUser + " AND CFGEDDESCR = :NAME ORDER BY CFGEDID_UTILIZADOR DESC", params);
+    if (!row)
         return {};
     TListLayout layout;
-    layout.id = row.Value("CFGEDID").toInt();
+    layout.id = row->Int("CFGEDID");
     layout.name = name;
-    layout.forAll = row.Value("CFGEDID_UTILIZADOR").toInt() == -1;
-    layout.readOnly = row.Value("CFGEDEDITAVEL") == "N";
-    layout.wildcard = row.Value("CFGED_CONS_QCARAC") == "S";
-    layout.interval = row.Value("CFGED_CONS_INTERV") == "S";
+    layout.forAll = row->Int("CFGEDID_UTILIZADOR") == -1;
+    layout.readOnly = row->Text("CFGEDEDITAVEL") == "N";
+    layout.wildcard = row->Flag("CFGED_CONS_QCARAC");
+    layout.interval = row->Flag("CFGED_CONS_INTERV");
 
     TListShape &shape = layout.shape;
-    const QString flags = row.Value("CFGEDAVANC").toString();
+    const QString flags = row->Text("CFGEDAVANC");
     shape.printFlags = flags.isEmpty() ? DefaultPrintFlags : flags.leftJustified(9, '0', true);
-    shape.columns = FieldNumbers(list, row.Value("CFGEDCOLUNAS").toString(), true, &shape.widths);
+    shape.columns = FieldNumbers(list, row->Text("CFGEDCOLUNAS"), true, &shape.widths);
     shape.columns.removeAll(0);
-    shape.totals = FieldNumbers(list, row.Value("CFGEDTOTAIS").toString(), false);
+    shape.totals = FieldNumbers(list, row->Text("CFGEDTOTAIS"), false);
     shape.totals.removeAll(0);
-    const QString downwards = row.Value("CFGEDORDDESC").toString();
-    const QString breaks = row.Value("CFGEDQUEBRA").toString();
-    const QList<int> order = FieldNumbers(list, row.Value("CFGEDORDEM").toString(), false);
+    const QString downwards = row->Text("CFGEDORDDESC");
+    const QString breaks = row->Text("CFGEDQUEBRA");
+    const QList<int> order = FieldNumbers(list, row->Text("CFGEDORDEM"), false);
     for (int i = 0; i < order.size(); ++i) {
         if (order[i] == 0)
             continue;
@@ -91,15 +90,14 @@ std::optional<TListLayout> ReadLayout(const TGrlEdicao &list, const QString &nam
         shape.breaks += breaks.mid(i, 1) == "1" ? '1' : '0';
     }
 
-    TQuery conditions;
-    conditions.Open(
+    const std::vector<TRow> conditions = ReadRows(
         "SELECT CECON_CAMPO, CECON_DE, CECON_A FROM CONFIGEDICCONS WHERE CECON_CFGEDID = :ID ORDER BY CECON_ID",
         {{"ID", layout.id}});
-    if (!conditions.IsEmpty())
+    if (!conditions.empty())
         layout.conditions.emplace();
-    for (; !conditions.Eof(); conditions.Next())
-        *layout.conditions << TListLayout::TCond{conditions.Value(0).toString(), conditions.Value(1).toString(),
-                                                 conditions.Value(2).toString()};
+    for (const TRow &condition : conditions)
+        *layout.conditions << TListLayout::TCond{condition.Text("CECON_CAMPO"), condition.Text("CECON_DE"),
+                                                 condition.Text("CECON_A")};
     return layout;
 }
 
@@ -109,7 +107,7 @@ void WriteLayout(const TGrlEdicao &list, const TListLayout &layout)
     QString downwards;
     for (const int number : shape.order)
         downwards += number < 0 ? '1' : '0';
-    QVariantMap values{
+    const TParams columns{
         {"CFGEDID_UTILIZADOR", layout.forAll ? -1 : CurrentUserCode()},
         {"CFGEDID_VIEW", list.EditViewId()},
         {"CFGEDDESCR", layout.name},
@@ -122,31 +120,21 @@ void WriteLayout(const TGrlEdicao &list, const TListLayout &layout)
         {"CFGED_CONS_INTERV", layout.interval},
         {"CFGEDAVANC", shape.printFlags},
     };
-    const QStringList columns = values.keys();
     TTransaction transaction;
     int id = layout.id;
     if (const auto before = id ? std::nullopt : ReadLayout(list, layout.name))
         id = before->id;
     if (id) {
-        QStringList sets;
-        for (const QString &column : columns)
-            sets << column + " = :" + column;
-        values["ID"] = id;
-        ExecSQL("UPDATE CONFIGEDIC SET " + sets.join(", ") + " WHERE CFGEDID = :ID", values);
+        UpdateRow("CONFIGEDIC", {{"CFGEDID", id}}, columns);
         ExecSQL("DELETE FROM CONFIGEDICCONS WHERE CECON_CFGEDID = :ID", {{"ID", id}});
     } else {
-        id = TDatabase::Main()
-                 .Row("INSERT INTO CONFIGEDIC (" + columns.join(", ") + ") VALUES (:" + columns.join(", :")
-                          + ") RETURNING CFGEDID",
-                      values)
-                 ->first()
-                 .toInt();
+        id = InsertRow("CONFIGEDIC", columns, "CFGEDID");
     }
-    for (const TListLayout::TCond &condition : layout.conditions.value_or(QList<TListLayout::TCond>())) {
-        ExecSQL(
-            "INSERT INTO CONFIGEDICCONS (CECON_CFGEDID, CECON_CAMPO, CECON_DE, CECON_A) VALUES (:ID, :FIELD, :FROM_VALUE, :TO_VALUE)",
-            {{"ID", id}, {"FIELD", condition.field}, {"FROM_VALUE", condition.from}, {"TO_VALUE", condition.to}});
-    }
+    for (const TListLayout::TCond &condition : layout.conditions.value_or(QList<TListLayout::TCond>()))
+        InsertRow("CONFIGEDICCONS", {{"CECON_CFGEDID", id},
+                                     {"CECON_CAMPO", condition.field},
+                                     {"CECON_DE", condition.from},
+                                     {"CECON_A", condition.to}});
     transaction.Commit();
 }
 

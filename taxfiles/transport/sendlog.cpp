@@ -2,12 +2,12 @@
 
 #include "frame/ask.h"
 #include "frame/company/doctypes.h"
+#include "frame/company/numbering.h"
 #include "frame/dialogs/memoeditor.h"
 #include "frame/values/period.h"
 #include "sales/lists/listparts.h"
 #include "screens/list/listrows.h"
 #include "taxfiles/viewlist.h"
-#include "frame/company/numbering.h"
 
 static constexpr const char *DetailTitles[] = {"Detalhe do envio direto de documentos para a AT",
                                                "Detalhe do envio direto de documentos de transporte para a AT",

@@ -147,8 +147,8 @@ TEST_P(LossTest, WhoAlsoHidesWhichInvoiceWasTheLastIsNoticed)
     TSale next = Draft(ClientType::Invoice, bakery, {{hammer}});
     EXPECT_NE(Outcome(IssueSale(next, ask)), "ok");
     ask.Expect("Alterado fora do programa: o último documento da série 01, Fatura");
-    ask.Expect("Inativar estas séries", TScriptedAsk::No);
-    ask.Expect("Confirma que não foi, e reativa as séries?");
+    ask.Expect("Foi emitido mais algum documento nas séries 01, 02", TScriptedAsk::No);
+    ask.Expect("Reativar as séries 01, 02");
     Start();
     EXPECT_EQ(Stored(Issue(next)).issue.number, 2601000001);
     Start();
@@ -161,7 +161,7 @@ TEST_P(LossTest, AKnownDeletionStopsNoBackupAndNoOtherSeries)
     ExecSQL("DELETE FROM DOC_CAB_CLI WHERE CODIGO_TIPO = 1 AND NUMERO > 2601000001");
     for (const char *answer : {TScriptedAsk::No, TScriptedAsk::Yes}) {
         ask.Expect("Falta: Fatura 2601/000002 a 2601/000003");
-        ask.Expect("Inativar esta série", answer);
+        ask.Expect("Inativar a série 01", answer);
         ask.Expect(answer == TScriptedAsk::No ? "fica por resolver" : "criar uma série nova");
         Start();
         EXPECT_NE(Backup(Order()), sound) << "the one that still has an invoice";
@@ -312,11 +312,19 @@ TEST_P(LossTest, WhereNobodyKnowsTheSupervisorMayVouchForTheSeries)
     ExecSQL("DELETE FROM DOC_CAB_CLI");
     ExecSQL("SET GENERATOR GEN_DOC_CAB_CLI TO 0");
     RestoreAndLeavePending(file);
-    for (const char *answer : {TScriptedAsk::No, TScriptedAsk::Yes}) {
+    const struct
+    {
+        const char *issuedSince, *question, *answer;
+    } rounds[] = {
+        {TScriptedAsk::Yes, "Inativar as séries 01, 02", TScriptedAsk::No},
+        {TScriptedAsk::No, "Reativar as séries 01, 02", TScriptedAsk::No},
+        {TScriptedAsk::No, "Reativar as séries 01, 02", TScriptedAsk::Yes},
+    };
+    for (const auto &[issuedSince, question, answer] : rounds) {
         EXPECT_EQ(Series(), "01P,02P");
         ask.Expect("Não é possível saber");
-        ask.Expect("Inativar estas séries", TScriptedAsk::No);
-        ask.Expect("reativa as séries?", answer);
+        ask.Expect("Foi emitido mais algum documento nas séries 01, 02", issuedSince);
+        ask.Expect(question, answer);
         if (answer == TScriptedAsk::No)
             ask.Expect("fica por resolver");
         Start();

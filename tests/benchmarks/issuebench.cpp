@@ -24,6 +24,12 @@ void MeasureScanning(const std::vector<TRow> &articles)
     Measure("Scan lines 981 to 1,000", 20, [&](int) { Scan(sale, barcode()); });
 }
 
+qint64 PageWrites()
+{
+    return ReadValue("SELECT I.MON$PAGE_WRITES FROM MON$DATABASE D JOIN MON$IO_STATS I ON I.MON$STAT_ID = D.MON$STAT_ID")
+        .toLongLong();
+}
+
 double MeasureIssuing(const std::vector<TRow> &articles, int count)
 {
     const auto clients = ReadRows("SELECT CODIGO_CLIENTE FROM CLIENTES WHERE ID_EMPRESA = 1");
@@ -35,10 +41,13 @@ double MeasureIssuing(const std::vector<TRow> &articles, int count)
         for (int line = 0; line < 5; ++line)
             Scan(sale, AnyOf(articles).Text("REFERENCIA"));
     });
-    return Measure("Check and post it", count, [&](int i) {
+    const qint64 before = PageWrites();
+    const double rate = Measure("Check and post it", count, [&](int i) {
         if (const TVerdict refusal = IssueSale(sales[i], ask))
             qFatal("%s", qPrintable(refusal->text));
     });
+    std::printf("%.2f page writes each\n", double(PageWrites() - before) / count);
+    return rate;
 }
 
 }  // namespace

@@ -27,12 +27,7 @@ int main(int argc, char **argv)
          {.mode = SelMode::ArticlesByBarcode, .text = "5601234", .match = TSelectionQuery::Whole}},
         {"articles with \"inox\" in the description", {.mode = SelMode::Articles, .field = 1, .text = "*inox"}},
         {"articles by description", {.mode = SelMode::Articles, .order = "2"}},
-        {"invoices, newest first", {.mode = SelMode::AllClientDocs, .documentType = 1}},
-        {"invoices of 2024", {.mode = SelMode::AllClientDocs, .documentType = 1, .number = "2024"}},
-        {"one invoice by its number", {.mode = SelMode::AllClientDocs, .documentType = 1, .number = "2024000123"}},
-        {"invoices to \"jose\"", {.mode = SelMode::AllClientDocs, .documentType = 1, .field = 1, .text = "jose"}},
-        {"invoices to nobody", {.mode = SelMode::AllClientDocs, .documentType = 1, .field = 1, .text = "xyz"}},
-        {"invoices by amount", {.mode = SelMode::AllClientDocs, .documentType = 1, .order = "3 DESC"}},
+        {"orders to suppliers", {.mode = SelMode::SupplierOrders}},
     };
     for (const auto &c : cases) {
         TSelectionQuery search = c.search;

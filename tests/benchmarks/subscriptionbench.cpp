@@ -41,11 +41,11 @@ void PrintBatch(const QList<int> &invoices)
 {
     int printed = 0;
     const TPrintDoc print = [&](int code, const TDocPrintRequest &) {
-        const TExportedDoc exported = ExportDocPDF(code, ask);
-        QFile::remove(exported.fileName);
+        const QString file = ExportDocPDF(code, ask).fileName;
+        QFile::remove(file);
         if (++printed % std::max<qsizetype>(1, invoices.size() / 5) == 0)
             std::printf("  %.1f MB after %d\n", ResidentMegabytes(), printed);
-        return TDocPrintResult{exported.templateId};
+        return TDocPrintResult{file.isEmpty() ? 0 : 1};
     };
     TImp_SerieDlg dialog({ClientType::Invoice, false, {}, print}, nullptr);
     dialog.SetList(invoices, {});

@@ -1,6 +1,9 @@
 #pragma once
 
+#include "frame/start/session.h"
+#include "printing/defaults/defaulttemplates.h"
 #include "printing/render/grlcfgdocrep.h"
+#include "printing/template/templatestore.h"
 
 #include <gtest/gtest.h>
 
@@ -24,6 +27,17 @@ inline QStringList PdfTexts(const QString &file)
     for (QString &page : pages)
         page = page.simplified();
     return pages;
+}
+
+// That with which the company prints a type of sales document.
+inline TTemplate SalesTemplateOf(int type)
+{
+    EnsureTemplates(TTemplateKind::Document, TemplateGroup::Sales, type);
+    for (const TTemplate &listed : ListTemplates(CurrentCompanyId(), TTemplateKind::Document, TemplateGroup::Sales)) {
+        if (listed.subType == type && listed.state == TTemplate::Active)
+            return LoadTemplate(listed.id).value();
+    }
+    throw std::logic_error("This type has no template.");
 }
 
 inline QString CodeIn(const QString &pictureFile)

@@ -1,8 +1,9 @@
+#include "certification/seal.h"
 #include "masterdata/company/configuracaoempresadlg.h"
 #include "receivables/cancel.h"
 #include "sales/import/saleimport.h"
+#include "sales/salechecks.h"
 #include "tests/receivables/receivables.h"
-#include "certification/seal.h"
 
 #include <QCheckBox>
 #include <QTest>
@@ -100,6 +101,24 @@ TEST_F(Regimes, WhatHasNoInvoiceUnderCashVATGoesIntoNoSuchSeriesOnceTheCompanyHa
     EXPECT_THAT(Outcome(IssueSale(note, ask)), HasSubstr("já não está no regime de IVA de caixa"));
     const TSale sale = Draft(Invoice, garage, {{hammer}});
     EXPECT_EQ(sale.series.Chosen()->kind, SeriesKind::Normal);
+}
+
+TEST_F(Regimes, ANoteOnACashVATInvoiceOutlastsTheDayItWasBegunOn)
+{
+    SetCompany({{"REGESPIVA", false}});
+    TSale note = NoteOf(CreditNote, cash);
+    SetDay({2026, 3, 3});
+    EXPECT_EQ(Outcome(IssueSale(note, ask)), DayChangedText);
+    EXPECT_EQ(Stored(Issue(note)).series, cashSeries);
+}
+
+TEST_F(Regimes, AClientUnderCashVATPaysANormalCompanyLessANoteOfAnotherRate)
+{
+    SetCompany({{"REGESPIVA", false}});
+    UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", bakery}}, {{"CLI_IVA_CX", true}});
+    const int invoice = Issue(Invoice, bakery, {{bread, 50}});
+    const int receipt = Settle({{invoice}, {Issue(CreditNote, bakery, {{hammer, 2}})}});
+    EXPECT_DOUBLE_EQ(double(Stored(receipt).totals.total.first), 81.4);
 }
 
 TEST_F(Regimes, ARectificationTakesTheYoungCreditNotesOfItsInvoices)

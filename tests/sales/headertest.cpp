@@ -130,4 +130,6 @@ TEST_F(SaleHeader, ProposesTheSeriesThatWasUsedLast)
     EXPECT_EQ(proposed(1, Invoice), 1);
     EXPECT_EQ(proposed(3, Invoice), spareSeries);
     EXPECT_EQ(proposed(1, Quote), spareSeries);
+    issue(2, 1);
+    EXPECT_EQ(proposed(3, Invoice), 1) << "not the highest number of the day";
 }

@@ -3,7 +3,7 @@
 
 using namespace ClientType;
 
-class SaleLines : public BusinessTest
+class SaleLineTest : public BusinessTest
 {
 protected:
     // "description quantity x price @ rate" of each line; "+" marks a tax and ">" a part of a composition.
@@ -32,7 +32,7 @@ protected:
     TSale sale = NewSale({}, ask);
 };
 
-TEST_F(SaleLines, ValuesAreBroughtWithinTheirLimits)
+TEST_F(SaleLineTest, ValuesAreBroughtWithinTheirLimits)
 {
     UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"ART_DESC_MAX", 20}});
     sale.doc.lines.pricing.exchangeRate = 200;
@@ -125,7 +125,7 @@ TEST_F(SaleLines, ValuesAreBroughtWithinTheirLimits)
     EXPECT_EQ(line.subTotal, (TMoney{2.5, 500}));
 }
 
-TEST_F(SaleLines, WhoMayNotChooseARateGetsHisLineBack)
+TEST_F(SaleLineTest, WhoMayNotChooseARateGetsHisLineBack)
 {
     Insert(hammer);
     sale.mayChangePrices = false;
@@ -140,7 +140,7 @@ TEST_F(SaleLines, WhoMayNotChooseARateGetsHisLineBack)
     EXPECT_EQ(sale.doc.lines.rows[0].vat.exemptionCode, "M10");
 }
 
-TEST_F(SaleLines, NewLinesTakeTheClientsOrTheRepeatedDiscounts)
+TEST_F(SaleLineTest, NewLinesTakeTheClientsOrTheRepeatedDiscounts)
 {
     Carrega_Cliente(sale, AddClient("Revenda", FinalConsumerNIF, {{"DESCONTO", 10}}), ask);
     AddEcoTax(hammer, "ER", "REEE", 1);
@@ -153,7 +153,7 @@ TEST_F(SaleLines, NewLinesTakeTheClientsOrTheRepeatedDiscounts)
     EXPECT_EQ(sale.doc.lines.rows[3].discounts, (std::array<long double, 3>{10, 5, 0}));
 }
 
-TEST_F(SaleLines, RecyclingTaxesFollowTheirArticle)
+TEST_F(SaleLineTest, RecyclingTaxesFollowTheirArticle)
 {
     AddEcoTax(hammer, "ER", "REEE", 1);
     AddEcoTax(hammer, "EV", "Pilhas", 0.5);
@@ -182,7 +182,7 @@ TEST_F(SaleLines, RecyclingTaxesFollowTheirArticle)
     EXPECT_EQ(sale.doc.lines.rows.back().vat.exemptionCode, "M07");
 }
 
-TEST_F(SaleLines, AnExemptionThatIsTakenBackLeavesNoTrace)
+TEST_F(SaleLineTest, AnExemptionThatIsTakenBackLeavesNoTrace)
 {
     AddEcoTax(wine, "EV", "Vidro", 0.05);
     for (const bool included : {false, true}) {
@@ -203,7 +203,7 @@ TEST_F(SaleLines, AnExemptionThatIsTakenBackLeavesNoTrace)
     }
 }
 
-TEST_F(SaleLines, ACreditNoteOfAnInvoiceCreditsOnlyItsLines)
+TEST_F(SaleLineTest, ACreditNoteOfAnInvoiceCreditsOnlyItsLines)
 {
     const int invoice = Issue(Invoice, bakery, {{hammer, 2}, {bread, 3}});
     sale = Draft(CreditNote, bakery, {});
@@ -213,7 +213,7 @@ TEST_F(SaleLines, ACreditNoteOfAnInvoiceCreditsOnlyItsLines)
     EXPECT_EQ(Lines(), QStringList({"Pão de mistura 3 x 2 @ 6", "Vinho tinto"}));
 }
 
-TEST_F(SaleLines, CompositionsAndChoiceGroups)
+TEST_F(SaleLineTest, CompositionsAndChoiceGroups)
 {
     UpdateRow("ARTIGOS", {{"ID_ARTIGO", repair}}, {{"ACTIVO", false}});
     AddEcoTax(wine, "EV", "Vidro", 0.02);
@@ -255,7 +255,7 @@ TEST_F(SaleLines, CompositionsAndChoiceGroups)
     EXPECT_EQ(Lines(), rest);
 }
 
-TEST_F(SaleLines, WhereThePriceComesFrom)
+TEST_F(SaleLineTest, WhereThePriceComesFrom)
 {
     const int list = InsertRow("PRECARIO", {{"ID_EMPRESA", 1}, {"PRECO_DESCRICAO", "Saldos"}}, "ID_PRECO");
     const struct
@@ -290,7 +290,7 @@ TEST_F(SaleLines, WhereThePriceComesFrom)
     EXPECT_EQ(sale.doc.lines.rows[0].reference, "5601234567892");
 }
 
-TEST_F(SaleLines, FindsWhatIsTypedScannedOrWeighed)
+TEST_F(SaleLineTest, FindsWhatIsTypedScannedOrWeighed)
 {
     const auto found = [this](const QString &text) { return FindSaleArticles(sale, text).matches; };
     const int cheese = AddArticle("12345", "Queijo", 20, Reduced), nuts = AddArticle("Avelã", "Avelãs", 1);

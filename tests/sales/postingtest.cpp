@@ -227,6 +227,28 @@ TEST_F(SalePosting, WhatWasDeletedWhileItWasTypedIsNamed)
     EXPECT_EQ(Stock(bread), 100);
 }
 
+TEST_F(SalePosting, WhatIsDeletedAtTheLastMomentIsNamedToo)
+{
+    const int candle = AddArticle("VELA", "Vela de cera", 3), ana = AddClient("Ana Prates");
+    for (const auto &[table, keyColumn, key, said] :
+         {std::tuple("ARTIGOS", "ID_ARTIGO", candle, "O artigo \"Vela de cera\" já não existe."),
+          std::tuple("CLIENTES", "CODIGO_CLIENTE", ana, "O cliente \"Ana Prates\" já não existe.")}) {
+        TSale sale = Draft(Invoice, key == ana ? ana : bakery, {{key == candle ? candle : bread}});
+        // The posting is the second to ask for the time, once it has looked whether all is there.
+        SetServerClock([&, asked = 0]() mutable {
+            if (++asked == 2) {
+                TDatabase other;
+                other.Connect(TDatabase::Main().Login());
+                other.Execute(QString("DELETE FROM %1 WHERE %2 = %3").arg(table, keyColumn).arg(key));
+            }
+            return QDateTime({2026, 3, 2}, {12, 0});
+        });
+        EXPECT_THAT(Outcome(IssueSale(sale, ask)), HasSubstr(said));
+    }
+    EXPECT_EQ(Count("DOC_CAB_CLI"), 0);
+    EXPECT_EQ(Stock(bread), 100);
+}
+
 TEST_F(SalePosting, AnInvoiceWhoseClientIsGoneFromOlderDataStillGetsItsNote)
 {
     const int invoice = Issue(Invoice, bakery, {{hammer, 2}});

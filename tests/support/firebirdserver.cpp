@@ -51,6 +51,7 @@ void TFirebirdServer::Prepare()
     WriteFile(FilePath("firebird.conf"), "RemoteServicePort = " + QString::number(m_port) + "\n"
                                          "RemoteBindAddress = 127.0.0.1\n"
                                          "ServerMode = Super\n"
+                                         "GCPolicy = cooperative\n"
                                          "AuthServer = Srp\n"
                                          "UserManager = Srp\n"
                                          "SecurityDatabase = " + FilePath("utilizadores.fdb") + "\n");

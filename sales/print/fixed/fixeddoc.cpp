@@ -106,13 +106,13 @@ static QString LineText(const TDocLine &line, TLineText what)
     return {};
 }
 
-void AddLines(TReport &report, const TFixedDoc &fixed, const QList<TPlacedColumn> &columns)
+void AddLines(TReport &report, const TFixedDoc &fixed, const QList<TFixedColumn> &columns)
 {
     constexpr double Gap = 1.5, RowHeight = 4.5;
     QList<TPlacedText> headings;
     TReportBand &detail = AddBand(report, TReportBand::Detail, RowHeight, {});
     double left = 0;
-    for (const TPlacedColumn &column : columns) {
+    for (const TFixedColumn &column : columns) {
         const bool words = column.what <= TLineText::DescriptionAndSerials || column.what == TLineText::Unit;
         const Qt::Alignment alignment = words ? Qt::AlignLeft : Qt::AlignRight;
         auto *cell = detail.Add<TReportText>();

@@ -40,11 +40,11 @@ TReportBand &AddBand(TReport &report, TReportBand::Kind kind, double height, con
 void AddPageNumber(TReportBand &band, double left, double top);
 
 enum class TLineText { Reference, Description, DescriptionAndSerials, Quantity, Unit, Price, Discount, VAT, SubTotal };
-struct TPlacedColumn
+struct TFixedColumn
 {
     TLineText what;
     double width;
     QString heading = {};
 };
 // The detail band, and one of headings where the columns have them. The document outlives the report.
-void AddLines(TReport &report, const TFixedDoc &fixed, const QList<TPlacedColumn> &columns);
+void AddLines(TReport &report, const TFixedDoc &fixed, const QList<TFixedColumn> &columns);

@@ -258,3 +258,21 @@ TEST_F(ATSeriesTest, ARefusalSaysWhy)
     answers.Expect("criar uma série com outro código");
     dialog.btRegistar->click();
 }
+
+TEST_F(ATSeriesTest, ALookUpThatFailsAsksForNoOtherSeries)
+{
+    const int series = AddSeries("04", SeriesKind::Normal);
+    TRegistoSerieDlg dialog(series, nullptr);
+    Tick(dialog, {"Fatura"});
+    at.Set("next", {"cut", "refuse 4001", "refuse 5000 Erro técnico", "refuse 4001", "refuse 99 Senha errada"});
+    answers.Expect("Fatura: ");
+    dialog.btRegistar->click();
+    for (const char *reason : {"com a mesma série.\r\rErro técnico", "Senha errada"}) {
+        answers.Expect(reason);
+        dialog.btRegistar->click();
+        EXPECT_FALSE(answers.Heard().last().contains("outro código"));
+    }
+    answers.Expect("Usar estes códigos?", "Sim");
+    dialog.btRegistar->click();
+    EXPECT_EQ(FindSeriesRegistration(ClientType::Invoice, series, year).code, "JFXXXXXY");
+}

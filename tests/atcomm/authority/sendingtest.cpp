@@ -93,7 +93,7 @@ TEST_F(ATSendingTest, ARefusedAccessStopsAtTheFirstCallAndSaysWhatToMend)
         {Transports, "login 10 Formato do timestamp inválido", "Contactar a assistência"},
         {Documents, "login 16", "at-publica.pem"},
         {Documents, "fault 118", "at-publica.pem"},
-        {Documents, "fault 1199", "senha"},
+        {Documents, "fault 1199", "o relógio deste computador; o perfil WFA"},
         {Documents, "refuse -16", "perfil WFA"},
         {Transports, "refuse 54", "perfil WDT"},
     };
@@ -191,6 +191,33 @@ TEST_F(ATSendingTest, ACancellationThatItKnowsIsDone)
     EXPECT_EQ(States({guide}), "-4");
     EXPECT_FALSE(outcome.needsAttention) << Errors();
     EXPECT_TRUE(UnsentGuides().empty());
+}
+
+TEST_F(ATSendingTest, WrongValuesOfAnIssuedDocumentAreSentOnceAndLeadToThePortal)
+{
+    Invoices(1);
+    Issue(ClientType::Order, garage, {{hammer, 1}});
+    at.Set("next", {"refuse -7", "refuse -20"});
+    EXPECT_TRUE(Send(TSendLog::Documents).needsAttention);
+    EXPECT_THAT(Errors(), HasSubstr("[-7] Parâmetro de entrada inválido. Não volta a ser enviado"));
+    EXPECT_TRUE(UnsentDocs(March).empty());
+    EXPECT_EQ(DocsForThePortal(March).size(), 2);
+}
+
+TEST_F(ATSendingTest, ARegisteredGuideTellsOfItsWarningAndAMereNoticeIsNoError)
+{
+    const int guide = Guide();
+    at.Set("next", {"warn O documento não apresenta um ATCUD válido"});
+    const TSendingOutcome warned = Send(TSendLog::Transports);
+    EXPECT_EQ(Stored(guide).transportCode, "1000000001");
+    EXPECT_EQ(std::pair(warned.registered, warned.needsAttention), std::pair(1, true));
+    EXPECT_THAT(Errors(), HasSubstr("não apresenta um ATCUD válido. O documento ficou registado, mas"));
+
+    Guide();
+    at.Set("next", {"refuse -100 A data início de transporte é inferior à data atual"});
+    const TSendingOutcome noted = Send(TSendLog::Transports);
+    EXPECT_EQ(std::pair(noted.registered, noted.needsAttention), std::pair(1, false));
+    EXPECT_THAT(Errors(), HasSubstr("inferior à data atual"));
 }
 
 TEST_F(ATSendingTest, ManyRefusalsAllReachTheLog)

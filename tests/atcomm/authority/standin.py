@@ -18,6 +18,7 @@ In FOLDER:
 Manners:
     ok           registers, or refuses what is invalid or known already
     refuse CODE  answers with that code, -1 without one; a text may follow it, here and below
+    warn TEXT    as ok, and says that instead of its own text
     duplicate    says that it knows the document
     login CODE   refuses the login with that number, 99 without one
     fault CODE   turns the call down with that fault
@@ -288,6 +289,7 @@ class Authority:
                 raise Fault(33, 'Pedido SOAP inválido.')
             self.check_login(envelope, space)
             code, message, given = self.decide(request, space, manner, value)
+            message = value if manner == 'warn' and code == 0 else message
             status, element = 200, answer_element(request, space, code, message, given)
             if code != '' and space in self.schemas:
                 self.schemas[space].validate(ElementTree.fromstring(element))

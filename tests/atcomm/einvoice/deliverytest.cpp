@@ -7,6 +7,7 @@
 #include "printing/template/validation.h"
 #include "tests/atcomm/einvoice/officialubl.h"
 #include "tests/atcomm/einvoice/platformtest.h"
+#include "tests/printing/printed.h"
 #include "tests/support/picture.h"
 
 #include <gmock/gmock.h>
@@ -172,8 +173,7 @@ TEST_F(Delivering, APdfWithoutQRCodeIsNotSent)
     ASSERT_TRUE(ChangeSealedDoc(invoice, SealRule::Strict, [this] {
         UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", invoice}}, {{"DATA_EMISSAO", QDate(2020, 3, 2)}});
     }));
-    const int used = ExportDocPDF(invoice, ask).templateId;
-    TTemplate older = LoadTemplate(used).value();
+    TTemplate older = SalesTemplateOf(ClientType::Invoice);
     older.items.removeIf([](const TTemplateItem &item) { return item.fieldId == QrCodeField; });
     older.validationCode = TemplateFingerprint(older);
     StoreTemplate(older);

@@ -176,36 +176,17 @@ TEST_F(SelectionTest, ProposesTheLotThatHasToGoFirst)
     EXPECT_EQ(Found(search, "LOTE_ALL"), expected);
 }
 
-TEST_F(SelectionTest, FindsDocuments)
+TEST_F(SelectionTest, OffersTheOrdersThatASupplierStillHasToDeliver)
 {
-    AddDocument(2024000001, "2024-01-05");
-    AddDocument(2024000002, "2024-02-05", 1, "S");
-    AddDocument(2024000003, "2024-03-05", 1, "N", 6);
-    AddDocument(2025000001, "2025-01-05");
-    AddDocument(2025000001, "2025-01-05", 2);
-    const struct
-    {
-        const char *name;
-        TSelectionQuery search;
-        QStringList numbers;
-    } cases[] = {
-        {"newest first, neither cancelled nor imported", {.mode = SelMode::ClientDocs}, {"2025000001", "2024000001"}},
-        {"with the imported ones",
-         {.mode = SelMode::ClientDocs, .withImported = true},
-         {"2025000001", "2024000002", "2024000001"}},
-        {"every state", {.mode = SelMode::AllClientDocs}, {"2025000001", "2024000003", "2024000002", "2024000001"}},
-        {"first digits of the number", {.mode = SelMode::AllClientDocs, .number = "2025"}, {"2025000001"}},
-        {"all ten digits", {.mode = SelMode::ClientDocs, .number = "2024000001"}, {"2024000001"}},
-        {"client's name", {.mode = SelMode::ClientDocs, .field = 1, .text = "nobody"}, {}},
-        {"any text means the caller's client",
-         {.mode = SelMode::ClientDocs, .field = 1, .text = "nobody", .clientCode = 7},
-         {"2025000001", "2024000001"}},
-    };
-    for (const auto &c : cases) {
-        SCOPED_TRACE(c.name);
-        TSelectionQuery search = c.search;
-        search.companyId = search.documentType = 1;
-        EXPECT_EQ(Found(search, "NUMERO"), c.numbers);
+    constexpr int order = 24;
+    AddDocument(2024000001, "2024-01-05", order);
+    AddDocument(2024000002, "2024-02-05", order, "S");
+    AddDocument(2024000003, "2024-03-05", order, "N", 6);
+    AddDocument(2025000001, "2025-01-05", order);
+    AddDocument(2025000002, "2025-01-05", 2);
+    for (const int supplier : {0, 7, 8}) {
+        const TSelectionQuery search{.mode = SelMode::SupplierOrders, .companyId = 1, .supplier = supplier};
+        EXPECT_EQ(Found(search, "NUMERO"), supplier == 8 ? QStringList() : QStringList({"2025000001", "2024000001"}));
     }
 }
 
@@ -218,11 +199,8 @@ TEST_F(SelectionTest, EveryModeOpensWithItsColumns)
     } cases[] = {
         {SelMode::Suppliers, {"CODIGO_FORNECEDOR"}},
         {SelMode::ArticlesBySupplier, {"ID_ARTIGO", "ID_LOTES_DUMP"}},
+        {SelMode::SupplierOrders, {"CODIGO_DOCUMENTO", "NUMERO", "VOSSAREF"}},
         {SelMode::SupplierDocs, {"CODIGO_DOCUMENTO", "NUMERO", "VOSSAREF"}},
-        {SelMode::ClientDocsDue, {"CODIGO_DOCUMENTO", "DATA_VENCIMENTO"}},
-        {SelMode::ClientDocsIssued, {"CODIGO_DOCUMENTO", "DATA_EMISSAO"}},
-        {SelMode::ClosedWorkSheets, {"CODIGO_FOLHA_OBRA", "CODIGO_TIPO"}},
-        {SelMode::AllWorkSheets, {"CODIGO_FOLHA_OBRA"}},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.mode);
@@ -232,7 +210,6 @@ TEST_F(SelectionTest, EveryModeOpensWithItsColumns)
         for (const QString &field : c.fields)
             EXPECT_GE(dialog.QuerySel->FieldIndex(field), 0) << qPrintable(field);
     }
-    EXPECT_EQ(TSeleccaoDlg({}).ShowModal(), mrCancel);
 }
 
 TEST_F(SelectionTest, TypeArrowsEnter)
@@ -326,27 +303,14 @@ TEST_F(SelectionTest, WhatIsPastedWhereANumberIsAskedForIsSearched)
     AddClient(7, "Restaurante O Pescador, Lda");
     AddClient(12, "Pastelaria Central");
     ExecSQL("UPDATE CLIENTES SET CONTRIBUINTE = '501964843' WHERE NUMERO = 12");
-    AddDocument(2601000012, "2026-01-05");
-    const struct
-    {
-        TSelectionQuery selection;
-        const char *pasted;
-        const char *number;
-    } cases[] = {
-        {{.mode = SelMode::Clients}, "Pastelaria Central", "12"},
-        {{.mode = SelMode::Clients}, "501 964 843", "12"},
-        {{.mode = SelMode::Clients}, "NIF PT 501 964 843", "12"},
-        {{.mode = SelMode::AllClientDocs, .documentType = 1}, "2601/000012", "2601000012"},
-        {{.mode = SelMode::AllClientDocs, .documentType = 1}, "FT 2601/12", "2601000012"},
-    };
-    for (const auto &c : cases) {
-        SCOPED_TRACE(c.pasted);
-        ASSERT_TRUE(SetAppProp("LAST_SEL_" + QString::number(c.selection.mode), {.prop1 = "0"}));
-        TSeleccaoDlg dialog(c.selection);
+    for (const char *pasted : {"Pastelaria Central", "501 964 843", "NIF PT 501 964 843"}) {
+        SCOPED_TRACE(pasted);
+        ASSERT_TRUE(SetAppProp("LAST_SEL_0", {.prop1 = "0"}));
+        TSeleccaoDlg dialog({.mode = SelMode::Clients});
         answers.Expect("Pesquisa:", [&](QWidget *) {
             ASSERT_TRUE(dialog.PesquisaNum->isVisible());
-            dialog.PesquisaNum->insert(c.pasted);
-            ASSERT_TRUE(QTest::qWaitFor([&] { return Column(dialog, "NUMERO") == QStringList(c.number); }));
+            dialog.PesquisaNum->insert(pasted);
+            ASSERT_TRUE(QTest::qWaitFor([&] { return Column(dialog, "NUMERO") == QStringList("12"); }));
             dialog.FCancelar->click();
         });
         EXPECT_EQ(dialog.ShowModal(), mrCancel);
@@ -355,8 +319,8 @@ TEST_F(SelectionTest, WhatIsPastedWhereANumberIsAskedForIsSearched)
 
 TEST_F(SelectionTest, ScannerChoosesNoDocument)
 {
-    AddDocument(2024000001, "2024-01-05");
-    TSeleccaoDlg dialog({.mode = SelMode::ClientDocsIssued, .documentType = 1});
+    AddDocument(2024000001, "2024-01-05", 24);
+    TSeleccaoDlg dialog({.mode = SelMode::SupplierOrders});
     answers.Expect("Pesquisa:", [&](QWidget *) {
         QTest::keyClicks(dialog.DBGridSel, "5601234567892");
         QTest::keyClick(dialog.DBGridSel, Qt::Key_Return);
@@ -433,29 +397,21 @@ TEST_F(SelectionTest, MissingArticleIsTold)
     EXPECT_EQ(dialog.ShowModal(), mrCancel);
 }
 
-TEST_F(SelectionTest, DocumentsAreMarkedAndSorted)
+TEST_F(SelectionTest, DocumentsAreSortedByTheirHeadings)
 {
     for (int i = 1; i <= 5; ++i)
-        AddDocument(2024000000 + i, "2024-01-05", 1, i == 5 ? "S" : "N");
-    TSeleccaoDlg dialog({.mode = SelMode::ClientDocs, .documentType = 1});
+        AddDocument(2024000000 + i, "2024-01-05", 24);
+    TSeleccaoDlg dialog({.mode = SelMode::SupplierOrders});
     dialog.setWindowTitle("Importação de documentos [Encomendas]");
     answers.Expect("Importação de documentos [Encomendas]", [&](QWidget *) {
-        EXPECT_EQ(Column(dialog, "NUMERO").size(), 4);
-        dialog.TODOS->click();
-        EXPECT_EQ(Column(dialog, "NUMERO").size(), 5);
         Q_EMIT dialog.DBGridSel->TitleClicked(0);
         EXPECT_EQ(dialog.QuerySel->Value("NUMERO").toDouble(), 2024000005);
         Q_EMIT dialog.DBGridSel->TitleClicked(0);
         EXPECT_EQ(dialog.QuerySel->Value("NUMERO").toDouble(), 2024000001);
         SavePicture(&dialog, "selection-documents");
-        dialog.DBGridSel->setFocus();
-        QTest::keyClick(dialog.DBGridSel, Qt::Key_Down, Qt::ShiftModifier);
         dialog.FSel->click();
     });
-    ASSERT_EQ(dialog.ShowModal(), mrOk);
-    int documents = 0;
-    dialog.ForEachSelected([&] { ++documents; });
-    EXPECT_EQ(documents, 2);
+    EXPECT_EQ(dialog.ShowModal(), mrOk);
 }
 
 TEST_F(SelectionTest, CardButtonOpensTheCardOfTheRow)

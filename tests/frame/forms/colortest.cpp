@@ -10,7 +10,10 @@
 
 #include <QComboBox>
 #include <QLineEdit>
+#include <QPushButton>
+#include <QScopeGuard>
 #include <QTest>
+#include <QToolButton>
 
 TEST(Colors, TextsOfStoredSchemes)
 {
@@ -33,6 +36,41 @@ TEST(Colors, TextStaysLegibleOnAnyFace)
 {
     for (const QRgb rgb : {0x000000, 0x800000, 0xFF0000, 0xFFFF00, 0x0F6E6E, 0xFFFFFF, 0x808080, 0x00FF00})
         EXPECT_GT(std::abs(qGray(ReadableOn(QColor(rgb)).rgb()) - qGray(rgb)), 75) << std::hex << rgb;
+}
+
+// How much the caption stands out from its button.
+static int Strength(QAbstractButton &button, bool enabled)
+{
+    button.setEnabled(enabled);
+    const QImage picture = button.grab().toImage();
+    const int ground = qGray(picture.pixel(5, 5));
+    int most = 0;
+    for (int y = 5; y < picture.height() - 5; ++y) {
+        for (int x = 5; x < picture.width() - 5; ++x)
+            most = std::max(most, std::abs(qGray(picture.pixel(x, y)) - ground));
+    }
+    return most;
+}
+
+TEST(Colors, ADisabledButtonLooksSoInEveryScheme)
+{
+    const auto restore = qScopeGuard([] { ApplyTheme(*qApp); });
+    const ThemeColors builtIn;
+    ThemeColors blackBorder, dark;
+    blackBorder.border = blackBorder.text = Qt::black;
+    dark.window = dark.button = QColor(0x203040);
+    dark.text = dark.border = Qt::white;
+    for (const ThemeColors &scheme : {builtIn, blackBorder, dark}) {
+        ApplyTheme(*qApp, scheme);
+        QPushButton button("HHH");
+        QToolButton tool;
+        tool.setText("HHH");
+        for (QAbstractButton *one : {static_cast<QAbstractButton *>(&button), static_cast<QAbstractButton *>(&tool)}) {
+            const int disabled = Strength(*one, false);
+            EXPECT_LT(disabled, 0.6 * Strength(*one, true)) << scheme.window.name().toStdString();
+            EXPECT_GT(disabled, 30) << "it can still be read";
+        }
+    }
 }
 
 class ColorDialog : public ScreenTest

@@ -245,8 +245,6 @@ TEST(WebLinks, LeadToPagesAndPlaces)
 {
     EXPECT_EQ(WebPageUrl("loja.pt/novo").toString(), "http://loja.pt/novo");
     EXPECT_EQ(WebPageUrl("loja.pt/?de=https://a.pt").host(), "loja.pt");
-    EXPECT_EQ(MailUrl("ana@loja.pt; Rui <rui@loja.pt>").toEncoded(), "mailto:ana@loja.pt,rui@loja.pt");
-    EXPECT_FALSE(MailUrl("a?cc=b@loja.pt").isValid());
     EXPECT_EQ(WebPageUrl("https://loja.pt").toString(), "https://loja.pt");
     for (const char *refused : {"", "file:///etc/passwd", "javascript:alert(1)", "ftp://loja.pt"})
         EXPECT_FALSE(WebPageUrl(refused).isValid()) << refused;

@@ -39,7 +39,6 @@ TEST_F(PreferencesTest, SavingKeepsWhatTheUserCannotChange)
     EXPECT_TRUE(form.isVisible());
 
     QTest::keyClick(form.FVendedor, Qt::Key_Delete);
-    answers.Expect("Será aplicado o mesmo valor a todos os preços de venda.");
     QTest::keyClick(form.Precario_For, Qt::Key_Down);
     Save(form);
     EXPECT_EQ(ReadPreferences(1).sales.seller, 0);

@@ -1,6 +1,7 @@
 #include "platform/database/memorydataset.h"
 #include "platform/database/query.h"
 #include "platform/forms/dbgrid.h"
+#include "tests/support/eventually.h"
 
 #include <gtest/gtest.h>
 
@@ -140,6 +141,33 @@ TEST_F(DataTest, ScopeKeepsOrUndoesAllOfIt)
         database.Execute("DELETE FROM T");
     }
     EXPECT_EQ(Count(), 2);
+}
+
+TEST_F(DataTest, AStatementIsPreparedOnce)
+{
+    const QString often = "SELECT CAST(CURRENT_TIMESTAMP(3) AS VARCHAR(30)) FROM RDB$DATABASE";
+    const auto prepared = [&] {
+        database.Row(often);
+        return database
+            .Row("SELECT MAX(MON$STATEMENT_ID) FROM MON$STATEMENTS WHERE MON$SQL_TEXT = :SQL", {{"SQL", often}})
+            ->first();
+    };
+    const QVariant first = prepared();
+    EXPECT_GT(first.toInt(), 0);
+    EXPECT_EQ(prepared(), first);
+    const QVariant before = database.Row(often)->first();
+    ASSERT_EVENTUALLY(database.Row(often)->first() != before) << "the clock stands still";
+    for (int i = 0; i < 500; ++i)
+        database.Row("SELECT " + QString::number(i) + " FROM RDB$DATABASE");
+    EXPECT_EQ(prepared(), first) << "those that run once do not push it out";
+    for (int i = 0; i < 2; ++i) {
+        const TTransaction outer(database);
+        database.Execute("INSERT INTO T (NOME) VALUES ('a')");
+        TTransaction(database).Commit();
+        const TTransaction undone(database);
+        database.Execute("INSERT INTO T (NOME) VALUES ('b')");
+    }
+    EXPECT_EQ(Count("1 = 1"), 0);
 }
 
 TEST_F(DataTest, RowsReadInsideAScopeStayReadable)

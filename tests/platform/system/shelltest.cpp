@@ -153,6 +153,14 @@ TEST_F(MailTest, WhatIsNoAddressReachesNoMailProgram)
     }
 }
 
+TEST(MailUrl, FindsAddressesAsPeopleWriteThem)
+{
+    EXPECT_EQ(MailUrl("ana@loja.pt; Rui <rui@loja.pt>").toEncoded(), "mailto:ana@loja.pt,rui@loja.pt");
+    EXPECT_EQ(MailUrl("Geral (geral@loja.pt), ou ana@loja.pt.").toEncoded(), "mailto:geral@loja.pt,ana@loja.pt");
+    for (const char *text : {"a?cc=b@loja.pt", "d'almeida@loja.pt", "j&m@loja.pt"})
+        EXPECT_FALSE(MailUrl(text).isValid()) << text;
+}
+
 TEST(RawPrint, BytesArriveUnchanged)
 {
     const CupsServer server;

@@ -1,7 +1,10 @@
 #include "platform/text/foreign.h"
+#include "platform/text/foreigntags.h"
 
 #include <gtest/gtest.h>
 
+#include <QBuffer>
+#include <QImage>
 #include <QJsonObject>
 
 #include <ctime>
@@ -55,16 +58,54 @@ TEST(Foreign, APageOfTheCostliestKindIsReadSoon)
 {
     const QString pictures = QString("<img src=\"data:image/png;base64,AAAA\">").repeated(500);
     EXPECT_FALSE(TForeignPage::Read(pictures + pictures, QFont()));
-    EXPECT_FALSE(TForeignPage::Read(QString("<img ").repeated(9000) + QString(10'000'000, 'a'), QFont()));
-    for (const char *tag : {"<blockquote>a", "<ul><li>a", "<table><tr><td colspan=20480 rowspan=20480>a", "<img src=x>",
-                            "<sty<link x>le>p b{color:red}</style><p><b>a", "<p style=\"color:red\"><b>a"}) {
+    const QString unclosed = QString("<img src=data:").repeated(9000) + QString(10'000'000, 'a');
+    EXPECT_LT(CostOf([&] { TForeignPage::Read(unclosed, QFont()); }), 5);
+    for (const char *tag :
+         {"<blockquote>a", "<ul><li>a", "<table><tr><td colspan=20480 rowspan=20480>a", "<img src=x>",
+          "<table><tr><td col&#115;pan=20480 rowsp&#97;n=20480>a", "<table><tr><td \"colspan\"=20480 'rowspan'=20480>a",
+          "<p title='<!--StartFragment--><td colspan=20480 rowspan=20480>'>a",
+          "<sty<link x>le>p b{color:red}</style><p><b>a", "<p style=\"color:red\"><b>a"}) {
         SCOPED_TRACE(tag);
         const int tags = int(QByteArray(tag).count('<'));
-        const QString style = "<style>" + QString("p b{color:red}").repeated(500'000) + "</style>";
+        const QString rules = QString("p b{color:red}").repeated(500'000) + "</style>";
+        const QString style = "<style>" + rules + "<\"style\">" + rules + "<sty&#108;e>p b{}</style>";
         EXPECT_LT(CostOf([&] {
                       EXPECT_TRUE(TForeignPage::Read(style + pictures + QString(tag).repeated(9490 / tags), QFont()));
                   }),
                   20);
         EXPECT_FALSE(TForeignPage::Read(QString(tag).repeated(20'000), QFont()));
     }
+}
+
+TEST(Foreign, APageKeepsItsTextsFormatsAndLinks)
+{
+    const struct
+    {
+        QString html;
+        const char *kept;
+    } cases[] = {
+        {"a<br/>b<BR>c", "a<br />b<br>c"},
+        {"<!DOCTYPE html><!-- <b> --><p align=center>x", "<p align=\"center\">x"},
+        {"<a href='?a=1&b=\"2\"' title=\"x > y\">1 &lt; 2</a>",
+         "<a href=\"?a=1&b=&quot;2&quot;\" title=\"x > y\">1 &lt; 2</a>"},
+        {"antes<!--StartFragment--><b>x</b><!--EndFragment-->", "antes<!--StartFragment--><b>x</b><!--EndFragment-->"},
+        {"<img src=a.png><img alt=x src=\"data:image/png;base64,AA==\"/>",
+         "<img alt=\"x\" src=\"data:image/png;base64,AA==\" />"},
+        {"<td colspan=2 noWrap>a<style>b{}</style><o:p>c</o:p><td", "<td nowrap=\"1\">a<o:p>c</o:p><td>"},
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(WithPlainTags(c.html).toStdString(), c.kept);
+}
+
+TEST(Foreign, APictureCountsEachTimeThatItIsShown)
+{
+    QImage white(4800, 4000, QImage::Format_Mono);
+    white.fill(1);
+    QByteArray file;
+    QBuffer buffer(&file);
+    ASSERT_TRUE(white.save(&buffer, "PNG"));
+    const QString picture = "<img src=\"data:image/png;base64," + QString::fromLatin1(file.toBase64()) + "\">";
+    EXPECT_TRUE(TForeignPage::Read("a" + picture, QFont()));
+    EXPECT_FALSE(TForeignPage::Read("a" + picture + picture, QFont()));
+    EXPECT_FALSE(TForeignPage::Read("a" + picture + "b" + picture, QFont()));
 }

@@ -1,3 +1,4 @@
+#include "certification/seal.h"
 #include "receivables/cancel.h"
 #include "tests/receivables/receivables.h"
 #include "tests/reports/readreport.h"
@@ -146,4 +147,28 @@ TEST_F(CashVat, FallsDueWithItsPaymentAlsoOnceTheCompanyHasLeftTheRegime)
     EXPECT_EQ(Vat(), "10 2.3 30 6.9");
     Settle({{invoice}});
     EXPECT_EQ(Vat(), "40 9.2 0 0");
+}
+
+TEST_F(CashVat, ThatReceiptsOfFormerVersionsDidNotDeclareIsMissedUntilTheyAreIssuedAgain)
+{
+    // What is paid after a rectification was declared by it.
+    const int rectified = Issue(Invoice, bakery, {{hammer}});
+    Rectify(bakery);
+    Settle({{rectified}});
+
+    const int invoice = Issue(Invoice, garage, {{hammer, 4}});
+    SetCompany({{"REGESPIVA", false}});
+    const int silent = Settle({{invoice, 12.3}});
+    ASSERT_TRUE(ChangeSealedDoc(silent, SealRule::ChangeAnyway, [=] {
+        UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", silent}}, {{"CODIGO_SUBTIPO", SeriesKind::Normal}});
+        UpdateRow("DOC_DUMP_CLI", {{"CODIGO_DOCUMENTO", silent}}, {{"IVA", {}}, {"PRECO1", 0}});
+    }));
+    Settle({{invoice}});
+    for (const char *listing : {"IvadeVendas1", "VendasTipoArtigo1"}) {
+        answers.Expect("não declararam o IVA deles:\r\rRecibo 2603/000001, de 02-03-2026\r\rPara");
+        TReadReport(listing, MonthPeriod(2026, 4));
+    }
+    Cancel(silent);
+    Settle({{invoice}});
+    EXPECT_EQ(Vat(), "50 11.5 0 0");
 }

@@ -163,7 +163,7 @@ TEST_F(SalePrintTest, AnExemptDocumentNamesItsReasonAndNoVATInItsPrices)
     ask.Expect("IVA", QString::number(Exempt));
     EXPECT_TRUE(DeclareExempt(sale, ask));
     const std::string exempt = issued();
-    EXPECT_THAT(exempt, HasSubstr("Total a pagar 60,00"));
+    EXPECT_THAT(exempt, HasSubstr("Total 60,00"));
     EXPECT_THAT(exempt, HasSubstr("artigo 9.º"));
     EXPECT_THAT(exempt, Not(HasSubstr("IVA incluído")));
 }
@@ -283,7 +283,7 @@ TEST_F(SalePrintTest, TablesCutNoRateAndMixNoUnits)
 TEST_F(SalePrintTest, ATemplateMustShowWhatItsDocumentNeeds)
 {
     const int code = Issue(ClientType::Invoice, bakery, {{hammer}});
-    const TTemplate whole = LoadTemplate(ExportDocPDF(code, ask).templateId).value();
+    const TTemplate whole = SalesTemplateOf(ClientType::Invoice);
     const auto refusal = [&](TClientDoc doc, const QList<int> &fields, bool chained = false) {
         TTemplate lacking = whole;
         lacking.items.removeIf(

@@ -10,6 +10,7 @@
 #include "support/requests/replyfolders.h"
 #include "support/window/grlsupdirwdlg.h"
 #include "support/window/grlsupdirwvmoddlg.h"
+#include "tests/printing/printed.h"
 #include "tests/sales/business.h"
 #include "tests/support/picture.h"
 #include "tests/support/workstations.h"
@@ -166,7 +167,7 @@ TEST_F(SupportTest, ARequestThatDidNotGoKeepsEverything)
 TEST_F(SupportTest, AChangedTemplatePrintsOnceItComesBackValidated)
 {
     const int invoice = Issue(ClientType::Invoice, bakery, {{hammer}});
-    TTemplate changed = LoadTemplate(ExportDocPDF(invoice, ask).templateId).value();
+    TTemplate changed = SalesTemplateOf(ClientType::Invoice);
     changed.margins.setTop(11.5);
     StoreTemplate(changed);
     // Beside the program's own.

@@ -143,6 +143,8 @@ TEST(RichText, TheCostliestTextsThatAreReadAreShownSoon)
     } cases[] = {
         {"directions that change with each letter", paragraphs(turn, 95'000), false},
         {"as often as they may in a paragraph", paragraphs(turn, 250), true},
+        {"scripts that change with each letter", paragraphs("a\\u1073 ", 95'000), false},
+        {"as often as they may", paragraphs("a\\u1073 ", 1000), true},
         {"numbers in a text from right to left", paragraphs("1\\u1488 ", 250), true},
         {"one paragraph of as many characters as there may be", paragraphs("a ", 95'000), true},
         {"a picture after each letter", "{\\rtf1 " + ("a{\\pict\\dibitmap0 " + Dot + "}").repeated(3000) + '}', true},

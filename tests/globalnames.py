@@ -1,0 +1,32 @@
+#!/usr/bin/python3
+"""Refuses two classes of one global name. They link without a word: the linker keeps one destructor or copy for both,
+and the program crashes later, or not, by the order of its libraries. Constants of two headers are as bad.
+Reads the layout that clang-format gives, in which only what is global or in a namespace begins a line."""
+import collections
+import pathlib
+import re
+import sys
+
+TYPE = re.compile(r"(?:class|struct|union|enum(?: class)?) (\w+)(?!\w|::)(?=.*\{|[^;]*$)")
+CONSTANT = re.compile(r"(?:inline |extern )?constexpr [^=({]*?(\w+)(?:\[\w*\])?(?: =|\{)")
+
+root = pathlib.Path(__file__).resolve().parent.parent
+places = collections.defaultdict(set)
+for path in [*root.rglob("*.h"), *root.rglob("*.cpp")]:
+    file = path.relative_to(root)
+    if file.parts[0] == "build":
+        continue
+    scopes = []  # of the open braces: a namespace's name, or nothing
+    for line in path.read_text(encoding="utf-8").splitlines():
+        if line.startswith("}"):
+            scopes.pop()
+        found = TYPE.match(line) or (path.suffix == ".h" and CONSTANT.match(line))
+        if found and "{" not in scopes:  # that of a namespace without a name
+            places["::".join([*filter(None, scopes), found[1]])].add(str(file))
+        if re.match(r"[^\s/#].*\{$|\{$", line):
+            scopes.append(line.split()[1] if line.startswith("namespace") else "")
+
+twice = {name: files for name, files in places.items() if len(files) > 1}
+for name, files in sorted(twice.items()):
+    print(f"{name} is defined twice: {', '.join(sorted(files))}", file=sys.stderr)
+sys.exit(bool(twice))
