@@ -375,11 +375,6 @@ static QString RowsOf(const QString &table)
     return words.value(table, "registos da tabela " + table);
 }
 
-static QString LostRows(const QString &table)
-{
-    return "Perderam-se " + RowsOf(table) + '.';
-}
-
 static QList<int> DroppedDocs(TOldData &old, TDatabase &repaired, int lastKey, bool headersWent)
 {
     QSet<int> accounted;
@@ -462,7 +457,7 @@ static TLoss CompareRepaired(const TDatabaseLogin &damaged, const TDatabaseLogin
     }
     for (const QString &table : tables) {
         if (table != "DOC_CAB_CLI" || loss.docs.isEmpty())
-            loss.findings << LostRows(table);
+            loss.findings << "Perderam-se " + RowsOf(table) + '.';
     }
     if (tables.contains("DOC_DUMP_CLI"))
         details += DocsWithoutLines(data, "CLI", {DebitEntry, CreditEntry, ImportExpense});
@@ -560,9 +555,7 @@ void AddLossOfOthers(TLoss &loss, const std::vector<TNumberedDoc> &lost, const T
 void AddLossOfParties(TLoss &loss, const QMap<QString, QList<int>> &lost)
 {
     for (const auto &[table, keys] : lost.asKeyValueRange()) {
-        const QString finding = QString("Faltam %1 que os documentos indicam: %2.").arg(RowsOf(table)).arg(keys.size());
-        const qsizetype place = loss.findings.indexOf(LostRows(table));
-        place < 0 ? loss.findings.push_back(finding) : loss.findings.replace(place, finding);
+        loss.findings << QString("Faltam %1 que os documentos indicam: %2.").arg(RowsOf(table)).arg(keys.size());
         loss.otherKeys[table] << keys;
     }
 }

@@ -184,9 +184,9 @@ TEST_P(ProofTest, ThoseWhomDocumentsNameAreMissed)
     EXPECT_TRUE(Content(sound) == content);
 
     ask.Expect("Preparar BD para Cópia de Segurança?");
-    ask.Expect("Faltam clientes que os documentos indicam: 2.");
+    ask.Expect("um supervisor vê o que falta");
     ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
-    EXPECT_TRUE(ReadLossRecord().IsPending()) << "a supervisor decides";
+    EXPECT_TRUE(ReadLossRecord().Findings().contains("Faltam clientes que os documentos indicam: 2."));
     EXPECT_NE(Backup(Order(true)), sound);
 
     ask.Expect("Indique o motivo", "Ensaio");
