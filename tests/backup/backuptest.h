@@ -149,7 +149,19 @@ protected:
             server->Restart();
         workstation.waitForFinished(-1);
         TFirebirdServices(login).UndoInterruptedReplacement();
-        TDatabase::Main().Connect(login);
+        // What it had started ends a moment after it.
+        EXPECT_TRUE(QTest::qWaitFor([this] { return Connects(); }));
+    }
+    bool Connects() const
+    {
+        try {
+            TDatabase::Main().Connect(login);
+            return true;
+        } catch (const EDatabaseError &error) {
+            if (error.GetKind() != EDatabaseError::InUse)
+                throw;
+            return false;
+        }
     }
 
     static int Docs() { return ReadValue("SELECT COUNT(*) FROM DOC_CAB_CLI").toInt(); }
