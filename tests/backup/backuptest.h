@@ -11,6 +11,7 @@
 
 #include <QCryptographicHash>
 #include <QRandomGenerator>
+#include <QTest>
 
 inline QByteArray Content(const QString &path)
 {
