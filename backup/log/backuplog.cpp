@@ -190,6 +190,24 @@ static void SetAside(const TDatabaseLogin &log)
         + fate;
 }
 
+static void AddWhereMissing(TDatabase &log, const QString &column, const char *script)
+{
+    if (log.Row("SELECT 1 FROM RDB$RELATION_FIELDS WHERE RDB$FIELD_NAME = :NAME", {{"NAME", column}}))
+        return;
+    TTransaction transaction(log);
+    RunSqlScript(log, script);
+    transaction.Commit();
+}
+
+// An older log gets here what it lacks, and keeps its history. By the first a lost document is found on paper.
+static void Complete(TDatabase &log)
+{
+    AddWhereMissing(log, "HSTD_DOC_TOTAL",
+                    "ALTER TABLE LOG_HST_DET ADD HSTD_CLI_NAME VARCHAR(100), ADD HSTD_DOC_TOTAL DOUBLE PRECISION;");
+    AddWhereMissing(log, "HST_BUSINESS", Owners);
+    AddWhereMissing(log, "HSTO_DOCS", (QByteArray(Keeping) + OtherDocsSchema).constData());
+}
+
 // Under another name until it is whole.
 static void Make(const TDatabaseLogin &place)
 {
@@ -203,6 +221,7 @@ static void Make(const TDatabaseLogin &place)
         RunSqlScript(log, Schema);
         transaction.Commit();
         log.Execute("INSERT INTO LOG_CFG (CFG_VER) VALUES (" + LogVersion + ")");
+        Complete(log);
     }
     file.MoveTo(place);
 }
@@ -213,15 +232,6 @@ void TBackupLog::Open(const TDatabaseLogin &place)
     // What restores are judged by.
     for (const QString table : {"LOG_CFG", "LOG_HST", "BKP_HST", "REST_HST"})
         m_log.Rows("SELECT * FROM " + table, {}, [](const auto &, const QVariantList &) { return true; });
-}
-
-static void AddWhereMissing(TDatabase &log, const QString &column, const char *script)
-{
-    if (log.Row("SELECT 1 FROM RDB$RELATION_FIELDS WHERE RDB$FIELD_NAME = :NAME", {{"NAME", column}}))
-        return;
-    TTransaction transaction(log);
-    RunSqlScript(log, script);
-    transaction.Commit();
 }
 
 TBackupLog::TBackupLog()
@@ -240,11 +250,7 @@ TBackupLog::TBackupLog()
             Make(place);
             Open(place);
         }
-        // A log without them gets them here, and keeps its history. By the first a lost document is found on paper.
-        AddWhereMissing(m_log, "HSTD_DOC_TOTAL",
-                        "ALTER TABLE LOG_HST_DET ADD HSTD_CLI_NAME VARCHAR(100), ADD HSTD_DOC_TOTAL DOUBLE PRECISION;");
-        AddWhereMissing(m_log, "HST_BUSINESS", Owners);
-        AddWhereMissing(m_log, "HSTO_DOCS", (QByteArray(Keeping) + OtherDocsSchema).constData());
+        Complete(m_log);
     } catch (const EDatabaseError &error) {
         throw EDatabaseError(error.GetKind(),
                              "Não foi possível abrir o log das cópias de segurança:\r" + place.database + "\r\r["
