@@ -351,6 +351,9 @@ int TBackupLog::AddRecord(Moment moment, const QString &file, const TLogUser &us
             " documentos.");
     }
     RecordOtherDocs(m_log, record, business);
+    // Those about to be replaced may be damaged.
+    if (moment != BeforeRestore)
+        RecordAbsentParties(m_log, record, business);
     transaction.Commit();
     if (moment != BeforeRestore)
         NameRecord(business, record, DateOf(m_log, record));
@@ -444,6 +447,25 @@ TBackupLog::TMissing TBackupLog::MissingIn(TDatabase &data, int record, const TL
     }
     std::ranges::sort(missing.docs);
     missing.text = MissingText(names, ofClients);
+    return missing;
+}
+
+TBackupLog::TMissing TBackupLog::LostIn(TDatabase &data, int record, const TLossRecord &settled, bool repaired)
+{
+    TMissing missing = MissingIn(data, record, settled);
+    const auto known = LostParties(m_log, record, data);
+    missing.parties = known ? *known : repaired ? AbsentParties(data) : QMap<QString, QList<int>>();
+    QStringList counts;
+    for (auto [table, keys] : missing.parties.asKeyValueRange()) {
+        const QList<int> dropped = settled.droppedOthers.value(table);
+        keys.removeIf([&dropped](int key) { return dropped.contains(key); });
+        if (!keys.isEmpty())
+            counts << table.toLower() + ": " + QString::number(keys.size());
+    }
+    missing.parties.removeIf([](const auto &parties) { return parties.value().isEmpty(); });
+    if (!counts.isEmpty())
+        missing.text += (missing.text.isEmpty() ? "" : " ")
+                        + QString("Faltam registos que os documentos indicam (%1).").arg(counts.join(", "));
     return missing;
 }
 

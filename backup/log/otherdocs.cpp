@@ -50,6 +50,27 @@ const std::vector<TNumberedTable> &NumberedTables()
     return tables;
 }
 
+// Who is named where. An order to a supplier names him in the place of a client.
+struct TNaming
+{
+    QString table;
+    QString key;
+    QString select;
+};
+
+const std::vector<TNaming> &Namings()
+{
+    const QString clientDocs = "SELECT DISTINCT CODIGO_CLIENTE + 0 FROM DOC_CAB_CLI WHERE CODIGO_TIPO + 0 %1 "
+                               + QString::number(ClientType::SupplierOrder);
+    static const std::vector<TNaming> namings{
+        {"CLIENTES", "CODIGO_CLIENTE", clientDocs.arg("<>")},
+        {"FORNECEDORES", "CODIGO_FORNECEDOR",
+         clientDocs.arg("=") + " UNION SELECT DISTINCT CODIGO_FORNECEDOR + 0 FROM DOC_CAB_FORN"},
+        {"ARTIGOS", "ID_ARTIGO",
+         "SELECT DISTINCT ID_ARTIGO + 0 FROM DOC_DUMP_CLI UNION SELECT DISTINCT ID_ARTIGO + 0 FROM DOC_DUMP_FORN"}};
+    return namings;
+}
+
 struct TSums
 {
     qint64 count = 0;
@@ -102,23 +123,37 @@ static std::vector<TNumberedDoc> Unpacked(const QString &table, qsizetype count,
     return docs;
 }
 
+static void RecordDocs(TDatabase &log, int record, const QString &table, const std::vector<TNumberedDoc> &docs)
+{
+    double sum = 0;
+    int newest = 0;
+    for (const TNumberedDoc &doc : docs) {
+        sum += doc.key;
+        newest = std::max(newest, doc.key);
+    }
+    log.Execute("INSERT INTO LOG_HST_OTHERS VALUES (:RECORD, :TABLE, :COUNT, :SUM, :NEWEST, :DOCS)",
+                {{"RECORD", record},
+                 {"TABLE", table},
+                 {"COUNT", qint64(docs.size())},
+                 {"SUM", sum},
+                 {"NEWEST", newest},
+                 {"DOCS", Packed(docs)}});
+}
+
 void RecordOtherDocs(TDatabase &log, int record, TDatabase &business)
 {
-    for (const TNumberedTable &table : NumberedTables()) {
-        const std::vector<TNumberedDoc> docs = ReadDocs(table, business);
-        double sum = 0;
-        int newest = 0;
-        for (const TNumberedDoc &doc : docs) {
-            sum += doc.key;
-            newest = std::max(newest, doc.key);
-        }
-        log.Execute("INSERT INTO LOG_HST_OTHERS VALUES (:RECORD, :TABLE, :COUNT, :SUM, :NEWEST, :DOCS)",
-                    {{"RECORD", record},
-                     {"TABLE", table.name},
-                     {"COUNT", qint64(docs.size())},
-                     {"SUM", sum},
-                     {"NEWEST", newest},
-                     {"DOCS", Packed(docs)}});
+    for (const TNumberedTable &table : NumberedTables())
+        RecordDocs(log, record, table.name, ReadDocs(table, business));
+}
+
+void RecordAbsentParties(TDatabase &log, int record, TDatabase &business)
+{
+    const QMap<QString, QList<int>> absent = AbsentParties(business);
+    for (const TNaming &naming : Namings()) {
+        std::vector<TNumberedDoc> parties;
+        for (const int key : absent.value(naming.table))
+            parties.push_back({.table = naming.table, .key = key});
+        RecordDocs(log, record, naming.table, parties);
     }
 }
 
@@ -167,6 +202,42 @@ std::vector<TNumberedDoc> MissingOtherDocs(TDatabase &log, int record, TDatabase
     std::ranges::sort(missing, {},
                       [](const TNumberedDoc &doc) { return std::tuple(doc.table, doc.company, doc.type, doc.number); });
     return missing;
+}
+
+QMap<QString, QList<int>> AbsentParties(TDatabase &data)
+{
+    const auto keys = [&data](const QString &select) {
+        QSet<int> found;
+        data.Rows(select, {},
+                  [&found](const auto &, const QVariantList &row) { return found << row[0].toInt(), true; });
+        return found;
+    };
+    QMap<QString, QList<int>> absent;
+    for (const TNaming &naming : Namings()) {
+        // The names first: whoever is entered and named meanwhile is there when his table is read.
+        const QSet<int> named = keys(naming.select);
+        // An index may still list what its table has lost.
+        QList<int> lost = (named - keys("SELECT " + naming.key + " + 0 FROM " + naming.table)).values();
+        lost.removeIf([](int key) { return key <= 0; });
+        std::ranges::sort(lost);
+        if (!lost.isEmpty())
+            absent[naming.table] = lost;
+    }
+    return absent;
+}
+
+std::optional<QMap<QString, QList<int>>> LostParties(TDatabase &log, int record, TDatabase &data)
+{
+    if (!log.Row("SELECT 1 FROM LOG_HST_OTHERS WHERE HSTO_HST_ID = :RECORD AND HSTO_TABLE = :TABLE",
+                 {{"RECORD", record}, {"TABLE", Namings().front().table}}))
+        return {};
+    QMap<QString, QList<int>> lost = AbsentParties(data);
+    for (const TNaming &naming : Namings()) {
+        for (const TNumberedDoc &party : RecordedDocs(log, record, naming.table))
+            lost[naming.table].removeOne(party.key);
+    }
+    lost.removeIf([](const auto &parties) { return parties.value().isEmpty(); });
+    return lost;
 }
 
 std::vector<TNumberedDoc> OtherDocsOf(TDatabase &log, int record, int clientType)

@@ -2,6 +2,9 @@
 
 #include "platform/database/database.h"
 
+#include <QMap>
+
+#include <optional>
 #include <vector>
 
 // Of the certified documents the backup log has a row each. All others that are numbered (receipts, orders, purchases,
@@ -24,5 +27,12 @@ extern const char OtherDocsSchema[];
 void RecordOtherDocs(TDatabase &log, int record, TDatabase &business);
 // What the record knows and the data lack, but for what the program itself has deleted there.
 std::vector<TNumberedDoc> MissingOtherDocs(TDatabase &log, int record, TDatabase &data);
+// Clients, suppliers and articles that documents name and the data lack: their keys by table. The program deletes none
+// that is named, but older ones did, so those that the record knows to be gone do not count. Nothing for a record that
+// does not tell.
+void RecordAbsentParties(TDatabase &log, int record, TDatabase &business);
+std::optional<QMap<QString, QList<int>>> LostParties(TDatabase &log, int record, TDatabase &data);
+// All of them.
+QMap<QString, QList<int>> AbsentParties(TDatabase &data);
 // Those of a type of client documents.
 std::vector<TNumberedDoc> OtherDocsOf(TDatabase &log, int record, int clientType);

@@ -551,3 +551,17 @@ void AddLossOfOthers(TLoss &loss, const std::vector<TNumberedDoc> &lost, const T
         }
     }
 }
+
+void AddLossOfParties(TLoss &loss, const QMap<QString, QList<int>> &lost)
+{
+    for (const auto &[table, keys] : lost.asKeyValueRange()) {
+        loss.findings << QString("Faltam %1 que os documentos indicam: %2.").arg(RowsOf(table)).arg(keys.size());
+        loss.otherKeys[table] << keys;
+    }
+}
+
+void AddLossOfTexts(TLoss &loss, const QMap<QString, int> &emptied)
+{
+    for (const auto &[table, rows] : emptied.asKeyValueRange())
+        loss.findings << QString("Perderam-se textos ou imagens de %1: %2.").arg(RowsOf(table)).arg(rows);
+}

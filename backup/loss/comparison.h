@@ -17,3 +17,7 @@ TLoss LossByRepairing(const TDatabaseLogin &damaged, const TDatabaseLogin &repai
 void NameLostFromLog(TLoss &loss, TBackupLog &log, const TDatabaseLogin &repaired);
 // Purchases, work sheets and orders to suppliers, which have no series: their numbers go on after the lost ones.
 void AddLossOfOthers(TLoss &loss, const std::vector<TNumberedDoc> &lost, const TDatabaseLogin &repaired);
+// Clients, suppliers and articles that documents name, by table.
+void AddLossOfParties(TLoss &loss, const QMap<QString, QList<int>> &lost);
+// The numbers of rows that have lost a text or an image, by table.
+void AddLossOfTexts(TLoss &loss, const QMap<QString, int> &emptied);

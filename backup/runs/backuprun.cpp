@@ -145,7 +145,7 @@ private:
         TBackupLog::TMissing missing;
         const QString failure = WriteBackupHistory([&](TBackupLog &log) {
             m_compared &= !log.HasLostRecordOf(TDatabase::Main());
-            missing = log.MissingIn(data, log.RecordOf(TDatabase::Main()), ReadLossRecord());
+            missing = log.LostIn(data, log.RecordOf(TDatabase::Main()), ReadLossRecord());
         });
         m_compared &= failure.isEmpty();
         if (!missing.IsEmpty())

@@ -2,6 +2,7 @@
 
 #include "backup/log/backuplog.h"
 #include "backup/loss/comparison.h"
+#include "backup/loss/losttexts.h"
 #include "backup/loss/vanished.h"
 #include "backup/runs/exclusivemode.h"
 #include "backup/runs/scratchdatabase.h"
@@ -104,13 +105,13 @@ struct TComparison
 };
 
 // Finds documents that the engine reads over without a word: those which the data had at their last backup.
-TComparison CompareWithLog(const TDatabaseLogin &place)
+TComparison CompareWithLog(const TDatabaseLogin &place, bool repaired = false)
 {
     TComparison result;
     result.failure = WriteBackupHistory([&](TBackupLog &log) {
         TDatabase data;
         data.Connect(place);
-        result.missing = log.MissingIn(data, log.RecordOf(data), ReadLossRecord(data));
+        result.missing = log.LostIn(data, log.RecordOf(data), ReadLossRecord(data), repaired);
     });
     return result;
 }
@@ -134,12 +135,15 @@ void NameSeriesInDoubt(TLoss &loss, const TDatabaseLogin &repaired)
 
 TLoss CompareWithRepaired(const TDatabaseLogin &place, const TDatabaseLogin &repaired, TExclusiveMode &exclusive)
 {
-    const TBackupLog::TMissing missing = CompareWithLog(repaired).missing;
+    const QMap<QString, int> emptied = EmptyUnreadableTexts(repaired);
+    const TBackupLog::TMissing missing = CompareWithLog(repaired, true).missing;
     TLoss loss;
     exclusive.Disconnected([&] { loss = LossByRepairing(place, repaired, missing.docs); });
     if (loss.anySeries)
         NameSeriesInDoubt(loss, repaired);
     AddLossOfOthers(loss, missing.others, repaired);
+    AddLossOfParties(loss, missing.parties);
+    AddLossOfTexts(loss, emptied);
     if (!loss.docs.isEmpty())
         WriteBackupHistory([&](TBackupLog &log) { NameLostFromLog(loss, log, repaired); });
     loss.findings.removeDuplicates();

@@ -35,9 +35,9 @@ protected:
         while (Docs() < count)
             Issue(ClientType::Invoice, Docs() % 3 ? bakery : garage, {{hammer}});
     }
-    void InPages(const std::function<void(TDatabasePages &pages)> &work)
+    void InPages(const std::function<void(TDatabasePages &pages)> &work, const QString &name = "DOC_CAB_CLI")
     {
-        const int table = TableId("DOC_CAB_CLI");
+        const int table = TableId(name);
         TDatabase::Main().Disconnect();
         {
             TDatabasePages pages(DataFile(), table);
@@ -153,6 +153,78 @@ TEST_P(ProofTest, NoKindOfNumberedDocumentIsMissedInSilence)
     EXPECT_FALSE(HasSuspendedSeries()) << "all of them end as they did";
     EXPECT_EQ(LastYearNumber(TNumbered::SupplierDocs, SupplierType::Invoice, 2026), 2026000001) << "not given again";
     Backup(Order());
+}
+
+TEST_P(ProofTest, ThoseWhomDocumentsNameAreMissed)
+{
+    // Older programs let them go.
+    const int former = AddClient("Antigo", "501442600");
+    Issue(ClientType::Invoice, former, {{hammer}});
+    DeleteRow("CLIENTES", {{"CODIGO_CLIENTE", former}});
+    TTransaction filling;
+    for (int i = 0; i < 300; ++i)
+        InsertRow("CLIENTES", {{"ID_EMPRESA", 1}, {"NUMERO", 1000 + i}, {"NOME", QString("Cliente %1").arg(i)}});
+    filling.Commit();
+    const QString sound = Backup(Order(true));
+    const QByteArray content = Content(sound);
+
+    // The engine finds no client then, and no error.
+    InPages(
+        [](TDatabasePages &pages) {
+            for (int page = 0; page < pages.Count(); ++page)
+                if (pages.Read(page).contains("Padaria Central"))
+                    pages.Write(page, pages.Read((page + 1) % pages.Count()));
+        },
+        "CLIENTES");
+    ASSERT_FALSE(RowExists("SELECT 1 FROM CLIENTES WHERE CODIGO_CLIENTE + 0 = :CLIENTE", {{"CLIENTE", bakery}}));
+    for (const bool verify : {false, true}) {
+        ask.Expect("Faltam registos que os documentos indicam (clientes: 2).");
+        EXPECT_EQ(RunBackup(Order(verify), {ask}).exitCode, BackupExit::NotMade);
+    }
+    EXPECT_TRUE(Content(sound) == content);
+
+    ask.Expect("Preparar BD para Cópia de Segurança?");
+    ask.Expect("um supervisor vê o que falta");
+    ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
+    EXPECT_TRUE(ReadLossRecord().Findings().contains("Faltam clientes que os documentos indicam: 2."));
+    EXPECT_NE(Backup(Order(true)), sound);
+
+    ask.Expect("Indique o motivo", "Ensaio");
+    ASSERT_EQ(RunRestore(sound, {ask}).end, TRunEnd::Done);
+    EXPECT_TRUE(RowExists("SELECT 1 FROM CLIENTES WHERE CODIGO_CLIENTE = :CLIENTE", {{"CLIENTE", bakery}}));
+    EXPECT_FALSE(ReadLossRecord().IsPending());
+
+    Issue(ClientType::SupplierOrder, supplier, {{wine}});
+    Backup(Order());
+    for (const auto &[table, key, code] :
+         {std::tuple("FORNECEDORES", "CODIGO_FORNECEDOR", supplier), std::tuple("ARTIGOS", "ID_ARTIGO", wine)}) {
+        TTransaction undone;
+        DeleteRow(table, {{key, code}});
+        TBackupLog log;
+        EXPECT_EQ(log.LostIn(TDatabase::Main(), log.RecordOf(TDatabase::Main()), {}).parties,
+                  (QMap<QString, QList<int>>{{table, {code}}}));
+    }
+}
+
+TEST_P(ProofTest, ARowThatHasLostItsTextCanBeOpenedAfterTheRepair)
+{
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", bread}}, {{"OBSERVACOES", "Cozido em forno de lenha"}});
+    TTransaction filling;
+    for (int i = 0; i < 6; ++i)
+        AddArticle("A" + QString::number(i), "Artigo", 1, Normal, {{"OBSERVACOES", QString(7000, 'a')}});
+    filling.Commit();
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"OBSERVACOES", QString(7000, 'm')}});
+    InPages([](TDatabasePages &pages) { pages.Write(pages.Count() - 1, QByteArray(16384, '\0')); }, "ARTIGOS");
+
+    ask.Expect("Preparar BD para Cópia de Segurança?");
+    ask.Expect("Houve registos que não foi possível salvar.");
+    ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
+    EXPECT_THAT(ReadLossRecord().Findings().join('\n').toStdString(),
+                HasSubstr("Perderam-se textos ou imagens de artigos: "));
+    EXPECT_EQ(ReadRow("SELECT * FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO", {{"ARTIGO", hammer}})->Text("OBSERVACOES"),
+              "");
+    EXPECT_EQ(ReadRow("SELECT * FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO", {{"ARTIGO", bread}})->Text("OBSERVACOES"),
+              "Cozido em forno de lenha");
 }
 
 TEST_P(LocalProofTest, AnEngineWithoutRoomIsNoDamage)
