@@ -26,7 +26,8 @@ void MeasureScanning(const std::vector<TRow> &articles)
 
 qint64 PageWrites()
 {
-    return ReadValue("SELECT I.MON$PAGE_WRITES FROM MON$DATABASE D JOIN MON$IO_STATS I ON I.MON$STAT_ID = D.MON$STAT_ID")
+    return ReadValue(
+               "SELECT I.MON$PAGE_WRITES FROM MON$DATABASE D JOIN MON$IO_STATS I ON I.MON$STAT_ID = D.MON$STAT_ID")
         .toLongLong();
 }
 
