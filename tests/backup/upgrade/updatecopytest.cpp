@@ -62,7 +62,7 @@ TEST_P(LocalOlderCopy, TheBusinessKeepsItsDataWhenTheConversionIsStoppedOrDeclin
         BackupOf({"UPDATE ZOR SET VERSAOBD = 190", "DROP INDEX UNIDADES_UQ1", "UPDATE UNIDADES SET UNIDADE = 'un'"});
     const auto before = AllRows();
     ask.Expect("Indique o motivo", "Ensaio");
-    const auto stop = [](const QString &step, int, int) { return !step.contains("estruturas"); };
+    const auto stop = [](const QString &step, int, int) { return !step.contains("A converter"); };
     EXPECT_EQ(RunRestore(file, {ask, stop}).end, TRunEnd::NotDone);
 
     ask.Expect("Indique o motivo", "Ensaio");
@@ -80,7 +80,7 @@ TEST_P(OlderCopy, AnUpdateCopyIsBroughtInOnceAndKept)
               " ENTRY_POINT 'ServFileDel' MODULE_NAME 'ServerFiles.dll'"});
     QFile::copy(database.Path(), DataFile("dados.fdbBak"));
     const auto before = AllRows();
-    Kill("Upd", "adicionais", 500);
+    Kill("Upd", server ? "adicionais" : "A converter", 500);
     EXPECT_EQ(AllRows(), before);
 
     EXPECT_EQ(RunUpdateCopy({ask}), TRunEnd::Done);
