@@ -25,20 +25,25 @@ TOnlineRegistrar::TOnlineRegistrar()
 {
 }
 
-static const char *const SeriesSpace = "http://at.gov.pt/";
+static QByteArray Request(const char *operation, std::initializer_list<std::pair<const char *, QString>> values)
+{
+    static const char *const SeriesSpace = "http://at.gov.pt/";
+    QByteArray request;
+    QXmlStreamWriter xml(&request);
+    xml.writeNamespace(SeriesSpace, "ns");
+    xml.writeStartElement(SeriesSpace, operation);
+    for (const auto &[name, value] : values)
+        xml.writeTextElement(name, value);
+    xml.writeEndElement();
+    return request;
+}
 
 // A series is known by its name and by the kind of its documents.
 static QByteArray QueryFor(const TSeriesToRegister &series)
 {
-    QByteArray request;
-    QXmlStreamWriter xml(&request);
-    xml.writeNamespace(SeriesSpace, "ns");
-    xml.writeStartElement(SeriesSpace, "consultarSeries");
-    xml.writeTextElement("serie", series.series);
-    xml.writeTextElement("classeDoc", series.docClass.classCode);
-    xml.writeTextElement("tipoDoc", series.docClass.typeCode);
-    xml.writeEndElement();
-    return request;
+    return Request(
+        "consultarSeries",
+        {{"serie", series.series}, {"classeDoc", series.docClass.classCode}, {"tipoDoc", series.docClass.typeCode}});
 }
 
 static std::optional<THeldSeries> ReadHeldSeries(const QByteArray &answer)
@@ -56,21 +61,15 @@ static std::optional<THeldSeries> ReadHeldSeries(const QByteArray &answer)
 
 static QByteArray RequestOf(const TSeriesToRegister &series)
 {
-    QByteArray request;
-    QXmlStreamWriter xml(&request);
-    xml.writeNamespace(SeriesSpace, "ns");
-    xml.writeStartElement(SeriesSpace, "registarSerie");
-    xml.writeTextElement("serie", series.series);
-    xml.writeTextElement("tipoSerie", series.recovery ? "R" : "N");
-    xml.writeTextElement("classeDoc", series.docClass.classCode);
-    xml.writeTextElement("tipoDoc", series.docClass.typeCode);
-    xml.writeTextElement("numInicialSeq", QString::number(series.firstNumber));
-    xml.writeTextElement("dataInicioPrevUtiliz", series.startDate.toString(Qt::ISODate));
-    xml.writeTextElement("numCertSWFatur", GetSoftwareCertNumber());
-    // Issued by an invoicing program.
-    xml.writeTextElement("meioProcessamento", "PI");
-    xml.writeEndElement();
-    return request;
+    const QString invoicingProgram = "PI";
+    return Request("registarSerie", {{"serie", series.series},
+                                     {"tipoSerie", series.recovery ? "R" : "N"},
+                                     {"classeDoc", series.docClass.classCode},
+                                     {"tipoDoc", series.docClass.typeCode},
+                                     {"numInicialSeq", QString::number(series.firstNumber)},
+                                     {"dataInicioPrevUtiliz", series.startDate.toString(Qt::ISODate)},
+                                     {"numCertSWFatur", GetSoftwareCertNumber()},
+                                     {"meioProcessamento", invoicingProgram}});
 }
 
 // How it went, in its own words.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "frame/ask.h"
+#include "platform/database/databaseerror.h"
 
 #include <QDateTime>
 
@@ -61,6 +62,21 @@ template <class T, class Work>
     if (!refusal)
         value = std::move(*copy);
     return refusal;
+}
+
+// A server may commit and be lost before it can say so, and done again the same would count twice. What the posting has
+// written by then, posting(written), is kept in unconfirmed, for the next attempt to look whether it is stored.
+template <class T, class Posting>
+[[nodiscard]] TVerdict NotingUnconfirmed(std::optional<T> &unconfirmed, Posting posting)
+{
+    std::optional<T> written;
+    try {
+        return posting(written);
+    } catch (const EDatabaseError &error) {
+        if (error.GetKind() == EDatabaseError::ConnectionLost && written)
+            unconfirmed = written;
+        throw;
+    }
 }
 
 // For the user who tries again after the connection broke.

@@ -176,7 +176,6 @@ static bool HasImportExpenses(const TSupplierDoc &doc)
 
 TVerdict PostPurchase(TPurchase &purchase, TAsk &ask)
 {
-    std::optional<TSupplierDoc> written;
     try {
         if (WasStoredAfterAll(purchase, ask))
             return {};
@@ -197,10 +196,13 @@ TVerdict PostPurchase(TPurchase &purchase, TAsk &ask)
         AddNamed(locks, purchase);
         // Read now: a failure after the posting would deny that the purchase is stored.
         const bool hasImportExpenses = HasImportExpenses(purchase.doc);
-        const TVerdict refusal = RunPosting(locks, purchase, [&](TPurchase &copy, const QDateTime &now) {
-            const TVerdict refusal = Post(copy, firstSequence, now);
-            written = copy.doc;
-            return refusal;
+        const TVerdict refusal = NotingUnconfirmed(purchase.unconfirmed, [&](std::optional<TSupplierDoc> &written) {
+            return RunPosting(locks, purchase, [&](TPurchase &copy, const QDateTime &now) {
+                const TVerdict refusal = Post(copy, firstSequence, now);
+                if (purchase.IsNew())
+                    written = copy.doc;
+                return refusal;
+            });
         });
         // The cost has just been worked out from the purchase alone.
         if (!refusal && hasImportExpenses) {
@@ -211,8 +213,6 @@ TVerdict PostPurchase(TPurchase &purchase, TAsk &ask)
         }
         return refusal;
     } catch (const EDatabaseError &error) {
-        if (error.GetKind() == EDatabaseError::ConnectionLost && purchase.IsNew() && written)
-            purchase.unconfirmed = written;
         return TRefusal{"Erro ao guardar o documento. Tentar novamente ou cancelar.\r\r" + error.Text()};
     }
 }

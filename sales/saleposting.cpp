@@ -270,11 +270,11 @@ TVerdict Posta(TSale &sale)
     AddNamed(locks, sale);
     if (sale.IsNew() && !sale.IsTemplate())
         LeaveToEffects(locks, sale.doc);
-    std::optional<TClientDoc> written;
-    try {
+    return NotingUnconfirmed(sale.unconfirmed, [&](std::optional<TClientDoc> &written) {
         return RunPosting(locks, sale, [&](TSale &copy, const QDateTime &now) {
             const TVerdict refusal = post(copy, now);
-            written = copy.doc;
+            if (sale.IsNew())
+                written = copy.doc;
             copy.mode = TSaleMode::Consult;
             copy.loaded = copy.doc;
             // Final lines are taken back as they are stored, but are still to be shown as they were.
@@ -282,11 +282,7 @@ TVerdict Posta(TSale &sale)
                 copy.doc.lines = WithVAT(copy.doc.lines);
             return refusal;
         });
-    } catch (const EDatabaseError &error) {
-        if (error.GetKind() == EDatabaseError::ConnectionLost && sale.IsNew() && written)
-            sale.unconfirmed = written;
-        throw;
-    }
+    });
 }
 
 // A server may commit and be lost before it can say so. Issued again, that sale would be charged twice.

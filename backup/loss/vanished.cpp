@@ -18,16 +18,9 @@ static bool HasSealKey()
     return !id.isEmpty() && id == DatabaseSealId();
 }
 
-static QString TypeName(int docType)
-{
-    return ReadValue("SELECT DESCRICAO FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND CODIGO_TIPO = :TIPO",
-                     {{"TIPO", docType}})
-        .toString();
-}
-
 static QString Finding(const TCutSeries &cut, const QString &seriesCode)
 {
-    const QString type = TypeName(cut.docType);
+    const QString type = SeriesTypeName(cut.docType);
     if (cut.issued == 0)
         return "Alterado fora do programa: o último documento da série " + seriesCode + ", " + type;
     return "Falta: " + type + ' ' + FormatDocNumber(cut.last + 1)
@@ -45,7 +38,7 @@ static QList<int> LostDocs(const std::vector<TCutSeries> &cuts, const TLossRecor
         missing = log.MissingIn(business, record, settled).docs;
         for (const TCutSeries &cut : cuts) {
             const qint64 end = (cut.last / NumbersInSeries + 1) * NumbersInSeries;
-            docs += log.DocsOf(record, cut.docType, TypeName(cut.docType), cut.last + 1,
+            docs += log.DocsOf(record, cut.docType, SeriesTypeName(cut.docType), cut.last + 1,
                                cut.issued > 0 ? cut.issued : end - 1);
         }
     });

@@ -65,8 +65,7 @@ TVerdict MoveBetweenBatches(TBatchMove &move, long double quantity)
     quantity = VarRound(quantity, QuantityDecimals);
     if (quantity <= 0)
         return TRefusal{"A quantidade tem de ser superior a zero."};
-    std::optional<std::pair<TBatchMove::THeld, TBatchMove::THeld>> written;
-    try {
+    return NotingUnconfirmed(move.unconfirmed, [&](auto &written) {
         return ChangeBatch(move.article, move.from, [&](long double available) -> TVerdict {
             const auto held = HeldBy(move.article, move.to);
             if (!held)
@@ -83,11 +82,7 @@ TVerdict MoveBetweenBatches(TBatchMove &move, long double quantity)
             written = {{available, *held}, after};
             return {};
         });
-    } catch (const EDatabaseError &error) {
-        if (error.GetKind() == EDatabaseError::ConnectionLost && written)
-            move.unconfirmed = written;
-        throw;
-    }
+    });
 }
 
 TVerdict EmptyBatch(int article, int batch)

@@ -201,12 +201,13 @@ TVerdict PostComposing(int composite, TComposing operation, long double quantity
                         .named = {{TNamedRecord::Article, composite}}};
     locks.articles.insert(composite);
 
-    std::optional<TClientDoc> written;
-    try {
+    std::optional<TClientDoc> none;
+    std::optional<TClientDoc> &before = unconfirmed ? *unconfirmed : none;
+    return NotingUnconfirmed(before, [&](std::optional<TClientDoc> &written) {
         const TVerdict refusal = RunPosting(locks, [&](const QDateTime &now) -> TVerdict {
             written.reset();
             // Under the locks, which the lost connection holds until the server has finished with it.
-            if (unconfirmed && *unconfirmed && WasCommitted(**unconfirmed))
+            if (before && WasCommitted(*before))
                 return {};
             const TRecipe recipe = LoadRecipe(composite);
             if (recipe.Articles() != components)
@@ -221,12 +222,8 @@ TVerdict PostComposing(int composite, TComposing operation, long double quantity
                 return refusal;
             return Grava_Doc_Componentes(ofComponents, recipe, quantity, now, &written);
         });
-        if (unconfirmed && (refusal || written))
-            unconfirmed->reset();
+        if (refusal || written)
+            before.reset();
         return refusal;
-    } catch (const EDatabaseError &error) {
-        if (error.GetKind() == EDatabaseError::ConnectionLost && unconfirmed && written)
-            *unconfirmed = written;
-        throw;
-    }
+    });
 }

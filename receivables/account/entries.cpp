@@ -62,8 +62,7 @@ TVerdict PostAccountEntry(TAccountEntry &entry)
     if (entry.amount <= 0)
         return TRefusal{"Tem de introduzir um valor positivo diferente de zero.", "Valor"};
 
-    std::optional<TClientDoc> written;
-    const auto post = [&](const QDateTime &now) -> TVerdict {
+    const auto post = [&entry](std::optional<TClientDoc> &written, const QDateTime &now) -> TVerdict {
         if (const TVerdict refusal = CheckDate(entry, now.date()))
             return refusal;
         const auto number = NextYearNumber(TNumbered::ClientDocs, entry.type, entry.date.year());
@@ -76,18 +75,14 @@ TVerdict PostAccountEntry(TAccountEntry &entry)
         written = doc;
         return {};
     };
-    try {
-        const TVerdict refusal = RunPosting(
-            {.numbering = {entry.type}, .clients = {entry.client}, .named = {{TNamedRecord::Client, entry.client}}},
-            post);
+    const TPostingLocks locks{
+        .numbering = {entry.type}, .clients = {entry.client}, .named = {{TNamedRecord::Client, entry.client}}};
+    return NotingUnconfirmed(entry.unconfirmed, [&](std::optional<TClientDoc> &written) {
+        const TVerdict refusal = RunPosting(locks, [&](const QDateTime &now) { return post(written, now); });
         if (!refusal)
             entry.code = written->code;
         return refusal;
-    } catch (const EDatabaseError &error) {
-        if (error.GetKind() == EDatabaseError::ConnectionLost && written)
-            entry.unconfirmed = written;
-        throw;
-    }
+    });
 }
 
 bool WasStoredAfterAll(TAccountEntry &entry)

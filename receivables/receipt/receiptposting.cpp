@@ -251,18 +251,13 @@ TVerdict PostReceipt(TReceiptDraft &draft)
         if (TakesPart(doc, draft))
             locks.clientDocs.insert(doc.code);
     }
-    std::optional<TClientDoc> written;
-    try {
+    return NotingUnconfirmed(draft.unconfirmed, [&](std::optional<TClientDoc> &written) {
         return RunPosting(locks, draft, [&written](TReceiptDraft &copy, const QDateTime &now) {
             const TVerdict refusal = Post(copy, now);
             written = copy.header;
             return refusal;
         });
-    } catch (const EDatabaseError &error) {
-        if (error.GetKind() == EDatabaseError::ConnectionLost && written)
-            draft.unconfirmed = written;
-        throw;
-    }
+    });
 }
 
 // A server may commit and be lost before it can say so. Issued again, the receipt would settle as much once more.

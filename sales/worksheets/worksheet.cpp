@@ -156,13 +156,14 @@ TVerdict StoreWorkSheet(TWorkSheet &sheet, const TWorkSheet &loaded, TSheetStep 
     TPostingLocks locks{.workSheets = {sheet.code}, .named = NamedAnew(sheet, loaded)};
     if (sheet.IsNew())
         locks.numbering = {ClientType::WorkSheet};
-    std::optional<TWorkSheet> written;
-    try {
+    std::optional<TWorkSheet> none;
+    std::optional<TWorkSheet> &before = unconfirmed ? *unconfirmed : none;
+    return NotingUnconfirmed(before, [&](std::optional<TWorkSheet> &written) {
         const TVerdict refusal = RunPosting(locks, sheet, [&](TWorkSheet &copy, const QDateTime &now) -> TVerdict {
             written.reset();
             // Under the locks, which the lost connection holds until the server has finished with it.
-            if (unconfirmed && *unconfirmed && LoadWorkSheet((*unconfirmed)->code) == *unconfirmed) {
-                copy = **unconfirmed;
+            if (before && LoadWorkSheet(before->code) == before) {
+                copy = *before;
                 return {};
             }
             if (const TVerdict refusal = copy.IsNew() ? Begin(copy, now.date()) : CheckUnchanged(loaded))
@@ -174,12 +175,8 @@ TVerdict StoreWorkSheet(TWorkSheet &sheet, const TWorkSheet &loaded, TSheetStep 
             written = copy;
             return {};
         });
-        if (unconfirmed && (refusal || written))
-            unconfirmed->reset();
+        if (refusal || written)
+            before.reset();
         return refusal;
-    } catch (const EDatabaseError &error) {
-        if (error.GetKind() == EDatabaseError::ConnectionLost && unconfirmed && written)
-            *unconfirmed = written;
-        throw;
-    }
+    });
 }

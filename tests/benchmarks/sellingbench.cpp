@@ -2,18 +2,12 @@
 // document of its own, on a real server: sellingbench [TILLS] [SECONDS] [DIFFERENT TYPES].
 
 #include "tests/benchmarks/benchbusiness.h"
-#include "tests/support/firebirdserver.h"
+#include "tests/benchmarks/tills.h"
 
 #include <QApplication>
 #include <QDeadlineTimer>
 
-static const char ServerVariable[] = "TILLS_DATABASE";
 static constexpr int Types[] = {ClientType::Invoice, ClientType::DebitNote, ClientType::SimplifiedInvoice};
-
-static int Argument(int position, int usual)
-{
-    return QCoreApplication::arguments().value(position, QString::number(usual)).toInt();
-}
 
 static int TypeOf(int till)
 {
@@ -22,15 +16,14 @@ static int TypeOf(int till)
 
 static void Till()
 {
-    const QStringList login = qEnvironmentVariable(ServerVariable).split('\n');
-    TDatabase::Main().Connect({.database = login[0], .password = login[1]});
+    const int number = ConnectTill();
     SetCurrentUser(1);
     SetCurrentCompanyId(1);
     LoadCompany(1);
     std::vector<qint64> waits;
     int refused = 0;
     for (const QDeadlineTimer end(1000 * Argument(2, 20)); !end.hasExpired();) {
-        TSale sale = NewSale({TClientType(TypeOf(login[2].toInt()))}, ask);
+        TSale sale = NewSale({TClientType(TypeOf(number))}, ask);
         sale.referenceKind = TReferenceKind::Internal;
         Carrega_Cliente(sale, 1, ask);
         for (const char *reference : {"A5", "A1", "A3", "A2", "A4"})
@@ -53,7 +46,7 @@ int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
-    if (qEnvironmentVariableIsSet(ServerVariable)) {
+    if (IsTill()) {
         Till();
         return 0;
     }
@@ -69,16 +62,5 @@ int main(int argc, char **argv)
             (void)RegisterSeries(registrar, 1, type, ServerNow().date().year());
     }
     TDatabase::Main().Disconnect();
-    std::vector<QProcess> tills(Argument(1, 3));
-    for (int number = 0; QProcess & till : tills) {
-        qputenv(ServerVariable, QStringList{server.Login().database, server.Login().password, QString::number(number++)}
-                                    .join('\n')
-                                    .toUtf8());
-        till.setProcessChannelMode(QProcess::ForwardedChannels);
-        till.start(application.applicationFilePath(), application.arguments().mid(1));
-    }
-    int failed = 0;
-    for (QProcess &till : tills)
-        failed += !till.waitForFinished(-1) || till.exitStatus() != QProcess::NormalExit || till.exitCode() != 0;
-    return failed;
+    return RunTills(server);
 }

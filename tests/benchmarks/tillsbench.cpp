@@ -6,24 +6,16 @@
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
 #include "platform/database/createdatabase.h"
-#include "tests/support/firebirdserver.h"
+#include "tests/benchmarks/tills.h"
 
 #include <QApplication>
 #include <QDeadlineTimer>
 #include <QElapsedTimer>
 #include <QThread>
 
-static const char ServerVariable[] = "TILLS_DATABASE";
-
-static int Argument(int position, int usual)
-{
-    return QCoreApplication::arguments().value(position, QString::number(usual)).toInt();
-}
-
 static void Till()
 {
-    const QStringList login = qEnvironmentVariable(ServerVariable).split('\n');
-    TDatabase::Main().Connect({.database = login[0], .password = login[1]});
+    ConnectTill();
     SetCurrentCompanyId(1);
     std::vector<qint64> waits;
     qint64 previous = 0;
@@ -54,21 +46,12 @@ int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
-    if (qEnvironmentVariableIsSet(ServerVariable)) {
+    if (IsTill()) {
         Till();
         return 0;
     }
     const TFirebirdServer server;
     CreateDatabase({.database = server.FilePath("dados.fdb")});
     TDatabase::Main().Disconnect();
-    qputenv(ServerVariable, (server.Login().database + "\n" + server.Login().password).toUtf8());
-    std::vector<QProcess> tills(Argument(1, 3));
-    for (QProcess &till : tills) {
-        till.setProcessChannelMode(QProcess::ForwardedChannels);
-        till.start(application.applicationFilePath(), application.arguments().mid(1));
-    }
-    int failed = 0;
-    for (QProcess &till : tills)
-        failed += !till.waitForFinished(-1) || till.exitStatus() != QProcess::NormalExit || till.exitCode() != 0;
-    return failed;
+    return RunTills(server);
 }
