@@ -92,11 +92,12 @@ long double PriceInOtherVAT(long double price, long double vatRate, bool pricesI
 
 static std::optional<long double> PriceFromMargin(long double cost, const TMargin &margin)
 {
-    if (margin.amount != 0)
-        return cost + margin.amount;
-    if (margin.percent != 0)
-        return cost * (1 + margin.percent / 100.0L);
-    return {};
+    if (margin.amount == 0 && margin.percent == 0)
+        return {};
+    const long double price = margin.amount != 0 ? cost + margin.amount : cost * (1 + margin.percent / 100.0L);
+    // With decimals that nobody sees, a hundred pieces would not cost a hundred times the price.
+    const long double shown = VarRound(price, Company().maskPr);
+    return shown != 0 ? shown : price;
 }
 
 static QList<TArticlePrice> PricesByMargin(const TArticle &article)
@@ -110,7 +111,7 @@ static QList<TArticlePrice> PricesByMargin(const TArticle &article)
         if (const auto price = PriceFromMargin(article.cost1 * (1 + vatRate / 100), margin))
             prices << TArticlePrice{.priceList = row.Int("ID_PRECARIO"),
                                     .price1 = double(*price),
-                                    .price2 = double(*price * Company().exchangeRate)};
+                                    .price2 = double(VarRound(*price * Company().exchangeRate, Company().mask2))};
     }
     return prices;
 }
@@ -174,7 +175,6 @@ int UpdatePricesByMargins(const std::function<void(int done, int articles)> &pro
 {
     // Each commit waits for the disk; one for all would keep the other workstations waiting.
     constexpr size_t ArticlesPerCommit = 100;
-    const TCompany &company = Company();
     const std::vector<TRow> articles = ReadRows(
         "SELECT ID_ARTIGO, ULTIMO_PRECO_CUSTO1, ART_IVA_ID, ID_MARGEM FROM ARTIGOS"
         " WHERE ID_EMPRESA = :EMPRESA AND CALC_MARGEM = 'S' AND ACTIVO = 'S' AND ID_MARGEM <> 0 ORDER BY ID_ARTIGO",
@@ -189,12 +189,7 @@ int UpdatePricesByMargins(const std::function<void(int done, int articles)> &pro
             article.vatId = row.Int("ART_IVA_ID");
             article.marginId = row.Int("ID_MARGEM");
             article.cost1 = double(row.Number("ULTIMO_PRECO_CUSTO1"));
-            QList<TArticlePrice> prices = PricesByMargin(article);
-            for (TArticlePrice &price : prices) {
-                price.price1 = double(VarRound(price.price1, company.maskPr));
-                price.price2 = double(VarRound(price.price1 * company.exchangeRate, company.mask2));
-            }
-            WriteComputedPrices(row.Int("ID_ARTIGO"), prices);
+            WriteComputedPrices(row.Int("ID_ARTIGO"), PricesByMargin(article));
             UpdateCompositePrices(row.Int("ID_ARTIGO"));
         }
         transaction.Commit();

@@ -128,6 +128,24 @@ TEST_F(Articles, PricesFollowTheMarginAndCompositesFollowThem)
     EXPECT_DOUBLE_EQ(Price(inactive), 9);
 }
 
+TEST_F(Articles, APriceByMarginIsTheSameWhicheverWayItIsUpdated)
+{
+    const int margin = AddMarginType({{1, {.percent = 30}}});
+    const auto priced = [margin](double cost) {
+        return AddArticle(QString::number(cost), [&](TArticle &article) {
+            article.marginId = margin, article.cost1 = cost, article.pricedByMargin = true;
+        });
+    };
+    const int hinge = priced(4.777);
+    const int nail = priced(0.002);
+    for (const bool all : {false, true}) {
+        if (all)
+            UpdatePricesByMargins();
+        EXPECT_EQ(Price(hinge), 6.21);
+        EXPECT_EQ(Price(nail), 0.0026) << "less than a cent is still a price";
+    }
+}
+
 TEST_F(Articles, CompositesFollowTheirInnermostComponent)
 {
     const auto composite = [](const QString &reference, const TComposition &lines) {
