@@ -4,6 +4,7 @@
 #include "frame/company/numbering.h"
 #include "frame/data/adminlog.h"
 #include "frame/data/rows.h"
+#include "purchases/purchaseimport.h"
 
 using DocState::Closed;
 using DocState::Open;
@@ -48,6 +49,8 @@ int ToggleDocState(const TDocKind &kind, const TDocPage::TDoc &doc)
                 {{"NOVO", state}, {"DOC", doc.code}, {"ANTIGO", doc.state}});
     if (changed != 1)
         throw EDatabaseError(EDatabaseError::RecordChanged, "O documento foi alterado por outro utilizador.");
+    if (kind.KeptWithClients() && kind.docType == ClientType::SupplierOrder)
+        RestateOrder(doc.code);
     transaction.Commit();
     AdminLog(LogCategory::StateChange, 0,
              kind.caption + " " + FormatDocNumber(doc.number) + ": " + (state == Open ? "Em aberto" : "Fechado"));

@@ -1,5 +1,6 @@
 #include "purchases/gathering.h"
 
+#include "documents/linefamilies.h"
 #include "documents/pendingdocs.h"
 #include "frame/start/session.h"
 #include "purchases/openlines.h"
@@ -151,9 +152,19 @@ void ReleaseLines(TPurchase &purchase, const std::set<int> &lineCodes)
         if (lineCodes.contains(line.code))
             consigned.insert(line.source.line != 0 ? line.source.line : line.code);
     }
+    // With the recycling taxes, which are charged where their goods are.
+    std::set<int> released;
+    for (int row = 0; row < std::ssize(doc.lines.rows); ++row) {
+        const TDocLine &line = doc.lines.rows[size_t(row)];
+        if (!consigned.contains(line.code) && !consigned.contains(line.source.line))
+            continue;
+        released.insert(line.code);
+        for (const int under : RowsUnder(doc.lines, row))
+            released.insert(doc.lines.rows[size_t(under)].code);
+    }
     std::set<int> origins;
     Release(doc, [&](const TDocLine &line) {
-        const bool goes = consigned.contains(line.code) || consigned.contains(line.source.line);
+        const bool goes = released.contains(line.code);
         if (goes)
             origins.insert(line.source.doc);
         return goes;
@@ -232,8 +243,4 @@ void BookGathering(const TSupplierDoc &stored, const TSupplierDoc &doc)
             ExecSQL("UPDATE DOC_DUMP_FORN SET CODIGO_DOC_ASSOC = :DOC WHERE CODIGO_DUMP = :LINHA",
                     {{"DOC", doc.code}, {"LINHA", line.code}});
     }
-    std::set<int> origins = OriginsOf(stored);
-    origins.merge(OriginsOf(doc));
-    for (const int origin : origins)
-        UpdateSupplierDocState(origin);
 }

@@ -41,5 +41,5 @@ std::set<int> OriginsOf(const TSupplierDoc &doc);
 
 // Refuses when an origin was changed, cancelled, paid or gathered elsewhere meanwhile.
 TVerdict CheckGathering(const TSupplierDoc &doc);
-// After the header is written: frees the lines that it had, ties those that it has, and sets their documents' states.
+// After the header is written: frees the lines that it had, and ties those that it has.
 void BookGathering(const TSupplierDoc &stored, const TSupplierDoc &doc);

@@ -62,11 +62,16 @@ void ImportOrder(TPurchase &purchase, int order)
         return;
     std::vector<TDocLine> rows;
     for (const TDocLine &ordered : doc->lines.rows) {
-        if (ordered.HasNoText())
+        const bool hasCome = ordered.imported != 0 && ordered.imported >= ordered.quantity;
+        if (ordered.HasNoText() || hasCome)
             continue;
         TDocLine &line = rows.emplace_back(Copied(ordered));
         // An order has moved nothing, so its lines cannot tell.
         line.movesStock = ArticleMovesStock(line.article);
+        if (ordered.imported != 0) {
+            line.quantity = VarRound(ordered.quantity - ordered.imported, LineDecimals);
+            Faz_Total(line, doc->lines.pricing);
+        }
     }
     TakeOver(purchase, -order, "Nota Encomenda nº " + QString::number(doc->issue.number), rows);
 }
@@ -92,7 +97,7 @@ static QStringList MissingGoods(const TDocLines &ordered, const TDocLines &deliv
     constexpr int MostNamed = 8;
     std::map<int, long double> missing;
     for (const TDocLine &line : ordered.rows)
-        missing[line.article] += line.quantity;
+        missing[line.article] += line.quantity - line.imported;
     for (const TDocLine &line : delivered.rows)
         missing[line.article] -= line.quantity;
     QStringList texts;
@@ -113,7 +118,8 @@ bool ConfirmClosingOrder(const TPurchase &purchase, TAsk &ask)
     const QStringList missing = order ? MissingGoods(order->lines, doc.lines) : QStringList();
     return missing.isEmpty()
            || ask.Confirm("A encomenda fica fechada, embora falte receber:\r\r" + missing.join('\r')
-                          + "\r\rO que vier depois regista-se noutro documento, sem importar.\r\rContinuar?");
+                          + "\r\rO que vier depois regista-se noutro documento, sem importar, ou abrindo de novo a"
+                            " encomenda em \"Estado\".\r\rContinuar?");
 }
 
 static TVerdict CheckOrder(int code)
@@ -164,27 +170,72 @@ TVerdict CheckPurchaseSource(const TSupplierDoc &stored, const TSupplierDoc &doc
     return doc.source < 0 && doc.source != stored.source ? CheckOrder(-doc.source) : TVerdict();
 }
 
-static void NoteOrder(int order, bool received)
+// An article, or the text of goods that have none.
+using TGoods = std::pair<int, QString>;
+
+static TGoods GoodsOf(const TDocLine &line)
+{
+    return {line.article, line.article > 0 ? QString() : line.description.left(LineDescriptionSize)};
+}
+
+// Nothing at all when no purchase was made of it.
+static std::map<TGoods, long double> ReceivedOf(int order)
+{
+    std::map<TGoods, long double> received;
+    for (const TRow &row :
+         ReadRows("SELECT CODIGO_DOCUMENTO FROM DOC_CAB_FORN WHERE DOC_REF = :ENCOMENDA"
+                  " AND CODIGO_TIPO + 0 <> :PAGAMENTO AND CODIGO_ESTADO <> :ANULADO",
+                  {{"ENCOMENDA", -order}, {"PAGAMENTO", SupplierType::Payment}, {"ANULADO", DocState::Cancelled}})) {
+        const TSupplierDoc purchase = LoadSupplierDoc(row.Int("CODIGO_DOCUMENTO")).value();
+        for (const TDocLine &line : purchase.lines.rows)
+            received[GoodsOf(line)] += line.quantity;
+    }
+    return received;
+}
+
+void RestateOrder(int code)
+{
+    const auto order = LoadClientDoc(code);
+    if (!order || order->state == DocState::Cancelled)
+        return;
+    std::map<TGoods, long double> received = ReceivedOf(code);
+    const bool closedByImport = !received.empty() && order->state == DocState::Closed;
+    bool hasCome = false;
+    bool isLeft = false;
+    for (const TDocLine &line : order->lines.rows) {
+        if (line.quantity <= 0)
+            continue;
+        long double &rest = received[GoodsOf(line)];
+        const long double taken = VarRound(std::clamp(rest, 0.0L, line.quantity), LineDecimals);
+        rest -= taken;
+        hasCome |= taken > 0;
+        isLeft |= taken < line.quantity;
+        if (taken != line.imported)
+            UpdateRow("DOC_DUMP_CLI", {{"CODIGO_DUMP", line.code}}, {{"QUANT_IMPORT", taken}});
+    }
+    UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", code}},
+              {{"DCC_IMPORTED", closedByImport || (hasCome && !isLeft) ? "S"
+                                : hasCome                              ? "P"
+                                                                       : "N"}});
+}
+
+static void SetOrderState(int order, TDocState state)
 {
     ExecSQL(
-        "UPDATE DOC_CAB_CLI SET CODIGO_ESTADO = :ESTADO, DCC_IMPORTED = :IMPORTADA"
-        " WHERE CODIGO_DOCUMENTO = :DOC AND CODIGO_ESTADO <> :ANULADO",
-        {{"DOC", order},
-         {"ESTADO", received ? DocState::Closed : DocState::Open},
-         {"IMPORTADA", received},
-         {"ANULADO", DocState::Cancelled}});
+        "UPDATE DOC_CAB_CLI SET CODIGO_ESTADO = :ESTADO WHERE CODIGO_DOCUMENTO = :DOC AND CODIGO_ESTADO <> :ANULADO",
+        {{"DOC", order}, {"ESTADO", state}, {"ANULADO", DocState::Cancelled}});
 }
 
 void BookPurchaseSource(const TSupplierDoc &stored, const TSupplierDoc &doc)
 {
-    for (const int guide : std::set{stored.source, doc.source}) {
-        if (guide > 0)
-            UpdateSupplierDocState(guide);
+    const bool changed = doc.source != stored.source;
+    if (stored.source < 0 && changed) {
+        SetOrderState(-stored.source, DocState::Open);
+        RestateOrder(-stored.source);
     }
-    if (doc.source == stored.source)
-        return;
-    if (stored.source < 0)
-        NoteOrder(-stored.source, false);
-    if (doc.source < 0)
-        NoteOrder(-doc.source, true);
+    if (doc.source < 0) {
+        if (changed)
+            SetOrderState(-doc.source, DocState::Closed);
+        RestateOrder(-doc.source);
+    }
 }

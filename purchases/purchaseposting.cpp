@@ -92,6 +92,26 @@ static TVerdict UpdateHeader(const TSupplierDoc &stored, TSupplierDoc &doc, cons
     return {};
 }
 
+// The purchases that give or get back lines or goods, each with whether the user has closed it.
+static std::map<int, bool> OriginsBefore(const TSupplierDoc &stored, const TSupplierDoc &doc)
+{
+    std::map<int, bool> origins;
+    for (const TSupplierDoc *each : {&stored, &doc}) {
+        std::set<int> codes = OriginsOf(*each);
+        if (each->source > 0)
+            codes.insert(each->source);
+        for (const int code : codes)
+            origins[code] = IsClosedByHand(code);
+    }
+    return origins;
+}
+
+static void RestateOrigins(const std::map<int, bool> &before)
+{
+    for (const auto &[code, closedByHand] : before)
+        UpdateSupplierDocState(code, closedByHand);
+}
+
 static TVerdict Post(TPurchase &purchase, int firstSequence, const QDateTime &now)
 {
     TSupplierDoc &doc = purchase.doc;
@@ -99,6 +119,7 @@ static TVerdict Post(TPurchase &purchase, int firstSequence, const QDateTime &no
     TVerdict refusal = CheckPurchaseSource(stored, doc);
     if (!refusal)
         refusal = CheckGathering(doc);
+    const std::map<int, bool> origins = OriginsBefore(stored, doc);
     if (!refusal)
         refusal = purchase.IsNew() ? InsertHeader(doc, firstSequence, now) : UpdateHeader(stored, doc, now);
     if (refusal)
@@ -110,6 +131,7 @@ static TVerdict Post(TPurchase &purchase, int firstSequence, const QDateTime &no
     else
         StoreGoods(stored, doc);
     BookPurchaseSource(stored, doc);
+    RestateOrigins(origins);
     UpdateSupplierDocState(doc.code);
     purchase = OpenPurchase(doc.code).value();
     return {};
@@ -251,11 +273,13 @@ TVerdict CancelPurchase(int code)
         cancelled.state = DocState::Cancelled;
         cancelled.source = 0;
         cancelled.gathers = false;
+        const std::map<int, bool> origins = OriginsBefore(*stored, cancelled);
         UpdateSupplierDocHeader(*stored, cancelled);
         TakeBackGoods(*stored);
         TakeBackCostPrices(stored->code, stored->lines);
         BookPurchaseSource(*stored, cancelled);
         BookGathering(*stored, cancelled);
+        RestateOrigins(origins);
         return {};
     });
 }

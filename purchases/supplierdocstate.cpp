@@ -53,7 +53,19 @@ static void SettleOwedDoc(TSupplierDoc &doc)
     }
 }
 
-void UpdateSupplierDocState(int code)
+static bool IsUsedUp(int code)
+{
+    const bool untouched = GathererOf(code) == 0 && ReturnNotesOf(code).isEmpty();
+    return !untouched && IsUsedUp(OpenLines(code));
+}
+
+bool IsClosedByHand(int code)
+{
+    const auto doc = LoadSupplierDocHeader(code);
+    return doc && doc->state == DocState::Closed && !TakesOverDebt(doc->type) && !IsUsedUp(code);
+}
+
+void UpdateSupplierDocState(int code, bool closedByHand)
 {
     const auto stored = LoadSupplierDocHeader(code);
     if (!stored || stored->state == DocState::Cancelled || stored->type == SupplierType::Payment)
@@ -65,8 +77,7 @@ void UpdateSupplierDocState(int code)
     } else if (IsOwedDoc(doc.type)) {
         SettleOwedDoc(doc);
     } else {
-        const bool untouched = GathererOf(code) == 0 && ReturnNotesOf(code).isEmpty();
-        doc.state = !untouched && IsUsedUp(OpenLines(code)) ? DocState::Closed : DocState::Open;
+        doc.state = closedByHand || IsUsedUp(code) ? DocState::Closed : DocState::Open;
     }
     UpdateSupplierDocHeader(*stored, doc);
 }

@@ -8,7 +8,7 @@
 // Stays open in the supplier's account until it is paid.
 constexpr bool IsOwedDoc(TSupplierType type)
 {
-    return IsOneOf(type, {SupplierType::Invoice, SupplierType::DebitNote, SupplierType::CreditNote});
+    return IsOneOf(type, SupplierType::Owed);
 }
 
 constexpr bool IsSettledAtIssue(TSupplierType type)
@@ -19,7 +19,7 @@ constexpr bool IsSettledAtIssue(TSupplierType type)
 // A guide or an internal document that gathers an invoice leaves the debt where it is.
 constexpr bool TakesOverDebt(TSupplierType gatherer)
 {
-    return IsOwedDoc(gatherer) || IsSettledAtIssue(gatherer);
+    return IsOneOf(gatherer, SupplierType::Invoicing);
 }
 
 // What single and grouped payments have put on the document, in currency 1; nothing when there is no payment.
@@ -32,4 +32,8 @@ int GathererOf(int code);
 //
 // The settled amount is what was paid plus the worth of the lines that another document now charges, so total less
 // settled is always what is still owed on it. It is closed once nothing is left of its goods (purchases/openlines.h).
-void UpdateSupplierDocState(int code);
+//
+// A guide or an internal document that the user has closed by hand stays closed, although something is left of it. What
+// it was before a posting changed what is left, only the posting can tell.
+bool IsClosedByHand(int code);
+void UpdateSupplierDocState(int code, bool closedByHand = false);

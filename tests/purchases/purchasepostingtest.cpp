@@ -5,6 +5,7 @@
 #include "purchases/purchaseimport.h"
 #include "purchases/purchaselabels.h"
 #include "purchases/supplierdocstate.h"
+#include "sales/import/orderproposal.h"
 #include "tests/purchases/purchases.h"
 
 #include <gmock/gmock.h>
@@ -531,6 +532,43 @@ TEST_F(PurchasePostingTest, AShortDeliveryClosesTheOrderOnlyWhenTheUserAgrees)
     EXPECT_EQ(Save(purchase), "ok") << "an edit does not ask again";
 }
 
+TEST_F(PurchasePostingTest, TheRestOfAnOrderThatIsOpenedAgainIsStillOnItsWay)
+{
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"CODIGO_FORNECEDOR", supplier}, {"STOCK_MAXIMO", 200}});
+    const int order = Issue(ClientType::SupplierOrder, supplier, {{hammer, 70, 5}, {bread, 4, 1}, {hammer, 10, 5}});
+    const auto receive = [&](long double hammers) {
+        TPurchase purchase = Purchase(Invoice, {});
+        ImportOrder(purchase, order);
+        SetQuantity(purchase, 1, hammers);
+        return Buy(purchase);
+    };
+    const auto reopen = [order] {
+        UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", order}}, {{"CODIGO_ESTADO", DocState::Open}});
+        RestateOrder(order);
+    };
+    // What the order still brings, by line, and what the assistant would order.
+    const auto left = [&] {
+        TPurchase purchase = Purchase(Invoice, {});
+        ImportOrder(purchase, order);
+        QStringList rest{Stored(order).importState};
+        for (const TDocLine &line : purchase.doc.lines.rows | std::views::drop(1))
+            rest << QString::number(double(line.quantity));
+        const auto missing = ReadRow(MissingArticlesSQL(Draft(ClientType::SupplierOrder, supplier, {}).doc));
+        return (rest.join(' ') + ", " + (missing ? missing->Text("QT2ENC") : "0")).toStdString();
+    };
+    EXPECT_EQ(left(), "N 70 4 10, 20");
+    const int first = receive(25);  // and the 4 and 10 of the others
+    EXPECT_EQ(left().substr(0, 1), "S");
+    reopen();
+    EXPECT_EQ(left(), "P 35 10, 20") << "the 10 of the last line count for the first";
+    const int second = receive(35);
+    EXPECT_EQ(Stored(order).importState, "S");
+    EXPECT_EQ(Outcome(CancelPurchase(first)), "ok");
+    EXPECT_EQ(left(), "P 25 4 10, 20");
+    EXPECT_EQ(Outcome(CancelPurchase(second)), "ok");
+    EXPECT_EQ(left(), "N 70 4 10, 20");
+}
+
 TEST_F(PurchasePostingTest, AConsignmentGoesBackInParts)
 {
     const int guide = Buy(ConsignmentGuide, {{hammer, 5, 4}, {bread, 9, 1}});
@@ -562,6 +600,30 @@ TEST_F(PurchasePostingTest, AConsignmentGoesBackInParts)
     EXPECT_THAT(Outcome(CancelPurchase(second)), HasSubstr("Está associado"));
     EXPECT_EQ(Outcome(CancelPurchase(invoice)), "ok");
     EXPECT_EQ(Outcome(CancelPurchase(second)), "ok");
+    EXPECT_EQ(Bought(guide).state, DocState::Open);
+}
+
+TEST_F(PurchasePostingTest, AGuideThatTheUserHasClosedStaysClosed)
+{
+    const int guide = Buy(ConsignmentGuide, {{hammer, 8, 10}});
+    const int back = Buy(Return(guide, 3));
+    const auto close = [guide] {
+        UpdateRow("DOC_CAB_FORN", {{"CODIGO_DOCUMENTO", guide}}, {{"CODIGO_ESTADO", DocState::Closed}});
+    };
+    close();
+    TPurchase edit = OpenPurchase(back).value();
+    edit.doc.reference = "ND 7";
+    Buy(edit);
+    EXPECT_EQ(Bought(guide).state, DocState::Closed);
+    EXPECT_EQ(LoadSupplierBalances(supplier, {}).consignments, 0);
+
+    const int rest = Buy(Return(guide, 5));
+    EXPECT_EQ(Outcome(CancelPurchase(rest)), "ok");
+    EXPECT_EQ(Bought(guide).state, DocState::Open) << "what the last return closed, its cancellation opens";
+
+    close();
+    const int invoice = Buy(Gathering(Invoice, {guide}));
+    EXPECT_EQ(Outcome(CancelPurchase(invoice)), "ok");
     EXPECT_EQ(Bought(guide).state, DocState::Open);
 }
 
@@ -668,6 +730,26 @@ TEST_F(PurchasePostingTest, LinesAreCorrectedAndTheirTaxesFollow)
     EXPECT_EQ(Bought(Buy(purchase)).lines.rows.at(1).subTotal.first, 1.5);
     DeletePurchaseLine(purchase, 0);
     EXPECT_EQ(rows.size(), 1u);
+}
+
+TEST_F(PurchasePostingTest, GoodsThatLeaveAnInvoiceTakeTheirTaxAlong)
+{
+    const int tax = InsertRow("TAXAS_RECICL",
+                              {{"TXR_ID_EMPRESA", 1},
+                               {"TXR_TTXR_ID", "ER"},
+                               {"TXR_CODIGO", "E2"},
+                               {"TXR_DESCR", "Ecovalor"},
+                               {"TXR_VALOR_UNIT", 0.25},
+                               {"TXR_IVA_ID", Normal}},
+                              "TXR_ID");
+    const int battery = AddArticle("PILHA", "Pilha", 2, Normal, {{"ART_ER_TXR_ID", tax}});
+    const int guide = Buy(DeliveryGuide, {{battery, 8, 2}, {bread, 1, 1}});
+    TPurchase invoice = Gathering(Invoice, {guide});
+    ReleaseLines(invoice, {Bought(guide).lines.rows.at(0).code});
+    CalcTotais(invoice);
+    EXPECT_DOUBLE_EQ(Owed(Buy(invoice)), 1.06);
+    // 8 x 2.25 and 23 %.
+    EXPECT_DOUBLE_EQ(Owed(Buy(Gathering(Invoice, {guide}))), 22.14);
 }
 
 TEST_F(PurchasePostingTest, LabelsAreQueuedForWholeUnits)

@@ -131,6 +131,7 @@ void TieReturnsToConsignments(TConversionRun &run)
         "SELECT DISTINCT DOC_REF FROM DOC_CAB_FORN WHERE CODIGO_TIPO = :DEVOLUCAO AND DOC_REF > 0"
         " AND CODIGO_ESTADO <> :ANULADO",
         {{"DEVOLUCAO", ReturnNote}, {"ANULADO", DocState::Cancelled}});
+    QStringList reopened;
     qint64 done = 0;
     for (const TRow &row : guides) {
         const int guide = row.Int("DOC_REF");
@@ -148,9 +149,16 @@ void TieReturnsToConsignments(TConversionRun &run)
                 UpdateRow("DOC_DUMP_FORN", {{"CODIGO_DUMP", line.code}}, {{"DOC_REF_DUMP", origin->line.code}});
             }
         }
+        const bool wasClosed = IsClosedByHand(guide);
         UpdateSupplierDocState(guide);
+        if (wasClosed)
+            reopened << SupplierDocTitle(LoadSupplierDocHeader(guide).value());
         run.Advance(++done, std::ssize(guides));
     }
+    run.NoticeOf(reopened,
+                 "Estavam fechadas desde a primeira devolução, embora falte devolver ou faturar mercadoria, e voltam a"
+                 " estar em aberto. As que já não interessam fecham-se em \"Estado\"",
+                 "Consignação de novo em aberto");
 }
 
 // What the supplier's account shows of a purchase.
@@ -184,7 +192,8 @@ void RestatePurchases(TConversionRun &run)
         const bool wasClosed = doc.Int("CODIGO_ESTADO") == DocState::Closed;
         const long double before = OwedOn(code);
         TTransaction attempt;
-        UpdateSupplierDocState(code);
+        // The business has closed its old guides, and they are not to come back.
+        UpdateSupplierDocState(code, IsClosedByHand(code));
         const bool owesMore = OwedOn(code) > before;
         if (owesMore)
             (wasClosed ? reopened : withoutPayment)

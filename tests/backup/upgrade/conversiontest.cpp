@@ -172,6 +172,25 @@ TEST_F(Conversion, ReturnsNameTheirLinesAndLeaveTheRestOpen)
     EXPECT_EQ(LoadSupplierDocHeader(guide)->state, DocState::Open);
 }
 
+TEST_F(Conversion, GuidesThatTheBusinessHasClosedStayClosed)
+{
+    for (const TSupplierType type : {SupplierType::ConsignmentGuide, SupplierType::DeliveryGuide}) {
+        TPurchase guide = NewPurchase(type);
+        Carrega_Fornecedor(guide, supplier);
+        TDocLine line = Carrega_Artigo(guide, {hammer, 0}).value();
+        line.quantity = 3;
+        line.price.first = 7;
+        ASSERT_EQ(Outcome(PutPurchaseLine(guide, 0, line, ask)), "ok");
+        CalcTotais(guide);
+        ask.Expect("primeiro documento", "1");
+        ASSERT_EQ(Outcome(PostPurchase(guide, ask)), "ok");
+    }
+    Run("UPDATE DOC_CAB_FORN SET CODIGO_ESTADO = 5;");
+    BecomeVersion(205);
+    EXPECT_EQ(Text(Convert().failures), "");
+    EXPECT_EQ(Rows("CODIGO_ESTADO FROM DOC_CAB_FORN"), "5; 5");
+}
+
 TEST_F(Conversion, CostsKnowTheOrderInWhichPurchasesChangedThem)
 {
     const auto save = [this](TPurchase purchase, const std::vector<TItem> &items) {
