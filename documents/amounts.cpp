@@ -1,6 +1,8 @@
 #include "documents/amounts.h"
 
+#include "frame/company/company.h"
 #include "frame/company/doctypes.h"
+#include "frame/values/rounding.h"
 #include "printing/settings/doctypeparams.h"
 
 static QString Signed(const QString &amount, const QString &header, TCodes negativeTypes)
@@ -63,6 +65,11 @@ QString SoldCost()
 QString SoldProfit()
 {
     return SoldValue() + " - " + SoldCost();
+}
+
+QString RoundedMoney(const QString &amount)
+{
+    return "ROUND(" + amount + ", " + QString::number(MaskDecimals(Company().mask1)) + ")";
 }
 
 QString SaleBringsIn()

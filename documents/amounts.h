@@ -19,6 +19,9 @@ QString SoldQuantity();
 QString SoldCost();
 QString SoldProfit();
 
+// To the decimals that the company keeps amounts with.
+QString RoundedMoney(const QString &amount);
+
 // Conditions on a D that moves stock: its goods come in.
 QString SaleBringsIn();
 QString PurchaseBringsIn();

@@ -37,7 +37,8 @@ static QString ChargedElsewhereAfter(const QString &day)
         return "IIF(K.DATA_EMISSAO > " + day + ", 0, " + amount + ")";
     };
     const auto total = [](const QString &sums) {
-        return QString("SUM(ROUND(%1, 2) + ROUND(%1 * IVA / 100, 2)) - ROUND(SUM(%1_RET), 2)").arg(sums);
+        return "SUM(" + RoundedMoney(sums) + " + " + RoundedMoney(sums + " * IVA / 100") + ") - "
+               + RoundedMoney("SUM(" + sums + "_RET)");
     };
     const QString docs =
         "SELECT DISTINCT L.CODIGO_DOCUMENTO AS DOC FROM DOC_CAB_FORN K"
@@ -63,11 +64,16 @@ QString PurchasesSettledAfter(const QString &day)
     return PaidAfter(day) + " UNION ALL " + ChargedElsewhereAfter(day);
 }
 
+QString OwedTypes(const QString &table)
+{
+    return SQLList(table == "DOC_CAB_FORN" ? SupplierType::Owed : ClientType::Owed);
+}
+
 QString PendingDocs(const QString &table, const QString &settledLater)
 {
     return "(SELECT DOC, SUM(VALOR) AS DEPOIS FROM (SELECT CODIGO_DOCUMENTO AS DOC, 0 AS VALOR FROM " + table
            + " D WHERE ID_EMPRESA = :EMPRESA AND CODIGO_ESTADO IN " + SQLList(DocState::Unsettled)
-           + " AND CODIGO_TIPO IN " + SQLList(ClientType::Owed) + ByStatePlan(table) + " UNION ALL " + settledLater
+           + " AND CODIGO_TIPO IN " + OwedTypes(table) + ByStatePlan(table) + " UNION ALL " + settledLater
            + ") GROUP BY DOC) P LEFT JOIN " + table + " D ON D.CODIGO_DOCUMENTO = P.DOC";
 }
 

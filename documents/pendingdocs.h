@@ -9,6 +9,9 @@
 QString ReceivedAfter(const QString &day);
 QString PurchasesSettledAfter(const QString &day);
 
+// Of the headers of clients or suppliers: what stays open until it is paid.
+QString OwedTypes(const QString &table);
+
 // Works back from today: pending on a day was what is open now, or has been settled since. So the cost does not grow
 // with the years before. This stands for the table of headers D, whose settled amount of that day is SettledThen; a
 // document that the day did not know, or that was settled by then, may be among them.

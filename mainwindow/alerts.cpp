@@ -6,7 +6,7 @@
 #include "frame/company/alertsettings.h"
 #include "frame/company/company.h"
 #include "frame/data/rows.h"
-#include "reports/documents/articlelistings.h"
+#include "masterdata/articles/batches.h"
 #include "reports/listing/doccolumns.h"
 
 #include <QDate>
@@ -44,10 +44,11 @@ static QString SupplierDocs(TCodes types, TCodes states, const QString &conditio
 // left open is counted already.
 static QString PendingToday(const QString &open, const QString &table, const QString &settledLater)
 {
+    const QString signedAmount = table == "DOC_CAB_FORN" ? SignedPurchase("P.VALOR") : SignedSale("P.VALOR");
     return "SELECT SUM(DOCS), SUM(VALOR) FROM (" + open + " UNION ALL SELECT SUM(IIF(D.CODIGO_ESTADO IN " + SQLList(Unsettled)
-        + ", 0, 1)), SUM(" + SignedSale("P.VALOR") + ") FROM (SELECT DOC, SUM(VALOR) AS VALOR FROM (" + settledLater
+        + ", 0, 1)), SUM(" + signedAmount + ") FROM (SELECT DOC, SUM(VALOR) AS VALOR FROM (" + settledLater
         + ") S (DOC, VALOR) GROUP BY 1) P LEFT JOIN " + table + " D ON D.CODIGO_DOCUMENTO = P.DOC"
-        " WHERE D.DATA_EMISSAO + 0 <= :HOJE AND D.CODIGO_TIPO + 0 IN " + OwedTypes()
+        " WHERE D.DATA_EMISSAO + 0 <= :HOJE AND D.CODIGO_TIPO + 0 IN " + OwedTypes(table)
         + " AND D.CODIGO_ESTADO <> :ANULADO) U (DOCS, VALOR)";
 }
 
@@ -110,7 +111,7 @@ std::span<const TAlert> Alerts()
          "SELECT COUNT(*) FROM ARTIGOS A JOIN LOTES_DUMP L ON L.ID_ARTIGO = A.ID_ARTIGO AND L.ACTIVO = 'S'"
          " WHERE A.ID_EMPRESA = :EMPRESA AND A.ACTIVO = 'S' AND L.LOTE_VAL8 = :DEPOIS"},
         {5, TAlert::Articles, "Por distribuir em lotes", "PordistribuiremLotes1", "PordistribuiremLotes1", 0,
-         articles + "A.LOTE = 'S' AND " + UndistributedSum() + " > 0"},
+         articles + "A.LOTE = 'S' AND " + UndistributedStock() + " > 0"},
         // What did move is the shorter list.
         {4, TAlert::Articles, "Não movimentados há %1 dias", "Artigosnomovimentados1", "Artigosnomovimentados1", 90,
          "SELECT (" + articles

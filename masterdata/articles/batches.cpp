@@ -2,8 +2,11 @@
 
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
+#include "frame/values/rounding.h"
 
 static constexpr int BatchProperties = 8;
+// As the stock is kept.
+static constexpr int QuantityDecimals = 6;
 
 int CurrentBatchType(int articleId)
 {
@@ -83,4 +86,35 @@ double QuantityInBatches(int articleId)
     return ReadValue("SELECT SUM(LOTE_QTD) FROM LOTES_DUMP WHERE ID_ARTIGO = :ARTIGO AND ACTIVO = 'S'",
                      {{"ARTIGO", articleId}})
         .toDouble();
+}
+
+// Less what the active batches L hold.
+static QString StockLess(const QString &held)
+{
+    return "ROUND(A.STOCK_EXISTENTE - COALESCE((SELECT SUM(" + held
+           + ") FROM LOTES_DUMP L WHERE L.ID_ARTIGO = A.ID_ARTIGO AND L.ACTIVO = 'S'), 0), "
+           + QString::number(QuantityDecimals) + ")";
+}
+
+QString UndistributedStock()
+{
+    return StockLess("L.LOTE_QTD");
+}
+
+static long double QuantityOf(int articleId, const QString &quantity)
+{
+    return VarRound(
+        ReadValue("SELECT " + quantity + " FROM ARTIGOS A WHERE A.ID_ARTIGO = :ARTIGO", {{"ARTIGO", articleId}}),
+        QuantityDecimals);
+}
+
+long double UndistributedQuantity(int articleId)
+{
+    return QuantityOf(articleId, UndistributedStock());
+}
+
+long double DistributableQuantity(int articleId, int batchId)
+{
+    const QString held = "IIF(L.ID_LOTES_DUMP = " + QString::number(batchId) + ", L.LOTE_QTD, MAXVALUE(L.LOTE_QTD, 0))";
+    return std::min(UndistributedQuantity(articleId), QuantityOf(articleId, StockLess(held)));
 }

@@ -22,5 +22,12 @@ void SetBatchActive(int batchId, bool active);
 // Whether a batch is active or holds something.
 bool HasBatchesInUse(int articleId);
 double QuantityOfBatch(int batchId);
+// The stock that lies in none of the article's active batches: all of it, when there are none.
+long double UndistributedQuantity(int articleId);
+// The same of an article A, as SQL.
+QString UndistributedStock();
+// What may still go into the batch. One that has given more than it held makes the undistributed quantity seem larger
+// than what is there; it may take that much more. Without a batch, what is there.
+long double DistributableQuantity(int articleId, int batchId = 0);
 // What the article's active batches hold together.
 double QuantityInBatches(int articleId);

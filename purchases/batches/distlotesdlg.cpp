@@ -3,6 +3,7 @@
 #include "frame/data/rows.h"
 #include "frame/forms/glyphs.h"
 #include "frame/start/session.h"
+#include "masterdata/articles/batches.h"
 #include "platform/forms/keys.h"
 #include "platform/forms/waitcursor.h"
 #include "platform/text/mask.h"
@@ -111,12 +112,13 @@ void TDistLotesDlg::Carrega_Artigos()
     DBGrid1->Show("SELECT S.REFERENCIA, S.DESCRICAO, C.DESC_LOTES, S.STOCK_EXISTENTE, S.SUMDIFQTD, U.UNIDADE,"
                   " S.ID_ARTIGO, C.ID_LOTES"
                   " FROM (SELECT A.ID_ARTIGO, A.REFERENCIA, A.DESCRICAO, A.STOCK_EXISTENTE, A.CODIGO_UNIDADE,"
-                  " MAX(L.ID_LOTE) AS ID_LOTE, ROUND(A.STOCK_EXISTENTE - COALESCE(SUM(L.LOTE_QTD), 0), 6) AS SUMDIFQTD"
-                  " FROM ARTIGOS A"
-                  " LEFT JOIN LOTES_DUMP L ON L.ID_ARTIGO = A.ID_ARTIGO AND L.ACTIVO = 'S'"
+                  " (SELECT MAX(L.ID_LOTE) FROM LOTES_DUMP L WHERE L.ID_ARTIGO = A.ID_ARTIGO AND L.ACTIVO = 'S')"
+                  " AS ID_LOTE, "
+                      + UndistributedStock()
+                      + " AS SUMDIFQTD FROM ARTIGOS A"
                   " WHERE A.LOTE = 'S' AND A.ACTIVO = 'S' AND A.ID_EMPRESA = :EMPRESA"
                       + m_searched
-                      + " GROUP BY 1, 2, 3, 4, 5) S"
+                      + ") S"
                         " LEFT JOIN LOTES_CAB C ON C.ID_LOTES = S.ID_LOTE"
                         " LEFT JOIN UNIDADES U ON U.ID_UNIDADE = S.CODIGO_UNIDADE"
                       + (chkQtDistrib->isChecked() ? " WHERE S.SUMDIFQTD > 0" : "")
@@ -198,8 +200,11 @@ static TVerdict Move(TBatchMove &move, std::optional<long double> quantity)
 void TDistLotesDlg::AskAndMove(const QString &question, int from, int to, long double proposed)
 {
     TWindowAsk ask(this);
-    std::optional<QString> typed = FormatMask("0.######", proposed);
     TBatchMove move{DBGrid1->Key(), from, to};
+    // Where there is nothing, the refusal of the whole quantity says why.
+    if (const long double free = DistributableQuantity(move.article, to); from == Undistributed && free > 0)
+        proposed = std::min(proposed, free);
+    std::optional<QString> typed = FormatMask("0.######", proposed);
     while ((typed = ask.Input(question, *typed))) {
         const TVerdict refusal = Move(move, ReadNumber(*typed));
         if (!refusal)

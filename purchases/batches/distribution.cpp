@@ -10,14 +10,9 @@
 
 // As the stock is kept.
 static constexpr int QuantityDecimals = 6;
+static const char *const Overdrawn =
+    ".\r\rHá lotes do artigo com quantidade negativa. Reponha-os primeiro com a quantidade por distribuir.";
 static const char *const BatchGone = "O lote foi entretanto inativado noutro posto.";
-
-long double UndistributedQuantity(int article)
-{
-    const QVariant stock =
-        ReadValue("SELECT STOCK_EXISTENTE FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO", {{"ARTIGO", article}});
-    return VarRound(stock.toDouble() - QuantityInBatches(article), QuantityDecimals);
-}
 
 // Nothing for a batch that is not an active one of the article.
 static std::optional<long double> HeldBy(int article, int batch)
@@ -72,9 +67,12 @@ TVerdict MoveBetweenBatches(TBatchMove &move, long double quantity)
                 return TRefusal{BatchGone};
             if (const TVerdict refusal = RecogniseStored(move, {available, *held}); refusal || move.storedBefore)
                 return refusal;
-            if (quantity > available)
+            const long double free =
+                move.from == Undistributed ? DistributableQuantity(move.article, move.to) : available;
+            if (quantity > free) {
                 return TRefusal{"A quantidade não pode ser superior à disponível: "
-                                + FormatMask("0.######", available)};
+                                + FormatMask("0.######", std::max(0.0L, free)) + (free < available ? Overdrawn : "")};
+            }
             const TBatchMove::THeld after{VarRound(available - quantity, QuantityDecimals),
                                           VarRound(*held + quantity, QuantityDecimals)};
             SetQuantity(move.from, after.from);
@@ -207,7 +205,7 @@ TVerdict SaveBatch(TBatch &batch, long double wantedQuantity)
             saved.taken = *held;
             return {};
         }
-        saved.taken = std::max(0.0L, std::min(wantedQuantity, UndistributedQuantity(saved.article)));
+        saved.taken = std::max(0.0L, std::min(wantedQuantity, DistributableQuantity(saved.article, saved.id)));
         if (saved.taken > 0)
             SetQuantity(saved.id, *held + saved.taken);
         return {};

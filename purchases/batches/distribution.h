@@ -12,8 +12,6 @@
 // In place of a batch: the stock that is in none.
 inline constexpr int Undistributed = 0;
 
-long double UndistributedQuantity(int article);
-
 struct TBatchMove
 {
     struct THeld

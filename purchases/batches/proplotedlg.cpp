@@ -2,6 +2,7 @@
 
 #include "documents/print/printtexts.h"
 #include "frame/forms/glyphs.h"
+#include "masterdata/articles/batches.h"
 #include "platform/database/databaseerror.h"
 
 TPropLoteDlg::TPropLoteDlg(const TBatch &batch, Mode mode, QWidget *owner) : TGrlForm(owner), m_batch(batch)
@@ -11,7 +12,7 @@ TPropLoteDlg::TPropLoteDlg(const TBatch &batch, Mode mode, QWidget *owner) : TGr
     BuildLayout();
     ShowBatch();
     if (mode == Mode::WithQuantity)
-        Quantidade->SetValue(std::max(0.0L, UndistributedQuantity(batch.article)));
+        Quantidade->SetValue(std::max(0.0L, DistributableQuantity(batch.article)));
     else
         Quantidade->hide();
     resize(460, sizeHint().height());

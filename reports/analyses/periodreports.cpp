@@ -1,10 +1,10 @@
 #include "reports/analyses/analyses.h"
 
+#include "documents/purchaseamounts.h"
 #include "frame/company/doctypes.h"
 #include "reports/analyses/linecolumns.h"
 #include "reports/listing/doccolumns.h"
 #include "reports/listing/listingchoices.h"
-#include "reports/listing/purchaseamounts.h"
 
 static TListingColumn ClientTypeOfGroup()
 {

@@ -3,6 +3,7 @@
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
 #include "frame/values/rounding.h"
+#include "masterdata/articles/batches.h"
 #include "reports/listing/doccolumns.h"
 #include "reports/listing/listingchoices.h"
 #include "platform/text/mask.h"
@@ -44,22 +45,16 @@ static TListing MapaStockArmazemLocalizacao(const TReportRequest &)
             .intervals = false};
 }
 
-QString UndistributedSum()
-{
-    return "ROUND(A.STOCK_EXISTENTE - (SELECT SUM(L.LOTE_QTD) FROM LOTES_DUMP L"
-           " WHERE L.ID_ARTIGO = A.ID_ARTIGO AND L.ACTIVO = 'S'), 6)";
-}
-
 static TListing MapaPorDistribuirLotes(const TReportRequest &)
 {
     return {.title = "Produtos com quantidade por distribuir por lotes",
             .table = "ARTIGOS",
             .from = "ARTIGOS A WHERE A.ID_EMPRESA = :EMPRESA AND A.ACTIVO = 'S' AND A.LOTE = 'S' AND "
-                    + UndistributedSum() + " > 0",
+                    + UndistributedStock() + " > 0",
             .columns = {Plain("Referência", "REFERENCIA", "A.REFERENCIA"), OtherReferences(),
                         Plain("Descrição", "DESCRICAO", "A.DESCRICAO", 25).Stretched(),
                         Plain("Stock exist.", "STOCK_EXISTENTE", "A.STOCK_EXISTENTE", 9).Formatted(QuantityMask),
-                        Plain("Por distrib.", "SUMDIFQTD", UndistributedSum(), 9).Formatted(QuantityMask),
+                        Plain("Por distrib.", "SUMDIFQTD", UndistributedStock(), 9).Formatted(QuantityMask),
                         UnitAndPlace(), Family(), Key("ID_ARTIGO", "A.ID_ARTIGO")},
             .order = {"REFERENCIA"},
             .shown = {"REFERENCIA", "DESCRICAO", "STOCK_EXISTENTE", "SUMDIFQTD", "UNIDADE", "ARMAZEM", "LOCALIZACAO",

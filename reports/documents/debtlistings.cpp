@@ -15,9 +15,10 @@ static TListingColumn DueUpToToday(const TReportRequest &request)
     return DocCol::Due().Between(onlyToday ? today : QVariant(), today);
 }
 
-static TListingColumn OwedType(const QString &field, const QString &name)
+static TListingColumn OwedType(const QString &field, const QString &name, const QString &table)
 {
-    return Plain("Tipo Documento", field, name, 15).Picking(Choices::DefaultTypes("CODIGO_TIPO IN " + OwedTypes()));
+    return Plain("Tipo Documento", field, name, 15)
+        .Picking(Choices::DefaultTypes("CODIGO_TIPO IN " + OwedTypes(table)));
 }
 
 static TListing OverdueOfClients(const TReportRequest &request)
@@ -65,36 +66,37 @@ static TListing OverdueOfClients(const TReportRequest &request)
 static TListing OverdueOfSuppliers(const TReportRequest &request)
 {
     using namespace PurchaseCol;
-    return {
-        .title = "Documentos Vencidos de Fornecedores",
-        .table = "DOC_CAB_FORN",
-        .from = "DOC_CAB_FORN D WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_ESTADO IN " + Unsettled
-                + " AND D.CODIGO_TIPO IN " + PurchaseTypes() + ByStatePlan("DOC_CAB_FORN"),
-        .columns = {OwedType("DESCRICAO", DefaultTypeName()), DocCol::Number(), Reference(), DocCol::Issued(),
-                    DueUpToToday(request), Supplier(), Amounts("Val.Doc.", "TOTDOC#", SignedPurchase("D.VALOR_TOTAL#")),
-                    Amounts("Val.Div.", "TOTDIV#", SignedPurchase("D.VALOR_TOTAL# - D.VALOR_LIQUIDADO#")), TaxNumber(),
-                    DocCol::Project(), PurchaseCol::SupplierType(), DocCol::Situation("D.DCF_SIT_ID"), DocCol::Terms(),
-                    Registered(), Amounts("Val.IVA ", "VALIVA#", SignedPurchase("D.VALOR_IVA#")),
-                    Amounts("Val.Ret. ", "VALRET#", SignedPurchase("D.VALOR_RET#")), DocCol::Remarks(), Issuer(),
-                    DocCol::Key()},
-        .order = {"DESCRICAO", "DATA_VENCIMENTO", "NUMERO"},
-        .groups = 1,
-        .shown = {"DESCRICAO", "NUMERO", "NOSSA_REFERENCIA", "DATA_EMISSAO", "DATA_VENCIMENTO", "NOME", "TOTDOC1",
-                  "TOTDIV1"},
-        .totals = {"TOTDOC1", "TOTDIV1", "VALIVA1", "VALRET1"},
-        .askFirst = !request.alertDays};
+    return {.title = "Documentos Vencidos de Fornecedores",
+            .table = "DOC_CAB_FORN",
+            .from = "DOC_CAB_FORN D WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_ESTADO IN " + Unsettled
+                    + " AND D.CODIGO_TIPO IN " + PurchaseTypes() + ByStatePlan("DOC_CAB_FORN"),
+            .columns = {OwedType("DESCRICAO", DefaultTypeName(), "DOC_CAB_FORN"), DocCol::Number(), Reference(),
+                        DocCol::Issued(), DueUpToToday(request), Supplier(),
+                        Amounts("Val.Doc.", "TOTDOC#", SignedPurchase("D.VALOR_TOTAL#")),
+                        Amounts("Val.Div.", "TOTDIV#", SignedPurchase("D.VALOR_TOTAL# - D.VALOR_LIQUIDADO#")),
+                        TaxNumber(), DocCol::Project(), PurchaseCol::SupplierType(), DocCol::Situation("D.DCF_SIT_ID"),
+                        DocCol::Terms(), Registered(), Amounts("Val.IVA ", "VALIVA#", SignedPurchase("D.VALOR_IVA#")),
+                        Amounts("Val.Ret. ", "VALRET#", SignedPurchase("D.VALOR_RET#")), DocCol::Remarks(), Issuer(),
+                        DocCol::Key()},
+            .order = {"DESCRICAO", "DATA_VENCIMENTO", "NUMERO"},
+            .groups = 1,
+            .shown = {"DESCRICAO", "NUMERO", "NOSSA_REFERENCIA", "DATA_EMISSAO", "DATA_VENCIMENTO", "NOME", "TOTDOC1",
+                      "TOTDIV1"},
+            .totals = {"TOTDOC1", "TOTDIV1", "VALIVA1", "VALRET1"},
+            .askFirst = !request.alertDays};
 }
 
 static QString PendingOn(const QString &table, const QString &settledLater)
 {
     return PendingDocs(table, settledLater) + " WHERE D.DATA_EMISSAO + 0 <= :ATE AND D.CODIGO_TIPO + 0 IN "
-           + OwedTypes() + " AND D.CODIGO_ESTADO <> :ANULADO AND ROUND(D.VALOR_TOTAL1 - " + SettledThen + ", 2) <> 0";
+           + OwedTypes(table) + " AND D.CODIGO_ESTADO <> :ANULADO AND "
+           + RoundedMoney(QString("D.VALOR_TOTAL1 - ") + SettledThen) + " <> 0";
 }
 
 static TListingColumn StateThen()
 {
     return Plain("Estado", "ESTDOC",
-                 "TRIM(IIF(ROUND(" + QString(SettledThen) + ", 2) = 0, 'Em Aberto', 'Parcial. liquidado'))", 15)
+                 "TRIM(IIF(" + RoundedMoney(SettledThen) + " = 0, 'Em Aberto', 'Parcial. liquidado'))", 15)
         .Picking(Choices::States("CODIGO_ESTADO IN " + Unsettled));
 }
 
@@ -106,7 +108,7 @@ static TListing PendingOfClients(const TReportRequest &request)
             .table = "PENDENTES_CLI",
             .from = PendingOn("DOC_CAB_CLI", ReceivedAfter(":ATE")),
             .params = request.PeriodParams(),
-            .columns = {OwedType("TDOC", CompanyTypeName()),
+            .columns = {OwedType("TDOC", CompanyTypeName(), "DOC_CAB_CLI"),
                         DocCol::Number(),
                         Registered(),
                         DocCol::Issued(),
@@ -142,8 +144,9 @@ static TListing PendingOfSuppliers(const TReportRequest &request)
             .table = "PENDENTES_FORN",
             .from = PendingOn("DOC_CAB_FORN", PurchasesSettledAfter(":ATE")),
             .params = request.PeriodParams(),
-            .columns = {OwedType("DESCRICAO", DefaultTypeName()), DocCol::Number(), Reference(), DocCol::Issued(),
-                        DocCol::Due(), Supplier(), Amount("Valor", "TOTDOC1", SignedPurchase("D.VALOR_TOTAL1")),
+            .columns = {OwedType("DESCRICAO", DefaultTypeName(), "DOC_CAB_FORN"), DocCol::Number(), Reference(),
+                        DocCol::Issued(), DocCol::Due(), Supplier(),
+                        Amount("Valor", "TOTDOC1", SignedPurchase("D.VALOR_TOTAL1")),
                         Amount("Dívida", "TOTDIV1", SignedPurchase(QString("D.VALOR_TOTAL1 - ") + SettledThen)),
                         DocCol::Project(), Registered(), TaxNumber(), PurchaseCol::SupplierType(), StateThen(),
                         DocCol::Situation("D.DCF_SIT_ID"), DocCol::Terms(),

@@ -7,9 +7,9 @@
 using namespace Col;
 
 // Empty on what is never owed, so that it adds nothing to the totals.
-static QString IfOwed(const QString &amount)
+static QString IfOwed(const QString &amount, TCodes owedTypes)
 {
-    return "IIF(D.CODIGO_TIPO IN " + OwedTypes() + ", " + amount + ", NULL)";
+    return "IIF(D.CODIGO_TIPO IN " + SQLList(owedTypes) + ", " + amount + ", NULL)";
 }
 
 static TListingColumn State()
@@ -28,9 +28,9 @@ static TListingColumns SaleAmounts()
 {
     const QString exempt = "D.VALOR_DESC_ISENTO1M# + D.VALOR_DESC_ISENTO2M# + D.VALOR_DESC_ISENTO3M#";
     return {Amounts("Valor ", "TOTDOC#", SignedSale("D.VALOR_TOTAL#")),
-            Amounts("Dívida ", "TOTDIV#", IfOwed(SignedSale("D.VALOR_TOTAL# - D.VALOR_LIQUIDADO#"))),
+            Amounts("Dívida ", "TOTDIV#", IfOwed(SignedSale("D.VALOR_TOTAL# - D.VALOR_LIQUIDADO#"), ClientType::Owed)),
             Amounts("IVA ", "VALIVA#", SignedSale("D.VALOR_IVA#")),
-            Amounts("Liquidado ", "TOTPAGO#", IfOwed(SignedSale("D.VALOR_LIQUIDADO#"))),
+            Amounts("Liquidado ", "TOTPAGO#", IfOwed(SignedSale("D.VALOR_LIQUIDADO#"), ClientType::Owed)),
             Amounts("Desc.Lin. ", "VALDESC#", SignedSale("D.VALOR_DESCONTO#")),
             Amounts("Desc.Isen.", "VALDESC_TISENTO#", SignedSale(exempt)),
             Amounts("Desconto ", "VALDESC_TOTAL#", SignedSale("D.VALOR_DESCONTO# + " + exempt)),
@@ -118,10 +118,10 @@ static TListing SupplierDocuments(const TReportRequest &)
                         DocCol::Due(),
                         Supplier(30),
                         Amounts("Valor ", "TOTDOC#", SignedPurchase("D.VALOR_TOTAL#")),
-                        Amounts("Dívida ", "TOTDIV#", IfOwed(SignedPurchase("D.VALOR_TOTAL# - D.VALOR_LIQUIDADO#"))),
+                        Amounts("Dívida ", "TOTDIV#", IfOwed(SignedPurchase("D.VALOR_TOTAL# - D.VALOR_LIQUIDADO#"), SupplierType::Owed)),
                         Plain("Núm.Forn.", "NUMFORN", OfSupplier("NUMERO")),
                         Amounts("IVA ", "VALIVA#", SignedPurchase("D.VALOR_IVA#")),
-                        Amounts("Liquidado ", "TOTPAGO#", IfOwed(SignedPurchase("D.VALOR_LIQUIDADO#"))),
+                        Amounts("Liquidado ", "TOTPAGO#", IfOwed(SignedPurchase("D.VALOR_LIQUIDADO#"), SupplierType::Owed)),
                         State(),
                         DocCol::Project(),
                         TaxNumber(),

@@ -11,16 +11,16 @@
 
 using namespace Col;
 
-// D is the receipt or the payment, A the document that it settled.
+// D is the receipt or the payment, A the document that it settled. The amount has the sign of A.
 static TListingColumn Paid(const QString &amount)
 {
-    return Amount("Valor pago", "ValDocRefPag", "IIF(D.CODIGO_ESTADO = :ANULADO, 0, " + SignedSale(amount, "A") + ")");
+    return Amount("Valor pago", "ValDocRefPag", "IIF(D.CODIGO_ESTADO = :ANULADO, 0, " + amount + ")");
 }
 
-static TListingColumn SettledType(const QString &caption)
+static TListingColumn SettledType(const QString &caption, const QString &table)
 {
     return Plain(caption, "TipDocRef", DefaultTypeName("A.CODIGO_TIPO"), 10)
-        .Picking(Choices::DefaultTypes("CODIGO_TIPO IN " + OwedTypes()));
+        .Picking(Choices::DefaultTypes("CODIGO_TIPO IN " + OwedTypes(table)));
 }
 
 static int CurrentReceipt(const TGrlEdicao &list)
@@ -77,10 +77,10 @@ static TListing Receipts(const TReportRequest &)
                  DocCol::PaymentMode("Modo pagam.", "ModPag", 10),
                  Plain("Banco", "BancoPag", "D.CHEQUEBANCO", 15),
                  Plain("Descrição pagam.", "DescPag", "D.CHEQUENUMERO", 15),
-                 SettledType("Tipo doc.ass."),
+                 SettledType("Tipo doc.ass.", "DOC_CAB_CLI"),
                  DocNumber("Núm.doc.ass.", "NUMDOCREF", "A.NUMERO"),
                  Plain("Dt.doc.ass.", "DTDOCREF", "A.DATA_EMISSAO", 10),
-                 Paid("L.SUB_TOTAL1"),
+                 Paid(SignedSale("L.SUB_TOTAL1", "A")),
                  Plain("Estado", "DescEst", StateName(), 9)
                      .Picking(Choices::States("CODIGO_ESTADO IN " + SQLList({DocState::Settled, DocState::Cancelled}))),
                  Plain("Núm.cli.", "NUMCLI", OfClient("NUMERO"), 6),
@@ -126,12 +126,12 @@ static TListing Payments(const TReportRequest &)
                         DocCol::Issued().Within(MonthOf(ServerNow().date())),
                         DocCol::PaymentMode("Modo Pagam.", "ModPag", 15),
                         PaymentDetails(),
-                        SettledType("Tipo Doc.Ass."),
+                        SettledType("Tipo Doc.Ass.", "DOC_CAB_FORN"),
                         DocNumber("Núm.Doc.Ass.", "NUMDOCREF", "A.NUMERO"),
                         Plain("Ref.Doc.Ass.", "NOSSA_REFERENCIA",
                               "COALESCE(NULLIF(D.NOSSA_REFERENCIA, ''), A.NOSSA_REFERENCIA)", 15),
                         Plain("Dt.Doc.Ass.", "DTDOCREF", "A.DATA_EMISSAO", 10),
-                        Paid("COALESCE(G.RA_VALOR_LIQUIDADO1, D.VALOR_TOTAL1)"),
+                        Paid(SignedPurchase("COALESCE(G.RA_VALOR_LIQUIDADO1, D.VALOR_TOTAL1)", "A")),
                         Plain("Estado", "DescEst", StateName(), 10).Picking(Choices::States()),
                         Plain("Núm.Forn.", "NUMFORN", OfSupplier("NUMERO"), 6),
                         Supplier(25),

@@ -1,9 +1,9 @@
 #include "reports/documents/tradelistings.h"
 
+#include "documents/purchaseamounts.h"
 #include "frame/company/doctypes.h"
 #include "reports/listing/doccolumns.h"
 #include "reports/listing/listingchoices.h"
-#include "reports/listing/purchaseamounts.h"
 
 using namespace Col;
 

@@ -27,11 +27,6 @@ QString PurchaseTypes()
     return SQLList(SupplierType::Invoicing);
 }
 
-QString OwedTypes()
-{
-    return SQLList(ClientType::Owed);
-}
-
 QString DefaultTypeName(const QString &type)
 {
     return ValueIn("TIPOS_DOCUMENTO", "DESCRICAO", "CODIGO_TIPO", type + " AND V_.ID_EMPRESA = -1");

@@ -17,8 +17,6 @@ QString TypesWhere(const QString &condition);
 QString SaleTypes();
 // The purchases that charge or credit something.
 QString PurchaseTypes();
-// What stays open until it is paid: the same codes for clients and suppliers.
-QString OwedTypes();
 
 // Expressions.
 QString DefaultTypeName(const QString &type = "D.CODIGO_TIPO");

@@ -1,11 +1,11 @@
 #include "reports/rankings/rankings.h"
 
 #include "certification/taxrules.h"
+#include "documents/purchaseamounts.h"
 #include "frame/company/doctypes.h"
 #include "frame/start/session.h"
 #include "platform/text/text1252.h"
 #include "reports/analyses/linecolumns.h"
-#include "reports/listing/purchaseamounts.h"
 
 static const QString SelectBest = QString("SELECT FIRST %1 ").arg(RankedParties);
 

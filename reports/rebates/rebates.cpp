@@ -1,11 +1,11 @@
 #include "reports/rebates/rebates.h"
 
+#include "documents/purchaseamounts.h"
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
 #include "frame/values/rounding.h"
 #include "reports/analyses/linecolumns.h"
 #include "reports/listing/listingchoices.h"
-#include "reports/listing/purchaseamounts.h"
 #include "platform/text/mask.h"
 
 namespace {

@@ -30,7 +30,7 @@ static TListing MapaRetificacoesRIC(const TReportRequest &)
              DocCol::Issued("Dt.emissão").Within(MonthOf(ServerNow().date())),
              Col::Plain("Referência", "DESCPAG", "D.CHEQUENUMERO", 15),
              Col::Plain("Tipo doc.ass.", "TIPDOCREF", DefaultTypeName("A.CODIGO_TIPO"), 10)
-                 .Picking(Choices::DefaultTypes("CODIGO_TIPO IN " + OwedTypes())),
+                 .Picking(Choices::DefaultTypes("CODIGO_TIPO IN " + SQLList(ClientType::Owed))),
              Col::DocNumber("Núm.doc.ass.", "NUMDOCREF", "A.NUMERO"),
              Col::Plain("Dt.doc.ass.", "DTDOCREF", "A.DATA_EMISSAO", 10),
              Col::Amount(
@@ -87,7 +87,7 @@ static TListing MapaRICaRetificar(const TReportRequest &)
         .subTitle = "em " + DateText(today),
         .table = "DOC_CAB_CLI",
         .from = "DOC_CAB_CLI D WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO IN "
-                + OwedTypes() + " AND D.CODIGO_ESTADO IN " + open
+                + SQLList(ClientType::Owed) + " AND D.CODIGO_ESTADO IN " + open
                 + " AND D.CODIGO_SUBTIPO IN " + SQLList(SeriesKind::OfCashVAT)
                 + " AND D.DATA_EMISSAO < :LIMITE AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_CLI L"
                   "  JOIN DOC_CAB_CLI R ON R.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO + 0"

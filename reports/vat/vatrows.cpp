@@ -149,24 +149,20 @@ QString VistaIVAVendas(const TPeriod &period)
 
 QString BuildPurchaseVatView(const TPeriod &period)
 {
-    using namespace SupplierType;
-    const QString charging = SQLList({Invoice, CashPurchase, DebitNote, CreditNote});
+    const QString charging = SQLList(SupplierType::Invoicing);
     const auto linesOf = [&](const QString &link, const QString &condition) {
         return QString(
                    "SELECT D.CODIGO_DOCUMENTO AS DOC_ID, L.IVA AS TXIVA, %1 AS INCID"
                    " FROM DOC_CAB_FORN D LEFT JOIN DOC_DUMP_FORN L ON L.%2 = D.CODIGO_DOCUMENTO"
                    " LEFT JOIN DOC_CAB_FORN O ON O.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
-                   " WHERE %3 AND L.IVA IS NOT NULL AND L.QUANTIDADE <> 0 AND %4")
+                   " WHERE %3 AND L.IVA IS NOT NULL AND L.QUANTIDADE <> 0%4")
             .arg(SignedPurchase("ROUND(L.SUB_TOTAL1 * (100 - COALESCE(L.DESCONTO, 0)) * 1e4)", "O"), link,
                  IssuedIn(period, charging), condition);
     };
-    // A guide that gathers an invoice leaves the VAT where it is. Goods that went back count against whatever gathers
-    // them.
-    const QString own = linesOf("CODIGO_DOCUMENTO",
-                                "(L.CODIGO_DOC_ASSOC + 0 = 0 OR NOT EXISTS(SELECT 1 FROM DOC_CAB_FORN K"
-                                " WHERE K.CODIGO_DOCUMENTO = L.CODIGO_DOC_ASSOC AND K.CODIGO_TIPO + 0 IN "
-                                    + charging + "))");
+    // VAT is declared where it is first charged, whatever gathers the purchase later.
     return "SELECT DOC_ID, TXIVA, " + RoundedAmount("SUM(INCID)") + " AS TOTINCID, "
-           + RoundedAmount("SUM(ROUND(INCID * TXIVA / 100))") + " AS TOTIVA FROM (" + own + " UNION ALL "
-           + linesOf("CODIGO_DOC_ASSOC", "D.DOC_ASS = 'S'") + ") GROUP BY 1, 2";
+           + RoundedAmount("SUM(ROUND(INCID * TXIVA / 100))") + " AS TOTIVA FROM (" + linesOf("CODIGO_DOCUMENTO", "")
+           + " UNION ALL "
+           + linesOf("CODIGO_DOC_ASSOC", " AND D.DOC_ASS = 'S' AND O.CODIGO_TIPO + 0 NOT IN " + charging)
+           + ") GROUP BY 1, 2";
 }

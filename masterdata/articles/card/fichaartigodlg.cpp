@@ -204,7 +204,7 @@ void TFichaArtigoDlg::ShowPrices()
 
 void TFichaArtigoDlg::ShowUndistributed()
 {
-    QTD_POR_DIST->SetValue(m_loaded.hasBatches ? m_loaded.stock - QuantityInBatches(m_loaded.id) : 0);
+    QTD_POR_DIST->SetValue(m_loaded.hasBatches ? UndistributedQuantity(m_loaded.id) : 0);
 }
 
 void TFichaArtigoDlg::WarnOfNoPriceList()

@@ -82,6 +82,25 @@ TEST_F(Batches, AnInactiveOneHoldsNothing)
     EXPECT_THAT(Outcome(DeactivateBatch(wine, second)), HasSubstr("não foi inativado"));
 }
 
+TEST_F(Batches, TakeNoMoreThanThereIsWhereOneOwesGoods)
+{
+    SetArticle(wine, {{"STOCK_EXISTENTE", 0}});
+    const int purchase = Buy(SupplierType::Invoice, {{.article = wine, .quantity = 8, .batch = first}});
+    ASSERT_EQ(Outcome(EmptyBatch(wine, first)), "ok");
+    ASSERT_EQ(Outcome(CancelPurchase(purchase)), "ok");
+    Buy(SupplierType::Invoice, {{wine, 3}});
+    EXPECT_EQ(Held(first), -8);
+
+    EXPECT_THAT(Outcome(Move(wine, Undistributed, second, 11)), HasSubstr("disponível: 3.\r\rHá lotes do artigo com"));
+    EXPECT_EQ(Outcome(Move(wine, Undistributed, second, 1)), "ok");
+    TBatch added = BlankBatch(wine);
+    EXPECT_EQ(Outcome(SaveBatch(added, 11)), "ok");
+    EXPECT_EQ(added.taken, 2);
+    EXPECT_THAT(Outcome(Move(wine, Undistributed, second, 1)), HasSubstr("disponível: 0."));
+    EXPECT_EQ(Outcome(Move(wine, Undistributed, first, 8)), "ok") << "what it owes";
+    EXPECT_EQ(UndistributedQuantity(wine), 0);
+}
+
 TEST(BatchText, JoinsTheValues)
 {
     EXPECT_EQ(BatchText({.texts = {" "}}), "Lote Firme");

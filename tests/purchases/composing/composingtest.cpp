@@ -99,6 +99,12 @@ TEST_F(Composing, LeavesAloneWhatLiesInBatches)
     EXPECT_EQ(UndistributedQuantity(wine), 1);
 }
 
+TEST_F(Composing, BlamesBatchesOnlyWhereThereAreSome)
+{
+    SetArticle(bread, {{"STOCK_EXISTENTE", 0.1 + 0.2}});
+    EXPECT_EQ(ComposingLimit(AddComposite("SANDE", {{bread, 0.1}}), TComposing::Compose).note, "");
+}
+
 TEST_F(Composing, WhatALostServerCommittedIsNotDoneAgain)
 {
     ASSERT_EQ(Outcome(PostComposing(basket, TComposing::Compose, 1)), "ok");

@@ -178,7 +178,7 @@ TEST_F(Analyses, AGatheredPurchaseCountsOnce)
     Buy(Gathering(CreditNote, {Buy(ReturnNote, {{wine, 1, 3}})}));
 
     EXPECT_EQ(TReadReport("AnliseMensal2", March).Rows({"TDOC", "TOTDOC_SIVA1", "TOTDOC_CIVA1"}),
-              "Fatura 130 156.9; Nota de Crédito -3 -3.39; Nota de Débito 50 53");
+              "Fatura 30 33.9; Nota de Crédito -3 -3.39; Nota de Débito 150 176");
     EXPECT_EQ(TReadReport("IvadeCompras1", March).Rows({"LEGENDA", "T1", "VALOR"}), "6 50 3; 13 27 3.51; 23 100 23");
     for (const char *key : {"AnliseFornecedorArtigo1", "Artigos6"})
         EXPECT_EQ(TReadReport(key, March).Total("VT_S_IVA1"), 177) << key;

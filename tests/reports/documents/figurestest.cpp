@@ -1,5 +1,6 @@
 #include "masterdata/parties/balances.h"
 #include "purchases/account/supplieraccount.h"
+#include "reports/rebates/rebates.h"
 #include "sales/worksheets/worksheet.h"
 #include "tests/reports/smallbusiness.h"
 
@@ -141,9 +142,47 @@ TEST_F(ListingFigures, GatheredPurchasesCountOnce)
     Buy(Gathering(DeliveryGuide, {Owe(7)}));
 
     const QStringList amounts{"TOTDOC_SIVA1", "VALIVA1", "TOTDOC1"};
-    EXPECT_EQ(TReadReport("Compras1").Rows(amounts), "110 25.3 135.3; 7 0 7; 50 3 53");
+    EXPECT_EQ(TReadReport("Compras1").Rows(amounts), "7 0 7; 100 23 123; 60 5.3 65.3");
     EXPECT_EQ(TReadReport("ComprasAgrupadas1", March).Rows(amounts), "167 28.3 195.3");
     EXPECT_EQ(TReadReport("DocumentosPendentes2", March).Total("TOTDIV1"), 195.3);
+}
+
+TEST_F(ListingFigures, AMonthThatHasPassedKeepsItsPurchasesWhenALaterOneGathersThem)
+{
+    using namespace SupplierType;
+    const TPeriod april = MonthPeriod(2026, 4);
+    const int invoice = Buy(Invoice, {{hammer, 1, 100}, {bread, 2, 25}});
+    const int guide = Buy(DeliveryGuide, {{hammer, 3, 10}});
+    // An internal document charges nothing, so the invoice keeps its place also in a rebate.
+    Buy(Gathering(InternalIn, {Buy(Invoice, {{wine, 2, 5}})}));
+    InsertRow("RAPPEL_INTERV", {{"ID_EMPRESA", 1},
+                                {"RPL_TIPO", TRebate::Purchases},
+                                {"RPL_SUBTIPO", TRebateBasis::Value},
+                                {"RPL_VAL_MIN", 1},
+                                {"RPL_VAL_RAP", 5}});
+
+    const auto figures = [](const TPeriod &month) {
+        const QStringList amounts{"TOTDOC_SIVA1", "TOTDOC_CIVA1"};
+        return QStringList{TReadReport("IvadeCompras1", month).Rows({"LEGENDA", "T1", "VALOR"}).c_str(),
+                           TReadReport("ComprasAgrupadas1", month).Rows({"TOTDOC_SIVA1", "VALIVA1", "TOTDOC1"}).c_str(),
+                           TReadReport("AnliseMensal2", month).Rows({"TDOC", "TOTDOC_SIVA1", "TOTDOC_CIVA1"}).c_str(),
+                           TReadReport("AnliseFornecedorArtigo1", month).Rows({"REFERENCIA", "VT_S_IVA1"}).c_str(),
+                           TReadReport(RebateListing(TRebate::Purchases, month)).Rows({"VALSIVA"}).c_str()}
+            .join(" | ")
+            .toStdString();
+    };
+    const std::string declared = figures(March);
+    EXPECT_EQ(declared,
+              "6 50 3; 13 10 1.3; 23 100 23 | 160 27.3 187.3 | Fatura 160 187.3 |"
+              " MARTELO 100; PAO 50; VINHO 10 | 160");
+    SetDay({2026, 4, 5});
+    Buy(Gathering(DebitNote, {invoice, guide}));
+    EXPECT_EQ(figures(March), declared);
+    EXPECT_EQ(figures(april), "23 30 6.9 | 30 6.9 36.9 | Nota de Débito 30 36.9 | MARTELO 30 | 30");
+    SetDay({2026, 4, 6});
+    Buy(Gathering(CashPurchase, {Buy(Invoice, {{hammer, 1, 8}})}));
+    EXPECT_EQ(TReadReport("Compras1", april).Rows({"DESCRICAO", "TOTDOC1"}), "Fatura 9.84; Nota de Débito 36.9")
+        << "what charges nothing new is no purchase";
 }
 
 TEST_F(ListingFigures, WhatWasOwedOnADayStaysWhenALaterPurchaseTakesItOver)
@@ -188,6 +227,20 @@ TEST_F(ListingFigures, WhatWasOwedOnADayStaysWhenALaterPurchaseTakesItOver)
         EXPECT_EQ(pending.Rows({"TOTDIV1"}), c.owed);
         EXPECT_NEAR(ReadRow(SupplierBalancesSQL(day))->Number("SALDOGERAL"), pending.Total("TOTDIV1"), 1e-6);
     }
+}
+
+TEST_F(ListingFigures, WhatWasOwedOnADayHasTheDecimalsOfTheCompany)
+{
+    SetCompany({{"MASK1", "#,##0.000 €"}});
+    const int note = Buy(SupplierType::DebitNote, {{stamp, 1, 4.005L}, {stamp, 1, 30}});
+    EXPECT_EQ(TReadReport("DocumentosPendentes2", March).Rows({"TOTDIV1"}), "34.005");
+    OnMarch(6);
+    TPurchase invoice = Gathering(SupplierType::Invoice, {note});
+    ReleaseLines(invoice, {Bought(note).lines.rows.at(1).code});
+    CalcTotais(invoice);
+    Buy(invoice);
+    EXPECT_EQ(TReadReport("DocumentosPendentes2", {{}, {2026, 3, 5}}).Rows({"TOTDIV1"}), "34.005");
+    EXPECT_EQ(TReadReport("DocumentosPendentes2", {{}, {2026, 3, 6}}).Rows({"TOTDIV1"}), "4.005; 30");
 }
 
 TEST_F(ListingFigures, WithholdingLowersTheTotalAndNotTheBase)
@@ -255,6 +308,10 @@ TEST_F(ListingFigures, OrdersSheetsAndLotsOpenOnWhatIsOpen)
     EXPECT_EQ(TReadReport("PordistribuiremLotes1").Rows({"REFERENCIA", "SUMDIFQTD"}), "VINHO 25");
     EXPECT_EQ(TReadReport("StockporArmazmLocalizao1").Rows({"REFERENCIA", "QTD_LOTE"}),
               "MARTELO -; PAO 100; SELO -; VINHO 30; VINHO 45");
+
+    SetBatchActive(ReadValue("SELECT ID_LOTES_DUMP FROM LOTES_DUMP WHERE LOTE_QTD = 100").toInt(), false);
+    EXPECT_EQ(TReadReport("PordistribuiremLotes1").Rows({"REFERENCIA", "SUMDIFQTD"}), "PAO 100; VINHO 25")
+        << "without a batch, all of it";
 }
 
 TEST_F(ListingFigures, EmailIsShownOnlyWithConsent)

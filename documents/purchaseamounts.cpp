@@ -1,0 +1,89 @@
+#include "documents/purchaseamounts.h"
+
+#include "documents/amounts.h"
+#include "frame/company/doctypes.h"
+
+using namespace SupplierType;
+
+static const QString Charges = " IN " + SQLList(Invoicing);
+
+// Of the lines that D charges again, one row a rate, rounded as in its total.
+static QString ChargedBefore(const QString &amount)
+{
+    const QString net = DiscountedPurchase("L.SUB_TOTAL#");
+    return "(SELECT " + amount + " FROM (SELECT " + RoundedMoney("SUM(" + net + ")") + " AS INCID, "
+           + RoundedMoney("SUM(" + net + " * COALESCE(L.IVA, 0) / 100)") + " AS IVA, SUM(" + net
+           + " * COALESCE(L.RET, 0) / 100) AS RET FROM DOC_DUMP_FORN L"
+             " LEFT JOIN DOC_CAB_FORN O ON O.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
+             " WHERE L.CODIGO_DOC_ASSOC = D.CODIGO_DOCUMENTO AND O.CODIGO_TIPO + 0"
+           + Charges + " GROUP BY COALESCE(L.IVA, 0)))";
+}
+
+static QString ChargedTotalBefore()
+{
+    return ChargedBefore("SUM(INCID) + SUM(IVA) - " + RoundedMoney("SUM(RET)"));
+}
+
+static QString NewlyCharged(const QString &amount, const QString &before)
+{
+    return SignedPurchase(amount + " - IIF(D.DOC_ASS = 'S', COALESCE(" + before + ", 0), 0)");
+}
+
+// One that only repeats what others have charged is no purchase.
+QString Purchased::Counted()
+{
+    return "D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO" + Charges + " AND D.CODIGO_ESTADO <> "
+           + QString::number(DocState::Cancelled) + " AND (D.DOC_ASS <> 'S' OR COALESCE(ROUND(D.VALOR_TOTAL1 - "
+           + ChargedTotalBefore().replace('#', '1') + ", 6), 1) <> 0)";
+}
+
+QString Purchased::Total()
+{
+    return NewlyCharged("D.VALOR_TOTAL#", ChargedTotalBefore());
+}
+
+QString Purchased::Base()
+{
+    return NewlyCharged("D.VALOR_TOTAL# - D.VALOR_IVA# + D.VALOR_RET#", ChargedBefore("SUM(INCID)"));
+}
+
+QString Purchased::VAT()
+{
+    return NewlyCharged("D.VALOR_IVA#", ChargedBefore("SUM(IVA)"));
+}
+
+QString Purchased::Withholding()
+{
+    return NewlyCharged("D.VALOR_RET#", ChargedBefore(RoundedMoney("SUM(RET)")));
+}
+
+// Of two documents that have a line, the one with the greater weight counts for it, and of equal ones the first.
+static QString Weight(const QString &header)
+{
+    return "CASE WHEN " + header + ".CODIGO_TIPO + 0" + Charges + " THEN 2 WHEN " + header + ".CODIGO_TIPO + 0 IN "
+           + SQLList({InternalIn, InternalOut}) + " THEN 1 ELSE 0 END";
+}
+
+QString Purchased::Lines()
+{
+    const QString goesOver = Weight("K") + " > " + Weight("D");
+    const auto lines = [](const QString &counting, const QString &tables, const QString &condition) {
+        return "SELECT " + counting + ".CODIGO_FORNECEDOR, " + counting + ".CODIGO_TIPO, L.CODIGO_DUMP, L.ID_ARTIGO, "
+               + SignedPurchase("L.QUANTIDADE") + ", " + SignedPurchase(DiscountedPurchase("L.SUB_TOTAL1")) + " FROM "
+               + tables + " WHERE " + counting + ".ID_EMPRESA = :EMPRESA AND " + counting
+               + ".DATA_EMISSAO BETWEEN :DE AND :ATE AND " + counting + ".CODIGO_ESTADO <> :ANULADO AND " + counting
+               + ".CODIGO_TIPO NOT IN " + SQLList({DeliveryGuide, ReturnNote, Payment, ConsignmentGuide}) + " AND "
+               + condition;
+    };
+    return "("
+           + lines("D", "DOC_CAB_FORN D JOIN DOC_DUMP_FORN L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO",
+                   "(L.CODIGO_DOC_ASSOC + 0 = 0 OR NOT EXISTS(SELECT 1 FROM DOC_CAB_FORN K"
+                   " WHERE K.CODIGO_DOCUMENTO = L.CODIGO_DOC_ASSOC AND "
+                       + goesOver + "))")
+           + " UNION ALL "
+           + lines("K",
+                   "DOC_CAB_FORN K JOIN DOC_DUMP_FORN L ON L.CODIGO_DOC_ASSOC = K.CODIGO_DOCUMENTO"
+                   " LEFT JOIN DOC_CAB_FORN D ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO",
+                   "L.CODIGO_DOC_ASSOC > 0 AND " + goesOver)
+           + ") V (CODIGO_FORNECEDOR, CODIGO_TIPO, CODIGO_DUMP, ID_ARTIGO, QUANTIDADE, LIQUIDO)";
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <QString>
+
+// What was bought. A later purchase may gather the lines of others and charge them again: each line counts once, under
+// the first that charged it, so that the figures of a period that has passed stay as they were. The header is D, and
+// "#" stands for the currency.
+namespace Purchased {
+
+// The condition on D.
+QString Counted();
+
+// With their signs.
+QString Total();
+QString Base();
+QString VAT();
+QString Withholding();
+
+// Instead of a table: the lines of the company's purchases between :DE and :ATE, each under the one that counts for it.
+// CODIGO_FORNECEDOR, CODIGO_TIPO, CODIGO_DUMP, ID_ARTIGO, and with their signs QUANTIDADE and LIQUIDO.
+QString Lines();
+
+}  // namespace Purchased
