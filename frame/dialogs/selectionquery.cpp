@@ -36,6 +36,15 @@ static QString ReferenceColumn(int mode)
     }
 }
 
+// Joins an article's active batches in BatchOrder although the rows are not sorted by it: in place of its first one (N)
+// comes the one that is first in that order, and so on.
+static const QString BatchesInOrder =
+    " LEFT JOIN LOTES_DUMP N ON N.ID_ARTIGO = ARTIGOS.ID_ARTIGO AND N.ACTIVO = 'S'"
+    " LEFT JOIN LOTES_DUMP L ON L.ID_LOTES_DUMP = (SELECT FIRST 1 SKIP ((SELECT COUNT(*) FROM LOTES_DUMP M"
+    " WHERE M.ID_ARTIGO = N.ID_ARTIGO AND M.ACTIVO = 'S' AND M.ID_LOTES_DUMP + 0 < N.ID_LOTES_DUMP)) L.ID_LOTES_DUMP"
+    " FROM LOTES_DUMP L WHERE L.ID_ARTIGO = N.ID_ARTIGO AND L.ACTIVO = 'S' ORDER BY "
+    + QString(BatchOrder) + ")";
+
 // An article without an active lot stands where the article says, otherwise where its lot is.
 QString TSelectionQuery::ArticleRows() const
 {
@@ -55,8 +64,9 @@ QString TSelectionQuery::ArticleRows() const
     }
     sql +=
         " FROM ARTIGOS"
-        " LEFT JOIN LOTES_DUMP L ON L.ID_ARTIGO = ARTIGOS.ID_ARTIGO AND L.ACTIVO = 'S'"
-        " LEFT JOIN LOCALIZACOES ON LOCALIZACOES.CODIGO_LOCALIZACAO ="
+        + (ListsAllArticles() ? BatchesInOrder
+                              : " LEFT JOIN LOTES_DUMP L ON L.ID_ARTIGO = ARTIGOS.ID_ARTIGO AND L.ACTIVO = 'S'")
+        + " LEFT JOIN LOCALIZACOES ON LOCALIZACOES.CODIGO_LOCALIZACAO ="
         " IIF(L.ID_LOTES_DUMP IS NULL, ARTIGOS.CODIGO_LOCALIZACAO, L.LOTE_LOCALIZACAO)"
         " LEFT JOIN ARMAZENS ON ARMAZENS.CODIGO_ARMAZEM ="
         " IIF(L.ID_LOTES_DUMP IS NULL, ARTIGOS.CODIGO_ARMAZEM, L.LOTE_ARMAZEM)"
@@ -170,14 +180,21 @@ QString TSelectionQuery::OtherPartyCondition() const
     return words;
 }
 
+QString TSelectionQuery::SearchCondition() const
+{
+    const bool otherwise = ListsParties() && (match == OtherNames || match == TaxNumber);
+    return otherwise ? OtherPartyCondition() : SearchesNumber() ? NumberCondition() : TextCondition();
+}
+
+bool TSelectionQuery::ListsAllArticles() const
+{
+    return ListsArticles() && (SearchCondition() + articleCondition).isEmpty();
+}
+
 QString TSelectionQuery::SQL() const
 {
     if (!ListsMasterData())
         return Rows() + " ORDER BY " + (order.isEmpty() ? "2 DESC, 1 DESC" : order);
-    const bool otherwise = ListsParties() && (match == OtherNames || match == TaxNumber);
-    const QString search = otherwise ? OtherPartyCondition() : SearchesNumber() ? NumberCondition() : TextCondition();
-    // All articles come by an index, of which a second order would make a sort.
-    const bool proposes = ListsArticles() && !(search + articleCondition).isEmpty();
-    return Rows() + search + " ORDER BY " + (order.isEmpty() ? "1" : order)
-           + (proposes ? QString(", ") + BatchOrder : QString());
+    return Rows() + SearchCondition() + " ORDER BY " + (order.isEmpty() ? "1" : order)
+           + (ListsArticles() && !ListsAllArticles() ? QString(", ") + BatchOrder : QString());
 }

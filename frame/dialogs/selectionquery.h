@@ -49,6 +49,9 @@ struct TSelectionQuery
 private:
     QString Rows() const;
     QString ArticleRows() const;
+    QString SearchCondition() const;
+    // Without a search they come by an index, of which a second order would make a sort.
+    bool ListsAllArticles() const;
     QString NumberCondition() const;
     QString TextCondition() const;
     QString OtherPartyCondition() const;

@@ -517,6 +517,34 @@ TEST_F(MainFormTest, StateOfAnOrderChangesByHand)
     EXPECT_EQ(GetCountVal("LOG_ADM", "*", "CODIGO_CATEGORIA = 1").toInt(), 1);
 }
 
+TEST_F(MainFormTest, AnOrderThatIsOpenedAgainBringsTheRest)
+{
+    const int order = InsertRow("DOC_CAB_CLI",
+                                {{"ID_EMPRESA", 1},
+                                 {"CODIGO_TIPO", 24},
+                                 {"NUMERO", 2026000001},
+                                 {"DATA_EMISSAO", QDate::currentDate()},
+                                 {"CODIGO_ESTADO", 5},
+                                 {"DCC_IMPORTED", "S"}},
+                                "CODIGO_DOCUMENTO");
+    const int purchase =
+        InsertRow("DOC_CAB_FORN", {{"ID_EMPRESA", 1}, {"CODIGO_TIPO", 1}, {"DOC_REF", -order}}, "CODIGO_DOCUMENTO");
+    const TParams nails{{"DESCRICAO", "Pregos"}, {"PRECO1", 1}};
+    for (const auto &[table, doc, quantity] :
+         {std::tuple{"DOC_DUMP_CLI", order, 9}, std::tuple{"DOC_DUMP_FORN", purchase, 4}}) {
+        TParams line = nails;
+        line.Add({{"CODIGO_DOCUMENTO", doc}, {"QUANTIDADE", quantity}});
+        InsertRow(table, line);
+    }
+    TMainForm form;
+    form.ShowForUser();
+    form.findChild<TDocBar *>()->Select(&Kind(TDocGroup::Suppliers, 24));
+    answers.Expect("Voltar a abrir o documento", "Sim");
+    form.ChangeDocState();
+    EXPECT_EQ(GetFldVal("DOC_CAB_CLI", "CODIGO_TIPO = 24", "DCC_IMPORTED").toString(), "P");
+    EXPECT_EQ(GetFldVal("DOC_DUMP_CLI", "QUANTIDADE = 9", "QUANT_IMPORT").toInt(), 4);
+}
+
 TEST_F(MainFormTest, NewCompanySeesItsFirstSteps)
 {
     TMainForm form;

@@ -174,6 +174,9 @@ TEST_F(SelectionTest, ProposesTheLotThatHasToGoFirst)
     EXPECT_EQ(Found(search, "LOTE_ALL"), expected);
     search.order = "2 DESC";
     EXPECT_EQ(Found(search, "LOTE_ALL"), expected);
+    AddArticle(2, "AGUA", "Água");
+    const TSelectionQuery all{.mode = SelMode::Articles, .companyId = 1};
+    EXPECT_EQ(Found(all, "LOTE_ALL"), QStringList("") + expected) << "without a search";
 }
 
 TEST_F(SelectionTest, OffersTheOrdersThatASupplierStillHasToDeliver)
