@@ -1,5 +1,6 @@
 #include "purchases/gathering.h"
 
+#include "documents/linefamilies.h"
 #include "documents/pendingdocs.h"
 #include "frame/start/session.h"
 #include "purchases/openlines.h"
@@ -166,9 +167,15 @@ void ReleaseLines(TPurchase &purchase, const std::set<int> &lineCodes)
 {
     TSupplierDoc &doc = purchase.doc;
     std::set<int> consigned;
-    for (const TDocLine &line : doc.lines.rows) {
-        if (lineCodes.contains(line.code))
+    for (int row = 0; row < int(doc.lines.rows.size()); ++row) {
+        if (!lineCodes.contains(doc.lines.rows[size_t(row)].code))
+            continue;
+        std::vector<int> going = RowsUnder(doc.lines, row);
+        going.push_back(row);
+        for (const int gone : going) {
+            const TDocLine &line = doc.lines.rows[size_t(gone)];
             consigned.insert(line.source.line != 0 ? line.source.line : line.code);
+        }
     }
     std::set<int> origins;
     Release(doc, [&](const TDocLine &line) {

@@ -328,13 +328,25 @@ void TDocEntMercDlg::DBGridDumpEditButtonClick(const QModelIndex &cell)
     DBGridDump->Submit();
 }
 
-// An article that came with the goods and has no card yet.
+// An article that came with the goods and has no card yet. It takes the place of the reference that was not found.
 void TDocEntMercDlg::FlatButton1Click()
 {
-    if (!DBGridDump->Submit())
+    const auto isSought = [](const TDocLine &line) { return line.article == 0 && !line.reference.isEmpty(); };
+    if (!isSought(QueryDocDump->Line(DBGridDump->currentIndex().row())) && !DBGridDump->Submit())
         return;
-    const auto article = LoadArticle(ShowArticleCard({.mode = TCardMode::New}, this));
-    if (article && article->active && HasOwnStock(article->composite) && DBGridDump->GoToNewLine())
+    const TDocLine sought = QueryDocDump->Line(DBGridDump->currentIndex().row());
+    TFichaArtigoDlg card({.mode = TCardMode::New}, this);
+    if (isSought(sought)) {
+        const TReferenceKind kind = m_purchase.doc.referenceKind;
+        (kind == TReferenceKind::Supplier  ? card.Referencia_Fornecedor
+         : kind == TReferenceKind::Barcode ? card.Referencia_CodBarras
+                                           : card.Referencia)
+            ->setText(sought.reference);
+    }
+    card.ShowModal();
+    const auto article = LoadArticle(card.WrittenId());
+    if (article && article->active && HasOwnStock(article->composite)
+        && (isSought(sought) || DBGridDump->GoToNewLine()))
         PutChosen(DBGridDump->currentIndex().row(), {{article->id}}, {});
 }
 

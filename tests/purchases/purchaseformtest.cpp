@@ -11,6 +11,7 @@
 #include "purchases/form/purchasecommands.h"
 #include "purchases/print/purchasefields.h"
 #include "purchases/purchaseimport.h"
+#include "tests/frame/fakemainwindow.h"
 #include "tests/printing/printed.h"
 #include "tests/purchases/purchases.h"
 #include "tests/support/picture.h"
@@ -285,11 +286,14 @@ TEST_F(PurchaseFormTest, EnterLeadsFromAnImportedPriceToItsQuantity)
 
 TEST_F(PurchaseFormTest, ANewArticleComesFromItsCardToItsLine)
 {
+    FakeMainWindow main;
     ShowGoods(Purchase(Invoice, {{hammer, 2, 4}}));
     const auto expectCard = [this](const char *reference, bool service = false) {
         answers.Expect("Ficha de artigo", [=](QWidget *window) {
             auto &card = static_cast<TFichaArtigoDlg &>(*window);
-            card.Referencia->setText(reference);
+            if (card.Referencia->text().isEmpty())
+                card.Referencia->setText(reference);
+            EXPECT_EQ(card.Referencia->text(), reference);
             card.Descricao->setText("Serrote");
             card.Activo->setChecked(!service);
             card.FlatButton2->click();
@@ -306,6 +310,13 @@ TEST_F(PurchaseFormTest, ANewArticleComesFromItsCardToItsLine)
     expectCard("SERRA", true);
     goods->FlatButton1->click();
     EXPECT_EQ(Goods(), "2 x 4 MARTELO, 3 x 7.5 SERROTE");
+
+    answers.Expect("Artigo", "Cancelar");
+    goods->DBGridDump->GoToNewLine();
+    TypeInto(goods.get(), "lima\n");
+    expectCard("lima");
+    goods->FlatButton1->click();
+    EXPECT_EQ(Goods(), "2 x 4 MARTELO, 3 x 7.5 SERROTE, 1 x 0 lima");
 
     InsertRow("USERSOUTROS", {{"UOUTCODUTILIZ", 1}, {"UOUTLUOUTID", -BrowseRight::New}});
     ShowGoods(Purchase(Invoice, {}));

@@ -733,6 +733,14 @@ TEST_F(PurchasePostingTest, LinesAreCorrectedAndTheirTaxesFollow)
     EXPECT_EQ(Bought(Buy(purchase)).lines.rows.at(1).subTotal.first, 1.5);
     DeletePurchaseLine(purchase, 0);
     EXPECT_EQ(rows.size(), 1u);
+
+    const int guide = Buy(DeliveryGuide, {{battery, 10}, {bread, 1}});
+    TPurchase loaf = Gathering(Invoice, {guide});
+    ReleaseLines(loaf, {Bought(guide).lines.rows.at(0).code});
+    CalcTotais(loaf);
+    EXPECT_DOUBLE_EQ(Owed(Buy(loaf)), 1.06);
+    // Ten at 1.00 and their taxes at 0.50.
+    EXPECT_DOUBLE_EQ(Owed(Buy(Gathering(Invoice, {guide}))), 18.45);
 }
 
 TEST_F(PurchasePostingTest, LabelsAreQueuedForWholeUnits)
