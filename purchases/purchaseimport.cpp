@@ -122,12 +122,15 @@ bool ConfirmClosingOrder(const TPurchase &purchase, TAsk &ask)
                             " encomenda em \"Estado\".\r\rContinuar?");
 }
 
-static TVerdict CheckOrder(int code)
+static TVerdict CheckOrder(const TSupplierDoc &stored, const TSupplierDoc &doc)
 {
-    const auto order = LoadClientDocHeader(code);
-    if (order && order->state != DocState::Cancelled && order->importState != "S")
-        return {};
-    return TRefusal{"A encomenda importada foi entretanto anulada ou recebida noutro documento.", "FlatButton2"};
+    const auto order = LoadClientDocHeader(-doc.source);
+    const bool closedByThis = doc.source == stored.source;
+    if (!closedByThis && (!order || order->state == DocState::Cancelled || order->importState == "S"))
+        return TRefusal{"A encomenda importada foi entretanto anulada ou recebida noutro documento.", "FlatButton2"};
+    if (order && order->client != doc.supplier && !(closedByThis && doc.supplier == stored.supplier))
+        return TRefusal{"A encomenda importada é de outro fornecedor.", "FlatButton1"};
+    return {};
 }
 
 static TVerdict CheckReturns(const TSupplierDoc &stored, const TSupplierDoc &note)
@@ -167,7 +170,7 @@ TVerdict CheckPurchaseSource(const TSupplierDoc &stored, const TSupplierDoc &doc
 {
     if (doc.source > 0)
         return CheckReturns(stored, doc);
-    return doc.source < 0 && doc.source != stored.source ? CheckOrder(-doc.source) : TVerdict();
+    return doc.source < 0 ? CheckOrder(stored, doc) : TVerdict();
 }
 
 // An article, or the text of goods that have none.

@@ -102,16 +102,17 @@ static std::optional<long double> PriceFromMargin(long double cost, const TMargi
 
 static QList<TArticlePrice> PricesByMargin(const TArticle &article)
 {
+    const TCompany &company = Company();
     QList<TArticlePrice> prices;
     for (const TRow &row : ReadRows("SELECT M.ID_PRECARIO, M.VALOR, M.PERCENTAGEN, I.IVA_TAX FROM MARGENS M"
                                     " LEFT JOIN IVAS I ON I.IVA_ID = :IVA WHERE M.ID_MARGEM = :MARGEM",
                                     {{"IVA", article.vatId}, {"MARGEM", article.marginId}})) {
-        const long double vatRate = Company().pricesIncludeVAT ? row.Number("IVA_TAX") : 0;
+        const long double vatRate = company.pricesIncludeVAT ? row.Number("IVA_TAX") : 0;
         const TMargin margin{double(row.Number("VALOR")), double(row.Number("PERCENTAGEN"))};
         if (const auto price = PriceFromMargin(article.cost1 * (1 + vatRate / 100), margin))
             prices << TArticlePrice{.priceList = row.Int("ID_PRECARIO"),
                                     .price1 = double(*price),
-                                    .price2 = double(VarRound(*price * Company().exchangeRate, Company().mask2))};
+                                    .price2 = double(VarRound(*price * company.exchangeRate, company.mask2))};
     }
     return prices;
 }

@@ -176,8 +176,8 @@ void RestatePurchases(TConversionRun &run)
     if (run.HasPresentRules())
         return;
     const std::vector<TRow> docs = ReadRows(
-        "SELECT D.ID_EMPRESA, D.CODIGO_DOCUMENTO, D.CODIGO_ESTADO, D.NUMERO, T.DESCRICAO FROM DOC_CAB_FORN D"
-        " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO"
+        "SELECT D.ID_EMPRESA, D.CODIGO_DOCUMENTO, D.CODIGO_ESTADO, D.NUMERO, T.DESCRICAO"
+        " FROM DOC_CAB_FORN D LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO"
         " WHERE D.CODIGO_TIPO <> :PAGAMENTO ORDER BY 1, 2",
         {{"PAGAMENTO", Payment}});
     QStringList reopened;

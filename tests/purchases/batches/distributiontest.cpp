@@ -156,7 +156,7 @@ TEST_F(Batches, InTheirWindow)
     ClickRow(window.DBGrid2, 2);
     ClickRow(window.DBGrid2, 1, Qt::ControlModifier);
     for (const char *held : {"70", "65"}) {
-        ExpectInput("do Lote \"Tinto", held, "5");
+        ExpectInput("do Lote \"L7 Tinto", held, "5");
         Click(window.TRANSFERIR);
     }
     EXPECT_EQ(Held(second), 10);
