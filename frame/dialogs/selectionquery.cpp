@@ -36,15 +36,6 @@ static QString ReferenceColumn(int mode)
     }
 }
 
-// Joins an article's active batches in BatchOrder although the rows are not sorted by it: in place of its first one (N)
-// comes the one that is first in that order, and so on.
-static const QString BatchesInOrder =
-    " LEFT JOIN LOTES_DUMP N ON N.ID_ARTIGO = ARTIGOS.ID_ARTIGO AND N.ACTIVO = 'S'"
-    " LEFT JOIN LOTES_DUMP L ON L.ID_LOTES_DUMP = (SELECT FIRST 1 SKIP ((SELECT COUNT(*) FROM LOTES_DUMP M"
-    " WHERE M.ID_ARTIGO = N.ID_ARTIGO AND M.ACTIVO = 'S' AND M.ID_LOTES_DUMP + 0 < N.ID_LOTES_DUMP)) L.ID_LOTES_DUMP"
-    " FROM LOTES_DUMP L WHERE L.ID_ARTIGO = N.ID_ARTIGO AND L.ACTIVO = 'S' ORDER BY "
-    + QString(BatchOrder) + ")";
-
 // An article without an active lot stands where the article says, otherwise where its lot is.
 QString TSelectionQuery::ArticleRows() const
 {
@@ -64,7 +55,7 @@ QString TSelectionQuery::ArticleRows() const
     }
     sql +=
         " FROM ARTIGOS"
-        + (ListsAllArticles() ? BatchesInOrder
+        + (ListsAllArticles() ? BatchesInOrder("ARTIGOS", true)
                               : " LEFT JOIN LOTES_DUMP L ON L.ID_ARTIGO = ARTIGOS.ID_ARTIGO AND L.ACTIVO = 'S'")
         + " LEFT JOIN LOCALIZACOES ON LOCALIZACOES.CODIGO_LOCALIZACAO ="
         " IIF(L.ID_LOTES_DUMP IS NULL, ARTIGOS.CODIGO_LOCALIZACAO, L.LOTE_LOCALIZACAO)"

@@ -2,6 +2,7 @@
 
 #include "documents/amounts.h"
 #include "documents/pendingdocs.h"
+#include "documents/purchaseamounts.h"
 #include "frame/company/company.h"
 #include "frame/company/numbering.h"
 #include "frame/values/rounding.h"
@@ -95,7 +96,7 @@ TSupplierBalances LoadSupplierBalances(int supplier, const TPeriod &period)
 {
     const TSnapshot snapshot;
     const TParams params{{"FORNECEDOR", supplier}, {"DE", period.from}, {"ATE", period.to.addDays(1)}};
-    const QString total = SignedPurchase("D.VALOR_TOTAL1");
+    const QString total = Purchased::Total().replace('#', '1');
     const QString owed = SignedPurchase("D.VALOR_TOTAL1 - D.VALOR_LIQUIDADO1");
     const QString inPeriod = "IIF(D.DATA_EMISSAO >= :DE AND D.DATA_EMISSAO < :ATE, %1, 0)";
     const TRow sums =
@@ -103,24 +104,15 @@ TSupplierBalances LoadSupplierBalances(int supplier, const TPeriod &period)
             "SELECT SUM(" + total + ") AS VOLUME, SUM(" + owed + ") AS SALDO, SUM(" + inPeriod.arg(total)
                 + ") AS TOTAL, SUM(" + inPeriod.arg(owed)
                 + ") AS DIVIDA FROM DOC_CAB_FORN D WHERE D.CODIGO_FORNECEDOR = :FORNECEDOR AND D.CODIGO_TIPO + 0 IN "
-                + SupplierAccountTypes() + " AND D.CODIGO_ESTADO + 0 IN "
-                + SQLList({DocState::Open, DocState::Settled, DocState::PartlySettled}),
+                + SupplierAccountTypes() + " AND D.CODIGO_ESTADO <> " + QString::number(DocState::Cancelled),
             params)
             .value();
-    long double volume = sums.Number("VOLUME");
-    long double periodTotal = sums.Number("TOTAL");
-    for (const TGatheredPart &part : GatheredParts(supplier)) {
-        // The sums are without those that are closed.
-        const long double worth = part.closed ? 0 : part.worth;
-        volume -= worth;
-        periodTotal -= part.issueDate >= period.from && part.issueDate <= period.to ? worth : 0;
-    }
     const QVariant consignments =
         ReadValue("SELECT SUM(" + ConsignedAmount() + ") FROM DOC_CAB_FORN D WHERE D.CODIGO_FORNECEDOR = :FORNECEDOR"
                       + " AND D.CODIGO_TIPO + 0 = :TIPO AND D.CODIGO_ESTADO + 0 = :ESTADO",
                   {{"FORNECEDOR", supplier}, {"TIPO", ConsignmentGuide}, {"ESTADO", DocState::Open}});
-    return {Rounded(volume), Rounded(sums.Number("SALDO")), Rounded(periodTotal), Rounded(sums.Number("DIVIDA")),
-            Rounded(consignments.toDouble())};
+    return {Rounded(sums.Number("VOLUME")), Rounded(sums.Number("SALDO")), Rounded(sums.Number("TOTAL")),
+            Rounded(sums.Number("DIVIDA")), Rounded(consignments.toDouble())};
 }
 
 static TSupplierMovement MovementOf(const TRow &row)

@@ -4,7 +4,7 @@
 #include "masterdata/suppliers/supplier.h"
 
 // A supplier's current account: its balances and its statement. What one document has gathered from another counts
-// once, in the one that gathered it.
+// once: as bought where it was first charged, as a debt where it is owed.
 
 // Of LISTA_USERSOUTROS: to pay, and to void and print payments.
 inline constexpr int SupplierPaymentsRight = 299;

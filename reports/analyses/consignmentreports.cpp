@@ -16,10 +16,18 @@ struct TSide
     QString partyKey;
     QString headers;
     QString lines;
+    int guide;  // its type
 };
 
-const TSide Clients{true, "Cliente", "CLIENTES", "CODIGO_CLIENTE", "DOC_CAB_CLI", "DOC_DUMP_CLI"};
-const TSide Suppliers{false, "Fornecedor", "FORNECEDORES", "CODIGO_FORNECEDOR", "DOC_CAB_FORN", "DOC_DUMP_FORN"};
+const TSide Clients{
+    true, "Cliente", "CLIENTES", "CODIGO_CLIENTE", "DOC_CAB_CLI", "DOC_DUMP_CLI", ClientType::ConsignmentGuide};
+const TSide Suppliers{false,
+                      "Fornecedor",
+                      "FORNECEDORES",
+                      "CODIGO_FORNECEDOR",
+                      "DOC_CAB_FORN",
+                      "DOC_DUMP_FORN",
+                      SupplierType::ConsignmentGuide};
 
 bool IsOfOneParty(const TReportRequest &request)
 {
@@ -36,7 +44,7 @@ TListing Consignments(const TSide &side, const TReportRequest &request, bool byL
     TListing listing{.title = (byLine ? "Artigos Consignados de " : "Consignações de ")
                               + QString(side.ofClients ? "Clientes" : "Fornecedores"),
                      .table = byLine ? side.lines : side.headers,
-                     .params = {{"GUIA", ClientType::ConsignmentGuide}, {"ENTIDADE", request.party}},
+                     .params = {{"GUIA", side.guide}, {"ENTIDADE", request.party}},
                      .askFirst = IsFromMenu(request),
                      .landscape = byLine && IsFromMenu(request)};
     listing.from = side.headers + " D"

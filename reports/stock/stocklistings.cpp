@@ -11,18 +11,19 @@
 
 std::map<int, long double> ConsignedQuantities()
 {
-    const auto open = [](const char *side, const QString &quantity) {
+    const auto open = [](const char *side, int guide, const QString &quantity) {
         return QString(
                    "SELECT L.ID_ARTIGO, SUM(%2) AS QTD FROM DOC_CAB_%1 D"
                    " LEFT JOIN DOC_DUMP_%1 L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
-                   " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO = :TIPO AND D.CODIGO_ESTADO = :ESTADO"
+                   " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO = %3 AND D.CODIGO_ESTADO = :ESTADO"
                    " AND L.MOVIMENTA_STOCK = 'S' GROUP BY 1")
-            .arg(side, quantity);
+            .arg(side, quantity, QString::number(guide));
     };
     // A guide stays open while only a part of it is invoiced or has gone back.
     std::map<int, long double> consigned;
-    ForEachRow(open("CLI", "L.QUANTIDADE - L.QUANT_IMPORT") + " UNION ALL " + open("FORN", "-" + ConsignedQuantity()),
-               {{"EMPRESA", CurrentCompanyId()}, {"TIPO", ClientType::ConsignmentGuide}, {"ESTADO", DocState::Open}},
+    ForEachRow(open("CLI", ClientType::ConsignmentGuide, "L.QUANTIDADE - L.QUANT_IMPORT") + " UNION ALL "
+                   + open("FORN", SupplierType::ConsignmentGuide, "-" + ConsignedQuantity()),
+               {{"EMPRESA", CurrentCompanyId()}, {"ESTADO", DocState::Open}},
                [&consigned](const TRow &row) { consigned[row.Int("ID_ARTIGO")] += row.Number("QTD"); });
     return consigned;
 }

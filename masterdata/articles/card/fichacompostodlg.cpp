@@ -183,9 +183,8 @@ void TFichaCompostoDLG::ListArticles()
     const int search = Pesquisa->currentIndex();
     const QString text = StorableText(FPesquisa->text().left(TArticle::DescriptionSize));
     const bool all = search >= ByStock ? PesquisaNum->Value() == 0 : text.trimmed().isEmpty();
-    const QString found = QString(
-                              " FROM ARTIGOS A LEFT JOIN LOTES_DUMP L ON L.ID_ARTIGO = A.ID_ARTIGO"
-                              " WHERE A.ID_EMPRESA = :EMPRESA AND A.ACTIVO = 'S'")
+    const QString batches = all ? BatchesInOrder("A", false) : " LEFT JOIN LOTES_DUMP L ON L.ID_ARTIGO = A.ID_ARTIGO";
+    const QString found = " FROM ARTIGOS A" + batches + " WHERE A.ID_EMPRESA = :EMPRESA AND A.ACTIVO = 'S'"
                           + (all ? "" : conditions[search]);
     const TParams params{{"EMPRESA", CurrentCompanyId()},
                          {"NA_VENDA", TComposite::AtSale},

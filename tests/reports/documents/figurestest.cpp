@@ -178,6 +178,7 @@ TEST_F(ListingFigures, AMonthThatHasPassedKeepsItsPurchasesWhenALaterOneGathersT
     SetDay({2026, 4, 5});
     Buy(Gathering(DebitNote, {invoice, guide}));
     EXPECT_EQ(figures(March), declared);
+    EXPECT_NEAR(double(LoadSupplierBalances(supplier, March).periodTotal), 187.3, 1e-6);
     EXPECT_EQ(figures(april), "23 30 6.9 | 30 6.9 36.9 | Nota de Débito 30 36.9 | MARTELO 30 | 30");
     SetDay({2026, 4, 6});
     Buy(Gathering(CashPurchase, {Buy(Invoice, {{hammer, 1, 8}})}));
