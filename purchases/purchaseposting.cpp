@@ -273,7 +273,10 @@ TVerdict CancelPurchase(int code)
         cancelled.state = DocState::Cancelled;
         cancelled.source = 0;
         cancelled.gathers = false;
-        const std::map<int, bool> origins = OriginsBefore(*stored, cancelled);
+        std::map<int, bool> origins = OriginsBefore(*stored, cancelled);
+        // What is given back has to be seen to again, also where the user had closed the rest.
+        for (auto &origin : origins)
+            origin.second = false;
         UpdateSupplierDocHeader(*stored, cancelled);
         TakeBackGoods(*stored);
         TakeBackCostPrices(stored->code, stored->lines);
