@@ -328,6 +328,19 @@ void TDocEntMercDlg::DBGridDumpEditButtonClick(const QModelIndex &cell)
     DBGridDump->Submit();
 }
 
+// Where it will be found the next time.
+static void ProposeReference(TFichaArtigoDlg &card, TReferenceKind kind, const QString &sought)
+{
+    if (const auto scale = Company().weightBarcodes ? ReadScaleCode(sought) : std::nullopt)
+        card.Referencia->setText(scale->reference);
+    else if (kind == TReferenceKind::Supplier)
+        card.Referencia_Fornecedor->setText(sought);
+    else if (kind == TReferenceKind::Barcode || IsScanned(sought))
+        card.Referencia_CodBarras->setText(sought);
+    else
+        card.Referencia->setText(sought);
+}
+
 // An article that came with the goods and has no card yet. It takes the place of the reference that was not found.
 void TDocEntMercDlg::FlatButton1Click()
 {
@@ -336,13 +349,8 @@ void TDocEntMercDlg::FlatButton1Click()
         return;
     const TDocLine sought = QueryDocDump->Line(DBGridDump->currentIndex().row());
     TFichaArtigoDlg card({.mode = TCardMode::New}, this);
-    if (isSought(sought)) {
-        const TReferenceKind kind = m_purchase.doc.referenceKind;
-        (kind == TReferenceKind::Supplier  ? card.Referencia_Fornecedor
-         : kind == TReferenceKind::Barcode ? card.Referencia_CodBarras
-                                           : card.Referencia)
-            ->setText(sought.reference);
-    }
+    if (isSought(sought))
+        ProposeReference(card, m_purchase.doc.referenceKind, sought.reference);
     card.ShowModal();
     const auto article = LoadArticle(card.WrittenId());
     if (article && article->active && HasOwnStock(article->composite)

@@ -318,6 +318,14 @@ TEST_F(PurchaseFormTest, ANewArticleComesFromItsCardToItsLine)
     goods->FlatButton1->click();
     EXPECT_EQ(Goods(), "2 x 4 MARTELO, 3 x 7.5 SERROTE, 1 x 0 lima");
 
+    SetCompany({{"CB_PESOVALOR", true}});
+    goods->DBGridDump->GoToNewLine();
+    answers.Expect("Artigo não encontrado.", "Ok");
+    TypeInto(goods.get(), "2800123012502\n");
+    expectCard("00123");
+    goods->FlatButton1->click();
+    EXPECT_EQ(goods->Purchase().doc.lines.rows.back().reference, "00123");
+
     InsertRow("USERSOUTROS", {{"UOUTCODUTILIZ", 1}, {"UOUTLUOUTID", -BrowseRight::New}});
     ShowGoods(Purchase(Invoice, {}));
     EXPECT_FALSE(goods->FlatButton1->isEnabled());
