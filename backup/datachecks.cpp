@@ -3,6 +3,7 @@
 #include "backup/upgrade/catalog.h"
 #include "frame/company/doctypes.h"
 #include "frame/data/appprops.h"
+#include "frame/data/rows.h"
 #include "frame/data/sql.h"
 
 namespace {
@@ -118,7 +119,7 @@ std::optional<int> CheckDocsWithoutLines(int lastWholeDoc)
         {{"ULTIMO", lastWholeDoc}});
     if (!oldest || oldest->first().isNull())
         return {};
-    return int(oldest->first().toDate().daysTo(QDate::currentDate()));
+    return int(oldest->first().toDate().daysTo(ServerNow().date()));
 }
 
 bool HasMissingDocTypes(int company)

@@ -55,7 +55,8 @@ TLossRecord ReadLossRecord(TDatabase &data)
                                   .unknown = loss["unknown"].toBool(),
                                   .byRepair = loss["byRepair"].toBool(),
                                   .vanished = loss["vanished"].toBool(),
-                                  .repeatsNumbers = loss["repeatsNumbers"].toBool()});
+                                  // What vanished is known by its number, though it was once marked like this too.
+                                  .repeatsNumbers = loss["repeatsNumbers"].toBool() && !loss["vanished"].toBool()});
     return record;
 }
 

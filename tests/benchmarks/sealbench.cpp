@@ -66,6 +66,10 @@ int main(int argc, char **argv)
                 std::cerr << doc << " does not verify\n";
         }
     });
+    Measure("Verify together", Count, [&] {
+        if (const qsizetype changed = FindChangedDocs(docs).size(); changed > 0)
+            std::cerr << changed << " do not verify\n";
+    });
     TDatabase::Main().Disconnect();
     return 0;
 }
