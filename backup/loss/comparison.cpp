@@ -212,8 +212,8 @@ private:
 
     void NameFirstDocs()
     {
-        constexpr int Named = 12;
-        for (const auto &[type, number] : m_newestFirst | std::views::reverse | std::views::take(Named))
+        constexpr int MostNamed = 12;
+        for (const auto &[type, number] : m_newestFirst | std::views::reverse | std::views::take(MostNamed))
             m_loss.firstDocs << TypeOf(type) + ' ' + FormatDocNumber(number);
     }
 

@@ -125,17 +125,18 @@ TEST_P(HostileCopy, AChangedAmountIsAskedAboutBeforeItReplacesTheTrueOne)
 TEST_P(HostileCopy, OnANewComputerTheFirstLoginFindsWhatWasChanged)
 {
     ExchangeKeysWith(1, "segredo1");
-    const QString sound = Backup(Order());
+    const QString sound = stick.filePath("integra.fbk"), changed = stick.filePath("alterada.fbk");
+    QFile::rename(Backup(Order()), sound);
     ExecSQL("UPDATE DOC_CAB_CLI SET DATA_EMISSAO = '2026-02-27' WHERE NUMERO = 2601000001");
     Issue(ClientType::Quote, bakery, {{hammer}});
     ExecSQL("UPDATE DOC_CAB_CLI SET VALOR_TOTAL1 = 1 WHERE CODIGO_TIPO = 1 AND NUMERO = 2601000002");
-    QFile::rename(Backup(Order()), stick.filePath("alterada.fbk"));
+    QFile::rename(Backup(Order()), changed);
     const struct
     {
         QString file;
         QStringList found;
         const char *series;
-    } cases[] = {{stick.filePath("alterada.fbk"),
+    } cases[] = {{changed,
                   {"Alterado fora do programa: o último documento da série 01, Fatura 2601/000002",
                    "Alterado fora do programa: Fatura 2601/000001"},
                   "P"},

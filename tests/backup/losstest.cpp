@@ -358,7 +358,7 @@ TEST_P(LossTest, DocumentsWithoutASeriesGoOnAfterTheLostOnes)
     add("DOC_CAB_FORN", SupplierType::Payment, 2026000003);
     InsertRow("OBRAS", {{"ID_EMPRESA", 1}, {"NUMERO", 2026000004}, {"CODIGO_CLIENTE", bakery}});
     ask.Expect("Indique o motivo", "Ensaio");
-    ask.Expect("Pagamento (compras) 2026/000002 a 2026/000003, Folha de obra 2026/000004.");
+    ask.Expect("Pagamento (compras) 2026/000002 a 2026/000003, Folha de Obra 2026/000004.");
     ASSERT_EQ(RunRestore(file, {ask}).end, TRunEnd::Done);
     EXPECT_EQ(Kept().size(), 1);
     ask.Expect("Falta: Pagamento (compras) 2026/000002 a 2026/000003");
