@@ -207,18 +207,27 @@ bool VerifyDocSeal(int docCode, bool allowLegacy)
     return Passes(docCode, StateOf(ReadDoc(docCode), marks), allowLegacy, marks);
 }
 
-QSet<int> FindChangedDocs(const QList<int> &docCodes)
+// The engine compares each row with a whole list. Where most of a stretch is wanted, its ends are enough.
+static QString Those(const QList<int> &sortedCodes)
 {
-    // The engine takes no more than 1500 in a list.
-    constexpr qsizetype AtOnce = 500;
+    if (sortedCodes.last() - sortedCodes.first() < 2 * sortedCodes.size())
+        return QString("BETWEEN %1 AND %2").arg(sortedCodes.first()).arg(sortedCodes.last());
+    QStringList codes;
+    for (const int code : sortedCodes)
+        codes << QString::number(code);
+    return "IN (" + codes.join(", ") + ')';
+}
+
+QSet<int> FindChangedDocs(QList<int> docCodes)
+{
+    constexpr qsizetype AtOnce = 200;
+    std::ranges::sort(docCodes);
     TMarks marks;
     QSet<int> changed;
     for (qsizetype i = 0; i < docCodes.size(); i += AtOnce) {
-        QStringList codes;
-        for (const int code : docCodes.mid(i, AtOnce))
-            codes << QString::number(code);
-        for (const TSealedDoc &doc : ReadDocs("IN (" + codes.join(", ") + ')')) {
-            if (!Passes(doc.code, StateOf(doc, marks), false, marks))
+        const QList<int> codes = docCodes.mid(i, AtOnce);
+        for (const TSealedDoc &doc : ReadDocs(Those(codes))) {
+            if (std::ranges::binary_search(codes, doc.code) && !Passes(doc.code, StateOf(doc, marks), false, marks))
                 changed << doc.code;
         }
     }

@@ -25,7 +25,7 @@ SealState CheckDocSeal(int docCode);
 // is older than the seals, or with allowLegacy. Code 0 passes.
 bool VerifyDocSeal(int docCode, bool allowLegacy);
 // Those of many documents that do not pass. It takes few statements, since a till may be far from its server.
-QSet<int> FindChangedDocs(const QList<int> &docCodes);
+QSet<int> FindChangedDocs(QList<int> docCodes);
 
 enum class SealRule {
     Strict,       // the change is made only where VerifyDocSeal passes

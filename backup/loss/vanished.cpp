@@ -12,6 +12,7 @@
 #include "frame/company/numbering.h"
 #include "frame/data/appprops.h"
 #include "frame/data/rows.h"
+#include "platform/forms/waitcursor.h"
 
 // Without its key nobody can tell, nor issue anything.
 static bool HasSealKey()
@@ -148,6 +149,8 @@ static QStringList ChangedByStrangers()
 {
     if (!RowExists("SELECT 1" + UncheckedRow, UncheckedMark))
         return {};
+    // A minute for half a million documents.
+    const TWaitCursor wait;
     const TChangedDocs changed = Named(AllChanged([](int) { return true; }), TDatabase::Main());
     QStringList findings;
     for (const QString &doc : changed.first)

@@ -37,7 +37,7 @@ int main(int argc, char **argv)
     }
 
     constexpr int Count = 10'000;
-    std::vector<int> docs;
+    QList<int> docs;
     TQuery query;
     query.Open("SELECT FIRST 10000 CODIGO_DOCUMENTO FROM DOC_CAB_CLI ORDER BY CODIGO_DOCUMENTO DESC");
     for (; !query.Eof(); query.Next())
