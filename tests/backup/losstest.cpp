@@ -80,7 +80,7 @@ TEST_P(LossTest, NobodyIssuesInTheSeriesUntilASupervisorHasDecided)
 
     Issue(ClientType::Invoice, bakery, {{hammer}});
     UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", Issue(ClientType::Invoice, bakery, {{hammer}})}},
-              {{"DCC_SRS_ID", AddSeries("71")}});
+              {{"DCC_SRS_ID", AddSeries("71")}, {"NUMERO", 2671000001LL}});
     TSale openAtATill = Draft(ClientType::Invoice, bakery, {{hammer}});
     // The second restore loses nothing, and must not open the series again.
     for (int round = 0; round < 2; ++round) {
