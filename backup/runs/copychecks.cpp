@@ -18,9 +18,9 @@ constexpr int FirstVersionWithSeries = 200;
 // Data of this version and later were made by this program, with no other code than its own.
 constexpr int FirstKnownCode = 206;
 // What such versions had and this one has not. Whoever drops a view, trigger or routine from the schema adds it.
-static const QStringList FormerCode{"ANALISEVEND",    "LSTMOVART_COMPRAS",  "LSTTOPART",     "LSTVALDOCCLI",
-                                    "LSTVALDOCFORN",  "LSTVALDOCFORN_DOCS", "LSTVALDUMPCLI", "LSTVALDUMPCLI_ALL",
-                                    "LSTVALDUMPFORN", "LSTVALDUMPFORN_DOCS"};
+static const QStringList FormerCode{"ANALISEVEND",   "AUX_PRECARIO_BIU",  "F_BIGSUBSTR",    "LSTMOVART_COMPRAS",
+                                    "LSTTOPART",     "LSTVALDOCCLI",      "LSTVALDOCFORN",  "LSTVALDOCFORN_DOCS",
+                                    "LSTVALDUMPCLI", "LSTVALDUMPCLI_ALL", "LSTVALDUMPFORN", "LSTVALDUMPFORN_DOCS"};
 
 static const QString LogRefused = "Erro ao restaurar a Cópia de segurança: ";
 static const QString LogOtherApplication = LogRefused + "Cópia de segurança de outra aplicação.";
