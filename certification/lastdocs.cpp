@@ -222,9 +222,11 @@ std::vector<TCutSeries> FindCutSeries()
         const TLastDocs noted(docType);
         for (const TEnd &end : ends) {
             const TSeriesEnd state = noted.Compare(end.series, end.number, end.hash);
-            if (state == TSeriesEnd::AsLeft
-                && (!changed.contains(end.doc) || noted.IsKnownChange(end.series, end.number)))
+            if (state == TSeriesEnd::AsLeft) {
+                if (changed.contains(end.doc) && !noted.IsKnownChange(end.series, end.number))
+                    found.push_back({end.company, end.series, docType, end.number, 0, true});
                 continue;
+            }
             const qint64 issued = state == TSeriesEnd::Cut ? noted.LastIssued(end.series, end.number) : 0;
             const QString lost = LostNumberSetting("DOC_CAB_CLI", end.company, docType, end.number);
             if (issued == 0 || GetAppProp(lost, AppPropOwner::Everybody).prop1.toLongLong() < issued)

@@ -60,8 +60,9 @@ struct TCutSeries
     int company = 0;
     int series = 0;
     int docType = 0;
-    qint64 last = 0;    // that is there, or the first number less one
-    qint64 issued = 0;  // 0 when nobody knows, or when the last one is there but not as it was issued
+    qint64 last = 0;       // that is there, or the first number less one
+    qint64 issued = 0;     // 0 when nobody knows
+    bool changed = false;  // nothing is missing, but the last one is not as it was issued
 };
 // Of this year and the last. Losses that are known already, so that no number returns, are left out.
 std::vector<TCutSeries> FindCutSeries();

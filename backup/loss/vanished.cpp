@@ -147,8 +147,6 @@ void LeaveUnchecked(const TDatabaseLogin &restored)
 
 static QStringList ChangedByStrangers()
 {
-    if (!RowExists("SELECT 1" + UncheckedRow, UncheckedMark))
-        return {};
     // A minute for half a million documents.
     const TWaitCursor wait;
     const TChangedDocs changed = Named(AllChanged([](int) { return true; }), TDatabase::Main());
@@ -160,7 +158,15 @@ static QStringList ChangedByStrangers()
     return findings;
 }
 
-static TLoss FindVanished(std::vector<TCutSeries> &cuts)
+// A document may also have lost its lines to damage, which is told by the repair.
+static std::vector<TCutSeries> CutSeriesAfterRepair()
+{
+    std::vector<TCutSeries> cuts = FindCutSeries();
+    std::erase_if(cuts, [](const TCutSeries &cut) { return cut.changed; });
+    return cuts;
+}
+
+static TLoss FindVanished(std::vector<TCutSeries> &cuts, const TLossRecord &record)
 {
     // Data that were converted before the key came: what they ended with is still there, or another workstation
     // remembers it.
@@ -169,7 +175,8 @@ static TLoss FindVanished(std::vector<TCutSeries> &cuts)
         return {.vanished = true};
     }
     ForgetRememberedLastDocs();
-    cuts = FindCutSeries();
+    const bool repaired = std::ranges::any_of(record.pending, &TPendingLoss::byRepair);
+    cuts = repaired ? CutSeriesAfterRepair() : FindCutSeries();
     return LossOf(cuts);
 }
 
@@ -177,15 +184,16 @@ void EnterVanishedDocs()
 {
     if (!HasSealKey())
         return;
+    const TLossRecord record = ReadLossRecord();
     std::vector<TCutSeries> cuts;
-    TLoss loss = FindVanished(cuts);
-    for (const QString &finding : ChangedByStrangers()) {
+    TLoss loss = FindVanished(cuts, record);
+    const bool unchecked = RowExists("SELECT 1" + UncheckedRow, UncheckedMark);
+    for (const QString &finding : unchecked ? ChangedByStrangers() : QStringList()) {
         // The last of a series is named already.
         const QString doc = finding.section(": ", 1);
         if (std::ranges::none_of(loss.findings, [&doc](const QString &last) { return last.endsWith(", " + doc); }))
             loss.findings << finding;
     }
-    const TLossRecord record = ReadLossRecord();
     const QStringList known = record.Findings();
     const bool isNew =
         std::ranges::any_of(loss.findings, [&known](const QString &finding) { return !known.contains(finding); });
@@ -193,7 +201,8 @@ void EnterVanishedDocs()
         loss.docs = LostDocs(cuts, record);
         EnterLoss(TDatabase::Main().Login(), loss, ServerNow());
     }
-    ExecSQL("DELETE" + UncheckedRow, UncheckedMark);
+    if (unchecked)
+        ExecSQL("DELETE" + UncheckedRow, UncheckedMark);
 }
 
 void AcceptVanishedDocs()
@@ -216,5 +225,5 @@ std::optional<TLoss> LossAtSeriesEnds(const TDatabaseLogin &repaired)
 {
     const TMainElsewhere there(repaired);
     const bool hasNotes = HasColumn(TDatabase::Main(), "TIPOS_DOCUMENTO", "ULTIMOS");
-    return hasNotes && HasSealKey() ? std::optional(LossOf(FindCutSeries())) : std::nullopt;
+    return hasNotes && HasSealKey() ? std::optional(LossOf(CutSeriesAfterRepair())) : std::nullopt;
 }
