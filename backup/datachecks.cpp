@@ -3,7 +3,6 @@
 #include "backup/upgrade/catalog.h"
 #include "frame/company/doctypes.h"
 #include "frame/data/appprops.h"
-#include "frame/data/rows.h"
 #include "frame/data/sql.h"
 
 namespace {
@@ -119,7 +118,7 @@ std::optional<int> CheckDocsWithoutLines(int lastWholeDoc)
         {{"ULTIMO", lastWholeDoc}});
     if (!oldest || oldest->first().isNull())
         return {};
-    return int(oldest->first().toDate().daysTo(ServerNow().date()));
+    return int(oldest->first().toDate().daysTo(QDate::currentDate()));
 }
 
 bool HasMissingDocTypes(int company)

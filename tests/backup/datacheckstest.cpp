@@ -1,5 +1,4 @@
 #include "backup/datachecks.h"
-#include "frame/data/rows.h"
 #include "frame/data/sql.h"
 #include "tests/support/screentest.h"
 
@@ -52,7 +51,7 @@ TEST_F(DataChecks, CountsTheDaysSinceADocumentLostItsLines)
     AddDoc(2, 1, "2018-12-31", 200);
     AddDoc(3, 1, "2026-01-05", 143);
     EXPECT_FALSE(CheckDocsWithoutLines());
-    AddDoc(4, 1, ServerNow().date().addDays(-5).toString(Qt::ISODate), 200);
+    AddDoc(4, 1, QDate::currentDate().addDays(-5).toString(Qt::ISODate), 200);
     EXPECT_EQ(CheckDocsWithoutLines(), 5);
     EXPECT_FALSE(CheckDocsWithoutLines(4)) << "found whole before";
 }
