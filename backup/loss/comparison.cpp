@@ -13,6 +13,7 @@
 #include <map>
 
 static const QString LostClientDocs = "Documentos de clientes perdidos: ";
+static const QString WithoutLines = "Sem linhas: ";
 static const QString UnknownDocs = "Não é possível saber que documentos foram emitidos depois da cópia restaurada.";
 
 static int Number(TDatabase &data, const QString &select)
@@ -421,7 +422,7 @@ static QStringList DocsWithoutLines(TDatabase &data, const QString &side, std::i
     QStringList docs;
     for (const TRow &doc : rows) {
         if (!gathering.contains(doc.Int("CODIGO_DOCUMENTO")))
-            docs << (side == "CLI" ? "Sem linhas: " : "Sem linhas, de fornecedor: ") + doc.Text("TIPO") + ' '
+            docs << (side == "CLI" ? WithoutLines : "Sem linhas, de fornecedor: ") + doc.Text("TIPO") + ' '
                         + FormatDocNumber(doc.Large("NUMERO"));
     }
     return docs;
@@ -557,6 +558,14 @@ void AddLossOfParties(TLoss &loss, const QMap<QString, QList<int>> &lost)
     for (const auto &[table, keys] : lost.asKeyValueRange()) {
         loss.findings << QString("Faltam %1 que os documentos indicam: %2.").arg(RowsOf(table)).arg(keys.size());
         loss.otherKeys[table] << keys;
+    }
+}
+
+void AddLossOfLines(TLoss &loss, const std::vector<TDocWithoutLines> &docs)
+{
+    for (const TDocWithoutLines &doc : docs) {
+        loss.findings << WithoutLines + doc.name;
+        loss.otherKeys["DOC_DUMP_CLI"] << doc.key;
     }
 }
 

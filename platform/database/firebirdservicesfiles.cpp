@@ -3,10 +3,12 @@
 
 #include "platform/database/firebirdservices.h"
 
+#include "platform/database/damage.h"
 #include "platform/database/firebirdclient.h"
 #include "platform/files/moveover.h"
 #include "platform/files/outputfile.h"
 
+#include <QDeadlineTimer>
 #include <QFile>
 #include <QtEndian>
 
@@ -24,13 +26,6 @@ static bool IsRemote(const TDatabaseLogin &login)
 static TDatabaseLogin Former(const TDatabaseLogin &login)
 {
     return {login.database + FormerSuffix, login.user, login.password};
-}
-
-// The engine was reached, and the file is of no use to it.
-static bool IsUnreadable(const EDatabaseError &error)
-{
-    using E = EDatabaseError;
-    return error.GetKind() == E::Damaged || error.GetKind() == E::OtherVersion || error.GetKind() == E::Other;
 }
 
 static bool HasOthers(TDatabase &database)
@@ -91,7 +86,7 @@ void TFirebirdServices::Remove() const
             return;
         // One that was never finished counts as shut down.
         const bool unfinished = error.Detail().contains("shutdown") && error.GetKind() == EDatabaseError::InUse;
-        if (!IsUnreadable(error) && !unfinished && error.GetKind() != EDatabaseError::BadStatement)
+        if (!IsOfTheData(error) && !unfinished)
             throw;
         Overwrite(m_login);
     }
@@ -154,6 +149,26 @@ void TFirebirdServices::ClearFalseCipherMarks() const
         if ((flags & EncipheredPage) && !(file.seek(at) && file.putChar(char(flags & ~EncipheredPage))))
             throw EDatabaseError(EDatabaseError::NoPermission, SaveFailure(m_login.database, errno));
     }
+}
+
+bool TFirebirdServices::HasStrayPages() const
+{
+    constexpr int PageSizeAt = 16, PageNumberAt = 12, HeadSize = 32;
+    QFile file(m_login.database);
+    if (!file.open(QFile::ReadOnly | QFile::Unbuffered))
+        return false;
+    const QDeadlineTimer patience(500);
+    QByteArray head = file.read(HeadSize);
+    const qint64 pageSize = head.size() < HeadSize ? 0 : qFromLittleEndian<quint16>(head.constData() + PageSizeAt);
+    for (qint64 page = 1; pageSize > 0 && !patience.hasExpired() && file.seek(page * pageSize); ++page) {
+        head = file.read(HeadSize);
+        if (head.size() < HeadSize)
+            return false;
+        // One that was never written is empty.
+        if (qFromLittleEndian<quint32>(head.constData() + PageNumberAt) != page && head.count('\0') < HeadSize)
+            return true;
+    }
+    return false;
 }
 
 static void SetMark(TDatabase &database, const QString &mark)

@@ -227,6 +227,52 @@ TEST_P(ProofTest, ARowThatHasLostItsTextCanBeOpenedAfterTheRepair)
               "Cozido em forno de lenha");
 }
 
+TEST_P(ProofTest, ADocumentThatHasLostItsLinesIsNamed)
+{
+    QByteArray former;
+    InPages([&former](TDatabasePages &pages) { former = pages.Read(pages.Count() - 1); }, "DOC_DUMP_CLI");
+    Issue(ClientType::Invoice, garage, {{wine}});
+    const QString sound = Backup(Order(true));
+    const QByteArray content = Content(sound);
+    InPages([&former](TDatabasePages &pages) { pages.Write(pages.Count() - 1, former); }, "DOC_DUMP_CLI");
+
+    const QString doc = "Fatura 2601/000048";
+    for (const bool verify : {false, true}) {
+        ask.Expect("Documento que perdeu as suas linhas: " + doc + '.');
+        EXPECT_EQ(RunBackup(Order(verify), {ask}).exitCode, BackupExit::NotMade);
+    }
+    EXPECT_TRUE(Content(sound) == content);
+
+    ask.Expect("Sem linhas: " + doc);
+    ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
+    EXPECT_TRUE(ReadLossRecord().IsPending()) << "a supervisor may prefer the backup";
+    EXPECT_FALSE(HasSuspendedSeries()) << "no number is lost";
+    EXPECT_NE(Backup(Order(true)), sound);
+}
+
+TEST_P(LocalProofTest, WhatADiskSpoilsAfterAnOrderlyEndIsNoticedAtTheStart)
+{
+    const auto start = [this] {
+        TDatabase::Main().Disconnect();
+        EnterFile(login, TStart::Usual);
+        TDatabase::Main().Connect(login);
+        BeginUse();
+        EndUse();
+    };
+    EXPECT_NO_THROW(start());
+    EXPECT_NO_THROW(start()) << "nor is there anything wrong after an orderly end";
+    TDatabase::Main().Connect(login);
+    const int table = TableId("DOC_CAB_CLI");
+    TDatabase::Main().Disconnect();
+    {
+        TDatabasePages pages(DataFile(), table);
+        pages.Write(1, pages.Read(0));
+    }
+    const TDamageWatch damage;
+    EXPECT_THROW(start(), EDatabaseError);
+    EXPECT_TRUE(damage.Seen()) << "the repair is offered";
+}
+
 TEST_P(LocalProofTest, AnEngineWithoutRoomIsNoDamage)
 {
     const QByteArray usual = qgetenv("FIREBIRD_LOCK");
