@@ -234,15 +234,15 @@ void EnterFile(const TDatabaseLogin &file, TStart start)
     // Where it cannot be made, nobody can tell how the last start has ended.
     const bool inOrder = !mark.exists() && mark.open(QFile::WriteOnly);
     // A disk can fail after the best of ends.
-    const bool hasStrays = inOrder && TFirebirdServices(file).HasStrayPages();
-    if (!inOrder || hasStrays || start != TStart::Usual) {
+    const bool isSpoilt = inOrder && TFirebirdServices(file).HasSpoiltPages();
+    if (!inOrder || isSpoilt || start != TStart::Usual) {
         const int seconds = int(QFileInfo(file.database).size() / 1'000'000 / MegabytesASecond);
         // Then the start may have ended by what a check would have found.
         const bool wentUnchecked = mark.size() > 0;
         bool checked = false;
         if (start == TStart::Unattended) {
             checked = RequireSoundFile(file, {});
-        } else if (seconds <= LongestWait || wentUnchecked || hasStrays || WantsLongCheck(seconds, false)) {
+        } else if (seconds <= LongestWait || wentUnchecked || isSpoilt || WantsLongCheck(seconds, false)) {
             TCheckProgress progress(seconds);
             checked = RequireSoundFile(file, std::ref(progress));
         }

@@ -10,6 +10,7 @@
 
 #include <QDeadlineTimer>
 #include <QFile>
+#include <QSet>
 #include <QtEndian>
 
 static const QString CopyShadow = "77";
@@ -151,24 +152,34 @@ void TFirebirdServices::ClearFalseCipherMarks() const
     }
 }
 
-bool TFirebirdServices::HasStrayPages() const
+// Every page that was ever written bears its own number, and the lists of a table's pages name none that was not.
+bool TFirebirdServices::HasSpoiltPages() const
 {
-    constexpr int PageSizeAt = 16, PageNumberAt = 12, HeadSize = 32;
+    constexpr int PageSizeAt = 16, PageNumberAt = 12, ListLengthAt = 24, HeadSize = 32;
+    constexpr char PageList = 4;
     QFile file(m_login.database);
     if (!file.open(QFile::ReadOnly | QFile::Unbuffered))
         return false;
     const QDeadlineTimer patience(500);
     QByteArray head = file.read(HeadSize);
     const qint64 pageSize = head.size() < HeadSize ? 0 : qFromLittleEndian<quint16>(head.constData() + PageSizeAt);
-    for (qint64 page = 1; pageSize > 0 && !patience.hasExpired() && file.seek(page * pageSize); ++page) {
+    QSet<quint32> empty;
+    std::vector<quint32> listed;
+    for (quint32 page = 1; pageSize > 0 && !patience.hasExpired() && file.seek(page * pageSize); ++page) {
         head = file.read(HeadSize);
         if (head.size() < HeadSize)
-            return false;
-        // One that was never written is empty.
-        if (qFromLittleEndian<quint32>(head.constData() + PageNumberAt) != page && head.count('\0') < HeadSize)
+            break;
+        if (head.count('\0') == HeadSize)
+            empty << page;
+        else if (qFromLittleEndian<quint32>(head.constData() + PageNumberAt) != page)
             return true;
+        if (head[0] != PageList)
+            continue;
+        const QByteArray list = file.read(4 * qFromLittleEndian<quint16>(head.constData() + ListLengthAt));
+        for (qsizetype at = 0; at + 4 <= list.size(); at += 4)
+            listed.push_back(qFromLittleEndian<quint32>(list.constData() + at));
     }
-    return false;
+    return std::ranges::any_of(listed, [&empty](quint32 page) { return empty.contains(page); });
 }
 
 static void SetMark(TDatabase &database, const QString &mark)

@@ -261,16 +261,22 @@ TEST_P(LocalProofTest, WhatADiskSpoilsAfterAnOrderlyEndIsNoticedAtTheStart)
     };
     EXPECT_NO_THROW(start());
     EXPECT_NO_THROW(start()) << "nor is there anything wrong after an orderly end";
-    TDatabase::Main().Connect(login);
-    const int table = TableId("DOC_CAB_CLI");
-    TDatabase::Main().Disconnect();
-    {
-        TDatabasePages pages(DataFile(), table);
-        pages.Write(1, pages.Read(0));
+    const QByteArray sound = Content(DataFile());
+    for (const bool wipedOut : {false, true}) {
+        SCOPED_TRACE(wipedOut);
+        TDatabase::Main().Connect(login);
+        const int table = TableId("DOC_CAB_CLI");
+        TDatabase::Main().Disconnect();
+        {
+            TDatabasePages pages(DataFile(), table);
+            pages.Write(1, wipedOut ? QByteArray(16384, '\0') : pages.Read(0));
+        }
+        const TDamageWatch damage;
+        EXPECT_THROW(start(), EDatabaseError);
+        EXPECT_TRUE(damage.Seen()) << "the repair is offered";
+        Write(DataFile(), sound);
+        EXPECT_NO_THROW(start());
     }
-    const TDamageWatch damage;
-    EXPECT_THROW(start(), EDatabaseError);
-    EXPECT_TRUE(damage.Seen()) << "the repair is offered";
 }
 
 TEST_P(LocalProofTest, AnEngineWithoutRoomIsNoDamage)
