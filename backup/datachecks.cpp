@@ -109,6 +109,35 @@ std::optional<TDataProblem> CheckDataIntegrity()
     return {};
 }
 
+QString RowsOf(const QString &table)
+{
+    static const QMap<QString, QString> words{{"ARTIGOS", "artigos"},
+                                              {"CLIENTES", "clientes"},
+                                              {"DOC_CAB_CLI", "documentos de clientes"},
+                                              {"DOC_CAB_FORN", "documentos de fornecedores"},
+                                              {"DOC_DUMP_CLI", "linhas de documentos de clientes"},
+                                              {"DOC_DUMP_FORN", "linhas de documentos de fornecedores"},
+                                              {"DOC_SERIES", "séries"},
+                                              {"EMPRESA", "empresas"},
+                                              {"FORNECEDORES", "fornecedores"},
+                                              {"LOG_ADM", "entradas do log administrativo"},
+                                              {"USERS", "utilizadores"}};
+    return words.value(table, "registos da tabela " + table);
+}
+
+QStringList FindEmptiedTables(TDatabase &data)
+{
+    QStringList emptied;
+    if (!HasColumn(data, "DOC_CAB_CLI", "DCC_SRS_ID")
+        || !data.Row("SELECT FIRST 1 1 FROM DOC_CAB_CLI WHERE NUMERO + 0 > 0 AND DCC_SRS_ID + 0 > 0"))
+        return emptied;
+    for (const QString &table : VitalTables) {
+        if (!data.Row("SELECT FIRST 1 1 FROM " + table))
+            emptied << table;
+    }
+    return emptied;
+}
+
 std::vector<TDocWithoutLines> FindDocsWithoutLines(TDatabase &data, int lastWholeDoc)
 {
     using namespace ClientType;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <QDate>
-#include <QString>
+#include <QStringList>
 
 #include <optional>
 #include <vector>
@@ -20,6 +20,13 @@ struct TDataProblem
 std::optional<TDataProblem> CheckDataIntegrity();
 // The same of an older database, before it is converted. A check that cannot be made raises EDatabaseError.
 std::optional<TDataProblem> CheckRestoredData(TDatabase &copy);
+
+// Nobody can work without their rows.
+inline const QStringList VitalTables{"ZOR", "USERS", "EMPRESA", "DOC_SERIES", "TIPOS_DOCUMENTO"};
+// Those that have none left, though documents were issued by them. Some damage the engine reads over without a word.
+QStringList FindEmptiedTables(TDatabase &data);
+// The user's word for a table's rows.
+QString RowsOf(const QString &table);
 
 struct TDocWithoutLines
 {

@@ -87,6 +87,11 @@ bool CheckTemplates(TMainForm &form)
 
 bool CheckData(TMainForm &form)
 {
+    // Before anything makes new ones, such as a series, whose numbers would begin again.
+    if (!FindEmptiedTables(TDatabase::Main()).isEmpty()) {
+        NoteDamage();
+        return false;
+    }
     if (const auto problem = CheckDataIntegrity()) {
         ShowGrlMessage("Foram detetadas inconsistências nos dados.\r\r"
                            + (problem->code ? "Código de erro: " + QString::number(problem->code) + "\r\r" : QString())

@@ -467,6 +467,9 @@ TBackupLog::TMissing TBackupLog::LostIn(TDatabase &data, int record, const TLoss
     if (!counts.isEmpty())
         missing.text += (missing.text.isEmpty() ? "" : " ")
                         + QString("Faltam registos que os documentos indicam (%1).").arg(counts.join(", "));
+    for (const QString &table : FindEmptiedTables(data))
+        missing.text +=
+            (missing.text.isEmpty() ? "" : " ") + QString("Faltam todos os registos: %1.").arg(RowsOf(table));
     missing.withoutLines = LostLines(m_log, record, data);
     std::erase_if(missing.withoutLines, [lines = settled.droppedOthers.value("DOC_DUMP_CLI")](const auto &doc) {
         return lines.contains(doc.key);

@@ -220,7 +220,7 @@ TEST_P(ProofTest, ARowThatHasLostItsTextCanBeOpenedAfterTheRepair)
     ask.Expect("Houve registos que não foi possível salvar.");
     ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
     EXPECT_THAT(ReadLossRecord().Findings().join('\n').toStdString(),
-                HasSubstr("Perderam-se textos ou imagens de artigos: "));
+                HasSubstr("Textos ou imagens ilegíveis, que ficaram vazios, de artigos: "));
     EXPECT_EQ(ReadRow("SELECT * FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO", {{"ARTIGO", hammer}})->Text("OBSERVACOES"),
               "");
     EXPECT_EQ(ReadRow("SELECT * FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO", {{"ARTIGO", bread}})->Text("OBSERVACOES"),
@@ -248,6 +248,18 @@ TEST_P(ProofTest, ADocumentThatHasLostItsLinesIsNamed)
     EXPECT_TRUE(ReadLossRecord().IsPending()) << "a supervisor may prefer the backup";
     EXPECT_FALSE(HasSuspendedSeries()) << "no number is lost";
     EXPECT_NE(Backup(Order(true)), sound);
+}
+
+TEST_P(ProofTest, NoSeriesBeginsAnewBecauseItsRowsAreGone)
+{
+    const QString sound = Backup(Order());
+    const QByteArray content = Content(sound);
+    ExecSQL("DELETE FROM DOC_SERIES");
+    ask.Expect("Faltam todos os registos: séries.");
+    EXPECT_EQ(RunBackup(Order(), {ask}).exitCode, BackupExit::NotMade);
+    EXPECT_TRUE(Content(sound) == content);
+    ask.Expect("A reparação perderia séries, e sem isso não se pode trabalhar.");
+    EXPECT_EQ(RunRepair({ask}), TRunEnd::GivenUp) << "and a restore is offered";
 }
 
 TEST_P(LocalProofTest, WhatADiskSpoilsAfterAnOrderlyEndIsNoticedAtTheStart)
