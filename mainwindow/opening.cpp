@@ -87,11 +87,6 @@ bool CheckTemplates(TMainForm &form)
 
 bool CheckData(TMainForm &form)
 {
-    // Before anything makes new ones, such as a series, whose numbers would begin again.
-    if (!FindEmptiedTables(TDatabase::Main()).isEmpty()) {
-        NoteDamage();
-        return false;
-    }
     if (const auto problem = CheckDataIntegrity()) {
         ShowGrlMessage("Foram detetadas inconsistências nos dados.\r\r"
                            + (problem->code ? "Código de erro: " + QString::number(problem->code) + "\r\r" : QString())
@@ -224,6 +219,11 @@ bool OpenSession(TMainForm &form)
     // Before anybody trusts a figure.
     if (!CheckAfterUncleanEnd())
         return false;
+    // Before anything makes new ones, such as a series, whose numbers would begin again.
+    if (!FindEmptiedTables(TDatabase::Main()).isEmpty()) {
+        NoteDamage();
+        return false;
+    }
     LogOutTheCutOff();
     if (!BringDataUpToDate())
         return false;
