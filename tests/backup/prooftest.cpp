@@ -63,6 +63,13 @@ class LocalProofTest : public ProofTest
 };
 INSTANTIATE_TEST_SUITE_P(, LocalProofTest, testing::Values(false), EngineName);
 
+TEST(LossRecord, WhatKeepsSeriesSuspendedIsNamedFirst)
+{
+    const TLossRecord record{.pending = {{.findings = {"Sem linhas: Fatura 2601/000005"}, .byRepair = true},
+                                         {.findings = {"Falta: Fatura 2603/000006"}, .docs = {7597}}}};
+    EXPECT_EQ(record.Findings(), (QStringList{"Falta: Fatura 2603/000006", "Sem linhas: Fatura 2601/000005"}));
+}
+
 TEST_P(ProofTest, ABackupThatLacksDocumentsTakesNoName)
 {
     const struct
