@@ -5,6 +5,7 @@
 #include "frame/company/numbering.h"
 #include "frame/data/appprops.h"
 #include "frame/data/sql.h"
+#include "frame/start/session.h"
 
 namespace {
 
@@ -175,7 +176,7 @@ std::optional<int> CheckDocsWithoutLines()
     const auto docs = FindDocsWithoutLines(TDatabase::Main());
     if (docs.empty())
         return {};
-    return int(std::ranges::min(docs, {}, &TDocWithoutLines::issued).issued.daysTo(QDate::currentDate()));
+    return int(std::ranges::min(docs, {}, &TDocWithoutLines::issued).issued.daysTo(ServerNow().date()));
 }
 
 bool HasMissingDocTypes(int company)

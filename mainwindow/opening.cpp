@@ -58,7 +58,7 @@ static bool CheckDocLines()
         "Encontrada inconsistência de dados em detalhes de documento.\r\r" + TextOf(docs)
         + "\r\rContactar os serviços da Orvik o mais rápido possível para tentar resolver o problema.";
     const QDate oldest = std::ranges::min(docs, {}, &TDocWithoutLines::issued).issued;
-    if (oldest.daysTo(QDate::currentDate()) > 2)
+    if (oldest.daysTo(ServerNow().date()) > 2)
         ShowGrlMessage(problem
                            + "\r\rImpossível continuar.\r\rA seguir pode reparar os dados ou restaurar uma cópia de"
                              " segurança.",
