@@ -106,7 +106,7 @@ TEST_F(ReferenceTables, CashMovementsRepeatAndTakeAmountsAsTheyAreWritten)
 
 TEST_F(ReferenceTables, WhoIsDeletedWaitsForTheSalesUnderWay)
 {
-    InsertRow("VENDEDORES", {{"ID_EMPRESA", 1}, {"CODIGO_VENDEDOR", 77}, {"DESCRICAO", "Rita"}});
+    InsertRow("VENDEDORES", {{"ID_EMPRESA", 1}, {"CODIGO_VENDEDOR", 77}, {"CODIGO", "R"}, {"DESCRICAO", "Rita"}});
     answers.Expect("Vendedores", [](QWidget *window) {
         auto *list = static_cast<TGrlEdicao *>(window);
         TRowLock sale;
