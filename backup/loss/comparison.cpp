@@ -1,5 +1,6 @@
 #include "backup/loss/comparison.h"
 
+#include "backup/datachecks.h"
 #include "backup/log/backuplog.h"
 #include "backup/loss/olddata.h"
 #include "certification/lostnumbers.h"
@@ -13,6 +14,7 @@
 #include <map>
 
 static const QString LostClientDocs = "Documentos de clientes perdidos: ";
+static const QString WithoutLines = "Sem linhas: ";
 static const QString UnknownDocs = "Não é possível saber que documentos foram emitidos depois da cópia restaurada.";
 
 static int Number(TDatabase &data, const QString &select)
@@ -370,30 +372,27 @@ TLoss LossByRestoring(const TDatabaseLogin &present, const TDatabaseLogin &resto
 
 // Repair
 
-static QStringList TablesThatLostRows(TOldData &old, TDatabase &repaired)
+static bool HasTexts(TDatabase &data, const QString &table)
 {
-    QStringList tables = TableNames(repaired);
-    tables.removeIf([&](const QString &table) {
-        const auto count = [&table](TDatabase &data) { return Number(data, "SELECT COUNT(*) FROM " + table); };
-        return old.Try(count) == count(repaired);
-    });
-    return tables;
+    return data
+        .Row(
+            "SELECT FIRST 1 1 FROM RDB$RELATION_FIELDS C JOIN RDB$FIELDS F ON F.RDB$FIELD_NAME = C.RDB$FIELD_SOURCE"
+            " WHERE C.RDB$RELATION_NAME = :TABELA AND F.RDB$FIELD_TYPE = 261",
+            {{"TABELA", table}})
+        .has_value();
 }
 
-static QString RowsOf(const QString &table)
+// By table, whether it is certain: a page that keeps the old rows from being counted may have held only texts.
+static QMap<QString, bool> TablesThatLostRows(TOldData &old, TDatabase &repaired)
 {
-    static const QMap<QString, QString> words{{"ARTIGOS", "artigos"},
-                                              {"CLIENTES", "clientes"},
-                                              {"DOC_CAB_CLI", "documentos de clientes"},
-                                              {"DOC_CAB_FORN", "documentos de fornecedores"},
-                                              {"DOC_DUMP_CLI", "linhas de documentos de clientes"},
-                                              {"DOC_DUMP_FORN", "linhas de documentos de fornecedores"},
-                                              {"DOC_SERIES", "séries"},
-                                              {"EMPRESA", "empresas"},
-                                              {"FORNECEDORES", "fornecedores"},
-                                              {"LOG_ADM", "entradas do log administrativo"},
-                                              {"USERS", "utilizadores"}};
-    return words.value(table, "registos da tabela " + table);
+    QMap<QString, bool> tables;
+    for (const QString &table : TableNames(repaired)) {
+        const auto count = [&table](TDatabase &data) { return Number(data, "SELECT COUNT(*) FROM " + table); };
+        const auto before = old.Try(count);
+        if (before != count(repaired))
+            tables[table] = before || !HasTexts(repaired, table);
+    }
+    return tables;
 }
 
 static QList<int> DroppedDocs(TOldData &old, TDatabase &repaired, int lastKey, bool headersWent)
@@ -442,7 +441,7 @@ static QStringList DocsWithoutLines(TDatabase &data, const QString &side, std::i
     QStringList docs;
     for (const TRow &doc : rows) {
         if (!gathering.contains(doc.Int("CODIGO_DOCUMENTO")))
-            docs << (side == "CLI" ? "Sem linhas: " : "Sem linhas, de fornecedor: ") + doc.Text("TIPO") + ' '
+            docs << (side == "CLI" ? WithoutLines : "Sem linhas, de fornecedor: ") + doc.Text("TIPO") + ' '
                         + FormatDocNumber(doc.Large("NUMERO"));
     }
     return docs;
@@ -455,11 +454,12 @@ static TLoss CompareRepaired(const TDatabaseLogin &damaged, const TDatabaseLogin
     TDatabase data;
     data.Connect(repaired);
     TOldData old(damaged);
-    const QStringList tables = asked == Nothing ? QStringList() : TablesThatLostRows(old, data);
-    for (const char *vital : {"ZOR", "USERS", "EMPRESA", "DOC_SERIES", "TIPOS_DOCUMENTO"}) {
-        if (tables.contains(vital))
+    const QMap<QString, bool> tables = asked == Nothing ? QMap<QString, bool>() : TablesThatLostRows(old, data);
+    const QStringList emptied = FindEmptiedTables(data);
+    for (const QString &vital : VitalTables) {
+        if (tables.contains(vital) || emptied.contains(vital))
             throw EDatabaseError(EDatabaseError::Other,
-                                 "A reparação perderia " + RowsOf(vital) + ", sem os quais não se pode trabalhar.");
+                                 "A reparação perderia " + RowsOf(vital) + ", e sem isso não se pode trabalhar.");
     }
     TLoss loss{.byRepair = true, .lastKey = LastKey(data)};
     if (asked != Nothing)
@@ -476,9 +476,9 @@ static TLoss CompareRepaired(const TDatabaseLogin &damaged, const TDatabaseLogin
         loss.repeatsNumbers = loss.docs.last() > NewestDoc(data);
         details = NumberGaps(data);
     }
-    for (const QString &table : tables) {
+    for (const auto &[table, certain] : tables.asKeyValueRange()) {
         if (table != "DOC_CAB_CLI" || loss.docs.isEmpty())
-            loss.findings << "Perderam-se " + RowsOf(table) + '.';
+            loss.findings << (certain ? "Perderam-se " : "Podem faltar ") + RowsOf(table) + '.';
     }
     if (tables.contains("DOC_DUMP_CLI"))
         details += DocsWithoutLines(data, "CLI", {DebitEntry, CreditEntry, ImportExpense});
@@ -581,8 +581,17 @@ void AddLossOfParties(TLoss &loss, const QMap<QString, QList<int>> &lost)
     }
 }
 
+void AddLossOfLines(TLoss &loss, const std::vector<TDocWithoutLines> &docs)
+{
+    for (const TDocWithoutLines &doc : docs) {
+        loss.findings << WithoutLines + doc.name;
+        loss.otherKeys["DOC_DUMP_CLI"] << doc.key;
+    }
+}
+
 void AddLossOfTexts(TLoss &loss, const QMap<QString, int> &emptied)
 {
     for (const auto &[table, rows] : emptied.asKeyValueRange())
-        loss.findings << QString("Perderam-se textos ou imagens de %1: %2.").arg(RowsOf(table)).arg(rows);
+        loss.findings
+            << QString("Textos ou imagens ilegíveis, que ficaram vazios, de %1: %2.").arg(RowsOf(table)).arg(rows);
 }

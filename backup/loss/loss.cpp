@@ -91,9 +91,11 @@ void WriteLossRecord(TDatabase &data, const TLossRecord &record)
 
 QStringList TLossRecord::Findings() const
 {
-    QStringList findings;
+    // Messages show the beginning. What keeps series suspended must not hide behind lines that a later repair has lost.
+    QStringList ofDocs, others;
     for (const TPendingLoss &loss : pending)
-        findings << loss.findings;
+        (loss.docs.isEmpty() && !loss.unknown && !loss.repeatsNumbers ? others : ofDocs) << loss.findings;
+    QStringList findings = ofDocs + others;
     findings.removeDuplicates();
     return findings;
 }

@@ -16,6 +16,7 @@
 #include "frame/start/startup.h"
 #include "frame/values/period.h"
 #include "platform/database/confinedcopy.h"
+#include "platform/database/damage.h"
 #include "platform/database/firebirdservices.h"
 #include "platform/files/archive.h"
 
@@ -155,8 +156,8 @@ public:
         try {
             elsewhere = RestoreFile(m_file, restored.Login(), m_run);
         } catch (const EDatabaseError &error) {
-            const bool badFile = error.GetKind() == EDatabaseError::Damaged || error.GetKind() == EDatabaseError::Other;
-            throw EDatabaseError(error.GetKind(), error.Text() + Untouched + (badFile ? " Escolher outra cópia." : ""),
+            throw EDatabaseError(error.GetKind(),
+                                 error.Text() + Untouched + (IsOfTheData(error) ? " Escolher outra cópia." : ""),
                                  error.Detail());
         }
         TDatabase copy;

@@ -1,6 +1,8 @@
 #include "masterdata/tables/listrecords.h"
 
 #include "frame/company/doctypes.h"
+#include "frame/company/numbering.h"
+#include "frame/data/rows.h"
 #include "frame/data/sql.h"
 #include "frame/start/session.h"
 #include "masterdata/tables/vatrates.h"
@@ -139,14 +141,26 @@ bool IsRecordInUse(const QString &table, int key)
     });
 }
 
+// Every till would wait for the others if its sales locked their salesman. So they only look whether he is there, and
+// whoever deletes him waits until those under way have ended.
+static void AwaitPostingsThatMayName(const QString &table)
+{
+    if (!QStringList{"VENDEDORES", "PROJECTOS", "COND_PAG", "MODOPAG", "MODOEXP"}.contains(table))
+        return;
+    ForEachRow("SELECT CODIGO_TIPO FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 ORDER BY CODIGO_TIPO", {},
+               [](const TRow &type) { LockDocTypeForNumbering(type.Int("CODIGO_TIPO")); });
+}
+
 bool CheckListRecordInUse(TGrlEdicao &list, const QString &table)
 {
     const TReferences *references = ReferencesTo(table);
     if (!references)
         return true;
     const int key = list.QueryEdicao->Value(references->key).toInt();
-    // A posting that names the record holds its lock.
-    if (TDatabase::Main().InTransaction())
+    if (TDatabase::Main().InTransaction()) {
+        AwaitPostingsThatMayName(table);
+        // The others that name the record hold its lock.
         LockRow(table, references->key, key);
+    }
     return !IsRecordInUse(table, key);
 }
