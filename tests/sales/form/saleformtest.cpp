@@ -784,6 +784,37 @@ TEST_F(SaleForm, AQuickListNamesWhatItCouldNotEnter)
     EXPECT_EQ(Lines(), "1.5 PAO, 1 MARTELO, 1 15, 2 MARTELO, 4 VINHO");
 }
 
+TEST_F(SaleForm, AQuickListTellsCodesFromQuantitiesHoweverTheScannerEndsThem)
+{
+    const QStringList codes{"12345", "00102", "1204", "20B4", "PAO", "VINHO", HammerCode};
+    const QString scans = "2812345003205|00102|" + HammerCode + "|20B4|2812345004103|PAO|";
+    const QString scanned = QString(scans).replace('|', ' ').trimmed();
+    const struct
+    {
+        QString keys;
+        const char *end;
+        QString entries;
+    } cases[] = {{scans, "\n", scanned},
+                 {scans, "\n\n", scanned},
+                 {scans, "\t", scanned},
+                 {"PAO|12|VINHO|1.5|00102|3|20B4|1500|", "\n", "PAO=12 VINHO=1.5 00102=3 20B4=1500"},
+                 {"PAO|2812345003205|", "\n", "PAO 2812345003205"},
+                 {"PAO|00999|VINHO|5600000000021", "\n", "PAO 00999 VINHO 5600000000021"}};
+    for (const auto &c : cases) {
+        for (const quint64 pause : {15, 60, 200}) {
+            SCOPED_TRACE(c.keys.toStdString() + " every " + std::to_string(pause) + " ms");
+            TDocAuxDlg dialog([&codes](const QString &code) { return codes.contains(code); }, nullptr);
+            dialog.show();
+            TypeAtPace(&dialog, QString(c.keys).replace('|', c.end), pause, pause / 2);
+            dialog.btOk->click();
+            QStringList entries;
+            for (const auto &[reference, quantity] : dialog.Entries())
+                entries << reference + (quantity ? '=' + QString::number(double(*quantity)) : "");
+            EXPECT_EQ(entries.join(' '), c.entries);
+        }
+    }
+}
+
 TEST_F(SaleForm, AQuickListSellsItsLastScanAndWhatALabelWeighs)
 {
     SetCompany({{"CB_PESOVALOR", true}});
@@ -797,13 +828,13 @@ TEST_F(SaleForm, AQuickListSellsItsLastScanAndWhatALabelWeighs)
         TypeInto(dialog, "0\n");
         ScanInto(dialog, "VINHO");
         // Typed by hand, a second Enter leaves the quantity empty.
-        TypeAtPace(dialog, "\nMARTELO\n\nPAO\nVINHO\n", 200, 40);
+        TypeAtPace(dialog, "\nMARTELO\n\nPAO\nVINHO\n12345\n", 200, 40);
         SavePicture(dialog, "quick-entry-scanned");
         QTest::keyClick(dialog->focusWidget(), Qt::Key_Return, Qt::ControlModifier);
     });
     answers.Expect("• PAO");
     form->entry->btLancCB->click();
-    EXPECT_EQ(Lines(), "0.32 12345, 0.41 12345, 1 PAO, 1 VINHO, 1 MARTELO, 1 PAO, 1 VINHO");
+    EXPECT_EQ(Lines(), "0.32 12345, 0.41 12345, 1 PAO, 1 VINHO, 1 MARTELO, 1 PAO, 1 VINHO, 1 12345");
 }
 
 TEST_F(SaleForm, AnExemptDocumentChargesNoVATWheneverThatIsSaid)
