@@ -171,13 +171,17 @@ void TSaleLineEntry::GoToNextEntry()
 
 void TSaleLineEntry::chkDocIsentoClick()
 {
-    const bool submitted = DBGridDump->Submit();
-    if (submitted && chkDocIsento->isChecked())
+    // The refused cell keeps the cursor.
+    if (!DBGridDump->Submit()) {
+        Show();
+        return;
+    }
+    if (chkDocIsento->isChecked())
         DeclareExempt(m_sale, m_ask);
-    else if (submitted)
+    else
         LiftExemption(m_sale);
     QueryDocDump->AllLinesChanged();
-    // The tick goes back where a line was refused or no reason was chosen.
+    // The tick goes back where no reason was chosen.
     Show();
     Q_EMIT Finished();
 }

@@ -20,6 +20,7 @@
 #include "tests/support/typing.h"
 
 #include <QTest>
+#include <QToolTip>
 
 using namespace SaleColumn;
 
@@ -928,6 +929,29 @@ TEST_F(SaleForm, TheCursorStaysWhereAValueWasRefused)
     Type("7\n");
     EXPECT_EQ(Lines(), "1 MARTELO");
     EXPECT_DOUBLE_EQ(ShownTotal(), 7.75);
+}
+
+TEST_F(SaleForm, AWordInANumbersPlaceIsExplainedWhateverIsClicked)
+{
+    New();
+    Type("MARTELO\n");
+    for (QAbstractButton *clicked : {static_cast<QAbstractButton *>(form->entry->chkDocIsento),
+                                     static_cast<QAbstractButton *>(form->entry->FlatRadioButton3)}) {
+        SCOPED_TRACE(clicked->objectName().toStdString());
+        GoTo(0, Quantity);
+        Type("vinho");
+        QToolTip::hideText();
+        QTest::mouseClick(clicked, Qt::LeftButton, {}, {8, clicked->height() / 2});
+        ASSERT_EVENTUALLY(qobject_cast<QLineEdit *>(form->focusWidget()));
+        QCoreApplication::processEvents();
+        EXPECT_EQ(static_cast<QLineEdit *>(form->focusWidget())->text(), "vinho");
+        EXPECT_EQ(QToolTip::text(), "Indicar um número, por exemplo 1.250,50.");
+        EXPECT_FALSE(form->entry->chkDocIsento->isChecked());
+        // Of the cell, not of the document.
+        Press(Qt::Key_Escape);
+        EXPECT_TRUE(form->isVisible());
+        EXPECT_EQ(Lines(), "1 MARTELO");
+    }
 }
 
 TEST_F(SaleForm, AHandwrittenInvoiceIsRecoveredUnderItsOwnDate)
