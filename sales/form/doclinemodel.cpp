@@ -195,6 +195,7 @@ TVerdict TDocLineModel::SubmitRow()
         RevertRow();
         return {};
     }
+    const int lines = LineCount();
     const int firstToGo = HasLine(row) ? RowThatGoesWith(m_lines, row) : row;
     TVerdict refusal = TRefusal{};
     TellFailureOf(m_form, [&] { refusal = PutLine(row, m_edited, m_typedPrice); });
@@ -203,7 +204,7 @@ TVerdict TDocLineModel::SubmitRow()
 
     const TDocLine submitted = m_edited;
     m_editedRow = -1;
-    if (LineCount() < m_lineCount) {
+    if (LineCount() < lines) {
         LinesRemoved(firstToGo);
         return {};
     }

@@ -235,6 +235,26 @@ TEST_F(SaleForm, TheTotalIsThatOfTheInvoiceWhateverIsBeingTyped)
     EXPECT_DOUBLE_EQ(double(Stored(Save()).totals.total.first), 2.12);
 }
 
+TEST_F(SaleForm, AnImportedLineThatIsGivenNothingLeavesWithItsKit)
+{
+    const int basket = AddComposite("Cesto", TComposite::AtSale, {{bread, 4}});
+    const int order = Issue(ClientType::Order, bakery, {{hammer}, {basket}});
+    TSale sale = Draft(ClientType::Invoice, bakery, {});
+    TakeLines(sale, order);
+    Show(sale);
+    ASSERT_EQ(Lines(), "1 MARTELO, 0 Cesto, 4 PAO, 0 \u00a0");
+    GoTo(2, Quantity);
+    Type("0");
+    ASSERT_EVENTUALLY(ShownTotal() == 12.3);
+    Type("\n");
+    EXPECT_EQ(Lines(), "1 MARTELO");
+    GoTo(0, Quantity);
+    Type("0");
+    ASSERT_EVENTUALLY(ShownTotal() == 0);
+    Type("\n");
+    EXPECT_EQ(Lines(), "");
+}
+
 TEST_F(SaleForm, AScannersEnterNeitherDismissesAWarningNorIssues)
 {
     New();

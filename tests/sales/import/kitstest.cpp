@@ -252,6 +252,7 @@ TEST_F(Kits, KnowTheirOwnThreeLevelsDeep)
 
 TEST_F(Kits, OfAWorkSheetAreInvoicedOneByOne)
 {
+    UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", bakery}}, {{"DESCONTO", 5}});
     const int sheet = AddWorkSheet({{breakfast, "Cesto", 2}, {hammer, "Martelo de orelhas", 1}});
     ExecSQL("UPDATE OBRAS SET MAO_OBRA = 'N'");
     const auto import = [&] {
