@@ -28,7 +28,7 @@
 #include "platform/forms/component.h"
 #include "platform/system/shell.h"
 #include "printing/designer/documentdesigns.h"
-#include "printing/designer/older/configdocsdlg.h"
+#include "dormant/layouts/configdocsdlg.h"
 #include "printing/settings/paramdocdlg.h"
 #include "purchases/batches/distlotesdlg.h"
 #include "purchases/campaigns/saldosdlg.h"
