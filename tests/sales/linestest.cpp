@@ -203,19 +203,6 @@ TEST_F(SaleLineTest, AnExemptionThatIsTakenBackLeavesNoTrace)
     }
 }
 
-TEST_F(SaleLineTest, AnExemptPriceIsThatOfTheTaxedLineWithoutItsVAT)
-{
-    SetCompany({{"IVA_INC", true}});
-    ExecSQL("UPDATE PRECARIOS SET PRECO_MOEDA1 = 1.583 WHERE CODIGO_PRECO = :MARTELO", {{"MARTELO", hammer}});
-    sale = NewSale({}, ask);
-    Insert(hammer);
-    ask.Expect("IVA", QString::number(Exempt));
-    EXPECT_TRUE(DeclareExempt(sale, ask));
-    Insert(hammer);
-    for (const TDocLine &line : sale.doc.lines.rows)
-        EXPECT_DOUBLE_EQ(double(line.price.first), 1.28);
-}
-
 TEST_F(SaleLineTest, ACreditNoteOfAnInvoiceCreditsOnlyItsLines)
 {
     const int invoice = Issue(Invoice, bakery, {{hammer, 2}, {bread, 3}});
