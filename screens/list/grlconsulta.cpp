@@ -421,3 +421,15 @@ QWidget *TGrlConsulta::FromEditor(const QString &field) const
     const int index = IndexOf(field);
     return index < 0 || m_lines.isEmpty() ? nullptr : m_lines[index].from;
 }
+
+QStringList TGrlConsulta::Choices(const QString &field) const
+{
+    const int index = IndexOf(field);
+    if (index < 0 || m_fields[index].choices.isEmpty())
+        return {};
+    const TLookupBox list(m_fields[index].choices);
+    QStringList texts;
+    for (int i = 0; i < list.count(); ++i)
+        texts << list.itemText(i);
+    return texts;
+}
