@@ -455,9 +455,34 @@ static void StretchLongestText(QList<TListColumn> &columns, const TGrlEdicao &li
         longest->flags |= Fld::Stretch;
 }
 
+// Pixels of a column beside its texts, and the least that is left of a caption.
+static constexpr int Padding = 16, CutCaption = 40;
+
+// Tells the names from texts such as types and states, of which a part will do.
+static void FindNames(QList<TColumnNeeds> &needs, const QList<TListColumn> &columns, const TGrlEdicao &list)
+{
+    constexpr int ManyKinds = 50;
+    for (qsizetype i = 0; i < columns.size(); ++i) {
+        TColumnNeeds &column = needs[i];
+        if (column.kind != TColumnNeeds::Text)
+            continue;
+        if (columns[i].flags & Fld::Stretch) {
+            column.kind = TColumnNeeds::Name;
+            continue;
+        }
+        // Further down there may stand what the first rows lack.
+        const TEditField &field = list.EditField(columns[i].fieldNo);
+        const QStringList texts =
+            TellingParts(FirstTexts(*list.QueryEdicao, field) + list.EditConsulta->Choices(field.name, ManyKinds));
+        const int width = WidestOf(texts, QFontMetrics(list.DBGridEdicao->font())) + Padding;
+        column.telling = std::min(column.whole, std::max(CutCaption, width));
+        column.content = std::max(column.content, column.telling);
+    }
+}
+
 QList<TListColumn> TGrlEdicao::ColumnsToShow() const
 {
-    constexpr int Padding = 16, Spare = 12, CutCaption = 40, CutNumberCaption = 64;
+    constexpr int Spare = 12, CutNumberCaption = 64;
     QList<TListColumn> columns;
     QList<int> longest;
     QList<TColumnNeeds> needs;
@@ -506,19 +531,8 @@ QList<TListColumn> TGrlEdicao::ColumnsToShow() const
     const int room = (m_shown ? width() : screen()->availableGeometry().width()) - AroundGrid;
     const int wanted = std::accumulate(needs.cbegin(), needs.cend(), 0,
                                        [](int sum, const TColumnNeeds &column) { return sum + column.whole; });
-    for (qsizetype i = 0; i < columns.size() && wanted > room; ++i) {
-        TColumnNeeds &column = needs[i];
-        if (column.kind != TColumnNeeds::Text)
-            continue;
-        if (columns[i].flags & Fld::Stretch) {
-            column.kind = TColumnNeeds::Name;
-            continue;
-        }
-        const TEditField &field = EditField(columns[i].fieldNo);
-        const QStringList texts = TellingParts(FirstTexts(*QueryEdicao, field) + EditConsulta->Choices(field.name));
-        column.telling = std::min(column.whole, std::max(CutCaption, WidestOf(texts, metrics) + Padding));
-        column.content = std::max(column.content, column.telling);
-    }
+    if (wanted > room)
+        FindNames(needs, columns, *this);
     FitIntoRoom(columns, needs, room);
     return columns;
 }
