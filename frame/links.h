@@ -5,7 +5,11 @@
 #include <functional>
 
 class QWidget;
+class TDocumentoSaidaDlg;
+struct TClientDoc;
+struct TDocPrintRequest;
 struct TEInvoiceTexts;
+struct TSale;
 enum class TSendLog;
 
 // Calls against the order of the folders: what an earlier one needs of a later one, over keys and plain values. The
@@ -31,6 +35,14 @@ struct TLinks
     std::function<int(QWidget *owner)> pickProject;
     // Every passage of one unit through the stock.
     std::function<void(int article, const QString &serialNumber, QWidget *owner)> showSerialHistory;
+
+    // What is built and switched off.
+    // Sells a new document on a point-of-sale screen; false when that is off, and the form shall show itself.
+    std::function<bool(TDocumentoSaidaDlg &form, QWidget *owner)> sellAtPointOfSale;
+    // The payment step of an issue; true when there is none.
+    std::function<bool(const TSale &sale, QWidget *owner)> confirmPayment;
+    // Prints without a template: whether that succeeded, or nothing when the document is one for the templates.
+    std::function<std::optional<bool>(const TClientDoc &doc, const TDocPrintRequest &request, TAsk &ask)> printFixed;
 
     // Receipts and client accounts.
     std::function<void(int client, QWidget *owner)> showClientAccount;

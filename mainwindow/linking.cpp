@@ -5,6 +5,8 @@
 #include "atcomm/einvoice/platforms/platformsettings.h"
 #include "atcomm/einvoice/screens/camposdocciusptdlg.h"
 #include "certification/supervisorkeys.h"
+#include "dormant/pos/pointofsale.h"
+#include "dormant/print/fixedprint.h"
 #include "frame/links.h"
 #include "masterdata/articles/card/fichaartigodlg.h"
 #include "masterdata/clients/fichaclientedlg.h"
@@ -44,6 +46,11 @@ void LinkSubsystems()
     Links().showWorkSheet = ShowWorkSheet;
     Links().pickProject = PickProject;
     Links().showSerialHistory = ShowSerialHistory;
+
+    // What is built and switched off.
+    Links().sellAtPointOfSale = SellAtPointOfSale;
+    Links().confirmPayment = ConfirmaPOS;
+    Links().printFixed = PrintFixed;
 
     // Receipts and client accounts.
     Links().issueReceipt = SettleAtIssue;

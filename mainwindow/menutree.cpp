@@ -28,7 +28,7 @@
 #include "platform/forms/component.h"
 #include "platform/system/shell.h"
 #include "printing/designer/documentdesigns.h"
-#include "printing/designer/older/configdocsdlg.h"
+#include "dormant/layouts/configdocsdlg.h"
 #include "printing/settings/paramdocdlg.h"
 #include "purchases/batches/distlotesdlg.h"
 #include "purchases/campaigns/saldosdlg.h"
@@ -411,6 +411,31 @@ private:
     }
 };
 
+// Where the focus goes back to, the bar notes anew with each menu that its letter opens. While it has the focus itself,
+// since another menu was just left, it would note itself.
+class TFocusBeforeBar : public QObject
+{
+public:
+    explicit TFocusBeforeBar(QMenuBar *bar) : QObject(bar), m_bar(bar)
+    {
+        bar->installEventFilter(this);
+        connect(qApp, &QApplication::focusChanged, this, [this](QWidget *before, QWidget *now) {
+            if (now == m_bar && before)
+                m_before = before;
+        });
+    }
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::Shortcut && m_bar->hasFocus() && m_before)
+            m_before->setFocus();
+        return false;
+    }
+
+private:
+    QMenuBar *m_bar;
+    QPointer<QWidget> m_before;
+};
+
 }  // namespace
 
 // Bar and menu have the same calls and no common class that has them.
@@ -442,6 +467,7 @@ static void Build(T *root, std::span<const TMenuEntry> tree, TMainForm &form)
 void BuildMenu(QMenuBar *bar, std::span<const TMenuEntry> tree, TMainForm &form)
 {
     Build(bar, tree, form);
+    new TFocusBeforeBar(bar);
 }
 
 void BuildMenu(QMenu *menu, std::span<const TMenuEntry> tree, TMainForm &form)

@@ -26,7 +26,7 @@ public:
         : QPushButton(parent)
     {
         setObjectName("CardLine");
-        setAutoDefault(false);
+        setAutoDefault(true);
         setAccessibleName(text + " " + detail + " " + figure);
         auto *caption = new QLabel(text, this);
         auto *amount = new QLabel(detail, this);
@@ -120,7 +120,7 @@ TOverviewPage::TOverviewPage(QWidget *parent)
 {
     m_title->setObjectName("PageTitle");
     m_steps->setObjectName("Steps");
-    m_choose->setAutoDefault(false);
+    m_choose->setAutoDefault(true);
     m_nothing->setForegroundRole(QPalette::Dark);
 
     auto *cards = new QWidget;

@@ -7,7 +7,7 @@
 
 namespace {
 
-const QStringList TablesOfProgram{"AUX_LISTAGENS", "AUX_PRECARIO",      "CATEGORIAS",   "DESCRICOES", "ESTADOS",
+const QStringList TablesOfProgram{"AUX_LISTAGENS", "CATEGORIAS",        "DESCRICOES",   "ESTADOS",
                                   "LISTA_BOTOES",  "LISTA_USERSOUTROS", "LIVRO_NACION", "ZOR"};
 // In these only some rows come with the program.
 const std::map<QString, QString> RowsOfProgram{

@@ -50,7 +50,7 @@ void TGrlForm::BringForward(QWidget *control)
             tabs->setCurrentWidget(page);
     }
     control->setFocus();
-    // What cannot be read is typed again, not corrected.
-    if (auto *edit = qobject_cast<QLineEdit *>(control); edit && edit->echoMode() == QLineEdit::Password)
+    // As Tab does it: what is typed next must not be appended to what was refused.
+    if (auto *edit = qobject_cast<QLineEdit *>(control))
         edit->selectAll();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QElapsedTimer>
 #include <QString>
 
 #include <memory>
@@ -20,4 +21,5 @@ public:
 
 private:
     std::unique_ptr<QProgressDialog> m_window;
+    QElapsedTimer m_since;
 };

@@ -23,8 +23,7 @@ static QList<TTemplate> OfferedTemplates(const TTemplatePrint &print)
 {
     EnsureTemplates(print.kind, print.group, print.subType);
     QList<TTemplate> offered = ActiveTemplates(CurrentCompanyId(), print);
-    // Whoever switches off all templates wants none, the program's own least of all.
-    if (!print.options.checkValidated || offered.isEmpty())
+    if (!print.options.checkValidated)
         return offered;
     // A copy that waits for its validation would only be refused, and make every print ask which template.
     QList<TTemplate> validated = offered;
@@ -33,8 +32,10 @@ static QList<TTemplate> OfferedTemplates(const TTemplatePrint &print)
         return validated;
     InstallDefaultTemplates();
     QList<TTemplate> defaults = ActiveTemplates(TTemplate::DefaultsCompany, print);
-    for (TTemplate &one : defaults)
-        one.description += " (modelo do programa)";
+    if (!offered.isEmpty()) {
+        for (TTemplate &one : defaults)
+            one.description += " (modelo do programa)";
+    }
     for (TTemplate &one : offered)
         one.description += " (não validado)";
     return defaults + offered;
@@ -45,10 +46,17 @@ static std::optional<TTemplate> ChooseTemplate(const TTemplatePrint &print)
     int id = print.templateId;
     if (id == 0) {
         const QList<TTemplate> offered = OfferedTemplates(print);
-        if (offered.size() == 1)
+        if (offered.size() == 1) {
             id = offered.first().id;
-        else if (offered.size() > 1 && (id = TTemplateChoiceDlg(offered, print.title).Choose()) == 0)
-            return {};
+        } else if (offered.size() > 1) {
+            TTemplateChoiceDlg choice(offered, print.title);
+            id = choice.Choose();
+            if (id == 0)
+                return {};
+            // One that is refused would be proposed again at the next print.
+            if (!print.options.checkValidated || IsTemplateValidated(id))
+                choice.Remember();
+        }
     }
     std::optional<TTemplate> chosen = LoadTemplate(id);
     if (!chosen)

@@ -31,7 +31,11 @@ int TTemplateChoiceDlg::Choose()
 {
     if (ShowModal() != mrOk)
         return 0;
+    return lstModelos->currentItem()->data(Qt::UserRole).toInt();
+}
+
+void TTemplateChoiceDlg::Remember()
+{
     // A choice that cannot be remembered still holds for this print.
     std::ignore = SetAppProp(m_setting, {lstModelos->currentItem()->text()});
-    return lstModelos->currentItem()->data(Qt::UserRole).toInt();
 }

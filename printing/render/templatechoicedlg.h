@@ -15,6 +15,8 @@ public:
 
     // The id of the template; 0 when the user gives up.
     int Choose();
+    // Proposes what was chosen next time.
+    void Remember();
 
     QListWidget *lstModelos = Make<QListWidget>("lstModelos");
     QPushButton *btOk = Make<QPushButton>("btOk", "&Imprimir");

@@ -1,5 +1,6 @@
 #include "sales/form/saleask.h"
 
+#include "frame/links.h"
 #include "frame/dialogs/seleccaodlg.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/login/authorisation.h"
@@ -7,7 +8,6 @@
 #include "sales/dialogs/numsseriedlg.h"
 #include "sales/dialogs/precosmultdlg.h"
 #include "sales/import/sourcelists.h"
-#include "sales/pos/pointofsale.h"
 #include "sales/salelines.h"
 
 bool TSaleAsk::Authorise(const QString &operation)
@@ -99,5 +99,5 @@ bool TSaleAsk::AcceptWarnings(const QString &question)
 
 bool TSaleAsk::ConfirmPayment()
 {
-    return ConfirmaPOS(m_sale, Owner());
+    return !Links().confirmPayment || Links().confirmPayment(m_sale, Owner());
 }

@@ -2,12 +2,12 @@
 
 #include "certification/series.h"
 #include "frame/company/numbering.h"
+#include "frame/links.h"
 #include "frame/menus/mainwindow.h"
 #include "sales/dialogs/escolherdatarecuperacaodocumentosdlg.h"
 #include "sales/form/documentosaidadlg.h"
 #include "sales/form/saleaccess.h"
 #include "sales/form/saleask.h"
-#include "sales/pos/pointofsale.h"
 #include "sales/salechoices.h"
 #include "sales/saleposting.h"
 
@@ -22,10 +22,9 @@ static bool HasSaleTables(TAsk &ask)
 static int ShowSaleForm(TSale sale, QWidget *owner)
 {
     TDocumentoSaidaDlg form(std::move(sale), owner);
-    if (PointOfSale().On() && form.Sale().IsNew() && !form.Sale().IsTemplate()) {
-        ShowPointOfSale(form, owner);
+    const bool fresh = form.Sale().IsNew() && !form.Sale().IsTemplate();
+    if (fresh && Links().sellAtPointOfSale && Links().sellAtPointOfSale(form, owner))
         return 0;
-    }
     return form.ShowModal() == mrOk ? form.Sale().doc.code : 0;
 }
 

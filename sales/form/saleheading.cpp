@@ -59,11 +59,24 @@ TSaleHeading::TSaleHeading(TSale &sale, TForm *form)
 {
     // The window's title says it too.
     lbTitulo->setMinimumWidth(1);
-    connect(pSerie, &TSeriesBox::SeriesChosen, this, &TSaleHeading::ShowNumber);
+    connect(pSerie, &TSeriesBox::SeriesChosen, this, [this] {
+        ShowNumber();
+        WarnOfMissingCode();
+    });
     On(DocNumero, &QLabel::linkActivated,
        [this] { ShowGrlMessage(Original(m_sale.doc), GrlKind::Information, gbOk, {.owner = m_form}); });
     if (sale.IsTemplate())
         PrepareSubscription();
+}
+
+// Told at the issue, it would come after all the lines.
+void TSaleHeading::WarnOfMissingCode()
+{
+    const int series = m_sale.series.chosenId;
+    if (m_sale.IsTemplate() || !LacksThisYearsCode(series, m_sale.Type(), m_sale.WorkDay))
+        return;
+    if (const TVerdict refusal = CheckSeriesRegistration(m_sale.Type(), series, m_sale.WorkDay))
+        ShowGrlMessage(refusal->text, GrlKind::Warning, gbOk, {.owner = m_form});
 }
 
 void TSaleHeading::PrepareSubscription()

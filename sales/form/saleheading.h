@@ -28,6 +28,7 @@ public:
     QCheckBox *chkAtiv = Make<QCheckBox>("chkAtiv", "Ativa");
 
 private:
+    void WarnOfMissingCode();
     void PrepareSubscription();
     void ShowSubscription();
     void ShowNumber();

@@ -5,8 +5,8 @@
 #include "documents/print/printchecks.h"
 #include "documents/print/printtexts.h"
 #include "frame/company/numbering.h"
+#include "frame/links.h"
 #include "frame/values/text.h"
-#include "sales/print/fixed/fixedprint.h"
 #include "sales/print/salefields.h"
 
 // The document as its seal was verified; nothing when the user was told what is wrong with it.
@@ -48,8 +48,9 @@ TDocPrintResult PrintSale(int code, TAsk &ask, const TDocPrintRequest &request)
     });
     if (!doc)
         return {.unfit = true};
-    if (const auto printed = PrintFixed(*doc, request, ask))
-        return *printed;
+    if (Links().printFixed)
+        if (const auto printed = Links().printFixed(*doc, request, ask))
+            return {*printed ? FixedLayoutId : 0};
 
     const bool order = doc->type == ClientType::SupplierOrder;
     const bool ticket = request.ticket || doc->type == ClientType::SalesTicket;

@@ -5,6 +5,9 @@
 
 // Printing and exporting a stored sales document or supplier order. One whose seal fails is refused.
 
+// Stands for the template of a document that was printed without one.
+inline constexpr int FixedLayoutId = -1;
+
 TDocPrintResult PrintSale(int code, TAsk &ask, const TDocPrintRequest &request = {});
 
 // A transport document should not travel without the tax authority's code.

@@ -260,6 +260,13 @@ QStringList TGrlEdicao::KeyFields() const
     return keys;
 }
 
+bool TGrlEdicao::HasAnyRow() const
+{
+    TListSelect all = m_select;
+    all.where = m_fixedWhere;
+    return QueryEdicao->Source().Row(all.Rows(), all.where.params).has_value();
+}
+
 void TGrlEdicao::OpenEditQuery()
 {
     const TReadWait wait;
@@ -285,9 +292,12 @@ void TGrlEdicao::OpenEditQuery()
     btTodos->SetConditions(conditions);
     DBGridEdicao->SetEmptyText("Os registos não foram lidos.\nF5 volta a lê-los; \"Consul.\" permite limitá-los.");
     QueryEdicao->Open();
-    DBGridEdicao->SetEmptyText(!conditions.isEmpty() ? "Não há registos com estas condições:\n" + conditions
-                               : btNovo->isHidden()  ? "Não há registos."
-                                                     : "Ainda não há registos. \"Novo\" cria o primeiro.");
+    // A new table's only condition is often the program's own.
+    const bool makes = !btNovo->isHidden();
+    const bool hidesRows = !conditions.isEmpty() && !(makes && QueryEdicao->IsEmpty() && !HasAnyRow());
+    DBGridEdicao->SetEmptyText(hidesRows ? "Não há registos com estas condições:\n" + conditions
+                               : makes   ? "Ainda não há registos. \"Novo\" cria o primeiro."
+                                         : "Não há registos.");
 }
 
 TListShape TGrlEdicao::Shape() const

@@ -184,6 +184,8 @@ private:
     bool FirstShow();
     bool AskConditions();
     void SetSource(QString sql);
+    // Whatever the user's conditions.
+    bool HasAnyRow() const;
     void OpenEditQuery();
     QStringList UsedFields() const;
     QStringList OrderBy() const;

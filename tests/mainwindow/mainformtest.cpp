@@ -581,3 +581,26 @@ TEST_F(MainFormTest, ShowsTheCardOfTheDocumentsClientOrSupplier)
     }
     Links() = {};
 }
+
+TEST_F(MainFormTest, IsUsedByKeyboardAfterASecondMenuToo)
+{
+    TMainForm form;
+    form.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&form));
+    auto *overview = form.findChild<QPushButton *>("opBarOverview");
+    overview->setFocus();
+    const auto press = [&form](Qt::Key key, Qt::KeyboardModifiers with = Qt::NoModifier) {
+        QWidget *menu = QApplication::activePopupWidget();
+        QTest::keyClick(menu ? menu : &form, key, with);
+    };
+    press(Qt::Key_T, Qt::AltModifier);
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    press(Qt::Key_Escape);
+    press(Qt::Key_D, Qt::AltModifier);
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    press(Qt::Key_Escape);
+    QTest::keyClick(form.menuBar(), Qt::Key_Escape);
+    EXPECT_EQ(QApplication::focusWidget(), overview);
+    QTest::keyClick(form.findChild<QPushButton *>("opBarSuppliers"), Qt::Key_Return);
+    EXPECT_TRUE(form.findChild<QPushButton *>("opBarSuppliers")->isChecked());
+}

@@ -1,8 +1,7 @@
 #include "atcomm/einvoice/screens/enviarpdfsaphetydlg.h"
 
+#include "platform/system/mail.h"
 #include "sales/print/saleprint.h"
-
-#include <QRegularExpression>
 
 TEnviarPDFSaphetyDlg::TEnviarPDFSaphetyDlg(int docCode, QWidget *owner) : TSaphetyDlg(docCode, TSaphetyKind::Pdf, owner)
 {
@@ -49,9 +48,8 @@ TVerdict TEnviarPDFSaphetyDlg::CheckRecipient()
         return TRefusal{"Necessário preencher \"Emails para onde enviar\"."};
     if (emails.contains('<') || emails.contains('>'))
         return TRefusal{"Caractere inválido em email (\"<\" ou \">\")."};
-    static const QRegularExpression address(R"(^[^@\s]+@[^@\s]+\.[^@\s]+$)");
     for (const QString &email : SplitEmails(emails)) {
-        if (!address.match(email).hasMatch())
+        if (MailAddresses(email) != QStringList{email})
             return TRefusal{'"' + email + "\" não é um endereço de email."};
     }
     return {};

@@ -145,6 +145,9 @@ TEST_F(Delivering, APdfGoesToTheAddressesGivenAndLaterToMore)
     dialog.edEmails->setText("ana@b.pt; rui.b.pt");
     answers.Expect("\"rui.b.pt\" não é um endereço");
     dialog.btnProcessar->click();
+    dialog.edEmails->setText("ana@b.pt?attach=/etc/passwd");
+    answers.Expect("\"ana@b.pt?attach=/etc/passwd\" não é um endereço");
+    dialog.btnProcessar->click();
     EXPECT_EQ(Calls(), "");
 
     dialog.edEmails->setText("ana@b.pt; rui@b.pt,");

@@ -29,7 +29,7 @@ static QString SchemaFingerprint()
 // and every statement that needs another fails on them.
 TEST(ProgramVersion, ChangesWithTheSchema)
 {
-    EXPECT_EQ(QString("%1 %2").arg(ProgramVersion).arg(SchemaFingerprint()).toStdString(), "208 68de0e3d9715")
+    EXPECT_EQ(QString("%1 %2").arg(ProgramVersion).arg(SchemaFingerprint()).toStdString(), "209 f40a457e2d51")
         << "The schema has changed. If anybody may have data of this version, raise it first: here, in version.h, in"
            " CMakeLists.txt and in schema/90-upkeep.sql.";
     EXPECT_TRUE(TextOf(SourcePath("CMakeLists.txt")).contains(QString("VERSION 1.0.0.%1 ").arg(ProgramVersion)));

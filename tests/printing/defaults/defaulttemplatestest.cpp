@@ -396,8 +396,7 @@ TEST_F(DefaultTemplatesTest, AreInstalledOnceAndStayValidatedInEachCompany)
     StoreTemplate(validated);
     EXPECT_EQ(print(), validated.id);
 
-    // What is switched off prints nothing, and nothing else takes its place unasked.
+    // An issued invoice must come out of the printer.
     ExecSQL("UPDATE CONFIG_IMPR_CAB SET CIC_ACTIVO = 'N' WHERE CIC_ID_EMPRESA = 1");
-    answers.Expect("Nenhum modelo, de impressão, ativo.");
-    EXPECT_EQ(print(), 0);
+    EXPECT_EQ(LoadTemplate(print()).value_or(TTemplate()).company, TTemplate::DefaultsCompany);
 }

@@ -1,9 +1,9 @@
 #include "sales/form/saleask.h"
 #include "sales/form/salecommands.h"
-#include "sales/pos/docposbdlg.h"
-#include "sales/pos/docposdlg.h"
-#include "sales/pos/docposmpagdlg.h"
-#include "sales/pos/pointofsale.h"
+#include "dormant/pos/docposbdlg.h"
+#include "dormant/pos/docposdlg.h"
+#include "dormant/pos/docposmpagdlg.h"
+#include "dormant/pos/pointofsale.h"
 #include "tests/sales/business.h"
 #include "tests/support/picture.h"
 
@@ -16,6 +16,11 @@ namespace {
 class PointsOfSale : public BusinessTest
 {
 protected:
+    PointsOfSale()
+    {
+        Links().sellAtPointOfSale = SellAtPointOfSale;
+        Links().confirmPayment = ConfirmaPOS;
+    }
     ~PointsOfSale() override { PointOfSale() = {}; }
 };
 

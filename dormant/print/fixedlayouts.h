@@ -1,6 +1,6 @@
 #pragma once
 
-#include "sales/print/fixed/fixeddoc.h"
+#include "dormant/print/fixeddoc.h"
 
 // Each fills an empty report, which the document outlives. A print that is not the first says "Segunda Via". Copy 0 is
 // the original.

@@ -1,12 +1,12 @@
-#include "sales/pos/pointofsale.h"
+#include "dormant/pos/pointofsale.h"
 
 #include "certification/series.h"
 #include "certification/taxrules.h"
 #include "frame/menus/mainwindow.h"
 #include "frame/start/session.h"
-#include "sales/pos/docposbdlg.h"
-#include "sales/pos/docposdlg.h"
-#include "sales/pos/docposmpagdlg.h"
+#include "dormant/pos/docposbdlg.h"
+#include "dormant/pos/docposdlg.h"
+#include "dormant/pos/docposmpagdlg.h"
 #include "sales/form/documentosaidadlg.h"
 
 #include <QScopeGuard>
@@ -24,14 +24,16 @@ static bool HasArticlesToTouch()
         {{"EMPRESA", CurrentCompanyId()}});
 }
 
-void ShowPointOfSale(TDocumentoSaidaDlg &form, QWidget *owner)
+bool SellAtPointOfSale(TDocumentoSaidaDlg &form, QWidget *owner)
 {
+    if (!PointOfSale().On())
+        return false;
     if (!PointOfSale().keyboard && !HasArticlesToTouch()) {
         TWindowAsk(owner).Tell(
             "Para utilizar este módulo têm que ser criados artigos com:\r • Família.\r • Ativo.\r • No catálogo web.");
         if (TMainWindow::Current())
             TMainWindow::Current()->CloseProgram();
-        return;
+        return true;
     }
     form.FlatButton5->setText("&POS");
     const auto showOwner = [owner](bool shown) {
@@ -44,6 +46,7 @@ void ShowPointOfSale(TDocumentoSaidaDlg &form, QWidget *owner)
         TDocPosDlg(form.Sale(), owner).ShowModal();
     else
         TDocPOSbDlg(form.Sale(), owner).ShowModal();
+    return true;
 }
 
 bool ConfirmaPOS(const TSale &sale, QWidget *owner)

@@ -1,4 +1,4 @@
-#include "sales/print/fixed/fixedlayouts.h"
+#include "dormant/print/fixedlayouts.h"
 
 #include "documents/print/printtexts.h"
 

@@ -1,4 +1,4 @@
-#include "sales/pos/docposbdlg.h"
+#include "dormant/pos/docposbdlg.h"
 
 #include "certification/series.h"
 #include "certification/taxrules.h"

@@ -1,9 +1,9 @@
-#include "sales/pos/posparts.h"
+#include "dormant/pos/posparts.h"
 
 #include "documents/docline.h"
 #include "frame/company/company.h"
 #include "platform/text/mask.h"
-#include "sales/billsplit.h"
+#include "dormant/pos/billsplit.h"
 
 #include <QGridLayout>
 

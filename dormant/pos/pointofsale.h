@@ -14,8 +14,8 @@ struct TPointOfSale
 };
 TPointOfSale &PointOfSale();
 
-// In place of the owner, and of the sales form that holds its sale.
-void ShowPointOfSale(TDocumentoSaidaDlg &form, QWidget *owner);
+// In place of the owner, and of the sales form that holds its sale. False when these modes are off.
+bool SellAtPointOfSale(TDocumentoSaidaDlg &form, QWidget *owner);
 
 // The payment step of an issue. Outside these modes, and for a pro-forma, there is none.
 bool ConfirmaPOS(const TSale &sale, QWidget *owner);

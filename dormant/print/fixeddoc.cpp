@@ -1,4 +1,4 @@
-#include "sales/print/fixed/fixeddoc.h"
+#include "dormant/print/fixeddoc.h"
 
 #include "documents/print/printtexts.h"
 #include "frame/company/company.h"

@@ -1,7 +1,7 @@
 #include "certification/seal.h"
-#include "sales/print/fixed/fixedlayouts.h"
-#include "sales/print/fixed/fixedprint.h"
-#include "sales/print/fixed/fixedticket.h"
+#include "dormant/print/fixedlayouts.h"
+#include "dormant/print/fixedprint.h"
+#include "dormant/print/fixedticket.h"
 #include "sales/print/saleprint.h"
 #include "tests/printing/printed.h"
 #include "tests/sales/business.h"
@@ -19,7 +19,11 @@ namespace {
 class FixedPrint : public BusinessTest
 {
 protected:
-    FixedPrint() { qputenv("PRINTER", CupsServer::Printer); }
+    FixedPrint()
+    {
+        qputenv("PRINTER", CupsServer::Printer);
+        Links().printFixed = PrintFixed;
+    }
     ~FixedPrint() override
     {
         FixedModel() = TFixedModel::Off;

@@ -2,7 +2,7 @@
 
 #include "frame/forms/grlform.h"
 #include "printing/designer/designlist.h"
-#include "printing/designer/older/olderlayout.h"
+#include "dormant/layouts/olderlayout.h"
 #include "printing/designer/surface/sheetview.h"
 
 #include <QCheckBox>

@@ -11,8 +11,5 @@ enum class TFixedModel { Off, Invoice1 = 2, Invoice2 = 3, CarrierGuide = 4, Invo
 // The program leaves it off.
 TFixedModel &FixedModel();
 
-// Stands for the template of a document that was printed without one.
-inline constexpr int FixedLayoutId = -1;
-
-// Nothing when the document is one for the templates.
-std::optional<TDocPrintResult> PrintFixed(const TClientDoc &doc, const TDocPrintRequest &request, TAsk &ask);
+// Whether it was printed; nothing when the document is one for the templates.
+std::optional<bool> PrintFixed(const TClientDoc &doc, const TDocPrintRequest &request, TAsk &ask);

@@ -1,10 +1,10 @@
-#include "sales/print/fixed/fixedprint.h"
+#include "dormant/print/fixedprint.h"
 
 #include "documents/print/printtexts.h"
 #include "printing/preview/grlimpres.h"
 #include "printing/settings/doctypeparams.h"
-#include "sales/print/fixed/fixedlayouts.h"
-#include "sales/print/fixed/fixedticket.h"
+#include "dormant/print/fixedlayouts.h"
+#include "dormant/print/fixedticket.h"
 
 TFixedModel &FixedModel()
 {
@@ -64,14 +64,14 @@ static bool Print(const TFixedDoc &fixed, const TDocPrintRequest &request)
     return true;
 }
 
-std::optional<TDocPrintResult> PrintFixed(const TClientDoc &doc, const TDocPrintRequest &request, TAsk &ask)
+std::optional<bool> PrintFixed(const TClientDoc &doc, const TDocPrintRequest &request, TAsk &ask)
 {
     if (FixedModel() == TFixedModel::Off || !doc.issue.hash.isEmpty())
         return {};
     try {
-        return TDocPrintResult{Print(TFixedDoc(doc), request) ? FixedLayoutId : 0};
+        return Print(TFixedDoc(doc), request);
     } catch (const EOutputError &error) {
         ask.Tell(error.Text(), TAsk::Tone::Error);
-        return TDocPrintResult();
+        return false;
     }
 }

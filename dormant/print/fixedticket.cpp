@@ -1,4 +1,4 @@
-#include "sales/print/fixed/fixedticket.h"
+#include "dormant/print/fixedticket.h"
 
 #include "documents/print/printtexts.h"
 #include "frame/company/company.h"

@@ -1,4 +1,4 @@
-#include "printing/designer/older/configdocsdlg.h"
+#include "dormant/layouts/configdocsdlg.h"
 
 #include "frame/company/doctypes.h"
 #include "frame/forms/grlmessage.h"

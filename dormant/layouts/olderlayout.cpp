@@ -1,11 +1,11 @@
-#include "printing/designer/older/olderlayout.h"
+#include "dormant/layouts/olderlayout.h"
 
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
 #include "platform/text/mask.h"
-#include "printing/designer/older/olderelements.h"
+#include "dormant/layouts/olderelements.h"
 
 #include <QCoreApplication>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "printing/settings/printsettings.h"
-#include "sales/print/fixed/fixeddoc.h"
+#include "dormant/print/fixeddoc.h"
 
 // A document as a till's ticket, without a template.
 

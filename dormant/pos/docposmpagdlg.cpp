@@ -1,4 +1,4 @@
-#include "sales/pos/docposmpagdlg.h"
+#include "dormant/pos/docposmpagdlg.h"
 
 #include "documents/print/printtexts.h"
 #include "frame/company/company.h"

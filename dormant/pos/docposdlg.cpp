@@ -1,4 +1,4 @@
-#include "sales/pos/docposdlg.h"
+#include "dormant/pos/docposdlg.h"
 
 #include "platform/forms/grid.h"
 #include "sales/form/saleask.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "sales/pos/posparts.h"
+#include "dormant/pos/posparts.h"
 #include "sales/sale.h"
 
 #include <QCheckBox>

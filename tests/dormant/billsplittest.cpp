@@ -1,4 +1,4 @@
-#include "sales/billsplit.h"
+#include "dormant/pos/billsplit.h"
 
 #include <gtest/gtest.h>
 

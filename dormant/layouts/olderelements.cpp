@@ -1,4 +1,4 @@
-#include "printing/designer/older/olderelements.h"
+#include "dormant/layouts/olderelements.h"
 
 std::span<const TOlderElement> OlderElements()
 {
