@@ -30,9 +30,14 @@ static int NewestDoc(TDatabase &data)
     return Number(data, "SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI");
 }
 
+static QString Named(const QString &type, qint64 from, qint64 to)
+{
+    return type + ' ' + FormatDocNumber(from) + (from == to ? QString() : " a " + FormatDocNumber(to));
+}
+
 static QString Missing(const QString &type, qint64 from, qint64 to)
 {
-    return "Falta: " + type + ' ' + FormatDocNumber(from) + (from == to ? QString() : " a " + FormatDocNumber(to));
+    return "Falta: " + Named(type, from, to);
 }
 
 static const QString TypeName =
@@ -76,9 +81,9 @@ static QByteArray Packed(const TLoss &loss)
 {
     QByteArray bytes;
     QDataStream stream(&bytes, QIODevice::WriteOnly);
-    stream << loss.findings << loss.docs << loss.otherDocs << loss.byRepair << loss.unknown << loss.unread
-           << loss.anySeries << loss.repeatsNumbers << loss.lastNumbers << loss.lastKey << loss.earlierDocs
-           << loss.earlierUnknown;
+    stream << loss.findings << loss.docs << loss.firstDocs << loss.otherNames << loss.otherDocs << loss.byRepair
+           << loss.unknown << loss.unread << loss.anySeries << loss.repeatsNumbers << loss.lastNumbers << loss.lastKey
+           << loss.earlierDocs << loss.earlierUnknown;
     for (const TSeriesState &series : loss.series)
         stream << series.company << series.code << series.description << series.kind << series.state;
     return bytes;
@@ -88,9 +93,9 @@ static TLoss Unpacked(const QByteArray &bytes)
 {
     TLoss loss;
     QDataStream stream(bytes);
-    stream >> loss.findings >> loss.docs >> loss.otherDocs >> loss.byRepair >> loss.unknown >> loss.unread
-        >> loss.anySeries >> loss.repeatsNumbers >> loss.lastNumbers >> loss.lastKey >> loss.earlierDocs
-        >> loss.earlierUnknown;
+    stream >> loss.findings >> loss.docs >> loss.firstDocs >> loss.otherNames >> loss.otherDocs >> loss.byRepair
+        >> loss.unknown >> loss.unread >> loss.anySeries >> loss.repeatsNumbers >> loss.lastNumbers >> loss.lastKey
+        >> loss.earlierDocs >> loss.earlierUnknown;
     while (!stream.atEnd()) {
         TSeriesState &series = loss.series.emplace_back();
         stream >> series.company >> series.code >> series.description >> series.kind >> series.state;
@@ -159,6 +164,7 @@ public:
         CountUnreadDocs(FindClientDocs());
         if (!m_loss.docs.isEmpty())
             m_loss.findings << LostClientDocs + QString::number(m_loss.docs.size());
+        NameFirstDocs();
         for (const auto &[run, range] : m_lost)
             Lose("DOC_CAB_CLI", run, range);
         FindOtherDocs("DOC_CAB_FORN", "CODIGO_TIPO");
@@ -190,6 +196,7 @@ private:
             m_loss.unknown |= copied.has_value();
             m_loss.docs << doc[0].toInt();
             const qint64 number = doc[3].toLongLong();
+            m_newestFirst.emplace_back(doc[1].toInt(), number);
             const TNumberRun run{doc[1].toInt(), doc[2].toInt(), doc[5].toInt(), number / NumbersInSeries};
             TNumberRange &range = m_lost.try_emplace(run, number, number).first->second;
             range = {std::min(range.from, number), std::max(range.to, number)};
@@ -201,6 +208,20 @@ private:
             return true;
         });
         return read || inCommon > 0;
+    }
+
+    void NameFirstDocs()
+    {
+        constexpr int MostNamed = 12;
+        for (const auto &[type, number] : m_newestFirst | std::views::reverse | std::views::take(MostNamed))
+            m_loss.firstDocs << TypeOf(type) + ' ' + FormatDocNumber(number);
+    }
+
+    QString TypeOf(int type)
+    {
+        return ReadNames(m_copy, "SELECT DESCRICAO FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND CODIGO_TIPO = :TIPO",
+                         {{"TIPO", type}})
+            .value(0);
     }
 
     void CountUnreadDocs(bool headersRead)
@@ -245,10 +266,10 @@ private:
 
     void Lose(const QString &table, const TNumberRun &run, const TNumberRange &range)
     {
-        const QStringList type =
-            ReadNames(m_copy, "SELECT DESCRICAO FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND CODIGO_TIPO = :TIPO",
-                      {{"TIPO", run.type}});
-        m_loss.findings << Missing(type.value(0) + (table == "DOC_CAB_FORN" ? " (compras)" : ""), range.from, range.to);
+        const QString type = TypeOf(run.type) + (table == "DOC_CAB_FORN" ? " (compras)" : "");
+        m_loss.findings << Missing(type, range.from, range.to);
+        if (table != "DOC_CAB_CLI")
+            m_loss.otherNames << Named(type, range.from, range.to);
         KeepHighest(LostNumberSetting(table, run.company, run.type, range.to), range.to);
     }
 
@@ -302,7 +323,6 @@ private:
                 m_loss.series.push_back({series.Int("SRS_ID_EMPRESA"), series.Text("SRS_CODIGO"),
                                          series.Text("SRS_DESCR"), series.Int("SRS_TIPO"),
                                          inactive ? SeriesState::Inactive : SeriesState::Suspended});
-            m_loss.repeatsNumbers |= loses && !inactive;
         }
         if (!stillLost.empty())
             m_loss.findings << "Uma perda anterior estava por resolver, e esta cópia não a desfaz. Era esta:";
@@ -319,7 +339,8 @@ private:
     TOldData m_present;
     TDatabase m_copy;
     int m_newest = 0;
-    TNumberRanges m_lost;  // of client documents
+    TNumberRanges m_lost;                               // of client documents
+    std::vector<std::pair<int, qint64>> m_newestFirst;  // the same, one by one: type and number
     TLoss m_loss;
 };
 

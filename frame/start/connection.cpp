@@ -174,8 +174,12 @@ bool ConnectDatabase(const TDatabaseRescue &rescue)
                 error.GetKind() == EDatabaseError::ConnectionLost || error.GetKind() == EDatabaseError::InUse;
             if (mayPass && ShowGrlMessage(text + "Tentar novamente?", GrlKind::Error, gbYes | gbNo) == mrYes)
                 continue;
-            if (rescue && IsLoss(error) && !login.database.isEmpty() && rescue(login, text))
+            const TRescue rescued =
+                rescue && IsLoss(error) && !login.database.isEmpty() ? rescue(login, text) : TRescue::Elsewhere;
+            if (rescued == TRescue::Done)
                 continue;
+            if (rescued == TRescue::Declined)
+                return false;
             if (ShowGrlMessage(text + "Indicar outra localização?", GrlKind::Error, gbYes | gbNo | gbEnterNo) != mrYes
                 || !AskLocation())
                 return false;

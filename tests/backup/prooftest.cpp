@@ -330,7 +330,6 @@ TEST_P(LocalProofTest, TheStartThatFollowsOneEndedByTheDataOffersABackup)
     ASSERT_TRUE(QFile(mark).open(QFile::WriteOnly));
     answers.Expect("Verificar e reparar os dados?", "Não");
     answers.Expect("Restaurar uma cópia de segurança?", "Não");
-    answers.Expect("Indicar outra localização?", "Não");
     EXPECT_FALSE(ConnectDatabase(RescueLostDatabase));
     EXPECT_TRUE(QFile::exists(mark)) << "the next start looks first, too";
 }
