@@ -133,12 +133,15 @@ bool IsRecordInUse(const QString &table, int key)
         return true;
     if (table == "PRECARIO" && HoldsSpecialPrices(key))
         return true;
-    return std::ranges::any_of(references->columns, [key](const QString &column) {
-        return TDatabase::Main()
-            .Row("SELECT FIRST 1 1 FROM " + column.section('.', 0, 0) + " WHERE " + column + " = :CHAVE",
-                 {{"CHAVE", key}})
-            .has_value();
-    });
+    // Columns of one table stand together: where none has an index, it is read through once.
+    QMap<QString, QStringList> conditions;
+    for (const QString &column : references->columns)
+        conditions[column.section('.', 0, 0)] << column + " = :CHAVE";
+    for (const auto &[referring, named] : conditions.asKeyValueRange()) {
+        if (RowExists("SELECT FIRST 1 1 FROM " + referring + " WHERE " + named.join(" OR "), {{"CHAVE", key}}))
+            return true;
+    }
+    return false;
 }
 
 // Every till would wait for the others if its sales locked their salesman. So they only look whether he is there, and
