@@ -1,7 +1,9 @@
 #include "documents/pendingdocs.h"
 
 #include "documents/amounts.h"
+#include "frame/company/company.h"
 #include "frame/company/doctypes.h"
+#include "frame/values/rounding.h"
 
 static const QString Cancelled = QString::number(DocState::Cancelled);
 
@@ -90,20 +92,31 @@ QString ReturnedQuantity()
            + ReturnsOf("L.CODIGO_DOCUMENTO") + " AND R.DOC_REF_DUMP = L.CODIGO_DUMP), 0)";
 }
 
-QString ConsignedAmount()
+static QString WhileOpen(const QString &amount)
 {
-    const QString amount =
-        DiscountedPurchase("L.SUB_TOTAL1") + " * (1 + (COALESCE(L.IVA, 0) - COALESCE(L.RET, 0)) / 100)";
-    const QString invoiced = "COALESCE((SELECT ROUND(SUM(" + amount
-                             + "), 2) FROM DOC_DUMP_FORN L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
-                               " AND L.CODIGO_DOC_ASSOC + 0 > 0), 0)";
-    // A return counts with its own total, until goods that it brought back, or the rest of them, are invoiced: what
-    // went back of these was taken off there.
-    const QString settled = "IIF(L.CODIGO_DOC_ASSOC > 0 OR C.CODIGO_DOC_ASSOC > 0, 1, 0)";
-    const QString ofReturn = "SELECT IIF(MAX(" + settled + ") = 0, N.VALOR_TOTAL1, ROUND(SUM((1 - " + settled + ") * "
-                             + amount
-                             + "), 2)) FROM DOC_DUMP_FORN L LEFT JOIN DOC_DUMP_FORN C ON C.CODIGO_DUMP = L.DOC_REF_DUMP"
-                               " WHERE L.CODIGO_DOCUMENTO = N.CODIGO_DOCUMENTO AND L.QUANTIDADE <> 0";
-    return "D.VALOR_TOTAL1 - " + invoiced + " - COALESCE((SELECT SUM((" + ofReturn + ")) FROM DOC_CAB_FORN N WHERE "
-           + ReturnsOf("D.CODIGO_DOCUMENTO") + "), 0)";
+    return "IIF(D.CODIGO_ESTADO = " + QString::number(DocState::Open) + ", " + amount + ", 0)";
+}
+
+QString ConsignedQuantity()
+{
+    return WhileOpen("IIF(L.CODIGO_DOC_ASSOC = 0, L.QUANTIDADE - " + ReturnedQuantity() + ", 0)");
+}
+
+QString ConsignedAmount(QChar currency)
+{
+    // As an invoice would charge them: by the guide's own lines and prices, whatever its return notes say.
+    const QString net = DiscountedPurchase(QString("L.SUB_TOTAL") + currency)
+                        + " * IIF(L.CODIGO_DOC_ASSOC + 0 > 0, 0, 1 - " + ReturnedQuantity()
+                        + " / NULLIF(L.QUANTIDADE, 0))";
+    const QString lines = "SELECT COALESCE(L.IVA, 0) AS IVA, COALESCE(L.RET, 0) AS RET, " + net
+                          + " AS LIQUIDO FROM DOC_DUMP_FORN L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO";
+    const QString byRate =
+        "SELECT IVA, SUM(LIQUIDO) AS LIQUIDO, SUM(LIQUIDO * RET / 100) AS RET FROM (" + lines + ") GROUP BY 1";
+    const auto rounded = [currency](const QString &amount) {
+        const TCompany &company = Company();
+        return "ROUND(" + amount + ", " + QString::number(MaskDecimals(currency == '2' ? company.mask2 : company.mask1))
+               + ")";
+    };
+    return WhileOpen("COALESCE((SELECT SUM(" + rounded("LIQUIDO") + " + " + rounded("LIQUIDO * IVA / 100") + ") - "
+                     + rounded("SUM(RET)") + " FROM (" + byRate + ")), D.VALOR_TOTAL" + currency + ")");
 }

@@ -21,5 +21,7 @@ QString ByStatePlan(const QString &table);
 
 // Of the line L of a supplier's consignment: the quantity that has gone back.
 QString ReturnedQuantity();
-// Of a supplier's consignment D: what its goods come to that have neither gone back nor been invoiced.
-QString ConsignedAmount();
+// Of a supplier's consignment D, while it is open: the goods that have neither gone back nor been invoiced, on its line
+// L, and what all of them come to. The amount is for one currency, or for a column of both ('#').
+QString ConsignedQuantity();
+QString ConsignedAmount(QChar currency = '1');

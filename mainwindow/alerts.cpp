@@ -33,9 +33,10 @@ static QString ClientDocs(const QString &types, TCodes states, const QString &co
            + " PLAN JOIN (T INDEX (TIPOS_DOCUMENTO_PK), D INDEX (DOC_CAB_CLI_OPEN))";
 }
 
-static QString SupplierDocs(TCodes types, TCodes states, const QString &condition)
+static QString SupplierDocs(TCodes types, TCodes states, const QString &condition,
+                            const QString &amount = SignedPurchase(OwedAmount))
 {
-    return "SELECT COUNT(*), SUM(" + SignedPurchase(OwedAmount) + ") FROM DOC_CAB_FORN D WHERE D.ID_EMPRESA = :EMPRESA"
+    return "SELECT COUNT(*), SUM(" + amount + ") FROM DOC_CAB_FORN D WHERE D.ID_EMPRESA = :EMPRESA"
            + " AND D.CODIGO_ESTADO IN " + SQLList(states) + " AND D.CODIGO_TIPO IN " + SQLList(types) + " AND "
            + condition;
 }
@@ -100,7 +101,7 @@ std::span<const TAlert> Alerts()
          PendingToday(SupplierDocs(SupplierType::Owed, Unsettled, "D.DATA_EMISSAO <= :HOJE"), "DOC_CAB_FORN",
                       PurchasesSettledAfter(":HOJE"))},
         {13, TAlert::Suppliers, "Consignações a %1 dias", "Consignaes1", "Consignaes1_Sit", 7,
-         SupplierDocs({SupplierType::ConsignmentGuide}, Open, "D.DATA_VENCIMENTO <= :DEPOIS")},
+         SupplierDocs({SupplierType::ConsignmentGuide}, Open, "D.DATA_VENCIMENTO <= :DEPOIS", ConsignedAmount())},
 
         {2, TAlert::Articles, "Stock negativo", "Anlisedestocknegativo1", "Anlisedestocknegativo1", 0,
          articles + "A.MOVIMENTA_STOCK = 'S' AND A.STOCK_EXISTENTE < 0"},

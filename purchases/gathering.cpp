@@ -1,5 +1,6 @@
 #include "purchases/gathering.h"
 
+#include "documents/linefamilies.h"
 #include "documents/pendingdocs.h"
 #include "frame/start/session.h"
 #include "purchases/openlines.h"
@@ -108,17 +109,36 @@ static bool IsHeading(const TDocLine &line)
     return line.IsText() && line.source.line == 0;
 }
 
+// Whatever price its return note gives: what went back is not owed at the price at which it came.
+static void PriceAsConsigned(TDocLine &returned, const TDocLine &consigned)
+{
+    returned.price = consigned.price;
+    returned.discounts = consigned.discounts;
+    returned.vat = consigned.vat;
+    returned.withholding = consigned.withholding;
+    returned.subTotal = consigned.subTotal * (returned.quantity / consigned.quantity);
+}
+
 // Of a consignment only what was kept is owed. What went back of a line is taken off where the line is charged.
 static void GatherReturns(TPurchase &purchase, int guide)
 {
-    const std::set<int> charged = LineCodes(purchase.doc);
+    std::vector<TDocLine> &rows = purchase.doc.lines.rows;
+    std::map<int, TDocLine> charged;
+    for (const TDocLine &line : rows) {
+        if (line.Counts())
+            charged[line.code] = line;
+    }
     for (const int code : ReturnNotesOf(guide)) {
         const TSupplierDoc note = LoadSupplierDoc(code).value();
         const auto counts = [&charged](const TDocLine &line) {
-            return line.Counts() && (line.source.line == 0 || charged.contains(line.source.line));
+            return line.Counts() && charged.contains(line.source.line);
         };
         if (std::ranges::any_of(note.lines.rows, counts))
             AppendLines(purchase, note, [&](const TDocLine &line) { return IsHeading(line) || counts(line); });
+    }
+    for (TDocLine &line : rows) {
+        if (line.Counts() && charged.contains(line.source.line))
+            PriceAsConsigned(line, charged[line.source.line]);
     }
 }
 
@@ -147,9 +167,15 @@ void ReleaseLines(TPurchase &purchase, const std::set<int> &lineCodes)
 {
     TSupplierDoc &doc = purchase.doc;
     std::set<int> consigned;
-    for (const TDocLine &line : doc.lines.rows) {
-        if (lineCodes.contains(line.code))
+    for (int row = 0; row < int(doc.lines.rows.size()); ++row) {
+        if (!lineCodes.contains(doc.lines.rows[size_t(row)].code))
+            continue;
+        std::vector<int> going = RowsUnder(doc.lines, row);
+        going.push_back(row);
+        for (const int gone : going) {
+            const TDocLine &line = doc.lines.rows[size_t(gone)];
             consigned.insert(line.source.line != 0 ? line.source.line : line.code);
+        }
     }
     std::set<int> origins;
     Release(doc, [&](const TDocLine &line) {
@@ -223,6 +249,20 @@ TVerdict CheckGathering(const TSupplierDoc &doc)
     return {};
 }
 
+// Lists and tax files add up the lines where they are stored.
+static void StorePricesOfReturns(int gatherer)
+{
+    ExecSQL(
+        "MERGE INTO DOC_DUMP_FORN L USING (SELECT R.CODIGO_DUMP, G.PRECO1, G.PRECO2, G.DESCONTO, G.IVA, G.RET,"
+        " G.SUB_TOTAL1 * R.QUANTIDADE / G.QUANTIDADE AS SUB_TOTAL1, G.SUB_TOTAL2 * R.QUANTIDADE / G.QUANTIDADE AS SUB_TOTAL2"
+        " FROM DOC_DUMP_FORN R"
+        " JOIN DOC_DUMP_FORN G ON G.CODIGO_DUMP = R.DOC_REF_DUMP AND G.CODIGO_DOC_ASSOC + 0 = R.CODIGO_DOC_ASSOC"
+        " WHERE R.CODIGO_DOC_ASSOC = :DOC AND R.QUANTIDADE <> 0 AND G.QUANTIDADE <> 0) C"
+        " ON L.CODIGO_DUMP = C.CODIGO_DUMP WHEN MATCHED THEN UPDATE SET PRECO1 = C.PRECO1, PRECO2 = C.PRECO2,"
+        " DESCONTO = C.DESCONTO, IVA = C.IVA, RET = C.RET, SUB_TOTAL1 = C.SUB_TOTAL1, SUB_TOTAL2 = C.SUB_TOTAL2",
+        {{"DOC", gatherer}});
+}
+
 void BookGathering(const TSupplierDoc &stored, const TSupplierDoc &doc)
 {
     if (stored.gathers)
@@ -232,6 +272,8 @@ void BookGathering(const TSupplierDoc &stored, const TSupplierDoc &doc)
             ExecSQL("UPDATE DOC_DUMP_FORN SET CODIGO_DOC_ASSOC = :DOC WHERE CODIGO_DUMP = :LINHA",
                     {{"DOC", doc.code}, {"LINHA", line.code}});
     }
+    if (doc.gathers)
+        StorePricesOfReturns(doc.code);
     std::set<int> origins = OriginsOf(stored);
     origins.merge(OriginsOf(doc));
     for (const int origin : origins)

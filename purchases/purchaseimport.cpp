@@ -116,12 +116,15 @@ bool ConfirmClosingOrder(const TPurchase &purchase, TAsk &ask)
                           + "\r\rO que vier depois regista-se noutro documento, sem importar.\r\rContinuar?");
 }
 
-static TVerdict CheckOrder(int code)
+static TVerdict CheckOrder(const TSupplierDoc &stored, const TSupplierDoc &doc)
 {
-    const auto order = LoadClientDocHeader(code);
-    if (order && order->state != DocState::Cancelled && order->importState != "S")
-        return {};
-    return TRefusal{"A encomenda importada foi entretanto anulada ou recebida noutro documento.", "FlatButton2"};
+    const auto order = LoadClientDocHeader(-doc.source);
+    const bool closedByThis = doc.source == stored.source;
+    if (!closedByThis && (!order || order->state == DocState::Cancelled || order->importState == "S"))
+        return TRefusal{"A encomenda importada foi entretanto anulada ou recebida noutro documento.", "FlatButton2"};
+    if (order && order->client != doc.supplier && !(closedByThis && doc.supplier == stored.supplier))
+        return TRefusal{"A encomenda importada é de outro fornecedor.", "FlatButton1"};
+    return {};
 }
 
 static TVerdict CheckReturns(const TSupplierDoc &stored, const TSupplierDoc &note)
@@ -161,7 +164,7 @@ TVerdict CheckPurchaseSource(const TSupplierDoc &stored, const TSupplierDoc &doc
 {
     if (doc.source > 0)
         return CheckReturns(stored, doc);
-    return doc.source < 0 && doc.source != stored.source ? CheckOrder(-doc.source) : TVerdict();
+    return doc.source < 0 ? CheckOrder(stored, doc) : TVerdict();
 }
 
 static void NoteOrder(int order, bool received)
@@ -175,11 +178,24 @@ static void NoteOrder(int order, bool received)
          {"ANULADO", DocState::Cancelled}});
 }
 
+static std::map<int, long double> ReturnedQuantities(const TSupplierDoc &note)
+{
+    std::map<int, long double> quantities;
+    for (const TDocLine &line : note.lines.rows) {
+        if (note.source > 0 && line.source.line != 0)
+            quantities[line.source.line] += line.quantity;
+    }
+    return quantities;
+}
+
 void BookPurchaseSource(const TSupplierDoc &stored, const TSupplierDoc &doc)
 {
-    for (const int guide : std::set{stored.source, doc.source}) {
-        if (guide > 0)
-            UpdateSupplierDocState(guide);
+    // A guide that its user has closed stays so while no other goods go back.
+    if (ReturnedQuantities(stored) != ReturnedQuantities(doc)) {
+        for (const int guide : std::set{stored.source, doc.source}) {
+            if (guide > 0)
+                UpdateSupplierDocState(guide);
+        }
     }
     if (doc.source == stored.source)
         return;

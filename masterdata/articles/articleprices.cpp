@@ -99,18 +99,23 @@ static std::optional<long double> PriceFromMargin(long double cost, const TMargi
     return {};
 }
 
+// A price with more decimals than it shows would charge what nobody can reckon.
 static QList<TArticlePrice> PricesByMargin(const TArticle &article)
 {
+    const TCompany &company = Company();
     QList<TArticlePrice> prices;
     for (const TRow &row : ReadRows("SELECT M.ID_PRECARIO, M.VALOR, M.PERCENTAGEN, I.IVA_TAX FROM MARGENS M"
                                     " LEFT JOIN IVAS I ON I.IVA_ID = :IVA WHERE M.ID_MARGEM = :MARGEM",
                                     {{"IVA", article.vatId}, {"MARGEM", article.marginId}})) {
-        const long double vatRate = Company().pricesIncludeVAT ? row.Number("IVA_TAX") : 0;
+        const long double vatRate = company.pricesIncludeVAT ? row.Number("IVA_TAX") : 0;
         const TMargin margin{double(row.Number("VALOR")), double(row.Number("PERCENTAGEN"))};
-        if (const auto price = PriceFromMargin(article.cost1 * (1 + vatRate / 100), margin))
-            prices << TArticlePrice{.priceList = row.Int("ID_PRECARIO"),
-                                    .price1 = double(*price),
-                                    .price2 = double(*price * Company().exchangeRate)};
+        const auto exact = PriceFromMargin(article.cost1 * (1 + vatRate / 100), margin);
+        if (!exact)
+            continue;
+        const long double price = VarRound(*exact, company.maskPr);
+        prices << TArticlePrice{.priceList = row.Int("ID_PRECARIO"),
+                                .price1 = double(price),
+                                .price2 = double(VarRound(price * company.exchangeRate, company.mask2))};
     }
     return prices;
 }
@@ -174,7 +179,6 @@ int UpdatePricesByMargins(const std::function<void(int done, int articles)> &pro
 {
     // Each commit waits for the disk; one for all would keep the other workstations waiting.
     constexpr size_t ArticlesPerCommit = 100;
-    const TCompany &company = Company();
     const std::vector<TRow> articles = ReadRows(
         "SELECT ID_ARTIGO, ULTIMO_PRECO_CUSTO1, ART_IVA_ID, ID_MARGEM FROM ARTIGOS"
         " WHERE ID_EMPRESA = :EMPRESA AND CALC_MARGEM = 'S' AND ACTIVO = 'S' AND ID_MARGEM <> 0 ORDER BY ID_ARTIGO",
@@ -189,12 +193,7 @@ int UpdatePricesByMargins(const std::function<void(int done, int articles)> &pro
             article.vatId = row.Int("ART_IVA_ID");
             article.marginId = row.Int("ID_MARGEM");
             article.cost1 = double(row.Number("ULTIMO_PRECO_CUSTO1"));
-            QList<TArticlePrice> prices = PricesByMargin(article);
-            for (TArticlePrice &price : prices) {
-                price.price1 = double(VarRound(price.price1, company.maskPr));
-                price.price2 = double(VarRound(price.price1 * company.exchangeRate, company.mask2));
-            }
-            WriteComputedPrices(row.Int("ID_ARTIGO"), prices);
+            WriteComputedPrices(row.Int("ID_ARTIGO"), PricesByMargin(article));
             UpdateCompositePrices(row.Int("ID_ARTIGO"));
         }
         transaction.Commit();

@@ -43,13 +43,12 @@ struct TMargin
     double percent = 0;
 };
 
-// The prices that a save computes, whatever was typed: from the cost and the margin, not rounded, or as the sum of the
-// components of a composite that is put together at the sale.
+// The prices that a save computes, whatever was typed: from the cost and the margin, rounded to the company's masks, or
+// as the sum of the components of a composite that is put together at the sale.
 QList<TArticlePrice> PricesOnSave(const TArticle &article);
 void WriteComputedPrices(int articleId, const QList<TArticlePrice> &prices);
 
-// Prices all active articles that go by their margin, rounded to the company's masks, one after the other. Answers how
-// many there are.
+// Prices all active articles that go by their margin, one after the other. Answers how many there are.
 int UpdatePricesByMargins(const std::function<void(int done, int articles)> &progress = {});
 
 // After the article's prices have changed: a composite that is put together at the sale costs what its active

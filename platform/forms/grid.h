@@ -16,6 +16,7 @@ public:
     void SetStretchColumn(int column, int leastWidth);
     // Why there are no rows.
     void SetEmptyText(const QString &text);
+    const QString &EmptyText() const { return m_emptyText; }
     // The width of a column that shows this text whole.
     int WidthFor(const QString &text) const;
     // The same for its caption.

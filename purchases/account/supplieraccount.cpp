@@ -5,6 +5,7 @@
 #include "frame/company/company.h"
 #include "frame/company/numbering.h"
 #include "frame/values/rounding.h"
+#include "purchases/openlines.h"
 #include "purchases/supplierdocstate.h"
 
 using namespace SupplierType;
@@ -32,30 +33,60 @@ QString SupplierAccountTypes()
 
 namespace {
 
+// What one document charges of another.
 struct TGatheredPart
 {
-    QDate issueDate;
+    int doc = 0;
+    QDate issueDate = {};
+    bool closed = false;  // nothing of it is left
+    int gatherer = 0;
+    QDate gathered = {};
     long double worth = 0;  // with its sign in the balance
 };
 
 }  // namespace
 
-// Of the documents that gave only some of their lines to another, by code. The others are closed and count nothing.
-static std::map<int, TGatheredPart> GatheredParts(int supplier)
+// Together they come to what the document has lost, also to the cents by which its own total differs from its lines.
+static void AddPartsOf(std::vector<TGatheredPart> &parts, TGatheredPart part, int type, long double lost)
 {
-    std::map<int, TGatheredPart> parts;
+    const int sign = SignInBalance(type);
+    std::map<int, TDocLines> lines;
+    for (const TOpenLine &line : OpenLines(part.doc)) {
+        if (line.gatherer != 0)
+            lines[line.gatherer].rows.push_back(line.line);
+    }
+    for (auto &[gatherer, charged] : lines) {
+        charged.pricing = CompanyPricing();
+        charged.pricing.includesVAT = false;
+        part.gatherer = gatherer;
+        part.gathered = LoadSupplierDocHeader(gatherer).value().issueDate;
+        const bool last = gatherer == lines.rbegin()->first;
+        part.worth = last ? lost : Rounded(SaleTotals(charged).total.first);
+        lost -= part.worth;
+        part.worth *= sign;
+        parts.push_back(part);
+    }
+}
+
+static std::vector<TGatheredPart> GatheredParts(int supplier)
+{
+    std::vector<TGatheredPart> parts;
     for (const TRow &row :
-         ReadRows("SELECT DISTINCT D.CODIGO_DOCUMENTO, D.CODIGO_TIPO, D.DATA_EMISSAO, D.VALOR_LIQUIDADO1"
+         ReadRows("SELECT DISTINCT D.CODIGO_DOCUMENTO, D.CODIGO_TIPO, D.CODIGO_ESTADO, D.DATA_EMISSAO,"
+                  " D.VALOR_LIQUIDADO1"
                   " FROM DOC_CAB_FORN K"
                   " LEFT JOIN DOC_DUMP_FORN L ON L.CODIGO_DOC_ASSOC = K.CODIGO_DOCUMENTO"
                   " LEFT JOIN DOC_CAB_FORN D ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
                   " WHERE K.CODIGO_FORNECEDOR = :FORNECEDOR AND K.DOC_ASS = 'S' AND D.CODIGO_TIPO + 0 IN "
                       + SQLList(SupplierType::Owed) + " AND D.CODIGO_ESTADO + 0 IN "
-                      + SQLList({DocState::Settled, DocState::PartlySettled}),
+                      + SQLList({DocState::Settled, DocState::PartlySettled, DocState::Closed}),
                   {{"FORNECEDOR", supplier}})) {
         const int code = row.Int("CODIGO_DOCUMENTO");
-        const long double worth = row.Number("VALOR_LIQUIDADO1") - PaidAmount(code).value_or(0);
-        parts[code] = {row.Date("DATA_EMISSAO"), SignInBalance(row.Int("CODIGO_TIPO")) * worth};
+        AddPartsOf(parts,
+                   {.doc = code,
+                    .issueDate = row.Date("DATA_EMISSAO"),
+                    .closed = row.Int("CODIGO_ESTADO") == DocState::Closed},
+                   row.Int("CODIGO_TIPO"), row.Number("VALOR_LIQUIDADO1") - PaidAmount(code).value_or(0));
     }
     return parts;
 }
@@ -78,9 +109,11 @@ TSupplierBalances LoadSupplierBalances(int supplier, const TPeriod &period)
             .value();
     long double volume = sums.Number("VOLUME");
     long double periodTotal = sums.Number("TOTAL");
-    for (const auto &[code, part] : GatheredParts(supplier)) {
-        volume -= part.worth;
-        periodTotal -= part.issueDate >= period.from && part.issueDate <= period.to ? part.worth : 0;
+    for (const TGatheredPart &part : GatheredParts(supplier)) {
+        // The sums are without those that are closed.
+        const long double worth = part.closed ? 0 : part.worth;
+        volume -= worth;
+        periodTotal -= part.issueDate >= period.from && part.issueDate <= period.to ? worth : 0;
     }
     const QVariant consignments =
         ReadValue("SELECT SUM(" + ConsignedAmount() + ") FROM DOC_CAB_FORN D WHERE D.CODIGO_FORNECEDOR = :FORNECEDOR"
@@ -113,10 +146,28 @@ static TSupplierMovement MovementOf(const TRow &row)
     return movement;
 }
 
+// A debt that another document took over counts until then where it arose. Where that was before the period, the
+// opening balance has it, and the other adds only the rest.
+static long double EffectInPeriod(const TSupplierMovement &movement, int code, const TPeriod &period,
+                                  const std::vector<TGatheredPart> &gathered)
+{
+    const bool before = movement.issueDate < period.from;
+    long double effect = movement.effect;
+    for (const TGatheredPart &part : gathered) {
+        const bool later = before ? part.gathered >= period.from : part.gathered > period.to;
+        if (part.doc == code)
+            effect += (later ? part.worth : 0) - (part.closed ? 0 : part.worth);
+        else if (part.gatherer == code && !before && part.issueDate < period.from)
+            effect -= part.worth;
+    }
+    return effect;
+}
+
 TSupplierStatement LoadSupplierStatement(int supplier, const TPeriod &period, bool onlyPending)
 {
     const TSnapshot snapshot;
-    const std::map<int, TGatheredPart> gathered = GatheredParts(supplier);
+    // The pending ones are listed as they are today, with what is owed on each.
+    const auto gathered = onlyPending ? std::vector<TGatheredPart>() : GatheredParts(supplier);
     const QString pending = " AND D.DATA_EMISSAO >= :DE AND D.CODIGO_ESTADO + 0 IN " + SQLList(DocState::Unsettled);
     TSupplierStatement statement;
     // Of a payment, the type's name is that of the document which it paid.
@@ -135,8 +186,7 @@ TSupplierStatement LoadSupplierStatement(int supplier, const TPeriod &period, bo
         {{"FORNECEDOR", supplier}, {"DE", period.from}, {"ATE", period.to.addDays(1)}, {"PAGAMENTO", Payment}},
         [&](const TRow &row) {
             TSupplierMovement movement = MovementOf(row);
-            if (const auto part = gathered.find(row.Int("CODIGO_DOCUMENTO")); part != gathered.end())
-                movement.effect -= part->second.worth;
+            movement.effect = EffectInPeriod(movement, row.Int("CODIGO_DOCUMENTO"), period, gathered);
             if (movement.issueDate < period.from)
                 statement.openingBalance = Rounded(statement.openingBalance + movement.effect);
             else

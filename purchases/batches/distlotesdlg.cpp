@@ -1,5 +1,6 @@
 #include "purchases/batches/distlotesdlg.h"
 
+#include "frame/data/batchname.h"
 #include "frame/data/rows.h"
 #include "frame/forms/glyphs.h"
 #include "frame/start/session.h"
@@ -129,7 +130,9 @@ void TDistLotesDlg::Carrega_Lotes()
     DBGrid2->SetEmptyText(DBGrid1->Key() == 0 ? "Nenhum artigo selecionado." : "O artigo não tem lotes ativos.");
     DBGrid2->Show(
         "SELECT L.REFERENCIA_LOTE, L.LOTE_ALL, R.DESCRICAO AS ARMAZEM, C.DESCRICAO AS LOCALIZACAO, L.LOTE_QTD,"
-        " U.UNIDADE, L.ID_LOTES_DUMP"
+        " U.UNIDADE, L.ID_LOTES_DUMP, "
+            + QString(BatchName)
+            + " AS NOME"
         " FROM LOTES_DUMP L"
         " JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO"
         " LEFT JOIN ARMAZENS R ON R.CODIGO_ARMAZEM = L.LOTE_ARMAZEM"
@@ -154,13 +157,18 @@ void TDistLotesDlg::EnableButtons()
     PROP->setEnabled(DBGrid2->Key() != 0);
 }
 
+QString TDistLotesDlg::NameOf(int batch) const
+{
+    return DBGrid2->ValueOf(batch, "NOME").toString();
+}
+
 void TDistLotesDlg::Distribute()
 {
     const int batch = DBGrid2->MarkedKeys().first();
     AskAndMove(
         QString("Esta operação vai transferir a quantidade por distribuir do artigo \"%1\" para o Lote \"%2\".\r\r"
                 "Deseja Continuar?")
-            .arg(DBGrid1->Rows->DisplayText("DESCRICAO"), DBGrid2->ValueOf(batch, "LOTE_ALL").toString()),
+            .arg(DBGrid1->Rows->DisplayText("DESCRICAO"), NameOf(batch)),
         Undistributed, batch, DBGrid1->Rows->Value("SUMDIFQTD").toDouble());
 }
 
@@ -170,9 +178,8 @@ void TDistLotesDlg::Transfer()
     const int from = batches.first();
     const int to = batches.value(1, Undistributed);
     AskAndMove(QString("Esta operação vai transferir a quantidade do Lote \"%1\" para o %2 \"%3\".\rDeseja Continuar?")
-                   .arg(DBGrid2->ValueOf(from, "LOTE_ALL").toString(), to == Undistributed ? "artigo" : "Lote",
-                        to == Undistributed ? DBGrid1->Rows->DisplayText("DESCRICAO")
-                                            : DBGrid2->ValueOf(to, "LOTE_ALL").toString()),
+                   .arg(NameOf(from), to == Undistributed ? "artigo" : "Lote",
+                        to == Undistributed ? DBGrid1->Rows->DisplayText("DESCRICAO") : NameOf(to)),
                from, to, DBGrid2->ValueOf(from, "LOTE_QTD").toDouble());
     if (to == Undistributed)
         return;

@@ -40,6 +40,7 @@ private:
     void Carrega_Artigos();
     void Carrega_Lotes();
     void EnableButtons();
+    QString NameOf(int batch) const;
 
     void Distribute();
     void Transfer();

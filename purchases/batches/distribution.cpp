@@ -19,6 +19,14 @@ long double UndistributedQuantity(int article)
     return VarRound(stock.toDouble() - QuantityInBatches(article), QuantityDecimals);
 }
 
+// A batch that is below nothing makes more seem undistributed than there is.
+static long double Distributable(int article)
+{
+    const QVariant stock =
+        ReadValue("SELECT STOCK_EXISTENTE FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO", {{"ARTIGO", article}});
+    return std::max(0.0L, std::min(VarRound(stock, QuantityDecimals), UndistributedQuantity(article)));
+}
+
 // Nothing for a batch that is not an active one of the article.
 static std::optional<long double> HeldBy(int article, int batch)
 {
@@ -72,9 +80,9 @@ TVerdict MoveBetweenBatches(TBatchMove &move, long double quantity)
                 return TRefusal{BatchGone};
             if (const TVerdict refusal = RecogniseStored(move, {available, *held}); refusal || move.storedBefore)
                 return refusal;
-            if (quantity > available)
-                return TRefusal{"A quantidade não pode ser superior à disponível: "
-                                + FormatMask("0.######", available)};
+            const long double most = move.from == Undistributed ? Distributable(move.article) : available;
+            if (quantity > most)
+                return TRefusal{"A quantidade não pode ser superior à disponível: " + FormatMask("0.######", most)};
             const TBatchMove::THeld after{VarRound(available - quantity, QuantityDecimals),
                                           VarRound(*held + quantity, QuantityDecimals)};
             SetQuantity(move.from, after.from);
@@ -207,7 +215,7 @@ TVerdict SaveBatch(TBatch &batch, long double wantedQuantity)
             saved.taken = *held;
             return {};
         }
-        saved.taken = std::max(0.0L, std::min(wantedQuantity, UndistributedQuantity(saved.article)));
+        saved.taken = std::max(0.0L, std::min(wantedQuantity, Distributable(saved.article)));
         if (saved.taken > 0)
             SetQuantity(saved.id, *held + saved.taken);
         return {};

@@ -1,6 +1,7 @@
 #include "purchases/composing/compordecompordlg.h"
 
 #include "documents/posting.h"
+#include "frame/data/batchname.h"
 #include "frame/data/rows.h"
 #include "frame/forms/glyphs.h"
 #include "frame/start/session.h"
@@ -125,11 +126,13 @@ void TComporDecomporDlg::ShowCompositions()
     SetUpCardList(*list,
                   {.table = "COMPOSTO",
                    .sql = "SELECT A.REFERENCIA, A.DESCRICAO, ARTCOMP.REFERENCIA AS REFERCOMP,"
-                          " ARTCOMP.DESCRICAO AS DESCRCOMP, L.LOTE_ALL, C.QUANTIDADE"
-                          " FROM ARTIGOS A"
-                          " LEFT JOIN COMPOSTO C ON C.CODIGO_REFERENTE = A.ID_ARTIGO"
-                          " LEFT JOIN ARTIGOS ARTCOMP ON ARTCOMP.ID_ARTIGO = C.ID_ARTIGO"
-                          " LEFT JOIN LOTES_DUMP L ON L.ID_LOTES_DUMP = C.ID_LOTES_DUMP"
+                          " ARTCOMP.DESCRICAO AS DESCRCOMP, "
+                          + QString(BatchName)
+                          + " AS LOTE_ALL, C.QUANTIDADE"
+                            " FROM ARTIGOS A"
+                            " LEFT JOIN COMPOSTO C ON C.CODIGO_REFERENTE = A.ID_ARTIGO"
+                            " LEFT JOIN ARTIGOS ARTCOMP ON ARTCOMP.ID_ARTIGO = C.ID_ARTIGO"
+                            " LEFT JOIN LOTES_DUMP L ON L.ID_LOTES_DUMP = C.ID_LOTES_DUMP"
                           + Composites(),
                    .title = "Composição dos artigos",
                    .flags = Cfg::ViewOnly | Cfg::AskFirst,

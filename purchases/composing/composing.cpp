@@ -45,8 +45,9 @@ TGoods GoodsOf(const TRow &row)
 // What lies in batches is taken by naming them; taken without, they would hold goods that do not exist.
 void LeaveBatchesAlone(TGoods &goods, const QString &remedy)
 {
-    const long double free = std::min(goods.available, UndistributedQuantity(goods.line.article));
-    if (free == goods.available)
+    const long double inStock = VarRound(goods.available, LineDecimals);
+    const long double free = std::min(inStock, UndistributedQuantity(goods.line.article));
+    if (free == inStock)
         return;
     goods.available = free;
     goods.note = QString("\"%1\" tem o stock em lotes. Só conta a quantidade por distribuir: %2. %3")

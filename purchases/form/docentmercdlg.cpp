@@ -6,7 +6,8 @@
 #include "frame/dialogs/seleccaodlg.h"
 #include "frame/forms/glyphs.h"
 #include "frame/menus/mainwindow.h"
-#include "masterdata/articles/lists/articleslist.h"
+#include "frame/users/rights.h"
+#include "masterdata/articles/card/fichaartigodlg.h"
 #include "masterdata/tables/vatrates.h"
 #include "platform/text/mask.h"
 #include "purchases/batches/proplotedlg.h"
@@ -82,7 +83,7 @@ void TDocEntMercDlg::PrepareControls()
     // Only documents of older versions were typed by batch.
     FlatRadioButton4->setVisible(editable && doc.referenceKind == TReferenceKind::Batch);
     lbIvaInc->setVisible(doc.lines.pricing.includesVAT);
-    FlatButton1->setEnabled(MenuItemEnabled("Artigos1"));
+    m_mayMakeArticles = MenuItemEnabled("Artigos1") && GetBrowseRights().at(BrowseRight::New - 1) == '1';
     FlatButton3->setVisible(editable && (ReceivesOrders(doc.type) || doc.type == SupplierType::ReturnNote));
     if (ReceivesOrders(doc.type))
         FlatButton3->setText("&Importar Encom.");
@@ -105,7 +106,7 @@ void TDocEntMercDlg::ConnectOptions()
         onClick(option, [this, kind] { m_purchase.doc.referenceKind = kind; });
     onClick(FlatCheckBox2, [this] { m_purchase.atCostPrice = FlatCheckBox2->isChecked(); });
     onClick(FlatCheckBox1, [this] { m_purchase.doc.movesStock = !FlatCheckBox1->isChecked(); });
-    onClick(FlatButton1, ShowArticlesList);
+    onClick(FlatButton1, [this] { FlatButton1Click(); });
     onClick(FlatButton3, [this] { FlatButton3Click(); });
     onClick(btNovoLote, [this] { btNovoLoteClick(); });
     onClick(FlatButton4, [this] { FlatButton4Click(); });
@@ -156,6 +157,7 @@ void TDocEntMercDlg::ShowOptions()
     FlatCheckBox2->setChecked(m_purchase.atCostPrice);
     FlatCheckBox1->setChecked(!doc.movesStock);
     FlatCheckBox1->setEnabled(open);
+    FlatButton1->setEnabled(m_mayMakeArticles && !m_purchase.imported);
     FlatButton3->setEnabled(open);
     const auto hasBatches = [this](const TDocLine &line) { return QueryDocDump->HasBatches(line.article); };
     btNovoLote->setVisible(IsEditable() && BringsGoodsIn(doc.type) && std::ranges::any_of(doc.lines.rows, hasBatches));
@@ -324,6 +326,36 @@ void TDocEntMercDlg::DBGridDumpEditButtonClick(const QModelIndex &cell)
     if (QueryDocDump->Line(cell.row()) != before)
         MarkModified();
     DBGridDump->Submit();
+}
+
+// Where it will be found the next time.
+static void ProposeReference(TFichaArtigoDlg &card, TReferenceKind kind, const QString &sought)
+{
+    if (const auto scale = Company().weightBarcodes ? ReadScaleCode(sought) : std::nullopt)
+        card.Referencia->setText(scale->reference);
+    else if (kind == TReferenceKind::Supplier)
+        card.Referencia_Fornecedor->setText(sought);
+    else if (kind == TReferenceKind::Barcode || IsScanned(sought))
+        card.Referencia_CodBarras->setText(sought);
+    else
+        card.Referencia->setText(sought);
+}
+
+// An article that came with the goods and has no card yet. It takes the place of the reference that was not found.
+void TDocEntMercDlg::FlatButton1Click()
+{
+    const auto isSought = [](const TDocLine &line) { return line.article == 0 && !line.reference.isEmpty(); };
+    if (!isSought(QueryDocDump->Line(DBGridDump->currentIndex().row())) && !DBGridDump->Submit())
+        return;
+    const TDocLine sought = QueryDocDump->Line(DBGridDump->currentIndex().row());
+    TFichaArtigoDlg card({.mode = TCardMode::New}, this);
+    if (isSought(sought))
+        ProposeReference(card, m_purchase.doc.referenceKind, sought.reference);
+    card.ShowModal();
+    const auto article = LoadArticle(card.WrittenId());
+    if (article && article->active && HasOwnStock(article->composite)
+        && (isSought(sought) || DBGridDump->GoToNewLine()))
+        PutChosen(DBGridDump->currentIndex().row(), {{article->id}}, {});
 }
 
 // The line's goods come in a batch that the article does not have yet.

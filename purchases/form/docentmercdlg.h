@@ -67,10 +67,12 @@ private:
     bool PutChosen(int row, const std::vector<TArticleKey> &chosen, const std::optional<TScaleCode> &scale);
     int AddArticle(const TArticleKey &key, const std::optional<TScaleCode> &scale);
     void DBGridDumpEditButtonClick(const QModelIndex &cell);
+    void FlatButton1Click();
     void btNovoLoteClick();
     void FlatButton3Click();
     void FlatButton4Click();
 
     TPurchase m_purchase;
+    bool m_mayMakeArticles = false;
     TRateAsk m_ask{this};
 };

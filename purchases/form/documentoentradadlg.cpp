@@ -308,7 +308,15 @@ void TDocumentoEntradaDlg::FlatButton1Click()
     selection.StartAt(m_purchase.doc.supplier);
     if (selection.ShowModal() != mrOk)
         return;
-    Carrega_Fornecedor(m_purchase, selection.QuerySel->Value("CODIGO_FORNECEDOR").toInt());
+    const int supplier = selection.QuerySel->Value("CODIGO_FORNECEDOR").toInt();
+    if (m_purchase.doc.source != 0 && supplier != m_purchase.doc.supplier) {
+        TWindowAsk(this).Tell("As linhas foram importadas de "
+                              + QString(m_purchase.doc.source < 0 ? "uma encomenda a" : "uma guia de consignação de")
+                              + " \"" + m_purchase.supplier.name
+                              + "\".\r\rPara escolher outro fornecedor, apague-as primeiro em \"Mercadoria\".");
+        return;
+    }
+    Carrega_Fornecedor(m_purchase, supplier);
     MarkModified();
     ShowPurchase();
     QLineEdit *next = DocDataEmiss->isEnabled() ? DocDataEmiss : NRef;

@@ -119,12 +119,15 @@ TListing Guides(const TSide &side, const TReportRequest &request)
     listing.columns.Add(
         {Col::Amounts("Valor IVA ", "VALOR_IVA#", "D.VALOR_IVA#"),
          Col::Amounts(side.ofClients ? "Valor c/IVA " : "Valor Doc. ", "VALOR_TOTAL#", "D.VALOR_TOTAL#"),
+         side.ofClients ? TListingColumns() : Col::Amounts("Consignado ", "VALOR_CONSIGNADO#", ConsignedAmount('#')),
          OpenState("DESCRICAO", side.ofClients ? 10 : 15), PartyColumns(side, "Referência"),
          DocCol::Situation(side.ofClients ? "D.DCC_SIT_ID" : "D.DCF_SIT_ID"), DocCol::Key()});
     listing.order = {"DATA_VENCIMENTO"};
 
     const bool one = IsOfOneParty(request);
-    const QStringList total{"VALOR_TOTAL1"};
+    // Nothing is invoiced or comes back from a client's guide itself: it is out whole until it is closed.
+    const QStringList total =
+        side.ofClients ? QStringList{"VALOR_TOTAL1"} : QStringList{"VALOR_TOTAL1", "VALOR_CONSIGNADO1"};
     const QStringList amounts =
         (side.ofClients ? QStringList{"VALOR_ILIQUIDO1", "VALOR_IVA1"} : QStringList{"VALOR_IVA1"}) + total;
     listing.shown = ShownOfGuide(side);
@@ -153,6 +156,7 @@ TListing GuideLines(const TSide &side, const TReportRequest &request)
         Col::Amounts(side.ofClients ? "V. Total " : "Val.Total ", "SUB_TOTAL#", "L.SUB_TOTAL#"),
         prices,
         Col::Quantity(side.ofClients ? "Quantidade" : "Quant.", "QUANTIDADE", "L.QUANTIDADE", 10),
+        side.ofClients ? TListingColumns() : Col::Quantity("Qt.Consign.", "QT_CONSIGNADA", ConsignedQuantity(), 10),
         OpenState("DESCREST", 15),
         Col::Plain("Qt.Exist.", "STOCK_EXISTENTE", ValueIn("ARTIGOS", "STOCK_EXISTENTE", "ID_ARTIGO", "L.ID_ARTIGO"))
             .Formatted(QuantityMask),
@@ -162,11 +166,12 @@ TListing GuideLines(const TSide &side, const TReportRequest &request)
         Col::Key("CODIGO_DUMP", "L.CODIGO_DUMP")};
     listing.order = {"DATA_VENCIMENTO", "DATA_EMISSAO", "NUMERO", "NOME", taxNumber};
     listing.groups = int(listing.order.size());
+    const QStringList left = side.ofClients ? QStringList() : QStringList{"QT_CONSIGNADA"};
     listing.shown =
         ShownOfGuide(side)
         + (IsOfOneParty(request) ? QStringList{"REFERENCIA", "PRECO1"} : QStringList{taxNumber, "NOME", "REFERENCIA"})
-        + QStringList{"QUANTIDADE", "SUB_TOTAL1"};
-    listing.totals = {"QUANTIDADE", "SUB_TOTAL1"};
+        + QStringList{"QUANTIDADE"} + left + QStringList{"SUB_TOTAL1"};
+    listing.totals = QStringList{"QUANTIDADE"} + left + QStringList{"SUB_TOTAL1"};
     return listing;
 }
 

@@ -22,8 +22,7 @@ std::map<int, long double> ConsignedQuantities()
     };
     // A guide stays open while only a part of it is invoiced or has gone back.
     std::map<int, long double> consigned;
-    ForEachRow(open("CLI", "L.QUANTIDADE - L.QUANT_IMPORT") + " UNION ALL "
-                   + open("FORN", "IIF(L.CODIGO_DOC_ASSOC = 0, " + ReturnedQuantity() + " - L.QUANTIDADE, 0)"),
+    ForEachRow(open("CLI", "L.QUANTIDADE - L.QUANT_IMPORT") + " UNION ALL " + open("FORN", "-" + ConsignedQuantity()),
                {{"EMPRESA", CurrentCompanyId()}, {"TIPO", ClientType::ConsignmentGuide}, {"ESTADO", DocState::Open}},
                [&consigned](const TRow &row) { consigned[row.Int("ID_ARTIGO")] += row.Number("QTD"); });
     return consigned;

@@ -57,7 +57,8 @@ TListing BatchControl(const TReportRequest &request)
                       "LOTE_QTD", "ARM_DESCR", "LOC_DESCR", "FORN_NOME"}};
 }
 
-// Articles and what is still to come and to go of each. Summed in one union: a join to the sums would work them out
+// Articles and what is still to come and to go of each: nothing by an order that was received or delivered, though it
+// may have been opened again. Summed in one union: a join to the sums would work them out
 // again for every article.
 QString OpenOrders(const QString &articles)
 {
@@ -65,7 +66,8 @@ QString OpenOrders(const QString &articles)
         return " UNION ALL SELECT L.ID_ARTIGO, " + columns.arg("MAXVALUE(L.QUANTIDADE - L.QUANT_IMPORT, 0)")
                + QString(
                      " FROM DOC_CAB_CLI D LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
-                     " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_ESTADO = %1 AND D.CODIGO_TIPO = %2")
+                     " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_ESTADO = %1 AND D.CODIGO_TIPO = %2"
+                     " AND D.DCC_IMPORTED IS DISTINCT FROM 'S'")
                      .arg(DocState::Open)
                      .arg(type);
     };

@@ -22,7 +22,7 @@ static QString QuantityIn(const TDocLines &lines)
 QString MissingArticlesSQL(const TClientDoc &order)
 {
     // The few open orders are read once, rather than every article's long history of lines. What was delivered of an
-    // order has left the stock already.
+    // order has left the stock already. One that was received brings nothing more, though its user opened it again.
     return QString(
                "SELECT * FROM (SELECT A.ID_ARTIGO, A.REFERENCIA, A.DESCRICAO, A.STOCK_EXISTENTE, A.STOCK_MINIMO,"
                " A.STOCK_MAXIMO, A.STOCK_EXISTENTE - COALESCE(A.STOCK_MINIMO, 0) AS QTDISP, E.QTENCCLI, E.QTENCFOR,"
@@ -33,7 +33,7 @@ QString MissingArticlesSQL(const TClientDoc &order)
                "  FROM (SELECT L.ID_ARTIGO, D.CODIGO_TIPO AS TIPO, L.QUANTIDADE - L.QUANT_IMPORT AS ABERTO"
                "   FROM DOC_CAB_CLI D JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO + 0"
                "   WHERE D.ID_EMPRESA = %1 AND D.CODIGO_ESTADO = %5 AND D.CODIGO_TIPO IN (%3, %4)"
-               "   AND D.CODIGO_DOCUMENTO <> %6"
+               "   AND D.CODIGO_DOCUMENTO <> %6 AND D.DCC_IMPORTED IS DISTINCT FROM 'S'"
                "   UNION ALL SELECT ID_ARTIGO, %4, %7 FROM ARTIGOS WHERE ID_EMPRESA = %1 AND CODIGO_FORNECEDOR = %2)"
                "  GROUP BY ID_ARTIGO) E"
                " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = E.ID_ARTIGO"

@@ -3,6 +3,8 @@
 #include "mainwindow/mainform.h"
 #include "mainwindow/menutree.h"
 #include "mainwindow/overviewpage.h"
+#include "purchases/account/supplieraccount.h"
+#include "purchases/purchaseimport.h"
 #include "tests/backup/damagedpages.h"
 #include "tests/receivables/receivables.h"
 #include "tests/reports/smallbusiness.h"
@@ -122,8 +124,28 @@ TEST_F(AlertListings, LookAheadByTheirDays)
     ExpectCountedAndListed(6, 2);
     ExpectCountedAndListed(13, 2);
     ExpectSameAmount(6, "VALOR_TOTAL1", 24.6);
-    ExpectSameAmount(13, "VALOR_TOTAL1", 14.76);
+    ExpectSameAmount(13, "VALOR_CONSIGNADO1", 14.76);
     ExpectCountedAndListed(3, 1);
+}
+
+TEST_F(AlertListings, CountTheConsignedGoodsThatAreStillHere)
+{
+    const int guide = Buy(SupplierType::ConsignmentGuide, {{hammer, 8, 6}, {bread, 10, 1}, {wine, 3, 2}});
+    TPurchase note = Purchase(SupplierType::ReturnNote, {});
+    ImportConsignment(note, guide);
+    SetQuantity(note, 1, 3);
+    Buy(note);
+    TPurchase invoice = Gathering(SupplierType::Invoice, {guide});
+    ReleaseLines(invoice, {Bought(guide).lines.rows.at(0).code, Bought(guide).lines.rows.at(2).code});
+    CalcTotais(invoice);
+    Buy(invoice);
+
+    // Five hammers at 6.00 and 23 %, three bottles at 2.00 and 13 %.
+    ExpectCountedAndListed(13, 1);
+    ExpectSameAmount(13, "VALOR_CONSIGNADO1", 43.68);
+    EXPECT_DOUBLE_EQ(double(LoadSupplierBalances(supplier, {}).consignments), 43.68);
+    EXPECT_EQ(TReadReport({.key = "ArtigosConsignadosdeFornecedores1"}).Rows({"REFERENCIA", "QT_CONSIGNADA"}),
+              "MARTELO 5; PAO 0; VINHO 3");
 }
 
 TEST_F(AlertListings, KeepPendingWhatIsSettledAhead)

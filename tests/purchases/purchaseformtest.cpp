@@ -1,5 +1,7 @@
 #include "frame/dialogs/seleccaodlg.h"
+#include "frame/users/rights.h"
 #include "masterdata/articles/batches.h"
+#include "masterdata/articles/card/fichaartigodlg.h"
 #include "printing/template/templatestore.h"
 #include "printing/template/validation.h"
 #include "purchases/batches/proplotedlg.h"
@@ -8,6 +10,8 @@
 #include "purchases/form/documentoentradadlg.h"
 #include "purchases/form/purchasecommands.h"
 #include "purchases/print/purchasefields.h"
+#include "purchases/purchaseimport.h"
+#include "tests/frame/fakemainwindow.h"
 #include "tests/printing/printed.h"
 #include "tests/purchases/purchases.h"
 #include "tests/support/picture.h"
@@ -278,6 +282,71 @@ TEST_F(PurchaseFormTest, EnterLeadsFromAnImportedPriceToItsQuantity)
     goods->DBGridDump->GoTo(1, PurchaseColumn::Price1);
     TypeInto(goods.get(), "3,5\n2\n1\n");
     EXPECT_EQ(Goods(), "0 x 0 Guia Consignação nº 2026000001, 2 x 3.5 MARTELO, 1 x 1 PAO");
+}
+
+TEST_F(PurchaseFormTest, ANewArticleComesFromItsCardToItsLine)
+{
+    FakeMainWindow main;
+    ShowGoods(Purchase(Invoice, {{hammer, 2, 4}}));
+    const auto expectCard = [this](const char *reference, bool service = false) {
+        answers.Expect("Ficha de artigo", [=](QWidget *window) {
+            auto &card = static_cast<TFichaArtigoDlg &>(*window);
+            if (card.Referencia->text().isEmpty())
+                card.Referencia->setText(reference);
+            EXPECT_EQ(card.Referencia->text(), reference);
+            card.Descricao->setText("Serrote");
+            card.Activo->setChecked(!service);
+            card.FlatButton2->click();
+            card.FlatButton2->click();
+        });
+    };
+    expectCard("SERROTE");
+    goods->FlatButton1->click();
+    TypeInto(goods.get(), "7,5\n3\n");
+    EXPECT_EQ(Goods(), "2 x 4 MARTELO, 3 x 7.5 SERROTE");
+
+    answers.Expect("Ficha de artigo", "Fechar");
+    goods->FlatButton1->click();
+    expectCard("SERRA", true);
+    goods->FlatButton1->click();
+    EXPECT_EQ(Goods(), "2 x 4 MARTELO, 3 x 7.5 SERROTE");
+
+    answers.Expect("Artigo", "Cancelar");
+    goods->DBGridDump->GoToNewLine();
+    TypeInto(goods.get(), "lima\n");
+    expectCard("lima");
+    goods->FlatButton1->click();
+    EXPECT_EQ(Goods(), "2 x 4 MARTELO, 3 x 7.5 SERROTE, 1 x 0 lima");
+
+    SetCompany({{"CB_PESOVALOR", true}});
+    goods->DBGridDump->GoToNewLine();
+    answers.Expect("Artigo não encontrado.", "Ok");
+    TypeInto(goods.get(), "2800123012502\n");
+    expectCard("00123");
+    goods->FlatButton1->click();
+    EXPECT_EQ(goods->Purchase().doc.lines.rows.back().reference, "00123");
+
+    InsertRow("USERSOUTROS", {{"UOUTCODUTILIZ", 1}, {"UOUTLUOUTID", -BrowseRight::New}});
+    ShowGoods(Purchase(Invoice, {}));
+    EXPECT_FALSE(goods->FlatButton1->isEnabled());
+}
+
+TEST_F(PurchaseFormTest, ImportedLinesKeepTheirSupplier)
+{
+    TSupplier rival = NewSupplier();
+    rival.name = "Armazéns do Sul";
+    WriteSupplier(rival);
+    TPurchase purchase = Purchase(Invoice, {});
+    ImportOrder(purchase, Issue(ClientType::SupplierOrder, supplier, {{hammer, 2, 100}}));
+    Show(purchase);
+    answers.Expect("Fornecedor", [](QWidget *window) {
+        auto &selection = static_cast<TSeleccaoDlg &>(*window);
+        selection.QuerySel->Locate({"NOME"}, {"Armazéns do Sul"});
+        selection.FSel->click();
+    });
+    answers.Expect("uma encomenda a \"Armazéns do Norte\"");
+    form->FlatButton1->click();
+    EXPECT_EQ(form->Purchase().doc.supplier, supplier);
 }
 
 TEST_F(PurchaseFormTest, AnotherSupplierIsPaidInItsOwnWay)

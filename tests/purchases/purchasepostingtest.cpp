@@ -514,6 +514,27 @@ TEST_F(PurchasePostingTest, AnOrderIsReceivedOnceAtItsPrices)
     EXPECT_EQ(Stored(another).state, DocState::Open);
 }
 
+TEST_F(PurchasePostingTest, OnlyTheSupplierWhoHasTheOrderClosesIt)
+{
+    TSupplier rival = NewSupplier();
+    rival.name = "Armazéns do Sul";
+    const int other = WriteSupplier(rival);
+    const int order = Issue(ClientType::SupplierOrder, supplier, {{hammer, 2, 100}});
+    TPurchase purchase = Purchase(Invoice, {});
+    ImportOrder(purchase, order);
+    CalcTotais(purchase);
+    Carrega_Fornecedor(purchase, other);
+    EXPECT_THAT(Save(purchase), HasSubstr("de outro fornecedor"));
+    EXPECT_EQ(Stored(order).state, DocState::Open);
+    EXPECT_EQ(Stock(hammer), 100);
+
+    Carrega_Fornecedor(purchase, supplier);
+    EXPECT_EQ(Save(purchase), "ok");
+    Carrega_Fornecedor(purchase, other);
+    EXPECT_THAT(Save(purchase), HasSubstr("de outro fornecedor"));
+    EXPECT_EQ(Stored(order).state, DocState::Closed);
+}
+
 TEST_F(PurchasePostingTest, AShortDeliveryClosesTheOrderOnlyWhenTheUserAgrees)
 {
     const int order = Issue(ClientType::SupplierOrder, supplier, {{hammer, 10, 5}, {bread, 2, 1}, {hammer, 1, 5}});
@@ -628,6 +649,50 @@ TEST_F(PurchasePostingTest, AConsignmentGoesBackInPartAndIsInvoicedInTwo)
     EXPECT_EQ(left(), "0 closed 0 0");
 }
 
+TEST_F(PurchasePostingTest, AGuideThatItsUserClosedStaysSoWhileNothingGoesBack)
+{
+    const int guide = Buy(ConsignmentGuide, {{hammer, 10, 10}});
+    TPurchase note = OpenPurchase(Buy(Return(guide, 3))).value();
+    UpdateRow("DOC_CAB_FORN", {{"CODIGO_DOCUMENTO", guide}}, {{"CODIGO_ESTADO", DocState::Closed}});
+    note.doc.reference = "GD 7";
+    Buy(note);
+    EXPECT_EQ(Bought(guide).state, DocState::Closed);
+    EXPECT_EQ(Outcome(CancelPurchase(note.doc.code)), "ok");
+    EXPECT_EQ(Bought(guide).state, DocState::Open);
+}
+
+TEST_F(PurchasePostingTest, WhatWentBackIsOwedByNobodyWhateverItsNoteSays)
+{
+    // Eight hammers at 9.00 less 10 % and 23 %, of which five stay.
+    constexpr double Kept = 49.82;
+    const std::pair<const char *, std::function<void(TPurchase &)>> cases[] = {
+        {"without a price",
+         [](TPurchase &note) {
+             note.doc.lines.rows.at(1).price = {};
+             note.doc.lines.rows.at(1).subTotal = {};
+         }},
+        {"without a total", [](TPurchase &note) { note.doc.totals = {}; }},
+        {"with other goods, added later", [this](TPurchase &note) {
+             EXPECT_EQ(Save(note), "ok");
+             note.imported = false;
+             AddItem(note, {wine, 2, 5});
+         }}};
+    for (const auto &[name, change] : cases) {
+        SCOPED_TRACE(name);
+        const int guide = Buy(ConsignmentGuide, {{hammer, 8, 9, 10}});
+        TPurchase note = Return(guide, 3);
+        change(note);
+        Buy(note);
+        EXPECT_NEAR(double(LoadSupplierBalances(supplier, {}).consignments), Kept, 1e-6);
+        const int invoice = Buy(Gathering(Invoice, {guide}));
+        EXPECT_NEAR(Owed(invoice), Kept, 1e-6);
+        TPurchase again = OpenPurchase(invoice).value();
+        CalcTotais(again);
+        EXPECT_NEAR(double(again.doc.totals.total.first), Kept, 1e-6) << "as it is stored";
+        EXPECT_EQ(LoadSupplierBalances(supplier, {}).consignments, 0);
+    }
+}
+
 TEST_F(PurchasePostingTest, GatheredLinesKeepTheirPricesWhenPricesNowIncludeVAT)
 {
     const int guide = Buy(DeliveryGuide, {{wine, 30.3, 5.21}});
@@ -668,6 +733,14 @@ TEST_F(PurchasePostingTest, LinesAreCorrectedAndTheirTaxesFollow)
     EXPECT_EQ(Bought(Buy(purchase)).lines.rows.at(1).subTotal.first, 1.5);
     DeletePurchaseLine(purchase, 0);
     EXPECT_EQ(rows.size(), 1u);
+
+    const int guide = Buy(DeliveryGuide, {{battery, 10}, {bread, 1}});
+    TPurchase loaf = Gathering(Invoice, {guide});
+    ReleaseLines(loaf, {Bought(guide).lines.rows.at(0).code});
+    CalcTotais(loaf);
+    EXPECT_DOUBLE_EQ(Owed(Buy(loaf)), 1.06);
+    // Ten at 1.00 and their taxes at 0.50.
+    EXPECT_DOUBLE_EQ(Owed(Buy(Gathering(Invoice, {guide}))), 18.45);
 }
 
 TEST_F(PurchasePostingTest, LabelsAreQueuedForWholeUnits)

@@ -161,6 +161,14 @@ static long double OwedOn(int code)
     return owed ? std::abs(VarRound(doc.totals.total.first - doc.settled.first, 2)) : 0;
 }
 
+// A guide that nothing has touched was closed by its user.
+static bool IsClosedByHand(const TRow &doc)
+{
+    const int code = doc.Int("CODIGO_DOCUMENTO");
+    return doc.Int("CODIGO_ESTADO") == DocState::Closed && !IsOwedDoc(TSupplierType(doc.Int("CODIGO_TIPO")))
+           && GathererOf(code) == 0 && ReturnNotesOf(code).isEmpty();
+}
+
 // A document stayed closed when the one that had gathered it let it go, and was then owed by nobody. But what the
 // business took for paid stays so, also where no payment shows it: it must not be paid twice.
 void RestatePurchases(TConversionRun &run)
@@ -168,8 +176,8 @@ void RestatePurchases(TConversionRun &run)
     if (run.HasPresentRules())
         return;
     const std::vector<TRow> docs = ReadRows(
-        "SELECT D.ID_EMPRESA, D.CODIGO_DOCUMENTO, D.CODIGO_ESTADO, D.NUMERO, T.DESCRICAO FROM DOC_CAB_FORN D"
-        " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO"
+        "SELECT D.ID_EMPRESA, D.CODIGO_DOCUMENTO, D.CODIGO_TIPO, D.CODIGO_ESTADO, D.NUMERO, T.DESCRICAO"
+        " FROM DOC_CAB_FORN D LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO"
         " WHERE D.CODIGO_TIPO <> :PAGAMENTO ORDER BY 1, 2",
         {{"PAGAMENTO", Payment}});
     QStringList reopened;
@@ -180,6 +188,9 @@ void RestatePurchases(TConversionRun &run)
         // Its decimals round the amounts.
         if (std::exchange(company, doc.Int("ID_EMPRESA")) != doc.Int("ID_EMPRESA"))
             LoadCompany(company);
+        run.Advance(++done, std::ssize(docs));
+        if (IsClosedByHand(doc))
+            continue;
         const int code = doc.Int("CODIGO_DOCUMENTO");
         const bool wasClosed = doc.Int("CODIGO_ESTADO") == DocState::Closed;
         const long double before = OwedOn(code);
@@ -191,7 +202,6 @@ void RestatePurchases(TConversionRun &run)
                 << doc.Text("DESCRICAO") + ' ' + FormatDocNumber(doc.Large("NUMERO"));
         if (!owesMore || wasClosed)
             attempt.Commit();
-        run.Advance(++done, std::ssize(docs));
     }
     const QString check = "Conferir a conta corrente dos fornecedores.\r\r";
     run.NoticeOf(reopened, check + "Estavam fechados sem que outro documento os cobrasse, e voltam a estar em dívida",

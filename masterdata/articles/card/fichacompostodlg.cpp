@@ -96,7 +96,6 @@ void TFichaCompostoDLG::SetUpControls()
     for (QWidget *search : std::initializer_list<QWidget *>{Pesquisa, FPesquisa, PesquisaNum})
         IgnoreInputOf(search);
     DBGrid1->SetDataSet(Query1);
-    DBGrid1->SetEmptyText("Nenhum artigo corresponde à pesquisa.");
     DBGrid2->SetLines(m_components);
     DBGrid2->SetColumns({{.name = "REFERENCIA", .width = 16},
                          {.name = "DESCRICAO", .width = 20, .stretch = true},
@@ -184,16 +183,20 @@ void TFichaCompostoDLG::ListArticles()
     const int search = Pesquisa->currentIndex();
     const QString text = StorableText(FPesquisa->text().left(TArticle::DescriptionSize));
     const bool all = search >= ByStock ? PesquisaNum->Value() == 0 : text.trimmed().isEmpty();
-    Query1->Open(QString("SELECT A.REFERENCIA, A.DESCRICAO, A.STOCK_EXISTENTE, %3 AS LOTE_ALL, L.LOTE_QTD,"
-                         " A.ID_ARTIGO, A.TIPO_COMPOSTO, L.ID_LOTES_DUMP"
-                         " FROM ARTIGOS A"
-                         " LEFT JOIN LOTES_DUMP L ON L.ID_ARTIGO = A.ID_ARTIGO"
-                         " WHERE A.ID_EMPRESA = :EMPRESA AND A.ACTIVO = 'S' AND A.TIPO_COMPOSTO %1 :NA_VENDA%2"
-                         " ORDER BY A.ID_EMPRESA, A.REFERENCIA%4")
-                     .arg(kinds, all ? "" : conditions[search], BatchName, all ? "" : QString(", ") + BatchOrder),
-                 TParams{{"EMPRESA", CurrentCompanyId()},
+    const QString found = QString(
+                              " FROM ARTIGOS A LEFT JOIN LOTES_DUMP L ON L.ID_ARTIGO = A.ID_ARTIGO"
+                              " WHERE A.ID_EMPRESA = :EMPRESA AND A.ACTIVO = 'S'")
+                          + (all ? "" : conditions[search]);
+    const TParams params{{"EMPRESA", CurrentCompanyId()},
                          {"NA_VENDA", TComposite::AtSale},
-                         {"PESQUISA", search >= ByStock ? TSqlValue(PesquisaNum->Value()) : TSqlValue(text)}});
+                         {"PESQUISA", search >= ByStock ? TSqlValue(PesquisaNum->Value()) : TSqlValue(text)}};
+    Query1->Open(QString("SELECT A.REFERENCIA, A.DESCRICAO, A.STOCK_EXISTENTE, %1 AS LOTE_ALL, L.LOTE_QTD,"
+                         " A.ID_ARTIGO, A.TIPO_COMPOSTO, L.ID_LOTES_DUMP%2 AND A.TIPO_COMPOSTO %3 :NA_VENDA"
+                         " ORDER BY A.ID_EMPRESA, A.REFERENCIA%4")
+                     .arg(BatchName, found, kinds, all ? "" : QString(", ") + BatchOrder),
+                 params);
+    if (Query1->IsEmpty())
+        SayWhyEmpty(ReadRow("SELECT FIRST 1 A.DESCRICAO, A.TIPO_COMPOSTO" + found, params));
 
     static const std::pair<const char *, int> shown[] = {
         {"Referência", 16}, {"Descrição", 20}, {"Stock Total", 10}, {"Descrição Lote", 20}, {"Stock Lote", 10}};
@@ -206,6 +209,15 @@ void TFichaCompostoDLG::ListArticles()
             field.displayFormat = QuantityMask;
     }
     DBGrid1->ArrangeColumns("DESCRICAO");
+}
+
+// An article that is there, but of a kind that this composition does not take, would seem not to be stored.
+void TFichaCompostoDLG::SayWhyEmpty(const std::optional<TRow> &barred)
+{
+    DBGrid1->SetEmptyText(
+        barred ? QString("\"%1\" não pode entrar nesta composição: é um composto \"%2\".")
+                     .arg(barred->Text("DESCRICAO"), CompositeCaption(TComposite(barred->Int("TIPO_COMPOSTO"))))
+               : "Nenhum artigo corresponde à pesquisa.");
 }
 
 void TFichaCompostoDLG::AddComponent()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "frame/data/rows.h"
 #include "frame/forms/grlform.h"
 #include "masterdata/articles/composition.h"
 #include "platform/database/query.h"
@@ -47,6 +48,7 @@ private:
     void ShowAccess(bool readOnly);
     void PesquisaChange();
     void ListArticles();
+    void SayWhyEmpty(const std::optional<TRow> &barred);
     void AddComponent();
     void RemoveComponent();
     void Save();

@@ -145,7 +145,9 @@ TEST_F(Conversion, ReturnsNameTheirLinesAndLeaveTheRestOpen)
         ASSERT_EQ(Outcome(PutPurchaseLine(consigned, int(consigned.doc.lines.rows.size()), line, ask)), "ok");
     }
     CalcTotais(consigned);
+    TPurchase other = consigned;
     const int guide = post(consigned);
+    EXPECT_EQ(Outcome(PostPurchase(other, ask)), "ok");
     TPurchase back = NewPurchase(SupplierType::ReturnNote);
     Carrega_Fornecedor(back, supplier);
     ImportConsignment(back, guide);
@@ -170,6 +172,7 @@ TEST_F(Conversion, ReturnsNameTheirLinesAndLeaveTheRestOpen)
     EXPECT_EQ(Text(Convert().failures), "");
     EXPECT_EQ(left(), "1 1 3");
     EXPECT_EQ(LoadSupplierDocHeader(guide)->state, DocState::Open);
+    EXPECT_EQ(LoadSupplierDocHeader(other.doc.code)->state, DocState::Closed) << "by its user";
 }
 
 TEST_F(Conversion, CostsKnowTheOrderInWhichPurchasesChangedThem)

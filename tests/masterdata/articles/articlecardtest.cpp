@@ -335,6 +335,23 @@ TEST_F(ArticleCard, ComponentsAreChosenAndPriced)
     EXPECT_EQ(Price(id), 7);
 }
 
+TEST_F(ArticleCard, AComponentOfAKindThatDoesNotFitIsNamed)
+{
+    const int menu = AddArticle("MENU", [](TArticle &article) { article.description = "Menu do dia"; });
+    ASSERT_FALSE(SaveComposition(menu, {{AddArticle("SOPA"), 1}}));
+    SetColumns(menu, {{"COMPOSTO", true}, {"TIPO_COMPOSTO", TComposite::AtSale}});
+    TArticle party = LoadArticle(AddArticle("FESTA")).value();
+    for (const TComposite kind : {TComposite::BeforeSale, TComposite::AtSale}) {
+        party.composite = kind;
+        TFichaCompostoDLG dialog(party, false, nullptr);
+        Type(dialog.FPesquisa, "men");
+        EXPECT_EQ(dialog.DBGrid1->EmptyText(),
+                  "\"Menu do dia\" não pode entrar nesta composição: é um composto \"Na venda com composição\".");
+        Type(dialog.FPesquisa, "menx");
+        EXPECT_EQ(dialog.DBGrid1->EmptyText(), "Nenhum artigo corresponde à pesquisa.");
+    }
+}
+
 TEST_F(ArticleCard, ACompositionGoesWithTheKindThatWasNeverSaved)
 {
     AddArticle("A");

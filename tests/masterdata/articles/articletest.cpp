@@ -125,6 +125,8 @@ TEST_F(Articles, PricesFollowTheMarginAndCompositesFollowThem)
     EXPECT_DOUBLE_EQ(Price(a), 14.31);
     EXPECT_DOUBLE_EQ(LoadArticlePrice(a, 1)->price2, 21.47) << "from the rounded price";
     EXPECT_DOUBLE_EQ(Price(kit), 2 * 14.31 + 4);
+    Change(a, [](TArticle &) {});
+    EXPECT_DOUBLE_EQ(Price(a), 14.31) << "a card that is only saved again";
     EXPECT_DOUBLE_EQ(Price(inactive), 9);
 }
 

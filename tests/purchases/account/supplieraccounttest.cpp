@@ -29,9 +29,9 @@ protected:
         return amounts.join(' ').toStdString();
     }
     // Its opening balance, and what each movement does to it.
-    std::string Statement() const
+    std::string Statement(int month = 3) const
     {
-        const TSupplierStatement statement = LoadSupplierStatement(supplier, MonthPeriod(2026, 3), false);
+        const TSupplierStatement statement = LoadSupplierStatement(supplier, MonthPeriod(2026, month), false);
         QString text = QString::number(double(statement.openingBalance));
         for (const TSupplierMovement &movement : statement.movements)
             text += QString::asprintf(" %+g", double(movement.effect));
@@ -101,6 +101,28 @@ TEST_F(SupplierAccount, WhatIsGatheredCountsOnce)
     EXPECT_EQ(Listed({2026, 3, 9}), 3210);
     EXPECT_EQ(Listed({2026, 3, 10}), 2210);
     EXPECT_EQ(Shown(Open().DBGridDet, {3, 8}), "1 10,00; 1 200,00");
+}
+
+TEST_F(SupplierAccount, ADebtStaysWhereItAroseUntilItIsTakenOver)
+{
+    const int whole = Owe(90);
+    const int part = Buy(Invoice, {{stamp, 1, 7}, {stamp, 1, 20}});
+    Owe(30);
+    SetDay({2026, 4, 5});
+    TPurchase note = Gathering(DebitNote, {whole, part});
+    ReleaseLines(note, {note.doc.lines.rows.back().code});
+    CalcTotais(note);
+    Buy(note);
+    Owe(1);
+    SetDay({2026, 5, 6});
+    Buy(Gathering(DebitNote, {part}));
+
+    EXPECT_EQ(Statement(3), "0 +90 +27 +30");
+    EXPECT_EQ(Statement(4), "147 +0 +1");
+    EXPECT_EQ(Statement(5), "148 +0");
+    EXPECT_EQ(Statement(6), "148");
+    for (const auto &[month, owed] : {std::pair{4, 147.}, {5, 148.}, {6, 148.}})
+        EXPECT_EQ(Listed(QDate(2026, month, 1).addDays(-1)), owed);
 }
 
 TEST_F(SupplierAccount, PaysPrintsAndVoids)

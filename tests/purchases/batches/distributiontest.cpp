@@ -76,9 +76,18 @@ TEST_F(Batches, AnInactiveOneHoldsNothing)
     EXPECT_EQ(Outcome(DeactivateBatch(wine, first)), "ok");
     EXPECT_EQ(Held(first), 0);
     EXPECT_EQ(UndistributedQuantity(wine), 97);
+
+    // Goods that were sold from the other one are not there to be distributed.
+    ask.Expect("Existem apenas");
+    Issue(ClientType::Invoice, bakery, {{.article = wine, .quantity = 90, .batch = second}});
+    EXPECT_EQ(UndistributedQuantity(wine), 97);
+    EXPECT_THAT(Outcome(Move(wine, Undistributed, second, 8)), HasSubstr("disponível: 7"));
+    TBatch batch = BlankBatch(wine);
+    EXPECT_EQ(Outcome(SaveBatch(batch, 8)), "ok");
+    EXPECT_EQ(Held(batch.id), 7);
     EXPECT_NE(Outcome(Move(wine, Undistributed, first, 1)), "ok");
 
-    Buy(SupplierType::Invoice, {{.article = wine, .quantity = 2, .batch = second}});
+    Buy(SupplierType::Invoice, {{.article = wine, .quantity = 92, .batch = second}});
     EXPECT_THAT(Outcome(DeactivateBatch(wine, second)), HasSubstr("não foi inativado"));
 }
 
@@ -137,7 +146,7 @@ TEST_F(Batches, InTheirWindow)
     ClickRow(window.DBGrid2, 2);
     ClickRow(window.DBGrid2, 1, Qt::ControlModifier);
     for (const char *held : {"70", "65"}) {
-        ExpectInput("do Lote \"Tinto", held, "5");
+        ExpectInput("do Lote \"L7 Tinto", held, "5");
         Click(window.TRANSFERIR);
     }
     EXPECT_EQ(Held(second), 10);

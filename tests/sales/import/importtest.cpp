@@ -479,6 +479,10 @@ TEST_F(OrderProposal, FillsTheStockAfterTheOpenOrders)
         return articles.join(", ");
     };
     EXPECT_EQ(missing(Draft(SupplierOrder, supplier, {})), "4 MARTELO, 8 PAO");
+    const int received = Issue(SupplierOrder, supplier, {{bread, 8, 1}});
+    EXPECT_EQ(missing(Draft(SupplierOrder, supplier, {})), "4 MARTELO");
+    UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", received}}, {{"DCC_IMPORTED", true}});
+    EXPECT_EQ(missing(Draft(SupplierOrder, supplier, {})), "4 MARTELO, 8 PAO") << "though its user opened it again";
 
     TSale order = Draft(SupplierOrder, supplier, {{hammer, 4, 1}, {bread, 2.5, 1}, {bread, 3, 1}});
     const TSale opened = OpenSale(Issue(order), TSaleMode::Edit, ask).value();
