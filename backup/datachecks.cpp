@@ -2,8 +2,10 @@
 
 #include "backup/upgrade/catalog.h"
 #include "frame/company/doctypes.h"
+#include "frame/company/numbering.h"
 #include "frame/data/appprops.h"
 #include "frame/data/sql.h"
+#include "frame/start/session.h"
 
 namespace {
 
@@ -108,17 +110,73 @@ std::optional<TDataProblem> CheckDataIntegrity()
     return {};
 }
 
-std::optional<int> CheckDocsWithoutLines(int lastWholeDoc)
+QString RowsOf(const QString &table)
 {
+    static const QMap<QString, QString> words{{"ARTIGOS", "artigos"},
+                                              {"CLIENTES", "clientes"},
+                                              {"DOC_CAB_CLI", "documentos de clientes"},
+                                              {"DOC_CAB_FORN", "documentos de fornecedores"},
+                                              {"DOC_DUMP_CLI", "linhas de documentos de clientes"},
+                                              {"DOC_DUMP_FORN", "linhas de documentos de fornecedores"},
+                                              {"DOC_SERIES", "séries"},
+                                              {"EMPRESA", "empresas"},
+                                              {"FORNECEDORES", "fornecedores"},
+                                              {"LOG_ADM", "entradas do log administrativo"},
+                                              {"USERS", "utilizadores"}};
+    return words.value(table, "registos da tabela " + table);
+}
+
+QStringList FindEmptiedTables(TDatabase &data)
+{
+    QStringList emptied;
+    if (!HasColumn(data, "DOC_CAB_CLI", "DCC_SRS_ID")
+        || !data.Row("SELECT FIRST 1 1 FROM DOC_CAB_CLI WHERE NUMERO + 0 > 0 AND DCC_SRS_ID + 0 > 0"))
+        return emptied;
+    for (const QString &table : VitalTables) {
+        if (!data.Row("SELECT FIRST 1 1 FROM " + table))
+            emptied << table;
+    }
+    return emptied;
+}
+
+std::vector<TDocWithoutLines> FindDocsWithoutLines(TDatabase &data, int lastWholeDoc)
+{
+    using namespace ClientType;
+    std::vector<TDocWithoutLines> docs;
+    if (!HasColumn(data, "DOC_CAB_CLI", "DCC_APP_VER"))
+        return docs;
     // Account entries and import expenses have no lines; neither had some documents of the first versions.
-    const auto oldest = TDatabase::Main().Row(
-        "SELECT MIN(D.DATA_EMISSAO) FROM DOC_CAB_CLI D WHERE D.CODIGO_DOCUMENTO > :ULTIMO AND D.CODIGO_TIPO NOT IN " + SQLList({ClientType::DebitEntry, ClientType::CreditEntry, ClientType::ImportExpense}) +
-        " AND D.DATA_EMISSAO >= '2019-01-01' AND D.DCC_APP_VER > 143"
-        " AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_CLI L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO)",
-        {{"ULTIMO", lastWholeDoc}});
-    if (!oldest || oldest->first().isNull())
+    for (const TRow &doc : ReadRowsOf(
+             data,
+             "SELECT D.CODIGO_DOCUMENTO, D.NUMERO, D.DATA_EMISSAO, (SELECT MAX(T.DESCRICAO) FROM TIPOS_DOCUMENTO T"
+             " WHERE T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO) AS TIPO FROM DOC_CAB_CLI D"
+             " WHERE D.CODIGO_DOCUMENTO > :ULTIMO AND D.CODIGO_TIPO NOT IN "
+                 + SQLList({DebitEntry, CreditEntry, ImportExpense})
+                 + " AND D.DATA_EMISSAO >= '2019-01-01' AND D.DCC_APP_VER > 143"
+                   " AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_CLI L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO)",
+             {{"ULTIMO", lastWholeDoc}}))
+        docs.push_back({doc.Int("CODIGO_DOCUMENTO"), doc.Text("TIPO") + ' ' + FormatDocNumber(doc.Large("NUMERO")),
+                        doc.Date("DATA_EMISSAO")});
+    return docs;
+}
+
+QString TextOf(const std::vector<TDocWithoutLines> &docs)
+{
+    constexpr size_t Named = 5;
+    QStringList names;
+    for (const TDocWithoutLines &doc : docs | std::views::take(Named))
+        names << doc.name;
+    return (docs.size() == 1 ? "Documento que perdeu as suas linhas: " : "Documentos que perderam as suas linhas: ")
+           + names.join(", ") + (docs.size() > Named ? " e mais " + QString::number(docs.size() - Named) : QString())
+           + '.';
+}
+
+std::optional<int> CheckDocsWithoutLines()
+{
+    const auto docs = FindDocsWithoutLines(TDatabase::Main());
+    if (docs.empty())
         return {};
-    return int(oldest->first().toDate().daysTo(QDate::currentDate()));
+    return int(std::ranges::min(docs, {}, &TDocWithoutLines::issued).issued.daysTo(ServerNow().date()));
 }
 
 bool HasMissingDocTypes(int company)

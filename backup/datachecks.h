@@ -1,8 +1,10 @@
 #pragma once
 
-#include <QString>
+#include <QDate>
+#include <QStringList>
 
 #include <optional>
+#include <vector>
 
 class TDatabase;
 
@@ -19,9 +21,25 @@ std::optional<TDataProblem> CheckDataIntegrity();
 // The same of an older database, before it is converted. A check that cannot be made raises EDatabaseError.
 std::optional<TDataProblem> CheckRestoredData(TDatabase &copy);
 
-// The age in days of the oldest client document that has lost its lines; nothing when all have theirs. Documents up to
-// the given one are taken for whole.
-std::optional<int> CheckDocsWithoutLines(int lastWholeDoc = 0);
+// Nobody can work without their rows.
+inline const QStringList VitalTables{"ZOR", "USERS", "EMPRESA", "DOC_SERIES", "TIPOS_DOCUMENTO"};
+// Those that have none left, though documents were issued by them. Some damage the engine reads over without a word.
+QStringList FindEmptiedTables(TDatabase &data);
+// The user's word for a table's rows.
+QString RowsOf(const QString &table);
+
+struct TDocWithoutLines
+{
+    int key = 0;
+    QString name = {};  // "Fatura 2603/000005"
+    QDate issued = {};
+};
+// The client documents that have lost their lines. Those up to the given one are taken for whole.
+std::vector<TDocWithoutLines> FindDocsWithoutLines(TDatabase &data, int lastWholeDoc = 0);
+// A sentence that names the first of them.
+QString TextOf(const std::vector<TDocWithoutLines> &docs);
+// The age in days of the oldest one; nothing when all have theirs.
+std::optional<int> CheckDocsWithoutLines();
 // The setting that names that document for the next start.
 inline constexpr char WholeDocsMark[] = "DOCS_COM_LINHAS";
 

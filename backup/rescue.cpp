@@ -63,13 +63,13 @@ static bool IsAlias(const TDatabaseLogin &login)
            && !login.database.section(':', 1).contains(QRegularExpression(R"([/\\])"));
 }
 
-static bool RescueDamaged(const TDatabaseLogin &damaged)
+static TRescue RescueDamaged(const TDatabaseLogin &damaged)
 {
     const QString failure = "A base de dados está danificada, e o programa não pode abrir com ela como está.\r\r";
     if (IsAlias(damaged)) {
         ShowGrlMessage(failure + "Para a reparar ou restaurar uma cópia de segurança, indicar neste posto o caminho do"
                                  " seu ficheiro no servidor, em vez do nome " + damaged.database + '.', GrlKind::Error);
-        return false;
+        return TRescue::Elsewhere;
     }
     if (ShowGrlMessage(failure
                            + "Pode tentar-se repará-la, sem perder o ficheiro atual, ou restaurar uma cópia de"
@@ -77,10 +77,11 @@ static bool RescueDamaged(const TDatabaseLogin &damaged)
                        GrlKind::Error, gbYes | gbNo)
             == mrYes
         && RunWithStandIn(Mode::Repair, damaged))
-        return true;
-    return Ask("Os dados continuam danificados. Com Não, o programa termina e volta a perguntar ao abrir.\r\r"
-               "Restaurar uma cópia de segurança?")
-           && RunWithStandIn(Mode::Restore, damaged);
+        return TRescue::Done;
+    if (!Ask("Os dados continuam danificados. Com Não, o programa termina e volta a perguntar ao abrir.\r\r"
+             "Restaurar uma cópia de segurança?"))
+        return TRescue::Declined;
+    return RunWithStandIn(Mode::Restore, damaged) ? TRescue::Done : TRescue::Elsewhere;
 }
 
 // Damage inside a database that opens can be mended.
@@ -97,17 +98,18 @@ static bool Opens(const TDatabaseLogin &login)
     return false;
 }
 
-bool RescueLostDatabase(const TDatabaseLogin &lost, const QString &failure)
+TRescue RescueLostDatabase(const TDatabaseLogin &lost, const QString &failure)
 {
     SetCurrentUser(0);
     TDatabase::Main().Disconnect();
     if (Opens(lost))
         return RescueDamaged(lost);
-    return !IsAlias(lost)
+    const bool restored = !IsAlias(lost)
            && Ask(failure
                   + "Se a base de dados se perdeu, os dados podem ser recuperados de uma cópia de segurança. Se apenas"
                     " mudou de lugar, responder Não para indicar onde está.\r\rRestaurar uma cópia de segurança?")
            && RunWithStandIn(Mode::Restore, lost);
+    return restored ? TRescue::Done : TRescue::Elsewhere;
 }
 
 static TDatabaseLogin BusinessFile()
@@ -130,5 +132,5 @@ bool RescueDamagedDatabase()
     const TDatabaseLogin damaged = BusinessFile();
     // While the question stands here, another workstation may be at the repair.
     TDatabase::Main().Disconnect();
-    return RescueDamaged(damaged);
+    return RescueDamaged(damaged) == TRescue::Done;
 }

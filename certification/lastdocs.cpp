@@ -14,7 +14,8 @@ static const QString RememberedSetting = "UltimosDocumentos";
 // The key of the seals under which this workstation has met such notes.
 static const QString MetSetting = "UltimosDocumentosDe";
 
-// "seal;series,number,hash;...", or with the seal of what was put away in the second place.
+// "seal;series,number,hash;...", with ",1" after the hash of a known change, or with the seal of what was put away in
+// the second place.
 TLastDocs::TLastDocs(int docType) : m_docType(docType)
 {
     QStringList stored = ReadValue("SELECT ULTIMOS FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND CODIGO_TIPO = :TIPO",
@@ -45,7 +46,8 @@ TLastDocs::TDocs TLastDocs::Read(const QStringList &entries)
     TDocs docs;
     for (const QString &doc : entries) {
         const qint64 number = doc.section(',', 1, 1).toLongLong();
-        docs[{number / NumbersInSeries, doc.section(',', 0, 0).toInt()}] = {number, doc.section(',', 2)};
+        docs[{number / NumbersInSeries, doc.section(',', 0, 0).toInt()}] = {number, doc.section(',', 2, 2),
+                                                                            doc.section(',', 3) == "1"};
     }
     return docs;
 }
@@ -54,7 +56,7 @@ QStringList TLastDocs::Entries(const TDocs &docs)
 {
     QStringList entries;
     for (const auto &[run, doc] : docs)
-        entries << QString("%1,%2,%3").arg(run.second).arg(doc.number).arg(doc.hash);
+        entries << QString("%1,%2,%3").arg(run.second).arg(doc.number).arg(doc.hash) + (doc.knownChange ? ",1" : "");
     return entries;
 }
 
@@ -99,13 +101,19 @@ qint64 TLastDocs::LastIssued(int series, qint64 number) const
     return noted ? noted->number : 0;
 }
 
-void TLastDocs::Note(int series, qint64 number, const QString &hash)
+bool TLastDocs::IsKnownChange(int series, qint64 number) const
+{
+    const TDoc *noted = Find(series, number);
+    return noted && noted->number == number && noted->knownChange;
+}
+
+void TLastDocs::Note(int series, qint64 number, const QString &hash, bool knownChange)
 {
     // No number of an earlier year is given out.
     const qint64 oldest = number / NumbersInSeries / 100 - 1;
     for (TDocs *docs : {&m_recent, &m_putAway})
         std::erase_if(*docs, [oldest](const auto &noted) { return noted.first.first / 100 < oldest; });
-    m_recent[{number / NumbersInSeries, series}] = {number, Beginning(hash)};
+    m_recent[{number / NumbersInSeries, series}] = {number, Beginning(hash), knownChange};
 }
 
 void TLastDocs::Forget()
@@ -150,6 +158,7 @@ struct TEnd
     int series = 0;
     qint64 number = 0;
     QString hash = {};
+    int doc = 0;
 };
 using TEnds = std::map<int, std::vector<TEnd>>;  // by document type
 
@@ -165,7 +174,7 @@ static TEnds ReadEnds(int year = ServerNow().date().year())
             const qint64 first = (digits * 100 + series.Text("SRS_CODIGO").toInt()) * NumbersInSeries;
             const TEnd none{series.Int("SRS_ID_EMPRESA"), series.Int("SRS_ID"), first};
             ForEachRow(
-                "SELECT U.TIPO, D.NUMERO, D.HASH FROM (SELECT T.CODIGO_TIPO AS TIPO,"
+                "SELECT U.TIPO, D.NUMERO, D.HASH, D.CODIGO_DOCUMENTO FROM (SELECT T.CODIGO_TIPO AS TIPO,"
                 " (SELECT FIRST 1 X.CODIGO_DOCUMENTO FROM DOC_CAB_CLI X WHERE X.ID_EMPRESA = :EMPRESA"
                 " AND X.CODIGO_TIPO = T.CODIGO_TIPO AND X.DCC_SRS_ID = :SERIE"
                 " AND X.NUMERO BETWEEN :PRIMEIRO AND :ULTIMO PLAN (X ORDER DOC_CAB_CLI_IDX4)"
@@ -181,6 +190,7 @@ static TEnds ReadEnds(int year = ServerNow().date().year())
                     if (!last.IsNull("NUMERO")) {
                         end.number = last.Large("NUMERO");
                         end.hash = last.Text("HASH");
+                        end.doc = last.Int("CODIGO_DOCUMENTO");
                     }
                 });
         }
@@ -188,17 +198,35 @@ static TEnds ReadEnds(int year = ServerNow().date().year())
     return ends;
 }
 
+// Number and signature stay as they were when somebody changes an amount. The seal tells.
+static QSet<int> ChangedAmong(const TEnds &ends)
+{
+    QList<int> docs;
+    for (const auto &[docType, its] : ends) {
+        for (const TEnd &end : its) {
+            if (end.doc > 0)
+                docs << end.doc;
+        }
+    }
+    return FindChangedDocs(docs);
+}
+
 std::vector<TCutSeries> FindCutSeries()
 {
     // Notes and documents of the same moment, though other tills go on selling.
     const TSnapshot snapshot;
     std::vector<TCutSeries> found;
-    for (const auto &[docType, ends] : ReadEnds()) {
+    const TEnds all = ReadEnds();
+    const QSet<int> changed = ChangedAmong(all);
+    for (const auto &[docType, ends] : all) {
         const TLastDocs noted(docType);
         for (const TEnd &end : ends) {
             const TSeriesEnd state = noted.Compare(end.series, end.number, end.hash);
-            if (state == TSeriesEnd::AsLeft)
+            if (state == TSeriesEnd::AsLeft) {
+                if (changed.contains(end.doc) && !noted.IsKnownChange(end.series, end.number))
+                    found.push_back({end.company, end.series, docType, end.number, 0, true});
                 continue;
+            }
             const qint64 issued = state == TSeriesEnd::Cut ? noted.LastIssued(end.series, end.number) : 0;
             const QString lost = LostNumberSetting("DOC_CAB_CLI", end.company, docType, end.number);
             if (issued == 0 || GetAppProp(lost, AppPropOwner::Everybody).prop1.toLongLong() < issued)
@@ -213,12 +241,14 @@ void AcceptLastDocs()
     TTransaction transaction;
     ForEachRow("SELECT CODIGO_TIPO FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 ORDER BY CODIGO_TIPO", {},
                [](const TRow &type) { LockDocTypeForNumbering(type.Int("CODIGO_TIPO")); });
-    for (const auto &[docType, ends] : ReadEnds()) {
+    const TEnds all = ReadEnds();
+    const QSet<int> changed = ChangedAmong(all);
+    for (const auto &[docType, ends] : all) {
         TLastDocs docs(docType);
         docs.Forget();
         for (const TEnd &end : ends) {
             if (end.number % NumbersInSeries != 0)
-                docs.Note(end.series, end.number, end.hash);
+                docs.Note(end.series, end.number, end.hash, changed.contains(end.doc));
         }
         docs.Store();
     }

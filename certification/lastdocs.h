@@ -26,7 +26,9 @@ public:
     TSeriesEnd Compare(int series, qint64 number, const QString &hash) const;
     // In the series and year of the number; 0 when nothing is known.
     qint64 LastIssued(int series, qint64 number) const;
-    void Note(int series, qint64 number, const QString &hash);
+    // The last one was changed after its issue, and a supervisor has gone on with it.
+    bool IsKnownChange(int series, qint64 number) const;
+    void Note(int series, qint64 number, const QString &hash, bool knownChange = false);
     void Forget();
     void Store();
 
@@ -35,6 +37,7 @@ private:
     {
         qint64 number = 0;
         QString hash = {};
+        bool knownChange = false;
     };
     using TDocs = std::map<std::pair<qint64, int>, TDoc>;  // by the first four digits of the number, and the series
 
@@ -57,8 +60,9 @@ struct TCutSeries
     int company = 0;
     int series = 0;
     int docType = 0;
-    qint64 last = 0;    // that is there, or the first number less one
-    qint64 issued = 0;  // 0 when nobody knows
+    qint64 last = 0;       // that is there, or the first number less one
+    qint64 issued = 0;     // 0 when nobody knows
+    bool changed = false;  // nothing is missing, but the last one is not as it was issued
 };
 // Of this year and the last. Losses that are known already, so that no number returns, are left out.
 std::vector<TCutSeries> FindCutSeries();

@@ -63,3 +63,24 @@ bool IsSeriesClosedForYear(const QString &code)
 {
     return LastLostNumber("DOC_SERIES", 0, LastNumberOfYear(code)) > 0;
 }
+
+bool WouldRepeatNumbers(int company, const QString &code)
+{
+    const qint64 last = LastNumberOfYear(code);
+    const QString ofYear = '/' + QString::number(last / NumbersInSeries);
+    const auto lost = ReadRows(
+        "SELECT PROPNAME, PROP1 FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME STARTING :NAME",
+        {{"OWNER", AppPropOwner::Everybody}, {"NAME", LostNumberSettings + QString("DOC_CAB_CLI/%1/").arg(company)}});
+    return std::ranges::any_of(lost, [&](const TRow &setting) {
+        const QString name = setting.Text("PROPNAME");
+        return name.endsWith(ofYear)
+               && setting.Large("PROP1") > ReadValue(
+                                               "SELECT MAX(NUMERO) FROM DOC_CAB_CLI WHERE ID_EMPRESA = :EMPRESA"
+                                               " AND CODIGO_TIPO = :TIPO AND NUMERO BETWEEN :PRIMEIRO AND :ULTIMO",
+                                               {{"EMPRESA", company},
+                                                {"TIPO", name.section('/', -2, -2).toInt()},
+                                                {"PRIMEIRO", last - NumbersInSeries + 1},
+                                                {"ULTIMO", last}})
+                                               .toLongLong();
+    });
+}

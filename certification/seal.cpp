@@ -26,7 +26,6 @@ static const QString HeaderColumns =
 static const char *const LineColumns =
     "CODIGO_DUMP, ID_ARTIGO, REFERENCIA, DESCRICAO, QUANTIDADE, UNIDADE, PRECO1, DESCONTO, DESCONTO2, DESCONTO3, IVA, RET,"
     " SUB_TOTAL1, TXT_IVAISE, TXT_IVAISE_COD, IVA_REGION";
-static const qsizetype LineColumnCount = QByteArray(LineColumns).count(',') + 1;
 
 namespace {
 
@@ -45,11 +44,11 @@ struct TSeal
     QString Text() const { return keyId + ':' + code + (lostSeal.isEmpty() ? QString() : ':' + lostSeal); }
 };
 
-struct TSealedHeader
+struct TSealedDoc
 {
-    int docCode = 0;
+    int code = 0;
     QString seal = {};
-    QVariantList values = {};
+    QStringList texts = {};  // of the header, then of each line
 };
 
 }  // namespace
@@ -87,33 +86,53 @@ static QString SealText(const QVariant &value)
     }
 }
 
-static TSealedHeader ReadHeader(int docCode, bool lock = false)
+static std::vector<TSealedDoc> ReadDocs(const QString &which, const TParams &params = {}, bool lock = false)
 {
-    static const QString sql = "SELECT DCC_CHK, " + HeaderColumns + " FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC";
-    const auto row = TDatabase::Main().Row(lock ? sql + " WITH LOCK" : sql, {{"DOC", docCode}});
-    if (!row)
+    const QString those = " WHERE CODIGO_DOCUMENTO " + which;
+    std::vector<TSealedDoc> docs;
+    TDatabase::Main().Rows("SELECT DCC_CHK, " + HeaderColumns + " FROM DOC_CAB_CLI" + those
+                               + (lock ? " WITH LOCK" : " ORDER BY CODIGO_DOCUMENTO"),
+                           params, [&docs](const auto &, const QVariantList &header) {
+                               TSealedDoc &doc = docs.emplace_back(header[1].toInt(), header[0].toString());
+                               for (const QVariant &value : header.sliced(1))
+                                   doc.texts << SealText(value);
+                               return true;
+                           });
+    auto doc = docs.begin();
+    TDatabase::Main().Rows(QString("SELECT CODIGO_DOCUMENTO, ") + LineColumns + " FROM DOC_DUMP_CLI" + those
+                               + " ORDER BY CODIGO_DOCUMENTO, CODIGO_DUMP",
+                           params, [&](const auto &, const QVariantList &line) {
+                               doc = std::find_if(doc, docs.end(), [code = line[0].toInt()](const TSealedDoc &its) {
+                                   return its.code >= code;
+                               });
+                               if (doc == docs.end())
+                                   return false;
+                               if (doc->code == line[0].toInt()) {
+                                   for (const QVariant &value : line.sliced(1))
+                                       doc->texts << SealText(value);
+                               }
+                               return true;
+                           });
+    return docs;
+}
+
+static TSealedDoc ReadDoc(int code, bool lock = false)
+{
+    const std::vector<TSealedDoc> found = ReadDocs("= :DOC", {{"DOC", code}}, lock);
+    if (found.empty())
         throw EDatabaseError(EDatabaseError::NotFound, "O documento não existe.");
-    return {docCode, row->first().toString(), row->mid(1)};
+    return found.front();
 }
 
-static TSeal ComputeSeal(const TSealedHeader &header, const TSealKey &key, const QString &lostSeal)
+static TSeal ComputeSeal(const TSealedDoc &doc, const TSealKey &key, const QString &lostSeal)
 {
-    static const QString sql =
-        QString("SELECT ") + LineColumns + " FROM DOC_DUMP_CLI WHERE CODIGO_DOCUMENTO = :DOC ORDER BY CODIGO_DUMP";
-    QStringList texts{SealText(lostSeal)};
-    for (const QVariant &value : header.values)
-        texts << SealText(value);
-    ForEachRow(sql, {{"DOC", header.docCode}}, [&texts](const TRow &line) {
-        for (int i = 0; i < LineColumnCount; ++i)
-            texts << SealText(line.At(i));
-    });
-    return {key.id, Authenticate(texts.join(';'), key), lostSeal};
+    return {key.id, Authenticate((QStringList{SealText(lostSeal)} + doc.texts).join(';'), key), lostSeal};
 }
 
-static void WriteSeal(const TSealedHeader &header, const QString &lostSeal = {})
+static void WriteSeal(const TSealedDoc &doc, const QString &lostSeal = {})
 {
     ExecSQL("UPDATE DOC_CAB_CLI SET DCC_CHK = :SELO WHERE CODIGO_DOCUMENTO = :DOC",
-            {{"SELO", ComputeSeal(header, SealKey(), lostSeal).Text()}, {"DOC", header.docCode}});
+            {{"SELO", ComputeSeal(doc, SealKey(), lostSeal).Text()}, {"DOC", doc.code}});
 }
 
 // A mark names the last document of some kind. It is sealed itself, so that nobody moves it by hand.
@@ -124,44 +143,59 @@ static void SetMark(const QString &name, int docCode)
         throw EDatabaseError(EDatabaseError::Other, "Erro ao registar o último documento sem selo.");
 }
 
-// Without a mark that is no document, not even one that was given a code below the first.
-static bool IsUpToMark(int docCode, const QString &name)
-{
-    const TAppProps mark = GetAppProp(name, AppPropOwner::Everybody);
-    return docCode > 0 && docCode <= mark.prop1.toInt() && mark.prop2 == Authenticate(name + mark.prop1, SealKey());
-}
+namespace {
 
-static SealState StateOf(const TSealedHeader &header)
+// Read once for many documents. Without a mark that is no document, not even one that was given a code below the first.
+class TMarks
 {
-    if (header.seal.isEmpty())
+public:
+    bool IsUpTo(const QString &name, int docCode)
+    {
+        if (docCode > 0 && !m_last.contains(name)) {
+            const TAppProps mark = GetAppProp(name, AppPropOwner::Everybody);
+            m_last[name] = mark.prop2 == Authenticate(name + mark.prop1, SealKey()) ? mark.prop1.toInt() : 0;
+        }
+        return docCode > 0 && docCode <= m_last[name];
+    }
+
+private:
+    QMap<QString, int> m_last;
+};
+
+}  // namespace
+
+static SealState StateOf(const TSealedDoc &doc, TMarks &marks)
+{
+    if (doc.seal.isEmpty())
         return SealState::Absent;
-    const TSeal seal = TSeal::Read(header.seal);
+    const TSeal seal = TSeal::Read(doc.seal);
     const std::optional<TSealKey> key = FindSealKey(seal.keyId);
     if (!key)
-        return IsUpToMark(header.docCode, LastOfLostKeysProp) ? SealState::KeyLost : SealState::Broken;
-    if (ComputeSeal(header, *key, seal.lostSeal).code != seal.code)
+        return marks.IsUpTo(LastOfLostKeysProp, doc.code) ? SealState::KeyLost : SealState::Broken;
+    if (ComputeSeal(doc, *key, seal.lostSeal).code != seal.code)
         return SealState::Broken;
     return seal.lostSeal.isEmpty() ? SealState::Intact : SealState::KeyLost;
 }
 
-static bool Passes(int docCode, SealState state, bool allowLegacy)
+static bool Passes(int docCode, SealState state, bool allowLegacy, TMarks &marks)
 {
     if (state == SealState::Absent)
-        return allowLegacy || IsUpToMark(docCode, LastUnsealedProp);
+        return allowLegacy || marks.IsUpTo(LastUnsealedProp, docCode);
     return state != SealState::Broken;
 }
 
 void SealDoc(int docCode)
 {
-    const TSealedHeader header = ReadHeader(docCode);
-    if (!header.seal.isEmpty())
+    const TSealedDoc doc = ReadDoc(docCode);
+    if (!doc.seal.isEmpty())
         throw EDatabaseError(EDatabaseError::RecordChanged, "O documento já está selado.");
-    WriteSeal(header);
+    WriteSeal(doc);
 }
 
 SealState CheckDocSeal(int docCode)
 {
-    return StateOf(ReadHeader(docCode));
+    TMarks marks;
+    return StateOf(ReadDoc(docCode), marks);
 }
 
 bool VerifyDocSeal(int docCode, bool allowLegacy)
@@ -169,23 +203,52 @@ bool VerifyDocSeal(int docCode, bool allowLegacy)
     // 0 stands for a document that is not stored yet, unless somebody has stored one under it.
     if (docCode == 0 && !RowExists("SELECT 1 FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = 0"))
         return true;
-    return Passes(docCode, CheckDocSeal(docCode), allowLegacy);
+    TMarks marks;
+    return Passes(docCode, StateOf(ReadDoc(docCode), marks), allowLegacy, marks);
+}
+
+// The engine compares each row with a whole list. Where most of a stretch is wanted, its ends are enough.
+static QString Those(const QList<int> &sortedCodes)
+{
+    if (sortedCodes.last() - sortedCodes.first() < 2 * sortedCodes.size())
+        return QString("BETWEEN %1 AND %2").arg(sortedCodes.first()).arg(sortedCodes.last());
+    QStringList codes;
+    for (const int code : sortedCodes)
+        codes << QString::number(code);
+    return "IN (" + codes.join(", ") + ')';
+}
+
+QSet<int> FindChangedDocs(QList<int> docCodes)
+{
+    constexpr qsizetype AtOnce = 200;
+    std::ranges::sort(docCodes);
+    TMarks marks;
+    QSet<int> changed;
+    for (qsizetype i = 0; i < docCodes.size(); i += AtOnce) {
+        const QList<int> codes = docCodes.mid(i, AtOnce);
+        for (const TSealedDoc &doc : ReadDocs(Those(codes))) {
+            if (std::ranges::binary_search(codes, doc.code) && !Passes(doc.code, StateOf(doc, marks), false, marks))
+                changed << doc.code;
+        }
+    }
+    return changed;
 }
 
 bool ChangeSealedDoc(int docCode, SealRule rule, const std::function<void()> &change)
 {
     TTransaction transaction;
-    const TSealedHeader before = ReadHeader(docCode, true);
-    const SealState state = StateOf(before);
-    const bool passes = Passes(docCode, state, rule != SealRule::Strict);
+    TMarks marks;
+    const TSealedDoc before = ReadDoc(docCode, true);
+    const SealState state = StateOf(before, marks);
+    const bool passes = Passes(docCode, state, rule != SealRule::Strict, marks);
     if (!passes && rule != SealRule::ChangeAnyway)
         return false;
     change();
     if (state == SealState::Intact) {
-        WriteSeal(ReadHeader(docCode));
+        WriteSeal(ReadDoc(docCode));
     } else if (state == SealState::KeyLost) {
         const TSeal seal = TSeal::Read(before.seal);
-        WriteSeal(ReadHeader(docCode), seal.lostSeal.isEmpty() ? before.seal : seal.lostSeal);
+        WriteSeal(ReadDoc(docCode), seal.lostSeal.isEmpty() ? before.seal : seal.lostSeal);
     }
     transaction.Commit();
     return passes;

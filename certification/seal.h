@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QSet>
 #include <QString>
 
 #include <functional>
@@ -23,6 +24,8 @@ SealState CheckDocSeal(int docCode);
 // Whether the document may be printed, exported or changed. One whose key is lost passes; one without a seal when it
 // is older than the seals, or with allowLegacy. Code 0 passes.
 bool VerifyDocSeal(int docCode, bool allowLegacy);
+// Those of many documents that do not pass. It takes few statements, since a till may be far from its server.
+QSet<int> FindChangedDocs(QList<int> docCodes);
 
 enum class SealRule {
     Strict,       // the change is made only where VerifyDocSeal passes

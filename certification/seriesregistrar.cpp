@@ -122,6 +122,10 @@ TRegistrationAnswer TOnlineRegistrar::Ask(const TSeriesToRegister &series, const
         return {.message = stopped};
     if (reply.outcome == TATOutcome::RegisteredBefore)
         return {.message = (reply.message + "\r\r" + LookUp(series, service)).trimmed()};
+    // The authority's own fault, not the series'.
+    constexpr int TechnicalError = 5000;
+    if (reply.number == TechnicalError)
+        return {.message = reply.message + "\r\rTentar de novo mais tarde."};
     return {.message = reply.message.isEmpty() ? "A AT não deu um código de validação." : reply.message};
 }
 

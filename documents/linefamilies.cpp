@@ -172,8 +172,21 @@ int OwnerRow(const TDocLines &lines, int row)
     return owner == lines.rows.end() ? -1 : int(owner - lines.rows.begin());
 }
 
+int RowThatGoesWith(const TDocLines &lines, int row)
+{
+    const int title = OwnerRow(lines, row);
+    if (title < 0 || lines.rows.at(size_t(row)).kind != TLineKind::Component)
+        return row;
+    const std::vector<int> own = RowsUnder(lines, row);
+    const auto saysSomething = [&](int other) {
+        return other != row && !lines.rows[size_t(other)].HasNoText() && !std::ranges::binary_search(own, other);
+    };
+    return std::ranges::any_of(RowsUnder(lines, title), saysSomething) ? row : RowThatGoesWith(lines, title);
+}
+
 void RemoveLine(TDocLines &lines, int row)
 {
+    row = RowThatGoesWith(lines, row);
     std::vector<int> gone = RowsUnder(lines, row);
     gone.insert(std::ranges::lower_bound(gone, row), row);
     for (const int each : gone | std::views::reverse)

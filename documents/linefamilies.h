@@ -20,7 +20,9 @@ std::vector<int> RowsUnder(const TDocLines &lines, int row);
 long double UnitsOf(const TDocLines &lines, int title);
 // The row of the line to which this one belongs, or -1.
 int OwnerRow(const TDocLines &lines, int row);
-// Removes the row and all that belongs to it.
+// The row itself, or the title that has nothing to say without it.
+int RowThatGoesWith(const TDocLines &lines, int row);
+// Removes the row and all that belongs to it; with a composition's last component, the whole.
 void RemoveLine(TDocLines &lines, int row);
 // Components that came without their title are lines like any other.
 void FreeOrphans(TDocLines &lines);

@@ -89,7 +89,8 @@ static TVerdict CheckNamed(const TPostingLocks &locks)
     for (const TNamedRecord &record : locks.named) {
         if (!seen.insert({record.kind, record.key}).second)
             continue;
-        if (!IsLocked(locks, record))
+        // Changes of stored documents are rare enough to lock whatever they name anew.
+        if (!IsLocked(locks, record) && !locks.numbering.empty())
             asked.push_back(&record);
         else if (!LockRow(KindOf(record).table, KindOf(record).keyColumn, record.key))
             return IsGone(record);

@@ -127,12 +127,14 @@ TDocTotals SaleTotals(const TDocLines &lines, const TMoney &exemptDiscounts)
     std::map<long double, TLineSums> byRate;
     long double withholding = 0;
     long double belowZero = 0;
+    long double discount = 0;
     for (const TDocLine &line : lines.rows) {
         if (!line.Counts())
             continue;
         const TLineSums sums = LineSums(line, pricing);
         byRate[RateOf(line)] += sums;
         withholding = LineRound(withholding + sums.withholding);
+        discount = LineRound(discount + sums.gross - sums.net);
         if (sums.net < 0)
             belowZero -= LineRound(line.vat.Factor() * sums.net);
     }
@@ -145,6 +147,10 @@ TDocTotals SaleTotals(const TDocLines &lines, const TMoney &exemptDiscounts)
         net += money(sums.net);
         vat += money(sums.vat);
     }
+    // Net amounts without the VAT that is in the prices end in fractions of a cent. A line without a discount must not
+    // change the discounts by its own.
+    if (pricing.includesVAT)
+        gross = net + money(discount);
     return {.gross = pricing.Rounded(gross),
             .discount = pricing.Rounded(gross - net),
             .vat = pricing.Rounded(vat),

@@ -128,26 +128,27 @@ std::span<const TAlert> Alerts()
     return alerts;
 }
 
-bool TAlert::Wanted() const
+bool TAlert::Wanted(const TAlertSettings &settings) const
 {
-    return GetAlertSetting("AL_" + QString::number(number)) != "0";
+    return settings.value("AL_" + QString::number(number)) != "0";
 }
 
-int TAlert::Days() const
+int TAlert::Days(const TAlertSettings &settings) const
 {
     bool given = false;
-    const int chosen = GetAlertSetting("DIAS_" + QString::number(number)).toInt(&given);
+    const int chosen = settings.value("DIAS_" + QString::number(number)).toInt(&given);
     return given ? chosen : days;
 }
 
-TAlertCount CountAlert(const TAlert &alert)
+TAlertCount CountAlert(const TAlert &alert, const TAlertSettings &settings)
 {
     const QDate today = ServerNow().date();
+    const int days = alert.Days(settings);
     const auto row = TDatabase::Main().Row(alert.sql, {{"EMPRESA", Company().id},
                                                        {"ANULADO", int(DocState::Cancelled)},
                                                        {"HOJE", today},
-                                                       {"ANTES", today.addDays(-alert.Days())},
-                                                       {"DEPOIS", today.addDays(alert.Days())}});
+                                                       {"ANTES", today.addDays(-days)},
+                                                       {"DEPOIS", today.addDays(days)}});
     if (!row)
         return {};
     return {.count = row->at(0).toLongLong(), .amount = row->size() > 1 ? row->at(1).toDouble() : 0};

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include "frame/company/alertsettings.h"
 
 #include <span>
 
@@ -18,9 +18,13 @@ struct TAlert
     QString sql;       // COUNT and, of documents, SUM of the debt. :EMPRESA, :HOJE, :ANTES and :DEPOIS (today minus and
                        // plus the days) stand ready
 
-    bool Wanted() const;
-    int Days() const;
-    QString Caption() const { return days ? text.arg(Days()) : text; }
+    // Who asks several alerts reads the settings once.
+    bool Wanted(const TAlertSettings &settings = GetAlertSettings()) const;
+    int Days(const TAlertSettings &settings = GetAlertSettings()) const;
+    QString Caption(const TAlertSettings &settings = GetAlertSettings()) const
+    {
+        return days ? text.arg(Days(settings)) : text;
+    }
 };
 
 struct TAlertCount
@@ -30,4 +34,4 @@ struct TAlertCount
 };
 
 std::span<const TAlert> Alerts();
-TAlertCount CountAlert(const TAlert &alert);
+TAlertCount CountAlert(const TAlert &alert, const TAlertSettings &settings = GetAlertSettings());

@@ -10,23 +10,24 @@
 TAlertsDlg::TAlertsDlg(QWidget *owner) : TGrlForm(owner)
 {
     setWindowTitle("Alertas do ponto de situação");
+    const TAlertSettings settings = GetAlertSettings();
     for (const TAlert &alert : Alerts()) {
         const QByteArray number = QByteArray::number(alert.number);
         auto *wanted =
             Make<QCheckBox>("AL_" + number, QString(alert.text).remove(" %1 dias ou mais").remove(" %1 dias"));
-        wanted->setChecked(alert.Wanted());
+        wanted->setChecked(alert.Wanted(settings));
         QSpinBox *days = nullptr;
         if (alert.days) {
             days = Make<QSpinBox>("DIAS_" + number);
             days->setRange(0, 999);
             days->setSuffix(" dias");
-            days->setValue(alert.Days());
+            days->setValue(alert.Days(settings));
             days->setEnabled(wanted->isChecked());
             connect(wanted, &QCheckBox::toggled, days, &QWidget::setEnabled);
         }
         m_lines.push_back({&alert, wanted, days});
     }
-    chkStockMinimo->setChecked(GetAlertSetting(MinimumStockWarning) != "0");
+    chkStockMinimo->setChecked(settings.value(MinimumStockWarning) != "0");
     BuildLayout();
     SetDefaultButton(btGuardar);
     SetCancelButton(btCancelar);
@@ -54,7 +55,7 @@ void TAlertsDlg::BuildLayout()
 
 void TAlertsDlg::Save()
 {
-    QMap<QString, QString> settings{{MinimumStockWarning, chkStockMinimo->isChecked() ? "" : "0"}};
+    TAlertSettings settings{{MinimumStockWarning, chkStockMinimo->isChecked() ? "" : "0"}};
     for (const TLine &line : m_lines) {
         const QString number = QString::number(line.alert->number);
         // Only what differs from the program's own choice is kept.

@@ -9,6 +9,7 @@
 #include "platform/database/database.h"
 #include "platform/forms/screenscale.h"
 #include "platform/forms/theme.h"
+#include "platform/system/crashrestart.h"
 #include "platform/system/singleinstance.h"
 #include "platform/text/qttexts.h"
 #include "printing/defaults/defaulttemplates.h"
@@ -117,7 +118,7 @@ void QuitWhenReady()
     look->start(50);
 }
 
-int Run(QApplication &application)
+int Run(QApplication &application, char **argv)
 {
     TSingleInstance instance;
     if (!instance.IsFirst())
@@ -135,8 +136,11 @@ int Run(QApplication &application)
         QWidget *dialog = QApplication::activeModalWidget();
         BringToFront(dialog ? dialog : &form);
     });
+    std::optional<TCrashRestart> untilItStands(argv);
     if (!form.StartSession())
         return 0;
+    // By then the overview has read what it shows.
+    QTimer::singleShot(10'000, &form, [&untilItStands] { untilItStands.reset(); });
     // In the event loop, where a failure is told.
     QTimer::singleShot(0, &form, [] { InstallDefaultTemplates(); });
     if (!onlyChecks) {
@@ -179,7 +183,7 @@ int main(int argc, char **argv)
     ApplyTheme(application);
     QApplication::setWindowIcon(ProgramIcon());
 
-    const int result = unattended ? ExecuteUnattendedBackup() : Run(application);
+    const int result = unattended ? ExecuteUnattendedBackup() : Run(application, argv);
     EndInTime(result);
     EndUse();
     // Its threads would outlive what they use.

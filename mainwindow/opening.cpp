@@ -47,20 +47,24 @@ static bool Ask(const QString &question)
 static bool CheckDocLines()
 {
     const int newest = TDatabase::Main().Row("SELECT GEN_ID(GEN_DOC_CAB_CLI, 0) FROM RDB$DATABASE")->first().toInt();
-    const auto days = CheckDocsWithoutLines(GetAppProp(WholeDocsMark, AppPropOwner::Everybody).prop1.toInt());
-    if (!days) {
+    const auto docs =
+        FindDocsWithoutLines(TDatabase::Main(), GetAppProp(WholeDocsMark, AppPropOwner::Everybody).prop1.toInt());
+    if (docs.empty()) {
         if (!SetAppProp(WholeDocsMark, {.prop1 = QString::number(newest)}, AppPropOwner::Everybody))
             qWarning("The next start looks at all documents again.");
         return true;
     }
     const QString problem =
-        "Encontrada inconsistência de dados em detalhes de documento.\r\r"
-        "Contactar os serviços da Orvik o mais rápido possível para tentar resolver o problema.";
-    if (*days <= 2)
-        return Ask(problem + "\r\rContinuar?");
-    ShowGrlMessage(
-        problem + "\r\rImpossível continuar.\r\rA seguir pode reparar os dados ou restaurar uma cópia de segurança.",
-        GrlKind::Error);
+        "Encontrada inconsistência de dados em detalhes de documento.\r\r" + TextOf(docs)
+        + "\r\rContactar os serviços da Orvik o mais rápido possível para tentar resolver o problema.";
+    const QDate oldest = std::ranges::min(docs, {}, &TDocWithoutLines::issued).issued;
+    if (oldest.daysTo(ServerNow().date()) > 2)
+        ShowGrlMessage(problem
+                           + "\r\rImpossível continuar.\r\rA seguir pode reparar os dados ou restaurar uma cópia de"
+                             " segurança.",
+                       GrlKind::Error);
+    else if (Ask(problem + "\r\rContinuar?"))
+        return true;
     NoteDamage();
     return false;
 }
@@ -215,6 +219,11 @@ bool OpenSession(TMainForm &form)
     // Before anybody trusts a figure.
     if (!CheckAfterUncleanEnd())
         return false;
+    // Before anything makes new ones, such as a series, whose numbers would begin again.
+    if (!FindEmptiedTables(TDatabase::Main()).isEmpty()) {
+        NoteDamage();
+        return false;
+    }
     LogOutTheCutOff();
     if (!BringDataUpToDate())
         return false;

@@ -154,6 +154,7 @@ void TOverviewPage::Reload()
     m_choose->setVisible(allowed);
     m_nothing->setText(allowed ? "Nada requer a sua atenção." : "Sem acesso ao ponto de situação.");
     m_nothing->hide();
+    m_settings.reset();
     m_counted = allowed ? 0 : Alerts().size();
     m_shown = 0;
     m_next->start();
@@ -213,9 +214,11 @@ void TOverviewPage::CountNext()
     }
     const TAlert &alert = alerts[m_counted++];
     try {
-        if (!alert.Wanted())
+        if (!m_settings)
+            m_settings = GetAlertSettings();
+        if (!alert.Wanted(*m_settings))
             return;
-        if (const TAlertCount count = CountAlert(alert); count.count > 0)
+        if (const TAlertCount count = CountAlert(alert, *m_settings); count.count > 0)
             AddAlert(alert, count);
     } catch (const EDatabaseError &error) {
         qWarning("Alert %d: %s (%s)", alert.number, error.what(), qPrintable(error.Detail()));
@@ -246,7 +249,7 @@ void TOverviewPage::AddAlert(const TAlert &alert, const TAlertCount &count)
     QWidget *card = m_subjects[alert.subject];
     // What credit notes outweigh is no debt.
     const QString amount = VarRound(count.amount, Company().mask1) > 0 ? FormatMask(Company().mask1, count.amount) : "";
-    auto *line = new TCardLine({}, alert.Caption(), amount, QLocale().toString(count.count), card);
+    auto *line = new TCardLine({}, alert.Caption(*m_settings), amount, QLocale().toString(count.count), card);
     connect(line, &QPushButton::clicked, this, [this, &alert] { Q_EMIT AlertWanted(&alert); });
     card->layout()->addWidget(line);
     card->show();

@@ -47,6 +47,7 @@ private:
     QBoxLayout *m_cards;
     QLabel *m_nothing;
     QTimer *m_next;
+    std::optional<TAlertSettings> m_settings;  // as they were when the count began
     size_t m_counted = 0;
     int m_shown = 0;
 };

@@ -6,6 +6,7 @@
 #include "frame/values/rounding.h"
 
 #include <numeric>
+#include <span>
 
 using TArrivals = std::map<int, std::vector<TArrival>>;
 
@@ -117,25 +118,31 @@ std::vector<TCostChange> CostChanges(int article, int after)
     return changes;
 }
 
-// Before the purchases that came after this one, in their order. An article may have thousands of them and the tills
-// wait for it, so one statement takes all the costs, as a text.
-static void RewriteLater(const TRow &before, const std::vector<long double> &costs, long double moreStock)
+// Writes what stood before later purchases, which are given in their order. An article may have thousands of them and
+// the tills wait for it, so one statement takes hundreds of costs, as a text.
+static void Rewrite(int article, std::span<const TCostChange> changes, long double moreStock)
 {
-    constexpr int Width = 24;
-    constexpr int Digits = 17;
-    QString texts;
-    for (const long double cost : costs)
-        texts += QString::number(double(cost), 'g', Digits).rightJustified(Width);
-    ExecSQL(
-        QString("MERGE INTO CUSTOS_ANTERIORES C USING (SELECT CODIGO_DOCUMENTO, ID_ARTIGO,"
-                " ROW_NUMBER() OVER (ORDER BY ORDEM) AS LUGAR FROM CUSTOS_ANTERIORES"
-                " WHERE ID_ARTIGO = :ARTIGO AND ORDEM > :ORDEM) L"
-                " ON C.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO AND C.ID_ARTIGO = L.ID_ARTIGO"
-                " WHEN MATCHED THEN UPDATE SET STOCK = C.STOCK + CAST(:MAIS AS DOUBLE PRECISION),"
-                " CUSTO = CAST(SUBSTRING(CAST(:CUSTOS AS BLOB SUB_TYPE TEXT) FROM (L.LUGAR - 1) * %1 + 1 FOR %1)"
-                " AS DOUBLE PRECISION)")
-            .arg(Width),
-        {{"ARTIGO", before.Int("ID_ARTIGO")}, {"ORDEM", before.Int("ORDEM")}, {"MAIS", moreStock}, {"CUSTOS", texts}});
+    constexpr int Width = 24, Digits = 17, Most = 400;
+    for (; !changes.empty(); changes = changes.subspan(std::min<size_t>(changes.size(), Most))) {
+        const auto some = changes.first(std::min<size_t>(changes.size(), Most));
+        QString costs;
+        for (const TCostChange &change : some)
+            costs += QString::number(double(change.cost), 'g', Digits).rightJustified(Width);
+        ExecSQL(QString("MERGE INTO CUSTOS_ANTERIORES C USING (SELECT CODIGO_DOCUMENTO, ID_ARTIGO,"
+                        " ROW_NUMBER() OVER (ORDER BY ORDEM) AS LUGAR FROM CUSTOS_ANTERIORES"
+                        " WHERE ID_ARTIGO = :ARTIGO AND ORDEM BETWEEN :DE AND :ATE) L"
+                        " ON C.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO AND C.ID_ARTIGO = L.ID_ARTIGO"
+                        " WHEN MATCHED THEN UPDATE SET STOCK = C.STOCK + CAST(:MAIS AS DOUBLE PRECISION),"
+                        " CUSTO = CAST(SUBSTRING(CAST(:CUSTOS AS VARCHAR(%2)) FROM (L.LUGAR - 1) * %1 + 1 FOR %1)"
+                        " AS DOUBLE PRECISION)")
+                    .arg(Width)
+                    .arg(Width * Most),
+                {{"ARTIGO", article},
+                 {"DE", some.front().order},
+                 {"ATE", some.back().order},
+                 {"MAIS", moreStock},
+                 {"CUSTOS", costs}});
+    }
 }
 
 static long double Quantity(const std::vector<TArrival> &arrivals)
@@ -155,18 +162,23 @@ static bool RecomputeLater(TCostMethod method, const TRow &before, const std::ve
     const long double moreStock = Quantity(arrivals) - Quantity(former);
     long double was = CostAfter(method, before, former);
     long double cost = CostAfter(method, before, arrivals);
-    std::vector<long double> costs;
-    for (TCostChange &later : CostChanges(article, before.Int("ORDEM"))) {
+    std::vector<TCostChange> laterChanges = CostChanges(article, before.Int("ORDEM"));
+    size_t changed = 0;
+    for (size_t i = 0; i < laterChanges.size(); ++i) {
+        TCostChange &later = laterChanges[i];
         if (!SameCost(was, later.cost))
             return false;
         was = CostAfter(method, later);
-        later.cost = costs.emplace_back(cost);
+        // Only a weighted cost remembers the stock, and so all that came before.
+        if (method == TCostMethod::Weighted || !SameCost(cost, later.cost))
+            changed = i + 1;
+        later.cost = cost;
         later.stock += moreStock;
         cost = CostAfter(method, later);
     }
     if (!SameCost(was, before.Number("ULTIMO_PRECO_CUSTO1")))
         return false;
-    RewriteLater(before, costs, moreStock);
+    Rewrite(article, std::span(laterChanges).first(changed), moreStock);
     WriteCost(article, cost, pricing);
     return true;
 }

@@ -22,7 +22,8 @@ TByRate TotalsOf(const TDocLines &lines)
     return totals;
 }
 
-// Changes the price only where it would give another amount.
+// Changes the price only where it would give another amount, and then no further than to where it reads alike: where a
+// discount leaves next to nothing, a cent is worth euros of the price.
 void SetAmount(TDocLine &line, long double wanted, const TPricing &pricing)
 {
     const long double amount = VarRound(wanted, pricing.decimals1);
@@ -30,7 +31,9 @@ void SetAmount(TDocLine &line, long double wanted, const TPricing &pricing)
     if (factor == 0 || amount == ChargedAmount(line, pricing))
         return;
     line.subTotal = pricing.InBoth(amount / factor);
-    line.price = line.subTotal / line.quantity;
+    const long double nearly = factor == 1 ? 0 : 0.499L * std::pow(10.0L, -pricing.decimals1);
+    const long double read = std::clamp(line.price.first * line.quantity * factor, amount - nearly, amount + nearly);
+    line.price = pricing.InBoth(read / factor / line.quantity);
 }
 
 // An invoice, and what earlier credit notes have given back of it.

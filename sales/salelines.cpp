@@ -180,8 +180,12 @@ TVerdict CheckSaleLine(TSale &sale, TDocLine &line, TLineAsk &ask, TTypedPrice t
         line.reference.clear();
         line.serials.clear();
     }
-    if (line.IsBlank())
+    // Nothing is sold where nothing is named.
+    if (line.HasNoText()) {
+        line.quantity = 0;
+        Faz_Total(line, pricing);
         return {};
+    }
 
     ExemptLine(sale, line);
     FitToArticle(sale, line);
@@ -274,6 +278,9 @@ TVerdict PutSaleLine(TSale &sale, int row, TDocLine line, TLineAsk &ask, TTypedP
         // Whatever is put there keeps its place among the others.
         line.kind = lines.rows.at(size_t(row)).kind;
         line.tie = lines.rows.at(size_t(row)).tie;
+        // What a composition costs is the sum of its components.
+        if (isTitle && lines.rows.at(size_t(row)).IsText())
+            line.price = {};
     }
     TVerdict refusal = CheckSaleLine(sale, line, ask, typed);
     if (!isNew)
@@ -317,11 +324,11 @@ bool NamesSource(const TDocLine &line)
 
 void DeleteSourceLines(TSale &sale, int associated)
 {
-    TDocLines &lines = sale.doc.lines;
-    for (int row = int(lines.rows.size()) - 1; row >= 0; --row) {
-        if (lines.rows[size_t(row)].source.associated == associated)
-            RemoveLine(lines, row);
-    }
+    std::vector<TDocLine> &rows = sale.doc.lines.rows;
+    const auto isFromThere = [associated](const TDocLine &line) { return line.source.associated == associated; };
+    for (auto line = std::ranges::find_if(rows, isFromThere); line != rows.end();
+         line = std::ranges::find_if(rows, isFromThere))
+        RemoveLine(sale.doc.lines, int(line - rows.begin()));
     ForgetUndoneImport(sale);
     Faz_Total_FIM(sale);
 }

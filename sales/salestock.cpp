@@ -49,7 +49,7 @@ static void Warn(TStockWarnings &warnings, const TDocLine &line, long double dem
         warnings.text +=
             "• Existem apenas " + UnitsOf(available, line) + (forbidden ? " (rotura não permitida)" : "") + ".\r\r";
     } else if (line.batch == 0 && minimum > 0 && minimum >= Rounded(available - demand)
-               && GetAlertSetting(MinimumStockWarning) != "0") {
+               && GetAlertSettings().value(MinimumStockWarning) != "0") {
         warnings.text += "• Atingido o stock mínimo de " + UnitsOf(minimum, line) + ".\r\r";
     }
 }

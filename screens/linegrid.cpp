@@ -537,6 +537,9 @@ void TLineGrid::focusInEvent(QFocusEvent *event)
     if (m_lines && m_lines->rowCount() == 0 && !m_readOnly && !m_submitting)
         m_lines->AppendRow();
     TGrid::focusInEvent(event);
+    // Whoever gives the focus back to the grid means the value that it still has to refuse. Esc is for that one, too.
+    if (state() == EditingState && m_cells->EditorIsRefused())
+        m_cells->Editor()->setFocus();
 }
 
 void TLineGrid::FocusMoved(QWidget *control)

@@ -89,7 +89,7 @@ QString NextStep(const TClientDoc &sent, const TATResult &result, bool hasCode)
     using enum TATOutcome;
     if (IsCancelled(sent) && result.outcome == CancelledBefore)
         return NothingToDo;
-    if (result.outcome == Later)
+    if (IsOneOf(result.outcome, {Later, Unknown}))
         return "Volta a ser enviado no próximo envio.";
     if (result.outcome == Mendable)
         return QString("Volta a ser enviado no próximo envio, depois de corrigida a causa.")

@@ -146,10 +146,9 @@ TDatabaseLogin TBackupLog::Place()
 // What a power cut, a disk error or somebody else's file leaves. One that is in use, or out of reach, may be whole.
 static bool IsUnreadable(const EDatabaseError &error)
 {
-    using E = EDatabaseError;
-    return QList{E::Damaged, E::OtherVersion, E::BadStatement, E::Other}.contains(error.GetKind())
-           // A server's copy that was never finished.
-           || (error.GetKind() == E::InUse && error.Detail().contains("shutdown"));
+    // A server's copy that was never finished.
+    const bool unfinished = error.GetKind() == EDatabaseError::InUse && error.Detail().contains("shutdown");
+    return IsOfTheData(error) || unfinished;
 }
 
 static bool IsSound(const TDatabaseLogin &log)
@@ -352,8 +351,10 @@ int TBackupLog::AddRecord(Moment moment, const QString &file, const TLogUser &us
     }
     RecordOtherDocs(m_log, record, business);
     // Those about to be replaced may be damaged.
-    if (moment != BeforeRestore)
+    if (moment != BeforeRestore) {
         RecordAbsentParties(m_log, record, business);
+        RecordDocsWithoutLines(m_log, record, business);
+    }
     transaction.Commit();
     if (moment != BeforeRestore)
         NameRecord(business, record, DateOf(m_log, record));
@@ -466,6 +467,15 @@ TBackupLog::TMissing TBackupLog::LostIn(TDatabase &data, int record, const TLoss
     if (!counts.isEmpty())
         missing.text += (missing.text.isEmpty() ? "" : " ")
                         + QString("Faltam registos que os documentos indicam (%1).").arg(counts.join(", "));
+    for (const QString &table : FindEmptiedTables(data))
+        missing.text +=
+            (missing.text.isEmpty() ? "" : " ") + QString("Faltam todos os registos: %1.").arg(RowsOf(table));
+    missing.withoutLines = LostLines(m_log, record, data);
+    std::erase_if(missing.withoutLines, [lines = settled.droppedOthers.value("DOC_DUMP_CLI")](const auto &doc) {
+        return lines.contains(doc.key);
+    });
+    if (!missing.withoutLines.empty())
+        missing.text += (missing.text.isEmpty() ? "" : " ") + TextOf(missing.withoutLines);
     return missing;
 }
 

@@ -51,14 +51,15 @@ public:
         QList<int> docs = {};                    // the keys of the client documents
         std::vector<TNumberedDoc> others = {};   // those that are not certified, of clients and otherwise
         QMap<QString, QList<int>> parties = {};  // whom documents name, by table
-        QString text = {};                       // a sentence that names them
+        std::vector<TDocWithoutLines> withoutLines = {};
+        QString text = {};  // a sentence that names them
 
         bool IsEmpty() const { return text.isEmpty(); }
     };
     // What a record knows and the data lack. Numbered documents never disappear, but for those whose loss is settled.
     TMissing MissingIn(TDatabase &data, int record, const TLossRecord &settled);
-    // The same, and the clients, suppliers and articles that documents name. After a repair those count, too, of which
-    // the record does not tell whether they were there.
+    // The same, and the lines, clients, suppliers and articles that belong to documents. After a repair those count,
+    // too, of which the record does not tell whether they were there.
     TMissing LostIn(TDatabase &data, int record, const TLossRecord &settled, bool repaired = false);
     static QString TypeName(const TNumberedDoc &doc, TDatabase &data);
     // The keys of a record's client documents with these numbers. They may be those of several companies.

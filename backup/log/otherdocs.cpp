@@ -3,6 +3,7 @@
 #include "backup/upgrade/catalog.h"
 #include "certification/lostnumbers.h"
 #include "frame/company/doctypes.h"
+#include "frame/data/appprops.h"
 
 #include <QIODevice>
 #include <QSet>
@@ -237,6 +238,36 @@ std::optional<QMap<QString, QList<int>>> LostParties(TDatabase &log, int record,
             lost[naming.table].removeOne(party.key);
     }
     lost.removeIf([](const auto &parties) { return parties.value().isEmpty(); });
+    return lost;
+}
+
+static const QString LinesTable = "DOC_DUMP_CLI";
+
+void RecordDocsWithoutLines(TDatabase &log, int record, TDatabase &business)
+{
+    std::vector<TNumberedDoc> docs;
+    for (const TDocWithoutLines &doc : FindDocsWithoutLines(business))
+        docs.push_back({.table = LinesTable, .key = doc.key});
+    RecordDocs(log, record, LinesTable, docs);
+}
+
+std::vector<TDocWithoutLines> LostLines(TDatabase &log, int record, TDatabase &data)
+{
+    const bool tells = log.Row("SELECT 1 FROM LOG_HST_OTHERS WHERE HSTO_HST_ID = :RECORD AND HSTO_TABLE = :TABLE",
+                               {{"RECORD", record}, {"TABLE", LinesTable}})
+                           .has_value();
+    // Otherwise the last start does.
+    const int lastWhole =
+        tells ? 0
+              : ReadNames(data, "SELECT PROP1 FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME",
+                          {{"OWNER", AppPropOwner::Everybody}, {"NAME", WholeDocsMark}})
+                    .value(0)
+                    .toInt();
+    QSet<int> known;
+    for (const TNumberedDoc &doc : RecordedDocs(log, record, LinesTable))
+        known << doc.key;
+    std::vector<TDocWithoutLines> lost = FindDocsWithoutLines(data, lastWhole);
+    std::erase_if(lost, [&known](const TDocWithoutLines &doc) { return known.contains(doc.key); });
     return lost;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "backup/datachecks.h"
 #include "platform/database/database.h"
 
 #include <QMap>
@@ -34,5 +35,8 @@ void RecordAbsentParties(TDatabase &log, int record, TDatabase &business);
 std::optional<QMap<QString, QList<int>>> LostParties(TDatabase &log, int record, TDatabase &data);
 // All of them.
 QMap<QString, QList<int>> AbsentParties(TDatabase &data);
+// The same for client documents that have no lines.
+void RecordDocsWithoutLines(TDatabase &log, int record, TDatabase &business);
+std::vector<TDocWithoutLines> LostLines(TDatabase &log, int record, TDatabase &data);
 // Those of a type of client documents.
 std::vector<TNumberedDoc> OtherDocsOf(TDatabase &log, int record, int clientType);

@@ -1,5 +1,6 @@
 #include "backup/loss/comparison.h"
 
+#include "backup/datachecks.h"
 #include "backup/log/backuplog.h"
 #include "backup/loss/olddata.h"
 #include "certification/lostnumbers.h"
@@ -13,6 +14,7 @@
 #include <map>
 
 static const QString LostClientDocs = "Documentos de clientes perdidos: ";
+static const QString WithoutLines = "Sem linhas: ";
 static const QString UnknownDocs = "Não é possível saber que documentos foram emitidos depois da cópia restaurada.";
 
 static int Number(TDatabase &data, const QString &select)
@@ -30,9 +32,14 @@ static int NewestDoc(TDatabase &data)
     return Number(data, "SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI");
 }
 
+static QString Named(const QString &type, qint64 from, qint64 to)
+{
+    return type + ' ' + FormatDocNumber(from) + (from == to ? QString() : " a " + FormatDocNumber(to));
+}
+
 static QString Missing(const QString &type, qint64 from, qint64 to)
 {
-    return "Falta: " + type + ' ' + FormatDocNumber(from) + (from == to ? QString() : " a " + FormatDocNumber(to));
+    return "Falta: " + Named(type, from, to);
 }
 
 static const QString TypeName =
@@ -76,9 +83,9 @@ static QByteArray Packed(const TLoss &loss)
 {
     QByteArray bytes;
     QDataStream stream(&bytes, QIODevice::WriteOnly);
-    stream << loss.findings << loss.docs << loss.otherDocs << loss.byRepair << loss.unknown << loss.unread
-           << loss.anySeries << loss.repeatsNumbers << loss.lastNumbers << loss.lastKey << loss.earlierDocs
-           << loss.earlierUnknown;
+    stream << loss.findings << loss.docs << loss.firstDocs << loss.otherNames << loss.otherDocs << loss.byRepair
+           << loss.unknown << loss.unread << loss.anySeries << loss.repeatsNumbers << loss.lastNumbers << loss.lastKey
+           << loss.earlierDocs << loss.earlierUnknown;
     for (const TSeriesState &series : loss.series)
         stream << series.company << series.code << series.description << series.kind << series.state;
     return bytes;
@@ -88,9 +95,9 @@ static TLoss Unpacked(const QByteArray &bytes)
 {
     TLoss loss;
     QDataStream stream(bytes);
-    stream >> loss.findings >> loss.docs >> loss.otherDocs >> loss.byRepair >> loss.unknown >> loss.unread
-        >> loss.anySeries >> loss.repeatsNumbers >> loss.lastNumbers >> loss.lastKey >> loss.earlierDocs
-        >> loss.earlierUnknown;
+    stream >> loss.findings >> loss.docs >> loss.firstDocs >> loss.otherNames >> loss.otherDocs >> loss.byRepair
+        >> loss.unknown >> loss.unread >> loss.anySeries >> loss.repeatsNumbers >> loss.lastNumbers >> loss.lastKey
+        >> loss.earlierDocs >> loss.earlierUnknown;
     while (!stream.atEnd()) {
         TSeriesState &series = loss.series.emplace_back();
         stream >> series.company >> series.code >> series.description >> series.kind >> series.state;
@@ -159,6 +166,7 @@ public:
         CountUnreadDocs(FindClientDocs());
         if (!m_loss.docs.isEmpty())
             m_loss.findings << LostClientDocs + QString::number(m_loss.docs.size());
+        NameFirstDocs();
         for (const auto &[run, range] : m_lost)
             Lose("DOC_CAB_CLI", run, range);
         FindOtherDocs("DOC_CAB_FORN", "CODIGO_TIPO");
@@ -190,6 +198,7 @@ private:
             m_loss.unknown |= copied.has_value();
             m_loss.docs << doc[0].toInt();
             const qint64 number = doc[3].toLongLong();
+            m_newestFirst.emplace_back(doc[1].toInt(), number);
             const TNumberRun run{doc[1].toInt(), doc[2].toInt(), doc[5].toInt(), number / NumbersInSeries};
             TNumberRange &range = m_lost.try_emplace(run, number, number).first->second;
             range = {std::min(range.from, number), std::max(range.to, number)};
@@ -201,6 +210,20 @@ private:
             return true;
         });
         return read || inCommon > 0;
+    }
+
+    void NameFirstDocs()
+    {
+        constexpr int MostNamed = 12;
+        for (const auto &[type, number] : m_newestFirst | std::views::reverse | std::views::take(MostNamed))
+            m_loss.firstDocs << TypeOf(type) + ' ' + FormatDocNumber(number);
+    }
+
+    QString TypeOf(int type)
+    {
+        return ReadNames(m_copy, "SELECT DESCRICAO FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND CODIGO_TIPO = :TIPO",
+                         {{"TIPO", type}})
+            .value(0);
     }
 
     void CountUnreadDocs(bool headersRead)
@@ -245,10 +268,10 @@ private:
 
     void Lose(const QString &table, const TNumberRun &run, const TNumberRange &range)
     {
-        const QStringList type =
-            ReadNames(m_copy, "SELECT DESCRICAO FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND CODIGO_TIPO = :TIPO",
-                      {{"TIPO", run.type}});
-        m_loss.findings << Missing(type.value(0) + (table == "DOC_CAB_FORN" ? " (compras)" : ""), range.from, range.to);
+        const QString type = TypeOf(run.type) + (table == "DOC_CAB_FORN" ? " (compras)" : "");
+        m_loss.findings << Missing(type, range.from, range.to);
+        if (table != "DOC_CAB_CLI")
+            m_loss.otherNames << Named(type, range.from, range.to);
         KeepHighest(LostNumberSetting(table, run.company, run.type, range.to), range.to);
     }
 
@@ -302,7 +325,6 @@ private:
                 m_loss.series.push_back({series.Int("SRS_ID_EMPRESA"), series.Text("SRS_CODIGO"),
                                          series.Text("SRS_DESCR"), series.Int("SRS_TIPO"),
                                          inactive ? SeriesState::Inactive : SeriesState::Suspended});
-            m_loss.repeatsNumbers |= loses && !inactive;
         }
         if (!stillLost.empty())
             m_loss.findings << "Uma perda anterior estava por resolver, e esta cópia não a desfaz. Era esta:";
@@ -319,7 +341,8 @@ private:
     TOldData m_present;
     TDatabase m_copy;
     int m_newest = 0;
-    TNumberRanges m_lost;  // of client documents
+    TNumberRanges m_lost;                               // of client documents
+    std::vector<std::pair<int, qint64>> m_newestFirst;  // the same, one by one: type and number
     TLoss m_loss;
 };
 
@@ -349,30 +372,27 @@ TLoss LossByRestoring(const TDatabaseLogin &present, const TDatabaseLogin &resto
 
 // Repair
 
-static QStringList TablesThatLostRows(TOldData &old, TDatabase &repaired)
+static bool HasTexts(TDatabase &data, const QString &table)
 {
-    QStringList tables = TableNames(repaired);
-    tables.removeIf([&](const QString &table) {
-        const auto count = [&table](TDatabase &data) { return Number(data, "SELECT COUNT(*) FROM " + table); };
-        return old.Try(count) == count(repaired);
-    });
-    return tables;
+    return data
+        .Row(
+            "SELECT FIRST 1 1 FROM RDB$RELATION_FIELDS C JOIN RDB$FIELDS F ON F.RDB$FIELD_NAME = C.RDB$FIELD_SOURCE"
+            " WHERE C.RDB$RELATION_NAME = :TABELA AND F.RDB$FIELD_TYPE = 261",
+            {{"TABELA", table}})
+        .has_value();
 }
 
-static QString RowsOf(const QString &table)
+// By table, whether it is certain: a page that keeps the old rows from being counted may have held only texts.
+static QMap<QString, bool> TablesThatLostRows(TOldData &old, TDatabase &repaired)
 {
-    static const QMap<QString, QString> words{{"ARTIGOS", "artigos"},
-                                              {"CLIENTES", "clientes"},
-                                              {"DOC_CAB_CLI", "documentos de clientes"},
-                                              {"DOC_CAB_FORN", "documentos de fornecedores"},
-                                              {"DOC_DUMP_CLI", "linhas de documentos de clientes"},
-                                              {"DOC_DUMP_FORN", "linhas de documentos de fornecedores"},
-                                              {"DOC_SERIES", "séries"},
-                                              {"EMPRESA", "empresas"},
-                                              {"FORNECEDORES", "fornecedores"},
-                                              {"LOG_ADM", "entradas do log administrativo"},
-                                              {"USERS", "utilizadores"}};
-    return words.value(table, "registos da tabela " + table);
+    QMap<QString, bool> tables;
+    for (const QString &table : TableNames(repaired)) {
+        const auto count = [&table](TDatabase &data) { return Number(data, "SELECT COUNT(*) FROM " + table); };
+        const auto before = old.Try(count);
+        if (before != count(repaired))
+            tables[table] = before || !HasTexts(repaired, table);
+    }
+    return tables;
 }
 
 static QList<int> DroppedDocs(TOldData &old, TDatabase &repaired, int lastKey, bool headersWent)
@@ -421,7 +441,7 @@ static QStringList DocsWithoutLines(TDatabase &data, const QString &side, std::i
     QStringList docs;
     for (const TRow &doc : rows) {
         if (!gathering.contains(doc.Int("CODIGO_DOCUMENTO")))
-            docs << (side == "CLI" ? "Sem linhas: " : "Sem linhas, de fornecedor: ") + doc.Text("TIPO") + ' '
+            docs << (side == "CLI" ? WithoutLines : "Sem linhas, de fornecedor: ") + doc.Text("TIPO") + ' '
                         + FormatDocNumber(doc.Large("NUMERO"));
     }
     return docs;
@@ -434,11 +454,12 @@ static TLoss CompareRepaired(const TDatabaseLogin &damaged, const TDatabaseLogin
     TDatabase data;
     data.Connect(repaired);
     TOldData old(damaged);
-    const QStringList tables = asked == Nothing ? QStringList() : TablesThatLostRows(old, data);
-    for (const char *vital : {"ZOR", "USERS", "EMPRESA", "DOC_SERIES", "TIPOS_DOCUMENTO"}) {
-        if (tables.contains(vital))
+    const QMap<QString, bool> tables = asked == Nothing ? QMap<QString, bool>() : TablesThatLostRows(old, data);
+    const QStringList emptied = FindEmptiedTables(data);
+    for (const QString &vital : VitalTables) {
+        if (tables.contains(vital) || emptied.contains(vital))
             throw EDatabaseError(EDatabaseError::Other,
-                                 "A reparação perderia " + RowsOf(vital) + ", sem os quais não se pode trabalhar.");
+                                 "A reparação perderia " + RowsOf(vital) + ", e sem isso não se pode trabalhar.");
     }
     TLoss loss{.byRepair = true, .lastKey = LastKey(data)};
     if (asked != Nothing)
@@ -455,9 +476,9 @@ static TLoss CompareRepaired(const TDatabaseLogin &damaged, const TDatabaseLogin
         loss.repeatsNumbers = loss.docs.last() > NewestDoc(data);
         details = NumberGaps(data);
     }
-    for (const QString &table : tables) {
+    for (const auto &[table, certain] : tables.asKeyValueRange()) {
         if (table != "DOC_CAB_CLI" || loss.docs.isEmpty())
-            loss.findings << "Perderam-se " + RowsOf(table) + '.';
+            loss.findings << (certain ? "Perderam-se " : "Podem faltar ") + RowsOf(table) + '.';
     }
     if (tables.contains("DOC_DUMP_CLI"))
         details += DocsWithoutLines(data, "CLI", {DebitEntry, CreditEntry, ImportExpense});
@@ -560,8 +581,17 @@ void AddLossOfParties(TLoss &loss, const QMap<QString, QList<int>> &lost)
     }
 }
 
+void AddLossOfLines(TLoss &loss, const std::vector<TDocWithoutLines> &docs)
+{
+    for (const TDocWithoutLines &doc : docs) {
+        loss.findings << WithoutLines + doc.name;
+        loss.otherKeys["DOC_DUMP_CLI"] << doc.key;
+    }
+}
+
 void AddLossOfTexts(TLoss &loss, const QMap<QString, int> &emptied)
 {
     for (const auto &[table, rows] : emptied.asKeyValueRange())
-        loss.findings << QString("Perderam-se textos ou imagens de %1: %2.").arg(RowsOf(table)).arg(rows);
+        loss.findings
+            << QString("Textos ou imagens ilegíveis, que ficaram vazios, de %1: %2.").arg(RowsOf(table)).arg(rows);
 }

@@ -3,6 +3,7 @@
 #include "backup/loss/loss.h"
 
 class TBackupLog;
+struct TDocWithoutLines;
 struct TNumberedDoc;
 
 // What the new data lack of the old ones, which may be damaged, new or gone. After some damage the engine answers only
@@ -19,5 +20,6 @@ void NameLostFromLog(TLoss &loss, TBackupLog &log, const TDatabaseLogin &repaire
 void AddLossOfOthers(TLoss &loss, const std::vector<TNumberedDoc> &lost, const TDatabaseLogin &repaired);
 // Clients, suppliers and articles that documents name, by table.
 void AddLossOfParties(TLoss &loss, const QMap<QString, QList<int>> &lost);
+void AddLossOfLines(TLoss &loss, const std::vector<TDocWithoutLines> &docs);
 // The numbers of rows that have lost a text or an image, by table.
 void AddLossOfTexts(TLoss &loss, const QMap<QString, int> &emptied);

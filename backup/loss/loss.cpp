@@ -49,13 +49,18 @@ TLossRecord ReadLossRecord(TDatabase &data)
     const QJsonObject others = stored["droppedOthers"].toObject();
     for (const QString &table : others.keys())
         record.droppedOthers[table] = Keys(others[table]);
-    for (const QJsonValue &loss : stored["pending"].toArray())
-        record.pending.push_back({.findings = loss["findings"].toVariant().toStringList(),
-                                  .docs = Keys(loss["docs"]),
-                                  .unknown = loss["unknown"].toBool(),
-                                  .byRepair = loss["byRepair"].toBool(),
-                                  .vanished = loss["vanished"].toBool(),
-                                  .repeatsNumbers = loss["repeatsNumbers"].toBool()});
+    for (const QJsonValue &loss : stored["pending"].toArray()) {
+        TPendingLoss pending{.findings = loss["findings"].toVariant().toStringList(),
+                             .docs = Keys(loss["docs"]),
+                             .unknown = loss["unknown"].toBool(),
+                             .byRepair = loss["byRepair"].toBool(),
+                             .vanished = loss["vanished"].toBool(),
+                             .repeatsNumbers = loss["repeatsInAnySeries"].toBool()};
+        // Until version 208 there was one mark, also for numbers whose series were known. These two could leave others.
+        if (loss["repeatsInAnySeries"].isUndefined())
+            pending.repeatsNumbers = loss["repeatsNumbers"].toBool() && (pending.unknown || pending.byRepair);
+        record.pending.push_back(pending);
+    }
     return record;
 }
 
@@ -68,7 +73,7 @@ void WriteLossRecord(TDatabase &data, const TLossRecord &record)
                                {"unknown", loss.unknown},
                                {"byRepair", loss.byRepair},
                                {"vanished", loss.vanished},
-                               {"repeatsNumbers", loss.repeatsNumbers}};
+                               {"repeatsInAnySeries", loss.repeatsNumbers}};
     QJsonObject others;
     for (const auto &[table, keys] : record.droppedOthers.asKeyValueRange())
         others[table] = ToJson(keys);
@@ -86,9 +91,11 @@ void WriteLossRecord(TDatabase &data, const TLossRecord &record)
 
 QStringList TLossRecord::Findings() const
 {
-    QStringList findings;
+    // Messages show the beginning. What keeps series suspended must not hide behind lines that a later repair has lost.
+    QStringList ofDocs, others;
     for (const TPendingLoss &loss : pending)
-        findings << loss.findings;
+        (loss.docs.isEmpty() && !loss.unknown && !loss.repeatsNumbers ? others : ofDocs) << loss.findings;
+    QStringList findings = ofDocs + others;
     findings.removeDuplicates();
     return findings;
 }

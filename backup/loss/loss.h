@@ -27,14 +27,17 @@ struct TLoss
 {
     QStringList findings = {};                 // a sentence each, the most important first; none when nothing is lost
     QList<int> docs = {};                      // the keys of the client documents
+    QStringList firstDocs = {};                // of those that a restore loses: the first dozen, by name
+    QStringList otherNames = {};               // of the other documents that it loses
     bool otherDocs = false;                    // purchases, payments or work sheets
     QMap<QString, QList<int>> otherKeys = {};  // of those that a repair has lost, by table
     bool byRepair = false;
-    bool vanished = false;        // somebody has deleted them in the database
-    bool unknown = false;         // the old data cannot tell
-    bool unread = false;          // since they could not be read, though they may have documents
-    bool anySeries = false;       // nobody knows those of some documents
-    bool repeatsNumbers = false;  // for certain, if the series go on
+    bool vanished = false;   // somebody has deleted them in the database
+    bool unknown = false;    // the old data cannot tell
+    bool unread = false;     // since they could not be read, though they may have documents
+    bool anySeries = false;  // nobody knows those of some documents
+    // For certain, if all series go on. A lost number that stands in lastNumbers speaks for its own series alone.
+    bool repeatsNumbers = false;
     // Those that must not be active in the new data.
     std::vector<TSeriesState> series = {};
     // The highest that are lost, by the names of their settings.
@@ -64,7 +67,7 @@ struct TPendingLoss
 struct TLossRecord
 {
     std::vector<TPendingLoss> pending = {};  // the last one first
-    QStringList lastDocs = {};               // that are left in each suspended series
+    QStringList lastDocs = {};               // that are left in each suspended series, whose code comes first
 
     // For good.
     QDateTime repaired = {};

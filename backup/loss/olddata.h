@@ -1,6 +1,7 @@
 #pragma once
 
 #include "backup/upgrade/catalog.h"
+#include "platform/database/damage.h"
 
 // Data that are about to be replaced, read as far as they can be.
 class TOldData
@@ -17,8 +18,7 @@ public:
                 m_data.Connect(m_login);
             return read(m_data);
         } catch (const EDatabaseError &error) {
-            using E = EDatabaseError;
-            if (!QList{E::Damaged, E::NotFound, E::OtherVersion, E::BadStatement, E::Other}.contains(error.GetKind()))
+            if (!IsOfTheData(error) && error.GetKind() != EDatabaseError::NotFound)
                 throw;
             m_data.Disconnect();
             return {};

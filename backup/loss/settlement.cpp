@@ -10,37 +10,44 @@
 #include "frame/start/session.h"
 #include "frame/users/rights.h"
 
-static const TParams Suspended{{"SUSPENSA", SeriesState::Suspended}};
-
 namespace {
 
 struct TSuspended
 {
-    qsizetype count = 0;
-    QString names = {};  // "01, 03 (A); 01 (B)", by company
+    struct TSeries
+    {
+        int company = 0;
+        QString companyName = {};
+        QString code = {};
+    };
+    std::vector<TSeries> series = {};
 
-    QString Word(const char *ofOne, const char *ofSeveral) const { return count == 1 ? ofOne : ofSeveral; }
-    QString Named() const { return Word("série ", "séries ") + names; }
+    QString Word(const char *ofOne, const char *ofSeveral) const { return series.size() == 1 ? ofOne : ofSeveral; }
+    // "séries 01, 03 (A); 01 (B)", by company
+    QString Named() const
+    {
+        QMap<QString, QStringList> byCompany;
+        for (const TSeries &one : series)
+            byCompany[one.companyName] << one.code;
+        QStringList parts;
+        for (const auto &[company, codes] : byCompany.asKeyValueRange())
+            parts << codes.join(", ") + " (" + company + ')';
+        return Word("série ", "séries ") + parts.join("; ");
+    }
 };
 
 }  // namespace
 
 static TSuspended SuspendedSeries()
 {
-    TSuspended series;
-    QMap<QString, QStringList> byCompany;
-    for (const TRow &row :
-         ReadRows("SELECT NOME, SRS_CODIGO FROM DOC_SERIES JOIN EMPRESA ON ID_EMPRESA = SRS_ID_EMPRESA"
-                  " WHERE SRS_ACTIVO = :SUSPENSA ORDER BY SRS_CODIGO",
-                  Suspended))
-        byCompany[row.Text("NOME")] << row.Text("SRS_CODIGO");
-    QStringList parts;
-    for (const auto &[company, codes] : byCompany.asKeyValueRange()) {
-        parts << codes.join(", ") + " (" + company + ')';
-        series.count += codes.size();
-    }
-    series.names = parts.join("; ");
-    return series;
+    TSuspended suspended;
+    ForEachRow(
+        "SELECT SRS_ID_EMPRESA, NOME, SRS_CODIGO FROM DOC_SERIES JOIN EMPRESA ON ID_EMPRESA = SRS_ID_EMPRESA"
+        " WHERE SRS_ACTIVO = :SUSPENSA ORDER BY SRS_CODIGO",
+        {{"SUSPENSA", SeriesState::Suspended}}, [&suspended](const TRow &row) {
+            suspended.series.push_back({row.Int("SRS_ID_EMPRESA"), row.Text("NOME"), row.Text("SRS_CODIGO")});
+        });
+    return suspended;
 }
 
 static QString WhatWent(const TLossRecord &loss)
@@ -53,21 +60,25 @@ static QString WhatWent(const TLossRecord &loss)
            + ":\r" + LossList(loss.Findings());
 }
 
-static void Settle(const TLossRecord &loss, const QString &seriesState, const QString &logText)
+// What is known of the loss stays pending until no series is suspended any more.
+static void Settle(const TLossRecord &loss, const TSuspended &decided, const QString &seriesState,
+                   const QString &logText)
 {
     TTransaction transaction;
-    if (seriesState == SeriesState::Inactive) {
-        for (const TRow &series :
-             ReadRows("SELECT SRS_ID_EMPRESA, SRS_CODIGO FROM DOC_SERIES WHERE SRS_ACTIVO = :SUSPENSA", Suspended))
-            CloseSeriesForYear(series.Int("SRS_ID_EMPRESA"), series.Text("SRS_CODIGO"));
+    for (const auto &[company, name, code] : decided.series) {
+        if (seriesState == SeriesState::Inactive)
+            CloseSeriesForYear(company, code);
+        ExecSQL(
+            "UPDATE DOC_SERIES SET SRS_ACTIVO = :ESTADO WHERE SRS_ID_EMPRESA = :EMPRESA AND SRS_CODIGO = :CODIGO"
+            " AND SRS_ACTIVO = :SUSPENSA",
+            {{"ESTADO", seriesState}, {"EMPRESA", company}, {"CODIGO", code}, {"SUSPENSA", SeriesState::Suspended}});
     }
-    TParams change = Suspended;
-    change.Set("ESTADO", seriesState);
-    ExecSQL("UPDATE DOC_SERIES SET SRS_ACTIVO = :ESTADO WHERE SRS_ACTIVO = :SUSPENSA", change);
-    TLossRecord settled = loss;
-    settled.pending.clear();
-    settled.lastDocs.clear();
-    WriteLossRecord(TDatabase::Main(), settled);
+    if (SuspendedSeries().series.empty()) {
+        TLossRecord settled = loss;
+        settled.pending.clear();
+        settled.lastDocs.clear();
+        WriteLossRecord(TDatabase::Main(), settled);
+    }
     transaction.Commit();
     AcceptVanishedDocs();
     AdminLog(loss.pending.front().byRepair ? LogCategory::Repair : LogCategory::Restore, 0, logText);
@@ -80,7 +91,7 @@ static bool CloseSeries(const TLossRecord &loss, const TSuspended &series, const
                          + " até ao fim do ano, para continuar numa série nova?",
                      TAsk::Preset::No))
         return false;
-    Settle(loss, SeriesState::Inactive, "Inativação por perda de documentos: " + series.Named());
+    Settle(loss, series, SeriesState::Inactive, "Inativação por perda de documentos: " + series.Named());
     ask.Tell(series.Word("A série foi inativada.", "As séries foram inativadas.")
                  + " Para continuar a emitir, criar uma série nova e registá-la na AT, em " + SeriesMenu
                  + ".\r\rO seu tipo deve ser o da série que substitui. O seu código não pode ter sido usado este ano,"
@@ -96,29 +107,44 @@ static bool ReopenSeries(const TLossRecord &loss, const TSuspended &series, TAsk
                          + series.Named() + ", para continuar a emitir " + series.Word("nela?", "nelas?"),
                      TAsk::Preset::No))
         return false;
-    Settle(loss, SeriesState::Active, "Reativação, sem documentos posteriores: " + series.Named());
+    Settle(loss, series, SeriesState::Active, "Reativação, sem documentos posteriores: " + series.Named());
     return true;
 }
 
-static bool SettleSeries(const TLossRecord &loss, const TSuspended &series, TAsk &ask)
+static QString Reason(const TLossRecord &loss, const TSuspended &series)
 {
-    if (series.count == 0) {
-        Settle(loss, SeriesState::Inactive, "Perda de dados aceite.");
+    QStringList lastDocs;
+    for (const QString &line : loss.lastDocs) {
+        if (std::ranges::any_of(series.series,
+                                [&line](const auto &one) { return line.startsWith("Série " + one.code + ','); }))
+            lastDocs << line;
+    }
+    return "Os números de documentos perdidos não podem voltar a ser usados. Para não os "
+           + series.Word("repetir, está suspensa a ", "repetirem, estão suspensas as ") + series.Named() + ".\r\r"
+           + (lastDocs.isEmpty() ? QString() : LastDocsTitle + ('\r' + LossList(lastDocs)) + "\r\r");
+}
+
+// Nobody can vouch for a series that would go on with a lost number, which keeps no other closed.
+static bool SettleSeries(const TLossRecord &loss, const TSuspended &suspended, TAsk &ask)
+{
+    if (suspended.series.empty()) {
+        Settle(loss, {}, SeriesState::Inactive, "Perda de dados aceite.");
         return true;
     }
-    const QString reason =
-        "Os números de documentos perdidos não podem voltar a ser usados. Para não os "
-        + series.Word("repetir, está suspensa a ", "repetirem, estão suspensas as ") + series.Named() + ".\r\r"
-        + (loss.lastDocs.isEmpty() ? QString() : LastDocsTitle + ('\r' + LossList(loss.lastDocs)) + "\r\r");
-    if (loss.RepeatsNumbers())
-        return CloseSeries(loss, series, reason, ask);
+    TSuspended repeating, inDoubt;
+    for (const auto &series : suspended.series) {
+        const bool repeats = loss.RepeatsNumbers() || WouldRepeatNumbers(series.company, series.code);
+        (repeats ? repeating : inDoubt).series.push_back(series);
+    }
+    const bool closed = repeating.series.empty() || CloseSeries(loss, repeating, Reason(loss, repeating), ask);
+    if (inDoubt.series.empty())
+        return closed;
     // Enter leads to a question, never to a decision.
-    const bool issuedSince = ask.Confirm(reason + "Foi emitido mais algum documento " + series.Word("na ", "nas ")
-                                             + series.Named()
-                                             + ", depois dos que ficaram? Conferir com os documentos impressos ou"
-                                               " enviados.",
-                                         TAsk::Preset::No);
-    return issuedSince ? CloseSeries(loss, series, {}, ask) : ReopenSeries(loss, series, ask);
+    const bool issuedSince = ask.Confirm(
+        Reason(loss, inDoubt) + "Foi emitido mais algum documento " + inDoubt.Word("na ", "nas ") + inDoubt.Named()
+            + ", depois dos que ficaram? Conferir com os documentos impressos ou enviados.",
+        TAsk::Preset::No);
+    return (issuedSince ? CloseSeries(loss, inDoubt, {}, ask) : ReopenSeries(loss, inDoubt, ask)) && closed;
 }
 
 static bool AcceptsData(const TLossRecord &loss, TAsk &ask)
@@ -133,25 +159,29 @@ static bool AcceptsData(const TLossRecord &loss, TAsk &ask)
                        TAsk::Preset::No);
 }
 
+static QString Meanwhile()
+{
+    const TSuspended series = SuspendedSeries();
+    return "O assunto fica por resolver até um supervisor o decidir, ao entrar no programa."
+           + (series.series.empty()
+                  ? QString()
+                  : " Até lá, nenhum posto emite documentos " + series.Word("na ", "nas ") + series.Named() + '.');
+}
+
 bool SettleLoss(TAsk &ask, const std::function<bool()> &restore)
 {
     EnterVanishedDocs();
     const TLossRecord loss = ReadLossRecord();
     if (!loss.IsPending())
         return false;
-    const TSuspended series = SuspendedSeries();
-    const QString meanwhile = "O assunto fica por resolver até um supervisor o decidir, ao entrar no programa."
-                              + (series.count == 0 ? QString()
-                                                   : " Até lá, nenhum posto emite documentos "
-                                                         + series.Word("na ", "nas ") + series.Named() + '.');
     if (!IsSupervisor(CurrentUserCode())) {
-        ask.Tell(WhatWent(loss) + "\r\r" + meanwhile);
+        ask.Tell(WhatWent(loss) + "\r\r" + Meanwhile());
         return false;
     }
     const bool accepted = AcceptsData(loss, ask);
     if (!accepted && restore())
         return true;
-    if (!accepted || !SettleSeries(loss, series, ask))
-        ask.Tell(meanwhile);
+    if (!accepted || !SettleSeries(loss, SuspendedSeries(), ask))
+        ask.Tell(Meanwhile());
     return false;
 }

@@ -6,10 +6,13 @@
 #include "certification/keysetup.h"
 #include "certification/lastdocs.h"
 #include "certification/lostnumbers.h"
+#include "certification/seal.h"
 #include "certification/series.h"
 #include "documents/posting.h"
 #include "frame/company/numbering.h"
+#include "frame/data/appprops.h"
 #include "frame/data/rows.h"
+#include "platform/forms/waitcursor.h"
 
 // Without its key nobody can tell, nor issue anything.
 static bool HasSealKey()
@@ -22,7 +25,8 @@ static QString Finding(const TCutSeries &cut, const QString &seriesCode)
 {
     const QString type = SeriesTypeName(cut.docType);
     if (cut.issued == 0)
-        return "Alterado fora do programa: o último documento da série " + seriesCode + ", " + type;
+        return "Alterado fora do programa: o último documento da série " + seriesCode + ", " + type
+               + (cut.last % NumbersInSeries == 0 ? QString() : ' ' + FormatDocNumber(cut.last));
     return "Falta: " + type + ' ' + FormatDocNumber(cut.last + 1)
            + (cut.issued == cut.last + 1 ? QString() : " a " + FormatDocNumber(cut.issued));
 }
@@ -66,36 +70,139 @@ static TLoss LossOf(const std::vector<TCutSeries> &cuts)
         if (series.Text("SRS_ACTIVO") == SeriesState::Active)
             loss.series.push_back(
                 {cut.company, code, series.Text("SRS_DESCR"), series.Int("SRS_TIPO"), SeriesState::Suspended});
-        if (cut.issued == 0)
-            continue;
-        loss.repeatsNumbers = true;
-        loss.lastNumbers[LostNumberSetting("DOC_CAB_CLI", cut.company, cut.docType, cut.issued)] = cut.issued;
+        if (cut.issued > 0)
+            loss.lastNumbers[LostNumberSetting("DOC_CAB_CLI", cut.company, cut.docType, cut.issued)] = cut.issued;
     }
     loss.findings.removeDuplicates();
     return loss;
+}
+
+QString TChangedDocs::Text() const
+{
+    const qsizetype more = count - first.size();
+    return first.join(", ") + (more > 0 ? " e mais " + QString::number(more) : QString());
+}
+
+static QList<int> AllChanged(const TStepProgress &progress)
+{
+    constexpr qsizetype AtOnce = 5000;
+    QList<int> docs, changed;
+    ForEachRow(
+        "SELECT CODIGO_DOCUMENTO FROM DOC_CAB_CLI WHERE DCC_SRS_ID + 0 > 0 AND NUMERO + 0 > 0"
+        " ORDER BY CODIGO_DOCUMENTO",
+        {}, [&docs](const TRow &doc) { docs << doc.Int("CODIGO_DOCUMENTO"); });
+    for (qsizetype i = 0; i < docs.size(); i += AtOnce) {
+        changed += FindChangedDocs(docs.mid(i, AtOnce)).values();
+        if (!progress(int(100 * i / docs.size())))
+            throw EDatabaseError(EDatabaseError::Cancelled, "Operação cancelada.");
+    }
+    std::ranges::sort(changed);
+    return changed;
+}
+
+static TChangedDocs Named(const QList<int> &docs, TDatabase &data)
+{
+    constexpr qsizetype MostNamed = 12;
+    TChangedDocs named{.count = docs.size()};
+    for (const int doc : docs.first(std::min(docs.size(), MostNamed))) {
+        for (const TRow &row : ReadRowsOf(data,
+                                          "SELECT T.DESCRICAO, D.NUMERO FROM DOC_CAB_CLI D LEFT JOIN TIPOS_DOCUMENTO T"
+                                          " ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO"
+                                          " WHERE D.CODIGO_DOCUMENTO = :DOC",
+                                          {{"DOC", doc}}))
+            named.first << row.Text("DESCRICAO") + ' ' + FormatDocNumber(row.Large("NUMERO"));
+    }
+    return named;
+}
+
+std::optional<TChangedDocs> FindChangedIn(const TDatabaseLogin &restored, bool presentReadable,
+                                          const TStepProgress &progress)
+{
+    QList<int> changed;
+    {
+        const TMainElsewhere there(restored);
+        if (!HasSealKey())
+            return {};
+        changed = AllChanged(progress);
+    }
+    if (!changed.isEmpty() && presentReadable && HasSealKey())
+        changed.removeIf([known = FindChangedDocs(changed)](int doc) { return known.contains(doc); });
+    TDatabase data;
+    data.Connect(restored);
+    return Named(changed, data);
+}
+
+static const TParams UncheckedMark{{"OWNER", AppPropOwner::Everybody}, {"NAME", "SelosPorConferir"}};
+static const QString UncheckedRow = " FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME";
+
+void LeaveUnchecked(const TDatabaseLogin &restored)
+{
+    TDatabase data;
+    data.Connect(restored);
+    data.Execute(
+        "UPDATE OR INSERT INTO APP_PROPS (CODIGO_UTILIZADOR, PROPNAME, PROP1) VALUES (:OWNER, :NAME, 'S')"
+        " MATCHING (CODIGO_UTILIZADOR, PROPNAME)",
+        UncheckedMark);
+}
+
+static QStringList ChangedByStrangers()
+{
+    // A minute for half a million documents.
+    const TWaitCursor wait;
+    const TChangedDocs changed = Named(AllChanged([](int) { return true; }), TDatabase::Main());
+    QStringList findings;
+    for (const QString &doc : changed.first)
+        findings << "Alterado fora do programa: " + doc;
+    if (const qsizetype more = changed.count - changed.first.size(); more > 0)
+        findings << "Alterados fora do programa: mais " + QString::number(more) + " documentos";
+    return findings;
+}
+
+// A document may also have lost its lines to damage, which is told by the repair.
+static std::vector<TCutSeries> CutSeriesAfterRepair()
+{
+    std::vector<TCutSeries> cuts = FindCutSeries();
+    std::erase_if(cuts, [](const TCutSeries &cut) { return cut.changed; });
+    return cuts;
+}
+
+static TLoss FindVanished(std::vector<TCutSeries> &cuts, const TLossRecord &record)
+{
+    // Data that were converted before the key came: what they ended with is still there, or another workstation
+    // remembers it.
+    if (AreLastDocsAsRemembered() || AreLastDocsNew()) {
+        AcceptVanishedDocs();
+        return {.vanished = true};
+    }
+    ForgetRememberedLastDocs();
+    const bool repaired = std::ranges::any_of(record.pending, &TPendingLoss::byRepair);
+    cuts = repaired ? CutSeriesAfterRepair() : FindCutSeries();
+    return LossOf(cuts);
 }
 
 void EnterVanishedDocs()
 {
     if (!HasSealKey())
         return;
-    // Data that were converted before the key came: what they ended with is still there, or another workstation
-    // remembers it.
-    if (AreLastDocsAsRemembered() || AreLastDocsNew()) {
-        AcceptVanishedDocs();
-        return;
-    }
-    ForgetRememberedLastDocs();
-    const std::vector<TCutSeries> cuts = FindCutSeries();
-    TLoss loss = LossOf(cuts);
     const TLossRecord record = ReadLossRecord();
+    std::vector<TCutSeries> cuts;
+    TLoss loss = FindVanished(cuts, record);
+    const bool unchecked = RowExists("SELECT 1" + UncheckedRow, UncheckedMark);
+    for (const QString &finding : unchecked ? ChangedByStrangers() : QStringList()) {
+        // The last of a series is named already.
+        const QString doc = finding.section(": ", 1);
+        if (std::ranges::none_of(loss.findings, [&doc](const QString &last) { return last.endsWith(", " + doc); }))
+            loss.findings << finding;
+    }
     const QStringList known = record.Findings();
     const bool isNew =
         std::ranges::any_of(loss.findings, [&known](const QString &finding) { return !known.contains(finding); });
-    if (!isNew && loss.series.empty())
-        return;
-    loss.docs = LostDocs(cuts, record);
-    EnterLoss(TDatabase::Main().Login(), loss, ServerNow());
+    if (isNew || !loss.series.empty()) {
+        loss.docs = LostDocs(cuts, record);
+        EnterLoss(TDatabase::Main().Login(), loss, ServerNow());
+    }
+    if (unchecked)
+        ExecSQL("DELETE" + UncheckedRow, UncheckedMark);
 }
 
 void AcceptVanishedDocs()
@@ -118,5 +225,5 @@ std::optional<TLoss> LossAtSeriesEnds(const TDatabaseLogin &repaired)
 {
     const TMainElsewhere there(repaired);
     const bool hasNotes = HasColumn(TDatabase::Main(), "TIPOS_DOCUMENTO", "ULTIMOS");
-    return hasNotes && HasSealKey() ? std::optional(LossOf(FindCutSeries())) : std::nullopt;
+    return hasNotes && HasSealKey() ? std::optional(LossOf(CutSeriesAfterRepair())) : std::nullopt;
 }

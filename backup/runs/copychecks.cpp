@@ -15,6 +15,13 @@
 // The data version from which series are registered with the tax authority.
 constexpr int FirstVersionWithSeries = 200;
 
+// Data of this version and later were made by this program, with no other code than its own.
+constexpr int FirstKnownCode = 206;
+// What such versions had and this one has not. Whoever drops a view, trigger or routine from the schema adds it.
+static const QStringList FormerCode{"ANALISEVEND",   "AUX_PRECARIO_BIU",  "F_BIGSUBSTR",    "LSTMOVART_COMPRAS",
+                                    "LSTTOPART",     "LSTVALDOCCLI",      "LSTVALDOCFORN",  "LSTVALDOCFORN_DOCS",
+                                    "LSTVALDUMPCLI", "LSTVALDUMPCLI_ALL", "LSTVALDUMPFORN", "LSTVALDUMPFORN_DOCS"};
+
 static const QString LogRefused = "Erro ao restaurar a Cópia de segurança: ";
 static const QString LogOtherApplication = LogRefused + "Cópia de segurança de outra aplicação.";
 static const QString AskUs = "\r\rPara mais esclarecimentos, entre em contacto com os nossos serviços.";
@@ -55,13 +62,17 @@ bool NeedsConfinement(const QString &fileName, const TStepProgress &progress)
 
 QStringList ForeignCode(TDatabase &copy)
 {
-    // That of older versions is not known. It stays behind when their rows are converted.
     const QMap<QString, QByteArray> own = OfBusiness(CodeOf);
-    if (own.isEmpty() || DataVersion(copy) < ProgramVersion)
+    const int version = DataVersion(copy);
+    if (own.isEmpty() || version < FirstKnownCode)
         return {};
     QStringList names;
     for (const auto &[name, code] : CodeOf(copy).asKeyValueRange()) {
-        if (own.value(name) != code)
+        // Of an older version's own code only the names are known, and its columns may be others.
+        const bool isOwn = version == ProgramVersion
+                               ? own.value(name) == code
+                               : own.contains(name) || FormerCode.contains(name) || name.contains('.');
+        if (!isOwn)
             names << name;
     }
     return names;

@@ -14,7 +14,8 @@ struct TCopyRefusal
 // Whether a backup file brings code that might change other databases while it is restored: then only a TConfinedCopy
 // may do that. Nothing of it has run yet. Raises EDatabaseError for one that would write to other files.
 bool NeedsConfinement(const QString &fileName, const TStepProgress &progress);
-// The triggers, routines, views and expressions of a copy of this version that the business database does not have.
+// The triggers, routines, views and expressions of a copy that the business database does not have. Those of data
+// from before version 206 are not known.
 QStringList ForeignCode(TDatabase &copy);
 
 // It was taken from a database that was shut down or being filled.

@@ -11,6 +11,7 @@
 #include "frame/start/cleanend.h"
 #include "frame/start/session.h"
 #include "frame/start/startup.h"
+#include "platform/database/damage.h"
 #include "platform/database/firebirdservices.h"
 #include "platform/text/mask.h"
 
@@ -39,12 +40,6 @@ public:
     {
     }
 };
-
-// A lost connection or a colleague who came in says nothing of them.
-bool IsOfTheData(const EDatabaseError &error)
-{
-    return error.GetKind() == EDatabaseError::Damaged || error.GetKind() == EDatabaseError::Other;
-}
 
 struct TStepResult
 {
@@ -143,6 +138,7 @@ TLoss CompareWithRepaired(const TDatabaseLogin &place, const TDatabaseLogin &rep
         NameSeriesInDoubt(loss, repaired);
     AddLossOfOthers(loss, missing.others, repaired);
     AddLossOfParties(loss, missing.parties);
+    AddLossOfLines(loss, missing.withoutLines);
     AddLossOfTexts(loss, emptied);
     if (!loss.docs.isEmpty())
         WriteBackupHistory([&](TBackupLog &log) { NameLostFromLog(loss, log, repaired); });

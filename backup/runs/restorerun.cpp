@@ -2,6 +2,7 @@
 
 #include "backup/log/backuplog.h"
 #include "backup/loss/comparison.h"
+#include "backup/loss/vanished.h"
 #include "backup/runs/copychecks.h"
 #include "backup/runs/exclusivemode.h"
 #include "backup/runs/scratchdatabase.h"
@@ -15,6 +16,7 @@
 #include "frame/start/startup.h"
 #include "frame/values/period.h"
 #include "platform/database/confinedcopy.h"
+#include "platform/database/damage.h"
 #include "platform/database/firebirdservices.h"
 #include "platform/files/archive.h"
 
@@ -154,8 +156,8 @@ public:
         try {
             elsewhere = RestoreFile(m_file, restored.Login(), m_run);
         } catch (const EDatabaseError &error) {
-            const bool badFile = error.GetKind() == EDatabaseError::Damaged || error.GetKind() == EDatabaseError::Other;
-            throw EDatabaseError(error.GetKind(), error.Text() + Untouched + (badFile ? " Escolher outra cópia." : ""),
+            throw EDatabaseError(error.GetKind(),
+                                 error.Text() + Untouched + (IsOfTheData(error) ? " Escolher outra cópia." : ""),
                                  error.Detail());
         }
         TDatabase copy;
@@ -235,6 +237,16 @@ private:
             m_result.loss.repeatsNumbers |= LogKnowsLaterDocs(data);
     }
 
+    // The window that lists them all comes when it is too late.
+    QString FirstLostDocs() const
+    {
+        const QStringList &first = m_result.loss.firstDocs;
+        const qsizetype more = m_result.loss.docs.size() - first.size();
+        return first.isEmpty()
+                   ? QString()
+                   : '\r' + first.join(", ") + (more > 0 ? " e mais " + QString::number(more) : QString()) + '.';
+    }
+
     bool AcceptsCopy(const TDatabaseLogin &data)
     {
         TDatabase copy;
@@ -246,15 +258,24 @@ private:
         const QString day = m_result.backupDay.isValid() ? " (" + DateText(m_result.backupDay) + ')' : QString();
         if (!m_result.loss.docs.isEmpty())
             warnings << QString("Documentos de clientes emitidos depois desta cópia%1, que se perdem: %2.")
-                            .arg(day, QString::number(m_result.loss.docs.size()));
+                                .arg(day, QString::number(m_result.loss.docs.size()))
+                            + FirstLostDocs();
         if (m_result.loss.otherDocs)
             warnings << "Perdem-se as compras, os pagamentos e as folhas de obra registados depois desta cópia" + day
-                            + '.';
+                            + ":\r" + m_result.loss.otherNames.join(", ") + '.';
         if (m_result.loss.unread && !m_unusable)
             warnings
                 << "Os dados atuais estão danificados, e não se consegue saber que documentos foram emitidos depois"
                    " desta cópia"
                        + day + ": todos se perdem. \"Reparar dados\" pode salvá-los.";
+        copy.Disconnect();
+        const auto changed = FindChangedIn(data, !m_unusable && !m_result.loss.unread,
+                                           m_run.Step("A conferir os documentos...", 85, 88));
+        m_unchecked = !changed;
+        if (changed && changed->count > 0)
+            warnings << "Esta cópia tem documentos que não estão como foram emitidos: " + changed->Text()
+                            + ".\rForam alterados fora do programa, talvez por quem alterou o ficheiro para prejudicar a"
+                              " empresa.";
         return warnings.isEmpty() || m_run.ask.Confirm(warnings.join("\r\r") + GoOn, TAsk::Preset::No);
     }
 
@@ -318,7 +339,7 @@ private:
             else if (HasNoDocuments() && !log.LastBackup().file.isEmpty())
                 return;
             log.AddRecord(TBackupLog::BeforeRestore, m_file, m_user,
-                          m_run.Step("A registar os documentos atuais...", 85, 92),
+                          m_run.Step("A registar os documentos atuais...", 88, 92),
                           m_unusable ? damaged : TDatabase::Main());
         });
     }
@@ -350,6 +371,8 @@ private:
         if (!m_run.Step("A substituir os dados...", 92, 93)(0))
             Cancel();
         EnterLoss(data, m_result.loss, ServerNow());
+        if (m_unchecked)
+            LeaveUnchecked(data);
         KeepWaitingBills(data);
         if (m_unusable)
             m_result.keptDatabase = SetAside(*m_unusable, m_run.ask);
@@ -372,6 +395,7 @@ private:
     const std::optional<TDatabaseLogin> &m_unusable;
     TExclusiveMode m_exclusive;
     TDatabase m_hold;
+    bool m_unchecked = false;  // whether its documents are as they were issued
     TRestoreResult m_result;
     TLogUser m_user{"(sem sessão)", {}};
 };

@@ -8,23 +8,18 @@ static QString PropName()
     return "CFG_ALERT_" + QString::number(CurrentCompanyId());
 }
 
-static QMap<QString, QString> ReadSettings()
+TAlertSettings GetAlertSettings()
 {
-    QMap<QString, QString> settings;
+    TAlertSettings settings;
     const QString lines = GetAppProp(PropName(), AppPropOwner::Everybody).prop1;
     for (const QString &line : lines.split("\r\n", Qt::SkipEmptyParts))
         settings[line.section('=', 0, 0)] = line.section('=', 1);
     return settings;
 }
 
-QString GetAlertSetting(const QString &key)
+bool SetAlertSettings(const TAlertSettings &settings)
 {
-    return ReadSettings().value(key);
-}
-
-bool SetAlertSettings(const QMap<QString, QString> &settings)
-{
-    QMap<QString, QString> all = ReadSettings();
+    TAlertSettings all = GetAlertSettings();
     all.insert(settings);
     QStringList lines;
     for (auto it = all.cbegin(); it != all.cend(); ++it)

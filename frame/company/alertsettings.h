@@ -9,6 +9,8 @@
 // A sale leaves an article with no more than its minimum stock.
 inline constexpr char MinimumStockWarning[] = "GR_1";
 
-// Empty when the company has not set it.
-QString GetAlertSetting(const QString &key);
-[[nodiscard]] bool SetAlertSettings(const QMap<QString, QString> &settings);
+using TAlertSettings = QMap<QString, QString>;
+
+// All that the company has set.
+TAlertSettings GetAlertSettings();
+[[nodiscard]] bool SetAlertSettings(const TAlertSettings &settings);

@@ -7,6 +7,7 @@
 #include "frame/start/connection.h"
 #include "platform/database/damage.h"
 #include "platform/database/firebirdservices.h"
+#include "platform/system/crashrestart.h"
 #include "platform/system/installation.h"
 
 #include <QElapsedTimer>
@@ -197,7 +198,7 @@ public:
     }
 
 private:
-    TProgress m_window{"A verificar os dados, porque o programa não terminou como devia...", {}, TProgress::CanCancel};
+    TProgress m_window{"A verificar os dados, que podem estar danificados...", {}, TProgress::CanCancel};
     QElapsedTimer m_elapsed;
     int m_expected;
 };
@@ -225,17 +226,23 @@ void EnterFile(const TDatabaseLogin &file, TStart start)
 {
     if (ownMark == FileMark())
         return;
+    if (TakeCrash()) {
+        NoteDamage();
+        throw EDatabaseError(EDatabaseError::Damaged, "O motor de base de dados não sobreviveu à leitura dos dados.");
+    }
     QFile mark(FileMark());
     // Where it cannot be made, nobody can tell how the last start has ended.
     const bool inOrder = !mark.exists() && mark.open(QFile::WriteOnly);
-    if (!inOrder || start != TStart::Usual) {
+    // A disk can fail after the best of ends.
+    const bool isSpoilt = inOrder && TFirebirdServices(file).HasSpoiltPages();
+    if (!inOrder || isSpoilt || start != TStart::Usual) {
         const int seconds = int(QFileInfo(file.database).size() / 1'000'000 / MegabytesASecond);
         // Then the start may have ended by what a check would have found.
         const bool wentUnchecked = mark.size() > 0;
         bool checked = false;
         if (start == TStart::Unattended) {
             checked = RequireSoundFile(file, {});
-        } else if (seconds <= LongestWait || wentUnchecked || WantsLongCheck(seconds, false)) {
+        } else if (seconds <= LongestWait || wentUnchecked || isSpoilt || WantsLongCheck(seconds, false)) {
             TCheckProgress progress(seconds);
             checked = RequireSoundFile(file, std::ref(progress));
         }
@@ -264,7 +271,7 @@ static std::optional<QStringList> Check()
     } catch (const EDatabaseError &error) {
         qWarning("The check has ended early: %s", qPrintable(error.Detail()));
         // A colleague who came in or is writing, or a lost connection, says nothing of the data.
-        if (error.GetKind() == EDatabaseError::Damaged || error.GetKind() == EDatabaseError::Other)
+        if (IsOfTheData(error))
             findings = {error.Text()};
     }
     if (alone)

@@ -147,13 +147,6 @@ static bool AskLocation()
     return true;
 }
 
-// The engine was reached and let the user in: what is wrong is the file.
-static bool IsLoss(const EDatabaseError &error)
-{
-    using E = EDatabaseError;
-    return QList{E::NotFound, E::Damaged, E::OtherVersion, E::Other}.contains(error.GetKind());
-}
-
 bool ConnectDatabase(const TDatabaseRescue &rescue)
 {
     for (;;) {
@@ -174,8 +167,13 @@ bool ConnectDatabase(const TDatabaseRescue &rescue)
                 error.GetKind() == EDatabaseError::ConnectionLost || error.GetKind() == EDatabaseError::InUse;
             if (mayPass && ShowGrlMessage(text + "Tentar novamente?", GrlKind::Error, gbYes | gbNo) == mrYes)
                 continue;
-            if (rescue && IsLoss(error) && !login.database.isEmpty() && rescue(login, text))
+            const bool isLoss = IsOfTheData(error) || error.GetKind() == EDatabaseError::NotFound;
+            const TRescue rescued =
+                rescue && isLoss && !login.database.isEmpty() ? rescue(login, text) : TRescue::Elsewhere;
+            if (rescued == TRescue::Done)
                 continue;
+            if (rescued == TRescue::Declined)
+                return false;
             if (ShowGrlMessage(text + "Indicar outra localização?", GrlKind::Error, gbYes | gbNo | gbEnterNo) != mrYes
                 || !AskLocation())
                 return false;

@@ -6,8 +6,13 @@
 // Firebird server) and who opens it (DBUser, DBPass). Without them, the first start makes a database of its own. The
 // variable MERCALO_DATABASE names another place than DBPATH.
 
-// Tells the failure, and offers to bring back a database that is gone or unreadable. True when it has.
-using TDatabaseRescue = std::function<bool(const TDatabaseLogin &lost, const QString &failure)>;
+enum class TRescue {
+    Done,
+    Declined,   // it is where it was, and the program ends without it
+    Elsewhere,  // it may have moved, so the user is asked where to
+};
+// Tells the failure, and offers to bring back a database that is gone or unreadable.
+using TDatabaseRescue = std::function<TRescue(const TDatabaseLogin &lost, const QString &failure)>;
 // Opens the business database. When that fails the user learns why, and may have it rescued or say where else it is;
 // false when the program has no database.
 bool ConnectDatabase(const TDatabaseRescue &rescue = {});

@@ -1,6 +1,8 @@
 #include "masterdata/tables/listrecords.h"
 
 #include "frame/company/doctypes.h"
+#include "frame/company/numbering.h"
+#include "frame/data/rows.h"
 #include "frame/data/sql.h"
 #include "frame/start/session.h"
 #include "masterdata/tables/vatrates.h"
@@ -131,12 +133,25 @@ bool IsRecordInUse(const QString &table, int key)
         return true;
     if (table == "PRECARIO" && HoldsSpecialPrices(key))
         return true;
-    return std::ranges::any_of(references->columns, [key](const QString &column) {
-        return TDatabase::Main()
-            .Row("SELECT FIRST 1 1 FROM " + column.section('.', 0, 0) + " WHERE " + column + " = :CHAVE",
-                 {{"CHAVE", key}})
-            .has_value();
-    });
+    // Columns of one table stand together: where none has an index, it is read through once.
+    QMap<QString, QStringList> conditions;
+    for (const QString &column : references->columns)
+        conditions[column.section('.', 0, 0)] << column + " = :CHAVE";
+    for (const auto &[referring, named] : conditions.asKeyValueRange()) {
+        if (RowExists("SELECT FIRST 1 1 FROM " + referring + " WHERE " + named.join(" OR "), {{"CHAVE", key}}))
+            return true;
+    }
+    return false;
+}
+
+// Every till would wait for the others if its sales locked their salesman. So they only look whether he is there, and
+// whoever deletes him waits until those under way have ended.
+static void AwaitPostingsThatMayName(const QString &table)
+{
+    if (!QStringList{"VENDEDORES", "PROJECTOS", "COND_PAG", "MODOPAG", "MODOEXP"}.contains(table))
+        return;
+    ForEachRow("SELECT CODIGO_TIPO FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 ORDER BY CODIGO_TIPO", {},
+               [](const TRow &type) { LockDocTypeForNumbering(type.Int("CODIGO_TIPO")); });
 }
 
 bool CheckListRecordInUse(TGrlEdicao &list, const QString &table)
@@ -145,8 +160,10 @@ bool CheckListRecordInUse(TGrlEdicao &list, const QString &table)
     if (!references)
         return true;
     const int key = list.QueryEdicao->Value(references->key).toInt();
-    // A posting that names the record holds its lock.
-    if (TDatabase::Main().InTransaction())
+    if (TDatabase::Main().InTransaction()) {
+        AwaitPostingsThatMayName(table);
+        // The others that name the record hold its lock.
         LockRow(table, references->key, key);
+    }
     return !IsRecordInUse(table, key);
 }

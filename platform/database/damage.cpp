@@ -1,10 +1,19 @@
 #include "platform/database/damage.h"
 
+#include "platform/database/databaseerror.h"
+
 #include <utility>
 
 static int findings = 0;
 static TDamageIn::TData current = TDamageIn::Business;
 static QString presentAdvice;
+
+bool IsOfTheData(const EDatabaseError &error)
+{
+    using E = EDatabaseError;
+    const E::Kind kind = error.GetKind();
+    return kind == E::Damaged || kind == E::OtherVersion || kind == E::BadStatement || kind == E::Other;
+}
 
 void NoteDamage()
 {

@@ -2,6 +2,12 @@
 
 #include <QString>
 
+class EDatabaseError;
+
+// The engine was reached and let the user in: what is wrong is the file or what stands in it. A database that is gone,
+// in use or out of reach says nothing of its data.
+bool IsOfTheData(const EDatabaseError &error);
+
 // The engine, or a check of the program's, has found data damaged.
 void NoteDamage();
 

@@ -86,7 +86,8 @@ QVariant TDataSetModel::headerData(int section, Qt::Orientation orientation, int
     if (orientation != Qt::Horizontal || section >= columnCount())
         return QAbstractTableModel::headerData(section, orientation, role);
     const TField &field = m_dataSet->Field(FieldOfColumn(section));
-    if (role == Qt::DisplayRole)
+    // A caption may be cut.
+    if (role == Qt::DisplayRole || role == Qt::ToolTipRole)
         return field.caption.isEmpty() ? field.name : field.caption;
     if (role == Qt::TextAlignmentRole)
         return int(field.Alignment());

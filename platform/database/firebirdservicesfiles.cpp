@@ -3,11 +3,14 @@
 
 #include "platform/database/firebirdservices.h"
 
+#include "platform/database/damage.h"
 #include "platform/database/firebirdclient.h"
 #include "platform/files/moveover.h"
 #include "platform/files/outputfile.h"
 
+#include <QDeadlineTimer>
 #include <QFile>
+#include <QSet>
 #include <QtEndian>
 
 static const QString CopyShadow = "77";
@@ -24,13 +27,6 @@ static bool IsRemote(const TDatabaseLogin &login)
 static TDatabaseLogin Former(const TDatabaseLogin &login)
 {
     return {login.database + FormerSuffix, login.user, login.password};
-}
-
-// The engine was reached, and the file is of no use to it.
-static bool IsUnreadable(const EDatabaseError &error)
-{
-    using E = EDatabaseError;
-    return error.GetKind() == E::Damaged || error.GetKind() == E::OtherVersion || error.GetKind() == E::Other;
 }
 
 static bool HasOthers(TDatabase &database)
@@ -91,7 +87,7 @@ void TFirebirdServices::Remove() const
             return;
         // One that was never finished counts as shut down.
         const bool unfinished = error.Detail().contains("shutdown") && error.GetKind() == EDatabaseError::InUse;
-        if (!IsUnreadable(error) && !unfinished && error.GetKind() != EDatabaseError::BadStatement)
+        if (!IsOfTheData(error) && !unfinished)
             throw;
         Overwrite(m_login);
     }
@@ -154,6 +150,36 @@ void TFirebirdServices::ClearFalseCipherMarks() const
         if ((flags & EncipheredPage) && !(file.seek(at) && file.putChar(char(flags & ~EncipheredPage))))
             throw EDatabaseError(EDatabaseError::NoPermission, SaveFailure(m_login.database, errno));
     }
+}
+
+// Every page that was ever written bears its own number, and the lists of a table's pages name none that was not.
+bool TFirebirdServices::HasSpoiltPages() const
+{
+    constexpr int PageSizeAt = 16, PageNumberAt = 12, ListLengthAt = 24, HeadSize = 32;
+    constexpr char PageList = 4;
+    QFile file(m_login.database);
+    if (!file.open(QFile::ReadOnly | QFile::Unbuffered))
+        return false;
+    const QDeadlineTimer patience(500);
+    QByteArray head = file.read(HeadSize);
+    const qint64 pageSize = head.size() < HeadSize ? 0 : qFromLittleEndian<quint16>(head.constData() + PageSizeAt);
+    QSet<quint32> empty;
+    std::vector<quint32> listed;
+    for (quint32 page = 1; pageSize > 0 && !patience.hasExpired() && file.seek(page * pageSize); ++page) {
+        head = file.read(HeadSize);
+        if (head.size() < HeadSize)
+            break;
+        if (head.count('\0') == HeadSize)
+            empty << page;
+        else if (qFromLittleEndian<quint32>(head.constData() + PageNumberAt) != page)
+            return true;
+        if (head[0] != PageList)
+            continue;
+        const QByteArray list = file.read(4 * qFromLittleEndian<quint16>(head.constData() + ListLengthAt));
+        for (qsizetype at = 0; at + 4 <= list.size(); at += 4)
+            listed.push_back(qFromLittleEndian<quint32>(list.constData() + at));
+    }
+    return std::ranges::any_of(listed, [&empty](quint32 page) { return empty.contains(page); });
 }
 
 static void SetMark(TDatabase &database, const QString &mark)

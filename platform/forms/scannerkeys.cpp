@@ -31,7 +31,7 @@ bool TScannerKeys::Take(const QKeyEvent *event)
     m_key = key;
     m_isDown = true;
     m_code.clear();
-    if (!IsEnter(event))
+    if (!IsEnter(event) && event->key() != Qt::Key_Tab)
         m_text += event->text();
     else if (const QString text = std::exchange(m_text, {}); text.size() > 1)
         m_code = text;  // a single digit and its Enter may follow each other by chance

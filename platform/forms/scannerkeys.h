@@ -5,14 +5,14 @@
 class QKeyEvent;
 
 // Tells a scanner's keys from a person's: each is let go before the next one is pressed, and they follow each other, up
-// to the closing Enter, faster than fingers can.
+// to the closing Enter or Tab, faster than fingers can.
 class TScannerKeys
 {
 public:
     // Takes every key that is pressed or let go; the one that opens a cell's editor comes twice. True when it begins a
     // text: what it finds in the cell is no part of a scan.
     bool Take(const QKeyEvent *event);
-    // What was scanned, when the last key was the Enter that closes it; else empty.
+    // What was scanned, when the last key was the one that closes it; else empty.
     const QString &Code() const { return m_code; }
 
 private:

@@ -9,7 +9,8 @@
 // Some mail programs end at once, others with their last window: what still runs after a while has opened.
 static bool RunOpener(const QString &program, const QStringList &arguments)
 {
-    constexpr int Patience = 3000;
+    // On a busy machine it takes seconds to find out that there is no mail program.
+    constexpr int Patience = 15'000;
     auto *opener = new QProcess(qApp);
     opener->setStandardErrorFile(QProcess::nullDevice());
     opener->setStandardOutputFile(QProcess::nullDevice());
@@ -17,6 +18,8 @@ static bool RunOpener(const QString &program, const QStringList &arguments)
     QEventLoop wait;
     QObject::connect(opener, &QProcess::finished, &wait, &QEventLoop::quit);
     QObject::connect(opener, &QProcess::errorOccurred, &wait, &QEventLoop::quit);
+    // The message's window has come.
+    QObject::connect(qGuiApp, &QGuiApplication::applicationStateChanged, &wait, &QEventLoop::quit);
     QTimer::singleShot(Patience, &wait, &QEventLoop::quit);
     if (opener->state() != QProcess::NotRunning)
         wait.exec();

@@ -5,6 +5,7 @@
 #include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
 #include "frame/data/rows.h"
+#include "frame/data/shownsum.h"
 #include "frame/forms/glyphs.h"
 #include "platform/forms/waitcursor.h"
 #include "platform/text/mask.h"
@@ -110,7 +111,7 @@ void TAnaliseFornDlg2::Reload()
                           + " AS TOTALLN2, L.CODIGO_DUMP AS COD_DUMP" + Lines
                           + " ORDER BY T.DESCRICAO, D.NUMERO, L.CODIGO_DUMP",
                       Params());
-    const QVariant total = ReadValue("SELECT SUM(" + Net(1) + ")" + Lines, Params());
+    const QVariant total = ReadValue("SELECT " + ShownSum(Net(1), Company().mask1) + Lines, Params());
     lbTotal->setText(FormatMask(Company().mask1, total.toDouble()));
 }
 
@@ -124,8 +125,9 @@ void TAnaliseFornDlg2::PrintByArticle()
 {
     Reload();
     TQuery sums;
-    sums.Open("SELECT L.REFERENCIA, L.DESC_ABV, SUM(" + Quantity() + ") AS QUANTIDADE, SUM(" + Net(1)
-                  + ") AS TOTALLN1, SUM(" + Net(2) + ") AS TOTALLN2" + Lines + " GROUP BY 1, 2 ORDER BY 1, 2",
+    sums.Open("SELECT L.REFERENCIA, L.DESC_ABV, SUM(" + Quantity() + ") AS QUANTIDADE, "
+                  + ShownSum(Net(1), Company().mask1) + " AS TOTALLN1, " + ShownSum(Net(2), Company().mask2)
+                  + " AS TOTALLN2" + Lines + " GROUP BY 1, 2 ORDER BY 1, 2",
               Params());
     DescribeFields(sums, GoodsColumns());
     Print(sums, " (Agrupado)");

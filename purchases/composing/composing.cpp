@@ -196,10 +196,12 @@ TVerdict PostComposing(int composite, TComposing operation, long double quantity
     const bool composing = operation == TComposing::Compose;
     const TClientType ofComposite = composing ? ComposedArticle : DecomposedArticle;
     const TClientType ofComponents = composing ? ComposedComponents : DecomposedComponents;
-    const std::set<int> components = LoadRecipe(composite).Articles();
+    const TRecipe intended = LoadRecipe(composite);
+    const std::set<int> components = intended.Articles();
+    const QString name = intended.composite ? intended.composite->line.description : QString();
     TPostingLocks locks{.numbering = {ofComposite, ofComponents},
                         .articles = components,
-                        .named = {{TNamedRecord::Article, composite}}};
+                        .named = {{TNamedRecord::Article, composite, name}}};
     locks.articles.insert(composite);
 
     std::optional<TClientDoc> none;

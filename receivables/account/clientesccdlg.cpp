@@ -248,7 +248,7 @@ void TClientesCCDlg::PrintStatement()
 
 void TClientesCCDlg::SetEntryMode(TClientType type)
 {
-    m_entry = {.type = type, .client = m_client};
+    m_entry = {.type = type, .client = m_client, .clientName = m_account.client.name};
     const bool writing = type != ClientType::None;
     for (QWidget *button : {Recibo, btRetifRIC, btAnular})
         button->setVisible(!writing);

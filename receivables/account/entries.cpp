@@ -75,8 +75,9 @@ TVerdict PostAccountEntry(TAccountEntry &entry)
         written = doc;
         return {};
     };
-    const TPostingLocks locks{
-        .numbering = {entry.type}, .clients = {entry.client}, .named = {{TNamedRecord::Client, entry.client}}};
+    const TPostingLocks locks{.numbering = {entry.type},
+                              .clients = {entry.client},
+                              .named = {{TNamedRecord::Client, entry.client, entry.clientName}}};
     return NotingUnconfirmed(entry.unconfirmed, [&](std::optional<TClientDoc> &written) {
         const TVerdict refusal = RunPosting(locks, [&](const QDateTime &now) { return post(written, now); });
         if (!refusal)

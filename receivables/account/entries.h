@@ -23,6 +23,7 @@ struct TAccountEntry
     int code = 0;  // once it is posted
     // What a posting was committing when the connection broke. It may be stored.
     std::optional<TClientDoc> unconfirmed = {};
+    QString clientName = {};  // for the refusal when he is gone
 };
 
 // Refusals name the account window's controls: FDesc, Valor and Data. A date that is refused is moved on to the first

@@ -4,6 +4,7 @@
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
 #include "frame/data/rows.h"
+#include "frame/data/shownsum.h"
 #include "frame/start/session.h"
 #include "frame/values/rounding.h"
 #include "platform/forms/waitcursor.h"
@@ -44,7 +45,7 @@ void PrintStockListing(TStockListing listing, const QString &title, TDataSet &ar
         const auto of = [&](const char *field) { return articles.ValueAt(row, articles.FieldIndex(field)); };
         const double stock = of("STOCK_EXISTENTE").toDouble() + double(consigned[of("ID_ARTIGO").toInt()]);
         const long double value = VarRound(of("ULTIMO_PRECO_CUSTO1"), valueMask) * stock;
-        total += value;
+        total += ShownAmount(double(value), valueMask);
         rows.AppendRow({of("REFERENCIA"), of("DESCRICAO"), stock, double(value), of("LDESCRICAO"), of("ADESCRICAO")});
     }
 
@@ -60,7 +61,7 @@ void PrintStockListing(TStockListing listing, const QString &title, TDataSet &ar
     } else if (listing != TStockListing::Existing) {
         table.columns << TPlacedColumn{"VALOR", "Valor", 113, 23};
         table.totalField = "VALOR";
-        table.total = FormatMask(valueMask, VarRound(total, 4));
+        table.total = FormatMask(valueMask, total);
     }
     PreviewPlacedTable(table, rows);
 }

@@ -4,17 +4,20 @@
 #include "frame/values/rounding.h"
 #include "platform/forms/keys.h"
 
+#include <QRegularExpression>
+
 static constexpr int ReferenceColumn = 0;
 static constexpr int QuantityColumn = 1;
 static constexpr int LongestReference = 30;
 
-QList<TQuickEntry> AskQuickEntries(QWidget *owner)
+QList<TQuickEntry> AskQuickEntries(const TKnowsArticle &knowsArticle, QWidget *owner)
 {
-    TDocAuxDlg dialog(owner);
+    TDocAuxDlg dialog(knowsArticle, owner);
     return dialog.ShowModal() == mrOk ? dialog.Entries() : QList<TQuickEntry>();
 }
 
-TDocAuxDlg::TDocAuxDlg(QWidget *owner) : TGrlForm(owner)
+TDocAuxDlg::TDocAuxDlg(const TKnowsArticle &knowsArticle, QWidget *owner)
+    : TGrlForm(owner), m_knowsArticle(knowsArticle)
 {
     setWindowTitle("Lançamento Rápido");
     SetLayout(Column{"Referência, Enter, quantidade, Enter. Ctrl+Enter lança a lista.",
@@ -39,6 +42,7 @@ TDocAuxDlg::TDocAuxDlg(QWidget *owner) : TGrlForm(owner)
     SetDefaultButton(btOk);
     SetCancelButton(btCancelar);
     connect(btEliminar, &QPushButton::clicked, this, &TDocAuxDlg::btEliminarClick);
+    connect(btOk, &QPushButton::clicked, this, &TDocAuxDlg::MoveCodeOn);
 }
 
 QList<TQuickEntry> TDocAuxDlg::Entries() const
@@ -67,9 +71,7 @@ bool TDocAuxDlg::eventFilter(QObject *object, QEvent *event)
         m_beforeScan = TypedCell().data().toString();
     if (HeldKeys(key) & (Qt::ControlModifier | Qt::AltModifier))
         return false;
-    if (IsEnter(key) && m_column == QuantityColumn && !m_scanner.Code().isEmpty())
-        TakeNextScan(key->timestamp());
-    else if (IsEnter(key) || key->key() == Qt::Key_Tab)
+    if (IsEnter(key) || key->key() == Qt::Key_Tab)
         CloseCell(key->timestamp());
     else if (key->key() == Qt::Key_Backspace)
         Erase();
@@ -96,6 +98,7 @@ void TDocAuxDlg::Type(QChar key)
     // No quantity begins with a letter: whoever types one has gone on to the next reference.
     if (m_column == QuantityColumn && key.isLetter() && TypedCell().data().toString().isEmpty())
         GoToNextCell();
+    m_keys += key;
     const QString typed = TypedCell().data().toString();
     if (m_column == ReferenceColumn || key.isDigit() || key == '-')
         SetTyped(typed + key);
@@ -109,6 +112,7 @@ void TDocAuxDlg::Erase()
     const QString typed = TypedCell().data().toString();
     if (!typed.isEmpty()) {
         SetTyped(typed.chopped(1));
+        m_keys = TypedCell().data().toString();
         return;
     }
     m_column = ReferenceColumn;
@@ -120,6 +124,7 @@ void TDocAuxDlg::CloseCell(quint64 time)
 {
     constexpr quint64 SecondKey = 150;  // in milliseconds
     const quint64 before = std::exchange(m_closedAt, time);
+    MoveCodeOn();
     if (!TypedCell().data().toString().isEmpty() || (m_column == QuantityColumn && time > before + SecondKey))
         GoToNextCell();
 }
@@ -129,17 +134,34 @@ void TDocAuxDlg::GoToNextCell()
     if (m_column == QuantityColumn)
         m_pairs->insertRow(m_pairs->rowCount());
     m_column = m_column == QuantityColumn ? ReferenceColumn : QuantityColumn;
+    m_keys.clear();
     vlRefer->setCurrentIndex(TypedCell());
 }
 
-// Whoever scans one article after the other types no quantities.
-void TDocAuxDlg::TakeNextScan(quint64 time)
+// From a quantity to the reference of a new row, with what was typed of the quantity before it left in its place.
+void TDocAuxDlg::MoveCodeOn()
 {
-    m_closedAt = time;
-    SetTyped(m_beforeScan);
+    if (m_column != QuantityColumn || m_keys.isEmpty())
+        return;
+    const bool scanned = !m_scanner.Code().isEmpty() && IsCode(m_scanner.Code(), true);
+    const QString code = scanned ? m_scanner.Code() : m_keys;
+    if (!scanned && !IsCode(code, false))
+        return;
+    SetTyped(scanned ? m_beforeScan : QString());
     GoToNextCell();
-    SetTyped(m_scanner.Code());
-    GoToNextCell();
+    SetTyped(code);
+}
+
+// Scanners differ in pace, and a short code may be a quantity as well. So two signs out of three are wanted, unless
+// nobody could mean a quantity.
+bool TDocAuxDlg::IsCode(const QString &text, bool scanned) const
+{
+    static const QRegularExpression impossible("^(0\\d{2,}|\\d{8,})$");
+    static const QRegularExpression usual("^-?(0|[1-9]\\d{0,3})?([.,]\\d*)?$");
+    if (impossible.match(text).hasMatch())
+        return true;
+    const bool unusual = !usual.match(text).hasMatch();
+    return (scanned && unusual) || ((scanned || unusual) && m_knowsArticle(text));
 }
 
 void TDocAuxDlg::btEliminarClick()
@@ -148,6 +170,7 @@ void TDocAuxDlg::btEliminarClick()
     if (row == m_pairs->rowCount() - 1) {
         m_pairs->insertRow(row + 1);
         m_column = ReferenceColumn;
+        m_keys.clear();
     }
     m_pairs->removeRow(row);
     vlRefer->setCurrentIndex(TypedCell());

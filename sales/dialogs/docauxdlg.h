@@ -6,23 +6,29 @@
 
 #include <QStandardItemModel>
 
+#include <functional>
+
 struct TQuickEntry
 {
     QString reference;
     std::optional<long double> quantity = {};  // nothing when none was typed
 };
 
+// Whether an article has this code.
+using TKnowsArticle = std::function<bool(const QString &code)>;
+
 // Empty when the user gives up.
-QList<TQuickEntry> AskQuickEntries(QWidget *owner);
+QList<TQuickEntry> AskQuickEntries(const TKnowsArticle &knowsArticle, QWidget *owner);
 
 // Collects references and quantities as they are typed or scanned: reference, Enter, quantity, Enter. The keys always
-// go to the last row, wherever the cursor stands.
+// go to the last row, wherever the cursor stands. Whoever scans gives no quantities, however his scanner ends a code:
+// what arrives in the place of one and is a code goes to the next row.
 class TDocAuxDlg : public TGrlForm
 {
     Q_OBJECT
 
 public:
-    explicit TDocAuxDlg(QWidget *owner);
+    TDocAuxDlg(const TKnowsArticle &knowsArticle, QWidget *owner);
 
     QList<TQuickEntry> Entries() const;
 
@@ -41,11 +47,14 @@ private:
     void Erase();
     void CloseCell(quint64 time);
     void GoToNextCell();
-    void TakeNextScan(quint64 time);
+    void MoveCodeOn();
+    bool IsCode(const QString &text, bool scanned) const;
     void btEliminarClick();
 
+    const TKnowsArticle m_knowsArticle;
     QStandardItemModel *m_pairs = Make<QStandardItemModel>("pairs", 1, 2);
     int m_column = 0;
+    QString m_keys;          // typed into the cell, also those that no quantity has
     quint64 m_closedAt = 0;  // when the last cell was
     TScannerKeys m_scanner;
     QString m_beforeScan;  // in the typed cell

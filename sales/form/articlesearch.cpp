@@ -79,11 +79,9 @@ void TellUnknownArticle(const QString &typed, QWidget *owner)
                    {.owner = owner, .alert = !HasOtherRight(IgnoreUnknownArticleRight)});
 }
 
-// Nothing when no article has the reference.
-static std::optional<TArticleSearch> FindAndChoose(TSale &sale, const QString &typed, QWidget *owner,
-                                                   bool scanned = false)
+// Leaves the sale with the kind of reference that found them, or that was tried last.
+static TArticleSearch FindByKinds(TSale &sale, const QString &typed, bool scanned)
 {
-    const QScopedValueRollback kind(sale.referenceKind);
     TArticleSearch search;
     for (const TReferenceKind tried : KindsToTry(sale.referenceKind, typed, scanned)) {
         sale.referenceKind = tried;
@@ -91,6 +89,15 @@ static std::optional<TArticleSearch> FindAndChoose(TSale &sale, const QString &t
         if (!search.matches.empty())
             break;
     }
+    return search;
+}
+
+// Nothing when no article has the reference.
+static std::optional<TArticleSearch> FindAndChoose(TSale &sale, const QString &typed, QWidget *owner,
+                                                   bool scanned = false)
+{
+    const QScopedValueRollback kind(sale.referenceKind);
+    TArticleSearch search = FindByKinds(sale, typed, scanned);
     if (search.matches.empty())
         return std::nullopt;
     if (search.matches.size() > 1)
@@ -98,9 +105,15 @@ static std::optional<TArticleSearch> FindAndChoose(TSale &sale, const QString &t
     return search;
 }
 
+bool HasExactReference(TSale &sale, const QString &typed)
+{
+    const QScopedValueRollback kind(sale.referenceKind);
+    return !FindByKinds(sale, typed, true).matches.empty();
+}
+
 TArticleSearch ChooseByExactReference(TSale &sale, const QString &typed, QWidget *owner)
 {
-    return FindAndChoose(sale, typed, owner, IsScanned(typed)).value_or(TArticleSearch());
+    return FindAndChoose(sale, typed, owner, true).value_or(TArticleSearch());
 }
 
 TArticleSearch ChooseByScan(TSale &sale, const QString &code, QWidget *owner)

@@ -22,7 +22,8 @@ void TellUnknownArticle(const QString &typed, QWidget *owner);
 TArticleSearch ChooseByReference(TSale &sale, const QString &typed, QWidget *owner);
 // For a code that is known to be scanned, however short: it resembles nothing.
 TArticleSearch ChooseByScan(TSale &sale, const QString &code, QWidget *owner);
-// The same without a word, for a list of references.
+// The same without a word, for a list of references, and whether that would find any.
+bool HasExactReference(TSale &sale, const QString &typed);
 TArticleSearch ChooseByExactReference(TSale &sale, const QString &typed, QWidget *owner);
 // From the list, with what was typed of a reference as its search.
 TArticleSearch ChooseFromList(const TSale &sale, const QString &typed, QWidget *owner);

@@ -195,6 +195,8 @@ TVerdict TDocLineModel::SubmitRow()
         RevertRow();
         return {};
     }
+    const int lines = LineCount();
+    const int firstToGo = HasLine(row) ? RowThatGoesWith(m_lines, row) : row;
     TVerdict refusal = TRefusal{};
     TellFailureOf(m_form, [&] { refusal = PutLine(row, m_edited, m_typedPrice); });
     if (refusal)
@@ -202,8 +204,8 @@ TVerdict TDocLineModel::SubmitRow()
 
     const TDocLine submitted = m_edited;
     m_editedRow = -1;
-    if (LineCount() < m_lineCount) {
-        LinesRemoved(row);
+    if (LineCount() < lines) {
+        LinesRemoved(firstToGo);
         return {};
     }
     // What belongs to the line has followed its quantity.

@@ -88,12 +88,19 @@ static bool IsImportedText(const TSale &sale, const TDocLine &line)
 // Its components have prices, rates and discounts of their own.
 static bool BelongsToComponents(const TDocLine &line, int column)
 {
-    return line.tie.isTitle && line.IsText() && IsOneOf(column, {Discount1, Discount2, Discount3, VAT, Withholding});
+    return line.tie.isTitle && line.IsText()
+           && IsOneOf(column, {Price1, Price2, Discount1, Discount2, Discount3, VAT, Withholding});
+}
+
+// Not one whose texts have just been emptied.
+static bool EndsComposition(const TDocLine &line)
+{
+    return line.kind == TLineKind::Component && line.HasNoText() && !line.description.isEmpty();
 }
 
 bool IsCellEditable(const TSale &sale, const TDocLine &line, int column)
 {
-    if (BelongsToComponents(line, column))
+    if (BelongsToComponents(line, column) || EndsComposition(line))
         return false;
     if (column >= SubTotal1 || (line.IsEcoTax() && column != VAT) || IsBoundToSource(sale, line, column))
         return false;
@@ -116,7 +123,7 @@ TCellTool CellTool(const TSale &sale, const TDocLine &line, int column, const TA
 {
     if (column == Reference)
         return article.serialNumbers && sale.FollowsUnits() ? TCellTool::SerialNumbers : TCellTool::None;
-    if (line.IsBlank() || IsBoundToSource(sale, line, column) || BelongsToComponents(line, column))
+    if (line.HasNoText() || IsBoundToSource(sale, line, column) || BelongsToComponents(line, column))
         return TCellTool::None;
     if (!SaleAccess(sale).lines)
         return column == Description ? TCellTool::ArticleCard : TCellTool::None;

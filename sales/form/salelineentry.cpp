@@ -1,5 +1,6 @@
 #include "sales/form/salelineentry.h"
 
+#include "documents/linefamilies.h"
 #include "documents/linerules.h"
 #include "frame/dialogs/grlcalcdlg.h"
 #include "frame/forms/glyphs.h"
@@ -170,13 +171,17 @@ void TSaleLineEntry::GoToNextEntry()
 
 void TSaleLineEntry::chkDocIsentoClick()
 {
-    const bool submitted = DBGridDump->Submit();
-    if (submitted && chkDocIsento->isChecked())
+    // The refused cell keeps the cursor.
+    if (!DBGridDump->Submit()) {
+        Show();
+        return;
+    }
+    if (chkDocIsento->isChecked())
         DeclareExempt(m_sale, m_ask);
-    else if (submitted)
+    else
         LiftExemption(m_sale);
     QueryDocDump->AllLinesChanged();
-    // The tick goes back where a line was refused or no reason was chosen.
+    // The tick goes back where no reason was chosen.
     Show();
     Q_EMIT Finished();
 }
@@ -225,7 +230,8 @@ bool TSaleLineEntry::DBGridDumpKeyPress(const QModelIndex &cell)
     const TDocLine &line = QueryDocDump->Line(cell.row());
     if (cell.column() == Quantity && IsImportedLine(m_sale, line)) {
         // Imported quantities are gone through from top to bottom. A line that is given none leaves its place.
-        const int next = cell.row() + (line.quantity == 0 && line.source.open > 0 ? 0 : 1);
+        const bool leaves = line.quantity == 0 && line.source.open > 0;
+        const int next = leaves ? RowThatGoesWith(m_sale.doc.lines, cell.row()) : cell.row() + 1;
         return !DBGridDump->Submit() || GoToImportedQuantity(next) || DBGridDump->GoToNewLine();
     }
     // The total follows each value, not only the line. A quantity of 0 would cost the line its price: that can wait.
@@ -293,8 +299,9 @@ void TSaleLineEntry::PutFound(int row, const TArticleSearch &found, bool scanned
     }
     if (replaces && inserted.row >= 0) {
         const int before = QueryDocDump->rowCount();
+        const int first = RowThatGoesWith(m_sale.doc.lines, row);
         DeleteSaleLine(m_sale, row);
-        QueryDocDump->LinesRemoved(row);
+        QueryDocDump->LinesRemoved(first);
         inserted.row -= before - QueryDocDump->rowCount();
     }
     GoOnAfter(inserted, scanned);
@@ -349,8 +356,13 @@ void TSaleLineEntry::btLancCBClick()
 {
     if (!DBGridDump->GoToNewLine())
         return;
+    const auto knowsArticle = [this](const QString &code) {
+        bool knows = false;
+        TellFailureOf(m_form, [&] { knows = HasExactReference(m_sale, code); });
+        return knows;
+    };
     QStringList refused;
-    for (const TQuickEntry &entry : AskQuickEntries(m_form)) {
+    for (const TQuickEntry &entry : AskQuickEntries(knowsArticle, m_form)) {
         // It would become a line of text, and the goods would leave for nothing.
         if (entry.quantity == 0) {
             refused << "• " + entry.reference + " (quantidade 0)";

@@ -1,5 +1,6 @@
 #include "sales/form/salelinemodel.h"
 
+#include "documents/linefamilies.h"
 #include "documents/print/printtexts.h"
 #include "frame/company/company.h"
 #include "platform/text/mask.h"
@@ -154,8 +155,9 @@ bool TSaleLineModel::DeleteRow(int row)
         DeleteSourceLines(m_sale, line.source.associated);
         Reload();
     } else {
+        const int first = RowThatGoesWith(m_sale.doc.lines, row);
         DeleteSaleLine(m_sale, row);
-        LinesRemoved(row);
+        LinesRemoved(first);
     }
     return true;
 }

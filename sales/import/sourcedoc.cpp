@@ -49,10 +49,14 @@ std::optional<TSourceDoc> LoadSourceDoc(TClientType type, int code)
 
 TVerdict AppendWorkSheetLine(TSale &sale, const TDocLine &sheetLine, TLineAsk &ask)
 {
+    TDocLines &lines = sale.doc.lines;
+    const size_t before = lines.rows.size();
     const TInsertedLine inserted = InsertArticleLine(sale, {.key = {sheetLine.article, sheetLine.batch}}, ask);
     if (inserted.refusal)
         return inserted.refusal;
-    TDocLines &lines = sale.doc.lines;
+    // A work sheet gives none, in a composition as elsewhere.
+    for (TDocLine &line : lines.rows | std::views::drop(before))
+        line.discounts = {};
     const int row = inserted.row >= 0 ? inserted.row : int(lines.rows.size());
     const bool isTitle = inserted.row >= 0 && lines.rows[size_t(row)].tie.isTitle;
     TDocLine line = NewSaleLine(sale);

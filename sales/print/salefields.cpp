@@ -59,6 +59,9 @@ QString TSaleFields::Prepare(const TTemplateCall &call)
     // Other documents have it among their lines.
     if (m_doc.type == ClientType::DebitNote)
         NoteReasons();
+    // What ends a composition has nothing to part there, and would come to a page of its own with the totals.
+    while (!m_rows.empty() && m_rows.back().IsText() && m_rows.back().HasNoText())
+        m_rows.pop_back();
 
     m_runningSums.clear();
     long double sum = 0;

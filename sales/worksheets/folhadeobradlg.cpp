@@ -256,7 +256,7 @@ void TFolhadeObraDlg::Store(TSheetStep step)
         return;
     // The grid goes on showing its own lines, the blank one included.
     TWorkSheet stored = m_sheet;
-    if (const TVerdict refusal = StoreWorkSheet(stored, m_loaded, step, &m_unconfirmed))
+    if (const TVerdict refusal = StoreWorkSheet(stored, m_loaded, step, &m_unconfirmed, lbCliente->text()))
         return ShowRefusal(*refusal);
     if (m_unconfirmed)
         TWindowAsk(this).Tell(CommittedBefore + ", com o nº " + FormatDocNumber(stored.number) + '.',

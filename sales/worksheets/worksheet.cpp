@@ -135,11 +135,11 @@ static TVerdict CheckUnchanged(const TWorkSheet &loaded)
 }
 
 // Those that the stored sheet does not name yet.
-static std::vector<TNamedRecord> NamedAnew(const TWorkSheet &sheet, const TWorkSheet &loaded)
+static std::vector<TNamedRecord> NamedAnew(const TWorkSheet &sheet, const TWorkSheet &loaded, const QString &clientName)
 {
     std::vector<TNamedRecord> named;
     if (sheet.client != loaded.client)
-        named.push_back({TNamedRecord::Client, sheet.client, {}, "FlatButton1"});
+        named.push_back({TNamedRecord::Client, sheet.client, clientName, "FlatButton1"});
     for (int row = 0; const TWorkSheetLine &line : sheet.lines) {
         if (line.article != 0 && std::ranges::count(loaded.lines, line.article, &TWorkSheetLine::article) == 0)
             named.push_back({TNamedRecord::Article, line.article, line.description, "DbGridDump", row});
@@ -149,11 +149,11 @@ static std::vector<TNamedRecord> NamedAnew(const TWorkSheet &sheet, const TWorkS
 }
 
 TVerdict StoreWorkSheet(TWorkSheet &sheet, const TWorkSheet &loaded, TSheetStep step,
-                        std::optional<TWorkSheet> *unconfirmed)
+                        std::optional<TWorkSheet> *unconfirmed, const QString &clientName)
 {
     if (sheet.client == 0)
         return TRefusal{"Indicar Cliente", "FlatButton1"};
-    TPostingLocks locks{.workSheets = {sheet.code}, .named = NamedAnew(sheet, loaded)};
+    TPostingLocks locks{.workSheets = {sheet.code}, .named = NamedAnew(sheet, loaded, clientName)};
     if (sheet.IsNew())
         locks.numbering = {ClientType::WorkSheet};
     std::optional<TWorkSheet> none;

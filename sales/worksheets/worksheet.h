@@ -50,6 +50,7 @@ enum class TSheetStep { Save, Close, Cancel, Reopen };
 // Stores header and lines, or nothing, and afterwards the sheet is as it is stored. One that is saved as checked is
 // closed. Refuses when the stored sheet is no longer the one that was loaded: it may have been invoiced meanwhile.
 // When the connection breaks at the commit, the caller gets a sheet that may be stored. Given back with the next
-// attempt, it keeps the same from being done twice: what is stored is left to the caller, to tell.
+// attempt, it keeps the same from being done twice: what is stored is left to the caller, to tell. A refusal names the
+// client as the user knows him.
 [[nodiscard]] TVerdict StoreWorkSheet(TWorkSheet &sheet, const TWorkSheet &loaded, TSheetStep step,
-                                      std::optional<TWorkSheet> *unconfirmed = nullptr);
+                                      std::optional<TWorkSheet> *unconfirmed = nullptr, const QString &clientName = {});

@@ -4,6 +4,7 @@
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
 #include "platform/database/databaseerror.h"
+#include "platform/database/query.h"
 #include "platform/forms/screenscale.h"
 #include "screens/cards/fieldvalue.h"
 #include "screens/cards/lookupbox.h"
@@ -420,4 +421,17 @@ QWidget *TGrlConsulta::FromEditor(const QString &field) const
 {
     const int index = IndexOf(field);
     return index < 0 || m_lines.isEmpty() ? nullptr : m_lines[index].from;
+}
+
+QStringList TGrlConsulta::Choices(const QString &field, int most) const
+{
+    const int index = IndexOf(field);
+    if (index < 0 || m_fields[index].choices.isEmpty())
+        return {};
+    TQuery rows;
+    rows.Open(m_fields[index].choices);
+    QStringList texts;
+    for (; !rows.Eof() && texts.size() < most; rows.Next())
+        texts << rows.Value(std::min(1, rows.FieldCount() - 1)).toString().trimmed();
+    return texts;
 }

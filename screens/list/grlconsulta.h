@@ -62,6 +62,8 @@ public:
     QCheckBox *chkSoPre = Make<QCheckBox>("chkSoPre", "Só Preenchidos");
     // The first control of a condition; null before the dialog was shown.
     QWidget *FromEditor(const QString &field) const;
+    // The first texts among which the user may choose; none when any will do.
+    QStringList Choices(const QString &field, int most) const;
 
 protected:
     void OnShow() override;

@@ -1,6 +1,7 @@
 #include "screens/list/grledicao.h"
 
 #include "frame/data/appprops.h"
+#include "frame/data/shownsum.h"
 #include "frame/data/sql.h"
 #include "frame/forms/readwait.h"
 #include "frame/users/rights.h"
@@ -194,17 +195,26 @@ QList<int> TGrlEdicao::MarkedRowsInOrder() const
 
 QVariantList TGrlEdicao::Totals(const QList<int> &fields) const
 {
-    QStringList names;
-    for (const int field : fields)
-        names << EditField(field).name;
-    if (names.isEmpty())
-        return {};
+    QStringList expressions;
+    QVariantList sums;
+    // Rows without a key are all here once they are counted.
+    const bool here = KeyFields().isEmpty() && QueryEdicao->Count() >= 0;
+    for (const int number : fields) {
+        const TField &column = QueryEdicao->FieldByName(EditField(number).name);
+        const int index = QueryEdicao->FieldIndex(column.name);
+        expressions << ShownSum(column.name, column.displayFormat);
+        long double sum = 0;
+        for (int row = 0; here && row < QueryEdicao->FetchedCount(); ++row)
+            sum += ShownAmount(QueryEdicao->ValueAt(row, index), column.displayFormat);
+        sums << double(sum);
+    }
+    if (here || fields.isEmpty())
+        return sums;
     const TReadWait wait;
     TQuery row(QueryEdicao->Source());
-    row.Open(m_select.Sums(names), m_select.where.params);
-    QVariantList sums;
+    row.Open(m_select.Sums(expressions), m_select.where.params);
     for (int i = 0; i < row.FieldCount(); ++i)
-        sums << row.Value(i);
+        sums[i] = row.Value(i);
     return sums;
 }
 

@@ -127,7 +127,7 @@ public:
     QList<int> MarkedRowsInOrder() const;
     // "1234 Reg.", or "..." while the rows are being counted.
     QString CountText() const;
-    // The sums over all rows of the list, from the database.
+    // The sums over all rows of the list, of the amounts as it shows them.
     QVariantList Totals(const QList<int> &fields) const;
     bool CanExport() const { return m_canExport; }
     // Rows left the program from this window, as a file.

@@ -19,6 +19,8 @@
 #include <QScreen>
 #include <QShortcut>
 
+#include <numeric>
+
 // The window of a list: its controls and what the user does with them.
 
 // Pixels of the window's width that are not columns: margins and the scroll bar.
@@ -332,21 +334,54 @@ static bool IsTaxNumber(const TEditField &field)
     return TTypedValue::HoldsTaxNumbers(field.Column());
 }
 
-static int WidestText(TListRows &rows, const TEditField &field, const QFontMetrics &metrics, bool amount)
+// What the first rows show in a column.
+static QStringList FirstTexts(TListRows &rows, const TEditField &field)
 {
     static constexpr int Sample = 50;
     // A list without a key opens with its first row only.
     if (rows.FetchedCount() < Sample)
         rows.FetchMore(Sample - rows.FetchedCount());
     const int index = rows.FieldIndex(field.name);
-    // The first rows may all be zeros, or have the short tax numbers of this country.
-    int widest = amount ? metrics.horizontalAdvance(rows.Field(index).Display(999.99)) : 0;
-    if (IsTaxNumber(field))
-        widest = metrics.horizontalAdvance(QString(11, '0'));
+    QStringList texts;
     for (int row = 0; row < std::min(Sample, rows.FetchedCount()) && !rows.Field(index).IsBlob(); ++row)
-        widest = std::max(widest, metrics.horizontalAdvance(rows.Field(index).Display(rows.ValueAt(row, index))));
+        texts << rows.Field(index).Display(rows.ValueAt(row, index));
+    return texts;
+}
+
+static int WidestOf(const QStringList &texts, const QFontMetrics &metrics)
+{
+    int widest = 0;
+    for (const QString &text : texts)
+        widest = std::max(widest, metrics.horizontalAdvance(text));
     return widest;
 }
+
+// So much of the texts that their beginnings tell them apart, as those of types and states do.
+static QStringList TellingParts(QStringList texts)
+{
+    constexpr qsizetype Shortest = 4;
+    texts.removeDuplicates();
+    texts.sort();
+    qsizetype length = Shortest;
+    for (qsizetype i = 1; i < texts.size(); ++i) {
+        const auto same = std::ranges::mismatch(texts[i - 1], texts[i]).in1 - texts[i - 1].cbegin();
+        length = std::max(length, qsizetype(same) + 1);
+    }
+    for (QString &text : texts) {
+        if (text.size() > length)
+            text = text.left(length) + "…";
+    }
+    return texts;
+}
+
+// How narrow a column may become.
+struct TColumnNeeds
+{
+    enum Kind { Name, Text, Number, Other } kind;
+    int whole;    // with its caption
+    int content;  // its caption is cut
+    int telling;  // its texts are cut too, and still tell one from the other
+};
 
 // Takes what the first columns, one for each least width, have too much: from the widest first.
 static void Narrow(QList<TListColumn> &columns, const QList<int> &least, int room)
@@ -364,6 +399,32 @@ static void Narrow(QList<TListColumn> &columns, const QList<int> &least, int roo
                 --excess;
             }
         }
+    }
+}
+
+// Names give way last, since two may differ only at their ends. No name is cut to a stump for what follows the numbers.
+static void FitIntoRoom(QList<TListColumn> &columns, const QList<TColumnNeeds> &needs, int room)
+{
+    static constexpr int ReadableName = 130, CutName = 64;
+    using Needs = TColumnNeeds;
+    const std::function<int(const Needs &)> steps[] = {
+        [](const Needs &c) { return c.whole; },
+        [](const Needs &c) { return c.kind == Needs::Text ? c.content : c.whole; },
+        [](const Needs &c) { return c.kind == Needs::Text ? c.telling : c.whole; },
+        [](const Needs &c) { return c.kind == Needs::Name ? std::min(c.whole, ReadableName) : c.telling; },
+        [](const Needs &c) { return c.kind == Needs::Name ? std::min(c.whole, CutName) : c.telling; },
+    };
+    qsizetype count = needs.size();
+    int readable = 0;
+    for (const Needs &column : needs)
+        readable += steps[3](column);
+    while (readable > room && count > 0 && needs[count - 1].kind != Needs::Number)
+        --count;
+    for (const auto &step : steps) {
+        QList<int> least;
+        for (const Needs &column : needs.first(count))
+            least << step(column);
+        Narrow(columns, least, room);
     }
 }
 
@@ -394,15 +455,37 @@ static void StretchLongestText(QList<TListColumn> &columns, const TGrlEdicao &li
         longest->flags |= Fld::Stretch;
 }
 
+// Pixels of a column beside its texts, and the least that is left of a caption.
+static constexpr int Padding = 16, CutCaption = 40;
+
+// Tells the names from texts such as types and states, of which a part will do.
+static void FindNames(QList<TColumnNeeds> &needs, const QList<TListColumn> &columns, const TGrlEdicao &list)
+{
+    constexpr int ManyKinds = 50;
+    for (qsizetype i = 0; i < columns.size(); ++i) {
+        TColumnNeeds &column = needs[i];
+        if (column.kind != TColumnNeeds::Text)
+            continue;
+        if (columns[i].flags & Fld::Stretch) {
+            column.kind = TColumnNeeds::Name;
+            continue;
+        }
+        // Further down there may stand what the first rows lack.
+        const TEditField &field = list.EditField(columns[i].fieldNo);
+        const QStringList texts =
+            TellingParts(FirstTexts(*list.QueryEdicao, field) + list.EditConsulta->Choices(field.name, ManyKinds));
+        const int width = WidestOf(texts, QFontMetrics(list.DBGridEdicao->font())) + Padding;
+        column.telling = std::min(column.whole, std::max(CutCaption, width));
+        column.content = std::max(column.content, column.telling);
+    }
+}
+
 QList<TListColumn> TGrlEdicao::ColumnsToShow() const
 {
-    // A tax number is never cut, nor a text that is as short.
-    constexpr int ShortText = 100, CutText = 64, Spare = 12;
+    constexpr int Spare = 12, CutNumberCaption = 64;
     QList<TListColumn> columns;
-    QList<int> wanted;
-    QList<int> uncut;
-    QList<int> least;
-    qsizetype toLastNumber = 0;
+    QList<int> longest;
+    QList<TColumnNeeds> needs;
     const QFontMetrics metrics(DBGridEdicao->font());
     QFont bold = DBGridEdicao->font();
     bold.setBold(true);
@@ -414,38 +497,43 @@ QList<TListColumn> TGrlEdicao::ColumnsToShow() const
         const int room = metrics.averageCharWidth() * std::clamp(field.width, 4, 60) + 20;
         // No wider than what stands in it, so that more columns are in sight.
         const bool amount = EditTotalsOffered.contains(number);
-        const int whole = QueryEdicao->IsEmpty() ? room : WidestText(*QueryEdicao, field, metrics, amount) + 28;
-        const bool mayBeCut = field.IsText() && !IsTaxNumber(field);
-        const int text = mayBeCut ? std::min(room, whole) : whole;
+        QStringList texts = FirstTexts(*QueryEdicao, field);
+        // These may all be zeros, or have the short tax numbers of this country.
+        if (IsTaxNumber(field))
+            texts << QString(11, '0');
+        else if (amount)
+            texts << QueryEdicao->FieldByName(field.name).Display(999.99);
+        const int whole = QueryEdicao->IsEmpty() ? room : WidestOf(texts, metrics) + Padding + Spare;
+        // A tax number is never cut.
+        const bool isText = field.IsText() && !IsTaxNumber(field);
+        const int text = isText ? std::min(room, whole) : whole;
         const bool ordered = EditOrderFields.contains(number) || EditOrderFields.contains(-number);
         columns << TListColumn{number, field.name, field.flags, m_widths.value(number, std::max(title, text)), ordered};
-        wanted << m_widths.value(number, whole);
-        // Amounts keep their spare room: longer ones may follow the rows that were measured.
-        const int content = amount ? text : text - Spare;
-        uncut << m_widths.value(number, std::max(title - Spare, content));
-        if (m_widths.contains(number) || !mayBeCut)
-            least << uncut.last();
-        else
-            least << (text > ShortText ? CutText : std::max(CutText, text - Spare));
-        if (field.IsNumber())
-            toLastNumber = columns.size();
+        longest << m_widths.value(number, whole);
+        if (const int given = m_widths.value(number)) {
+            needs << TColumnNeeds{TColumnNeeds::Other, given, given, given};
+            continue;
+        }
+        // Amounts keep some spare room: longer ones may follow the rows that were measured.
+        const int uncut = std::max(title - Spare, amount ? text : text - Spare);
+        const int content = text - Spare + (amount ? metrics.horizontalAdvance('0') : 0);
+        const int captionCut = std::min(uncut, std::max(content, isText ? CutCaption : CutNumberCaption));
+        const auto kind = isText ? TColumnNeeds::Text : field.IsNumber() ? TColumnNeeds::Number : TColumnNeeds::Other;
+        needs << TColumnNeeds{kind, uncut, captionCut, captionCut};
     }
     const QSize window = isVisible() ? size() : GrownSize(size(), screen()->availableSize());
-    Widen(columns, wanted, window.width() - AroundGrid);
+    Widen(columns, longest, window.width() - AroundGrid);
     if (m_widths.isEmpty())
         StretchLongestText(columns, *this);
     // Records that have cards are found by their names, whatever totals their list has.
     if (!ReadForAmounts(*this, m_cfg.flags) || m_events.onNew)
         return columns;
     const int room = (m_shown ? width() : screen()->availableGeometry().width()) - AroundGrid;
-    // No name is cut to a stump for what follows the numbers.
-    int readable = 0;
-    for (qsizetype i = 0; i < columns.size(); ++i)
-        readable += std::max(least[i], std::min(uncut[i], ShortText));
-    if (readable > room)
-        least.resize(toLastNumber);
-    Narrow(columns, uncut, room);
-    Narrow(columns, least, room);
+    const int wanted = std::accumulate(needs.cbegin(), needs.cend(), 0,
+                                       [](int sum, const TColumnNeeds &column) { return sum + column.whole; });
+    if (wanted > room)
+        FindNames(needs, columns, *this);
+    FitIntoRoom(columns, needs, room);
     return columns;
 }
 

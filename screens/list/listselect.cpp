@@ -131,14 +131,6 @@ QString TListSelect::OrderBy() const
     return order.isEmpty() ? QString() : " ORDER BY " + order.join(", ");
 }
 
-QString TListSelect::Sums(const QStringList &columns) const
-{
-    QStringList sums;
-    for (const QString &column : columns)
-        sums << "SUM(" + column + ")";
-    return Select(sums.join(", "));
-}
-
 QString TListSelect::RowsWith(const QString &column, const QStringList &literals) const
 {
     return "SELECT * FROM " + m_from + " WHERE " + column + " IN (" + literals.join(",") + ")";

@@ -22,7 +22,8 @@ public:
 
     QString Rows() const { return Select("*") + OrderBy(); }
     QString Column(const QString &column) const { return Select(column) + OrderBy(); }
-    QString Sums(const QStringList &columns) const;
+    // One row over all of them.
+    QString Sums(const QStringList &sums) const { return Select(sums.join(", ")); }
     // The rows with these values in a column, whatever the condition says.
     QString RowsWith(const QString &column, const QStringList &literals) const;
     // Some column of the source is a SELECT of its own.

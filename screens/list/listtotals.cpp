@@ -1,5 +1,6 @@
 #include "screens/list/listtotals.h"
 
+#include "frame/data/shownsum.h"
 #include "frame/values/rounding.h"
 #include "frame/values/text.h"
 #include "platform/paper/report.h"
@@ -50,8 +51,7 @@ TListTotals::TListTotals(const TGrlEdicao &list, TDataSet &rows) : m_list(list),
         TField column = rows.FieldByName(field.name);
         // A sum of whole numbers may be longer than one of them.
         column.type = TFieldType::Float;
-        m_totals.push_back({fieldNo, field.caption, bool(field.flags & Fld::TimeOfDay),
-                            list.EditGridFields.contains(fieldNo), column});
+        m_totals.push_back({fieldNo, field.caption, bool(field.flags & Fld::TimeOfDay), column});
     }
 }
 
@@ -65,51 +65,30 @@ void TListTotals::AddRow()
 {
     for (TTotal &total : m_totals) {
         const QVariant value = m_rows.Value(m_list.EditField(total.fieldNo).name);
-        total.group += total.hours ? HoursOf(value.toString()) : static_cast<long double>(value.toDouble());
+        const long double amount =
+            total.hours ? HoursOf(value.toString()) : ShownAmount(value, total.column.displayFormat);
+        total.group += amount;
+        total.all += amount;
     }
 }
 
 void TListTotals::EndGroup()
 {
-    for (TTotal &total : m_totals) {
-        if (!total.inGroups)
-            continue;
-        total.all += total.hours ? total.group : VarRound(total.group, total.column.displayFormat);
-        total.ended = std::exchange(total.group, 0);
-    }
-}
-
-void TListTotals::End()
-{
     for (TTotal &total : m_totals)
-        total.all += std::exchange(total.group, 0);
+        total.ended = std::exchange(total.group, 0);
 }
 
 void TListTotals::AddAll()
 {
     Clear();
-    QStringList breaks;
-    for (const int field : BreakFields(m_list))
-        breaks << m_list.EditField(field).name;
-    const bool walk =
-        !breaks.isEmpty() || std::any_of(m_totals.begin(), m_totals.end(), [](const TTotal &t) { return t.hours; });
-    if (!walk) {
-        const QVariantList sums = m_list.Totals(m_list.EditTotalsSelected);
-        for (size_t i = 0; i < m_totals.size(); ++i)
-            m_totals[i].all = sums[qsizetype(i)].toDouble();
+    if (std::ranges::any_of(m_totals, &TTotal::hours)) {
+        for (m_rows.First(); !m_rows.Eof(); m_rows.Next())
+            AddRow();
         return;
     }
-    QVariantList group;
-    for (m_rows.First(); !m_rows.Eof(); m_rows.Next()) {
-        const QVariantList values = GroupValues(m_rows, breaks);
-        if (!group.isEmpty() && values != group)
-            EndGroup();
-        group = values;
-        AddRow();
-    }
-    if (!breaks.isEmpty())
-        EndGroup();
-    End();
+    const QVariantList sums = m_list.Totals(m_list.EditTotalsSelected);
+    for (size_t i = 0; i < m_totals.size(); ++i)
+        m_totals[i].all = sums[qsizetype(i)].toDouble();
 }
 
 TListTotals::TTotal *TListTotals::Find(int fieldNo)

@@ -11,8 +11,7 @@ class TGrlEdicao;
 long double HoursOf(const QString &text);
 QString HourText(long double hours);
 
-// The sums over the rows of a list, group by group. A sum of all groups adds the rounded sums of the groups, as they
-// are printed, so that a reader who adds them up comes to the same total.
+// The sums over the rows of a list, group by group, of the amounts as it shows them.
 class TListTotals
 {
 public:
@@ -23,8 +22,7 @@ public:
     {
         int fieldNo;
         QString caption;
-        bool hours;     // a text with hours, minutes and seconds
-        bool inGroups;  // is a column of the grid, so that groups show it
+        bool hours;  // a text with hours, minutes and seconds
         TField column;
         long double group = 0;  // the rows since the last group ended
         long double ended = 0;  // that group
@@ -37,8 +35,6 @@ public:
     // The current row.
     void AddRow();
     void EndGroup();
-    // There are no more rows; what belongs to no group is added as it is.
-    void End();
     // All rows from the first.
     void AddAll();
 

@@ -7,22 +7,14 @@
 #include <QBoxLayout>
 #include <QLabel>
 
-// Rows without a key are all here once they are counted; the others are summed by the database.
 static QString TotalsText(const TGrlEdicao &list)
 {
-    TListRows &rows = *list.QueryEdicao;
-    const bool paged =
-        std::ranges::any_of(list.EditFields, [](const TEditField &f) { return f.flags.testFlag(Fld::Key); });
-    const QVariantList sums = paged ? list.Totals(list.EditTotalsSelected) : QVariantList();
+    const QVariantList sums = list.Totals(list.EditTotalsSelected);
     QStringList parts;
     for (const int number : list.EditTotalsSelected) {
         const TEditField &field = list.EditField(number);
-        const int index = rows.FieldIndex(field.name);
-        long double sum = paged ? sums[parts.size()].toDouble() : 0;
-        for (int row = 0; !paged && row < rows.FetchedCount(); ++row)
-            sum += rows.ValueAt(row, index).toDouble();
-        parts << field.caption.toHtmlEscaped() + ": <b>" + rows.Field(index).Display(double(sum)).toHtmlEscaped()
-                     + "</b>";
+        const QString sum = list.QueryEdicao->FieldByName(field.name).Display(sums[parts.size()].toDouble());
+        parts << field.caption.toHtmlEscaped() + ": <b>" + sum.toHtmlEscaped() + "</b>";
     }
     return parts.join("&nbsp;&nbsp;&nbsp;&nbsp; ");
 }

@@ -236,7 +236,6 @@ void TPrintedList::PlaceColumns()
         }
     };
     GrlImpres->bSumario->beforePrint = [this](bool &) {
-        m_totals.End();
         auto *block = static_cast<TReportText *>(GrlImpres->bSumario->Find("qrSumSumario"));
         if (!block)
             return;

@@ -275,10 +275,25 @@ void TGrlMUtiliz::ShowUser(int code)
         (m_mode == Edit ? eSenha : eNome)->setFocus();
 }
 
-void TGrlMUtiliz::SetNameFixed(bool isFixed)
+void TGrlMUtiliz::FixNameIf(const std::function<bool()> &standsOnDocuments)
 {
-    eNome->setReadOnly(isFixed || m_mode == View);
-    eNome->setToolTip(isFixed ? "Já consta de documentos." : "");
+    m_standsOnDocuments = standsOnDocuments;
+    eNome->installEventFilter(this);
+}
+
+bool TGrlMUtiliz::eventFilter(QObject *object, QEvent *event)
+{
+    const bool mayChange = event->type() == QEvent::FocusIn || event->type() == QEvent::KeyPress
+                           || event->type() == QEvent::DragEnter;
+    if (object == eNome && mayChange && m_standsOnDocuments) {
+        const TWaitCursor wait;
+        if (m_standsOnDocuments()) {
+            eNome->setReadOnly(true);
+            eNome->setToolTip("Já consta de documentos.");
+        }
+        m_standsOnDocuments = {};
+    }
+    return TGrlForm::eventFilter(object, event);
 }
 
 // The items of the tree that stand for a menu item.

@@ -26,8 +26,9 @@ public:
 
     // Shows a user. A new one starts with the rights and shortcuts of another user, or of the template (code 0).
     void ShowUser(int code);
-    // The name stands on documents already and stays as it is.
-    void SetNameFixed(bool isFixed);
+    // The name stays as it is once it stands on documents. That is asked when the cursor comes to it: to find none, all
+    // documents are read.
+    void FixNameIf(const std::function<bool()> &standsOnDocuments);
     // Of the user who was saved last; 0 when none was.
     int SavedCode() const { return m_savedCode; }
 
@@ -61,6 +62,9 @@ public:
     QPushButton *btGuardar = Make<QPushButton>("btGuardar", "&Guardar");
     QPushButton *btFech = Make<QPushButton>("btFech", "&Fechar");
 
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override;
+
 private:
     void BuildLayout();
     void BuildRights();
@@ -81,4 +85,5 @@ private:
     int m_startFrom = 0;
     int m_savedCode = 0;
     QByteArray m_photo;
+    std::function<bool()> m_standsOnDocuments;
 };

@@ -136,7 +136,7 @@ bool TUsersList::Change()
     Guarded([&] {
         TGrlMUtiliz card(TGrlMUtiliz::Edit, &m_list);
         card.ShowUser(CurrentCode());
-        card.SetNameFixed(m_standsOnDocuments(CurrentCode()));
+        card.FixNameIf([this] { return m_standsOnDocuments(CurrentCode()); });
         changed = card.ShowModal() == mrOk;
     });
     return changed;

@@ -53,7 +53,10 @@ TEST_F(DataChecks, CountsTheDaysSinceADocumentLostItsLines)
     EXPECT_FALSE(CheckDocsWithoutLines());
     AddDoc(4, 1, QDate::currentDate().addDays(-5).toString(Qt::ISODate), 200);
     EXPECT_EQ(CheckDocsWithoutLines(), 5);
-    EXPECT_FALSE(CheckDocsWithoutLines(4)) << "found whole before";
+    const auto docs = FindDocsWithoutLines(TDatabase::Main());
+    ASSERT_EQ(docs.size(), 1u);
+    EXPECT_EQ(docs[0].name, "Fatura 2601/000004");
+    EXPECT_TRUE(FindDocsWithoutLines(TDatabase::Main(), 4).empty()) << "found whole before";
 }
 
 TEST_F(DataChecks, TemplatesWithOneNumberAreSwitchedOff)

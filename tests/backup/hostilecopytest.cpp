@@ -1,5 +1,7 @@
 #include "backup/backupentries.h"
+#include "backup/loss/vanished.h"
 #include "backup/upgrade/updatecopy.h"
+#include "certification/supervisorkeys.h"
 #include "frame/data/sql.h"
 #include "platform/files/wholefile.h"
 #include "tests/backup/backuptest.h"
@@ -96,6 +98,61 @@ TEST_P(HostileCopy, ALabelToolsProcedureKeepsNoBackupOutOfANewComputer)
     EXPECT_EQ(RunRestore(file, {ask}).end, TRunEnd::Done);
     EXPECT_TRUE(RowExists("SELECT 1 FROM CLIENTES"));
     EXPECT_EQ(Docs(), 2);
+}
+
+// Its own views are gone from this version, and are no reason to ask.
+TEST_P(HostileCopy, CodeOfOthersIsAskedAboutInAnOlderVersionToo)
+{
+    const QString file =
+        PreparedBackup({"CREATE PROCEDURE ETIQUETA AS BEGIN END", "CREATE VIEW LSTTOPART AS SELECT NOME FROM CLIENTES",
+                        "UPDATE ZOR SET VERSAOBD = 206"});
+    ask.Expect("Indique o motivo", "Ensaio");
+    ask.Expect("código que não é do programa: ETIQUETA.", TScriptedAsk::No);
+    EXPECT_EQ(RunRestore(file, {ask}).end, TRunEnd::NotDone);
+}
+
+TEST_P(HostileCopy, AChangedAmountIsAskedAboutBeforeItReplacesTheTrueOne)
+{
+    ask.Expect("Indique o motivo", "Ensaio");
+    ask.Expect("não estão como foram emitidos: Fatura 2601/000001, Fatura 2601/000002.", TScriptedAsk::No);
+    const QString file = PreparedBackup(
+        {"UPDATE DOC_DUMP_CLI SET SUB_TOTAL1 = 1 WHERE CODIGO_DOCUMENTO = (SELECT MIN(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI)",
+         "UPDATE DOC_CAB_CLI SET VALOR_TOTAL1 = 1 WHERE NUMERO = 2601000002"});
+    EXPECT_EQ(RunRestore(file, {ask}).end, TRunEnd::NotDone);
+}
+
+// Its keys come with the first login.
+TEST_P(HostileCopy, OnANewComputerTheFirstLoginFindsWhatWasChanged)
+{
+    ExchangeKeysWith(1, "segredo1");
+    const QString sound = stick.filePath("integra.fbk"), changed = stick.filePath("alterada.fbk");
+    QFile::rename(Backup(Order()), sound);
+    ExecSQL("UPDATE DOC_CAB_CLI SET DATA_EMISSAO = '2026-02-27' WHERE NUMERO = 2601000001");
+    Issue(ClientType::Quote, bakery, {{hammer}});
+    ExecSQL("UPDATE DOC_CAB_CLI SET VALOR_TOTAL1 = 1 WHERE CODIGO_TIPO = 1 AND NUMERO = 2601000002");
+    QFile::rename(Backup(Order()), changed);
+    const struct
+    {
+        QString file;
+        QStringList found;
+        const char *series;
+    } cases[] = {{changed,
+                  {"Alterado fora do programa: o último documento da série 01, Fatura 2601/000002",
+                   "Alterado fora do programa: Fatura 2601/000001"},
+                  "P"},
+                 {sound, {}, "S"}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.file.toStdString());
+        BeginOnANewComputer();
+        Restore(c.file);
+        ExchangeKeysWith(1, "segredo1");
+        ASSERT_EQ(EnsureInstallationKeys(), "");
+        for (int start = 0; start < 2; ++start) {
+            EnterVanishedDocs();
+            EXPECT_EQ(ReadLossRecord().Findings(), c.found);
+            EXPECT_EQ(ReadValue("SELECT SRS_ACTIVO FROM DOC_SERIES WHERE SRS_CODIGO = '01'"), c.series);
+        }
+    }
 }
 
 TEST_P(HostileCopy, ABackupWritesToNoOtherFile)

@@ -80,7 +80,7 @@ TEST_P(LossTest, NobodyIssuesInTheSeriesUntilASupervisorHasDecided)
 
     Issue(ClientType::Invoice, bakery, {{hammer}});
     UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", Issue(ClientType::Invoice, bakery, {{hammer}})}},
-              {{"DCC_SRS_ID", AddSeries("71")}});
+              {{"DCC_SRS_ID", AddSeries("71")}, {"NUMERO", 2671000001LL}});
     TSale openAtATill = Draft(ClientType::Invoice, bakery, {{hammer}});
     // The second restore loses nothing, and must not open the series again.
     for (int round = 0; round < 2; ++round) {
@@ -152,6 +152,73 @@ TEST_P(LossTest, WhoAlsoHidesWhichInvoiceWasTheLastIsNoticed)
     Start();
     EXPECT_EQ(Stored(Issue(next)).issue.number, 2601000001);
     Start();
+}
+
+TEST_P(LossTest, ADeletionThatABackupMeetsFirstSuspendsItsOwnSeriesOnly)
+{
+    const QString sound = Backup(Order());
+    ExecSQL("DELETE FROM DOC_CAB_CLI WHERE CODIGO_TIPO = 1 AND NUMERO = 2601000002");
+    ask.Expect("Falta um documento que já constava dos dados: Fatura 2601/000002");
+    EXPECT_EQ(RunBackup(Order(), {ask}).end, TRunEnd::GivenUp);
+    ask.Expect("Documentos de clientes perdidos: 1");
+    ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
+    EXPECT_EQ(Series(), "01P,02S");
+    ask.Expect("Indique o motivo", "Ensaio");
+    ASSERT_EQ(RunRestore(sound, {ask}).end, TRunEnd::Done);
+    EXPECT_EQ(Series(), "01S,02S");
+}
+
+TEST_P(LossTest, AChangedAmountOfTheLastInvoiceIsNoticedOnce)
+{
+    Start();
+    ExecSQL("UPDATE DOC_CAB_CLI SET VALOR_TOTAL1 = 1 WHERE CODIGO_TIPO = 1 AND NUMERO = 2601000002");
+    ask.Expect("Alterado fora do programa: o último documento da série 01, Fatura 2601/000002");
+    ask.Expect("Foi emitido mais algum documento na série 01", TScriptedAsk::No);
+    ask.Expect("Reativar a série 01");
+    Start();
+    Start();
+    Issue(ClientType::Invoice, bakery, {{hammer}});
+    Start();
+}
+
+TEST_P(LossTest, ALostNumberClosesItsOwnSeriesOnly)
+{
+    ExecSQL("DELETE FROM DOC_CAB_CLI WHERE CODIGO_TIPO = 1 AND NUMERO = 2601000002");
+    ask.Expect("Falta: Fatura 2601/000002");
+    ask.Expect("Inativar a série 01", TScriptedAsk::No);
+    ask.Expect("fica por resolver");
+    Start();
+    const QString file = Backup(Order());
+    // As on a new computer, where nobody knows what came after the backup.
+    ExecSQL("DELETE FROM DOC_CAB_CLI");
+    ExecSQL("SET GENERATOR GEN_DOC_CAB_CLI TO 0");
+    RestoreAndLeavePending(file);
+    EXPECT_EQ(Series(), "01P,02P");
+    for (const char *answer : {TScriptedAsk::No, TScriptedAsk::Yes}) {
+        ask.Expect("Não é possível saber");
+        ask.Expect("Inativar a série 01", answer);
+        if (answer == TScriptedAsk::No) {
+            ask.Expect("Foi emitido mais algum documento na série 02", TScriptedAsk::No);
+            ask.Expect("Reativar a série 02");
+            ask.Expect("nenhum posto emite documentos na série 01 ");
+        } else {
+            ask.Expect("criar uma série nova");
+        }
+        Start();
+        EXPECT_EQ(Series(), answer == TScriptedAsk::No ? "01P,02S" : "01N,02S");
+    }
+    Start();
+}
+
+TEST_P(LossTest, TheQuestionBeforeARestoreNamesWhatGoes)
+{
+    const QString file = Backup(Order());
+    for (int i = 0; i < 14; ++i)
+        Issue(i == 0 ? ClientType::Quote : ClientType::Invoice, bakery, {{hammer}});
+    ask.Expect("Indique o motivo", "Ensaio");
+    ask.Expect("Fatura 2601/000003, Fatura 2601/000004, ", TScriptedAsk::No);
+    EXPECT_EQ(RunRestore(file, {ask}).end, TRunEnd::NotDone);
+    EXPECT_THAT(ask.heard.last().toStdString(), HasSubstr("Fatura 2601/000013 e mais 2."));
 }
 
 TEST_P(LossTest, AKnownDeletionStopsNoBackupAndNoOtherSeries)
@@ -291,7 +358,7 @@ TEST_P(LossTest, DocumentsWithoutASeriesGoOnAfterTheLostOnes)
     add("DOC_CAB_FORN", SupplierType::Payment, 2026000003);
     InsertRow("OBRAS", {{"ID_EMPRESA", 1}, {"NUMERO", 2026000004}, {"CODIGO_CLIENTE", bakery}});
     ask.Expect("Indique o motivo", "Ensaio");
-    ask.Expect("Perdem-se as compras");
+    ask.Expect("Pagamento (compras) 2026/000002 a 2026/000003, Folha de Obra 2026/000004.");
     ASSERT_EQ(RunRestore(file, {ask}).end, TRunEnd::Done);
     EXPECT_EQ(Kept().size(), 1);
     ask.Expect("Falta: Pagamento (compras) 2026/000002 a 2026/000003");

@@ -63,6 +63,13 @@ class LocalProofTest : public ProofTest
 };
 INSTANTIATE_TEST_SUITE_P(, LocalProofTest, testing::Values(false), EngineName);
 
+TEST(LossRecord, WhatKeepsSeriesSuspendedIsNamedFirst)
+{
+    const TLossRecord record{.pending = {{.findings = {"Sem linhas: Fatura 2601/000005"}, .byRepair = true},
+                                         {.findings = {"Falta: Fatura 2603/000006"}, .docs = {7597}}}};
+    EXPECT_EQ(record.Findings(), (QStringList{"Falta: Fatura 2603/000006", "Sem linhas: Fatura 2601/000005"}));
+}
+
 TEST_P(ProofTest, ABackupThatLacksDocumentsTakesNoName)
 {
     const struct
@@ -220,11 +227,75 @@ TEST_P(ProofTest, ARowThatHasLostItsTextCanBeOpenedAfterTheRepair)
     ask.Expect("Houve registos que não foi possível salvar.");
     ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
     EXPECT_THAT(ReadLossRecord().Findings().join('\n').toStdString(),
-                HasSubstr("Perderam-se textos ou imagens de artigos: "));
+                HasSubstr("Textos ou imagens ilegíveis, que ficaram vazios, de artigos: "));
     EXPECT_EQ(ReadRow("SELECT * FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO", {{"ARTIGO", hammer}})->Text("OBSERVACOES"),
               "");
     EXPECT_EQ(ReadRow("SELECT * FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO", {{"ARTIGO", bread}})->Text("OBSERVACOES"),
               "Cozido em forno de lenha");
+}
+
+TEST_P(ProofTest, ADocumentThatHasLostItsLinesIsNamed)
+{
+    QByteArray former;
+    InPages([&former](TDatabasePages &pages) { former = pages.Read(pages.Count() - 1); }, "DOC_DUMP_CLI");
+    Issue(ClientType::Invoice, garage, {{wine}});
+    const QString sound = Backup(Order(true));
+    const QByteArray content = Content(sound);
+    InPages([&former](TDatabasePages &pages) { pages.Write(pages.Count() - 1, former); }, "DOC_DUMP_CLI");
+
+    const QString doc = "Fatura 2601/000048";
+    for (const bool verify : {false, true}) {
+        ask.Expect("Documento que perdeu as suas linhas: " + doc + '.');
+        EXPECT_EQ(RunBackup(Order(verify), {ask}).exitCode, BackupExit::NotMade);
+    }
+    EXPECT_TRUE(Content(sound) == content);
+
+    ask.Expect("Sem linhas: " + doc);
+    ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
+    EXPECT_TRUE(ReadLossRecord().IsPending()) << "a supervisor may prefer the backup";
+    EXPECT_FALSE(HasSuspendedSeries()) << "no number is lost";
+    EXPECT_NE(Backup(Order(true)), sound);
+}
+
+TEST_P(ProofTest, NoSeriesBeginsAnewBecauseItsRowsAreGone)
+{
+    const QString sound = Backup(Order());
+    const QByteArray content = Content(sound);
+    ExecSQL("DELETE FROM DOC_SERIES");
+    ask.Expect("Faltam todos os registos: séries.");
+    EXPECT_EQ(RunBackup(Order(), {ask}).exitCode, BackupExit::NotMade);
+    EXPECT_TRUE(Content(sound) == content);
+    ask.Expect("A reparação perderia séries, e sem isso não se pode trabalhar.");
+    EXPECT_EQ(RunRepair({ask}), TRunEnd::GivenUp) << "and a restore is offered";
+}
+
+TEST_P(LocalProofTest, WhatADiskSpoilsAfterAnOrderlyEndIsNoticedAtTheStart)
+{
+    const auto start = [this] {
+        TDatabase::Main().Disconnect();
+        EnterFile(login, TStart::Usual);
+        TDatabase::Main().Connect(login);
+        BeginUse();
+        EndUse();
+    };
+    EXPECT_NO_THROW(start());
+    EXPECT_NO_THROW(start()) << "nor is there anything wrong after an orderly end";
+    const QByteArray sound = Content(DataFile());
+    for (const bool wipedOut : {false, true}) {
+        SCOPED_TRACE(wipedOut);
+        TDatabase::Main().Connect(login);
+        const int table = TableId("DOC_CAB_CLI");
+        TDatabase::Main().Disconnect();
+        {
+            TDatabasePages pages(DataFile(), table);
+            pages.Write(1, wipedOut ? QByteArray(16384, '\0') : pages.Read(0));
+        }
+        const TDamageWatch damage;
+        EXPECT_THROW(start(), EDatabaseError);
+        EXPECT_TRUE(damage.Seen()) << "the repair is offered";
+        Write(DataFile(), sound);
+        EXPECT_NO_THROW(start());
+    }
 }
 
 TEST_P(LocalProofTest, AnEngineWithoutRoomIsNoDamage)
@@ -330,7 +401,6 @@ TEST_P(LocalProofTest, TheStartThatFollowsOneEndedByTheDataOffersABackup)
     ASSERT_TRUE(QFile(mark).open(QFile::WriteOnly));
     answers.Expect("Verificar e reparar os dados?", "Não");
     answers.Expect("Restaurar uma cópia de segurança?", "Não");
-    answers.Expect("Indicar outra localização?", "Não");
     EXPECT_FALSE(ConnectDatabase(RescueLostDatabase));
     EXPECT_TRUE(QFile::exists(mark)) << "the next start looks first, too";
 }

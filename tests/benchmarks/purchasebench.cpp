@@ -1,6 +1,7 @@
 // Posts purchases of 500 lines in a copy of a database on a server, alone and while two tills sell the same articles:
 // purchasebench DATABASE. It is one of makevolume, or a name that does not exist for a young database.
 
+#include "purchases/costprices.h"
 #include "purchases/purchaselines.h"
 #include "purchases/purchaseposting.h"
 #include "tests/benchmarks/benchbusiness.h"
@@ -69,6 +70,48 @@ void MeasurePosting(int supplier)
     Measure("  Cancel", Rounds, [&](int i) { Require(CancelPurchase(purchases[size_t(i)].doc.code)); });
 }
 
+// The first purchase of an article that has been bought thousands of times since. Those are written directly.
+void MeasureOldCancellation(int supplier, TCostMethod method)
+{
+    constexpr int Later = 5000;
+    UpdateRow("EMPRESA", {{"ID_EMPRESA", CurrentCompanyId()}}, {{"TIPO_PRECO_CUSTO", method}});
+    const int article = Articles().at(size_t(method)).Int("ID_ARTIGO");
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", article}}, {{"ULTIMO_PRECO_CUSTO1", 3}, {"STOCK_EXISTENTE", 10}});
+    TPurchase purchase = NewPurchase(SupplierType::Invoice);
+    Carrega_Fornecedor(purchase, supplier);
+    TDocLine line = Carrega_Artigo(purchase, {article}).value();
+    line.quantity = 24;
+    line.price.first = 4;
+    Require(PutPurchaseLine(purchase, 0, line, ask));
+    CalcTotais(purchase);
+    Require(PostPurchase(purchase, ask));
+
+    TTransaction transaction;
+    const TRow stored = ReadRow("SELECT ULTIMO_PRECO_CUSTO1, STOCK_EXISTENTE FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO",
+                                {{"ARTIGO", article}})
+                            .value();
+    long double cost = stored.Number("ULTIMO_PRECO_CUSTO1");
+    long double stock = stored.Number("STOCK_EXISTENTE");
+    for (int i = 1; i <= Later; ++i) {
+        const int doc = purchase.doc.code + 1'000'000 * (1 + int(method)) + i;
+        const long double price = 4 + i % 3;
+        InsertRow("DOC_DUMP_FORN", {{"CODIGO_DUMP", doc},
+                                    {"CODIGO_DOCUMENTO", doc},
+                                    {"ID_ARTIGO", article},
+                                    {"QUANTIDADE", 1},
+                                    {"PRECO1", price},
+                                    {"MOVIMENTA_STOCK", "S"}});
+        InsertRow(
+            "CUSTOS_ANTERIORES",
+            {{"CODIGO_DOCUMENTO", doc}, {"ID_ARTIGO", article}, {"ORDEM", doc}, {"CUSTO", cost}, {"STOCK", stock}});
+        cost = CostAfter(method, stock++, cost, 1, price);
+    }
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", article}}, {{"ULTIMO_PRECO_CUSTO1", cost}, {"STOCK_EXISTENTE", stock}});
+    transaction.Commit();
+    std::printf("%d purchases later, costs by method %d\n", Later, int(method));
+    Measure("  Cancel", 1, [&](int) { Require(CancelPurchase(purchase.doc.code)); });
+}
+
 }  // namespace
 
 int main(int argc, char **argv)
@@ -95,6 +138,8 @@ int main(int argc, char **argv)
     card.name = "Armazém";
     const int supplier = WriteSupplier(card);
     MeasurePosting(supplier);
+    for (const TCostMethod method : {TCostMethod::Last, TCostMethod::Weighted})
+        MeasureOldCancellation(supplier, method);
 
     std::array<QProcess, 2> tills;
     for (QProcess &till : tills) {

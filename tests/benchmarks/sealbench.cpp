@@ -37,7 +37,7 @@ int main(int argc, char **argv)
     }
 
     constexpr int Count = 10'000;
-    std::vector<int> docs;
+    QList<int> docs;
     TQuery query;
     query.Open("SELECT FIRST 10000 CODIGO_DOCUMENTO FROM DOC_CAB_CLI ORDER BY CODIGO_DOCUMENTO DESC");
     for (; !query.Eof(); query.Next())
@@ -65,6 +65,10 @@ int main(int argc, char **argv)
             if (!VerifyDocSeal(doc, false))
                 std::cerr << doc << " does not verify\n";
         }
+    });
+    Measure("Verify together", Count, [&] {
+        if (const qsizetype changed = FindChangedDocs(docs).size(); changed > 0)
+            std::cerr << changed << " do not verify\n";
     });
     TDatabase::Main().Disconnect();
     return 0;

@@ -99,6 +99,20 @@ TEST(SaleTotals, WithVATInThePricesAreTheSumOfWhatIsReadOnTheLines)
     }
 }
 
+TEST(SaleTotals, DiscountsFollowOnlyTheLinesThatHaveOne)
+{
+    const TDocLine cheaper = Line(3, 1.49, 23, {15});
+    const TMoney alone = SaleTotals(Computed({{cheaper}, {.includesVAT = true}})).discount;
+    for (int quantity = 1; quantity <= 20; ++quantity) {
+        for (const double rate : {23, 6}) {
+            const TDocTotals totals =
+                SaleTotals(Computed({{cheaper, Line(quantity, 0.79, rate)}, {.includesVAT = true}}));
+            EXPECT_EQ(totals.discount, alone) << quantity << " at " << rate;
+            EXPECT_NEAR(double(totals.Net().first + totals.vat.first), double(totals.total.first), 1e-9);
+        }
+    }
+}
+
 TEST(VATGroups, AddUpToTheTotals)
 {
     TDocLines lines{{Line(1, 0.105, 0), Line(1, 0.205, 0)}};
@@ -186,8 +200,9 @@ TEST(SaleTotals, AgreeWithDecimalArithmeticAndWithTheStoredLines)
                                       withVAT ? 0 : pick({0, 0, 11.5, 25})));
         lines = Computed(lines);
         const TDocTotals totals = SaleTotals(lines);
-        ASSERT_TRUE(SaleTotals(WithoutVAT(lines)) == totals) << i;
-        ASSERT_TRUE(SaleTotals(WithVAT(WithoutVAT(lines))) == totals) << i;
+        const TDocLines stored = WithoutVAT(lines);
+        ASSERT_TRUE(SaleTotals(withVAT ? WithVAT(stored) : stored) == totals) << i;
+        ASSERT_TRUE(SaleTotals(stored).total == totals.total && SaleTotals(stored).vat == totals.vat) << i;
         if (std::ranges::none_of(lines.rows, [](const TDocLine &line) { return line.price.first < 0; }))
             ASSERT_GE(totals.discount.first, 0) << i;
         if (withVAT) {

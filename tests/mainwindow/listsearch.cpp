@@ -1,5 +1,6 @@
 #include "tests/mainwindow/listsearch.h"
 
+#include "frame/values/rounding.h"
 #include "platform/text/mask.h"
 #include "screens/list/grlconsulta.h"
 #include "screens/list/grledicao.h"
@@ -146,8 +147,25 @@ private:
 
 }  // namespace
 
+static void ExpectToAddUpWhatIsShown(TGrlEdicao &list)
+{
+    TListRows &rows = *list.QueryEdicao;
+    const int count = rows.RecordCount();
+    const QVariantList totals = list.Totals(list.EditTotalsOffered);
+    for (qsizetype i = 0; i < totals.size(); ++i) {
+        const TEditField &field = list.EditField(list.EditTotalsOffered[i]);
+        const int index = rows.FieldIndex(field.name);
+        long double sum = 0;
+        for (int row = 0; row < count; ++row)
+            sum += VarToFloatDef(rows.Field(index).Display(rows.ValueAt(row, index)), 0);
+        EXPECT_NEAR(totals[i].toDouble(), double(sum), 1e-6)
+            << list.windowTitle().toStdString() << " > " << field.caption.toStdString();
+    }
+}
+
 int ExpectToFindWhatIsShown(TGrlEdicao &list)
 {
+    ExpectToAddUpWhatIsShown(list);
     TSearches searches(list);
     for (const int fieldNo : QList<int>(list.EditGridFields)) {
         if (list.EditField(fieldNo).type != TFieldType::Blob)

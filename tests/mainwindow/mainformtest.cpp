@@ -437,7 +437,7 @@ TEST_F(MainFormTest, TheWarningOfMinimumStockIsSwitchedWithTheAlerts)
         SavePicture(&dialog, "alerts");
         dialog.chkStockMinimo->click();
         dialog.btGuardar->click();
-        EXPECT_EQ(GetAlertSetting(MinimumStockWarning) != "0", wanted);
+        EXPECT_EQ(GetAlertSettings().value(MinimumStockWarning) != "0", wanted);
     }
 }
 
@@ -465,6 +465,34 @@ TEST_F(MainFormTest, OverviewCountsWhatIsDue)
     ExecSQL("UPDATE DOC_CAB_CLI SET CODIGO_TIPO = 4 WHERE VALOR_TOTAL1 = 400");
     form.findChild<TOverviewPage *>()->Reload();
     ASSERT_EVENTUALLY(line("Documentos pendentes hoje").simplified() == "Documentos pendentes hoje 3");
+}
+
+// Rows of the table of settings that this connection has read.
+static qint64 SettingsRead()
+{
+    return ReadValue(
+               "SELECT R.MON$RECORD_IDX_READS + R.MON$RECORD_SEQ_READS FROM MON$ATTACHMENTS A"
+               " JOIN MON$TABLE_STATS T ON T.MON$STAT_ID = A.MON$STAT_ID"
+               " JOIN MON$RECORD_STATS R ON R.MON$STAT_ID = T.MON$RECORD_STAT_ID"
+               " WHERE A.MON$ATTACHMENT_ID = CURRENT_CONNECTION AND T.MON$TABLE_NAME = 'APP_PROPS'")
+        .toLongLong();
+}
+
+TEST_F(MainFormTest, OverviewReadsItsSettingsOnce)
+{
+    ASSERT_TRUE(SetAlertSettings({{"DIAS_7", "3"}}));
+    TMainForm form;
+    form.ShowForUser();
+    auto *overview = form.findChild<TOverviewPage *>();
+    const auto isCounted = [overview] {
+        return std::ranges::none_of(overview->findChildren<QTimer *>(), &QTimer::isActive);
+    };
+    ASSERT_EVENTUALLY(isCounted());
+    const qint64 before = SettingsRead();
+    overview->Reload();
+    ASSERT_EVENTUALLY(isCounted());
+    EXPECT_GT(SettingsRead(), before);
+    EXPECT_LT(SettingsRead(), before + 10);
 }
 
 TEST_F(MainFormTest, AdminLogIsReadAgainUnlessSomebodyUsesIt)

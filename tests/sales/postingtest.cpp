@@ -126,7 +126,7 @@ TEST_F(SalePosting, PricesWithVATAreStoredWithoutAndAddUpAgain)
     constexpr int Azores4 = 7;
     const int cheese = AddArticle("QUEIJO", "Queijo", 0.68, Azores4), tea = AddArticle("CHA", "Chá", 28.02, Azores4);
     const TClientDoc doc = Stored(Issue(Invoice, bakery, {{cheese, 3}, {tea, 2, {}, 25}, {hammer, 1, 12.3}}));
-    EXPECT_EQ(SaleTotals(doc.lines), doc.totals);
+    EXPECT_EQ(SaleTotals(WithVAT(doc.lines)), doc.totals);
     EXPECT_NEAR(doc.lines.rows.at(2).price.first, 10, 1e-9);
     EXPECT_NEAR(OpenSale(doc.code, TSaleMode::Consult, ask)->doc.lines.rows.at(2).price.first, 12.3, 1e-9);
 }

@@ -38,8 +38,8 @@ inline void TypeAtPace(QWidget *window, const QString &keys, quint64 pause, quin
     std::ranges::stable_sort(strokes, {}, &TStroke::time);
     for (const auto &[time, type, key] : strokes) {
         const bool enter = key == '\n';
-        QKeyEvent event(type, enter ? int(Qt::Key_Return) : key.toUpper().unicode(), {}, key.unicode(), 0, 0,
-                        enter ? QString("\r") : QString(key));
+        const int code = enter ? int(Qt::Key_Return) : key == '\t' ? int(Qt::Key_Tab) : key.toUpper().unicode();
+        QKeyEvent event(type, code, {}, key.unicode(), 0, 0, enter ? QString("\r") : QString(key));
         event.setTimestamp(time);
         QCoreApplication::sendEvent(window->focusWidget() ? window->focusWidget() : window, &event);
     }

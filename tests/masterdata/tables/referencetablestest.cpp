@@ -104,6 +104,27 @@ TEST_F(ReferenceTables, CashMovementsRepeatAndTakeAmountsAsTheyAreWritten)
     EXPECT_EQ(TDatabase::Main().Row("SELECT SUM(MOV_VALOR1) FROM MOVIMENTOS")->first().toDouble(), 1257.5);
 }
 
+TEST_F(ReferenceTables, WhoIsDeletedWaitsForTheSalesUnderWay)
+{
+    InsertRow("VENDEDORES", {{"ID_EMPRESA", 1}, {"CODIGO_VENDEDOR", 77}, {"CODIGO", "R"}, {"DESCRICAO", "Rita"}});
+    answers.Expect("Vendedores", [](QWidget *window) {
+        auto *list = static_cast<TGrlEdicao *>(window);
+        TRowLock sale;
+        sale.Lock("SELECT 1 FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND CODIGO_TIPO = 1 WITH LOCK");
+        {
+            const TTransaction deletion(TTransaction::NoWait);
+            EXPECT_THROW(CheckListRecordInUse(*list, "VENDEDORES"), EDatabaseError);
+        }
+        sale.Release();
+        {
+            const TTransaction deletion(TTransaction::NoWait);
+            EXPECT_TRUE(CheckListRecordInUse(*list, "VENDEDORES"));
+        }
+        list->close();
+    });
+    ShowReferenceTable("VENDEDORES");
+}
+
 TEST_F(ReferenceTables, OnlyZonesNeedTheirRightToBeChangedWhilePicking)
 {
     FakeMainWindow mainWindow;

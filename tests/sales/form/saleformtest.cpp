@@ -20,6 +20,7 @@
 #include "tests/support/typing.h"
 
 #include <QTest>
+#include <QToolTip>
 
 using namespace SaleColumn;
 
@@ -232,6 +233,26 @@ TEST_F(SaleForm, TheTotalIsThatOfTheInvoiceWhateverIsBeingTyped)
     Type("0\n");
     EXPECT_EQ(form->entry->QueryDocDump->index(1, SubTotal1).data().toString(), "");
     EXPECT_DOUBLE_EQ(double(Stored(Save()).totals.total.first), 2.12);
+}
+
+TEST_F(SaleForm, AnImportedLineThatIsGivenNothingLeavesWithItsKit)
+{
+    const int basket = AddComposite("Cesto", TComposite::AtSale, {{bread, 4}});
+    const int order = Issue(ClientType::Order, bakery, {{hammer}, {basket}});
+    TSale sale = Draft(ClientType::Invoice, bakery, {});
+    TakeLines(sale, order);
+    Show(sale);
+    ASSERT_EQ(Lines(), "1 MARTELO, 0 Cesto, 4 PAO, 0 \u00a0");
+    GoTo(2, Quantity);
+    Type("0");
+    ASSERT_EVENTUALLY(ShownTotal() == 12.3);
+    Type("\n");
+    EXPECT_EQ(Lines(), "1 MARTELO");
+    GoTo(0, Quantity);
+    Type("0");
+    ASSERT_EVENTUALLY(ShownTotal() == 0);
+    Type("\n");
+    EXPECT_EQ(Lines(), "");
 }
 
 TEST_F(SaleForm, AScannersEnterNeitherDismissesAWarningNorIssues)
@@ -784,6 +805,37 @@ TEST_F(SaleForm, AQuickListNamesWhatItCouldNotEnter)
     EXPECT_EQ(Lines(), "1.5 PAO, 1 MARTELO, 1 15, 2 MARTELO, 4 VINHO");
 }
 
+TEST_F(SaleForm, AQuickListTellsCodesFromQuantitiesHoweverTheScannerEndsThem)
+{
+    const QStringList codes{"12345", "00102", "1204", "20B4", "PAO", "VINHO", HammerCode};
+    const QString scans = "2812345003205|00102|" + HammerCode + "|20B4|2812345004103|PAO|";
+    const QString scanned = QString(scans).replace('|', ' ').trimmed();
+    const struct
+    {
+        QString keys;
+        const char *end;
+        QString entries;
+    } cases[] = {{scans, "\n", scanned},
+                 {scans, "\n\n", scanned},
+                 {scans, "\t", scanned},
+                 {"PAO|12|VINHO|1.5|00102|3|20B4|1500|", "\n", "PAO=12 VINHO=1.5 00102=3 20B4=1500"},
+                 {"PAO|2812345003205|", "\n", "PAO 2812345003205"},
+                 {"PAO|00999|VINHO|5600000000021", "\n", "PAO 00999 VINHO 5600000000021"}};
+    for (const auto &c : cases) {
+        for (const quint64 pause : {15, 60, 200}) {
+            SCOPED_TRACE(c.keys.toStdString() + " every " + std::to_string(pause) + " ms");
+            TDocAuxDlg dialog([&codes](const QString &code) { return codes.contains(code); }, nullptr);
+            dialog.show();
+            TypeAtPace(&dialog, QString(c.keys).replace('|', c.end), pause, pause / 2);
+            dialog.btOk->click();
+            QStringList entries;
+            for (const auto &[reference, quantity] : dialog.Entries())
+                entries << reference + (quantity ? '=' + QString::number(double(*quantity)) : "");
+            EXPECT_EQ(entries.join(' '), c.entries);
+        }
+    }
+}
+
 TEST_F(SaleForm, AQuickListSellsItsLastScanAndWhatALabelWeighs)
 {
     SetCompany({{"CB_PESOVALOR", true}});
@@ -797,13 +849,13 @@ TEST_F(SaleForm, AQuickListSellsItsLastScanAndWhatALabelWeighs)
         TypeInto(dialog, "0\n");
         ScanInto(dialog, "VINHO");
         // Typed by hand, a second Enter leaves the quantity empty.
-        TypeAtPace(dialog, "\nMARTELO\n\nPAO\nVINHO\n", 200, 40);
+        TypeAtPace(dialog, "\nMARTELO\n\nPAO\nVINHO\n12345\n", 200, 40);
         SavePicture(dialog, "quick-entry-scanned");
         QTest::keyClick(dialog->focusWidget(), Qt::Key_Return, Qt::ControlModifier);
     });
     answers.Expect("• PAO");
     form->entry->btLancCB->click();
-    EXPECT_EQ(Lines(), "0.32 12345, 0.41 12345, 1 PAO, 1 VINHO, 1 MARTELO, 1 PAO, 1 VINHO");
+    EXPECT_EQ(Lines(), "0.32 12345, 0.41 12345, 1 PAO, 1 VINHO, 1 MARTELO, 1 PAO, 1 VINHO, 1 12345");
 }
 
 TEST_F(SaleForm, AnExemptDocumentChargesNoVATWheneverThatIsSaid)
@@ -897,6 +949,29 @@ TEST_F(SaleForm, TheCursorStaysWhereAValueWasRefused)
     Type("7\n");
     EXPECT_EQ(Lines(), "1 MARTELO");
     EXPECT_DOUBLE_EQ(ShownTotal(), 7.75);
+}
+
+TEST_F(SaleForm, AWordInANumbersPlaceIsExplainedWhateverIsClicked)
+{
+    New();
+    Type("MARTELO\n");
+    for (QAbstractButton *clicked : {static_cast<QAbstractButton *>(form->entry->chkDocIsento),
+                                     static_cast<QAbstractButton *>(form->entry->FlatRadioButton3)}) {
+        SCOPED_TRACE(clicked->objectName().toStdString());
+        GoTo(0, Quantity);
+        Type("vinho");
+        QToolTip::hideText();
+        QTest::mouseClick(clicked, Qt::LeftButton, {}, {8, clicked->height() / 2});
+        ASSERT_EVENTUALLY(qobject_cast<QLineEdit *>(form->focusWidget()));
+        QCoreApplication::processEvents();
+        EXPECT_EQ(static_cast<QLineEdit *>(form->focusWidget())->text(), "vinho");
+        EXPECT_EQ(QToolTip::text(), "Indicar um número, por exemplo 1.250,50.");
+        EXPECT_FALSE(form->entry->chkDocIsento->isChecked());
+        // Of the cell, not of the document.
+        Press(Qt::Key_Escape);
+        EXPECT_TRUE(form->isVisible());
+        EXPECT_EQ(Lines(), "1 MARTELO");
+    }
 }
 
 TEST_F(SaleForm, AHandwrittenInvoiceIsRecoveredUnderItsOwnDate)

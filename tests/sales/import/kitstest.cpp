@@ -60,6 +60,62 @@ TEST_F(Kits, AnImportedLineThatLeavesTakesOnlyItsOwnAlong)
     EXPECT_EQ(Lines(opened), rest.mid(0, 2));
 }
 
+TEST_F(Kits, LeaveWithTheirLastComponent)
+{
+    const int beer = AddComposite("6x Cerveja", TComposite::AtSale, {{hammer, 6}});
+    const int basket = AddComposite("Cesto grande", TComposite::AtSale, {{beer, 1}, {bread, 1}});
+    // Bread, both titles, hammer, its tax, its end, bread, the end of all, wine.
+    TSale sale = Draft(Invoice, bakery, {{bread, 3}, {basket}, {wine, 2}});
+    const QStringList others{"3 Pão de mistura x 2 @ 6", "2 Vinho tinto x 5 @ 13"};
+    ASSERT_EQ(sale.doc.lines.rows.size(), 9u);
+    DeleteSaleLine(sale, 3);
+    EXPECT_EQ(Lines(sale),
+              QStringList({others[0], "Cesto grande", "1 Pão de mistura x 2 @ 6", QChar(QChar::Nbsp), others[1]}));
+    DeleteSaleLine(sale, 2);
+    EXPECT_EQ(Lines(sale), others);
+    EXPECT_EQ(sale.doc.lines.rows.size(), 2u);
+
+    // Taken back line by line from what was imported, or all at once.
+    const int order = Issue(Order, bakery, {{basket}, {wine, 2}});
+    for (const bool atOnce : {false, true}) {
+        TSale invoice = NewSale({Invoice}, ask);
+        Carrega_Cliente(invoice, bakery, ask);
+        InsertArticleLine(invoice, {.key = {repair}}, ask);
+        TakeLines(invoice, order);
+        if (atOnce) {
+            DeleteSourceLines(invoice, order);
+            EXPECT_EQ(invoice.doc.lines.rows.size(), 1u);
+            continue;
+        }
+        const auto rowOf = [&](int article) {
+            return int(std::ranges::find(invoice.doc.lines.rows, article, &TDocLine::article)
+                       - invoice.doc.lines.rows.begin());
+        };
+        SetQuantity(invoice, rowOf(bread), 0);
+        SetQuantity(invoice, rowOf(hammer), 0);
+        EXPECT_EQ(Lines(invoice), QStringList({"1 Reparação x 30 @ 23", others[1]}));
+    }
+}
+
+TEST_F(Kits, ChargeNothingBesideTheirComponents)
+{
+    TSale sale = Draft(Invoice, bakery, {{breakfast}, {hammer}});
+    const TDocTotals before = sale.doc.totals;
+    for (const int row : {0, 3}) {
+        TDocLine line = sale.doc.lines.rows.at(size_t(row));
+        ASSERT_TRUE(line.IsText());
+        line.price = {3, 3};
+        line.quantity = row == 0 ? 1 : 2;
+        EXPECT_EQ(Outcome(PutSaleLine(sale, row, line, ask)), "ok");
+        EXPECT_TRUE(sale.doc.lines.rows.at(size_t(row)).IsText()) << row;
+        for (const int column : {SaleColumn::Price1, SaleColumn::VAT})
+            EXPECT_FALSE(IsCellEditable(sale, sale.doc.lines.rows.at(size_t(row)), column));
+    }
+    EXPECT_TRUE(sale.doc.totals == before);
+    EXPECT_FALSE(IsCellEditable(sale, sale.doc.lines.rows.at(3), SaleColumn::Quantity));
+    EXPECT_TRUE(IsCellEditable(sale, sale.doc.lines.rows.at(0), SaleColumn::Quantity));
+}
+
 TEST_F(Kits, TheQuantityOfATitleIsThatOfItsComponents)
 {
     const int party = AddComposite("Festa", TComposite::AtSale, {{breakfast, 1}, {hammer, 2}});
@@ -196,6 +252,7 @@ TEST_F(Kits, KnowTheirOwnThreeLevelsDeep)
 
 TEST_F(Kits, OfAWorkSheetAreInvoicedOneByOne)
 {
+    UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", bakery}}, {{"DESCONTO", 5}});
     const int sheet = AddWorkSheet({{breakfast, "Cesto", 2}, {hammer, "Martelo de orelhas", 1}});
     ExecSQL("UPDATE OBRAS SET MAO_OBRA = 'N'");
     const auto import = [&] {

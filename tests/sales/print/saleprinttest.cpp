@@ -126,6 +126,17 @@ TEST_F(SalePrintTest, TheHeadingOfAnImportedGuideStaysWithItsGoods)
     EXPECT_TRUE(headingOpensAPage);
 }
 
+TEST_F(SalePrintTest, TheEndOfAKitOpensNoPage)
+{
+    const int basket = AddComposite("Cesto", TComposite::AtSale, {{bread, 4}});
+    for (int before = 18; before < 32; ++before) {
+        std::vector<TItem> items(size_t(before), {repair});
+        items.push_back({basket});
+        for (const QString &page : PdfTexts(Export(Issue(Draft(ClientType::Invoice, bakery, items)))))
+            EXPECT_TRUE(page.contains("Reparação") || page.contains("Pão de mistura")) << before;
+    }
+}
+
 TEST_F(SalePrintTest, ALongInvoiceCarriesItsSumFromPageToPage)
 {
     SetCompany({{"IVA_INC", true}});

@@ -149,7 +149,7 @@ TEST_F(ListRowsTest, LooksUpOnlyTheColumnsThatAreAskedFor)
         TListSelect select;
         select.SetSource("L", sql);
         select.where.sql = condition;
-        return TDatabase::Main().Row(select.Sums({"N"}), {}).value().first().toInt();
+        return TDatabase::Main().Row(select.Sums({"SUM(N)"}), {}).value().first().toInt();
     };
     const QString columns =
         "N, 'a, (FROM' AS T, (SELECT 1 / S.N FROM RDB$DATABASE) AS FALHA,"

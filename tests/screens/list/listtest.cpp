@@ -378,6 +378,48 @@ TEST_F(ListTest, DraggedColumnsAreThereTheNextTime)
     EXPECT_EQ(list.DBGridEdicao->columnWidth(1), 234);
 }
 
+TEST_F(ListTest, NamesStayReadableBesideFiguresInASmallWindow)
+{
+    ExecSQL("DELETE FROM VENDEDORES");
+    for (const QString number : {"1", "2"})
+        ExecSQL("INSERT INTO VENDEDORES (ID_EMPRESA, CODIGO, DESCRICAO) VALUES (1, :CODE, :NAME)",
+                {{"CODE", number}, {"NAME", "Armazéns do Norte n.º " + number}});
+    const auto show = [](TGrlEdicao &list, int figures) {
+        QString sql = "SELECT CODIGO_VENDEDOR, CAST('Fatura' AS VARCHAR(30)) AS TIPO, '' AS REFER, DESCRICAO";
+        for (int i = 0; i < figures; ++i)
+            sql += QString(", CAST(12345.67 AS DOUBLE PRECISION) AS V%1").arg(i);
+        list.SetEditCfg({.table = "VENDEDORES",
+                         .sql = sql + " FROM VENDEDORES",
+                         .title = "Vendas",
+                         .flags = Cfg::ViewOnly | Cfg::KeepOpen});
+        list.SetEditFld({.fieldName = "TIPO", .caption = "Tipo de documento", .width = 20});
+        list.SetEditFldEvents({.lookup = "SELECT 1 AS COD, 'Nota de Crédito' AS DESCR FROM RDB$DATABASE UNION"
+                                         " SELECT 2, 'Nota de Débito' FROM RDB$DATABASE",
+                               .keyField = "COD",
+                               .displayField = "DESCR"});
+        list.SetEditFld({.fieldName = "REFER", .caption = "Referência", .width = 12});
+        list.SetEditFld({.fieldName = "DESCRICAO", .caption = "Fornecedor", .flags = Fld::Stretch, .width = 40});
+        for (int i = 0; i < figures; ++i)
+            list.SetEditFld({QString("V%1").arg(i), "Total s/IVA", {}, 12, "#,##0.00 €"});
+        list.show();
+        list.resize(1024, 700);
+        list.ApplyShape();
+    };
+    const auto holds = [](const TGrlEdicao &list, int column, const QString &text) {
+        return list.DBGridEdicao->columnWidth(column) >= list.DBGridEdicao->WidthFor(text);
+    };
+    TGrlEdicao list;
+    show(list, 7);
+    EXPECT_TRUE(holds(list, 2, "Armazéns do Norte n.º 1"));
+    EXPECT_TRUE(holds(list, 0, "Nota de C…")) << "what tells a credit from a debit";
+    TGrlEdicao crowded;
+    show(crowded, 8);
+    EXPECT_TRUE(holds(crowded, 2, "Armazéns do Norte"));
+    for (int column = 3; column < 11; ++column)
+        EXPECT_TRUE(holds(crowded, column, "12 345,67 €"));
+    EXPECT_LE(crowded.DBGridEdicao->horizontalHeader()->length(), crowded.DBGridEdicao->viewport()->width());
+}
+
 TEST_F(ListTest, LayoutBringsBackColumnsOrderAndConditions)
 {
     SetCurrentUser(1);

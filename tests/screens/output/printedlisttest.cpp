@@ -5,13 +5,16 @@
 #include "printing/preview/printersetupdlg.h"
 #include "screens/list/grlconsulta.h"
 #include "screens/list/grledicao.h"
+#include "screens/list/listrows.h"
 #include "screens/list/listtotals.h"
+#include "screens/list/totalsline.h"
 #include "tests/support/answers.h"
 #include "tests/support/picture.h"
 #include "tests/support/testdatabase.h"
 
 #include <gtest/gtest.h>
 
+#include <QLabel>
 #include <QProcess>
 #include <QTemporaryDir>
 #include <QTest>
@@ -117,6 +120,31 @@ TEST_F(PrintedListTest, GroupsSubtotalsAndTotals)
     EXPECT_TRUE(text.contains("Totais:"));
     EXPECT_TRUE(text.contains("Valor : 1 020,50")) << "the sum of the printed subtotals\n" << text.toStdString();
     EXPECT_TRUE(text.contains("Horas : 27:00:00"));
+}
+
+TEST_F(PrintedListTest, TotalsAreTheSumOfWhatIsShownOnTheScreenAndOnPaper)
+{
+    // They show 1,01, 2,35 twice, -0,12 and 0,00.
+    for (const double value : {1.005, 2.345, 2.345, -0.115, 0.004})
+        Sale("Faro", value < 2 ? "Rui" : "Zé", "Ana", value);
+    for (const bool read : {true, false}) {
+        for (const char *breaks : {"000", "110"}) {
+            SCOPED_TRACE(std::string(read ? "rows that are here, " : "pages of rows, ") + breaks);
+            TGrlEdicao list;
+            Configure(list, breaks);
+            if (!read)
+                list.SetEditFld({.fieldName = "ID", .flags = Fld::Key | Fld::Hidden});
+            list.SetEditTotals({4}, {4});
+            AddTotalsLine(list);
+            const QString paper = Print(list);
+            EXPECT_TRUE(paper.contains("Valor : 5,59")) << paper.toStdString();
+            EXPECT_EQ(paper.contains("\n 4,70\n"), breaks == std::string("110")) << paper.toStdString();
+            list.QueryEdicao->RecordCount();
+            EXPECT_EQ(list.findChild<QLabel *>("lbTotais")->text(), "Valor: <b>5,59</b>");
+            const QString summary = Print(list, {}, true);
+            EXPECT_TRUE(summary.contains("Valor : 5,59")) << summary.toStdString();
+        }
+    }
 }
 
 TEST_F(PrintedListTest, OnlyTotalsNamesTheGroups)

@@ -33,12 +33,16 @@ protected:
             work(list);
             list.close();
         });
-        ShowUsersList([this](int code) { return code == onDocuments; });
+        ShowUsersList([this](int code) {
+            ++searches;
+            return code == onDocuments;
+        });
     }
 
     FakeMainWindow mainWindow;
     int ana = 0;
     int onDocuments = -1;
+    int searches = 0;  // through all documents
 };
 
 TEST_F(UsersList, NewUserIsStoredOnSaveOnly)
@@ -116,8 +120,9 @@ TEST_F(UsersList, WhoIsOnDocumentsKeepsTheNameButNotTheLogin)
     onDocuments = ana;
     Open([this](TGrlEdicao &list) {
         list.QueryEdicao->Locate({"LOGIN"}, {"ana"});
-        answers.Expect("Utilizadores [Editar]", [](QWidget *window) {
+        answers.Expect("Utilizadores [Editar]", [this](QWidget *window) {
             auto *card = static_cast<TGrlMUtiliz *>(window);
+            EXPECT_EQ(searches, 0) << "the card opens without them";
             QTest::keyClicks(card->eNome, "2");
             QTest::keyClicks(card->eUtiliz, "2");
             card->btGuardar->click();
