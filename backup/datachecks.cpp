@@ -160,6 +160,19 @@ std::vector<TDocWithoutLines> FindDocsWithoutLines(TDatabase &data, int lastWhol
     return docs;
 }
 
+int LastWholeDoc(TDatabase &data)
+{
+    return ReadNames(data, "SELECT PROP1 FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME",
+                     {{"OWNER", AppPropOwner::Everybody}, {"NAME", WholeDocsMark}})
+        .value(0)
+        .toInt();
+}
+
+std::vector<TDocWithoutLines> FindNewDocsWithoutLines(TDatabase &data)
+{
+    return FindDocsWithoutLines(data, LastWholeDoc(data));
+}
+
 QString TextOf(const std::vector<TDocWithoutLines> &docs)
 {
     constexpr size_t Named = 5;

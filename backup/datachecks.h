@@ -36,12 +36,15 @@ struct TDocWithoutLines
 };
 // The client documents that have lost their lines. Those up to the given one are taken for whole.
 std::vector<TDocWithoutLines> FindDocsWithoutLines(TDatabase &data, int lastWholeDoc = 0);
+// Those that a start of the program refuses.
+std::vector<TDocWithoutLines> FindNewDocsWithoutLines(TDatabase &data);
 // A sentence that names the first of them.
 QString TextOf(const std::vector<TDocWithoutLines> &docs);
 // The age in days of the oldest one; nothing when all have theirs.
 std::optional<int> CheckDocsWithoutLines();
-// The setting that names that document for the next start.
+// The setting that names the last document that a start has found whole, or whose loss is entered.
 inline constexpr char WholeDocsMark[] = "DOCS_COM_LINHAS";
+int LastWholeDoc(TDatabase &data);
 
 // The company lacks a document type without which no document can be issued.
 bool HasMissingDocTypes(int company);

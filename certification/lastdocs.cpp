@@ -224,7 +224,7 @@ std::vector<TCutSeries> FindCutSeries()
             const TSeriesEnd state = noted.Compare(end.series, end.number, end.hash);
             if (state == TSeriesEnd::AsLeft) {
                 if (changed.contains(end.doc) && !noted.IsKnownChange(end.series, end.number))
-                    found.push_back({end.company, end.series, docType, end.number, 0, true});
+                    found.push_back({end.company, end.series, docType, end.number, 0, true, end.doc});
                 continue;
             }
             const qint64 issued = state == TSeriesEnd::Cut ? noted.LastIssued(end.series, end.number) : 0;

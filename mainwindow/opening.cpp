@@ -47,8 +47,7 @@ static bool Ask(const QString &question)
 static bool CheckDocLines()
 {
     const int newest = TDatabase::Main().Row("SELECT GEN_ID(GEN_DOC_CAB_CLI, 0) FROM RDB$DATABASE")->first().toInt();
-    const auto docs =
-        FindDocsWithoutLines(TDatabase::Main(), GetAppProp(WholeDocsMark, AppPropOwner::Everybody).prop1.toInt());
+    const auto docs = FindNewDocsWithoutLines(TDatabase::Main());
     if (docs.empty()) {
         if (!SetAppProp(WholeDocsMark, {.prop1 = QString::number(newest)}, AppPropOwner::Everybody))
             qWarning("The next start looks at all documents again.");

@@ -256,17 +256,14 @@ std::vector<TDocWithoutLines> LostLines(TDatabase &log, int record, TDatabase &d
     const bool tells = log.Row("SELECT 1 FROM LOG_HST_OTHERS WHERE HSTO_HST_ID = :RECORD AND HSTO_TABLE = :TABLE",
                                {{"RECORD", record}, {"TABLE", LinesTable}})
                            .has_value();
-    // Otherwise the last start does.
-    const int lastWhole =
-        tells ? 0
-              : ReadNames(data, "SELECT PROP1 FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME",
-                          {{"OWNER", AppPropOwner::Everybody}, {"NAME", WholeDocsMark}})
-                    .value(0)
-                    .toInt();
+    const int lastWhole = LastWholeDoc(data);
+    // What stops the start counts, whatever the record knows.
     QSet<int> known;
-    for (const TNumberedDoc &doc : RecordedDocs(log, record, LinesTable))
-        known << doc.key;
-    std::vector<TDocWithoutLines> lost = FindDocsWithoutLines(data, lastWhole);
+    for (const TNumberedDoc &doc : RecordedDocs(log, record, LinesTable)) {
+        if (doc.key <= lastWhole)
+            known << doc.key;
+    }
+    std::vector<TDocWithoutLines> lost = FindDocsWithoutLines(data, tells ? 0 : lastWhole);
     std::erase_if(lost, [&known](const TDocWithoutLines &doc) { return known.contains(doc.key); });
     return lost;
 }

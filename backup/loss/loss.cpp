@@ -182,11 +182,11 @@ static void Record(TDatabase &data, const TLoss &loss, const QDateTime &now)
         record.droppedOthers[table] += keys;
     if (loss.vanished && !loss.docs.isEmpty())
         record.vanished = now;
-    if (loss.byRepair) {
+    if (loss.byRepair)
         record.repaired = now;
-        // Documents that have lost their lines are among the findings, and must not stop every start.
-        RaiseSetting(data, WholeDocsMark, loss.lastKey);
-    }
+    // Documents that have lost their lines are among the findings, and must not stop every start.
+    if (loss.byRepair || loss.otherKeys.contains("DOC_DUMP_CLI"))
+        RaiseSetting(data, WholeDocsMark, data.NextValue("GEN_DOC_CAB_CLI", 0));
     WriteLossRecord(data, record);
     QStringList lines = loss.findings;
     if (!record.lastDocs.isEmpty())

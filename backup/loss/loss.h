@@ -30,7 +30,7 @@ struct TLoss
     QStringList firstDocs = {};                // of those that a restore loses: the first dozen, by name
     QStringList otherNames = {};               // of the other documents that it loses
     bool otherDocs = false;                    // purchases, payments or work sheets
-    QMap<QString, QList<int>> otherKeys = {};  // of those that a repair has lost, by table
+    QMap<QString, QList<int>> otherKeys = {};  // of those that are lost without a number of their own, by table
     bool byRepair = false;
     bool vanished = false;   // somebody has deleted them in the database
     bool unknown = false;    // the old data cannot tell
@@ -47,7 +47,7 @@ struct TLoss
     QList<int> earlierDocs = {};
     bool earlierUnknown = false;
 
-    bool TakesDocs() const { return otherDocs || !docs.isEmpty(); }
+    bool TakesDocs() const { return otherDocs || !docs.isEmpty() || !otherKeys.isEmpty(); }
 };
 
 // One that no supervisor has settled yet.

@@ -177,6 +177,10 @@ static TLoss FindVanished(std::vector<TCutSeries> &cuts, const TLossRecord &reco
     ForgetRememberedLastDocs();
     const bool repaired = std::ranges::any_of(record.pending, &TPendingLoss::byRepair);
     cuts = repaired ? CutSeriesAfterRepair() : FindCutSeries();
+    // One that came back without its lines is told by the restore.
+    std::erase_if(cuts, [lines = record.droppedOthers.value("DOC_DUMP_CLI")](const TCutSeries &cut) {
+        return cut.changed && lines.contains(cut.doc);
+    });
     return LossOf(cuts);
 }
 

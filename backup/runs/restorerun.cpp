@@ -1,5 +1,6 @@
 #include "backup/runs/restorerun.h"
 
+#include "backup/datachecks.h"
 #include "backup/log/backuplog.h"
 #include "backup/loss/comparison.h"
 #include "backup/loss/vanished.h"
@@ -235,6 +236,11 @@ private:
         m_exclusive.Disconnected([&] { m_result.loss = LossByRestoring(present, data); });
         if (m_result.loss.unknown)
             m_result.loss.repeatsNumbers |= LogKnowsLaterDocs(data);
+        // Other programs also make backups of damaged data.
+        TDatabase copy;
+        copy.Connect(data);
+        m_withoutLines = FindNewDocsWithoutLines(copy);
+        AddLossOfLines(m_result.loss, m_withoutLines);
     }
 
     // The window that lists them all comes when it is too late.
@@ -268,6 +274,8 @@ private:
                 << "Os dados atuais estão danificados, e não se consegue saber que documentos foram emitidos depois"
                    " desta cópia"
                        + day + ": todos se perdem. \"Reparar dados\" pode salvá-los.";
+        if (!m_withoutLines.empty())
+            warnings << "Esta cópia está incompleta. " + TextOf(m_withoutLines);
         copy.Disconnect();
         const auto changed = FindChangedIn(data, !m_unusable && !m_result.loss.unread,
                                            m_run.Step("A conferir os documentos...", 85, 88));
@@ -395,6 +403,7 @@ private:
     const std::optional<TDatabaseLogin> &m_unusable;
     TExclusiveMode m_exclusive;
     TDatabase m_hold;
+    std::vector<TDocWithoutLines> m_withoutLines;
     bool m_unchecked = false;  // whether its documents are as they were issued
     TRestoreResult m_result;
     TLogUser m_user{"(sem sessão)", {}};

@@ -1,3 +1,4 @@
+#include "backup/datachecks.h"
 #include "backup/loss/settlement.h"
 #include "backup/loss/vanished.h"
 #include "backup/runs/repairrun.h"
@@ -494,6 +495,31 @@ TEST_P(LossTest, LostLinesAreNamedAndCloseNoSeries)
     Start();
     Start();
     EXPECT_EQ(Series(), "01S,02S");
+}
+
+// As a program makes it that does not look at lines.
+TEST_P(LossTest, ACopyWithADocumentThatHasNoLinesLocksNobodyOut)
+{
+    Backup(Order());
+    ExecSQL("DELETE FROM DOC_DUMP_CLI WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", first}});
+    const QString file = stick.filePath("sem-linhas.fbk");
+    TFirebirdServices(login).Backup(file);
+    ask.Expect("Indique o motivo", "Ensaio");
+    ask.Expect("Documento que perdeu as suas linhas: Fatura 2601/000001.");
+    ASSERT_EQ(RunRestore(file, {ask}).end, TRunEnd::Done);
+    EXPECT_TRUE(FindNewDocsWithoutLines(TDatabase::Main()).empty()) << "no start refuses for it";
+    EXPECT_EQ(Kept().size(), 1) << "where the lines may still be";
+    ask.Expect("Sem linhas: Fatura 2601/000001");
+    Start();
+    EXPECT_EQ(Series(), "01S,02S");
+    Backup(Order());
+
+    // Where a start does refuse, the repair finds the same, whatever the backup log knew.
+    ExecSQL("DELETE FROM APP_PROPS WHERE PROPNAME = 'DOCS_COM_LINHAS'");
+    ForgetLoss();
+    ask.Expect("Sem linhas: Fatura 2601/000001");
+    ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
+    EXPECT_TRUE(FindNewDocsWithoutLines(TDatabase::Main()).empty());
 }
 
 TEST_P(LossTest, DamagedIndexesAreRebuiltWithoutALoss)
