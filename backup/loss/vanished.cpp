@@ -4,6 +4,7 @@
 #include "backup/upgrade/catalog.h"
 #include "backup/upgrade/mainelsewhere.h"
 #include "certification/keysetup.h"
+#include "certification/keyvault.h"
 #include "certification/lastdocs.h"
 #include "certification/lostnumbers.h"
 #include "certification/seal.h"
@@ -12,6 +13,9 @@
 #include "frame/company/numbering.h"
 #include "frame/data/appprops.h"
 #include "frame/data/rows.h"
+#include "platform/database/apartwork.h"
+#include "platform/database/damage.h"
+#include "platform/database/firebirdservices.h"
 #include "platform/forms/waitcursor.h"
 
 // Without its key nobody can tell, nor issue anything.
@@ -83,14 +87,20 @@ QString TChangedDocs::Text() const
     return first.join(", ") + (more > 0 ? " e mais " + QString::number(more) : QString());
 }
 
+static QList<int> DocsWhere(const QString &condition)
+{
+    QList<int> docs;
+    ForEachRow("SELECT CODIGO_DOCUMENTO FROM DOC_CAB_CLI WHERE " + condition + " ORDER BY CODIGO_DOCUMENTO", {},
+               [&docs](const TRow &doc) { docs << doc.Int("CODIGO_DOCUMENTO"); });
+    return docs;
+}
+
+// Whoever has changed a document may have changed its number and series too, and taken its seal away.
 static QList<int> AllChanged(const TStepProgress &progress)
 {
     constexpr qsizetype AtOnce = 5000;
-    QList<int> docs, changed;
-    ForEachRow(
-        "SELECT CODIGO_DOCUMENTO FROM DOC_CAB_CLI WHERE DCC_SRS_ID + 0 > 0 AND NUMERO + 0 > 0"
-        " ORDER BY CODIGO_DOCUMENTO",
-        {}, [&docs](const TRow &doc) { docs << doc.Int("CODIGO_DOCUMENTO"); });
+    const QList<int> docs = DocsWhere("DCC_CHK <> '' OR (DCC_SRS_ID + 0 > 0 AND NUMERO + 0 > 0)");
+    QList<int> changed;
     for (qsizetype i = 0; i < docs.size(); i += AtOnce) {
         changed += FindChangedDocs(docs.mid(i, AtOnce)).values();
         if (!progress(int(100 * i / docs.size())))
@@ -115,21 +125,91 @@ static TChangedDocs Named(const QList<int> &docs, TDatabase &data)
     return named;
 }
 
-std::optional<TChangedDocs> FindChangedIn(const TDatabaseLogin &restored, bool presentReadable,
-                                          const TStepProgress &progress)
+TDocsFromOutside::TDocsFromOutside(const TDatabaseLogin &restored, const TStepProgress &progress) : m_restored(restored)
 {
-    QList<int> changed;
-    {
-        const TMainElsewhere there(restored);
-        if (!HasSealKey())
-            return {};
-        changed = AllChanged(progress);
+    const TMainElsewhere there(restored);
+    m_keyId = DatabaseSealId();
+    m_checked = HasSealKey();
+    m_unsealed = DocsWhere("COALESCE(DCC_CHK, '') = ''");
+    if (m_checked)
+        m_changed = AllChanged(progress);
+}
+
+namespace {
+
+struct TKnownDocs
+{
+    QString keyId = {};       // under which they are sealed, where this workstation has it
+    QList<int> changed = {};  // of the given ones
+    QList<int> sealed = {};   // of the others
+};
+
+}  // namespace
+
+static TKnownDocs ReadKnownDocs(const TDatabaseLogin &present, const QList<int> &changed, const QList<int> &unsealed)
+{
+    const TMainElsewhere there(present);
+    if (!HasColumn(TDatabase::Main(), "DOC_CAB_CLI", "DCC_CHK") || !HasSealKey())
+        return {};
+    QList<int> sealed = DocsWhere("DCC_CHK <> ''");
+    TKnownDocs known{.keyId = sealed.isEmpty() ? QString() : DatabaseSealId()};
+    sealed.removeIf([&unsealed](int doc) { return !std::ranges::binary_search(unsealed, doc); });
+    known.sealed = sealed;
+    known.changed = FindChangedDocs(changed).values();
+    return known;
+}
+
+static const TApartWork KnownDocsApart("known-docs", [](const QByteArray &order, const TApartWork::TReport &) {
+    QDataStream in(order);
+    TDatabaseLogin present;
+    QList<int> changed, unsealed;
+    in >> present.database >> present.user >> changed >> unsealed;
+    const TKnownDocs known = ReadKnownDocs(present, changed, unsealed);
+    QByteArray answer;
+    QDataStream out(&answer, QIODevice::WriteOnly);
+    out << known.keyId << known.changed << known.sealed;
+    return answer;
+});
+
+static TKnownDocs ReadKnownDocsApart(const TDatabaseLogin &present, const QList<int> &changed,
+                                     const QList<int> &unsealed)
+{
+    if (TDatabase::IsRemotePath(present.database))
+        return TFirebirdServices::NamingItsEnd(present, [&] { return ReadKnownDocs(present, changed, unsealed); });
+    QByteArray order;
+    QDataStream out(&order, QIODevice::WriteOnly);
+    out << present.database << present.user << changed << unsealed;
+    const QByteArray answer = KnownDocsApart.Run(order);
+    QDataStream in(answer);
+    TKnownDocs known;
+    in >> known.keyId >> known.changed >> known.sealed;
+    return known;
+}
+
+void TDocsFromOutside::CompareWith(const TDatabaseLogin &present)
+{
+    TKnownDocs known;
+    try {
+        known = ReadKnownDocsApart(present, m_changed, m_unsealed);
+    } catch (const EDatabaseError &error) {
+        // What cannot be read is not known.
+        if (!IsOfTheData(error))
+            throw;
+        qWarning("The present documents cannot be compared: %s", qPrintable(error.Detail()));
     }
-    if (!changed.isEmpty() && presentReadable && HasSealKey())
-        changed.removeIf([known = FindChangedDocs(changed)](int doc) { return known.contains(doc); });
+    m_otherKey = !m_keyId.isEmpty() && !known.keyId.isEmpty() && m_keyId != known.keyId;
+    QSet<int> changed(m_changed.begin(), m_changed.end());
+    changed.subtract({known.changed.begin(), known.changed.end()});
+    changed.unite({known.sealed.begin(), known.sealed.end()});
+    m_changed = changed.values();
+    std::ranges::sort(m_changed);
+}
+
+TChangedDocs TDocsFromOutside::Changed() const
+{
     TDatabase data;
-    data.Connect(restored);
-    return Named(changed, data);
+    data.Connect(m_restored);
+    return Named(m_changed, data);
 }
 
 static const TParams UncheckedMark{{"OWNER", AppPropOwner::Everybody}, {"NAME", "SelosPorConferir"}};

@@ -16,10 +16,28 @@ struct TChangedDocs
 
     QString Text() const;
 };
-// Without those that the business has like this already. Nothing without the key.
-std::optional<TChangedDocs> FindChangedIn(const TDatabaseLogin &restored, bool presentReadable,
-                                          const TStepProgress &progress);
-// Otherwise after the first login that has it.
+class TDocsFromOutside
+{
+public:
+    TDocsFromOutside(const TDatabaseLogin &restored, const TStepProgress &progress);
+
+    // Takes out what the business has like this already, and adds what only its own data can tell. They may be damaged,
+    // and the program must have no connection to them meanwhile.
+    void CompareWith(const TDatabaseLogin &present);
+    TChangedDocs Changed() const;
+    // The business's documents are sealed under a key that this workstation has, and these under another.
+    bool HaveOtherKey() const { return m_otherKey; }
+    bool WereChecked() const { return m_checked; }
+
+private:
+    TDatabaseLogin m_restored;
+    QString m_keyId;
+    bool m_checked = false;
+    bool m_otherKey = false;
+    QList<int> m_changed;
+    QList<int> m_unsealed;
+};
+// For those that were not checked: the first login that has their key does it.
 void LeaveUnchecked(const TDatabaseLogin &restored);
 
 // What is left is accepted, or they would be missed again at each start.

@@ -277,14 +277,30 @@ private:
         if (!m_withoutLines.empty())
             warnings << "Esta cópia está incompleta. " + TextOf(m_withoutLines);
         copy.Disconnect();
-        const auto changed = FindChangedIn(data, !m_unusable && !m_result.loss.unread,
-                                           m_run.Step("A conferir os documentos...", 85, 88));
-        m_unchecked = !changed;
-        if (changed && changed->count > 0)
-            warnings << "Esta cópia tem documentos que não estão como foram emitidos: " + changed->Text()
-                            + ".\rForam alterados fora do programa, talvez por quem alterou o ficheiro para prejudicar a"
-                              " empresa.";
+        warnings += DoubtsOfDocs(data);
         return warnings.isEmpty() || m_run.ask.Confirm(warnings.join("\r\r") + GoOn, TAsk::Preset::No);
+    }
+
+    // Whether its documents are as they were issued.
+    QStringList DoubtsOfDocs(const TDatabaseLogin &data)
+    {
+        TDocsFromOutside docs(data, m_run.Step("A conferir os documentos...", 85, 88));
+        if (!m_unusable && !m_result.loss.unread) {
+            const TDatabaseLogin present = TDatabase::Main().Login();
+            m_exclusive.Disconnected([&] { docs.CompareWith(present); });
+        }
+        m_unchecked = !docs.WereChecked();
+        QStringList doubts;
+        if (const TChangedDocs changed = docs.Changed(); changed.count > 0)
+            doubts << "Esta cópia tem documentos que não estão como foram emitidos: " + changed.Text()
+                          + ".\rForam alterados fora do programa, talvez por quem alterou o ficheiro para prejudicar a"
+                            " empresa.";
+        if (docs.HaveOtherKey())
+            doubts << "Esta cópia tem outras chaves do que os dados atuais, e por isso não se consegue saber se os seus"
+                      " documentos estão como foram emitidos. Se as chaves não foram substituídas depois dela, o"
+                      " ficheiro pode ter sido alterado para prejudicar a empresa.";
+        m_doubtful = !doubts.isEmpty();
+        return doubts;
     }
 
     // It is the only place where the lost documents stand whole.
@@ -372,7 +388,7 @@ private:
         // Again, since a till may have come in while this workstation had no connection, or others stood in for the
         // data.
         CompareWithPresent(data);
-        if (!m_unusable && (m_result.loss.TakesDocs() || m_result.loss.unread)) {
+        if (!m_unusable && (m_result.loss.TakesDocs() || m_result.loss.unread || m_doubtful)) {
             m_run.Step("A guardar os dados atuais...", 92, 92);
             KeepPresent();
         }
@@ -404,7 +420,8 @@ private:
     TExclusiveMode m_exclusive;
     TDatabase m_hold;
     std::vector<TDocWithoutLines> m_withoutLines;
-    bool m_unchecked = false;  // whether its documents are as they were issued
+    bool m_unchecked = false;  // whether the documents are as they were issued
+    bool m_doubtful = false;   // they may not be
     TRestoreResult m_result;
     TLogUser m_user{"(sem sessão)", {}};
 };

@@ -121,6 +121,32 @@ TEST_P(HostileCopy, AChangedAmountIsAskedAboutBeforeItReplacesTheTrueOne)
     EXPECT_EQ(RunRestore(file, {ask}).end, TRunEnd::NotDone);
 }
 
+// What the copy says of a document tells nobody that it need not be looked at.
+TEST_P(HostileCopy, AChangedAmountIsAskedAboutWhateverElseTheCopyDenies)
+{
+    for (const char *denied : {"DCC_SRS_ID = 0", "NUMERO = -NUMERO", "DCC_SRS_ID = NULL, DCC_CHK = NULL",
+                               "CODIGO_TIPO = 24, DCC_SRS_ID = 0, DCC_CHK = ''"}) {
+        SCOPED_TRACE(denied);
+        const QString file = PreparedBackup({QString("UPDATE DOC_CAB_CLI SET VALOR_TOTAL1 = 1, ") + denied
+                                             + " WHERE CODIGO_TIPO = 1 AND NUMERO = 2601000001"});
+        ask.Expect("Indique o motivo", "Ensaio");
+        ask.Expect("não estão como foram emitidos: ", TScriptedAsk::No);
+        EXPECT_EQ(RunRestore(file, {ask}).end, TRunEnd::NotDone);
+    }
+}
+
+TEST_P(HostileCopy, ACopyUnderOtherKeysIsAskedAbout)
+{
+    const QString file = PreparedBackup({"UPDATE CHAVES_SELO SET CS_ID = REVERSE(CS_ID)",
+                                         "UPDATE DOC_CAB_CLI SET VALOR_TOTAL1 = 1, DCC_CHK = REVERSE(DCC_CHK)"});
+    for (const char *answer : {TScriptedAsk::No, TScriptedAsk::Yes}) {
+        ask.Expect("Indique o motivo", "Ensaio");
+        ask.Expect("Esta cópia tem outras chaves do que os dados atuais", answer);
+        EXPECT_EQ(RunRestore(file, {ask}).end, answer == TScriptedAsk::Yes ? TRunEnd::Done : TRunEnd::NotDone);
+    }
+    EXPECT_EQ(Kept().size(), 1) << "the true documents stand nowhere else";
+}
+
 // Its keys come with the first login.
 TEST_P(HostileCopy, OnANewComputerTheFirstLoginFindsWhatWasChanged)
 {

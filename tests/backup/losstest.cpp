@@ -522,6 +522,20 @@ TEST_P(LossTest, ACopyWithADocumentThatHasNoLinesLocksNobodyOut)
     EXPECT_TRUE(FindNewDocsWithoutLines(TDatabase::Main()).empty());
 }
 
+TEST_P(LossTest, DamagedLinesKeepNoSoundBackupOutThatHasAKnownChange)
+{
+    ExecSQL("UPDATE DOC_CAB_CLI SET VALOR_TOTAL1 = VALOR_TOTAL1 + 1 WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", first}});
+    const QString file = Backup(Order());
+    ask.Expect("Indique o motivo", "Ensaio");
+    ASSERT_EQ(RunRestore(file, {ask}).end, TRunEnd::Done) << "without a question, since it is known";
+
+    Damage("DOC_DUMP_CLI");
+    ask.Expect("Indique o motivo", "Ensaio");
+    ask.Expect("não estão como foram emitidos: Fatura 2601/000001.");
+    EXPECT_EQ(RunRestore(file, {ask}).end, TRunEnd::Done);
+    EXPECT_TRUE(RowExists("SELECT 1 FROM DOC_DUMP_CLI"));
+}
+
 TEST_P(LossTest, DamagedIndexesAreRebuiltWithoutALoss)
 {
     const auto before = AllRows();
