@@ -530,6 +530,7 @@ void NameLostFromLog(TLoss &loss, TBackupLog &log, const TDatabaseLogin &repaire
     TDatabase data;
     data.Connect(repaired);
     const QSet<int> lost(loss.docs.begin(), loss.docs.end());
+    const int thisYear = ServerNow().date().year() % 100;
     for (
         const TRow &run : ReadRowsOf(
             log.Database(),
@@ -541,7 +542,9 @@ void NameLostFromLog(TLoss &loss, TBackupLog &log, const TDatabaseLogin &repaire
         if (left >= run.Large("ATE"))
             continue;
         loss.findings << Missing(run.Text("TIPO"), std::max(left + 1, run.Large("DE")), run.Large("ATE"));
-        loss.repeatsNumbers = true;
+        // Otherwise the series' own ends have told which of them could repeat one.
+        if (loss.anySeries && run.Large("ATE") / NumbersInSeries / 100 == thisYear)
+            loss.repeatsNumbers = true;
     }
 }
 

@@ -14,7 +14,8 @@ TLoss LossByRestoring(const TDatabaseLogin &present, const TDatabaseLogin &resto
 // The engine does not say what it drops. The keys of documents that are known to be lost add to what is found. Raises
 // EDatabaseError where the business could not work with what is left.
 TLoss LossByRepairing(const TDatabaseLogin &damaged, const TDatabaseLogin &repaired, const QList<int> &knownLost = {});
-// The last documents of a series leave no gap that would name them. The log may have seen them.
+// The last documents of a series leave no gap that would name them. The log may have seen them. To be called once it is
+// known whether that puts all series in doubt.
 void NameLostFromLog(TLoss &loss, TBackupLog &log, const TDatabaseLogin &repaired);
 // Purchases, work sheets and orders to suppliers, which have no series: their numbers go on after the lost ones.
 void AddLossOfOthers(TLoss &loss, const std::vector<TNumberedDoc> &lost, const TDatabaseLogin &repaired);

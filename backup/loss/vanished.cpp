@@ -64,6 +64,7 @@ static QList<int> LostDocs(const std::vector<TCutSeries> &cuts, const TLossRecor
 static TLoss LossOf(const std::vector<TCutSeries> &cuts)
 {
     TLoss loss{.vanished = true};
+    const int thisYear = ServerNow().date().year() % 100;
     for (const TCutSeries &cut : cuts) {
         const TRow series =
             ReadRow("SELECT SRS_CODIGO, SRS_DESCR, SRS_TIPO, SRS_ACTIVO FROM DOC_SERIES WHERE SRS_ID = :SERIE",
@@ -71,7 +72,9 @@ static TLoss LossOf(const std::vector<TCutSeries> &cuts)
                 .value();
         const QString code = series.Text("SRS_CODIGO");
         loss.findings << Finding(cut, code);
-        if (series.Text("SRS_ACTIVO") == SeriesState::Active)
+        // The numbers of an earlier year return to nobody, once the last one is known.
+        const bool mayReturn = cut.issued == 0 || cut.issued / NumbersInSeries / 100 == thisYear;
+        if (mayReturn && series.Text("SRS_ACTIVO") == SeriesState::Active)
             loss.series.push_back(
                 {cut.company, code, series.Text("SRS_DESCR"), series.Int("SRS_TIPO"), SeriesState::Suspended});
         if (cut.issued > 0)

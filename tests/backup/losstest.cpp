@@ -536,6 +536,32 @@ TEST_P(LossTest, DamagedLinesKeepNoSoundBackupOutThatHasAKnownChange)
     EXPECT_TRUE(RowExists("SELECT 1 FROM DOC_DUMP_CLI"));
 }
 
+// Most documents of a file are old.
+TEST_P(LossTest, WhatIsLostOfLastYearClosesNoSeriesOfThisYear)
+{
+    SetDay({2027, 1, 4});
+    while (Docs() < 70)
+        Issue(ClientType::Invoice, bakery, {{hammer}});
+    Backup(Order());
+    const int table = TableId("DOC_CAB_CLI");
+    TDatabase::Main().Disconnect();
+    TDatabasePages(DataFile(), table).Write(0, QByteArray(16384, '\0'));
+    TDatabase::Main().Connect(login);
+    Repair("Erros corrigidos.");
+    ASSERT_FALSE(RowExists("SELECT 1 FROM DOC_CAB_CLI WHERE NUMERO < 2701000000"));
+    EXPECT_EQ(Series(), "01S,02S");
+    EXPECT_THAT(ReadLossRecord().Findings().join('\n').toStdString(),
+                HasSubstr("Falta: Fatura 2601/000001 a 2601/000002"));
+    ask.Expect("Continuar com os dados como ficaram?");
+    Start();
+    EXPECT_EQ(Stored(Issue(ClientType::Invoice, bakery, {{hammer}})).issue.number, 2701000069);
+    Start();
+
+    SetDay({2026, 12, 31});
+    TSale late = Draft(ClientType::Invoice, bakery, {{hammer}});
+    EXPECT_THAT(Outcome(IssueSale(late, ask)), HasSubstr("2601/000001 é de um documento que se perdeu"));
+}
+
 TEST_P(LossTest, DamagedIndexesAreRebuiltWithoutALoss)
 {
     const auto before = AllRows();
