@@ -268,6 +268,29 @@ std::vector<TDocWithoutLines> LostLines(TDatabase &log, int record, TDatabase &d
     return lost;
 }
 
+static QString KeyColumn(const QString &table)
+{
+    for (const TNumberedTable &numbered : NumberedTables()) {
+        if (numbered.name == table)
+            return numbered.key;
+    }
+    for (const TNaming &naming : Namings()) {
+        if (naming.table == table)
+            return naming.key;
+    }
+    return "CODIGO_DOCUMENTO";
+}
+
+bool HasOthers(TDatabase &data, const QMap<QString, QList<int>> &keysByTable)
+{
+    for (const auto &[table, keys] : keysByTable.asKeyValueRange()) {
+        const QString find = "SELECT FIRST 1 1 FROM " + table + " WHERE " + KeyColumn(table) + " = :KEY";
+        if (std::ranges::any_of(keys, [&](int key) { return !data.Row(find, {{"KEY", key}}); }))
+            return false;
+    }
+    return true;
+}
+
 std::vector<TNumberedDoc> OtherDocsOf(TDatabase &log, int record, int clientType)
 {
     std::vector<TNumberedDoc> docs = RecordedDocs(log, record, "DOC_CAB_CLI");

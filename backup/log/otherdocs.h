@@ -38,5 +38,7 @@ QMap<QString, QList<int>> AbsentParties(TDatabase &data);
 // The same for client documents that have no lines.
 void RecordDocsWithoutLines(TDatabase &log, int record, TDatabase &business);
 std::vector<TDocWithoutLines> LostLines(TDatabase &log, int record, TDatabase &data);
+// Whether the data have them all: documents, lines of documents, or whom those name.
+bool HasOthers(TDatabase &data, const QMap<QString, QList<int>> &keysByTable);
 // Those of a type of client documents.
 std::vector<TNumberedDoc> OtherDocsOf(TDatabase &log, int record, int clientType);

@@ -83,9 +83,10 @@ static QByteArray Packed(const TLoss &loss)
 {
     QByteArray bytes;
     QDataStream stream(&bytes, QIODevice::WriteOnly);
-    stream << loss.findings << loss.docs << loss.firstDocs << loss.otherNames << loss.otherDocs << loss.byRepair
-           << loss.unknown << loss.unread << loss.anySeries << loss.repeatsNumbers << loss.lastNumbers << loss.lastKey
-           << loss.earlierDocs << loss.earlierUnknown;
+    stream << loss.findings << loss.docs << loss.firstDocs << loss.otherNames << loss.otherDocs << loss.otherKeys
+           << loss.byRepair << loss.vanished << loss.unknown << loss.unread << loss.anySeries << loss.repeatsNumbers
+           << loss.lastNumbers << loss.lastKey << loss.earlierFindings << loss.earlierDocs << loss.earlierOthers
+           << loss.earlierUnknown;
     for (const TSeriesState &series : loss.series)
         stream << series.company << series.code << series.description << series.kind << series.state;
     return bytes;
@@ -95,9 +96,10 @@ static TLoss Unpacked(const QByteArray &bytes)
 {
     TLoss loss;
     QDataStream stream(bytes);
-    stream >> loss.findings >> loss.docs >> loss.firstDocs >> loss.otherNames >> loss.otherDocs >> loss.byRepair
-        >> loss.unknown >> loss.unread >> loss.anySeries >> loss.repeatsNumbers >> loss.lastNumbers >> loss.lastKey
-        >> loss.earlierDocs >> loss.earlierUnknown;
+    stream >> loss.findings >> loss.docs >> loss.firstDocs >> loss.otherNames >> loss.otherDocs >> loss.otherKeys
+        >> loss.byRepair >> loss.vanished >> loss.unknown >> loss.unread >> loss.anySeries >> loss.repeatsNumbers
+        >> loss.lastNumbers >> loss.lastKey >> loss.earlierFindings >> loss.earlierDocs >> loss.earlierOthers
+        >> loss.earlierUnknown;
     while (!stream.atEnd()) {
         TSeriesState &series = loss.series.emplace_back();
         stream >> series.company >> series.code >> series.description >> series.kind >> series.state;
@@ -294,14 +296,18 @@ private:
         return m_present.Try([](TDatabase &data) { return ReadLossRecord(data); });
     }
 
+    bool LacksDocsOf(const TPendingLoss &loss)
+    {
+        return loss.unknown || !std::ranges::all_of(loss.docs, [this](int doc) { return HasDoc(m_copy, doc); });
+    }
+
     // One that the copy remembers too stays pending in it by itself.
     std::vector<TPendingLoss> StillLost(const TLossRecord &earlier)
     {
         const std::vector<TPendingLoss> own = ReadLossRecord(m_copy).pending;
         std::vector<TPendingLoss> lost;
         for (const TPendingLoss &loss : earlier.pending) {
-            const bool isBack =
-                !loss.unknown && std::ranges::all_of(loss.docs, [this](int doc) { return HasDoc(m_copy, doc); });
+            const bool isBack = !LacksDocsOf(loss) && HasOthers(m_copy, loss.others);
             if (!isBack && std::ranges::find(own, loss) == own.end())
                 lost.push_back(loss);
         }
@@ -316,12 +322,13 @@ private:
         const auto all = m_present.Rows(
             "SELECT SRS_ID, SRS_ID_EMPRESA, SRS_CODIGO, SRS_DESCR, SRS_TIPO, SRS_ACTIVO FROM DOC_SERIES");
         const std::vector<TPendingLoss> stillLost = StillLost(earlier.value_or(TLossRecord()));
+        const bool lacksDocs = std::ranges::any_of(stillLost, [this](const auto &loss) { return LacksDocsOf(loss); });
         for (const TRow &series : all.value_or(std::vector<TRow>())) {
             const QString state = series.Text("SRS_ACTIVO");
             const bool inactive = state == SeriesState::Inactive;
             const bool loses = std::ranges::any_of(
                 m_lost, [&series](const auto &lost) { return lost.first.series == series.Int("SRS_ID"); });
-            if (inactive || loses || (state == SeriesState::Suspended && !stillLost.empty()))
+            if (inactive || loses || (state == SeriesState::Suspended && lacksDocs))
                 m_loss.series.push_back({series.Int("SRS_ID_EMPRESA"), series.Text("SRS_CODIGO"),
                                          series.Text("SRS_DESCR"), series.Int("SRS_TIPO"),
                                          inactive ? SeriesState::Inactive : SeriesState::Suspended});
@@ -329,12 +336,15 @@ private:
         if (!stillLost.empty())
             m_loss.findings << "Uma perda anterior estava por resolver, e esta cópia não a desfaz. Era esta:";
         for (const TPendingLoss &loss : stillLost) {
-            m_loss.findings << loss.findings;
-            m_loss.findings.removeDuplicates();
-            m_loss.repeatsNumbers |= loss.repeatsNumbers;
+            m_loss.earlierFindings << loss.findings;
+            m_loss.repeatsNumbers |= loss.repeatsNumbers && LacksDocsOf(loss);
             m_loss.earlierDocs << loss.docs;
+            for (const auto &[table, keys] : loss.others.asKeyValueRange())
+                m_loss.earlierOthers[table] += keys;
             m_loss.earlierUnknown |= loss.unknown;
         }
+        m_loss.findings << m_loss.earlierFindings;
+        m_loss.findings.removeDuplicates();
         return earlier && all;
     }
 

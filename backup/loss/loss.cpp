@@ -38,6 +38,23 @@ static QList<int> Keys(const QJsonValue &stored)
     return keys;
 }
 
+static QJsonObject ToJson(const QMap<QString, QList<int>> &keysByTable)
+{
+    QJsonObject object;
+    for (const auto &[table, keys] : keysByTable.asKeyValueRange())
+        object[table] = ToJson(keys);
+    return object;
+}
+
+static QMap<QString, QList<int>> KeysByTable(const QJsonValue &stored)
+{
+    QMap<QString, QList<int>> keysByTable;
+    const QJsonObject object = stored.toObject();
+    for (const QString &table : object.keys())
+        keysByTable[table] = Keys(object[table]);
+    return keysByTable;
+}
+
 TLossRecord ReadLossRecord(TDatabase &data)
 {
     const QJsonObject stored =
@@ -45,13 +62,12 @@ TLossRecord ReadLossRecord(TDatabase &data)
     TLossRecord record{.lastDocs = stored["lastDocs"].toVariant().toStringList(),
                        .repaired = QDateTime::fromString(stored["repaired"].toString(), Qt::ISODate),
                        .vanished = QDateTime::fromString(stored["vanished"].toString(), Qt::ISODate),
-                       .droppedDocs = Keys(stored["droppedDocs"])};
-    const QJsonObject others = stored["droppedOthers"].toObject();
-    for (const QString &table : others.keys())
-        record.droppedOthers[table] = Keys(others[table]);
+                       .droppedDocs = Keys(stored["droppedDocs"]),
+                       .droppedOthers = KeysByTable(stored["droppedOthers"])};
     for (const QJsonValue &loss : stored["pending"].toArray()) {
         TPendingLoss pending{.findings = loss["findings"].toVariant().toStringList(),
                              .docs = Keys(loss["docs"]),
+                             .others = KeysByTable(loss["others"]),
                              .unknown = loss["unknown"].toBool(),
                              .byRepair = loss["byRepair"].toBool(),
                              .vanished = loss["vanished"].toBool(),
@@ -70,19 +86,17 @@ void WriteLossRecord(TDatabase &data, const TLossRecord &record)
     for (const TPendingLoss &loss : record.pending)
         pending << QJsonObject{{"findings", QJsonArray::fromStringList(loss.findings)},
                                {"docs", ToJson(loss.docs)},
+                               {"others", ToJson(loss.others)},
                                {"unknown", loss.unknown},
                                {"byRepair", loss.byRepair},
                                {"vanished", loss.vanished},
                                {"repeatsInAnySeries", loss.repeatsNumbers}};
-    QJsonObject others;
-    for (const auto &[table, keys] : record.droppedOthers.asKeyValueRange())
-        others[table] = ToJson(keys);
     const QJsonObject stored{{"pending", pending},
                              {"lastDocs", QJsonArray::fromStringList(record.lastDocs)},
                              {"repaired", record.repaired.toString(Qt::ISODate)},
                              {"vanished", record.vanished.toString(Qt::ISODate)},
                              {"droppedDocs", ToJson(record.droppedDocs)},
-                             {"droppedOthers", others}};
+                             {"droppedOthers", ToJson(record.droppedOthers)}};
     TParams row = RecordKey;
     row.Set("PROP", QString::fromUtf8(QJsonDocument(stored).toJson(QJsonDocument::Compact)));
     data.Execute("DELETE" + RecordRow, RecordKey);
@@ -168,9 +182,13 @@ static void Record(TDatabase &data, const TLoss &loss, const QDateTime &now)
 {
     TLossRecord record = ReadLossRecord(data);
     // What vanished is found after the other losses, whose settlement it joins.
+    QMap<QString, QList<int>> others = loss.earlierOthers;
+    for (const auto &[table, keys] : loss.otherKeys.asKeyValueRange())
+        others[table] += keys;
     const auto place = loss.vanished ? record.pending.end() : record.pending.begin();
     record.pending.insert(place, {.findings = loss.findings,
                                   .docs = loss.docs + loss.earlierDocs,
+                                  .others = others,
                                   .unknown = loss.unknown || loss.earlierUnknown,
                                   .byRepair = loss.byRepair,
                                   .vanished = loss.vanished,

@@ -44,7 +44,9 @@ struct TLoss
     QMap<QString, qint64> lastNumbers = {};
     int lastKey = 0;  // that the old data have given to a client document
     // Of losses that were still pending, and which the new data do not make good.
+    QStringList earlierFindings = {};
     QList<int> earlierDocs = {};
+    QMap<QString, QList<int>> earlierOthers = {};
     bool earlierUnknown = false;
 
     bool TakesDocs() const { return otherDocs || !docs.isEmpty() || !otherKeys.isEmpty(); }
@@ -55,6 +57,7 @@ struct TPendingLoss
 {
     QStringList findings = {};
     QList<int> docs = {};
+    QMap<QString, QList<int>> others = {};  // by table
     bool unknown = false;
     bool byRepair = false;
     bool vanished = false;

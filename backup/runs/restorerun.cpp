@@ -274,6 +274,9 @@ private:
                 << "Os dados atuais estão danificados, e não se consegue saber que documentos foram emitidos depois"
                    " desta cópia"
                        + day + ": todos se perdem. \"Reparar dados\" pode salvá-los.";
+        if (!m_result.loss.earlierFindings.isEmpty())
+            warnings << "Esta cópia também não tem o que se perdeu antes:\r" + LossList(m_result.loss.earlierFindings)
+                            + "\rSe houver outra que o tenha, restaurar essa.";
         if (!m_withoutLines.empty())
             warnings << "Esta cópia está incompleta. " + TextOf(m_withoutLines);
         copy.Disconnect();
@@ -351,10 +354,10 @@ private:
     // Where the documents are lost, the restore is compared with those of the last backup.
     void RecordDocuments()
     {
-        // Not even by the process that compares.
         WriteBackupHistory([&](TBackupLog &log) {
             if (!m_unusable)
                 m_user = CurrentLogUser();
+            // Not even by the process that compares.
             if (m_result.loss.unread)
                 return;
             TDatabase damaged;

@@ -470,7 +470,7 @@ TEST_P(LossTest, ABackupThatLacksTheDroppedDocumentsSettlesNothing)
     Repair("Documentos de clientes perdidos: 31");
     RestoreAndLeavePending(file);
     EXPECT_EQ(Series(), "01P,02S");
-    EXPECT_TRUE(ReadLossRecord().RepeatsNumbers());
+    EXPECT_TRUE(WouldRepeatNumbers(1, "01")) << "so it can only be closed";
 }
 
 TEST_P(LossTest, ARestoreOverDamagedDataCountsWhatItCannotRead)

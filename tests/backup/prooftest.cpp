@@ -458,3 +458,28 @@ TEST_P(ProofTest, AnEarlierLossIsNotMistakenForOneThatIsMadeGood)
     EXPECT_EQ(result.loss.findings, QStringList());
     EXPECT_EQ(ReadLossRecord().pending, std::vector{earlier}) << "that one is still to be settled, and no other";
 }
+
+TEST_P(ProofTest, ALostPurchaseStaysLostUntilABackupBringsItBack)
+{
+    const QString before = stick.filePath("antes.fbk"), sound = stick.filePath("depois.fbk");
+    QFile::rename(Backup(Order()), before);
+    const int purchase =
+        InsertRow("DOC_CAB_FORN", {{"ID_EMPRESA", 1}, {"NUMERO", 2026000001}, {"CODIGO_TIPO", SupplierType::Invoice}},
+                  "CODIGO_DOCUMENTO");
+    QFile::rename(Backup(Order()), sound);
+    DeleteRow("DOC_CAB_FORN", {{"CODIGO_DOCUMENTO", purchase}});
+    const QString lost = "Falta: Fatura (compras) 2026/000001";
+    ask.Expect(lost);
+    ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
+    for (const char *answer : {TScriptedAsk::No, TScriptedAsk::Yes}) {
+        ask.Expect("Indique o motivo", "Ensaio");
+        ask.Expect("Esta cópia também não tem o que se perdeu antes:\r• " + lost, answer);
+        EXPECT_EQ(RunRestore(before, {ask}).end, answer == TScriptedAsk::Yes ? TRunEnd::Done : TRunEnd::NotDone);
+        EXPECT_TRUE(ReadLossRecord().Findings().contains(lost));
+        EXPECT_FALSE(HasSuspendedSeries());
+    }
+    ask.Expect("Indique o motivo", "Ensaio");
+    ASSERT_EQ(RunRestore(sound, {ask}).end, TRunEnd::Done);
+    EXPECT_FALSE(ReadLossRecord().IsPending());
+    EXPECT_TRUE(RowExists("SELECT 1 FROM DOC_CAB_FORN"));
+}
