@@ -852,6 +852,21 @@ TEST(Conditions, FindingSomethingLeavesThePeriod)
     }
 }
 
+TEST(Conditions, AnAmountInThePlaceOfASoughtOneBeginsAnInterval)
+{
+    TGrlConsulta conditions;
+    conditions.SetCons({{{.name = "VALOR", .type = TFieldType::Float, .caption = "Valor", .displayFormat = "0"}}},
+                       "Teste");
+    conditions.SetConsInit({""}, {""}, true, true, false);
+    ASSERT_TRUE(conditions.Filter("VALOR", "288*", true));
+    for (const auto &[typed, description] : {std::pair{"301*", "Valor: 301*"}, {"200", "Valor: desde 200"}}) {
+        conditions.show();
+        static_cast<QLineEdit *>(conditions.FromEditor("VALOR"))->setText(typed);
+        conditions.tbAplicar->click();
+        EXPECT_EQ(conditions.Description(), description);
+    }
+}
+
 TEST(Conditions, PutReversedDatesInOrder)
 {
     TGrlConsulta conditions;
