@@ -629,6 +629,8 @@ TEST_F(MainFormTest, IsUsedByKeyboardAfterASecondMenuToo)
     press(Qt::Key_Escape);
     QTest::keyClick(form.menuBar(), Qt::Key_Escape);
     EXPECT_EQ(QApplication::focusWidget(), overview);
-    QTest::keyClick(form.findChild<QPushButton *>("opBarSuppliers"), Qt::Key_Return);
-    EXPECT_TRUE(form.findChild<QPushButton *>("opBarSuppliers")->isChecked());
+    auto *suppliers = form.findChild<QPushButton *>("opBarSuppliers");
+    suppliers->setFocus();
+    QTest::keyClick(suppliers, Qt::Key_Return);
+    EXPECT_TRUE(suppliers->isChecked());
 }

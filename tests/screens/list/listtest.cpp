@@ -835,6 +835,7 @@ TEST(Conditions, AnEntryOfAListMeansItself)
     EXPECT_EQ(choose("Não"), "Ativo: Não");
     conditions.SetConsInit({"S"}, {"S"}, true, true, false);
     EXPECT_EQ(choose("Não"), "Ativo: Não") << "the end goes with it";
+    EXPECT_EQ(choose("nao"), "Ativo: Não");
     EXPECT_EQ(choose("N*"), "Ativo: N*");
 }
 
