@@ -780,7 +780,11 @@ void TGrlEdicao::btConsultarClick()
 
 void TGrlEdicao::btTodosClick()
 {
-    EditConsulta->DropConditions();
+    // Who has just sought in vain wants his period back.
+    if (const QString sought = std::exchange(m_sought, {}); !sought.isEmpty() && QueryEdicao->IsEmpty())
+        EditConsulta->SetFldConsInit(sought, {}, {});
+    else
+        EditConsulta->DropConditions();
     EditLayoutName = LayoutChanged;
     OpenEditQuery();
     DBGridEdicao->setFocus();

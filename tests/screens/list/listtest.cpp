@@ -633,6 +633,8 @@ TEST_F(ListTest, FilterIsNamedAndDroppedWithAClick)
         EXPECT_EQ(Names(list).size(), found);
     }
     QTest::mouseClick(list.btTodos, Qt::LeftButton);
+    EXPECT_EQ(list.btTodos->text(), "Ativo: Sim") << "only what was sought in vain goes";
+    QTest::mouseClick(list.btTodos, Qt::LeftButton);
     EXPECT_EQ(Names(list).size(), 5);
     EXPECT_TRUE(list.btTodos->isHidden());
 }
