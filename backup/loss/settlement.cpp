@@ -149,13 +149,14 @@ static bool SettleSeries(const TLossRecord &loss, const TSuspended &suspended, T
 
 static bool AcceptsData(const TLossRecord &loss, TAsk &ask)
 {
-    if (!loss.pending.front().byRepair) {
+    const TPendingLoss &last = loss.pending.front();
+    if (!last.byRepair && !last.vanished) {
         ask.Tell(WhatWent(loss));
         return true;
     }
-    return ask.Confirm(WhatWent(loss)
-                           + "\r\rSe há uma cópia de segurança recente, de antes da reparação, é melhor responder Não"
-                             " e restaurá-la.\r\rContinuar com os dados como ficaram?",
+    return ask.Confirm(WhatWent(loss) + "\r\rSe há uma cópia de segurança recente, de antes "
+                           + (last.byRepair ? "da reparação" : "disso")
+                           + ", é melhor responder Não e restaurá-la.\r\rContinuar com os dados como ficaram?",
                        TAsk::Preset::No);
 }
 

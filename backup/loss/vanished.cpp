@@ -72,8 +72,9 @@ static TLoss LossOf(const std::vector<TCutSeries> &cuts)
                 .value();
         const QString code = series.Text("SRS_CODIGO");
         loss.findings << Finding(cut, code);
-        // The numbers of an earlier year return to nobody, once the last one is known.
-        const bool mayReturn = cut.issued == 0 || cut.issued / NumbersInSeries / 100 == thisYear;
+        // No number returns where the last document is there, though changed; nor does one of an earlier year, once it
+        // is known.
+        const bool mayReturn = !cut.changed && (cut.issued == 0 || cut.issued / NumbersInSeries / 100 == thisYear);
         if (mayReturn && series.Text("SRS_ACTIVO") == SeriesState::Active)
             loss.series.push_back(
                 {cut.company, code, series.Text("SRS_DESCR"), series.Int("SRS_TIPO"), SeriesState::Suspended});

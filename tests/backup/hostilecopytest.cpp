@@ -161,12 +161,10 @@ TEST_P(HostileCopy, OnANewComputerTheFirstLoginFindsWhatWasChanged)
     {
         QString file;
         QStringList found;
-        const char *series;
     } cases[] = {{changed,
                   {"Alterado fora do programa: o último documento da série 01, Fatura 2601/000002",
-                   "Alterado fora do programa: Fatura 2601/000001"},
-                  "P"},
-                 {sound, {}, "S"}};
+                   "Alterado fora do programa: Fatura 2601/000001"}},
+                 {sound, {}}};
     for (const auto &c : cases) {
         SCOPED_TRACE(c.file.toStdString());
         BeginOnANewComputer();
@@ -176,7 +174,8 @@ TEST_P(HostileCopy, OnANewComputerTheFirstLoginFindsWhatWasChanged)
         for (int start = 0; start < 2; ++start) {
             EnterVanishedDocs();
             EXPECT_EQ(ReadLossRecord().Findings(), c.found);
-            EXPECT_EQ(ReadValue("SELECT SRS_ACTIVO FROM DOC_SERIES WHERE SRS_CODIGO = '01'"), c.series);
+            EXPECT_EQ(ReadValue("SELECT SRS_ACTIVO FROM DOC_SERIES WHERE SRS_CODIGO = '01'"), "S")
+                << "no number is lost";
         }
     }
 }

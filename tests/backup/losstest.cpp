@@ -138,6 +138,20 @@ TEST_P(LossTest, TheNumberOfADeletedInvoiceIsNotGivenOutAgain)
     Start();
 }
 
+TEST_P(LossTest, ABackupBringsADeletedInvoiceBackAndItsSeriesGoesOn)
+{
+    const QString sound = Backup(Order());
+    ExecSQL("DELETE FROM DOC_CAB_CLI WHERE CODIGO_TIPO = 1 AND NUMERO = 2601000002");
+    ask.Expect("Se há uma cópia de segurança recente, de antes disso, é melhor responder Não", TScriptedAsk::No);
+    EXPECT_TRUE(SettleLoss(ask, [&] {
+        ask.Expect("Indique o motivo", "Ensaio");
+        return RunRestore(sound, {ask}).end == TRunEnd::Done;
+    }));
+    EXPECT_EQ(Series(), "01S,02S");
+    Start();
+    EXPECT_EQ(Stored(Issue(ClientType::Invoice, bakery, {{hammer}})).issue.number, 2601000003);
+}
+
 TEST_P(LossTest, WhoAlsoHidesWhichInvoiceWasTheLastIsNoticed)
 {
     ExecSQL("DELETE FROM DOC_CAB_CLI WHERE CODIGO_TIPO = 1");
@@ -174,9 +188,8 @@ TEST_P(LossTest, AChangedAmountOfTheLastInvoiceIsNoticedOnce)
     Start();
     ExecSQL("UPDATE DOC_CAB_CLI SET VALOR_TOTAL1 = 1 WHERE CODIGO_TIPO = 1 AND NUMERO = 2601000002");
     ask.Expect("Alterado fora do programa: o último documento da série 01, Fatura 2601/000002");
-    ask.Expect("Foi emitido mais algum documento na série 01", TScriptedAsk::No);
-    ask.Expect("Reativar a série 01");
     Start();
+    EXPECT_EQ(Series(), "01S,02S") << "no number is lost";
     Start();
     Issue(ClientType::Invoice, bakery, {{hammer}});
     Start();
