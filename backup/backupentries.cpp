@@ -129,6 +129,7 @@ static TBackupResult BackUpUnattended(TAsk &ask)
 int ExecuteUnattendedBackup()
 {
     TUnattendedAsk ask;
+    const TDamageWatch damage;
     TBackupResult result{.exitCode = BackupExit::NotMade};
     try {
         ConnectUnattended();
@@ -138,7 +139,8 @@ int ExecuteUnattendedBackup()
         EndUse();
     }
     if (result.end != TRunEnd::Done)
-        NoteFailure("falhou", ask.lastTold);
+        // Whoever reads it may have come through a repair or a restore.
+        NoteFailure("falhou", damage.Seen() ? "A base de dados estava então danificada." : ask.lastTold);
     else if (!result.logFailure.isEmpty())
         NoteFailure("foi efetuada, mas não ficou registada,", result.logFailure);
     return result.exitCode;

@@ -365,7 +365,7 @@ TEST_P(LocalProofTest, TheScheduledBackupTellsItsFailure)
             file.write(sound);
         }
         TDatabase::Main().Connect(login);
-        ask.Expect("A base de dados está danificada");
+        ask.Expect("A base de dados estava então danificada.");
         TellUnattendedFailure(ask);
     }
 }
