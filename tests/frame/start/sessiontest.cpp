@@ -89,6 +89,7 @@ TEST_F(Session, GoesOnThoughItWasSetFree)
              SetCurrentUser(1);
          },
          false},
+        {"its own user restores", [] { FreeSessions(), MarkOthersLoggedOut(); }, true},
         {"the user enters at another workstation",
          [] {
              FreeSessions();
