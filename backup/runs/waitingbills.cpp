@@ -14,12 +14,12 @@ static void CopyRows(const QString &table, TDatabase &restored)
 }
 
 // A bill may name a client or an article that the backup does not know. The next one that is made must not get its key,
-// and so the bill.
+// and so the bill. Only a user's may be given again: who is entered anew after the restore finds his own bills.
 static void GiveNoKeyTwice(TDatabase &restored)
 {
     const QStringList present = GeneratorNames(TDatabase::Main());
     for (const QString &generator : GeneratorNames(restored)) {
-        if (!present.contains(generator))
+        if (!present.contains(generator) || generator == "GEN_USERS")
             continue;
         const qint64 behind = TDatabase::Main().NextValue(generator, 0) - restored.NextValue(generator, 0);
         if (behind > 0)
