@@ -65,8 +65,11 @@ static void ExemptLine(const TSale &sale, TDocLine &line)
     if (!sale.exemption || line.taxed || line.IsText())
         return;
     const TPricing &pricing = sale.doc.lines.pricing;
-    line.taxed = {line.vat, line.price.first};
-    line.price = pricing.InBoth(line.price.first / VATInPrice(pricing, line.vat));
+    // As the line would charge it: a list may hold more decimals.
+    const long double price =
+        pricing.includesVAT ? VarRound(line.price.first, pricing.priceDecimals) : line.price.first;
+    line.taxed = {line.vat, price};
+    line.price = pricing.InBoth(price / VATInPrice(pricing, line.vat));
     line.vat = *sale.exemption;
 }
 
