@@ -208,11 +208,12 @@ TEST_F(SaleLineTest, AnExemptPriceIsThatOfTheTaxedLineWithoutItsVATWheneverThatI
 {
     SetCompany({{"IVA_INC", true}});
     ExecSQL("UPDATE PRECARIOS SET PRECO_MOEDA1 = 1.583 WHERE CODIGO_PRECO = :MARTELO", {{"MARTELO", hammer}});
+    AddEcoTax(hammer, "ER", "REEE", 0.054);
     const auto exempt = [this] {
         ask.Expect("IVA", QString::number(Exempt));
         EXPECT_TRUE(DeclareExempt(sale, ask));
     };
-    const QStringList net{"Martelo de orelhas 100 x 1.28 @ 0"};
+    const QStringList net{"Martelo de orelhas 100 x 1.28 @ 0", "+REEE 100 x 0.06 @ 0"};
     for (const bool before : {true, false}) {
         SCOPED_TRACE(before ? "before the article" : "after it");
         sale = NewSale({}, ask);
@@ -227,7 +228,7 @@ TEST_F(SaleLineTest, AnExemptPriceIsThatOfTheTaxedLineWithoutItsVATWheneverThatI
             EXPECT_EQ(Outcome(SwapPendingBill(sale, ReadBillSlots(sale.Type())[0], ask)), "ok");
         EXPECT_EQ(Lines(), net);
         LiftExemption(sale);
-        EXPECT_EQ(Lines(), QStringList{"Martelo de orelhas 100 x 1.58 @ 23"});
+        EXPECT_EQ(Lines(), QStringList({"Martelo de orelhas 100 x 1.58 @ 23", "+REEE 100 x 0.07 @ 23"}));
     }
 }
 
