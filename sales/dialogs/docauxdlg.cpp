@@ -138,30 +138,29 @@ void TDocAuxDlg::GoToNextCell()
     vlRefer->setCurrentIndex(TypedCell());
 }
 
-// From a quantity to the reference of a new row, with what was typed of the quantity before it left in its place.
+// From a quantity to the reference of a new row, with what was typed of the quantity before it left in its place. No
+// fingers type a quantity as fast as a scanner.
 void TDocAuxDlg::MoveCodeOn()
 {
     if (m_column != QuantityColumn || m_keys.isEmpty())
         return;
-    const bool scanned = !m_scanner.Code().isEmpty() && IsCode(m_scanner.Code(), true);
+    const bool scanned = !m_scanner.Code().isEmpty();
     const QString code = scanned ? m_scanner.Code() : m_keys;
-    if (!scanned && !IsCode(code, false))
+    if (!scanned && !IsCode(code))
         return;
     SetTyped(scanned ? m_beforeScan : QString());
     GoToNextCell();
     SetTyped(code);
 }
 
-// Scanners differ in pace, and a short code may be a quantity as well. So two signs out of three are wanted, unless
-// nobody could mean a quantity.
-bool TDocAuxDlg::IsCode(const QString &text, bool scanned) const
+// For scanners that are as slow as fingers. A code that no article has is better named as such than sold as a quantity.
+bool TDocAuxDlg::IsCode(const QString &text) const
 {
-    static const QRegularExpression impossible("^(0\\d{2,}|\\d{8,})$");
-    static const QRegularExpression usual("^-?(0|[1-9]\\d{0,3})?([.,]\\d*)?$");
-    if (impossible.match(text).hasMatch())
-        return true;
-    const bool unusual = !usual.match(text).hasMatch();
-    return (scanned && unusual) || ((scanned || unusual) && m_knowsArticle(text));
+    static const QRegularExpression number("^-?\\d*[.,]?\\d*$"), unusual("^(0\\d|\\d{5})"),
+        impossible("^(0\\d\\d|\\d{8})");
+    const QString typed = text.trimmed();
+    const auto is = [&typed](const QRegularExpression &pattern) { return pattern.match(typed).hasMatch(); };
+    return !is(number) || is(impossible) || (is(unusual) && m_knowsArticle(typed));
 }
 
 void TDocAuxDlg::btEliminarClick()

@@ -48,7 +48,7 @@ private:
     void CloseCell(quint64 time);
     void GoToNextCell();
     void MoveCodeOn();
-    bool IsCode(const QString &text, bool scanned) const;
+    bool IsCode(const QString &text) const;
     void btEliminarClick();
 
     const TKnowsArticle m_knowsArticle;

@@ -793,7 +793,7 @@ TEST_F(SaleForm, AQuickListNamesWhatItCouldNotEnter)
     answers.Expect("Lançamento Rápido", [](QWidget *dialog) {
         TypeInto(dialog, "PAOO");
         QTest::keyClick(dialog->focusWidget(), Qt::Key_Backspace);
-        TypeInto(dialog, "\n\n1x.5\nV1.2\n3\n");
+        TypeInto(dialog, "\n\n1.5\nV1.2\n3\n");
         for (const char *label : {"MARTELO", "15", "MARTELO"})
             ScanInto(dialog, label);
         TypeInto(dialog, "2\n" + WineCode + "\n4");
@@ -810,19 +810,24 @@ TEST_F(SaleForm, AQuickListTellsCodesFromQuantitiesHoweverTheScannerEndsThem)
     const QStringList codes{"12345", "00102", "1204", "20B4", "PAO", "VINHO", HammerCode};
     const QString scans = "2812345003205|00102|" + HammerCode + "|20B4|2812345004103|PAO|";
     const QString scanned = QString(scans).replace('|', ' ').trimmed();
+    const std::vector<quint64> anyPace{15, 60, 200}, scanner{15}, slowly{60, 200};
     const struct
     {
         QString keys;
         const char *end;
         QString entries;
-    } cases[] = {{scans, "\n", scanned},
-                 {scans, "\n\n", scanned},
-                 {scans, "\t", scanned},
-                 {"PAO|12|VINHO|1.5|00102|3|20B4|1500|", "\n", "PAO=12 VINHO=1.5 00102=3 20B4=1500"},
-                 {"PAO|2812345003205|", "\n", "PAO 2812345003205"},
-                 {"PAO|00999|VINHO|5600000000021", "\n", "PAO 00999 VINHO 5600000000021"}};
+        std::vector<quint64> pauses;
+    } cases[] = {{scans, "\n", scanned, anyPace},
+                 {scans, "\n\n", scanned, anyPace},
+                 {scans, "\t", scanned, anyPace},
+                 {"PAO|12|VINHO|1.5|00102|3|20B4|1500|", "\n", "PAO=12 VINHO=1.5 00102=3 20B4=1500", slowly},
+                 {"PAO|2812345003205|", "\n", "PAO 2812345003205", anyPace},
+                 // Codes that no article has.
+                 {"PAO|00999|VINHO|5600000000021", "\n", "PAO 00999 VINHO 5600000000021", anyPace},
+                 {"PAO|3M12|VINHO|12/34|", "\n", "PAO 3M12 VINHO 12/34", anyPace},
+                 {"PAO|4711|102|103|VINHO|", "\n", "PAO 4711 102 103 VINHO", scanner}};
     for (const auto &c : cases) {
-        for (const quint64 pause : {15, 60, 200}) {
+        for (const quint64 pause : c.pauses) {
             SCOPED_TRACE(c.keys.toStdString() + " every " + std::to_string(pause) + " ms");
             TDocAuxDlg dialog([&codes](const QString &code) { return codes.contains(code); }, nullptr);
             dialog.show();
