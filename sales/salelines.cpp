@@ -223,6 +223,22 @@ static long double Multiplied(long double each, long double units)
     return std::fabs(exact - plain) < Noise ? plain : exact;
 }
 
+// Of what no composition divides, none sells a part.
+static bool ComesInPieces(int article)
+{
+    return !RowExists("SELECT 1 FROM COMPOSTO WHERE ID_ARTIGO = :ARTIGO AND QUANTIDADE <> FLOOR(QUANTIDADE)",
+                      {{"ARTIGO", article}});
+}
+
+// As much as so many compositions hold. Where the user has changed whole pieces, they may not go into each alike.
+static long double QuantityIn(long double units, const TDocLine &component)
+{
+    const auto isWhole = [](long double quantity) { return quantity == std::floor(quantity); };
+    const long double quantity = Multiplied(component.tie.each, units);
+    const bool splits = isWhole(component.quantity) && !isWhole(quantity) && ComesInPieces(component.article);
+    return splits ? std::max(1.0L, VarRound(quantity, 0)) : quantity;
+}
+
 static void FollowWithTaxes(TSale &sale, int row)
 {
     TDocLines &lines = sale.doc.lines;
@@ -247,7 +263,7 @@ static TVerdict PutTitle(TSale &sale, int row, const TDocLine &title, TLineAsk &
         TDocLine &line = lines.rows[size_t(under)];
         if (line.kind != TLineKind::Component || line.quantity == 0)
             continue;
-        line.quantity = Multiplied(line.tie.each, UnitsOf(lines, OwnerRow(lines, under)));
+        line.quantity = QuantityIn(UnitsOf(lines, OwnerRow(lines, under)), line);
         LimitQuantity(sale, line);
         if (const TVerdict refusal = FitSerialNumbers(line, ask))
             return refusal;

@@ -234,6 +234,19 @@ TEST_F(Kits, AreMadeOfWholePiecesWhateverWasTakenOfThemBefore)
     EXPECT_EQ(Lines(note).mid(1, 3), QStringList({"1 Cesto", "4 Pão de mistura x 2 @ 6", "0.5 Vinho tinto x 5 @ 13"}));
 }
 
+TEST_F(Kits, SplitNoPieceThatWasChangedBeforeTheyWereStored)
+{
+    TSale sale = Draft(Invoice, bakery, {{breakfast}});
+    SetQuantity(sale, 0, 3);
+    SetQuantity(sale, 1, 11);
+    const int invoice = Issue(sale);
+    TSale note = Imported(CreditNote, invoice);
+    SetQuantity(note, 1, 1);
+    EXPECT_EQ(Lines(note).mid(1, 3), QStringList({"1 Cesto", "4 Pão de mistura x 2 @ 6", "0.5 Vinho tinto x 5 @ 13"}));
+    SetQuantity(note, 1, 3);
+    EXPECT_EQ(Lines(note).at(2), "11 Pão de mistura x 2 @ 6");
+}
+
 TEST_F(Kits, KnowTheirOwnThreeLevelsDeep)
 {
     const int tasting = AddComposite("Provas", TComposite::AtSale, {{hammer, 1}, {breakfast, 1}});
