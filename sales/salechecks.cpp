@@ -1,6 +1,7 @@
 #include "sales/salechecks.h"
 
 #include "certification/taxrules.h"
+#include "documents/linefamilies.h"
 #include "frame/company/company.h"
 #include "frame/company/documentchecks.h"
 #include "frame/company/numbering.h"
@@ -130,7 +131,7 @@ static TVerdict CheckSerialNumbers(const TSale &sale)
 
 static TVerdict CheckLines(TSale &sale, TAsk &ask)
 {
-    std::erase_if(sale.doc.lines.rows, [](const TDocLine &line) { return line.IsBlank(); });
+    DropBlankLines(sale.doc.lines);
     // A debit note names its invoice and takes nothing from it.
     const TVerdict refusal = sale.Type() == ClientType::DebitNote ? TVerdict() : CheckImportedLines(sale, ask);
     SetExchangeRate(sale, sale.doc.lines.pricing.exchangeRate);

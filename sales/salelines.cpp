@@ -183,9 +183,11 @@ TVerdict CheckSaleLine(TSale &sale, TDocLine &line, TLineAsk &ask, TTypedPrice t
         line.reference.clear();
         line.serials.clear();
     }
-    // Nothing is sold where nothing is named.
+    // Nothing is sold where nothing is named, except under a title that is left out.
     if (line.HasNoText()) {
-        line.quantity = 0;
+        line.price = {};
+        if (!line.tie.isTitle)
+            line.quantity = 0;
         Faz_Total(line, pricing);
         return {};
     }
@@ -304,7 +306,12 @@ TVerdict PutSaleLine(TSale &sale, int row, TDocLine line, TLineAsk &ask, TTypedP
     TVerdict refusal = CheckSaleLine(sale, line, ask, typed);
     if (!isNew)
         NoteEach(lines, row, line);
-    const bool leaves = HasQuantityLimit(sale, line) && line.quantity == 0;
+    // A component that is left blank would pass for the end of its composition, and one without a quantity is sold
+    // once.
+    const bool isEmptied =
+        !isNew && !isTitle && line.kind != TLineKind::Own && line.HasNoText() && !lines.rows[size_t(row)].HasNoText();
+    const bool isTakenBack = isTitle && line.quantity == 0 && lines.rows[size_t(row)].quantity != 0;
+    const bool leaves = isEmptied || isTakenBack || (HasQuantityLimit(sale, line) && line.quantity == 0);
     if (!refusal && isTitle && !leaves)
         refusal = PutTitle(sale, row, line, ask);
     if (refusal) {

@@ -508,6 +508,30 @@ TEST_F(SaleForm, TheQuantityKeyAfterAKitIsThatOfTheKit)
     EXPECT_EQ(Lines(), "1 VINHO");
 }
 
+TEST_F(SaleForm, AKitWhoseTitleIsLeftOutSellsAsMuchAsBefore)
+{
+    AddComposite("Kit", TComposite::AtSale, {{hammer, 2}, {bread, 3}});
+    for (const Qt::Key key : {Qt::Key_Delete, Qt::Key_Space}) {
+        New();
+        Type("KIT\n");
+        Press(Qt::Key_F6);
+        Type("2\n");
+        GoTo(0, Description);
+        Press(key);
+        Press(Qt::Key_Down);
+        EXPECT_DOUBLE_EQ(ShownTotal(), 61.92);
+        for (const int column : {Reference, Description}) {
+            GoTo(1, column);
+            Press(Qt::Key_Delete);
+        }
+        Press(Qt::Key_Down);
+        EXPECT_EQ(Lines(), key == Qt::Key_Space ? "2  , 6 PAO, 0 \u00A0" : "2 , 6 PAO, 0 \u00A0");
+        GoTo(0, Quantity);
+        Type("0\n");
+        EXPECT_EQ(Lines(), "");
+    }
+}
+
 TEST_F(SaleForm, AnInvoiceWithoutAClientLeadsToTheChoiceOfOne)
 {
     New(ClientType::Invoice);
