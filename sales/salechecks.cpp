@@ -2,6 +2,7 @@
 
 #include "certification/taxrules.h"
 #include "documents/linefamilies.h"
+#include "documents/print/printtexts.h"
 #include "frame/company/company.h"
 #include "frame/company/documentchecks.h"
 #include "frame/company/numbering.h"
@@ -310,6 +311,19 @@ static QString UnpricedWarnings(const TSale &sale, const std::set<int> &named)
     return warnings;
 }
 
+// Of units that are followed one by one, some would leave or come back unnoticed.
+static QString SerialWarnings(const TDocLines &lines)
+{
+    QString warnings;
+    for (const TDocLine &line : lines.rows) {
+        if (!line.serials.isEmpty() && line.quantity > line.serials.size())
+            warnings += "• A linha \"" + line.description + "\" tem a quantidade " + QuantityText(line.quantity)
+                        + " e só " + QString::number(line.serials.size())
+                        + (line.serials.size() == 1 ? " número" : " números") + " de série.\r\r";
+    }
+    return warnings;
+}
+
 // By default a consignment moves no stock: a return that was typed would add to it what never left.
 static QString ReturnWarnings(const TSale &sale, bool typeMovesStock)
 {
@@ -387,8 +401,8 @@ TVerdict Confirma(TSale &sale, TIssueAsk &ask)
             named.insert(article.code);
         priceWarnings += warning;
     }
-    QString warnings =
-        stock.text + ReturnWarnings(sale, type.movesStock) + UnpricedWarnings(sale, named) + priceWarnings;
+    QString warnings = stock.text + SerialWarnings(sale.doc.lines) + ReturnWarnings(sale, type.movesStock)
+                       + UnpricedWarnings(sale, named) + priceWarnings;
     QString creditWarning;
     if (UsesCredit(sale, type)) {
         // Other tills may have sold to the client since he was chosen.

@@ -231,6 +231,15 @@ TEST_F(SaleChecks, AUnitLeavesOnce)
     EXPECT_EQ(refusal.value_or(TRefusal()).row, 2);
 }
 
+TEST_F(SaleChecks, UnitsWithoutTheirNumbersAreToldWhereOthersHaveThem)
+{
+    Set(hammer, {{"NUMS_SERIE", true}});
+    ask.Expect("Números de série", "S1,S2");
+    ask.Expect("Números de série", "");
+    ask.Expect("• A linha \"Martelo de orelhas\" tem a quantidade 5 e só 2 números de série.\r\rContinuar?", "Não");
+    EXPECT_EQ(Confirmed(Draft(Invoice, bakery, {{hammer, 5}, {hammer, 3}})), "");
+}
+
 TEST_F(SaleChecks, AReturnTypedByHandTellsOfGoodsThatNeverLeftTheStock)
 {
     const int lent = Issue(ConsignmentGuide, bakery, {{wine, 6}, {hammer, 2}});
