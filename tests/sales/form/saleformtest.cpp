@@ -532,6 +532,17 @@ TEST_F(SaleForm, AKitWhoseTitleIsLeftOutSellsAsMuchAsBefore)
     }
 }
 
+TEST_F(SaleForm, ANewTimeMayBeTypedOverTheWholeOfTheOldOne)
+{
+    New(ClientType::TransportGuide, bakery);
+    form->TabEnderecos->setCurrentIndex(2);
+    form->terms->Hora->setSelectedSection(QTimeEdit::MinuteSection);
+    form->terms->Hora->setFocus(Qt::MouseFocusReason);
+    Press(Qt::Key_A, Qt::ControlModifier);
+    Type("16:20");
+    EXPECT_EQ(form->Sale().doc.transportStart.time(), QTime(16, 20));
+}
+
 TEST_F(SaleForm, AnInvoiceWithoutAClientLeadsToTheChoiceOfOne)
 {
     New(ClientType::Invoice);
