@@ -876,6 +876,21 @@ TEST_F(SaleForm, AQuickListTellsCodesFromQuantitiesHoweverTheScannerEndsThem)
     }
 }
 
+TEST_F(SaleForm, AQuickListKeepsAQuantityThatLacksItsEnterBeforeTheNextScan)
+{
+    for (const quint64 pause : {15, 60}) {
+        TDocAuxDlg dialog([](const QString &code) { return code == "00102" || code == HammerCode; }, nullptr);
+        dialog.show();
+        for (const QString &keys : {QString("PAO\n"), QString("3"), QString("00102"), QString("\n"), QString("12"),
+                                    HammerCode + '\n', QString("1"), QString("000\n")})
+            TypeAtPace(&dialog, keys, pause, pause / 2);
+        QStringList entries;
+        for (const auto &[reference, quantity] : dialog.Entries())
+            entries << reference + (quantity ? '=' + QString::number(double(*quantity)) : "");
+        EXPECT_EQ(entries.join(' '), "PAO=3 00102=12 " + HammerCode + (pause == 15 ? "=1 000" : "=1000"));
+    }
+}
+
 TEST_F(SaleForm, AQuickListSellsItsLastScanAndWhatALabelWeighs)
 {
     SetCompany({{"CB_PESOVALOR", true}});
