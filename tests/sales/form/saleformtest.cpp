@@ -202,6 +202,15 @@ TEST_F(SaleForm, AQuickHandTypesAValueAndNoCode)
     }
 }
 
+TEST_F(SaleForm, AReferenceWithLeadingNoughtsIsNoQuantityHoweverSlowTheScanner)
+{
+    AddArticle("00102", "Queijo", 3, Reduced);
+    New();
+    Type("PAO\n");
+    TypeAtPace(form.get(), "00102\n", 60, 30);
+    EXPECT_EQ(Lines(), "1 PAO, 1 00102");
+}
+
 TEST_F(SaleForm, TheTotalIsThatOfTheInvoiceWhateverIsBeingTyped)
 {
     UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"ART_DESC_MAX", 10}});
