@@ -293,7 +293,8 @@ static QString PriceWarning(const TSale &sale, const TArticleSold &article)
     return {};
 }
 
-// What costs nothing because nobody gave it a price. Articles whose cost has told already are not named again.
+// What costs nothing because nobody gave it a price, or a discount took all of it. Articles whose cost has told already
+// are not named again.
 static QString UnpricedWarnings(const TSale &sale, const std::set<int> &named)
 {
     using namespace ClientType;
@@ -302,9 +303,11 @@ static QString UnpricedWarnings(const TSale &sale, const std::set<int> &named)
     QString warnings;
     for (const TDocLine &line : sale.doc.lines.rows) {
         const bool needsPrice = charges || (line.source.IsWorkSheet() && line.article == 0);
-        if (!needsPrice || !line.Counts() || line.price.first != 0 || line.IsEcoTax() || named.contains(line.article))
+        const bool isFree = line.price.first == 0 || DiscountFactor(line) == 0;
+        if (!needsPrice || !line.Counts() || !isFree || line.IsEcoTax() || named.contains(line.article))
             continue;
-        const QString warning = "• A linha \"" + line.description + "\" não tem preço.\r\r";
+        const QString warning = "• A linha \"" + line.description + "\" "
+                                + (line.price.first == 0 ? "não tem preço" : "tem 100% de desconto") + ".\r\r";
         if (!warnings.contains(warning))
             warnings += warning;
     }

@@ -206,6 +206,8 @@ TEST_F(SaleChecks, WhatIsSoldWithoutAPriceIsNamed)
     Set(hammer, {{"ULTIMO_PRECO_CUSTO1", 4}});
     ask.Expect("• A linha \"Broca de 8\" não tem preço.\r\rContinuar?", TScriptedAsk::No);
     EXPECT_EQ(Confirmed(Draft(Invoice, bakery, {{drill, 3}, {bread}})), "");
+    ask.Expect("• A linha \"Pão de mistura\" tem 100% de desconto.\r\rContinuar?", TScriptedAsk::No);
+    EXPECT_EQ(Confirmed(Draft(Invoice, bakery, {{bread, 3, 2, 100}})), "");
     ask.Expect("• A linha \"Martelo de orelhas\" não tem preço.\r\rContinuar?");
     EXPECT_EQ(Confirmed(Draft(SimplifiedInvoice, 0, {{hammer, 1, 0}, {hammer, 1, 10}})), "ok");
     ask.Expect(
