@@ -72,7 +72,7 @@ TDocBar::TDocBar(QWidget *parent)
     m_kinds->setObjectName("opBarKinds");
     for (QPushButton *button : {m_overview, m_clients, m_suppliers}) {
         button->setCheckable(true);
-        button->setAutoDefault(true);
+        button->setAutoDefault(false);
     }
     m_kinds->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     m_kinds->setFrameShape(QFrame::NoFrame);

@@ -107,10 +107,8 @@ static TCondition TextCondition(const QString &text, const TDocKind &kind)
     static const QRegularExpression shortNumber("^\\d{1,2}$"), cents("[.,]\\d{0,2}\\D*$");
     if (hasDigits && !shortNumber.match(text).hasMatch())
         any.Or(typed("VALOR_TOTAL1", text.contains(cents) ? text : text + ',', TTypedValue::Begins));
+    // Whoever names a day or a month wants what was issued then, and its total.
     any.Or(typed("DATA_EMISSAO", text, TTypedValue::Contains));
-    // Whoever names a month wants what was issued in it, and its total.
-    if (!ReadMonth(text))
-        any.Or(typed("DATA_VENCIMENTO", text, TTypedValue::Contains));
     return hasDigits ? any : any.Or(InStateNamed(column("DESCRICAO").column, text));
 }
 

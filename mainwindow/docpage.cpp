@@ -97,7 +97,7 @@ QPushButton *MakeButton(QWidget *parent, const char *name, const QString &captio
 {
     auto *button = new QPushButton(caption, parent);
     button->setObjectName(name);
-    button->setAutoDefault(true);
+    button->setAutoDefault(false);
     button->setToolTip(keys);
     LoadResGlyph(button, glyph);
     return button;

@@ -44,8 +44,10 @@
 
 #include <QCloseEvent>
 #include <QLabel>
+#include <QKeyEvent>
 #include <QMenuBar>
 #include <QScreen>
+#include <QPushButton>
 #include <QStackedWidget>
 #include <QStatusBar>
 
@@ -415,6 +417,16 @@ void TMainForm::EndSession()
     EnableSessionTimer(false);
     SaveMenuFavorites();
     MarkUserLoggedOut("Saiu da Aplicação.");
+}
+
+// Outside of dialogs Enter presses no button by itself.
+void TMainForm::keyPressEvent(QKeyEvent *event)
+{
+    auto *button = qobject_cast<QPushButton *>(focusWidget());
+    if (button && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
+        button->click();
+    else
+        QMainWindow::keyPressEvent(event);
 }
 
 void TMainForm::closeEvent(QCloseEvent *event)

@@ -26,7 +26,7 @@ public:
         : QPushButton(parent)
     {
         setObjectName("CardLine");
-        setAutoDefault(true);
+        setAutoDefault(false);
         setAccessibleName(text + " " + detail + " " + figure);
         auto *caption = new QLabel(text, this);
         auto *amount = new QLabel(detail, this);
@@ -120,7 +120,7 @@ TOverviewPage::TOverviewPage(QWidget *parent)
 {
     m_title->setObjectName("PageTitle");
     m_steps->setObjectName("Steps");
-    m_choose->setAutoDefault(true);
+    m_choose->setAutoDefault(false);
     m_nothing->setForegroundRole(QPalette::Dark);
 
     auto *cards = new QWidget;
@@ -137,6 +137,7 @@ TOverviewPage::TOverviewPage(QWidget *parent)
     m_cards->addStretch();
     auto *scroll = new QScrollArea(this);
     scroll->setFrameShape(QFrame::NoFrame);
+    scroll->setFocusPolicy(Qt::NoFocus);
     scroll->setWidgetResizable(true);
     scroll->setWidget(cards);
     BuildLayout(this, Column{Row{m_title, Stretch, m_choose}, Fill(scroll)});
@@ -250,9 +251,17 @@ void TOverviewPage::AddAlert(const TAlert &alert, const TAlertCount &count)
     // What credit notes outweigh is no debt.
     const QString amount = VarRound(count.amount, Company().mask1) > 0 ? FormatMask(Company().mask1, count.amount) : "";
     auto *line = new TCardLine({}, alert.Caption(*m_settings), amount, QLocale().toString(count.count), card);
-    connect(line, &QPushButton::clicked, this, [this, &alert] { Q_EMIT AlertWanted(&alert); });
+    connect(line, &QPushButton::clicked, this, [this, &alert] {
+        m_opened = &alert;
+        Q_EMIT AlertWanted(&alert);
+    });
     card->layout()->addWidget(line);
     card->show();
+    // Whoever comes back from its list goes on at the next line.
+    if (m_opened == &alert) {
+        m_opened = nullptr;
+        line->setFocus();
+    }
     ++m_shown;
 }
 

@@ -49,5 +49,6 @@ private:
     QTimer *m_next;
     std::optional<TAlertSettings> m_settings;  // as they were when the count began
     size_t m_counted = 0;
+    const TAlert *m_opened = nullptr;  // whose line has to be made anew
     int m_shown = 0;
 };

@@ -67,8 +67,7 @@ static QString PlainText(const TField &column, const QVariant &value)
     return column.type == TFieldType::Float ? QString::number(value.toDouble(), 'g', 15) : column.Display(value);
 }
 
-// As the database compares texts.
-static QString Folded(const QString &text)
+QString FoldedText(const QString &text)
 {
     QString letters = text.normalized(QString::NormalizationForm_D);
     letters.removeIf([](QChar c) { return c.category() == QChar::Mark_NonSpacing; });
@@ -105,7 +104,8 @@ std::optional<TTypedValue> TTypedValue::Read(const TField &column, const QString
 bool TTypedValue::ReadText(const QString &typed)
 {
     for (const auto &[code, word] : CodesAndWords(m_column.displayFormat)) {
-        if (HasWords(m_column) && (typed.compare(code, Qt::CaseInsensitive) == 0 || Folded(typed) == Folded(word)))
+        if (HasWords(m_column)
+            && (typed.compare(code, Qt::CaseInsensitive) == 0 || FoldedText(typed) == FoldedText(word)))
             m_text = word;
     }
     if (m_column.type == TFieldType::Memo && m_match != Like)
@@ -287,9 +287,9 @@ bool TTypedValue::Matches(const QVariant &value) const
         return false;
     if (InRange(value) || (m_lastDigits && value.toLongLong() % NumbersInSeries == *m_lastDigits))
         return true;
-    const QString text = Folded(PlainText(m_column, value));
+    const QString text = FoldedText(PlainText(m_column, value));
     const auto fits = [this](const QString &shown) {
-        return [this, shown](const QString &sought) { return Compare(shown, Folded(sought), m_match); };
+        return [this, shown](const QString &sought) { return Compare(shown, FoldedText(sought), m_match); };
     };
     return (!m_parts.isEmpty() && std::ranges::all_of(m_parts, fits(text)))
            || std::ranges::any_of(m_numbers, fits(QString(text).remove(' ')));

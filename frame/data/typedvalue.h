@@ -3,6 +3,9 @@
 #include "frame/data/condition.h"
 #include "platform/database/dataset.h"
 
+// Without case and accents, as the database compares texts.
+QString FoldedText(const QString &text);
+
 // What a user means by a text that he types for a column, wherever he types it. Whatever the column shows finds its
 // rows: words without regard to case and accents, amounts as they are rounded, dates, words for codes, the numbers of
 // documents and, with or without blanks, tax numbers.

@@ -19,7 +19,6 @@ protected:
     bool OnCloseQuery() override;
     void OnValueRefused(TValueEdit *edit) override;
     bool ConfirmDiscarding();
-
-private:
+    // Puts the cursor into it, to type it anew.
     void BringForward(QWidget *control);
 };

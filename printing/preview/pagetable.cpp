@@ -202,20 +202,46 @@ std::vector<double> ColumnEdges(const std::vector<TRow> &rows)
     return columns;
 }
 
-// The texts of a page but for page numbers and what an earlier page has shown already.
-std::vector<TReportLine> NewLines(const TReportPages &pages, int page, std::set<QString> &headers)
+// The pages' texts without page numbers and headers that an earlier page has shown already.
+class TNewRows
 {
-    std::vector<TReportLine> lines;
-    for (const TReportLine &line : pages.Lines(page)) {
-        const bool seen = line.repeated && page > 0 && headers.contains(line.text);
-        if (line.content == TReportLine::System || line.text.trimmed().isEmpty() || seen)
-            continue;
-        if (page == 0 || line.repeated)
-            headers.insert(line.text);
-        lines.push_back(line);
+public:
+    std::vector<TRow> Of(const TReportPages &pages, int page)
+    {
+        std::vector<TReportLine> lines = pages.Lines(page);
+        std::erase_if(lines, [](const TReportLine &line) {
+            return line.content == TReportLine::System || line.text.trimmed().isEmpty();
+        });
+        std::vector<TRow> rows = RowsOf(std::move(lines));
+        // A group's heading comes again as a whole.
+        std::set<QString> texts;
+        std::erase_if(rows, [&](const TRow &row) {
+            QStringList parts;
+            for (const TReportLine &line : row.lines)
+                parts << line.text;
+            const QString text = parts.join('\t');
+            texts.insert(text);
+            return std::ranges::all_of(row.lines, &TReportLine::repeated) && m_pageBefore.contains(text);
+        });
+        m_pageBefore = std::move(texts);
+        for (TRow &row : rows)
+            std::erase_if(row.lines, [&](const TReportLine &line) { return IsKnownHeader(line, page); });
+        std::erase_if(rows, [](const TRow &row) { return row.lines.empty(); });
+        return rows;
     }
-    return lines;
-}
+
+private:
+    bool IsKnownHeader(const TReportLine &line, int page)
+    {
+        const bool known = line.repeated && page > 0 && m_headers.contains(line.text);
+        if (page == 0 || line.repeated)
+            m_headers.insert(line.text);
+        return known;
+    }
+
+    std::set<QString> m_headers;
+    std::set<QString> m_pageBefore;
+};
 
 std::vector<TPageTable::TCell> CellsOf(const TRow &row, const std::vector<double> &columns)
 {
@@ -251,11 +277,11 @@ std::vector<TPageTable::TCell> CellsOf(const TRow &row, const std::vector<double
 std::optional<TPageTable> MakePageTable(const TReportPages &pages, const TExportProgress &progress)
 {
     std::vector<TRow> rows;
-    std::set<QString> headers;
+    TNewRows newRows;
     for (int page = 0; page < pages.Count(); ++page) {
         if (progress && !progress(0.5 * page / pages.Count()))
             return {};
-        std::vector<TRow> onPage = RowsOf(NewLines(pages, page, headers));
+        std::vector<TRow> onPage = newRows.Of(pages, page);
         JoinBroken(onPage);
         std::ranges::for_each(onPage, PartTotal);
         std::move(onPage.begin(), onPage.end(), std::back_inserter(rows));

@@ -23,7 +23,8 @@ static QList<TTemplate> OfferedTemplates(const TTemplatePrint &print)
 {
     EnsureTemplates(print.kind, print.group, print.subType);
     QList<TTemplate> offered = ActiveTemplates(CurrentCompanyId(), print);
-    if (!print.options.checkValidated)
+    // Whoever switches off all templates wants none, the program's own least of all.
+    if (!print.options.checkValidated || offered.isEmpty())
         return offered;
     // A copy that waits for its validation would only be refused, and make every print ask which template.
     QList<TTemplate> validated = offered;
@@ -32,10 +33,8 @@ static QList<TTemplate> OfferedTemplates(const TTemplatePrint &print)
         return validated;
     InstallDefaultTemplates();
     QList<TTemplate> defaults = ActiveTemplates(TTemplate::DefaultsCompany, print);
-    if (!offered.isEmpty()) {
-        for (TTemplate &one : defaults)
-            one.description += " (modelo do programa)";
-    }
+    for (TTemplate &one : defaults)
+        one.description += " (modelo do programa)";
     for (TTemplate &one : offered)
         one.description += " (não validado)";
     return defaults + offered;
@@ -60,7 +59,9 @@ static std::optional<TTemplate> ChooseTemplate(const TTemplatePrint &print)
     }
     std::optional<TTemplate> chosen = LoadTemplate(id);
     if (!chosen)
-        ShowGrlMessage("Nenhum modelo, de impressão, ativo.");
+        ShowGrlMessage(
+            "Nenhum modelo, de impressão, ativo.\r\rOs modelos ativam-se em \"Diversos\\Configurações"
+            " diversas\\Configurador de modelos\".");
     return chosen;
 }
 

@@ -1,8 +1,10 @@
 #include "screens/cards/lookupbox.h"
 
 #include "frame/data/sql.h"
+#include "frame/data/typedvalue.h"
 #include "platform/text/mask.h"
 
+#include <QAbstractItemView>
 #include <QCompleter>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -45,7 +47,14 @@ int TLookupBox::Chosen() const
 {
     if (currentText().isEmpty())
         return -1;
-    return itemText(currentIndex()) == currentText() ? currentIndex() : findText(currentText(), Qt::MatchFixedString);
+    if (itemText(currentIndex()) == currentText())
+        return currentIndex();
+    const QString typed = FoldedText(currentText());
+    for (int i = 0; i < count(); ++i) {
+        if (FoldedText(itemText(i)) == typed)
+            return i;
+    }
+    return -1;
 }
 
 QVariant TLookupBox::Key() const
@@ -72,6 +81,13 @@ void TLookupBox::keyPressEvent(QKeyEvent *event)
         showPopup();
     else
         QComboBox::keyPressEvent(event);
+}
+
+// Its suggestions would outlive the window, and take the next key.
+void TLookupBox::hideEvent(QHideEvent *event)
+{
+    completer()->popup()->hide();
+    QComboBox::hideEvent(event);
 }
 
 // What was typed counts only when it names an entry.

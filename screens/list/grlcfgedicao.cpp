@@ -49,6 +49,7 @@ TGrlCfgEdicao::TGrlCfgEdicao(TGrlEdicao &list)
         const bool untouched = applied.isEmpty() && SameShape(m_list.Shape(), m_list.InitialShape());
         cbConfig->setCurrentIndex(-1);
         cbConfig->setEditText(untouched ? NoLayout : UnnamedLayout);
+        cbConfig->lineEdit()->selectAll();
         ShowShape(m_list.Shape());
     } else {
         cbConfig->setCurrentIndex(known);

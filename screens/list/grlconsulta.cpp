@@ -394,7 +394,7 @@ void TGrlConsulta::Apply()
                 continue;
             ShowGrlMessage("Valor incorreto em \"" + m_fields[i].column.caption + "\"", GrlKind::Warning, gbOk,
                            {.owner = this});
-            editor->setFocus();
+            BringForward(editor);
             return;
         }
     }
@@ -406,11 +406,13 @@ void TGrlConsulta::Apply()
         m_from[i] = TextOf(m_lines[i].from);
         m_to[i] = m_interval ? TextOf(m_lines[i].to) : QString();
         // An entry of a list means itself, not all behind it, and so does a pattern. The end that went with the former
-        // one goes with it.
+        // one goes with it; an amount or a day in a pattern's place begins an interval.
         const auto *list = qobject_cast<TLookupBox *>(m_lines[i].from);
-        const bool meansItself = (list && !list->Key().isNull()) || formerEnd.contains('*');
-        if (m_interval && meansItself && m_to[i] == formerEnd)
-            m_to[i] = m_from[i];
+        const bool isEntry = list && !list->Key().isNull();
+        if (m_interval && (isEntry || formerEnd.contains('*')) && m_to[i] == formerEnd) {
+            const bool meansItself = isEntry || m_from[i].contains('*') || m_fields[i].column.IsText();
+            m_to[i] = meansItself ? m_from[i] : QString();
+        }
         if (m_fields[i].column.IsDate() && EndsBeforeItStarts(Understood(i, m_from[i]), Understood(i, m_to[i])))
             m_from[i].swap(m_to[i]);
     }

@@ -252,6 +252,7 @@ private:
     bool m_duplicate = false;
     QWidgetList m_rowButtons;
     bool m_typedUnfound = false;
+    QString m_sought;           // the column that "Localiz." has last asked for something
     qsizetype m_findPlace = 0;  // where the current row was found
     bool m_dragged = false;
     QMenu *m_printMenu;

@@ -52,9 +52,11 @@ void TGrlEdicao::btLocalizarClick()
 {
     const QString typed = m_find->text();
     bool filtered = false;
+    QString field;
     if (typed.isEmpty()) {
         const int column = DBGridEdicao->CurrentColumn();
-        filtered = column >= 0 && EditConsulta->FilterCons(DBGridEdicao->Model()->Column(column).name);
+        field = column < 0 ? QString() : DBGridEdicao->Model()->Column(column).name;
+        filtered = !field.isEmpty() && EditConsulta->FilterCons(field);
     } else if (FindsForCaller()) {
         // The caller finds it in another column.
         FindTyped(true);
@@ -64,11 +66,13 @@ void TGrlEdicao::btLocalizarClick()
             m_findLater.stop();
             FindTyped(false);
         }
-        const auto [field, text] = FoundAs(typed);
+        QString text;
+        std::tie(field, text) = FoundAs(typed);
         filtered = !field.isEmpty() && EditConsulta->Filter(field, text, true);
     }
     if (filtered) {
         m_find->clear();
+        m_sought = field;
         OpenEditQuery();
         EditLayoutName = LayoutChanged;
     }

@@ -402,10 +402,12 @@ static void Narrow(QList<TListColumn> &columns, const QList<int> &least, int roo
     }
 }
 
+static constexpr int ReadableName = 130;
+
 // Names give way last, since two may differ only at their ends. No name is cut to a stump for what follows the numbers.
 static void FitIntoRoom(QList<TListColumn> &columns, const QList<TColumnNeeds> &needs, int room)
 {
-    static constexpr int ReadableName = 130, CutName = 64;
+    static constexpr int CutName = 64;
     using Needs = TColumnNeeds;
     const std::function<int(const Needs &)> steps[] = {
         [](const Needs &c) { return c.whole; },
@@ -468,6 +470,8 @@ static void FindNames(QList<TColumnNeeds> &needs, const QList<TListColumn> &colu
             continue;
         if (columns[i].flags & Fld::Stretch) {
             column.kind = TColumnNeeds::Name;
+            // The first rows may have none.
+            column.whole = std::max(column.whole, ReadableName);
             continue;
         }
         // Further down there may stand what the first rows lack.
@@ -776,7 +780,11 @@ void TGrlEdicao::btConsultarClick()
 
 void TGrlEdicao::btTodosClick()
 {
-    EditConsulta->DropConditions();
+    // Who has just sought in vain wants his period back.
+    if (const QString sought = std::exchange(m_sought, {}); !sought.isEmpty() && QueryEdicao->IsEmpty())
+        EditConsulta->SetFldConsInit(sought, {}, {});
+    else
+        EditConsulta->DropConditions();
     EditLayoutName = LayoutChanged;
     OpenEditQuery();
     DBGridEdicao->setFocus();

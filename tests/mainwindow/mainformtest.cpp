@@ -127,13 +127,13 @@ TEST_F(MainFormTest, ListsAndFindsDocuments)
     }
     page.Procura->setText(today.addDays(-40).toString("d/M/yyyy"));
     ASSERT_EVENTUALLY(Numbers(page) == QStringList("2601/000002"));
-    // A day is also one on which something is due, a month only that of the issue.
+    // What is only due then is not meant.
     const QDate due = today.addMonths(3);
     ExecSQL("UPDATE DOC_CAB_CLI SET DATA_VENCIMENTO = :DIA WHERE NUMERO = 2601000001", {{"DIA", due}});
-    page.Procura->setText(due.toString("MM/yyyy"));
-    ASSERT_EVENTUALLY(Numbers(page).isEmpty());
-    page.Procura->setText(due.toString("dd/MM/yyyy"));
-    ASSERT_EVENTUALLY(Numbers(page) == QStringList("2601/000001"));
+    for (const char *named : {"MM/yyyy", "dd/MM/yyyy"}) {
+        page.Procura->setText(due.toString(named));
+        ASSERT_EVENTUALLY(Numbers(page).isEmpty());
+    }
     page.Procura->setFocus();
     QTest::keyClick(page.Procura, Qt::Key_Down);
     EXPECT_EQ(form.focusWidget(), page.DBGridDocs);
@@ -629,6 +629,8 @@ TEST_F(MainFormTest, IsUsedByKeyboardAfterASecondMenuToo)
     press(Qt::Key_Escape);
     QTest::keyClick(form.menuBar(), Qt::Key_Escape);
     EXPECT_EQ(QApplication::focusWidget(), overview);
-    QTest::keyClick(form.findChild<QPushButton *>("opBarSuppliers"), Qt::Key_Return);
-    EXPECT_TRUE(form.findChild<QPushButton *>("opBarSuppliers")->isChecked());
+    auto *suppliers = form.findChild<QPushButton *>("opBarSuppliers");
+    suppliers->setFocus();
+    QTest::keyClick(suppliers, Qt::Key_Return);
+    EXPECT_TRUE(suppliers->isChecked());
 }

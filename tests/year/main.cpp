@@ -70,7 +70,8 @@ QStringList Play(const QString &folder, unsigned seed, int operations)
 bool WorkIn(const QStringList &arguments)
 {
     const QDir folder(arguments.value(1));
-    if (arguments.size() < 2 || arguments.size() > 3 || !folder.isEmpty() || !folder.mkpath("."))
+    if (arguments.size() < 2 || arguments.size() > 3 || arguments[1].startsWith('-') || !folder.isEmpty()
+        || !folder.mkpath("."))
         return false;
     qputenv("MERCALO_DATA", QFile::encodeName(folder.absolutePath()));
     return true;

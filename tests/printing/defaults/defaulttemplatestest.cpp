@@ -396,7 +396,8 @@ TEST_F(DefaultTemplatesTest, AreInstalledOnceAndStayValidatedInEachCompany)
     StoreTemplate(validated);
     EXPECT_EQ(print(), validated.id);
 
-    // An issued invoice must come out of the printer.
+    // What is switched off prints nothing, and nothing else takes its place unasked.
     ExecSQL("UPDATE CONFIG_IMPR_CAB SET CIC_ACTIVO = 'N' WHERE CIC_ID_EMPRESA = 1");
-    EXPECT_EQ(LoadTemplate(print()).value_or(TTemplate()).company, TTemplate::DefaultsCompany);
+    answers.Expect("ativam-se em \"Diversos\\Configurações diversas\\Configurador de modelos\"");
+    EXPECT_EQ(print(), 0);
 }

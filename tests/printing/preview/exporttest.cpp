@@ -91,6 +91,33 @@ TEST_F(ExportTest, OneRowForEachPrintedOne)
     EXPECT_EQ(text.count('\n'), 104);
 }
 
+TEST_F(ExportTest, AGroupThatGoesOverThePageHasOneHeading)
+{
+    TMemoryDataSet lines{
+        {{.name = "TIPO", .size = 20}, {.name = "NUMERO", .size = 20}, {.name = "ARTIGO", .size = 20}}};
+    lines.Open();
+    for (int i = 0; i < 300; ++i)
+        lines.AppendRow({"Fatura", i < 150 ? "2601/000001" : "2601/000002", "Artigo " + QString::number(i)});
+    lines.First();
+    TReport report;
+    report.dataSet = &lines;
+    auto *heading = report.AddBand(TReportBand::GroupHeader);
+    heading->groupFields = {"NUMERO"};
+    heading->reprintOnNewPage = true;
+    for (const char *field : {"TIPO", "NUMERO"}) {
+        auto *text = heading->Add<TReportField>();
+        text->field = field;
+        text->left = text->field == "TIPO" ? 8 : 120;
+        text->width = 100;
+    }
+    auto *article = report.AddBand(TReportBand::Detail)->Add<TReportField>();
+    article->field = "ARTIGO";
+    article->width = 100;
+    const auto printed = report.Generate();
+    ASSERT_GT(printed->Count(), 3);
+    EXPECT_EQ(MakePageTable(*printed)->rows.size(), 302u);
+}
+
 TEST_F(ExportTest, ASpreadsheetProgramReadsNumbersAsNumbers)
 {
     const QString file = folder.filePath("Clientes.xlsx");

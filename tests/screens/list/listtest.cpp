@@ -633,6 +633,8 @@ TEST_F(ListTest, FilterIsNamedAndDroppedWithAClick)
         EXPECT_EQ(Names(list).size(), found);
     }
     QTest::mouseClick(list.btTodos, Qt::LeftButton);
+    EXPECT_EQ(list.btTodos->text(), "Ativo: Sim") << "only what was sought in vain goes";
+    QTest::mouseClick(list.btTodos, Qt::LeftButton);
     EXPECT_EQ(Names(list).size(), 5);
     EXPECT_TRUE(list.btTodos->isHidden());
 }
@@ -835,6 +837,7 @@ TEST(Conditions, AnEntryOfAListMeansItself)
     EXPECT_EQ(choose("Não"), "Ativo: Não");
     conditions.SetConsInit({"S"}, {"S"}, true, true, false);
     EXPECT_EQ(choose("Não"), "Ativo: Não") << "the end goes with it";
+    EXPECT_EQ(choose("nao"), "Ativo: Não");
     EXPECT_EQ(choose("N*"), "Ativo: N*");
 }
 
@@ -849,6 +852,21 @@ TEST(Conditions, FindingSomethingLeavesThePeriod)
         EXPECT_TRUE(conditions.Filter("NOME", typed, true));
         EXPECT_EQ(conditions.Description(), "Quando: 01-01-2025 a 31-12-2025  ·  Nome: " + QString(typed));
         EXPECT_EQ(conditions.GetWhereCons().params.size(), 3) << "the text is asked for once";
+    }
+}
+
+TEST(Conditions, AnAmountInThePlaceOfASoughtOneBeginsAnInterval)
+{
+    TGrlConsulta conditions;
+    conditions.SetCons({{{.name = "VALOR", .type = TFieldType::Float, .caption = "Valor", .displayFormat = "0"}}},
+                       "Teste");
+    conditions.SetConsInit({""}, {""}, true, true, false);
+    ASSERT_TRUE(conditions.Filter("VALOR", "288*", true));
+    for (const auto &[typed, description] : {std::pair{"301*", "Valor: 301*"}, {"200", "Valor: desde 200"}}) {
+        conditions.show();
+        static_cast<QLineEdit *>(conditions.FromEditor("VALOR"))->setText(typed);
+        conditions.tbAplicar->click();
+        EXPECT_EQ(conditions.Description(), description);
     }
 }
 
