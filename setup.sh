@@ -42,14 +42,6 @@ setting() {
 # Puts its input into a file, which a power cut leaves whole or as it was.
 keep() { cat >"$1.new" && sync "$1.new" && mv "$1.new" "$1" && sync "$(dirname "$1")"; }
 
-# use_server DATABASE PASSWORD: from now on this workstation opens that database. The settings are the account's alone.
-# The program enciphers the password at its next start.
-use_server() (
-    umask 077
-    mkdir -p "$data"
-    touch "$data/settings.ini"
-    {
-        printf '[General]\nDBPATH="%s"\nDBUser=SYSDBA\nDBPass="%s"\n' "$1" "$2"
-        sed -E '1{/^\[General\]$/d}; /^(DBPATH|DBUser|DBPass)=/d' "$data/settings.ini"
-    } | keep "$data/settings.ini"
-)
+# use_server DATABASE PASSWORD: from now on this workstation opens that database. The program, which has to be built,
+# enciphers the password.
+use_server() { MERCALO_DATA=$data build/release/mercalo --use-server "$1" <<<"$2"; }

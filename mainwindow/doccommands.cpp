@@ -70,20 +70,25 @@ static TDocPage::TCommands PurchaseCommands(TSupplierType type, TDocPage &page)
             .account = CommandIf(IsOwedDoc(type), ShowSelectedDocAccount, page)};
 }
 
+bool MayUseDocs(TDocPage &page)
+{
+    if (!page.Kind() || HasOtherRight(page.Kind()->right))
+        return true;
+    TWindowAsk(page.window()).Tell("Sem acesso a estes documentos.");
+    return false;
+}
+
 TDocPage::TCommands DocCommands(const TDocKind &kind, TDocPage &page)
 {
     using Commands = TDocPage::TCommands;
     Commands commands = kind.KeptWithClients() ? SaleCommands(TClientType(kind.docType), page)
                                                : PurchaseCommands(TSupplierType(kind.docType), page);
-    // The list may stand open since before the right was taken away.
     for (auto one : {&Commands::create, &Commands::edit, &Commands::view, &Commands::cancel, &Commands::print,
-                     &Commands::receive, &Commands::pay}) {
+                     &Commands::receive, &Commands::pay, &Commands::account}) {
         if (commands.*one) {
-            commands.*one = [&page, right = kind.right, command = commands.*one] {
-                if (HasOtherRight(right))
+            commands.*one = [&page, command = commands.*one] {
+                if (MayUseDocs(page))
                     command();
-                else
-                    TWindowAsk(page.window()).Tell("Sem acesso a estes documentos.");
             };
         }
     }

@@ -2,6 +2,10 @@
 
 #include "mainwindow/docpage.h"
 
+// The list may stand open since before the right to its documents was taken away. Whatever is done from it asks here
+// first; a user who may not is told so.
+bool MayUseDocs(TDocPage &page);
+
 // What the buttons of the document list do with documents of this kind.
 TDocPage::TCommands DocCommands(const TDocKind &kind, TDocPage &page);
 // Shows the entries of the list's popup that apply to its kind of documents, and greys them like the buttons.

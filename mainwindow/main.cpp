@@ -3,6 +3,7 @@
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/start/cleanend.h"
+#include "frame/start/connection.h"
 #include "frame/start/startup.h"
 #include "mainwindow/mainform.h"
 #include "platform/database/apartwork.h"
@@ -168,6 +169,8 @@ int main(int argc, char **argv)
 {
     MaskEndSignals(SIG_BLOCK);
     if (const auto result = DoApartWork(argc, argv))
+        return *result;
+    if (const auto result = DoUseServer(argc, argv))
         return *result;
     const bool unattended = WantsUnattendedBackup(argc, argv);
     // A scheduled job has no screen.

@@ -65,14 +65,27 @@ TMenuCommand Over(void (*command)(QWidget *owner))
     return [command](TMainForm &form, const QString &) { command(&form); };
 }
 
+TMenuCommand OnDocs(const TMenuCommand &command)
+{
+    return [command](TMainForm &form, const QString &item) {
+        if (MayUseDocs(form.Docs()))
+            command(form, item);
+    };
+}
+
+TMenuCommand OnDocs(void (TMainForm::*command)())
+{
+    return OnDocs(Own(command));
+}
+
 TMenuCommand OnDocs(void (*command)(TDocPage &))
 {
-    return [command](TMainForm &form, const QString &) { command(form.Docs()); };
+    return OnDocs([command](TMainForm &form, const QString &) { command(form.Docs()); });
 }
 
 TMenuCommand OnSelectedDoc(void (*command)(int docCode, QWidget *owner))
 {
-    return [command](TMainForm &form, const QString &) { command(form.Docs().SelectedDoc().code, &form); };
+    return OnDocs([command](TMainForm &form, const QString &) { command(form.Docs().SelectedDoc().code, &form); });
 }
 
 TMenuCommand Table(const QString &table)
@@ -335,12 +348,12 @@ std::span<const TMenuEntry> DocMenuTree()
         {0, "Imprimir documento", "Imprimirdocumento1", OnDocs(PrintSelectedDoc)},
         {0, "Nº Serie", "NSerie1", OnDocs(ShowSelectedDocSerials)},
         {0, "-"},
-        {0, "Ficha", "Fichacliente1", Own(&TMainForm::ShowDocPartyCard)},
+        {0, "Ficha", "Fichacliente1", OnDocs(&TMainForm::ShowDocPartyCard)},
         {0, "Conta corrente", "Contacorrente1", OnDocs(ShowSelectedDocAccount)},
         {0, "Recibo", "Recibo1", OnDocs(SettleSelectedDoc)},
         {0, "-"},
-        {0, "Situação", "Situacao1", Own(&TMainForm::SetDocSituation)},
-        {0, "Estado", "Estado1", Own(&TMainForm::ChangeDocState)},
+        {0, "Situação", "Situacao1", OnDocs(&TMainForm::SetDocSituation)},
+        {0, "Estado", "Estado1", OnDocs(&TMainForm::ChangeDocState)},
         {0, "-"},
         {0, "Exportar fatura eletrónica XML", "FaturaEletrnica1", OnSelectedDoc(ExportEInvoice)},
         {0, "Saphety - PDF", "SaphetyPDF1", OnSelectedDoc(ShowPdfDelivery)},

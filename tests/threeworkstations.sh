@@ -23,6 +23,8 @@ port=$(python3 -c 'import socket; s = socket.socket(); s.bind(("127.0.0.1", 0));
 said=$(at first ./share --address 127.0.0.1 --port "$port")
 database=$(sed -n "s/.*--server '\(.*\)'/\1/p" <<<"$said")
 password=$(sed -n 's/.*password: //p' <<<"$said")
+in_clear() { grep -F "$password" "$home"/*/settings.ini; }
+! in_clear || fail "the server's password stands in clear in the settings of who shares the data"
 [ "$(at first ./share)" = "$said" ] || fail "a second run says something else"
 
 for wrong in masterkey quillbark; do
@@ -32,7 +34,7 @@ done
 backs_up first
 backs_up second --server "$database" <<<"$password"
 backs_up third --server "$database" <<<"$password"
-! grep -F "$password" "$home"/*/settings.ini || fail "the server's password stands in clear in a till's settings"
+! in_clear || fail "the server's password stands in clear in a till's settings"
 
 # Whoever knows the password has the server write a backup, whose rows may be commands, over a login script.
 script=$home/first/.profile

@@ -71,9 +71,7 @@ void TExclusiveMode::Guard()
 
 bool TExclusiveMode::Obtain(const TRunContext &run)
 {
-    const int users = ReadValue("SELECT COUNT(*) FROM USERS WHERE UTILIZACAO = 'S' AND CODIGO_UTILIZADOR <> :OWN",
-                                {{"OWN", CurrentUserCode()}})
-                          .toInt();
+    const int users = OtherSessions();
     if (users > 0) {
         if (!run.ask.Confirm(NeedsExclusive
                                  + " Não podem estar utilizadores a utilizar o programa.\r\rSerão disconectados "

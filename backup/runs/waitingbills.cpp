@@ -1,5 +1,6 @@
 #include "backup/runs/waitingbills.h"
 
+#include "backup/upgrade/catalog.h"
 #include "frame/data/rows.h"
 
 static void CopyRows(const QString &table, TDatabase &restored)
@@ -12,17 +13,26 @@ static void CopyRows(const QString &table, TDatabase &restored)
     });
 }
 
-void TakeWaitingBillsAlong(TDatabase &restored)
+// A bill may name a client or an article that the backup does not know. The next one that is made must not get its key,
+// and so the bill. Only a user's may be given again: who is entered anew after the restore finds his own bills.
+static void GiveNoKeyTwice(TDatabase &restored)
 {
-    TTransaction transaction(restored);
-    restored.Execute("DELETE FROM DOC_CAB_CLI_TMP");
-    for (const char *table : {"DOC_CAB_CLI_TMP", "DOC_DUMP_CLI_TMP", "NUM_SERIE_TMP"})
-        CopyRows(table, restored);
-    // The next bill must not get a key that has come along.
-    for (const char *generator : {"GEN_DOC_CAB_CLI_TMP", "GEN_NUM_SERIE_TMP"}) {
+    const QStringList present = GeneratorNames(TDatabase::Main());
+    for (const QString &generator : GeneratorNames(restored)) {
+        if (!present.contains(generator) || generator == "GEN_USERS")
+            continue;
         const qint64 behind = TDatabase::Main().NextValue(generator, 0) - restored.NextValue(generator, 0);
         if (behind > 0)
             restored.NextValue(generator, int(behind));
     }
+}
+
+void TakeWaitingBillsAlong(TDatabase &restored)
+{
+    GiveNoKeyTwice(restored);
+    TTransaction transaction(restored);
+    restored.Execute("DELETE FROM DOC_CAB_CLI_TMP");
+    for (const char *table : {"DOC_CAB_CLI_TMP", "DOC_DUMP_CLI_TMP", "NUM_SERIE_TMP"})
+        CopyRows(table, restored);
     transaction.Commit();
 }

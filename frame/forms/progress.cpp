@@ -36,6 +36,11 @@ TProgress::~TProgress()
     window = nullptr;
 }
 
+void TProgress::StepUnknown()
+{
+    window->gOp2->setRange(0, 0);
+}
+
 void TProgress::SetTotalCaption(const QString &total)
 {
     window->lbOp1->setText(total);
@@ -82,6 +87,7 @@ void TGrlEstProc::SetCaptions(const QString &total, const QString &current, bool
     for (QWidget *part : std::initializer_list<QWidget *>{lbOp2, gOp2})
         part->setVisible(!current.isEmpty());
     gOp1->setValue(0);
+    gOp2->setRange(0, 100);
     gOp2->setValue(0);
     btFech->setVisible(canCancel);
     adjustSize();

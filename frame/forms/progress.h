@@ -29,6 +29,8 @@ public:
     // Percent of the whole, and of the part that runs.
     void Step(int percent) { Show(0, percent); }
     void StepCurrent(int percent) { Show(1, percent); }
+    // The part that runs cannot tell how far it is.
+    void StepUnknown();
     void SetTotalCaption(const QString &total);
     void SetTitle(const QString &title);
     // The user wants the operation, or the one around it, to stop.

@@ -24,6 +24,8 @@ TPassWQDlg::TPassWQDlg(bool approves, bool noExit, QWidget *owner) : TLoginForm(
     ePassW->setMaxLength(MaxPasswordLength);
     ePassW->setPlaceholderText("Password");
     LoadResGlyph(imgExit, "exit");
+    // Esc leaves. Whoever goes on with Tab and Enter wants to enter.
+    imgExit->setFocusPolicy(Qt::NoFocus);
     BuildLayout();
     lbSuperVis->setVisible(approves);
     imgExit->setVisible(!noExit);
@@ -160,9 +162,11 @@ void TPassWQDlg::Pick(int index)
     ShowSelected();
 }
 
-// Tab goes from the tile to its password, not past it to the way out.
+// Tab goes from the tile to its password and, once that is typed, no further: the Enter that follows confirms it.
 bool TPassWQDlg::focusNextPrevChild(bool next)
 {
+    if (next && ePassW->hasFocus() && !ePassW->text().isEmpty())
+        return true;
     const bool asks = m_selected >= 0 && m_tiles[size_t(m_selected)].user.hasPassword;
     if (!next || !asks || ePassW->isVisible())
         return TLoginForm::focusNextPrevChild(next);
@@ -189,7 +193,7 @@ void TPassWQDlg::keyPressEvent(QKeyEvent *event)
     case Qt::Key_Down: Select(m_selected + 1); break;
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        if (focusWidget() == imgExit || focusWidget() == lbRecover)
+        if (focusWidget() == lbRecover)
             TLoginForm::keyPressEvent(event);
         else if (ePassW->isVisible())
             Confirm();

@@ -15,6 +15,9 @@
 #include "platform/text/cipher.h"
 #include "platform/text/text1252.h"
 
+#include <QCoreApplication>
+#include <QTextStream>
+
 #include <ibase.h>
 
 static const QString PathSetting = "DBPATH";
@@ -129,6 +132,22 @@ static QString DatabasePath()
     return path;
 }
 
+static bool StoreLogin(const TDatabaseLogin &login)
+{
+    return SetWorkstationSetting(PathSetting, login.database)
+           && (!TDatabase::IsRemotePath(login.database)
+               || (SetWorkstationSetting(UserSetting, login.user) && StorePassword(login.password)));
+}
+
+std::optional<int> DoUseServer(int argc, char **argv)
+{
+    if (argc != 3 || argv[1] != QByteArrayView("--use-server"))
+        return {};
+    const QCoreApplication application(argc, argv);
+    const QString password = QTextStream(stdin).readLine();
+    return StoreLogin({application.arguments()[2], DefaultUser, password}) ? 0 : 1;
+}
+
 // The user says where the database is, now and from now on.
 static bool AskLocation()
 {
@@ -138,11 +157,7 @@ static bool AskLocation()
                                  .password = user.isEmpty() ? DefaultPassword() : QString()});
     if (dialog.ShowModal() != mrOk)
         return false;
-    const TDatabaseLogin &login = dialog.Login();
-    const bool stored = SetWorkstationSetting(PathSetting, login.database)
-                        && (!TDatabase::IsRemotePath(login.database)
-                            || (SetWorkstationSetting(UserSetting, login.user) && StorePassword(login.password)));
-    if (!stored)
+    if (!StoreLogin(dialog.Login()))
         ShowGrlMessage("A localização não pôde ser guardada e será pedida de novo.");
     return true;
 }

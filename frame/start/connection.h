@@ -20,6 +20,11 @@ bool ConnectDatabase(const TDatabaseRescue &rescue = {});
 // EDatabaseError.
 void ConnectUnattended();
 
+// A step of main: the exit code when the program was started only to note, for this workstation, the database on a
+// server that is named after "--use-server". Its password comes on the standard input, as others can read a command
+// line.
+std::optional<int> DoUseServer(int argc, char **argv);
+
 // Once the data are known to be sound: where nobody else is connected, who still counts as logged in was cut off.
 void LogOutTheCutOff();
 

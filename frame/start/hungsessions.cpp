@@ -24,6 +24,9 @@ struct THungWork
 }  // namespace
 
 // What sessions that have ended have begun to write. It changes as long as somebody works there.
+//
+// A long run, such as a backup, reads nothing for minutes. What it alone keeps open is the lock that keeps others from
+// the same run (TRowLock), for which nobody waits, and which waits for nobody.
 static std::vector<THungWork> WorkOfEndedSessions()
 {
     std::vector<THungWork> all;
@@ -34,7 +37,7 @@ static std::vector<THungWork> WorkOfEndedSessions()
         " JOIN MON$IO_STATS I ON I.MON$STAT_ID = A.MON$STAT_ID"
         " JOIN MON$CONTEXT_VARIABLES U ON U.MON$ATTACHMENT_ID = A.MON$ATTACHMENT_ID AND U.MON$VARIABLE_NAME = 'USER_CODE'"
         " JOIN MON$CONTEXT_VARIABLES L ON L.MON$ATTACHMENT_ID = A.MON$ATTACHMENT_ID AND L.MON$VARIABLE_NAME = 'LOGIN_TIME'"
-        " WHERE T.MON$READ_ONLY = 0 AND A.MON$ATTACHMENT_ID <> CURRENT_CONNECTION AND NOT "
+        " WHERE T.MON$READ_ONLY = 0 AND T.MON$LOCK_TIMEOUT <> 0 AND A.MON$ATTACHMENT_ID <> CURRENT_CONNECTION AND NOT "
             + SessionIsOpen("U.MON$VARIABLE_VALUE", "L.MON$VARIABLE_VALUE"),
         {}, [&all](const TRow &row) {
             all.push_back({row.Value("LIGACAO").toLongLong(), row.Value("TRANSACAO").toLongLong(),

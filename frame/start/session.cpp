@@ -136,9 +136,23 @@ void DisconnectUser(int code)
     transaction.Commit();
 }
 
+int OtherSessions()
+{
+    return ReadValue(
+               "SELECT COUNT(*) FROM USERS U WHERE U.CODIGO_UTILIZADOR <> :USER_CODE AND (U.UTILIZACAO = 'S'"
+               " OR EXISTS (SELECT 1 FROM APP_PROPS P JOIN MON$CONTEXT_VARIABLES V"
+               " ON V.MON$VARIABLE_NAME = 'USER_CODE'"
+               " AND V.MON$VARIABLE_VALUE = CAST(P.CODIGO_UTILIZADOR AS VARCHAR(11))"
+               " WHERE P.CODIGO_UTILIZADOR = U.CODIGO_UTILIZADOR AND P.PROPNAME = :MARK))",
+               {{"USER_CODE", userCode}, {"MARK", FreedMark}})
+        .toInt();
+}
+
 void MarkOthersLoggedOut()
 {
-    TryExecSQL("DELETE FROM APP_PROPS WHERE PROPNAME = :MARK", {{"MARK", FreedMark}});
+    // Until a minute after a restart of the server, the caller's own session may be one of those that were set free.
+    TryExecSQL("DELETE FROM APP_PROPS WHERE PROPNAME = :MARK AND CODIGO_UTILIZADOR <> :USER_CODE",
+               {{"MARK", FreedMark}, {"USER_CODE", userCode}});
     TryExecSQL("UPDATE USERS SET UTILIZACAO = 'N' WHERE CODIGO_UTILIZADOR <> :USER_CODE", {{"USER_CODE", userCode}});
 }
 

@@ -24,7 +24,8 @@ void MarkUserLoggedIn(const QString &logText);
 void MarkUserLoggedOut(const QString &logText);
 // Ends the user's session at whatever workstation it is open.
 void DisconnectUser(int userCode);
-// Before work that needs the database for itself.
+// Before work that needs the database for itself: how many other users work, and the end of their sessions.
+int OtherSessions();
 void MarkOthersLoggedOut();
 
 // For the first who connects: all sessions that still count as open were left behind by a power cut or a server's end,

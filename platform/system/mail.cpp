@@ -9,7 +9,8 @@
 // Some mail programs end at once, others with their last window: what still runs after a while has opened.
 static bool RunOpener(const QString &program, const QStringList &arguments)
 {
-    // On a busy machine it takes seconds to find out that there is no mail program.
+    // On a busy machine it takes seconds to find out that there is no mail program. Only its end tells: a window that
+    // comes or goes meanwhile may be any other.
     constexpr int Patience = 15'000;
     auto *opener = new QProcess(qApp);
     opener->setStandardErrorFile(QProcess::nullDevice());
@@ -18,8 +19,6 @@ static bool RunOpener(const QString &program, const QStringList &arguments)
     QEventLoop wait;
     QObject::connect(opener, &QProcess::finished, &wait, &QEventLoop::quit);
     QObject::connect(opener, &QProcess::errorOccurred, &wait, &QEventLoop::quit);
-    // The message's window has come.
-    QObject::connect(qGuiApp, &QGuiApplication::applicationStateChanged, &wait, &QEventLoop::quit);
     QTimer::singleShot(Patience, &wait, &QEventLoop::quit);
     if (opener->state() != QProcess::NotRunning)
         wait.exec();

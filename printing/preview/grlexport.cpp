@@ -4,6 +4,7 @@
 #include "frame/dialogs/filechooser.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
+#include "frame/forms/progress.h"
 #include "frame/values/text.h"
 #include "platform/database/database.h"
 #include "platform/files/wholefile.h"
@@ -202,6 +203,14 @@ void TGrlExport::Save()
     CloseWith(mrOk);
 }
 
+// Meanwhile nobody may print or send the pages again: they are an original, perhaps.
+static bool OpenMessage(const TMail &mail)
+{
+    TProgress progress({}, "A abrir o programa de e-mail...");
+    progress.StepUnknown();
+    return ComposeMail(mail);
+}
+
 void TGrlExport::Send()
 {
     if (m_options.mailTo == NoConsent) {
@@ -224,7 +233,7 @@ void TGrlExport::Send()
                            + "\r\rA mensagem abre-se para o escrever nela.",
                        GrlKind::Warning, gbOk, {.owner = this});
     const QStringList to = address.isEmpty() ? QStringList() : QStringList{address};
-    if (!ComposeMail({.to = to, .subject = m_options.title, .files = {file}})) {
+    if (!OpenMessage({.to = to, .subject = m_options.title, .files = {file}})) {
         ShowGrlMessage(
             "Não foi possível abrir o programa de e-mail.\r\r"
             "Pode guardar o ficheiro com \"Exportar\" e anexá-lo à mensagem.",

@@ -107,6 +107,27 @@ TEST_P(LocalBackupTest, SalesThatWaitAreNotTakenBack)
     EXPECT_EQ(sale.doc.lines.rows.at(0).serials.size(), 3);
 }
 
+TEST_P(LocalBackupTest, ASaleThatWaitsIsNeverAnotherClients)
+{
+    const QString file = Backup(Order());
+    const int saw = AddArticle("SERRA", "Serra circular", 99);
+    TSale toNewClient = Draft(ClientType::Invoice, AddClient("Cliente Novo", "503504564"), {{hammer}});
+    TSale ofNewArticle = Draft(ClientType::Invoice, garage, {{saw, 2}});
+    ParkForNextLogin(toNewClient);
+    ParkForNextLogin(ofNewArticle);
+    Restore(file);
+    AddArticle("PREGO", "Prego de aço", 1);
+    AddClient("Outro Cliente", "501964843");
+
+    const char *refusals[] = {"Este tipo de documento necessita de ficha de cliente",
+                              "O artigo \"Serra circular\" já não existe.\r\rEscolha outro."};
+    for (size_t i = 0; i < std::size(refusals); ++i) {
+        TSale sale = NewSale({ClientType::Invoice}, ask);
+        EXPECT_EQ(Outcome(SwapPendingBill(sale, ReadBillSlots(ClientType::Invoice)[i], ask)), "ok");
+        EXPECT_EQ(Outcome(IssueSale(sale, ask)), refusals[i]);
+    }
+}
+
 TEST_P(LocalBackupTest, ABackupThatCannotBeUnpackedHereIsNotBlamed)
 {
     struct TListening : TAsk

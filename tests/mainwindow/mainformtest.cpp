@@ -14,6 +14,7 @@
 #include "mainwindow/docpage.h"
 #include "mainwindow/linking.h"
 #include "mainwindow/mainform.h"
+#include "mainwindow/menutree.h"
 #include "mainwindow/overviewpage.h"
 #include "masterdata/clients/client.h"
 #include "masterdata/suppliers/supplier.h"
@@ -308,6 +309,15 @@ TEST_F(MainFormTest, ARightThatIsTakenAwayCountsAtTheNextDocument)
         ExecSQL("INSERT INTO USERSOUTROS (UOUTCODUTILIZ, UOUTLUOUTID) VALUES (1, :RIGHT)", {{"RIGHT", invoices.right}});
         answers.Expect("Sem acesso a estes documentos.");
         form.findChild<TDocPage *>()->BTNova->click();
+        for (const TMenuEntry &entry : DocMenuTree()) {
+            if (!entry.command)
+                continue;
+            SCOPED_TRACE(entry.name.toStdString());
+            answers.Expect("Sem acesso a estes documentos.");
+            form.findChild<QAction *>(entry.name)->trigger();
+        }
+        answers.Expect("Sem acesso a estes documentos.");
+        EXPECT_TRUE(form.ClickMenuItem("Impressaoemserie1"));
     }
 }
 

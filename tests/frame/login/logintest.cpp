@@ -291,8 +291,10 @@ TEST_F(Login, TabGoesToThePasswordAndAmongManyTheSelectedTileIsSeenWhole)
                 break;
             QTest::keyClick(dialog.ePassW, Qt::Key_Down);
         }
+        // Some go on with Tab before they confirm.
         QTest::keyClicks(dialog.ePassW, "chave");
-        QTest::keyClick(dialog.ePassW, Qt::Key_Return);
+        QTest::keyClick(&dialog, Qt::Key_Tab);
+        QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
     });
     EXPECT_TRUE(dialog.Exec());
     EXPECT_EQ(GetCurrentUserName(), "Caixa 7");

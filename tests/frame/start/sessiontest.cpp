@@ -1,5 +1,6 @@
 #include "frame/data/adminlog.h"
 #include "frame/data/appprops.h"
+#include "frame/data/rows.h"
 #include "frame/data/sql.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/start/session.h"
@@ -89,6 +90,7 @@ TEST_F(Session, GoesOnThoughItWasSetFree)
              SetCurrentUser(1);
          },
          false},
+        {"its own user restores", [] { FreeSessions(), MarkOthersLoggedOut(); }, true},
         {"the user enters at another workstation",
          [] {
              FreeSessions();
@@ -108,6 +110,21 @@ TEST_F(Session, GoesOnThoughItWasSetFree)
         if (c.goesOn)
             EXPECT_EQ(InUse(), "S");
     }
+}
+
+TEST_F(Session, OfAnotherThatWasSetFreeCountsWhileHeIsConnected)
+{
+    Enter();
+    const int ana = InsertRow("USERS", {{"LOGIN", "ana"}, {"UTILIZACAO", "S"}}, "CODIGO_UTILIZADOR");
+    EXPECT_EQ(OtherSessions(), 1);
+    FreeSessions();
+    EXPECT_EQ(OtherSessions(), 0);
+    TDatabase till;
+    till.Connect(TDatabase::Main().Login());
+    till.SetSessionValue("USER_CODE", QString::number(ana));
+    EXPECT_EQ(OtherSessions(), 1);
+    MarkOthersLoggedOut();
+    EXPECT_EQ(OtherSessions(), 0);
 }
 
 TEST_F(Session, EndsOnceWorkWithoutAWindowIsDone)

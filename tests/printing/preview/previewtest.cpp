@@ -283,6 +283,48 @@ TEST_F(PreviewTest, SendsThePdfToTheMailProgram)
     qputenv("PATH", path);
 }
 
+TEST_F(PreviewTest, WhileTheMailProgramOpensAnOriginalIsNotSentAgain)
+{
+    const QTemporaryDir folder;
+    const QString orders = folder.filePath("pedidos");
+    const QByteArray path = qgetenv("PATH");
+    qputenv("PATH", folder.path().toUtf8() + ":" + path);
+    const struct
+    {
+        const char *name;
+        int exitCode;
+    } cases[] = {{"the message opens", 0}, {"there is no mail program", 3}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        QFile program(folder.filePath("xdg-email"));
+        ASSERT_TRUE(program.open(QIODevice::WriteOnly));
+        program.write("#!/bin/sh\necho >> " + orders.toUtf8() + "\nsleep 1\nexit " + QByteArray::number(c.exitCode));
+        program.close();
+        program.setPermissions(QFile::ExeOwner | QFile::ReadOwner | QFile::WriteOwner);
+        QFile::remove(orders);
+
+        InPreview([&] {
+            QTimer impatience;
+            QObject::connect(&impatience, &QTimer::timeout, [&] {
+                if (!QFile::exists(orders))
+                    return;
+                impatience.stop();
+                // The user looks at another window, and comes back to click again.
+                Q_EMIT qGuiApp->applicationStateChanged(Qt::ApplicationInactive);
+                QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {},
+                                  window.tbEmail->mapTo(&window, window.tbEmail->rect().center()));
+            });
+            impatience.start(50);
+            if (c.exitCode != 0)
+                answers.Expect("Não foi possível abrir o programa de e-mail.");
+            window.tbEmail->click();
+        });
+        EXPECT_EQ(ReadWholeFile(orders), "\n");
+        EXPECT_EQ(LastExportFile.isEmpty(), c.exitCode != 0);
+    }
+    qputenv("PATH", path);
+}
+
 TEST_F(PreviewTest, CopiesTextAsRowsAndColumns)
 {
     InPreview([&] {

@@ -251,6 +251,13 @@ TEST_F(OpenTills, SellOnWhenOneHangsAndIsDisconnected)
     ASSERT_EVENTUALLY(IsStopped(hung.program.processId()));
 
     DisconnectUser(hung.user);
+    // At another till that he has left, the backup runs on and reads nothing.
+    TDatabase backingUp;
+    backingUp.Connect(server.Login());
+    backingUp.SetSessionValue("USER_CODE", QString::number(hung.user));
+    backingUp.SetSessionValue("LOGIN_TIME", "2026-03-01 09:00:00.000");
+    TRowLock run(backingUp);
+    run.Lock("SELECT ID FROM ZOR WITH LOCK");
     // Its user is back elsewhere, and writes for as long.
     ASSERT_TRUE(OpenUserSession(hung.user));
     TTransaction newer;
@@ -262,6 +269,8 @@ TEST_F(OpenTills, SellOnWhenOneHangsAndIsDisconnected)
     for (TTill *till : {&tills[1], &tills[2]})
         EXPECT_EQ(Hear(*till), "emitiu");
     EXPECT_LT(waited.elapsed(), 120'000);
+    EXPECT_TRUE(backingUp.Alive()) << "nobody waits for a backup";
+    run.Release();
     newer.Commit();
     EXPECT_EQ(Issued(3), 2);
 
