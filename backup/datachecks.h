@@ -38,8 +38,6 @@ struct TDocWithoutLines
 std::vector<TDocWithoutLines> FindDocsWithoutLines(TDatabase &data, int lastWholeDoc = 0);
 // A sentence that names the first of them.
 QString TextOf(const std::vector<TDocWithoutLines> &docs);
-// The age in days of the oldest one; nothing when all have theirs.
-std::optional<int> CheckDocsWithoutLines();
 // The setting that names that document for the next start.
 inline constexpr char WholeDocsMark[] = "DOCS_COM_LINHAS";
 
