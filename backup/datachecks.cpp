@@ -184,14 +184,6 @@ QString TextOf(const std::vector<TDocWithoutLines> &docs)
            + '.';
 }
 
-std::optional<int> CheckDocsWithoutLines()
-{
-    const auto docs = FindDocsWithoutLines(TDatabase::Main());
-    if (docs.empty())
-        return {};
-    return int(std::ranges::min(docs, {}, &TDocWithoutLines::issued).issued.daysTo(ServerNow().date()));
-}
-
 bool HasMissingDocTypes(int company)
 {
     using namespace ClientType;

@@ -40,8 +40,6 @@ std::vector<TDocWithoutLines> FindDocsWithoutLines(TDatabase &data, int lastWhol
 std::vector<TDocWithoutLines> FindNewDocsWithoutLines(TDatabase &data);
 // A sentence that names the first of them.
 QString TextOf(const std::vector<TDocWithoutLines> &docs);
-// The age in days of the oldest one; nothing when all have theirs.
-std::optional<int> CheckDocsWithoutLines();
 // The setting that names the last document that a start has found whole, or whose loss is entered.
 inline constexpr char WholeDocsMark[] = "DOCS_COM_LINHAS";
 int LastWholeDoc(TDatabase &data);

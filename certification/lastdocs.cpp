@@ -239,8 +239,7 @@ std::vector<TCutSeries> FindCutSeries()
 void AcceptLastDocs()
 {
     TTransaction transaction;
-    ForEachRow("SELECT CODIGO_TIPO FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 ORDER BY CODIGO_TIPO", {},
-               [](const TRow &type) { LockDocTypeForNumbering(type.Int("CODIGO_TIPO")); });
+    LockAllNumbering();
     const TEnds all = ReadEnds();
     const QSet<int> changed = ChangedAmong(all);
     for (const auto &[docType, ends] : all) {

@@ -193,6 +193,52 @@ void RemoveLine(TDocLines &lines, int row)
         lines.rows.erase(lines.rows.begin() + each);
 }
 
+// The blank line after the composition's last component. One may also end the last composition within it.
+static void TakeEndAway(TDocLines &lines, int title)
+{
+    const std::vector<int> under = RowsUnder(lines, title);
+    const int end = under.empty() ? title : under.back();
+    if (end == title || !lines.rows[size_t(end)].HasNoText())
+        return;
+    int last = end - 1;
+    const bool isShared = !lines.rows[size_t(last)].HasNoText();
+    while (OwnerRow(lines, last) >= 0 && OwnerRow(lines, last) != title)
+        last = OwnerRow(lines, last);
+    if (isShared && lines.rows[size_t(last)].tie.isTitle)
+        TieTo(lines.rows[size_t(end)], lines.rows[size_t(last)]);
+    else
+        lines.rows.erase(lines.rows.begin() + end);
+}
+
+// Its components go to the composition around it, or are on their own.
+static void TakeTitleAway(TDocLines &lines, int title)
+{
+    TakeEndAway(lines, title);
+    const int outer = OwnerRow(lines, title);
+    const long double units = UnitsOf(lines, title), outerUnits = outer < 0 ? 1 : UnitsOf(lines, outer);
+    for (TDocLine &line : lines.rows) {
+        if (line.kind != TLineKind::Component || !line.BelongsTo(lines.rows[size_t(title)]))
+            continue;
+        if (line.tie.isTitle && line.quantity == 0 && units != outerUnits)
+            line.quantity = units;
+        line.tie.parent = lines.rows[size_t(title)].tie.parent;
+        line.tie.each = line.quantity / outerUnits;
+        line.kind = lines.rows[size_t(title)].kind;
+    }
+    lines.rows.erase(lines.rows.begin() + title);
+}
+
+void DropBlankLines(TDocLines &lines)
+{
+    for (int row = int(lines.rows.size()) - 1; row >= 0; --row) {
+        const TDocLine &line = lines.rows[size_t(row)];
+        if (line.tie.isTitle && line.HasNoText())
+            TakeTitleAway(lines, row);
+        else if (line.IsBlank())
+            RemoveLine(lines, row);
+    }
+}
+
 void FreeOrphans(TDocLines &lines)
 {
     std::set<int> ids;

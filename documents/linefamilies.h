@@ -24,5 +24,7 @@ int OwnerRow(const TDocLines &lines, int row);
 int RowThatGoesWith(const TDocLines &lines, int row);
 // Removes the row and all that belongs to it; with a composition's last component, the whole.
 void RemoveLine(TDocLines &lines, int row);
+// Drops the rows without a text, and what belongs to them. A composition without a title still sells its components.
+void DropBlankLines(TDocLines &lines);
 // Components that came without their title are lines like any other.
 void FreeOrphans(TDocLines &lines);

@@ -106,10 +106,10 @@ static void PriceEcoTax(TDocLine &line, const TRow &tax, const TPricing &pricing
 {
     const TLineVAT own = VATOfRow(tax);
     const long double value = tax.Number("TXR_VALOR_UNIT");
-    const bool withVAT = pricing.includesVAT && own.rate != 0;
-    const long double charged = withVAT ? VarRound(value * own.Factor(), pricing.decimals1) : value;
+    const long double factor = pricing.includesVAT ? own.Factor() : 1;
+    const long double charged = factor == 1 ? value : VarRound(value * factor, pricing.decimals1);
     line.vat = exemption.value_or(own);
-    line.price = pricing.InBoth(exemption ? value : charged);
+    line.price = pricing.InBoth(exemption ? charged / factor : charged);
     line.taxed = exemption ? std::optional(TTaxedPrice{own, charged}) : std::nullopt;
 }
 

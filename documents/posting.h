@@ -39,7 +39,8 @@ struct TPostingLocks
     std::set<int> suppliers = {};
     std::set<int> articles = {};
     // The work writes each of these clients, then each of these articles by ascending key. Since the engine stores a
-    // locked row once more, the first try leaves them to it. Articles are left only where clients are too.
+    // locked row once more, the first try leaves them to it. Clients, whose turn comes first, are left only where
+    // articles are too.
     bool writesClients = false;
     bool writesArticles = false;
     // What has to be there, whether it is changed or not: the posting is refused when one is gone.

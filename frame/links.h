@@ -12,8 +12,9 @@ struct TEInvoiceTexts;
 struct TSale;
 enum class TSendLog;
 
-// Calls against the order of the folders: what an earlier one needs of a later one, over keys and plain values. The
-// main window fills them when the program starts (mainwindow/linking.cpp). A link that is empty is not offered.
+// Calls against the order of the folders: what an earlier one needs of a later one, over keys and plain values, but for
+// what is dormant. The main window fills them when the program starts (mainwindow/linking.cpp). A link that is empty is
+// not offered.
 
 enum class TCard { Client, Supplier, Article };
 enum class TPdfSigning { Off, Offered, Preset };

@@ -64,7 +64,7 @@ public:
                 quantity += line->quantity;
                 line->price = note.pricing.InBoth(charged.price.first);
                 Faz_Total(*line, note.pricing);
-                SetAmount(*line, ShareOf(charged, line->quantity), note.pricing);
+                SetAmount(*line, ShareOf(charged, *line), note.pricing);
                 m_left[rate] -= ChargedAmount(*line, note.pricing);
                 TDocLine *&most = largest[rate];
                 if (!most || std::fabs(most->subTotal.first) < std::fabs(line->subTotal.first))
@@ -106,14 +106,21 @@ private:
         return line == note.rows.end() ? nullptr : &*line;
     }
 
-    // Rounded together with the parts that went before, so that all parts are the whole.
-    long double ShareOf(const TDocLine &charged, long double quantity)
+    // What the invoice's price gives for the part. The last one is the rest, and no other may stray from its share by a
+    // cent, so that all parts are the whole.
+    long double ShareOf(const TDocLine &charged, const TDocLine &part)
     {
+        const int decimals = m_lines.pricing.decimals1;
+        const long double cent = std::pow(10.0L, -decimals);
         const long double whole = ChargedAmount(charged, m_lines.pricing);
         const TPart &given = m_given[charged.code];
-        const long double share = whole * quantity / charged.quantity;
-        const long double upToNow = whole * (given.quantity + quantity) / charged.quantity;
-        const long double rest = VarRound(upToNow, m_lines.pricing.decimals1) - given.amount;
+        const long double share = whole * part.quantity / charged.quantity;
+        const long double upToNow = whole * (given.quantity + part.quantity) / charged.quantity;
+        const long double own = ChargedAmount(part, m_lines.pricing);
+        const bool isLast = given.quantity + part.quantity > charged.quantity - LeastQuantity;
+        if (!isLast && std::fabs(given.amount + own - upToNow) < 0.99L * cent)
+            return own;
+        const long double rest = VarRound(upToNow, decimals) - given.amount;
         return rest * whole >= 0 && std::fabs(rest - share) < MostRounding ? rest : share;
     }
 

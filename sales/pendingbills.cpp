@@ -1,6 +1,7 @@
 #include "sales/pendingbills.h"
 
 #include "documents/columns.h"
+#include "documents/linefamilies.h"
 #include "documents/posting.h"
 #include "documents/print/printtexts.h"
 #include "frame/company/company.h"
@@ -156,7 +157,7 @@ static int SavePendingBill(const TSale &sale, int table)
     bill.state = sale.settleAtIssue ? DocState::Settled : DocState::Open;
     bill.settled = bill.totals.total;
     bill.associated = sale.referencedDoc;
-    std::erase_if(bill.lines.rows, [](const TDocLine &line) { return line.IsBlank(); });
+    DropBlankLines(bill.lines);
     InsertClientDoc(bill);
 
     const TLineVAT exemption = sale.exemption.value_or(TLineVAT());

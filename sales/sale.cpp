@@ -123,6 +123,9 @@ void LoadDefaults(TSale &sale)
 
     TClientDoc &doc = sale.doc;
     sale.referenceKind = keys.reference;
+    // The due date that came from a term goes with it.
+    if (doc.paymentTerm != 0)
+        SetPaymentTerm(sale, 0);
     doc.project = sale.priceList = doc.salesman = doc.paymentTerm = doc.paymentMode = doc.shippingMode = 0;
     ApplyTerms(sale, keys);
     if (sale.priceList == 0) {

@@ -1,6 +1,8 @@
 #include "sales/salechecks.h"
 
 #include "certification/taxrules.h"
+#include "documents/linefamilies.h"
+#include "documents/print/printtexts.h"
 #include "frame/company/company.h"
 #include "frame/company/documentchecks.h"
 #include "frame/company/numbering.h"
@@ -130,7 +132,7 @@ static TVerdict CheckSerialNumbers(const TSale &sale)
 
 static TVerdict CheckLines(TSale &sale, TAsk &ask)
 {
-    std::erase_if(sale.doc.lines.rows, [](const TDocLine &line) { return line.IsBlank(); });
+    DropBlankLines(sale.doc.lines);
     // A debit note names its invoice and takes nothing from it.
     const TVerdict refusal = sale.Type() == ClientType::DebitNote ? TVerdict() : CheckImportedLines(sale, ask);
     SetExchangeRate(sale, sale.doc.lines.pricing.exchangeRate);
@@ -291,7 +293,8 @@ static QString PriceWarning(const TSale &sale, const TArticleSold &article)
     return {};
 }
 
-// What costs nothing because nobody gave it a price. Articles whose cost has told already are not named again.
+// What costs nothing because nobody gave it a price, or a discount took all of it. Articles whose cost has told already
+// are not named again.
 static QString UnpricedWarnings(const TSale &sale, const std::set<int> &named)
 {
     using namespace ClientType;
@@ -300,11 +303,26 @@ static QString UnpricedWarnings(const TSale &sale, const std::set<int> &named)
     QString warnings;
     for (const TDocLine &line : sale.doc.lines.rows) {
         const bool needsPrice = charges || (line.source.IsWorkSheet() && line.article == 0);
-        if (!needsPrice || !line.Counts() || line.price.first != 0 || line.IsEcoTax() || named.contains(line.article))
+        const bool isFree = line.price.first == 0 || DiscountFactor(line) == 0;
+        if (!needsPrice || !line.Counts() || !isFree || line.IsEcoTax() || named.contains(line.article))
             continue;
-        const QString warning = "• A linha \"" + line.description + "\" não tem preço.\r\r";
+        const QString warning = "• A linha \"" + line.description + "\" "
+                                + (line.price.first == 0 ? "não tem preço" : "tem 100% de desconto") + ".\r\r";
         if (!warnings.contains(warning))
             warnings += warning;
+    }
+    return warnings;
+}
+
+// Of units that are followed one by one, some would leave or come back unnoticed.
+static QString SerialWarnings(const TDocLines &lines)
+{
+    QString warnings;
+    for (const TDocLine &line : lines.rows) {
+        if (!line.serials.isEmpty() && line.quantity > line.serials.size())
+            warnings += "• A linha \"" + line.description + "\" tem a quantidade " + QuantityText(line.quantity)
+                        + " e só " + QString::number(line.serials.size())
+                        + (line.serials.size() == 1 ? " número" : " números") + " de série.\r\r";
     }
     return warnings;
 }
@@ -386,8 +404,8 @@ TVerdict Confirma(TSale &sale, TIssueAsk &ask)
             named.insert(article.code);
         priceWarnings += warning;
     }
-    QString warnings =
-        stock.text + ReturnWarnings(sale, type.movesStock) + UnpricedWarnings(sale, named) + priceWarnings;
+    QString warnings = stock.text + SerialWarnings(sale.doc.lines) + ReturnWarnings(sale, type.movesStock)
+                       + UnpricedWarnings(sale, named) + priceWarnings;
     QString creditWarning;
     if (UsesCredit(sale, type)) {
         // Other tills may have sold to the client since he was chosen.

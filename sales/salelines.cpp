@@ -65,8 +65,11 @@ static void ExemptLine(const TSale &sale, TDocLine &line)
     if (!sale.exemption || line.taxed || line.IsText())
         return;
     const TPricing &pricing = sale.doc.lines.pricing;
-    line.taxed = {line.vat, line.price.first};
-    line.price = pricing.InBoth(line.price.first / VATInPrice(pricing, line.vat));
+    // As the line would charge it: a list may hold more decimals.
+    const long double price =
+        pricing.includesVAT ? VarRound(line.price.first, pricing.priceDecimals) : line.price.first;
+    line.taxed = {line.vat, price};
+    line.price = pricing.InBoth(price / VATInPrice(pricing, line.vat));
     line.vat = *sale.exemption;
 }
 
@@ -180,9 +183,11 @@ TVerdict CheckSaleLine(TSale &sale, TDocLine &line, TLineAsk &ask, TTypedPrice t
         line.reference.clear();
         line.serials.clear();
     }
-    // Nothing is sold where nothing is named.
+    // Nothing is sold where nothing is named, except under a title that is left out.
     if (line.HasNoText()) {
-        line.quantity = 0;
+        line.price = {};
+        if (!line.tie.isTitle)
+            line.quantity = 0;
         Faz_Total(line, pricing);
         return {};
     }
@@ -220,6 +225,22 @@ static long double Multiplied(long double each, long double units)
     return std::fabs(exact - plain) < Noise ? plain : exact;
 }
 
+// Of what no composition divides, none sells a part.
+static bool ComesInPieces(int article)
+{
+    return !RowExists("SELECT 1 FROM COMPOSTO WHERE ID_ARTIGO = :ARTIGO AND QUANTIDADE <> FLOOR(QUANTIDADE)",
+                      {{"ARTIGO", article}});
+}
+
+// As much as so many compositions hold. Where the user has changed whole pieces, they may not go into each alike.
+static long double QuantityIn(long double units, const TDocLine &component)
+{
+    const auto isWhole = [](long double quantity) { return quantity == std::floor(quantity); };
+    const long double quantity = Multiplied(component.tie.each, units);
+    const bool splits = isWhole(component.quantity) && !isWhole(quantity) && ComesInPieces(component.article);
+    return splits ? std::max(1.0L, VarRound(quantity, 0)) : quantity;
+}
+
 static void FollowWithTaxes(TSale &sale, int row)
 {
     TDocLines &lines = sale.doc.lines;
@@ -244,7 +265,7 @@ static TVerdict PutTitle(TSale &sale, int row, const TDocLine &title, TLineAsk &
         TDocLine &line = lines.rows[size_t(under)];
         if (line.kind != TLineKind::Component || line.quantity == 0)
             continue;
-        line.quantity = Multiplied(line.tie.each, UnitsOf(lines, OwnerRow(lines, under)));
+        line.quantity = QuantityIn(UnitsOf(lines, OwnerRow(lines, under)), line);
         LimitQuantity(sale, line);
         if (const TVerdict refusal = FitSerialNumbers(line, ask))
             return refusal;
@@ -285,7 +306,12 @@ TVerdict PutSaleLine(TSale &sale, int row, TDocLine line, TLineAsk &ask, TTypedP
     TVerdict refusal = CheckSaleLine(sale, line, ask, typed);
     if (!isNew)
         NoteEach(lines, row, line);
-    const bool leaves = HasQuantityLimit(sale, line) && line.quantity == 0;
+    // A component that is left blank would pass for the end of its composition, and one without a quantity is sold
+    // once.
+    const bool isEmptied =
+        !isNew && !isTitle && line.kind != TLineKind::Own && line.HasNoText() && !lines.rows[size_t(row)].HasNoText();
+    const bool isTakenBack = isTitle && line.quantity == 0 && lines.rows[size_t(row)].quantity != 0;
+    const bool leaves = isEmptied || isTakenBack || (HasQuantityLimit(sale, line) && line.quantity == 0);
     if (!refusal && isTitle && !leaves)
         refusal = PutTitle(sale, row, line, ask);
     if (refusal) {

@@ -36,7 +36,8 @@ enum class TTypedPrice { First, Second };
 // names more units than it sells.
 TVerdict CheckSaleLine(TSale &sale, TDocLine &line, TLineAsk &ask, TTypedPrice typed = TTypedPrice::First);
 // Checks the line and puts it in the row, or after the last one when that is the number of lines. Its recycling taxes,
-// a title's components and the totals follow. An imported line without a quantity leaves the document.
+// a title's components and the totals follow. An imported line or a title that is given the quantity 0 leaves the
+// document, as does a component that loses its texts.
 TVerdict PutSaleLine(TSale &sale, int row, TDocLine line, TLineAsk &ask, TTypedPrice typed = TTypedPrice::First);
 // With the lines that depend on it: recycling taxes, notes, the components under a title.
 void DeleteSaleLine(TSale &sale, int row);

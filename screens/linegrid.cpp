@@ -32,6 +32,13 @@ static bool IsBarcode(const QString &text)
     return sum % 10 == 0;
 }
 
+// Nobody begins an amount like that, but many shops their references.
+static bool HasLeadingNoughts(const QString &text)
+{
+    static const QRegularExpression noughts("^0\\d\\d+$");
+    return noughts.match(text).hasMatch();
+}
+
 // In a cell of text a scanner's pace may also be that of a program that types for the user.
 static bool LooksLikeCode(const QString &text)
 {
@@ -371,7 +378,8 @@ bool TLineGrid::TakeScan()
     const QString typed = editor && editor->isModified() ? editor->text() : unheard;
     const bool takesText = m_columns.value(currentIndex().column()).mask.isEmpty();
     const QString scanned = takesText && !LooksLikeCode(m_scanner.Code()) ? QString() : m_scanner.Code();
-    if (!onScan || (scanned.isEmpty() && !IsBarcode(typed)))
+    const bool isCode = !scanned.isEmpty() || IsBarcode(typed) || (!takesText && HasLeadingNoughts(typed));
+    if (!onScan || !isCode)
         return false;
     if (editor && scanned.isEmpty())
         closeEditor(editor, QAbstractItemDelegate::NoHint);

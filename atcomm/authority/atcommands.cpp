@@ -52,7 +52,7 @@ bool VerificarNIFEmitente(QWidget *owner)
 bool VerificarDetalhesDocumentos(QWidget *owner)
 {
     const TWaitCursor wait;
-    return !CheckDocsWithoutLines()
+    return FindDocsWithoutLines(TDatabase::Main()).empty()
            || Agrees(
                "Encontrada inconsistência de dados em detalhes de documento.\r\r"
                "Este documento não será comunicado.\r\rContinuar?",

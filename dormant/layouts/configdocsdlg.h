@@ -1,8 +1,8 @@
 #pragma once
 
+#include "dormant/layouts/olderlayout.h"
 #include "frame/forms/grlform.h"
 #include "printing/designer/designlist.h"
-#include "dormant/layouts/olderlayout.h"
 #include "printing/designer/surface/sheetview.h"
 
 #include <QCheckBox>

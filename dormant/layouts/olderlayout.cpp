@@ -1,11 +1,11 @@
 #include "dormant/layouts/olderlayout.h"
 
+#include "dormant/layouts/olderelements.h"
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
 #include "platform/text/mask.h"
-#include "dormant/layouts/olderelements.h"
 
 #include <QCoreApplication>
 

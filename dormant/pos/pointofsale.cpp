@@ -2,11 +2,11 @@
 
 #include "certification/series.h"
 #include "certification/taxrules.h"
-#include "frame/menus/mainwindow.h"
-#include "frame/start/session.h"
 #include "dormant/pos/docposbdlg.h"
 #include "dormant/pos/docposdlg.h"
 #include "dormant/pos/docposmpagdlg.h"
+#include "frame/menus/mainwindow.h"
+#include "frame/start/session.h"
 #include "sales/form/documentosaidadlg.h"
 
 #include <QScopeGuard>

@@ -1,9 +1,9 @@
 #include "dormant/pos/posparts.h"
 
 #include "documents/docline.h"
+#include "dormant/pos/billsplit.h"
 #include "frame/company/company.h"
 #include "platform/text/mask.h"
-#include "dormant/pos/billsplit.h"
 
 #include <QGridLayout>
 

@@ -1,10 +1,10 @@
 #include "dormant/print/fixedprint.h"
 
 #include "documents/print/printtexts.h"
-#include "printing/preview/grlimpres.h"
-#include "printing/settings/doctypeparams.h"
 #include "dormant/print/fixedlayouts.h"
 #include "dormant/print/fixedticket.h"
+#include "printing/preview/grlimpres.h"
+#include "printing/settings/doctypeparams.h"
 
 TFixedModel &FixedModel()
 {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "printing/settings/printsettings.h"
 #include "dormant/print/fixeddoc.h"
+#include "printing/settings/printsettings.h"
 
 // A document as a till's ticket, without a template.
 

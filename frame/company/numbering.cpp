@@ -27,6 +27,12 @@ void LockDocTypeForNumbering(int docType)
     database.Mark(LockName(docType));
 }
 
+void LockAllNumbering()
+{
+    ForEachRow("SELECT CODIGO_TIPO FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 ORDER BY CODIGO_TIPO", {},
+               [](const TRow &type) { LockDocTypeForNumbering(type.Int("CODIGO_TIPO")); });
+}
+
 void RequireNumberingLock(int docType)
 {
     if (!TDatabase::Main().Marked(LockName(docType)))

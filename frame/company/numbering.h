@@ -14,5 +14,7 @@ inline constexpr char DocNumberMask[] = "#000/000000";
 // see the document that it wrote. RunPosting calls it. Raises EDatabaseError::LockConflict when another one holds it
 // for longer than the transaction waits.
 void LockDocTypeForNumbering(int docType);
+// The same for all types.
+void LockAllNumbering();
 // For who gives out a number: raises std::logic_error without that lock.
 void RequireNumberingLock(int docType);

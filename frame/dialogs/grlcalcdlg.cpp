@@ -2,11 +2,11 @@
 
 #include "frame/forms/glyphs.h"
 #include "frame/values/rounding.h"
+#include "platform/forms/timeedit.h"
 
 #include <QButtonGroup>
 #include <QKeyEvent>
 #include <QLabel>
-#include <QTimeEdit>
 #include <QTimer>
 
 long double ExecCalculator(const QVariant &startValue, const QString &caption)
@@ -110,7 +110,7 @@ void TGrlCalcDlg::ConnectKeys()
         connect(date, &TDateEdit::DateChanged, this, &TGrlCalcDlg::ShowTimeBetween);
         date->installEventFilter(this);
     }
-    for (QTimeEdit *time : {tmDe, tmA}) {
+    for (TTimeEdit *time : {tmDe, tmA}) {
         time->setDisplayFormat("HH:mm:ss");
         connect(time, &QTimeEdit::timeChanged, this, &TGrlCalcDlg::ShowTimeBetween);
         time->installEventFilter(this);
@@ -153,7 +153,7 @@ void TGrlCalcDlg::Clear()
 {
     for (TDateEdit *date : {dtDe, dtA})
         date->SetDate(QDate::currentDate());
-    for (QTimeEdit *time : {tmDe, tmA})
+    for (TTimeEdit *time : {tmDe, tmA})
         time->setTime(QTime(0, 0));
     m_calculator.Clear();
     ShowDisplay();
@@ -166,7 +166,7 @@ void TGrlCalcDlg::Back()
         ShowDisplay();
     } else if (auto *date = qobject_cast<TDateEdit *>(m_lastPicker)) {
         date->SetDate(QDate::currentDate());
-    } else if (auto *time = qobject_cast<QTimeEdit *>(m_lastPicker)) {
+    } else if (auto *time = qobject_cast<TTimeEdit *>(m_lastPicker)) {
         time->setTime(QTime(0, 0));
     }
 }

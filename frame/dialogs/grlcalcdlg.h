@@ -9,7 +9,7 @@
 #include <array>
 
 class QLabel;
-class QTimeEdit;
+class TTimeEdit;
 
 // Shows the calculator with a start value. Returns the result, or the start value when the user cancels.
 long double ExecCalculator(const QVariant &startValue, const QString &caption = {});
@@ -39,9 +39,9 @@ public:
 
     QWidget *pTime = Make<QWidget>("pTime");
     TDateEdit *dtDe = Make<TDateEdit>("dtDe");
-    QTimeEdit *tmDe = Make<QTimeEdit>("tmDe");
+    TTimeEdit *tmDe = Make<TTimeEdit>("tmDe");
     TDateEdit *dtA = Make<TDateEdit>("dtA");
-    QTimeEdit *tmA = Make<QTimeEdit>("tmA");
+    TTimeEdit *tmA = Make<TTimeEdit>("tmA");
     QPushButton *btDia = MakeKey("btDia", "Dia");
     QPushButton *btHor = MakeKey("btHor", "Hora");
     QPushButton *btMin = MakeKey("btMin", "Min.");

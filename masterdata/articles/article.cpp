@@ -5,6 +5,7 @@
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
 #include "frame/values/rounding.h"
+#include "masterdata/articles/batches.h"
 #include "masterdata/articles/composition.h"
 #include "masterdata/cards/cardrules.h"
 
@@ -203,7 +204,6 @@ QString CompositeCaption(TComposite kind)
 
 bool IsZeroQuantity(double quantity)
 {
-    constexpr int QuantityDecimals = 6;
     return VarRound(static_cast<long double>(quantity), QuantityDecimals) == 0;
 }
 

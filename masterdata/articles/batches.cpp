@@ -5,8 +5,6 @@
 #include "frame/values/rounding.h"
 
 static constexpr int BatchProperties = 8;
-// As the stock is kept.
-static constexpr int QuantityDecimals = 6;
 
 int CurrentBatchType(int articleId)
 {

@@ -4,6 +4,9 @@
 
 #include <QString>
 
+// As the stock is kept.
+inline constexpr int QuantityDecimals = 6;
+
 // The batches into which the stock of an article is divided. All of one article have the same type.
 
 // Of the article's newest batch, active or not; 0 when it has none.

@@ -148,10 +148,8 @@ bool IsRecordInUse(const QString &table, int key)
 // whoever deletes him waits until those under way have ended.
 static void AwaitPostingsThatMayName(const QString &table)
 {
-    if (!QStringList{"VENDEDORES", "PROJECTOS", "COND_PAG", "MODOPAG", "MODOEXP"}.contains(table))
-        return;
-    ForEachRow("SELECT CODIGO_TIPO FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 ORDER BY CODIGO_TIPO", {},
-               [](const TRow &type) { LockDocTypeForNumbering(type.Int("CODIGO_TIPO")); });
+    if (QStringList{"ARTIGOS", "VENDEDORES", "PROJECTOS", "COND_PAG", "MODOPAG", "MODOEXP"}.contains(table))
+        LockAllNumbering();
 }
 
 bool CheckListRecordInUse(TGrlEdicao &list, const QString &table)
@@ -161,6 +159,9 @@ bool CheckListRecordInUse(TGrlEdicao &list, const QString &table)
         return true;
     const int key = list.QueryEdicao->Value(references->key).toInt();
     if (TDatabase::Main().InTransaction()) {
+        // Most are, and then nobody has to wait.
+        if (IsRecordInUse(table, key))
+            return false;
         AwaitPostingsThatMayName(table);
         // The others that name the record hold its lock.
         LockRow(table, references->key, key);

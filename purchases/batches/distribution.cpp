@@ -8,8 +8,6 @@
 #include "masterdata/articles/batches.h"
 #include "platform/text/mask.h"
 
-// As the stock is kept.
-static constexpr int QuantityDecimals = 6;
 static const char *const Overdrawn =
     ".\r\rHá lotes do artigo com quantidade negativa. Reponha-os primeiro com a quantidade por distribuir.";
 static const char *const BatchGone = "O lote foi entretanto inativado noutro posto.";

@@ -9,6 +9,21 @@
 static constexpr int ReferenceColumn = 0;
 static constexpr int QuantityColumn = 1;
 static constexpr int LongestReference = 30;
+static constexpr quint64 LongestPause = 150;  // of a scanner between two keys, in milliseconds
+
+// Some scanners are as slow as fingers. A code that no article has is better named as such than sold as a quantity.
+static bool IsNoQuantity(const QString &text)
+{
+    static const QRegularExpression quantity("^\\s*-?(?!0\\d\\d|\\d{8})\\d*[.,]?\\d*\\s*$");
+    return !quantity.match(text).hasMatch();
+}
+
+// Where an article has it, it is one.
+static bool LooksLikeCode(const QString &text)
+{
+    static const QRegularExpression unusual("^(0\\d|\\d{5})");
+    return IsNoQuantity(text) || unusual.match(text).hasMatch();
+}
 
 QList<TQuickEntry> AskQuickEntries(const TKnowsArticle &knowsArticle, QWidget *owner)
 {
@@ -78,7 +93,7 @@ bool TDocAuxDlg::eventFilter(QObject *object, QEvent *event)
     else if (key->key() == Qt::Key_Delete)
         btEliminarClick();
     else if (!key->text().isEmpty() && key->text().at(0).isPrint())
-        Type(key->text().at(0));
+        Type(key->text().at(0), key->timestamp());
     else
         return false;
     return true;
@@ -93,8 +108,10 @@ void TDocAuxDlg::SetTyped(const QString &text)
     MarkModified();
 }
 
-void TDocAuxDlg::Type(QChar key)
+void TDocAuxDlg::Type(QChar key, quint64 time)
 {
+    if (time > std::exchange(m_typedAt, time) + LongestPause)
+        m_beforePause = m_keys;
     // No quantity begins with a letter: whoever types one has gone on to the next reference.
     if (m_column == QuantityColumn && key.isLetter() && TypedCell().data().toString().isEmpty())
         GoToNextCell();
@@ -122,10 +139,9 @@ void TDocAuxDlg::Erase()
 // Scanners may end a code with two keys, of which the second must not leave the empty quantity. A person's does.
 void TDocAuxDlg::CloseCell(quint64 time)
 {
-    constexpr quint64 SecondKey = 150;  // in milliseconds
     const quint64 before = std::exchange(m_closedAt, time);
     MoveCodeOn();
-    if (!TypedCell().data().toString().isEmpty() || (m_column == QuantityColumn && time > before + SecondKey))
+    if (!TypedCell().data().toString().isEmpty() || (m_column == QuantityColumn && time > before + LongestPause))
         GoToNextCell();
 }
 
@@ -135,33 +151,30 @@ void TDocAuxDlg::GoToNextCell()
         m_pairs->insertRow(m_pairs->rowCount());
     m_column = m_column == QuantityColumn ? ReferenceColumn : QuantityColumn;
     m_keys.clear();
+    m_beforePause.clear();
     vlRefer->setCurrentIndex(TypedCell());
 }
 
-// From a quantity to the reference of a new row, with what was typed of the quantity before it left in its place.
+// From a quantity to the reference of a new row, with what was typed of the quantity before it left in its place. No
+// fingers type a quantity as fast as a scanner.
 void TDocAuxDlg::MoveCodeOn()
 {
     if (m_column != QuantityColumn || m_keys.isEmpty())
         return;
-    const bool scanned = !m_scanner.Code().isEmpty() && IsCode(m_scanner.Code(), true);
-    const QString code = scanned ? m_scanner.Code() : m_keys;
-    if (!scanned && !IsCode(code, false))
+    QString quantity, code = m_keys;
+    if (!m_scanner.Code().isEmpty()) {
+        quantity = m_beforeScan;
+        code = m_scanner.Code();
+    } else if (const QString afterPause = m_keys.mid(m_beforePause.size());
+               !m_beforePause.isEmpty() && LooksLikeCode(afterPause) && m_knowsArticle(afterPause)) {
+        quantity = m_beforePause;
+        code = afterPause;
+    } else if (!IsNoQuantity(code) && !(LooksLikeCode(code) && m_knowsArticle(code))) {
         return;
-    SetTyped(scanned ? m_beforeScan : QString());
+    }
+    SetTyped(quantity);
     GoToNextCell();
     SetTyped(code);
-}
-
-// Scanners differ in pace, and a short code may be a quantity as well. So two signs out of three are wanted, unless
-// nobody could mean a quantity.
-bool TDocAuxDlg::IsCode(const QString &text, bool scanned) const
-{
-    static const QRegularExpression impossible("^(0\\d{2,}|\\d{8,})$");
-    static const QRegularExpression usual("^-?(0|[1-9]\\d{0,3})?([.,]\\d*)?$");
-    if (impossible.match(text).hasMatch())
-        return true;
-    const bool unusual = !usual.match(text).hasMatch();
-    return (scanned && unusual) || ((scanned || unusual) && m_knowsArticle(text));
 }
 
 void TDocAuxDlg::btEliminarClick()
@@ -171,6 +184,7 @@ void TDocAuxDlg::btEliminarClick()
         m_pairs->insertRow(row + 1);
         m_column = ReferenceColumn;
         m_keys.clear();
+        m_beforePause.clear();
     }
     m_pairs->removeRow(row);
     vlRefer->setCurrentIndex(TypedCell());

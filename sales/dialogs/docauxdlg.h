@@ -43,12 +43,11 @@ protected:
 private:
     QModelIndex TypedCell() const { return m_pairs->index(m_pairs->rowCount() - 1, m_column); }
     void SetTyped(const QString &text);
-    void Type(QChar key);
+    void Type(QChar key, quint64 time);
     void Erase();
     void CloseCell(quint64 time);
     void GoToNextCell();
     void MoveCodeOn();
-    bool IsCode(const QString &text, bool scanned) const;
     void btEliminarClick();
 
     const TKnowsArticle m_knowsArticle;
@@ -58,4 +57,6 @@ private:
     quint64 m_closedAt = 0;  // when the last cell was
     TScannerKeys m_scanner;
     QString m_beforeScan;  // in the typed cell
+    quint64 m_typedAt = 0;
+    QString m_beforePause;  // of m_keys: by hand, where the rest is a slow scanner's
 };

@@ -95,7 +95,7 @@ static bool BelongsToComponents(const TDocLine &line, int column)
 // Not one whose texts have just been emptied.
 static bool EndsComposition(const TDocLine &line)
 {
-    return line.kind == TLineKind::Component && line.HasNoText() && !line.description.isEmpty();
+    return line.kind == TLineKind::Component && !line.tie.isTitle && line.HasNoText() && !line.description.isEmpty();
 }
 
 bool IsCellEditable(const TSale &sale, const TDocLine &line, int column)
@@ -115,8 +115,8 @@ bool IsCellEditable(const TSale &sale, const TDocLine &line, int column)
 
 bool IsLineDeletable(const TSale &sale, const TDocLine &line)
 {
-    // A note is nothing without its invoice.
-    return !line.IsEcoTax() && !(NamesSource(line) && TakesLinesByImport(sale));
+    // A note is nothing without its invoice. What follows a composition would read as part of it without its end.
+    return !line.IsEcoTax() && !EndsComposition(line) && !(NamesSource(line) && TakesLinesByImport(sale));
 }
 
 TCellTool CellTool(const TSale &sale, const TDocLine &line, int column, const TArticleTraits &article)

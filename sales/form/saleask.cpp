@@ -1,8 +1,8 @@
 #include "sales/form/saleask.h"
 
-#include "frame/links.h"
 #include "frame/dialogs/seleccaodlg.h"
 #include "frame/forms/grlmessage.h"
+#include "frame/links.h"
 #include "frame/login/authorisation.h"
 #include "masterdata/tables/vatrates.h"
 #include "sales/dialogs/numsseriedlg.h"

@@ -3,11 +3,11 @@
 #include "frame/forms/dateedit.h"
 #include "masterdata/cards/keycombo.h"
 #include "platform/forms/numberedit.h"
+#include "platform/forms/timeedit.h"
 #include "sales/form/projectedit.h"
 #include "sales/form/salepanel.h"
 
 #include <QCheckBox>
-#include <QTimeEdit>
 #include <QToolButton>
 
 // When and how a sale is paid and carried, and what it belongs to.
@@ -39,7 +39,7 @@ public:
     QLineEdit *edVossaRef = Make<QLineEdit>("edVossaRef");
     QLineEdit *CodIdent = Make<QLineEdit>("CodIdent");
     TDateEdit *Data = Make<TDateEdit>("Data");
-    QTimeEdit *Hora = Make<QTimeEdit>("Hora");
+    TTimeEdit *Hora = Make<TTimeEdit>("Hora");
     QComboBox *lstMatric = Make<QComboBox>("lstMatric");
     TKeyCombo *MODO_EXP = Make<TKeyCombo>("MODO_EXP");
     TProjectEdit *CodProj = Make<TProjectEdit>("CodProj");

@@ -1,5 +1,6 @@
 #include "sales/import/saleimport.h"
 
+#include "documents/linefamilies.h"
 #include "sales/import/importedlines.h"
 #include "sales/import/sourcekinds.h"
 #include "sales/noteregime.h"
@@ -25,7 +26,7 @@ TVerdict CheckImportPossible(TSale &sale)
 {
     if (sale.Type() != ClientType::CreditNote)
         return {};
-    std::erase_if(sale.doc.lines.rows, [](const TDocLine &line) { return line.IsBlank(); });
+    DropBlankLines(sale.doc.lines);
     if (sale.doc.lines.rows.empty())
         return {};
     return TRefusal{"Não é permitido importar documentos para Notas de Crédito com linhas pré-existentes."};

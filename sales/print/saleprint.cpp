@@ -48,9 +48,10 @@ TDocPrintResult PrintSale(int code, TAsk &ask, const TDocPrintRequest &request)
     });
     if (!doc)
         return {.unfit = true};
-    if (Links().printFixed)
+    if (Links().printFixed) {
         if (const auto printed = Links().printFixed(*doc, request, ask))
             return {*printed ? FixedLayoutId : 0};
+    }
 
     const bool order = doc->type == ClientType::SupplierOrder;
     const bool ticket = request.ticket || doc->type == ClientType::SalesTicket;

@@ -264,6 +264,7 @@ bool TGrlEdicao::HasAnyRow() const
 {
     TListSelect all = m_select;
     all.where = m_fixedWhere;
+    all.order.clear();
     return QueryEdicao->Source().Row(all.Rows(), all.where.params).has_value();
 }
 

@@ -283,8 +283,8 @@ void TGrlMUtiliz::FixNameIf(const std::function<bool()> &standsOnDocuments)
 
 bool TGrlMUtiliz::eventFilter(QObject *object, QEvent *event)
 {
-    const bool mayChange = event->type() == QEvent::FocusIn || event->type() == QEvent::KeyPress
-                           || event->type() == QEvent::DragEnter;
+    const bool mayChange =
+        event->type() == QEvent::FocusIn || event->type() == QEvent::KeyPress || event->type() == QEvent::DragEnter;
     if (object == eNome && mayChange && m_standsOnDocuments) {
         const TWaitCursor wait;
         if (m_standsOnDocuments()) {

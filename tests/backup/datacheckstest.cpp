@@ -21,7 +21,7 @@ protected:
 TEST_F(DataChecks, NewDatabaseIsWhole)
 {
     EXPECT_FALSE(CheckDataIntegrity());
-    EXPECT_FALSE(CheckDocsWithoutLines());
+    EXPECT_TRUE(FindDocsWithoutLines(TDatabase::Main()).empty());
     EXPECT_FALSE(HasMissingDocTypes(1));
     EXPECT_TRUE(DisableInconsistentTemplates());
 }
@@ -45,14 +45,13 @@ TEST_F(DataChecks, NoticesAGeneratorThatFellBehind)
     EXPECT_EQ(CheckDataIntegrity()->text, "Gerador de documentos de fornecedor inválido.");
 }
 
-TEST_F(DataChecks, CountsTheDaysSinceADocumentLostItsLines)
+TEST_F(DataChecks, NamesADocumentThatHasLostItsLines)
 {
     AddDoc(1, 92, "2026-01-05", 200);  // an account entry
     AddDoc(2, 1, "2018-12-31", 200);
     AddDoc(3, 1, "2026-01-05", 143);
-    EXPECT_FALSE(CheckDocsWithoutLines());
+    EXPECT_TRUE(FindDocsWithoutLines(TDatabase::Main()).empty());
     AddDoc(4, 1, QDate::currentDate().addDays(-5).toString(Qt::ISODate), 200);
-    EXPECT_EQ(CheckDocsWithoutLines(), 5);
     const auto docs = FindDocsWithoutLines(TDatabase::Main());
     ASSERT_EQ(docs.size(), 1u);
     EXPECT_EQ(docs[0].name, "Fatura 2601/000004");

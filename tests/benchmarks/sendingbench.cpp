@@ -37,7 +37,7 @@ int main(int argc, char **argv)
 
     const auto lock = BloquearComunicacao(DocumentSendingLock);
     TStopwatch watch;
-    CheckDocsWithoutLines();
+    FindDocsWithoutLines(TDatabase::Main());
     watch.Lap("Documents without lines");
     UnsentGuides();
     watch.Lap("Unsent guides");

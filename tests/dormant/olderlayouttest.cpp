@@ -1,6 +1,6 @@
+#include "dormant/layouts/configdocsdlg.h"
 #include "frame/company/company.h"
 #include "frame/start/session.h"
-#include "dormant/layouts/configdocsdlg.h"
 #include "printing/preview/grlimpres.h"
 #include "tests/support/picture.h"
 #include "tests/support/screentest.h"

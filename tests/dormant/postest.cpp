@@ -1,9 +1,9 @@
-#include "sales/form/saleask.h"
-#include "sales/form/salecommands.h"
 #include "dormant/pos/docposbdlg.h"
 #include "dormant/pos/docposdlg.h"
 #include "dormant/pos/docposmpagdlg.h"
 #include "dormant/pos/pointofsale.h"
+#include "sales/form/saleask.h"
+#include "sales/form/salecommands.h"
 #include "tests/sales/business.h"
 #include "tests/support/picture.h"
 

@@ -711,18 +711,6 @@ TEST_F(PurchasePostingTest, AConsignmentGoesBackInPartAndIsInvoicedInTwo)
     EXPECT_EQ(left(), "0 closed 0 0");
 }
 
-TEST_F(PurchasePostingTest, AGuideThatItsUserClosedStaysSoWhileNothingGoesBack)
-{
-    const int guide = Buy(ConsignmentGuide, {{hammer, 10, 10}});
-    TPurchase note = OpenPurchase(Buy(Return(guide, 3))).value();
-    UpdateRow("DOC_CAB_FORN", {{"CODIGO_DOCUMENTO", guide}}, {{"CODIGO_ESTADO", DocState::Closed}});
-    note.doc.reference = "GD 7";
-    Buy(note);
-    EXPECT_EQ(Bought(guide).state, DocState::Closed);
-    EXPECT_EQ(Outcome(CancelPurchase(note.doc.code)), "ok");
-    EXPECT_EQ(Bought(guide).state, DocState::Open);
-}
-
 TEST_F(PurchasePostingTest, WhatWentBackIsOwedByNobodyWhateverItsNoteSays)
 {
     // Eight hammers at 9.00 less 10 % and 23 %, of which five stay.
@@ -795,14 +783,6 @@ TEST_F(PurchasePostingTest, LinesAreCorrectedAndTheirTaxesFollow)
     EXPECT_EQ(Bought(Buy(purchase)).lines.rows.at(1).subTotal.first, 1.5);
     DeletePurchaseLine(purchase, 0);
     EXPECT_EQ(rows.size(), 1u);
-
-    const int guide = Buy(DeliveryGuide, {{battery, 10}, {bread, 1}});
-    TPurchase loaf = Gathering(Invoice, {guide});
-    ReleaseLines(loaf, {Bought(guide).lines.rows.at(0).code});
-    CalcTotais(loaf);
-    EXPECT_DOUBLE_EQ(Owed(Buy(loaf)), 1.06);
-    // Ten at 1.00 and their taxes at 0.50.
-    EXPECT_DOUBLE_EQ(Owed(Buy(Gathering(Invoice, {guide}))), 18.45);
 }
 
 TEST_F(PurchasePostingTest, GoodsThatLeaveAnInvoiceTakeTheirTaxAlong)

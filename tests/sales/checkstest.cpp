@@ -206,6 +206,8 @@ TEST_F(SaleChecks, WhatIsSoldWithoutAPriceIsNamed)
     Set(hammer, {{"ULTIMO_PRECO_CUSTO1", 4}});
     ask.Expect("• A linha \"Broca de 8\" não tem preço.\r\rContinuar?", TScriptedAsk::No);
     EXPECT_EQ(Confirmed(Draft(Invoice, bakery, {{drill, 3}, {bread}})), "");
+    ask.Expect("• A linha \"Pão de mistura\" tem 100% de desconto.\r\rContinuar?", TScriptedAsk::No);
+    EXPECT_EQ(Confirmed(Draft(Invoice, bakery, {{bread, 3, 2, 100}})), "");
     ask.Expect("• A linha \"Martelo de orelhas\" não tem preço.\r\rContinuar?");
     EXPECT_EQ(Confirmed(Draft(SimplifiedInvoice, 0, {{hammer, 1, 0}, {hammer, 1, 10}})), "ok");
     ask.Expect(
@@ -229,6 +231,15 @@ TEST_F(SaleChecks, AUnitLeavesOnce)
     EXPECT_EQ(Outcome(refusal),
               "O número de série \"S2\" de \"Martelo de orelhas\" está em duas linhas deste documento.");
     EXPECT_EQ(refusal.value_or(TRefusal()).row, 2);
+}
+
+TEST_F(SaleChecks, UnitsWithoutTheirNumbersAreToldWhereOthersHaveThem)
+{
+    Set(hammer, {{"NUMS_SERIE", true}});
+    ask.Expect("Números de série", "S1,S2");
+    ask.Expect("Números de série", "");
+    ask.Expect("• A linha \"Martelo de orelhas\" tem a quantidade 5 e só 2 números de série.\r\rContinuar?", "Não");
+    EXPECT_EQ(Confirmed(Draft(Invoice, bakery, {{hammer, 5}, {hammer, 3}})), "");
 }
 
 TEST_F(SaleChecks, AReturnTypedByHandTellsOfGoodsThatNeverLeftTheStock)

@@ -39,7 +39,15 @@ TEST_F(SaleHeader, TheClientsTermsGoBeforeThePreferencesWhileTheyAreInUse)
     EXPECT_EQ(terms(NewSale({SupplierOrder}, ask)), std::vector({4, 1, 1, 1, 0}));
 
     ExecSQL("DELETE FROM PREF_FACT");
-    EXPECT_EQ(terms(NewSale({}, ask)), std::vector({0, 0, 0, 1, 0}));
+    sale = NewSale({}, ask);
+    EXPECT_EQ(terms(sale), std::vector({0, 0, 0, 1, 0}));
+    // What the card of a client chosen by mistake said is not the next one's.
+    Carrega_Cliente(sale, garage, ask);
+    Carrega_Cliente(sale, bakery, ask);
+    EXPECT_EQ(terms(sale), std::vector({0, 0, 0, 1, 0}));
+    SetDueDate(sale, sale.doc.issueDate.addDays(9));
+    Carrega_Cliente(sale, 0, ask);
+    EXPECT_EQ(terms(sale), std::vector({0, 0, 0, 1, 9}));
     EXPECT_EQ(Outcome(CheckSaleTables()), "ok");
     ExecSQL("UPDATE VENDEDORES SET VND_ATIVO = 'N'");
     EXPECT_EQ(Outcome(CheckSaleTables()), "Tem de definir:\r • Os vendedores.\rAntes de poder emitir documentos.");

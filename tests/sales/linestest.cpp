@@ -1,4 +1,5 @@
 #include "masterdata/articles/batches.h"
+#include "sales/pendingbills.h"
 #include "tests/sales/business.h"
 
 using namespace ClientType;
@@ -200,6 +201,34 @@ TEST_F(SaleLineTest, AnExemptionThatIsTakenBackLeavesNoTrace)
         EXPECT_EQ(sale.doc.totals.vat.first, 0);
         LiftExemption(sale);
         EXPECT_EQ(sale.doc, taxed);
+    }
+}
+
+TEST_F(SaleLineTest, AnExemptPriceIsThatOfTheTaxedLineWithoutItsVATWheneverThatIsSaid)
+{
+    SetCompany({{"IVA_INC", true}});
+    ExecSQL("UPDATE PRECARIOS SET PRECO_MOEDA1 = 1.583 WHERE CODIGO_PRECO = :MARTELO", {{"MARTELO", hammer}});
+    AddEcoTax(hammer, "ER", "REEE", 0.054);
+    const auto exempt = [this] {
+        ask.Expect("IVA", QString::number(Exempt));
+        EXPECT_TRUE(DeclareExempt(sale, ask));
+    };
+    const QStringList net{"Martelo de orelhas 100 x 1.28 @ 0", "+REEE 100 x 0.06 @ 0"};
+    for (const bool before : {true, false}) {
+        SCOPED_TRACE(before ? "before the article" : "after it");
+        sale = NewSale({}, ask);
+        if (before)
+            exempt();
+        Insert(hammer);
+        Change(0, [](TDocLine &line) { line.quantity = 100; });
+        if (!before)
+            exempt();
+        EXPECT_EQ(Lines(), net);
+        for (int swap = 0; swap < 2; ++swap)
+            EXPECT_EQ(Outcome(SwapPendingBill(sale, ReadBillSlots(sale.Type())[0], ask)), "ok");
+        EXPECT_EQ(Lines(), net);
+        LiftExemption(sale);
+        EXPECT_EQ(Lines(), QStringList({"Martelo de orelhas 100 x 1.58 @ 23", "+REEE 100 x 0.07 @ 23"}));
     }
 }
 

@@ -1,11 +1,11 @@
 #include "frame/dialogs/grlcalcdlg.h"
 
+#include "platform/forms/timeedit.h"
 #include "tests/support/answers.h"
 #include "tests/support/picture.h"
 
 #include <QLabel>
 #include <QTest>
-#include <QTimeEdit>
 
 #include <gtest/gtest.h>
 

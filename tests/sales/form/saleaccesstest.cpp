@@ -25,7 +25,7 @@ TEST(SaleAccess, CellsOfALine)
          true,
          {.description = QChar(QChar::Nbsp), .kind = TLineKind::Component},
          ".............",
-         true},
+         false},
         {"imported", Invoice, true, {.quantity = 1, .source = taken}, "....x........", true},
         {"imported text", Invoice, true, {.source = {.associated = 7, .doc = 7, .line = 71}}, ".............", true},
         {"imported, with a slip of the quantity",

@@ -202,6 +202,15 @@ TEST_F(SaleForm, AQuickHandTypesAValueAndNoCode)
     }
 }
 
+TEST_F(SaleForm, AReferenceWithLeadingNoughtsIsNoQuantityHoweverSlowTheScanner)
+{
+    AddArticle("00102", "Queijo", 3, Reduced);
+    New();
+    Type("PAO\n");
+    TypeAtPace(form.get(), "00102\n", 60, 30);
+    EXPECT_EQ(Lines(), "1 PAO, 1 00102");
+}
+
 TEST_F(SaleForm, TheTotalIsThatOfTheInvoiceWhateverIsBeingTyped)
 {
     UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"ART_DESC_MAX", 10}});
@@ -508,6 +517,41 @@ TEST_F(SaleForm, TheQuantityKeyAfterAKitIsThatOfTheKit)
     EXPECT_EQ(Lines(), "1 VINHO");
 }
 
+TEST_F(SaleForm, AKitWhoseTitleIsLeftOutSellsAsMuchAsBefore)
+{
+    AddComposite("Kit", TComposite::AtSale, {{hammer, 2}, {bread, 3}});
+    for (const Qt::Key key : {Qt::Key_Delete, Qt::Key_Space}) {
+        New();
+        Type("KIT\n");
+        Press(Qt::Key_F6);
+        Type("2\n");
+        GoTo(0, Description);
+        Press(key);
+        Press(Qt::Key_Down);
+        EXPECT_DOUBLE_EQ(ShownTotal(), 61.92);
+        for (const int column : {Reference, Description}) {
+            GoTo(1, column);
+            Press(Qt::Key_Delete);
+        }
+        Press(Qt::Key_Down);
+        EXPECT_EQ(Lines(), key == Qt::Key_Space ? "2  , 6 PAO, 0 \u00A0" : "2 , 6 PAO, 0 \u00A0");
+        GoTo(0, Quantity);
+        Type("0\n");
+        EXPECT_EQ(Lines(), "");
+    }
+}
+
+TEST_F(SaleForm, ANewTimeMayBeTypedOverTheWholeOfTheOldOne)
+{
+    New(ClientType::TransportGuide, bakery);
+    form->TabEnderecos->setCurrentIndex(2);
+    form->terms->Hora->setSelectedSection(QTimeEdit::MinuteSection);
+    form->terms->Hora->setFocus(Qt::MouseFocusReason);
+    Press(Qt::Key_A, Qt::ControlModifier);
+    Type("16:20");
+    EXPECT_EQ(form->Sale().doc.transportStart.time(), QTime(16, 20));
+}
+
 TEST_F(SaleForm, AnInvoiceWithoutAClientLeadsToTheChoiceOfOne)
 {
     New(ClientType::Invoice);
@@ -793,7 +837,7 @@ TEST_F(SaleForm, AQuickListNamesWhatItCouldNotEnter)
     answers.Expect("Lançamento Rápido", [](QWidget *dialog) {
         TypeInto(dialog, "PAOO");
         QTest::keyClick(dialog->focusWidget(), Qt::Key_Backspace);
-        TypeInto(dialog, "\n\n1x.5\nV1.2\n3\n");
+        TypeInto(dialog, "\n\n1.5\nV1.2\n3\n");
         for (const char *label : {"MARTELO", "15", "MARTELO"})
             ScanInto(dialog, label);
         TypeInto(dialog, "2\n" + WineCode + "\n4");
@@ -810,19 +854,24 @@ TEST_F(SaleForm, AQuickListTellsCodesFromQuantitiesHoweverTheScannerEndsThem)
     const QStringList codes{"12345", "00102", "1204", "20B4", "PAO", "VINHO", HammerCode};
     const QString scans = "2812345003205|00102|" + HammerCode + "|20B4|2812345004103|PAO|";
     const QString scanned = QString(scans).replace('|', ' ').trimmed();
+    const std::vector<quint64> anyPace{15, 60, 200}, scanner{15}, slowly{60, 200};
     const struct
     {
         QString keys;
         const char *end;
         QString entries;
-    } cases[] = {{scans, "\n", scanned},
-                 {scans, "\n\n", scanned},
-                 {scans, "\t", scanned},
-                 {"PAO|12|VINHO|1.5|00102|3|20B4|1500|", "\n", "PAO=12 VINHO=1.5 00102=3 20B4=1500"},
-                 {"PAO|2812345003205|", "\n", "PAO 2812345003205"},
-                 {"PAO|00999|VINHO|5600000000021", "\n", "PAO 00999 VINHO 5600000000021"}};
+        std::vector<quint64> pauses;
+    } cases[] = {{scans, "\n", scanned, anyPace},
+                 {scans, "\n\n", scanned, anyPace},
+                 {scans, "\t", scanned, anyPace},
+                 {"PAO|12|VINHO|1.5|00102|3|20B4|1500|", "\n", "PAO=12 VINHO=1.5 00102=3 20B4=1500", slowly},
+                 {"PAO|2812345003205|", "\n", "PAO 2812345003205", anyPace},
+                 // Codes that no article has.
+                 {"PAO|00999|VINHO|5600000000021", "\n", "PAO 00999 VINHO 5600000000021", anyPace},
+                 {"PAO|3M12|VINHO|12/34|", "\n", "PAO 3M12 VINHO 12/34", anyPace},
+                 {"PAO|4711|102|103|VINHO|", "\n", "PAO 4711 102 103 VINHO", scanner}};
     for (const auto &c : cases) {
-        for (const quint64 pause : {15, 60, 200}) {
+        for (const quint64 pause : c.pauses) {
             SCOPED_TRACE(c.keys.toStdString() + " every " + std::to_string(pause) + " ms");
             TDocAuxDlg dialog([&codes](const QString &code) { return codes.contains(code); }, nullptr);
             dialog.show();
@@ -833,6 +882,21 @@ TEST_F(SaleForm, AQuickListTellsCodesFromQuantitiesHoweverTheScannerEndsThem)
                 entries << reference + (quantity ? '=' + QString::number(double(*quantity)) : "");
             EXPECT_EQ(entries.join(' '), c.entries);
         }
+    }
+}
+
+TEST_F(SaleForm, AQuickListKeepsAQuantityThatLacksItsEnterBeforeTheNextScan)
+{
+    for (const quint64 pause : {15, 60}) {
+        TDocAuxDlg dialog([](const QString &code) { return code == "00102" || code == HammerCode; }, nullptr);
+        dialog.show();
+        for (const QString &keys : {QString("PAO\n"), QString("3"), QString("00102"), QString("\n"), QString("12"),
+                                    HammerCode + '\n', QString("1"), QString("000\n")})
+            TypeAtPace(&dialog, keys, pause, pause / 2);
+        QStringList entries;
+        for (const auto &[reference, quantity] : dialog.Entries())
+            entries << reference + (quantity ? '=' + QString::number(double(*quantity)) : "");
+        EXPECT_EQ(entries.join(' '), "PAO=3 00102=12 " + HammerCode + (pause == 15 ? "=1 000" : "=1000"));
     }
 }
 

@@ -210,6 +210,20 @@ TEST_F(SaleImport, CreditNotesGiveBackToTheCentWhatWasChargedAlsoInParts)
     }
 }
 
+TEST_F(SaleImport, APartOfAWeightIsCreditedAtItsPrice)
+{
+    SetCompany({{"IVA_INC", true}});
+    const int invoice = Issue(Invoice, bakery, {{bread, 1.5, 2.79}});
+    EXPECT_EQ(Stored(invoice).totals.total.first, 4.19);
+    for (const auto &[weight, price, total] : {std::tuple(0.7L, 2.79, 1.95), {0.8L, 2.8, 2.24}}) {
+        TSale note = Draft(CreditNote, bakery, {});
+        TakeLines(note, invoice, {weight});
+        EXPECT_EQ(note.doc.totals.total.first, total);
+        EXPECT_EQ(VarRound(note.doc.lines.rows.back().price.first, 2), price);
+        Issue(note);
+    }
+}
+
 TEST_F(SaleImport, ADebitNoteOnlyNamesItsInvoice)
 {
     const int invoice = Issue(Invoice, bakery, {{hammer}});

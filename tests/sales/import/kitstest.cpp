@@ -18,6 +18,21 @@ protected:
         breakfast = AddComposite("Cesto", TComposite::AtSale, {{bread, 4}, {wine, 0.5}});
     }
 
+    // What the keys leave of a row when its texts are deleted.
+    void Empty(TSale &sale, int row)
+    {
+        TDocLine line = sale.doc.lines.rows.at(size_t(row));
+        line.article = 0;
+        line.reference = line.description = "";
+        EXPECT_EQ(Outcome(PutSaleLine(sale, row, line, ask)), "ok");
+    }
+    TSale Opened(int code)
+    {
+        TSale sale = OpenSale(code, TSaleMode::Consult, ask).value();
+        sale.mode = TSaleMode::New;
+        return sale;
+    }
+
     // The kit's lines for one unit are bread 4 x 2 and wine 0.5 x 5: 10.50 without VAT.
     int breakfast = 0;
 };
@@ -232,6 +247,58 @@ TEST_F(Kits, AreMadeOfWholePiecesWhateverWasTakenOfThemBefore)
     EXPECT_EQ(Lines(note).mid(1, 2), QStringList({"3 Cesto", "8 Pão de mistura x 2 @ 6"}));
     SetQuantity(note, 1, 1);
     EXPECT_EQ(Lines(note).mid(1, 3), QStringList({"1 Cesto", "4 Pão de mistura x 2 @ 6", "0.5 Vinho tinto x 5 @ 13"}));
+}
+
+TEST_F(Kits, SplitNoPieceThatWasChangedBeforeTheyWereStored)
+{
+    TSale sale = Draft(Invoice, bakery, {{breakfast}});
+    SetQuantity(sale, 0, 3);
+    SetQuantity(sale, 1, 11);
+    const int invoice = Issue(sale);
+    TSale note = Imported(CreditNote, invoice);
+    SetQuantity(note, 1, 1);
+    EXPECT_EQ(Lines(note).mid(1, 3), QStringList({"1 Cesto", "4 Pão de mistura x 2 @ 6", "0.5 Vinho tinto x 5 @ 13"}));
+    SetQuantity(note, 1, 3);
+    EXPECT_EQ(Lines(note).at(2), "11 Pão de mistura x 2 @ 6");
+}
+
+TEST_F(Kits, LoseOnlyTheComponentWhoseTextsAreEmptied)
+{
+    TSale sale = Draft(Invoice, bakery, {{breakfast}});
+    SetQuantity(sale, 0, 2);
+    Empty(sale, 1);
+    TSale note = Imported(CreditNote, Issue(sale));
+    SetQuantity(note, 1, 1);
+    EXPECT_EQ(Lines(note).mid(1, 2), QStringList({"1 Cesto", "0.5 Vinho tinto x 5 @ 13"}));
+    EXPECT_FALSE(IsLineDeletable(sale, sale.doc.lines.rows.back())) << "what follows would read as part of the kit";
+}
+
+TEST_F(Kits, SellAllTheirGoodsWithoutATitle)
+{
+    TSale sale = Draft(Invoice, bakery, {{breakfast}, {hammer}, {wine}});
+    SetQuantity(sale, 0, 2);
+    const TMoney total = sale.doc.totals.total;
+    Empty(sale, 0);
+    EXPECT_EQ(sale.doc.totals.total, total);
+    // A tax does not stay behind either.
+    Empty(sale, 4);
+    EXPECT_EQ(Lines(Opened(Issue(sale))),
+              QStringList({"8 Pão de mistura x 2 @ 6", "1 Vinho tinto x 5 @ 13", "1 Vinho tinto x 5 @ 13"}));
+
+    // A kit in a kit, where the last one has its end in common with the whole.
+    const int party = AddComposite("Festa", TComposite::AtSale, {{breakfast, 1}, {repair, 1}, {breakfast, 1}});
+    const QString end = QChar(QChar::Nbsp);
+    const QStringList goods{"8 Pão de mistura x 2 @ 6", "1 Vinho tinto x 5 @ 13"}, work{"2 Reparação x 30 @ 23"};
+    sale = Draft(Invoice, bakery, {{party}});
+    Empty(sale, 1);
+    sale = Opened(Issue(sale));
+    SetQuantity(sale, 0, 2);
+    EXPECT_EQ(Lines(sale), QStringList{"2 Festa"} + goods + work + QStringList{"Cesto"} + goods + QStringList{end});
+    sale = Draft(Invoice, bakery, {{party}});
+    SetQuantity(sale, 0, 2);
+    Empty(sale, 0);
+    Empty(sale, 1);
+    EXPECT_EQ(Lines(Opened(Issue(sale))), goods + work + QStringList{"2 Cesto"} + goods + QStringList{end});
 }
 
 TEST_F(Kits, KnowTheirOwnThreeLevelsDeep)
