@@ -112,6 +112,10 @@ static bool IsHeading(const TDocLine &line)
 // Whatever price its return note gives: what went back is not owed at the price at which it came.
 static void PriceAsConsigned(TDocLine &returned, const TDocLine &consigned)
 {
+    // Its own amount was rounded with the note, and stays what the note says.
+    if (returned.price.first == consigned.price.first && returned.discounts == consigned.discounts
+        && returned.vat.rate == consigned.vat.rate && returned.withholding == consigned.withholding)
+        return;
     returned.price = consigned.price;
     returned.discounts = consigned.discounts;
     returned.vat = consigned.vat;
@@ -257,7 +261,8 @@ static void StorePricesOfReturns(int gatherer)
         " G.SUB_TOTAL1 * R.QUANTIDADE / G.QUANTIDADE AS SUB_TOTAL1, G.SUB_TOTAL2 * R.QUANTIDADE / G.QUANTIDADE AS SUB_TOTAL2"
         " FROM DOC_DUMP_FORN R"
         " JOIN DOC_DUMP_FORN G ON G.CODIGO_DUMP = R.DOC_REF_DUMP AND G.CODIGO_DOC_ASSOC + 0 = R.CODIGO_DOC_ASSOC"
-        " WHERE R.CODIGO_DOC_ASSOC = :DOC AND R.QUANTIDADE <> 0 AND G.QUANTIDADE <> 0) C"
+        " WHERE R.CODIGO_DOC_ASSOC = :DOC AND R.QUANTIDADE <> 0 AND G.QUANTIDADE <> 0 AND (R.PRECO1 <> G.PRECO1"
+        " OR R.DESCONTO <> G.DESCONTO OR R.IVA <> G.IVA OR COALESCE(R.RET, 0) <> COALESCE(G.RET, 0))) C"
         " ON L.CODIGO_DUMP = C.CODIGO_DUMP WHEN MATCHED THEN UPDATE SET PRECO1 = C.PRECO1, PRECO2 = C.PRECO2,"
         " DESCONTO = C.DESCONTO, IVA = C.IVA, RET = C.RET, SUB_TOTAL1 = C.SUB_TOTAL1, SUB_TOTAL2 = C.SUB_TOTAL2",
         {{"DOC", gatherer}});
