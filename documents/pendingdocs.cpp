@@ -91,11 +91,16 @@ static QString ReturnsOf(const QString &guide)
            + " AND N.CODIGO_ESTADO <> " + Cancelled;
 }
 
-QString ReturnedQuantity()
+static QString ReturnedQuantity(const char *condition)
 {
     return "COALESCE((SELECT SUM(R.QUANTIDADE) FROM DOC_CAB_FORN N"
            " JOIN DOC_DUMP_FORN R ON R.CODIGO_DOCUMENTO = N.CODIGO_DOCUMENTO WHERE "
-           + ReturnsOf("L.CODIGO_DOCUMENTO") + " AND R.DOC_REF_DUMP = L.CODIGO_DUMP), 0)";
+           + ReturnsOf("L.CODIGO_DOCUMENTO") + " AND R.DOC_REF_DUMP = L.CODIGO_DUMP" + condition + "), 0)";
+}
+
+QString ReturnedQuantity()
+{
+    return ReturnedQuantity("");
 }
 
 static QString WhileOpen(const QString &amount)
@@ -110,10 +115,11 @@ QString ConsignedQuantity()
 
 QString ConsignedAmount(QChar currency)
 {
-    // As an invoice would charge them: by the guide's own lines and prices, whatever its return notes say.
+    // As an invoice would charge them: by the guide's own lines and prices, whatever its return notes say. What a
+    // credit note has given back already, the invoice charges.
     const QString net = DiscountedPurchase(QString("L.SUB_TOTAL") + currency)
-                        + " * IIF(L.CODIGO_DOC_ASSOC + 0 > 0, 0, 1 - " + ReturnedQuantity()
-                        + " / NULLIF(L.QUANTIDADE, 0))";
+                        + " * IIF(L.CODIGO_DOC_ASSOC + 0 > 0, 0, 1 - "
+                        + ReturnedQuantity(" AND R.CODIGO_DOC_ASSOC + 0 = 0") + " / NULLIF(L.QUANTIDADE, 0))";
     const QString lines = "SELECT COALESCE(L.IVA, 0) AS IVA, COALESCE(L.RET, 0) AS RET, " + net
                           + " AS LIQUIDO FROM DOC_DUMP_FORN L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO";
     const QString byRate =

@@ -171,7 +171,7 @@ void TDistLotesDlg::Distribute()
         QString("Esta operação vai transferir a quantidade por distribuir do artigo \"%1\" para o Lote \"%2\".\r\r"
                 "Deseja Continuar?")
             .arg(DBGrid1->Rows->DisplayText("DESCRICAO"), NameOf(batch)),
-        Undistributed, batch, DBGrid1->Rows->Value("SUMDIFQTD").toDouble());
+        Undistributed, batch, DistributableQuantity(DBGrid1->Rows->Value("ID_ARTIGO").toInt(), batch));
 }
 
 void TDistLotesDlg::Transfer()

@@ -164,7 +164,11 @@ TListing GuideLines(const TSide &side, const TReportRequest &request)
         Col::Amounts(side.ofClients ? "V. Total " : "Val.Total ", "SUB_TOTAL#", "L.SUB_TOTAL#"),
         prices,
         Col::Quantity(side.ofClients ? "Quantidade" : "Quant.", "QUANTIDADE", "L.QUANTIDADE", 10),
-        side.ofClients ? TListingColumns() : Col::Quantity("Qt.Consign.", "QT_CONSIGNADA", ConsignedQuantity(), 10),
+        side.ofClients
+            ? TListingColumns()
+            : TListingColumns{Col::Quantity("Qt.Consign.", "QT_CONSIGNADA", ConsignedQuantity(), 10),
+                              Col::Amounts("Val.Consign. ", "VAL_CONSIGNADO#",
+                                           "L.SUB_TOTAL# / NULLIF(L.QUANTIDADE, 0) * " + ConsignedQuantity())},
         OpenState("DESCREST", 15),
         Col::Plain("Qt.Exist.", "STOCK_EXISTENTE", ValueIn("ARTIGOS", "STOCK_EXISTENTE", "ID_ARTIGO", "L.ID_ARTIGO"))
             .Formatted(QuantityMask),
@@ -174,12 +178,13 @@ TListing GuideLines(const TSide &side, const TReportRequest &request)
         Col::Key("CODIGO_DUMP", "L.CODIGO_DUMP")};
     listing.order = {"DATA_VENCIMENTO", "DATA_EMISSAO", "NUMERO", "NOME", taxNumber};
     listing.groups = int(listing.order.size());
-    const QStringList left = side.ofClients ? QStringList() : QStringList{"QT_CONSIGNADA"};
+    const QStringList figures = side.ofClients ? QStringList{"QUANTIDADE", "SUB_TOTAL1"}
+                                               : QStringList{"QUANTIDADE", "QT_CONSIGNADA", "VAL_CONSIGNADO1"};
     listing.shown =
         ShownOfGuide(side)
         + (IsOfOneParty(request) ? QStringList{"REFERENCIA", "PRECO1"} : QStringList{taxNumber, "NOME", "REFERENCIA"})
-        + QStringList{"QUANTIDADE"} + left + QStringList{"SUB_TOTAL1"};
-    listing.totals = QStringList{"QUANTIDADE"} + left + QStringList{"SUB_TOTAL1"};
+        + figures;
+    listing.totals = figures;
     return listing;
 }
 

@@ -711,6 +711,16 @@ TEST_F(PurchasePostingTest, AConsignmentGoesBackInPartAndIsInvoicedInTwo)
     EXPECT_EQ(left(), "0 closed 0 0");
 }
 
+TEST_F(PurchasePostingTest, WhatACreditNoteGaveBackIsStillChargedWithItsGuide)
+{
+    const int guide = Buy(ConsignmentGuide, {{hammer, 5, 20}});
+    const int back = Buy(Return(guide, 2));
+    EXPECT_DOUBLE_EQ(double(LoadSupplierBalances(supplier, {}).consignments), 73.8);
+    Buy(Gathering(CreditNote, {back}));
+    EXPECT_DOUBLE_EQ(double(LoadSupplierBalances(supplier, {}).consignments), 123);
+    EXPECT_DOUBLE_EQ(Owed(Buy(Gathering(Invoice, {guide}))), 123);
+}
+
 TEST_F(PurchasePostingTest, WhatWentBackIsOwedByNobodyWhateverItsNoteSays)
 {
     // Eight hammers at 9.00 less 10 % and 23 %, of which five stay.
