@@ -277,6 +277,7 @@ bool TSaleLineEntry::LookUp(const QModelIndex &cell)
     const TArticleSearch found =
         byDescription ? ChooseByDescription(m_sale, typed, m_form) : ChooseByReference(m_sale, typed, m_form);
     if (found.matches.empty()) {
+        m_soughtInVain = typed;
         if (!byDescription && IsScanned(typed))
             QueryDocDump->RevertRow();
         // A description that is no article's is that of a free line.
@@ -315,12 +316,17 @@ void TSaleLineEntry::Scan(const QString &code)
         return;
     }
     // The code takes the place of a search that was given up.
-    if (QueryDocDump->Line(QueryDocDump->EditedRow()).description.isEmpty())
+    const TDocLine begun = QueryDocDump->Line(QueryDocDump->EditedRow());
+    if (begun.description.isEmpty())
         QueryDocDump->RevertRow();
-    if (DBGridDump->GoToNewLine())
-        GoOnAfter(Insert(ChooseByScan(m_sale, code, m_form)), true);
-    else
+    if (!DBGridDump->GoToNewLine()) {
         m_ask.Tell("O código " + code + " não foi lançado.\r\rConfirme esta linha e volte a lê-lo.");
+        return;
+    }
+    GoOnAfter(Insert(ChooseByScan(m_sale, code, m_form)), true);
+    // Nobody was told of it yet.
+    if (begun.description.isEmpty() && !begun.reference.isEmpty() && begun.reference != m_soughtInVain)
+        m_ask.Tell('"' + begun.reference + "\" não foi lançado: faltava o Enter antes de ler o código seguinte.");
 }
 
 // Answers the last line that was inserted.

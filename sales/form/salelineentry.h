@@ -73,4 +73,5 @@ private:
 
     TSaleAsk m_ask;
     QTimer *m_typing = Make<QTimer>("typing");
+    QString m_soughtInVain;
 };

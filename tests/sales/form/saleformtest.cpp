@@ -147,6 +147,11 @@ TEST_F(SaleForm, AScanIsOneMoreArticleWhereverTheCursorStands)
     EXPECT_EQ(Lines(), "1 MARTELO, 1 VINHO, 1 PAO, 1 PAO, 1 PAO, 1 PAO");
     EXPECT_EQ(form->Sale().doc.lines.rows[0].price.first, 10);
     EXPECT_EQ(Cursor(), std::pair(6, int(Reference)));
+    // What was begun there is not swallowed without a word.
+    TypeAtPace(form.get(), "3", 90, 70);
+    answers.Expect("\"3\" não foi lançado");
+    ScanInto(form.get(), WineCode);
+    EXPECT_EQ(Lines(), "1 MARTELO, 1 VINHO, 1 PAO, 1 PAO, 1 PAO, 1 PAO, 1 VINHO");
 }
 
 TEST_F(SaleForm, ALabelOfTheHouseIsAnArticleInWhicheverCellItIsScanned)
