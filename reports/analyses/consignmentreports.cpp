@@ -164,11 +164,11 @@ TListing GuideLines(const TSide &side, const TReportRequest &request)
         Col::Amounts(side.ofClients ? "V. Total " : "Val.Total ", "SUB_TOTAL#", "L.SUB_TOTAL#"),
         prices,
         Col::Quantity(side.ofClients ? "Quantidade" : "Quant.", "QUANTIDADE", "L.QUANTIDADE", 10),
-        side.ofClients
-            ? TListingColumns()
-            : TListingColumns{Col::Quantity("Qt.Consign.", "QT_CONSIGNADA", ConsignedQuantity(), 10),
-                              Col::Amounts("Val.Consign. ", "VAL_CONSIGNADO#",
-                                           "L.SUB_TOTAL# / NULLIF(L.QUANTIDADE, 0) * " + ConsignedQuantity())},
+        side.ofClients ? TListingColumns()
+                       : TListingColumns{Col::Quantity("Qt.Consign.", "QT_CONSIGNADA", ConsignedQuantity(), 10),
+                                         Col::Amounts("Val.Consign. ", "VAL_CONSIGNADO#",
+                                                      DiscountedPurchase("L.SUB_TOTAL#")
+                                                          + " / NULLIF(L.QUANTIDADE, 0) * " + ConsignedQuantity())},
         OpenState("DESCREST", 15),
         Col::Plain("Qt.Exist.", "STOCK_EXISTENTE", ValueIn("ARTIGOS", "STOCK_EXISTENTE", "ID_ARTIGO", "L.ID_ARTIGO"))
             .Formatted(QuantityMask),
