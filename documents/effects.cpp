@@ -155,9 +155,12 @@ static bool WritesArticles(std::set<int> articles, TDocLines lines, bool typeMov
         return false;
     QStringList names;
     TParams keys;
-    for (const int article : articles) {
-        names << ":ARTIGO" + QString::number(names.size());
-        keys.Set(names.last().sliced(1), article);
+    auto article = articles.begin();
+    for (size_t i = 0; i < KeptLength(articles.size()); ++i) {
+        names << ":ARTIGO" + QString::number(i);
+        keys.Set(names.last().sliced(1), *article);
+        if (std::next(article) != articles.end())
+            ++article;
     }
     return !RowExists("SELECT 1 FROM ARTIGOS WHERE ART_STK_NEG = 'N' AND ID_ARTIGO IN (" + names.join(", ") + ')',
                       keys);

@@ -83,7 +83,7 @@ static bool IsLocked(const TPostingLocks &locks, const TNamedRecord &record)
 // each costs a till the way to the server.
 static TVerdict CheckNamed(const TPostingLocks &locks)
 {
-    constexpr size_t AtOnce = 100;  // no statement takes more than 255 tables
+    constexpr size_t AtOnce = 128;  // no statement takes more than 255 tables
     std::vector<const TNamedRecord *> asked;
     std::set<std::pair<TNamedRecord::TKind, int>> seen;
     for (const TNamedRecord &record : locks.named) {
@@ -95,15 +95,18 @@ static TVerdict CheckNamed(const TPostingLocks &locks)
         else if (!LockRow(KindOf(record).table, KindOf(record).keyColumn, record.key))
             return IsGone(record);
     }
+    // How many articles there are changes from one posting to the next, so they stand where the list is filled up.
+    std::ranges::stable_partition(asked, [](const auto *record) { return record->kind != TNamedRecord::Article; });
     for (size_t first = 0; first < asked.size(); first += AtOnce) {
         const auto some = std::span(asked).subspan(first, std::min(AtOnce, asked.size() - first));
         QStringList questions;
         TParams keys;
-        for (const TNamedRecord *record : some) {
-            const QString key = "CHAVE" + QString::number(questions.size());
-            const TRecordKind &kind = KindOf(*record);
+        for (size_t i = 0; i < KeptLength(some.size()); ++i) {
+            const TNamedRecord &record = *some[std::min(i, some.size() - 1)];
+            const QString key = "CHAVE" + QString::number(i);
+            const TRecordKind &kind = KindOf(record);
             questions << QString("(SELECT 1 FROM %1 WHERE %2 = :%3)").arg(kind.table, kind.keyColumn, key);
-            keys.Set(key, record->key);
+            keys.Set(key, record.key);
         }
         const TRow present = ReadRow("SELECT " + questions.join(", ") + " FROM RDB$DATABASE", keys).value();
         for (size_t i = 0; i < some.size(); ++i) {

@@ -4,6 +4,7 @@
 
 #include <QDateTime>
 
+#include <bit>
 #include <functional>
 #include <vector>
 
@@ -104,3 +105,11 @@ QString LikeEscaped(const QString &text);
 QDateTime ServerNow();
 // For trials that live through other days than today. An empty function is the server's clock again.
 void SetServerClock(std::function<QDateTime()> clock);
+
+// A posting's statements stay prepared. So that one for each number of lines does not push out the others, its list of
+// values is filled up to this length with the last of them.
+constexpr size_t KeptLength(size_t count)
+{
+    constexpr size_t Shortest = 4;
+    return std::bit_ceil(std::max(count, Shortest));
+}

@@ -565,7 +565,7 @@ std::optional<QVariantList> TDatabase::Row(const QString &sql, const QVariantMap
 
 qint64 TDatabase::NextValue(const QString &generator, int step)
 {
-    return Row("SELECT GEN_ID(" + generator + "," + QString::number(step) + ") FROM RDB$DATABASE")
+    return Row("SELECT GEN_ID(" + generator + ", CAST(:PASSO AS INTEGER)) FROM RDB$DATABASE", {{"PASSO", step}})
         ->first()
         .toLongLong();
 }

@@ -521,3 +521,16 @@ TEST_F(SalePosting, AProposedStartOfTransportNeverPrecedesTheIssue)
         EXPECT_EQ(Stored(Issue(sale)).transportStart, QDateTime(day, c.start)) << c.name;
     }
 }
+
+TEST_F(SalePosting, PreparesNothingAnewForAnotherNumberOfLines)
+{
+    const auto prepared = [] {
+        return ReadValue("SELECT MAX(MON$STATEMENT_ID) FROM MON$STATEMENTS WHERE MON$SQL_TEXT NOT CONTAINING 'MON$'")
+            .toLongLong();
+    };
+    for (int i = 0; i < 2; ++i)
+        Issue(SimplifiedInvoice, bakery, {{hammer, 1}});
+    const qint64 before = prepared();
+    Issue(SimplifiedInvoice, bakery, {{hammer, 1}, {bread, 2}, {wine, 1}});
+    EXPECT_EQ(prepared(), before);
+}
