@@ -142,7 +142,7 @@ static bool BeginLocked(std::optional<TTransaction> &transaction, const TPosting
     }
 }
 
-// What the first try leaves to the work, which waits for nobody then: a conflict starts again with all locks.
+// What the first try leaves to the work, which waits a second for it at most: a conflict starts again with all locks.
 static TPostingLocks AtFirst(TPostingLocks locks)
 {
     if (locks.writesClients)

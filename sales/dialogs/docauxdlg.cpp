@@ -28,7 +28,14 @@ static bool LooksLikeCode(const QString &text)
 QList<TQuickEntry> AskQuickEntries(const TKnowsArticle &knowsArticle, QWidget *owner)
 {
     TDocAuxDlg dialog(knowsArticle, owner);
-    return dialog.ShowModal() == mrOk ? dialog.Entries() : QList<TQuickEntry>();
+    return dialog.ShowModal() == mrOk || dialog.IsKept() ? dialog.Entries() : QList<TQuickEntry>();
+}
+
+QString TDocAuxDlg::KeepWork()
+{
+    MoveCodeOn();
+    m_kept = true;
+    return {};
 }
 
 TDocAuxDlg::TDocAuxDlg(const TKnowsArticle &knowsArticle, QWidget *owner)

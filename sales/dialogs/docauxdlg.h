@@ -1,6 +1,7 @@
 #pragma once
 
 #include "frame/forms/grlform.h"
+#include "frame/start/sessiontimer.h"
 #include "platform/forms/grid.h"
 #include "platform/forms/scannerkeys.h"
 
@@ -23,7 +24,7 @@ QList<TQuickEntry> AskQuickEntries(const TKnowsArticle &knowsArticle, QWidget *o
 // Collects references and quantities as they are typed or scanned: reference, Enter, quantity, Enter. The keys always
 // go to the last row, wherever the cursor stands. Whoever scans gives no quantities, however his scanner ends a code:
 // what arrives in the place of one and is a code goes to the next row.
-class TDocAuxDlg : public TGrlForm
+class TDocAuxDlg : public TGrlForm, public TKeptWork
 {
     Q_OBJECT
 
@@ -31,6 +32,9 @@ public:
     TDocAuxDlg(const TKnowsArticle &knowsArticle, QWidget *owner);
 
     QList<TQuickEntry> Entries() const;
+    // The sale that takes the list is kept after it.
+    QString KeepWork() override;
+    bool IsKept() const { return m_kept; }
 
     TGrid *vlRefer = Make<TGrid>("vlRefer");
     QPushButton *btEliminar = Make<QPushButton>("btEliminar", "&Eliminar");
@@ -53,6 +57,7 @@ private:
     const TKnowsArticle m_knowsArticle;
     QStandardItemModel *m_pairs = Make<QStandardItemModel>("pairs", 1, 2);
     int m_column = 0;
+    bool m_kept = false;
     QString m_keys;          // typed into the cell, also those that no quantity has
     quint64 m_closedAt = 0;  // when the last cell was
     TScannerKeys m_scanner;

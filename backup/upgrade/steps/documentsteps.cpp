@@ -211,4 +211,14 @@ void MarkWhatLinesMoved(TConversionRun &run)
             + "DOC_CAB_FORN D WHERE D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO AND D.CTRLSTOCK = 'N'))");
 }
 
+// The conversions to these versions took the flag from them, and the stock file left them out.
+void MarkComposedGoods(TConversionRun &)
+{
+    ExecSQL(
+        "UPDATE DOC_DUMP_CLI L SET MOVIMENTA_STOCK = 'S' WHERE MOVIMENTA_STOCK = 'N' AND COALESCE(QUANTIDADE, 0) <> 0"
+        " AND EXISTS(SELECT 1 FROM ARTIGOS A WHERE A.ID_ARTIGO = L.ID_ARTIGO AND A.MOVIMENTA_STOCK = 'S')"
+        " AND EXISTS(SELECT 1 FROM DOC_CAB_CLI D WHERE D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO AND D.CODIGO_TIPO + 0 IN "
+        + Composing + ')');
+}
+
 }  // namespace Upgrade

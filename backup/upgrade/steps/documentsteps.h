@@ -18,5 +18,6 @@ void DropScratchBill(TConversionRun &run);
 void FillIssueTimes(TConversionRun &run);
 void NormalizeUnloadingDates(TConversionRun &run);
 void MarkWhatLinesMoved(TConversionRun &run);
+void MarkComposedGoods(TConversionRun &run);
 
 }  // namespace Upgrade

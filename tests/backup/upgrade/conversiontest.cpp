@@ -194,6 +194,17 @@ TEST_F(Conversion, GuidesThatTheBusinessHasClosedStayClosed)
     EXPECT_EQ(Rows("CODIGO_ESTADO FROM DOC_CAB_FORN"), "5; 5");
 }
 
+TEST_F(Conversion, ComposedGoodsCountInTheStockFileAgain)
+{
+    Run("INSERT INTO DOC_CAB_CLI (CODIGO_DOCUMENTO, ID_EMPRESA, CODIGO_TIPO, NUMERO, DATA_EMISSAO, CODIGO_ESTADO)"
+        " VALUES (900, 1, " + QString::number(ClientType::ComposedArticle) + ", 1, '2026-01-05', 5);"
+        "INSERT INTO DOC_DUMP_CLI (CODIGO_DOCUMENTO, ID_ARTIGO, QUANTIDADE, MOVIMENTA_STOCK)"
+        " SELECT 900, ID_ARTIGO, 2, 'N' FROM ARTIGOS WHERE REFERENCIA IN ('MARTELO', 'REPARACAO') ORDER BY REFERENCIA;");
+    BecomeVersion(208);
+    EXPECT_EQ(Text(Convert().failures), "");
+    EXPECT_EQ(Rows("MOVIMENTA_STOCK FROM DOC_DUMP_CLI WHERE CODIGO_DOCUMENTO = 900 ORDER BY CODIGO_DUMP"), "S; N");
+}
+
 TEST_F(Conversion, CostsKnowTheOrderInWhichPurchasesChangedThem)
 {
     const auto save = [this](TPurchase purchase, const std::vector<TItem> &items) {

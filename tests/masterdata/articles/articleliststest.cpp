@@ -5,6 +5,7 @@
 #include "masterdata/articles/lists/articleslist.h"
 #include "masterdata/articles/lists/batchlists.h"
 #include "masterdata/articles/lists/margins.h"
+#include "masterdata/tables/listrecords.h"
 #include "masterdata/tables/referencetables.h"
 #include "printing/defaults/labellayouts.h"
 #include "printing/templates.h"
@@ -38,6 +39,18 @@ protected:
         QTest::keyClicks(control, text);
     }
 };
+
+TEST_F(ArticleLists, AnArticleIsDeletedOnceTheSalesUnderWayHaveEnded)
+{
+    AddArticle("PARTE");
+    ExpectWindow<TGrlEdicao>("Artigos", [](TGrlEdicao &list) {
+        TRowLock sale;
+        sale.Lock("SELECT 1 FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND CODIGO_TIPO = 1 WITH LOCK");
+        const TTransaction deletion(TTransaction::NoWait);
+        EXPECT_THROW(CheckListRecordInUse(list, "ARTIGOS"), EDatabaseError);
+    });
+    ShowArticlesList();
+}
 
 TEST_F(ArticleLists, ArticlesAreMadeChangedAndDeletedWhileUnused)
 {

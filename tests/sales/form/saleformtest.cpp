@@ -905,6 +905,19 @@ TEST_F(SaleForm, AQuickListKeepsAQuantityThatLacksItsEnterBeforeTheNextScan)
     }
 }
 
+TEST_F(SaleForm, AQuickListIsKeptWithItsSaleWhenTheSessionEnds)
+{
+    New();
+    answers.Expect("Lançamento Rápido", [](QWidget *dialog) {
+        ScanInto(dialog, BreadCode);
+        TypeAtPace(dialog, "VINHO", 90, 70);
+        dynamic_cast<TKeptWork &>(*dialog).KeepWork();
+        dialog->close();
+    });
+    form->entry->btLancCB->click();
+    EXPECT_EQ(Lines(), "1 PAO, 1 VINHO");
+}
+
 TEST_F(SaleForm, AQuickListSellsItsLastScanAndWhatALabelWeighs)
 {
     SetCompany({{"CB_PESOVALOR", true}});

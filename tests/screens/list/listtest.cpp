@@ -639,6 +639,18 @@ TEST_F(ListTest, FilterIsNamedAndDroppedWithAClick)
     EXPECT_TRUE(list.btTodos->isHidden());
 }
 
+TEST_F(ListTest, AnEmptyTableSaysHowToBegin)
+{
+    for (const auto &[change, text] : {std::pair{"UPDATE VENDEDORES SET VND_ATIVO = 'N'", "condições:\nAtivo: Sim"},
+                                       {"DELETE FROM VENDEDORES", "\"Novo\" cria o primeiro"}}) {
+        ExecSQL(change);
+        TGrlEdicao list;
+        Configure(list);
+        list.show();
+        EXPECT_TRUE(list.DBGridEdicao->EmptyText().contains(text)) << qPrintable(list.DBGridEdicao->EmptyText());
+    }
+}
+
 TEST_F(ListTest, ConditionsMayComeBeforeAnyData)
 {
     auto *cancelled = new TGrlEdicao;
