@@ -75,7 +75,7 @@ static constexpr TConversionStep Steps[] = {
     {205, "Datas de descarga", NormalizeUnloadingDates},
     {207, "Devoluções de consignações", TieReturnsToConsignments},
     {Always, "Stock movimentado", MarkWhatLinesMoved},
-    {209, "Stock das composições", MarkComposedGoods, 206},
+    {210, "Stock das composições", MarkComposedGoods, 206},
     {Always, "Estados das compras", RestatePurchases},
     {208, "Ordem dos custos", OrderFormerCosts},
 
