@@ -13,6 +13,7 @@
 #include "frame/company/numbering.h"
 #include "frame/data/appprops.h"
 #include "frame/data/rows.h"
+#include "frame/values/text.h"
 #include "platform/database/apartwork.h"
 #include "platform/database/damage.h"
 #include "platform/database/firebirdservices.h"
@@ -87,8 +88,7 @@ static TLoss LossOf(const std::vector<TCutSeries> &cuts)
 
 QString TChangedDocs::Text() const
 {
-    const qsizetype more = count - first.size();
-    return first.join(", ") + (more > 0 ? " e mais " + QString::number(more) : QString());
+    return FirstOf(first, count);
 }
 
 static QList<int> DocsWhere(const QString &condition)
