@@ -6,6 +6,7 @@
 #include "frame/data/appprops.h"
 #include "frame/data/sql.h"
 #include "frame/start/session.h"
+#include "frame/values/text.h"
 
 namespace {
 
@@ -180,8 +181,7 @@ QString TextOf(const std::vector<TDocWithoutLines> &docs)
     for (const TDocWithoutLines &doc : docs | std::views::take(Named))
         names << doc.name;
     return (docs.size() == 1 ? "Documento que perdeu as suas linhas: " : "Documentos que perderam as suas linhas: ")
-           + names.join(", ") + (docs.size() > Named ? " e mais " + QString::number(docs.size() - Named) : QString())
-           + '.';
+           + FirstOf(names, qsizetype(docs.size())) + '.';
 }
 
 bool HasMissingDocTypes(int company)

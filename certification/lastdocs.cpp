@@ -230,7 +230,7 @@ std::vector<TCutSeries> FindCutSeries()
             const qint64 issued = state == TSeriesEnd::Cut ? noted.LastIssued(end.series, end.number) : 0;
             const QString lost = LostNumberSetting("DOC_CAB_CLI", end.company, docType, end.number);
             if (issued == 0 || GetAppProp(lost, AppPropOwner::Everybody).prop1.toLongLong() < issued)
-                found.push_back({end.company, end.series, docType, end.number, issued});
+                found.push_back({end.company, end.series, docType, end.number, issued, false, end.doc});
         }
     }
     return found;

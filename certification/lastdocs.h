@@ -63,7 +63,7 @@ struct TCutSeries
     qint64 last = 0;       // that is there, or the first number less one
     qint64 issued = 0;     // 0 when nobody knows
     bool changed = false;  // nothing is missing, but the last one is not as it was issued
-    int doc = 0;           // its key
+    int doc = 0;           // the key of the last one
 };
 // Of this year and the last. Losses that are known already, so that no number returns, are left out.
 std::vector<TCutSeries> FindCutSeries();

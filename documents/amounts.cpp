@@ -67,9 +67,13 @@ QString SoldProfit()
     return SoldValue() + " - " + SoldCost();
 }
 
-QString RoundedMoney(const QString &amount)
+QString RoundedMoney(const QString &amount, QChar currency)
 {
-    return "ROUND(" + amount + ", " + QString::number(MaskDecimals(Company().mask1)) + ")";
+    const int first = MaskDecimals(Company().mask1);
+    const int second = MaskDecimals(Company().mask2);
+    const QString decimals =
+        first == second ? QString::number(first) : QString("IIF(%1 = 2, %2, %3)").arg(currency).arg(second).arg(first);
+    return "ROUND(" + amount + ", " + decimals + ")";
 }
 
 QString SaleBringsIn()

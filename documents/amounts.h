@@ -19,8 +19,8 @@ QString SoldQuantity();
 QString SoldCost();
 QString SoldProfit();
 
-// To the decimals that the company keeps amounts with.
-QString RoundedMoney(const QString &amount);
+// To the decimals that the company keeps amounts of this currency with. '#' stands for either, until it is replaced.
+QString RoundedMoney(const QString &amount, QChar currency = '1');
 
 // Conditions on a D that moves stock: its goods come in.
 QString SaleBringsIn();

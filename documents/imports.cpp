@@ -157,10 +157,7 @@ static void NoteProgress(int associated)
     else if (!all && state == DocState::Closed && closedByImport)
         state = DocState::Open;
     UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", associated}},
-              {{"CODIGO_ESTADO", state},
-               {"DCC_IMPORTED", all                 ? "S"
-                                : progress.anyTaken ? "P"
-                                                    : "N"}});
+              {{"CODIGO_ESTADO", state}, {"DCC_IMPORTED", ImportStateOf(progress.anyTaken, progress.anyOpen)}});
 }
 
 static void MoveImports(const TDocLines &lines, int sign)

@@ -15,6 +15,12 @@ inline constexpr char Imported[] = "Importado";
 inline constexpr char Cancelled[] = "Anulada";
 }  // namespace WorkSheetState
 
+// DOC_CAB_CLI.DCC_IMPORTED
+inline QString ImportStateOf(bool anyTaken, bool anyOpen)
+{
+    return !anyTaken ? "N" : anyOpen ? "P" : "S";
+}
+
 // Refuses when a source is no longer as it was when the lines were taken, or when they take more than it has.
 TVerdict CheckImports(const TDocLines &lines);
 // A document that is not owed is closed once all of it is taken.

@@ -1,9 +1,7 @@
 #include "documents/pendingdocs.h"
 
 #include "documents/amounts.h"
-#include "frame/company/company.h"
 #include "frame/company/doctypes.h"
-#include "frame/values/rounding.h"
 
 static const QString Cancelled = QString::number(DocState::Cancelled);
 
@@ -124,11 +122,7 @@ QString ConsignedAmount(QChar currency)
                           + " AS LIQUIDO FROM DOC_DUMP_FORN L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO";
     const QString byRate =
         "SELECT IVA, SUM(LIQUIDO) AS LIQUIDO, SUM(LIQUIDO * RET / 100) AS RET FROM (" + lines + ") GROUP BY 1";
-    const auto rounded = [currency](const QString &amount) {
-        const TCompany &company = Company();
-        return "ROUND(" + amount + ", " + QString::number(MaskDecimals(currency == '2' ? company.mask2 : company.mask1))
-               + ")";
-    };
+    const auto rounded = [currency](const QString &amount) { return RoundedMoney(amount, currency); };
     return WhileOpen("COALESCE((SELECT SUM(" + rounded("LIQUIDO") + " + " + rounded("LIQUIDO * IVA / 100") + ") - "
                      + rounded("SUM(RET)") + " FROM (" + byRate + ")), D.VALOR_TOTAL" + currency + ")");
 }

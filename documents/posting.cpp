@@ -47,26 +47,29 @@ struct TRecordKind
 
 }  // namespace
 
-static const TRecordKind &KindOf(const TNamedRecord &record)
+static const std::map<TNamedRecord::TKind, TRecordKind> Kinds{
+    {TNamedRecord::Client, {"CLIENTES", "CODIGO_CLIENTE", "O cliente"}},
+    {TNamedRecord::Supplier, {"FORNECEDORES", "CODIGO_FORNECEDOR", "O fornecedor"}},
+    {TNamedRecord::Article, {"ARTIGOS", "ID_ARTIGO", "O artigo"}},
+    // One that was taken from its article stays, but is nobody's.
+    {TNamedRecord::Batch, {"LOTES_DUMP", "ID_ARTIGO > 0 AND ID_LOTES_DUMP", "O lote do artigo"}},
+    {TNamedRecord::Project, {"PROJECTOS", "PRJ_ID", "O projeto escolhido"}},
+    {TNamedRecord::Salesman, {"VENDEDORES", "CODIGO_VENDEDOR", "O vendedor escolhido"}},
+    {TNamedRecord::PaymentTerm, {"COND_PAG", "CODIGO_COND_PAG", "A condição de pagamento escolhida"}},
+    {TNamedRecord::PaymentMode, {"MODOPAG", "CODIGO_MODO_PAG", "O modo de pagamento escolhido"}},
+    {TNamedRecord::ShippingMode, {"MODOEXP", "CODIGO_MODO_EXP", "O modo de expedição escolhido"}}};
+
+bool IsOnlyLookedAt(const QString &table)
 {
-    static const std::map<TNamedRecord::TKind, TRecordKind> kinds{
-        {TNamedRecord::Client, {"CLIENTES", "CODIGO_CLIENTE", "O cliente"}},
-        {TNamedRecord::Supplier, {"FORNECEDORES", "CODIGO_FORNECEDOR", "O fornecedor"}},
-        {TNamedRecord::Article, {"ARTIGOS", "ID_ARTIGO", "O artigo"}},
-        // One that was taken from its article stays, but is nobody's.
-        {TNamedRecord::Batch, {"LOTES_DUMP", "ID_ARTIGO > 0 AND ID_LOTES_DUMP", "O lote do artigo"}},
-        {TNamedRecord::Project, {"PROJECTOS", "PRJ_ID", "O projeto escolhido"}},
-        {TNamedRecord::Salesman, {"VENDEDORES", "CODIGO_VENDEDOR", "O vendedor escolhido"}},
-        {TNamedRecord::PaymentTerm, {"COND_PAG", "CODIGO_COND_PAG", "A condição de pagamento escolhida"}},
-        {TNamedRecord::PaymentMode, {"MODOPAG", "CODIGO_MODO_PAG", "O modo de pagamento escolhido"}},
-        {TNamedRecord::ShippingMode, {"MODOEXP", "CODIGO_MODO_EXP", "O modo de expedição escolhido"}}};
-    return kinds.at(record.kind);
+    return std::ranges::any_of(Kinds, [&table](const auto &kind) {
+        return kind.second.table == table && kind.first != TNamedRecord::Client && kind.first != TNamedRecord::Supplier;
+    });
 }
 
 static TRefusal IsGone(const TNamedRecord &record)
 {
     const QString name = record.name.trimmed();
-    QString text = KindOf(record).title + (name.isEmpty() ? QString() : " \"" + name + '"') + " já não existe.";
+    QString text = Kinds.at(record.kind).title + (name.isEmpty() ? QString() : " \"" + name + '"') + " já não existe.";
     if (!record.control.isEmpty())
         text += record.kind == TNamedRecord::PaymentTerm ? "\r\rEscolha outra." : "\r\rEscolha outro.";
     return {text, record.control, record.row};
@@ -92,7 +95,7 @@ static TVerdict CheckNamed(const TPostingLocks &locks)
         // Changes of stored documents are rare enough to lock whatever they name anew.
         if (!IsLocked(locks, record) && !locks.numbering.empty())
             asked.push_back(&record);
-        else if (!LockRow(KindOf(record).table, KindOf(record).keyColumn, record.key))
+        else if (!LockRow(Kinds.at(record.kind).table, Kinds.at(record.kind).keyColumn, record.key))
             return IsGone(record);
     }
     // How many articles there are changes from one posting to the next, so they stand where the list is filled up.
@@ -104,7 +107,7 @@ static TVerdict CheckNamed(const TPostingLocks &locks)
         for (size_t i = 0; i < KeptLength(some.size()); ++i) {
             const TNamedRecord &record = *some[std::min(i, some.size() - 1)];
             const QString key = "CHAVE" + QString::number(i);
-            const TRecordKind &kind = KindOf(record);
+            const TRecordKind &kind = Kinds.at(record.kind);
             questions << QString("(SELECT 1 FROM %1 WHERE %2 = :%3)").arg(kind.table, kind.keyColumn, key);
             keys.Set(key, record.key);
         }

@@ -47,6 +47,9 @@ struct TPostingLocks
     std::vector<TNamedRecord> named = {};
 };
 
+// A new document only looks whether a record of this table is there. All others that it names it locks.
+bool IsOnlyLookedAt(const QString &table);
+
 // Takes the locks and runs the work in one transaction, with the server's time. A refusal or an error undoes
 // everything; an error is raised. After a lock conflict or a duplicate key the work starts again, three times at most.
 // While another workstation holds a lock the user sees whom the program waits for and may give up: a refusal without

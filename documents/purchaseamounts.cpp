@@ -11,8 +11,8 @@ static const QString Charges = " IN " + SQLList(Invoicing);
 static QString ChargedBefore(const QString &amount)
 {
     const QString net = DiscountedPurchase("L.SUB_TOTAL#");
-    return "(SELECT " + amount + " FROM (SELECT " + RoundedMoney("SUM(" + net + ")") + " AS INCID, "
-           + RoundedMoney("SUM(" + net + " * COALESCE(L.IVA, 0) / 100)") + " AS IVA, SUM(" + net
+    return "(SELECT " + amount + " FROM (SELECT " + RoundedMoney("SUM(" + net + ")", '#') + " AS INCID, "
+           + RoundedMoney("SUM(" + net + " * COALESCE(L.IVA, 0) / 100)", '#') + " AS IVA, SUM(" + net
            + " * COALESCE(L.RET, 0) / 100) AS RET FROM DOC_DUMP_FORN L"
              " LEFT JOIN DOC_CAB_FORN O ON O.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
              " WHERE L.CODIGO_DOC_ASSOC = D.CODIGO_DOCUMENTO AND O.CODIGO_TIPO + 0"
@@ -21,7 +21,7 @@ static QString ChargedBefore(const QString &amount)
 
 static QString ChargedTotalBefore()
 {
-    return ChargedBefore("SUM(INCID) + SUM(IVA) - " + RoundedMoney("SUM(RET)"));
+    return ChargedBefore("SUM(INCID) + SUM(IVA) - " + RoundedMoney("SUM(RET)", '#'));
 }
 
 static QString NewlyCharged(const QString &amount, const QString &before)
@@ -54,7 +54,7 @@ QString Purchased::VAT()
 
 QString Purchased::Withholding()
 {
-    return NewlyCharged("D.VALOR_RET#", ChargedBefore(RoundedMoney("SUM(RET)")));
+    return NewlyCharged("D.VALOR_RET#", ChargedBefore(RoundedMoney("SUM(RET)", '#')));
 }
 
 // Of two documents that have a line, the one with the greater weight counts for it, and of equal ones the first.

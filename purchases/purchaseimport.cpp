@@ -1,5 +1,6 @@
 #include "purchases/purchaseimport.h"
 
+#include "documents/imports.h"
 #include "documents/print/printtexts.h"
 #include "frame/values/rounding.h"
 #include "purchases/openlines.h"
@@ -217,9 +218,7 @@ void RestateOrder(int code)
             UpdateRow("DOC_DUMP_CLI", {{"CODIGO_DUMP", line.code}}, {{"QUANT_IMPORT", taken}});
     }
     UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", code}},
-              {{"DCC_IMPORTED", closedByImport || (hasCome && !isLeft) ? "S"
-                                : hasCome                              ? "P"
-                                                                       : "N"}});
+              {{"DCC_IMPORTED", closedByImport ? "S" : ImportStateOf(hasCome, isLeft)}});
 }
 
 static void SetOrderState(int order, TDocState state)

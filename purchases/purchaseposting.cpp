@@ -92,24 +92,16 @@ static TVerdict UpdateHeader(const TSupplierDoc &stored, TSupplierDoc &doc, cons
     return {};
 }
 
-// The purchases that give or get back lines or goods, each with whether the user has closed it.
-static std::map<int, bool> OriginsBefore(const TSupplierDoc &stored, const TSupplierDoc &doc)
+// The purchases that give or get back lines or goods.
+static std::set<int> AllOriginsOf(const TSupplierDoc &stored, const TSupplierDoc &doc)
 {
-    std::map<int, bool> origins;
+    std::set<int> origins;
     for (const TSupplierDoc *each : {&stored, &doc}) {
-        std::set<int> codes = OriginsOf(*each);
+        origins.merge(OriginsOf(*each));
         if (each->source > 0)
-            codes.insert(each->source);
-        for (const int code : codes)
-            origins[code] = IsClosedByHand(code);
+            origins.insert(each->source);
     }
     return origins;
-}
-
-static void RestateOrigins(const std::map<int, bool> &before)
-{
-    for (const auto &[code, closedByHand] : before)
-        UpdateSupplierDocState(code, closedByHand);
 }
 
 static TVerdict Post(TPurchase &purchase, int firstSequence, const QDateTime &now)
@@ -119,7 +111,9 @@ static TVerdict Post(TPurchase &purchase, int firstSequence, const QDateTime &no
     TVerdict refusal = CheckPurchaseSource(stored, doc);
     if (!refusal)
         refusal = CheckGathering(doc);
-    const std::map<int, bool> origins = OriginsBefore(stored, doc);
+    std::map<int, bool> closedByHand;
+    for (const int origin : AllOriginsOf(stored, doc))
+        closedByHand[origin] = IsClosedByHand(origin);
     if (!refusal)
         refusal = purchase.IsNew() ? InsertHeader(doc, firstSequence, now) : UpdateHeader(stored, doc, now);
     if (refusal)
@@ -131,7 +125,8 @@ static TVerdict Post(TPurchase &purchase, int firstSequence, const QDateTime &no
     else
         StoreGoods(stored, doc);
     BookPurchaseSource(stored, doc);
-    RestateOrigins(origins);
+    for (const auto &[origin, closed] : closedByHand)
+        UpdateSupplierDocState(origin, closed);
     UpdateSupplierDocState(doc.code);
     purchase = OpenPurchase(doc.code).value();
     return {};
@@ -273,16 +268,14 @@ TVerdict CancelPurchase(int code)
         cancelled.state = DocState::Cancelled;
         cancelled.source = 0;
         cancelled.gathers = false;
-        std::map<int, bool> origins = OriginsBefore(*stored, cancelled);
-        // What is given back has to be seen to again, also where the user had closed the rest.
-        for (auto &origin : origins)
-            origin.second = false;
         UpdateSupplierDocHeader(*stored, cancelled);
         TakeBackGoods(*stored);
         TakeBackCostPrices(stored->code, stored->lines);
         BookPurchaseSource(*stored, cancelled);
         BookGathering(*stored, cancelled);
-        RestateOrigins(origins);
+        // What is given back has to be seen to again, also where the user had closed the rest.
+        for (const int origin : AllOriginsOf(*stored, cancelled))
+            UpdateSupplierDocState(origin);
         return {};
     });
 }

@@ -146,9 +146,7 @@ TDatabaseLogin TBackupLog::Place()
 // What a power cut, a disk error or somebody else's file leaves. One that is in use, or out of reach, may be whole.
 static bool IsUnreadable(const EDatabaseError &error)
 {
-    // A server's copy that was never finished.
-    const bool unfinished = error.GetKind() == EDatabaseError::InUse && error.Detail().contains("shutdown");
-    return IsOfTheData(error) || unfinished;
+    return IsOfTheData(error) || IsUnfinished(error);
 }
 
 static bool IsSound(const TDatabaseLogin &log)

@@ -59,8 +59,7 @@ TLossRecord ReadLossRecord(TDatabase &data)
 {
     const QJsonObject stored =
         QJsonDocument::fromJson(ReadNames(data, "SELECT PROP" + RecordRow, RecordKey).value(0).toUtf8()).object();
-    TLossRecord record{.lastDocs = stored["lastDocs"].toVariant().toStringList(),
-                       .repaired = QDateTime::fromString(stored["repaired"].toString(), Qt::ISODate),
+    TLossRecord record{.repaired = QDateTime::fromString(stored["repaired"].toString(), Qt::ISODate),
                        .vanished = QDateTime::fromString(stored["vanished"].toString(), Qt::ISODate),
                        .droppedDocs = Keys(stored["droppedDocs"]),
                        .droppedOthers = KeysByTable(stored["droppedOthers"])};
@@ -92,7 +91,6 @@ void WriteLossRecord(TDatabase &data, const TLossRecord &record)
                                {"vanished", loss.vanished},
                                {"repeatsInAnySeries", loss.repeatsNumbers}};
     const QJsonObject stored{{"pending", pending},
-                             {"lastDocs", QJsonArray::fromStringList(record.lastDocs)},
                              {"repaired", record.repaired.toString(Qt::ISODate)},
                              {"vanished", record.vanished.toString(Qt::ISODate)},
                              {"droppedDocs", ToJson(record.droppedDocs)},
@@ -128,14 +126,14 @@ static void Withdraw(TDatabase &data, const TSeriesState &series)
         row);
 }
 
-// What the user lays beside his papers. Invoices come first.
-static QStringList LastDocsOfSuspended(TDatabase &data)
+// Invoices come first.
+std::vector<TLastDocLeft> LastDocsOfSuspended(TDatabase &data)
 {
     const bool severalCompanies = ReadNames(data, "SELECT NOME FROM EMPRESA WHERE ID_EMPRESA > 0").size() > 1;
-    QStringList lines;
+    std::vector<TLastDocLeft> docs;
     for (const TRow &doc :
          ReadRowsOf(data,
-                    "SELECT T.DESCRICAO, D.NUMERO, D.DATA_EMISSAO, S.SRS_CODIGO, E.NOME"
+                    "SELECT T.DESCRICAO, D.NUMERO, D.DATA_EMISSAO, S.SRS_ID_EMPRESA, S.SRS_CODIGO, E.NOME"
                     " FROM (SELECT DCC_SRS_ID + 0 AS SERIE, MAX(CODIGO_DOCUMENTO) AS DOC FROM DOC_CAB_CLI"
                     " GROUP BY 1, CODIGO_TIPO) U LEFT JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = U.DOC"
                     " LEFT JOIN DOC_SERIES S ON S.SRS_ID = U.SERIE LEFT JOIN EMPRESA E ON E.ID_EMPRESA = D.ID_EMPRESA"
@@ -143,12 +141,14 @@ static QStringList LastDocsOfSuspended(TDatabase &data)
                     " WHERE S.SRS_ACTIVO = :SUSPENSA ORDER BY IIF(D.CODIGO_TIPO IN "
                         + SQLList({ClientType::Invoice, ClientType::SimplifiedInvoice}) + ", 0, 1), U.DOC DESC",
                     {{"SUSPENSA", SeriesState::Suspended}})) {
-        lines << QString("Série %1, até %2 %3, de %4")
-                         .arg(doc.Text("SRS_CODIGO"), doc.Text("DESCRICAO"), FormatDocNumber(doc.Large("NUMERO")),
-                              DateText(doc.Date("DATA_EMISSAO")))
-                     + (severalCompanies ? " (" + doc.Text("NOME") + ')' : QString());
+        const QString series = doc.Text("SRS_CODIGO");
+        const QString text = QString("Série %1, até %2 %3, de %4")
+                                 .arg(series, doc.Text("DESCRICAO"), FormatDocNumber(doc.Large("NUMERO")),
+                                      DateText(doc.Date("DATA_EMISSAO")));
+        docs.push_back(
+            {doc.Int("SRS_ID_EMPRESA"), series, text + (severalCompanies ? " (" + doc.Text("NOME") + ')' : QString())});
     }
-    return lines;
+    return docs;
 }
 
 static void Log(TDatabase &data, int category, const QStringList &lines, const QDateTime &now)
@@ -193,7 +193,6 @@ static void Record(TDatabase &data, const TLoss &loss, const QDateTime &now)
                                   .byRepair = loss.byRepair,
                                   .vanished = loss.vanished,
                                   .repeatsNumbers = loss.repeatsNumbers});
-    record.lastDocs = LastDocsOfSuspended(data);
     if (loss.byRepair || loss.vanished)
         record.droppedDocs += loss.docs;
     for (const auto &[table, keys] : loss.otherKeys.asKeyValueRange())
@@ -207,8 +206,11 @@ static void Record(TDatabase &data, const TLoss &loss, const QDateTime &now)
         RaiseSetting(data, WholeDocsMark, data.NextValue("GEN_DOC_CAB_CLI", 0));
     WriteLossRecord(data, record);
     QStringList lines = loss.findings;
-    if (!record.lastDocs.isEmpty())
-        lines << LastDocsTitle << record.lastDocs;
+    const std::vector<TLastDocLeft> lastDocs = LastDocsOfSuspended(data);
+    if (!lastDocs.empty())
+        lines << LastDocsTitle;
+    for (const TLastDocLeft &doc : lastDocs)
+        lines << doc.text;
     Log(data, loss.byRepair ? LogCategory::Repair : LogCategory::Restore, lines, now);
 }
 

@@ -70,7 +70,6 @@ struct TPendingLoss
 struct TLossRecord
 {
     std::vector<TPendingLoss> pending = {};  // the last one first
-    QStringList lastDocs = {};               // that are left in each suspended series, whose code comes first
 
     // For good.
     QDateTime repaired = {};
@@ -89,6 +88,14 @@ void WriteLossRecord(TDatabase &data, const TLossRecord &record);
 // Into data that nobody uses yet: the record, the series, and every finding in the administrative log.
 void EnterLoss(const TDatabaseLogin &newData, const TLoss &loss, const QDateTime &now);
 
+// The last documents that are left in a suspended series, one of each type. The user lays them beside his papers.
+struct TLastDocLeft
+{
+    int company = 0;
+    QString series = {};  // its code
+    QString text = {};
+};
+std::vector<TLastDocLeft> LastDocsOfSuspended(TDatabase &data = TDatabase::Main());
 inline constexpr char LastDocsTitle[] = "Os últimos documentos que ficaram:";
 // As a message shows them, with the way to those that do not fit.
 QString LossList(const QStringList &lines);

@@ -22,6 +22,11 @@ struct TSuspended
     };
     std::vector<TSeries> series = {};
 
+    bool Has(int company, const QString &code) const
+    {
+        return std::ranges::any_of(series,
+                                   [&](const TSeries &one) { return one.company == company && one.code == code; });
+    }
     QString Word(const char *ofOne, const char *ofSeveral) const { return series.size() == 1 ? ofOne : ofSeveral; }
     // "séries 01, 03 (A); 01 (B)", by company
     QString Named() const
@@ -76,7 +81,6 @@ static void Settle(const TLossRecord &loss, const TSuspended &decided, const QSt
     if (SuspendedSeries().series.empty()) {
         TLossRecord settled = loss;
         settled.pending.clear();
-        settled.lastDocs.clear();
         WriteLossRecord(TDatabase::Main(), settled);
     }
     transaction.Commit();
@@ -111,13 +115,12 @@ static bool ReopenSeries(const TLossRecord &loss, const TSuspended &series, TAsk
     return true;
 }
 
-static QString Reason(const TLossRecord &loss, const TSuspended &series)
+static QString Reason(const TSuspended &series)
 {
     QStringList lastDocs;
-    for (const QString &line : loss.lastDocs) {
-        if (std::ranges::any_of(series.series,
-                                [&line](const auto &one) { return line.startsWith("Série " + one.code + ','); }))
-            lastDocs << line;
+    for (const TLastDocLeft &doc : LastDocsOfSuspended()) {
+        if (series.Has(doc.company, doc.series))
+            lastDocs << doc.text;
     }
     return "Os números de documentos perdidos não podem voltar a ser usados. Para não os "
            + series.Word("repetir, está suspensa a ", "repetirem, estão suspensas as ") + series.Named() + ".\r\r"
@@ -136,12 +139,12 @@ static bool SettleSeries(const TLossRecord &loss, const TSuspended &suspended, T
         const bool repeats = loss.RepeatsNumbers() || WouldRepeatNumbers(series.company, series.code);
         (repeats ? repeating : inDoubt).series.push_back(series);
     }
-    const bool closed = repeating.series.empty() || CloseSeries(loss, repeating, Reason(loss, repeating), ask);
+    const bool closed = repeating.series.empty() || CloseSeries(loss, repeating, Reason(repeating), ask);
     if (inDoubt.series.empty())
         return closed;
     // Enter leads to a question, never to a decision.
     const bool issuedSince = ask.Confirm(
-        Reason(loss, inDoubt) + "Foi emitido mais algum documento " + inDoubt.Word("na ", "nas ") + inDoubt.Named()
+        Reason(inDoubt) + "Foi emitido mais algum documento " + inDoubt.Word("na ", "nas ") + inDoubt.Named()
             + ", depois dos que ficaram? Conferir com os documentos impressos ou enviados.",
         TAsk::Preset::No);
     return (issuedSince ? CloseSeries(loss, inDoubt, {}, ask) : ReopenSeries(loss, inDoubt, ask)) && closed;

@@ -13,6 +13,7 @@
 #include "frame/company/numbering.h"
 #include "frame/data/appprops.h"
 #include "frame/data/rows.h"
+#include "frame/values/text.h"
 #include "platform/database/apartwork.h"
 #include "platform/database/damage.h"
 #include "platform/database/firebirdservices.h"
@@ -87,8 +88,7 @@ static TLoss LossOf(const std::vector<TCutSeries> &cuts)
 
 QString TChangedDocs::Text() const
 {
-    const qsizetype more = count - first.size();
-    return first.join(", ") + (more > 0 ? " e mais " + QString::number(more) : QString());
+    return FirstOf(first, count);
 }
 
 static QList<int> DocsWhere(const QString &condition)
@@ -229,11 +229,17 @@ void LeaveUnchecked(const TDatabaseLogin &restored)
         UncheckedMark);
 }
 
-static QStringList ChangedByStrangers()
+// But for those that a finding on the end of their series names.
+static QStringList ChangedByStrangers(const std::vector<TCutSeries> &cuts)
 {
     // A minute for half a million documents.
     const TWaitCursor wait;
-    const TChangedDocs changed = Named(AllChanged([](int) { return true; }), TDatabase::Main());
+    QList<int> docs = AllChanged([](int) { return true; });
+    for (const TCutSeries &cut : cuts) {
+        if (cut.issued == 0)
+            docs.removeOne(cut.doc);
+    }
+    const TChangedDocs changed = Named(docs, TDatabase::Main());
     QStringList findings;
     for (const QString &doc : changed.first)
         findings << "Alterado fora do programa: " + doc;
@@ -276,12 +282,8 @@ void EnterVanishedDocs()
     std::vector<TCutSeries> cuts;
     TLoss loss = FindVanished(cuts, record);
     const bool unchecked = RowExists("SELECT 1" + UncheckedRow, UncheckedMark);
-    for (const QString &finding : unchecked ? ChangedByStrangers() : QStringList()) {
-        // The last of a series is named already.
-        const QString doc = finding.section(": ", 1);
-        if (std::ranges::none_of(loss.findings, [&doc](const QString &last) { return last.endsWith(", " + doc); }))
-            loss.findings << finding;
-    }
+    if (unchecked)
+        loss.findings << ChangedByStrangers(cuts);
     const QStringList known = record.Findings();
     const bool isNew =
         std::ranges::any_of(loss.findings, [&known](const QString &finding) { return !known.contains(finding); });

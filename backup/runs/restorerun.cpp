@@ -16,6 +16,7 @@
 #include "frame/start/session.h"
 #include "frame/start/startup.h"
 #include "frame/values/period.h"
+#include "frame/values/text.h"
 #include "platform/database/confinedcopy.h"
 #include "platform/database/damage.h"
 #include "platform/database/firebirdservices.h"
@@ -247,10 +248,7 @@ private:
     QString FirstLostDocs() const
     {
         const QStringList &first = m_result.loss.firstDocs;
-        const qsizetype more = m_result.loss.docs.size() - first.size();
-        return first.isEmpty()
-                   ? QString()
-                   : '\r' + first.join(", ") + (more > 0 ? " e mais " + QString::number(more) : QString()) + '.';
+        return first.isEmpty() ? QString() : '\r' + FirstOf(first, m_result.loss.docs.size()) + '.';
     }
 
     bool AcceptsCopy(const TDatabaseLogin &data)

@@ -9,6 +9,7 @@
 #include "frame/ask.h"
 #include "frame/company/company.h"
 #include "frame/start/version.h"
+#include "frame/values/text.h"
 #include "platform/database/createdatabase.h"
 
 #include <QElapsedTimer>
@@ -162,10 +163,10 @@ bool AcceptConversion(const TConversionReport &report, TAsk &ask)
     constexpr qsizetype MostShown = 8;
     if (!report.failures.isEmpty()) {
         Log(report.failures);
-        QStringList shown = report.failures.mid(0, MostShown);
-        if (report.failures.size() > MostShown)
-            shown << QString("e mais %1, no registo administrativo.").arg(report.failures.size() - MostShown);
-        if (!ask.Confirm("Nem todos os dados puderam ser convertidos:\r\r• " + shown.join("\r• ")
+        const qsizetype all = report.failures.size();
+        const QString shown = FirstOf(report.failures.mid(0, MostShown), all, "\r• ")
+                              + (all > MostShown ? ", no registo administrativo." : "");
+        if (!ask.Confirm("Nem todos os dados puderam ser convertidos:\r\r• " + shown
                              + "\r\rOs dados atuais ainda não foram alterados. Guardar a cópia de segurança e enviá-la"
                                " para os serviços técnicos da Orvik.\r\rUsar mesmo assim os dados convertidos?",
                          TAsk::Preset::No))

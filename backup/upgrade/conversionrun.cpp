@@ -6,6 +6,7 @@
 #include "certification/seal.h"
 #include "frame/data/adminlog.h"
 #include "frame/start/session.h"
+#include "frame/values/text.h"
 
 #include <QRegularExpression>
 
@@ -77,8 +78,8 @@ void TConversionRun::NoticeOf(const QStringList &names, const QString &text, con
         return;
     for (const QString &name : names)
         LogConversion(remark + ": " + name);
-    const QString rest = QString(" e mais %1, no registo administrativo").arg(names.size() - Few);
-    report.notices << text + ": " + names.mid(0, Few).join(", ") + (names.size() > Few ? rest : "") + '.';
+    report.notices << text + ": " + FirstOf(names.mid(0, Few), names.size())
+                          + (names.size() > Few ? ", no registo administrativo." : ".");
 }
 
 bool IsFaultOfData(const EDatabaseError &error)

@@ -12,7 +12,6 @@ constexpr int LogCleared = 103;
 constexpr int Backup = 104;
 constexpr int Restore = 105;
 constexpr int Repair = 106;
-constexpr int CompanyDeleted = 107;
 constexpr int Series = 110;
 }  // namespace LogCategory
 

@@ -42,6 +42,13 @@ QString NotAFormula(const QString &text)
     return formula.match(text).hasMatch() ? '\'' + text : text;
 }
 
+QString FirstOf(const QStringList &first, qsizetype all, const QString &separator)
+{
+    const qsizetype more = all - first.size();
+    const QString beforeRest = separator.startsWith('\r') ? separator : " ";
+    return first.join(separator) + (more > 0 ? beforeRest + "e mais " + QString::number(more) : QString());
+}
+
 QString CRC32Hex(const QString &text)
 {
     quint32 crc = 0xFFFFFFFF;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 #include <QVariant>
 
 // Texts of an exact width. A longer text loses its beginning in PadLeft, its end in the others.
@@ -9,6 +9,9 @@ QString PadRight(const QVariant &value, int width, const QString &fill = " ");
 
 // Without accents and other characters that plain files and old printers lack: "Nº 3 – Açores" gives "N. 3 - Acores".
 QString FoldAccents(const QString &text);
+
+// What a message names of many: "a, b e mais 3", or the rest on a line of its own where the separator begins one.
+QString FirstOf(const QStringList &first, qsizetype all, const QString &separator = ", ");
 
 // For a cell of a text file: an apostrophe goes before what a spreadsheet would run as a formula. Signed numbers and
 // telephone numbers stay as they are.

@@ -97,9 +97,10 @@ static TVerdict CheckIdentity(const TClient &client, const TClientLocks &locks, 
 {
     if (client.taxNumber == FinalConsumerNIF)
         return {};
-    if (!locks.taxNumber)
+    if (!locks.taxNumber) {
         if (const TVerdict refusal = CheckSharedTaxNumber(ClientKind(), client, ask))
             return refusal;
+    }
     if (!locks.nameAndOffice && client.name.trimmed().isEmpty())
         return TRefusal{"\"Nome\" é obrigatório.", "FNome"};
     if (!locks.taxNumber && client.taxNumber.isEmpty())

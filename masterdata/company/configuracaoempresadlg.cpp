@@ -12,6 +12,7 @@
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/start/session.h"
+#include "frame/values/text.h"
 #include "masterdata/company/companysettings.h"
 #include "masterdata/company/loadingplaces.h"
 #include "masterdata/tables/referencetables.h"
@@ -398,9 +399,7 @@ bool TConfiguracaoEmpresaDlg::ConfirmLeavingCashVAT()
     const QStringList docs = DocsOwingVATWhenPaid();
     if (docs.isEmpty())
         return true;
-    const qsizetype others = docs.size() - MostNamed;
-    const QString names =
-        docs.mid(0, MostNamed).join('\r') + (others > 0 ? "\re mais " + QString::number(others) : QString());
+    const QString names = FirstOf(docs.mid(0, MostNamed), docs.size(), "\r");
     return ShowGrlMessage("Há documentos de IVA de caixa por liquidar:\r\r" + names
                               + "\r\rO IVA deles continua a ser devido quando forem pagos. Para os recibos, mantenha"
                                 " ativa uma série de IVA de caixa e registe-a todos os anos em "

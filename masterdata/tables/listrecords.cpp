@@ -1,5 +1,6 @@
 #include "masterdata/tables/listrecords.h"
 
+#include "documents/posting.h"
 #include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
 #include "frame/data/rows.h"
@@ -11,9 +12,10 @@
 int ValidateListRecord(TGrlEdicao &list, const QString &table, QVariantList &values)
 {
     const bool inserting = list.GetEditStat(0).toBool();
-    if (table == "IVAS")
+    if (table == "IVAS") {
         if (const int refused = ValidateVatRate(list, values, inserting))
             return refused;
+    }
     if (inserting)
         return 0;
     int position = 0;
@@ -148,7 +150,7 @@ bool IsRecordInUse(const QString &table, int key)
 // whoever deletes him waits until those under way have ended.
 static void AwaitPostingsThatMayName(const QString &table)
 {
-    if (QStringList{"ARTIGOS", "VENDEDORES", "PROJECTOS", "COND_PAG", "MODOPAG", "MODOEXP"}.contains(table))
+    if (IsOnlyLookedAt(table))
         LockAllNumbering();
 }
 

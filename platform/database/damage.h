@@ -7,6 +7,8 @@ class EDatabaseError;
 // The engine was reached and let the user in: what is wrong is the file or what stands in it. A database that is gone,
 // in use or out of reach says nothing of its data.
 bool IsOfTheData(const EDatabaseError &error);
+// A server's copy of a database that was never finished, which the engine takes for one that is shut down.
+bool IsUnfinished(const EDatabaseError &error);
 
 // The engine, or a check of the program's, has found data damaged.
 void NoteDamage();

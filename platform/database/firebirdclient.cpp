@@ -412,6 +412,31 @@ static QDateTime DateOf(const QVariant &value)
     return {};
 }
 
+static const QVariant &ValueOf(const QVariantMap &params, const QString &name)
+{
+    if (const auto found = params.find(name); found != params.end())
+        return *found;
+    for (const auto &[key, value] : params.asKeyValueRange()) {
+        if (key.compare(name, Qt::CaseInsensitive) == 0)
+            return value;
+    }
+    throw EDatabaseError(EDatabaseError::BadStatement, "Falta o valor do parâmetro " + name + ".");
+}
+
+// Of a column that keeps this power of ten as 1. Nothing when the value is no number, or too large for any column.
+static std::optional<qint64> IntegerOf(const QVariant &value, int scale)
+{
+    if (value.typeId() == QMetaType::Bool)
+        return value.toBool();
+    bool ok = false;
+    if (scale == 0 && value.typeId() != QMetaType::Double) {
+        const qint64 number = value.toLongLong(&ok);
+        return ok ? std::optional(number) : std::nullopt;
+    }
+    const long double scaled = RoundDecimal(static_cast<long double>(value.toDouble(&ok)) * std::pow(10.0L, -scale), 0);
+    return ok && std::fabs(scaled) < 9.2e18L ? std::optional(qint64(scaled)) : std::nullopt;
+}
+
 void TStatement::Bind(Firebird::ITransaction *transaction, const QVariantMap &params)
 {
     const auto refuse = [](const QString &name, const QVariant &value) {
@@ -420,16 +445,7 @@ void TStatement::Bind(Firebird::ITransaction *transaction, const QVariantMap &pa
     for (size_t i = 0; i < m_params.size(); ++i) {
         const TColumn &param = m_params[i];
         const QString &name = m_names[qsizetype(i)];
-        auto found = params.find(name);
-        if (found == params.end()) {
-            for (auto it = params.begin(); it != params.end(); ++it) {
-                if (it.key().compare(name, Qt::CaseInsensitive) == 0)
-                    found = it;
-            }
-        }
-        if (found == params.end())
-            throw EDatabaseError(EDatabaseError::BadStatement, "Falta o valor do parâmetro " + name + ".");
-        const QVariant &value = *found;
+        const QVariant &value = ValueOf(params, name);
         unsigned char *data = m_input.data() + param.offset;
         const bool isNull = value.isNull();
         Write<qint16>(m_input.data() + param.nullOffset, isNull ? -1 : 0);
@@ -439,16 +455,11 @@ void TStatement::Bind(Firebird::ITransaction *transaction, const QVariantMap &pa
         bool ok = value.typeId() != QMetaType::Double || std::isfinite(value.toDouble());
         if (!ok)
             refuse(name, value);
-        const auto integer = [&] {
-            if (value.typeId() == QMetaType::Bool)
-                return qint64(value.toBool());
-            const double number = value.toDouble(&ok);
-            if (param.scale == 0 && value.typeId() != QMetaType::Double)
-                return value.toLongLong(&ok);
-            const long double scaled =
-                RoundDecimal(static_cast<long double>(number) * std::pow(10.0L, -param.scale), 0);
-            ok = ok && std::fabs(scaled) < 9.2e18L;
-            return ok ? qint64(scaled) : 0;
+        const auto write = [&]<class T>(T) {
+            const std::optional<qint64> number = IntegerOf(value, param.scale);
+            ok = number && *number == T(*number);
+            if (ok)
+                Write(data, T(*number));
         };
         switch (param.type) {
         case SQL_TEXT:
@@ -475,21 +486,9 @@ void TStatement::Bind(Firebird::ITransaction *transaction, const QVariantMap &pa
             }
             break;
         }
-        case SQL_SHORT: {
-            const qint64 number = integer();
-            if (!ok || number != qint16(number))
-                refuse(name, value);
-            Write(data, qint16(number));
-            break;
-        }
-        case SQL_LONG: {
-            const qint64 number = integer();
-            if (!ok || number != qint32(number))
-                refuse(name, value);
-            Write(data, qint32(number));
-            break;
-        }
-        case SQL_INT64: Write(data, integer()); break;
+        case SQL_SHORT: write(qint16()); break;
+        case SQL_LONG: write(qint32()); break;
+        case SQL_INT64: write(qint64()); break;
         case SQL_FLOAT: Write(data, value.toFloat(&ok)); break;
         case SQL_DOUBLE:
         case SQL_D_FLOAT:

@@ -85,9 +85,7 @@ void TFirebirdServices::Remove() const
     } catch (const EDatabaseError &error) {
         if (error.GetKind() == EDatabaseError::NotFound)
             return;
-        // One that was never finished counts as shut down.
-        const bool unfinished = error.Detail().contains("shutdown") && error.GetKind() == EDatabaseError::InUse;
-        if (!IsOfTheData(error) && !unfinished)
+        if (!IsOfTheData(error) && !IsUnfinished(error))
             throw;
         Overwrite(m_login);
     }

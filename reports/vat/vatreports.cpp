@@ -3,6 +3,7 @@
 #include "documents/rectification.h"
 #include "frame/company/doctypes.h"
 #include "frame/forms/grlmessage.h"
+#include "frame/values/text.h"
 #include "reports/charts/chartpage.h"
 #include "reports/listing/listingchoices.h"
 #include "reports/vat/vatrows.h"
@@ -42,11 +43,10 @@ static void TellVATNeverDeclared(TGrlEdicao &list)
     const QStringList receipts = ReceiptsLackingVAT();
     if (receipts.isEmpty())
         return;
-    const qsizetype others = receipts.size() - MostNamed;
     ShowGrlMessage(
         "Falta IVA neste mapa. Estes recibos pagaram documentos de IVA de caixa depois de a empresa ter "
         "deixado o regime, e não declararam o IVA deles:\r\r"
-            + receipts.mid(0, MostNamed).join('\r') + (others > 0 ? "\re mais " + QString::number(others) : QString())
+            + FirstOf(receipts.mid(0, MostNamed), receipts.size(), "\r")
             + "\r\rPara que o IVA conste do mapa, anule-os e emita-os de novo.",
         GrlKind::Warning, gbOk, {.owner = &list});
 }

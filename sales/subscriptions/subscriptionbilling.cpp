@@ -6,6 +6,7 @@
 #include "frame/forms/grlmessage.h"
 #include "frame/forms/progress.h"
 #include "frame/links.h"
+#include "frame/values/text.h"
 #include "sales/salechecks.h"
 #include "frame/values/period.h"
 #include "documents/serieschoice.h"
@@ -30,10 +31,8 @@ static QString NotesText(const QList<TSubscriptionNote> &notes)
     }
     QString text;
     for (const auto &[said, clients] : clientsByText.asKeyValueRange()) {
-        text += "\r\r" + clients.mid(0, MostNames).join("; ");
-        if (clients.size() > MostNames)
-            text += " e mais " + QString::number(clients.size() - MostNames);
-        text += ":\r" + QString(said).replace("\r\r", "\r");
+        text += "\r\r" + FirstOf(clients.mid(0, MostNames), clients.size(), "; ") + ":\r"
+                + QString(said).replace("\r\r", "\r");
     }
     return text;
 }

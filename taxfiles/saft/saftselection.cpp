@@ -2,6 +2,7 @@
 
 #include "documents/print/printtexts.h"
 #include "frame/start/session.h"
+#include "frame/values/text.h"
 #include "taxfiles/transport/pendingguides.h"
 
 using namespace ClientType;
@@ -77,8 +78,7 @@ QString SaftWarnings(const TSaftExport &what)
                            ParamsOf(what.period), [&receipts](const TClientDoc &doc) { receipts << DocIdText(doc); });
     if (!receipts.isEmpty())
         warnings << "Estes recibos não indicam nenhum documento liquidado e ficam fora do ficheiro:\r"
-                        + receipts.mid(0, MostNamed).join(", ")
-                        + (receipts.size() > MostNamed ? QString(" e mais %1").arg(receipts.size() - MostNamed) : "");
+                        + FirstOf(receipts.mid(0, MostNamed), receipts.size());
     return warnings.join("\r\r");
 }
 

@@ -9,6 +9,7 @@
 #include "frame/dialogs/filechooser.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/start/session.h"
+#include "frame/values/text.h"
 #include "platform/files/archive.h"
 #include "platform/forms/waitcursor.h"
 #include "platform/text/text1252.h"
@@ -208,9 +209,7 @@ static void TellOutcome(const TAnswerOutcome &outcome, QWidget *owner)
     if (outcome.sent > outcome.registered)
         text += "\rDocumentos com erros.: " + QString::number(outcome.sent - outcome.registered);
     if (!outcome.problems.isEmpty())
-        text += "\r\r" + outcome.problems.mid(0, MostNamed).join('\r');
-    if (outcome.problems.size() > MostNamed)
-        text += "\r(e mais " + QString::number(outcome.problems.size() - MostNamed) + ')';
+        text += "\r\r" + FirstOf(outcome.problems.mid(0, MostNamed), outcome.problems.size(), "\r");
     if (outcome.refusals == 0 && outcome.problems.isEmpty())
         return TWindowAsk(owner).Tell(text, TAsk::Tone::Information);
     text +=

@@ -292,6 +292,42 @@ TEST_P(LocalLossTest, TheLastDocumentsOfHundredsOfSeriesAreKnown)
     }
 }
 
+// Both have a series 01, and in it an invoice 2601/000002.
+TEST_P(LocalLossTest, TwoCompaniesWithTheSameSeriesAreKeptApart)
+{
+    ExecSQL("UPDATE EMPRESA SET NOME = 'Sede'");
+    ExecSQL(
+        "INSERT INTO EMPRESA (ID_EMPRESA, NOME, MASK1, TXT_UNID_MOEDA1, TXT_DEC_MOEDA1, MASKPR, MASK2)"
+        " SELECT 2, 'Filial', MASK1, TXT_UNID_MOEDA1, TXT_DEC_MOEDA1, MASKPR, MASK2 FROM EMPRESA WHERE ID_EMPRESA = 1");
+    const int series = InsertRow("DOC_SERIES", {{"SRS_ID_EMPRESA", 2}, {"SRS_CODIGO", "01"}}, "SRS_ID");
+    for (const qint64 number : {2601000002, 2601000003})
+        InsertRow("DOC_CAB_CLI", {{"ID_EMPRESA", 2},
+                                  {"CODIGO_TIPO", ClientType::Invoice},
+                                  {"NUMERO", number},
+                                  {"DATA_EMISSAO", QDate(2026, 3, 2)},
+                                  {"DCC_SRS_ID", series}});
+    AcceptLastDocs();
+    ExecSQL("UPDATE DOC_CAB_CLI SET VALOR_TOTAL1 = 1 WHERE ID_EMPRESA = 1 AND NUMERO = 2601000002");
+    LeaveUnchecked(login);
+    EnterVanishedDocs();
+    EXPECT_EQ(ReadLossRecord().Findings(),
+              QStringList({"Alterado fora do programa: o último documento da série 01, Fatura 2601/000002",
+                           "Alterado fora do programa: Fatura 2601/000002",
+                           "Alterado fora do programa: Fatura 2601/000003"}));
+
+    ExecSQL("DELETE FROM DOC_CAB_CLI WHERE ID_EMPRESA = 1 AND NUMERO = 2601000002");
+    ExecSQL("UPDATE DOC_SERIES SET SRS_ACTIVO = 'P' WHERE SRS_ID_EMPRESA = 2");
+    ask.Expect("Falta: Fatura 2601/000002");
+    ask.Expect("Inativar a série 01 (Sede)", TScriptedAsk::No);
+    ask.Expect("na série 01 (Filial)", TScriptedAsk::No);
+    ask.Expect("Reativar a série 01 (Filial)", TScriptedAsk::No);
+    ask.Expect("fica por resolver");
+    const qsizetype before = ask.heard.size();
+    Start();
+    EXPECT_THAT(ask.heard.value(before + 1).toStdString(), testing::Not(HasSubstr("Filial")));
+    EXPECT_THAT(ask.heard.value(before + 2).toStdString(), testing::Not(HasSubstr("Sede")));
+}
+
 // Older data know no last documents, and on a new computer nobody can seal any until a supervisor has brought the keys.
 TEST_P(LossTest, OlderDataOnANewComputerAccuseNobody)
 {

@@ -27,7 +27,6 @@ class TypedValue : public testing::Test
 protected:
     TypedValue()
     {
-        QLocale::setDefault(QLocale(QLocale::Portuguese, QLocale::Portugal));
         ExecSQL(
             "CREATE TABLE T (ID INTEGER, VALOR DOUBLE PRECISION, QTD DOUBLE PRECISION, N INTEGER,"
             " NUMERO DOUBLE PRECISION, QUANDO DATE, NOME VARCHAR(40), NIF VARCHAR(20), ATIVO CHAR(1),"
@@ -62,8 +61,6 @@ protected:
             ExecSQL("INSERT INTO T VALUES (" + names.join(", ") + ")", params);
         }
     }
-    ~TypedValue() override { QLocale::setDefault(QLocale::C); }
-
     // The rows that the database finds, which must be those that are found without it.
     static std::string Found(const TField &column, const QString &text, TTypedValue::Match match)
     {

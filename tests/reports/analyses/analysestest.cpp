@@ -228,6 +228,13 @@ TEST_F(Analyses, ConsignmentsAreThoseStillOut)
     ShowReport({"ArtigosConsignadosdeClientes1:Clientes", {}, bakery});
 }
 
+TEST_F(Analyses, ASecondCurrencyIsRoundedToItsOwnDecimals)
+{
+    SetCompany({{"NMOEDAS", 2}, {"TAXA_CAMBIO", 200.482}, {"MASK2", "#,##0 Esc"}});
+    Buy(SupplierType::ConsignmentGuide, {{hammer, 3, 6.1}});
+    EXPECT_EQ(TReadReport("Consignaes1").Rows({"VALOR_TOTAL2", "VALOR_CONSIGNADO2"}), "4513 4513");
+}
+
 TEST_F(Analyses, VatHasAChartUnderTheListsHeading)
 {
     Trade();
