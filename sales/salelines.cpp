@@ -366,22 +366,20 @@ void DeleteSourceLines(TSale &sale, int associated)
 }
 
 // Where a document takes only some components of another's composition, its title does not count whole ones.
-static void CountCompositions(TDocLines &lines)
+static void CountCompositions(TSale &sale)
 {
-    std::map<int, TDocLines> sources;
+    TDocLines &lines = sale.doc.lines;
     for (TDocLine &title : lines.rows) {
         const TLineSource &source = title.source;
         if (!title.tie.isTitle || !title.IsText() || source.IsWorkSheet() || source.doc == 0 || source.line == 0)
             continue;
-        if (!sources.contains(source.doc)) {
-            const auto doc = LoadClientDoc(source.doc);
-            sources[source.doc] = doc ? doc->lines : TDocLines();
-        }
-        const TDocLines &from = sources[source.doc];
-        const auto stored = std::ranges::find(from.rows, source.line, &TDocLine::code);
-        if (stored == from.rows.end())
+        auto &from = sale.compositions[source.doc];
+        if (!from)
+            from = std::make_shared<const TDocLines>(LoadClientDoc(source.doc).value_or(TClientDoc()).lines);
+        const auto stored = std::ranges::find(from->rows, source.line, &TDocLine::code);
+        if (stored == from->rows.end())
             continue;
-        const long double units = UnitsTaken(from, int(stored - from.rows.begin()), lines);
+        const long double units = UnitsTaken(*from, int(stored - from->rows.begin()), lines);
         title.quantity = units <= source.open ? units : 0;
     }
 }
@@ -394,7 +392,7 @@ void Faz_Total_FIM(TSale &sale)
             Faz_Total(line, lines.pricing);
     }
     if (sale.imported)
-        CountCompositions(lines);
+        CountCompositions(sale);
     if (sale.Type() == ClientType::CreditNote) {
         GiveBackAsCharged(lines);
         sale.doc.exemptDiscounts = ExemptDiscountsTakenBack(lines);
