@@ -263,12 +263,15 @@ static TVerdict PutTitle(TSale &sale, int row, const TDocLine &title, TLineAsk &
     const bool isCounted =
         IsImportedLine(sale, title) && sale.doc.lines.rows[size_t(row)].quantity == 0 && title.quantity != 0;
     const bool sellsAsMany = UnitsOf(lines, row) == before && !isCounted;
+    const bool sellsFewer = UnitsOf(lines, row) < before || isCounted;
     std::vector<int> changed;
     for (const int under : sellsAsMany ? std::vector<int>() : RowsUnder(lines, row)) {
         TDocLine &line = lines.rows[size_t(under)];
         if (line.kind != TLineKind::Component || line.quantity == 0)
             continue;
-        line.quantity = QuantityIn(UnitsOf(lines, OwnerRow(lines, under)), line);
+        const long double whole = QuantityIn(UnitsOf(lines, OwnerRow(lines, under)), line);
+        // Where the user has given less or more than that, fewer compositions bring no more of it, and more no less.
+        line.quantity = sellsFewer ? std::min(line.quantity, whole) : std::max(line.quantity, whole);
         LimitQuantity(sale, line);
         if (const TVerdict refusal = FitSerialNumbers(line, ask))
             return refusal;
@@ -448,6 +451,34 @@ bool DeclareExempt(TSale &sale, TLineAsk &ask)
     LiftExemption(sale);
     Exempt(sale, *vat);
     return true;
+}
+
+static bool IsTaxed(int article)
+{
+    return article != 0
+           && RowExists(
+               "SELECT 1 FROM ARTIGOS A JOIN IVAS I ON I.IVA_ID = A.ART_IVA_ID"
+               " WHERE A.ID_ARTIGO = :ARTIGO AND I.IVA_TAX <> 0",
+               {{"ARTIGO", article}});
+}
+
+void RecogniseExemption(TSale &sale)
+{
+    if (sale.exemption || sale.Type() == ClientType::CreditNote)
+        return;
+    std::optional<TLineVAT> reason;
+    bool wasDeclared = false;
+    for (const TDocLine &line : sale.doc.lines.rows) {
+        if (!line.Counts())
+            continue;
+        if (line.vat.rate != 0 || line.vat.exemptionCode.isEmpty() || line.vat.exemptionCode == NotTaxedCode
+            || (reason && reason->exemptionCode != line.vat.exemptionCode))
+            return;
+        reason = line.vat;
+        wasDeclared = wasDeclared || IsTaxed(line.article);
+    }
+    if (wasDeclared)
+        sale.exemption = reason;
 }
 
 void LiftExemption(TSale &sale)

@@ -623,6 +623,25 @@ TEST_F(SaleForm, AnInvoiceWithoutAClientLeadsToTheChoiceOfOne)
     EXPECT_EQ(doc.paymentTerm, 0);
 }
 
+TEST_F(SaleForm, AnotherClientLearnsWhatTheLinesKeepOfTheFirst)
+{
+    const int resale = InsertRow("PRECARIO", {{"ID_EMPRESA", 1}, {"PRECO_DESCRICAO", "Revenda"}}, "ID_PRECO");
+    UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", garage}}, {{"DESCONTO", 7.5}, {"CODIGO_PRECARIO", resale}});
+    const auto chooseGarage = [this](const QString &told = {}) {
+        answers.Expect("Seleção de Cliente", [](QWidget *selection) { TypeInto(selection, "ofi\n"); });
+        if (!told.isEmpty())
+            answers.Expect(told);
+        form->party->btnEntidade->click();
+    };
+    New(ClientType::Invoice, bakery);
+    chooseGarage();
+    New(ClientType::Invoice, bakery);
+    Type("MARTELO\n");
+    chooseGarage("• Preçário: Preço de venda (o deste cliente: Revenda)");
+    chooseGarage();
+    EXPECT_EQ(form->Sale().doc.lines.rows.at(0).price.first, 10);
+}
+
 TEST_F(SaleForm, TheEmptyNameLeadsToACardWhereOneIsNeeded)
 {
     New();

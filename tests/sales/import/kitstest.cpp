@@ -268,10 +268,34 @@ TEST_F(Kits, AreCountedOnlyWhereTheyGoWhole)
 
     // One that was sold without a number.
     note = Imported(CreditNote, Issue(Invoice, bakery, {{breakfast}}));
-    SetQuantity(note, 2, 3);
     SetQuantity(note, 1, 1);
     EXPECT_EQ(kitIn(note), QStringList({"Cesto", "4 Pão de mistura x 2 @ 6", "0.5 Vinho tinto x 5 @ 13"}));
     Issue(note);
+}
+
+TEST_F(Kits, KeepWhatWasTypedOfAComponentWhenFewerOrMoreAreSold)
+{
+    TSale order = Draft(Order, bakery, {{breakfast}});
+    SetQuantity(order, 0, 4);
+    const int ordered = Issue(order);
+    for (const bool imported : {false, true}) {
+        SCOPED_TRACE(imported ? "from an order" : "typed");
+        TSale sale = imported ? Imported(Invoice, ordered) : Draft(Invoice, bakery, {{breakfast}});
+        const int title = imported ? 1 : 0;
+        const auto loaves = [&] { return double(sale.doc.lines.rows.at(size_t(title) + 1).quantity); };
+        SetQuantity(sale, title, 4);
+        // There are no more.
+        SetQuantity(sale, title + 1, 7);
+        SetQuantity(sale, title, 3);
+        EXPECT_EQ(loaves(), 7);
+        SetQuantity(sale, title, 1);
+        EXPECT_EQ(loaves(), 4);
+    }
+    TSale sale = Draft(Invoice, bakery, {{breakfast}});
+    SetQuantity(sale, 0, 3);
+    SetQuantity(sale, 1, 17);
+    SetQuantity(sale, 0, 4);
+    EXPECT_EQ(sale.doc.lines.rows.at(1).quantity, 17);
 }
 
 TEST_F(Kits, AreMadeOfWholePiecesWhateverWasTakenOfThemBefore)
