@@ -1,9 +1,11 @@
 #include "documents/linefamilies.h"
 
 #include "frame/data/rows.h"
+#include "frame/values/rounding.h"
 
 #include <QRegularExpression>
 
+#include <cmath>
 #include <set>
 #include <span>
 
@@ -163,6 +165,30 @@ long double UnitsOf(const TDocLines &lines, int title)
         return lines.rows[size_t(title)].quantity;
     const int outer = OwnerRow(lines, title);
     return outer < 0 ? 1 : UnitsOf(lines, outer);
+}
+
+long double UnitsTaken(const TDocLines &source, int title, const TDocLines &lines)
+{
+    constexpr long double Noise = 1e-6L;
+    const auto isWhole = [](long double quantity) { return quantity == std::floor(quantity); };
+    const long double units = UnitsOf(source, title);
+    std::optional<long double> taken;
+    for (const int row : RowsUnder(source, title)) {
+        const TDocLine &component = source.rows[size_t(row)];
+        if (component.kind != TLineKind::Component || component.IsText())
+            continue;
+        long double quantity = 0;
+        for (const TDocLine &line : lines.rows)
+            quantity += line.source.line == component.code ? line.quantity : 0;
+        if (!taken)
+            taken = VarRound(quantity * units / component.quantity, 0);
+        // Pieces are not split: of eleven in three compositions, four or three are in each.
+        const long double share = component.quantity * *taken / units;
+        const long double most = isWhole(component.quantity) && isWhole(quantity) ? 1 - Noise : Noise;
+        if (std::fabs(quantity - share) > most)
+            return 0;
+    }
+    return taken.value_or(0);
 }
 
 int OwnerRow(const TDocLines &lines, int row)

@@ -121,36 +121,50 @@ std::vector<TVATGroup> VATGroups(const TDocLines &lines)
     return groups;
 }
 
+// The same document without its discounts.
+static TDocLines Undiscounted(TDocLines lines)
+{
+    for (TDocLine &line : lines.rows) {
+        line.subTotal = lines.pricing.InBoth(VarRound(GrossAmount(line).first, lines.pricing.decimals1));
+        line.discounts = {};
+    }
+    MakeVATAddUp(lines);
+    return lines;
+}
+
 TDocTotals SaleTotals(const TDocLines &lines, const TMoney &exemptDiscounts)
 {
     const TPricing &pricing = lines.pricing;
-    std::map<long double, TLineSums> byRate;
     long double withholding = 0;
     long double belowZero = 0;
-    long double discount = 0;
+    bool hasDiscounts = false;
     for (const TDocLine &line : lines.rows) {
         if (!line.Counts())
             continue;
         const TLineSums sums = LineSums(line, pricing);
-        byRate[RateOf(line)] += sums;
         withholding = LineRound(withholding + sums.withholding);
-        discount = LineRound(discount + sums.gross - sums.net);
+        hasDiscounts |= DiscountFactor(line) != 1;
         if (sums.net < 0)
             belowZero -= LineRound(line.vat.Factor() * sums.net);
     }
 
     // Currency 2 comes from the unrounded sums of currency 1.
     const auto money = [&pricing](long double amount) { return pricing.Rounded(pricing.InBoth(amount)); };
-    TMoney gross, net, vat;
-    for (const auto &[rate, sums] : byRate) {
-        gross += money(sums.gross);
-        net += money(sums.net);
-        vat += money(sums.vat);
-    }
-    // Net amounts without the VAT that is in the prices end in fractions of a cent. A line without a discount must not
-    // change the discounts by its own.
-    if (pricing.includesVAT)
-        gross = net + money(discount);
+    const auto added = [&money](const std::map<long double, TLineSums> &byRate, long double TLineSums::*amount) {
+        TMoney sum;
+        for (const auto &[rate, sums] : byRate)
+            sum += money(sums.*amount);
+        return sum;
+    };
+    const auto byRate = SumLines(lines, RateOf);
+    const TMoney net = added(byRate, &TLineSums::net), vat = added(byRate, &TLineSums::vat);
+    // Net amounts without the VAT that is in the prices end in fractions of a cent. What there was before the discounts
+    // must not move with the cents that they leave.
+    TMoney gross = net;
+    if (!pricing.includesVAT)
+        gross = added(byRate, &TLineSums::gross);
+    else if (hasDiscounts)
+        gross = added(SumLines(Undiscounted(lines), RateOf), &TLineSums::net);
     return {.gross = pricing.Rounded(gross),
             .discount = pricing.Rounded(gross - net),
             .vat = pricing.Rounded(vat),

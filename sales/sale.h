@@ -5,6 +5,8 @@
 #include "printing/settings/preferences.h"
 
 #include <array>
+#include <map>
+#include <memory>
 
 // A sales document, supplier order or subscription template while it is written, changed or looked at:
 //
@@ -74,6 +76,8 @@ struct TSale
 
     // An import was made; there is no second one.
     bool imported = false;
+    // The lines of documents of which compositions were taken, by code. They do not change any more.
+    std::map<int, std::shared_ptr<const TDocLines>> compositions;
     // Of a debit note: the invoice that its lines refer to. Of credit notes too: why it is issued.
     int referencedDoc = 0;
     QString emissionReason;

@@ -259,13 +259,19 @@ static TVerdict PutTitle(TSale &sale, int row, const TDocLine &title, TLineAsk &
     TDocLines lines = sale.doc.lines;
     const long double before = UnitsOf(lines, row);
     lines.rows[size_t(row)] = title;
-    const bool sellsAsMany = UnitsOf(lines, row) == before;
+    // One that was taken from another document without a number may hold any part of it.
+    const bool isCounted =
+        IsImportedLine(sale, title) && sale.doc.lines.rows[size_t(row)].quantity == 0 && title.quantity != 0;
+    const bool sellsAsMany = UnitsOf(lines, row) == before && !isCounted;
+    const bool sellsFewer = UnitsOf(lines, row) < before || isCounted;
     std::vector<int> changed;
     for (const int under : sellsAsMany ? std::vector<int>() : RowsUnder(lines, row)) {
         TDocLine &line = lines.rows[size_t(under)];
         if (line.kind != TLineKind::Component || line.quantity == 0)
             continue;
-        line.quantity = QuantityIn(UnitsOf(lines, OwnerRow(lines, under)), line);
+        const long double whole = QuantityIn(UnitsOf(lines, OwnerRow(lines, under)), line);
+        // Where the user has given less or more than that, fewer compositions bring no more of it, and more no less.
+        line.quantity = sellsFewer ? std::min(line.quantity, whole) : std::max(line.quantity, whole);
         LimitQuantity(sale, line);
         if (const TVerdict refusal = FitSerialNumbers(line, ask))
             return refusal;
@@ -284,6 +290,9 @@ static void NoteEach(const TDocLines &lines, int row, TDocLine &line)
     const auto isWhole = [](long double quantity) { return quantity == std::floor(quantity); };
     const int owner = OwnerRow(lines, row);
     if (line.kind != TLineKind::Component || owner < 0 || line.quantity == lines.rows[size_t(row)].quantity)
+        return;
+    // Its source says what is in each.
+    if (line.source.line != 0)
         return;
     const long double each = line.quantity / UnitsOf(lines, owner);
     if (isWhole(each) || !isWhole(line.quantity))
@@ -311,7 +320,7 @@ TVerdict PutSaleLine(TSale &sale, int row, TDocLine line, TLineAsk &ask, TTypedP
     const bool isEmptied =
         !isNew && !isTitle && line.kind != TLineKind::Own && line.HasNoText() && !lines.rows[size_t(row)].HasNoText();
     const bool isTakenBack = isTitle && line.quantity == 0 && lines.rows[size_t(row)].quantity != 0;
-    const bool leaves = isEmptied || isTakenBack || (HasQuantityLimit(sale, line) && line.quantity == 0);
+    const bool leaves = isEmptied || isTakenBack || (!isTitle && HasQuantityLimit(sale, line) && line.quantity == 0);
     if (!refusal && isTitle && !leaves)
         refusal = PutTitle(sale, row, line, ask);
     if (refusal) {
@@ -359,6 +368,25 @@ void DeleteSourceLines(TSale &sale, int associated)
     Faz_Total_FIM(sale);
 }
 
+// Where a document takes only some components of another's composition, its title does not count whole ones.
+static void CountCompositions(TSale &sale)
+{
+    TDocLines &lines = sale.doc.lines;
+    for (TDocLine &title : lines.rows) {
+        const TLineSource &source = title.source;
+        if (!title.tie.isTitle || !title.IsText() || source.IsWorkSheet() || source.doc == 0 || source.line == 0)
+            continue;
+        auto &from = sale.compositions[source.doc];
+        if (!from)
+            from = std::make_shared<const TDocLines>(LoadClientDoc(source.doc).value_or(TClientDoc()).lines);
+        const auto stored = std::ranges::find(from->rows, source.line, &TDocLine::code);
+        if (stored == from->rows.end())
+            continue;
+        const long double units = UnitsTaken(*from, int(stored - from->rows.begin()), lines);
+        title.quantity = units <= source.open ? units : 0;
+    }
+}
+
 void Faz_Total_FIM(TSale &sale)
 {
     TDocLines &lines = sale.doc.lines;
@@ -366,6 +394,8 @@ void Faz_Total_FIM(TSale &sale)
         if (lines.pricing.includesVAT && line.Counts())
             Faz_Total(line, lines.pricing);
     }
+    if (sale.imported)
+        CountCompositions(sale);
     if (sale.Type() == ClientType::CreditNote) {
         GiveBackAsCharged(lines);
         sale.doc.exemptDiscounts = ExemptDiscountsTakenBack(lines);
@@ -421,6 +451,34 @@ bool DeclareExempt(TSale &sale, TLineAsk &ask)
     LiftExemption(sale);
     Exempt(sale, *vat);
     return true;
+}
+
+static bool IsTaxed(int article)
+{
+    return article != 0
+           && RowExists(
+               "SELECT 1 FROM ARTIGOS A JOIN IVAS I ON I.IVA_ID = A.ART_IVA_ID"
+               " WHERE A.ID_ARTIGO = :ARTIGO AND I.IVA_TAX <> 0",
+               {{"ARTIGO", article}});
+}
+
+void RecogniseExemption(TSale &sale)
+{
+    if (sale.exemption || sale.Type() == ClientType::CreditNote)
+        return;
+    std::optional<TLineVAT> reason;
+    bool wasDeclared = false;
+    for (const TDocLine &line : sale.doc.lines.rows) {
+        if (!line.Counts())
+            continue;
+        if (line.vat.rate != 0 || line.vat.exemptionCode.isEmpty() || line.vat.exemptionCode == NotTaxedCode
+            || (reason && reason->exemptionCode != line.vat.exemptionCode))
+            return;
+        reason = line.vat;
+        wasDeclared = wasDeclared || IsTaxed(line.article);
+    }
+    if (wasDeclared)
+        sale.exemption = reason;
 }
 
 void LiftExemption(TSale &sale)

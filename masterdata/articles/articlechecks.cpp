@@ -40,13 +40,13 @@ static TVerdict CheckTexts(const TArticle &article)
     return {};
 }
 
-// The line of a message that names another article with this value; empty when there is none.
-static QString OtherWith(const TArticle &article, const QString &column, const TSqlValue &value)
+// The line of a message that names another article of which this holds; empty when there is none.
+static QString OtherWith(const TArticle &article, const QString &condition, const TSqlValue &value)
 {
     const auto other = ReadRow(
         "SELECT FIRST 1 CODIGO_ARTIGO, REFERENCIA, DESCRICAO FROM ARTIGOS"
         " WHERE ID_EMPRESA = :EMPRESA AND ID_ARTIGO <> :ARTIGO AND "
-            + column + " = :VALOR",
+            + condition,
         {{"EMPRESA", CurrentCompanyId()}, {"ARTIGO", article.id}, {"VALOR", value}});
     if (!other)
         return {};
@@ -54,14 +54,20 @@ static QString OtherWith(const TArticle &article, const QString &column, const T
         .arg(other->Text("CODIGO_ARTIGO"), other->Text("REFERENCIA"), other->Text("DESCRICAO"));
 }
 
-// Who has agreed to share a barcode is not asked again.
+// The same for a code by which articles are looked up: "a1" finds "A1" too. What the article has already may stay.
+static QString OtherFoundBy(const TArticle &article, const QString &column, const QString &code)
+{
+    if (RowExists("SELECT 1 FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO AND " + column + " = :CODIGO",
+                  {{"ARTIGO", article.id}, {"CODIGO", code}}))
+        return {};
+    return OtherWith(article, "UPPER(" + column + ") = UPPER(CAST(:VALOR AS VARCHAR(30)))", code);
+}
+
 static TVerdict CheckBarcode(const TArticle &article, TAsk &ask)
 {
-    if (article.barcode.trimmed().isEmpty()
-        || RowExists("SELECT 1 FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO AND REFERENCIA_COD_BARRAS = :BARRAS",
-                     {{"ARTIGO", article.id}, {"BARRAS", article.barcode}}))
+    if (article.barcode.trimmed().isEmpty())
         return {};
-    const QString other = OtherWith(article, "REFERENCIA_COD_BARRAS", article.barcode);
+    const QString other = OtherFoundBy(article, "REFERENCIA_COD_BARRAS", article.barcode);
     if (!other.isEmpty() && !ask.Confirm("\"Referência código barras\" já existe, deseja continuar?" + other))
         return TRefusal{{}, "Referencia_CodBarras"};
     return {};
@@ -71,7 +77,7 @@ static TVerdict CheckNumber(TArticle &article, TAsk &ask)
 {
     if (article.number < 1 || article.number > HighestNumber)
         return TRefusal{QString("\"Número\" tem que estar entre 1 e %1.").arg(HighestNumber), "Numero"};
-    if (OtherWith(article, "CODIGO_ARTIGO", article.number).isEmpty())
+    if (OtherWith(article, "CODIGO_ARTIGO = :VALOR", article.number).isEmpty())
         return {};
     if (!ask.Confirm(QString("O número do artigo \"%1\" já se encontra atribuído, deseja avançar para o próximo "
                              "disponível?")
@@ -94,7 +100,7 @@ TVerdict CheckArticle(TArticle &article, TAsk &ask)
         return TRefusal{"\"Referência Interna\" é obrigatória.", "Referencia"};
     if (const TVerdict refusal = CheckTexts(article))
         return refusal;
-    if (const QString other = OtherWith(article, "REFERENCIA", article.reference); !other.isEmpty())
+    if (const QString other = OtherFoundBy(article, "REFERENCIA", article.reference); !other.isEmpty())
         return TRefusal{"\"Referência Interna\" já existe." + other, "Referencia"};
     if (const TVerdict refusal = CheckBarcode(article, ask))
         return refusal;

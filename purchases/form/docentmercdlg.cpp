@@ -17,6 +17,7 @@
 #include "sales/form/salepanel.h"
 
 #include <QApplication>
+#include <QTimer>
 
 using namespace PurchaseColumn;
 
@@ -31,7 +32,8 @@ int TDocEntMercDlg::TRateAsk::ChooseVATRate()
     return SelectVatRate();
 }
 
-TDocEntMercDlg::TDocEntMercDlg(TPurchase purchase, QWidget *owner) : TGrlForm(owner), m_purchase(std::move(purchase))
+TDocEntMercDlg::TDocEntMercDlg(TPurchase purchase, QWidget *owner, const QString &scanned)
+    : TGrlForm(owner), m_purchase(std::move(purchase)), m_scanned(scanned)
 {
     setStyleSheet(Look);
     setWindowTitle(m_purchase.doc.gathers ? "Mercadoria dos Documentos Associados" : "Mercadoria");
@@ -90,6 +92,8 @@ void TDocEntMercDlg::PrepareControls()
     if (!editable)
         FlatButton2->setText("&Fechar");
     FlatButton4->setToolTip("Ctrl+Enter");
+    // Behind the last cell, a scanner's Enter would press it.
+    FlatButton2->setFocusPolicy(Qt::NoFocus);
     SetDefaultButton(editable ? FlatButton4 : FlatButton2);
     SetCancelButton(FlatButton2);
     SetModalResult(FlatButton2, mrCancel);
@@ -136,6 +140,9 @@ void TDocEntMercDlg::ConnectGrid()
 void TDocEntMercDlg::OnShow()
 {
     Resume();
+    // Its questions need a window that stands.
+    if (IsEditable() && !m_scanned.isEmpty())
+        QTimer::singleShot(0, this, [this] { DBGridDump->onScan(std::exchange(m_scanned, {})); });
 }
 
 void TDocEntMercDlg::ShowLines()

@@ -14,7 +14,8 @@ class TDocEntMercDlg : public TGrlForm
     Q_OBJECT
 
 public:
-    TDocEntMercDlg(TPurchase purchase, QWidget *owner);
+    // It may have been opened by scanning the first of the goods.
+    TDocEntMercDlg(TPurchase purchase, QWidget *owner, const QString &scanned = {});
     // The grid reads the lines for as long as it lives.
     ~TDocEntMercDlg() override { delete DBGridDump; }
 
@@ -73,6 +74,7 @@ private:
     void FlatButton4Click();
 
     TPurchase m_purchase;
+    QString m_scanned;
     bool m_mayMakeArticles = false;
     TRateAsk m_ask{this};
 };

@@ -184,7 +184,7 @@ void TDocumentoEntradaDlg::PrepareButtons()
     const std::tuple<QPushButton *, const char *, std::function<void()>> buttons[] = {
         {FlatButton1, "suppliers", [this] { FlatButton1Click(); }},
         {FlatButton8, "id-card", [this] { ShowSuppliersList(this); }},
-        {FlatButton2, "articles", [this] { EditLines<TDocEntMercDlg>(); }},
+        {FlatButton2, "articles", [this] { EditLines<TDocEntMercDlg>(std::exchange(m_scanned, {})); }},
         {FlatButton3, "link", [this] { EditLines<TDocAssocFornec>(); }},
         {FlatButton10, "text", [this] { FlatButton10Click(); }},
         {FlatButton6, "label", [this] { TEtiq2Std(m_purchase.doc.lines, this).ShowModal(); }},
@@ -194,6 +194,10 @@ void TDocumentoEntradaDlg::PrepareButtons()
     for (const auto &[button, glyph, work] : buttons) {
         LoadResGlyph(button, glyph);
         On(button, &QPushButton::clicked, work);
+    }
+    for (QPushButton *button : {FlatButton1, FlatButton2}) {
+        if (m_purchase.editable)
+            button->installEventFilter(this);
     }
     const TSupplierType type = m_purchase.doc.type;
     FlatButton8->setEnabled(MenuItemEnabled("Fornecedores1"));
@@ -333,12 +337,25 @@ bool TDocumentoEntradaDlg::HasSupplier()
     return m_purchase.doc.supplier != 0;
 }
 
-template <class Dialog>
-void TDocumentoEntradaDlg::EditLines()
+// Whoever begins to scan here means the goods, not the button that has the focus.
+bool TDocumentoEntradaDlg::eventFilter(QObject *object, QEvent *event)
+{
+    if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease)
+        return TGrlForm::eventFilter(object, event);
+    m_scanner.Take(static_cast<QKeyEvent *>(event));
+    if (event->type() == QEvent::KeyRelease || m_scanner.Code().isEmpty())
+        return false;
+    m_scanned = m_scanner.Code();
+    FlatButton2->click();
+    return true;
+}
+
+template <class Dialog, class... Args>
+void TDocumentoEntradaDlg::EditLines(const Args &...args)
 {
     if (!AcceptValues() || !HasSupplier())
         return;
-    Dialog dialog(m_purchase, this);
+    Dialog dialog(m_purchase, this, args...);
     if (dialog.ShowModal() != mrOk)
         return;
     // Who only looked keeps the totals that were copied from the supplier's paper.

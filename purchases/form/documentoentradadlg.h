@@ -4,6 +4,7 @@
 #include "frame/forms/grlform.h"
 #include "masterdata/cards/keycombo.h"
 #include "platform/forms/numberedit.h"
+#include "platform/forms/scannerkeys.h"
 #include "purchases/form/purchaselinemodel.h"
 #include "sales/form/projectedit.h"
 
@@ -78,6 +79,7 @@ public:
 protected:
     void OnShow() override;
     bool OnCloseQuery() override;
+    bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
     // The two lines of an amount.
@@ -106,11 +108,13 @@ private:
 
     void FlatButton1Click();
     bool HasSupplier();
-    template <class Dialog>
-    void EditLines();
+    template <class Dialog, class... Args>
+    void EditLines(const Args &...args);
     void FlatButton10Click();
     bool Save();
     void FlatButton4Click();
 
     TPurchase m_purchase;
+    TScannerKeys m_scanner;
+    QString m_scanned;  // before the window for it was open
 };

@@ -25,10 +25,11 @@ static bool LooksLikeCode(const QString &text)
     return IsNoQuantity(text) || unusual.match(text).hasMatch();
 }
 
-QList<TQuickEntry> AskQuickEntries(const TKnowsArticle &knowsArticle, QWidget *owner)
+TQuickList AskQuickEntries(const TKnowsArticle &knowsArticle, QWidget *owner)
 {
     TDocAuxDlg dialog(knowsArticle, owner);
-    return dialog.ShowModal() == mrOk || dialog.IsKept() ? dialog.Entries() : QList<TQuickEntry>();
+    const bool taken = dialog.ShowModal() == mrOk || dialog.IsKept();
+    return {taken ? dialog.Entries() : QList<TQuickEntry>(), dialog.IsKept()};
 }
 
 QString TDocAuxDlg::KeepWork()

@@ -18,8 +18,12 @@ struct TQuickEntry
 // Whether an article has this code.
 using TKnowsArticle = std::function<bool(const QString &code)>;
 
-// Empty when the user gives up.
-QList<TQuickEntry> AskQuickEntries(const TKnowsArticle &knowsArticle, QWidget *owner);
+struct TQuickList
+{
+    QList<TQuickEntry> entries = {};  // none when the user gives up
+    bool sessionEnded = false;        // nobody may be there to read what became of them
+};
+TQuickList AskQuickEntries(const TKnowsArticle &knowsArticle, QWidget *owner);
 
 // Collects references and quantities as they are typed or scanned: reference, Enter, quantity, Enter. The keys always
 // go to the last row, wherever the cursor stands. Whoever scans gives no quantities, however his scanner ends a code:

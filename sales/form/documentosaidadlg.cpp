@@ -19,6 +19,7 @@
 #include "sales/form/saleterms.h"
 #include "sales/form/saletotals.h"
 #include "sales/form/storedsaleprint.h"
+#include "sales/form/straykeys.h"
 #include "sales/saleposting.h"
 
 #include <QAbstractItemView>
@@ -150,6 +151,7 @@ void TDocumentoSaidaDlg::ConnectPanels()
     connect(entry, &TSaleLineEntry::ImportWanted, this, &TDocumentoSaidaDlg::btnImportarClick);
     connect(party, &TSaleParty::ClientChosen, terms, &TSaleTerms::LoadVehicles);
     connect(party, &TSaleParty::ClientChosen, this, &TDocumentoSaidaDlg::ShowClientTab);
+    new TStrayKeys(this, [this] { return entry->ResumeTyping(); });
     // After a choice with the mouse the next scan belongs to the lines, not to the list's search.
     for (QComboBox *list : findChildren<QComboBox *>()) {
         const auto clicked = std::make_shared<bool>();

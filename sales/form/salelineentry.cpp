@@ -2,6 +2,7 @@
 
 #include "documents/linefamilies.h"
 #include "documents/linerules.h"
+#include "documents/print/printtexts.h"
 #include "frame/dialogs/grlcalcdlg.h"
 #include "frame/forms/glyphs.h"
 #include "frame/links.h"
@@ -66,9 +67,11 @@ void TSaleLineEntry::ConnectOptions()
         On(option, &QRadioButton::clicked, [this, option, kind] {
             m_sale.referenceKind = kind;
             // The arrow keys click each option that they pass.
-            if (option->underMouse())
+            if (!option->hasFocus() && DBGridDump->Submit())
                 Q_EMIT Finished();
         });
+        // Neither the mouse nor its key leaves the cursor there.
+        option->setFocusPolicy(Qt::TabFocus);
     }
     On(Precario, &TKeyCombo::KeyChosen, [this] {
         if (Precario->Key() != 0)
@@ -148,6 +151,14 @@ void TSaleLineEntry::Show()
     if (!DBGridDump->isColumnHidden(Price2))
         DBGridDump->SetColumns(QueryDocDump->Columns());
     DBGridDump->viewport()->update();
+}
+
+bool TSaleLineEntry::ResumeTyping()
+{
+    if (DBGridDump->IsReadOnly() || TakesLinesByImport(m_sale))
+        return false;
+    Resume();
+    return true;
 }
 
 void TSaleLineEntry::Resume()
@@ -367,22 +378,32 @@ void TSaleLineEntry::btLancCBClick()
         TellFailureOf(m_form, [&] { knows = HasExactReference(m_sale, code); });
         return knows;
     };
+    const TQuickList list = AskQuickEntries(knowsArticle, m_form);
     QStringList refused;
-    for (const TQuickEntry &entry : AskQuickEntries(knowsArticle, m_form)) {
-        // It would become a line of text, and the goods would leave for nothing.
+    for (const TQuickEntry &entry : list.entries) {
+        const QString text =
+            entry.reference + (entry.quantity ? " (quantidade " + QuantityText(*entry.quantity) + ')' : QString());
+        // Without a quantity it would become a line of text, and the goods would leave for nothing.
         if (entry.quantity == 0) {
-            refused << "• " + entry.reference + " (quantidade 0)";
+            refused << text;
             continue;
         }
         try {
             if (Insert(ChooseByExactReference(m_sale, entry.reference, m_form), entry.quantity).row < 0)
-                refused << "• " + entry.reference;
+                refused << text;
         } catch (const EDatabaseError &error) {
-            refused << "• " + entry.reference + " (" + error.Text() + ")";
+            refused << text + (list.sessionEnded ? QString() : " (" + error.Text() + ')');
         }
     }
+    if (list.sessionEnded) {
+        // The sale waits for its user, who has to find them there.
+        for (const QString &text : refused)
+            m_sale.doc.lines.rows.push_back({.description = "Não lançado: " + text});
+        QueryDocDump->LinesAppended();
+        return;
+    }
     if (!refused.isEmpty())
-        m_ask.Tell("Estas referências não foram lançadas:\r\r" + refused.join('\r'));
+        m_ask.Tell("Estas referências não foram lançadas:\r\r• " + refused.join("\r• "));
     Resume();
 }
 

@@ -1,6 +1,7 @@
 #include "sales/form/saleparty.h"
 
 #include "certification/taxrules.h"
+#include "documents/print/printtexts.h"
 #include "frame/company/company.h"
 #include "frame/dialogs/seleccaodlg.h"
 #include "frame/forms/glyphs.h"
@@ -218,6 +219,28 @@ void TSaleParty::TakeAddressPart(T TAddress::*part, const T &value)
     ShowAddress(pEnderFat, m_sale.doc.billing);
 }
 
+// What the lines have of the client for whom they were entered; empty where another one would have got the same.
+static QString TermsThatStay(const TSale &before, const TSale &sale)
+{
+    const auto isSold = [](const TDocLine &line) { return line.article != 0 && line.Counts(); };
+    if (before.doc.client == sale.doc.client || std::ranges::none_of(sale.doc.lines.rows, isSold))
+        return {};
+    QStringList terms;
+    const auto compare = [&terms](const QString &caption, const QString &old, const QString &now) {
+        if (old != now)
+            terms << "• " + caption + ": " + old + " (o deste cliente: " + now + ')';
+    };
+    const auto priceList = [](const TSale &of) {
+        return LookupText("PRECO_DESCRICAO", "PRECARIO", "ID_PRECO", of.priceList);
+    };
+    const auto discount = [](const TSale &of) { return QuantityText(of.client.discount) + '%'; };
+    compare("Preçário", priceList(before), priceList(sale));
+    compare("Desconto", discount(before), discount(sale));
+    if (sale.exemption)
+        terms << "• Documento isento de IVA: " + sale.exemption->exemptionCode + ' ' + sale.exemption->exemption;
+    return terms.isEmpty() ? QString() : "As linhas já lançadas ficam como estavam:\r\r" + terms.join('\r');
+}
+
 void TSaleParty::btnEntidadeClick()
 {
     const bool supplier = m_sale.IsSupplierOrder();
@@ -225,11 +248,14 @@ void TSaleParty::btnEntidadeClick()
     selection.StartAt(m_sale.doc.client);
     if (selection.ShowModal() == mrOk) {
         TWindowAsk ask(m_form);
+        const TSale before = m_sale;
         Carrega_Cliente(m_sale, selection.QuerySel->Value(supplier ? "CODIGO_FORNECEDOR" : "CODIGO_CLIENTE").toInt(),
                         ask);
         m_form->MarkModified();
         Q_EMIT Changed();
         Q_EMIT ClientChosen();
+        if (const QString terms = TermsThatStay(before, m_sale); !terms.isEmpty())
+            ask.Tell(terms, TAsk::Tone::Information);
     }
     Q_EMIT Finished();
 }

@@ -11,6 +11,7 @@
 
 #include <QGridLayout>
 #include <QLabel>
+#include <QRegularExpression>
 #include <QScreen>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -262,7 +263,19 @@ protected:
     }
 
 private:
-    std::optional<TTypedValue> Value() const { return TTypedValue::Read(m_column, text(), TTypedValue::Equal); }
+    std::optional<TTypedValue> Value() const
+    {
+        static const QRegularExpression dayAlone("^\\s*\\d{1,2}\\s*$");
+        if (!dayAlone.match(text()).hasMatch())
+            return TTypedValue::Read(m_column, text(), TTypedValue::Equal);
+        // Of this month or, where that lies ahead and makes no sense, of the last one.
+        for (const QDate &month : {QDate::currentDate(), QDate::currentDate().addMonths(-1)}) {
+            const auto day = TTypedValue::Read(m_column, text().trimmed() + month.toString("-M"), TTypedValue::Equal);
+            if (day && day->Text().endsWith(month.toString("yyyy")))
+                return day;
+        }
+        return {};
+    }
 
     TField m_column;
 };

@@ -99,16 +99,31 @@ TEST(SaleTotals, WithVATInThePricesAreTheSumOfWhatIsReadOnTheLines)
     }
 }
 
-TEST(SaleTotals, DiscountsFollowOnlyTheLinesThatHaveOne)
+TEST(SaleTotals, DiscountsDoNotMoveWhatThereWasBeforeThem)
 {
-    const TDocLine cheaper = Line(3, 1.49, 23, {15});
-    const TMoney alone = SaleTotals(Computed({{cheaper}, {.includesVAT = true}})).discount;
-    for (int quantity = 1; quantity <= 20; ++quantity) {
-        for (const double rate : {23, 6}) {
-            const TDocTotals totals =
-                SaleTotals(Computed({{cheaper, Line(quantity, 0.79, rate)}, {.includesVAT = true}}));
-            EXPECT_EQ(totals.discount, alone) << quantity << " at " << rate;
-            EXPECT_NEAR(double(totals.Net().first + totals.vat.first), double(totals.total.first), 1e-9);
+    const std::array<long double, 3> none = {};
+    const struct
+    {
+        const char *name;
+        std::vector<TDocLine> rows;
+    } cases[] = {
+        {"weights and pieces", {Line(0.745, 2.99, 6), Line(3, 1.49, 23), Line(0.31, 13.45, 23), Line(2, 0.85, 13)}},
+        {"net amount and VAT end in half a cent", {Line(3, 0.13, 4), Line(1, 0.13, 4), Line(5, 0.26, 4)}},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        const TDocTotals full = SaleTotals(Computed({c.rows, {.includesVAT = true}}));
+        EXPECT_EQ(full.discount, TMoney());
+        for (size_t row = 0; row < c.rows.size(); ++row) {
+            for (const std::array<long double, 3> discounts :
+                 {std::array{100.0L, 0.0L, 0.0L}, {0, 100, 0}, {7, 5, 0}, {0, 0, 33.3L}}) {
+                TDocLines lines{c.rows, {.includesVAT = true}};
+                lines.rows[row].discounts = discounts;
+                const TDocTotals totals = SaleTotals(Computed(lines));
+                EXPECT_EQ(totals.gross, full.gross) << "line " << row << ", " << double(discounts[0]);
+                EXPECT_NEAR(double(totals.Net().first + totals.vat.first), double(totals.total.first), 1e-9);
+                lines.rows[row].discounts = none;
+            }
         }
     }
 }

@@ -205,6 +205,26 @@ TEST_F(PurchaseFormTest, ABarcodeMakesItsLineWhateverTheKindOfReference)
     EXPECT_EQ(Goods(), "1 x 4 MARTELO, 1 x 5 MARTELO, 1 x 3 1001");
 }
 
+TEST_F(PurchaseFormTest, AScanIsGoodsAlsoBeforeTheirWindowIsOpen)
+{
+    AddArticle("00713", "Queijo", 9, Reduced);
+    Show(NewPurchase(Invoice));
+    answers.Expect("Indicar o fornecedor");
+    ExpectChoice("Fornecedor");
+    answers.Expect("Mercadoria", [](QWidget *window) {
+        auto *opened = static_cast<TDocEntMercDlg *>(window);
+        ASSERT_EVENTUALLY(opened->Purchase().doc.lines.rows.size() == 1);
+        // Out of the lines, were there another place.
+        for (int tabs = 0; tabs < 20; ++tabs)
+            QTest::keyClick(window->focusWidget(), Qt::Key_Tab);
+        ScanInto(window, "5601234567892");
+        ASSERT_TRUE(window->isVisible());
+        opened->FlatButton4->click();
+    });
+    ScanInto(form.get(), "00713");
+    EXPECT_EQ(Lines(form->Purchase().doc.lines), "1 x 0 00713, 1 x 0 MARTELO");
+}
+
 TEST_F(PurchaseFormTest, SerialNumbersCountTheUnitsOnceThereAreAny)
 {
     const int drill = AddArticle("BERBEQUIM", "Berbequim", 90, Normal, {{"NUMS_SERIE", true}});

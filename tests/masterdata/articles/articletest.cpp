@@ -9,6 +9,7 @@ using Articles = ArticleTest;
 TEST_F(Articles, AreRefusedWithTheFieldThatIsWrong)
 {
     AddArticle("A", [](TArticle &article) { article.barcode = "560"; });
+    AddArticle("PÁ3");
     const struct
     {
         std::function<void(TArticle &)> spoil;
@@ -17,6 +18,8 @@ TEST_F(Articles, AreRefusedWithTheFieldThatIsWrong)
     } cases[] = {
         {[](TArticle &a) { a.reference = " "; }, "\"Referência Interna\" é obrigatória.", "Referencia"},
         {[](TArticle &a) { a.reference = "A"; }, "\"Referência Interna\" já existe.\r\rArtigo 1: A - Artigo A",
+         "Referencia"},
+        {[](TArticle &a) { a.reference = "pá3"; }, "\"Referência Interna\" já existe.\r\rArtigo 2: PÁ3 - Artigo PÁ3",
          "Referencia"},
         {[](TArticle &a) { a.description.clear(); }, "\"Descrição Abreviada\" é obrigatório.", "Descricao_abreviada"},
         {[](TArticle &a) { a.barcode = QString(31, '1'); },
@@ -36,6 +39,16 @@ TEST_F(Articles, AreRefusedWithTheFieldThatIsWrong)
         EXPECT_EQ(refusal.text, c.text);
         EXPECT_EQ(refusal.control, c.control);
     }
+}
+
+TEST_F(Articles, KeepAReferenceThatDiffersOnlyInItsLetters)
+{
+    AddArticle("K7");
+    const int id = AddArticle("k7");
+    TWindowAsk ask;
+    TArticle article = LoadArticle(id).value();
+    article.notes = "Frágil";
+    EXPECT_FALSE(CheckArticle(article, ask));
 }
 
 TEST_F(Articles, AreCompletedAndMayTakeTheNextNumber)

@@ -154,6 +154,53 @@ TEST_F(SaleForm, AScanIsOneMoreArticleWhereverTheCursorStands)
     EXPECT_EQ(Lines(), "1 MARTELO, 1 VINHO, 1 PAO, 1 PAO, 1 PAO, 1 PAO, 1 VINHO");
 }
 
+TEST_F(SaleForm, AScanReachesTheLinesFromWhicheverControlHasTheFocus)
+{
+    SetCompany({{"CB_PESOVALOR", false}});
+    AddArticle("00713", "Queijo curado", 18, Reduced);
+    New();
+    ASSERT_TRUE(form->entry->FlatRadioButton1->isChecked());
+    Press(Qt::Key_B, Qt::AltModifier);
+    ASSERT_EVENTUALLY(form->entry->FlatRadioButton3->isChecked());
+    ScanInto(form.get(), BreadCode);
+    Type(WineCode + '\n');
+    EXPECT_EQ(Lines(), "1 PAO, 1 VINHO");
+
+    form->entry->FlatRadioButton3->setFocus(Qt::TabFocusReason);
+    Press(Qt::Key_Left);
+    EXPECT_TRUE(form->entry->FlatRadioButton2->hasFocus()) << "one more option lies ahead";
+
+    int scans = 2;
+    for (QWidget *control = form->nextInFocusChain(); control != form.get(); control = control->nextInFocusChain()) {
+        const bool takesText = control->inherits("QLineEdit") || control->inherits("QAbstractSpinBox")
+                               || control->inherits("QAbstractItemView");
+        if (!(control->focusPolicy() & Qt::TabFocus) || !control->isVisible() || !control->isEnabled() || takesText)
+            continue;
+        SCOPED_TRACE(control->objectName().toStdString());
+        const auto *list = qobject_cast<QComboBox *>(control);
+        const int chosen = list ? list->currentIndex() : -1;
+        control->setFocus(Qt::TabFocusReason);
+        ScanInto(form.get(), "00713");
+        EXPECT_EQ(form->Sale().doc.lines.rows.size(), size_t(++scans));
+        EXPECT_EQ(form->Sale().doc.lines.rows.back().reference, "00713");
+        EXPECT_EQ(list ? list->currentIndex() : -1, chosen);
+    }
+    EXPECT_GT(scans, 6);
+}
+
+TEST_F(SaleForm, AListStillFindsAChoiceByItsLetters)
+{
+    New();
+    TKeyCombo *list = form->terms->MODO_PAG;
+    const int before = list->currentIndex();
+    const QString last = list->itemText(list->count() - 1);
+    list->setFocus(Qt::TabFocusReason);
+    TypeAtPace(form.get(), last.left(3).toLower(), 90, 60);
+    ASSERT_EVENTUALLY(list->currentText() == last);
+    EXPECT_NE(list->currentIndex(), before);
+    EXPECT_TRUE(list->hasFocus());
+}
+
 TEST_F(SaleForm, ALabelOfTheHouseIsAnArticleInWhicheverCellItIsScanned)
 {
     SetCompany({{"IVA_INC", true}});
@@ -580,6 +627,25 @@ TEST_F(SaleForm, AnInvoiceWithoutAClientLeadsToTheChoiceOfOne)
     EXPECT_EQ(doc.paymentTerm, 0);
 }
 
+TEST_F(SaleForm, AnotherClientLearnsWhatTheLinesKeepOfTheFirst)
+{
+    const int resale = InsertRow("PRECARIO", {{"ID_EMPRESA", 1}, {"PRECO_DESCRICAO", "Revenda"}}, "ID_PRECO");
+    UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", garage}}, {{"DESCONTO", 7.5}, {"CODIGO_PRECARIO", resale}});
+    const auto chooseGarage = [this](const QString &told = {}) {
+        answers.Expect("Seleção de Cliente", [](QWidget *selection) { TypeInto(selection, "ofi\n"); });
+        if (!told.isEmpty())
+            answers.Expect(told);
+        form->party->btnEntidade->click();
+    };
+    New(ClientType::Invoice, bakery);
+    chooseGarage();
+    New(ClientType::Invoice, bakery);
+    Type("MARTELO\n");
+    chooseGarage("• Preçário: Preço de venda (o deste cliente: Revenda)");
+    chooseGarage();
+    EXPECT_EQ(form->Sale().doc.lines.rows.at(0).price.first, 10);
+}
+
 TEST_F(SaleForm, TheEmptyNameLeadsToACardWhereOneIsNeeded)
 {
     New();
@@ -914,12 +980,13 @@ TEST_F(SaleForm, AQuickListIsKeptWithItsSaleWhenTheSessionEnds)
     New();
     answers.Expect("Lançamento Rápido", [](QWidget *dialog) {
         ScanInto(dialog, BreadCode);
-        TypeAtPace(dialog, "VINHO", 90, 70);
+        ScanInto(dialog, "5600000000021");
+        TypeAtPace(dialog, "\n4711\n3\nVINHO", 90, 70);
         dynamic_cast<TKeptWork &>(*dialog).KeepWork();
         dialog->close();
     });
     form->entry->btLancCB->click();
-    EXPECT_EQ(Lines(), "1 PAO, 1 VINHO");
+    EXPECT_EQ(Lines(), "1 PAO, 1 VINHO, 0 Não lançado: 5600000000021, 0 Não lançado: 4711 (quantidade 3)");
 }
 
 TEST_F(SaleForm, AQuickListSellsItsLastScanAndWhatALabelWeighs)

@@ -231,6 +231,73 @@ TEST_F(Kits, SellNothingButTheirComponents)
     EXPECT_EQ(Stored(invoice).importState, "S");
 }
 
+TEST_F(Kits, AreCountedOnlyWhereTheyGoWhole)
+{
+    const auto kitIn = [](const TSale &sale) { return Lines(sale).mid(1, 3); };
+    TSale sale = Draft(Invoice, bakery, {{breakfast}});
+    SetQuantity(sale, 0, 5);
+    const int invoice = Issue(sale);
+    TSale note = Imported(CreditNote, invoice);
+    SetQuantity(note, 2, 7);
+    EXPECT_EQ(kitIn(note), QStringList({"Cesto", "7 Pão de mistura x 2 @ 6", "2.5 Vinho tinto x 5 @ 13"}));
+    SetQuantity(note, 2, 20);
+    EXPECT_EQ(kitIn(note).at(0), "5 Cesto") << "a slip that was put right";
+    SetQuantity(note, 2, 7);
+    DeleteSaleLine(note, 3);
+    // Its text can be changed without losing what is in it.
+    TDocLine title = note.doc.lines.rows[1];
+    title.description = "Cestos";
+    EXPECT_EQ(Outcome(PutSaleLine(note, 1, title, ask)), "ok");
+    const TClientDoc stored = Stored(Issue(note));
+    EXPECT_EQ(stored.lines.rows.at(1).description, "Cestos");
+    EXPECT_EQ(stored.lines.rows.at(1).quantity, 0);
+
+    note = Imported(CreditNote, invoice);
+    EXPECT_EQ(kitIn(note), QStringList({"Cesto", "13 Pão de mistura x 2 @ 6", "2.5 Vinho tinto x 5 @ 13"}));
+    for (const int units : {1, 3}) {
+        SetQuantity(note, 1, units);
+        const QString count = QString::number(units) + " Cesto";
+        EXPECT_EQ(kitIn(note).mid(0, 2), QStringList({count, QString("%1 Pão de mistura x 2 @ 6").arg(4 * units)}));
+    }
+    Issue(note);
+    note = Imported(CreditNote, invoice);
+    EXPECT_EQ(kitIn(note), QStringList({"Cesto", "1 Pão de mistura x 2 @ 6", "1 Vinho tinto x 5 @ 13"}));
+    Issue(note);
+    EXPECT_EQ(Stored(invoice).importState, "S");
+    EXPECT_EQ(Stock(bread), 100);
+
+    // One that was sold without a number.
+    note = Imported(CreditNote, Issue(Invoice, bakery, {{breakfast}}));
+    SetQuantity(note, 1, 1);
+    EXPECT_EQ(kitIn(note), QStringList({"Cesto", "4 Pão de mistura x 2 @ 6", "0.5 Vinho tinto x 5 @ 13"}));
+    Issue(note);
+}
+
+TEST_F(Kits, KeepWhatWasTypedOfAComponentWhenFewerOrMoreAreSold)
+{
+    TSale order = Draft(Order, bakery, {{breakfast}});
+    SetQuantity(order, 0, 4);
+    const int ordered = Issue(order);
+    for (const bool imported : {false, true}) {
+        SCOPED_TRACE(imported ? "from an order" : "typed");
+        TSale sale = imported ? Imported(Invoice, ordered) : Draft(Invoice, bakery, {{breakfast}});
+        const int title = imported ? 1 : 0;
+        const auto loaves = [&] { return double(sale.doc.lines.rows.at(size_t(title) + 1).quantity); };
+        SetQuantity(sale, title, 4);
+        // There are no more.
+        SetQuantity(sale, title + 1, 7);
+        SetQuantity(sale, title, 3);
+        EXPECT_EQ(loaves(), 7);
+        SetQuantity(sale, title, 1);
+        EXPECT_EQ(loaves(), 4);
+    }
+    TSale sale = Draft(Invoice, bakery, {{breakfast}});
+    SetQuantity(sale, 0, 3);
+    SetQuantity(sale, 1, 17);
+    SetQuantity(sale, 0, 4);
+    EXPECT_EQ(sale.doc.lines.rows.at(1).quantity, 17);
+}
+
 TEST_F(Kits, AreMadeOfWholePiecesWhateverWasTakenOfThemBefore)
 {
     TSale sale = Draft(Invoice, bakery, {{breakfast}});
@@ -244,7 +311,7 @@ TEST_F(Kits, AreMadeOfWholePiecesWhateverWasTakenOfThemBefore)
     SetQuantity(sale, 1, 4);
     Issue(sale);
     TSale note = Imported(CreditNote, invoice);
-    EXPECT_EQ(Lines(note).mid(1, 2), QStringList({"3 Cesto", "8 Pão de mistura x 2 @ 6"}));
+    EXPECT_EQ(Lines(note).mid(1, 2), QStringList({"Cesto", "8 Pão de mistura x 2 @ 6"}));
     SetQuantity(note, 1, 1);
     EXPECT_EQ(Lines(note).mid(1, 3), QStringList({"1 Cesto", "4 Pão de mistura x 2 @ 6", "0.5 Vinho tinto x 5 @ 13"}));
 }

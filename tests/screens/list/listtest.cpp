@@ -894,6 +894,24 @@ TEST(Conditions, PutReversedDatesInOrder)
     }
 }
 
+TEST(Conditions, ADayAloneIsTheLastOrOfThisMonth)
+{
+    const QDate today = QDate::currentDate();
+    for (const char *caption : {"Data", "Vencimento"}) {
+        TGrlConsulta conditions;
+        conditions.SetCons({{{.name = "QUANDO", .type = TFieldType::Date, .caption = caption}}}, "Teste");
+        for (const QDate &day : {today, today.addDays(-1), today.addDays(-20), today.addDays(1)}) {
+            const bool isMeant = QString(caption) == "Data" ? day <= today : day.month() == today.month();
+            conditions.SetConsInit({""}, {""}, true, false, false);
+            conditions.show();
+            static_cast<QLineEdit *>(conditions.FromEditor("QUANDO"))->setText(day.toString("d"));
+            QTest::mouseClick(conditions.tbAplicar, Qt::LeftButton);
+            const QString understood = QString(caption) + ": " + day.toString("dd-MM-yyyy");
+            EXPECT_EQ(conditions.Description() == understood, isMeant) << understood.toStdString();
+        }
+    }
+}
+
 TEST(Conditions, NameTheDayOnWhichTheAzoresSkipMidnight)
 {
     const QByteArray zone = qgetenv("TZ");
