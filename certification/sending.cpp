@@ -1,5 +1,6 @@
 #include "certification/sending.h"
 
+#include "frame/data/rows.h"
 #include "frame/data/sql.h"
 
 #include <QStringList>
@@ -12,13 +13,20 @@ QString SendLogTitle(TSendLog log)
     return Titles[int(log)];
 }
 
-// Until then invoices went to another service.
+// Until then invoices went to another service. Those of before may have been sent since.
 static const QDate FirstOfThisService(2023, 1, 1);
 
-TATOutcome SendingOutcome(TClientType type, const QDate &issueDate, int sendState)
+static QString IsRunOfThisService(const QString &run)
+{
+    return "EXISTS(SELECT 1 FROM LOG_ENV ENVIO WHERE ENVIO.LEV_ID = " + run + " AND ENVIO.LEV_DT_INI >= "
+           + SQLDate(FirstOfThisService) + ')';
+}
+
+TATOutcome SendingOutcome(TClientType type, const QDate &issueDate, int sendState, int run)
 {
     const TATOperation operation = ATOperationOf(type);
-    const bool old = operation == TATOperation::RegisterInvoice && issueDate < FirstOfThisService;
+    const bool old = operation == TATOperation::RegisterInvoice && issueDate < FirstOfThisService
+                     && !ReadRow("SELECT 1 FROM RDB$DATABASE WHERE " + IsRunOfThisService(QString::number(run)));
     return OutcomeOf(old ? TATOperation::OldInvoice : operation, sendState);
 }
 
@@ -27,8 +35,10 @@ QString SendingEndedIn(TATOutcomes outcomes)
     using enum TATOperation;
     using namespace ClientType;
     const QString invoices = SQLList(Invoicing);
-    const QString since = " AND D.DATA_EMISSAO >= " + SQLDate(FirstOfThisService);
-    const QString before = " AND D.DATA_EMISSAO < " + SQLDate(FirstOfThisService);
+    const QString since =
+        " AND (D.DATA_EMISSAO >= " + SQLDate(FirstOfThisService) + " OR " + IsRunOfThisService("D.LOG_ENV_DIR") + ')';
+    const QString before =
+        " AND D.DATA_EMISSAO < " + SQLDate(FirstOfThisService) + " AND NOT " + IsRunOfThisService("D.LOG_ENV_DIR");
     const std::tuple<TATOperation, QString, QString> documents[] = {
         {RegisterInvoice, invoices, since},
         {OldInvoice, invoices, before},
@@ -47,16 +57,16 @@ QString SendingEndedIn(TATOutcomes outcomes)
     return "(" + conditions.join(" OR ") + ')';
 }
 
-bool IsHeld(TATOutcome outcome)
+bool IsHeld(std::optional<TATOutcome> outcome)
 {
     using enum TATOutcome;
-    return IsOneOf(outcome, {Registered, RegisteredBefore, HeldOtherwise});
+    return outcome && IsOneOf(*outcome, {Registered, RegisteredBefore, HeldOtherwise});
 }
 
-bool MayHaveArrived(TATOutcome outcome)
+bool MayHaveArrived(std::optional<TATOutcome> outcome)
 {
     using enum TATOutcome;
-    return IsOneOf(outcome, {Unknown, RegisteredBefore, HeldOtherwise});
+    return outcome && IsOneOf(*outcome, {Unknown, RegisteredBefore, HeldOtherwise});
 }
 
 QString AtHomeCondition()

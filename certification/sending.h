@@ -4,6 +4,8 @@
 
 #include <QDate>
 
+#include <optional>
+
 // What the files for the tax authority and its web services have in common.
 
 // LOG_ENV.LEV_TYPE_ID
@@ -18,14 +20,14 @@ constexpr int OnlyNoted = -100;   // a transport that had begun; it gets no code
 constexpr int CallFailed = 1007;  // no answer came
 }  // namespace SendState
 
-// What came of a document's last sending.
-TATOutcome SendingOutcome(TClientType type, const QDate &issueDate, int sendState);
+// What came of a document's last sending, which was part of this run (LOG_ENV_DIR).
+TATOutcome SendingOutcome(TClientType type, const QDate &issueDate, int sendState, int run);
 // The same as a condition on a header D, for outcomes that NumbersOf knows.
 QString SendingEndedIn(TATOutcomes outcomes);
-// It has a document of this number that counts.
-bool IsHeld(TATOutcome outcome);
+// It has a document of this number that counts. Without an outcome, nothing was sent.
+bool IsHeld(std::optional<TATOutcome> outcome);
 // No registration was confirmed, and yet it may have the document.
-bool MayHaveArrived(TATOutcome outcome);
+bool MayHaveArrived(std::optional<TATOutcome> outcome);
 
 // The transports that it has to know of, as conditions on a header D: those since the law asks for them, with neither
 // the client nor any of the addresses abroad.

@@ -1,10 +1,18 @@
 #include "documents/reported.h"
 
+#include "certification/sending.h"
 #include "certification/taxrules.h"
 #include "documents/print/printtexts.h"
 #include "platform/text/moment.h"
 
 #include <QRegularExpression>
+
+std::optional<TATOutcome> SendingOutcome(const TClientDoc &doc)
+{
+    if (!doc.sendState)
+        return {};
+    return SendingOutcome(doc.type, doc.issueDate, *doc.sendState, doc.sendLog.value_or(0));
+}
 
 QDateTime EntryMoment(const TClientDoc &doc)
 {

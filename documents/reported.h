@@ -1,8 +1,12 @@
 #pragma once
 
+#include "certification/atanswers.h"
 #include "documents/clientdoc.h"
 
-// What the tax authority is told of a document, alike in files and through its web services.
+// What the tax authority is told of a document, alike in files and through its web services, and what it answers.
+
+// What came of the last sending; nothing for a document that was never sent.
+std::optional<TATOutcome> SendingOutcome(const TClientDoc &doc);
 
 QDateTime EntryMoment(const TClientDoc &doc);
 QDateTime MovementStart(const TClientDoc &doc);

@@ -67,18 +67,19 @@ QList<TConditionField> DocColumns(const TDocKind &kind)
     };
 }
 
-// The documents in one of the states whose names have these words.
-static TCondition InStateNamed(const TField &column, const QString &text)
+// The documents whose code in the given column has one of the names with these words. The query answers codes and names.
+static TCondition Named(const TField &column, const QString &text, const QString &codeColumn, const QString &query)
 {
-    // Who types less means a name.
+    // Who types less means another name, unless it is a whole one.
     constexpr int ShortestWord = 4;
-    const auto named = TTypedValue::Read(column, text, TTypedValue::Contains);
-    QStringList states;
-    for (const TRow &state : ReadRows("SELECT CODIGO_ESTADO, DESCRICAO FROM ESTADOS")) {
-        if (named && text.size() >= ShortestWord && named->Matches(state.At(1)))
-            states << state.Text("CODIGO_ESTADO");
+    const auto named = TTypedValue::Read(
+        column, text, text.size() < ShortestWord ? TTypedValue::Equal : TTypedValue::Contains);
+    QStringList codes;
+    for (const TRow &row : ReadRows(query)) {
+        if (named && named->Matches(row.At(1)))
+            codes << row.At(0).toString();
     }
-    return {states.isEmpty() ? QString() : "D.CODIGO_ESTADO IN (" + states.join(',') + ')'};
+    return {codes.isEmpty() ? QString() : codeColumn + " IN (" + codes.join(',') + ')'};
 }
 
 // A search text is looked for in several columns, under the names that they have in these tables.
@@ -109,7 +110,9 @@ static TCondition TextCondition(const QString &text, const TDocKind &kind)
         any.Or(typed("VALOR_TOTAL1", text.contains(cents) ? text : text + ',', TTypedValue::Begins));
     // Whoever names a day or a month wants what was issued then, and its total.
     any.Or(typed("DATA_EMISSAO", text, TTypedValue::Contains));
-    return hasDigits ? any : any.Or(InStateNamed(column("DESCRICAO").column, text));
+    any.Or(Named(column("DESCRICAO").column, text, "D.CODIGO_ESTADO", "SELECT CODIGO_ESTADO, DESCRICAO FROM ESTADOS"));
+    return any.Or(Named(column("SIT_DESCR").column, text, client ? "D.DCC_SIT_ID" : "D.DCF_SIT_ID",
+                        "SELECT SIT_ID, SIT_DESCR FROM SITUACOES"));
 }
 
 static TCondition Conditions(const TDocListFilter &filter)

@@ -7,6 +7,7 @@
 #include "certification/seriesscreen.h"
 #include "dormant/layouts/configdocsdlg.h"
 #include "frame/data/dataprotection.h"
+#include "frame/dialogs/showaddress.h"
 #include "frame/menus/grlbotoes.h"
 #include "frame/menus/menufavorites.h"
 #include "frame/start/contacts.h"
@@ -28,7 +29,6 @@
 #include "masterdata/worksheets/worksheetslist.h"
 #include "platform/forms/component.h"
 #include "platform/forms/menuletters.h"
-#include "platform/system/shell.h"
 #include "printing/designer/documentdesigns.h"
 #include "printing/settings/paramdocdlg.h"
 #include "purchases/batches/distlotesdlg.h"
@@ -96,7 +96,7 @@ TMenuCommand Table(const QString &table)
 
 TMenuCommand Page(QString TContactos::*address)
 {
-    return [address](TMainForm &, const QString &) { OpenAddress(ReadContactData().*address); };
+    return [address](TMainForm &form, const QString &) { ShowAddress(ReadContactData().*address, &form); };
 }
 
 TMenuCommand Designer(quint32 group, TTemplateKind kind)

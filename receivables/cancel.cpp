@@ -5,6 +5,7 @@
 #include "documents/effects.h"
 #include "documents/print/printtexts.h"
 #include "documents/rectification.h"
+#include "documents/reported.h"
 #include "frame/company/company.h"
 #include "frame/company/numbering.h"
 #include "frame/start/session.h"
@@ -121,7 +122,7 @@ static TVerdict CheckCancellation(const TClientDoc &doc, TSentTransports sent, c
     if (doc.importState != "N")
         return TRefusal{"Documento não pode ser anulado porque já foi importado." + ImportersText(doc.code)};
     const bool despiteSending = sent == TSentTransports::Cancelled && IsTransportDoc(doc.type);
-    if (!despiteSending && doc.sendState && IsHeld(SendingOutcome(doc.type, doc.issueDate, *doc.sendState)))
+    if (!despiteSending && IsHeld(SendingOutcome(doc)))
         return TRefusal{"Documento não pode ser anulado porque já foi enviado à AT."};
     if (const TVerdict refusal = CheckState(doc, despiteSending))
         return refusal;
@@ -198,7 +199,7 @@ TVerdict PostCancellation(int code, TSentTransports sent, const QString &reason)
 static QString LostAnswerRemark(const TClientDoc &doc)
 {
     if (!IsTransportDoc(doc.type) || !doc.transportCode.trimmed().isEmpty() || doc.transportStart <= ServerNow()
-        || !doc.sendState || !MayHaveArrived(SendingOutcome(doc.type, doc.issueDate, *doc.sendState)))
+        || !MayHaveArrived(SendingOutcome(doc)))
         return {};
     return "\r\rPode ter chegado à AT, num envio que não trouxe o código. Se constar do portal da AT, escreva primeiro "
            "o código no documento: sem ele, a anulação não é comunicada.";

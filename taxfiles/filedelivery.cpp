@@ -3,6 +3,7 @@
 #include "documents/print/printchecks.h"
 #include "frame/data/appprops.h"
 #include "frame/dialogs/filechooser.h"
+#include "frame/dialogs/showaddress.h"
 #include "frame/forms/grlmessage.h"
 #include "masterdata/weblinks.h"
 #include "platform/system/shell.h"
@@ -45,6 +46,7 @@ void DeliverTaxFile(const QString &path, const QString &message, const QString &
     else if (ShowGrlMessage(message + "\r\r\rAbrir portal e-fatura, para importação?", GrlKind::Confirmation,
                             gbYes | gbNo, {.owner = owner})
              == mrYes)
-        OpenAddress(InvoicePortalUrl(portalPage).toString());
-    OpenAddress(QFileInfo(path).absolutePath());
+        ShowAddress(InvoicePortalUrl(portalPage), owner);
+    // Only a convenience: the message has named the file.
+    (void)OpenAddress(QFileInfo(path).absolutePath());
 }

@@ -9,6 +9,7 @@
 #include "documents/clientdoc.h"
 #include "documents/print/printchecks.h"
 #include "frame/data/rows.h"
+#include "frame/dialogs/showaddress.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/forms/progress.h"
 #include "frame/links.h"
@@ -16,7 +17,6 @@
 #include "frame/start/session.h"
 #include "masterdata/weblinks.h"
 #include "platform/forms/waitcursor.h"
-#include "platform/system/shell.h"
 
 #include <QAction>
 
@@ -116,21 +116,37 @@ bool FoundNothing(const TSendingOutcome &outcome)
     return outcome.processed == 0 && outcome.left == 0;
 }
 
-// They are in no further run, so every run of their month names them.
-void OfferPortal(const TPeriod &period, QWidget *owner)
+QString DocList(const QStringList &docs)
 {
     constexpr int MostNamed = 10;
-    const QStringList docs = DocsForThePortal(period);
-    if (docs.isEmpty())
-        return;
-    QString text =
-        "A AT tem outros valores para estes documentos, ou não os aceita por esta via. Não voltam a ser"
-        " enviados: é preciso vê-los no portal da AT (e-Fatura).\r\r• "
-        + docs.mid(0, MostNamed).join("\r• ");
-    if (docs.size() > MostNamed)
-        text += QString("\r(e mais %1)").arg(docs.size() - MostNamed);
-    if (Agrees(text + "\r\rAbrir o portal e-Fatura?", GrlKind::Warning, owner))
-        OpenAddress(InvoicePortalUrl("/").toString());
+    const QString names = "\r\r• " + docs.mid(0, MostNamed).join("\r• ");
+    return docs.size() > MostNamed ? names + QString("\r(e mais %1)").arg(docs.size() - MostNamed) : names;
+}
+
+// They are in no further run, so every run of their month names them until the user has seen to them. The earlier ones
+// were named before this run.
+void OfferPortal(const TPeriod &period, const QMap<int, QString> &earlier, QWidget *owner)
+{
+    QMap<int, QString> docs = DocsForThePortal(period);
+    QMap<int, QString> known = docs;
+    known.removeIf([&earlier](const auto &doc) { return !earlier.contains(doc.key()); });
+    if (!known.isEmpty()
+        && TWindowAsk(owner).Confirm("Em envios anteriores, a AT ficou com outros valores para estes documentos, ou não"
+                                     " os aceitou:"
+                                         + DocList(known.values())
+                                         + "\r\rJá estão todos corretos no portal da AT (e-Fatura)? Se sim, não voltam a"
+                                           " ser lembrados.",
+                                     TAsk::Preset::No)) {
+        if (const TVerdict refusal = NoteCorrected(known.keys()))
+            return (void)Passes(refusal->text, owner);
+        docs.removeIf([&known](const auto &doc) { return known.contains(doc.key()); });
+    }
+    if (!docs.isEmpty()
+        && Agrees("A AT tem outros valores para estes documentos, ou não os aceita por esta via. Não voltam a ser"
+                  " enviados: é preciso vê-los no portal da AT (e-Fatura)."
+                      + DocList(docs.values()) + "\r\rAbrir o portal e-Fatura?",
+                  GrlKind::Warning, owner))
+        ShowAddress(InvoicePortalUrl("/"), owner);
 }
 
 // Those that left in a file are not sent directly, and look as if they had been forgotten.
@@ -180,6 +196,7 @@ void ComunicarDocumentosAT(QWidget *owner)
     const auto period = PedirPeriodoComunicacao(owner);
     if (!period)
         return;
+    const QMap<int, QString> forThePortal = DocsForThePortal(*period);
     const auto outcome = RunAlone(
         TSendLog::Documents, period->from, [&] { return UnsentDocs(*period); }, owner);
     if (outcome && FoundNothing(*outcome))
@@ -187,7 +204,7 @@ void ComunicarDocumentosAT(QWidget *owner)
     else if (outcome)
         MostrarResultadoEnvio(*outcome, TSendLog::Documents, owner);
     if (outcome)
-        OfferPortal(*period, owner);
+        OfferPortal(*period, forThePortal, owner);
 }
 
 void ComunicarDocumentosTransporteAT(QWidget *owner)

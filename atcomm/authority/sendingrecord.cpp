@@ -5,6 +5,7 @@
 #include "certification/taxrules.h"
 #include "documents/clientdoc.h"
 #include "documents/posting.h"
+#include "documents/reported.h"
 #include "frame/company/numbering.h"
 #include "frame/start/session.h"
 #include "platform/text/text1252.h"
@@ -25,12 +26,6 @@ bool IsRegistered(TATOutcome outcome)
     return IsOneOf(outcome, {TATOutcome::Registered, TATOutcome::OnlyNoted});
 }
 
-// Nothing for a document that was never sent.
-std::optional<TATOutcome> OutcomeOf(const TClientDoc &doc)
-{
-    return doc.sendState ? std::optional(SendingOutcome(doc.type, doc.issueDate, *doc.sendState)) : std::nullopt;
-}
-
 void StoreColumns(int docCode, const TParams &columns)
 {
     UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", docCode}}, columns);
@@ -47,7 +42,7 @@ void StoreSendState(const TClientDoc &doc, int sendState, int log)
 // A sending before may have registered the document all the same.
 bool LostAnAnswer(const TClientDoc &sent)
 {
-    return OutcomeOf(sent) == TATOutcome::Unknown;
+    return SendingOutcome(sent) == TATOutcome::Unknown;
 }
 
 // Only a last word on the document settles what became of a sending before whose answer was lost.
@@ -59,7 +54,7 @@ int SendStateAfter(const TClientDoc &sent, const TATResult &result)
 // Another workstation has cancelled the guide, typed its code or put it into a file since the run began.
 bool IsSeenTo(const TClientDoc &doc)
 {
-    const auto outcome = OutcomeOf(doc);
+    const auto outcome = SendingOutcome(doc);
     return IsTransportDoc(doc.type) && doc.WasSent() && (!outcome || IsOneOf(*outcome, LastWords));
 }
 

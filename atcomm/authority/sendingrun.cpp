@@ -7,6 +7,8 @@
 #include "atcomm/authority/unsentguides.h"
 #include "certification/taxrules.h"
 #include "documents/clientdoc.h"
+#include "documents/posting.h"
+#include "documents/reported.h"
 #include "frame/company/numbering.h"
 #include "frame/start/session.h"
 
@@ -51,15 +53,29 @@ std::vector<int> UnsentDocs(const TPeriod &period)
     return MonthlyDocs(period, " AND (D.EST_ENV_DIR IS NULL OR NOT " + SendingEndedIn(LastWords) + ')');
 }
 
-QStringList DocsForThePortal(const TPeriod &period)
+static constexpr TATOutcomes ForThePortal{TATOutcome::HeldOtherwise, TATOutcome::Refused};
+
+QMap<int, QString> DocsForThePortal(const TPeriod &period)
 {
-    QStringList names;
-    for (const int code :
-         MonthlyDocs(period, " AND " + SendingEndedIn({TATOutcome::HeldOtherwise, TATOutcome::Refused}))) {
+    QMap<int, QString> names;
+    for (const int code : MonthlyDocs(period, " AND " + SendingEndedIn(ForThePortal))) {
         if (const auto doc = LoadClientDocHeader(code))
-            names << DocTypeToSaftCode(doc->type, doc->seriesKind) + ' ' + FormatDocNumber(doc->issue.number);
+            names[code] = DocTypeToSaftCode(doc->type, doc->seriesKind) + ' ' + FormatDocNumber(doc->issue.number);
     }
     return names;
+}
+
+TVerdict NoteCorrected(const QList<int> &docs)
+{
+    return RunPosting({.clientDocs = {docs.begin(), docs.end()}}, [&docs](const QDateTime &) {
+        for (const int code : docs) {
+            const auto doc = LoadClientDocHeader(code);
+            const auto outcome = doc ? SendingOutcome(*doc) : std::nullopt;
+            if (outcome && IsOneOf(*outcome, ForThePortal))
+                UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", code}}, {{"EST_ENV_DIR", SendState::Registered}});
+        }
+        return TVerdict();
+    });
 }
 
 bool HasDocsToCommunicate(const TPeriod &period)

@@ -1,6 +1,9 @@
 #pragma once
 
+#include "frame/ask.h"
 #include "frame/values/period.h"
+
+#include <QMap>
 
 #include <functional>
 #include <vector>
@@ -18,8 +21,10 @@ inline constexpr char DocumentSendingLock[] = "ComunicarDocumentosAT";
 std::vector<int> UnsentDocs(const TPeriod &period);
 // Sent or not.
 bool HasDocsToCommunicate(const TPeriod &period);
-// The numbers of those that are not sent again, and yet are not registered as they are here.
-QStringList DocsForThePortal(const TPeriod &period);
+// Those that are not sent again, and yet are not registered as they are here: their numbers, by their codes.
+QMap<int, QString> DocsForThePortal(const TPeriod &period);
+// The user has seen to them there. They count as registered.
+[[nodiscard]] TVerdict NoteCorrected(const QList<int> &docs);
 std::vector<int> UnsentGuides();
 
 struct TSendingOutcome

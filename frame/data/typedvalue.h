@@ -25,7 +25,10 @@ public:
     // What was understood, as the column shows it.
     const QString &Text() const { return m_text; }
 
-    static bool HoldsTaxNumbers(const TField &column) { return column.caption == "NIF"; }
+    static bool HoldsTaxNumbers(const TField &column)
+    {
+        return column.name == "CONTRIBUINTE" || column.name.endsWith("NIF");
+    }
 
 private:
     TTypedValue(const TField &column, Match match, const QString &text) : m_column(column), m_match(match), m_text(text)

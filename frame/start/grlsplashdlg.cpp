@@ -1,9 +1,9 @@
 #include "frame/start/grlsplashdlg.h"
 
 #include "frame/data/sql.h"
+#include "frame/dialogs/showaddress.h"
 #include "frame/forms/glyphs.h"
 #include "frame/start/contacts.h"
-#include "platform/system/shell.h"
 
 #include <QApplication>
 #include <QPainter>
@@ -48,7 +48,8 @@ TGrlSplashDlg::TGrlSplashDlg(const QString &text, QWidget *owner) : TGrlForm(own
     lbTelef->setHidden(contacts.telef.isEmpty());
     lbWebSite->setText("<a href=\"" + contacts.web.toHtmlEscaped() + "\">" + contacts.web.toHtmlEscaped() + "</a>");
     lbWebSite->setHidden(contacts.web.isEmpty());
-    connect(lbWebSite, &QLabel::linkActivated, this, &OpenAddress);
+    connect(lbWebSite, &QLabel::linkActivated, this,
+            [this](const QString &address) { ShowAddress(address, this); });
 
     BuildLayout();
     SetModalResult(btFechar, mrOk);

@@ -1,13 +1,13 @@
 #include "masterdata/clients/deliveryplaces.h"
 
 #include "frame/data/rows.h"
+#include "frame/dialogs/showaddress.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
 #include "masterdata/parties/partydetails.h"
 #include "masterdata/weblinks.h"
 #include "screens/list/listrows.h"
 
-#include <QDesktopServices>
 
 static TPartyDetails DeliveryPlaces()
 {
@@ -39,7 +39,7 @@ static void PercDepend(TGrlEdicao &list)
     if (address.trimmed().isEmpty())
         ShowGrlMessage("Indicar \"Morada\", para pesquisar.", GrlKind::Warning, gbOk, {.owner = &list});
     else
-        QDesktopServices::openUrl(RouteFromCompanyUrl(address, place.Value("CLE_CODIGO_POSTAL").toString()));
+        ShowAddress(RouteFromCompanyUrl(address, place.Value("CLE_CODIGO_POSTAL").toString()), &list);
 }
 
 int EditDeliveryPlaces(int client, const QString &description, const TDeliveryPlacesOptions &options)

@@ -9,6 +9,7 @@
 #include "frame/data/adminlog.h"
 #include "frame/data/appprops.h"
 #include "frame/data/sql.h"
+#include "frame/dialogs/showaddress.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/start/session.h"
@@ -23,7 +24,6 @@
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QDesktopServices>
 #include <QGroupBox>
 #include <QMenu>
 #include <QPlainTextEdit>
@@ -86,21 +86,21 @@ TConfiguracaoEmpresaDlg::TConfiguracaoEmpresaDlg(QWidget *owner, bool firstStart
     connect(btEMail, &QPushButton::clicked, this, [this] {
         const QUrl message = MailUrl(FEMail->text());
         if (message.isValid())
-            QDesktopServices::openUrl(message);
+            ShowAddress(message, this);
         else
             ShowRefusal({"\"E-mail\" inválido.", "FEMail"});
     });
     connect(btHP, &QPushButton::clicked, this, [this] {
         const QUrl page = WebPageUrl(FHP->text());
         if (page.isValid())
-            QDesktopServices::openUrl(page);
+            ShowAddress(page, this);
         else
             ShowRefusal({"\"Página de Internet\" inválida.", "FHP"});
     });
     connect(btDependencias, &QPushButton::clicked, this, &TConfiguracaoEmpresaDlg::ShowPlaces);
     connect(btEmpVeiculos, &QPushButton::clicked, this, [] { ShowReferenceTable("EMP_VEICULOS"); });
     connect(btSemSenha, &QPushButton::clicked, this, &TConfiguracaoEmpresaDlg::ForgetPassword);
-    connect(btFinancas, &QPushButton::clicked, this, [] { QDesktopServices::openUrl(TaxPortalUsersUrl()); });
+    connect(btFinancas, &QPushButton::clicked, this, [this] { ShowAddress(TaxPortalUsersUrl(), this); });
 }
 
 void TConfiguracaoEmpresaDlg::SetUpControls()
@@ -566,7 +566,7 @@ void TConfiguracaoEmpresaDlg::ShowPlaces()
         if (row->Text("ELC_MORADA").trimmed().isEmpty())
             ShowGrlMessage("Indicar \"Morada\", para pesquisar.");
         else
-            QDesktopServices::openUrl(RouteFromCompanyUrl(row->Text("ELC_MORADA"), row->Text("ELC_CODIGO_POSTAL")));
+            ShowAddress(RouteFromCompanyUrl(row->Text("ELC_MORADA"), row->Text("ELC_CODIGO_POSTAL")));
     }});
     LoadLoadingPlaces(selected);
 }
@@ -579,5 +579,5 @@ void TConfiguracaoEmpresaDlg::ShowMap(const QLineEdit *address, const QLineEdit 
              address->objectName()});
         return;
     }
-    QDesktopServices::openUrl(MapSearchUrl(MapPlace(address->text(), postalCode->text())));
+    ShowAddress(MapSearchUrl(MapPlace(address->text(), postalCode->text())), this);
 }

@@ -1,6 +1,7 @@
 #include "masterdata/parties/partycard.h"
 
 #include "frame/company/company.h"
+#include "frame/dialogs/showaddress.h"
 #include "frame/forms/glyphs.h"
 #include "frame/login/authorisation.h"
 #include "masterdata/parties/partydetails.h"
@@ -278,7 +279,7 @@ void TPartyCard::btMapaClick(const QLineEdit *address, const QLineEdit *postalCo
     if (address->text().trimmed().isEmpty())
         ShowRefusal({"Indicar \"" + CaptionOf(address) + "\", para pesquisar.", address->objectName()});
     else
-        QDesktopServices::openUrl(RouteFromCompanyUrl(address->text(), postalCode->text()));
+        ShowAddress(RouteFromCompanyUrl(address->text(), postalCode->text()), this);
 }
 
 void TPartyCard::OpenLink(const QUrl &url, const QLineEdit *field)

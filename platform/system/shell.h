@@ -10,7 +10,7 @@
 // Invalid for anything else, and for files that are programs.
 QUrl AddressOf(const QString &text);
 // Opens it in the program that the user chose for such things. False when the text leads nowhere or nothing opens it.
-bool OpenAddress(const QString &text);
+[[nodiscard]] bool OpenAddress(const QString &text);
 
 // A program is named by its whole path and gets its arguments as they are; no shell reads them.
 bool StartProgram(const QString &program, const QStringList &arguments = {}, const QString &folder = {});

@@ -2,6 +2,7 @@
 
 #include "frame/data/appprops.h"
 #include "frame/dialogs/filechooser.h"
+#include "frame/dialogs/showaddress.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/forms/progress.h"
@@ -10,7 +11,6 @@
 #include "platform/files/wholefile.h"
 #include "platform/forms/waitcursor.h"
 #include "platform/system/mail.h"
-#include "platform/system/shell.h"
 #include "printing/preview/reportprogress.h"
 #include "printing/preview/spreadsheet.h"
 
@@ -198,8 +198,8 @@ void TGrlExport::Save()
     m_exported = file.filePath();
     // Only a convenience: the export itself is done.
     (void)SetAppProp(FolderSetting, {.prop1 = file.absolutePath()});
-    if (chkAbrir->isChecked() && !OpenAddress(file.absoluteFilePath()))
-        ShowGrlMessage("Não foi possível abrir:\r" + file.absoluteFilePath(), GrlKind::Warning, gbOk, {.owner = this});
+    if (chkAbrir->isChecked())
+        ShowAddress(file.absoluteFilePath(), this);
     CloseWith(mrOk);
 }
 

@@ -74,15 +74,18 @@ bool IsSignedByMaker(const TTemplate &received)
     return IsSignedText(key, SignedTemplateText(received), QByteArray::fromBase64(received.validationCode.toLatin1()));
 }
 
-static bool IsKnownHere(const QString &fingerprint)
+static bool IsKnownHere(const TTemplate &received)
 {
-    const std::vector<TRow> alike =
-        ReadRows("SELECT CIC_ID FROM CONFIG_IMPR_CAB WHERE CIC_DOC_CHK = :CODIGO", {{"CODIGO", fingerprint}});
-    return std::ranges::any_of(alike, [](const TRow &row) { return IsTemplateValidated(row.Int("CIC_ID")); });
+    const std::vector<TRow> alike = ReadRows("SELECT CIC_ID FROM CONFIG_IMPR_CAB WHERE CIC_DOC_CHK = :CODIGO",
+                                             {{"CODIGO", TemplateFingerprint(received)}});
+    return std::ranges::any_of(alike, [text = SignedTemplateText(received)](const TRow &row) {
+        const std::optional<TTemplate> stored = LoadTemplate(row.Int("CIC_ID"));
+        return stored && IsTemplateValidated(*stored) && SignedTemplateText(*stored) == text;
+    });
 }
 
 void AcceptValidation(TTemplate &received)
 {
-    const QString fingerprint = TemplateFingerprint(received);
-    received.validationCode = IsSignedByMaker(received) || IsKnownHere(fingerprint) ? fingerprint : QString();
+    const bool valid = IsSignedByMaker(received) || IsKnownHere(received);
+    received.validationCode = valid ? TemplateFingerprint(received) : QString();
 }

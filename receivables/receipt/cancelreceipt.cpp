@@ -4,6 +4,7 @@
 #include "certification/sending.h"
 #include "documents/posting.h"
 #include "documents/print/printtexts.h"
+#include "documents/reported.h"
 #include "frame/company/company.h"
 #include "frame/company/numbering.h"
 #include "frame/start/session.h"
@@ -66,6 +67,15 @@ static std::vector<TSettledDoc> SettledDocs(const TReceipt &receipt)
     return docs;
 }
 
+// Of documents outside cash VAT it was due when they were issued, also where their client deducts it by the receipt.
+static bool MadeVATDue(const TReceipt &receipt)
+{
+    return receipt.header.type != ClientType::Compensation
+           && std::ranges::any_of(receipt.lines, [](const TReceiptLine &line) {
+                  return line.vat != 0 && IsCashVATSeries(line.doc.seriesKind);
+              });
+}
+
 TVerdict PostReceiptCancellation(int code, const QString &reason)
 {
     // Its lines never change, so they may be read before the locks are held.
@@ -109,11 +119,10 @@ TVerdict CancelReceipt(int code, TAsk &ask)
         if (settled > 1)
             remark += QString("\r\rAnula a liquidação de %1 documentos.").arg(settled);
         const QDate issued = receipt->header.issueDate;
-        if (receipt->header.totals.vat.first != 0 && MonthOf(issued).to < ServerNow().date())
+        if (MadeVATDue(*receipt) && MonthOf(issued).to < ServerNow().date())
             remark += "\r\rO seu IVA foi devido em " + issued.toString("MM-yyyy")
                       + ": se já o declarou, essa declaração tem de ser corrigida.";
-        if (const auto state = receipt->header.sendState;
-            state && IsHeld(SendingOutcome(receipt->header.type, issued, *state)))
+        if (IsHeld(SendingOutcome(receipt->header)))
             remark += "\r\rJá foi comunicado à AT: comunique também a anulação, no portal da AT (e-Fatura).";
         const TVerdict refusal = AskCancelReason(receipt->header, ask, reason, remark);
         return refusal ? refusal : PostReceiptCancellation(code, reason);

@@ -158,16 +158,16 @@ static const char *const CreditNoteAdvice =
     "\r• receber a fatura sem a nota (A liquidar = 0) e devolver depois o valor da nota;"
     "\r• se os recibos anteriores da fatura são todos deste mês, anulá-los e emitir um só, com a nota.";
 
-// A credit note may not take back more VAT at a rate than the same receipt makes due.
-static TVerdict CheckVATByRate(const std::vector<TReceiptLine> &lines)
+// A credit note may not take back more VAT at a rate than the same receipt makes due. Of documents outside the regime it
+// was declared when they were issued, whatever the client deducts.
+static TVerdict CheckDueVAT(std::vector<TReceiptLine> lines)
 {
+    std::erase_if(lines, [](const TReceiptLine &line) { return !line.vatKind || !line.doc.OwesVATWhenPaid(); });
     std::map<long double, long double> vatByRate;
+    for (const TReceiptLine &line : lines)
+        vatByRate[line.vatKind->rate] += line.doc.Sign() * line.vat;
     for (const TReceiptLine &line : lines) {
-        if (line.vatKind)
-            vatByRate[line.vatKind->rate] += line.doc.Sign() * line.vat;
-    }
-    for (const TReceiptLine &line : lines) {
-        if (line.vatKind && VarRound(vatByRate[line.vatKind->rate], LineDecimals) < 0)
+        if (VarRound(vatByRate[line.vatKind->rate], LineDecimals) < 0)
             return TRefusal{"Os valores de IVA, por taxa (" + FormatMask("0.##", line.vatKind->rate)
                                 + "%), têm de ser superiores ou iguais a zero" + CreditNoteAdvice,
                             ListControl};
@@ -177,16 +177,14 @@ static TVerdict CheckVATByRate(const std::vector<TReceiptLine> &lines)
 
 static TVerdict CheckCashVAT(const TReceiptDraft &draft, const std::vector<TReceiptLine> &lines)
 {
-    // Of other documents the VAT was declared when they were issued, whatever the client deducts.
-    const bool owed = std::ranges::any_of(
-        draft.docs, [&](const TSettledDoc &doc) { return TakesPart(doc, draft) && doc.OwesVATWhenPaid(); });
-    if (owed && draft.OffsetsVAT() && !CancelEachOtherOut(lines))
+    if (draft.OffsetsVAT() && !CompensatesDueVAT(lines))
         return TRefusal{
-            QString("No regime de IVA de caixa, uma nota de crédito só compensa o que as faturas ainda têm "
-                    "por liquidar à mesma taxa de IVA e com a mesma retenção. Aqui devolve mais do que isso.")
+            QString("As faturas em regime de IVA de caixa só se compensam com notas de crédito do mesmo regime, e estas "
+                    "só com o que as faturas ainda têm por liquidar à mesma taxa de IVA e com a mesma retenção. Aqui "
+                    "não é assim.")
                 + CreditNoteAdvice,
             ListControl};
-    return owed && draft.DeclaresVAT() && !draft.OffsetsVAT() ? CheckVATByRate(lines) : TVerdict();
+    return draft.DeclaresVAT() && !draft.OffsetsVAT() ? CheckDueVAT(lines) : TVerdict();
 }
 
 static TReceipt ReceiptOf(const TReceiptDraft &draft)
@@ -198,6 +196,10 @@ static TReceipt ReceiptOf(const TReceiptDraft &draft)
         vat.first += header.type == ClientType::Compensation ? 0 : line.doc.Sign() * line.vat;
         withholding.first += line.doc.Sign() * line.withholding;
     }
+    // Notes of documents that were taxed at issue may take back more than a client under cash VAT deducts by this
+    // receipt. No file has an amount below zero for it.
+    if (header.type == ClientType::Receipt)
+        vat.first = std::max(0.0L, vat.first);
     header.totals = {.vat = header.lines.pricing.Rounded(vat),
                      .withholding = header.lines.pricing.Rounded(withholding),
                      .total = {draft.IsRectification() ? draft.OpenTotal() : draft.Total()}};

@@ -1,6 +1,7 @@
 #include "sales/form/saleaccess.h"
 
 #include "certification/sending.h"
+#include "documents/reported.h"
 #include "sales/salelines.h"
 
 using namespace SaleColumn;
@@ -18,17 +19,17 @@ static bool MayChooseClient(const TSale &sale)
 // The tax authority may have the guide all the same: its code is then read in the portal.
 static bool SendingGaveNoCode(const TClientDoc &guide)
 {
-    return guide.sendState && guide.transportCode.isEmpty()
-           && !IsOneOf(SendingOutcome(guide.type, guide.issueDate, *guide.sendState),
-                       {TATOutcome::Registered, TATOutcome::OnlyNoted});
+    const auto outcome = SendingOutcome(guide);
+    return outcome && guide.transportCode.isEmpty()
+           && !IsOneOf(*outcome, {TATOutcome::Registered, TATOutcome::OnlyNoted});
 }
 
 // The paper must show the places that the tax authority has, or may have.
 static bool IsAnnounced(const TClientDoc &doc)
 {
-    if (!doc.transportCode.isEmpty() || !IsTransportDoc(doc.type) || !doc.sendState)
+    if (!doc.transportCode.isEmpty() || !IsTransportDoc(doc.type))
         return !doc.transportCode.isEmpty();
-    const TATOutcome outcome = SendingOutcome(doc.type, doc.issueDate, *doc.sendState);
+    const auto outcome = SendingOutcome(doc);
     return MayHaveArrived(outcome) || outcome == TATOutcome::OnlyNoted;
 }
 

@@ -115,7 +115,7 @@ QList<TCardColumn> TSourceList::Columns(const TContents &contents) const
             {{"SITDESCR", "Situação", {}, 15}, situations},
             {{"REFDOC", "Referência", {}, 15}}};
         if (contents.toImport)
-            columns.insert(columns.size() - 2, {{"DCC_IMPORTED", "Importado", {}, 8, "N=Não;P=Em parte"}});
+            columns.insert(columns.size() - 2, {{"DCC_IMPORTED", "Importado", {}, 8, "N=Não;P=Parcial"}});
     }
     if (contents.showsParty) {
         const char *const party = m_type == ClientType::SupplierOrder ? "Fornecedor" : "Cliente";

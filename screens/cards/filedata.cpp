@@ -2,8 +2,8 @@
 
 #include "frame/dialogs/filechooser.h"
 #include "frame/dialogs/memoeditor.h"
+#include "frame/dialogs/showaddress.h"
 #include "frame/forms/grlmessage.h"
-#include "platform/system/shell.h"
 #include "screens/cards/grlviewimg.h"
 #include "screens/list/listgrid.h"
 
@@ -65,8 +65,7 @@ bool ShowFieldContent(const TEditField &field, const QVariant &value, QWidget *o
     }
     QString text = value.toString().trimmed();
     if (field.flags & (Fld::Link | Fld::FilePath) || (field.type == TFieldType::String && LooksLikeLink(text))) {
-        if (!OpenAddress(text))
-            ShowGrlMessage("Não foi possível abrir:\r" + text, GrlKind::Warning, gbOk, {.owner = owner});
+        ShowAddress(text, owner);
         return true;
     }
     ShowMemoEditor(field.caption, text,

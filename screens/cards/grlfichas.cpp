@@ -1,11 +1,11 @@
 #include "screens/cards/grlfichas.h"
 
+#include "frame/dialogs/showaddress.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/values/text.h"
 #include "platform/database/databaseerror.h"
 #include "platform/files/pictures.h"
-#include "platform/system/shell.h"
 #include "printing/preview/grlimpres.h"
 #include "screens/cards/filedata.h"
 #include "screens/list/grledicao.h"
@@ -145,8 +145,8 @@ void TGrlFichas::Open(int fieldNo)
 void TGrlFichas::SaveFileAndOpen(int fieldNo)
 {
     const QString saved = SaveFileDataAs(m_list.QueryEdicao->Value(m_list.EditField(fieldNo).name).toByteArray(), this);
-    if (!saved.isEmpty() && !OpenAddress(saved))
-        ShowGrlMessage("Não foi possível abrir:\r" + saved, GrlKind::Warning, gbOk, {.owner = this});
+    if (!saved.isEmpty())
+        ShowAddress(saved, this);
 }
 
 // "Caption : value" in a fixed pitch; further lines of a value stand under the first.

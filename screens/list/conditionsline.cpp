@@ -1,6 +1,7 @@
 #include "screens/list/conditionsline.h"
 
 #include "frame/forms/glyphs.h"
+#include "platform/text/foreign.h"
 
 #include <QStyleOptionToolButton>
 
@@ -16,7 +17,7 @@ TConditionsLine::TConditionsLine(QWidget *parent) : QToolButton(parent)
 void TConditionsLine::SetConditions(const QString &description)
 {
     setText(QString(description).replace('&', "&&"));
-    setToolTip(description + "\nMostrar todos os registos");
+    setToolTip(PlainHint(description + "\nMostrar todos os registos"));
     setVisible(!description.isEmpty());
 }
 

@@ -348,14 +348,6 @@ static QStringList FirstTexts(TListRows &rows, const TEditField &field)
     return texts;
 }
 
-static int WidestOf(const QStringList &texts, const QFontMetrics &metrics)
-{
-    int widest = 0;
-    for (const QString &text : texts)
-        widest = std::max(widest, metrics.horizontalAdvance(text));
-    return widest;
-}
-
 // So much of the texts that their beginnings tell them apart, as those of types and states do.
 static QStringList TellingParts(QStringList texts)
 {
@@ -457,7 +449,7 @@ static void StretchLongestText(QList<TListColumn> &columns, const TGrlEdicao &li
         longest->flags |= Fld::Stretch;
 }
 
-// Pixels of a column beside its texts, and the least that is left of a caption.
+// Pixels of a column beside its texts, and the least that is left of a text's caption.
 static constexpr int Padding = 16, CutCaption = 40;
 
 // Tells the names from texts such as types and states, of which a part will do.
@@ -484,9 +476,21 @@ static void FindNames(QList<TColumnNeeds> &needs, const QList<TListColumn> &colu
     }
 }
 
+// Whether more of the texts stay apart when their middle is cut out than when they lose their ends.
+static bool EndsTellMore(const QStringList &texts, const QFontMetrics &metrics, int room)
+{
+    const auto apart = [&](Qt::TextElideMode mode) {
+        QSet<QString> cut;
+        for (const QString &text : texts)
+            cut << metrics.elidedText(text, mode, room);
+        return cut.size();
+    };
+    return apart(Qt::ElideMiddle) > apart(Qt::ElideRight);
+}
+
 QList<TListColumn> TGrlEdicao::ColumnsToShow() const
 {
-    constexpr int Spare = 12, CutNumberCaption = 64;
+    constexpr int Spare = 12, AroundCaption = 30;
     QList<TListColumn> columns;
     QList<int> longest;
     QList<TColumnNeeds> needs;
@@ -497,7 +501,7 @@ QList<TListColumn> TGrlEdicao::ColumnsToShow() const
         const TEditField &field = EditField(number);
         if (!field.InGrid())
             continue;
-        const int title = QFontMetrics(bold).horizontalAdvance(field.caption) + 30;
+        const int title = QFontMetrics(bold).horizontalAdvance(field.caption) + AroundCaption;
         const int room = metrics.averageCharWidth() * std::clamp(field.width, 4, 60) + 20;
         // No wider than what stands in it, so that more columns are in sight.
         const bool amount = EditTotalsOffered.contains(number);
@@ -521,7 +525,10 @@ QList<TListColumn> TGrlEdicao::ColumnsToShow() const
         // Amounts keep some spare room: longer ones may follow the rows that were measured.
         const int uncut = std::max(title - Spare, amount ? text : text - Spare);
         const int content = text - Spare + (amount ? metrics.horizontalAdvance('0') : 0);
-        const int captionCut = std::min(uncut, std::max(content, isText ? CutCaption : CutNumberCaption));
+        // Two figures may differ by their captions alone.
+        const int inLines =
+            WidestOf(CaptionLines(field.caption, QFontMetrics(bold), 0), QFontMetrics(bold)) + AroundCaption - Spare;
+        const int captionCut = std::min(uncut, std::max(content, isText ? CutCaption : inLines));
         const auto kind = isText ? TColumnNeeds::Text : field.IsNumber() ? TColumnNeeds::Number : TColumnNeeds::Other;
         needs << TColumnNeeds{kind, uncut, captionCut, captionCut};
     }
@@ -538,6 +545,11 @@ QList<TListColumn> TGrlEdicao::ColumnsToShow() const
     if (wanted > room)
         FindNames(needs, columns, *this);
     FitIntoRoom(columns, needs, room);
+    for (qsizetype i = 0; i < columns.size(); ++i) {
+        if (needs[i].kind == TColumnNeeds::Name)
+            columns[i].endsTell = EndsTellMore(FirstTexts(*QueryEdicao, EditField(columns[i].fieldNo)), metrics,
+                                               columns[i].width - Padding);
+    }
     return columns;
 }
 

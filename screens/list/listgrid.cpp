@@ -20,6 +20,38 @@ QString WithoutMarkup(const QString &text, Fld::Flags flags)
                                                               : text;
 }
 
+int WidestOf(const QStringList &texts, const QFontMetrics &metrics)
+{
+    int widest = 0;
+    for (const QString &text : texts)
+        widest = std::max(widest, metrics.horizontalAdvance(text));
+    return widest;
+}
+
+// At the blank that leaves the narrowest lines.
+static QStringList Divided(const QString &caption, const QFontMetrics &metrics)
+{
+    QStringList lines{caption};
+    for (qsizetype blank = caption.indexOf(' '); blank > 0; blank = caption.indexOf(' ', blank + 1)) {
+        const QStringList two{caption.left(blank), caption.mid(blank + 1)};
+        if (WidestOf(two, metrics) < WidestOf(lines, metrics))
+            lines = two;
+    }
+    return lines;
+}
+
+QStringList CaptionLines(const QString &caption, const QFontMetrics &metrics, int room)
+{
+    QString abridged = caption;
+    for (const auto &[word, abridgement] :
+         {std::pair{"Quantidade", "Qtd."}, {"Referência", "Ref."}, {"Descrição", "Descr."}})
+        abridged.replace(word, abridgement);
+    const QStringList ways[] = {{caption}, Divided(caption, metrics), Divided(abridged, metrics)};
+    const auto fits = [&](const QStringList &lines) { return WidestOf(lines, metrics) <= room; };
+    const auto found = std::ranges::find_if(ways, fits);
+    return found == std::end(ways) ? ways[2] : *found;
+}
+
 TListModel::TListModel(TListRows *rows, QObject *parent) : TDataSetModel(rows, parent)
 {
     SetFields({});
@@ -94,12 +126,20 @@ public:
 protected:
     bool IsShaded(const QModelIndex &index) const override { return m_grid->Model()->Column(index.column()).ordered; }
     bool FramesCurrentCell() const override { return true; }
+    void initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const override
+    {
+        TGridPainter::initStyleOption(option, index);
+        if (m_grid->Model()->Column(index.column()).endsTell)
+            option->text =
+                option->fontMetrics.elidedText(option->text, Qt::ElideMiddle, option->rect.width() - 2 * Padding);
+    }
 
 private:
     TListGrid *m_grid;
 };
 
-// Under a style sheet the header ignores its elide mode, and cuts captions in the middle of a letter.
+// Captions that are too long take a second line. What is left over ends with dots: under a style sheet the header
+// ignores its elide mode, and cuts in the middle of a letter.
 class TCaptions : public QHeaderView
 {
 public:
@@ -109,14 +149,43 @@ public:
         setMinimumSectionSize(usual.minimumSectionSize());
     }
 
+    QSize sizeHint() const override
+    {
+        QSize size = QHeaderView::sizeHint();
+        // The grid lets go of its model while its columns change.
+        for (int column = 0; model() && column < count(); ++column) {
+            const QString caption = model()->headerData(column, Qt::Horizontal).toString();
+            if (!isSectionHidden(column) && Lines(column, caption).size() > 1)
+                return size + QSize(0, Metrics().lineSpacing());
+        }
+        return size;
+    }
+
 protected:
     void initStyleOptionForIndex(QStyleOptionHeader *option, int column) const override
     {
-        constexpr int Margins = 18;
         QHeaderView::initStyleOptionForIndex(option, column);
+        QStringList lines = Lines(column, option->text);
+        for (QString &line : lines)
+            line = Metrics().elidedText(line, Qt::ElideRight, Room(column));
+        option->text = lines.join('\n');
+    }
+
+private:
+    QFontMetrics Metrics() const
+    {
         QFont bold = font();
         bold.setWeight(QFont::DemiBold);
-        option->text = QFontMetrics(bold).elidedText(option->text, Qt::ElideRight, sectionSize(column) - Margins);
+        return QFontMetrics(bold);
+    }
+    int Room(int column) const
+    {
+        constexpr int Margins = 18;
+        return sectionSize(column) - Margins;
+    }
+    QStringList Lines(int column, const QString &caption) const
+    {
+        return CaptionLines(caption, Metrics(), Room(column));
     }
 };
 

@@ -12,9 +12,14 @@ struct TListColumn
     int fieldNo = 0;  // number in the list window's fields
     QString name;
     Fld::Flags flags;
-    int width = 0;         // pixels
-    bool ordered = false;  // the rows stand in the order of this column
+    int width = 0;          // pixels
+    bool ordered = false;   // the rows stand in the order of this column
+    bool endsTell = false;  // its texts begin alike, so that they are cut in their middle
 };
+
+int WidestOf(const QStringList &texts, const QFontMetrics &metrics);
+// The lines in which a caption is readable in so much room: one, or two, or two with the usual short forms.
+QStringList CaptionLines(const QString &caption, const QFontMetrics &metrics, int room);
 
 // Text that a click opens: an e-mail address, a web address or what a link column holds.
 bool LooksLikeLink(const QString &text);

@@ -1,5 +1,6 @@
 #include "support/richtext/richedit.h"
 
+#include "frame/dialogs/showaddress.h"
 #include "frame/forms/grlmessage.h"
 #include "platform/files/pictures.h"
 #include "platform/system/shell.h"
@@ -217,5 +218,5 @@ void TRichEdit::mouseReleaseEvent(QMouseEvent *event)
     QTextEdit::mouseReleaseEvent(event);
     const QUrl address = AddressAt(event->pos());
     if (event->button() == Qt::LeftButton && !textCursor().hasSelection() && address.isValid())
-        OpenAddress(address.toString(QUrl::FullyEncoded));
+        ShowAddress(address, this);
 }

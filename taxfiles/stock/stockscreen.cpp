@@ -3,6 +3,7 @@
 #include "frame/company/company.h"
 #include "frame/data/rows.h"
 #include "frame/dialogs/grldatade_adlg.h"
+#include "frame/dialogs/showaddress.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/forms/progress.h"
 #include "frame/menus/mainwindow.h"
@@ -27,7 +28,7 @@ static void TellNoStock(QWidget *owner)
         TWindowAsk(owner).Tell(text);
     else if (ShowGrlMessage(text + "\r\r\rAbrir portal e-fatura?", GrlKind::Warning, gbYes | gbNo, {.owner = owner})
              == mrYes)
-        OpenAddress(InvoicePortalUrl(PortalPage).toString());
+        ShowAddress(InvoicePortalUrl(PortalPage), owner);
 }
 
 static std::optional<int> WriteWithProgress(const QDate &day, const QString &path)

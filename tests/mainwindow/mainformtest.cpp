@@ -262,6 +262,25 @@ TEST_F(MainFormTest, ANumberOrATaxNumberIsFoundBeforeTheMonthsAreSearched)
     EXPECT_EQ(TDocScan({.kind = &Kind(TDocGroup::Suppliers, 1), .company = 1, .text = "7"}).Codes().value().size(), 0);
 }
 
+TEST_F(MainFormTest, ADocumentIsFoundByItsStateAndItsSituation)
+{
+    const QDate today = QDate::currentDate();
+    AddInvoice(1, "Sousa", today, 100, 1);
+    AddInvoice(2, "Silva", today, 100, 1);
+    for (const auto &[party, situation] : {std::pair{"Sousa", "Em cobrança"}, {"Silva", "OK"}}) {
+        const int id = InsertRow("SITUACOES", {{"SIT_ID_EMPRESA", 1}, {"SIT_DESCR", situation}}, "SIT_ID");
+        UpdateRow("DOC_CAB_CLI", {{"CLIENTE_NOME", party}}, {{"DCC_SIT_ID", id}});
+    }
+    for (const auto &[text, found] :
+         {std::pair{"Em cobrança", 1}, {"COBRANCA", 1}, {"ok", 1}, {"co", 0}, {"Em aberto", 2}}) {
+        SCOPED_TRACE(text);
+        TDocScan scan({.kind = &Kind(TDocGroup::Clients, 1), .company = 1, .text = text});
+        while (scan.Step()) {
+        }
+        EXPECT_EQ(scan.Count(), found);
+    }
+}
+
 TEST_F(MainFormTest, ListKeepsItsDocumentAndFollowsTheSettings)
 {
     const QDate today = QDate::currentDate();

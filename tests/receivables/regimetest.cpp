@@ -121,6 +121,39 @@ TEST_F(Regimes, AClientUnderCashVATPaysANormalCompanyLessANoteOfAnotherRate)
     EXPECT_DOUBLE_EQ(double(Stored(receipt).totals.total.first), 81.4);
 }
 
+TEST_F(Regimes, ANormalNoteTakesNoVATBackFromACashVATInvoice)
+{
+    const int food = Issue(Invoice, bakery, {{bread, 75}}), tools = Issue(Invoice, garage, {{hammer, 3}});
+    Settle({{normal}, {cash}});
+    SetCompany({{"REGESPIVA", false}});
+    ExecSQL("UPDATE CLIENTES SET CLI_IVA_CX = 'S'");
+    const auto proposed = [this](int client) {
+        ask.Expect("Liquidar os documentos da lista");
+        return NewReceipt({.client = client}, ask).value();
+    };
+
+    const int note = Issue(CreditNote, bakery, {{hammer, 3}});
+    const int receipt = Save(proposed(bakery));
+    EXPECT_DOUBLE_EQ(double(Stored(receipt).totals.total.first), 159 - 36.9);
+    EXPECT_EQ(Stored(receipt).series, cashSeries);
+    SetDay({2026, 4, 1});
+    ask.Expect("O seu IVA foi devido em 03-2026", "Engano");
+    EXPECT_EQ(Outcome(CancelReceipt(receipt, ask)), "ok");
+    EXPECT_EQ(Stored(food).state, DocState::Open);
+    EXPECT_EQ(Stored(note).state, DocState::Open);
+
+    // A compensation would declare none of the invoice's VAT, and the note took off its own when it was issued.
+    Issue(CreditNote, garage, {{hammer, 3}});
+    ask.heard.clear();
+    TReceiptDraft draft = NewReceipt({.client = garage}, ask).value();
+    EXPECT_EQ(draft.Total(), 0);
+    EXPECT_THAT(Outcome(SaveReceipt(draft, ask)), HasSubstr("só se compensam com notas de crédito do mesmo regime"));
+    SetSettledAmount(draft, 0, 12.3L);
+    ask.Expect("Liquidar os documentos da lista");
+    EXPECT_DOUBLE_EQ(double(Stored(Save(draft)).totals.total.first), 24.6);
+    EXPECT_EQ(Stored(tools).state, DocState::Settled);
+}
+
 TEST_F(Regimes, ARectificationTakesTheYoungCreditNotesOfItsInvoices)
 {
     const int note = Issue(NoteOf(CreditNote, cash));

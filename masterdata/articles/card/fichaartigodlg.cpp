@@ -4,6 +4,7 @@
 #include "frame/company/modules.h"
 #include "frame/data/appprops.h"
 #include "frame/data/rows.h"
+#include "frame/dialogs/showaddress.h"
 #include "frame/values/rounding.h"
 #include "masterdata/articles/articlechecks.h"
 #include "masterdata/articles/batches.h"
@@ -13,7 +14,6 @@
 #include "masterdata/articles/lastmovements.h"
 #include "masterdata/articles/lists/relatedlists.h"
 #include "masterdata/weblinks.h"
-#include "platform/system/shell.h"
 #include "platform/text/mask.h"
 
 #include <QStyle>
@@ -365,7 +365,7 @@ void TFichaArtigoDlg::SearchPictures()
     if (description.isEmpty())
         ShowRefusal({"Indicar \"Descrição\" do artigo, para pesquisar.", "Descricao"});
     else
-        OpenAddress(PictureSearchUrl(description).toString(QUrl::FullyEncoded));
+        ShowAddress(PictureSearchUrl(description), this);
 }
 
 TArticle TFichaArtigoDlg::ReadControls() const

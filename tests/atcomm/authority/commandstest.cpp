@@ -9,6 +9,7 @@
 #include "sales/print/saleprint.h"
 #include "tests/atcomm/authority/authoritytest.h"
 #include "tests/printing/printed.h"
+#include "tests/support/browser.h"
 #include "tests/support/tls.h"
 
 #include <QComboBox>
@@ -185,13 +186,21 @@ TEST_F(ATCommandTest, ARefusedGuideAndAnOwedCancellationAreToldAtOnce)
     EXPECT_EQ(Journal(TATStandIn::Status), "N|N|N|A");
 }
 
-TEST_F(ATCommandTest, OtherValuesLeadToThePortal)
+TEST_F(ATCommandTest, OtherValuesLeadToThePortalUntilTheyAreCorrectedThere)
 {
     SetDay({2026, 3, 31});
-    Invoices(1);
-    at.Set("next", {"refuse -3"});
-    SendMarch({{"Visualizar o \"Log de envios", "Não"}, {"• FT 2601/000001\r\rAbrir o portal e-Fatura?", "Não"}});
-    SendMarch({{"Nenhum documento a enviar", {}}, {"Abrir o portal e-Fatura?", "Não"}});
+    const std::vector<int> docs = Invoices(2);
+    at.Set("next", {"refuse -3", "refuse -99"});
+    const char *const portal = "• FT 2601/000001\r\rAbrir o portal e-Fatura?";
+    SendMarch({{"Visualizar o \"Log de envios", "Não"}, {portal, "Sim"}, {"abrir:\rhttps://faturas", {}}});
+    {
+        TBrowser browser;
+        SendMarch({{"Documentos registados: 1", {}}, {"• FT 2601/000001\r\rJá estão todos", "Não"}, {portal, "Sim"}});
+        EXPECT_EQ(browser.opened, QStringList{"https://faturas.portaldasfinancas.gov.pt/"});
+    }
+    SendMarch({{"Nenhum documento a enviar", {}}, {"• FT 2601/000001\r\rJá estão todos", "Sim"}});
+    SendMarch({{"Nenhum documento a enviar", {}}});
+    EXPECT_EQ(States(docs), "0 0");
 }
 
 TEST_F(ATCommandTest, AGuideInAFileIsNotForgotten)

@@ -142,13 +142,29 @@ TEST_F(ATSendingTest, OtherValuesAtTheAuthorityAreNoHarmlessDuplicate)
     EXPECT_TRUE(outcome.needsAttention);
     EXPECT_EQ(outcome.duplicates, 0);
     EXPECT_THAT(Errors(), HasSubstr("com valores diferentes. A AT já tem este documento"));
-    EXPECT_EQ(DocsForThePortal(March), QStringList{"FT 2601/000001"});
+    EXPECT_EQ(DocsForThePortal(March).values(), QStringList{"FT 2601/000001"});
     EXPECT_TRUE(UnsentDocs(March).empty());
     EXPECT_THAT(Outcome(PostCancellation(invoice, TSentTransports::Cancelled, "Engano")), HasSubstr("enviado à AT"));
+}
 
-    // The service of before 2023 used that number for the same values.
-    Change(invoice, {{"DATA_EMISSAO", QDate(2022, 12, 5)}});
-    EXPECT_EQ(DocsForThePortal(MonthPeriod(2022, 12)), QStringList());
+TEST_F(ATSendingTest, AnOldInvoiceIsJudgedByTheServiceThatAnswered)
+{
+    const TPeriod december = MonthPeriod(2022, 12);
+    const std::vector<int> docs = Invoices(3);
+    for (const int doc : docs)
+        Change(doc, {{"DATA_EMISSAO", QDate(2022, 12, 5)}});
+    at.Set("next", {"refuse -4", "refuse -3", "refuse -2"});
+    TATSender sender(TSendLog::Documents, ObterCredenciaisAT());
+    EnviarDocumentosAT(sender, UnsentDocs(december), december.from, [](int, int) { return true; });
+    EXPECT_EQ(States(docs), "-4 -3 -2");
+    EXPECT_TRUE(UnsentDocs(december).empty());
+    EXPECT_EQ(DocsForThePortal(december).size(), 3);
+
+    // The one of then used -3 for the same values, and -2 for a date that it did not take.
+    ExecSQL("UPDATE LOG_ENV SET LEV_DT_INI = '2022-12-30'");
+    EXPECT_EQ(UnsentDocs(december), std::vector{docs[0]});
+    EXPECT_EQ(DocsForThePortal(december).keys(), QList{docs[2]});
+    EXPECT_THAT(Outcome(PostCancellation(docs[1], TSentTransports::Cancelled, "Engano")), HasSubstr("enviado à AT"));
 }
 
 TEST_F(ATSendingTest, ARefusedGuideIsSentAgainUnlessThatIsInVain)

@@ -417,7 +417,20 @@ TEST_F(ListTest, NamesStayReadableBesideFiguresInASmallWindow)
     EXPECT_TRUE(holds(crowded, 2, "Armazéns do Norte"));
     for (int column = 3; column < 11; ++column)
         EXPECT_TRUE(holds(crowded, column, "12 345,67 €"));
+    EXPECT_TRUE(crowded.DBGridEdicao->Model()->Column(2).endsTell) << "one warehouse from the other";
     EXPECT_LE(crowded.DBGridEdicao->horizontalHeader()->length(), crowded.DBGridEdicao->viewport()->width());
+}
+
+TEST(ListCaptions, GiveWayWithoutBeingCut)
+{
+    const QFontMetrics metrics{QFont()};
+    const auto lines = [&metrics](const QString &caption, const QString &room) {
+        return CaptionLines(caption, metrics, metrics.horizontalAdvance(room)).join('/');
+    };
+    EXPECT_EQ(lines("Total s/IVA", "Total s/IVA"), "Total s/IVA");
+    EXPECT_EQ(lines("Total s/IVA", "s/IVA."), "Total/s/IVA");
+    EXPECT_EQ(lines("Quantidade", "Quantidade"), "Quantidade");
+    EXPECT_EQ(lines("Quantidade", "Quant"), "Qtd.");
 }
 
 TEST_F(ListTest, LayoutBringsBackColumnsOrderAndConditions)
