@@ -30,6 +30,16 @@ struct TBatchMove
 };
 // More than nothing, and no more than is there by now.
 TVerdict MoveBetweenBatches(TBatchMove &move, long double quantity);
+
+// An active batch that has given more than it held. The undistributed quantity is there for it first.
+struct TOverdrawnBatch
+{
+    int id = 0;
+    QString text = {};  // its name and what it holds
+};
+std::vector<TOverdrawnBatch> OverdrawnBatches(int article);
+// Which they are, in a paragraph for the end of a message; empty when there are none.
+QString OverdrawnText(const std::vector<TOverdrawnBatch> &batches);
 // All that it holds becomes undistributed; it stays active.
 TVerdict EmptyBatch(int article, int batch);
 // Of one that holds nothing, or less.

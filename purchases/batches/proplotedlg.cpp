@@ -125,7 +125,8 @@ void TPropLoteDlg::Save()
         }
         if (m_batch.taken < wanted) {
             TWindowAsk(this).Tell("O lote fica com " + QuantityText(m_batch.taken) + " e não com "
-                                      + QuantityText(wanted) + ": não havia mais por distribuir.",
+                                      + QuantityText(wanted) + ": não havia mais para ele."
+                                      + OverdrawnText(OverdrawnBatches(m_batch.article)),
                                   TAsk::Tone::Information);
         }
         CloseWith(mrOk);
