@@ -108,19 +108,42 @@ static QString WhileOpen(const QString &amount)
     return "IIF(D.CODIGO_ESTADO = " + QString::number(DocState::Open) + ", " + amount + ", 0)";
 }
 
+// Of line L: the quantity that is left, less what the condition leaves of its returns.
+static QString LeftOnLine(const char *condition)
+{
+    return "IIF(L.CODIGO_DOC_ASSOC + 0 > 0, 0, L.QUANTIDADE - " + ReturnedQuantity(condition) + ")";
+}
+
+QString ConsignedStock()
+{
+    return WhileOpen(LeftOnLine(""));
+}
+
+// By the guide's own lines and prices, whatever its return notes say.
+static QString QuantityToInvoice()
+{
+    return LeftOnLine(" AND R.CODIGO_DOC_ASSOC + 0 = 0");
+}
+
+static QString NetToInvoice(QChar currency)
+{
+    return DiscountedPurchase(QString("L.SUB_TOTAL") + currency) + " * " + QuantityToInvoice()
+           + " / NULLIF(L.QUANTIDADE, 0)";
+}
+
 QString ConsignedQuantity()
 {
-    return WhileOpen("IIF(L.CODIGO_DOC_ASSOC = 0, L.QUANTIDADE - " + ReturnedQuantity() + ", 0)");
+    return WhileOpen(QuantityToInvoice());
+}
+
+QString ConsignedLineAmount(QChar currency)
+{
+    return WhileOpen(NetToInvoice(currency) + " * (100 + COALESCE(L.IVA, 0) - COALESCE(L.RET, 0)) / 100");
 }
 
 QString ConsignedAmount(QChar currency)
 {
-    // As an invoice would charge them: by the guide's own lines and prices, whatever its return notes say. What a
-    // credit note has given back already, the invoice charges.
-    const QString net = DiscountedPurchase(QString("L.SUB_TOTAL") + currency)
-                        + " * IIF(L.CODIGO_DOC_ASSOC + 0 > 0, 0, 1 - "
-                        + ReturnedQuantity(" AND R.CODIGO_DOC_ASSOC + 0 = 0") + " / NULLIF(L.QUANTIDADE, 0))";
-    const QString lines = "SELECT COALESCE(L.IVA, 0) AS IVA, COALESCE(L.RET, 0) AS RET, " + net
+    const QString lines = "SELECT COALESCE(L.IVA, 0) AS IVA, COALESCE(L.RET, 0) AS RET, " + NetToInvoice(currency)
                           + " AS LIQUIDO FROM DOC_DUMP_FORN L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO";
     const QString byRate =
         "SELECT IVA, SUM(LIQUIDO) AS LIQUIDO, SUM(LIQUIDO * RET / 100) AS RET FROM (" + lines + ") GROUP BY 1";

@@ -11,11 +11,26 @@
 #include "purchases/purchaseimport.h"
 #include "purchases/supplierdocstate.h"
 
+// The purchases that give lines or goods to the document. A credit note also changes what is left to invoice of the
+// consignment whose return it gathers.
+static std::set<int> GiversTo(const TSupplierDoc &doc)
+{
+    std::set<int> givers = OriginsOf(doc);
+    for (const int origin : OriginsOf(doc)) {
+        if (const auto header = LoadSupplierDocHeader(origin); header && header->source > 0)
+            givers.insert(header->source);
+    }
+    if (doc.source > 0)
+        givers.insert(doc.source);
+    return givers;
+}
+
 static void AddLocks(TPostingLocks &locks, const TSupplierDoc &doc)
 {
     locks.supplierDocs.insert(doc.code);
-    locks.supplierDocs.merge(OriginsOf(doc));
-    (doc.source > 0 ? locks.supplierDocs : locks.clientDocs).insert(std::abs(doc.source));
+    locks.supplierDocs.merge(GiversTo(doc));
+    if (doc.source < 0)
+        locks.clientDocs.insert(-doc.source);
     for (const TDocLine &line : doc.lines.rows) {
         if (line.movesStock || !line.serials.isEmpty())
             locks.articles.insert(line.article);
@@ -97,10 +112,7 @@ static std::map<int, bool> OriginsBefore(const TSupplierDoc &stored, const TSupp
 {
     std::map<int, bool> origins;
     for (const TSupplierDoc *each : {&stored, &doc}) {
-        std::set<int> codes = OriginsOf(*each);
-        if (each->source > 0)
-            codes.insert(each->source);
-        for (const int code : codes)
+        for (const int code : GiversTo(*each))
             origins[code] = IsClosedByHand(code);
     }
     return origins;

@@ -23,7 +23,7 @@ std::map<int, long double> ConsignedQuantities()
     // A guide stays open while only a part of it is invoiced or has gone back.
     std::map<int, long double> consigned;
     ForEachRow(open("CLI", ClientType::ConsignmentGuide, "L.QUANTIDADE - L.QUANT_IMPORT") + " UNION ALL "
-                   + open("FORN", SupplierType::ConsignmentGuide, "-" + ConsignedQuantity()),
+                   + open("FORN", SupplierType::ConsignmentGuide, "-" + ConsignedStock()),
                {{"EMPRESA", CurrentCompanyId()}, {"ESTADO", DocState::Open}},
                [&consigned](const TRow &row) { consigned[row.Int("ID_ARTIGO")] += row.Number("QTD"); });
     return consigned;
