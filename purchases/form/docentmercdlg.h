@@ -74,5 +74,6 @@ private:
 
     TPurchase m_purchase;
     bool m_mayMakeArticles = false;
+    QString m_unknownCode;  // that was sought last, if no article has it
     TRateAsk m_ask{this};
 };

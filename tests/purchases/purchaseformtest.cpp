@@ -324,7 +324,11 @@ TEST_F(PurchaseFormTest, ANewArticleComesFromItsCardToItsLine)
     TypeInto(goods.get(), "2800123012502\n");
     expectCard("00123");
     goods->FlatButton1->click();
-    EXPECT_EQ(goods->Purchase().doc.lines.rows.back().reference, "00123");
+    answers.Expect("a \"Referência Interna\" do artigo tem de ser 00456.", "Ok");
+    ScanInto(goods.get(), "2800456007502");
+    expectCard("00456");
+    goods->FlatButton1->click();
+    EXPECT_EQ(Goods(), "2 x 4 MARTELO, 3 x 7.5 SERROTE, 1 x 0 lima, 1.25 x 0 00123, 0.75 x 0 00456");
 
     InsertRow("USERSOUTROS", {{"UOUTCODUTILIZ", 1}, {"UOUTLUOUTID", -BrowseRight::New}});
     ShowGoods(Purchase(Invoice, {}));
