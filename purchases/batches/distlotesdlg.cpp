@@ -172,7 +172,7 @@ void TDistLotesDlg::Distribute()
     const std::vector<TOverdrawnBatch> overdrawn = OverdrawnBatches(article);
     if (free <= 0 && !overdrawn.empty()) {
         TWindowAsk(this).Tell("Não há quantidade para o lote \"" + NameOf(batch) + "\"." + OverdrawnText(overdrawn)
-                                  + "\r\rEsse lote fica selecionado. Use de novo \"Distribuir Qtd\".",
+                                  + "\r\rO lote a repor fica selecionado: use de novo \"Distribuir Qtd\".",
                               TAsk::Tone::Information);
         Carrega_Artigos();
         DBGrid2->clearSelection();
