@@ -181,6 +181,15 @@ std::optional<TBatch> LoadBatch(int id)
     return batch;
 }
 
+bool IsReferenceTaken(const TBatch &batch)
+{
+    return !batch.reference.trimmed().isEmpty()
+           && RowExists(
+               "SELECT FIRST 1 1 FROM LOTES_DUMP WHERE ID_ARTIGO = :ARTIGO AND ACTIVO = 'S'"
+               " AND ID_LOTES_DUMP <> :LOTE AND UPPER(TRIM(REFERENCIA_LOTE)) = UPPER(:REFERENCIA)",
+               {{"ARTIGO", batch.article}, {"LOTE", batch.id}, {"REFERENCIA", batch.reference.trimmed()}});
+}
+
 QString BatchText(const TBatch &batch)
 {
     QString line;

@@ -79,6 +79,8 @@ struct TBatch
 // Of the article's type, in its warehouse; not stored yet.
 TBatch BlankBatch(int article);
 std::optional<TBatch> LoadBatch(int id);
+// Another active one of the article has its reference, by which users tell them apart.
+bool IsReferenceTaken(const TBatch &batch);
 // All its values in one line, by which documents and lists name it.
 QString BatchText(const TBatch &batch);
 // A new one gets its key. Also moves as much of the wanted quantity into it as is undistributed; not again, when a lost

@@ -353,6 +353,19 @@ TEST_F(PurchaseFormTest, ImportedLinesKeepTheirSupplier)
     EXPECT_EQ(form->Purchase().doc.supplier, supplier);
 }
 
+TEST_F(PurchaseFormTest, TheTitleOfImportedLinesTakesNoNumbers)
+{
+    TPurchase note = Purchase(ReturnNote, {});
+    ImportConsignment(note, Buy(ConsignmentGuide, {{hammer, 6, 4}}));
+    ShowGoods(note);
+    for (const int column : {PurchaseColumn::Quantity, PurchaseColumn::Price1}) {
+        goods->DBGridDump->GoTo(0, column);
+        TypeInto(goods.get(), "2\n");
+    }
+    EXPECT_TRUE(goods->Purchase().doc.lines.rows[0].IsText());
+    EXPECT_EQ(goods->Purchase().doc.lines.rows[0].price.first, 0);
+}
+
 TEST_F(PurchaseFormTest, AnotherSupplierIsPaidInItsOwnWay)
 {
     const auto paidBy = [](int mode) {

@@ -843,4 +843,10 @@ TEST_F(PurchasePostingTest, LabelsAreQueuedForWholeUnits)
     for (const TRow &row : ReadRows("SELECT * FROM AUX_BARRAS WHERE ORIGEM = 'EF' ORDER BY ID"))
         queue << row.Text("REFERENCIA") + ' ' + row.Text("QTD") + ' ' + row.Text("PRECO1");
     EXPECT_EQ(queue, QStringList({"5601234567892 3 12.3", "MARTELO 3 8.13"}));
+
+    const int guide = Buy(ConsignmentGuide, {{hammer, 9}, {bread, 2}});
+    Buy(Return(guide, 4));
+    QueueLabels(Gathering(Invoice, {guide}).doc.lines, {priceList, TReferenceKind::Internal, true});
+    EXPECT_EQ(ReadValue("SELECT SUM(QTD) FROM AUX_BARRAS WHERE ORIGEM = 'EF'").toInt(), 3 + 3 + 5 + 2)
+        << "what went back needs none";
 }

@@ -168,6 +168,11 @@ TEST_F(Batches, InTheirWindow)
         Type(batch.Datas[1], "31-12-30");
         Type(batch.Quantidade, "500");
         SavePicture(&batch, "batch-properties");
+        UpdateRow("LOTES_DUMP", {{"ID_LOTES_DUMP", second}}, {{"REFERENCIA_LOTE", "l7"}});
+        answers.Expect("já tem um lote com a referência \"L7\"", "Não");
+        Click(batch.btGuardar);
+        EXPECT_EQ(batch.Referencia->selectedText(), "L7");
+        UpdateRow("LOTES_DUMP", {{"ID_LOTES_DUMP", second}}, {{"REFERENCIA_LOTE", ""}});
         answers.Expect("fica com 70 e não com 500");
         Click(batch.btGuardar);
     });
