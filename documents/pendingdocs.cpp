@@ -91,7 +91,7 @@ static QString ReturnsOf(const QString &guide)
            + " AND N.CODIGO_ESTADO <> " + Cancelled;
 }
 
-static QString ReturnedQuantity(const char *condition)
+static QString ReturnedQuantity(const QString &condition)
 {
     return "COALESCE((SELECT SUM(R.QUANTIDADE) FROM DOC_CAB_FORN N"
            " JOIN DOC_DUMP_FORN R ON R.CODIGO_DOCUMENTO = N.CODIGO_DOCUMENTO WHERE "
@@ -108,10 +108,11 @@ static QString WhileOpen(const QString &amount)
     return "IIF(D.CODIGO_ESTADO = " + QString::number(DocState::Open) + ", " + amount + ", 0)";
 }
 
-// Of line L: the quantity that is left, less what the condition leaves of its returns.
-static QString LeftOnLine(const char *condition)
+// Of line L: the quantity that neither went back nor is in another document than the gatherer.
+static QString LeftOnLine(const QString &returns, const QString &gatherer = "0")
 {
-    return "IIF(L.CODIGO_DOC_ASSOC + 0 > 0, 0, L.QUANTIDADE - " + ReturnedQuantity(condition) + ")";
+    return "IIF(L.CODIGO_DOC_ASSOC + 0 NOT IN (0, " + gatherer + "), 0, L.QUANTIDADE - " + ReturnedQuantity(returns)
+           + ")";
 }
 
 QString ConsignedStock()
@@ -120,14 +121,14 @@ QString ConsignedStock()
 }
 
 // By the guide's own lines and prices, whatever its return notes say.
-static QString QuantityToInvoice()
+static QString QuantityToInvoice(const QString &gatherer = "0")
 {
-    return LeftOnLine(" AND R.CODIGO_DOC_ASSOC + 0 = 0");
+    return LeftOnLine(" AND R.CODIGO_DOC_ASSOC + 0 IN (0, " + gatherer + ")", gatherer);
 }
 
-static QString NetToInvoice(QChar currency)
+static QString NetToInvoice(QChar currency, const QString &gatherer = "0")
 {
-    return DiscountedPurchase(QString("L.SUB_TOTAL") + currency) + " * " + QuantityToInvoice()
+    return DiscountedPurchase(QString("L.SUB_TOTAL") + currency) + " * " + QuantityToInvoice(gatherer)
            + " / NULLIF(L.QUANTIDADE, 0)";
 }
 
@@ -141,9 +142,10 @@ QString ConsignedLineAmount(QChar currency)
     return WhileOpen(NetToInvoice(currency) + " * (100 + COALESCE(L.IVA, 0) - COALESCE(L.RET, 0)) / 100");
 }
 
-QString ConsignedAmount(QChar currency)
+QString AmountToGather(QChar currency, const QString &gatherer)
 {
-    const QString lines = "SELECT COALESCE(L.IVA, 0) AS IVA, COALESCE(L.RET, 0) AS RET, " + NetToInvoice(currency)
+    const QString lines = "SELECT COALESCE(L.IVA, 0) AS IVA, COALESCE(L.RET, 0) AS RET, "
+                          + NetToInvoice(currency, gatherer)
                           + " AS LIQUIDO FROM DOC_DUMP_FORN L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO";
     const QString byRate =
         "SELECT IVA, SUM(LIQUIDO) AS LIQUIDO, SUM(LIQUIDO * RET / 100) AS RET FROM (" + lines + ") GROUP BY 1";
@@ -152,6 +154,11 @@ QString ConsignedAmount(QChar currency)
         return "ROUND(" + amount + ", " + QString::number(MaskDecimals(currency == '2' ? company.mask2 : company.mask1))
                + ")";
     };
-    return WhileOpen("COALESCE((SELECT SUM(" + rounded("LIQUIDO") + " + " + rounded("LIQUIDO * IVA / 100") + ") - "
-                     + rounded("SUM(RET)") + " FROM (" + byRate + ")), D.VALOR_TOTAL" + currency + ")");
+    return "COALESCE((SELECT SUM(" + rounded("LIQUIDO") + " + " + rounded("LIQUIDO * IVA / 100") + ") - "
+           + rounded("SUM(RET)") + " FROM (" + byRate + ")), D.VALOR_TOTAL" + currency + ")";
+}
+
+QString ConsignedAmount(QChar currency)
+{
+    return WhileOpen(AmountToGather(currency));
 }

@@ -32,3 +32,5 @@ QString ConsignedStock();
 QString ConsignedQuantity();
 QString ConsignedLineAmount(QChar currency = '1');
 QString ConsignedAmount(QChar currency = '1');
+// The same of any purchase D that another may gather, open or not. Lines that this gatherer has already count as free.
+QString AmountToGather(QChar currency = '1', const QString &gatherer = "0");

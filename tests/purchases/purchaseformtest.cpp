@@ -395,6 +395,7 @@ TEST_F(PurchaseFormTest, TheMarkedLineLeavesTheInvoice)
         dialog->dbgDetDocAss->selectRow(1);
         SavePicture(window, "purchase-gathering");
         dialog->FlatButton5->click();
+        EXPECT_EQ(dialog->dbgAss->model()->index(0, 4).data().toString(), "12,30 €") << "what is left of 61,50";
         dialog->FlatButton4->click();
     });
     form->FlatButton3->click();

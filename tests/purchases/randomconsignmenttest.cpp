@@ -68,9 +68,17 @@ protected:
     double ToInvoice(int guide)
     {
         const std::vector<TGatherableDoc> offered = GatherableDocs(Purchase(Invoice, {}), ConsignmentGuide);
-        if (std::ranges::find(offered, guide, &TGatherableDoc::code) == offered.end())
+        const auto offer = std::ranges::find(offered, guide, &TGatherableDoc::code);
+        if (offer == offered.end())
             return 0;
-        return double(Gathering(Invoice, {guide}).doc.totals.total.first);
+        const TPurchase invoice = Gathering(Invoice, {guide});
+        const double charged = double(invoice.doc.totals.total.first);
+        EXPECT_NEAR(double(offer->total), charged, 0.015);
+        double sum = 0;
+        for (const TGatherableDoc &doc : GatheredDocs(invoice))
+            sum += double(doc.total);
+        EXPECT_NEAR(sum, charged, 0.03);
+        return charged;
     }
     void Check()
     {
