@@ -89,7 +89,7 @@ static QString ReturnsOf(const QString &guide)
            + " AND N.CODIGO_ESTADO <> " + Cancelled;
 }
 
-static QString ReturnedQuantity(const char *condition)
+static QString ReturnedQuantity(const QString &condition)
 {
     return "COALESCE((SELECT SUM(R.QUANTIDADE) FROM DOC_CAB_FORN N"
            " JOIN DOC_DUMP_FORN R ON R.CODIGO_DOCUMENTO = N.CODIGO_DOCUMENTO WHERE "
@@ -106,23 +106,53 @@ static QString WhileOpen(const QString &amount)
     return "IIF(D.CODIGO_ESTADO = " + QString::number(DocState::Open) + ", " + amount + ", 0)";
 }
 
-QString ConsignedQuantity()
+// Of line L: the quantity that neither went back nor is in another document than the gatherer.
+static QString LeftOnLine(const QString &returns, const QString &gatherer = "0")
 {
-    return WhileOpen("IIF(L.CODIGO_DOC_ASSOC = 0, L.QUANTIDADE - " + ReturnedQuantity() + ", 0)");
+    return "IIF(L.CODIGO_DOC_ASSOC + 0 NOT IN (0, " + gatherer + "), 0, L.QUANTIDADE - " + ReturnedQuantity(returns)
+           + ")";
 }
 
-QString ConsignedAmount(QChar currency)
+QString ConsignedStock()
 {
-    // As an invoice would charge them: by the guide's own lines and prices, whatever its return notes say. What a
-    // credit note has given back already, the invoice charges.
-    const QString net = DiscountedPurchase(QString("L.SUB_TOTAL") + currency)
-                        + " * IIF(L.CODIGO_DOC_ASSOC + 0 > 0, 0, 1 - "
-                        + ReturnedQuantity(" AND R.CODIGO_DOC_ASSOC + 0 = 0") + " / NULLIF(L.QUANTIDADE, 0))";
-    const QString lines = "SELECT COALESCE(L.IVA, 0) AS IVA, COALESCE(L.RET, 0) AS RET, " + net
+    return WhileOpen(LeftOnLine(""));
+}
+
+// By the guide's own lines and prices, whatever its return notes say.
+static QString QuantityToInvoice(const QString &gatherer = "0")
+{
+    return LeftOnLine(" AND R.CODIGO_DOC_ASSOC + 0 IN (0, " + gatherer + ")", gatherer);
+}
+
+static QString NetToInvoice(QChar currency, const QString &gatherer = "0")
+{
+    return DiscountedPurchase(QString("L.SUB_TOTAL") + currency) + " * " + QuantityToInvoice(gatherer)
+           + " / NULLIF(L.QUANTIDADE, 0)";
+}
+
+QString ConsignedQuantity()
+{
+    return WhileOpen(QuantityToInvoice());
+}
+
+QString ConsignedLineAmount(QChar currency)
+{
+    return WhileOpen(NetToInvoice(currency) + " * (100 + COALESCE(L.IVA, 0) - COALESCE(L.RET, 0)) / 100");
+}
+
+QString AmountToGather(QChar currency, const QString &gatherer)
+{
+    const QString lines = "SELECT COALESCE(L.IVA, 0) AS IVA, COALESCE(L.RET, 0) AS RET, "
+                          + NetToInvoice(currency, gatherer)
                           + " AS LIQUIDO FROM DOC_DUMP_FORN L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO";
     const QString byRate =
         "SELECT IVA, SUM(LIQUIDO) AS LIQUIDO, SUM(LIQUIDO * RET / 100) AS RET FROM (" + lines + ") GROUP BY 1";
     const auto rounded = [currency](const QString &amount) { return RoundedMoney(amount, currency); };
-    return WhileOpen("COALESCE((SELECT SUM(" + rounded("LIQUIDO") + " + " + rounded("LIQUIDO * IVA / 100") + ") - "
-                     + rounded("SUM(RET)") + " FROM (" + byRate + ")), D.VALOR_TOTAL" + currency + ")");
+    return "COALESCE((SELECT SUM(" + rounded("LIQUIDO") + " + " + rounded("LIQUIDO * IVA / 100") + ") - "
+           + rounded("SUM(RET)") + " FROM (" + byRate + ")), D.VALOR_TOTAL" + currency + ")";
+}
+
+QString ConsignedAmount(QChar currency)
+{
+    return WhileOpen(AmountToGather(currency));
 }

@@ -24,7 +24,13 @@ QString ByStatePlan(const QString &table);
 
 // Of the line L of a supplier's consignment: the quantity that has gone back.
 QString ReturnedQuantity();
-// Of a supplier's consignment D, while it is open: the goods that have neither gone back nor been invoiced, on its line
-// L, and what all of them come to. The amount is for one currency, or for a column of both ('#').
+// Of the line L of a supplier's consignment D, while it is open: the goods that are still here and not invoiced.
+QString ConsignedStock();
+// What an invoice would charge of D, on its line L and in all. Beside the goods that are here it charges those that
+// went back and that a credit note has given back already. An amount is with VAT, and for one currency or for a column
+// of both ('#').
 QString ConsignedQuantity();
+QString ConsignedLineAmount(QChar currency = '1');
 QString ConsignedAmount(QChar currency = '1');
+// The same of any purchase D that another may gather, open or not. Lines that this gatherer has already count as free.
+QString AmountToGather(QChar currency = '1', const QString &gatherer = "0");

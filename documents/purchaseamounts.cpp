@@ -7,21 +7,33 @@ using namespace SupplierType;
 
 static const QString Charges = " IN " + SQLList(Invoicing);
 
-// Of the lines that D charges again, one row a rate, rounded as in its total.
-static QString ChargedBefore(const QString &amount)
+// Of these lines, one row a rate, rounded as in a total.
+static QString SumOf(const QString &lines, const QString &amount)
 {
     const QString net = DiscountedPurchase("L.SUB_TOTAL#");
     return "(SELECT " + amount + " FROM (SELECT " + RoundedMoney("SUM(" + net + ")", '#') + " AS INCID, "
            + RoundedMoney("SUM(" + net + " * COALESCE(L.IVA, 0) / 100)", '#') + " AS IVA, SUM(" + net
-           + " * COALESCE(L.RET, 0) / 100) AS RET FROM DOC_DUMP_FORN L"
-             " LEFT JOIN DOC_CAB_FORN O ON O.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
-             " WHERE L.CODIGO_DOC_ASSOC = D.CODIGO_DOCUMENTO AND O.CODIGO_TIPO + 0"
-           + Charges + " GROUP BY COALESCE(L.IVA, 0)))";
+           + " * COALESCE(L.RET, 0) / 100) AS RET FROM DOC_DUMP_FORN L" + lines + " GROUP BY COALESCE(L.IVA, 0)))";
+}
+
+static QString TotalOfSums()
+{
+    return "SUM(INCID) + SUM(IVA) - " + RoundedMoney("SUM(RET)", '#');
+}
+
+// Of the lines that D charges again.
+static QString ChargedBefore(const QString &amount)
+{
+    return SumOf(
+        " LEFT JOIN DOC_CAB_FORN O ON O.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
+        " WHERE L.CODIGO_DOC_ASSOC = D.CODIGO_DOCUMENTO AND O.CODIGO_TIPO + 0"
+            + Charges,
+        amount);
 }
 
 static QString ChargedTotalBefore()
 {
-    return ChargedBefore("SUM(INCID) + SUM(IVA) - " + RoundedMoney("SUM(RET)", '#'));
+    return ChargedBefore(TotalOfSums());
 }
 
 static QString NewlyCharged(const QString &amount, const QString &before)
@@ -55,6 +67,45 @@ QString Purchased::VAT()
 QString Purchased::Withholding()
 {
     return NewlyCharged("D.VALOR_RET#", ChargedBefore(RoundedMoney("SUM(RET)", '#')));
+}
+
+// The lines of D with the document K that has gathered them. A guide that gathers an invoice leaves the debt where it
+// is.
+static const QString OwnLines =
+    " LEFT JOIN DOC_CAB_FORN K ON K.CODIGO_DOCUMENTO = L.CODIGO_DOC_ASSOC"
+    " WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND ";
+static const QString IsTaken = "(L.CODIGO_DOC_ASSOC + 0 > 0 AND (D.CODIGO_TIPO + 0 NOT IN " + SQLList(Owed)
+                               + " OR K.CODIGO_TIPO + 0" + Charges + "))";
+
+static QString LessTaken(const QString &amount, const QString &taken)
+{
+    return SignedPurchase(amount + " - COALESCE(" + SumOf(OwnLines + IsTaken, taken) + ", 0)");
+}
+
+QString Purchased::HasOwn()
+{
+    const QString lines = "EXISTS(SELECT 1 FROM DOC_DUMP_FORN L" + OwnLines;
+    return "(NOT " + lines + IsTaken + ") OR " + lines + "L.QUANTIDADE <> 0 AND NOT " + IsTaken + "))";
+}
+
+QString Purchased::OwnTotal()
+{
+    return LessTaken("D.VALOR_TOTAL#", TotalOfSums());
+}
+
+QString Purchased::OwnSettled()
+{
+    return LessTaken("D.VALOR_LIQUIDADO#", TotalOfSums());
+}
+
+QString Purchased::OwnVAT()
+{
+    return LessTaken("D.VALOR_IVA#", "SUM(IVA)");
+}
+
+QString Purchased::OwnWithholding()
+{
+    return LessTaken("D.VALOR_RET#", RoundedMoney("SUM(RET)", '#'));
 }
 
 // Of two documents that have a line, the one with the greater weight counts for it, and of equal ones the first.

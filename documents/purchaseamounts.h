@@ -16,6 +16,14 @@ QString Base();
 QString VAT();
 QString Withholding();
 
+// The other way round, for a list of documents in which each line stands under the last that has it: whether something
+// of D was not taken by a later one, and what that comes to, with its sign.
+QString HasOwn();
+QString OwnTotal();
+QString OwnSettled();
+QString OwnVAT();
+QString OwnWithholding();
+
 // Instead of a table: the lines of the company's purchases between :DE and :ATE, each under the one that counts for it.
 // CODIGO_FORNECEDOR, CODIGO_TIPO, CODIGO_DUMP, ID_ARTIGO, and with their signs QUANTIDADE and LIQUIDO.
 QString Lines();

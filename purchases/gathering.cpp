@@ -6,15 +6,17 @@
 #include "purchases/openlines.h"
 #include "purchases/supplierdocstate.h"
 
-static const QString DocRows =
-    "SELECT D.CODIGO_DOCUMENTO, T.DESCRICAO, D.DATA_EMISSAO, D.NUMERO, D.VALOR_TOTAL1, D.NOSSA_REFERENCIA"
-    " FROM DOC_CAB_FORN D"
-    " LEFT JOIN TIPOS_DOCUMENTO T ON T.CODIGO_TIPO = D.CODIGO_TIPO AND T.ID_EMPRESA = -1 WHERE ";
+static QString DocRows(const QString &total)
+{
+    return "SELECT D.CODIGO_DOCUMENTO, T.DESCRICAO, D.DATA_EMISSAO, D.NUMERO, " + total
+           + " AS TOTAL, D.NOSSA_REFERENCIA FROM DOC_CAB_FORN D"
+             " LEFT JOIN TIPOS_DOCUMENTO T ON T.CODIGO_TIPO = D.CODIGO_TIPO AND T.ID_EMPRESA = -1 WHERE ";
+}
 
 static TGatherableDoc DocOfRow(const TRow &row)
 {
-    return {row.Int("CODIGO_DOCUMENTO"), row.Text("DESCRICAO"),      row.Date("DATA_EMISSAO"),
-            row.Large("NUMERO"),         row.Number("VALOR_TOTAL1"), row.Text("NOSSA_REFERENCIA")};
+    return {row.Int("CODIGO_DOCUMENTO"), row.Text("DESCRICAO"), row.Date("DATA_EMISSAO"),
+            row.Large("NUMERO"),         row.Number("TOTAL"),   row.Text("NOSSA_REFERENCIA")};
 }
 
 std::vector<TGatherableType> GatherableTypes(TSupplierType gatherer)
@@ -41,9 +43,10 @@ std::vector<TGatherableDoc> GatherableDocs(const TPurchase &purchase, TSupplierT
         if (type == SupplierType::None || offered.type == type)
             types << QString::number(offered.type);
     }
-    // A heading that was left behind does not keep a document on offer.
+    // A heading that was left behind does not keep a document on offer. Taken by a document that pays nothing back, a
+    // consignment's return would no longer come off its invoice.
     const QString sql =
-        DocRows + "D.CODIGO_FORNECEDOR = :FORNECEDOR AND D.CODIGO_TIPO + 0 IN (" + types.join(", ")
+        DocRows(AmountToGather('1', ":DOC")) + "D.CODIGO_FORNECEDOR = :FORNECEDOR AND D.CODIGO_TIPO + 0 IN (" + types.join(", ")
         + ") AND D.DOC_ASS = 'N' AND D.CODIGO_ESTADO <> :ANULADO"
           " AND EXISTS (SELECT 1 FROM DOC_DUMP_FORN L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
           " AND L.CODIGO_DOC_ASSOC + 0 IN (0, :DOC) AND (ROUND(L.QUANTIDADE - "
@@ -51,13 +54,15 @@ std::vector<TGatherableDoc> GatherableDocs(const TPurchase &purchase, TSupplierT
           " AND NOT EXISTS (SELECT 1 FROM DOC_CAB_FORN P"
           " WHERE P.DOC_REF = D.CODIGO_DOCUMENTO AND P.CODIGO_TIPO + 0 = :PAGAMENTO)"
           " AND NOT EXISTS (SELECT 1 FROM RECIBOS_AGRUP_FORN WHERE RA_DOC_ASS = D.CODIGO_DOCUMENTO)"
-          " ORDER BY T.DESCRICAO, D.DATA_EMISSAO DESC, D.NUMERO DESC";
+        + (TakesOverDebt(purchase.doc.type) ? "" : " AND (D.CODIGO_TIPO + 0 <> :DEVOLUCAO OR COALESCE(D.DOC_REF, 0) = 0)")
+        + " ORDER BY T.DESCRICAO, D.DATA_EMISSAO DESC, D.NUMERO DESC";
     const std::set<int> gathered = OriginsOf(purchase.doc);
     std::vector<TGatherableDoc> docs;
     for (const TRow &row : ReadRows(sql, {{"FORNECEDOR", purchase.doc.supplier},
                                           {"DOC", purchase.doc.code},
                                           {"ANULADO", DocState::Cancelled},
                                           {"FECHADO", DocState::Closed},
+                                          {"DEVOLUCAO", SupplierType::ReturnNote},
                                           {"PAGAMENTO", SupplierType::Payment}})) {
         if (!gathered.contains(row.Int("CODIGO_DOCUMENTO")))
             docs.push_back(DocOfRow(row));
@@ -69,8 +74,13 @@ std::vector<TGatherableDoc> GatheredDocs(const TPurchase &purchase)
 {
     std::vector<TGatherableDoc> docs;
     for (const int code : OriginsOf(purchase.doc)) {
-        if (const auto row = ReadRow(DocRows + "D.CODIGO_DOCUMENTO = :DOC", {{"DOC", code}}))
+        if (const auto row = ReadRow(DocRows("D.VALOR_TOTAL1") + "D.CODIGO_DOCUMENTO = :DOC", {{"DOC", code}})) {
             docs.push_back(DocOfRow(*row));
+            TDocLines taken{.pricing = purchase.doc.lines.pricing};
+            std::ranges::copy_if(purchase.doc.lines.rows, std::back_inserter(taken.rows),
+                                 [code](const TDocLine &line) { return line.source.doc == code; });
+            docs.back().total = SaleTotals(taken).total.first;
+        }
     }
     std::ranges::sort(docs, {},
                       [](const TGatherableDoc &doc) { return std::tie(doc.typeName, doc.issueDate, doc.number); });

@@ -20,7 +20,7 @@ struct TGatherableDoc
     QString typeName = {};
     QDate issueDate = {};
     qint64 number = 0;
-    long double total = 0;
+    long double total = 0;   // of the lines that it gives, or may still give
     QString reference = {};  // the supplier's own number
 };
 // Of one type or of all: those with lines left that have no payment and are not in the purchase yet.

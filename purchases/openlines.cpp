@@ -8,6 +8,11 @@ long double TOpenLine::Left() const
     return gatherer != 0 ? 0 : VarRound(line.quantity - returned, LineDecimals);
 }
 
+long double TOpenLine::ToInvoice() const
+{
+    return gatherer != 0 ? 0 : VarRound(line.quantity - returned + credited, LineDecimals);
+}
+
 QList<int> ReturnNotesOf(int guide)
 {
     QList<int> notes;
@@ -19,13 +24,28 @@ QList<int> ReturnNotesOf(int guide)
     return notes;
 }
 
-static std::map<int, long double> ReturnedByLine(int guide)
+namespace {
+
+struct TReturned
 {
-    std::map<int, long double> returned;
+    long double quantity = 0;
+    long double credited = 0;
+};
+
+}  // namespace
+
+static std::map<int, TReturned> ReturnedByLine(int guide)
+{
+    std::map<int, TReturned> returned;
     for (const int note : ReturnNotesOf(guide)) {
-        for (const TRow &row : ReadRows(
-                 "SELECT DOC_REF_DUMP, QUANTIDADE FROM DOC_DUMP_FORN WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", note}}))
-            returned[row.Int("DOC_REF_DUMP")] += row.Number("QUANTIDADE");
+        for (const TRow &row :
+             ReadRows("SELECT DOC_REF_DUMP, QUANTIDADE, IIF(CODIGO_DOC_ASSOC + 0 > 0, QUANTIDADE, 0) AS CREDITADA"
+                      " FROM DOC_DUMP_FORN WHERE CODIGO_DOCUMENTO = :DOC",
+                      {{"DOC", note}})) {
+            TReturned &line = returned[row.Int("DOC_REF_DUMP")];
+            line.quantity += row.Number("QUANTIDADE");
+            line.credited += row.Number("CREDITADA");
+        }
     }
     return returned;
 }
@@ -35,7 +55,7 @@ std::vector<TOpenLine> OpenLines(int doc)
     const auto stored = LoadSupplierDoc(doc);
     if (!stored)
         return {};
-    std::map<int, long double> returned = ReturnedByLine(doc);
+    std::map<int, TReturned> returned = ReturnedByLine(doc);
     std::map<int, bool> charges{{0, false}};
     std::vector<TOpenLine> lines;
     for (const TDocLine &line : stored->lines.rows) {
@@ -43,7 +63,8 @@ std::vector<TOpenLine> OpenLines(int doc)
             const auto gatherer = LoadSupplierDocHeader(line.collectedBy);
             charges[line.collectedBy] = gatherer && (!IsOwedDoc(stored->type) || TakesOverDebt(gatherer->type));
         }
-        lines.push_back({line, returned[line.code], charges[line.collectedBy] ? line.collectedBy : 0});
+        const auto &[quantity, credited] = returned[line.code];
+        lines.push_back({line, quantity, credited, charges[line.collectedBy] ? line.collectedBy : 0});
     }
     return lines;
 }

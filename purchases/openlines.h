@@ -8,9 +8,13 @@ struct TOpenLine
 {
     TDocLine line = {};
     long double returned = 0;
-    int gatherer = 0;  // the document that charges it now
+    long double credited = 0;  // of what went back: an invoice charges it all the same
+    int gatherer = 0;          // the document that charges it now
 
+    // What may still go back.
     long double Left() const;
+    // What an invoice would charge.
+    long double ToInvoice() const;
 };
 std::vector<TOpenLine> OpenLines(int doc);
 

@@ -8,10 +8,23 @@
 
 #include <cmath>
 
-static bool HasWholeUnits(const TDocLine &line)
+// What went back of a consignment stands beside its line in the invoice.
+static long double QuantityKept(const TDocLine &line, const TDocLines &lines)
 {
-    return line.article > 0 && line.quantity >= 1 && line.quantity <= std::numeric_limits<int>::max()
-           && line.quantity == std::trunc(line.quantity);
+    long double kept = line.quantity;
+    for (const TDocLine &other : lines.rows) {
+        if (line.code != 0 && other.source.line == line.code)
+            kept += other.quantity;
+    }
+    return VarRound(kept, LineDecimals);
+}
+
+// 0 where no number of labels fits.
+static int LabelsFor(const TDocLine &line, const TDocLines &lines)
+{
+    const long double quantity = QuantityKept(line, lines);
+    const bool whole = quantity >= 1 && quantity <= std::numeric_limits<int>::max() && quantity == std::trunc(quantity);
+    return line.article > 0 && whole ? int(quantity) : 0;
 }
 
 static long double LabelPrice(int article, const TRow &card, bool withVAT)
@@ -56,8 +69,10 @@ int QueueLabels(const TDocLines &lines, const TLabelOptions &options)
 {
     int queued = 0;
     TTransaction transaction;
-    for (const TDocLine &line : lines.rows)
-        queued += HasWholeUnits(line) && QueueLabel(line.article, int(line.quantity), options, "EF");
+    for (const TDocLine &line : lines.rows) {
+        const int labels = LabelsFor(line, lines);
+        queued += labels > 0 && QueueLabel(line.article, labels, options, "EF");
+    }
     transaction.Commit();
     return queued;
 }

@@ -11,11 +11,26 @@
 #include "purchases/purchaseimport.h"
 #include "purchases/supplierdocstate.h"
 
+// The purchases that give lines or goods to the document. A credit note also changes what is left to invoice of the
+// consignment whose return it gathers.
+static std::set<int> GiversTo(const TSupplierDoc &doc)
+{
+    std::set<int> givers = OriginsOf(doc);
+    for (const int origin : OriginsOf(doc)) {
+        if (const auto header = LoadSupplierDocHeader(origin); header && header->source > 0)
+            givers.insert(header->source);
+    }
+    if (doc.source > 0)
+        givers.insert(doc.source);
+    return givers;
+}
+
 static void AddLocks(TPostingLocks &locks, const TSupplierDoc &doc)
 {
     locks.supplierDocs.insert(doc.code);
-    locks.supplierDocs.merge(OriginsOf(doc));
-    (doc.source > 0 ? locks.supplierDocs : locks.clientDocs).insert(std::abs(doc.source));
+    locks.supplierDocs.merge(GiversTo(doc));
+    if (doc.source < 0)
+        locks.clientDocs.insert(-doc.source);
     for (const TDocLine &line : doc.lines.rows) {
         if (line.movesStock || !line.serials.isEmpty())
             locks.articles.insert(line.article);
@@ -96,11 +111,8 @@ static TVerdict UpdateHeader(const TSupplierDoc &stored, TSupplierDoc &doc, cons
 static std::set<int> AllOriginsOf(const TSupplierDoc &stored, const TSupplierDoc &doc)
 {
     std::set<int> origins;
-    for (const TSupplierDoc *each : {&stored, &doc}) {
-        origins.merge(OriginsOf(*each));
-        if (each->source > 0)
-            origins.insert(each->source);
-    }
+    for (const TSupplierDoc *each : {&stored, &doc})
+        origins.merge(GiversTo(*each));
     return origins;
 }
 

@@ -26,7 +26,7 @@ int GathererOf(int code)
 static bool IsUsedUp(const std::vector<TOpenLine> &lines)
 {
     const auto hasGone = [](const TOpenLine &line) { return line.gatherer != 0 || line.returned != 0; };
-    const auto isLeft = [](const TOpenLine &line) { return line.line.Counts() && line.Left() > 0; };
+    const auto isLeft = [](const TOpenLine &line) { return line.line.Counts() && line.ToInvoice() > 0; };
     return std::ranges::any_of(lines, hasGone) && std::ranges::none_of(lines, isLeft);
 }
 

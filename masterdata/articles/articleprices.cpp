@@ -178,8 +178,9 @@ int UpdatePricesByMargins(const std::function<void(int done, int articles)> &pro
     constexpr size_t ArticlesPerCommit = 100;
     const std::vector<TRow> articles = ReadRows(
         "SELECT ID_ARTIGO, ULTIMO_PRECO_CUSTO1, ART_IVA_ID, ID_MARGEM FROM ARTIGOS"
-        " WHERE ID_EMPRESA = :EMPRESA AND CALC_MARGEM = 'S' AND ACTIVO = 'S' AND ID_MARGEM <> 0 ORDER BY ID_ARTIGO",
-        {{"EMPRESA", CurrentCompanyId()}});
+        " WHERE ID_EMPRESA = :EMPRESA AND CALC_MARGEM = 'S' AND ACTIVO = 'S' AND ID_MARGEM <> 0"
+        " AND COALESCE(TIPO_COMPOSTO, 0) < :NA_VENDA ORDER BY ID_ARTIGO",
+        {{"EMPRESA", CurrentCompanyId()}, {"NA_VENDA", TComposite::AtSale}});
     for (size_t done = 0; done < articles.size();) {
         if (progress)
             progress(int(done), int(articles.size()));

@@ -69,9 +69,31 @@ static void AddPartsOf(std::vector<TGatheredPart> &parts, TGatheredPart part, in
     }
 }
 
-static std::vector<TGatheredPart> GatheredParts(int supplier)
+// What is paid ahead counts from the day of its document, as in the lists of what is pending: as if that document took
+// the payment over.
+static std::vector<TGatheredPart> PaidAhead(int supplier)
 {
     std::vector<TGatheredPart> parts;
+    for (const TRow &row : ReadRows(
+             "SELECT R.CODIGO_DOCUMENTO AS PAGAMENTO, R.DATA_EMISSAO AS PAGO, D.CODIGO_DOCUMENTO, D.DATA_EMISSAO,"
+             " D.CODIGO_TIPO, COALESCE(G.RA_VALOR_LIQUIDADO1, R.VALOR_TOTAL1) AS VALOR FROM DOC_CAB_FORN R"
+             " LEFT JOIN RECIBOS_AGRUP_FORN G ON G.RA_CODIGO_DOCUMENTO = R.DOC_REF AND G.RA_ID_EMPRESA = R.ID_EMPRESA"
+             " LEFT JOIN DOC_CAB_FORN D ON D.CODIGO_DOCUMENTO = COALESCE(G.RA_DOC_ASS, R.DOC_REF)"
+             " WHERE R.CODIGO_FORNECEDOR = :FORNECEDOR AND R.CODIGO_TIPO + 0 = :PAGAMENTO"
+             " AND D.DATA_EMISSAO > R.DATA_EMISSAO",
+             {{"FORNECEDOR", supplier}, {"PAGAMENTO", Payment}}))
+        parts.push_back({.doc = row.Int("PAGAMENTO"),
+                         .issueDate = row.Date("PAGO"),
+                         .closed = true,
+                         .gatherer = row.Int("CODIGO_DOCUMENTO"),
+                         .gathered = row.Date("DATA_EMISSAO"),
+                         .worth = SignInBalance(row.Int("CODIGO_TIPO")) * Rounded(row.Number("VALOR"))});
+    return parts;
+}
+
+static std::vector<TGatheredPart> GatheredParts(int supplier)
+{
+    std::vector<TGatheredPart> parts = PaidAhead(supplier);
     for (const TRow &row :
          ReadRows("SELECT DISTINCT D.CODIGO_DOCUMENTO, D.CODIGO_TIPO, D.CODIGO_ESTADO, D.DATA_EMISSAO,"
                   " D.VALOR_LIQUIDADO1"
@@ -126,6 +148,8 @@ static TSupplierMovement MovementOf(const TRow &row)
         movement.typeName = "Pagamento";
         movement.reference =
             grouped ? "Recibo Agrupado" : row.Text("DESCRICAO") + ' ' + FormatDocNumber(row.Large("NUMERO_PAGO"));
+        if (const QDate paid = row.Date("DATA_PAGO"); !grouped && paid > movement.issueDate)
+            movement.reference += " de " + DateText(paid);
         movement.effect = -SignInBalance(grouped ? Invoice : row.Int("TIPO_PAGO")) * movement.total;
         return movement;
     }
@@ -166,7 +190,7 @@ TSupplierStatement LoadSupplierStatement(int supplier, const TPeriod &period, bo
     ForEachRow(
         "SELECT D.CODIGO_DOCUMENTO, D.CODIGO_TIPO, D.CODIGO_ESTADO, D.NUMERO, D.DATA_EMISSAO, D.DATA_VENCIMENTO,"
         " D.VALOR_TOTAL1, D.VALOR_LIQUIDADO1, D.NOSSA_REFERENCIA, D.DOC_REF,"
-        " P.CODIGO_TIPO AS TIPO_PAGO, P.NUMERO AS NUMERO_PAGO, T.DESCRICAO, E.DESCRICAO AS DESCEST"
+        " P.CODIGO_TIPO AS TIPO_PAGO, P.NUMERO AS NUMERO_PAGO, P.DATA_EMISSAO AS DATA_PAGO, T.DESCRICAO, E.DESCRICAO AS DESCEST"
         " FROM DOC_CAB_FORN D"
         " LEFT JOIN DOC_CAB_FORN P ON P.CODIGO_DOCUMENTO = IIF(D.CODIGO_TIPO = :PAGAMENTO, D.DOC_REF, 0)"
         " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = COALESCE(P.CODIGO_TIPO, D.CODIGO_TIPO)"

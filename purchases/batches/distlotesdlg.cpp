@@ -166,12 +166,25 @@ QString TDistLotesDlg::NameOf(int batch) const
 
 void TDistLotesDlg::Distribute()
 {
+    const int article = DBGrid1->Key();
     const int batch = DBGrid2->MarkedKeys().first();
+    const long double free = DistributableQuantity(article, batch);
+    const std::vector<TOverdrawnBatch> overdrawn = OverdrawnBatches(article);
+    if (free <= 0 && !overdrawn.empty()) {
+        TWindowAsk(this).Tell("Não há quantidade para o lote \"" + NameOf(batch) + "\"." + OverdrawnText(overdrawn)
+                                  + "\r\rO lote a repor fica selecionado: use de novo \"Distribuir Qtd\".",
+                              TAsk::Tone::Information);
+        Carrega_Artigos();
+        DBGrid2->clearSelection();
+        DBGrid2->GoToKey(overdrawn.front().id);
+        return;
+    }
     AskAndMove(
         QString("Esta operação vai transferir a quantidade por distribuir do artigo \"%1\" para o Lote \"%2\".\r\r"
                 "Deseja Continuar?")
             .arg(DBGrid1->Rows->DisplayText("DESCRICAO"), NameOf(batch)),
-        Undistributed, batch, DistributableQuantity(DBGrid1->Rows->Value("ID_ARTIGO").toInt(), batch));
+        // Where there is nothing, the refusal of the whole quantity says why.
+        Undistributed, batch, free > 0 ? free : DBGrid1->Rows->Value("SUMDIFQTD").toDouble());
 }
 
 void TDistLotesDlg::Transfer()
@@ -208,9 +221,6 @@ void TDistLotesDlg::AskAndMove(const QString &question, int from, int to, long d
 {
     TWindowAsk ask(this);
     TBatchMove move{DBGrid1->Key(), from, to};
-    // Where there is nothing, the refusal of the whole quantity says why.
-    if (const long double free = DistributableQuantity(move.article, to); from == Undistributed && free > 0)
-        proposed = std::min(proposed, free);
     std::optional<QString> typed = FormatMask("0.######", proposed);
     while ((typed = ask.Input(question, *typed))) {
         const TVerdict refusal = Move(move, ReadNumber(*typed));

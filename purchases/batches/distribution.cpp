@@ -1,6 +1,7 @@
 #include "purchases/batches/distribution.h"
 
 #include "documents/posting.h"
+#include "documents/print/printtexts.h"
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
 #include "frame/values/period.h"
@@ -8,8 +9,6 @@
 #include "masterdata/articles/batches.h"
 #include "platform/text/mask.h"
 
-static const char *const Overdrawn =
-    ".\r\rHá lotes do artigo com quantidade negativa. Reponha-os primeiro com a quantidade por distribuir.";
 static const char *const BatchGone = "O lote foi entretanto inativado noutro posto.";
 
 // Nothing for a batch that is not an active one of the article.
@@ -27,6 +26,29 @@ static void SetQuantity(int batch, long double quantity)
 {
     if (batch != Undistributed)
         UpdateRow("LOTES_DUMP", {{"ID_LOTES_DUMP", batch}}, {{"LOTE_QTD", VarRound(quantity, QuantityDecimals)}});
+}
+
+std::vector<TOverdrawnBatch> OverdrawnBatches(int article)
+{
+    std::vector<TOverdrawnBatch> batches;
+    for (const TRow &row : ReadRows("SELECT L.ID_LOTES_DUMP, L.LOTE_QTD, " + QString(BatchName)
+                                        + " AS NOME FROM LOTES_DUMP L"
+                                          " WHERE L.ID_ARTIGO = :ARTIGO AND L.ACTIVO = 'S' AND L.LOTE_QTD < 0"
+                                          " ORDER BY L.LOTE_QTD, L.ID_LOTES_DUMP",
+                                    {{"ARTIGO", article}}))
+        batches.push_back({row.Int("ID_LOTES_DUMP"),
+                           QString("\"%1\" (%2)").arg(row.Text("NOME"), QuantityText(row.Number("LOTE_QTD")))});
+    return batches;
+}
+
+QString OverdrawnText(const std::vector<TOverdrawnBatch> &batches)
+{
+    QStringList texts;
+    for (const TOverdrawnBatch &batch : batches)
+        texts << batch.text;
+    return texts.isEmpty() ? QString()
+                           : "\r\rO que está por distribuir falta em lotes com quantidade negativa, a repor primeiro: "
+                                 + texts.join(", ") + ".";
 }
 
 // The article's row guards its batches, also against the tills. The work is told what the batch holds.
@@ -69,7 +91,8 @@ TVerdict MoveBetweenBatches(TBatchMove &move, long double quantity)
                 move.from == Undistributed ? DistributableQuantity(move.article, move.to) : available;
             if (quantity > free) {
                 return TRefusal{"A quantidade não pode ser superior à disponível: "
-                                + FormatMask("0.######", std::max(0.0L, free)) + (free < available ? Overdrawn : "")};
+                                + FormatMask("0.######", std::max(0.0L, free)) + "."
+                                + (free < available ? OverdrawnText(OverdrawnBatches(move.article)) : QString())};
             }
             const TBatchMove::THeld after{VarRound(available - quantity, QuantityDecimals),
                                           VarRound(*held + quantity, QuantityDecimals)};
@@ -156,6 +179,15 @@ std::optional<TBatch> LoadBatch(int id)
             batch.dates[place - TBatch::Texts] = row->Date(ValueColumn(place));
     }
     return batch;
+}
+
+bool IsReferenceTaken(const TBatch &batch)
+{
+    return !batch.reference.trimmed().isEmpty()
+           && RowExists(
+               "SELECT FIRST 1 1 FROM LOTES_DUMP WHERE ID_ARTIGO = :ARTIGO AND ACTIVO = 'S'"
+               " AND ID_LOTES_DUMP <> :LOTE AND UPPER(TRIM(REFERENCIA_LOTE)) = UPPER(:REFERENCIA)",
+               {{"ARTIGO", batch.article}, {"LOTE", batch.id}, {"REFERENCIA", batch.reference.trimmed()}});
 }
 
 QString BatchText(const TBatch &batch)

@@ -30,6 +30,16 @@ struct TBatchMove
 };
 // More than nothing, and no more than is there by now.
 TVerdict MoveBetweenBatches(TBatchMove &move, long double quantity);
+
+// An active batch that has given more than it held. The undistributed quantity is there for it first.
+struct TOverdrawnBatch
+{
+    int id = 0;
+    QString text = {};  // its name and what it holds
+};
+std::vector<TOverdrawnBatch> OverdrawnBatches(int article);
+// Which they are, in a paragraph for the end of a message; empty when there are none.
+QString OverdrawnText(const std::vector<TOverdrawnBatch> &batches);
 // All that it holds becomes undistributed; it stays active.
 TVerdict EmptyBatch(int article, int batch);
 // Of one that holds nothing, or less.
@@ -69,6 +79,8 @@ struct TBatch
 // Of the article's type, in its warehouse; not stored yet.
 TBatch BlankBatch(int article);
 std::optional<TBatch> LoadBatch(int id);
+// Another active one of the article has its reference, by which users tell them apart.
+bool IsReferenceTaken(const TBatch &batch);
 // All its values in one line, by which documents and lists name it.
 QString BatchText(const TBatch &batch);
 // A new one gets its key. Also moves as much of the wanted quantity into it as is undistributed; not again, when a lost

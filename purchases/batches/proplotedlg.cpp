@@ -111,13 +111,22 @@ void TPropLoteDlg::Save()
 {
     if (!AcceptValues())
         return;
-    m_batch.reference = Referencia->text();
+    const QString before = std::exchange(m_batch.reference, Referencia->text());
     m_batch.location = Localizacao->Key();
     for (int i = 0; i < TBatch::Texts; ++i)
         m_batch.texts[i] = Valores[i]->text();
     for (int i = 0; i < TBatch::Dates; ++i)
         m_batch.dates[i] = Datas[i]->Date();
     try {
+        if (m_batch.reference != before && IsReferenceTaken(m_batch)
+            && !TWindowAsk(this).Confirm("O artigo já tem um lote com a referência \"" + m_batch.reference.trimmed()
+                                             + "\".\r\rGuardar mesmo assim?",
+                                         TAsk::Preset::No)) {
+            m_batch.reference = before;
+            Referencia->setFocus();
+            Referencia->selectAll();
+            return;
+        }
         const long double wanted = Quantidade->Value();
         if (const TVerdict refusal = SaveBatch(m_batch, wanted)) {
             ShowRefusal(*refusal);
@@ -125,7 +134,8 @@ void TPropLoteDlg::Save()
         }
         if (m_batch.taken < wanted) {
             TWindowAsk(this).Tell("O lote fica com " + QuantityText(m_batch.taken) + " e não com "
-                                      + QuantityText(wanted) + ": não havia mais por distribuir.",
+                                      + QuantityText(wanted) + ": não havia mais para ele."
+                                      + OverdrawnText(OverdrawnBatches(m_batch.article)),
                                   TAsk::Tone::Information);
         }
         CloseWith(mrOk);

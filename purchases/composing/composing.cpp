@@ -54,6 +54,16 @@ void LeaveBatchesAlone(TGoods &goods, const QString &remedy)
                      .arg(goods.line.description, QuantityText(std::max(0.0L, free)), remedy);
 }
 
+// Where the batch lacks what others have, the user is told which one it is.
+void TakeFromBatch(TGoods &goods, long double held, const QString &batch)
+{
+    if (held < goods.line.quantity && goods.line.quantity <= goods.available) {
+        goods.note = QString("De \"%1\" a composição usa só o lote \"%2\", que tem %3.")
+                         .arg(goods.line.description, batch, QuantityText(held));
+    }
+    goods.available = held;
+}
+
 struct TRecipe
 {
     std::optional<TGoods> composite;  // nothing when it is no longer one that is assembled
@@ -80,7 +90,7 @@ TRecipe LoadRecipe(int composite)
                           "A dos lotes tem de ser transferida primeiro, em \"Distribuição de Lotes\".");
     for (const TRow &row :
          ReadRows(QString("SELECT C.QUANTIDADE, C.ID_LOTES_DUMP AS LOTE_PEDIDO, L.ID_LOTES_DUMP, L.LOTE_QTD, ")
-                      + GoodsColumns
+                      + BatchName + " AS LOTE, " + GoodsColumns
                       + " FROM COMPOSTO C"
                         " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = C.ID_ARTIGO"
                         " LEFT JOIN LOTES_DUMP L ON L.ID_LOTES_DUMP = C.ID_LOTES_DUMP AND L.ID_ARTIGO = C.ID_ARTIGO"
@@ -90,7 +100,7 @@ TRecipe LoadRecipe(int composite)
         component.line.quantity = row.Number("QUANTIDADE");
         component.line.batch = row.Int("ID_LOTES_DUMP");
         if (row.Int("LOTE_PEDIDO") > 0)
-            component.available = row.Number("LOTE_QTD");
+            TakeFromBatch(component, row.Number("LOTE_QTD"), row.Text("LOTE"));
         else
             LeaveBatchesAlone(component, "Para usar um lote, indique-o na composição.");
         recipe.components.push_back(component);

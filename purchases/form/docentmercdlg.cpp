@@ -246,6 +246,7 @@ bool TDocEntMercDlg::LookUp(int row, const QString &typed, Sought sought)
 {
     const bool byDescription = sought == Sought::Description;
     const bool scanned = sought == Sought::Scan;
+    m_unknownCode.clear();
     const TReferenceKind kind = m_purchase.doc.referenceKind;
     TSelectionQuery query = ArticleQuery(kind, typed, byDescription);
     query.simpleArticles = true;
@@ -258,6 +259,7 @@ bool TDocEntMercDlg::LookUp(int row, const QString &typed, Sought sought)
         scale = ReadScaleCode(typed);
     const auto whole = byDescription || typed.isEmpty() ? std::nullopt : WholeReference(kind, typed, scanned, scale);
     if (!whole && (scanned || (IsScanned(typed) && !RowExists(query.SQL())))) {
+        m_unknownCode = typed;
         TellUnknownArticle(typed, this);
         return true;
     }
@@ -348,21 +350,28 @@ static void ProposeReference(TFichaArtigoDlg &card, TReferenceKind kind, const Q
         card.Referencia->setText(sought);
 }
 
-// An article that came with the goods and has no card yet. It takes the place of the reference that was not found.
+// An article that came with the goods and has no card yet. It takes the place of the reference that was not found, with
+// what its label says of weight or price.
 void TDocEntMercDlg::FlatButton1Click()
 {
     const auto isSought = [](const TDocLine &line) { return line.article == 0 && !line.reference.isEmpty(); };
     if (!isSought(QueryDocDump->Line(DBGridDump->currentIndex().row())) && !DBGridDump->Submit())
         return;
-    const TDocLine sought = QueryDocDump->Line(DBGridDump->currentIndex().row());
+    const TDocLine line = QueryDocDump->Line(DBGridDump->currentIndex().row());
+    // A scan leaves nothing in the line.
+    const QString sought = isSought(line) ? line.reference : std::exchange(m_unknownCode, {});
     TFichaArtigoDlg card({.mode = TCardMode::New}, this);
-    if (isSought(sought))
-        ProposeReference(card, m_purchase.doc.referenceKind, sought.reference);
+    if (!sought.isEmpty())
+        ProposeReference(card, m_purchase.doc.referenceKind, sought);
     card.ShowModal();
     const auto article = LoadArticle(card.WrittenId());
-    if (article && article->active && HasOwnStock(article->composite)
-        && (isSought(sought) || DBGridDump->GoToNewLine()))
-        PutChosen(DBGridDump->currentIndex().row(), {{article->id}}, {});
+    if (!article || !article->active || !HasOwnStock(article->composite)
+        || (!isSought(line) && !DBGridDump->GoToNewLine()))
+        return;
+    auto scale = Company().weightBarcodes ? ReadScaleCode(sought) : std::nullopt;
+    if (scale && scale->reference != article->reference)
+        scale.reset();
+    PutChosen(DBGridDump->currentIndex().row(), {{article->id}}, scale);
 }
 
 // The line's goods come in a batch that the article does not have yet.

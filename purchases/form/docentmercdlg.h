@@ -76,5 +76,6 @@ private:
     TPurchase m_purchase;
     QString m_scanned;
     bool m_mayMakeArticles = false;
+    QString m_unknownCode;  // that was sought last, if no article has it
     TRateAsk m_ask{this};
 };

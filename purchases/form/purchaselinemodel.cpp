@@ -80,9 +80,14 @@ QString TPurchaseLineModel::Text(const TDocLine &line, int column) const
 Qt::ItemFlags TPurchaseLineModel::flags(const QModelIndex &cell) const
 {
     const int column = cell.column();
-    const bool typed =
-        column == Reference ? !m_purchase.imported : !IsOneOf(column, {Consigned, Stock, SubTotal1, SubTotal2});
-    const bool editable = m_ask && cell.isValid() && typed && !Line(cell.row()).IsEcoTax();
+    const TDocLine line = Line(cell.row());
+    // The title that names the imported document. With a quantity it would be goods that nobody has given.
+    const bool title = cell.row() == 0 && m_purchase.doc.source != 0 && line.article == 0 && line.source.line == 0
+                       && line.reference.isEmpty() && line.IsText();
+    const bool typed = column == Reference ? !m_purchase.imported
+                       : title             ? column == Description
+                                           : !IsOneOf(column, {Consigned, Stock, SubTotal1, SubTotal2});
+    const bool editable = m_ask && cell.isValid() && typed && !line.IsEcoTax();
     return TDocLineModel::flags(cell) | (editable ? Qt::ItemIsEditable : Qt::NoItemFlags);
 }
 

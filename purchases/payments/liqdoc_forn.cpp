@@ -4,6 +4,7 @@
 #include "frame/company/numbering.h"
 #include "frame/forms/glyphs.h"
 #include "frame/values/period.h"
+#include "frame/values/rounding.h"
 #include "masterdata/articles/card/fixedlines.h"
 #include "platform/database/databaseerror.h"
 #include "platform/text/mask.h"
@@ -42,9 +43,14 @@ public:
     {
         TPaidDoc doc = Lines()[cell.row()];
         doc.SetShare(value.toDouble());
+        if (doc.amount < VarRound(value, Company().mask1))
+            Exceeded = cell.row();
         ChangeLine(cell.row(), doc);
         return true;
     }
+
+    // The row in which more was typed than is owed, until the user knows of it.
+    std::optional<int> Exceeded;
 
     Qt::ItemFlags flags(const QModelIndex &cell) const override
     {
@@ -130,6 +136,8 @@ void TLiqDoc_Forn::SetUpGrid()
     m_docs->SetLines(m_payment.docs);
     DBGridDump->setCurrentIndex(m_docs->index(0, Amount));
     DBGridDump->onEnter = [this](const QModelIndex &cell) {
+        if (TellExceeded())
+            return true;
         if (cell.column() != Amount)
             DBGridDump->GoTo(cell.row(), Amount);
         else if (cell.row() + 1 < m_docs->rowCount())
@@ -139,6 +147,19 @@ void TLiqDoc_Forn::SetUpGrid()
         return true;
     };
     connect(m_docs, &TDocs::dataChanged, this, &TLiqDoc_Forn::Calcula_Total);
+}
+
+// Back to the row where it happened, so that a slip is mended there.
+bool TLiqDoc_Forn::TellExceeded()
+{
+    const auto row = std::exchange(m_docs->Exceeded, {});
+    if (!row)
+        return false;
+    TWindowAsk(this).Tell("O valor a pagar não pode ser superior ao valor em dívida!\r\rFicou em "
+                          + AmountText(m_docs->Lines()[*row].amount) + '.');
+    DBGridDump->GoTo(*row, Amount);
+    DBGridDump->setFocus();
+    return true;
 }
 
 void TLiqDoc_Forn::OnShow()
@@ -163,7 +184,7 @@ void TLiqDoc_Forn::Calcula_Total()
 
 bool TLiqDoc_Forn::TakeInput()
 {
-    if (!AcceptValues() || (m_payment.grouped && !DBGridDump->Submit()))
+    if (!AcceptValues() || (m_payment.grouped && !DBGridDump->Submit()) || TellExceeded())
         return false;
     m_payment.date = DATA->Date();
     m_payment.mode = MODO_PAG->Key();
@@ -174,9 +195,29 @@ bool TLiqDoc_Forn::TakeInput()
     return true;
 }
 
+// Mostly a slip.
+bool TLiqDoc_Forn::ConfirmDate()
+{
+    const auto later = std::ranges::find_if(
+        m_payment.docs, [this](const TPaidDoc &doc) { return doc.amount != 0 && doc.issueDate > m_payment.date; });
+    if (later == m_payment.docs.end() || m_confirmedDate == m_payment.date)
+        return true;
+    if (TWindowAsk(this).Confirm(QString("O pagamento tem a data %1, anterior à do documento %2 %3, de %4.\r\r"
+                                         "Guardar mesmo assim?")
+                                     .arg(DateText(m_payment.date), later->typeName, FormatDocNumber(later->number),
+                                          DateText(later->issueDate)),
+                                 TAsk::Preset::No)) {
+        m_confirmedDate = m_payment.date;
+        return true;
+    }
+    DATA->setFocus();
+    DATA->selectAll();
+    return false;
+}
+
 void TLiqDoc_Forn::Save(bool print)
 {
-    if (m_payment.code != 0 || !TakeInput())
+    if (m_payment.code != 0 || !TakeInput() || !ConfirmDate())
         return;
     try {
         if (WasStoredAfterAll(m_payment)) {

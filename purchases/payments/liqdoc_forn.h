@@ -47,12 +47,15 @@ private:
     void SetUpControls();
     void SetUpGrid();
     void Calcula_Total();
+    bool TellExceeded();
     bool TakeInput();
+    bool ConfirmDate();
     void Save(bool print);
     void ShowDebts(const TRefusal &refusal);
 
     TPayment m_payment;
     TDocs *m_docs;
+    QDate m_confirmedDate;
     bool m_wantsPrint = false;
 };
 

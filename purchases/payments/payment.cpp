@@ -43,7 +43,7 @@ static TPaidDoc PaidDoc(const TSupplierDoc &doc, long double amount)
 {
     const QVariant typeName = ReadValue(
         "SELECT DESCRICAO FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND CODIGO_TIPO = :TIPO", {{"TIPO", doc.type}});
-    return {doc.code,      typeName.toString(),    doc.number,  doc.dueDate,
+    return {doc.code,      typeName.toString(),    doc.number,  doc.issueDate, doc.dueDate,
             doc.reference, doc.totals.total.first, OwedOn(doc), amount};
 }
 

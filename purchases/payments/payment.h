@@ -13,6 +13,7 @@ struct TPaidDoc
     int code = 0;
     QString typeName = {};
     qint64 number = 0;
+    QDate issueDate = {};
     QDate dueDate = {};
     QString reference = {};
     long double total = 0;

@@ -6,6 +6,7 @@
 #include "masterdata/articles/batches.h"
 #include "reports/listing/doccolumns.h"
 #include "reports/listing/listingchoices.h"
+#include "reports/stock/stocklistings.h"
 #include "platform/text/mask.h"
 
 using namespace Col;
@@ -26,8 +27,8 @@ static TListing MapaStockArmazemLocalizacao(const TReportRequest &)
 {
     return {.title = "Stock por Armazém / Localização",
             .table = "STOCK_LOCAL",
-            .from =
-                "LSTARMAZEMLOCAL S LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = S.ID_ARTIGO"
+            .from = StockByPlace() +
+                " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = S.ID_ARTIGO"
                 " WHERE S.ID_EMPRESA = :EMPRESA AND A.MOVIMENTA_STOCK = 'S'",
             .columns = {Plain("Armazém", "ARMAZEM", "S.ARMAZEM", 25).Picking(Choices::Warehouses()),
                         Plain("Localização", "LOCALIZACAO", "S.LOCALIZACAO", 25).Picking(Choices::Locations()),

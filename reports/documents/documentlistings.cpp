@@ -1,5 +1,6 @@
 #include "reports/documents/documentlistings.h"
 
+#include "documents/purchaseamounts.h"
 #include "frame/company/doctypes.h"
 #include "reports/listing/doccolumns.h"
 #include "reports/listing/listingchoices.h"
@@ -106,10 +107,8 @@ static TListing SupplierDocuments(const TReportRequest &)
                                    InvoiceReceipt, InternalIn, InternalOut, ConsignmentGuide});
     return {.title = "Documentos de Fornecedores",
             .table = "DOC_CAB_FORN",
-            // What was gathered stands under the document that gathered it.
             .from = "DOC_CAB_FORN D WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO IN " + types
-                    + " AND D.CODIGO_ESTADO <> :ANULADO AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_FORN L"
-                      " WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND L.CODIGO_DOC_ASSOC + 0 > 0)",
+                    + " AND D.CODIGO_ESTADO <> :ANULADO AND " + Purchased::HasOwn(),
             .columns = {Plain("Tipo de Documento", "DESCRICAO", DefaultTypeName(), 16)
                             .Picking(Choices::DefaultTypes("CODIGO_TIPO IN " + types)),
                         DocCol::Number("Núm.Docum."),
@@ -117,15 +116,16 @@ static TListing SupplierDocuments(const TReportRequest &)
                         DocCol::Issued().Within(YearPeriod(ServerNow().date().year())),
                         DocCol::Due(),
                         Supplier(30),
-                        Amounts("Valor ", "TOTDOC#", SignedPurchase("D.VALOR_TOTAL#")),
-                        Amounts("Dívida ", "TOTDIV#", IfOwed(SignedPurchase("D.VALOR_TOTAL# - D.VALOR_LIQUIDADO#"), SupplierType::Owed)),
+                        Amounts("Valor ", "TOTDOC#", Purchased::OwnTotal()),
+                        Amounts("Dívida ", "TOTDIV#",
+                                IfOwed(SignedPurchase("D.VALOR_TOTAL# - D.VALOR_LIQUIDADO#"), SupplierType::Owed)),
                         Plain("Núm.Forn.", "NUMFORN", OfSupplier("NUMERO")),
-                        Amounts("IVA ", "VALIVA#", SignedPurchase("D.VALOR_IVA#")),
-                        Amounts("Liquidado ", "TOTPAGO#", IfOwed(SignedPurchase("D.VALOR_LIQUIDADO#"), SupplierType::Owed)),
+                        Amounts("IVA ", "VALIVA#", Purchased::OwnVAT()),
+                        Amounts("Liquidado ", "TOTPAGO#", IfOwed(Purchased::OwnSettled(), SupplierType::Owed)),
                         State(),
                         DocCol::Project(),
                         TaxNumber(),
-                        Amounts("Retenção ", "VALRET#", SignedPurchase("D.VALOR_RET#")),
+                        Amounts("Retenção ", "VALRET#", Purchased::OwnWithholding()),
                         DocCol::PaymentMode("Modo pagamento", "MP_DESCRICAO", 20),
                         PurchaseCol::SupplierType(),
                         DocCol::Situation("D.DCF_SIT_ID", 10),

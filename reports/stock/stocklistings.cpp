@@ -7,6 +7,7 @@
 #include "frame/data/shownsum.h"
 #include "frame/start/session.h"
 #include "frame/values/rounding.h"
+#include "masterdata/articles/batches.h"
 #include "platform/forms/waitcursor.h"
 #include "platform/text/mask.h"
 
@@ -23,10 +24,23 @@ std::map<int, long double> ConsignedQuantities()
     // A guide stays open while only a part of it is invoiced or has gone back.
     std::map<int, long double> consigned;
     ForEachRow(open("CLI", ClientType::ConsignmentGuide, "L.QUANTIDADE - L.QUANT_IMPORT") + " UNION ALL "
-                   + open("FORN", SupplierType::ConsignmentGuide, "-" + ConsignedQuantity()),
+                   + open("FORN", SupplierType::ConsignmentGuide, "-" + ConsignedStock()),
                {{"EMPRESA", CurrentCompanyId()}, {"ESTADO", DocState::Open}},
                [&consigned](const TRow &row) { consigned[row.Int("ID_ARTIGO")] += row.Number("QTD"); });
     return consigned;
+}
+
+QString StockByPlace()
+{
+    return "(SELECT ID_EMPRESA, ID_ARTIGO, REFERENCIA, DESCRICAO, STOCK_EXISTENTE, ARMAZEM, LOCALIZACAO, DESCRICAO_LOTE,"
+           " QTD_LOTE, CODIGO_LOCALIZACAO, CODIGO_ARMAZEM, ID_LOTES_DUMP FROM LSTARMAZEMLOCAL"
+           " UNION ALL SELECT A.ID_EMPRESA, A.ID_ARTIGO, A.REFERENCIA, A.DESCRICAO, "
+           + UndistributedStock()
+           + ", R.DESCRICAO, C.DESCRICAO, 'Por distribuir', NULL, 0, 0, 0 FROM ARTIGOS A"
+             " LEFT JOIN ARMAZENS R ON R.CODIGO_ARMAZEM = A.CODIGO_ARMAZEM"
+             " LEFT JOIN LOCALIZACOES C ON C.CODIGO_LOCALIZACAO = A.CODIGO_LOCALIZACAO"
+             " WHERE A.ACTIVO = 'S' AND A.LOTE = 'S' AND A.ID_ARTIGO > 0 AND "
+           + UndistributedStock() + " <> 0) S";
 }
 
 void PrintStockListing(TStockListing listing, const QString &title, TDataSet &articles)

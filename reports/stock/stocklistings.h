@@ -12,5 +12,9 @@ inline constexpr char StockMask[] = "0.###";
 // that moved no stock need no correction.
 std::map<int, long double> ConsignedQuantities();
 
+// Instead of a table: stock S by warehouse and place, each batch on its own. What lies in no batch is where the
+// article's card says, like articles without batches; so the rows of an article come to its stock.
+QString StockByPlace();
+
 // Of articles with ID_ARTIGO, REFERENCIA, DESCRICAO, STOCK_EXISTENTE, ULTIMO_PRECO_CUSTO1, LDESCRICAO and ADESCRICAO.
 void PrintStockListing(TStockListing listing, const QString &title, TDataSet &articles);

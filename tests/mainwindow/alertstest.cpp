@@ -134,7 +134,7 @@ TEST_F(AlertListings, CountTheConsignedGoodsThatAreStillHere)
     TPurchase note = Purchase(SupplierType::ReturnNote, {});
     ImportConsignment(note, guide);
     SetQuantity(note, 1, 3);
-    Buy(note);
+    const int back = Buy(note);
     TPurchase invoice = Gathering(SupplierType::Invoice, {guide});
     ReleaseLines(invoice, {Bought(guide).lines.rows.at(0).code, Bought(guide).lines.rows.at(2).code});
     CalcTotais(invoice);
@@ -146,6 +146,13 @@ TEST_F(AlertListings, CountTheConsignedGoodsThatAreStillHere)
     EXPECT_DOUBLE_EQ(double(LoadSupplierBalances(supplier, {}).consignments), 43.68);
     EXPECT_EQ(TReadReport({.key = "ArtigosConsignadosdeFornecedores1"}).Rows({"REFERENCIA", "QT_CONSIGNADA"}),
               "MARTELO 5; PAO 0; VINHO 3");
+
+    Buy(Gathering(SupplierType::CreditNote, {back}));
+    // As the invoice of the guide will charge them, eight.
+    ExpectSameAmount(13, "VALOR_CONSIGNADO1", 65.82);
+    EXPECT_EQ(TReadReport({.key = "ArtigosConsignadosdeFornecedores1"})
+                  .Rows({"REFERENCIA", "QT_CONSIGNADA", "VAL_CONSIGNADO1"}),
+              "MARTELO 8 59.04; PAO 0 0; VINHO 3 6.78");
 }
 
 TEST_F(AlertListings, KeepPendingWhatIsSettledAhead)

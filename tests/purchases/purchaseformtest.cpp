@@ -344,7 +344,11 @@ TEST_F(PurchaseFormTest, ANewArticleComesFromItsCardToItsLine)
     TypeInto(goods.get(), "2800123012502\n");
     expectCard("00123");
     goods->FlatButton1->click();
-    EXPECT_EQ(goods->Purchase().doc.lines.rows.back().reference, "00123");
+    answers.Expect("a \"Referência Interna\" do artigo tem de ser 00456.", "Ok");
+    ScanInto(goods.get(), "2800456007502");
+    expectCard("00456");
+    goods->FlatButton1->click();
+    EXPECT_EQ(Goods(), "2 x 4 MARTELO, 3 x 7.5 SERROTE, 1 x 0 lima, 1.25 x 0 00123, 0.75 x 0 00456");
 
     InsertRow("USERSOUTROS", {{"UOUTCODUTILIZ", 1}, {"UOUTLUOUTID", -BrowseRight::New}});
     ShowGoods(Purchase(Invoice, {}));
@@ -367,6 +371,19 @@ TEST_F(PurchaseFormTest, ImportedLinesKeepTheirSupplier)
     answers.Expect("uma encomenda a \"Armazéns do Norte\"");
     form->FlatButton1->click();
     EXPECT_EQ(form->Purchase().doc.supplier, supplier);
+}
+
+TEST_F(PurchaseFormTest, TheTitleOfImportedLinesTakesNoNumbers)
+{
+    TPurchase note = Purchase(ReturnNote, {});
+    ImportConsignment(note, Buy(ConsignmentGuide, {{hammer, 6, 4}}));
+    ShowGoods(note);
+    for (const int column : {PurchaseColumn::Quantity, PurchaseColumn::Price1}) {
+        goods->DBGridDump->GoTo(0, column);
+        TypeInto(goods.get(), "2\n");
+    }
+    EXPECT_TRUE(goods->Purchase().doc.lines.rows[0].IsText());
+    EXPECT_EQ(goods->Purchase().doc.lines.rows[0].price.first, 0);
 }
 
 TEST_F(PurchaseFormTest, AnotherSupplierIsPaidInItsOwnWay)
@@ -398,6 +415,7 @@ TEST_F(PurchaseFormTest, TheMarkedLineLeavesTheInvoice)
         dialog->dbgDetDocAss->selectRow(1);
         SavePicture(window, "purchase-gathering");
         dialog->FlatButton5->click();
+        EXPECT_EQ(dialog->dbgAss->model()->index(0, 4).data().toString(), "12,30 €") << "what is left of 61,50";
         dialog->FlatButton4->click();
     });
     form->FlatButton3->click();

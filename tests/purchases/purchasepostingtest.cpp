@@ -715,10 +715,27 @@ TEST_F(PurchasePostingTest, WhatACreditNoteGaveBackIsStillChargedWithItsGuide)
 {
     const int guide = Buy(ConsignmentGuide, {{hammer, 5, 20}});
     const int back = Buy(Return(guide, 2));
-    EXPECT_DOUBLE_EQ(double(LoadSupplierBalances(supplier, {}).consignments), 73.8);
+    const auto consigned = [this, guide] {
+        return QString("%1 %2")
+            .arg(double(LoadSupplierBalances(supplier, {}).consignments))
+            .arg(Bought(guide).state == DocState::Open ? "open" : "closed")
+            .toStdString();
+    };
+    EXPECT_EQ(consigned(), "73.8 open");
+    EXPECT_TRUE(GatherableDocs(Purchase(InternalOut, {})).empty()) << "which gives nothing back";
+    const int credit = Buy(Gathering(CreditNote, {back}));
+    EXPECT_EQ(consigned(), "123 open");
+    const int invoice = Buy(Gathering(Invoice, {guide}));
+    EXPECT_DOUBLE_EQ(Owed(invoice), 123);
+    EXPECT_EQ(Outcome(CancelPurchase(invoice)), "ok");
+
+    Buy(Return(guide, 3));
+    EXPECT_EQ(consigned(), "49.2 open") << "the credit note's goods were not charged yet";
+    EXPECT_EQ(Outcome(CancelPurchase(credit)), "ok");
+    EXPECT_EQ(consigned(), "0 closed");
     Buy(Gathering(CreditNote, {back}));
-    EXPECT_DOUBLE_EQ(double(LoadSupplierBalances(supplier, {}).consignments), 123);
-    EXPECT_DOUBLE_EQ(Owed(Buy(Gathering(Invoice, {guide}))), 123);
+    EXPECT_DOUBLE_EQ(Owed(Buy(Gathering(Invoice, {guide}))), 49.2);
+    EXPECT_EQ(consigned(), "0 closed");
 }
 
 TEST_F(PurchasePostingTest, WhatWentBackIsOwedByNobodyWhateverItsNoteSays)
@@ -826,4 +843,10 @@ TEST_F(PurchasePostingTest, LabelsAreQueuedForWholeUnits)
     for (const TRow &row : ReadRows("SELECT * FROM AUX_BARRAS WHERE ORIGEM = 'EF' ORDER BY ID"))
         queue << row.Text("REFERENCIA") + ' ' + row.Text("QTD") + ' ' + row.Text("PRECO1");
     EXPECT_EQ(queue, QStringList({"5601234567892 3 12.3", "MARTELO 3 8.13"}));
+
+    const int guide = Buy(ConsignmentGuide, {{hammer, 9}, {bread, 2}});
+    Buy(Return(guide, 4));
+    QueueLabels(Gathering(Invoice, {guide}).doc.lines, {priceList, TReferenceKind::Internal, true});
+    EXPECT_EQ(ReadValue("SELECT SUM(QTD) FROM AUX_BARRAS WHERE ORIGEM = 'EF'").toInt(), 3 + 3 + 5 + 2)
+        << "what went back needs none";
 }

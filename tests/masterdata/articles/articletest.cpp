@@ -133,7 +133,9 @@ TEST_F(Articles, PricesFollowTheMarginAndCompositesFollowThem)
     EXPECT_DOUBLE_EQ(Price(a, byPercent), 15.99);
 
     SetColumns(a, {{"ULTIMO_PRECO_CUSTO1", 10.01}});
-    SetColumns(inactive, {{"ID_MARGEM", margin}, {"CALC_MARGEM", true}});
+    // Older data have composites that are marked too.
+    for (const int other : {inactive, kit})
+        SetColumns(other, {{"ID_MARGEM", margin}, {"CALC_MARGEM", true}});
     EXPECT_EQ(UpdatePricesByMargins(), 1);
     EXPECT_DOUBLE_EQ(Price(a), 14.31);
     EXPECT_DOUBLE_EQ(LoadArticlePrice(a, 1)->price2, 21.47) << "from the rounded price";

@@ -103,6 +103,24 @@ TEST_F(SupplierAccount, WhatIsGatheredCountsOnce)
     EXPECT_EQ(Shown(Open().DBGridDet, {3, 8}), "1 10,00; 1 200,00");
 }
 
+TEST_F(SupplierAccount, WhatIsPaidAheadCountsWithItsDocument)
+{
+    const int invoice = Owe(70), other = Owe(20);
+    Pay({invoice}, {45}, {2026, 1, 9});
+    Pay({invoice, other}, {5, 6}, {2026, 2, 10});
+    EXPECT_EQ(Statement(1), "0 +0");
+    EXPECT_EQ(Statement(2), "0 +0");
+    EXPECT_EQ(Statement(3), "0 +20 +14");
+    EXPECT_EQ(Statement(4), "34");
+    for (const auto &[month, owed] : {std::pair{2, 0.}, {3, 0.}, {4, 34.}}) {
+        const QVariant listed =
+            ReadValue("SELECT SUM(SALDOGERAL) FROM (" + SupplierBalancesSQL(QDate(2026, month, 1).addDays(-1)) + ")");
+        EXPECT_EQ(listed.toDouble(), owed) << month;
+    }
+    const TSupplierStatement year = LoadSupplierStatement(supplier, {{2026, 1, 1}, {2026, 12, 31}}, false);
+    EXPECT_EQ(year.movements[0].reference, "Fatura 2026/000001 de 02-03-2026");
+}
+
 TEST_F(SupplierAccount, ADebtStaysWhereItAroseUntilItIsTakenOver)
 {
     const int whole = Owe(90);
@@ -147,6 +165,7 @@ TEST_F(SupplierAccount, PaysPrintsAndVoids)
         SavePicture(&payment, "supplier-payment");
         Click(payment.btEmitir);
     });
+    answers.Expect("tem a data 01-02-2026, anterior à do documento Fatura 2026/000001, de 02-03-2026", "Sim");
     answers.Expect("positivo e igual ou inferior ao Máx.");
     const std::string printed = Printed(account.FlatButton7, "supplier-payment-print");
     EXPECT_THAT(printed, HasSubstr("Pagamento Nº 2026/000002 Data Emissão 01-02-2026 Fornecedor 1 Armazéns do Norte"));
@@ -170,7 +189,7 @@ TEST_F(SupplierAccount, PaysTheMarkedInvoicesTogether)
     Owe(5, SupplierType::CreditNote);
     TAnaliseFornDlg &account = Open();
     account.DBGridLista->selectAll();
-    ExpectWindow<TLiqDoc_Forn>("Pagamentos multiplos", [](TLiqDoc_Forn &payment) {
+    ExpectWindow<TLiqDoc_Forn>("Pagamentos multiplos", [this](TLiqDoc_Forn &payment) {
         EXPECT_TRUE(payment.lbDeFora->isVisible());
         EXPECT_THAT(payment.lbDeFora->text().toStdString(), HasSubstr("rédito nº 2026/000001."));
         const auto enter = [&payment](const QString &amounts) {
@@ -180,7 +199,10 @@ TEST_F(SupplierAccount, PaysTheMarkedInvoicesTogether)
         };
         enter("0\n-5\n0\n");
         EXPECT_FALSE(payment.btEmitir->isEnabled());
-        enter("99\n0\n2,5\n");
+        answers.Expect("superior ao valor em dívida!\r\rFicou em 30,00", "Ok");
+        enter("99\n");
+        EXPECT_EQ(payment.DBGridDump->currentIndex().row(), 0) << "where a slip is mended";
+        enter("30\n0\n2,5\n");
         EXPECT_EQ(Shown(payment.DBGridDump, {3, 4}), "30,00 30,00; 20,00 0,00; 10,00 2,50");
         SavePicture(&payment, "supplier-payment-grouped");
         Click(payment.FlatButton4);

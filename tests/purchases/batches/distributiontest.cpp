@@ -91,7 +91,10 @@ TEST_F(Batches, TakeNoMoreThanThereIsWhereOneOwesGoods)
     Buy(SupplierType::Invoice, {{wine, 3}});
     EXPECT_EQ(Held(first), -8);
 
-    EXPECT_THAT(Outcome(Move(wine, Undistributed, second, 11)), HasSubstr("disponível: 3.\r\rHá lotes do artigo com"));
+    EXPECT_THAT(
+        Outcome(Move(wine, Undistributed, second, 11)),
+        HasSubstr(
+            "disponível: 3.\r\rO que está por distribuir falta em lotes com quantidade negativa, a repor primeiro: \"Lote Firme\" (-8)."));
     EXPECT_EQ(Outcome(Move(wine, Undistributed, second, 1)), "ok");
     TBatch added = BlankBatch(wine);
     EXPECT_EQ(Outcome(SaveBatch(added, 11)), "ok");
@@ -99,6 +102,27 @@ TEST_F(Batches, TakeNoMoreThanThereIsWhereOneOwesGoods)
     EXPECT_THAT(Outcome(Move(wine, Undistributed, second, 1)), HasSubstr("disponível: 0."));
     EXPECT_EQ(Outcome(Move(wine, Undistributed, first, 8)), "ok") << "what it owes";
     EXPECT_EQ(UndistributedQuantity(wine), 0);
+}
+
+TEST_F(Batches, OneThatOwesGoodsIsNamedToWhoeverFillsAnother)
+{
+    SetArticle(wine, {{"STOCK_EXISTENTE", 4}});
+    UpdateRow("LOTES_DUMP", {{"ID_LOTES_DUMP", first}}, {{"LOTE_QTD", -7}, {"REFERENCIA_LOTE", "L1"}});
+    UpdateRow("LOTES_DUMP", {{"ID_LOTES_DUMP", second}}, {{"LOTE_QTD", 4}, {"REFERENCIA_LOTE", "L2"}});
+    TDistLotesDlg window;
+    window.show();
+    Click(window.FlatButton4);
+    ClickRow(window.DBGrid2, 1);
+    ASSERT_EQ(window.DBGrid2->Key(), second);
+
+    answers.Expect(
+        "Não há quantidade para o lote \"L2 Lote Firme\".\r\rO que está por distribuir falta em lotes com"
+        " quantidade negativa, a repor primeiro: \"L1 Lote Firme\" (-7).");
+    Click(window.ADD);
+    ExpectInput("para o Lote \"L1 Lote Firme\"", "7", "7");
+    Click(window.ADD);
+    EXPECT_EQ(Shown(window.DBGrid1, {3, 4}), "4 0");
+    EXPECT_EQ(Shown(window.DBGrid2, {4}), "0; 4");
 }
 
 TEST(BatchText, JoinsTheValues)
@@ -144,6 +168,11 @@ TEST_F(Batches, InTheirWindow)
         Type(batch.Datas[1], "31-12-30");
         Type(batch.Quantidade, "500");
         SavePicture(&batch, "batch-properties");
+        UpdateRow("LOTES_DUMP", {{"ID_LOTES_DUMP", second}}, {{"REFERENCIA_LOTE", "l7"}});
+        answers.Expect("já tem um lote com a referência \"L7\"", "Não");
+        Click(batch.btGuardar);
+        EXPECT_EQ(batch.Referencia->selectedText(), "L7");
+        UpdateRow("LOTES_DUMP", {{"ID_LOTES_DUMP", second}}, {{"REFERENCIA_LOTE", ""}});
         answers.Expect("fica com 70 e não com 500");
         Click(batch.btGuardar);
     });

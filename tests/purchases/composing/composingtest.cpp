@@ -102,6 +102,9 @@ TEST_F(Composing, LeavesAloneWhatLiesInBatches)
 
 TEST_F(Composing, BlamesBatchesOnlyWhereThereAreSome)
 {
+    ASSERT_EQ(Outcome(EmptyBatch(wine, batch)), "ok");
+    EXPECT_THAT(Outcome(PostComposing(basket, TComposing::Compose, 1)),
+                HasSubstr("De \"Vinho tinto\" a composição usa só o lote \"Lote Firme\", que tem 0."));
     SetArticle(bread, {{"STOCK_EXISTENTE", 0.1 + 0.2}});
     EXPECT_EQ(ComposingLimit(AddComposite("SANDE", {{bread, 0.1}}), TComposing::Compose).note, "");
 }

@@ -182,6 +182,13 @@ TEST_F(Analyses, AGatheredPurchaseCountsOnce)
     EXPECT_EQ(TReadReport("IvadeCompras1", March).Rows({"LEGENDA", "T1", "VALOR"}), "6 50 3; 13 27 3.51; 23 100 23");
     for (const char *key : {"AnliseFornecedorArtigo1", "Artigos6"})
         EXPECT_EQ(TReadReport(key, March).Total("VT_S_IVA1"), 177) << key;
+
+    // The debit note keeps the loaf, and the guide leaves the debt for the wine where it is.
+    const TReadReport docs("Documentos2");
+    EXPECT_EQ(docs.Rows({"DESCRICAO", "TOTDOC1", "TOTDIV1", "TOTPAGO1", "VALIVA1"}),
+              "Fatura 123 123 0 23; Fatura 33.9 33.9 0 3.9; Guia de Remessa 33.9 - - 3.9; Nota de Crédito -3.39 -3.39 0"
+              " -0.39; Nota de Débito 53 53 0 3");
+    EXPECT_EQ(docs.Total("TOTDIV1"), TReadReport("DocumentosPendentes2", March).Total("TOTDIV1"));
 }
 
 TEST_F(Analyses, ConsignmentsAreThoseStillOut)

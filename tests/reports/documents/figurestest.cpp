@@ -307,12 +307,14 @@ TEST_F(ListingFigures, OrdersSheetsAndLotsOpenOnWhatIsOpen)
     hold(wine, 45);
     hold(bread, 100);
     EXPECT_EQ(TReadReport("PordistribuiremLotes1").Rows({"REFERENCIA", "SUMDIFQTD"}), "VINHO 25");
-    EXPECT_EQ(TReadReport("StockporArmazmLocalizao1").Rows({"REFERENCIA", "QTD_LOTE"}),
-              "MARTELO -; PAO 100; SELO -; VINHO 30; VINHO 45");
+    const auto byPlace = [] { return TReadReport("StockporArmazmLocalizao1"); };
+    EXPECT_EQ(byPlace().Rows({"REFERENCIA", "QTD_LOTE", "STOCK_EXISTENTE"}),
+              "MARTELO - 100; PAO 100 100; SELO - 100; VINHO 30 30; VINHO 45 45; VINHO - 25");
 
     SetBatchActive(ReadValue("SELECT ID_LOTES_DUMP FROM LOTES_DUMP WHERE LOTE_QTD = 100").toInt(), false);
     EXPECT_EQ(TReadReport("PordistribuiremLotes1").Rows({"REFERENCIA", "SUMDIFQTD"}), "PAO 100; VINHO 25")
         << "without a batch, all of it";
+    EXPECT_EQ(byPlace().Total("STOCK_EXISTENTE"), 400) << "as the cards say";
 }
 
 TEST_F(ListingFigures, EmailIsShownOnlyWithConsent)

@@ -123,22 +123,24 @@ TEST_F(StockDialogsTest, CountSheetOfAWarehouseHasItsBatchesAndItsArticles)
     const int cellar = AddWarehouse("Cave");
     UpdateRow("LOTES_DUMP", {{"ID_LOTES_DUMP", AddWineBatch("2019", 60, cellar)}}, {{"REFERENCIA_LOTE", "C1"}});
     AddWineBatch("2020", 40);
+    // Whose batches are all inactive.
+    AddArticle("UVA", "Uvas", 2, Reduced, {{"STOCK_EXISTENTE", 8}, {"CODIGO_ARMAZEM", cellar}, {"LOTE", true}});
     UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"CODIGO_ARMAZEM", cellar}});
     UpdateRow("ARTIGOS", {{"ID_ARTIGO", bread}}, {{"CODIGO_ARMAZEM", {}}});
     TMapaStockLocalC6DLG dialog;
     dialog.show();
     TDataSet &rows = *dialog.DBGridSel->Rows;
-    EXPECT_EQ(Column(rows, "REFERENCIA"), QStringList({"PAO", "VINHO", "MARTELO", "VINHO"}));
+    EXPECT_EQ(Column(rows, "REFERENCIA"), QStringList({"PAO", "VINHO", "MARTELO", "UVA", "VINHO"}));
     SavePicture(&dialog, "countsheetdialog");
     dialog.FlatCheckBox1->click();
-    EXPECT_EQ(Column(rows, "REFERENCIA"), QStringList({"MARTELO", "VINHO"}));
+    EXPECT_EQ(Column(rows, "REFERENCIA"), QStringList({"MARTELO", "UVA", "VINHO"}));
     dialog.FlatCheckBox1->click();
     dialog.armazem->setCurrentIndex(dialog.armazem->findData(cellar));
     Q_EMIT dialog.armazem->KeyChosen(cellar);
     answers.Expect("Inventário", KeepsPage(page, "countsheet"));
     dialog.FSel->click();
-    EXPECT_EQ(page.mid(2),
-              QStringList({"MARTELO|Martelo de orelhas|100|Cave", "VINHO|Vinho tinto|C1 2019|60|60|Cave"}));
+    EXPECT_EQ(page.mid(2), QStringList({"MARTELO|Martelo de orelhas|100|Cave", "UVA|Uvas|Por distribuir|8|Cave",
+                                        "VINHO|Vinho tinto|C1 2019|60|60|Cave"}));
 }
 
 TEST_F(StockDialogsTest, CorrectedBatchGivesTheArticleItsStock)
