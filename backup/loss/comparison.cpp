@@ -392,13 +392,22 @@ static bool HasTexts(TDatabase &data, const QString &table)
         .has_value();
 }
 
-// By table, whether it is certain: a page that keeps the old rows from being counted may have held only texts.
-static QMap<QString, bool> TablesThatLostRows(TOldData &old, TDatabase &repaired)
+// By table, whether it is certain: a page that keeps the old rows from being counted may have held only texts. The rows
+// are then found by their keys, past such a page.
+static QMap<QString, bool> TablesThatLostRows(TOldData &old, TDatabase &repaired, bool byIndex)
 {
+    QMap<QString, QString> keys;
+    for (const TGeneratedKey &key : GeneratedKeys(repaired))
+        keys[key.table] = key.column;
     QMap<QString, bool> tables;
     for (const QString &table : TableNames(repaired)) {
         const auto count = [&table](TDatabase &data) { return Number(data, "SELECT COUNT(*) FROM " + table); };
-        const auto before = old.Try(count);
+        const auto countKeys = [&](TDatabase &data) {
+            return Number(data, "SELECT COUNT(*) FROM " + table + " WHERE " + keys[table] + " > -2000000000");
+        };
+        auto before = old.Try(count);
+        if (!before && byIndex && keys.contains(table))
+            before = old.Try(countKeys);
         if (before != count(repaired))
             tables[table] = before || !HasTexts(repaired, table);
     }
@@ -464,7 +473,8 @@ static TLoss CompareRepaired(const TDatabaseLogin &damaged, const TDatabaseLogin
     TDatabase data;
     data.Connect(repaired);
     TOldData old(damaged);
-    const QMap<QString, bool> tables = asked == Nothing ? QMap<QString, bool>() : TablesThatLostRows(old, data);
+    const QMap<QString, bool> tables =
+        asked == Nothing ? QMap<QString, bool>() : TablesThatLostRows(old, data, asked == Everything);
     const QStringList emptied = FindEmptiedTables(data);
     for (const QString &vital : VitalTables) {
         if (tables.contains(vital) || emptied.contains(vital))

@@ -10,13 +10,14 @@
 #include "certification/seal.h"
 #include "certification/series.h"
 #include "documents/posting.h"
+#include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
 #include "frame/data/appprops.h"
 #include "frame/data/rows.h"
+#include "frame/forms/progress.h"
 #include "platform/database/apartwork.h"
 #include "platform/database/damage.h"
 #include "platform/database/firebirdservices.h"
-#include "platform/forms/waitcursor.h"
 
 // Without its key nobody can tell, nor issue anything.
 static bool HasSealKey()
@@ -99,11 +100,16 @@ static QList<int> DocsWhere(const QString &condition)
     return docs;
 }
 
-// Whoever has changed a document may have changed its number and series too, and taken its seal away.
+// Whoever has changed a document may have changed its number and series too, and taken its seal away. Then its type
+// tells that it had one.
 static QList<int> AllChanged(const TStepProgress &progress)
 {
+    using namespace ClientType;
     constexpr qsizetype AtOnce = 5000;
-    const QList<int> docs = DocsWhere("DCC_CHK <> '' OR (DCC_SRS_ID + 0 > 0 AND NUMERO + 0 > 0)");
+    const QList<int> docs =
+        DocsWhere("DCC_CHK <> '' OR (DCC_SRS_ID + 0 > 0 AND NUMERO + 0 > 0) OR CODIGO_TIPO NOT IN "
+                  + SQLList({SupplierOrder, ComposedArticle, ComposedComponents, DecomposedArticle,
+                             DecomposedComponents, OldReceipt, DebitEntry, CreditEntry, ImportExpense}));
     QList<int> changed;
     for (qsizetype i = 0; i < docs.size(); i += AtOnce) {
         changed += FindChangedDocs(docs.mid(i, AtOnce)).values();
@@ -231,9 +237,11 @@ void LeaveUnchecked(const TDatabaseLogin &restored)
 
 static QStringList ChangedByStrangers()
 {
-    // A minute for half a million documents.
-    const TWaitCursor wait;
-    const TChangedDocs changed = Named(AllChanged([](int) { return true; }), TDatabase::Main());
+    // A minute for half a million documents. Nobody can wave it away: where the program is ended, the next login begins
+    // anew.
+    TProgress window("A conferir os documentos da cópia de segurança restaurada...");
+    const auto show = [&window](int percent) { return window.Step(percent), true; };
+    const TChangedDocs changed = Named(AllChanged(show), TDatabase::Main());
     QStringList findings;
     for (const QString &doc : changed.first)
         findings << "Alterado fora do programa: " + doc;

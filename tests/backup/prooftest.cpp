@@ -224,10 +224,10 @@ TEST_P(ProofTest, ARowThatHasLostItsTextCanBeOpenedAfterTheRepair)
     InPages([](TDatabasePages &pages) { pages.Write(pages.Count() - 1, QByteArray(16384, '\0')); }, "ARTIGOS");
 
     ask.Expect("Preparar BD para Cópia de Segurança?");
-    ask.Expect("Houve registos que não foi possível salvar.");
+    ask.Expect(
+        "Houve dados que não foi possível salvar. Textos ou imagens ilegíveis, que ficaram vazios, de artigos: ");
     ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
-    EXPECT_THAT(ReadLossRecord().Findings().join('\n').toStdString(),
-                HasSubstr("Textos ou imagens ilegíveis, que ficaram vazios, de artigos: "));
+    EXPECT_EQ(ReadLossRecord().Findings().size(), 1) << "the articles themselves are all there";
     EXPECT_EQ(ReadRow("SELECT * FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO", {{"ARTIGO", hammer}})->Text("OBSERVACOES"),
               "");
     EXPECT_EQ(ReadRow("SELECT * FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO", {{"ARTIGO", bread}})->Text("OBSERVACOES"),
