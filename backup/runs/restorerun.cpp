@@ -234,6 +234,7 @@ private:
     {
         const TDatabaseLogin present = m_unusable.value_or(TDatabase::Main().Login());
         m_exclusive.Disconnected([&] { m_result.loss = LossByRestoring(present, data); });
+        AddEarlierLoss(m_result.loss, data);
         if (m_result.loss.unknown)
             m_result.loss.repeatsNumbers |= LogKnowsLaterDocs(data);
         // Other programs also make backups of damaged data.
@@ -275,7 +276,10 @@ private:
                    " desta cópia"
                        + day + ": todos se perdem. \"Reparar dados\" pode salvá-los.";
         if (!m_result.loss.earlierFindings.isEmpty())
-            warnings << "Esta cópia também não tem o que se perdeu antes:\r" + LossList(m_result.loss.earlierFindings)
+            warnings << (m_result.loss.earlierPartlyBack
+                             ? "Esta cópia traz de volta parte do que se perdeu antes, mas não isto:\r"
+                             : "Esta cópia também não tem o que se perdeu antes:\r")
+                            + LossList(m_result.loss.earlierFindings)
                             + "\rSe houver outra que o tenha, restaurar essa.";
         if (!m_withoutLines.empty())
             warnings << "Esta cópia está incompleta. " + TextOf(m_withoutLines);

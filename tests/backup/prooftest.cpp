@@ -483,3 +483,27 @@ TEST_P(ProofTest, ALostPurchaseStaysLostUntilABackupBringsItBack)
     EXPECT_FALSE(ReadLossRecord().IsPending());
     EXPECT_TRUE(RowExists("SELECT 1 FROM DOC_CAB_FORN"));
 }
+
+TEST_P(ProofTest, OfALossThatABackupPartlyUndoesOnlyTheRestIsNamed)
+{
+    const auto buy = [](qint64 number) {
+        InsertRow("DOC_CAB_FORN", {{"ID_EMPRESA", 1}, {"NUMERO", number}, {"CODIGO_TIPO", SupplierType::Invoice}});
+    };
+    buy(2026000001);
+    const QString before = stick.filePath("antes.fbk");
+    QFile::rename(Backup(Order()), before);
+    buy(2026000002);
+    IssueUpTo(48);
+    Backup(Order());
+    ExecSQL("DELETE FROM DOC_CAB_FORN");
+    ExecSQL("DELETE FROM DOC_CAB_CLI WHERE NUMERO BETWEEN 2601000047 AND 2601000048");
+    ask.Expect("Documentos de clientes perdidos: 2");
+    ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
+    ask.Expect("Indique o motivo", "Ensaio");
+    ask.Expect(
+        "Esta cópia traz de volta parte do que se perdeu antes, mas não isto:\r• Falta: Fatura 2601/000048\r"
+        "• Falta: Fatura (compras) 2026/000002\r");
+    ASSERT_EQ(RunRestore(before, {ask}).end, TRunEnd::Done);
+    EXPECT_THAT(ReadLossRecord().Findings(), testing::IsSupersetOf({"Falta: Fatura 2601/000048"}));
+    EXPECT_FALSE(ReadLossRecord().Findings().join(' ').contains("000047"));
+}
