@@ -415,10 +415,11 @@ void AddEarlierLoss(TLoss &loss, const TDatabaseLogin &restored)
         }
     }
     if (!loss.earlierFindings.isEmpty())
-        loss.findings << (loss.earlierPartlyBack
-                              ? "Uma perda anterior estava por resolver, e esta cópia só desfaz uma parte dela. Falta:"
-                              : "Uma perda anterior estava por resolver, e esta cópia não a desfaz. Era esta:")
-                      << loss.earlierFindings;
+        loss.findings
+            << (loss.earlierPartlyBack
+                    ? "Uma perda anterior estava por resolver, e esta cópia só desfaz uma parte dela. O resto:"
+                    : "Uma perda anterior estava por resolver, e esta cópia não a desfaz. Era esta:")
+            << loss.earlierFindings;
     loss.findings.removeDuplicates();
 }
 
@@ -434,8 +435,8 @@ static bool HasTexts(TDatabase &data, const QString &table)
         .has_value();
 }
 
-// By table, whether it is certain: a page that keeps the old rows from being counted may have held only texts. The rows
-// are then found by their keys, past such a page.
+// By table, whether it is certain: a page that keeps the old rows from being counted may have held only texts. By their
+// keys they are counted past such a page, but not past one that held some of them.
 static QMap<QString, bool> TablesThatLostRows(TOldData &old, TDatabase &repaired, bool byIndex)
 {
     QMap<QString, QString> keys;
@@ -447,11 +448,13 @@ static QMap<QString, bool> TablesThatLostRows(TOldData &old, TDatabase &repaired
         const auto countKeys = [&](TDatabase &data) {
             return Number(data, "SELECT COUNT(*) FROM " + table + " WHERE " + keys[table] + " > -2000000000");
         };
+        const bool hasKeys = byIndex && keys.contains(table);
         auto before = old.Try(count);
-        if (!before && byIndex && keys.contains(table))
+        const bool certain = before || hasKeys || !HasTexts(repaired, table);
+        if (!before && hasKeys)
             before = old.Try(countKeys);
         if (before != count(repaired))
-            tables[table] = before || !HasTexts(repaired, table);
+            tables[table] = certain;
     }
     return tables;
 }

@@ -260,7 +260,7 @@ TRunEnd CheckAndRepair(const TDatabaseLogin &place, TExclusiveMode &exclusive, c
     EnterLoss(work->Login(), loss, now);
 
     ForgetUncleanEnd(work->Login());
-    run.Step("A substituir os dados...", 97, 100);
+    run.Step(ReplacingData, 97, 100);
     const TDatabaseLogin kept = KeptDatabase(place);
     exclusive.Disconnected([&] {
         database.CopyTo(kept);

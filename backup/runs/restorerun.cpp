@@ -399,7 +399,7 @@ private:
             m_run.Step("A guardar os dados atuais...", 92, 92);
             KeepPresent();
         }
-        if (!m_run.Step("A substituir os dados...", 92, 93)(0))
+        if (!m_run.Step(ReplacingData, 92, 93)(0))
             Cancel();
         EnterLoss(data, m_result.loss, ServerNow());
         if (m_unchecked)

@@ -232,6 +232,11 @@ TEST_P(ProofTest, ARowThatHasLostItsTextCanBeOpenedAfterTheRepair)
               "");
     EXPECT_EQ(ReadRow("SELECT * FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO", {{"ARTIGO", bread}})->Text("OBSERVACOES"),
               "Cozido em forno de lenha");
+
+    InPages([](TDatabasePages &pages) { pages.Write(0, QByteArray(16384, '\0')); }, "ARTIGOS");
+    ask.Expect("Preparar BD para Cópia de Segurança?");
+    ask.Expect("Perderam-se artigos.");
+    ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
 }
 
 TEST_P(ProofTest, ADocumentThatHasLostItsLinesIsNamed)
