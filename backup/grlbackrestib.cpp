@@ -138,7 +138,7 @@ void TGrlBackRestIB::ShowState()
         gOp1->reset();
         gOp2->reset();
     }
-    const bool mayStop = m_options.mode != Mode::Repair && !m_cancelled;
+    const bool mayStop = m_options.mode != Mode::Repair && !m_cancelled && !m_replacing;
     btGuardar->setVisible(TabSel->currentIndex() == ConfigurationPage);
     TabSel->tabBar()->setEnabled(!m_running);
     btDirectorio->setEnabled(!m_running);
@@ -214,7 +214,7 @@ void TGrlBackRestIB::btIniciarClick()
     {
         m_running = true;
         const auto idle = qScopeGuard([this] {
-            m_running = m_cancelled = false;
+            m_running = m_cancelled = m_replacing = false;
             ShowState();
         });
         TabSel->setCurrentIndex(ProcessPage);
@@ -236,9 +236,12 @@ bool TGrlBackRestIB::ShowProgress(const QString &step, int total, int current)
     // Events cost more than most steps of a run.
     if (step != lbPasso->text() || !m_lastBreath.isValid() || m_lastBreath.elapsed() > 50) {
         lbPasso->setText(step);
+        m_replacing |= step == ReplacingData;
+        ShowState();
         gOp1->setValue(total);
-        // The engine does not tell how far a step of a repair is.
-        gOp2->setMaximum(m_options.mode == Mode::Repair && total < 100 ? 0 : 100);
+        // The engine does not tell how far a step of a repair is, or the copying of a database.
+        const bool unknown = m_options.mode == Mode::Repair || step == ReplacingData;
+        gOp2->setMaximum(unknown && total < 100 ? 0 : 100);
         gOp2->setValue(total < 100 ? current : 100);
         if (m_options.mode == Mode::Repair)
             ShowRepairSteps(step);

@@ -86,5 +86,6 @@ private:
     QElapsedTimer m_lastBreath;
     bool m_running = false;
     bool m_cancelled = false;
+    bool m_replacing = false;  // or has done so
     bool m_madeBackup = false;
 };

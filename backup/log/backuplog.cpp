@@ -477,6 +477,32 @@ TBackupLog::TMissing TBackupLog::LostIn(TDatabase &data, int record, const TLoss
     return missing;
 }
 
+QMap<QString, QList<qint64>> TBackupLog::TakeNumbersOf(QMap<QString, QList<int>> &keysByTable, TDatabase &data)
+{
+    QMap<QString, QList<qint64>> numbers;
+    for (int record = LastRecord(); record > 0; record = RecordBefore(record)) {
+        for (auto [table, keys] : keysByTable.asKeyValueRange()) {
+            for (const TNumberedDoc &doc : RecordedDocs(m_log, record, table)) {
+                if (doc.number > 0 && keys.removeOne(doc.key))
+                    numbers[TypeName(doc, data)] << doc.number;
+            }
+        }
+        if (keysByTable.value("DOC_CAB_CLI").isEmpty())
+            continue;
+        m_log.Rows(
+            "SELECT HSTD_DOC_ID, HSTD_DOC_TYPE, HSTD_DOC_NUM FROM LOG_HST_DET WHERE HSTD_HST_ID = :ID AND HSTD_DOC_NUM > 0",
+            {{"ID", record}}, [&](const auto &, const QVariantList &row) {
+                if (keysByTable["DOC_CAB_CLI"].removeOne(row[0].toInt()))
+                    numbers[row[1].toString()] << row[2].toLongLong();
+                return true;
+            });
+    }
+    keysByTable.removeIf([](const auto &keys) { return keys.value().isEmpty(); });
+    for (QList<qint64> &ofType : numbers)
+        std::ranges::sort(ofType);
+    return numbers;
+}
+
 QList<int> TBackupLog::DocsOf(int record, int docType, const QString &typeName, qint64 from, qint64 to)
 {
     QList<int> docs;

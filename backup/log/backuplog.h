@@ -62,6 +62,9 @@ public:
     // too, of which the record does not tell whether they were there.
     TMissing LostIn(TDatabase &data, int record, const TLossRecord &settled, bool repaired = false);
     static QString TypeName(const TNumberedDoc &doc, TDatabase &data);
+    // The numbers of documents by the names of their types, from the newest record that knows them. What none knows is
+    // left in the keys.
+    QMap<QString, QList<qint64>> TakeNumbersOf(QMap<QString, QList<int>> &keysByTable, TDatabase &data);
     // The keys of a record's client documents with these numbers. They may be those of several companies.
     QList<int> DocsOf(int record, int docType, const QString &typeName, qint64 from, qint64 to);
 

@@ -158,7 +158,7 @@ void RecordAbsentParties(TDatabase &log, int record, TDatabase &business)
     }
 }
 
-static std::vector<TNumberedDoc> RecordedDocs(TDatabase &log, int record, const QString &table)
+std::vector<TNumberedDoc> RecordedDocs(TDatabase &log, int record, const QString &table)
 {
     const auto row =
         log.Row("SELECT HSTO_COUNT, HSTO_DOCS FROM LOG_HST_OTHERS WHERE HSTO_HST_ID = :RECORD AND HSTO_TABLE = :TABLE",
@@ -281,14 +281,17 @@ static QString KeyColumn(const QString &table)
     return "CODIGO_DOCUMENTO";
 }
 
-bool HasOthers(TDatabase &data, const QMap<QString, QList<int>> &keysByTable)
+QMap<QString, QList<int>> LackedOf(TDatabase &data, const QMap<QString, QList<int>> &keysByTable)
 {
+    QMap<QString, QList<int>> lacked;
     for (const auto &[table, keys] : keysByTable.asKeyValueRange()) {
         const QString find = "SELECT FIRST 1 1 FROM " + table + " WHERE " + KeyColumn(table) + " = :KEY";
-        if (std::ranges::any_of(keys, [&](int key) { return !data.Row(find, {{"KEY", key}}); }))
-            return false;
+        for (const int key : keys) {
+            if (!data.Row(find, {{"KEY", key}}))
+                lacked[table] << key;
+        }
     }
-    return true;
+    return lacked;
 }
 
 std::vector<TNumberedDoc> OtherDocsOf(TDatabase &log, int record, int clientType)

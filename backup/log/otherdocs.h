@@ -38,7 +38,9 @@ QMap<QString, QList<int>> AbsentParties(TDatabase &data);
 // The same for client documents that have no lines.
 void RecordDocsWithoutLines(TDatabase &log, int record, TDatabase &business);
 std::vector<TDocWithoutLines> LostLines(TDatabase &log, int record, TDatabase &data);
-// Whether the data have them all: documents, lines of documents, or whom those name.
-bool HasOthers(TDatabase &data, const QMap<QString, QList<int>> &keysByTable);
+// Those that the data lack: documents, lines of documents, or whom those name.
+QMap<QString, QList<int>> LackedOf(TDatabase &data, const QMap<QString, QList<int>> &keysByTable);
+// All that a record has of a table.
+std::vector<TNumberedDoc> RecordedDocs(TDatabase &log, int record, const QString &table);
 // Those of a type of client documents.
 std::vector<TNumberedDoc> OtherDocsOf(TDatabase &log, int record, int clientType);

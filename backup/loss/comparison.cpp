@@ -42,6 +42,18 @@ static QString Missing(const QString &type, qint64 from, qint64 to)
     return "Falta: " + Named(type, from, to);
 }
 
+static QStringList MissingRuns(const QString &type, const QList<qint64> &numbers)
+{
+    QStringList runs;
+    for (qsizetype first = 0, next = 1; next <= numbers.size(); ++next) {
+        if (next < numbers.size() && numbers[next] <= numbers[next - 1] + 1)
+            continue;
+        runs << Missing(type, numbers[first], numbers[next - 1]);
+        first = next;
+    }
+    return runs;
+}
+
 static const QString TypeName =
     "(SELECT MAX(DESCRICAO) FROM TIPOS_DOCUMENTO T WHERE T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO) AS TIPO";
 
@@ -86,7 +98,7 @@ static QByteArray Packed(const TLoss &loss)
     stream << loss.findings << loss.docs << loss.firstDocs << loss.otherNames << loss.otherDocs << loss.otherKeys
            << loss.byRepair << loss.vanished << loss.unknown << loss.unread << loss.anySeries << loss.repeatsNumbers
            << loss.lastNumbers << loss.lastKey << loss.earlierFindings << loss.earlierDocs << loss.earlierOthers
-           << loss.earlierUnknown;
+           << loss.earlierUnknown << loss.earlierPartlyBack;
     for (const TSeriesState &series : loss.series)
         stream << series.company << series.code << series.description << series.kind << series.state;
     return bytes;
@@ -99,7 +111,7 @@ static TLoss Unpacked(const QByteArray &bytes)
     stream >> loss.findings >> loss.docs >> loss.firstDocs >> loss.otherNames >> loss.otherDocs >> loss.otherKeys
         >> loss.byRepair >> loss.vanished >> loss.unknown >> loss.unread >> loss.anySeries >> loss.repeatsNumbers
         >> loss.lastNumbers >> loss.lastKey >> loss.earlierFindings >> loss.earlierDocs >> loss.earlierOthers
-        >> loss.earlierUnknown;
+        >> loss.earlierUnknown >> loss.earlierPartlyBack;
     while (!stream.atEnd()) {
         TSeriesState &series = loss.series.emplace_back();
         stream >> series.company >> series.code >> series.description >> series.kind >> series.state;
@@ -307,7 +319,7 @@ private:
         const std::vector<TPendingLoss> own = ReadLossRecord(m_copy).pending;
         std::vector<TPendingLoss> lost;
         for (const TPendingLoss &loss : earlier.pending) {
-            const bool isBack = !LacksDocsOf(loss) && HasOthers(m_copy, loss.others);
+            const bool isBack = !LacksDocsOf(loss) && LackedOf(m_copy, loss.others).isEmpty();
             if (!isBack && std::ranges::find(own, loss) == own.end())
                 lost.push_back(loss);
         }
@@ -333,18 +345,22 @@ private:
                                          series.Text("SRS_DESCR"), series.Int("SRS_TIPO"),
                                          inactive ? SeriesState::Inactive : SeriesState::Suspended});
         }
-        if (!stillLost.empty())
-            m_loss.findings << "Uma perda anterior estava por resolver, e esta cópia não a desfaz. Era esta:";
         for (const TPendingLoss &loss : stillLost) {
-            m_loss.earlierFindings << loss.findings;
             m_loss.repeatsNumbers |= loss.repeatsNumbers && LacksDocsOf(loss);
-            m_loss.earlierDocs << loss.docs;
-            for (const auto &[table, keys] : loss.others.asKeyValueRange())
-                m_loss.earlierOthers[table] += keys;
             m_loss.earlierUnknown |= loss.unknown;
+            QMap<QString, QList<int>> keys = loss.others;
+            keys["DOC_CAB_CLI"] << loss.docs;
+            QMap<QString, QList<int>> lacked = LackedOf(m_copy, keys);
+            keys.removeIf([](const auto &ofTable) { return ofTable.value().isEmpty(); });
+            m_loss.earlierPartlyBack |= !loss.unknown && lacked != keys;
+            m_loss.earlierDocs << lacked.take("DOC_CAB_CLI");
+            for (const auto &[table, ofTable] : lacked.asKeyValueRange())
+                m_loss.earlierOthers[table] += ofTable;
         }
-        m_loss.findings << m_loss.earlierFindings;
-        m_loss.findings.removeDuplicates();
+        for (const TPendingLoss &loss : stillLost) {
+            if (loss.unknown || !m_loss.earlierPartlyBack)
+                m_loss.earlierFindings << loss.findings;
+        }
         return earlier && all;
     }
 
@@ -380,6 +396,33 @@ TLoss LossByRestoring(const TDatabaseLogin &present, const TDatabaseLogin &resto
     }
 }
 
+void AddEarlierLoss(TLoss &loss, const TDatabaseLogin &restored)
+{
+    if (loss.earlierPartlyBack) {
+        QMap<QString, QList<int>> unnamed = loss.earlierOthers;
+        unnamed["DOC_CAB_CLI"] << loss.earlierDocs;
+        QMap<QString, QList<qint64>> numbers;
+        WriteBackupHistory([&](TBackupLog &log) {
+            TDatabase data;
+            data.Connect(restored);
+            numbers = log.TakeNumbersOf(unnamed, data);
+        });
+        for (const auto &[type, ofType] : numbers.asKeyValueRange())
+            loss.earlierFindings << MissingRuns(type, ofType);
+        for (const auto &[table, keys] : unnamed.asKeyValueRange()) {
+            if (!keys.isEmpty())
+                loss.earlierFindings << QString("Faltam %1: %2.").arg(RowsOf(table)).arg(keys.size());
+        }
+    }
+    if (!loss.earlierFindings.isEmpty())
+        loss.findings
+            << (loss.earlierPartlyBack
+                    ? "Uma perda anterior estava por resolver, e esta cópia só desfaz uma parte dela. O resto:"
+                    : "Uma perda anterior estava por resolver, e esta cópia não a desfaz. Era esta:")
+            << loss.earlierFindings;
+    loss.findings.removeDuplicates();
+}
+
 // Repair
 
 static bool HasTexts(TDatabase &data, const QString &table)
@@ -392,15 +435,26 @@ static bool HasTexts(TDatabase &data, const QString &table)
         .has_value();
 }
 
-// By table, whether it is certain: a page that keeps the old rows from being counted may have held only texts.
-static QMap<QString, bool> TablesThatLostRows(TOldData &old, TDatabase &repaired)
+// By table, whether it is certain: a page that keeps the old rows from being counted may have held only texts. By their
+// keys they are counted past such a page, but not past one that held some of them.
+static QMap<QString, bool> TablesThatLostRows(TOldData &old, TDatabase &repaired, bool byIndex)
 {
+    QMap<QString, QString> keys;
+    for (const TGeneratedKey &key : GeneratedKeys(repaired))
+        keys[key.table] = key.column;
     QMap<QString, bool> tables;
     for (const QString &table : TableNames(repaired)) {
         const auto count = [&table](TDatabase &data) { return Number(data, "SELECT COUNT(*) FROM " + table); };
-        const auto before = old.Try(count);
+        const auto countKeys = [&](TDatabase &data) {
+            return Number(data, "SELECT COUNT(*) FROM " + table + " WHERE " + keys[table] + " > -2000000000");
+        };
+        const bool hasKeys = byIndex && keys.contains(table);
+        auto before = old.Try(count);
+        const bool certain = before || hasKeys || !HasTexts(repaired, table);
+        if (!before && hasKeys)
+            before = old.Try(countKeys);
         if (before != count(repaired))
-            tables[table] = before || !HasTexts(repaired, table);
+            tables[table] = certain;
     }
     return tables;
 }
@@ -464,7 +518,8 @@ static TLoss CompareRepaired(const TDatabaseLogin &damaged, const TDatabaseLogin
     TDatabase data;
     data.Connect(repaired);
     TOldData old(damaged);
-    const QMap<QString, bool> tables = asked == Nothing ? QMap<QString, bool>() : TablesThatLostRows(old, data);
+    const QMap<QString, bool> tables =
+        asked == Nothing ? QMap<QString, bool>() : TablesThatLostRows(old, data, asked == Everything);
     const QStringList emptied = FindEmptiedTables(data);
     for (const QString &vital : VitalTables) {
         if (tables.contains(vital) || emptied.contains(vital))
@@ -560,7 +615,7 @@ void NameLostFromLog(TLoss &loss, TBackupLog &log, const TDatabaseLogin &repaire
 
 void AddLossOfOthers(TLoss &loss, const std::vector<TNumberedDoc> &lost, const TDatabaseLogin &repaired)
 {
-    std::map<QString, std::vector<qint64>> numbersByName;
+    QMap<QString, QList<qint64>> numbersByName;
     TDatabase data;
     data.Connect(repaired);
     for (const TNumberedDoc &doc : lost) {
@@ -573,17 +628,11 @@ void AddLossOfOthers(TLoss &loss, const std::vector<TNumberedDoc> &lost, const T
         }
         qint64 &last = loss.lastNumbers[LostNumberSetting(doc.table, doc.company, doc.type, doc.number)];
         last = std::max(last, doc.number);
-        numbersByName[TBackupLog::TypeName(doc, data)].push_back(doc.number);
+        numbersByName[TBackupLog::TypeName(doc, data)] << doc.number;
     }
     // They come in the order of their numbers.
-    for (const auto &[name, numbers] : numbersByName) {
-        for (size_t first = 0, next = 1; next <= numbers.size(); ++next) {
-            if (next < numbers.size() && numbers[next] <= numbers[next - 1] + 1)
-                continue;
-            loss.findings << Missing(name, numbers[first], numbers[next - 1]);
-            first = next;
-        }
-    }
+    for (const auto &[name, numbers] : numbersByName.asKeyValueRange())
+        loss.findings << MissingRuns(name, numbers);
 }
 
 void AddLossOfParties(TLoss &loss, const QMap<QString, QList<int>> &lost)

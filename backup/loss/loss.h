@@ -48,6 +48,7 @@ struct TLoss
     QList<int> earlierDocs = {};
     QMap<QString, QList<int>> earlierOthers = {};
     bool earlierUnknown = false;
+    bool earlierPartlyBack = false;  // then the findings are still to be named
 
     bool TakesDocs() const { return otherDocs || !docs.isEmpty() || !otherKeys.isEmpty(); }
 };

@@ -10,14 +10,15 @@
 #include "certification/seal.h"
 #include "certification/series.h"
 #include "documents/posting.h"
+#include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
 #include "frame/data/appprops.h"
 #include "frame/data/rows.h"
+#include "frame/forms/progress.h"
 #include "frame/values/text.h"
 #include "platform/database/apartwork.h"
 #include "platform/database/damage.h"
 #include "platform/database/firebirdservices.h"
-#include "platform/forms/waitcursor.h"
 
 // Without its key nobody can tell, nor issue anything.
 static bool HasSealKey()
@@ -99,11 +100,16 @@ static QList<int> DocsWhere(const QString &condition)
     return docs;
 }
 
-// Whoever has changed a document may have changed its number and series too, and taken its seal away.
+// Whoever has changed a document may have changed its number and series too, and taken its seal away. Then its type
+// tells that it had one.
 static QList<int> AllChanged(const TStepProgress &progress)
 {
+    using namespace ClientType;
     constexpr qsizetype AtOnce = 5000;
-    const QList<int> docs = DocsWhere("DCC_CHK <> '' OR (DCC_SRS_ID + 0 > 0 AND NUMERO + 0 > 0)");
+    const QList<int> docs =
+        DocsWhere("DCC_CHK <> '' OR (DCC_SRS_ID + 0 > 0 AND NUMERO + 0 > 0) OR CODIGO_TIPO NOT IN "
+                  + SQLList({SupplierOrder, ComposedArticle, ComposedComponents, DecomposedArticle,
+                             DecomposedComponents, OldReceipt, DebitEntry, CreditEntry, ImportExpense}));
     QList<int> changed;
     for (qsizetype i = 0; i < docs.size(); i += AtOnce) {
         changed += FindChangedDocs(docs.mid(i, AtOnce)).values();
@@ -232,9 +238,10 @@ void LeaveUnchecked(const TDatabaseLogin &restored)
 // But for those that a finding on the end of their series names.
 static QStringList ChangedByStrangers(const std::vector<TCutSeries> &cuts)
 {
-    // A minute for half a million documents.
-    const TWaitCursor wait;
-    QList<int> docs = AllChanged([](int) { return true; });
+    // A minute for half a million documents. Nobody can wave it away: where the program is ended, the next login begins
+    // anew.
+    TProgress window("A conferir os documentos da cópia de segurança restaurada...");
+    QList<int> docs = AllChanged([&window](int percent) { return window.Step(percent), true; });
     for (const TCutSeries &cut : cuts) {
         if (cut.issued == 0)
             docs.removeOne(cut.doc);

@@ -182,7 +182,7 @@ QString Outcome(const TLoss &loss, const TDatabaseLogin &kept)
     return "Erros corrigidos.\r\r"
            + (loss.findings.isEmpty()
                   ? "Não se perdeu nenhum registo: pode continuar a trabalhar."
-                  : "Houve registos que não foi possível salvar. " + loss.findings.first()
+                  : "Houve dados que não foi possível salvar. " + loss.findings.first()
                         + "\r\rA seguir, um supervisor vê o que falta e decide se continua com estes dados ou"
                           " restaura uma cópia de segurança.")
            + "\r\rA base de dados, tal como estava, ficou guardada em:\r" + kept.database;
@@ -260,7 +260,7 @@ TRunEnd CheckAndRepair(const TDatabaseLogin &place, TExclusiveMode &exclusive, c
     EnterLoss(work->Login(), loss, now);
 
     ForgetUncleanEnd(work->Login());
-    run.Step("A substituir os dados...", 97, 100);
+    run.Step(ReplacingData, 97, 100);
     const TDatabaseLogin kept = KeptDatabase(place);
     exclusive.Disconnected([&] {
         database.CopyTo(kept);

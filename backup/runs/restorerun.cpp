@@ -235,6 +235,7 @@ private:
     {
         const TDatabaseLogin present = m_unusable.value_or(TDatabase::Main().Login());
         m_exclusive.Disconnected([&] { m_result.loss = LossByRestoring(present, data); });
+        AddEarlierLoss(m_result.loss, data);
         if (m_result.loss.unknown)
             m_result.loss.repeatsNumbers |= LogKnowsLaterDocs(data);
         // Other programs also make backups of damaged data.
@@ -273,7 +274,10 @@ private:
                    " desta cópia"
                        + day + ": todos se perdem. \"Reparar dados\" pode salvá-los.";
         if (!m_result.loss.earlierFindings.isEmpty())
-            warnings << "Esta cópia também não tem o que se perdeu antes:\r" + LossList(m_result.loss.earlierFindings)
+            warnings << (m_result.loss.earlierPartlyBack
+                             ? "Esta cópia traz de volta parte do que se perdeu antes, mas não isto:\r"
+                             : "Esta cópia também não tem o que se perdeu antes:\r")
+                            + LossList(m_result.loss.earlierFindings)
                             + "\rSe houver outra que o tenha, restaurar essa.";
         if (!m_withoutLines.empty())
             warnings << "Esta cópia está incompleta. " + TextOf(m_withoutLines);
@@ -393,7 +397,7 @@ private:
             m_run.Step("A guardar os dados atuais...", 92, 92);
             KeepPresent();
         }
-        if (!m_run.Step("A substituir os dados...", 92, 93)(0))
+        if (!m_run.Step(ReplacingData, 92, 93)(0))
             Cancel();
         EnterLoss(data, m_result.loss, ServerNow());
         if (m_unchecked)

@@ -25,6 +25,9 @@ struct TRunContext
     }
 };
 
+// From this step on nobody can stop a run any more.
+inline const QString ReplacingData = "A substituir os dados...";
+
 enum class TRunEnd {
     Done,
     NotDone,  // refused, cancelled or failed; the user knows why and may try again

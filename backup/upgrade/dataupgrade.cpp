@@ -75,7 +75,7 @@ static TRunEnd Upgrade(const TRunContext &run)
     if (!RunConversion(older, converted.Login(), exclusive, run, 0, 90))
         return TRunEnd::GivenUp;
     older.Disconnect();
-    if (!run.Step("A substituir os dados...", 90, 100)(0))
+    if (!run.Step(ReplacingData, 90, 100)(0))
         return TRunEnd::GivenUp;
     Keep(business, kept, exclusive);
     exclusive.PutInPlace(converted.Login());

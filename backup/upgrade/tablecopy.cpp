@@ -79,14 +79,33 @@ private:
     {
         for (size_t i = 0; i < m_columns.size(); ++i)
             m_params[m_columns[i].name] = Fitted(m_columns[i], values[qsizetype(i)]);
-        try {
-            ExecSQL(m_insert, m_params);
-        } catch (const EDatabaseError &error) {
-            if (!IsFaultOfData(error))
-                throw;
-            if (m_firstRefusal.isEmpty())
-                m_firstRefusal = FaultText(error);
+        for (bool again = true; again;) {
+            try {
+                ExecSQL(m_insert, m_params);
+                again = false;
+            } catch (const EDatabaseError &error) {
+                if (!IsFaultOfData(error))
+                    throw;
+                again = EmptyRefused(error);
+                if (!again && m_firstRefusal.isEmpty())
+                    m_firstRefusal = FaultText(error);
+            }
         }
+    }
+
+    // A value that its column does not take must not cost its row. The error names the column, unless the engine has
+    // refused something else.
+    bool EmptyRefused(const EDatabaseError &error)
+    {
+        const auto column = std::ranges::find(m_columns, error.Detail(), &TTableColumn::name);
+        if (error.GetKind() != EDatabaseError::Conversion || column == m_columns.end())
+            return false;
+        const QVariant emptied = column->required ? QVariant(column->defaultValue) : QVariant();
+        if (m_params[column->name] == emptied)
+            return false;
+        m_params[column->name] = emptied;
+        ++m_emptied[column->name];
+        return true;
     }
 
     // A remark that is too long must not cost its document.
@@ -111,6 +130,10 @@ private:
         }
         for (const auto &[column, times] : m_cutTexts)
             m_run.report.failures << QString("Tabela %1: textos cortados em %2: %3.").arg(m_table, column).arg(times);
+        for (const auto &[column, times] : m_emptied)
+            m_run.report.failures << QString("Tabela %1: valores inválidos, deixados de fora, em %2: %3.")
+                                         .arg(m_table, column)
+                                         .arg(times);
     }
 
     TConversionRun &m_run;
@@ -121,6 +144,7 @@ private:
     TParams m_params;
     QString m_firstRefusal;
     std::map<QString, int> m_cutTexts;
+    std::map<QString, int> m_emptied;
 };
 
 void SetGenerator(const QString &name, qint64 value)

@@ -160,7 +160,7 @@ static TRunEnd BringUpdateCopyIn(const TRunContext &run)
     if (!report)
         return TRunEnd::GivenUp;
     copy.Disconnect();
-    run.Step("A substituir os dados...", 90, 100);
+    run.Step(ReplacingData, 90, 100);
     exclusive.PutInPlace(converted.Login());
     ForgetKeys();
     SetAside(update, report->failures.isEmpty());

@@ -90,6 +90,8 @@ void TGrlEstProc::SetCaptions(const QString &total, const QString &current, bool
     gOp2->setRange(0, 100);
     gOp2->setValue(0);
     btFech->setVisible(canCancel);
+    // Esc presses it also where it is hidden.
+    btFech->setEnabled(canCancel && !m_cancelled);
     adjustSize();
 }
 

@@ -186,7 +186,8 @@ void RequireFile(const QString &path)
         return;
     if (errno == ENOENT || errno == ENOTDIR)
         throw EDatabaseError(EDatabaseError::NotFound, "A base de dados não foi encontrada:\r" + path);
-    throw EDatabaseError(EDatabaseError::NoPermission, "Sem permissão para abrir a base de dados:\r" + path);
+    const char *reason = errno == EROFS ? ReadOnlyDisk : "Sem permissão para abrir a base de dados";
+    throw EDatabaseError(EDatabaseError::NoPermission, reason + (":\r" + path));
 }
 
 void RequireFreeFile(const QString &path)

@@ -153,7 +153,9 @@ void ThrowFirebirdError(const IStatus *status)
     if (args.Has({isc_io_error})) {
         if (args.Says("No such file") || args.Says("Is a directory"))
             raise(E::NotFound, "A base de dados não foi encontrada.");
-        if (args.Says("ermission denied") || args.Says("Read-only file system"))
+        if (args.Says("Read-only file system"))
+            raise(E::NoPermission, ReadOnlyDisk + QStringLiteral("."));
+        if (args.Says("ermission denied"))
             raise(E::NoPermission, "Sem permissão para abrir a base de dados.");
         raise(E::Damaged, "Erro de leitura ou escrita no ficheiro da base de dados.");
     }

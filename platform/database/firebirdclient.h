@@ -20,6 +20,7 @@ int LostConnections();
 // For a database of this computer: raise NotFound, NoPermission, and the second also InUse while anybody has it open.
 void RequireFile(const QString &path);
 void RequireFreeFile(const QString &path);
+inline constexpr char ReadOnlyDisk[] = "O disco da base de dados só deixa ler, e não escrever";
 
 // For every connection to a server. By default the client also answers one that cannot prove to know the password, with
 // a weak hash of it, and then talks to it in clear.

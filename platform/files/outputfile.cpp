@@ -14,8 +14,8 @@ QString SaveFailure(const QString &fileName, int reason)
     case EDQUOT:
     case EFBIG: return text + "não há espaço livre no disco.";
     case EACCES:
-    case EPERM:
-    case EROFS: return text + "não tem permissão para escrever nessa pasta.";
+    case EPERM: return text + "não tem permissão para escrever nessa pasta.";
+    case EROFS: return text + "o disco só deixa ler.";
     case ENOTDIR:
     case ENOENT: return text + "a pasta não existe.";
     default: return text + qt_error_string(reason);

@@ -5,6 +5,7 @@
 #include "frame/data/sql.h"
 #include "platform/files/wholefile.h"
 #include "tests/backup/backuptest.h"
+#include "tests/support/answers.h"
 
 // Copies of the business's data that somebody has prepared against whoever brings them back.
 class HostileCopy : public BackupTest
@@ -151,26 +152,33 @@ TEST_P(HostileCopy, ACopyUnderOtherKeysIsAskedAbout)
 TEST_P(HostileCopy, OnANewComputerTheFirstLoginFindsWhatWasChanged)
 {
     ExchangeKeysWith(1, "segredo1");
-    const QString sound = stick.filePath("integra.fbk"), changed = stick.filePath("alterada.fbk");
+    const QString sound = stick.filePath("integra.fbk"), changed = stick.filePath("alterada.fbk"),
+                  denied = stick.filePath("despida.fbk");
     QFile::rename(Backup(Order()), sound);
     ExecSQL("UPDATE DOC_CAB_CLI SET DATA_EMISSAO = '2026-02-27' WHERE NUMERO = 2601000001");
     Issue(ClientType::Quote, bakery, {{hammer}});
     ExecSQL("UPDATE DOC_CAB_CLI SET VALOR_TOTAL1 = 1 WHERE CODIGO_TIPO = 1 AND NUMERO = 2601000002");
     QFile::rename(Backup(Order()), changed);
+    ExecSQL("UPDATE DOC_CAB_CLI SET DCC_SRS_ID = 0, DCC_CHK = '' WHERE CODIGO_TIPO = 1 AND NUMERO = 2601000001");
+    QFile::rename(Backup(Order()), denied);
+    const QStringList both{"Alterado fora do programa: o último documento da série 01, Fatura 2601/000002",
+                           "Alterado fora do programa: Fatura 2601/000001"};
     const struct
     {
         QString file;
         QStringList found;
-    } cases[] = {{changed,
-                  {"Alterado fora do programa: o último documento da série 01, Fatura 2601/000002",
-                   "Alterado fora do programa: Fatura 2601/000001"}},
-                 {sound, {}}};
+    } cases[] = {{changed, both}, {denied, both}, {sound, {}}};
     for (const auto &c : cases) {
         SCOPED_TRACE(c.file.toStdString());
         BeginOnANewComputer();
         Restore(c.file);
         ExchangeKeysWith(1, "segredo1");
         ASSERT_EQ(EnsureInstallationKeys(), "");
+        Answers answers;
+        answers.Expect("A conferir os documentos da cópia", [](QWidget *window) {
+            QTest::keyClick(window, Qt::Key_Escape);
+            EXPECT_TRUE(window->isVisible()) << "nobody loses the check by impatience";
+        });
         for (int start = 0; start < 2; ++start) {
             EnterVanishedDocs();
             EXPECT_EQ(ReadLossRecord().Findings(), c.found);

@@ -224,14 +224,19 @@ TEST_P(ProofTest, ARowThatHasLostItsTextCanBeOpenedAfterTheRepair)
     InPages([](TDatabasePages &pages) { pages.Write(pages.Count() - 1, QByteArray(16384, '\0')); }, "ARTIGOS");
 
     ask.Expect("Preparar BD para Cópia de Segurança?");
-    ask.Expect("Houve registos que não foi possível salvar.");
+    ask.Expect(
+        "Houve dados que não foi possível salvar. Textos ou imagens ilegíveis, que ficaram vazios, de artigos: ");
     ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
-    EXPECT_THAT(ReadLossRecord().Findings().join('\n').toStdString(),
-                HasSubstr("Textos ou imagens ilegíveis, que ficaram vazios, de artigos: "));
+    EXPECT_EQ(ReadLossRecord().Findings().size(), 1) << "the articles themselves are all there";
     EXPECT_EQ(ReadRow("SELECT * FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO", {{"ARTIGO", hammer}})->Text("OBSERVACOES"),
               "");
     EXPECT_EQ(ReadRow("SELECT * FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO", {{"ARTIGO", bread}})->Text("OBSERVACOES"),
               "Cozido em forno de lenha");
+
+    InPages([](TDatabasePages &pages) { pages.Write(0, QByteArray(16384, '\0')); }, "ARTIGOS");
+    ask.Expect("Preparar BD para Cópia de Segurança?");
+    ask.Expect("Perderam-se artigos.");
+    ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
 }
 
 TEST_P(ProofTest, ADocumentThatHasLostItsLinesIsNamed)
@@ -482,4 +487,28 @@ TEST_P(ProofTest, ALostPurchaseStaysLostUntilABackupBringsItBack)
     ASSERT_EQ(RunRestore(sound, {ask}).end, TRunEnd::Done);
     EXPECT_FALSE(ReadLossRecord().IsPending());
     EXPECT_TRUE(RowExists("SELECT 1 FROM DOC_CAB_FORN"));
+}
+
+TEST_P(ProofTest, OfALossThatABackupPartlyUndoesOnlyTheRestIsNamed)
+{
+    const auto buy = [](qint64 number) {
+        InsertRow("DOC_CAB_FORN", {{"ID_EMPRESA", 1}, {"NUMERO", number}, {"CODIGO_TIPO", SupplierType::Invoice}});
+    };
+    buy(2026000001);
+    const QString before = stick.filePath("antes.fbk");
+    QFile::rename(Backup(Order()), before);
+    buy(2026000002);
+    IssueUpTo(48);
+    Backup(Order());
+    ExecSQL("DELETE FROM DOC_CAB_FORN");
+    ExecSQL("DELETE FROM DOC_CAB_CLI WHERE NUMERO BETWEEN 2601000047 AND 2601000048");
+    ask.Expect("Documentos de clientes perdidos: 2");
+    ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
+    ask.Expect("Indique o motivo", "Ensaio");
+    ask.Expect(
+        "Esta cópia traz de volta parte do que se perdeu antes, mas não isto:\r• Falta: Fatura 2601/000048\r"
+        "• Falta: Fatura (compras) 2026/000002\r");
+    ASSERT_EQ(RunRestore(before, {ask}).end, TRunEnd::Done);
+    EXPECT_THAT(ReadLossRecord().Findings(), testing::IsSupersetOf({"Falta: Fatura 2601/000048"}));
+    EXPECT_FALSE(ReadLossRecord().Findings().join(' ').contains("000047"));
 }

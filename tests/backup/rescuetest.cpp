@@ -28,6 +28,10 @@ protected:
             auto *restore = static_cast<TGrlBackRestIB *>(window);
             if (!file.isEmpty())
                 restore->SetPath(file);
+            QObject::connect(restore->gOp1, &QProgressBar::valueChanged, restore, [restore](int total) {
+                constexpr int Replaced = 93;
+                EXPECT_FALSE(total >= Replaced && restore->btFechar->isEnabled()) << "it would cancel nothing";
+            });
             restore->btIniciar->click();
             restore->close();
         });

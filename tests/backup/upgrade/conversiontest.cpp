@@ -81,16 +81,20 @@ TEST_F(Conversion, TellsWhatDidNotArrive)
 {
     BecomeVersion(205);
     Run("ALTER TABLE CLIENTES ALTER TELEFONE TYPE VARCHAR(40);"
-        "UPDATE CLIENTES SET TELEFONE = '239 000 000 ou 239 111 111';"
+        "ALTER TABLE CLIENTES ALTER DESCONTO TYPE VARCHAR(24);"
+        "ALTER TABLE CLIENTES ALTER CODIGO_BANCO TYPE VARCHAR(20);"
+        "UPDATE CLIENTES SET TELEFONE = '239 000 000 ou 239 111 111', DESCONTO = '5 %', CODIGO_BANCO = 'Montepio';"
         "UPDATE UNIDADES SET UNIDADE = 'un' WHERE ID_UNIDADE = 2;"
         "ALTER TABLE MODOEXP DROP CONSTRAINT MODOEXP_PK;"
         "UPDATE MODOEXP SET CODIGO_MODO_EXP = 1 WHERE CODIGO_MODO_EXP = 2;");
     const TConversionReport report = Convert();
     EXPECT_EQ(Text(report.failures),
               "Tabela CLIENTES: textos cortados em TELEFONE: 2.\n"
+              "Tabela CLIENTES: valores inválidos, deixados de fora, em CODIGO_BANCO: 2.\n"
+              "Tabela CLIENTES: valores inválidos, deixados de fora, em DESCONTO: 2.\n"
               "Tabela MODOEXP: faltam 1 de 3 registos. Já existe um registo com o mesmo valor. (CODIGO_MODO_EXP = 1)\n"
               "Índice UNIDADES_UQ1: Já existe um registo com o mesmo valor. (ID_EMPRESA = 1, UNIDADE = 'un')");
-    EXPECT_EQ(Rows("COUNT(*) FROM CLIENTES"), "2");
+    EXPECT_EQ(Rows("COUNT(*) FROM CLIENTES WHERE DESCONTO = 0 AND CODIGO_BANCO IS NULL"), "2");
     EXPECT_THAT(Rows("DESCRICAO FROM LOG_ADM WHERE CODIGO_CATEGORIA = 105"), HasSubstr("MODOEXP"));
     ask.Expect("faltam 1 de 3", TScriptedAsk::No);
     EXPECT_FALSE(AcceptConversion(report, ask));

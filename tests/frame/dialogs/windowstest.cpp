@@ -36,6 +36,7 @@ TEST(Progress, UserStopsTheOperation)
 
 TEST(Progress, AnOperationInsideAnotherGivesTheWindowBack)
 {
+    const Answers answers;
     const auto window = [] {
         for (QWidget *widget : QApplication::topLevelWidgets()) {
             if (auto *progress = qobject_cast<TGrlEstProc *>(widget))
@@ -50,6 +51,8 @@ TEST(Progress, AnOperationInsideAnotherGivesTheWindowBack)
             EXPECT_EQ(window()->lbOp1->text(), "Ficheiro");
             EXPECT_FALSE(window()->gOp2->isVisible());
             EXPECT_FALSE(window()->btFech->isVisible());
+            // Nobody is asked about what cannot be stopped.
+            QTest::keyClick(window(), Qt::Key_Escape);
         }
         EXPECT_EQ(window()->lbOp1->text(), "Cópia");
         EXPECT_TRUE(window()->gOp2->isVisible());

@@ -1,11 +1,14 @@
 #include "platform/database/createdatabase.h"
 #include "platform/database/firebirdservices.h"
 #include "platform/database/sqlscript.h"
+#include "platform/files/outputfile.h"
 #include "tests/support/firebirdserver.h"
 #include "tests/support/testdatabase.h"
 
 #include <gtest/gtest.h>
 
+#include <QCoreApplication>
+#include <QProcess>
 #include <QTemporaryDir>
 
 #include <csignal>
@@ -165,4 +168,32 @@ TEST(Schema, FirstTaxRegionSetsTheRates)
                        " RETURNING IVA_REGION")
                   ->first(),
               "PT-MA");
+}
+
+TEST(ReadOnlyDisk, DISABLED_IsOpened)
+{
+    const QString path = qEnvironmentVariable("DATABASE");
+    EXPECT_THROW(
+        try { TDatabase().Connect({.database = path}); } catch (const EDatabaseError &error) {
+            EXPECT_EQ(error.GetKind(), EDatabaseError::NoPermission);
+            EXPECT_TRUE(error.Text().contains("só deixa ler")) << error.what();
+            throw;
+        },
+        EDatabaseError);
+    EXPECT_TRUE(SaveFailure(path, EROFS).contains("só deixa ler"));
+}
+
+// The system leaves a disk like this on which it has met errors. Nobody's permissions are at fault.
+TEST(ReadOnlyDisk, IsToldAsOne)
+{
+    if (QProcess::execute("bwrap", {"--dev-bind", "/", "/", "true"}) != 0)
+        GTEST_SKIP() << "No program can be confined here.";
+    const QTemporaryDir disk;
+    const QString path = disk.filePath("dados.fdb");
+    CreateDatabase({.database = path});
+    qputenv("DATABASE", path.toUtf8());
+    EXPECT_EQ(QProcess::execute("bwrap", {"--dev-bind", "/", "/", "--ro-bind", disk.path(), disk.path(),
+                                          QCoreApplication::applicationFilePath(), "--gtest_also_run_disabled_tests",
+                                          "--gtest_filter=ReadOnlyDisk.DISABLED_IsOpened"}),
+              0);
 }
