@@ -18,8 +18,8 @@ static const QDate FirstOfThisService(2023, 1, 1);
 
 static QString IsRunOfThisService(const QString &run)
 {
-    return "EXISTS(SELECT 1 FROM LOG_ENV ENVIO WHERE ENVIO.LEV_ID = " + run + " AND ENVIO.LEV_DT_INI >= "
-           + SQLDate(FirstOfThisService) + ')';
+    return "EXISTS(SELECT 1 FROM LOG_ENV ENVIO WHERE ENVIO.LEV_ID = " + run
+           + " AND ENVIO.LEV_DT_INI >= " + SQLDate(FirstOfThisService) + ')';
 }
 
 TATOutcome SendingOutcome(TClientType type, const QDate &issueDate, int sendState, int run)

@@ -67,13 +67,14 @@ QList<TConditionField> DocColumns(const TDocKind &kind)
     };
 }
 
-// The documents whose code in the given column has one of the names with these words. The query answers codes and names.
+// The documents whose code in the given column has one of the names with these words. The query answers codes and
+// names.
 static TCondition Named(const TField &column, const QString &text, const QString &codeColumn, const QString &query)
 {
     // Who types less means another name, unless it is a whole one.
     constexpr int ShortestWord = 4;
-    const auto named = TTypedValue::Read(
-        column, text, text.size() < ShortestWord ? TTypedValue::Equal : TTypedValue::Contains);
+    const auto named =
+        TTypedValue::Read(column, text, text.size() < ShortestWord ? TTypedValue::Equal : TTypedValue::Contains);
     QStringList codes;
     for (const TRow &row : ReadRows(query)) {
         if (named && named->Matches(row.At(1)))

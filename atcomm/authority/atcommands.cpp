@@ -131,12 +131,13 @@ void OfferPortal(const TPeriod &period, const QMap<int, QString> &earlier, QWidg
     QMap<int, QString> known = docs;
     known.removeIf([&earlier](const auto &doc) { return !earlier.contains(doc.key()); });
     if (!known.isEmpty()
-        && TWindowAsk(owner).Confirm("Em envios anteriores, a AT ficou com outros valores para estes documentos, ou não"
-                                     " os aceitou:"
-                                         + DocList(known.values())
-                                         + "\r\rJá estão todos corretos no portal da AT (e-Fatura)? Se sim, não voltam a"
-                                           " ser lembrados.",
-                                     TAsk::Preset::No)) {
+        && TWindowAsk(owner).Confirm(
+            "Em envios anteriores, a AT ficou com outros valores para estes documentos, ou não"
+            " os aceitou:"
+                + DocList(known.values())
+                + "\r\rJá estão todos corretos no portal da AT (e-Fatura)? Se sim, não voltam a"
+                  " ser lembrados.",
+            TAsk::Preset::No)) {
         if (const TVerdict refusal = NoteCorrected(known.keys()))
             return (void)Passes(refusal->text, owner);
         docs.removeIf([&known](const auto &doc) { return known.contains(doc.key()); });
@@ -165,15 +166,16 @@ QString NoGuidesText()
 
 void MostrarResultadoEnvio(const TSendingOutcome &outcome, TSendLog log, QWidget *owner)
 {
-    QString text = QString("Operação concluída.\r\rDocumentos processados: %1\rDocumentos registados: %2")
-                       .arg(outcome.processed)
-                       .arg(outcome.registered);
+    QString text = outcome.left > 0 ? "Operação interrompida." : "Operação concluída.";
+    text += QString("\r\rDocumentos processados: %1\rDocumentos registados: %2")
+                .arg(outcome.processed)
+                .arg(outcome.registered);
     if (outcome.duplicates > 0)
         text += "\rJá estavam registados na AT: " + QString::number(outcome.duplicates);
     if (const int unsent = outcome.left + outcome.toRepeat; unsent > 0)
         text += "\rDocumentos por enviar: " + QString::number(unsent);
     if (outcome.left > 0)
-        text += "\r\rO envio foi interrompido. O próximo continua onde este parou.";
+        text += "\r\rO próximo envio continua onde este parou.";
     if (!outcome.interruption.isEmpty())
         text += "\r\r" + outcome.interruption;
     if (!outcome.needsAttention)

@@ -48,8 +48,7 @@ TGrlSplashDlg::TGrlSplashDlg(const QString &text, QWidget *owner) : TGrlForm(own
     lbTelef->setHidden(contacts.telef.isEmpty());
     lbWebSite->setText("<a href=\"" + contacts.web.toHtmlEscaped() + "\">" + contacts.web.toHtmlEscaped() + "</a>");
     lbWebSite->setHidden(contacts.web.isEmpty());
-    connect(lbWebSite, &QLabel::linkActivated, this,
-            [this](const QString &address) { ShowAddress(address, this); });
+    connect(lbWebSite, &QLabel::linkActivated, this, [this](const QString &address) { ShowAddress(address, this); });
 
     BuildLayout();
     SetModalResult(btFechar, mrOk);

@@ -8,7 +8,6 @@
 #include "masterdata/weblinks.h"
 #include "screens/list/listrows.h"
 
-
 static TPartyDetails DeliveryPlaces()
 {
     const QString countries = "SELECT ID_NACION AS COD, NAC_DESCR AS DESCR FROM LIVRO_NACION ORDER BY NAC_DESCR";

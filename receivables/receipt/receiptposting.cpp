@@ -158,8 +158,8 @@ static const char *const CreditNoteAdvice =
     "\r• receber a fatura sem a nota (A liquidar = 0) e devolver depois o valor da nota;"
     "\r• se os recibos anteriores da fatura são todos deste mês, anulá-los e emitir um só, com a nota.";
 
-// A credit note may not take back more VAT at a rate than the same receipt makes due. Of documents outside the regime it
-// was declared when they were issued, whatever the client deducts.
+// A credit note may not take back more VAT at a rate than the same receipt makes due. Of documents outside the regime
+// it was declared when they were issued, whatever the client deducts.
 static TVerdict CheckDueVAT(std::vector<TReceiptLine> lines)
 {
     std::erase_if(lines, [](const TReceiptLine &line) { return !line.vatKind || !line.doc.OwesVATWhenPaid(); });
@@ -179,9 +179,10 @@ static TVerdict CheckCashVAT(const TReceiptDraft &draft, const std::vector<TRece
 {
     if (draft.OffsetsVAT() && !CompensatesDueVAT(lines))
         return TRefusal{
-            QString("As faturas em regime de IVA de caixa só se compensam com notas de crédito do mesmo regime, e estas "
-                    "só com o que as faturas ainda têm por liquidar à mesma taxa de IVA e com a mesma retenção. Aqui "
-                    "não é assim.")
+            QString(
+                "As faturas em regime de IVA de caixa só se compensam com notas de crédito do mesmo regime, e estas "
+                "só com o que as faturas ainda têm por liquidar à mesma taxa de IVA e com a mesma retenção. Aqui "
+                "não é assim.")
                 + CreditNoteAdvice,
             ListControl};
     return draft.DeclaresVAT() && !draft.OffsetsVAT() ? CheckDueVAT(lines) : TVerdict();

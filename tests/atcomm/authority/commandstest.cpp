@@ -81,7 +81,7 @@ TEST_F(ATCommandTest, CancellingWaitsForTheAnswerThatIsOnItsWay)
         }
     });
     watch.start(1);
-    SendMarch({{"Confirma cancelar operação?", "Sim"}, {"por enviar: 1\r\rO envio foi interrompido.", {}}});
+    SendMarch({{"Confirma cancelar operação?", "Sim"}, {"Operação interrompida.", {}}});
     EXPECT_EQ(States(docs), "0 -");
 }
 
