@@ -95,6 +95,9 @@ static std::optional<long double> PriceFromMargin(long double cost, const TMargi
     if (margin.amount == 0 && margin.percent == 0)
         return {};
     const long double price = margin.amount != 0 ? cost + margin.amount : cost * (1 + margin.percent / 100.0L);
+    // What was never bought has no cost yet, and keeps the price that was typed.
+    if (price == 0)
+        return {};
     // With decimals that nobody sees, a hundred pieces would not cost a hundred times the price.
     const long double shown = VarRound(price, Company().maskPr);
     return shown != 0 ? shown : price;

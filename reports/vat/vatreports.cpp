@@ -1,9 +1,12 @@
 #include "reports/vat/vatreports.h"
 
 #include "documents/rectification.h"
+#include "frame/company/company.h"
 #include "frame/company/doctypes.h"
 #include "frame/forms/grlmessage.h"
+#include "frame/start/session.h"
 #include "frame/values/text.h"
+#include "purchases/supplierdoc.h"
 #include "reports/charts/chartpage.h"
 #include "reports/listing/listingchoices.h"
 #include "reports/vat/vatrows.h"
@@ -51,6 +54,24 @@ static void TellVATNeverDeclared(TGrlEdicao &list)
         GrlKind::Warning, gbOk, {.owner = &list});
 }
 
+// Which rate it is of, only the paper tells.
+static void TellVATBesideLines(TGrlEdicao &list, const TPeriod &period)
+{
+    constexpr int MostNamed = 8;
+    QStringList docs;
+    for (const TRow &row : ReadRows(PurchaseVATBesideLines(period), {{"EMPRESA", CurrentCompanyId()}})) {
+        docs << SupplierDocTitle(LoadSupplierDocHeader(row.Int("DOC")).value()) + ": "
+                    + FormatMask(Company().mask1, row.Number("IVA"));
+    }
+    if (docs.isEmpty())
+        return;
+    const qsizetype others = docs.size() - MostNamed;
+    ShowGrlMessage("Este mapa soma o IVA das linhas. Nestas compras, o total de IVA indicado é outro, e falta aqui:\r\r"
+                       + docs.mid(0, MostNamed).join('\r')
+                       + (others > 0 ? "\re mais " + QString::number(others) : QString()),
+                   GrlKind::Warning, gbOk, {.owner = &list});
+}
+
 static TListing SalesVat(const TReportRequest &request)
 {
     return {.title = "IVA de clientes",
@@ -83,7 +104,10 @@ static TListing PurchasesVat(const TReportRequest &request)
             .order = {"LEGENDA"},
             .totals = {"T1", "VALOR"},
             .landscape = false,
-            .equip = ChartButton("IVA por taxa")};
+            .equip = [period = request.period](TGrlEdicao &list) {
+                ChartButton("IVA por taxa")(list);
+                TellVATBesideLines(list, period);
+            }};
 }
 
 static TListing SalesByArticleType(const TReportRequest &request)

@@ -1,6 +1,7 @@
 #include "reports/vat/vatrows.h"
 
 #include "documents/amounts.h"
+#include "documents/purchaseamounts.h"
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
 #include "frame/data/sql.h"
@@ -165,4 +166,12 @@ QString BuildPurchaseVatView(const TPeriod &period)
            + " UNION ALL "
            + linesOf("CODIGO_DOC_ASSOC", " AND D.DOC_ASS = 'S' AND O.CODIGO_TIPO + 0 NOT IN " + charging)
            + ") GROUP BY 1, 2";
+}
+
+QString PurchaseVATBesideLines(const TPeriod &period)
+{
+    return "SELECT DOC, ROUND(SUM(IVA), 6) AS IVA FROM (SELECT D.CODIGO_DOCUMENTO AS DOC, "
+           + Purchased::VAT().replace('#', '1') + " AS IVA FROM DOC_CAB_FORN D WHERE "
+           + IssuedIn(period, SQLList(SupplierType::Invoicing)) + " UNION ALL SELECT DOC_ID, -TOTIVA FROM ("
+           + BuildPurchaseVatView(period) + ")) GROUP BY 1 HAVING ROUND(SUM(IVA), 6) <> 0 ORDER BY 1";
 }

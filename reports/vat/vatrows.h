@@ -14,3 +14,5 @@ QString VistaIVAVendas(const TPeriod &period);
 // A row for each purchase and rate: DOC_ID, TXIVA, TOTINCID, TOTIVA. A gathered line counts with the document that
 // charges it.
 QString BuildPurchaseVatView(const TPeriod &period);
+// The purchases whose VAT is not that of their lines, since their totals were typed: DOC, and what is missing as IVA.
+QString PurchaseVATBesideLines(const TPeriod &period);

@@ -155,11 +155,14 @@ TEST_F(Articles, APriceByMarginIsTheSameWhicheverWayItIsUpdated)
     };
     const int hinge = priced(4.777);
     const int nail = priced(0.002);
+    const int screw = priced(0);
+    Change(screw, [](TArticle &article) { article.prices[0].price1 = 7; });
     for (const bool all : {false, true}) {
         if (all)
             UpdatePricesByMargins();
         EXPECT_EQ(Price(hinge), 6.21);
         EXPECT_EQ(Price(nail), 0.0026) << "less than a cent is still a price";
+        EXPECT_EQ(Price(screw), 7) << "without a cost, what was typed";
     }
 }
 

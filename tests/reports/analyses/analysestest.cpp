@@ -242,6 +242,19 @@ TEST_F(Analyses, ASecondCurrencyIsRoundedToItsOwnDecimals)
     EXPECT_EQ(TReadReport("Consignaes1").Rows({"VALOR_TOTAL2", "VALOR_CONSIGNADO2"}), "4513 4513");
 }
 
+TEST_F(Analyses, VatThatWasTypedOverTheLinesIsNamed)
+{
+    Buy(SupplierType::Invoice, {{hammer, 1, 10}});
+    TPurchase typed = Purchase(SupplierType::Invoice, {{bread, 1, 50}});
+    typed.doc.totals = {{3.05}, {53.05}};
+    Buy(typed);
+    TPurchase withoutLines = Purchase(SupplierType::DebitNote, {});
+    withoutLines.doc.totals = {{46}, {246}};
+    Buy(withoutLines);
+    answers.Expect("falta aqui:\r\rFatura nº 2026/000002: 0,05 €\rNota de Débito nº 2026/000001: 46,00 €");
+    EXPECT_EQ(TReadReport("IvadeCompras1", March).Rows({"LEGENDA", "VALOR"}), "6 3; 23 2.3");
+}
+
 TEST_F(Analyses, VatHasAChartUnderTheListsHeading)
 {
     Trade();
