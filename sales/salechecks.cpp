@@ -14,6 +14,7 @@
 #include "frame/values/rounding.h"
 #include "platform/text/mask.h"
 #include "printing/settings/doctypeparams.h"
+#include "printing/settings/printsettings.h"
 #include "sales/noteregime.h"
 #include "sales/salelines.h"
 #include "sales/salestock.h"
@@ -155,9 +156,14 @@ static TRefusal TurnIntoInvoice(TSale &sale, TAsk &ask)
     if (sale.doc.client == 0)
         return {"É necessário indicar o cliente da Fatura.", "btnEntidade"};
     sale.doc.type = ClientType::Invoice;
+    sale.settleAtIssue = sale.OffersSettlement() && PrintSettings().SettlesAtIssue();
     RefreshCredit(sale);
     LoadSaleSeries(sale, ask);
-    return {"Por favor confirme a série que deseja usar para lançar a Fatura.", "lstSerie"};
+    // What it was until now counts as paid.
+    const QString payment = sale.OffersSettlement() && !sale.settleAtIssue
+                                ? "\r\rFica por liquidar: se já foi paga, marcar \"Liquidar ao emitir\"."
+                                : "";
+    return {"Por favor confirme a série que deseja usar para lançar a Fatura." + payment, "lstSerie"};
 }
 
 static TVerdict CheckSimplifiedLimit(TSale &sale, TIssueAsk &ask)

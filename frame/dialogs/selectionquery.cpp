@@ -131,9 +131,14 @@ static QString NameBegins(const QString &column, const QString &text)
     return " AND " + column + " COLLATE WIN_PTBR LIKE " + SQLStr(Storable(text).replace('*', '%') + '%');
 }
 
+static QString Begins(const QString &column, const QString &text)
+{
+    return "UPPER(" + column + ") LIKE " + SQLStr(Storable(text).toUpper().replace('*', '%') + '%');
+}
+
 static QString CodeBegins(const QString &column, const QString &text)
 {
-    return " AND UPPER(" + column + ") LIKE " + SQLStr(Storable(text).toUpper().replace('*', '%') + '%');
+    return " AND " + Begins(column, text);
 }
 
 QString TSelectionQuery::TextCondition() const
@@ -159,8 +164,14 @@ QString TSelectionQuery::OtherPartyCondition() const
     const QString typed = Storable(SearchesNumber() ? number : text).simplified();
     if (match == TaxNumber) {
         static const QRegularExpression besideDigits("^PT|[ .]", QRegularExpression::CaseInsensitiveOption);
-        const QString digits = ReadTaxNumber(QString(typed).remove('.')).value_or(QString(typed).remove(besideDigits));
-        return CodeBegins("REPLACE(REPLACE(CONTRIBUINTE, ' ', ''), 'PT', '')", digits.isEmpty() ? typed : digits);
+        const QString column = "REPLACE(REPLACE(CONTRIBUINTE, ' ', ''), 'PT', '')";
+        const QString whole = QString(typed).remove(besideDigits);
+        const QString digits = ReadTaxNumber(QString(typed).remove('.')).value_or(whole);
+        if (digits.isEmpty())
+            return CodeBegins(column, typed);
+        // Abroad the letters may be a part of it.
+        return digits == whole ? CodeBegins(column, whole)
+                               : " AND (" + Begins(column, digits) + " OR " + Begins(column, whole) + ')';
     }
     bool isNumber = false;
     if (const int partyNumber = typed.toInt(&isNumber); isNumber)

@@ -122,7 +122,8 @@ TEST_F(SaleChecks, ASimplifiedInvoiceHasLimits)
     // The invoice that it becomes is subject to the client's credit.
     TSale sale = of(500, AddClient("Mau pagador", FinalConsumerNIF, {{"SITUACAO_CREDITO", TCreditState::Suspended}}));
     ask.Expect("Emitir Fatura, em alternativa?");
-    EXPECT_THAT(Outcome(IssueSale(sale, ask)), HasSubstr("confirme a série"));
+    EXPECT_THAT(Outcome(IssueSale(sale, ask)),
+                testing::AllOf(HasSubstr("confirme a série"), HasSubstr("marcar \"Liquidar ao emitir\"")));
     EXPECT_EQ(Outcome(IssueSale(sale, ask)), "O Cliente \"Mau pagador\" tem o Crédito suspenso.");
 
     ASSERT_TRUE(SetAppProp("DOCS_LimFS", {"0"}, AppPropOwner::Everybody));

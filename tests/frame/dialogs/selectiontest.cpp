@@ -271,7 +271,9 @@ TEST_F(SelectionTest, AnyFieldFindsAClientByWordNumberOrTaxNumber)
 {
     AddClient(7, "Restaurante O Pescador, Lda");
     AddClient(12, "Pastelaria Central");
+    AddClient(15, "Käserei Bern AG");
     ExecSQL("UPDATE CLIENTES SET CONTRIBUINTE = '501 964 843' WHERE NUMERO = 12");
+    ExecSQL("UPDATE CLIENTES SET CONTRIBUINTE = 'CHE109322551' WHERE NUMERO = 15");
     enum { Number, Name, TaxNumber };
     const struct
     {
@@ -282,7 +284,7 @@ TEST_F(SelectionTest, AnyFieldFindsAClientByWordNumberOrTaxNumber)
     } cases[] = {
         {Name, "pesc", 7, true},    {Name, "lda pescador", 7, true},  {Name, "PT 501964843", 12, true},
         {Name, "12", 12, true},     {TaxNumber, "central", 12, true}, {Number, "501 964 843", 12, true},
-        {Number, "501", 12, false}, {Name, "talho", 0, false},
+        {Number, "501", 12, false}, {Name, "talho", 0, false},        {Name, "CHE 109.322.551", 15, true},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.typed);
