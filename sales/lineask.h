@@ -65,4 +65,6 @@ public:
     virtual bool AcceptWarnings(const QString &question) = 0;
     // The step at which a point of sale takes the money.
     virtual bool ConfirmPayment() { return true; }
+    // Whether something was scanned while these questions stood.
+    virtual bool HasMoreGoods() const { return false; }
 };

@@ -108,6 +108,7 @@ void ApplyTerms(TSale &sale, const TSalesPreferences &keys)
     // Without a term the due date is one that was typed.
     if (doc.paymentTerm != 0 || !doc.dueDate.isValid())
         SetPaymentTerm(sale, doc.paymentTerm);
+    sale.proposedMode = doc.paymentMode;
 }
 
 void LoadDefaults(TSale &sale)
@@ -135,7 +136,6 @@ void LoadDefaults(TSale &sale)
                       {{"EMPRESA", CurrentCompanyId()}})
                 .toInt();
     }
-    sale.proposedMode = doc.paymentMode;
 }
 
 static bool IsOverLimit(const TSale &sale, TCreditState state)
@@ -216,7 +216,6 @@ void Carrega_Cliente(TSale &sale, int code, TAsk &ask)
                       .paymentTerm = card.paymentTerms,
                       .paymentMode = card.paymentMode,
                       .shippingMode = card.shippingMode});
-    sale.proposedMode = doc.paymentMode;
     if (chosenMode != 0)
         doc.paymentMode = chosenMode;
 
@@ -252,6 +251,7 @@ std::optional<TSale> OpenSale(int code, TSaleMode mode, TAsk &ask, bool isTempla
     // New lines follow the client's card of today; the header stays as it was stored.
     Carrega_Cliente(sale, stored->client, ask);
     sale.doc = *stored;
+    sale.proposedMode = stored->paymentMode;
     if (PricesIncludeVAT(sale))
         sale.doc.lines = WithVAT(stored->lines);
     if (sale.mode == TSaleMode::Edit)

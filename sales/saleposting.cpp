@@ -334,6 +334,8 @@ TVerdict IssueSale(TSale &sale, TIssueAsk &ask)
                 refusal = Confirma(sale, ask);
             if (!refusal)
                 refusal = ConfirmTypedCode(sale, ask);
+            if (!refusal && ask.HasMoreGoods())
+                refusal = TRefusal{"O documento ainda não foi emitido: entretanto foi lido mais um artigo."};
             if (!refusal)
                 refusal = Posta(sale);
             if (refusal)

@@ -68,7 +68,8 @@ static TVerdict CheckBarcode(const TArticle &article, TAsk &ask)
     if (article.barcode.trimmed().isEmpty())
         return {};
     const QString other = OtherFoundBy(article, "REFERENCIA_COD_BARRAS", article.barcode);
-    if (!other.isEmpty() && !ask.Confirm("\"Referência código barras\" já existe, deseja continuar?" + other))
+    if (!other.isEmpty()
+        && !ask.Confirm("\"Referência código barras\" já existe, deseja continuar?" + other, TAsk::Preset::No))
         return TRefusal{{}, "Referencia_CodBarras"};
     return {};
 }

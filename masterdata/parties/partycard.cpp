@@ -12,6 +12,7 @@
 
 #include <QDesktopServices>
 #include <QLayout>
+#include <QShortcut>
 #include <QStyle>
 
 static constexpr QSize UsualSize(960, 670);
@@ -64,11 +65,12 @@ void TPartyCard::SetUpControls()
     }
     LoadResGlyph(FlatButton4, "phone");
     LoadResGlyph(btAnexos, "attach");
-    lblEmail->setToolTip("Clique aqui para enviar e-mail.");
+    lblEmail->setToolTip("Clique aqui para enviar e-mail. No campo: F4");
     lblURL->setText(LinkTo("Página de Internet"));
-    lblURL->setToolTip("Clique aqui para visitar a página.");
+    lblURL->setToolTip("Clique aqui para visitar a página. No campo: F4");
+    // With the keyboard too, Tab would stop at them, and what is typed there is lost.
     for (QLabel *link : {lblEmail, lblURL})
-        link->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
+        link->setTextInteractionFlags(Qt::LinksAccessibleByMouse);
     DESCONTO->SetMask(RateMask);
     FLCredito->SetMask(Company().mask1);
     FObserv->setTabChangesFocus(true);
@@ -87,8 +89,20 @@ void TPartyCard::ConnectServices()
     on(FlatButton4, [this] { ShowContacts(m_kind, m_party.code, Description(), Consulting(), this); });
     on(btAnexos, [this] { ShowPartyAnnexes(m_kind, m_party.code, Description(), Consulting()); });
     connect(chkConsMail, &QCheckBox::toggled, this, &TPartyCard::ShowEmailLink);
-    connect(lblEmail, &QLabel::linkActivated, this, [this] { OpenLink(MailUrl(FEmail->text()), FEmail); });
-    connect(lblURL, &QLabel::linkActivated, this, [this] { OpenLink(WebPageUrl(FURL->text()), FURL); });
+    const auto write = [this] { OpenLink(MailUrl(FEmail->text()), FEmail); };
+    const auto visit = [this] { OpenLink(WebPageUrl(FURL->text()), FURL); };
+    connect(lblEmail, &QLabel::linkActivated, this, write);
+    connect(lblURL, &QLabel::linkActivated, this, visit);
+    const auto onF4 = [this](QWidget *field, const std::function<void()> &work) {
+        auto *key = new QShortcut(Qt::Key_F4, field);
+        key->setContext(Qt::WidgetShortcut);
+        connect(key, &QShortcut::activated, this, work);
+    };
+    onF4(FEmail, [this, write] {
+        if (chkConsMail->isChecked())
+            write();
+    });
+    onF4(FURL, visit);
     ShowEmailLink();
     const auto judgeTaxNumber = [this] {
         Guarded([this] { MarkTaxNumber(IsTaxNumberWrong(FContribuinte->text(), lstNacion->Key())); });

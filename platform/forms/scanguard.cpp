@@ -1,9 +1,12 @@
 #include "platform/forms/scanguard.h"
 
 #include "platform/forms/keys.h"
+#include "platform/forms/scannerkeys.h"
 
 #include <QApplication>
 #include <QWidget>
+
+#include <algorithm>
 
 // The nearest that waits for codes in the windows below this one.
 static TScanInbox *InboxBelow(const QWidget *window)
@@ -26,33 +29,37 @@ public:
 
     bool eventFilter(QObject *, QEvent *event) override
     {
-        if (event->type() != QEvent::KeyPress)
+        if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease)
             return false;
         const auto *key = static_cast<QKeyEvent *>(event);
+        m_scanner.Take(key);
+        if (event->type() == QEvent::KeyRelease)
+            return false;
         // A reader types a code without a rest. A person reads before he answers.
         constexpr quint64 LongestPause = 500;  // in milliseconds
-        if (key->timestamp() - m_typedAt > LongestPause)
-            m_typed.clear();
-        if (IsEnter(key) && !m_typed.isEmpty()) {
-            const QString code = std::exchange(m_typed, {});
-            if (TScanInbox *inbox = InboxBelow(m_window))
-                inbox->Keep(code);
+        m_scanning = m_scanning && key->timestamp() - m_typedAt <= LongestPause;
+        if (IsEnter(key) && std::exchange(m_scanning, false)) {
+            // What a hand typed may have been meant for the cell that had the focus before.
+            TScanInbox *inbox = m_scanner.Code().isEmpty() ? nullptr : InboxBelow(m_window);
+            if (inbox)
+                inbox->Keep(m_scanner.Code());
             else
                 QApplication::beep();
             return true;
         }
         const bool types = !key->text().isEmpty() && key->text().at(0).isPrint()
                            && !(HeldKeys(key) & (Qt::ControlModifier | Qt::AltModifier));
-        if (!types || (key->key() == Qt::Key_Space && m_typed.isEmpty()))
+        if (!types || (key->key() == Qt::Key_Space && !m_scanning))
             return false;
-        m_typed += key->text();
+        m_scanning = true;
         m_typedAt = key->timestamp();
         return true;
     }
 
 private:
     const QWidget *m_window;
-    QString m_typed;
+    TScannerKeys m_scanner;
+    bool m_scanning = false;
     quint64 m_typedAt = 0;
 };
 
@@ -72,6 +79,18 @@ TScanInbox::TScanInbox(QWidget *control, std::function<bool()> wants, std::funct
     constexpr int Pause = 50;  // between two looks, in milliseconds
     m_waiting.setInterval(Pause);
     connect(&m_waiting, &QTimer::timeout, this, &TScanInbox::HandOver);
+}
+
+TScanInbox::~TScanInbox()
+{
+    if (!m_codes.isEmpty())
+        QApplication::beep();
+}
+
+bool TScanInbox::HasCodes(const QWidget *window)
+{
+    return std::ranges::any_of(window->findChildren<TScanInbox *>(),
+                               [](const TScanInbox *inbox) { return !inbox->m_codes.isEmpty(); });
 }
 
 bool TScanInbox::WantsScans() const

@@ -9,7 +9,8 @@ class QWidget;
 
 // A barcode reader types a code and Enter into whichever window is in front. In a window that has nothing to type into,
 // an Enter or a blank that follows typed characters at once is the reader's and answers nothing; the user's own Enter
-// still does. The code is kept for the first window below that waits for codes.
+// still does. A code that came at a
+// reader's pace is kept for the first window below that waits for codes.
 void IgnoreScans(QWidget *window);
 
 // Gives a control what was scanned while another window stood before its own, once that one has gone.
@@ -19,9 +20,12 @@ class TScanInbox : public QObject
 
 public:
     TScanInbox(QWidget *control, std::function<bool()> wants, std::function<void(const QString &)> take);
+    ~TScanInbox() override;
 
     bool WantsScans() const;
     void Keep(const QString &code);
+    // Whether something was scanned that no control of the window has got yet.
+    static bool HasCodes(const QWidget *window);
 
 private:
     void HandOver();

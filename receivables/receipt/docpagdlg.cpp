@@ -135,7 +135,7 @@ void TDocPagDlg::PrepareButtons()
                 [this, button] { TellFailureOf(this, [&] { btGuardarClick(button); }); });
     }
     btTalao->setVisible(!PrintSettings().ticketPrinter.isEmpty());
-    btGuardar->setToolTip("Guardar sem imprimir");
+    btGuardar->setToolTip("Emitir sem imprimir");
     LoadResGlyph(btCancel, "cancel");
     SetDefaultButton(btEmis);
     SetCancelButton(btCancel);

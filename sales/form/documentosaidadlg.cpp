@@ -125,9 +125,9 @@ void TDocumentoSaidaDlg::PrepareButtons()
     btFrmExpand->setShortcut(Qt::Key_F11);
     // Only its look: as the form's default button, Enter behind the last field would press it.
     (m_sale.IsTemplate() ? btnGuardar : FlatButton7)->setDefault(true);
-    btnGuardar->setToolTip(m_sale.IsTemplate() ? "" : "Guardar sem imprimir");
+    btnGuardar->setToolTip(m_sale.IsTemplate() ? "" : "Emitir sem imprimir");
     FlatButton7->setToolTip(m_sale.mode == TSaleMode::Consult ? "Imprimir (Ctrl+Enter)"
-                                                              : "Guardar e imprimir (Ctrl+Enter)");
+                                                              : "Emitir e imprimir (Ctrl+Enter)");
     SetCancelButton(FlatButton5);
     SetModalResult(FlatButton5, mrCancel);
 }

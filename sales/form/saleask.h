@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/forms/scanguard.h"
 #include "sales/lineask.h"
 
 struct TSale;
@@ -24,6 +25,7 @@ public:
     Answer AskYesOrCancel(const QString &question, bool allowNo) override;
     bool AcceptWarnings(const QString &question) override;
     bool ConfirmPayment() override;
+    bool HasMoreGoods() const override { return TScanInbox::HasCodes(Owner()); }
 
 private:
     const TSale &m_sale;

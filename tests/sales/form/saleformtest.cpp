@@ -320,7 +320,10 @@ TEST_F(SaleForm, AScannersEnterNeitherDismissesAWarningNorIssues)
 {
     New();
     answers.Expect("Artigo não encontrado.", [](QWidget *message) {
-        TypeInto(message, HammerCode + '\n' + BreadCode + '\n');
+        ScanInto(message, HammerCode);
+        ScanInto(message, BreadCode);
+        // A hand may have meant the cell that the message has interrupted.
+        TypeAtPace(message, "12\n", 160, 70);
         EXPECT_TRUE(message->isVisible());
         TypeInto(message, "sim\n");
         EXPECT_TRUE(message->isVisible());
@@ -644,6 +647,21 @@ TEST_F(SaleForm, AnotherClientLearnsWhatTheLinesKeepOfTheFirst)
     chooseGarage("• Preçário: Preço de venda (o deste cliente: Revenda)");
     chooseGarage();
     EXPECT_EQ(form->Sale().doc.lines.rows.at(0).price.first, 10);
+}
+
+TEST_F(SaleForm, WhatIsScannedOverTheLastQuestionIsSoldToo)
+{
+    AddArticle("BRINDE", "Brinde", 0, Normal);
+    New();
+    Type("PAO\n2\nBRINDE\n\n");
+    answers.Expect("não tem preço", [](QWidget *question) {
+        ScanInto(question, HammerCode);
+        question->findChild<QPushButton *>("btOk")->click();
+    });
+    answers.Expect("entretanto foi lido mais um artigo");
+    form->btnGuardar->click();
+    ASSERT_EVENTUALLY(Lines() == "2 PAO, 1 BRINDE, 1 MARTELO");
+    EXPECT_EQ(form->Sale().doc.code, 0);
 }
 
 TEST_F(SaleForm, TheEmptyNameLeadsToACardWhereOneIsNeeded)
