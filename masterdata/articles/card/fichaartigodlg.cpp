@@ -288,6 +288,14 @@ void TFichaArtigoDlg::lstTipoCompClick()
     ShowAccess();
     if (const TVerdict refusal = CheckCompositeChange(wanted)) {
         ShowRefusal(*refusal);
+        // The choice has marked the card as changed, or is about to.
+        QMetaObject::invokeMethod(
+            this,
+            [this] {
+                if (ReadControls() == m_loaded)
+                    MarkSaved();
+            },
+            Qt::QueuedConnection);
         return;
     }
     lstTipoComp->setCurrentIndex(int(wanted.composite));

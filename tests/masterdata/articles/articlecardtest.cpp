@@ -147,6 +147,17 @@ TEST_F(ArticleCard, SavesOnlyWhatTheUserChanged)
     EXPECT_EQ(Stored(id).Int("ART_EDIT_USER_ID"), 1);
 }
 
+TEST_F(ArticleCard, AKindThatIsRefusedChangesNothing)
+{
+    const int id = AddArticle("A");
+    SetColumns(id, {{"STOCK_EXISTENTE", 6}});
+    TFichaArtigoDlg &card = Edit(id);
+    answers.Expect("stock");
+    Choose(card.lstTipoComp, int(TComposite::AtSale));
+    QCoreApplication::processEvents();
+    EXPECT_FALSE(card.IsModified()) << "or leaving it asks about a change that nobody made";
+}
+
 TEST_F(ArticleCard, AFailedSaveLeavesWhatWasTyped)
 {
     const int id = AddArticle("A");
