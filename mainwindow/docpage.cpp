@@ -7,6 +7,7 @@
 #include "frame/data/rows.h"
 #include "frame/forms/glyphs.h"
 #include "platform/database/datasetmodel.h"
+#include "platform/forms/keys.h"
 #include "platform/forms/layout.h"
 #include "platform/forms/waitcursor.h"
 #include "platform/text/mask.h"
@@ -347,10 +348,16 @@ void TDocPage::Refresh(int wanted)
     const int code = wanted != 0 ? wanted : SelectedDoc().code;
     TakeUsualPeriod();
     Reload();
+    if (SelectDoc(code, row) || wanted == 0 || m_filter.text.isEmpty())
+        return;
+    // Whoever has just issued a document has done with what he searched for before.
+    Procura->clear();
+    Reload();
     SelectDoc(code, row);
 }
 
-void TDocPage::SelectDoc(int code, int formerRow)
+// False when the list does not have it.
+bool TDocPage::SelectDoc(int code, int formerRow)
 {
     // What others have issued meanwhile, or a search has found, may stand before it.
     constexpr int Newer = 100;
@@ -359,9 +366,10 @@ void TDocPage::SelectDoc(int code, int formerRow)
     for (int found = 0; found < QueryDocs->FetchedCount(); ++found)
         if (QueryDocs->ValueAt(found, codeField).toInt() == code) {
             DBGridDocs->selectRow(found);
-            return;
+            return true;
         }
     DBGridDocs->selectRow(qMin(formerRow, QueryDocs->FetchedCount() - 1));
+    return false;
 }
 
 void TDocPage::Close()
@@ -512,21 +520,22 @@ void TDocPage::resizeEvent(QResizeEvent *event)
     FitColumns();
 }
 
-// Letters and digits typed in the list go to the search; Down and Esc lead back.
+// Letters and digits typed in the list go to the search; Enter, Down and Esc lead back.
 bool TDocPage::eventFilter(QObject *object, QEvent *event)
 {
     if (event->type() == QEvent::KeyPress) {
         auto *key = static_cast<QKeyEvent *>(event);
         if (object == Procura) {
-            const bool leave = key->key() == Qt::Key_Escape;
-            if (leave)
+            if (key->key() == Qt::Key_Escape)
                 Procura->clear();
-            else if (key->key() != Qt::Key_Down)
+            else if (IsEnter(key) && m_typed->isActive())
+                Reload();
+            else if (!IsEnter(key) && key->key() != Qt::Key_Down)
                 return false;
             DBGridDocs->setFocus();
             return true;
         }
-        if ((key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter) && key->modifiers() == Qt::NoModifier) {
+        if (IsEnter(key) && !HeldKeys(key)) {
             (BTEditar->isEnabled() ? BTEditar : BTConsultar)->click();
             return true;
         }

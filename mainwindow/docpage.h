@@ -86,7 +86,7 @@ private:
     void Scan();
     void CloseList();
     void OpenList();
-    void SelectDoc(int code, int formerRow);
+    bool SelectDoc(int code, int formerRow);
     void ShowTotals();
     void EnableCommands();
 

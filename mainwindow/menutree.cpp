@@ -27,6 +27,7 @@
 #include "masterdata/tables/referencetables.h"
 #include "masterdata/worksheets/worksheetslist.h"
 #include "platform/forms/component.h"
+#include "platform/forms/menuletters.h"
 #include "platform/system/shell.h"
 #include "printing/designer/documentdesigns.h"
 #include "printing/settings/paramdocdlg.h"
@@ -384,46 +385,6 @@ static void SetUp(QAction *item, const TMenuEntry &entry, TMainForm &form)
 
 namespace {
 
-// A letter that no entry has underlined goes to the next entry that begins with it.
-class TLetterKeys : public QObject
-{
-public:
-    using QObject::QObject;
-
-    bool eventFilter(QObject *object, QEvent *event) override
-    {
-        if (event->type() != QEvent::KeyPress)
-            return false;
-        auto *menu = static_cast<QMenu *>(object);
-        const QString letter = static_cast<QKeyEvent *>(event)->text();
-        const QList<QAction *> entries = menu->actions();
-        const auto underlines = [&letter](const QAction *entry) {
-            return QKeySequence::mnemonic(entry->text()) == QKeySequence("Alt+" + letter);
-        };
-        if (letter.size() != 1 || !letter[0].isLetterOrNumber() || std::ranges::any_of(entries, underlines))
-            return false;
-        const qsizetype current = entries.indexOf(menu->activeAction());
-        for (qsizetype step = 1; step <= entries.size(); ++step) {
-            const QAction *entry = entries[(current + step) % entries.size()];
-            if (entry->isVisible() && entry->isEnabled() && entry->text().startsWith(letter, Qt::CaseInsensitive)) {
-                WalkTo(menu, entry);
-                break;
-            }
-        }
-        return true;
-    }
-
-private:
-    // With the arrow key, which leaves a submenu closed.
-    static void WalkTo(QMenu *menu, const QAction *entry)
-    {
-        for (qsizetype steps = menu->actions().size(); steps > 0 && menu->activeAction() != entry; --steps) {
-            QKeyEvent down(QEvent::KeyPress, Qt::Key_Down, Qt::NoModifier);
-            QCoreApplication::sendEvent(menu, &down);
-        }
-    }
-};
-
 // Where the focus goes back to, the bar notes anew with each menu that its letter opens. While it has the focus itself,
 // since another menu was just left, it would note itself.
 class TFocusBeforeBar : public QObject
@@ -456,7 +417,6 @@ template <class T>
 static void Build(T *root, std::span<const TMenuEntry> tree, TMainForm &form)
 {
     std::vector<QMenu *> open;  // the menus that lead to the current entry
-    auto *letterKeys = new TLetterKeys(root);
     for (size_t i = 0; i < tree.size(); ++i) {
         const TMenuEntry &entry = tree[i];
         open.resize(size_t(entry.depth));
@@ -466,7 +426,7 @@ static void Build(T *root, std::span<const TMenuEntry> tree, TMainForm &form)
         } else if (i + 1 < tree.size() && tree[i + 1].depth > entry.depth) {
             QMenu *submenu = menu ? menu->addMenu(entry.caption) : root->addMenu(entry.caption);
             submenu->setObjectName(entry.name);
-            submenu->installEventFilter(letterKeys);
+            GoByLetters(submenu);
             SetUp(submenu->menuAction(), entry, form);
             open.push_back(submenu);
         } else {
@@ -486,5 +446,5 @@ void BuildMenu(QMenuBar *bar, std::span<const TMenuEntry> tree, TMainForm &form)
 void BuildMenu(QMenu *menu, std::span<const TMenuEntry> tree, TMainForm &form)
 {
     Build(menu, tree, form);
-    menu->installEventFilter(new TLetterKeys(menu));
+    GoByLetters(menu);
 }

@@ -134,6 +134,7 @@ void LoadDefaults(TSale &sale)
                       {{"EMPRESA", CurrentCompanyId()}})
                 .toInt();
     }
+    sale.proposedMode = doc.paymentMode;
 }
 
 static bool IsOverLimit(const TSale &sale, TCreditState state)
@@ -204,6 +205,9 @@ static TClient ReadCard(TSale &sale, int code)
 
 void Carrega_Cliente(TSale &sale, int code, TAsk &ask)
 {
+    TClientDoc &doc = sale.doc;
+    // However often the client changes, how he pays was said at the till.
+    const int chosenMode = doc.paymentMode == sale.proposedMode ? 0 : doc.paymentMode;
     LoadDefaults(sale);
     const TClient card = ReadCard(sale, code);
     ApplyTerms(sale, {.priceList = card.priceList,
@@ -211,8 +215,10 @@ void Carrega_Cliente(TSale &sale, int code, TAsk &ask)
                       .paymentTerm = card.paymentTerms,
                       .paymentMode = card.paymentMode,
                       .shippingMode = card.shippingMode});
+    sale.proposedMode = doc.paymentMode;
+    if (chosenMode != 0)
+        doc.paymentMode = chosenMode;
 
-    TClientDoc &doc = sale.doc;
     doc.client = card.code;
     doc.name = card.name;
     doc.taxNumber = card.code == 0 ? QString() : NormalizeNIF(card.taxNumber, CountryCode(card.country));

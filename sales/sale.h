@@ -59,8 +59,9 @@ struct TSale
     QDate WorkDay;       // when work on it began: the year of its number
     QDate recoveryDate;  // of the handwritten document that is being entered; else invalid
 
-    // The start of transport that the program proposed. While the document has this one, the user has named none.
-    QDateTime proposedStart;
+    // What the program proposed. While the document has the same, the user has named none.
+    QDateTime proposedStart;  // of transport
+    int proposedMode = 0;     // of payment
 
     TSaleClient client;
     TSeriesChoice series;  // while ChoosesSeries

@@ -3,6 +3,7 @@
 #include "frame/forms/grlmessage.h"
 #include "platform/forms/keys.h"
 #include "platform/forms/numberedit.h"
+#include "platform/forms/scanguard.h"
 
 #include <QApplication>
 #include <QHeaderView>
@@ -197,6 +198,14 @@ TLineGrid::TLineGrid(QWidget *parent) : TGrid(parent), m_cells(new TCells(this))
     setEditTriggers(AnyKeyPressed | EditKeyPressed | DoubleClicked);
     setShowGrid(true);
     horizontalHeader()->setSectionsClickable(false);
+    new TScanInbox(
+        this, [this] { return onScan && !m_readOnly; },
+        [this](const QString &code) {
+            if (LooksLikeCode(code) && FinishCell())
+                onScan(code);
+            else
+                QApplication::beep();
+        });
     connect(qApp, &QApplication::focusChanged, this, [grid = QPointer(this)](QWidget *, QWidget *control) {
         // A message must not open in the midst of a change of focus.
         QTimer::singleShot(0, grid, [grid, control = QPointer(control)] { grid->FocusMoved(control); });
@@ -411,8 +420,14 @@ void TLineGrid::MoveRows(int rows)
     const int last = m_lines->rowCount() - 1;
     const int row = currentIndex().row();
     const int column = std::max(0, currentIndex().column());
+    // What was added to a line and cannot be typed, such as its tax, is passed by whoever types one line after the
+    // other.
+    const bool types = IsEditable(currentIndex());
+    int below = row + 1;
+    while (below <= last && (m_lines->IsBlank(below) || (types && !IsEditable(m_lines->index(below, column)))))
+        ++below;
     // A new line begins in its first column, from whichever the cursor comes. Where none can be added, it stays.
-    if (rows == 1 && (row == last || (row == last - 1 && m_lines->IsBlank(last)))) {
+    if (rows == 1 && below > last) {
         if (GoToNewLine() && currentIndex().isValid() && !m_lines->IsBlank(currentIndex().row()))
             GoTo(currentIndex().row(), column);
     } else if (last >= 0) {

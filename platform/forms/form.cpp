@@ -21,6 +21,7 @@
 #include <QStackedWidget>
 #include <QTableView>
 #include <QTextEdit>
+#include <QToolButton>
 #include <QVariant>
 
 static const char modalResultProperty[] = "component.modalResult";
@@ -348,8 +349,9 @@ void TForm::Escape()
 
 void TForm::Enter()
 {
-    if (auto *focused = qobject_cast<QPushButton *>(focusWidget()))
-        focused->click();
+    QWidget *focused = focusWidget();
+    if (qobject_cast<QPushButton *>(focused) || qobject_cast<QToolButton *>(focused))
+        static_cast<QAbstractButton *>(focused)->click();
     else if (QWidget *next = m_enterMovesOn ? NextField() : nullptr)
         next->setFocus(Qt::TabFocusReason);
     else

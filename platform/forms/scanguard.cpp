@@ -5,12 +5,24 @@
 #include <QApplication>
 #include <QWidget>
 
+// The nearest that waits for codes in the windows below this one.
+static TScanInbox *InboxBelow(const QWidget *window)
+{
+    for (const QWidget *below = window->window()->parentWidget(); below; below = below->window()->parentWidget()) {
+        for (TScanInbox *inbox : below->window()->findChildren<TScanInbox *>()) {
+            if (inbox->WantsScans())
+                return inbox;
+        }
+    }
+    return nullptr;
+}
+
 namespace {
 
 class TScanGuard : public QObject
 {
 public:
-    using QObject::QObject;
+    explicit TScanGuard(QWidget *window) : QObject(window), m_window(window) {}
 
     bool eventFilter(QObject *, QEvent *event) override
     {
@@ -19,22 +31,28 @@ public:
         const auto *key = static_cast<QKeyEvent *>(event);
         // A reader types a code without a rest. A person reads before he answers.
         constexpr quint64 LongestPause = 500;  // in milliseconds
-        m_scanning = m_scanning && key->timestamp() - m_typedAt <= LongestPause;
-        if (IsEnter(key) && std::exchange(m_scanning, false)) {
-            QApplication::beep();
+        if (key->timestamp() - m_typedAt > LongestPause)
+            m_typed.clear();
+        if (IsEnter(key) && !m_typed.isEmpty()) {
+            const QString code = std::exchange(m_typed, {});
+            if (TScanInbox *inbox = InboxBelow(m_window))
+                inbox->Keep(code);
+            else
+                QApplication::beep();
             return true;
         }
         const bool types = !key->text().isEmpty() && key->text().at(0).isPrint()
                            && !(HeldKeys(key) & (Qt::ControlModifier | Qt::AltModifier));
-        if (!types || (key->key() == Qt::Key_Space && !m_scanning))
+        if (!types || (key->key() == Qt::Key_Space && m_typed.isEmpty()))
             return false;
-        m_scanning = true;
+        m_typed += key->text();
         m_typedAt = key->timestamp();
         return true;
     }
 
 private:
-    bool m_scanning = false;
+    const QWidget *m_window;
+    QString m_typed;
     quint64 m_typedAt = 0;
 };
 
@@ -46,4 +64,36 @@ void IgnoreScans(QWidget *window)
     window->installEventFilter(guard);
     for (QWidget *control : window->findChildren<QWidget *>())
         control->installEventFilter(guard);
+}
+
+TScanInbox::TScanInbox(QWidget *control, std::function<bool()> wants, std::function<void(const QString &)> take)
+    : QObject(control), m_control(control), m_wants(std::move(wants)), m_take(std::move(take))
+{
+    constexpr int Pause = 50;  // between two looks, in milliseconds
+    m_waiting.setInterval(Pause);
+    connect(&m_waiting, &QTimer::timeout, this, &TScanInbox::HandOver);
+}
+
+bool TScanInbox::WantsScans() const
+{
+    return m_control->isVisible() && m_wants();
+}
+
+void TScanInbox::Keep(const QString &code)
+{
+    m_codes << code;
+    m_waiting.start();
+}
+
+void TScanInbox::HandOver()
+{
+    const QWidget *modal = QApplication::activeModalWidget();
+    if (modal && modal != m_control->window())
+        return;
+    if (m_codes.size() == 1)
+        m_waiting.stop();
+    if (const QString code = m_codes.takeFirst(); WantsScans())
+        m_take(code);
+    else
+        QApplication::beep();
 }

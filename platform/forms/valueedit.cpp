@@ -46,10 +46,13 @@ void TValueEdit::ExplainRefusal()
 
 void TValueEdit::keyPressEvent(QKeyEvent *event)
 {
-    if (IsEnter(event) && !Commit())
-        ExplainRefusal();
-    else
+    if (!IsEnter(event) || Commit()) {
         QLineEdit::keyPressEvent(event);
+        return;
+    }
+    ExplainRefusal();
+    // What is typed next takes its place.
+    selectAll();
 }
 
 void TValueEdit::focusOutEvent(QFocusEvent *event)

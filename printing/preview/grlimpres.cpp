@@ -308,10 +308,13 @@ void TGrlImpres::keyPressEvent(QKeyEvent *event)
 {
     // An Enter that follows typed characters is a scanner's: the next customer is waiting.
     const bool scans = std::exchange(m_typed, !event->text().isEmpty() && event->text().at(0).isPrint());
-    if (IsEnter(event) && !HeldKeys(event) && Paginas->hasFocus()) {
-        if (scans)
-            QApplication::beep();
-        else if (!m_printed && !event->isAutoRepeat() && tbImprim->isVisible())
+    const bool isEnter = IsEnter(event) && !HeldKeys(event);
+    if (isEnter && scans && !eProcurar->hasFocus()) {
+        QApplication::beep();
+        return;
+    }
+    if (isEnter && Paginas->hasFocus()) {
+        if (!m_printed && !event->isAutoRepeat() && tbImprim->isVisible())
             tbImprim->click();
         return;
     }

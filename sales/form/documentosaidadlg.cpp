@@ -6,6 +6,7 @@
 #include "frame/links.h"
 #include "frame/login/authorisation.h"
 #include "platform/forms/keys.h"
+#include "platform/forms/menuletters.h"
 #include "platform/forms/valueedit.h"
 #include "platform/text/foreign.h"
 #include "printing/settings/printsettings.h"
@@ -268,6 +269,7 @@ void TDocumentoSaidaDlg::btnImportarClick()
     // The sources come first: a duplicate chosen by mistake leaves its source open, to be invoiced again.
     QMenu menu(this);
     menu.setToolTipsVisible(true);
+    GoByLetters(&menu);
     menu.addActions(lineMenu->Importar1->actions());
     if (!lineMenu->Duplicar1->isEmpty()) {
         menu.addSeparator();

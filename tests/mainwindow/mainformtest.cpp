@@ -144,6 +144,15 @@ TEST_F(MainFormTest, ListsAndFindsDocuments)
     QTest::keyClick(page.Procura, Qt::Key_Escape);
     ASSERT_EVENTUALLY(Numbers(page).size() == 4);
     EXPECT_EQ(form.focusWidget(), page.DBGridDocs);
+    page.Procura->setFocus();
+    QTest::keyClicks(page.Procura, "200");
+    QTest::keyClick(page.Procura, Qt::Key_Return);
+    EXPECT_EQ(form.focusWidget(), page.DBGridDocs);
+    EXPECT_EQ(Numbers(page), QStringList("2601/000002"));
+    // Another one has been issued over what was found.
+    page.Refresh(ReadValue("SELECT CODIGO_DOCUMENTO FROM DOC_CAB_CLI WHERE NUMERO = 2601000004").toInt());
+    EXPECT_EQ(Numbers(page).size(), 4);
+    EXPECT_EQ(page.DBGridDocs->currentIndex().row(), 0);
     page.SituacaoCombo->setCurrentIndex(page.SituacaoCombo->findData(1));
     Q_EMIT page.SituacaoCombo->activated(0);
     EXPECT_EQ(Numbers(page), (QStringList{"2601/000004", "2601/000002"}));

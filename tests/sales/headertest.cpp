@@ -48,6 +48,12 @@ TEST_F(SaleHeader, TheClientsTermsGoBeforeThePreferencesWhileTheyAreInUse)
     SetDueDate(sale, sale.doc.issueDate.addDays(9));
     Carrega_Cliente(sale, 0, ask);
     EXPECT_EQ(terms(sale), std::vector({0, 0, 0, 1, 9}));
+    // How this sale is paid was said before the client was asked for.
+    sale.doc.paymentMode = 2;
+    for (const int client : {garage, bakery}) {
+        Carrega_Cliente(sale, client, ask);
+        EXPECT_EQ(sale.doc.paymentMode, 2);
+    }
     EXPECT_EQ(Outcome(CheckSaleTables()), "ok");
     ExecSQL("UPDATE VENDEDORES SET VND_ATIVO = 'N'");
     EXPECT_EQ(Outcome(CheckSaleTables()), "Tem de definir:\r • Os vendedores.\rAntes de poder emitir documentos.");

@@ -21,7 +21,8 @@ public:
     int columnCount(const QModelIndex & = {}) const override { return Total + 1; }
     Qt::ItemFlags flags(const QModelIndex &cell) const override
     {
-        return TLineModel::flags(cell) | (cell.column() == Total ? Qt::NoItemFlags : Qt::ItemIsEditable);
+        const bool locked = cell.column() == Total || rows[cell.row()][Reference] == "TAXA";
+        return TLineModel::flags(cell) | (locked ? Qt::NoItemFlags : Qt::ItemIsEditable);
     }
     QVariant data(const QModelIndex &cell, int role) const override
     {
@@ -134,6 +135,15 @@ TEST_F(LineGrid, EnterLeadsThroughALineAndToTheNext)
     EXPECT_EQ(clicked[0][0].toModelIndex().data(Qt::EditRole), 7.0);
     Press(Qt::Key_Delete, Qt::ControlModifier);
     EXPECT_EQ(lines.rows[0][Reference], "known");
+
+    // Behind a lamp stands its tax.
+    lines.rows = {{"lamp", {}, {}, 1.0, {}}, {"TAXA", {}, {}, 1.0, {}}};
+    grid->SetLines(&lines);
+    grid->GoTo(0, Quantity);
+    Press(Qt::Key_Down);
+    Type("next\n");
+    ASSERT_EQ(lines.rows.size(), 3);
+    EXPECT_EQ(lines.data(lines.index(2, Reference), Qt::EditRole), "next");
 }
 
 TEST_F(LineGrid, ARefusedLineKeepsTheCursorWhicheverWayItIsLeft)

@@ -39,6 +39,17 @@ TFichaArtigoDlg::TFichaArtigoDlg(const TCardRequest &request, QWidget *owner)
     chkBalanca->setMinimumWidth(chkBalanca->sizeHint().width());
 }
 
+// The key of the tab leads to the first price.
+bool TFichaArtigoDlg::eventFilter(QObject *object, QEvent *event)
+{
+    if (event->type() != QEvent::Shortcut || object != TabPrecario->tabBar())
+        return TCardForm::eventFilter(object, event);
+    TabPrecario->setCurrentIndex(KeptPrices);
+    DBGrid1->GoTo(0, TPriceGrid::Price1);
+    DBGrid1->setFocus();
+    return true;
+}
+
 void TFichaArtigoDlg::ConnectControls()
 {
     const auto on = [this](auto *control, auto signal, const std::function<void()> &handler) {
@@ -57,6 +68,7 @@ void TFichaArtigoDlg::ConnectControls()
     on(ARTIGO_CAMPANHA, &QCheckBox::clicked, [this] { RefuseTick(ARTIGO_CAMPANHA, "Campanhas"); });
     on(FOTOGRAFIA, &TArticlePicture::Edited, [this] { MarkModified(); });
     on(FOTOGRAFIA->GoogleImagens1, &QAction::triggered, [this] { SearchPictures(); });
+    TabPrecario->tabBar()->installEventFilter(this);
     on(TabPrecario, &QTabWidget::currentChanged, [this] { ShowComputedPrices(); });
     on(DBGrid1, &TPriceGrid::Finished, [this] { FlatButton2->setFocus(); });
     on(FlatTabControl2, &QTabWidget::currentChanged, [this] { ShowLastMovements(); });

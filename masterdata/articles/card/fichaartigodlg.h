@@ -101,6 +101,7 @@ protected:
     int SaveRecord() override;
     void PrintRecord() override;
     void OnClose() override;
+    bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
     enum PriceTab { KeptPrices, ComputedPrices };

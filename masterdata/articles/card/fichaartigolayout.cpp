@@ -61,7 +61,8 @@ LayoutItem TFichaArtigoDlg::PriceTabs()
     const QString with = "Preçário com IVA";
     const bool included = Company().pricesIncludeVAT;
     return Tabs{TabPrecario,
-                {Tab{included ? with : without, Column{Fill(DBGrid1), Row{lbIvaIncluido, Stretch, lbOrigemPrecos}}},
+                {Tab{QString(included ? with : without).replace("eç", "&eç"),
+                     Column{Fill(DBGrid1), Row{lbIvaIncluido, Stretch, lbOrigemPrecos}}},
                  Tab{(included ? without : with) + " (calculado)",
                      Column{Fill(DBGridCalc), new QLabel("Preços calculados à taxa indicada", this)}}}};
 }

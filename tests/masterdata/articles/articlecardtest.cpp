@@ -10,6 +10,7 @@
 #include "screens/list/listrows.h"
 #include "tests/masterdata/articles/articlefixture.h"
 #include "tests/support/picture.h"
+#include "tests/support/typing.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -245,7 +246,10 @@ TEST_F(ArticleCard, SecondThoughtsLeaveTheTypedPrices)
         article.prices[1].price1 = 90;
     });
     TFichaArtigoDlg &card = Edit(id);
-    TypeCell(card.DBGrid1, 0, TPriceGrid::Price1, "85");
+    TypeInto(&card, "");
+    QTest::keyClick(&card, Qt::Key_E, Qt::AltModifier);
+    EXPECT_EQ(card.focusWidget(), card.DBGrid1);
+    TypeInto(&card, "85\n");
     card.calculo->setFocus();
     card.calculo->click();
     Choose(card.margens, card.margens->findText("Grosso"));

@@ -15,6 +15,7 @@
 #include <QPlainTextEdit>
 #include <QTabWidget>
 #include <QTest>
+#include <QToolButton>
 
 namespace {
 
@@ -196,6 +197,18 @@ TEST(Form, EnterWalksTheFieldsAndSavesBehindTheLast)
     EXPECT_EQ(visited.join(' ').toStdString(),
               "FNumero FContribuinte lstNacion FMorada FLocalidade FCPostal FContacto FLCredito FBloqueado");
     EXPECT_EQ(card.result(), mrOk);
+}
+
+TEST(Form, EnterPressesTheToolThatHasTheFocus)
+{
+    TForm form;
+    auto *tool = new QToolButton(&form);
+    int pressed = 0;
+    QObject::connect(tool, &QToolButton::clicked, [&pressed] { ++pressed; });
+    form.show();
+    tool->setFocus();
+    QTest::keyClick(tool, Qt::Key_Return);
+    EXPECT_EQ(pressed, 1);
 }
 
 TEST(Component, KeepsItsStateAndIsFound)

@@ -85,5 +85,10 @@ TEST_F(NumberEdit, ARefusedTextStaysAndIsMarked)
         EXPECT_EQ(edit->text(), typed);
         EXPECT_TRUE(edit->IsMarked());
         EXPECT_EQ(double(edit->Value()), 7);
+        edit->setFocus();
+        edit->deselect();
+        QTest::keyClick(edit, Qt::Key_Return);
+        QTest::keyClicks(edit, "8");
+        EXPECT_EQ(edit->text(), "8");
     }
 }

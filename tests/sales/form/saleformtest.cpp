@@ -275,10 +275,14 @@ TEST_F(SaleForm, AScannersEnterNeitherDismissesAWarningNorIssues)
     answers.Expect("Artigo não encontrado.", [](QWidget *message) {
         TypeInto(message, HammerCode + '\n' + BreadCode + '\n');
         EXPECT_TRUE(message->isVisible());
+        TypeInto(message, "sim\n");
+        EXPECT_TRUE(message->isVisible());
         TypeInto(message, "\n");
     });
-    Type("5600000000991\n" + WineCode + '\n');
-    EXPECT_EQ(Lines(), "1 VINHO");
+    Type("5600000000991\n");
+    ASSERT_EVENTUALLY(Lines() == "1 MARTELO, 1 PAO") << "what was scanned over the message is in the bag too";
+    Type(WineCode + '\n');
+    EXPECT_EQ(Lines(), "1 MARTELO, 1 PAO, 1 VINHO");
 
     Type(form->party->Nome, "Ana\n\n");
     EXPECT_EQ(form->focusWidget(), form->entry->DBGridDump) << "from the tax number straight to the lines";
