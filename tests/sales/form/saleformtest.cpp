@@ -651,16 +651,14 @@ TEST_F(SaleForm, AnotherClientLearnsWhatTheLinesKeepOfTheFirst)
 
 TEST_F(SaleForm, WhatIsScannedOverTheLastQuestionIsSoldToo)
 {
-    AddArticle("BRINDE", "Brinde", 0, Normal);
-    New();
-    Type("PAO\n2\nBRINDE\n\n");
+    Show(Draft(ClientType::SimplifiedInvoice, 0, {{bread, 1, 0}}));
     answers.Expect("não tem preço", [](QWidget *question) {
         ScanInto(question, HammerCode);
         question->findChild<QPushButton *>("btOk")->click();
     });
     answers.Expect("entretanto foi lido mais um artigo");
     form->btnGuardar->click();
-    ASSERT_EVENTUALLY(Lines() == "2 PAO, 1 BRINDE, 1 MARTELO");
+    ASSERT_EVENTUALLY(Lines() == "1 PAO, 1 MARTELO");
     EXPECT_EQ(form->Sale().doc.code, 0);
 }
 
