@@ -28,6 +28,8 @@ struct TLinks
     // Master data.
     // Shows the record with this key, read-only, and waits.
     std::function<void(TCard card, int key, QWidget *owner)> showCard;
+    // The list of articles, on this one.
+    std::function<void(int article)> showArticles;
 
     // Sales.
     // The card of a work sheet, 0 for a new one. Answers the code of the sheet that it saved, 0 for none.

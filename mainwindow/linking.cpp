@@ -9,6 +9,7 @@
 #include "dormant/print/fixedprint.h"
 #include "frame/links.h"
 #include "masterdata/articles/card/fichaartigodlg.h"
+#include "masterdata/articles/lists/articleslist.h"
 #include "masterdata/clients/fichaclientedlg.h"
 #include "masterdata/suppliers/fichafornecedordlg.h"
 #include "purchases/account/analiseforndlg.h"
@@ -41,6 +42,7 @@ void LinkSubsystems()
 
     // Master data.
     Links().showCard = ShowCard;
+    Links().showArticles = ShowArticlesListAt;
 
     // Sales.
     Links().showWorkSheet = ShowWorkSheet;

@@ -99,7 +99,7 @@ void TSeleccaoDlg::PrepareMode()
             box->setPlaceholderText("Número, nome ou NIF");
     }
     FFicha->setVisible(searchable && Links().showCard);
-    FAux->setVisible(m_selection.ListsArticles() && MainMenuItem("Artigos1"));
+    FAux->setVisible(m_selection.ListsArticles() && Links().showArticles && MainMenuItem("Artigos1"));
     FAux->setEnabled(MenuItemEnabled("Artigos1"));
 }
 
@@ -378,7 +378,7 @@ void TSeleccaoDlg::FFichaClick()
 
 void TSeleccaoDlg::FAuxClick()
 {
-    TMainWindow::Current()->ClickMenuItem("Artigos1");
+    Links().showArticles(QuerySel->IsEmpty() ? 0 : QuerySel->Value("ID_ARTIGO").toInt());
     Try([this] { QuerySel->Refresh(); });
     EnableButtons();
 }

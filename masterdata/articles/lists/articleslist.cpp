@@ -15,6 +15,7 @@
 #include "platform/text/mask.h"
 
 #include <QApplication>
+#include <QTimer>
 
 namespace {
 
@@ -181,10 +182,13 @@ TEditEvents ArticleEvents(TGrlEdicao &list)
     return events;
 }
 
-void ShowList(void (*setUp)(TGrlEdicao &))
+void ShowList(void (*setUp)(TGrlEdicao &), int article = 0)
 {
     auto *list = new TGrlEdicao(QApplication::activeWindow());
     setUp(*list);
+    // Once it stands.
+    if (article != 0)
+        QTimer::singleShot(0, list, [list, article] { list->QueryEdicao->GoToKey("ID_ARTIGO", article); });
     list->ShowModal();
 }
 
@@ -248,6 +252,11 @@ void SetUpArticleLabelsList(TGrlEdicao &list)
 void ShowArticlesList()
 {
     ShowList(SetUpArticlesList);
+}
+
+void ShowArticlesListAt(int article)
+{
+    ShowList(SetUpArticlesList, article);
 }
 
 void ShowArticleLabelsList()

@@ -5,6 +5,7 @@ class TGrlEdicao;
 // The company's articles: the door to their cards, their movements and their labels.
 
 void ShowArticlesList();
+void ShowArticlesListAt(int article);
 // The active ones with their prices and the number of labels to print.
 void ShowArticleLabelsList();
 

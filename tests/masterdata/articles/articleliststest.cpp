@@ -40,6 +40,17 @@ protected:
     }
 };
 
+TEST_F(ArticleLists, TheListOpensOnTheArticleThatWasFound)
+{
+    AddArticle("PARTE");
+    const int found = AddArticle("PREGO");
+    AddArticle("TINTA");
+    ExpectWindow<TGrlEdicao>("Artigos", [found](TGrlEdicao &list) {
+        ASSERT_EVENTUALLY(list.QueryEdicao->Value("ID_ARTIGO").toInt() == found);
+    });
+    ShowArticlesListAt(found);
+}
+
 TEST_F(ArticleLists, AnArticleIsDeletedOnceTheSalesUnderWayHaveEnded)
 {
     AddArticle("PARTE");
