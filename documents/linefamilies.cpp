@@ -167,28 +167,35 @@ long double UnitsOf(const TDocLines &lines, int title)
     return outer < 0 ? 1 : UnitsOf(lines, outer);
 }
 
-long double UnitsTaken(const TDocLines &source, int title, const TDocLines &lines)
+long double UnitsTaken(const TDocLines &source, int title, const TDocLines &lines, long double said)
 {
     constexpr long double Noise = 1e-6L;
     const auto isWhole = [](long double quantity) { return quantity == std::floor(quantity); };
     const long double units = UnitsOf(source, title);
-    std::optional<long double> taken;
+    std::vector<std::pair<long double, long double>> components;  // what there is of each, and what is taken
+    std::set<long double> candidates;
     for (const int row : RowsUnder(source, title)) {
         const TDocLine &component = source.rows[size_t(row)];
         if (component.kind != TLineKind::Component || component.IsText())
             continue;
-        long double quantity = 0;
+        long double taken = 0;
         for (const TDocLine &line : lines.rows)
-            quantity += line.source.line == component.code ? line.quantity : 0;
-        if (!taken)
-            taken = VarRound(quantity * units / component.quantity, 0);
-        // Pieces are not split: of eleven in three compositions, four or three are in each.
-        const long double share = component.quantity * *taken / units;
-        const long double most = isWhole(component.quantity) && isWhole(quantity) ? 1 - Noise : Noise;
-        if (std::fabs(quantity - share) > most)
-            return 0;
+            taken += line.source.line == component.code ? line.quantity : 0;
+        components.emplace_back(component.quantity, taken);
+        candidates.insert(VarRound(taken * units / component.quantity, 0));
     }
-    return taken.value_or(0);
+    // Pieces are not split: of eleven in three compositions, four or three are in each.
+    const auto fits = [&](long double number) {
+        return number > 0 && std::ranges::all_of(components, [&](const auto &component) {
+                   const auto &[whole, taken] = component;
+                   const long double most = isWhole(whole) && isWhole(taken) ? 1 - Noise : Noise;
+                   return std::fabs(taken - whole * number / units) <= most;
+               });
+    };
+    if (fits(said))
+        return said;
+    const auto found = std::ranges::find_if(candidates, fits);
+    return found == candidates.end() ? 0 : *found;
 }
 
 int OwnerRow(const TDocLines &lines, int row)

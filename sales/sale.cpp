@@ -15,7 +15,6 @@
 #include "printing/settings/printsettings.h"
 #include "sales/noteregime.h"
 #include "sales/saleaddresses.h"
-#include "sales/salelines.h"
 
 bool TSale::LinesEditable() const
 {
@@ -254,8 +253,6 @@ std::optional<TSale> OpenSale(int code, TSaleMode mode, TAsk &ask, bool isTempla
     sale.proposedMode = stored->paymentMode;
     if (PricesIncludeVAT(sale))
         sale.doc.lines = WithVAT(stored->lines);
-    if (sale.mode == TSaleMode::Edit)
-        RecogniseExemption(sale);
     if (sale.ChoosesSeries())
         LoadSaleSeries(sale, ask);
     return sale;

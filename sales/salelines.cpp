@@ -257,13 +257,14 @@ static void FollowWithTaxes(TSale &sale, int row)
 static TVerdict PutTitle(TSale &sale, int row, const TDocLine &title, TLineAsk &ask)
 {
     TDocLines lines = sale.doc.lines;
-    const long double before = UnitsOf(lines, row);
+    const TDocLine old = lines.rows[size_t(row)];
+    // A title that was taken from another document has no number while it holds only parts.
+    const bool lostNumber = IsImportedLine(sale, title) && old.quantity == 0 && title.quantity != 0;
+    const long double before =
+        lostNumber && old.kind == TLineKind::Own && old.tie.each > 0 ? old.tie.each : UnitsOf(lines, row);
     lines.rows[size_t(row)] = title;
-    // One that was taken from another document without a number may hold any part of it.
-    const bool isCounted =
-        IsImportedLine(sale, title) && sale.doc.lines.rows[size_t(row)].quantity == 0 && title.quantity != 0;
-    const bool sellsAsMany = UnitsOf(lines, row) == before && !isCounted;
-    const bool sellsFewer = UnitsOf(lines, row) < before || isCounted;
+    const long double now = UnitsOf(lines, row);
+    const bool sellsAsMany = now == before && !lostNumber;
     std::vector<int> changed;
     for (const int under : sellsAsMany ? std::vector<int>() : RowsUnder(lines, row)) {
         TDocLine &line = lines.rows[size_t(under)];
@@ -271,7 +272,9 @@ static TVerdict PutTitle(TSale &sale, int row, const TDocLine &title, TLineAsk &
             continue;
         const long double whole = QuantityIn(UnitsOf(lines, OwnerRow(lines, under)), line);
         // Where the user has given less or more than that, fewer compositions bring no more of it, and more no less.
-        line.quantity = sellsFewer ? std::min(line.quantity, whole) : std::max(line.quantity, whole);
+        line.quantity = now < before   ? std::min(line.quantity, whole)
+                        : now > before ? std::max(line.quantity, whole)
+                                       : whole;
         LimitQuantity(sale, line);
         if (const TVerdict refusal = FitSerialNumbers(line, ask))
             return refusal;
@@ -382,7 +385,10 @@ static void CountCompositions(TSale &sale)
         const auto stored = std::ranges::find(from->rows, source.line, &TDocLine::code);
         if (stored == from->rows.end())
             continue;
-        const long double units = UnitsTaken(*from, int(stored - from->rows.begin()), lines);
+        const long double units = UnitsTaken(*from, int(stored - from->rows.begin()), lines, title.quantity);
+        // No composition holds this title, so the place for its share keeps the number that it loses.
+        if (title.kind == TLineKind::Own && title.quantity != 0)
+            title.tie.each = title.quantity;
         title.quantity = units <= source.open ? units : 0;
     }
 }
@@ -451,34 +457,6 @@ bool DeclareExempt(TSale &sale, TLineAsk &ask)
     LiftExemption(sale);
     Exempt(sale, *vat);
     return true;
-}
-
-static bool IsTaxed(int article)
-{
-    return article != 0
-           && RowExists(
-               "SELECT 1 FROM ARTIGOS A JOIN IVAS I ON I.IVA_ID = A.ART_IVA_ID"
-               " WHERE A.ID_ARTIGO = :ARTIGO AND I.IVA_TAX <> 0",
-               {{"ARTIGO", article}});
-}
-
-void RecogniseExemption(TSale &sale)
-{
-    if (sale.exemption || sale.Type() == ClientType::CreditNote)
-        return;
-    std::optional<TLineVAT> reason;
-    bool wasDeclared = false;
-    for (const TDocLine &line : sale.doc.lines.rows) {
-        if (!line.Counts())
-            continue;
-        if (line.vat.rate != 0 || line.vat.exemptionCode.isEmpty() || line.vat.exemptionCode == NotTaxedCode
-            || (reason && reason->exemptionCode != line.vat.exemptionCode))
-            return;
-        reason = line.vat;
-        wasDeclared = wasDeclared || IsTaxed(line.article);
-    }
-    if (wasDeclared)
-        sale.exemption = reason;
 }
 
 void LiftExemption(TSale &sale)

@@ -54,8 +54,5 @@ bool ChangeLineVAT(TSale &sale, TDocLine &line, TLineAsk &ask);
 void Exempt(TSale &sale, const TLineVAT &reason);
 // The same for the company's only reason or a chosen one. False when there is none.
 bool DeclareExempt(TSale &sale, TLineAsk &ask);
-// Lines that were stored or come from another document do not say that it was declared exempt. Where all are exempt for
-// one reason, and not as articles that always are, those to come are too.
-void RecogniseExemption(TSale &sale);
 // Gives the lines back what they charged before, or would have charged.
 void LiftExemption(TSale &sale);

@@ -43,6 +43,9 @@ bool TStrayKeys::eventFilter(QObject *control, QEvent *event)
 // A scanner lets go of each key, and presses the next one sooner than fingers can.
 bool TStrayKeys::HoldForList(QObject *list, const QKeyEvent *key, bool types)
 {
+    // A scanner holds Shift for its capitals, and lets go of it in between.
+    if (key->key() == Qt::Key_Shift || key->key() == Qt::Key_CapsLock)
+        return false;
     // Keys that another program makes up may have no time.
     if (key->timestamp() == 0 || (m_held.empty() && !types))
         return false;

@@ -93,7 +93,6 @@ TVerdict DuplicateDocs(TSale &sale, TClientType type, const QList<int> &codes, T
                                          : DuplicateDoc(filled, *source, originalPrices, lowered, ask))
             return refusal;
     }
-    RecogniseExemption(filled);
     Faz_Total_FIM(filled);
     sale = std::move(filled);
     if (!lowered.isEmpty())

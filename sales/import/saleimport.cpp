@@ -4,7 +4,6 @@
 #include "sales/import/importedlines.h"
 #include "sales/import/sourcekinds.h"
 #include "sales/noteregime.h"
-#include "sales/salelines.h"
 
 #include <set>
 
@@ -146,6 +145,5 @@ TVerdict ImportDocs(TSale &sale, TClientType type, const QList<int> &codes, TImp
             return refusal;
         sale = filled;
     }
-    RecogniseExemption(sale);
     return {};
 }

@@ -367,29 +367,6 @@ TEST_F(SaleImport, AnExemptDocumentTakesTheLinesOfOthersWithoutTheirVAT)
     EXPECT_EQ(Lines(sale).at(0), "2 Martelo de orelhas x 8.13 @ 0M07");
 }
 
-TEST_F(SaleImport, WhatIsAddedToAnExemptDocumentIsExemptToo)
-{
-    const int course = AddArticle("CURSO", "Formação", 50, Exempt);
-    TSale sale = Draft(Quote, bakery, {{hammer, 3, 24.6}, {course}});
-    ask.Expect("IVA", QString::number(Exempt));
-    EXPECT_TRUE(DeclareExempt(sale, ask));
-    const int declared = Issue(sale), always = Issue(Quote, bakery, {{course}});
-    const auto thenBread = [this](TSale begun) {
-        InsertArticleLine(begun, {.key = {bread}}, ask);
-        return Lines(begun).last();
-    };
-    const auto duplicated = [this](int quote) {
-        TSale copy = Draft(Invoice, bakery, {});
-        ask.Expect("originais");
-        EXPECT_EQ(Outcome(DuplicateDocs(copy, Quote, {quote}, ask)), "ok");
-        return copy;
-    };
-    EXPECT_EQ(thenBread(Imported(Invoice, declared)), "1 Pão de mistura x 2 @ 0M07");
-    EXPECT_EQ(thenBread(duplicated(declared)), "1 Pão de mistura x 2 @ 0M07");
-    EXPECT_EQ(thenBread(OpenSale(declared, TSaleMode::Edit, ask).value()), "1 Pão de mistura x 2 @ 0M07");
-    EXPECT_EQ(thenBread(Imported(Invoice, always)), "1 Pão de mistura x 2 @ 6") << "the course is exempt by itself";
-}
-
 TEST_F(SaleImport, AWorkSheetBringsItsLabourAndItsArticlesAtTodaysPrices)
 {
     AddEcoTax(hammer, "ER", "REEE", 1);

@@ -273,6 +273,25 @@ TEST_F(Kits, AreCountedOnlyWhereTheyGoWhole)
     Issue(note);
 }
 
+TEST_F(Kits, ComeBackWithTheNumberThatIsTypedAgain)
+{
+    TSale order = Draft(Order, bakery, {{breakfast}});
+    SetQuantity(order, 0, 3);
+    SetQuantity(order, 2, 1);
+    TSale sale = Imported(Invoice, Issue(order));
+    // Bread, and a bottle that is not split.
+    for (const int units : {1, 3, 2, 3}) {
+        SetQuantity(sale, 1, units);
+        EXPECT_EQ(sale.doc.lines.rows.at(1).quantity, units);
+        EXPECT_EQ(sale.doc.lines.rows.at(2).quantity, 4 * units);
+    }
+    SetQuantity(sale, 1, 1);
+    SetQuantity(sale, 2, 2);
+    EXPECT_EQ(sale.doc.lines.rows.at(1).quantity, 0);
+    SetQuantity(sale, 1, 2);
+    EXPECT_EQ(Lines(sale).mid(1, 2), QStringList({"2 Cesto", "8 Pão de mistura x 2 @ 6"}));
+}
+
 TEST_F(Kits, KeepWhatWasTypedOfAComponentWhenFewerOrMoreAreSold)
 {
     TSale order = Draft(Order, bakery, {{breakfast}});
