@@ -116,9 +116,10 @@ bool FoundNothing(const TSendingOutcome &outcome)
     return outcome.processed == 0 && outcome.left == 0;
 }
 
+constexpr int MostNamed = 10;
+
 QString DocList(const QStringList &docs)
 {
-    constexpr int MostNamed = 10;
     const QString names = "\r\r• " + docs.mid(0, MostNamed).join("\r• ");
     return docs.size() > MostNamed ? names + QString("\r(e mais %1)").arg(docs.size() - MostNamed) : names;
 }
@@ -130,6 +131,9 @@ void OfferPortal(const TPeriod &period, const QMap<int, QString> &earlier, QWidg
     QMap<int, QString> docs = DocsForThePortal(period);
     QMap<int, QString> known = docs;
     known.removeIf([&earlier](const auto &doc) { return !earlier.contains(doc.key()); });
+    // Nobody can answer for what is not named.
+    while (known.size() > MostNamed)
+        known.erase(std::prev(known.end()));
     if (!known.isEmpty()
         && TWindowAsk(owner).Confirm(
             "Em envios anteriores, a AT ficou com outros valores para estes documentos, ou não"
@@ -166,7 +170,8 @@ QString NoGuidesText()
 
 void MostrarResultadoEnvio(const TSendingOutcome &outcome, TSendLog log, QWidget *owner)
 {
-    QString text = outcome.left > 0 ? "Operação interrompida." : "Operação concluída.";
+    const bool stopped = outcome.left > 0 || !outcome.interruption.isEmpty();
+    QString text = stopped ? "Operação interrompida." : "Operação concluída.";
     text += QString("\r\rDocumentos processados: %1\rDocumentos registados: %2")
                 .arg(outcome.processed)
                 .arg(outcome.registered);

@@ -64,7 +64,9 @@ void WriteIdentity(TRequestWriter &xml, const TClientDoc &doc, const char *numbe
 void WriteCustomer(TRequestWriter &xml, const TClientDoc &doc)
 {
     const auto [country, number] = BuyerTaxId(doc);
-    xml.Text("CustomerTaxID", country == "PT" ? number : country + number, 30);
+    // Whoever gave none has no country's number, wherever he lives.
+    const bool plain = country == "PT" || number == FinalConsumerNIF;
+    xml.Text("CustomerTaxID", plain ? number : country + number, 30);
     xml.Text("CustomerTaxIDCountry", country, 2);
 }
 

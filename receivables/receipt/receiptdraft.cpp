@@ -10,6 +10,8 @@
 
 #include <QSet>
 
+#include <set>
+
 static int Decimals(const TReceiptDraft &draft)
 {
     return draft.header.lines.pricing.decimals1;
@@ -157,30 +159,40 @@ static std::vector<TSettledDoc> CandidateDocs(const TReceiptDraft &draft)
     return docs;
 }
 
-// A client under the regime deducts the VAT of any document when paying it. What was issued under the regime owes its
-// VAT when it is paid, also after the company has left. What was rectified has been declared already. False when the
-// user gave up.
+// What a receipt has to say of a document's VAT. It is of one kind: told together, the VAT that a credit note took off
+// when it was issued would come off another document's once more.
+enum class TReceiptVAT {
+    Due,       // issued under the company's regime, also if the company has left it since
+    Deducted,  // by a client under the regime, who does so when he pays
+    None       // declared, if only by a rectification
+};
+
+// False when the user gave up.
 static bool ChooseRegime(TReceiptDraft &draft, bool cashVATClient, const TNewReceipt &wanted)
 {
     if (draft.header.issueDate < CashVATBegins)
         return true;
     const bool cashVATCompany = UsesCashVAT(draft.header.issueDate);
-    const auto isDetailed = [=](const TSettledDoc &doc) {
-        const bool special = cashVATCompany && doc.seriesKind == SeriesKind::SpecialVAT;
-        return doc.OwesVATWhenPaid() || (!doc.rectified && (cashVATClient || special));
+    const auto kindOf = [=](const TSettledDoc &doc) {
+        if (doc.OwesVATWhenPaid() || (cashVATCompany && doc.seriesKind == SeriesKind::SpecialVAT && !doc.rectified))
+            return TReceiptVAT::Due;
+        return cashVATClient && !doc.rectified ? TReceiptVAT::Deducted : TReceiptVAT::None;
     };
-    draft.detailsVAT = std::ranges::any_of(draft.docs, isDetailed);
-    if (!draft.detailsVAT || std::ranges::all_of(draft.docs, isDetailed))
-        return true;
-    std::optional<bool> chosen;
-    if (const auto doc = std::ranges::find(draft.docs, wanted.chosen, &TSettledDoc::code); doc != draft.docs.end())
-        chosen = isDetailed(*doc);
-    else if (wanted.choosesCashVAT)
-        chosen = wanted.choosesCashVAT();
-    if (!chosen)
-        return false;
-    draft.detailsVAT = *chosen;
-    std::erase_if(draft.docs, [&](const TSettledDoc &doc) { return isDetailed(doc) != draft.detailsVAT; });
+    std::set<TReceiptVAT> kinds;
+    for (const TSettledDoc &doc : draft.docs)
+        kinds.insert(kindOf(doc));
+    TReceiptVAT kind = *kinds.begin();
+    if (const auto doc = std::ranges::find(draft.docs, wanted.chosen, &TSettledDoc::code); doc != draft.docs.end()) {
+        kind = kindOf(*doc);
+    } else if (kinds.size() > 1) {
+        const std::optional<bool> cashVAT = wanted.choosesCashVAT ? wanted.choosesCashVAT() : std::nullopt;
+        if (!cashVAT)
+            return false;
+        // Where there are three, the last has its turn once the others are settled, or when it is chosen itself.
+        kind = *cashVAT ? kind : *std::next(kinds.begin());
+    }
+    draft.detailsVAT = kind != TReceiptVAT::None;
+    std::erase_if(draft.docs, [&](const TSettledDoc &doc) { return kindOf(doc) != kind; });
     return true;
 }
 

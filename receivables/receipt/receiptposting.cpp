@@ -158,16 +158,16 @@ static const char *const CreditNoteAdvice =
     "\r• receber a fatura sem a nota (A liquidar = 0) e devolver depois o valor da nota;"
     "\r• se os recibos anteriores da fatura são todos deste mês, anulá-los e emitir um só, com a nota.";
 
-// A credit note may not take back more VAT at a rate than the same receipt makes due. Of documents outside the regime
-// it was declared when they were issued, whatever the client deducts.
-static TVerdict CheckDueVAT(std::vector<TReceiptLine> lines)
+// A credit note may not take back more VAT at a rate than the same receipt makes due.
+static TVerdict CheckVATByRate(const std::vector<TReceiptLine> &lines)
 {
-    std::erase_if(lines, [](const TReceiptLine &line) { return !line.vatKind || !line.doc.OwesVATWhenPaid(); });
     std::map<long double, long double> vatByRate;
-    for (const TReceiptLine &line : lines)
-        vatByRate[line.vatKind->rate] += line.doc.Sign() * line.vat;
     for (const TReceiptLine &line : lines) {
-        if (VarRound(vatByRate[line.vatKind->rate], LineDecimals) < 0)
+        if (line.vatKind)
+            vatByRate[line.vatKind->rate] += line.doc.Sign() * line.vat;
+    }
+    for (const TReceiptLine &line : lines) {
+        if (line.vatKind && VarRound(vatByRate[line.vatKind->rate], LineDecimals) < 0)
             return TRefusal{"Os valores de IVA, por taxa (" + FormatMask("0.##", line.vatKind->rate)
                                 + "%), têm de ser superiores ou iguais a zero" + CreditNoteAdvice,
                             ListControl};
@@ -175,17 +175,36 @@ static TVerdict CheckDueVAT(std::vector<TReceiptLine> lines)
     return {};
 }
 
+// Of documents that were taxed at issue the receipt tells a client under the regime what he deducts. No file has an
+// amount below zero for it.
+static TVerdict CheckDeductedVAT(const std::vector<TReceiptLine> &lines)
+{
+    long double vat = 0;
+    for (const TReceiptLine &line : lines)
+        vat += line.doc.Sign() * line.vat;
+    if (VarRound(vat, LineDecimals) >= 0)
+        return {};
+    return TRefusal{
+        QString("O cliente está no regime de IVA de caixa, e aqui as notas de crédito devolvem mais IVA do que o das "
+                "faturas.")
+            + CreditNoteAdvice,
+        ListControl};
+}
+
 static TVerdict CheckCashVAT(const TReceiptDraft &draft, const std::vector<TReceiptLine> &lines)
 {
-    if (draft.OffsetsVAT() && !CompensatesDueVAT(lines))
+    // Of other documents the VAT was declared when they were issued, whatever the client deducts.
+    const bool owed = std::ranges::any_of(
+        draft.docs, [&](const TSettledDoc &doc) { return TakesPart(doc, draft) && doc.OwesVATWhenPaid(); });
+    if (owed && draft.OffsetsVAT() && !CancelEachOtherOut(lines))
         return TRefusal{
-            QString(
-                "As faturas em regime de IVA de caixa só se compensam com notas de crédito do mesmo regime, e estas "
-                "só com o que as faturas ainda têm por liquidar à mesma taxa de IVA e com a mesma retenção. Aqui "
-                "não é assim.")
+            QString("No regime de IVA de caixa, uma nota de crédito só compensa o que as faturas ainda têm "
+                    "por liquidar à mesma taxa de IVA e com a mesma retenção. Aqui devolve mais do que isso.")
                 + CreditNoteAdvice,
             ListControl};
-    return draft.DeclaresVAT() && !draft.OffsetsVAT() ? CheckDueVAT(lines) : TVerdict();
+    if (!draft.DeclaresVAT() || draft.OffsetsVAT())
+        return {};
+    return owed ? CheckVATByRate(lines) : CheckDeductedVAT(lines);
 }
 
 static TReceipt ReceiptOf(const TReceiptDraft &draft)
@@ -197,10 +216,6 @@ static TReceipt ReceiptOf(const TReceiptDraft &draft)
         vat.first += header.type == ClientType::Compensation ? 0 : line.doc.Sign() * line.vat;
         withholding.first += line.doc.Sign() * line.withholding;
     }
-    // Notes of documents that were taxed at issue may take back more than a client under cash VAT deducts by this
-    // receipt. No file has an amount below zero for it.
-    if (header.type == ClientType::Receipt)
-        vat.first = std::max(0.0L, vat.first);
     header.totals = {.vat = header.lines.pricing.Rounded(vat),
                      .withholding = header.lines.pricing.Rounded(withholding),
                      .total = {draft.IsRectification() ? draft.OpenTotal() : draft.Total()}};

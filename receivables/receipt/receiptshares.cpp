@@ -145,17 +145,15 @@ std::vector<TReceiptLine> LinesOf(const TSettledDoc &doc, const TReceiptDraft &d
     return lines;
 }
 
-// What the credit notes of one regime take back beyond the shares of its other documents.
+// What the credit notes among the lines take back beyond the shares of the other documents.
 struct TExcess
 {
     std::map<TKindKey, TLineSums> byKind;
     long double withholding = 0;
 
-    TExcess(const std::vector<TReceiptLine> &lines, bool ofCashVAT)
+    explicit TExcess(const std::vector<TReceiptLine> &lines)
     {
         for (const TReceiptLine &line : lines) {
-            if (line.doc.OwesVATWhenPaid() != ofCashVAT)
-                continue;
             const int sign = -line.doc.Sign();
             if (line.vatKind)
                 byKind[KeyOf(*line.vatKind, false)] += {.net = sign * line.base, .vat = sign * line.vat};
@@ -175,7 +173,7 @@ std::vector<TReceiptLine> WithExcessOn(TSettledDoc invoice, std::vector<TReceipt
         if (sum > std::min(0.0L, most) - slack && sum < std::max(0.0L, most) + slack)
             share = sum;
     };
-    TExcess excess(lines, invoice.OwesVATWhenPaid());
+    TExcess excess(lines);
     auto line = std::ranges::find(lines, invoice.code, [](const TReceiptLine &one) { return one.doc.code; });
     invoice.amount = invoice.open;
     const std::vector<TReceiptLine> left = LinesOf(invoice, draft);
@@ -199,18 +197,17 @@ void EvenOutRounding(std::vector<TReceiptLine> &lines, int decimals)
         int lines = 0;
         TReceiptLine *note = nullptr;  // that takes back the most
     };
-    // A document whose VAT was declared when it was issued makes up for none that is due now.
-    std::map<std::pair<bool, long double>, TRate> rates;
+    std::map<long double, TRate> rates;
     for (TReceiptLine &line : lines) {
         if (!line.vatKind)
             continue;
-        TRate &rate = rates[{line.doc.OwesVATWhenPaid(), VarRound(line.vatKind->rate, 2)}];
+        TRate &rate = rates[VarRound(line.vatKind->rate, 2)];
         rate.vat += line.doc.Sign() * line.vat;
         ++rate.lines;
         if (line.doc.Sign() < 0 && (!rate.note || rate.note->vat < line.vat))
             rate.note = &line;
     }
-    for (const auto &[key, rate] : rates) {
+    for (const auto &[percent, rate] : rates) {
         const long double excess = VarRound(-rate.vat, decimals);
         const long double halfUnits = VarRound(2 * excess * std::pow(10.0L, decimals), 0);
         if (excess <= 0 || halfUnits > rate.lines)
@@ -220,39 +217,15 @@ void EvenOutRounding(std::vector<TReceiptLine> &lines, int decimals)
     }
 }
 
-bool CancelEachOtherOut(const std::vector<TReceiptLine> &lines, bool ofCashVAT)
+}  // namespace
+
+bool CancelEachOtherOut(const std::vector<TReceiptLine> &lines)
 {
-    const TExcess excess(lines, ofCashVAT);
+    const TExcess excess(lines);
     const auto isNone = [](long double amount) { return VarRound(amount, LineDecimals) == 0; };
     return isNone(excess.withholding) && std::ranges::all_of(excess.byKind, [&](const auto &kind) {
                return isNone(kind.second.net) && isNone(kind.second.vat);
            });
-}
-
-// Of one regime, if its credit notes are worth as much as its other documents.
-void EvenOutCompensation(std::vector<TReceiptLine> &lines, const TReceiptDraft &draft, bool ofCashVAT)
-{
-    const auto isOfRegime = [=](const TSettledDoc &doc) { return doc.OwesVATWhenPaid() == ofCashVAT; };
-    long double total = 0;
-    for (const TSettledDoc &doc : draft.docs)
-        total += isOfRegime(doc) ? doc.Sign() * doc.amount : 0;
-    if (VarRound(total, draft.header.lines.pricing.decimals1) != 0)
-        return;
-    for (const TSettledDoc &doc : draft.docs) {
-        if (doc.Sign() < 0 || doc.amount == 0 || !isOfRegime(doc))
-            continue;
-        if (const auto evened = WithExcessOn(doc, lines, draft); CancelEachOtherOut(evened, ofCashVAT)) {
-            lines = evened;
-            return;
-        }
-    }
-}
-
-}  // namespace
-
-bool CompensatesDueVAT(const std::vector<TReceiptLine> &lines)
-{
-    return CancelEachOtherOut(lines, true);
 }
 
 std::vector<TReceiptLine> ReceiptLines(const TReceiptDraft &draft)
@@ -260,11 +233,17 @@ std::vector<TReceiptLine> ReceiptLines(const TReceiptDraft &draft)
     std::vector<TReceiptLine> lines;
     for (const TSettledDoc &doc : draft.docs)
         std::ranges::move(LinesOf(doc, draft), std::back_inserter(lines));
-    if (draft.OffsetsVAT()) {
-        for (const bool ofCashVAT : {true, false})
-            EvenOutCompensation(lines, draft, ofCashVAT);
-    } else if (draft.DeclaresVAT())
-        EvenOutRounding(lines, draft.header.lines.pricing.decimals1);
+    if (!draft.OffsetsVAT()) {
+        if (draft.DeclaresVAT())
+            EvenOutRounding(lines, draft.header.lines.pricing.decimals1);
+        return lines;
+    }
+    for (const TSettledDoc &doc : draft.docs) {
+        if (doc.Sign() < 0 || doc.amount == 0)
+            continue;
+        if (const auto evened = WithExcessOn(doc, lines, draft); CancelEachOtherOut(evened))
+            return evened;
+    }
     return lines;
 }
 

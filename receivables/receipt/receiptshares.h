@@ -10,8 +10,7 @@
 
 // The lines that the draft would be stored with, by the receipts that stand now.
 std::vector<TReceiptLine> ReceiptLines(const TReceiptDraft &draft);
-// Whether a compensation leaves no VAT undeclared: among the documents that owe it when they are paid, the credit notes
-// hold as much base, VAT and withholding as the others, kind by kind.
-bool CompensatesDueVAT(const std::vector<TReceiptLine> &lines);
+// Whether the credit notes among them hold as much base, VAT and withholding as the other documents, kind by kind.
+bool CancelEachOtherOut(const std::vector<TReceiptLine> &lines);
 // The VAT in the open part of a document.
 long double CalcRICVat(const TSettledDoc &doc, int decimals);

@@ -48,7 +48,10 @@ static QToolButton *Tool(QToolButton *button, const QString &caption, const QStr
 
 void TGrlEdicao::BuildScreen()
 {
+    // It may hold a client's name: no page, and no reason to be wider than the screen.
     lb2Cab = Make<QLabel>("lb2Cab");
+    lb2Cab->setTextFormat(Qt::PlainText);
+    lb2Cab->setWordWrap(true);
     DBGridEdicao = Make<TListGrid>("DBGridEdicao");
     DBGridEdicao->SetRows(QueryEdicao);
     m_find = Make<QLineEdit>("eLocalizar");
@@ -60,6 +63,7 @@ void TGrlEdicao::BuildScreen()
     m_count->setMinimumWidth(fontMetrics().horizontalAdvance("99999 Reg."));
     m_marks = Make<QLabel>("lbMarcados");
     m_statusText = Make<QLabel>("lbEstado");
+    m_statusText->setTextFormat(Qt::PlainText);
     m_printMenu = Make<QMenu>("MenuImprimir");
     m_configMenu = Make<QMenu>("MenuConfigurar");
     m_operationsMenu = Make<QMenu>("MenuEdicao");

@@ -190,8 +190,8 @@ TEST_F(Receipts, AReceiptIsOfOneRegime)
     } cases[] = {
         {"a cash-VAT company, normal chosen", true, false, false, false, {normal, rectified}},
         {"a cash-VAT company, cash VAT chosen", true, false, true, true, {cash}},
-        {"a cash-VAT client, normal chosen", false, true, false, false, {rectified}},
-        {"a cash-VAT client, cash VAT chosen", true, true, true, true, {normal, cash}},
+        {"a cash-VAT client, normal chosen", false, true, false, true, {normal}},
+        {"a cash-VAT client, cash VAT chosen", true, true, true, true, {cash}},
         {"a company that left the regime, normal chosen", false, false, false, false, {normal, rectified}},
         {"a company that left the regime, cash VAT chosen", false, false, true, true, {cash}},
     };

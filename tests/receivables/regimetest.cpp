@@ -121,37 +121,45 @@ TEST_F(Regimes, AClientUnderCashVATPaysANormalCompanyLessANoteOfAnotherRate)
     EXPECT_DOUBLE_EQ(double(Stored(receipt).totals.total.first), 81.4);
 }
 
-TEST_F(Regimes, ANormalNoteTakesNoVATBackFromACashVATInvoice)
+TEST_F(Regimes, ANoteThatWasTaxedAtIssueTakesNothingOffVATThatIsDueWhenPaid)
 {
-    const int food = Issue(Invoice, bakery, {{bread, 75}}), tools = Issue(Invoice, garage, {{hammer, 3}});
-    Settle({{normal}, {cash}});
+    const int food = Issue(Invoice, bakery, {{bread, 75}});
     SetCompany({{"REGESPIVA", false}});
-    ExecSQL("UPDATE CLIENTES SET CLI_IVA_CX = 'S'");
-    const auto proposed = [this](int client) {
-        ask.Expect("Liquidar os documentos da lista");
-        return NewReceipt({.client = client}, ask).value();
-    };
-
+    UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", bakery}}, {{"CLI_IVA_CX", true}});
     const int note = Issue(CreditNote, bakery, {{hammer, 3}});
-    const int receipt = Save(proposed(bakery));
-    EXPECT_DOUBLE_EQ(double(Stored(receipt).totals.total.first), 159 - 36.9);
+    const auto proposed = [this](bool cashVAT) {
+        ask.Expect("Liquidar os documentos da lista");
+        return NewReceipt({.client = bakery, .choosesCashVAT = [cashVAT] { return cashVAT; }}, ask).value();
+    };
+    const int receipt = Save(proposed(true));
+    EXPECT_DOUBLE_EQ(double(Stored(receipt).totals.total.first), 159);
+    EXPECT_DOUBLE_EQ(double(Stored(receipt).totals.vat.first), 9) << "all that falls due";
     EXPECT_EQ(Stored(receipt).series, cashSeries);
-    SetDay({2026, 4, 1});
-    ask.Expect("O seu IVA foi devido em 03-2026", "Engano");
-    EXPECT_EQ(Outcome(CancelReceipt(receipt, ask)), "ok");
-    EXPECT_EQ(Stored(food).state, DocState::Open);
-    EXPECT_EQ(Stored(note).state, DocState::Open);
 
-    // A compensation would declare none of the invoice's VAT, and the note took off its own when it was issued.
-    Issue(CreditNote, garage, {{hammer, 3}});
-    ask.heard.clear();
-    TReceiptDraft draft = NewReceipt({.client = garage}, ask).value();
-    EXPECT_EQ(draft.Total(), 0);
-    EXPECT_THAT(Outcome(SaveReceipt(draft, ask)), HasSubstr("só se compensam com notas de crédito do mesmo regime"));
-    SetSettledAmount(draft, 0, 12.3L);
-    ask.Expect("Liquidar os documentos da lista");
-    EXPECT_DOUBLE_EQ(double(Stored(Save(draft)).totals.total.first), 24.6);
-    EXPECT_EQ(Stored(tools).state, DocState::Settled);
+    // What the client deducts of an invoice that was taxed at issue was never due by the receipt.
+    const int tools = Issue(Invoice, bakery, {{hammer, 10}});
+    const int later = Save(proposed(false));
+    EXPECT_DOUBLE_EQ(double(Stored(later).totals.total.first), 123 - 36.9);
+    EXPECT_EQ(Stored(note).state, DocState::Settled);
+    SetDay({2026, 4, 1});
+    for (const auto &[code, due] : {std::pair{receipt, true}, {later, false}}) {
+        ask.Expect("Indique o motivo", "Engano");
+        EXPECT_EQ(Outcome(CancelReceipt(code, ask)), "ok");
+        EXPECT_EQ(ask.heard.last().contains("O seu IVA foi devido em 03-2026"), due);
+    }
+    EXPECT_EQ(Stored(food).state, DocState::Open);
+    EXPECT_EQ(Stored(tools).state, DocState::Open);
+}
+
+TEST_F(Regimes, NoReceiptTellsVATBelowZero)
+{
+    SetCompany({{"REGESPIVA", false}});
+    UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", bakery}}, {{"CLI_IVA_CX", true}});
+    const int food = Issue(Invoice, bakery, {{bread, 75}});
+    TReceiptDraft draft = DraftReceipt({{food}, {Issue(CreditNote, bakery, {{hammer, 12}})}});
+    EXPECT_THAT(Outcome(SaveReceipt(draft, ask)), HasSubstr("devolvem mais IVA do que o das faturas"));
+    SetSettledAmount(draft, 1, 36.9L);
+    EXPECT_DOUBLE_EQ(double(Stored(Save(draft)).totals.vat.first), 9 - 6.9);
 }
 
 TEST_F(Regimes, ARectificationTakesTheYoungCreditNotesOfItsInvoices)

@@ -89,6 +89,12 @@ TEST_F(ATRequestTest, EveryKindPassesTheDescriptionWithItsOwnTotals)
               FormatFloatDot(Stored(receipt).totals.withholding.first, 2).toStdString());
 }
 
+TEST_F(ATRequestTest, AForeignerWithoutATaxNumberGetsNoneOfHisCountry)
+{
+    const int tourist = AddClient("Turista", FinalConsumerNIF, {{"ID_NACION", Country("ES")}});
+    EXPECT_EQ(Said(Issue(ClientType::Invoice, tourist, {{bread}}), "CustomerTaxID"), FinalConsumerNIF);
+}
+
 TEST_F(ATRequestTest, EachLineIsCountedOnceWhateverItsExemptionColumnHolds)
 {
     const int free = AddArticle("LIVRE", "Sem imposto", 1, NotTaxed);

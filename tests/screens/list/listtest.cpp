@@ -421,6 +421,16 @@ TEST_F(ListTest, NamesStayReadableBesideFiguresInASmallWindow)
     EXPECT_LE(crowded.DBGridEdicao->horizontalHeader()->length(), crowded.DBGridEdicao->viewport()->width());
 }
 
+TEST_F(ListTest, ALongNameOverTheListIsTextAndKeepsItInTheScreen)
+{
+    TGrlEdicao list;
+    const QString name = "<img src=\"file:///etc/hostname\"><b>Zé</b> " + QString("e Companhia ").repeated(20);
+    list.SetEditCfg({.table = "VENDEDORES", .title = "Vendas", .subTitle = name});
+    const auto *shown = list.findChild<QLabel *>("lb2Cab");
+    EXPECT_EQ(shown->textFormat(), Qt::PlainText);
+    EXPECT_LE(list.minimumSizeHint().width(), 1024);
+}
+
 TEST(ListCaptions, GiveWayWithoutBeingCut)
 {
     const QFontMetrics metrics{QFont()};

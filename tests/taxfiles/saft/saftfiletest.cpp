@@ -183,21 +183,6 @@ TEST_F(SaftTest, RareDocumentsPassTheOfficialSchemaToo)
     EXPECT_EQ(All(xml, "SourceBilling").count("M"), 3);
 }
 
-TEST_F(SaftTest, ANoteThatTakesBackMoreVATThanItsReceiptTellsPassesTheSchemaAndTheListing)
-{
-    SKIP_WITHOUT_OFFICIAL(Schema);
-    AdoptCashVAT();
-    const int food = Issue(Invoice, bakery, {{bread, 75}});
-    SetCompany({{"REGESPIVA", false}});
-    ExecSQL("UPDATE CLIENTES SET CLI_IVA_CX = 'S'");
-    const int receipt = Settle({{food}, {Issue(CreditNote, bakery, {{hammer, 12}})}});
-    EXPECT_DOUBLE_EQ(double(Stored(receipt).totals.total.first), 159 - 147.6);
-    ExpectAccepted();
-    const TReadReport listing("IvadeVendas1", MonthPeriod(2026, 3));
-    EXPECT_NEAR(listing.Total("VALOR"), 9 - 27.6, 0.001);
-    EXPECT_NEAR(listing.Total("VALORCX"), 0, 0.001) << "nothing is left to fall due";
-}
-
 TEST_F(SaftTest, TotalsEqualThoseOfTheQRCodes)
 {
     TradeRarely();
