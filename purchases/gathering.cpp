@@ -49,8 +49,8 @@ std::vector<TGatherableDoc> GatherableDocs(const TPurchase &purchase, TSupplierT
         DocRows(AmountToGather('1', ":DOC")) + "D.CODIGO_FORNECEDOR = :FORNECEDOR AND D.CODIGO_TIPO + 0 IN (" + types.join(", ")
         + ") AND D.DOC_ASS = 'N' AND D.CODIGO_ESTADO <> :ANULADO"
           " AND EXISTS (SELECT 1 FROM DOC_DUMP_FORN L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
-          " AND L.CODIGO_DOC_ASSOC + 0 IN (0, :DOC) AND (ROUND(L.QUANTIDADE - "
-        + ReturnedQuantity() + ", 6) <> 0 OR D.CODIGO_ESTADO <> :FECHADO))"
+          " AND L.CODIGO_DOC_ASSOC + 0 IN (0, :DOC) AND (ROUND("
+        + QuantityToInvoice(":DOC") + ", 6) <> 0 OR D.CODIGO_ESTADO <> :FECHADO))"
           " AND NOT EXISTS (SELECT 1 FROM DOC_CAB_FORN P"
           " WHERE P.DOC_REF = D.CODIGO_DOCUMENTO AND P.CODIGO_TIPO + 0 = :PAGAMENTO)"
           " AND NOT EXISTS (SELECT 1 FROM RECIBOS_AGRUP_FORN WHERE RA_DOC_ASS = D.CODIGO_DOCUMENTO)"
@@ -95,12 +95,23 @@ static void Release(TSupplierDoc &doc, const std::function<bool(const TDocLine &
     doc.gathers = !doc.lines.rows.empty();
 }
 
+// An internal document pays nothing back: a consignment's return that it has taken still comes off the invoice.
+static bool IsFreeFor(const TSupplierDoc &doc, const TSupplierDoc &origin, const TDocLine &line)
+{
+    if (line.collectedBy == 0 || line.collectedBy == doc.code)
+        return true;
+    if (origin.type != SupplierType::ReturnNote || origin.source == 0 || !TakesOverDebt(doc.type))
+        return false;
+    const auto gatherer = LoadSupplierDocHeader(line.collectedBy);
+    return gatherer && !TakesOverDebt(gatherer->type);
+}
+
 static void AppendLines(TPurchase &purchase, const TSupplierDoc &origin,
                         const std::function<bool(const TDocLine &)> &comes)
 {
     TSupplierDoc &doc = purchase.doc;
     for (const TDocLine &line : (doc.lines.pricing.includesVAT ? WithVAT(origin.lines) : origin.lines).rows) {
-        if ((line.collectedBy == 0 || line.collectedBy == doc.code) && comes(line))
+        if (IsFreeFor(doc, origin, line) && comes(line))
             doc.lines.rows.push_back(AsGathered(line, origin.code, origin.type, doc.type));
     }
 }
@@ -222,7 +233,7 @@ static bool MayTakeItsLines(const TSupplierDoc &doc, const TSupplierDoc &origin)
     const bool paid = PaidAmount(origin.code).has_value();
     std::set<int> free;
     for (const TDocLine &line : origin.lines.rows) {
-        if (line.collectedBy == 0 ? !paid : line.collectedBy == doc.code)
+        if (IsFreeFor(doc, origin, line) && (line.collectedBy != 0 || !paid))
             free.insert(line.code);
     }
     return origin.state != DocState::Cancelled && origin.supplier == doc.supplier
@@ -235,9 +246,10 @@ static bool ChargesWhatWentBack(const TSupplierDoc &doc, int guide)
 {
     const std::set<int> charged = LineCodes(doc);
     return std::ranges::any_of(ReturnNotesOf(guide), [&](int code) {
-        return std::ranges::any_of(LoadSupplierDoc(code).value().lines.rows, [&](const TDocLine &line) {
-            return line.Counts() && (line.collectedBy == 0 || line.collectedBy == doc.code)
-                   && charged.contains(line.source.line) && !charged.contains(line.code);
+        const TSupplierDoc note = LoadSupplierDoc(code).value();
+        return std::ranges::any_of(note.lines.rows, [&](const TDocLine &line) {
+            return line.Counts() && IsFreeFor(doc, note, line) && charged.contains(line.source.line)
+                   && !charged.contains(line.code);
         });
     });
 }

@@ -1,6 +1,7 @@
 #include "frame/dialogs/selectionquery.h"
 #include "masterdata/articles/batches.h"
 #include "purchases/account/supplieraccount.h"
+#include "purchases/openlines.h"
 #include "purchases/purchasedoubts.h"
 #include "purchases/purchaseimport.h"
 #include "purchases/purchaselabels.h"
@@ -736,6 +737,30 @@ TEST_F(PurchasePostingTest, WhatACreditNoteGaveBackIsStillChargedWithItsGuide)
     Buy(Gathering(CreditNote, {back}));
     EXPECT_DOUBLE_EQ(Owed(Buy(Gathering(Invoice, {guide}))), 49.2);
     EXPECT_EQ(consigned(), "0 closed");
+}
+
+TEST_F(PurchasePostingTest, AClosedGuideIsOfferedForWhatACreditNoteGaveBack)
+{
+    const int guide = Buy(ConsignmentGuide, {{hammer, 2, 30}});
+    Buy(Gathering(CreditNote, {Buy(Return(guide, 2))}));
+    UpdateRow("DOC_CAB_FORN", {{"CODIGO_DOCUMENTO", guide}}, {{"CODIGO_ESTADO", DocState::Closed}});
+    EXPECT_EQ(GatherableDocs(Purchase(Invoice, {}), ConsignmentGuide).size(), 1U);
+    EXPECT_DOUBLE_EQ(Owed(Buy(Gathering(Invoice, {guide}))), 73.8);
+    EXPECT_EQ(GatherableDocs(Purchase(Invoice, {}), ConsignmentGuide).size(), 0U);
+}
+
+// They are no longer offered to one, but stored ones stay.
+TEST_F(PurchasePostingTest, AReturnInAnInternalDocumentStillComesOffTheInvoice)
+{
+    const int guide = Buy(ConsignmentGuide, {{hammer, 9, 5}});
+    Buy(Gathering(InternalOut, {Buy(Return(guide, 4))}));
+    EXPECT_DOUBLE_EQ(double(LoadSupplierBalances(supplier, {}).consignments), 30.75);
+    EXPECT_DOUBLE_EQ(double(OpenLines(guide).at(0).ToInvoice()), 5);
+    const int invoice = Buy(Gathering(Invoice, {guide}));
+    EXPECT_DOUBLE_EQ(Owed(invoice), 30.75);
+    EXPECT_EQ(Outcome(CancelPurchase(invoice)), "ok");
+    Buy(Return(guide, 5));
+    EXPECT_EQ(Bought(guide).state, DocState::Closed);
 }
 
 TEST_F(PurchasePostingTest, WhatWentBackIsOwedByNobodyWhateverItsNoteSays)
