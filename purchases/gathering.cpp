@@ -167,6 +167,20 @@ static void GatherReturns(TPurchase &purchase, int guide)
     }
 }
 
+// A credit note that gathers a return alone gives back what the guide's invoice charges.
+static void PriceReturn(TPurchase &purchase, const TSupplierDoc &note)
+{
+    const auto guide = note.type == SupplierType::ReturnNote ? LoadSupplierDoc(note.source) : std::nullopt;
+    if (!guide)
+        return;
+    const TDocLines consigned = purchase.doc.lines.pricing.includesVAT ? WithVAT(guide->lines) : guide->lines;
+    for (TDocLine &line : purchase.doc.lines.rows) {
+        const auto origin = std::ranges::find(consigned.rows, line.source.line, &TDocLine::code);
+        if (line.source.doc == note.code && line.Counts() && origin != consigned.rows.end())
+            PriceAsConsigned(line, *origin);
+    }
+}
+
 void GatherDoc(TPurchase &purchase, int code)
 {
     const auto origin = LoadSupplierDoc(code);
@@ -175,6 +189,7 @@ void GatherDoc(TPurchase &purchase, int code)
     ReleaseDoc(purchase, code);
     const size_t before = purchase.doc.lines.rows.size();
     AppendLines(purchase, *origin, [](const TDocLine &) { return true; });
+    PriceReturn(purchase, *origin);
     if (purchase.doc.lines.rows.size() > before)
         GatherReturns(purchase, code);
     purchase.doc.gathers = !purchase.doc.lines.rows.empty();
@@ -282,7 +297,7 @@ static void StorePricesOfReturns(int gatherer)
         "MERGE INTO DOC_DUMP_FORN L USING (SELECT R.CODIGO_DUMP, G.PRECO1, G.PRECO2, G.DESCONTO, G.IVA, G.RET,"
         " G.SUB_TOTAL1 * R.QUANTIDADE / G.QUANTIDADE AS SUB_TOTAL1, G.SUB_TOTAL2 * R.QUANTIDADE / G.QUANTIDADE AS SUB_TOTAL2"
         " FROM DOC_DUMP_FORN R"
-        " JOIN DOC_DUMP_FORN G ON G.CODIGO_DUMP = R.DOC_REF_DUMP AND G.CODIGO_DOC_ASSOC + 0 = R.CODIGO_DOC_ASSOC"
+        " JOIN DOC_DUMP_FORN G ON G.CODIGO_DUMP = R.DOC_REF_DUMP"
         " WHERE R.CODIGO_DOC_ASSOC = :DOC AND R.QUANTIDADE <> 0 AND G.QUANTIDADE <> 0 AND (R.PRECO1 <> G.PRECO1"
         " OR R.DESCONTO <> G.DESCONTO OR R.IVA <> G.IVA OR COALESCE(R.RET, 0) <> COALESCE(G.RET, 0))) C"
         " ON L.CODIGO_DUMP = C.CODIGO_DUMP WHEN MATCHED THEN UPDATE SET PRECO1 = C.PRECO1, PRECO2 = C.PRECO2,"

@@ -749,6 +749,27 @@ TEST_F(PurchasePostingTest, AClosedGuideIsOfferedForWhatACreditNoteGaveBack)
     EXPECT_EQ(GatherableDocs(Purchase(Invoice, {}), ConsignmentGuide).size(), 0U);
 }
 
+TEST_F(PurchasePostingTest, ACreditNoteGivesBackWhatTheInvoiceOfTheGuideCharges)
+{
+    for (const double price : {0, 3, 40}) {
+        SCOPED_TRACE(price);
+        const long double before = LoadSupplierBalances(supplier, {}).balance;
+        const int guide = Buy(ConsignmentGuide, {{hammer, 8, 20}});
+        TPurchase note = Return(guide, 2);
+        TDocLine line = note.doc.lines.rows.at(1);
+        line.price.first = price;
+        ASSERT_EQ(Outcome(PutPurchaseLine(note, 1, line, ask)), "ok");
+        CalcTotais(note);
+        const int credit = Buy(Gathering(CreditNote, {Buy(note)}));
+        EXPECT_DOUBLE_EQ(double(Bought(credit).totals.total.first), 49.2);
+        TPurchase again = OpenPurchase(credit).value();
+        CalcTotais(again);
+        EXPECT_DOUBLE_EQ(double(again.doc.totals.total.first), 49.2) << "as it is stored";
+        Buy(Gathering(Invoice, {guide}));
+        EXPECT_NEAR(double(LoadSupplierBalances(supplier, {}).balance - before), 147.6, 1e-6);
+    }
+}
+
 // They are no longer offered to one, but stored ones stay.
 TEST_F(PurchasePostingTest, AReturnInAnInternalDocumentStillComesOffTheInvoice)
 {
