@@ -257,19 +257,21 @@ static bool MayTakeItsLines(const TSupplierDoc &doc, const TSupplierDoc &origin)
               });
 }
 
-static bool ChargesWhatWentBack(const TSupplierDoc &doc, int guide)
+// Of the lines that it takes now: what it had before, the supplier has invoiced.
+static bool ChargesWhatWentBack(const TSupplierDoc &stored, const TSupplierDoc &doc, int guide)
 {
+    const std::set<int> before = LineCodes(stored);
     const std::set<int> charged = LineCodes(doc);
     return std::ranges::any_of(ReturnNotesOf(guide), [&](int code) {
         const TSupplierDoc note = LoadSupplierDoc(code).value();
         return std::ranges::any_of(note.lines.rows, [&](const TDocLine &line) {
             return line.Counts() && IsFreeFor(doc, note, line) && charged.contains(line.source.line)
-                   && !charged.contains(line.code);
+                   && !charged.contains(line.code) && !before.contains(line.source.line);
         });
     });
 }
 
-TVerdict CheckGathering(const TSupplierDoc &doc)
+TVerdict CheckGathering(const TSupplierDoc &stored, const TSupplierDoc &doc)
 {
     for (const int code : OriginsOf(doc)) {
         const auto origin = LoadSupplierDoc(code);
@@ -280,7 +282,7 @@ TVerdict CheckGathering(const TSupplierDoc &doc)
                                   "Desassocie-o para continuar.",
                             "FlatButton3"};
         }
-        if (ChargesWhatWentBack(doc, code)) {
+        if (ChargesWhatWentBack(stored, doc, code)) {
             return TRefusal{"De um dos documentos associados" + title
                                 + " foi entretanto devolvida mercadoria.\r\r"
                                   "Desassocie-o e volte a associá-lo, para que só conte o que ficou.",

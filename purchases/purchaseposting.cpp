@@ -122,7 +122,7 @@ static TVerdict Post(TPurchase &purchase, int firstSequence, const QDateTime &no
     const TSupplierDoc &stored = purchase.loaded;
     TVerdict refusal = CheckPurchaseSource(stored, doc);
     if (!refusal)
-        refusal = CheckGathering(doc);
+        refusal = CheckGathering(stored, doc);
     std::map<int, bool> closedByHand;
     for (const int origin : AllOriginsOf(stored, doc))
         closedByHand[origin] = IsClosedByHand(origin);

@@ -770,6 +770,18 @@ TEST_F(PurchasePostingTest, ACreditNoteGivesBackWhatTheInvoiceOfTheGuideCharges)
     }
 }
 
+TEST_F(PurchasePostingTest, AnInvoiceCanBeCorrectedAfterTheCreditNoteOfItsGoodsIsCancelled)
+{
+    const int guide = Buy(ConsignmentGuide, {{hammer, 3, 8}});
+    const int credit = Buy(Gathering(CreditNote, {Buy(Return(guide, 3))}));
+    TPurchase invoice = Gathering(Invoice, {guide});
+    ASSERT_EQ(Save(invoice), "ok");
+    EXPECT_EQ(Outcome(CancelPurchase(credit)), "ok");
+    invoice.doc.reference = "FT 9";
+    EXPECT_EQ(Save(invoice), "ok");
+    EXPECT_DOUBLE_EQ(Owed(invoice.doc.code), 29.52);
+}
+
 // They are no longer offered to one, but stored ones stay.
 TEST_F(PurchasePostingTest, AReturnInAnInternalDocumentStillComesOffTheInvoice)
 {
