@@ -43,8 +43,8 @@ std::vector<TGatherableDoc> GatherableDocs(const TPurchase &purchase, TSupplierT
         if (type == SupplierType::None || offered.type == type)
             types << QString::number(offered.type);
     }
-    // A heading that was left behind does not keep a document on offer. Taken by a document that pays nothing back, a
-    // consignment's return would no longer come off its invoice.
+    // A heading that was left behind does not keep a document on offer. A document that charges nothing takes neither a
+    // consignment, which nobody would then invoice, nor its return, which would no longer come off the invoice.
     const QString sql =
         DocRows(AmountToGather('1', ":DOC")) + "D.CODIGO_FORNECEDOR = :FORNECEDOR AND D.CODIGO_TIPO + 0 IN (" + types.join(", ")
         + ") AND D.DOC_ASS = 'N' AND D.CODIGO_ESTADO <> :ANULADO"
@@ -54,7 +54,7 @@ std::vector<TGatherableDoc> GatherableDocs(const TPurchase &purchase, TSupplierT
           " AND NOT EXISTS (SELECT 1 FROM DOC_CAB_FORN P"
           " WHERE P.DOC_REF = D.CODIGO_DOCUMENTO AND P.CODIGO_TIPO + 0 = :PAGAMENTO)"
           " AND NOT EXISTS (SELECT 1 FROM RECIBOS_AGRUP_FORN WHERE RA_DOC_ASS = D.CODIGO_DOCUMENTO)"
-        + (TakesOverDebt(purchase.doc.type) ? "" : " AND (D.CODIGO_TIPO + 0 <> :DEVOLUCAO OR COALESCE(D.DOC_REF, 0) = 0)")
+        + (TakesOverDebt(purchase.doc.type) ? "" : " AND D.CODIGO_TIPO + 0 <> " + QString::number(SupplierType::ConsignmentGuide) + " AND (D.CODIGO_TIPO + 0 <> :DEVOLUCAO OR COALESCE(D.DOC_REF, 0) = 0)")
         + " ORDER BY T.DESCRICAO, D.DATA_EMISSAO DESC, D.NUMERO DESC";
     const std::set<int> gathered = OriginsOf(purchase.doc);
     std::vector<TGatherableDoc> docs;

@@ -724,6 +724,7 @@ TEST_F(PurchasePostingTest, WhatACreditNoteGaveBackIsStillChargedWithItsGuide)
     };
     EXPECT_EQ(consigned(), "73.8 open");
     EXPECT_TRUE(GatherableDocs(Purchase(InternalOut, {})).empty()) << "which gives nothing back";
+    EXPECT_TRUE(GatherableDocs(Purchase(DeliveryGuide, {})).empty()) << "which nobody could invoice";
     const int credit = Buy(Gathering(CreditNote, {back}));
     EXPECT_EQ(consigned(), "123 open");
     const int invoice = Buy(Gathering(Invoice, {guide}));
