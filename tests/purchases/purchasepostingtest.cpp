@@ -783,6 +783,22 @@ TEST_F(PurchasePostingTest, AnInvoiceCanBeCorrectedAfterTheCreditNoteOfItsGoodsI
     EXPECT_DOUBLE_EQ(Owed(invoice.doc.code), 29.52);
 }
 
+TEST_F(PurchasePostingTest, HalfACentOfAConsignmentCountsAsOnItsInvoice)
+{
+    // 45.225 and 28.785 are a little less as binary fractions.
+    const struct
+    {
+        long double quantity, price, discount, total;
+    } cases[] = {{6, 10.05, 10, 45.23}, {4, 10.1, 5, 28.79}};
+    const int stamp = AddArticle("SELO", "Selo", 1, Exempt);
+    for (const auto &c : cases) {
+        const int guide = Buy(ConsignmentGuide, {{stamp, c.quantity, c.price, c.discount}});
+        Buy(Return(guide, 1));
+        EXPECT_NEAR(double(LoadSupplierBalances(supplier, {}).consignments), double(c.total), 1e-6);
+        EXPECT_NEAR(Owed(Buy(Gathering(Invoice, {guide}))), double(c.total), 1e-6);
+    }
+}
+
 // They are no longer offered to one, but stored ones stay.
 TEST_F(PurchasePostingTest, AReturnInAnInternalDocumentStillComesOffTheInvoice)
 {
