@@ -221,6 +221,12 @@ TEST_F(PurchasePostingTest, TheSamePaperTwiceIsAskedAbout)
     EXPECT_TRUE(PostPurchase(purchase, ask));
     EXPECT_EQ(Outcome(CancelPurchase(first)), "ok");
     Buy(purchase);
+
+    TPurchase broken = Purchase(InternalOut, {{hammer}});
+    broken.doc.reference = "Quebras";
+    TPurchase again = broken;
+    Buy(broken);
+    EXPECT_EQ(Outcome(PostPurchase(again, ask)), "ok") << "the house writes it all year";
 }
 
 TEST_F(PurchasePostingTest, SlipsAreAskedAboutBeforeTheyCost)
