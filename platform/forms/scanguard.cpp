@@ -89,8 +89,9 @@ TScanInbox::~TScanInbox()
 
 bool TScanInbox::HasCodes(const QWidget *window)
 {
-    return std::ranges::any_of(window->findChildren<TScanInbox *>(),
-                               [](const TScanInbox *inbox) { return !inbox->m_codes.isEmpty(); });
+    return window && std::ranges::any_of(window->findChildren<TScanInbox *>(), [](const TScanInbox *inbox) {
+               return !inbox->m_codes.isEmpty();
+           });
 }
 
 bool TScanInbox::WantsScans() const

@@ -1003,6 +1003,9 @@ TEST_F(SaleForm, AQuickListIsKeptWithItsSaleWhenTheSessionEnds)
     });
     form->entry->btLancCB->click();
     EXPECT_EQ(Lines(), "1 PAO, 1 VINHO, 0 Não lançado: 5600000000021, 0 Não lançado: 4711 (quantidade 3)");
+    answers.Expect("• Falta resolver a linha \"Não lançado: 5600000000021\"", "Não");
+    form->btnGuardar->click();
+    EXPECT_EQ(form->Sale().doc.code, 0);
 }
 
 TEST_F(SaleForm, AQuickListSellsItsLastScanAndWhatALabelWeighs)
