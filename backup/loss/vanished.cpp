@@ -1,6 +1,7 @@
 #include "backup/loss/vanished.h"
 
 #include "backup/log/backuplog.h"
+#include "backup/loss/numbergaps.h"
 #include "backup/upgrade/catalog.h"
 #include "backup/upgrade/mainelsewhere.h"
 #include "certification/keysetup.h"
@@ -33,8 +34,7 @@ static QString Finding(const TCutSeries &cut, const QString &seriesCode)
     if (cut.issued == 0)
         return "Alterado fora do programa: o último documento da série " + seriesCode + ", " + type
                + (cut.last % NumbersInSeries == 0 ? QString() : ' ' + FormatDocNumber(cut.last));
-    return "Falta: " + type + ' ' + FormatDocNumber(cut.last + 1)
-           + (cut.issued == cut.last + 1 ? QString() : " a " + FormatDocNumber(cut.issued));
+    return MissingRange(type, cut.last + 1, cut.issued);
 }
 
 // The keys of what is missing at the end of the series, or every backup, repair and restore would miss it anew. The
@@ -118,6 +118,22 @@ static QList<int> AllChanged(const TStepProgress &progress)
     }
     std::ranges::sort(changed);
     return changed;
+}
+
+// Nobody has to hear of those of the time before the seals, nor again of what a loss has told: the administrative log
+// knows it, or the keys that a repair has dropped.
+static std::vector<TNumberGap> NewNumberGaps()
+{
+    constexpr int LongestInLog = 100;
+    const QList<int> dropped = ReadLossRecord().droppedDocs;
+    std::vector<TNumberGap> gaps = FindNumberGaps(TDatabase::Main());
+    std::erase_if(gaps, [&dropped](const TNumberGap &gap) {
+        return IsOlderThanSeals(gap.after)
+               || std::ranges::any_of(dropped, [&gap](int doc) { return doc > gap.before && doc < gap.after; })
+               || RowExists("SELECT 1 FROM LOG_ADM WHERE DESCRICAO = :TEXTO",
+                            {{"TEXTO", gap.Finding().left(LongestInLog)}});
+    });
+    return gaps;
 }
 
 static TChangedDocs Named(const QList<int> &docs, TDatabase &data)
@@ -289,8 +305,11 @@ void EnterVanishedDocs()
     std::vector<TCutSeries> cuts;
     TLoss loss = FindVanished(cuts, record);
     const bool unchecked = RowExists("SELECT 1" + UncheckedRow, UncheckedMark);
-    if (unchecked)
+    if (unchecked) {
+        for (const TNumberGap &gap : NewNumberGaps())
+            loss.findings << gap.Finding();
         loss.findings << ChangedByStrangers(cuts);
+    }
     const QStringList known = record.Findings();
     const bool isNew =
         std::ranges::any_of(loss.findings, [&known](const QString &finding) { return !known.contains(finding); });
