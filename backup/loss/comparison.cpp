@@ -178,10 +178,9 @@ public:
         FindOtherDocs("OBRAS", QString::number(ClientType::WorkSheet));
         CarryNumbersOver();
         m_loss.unknown |= !WithdrawSeries();
-        if (m_loss.unknown) {
-            m_loss.anySeries = true;
+        m_loss.anySeries |= m_loss.unknown;
+        if (m_loss.unknown || m_loss.earlierUnknown)
             m_loss.findings << UnknownDocs;
-        }
         return m_loss;
     }
 
@@ -344,14 +343,18 @@ private:
             QMap<QString, QList<int>> lacked = LackedOf(m_copy, keys);
             keys.removeIf([](const auto &ofTable) { return ofTable.value().isEmpty(); });
             m_loss.earlierPartlyBack |= !loss.unknown && lacked != keys;
+            // What nobody knows is no reason to look for another copy.
+            if (loss.unknown && !lacked.isEmpty())
+                m_loss.earlierFindings << loss.findings;
             m_loss.earlierDocs << lacked.take("DOC_CAB_CLI");
             for (const auto &[table, ofTable] : lacked.asKeyValueRange())
                 m_loss.earlierOthers[table] += ofTable;
         }
         for (const TPendingLoss &loss : stillLost) {
-            if (loss.unknown || !m_loss.earlierPartlyBack)
+            if (!loss.unknown && !m_loss.earlierPartlyBack)
                 m_loss.earlierFindings << loss.findings;
         }
+        m_loss.earlierFindings.removeAll(UnknownDocs);
         return earlier && all;
     }
 

@@ -157,15 +157,19 @@ TDocsFromOutside::TDocsFromOutside(const TDatabaseLogin &restored, const TStepPr
     m_keyId = DatabaseSealId();
     m_checked = HasSealKey();
     m_unsealed = DocsWhere("COALESCE(DCC_CHK, '') = ''");
-    if (m_checked)
-        m_changed = AllChanged(progress);
+    if (!m_checked)
+        return;
+    m_changed = AllChanged(progress);
+    for (const TNumberGap &gap : NewNumberGaps())
+        m_missing << gap.docs;
 }
 
 namespace {
 
 struct TKnownDocs
 {
-    QString keyId = {};       // under which they are sealed, where this workstation has it
+    QString keyId = {};  // under which they are sealed, where this workstation has it
+    QStringList missing = {};
     QList<int> changed = {};  // of the given ones
     QList<int> sealed = {};   // of the others
 };
@@ -181,7 +185,12 @@ static TKnownDocs ReadKnownDocs(const TDatabaseLogin &present, const QList<int> 
     TKnownDocs known{.keyId = sealed.isEmpty() ? QString() : DatabaseSealId()};
     sealed.removeIf([&unsealed](int doc) { return !std::ranges::binary_search(unsealed, doc); });
     known.sealed = sealed;
+    // They may come from a backup like this one, which nobody has accepted yet.
+    if (std::ranges::any_of(ReadLossRecord().pending, &TPendingLoss::vanished))
+        return known;
     known.changed = FindChangedDocs(changed).values();
+    for (const TNumberGap &gap : FindNumberGaps(TDatabase::Main()))
+        known.missing << gap.docs;
     return known;
 }
 
@@ -193,7 +202,7 @@ static const TApartWork KnownDocsApart("known-docs", [](const QByteArray &order,
     const TKnownDocs known = ReadKnownDocs(present, changed, unsealed);
     QByteArray answer;
     QDataStream out(&answer, QIODevice::WriteOnly);
-    out << known.keyId << known.changed << known.sealed;
+    out << known.keyId << known.missing << known.changed << known.sealed;
     return answer;
 });
 
@@ -208,7 +217,7 @@ static TKnownDocs ReadKnownDocsApart(const TDatabaseLogin &present, const QList<
     const QByteArray answer = KnownDocsApart.Run(order);
     QDataStream in(answer);
     TKnownDocs known;
-    in >> known.keyId >> known.changed >> known.sealed;
+    in >> known.keyId >> known.missing >> known.changed >> known.sealed;
     return known;
 }
 
@@ -224,6 +233,7 @@ void TDocsFromOutside::CompareWith(const TDatabaseLogin &present)
         qWarning("The present documents cannot be compared: %s", qPrintable(error.Detail()));
     }
     m_otherKey = !m_keyId.isEmpty() && !known.keyId.isEmpty() && m_keyId != known.keyId;
+    m_missing.removeIf([&known](const QString &docs) { return known.missing.contains(docs); });
     QSet<int> changed(m_changed.begin(), m_changed.end());
     changed.subtract({known.changed.begin(), known.changed.end()});
     changed.unite({known.sealed.begin(), known.sealed.end()});
