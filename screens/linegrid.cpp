@@ -201,11 +201,10 @@ TLineGrid::TLineGrid(QWidget *parent) : TGrid(parent), m_cells(new TCells(this))
     new TScanInbox(
         this, [this] { return onScan && !m_readOnly; },
         [this](const QString &text, bool scanned) {
-            // Without a digit it was an answer.
-            if (!LooksLikeCode(text))
-                QApplication::beep();
-            else if (scanned && FinishCell())
+            if (scanned && FinishCell())
                 onScan(text);
+            else if (text.size() == 1 && text[0].isLetter())
+                QApplication::beep();  // the letter of an answer
             else
                 ShowGrlMessage('"' + text + "\" foi escrito sobre uma mensagem, e não foi lançado.", GrlKind::Warning,
                                gbOk, {.owner = this, .alert = true});

@@ -1,6 +1,7 @@
 #include "sales/form/straykeys.h"
 
 #include "platform/forms/keys.h"
+#include "platform/forms/scanguard.h"
 
 #include <QAbstractButton>
 #include <QAbstractItemView>
@@ -9,7 +10,7 @@
 #include <QScopedValueRollback>
 #include <QTabBar>
 
-static constexpr int LongestPause = 35;  // of a scanner between two keys, in milliseconds
+static constexpr int LongestPause = 50;  // of a scanner between two keys, in milliseconds
 
 TStrayKeys::TStrayKeys(QWidget *form, std::function<bool()> goToLines)
     : QObject(form), m_form(form), m_goToLines(std::move(goToLines))
@@ -66,6 +67,8 @@ bool TStrayKeys::HoldForList(QObject *list, const QKeyEvent *key, bool types)
 
 bool TStrayKeys::LeaveLists()
 {
+    if (const QWidget *modal = QApplication::activeModalWidget(); modal && modal != m_form->window())
+        return false;
     // An open list would keep the keyboard.
     if (QWidget *open = QApplication::activePopupWidget())
         open->close();
@@ -76,8 +79,17 @@ bool TStrayKeys::LeaveLists()
 void TStrayKeys::PassOn(QObject *control)
 {
     m_rest.stop();
+    const auto held = std::exchange(m_held, {});
+    // What a question has overtaken must not change the sale under it.
+    if (const QWidget *modal = QApplication::activeModalWidget(); modal && modal != m_form->window()) {
+        QString text;
+        for (const auto &key : held)
+            text += key->type() == QEvent::KeyPress ? key->text() : QString();
+        HandDown(modal, text, false);
+        return;
+    }
     const QScopedValueRollback passing(m_passing, true);
-    for (const auto &key : std::exchange(m_held, {})) {
+    for (const auto &key : held) {
         if (QObject *target = control ? control : m_form->focusWidget())
             QCoreApplication::sendEvent(target, key.get());
     }

@@ -325,7 +325,7 @@ TEST_F(SaleForm, AScannersEnterNeitherDismissesAWarningNorIssues)
         // A hand may have meant the cell that the message has interrupted.
         TypeAtPace(message, "12\n", 160, 70);
         EXPECT_TRUE(message->isVisible());
-        TypeInto(message, "sim\n");
+        TypeInto(message, "s\n");
         EXPECT_TRUE(message->isVisible());
         TypeInto(message, "\n");
     });
