@@ -219,7 +219,7 @@ TEST_P(HostileCopy, OnANewComputerTheSoundBackupIsToldFromTheChangedOne)
         return RunRestore(changed, {ask}).end == TRunEnd::Done;
     }));
     EXPECT_TRUE(ask.heard.last().contains("a meio das séries desta cópia: Fatura 2601/000003 a 2601/000004."));
-    ask.Expect("Se há outra cópia de segurança, com os documentos como foram emitidos", TScriptedAsk::No);
+    ask.Expect("Se há outra cópia de segurança sem estas falhas", TScriptedAsk::No);
     EXPECT_TRUE(SettleLoss(ask, [&] {
         ask.Expect("Indique o motivo", "Ensaio");
         return RunRestore(sound, {ask}).end == TRunEnd::Done;

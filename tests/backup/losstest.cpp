@@ -623,8 +623,12 @@ TEST_P(LossTest, ACopyWithADocumentThatHasNoLinesLocksNobodyOut)
     ASSERT_EQ(RunRestore(file, {ask}).end, TRunEnd::Done);
     EXPECT_TRUE(FindNewDocsWithoutLines(TDatabase::Main()).empty()) << "no start refuses for it";
     EXPECT_EQ(Kept().size(), 1) << "where the lines may still be";
-    ask.Expect("Sem linhas: Fatura 2601/000001");
-    Start();
+    for (const char *answer : {TScriptedAsk::No, TScriptedAsk::Yes}) {
+        ask.Expect("Sem linhas: Fatura 2601/000001", answer);
+        if (answer == TScriptedAsk::No)
+            ask.Expect("fica por resolver");
+        Start();
+    }
     EXPECT_EQ(Series(), "01S,02S");
     Backup(Order());
 
