@@ -302,11 +302,19 @@ static std::vector<TCutSeries> CutSeriesAfterRepair()
     return cuts;
 }
 
+// Every posting notes its document. So only converted data can be without notes, until the next one is issued.
+static bool HaveIssuedSinceConversion()
+{
+    return RowExists(
+        "SELECT 1 FROM DOC_CAB_CLI WHERE DCC_SRS_ID + 0 > 0 AND DATA_REGISTO > (SELECT COALESCE(MAX(DATA), '1900-01-01')"
+        " FROM LOG_ADM WHERE DESCRICAO STARTING 'Dados convertidos')");
+}
+
 static TLoss FindVanished(std::vector<TCutSeries> &cuts, const TLossRecord &record)
 {
     // Data that were converted before the key came: what they ended with is still there, or another workstation
     // remembers it.
-    if (AreLastDocsAsRemembered() || AreLastDocsNew()) {
+    if (AreLastDocsAsRemembered() || (AreLastDocsNew() && !HaveIssuedSinceConversion())) {
         AcceptVanishedDocs();
         return {.vanished = true};
     }

@@ -400,6 +400,18 @@ TEST_P(LossTest, OlderDataOnANewComputerAccuseNobody)
     EXPECT_TRUE(accuses()) << "of what went before the key came";
 }
 
+TEST_P(LocalLossTest, DataWithoutAnyNoteOfTheirLastDocumentsAreNotTakenForConvertedOnes)
+{
+    ExchangeKeysWith(1, "segredo1");
+    ExecSQL("UPDATE TIPOS_DOCUMENTO SET ULTIMOS = NULL");
+    SitDownAtANewWorkstation();
+    ExchangeKeysWith(1, "segredo1");
+    ASSERT_EQ(EnsureInstallationKeys(), "");
+    EnterVanishedDocs();
+    EXPECT_EQ(ReadLossRecord().Findings().value(0).toStdString(),
+              "Alterado fora do programa: o último documento da série 01, Fatura 2601/000002");
+}
+
 TEST_P(LossTest, ADocumentThatCommittedLateIsLostToo)
 {
     const int key = int(TDatabase::Main().NextValue("GEN_DOC_CAB_CLI", 1));
