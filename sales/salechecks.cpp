@@ -320,6 +320,17 @@ static QString UnpricedWarnings(const TSale &sale, const std::set<int> &named)
     return warnings;
 }
 
+// Notes for whoever resumes the sale, and not for the client.
+static QString NotTakenWarnings(const TDocLines &lines)
+{
+    QString warnings;
+    for (const TDocLine &line : lines.rows) {
+        if (line.IsText() && line.description.startsWith(NotTaken))
+            warnings += "• Falta resolver a linha \"" + line.description + "\".\r\r";
+    }
+    return warnings;
+}
+
 // Of units that are followed one by one, some would leave or come back unnoticed.
 static QString SerialWarnings(const TDocLines &lines)
 {
@@ -410,8 +421,8 @@ TVerdict Confirma(TSale &sale, TIssueAsk &ask)
             named.insert(article.code);
         priceWarnings += warning;
     }
-    QString warnings = stock.text + SerialWarnings(sale.doc.lines) + ReturnWarnings(sale, type.movesStock)
-                       + UnpricedWarnings(sale, named) + priceWarnings;
+    QString warnings = stock.text + NotTakenWarnings(sale.doc.lines) + SerialWarnings(sale.doc.lines)
+                       + ReturnWarnings(sale, type.movesStock) + UnpricedWarnings(sale, named) + priceWarnings;
     QString creditWarning;
     if (UsesCredit(sale, type)) {
         // Other tills may have sold to the client since he was chosen.

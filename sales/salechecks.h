@@ -9,6 +9,9 @@
 inline constexpr char DayChangedText[] =
     "Data de sistema mudou desde que começou a trabalhar no documento, reveja a série.";
 
+// So begins the text of a line that says what an ended session could not sell.
+inline const QString NotTaken = "Não lançado: ";
+
 // Issuer, client, series, dates, lines and totals. Drops blank lines, follows a change of the day, and may turn a
 // simplified invoice into an invoice.
 TVerdict Pre_Posta(TSale &sale, TIssueAsk &ask);

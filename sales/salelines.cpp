@@ -270,11 +270,14 @@ static TVerdict PutTitle(TSale &sale, int row, const TDocLine &title, TLineAsk &
         TDocLine &line = lines.rows[size_t(under)];
         if (line.kind != TLineKind::Component || line.quantity == 0)
             continue;
-        const long double whole = QuantityIn(UnitsOf(lines, OwnerRow(lines, under)), line);
-        // Where the user has given less or more than that, fewer compositions bring no more of it, and more no less.
-        line.quantity = now < before   ? std::min(line.quantity, whole)
-                        : now > before ? std::max(line.quantity, whole)
-                                       : whole;
+        const int owner = OwnerRow(lines, under);
+        const long double whole = QuantityIn(UnitsOf(lines, owner), line);
+        // Where the user has given less or more than that, fewer compositions bring no more of it, and more leave it.
+        const bool isOwn = !lostNumber && line.quantity != QuantityIn(UnitsOf(sale.doc.lines, owner), line);
+        if (now < before)
+            line.quantity = std::min(line.quantity, whole);
+        else if (!isOwn)
+            line.quantity = whole;
         LimitQuantity(sale, line);
         if (const TVerdict refusal = FitSerialNumbers(line, ask))
             return refusal;

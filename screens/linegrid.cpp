@@ -200,11 +200,14 @@ TLineGrid::TLineGrid(QWidget *parent) : TGrid(parent), m_cells(new TCells(this))
     horizontalHeader()->setSectionsClickable(false);
     new TScanInbox(
         this, [this] { return onScan && !m_readOnly; },
-        [this](const QString &code) {
-            if (LooksLikeCode(code) && FinishCell())
-                onScan(code);
+        [this](const QString &text, bool scanned) {
+            if (scanned && FinishCell())
+                onScan(text);
+            else if (text.size() == 1 && text[0].isLetter())
+                QApplication::beep();  // the letter of an answer
             else
-                QApplication::beep();
+                ShowGrlMessage('"' + text + "\" foi escrito sobre uma mensagem, e não foi lançado.", GrlKind::Warning,
+                               gbOk, {.owner = this, .alert = true});
         });
     connect(qApp, &QApplication::focusChanged, this, [grid = QPointer(this)](QWidget *, QWidget *control) {
         // A message must not open in the midst of a change of focus.

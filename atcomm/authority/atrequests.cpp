@@ -97,9 +97,10 @@ void WriteAmountAndTax(TRequestWriter &xml, const TSummaryKey &key, long double 
 {
     xml.Value("DebitCreditIndicator", debit != (VarRound(amount, LineDecimals) < 0) ? "D" : "C");
     xml.Amount("Amount", std::fabs(amount));
-    const QString code = SaftTaxCode(key.rate, key.exemptionCode, true);
+    // For what is not taxed, the service wants "NA" of invoices too.
+    const QString code = SaftTaxCode(key.rate, key.exemptionCode);
     xml.Element("Tax", [&] {
-        xml.Value("TaxType", code == "NS" ? "NS" : "IVA");
+        xml.Value("TaxType", code == "NA" ? "NS" : "IVA");
         xml.Text("TaxCountryRegion", key.region, 5, "PT");
         xml.Value("TaxCode", code);
         xml.Amount("TaxPercentage", key.rate);

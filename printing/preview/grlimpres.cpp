@@ -4,6 +4,7 @@
 #include "frame/forms/grlmessage.h"
 #include "platform/forms/keys.h"
 #include "platform/forms/waitcursor.h"
+#include "platform/text/foreign.h"
 #include "printing/preview/previewpages.h"
 #include "printing/preview/printersetupdlg.h"
 #include "printing/preview/reportprogress.h"
@@ -15,6 +16,7 @@
 #include <QScreen>
 #include <QScopeGuard>
 #include <QShortcut>
+#include <QToolTip>
 
 QString PreviewMailTo;
 QString PreviewDocName;
@@ -307,10 +309,15 @@ void TGrlImpres::ConnectPages()
 void TGrlImpres::keyPressEvent(QKeyEvent *event)
 {
     // An Enter that follows typed characters is a scanner's: the next customer is waiting.
-    const bool scans = std::exchange(m_typed, !event->text().isEmpty() && event->text().at(0).isPrint());
+    const bool isCharacter = !event->text().isEmpty() && event->text().at(0).isPrint();
+    const QString typed = std::exchange(m_typed, isCharacter ? m_typed + event->text() : QString());
     const bool isEnter = IsEnter(event) && !HeldKeys(event);
-    if (isEnter && scans && !eProcurar->hasFocus()) {
+    if (isEnter && !typed.isEmpty() && !eProcurar->hasFocus()) {
+        constexpr int TimeToSee = 10'000;  // in milliseconds
         QApplication::beep();
+        QToolTip::showText(Paginas->mapToGlobal(Paginas->rect().center()),
+                           PlainHint('"' + typed + "\" foi lido aqui, e não entrou em nenhum documento."), Paginas, {},
+                           TimeToSee);
         return;
     }
     if (isEnter && Paginas->hasFocus()) {

@@ -131,7 +131,7 @@ private:
     TAllowed m_allowed;
     TSignOptions m_sign;
     bool m_printed = false;
-    bool m_typed = false;  // a character, with the last key
+    QString m_typed;  // since the last key that is no character
     std::vector<std::pair<int, int>> m_printedRanges;
     bool m_secondCopyWanted = false;
     int m_matches = 0;

@@ -80,10 +80,28 @@ std::optional<QString> TSaleAsk::InputReason(const QString &prompt, const QStrin
     }
 }
 
+// What was scanned just before the question may reach the lines under it.
+template <class TQuestion>
+auto TSaleAsk::Watching(const TQuestion &ask)
+{
+    const auto goods = [this] { return std::pair(m_sale.doc.lines.rows.size(), m_sale.doc.totals.total.first); };
+    const auto before = goods();
+    const auto answer = ask();
+    m_hasChanged |= goods() != before;
+    return answer;
+}
+
+bool TSaleAsk::Confirm(const QString &question, Preset preset)
+{
+    return Watching([&] { return TWindowAsk::Confirm(question, preset); });
+}
+
 TIssueAsk::Answer TSaleAsk::AskYesOrCancel(const QString &question, bool allowNo)
 {
     const GrlButtons buttons = allowNo ? gbYes | gbNo | gbCancel : gbYes | gbCancel;
-    switch (ShowGrlMessage(question, GrlKind::Warning, buttons | gbEnterCancel, {.owner = Owner(), .alert = true})) {
+    switch (Watching([&] {
+        return ShowGrlMessage(question, GrlKind::Warning, buttons | gbEnterCancel, {.owner = Owner(), .alert = true});
+    })) {
     case mrYes: return Answer::Yes;
     case mrNo: return Answer::No;
     default: return Answer::Cancel;
@@ -92,9 +110,11 @@ TIssueAsk::Answer TSaleAsk::AskYesOrCancel(const QString &question, bool allowNo
 
 bool TSaleAsk::AcceptWarnings(const QString &question)
 {
-    return ShowGrlMessage(question, GrlKind::Warning, gbYes | gbNo | gbEnterNo,
-                          {.caption = "ATENÇÃO", .owner = Owner(), .alert = true})
-           == mrYes;
+    return Watching([&] {
+        return ShowGrlMessage(question, GrlKind::Warning, gbYes | gbNo | gbEnterNo,
+                              {.caption = "ATENÇÃO", .owner = Owner(), .alert = true})
+               == mrYes;
+    });
 }
 
 bool TSaleAsk::ConfirmPayment()

@@ -25,8 +25,13 @@ public:
     Answer AskYesOrCancel(const QString &question, bool allowNo) override;
     bool AcceptWarnings(const QString &question) override;
     bool ConfirmPayment() override;
-    bool HasMoreGoods() const override { return TScanInbox::HasCodes(Owner()); }
+    bool HasMoreGoods() const override { return m_hasChanged || TScanInbox::HasCodes(Owner()); }
+    bool Confirm(const QString &question, Preset preset = Preset::Yes) override;
 
 private:
+    template <class TQuestion>
+    auto Watching(const TQuestion &ask);
+
     const TSale &m_sale;
+    bool m_hasChanged = false;  // while a question stood
 };

@@ -11,6 +11,7 @@
 #include "sales/dialogs/numsseriedlg.h"
 #include "sales/dialogs/precosmultdlg.h"
 #include "sales/form/articlesearch.h"
+#include "sales/salechecks.h"
 
 using namespace SaleColumn;
 
@@ -398,7 +399,7 @@ void TSaleLineEntry::btLancCBClick()
     if (list.sessionEnded) {
         // The sale waits for its user, who has to find them there.
         for (const QString &text : refused)
-            m_sale.doc.lines.rows.push_back({.description = "Não lançado: " + text});
+            m_sale.doc.lines.rows.push_back({.description = NotTaken + text});
         QueryDocDump->LinesAppended();
         return;
     }

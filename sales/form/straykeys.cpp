@@ -1,13 +1,16 @@
 #include "sales/form/straykeys.h"
 
 #include "platform/forms/keys.h"
+#include "platform/forms/scanguard.h"
 
 #include <QAbstractButton>
+#include <QAbstractItemView>
+#include <QApplication>
 #include <QComboBox>
 #include <QScopedValueRollback>
 #include <QTabBar>
 
-static constexpr int LongestPause = 35;  // of a scanner between two keys, in milliseconds
+static constexpr int LongestPause = 50;  // of a scanner between two keys, in milliseconds
 
 TStrayKeys::TStrayKeys(QWidget *form, std::function<bool()> goToLines)
     : QObject(form), m_form(form), m_goToLines(std::move(goToLines))
@@ -20,6 +23,8 @@ TStrayKeys::TStrayKeys(QWidget *form, std::function<bool()> goToLines)
         if ((list && !list->isEditable()) || qobject_cast<QAbstractButton *>(control)
             || qobject_cast<QTabBar *>(control))
             control->installEventFilter(this);
+        if (list && !list->isEditable())
+            list->view()->installEventFilter(this);
     }
 }
 
@@ -31,7 +36,7 @@ bool TStrayKeys::eventFilter(QObject *control, QEvent *event)
     const auto *key = static_cast<QKeyEvent *>(event);
     const bool types = isPress && !key->text().isEmpty() && key->text().at(0).isPrint() && key->key() != Qt::Key_Space
                        && !(HeldKeys(key) & ~Qt::ShiftModifier);
-    if (qobject_cast<QComboBox *>(control))
+    if (qobject_cast<QComboBox *>(control) || qobject_cast<QAbstractItemView *>(control))
         return HoldForList(control, key, types);
     if (!types || !m_goToLines())
         return false;
@@ -56,16 +61,35 @@ bool TStrayKeys::HoldForList(QObject *list, const QKeyEvent *key, bool types)
     if (m_held.size() == 1)
         m_rest.start();
     else if (key->type() == QEvent::KeyPress)
-        PassOn(types && follows && m_goToLines() ? nullptr : list);
+        PassOn(types && follows && LeaveLists() ? nullptr : list);
     return true;
+}
+
+bool TStrayKeys::LeaveLists()
+{
+    if (const QWidget *modal = QApplication::activeModalWidget(); modal && modal != m_form->window())
+        return false;
+    // An open list would keep the keyboard.
+    if (QWidget *open = QApplication::activePopupWidget())
+        open->close();
+    return m_goToLines();
 }
 
 // To the control, or to where the cursor is by now.
 void TStrayKeys::PassOn(QObject *control)
 {
     m_rest.stop();
+    const auto held = std::exchange(m_held, {});
+    // What a question has overtaken must not change the sale under it.
+    if (const QWidget *modal = QApplication::activeModalWidget(); modal && modal != m_form->window()) {
+        QString text;
+        for (const auto &key : held)
+            text += key->type() == QEvent::KeyPress ? key->text() : QString();
+        HandDown(modal, text, false);
+        return;
+    }
     const QScopedValueRollback passing(m_passing, true);
-    for (const auto &key : std::exchange(m_held, {})) {
+    for (const auto &key : held) {
         if (QObject *target = control ? control : m_form->focusWidget())
             QCoreApplication::sendEvent(target, key.get());
     }

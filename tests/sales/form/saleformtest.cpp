@@ -325,12 +325,14 @@ TEST_F(SaleForm, AScannersEnterNeitherDismissesAWarningNorIssues)
         // A hand may have meant the cell that the message has interrupted.
         TypeAtPace(message, "12\n", 160, 70);
         EXPECT_TRUE(message->isVisible());
-        TypeInto(message, "sim\n");
+        TypeInto(message, "s\n");
         EXPECT_TRUE(message->isVisible());
         TypeInto(message, "\n");
     });
+    answers.Expect("\"12\" foi escrito sobre uma mensagem");
     Type("5600000000991\n");
     ASSERT_EVENTUALLY(Lines() == "1 MARTELO, 1 PAO") << "what was scanned over the message is in the bag too";
+    ASSERT_EVENTUALLY(answers.Heard().last().contains("\"12\" foi escrito sobre uma mensagem"));
     Type(WineCode + '\n');
     EXPECT_EQ(Lines(), "1 MARTELO, 1 PAO, 1 VINHO");
 
@@ -656,7 +658,7 @@ TEST_F(SaleForm, WhatIsScannedOverTheLastQuestionIsSoldToo)
         ScanInto(question, HammerCode);
         question->findChild<QPushButton *>("btOk")->click();
     });
-    answers.Expect("entretanto foi lido mais um artigo");
+    answers.Expect("entretanto foi lido ou escrito mais um código");
     form->btnGuardar->click();
     ASSERT_EVENTUALLY(Lines() == "1 PAO, 1 MARTELO");
     EXPECT_EQ(form->Sale().doc.code, 0);
@@ -1003,6 +1005,9 @@ TEST_F(SaleForm, AQuickListIsKeptWithItsSaleWhenTheSessionEnds)
     });
     form->entry->btLancCB->click();
     EXPECT_EQ(Lines(), "1 PAO, 1 VINHO, 0 Não lançado: 5600000000021, 0 Não lançado: 4711 (quantidade 3)");
+    answers.Expect("• Falta resolver a linha \"Não lançado: 5600000000021\"", "Não");
+    form->btnGuardar->click();
+    EXPECT_EQ(form->Sale().doc.code, 0);
 }
 
 TEST_F(SaleForm, AQuickListSellsItsLastScanAndWhatALabelWeighs)

@@ -315,6 +315,11 @@ TEST_F(Kits, KeepWhatWasTypedOfAComponentWhenFewerOrMoreAreSold)
     SetQuantity(sale, 1, 17);
     SetQuantity(sale, 0, 4);
     EXPECT_EQ(sale.doc.lines.rows.at(1).quantity, 17);
+    SetQuantity(sale, 1, 5);
+    for (const int units : {2, 3}) {
+        SetQuantity(sale, 0, units);
+        EXPECT_EQ(sale.doc.lines.rows.at(1).quantity, 5);
+    }
 }
 
 TEST_F(Kits, AreMadeOfWholePiecesWhateverWasTakenOfThemBefore)
