@@ -185,6 +185,14 @@ public:
     }
 
 private:
+    // Of two rows with one key. Type and number may have been changed since, behind the program's back.
+    static bool IsSameDoc(const QVariantList &one, const QVariantList &other)
+    {
+        const QDateTime registered = one[4].toDateTime();
+        const bool toTheSecond = registered.isValid() && registered.time() != QTime(0, 0);
+        return (toTheSecond && registered == other[4].toDateTime()) || one.first(5) == other.first(5);
+    }
+
     // From the newest back, until both have had the same for long: a till may have taken its key before the backup's
     // newest and committed after the backup began. False when damage came first.
     bool FindClientDocs()
@@ -195,7 +203,7 @@ private:
         int inCommon = 0;
         const auto compare = [&](const auto &, const QVariantList &doc) {
             const auto copied = m_copy.Row(select + " WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", doc[0]}});
-            if (copied && copied->first(doc.size() - 1) == doc.first(doc.size() - 1))
+            if (copied && IsSameDoc(*copied, doc))
                 return ++inCommon < EnoughInCommon;
             inCommon = 0;
             // Another document under the same key: the two have gone on apart from an older backup.

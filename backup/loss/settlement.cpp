@@ -153,13 +153,15 @@ static bool SettleSeries(const TLossRecord &loss, const TSuspended &suspended, T
 static bool AcceptsData(const TLossRecord &loss, TAsk &ask)
 {
     const TPendingLoss &last = loss.pending.front();
-    if (!last.byRepair && std::ranges::none_of(loss.pending, &TPendingLoss::vanished)) {
+    const bool mayHaveBetter = std::ranges::any_of(
+        loss.pending, [](const TPendingLoss &one) { return one.byRepair || one.vanished || !one.others.isEmpty(); });
+    if (!mayHaveBetter) {
         ask.Tell(WhatWent(loss));
         return true;
     }
     const QString better = last.byRepair   ? "uma cópia de segurança recente, de antes da reparação"
                            : last.vanished ? "uma cópia de segurança recente, de antes disso"
-                                           : "outra cópia de segurança, com os documentos como foram emitidos";
+                                           : "outra cópia de segurança sem estas falhas";
     return ask.Confirm(WhatWent(loss) + "\r\rSe há " + better
                            + ", é melhor responder Não e restaurá-la.\r\rContinuar com os dados como ficaram?",
                        TAsk::Preset::No);

@@ -100,6 +100,16 @@ static QList<int> DocsWhere(const QString &condition)
     return docs;
 }
 
+// The moment at which each was registered. Where two data have gone on apart, one key may be that of two documents.
+static QMap<int, QDateTime> RegisteredWhere(const QString &condition)
+{
+    QMap<int, QDateTime> docs;
+    ForEachRow(
+        "SELECT CODIGO_DOCUMENTO, DATA_REGISTO FROM DOC_CAB_CLI WHERE " + condition, {},
+        [&docs](const TRow &doc) { docs[doc.Int("CODIGO_DOCUMENTO")] = doc.Value("DATA_REGISTO").toDateTime(); });
+    return docs;
+}
+
 // Whoever has changed a document may have changed its number and series too, and taken its seal away. Then its type
 // tells that it had one.
 static QList<int> AllChanged(const TStepProgress &progress)
@@ -156,7 +166,7 @@ TDocsFromOutside::TDocsFromOutside(const TDatabaseLogin &restored, const TStepPr
     const TMainElsewhere there(restored);
     m_keyId = DatabaseSealId();
     m_checked = HasSealKey();
-    m_unsealed = DocsWhere("COALESCE(DCC_CHK, '') = ''");
+    m_unsealed = RegisteredWhere("COALESCE(DCC_CHK, '') = ''");
     if (!m_checked)
         return;
     m_changed = AllChanged(progress);
@@ -176,15 +186,17 @@ struct TKnownDocs
 
 }  // namespace
 
-static TKnownDocs ReadKnownDocs(const TDatabaseLogin &present, const QList<int> &changed, const QList<int> &unsealed)
+static TKnownDocs ReadKnownDocs(const TDatabaseLogin &present, const QList<int> &changed,
+                                const QMap<int, QDateTime> &unsealed)
 {
     const TMainElsewhere there(present);
     if (!HasColumn(TDatabase::Main(), "DOC_CAB_CLI", "DCC_CHK") || !HasSealKey())
         return {};
-    QList<int> sealed = DocsWhere("DCC_CHK <> ''");
+    QMap<int, QDateTime> sealed = RegisteredWhere("DCC_CHK <> ''");
     TKnownDocs known{.keyId = sealed.isEmpty() ? QString() : DatabaseSealId()};
-    sealed.removeIf([&unsealed](int doc) { return !std::ranges::binary_search(unsealed, doc); });
-    known.sealed = sealed;
+    sealed.removeIf(
+        [&unsealed](const auto &doc) { return !unsealed.contains(doc.key()) || unsealed[doc.key()] != doc.value(); });
+    known.sealed = sealed.keys();
     // They may come from a backup like this one, which nobody has accepted yet.
     if (std::ranges::any_of(ReadLossRecord().pending, &TPendingLoss::vanished))
         return known;
@@ -197,7 +209,8 @@ static TKnownDocs ReadKnownDocs(const TDatabaseLogin &present, const QList<int> 
 static const TApartWork KnownDocsApart("known-docs", [](const QByteArray &order, const TApartWork::TReport &) {
     QDataStream in(order);
     TDatabaseLogin present;
-    QList<int> changed, unsealed;
+    QList<int> changed;
+    QMap<int, QDateTime> unsealed;
     in >> present.database >> present.user >> changed >> unsealed;
     const TKnownDocs known = ReadKnownDocs(present, changed, unsealed);
     QByteArray answer;
@@ -207,7 +220,7 @@ static const TApartWork KnownDocsApart("known-docs", [](const QByteArray &order,
 });
 
 static TKnownDocs ReadKnownDocsApart(const TDatabaseLogin &present, const QList<int> &changed,
-                                     const QList<int> &unsealed)
+                                     const QMap<int, QDateTime> &unsealed)
 {
     if (TDatabase::IsRemotePath(present.database))
         return TFirebirdServices::NamingItsEnd(present, [&] { return ReadKnownDocs(present, changed, unsealed); });
@@ -289,11 +302,19 @@ static std::vector<TCutSeries> CutSeriesAfterRepair()
     return cuts;
 }
 
+// Every posting notes its document. So only converted data can be without notes, until the next one is issued.
+static bool HaveIssuedSinceConversion()
+{
+    return RowExists(
+        "SELECT 1 FROM DOC_CAB_CLI WHERE DCC_SRS_ID + 0 > 0 AND DATA_REGISTO > (SELECT COALESCE(MAX(DATA), '1900-01-01')"
+        " FROM LOG_ADM WHERE DESCRICAO STARTING 'Dados convertidos')");
+}
+
 static TLoss FindVanished(std::vector<TCutSeries> &cuts, const TLossRecord &record)
 {
     // Data that were converted before the key came: what they ended with is still there, or another workstation
     // remembers it.
-    if (AreLastDocsAsRemembered() || AreLastDocsNew()) {
+    if (AreLastDocsAsRemembered() || (AreLastDocsNew() && !HaveIssuedSinceConversion())) {
         AcceptVanishedDocs();
         return {.vanished = true};
     }

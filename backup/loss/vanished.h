@@ -38,7 +38,7 @@ private:
     bool m_otherKey = false;
     QStringList m_missing;
     QList<int> m_changed;
-    QList<int> m_unsealed;
+    QMap<int, QDateTime> m_unsealed;  // with the moment at which each was registered
 };
 // For those that were not checked: the first login that has their key does it.
 void LeaveUnchecked(const TDatabaseLogin &restored);

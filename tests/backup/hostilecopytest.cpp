@@ -195,10 +195,13 @@ TEST_P(HostileCopy, OnANewComputerTheSoundBackupIsToldFromTheChangedOne)
 {
     ExchangeKeysWith(1, "segredo1");
     const int third = Issue(ClientType::Invoice, bakery, {{hammer}});
+    const int fourth = Issue(ClientType::Invoice, bakery, {{hammer}});
     Issue(ClientType::Invoice, bakery, {{hammer}});
     const QString sound = stick.filePath("integra.fbk"), changed = stick.filePath("alterada.fbk");
     QFile::rename(Backup(Order()), sound);
     ExecSQL("UPDATE DOC_CAB_CLI SET VALOR_TOTAL1 = 1 WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", first}});
+    ExecSQL("UPDATE DOC_CAB_CLI SET CODIGO_TIPO = 92, DCC_SRS_ID = 0, DCC_CHK = '' WHERE CODIGO_DOCUMENTO = :DOC",
+            {{"DOC", fourth}});
     for (const char *table : {"DOC_CAB_CLI", "DOC_DUMP_CLI"})
         DeleteRow(table, {{"CODIGO_DOCUMENTO", third}});
     TFirebirdServices(login).Backup(changed);
@@ -208,14 +211,15 @@ TEST_P(HostileCopy, OnANewComputerTheSoundBackupIsToldFromTheChangedOne)
     ExchangeKeysWith(1, "segredo1");
     ASSERT_EQ(EnsureInstallationKeys(), "");
 
-    ask.Expect("• Falta: Fatura 2601/000003\r• Alterado fora do programa: Fatura 2601/000001", TScriptedAsk::No);
+    ask.Expect("• Falta: Fatura 2601/000003 a 2601/000004\r• Alterado fora do programa: Fatura 2601/000001",
+               TScriptedAsk::No);
     EXPECT_TRUE(SettleLoss(ask, [&] {
         ask.Expect("Indique o motivo", "Ensaio");
         ask.Expect("não estão como foram emitidos: Fatura 2601/000001.");
         return RunRestore(changed, {ask}).end == TRunEnd::Done;
     }));
-    EXPECT_TRUE(ask.heard.last().contains("a meio das séries desta cópia: Fatura 2601/000003."));
-    ask.Expect("Se há outra cópia de segurança, com os documentos como foram emitidos", TScriptedAsk::No);
+    EXPECT_TRUE(ask.heard.last().contains("a meio das séries desta cópia: Fatura 2601/000003 a 2601/000004."));
+    ask.Expect("Se há outra cópia de segurança sem estas falhas", TScriptedAsk::No);
     EXPECT_TRUE(SettleLoss(ask, [&] {
         ask.Expect("Indique o motivo", "Ensaio");
         return RunRestore(sound, {ask}).end == TRunEnd::Done;

@@ -400,6 +400,18 @@ TEST_P(LossTest, OlderDataOnANewComputerAccuseNobody)
     EXPECT_TRUE(accuses()) << "of what went before the key came";
 }
 
+TEST_P(LocalLossTest, DataWithoutAnyNoteOfTheirLastDocumentsAreNotTakenForConvertedOnes)
+{
+    ExchangeKeysWith(1, "segredo1");
+    ExecSQL("UPDATE TIPOS_DOCUMENTO SET ULTIMOS = NULL");
+    SitDownAtANewWorkstation();
+    ExchangeKeysWith(1, "segredo1");
+    ASSERT_EQ(EnsureInstallationKeys(), "");
+    EnterVanishedDocs();
+    EXPECT_EQ(ReadLossRecord().Findings().value(0).toStdString(),
+              "Alterado fora do programa: o último documento da série 01, Fatura 2601/000002");
+}
+
 TEST_P(LossTest, ADocumentThatCommittedLateIsLostToo)
 {
     const int key = int(TDatabase::Main().NextValue("GEN_DOC_CAB_CLI", 1));
@@ -415,13 +427,37 @@ TEST_P(LossTest, ADocumentThatCommittedLateIsLostToo)
     EXPECT_THAT(Log(), HasSubstr("Falta: Fatura 2601/000003"));
 }
 
+// There the key of an invoice went to an entry, which never has a seal.
+TEST_P(LocalLossTest, AnotherDocumentUnderTheSameKeyIsNotAChangedOne)
+{
+    const int key = Issue(ClientType::Invoice, bakery, {{hammer}});
+    TDatabase::Main().Disconnect();
+    TDatabase::Main().Connect({.database = database.Path()});
+    InsertRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", key},
+                              {"ID_EMPRESA", 1},
+                              {"CODIGO_TIPO", ClientType::DebitEntry},
+                              {"NUMERO", 2026000001},
+                              {"DATA_REGISTO", QDateTime({2026, 3, 2}, {15, 30})}});
+    TDatabase::Main().Disconnect();
+    TDatabase::Main().Connect(login);
+    TDocsFromOutside docs({.database = database.Path()}, [](int) { return true; });
+    const TDatabaseLogin present = TDatabase::Main().Login();
+    TDatabase::Main().Disconnect();
+    docs.CompareWith(present);
+    EXPECT_EQ(docs.Changed().first, QStringList());
+    TDatabase::Main().Connect(login);
+}
+
 // After a dead disk the business has gone on from an older backup, and then finds the last one.
 TEST_P(LossTest, DataThatWentOnApartFromTheBackupAreKept)
 {
     const int key = Issue(ClientType::Quote, bakery, {{hammer}});
     const QString file = Backup(Order());
     UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", key}},
-              {{"CODIGO_TIPO", ClientType::Invoice}, {"NUMERO", 2671000001LL}, {"DCC_SRS_ID", AddSeries("71")}});
+              {{"CODIGO_TIPO", ClientType::Invoice},
+               {"NUMERO", 2671000001LL},
+               {"DCC_SRS_ID", AddSeries("71")},
+               {"DATA_REGISTO", QDateTime({2026, 3, 2}, {15, 30})}});
     ask.Expect("Indique o motivo", "Ensaio");
     ask.Expect("que se perdem: 1.");
     ASSERT_EQ(RunRestore(file, {ask}).end, TRunEnd::Done);
@@ -599,8 +635,12 @@ TEST_P(LossTest, ACopyWithADocumentThatHasNoLinesLocksNobodyOut)
     ASSERT_EQ(RunRestore(file, {ask}).end, TRunEnd::Done);
     EXPECT_TRUE(FindNewDocsWithoutLines(TDatabase::Main()).empty()) << "no start refuses for it";
     EXPECT_EQ(Kept().size(), 1) << "where the lines may still be";
-    ask.Expect("Sem linhas: Fatura 2601/000001");
-    Start();
+    for (const char *answer : {TScriptedAsk::No, TScriptedAsk::Yes}) {
+        ask.Expect("Sem linhas: Fatura 2601/000001", answer);
+        if (answer == TScriptedAsk::No)
+            ask.Expect("fica por resolver");
+        Start();
+    }
     EXPECT_EQ(Series(), "01S,02S");
     Backup(Order());
 
