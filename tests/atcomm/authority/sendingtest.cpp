@@ -1,4 +1,4 @@
-#include "atcomm/authority/calllog.h"
+#include "certification/calllog.h"
 #include "atcomm/authority/unsentguides.h"
 #include "certification/seal.h"
 #include "platform/system/settings.h"
