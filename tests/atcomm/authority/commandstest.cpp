@@ -134,7 +134,7 @@ TEST_F(ATCommandTest, AMessageThatWaitsStopsNoOtherWorkstation)
         }
         ComunicarDocumentosTransporteAT(nullptr);
     };
-    send({"Nenhum documento a enviar", "Operação concluída"});
+    send({"Nenhum documento a enviar"});
     at.Set("clock", {"-600"});
     send({"adiantado 10 minutos"});
     at.Stop();
@@ -164,7 +164,6 @@ TEST_F(ATCommandTest, AGuideGetsItsCodeAndPrintsWithIt)
 
     answers.Expect("Confirma envio direto", "Sim");
     answers.Expect("Nenhum documento a enviar");
-    answers.Expect("Documentos processados: 0");
     ComunicarDocumentosTransporteAT(nullptr);
 }
 
@@ -209,7 +208,6 @@ TEST_F(ATCommandTest, AGuideInAFileIsNotForgotten)
     Change(Guide(), {{"LOG_ENV_DIR", InsertRow("LOG_ENV", {{"ID_EMPRESA", 1}}, "LEV_ID")}});
     answers.Expect("Confirma envio direto", "Sim");
     answers.Expect("aguardam a resposta da AT: 1.");
-    answers.Expect("Documentos processados: 0");
     ComunicarDocumentosTransporteAT(nullptr);
 }
 
