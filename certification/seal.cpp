@@ -259,6 +259,11 @@ void SetLastUnsealedDoc(int docCode)
     SetMark(LastUnsealedProp, docCode);
 }
 
+bool IsOlderThanSeals(int docCode)
+{
+    return TMarks().IsUpTo(LastUnsealedProp, docCode);
+}
+
 void AcceptLostSeals()
 {
     const int newest = ReadValue("SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI").toInt();

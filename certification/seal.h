@@ -44,6 +44,7 @@ bool IsSealOf(const QString &seal, const QString &text);
 
 // Documents up to this one were issued before there were seals.
 void SetLastUnsealedDoc(int docCode);
+bool IsOlderThanSeals(int docCode);
 // The documents that exist now may bear seals under keys that nobody has any more. On later ones such a seal is a
 // broken one.
 void AcceptLostSeals();

@@ -69,11 +69,15 @@ QString SoldProfit()
 
 QString RoundedMoney(const QString &amount, QChar currency)
 {
-    const int first = MaskDecimals(Company().mask1);
-    const int second = MaskDecimals(Company().mask2);
-    const QString decimals =
-        first == second ? QString::number(first) : QString("IIF(%1 = 2, %2, %3)").arg(currency).arg(second).arg(first);
-    return "ROUND(" + amount + ", " + decimals + ")";
+    const int first = std::min(6, MaskDecimals(Company().mask1));
+    const int second = std::min(6, MaskDecimals(Company().mask2));
+    const auto scale = [&](int most, int sign) {
+        const auto power = [&](int decimals) { return "1e" + QString::number(most + sign * decimals); };
+        return first == second ? power(first)
+                               : QString("IIF(%1 = 2, %2, %3)").arg(currency).arg(power(second), power(first));
+    };
+    // By way of whole millionths: in a sum of binary fractions, noise would decide the half cents.
+    return "ROUND(ROUND((" + amount + ") * 1e6) / " + scale(6, -1) + ") / " + scale(0, 1);
 }
 
 QString SaleBringsIn()

@@ -89,16 +89,12 @@ static QString ReturnsOf(const QString &guide)
            + " AND N.CODIGO_ESTADO <> " + Cancelled;
 }
 
+// Of line L, as far as the returned lines R meet the condition.
 static QString ReturnedQuantity(const QString &condition)
 {
     return "COALESCE((SELECT SUM(R.QUANTIDADE) FROM DOC_CAB_FORN N"
            " JOIN DOC_DUMP_FORN R ON R.CODIGO_DOCUMENTO = N.CODIGO_DOCUMENTO WHERE "
            + ReturnsOf("L.CODIGO_DOCUMENTO") + " AND R.DOC_REF_DUMP = L.CODIGO_DUMP" + condition + "), 0)";
-}
-
-QString ReturnedQuantity()
-{
-    return ReturnedQuantity("");
 }
 
 static QString WhileOpen(const QString &amount)
@@ -118,12 +114,16 @@ QString ConsignedStock()
     return WhileOpen(LeftOnLine(""));
 }
 
-// By the guide's own lines and prices, whatever its return notes say.
-static QString QuantityToInvoice(const QString &gatherer = "0")
+QString QuantityToInvoice(const QString &gatherer)
 {
-    return LeftOnLine(" AND R.CODIGO_DOC_ASSOC + 0 IN (0, " + gatherer + ")", gatherer);
+    return LeftOnLine(
+        " AND NOT EXISTS(SELECT 1 FROM DOC_CAB_FORN K WHERE K.CODIGO_DOCUMENTO = R.CODIGO_DOC_ASSOC"
+        " AND K.CODIGO_DOCUMENTO <> "
+            + gatherer + " AND K.CODIGO_TIPO + 0" + Charges + ")",
+        gatherer);
 }
 
+// By the guide's own lines and prices, whatever its return notes say.
 static QString NetToInvoice(QChar currency, const QString &gatherer = "0")
 {
     return DiscountedPurchase(QString("L.SUB_TOTAL") + currency) + " * " + QuantityToInvoice(gatherer)

@@ -22,8 +22,6 @@ inline constexpr char SettledThen[] = "(D.VALOR_LIQUIDADO1 - P.DEPOIS)";
 // reads the settled documents of all years too.
 QString ByStatePlan(const QString &table);
 
-// Of the line L of a supplier's consignment: the quantity that has gone back.
-QString ReturnedQuantity();
 // Of the line L of a supplier's consignment D, while it is open: the goods that are still here and not invoiced.
 QString ConsignedStock();
 // What an invoice would charge of D, on its line L and in all. Beside the goods that are here it charges those that
@@ -33,4 +31,5 @@ QString ConsignedQuantity();
 QString ConsignedLineAmount(QChar currency = '1');
 QString ConsignedAmount(QChar currency = '1');
 // The same of any purchase D that another may gather, open or not. Lines that this gatherer has already count as free.
+QString QuantityToInvoice(const QString &gatherer = "0");
 QString AmountToGather(QChar currency = '1', const QString &gatherer = "0");

@@ -43,18 +43,18 @@ std::vector<TGatherableDoc> GatherableDocs(const TPurchase &purchase, TSupplierT
         if (type == SupplierType::None || offered.type == type)
             types << QString::number(offered.type);
     }
-    // A heading that was left behind does not keep a document on offer. Taken by a document that pays nothing back, a
-    // consignment's return would no longer come off its invoice.
+    // A heading that was left behind does not keep a document on offer. A document that charges nothing takes neither a
+    // consignment, which nobody would then invoice, nor its return, which would no longer come off the invoice.
     const QString sql =
         DocRows(AmountToGather('1', ":DOC")) + "D.CODIGO_FORNECEDOR = :FORNECEDOR AND D.CODIGO_TIPO + 0 IN (" + types.join(", ")
         + ") AND D.DOC_ASS = 'N' AND D.CODIGO_ESTADO <> :ANULADO"
           " AND EXISTS (SELECT 1 FROM DOC_DUMP_FORN L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
-          " AND L.CODIGO_DOC_ASSOC + 0 IN (0, :DOC) AND (ROUND(L.QUANTIDADE - "
-        + ReturnedQuantity() + ", 6) <> 0 OR D.CODIGO_ESTADO <> :FECHADO))"
+          " AND L.CODIGO_DOC_ASSOC + 0 IN (0, :DOC) AND (ROUND("
+        + QuantityToInvoice(":DOC") + ", 6) <> 0 OR D.CODIGO_ESTADO <> :FECHADO))"
           " AND NOT EXISTS (SELECT 1 FROM DOC_CAB_FORN P"
           " WHERE P.DOC_REF = D.CODIGO_DOCUMENTO AND P.CODIGO_TIPO + 0 = :PAGAMENTO)"
           " AND NOT EXISTS (SELECT 1 FROM RECIBOS_AGRUP_FORN WHERE RA_DOC_ASS = D.CODIGO_DOCUMENTO)"
-        + (TakesOverDebt(purchase.doc.type) ? "" : " AND (D.CODIGO_TIPO + 0 <> :DEVOLUCAO OR COALESCE(D.DOC_REF, 0) = 0)")
+        + (TakesOverDebt(purchase.doc.type) ? "" : " AND D.CODIGO_TIPO + 0 <> " + QString::number(SupplierType::ConsignmentGuide) + " AND (D.CODIGO_TIPO + 0 <> :DEVOLUCAO OR COALESCE(D.DOC_REF, 0) = 0)")
         + " ORDER BY T.DESCRICAO, D.DATA_EMISSAO DESC, D.NUMERO DESC";
     const std::set<int> gathered = OriginsOf(purchase.doc);
     std::vector<TGatherableDoc> docs;
@@ -95,12 +95,23 @@ static void Release(TSupplierDoc &doc, const std::function<bool(const TDocLine &
     doc.gathers = !doc.lines.rows.empty();
 }
 
+// An internal document pays nothing back: a consignment's return that it has taken still comes off the invoice.
+static bool IsFreeFor(const TSupplierDoc &doc, const TSupplierDoc &origin, const TDocLine &line)
+{
+    if (line.collectedBy == 0 || line.collectedBy == doc.code)
+        return true;
+    if (origin.type != SupplierType::ReturnNote || origin.source == 0 || !TakesOverDebt(doc.type))
+        return false;
+    const auto gatherer = LoadSupplierDocHeader(line.collectedBy);
+    return gatherer && !TakesOverDebt(gatherer->type);
+}
+
 static void AppendLines(TPurchase &purchase, const TSupplierDoc &origin,
                         const std::function<bool(const TDocLine &)> &comes)
 {
     TSupplierDoc &doc = purchase.doc;
     for (const TDocLine &line : (doc.lines.pricing.includesVAT ? WithVAT(origin.lines) : origin.lines).rows) {
-        if ((line.collectedBy == 0 || line.collectedBy == doc.code) && comes(line))
+        if (IsFreeFor(doc, origin, line) && comes(line))
             doc.lines.rows.push_back(AsGathered(line, origin.code, origin.type, doc.type));
     }
 }
@@ -156,6 +167,20 @@ static void GatherReturns(TPurchase &purchase, int guide)
     }
 }
 
+// A credit note that gathers a return alone gives back what the guide's invoice charges.
+static void PriceReturn(TPurchase &purchase, const TSupplierDoc &note)
+{
+    const auto guide = note.type == SupplierType::ReturnNote ? LoadSupplierDoc(note.source) : std::nullopt;
+    if (!guide)
+        return;
+    const TDocLines consigned = purchase.doc.lines.pricing.includesVAT ? WithVAT(guide->lines) : guide->lines;
+    for (TDocLine &line : purchase.doc.lines.rows) {
+        const auto origin = std::ranges::find(consigned.rows, line.source.line, &TDocLine::code);
+        if (line.source.doc == note.code && line.Counts() && origin != consigned.rows.end())
+            PriceAsConsigned(line, *origin);
+    }
+}
+
 void GatherDoc(TPurchase &purchase, int code)
 {
     const auto origin = LoadSupplierDoc(code);
@@ -164,6 +189,7 @@ void GatherDoc(TPurchase &purchase, int code)
     ReleaseDoc(purchase, code);
     const size_t before = purchase.doc.lines.rows.size();
     AppendLines(purchase, *origin, [](const TDocLine &) { return true; });
+    PriceReturn(purchase, *origin);
     if (purchase.doc.lines.rows.size() > before)
         GatherReturns(purchase, code);
     purchase.doc.gathers = !purchase.doc.lines.rows.empty();
@@ -222,7 +248,7 @@ static bool MayTakeItsLines(const TSupplierDoc &doc, const TSupplierDoc &origin)
     const bool paid = PaidAmount(origin.code).has_value();
     std::set<int> free;
     for (const TDocLine &line : origin.lines.rows) {
-        if (line.collectedBy == 0 ? !paid : line.collectedBy == doc.code)
+        if (IsFreeFor(doc, origin, line) && (line.collectedBy != 0 || !paid))
             free.insert(line.code);
     }
     return origin.state != DocState::Cancelled && origin.supplier == doc.supplier
@@ -231,18 +257,21 @@ static bool MayTakeItsLines(const TSupplierDoc &doc, const TSupplierDoc &origin)
               });
 }
 
-static bool ChargesWhatWentBack(const TSupplierDoc &doc, int guide)
+// Of the lines that it takes now: what it had before, the supplier has invoiced.
+static bool ChargesWhatWentBack(const TSupplierDoc &stored, const TSupplierDoc &doc, int guide)
 {
+    const std::set<int> before = LineCodes(stored);
     const std::set<int> charged = LineCodes(doc);
     return std::ranges::any_of(ReturnNotesOf(guide), [&](int code) {
-        return std::ranges::any_of(LoadSupplierDoc(code).value().lines.rows, [&](const TDocLine &line) {
-            return line.Counts() && (line.collectedBy == 0 || line.collectedBy == doc.code)
-                   && charged.contains(line.source.line) && !charged.contains(line.code);
+        const TSupplierDoc note = LoadSupplierDoc(code).value();
+        return std::ranges::any_of(note.lines.rows, [&](const TDocLine &line) {
+            return line.Counts() && IsFreeFor(doc, note, line) && charged.contains(line.source.line)
+                   && !charged.contains(line.code) && !before.contains(line.source.line);
         });
     });
 }
 
-TVerdict CheckGathering(const TSupplierDoc &doc)
+TVerdict CheckGathering(const TSupplierDoc &stored, const TSupplierDoc &doc)
 {
     for (const int code : OriginsOf(doc)) {
         const auto origin = LoadSupplierDoc(code);
@@ -253,7 +282,7 @@ TVerdict CheckGathering(const TSupplierDoc &doc)
                                   "Desassocie-o para continuar.",
                             "FlatButton3"};
         }
-        if (ChargesWhatWentBack(doc, code)) {
+        if (ChargesWhatWentBack(stored, doc, code)) {
             return TRefusal{"De um dos documentos associados" + title
                                 + " foi entretanto devolvida mercadoria.\r\r"
                                   "Desassocie-o e volte a associá-lo, para que só conte o que ficou.",
@@ -270,7 +299,7 @@ static void StorePricesOfReturns(int gatherer)
         "MERGE INTO DOC_DUMP_FORN L USING (SELECT R.CODIGO_DUMP, G.PRECO1, G.PRECO2, G.DESCONTO, G.IVA, G.RET,"
         " G.SUB_TOTAL1 * R.QUANTIDADE / G.QUANTIDADE AS SUB_TOTAL1, G.SUB_TOTAL2 * R.QUANTIDADE / G.QUANTIDADE AS SUB_TOTAL2"
         " FROM DOC_DUMP_FORN R"
-        " JOIN DOC_DUMP_FORN G ON G.CODIGO_DUMP = R.DOC_REF_DUMP AND G.CODIGO_DOC_ASSOC + 0 = R.CODIGO_DOC_ASSOC"
+        " JOIN DOC_DUMP_FORN G ON G.CODIGO_DUMP = R.DOC_REF_DUMP"
         " WHERE R.CODIGO_DOC_ASSOC = :DOC AND R.QUANTIDADE <> 0 AND G.QUANTIDADE <> 0 AND (R.PRECO1 <> G.PRECO1"
         " OR R.DESCONTO <> G.DESCONTO OR R.IVA <> G.IVA OR COALESCE(R.RET, 0) <> COALESCE(G.RET, 0))) C"
         " ON L.CODIGO_DUMP = C.CODIGO_DUMP WHEN MATCHED THEN UPDATE SET PRECO1 = C.PRECO1, PRECO2 = C.PRECO2,"

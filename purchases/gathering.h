@@ -40,6 +40,6 @@ std::set<int> OriginsOf(const TSupplierDoc &doc);
 // For the work of a posting that has locked the origins, old and new.
 
 // Refuses when an origin was changed, cancelled, paid or gathered elsewhere meanwhile.
-TVerdict CheckGathering(const TSupplierDoc &doc);
+TVerdict CheckGathering(const TSupplierDoc &stored, const TSupplierDoc &doc);
 // After the header is written: frees the lines that it had, and ties those that it has.
 void BookGathering(const TSupplierDoc &stored, const TSupplierDoc &doc);

@@ -122,7 +122,7 @@ static TVerdict Post(TPurchase &purchase, int firstSequence, const QDateTime &no
     const TSupplierDoc &stored = purchase.loaded;
     TVerdict refusal = CheckPurchaseSource(stored, doc);
     if (!refusal)
-        refusal = CheckGathering(doc);
+        refusal = CheckGathering(stored, doc);
     std::map<int, bool> closedByHand;
     for (const int origin : AllOriginsOf(stored, doc))
         closedByHand[origin] = IsClosedByHand(origin);
@@ -159,12 +159,13 @@ static int AskFirstSequence(const TSupplierDoc &doc, TAsk &ask)
     return sequence >= 1 && sequence < NumbersInSeries ? sequence : 1;
 }
 
-// The same paper, registered twice, would be paid twice.
+// The same paper, registered twice, would be paid twice. On the house's own papers a reference may be any word.
 static bool ConfirmRepeatedReference(const TPurchase &purchase, TAsk &ask)
 {
     const TSupplierDoc &doc = purchase.doc;
     const QString reference = doc.reference.trimmed();
-    if (reference.isEmpty() || (doc.reference == purchase.loaded.reference && doc.supplier == purchase.loaded.supplier))
+    if (reference.isEmpty() || IsOneOf(doc.type, {SupplierType::InternalIn, SupplierType::InternalOut})
+        || (doc.reference == purchase.loaded.reference && doc.supplier == purchase.loaded.supplier))
         return true;
     const auto twin = ReadRow(
         "SELECT FIRST 1 NUMERO, DATA_EMISSAO FROM DOC_CAB_FORN WHERE CODIGO_FORNECEDOR = :FORNECEDOR"

@@ -335,7 +335,7 @@ TVerdict IssueSale(TSale &sale, TIssueAsk &ask)
             if (!refusal)
                 refusal = ConfirmTypedCode(sale, ask);
             if (!refusal && ask.HasMoreGoods())
-                refusal = TRefusal{"O documento ainda não foi emitido: entretanto foi lido mais um artigo."};
+                refusal = TRefusal{"O documento ainda não foi emitido: entretanto foi lido ou escrito mais um código."};
             if (!refusal)
                 refusal = Posta(sale);
             if (refusal)

@@ -200,11 +200,15 @@ TLineGrid::TLineGrid(QWidget *parent) : TGrid(parent), m_cells(new TCells(this))
     horizontalHeader()->setSectionsClickable(false);
     new TScanInbox(
         this, [this] { return onScan && !m_readOnly; },
-        [this](const QString &code) {
-            if (LooksLikeCode(code) && FinishCell())
-                onScan(code);
-            else
+        [this](const QString &text, bool scanned) {
+            // Without a digit it was an answer.
+            if (!LooksLikeCode(text))
                 QApplication::beep();
+            else if (scanned && FinishCell())
+                onScan(text);
+            else
+                ShowGrlMessage('"' + text + "\" foi escrito sobre uma mensagem, e não foi lançado.", GrlKind::Warning,
+                               gbOk, {.owner = this, .alert = true});
         });
     connect(qApp, &QApplication::focusChanged, this, [grid = QPointer(this)](QWidget *, QWidget *control) {
         // A message must not open in the midst of a change of focus.

@@ -2,6 +2,7 @@
 
 #include "backup/datachecks.h"
 #include "backup/log/backuplog.h"
+#include "backup/loss/numbergaps.h"
 #include "backup/loss/olddata.h"
 #include "certification/lostnumbers.h"
 #include "certification/series.h"
@@ -32,23 +33,13 @@ static int NewestDoc(TDatabase &data)
     return Number(data, "SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI");
 }
 
-static QString Named(const QString &type, qint64 from, qint64 to)
-{
-    return type + ' ' + FormatDocNumber(from) + (from == to ? QString() : " a " + FormatDocNumber(to));
-}
-
-static QString Missing(const QString &type, qint64 from, qint64 to)
-{
-    return "Falta: " + Named(type, from, to);
-}
-
 static QStringList MissingRuns(const QString &type, const QList<qint64> &numbers)
 {
     QStringList runs;
     for (qsizetype first = 0, next = 1; next <= numbers.size(); ++next) {
         if (next < numbers.size() && numbers[next] <= numbers[next - 1] + 1)
             continue;
-        runs << Missing(type, numbers[first], numbers[next - 1]);
+        runs << MissingRange(type, numbers[first], numbers[next - 1]);
         first = next;
     }
     return runs;
@@ -187,10 +178,9 @@ public:
         FindOtherDocs("OBRAS", QString::number(ClientType::WorkSheet));
         CarryNumbersOver();
         m_loss.unknown |= !WithdrawSeries();
-        if (m_loss.unknown) {
-            m_loss.anySeries = true;
+        m_loss.anySeries |= m_loss.unknown;
+        if (m_loss.unknown || m_loss.earlierUnknown)
             m_loss.findings << UnknownDocs;
-        }
         return m_loss;
     }
 
@@ -283,9 +273,9 @@ private:
     void Lose(const QString &table, const TNumberRun &run, const TNumberRange &range)
     {
         const QString type = TypeOf(run.type) + (table == "DOC_CAB_FORN" ? " (compras)" : "");
-        m_loss.findings << Missing(type, range.from, range.to);
+        m_loss.findings << MissingRange(type, range.from, range.to);
         if (table != "DOC_CAB_CLI")
-            m_loss.otherNames << Named(type, range.from, range.to);
+            m_loss.otherNames << NumberRange(type, range.from, range.to);
         KeepHighest(LostNumberSetting(table, run.company, run.type, range.to), range.to);
     }
 
@@ -353,14 +343,18 @@ private:
             QMap<QString, QList<int>> lacked = LackedOf(m_copy, keys);
             keys.removeIf([](const auto &ofTable) { return ofTable.value().isEmpty(); });
             m_loss.earlierPartlyBack |= !loss.unknown && lacked != keys;
+            // What nobody knows is no reason to look for another copy.
+            if (loss.unknown && !lacked.isEmpty())
+                m_loss.earlierFindings << loss.findings;
             m_loss.earlierDocs << lacked.take("DOC_CAB_CLI");
             for (const auto &[table, ofTable] : lacked.asKeyValueRange())
                 m_loss.earlierOthers[table] += ofTable;
         }
         for (const TPendingLoss &loss : stillLost) {
-            if (loss.unknown || !m_loss.earlierPartlyBack)
+            if (!loss.unknown && !m_loss.earlierPartlyBack)
                 m_loss.earlierFindings << loss.findings;
         }
+        m_loss.earlierFindings.removeAll(UnknownDocs);
         return earlier && all;
     }
 
@@ -474,19 +468,6 @@ static QList<int> DroppedDocs(TOldData &old, TDatabase &repaired, int lastKey, b
     return docs;
 }
 
-static QStringList NumberGaps(TDatabase &data)
-{
-    QStringList gaps;
-    for (const TRow &gap : ReadRowsOf(
-             data, "SELECT " + TypeName
-                       + ", ANTERIOR + 1 AS DE, NUMERO - 1 AS ATE FROM (SELECT CODIGO_TIPO, NUMERO, LAG(NUMERO, 1,"
-                         " FLOOR(NUMERO / 1000000) * 1000000) OVER (PARTITION BY CODIGO_TIPO, DCC_SRS_ID,"
-                         " FLOOR(NUMERO / 1000000) ORDER BY NUMERO) AS ANTERIOR FROM DOC_CAB_CLI"
-                         " WHERE DCC_SRS_ID + 0 > 0) D WHERE NUMERO > ANTERIOR + 1"))
-        gaps << Missing(gap.Text("TIPO"), gap.Large("DE"), gap.Large("ATE"));
-    return gaps;
-}
-
 // A document that gathers others has their lines, until it is cancelled.
 static QStringList DocsWithoutLines(TDatabase &data, const QString &side, std::initializer_list<int> typesWithNone)
 {
@@ -539,7 +520,8 @@ static TLoss CompareRepaired(const TDatabaseLogin &damaged, const TDatabaseLogin
         loss.anySeries = true;
         loss.findings << LostClientDocs + QString::number(loss.docs.size());
         loss.repeatsNumbers = loss.docs.last() > NewestDoc(data);
-        details = NumberGaps(data);
+        for (const TNumberGap &gap : FindNumberGaps(data))
+            details << gap.Finding();
     }
     for (const auto &[table, certain] : tables.asKeyValueRange()) {
         if (table != "DOC_CAB_CLI" || loss.docs.isEmpty())
@@ -606,7 +588,7 @@ void NameLostFromLog(TLoss &loss, TBackupLog &log, const TDatabaseLogin &repaire
         const qint64 left = lost.contains(run.Int("DOC")) ? LastOfRun(data, run) : run.Large("ATE");
         if (left >= run.Large("ATE"))
             continue;
-        loss.findings << Missing(run.Text("TIPO"), std::max(left + 1, run.Large("DE")), run.Large("ATE"));
+        loss.findings << MissingRange(run.Text("TIPO"), std::max(left + 1, run.Large("DE")), run.Large("ATE"));
         // Otherwise the series' own ends have told which of them could repeat one.
         if (loss.anySeries && run.Large("ATE") / NumbersInSeries / 100 == thisYear)
             loss.repeatsNumbers = true;

@@ -153,12 +153,14 @@ static bool SettleSeries(const TLossRecord &loss, const TSuspended &suspended, T
 static bool AcceptsData(const TLossRecord &loss, TAsk &ask)
 {
     const TPendingLoss &last = loss.pending.front();
-    if (!last.byRepair && !last.vanished) {
+    if (!last.byRepair && std::ranges::none_of(loss.pending, &TPendingLoss::vanished)) {
         ask.Tell(WhatWent(loss));
         return true;
     }
-    return ask.Confirm(WhatWent(loss) + "\r\rSe há uma cópia de segurança recente, de antes "
-                           + (last.byRepair ? "da reparação" : "disso")
+    const QString better = last.byRepair   ? "uma cópia de segurança recente, de antes da reparação"
+                           : last.vanished ? "uma cópia de segurança recente, de antes disso"
+                                           : "outra cópia de segurança, com os documentos como foram emitidos";
+    return ask.Confirm(WhatWent(loss) + "\r\rSe há " + better
                            + ", é melhor responder Não e restaurá-la.\r\rContinuar com os dados como ficaram?",
                        TAsk::Preset::No);
 }

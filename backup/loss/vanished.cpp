@@ -1,6 +1,7 @@
 #include "backup/loss/vanished.h"
 
 #include "backup/log/backuplog.h"
+#include "backup/loss/numbergaps.h"
 #include "backup/upgrade/catalog.h"
 #include "backup/upgrade/mainelsewhere.h"
 #include "certification/keysetup.h"
@@ -33,8 +34,7 @@ static QString Finding(const TCutSeries &cut, const QString &seriesCode)
     if (cut.issued == 0)
         return "Alterado fora do programa: o último documento da série " + seriesCode + ", " + type
                + (cut.last % NumbersInSeries == 0 ? QString() : ' ' + FormatDocNumber(cut.last));
-    return "Falta: " + type + ' ' + FormatDocNumber(cut.last + 1)
-           + (cut.issued == cut.last + 1 ? QString() : " a " + FormatDocNumber(cut.issued));
+    return MissingRange(type, cut.last + 1, cut.issued);
 }
 
 // The keys of what is missing at the end of the series, or every backup, repair and restore would miss it anew. The
@@ -120,6 +120,22 @@ static QList<int> AllChanged(const TStepProgress &progress)
     return changed;
 }
 
+// Nobody has to hear of those of the time before the seals, nor again of what a loss has told: the administrative log
+// knows it, or the keys that a repair has dropped.
+static std::vector<TNumberGap> NewNumberGaps()
+{
+    constexpr int LongestInLog = 100;
+    const QList<int> dropped = ReadLossRecord().droppedDocs;
+    std::vector<TNumberGap> gaps = FindNumberGaps(TDatabase::Main());
+    std::erase_if(gaps, [&dropped](const TNumberGap &gap) {
+        return IsOlderThanSeals(gap.after)
+               || std::ranges::any_of(dropped, [&gap](int doc) { return doc > gap.before && doc < gap.after; })
+               || RowExists("SELECT 1 FROM LOG_ADM WHERE DESCRICAO = :TEXTO",
+                            {{"TEXTO", gap.Finding().left(LongestInLog)}});
+    });
+    return gaps;
+}
+
 static TChangedDocs Named(const QList<int> &docs, TDatabase &data)
 {
     constexpr qsizetype MostNamed = 12;
@@ -141,15 +157,19 @@ TDocsFromOutside::TDocsFromOutside(const TDatabaseLogin &restored, const TStepPr
     m_keyId = DatabaseSealId();
     m_checked = HasSealKey();
     m_unsealed = DocsWhere("COALESCE(DCC_CHK, '') = ''");
-    if (m_checked)
-        m_changed = AllChanged(progress);
+    if (!m_checked)
+        return;
+    m_changed = AllChanged(progress);
+    for (const TNumberGap &gap : NewNumberGaps())
+        m_missing << gap.docs;
 }
 
 namespace {
 
 struct TKnownDocs
 {
-    QString keyId = {};       // under which they are sealed, where this workstation has it
+    QString keyId = {};  // under which they are sealed, where this workstation has it
+    QStringList missing = {};
     QList<int> changed = {};  // of the given ones
     QList<int> sealed = {};   // of the others
 };
@@ -165,7 +185,12 @@ static TKnownDocs ReadKnownDocs(const TDatabaseLogin &present, const QList<int> 
     TKnownDocs known{.keyId = sealed.isEmpty() ? QString() : DatabaseSealId()};
     sealed.removeIf([&unsealed](int doc) { return !std::ranges::binary_search(unsealed, doc); });
     known.sealed = sealed;
+    // They may come from a backup like this one, which nobody has accepted yet.
+    if (std::ranges::any_of(ReadLossRecord().pending, &TPendingLoss::vanished))
+        return known;
     known.changed = FindChangedDocs(changed).values();
+    for (const TNumberGap &gap : FindNumberGaps(TDatabase::Main()))
+        known.missing << gap.docs;
     return known;
 }
 
@@ -177,7 +202,7 @@ static const TApartWork KnownDocsApart("known-docs", [](const QByteArray &order,
     const TKnownDocs known = ReadKnownDocs(present, changed, unsealed);
     QByteArray answer;
     QDataStream out(&answer, QIODevice::WriteOnly);
-    out << known.keyId << known.changed << known.sealed;
+    out << known.keyId << known.missing << known.changed << known.sealed;
     return answer;
 });
 
@@ -192,7 +217,7 @@ static TKnownDocs ReadKnownDocsApart(const TDatabaseLogin &present, const QList<
     const QByteArray answer = KnownDocsApart.Run(order);
     QDataStream in(answer);
     TKnownDocs known;
-    in >> known.keyId >> known.changed >> known.sealed;
+    in >> known.keyId >> known.missing >> known.changed >> known.sealed;
     return known;
 }
 
@@ -208,6 +233,7 @@ void TDocsFromOutside::CompareWith(const TDatabaseLogin &present)
         qWarning("The present documents cannot be compared: %s", qPrintable(error.Detail()));
     }
     m_otherKey = !m_keyId.isEmpty() && !known.keyId.isEmpty() && m_keyId != known.keyId;
+    m_missing.removeIf([&known](const QString &docs) { return known.missing.contains(docs); });
     QSet<int> changed(m_changed.begin(), m_changed.end());
     changed.subtract({known.changed.begin(), known.changed.end()});
     changed.unite({known.sealed.begin(), known.sealed.end()});
@@ -289,8 +315,11 @@ void EnterVanishedDocs()
     std::vector<TCutSeries> cuts;
     TLoss loss = FindVanished(cuts, record);
     const bool unchecked = RowExists("SELECT 1" + UncheckedRow, UncheckedMark);
-    if (unchecked)
+    if (unchecked) {
+        for (const TNumberGap &gap : NewNumberGaps())
+            loss.findings << gap.Finding();
         loss.findings << ChangedByStrangers(cuts);
+    }
     const QStringList known = record.Findings();
     const bool isNew =
         std::ranges::any_of(loss.findings, [&known](const QString &finding) { return !known.contains(finding); });

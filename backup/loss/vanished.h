@@ -21,10 +21,12 @@ class TDocsFromOutside
 public:
     TDocsFromOutside(const TDatabaseLogin &restored, const TStepProgress &progress);
 
-    // Takes out what the business has like this already, and adds what only its own data can tell. They may be damaged,
-    // and the program must have no connection to them meanwhile.
+    // Takes out what the business has like this already, unless that is still to be settled, and adds what only its own
+    // data can tell. They may be damaged, and the program must have no connection to them meanwhile.
     void CompareWith(const TDatabaseLogin &present);
     TChangedDocs Changed() const;
+    // The names of those that are missing before later ones.
+    const QStringList &Missing() const { return m_missing; }
     // The business's documents are sealed under a key that this workstation has, and these under another.
     bool HaveOtherKey() const { return m_otherKey; }
     bool WereChecked() const { return m_checked; }
@@ -34,6 +36,7 @@ private:
     QString m_keyId;
     bool m_checked = false;
     bool m_otherKey = false;
+    QStringList m_missing;
     QList<int> m_changed;
     QList<int> m_unsealed;
 };

@@ -294,17 +294,23 @@ private:
             const TDatabaseLogin present = TDatabase::Main().Login();
             m_exclusive.Disconnected([&] { docs.CompareWith(present); });
         }
-        m_unchecked = !docs.WereChecked();
+        constexpr int MostNamed = 12;
         QStringList doubts;
         if (const TChangedDocs changed = docs.Changed(); changed.count > 0)
             doubts << "Esta cópia tem documentos que não estão como foram emitidos: " + changed.Text()
                           + ".\rForam alterados fora do programa, talvez por quem alterou o ficheiro para prejudicar a"
                             " empresa.";
+        if (const QStringList &missing = docs.Missing(); !missing.isEmpty())
+            doubts << "Faltam documentos a meio das séries desta cópia: "
+                          + FirstOf(missing.mid(0, MostNamed), missing.size())
+                          + ".\rSe houver outra cópia que os tenha, restaurar essa.";
         if (docs.HaveOtherKey())
             doubts << "Esta cópia tem outras chaves do que os dados atuais, e por isso não se consegue saber se os seus"
                       " documentos estão como foram emitidos. Se as chaves não foram substituídas depois dela, o"
                       " ficheiro pode ter sido alterado para prejudicar a empresa.";
         m_doubtful = !doubts.isEmpty();
+        // Whoever restores them all the same leaves them to a supervisor.
+        m_unchecked = m_doubtful || !docs.WereChecked();
         return doubts;
     }
 
@@ -425,7 +431,7 @@ private:
     TExclusiveMode m_exclusive;
     TDatabase m_hold;
     std::vector<TDocWithoutLines> m_withoutLines;
-    bool m_unchecked = false;  // whether the documents are as they were issued
+    bool m_unchecked = false;  // the next login looks whether the documents are as they were issued
     bool m_doubtful = false;   // they may not be
     TRestoreResult m_result;
     TLogUser m_user{"(sem sessão)", {}};

@@ -114,5 +114,6 @@ long double UndistributedQuantity(int articleId)
 long double DistributableQuantity(int articleId, int batchId)
 {
     const QString held = "IIF(L.ID_LOTES_DUMP = " + QString::number(batchId) + ", L.LOTE_QTD, MAXVALUE(L.LOTE_QTD, 0))";
-    return std::min(UndistributedQuantity(articleId), QuantityOf(articleId, StockLess(held)));
+    const long double lacking = -VarRound(QuantityOfBatch(batchId), QuantityDecimals);
+    return std::min(UndistributedQuantity(articleId), std::max(lacking, QuantityOf(articleId, StockLess(held))));
 }

@@ -30,7 +30,7 @@ long double UndistributedQuantity(int articleId);
 // The same of an article A, as SQL.
 QString UndistributedStock();
 // What may still go into the batch. One that has given more than it held makes the undistributed quantity seem larger
-// than what is there; it may take that much more. Without a batch, what is there.
+// than what is there; it may take that much more, whatever others lack. Without a batch, what is there.
 long double DistributableQuantity(int articleId, int batchId = 0);
 // What the article's active batches hold together.
 double QuantityInBatches(int articleId);

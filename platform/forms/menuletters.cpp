@@ -1,5 +1,8 @@
 #include "platform/forms/menuletters.h"
 
+#include "platform/forms/scanguard.h"
+#include "platform/forms/scannerkeys.h"
+
 #include <QCoreApplication>
 #include <QKeyEvent>
 #include <QMenu>
@@ -15,9 +18,19 @@ public:
 
     bool eventFilter(QObject *object, QEvent *event) override
     {
-        if (event->type() != QEvent::KeyPress)
+        if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease)
             return false;
         auto *menu = static_cast<QMenu *>(object);
+        // But for the arrow keys below.
+        if (const auto *key = static_cast<QKeyEvent *>(event); key->timestamp() != 0)
+            m_scanner.Take(key);
+        if (event->type() == QEvent::KeyRelease)
+            return false;
+        if (const QString code = m_scanner.Code(); !code.isEmpty()) {
+            menu->close();
+            HandDown(menu, code, true);
+            return true;
+        }
         const QString letter = static_cast<QKeyEvent *>(event)->text();
         const QList<QAction *> entries = menu->actions();
         const auto underlines = [&letter](const QAction *entry) {
@@ -45,6 +58,8 @@ private:
             QCoreApplication::sendEvent(menu, &down);
         }
     }
+
+    TScannerKeys m_scanner;
 };
 
 }  // namespace

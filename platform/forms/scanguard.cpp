@@ -37,21 +37,19 @@ public:
             return false;
         // A reader types a code without a rest. A person reads before he answers.
         constexpr quint64 LongestPause = 500;  // in milliseconds
-        m_scanning = m_scanning && key->timestamp() - m_typedAt <= LongestPause;
-        if (IsEnter(key) && std::exchange(m_scanning, false)) {
-            // What a hand typed may have been meant for the cell that had the focus before.
-            TScanInbox *inbox = m_scanner.Code().isEmpty() ? nullptr : InboxBelow(m_window);
-            if (inbox)
-                inbox->Keep(m_scanner.Code());
-            else
-                QApplication::beep();
+        if (key->timestamp() - m_typedAt > LongestPause)
+            m_typed.clear();
+        if (IsEnter(key) && !m_typed.isEmpty()) {
+            // Of a code that was read with a rest in its midst, the end alone may be another article.
+            HandDown(m_window, m_typed, m_typed == m_scanner.Code());
+            m_typed.clear();
             return true;
         }
         const bool types = !key->text().isEmpty() && key->text().at(0).isPrint()
                            && !(HeldKeys(key) & (Qt::ControlModifier | Qt::AltModifier));
-        if (!types || (key->key() == Qt::Key_Space && !m_scanning))
+        if (!types || (key->key() == Qt::Key_Space && m_typed.isEmpty()))
             return false;
-        m_scanning = true;
+        m_typed += key->text();
         m_typedAt = key->timestamp();
         return true;
     }
@@ -59,7 +57,7 @@ public:
 private:
     const QWidget *m_window;
     TScannerKeys m_scanner;
-    bool m_scanning = false;
+    QString m_typed;
     quint64 m_typedAt = 0;
 };
 
@@ -73,7 +71,15 @@ void IgnoreScans(QWidget *window)
         control->installEventFilter(guard);
 }
 
-TScanInbox::TScanInbox(QWidget *control, std::function<bool()> wants, std::function<void(const QString &)> take)
+void HandDown(const QWidget *window, const QString &text, bool scanned)
+{
+    if (TScanInbox *inbox = InboxBelow(window))
+        inbox->Keep(text, scanned);
+    else
+        QApplication::beep();
+}
+
+TScanInbox::TScanInbox(QWidget *control, std::function<bool()> wants, TTake take)
     : QObject(control), m_control(control), m_wants(std::move(wants)), m_take(std::move(take))
 {
     constexpr int Pause = 50;  // between two looks, in milliseconds
@@ -99,9 +105,9 @@ bool TScanInbox::WantsScans() const
     return m_control->isVisible() && m_wants();
 }
 
-void TScanInbox::Keep(const QString &code)
+void TScanInbox::Keep(const QString &text, bool scanned)
 {
-    m_codes << code;
+    m_codes << std::pair(text, scanned);
     m_waiting.start();
 }
 
@@ -112,8 +118,8 @@ void TScanInbox::HandOver()
         return;
     if (m_codes.size() == 1)
         m_waiting.stop();
-    if (const QString code = m_codes.takeFirst(); WantsScans())
-        m_take(code);
+    if (const auto [text, scanned] = m_codes.takeFirst(); WantsScans())
+        m_take(text, scanned);
     else
         QApplication::beep();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QStringList>
+#include <QString>
 #include <QTimer>
 
 #include <functional>
@@ -9,22 +9,24 @@ class QWidget;
 
 // A barcode reader types a code and Enter into whichever window is in front. In a window that has nothing to type into,
 // an Enter or a blank that follows typed characters at once is the reader's and answers nothing; the user's own Enter
-// still does. A code that came at a
-// reader's pace is kept for the first window below that waits for codes.
+// still does. What was typed is handed down.
 void IgnoreScans(QWidget *window);
+// Keeps a text for the first window below this one that waits for codes. It may also be a hand's.
+void HandDown(const QWidget *window, const QString &text, bool scanned);
 
-// Gives a control what was scanned while another window stood before its own, once that one has gone.
+// Gives a control what was typed while another window stood before its own, once that one has gone.
 class TScanInbox : public QObject
 {
     Q_OBJECT
 
 public:
-    TScanInbox(QWidget *control, std::function<bool()> wants, std::function<void(const QString &)> take);
+    using TTake = std::function<void(const QString &text, bool scanned)>;
+    TScanInbox(QWidget *control, std::function<bool()> wants, TTake take);
     ~TScanInbox() override;
 
     bool WantsScans() const;
-    void Keep(const QString &code);
-    // Whether something was scanned that no control of the window has got yet.
+    void Keep(const QString &text, bool scanned);
+    // Whether something was typed that no control of the window has got yet.
     static bool HasCodes(const QWidget *window);
 
 private:
@@ -32,7 +34,7 @@ private:
 
     QWidget *m_control;
     const std::function<bool()> m_wants;
-    const std::function<void(const QString &)> m_take;
-    QStringList m_codes;
+    const TTake m_take;
+    QList<std::pair<QString, bool>> m_codes;
     QTimer m_waiting;
 };

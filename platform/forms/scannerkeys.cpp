@@ -11,7 +11,7 @@ static bool OnlyShifts(const QKeyEvent *event)
 
 bool TScannerKeys::Take(const QKeyEvent *event)
 {
-    constexpr quint64 LongestPause = 35;  // in milliseconds
+    constexpr quint64 LongestPause = 35, LongestHitch = 150;  // in milliseconds
     const quint32 key = event->nativeScanCode();
     const quint64 time = event->timestamp();
     if (event->type() == QEvent::KeyRelease) {
@@ -24,16 +24,17 @@ bool TScannerKeys::Take(const QKeyEvent *event)
     if (time != 0 && time == m_pressedAt && key == m_key && m_isDown)
         return m_text.size() == 1;
     // Keys that another program makes up may have no time.
-    const bool follows = time != 0 && !m_isDown && time - m_pressedAt <= LongestPause;
+    const bool follows = time != 0 && !m_isDown && time - m_pressedAt <= LongestHitch;
     if (!follows)
         m_text.clear();
+    m_hitches = m_text.isEmpty() ? 0 : m_hitches + (time - m_pressedAt > LongestPause);
     m_pressedAt = time;
     m_key = key;
     m_isDown = true;
     m_code.clear();
     if (!IsEnter(event) && event->key() != Qt::Key_Tab)
         m_text += event->text();
-    else if (const QString text = std::exchange(m_text, {}); text.size() > 1)
+    else if (const QString text = std::exchange(m_text, {}); text.size() > 1 && m_hitches * 4 <= text.size())
         m_code = text;  // a single digit and its Enter may follow each other by chance
     return m_text.size() == 1;
 }

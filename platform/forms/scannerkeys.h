@@ -5,7 +5,7 @@
 class QKeyEvent;
 
 // Tells a scanner's keys from a person's: each is let go before the next one is pressed, and they follow each other, up
-// to the closing Enter or Tab, faster than fingers can.
+// to the closing Enter or Tab, faster than fingers can. A wireless one may hesitate now and then.
 class TScannerKeys
 {
 public:
@@ -18,6 +18,7 @@ public:
 private:
     QString m_text;
     QString m_code;
+    int m_hitches = 0;
     quint64 m_pressedAt = 0;
     quint32 m_key = 0;
     bool m_isDown = false;

@@ -57,7 +57,8 @@ void LeaveBatchesAlone(TGoods &goods, const QString &remedy)
 // Where the batch lacks what others have, the user is told which one it is.
 void TakeFromBatch(TGoods &goods, long double held, const QString &batch)
 {
-    if (held < goods.line.quantity && goods.line.quantity <= goods.available) {
+    if (VarRound(held, LineDecimals) < VarRound(goods.available, LineDecimals)
+        && goods.line.quantity <= goods.available) {
         goods.note = QString("De \"%1\" a composição usa só o lote \"%2\", que tem %3.")
                          .arg(goods.line.description, batch, QuantityText(held));
     }

@@ -43,14 +43,15 @@ public:
     {
         TPaidDoc doc = Lines()[cell.row()];
         doc.SetShare(value.toDouble());
+        Exceeded.erase(cell.row());
         if (doc.amount < VarRound(value, Company().mask1))
-            Exceeded = cell.row();
+            Exceeded.insert(cell.row());
         ChangeLine(cell.row(), doc);
         return true;
     }
 
-    // The row in which more was typed than is owed, until the user knows of it.
-    std::optional<int> Exceeded;
+    // The rows in which more was typed than is owed, until the user knows of it.
+    std::set<int> Exceeded;
 
     Qt::ItemFlags flags(const QModelIndex &cell) const override
     {
@@ -152,12 +153,12 @@ void TLiqDoc_Forn::SetUpGrid()
 // Back to the row where it happened, so that a slip is mended there.
 bool TLiqDoc_Forn::TellExceeded()
 {
-    const auto row = std::exchange(m_docs->Exceeded, {});
-    if (!row)
+    if (m_docs->Exceeded.empty())
         return false;
+    const int row = m_docs->Exceeded.extract(m_docs->Exceeded.begin()).value();
     TWindowAsk(this).Tell("O valor a pagar não pode ser superior ao valor em dívida!\r\rFicou em "
-                          + AmountText(m_docs->Lines()[*row].amount) + '.');
-    DBGridDump->GoTo(*row, Amount);
+                          + AmountText(m_docs->Lines()[row].amount) + '.');
+    DBGridDump->GoTo(row, Amount);
     DBGridDump->setFocus();
     return true;
 }

@@ -1,6 +1,5 @@
 #include "reports/stock/mapastocklocalc6dlg.h"
 
-#include "frame/data/batchname.h"
 #include "frame/data/rows.h"
 #include "frame/forms/glyphs.h"
 #include "frame/start/session.h"
@@ -71,9 +70,8 @@ void TMapaStockLocalC6DLG::LoadStock()
     if (localizacao->Key() != 0)
         where += place("CODIGO_LOCALIZACAO") + " = :LOCAL";
     DBGridSel->Show(
-        QString("SELECT S.REFERENCIA, S.DESCRICAO, COALESCE(NULLIF(") + BatchName + ", ''), S.DESCRICAO_LOTE) AS DESCRICAO_LOTE, S.QTD_LOTE, S.STOCK_EXISTENTE, S.ARMAZEM,"
+        "SELECT S.REFERENCIA, S.DESCRICAO, S.DESCRICAO_LOTE, S.QTD_LOTE, S.STOCK_EXISTENTE, S.ARMAZEM,"
         " S.LOCALIZACAO, S.ID_ARTIGO FROM " + StockByPlace() + " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = S.ID_ARTIGO"
-        " LEFT JOIN LOTES_DUMP L ON L.ID_LOTES_DUMP = NULLIF(S.ID_LOTES_DUMP, 0)"
         " WHERE S.ID_EMPRESA = :EMPRESA AND A.MOVIMENTA_STOCK = 'S'"
             + where + " ORDER BY S.ARMAZEM, S.LOCALIZACAO, S.REFERENCIA, S.ID_LOTES_DUMP",
         TParams{{"EMPRESA", CurrentCompanyId()}, {"ARMAZEM", armazem->Key()}, {"LOCAL", localizacao->Key()}});

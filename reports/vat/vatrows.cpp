@@ -1,7 +1,6 @@
 #include "reports/vat/vatrows.h"
 
 #include "documents/amounts.h"
-#include "documents/purchaseamounts.h"
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
 #include "frame/data/sql.h"
@@ -148,7 +147,9 @@ QString VistaIVAVendas(const TPeriod &period)
            + ") V LEFT JOIN DESCRICOES T ON T.DES_TIPO = 'ProdType' AND T.DES_CODIGO = V.TIPO";
 }
 
-QString BuildPurchaseVatView(const TPeriod &period)
+// For each document and rate, of its own lines and of those that it has gathered from documents that meet the condition
+// on O.
+static QString PurchaseSums(const TPeriod &period, const QString &gathered)
 {
     const QString charging = SQLList(SupplierType::Invoicing);
     const auto linesOf = [&](const QString &link, const QString &condition) {
@@ -160,18 +161,22 @@ QString BuildPurchaseVatView(const TPeriod &period)
             .arg(SignedPurchase("ROUND(L.SUB_TOTAL1 * (100 - COALESCE(L.DESCONTO, 0)) * 1e4)", "O"), link,
                  IssuedIn(period, charging), condition);
     };
-    // VAT is declared where it is first charged, whatever gathers the purchase later.
     return "SELECT DOC_ID, TXIVA, " + RoundedAmount("SUM(INCID)") + " AS TOTINCID, "
            + RoundedAmount("SUM(ROUND(INCID * TXIVA / 100))") + " AS TOTIVA FROM (" + linesOf("CODIGO_DOCUMENTO", "")
-           + " UNION ALL "
-           + linesOf("CODIGO_DOC_ASSOC", " AND D.DOC_ASS = 'S' AND O.CODIGO_TIPO + 0 NOT IN " + charging)
-           + ") GROUP BY 1, 2";
+           + " UNION ALL " + linesOf("CODIGO_DOC_ASSOC", " AND D.DOC_ASS = 'S'" + gathered) + ") GROUP BY 1, 2";
+}
+
+QString BuildPurchaseVatView(const TPeriod &period)
+{
+    // VAT is declared where it is first charged, whatever gathers the purchase later.
+    return PurchaseSums(period, " AND O.CODIGO_TIPO + 0 NOT IN " + SQLList(SupplierType::Invoicing));
 }
 
 QString PurchaseVATBesideLines(const TPeriod &period)
 {
+    // Of all lines at once, as the document's own total is rounded.
     return "SELECT DOC, ROUND(SUM(IVA), 6) AS IVA FROM (SELECT D.CODIGO_DOCUMENTO AS DOC, "
-           + Purchased::VAT().replace('#', '1') + " AS IVA FROM DOC_CAB_FORN D WHERE "
+           + SignedPurchase("D.VALOR_IVA1") + " AS IVA FROM DOC_CAB_FORN D WHERE "
            + IssuedIn(period, SQLList(SupplierType::Invoicing)) + " UNION ALL SELECT DOC_ID, -TOTIVA FROM ("
-           + BuildPurchaseVatView(period) + ")) GROUP BY 1 HAVING ROUND(SUM(IVA), 6) <> 0 ORDER BY 1";
+           + PurchaseSums(period, "") + ")) GROUP BY 1 HAVING ROUND(SUM(IVA), 6) <> 0 ORDER BY 1";
 }

@@ -3,6 +3,8 @@
 #include "platform/forms/keys.h"
 
 #include <QAbstractButton>
+#include <QAbstractItemView>
+#include <QApplication>
 #include <QComboBox>
 #include <QScopedValueRollback>
 #include <QTabBar>
@@ -20,6 +22,8 @@ TStrayKeys::TStrayKeys(QWidget *form, std::function<bool()> goToLines)
         if ((list && !list->isEditable()) || qobject_cast<QAbstractButton *>(control)
             || qobject_cast<QTabBar *>(control))
             control->installEventFilter(this);
+        if (list && !list->isEditable())
+            list->view()->installEventFilter(this);
     }
 }
 
@@ -31,7 +35,7 @@ bool TStrayKeys::eventFilter(QObject *control, QEvent *event)
     const auto *key = static_cast<QKeyEvent *>(event);
     const bool types = isPress && !key->text().isEmpty() && key->text().at(0).isPrint() && key->key() != Qt::Key_Space
                        && !(HeldKeys(key) & ~Qt::ShiftModifier);
-    if (qobject_cast<QComboBox *>(control))
+    if (qobject_cast<QComboBox *>(control) || qobject_cast<QAbstractItemView *>(control))
         return HoldForList(control, key, types);
     if (!types || !m_goToLines())
         return false;
@@ -56,8 +60,16 @@ bool TStrayKeys::HoldForList(QObject *list, const QKeyEvent *key, bool types)
     if (m_held.size() == 1)
         m_rest.start();
     else if (key->type() == QEvent::KeyPress)
-        PassOn(types && follows && m_goToLines() ? nullptr : list);
+        PassOn(types && follows && LeaveLists() ? nullptr : list);
     return true;
+}
+
+bool TStrayKeys::LeaveLists()
+{
+    // An open list would keep the keyboard.
+    if (QWidget *open = QApplication::activePopupWidget())
+        open->close();
+    return m_goToLines();
 }
 
 // To the control, or to where the cursor is by now.

@@ -20,6 +20,7 @@ protected:
 
 private:
     bool HoldForList(QObject *list, const QKeyEvent *key, bool types);
+    bool LeaveLists();
     void PassOn(QObject *control);
 
     QWidget *m_form;

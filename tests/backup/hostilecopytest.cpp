@@ -1,7 +1,9 @@
 #include "backup/backupentries.h"
+#include "backup/loss/settlement.h"
 #include "backup/loss/vanished.h"
 #include "backup/upgrade/updatecopy.h"
 #include "certification/supervisorkeys.h"
+#include "frame/data/rows.h"
 #include "frame/data/sql.h"
 #include "platform/files/wholefile.h"
 #include "tests/backup/backuptest.h"
@@ -186,6 +188,41 @@ TEST_P(HostileCopy, OnANewComputerTheFirstLoginFindsWhatWasChanged)
                 << "no number is lost";
         }
     }
+}
+
+// Until a supervisor has accepted what it changed, it is told as on the first day. The sound one is not.
+TEST_P(HostileCopy, OnANewComputerTheSoundBackupIsToldFromTheChangedOne)
+{
+    ExchangeKeysWith(1, "segredo1");
+    const int third = Issue(ClientType::Invoice, bakery, {{hammer}});
+    Issue(ClientType::Invoice, bakery, {{hammer}});
+    const QString sound = stick.filePath("integra.fbk"), changed = stick.filePath("alterada.fbk");
+    QFile::rename(Backup(Order()), sound);
+    ExecSQL("UPDATE DOC_CAB_CLI SET VALOR_TOTAL1 = 1 WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", first}});
+    for (const char *table : {"DOC_CAB_CLI", "DOC_DUMP_CLI"})
+        DeleteRow(table, {{"CODIGO_DOCUMENTO", third}});
+    TFirebirdServices(login).Backup(changed);
+    BeginOnANewComputer();
+    ask.Expect("Indique o motivo", "Ensaio");
+    ASSERT_EQ(RunRestore(changed, {ask}).end, TRunEnd::Done);
+    ExchangeKeysWith(1, "segredo1");
+    ASSERT_EQ(EnsureInstallationKeys(), "");
+
+    ask.Expect("• Falta: Fatura 2601/000003\r• Alterado fora do programa: Fatura 2601/000001", TScriptedAsk::No);
+    EXPECT_TRUE(SettleLoss(ask, [&] {
+        ask.Expect("Indique o motivo", "Ensaio");
+        ask.Expect("não estão como foram emitidos: Fatura 2601/000001.");
+        return RunRestore(changed, {ask}).end == TRunEnd::Done;
+    }));
+    EXPECT_TRUE(ask.heard.last().contains("a meio das séries desta cópia: Fatura 2601/000003."));
+    ask.Expect("Se há outra cópia de segurança, com os documentos como foram emitidos", TScriptedAsk::No);
+    EXPECT_TRUE(SettleLoss(ask, [&] {
+        ask.Expect("Indique o motivo", "Ensaio");
+        return RunRestore(sound, {ask}).end == TRunEnd::Done;
+    }));
+    EnterVanishedDocs();
+    EXPECT_EQ(ReadLossRecord().Findings().join('\n').toStdString(),
+              "Não é possível saber que documentos foram emitidos depois da cópia restaurada.");
 }
 
 TEST_P(HostileCopy, ABackupWritesToNoOtherFile)

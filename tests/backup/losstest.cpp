@@ -300,7 +300,7 @@ TEST_P(LocalLossTest, TwoCompaniesWithTheSameSeriesAreKeptApart)
         "INSERT INTO EMPRESA (ID_EMPRESA, NOME, MASK1, TXT_UNID_MOEDA1, TXT_DEC_MOEDA1, MASKPR, MASK2)"
         " SELECT 2, 'Filial', MASK1, TXT_UNID_MOEDA1, TXT_DEC_MOEDA1, MASKPR, MASK2 FROM EMPRESA WHERE ID_EMPRESA = 1");
     const int series = InsertRow("DOC_SERIES", {{"SRS_ID_EMPRESA", 2}, {"SRS_CODIGO", "01"}}, "SRS_ID");
-    for (const qint64 number : {2601000002, 2601000003})
+    for (const qint64 number : {2601000001, 2601000002, 2601000003})
         InsertRow("DOC_CAB_CLI", {{"ID_EMPRESA", 2},
                                   {"CODIGO_TIPO", ClientType::Invoice},
                                   {"NUMERO", number},
@@ -310,10 +310,11 @@ TEST_P(LocalLossTest, TwoCompaniesWithTheSameSeriesAreKeptApart)
     ExecSQL("UPDATE DOC_CAB_CLI SET VALOR_TOTAL1 = 1 WHERE ID_EMPRESA = 1 AND NUMERO = 2601000002");
     LeaveUnchecked(login);
     EnterVanishedDocs();
-    EXPECT_EQ(ReadLossRecord().Findings(),
-              QStringList({"Alterado fora do programa: o último documento da série 01, Fatura 2601/000002",
-                           "Alterado fora do programa: Fatura 2601/000002",
-                           "Alterado fora do programa: Fatura 2601/000003"}));
+    EXPECT_EQ(
+        ReadLossRecord().Findings(),
+        QStringList({"Alterado fora do programa: o último documento da série 01, Fatura 2601/000002",
+                     "Alterado fora do programa: Fatura 2601/000001", "Alterado fora do programa: Fatura 2601/000002",
+                     "Alterado fora do programa: Fatura 2601/000003"}));
 
     ExecSQL("DELETE FROM DOC_CAB_CLI WHERE ID_EMPRESA = 1 AND NUMERO = 2601000002");
     ExecSQL("UPDATE DOC_SERIES SET SRS_ACTIVO = 'P' WHERE SRS_ID_EMPRESA = 2");
@@ -326,6 +327,46 @@ TEST_P(LocalLossTest, TwoCompaniesWithTheSameSeriesAreKeptApart)
     Start();
     EXPECT_THAT(ask.heard.value(before + 1).toStdString(), testing::Not(HasSubstr("Filial")));
     EXPECT_THAT(ask.heard.value(before + 2).toStdString(), testing::Not(HasSubstr("Sede")));
+}
+
+// No series' end tells of it, so a backup from a stranger could leave it out.
+TEST_P(LocalLossTest, ADocumentThatOthersFollowIsMissedOnce)
+{
+    QStringList docs{{}, QString::number(first), QString::number(first + 1)};
+    while (docs.size() < 10)
+        docs << QString::number(Issue(ClientType::Invoice, bakery, {{hammer}}));
+    const auto remove = [&docs](int number) {
+        for (const char *table : {"DOC_CAB_CLI", "DOC_DUMP_CLI"})
+            ExecSQL(QString("DELETE FROM ") + table + " WHERE CODIGO_DOCUMENTO = " + docs[number]);
+    };
+    const struct
+    {
+        const char *name;
+        std::function<void()> change;
+        QStringList found;
+    } cases[] = {
+        {"deleted", [&] { remove(3); }, {"Falta: Fatura 2601/000003"}},
+        {"made an entry of the account",
+         [&] {
+             ExecSQL("UPDATE DOC_CAB_CLI SET CODIGO_TIPO = 92, DCC_SRS_ID = 0, DCC_CHK = '' WHERE CODIGO_DOCUMENTO = "
+                     + docs[5]);
+         },
+         {"Falta: Fatura 2601/000005"}},
+        {"told before", [] {}, {}},
+        {"lost to a repair",
+         [&] { remove(7), WriteLossRecord(TDatabase::Main(), {.droppedDocs = {docs[7].toInt()}}); },
+         {}},
+        {"older than the seals", [&] { remove(8), SetLastUnsealedDoc(docs[9].toInt()); }, {}},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        c.change();
+        LeaveUnchecked(login);
+        EnterVanishedDocs();
+        EXPECT_EQ(ReadLossRecord().Findings(), c.found);
+        EXPECT_EQ(Series(), "01S,02S") << "no number returns";
+        ForgetLoss();
+    }
 }
 
 // Older data know no last documents, and on a new computer nobody can seal any until a supervisor has brought the keys.

@@ -1,6 +1,7 @@
 #include "frame/dialogs/selectionquery.h"
 #include "masterdata/articles/batches.h"
 #include "purchases/account/supplieraccount.h"
+#include "purchases/openlines.h"
 #include "purchases/purchasedoubts.h"
 #include "purchases/purchaseimport.h"
 #include "purchases/purchaselabels.h"
@@ -220,6 +221,12 @@ TEST_F(PurchasePostingTest, TheSamePaperTwiceIsAskedAbout)
     EXPECT_TRUE(PostPurchase(purchase, ask));
     EXPECT_EQ(Outcome(CancelPurchase(first)), "ok");
     Buy(purchase);
+
+    TPurchase broken = Purchase(InternalOut, {{hammer}});
+    broken.doc.reference = "Quebras";
+    TPurchase again = broken;
+    Buy(broken);
+    EXPECT_EQ(Outcome(PostPurchase(again, ask)), "ok") << "the house writes it all year";
 }
 
 TEST_F(PurchasePostingTest, SlipsAreAskedAboutBeforeTheyCost)
@@ -723,6 +730,7 @@ TEST_F(PurchasePostingTest, WhatACreditNoteGaveBackIsStillChargedWithItsGuide)
     };
     EXPECT_EQ(consigned(), "73.8 open");
     EXPECT_TRUE(GatherableDocs(Purchase(InternalOut, {})).empty()) << "which gives nothing back";
+    EXPECT_TRUE(GatherableDocs(Purchase(DeliveryGuide, {})).empty()) << "which nobody could invoice";
     const int credit = Buy(Gathering(CreditNote, {back}));
     EXPECT_EQ(consigned(), "123 open");
     const int invoice = Buy(Gathering(Invoice, {guide}));
@@ -736,6 +744,79 @@ TEST_F(PurchasePostingTest, WhatACreditNoteGaveBackIsStillChargedWithItsGuide)
     Buy(Gathering(CreditNote, {back}));
     EXPECT_DOUBLE_EQ(Owed(Buy(Gathering(Invoice, {guide}))), 49.2);
     EXPECT_EQ(consigned(), "0 closed");
+}
+
+TEST_F(PurchasePostingTest, AClosedGuideIsOfferedForWhatACreditNoteGaveBack)
+{
+    const int guide = Buy(ConsignmentGuide, {{hammer, 2, 30}});
+    Buy(Gathering(CreditNote, {Buy(Return(guide, 2))}));
+    UpdateRow("DOC_CAB_FORN", {{"CODIGO_DOCUMENTO", guide}}, {{"CODIGO_ESTADO", DocState::Closed}});
+    EXPECT_EQ(GatherableDocs(Purchase(Invoice, {}), ConsignmentGuide).size(), 1U);
+    EXPECT_DOUBLE_EQ(Owed(Buy(Gathering(Invoice, {guide}))), 73.8);
+    EXPECT_EQ(GatherableDocs(Purchase(Invoice, {}), ConsignmentGuide).size(), 0U);
+}
+
+TEST_F(PurchasePostingTest, ACreditNoteGivesBackWhatTheInvoiceOfTheGuideCharges)
+{
+    for (const double price : {0, 3, 40}) {
+        SCOPED_TRACE(price);
+        const long double before = LoadSupplierBalances(supplier, {}).balance;
+        const int guide = Buy(ConsignmentGuide, {{hammer, 8, 20}});
+        TPurchase note = Return(guide, 2);
+        TDocLine line = note.doc.lines.rows.at(1);
+        line.price.first = price;
+        ASSERT_EQ(Outcome(PutPurchaseLine(note, 1, line, ask)), "ok");
+        CalcTotais(note);
+        const int credit = Buy(Gathering(CreditNote, {Buy(note)}));
+        EXPECT_DOUBLE_EQ(double(Bought(credit).totals.total.first), 49.2);
+        TPurchase again = OpenPurchase(credit).value();
+        CalcTotais(again);
+        EXPECT_DOUBLE_EQ(double(again.doc.totals.total.first), 49.2) << "as it is stored";
+        Buy(Gathering(Invoice, {guide}));
+        EXPECT_NEAR(double(LoadSupplierBalances(supplier, {}).balance - before), 147.6, 1e-6);
+    }
+}
+
+TEST_F(PurchasePostingTest, AnInvoiceCanBeCorrectedAfterTheCreditNoteOfItsGoodsIsCancelled)
+{
+    const int guide = Buy(ConsignmentGuide, {{hammer, 3, 8}});
+    const int credit = Buy(Gathering(CreditNote, {Buy(Return(guide, 3))}));
+    TPurchase invoice = Gathering(Invoice, {guide});
+    ASSERT_EQ(Save(invoice), "ok");
+    EXPECT_EQ(Outcome(CancelPurchase(credit)), "ok");
+    invoice.doc.reference = "FT 9";
+    EXPECT_EQ(Save(invoice), "ok");
+    EXPECT_DOUBLE_EQ(Owed(invoice.doc.code), 29.52);
+}
+
+TEST_F(PurchasePostingTest, HalfACentOfAConsignmentCountsAsOnItsInvoice)
+{
+    // 45.225 and 28.785 are a little less as binary fractions.
+    const struct
+    {
+        long double quantity, price, discount, total;
+    } cases[] = {{6, 10.05, 10, 45.23}, {4, 10.1, 5, 28.79}};
+    const int stamp = AddArticle("SELO", "Selo", 1, Exempt);
+    for (const auto &c : cases) {
+        const int guide = Buy(ConsignmentGuide, {{stamp, c.quantity, c.price, c.discount}});
+        Buy(Return(guide, 1));
+        EXPECT_NEAR(double(LoadSupplierBalances(supplier, {}).consignments), double(c.total), 1e-6);
+        EXPECT_NEAR(Owed(Buy(Gathering(Invoice, {guide}))), double(c.total), 1e-6);
+    }
+}
+
+// They are no longer offered to one, but stored ones stay.
+TEST_F(PurchasePostingTest, AReturnInAnInternalDocumentStillComesOffTheInvoice)
+{
+    const int guide = Buy(ConsignmentGuide, {{hammer, 9, 5}});
+    Buy(Gathering(InternalOut, {Buy(Return(guide, 4))}));
+    EXPECT_DOUBLE_EQ(double(LoadSupplierBalances(supplier, {}).consignments), 30.75);
+    EXPECT_DOUBLE_EQ(double(OpenLines(guide).at(0).ToInvoice()), 5);
+    const int invoice = Buy(Gathering(Invoice, {guide}));
+    EXPECT_DOUBLE_EQ(Owed(invoice), 30.75);
+    EXPECT_EQ(Outcome(CancelPurchase(invoice)), "ok");
+    Buy(Return(guide, 5));
+    EXPECT_EQ(Bought(guide).state, DocState::Closed);
 }
 
 TEST_F(PurchasePostingTest, WhatWentBackIsOwedByNobodyWhateverItsNoteSays)

@@ -161,6 +161,31 @@ void TieReturnsToConsignments(TConversionRun &run)
                  "Consignação de novo em aberto");
 }
 
+// The last return closed a guide although a credit note had taken its goods off the debt, and no invoice could charge
+// them any more.
+void ReopenCreditedConsignments(TConversionRun &run)
+{
+    const auto isHere = [](const TOpenLine &line) { return line.line.Counts() && line.Left() > 0; };
+    QStringList reopened;
+    for (const TRow &row :
+         ReadRows("SELECT DISTINCT G.CODIGO_DOCUMENTO FROM DOC_CAB_FORN N"
+                  " JOIN DOC_CAB_FORN G ON G.CODIGO_DOCUMENTO = N.DOC_REF"
+                  " WHERE N.CODIGO_TIPO = :DEVOLUCAO AND N.CODIGO_ESTADO <> :ANULADO AND G.CODIGO_ESTADO = :FECHADO",
+                  {{"DEVOLUCAO", ReturnNote}, {"ANULADO", DocState::Cancelled}, {"FECHADO", DocState::Closed}})) {
+        const int guide = row.Int("CODIGO_DOCUMENTO");
+        // With goods that are still here, only the user can have closed it.
+        if (!IsClosedByHand(guide) || std::ranges::any_of(OpenLines(guide), isHere))
+            continue;
+        UpdateSupplierDocState(guide);
+        reopened << SupplierDocTitle(LoadSupplierDocHeader(guide).value());
+    }
+    run.NoticeOf(
+        reopened,
+        "Uma nota de crédito descontou mercadoria devolvida que nenhuma fatura cobrou. Estas consignações voltam"
+        " a estar em aberto, para que a fatura a cobre",
+        "Consignação creditada de novo em aberto");
+}
+
 // What the supplier's account shows of a purchase.
 static long double OwedOn(int code)
 {

@@ -12,6 +12,7 @@ void SettlePurchasesWithoutValue(TConversionRun &run);
 void DropPaymentsOfCancelled(TConversionRun &run);
 void SumWithholdings(TConversionRun &run);
 void TieReturnsToConsignments(TConversionRun &run);
+void ReopenCreditedConsignments(TConversionRun &run);
 void RestatePurchases(TConversionRun &run);
 
 }  // namespace Upgrade

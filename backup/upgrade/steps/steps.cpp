@@ -74,6 +74,7 @@ static constexpr TConversionStep Steps[] = {
     {204, "Texto da isenção M99", FixM99ExemptionText},
     {205, "Datas de descarga", NormalizeUnloadingDates},
     {207, "Devoluções de consignações", TieReturnsToConsignments},
+    {210, "Consignações creditadas", ReopenCreditedConsignments, 207},
     {Always, "Stock movimentado", MarkWhatLinesMoved},
     {210, "Stock das composições", MarkComposedGoods, 206},
     {Always, "Estados das compras", RestatePurchases},

@@ -1,4 +1,5 @@
 #include "backup/upgrade/steps/vatsteps.h"
+#include "purchases/gathering.h"
 #include "purchases/openlines.h"
 #include "purchases/purchaseimport.h"
 #include "purchases/purchaselines.h"
@@ -177,6 +178,43 @@ TEST_F(Conversion, ReturnsNameTheirLinesAndLeaveTheRestOpen)
     EXPECT_EQ(left(), "1 1 3");
     EXPECT_EQ(LoadSupplierDocHeader(guide)->state, DocState::Open);
     EXPECT_EQ(LoadSupplierDocHeader(other.doc.code)->state, DocState::Closed) << "by its user";
+}
+
+TEST_F(Conversion, AGuideWhoseReturnedGoodsWereCreditedWaitsForItsInvoice)
+{
+    const auto post = [this](TPurchase purchase) {
+        CalcTotais(purchase);
+        ask.Expect("primeiro documento", "1");
+        EXPECT_EQ(Outcome(PostPurchase(purchase, ask)), "ok");
+        return purchase.doc.code;
+    };
+    const auto blank = [this](TSupplierType type) {
+        TPurchase purchase = NewPurchase(type);
+        Carrega_Fornecedor(purchase, supplier);
+        return purchase;
+    };
+    TPurchase consigned = blank(SupplierType::ConsignmentGuide);
+    TDocLine line = Carrega_Artigo(consigned, {hammer, 0}).value();
+    line.quantity = 4;
+    line.price.first = 2;
+    ASSERT_EQ(Outcome(PutPurchaseLine(consigned, 0, line, ask)), "ok");
+    const int guide = post(consigned);
+    TPurchase back = blank(SupplierType::ReturnNote);
+    ImportConsignment(back, guide);
+    line = back.doc.lines.rows.at(1);
+    line.quantity = 4;
+    ASSERT_EQ(Outcome(PutPurchaseLine(back, 1, line, ask)), "ok");
+    const int note = post(back);
+    TPurchase credit = blank(SupplierType::CreditNote);
+    GatherDoc(credit, note);
+    post(credit);
+
+    Run("UPDATE DOC_CAB_FORN SET CODIGO_ESTADO = 5 WHERE CODIGO_DOCUMENTO = " + QString::number(guide) + ";");
+    BecomeVersion(209);
+    const TConversionReport report = Convert();
+    EXPECT_EQ(Text(report.failures), "");
+    EXPECT_THAT(Text(report.notices), HasSubstr("para que a fatura a cobre: Guia de Consignação nº 2026/000001."));
+    EXPECT_EQ(LoadSupplierDocHeader(guide)->state, DocState::Open);
 }
 
 TEST_F(Conversion, GuidesThatTheBusinessHasClosedStayClosed)

@@ -202,6 +202,8 @@ TEST_F(SupplierAccount, PaysTheMarkedInvoicesTogether)
         answers.Expect("superior ao valor em dívida!\r\rFicou em 30,00", "Ok");
         enter("99\n");
         EXPECT_EQ(payment.DBGridDump->currentIndex().row(), 0) << "where a slip is mended";
+        enter("99");
+        QTest::keyClick(payment.focusWidget(), Qt::Key_Down);
         enter("30\n0\n2,5\n");
         EXPECT_EQ(Shown(payment.DBGridDump, {3, 4}), "30,00 30,00; 20,00 0,00; 10,00 2,50");
         SavePicture(&payment, "supplier-payment-grouped");

@@ -125,6 +125,19 @@ TEST_F(Batches, OneThatOwesGoodsIsNamedToWhoeverFillsAnother)
     EXPECT_EQ(Shown(window.DBGrid2, {4}), "0; 4");
 }
 
+TEST_F(Batches, OfTwoThatOweGoodsEachTakesWhatThereIs)
+{
+    SetArticle(wine, {{"STOCK_EXISTENTE", 5}});
+    const std::pair<int, double> held[] = {{first, -6}, {second, -2}, {NewBatch(wine), 10}};
+    for (const auto &[batch, quantity] : held)
+        UpdateRow("LOTES_DUMP", {{"ID_LOTES_DUMP", batch}}, {{"LOTE_QTD", quantity}});
+    EXPECT_THAT(Outcome(Move(wine, Undistributed, held[2].first, 1)), HasSubstr("disponível: 0."));
+    EXPECT_THAT(Outcome(Move(wine, Undistributed, second, 3)), HasSubstr("disponível: 2."));
+    EXPECT_EQ(Outcome(Move(wine, Undistributed, second, 2)), "ok");
+    EXPECT_EQ(Outcome(Move(wine, Undistributed, first, 1)), "ok");
+    EXPECT_EQ(UndistributedQuantity(wine), 0);
+}
+
 TEST(BatchText, JoinsTheValues)
 {
     EXPECT_EQ(BatchText({.texts = {" "}}), "Lote Firme");

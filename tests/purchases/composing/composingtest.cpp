@@ -60,17 +60,19 @@ TEST_F(Composing, IsLimitedByTheScarcestComponent)
     {
         TParams bread;
         const char *limit;
-    } cases[] = {{{{"STOCK_EXISTENTE", 100}}, "4"},
-                 {{{"STOCK_EXISTENTE", 7.5}}, "2.5"},
-                 {{{"STOCK_EXISTENTE", 2}}, "0.666"},
-                 {{{"STOCK_EXISTENTE", 0.1 + 0.2}}, "0.1"},
-                 {{{"STOCK_EXISTENTE", -1}}, "Não existe quantidade suficiente, da composição, para criar o composto."},
-                 {{{"ACTIVO", false}}, "Existem produtos inativos na composição do composto."}};
+        const char *note = "";
+    } cases[] = {
+        {{{"STOCK_EXISTENTE", 100}}, "4", "De \"Vinho tinto\" a composição usa só o lote \"Lote Firme\", que tem 4."},
+        {{{"STOCK_EXISTENTE", 7.5}}, "2.5"},
+        {{{"STOCK_EXISTENTE", 2}}, "0.666"},
+        {{{"STOCK_EXISTENTE", 0.1 + 0.2}}, "0.1"},
+        {{{"STOCK_EXISTENTE", -1}}, "Não existe quantidade suficiente, da composição, para criar o composto."},
+        {{{"ACTIVO", false}}, "Existem produtos inativos na composição do composto."}};
     for (const auto &c : cases) {
         SetArticle(bread, c.bread);
         const TComposingLimit limit = ComposingLimit(basket, TComposing::Compose);
         EXPECT_EQ(limit.refusal ? limit.refusal->text : QString::number(double(limit.maximum)), c.limit);
-        EXPECT_EQ(limit.note.toStdString(), "") << "it has no lots";
+        EXPECT_EQ(limit.note.toStdString(), c.note);
     }
     EXPECT_THAT(Outcome(PostComposing(basket, TComposing::Decompose, 1)), HasSubstr("O stock existente não permite"));
     EXPECT_THAT(Outcome(PostComposing(AddComposite("VAZIO", {}), TComposing::Compose, 1)), HasSubstr("composto"));

@@ -248,11 +248,14 @@ TEST_F(Analyses, VatThatWasTypedOverTheLinesIsNamed)
     TPurchase typed = Purchase(SupplierType::Invoice, {{bread, 1, 50}});
     typed.doc.totals = {{3.05}, {53.05}};
     Buy(typed);
+    // 4,61 in one go, but 2,30 on each of the two.
+    Buy(Gathering(SupplierType::Invoice, {Buy(SupplierType::DebitNote, {{hammer, 1, 10.02}}),
+                                          Buy(SupplierType::DeliveryGuide, {{hammer, 1, 10.02}})}));
     TPurchase withoutLines = Purchase(SupplierType::DebitNote, {});
     withoutLines.doc.totals = {{46}, {246}};
     Buy(withoutLines);
-    answers.Expect("falta aqui:\r\rFatura nº 2026/000002: 0,05 €\rNota de Débito nº 2026/000001: 46,00 €");
-    EXPECT_EQ(TReadReport("IvadeCompras1", March).Rows({"LEGENDA", "VALOR"}), "6 3; 23 2.3");
+    answers.Expect("falta aqui:\r\rFatura nº 2026/000002: 0,05 €\rNota de Débito nº 2026/000002: 46,00 €");
+    EXPECT_EQ(TReadReport("IvadeCompras1", March).Rows({"LEGENDA", "VALOR"}), "6 3; 23 6.9");
 }
 
 TEST_F(Analyses, VatHasAChartUnderTheListsHeading)

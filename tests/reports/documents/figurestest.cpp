@@ -310,6 +310,8 @@ TEST_F(ListingFigures, OrdersSheetsAndLotsOpenOnWhatIsOpen)
     const auto byPlace = [] { return TReadReport("StockporArmazmLocalizao1"); };
     EXPECT_EQ(byPlace().Rows({"REFERENCIA", "QTD_LOTE", "STOCK_EXISTENTE"}),
               "MARTELO - 100; PAO 100 100; SELO - 100; VINHO 30 30; VINHO 45 45; VINHO - 25");
+    ExecSQL("UPDATE LOTES_DUMP SET REFERENCIA_LOTE = 'C2' WHERE LOTE_QTD = 45");
+    EXPECT_EQ(byPlace().Rows({"DESCRICAO_LOTE"}), "; Lote Firme; ; Lote Firme; C2 Lote Firme; Por distribuir");
 
     SetBatchActive(ReadValue("SELECT ID_LOTES_DUMP FROM LOTES_DUMP WHERE LOTE_QTD = 100").toInt(), false);
     EXPECT_EQ(TReadReport("PordistribuiremLotes1").Rows({"REFERENCIA", "SUMDIFQTD"}), "PAO 100; VINHO 25")

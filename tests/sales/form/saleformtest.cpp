@@ -329,8 +329,10 @@ TEST_F(SaleForm, AScannersEnterNeitherDismissesAWarningNorIssues)
         EXPECT_TRUE(message->isVisible());
         TypeInto(message, "\n");
     });
+    answers.Expect("\"12\" foi escrito sobre uma mensagem");
     Type("5600000000991\n");
     ASSERT_EVENTUALLY(Lines() == "1 MARTELO, 1 PAO") << "what was scanned over the message is in the bag too";
+    ASSERT_EVENTUALLY(answers.Heard().last().contains("\"12\" foi escrito sobre uma mensagem"));
     Type(WineCode + '\n');
     EXPECT_EQ(Lines(), "1 MARTELO, 1 PAO, 1 VINHO");
 
@@ -656,7 +658,7 @@ TEST_F(SaleForm, WhatIsScannedOverTheLastQuestionIsSoldToo)
         ScanInto(question, HammerCode);
         question->findChild<QPushButton *>("btOk")->click();
     });
-    answers.Expect("entretanto foi lido mais um artigo");
+    answers.Expect("entretanto foi lido ou escrito mais um código");
     form->btnGuardar->click();
     ASSERT_EVENTUALLY(Lines() == "1 PAO, 1 MARTELO");
     EXPECT_EQ(form->Sale().doc.code, 0);
