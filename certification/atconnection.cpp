@@ -1,5 +1,6 @@
 #include "certification/atconnection.h"
 
+#include "certification/calllog.h"
 #include "platform/system/installation.h"
 #include "platform/system/settings.h"
 
@@ -195,7 +196,20 @@ void TATConnection::Reach() const
     SendHttp(trial);
 }
 
-QByteArray TATConnection::Call(const QByteArray &request)
+QByteArray TATConnection::Call(const QByteArray &request, const QString &logPath)
+{
+    WriteCallLog(logPath, "_pedido.xml", request);
+    try {
+        const QByteArray answer = CallTwiceAtMost(request);
+        WriteCallLog(logPath, "_resposta.xml", answer);
+        return answer;
+    } catch (const ETransferError &error) {
+        WriteCallLog(logPath, "_erro.txt", error.Text().simplified().toUtf8());
+        throw;
+    }
+}
+
+QByteArray TATConnection::CallTwiceAtMost(const QByteArray &request)
 {
     try {
         return CallOnce(request);

@@ -38,10 +38,11 @@ public:
     // Sends nothing. Raises ETransferError when the service is not there, or is not who it says.
     void Reach() const;
     // Posts the element inside the SOAP body and answers the one that came back in its place. Raises EATFault, or
-    // another ETransferError when no answer came that can be read.
-    QByteArray Call(const QByteArray &request);
+    // another ETransferError when no answer came that can be read. Both go into the log, without the login.
+    QByteArray Call(const QByteArray &request, const QString &logPath = {});
 
 private:
+    QByteArray CallTwiceAtMost(const QByteArray &request);
     QByteArray CallOnce(const QByteArray &request);
 
     TATCredentials m_credentials;

@@ -1,6 +1,7 @@
 #include "certification/seriesregistrar.h"
 
 #include "certification/atconnection.h"
+#include "certification/calllog.h"
 #include "certification/keys.h"
 #include "platform/system/settings.h"
 
@@ -44,6 +45,13 @@ static QByteArray QueryFor(const TSeriesToRegister &series)
     return Request(
         "consultarSeries",
         {{"serie", series.series}, {"classeDoc", series.docClass.classCode}, {"tipoDoc", series.docClass.typeCode}});
+}
+
+static QString LogPath(const char *question, const TSeriesToRegister &series)
+{
+    return LogsATCalls() ? CallLogPath(TATOperation::RegisterSeries,
+                                       series.series + '_' + series.docClass.typeCode + '_' + question)
+                         : QString();
 }
 
 static std::optional<THeldSeries> ReadHeldSeries(const QByteArray &answer)
@@ -98,7 +106,7 @@ QString TOnlineRegistrar::LookUp(const TSeriesToRegister &series, TATConnection 
 {
     // Also when nothing was found.
     constexpr int Searched = 2002;
-    const QByteArray found = service.Call(QueryFor(series));
+    const QByteArray found = service.Call(QueryFor(series), LogPath("consulta", series));
     m_held = ReadHeldSeries(found);
     if (m_held)
         return {};
@@ -113,7 +121,7 @@ QString TOnlineRegistrar::LookUp(const TSeriesToRegister &series, TATConnection 
 TRegistrationAnswer TOnlineRegistrar::Ask(const TSeriesToRegister &series, const TATCredentials &credentials)
 {
     TATConnection service(m_url, credentials);
-    const QByteArray answer = service.Call(RequestOf(series));
+    const QByteArray answer = service.Call(RequestOf(series), LogPath("registo", series));
     const QString code = ATAnswerTexts(answer, "codValidacaoSerie").value(0);
     if (IsValidationCode(code))
         return {.validationCode = code};

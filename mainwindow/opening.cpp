@@ -1,12 +1,12 @@
 #include "mainwindow/opening.h"
 
-#include "atcomm/authority/calllog.h"
 #include "atcomm/einvoice/platforms/platformsettings.h"
 #include "backup/backupentries.h"
 #include "backup/backupsettings.h"
 #include "backup/datachecks.h"
 #include "backup/loss/settlement.h"
 #include "backup/upgrade/catalog.h"
+#include "certification/calllog.h"
 #include "certification/keys.h"
 #include "certification/keyscheck.h"
 #include "certification/keysetup.h"

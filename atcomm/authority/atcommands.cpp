@@ -229,7 +229,7 @@ void ComunicarDocumentosTransporteAT(QWidget *owner)
     if (!outcome)
         return;
     if (FoundNothing(*outcome))
-        TWindowAsk(owner).Tell(NoGuidesText());
+        return TWindowAsk(owner).Tell(NoGuidesText());
     MostrarResultadoEnvio(*outcome, TSendLog::Transports, owner);
 }
 

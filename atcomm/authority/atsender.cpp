@@ -1,6 +1,5 @@
 #include "atcomm/authority/atsender.h"
 
-#include "atcomm/authority/calllog.h"
 #include "atcomm/authority/guiderequest.h"
 #include "frame/values/period.h"
 #include "platform/system/installation.h"
@@ -127,17 +126,13 @@ static TATResult TurnedDown(TATOperation operation, const TATFault &fault)
 
 TATResult TATSender::comunicar_doc_at(TATOperation operation, const QByteArray &request, const QString &logPath)
 {
-    WriteCallLog(logPath, "_pedido.xml", request);
     try {
-        const QByteArray answer = m_connection.Call(request);
-        WriteCallLog(logPath, "_resposta.xml", answer);
+        const QByteArray answer = m_connection.Call(request, logPath);
         return operation == TATOperation::SendTransport ? ReadTransportAnswer(answer, request)
                                                         : ReadAnswer(operation, answer, "CodigoResposta", "Mensagem");
     } catch (const EATFault &fault) {
-        WriteCallLog(logPath, "_erro.txt", fault.Text().simplified().toUtf8());
         return TurnedDown(operation, fault.Fault());
     } catch (const ETransferError &error) {
-        WriteCallLog(logPath, "_erro.txt", error.Text().simplified().toUtf8());
         // What follows its first line is for technicians, and in English.
         return FailedCall(error.Text().section('\r', 0, 0));
     }

@@ -15,6 +15,8 @@ namespace {
 constexpr int LongestMessage = 500;
 constexpr const char *NothingToDo = "Já estava registado na AT: nada a fazer.";
 constexpr const char *Communicated = "O documento ficou comunicado: nada a fazer.";
+constexpr const char *SentAgain = "Volta a ser enviado no próximo envio.";
+constexpr const char *MendFirst = "Volta a ser enviado no próximo envio, depois de corrigida a causa.";
 
 bool IsCancelled(const TClientDoc &doc)
 {
@@ -74,6 +76,10 @@ QStringList StoreDocResult(const TClientDoc &sent, const TClientDoc &stored, con
             "A AT já tem este documento e não o recebe de novo: comparar e corrigir os valores no portal da AT"
             " (e-Fatura)."};
     case Refused: return {"Não volta a ser enviado: comunicar o documento no portal da AT (e-Fatura)."};
+    case Mendable:
+        return {QString(MendFirst) + " Se estiver no próprio documento, comunicá-lo no portal da AT (e-Fatura)."};
+    case Later:
+    case Unknown: return {SentAgain};
     default: return {};
     }
 }
@@ -85,9 +91,9 @@ QString NextStep(const TClientDoc &sent, const TATResult &result, bool hasCode)
     if (IsCancelled(sent) && result.outcome == CancelledBefore)
         return NothingToDo;
     if (IsOneOf(result.outcome, {Later, Unknown}))
-        return "Volta a ser enviado no próximo envio.";
+        return SentAgain;
     if (result.outcome == Mendable)
-        return QString("Volta a ser enviado no próximo envio, depois de corrigida a causa.")
+        return QString(MendFirst)
                + (IsCancelled(sent) ? "" : " Se estiver no próprio documento, anulá-lo e emitir outro.");
     if (!IsOneOf(result.outcome, LastWords))
         return {};

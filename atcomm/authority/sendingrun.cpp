@@ -2,9 +2,9 @@
 
 #include "atcomm/authority/atrequests.h"
 #include "atcomm/authority/atsender.h"
-#include "atcomm/authority/calllog.h"
 #include "atcomm/authority/sendingrecord.h"
 #include "atcomm/authority/unsentguides.h"
+#include "certification/calllog.h"
 #include "certification/taxrules.h"
 #include "documents/clientdoc.h"
 #include "documents/posting.h"
@@ -97,7 +97,8 @@ static TATResult Send(TATSender &sender, const TClientDoc &doc, bool logged)
         return FailedCall(QString::fromUtf8(error.what()), TATOutcome::Mendable);
     }
     const TATOperation operation = ATOperationOf(doc.type);
-    return sender.comunicar_doc_at(operation, request, logged ? CallLogPath(operation, doc.code) : QString());
+    return sender.comunicar_doc_at(operation, request,
+                                   logged ? CallLogPath(operation, QString::number(doc.code)) : QString());
 }
 
 TSendingOutcome EnviarDocumentosAT(TATSender &sender, const std::vector<int> &docs, const QDate &month,

@@ -6,7 +6,6 @@
 #include "platform/network/http.h"
 #include "platform/system/shell.h"
 #include "platform/text/foreign.h"
-#include "platform/text/text1252.h"
 
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -20,19 +19,10 @@ QString ViesCountry(const QString &countryCode)
     return members.contains(code) ? code : QString();
 }
 
-// Letters that the database lacks lose their accents. What is left of another alphabet is for the user to rewrite.
-static QString Storable(const QString &text)
-{
-    QString storable;
-    for (const QChar c : text)
-        storable += FirstForeignCharacter(c).isEmpty() ? c : QString(c).normalized(QString::NormalizationForm_D)[0];
-    return storable;
-}
-
 static QString Told(const QJsonValue &value)
 {
     const QString text = value.toString().trimmed();
-    return text == "---" ? QString() : Storable(text);
+    return text == "---" ? QString() : text;
 }
 
 // The address comes as the lines of an envelope. The last has postal code and town; Portugal puts the locality on the
@@ -43,7 +33,7 @@ static TPartyAddress SplitAddress(const QString &envelope, const QString &countr
     QStringList lines;
     for (const QString &line : envelope.split('\n'))
         if (!line.trimmed().isEmpty())
-            lines << line.simplified();
+            lines << ForeignLine(line).simplified();
     TPartyAddress address;
     if (const auto match = lastLine.match(lines.value(lines.size() - 1)); lines.size() > 1 && match.hasMatch()) {
         lines.removeLast();
@@ -75,7 +65,7 @@ TviesResponse vies_CheckVat(const QString &viesCountry, const QString &vatNumber
         throw ETransferError(ETransferError::Other, "O serviço VIES deu uma resposta inesperada.");
     return {.Valid = said["valid"].toBool(),
             .VatNumber = said["vatNumber"].toString(vatNumber),
-            .Name = Told(said["name"]).simplified(),
+            .Name = ForeignLine(Told(said["name"])).simplified(),
             .Address = SplitAddress(Told(said["address"]), viesCountry)};
 }
 

@@ -1,12 +1,58 @@
 #include "platform/text/foreign.h"
 
 #include "platform/text/foreigntags.h"
+#include "platform/text/text1252.h"
 
 #include <QBuffer>
 #include <QImage>
 #include <QImageReader>
 #include <QRegularExpression>
 #include <QTextBlock>
+
+// What the database can hold in the place of a character, or the character.
+static QString Storable(char32_t character)
+{
+    const QString original = QString::fromUcs4(&character, 1);
+    if (FirstForeignCharacter(original).isEmpty())
+        return original;
+    // Those that Unicode takes for letters of their own, not for others with a mark.
+    static const QString unmarked = "ĐđĦħıŁłŊŋŦŧẞ‐‑‒―−";
+    static const QString plain = "DdHhiLlNnTtß-----";
+    if (const qsizetype at = unmarked.indexOf(original); at >= 0)
+        return plain.mid(at, 1);
+    QString letters = original.normalized(QString::NormalizationForm_KD);
+    letters.removeIf([](QChar c) { return c.isMark() || c.category() == QChar::Other_Format; });
+    return FirstForeignCharacter(letters).isEmpty() ? letters : original;
+}
+
+// Normalising takes a time that grows with the square of the marks over a letter.
+static QString WithFewMarks(QString text)
+{
+    constexpr int MostMarks = 8;
+    int marks = 0;
+    text.removeIf([&marks](QChar c) {
+        marks = c.isMark() ? marks + 1 : 0;
+        return marks > MostMarks;
+    });
+    return text;
+}
+
+QString ForeignLine(const QString &text)
+{
+    QString line;
+    bool afterBreak = false;
+    for (const char32_t character : WithFewMarks(text).normalized(QString::NormalizationForm_C).toUcs4()) {
+        const bool breaks = QChar::category(character) == QChar::Other_Control || character == QChar::LineSeparator
+                            || character == QChar::ParagraphSeparator;
+        // A break with its indentation is one blank.
+        if (breaks && !line.endsWith(' '))
+            line += ' ';
+        afterBreak = breaks || (afterBreak && character == ' ');
+        if (!afterBreak)
+            line += Storable(character);
+    }
+    return line.trimmed();
+}
 
 // In two bytes of text stands a value that takes a hundred of memory.
 static bool HasFewValues(const QByteArray &text)

@@ -6,6 +6,10 @@
 // The way in for what others have written. A short text can take minutes and gigabytes to read or to show, and one may
 // name files of this computer. Rich Text Format has a reader of its own (support/richtext/rtf.h) with the same limits.
 
+// For a name or an address, which the database keeps as one line of Windows-1252: line breaks and other control
+// characters become blanks, and letters that it lacks the plain ones (Ł L, ș s). Letters without a plain one stay.
+QString ForeignLine(const QString &text);
+
 // Null for what is no JSON, and for more values than any answer or file holds that the program knows.
 QJsonDocument ReadForeignJson(const QByteArray &text);
 

@@ -17,6 +17,8 @@ TImportSAF_TPTDlg::TImportSAF_TPTDlg(QWidget *owner) : TGrlForm(owner)
     btDirFich->setToolTip("Indicar localização do ficheiro");
     lbVerSaft->setTextFormat(Qt::PlainText);
     lbVerSaft->setWordWrap(true);
+    mForeign->setReadOnly(true);
+    mForeign->hide();
     SetDefaultButton(btSeg);
     SetCancelButton(btCancel);
     SetAsksBeforeDiscarding(false);
@@ -75,7 +77,7 @@ void TImportSAF_TPTDlg::LayOut()
                                 "Registos existentes, iguais aos importados, não foram alterados nem duplicados."}),
                    Row{Fill(Group(pResultCli, Fields{{"Total", lbResCliTot}, {"Importados", lbResCliImp}})),
                        Fill(Group(pResultArt, Fields{{"Total", lbResArtTot}, {"Importados", lbResArtImp}}))},
-                   Stretch)),
+                   Fill(mForeign), Stretch)),
         Row{lbMsg, gMsg, Stretch, btAnt, btSeg, btCancel},
     });
     // The buttons stay under the mouse from page to page.
@@ -222,6 +224,13 @@ void TImportSAF_TPTDlg::ImportTables()
         remarks += "\r\rOs dados da empresa não foram importados: " + done.companyRefusal;
     if (done.cutValues > 0)
         remarks += "\r\rValores cortados por excederem o tamanho do campo: " + QString::number(done.cutValues);
+    if (!done.foreignRecords.isEmpty()) {
+        remarks += "\r\rFichas com caracteres que não podem ser guardados, e que ficaram \"?\": "
+                   + QString::number(done.foreignRecords.size())
+                   + ". São indicadas nos resultados: corrigi-las antes de emitir documentos.";
+        mForeign->setPlainText(done.foreignRecords.join('\n'));
+        mForeign->show();
+    }
     TWindowAsk(this).Tell("Operação concluida" + remarks,
                           remarks.isEmpty() ? TAsk::Tone::Information : TAsk::Tone::Warning);
 }

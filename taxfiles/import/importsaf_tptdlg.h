@@ -8,6 +8,7 @@
 #include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
+#include <QPlainTextEdit>
 #include <QProgressBar>
 #include <QSpinBox>
 
@@ -50,6 +51,9 @@ public:
     QGroupBox *pResultArt = Make<QGroupBox>("pResultArt", "Artigos e famílias");
     QLabel *lbResArtTot = Make<QLabel>("lbResArtTot", "0");
     QLabel *lbResArtImp = Make<QLabel>("lbResArtImp", "0");
+
+    // Records whose letters were lost, to be looked at while their cards are mended.
+    QPlainTextEdit *mForeign = Make<QPlainTextEdit>("mForeign");
 
     QLabel *lbMsg = Make<QLabel>("lbMsg");
     QProgressBar *gMsg = Make<QProgressBar>("gMsg");

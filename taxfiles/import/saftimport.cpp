@@ -4,6 +4,7 @@
 #include "frame/company/company.h"
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
+#include "platform/text/foreign.h"
 #include "platform/text/text1252.h"
 #include "sales/sale.h"
 #include "taxfiles/xmlrecords.h"
@@ -15,6 +16,22 @@ namespace {
 
 // Each column with the path of its element.
 using TCopies = std::initializer_list<std::pair<const char *, QString>>;
+
+// What a record's texts lose on their way into the database.
+struct TLosses
+{
+    int cutValues = 0;
+    QStringList foreignTexts = {};  // with letters of other alphabets
+
+    void AddTo(TSaftImported &done, const QString &record) const
+    {
+        done.cutValues += cutValues;
+        if (foreignTexts.isEmpty())
+            return;
+        const QString texts = foreignTexts.join("; ");
+        done.foreignRecords << record + ": " + (IsCheapToShow(texts) ? texts : "?");
+    }
+};
 
 // A table that receives texts of any length and alphabet.
 class TTarget
@@ -28,20 +45,32 @@ public:
             {{"TABELA", table}}, [this](const TRow &row) { m_widths[row.At(0).toString()] = row.At(1).toInt(); });
     }
 
-    QString Fitted(const QString &column, const QString &text, int &cuts) const
+    QString Fitted(const QString &column, const QString &text, TLosses &losses) const
     {
-        const QString storable = StorableText(text.trimmed());
-        cuts += storable.size() > m_widths[column];
+        const QString line = ForeignLine(text);
+        const QString storable = StorableText(line);
+        losses.cutValues += storable.size() > m_widths[column];
+        if (const QString start = line.left(m_widths[column]);
+            !FirstForeignCharacter(start).isEmpty() && !losses.foreignTexts.contains(start))
+            losses.foreignTexts << start;
         return storable.left(m_widths[column]).trimmed();
     }
 
+    // As data of earlier versions have it, which kept line breaks but no plain letters.
+    QString FormerlyFitted(const QString &column, const QString &text) const
+    {
+        const int width = m_widths[column];
+        // Letters may come with marks of their own.
+        return StorableText(text.trimmed().left(4 * width)).left(width).trimmed();
+    }
+
     // What the record lacks or calls unknown is left out.
-    TParams Copied(const TXmlRecord &record, TCopies copies, int &cuts) const
+    TParams Copied(const TXmlRecord &record, TCopies copies, TLosses &losses) const
     {
         TParams columns;
         for (const auto &[column, path] : copies) {
             if (const QString text = record.texts.value(path).trimmed(); !text.isEmpty() && text != "Desconhecido")
-                columns.Set(column, Fitted(column, text, cuts));
+                columns.Set(column, Fitted(column, text, losses));
         }
         return columns;
     }
@@ -91,6 +120,7 @@ void ImportCompany(const TXmlRecord &header, TSaftImported &done)
         done.companyRefusal = QString("o ficheiro é do NIF %1, e esta empresa tem o NIF %2.").arg(taxNumber, own);
         return;
     }
+    TLosses losses;
     TParams columns = TTarget("EMPRESA").Copied(header,
                                                 {{"NOME", "CompanyName"},
                                                  {"DESIGN", "BusinessName"},
@@ -101,7 +131,8 @@ void ImportCompany(const TXmlRecord &header, TSaftImported &done)
                                                  {"MORADA", "CompanyAddress/AddressDetail"},
                                                  {"LOCALIDADE", "CompanyAddress/City"},
                                                  {"COD_POSTAL", "CompanyAddress/PostalCode"}},
-                                                done.cutValues);
+                                                losses);
+    losses.AddTo(done, "Empresa");
     columns.Set("CONTRIBUINTE", taxNumber);
     UpdateRow("EMPRESA", {{"ID_EMPRESA", CurrentCompanyId()}}, columns);
 }
@@ -121,7 +152,7 @@ public:
             return;
         const QString office = "BillingAddress/";
         const QString delivery = customer.texts.contains("ShipToAddress") ? "ShipToAddress/" : office;
-        int cuts = 0;
+        TLosses losses;
         TParams columns = m_table.Copied(customer,
                                          {{"CONTRIBUINTE", "CustomerTaxID"},
                                           {"NOME", "CompanyName"},
@@ -136,18 +167,21 @@ public:
                                           {"MORADA_ENT", delivery + "AddressDetail"},
                                           {"LOCAL_ENT", delivery + "City"},
                                           {"CPOSTAL_ENT", delivery + "PostalCode"}},
-                                         cuts);
+                                         losses);
         // Buyers who gave no name stand in the file like clients, some with their tax number.
         const QString name = columns.value("NOME").toString();
         if (name.isEmpty() || name.compare(FinalConsumerName, Qt::CaseInsensitive) == 0)
             return;
         // Compared as stored, so that a name which had to be cut is found again.
-        const QString key = (columns.value("CONTRIBUINTE").toString() + name).toUpper();
-        if (m_known.contains(key))
+        const QString taxNumber = columns.value("CONTRIBUINTE").toString();
+        const QString key = (taxNumber + name).toUpper();
+        const QString formerName = m_table.FormerlyFitted("NOME", customer.texts["CompanyName"]);
+        if (m_known.contains(key) || m_known.contains((taxNumber + formerName).toUpper()))
             return;
+        const int number = NextFree(m_number, m_numbers);
         constexpr int Unlimited = 4;
         columns.Add({{"ID_EMPRESA", CurrentCompanyId()},
-                     {"NUMERO", NextFree(m_number, m_numbers)},
+                     {"NUMERO", number},
                      {"TIPO", m_type},
                      {"SITUACAO_CREDITO", Unlimited},
                      {"CLI_NEW_USER_ID", CurrentUserCode()},
@@ -156,7 +190,7 @@ public:
                      {"CLI_ID_NACION_ENT", Country(customer, delivery)}});
         InsertRow("CLIENTES", columns);
         m_known << key;
-        done.cutValues += cuts;
+        losses.AddTo(done, "Cliente " + QString::number(number));
         ++done.clients;
     }
 
@@ -190,20 +224,22 @@ public:
     {
         if (!product.texts.contains("ProductCode") || !product.texts.contains("ProductNumberCode"))
             return;
-        int cuts = 0;
-        TParams columns = m_table.Copied(product, {{"DESCRICAO", "ProductDescription"}}, cuts);
+        TLosses losses;
+        TParams columns = m_table.Copied(product, {{"DESCRICAO", "ProductDescription"}}, losses);
         if (product.texts["ProductCode"] != product.texts["ProductNumberCode"])
-            columns.Add(m_table.Copied(product, {{"REFERENCIA_COD_BARRAS", "ProductNumberCode"}}, cuts));
+            columns.Add(m_table.Copied(product, {{"REFERENCIA_COD_BARRAS", "ProductNumberCode"}}, losses));
         const QString description = columns.value("DESCRICAO").toString();
         const QString barcode = columns.value("REFERENCIA_COD_BARRAS").toString();
         const QString key = (description + barcode).toUpper();
-        if (description.isEmpty() || (barcode.isEmpty() ? m_descriptions : m_withBarcodes).contains(key))
+        const QString formerDescription = m_table.FormerlyFitted("DESCRICAO", product.texts["ProductDescription"]);
+        const QSet<QString> &known = barcode.isEmpty() ? m_descriptions : m_withBarcodes;
+        if (description.isEmpty() || known.contains(key) || known.contains((formerDescription + barcode).toUpper()))
             return;
 
         const QString given = product.texts.value("ProductType").trimmed();
         const QString type = given.size() == 1 && QString("SOEI").contains(given) ? given : "P";
         const int number = NextFree(m_number, m_numbers);
-        int shortened = 0;  // a short description is meant to be so
+        TLosses shortened;  // a short description is meant to be so
         columns.Add({{"ID_EMPRESA", CurrentCompanyId()},
                      {"CODIGO_ARTIGO", number},
                      {"REFERENCIA", QString::number(number)},
@@ -213,19 +249,19 @@ public:
                      {"CAT_ARTIGO", type == "P" ? "M" : ""},
                      {"CODIGO_UNIDADE", m_what.unit},
                      {"ART_IVA_ID", m_what.vatRate},
-                     {"CODIGO_FAMILIA", Family(product.texts.value("ProductGroup"), cuts)},
+                     {"CODIGO_FAMILIA", Family(product.texts.value("ProductGroup"), losses)},
                      {"ART_NEW_USER_ID", CurrentUserCode()}});
         InsertRow("ARTIGOS", columns);
         m_descriptions << description.toUpper();
         m_withBarcodes << key;
-        done.cutValues += cuts;
+        losses.AddTo(done, "Artigo " + QString::number(number));
         ++done.articles;
     }
 
 private:
-    std::optional<int> Family(const QString &group, int &cuts)
+    std::optional<int> Family(const QString &group, TLosses &losses)
     {
-        const QString name = m_familyTable.Fitted("DESCRICAO", group, cuts);
+        const QString name = m_familyTable.Fitted("DESCRICAO", group, losses);
         if (name.isEmpty())
             return {};
         int &family = m_families[name.toUpper()];

@@ -3,6 +3,7 @@
 #include "certification/taxrules.h"
 #include "documents/reported.h"
 #include "masterdata/parties/party.h"
+#include "platform/system/mail.h"
 #include "platform/text/typed.h"
 
 static constexpr int NameLength = 200;
@@ -55,8 +56,10 @@ struct TUblParty
 static void WriteParty(TUblText &xml, const TUblParty &party)
 {
     xml.Group("Party", [&] {
-        if (!party.email.trimmed().isEmpty())
-            xml.Value("EndpointID", CIUSText(party.email, 50), "schemeID=\"EM\"");
+        // A card may name several.
+        const QString address = MailAddresses(party.email).value(0, party.email);
+        if (!address.trimmed().isEmpty())
+            xml.Value("EndpointID", CIUSText(address, 50), "schemeID=\"EM\"");
         if (!party.tradeName.trimmed().isEmpty())
             xml.Group("PartyName", [&] { xml.Text("Name", party.tradeName, NameLength); });
         WriteAddress(xml, "PostalAddress", party.address);

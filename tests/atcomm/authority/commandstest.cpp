@@ -1,5 +1,6 @@
 #include "atcomm/authority/atcommands.h"
 #include "atcomm/authority/monthchoice.h"
+#include "certification/calllog.h"
 #include "certification/registoseriedlg.h"
 #include "certification/series.h"
 #include "frame/dialogs/grldatade_aexdlg.h"
@@ -133,7 +134,7 @@ TEST_F(ATCommandTest, AMessageThatWaitsStopsNoOtherWorkstation)
         }
         ComunicarDocumentosTransporteAT(nullptr);
     };
-    send({"Nenhum documento a enviar", "Operação concluída"});
+    send({"Nenhum documento a enviar"});
     at.Set("clock", {"-600"});
     send({"adiantado 10 minutos"});
     at.Stop();
@@ -163,7 +164,6 @@ TEST_F(ATCommandTest, AGuideGetsItsCodeAndPrintsWithIt)
 
     answers.Expect("Confirma envio direto", "Sim");
     answers.Expect("Nenhum documento a enviar");
-    answers.Expect("Documentos processados: 0");
     ComunicarDocumentosTransporteAT(nullptr);
 }
 
@@ -208,7 +208,6 @@ TEST_F(ATCommandTest, AGuideInAFileIsNotForgotten)
     Change(Guide(), {{"LOG_ENV_DIR", InsertRow("LOG_ENV", {{"ID_EMPRESA", 1}}, "LEV_ID")}});
     answers.Expect("Confirma envio direto", "Sim");
     answers.Expect("aguardam a resposta da AT: 1.");
-    answers.Expect("Documentos processados: 0");
     ComunicarDocumentosTransporteAT(nullptr);
 }
 
@@ -266,6 +265,29 @@ TEST_F(ATSeriesTest, ARefusalSaysWhy)
     dialog.btRegistar->click();
     answers.Expect("criar uma série com outro código");
     dialog.btRegistar->click();
+}
+
+TEST_F(ATSeriesTest, SupportCanReadWhatBecameOfASeries)
+{
+    MakeCallLogFolder();
+    ASSERT_TRUE(SetAppProp("LogComunicacoesAT_1", {.prop1 = "1"}, AppPropOwner::Everybody));
+    TRegistoSerieDlg dialog(AddSeries("04", SeriesKind::Normal), nullptr);
+    Tick(dialog, {"Fatura"});
+    at.Set("next", {"refuse 4001", "login"});
+    answers.Expect("A AT não aceit");
+    dialog.btRegistar->click();
+
+    const QDir logs(DataFolder() + "/Logs");
+    EXPECT_EQ(logs.entryList({"series_*_FT_registo_*_pedido.xml", "series_*_FT_registo_*_resposta.xml"}).size(), 2);
+    EXPECT_EQ(logs.entryList({"series_*_FT_consulta_*_pedido.xml", "series_*_FT_consulta_*_erro.txt"}).size(), 2);
+    for (const QFileInfo &info : logs.entryInfoList(QDir::Files)) {
+        QFile file(info.filePath());
+        ASSERT_TRUE(file.open(QFile::ReadOnly));
+        const QByteArray written = file.readAll();
+        EXPECT_FALSE(written.isEmpty());
+        for (const char *secret : {"sesamo123", "Password", "Nonce", "/0007"})
+            EXPECT_FALSE(written.contains(secret)) << info.fileName().toStdString();
+    }
 }
 
 TEST_F(ATSeriesTest, ALookUpThatFailsAsksForNoOtherSeries)

@@ -1,5 +1,5 @@
-#include "atcomm/authority/calllog.h"
 #include "atcomm/authority/unsentguides.h"
+#include "certification/calllog.h"
 #include "certification/seal.h"
 #include "platform/system/settings.h"
 #include "tests/atcomm/authority/authoritytest.h"
@@ -36,7 +36,10 @@ TEST_F(ATSendingTest, OnlyAnAnswerCountsAndTheNextRunSendsTheRest)
               std::tuple("2026-03", 10, 1));
     EXPECT_EQ(first.Text("LEV_LOG_ERR").split("\r\n").size(), 9);
     EXPECT_THAT(Errors(), HasSubstr("FT 2601/000001 [1007] Erro de acesso à dll de envio. Tentar novamente."));
-    EXPECT_THAT(Errors(), HasSubstr("\r\nFT 2601/000004 [-1] Parâmetro de entrada inválido.\r\n"));
+    EXPECT_THAT(Errors(), HasSubstr(" Volta a ser enviado no próximo envio.\r\nFT 2601/000003"));
+    EXPECT_THAT(Errors(),
+                HasSubstr("\r\nFT 2601/000004 [-1] Parâmetro de entrada inválido. Volta a ser enviado no próximo"
+                          " envio, depois de corrigida a causa."));
 
     // The one whose answer was cut had been registered.
     const TSendingOutcome second = Send(TSendLog::Documents);

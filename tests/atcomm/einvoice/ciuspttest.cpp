@@ -86,7 +86,8 @@ protected:
 
 TEST_F(EInvoices, AnInvoiceTellsItsLinesTaxesAndReferences)
 {
-    SetCompany({{"CONTRIBUINTE", "PT 500.000.000"}});
+    SetCompany({{"CONTRIBUINTE", "PT 500.000.000"}, {"EMAIL", "vendas@loja.pt"}});
+    UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", garage}}, {{"EMAIL", "Ana <ana+faturas@oficina.pt>, rui@oficina.pt"}});
     TSale sale =
         Draft(Invoice, garage, {{hammer, 3}, {repair, 2, -5}, {hammer, 1, 0}, {course}, {repair}, {repair, 2}});
     Change(sale, 0, [](TDocLine &line) { line.discounts = {10, 5}; });
@@ -99,6 +100,7 @@ TEST_F(EInvoices, AnInvoiceTellsItsLinesTaxesAndReferences)
     const std::pair<const char *, std::vector<std::string>> expected[] = {
         {"Invoice/ID", {"1 2601/000001"}},
         {"DueDate", {"2026-04-01"}},
+        {"EndpointID", {"vendas@loja.pt", "ana+faturas@oficina.pt"}},
         {"CompanyID", {"PT500000000", "PT245678905"}},
         {"ActualDeliveryDate", {"2026-03-05"}},
         {"ContractDocumentReference/ID", {"C & 'D'"}},

@@ -51,6 +51,7 @@ TEST_F(Vies, AddressesAreTakenApart)
         {"FR", R"(ZI NORD\n8 RUE HAUTE\n75009 PARIS)", "ZI NORD, 8 RUE HAUTE|PARIS|75009"},
         {"NL", R"(\nDAM 00001\n1012JS AMSTERDAM\n)", "DAM 00001|AMSTERDAM|1012JS"},
         {"CZ", R"(Na Příkopě 3\n110 00  PRAHA 1)", "Na Príkope 3|PRAHA 1|110 00"},
+        {"PL", R"(Główna 7\n90-001 ŁÓDŹ)", "Glówna 7|LÓDZ|90-001"},
         {"IE", "4 MAIN STREET, CORK", "4 MAIN STREET, CORK||"},
         {"ES", "---", "||"},
     };

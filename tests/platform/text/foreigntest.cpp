@@ -17,6 +17,21 @@ static double CostOf(const std::function<void()> &work)
     return double(std::clock() - start) / CLOCKS_PER_SEC;
 }
 
+TEST(Foreign, ALineKeepsWhatTheDatabaseCanHold)
+{
+    const std::pair<const char *, const char *> cases[] = {
+        {"Łódź, Iași, Đakovo, İzmir, Győr", "Lódz, Iasi, Dakovo, Izmir, Gyor"},
+        {"Conceição Müller “Ž” 5 €", "Conceição Müller “Ž” 5 €"},
+        {"Jose\u0301 \u200BPe\u0301rez", "José Pérez"},
+        {"\tRua A,\r\n    nº 1  B\u2028C\u0085D\n", "Rua A, nº 1  B C D"},
+        {"Αθήνα \U0001F600", "Αθήνα \U0001F600"},
+        {"12\u202F500‑3", "12 500-3"},
+    };
+    for (const auto &[text, line] : cases)
+        EXPECT_EQ(ForeignLine(text).toStdString(), line);
+    EXPECT_LT(CostOf([] { ForeignLine("a" + QString("\u0301\u0323").repeated(32 * 1024)); }), 1);
+}
+
 TEST(Foreign, JsonOfEndlessValuesIsRefusedBeforeItTakesMemory)
 {
     EXPECT_EQ(ReadForeignJson(R"({"a": "[{,:\"[[", "b": [1, {}]})")["a"].toString(), "[{,:\"[[");

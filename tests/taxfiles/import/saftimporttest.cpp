@@ -92,8 +92,28 @@ TEST_F(SaftImportTest, TakesEachClientOnceAndFitsWhatIsTooLong)
     EXPECT_EQ(
         Texts("SELECT NUMERO || ' ' || LEFT(NOME, 4) || ' ' || LOCAL_ENT || CPOSTAL_ENT || ' ' || NAC_ABREV"
               " FROM CLIENTES C JOIN LIVRO_NACION N ON N.ID_NACION = C.ID_NACION WHERE NUMERO > 2 ORDER BY NUMERO"),
-        QStringList({"3 ?ód? Vigo ES", "4 aaaa  PT"}));
+        QStringList({"3 Lódz Vigo ES", "4 aaaa  PT"}));
     EXPECT_EQ(Import(xml).clients, 0);
+}
+
+TEST_F(SaftImportTest, NamesTheRecordsThatLoseLetters)
+{
+    const QString athens = "<BillingAddress><City>Αθήνα</City></BillingAddress>";
+    const QString xml = AuditFile(Customer("1", "Țăndărică &amp;\n\t  Søn") + Customer("2", "Ana Ελένη", athens)
+                                  + Product("P", "Cafea măcinată\t250 g") + Product("P", "Водка", "Y", "Ρακί"));
+    const TSaftImported done = Import(xml);
+    EXPECT_EQ(done.foreignRecords, QStringList({"Cliente 4: Ana Ελένη; Αθήνα", "Artigo 101: Водка; Ρακί"}));
+    EXPECT_EQ(Texts("SELECT NOME || MORADA || LOCALIDADE FROM CLIENTES WHERE NUMERO > 2 ORDER BY NUMERO"),
+              QStringList({"Tandarica & Søn", "Ana ??????????"}));
+    EXPECT_EQ(Texts("SELECT DESCRICAO FROM ARTIGOS WHERE CODIGO_ARTIGO >= 100 ORDER BY CODIGO_ARTIGO"),
+              QStringList({"Cafea macinata 250 g", "?????"}));
+
+    // As an earlier version has taken them in.
+    UpdateRow("CLIENTES", {{"NUMERO", 3}}, {{"NOME", "??nd?ric? &\n\t  Søn"}});
+    UpdateRow("ARTIGOS", {{"CODIGO_ARTIGO", 100}}, {{"DESCRICAO", "Cafea m?cinat?\t250 g"}});
+    const TSaftImported again = Import(xml);
+    EXPECT_EQ(again.clients + again.articles, 0);
+    EXPECT_TRUE(again.foreignRecords.isEmpty());
 }
 
 TEST_F(SaftImportTest, MixesNoDeliveryAddresses)
@@ -180,15 +200,16 @@ TEST_F(SaftImportTest, TheWizardLeadsFromTheFileToTheCounts)
     wizard.btSeg->click();
 
     wizard.edFich->clear();
-    wizard.edFich->setText(Saved(AuditFile(Customer("1", "Ana") + Customer("1", "Ana")).toUtf8()));
+    wizard.edFich->setText(Saved(AuditFile(Customer("1", "Яна") + Customer("1", "Яна")).toUtf8()));
     EXPECT_EQ(wizard.lbRegCli->text(), "(2 registos)");
     EXPECT_FALSE(wizard.chkArt->isEnabled());
     wizard.chkEmp->setChecked(false);
     wizard.btSeg->click();
     wizard.seNumCli->setValue(1);
     EXPECT_EQ(wizard.seNumCli->value(), 3);
-    answers.Expect("Operação concluida");
+    answers.Expect("ficaram \"?\": 1.");
     wizard.btSeg->click();
     EXPECT_EQ(wizard.lbResCliImp->text(), "1");
+    EXPECT_EQ(wizard.mForeign->toPlainText(), "Cliente 3: Яна");
     EXPECT_FALSE(wizard.btAnt->isEnabled() || wizard.btSeg->isEnabled());
 }

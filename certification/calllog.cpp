@@ -1,10 +1,11 @@
-#include "atcomm/authority/calllog.h"
+#include "certification/calllog.h"
 
 #include "frame/data/appprops.h"
 #include "frame/start/session.h"
 #include "platform/system/installation.h"
 
 #include <QDir>
+#include <QRegularExpression>
 
 static QString CallLogFolder()
 {
@@ -22,11 +23,14 @@ bool LogsATCalls()
            && QDir(CallLogFolder()).exists();
 }
 
-QString CallLogPath(TATOperation operation, int docCode)
+QString CallLogPath(TATOperation operation, const QString &subject)
 {
-    static constexpr const char *Prefixes[] = {"invoice_", "work_", "payment_", "transp_"};
-    return CallLogFolder() + '/' + Prefixes[int(operation)] + QString::number(docCode)
-           + QDateTime::currentDateTime().toString("_yyyyMMdd_HHmm");
+    static constexpr const char *Prefixes[] = {"invoice_", "work_", "payment_", "transp_", "series_"};
+    static const QRegularExpression unfit("[^A-Za-z0-9_-]");
+    // A refused series is mended and tried again within a minute.
+    const char *const time = operation == TATOperation::RegisterSeries ? "_yyyyMMdd_HHmmss" : "_yyyyMMdd_HHmm";
+    return CallLogFolder() + '/' + Prefixes[int(operation)] + QString(subject).replace(unfit, "_")
+           + QDateTime::currentDateTime().toString(time);
 }
 
 void WriteCallLog(const QString &path, const QString &ending, const QByteArray &content)

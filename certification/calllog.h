@@ -8,7 +8,7 @@
 void MakeCallLogFolder();
 
 bool LogsATCalls();
-// Without an ending.
-QString CallLogPath(TATOperation operation, int docCode);
+// Without an ending. The subject is a document's code, or a series and what is asked about it.
+QString CallLogPath(TATOperation operation, const QString &subject);
 // Does nothing without a path. A log that cannot be written stops no sending.
 void WriteCallLog(const QString &path, const QString &ending, const QByteArray &content);
