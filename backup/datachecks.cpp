@@ -154,7 +154,7 @@ std::vector<TDocWithoutLines> FindDocsWithoutLines(TDatabase &data, int lastWhol
              " WHERE D.CODIGO_DOCUMENTO > :ULTIMO AND D.CODIGO_TIPO NOT IN "
                  + SQLList({DebitEntry, CreditEntry, ImportExpense})
                  + " AND D.DATA_EMISSAO >= '2019-01-01' AND D.DCC_APP_VER > 143"
-                   " AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_CLI L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO)",
+                 + " AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_CLI L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO)",
              {{"ULTIMO", lastWholeDoc}}))
         docs.push_back({doc.Int("CODIGO_DOCUMENTO"), doc.Text("TIPO") + ' ' + FormatDocNumber(doc.Large("NUMERO")),
                         doc.Date("DATA_EMISSAO")});

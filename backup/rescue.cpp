@@ -50,7 +50,7 @@ static bool RunWithStandIn(Mode mode, const TDatabaseLogin &unusable)
         }
         ShowGrlMessage("Não é possível recuperar os dados nesta localização:\r" + unusable.database + "\r\r["
                            + error.Text() + "]\r\rSe o disco se perdeu, criar uma base de dados nova noutra localização"
-                           " e restaurar nela a cópia de segurança, no menu Diversos.",
+                           + " e restaurar nela a cópia de segurança, no menu Diversos.",
                        GrlKind::Error);
         return false;
     }
@@ -68,12 +68,12 @@ static TRescue RescueDamaged(const TDatabaseLogin &damaged)
     const QString failure = "A base de dados está danificada, e o programa não pode abrir com ela como está.\r\r";
     if (IsAlias(damaged)) {
         ShowGrlMessage(failure + "Para a reparar ou restaurar uma cópia de segurança, indicar neste posto o caminho do"
-                                 " seu ficheiro no servidor, em vez do nome " + damaged.database + '.', GrlKind::Error);
+                           + " seu ficheiro no servidor, em vez do nome " + damaged.database + '.',
+                       GrlKind::Error);
         return TRescue::Elsewhere;
     }
-    if (ShowGrlMessage(failure
-                           + "Pode tentar-se repará-la, sem perder o ficheiro atual, ou restaurar uma cópia de"
-                             " segurança. Os outros postos têm de sair do programa.\r\rVerificar e reparar os dados?",
+    if (ShowGrlMessage(failure + "Pode tentar-se repará-la, sem perder o ficheiro atual, ou restaurar uma cópia de"
+                           + " segurança. Os outros postos têm de sair do programa.\r\rVerificar e reparar os dados?",
                        GrlKind::Error, gbYes | gbNo)
             == mrYes
         && RunWithStandIn(Mode::Repair, damaged))
@@ -104,11 +104,12 @@ TRescue RescueLostDatabase(const TDatabaseLogin &lost, const QString &failure)
     TDatabase::Main().Disconnect();
     if (Opens(lost))
         return RescueDamaged(lost);
-    const bool restored = !IsAlias(lost)
-           && Ask(failure
-                  + "Se a base de dados se perdeu, os dados podem ser recuperados de uma cópia de segurança. Se apenas"
-                    " mudou de lugar, responder Não para indicar onde está.\r\rRestaurar uma cópia de segurança?")
-           && RunWithStandIn(Mode::Restore, lost);
+    const bool restored =
+        !IsAlias(lost)
+        && Ask(failure
+               + "Se a base de dados se perdeu, os dados podem ser recuperados de uma cópia de segurança. Se apenas"
+               + " mudou de lugar, responder Não para indicar onde está.\r\rRestaurar uma cópia de segurança?")
+        && RunWithStandIn(Mode::Restore, lost);
     return restored ? TRescue::Done : TRescue::Elsewhere;
 }
 

@@ -68,7 +68,7 @@ TDocStamp StampDoc(const TDocToStamp &doc)
     if (next.number <= LastLostNumber("DOC_CAB_CLI", doc.docType, next.number))
         return {.refusal = "O número " + FormatDocNumber(next.number)
                            + " é de um documento que se perdeu num restauro, e não pode voltar a ser usado.\r\r"
-                             "Até ao fim do ano, emitir estes documentos noutra série."};
+                           + "Até ao fim do ano, emitir estes documentos noutra série."};
 
     // Orders to suppliers have no series, and nobody issues them twice to his profit.
     const bool inSeries = doc.docType != ClientType::SupplierOrder;

@@ -7,21 +7,22 @@
 
 static bool AskWhetherLost()
 {
-    return ShowGrlMessage(KeysProblem(KeyState::Missing)
-                           + "\r\rSó se as chaves se perderam de vez se deve continuar com chaves novas. Os documentos"
-                             " já emitidos mantêm-se, mas deixa de se poder verificar se foram alterados; as senhas da"
-                             " AT e das plataformas têm de ser indicadas de novo; e nos outros postos tem de entrar"
-                             " este supervisor.\r\rAs chaves perderam-se?",
-                       GrlKind::Error, gbYes | gbNo | gbEnterNo)
-        == mrYes;
+    return ShowGrlMessage(
+               KeysProblem(KeyState::Missing)
+                   + "\r\rSó se as chaves se perderam de vez se deve continuar com chaves novas. Os documentos"
+                   + " já emitidos mantêm-se, mas deixa de se poder verificar se foram alterados; as senhas da"
+                   + " AT e das plataformas têm de ser indicadas de novo; e nos outros postos tem de entrar"
+                   + " este supervisor.\r\rAs chaves perderam-se?",
+               GrlKind::Error, gbYes | gbNo | gbEnterNo)
+           == mrYes;
 }
 
 static void AskAboutSigningKey()
 {
     if (ShowGrlMessage(KeysProblem(KeyState::NewSigningKey)
                            + "\r\rOs documentos já emitidos não são alterados. Os outros postos recebem a chave ao"
-                             " voltarem a entrar. Com \"Não\", o ficheiro é posto de lado e mantém-se a chave atual."
-                             "\r\rAssinar os próximos documentos com a chave nova?",
+                           + " voltarem a entrar. Com \"Não\", o ficheiro é posto de lado e mantém-se a chave atual."
+                           + "\r\rAssinar os próximos documentos com a chave nova?",
                        GrlKind::Confirmation, gbYes | gbNo | gbEnterNo)
         == mrYes)
         InstallSigningKey();

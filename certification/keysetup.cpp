@@ -172,7 +172,7 @@ QString KeysProblem(KeyState state)
     case KeyState::BadSigningKey:
         return "A chave de assinatura não é válida:\r" + file
                + "\r\rTem de ser uma chave privada RSA de 1024 bits, em formato PEM e sem password. Apagado o ficheiro,"
-                 " volta a chave que estava em uso.";
+               + " volta a chave que estava em uso.";
     }
     Q_UNREACHABLE();
 }

@@ -81,17 +81,18 @@ void TRegistoSerieDlg::BuildScreen()
 
 void TRegistoSerieDlg::ShowHelp(const QString &series)
 {
-    lbAjuda->setText(chkOnline->isChecked()
-                         ? "Marcar os tipos de documento a emitir com esta série (os do ano anterior já vêm marcados). A"
-                           " AT dá um código a cada um. Para escrever um código que ela já deu, desmarcar \"Registar pela"
-                           " internet\"."
-                         : "Registar a série " + series
-                               + " no Portal das Finanças, com o tipo e o primeiro número indicados na lista, e escrever"
-                                 " aqui o código de validação de cada tipo de documento."
-                                 + (IsSeriesRegistrationOnline()
-                                        ? ""
-                                        : " Para o programa as registar pela internet, marcar \"Comunicar séries para a"
-                                          " AT\" em \"Diversos\\Configurar empresa\", no painel \"Internet\"."));
+    lbAjuda->setText(
+        chkOnline->isChecked()
+            ? "Marcar os tipos de documento a emitir com esta série (os do ano anterior já vêm marcados). A"
+              " AT dá um código a cada um. Para escrever um código que ela já deu, desmarcar \"Registar pela"
+              " internet\"."
+            : "Registar a série " + series
+                  + " no Portal das Finanças, com o tipo e o primeiro número indicados na lista, e escrever"
+                  + " aqui o código de validação de cada tipo de documento."
+                  + (IsSeriesRegistrationOnline()
+                         ? ""
+                         : " Para o programa as registar pela internet, marcar \"Comunicar séries para a"
+                           " AT\" em \"Diversos\\Configurar empresa\", no painel \"Internet\"."));
 }
 
 void TRegistoSerieDlg::ShowTypes()

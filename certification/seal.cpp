@@ -1,9 +1,9 @@
 #include "certification/seal.h"
 
-#include "frame/company/doctypes.h"
 #include "certification/keys.h"
 #include "certification/lastdocs.h"
 #include "certification/text.h"
+#include "frame/company/doctypes.h"
 #include "frame/data/appprops.h"
 #include "frame/data/rows.h"
 #include "platform/text/text1252.h"

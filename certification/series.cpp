@@ -175,8 +175,7 @@ QString SuspendedSeriesText()
     const bool one = codes.size() == 1;
     return (one ? "A série " + codes.first() + " está suspensa" : "As séries " + codes.join(", ") + " estão suspensas")
            + ", porque se perderam documentos e nenhum número se pode repetir.\r\r"
-             "Um supervisor tem de decidir o que fazer com "
-           + (one ? "ela" : "elas")
+           + "Um supervisor tem de decidir o que fazer com " + (one ? "ela" : "elas")
            + ". A pergunta é-lhe feita ao entrar no programa: se já entrou, tem de sair e voltar a entrar.";
 }
 

@@ -77,7 +77,7 @@ static int ValidateSeries(TGrlEdicao &list, const QString &, QVariantList &value
     if (values[state - 1].toString() == SeriesState::Active && IsSeriesClosedForYear(values[code - 1].toString())) {
         ShowGrlMessage("A série " + values[code - 1].toString()
                        + " foi inativada por perda de documentos. Para que nenhum número se repita, só pode voltar a"
-                         " estar ativa no próximo ano.\r\rCriar uma série nova, com outro código, e registá-la na AT.");
+                       + " estar ativa no próximo ano.\r\rCriar uma série nova, com outro código, e registá-la na AT.");
         return isNew ? code : state;
     }
     if (isNew)

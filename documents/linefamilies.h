@@ -18,8 +18,8 @@ int StoredEcoTax(const TDocLine &line);
 std::vector<int> RowsUnder(const TDocLines &lines, int row);
 // How many compositions the title sells. Without a quantity it is one, or one in each of those around it.
 long double UnitsOf(const TDocLines &lines, int title);
-// How many of the source's compositions the lines have taken: as many as their title says, where that fits them; 0 where
-// they have taken only parts.
+// How many of the source's compositions the lines have taken: as many as their title says, where that fits them; 0
+// where they have taken only parts.
 long double UnitsTaken(const TDocLines &source, int title, const TDocLines &lines, long double said);
 // The row of the line to which this one belongs, or -1.
 int OwnerRow(const TDocLines &lines, int row);

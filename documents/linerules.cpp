@@ -117,9 +117,8 @@ std::vector<TDocLine> EcoTaxLines(int article, long double quantity, const TPric
                                   const std::optional<TLineVAT> &exemption)
 {
     std::vector<TDocLine> lines;
-    for (const TRow &tax : ReadRows(EcoTaxRows
-                                        + " JOIN ARTIGOS A ON T.TXR_ID IN (A.ART_ER_TXR_ID, A.ART_EV_TXR_ID)"
-                                          " WHERE A.ID_ARTIGO = :ARTIGO ORDER BY T.TXR_CODIGO",
+    for (const TRow &tax : ReadRows(EcoTaxRows + " JOIN ARTIGOS A ON T.TXR_ID IN (A.ART_ER_TXR_ID, A.ART_EV_TXR_ID)"
+                                        + " WHERE A.ID_ARTIGO = :ARTIGO ORDER BY T.TXR_CODIGO",
                                     {{"ARTIGO", article}})) {
         const QString name = tax.Text("TXR_DESCR");
         TDocLine line{.description = name,

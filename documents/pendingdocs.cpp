@@ -47,14 +47,13 @@ static QString ChargedElsewhereAfter(const QString &day)
         + day + " AND K.CODIGO_TIPO" + Charges;
     const QString sums = "SUM(" + net + ") AS AGORA, SUM(" + withheld + ") AS AGORA_RET, SUM(" + before(net)
                          + ") AS ANTES, SUM(" + before(withheld) + ") AS ANTES_RET";
-    const QString lines = "SELECT D.CODIGO_DOCUMENTO AS DOC, D.CODIGO_ESTADO AS ESTADO, D.VALOR_TOTAL1 AS TOTAL,"
-                          " COALESCE(L.IVA, 0) AS IVA, "
-                          + sums + " FROM (" + docs
-                          + ") G LEFT JOIN DOC_CAB_FORN D ON D.CODIGO_DOCUMENTO = G.DOC"
-                            " LEFT JOIN DOC_DUMP_FORN L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
-                            " LEFT JOIN DOC_CAB_FORN K ON K.CODIGO_DOCUMENTO = L.CODIGO_DOC_ASSOC"
-                            " WHERE K.CODIGO_TIPO + 0"
-                          + Charges + " GROUP BY 1, 2, 3, 4";
+    const QString lines =
+        "SELECT D.CODIGO_DOCUMENTO AS DOC, D.CODIGO_ESTADO AS ESTADO, D.VALOR_TOTAL1 AS TOTAL,"
+        " COALESCE(L.IVA, 0) AS IVA, "
+        + sums + " FROM (" + docs + ") G LEFT JOIN DOC_CAB_FORN D ON D.CODIGO_DOCUMENTO = G.DOC"
+        + " LEFT JOIN DOC_DUMP_FORN L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+        + " LEFT JOIN DOC_CAB_FORN K ON K.CODIGO_DOCUMENTO = L.CODIGO_DOC_ASSOC WHERE K.CODIGO_TIPO + 0" + Charges
+        + " GROUP BY 1, 2, 3, 4";
     return "SELECT DOC, IIF(MAX(ESTADO) = " + QString::number(DocState::Closed) + ", MAX(TOTAL), " + total("AGORA")
            + ") - (" + total("ANTES") + ") FROM (" + lines + ") GROUP BY DOC";
 }

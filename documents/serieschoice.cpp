@@ -1,9 +1,9 @@
 #include "documents/serieschoice.h"
 
-#include "documents/print/printtexts.h"
 #include "certification/series.h"
 #include "certification/seriesscreen.h"
 #include "certification/taxrules.h"
+#include "documents/print/printtexts.h"
 #include "frame/company/numbering.h"
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
@@ -102,9 +102,8 @@ static int LatestSeriesOf(std::initializer_list<int> types, const QString &condi
     const QString ofType = " FROM DOC_CAB_CLI WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO";
     const QString sql = "SELECT FIRST 1 CODIGO_DOCUMENTO, DCC_SRS_ID" + ofType + " AND " + condition
                         + " AND DATA_EMISSAO = (SELECT FIRST 1 DATA_EMISSAO FROM (SELECT FIRST 5000 DATA_EMISSAO,"
-                          " CODIGO_SUBTIPO, CODIGO_UTILIZADOR"
-                        + ofType + " ORDER BY DATA_EMISSAO DESC) WHERE " + condition
-                        + ") ORDER BY CODIGO_DOCUMENTO DESC";
+                        + " CODIGO_SUBTIPO, CODIGO_UTILIZADOR" + ofType + " ORDER BY DATA_EMISSAO DESC) WHERE "
+                        + condition + ") ORDER BY CODIGO_DOCUMENTO DESC";
     std::pair<int, int> latest;
     for (const int type : types) {
         const auto doc =

@@ -2,9 +2,9 @@
 
 #include "atcomm/authority/unsentguides.h"
 #include "documents/pendingdocs.h"
-#include "frame/company/doctypes.h"
 #include "frame/company/alertsettings.h"
 #include "frame/company/company.h"
+#include "frame/company/doctypes.h"
 #include "frame/data/rows.h"
 #include "masterdata/articles/batches.h"
 #include "reports/listing/doccolumns.h"
@@ -27,10 +27,9 @@ static constexpr char OwedAmount[] = "D.VALOR_TOTAL1 - D.VALOR_LIQUIDADO1";
 static QString ClientDocs(const QString &types, TCodes states, const QString &condition)
 {
     return "SELECT COUNT(*), SUM(" + SignedSale(OwedAmount) + ")"
-           " FROM TIPOS_DOCUMENTO T JOIN DOC_CAB_CLI D ON D.ID_EMPRESA = T.ID_EMPRESA AND D.CODIGO_TIPO = T.CODIGO_TIPO"
-           " AND D.CODIGO_ESTADO IN "
-           + SQLList(states) + " WHERE T.ID_EMPRESA = :EMPRESA AND " + types + " AND " + condition
-           + " PLAN JOIN (T INDEX (TIPOS_DOCUMENTO_PK), D INDEX (DOC_CAB_CLI_OPEN))";
+           + " FROM TIPOS_DOCUMENTO T JOIN DOC_CAB_CLI D ON D.ID_EMPRESA = T.ID_EMPRESA AND D.CODIGO_TIPO = T.CODIGO_TIPO"
+           + " AND D.CODIGO_ESTADO IN " + SQLList(states) + " WHERE T.ID_EMPRESA = :EMPRESA AND " + types + " AND "
+           + condition + " PLAN JOIN (T INDEX (TIPOS_DOCUMENTO_PK), D INDEX (DOC_CAB_CLI_OPEN))";
 }
 
 static QString SupplierDocs(TCodes types, TCodes states, const QString &condition,
@@ -46,11 +45,11 @@ static QString SupplierDocs(TCodes types, TCodes states, const QString &conditio
 static QString PendingToday(const QString &open, const QString &table, const QString &settledLater)
 {
     const QString signedAmount = table == "DOC_CAB_FORN" ? SignedPurchase("P.VALOR") : SignedSale("P.VALOR");
-    return "SELECT SUM(DOCS), SUM(VALOR) FROM (" + open + " UNION ALL SELECT SUM(IIF(D.CODIGO_ESTADO IN " + SQLList(Unsettled)
-        + ", 0, 1)), SUM(" + signedAmount + ") FROM (SELECT DOC, SUM(VALOR) AS VALOR FROM (" + settledLater
-        + ") S (DOC, VALOR) GROUP BY 1) P LEFT JOIN " + table + " D ON D.CODIGO_DOCUMENTO = P.DOC"
-        " WHERE D.DATA_EMISSAO + 0 <= :HOJE AND D.CODIGO_TIPO + 0 IN " + OwedTypes(table)
-        + " AND D.CODIGO_ESTADO <> :ANULADO) U (DOCS, VALOR)";
+    return "SELECT SUM(DOCS), SUM(VALOR) FROM (" + open + " UNION ALL SELECT SUM(IIF(D.CODIGO_ESTADO IN "
+           + SQLList(Unsettled) + ", 0, 1)), SUM(" + signedAmount + ") FROM (SELECT DOC, SUM(VALOR) AS VALOR FROM ("
+           + settledLater + ") S (DOC, VALOR) GROUP BY 1) P LEFT JOIN " + table + " D ON D.CODIGO_DOCUMENTO = P.DOC"
+           + " WHERE D.DATA_EMISSAO + 0 <= :HOJE AND D.CODIGO_TIPO + 0 IN " + OwedTypes(table)
+           + " AND D.CODIGO_ESTADO <> :ANULADO) U (DOCS, VALOR)";
 }
 
 std::span<const TAlert> Alerts()
@@ -68,10 +67,8 @@ std::span<const TAlert> Alerts()
          "Documentosdetransporte1",
          {},
          7,
-         "SELECT COUNT(*) FROM DOC_CAB_CLI D WHERE " + ReportableGuidesCondition()
-             + " AND D.DATA_EMISSAO >= :ANTES"
-               " AND COALESCE(D.DCC_ATDOCCODEID, '') = '' AND D.CODIGO_ESTADO <> "
-             + cancelled},
+         "SELECT COUNT(*) FROM DOC_CAB_CLI D WHERE " + ReportableGuidesCondition() + " AND D.DATA_EMISSAO >= :ANTES"
+             + " AND COALESCE(D.DCC_ATDOCCODEID, '') = '' AND D.CODIGO_ESTADO <> " + cancelled},
         {10, TAlert::Clients, "Documentos vencidos hoje", "DocumentosVencidos1", "DocumentosVencidos1_Sit", 0,
          ClientDocs(sales, Unsettled, "D.DATA_VENCIMENTO = :HOJE")},
         {11, TAlert::Clients, "Documentos vencidos até hoje", "DocumentosVencidos1", "DocumentosVencidos3_Sit", 0,
@@ -89,8 +86,8 @@ std::span<const TAlert> Alerts()
          ClientDocs(OfTypes(Owed), Unsettled,
                     "D.CODIGO_SUBTIPO IN " + SQLList(SeriesKind::OfCashVAT)
                         + " AND D.DATA_EMISSAO < DATEADD(-12 MONTH TO CAST(:HOJE AS DATE) + 1)"
-                          " AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_CLI L JOIN DOC_CAB_CLI R"
-                          " ON R.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO AND R.CODIGO_TIPO = "
+                        + " AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_CLI L JOIN DOC_CAB_CLI R"
+                        + " ON R.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO AND R.CODIGO_TIPO = "
                         + QString::number(CashVATRectification) + " AND R.CODIGO_ESTADO <> " + cancelled
                         + " WHERE L.DOC_ASS = D.CODIGO_DOCUMENTO)")},
 
@@ -115,15 +112,13 @@ std::span<const TAlert> Alerts()
          articles + "A.LOTE = 'S' AND " + UndistributedStock() + " > 0"},
         // What did move is the shorter list.
         {4, TAlert::Articles, "Não movimentados há %1 dias", "Artigosnomovimentados1", "Artigosnomovimentados1", 90,
-         "SELECT (" + articles
-             + "A.MOVIMENTA_STOCK = 'S') - COUNT(DISTINCT A.ID_ARTIGO) FROM TIPOS_DOCUMENTO T"
-               " JOIN DOC_CAB_CLI D ON D.ID_EMPRESA = T.ID_EMPRESA AND D.CODIGO_TIPO = T.CODIGO_TIPO AND D.DATA_EMISSAO >= :ANTES"
-               " AND D.CODIGO_ESTADO <> "
-             + cancelled
+         "SELECT (" + articles + "A.MOVIMENTA_STOCK = 'S') - COUNT(DISTINCT A.ID_ARTIGO) FROM TIPOS_DOCUMENTO T"
+             + " JOIN DOC_CAB_CLI D ON D.ID_EMPRESA = T.ID_EMPRESA AND D.CODIGO_TIPO = T.CODIGO_TIPO AND D.DATA_EMISSAO >= :ANTES"
+             + " AND D.CODIGO_ESTADO <> " + cancelled
              + " JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND L.MOVIMENTA_STOCK = 'S'"
-               " JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO AND A.ACTIVO = 'S' AND A.MOVIMENTA_STOCK = 'S'"
-               " WHERE T.ID_EMPRESA = :EMPRESA PLAN JOIN (T INDEX (TIPOS_DOCUMENTO_PK), D INDEX (DOC_CAB_CLI_IDX2),"
-               " L INDEX (DOC_DUMP_CLI_IDX2), A INDEX (ARTIGOS_PK))"},
+             + " JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO AND A.ACTIVO = 'S' AND A.MOVIMENTA_STOCK = 'S'"
+             + " WHERE T.ID_EMPRESA = :EMPRESA PLAN JOIN (T INDEX (TIPOS_DOCUMENTO_PK), D INDEX (DOC_CAB_CLI_IDX2),"
+             + " L INDEX (DOC_DUMP_CLI_IDX2), A INDEX (ARTIGOS_PK))"},
     };
     return alerts;
 }

@@ -7,12 +7,12 @@
 #include "frame/users/rights.h"
 #include "mainwindow/docprinting.h"
 #include "purchases/account/analiseforndlg.h"
+#include "purchases/form/purchasecommands.h"
 #include "purchases/payments/liqdoc_forn.h"
 #include "purchases/supplierdocstate.h"
 #include "receivables/account/clientesccdlg.h"
 #include "receivables/cancel.h"
 #include "receivables/receipt/receiptcommands.h"
-#include "purchases/form/purchasecommands.h"
 #include "sales/form/salecommands.h"
 #include "sales/lists/seriallists.h"
 

@@ -1,9 +1,9 @@
 #include "mainwindow/doclist.h"
 
-#include "frame/data/rows.h"
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
+#include "frame/data/rows.h"
 #include "platform/database/database.h"
 #include "platform/text/typed.h"
 #include "screens/cards/lookupbox.h"

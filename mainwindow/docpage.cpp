@@ -1,7 +1,7 @@
 #include "mainwindow/docpage.h"
 
-#include "frame/company/doctypes.h"
 #include "frame/company/company.h"
+#include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
 #include "frame/data/appprops.h"
 #include "frame/data/rows.h"

@@ -11,8 +11,8 @@
 #include "frame/data/appprops.h"
 #include "frame/data/rows.h"
 #include "frame/forms/grlmessage.h"
-#include "frame/links.h"
 #include "frame/forms/virtualkeyboard.h"
+#include "frame/links.h"
 #include "frame/login/validadepasswordfrm.h"
 #include "frame/menus/menufavorites.h"
 #include "frame/menus/shortcutbar.h"
@@ -43,11 +43,11 @@
 #include "taxfiles/import/importsaf_tptdlg.h"
 
 #include <QCloseEvent>
-#include <QLabel>
 #include <QKeyEvent>
+#include <QLabel>
 #include <QMenuBar>
-#include <QScreen>
 #include <QPushButton>
+#include <QScreen>
 #include <QStackedWidget>
 #include <QStatusBar>
 

@@ -58,9 +58,8 @@ static bool CheckDocLines()
         + "\r\rContactar os serviços da Orvik o mais rápido possível para tentar resolver o problema.";
     const QDate oldest = std::ranges::min(docs, {}, &TDocWithoutLines::issued).issued;
     if (oldest.daysTo(ServerNow().date()) > 2)
-        ShowGrlMessage(problem
-                           + "\r\rImpossível continuar.\r\rA seguir pode reparar os dados ou restaurar uma cópia de"
-                             " segurança.",
+        ShowGrlMessage(problem + "\r\rImpossível continuar.\r\rA seguir pode reparar os dados ou restaurar uma cópia de"
+                           + " segurança.",
                        GrlKind::Error);
     else if (Ask(problem + "\r\rContinuar?"))
         return true;

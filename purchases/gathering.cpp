@@ -10,7 +10,7 @@ static QString DocRows(const QString &total)
 {
     return "SELECT D.CODIGO_DOCUMENTO, T.DESCRICAO, D.DATA_EMISSAO, D.NUMERO, " + total
            + " AS TOTAL, D.NOSSA_REFERENCIA FROM DOC_CAB_FORN D"
-             " LEFT JOIN TIPOS_DOCUMENTO T ON T.CODIGO_TIPO = D.CODIGO_TIPO AND T.ID_EMPRESA = -1 WHERE ";
+           + " LEFT JOIN TIPOS_DOCUMENTO T ON T.CODIGO_TIPO = D.CODIGO_TIPO AND T.ID_EMPRESA = -1 WHERE ";
 }
 
 static TGatherableDoc DocOfRow(const TRow &row)
@@ -45,17 +45,19 @@ std::vector<TGatherableDoc> GatherableDocs(const TPurchase &purchase, TSupplierT
     }
     // A heading that was left behind does not keep a document on offer. A document that charges nothing takes neither a
     // consignment, which nobody would then invoice, nor its return, which would no longer come off the invoice.
-    const QString sql =
-        DocRows(AmountToGather('1', ":DOC")) + "D.CODIGO_FORNECEDOR = :FORNECEDOR AND D.CODIGO_TIPO + 0 IN (" + types.join(", ")
-        + ") AND D.DOC_ASS = 'N' AND D.CODIGO_ESTADO <> :ANULADO"
-          " AND EXISTS (SELECT 1 FROM DOC_DUMP_FORN L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
-          " AND L.CODIGO_DOC_ASSOC + 0 IN (0, :DOC) AND (ROUND("
-        + QuantityToInvoice(":DOC") + ", 6) <> 0 OR D.CODIGO_ESTADO <> :FECHADO))"
-          " AND NOT EXISTS (SELECT 1 FROM DOC_CAB_FORN P"
-          " WHERE P.DOC_REF = D.CODIGO_DOCUMENTO AND P.CODIGO_TIPO + 0 = :PAGAMENTO)"
-          " AND NOT EXISTS (SELECT 1 FROM RECIBOS_AGRUP_FORN WHERE RA_DOC_ASS = D.CODIGO_DOCUMENTO)"
-        + (TakesOverDebt(purchase.doc.type) ? "" : " AND D.CODIGO_TIPO + 0 <> " + QString::number(SupplierType::ConsignmentGuide) + " AND (D.CODIGO_TIPO + 0 <> :DEVOLUCAO OR COALESCE(D.DOC_REF, 0) = 0)")
-        + " ORDER BY T.DESCRICAO, D.DATA_EMISSAO DESC, D.NUMERO DESC";
+    const QString sql = DocRows(AmountToGather('1', ":DOC"))
+                        + "D.CODIGO_FORNECEDOR = :FORNECEDOR AND D.CODIGO_TIPO + 0 IN (" + types.join(", ")
+                        + ") AND D.DOC_ASS = 'N' AND D.CODIGO_ESTADO <> :ANULADO"
+                        + " AND EXISTS (SELECT 1 FROM DOC_DUMP_FORN L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+                        + " AND L.CODIGO_DOC_ASSOC + 0 IN (0, :DOC) AND (ROUND(" + QuantityToInvoice(":DOC")
+                        + ", 6) <> 0 OR D.CODIGO_ESTADO <> :FECHADO)) AND NOT EXISTS (SELECT 1 FROM DOC_CAB_FORN P"
+                        + " WHERE P.DOC_REF = D.CODIGO_DOCUMENTO AND P.CODIGO_TIPO + 0 = :PAGAMENTO)"
+                        + " AND NOT EXISTS (SELECT 1 FROM RECIBOS_AGRUP_FORN WHERE RA_DOC_ASS = D.CODIGO_DOCUMENTO)"
+                        + (TakesOverDebt(purchase.doc.type)
+                               ? ""
+                               : " AND D.CODIGO_TIPO + 0 <> " + QString::number(SupplierType::ConsignmentGuide)
+                                     + " AND (D.CODIGO_TIPO + 0 <> :DEVOLUCAO OR COALESCE(D.DOC_REF, 0) = 0)")
+                        + " ORDER BY T.DESCRICAO, D.DATA_EMISSAO DESC, D.NUMERO DESC";
     const std::set<int> gathered = OriginsOf(purchase.doc);
     std::vector<TGatherableDoc> docs;
     for (const TRow &row : ReadRows(sql, {{"FORNECEDOR", purchase.doc.supplier},
@@ -279,13 +281,12 @@ TVerdict CheckGathering(const TSupplierDoc &stored, const TSupplierDoc &doc)
         if (!origin || !MayTakeItsLines(doc, *origin)) {
             return TRefusal{"Um dos documentos associados" + title
                                 + " foi entretanto alterado, anulado, pago ou associado a outro documento.\r\r"
-                                  "Desassocie-o para continuar.",
+                                + "Desassocie-o para continuar.",
                             "FlatButton3"};
         }
         if (ChargesWhatWentBack(stored, doc, code)) {
-            return TRefusal{"De um dos documentos associados" + title
-                                + " foi entretanto devolvida mercadoria.\r\r"
-                                  "Desassocie-o e volte a associá-lo, para que só conte o que ficou.",
+            return TRefusal{"De um dos documentos associados" + title + " foi entretanto devolvida mercadoria.\r\r"
+                                + "Desassocie-o e volte a associá-lo, para que só conte o que ficou.",
                             "FlatButton3"};
         }
     }

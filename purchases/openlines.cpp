@@ -41,8 +41,8 @@ static std::map<int, TReturned> ReturnedByLine(int guide)
         for (const TRow &row :
              ReadRows("SELECT L.DOC_REF_DUMP, L.QUANTIDADE, IIF(K.CODIGO_TIPO IN " + SQLList(SupplierType::Invoicing)
                           + ", L.QUANTIDADE, 0) AS CREDITADA FROM DOC_DUMP_FORN L"
-                            " LEFT JOIN DOC_CAB_FORN K ON K.CODIGO_DOCUMENTO = L.CODIGO_DOC_ASSOC"
-                            " WHERE L.CODIGO_DOCUMENTO = :DOC",
+                          + " LEFT JOIN DOC_CAB_FORN K ON K.CODIGO_DOCUMENTO = L.CODIGO_DOC_ASSOC"
+                          + " WHERE L.CODIGO_DOCUMENTO = :DOC",
                       {{"DOC", note}})) {
             TReturned &line = returned[row.Int("DOC_REF_DUMP")];
             line.quantity += row.Number("QUANTIDADE");

@@ -120,7 +120,7 @@ bool ConfirmClosingOrder(const TPurchase &purchase, TAsk &ask)
     return missing.isEmpty()
            || ask.Confirm("A encomenda fica fechada, embora falte receber:\r\r" + missing.join('\r')
                           + "\r\rO que vier depois regista-se noutro documento, sem importar, ou abrindo de novo a"
-                            " encomenda em \"Estado\".\r\rContinuar?");
+                          + " encomenda em \"Estado\".\r\rContinuar?");
 }
 
 static TVerdict CheckOrder(const TSupplierDoc &stored, const TSupplierDoc &doc)

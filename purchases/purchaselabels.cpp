@@ -44,9 +44,9 @@ std::optional<TParams> QueueLabel(int article, int quantity, const TLabelOptions
 {
     const auto card = ReadRow("SELECT A." + ReferenceColumn(options.reference)
                                   + " AS REFERENCIA, A.DESCRICAO_ABREVIADA, I.IVA_TAX, P.PRECO_MOEDA1 FROM ARTIGOS A"
-                                    " JOIN PRECARIOS P ON P.CODIGO_PRECO = A.ID_ARTIGO"
-                                    " LEFT JOIN IVAS I ON I.IVA_ID = A.ART_IVA_ID"
-                                    " WHERE A.ID_ARTIGO = :ARTIGO AND P.CODIGO_PRECARIO = :PRECARIO",
+                                  + " JOIN PRECARIOS P ON P.CODIGO_PRECO = A.ID_ARTIGO"
+                                  + " LEFT JOIN IVAS I ON I.IVA_ID = A.ART_IVA_ID"
+                                  + " WHERE A.ID_ARTIGO = :ARTIGO AND P.CODIGO_PRECARIO = :PRECARIO",
                               {{"ARTIGO", article}, {"PRECARIO", options.priceList}});
     if (!card)
         return {};

@@ -27,13 +27,10 @@ std::optional<TDocLine> Carrega_Artigo(const TPurchase &purchase, const TArticle
     const auto article = ReadRow(
         "SELECT A.REFERENCIA, A.REFERENCIA_FORNECEDOR, A.REFERENCIA_COD_BARRAS, A.DESCRICAO, A.DESCRICAO_ABREVIADA,"
         " A.RET_FONTE_FORN, A.ULTIMO_PRECO_CUSTO1, A.MOVIMENTA_STOCK, L.ID_LOTES_DUMP, L.REFERENCIA_LOTE, "
-            + QString(BatchName)
-            + " AS LOTE_ALL,"
-        " U.UNIDADE, I.IVA_TAX FROM ARTIGOS A"
-        " LEFT JOIN LOTES_DUMP L ON L.ID_LOTES_DUMP = :LOTE AND L.ID_ARTIGO + 0 = A.ID_ARTIGO"
-        " LEFT JOIN UNIDADES U ON U.ID_UNIDADE = A.CODIGO_UNIDADE"
-        " LEFT JOIN IVAS I ON I.IVA_ID = A.ART_IVA_ID"
-        " WHERE A.ID_ARTIGO = :ARTIGO",
+            + QString(BatchName) + " AS LOTE_ALL, U.UNIDADE, I.IVA_TAX FROM ARTIGOS A"
+            + " LEFT JOIN LOTES_DUMP L ON L.ID_LOTES_DUMP = :LOTE AND L.ID_ARTIGO + 0 = A.ID_ARTIGO"
+            + " LEFT JOIN UNIDADES U ON U.ID_UNIDADE = A.CODIGO_UNIDADE"
+            + " LEFT JOIN IVAS I ON I.IVA_ID = A.ART_IVA_ID WHERE A.ID_ARTIGO = :ARTIGO",
         {{"ARTIGO", key.article}, {"LOTE", key.batch}});
     if (!article)
         return {};

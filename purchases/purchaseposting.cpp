@@ -153,7 +153,7 @@ static int AskFirstSequence(const TSupplierDoc &doc, TAsk &ask)
     const auto answer = ask.Input(
         "Este é o primeiro documento de " + QString::number(year)
             + ".\r\rNo caso de pretender iniciar a numeração deste tipo de documento com um número diferente de 1,"
-              " deverá indicá-lo agora.",
+            + " deverá indicá-lo agora.",
         "1");
     const int sequence = answer.value_or("").trimmed().toInt();
     return sequence >= 1 && sequence < NumbersInSeries ? sequence : 1;

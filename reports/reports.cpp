@@ -2,6 +2,7 @@
 
 #include "frame/dialogs/grldatade_adlg.h"
 #include "frame/dialogs/grldatade_aexdlg.h"
+#include "reports/analyses/analyses.h"
 #include "reports/documents/articlelistings.h"
 #include "reports/documents/cancelledlistings.h"
 #include "reports/documents/debtlistings.h"
@@ -10,9 +11,8 @@
 #include "reports/documents/orderlistings.h"
 #include "reports/documents/tradelistings.h"
 #include "reports/movements/movements.h"
-#include "reports/stock/stockreports.h"
-#include "reports/analyses/analyses.h"
 #include "reports/rankings/rankingreports.h"
+#include "reports/stock/stockreports.h"
 #include "reports/vat/vatreports.h"
 
 const TReportEntries &AllReports()

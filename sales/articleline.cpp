@@ -34,12 +34,15 @@ TArticleSearch FindSaleArticles(const TSale &sale, const QString &typed)
     if (wanted.isEmpty() || wanted.size() > TArticle::ReferenceSize || StorableText(wanted, '_') != wanted)
         return search;
     // Without "+ 0" a database that has no statistics yet would also walk the index of the company's articles.
-    ForEachRow("SELECT A.ID_ARTIGO, L.ID_LOTES_DUMP FROM ARTIGOS A"
-               " LEFT JOIN LOTES_DUMP L ON L.ID_ARTIGO = A.ID_ARTIGO AND L.ACTIVO = 'S'"
-               " WHERE UPPER(A." + ReferenceColumn(sale.referenceKind) + ") = :REFERENCIA"
-               " AND A.ID_EMPRESA + 0 = :EMPRESA AND A.ACTIVO = 'S'",
-               {{"REFERENCIA", wanted}, {"EMPRESA", CurrentCompanyId()}},
-               [&](const TRow &row) { search.matches.push_back({row.Int("ID_ARTIGO"), row.Int("ID_LOTES_DUMP")}); });
+    ForEachRow(
+        "SELECT A.ID_ARTIGO, L.ID_LOTES_DUMP FROM ARTIGOS A"
+        " LEFT JOIN LOTES_DUMP L ON L.ID_ARTIGO = A.ID_ARTIGO AND L.ACTIVO = 'S'"
+        " WHERE UPPER(A."
+            + ReferenceColumn(sale.referenceKind) + ") = :REFERENCIA"
+            + " AND A.ID_EMPRESA + 0 = :EMPRESA AND A.ACTIVO = 'S'",
+        {{"REFERENCIA", wanted}, {"EMPRESA", CurrentCompanyId()}}, [&](const TRow &row) {
+            search.matches.push_back({row.Int("ID_ARTIGO"), row.Int("ID_LOTES_DUMP")});
+        });
     return search;
 }
 
@@ -51,12 +54,11 @@ static std::optional<TRow> ReadArticle(const TArticleKey &key)
         " A.ULTIMO_PRECO_CUSTO1, A.ARTIGO_SALDO, A.PRECO_SALDO, A.ARTIGO_CAMPANHA, A.PRECO_CAMPANHA, A.NUMS_SERIE,"
         " A.ART_ER_TXR_ID, A.ART_EV_TXR_ID, U.UNIDADE, I.IVA_TAX, I.IVA_TXT_IVAISE, I.IVA_TXT_IVAISE_COD, I.IVA_REGION,"
         " L.ID_LOTES_DUMP, "
-            + QString(BatchName)
-            + " AS LOTE_ALL FROM ARTIGOS A"
-        " LEFT JOIN UNIDADES U ON U.ID_UNIDADE = A.CODIGO_UNIDADE"
-        " LEFT JOIN IVAS I ON I.IVA_ID = A.ART_IVA_ID"
-        " LEFT JOIN LOTES_DUMP L ON L.ID_LOTES_DUMP = :LOTE AND L.ID_ARTIGO + 0 = A.ID_ARTIGO"
-        " WHERE A.ID_ARTIGO = :ARTIGO",
+            + QString(BatchName) + " AS LOTE_ALL FROM ARTIGOS A"
+            + " LEFT JOIN UNIDADES U ON U.ID_UNIDADE = A.CODIGO_UNIDADE"
+            + " LEFT JOIN IVAS I ON I.IVA_ID = A.ART_IVA_ID"
+            + " LEFT JOIN LOTES_DUMP L ON L.ID_LOTES_DUMP = :LOTE AND L.ID_ARTIGO + 0 = A.ID_ARTIGO"
+            + " WHERE A.ID_ARTIGO = :ARTIGO",
         {{"ARTIGO", key.article}, {"LOTE", key.batch}});
 }
 
@@ -65,11 +67,9 @@ static std::vector<TRow> ReadComponents(const TRow &composite)
     return ReadRows(
         "SELECT C.ID_ARTIGO, C.ID_LOTES_DUMP, C.QUANTIDADE, A.ACTIVO, A.TIPO_COMPOSTO, A.DESCRICAO,"
         " A.DESCRICAO_ABREVIADA, "
-            + QString(BatchName)
-            + " AS LOTE_ALL FROM COMPOSTO C"
-        " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = C.ID_ARTIGO"
-        " LEFT JOIN LOTES_DUMP L ON L.ID_LOTES_DUMP = C.ID_LOTES_DUMP"
-        " WHERE C.CODIGO_REFERENTE = :ARTIGO ORDER BY C.CODIGO_REFERENTE, C.ID_COMPOSTO",
+            + QString(BatchName) + " AS LOTE_ALL FROM COMPOSTO C LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = C.ID_ARTIGO"
+            + " LEFT JOIN LOTES_DUMP L ON L.ID_LOTES_DUMP = C.ID_LOTES_DUMP"
+            + " WHERE C.CODIGO_REFERENTE = :ARTIGO ORDER BY C.CODIGO_REFERENTE, C.ID_COMPOSTO",
         {{"ARTIGO", composite.Int("ID_ARTIGO")}});
 }
 
@@ -183,7 +183,7 @@ TVerdict TInsertion::AddCompositions(const TRow &composite, long double quantity
     if (repeats <= 0)
         m_ask.Tell("\"" + composite.Text("DESCRICAO")
                    + "\" não foi lançado: a composição tem dele menos do que um.\r\rCorrigir a composição, na ficha do"
-                     " artigo.");
+                   + " artigo.");
     TVerdict refusal;
     for (long left = repeats; left > 0 && !refusal; --left)
         refusal = AddComposition(composite);

@@ -364,10 +364,9 @@ static QString ReturnWarnings(const TSale &sale, bool typeMovesStock)
              {"ABERTA", DocState::Open},
              {"ARTIGO", line.article}});
         if (!guide.isNull())
-            warnings += "• \"" + line.description + "\" está na guia de consignação nº "
-                        + FormatDocNumber(guide.toLongLong())
-                        + ", que não o tirou do stock: se vem dela, traga-o com \"Duplicar\", ou o stock fica a mais."
-                          "\r\r";
+            warnings +=
+                "• \"" + line.description + "\" está na guia de consignação nº " + FormatDocNumber(guide.toLongLong())
+                + ", que não o tirou do stock: se vem dela, traga-o com \"Duplicar\", ou o stock fica a mais.\r\r";
     }
     return warnings;
 }

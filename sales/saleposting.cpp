@@ -308,7 +308,7 @@ static TVerdict ConfirmTypedCode(const TSale &sale, TAsk &ask)
     const bool digits = std::ranges::all_of(code, [](QChar c) { return c.isDigit(); });
     if (ask.Confirm("Código de identificação da AT: " + code + (digits ? "" : "\r(Atenção: não tem só algarismos.)")
                         + "\r\rDepois de guardado já não pode ser corrigido, e o documento conta como comunicado."
-                          "\r\rO código está certo?",
+                        + "\r\rO código está certo?",
                     TAsk::Preset::No))
         return {};
     return TRefusal{{}, "CodIdent"};

@@ -139,8 +139,7 @@ void OfferPortal(const TPeriod &period, const QMap<int, QString> &earlier, QWidg
             "Em envios anteriores, a AT ficou com outros valores para estes documentos, ou não"
             " os aceitou:"
                 + DocList(known.values())
-                + "\r\rJá estão todos corretos no portal da AT (e-Fatura)? Se sim, não voltam a"
-                  " ser lembrados.",
+                + "\r\rJá estão todos corretos no portal da AT (e-Fatura)? Se sim, não voltam a ser lembrados.",
             TAsk::Preset::No)) {
         if (const TVerdict refusal = NoteCorrected(known.keys()))
             return (void)Passes(refusal->text, owner);

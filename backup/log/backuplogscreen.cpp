@@ -1,11 +1,11 @@
 #include "backup/log/backuplogscreen.h"
 
 #include "backup/log/backuplog.h"
+#include "frame/company/numbering.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
 #include "screens/list/grledicao.h"
 #include "screens/list/listrows.h"
-#include "frame/company/numbering.h"
 
 static constexpr const char *LostDocs =
     "A cópia restaurada não contém os documentos que vão ser indicados de seguida.\r\r"

@@ -16,8 +16,7 @@ QString ComputeDocsFingerprint(TDatabase &database)
     QString text;
     database.Rows("SELECT ID_EMPRESA, CODIGO_TIPO, COUNT(*), MAX(NUMERO), " + ExactSum("VALOR_ILIQUIDO1") + ", "
                       + ExactSum("VALOR_IVA1") + ", " + ExactSum("VALOR_TOTAL1")
-                      + " FROM DOC_CAB_CLI GROUP BY CODIGO_TIPO, ID_EMPRESA"
-                        " ORDER BY CODIGO_TIPO, ID_EMPRESA",
+                      + " FROM DOC_CAB_CLI GROUP BY CODIGO_TIPO, ID_EMPRESA ORDER BY CODIGO_TIPO, ID_EMPRESA",
                   {}, [&text](const auto &, const QVariantList &values) {
                       for (qsizetype i = 0; i < values.size(); ++i)
                           text += (i < FirstFloating ? values[i].toString() : SQLFloat(values[i])) + ';';

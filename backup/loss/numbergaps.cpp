@@ -34,8 +34,8 @@ std::vector<TNumberGap> FindNumberGaps(TDatabase &data)
                     " LAG(NUMERO, 1, FLOOR(NUMERO / 1000000) * 1000000)"
                         + ofSeries + "ANTERIOR, LAG(CODIGO_DOCUMENTO, 1, 0)" + ofSeries
                         + "ANTES FROM DOC_CAB_CLI WHERE NUMERO + 0 > 0) D LEFT JOIN TIPOS_DOCUMENTO T"
-                          " ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO"
-                          " WHERE DCC_SRS_ID + 0 > 0 AND NUMERO > ANTERIOR + 1"))
+                        + " ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO"
+                        + " WHERE DCC_SRS_ID + 0 > 0 AND NUMERO > ANTERIOR + 1"))
         gaps.push_back({gap.Int("ANTES"), gap.Int("CODIGO_DOCUMENTO"),
                         NumberRange(gap.Text("DESCRICAO"), gap.Large("DE"), gap.Large("ATE"))});
     return gaps;

@@ -99,8 +99,8 @@ static bool CloseSeries(const TLossRecord &loss, const TSuspended &series, const
     ask.Tell(series.Word("A série foi inativada.", "As séries foram inativadas.")
                  + " Para continuar a emitir, criar uma série nova e registá-la na AT, em " + SeriesMenu
                  + ".\r\rO seu tipo deve ser o da série que substitui. O seu código não pode ter sido usado este ano,"
-                   " nem por uma série que se tenha perdido.\r\rCriar depois uma cópia de segurança: as anteriores"
-                   " não sabem que números se perderam.",
+                 + " nem por uma série que se tenha perdido.\r\rCriar depois uma cópia de segurança: as anteriores"
+                 + " não sabem que números se perderam.",
              TAsk::Tone::Information);
     return true;
 }

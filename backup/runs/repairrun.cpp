@@ -160,7 +160,7 @@ bool Mend(const TDatabaseLogin &work, QString errors, const TRunContext &run)
             && !run.ask.Confirm(
                 "ATENÇÂO! Impossível Reparar Dados.\r\rPreparar BD para Cópia de Segurança?\r\r(" + errors
                 + ")\r\rCom Sim, a reparação continua: refaz os índices, deixa de fora os"
-                  " registos ilegíveis, se os houver, e no fim diz se algo se perdeu. A base de dados atual fica guardada."))
+                + " registos ilegíveis, se os houver, e no fim diz se algo se perdeu. A base de dados atual fica guardada."))
             return false;
         const TStepResult result = Run(database, TStep(step));
         marksRight = step == TStep::RepairAll && result.complete;
@@ -184,7 +184,7 @@ QString Outcome(const TLoss &loss, const TDatabaseLogin &kept)
                   ? "Não se perdeu nenhum registo: pode continuar a trabalhar."
                   : "Houve dados que não foi possível salvar. " + loss.findings.first()
                         + "\r\rA seguir, um supervisor vê o que falta e decide se continua com estes dados ou"
-                          " restaura uma cópia de segurança.")
+                        + " restaura uma cópia de segurança.")
            + "\r\rA base de dados, tal como estava, ficou guardada em:\r" + kept.database;
 }
 

@@ -117,7 +117,7 @@ static QString SetAside(const TDatabaseLogin &unusable, TAsk &ask)
         if (!ask.Confirm("O servidor não consegue copiar a base de dados danificada:\r" + unusable.database + "\r\r["
                              + error.Text()
                              + "]\r\rPara a guardar, copiar esse ficheiro no servidor antes de continuar.\r\r"
-                               "Substituí-la pela cópia de segurança?",
+                             + "Substituí-la pela cópia de segurança?",
                          TAsk::Preset::No))
             Cancel();
         database.Remove();
@@ -211,10 +211,10 @@ private:
                               : lost            ? DoubtOfCopy(copy)
                                                 : QString();
         return doubt.isEmpty()
-               || m_run.ask.Confirm(doubt
-                                        + "\r\rOs documentos emitidos depois da cópia escolhida não constam dela. Só se"
-                                          " deve continuar se não houver outra mais recente com os dados completos.\r\rRestaurar esta cópia?",
-                                    TAsk::Preset::No);
+               || m_run.ask.Confirm(
+                   doubt + "\r\rOs documentos emitidos depois da cópia escolhida não constam dela. Só se"
+                       + " deve continuar se não houver outra mais recente com os dados completos.\r\rRestaurar esta cópia?",
+                   TAsk::Preset::No);
     }
 
     bool AcceptsCode(TDatabase &copy)
@@ -222,13 +222,12 @@ private:
         constexpr int MostShown = 5;
         const QStringList foreign = ForeignCode(copy);
         return foreign.isEmpty()
-               || m_run.ask.Confirm("A cópia de segurança traz código que não é do programa: "
-                                        + foreign.mid(0, MostShown).join(", ")
-                                        + ".\r\rPode vir de outro programa que usa os mesmos dados, ou de quem alterou o"
-                                          " ficheiro para prejudicar a empresa. Esse código fica de fora, mas os dados"
-                                          " também podem ter sido alterados."
-                                        + GoOn,
-                                    TAsk::Preset::No);
+               || m_run.ask.Confirm(
+                   "A cópia de segurança traz código que não é do programa: " + foreign.mid(0, MostShown).join(", ")
+                       + ".\r\rPode vir de outro programa que usa os mesmos dados, ou de quem alterou o"
+                       + " ficheiro para prejudicar a empresa. Esse código fica de fora, mas os dados"
+                       + " também podem ter sido alterados." + GoOn,
+                   TAsk::Preset::No);
     }
 
     void CompareWithPresent(const TDatabaseLogin &data)
@@ -299,7 +298,7 @@ private:
         if (const TChangedDocs changed = docs.Changed(); changed.count > 0)
             doubts << "Esta cópia tem documentos que não estão como foram emitidos: " + changed.Text()
                           + ".\rForam alterados fora do programa, talvez por quem alterou o ficheiro para prejudicar a"
-                            " empresa.";
+                          + " empresa.";
         if (const QStringList &missing = docs.Missing(); !missing.isEmpty())
             doubts << "Faltam documentos a meio das séries desta cópia: "
                           + FirstOf(missing.mid(0, MostNamed), missing.size())

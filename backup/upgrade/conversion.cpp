@@ -34,7 +34,7 @@ QString RestoredDataRefusal(const TDataProblem &problem)
     return "Foram detetadas inconsistências nos dados a restaurar.\r\rCódigo de erro: " + QString::number(problem.code)
            + "\r\r" + problem.text
            + "\r\rEnviar a cópia de segurança para os serviços técnicos da Orvik, por forma a tentar resolver o "
-             "problema.";
+           + "problema.";
 }
 
 namespace {
@@ -168,7 +168,7 @@ bool AcceptConversion(const TConversionReport &report, TAsk &ask)
                               + (all > MostShown ? ", no registo administrativo." : "");
         if (!ask.Confirm("Nem todos os dados puderam ser convertidos:\r\r• " + shown
                              + "\r\rOs dados atuais ainda não foram alterados. Guardar a cópia de segurança e enviá-la"
-                               " para os serviços técnicos da Orvik.\r\rUsar mesmo assim os dados convertidos?",
+                             + " para os serviços técnicos da Orvik.\r\rUsar mesmo assim os dados convertidos?",
                          TAsk::Preset::No))
             return false;
     }

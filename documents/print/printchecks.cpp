@@ -56,7 +56,7 @@ QString RefuseDocWithoutLines(int docType, int docCode, qint64 number)
         return {};
     return "Encontrada inconsistência de dados em detalhes de documento " + QString::number(number)
            + ".\r\rContactar os serviços da Orvik o mais rápido possível para tentar resolver o problema, se continuar a "
-             "utilizar o programa arrisca erros sem solução.\r\rImpossível continuar com a impressão.";
+           + "utilizar o programa arrisca erros sem solução.\r\rImpossível continuar com a impressão.";
 }
 
 bool IsIssuerTaxNumberValid()

@@ -1,12 +1,12 @@
 #include "frame/dialogs/seleccaodlg.h"
 
-#include "frame/links.h"
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
 #include "frame/data/appprops.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
+#include "frame/links.h"
 #include "frame/menus/mainwindow.h"
 #include "frame/start/session.h"
 #include "frame/users/rights.h"

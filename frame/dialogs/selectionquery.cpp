@@ -43,26 +43,22 @@ QString TSelectionQuery::ArticleRows() const
     // Searched by lot, the reference column has the reference.
     const QString batch = mode == SelMode::ArticlesByLot ? "L.LOTE_ALL" : QString(BatchName) + " AS LOTE_ALL";
     QString sql = "SELECT " + ReferenceColumn(mode) + " AS REFERENCIA, ARTIGOS.DESCRICAO, " + batch + ","
-                  " L.LOTE_VAL8, L.LOTE_QTD, ARTIGOS.STOCK_EXISTENTE, ARMAZENS.DESCRICAO,"
-                  " LOCALIZACOES.DESCRICAO, ARTIGOS.ID_ARTIGO, L.ID_LOTES_DUMP, ARTIGOS.DESCRICAO_ABREVIADA";
+                  + " L.LOTE_VAL8, L.LOTE_QTD, ARTIGOS.STOCK_EXISTENTE, ARMAZENS.DESCRICAO,"
+                  + " LOCALIZACOES.DESCRICAO, ARTIGOS.ID_ARTIGO, L.ID_LOTES_DUMP, ARTIGOS.DESCRICAO_ABREVIADA";
     if (mode == SelMode::ArticlesByLot) {
-        return sql + " FROM LOTES_DUMP L"
-                     " JOIN ARTIGOS ON ARTIGOS.ID_ARTIGO = L.ID_ARTIGO"
-                     " LEFT JOIN LOCALIZACOES ON LOCALIZACOES.CODIGO_LOCALIZACAO = L.LOTE_LOCALIZACAO"
-                     " LEFT JOIN ARMAZENS ON ARMAZENS.CODIGO_ARMAZEM = L.LOTE_ARMAZEM"
-                     " WHERE ARTIGOS.ID_EMPRESA = " + company
-                   + " AND ARTIGOS.ACTIVO = 'S' AND L.ACTIVO = 'S'";
+        return sql + " FROM LOTES_DUMP L JOIN ARTIGOS ON ARTIGOS.ID_ARTIGO = L.ID_ARTIGO"
+               + " LEFT JOIN LOCALIZACOES ON LOCALIZACOES.CODIGO_LOCALIZACAO = L.LOTE_LOCALIZACAO"
+               + " LEFT JOIN ARMAZENS ON ARMAZENS.CODIGO_ARMAZEM = L.LOTE_ARMAZEM"
+               + " WHERE ARTIGOS.ID_EMPRESA = " + company + " AND ARTIGOS.ACTIVO = 'S' AND L.ACTIVO = 'S'";
     }
-    sql +=
-        " FROM ARTIGOS"
-        + (ListsAllArticles() ? BatchesInOrder("ARTIGOS", true)
-                              : " LEFT JOIN LOTES_DUMP L ON L.ID_ARTIGO = ARTIGOS.ID_ARTIGO AND L.ACTIVO = 'S'")
-        + " LEFT JOIN LOCALIZACOES ON LOCALIZACOES.CODIGO_LOCALIZACAO ="
-        " IIF(L.ID_LOTES_DUMP IS NULL, ARTIGOS.CODIGO_LOCALIZACAO, L.LOTE_LOCALIZACAO)"
-        " LEFT JOIN ARMAZENS ON ARMAZENS.CODIGO_ARMAZEM ="
-        " IIF(L.ID_LOTES_DUMP IS NULL, ARTIGOS.CODIGO_ARMAZEM, L.LOTE_ARMAZEM)"
-        " WHERE ARTIGOS.ID_EMPRESA = "
-        + company + " AND ARTIGOS.ACTIVO = 'S'" + articleCondition;
+    sql += " FROM ARTIGOS"
+           + (ListsAllArticles() ? BatchesInOrder("ARTIGOS", true)
+                                 : " LEFT JOIN LOTES_DUMP L ON L.ID_ARTIGO = ARTIGOS.ID_ARTIGO AND L.ACTIVO = 'S'")
+           + " LEFT JOIN LOCALIZACOES ON LOCALIZACOES.CODIGO_LOCALIZACAO ="
+           + " IIF(L.ID_LOTES_DUMP IS NULL, ARTIGOS.CODIGO_LOCALIZACAO, L.LOTE_LOCALIZACAO)"
+           + " LEFT JOIN ARMAZENS ON ARMAZENS.CODIGO_ARMAZEM ="
+           + " IIF(L.ID_LOTES_DUMP IS NULL, ARTIGOS.CODIGO_ARMAZEM, L.LOTE_ARMAZEM)"
+           + " WHERE ARTIGOS.ID_EMPRESA = " + company + " AND ARTIGOS.ACTIVO = 'S'" + articleCondition;
     return simpleArticles ? sql + " AND ARTIGOS.TIPO_COMPOSTO < 3" : sql;
 }
 

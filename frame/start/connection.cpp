@@ -269,7 +269,7 @@ bool CheckDBVersion(int required)
     ShowGrlMessage("ATENÇÃO!\r\rVersão da Base de Dados (" + QString::number(version) + ") diferente da necessária ("
                    + QString::number(required)
                    + ").\r\rOs dados já são de uma versão mais recente da aplicação, que tem de ser instalada também"
-                     " neste posto.");
+                   + " neste posto.");
     return false;
 }
 

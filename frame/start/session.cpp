@@ -191,11 +191,9 @@ static bool TakeFreedSessionBack()
 
 QString SessionIsOpen(const QString &code, const QString &time)
 {
-    return "EXISTS (SELECT 1 FROM USERS S WHERE S.CODIGO_UTILIZADOR = " + code
-           + " AND S.DATA_ULTIMA_ENTRADA = CAST(" + time
-           + " AS TIMESTAMP) AND (S.UTILIZACAO = 'S' OR EXISTS (SELECT 1 FROM APP_PROPS P"
-             " WHERE P.CODIGO_UTILIZADOR = S.CODIGO_UTILIZADOR AND P.PROPNAME = '"
-           + FreedMark + "')))";
+    return "EXISTS (SELECT 1 FROM USERS S WHERE S.CODIGO_UTILIZADOR = " + code + " AND S.DATA_ULTIMA_ENTRADA = CAST("
+           + time + " AS TIMESTAMP) AND (S.UTILIZACAO = 'S' OR EXISTS (SELECT 1 FROM APP_PROPS P"
+           + " WHERE P.CODIGO_UTILIZADOR = S.CODIGO_UTILIZADOR AND P.PROPNAME = '" + FreedMark + "')))";
 }
 
 bool CheckSessionActive()

@@ -115,9 +115,11 @@ int AddUser(const TUser &user, const QString &password, int shortcutsFrom)
 
     TTransaction transaction;
     const int code = InsertRow("USERS", columns, "CODIGO_UTILIZADOR");
-    ExecSQL("INSERT INTO ATALHOS (CODIGO_ATALHO, CODIGO_USER, LOGOTIPO, DESCRICAO, PIC_ID)"
-            " SELECT CODIGO_ATALHO, " + QString::number(code) + ", LOGOTIPO, DESCRICAO, PIC_ID FROM ATALHOS"
-            " WHERE CODIGO_USER = " + QString::number(shortcutsFrom) + " ORDER BY ID");
+    ExecSQL(
+        "INSERT INTO ATALHOS (CODIGO_ATALHO, CODIGO_USER, LOGOTIPO, DESCRICAO, PIC_ID)"
+        " SELECT CODIGO_ATALHO, "
+        + QString::number(code) + ", LOGOTIPO, DESCRICAO, PIC_ID FROM ATALHOS"
+        + " WHERE CODIGO_USER = " + QString::number(shortcutsFrom) + " ORDER BY ID");
     WriteRights(code, user);
     if (Links().passwordKnown)
         Links().passwordKnown(code, password);

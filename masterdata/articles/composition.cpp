@@ -11,12 +11,10 @@ TComposition LoadComposition(int compositeId)
     TComposition lines;
     for (const TRow &row : ReadRows("SELECT C.ID_COMPOSTO, C.ID_ARTIGO, C.QUANTIDADE, C.ID_LOTES_DUMP,"
                                     " A.REFERENCIA, A.DESCRICAO, A.TIPO_COMPOSTO, "
-                                        + QString(BatchName)
-                                        + " AS LOTE_ALL FROM COMPOSTO C"
-                                          " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = C.ID_ARTIGO"
-                                          " LEFT JOIN LOTES_DUMP L ON L.ID_LOTES_DUMP = C.ID_LOTES_DUMP"
-                                          " WHERE C.CODIGO_REFERENTE = :ARTIGO"
-                                          " ORDER BY C.ID_COMPOSTO",
+                                        + QString(BatchName) + " AS LOTE_ALL FROM COMPOSTO C"
+                                        + " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = C.ID_ARTIGO"
+                                        + " LEFT JOIN LOTES_DUMP L ON L.ID_LOTES_DUMP = C.ID_LOTES_DUMP"
+                                        + " WHERE C.CODIGO_REFERENTE = :ARTIGO ORDER BY C.ID_COMPOSTO",
                                     {{"ARTIGO", compositeId}}))
         lines << TComponent{row.Int("ID_ARTIGO"),     double(row.Number("QUANTIDADE")),
                             row.Int("ID_LOTES_DUMP"), row.Int("ID_COMPOSTO"),

@@ -40,13 +40,13 @@ static TLastDocument DescribeDocument(const std::optional<TRow> &row)
 TLastDocument LastEntry(int articleId)
 {
     using namespace SupplierType;
-    return DescribeDocument(ReadLast(
-        "FORN",
-        "SELECT FIRST 1 F.NOME, F.CONTRIBUINTE AS NIF, C.CODIGO_TIPO, C.NUMERO, C.DATA_EMISSAO" + LinesOfArticle("FORN")
-            + " LEFT JOIN FORNECEDORES F ON F.CODIGO_FORNECEDOR = C.CODIGO_FORNECEDOR"
-              " WHERE D.ID_ARTIGO = :ARTIGO AND COALESCE(C.CODIGO_TIPO, 0) IN "
-            + SQLList({Invoice, CashPurchase, DebitNote, DeliveryGuide, InternalIn, ConsignmentGuide}),
-        "C.DATA_EMISSAO DESC, C.CODIGO_DOCUMENTO DESC", articleId));
+    return DescribeDocument(
+        ReadLast("FORN",
+                 "SELECT FIRST 1 F.NOME, F.CONTRIBUINTE AS NIF, C.CODIGO_TIPO, C.NUMERO, C.DATA_EMISSAO"
+                     + LinesOfArticle("FORN") + " LEFT JOIN FORNECEDORES F ON F.CODIGO_FORNECEDOR = C.CODIGO_FORNECEDOR"
+                     + " WHERE D.ID_ARTIGO = :ARTIGO AND COALESCE(C.CODIGO_TIPO, 0) IN "
+                     + SQLList({Invoice, CashPurchase, DebitNote, DeliveryGuide, InternalIn, ConsignmentGuide}),
+                 "C.DATA_EMISSAO DESC, C.CODIGO_DOCUMENTO DESC", articleId));
 }
 
 TLastDocument LastExit(int articleId)

@@ -402,8 +402,8 @@ bool TConfiguracaoEmpresaDlg::ConfirmLeavingCashVAT()
     const QString names = FirstOf(docs.mid(0, MostNamed), docs.size(), "\r");
     return ShowGrlMessage("Há documentos de IVA de caixa por liquidar:\r\r" + names
                               + "\r\rO IVA deles continua a ser devido quando forem pagos. Para os recibos, mantenha"
-                                " ativa uma série de IVA de caixa e registe-a todos os anos em "
-                              + SeriesMenu + ".\r\rDeixar o regime de IVA de caixa?",
+                              + " ativa uma série de IVA de caixa e registe-a todos os anos em " + SeriesMenu
+                              + ".\r\rDeixar o regime de IVA de caixa?",
                           GrlKind::Confirmation, gbYes | gbNo | gbEnterNo, {.owner = this})
            == mrYes;
 }

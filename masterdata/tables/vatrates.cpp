@@ -107,7 +107,12 @@ static TReferenceTable VatTable(bool repairing)
                                  " || IIF(DESCRICOES.DES_CODIGO IS NULL OR IVAS.IVA_TXT_IVAISE = '', ' (Erro)', '')"
                                : "DESCRICOES.DES_CODIGO || ': ' || DESCRICOES.DES_DESCR";
     return {
-        "IVAS", "IVA", "TaxasdeIVA1", "Taxas de I.V.A.", "IVA_ID", "IVA_TAX, IVA_CODE",
+        "IVAS",
+        "IVA",
+        "TaxasdeIVA1",
+        "Taxas de I.V.A.",
+        "IVA_ID",
+        "IVA_TAX, IVA_CODE",
         {{{.fieldName = "IVA_TAX", .caption = "Taxa", .flags = Fld::Required, .width = 8}},
          {{.fieldName = "IVA_CODE", .caption = "Código", .flags = Fld::UpperCase | Fld::Required | Fld::Unique}},
          {{.fieldName = "IVA_DESCR", .caption = "Descrição", .flags = Fld::Stretch, .width = 20}},
@@ -122,14 +127,18 @@ static TReferenceTable VatTable(bool repairing)
            .flags = repairing ? Fld::Flags(Fld::NotInGrid) : Fld::NotInGrid | Fld::NotInEdit},
           {.lookup = Reasons, .keyField = "COD", .displayField = "DESCR"},
           false},
-         {{.fieldName = "MOTBASEISE", .caption = "Motivo da isenção base", .flags = shownOnly, .width = repairing ? 40 : 20},
+         {{.fieldName = "MOTBASEISE",
+           .caption = "Motivo da isenção base",
+           .flags = shownOnly,
+           .width = repairing ? 40 : 20},
           {.lookup = Reasons, .keyField = "COD", .displayField = "DESCR"}},
          {{.fieldName = "IVA_REGION", .caption = "Espaço Fiscal", .flags = Fld::NotInGrid | Fld::NotInEdit},
           {.lookup = Regions, .keyField = "COD", .displayField = "DESCR"},
           false}},
-        "ID_EMPRESA", "",
+        "ID_EMPRESA",
+        "",
         ", " + reason + " AS MOTBASEISE, CASE IVAS.IVA_REGION WHEN 'PT' THEN 'Portugal - Continente'"
-        " WHEN 'PT-MA' THEN 'Portugal - Madeira' WHEN 'PT-AC' THEN 'Portugal - Açores' END AS DESCREGION",
+            + " WHEN 'PT-MA' THEN 'Portugal - Madeira' WHEN 'PT-AC' THEN 'Portugal - Açores' END AS DESCREGION",
         " LEFT JOIN DESCRICOES ON DESCRICOES.DES_TIPO = 'IVA_Isento' AND DESCRICOES.DES_CODIGO = IVAS.IVA_TXT_IVAISE_COD"};
 }
 

@@ -12,8 +12,8 @@
 #include <QScopedValueRollback>
 #include <QtEndian>
 
-#include <stdexcept>
 #include <fcntl.h>
+#include <stdexcept>
 #include <sys/file.h>
 #include <unistd.h>
 

@@ -13,8 +13,8 @@
 #include <QKeyEvent>
 #include <QMenu>
 #include <QPainter>
-#include <QScreen>
 #include <QScopeGuard>
+#include <QScreen>
 #include <QShortcut>
 #include <QToolTip>
 

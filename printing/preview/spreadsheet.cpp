@@ -32,15 +32,17 @@ public:
         const QString font = "<sz val=\"10\"/><name val=\"Arial\"/>";
         return ("<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>\n"
                 "<styleSheet xmlns=\"http://schemas.openxmlformats.org/spreadsheetml/2006/main\">"
-                "<numFmts count=\"" + QString::number(m_formats.size()) + "\">" + formats + "</numFmts>"
-                "<fonts count=\"2\"><font>" + font + "</font><font><b/>" + font + "</font></fonts>"
-                "<fills count=\"2\"><fill><patternFill patternType=\"none\"/></fill>"
-                "<fill><patternFill patternType=\"gray125\"/></fill></fills>"
-                "<borders count=\"1\"><border><left/><right/><top/><bottom/><diagonal/></border></borders>"
-                "<cellStyleXfs count=\"1\"><xf numFmtId=\"0\" fontId=\"0\"/></cellStyleXfs>"
-                "<cellXfs count=\"" + QString::number(m_styles.size()) + "\">" + m_styles.join("") + "</cellXfs>"
-                "<cellStyles count=\"1\"><cellStyle name=\"Normal\" xfId=\"0\" builtinId=\"0\"/></cellStyles>"
-                "</styleSheet>").toUtf8();
+                "<numFmts count=\""
+                + QString::number(m_formats.size()) + "\">" + formats + "</numFmts><fonts count=\"2\"><font>" + font
+                + "</font><font><b/>" + font + "</font></fonts>"
+                + "<fills count=\"2\"><fill><patternFill patternType=\"none\"/></fill>"
+                + "<fill><patternFill patternType=\"gray125\"/></fill></fills>"
+                + "<borders count=\"1\"><border><left/><right/><top/><bottom/><diagonal/></border></borders>"
+                + "<cellStyleXfs count=\"1\"><xf numFmtId=\"0\" fontId=\"0\"/></cellStyleXfs><cellXfs count=\""
+                + QString::number(m_styles.size()) + "\">" + m_styles.join("") + "</cellXfs>"
+                + "<cellStyles count=\"1\"><cellStyle name=\"Normal\" xfId=\"0\" builtinId=\"0\"/></cellStyles>"
+                + "</styleSheet>")
+            .toUtf8();
     }
 
 private:
@@ -157,20 +159,23 @@ bool SaveSpreadsheet(const QString &fileName, const QString &title, const TPageT
     if (sheet.isEmpty())
         return false;
     const QByteArray styleSheet = styles.Xml();
-    const QByteArray types = head + "<Types xmlns=\"" + package + "/content-types\">"
-        "<Default Extension=\"rels\" ContentType=\"application/vnd.openxmlformats-package.relationships+xml\"/>"
-        "<Default Extension=\"xml\" ContentType=\"application/xml\"/>"
-        "<Override PartName=\"/xl/workbook.xml\" ContentType=\"" + type + "sheet.main+xml\"/>"
-        "<Override PartName=\"/xl/styles.xml\" ContentType=\"" + type + "styles+xml\"/>"
-        "<Override PartName=\"/xl/worksheets/sheet1.xml\" ContentType=\"" + type + "worksheet+xml\"/></Types>";
+    const QByteArray types =
+        head + "<Types xmlns=\"" + package + "/content-types\">"
+        + "<Default Extension=\"rels\" ContentType=\"application/vnd.openxmlformats-package.relationships+xml\"/>"
+        + "<Default Extension=\"xml\" ContentType=\"application/xml\"/>"
+        + "<Override PartName=\"/xl/workbook.xml\" ContentType=\"" + type + "sheet.main+xml\"/>"
+        + "<Override PartName=\"/xl/styles.xml\" ContentType=\"" + type + "styles+xml\"/>"
+        + "<Override PartName=\"/xl/worksheets/sheet1.xml\" ContentType=\"" + type + "worksheet+xml\"/></Types>";
     const QByteArray root = head + "<Relationships xmlns=\"" + package + "/relationships\">"
-        "<Relationship Id=\"rId1\" Type=\"" + office + "/officeDocument\" Target=\"xl/workbook.xml\"/></Relationships>";
-    const QByteArray workbook = head
-        + "<workbook xmlns=\"http://schemas.openxmlformats.org/spreadsheetml/2006/main\" xmlns:r=\"" + office + "\">"
-          "<sheets><sheet name=\"" + SheetName(title) + "\" sheetId=\"1\" r:id=\"rId1\"/></sheets></workbook>";
+                            + "<Relationship Id=\"rId1\" Type=\"" + office
+                            + "/officeDocument\" Target=\"xl/workbook.xml\"/></Relationships>";
+    const QByteArray workbook =
+        head + "<workbook xmlns=\"http://schemas.openxmlformats.org/spreadsheetml/2006/main\" xmlns:r=\"" + office
+        + "\"><sheets><sheet name=\"" + SheetName(title) + "\" sheetId=\"1\" r:id=\"rId1\"/></sheets></workbook>";
     const QByteArray parts = head + "<Relationships xmlns=\"" + package + "/relationships\">"
-        "<Relationship Id=\"rId1\" Type=\"" + office + "/worksheet\" Target=\"worksheets/sheet1.xml\"/>"
-        "<Relationship Id=\"rId2\" Type=\"" + office + "/styles\" Target=\"styles.xml\"/></Relationships>";
+                             + "<Relationship Id=\"rId1\" Type=\"" + office
+                             + "/worksheet\" Target=\"worksheets/sheet1.xml\"/><Relationship Id=\"rId2\" Type=\""
+                             + office + "/styles\" Target=\"styles.xml\"/></Relationships>";
 
     const QList<TArchiveFile> files = {
         {{}, "[Content_Types].xml", types}, {{}, "_rels/.rels", root},

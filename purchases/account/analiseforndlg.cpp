@@ -4,8 +4,8 @@
 #include "frame/company/company.h"
 #include "frame/company/numbering.h"
 #include "frame/data/rows.h"
-#include "frame/forms/glyphs.h"
 #include "frame/forms/expandbutton.h"
+#include "frame/forms/glyphs.h"
 #include "frame/start/session.h"
 #include "frame/users/rights.h"
 #include "platform/forms/waitcursor.h"
@@ -154,18 +154,16 @@ void TAnaliseFornDlg::Reload()
         "SELECT D.DATA_EMISSAO, D.DATA_VENCIMENTO AS DT_VENC, T.DESCRICAO, D.NUMERO, D.VALOR_TOTAL1 AS TOTDOC1,"
         " D.VALOR_LIQUIDADO1, "
             + SignedPurchase("D.VALOR_TOTAL1 - D.VALOR_LIQUIDADO1") + " AS DIVIDA,"
-        " E.DESCRICAO AS DESCEST, D.NOSSA_REFERENCIA,"
-        " D.CODIGO_DOCUMENTO AS COD_DOC, D.CODIGO_ESTADO AS COD_EST, D.CODIGO_TIPO, D.DOC_ASS"
-        " FROM DOC_CAB_FORN D"
-        " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO"
-        " LEFT JOIN ESTADOS E ON E.CODIGO_ESTADO = D.CODIGO_ESTADO"
-        " WHERE D.CODIGO_FORNECEDOR = :FORNECEDOR AND D.DATA_EMISSAO >= :DE AND D.DATA_EMISSAO < :ATE"
-        " AND D.CODIGO_TIPO + 0 IN "
-            + SupplierAccountTypes() + (all ? QString() : " AND D.CODIGO_ESTADO + 0 IN " + SQLList(PendingStates))
+            + " E.DESCRICAO AS DESCEST, D.NOSSA_REFERENCIA,"
+            + " D.CODIGO_DOCUMENTO AS COD_DOC, D.CODIGO_ESTADO AS COD_EST, D.CODIGO_TIPO, D.DOC_ASS"
+            + " FROM DOC_CAB_FORN D"
+            + " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO"
+            + " LEFT JOIN ESTADOS E ON E.CODIGO_ESTADO = D.CODIGO_ESTADO"
+            + " WHERE D.CODIGO_FORNECEDOR = :FORNECEDOR AND D.DATA_EMISSAO >= :DE AND D.DATA_EMISSAO < :ATE"
+            + " AND D.CODIGO_TIPO + 0 IN " + SupplierAccountTypes()
+            + (all ? QString() : " AND D.CODIGO_ESTADO + 0 IN " + SQLList(PendingStates))
             + " ORDER BY D.DATA_EMISSAO DESC, D.NUMERO DESC",
-        TParams{{"FORNECEDOR", m_supplier.code},
-                {"DE", Period().from},
-                {"ATE", Period().to.addDays(1)}},
+        TParams{{"FORNECEDOR", m_supplier.code}, {"DE", Period().from}, {"ATE", Period().to.addDays(1)}},
         DBGridLista->Key());
     Calcula_Saldos();
 }

@@ -110,21 +110,19 @@ void TDistLotesDlg::Carrega_Artigos()
 {
     const TWaitCursor wait;
     m_searchParams["EMPRESA"] = CurrentCompanyId();
-    DBGrid1->Show("SELECT S.REFERENCIA, S.DESCRICAO, C.DESC_LOTES, S.STOCK_EXISTENTE, S.SUMDIFQTD, U.UNIDADE,"
-                  " S.ID_ARTIGO, C.ID_LOTES"
-                  " FROM (SELECT A.ID_ARTIGO, A.REFERENCIA, A.DESCRICAO, A.STOCK_EXISTENTE, A.CODIGO_UNIDADE,"
-                  " (SELECT MAX(L.ID_LOTE) FROM LOTES_DUMP L WHERE L.ID_ARTIGO = A.ID_ARTIGO AND L.ACTIVO = 'S')"
-                  " AS ID_LOTE, "
-                      + UndistributedStock()
-                      + " AS SUMDIFQTD FROM ARTIGOS A"
-                  " WHERE A.LOTE = 'S' AND A.ACTIVO = 'S' AND A.ID_EMPRESA = :EMPRESA"
-                      + m_searched
-                      + ") S"
-                        " LEFT JOIN LOTES_CAB C ON C.ID_LOTES = S.ID_LOTE"
-                        " LEFT JOIN UNIDADES U ON U.ID_UNIDADE = S.CODIGO_UNIDADE"
-                      + (chkQtDistrib->isChecked() ? " WHERE S.SUMDIFQTD > 0" : "")
-                      + " ORDER BY S.DESCRICAO COLLATE WIN_PTBR, S.ID_ARTIGO",
-                  m_searchParams, DBGrid1->Key());
+    DBGrid1->Show(
+        "SELECT S.REFERENCIA, S.DESCRICAO, C.DESC_LOTES, S.STOCK_EXISTENTE, S.SUMDIFQTD, U.UNIDADE,"
+        " S.ID_ARTIGO, C.ID_LOTES"
+        " FROM (SELECT A.ID_ARTIGO, A.REFERENCIA, A.DESCRICAO, A.STOCK_EXISTENTE, A.CODIGO_UNIDADE,"
+        " (SELECT MAX(L.ID_LOTE) FROM LOTES_DUMP L WHERE L.ID_ARTIGO = A.ID_ARTIGO AND L.ACTIVO = 'S')"
+        " AS ID_LOTE, "
+            + UndistributedStock() + " AS SUMDIFQTD FROM ARTIGOS A"
+            + " WHERE A.LOTE = 'S' AND A.ACTIVO = 'S' AND A.ID_EMPRESA = :EMPRESA" + m_searched + ") S"
+            + " LEFT JOIN LOTES_CAB C ON C.ID_LOTES = S.ID_LOTE"
+            + " LEFT JOIN UNIDADES U ON U.ID_UNIDADE = S.CODIGO_UNIDADE"
+            + (chkQtDistrib->isChecked() ? " WHERE S.SUMDIFQTD > 0" : "")
+            + " ORDER BY S.DESCRICAO COLLATE WIN_PTBR, S.ID_ARTIGO",
+        m_searchParams, DBGrid1->Key());
 }
 
 void TDistLotesDlg::Carrega_Lotes()
@@ -133,15 +131,12 @@ void TDistLotesDlg::Carrega_Lotes()
     DBGrid2->Show(
         "SELECT L.REFERENCIA_LOTE, L.LOTE_ALL, R.DESCRICAO AS ARMAZEM, C.DESCRICAO AS LOCALIZACAO, L.LOTE_QTD,"
         " U.UNIDADE, L.ID_LOTES_DUMP, "
-            + QString(BatchName)
-            + " AS NOME"
-        " FROM LOTES_DUMP L"
-        " JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO"
-        " LEFT JOIN ARMAZENS R ON R.CODIGO_ARMAZEM = L.LOTE_ARMAZEM"
-        " LEFT JOIN LOCALIZACOES C ON C.CODIGO_LOCALIZACAO = L.LOTE_LOCALIZACAO"
-        " LEFT JOIN UNIDADES U ON U.ID_UNIDADE = A.CODIGO_UNIDADE"
-        " WHERE L.ID_ARTIGO = :ARTIGO AND L.ACTIVO = 'S'"
-        " ORDER BY L.LOTE_ALL COLLATE WIN_PTBR, L.ID_LOTES_DUMP",
+            + QString(BatchName) + " AS NOME FROM LOTES_DUMP L JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO"
+            + " LEFT JOIN ARMAZENS R ON R.CODIGO_ARMAZEM = L.LOTE_ARMAZEM"
+            + " LEFT JOIN LOCALIZACOES C ON C.CODIGO_LOCALIZACAO = L.LOTE_LOCALIZACAO"
+            + " LEFT JOIN UNIDADES U ON U.ID_UNIDADE = A.CODIGO_UNIDADE"
+            + " WHERE L.ID_ARTIGO = :ARTIGO AND L.ACTIVO = 'S'"
+            + " ORDER BY L.LOTE_ALL COLLATE WIN_PTBR, L.ID_LOTES_DUMP",
         {{"ARTIGO", DBGrid1->Key()}}, DBGrid2->Key());
 }
 

@@ -31,11 +31,11 @@ static void SetQuantity(int batch, long double quantity)
 std::vector<TOverdrawnBatch> OverdrawnBatches(int article)
 {
     std::vector<TOverdrawnBatch> batches;
-    for (const TRow &row : ReadRows("SELECT L.ID_LOTES_DUMP, L.LOTE_QTD, " + QString(BatchName)
-                                        + " AS NOME FROM LOTES_DUMP L"
-                                          " WHERE L.ID_ARTIGO = :ARTIGO AND L.ACTIVO = 'S' AND L.LOTE_QTD < 0"
-                                          " ORDER BY L.LOTE_QTD, L.ID_LOTES_DUMP",
-                                    {{"ARTIGO", article}}))
+    for (const TRow &row :
+         ReadRows("SELECT L.ID_LOTES_DUMP, L.LOTE_QTD, " + QString(BatchName) + " AS NOME FROM LOTES_DUMP L"
+                      + " WHERE L.ID_ARTIGO = :ARTIGO AND L.ACTIVO = 'S' AND L.LOTE_QTD < 0"
+                      + " ORDER BY L.LOTE_QTD, L.ID_LOTES_DUMP",
+                  {{"ARTIGO", article}}))
         batches.push_back({row.Int("ID_LOTES_DUMP"),
                            QString("\"%1\" (%2)").arg(row.Text("NOME"), QuantityText(row.Number("LOTE_QTD")))});
     return batches;

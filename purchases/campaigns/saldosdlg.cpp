@@ -16,12 +16,9 @@ static const char *const Unmarked = " AND A.ARTIGO_SALDO = 'N' AND A.ARTIGO_CAMP
 // The company's articles that meet the condition, with their prices in one list.
 static QString ArticlesSQL(const QString &price, const QString &condition)
 {
-    return "SELECT A.REFERENCIA, A.DESCRICAO_ABREVIADA, " + price
-           + " AS PRECO, A.ID_ARTIGO"
-             " FROM ARTIGOS A"
-             " LEFT JOIN PRECARIOS P ON P.CODIGO_PRECO = A.ID_ARTIGO AND P.CODIGO_PRECARIO = :PRECARIO"
-             " WHERE A.ID_EMPRESA = :EMPRESA"
-           + condition + " ORDER BY A.ID_EMPRESA, A.REFERENCIA";
+    return "SELECT A.REFERENCIA, A.DESCRICAO_ABREVIADA, " + price + " AS PRECO, A.ID_ARTIGO FROM ARTIGOS A"
+           + " LEFT JOIN PRECARIOS P ON P.CODIGO_PRECO = A.ID_ARTIGO AND P.CODIGO_PRECARIO = :PRECARIO"
+           + " WHERE A.ID_EMPRESA = :EMPRESA" + condition + " ORDER BY A.ID_EMPRESA, A.REFERENCIA";
 }
 
 static QList<TRowsColumn> ArticleColumns(const TKeyCombo &list)

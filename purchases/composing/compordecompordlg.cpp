@@ -127,13 +127,10 @@ void TComporDecomporDlg::ShowCompositions()
                   {.table = "COMPOSTO",
                    .sql = "SELECT A.REFERENCIA, A.DESCRICAO, ARTCOMP.REFERENCIA AS REFERCOMP,"
                           " ARTCOMP.DESCRICAO AS DESCRCOMP, "
-                          + QString(BatchName)
-                          + " AS LOTE_ALL, C.QUANTIDADE"
-                            " FROM ARTIGOS A"
-                            " LEFT JOIN COMPOSTO C ON C.CODIGO_REFERENTE = A.ID_ARTIGO"
-                            " LEFT JOIN ARTIGOS ARTCOMP ON ARTCOMP.ID_ARTIGO = C.ID_ARTIGO"
-                            " LEFT JOIN LOTES_DUMP L ON L.ID_LOTES_DUMP = C.ID_LOTES_DUMP"
-                          + Composites(),
+                          + QString(BatchName) + " AS LOTE_ALL, C.QUANTIDADE FROM ARTIGOS A"
+                          + " LEFT JOIN COMPOSTO C ON C.CODIGO_REFERENTE = A.ID_ARTIGO"
+                          + " LEFT JOIN ARTIGOS ARTCOMP ON ARTCOMP.ID_ARTIGO = C.ID_ARTIGO"
+                          + " LEFT JOIN LOTES_DUMP L ON L.ID_LOTES_DUMP = C.ID_LOTES_DUMP" + Composites(),
                    .title = "Composição dos artigos",
                    .flags = Cfg::ViewOnly | Cfg::AskFirst,
                    .breakFlags = "11"},

@@ -85,16 +85,15 @@ TRecipe LoadRecipe(int composite)
     TRecipe recipe;
     if (const auto row = ReadRow(QString("SELECT ") + GoodsColumns + " FROM ARTIGOS A" + GoodsJoins
                                      + " WHERE A.ID_ARTIGO = :ARTIGO AND A.ACTIVO = 'S' AND A.COMPOSTO = 'S'"
-                                       " AND A.TIPO_COMPOSTO < :NA_VENDA",
+                                     + " AND A.TIPO_COMPOSTO < :NA_VENDA",
                                  params))
         LeaveBatchesAlone(recipe.composite.emplace(GoodsOf(*row)),
                           "A dos lotes tem de ser transferida primeiro, em \"Distribuição de Lotes\".");
     for (const TRow &row :
          ReadRows(QString("SELECT C.QUANTIDADE, C.ID_LOTES_DUMP AS LOTE_PEDIDO, L.ID_LOTES_DUMP, L.LOTE_QTD, ")
-                      + BatchName + " AS LOTE, " + GoodsColumns
-                      + " FROM COMPOSTO C"
-                        " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = C.ID_ARTIGO"
-                        " LEFT JOIN LOTES_DUMP L ON L.ID_LOTES_DUMP = C.ID_LOTES_DUMP AND L.ID_ARTIGO = C.ID_ARTIGO"
+                      + BatchName + " AS LOTE, " + GoodsColumns + " FROM COMPOSTO C"
+                      + " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = C.ID_ARTIGO"
+                      + " LEFT JOIN LOTES_DUMP L ON L.ID_LOTES_DUMP = C.ID_LOTES_DUMP AND L.ID_ARTIGO = C.ID_ARTIGO"
                       + GoodsJoins + " WHERE C.CODIGO_REFERENTE = :ARTIGO ORDER BY C.ID_COMPOSTO",
                   params)) {
         TGoods component = GoodsOf(row);

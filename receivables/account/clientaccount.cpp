@@ -146,11 +146,11 @@ std::vector<TAccountPayment> ReadAccountPayments(int client)
     std::vector<TAccountPayment> payments;
     const QString sql = QString("SELECT ") + reader.Columns
                         + ", L.SUB_TOTAL1, S.CODIGO_TIPO AS TIPO_LIQUIDADO, S.NUMERO AS NUMERO_LIQUIDADO"
-                          " FROM DOC_CAB_CLI D"
-                          " JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO + 0 AND L.SUB_TOTAL1 > 0"
-                          " JOIN DOC_CAB_CLI S ON S.CODIGO_DOCUMENTO = L.DOC_ASS + 0"
-                          " WHERE D.CODIGO_CLIENTE = :CLIENTE AND D.CODIGO_TIPO + 0 IN "
-                        + SQLList(ClientType::Receipts) + " ORDER BY L.CODIGO_DUMP + 0";
+                        + " FROM DOC_CAB_CLI D"
+                        + " JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO + 0 AND L.SUB_TOTAL1 > 0"
+                        + " JOIN DOC_CAB_CLI S ON S.CODIGO_DOCUMENTO = L.DOC_ASS + 0"
+                        + " WHERE D.CODIGO_CLIENTE = :CLIENTE AND D.CODIGO_TIPO + 0 IN " + SQLList(ClientType::Receipts)
+                        + " ORDER BY L.CODIGO_DUMP + 0";
     ForEachRow(sql, {{"CLIENTE", client}}, [&](const TRow &row) {
         TAccountPayment payment{reader.Read(row), TClientType(row.Int("TIPO_LIQUIDADO"))};
         payment.receipt.total = payment.receipt.settled = payment.receipt.IsCancelled() ? 0 : row.Number("SUB_TOTAL1");
@@ -169,14 +169,13 @@ std::vector<TSettlingDoc> ReadSettlingDocs(const TAccountDoc &doc)
     std::vector<TSettlingDoc> found;
     const QString sql = QString("SELECT ") + reader.Columns
                         + ", D.VALOR_IVA1, M.DESCRICAO AS MODO, D.CHEQUEBANCO, D.CHEQUENUMERO, D.CHEQUEDATA,"
-                          " (SELECT COUNT(*) FROM DOC_DUMP_CLI O"
-                          " WHERE O.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND O.SUB_TOTAL1 > 0) AS LINHAS"
-                          " FROM (SELECT DISTINCT CODIGO_DOCUMENTO + 0 AS CODIGO FROM DOC_DUMP_CLI"
-                          " WHERE DOC_ASS = :DOC AND SUB_TOTAL1 > 0) L"
-                          " JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = L.CODIGO"
-                          " LEFT JOIN MODOPAG M ON M.CODIGO_MODO_PAG = D.CODIGO_MODO_PAG"
-                          " WHERE D.CODIGO_TIPO + 0 IN "
-                        + SQLList({Receipt, Compensation, CashVATRectification})
+                        + " (SELECT COUNT(*) FROM DOC_DUMP_CLI O"
+                        + " WHERE O.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND O.SUB_TOTAL1 > 0) AS LINHAS"
+                        + " FROM (SELECT DISTINCT CODIGO_DOCUMENTO + 0 AS CODIGO FROM DOC_DUMP_CLI"
+                        + " WHERE DOC_ASS = :DOC AND SUB_TOTAL1 > 0) L"
+                        + " JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = L.CODIGO"
+                        + " LEFT JOIN MODOPAG M ON M.CODIGO_MODO_PAG = D.CODIGO_MODO_PAG"
+                        + " WHERE D.CODIGO_TIPO + 0 IN " + SQLList({Receipt, Compensation, CashVATRectification})
                         + " ORDER BY D.DATA_EMISSAO DESC, D.CODIGO_DOCUMENTO DESC";
     ForEachRow(sql, {{"DOC", doc.code}}, [&](const TRow &row) {
         TSettlingDoc settling{.doc = reader.Read(row),

@@ -1,8 +1,8 @@
 #include "receivables/account/entries.h"
 
 #include "documents/posting.h"
-#include "frame/company/numbering.h"
 #include "frame/company/company.h"
+#include "frame/company/numbering.h"
 #include "frame/start/session.h"
 #include "frame/values/rounding.h"
 #include "platform/text/moment.h"

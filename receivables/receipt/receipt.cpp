@@ -120,16 +120,14 @@ std::vector<TSettledDoc> ReadOpenDocs(const QString &condition, TParams params)
     using namespace ClientType;
     // The additions keep the engine to the index that the condition names.
     const QString sql =
-        "SELECT " + DocColumns
-        + ", D.VALOR_LIQUIDADO1,"
-          " (SELECT COUNT(*) FROM DOC_DUMP_CLI L JOIN DOC_CAB_CLI R ON R.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO + 0"
-          "  WHERE L.DOC_ASS = D.CODIGO_DOCUMENTO AND R.CODIGO_TIPO + 0 = :RETIFICACAO AND R.CODIGO_ESTADO <> :ANULADO)"
-          " AS RETIFICADO FROM DOC_CAB_CLI D"
-        + TypeJoin + " WHERE D.ID_EMPRESA + 0 = :EMPRESA AND D.CODIGO_TIPO + 0 IN "
-        + SQLList(ClientType::Owed) + " AND D.CODIGO_ESTADO IN "
-        + SQLList(DocState::Unsettled) + " AND " + condition
+        "SELECT " + DocColumns + ", D.VALOR_LIQUIDADO1,"
+        + " (SELECT COUNT(*) FROM DOC_DUMP_CLI L JOIN DOC_CAB_CLI R ON R.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO + 0"
+        + "  WHERE L.DOC_ASS = D.CODIGO_DOCUMENTO AND R.CODIGO_TIPO + 0 = :RETIFICACAO AND R.CODIGO_ESTADO <> :ANULADO)"
+        + " AS RETIFICADO FROM DOC_CAB_CLI D" + TypeJoin
+        + " WHERE D.ID_EMPRESA + 0 = :EMPRESA AND D.CODIGO_TIPO + 0 IN " + SQLList(ClientType::Owed)
+        + " AND D.CODIGO_ESTADO IN " + SQLList(DocState::Unsettled) + " AND " + condition
         + " AND EXISTS(SELECT 1 FROM DOC_DUMP_CLI L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO)"
-          " ORDER BY D.CODIGO_TIPO DESC, D.DATA_VENCIMENTO, D.CODIGO_DOCUMENTO";
+        + " ORDER BY D.CODIGO_TIPO DESC, D.DATA_VENCIMENTO, D.CODIGO_DOCUMENTO";
     params.Add(
         {{"EMPRESA", CurrentCompanyId()}, {"RETIFICACAO", CashVATRectification}, {"ANULADO", DocState::Cancelled}});
     const int decimals = CompanyPricing().decimals1;

@@ -1,7 +1,7 @@
 #include "reports/analyses/linecolumns.h"
 
-#include "reports/listing/listingchoices.h"
 #include "platform/text/mask.h"
+#include "reports/listing/listingchoices.h"
 
 TListingColumn LineCol::Family(const QString &family, int width)
 {

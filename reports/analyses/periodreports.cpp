@@ -52,11 +52,13 @@ static TListing ClientArticles(const TReportRequest &request)
 {
     const bool articleFirst = request.key == "AnliseArtigoCliente1";
     TListing listing = ByPartyAndArticle(request, "Cliente", articleFirst);
-    listing.from = "(SELECT D.CLIENTE_NIF, D.CLIENTE_NOME, C.TIPO, L.DESCRICAO, " + KeysAndSums(SoldQuantity(), SignedSale("L.QUANTIDADE"))
-      + " FROM DOC_CAB_CLI D LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = D.CODIGO_CLIENTE"
-        " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
-        " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO WHERE " + IsSale()
-      + " AND D.DATA_EMISSAO BETWEEN :DE AND :ATE AND L.QUANTIDADE <> 0 GROUP BY 1, 2, 3, 4, 5, 6, 7, 8, 9) G";
+    listing.from =
+        "(SELECT D.CLIENTE_NIF, D.CLIENTE_NOME, C.TIPO, L.DESCRICAO, "
+        + KeysAndSums(SoldQuantity(), SignedSale("L.QUANTIDADE"))
+        + " FROM DOC_CAB_CLI D LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = D.CODIGO_CLIENTE"
+        + " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+        + " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO WHERE " + IsSale()
+        + " AND D.DATA_EMISSAO BETWEEN :DE AND :ATE AND L.QUANTIDADE <> 0 GROUP BY 1, 2, 3, 4, 5, 6, 7, 8, 9) G";
     listing.columns = {Col::Plain("NIF", "CLIENTE_NIF", "G.CLIENTE_NIF", 15),
                        Col::Plain("Cliente", "CLIENTE_NOME", "G.CLIENTE_NOME", 30), ArticleSums(40),
                        ClientTypeOfGroup()};
@@ -71,10 +73,11 @@ static TListing SupplierArticles(const TReportRequest &request)
 {
     const bool articleFirst = request.key == "AnliseArtigoFornecedor1";
     TListing listing = ByPartyAndArticle(request, "Fornecedor", articleFirst);
-    listing.from = "(SELECT V.CODIGO_FORNECEDOR, L.DESC_ABV AS DESCRICAO, " + KeysAndSums("V.QUANTIDADE", "V.QUANTIDADE")
-      + " FROM " + Purchased::Lines() + " LEFT JOIN DOC_DUMP_FORN L ON L.CODIGO_DUMP = V.CODIGO_DUMP"
-        " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO WHERE V.QUANTIDADE <> 0"
-        " GROUP BY 1, 2, 3, 4, 5, 6, 7) G LEFT JOIN FORNECEDORES F ON F.CODIGO_FORNECEDOR = G.CODIGO_FORNECEDOR";
+    listing.from =
+        "(SELECT V.CODIGO_FORNECEDOR, L.DESC_ABV AS DESCRICAO, " + KeysAndSums("V.QUANTIDADE", "V.QUANTIDADE")
+        + " FROM " + Purchased::Lines() + " LEFT JOIN DOC_DUMP_FORN L ON L.CODIGO_DUMP = V.CODIGO_DUMP"
+        + " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO WHERE V.QUANTIDADE <> 0"
+        + " GROUP BY 1, 2, 3, 4, 5, 6, 7) G LEFT JOIN FORNECEDORES F ON F.CODIGO_FORNECEDOR = G.CODIGO_FORNECEDOR";
     listing.columns = {Col::Plain("Fornecedor", "NOME", "F.NOME", 30).Picking(Choices::Suppliers()), ArticleSums(30),
                        Col::Plain("NIF", "CONTRIBUINTE", "F.CONTRIBUINTE", 15),
                        PurchaseCol::SupplierType("G.CODIGO_FORNECEDOR")};
@@ -127,10 +130,11 @@ static TListing PurchasesAnalysis(const TReportRequest &request)
     return {.title = "Análise de Compras",
             .subTitle = request.periodText,
             .table = "ANALISE",
-            .from = "DOC_CAB_FORN D LEFT JOIN FORNECEDORES F ON F.CODIGO_FORNECEDOR = D.CODIGO_FORNECEDOR"
-                    " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = :EMPRESA AND T.CODIGO_TIPO = D.CODIGO_TIPO WHERE "
-                    + Purchased::Counted() + " AND D.DATA_EMISSAO BETWEEN :DE AND :ATE"
-                    " GROUP BY F.NUMERO, F.CONTRIBUINTE, F.NOME, F.TIPO, T.DESCRICAO",
+            .from =
+                "DOC_CAB_FORN D LEFT JOIN FORNECEDORES F ON F.CODIGO_FORNECEDOR = D.CODIGO_FORNECEDOR"
+                " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = :EMPRESA AND T.CODIGO_TIPO = D.CODIGO_TIPO WHERE "
+                + Purchased::Counted() + " AND D.DATA_EMISSAO BETWEEN :DE AND :ATE"
+                + " GROUP BY F.NUMERO, F.CONTRIBUINTE, F.NOME, F.TIPO, T.DESCRICAO",
             .params = request.PeriodParams(),
             .columns = {Col::Plain("Nº Forn.", "NUMFORN", "F.NUMERO", 7),
                         Col::Plain("NIF", "CONTRIBUINTE", "F.CONTRIBUINTE", 15),

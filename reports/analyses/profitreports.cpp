@@ -24,16 +24,16 @@ static TListing ByArticle(const TReportRequest &request)
         .subTitle = request.periodText + " (só artigos ativos com preço de custo)",
         .table = "LUCRO",
         .from =
-            "(SELECT L.ID_ARTIGO, SUM("
-            + SoldProfit() + ") AS LUCRO, ROUND(SUM(" + SoldCost() + "), 6) AS CUSTO FROM " + SaleLines + " WHERE "
-            + IsSale()
+            "(SELECT L.ID_ARTIGO, SUM(" + SoldProfit() + ") AS LUCRO, ROUND(SUM(" + SoldCost() + "), 6) AS CUSTO FROM "
+            + SaleLines + " WHERE " + IsSale()
             + " AND D.DATA_EMISSAO BETWEEN :DE AND :ATE AND L.ID_ARTIGO + 0 > 0 AND L.QUANTIDADE IS NOT NULL GROUP BY 1) G"
-            " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = G.ID_ARTIGO WHERE A.ACTIVO = 'S' AND G.CUSTO <> 0",
+            + " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = G.ID_ARTIGO WHERE A.ACTIVO = 'S' AND G.CUSTO <> 0",
         .params = request.PeriodParams(),
         .columns = {Col::Plain("Referência", "REFERENCIA", "A.REFERENCIA"),
                     Col::Plain("Descrição", "DESCRICAO", "A.DESCRICAO", 30).Stretched(),
                     Col::Amount("Val.Lucro", "VALOR", "G.LUCRO"), PercentageColumn(Percentage("G.LUCRO", "G.CUSTO")),
-                    Col::Amount("Val.Total", "VALTOT", "G.LUCRO + G.CUSTO"), Col::Amount("Val.Custo", "VALORCUSTO", "G.CUSTO")},
+                    Col::Amount("Val.Total", "VALTOT", "G.LUCRO + G.CUSTO"),
+                    Col::Amount("Val.Custo", "VALORCUSTO", "G.CUSTO")},
         .order = {"REFERENCIA"},
         .shown = {"REFERENCIA", "DESCRICAO", "VALTOT", "VALORCUSTO", "VALOR", "PERCLUCRO"},
         .totals = {"VALTOT", "VALORCUSTO", "VALOR"},
@@ -43,9 +43,8 @@ static TListing ByArticle(const TReportRequest &request)
 // Not a grouped statement, which would add up all the years before a condition on a client or a number applies.
 static TListing ByDocument(const TReportRequest &)
 {
-    const QString lines = "(SELECT " + SoldValue() + " AS VALOR, " + SoldCost()
-                          + " AS CUSTO FROM DOC_DUMP_CLI L"
-                            " WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND L.ID_ARTIGO + 0 > 0)";
+    const QString lines = "(SELECT " + SoldValue() + " AS VALOR, " + SoldCost() + " AS CUSTO FROM DOC_DUMP_CLI L"
+                          + " WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND L.ID_ARTIGO + 0 > 0)";
     const auto ofLines = [&lines](const QString &sum) { return "(SELECT " + sum + " FROM " + lines + ")"; };
     // Also a note that only corrects a price: it is known to have cost nothing.
     const QString hasCost =

@@ -4,10 +4,10 @@
 #include "frame/company/doctypes.h"
 #include "frame/values/rounding.h"
 #include "masterdata/articles/batches.h"
+#include "platform/text/mask.h"
 #include "reports/listing/doccolumns.h"
 #include "reports/listing/listingchoices.h"
 #include "reports/stock/stocklistings.h"
-#include "platform/text/mask.h"
 
 using namespace Col;
 using namespace ArticleCol;
@@ -27,9 +27,8 @@ static TListing MapaStockArmazemLocalizacao(const TReportRequest &)
 {
     return {.title = "Stock por Armazém / Localização",
             .table = "STOCK_LOCAL",
-            .from = StockByPlace() +
-                " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = S.ID_ARTIGO"
-                " WHERE S.ID_EMPRESA = :EMPRESA AND A.MOVIMENTA_STOCK = 'S'",
+            .from = StockByPlace() + " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = S.ID_ARTIGO"
+                    + " WHERE S.ID_EMPRESA = :EMPRESA AND A.MOVIMENTA_STOCK = 'S'",
             .columns = {Plain("Armazém", "ARMAZEM", "S.ARMAZEM", 25).Picking(Choices::Warehouses()),
                         Plain("Localização", "LOCALIZACAO", "S.LOCALIZACAO", 25).Picking(Choices::Locations()),
                         Plain("Referência", "REFERENCIA", "S.REFERENCIA"), OtherReferences(),
@@ -74,8 +73,8 @@ static QString UnmovedArticles()
            " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO IN "
            + TypesWhere("CODIGO_TIPO NOT IN " + SQLList(ClientType::Receipts))
            + " AND D.DATA_EMISSAO >= :DE AND D.CODIGO_ESTADO <> :ANULADO AND L.MOVIMENTA_STOCK = 'S'"
- " PLAN JOIN (D INDEX (DOC_CAB_CLI_IDX2), L INDEX (DOC_DUMP_CLI_IDX2)))"
-             " GROUP BY ID HAVING MAX(MOVIDO) = 0) N LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = N.ID";
+           + " PLAN JOIN (D INDEX (DOC_CAB_CLI_IDX2), L INDEX (DOC_DUMP_CLI_IDX2)))"
+           + " GROUP BY ID HAVING MAX(MOVIDO) = 0) N LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = N.ID";
 }
 
 static TListing ArticlesWithoutMovement(const TReportRequest &request)

@@ -80,30 +80,30 @@ static TListing MapaVendasArtigos(const TReportRequest &request)
 {
     const QString gross = "SUM(" + SignedSale("L.SUB_TOTAL1") + ")";
     // The many lines are summed by article before their few families are looked up.
-    const QString sold = "SELECT L.ID_ARTIGO, L.REFERENCIA, L.DESCRICAO, SUM(" + SoldQuantity()
-                         + ") AS QTD, " + gross + " AS ILIQUIDO, SUM(" + SoldValue() + ") AS LIQUIDO"
-                         + " FROM DOC_CAB_CLI D LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
-                           " WHERE D.ID_EMPRESA = :EMPRESA AND D.DATA_EMISSAO BETWEEN :DE AND :ATE AND D.CODIGO_TIPO IN "
-                         + SaleTypes() + " AND D.CODIGO_ESTADO + 0 IN "
-                         + SQLList({DocState::Open, DocState::Settled, DocState::PartlySettled}) + " GROUP BY 1, 2, 3";
-    return {.title = "Vendas de artigos",
-            .subTitle = request.periodText,
-            .table = "VENDAS_ARTIGOS",
-            .from = "(" + sold
-                    + ") V LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = V.ID_ARTIGO"
-                      " LEFT JOIN FAMILIAS F ON F.CODIGO_FAMILIA = A.CODIGO_FAMILIA"
-                      " GROUP BY F.DESCRICAO, V.REFERENCIA, V.DESCRICAO HAVING ROUND(SUM(V.ILIQUIDO), 6) <> 0",
-            .params = request.PeriodParams(),
-            .columns = {Plain("Família", "DESCRFAMIL", "F.DESCRICAO", 25).Picking(Choices::Families()),
-                        Plain("Referência", "REFER", "V.REFERENCIA", 15),
-                        Plain("Descrição", "DESCRICAO", "V.DESCRICAO", 25).Stretched(),
-                        Quantity("Quantid.", "QTD", "SUM(V.QTD)"),
-                        Amount("Subtot.ilíq.", "ValTotIliq", "SUM(V.ILIQUIDO)"),
-                        Amount("Subtot.incid.", "ValTotSIVA", "SUM(V.LIQUIDO)")},
-            .order = {"DESCRFAMIL", "REFER"},
-            .groups = 1,
-            .totals = {"QTD", "ValTotIliq", "ValTotSIVA"},
-            .landscape = false};
+    const QString sold =
+        "SELECT L.ID_ARTIGO, L.REFERENCIA, L.DESCRICAO, SUM(" + SoldQuantity() + ") AS QTD, " + gross
+        + " AS ILIQUIDO, SUM(" + SoldValue() + ") AS LIQUIDO"
+        + " FROM DOC_CAB_CLI D LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+        + " WHERE D.ID_EMPRESA = :EMPRESA AND D.DATA_EMISSAO BETWEEN :DE AND :ATE AND D.CODIGO_TIPO IN " + SaleTypes()
+        + " AND D.CODIGO_ESTADO + 0 IN " + SQLList({DocState::Open, DocState::Settled, DocState::PartlySettled})
+        + " GROUP BY 1, 2, 3";
+    return {
+        .title = "Vendas de artigos",
+        .subTitle = request.periodText,
+        .table = "VENDAS_ARTIGOS",
+        .from = "(" + sold + ") V LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = V.ID_ARTIGO"
+                + " LEFT JOIN FAMILIAS F ON F.CODIGO_FAMILIA = A.CODIGO_FAMILIA"
+                + " GROUP BY F.DESCRICAO, V.REFERENCIA, V.DESCRICAO HAVING ROUND(SUM(V.ILIQUIDO), 6) <> 0",
+        .params = request.PeriodParams(),
+        .columns = {Plain("Família", "DESCRFAMIL", "F.DESCRICAO", 25).Picking(Choices::Families()),
+                    Plain("Referência", "REFER", "V.REFERENCIA", 15),
+                    Plain("Descrição", "DESCRICAO", "V.DESCRICAO", 25).Stretched(),
+                    Quantity("Quantid.", "QTD", "SUM(V.QTD)"), Amount("Subtot.ilíq.", "ValTotIliq", "SUM(V.ILIQUIDO)"),
+                    Amount("Subtot.incid.", "ValTotSIVA", "SUM(V.LIQUIDO)")},
+        .order = {"DESCRFAMIL", "REFER"},
+        .groups = 1,
+        .totals = {"QTD", "ValTotIliq", "ValTotSIVA"},
+        .landscape = false};
 }
 
 // Total, base and VAT; and the withholding under the given name. "%1" in the sum stands for a document's amount.

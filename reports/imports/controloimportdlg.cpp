@@ -2,6 +2,7 @@
 
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
+#include "frame/company/numbering.h"
 #include "frame/data/rows.h"
 #include "frame/forms/glyphs.h"
 #include "frame/start/session.h"
@@ -9,7 +10,6 @@
 #include "reports/imports/controloimportcalcpcdlg.h"
 #include "reports/imports/controloimportdespesadlg.h"
 #include "screens/output/printedtable.h"
-#include "frame/company/numbering.h"
 
 TControloImportDlg::TControloImportDlg(QWidget *owner) : TGrlForm(owner)
 {

@@ -1,8 +1,8 @@
 #include "reports/listing/listingcolumn.h"
 
 #include "frame/company/company.h"
-#include "sales/lists/listparts.h"
 #include "frame/company/numbering.h"
+#include "sales/lists/listparts.h"
 
 static constexpr int DocNumberWidth = 11;
 

@@ -86,26 +86,19 @@ TListing Summary(const TReportRequest &request, const TListingColumns &subject)
     return {.title = "Movimentação de artigos",
             .subTitle = request.periodText + WhatSalesAre,
             .table = "MOVIMENTOS_ARTIGOS",
-            .from = MovedSums(request.party) + " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = "
-                    + (request.party == 0 ? "M.CHAVE" : ":ARTIGO")
+            .from = MovedSums(request.party)
+                    + " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = " + (request.party == 0 ? "M.CHAVE" : ":ARTIGO")
                     + " LEFT JOIN UNIDADES N ON N.ID_UNIDADE = A.CODIGO_UNIDADE"
-                      " LEFT JOIN FORNECEDORES F ON F.CODIGO_FORNECEDOR = A.CODIGO_FORNECEDOR"
+                    + " LEFT JOIN FORNECEDORES F ON F.CODIGO_FORNECEDOR = A.CODIGO_FORNECEDOR"
                     + (request.party == 0 ? " WHERE A.ACTIVO = 'S'" : ""),
             .params = {{"DE", request.period.from}, {"ATE", request.period.to}, {"ARTIGO", request.party}},
-            .columns = {subject,
-                        quantity("Entradas Vendas", "QTDV_ENT"),
-                        quantity("Saídas Vendas", "QTDV_SAI"),
-                        quantity("Vendas", "QTDV_DIF", "QTDV_SAI - QTDV_ENT"),
-                        quantity("Entradas Compras", "QTDC_ENT"),
-                        quantity("Saídas Compras", "QTDC_SAI"),
-                        quantity("Compras", "QTDC_DIF", "QTDC_ENT - QTDC_SAI"),
+            .columns = {subject, quantity("Entradas Vendas", "QTDV_ENT"), quantity("Saídas Vendas", "QTDV_SAI"),
+                        quantity("Vendas", "QTDV_DIF", "QTDV_SAI - QTDV_ENT"), quantity("Entradas Compras", "QTDC_ENT"),
+                        quantity("Saídas Compras", "QTDC_SAI"), quantity("Compras", "QTDC_DIF", "QTDC_ENT - QTDC_SAI"),
                         Col::Plain("Unidade", "UNIDADE", "N.UNIDADE", 5).Picking(Choices::Units()),
-                        value("Val.entr.Vendas", "VALV_ENT"),
-                        value("Val.said.Vendas", "VALV_SAI"),
-                        value("Val.Vendas", "VALV_DIF", "VALV_SAI - VALV_ENT"),
-                        value("Val.entr.Compras", "VALC_ENT"),
-                        value("Val.said.Compras", "VALC_SAI"),
-                        value("Val.Compras", "VALC_DIF", "VALC_ENT - VALC_SAI"),
+                        value("Val.entr.Vendas", "VALV_ENT"), value("Val.said.Vendas", "VALV_SAI"),
+                        value("Val.Vendas", "VALV_DIF", "VALV_SAI - VALV_ENT"), value("Val.entr.Compras", "VALC_ENT"),
+                        value("Val.said.Compras", "VALC_SAI"), value("Val.Compras", "VALC_DIF", "VALC_ENT - VALC_SAI"),
                         quantity("Moviment.", "QTDMOV", "(QTDC_ENT - QTDC_SAI) - (QTDV_SAI - QTDV_ENT)"),
                         value("Saldo Val.", "VALSLD", "(VALV_SAI - VALV_ENT) - (VALC_ENT - VALC_SAI)"),
                         Col::Plain("Composto", "COMPOSTO", "A.COMPOSTO", 3).Formatted(YesNoWords)},
@@ -190,7 +183,7 @@ QString DocumentLines(int article)
                        .join(", "),
                    "2")
            + ") M (TIPO, CLIENTE_NIF, CLIENTE_NOME, CUSTO, NUMERO, DATA_REGISTO, DATA_EMISSAO, ARTIGO, QUANTIDADE,"
-             " PU_S_IVA1, VT_DESC1, VT_S_IVA1, MOVSTK, QTDMOV)";
+           + " PU_S_IVA1, VT_DESC1, VT_S_IVA1, MOVSTK, QTDMOV)";
 }
 
 QString LineTypeChoices()
@@ -264,29 +257,27 @@ TListing LinesOfAll(const TReportRequest &request)
 
 TListing RecyclingTaxes(const TReportRequest &request)
 {
-    return {.title = "Taxas de reciclagem das vendas",
-            .subTitle = request.periodText,
-            .table = "TAXAS_VENDIDAS",
-            .from = "(SELECT L.DD_TXR_ID, SUM(" + SoldQuantity() + ") AS QTREAL, SUM("
-                    + SignedSale("L.SUB_TOTAL1") + ") AS VALREAL FROM DOC_CAB_CLI D"
-                      " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
-                      " WHERE D.ID_EMPRESA = :EMPRESA AND D.DATA_EMISSAO BETWEEN :DE AND :ATE AND D.CODIGO_TIPO IN "
-                    + SQLList(ClientType::Invoicing)
-                    + " AND D.CODIGO_ESTADO <> :ANULADO AND L.DD_TXR_ID > 0 GROUP BY 1) S LEFT JOIN TAXAS_RECICL X ON X.TXR_ID = S.DD_TXR_ID"
-                      " LEFT JOIN DESCRICOES K ON K.DES_TIPO = 'TTXR' AND K.DES_CODIGO = X.TXR_TTXR_ID",
-            .params = request.PeriodParams(),
-            .columns = {Col::Hidden("TXR_ID"),
-                        Col::Plain("Tipo", "DES_DESCR", {}, 10)
-                            .Picking(Choices::RecyclingTaxTypes()),
-                        Col::Plain("Código", "TXR_CODIGO"),
-                        Col::Plain("Descrição", "TXR_DESCR").Stretched(),
-                        Col::Plain("Val.Unit.", "TXR_VALOR_UNIT", {}, 12).Formatted(Company().mask1),
-                        Col::Quantity("Quantidade", "QTREAL"),
-                        Col::Amount("Valor", "VALREAL")},
-            .order = {"DES_DESCR", "TXR_CODIGO"},
-            .groups = 1,
-            .totals = {"QTREAL", "VALREAL"},
-            .landscape = false};
+    return {
+        .title = "Taxas de reciclagem das vendas",
+        .subTitle = request.periodText,
+        .table = "TAXAS_VENDIDAS",
+        .from =
+            "(SELECT L.DD_TXR_ID, SUM(" + SoldQuantity() + ") AS QTREAL, SUM(" + SignedSale("L.SUB_TOTAL1")
+            + ") AS VALREAL FROM DOC_CAB_CLI D LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+            + " WHERE D.ID_EMPRESA = :EMPRESA AND D.DATA_EMISSAO BETWEEN :DE AND :ATE AND D.CODIGO_TIPO IN "
+            + SQLList(ClientType::Invoicing)
+            + " AND D.CODIGO_ESTADO <> :ANULADO AND L.DD_TXR_ID > 0 GROUP BY 1) S LEFT JOIN TAXAS_RECICL X ON X.TXR_ID = S.DD_TXR_ID"
+            + " LEFT JOIN DESCRICOES K ON K.DES_TIPO = 'TTXR' AND K.DES_CODIGO = X.TXR_TTXR_ID",
+        .params = request.PeriodParams(),
+        .columns = {Col::Hidden("TXR_ID"),
+                    Col::Plain("Tipo", "DES_DESCR", {}, 10).Picking(Choices::RecyclingTaxTypes()),
+                    Col::Plain("Código", "TXR_CODIGO"), Col::Plain("Descrição", "TXR_DESCR").Stretched(),
+                    Col::Plain("Val.Unit.", "TXR_VALOR_UNIT", {}, 12).Formatted(Company().mask1),
+                    Col::Quantity("Quantidade", "QTREAL"), Col::Amount("Valor", "VALREAL")},
+        .order = {"DES_DESCR", "TXR_CODIGO"},
+        .groups = 1,
+        .totals = {"QTREAL", "VALREAL"},
+        .landscape = false};
 }
 
 TPeriod MonthSoFar(const QDate &today)

@@ -29,9 +29,8 @@ TRanking BestClients(const TPeriod &period)
                 + ") AS T2 FROM DOC_CAB_CLI D WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO IN "
                 + SQLList(
                     {Invoice, CashSale, DebitNote, CreditNote, SalesTicket, SimplifiedInvoice, DebitEntry, CreditEntry})
-                + InPeriod
-                + " AND D.CODIGO_ESTADO <> :ANULADO AND D.CLIENTE_NIF <> '' AND D.CLIENTE_NIF <> :CONSUMIDOR"
-                  " GROUP BY D.CLIENTE_NIF ORDER BY 2 DESC, 1",
+                + InPeriod + " AND D.CODIGO_ESTADO <> :ANULADO AND D.CLIENTE_NIF <> '' AND D.CLIENTE_NIF <> :CONSUMIDOR"
+                + " GROUP BY D.CLIENTE_NIF ORDER BY 2 DESC, 1",
             params};
 }
 
@@ -71,10 +70,8 @@ TRanking MostProfitableArticles(const TPeriod &period)
         "SELECT FIRST 10 A.DESCRICAO_ABREVIADA AS DESCRICAO, SUM(V.VALOR) AS VALOR"
         " FROM (SELECT L.ID_ARTIGO, SUM("
             + SoldProfit() + ") AS VALOR FROM " + SaleLines + " WHERE " + IsSale() + InPeriod
-            + " AND L.QUANTIDADE IS NOT NULL GROUP BY 1) V"
-        " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = V.ID_ARTIGO"
-        " WHERE A.MOVIMENTA_STOCK = 'S' AND A.ACTIVO = 'S'"
-        " GROUP BY 1 ORDER BY 2 DESC, 1",
+            + " AND L.QUANTIDADE IS NOT NULL GROUP BY 1) V LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = V.ID_ARTIGO"
+            + " WHERE A.MOVIMENTA_STOCK = 'S' AND A.ACTIVO = 'S' GROUP BY 1 ORDER BY 2 DESC, 1",
         PeriodParams(period)};
 }
 

@@ -4,9 +4,9 @@
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
 #include "frame/values/rounding.h"
+#include "platform/text/mask.h"
 #include "reports/analyses/linecolumns.h"
 #include "reports/listing/listingchoices.h"
-#include "platform/text/mask.h"
 
 namespace {
 
@@ -72,7 +72,7 @@ void DescribeCommissions(TListing &listing)
                          + " AND D.DATA_EMISSAO BETWEEN :DE AND :ATE GROUP BY 1 HAVING ROUND(" + total + ", 6) <> 0";
     listing.from = "(SELECT S.*, " + Earned(TRebateBasis::Value, "S.TOTREC1_SIVA") + " AS COMISPERC FROM (" + sums
                    + ") S) R LEFT JOIN VENDEDORES V ON V.CODIGO_VENDEDOR = R.VENDEDOR"
-                     " LEFT JOIN ZONAS Z ON Z.CODIGO_ZONA = V.CODIGO_ZONA";
+                   + " LEFT JOIN ZONAS Z ON Z.CODIGO_ZONA = V.CODIGO_ZONA";
     listing.columns = {
         Col::Hidden("CODIGO_VENDEDOR", "R.VENDEDOR"),
         Col::Plain("Cód. Vend.", "VENDCOD", "V.CODIGO").Picking(Choices::SalesmanCodes()),

@@ -174,11 +174,10 @@ void TInventarioGlobalDlg_S::LoadBatches()
     m_batches->Show(
         ReadRows(QString("SELECT ") + BatchName
                      + " AS LOTE_ALL, L.LOTE_QTD, C.DESCRICAO AS LOCALIZACAO, R.DESCRICAO AS ARMAZEM, L.ID_LOTES_DUMP"
-                       " FROM LOTES_DUMP L"
-                       " LEFT JOIN LOCALIZACOES C ON C.CODIGO_LOCALIZACAO = L.LOTE_LOCALIZACAO"
-                       " LEFT JOIN ARMAZENS R ON R.CODIGO_ARMAZEM = L.LOTE_ARMAZEM"
-                       " WHERE L.ID_ARTIGO = :ARTIGO AND L.ID_ARTIGO > 0 AND L.ACTIVO = 'S'"
-                       " ORDER BY L.LOTE_ALL COLLATE WIN_PTBR, L.ID_LOTES_DUMP",
+                     + " FROM LOTES_DUMP L LEFT JOIN LOCALIZACOES C ON C.CODIGO_LOCALIZACAO = L.LOTE_LOCALIZACAO"
+                     + " LEFT JOIN ARMAZENS R ON R.CODIGO_ARMAZEM = L.LOTE_ARMAZEM"
+                     + " WHERE L.ID_ARTIGO = :ARTIGO AND L.ID_ARTIGO > 0 AND L.ACTIVO = 'S'"
+                     + " ORDER BY L.LOTE_ALL COLLATE WIN_PTBR, L.ID_LOTES_DUMP",
                  {{"ARTIGO", m_batchesOf}}));
     DBGridLotes->setCurrentIndex(m_batches->index(std::min(row, m_batches->rowCount() - 1), BatchQuantityColumn));
 }

@@ -71,9 +71,10 @@ void TMapaStockLocalC6DLG::LoadStock()
         where += place("CODIGO_LOCALIZACAO") + " = :LOCAL";
     DBGridSel->Show(
         "SELECT S.REFERENCIA, S.DESCRICAO, S.DESCRICAO_LOTE, S.QTD_LOTE, S.STOCK_EXISTENTE, S.ARMAZEM,"
-        " S.LOCALIZACAO, S.ID_ARTIGO FROM " + StockByPlace() + " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = S.ID_ARTIGO"
-        " WHERE S.ID_EMPRESA = :EMPRESA AND A.MOVIMENTA_STOCK = 'S'"
-            + where + " ORDER BY S.ARMAZEM, S.LOCALIZACAO, S.REFERENCIA, S.ID_LOTES_DUMP",
+        " S.LOCALIZACAO, S.ID_ARTIGO FROM "
+            + StockByPlace() + " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = S.ID_ARTIGO"
+            + " WHERE S.ID_EMPRESA = :EMPRESA AND A.MOVIMENTA_STOCK = 'S'" + where
+            + " ORDER BY S.ARMAZEM, S.LOCALIZACAO, S.REFERENCIA, S.ID_LOTES_DUMP",
         TParams{{"EMPRESA", CurrentCompanyId()}, {"ARMAZEM", armazem->Key()}, {"LOCAL", localizacao->Key()}});
 }
 

@@ -35,8 +35,8 @@ TListing BatchControl(const TReportRequest &request)
             .table = "LOTES_DUMP",
             .from = QString("ARTIGOS A JOIN LOTES_DUMP L ON L.ID_ARTIGO = A.ID_ARTIGO") + UsualSupplier
                     + " LEFT JOIN LOCALIZACOES C ON C.CODIGO_LOCALIZACAO = L.LOTE_LOCALIZACAO"
-                      " LEFT JOIN ARMAZENS R ON R.CODIGO_ARMAZEM = L.LOTE_ARMAZEM"
-                      " WHERE A.ID_EMPRESA = :EMPRESA AND A.ACTIVO = 'S'",
+                    + " LEFT JOIN ARMAZENS R ON R.CODIGO_ARMAZEM = L.LOTE_ARMAZEM"
+                    + " WHERE A.ID_EMPRESA = :EMPRESA AND A.ACTIVO = 'S'",
             .columns = {Col::Plain("Referência", "REFERENCIA", {}, 20),
                         Col::Plain("Refer.Fornecedor", "REFERENCIA_FORNECEDOR", {}, 20),
                         Col::Plain("Refer.Cód.Barras", "REFERENCIA_COD_BARRAS", {}, 20),
@@ -45,13 +45,10 @@ TListing BatchControl(const TReportRequest &request)
                         Col::Plain("Descrição Lote", "LOTE_ALL", {}, 30),
                         Col::Plain("Armazém", "ARM_DESCR", "R.DESCRICAO", 30).Picking(Choices::Warehouses()),
                         Col::Plain("Localização", "LOC_DESCR", "C.DESCRICAO", 30).Picking(Choices::Locations()),
-                        Col::Plain("Fornecedor", "FORN_NOME", "F.NOME", 30),
-                        expiry,
-                        quantity,
+                        Col::Plain("Fornecedor", "FORN_NOME", "F.NOME", 30), expiry, quantity,
                         Col::Plain("Data Lote", "DT_LOTE", "L.LOTE_VAL7", 10),
                         Col::Plain("Ativo", "ACTIVO", "L.ACTIVO").Formatted(YesNoWords).Between("S", "S"),
-                        SupplierDetails(),
-                        Col::Key("ID_LOTES_DUMP")},
+                        SupplierDetails(), Col::Key("ID_LOTES_DUMP")},
             .order = {"REFERENCIA"},
             .shown = {"REFERENCIA", "REFERENCIA_COD_BARRAS", "REFERENCIA_LOTE", "DESCRICAO", "LOTE_ALL", "DT_VALID",
                       "LOTE_QTD", "ARM_DESCR", "LOC_DESCR", "FORN_NOME"}};

@@ -86,33 +86,27 @@ static TListing MapaRICaRetificar(const TReportRequest &)
         .title = "Documentos de RIC a retificar",
         .subTitle = "em " + DateText(today),
         .table = "DOC_CAB_CLI",
-        .from = "DOC_CAB_CLI D WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO IN "
-                + SQLList(ClientType::Owed) + " AND D.CODIGO_ESTADO IN " + open
-                + " AND D.CODIGO_SUBTIPO IN " + SQLList(SeriesKind::OfCashVAT)
+        .from = "DOC_CAB_CLI D WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO IN " + SQLList(ClientType::Owed)
+                + " AND D.CODIGO_ESTADO IN " + open + " AND D.CODIGO_SUBTIPO IN " + SQLList(SeriesKind::OfCashVAT)
                 + " AND D.DATA_EMISSAO < :LIMITE AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_CLI L"
-                  "  JOIN DOC_CAB_CLI R ON R.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO + 0"
-                  "  WHERE L.DOC_ASS = D.CODIGO_DOCUMENTO AND R.CODIGO_TIPO + 0 = :RETIFICACAO"
-                  "  AND R.CODIGO_ESTADO <> :ANULADO)" + ByStatePlan("DOC_CAB_CLI"),
-        .params = {{"LIMITE", RectifiedBefore(today)},
-                   {"RETIFICACAO", CashVATRectification}},
-        .columns = {Col::Plain("Tipo documento", "TIPODOC", DefaultTypeName(), 15),
-                    DocCol::Number(),
-                    DocCol::Issued("Dt.emissão"),
-                    DocCol::Due("Dt.vencim."),
-                    Col::Amount("Total docum.", "VALOR_TOTAL1", SignedSale("D.VALOR_TOTAL1")),
-                    Col::Amount("Por liquidar", "VAL_POR_LIQ", SignedSale("D.VALOR_TOTAL1 - D.VALOR_LIQUIDADO1")),
-                    Col::Plain("Estado", "DESCEST", StateName(), 15).Picking(Choices::States("CODIGO_ESTADO IN " + open)),
-                    DocCol::Situation("D.DCC_SIT_ID"),
-                    SaleCol::Imported(),
-                    Col::Plain("Núm.cli.", "NUMCLI", OfClient("NUMERO"), 6),
-                    Col::Plain("Cliente", "NOME", "COALESCE(" + OfClient("NOME") + ", D.CLIENTE_NOME)", 25).Stretched(),
-                    Col::Plain("NIF", "CONTRIBUINTE", "COALESCE(" + OfClient("CONTRIBUINTE") + ", D.CLIENTE_NIF)", 15),
-                    Col::Plain("Morada", "MORADA", OfClient("MORADA"), 25),
-                    Col::Plain("Localidade", "LOCALIDADE", OfClient("LOCALIDADE"), 25),
-                    Col::Plain("Código postal", "CODIGO_POSTAL", OfClient("CODIGO_POSTAL"), 25),
-                    DocCol::Remarks(),
-                    Col::Hidden("CODIGO_CLIENTE", "D.CODIGO_CLIENTE"),
-                    Col::Hidden("CODIGO_DOCUMENTO", "D.CODIGO_DOCUMENTO")},
+                + "  JOIN DOC_CAB_CLI R ON R.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO + 0"
+                + "  WHERE L.DOC_ASS = D.CODIGO_DOCUMENTO AND R.CODIGO_TIPO + 0 = :RETIFICACAO"
+                + "  AND R.CODIGO_ESTADO <> :ANULADO)" + ByStatePlan("DOC_CAB_CLI"),
+        .params = {{"LIMITE", RectifiedBefore(today)}, {"RETIFICACAO", CashVATRectification}},
+        .columns =
+            {Col::Plain("Tipo documento", "TIPODOC", DefaultTypeName(), 15), DocCol::Number(),
+             DocCol::Issued("Dt.emissão"), DocCol::Due("Dt.vencim."),
+             Col::Amount("Total docum.", "VALOR_TOTAL1", SignedSale("D.VALOR_TOTAL1")),
+             Col::Amount("Por liquidar", "VAL_POR_LIQ", SignedSale("D.VALOR_TOTAL1 - D.VALOR_LIQUIDADO1")),
+             Col::Plain("Estado", "DESCEST", StateName(), 15).Picking(Choices::States("CODIGO_ESTADO IN " + open)),
+             DocCol::Situation("D.DCC_SIT_ID"), SaleCol::Imported(),
+             Col::Plain("Núm.cli.", "NUMCLI", OfClient("NUMERO"), 6),
+             Col::Plain("Cliente", "NOME", "COALESCE(" + OfClient("NOME") + ", D.CLIENTE_NOME)", 25).Stretched(),
+             Col::Plain("NIF", "CONTRIBUINTE", "COALESCE(" + OfClient("CONTRIBUINTE") + ", D.CLIENTE_NIF)", 15),
+             Col::Plain("Morada", "MORADA", OfClient("MORADA"), 25),
+             Col::Plain("Localidade", "LOCALIDADE", OfClient("LOCALIDADE"), 25),
+             Col::Plain("Código postal", "CODIGO_POSTAL", OfClient("CODIGO_POSTAL"), 25), DocCol::Remarks(),
+             Col::Hidden("CODIGO_CLIENTE", "D.CODIGO_CLIENTE"), Col::Hidden("CODIGO_DOCUMENTO", "D.CODIGO_DOCUMENTO")},
         .order = {"DATA_VENCIMENTO"},
         .shown = {"TIPODOC", "NUMERO", "DATA_EMISSAO", "DATA_VENCIMENTO", "VALOR_TOTAL1", "VAL_POR_LIQ", "DESCEST",
                   "CONTRIBUINTE", "NOME"},

@@ -6,13 +6,13 @@
 #include "frame/forms/grlmessage.h"
 #include "frame/start/session.h"
 #include "frame/values/text.h"
+#include "platform/text/mask.h"
 #include "purchases/supplierdoc.h"
 #include "reports/charts/chartpage.h"
 #include "reports/listing/listingchoices.h"
 #include "reports/vat/vatrows.h"
 #include "screens/list/grledicao.h"
 #include "screens/list/listrows.h"
-#include "platform/text/mask.h"
 
 #include <QLabel>
 
@@ -118,7 +118,7 @@ static TListing SalesByArticleType(const TReportRequest &request)
             .table = "IVA_VENDAS",
             .from = "(" + VistaIVAVendas(request.period)
                     + ") V LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = V.TP_DOC"
-                      " LEFT JOIN LIVRO_NACION N ON N.ID_NACION = V.PAIS GROUP BY 1, 2, 3, 4",
+                    + " LEFT JOIN LIVRO_NACION N ON N.ID_NACION = V.PAIS GROUP BY 1, 2, 3, 4",
             .columns = {Col::Plain("Tipo de Documento", "DESCRICAO", "T.DESCRICAO || V.DOC_RIC", 20)
                             .Stretched()
                             .Picking(Choices::DefaultTypes("CODIGO_TIPO IN " + SQLList({Invoice, SimplifiedInvoice}))),

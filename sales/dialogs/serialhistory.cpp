@@ -21,11 +21,11 @@ static QString DocText(const TRow &doc)
 static QString PassageText(const QString &party, const QString &docs, const QString &parties, const QString &key,
                            int code)
 {
-    const auto doc = ReadRow("SELECT T.DESCRICAO, H.NUMERO, H.DATA_EMISSAO, P.NUMERO AS ENTIDADE FROM " + docs + " H"
-                             " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = H.CODIGO_TIPO"
-                             " LEFT JOIN " + parties + " P ON P." + key + " = H." + key +
-                             " WHERE H.CODIGO_DOCUMENTO = :DOC",
-                             {{"DOC", code}});
+    const auto doc =
+        ReadRow("SELECT T.DESCRICAO, H.NUMERO, H.DATA_EMISSAO, P.NUMERO AS ENTIDADE FROM " + docs + " H"
+                    + " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = H.CODIGO_TIPO"
+                    + " LEFT JOIN " + parties + " P ON P." + key + " = H." + key + " WHERE H.CODIGO_DOCUMENTO = :DOC",
+                {{"DOC", code}});
     if (!doc)
         return "...";
     return party + " Nº " + doc->Text("ENTIDADE") + "\n" + DocText(*doc) + "\nData Emis. "
@@ -36,9 +36,8 @@ static QString PassageText(const QString &party, const QString &docs, const QStr
 static QString LastPassage(const QString &columns, const TParams &unit)
 {
     const auto last = ReadRow("SELECT FIRST 1 " + columns + "_CLI AS CLIENTE, " + columns + "_FOR AS FORNECEDOR"
-                              " FROM NUM_SERIE WHERE NS_ID_ARTIGO = :ARTIGO AND NS_NUM_SERIE = :NUMERO"
-                              " AND (" + columns + "_CLI > 0 OR " + columns + "_FOR > 0)"
-                              " ORDER BY NS_ID DESC",
+                                  + " FROM NUM_SERIE WHERE NS_ID_ARTIGO = :ARTIGO AND NS_NUM_SERIE = :NUMERO AND ("
+                                  + columns + "_CLI > 0 OR " + columns + "_FOR > 0) ORDER BY NS_ID DESC",
                               unit);
     if (!last)
         return "...";

@@ -88,10 +88,9 @@ QString TSourceList::Select(const TContents &contents) const
     }
     return "SELECT D.CODIGO_DOCUMENTO AS IDDOC, D.NUMERO, D.DATA_EMISSAO AS DATADOC, D.VALOR_TOTAL1 AS VALDOC,"
            " E.DESCRICAO AS ESTDESCR, S.SIT_DESCR AS SITDESCR, D.VOSSAREF AS REFDOC, D.OBSERV, D.DCC_IMPORTED, "
-           + party
-           + " FROM DOC_CAB_CLI D LEFT JOIN ESTADOS E ON E.CODIGO_ESTADO = D.CODIGO_ESTADO"
-             " LEFT JOIN SITUACOES S ON S.SIT_ID = D.DCC_SIT_ID"
-           + card + where + " AND D.CODIGO_TIPO = " + QString::number(m_type);
+           + party + " FROM DOC_CAB_CLI D LEFT JOIN ESTADOS E ON E.CODIGO_ESTADO = D.CODIGO_ESTADO"
+           + " LEFT JOIN SITUACOES S ON S.SIT_ID = D.DCC_SIT_ID" + card + where
+           + " AND D.CODIGO_TIPO = " + QString::number(m_type);
 }
 
 QList<TCardColumn> TSourceList::Columns(const TContents &contents) const

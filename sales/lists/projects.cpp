@@ -2,6 +2,7 @@
 
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
+#include "frame/company/numbering.h"
 #include "frame/data/rows.h"
 #include "frame/forms/glyphs.h"
 #include "frame/start/session.h"
@@ -11,7 +12,6 @@
 #include "platform/text/typed.h"
 #include "sales/lists/listparts.h"
 #include "screens/list/listrows.h"
-#include "frame/company/numbering.h"
 
 // In both currencies. Sales count positive, purchases negative, and what charges nothing counts 0.
 static QString ValueColumns(const QString &sign)
@@ -52,9 +52,8 @@ static QString DocumentsSQL(int project)
                                   .arg(DocState::Cancelled);
     return "SELECT * FROM (SELECT IIF(D.CODIGO_TIPO = " + QString::number(SupplierOrder)
            + ", 'Fornec. ', 'Clientes') AS TPMOV, T.DESCRICAO, D.NUMERO, D.DATA_EMISSAO,"
-             " D.CLIENTE_NIF AS NIF, D.CLIENTE_NOME AS NOME"
-           + ValueColumns(ofClients) + " FROM DOC_CAB_CLI D" + ofProject
-           + " UNION ALL SELECT 'Fornec. ', T.DESCRICAO, D.NUMERO, D.DATA_EMISSAO, F.CONTRIBUINTE, F.NOME"
+           + " D.CLIENTE_NIF AS NIF, D.CLIENTE_NOME AS NOME" + ValueColumns(ofClients) + " FROM DOC_CAB_CLI D"
+           + ofProject + " UNION ALL SELECT 'Fornec. ', T.DESCRICAO, D.NUMERO, D.DATA_EMISSAO, F.CONTRIBUINTE, F.NOME"
            + ValueColumns(ofSuppliers)
            + " FROM DOC_CAB_FORN D LEFT JOIN FORNECEDORES F ON F.CODIGO_FORNECEDOR = D.CODIGO_FORNECEDOR" + ofProject
            + ") DOCSPROJ";

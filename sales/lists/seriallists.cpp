@@ -1,14 +1,14 @@
 #include "sales/lists/seriallists.h"
 
-#include "frame/company/doctypes.h"
 #include "frame/ask.h"
+#include "frame/company/doctypes.h"
+#include "frame/company/numbering.h"
 #include "frame/data/rows.h"
 #include "frame/data/sql.h"
 #include "frame/start/session.h"
 #include "masterdata/cards/cardlist.h"
 #include "sales/dialogs/serialhistory.h"
 #include "sales/lists/listparts.h"
-#include "frame/company/numbering.h"
 
 namespace {
 
@@ -94,18 +94,19 @@ QString HistorySQL(const QString &condition)
         const QString party = passage.ofClient ? "CLIENTES P ON P.CODIGO_CLIENTE = D.CODIGO_CLIENTE"
                                                : "FORNECEDORES P ON P.CODIGO_FORNECEDOR = D.CODIGO_FORNECEDOR";
         branches << "SELECT N.NS_NUM_SERIE, N.NS_ID, CAST('" + passage.movement + "' AS VARCHAR(15)) AS TPMOV,"
-                    " T.DESCRICAO AS TPDOC, D.NUMERO AS NUMDOC, D.DATA_EMISSAO, P.NUMERO AS NUMENT, "
-                    + (passage.ofClient ? "D.CLIENTE_NOME" : "P.NOME") + " AS NOMEENT, N.NS_ID_ARTIGO, L.CODIGO_LOTE"
-                    " FROM NUM_SERIE N" + passage.DocJoins({}) + " LEFT JOIN " + party
-                    + " LEFT JOIN DOC_DUMP_" + passage.Side() + " L ON L.CODIGO_DOCUMENTO + 0 = " + passage.Column()
-                    + " AND L.CODIGO_DUMP = N.NS_DOC_" + (passage.entry ? "ENT" : "SAI") + "_LIN"
-                    " WHERE " + passage.Column() + " + 0 > 0 AND N.NS_ID_EMPRESA = " + CompanyId() + condition;
+                        + " T.DESCRICAO AS TPDOC, D.NUMERO AS NUMDOC, D.DATA_EMISSAO, P.NUMERO AS NUMENT, "
+                        + (passage.ofClient ? "D.CLIENTE_NOME" : "P.NOME")
+                        + " AS NOMEENT, N.NS_ID_ARTIGO, L.CODIGO_LOTE FROM NUM_SERIE N" + passage.DocJoins({})
+                        + " LEFT JOIN " + party + " LEFT JOIN DOC_DUMP_" + passage.Side()
+                        + " L ON L.CODIGO_DOCUMENTO + 0 = " + passage.Column() + " AND L.CODIGO_DUMP = N.NS_DOC_"
+                        + (passage.entry ? "ENT" : "SAI") + "_LIN WHERE " + passage.Column()
+                        + " + 0 > 0 AND N.NS_ID_EMPRESA = " + CompanyId() + condition;
     }
     return "SELECT M.NS_NUM_SERIE, M.NS_ID, M.TPMOV, M.TPDOC, M.NUMDOC, M.DATA_EMISSAO, M.NUMENT, M.NOMEENT,"
            " A.REFERENCIA, A.DESCRICAO_ABREVIADA, A.DESCRICAO, B.REFERENCIA_LOTE, B.LOTE_ALL"
-           " FROM (" + branches.join(" UNION ALL ") + ") M"
-           " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = M.NS_ID_ARTIGO"
-           " LEFT JOIN LOTES_DUMP B ON B.ID_LOTES_DUMP = M.CODIGO_LOTE";
+           " FROM ("
+           + branches.join(" UNION ALL ") + ") M LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = M.NS_ID_ARTIGO"
+           + " LEFT JOIN LOTES_DUMP B ON B.ID_LOTES_DUMP = M.CODIGO_LOTE";
 }
 
 // A unit's entry and its exit share a row of NUM_SERIE, so NS_ID is no key here.

@@ -1,19 +1,19 @@
 #include "sales/subscriptions/subscriptionbilling.h"
 
 #include "certification/ataccess.h"
+#include "documents/serieschoice.h"
 #include "frame/company/company.h"
 #include "frame/company/numbering.h"
+#include "frame/data/rows.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/forms/progress.h"
 #include "frame/links.h"
-#include "frame/values/text.h"
-#include "sales/salechecks.h"
 #include "frame/values/period.h"
-#include "documents/serieschoice.h"
-#include "frame/data/rows.h"
+#include "frame/values/text.h"
 #include "platform/text/mask.h"
 #include "sales/print/imp_seriedlg.h"
 #include "sales/print/saleprint.h"
+#include "sales/salechecks.h"
 
 static QString Counted(qsizetype count, const QString &noun)
 {

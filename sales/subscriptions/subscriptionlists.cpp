@@ -1,10 +1,10 @@
 #include "sales/subscriptions/subscriptionlists.h"
 
-#include "frame/company/doctypes.h"
 #include "documents/posting.h"
 #include "frame/company/company.h"
-#include "frame/menus/mainwindow.h"
+#include "frame/company/doctypes.h"
 #include "frame/forms/glyphs.h"
+#include "frame/menus/mainwindow.h"
 #include "frame/start/session.h"
 #include "masterdata/cards/cardlist.h"
 #include "sales/form/salecommands.h"
@@ -21,15 +21,14 @@ static void SetUp(TGrlEdicao &list, TEditCfg cfg, const QString &condition, cons
     cfg.flags |= Cfg::KeepOpen;
     cfg.sql =
         "SELECT A.CODIGO_DOCUMENTO, C.NUMERO AS NUMCLI, A.CLIENTE_NOME, A.CLIENTE_NIF, P.DES_DESCR AS PERIODO,"
-        " A.DATA_EMISSAO, A.DATA_FIM, A.VALOR_TOTAL1, IIF(A.CODIGO_ESTADO = " + QString::number(DocState::Open) + ", 'S', 'N') AS ATIVA, S.SRS_CODIGO,"
-        " (SELECT FIRST 1 L.DESCRICAO FROM DOC_DUMP_CLI_AV L WHERE L.CODIGO_DOCUMENTO = A.CODIGO_DOCUMENTO"
-        "  ORDER BY L.CODIGO_DOCUMENTO, L.CODIGO_DUMP) AS PRIMEIRA_LINHA"
-        " FROM DOC_CAB_CLI_AV A"
-        " LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = A.CODIGO_CLIENTE"
-        " LEFT JOIN DOC_SERIES S ON S.SRS_ID = A.DCC_SRS_ID"
-        " LEFT JOIN DESCRICOES P ON P.DES_TIPO = 'Periodo' AND P.DES_CODIGO = LPAD(CAST(A.NUMERO AS INTEGER), 2, '0')"
-        " WHERE "
-        + condition;
+        " A.DATA_EMISSAO, A.DATA_FIM, A.VALOR_TOTAL1, IIF(A.CODIGO_ESTADO = "
+        + QString::number(DocState::Open) + ", 'S', 'N') AS ATIVA, S.SRS_CODIGO,"
+        + " (SELECT FIRST 1 L.DESCRICAO FROM DOC_DUMP_CLI_AV L WHERE L.CODIGO_DOCUMENTO = A.CODIGO_DOCUMENTO"
+        + "  ORDER BY L.CODIGO_DOCUMENTO, L.CODIGO_DUMP) AS PRIMEIRA_LINHA FROM DOC_CAB_CLI_AV A"
+        + " LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = A.CODIGO_CLIENTE"
+        + " LEFT JOIN DOC_SERIES S ON S.SRS_ID = A.DCC_SRS_ID"
+        + " LEFT JOIN DESCRICOES P ON P.DES_TIPO = 'Periodo' AND P.DES_CODIGO = LPAD(CAST(A.NUMERO AS INTEGER), 2, '0')"
+        + " WHERE " + condition;
     const QList<TCardColumn> columns{
         {{Key, {}, Fld::Hidden | Fld::Key}},
         {{"NUMCLI", "Cliente Nº", {}, 9}},

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "frame/forms/grlform.h"
 #include "frame/data/typedvalue.h"
+#include "frame/forms/grlform.h"
 #include "screens/list/conditionsline.h"
 #include "screens/list/editfield.h"
 #include "screens/list/listlayouts.h"

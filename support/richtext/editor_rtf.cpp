@@ -6,12 +6,12 @@
 #include "frame/start/startup.h"
 #include "platform/files/outputfile.h"
 #include "platform/files/pictures.h"
+#include "platform/files/wholefile.h"
 #include "platform/forms/waitcursor.h"
 #include "platform/paper/printer.h"
 #include "platform/text/foreign.h"
 #include "support/protocol/zorcomaux.h"
 #include "support/richtext/rtf.h"
-#include "platform/files/wholefile.h"
 
 #include <QApplication>
 #include <QFileInfo>

@@ -3,13 +3,13 @@
 #include "documents/amounts.h"
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
+#include "frame/company/numbering.h"
 #include "frame/data/sql.h"
 #include "frame/values/rounding.h"
 #include "platform/text/mask.h"
 #include "sales/lists/listparts.h"
 #include "screens/list/listrows.h"
 #include "taxfiles/viewlist.h"
-#include "frame/company/numbering.h"
 
 static const QString DocTotal =
     "(D.VALOR_TOTAL1 + D.VALOR_DESC_ISENTO1M1 + D.VALOR_DESC_ISENTO2M1 + D.VALOR_DESC_ISENTO3M1 + D.RET1)";
@@ -66,12 +66,15 @@ static QString ClientSales(const TPeriod &period)
            " COALESCE(C.LOCALIDADE, B.LOCAL_ENT) AS LOCALIDADE, COALESCE(C.CODIGO_POSTAL, B.CPOSTAL_ENT) AS CODIGO_POSTAL,"
            " S.NDEB, S.NCRED, K.DESCRICAO AS TIPCLIENTE, S.NOME AS COMPRADOR FROM ("
            "SELECT CODIGO, NIF, NOME, SUM(NDEB) AS NDEB, SUM(NCRED) AS NCRED, MAX(DOC) AS DOC FROM ("
-           "SELECT COALESCE(D.CODIGO_CLIENTE, 0) AS CODIGO, " + buyer.arg("COALESCE(D.CLIENTE_NIF, '')") + " AS NIF, " + buyer.arg("D.CLIENTE_NOME") + " AS NOME, "
-           + OnDebit(Rounded(DocBase)) + " AS NDEB, " + OnCredit(Rounded(DocBase)) + " AS NCRED, D.CODIGO_DOCUMENTO AS DOC FROM DOC_CAB_CLI D" + WhereSold(period)
+           "SELECT COALESCE(D.CODIGO_CLIENTE, 0) AS CODIGO, "
+           + buyer.arg("COALESCE(D.CLIENTE_NIF, '')") + " AS NIF, " + buyer.arg("D.CLIENTE_NOME") + " AS NOME, "
+           + OnDebit(Rounded(DocBase)) + " AS NDEB, " + OnCredit(Rounded(DocBase))
+           + " AS NCRED, D.CODIGO_DOCUMENTO AS DOC FROM DOC_CAB_CLI D" + WhereSold(period)
            + " UNION ALL SELECT CODIGO_CLIENTE, '', '', 0, 0, 0 FROM CLIENTES WHERE ID_EMPRESA = :EMPRESA"
-             " UNION ALL SELECT 0, '', '', 0, 0, 0 FROM RDB$DATABASE) GROUP BY CODIGO, NIF, NOME) S"
-             " LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = S.CODIGO"
-             " LEFT JOIN DOC_CAB_CLI B ON B.CODIGO_DOCUMENTO = IIF(C.NOME IS NULL AND (S.CODIGO <> 0 OR S.NOME > ''), S.DOC, 0)" + JoinClientType;
+           + " UNION ALL SELECT 0, '', '', 0, 0, 0 FROM RDB$DATABASE) GROUP BY CODIGO, NIF, NOME) S"
+           + " LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = S.CODIGO"
+           + " LEFT JOIN DOC_CAB_CLI B ON B.CODIGO_DOCUMENTO = IIF(C.NOME IS NULL AND (S.CODIGO <> 0 OR S.NOME > ''), S.DOC, 0)"
+           + JoinClientType;
 }
 
 // Every article, and "Desconhecido" for the lines without one.
@@ -79,9 +82,12 @@ static QString ArticleSales(const TPeriod &period, const QString &value)
 {
     return "SELECT S.ID_ARTIGO, A.REFERENCIA, COALESCE(A.DESCRICAO, 'Desconhecido') AS ARTDESCR, F.DESCRICAO AS FAMDESCR, S.NDEB, S.NCRED,"
            " A.REFERENCIA_COD_BARRAS FROM (SELECT ID_ARTIGO, SUM(NDEB) AS NDEB, SUM(NCRED) AS NCRED FROM ("
-           "SELECT L.ID_ARTIGO, " + OnDebit(value) + " AS NDEB, " + OnCredit(value) + " AS NCRED FROM DOC_CAB_CLI D" + JoinLines + WhereSold(period)
+           "SELECT L.ID_ARTIGO, "
+           + OnDebit(value) + " AS NDEB, " + OnCredit(value) + " AS NCRED FROM DOC_CAB_CLI D" + JoinLines
+           + WhereSold(period)
            + " UNION ALL SELECT ID_ARTIGO, 0, 0 FROM ARTIGOS WHERE ID_EMPRESA = :EMPRESA AND TIPO_COMPOSTO < 3"
-             " UNION ALL SELECT 0, 0, 0 FROM RDB$DATABASE) GROUP BY ID_ARTIGO) S LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = S.ID_ARTIGO" + JoinFamily;
+           + " UNION ALL SELECT 0, 0, 0 FROM RDB$DATABASE) GROUP BY ID_ARTIGO) S LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = S.ID_ARTIGO"
+           + JoinFamily;
 }
 
 static QString DocSales(const TPeriod &period, const QString &restriction = {})

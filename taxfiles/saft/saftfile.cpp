@@ -3,9 +3,9 @@
 #include "certification/taxrules.h"
 #include "frame/company/company.h"
 #include "platform/files/outputfile.h"
-#include "taxfiles/transport/pendingguides.h"
 #include "taxfiles/saft/saftdocs.h"
 #include "taxfiles/saft/saftmasters.h"
+#include "taxfiles/transport/pendingguides.h"
 #include "taxfiles/xmllines.h"
 
 #include <QTemporaryFile>

@@ -9,12 +9,12 @@
 #include "frame/menus/mainwindow.h"
 #include "masterdata/weblinks.h"
 #include "platform/system/shell.h"
-#include "screens/list/totalsline.h"
+#include "platform/text/mask.h"
 #include "sales/lists/listparts.h"
+#include "screens/list/totalsline.h"
 #include "taxfiles/filedelivery.h"
 #include "taxfiles/stock/stockfile.h"
 #include "taxfiles/viewlist.h"
-#include "platform/text/mask.h"
 
 static const char *const PortalPage = "/inventarios/enviar-stock.action";
 

@@ -21,8 +21,7 @@ protected:
         const QString business = " ON EXTERNAL " + SQLStr(DataFile()) + "; ";
         const QString harm = "BEGIN EXECUTE STATEMENT 'UPDATE CLIENTES SET CONTRIBUINTE = '''''" + business
                              + "EXECUTE STATEMENT 'UPDATE OR INSERT INTO USERS (CODIGO_UTILIZADOR, NOME, LOGIN)"
-                               " VALUES (77, ''x'', ''x'') MATCHING (CODIGO_UTILIZADOR)'"
-                             + business;
+                             + " VALUES (77, ''x'', ''x'') MATCHING (CODIGO_UTILIZADOR)'" + business;
         TDatabase copy;
         copy.Connect({.database = path});
         for (QString statement : statements)

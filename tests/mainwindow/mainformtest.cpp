@@ -1,6 +1,6 @@
-#include "frame/company/doctypes.h"
 #include "frame/company/alertsettings.h"
 #include "frame/company/company.h"
+#include "frame/company/doctypes.h"
 #include "frame/data/adminlog.h"
 #include "frame/data/appprops.h"
 #include "frame/data/sql.h"

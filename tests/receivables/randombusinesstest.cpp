@@ -187,18 +187,18 @@ TEST_F(RandomBusiness, EverythingAgreesWithTheDocuments)
     ExpectNone("Settled amount or state",
                "SELECT CODIGO_DOCUMENTO FROM (SELECT D.*, " + paid
                    + " AS PAGO FROM DOC_CAB_CLI D WHERE D.CODIGO_TIPO IN (1, 3, 4))"
-                     " WHERE ABS(VALOR_LIQUIDADO1 - PAGO) > 1e-6 OR PAGO > VALOR_TOTAL1 + 1e-6 OR CODIGO_ESTADO <> CASE"
-                     " WHEN PAGO > VALOR_TOTAL1 - 1e-6 THEN 3 WHEN PAGO > 0 THEN 4 WHEN DCC_DATA_ANUL IS NULL THEN 1"
-                     " ELSE 6 END OR (PAGO > 0 AND DCC_DATA_ANUL IS NOT NULL)");
+                   + " WHERE ABS(VALOR_LIQUIDADO1 - PAGO) > 1e-6 OR PAGO > VALOR_TOTAL1 + 1e-6 OR CODIGO_ESTADO <> CASE"
+                   + " WHEN PAGO > VALOR_TOTAL1 - 1e-6 THEN 3 WHEN PAGO > 0 THEN 4 WHEN DCC_DATA_ANUL IS NULL THEN 1"
+                   + " ELSE 6 END OR (PAGO > 0 AND DCC_DATA_ANUL IS NOT NULL)");
     // Debit notes, orders and consignments move nothing, and neither does the invoice of goods that a guide has
     // delivered.
     ExpectNone("Stock",
                "SELECT A.ID_ARTIGO FROM ARTIGOS A WHERE 1e-6 < ABS(A.STOCK_EXISTENTE - " + QString::number(FirstStock)
                    + " - COALESCE((SELECT SUM(IIF(D.CODIGO_TIPO IN (4, 9), 1, -1) * L.QUANTIDADE) FROM DOC_DUMP_CLI L"
-                     " JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
-                     " LEFT JOIN DOC_CAB_CLI S ON S.CODIGO_DOCUMENTO = L.DOC_ASS"
-                     " WHERE L.ID_ARTIGO = A.ID_ARTIGO AND A.MOVIMENTA_STOCK = 'S' AND D.CODIGO_ESTADO <> 6"
-                     " AND D.CODIGO_TIPO + 0 IN (1, 4, 8, 9, 16) AND S.CODIGO_TIPO IS DISTINCT FROM 8), 0))");
+                   + " JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
+                   + " LEFT JOIN DOC_CAB_CLI S ON S.CODIGO_DOCUMENTO = L.DOC_ASS"
+                   + " WHERE L.ID_ARTIGO = A.ID_ARTIGO AND A.MOVIMENTA_STOCK = 'S' AND D.CODIGO_ESTADO <> 6"
+                   + " AND D.CODIGO_TIPO + 0 IN (1, 4, 8, 9, 16) AND S.CODIGO_TIPO IS DISTINCT FROM 8), 0))");
     ExpectNone("Imported quantity",
                "SELECT S.CODIGO_DOCUMENTO FROM DOC_DUMP_CLI S WHERE 1e-6 < ABS(S.QUANT_IMPORT - COALESCE("
                "(SELECT SUM(L.QUANTIDADE) FROM DOC_DUMP_CLI L JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO ="
@@ -216,8 +216,7 @@ TEST_F(RandomBusiness, EverythingAgreesWithTheDocuments)
         const auto owed = [&](const QString &condition) {
             return ReadValue("SELECT SUM(IIF(D.CODIGO_TIPO IN (4, 9, 93), -1, 1) * (D.VALOR_TOTAL1 - " + paid
                                  + ")) FROM DOC_CAB_CLI D WHERE D.CODIGO_CLIENTE = :CLIENTE AND D.CODIGO_ESTADO <> 6"
-                                   " AND D.CODIGO_TIPO IN (1, 3, 4, 9, 92, 93, 96) AND "
-                                 + condition,
+                                 + " AND D.CODIGO_TIPO IN (1, 3, 4, 9, 92, 93, 96) AND " + condition,
                              {{"CLIENTE", client}, {"HOJE", today}})
                 .toDouble();
         };

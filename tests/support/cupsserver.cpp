@@ -67,8 +67,8 @@ void CupsServer::WriteSettings(int port) const
     write("cups-files.conf", files);
     write("cupsd.conf", "Listen 127.0.0.1:" + QByteArray::number(port)
                             + "\nBrowsing Off\nDefaultAuthType None\nWebInterface No\nPreserveJobFiles Yes\n"
-                              "<Location />\nOrder allow,deny\nAllow all\n</Location>\n"
-                              "<Policy default>\n<Limit All>\nOrder allow,deny\nAllow all\n</Limit>\n</Policy>\n");
+                            + "<Location />\nOrder allow,deny\nAllow all\n</Location>\n"
+                            + "<Policy default>\n<Limit All>\nOrder allow,deny\nAllow all\n</Limit>\n</Policy>\n");
 }
 
 static QByteArray PrinterAddress()

@@ -49,12 +49,9 @@ void TFirebirdServer::Prepare()
 {
     m_port = FreePort();
     WriteFile(FilePath("firebird.conf"), "RemoteServicePort = " + QString::number(m_port) + "\n"
-                                         "RemoteBindAddress = 127.0.0.1\n"
-                                         "ServerMode = Super\n"
-                                         "GCPolicy = cooperative\n"
-                                         "AuthServer = Srp\n"
-                                         "UserManager = Srp\n"
-                                         "SecurityDatabase = " + FilePath("utilizadores.fdb") + "\n");
+                                             + "RemoteBindAddress = 127.0.0.1\nServerMode = Super\n"
+                                             + "GCPolicy = cooperative\nAuthServer = Srp\nUserManager = Srp\n"
+                                             + "SecurityDatabase = " + FilePath("utilizadores.fdb") + "\n");
 
     // The users are made by the engine itself, before the server holds their file.
     QProcess isql;

@@ -97,13 +97,11 @@ QList<TRule> CashVATRules()
         {"The VAT of each rate of a cash-VAT document that is settled or rectified is accounted for, once",
          "SELECT DISTINCT CODIGO_DOCUMENTO FROM (SELECT D.CODIGO_DOCUMENTO, L.IVA, SUM(" + SaleNet
              + " * L.IVA / 100) AS VALOR"
-               " FROM DOC_CAB_CLI D JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
-               " WHERE D.CODIGO_TIPO IN (1, 3, 4) AND D.CODIGO_SUBTIPO = 2 AND D.CODIGO_ESTADO <> 6 AND D.VALOR_TOTAL1 > 0 AND L.IVA > 0"
-               " AND (D.CODIGO_ESTADO = 3 OR EXISTS (SELECT 1"
-             + settling
-             + "(40))) GROUP BY 1, 2) D"
-               " WHERE 0.026 < ABS(D.VALOR - COALESCE((SELECT SUM(P.PRECO1)"
-             + settling + "(13, 40, 89) AND P.IVA = D.IVA), 0))"},
+             + " FROM DOC_CAB_CLI D JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+             + " WHERE D.CODIGO_TIPO IN (1, 3, 4) AND D.CODIGO_SUBTIPO = 2 AND D.CODIGO_ESTADO <> 6 AND D.VALOR_TOTAL1 > 0 AND L.IVA > 0"
+             + " AND (D.CODIGO_ESTADO = 3 OR EXISTS (SELECT 1" + settling + "(40))) GROUP BY 1, 2) D"
+             + " WHERE 0.026 < ABS(D.VALOR - COALESCE((SELECT SUM(P.PRECO1)" + settling
+             + "(13, 40, 89) AND P.IVA = D.IVA), 0))"},
         {"No rectification stands on a cancelled document",
          "SELECT D.CODIGO_DOCUMENTO FROM DOC_CAB_CLI D WHERE D.CODIGO_ESTADO = 6 AND EXISTS (SELECT 1" + settling
              + "(40))"},

@@ -49,7 +49,7 @@ void TDelivery::SaveState(TDeliveryState state)
     LockRow("DOC_CAB_CLI", "CODIGO_DOCUMENTO", m_docCode);
     ExecSQL("UPDATE OR INSERT INTO DOC_CAB_CLI_EXTRA (CODIGO_DOCUMENTO, " + Columns(m_kind).join(", ")
                 + ") VALUES (:DOC, :REQUEST, :STATUS, :REQUESTED, :DOCUMENT, :INTEGRATION, :FINISHED)"
-                  " MATCHING (CODIGO_DOCUMENTO)",
+                + " MATCHING (CODIGO_DOCUMENTO)",
             {{"DOC", m_docCode},
              {"REQUEST", state.requestId},
              {"STATUS", state.requestStatus},

@@ -1,8 +1,8 @@
 #include "atcomm/einvoice/screens/camposdocciusptdlg.h"
 
+#include "atcomm/einvoice/screens/linetexts.h"
 #include "atcomm/einvoice/ubl/ciuspt.h"
 #include "atcomm/einvoice/ubl/ublparties.h"
-#include "atcomm/einvoice/screens/linetexts.h"
 #include "frame/forms/glyphs.h"
 
 TCamposDocCIUSPTDlg::TCamposDocCIUSPTDlg(QWidget *owner) : TGrlForm(owner)

@@ -148,11 +148,10 @@ void FindClientsOfDocs(TConversionRun &run)
 // Their lines were stored under the code before their header's. None of those versions sealed them.
 void JoinCompositionsToLines(TConversionRun &)
 {
-    for (const TRow &doc :
-         ReadRows("SELECT CODIGO_DOCUMENTO FROM DOC_CAB_CLI D WHERE COALESCE(DCC_CHK, '') = '' AND CODIGO_TIPO IN "
-                  + Composing
-                  + " AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_CLI WHERE CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO)"
-                    " ORDER BY CODIGO_DOCUMENTO")) {
+    for (const TRow &doc : ReadRows(
+             "SELECT CODIGO_DOCUMENTO FROM DOC_CAB_CLI D WHERE COALESCE(DCC_CHK, '') = '' AND CODIGO_TIPO IN "
+             + Composing + " AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_CLI WHERE CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO)"
+             + " ORDER BY CODIGO_DOCUMENTO")) {
         const int code = doc.Int("CODIGO_DOCUMENTO");
         if (!RowExists("SELECT 1 FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", code - 1}}))
             UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", code}}, {{"CODIGO_DOCUMENTO", code - 1}});
@@ -205,7 +204,7 @@ void MarkWhatLinesMoved(TConversionRun &run)
         " AND (ID_ARTIGO <= 0 OR COALESCE(QUANTIDADE, 0) = 0 OR EXISTS(SELECT 1 FROM ";
     ExecSQL("UPDATE DOC_DUMP_CLI" + clear
             + "DOC_CAB_CLI D JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = D.ID_EMPRESA AND T.CODIGO_TIPO = D.CODIGO_TIPO"
-              " WHERE D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO AND T.STOCK <> 'S' AND D.CODIGO_TIPO + 0 NOT IN "
+            + " WHERE D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO AND T.STOCK <> 'S' AND D.CODIGO_TIPO + 0 NOT IN "
             + Composing + "))");
     ExecSQL("UPDATE DOC_DUMP_FORN" + clear
             + "DOC_CAB_FORN D WHERE D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO AND D.CTRLSTOCK = 'N'))");

@@ -140,7 +140,7 @@ void CodeExemptLines(TConversionRun &run)
         // Audit files have asked for the codes since 2012.
         const QString uncoded = " FROM DOC_DUMP_CLI" + suffix + " L JOIN DOC_CAB_CLI" + suffix
                                 + " D ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
-                                  " WHERE D.DATA_EMISSAO > '2012-01-01' AND L.IVA = 0 AND L.TXT_IVAISE_COD = ''";
+                                + " WHERE D.DATA_EMISSAO > '2012-01-01' AND L.IVA = 0 AND L.TXT_IVAISE_COD = ''";
         const int first = ReadValue("SELECT MIN(L.CODIGO_DUMP)" + uncoded).toInt();
         for (const TRow &line : ReadRows("SELECT DISTINCT L.TXT_IVAISE" + uncoded)) {
             const QString text = line.Text("TXT_IVAISE").trimmed();

@@ -7,8 +7,8 @@
 #include "frame/values/rounding.h"
 #include "masterdata/articles/articleprices.h"
 #include "masterdata/cards/cardlist.h"
-#include "screens/list/listrows.h"
 #include "platform/text/mask.h"
+#include "screens/list/listrows.h"
 
 #include <QApplication>
 

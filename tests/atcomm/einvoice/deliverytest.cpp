@@ -1,6 +1,6 @@
-#include "atcomm/einvoice/ubl/ciuspt.h"
 #include "atcomm/einvoice/screens/enviarpdfsaphetydlg.h"
 #include "atcomm/einvoice/screens/faturacaoeletronicasaphetydlg.h"
+#include "atcomm/einvoice/ubl/ciuspt.h"
 #include "certification/seal.h"
 #include "printing/defaults/defaulttemplates.h"
 #include "printing/template/templatestore.h"

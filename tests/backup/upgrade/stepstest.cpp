@@ -43,15 +43,14 @@ protected:
         Run(doc.arg(100).arg(Invoice).arg("1, 0, 0") + doc.arg(101).arg(Invoice).arg("6, 0, 0")
             + doc.arg(102).arg(Invoice).arg("5, 10, 4") + doc.arg(103).arg(CreditNote).arg("5, 10, 4")
             + doc.arg(104).arg(DebitEntry).arg("1, 10, 0") + doc.arg(105).arg(Compensation).arg("3, 0, 0")
-            + doc.arg(111).arg(ComposedArticle).arg("5, 0, 0")
-            + doc.arg(120).arg(ComposedArticle).arg("5, 0, 0")
+            + doc.arg(111).arg(ComposedArticle).arg("5, 0, 0") + doc.arg(120).arg(ComposedArticle).arg("5, 0, 0")
             + "INSERT INTO DOC_DUMP_CLI (CODIGO_DOCUMENTO, ID_ARTIGO, QUANTIDADE, MOVIMENTA_STOCK)"
-              " SELECT 120, ID_ARTIGO, 2, 'S' FROM ARTIGOS WHERE REFERENCIA = 'MARTELO';"
-              "UPDATE TIPOS_DOCUMENTO SET STOCK = 'N' WHERE CODIGO_TIPO BETWEEN 31 AND 34;"
-              "INSERT INTO DOC_DUMP_CLI (CODIGO_DOCUMENTO, DOC_ASS, SUB_TOTAL1) VALUES (105, 102, 4);"
-              "INSERT INTO DOC_CAB_CLI_EXTRA (CODIGO_DOCUMENTO, DATA_DESCARGA) VALUES (100, '2021/03/05');"
-              "INSERT INTO DOC_CAB_CLI_EXTRA (CODIGO_DOCUMENTO, DATA_DESCARGA) VALUES (101, 'amanhã');"
-              "INSERT INTO DOC_CAB_CLI_TMP (CODIGO_DOCUMENTO, ID_EMPRESA, CODIGO_TIPO) VALUES (-1000, 1, 1);");
+            + " SELECT 120, ID_ARTIGO, 2, 'S' FROM ARTIGOS WHERE REFERENCIA = 'MARTELO';"
+            + "UPDATE TIPOS_DOCUMENTO SET STOCK = 'N' WHERE CODIGO_TIPO BETWEEN 31 AND 34;"
+            + "INSERT INTO DOC_DUMP_CLI (CODIGO_DOCUMENTO, DOC_ASS, SUB_TOTAL1) VALUES (105, 102, 4);"
+            + "INSERT INTO DOC_CAB_CLI_EXTRA (CODIGO_DOCUMENTO, DATA_DESCARGA) VALUES (100, '2021/03/05');"
+            + "INSERT INTO DOC_CAB_CLI_EXTRA (CODIGO_DOCUMENTO, DATA_DESCARGA) VALUES (101, 'amanhã');"
+            + "INSERT INTO DOC_CAB_CLI_TMP (CODIGO_DOCUMENTO, ID_EMPRESA, CODIGO_TIPO) VALUES (-1000, 1, 1);");
         for (const QString twin : {"_AV", "_HIST", "_TMP"}) {
             Run(QString(
                     "INSERT INTO DOC_CAB_CLI%1 (CODIGO_DOCUMENTO, ID_EMPRESA, CODIGO_TIPO, DATA_EMISSAO, MORADA_ENT)"

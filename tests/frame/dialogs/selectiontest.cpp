@@ -1,7 +1,7 @@
-#include "frame/links.h"
 #include "frame/data/appprops.h"
 #include "frame/data/sql.h"
 #include "frame/dialogs/seleccaodlg.h"
+#include "frame/links.h"
 #include "frame/start/session.h"
 
 #include "tests/support/answers.h"

@@ -4,8 +4,8 @@
 #include "printing/preview/grlimpres.h"
 #include "printing/template/templatestore.h"
 #include "printing/templates.h"
-#include "tests/support/eventually.h"
 #include "tests/masterdata/parties/partytest.h"
+#include "tests/support/eventually.h"
 
 using Mailing = PartyTest;
 

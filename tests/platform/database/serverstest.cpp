@@ -6,10 +6,10 @@
 #include <QElapsedTimer>
 
 #include <csignal>
-#include <thread>
 #include <netinet/in.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
+#include <thread>
 #include <unistd.h>
 
 TEST(FirebirdServer, WorkstationsShareADatabaseUntilItGoesAway)

@@ -1,8 +1,8 @@
 #include "platform/files/archive.h"
 #include "platform/files/pictures.h"
 #include "platform/paper/barcode.h"
-#include "tests/support/picture.h"
 #include "tests/support/paths.h"
+#include "tests/support/picture.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
-#include "frame/values/rounding.h"
 #include "frame/data/appprops.h"
+#include "frame/values/rounding.h"
 #include "sales/dialogs/docauxdlg.h"
 #include "sales/dialogs/escolherdatarecuperacaodocumentosdlg.h"
 #include "sales/dialogs/numsseriedlg.h"

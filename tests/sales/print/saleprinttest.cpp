@@ -1,7 +1,7 @@
 #include "documents/print/printtexts.h"
 #include "documents/print/qrcode.h"
-#include "printing/preview/grlimpres.h"
 #include "printing/fields/salesfields.h"
+#include "printing/preview/grlimpres.h"
 #include "printing/template/templatestore.h"
 #include "sales/print/imp_seriedlg.h"
 #include "sales/print/salefields.h"
