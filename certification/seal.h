@@ -19,7 +19,7 @@ enum class SealState {
     Absent,
     KeyLost  // it was sealed under a key that is lost: nobody can tell whether it is as it was issued
 };
-// For audits. What the program may do with a document, the next one tells.
+// Only tests ask. What the program may do with a document, the next one tells.
 SealState CheckDocSeal(int docCode);
 
 // Whether the document may be printed, exported or changed. One whose key is lost passes; one without a seal when it

@@ -70,7 +70,8 @@ struct TLineTie
     int id = 0;            // of a line that others belong to
     int parent = 0;        // the id of the line that this one belongs to
     bool isTitle = false;  // of a composition, whose components have its id as their parent
-    long double each = 0;  // of a component: how much of it is in one composition
+    // Of a component: how much of it is in one composition. Of an imported title: its number before it held only parts.
+    long double each = 0;
 
     // The same lines get other numbers each time they are loaded.
     bool operator==(const TLineTie &) const { return true; }

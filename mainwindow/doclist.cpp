@@ -71,7 +71,7 @@ QList<TConditionField> DocColumns(const TDocKind &kind)
 // names.
 static TCondition Named(const TField &column, const QString &text, const QString &codeColumn, const QString &query)
 {
-    // Who types less means another name, unless it is a whole one.
+    // So few letters are rather the beginning of a client's name, unless they are a whole name here.
     constexpr int ShortestWord = 4;
     const auto named =
         TTypedValue::Read(column, text, text.size() < ShortestWord ? TTypedValue::Equal : TTypedValue::Contains);

@@ -41,7 +41,7 @@ static bool HasLeadingNoughts(const QString &text)
 }
 
 // In a cell of text a scanner's pace may also be that of a program that types for the user.
-static bool LooksLikeCode(const QString &text)
+static bool IsWordWithDigit(const QString &text)
 {
     static const QRegularExpression wordWithDigit("^\\S*\\d\\S*$");
     return wordWithDigit.match(text).hasMatch();
@@ -206,8 +206,8 @@ TLineGrid::TLineGrid(QWidget *parent) : TGrid(parent), m_cells(new TCells(this))
             else if (text.size() == 1 && text[0].isLetter())
                 QApplication::beep();  // the letter of an answer
             else
-                ShowGrlMessage('"' + text + "\" foi escrito sobre uma mensagem, e não foi lançado.", GrlKind::Warning,
-                               gbOk, {.owner = this, .alert = true});
+                ShowGrlMessage('"' + text + "\" foi escrito sobre outra janela, e não foi lançado.", GrlKind::Warning,
+                               gbOk, {.owner = this});
         });
     connect(qApp, &QApplication::focusChanged, this, [grid = QPointer(this)](QWidget *, QWidget *control) {
         // A message must not open in the midst of a change of focus.
@@ -389,7 +389,7 @@ bool TLineGrid::TakeScan()
     const QString unheard = std::exchange(m_unheard, {});
     const QString typed = editor && editor->isModified() ? editor->text() : unheard;
     const bool takesText = m_columns.value(currentIndex().column()).mask.isEmpty();
-    const QString scanned = takesText && !LooksLikeCode(m_scanner.Code()) ? QString() : m_scanner.Code();
+    const QString scanned = takesText && !IsWordWithDigit(m_scanner.Code()) ? QString() : m_scanner.Code();
     const bool isCode = !scanned.isEmpty() || IsBarcode(typed) || (!takesText && HasLeadingNoughts(typed));
     if (!onScan || !isCode)
         return false;

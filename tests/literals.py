@@ -33,7 +33,7 @@ for path in sorted([*root.rglob("*.h"), *root.rglob("*.cpp")]):
     found |= bool(changes)
     for begin, end, right in reversed(changes):
         if not mend:
-            what = "a + is missing between" if right else "one would do for"
+            what = "a + is missing (--mend puts it there) between" if right else "one would do for"
             print(f"{file}:{text.count(chr(10), 0, begin) + 1}: {what} two string literals", file=sys.stderr)
         text = text[:begin] + right + text[end:]
     if mend and changes:

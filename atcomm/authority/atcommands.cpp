@@ -15,6 +15,7 @@
 #include "frame/links.h"
 #include "frame/menus/mainwindow.h"
 #include "frame/start/session.h"
+#include "frame/values/text.h"
 #include "masterdata/weblinks.h"
 #include "platform/forms/waitcursor.h"
 
@@ -120,8 +121,7 @@ constexpr int MostNamed = 10;
 
 QString DocList(const QStringList &docs)
 {
-    const QString names = "\r\r• " + docs.mid(0, MostNamed).join("\r• ");
-    return docs.size() > MostNamed ? names + QString("\r(e mais %1)").arg(docs.size() - MostNamed) : names;
+    return "\r\r• " + FirstOf(docs.mid(0, MostNamed), docs.size(), "\r• ");
 }
 
 // They are in no further run, so every run of their month names them until the user has seen to them. The earlier ones

@@ -3,6 +3,7 @@
 #include "backup/log/backuplog.h"
 #include "backup/loss/numbergaps.h"
 #include "backup/upgrade/catalog.h"
+#include "backup/upgrade/conversion.h"
 #include "backup/upgrade/mainelsewhere.h"
 #include "certification/keysetup.h"
 #include "certification/keyvault.h"
@@ -13,6 +14,7 @@
 #include "documents/posting.h"
 #include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
+#include "frame/data/adminlog.h"
 #include "frame/data/appprops.h"
 #include "frame/data/rows.h"
 #include "frame/forms/progress.h"
@@ -134,14 +136,13 @@ static QList<int> AllChanged(const TStepProgress &progress)
 // knows it, or the keys that a repair has dropped.
 static std::vector<TNumberGap> NewNumberGaps()
 {
-    constexpr int LongestInLog = 100;
     const QList<int> dropped = ReadLossRecord().droppedDocs;
     std::vector<TNumberGap> gaps = FindNumberGaps(TDatabase::Main());
     std::erase_if(gaps, [&dropped](const TNumberGap &gap) {
         return IsOlderThanSeals(gap.after)
                || std::ranges::any_of(dropped, [&gap](int doc) { return doc > gap.before && doc < gap.after; })
                || RowExists("SELECT 1 FROM LOG_ADM WHERE DESCRICAO = :TEXTO",
-                            {{"TEXTO", gap.Finding().left(LongestInLog)}});
+                            {{"TEXTO", gap.Finding().left(LongestLogText)}});
     });
     return gaps;
 }
@@ -307,7 +308,8 @@ static bool HaveIssuedSinceConversion()
 {
     return RowExists(
         "SELECT 1 FROM DOC_CAB_CLI WHERE DCC_SRS_ID + 0 > 0 AND DATA_REGISTO > (SELECT COALESCE(MAX(DATA), '1900-01-01')"
-        " FROM LOG_ADM WHERE DESCRICAO STARTING 'Dados convertidos')");
+        " FROM LOG_ADM WHERE DESCRICAO STARTING '"
+        + QString(ConversionLogText) + "')");
 }
 
 static TLoss FindVanished(std::vector<TCutSeries> &cuts, const TLossRecord &record)

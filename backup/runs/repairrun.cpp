@@ -345,7 +345,7 @@ void RemoveUnnumberedDocs(TAsk &ask)
                               {"DATA", ServerNow()},
                               {"CODIGO_CATEGORIA", LogCategory::Repair},
                               {"CODIGO_UTILIZADOR", CurrentUserCode()},
-                              {"DESCRICAO", ("Eliminado, sem número: " + doc.text).left(100)}});
+                              {"DESCRICAO", ("Eliminado, sem número: " + doc.text).left(LongestLogText)}});
     }
     transaction.Commit();
 }

@@ -143,7 +143,7 @@ void Convert(TConversionRun &run, const TDatabaseLogin &converted, const TConver
     Switch("INDEX", IndexNames(false) + IndexNames(true), false);
     CopyGenerators(run);
     RunTasks(run, progress);
-    Log(QStringList("Dados convertidos da versão " + QString::number(run.Version())) + run.report.failures
+    Log(QStringList(QString(ConversionLogText) + " da versão " + QString::number(run.Version())) + run.report.failures
         + run.report.notices);
     TDatabase::SetForcedWrites(converted, true);
 }

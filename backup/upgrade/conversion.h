@@ -17,6 +17,9 @@ bool NeedsConversion(TDatabase &copy);
 // The message for a copy that CheckRestoredData refuses.
 QString RestoredDataRefusal(const TDataProblem &problem);
 
+// So begins what the administrative log says of it.
+inline constexpr char ConversionLogText[] = "Dados convertidos";
+
 struct TConversionReport
 {
     QStringList failures;  // what did not arrive, or not as it should: the older database has to be kept

@@ -19,5 +19,5 @@ void AdminLogOf(int userCode, int category, int article, const QString &text)
          {"CATEGORY", category},
          {"ARTICLE", article},
          {"USER_CODE", userCode},
-         {"TEXT", text.left(100)}});
+         {"TEXT", text.left(LongestLogText)}});
 }

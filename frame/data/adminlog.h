@@ -15,8 +15,10 @@ constexpr int Repair = 106;
 constexpr int Series = 110;
 }  // namespace LogCategory
 
-// Adds to the administrative log, in the name of the current user; without one nothing is written. The text is cut to
-// 100 characters. A failure never stops the caller.
+constexpr int LongestLogText = 100;
+
+// Adds to the administrative log, in the name of the current user; without one nothing is written. A longer text is
+// cut. A failure never stops the caller.
 void AdminLog(int category, int article, const QString &text);
 // The same in the name of any user, for what happens before a login; 0 = unknown.
 void AdminLogOf(int userCode, int category, int article, const QString &text);

@@ -93,7 +93,7 @@ void TSeleccaoDlg::PrepareMode()
     Pesquisa->setCurrentIndex(searchable ? m_selection.field : 1);
     Pesquisa->setEnabled(searchable);
     FPesquisa->setEnabled(searchable);
-    IgnoreScans(searchable ? static_cast<QWidget *>(FSel) : this);
+    HandScansDown(searchable ? static_cast<QWidget *>(FSel) : this);
     if (m_selection.ListsParties()) {
         for (QLineEdit *box : {FPesquisa, PesquisaNum})
             box->setPlaceholderText("Número, nome ou NIF");

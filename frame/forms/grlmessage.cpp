@@ -54,7 +54,7 @@ TGrlMessage::TGrlMessage(const QString &text, GrlKind kind, GrlButtons buttons, 
     SetKind(kind);
     SetButtons(buttons);
     if (kind != GrlKind::Input)
-        IgnoreScans(this);
+        HandScansDown(this);
 }
 
 void TGrlMessage::BuildLayout()

@@ -1,5 +1,6 @@
 #include "platform/forms/menuletters.h"
 
+#include "platform/forms/keys.h"
 #include "platform/forms/scanguard.h"
 #include "platform/forms/scannerkeys.h"
 
@@ -21,17 +22,25 @@ public:
         if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease)
             return false;
         auto *menu = static_cast<QMenu *>(object);
+        const auto *key = static_cast<QKeyEvent *>(event);
         // But for the arrow keys below.
-        if (const auto *key = static_cast<QKeyEvent *>(event); key->timestamp() != 0)
+        if (key->timestamp() != 0)
             m_scanner.Take(key);
         if (event->type() == QEvent::KeyRelease)
             return false;
-        if (const QString code = m_scanner.Code(); !code.isEmpty()) {
+        // However slow the scanner: nobody looks for an entry like that.
+        const bool isCode = m_typed.size() > 2 && std::ranges::any_of(m_typed, [](QChar c) { return c.isDigit(); });
+        if (IsEnter(key) && (isCode || !m_scanner.Code().isEmpty())) {
             menu->close();
-            HandDown(menu, code, true);
+            HandDown(menu, m_typed, m_typed == m_scanner.Code());
+            m_typed.clear();
             return true;
         }
-        const QString letter = static_cast<QKeyEvent *>(event)->text();
+        const QString letter = key->text();
+        if (letter.size() == 1 && letter[0].isPrint())
+            m_typed += letter;
+        else if (key->timestamp() != 0 && key->key() != Qt::Key_Shift)
+            m_typed.clear();
         const QList<QAction *> entries = menu->actions();
         const auto underlines = [&letter](const QAction *entry) {
             return QKeySequence::mnemonic(entry->text()) == QKeySequence("Alt+" + letter);
@@ -60,6 +69,7 @@ private:
     }
 
     TScannerKeys m_scanner;
+    QString m_typed;  // since the last key that is no character
 };
 
 }  // namespace

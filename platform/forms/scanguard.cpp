@@ -63,7 +63,7 @@ private:
 
 }  // namespace
 
-void IgnoreScans(QWidget *window)
+void HandScansDown(QWidget *window)
 {
     auto *guard = new TScanGuard(window);
     window->installEventFilter(guard);

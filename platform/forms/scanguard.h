@@ -10,7 +10,7 @@ class QWidget;
 // A barcode reader types a code and Enter into whichever window is in front. In a window that has nothing to type into,
 // an Enter or a blank that follows typed characters at once is the reader's and answers nothing; the user's own Enter
 // still does. What was typed is handed down.
-void IgnoreScans(QWidget *window);
+void HandScansDown(QWidget *window);
 // Keeps a text for the first window below this one that waits for codes. It may also be a hand's.
 void HandDown(const QWidget *window, const QString &text, bool scanned);
 

@@ -6,6 +6,8 @@ class QKeyEvent;
 
 // Tells a scanner's keys from a person's: each is let go before the next one is pressed, and they follow each other, up
 // to the closing Enter or Tab, faster than fingers can. A wireless one may hesitate now and then.
+// Where less is at stake others decide by themselves: what answers a message (scanguard.cpp), whose keys a list gets
+// (sales/form/straykeys.cpp), and what a quick list takes for a quantity (sales/dialogs/docauxdlg.cpp).
 class TScannerKeys
 {
 public:

@@ -309,6 +309,9 @@ void TGrlImpres::ConnectPages()
 void TGrlImpres::keyPressEvent(QKeyEvent *event)
 {
     // An Enter that follows typed characters is a scanner's: the next customer is waiting.
+    // A scanner holds Shift for its capitals.
+    if (event->key() == Qt::Key_Shift)
+        return;
     const bool isCharacter = !event->text().isEmpty() && event->text().at(0).isPrint();
     const QString typed = std::exchange(m_typed, isCharacter ? m_typed + event->text() : QString());
     const bool isEnter = IsEnter(event) && !HeldKeys(event);

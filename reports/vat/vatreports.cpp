@@ -65,10 +65,8 @@ static void TellVATBesideLines(TGrlEdicao &list, const TPeriod &period)
     }
     if (docs.isEmpty())
         return;
-    const qsizetype others = docs.size() - MostNamed;
     ShowGrlMessage("Este mapa soma o IVA das linhas. Nestas compras, o total de IVA indicado é outro, e falta aqui:\r\r"
-                       + docs.mid(0, MostNamed).join('\r')
-                       + (others > 0 ? "\re mais " + QString::number(others) : QString()),
+                       + FirstOf(docs.mid(0, MostNamed), docs.size(), "\r"),
                    GrlKind::Warning, gbOk, {.owner = &list});
 }
 

@@ -36,7 +36,7 @@ TPrecosMultDlg::TPrecosMultDlg(int article, QWidget *owner) : TGrlForm(owner)
     SetEnterMovesOn(false);
     connect(DBGrid1, &TDBGrid::doubleClicked, FSel, &QPushButton::click);
     OpenPrices(article);
-    IgnoreScans(this);
+    HandScansDown(this);
     DBGrid1->setFocus();
 }
 

@@ -124,7 +124,7 @@ void TGrlEdicao::BuildScreen()
     for (QPushButton *button : {btReDef1, btReDef2, btReDef3, btSelec})
         button->hide();
     for (QPushButton *button : findChildren<QPushButton *>(Qt::FindDirectChildrenOnly))
-        IgnoreScans(button);
+        HandScansDown(button);
     lb2Cab->hide();
     SetCancelButton(btFechar);
     SetModalResult(btFechar, mrCancel);

@@ -329,10 +329,10 @@ TEST_F(SaleForm, AScannersEnterNeitherDismissesAWarningNorIssues)
         EXPECT_TRUE(message->isVisible());
         TypeInto(message, "\n");
     });
-    answers.Expect("\"12\" foi escrito sobre uma mensagem");
+    answers.Expect("\"12\" foi escrito sobre outra janela");
     Type("5600000000991\n");
     ASSERT_EVENTUALLY(Lines() == "1 MARTELO, 1 PAO") << "what was scanned over the message is in the bag too";
-    ASSERT_EVENTUALLY(answers.Heard().last().contains("\"12\" foi escrito sobre uma mensagem"));
+    ASSERT_EVENTUALLY(answers.Heard().last().contains("\"12\" foi escrito sobre outra janela"));
     Type(WineCode + '\n');
     EXPECT_EQ(Lines(), "1 MARTELO, 1 PAO, 1 VINHO");
 
