@@ -17,7 +17,7 @@ TStrayKeys::TStrayKeys(QWidget *form, std::function<bool()> goToLines)
 {
     m_rest.setSingleShot(true);
     m_rest.setInterval(LongestPause);
-    connect(&m_rest, &QTimer::timeout, this, [this] { PassOn(m_list); });
+    connect(&m_rest, &QTimer::timeout, this, &TStrayKeys::GiveToList);
     for (QWidget *control : form->findChildren<QWidget *>()) {
         const auto *list = qobject_cast<QComboBox *>(control);
         if ((list && !list->isEditable()) || qobject_cast<QAbstractButton *>(control)
@@ -60,9 +60,39 @@ bool TStrayKeys::HoldForList(QObject *list, const QKeyEvent *key, bool types)
     m_list = list;
     if (m_held.size() == 1)
         m_rest.start();
-    else if (key->type() == QEvent::KeyPress)
-        PassOn(types && follows && LeaveLists() ? nullptr : list);
+    else if (key->type() == QEvent::KeyPress) {
+        const bool isScan = types && follows && LeaveLists();
+        if (isScan)
+            TakeFromList();
+        PassOn(isScan ? nullptr : list);
+    }
     return true;
+}
+
+void TStrayKeys::GiveToList()
+{
+    m_given.clear();
+    for (const auto &key : m_held)
+        m_given.emplace_back(key->clone());
+    const auto *list = qobject_cast<QComboBox *>(m_list);
+    m_choice = list ? list->currentIndex() : -1;
+    PassOn(m_list);
+}
+
+// A scanner that rested after its first character: that one belongs to the others.
+void TStrayKeys::TakeFromList()
+{
+    constexpr quint64 LongestRest = 150;  // in milliseconds
+    auto given = std::exchange(m_given, {});
+    if (given.empty() || m_held.front()->timestamp() - given.front()->timestamp() > LongestRest)
+        return;
+    auto *list = qobject_cast<QComboBox *>(m_list);
+    if (list && list->currentIndex() != m_choice) {
+        list->setCurrentIndex(m_choice);
+        Q_EMIT list->activated(m_choice);
+    }
+    std::ranges::move(m_held, std::back_inserter(given));
+    m_held = std::move(given);
 }
 
 bool TStrayKeys::LeaveLists()

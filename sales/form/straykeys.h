@@ -20,6 +20,8 @@ protected:
 
 private:
     bool HoldForList(QObject *list, const QKeyEvent *key, bool types);
+    void GiveToList();
+    void TakeFromList();
     bool LeaveLists();
     void PassOn(QObject *control);
 
@@ -27,6 +29,8 @@ private:
     const std::function<bool()> m_goToLines;
     std::vector<std::unique_ptr<QKeyEvent>> m_held;  // until the next one tells whose they are
     QPointer<QObject> m_list;
+    std::vector<std::unique_ptr<QKeyEvent>> m_given;  // to the list, which had this choice before
+    int m_choice = -1;
     QTimer m_rest;
     bool m_passing = false;
 };

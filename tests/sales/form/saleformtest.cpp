@@ -188,6 +188,31 @@ TEST_F(SaleForm, AScanReachesTheLinesFromWhicheverControlHasTheFocus)
     EXPECT_GT(scans, 6);
 }
 
+TEST_F(SaleForm, AScannerThatRestsAfterItsFirstCharacterChangesNoList)
+{
+    AddArticle("12", "Pilha", 18, Normal);
+    AddArticle("T12", "Tomada", 7, Normal);
+    New();
+    TKeyCombo *list = form->terms->MODO_PAG;
+    const int chosen = list->currentIndex();
+    list->setFocus(Qt::TabFocusReason);
+    quint64 time = 1'000'000;
+    for (const QChar key : QString("T12\r")) {
+        for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+            const int code = key == '\r' ? int(Qt::Key_Return) : int(key.unicode());
+            QKeyEvent event(type, code, {}, key.unicode(), 0, 0, QString(key));
+            event.setTimestamp(time += 2);
+            QCoreApplication::sendEvent(form->focusWidget(), &event);
+        }
+        if (key == 'T') {
+            QTest::qWait(90);
+            time += 90;
+        }
+    }
+    EXPECT_EQ(Lines(), "1 T12");
+    EXPECT_EQ(list->currentIndex(), chosen);
+}
+
 TEST_F(SaleForm, AListStillFindsAChoiceByItsLetters)
 {
     New();
