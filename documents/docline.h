@@ -72,6 +72,8 @@ struct TLineTie
     bool isTitle = false;  // of a composition, whose components have its id as their parent
     // Of a component: how much of it is in one composition. Of an imported title: its number before it held only parts.
     long double each = 0;
+    // Of a component: what the user gave for so many compositions, where that does not divide.
+    long double own = 0, ownUnits = 0;
 
     // The same lines get other numbers each time they are loaded.
     bool operator==(const TLineTie &) const { return true; }

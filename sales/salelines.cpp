@@ -274,7 +274,9 @@ static TVerdict PutTitle(TSale &sale, int row, const TDocLine &title, TLineAsk &
         const long double whole = QuantityIn(UnitsOf(lines, owner), line);
         // Where the user has given less or more than that, fewer compositions bring no more of it, and more leave it.
         const bool isOwn = !lostNumber && line.quantity != QuantityIn(UnitsOf(sale.doc.lines, owner), line);
-        if (now < before)
+        if (line.tie.own != 0)
+            line.quantity = UnitsOf(lines, owner) < line.tie.ownUnits ? std::min(line.tie.own, whole) : line.tie.own;
+        else if (now < before)
             line.quantity = std::min(line.quantity, whole);
         else if (!isOwn)
             line.quantity = whole;
@@ -300,9 +302,12 @@ static void NoteEach(const TDocLines &lines, int row, TDocLine &line)
     // Its source says what is in each.
     if (line.source.line != 0)
         return;
-    const long double each = line.quantity / UnitsOf(lines, owner);
-    if (isWhole(each) || !isWhole(line.quantity))
-        line.tie.each = each;
+    const long double units = UnitsOf(lines, owner);
+    const bool divides = isWhole(line.quantity / units) || !isWhole(line.quantity);
+    if (divides)
+        line.tie.each = line.quantity / units;
+    line.tie.own = divides ? 0 : line.quantity;
+    line.tie.ownUnits = units;
 }
 
 TVerdict PutSaleLine(TSale &sale, int row, TDocLine line, TLineAsk &ask, TTypedPrice typed)

@@ -320,6 +320,11 @@ TEST_F(Kits, KeepWhatWasTypedOfAComponentWhenFewerOrMoreAreSold)
         SetQuantity(sale, 0, units);
         EXPECT_EQ(sale.doc.lines.rows.at(1).quantity, 5);
     }
+    // A slip in the title is taken back.
+    for (const int loaves : {4, 5}) {
+        SetQuantity(sale, 0, loaves == 4 ? 1 : 3);
+        EXPECT_EQ(sale.doc.lines.rows.at(1).quantity, loaves);
+    }
 }
 
 TEST_F(Kits, AreMadeOfWholePiecesWhateverWasTakenOfThemBefore)
