@@ -67,7 +67,7 @@ QString SoldProfit()
     return SoldValue() + " - " + SoldCost();
 }
 
-QString RoundedMoney(const QString &amount, QChar currency)
+QString RoundedMillionths(const QString &millionths, QChar currency)
 {
     const int first = std::min(6, MaskDecimals(Company().mask1));
     const int second = std::min(6, MaskDecimals(Company().mask2));
@@ -76,8 +76,13 @@ QString RoundedMoney(const QString &amount, QChar currency)
         return first == second ? power(first)
                                : QString("IIF(%1 = 2, %2, %3)").arg(currency).arg(power(second), power(first));
     };
-    // By way of whole millionths: in a sum of binary fractions, noise would decide the half cents.
-    return "ROUND(ROUND((" + amount + ") * 1e6) / " + scale(6, -1) + ") / " + scale(0, 1);
+    return "ROUND((" + millionths + ") / " + scale(6, -1) + ") / " + scale(0, 1);
+}
+
+QString RoundedMoney(const QString &amount, QChar currency)
+{
+    // In a sum of binary fractions, noise would decide the half cents.
+    return RoundedMillionths("ROUND((" + amount + ") * 1e6)", currency);
 }
 
 QString SaleBringsIn()

@@ -21,6 +21,8 @@ QString SoldProfit();
 
 // To the decimals that the company keeps amounts of this currency with. '#' stands for either, until it is replaced.
 QString RoundedMoney(const QString &amount, QChar currency = '1');
+// The same of an amount in whole millionths.
+QString RoundedMillionths(const QString &millionths, QChar currency = '1');
 
 // Conditions on a D that moves stock: its goods come in.
 QString SaleBringsIn();

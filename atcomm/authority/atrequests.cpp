@@ -93,14 +93,14 @@ void WriteOrigin(TRequestWriter &xml, const TOrigin &origin, const char *element
     });
 }
 
-void WriteAmountAndTax(TRequestWriter &xml, const TSummaryKey &key, long double amount, bool debit)
+void WriteAmountAndTax(TRequestWriter &xml, const TSummaryKey &key, long double amount, bool debit,
+                       bool ofReceipt = false)
 {
     xml.Value("DebitCreditIndicator", debit != (VarRound(amount, LineDecimals) < 0) ? "D" : "C");
     xml.Amount("Amount", std::fabs(amount));
-    // For what is not taxed, the service wants "NA" of invoices too.
-    const QString code = SaftTaxCode(key.rate, key.exemptionCode);
+    const QString code = SaftTaxCode(key.rate, key.exemptionCode, !ofReceipt);
     xml.Element("Tax", [&] {
-        xml.Value("TaxType", code == "NA" ? "NS" : "IVA");
+        xml.Value("TaxType", code == "NS" || code == "NA" ? "NS" : "IVA");
         xml.Text("TaxCountryRegion", key.region, 5, "PT");
         xml.Value("TaxCode", code);
         xml.Amount("TaxPercentage", key.rate);
@@ -148,7 +148,7 @@ void ResumoLinhasRecibo(TRequestWriter &xml, const TReceipt &receipt)
     for (const auto &[key, settled] : summaries) {
         xml.Element("LineSummary", [&] {
             WriteOrigin(xml, OriginOf(key.origin, true).value(), "SourceDocumentID", "InvoiceDate");
-            WriteAmountAndTax(xml, key, settled.base, settled.ofCreditNote);
+            WriteAmountAndTax(xml, key, settled.base, settled.ofCreditNote, true);
         });
     }
 }

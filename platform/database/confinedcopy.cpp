@@ -84,8 +84,9 @@ void TConfinedCopy::LimitEngine() const
 {
     QFile settings(m_folder.filePath("firebird.conf"));
     RequireRoom(settings.open(QFile::WriteOnly)
-                && settings.write("Providers = Engine12\nExternalFileAccess = None\nDatabaseAccess = Restrict "
-                                  + QFile::encodeName(m_folder.path()) + '\n')
+                && settings.write(
+                       "Providers = Engine12\nExternalFileAccess = None\nUdfAccess = None\nDatabaseAccess = Restrict "
+                       + QFile::encodeName(m_folder.path()) + '\n')
                        > 0);
     // It takes no character sets through a link.
     const char *folder = FirebirdMaster()->getConfigManager()->getDirectory(Firebird::IConfigManager::DIR_INTL);

@@ -24,8 +24,12 @@ public:
         auto *menu = static_cast<QMenu *>(object);
         const auto *key = static_cast<QKeyEvent *>(event);
         // But for the arrow keys below.
-        if (key->timestamp() != 0)
+        if (key->timestamp() != 0) {
+            constexpr quint64 LongestPause = 500;  // in milliseconds, as over a message
             m_scanner.Take(key);
+            if (key->timestamp() - std::exchange(m_keyAt, key->timestamp()) > LongestPause)
+                m_typed.clear();
+        }
         if (event->type() == QEvent::KeyRelease)
             return false;
         // However slow the scanner: nobody looks for an entry like that.
@@ -70,6 +74,7 @@ private:
 
     TScannerKeys m_scanner;
     QString m_typed;  // since the last key that is no character
+    quint64 m_keyAt = 0;
 };
 
 }  // namespace

@@ -26,15 +26,16 @@ static QString Storable(char32_t character)
 }
 
 // Normalising takes a time that grows with the square of the marks over a letter.
-static QString WithFewMarks(QString text)
+static QString WithFewMarks(const QString &text)
 {
     constexpr int MostMarks = 8;
     int marks = 0;
-    text.removeIf([&marks](QChar c) {
-        marks = c.isMark() ? marks + 1 : 0;
+    QList<uint> characters = text.toUcs4();
+    characters.removeIf([&marks](char32_t c) {
+        marks = QChar::isMark(c) ? marks + 1 : 0;
         return marks > MostMarks;
     });
-    return text;
+    return QString::fromUcs4(reinterpret_cast<const char32_t *>(characters.constData()), characters.size());
 }
 
 QString ForeignLine(const QString &text)

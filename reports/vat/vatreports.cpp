@@ -15,6 +15,7 @@
 #include "screens/list/listrows.h"
 
 #include <QLabel>
+#include <ranges>
 
 static TListingColumn Sum(const QString &caption, const QString &field, const QString &column)
 {
@@ -58,15 +59,16 @@ static void TellVATNeverDeclared(TGrlEdicao &list)
 static void TellVATBesideLines(TGrlEdicao &list, const TPeriod &period)
 {
     constexpr int MostNamed = 8;
+    const std::vector<TRow> rows = ReadRows(PurchaseVATBesideLines(period), {{"EMPRESA", CurrentCompanyId()}});
+    if (rows.empty())
+        return;
     QStringList docs;
-    for (const TRow &row : ReadRows(PurchaseVATBesideLines(period), {{"EMPRESA", CurrentCompanyId()}})) {
+    for (const TRow &row : rows | std::views::take(MostNamed)) {
         docs << SupplierDocTitle(LoadSupplierDocHeader(row.Int("DOC")).value()) + ": "
                     + FormatMask(Company().mask1, row.Number("IVA"));
     }
-    if (docs.isEmpty())
-        return;
     ShowGrlMessage("Este mapa soma o IVA das linhas. Nestas compras, o total de IVA indicado é outro, e falta aqui:\r\r"
-                       + FirstOf(docs.mid(0, MostNamed), docs.size(), "\r"),
+                       + FirstOf(docs, qsizetype(rows.size()), "\r"),
                    GrlKind::Warning, gbOk, {.owner = &list});
 }
 

@@ -1,19 +1,11 @@
 #include "reports/vat/vatrows.h"
 
 #include "documents/amounts.h"
-#include "frame/company/company.h"
 #include "frame/company/doctypes.h"
 #include "frame/data/sql.h"
 #include "frame/start/session.h"
-#include "frame/values/rounding.h"
 
 // Lines are added up as whole millionths: in a sum of binary fractions, noise would decide the half cents.
-
-static QString RoundedAmount(const QString &millionths)
-{
-    const int decimals = std::min(6, MaskDecimals(Company().mask1));
-    return QString("ROUND((%1) / 1e%2) / 1e%3").arg(millionths).arg(6 - decimals).arg(decimals);
-}
 
 // The text once for each of base, VAT and withholding, whose names stand for "#".
 static QString ForEachAmount(const QString &text)
@@ -76,7 +68,7 @@ static QString SalesSums(const QString &headers, const QString &condition)
 static QString PartOfRate(const QString &share = {})
 {
     const auto rounded = [&share](const QString &sum) {
-        return RoundedAmount(share.isEmpty() ? sum : "ROUND((" + sum + ") * " + share + ")");
+        return RoundedMillionths(share.isEmpty() ? sum : "ROUND((" + sum + ") * " + share + ")");
     };
     return QString("IIF(S.TP_DOC = %1, -1, 1) * (").arg(ClientType::CreditNote) + rounded("S.ATE_#") + " - "
            + rounded("S.ATE_# - S.SOMA_#") + ")";
@@ -125,7 +117,7 @@ static QString SettledSums(const TPeriod &period)
 static QString FallenDueRows(const TPeriod &period)
 {
     const QString shares = "SELECT S.TP_RECIBO AS TP_DOC, S.PAIS, S.ORDEM, S.PAGO, S.AGORA, S.DOC, S.TIPO, S.TAXA, "
-                           + RoundedAmount("S.TAXA_INCID") + " AS A_PAGAR, "
+                           + RoundedMillionths("S.TAXA_INCID") + " AS A_PAGAR, "
                            + ForEachAmount(PartOfRate() + " AS TODO_#, " + PartOfRate("S.QUOTA_#") + " AS PARTE_#")
                            + " FROM (" + SettledSums(period) + ") S";
     const QString soFar = " OVER (PARTITION BY DOC, TAXA, TIPO ORDER BY ORDEM)";
@@ -161,9 +153,10 @@ static QString PurchaseSums(const TPeriod &period, const QString &gathered)
             .arg(SignedPurchase("ROUND(L.SUB_TOTAL1 * (100 - COALESCE(L.DESCONTO, 0)) * 1e4)", "O"), link,
                  IssuedIn(period, charging), condition);
     };
-    return "SELECT DOC_ID, TXIVA, " + RoundedAmount("SUM(INCID)") + " AS TOTINCID, "
-           + RoundedAmount("SUM(ROUND(INCID * TXIVA / 100))") + " AS TOTIVA FROM (" + linesOf("CODIGO_DOCUMENTO", "")
-           + " UNION ALL " + linesOf("CODIGO_DOC_ASSOC", " AND D.DOC_ASS = 'S'" + gathered) + ") GROUP BY 1, 2";
+    return "SELECT DOC_ID, TXIVA, " + RoundedMillionths("SUM(INCID)") + " AS TOTINCID, "
+           + RoundedMillionths("SUM(ROUND(INCID * TXIVA / 100))") + " AS TOTIVA FROM ("
+           + linesOf("CODIGO_DOCUMENTO", "") + " UNION ALL "
+           + linesOf("CODIGO_DOC_ASSOC", " AND D.DOC_ASS = 'S'" + gathered) + ") GROUP BY 1, 2";
 }
 
 QString BuildPurchaseVatView(const TPeriod &period)

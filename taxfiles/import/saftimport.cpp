@@ -79,6 +79,24 @@ private:
     QHash<QString, int> m_widths;
 };
 
+// Records of the file that are one only for want of their letters.
+class TAlikes
+{
+public:
+    bool HasOther(const QString &key, const QString &original) const
+    {
+        return m_originals.contains(key) && !m_originals[key].contains(original);
+    }
+    void Add(const QString &key, const QString &original)
+    {
+        if (!FirstForeignCharacter(ForeignLine(original)).isEmpty())
+            m_originals[key] << original;
+    }
+
+private:
+    QHash<QString, QSet<QString>> m_originals;
+};
+
 TParams OfCompany()
 {
     return {{"EMPRESA", CurrentCompanyId()}};
@@ -176,7 +194,8 @@ public:
         const QString taxNumber = columns.value("CONTRIBUINTE").toString();
         const QString key = (taxNumber + name).toUpper();
         const QString formerName = m_table.FormerlyFitted("NOME", customer.texts["CompanyName"]);
-        if (m_known.contains(key) || m_known.contains((taxNumber + formerName).toUpper()))
+        const bool isKnown = m_known.contains(key) || m_known.contains((taxNumber + formerName).toUpper());
+        if (isKnown && !m_alikes.HasOther(key, customer.texts["CompanyName"]))
             return;
         const int number = NextFree(m_number, m_numbers);
         constexpr int Unlimited = 4;
@@ -190,6 +209,7 @@ public:
                      {"CLI_ID_NACION_ENT", Country(customer, delivery)}});
         InsertRow("CLIENTES", columns);
         m_known << key;
+        m_alikes.Add(key, customer.texts["CompanyName"]);
         losses.AddTo(done, "Cliente " + QString::number(number));
         ++done.clients;
     }
@@ -203,6 +223,7 @@ private:
 
     const TTarget m_table{"CLIENTES"};
     QSet<QString> m_known = UpperTexts("CONTRIBUINTE || NOME", "CLIENTES");
+    TAlikes m_alikes;
     const QSet<QString> m_numbers = UpperTexts("NUMERO", "CLIENTES");
     QHash<QString, int> m_countries;
     int m_type;
@@ -233,7 +254,8 @@ public:
         const QString key = (description + barcode).toUpper();
         const QString formerDescription = m_table.FormerlyFitted("DESCRICAO", product.texts["ProductDescription"]);
         const QSet<QString> &known = barcode.isEmpty() ? m_descriptions : m_withBarcodes;
-        if (description.isEmpty() || known.contains(key) || known.contains((formerDescription + barcode).toUpper()))
+        const bool isKnown = known.contains(key) || known.contains((formerDescription + barcode).toUpper());
+        if (description.isEmpty() || (isKnown && !m_alikes.HasOther(key, product.texts["ProductDescription"])))
             return;
 
         const QString given = product.texts.value("ProductType").trimmed();
@@ -254,6 +276,7 @@ public:
         InsertRow("ARTIGOS", columns);
         m_descriptions << description.toUpper();
         m_withBarcodes << key;
+        m_alikes.Add(key, product.texts["ProductDescription"]);
         losses.AddTo(done, "Artigo " + QString::number(number));
         ++done.articles;
     }
@@ -281,6 +304,7 @@ private:
     }
 
     const TSaftImport &m_what;
+    TAlikes m_alikes;
     const TTarget m_table{"ARTIGOS"};
     const TTarget m_familyTable{"FAMILIAS"};
     QSet<QString> m_descriptions = UpperTexts("DESCRICAO", "ARTIGOS");

@@ -105,7 +105,8 @@ TEST_F(ATRequestTest, EachLineIsCountedOnceWhateverItsExemptionColumnHolds)
     const TSqlValue codes[] = {{}, "M07", {}, "", "X1"};
     for (size_t i = 0; i < lines.size(); ++i)
         UpdateRow("DOC_DUMP_CLI", {{"CODIGO_DUMP", lines[i].code}}, {{"TXT_IVAISE_COD", codes[i]}});
-    EXPECT_EQ(Said(invoice, "LineSummary"), "2026-03-02 C 40.00 IVA PT NOR 23.00|2026-03-02 C 7.00 NS PT NA 0.00 M99");
+    EXPECT_EQ(Said(invoice, "LineSummary"), "2026-03-02 C 40.00 IVA PT NOR 23.00|2026-03-02 C 7.00 NS PT NS 0.00 M99");
+    EXPECT_THAT(Said(receipt, "LineSummary"), HasSubstr("7.00 NS PT NA 0.00"));
 
     ExecSQL("UPDATE DOC_DUMP_CLI SET IVA = 23 WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", receipt}});
     EXPECT_EQ(Said(receipt, "LineSummary"), "1 2603/000001 2026-03-02 C 47.00 IVA PT NOR 23.00");
@@ -122,7 +123,7 @@ TEST_F(ATRequestTest, OlderDocumentsSayWhatTheyLack)
     EXPECT_EQ(Said(invoice, "ATCUD") + Said(invoice, "HashCharacters"), "00");
     EXPECT_EQ(Said(invoice, "DocumentStatus"), "N 2026-03-02T00:00:00");
     EXPECT_EQ(Said(invoice, "OriginatingON"), "ABC/123");
-    EXPECT_EQ(Said(quote, "LineSummary"), "2026-03-02 C 0.00 NS PT NA 0.00 M99");
+    EXPECT_EQ(Said(quote, "LineSummary"), "2026-03-02 C 0.00 NS PT NS 0.00 M99");
 
     AdoptCashVAT();
     const int lost = Issue(ClientType::Invoice, garage, {{hammer, 1}});

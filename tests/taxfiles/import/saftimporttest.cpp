@@ -116,6 +116,18 @@ TEST_F(SaftImportTest, NamesTheRecordsThatLoseLetters)
     EXPECT_TRUE(again.foreignRecords.isEmpty());
 }
 
+TEST_F(SaftImportTest, RecordsThatOnlyLostLettersMakeAlikeStayTwo)
+{
+    const QString xml = AuditFile(Customer("1", "Ελένη") + Customer("1", "Μαρία") + Customer("1", "Ελένη")
+                                  + Product("P", "T-shirt 红") + Product("P", "T-shirt 蓝"));
+    const TSaftImported done = Import(xml);
+    EXPECT_EQ(done.clients, 2);
+    EXPECT_EQ(done.articles, 2);
+    EXPECT_EQ(done.foreignRecords.size(), 4);
+    const TSaftImported again = Import(xml);
+    EXPECT_EQ(again.clients + again.articles, 0);
+}
+
 TEST_F(SaftImportTest, MixesNoDeliveryAddresses)
 {
     Import(AuditFile(
