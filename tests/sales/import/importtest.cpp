@@ -268,6 +268,20 @@ TEST_F(SaleImport, AChosenLineComesWithItsTaxesAndNothingElse)
     }
 }
 
+TEST_F(SaleImport, NoClientIsChargedWhoseCardIsGoneWhereTheSourceHadNone)
+{
+    const int van = Issue(TransportGuide, 0, {{bread, 3}});
+    const int ana = AddClient("Ana Prates");
+    TSale sale = NewSale({Invoice}, ask);
+    ask.Expect("Importar todo o documento?");
+    ask.Expect("Importar informação extra?", TScriptedAsk::No);
+    ASSERT_EQ(Outcome(ImportDocs(sale, TransportGuide, {van}, ask)), "ok");
+    Carrega_Cliente(sale, ana, ask);
+    DeleteRow("CLIENTES", {{"CODIGO_CLIENTE", ana}});
+    EXPECT_THAT(Outcome(IssueSale(sale, ask)), testing::HasSubstr("O cliente \"Ana Prates\" já não existe."));
+    EXPECT_TRUE(sale.IsNew());
+}
+
 TEST_F(SaleImport, ATextClaimsNoExemption)
 {
     const int guide = Issue(Imported(DeliveryGuide, Issue(Order, bakery, {{hammer}})));
