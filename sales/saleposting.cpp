@@ -233,11 +233,12 @@ static void AddNamed(TPostingLocks &locks, const TSale &sale)
         const bool takesOver = sale.referencedDoc != 0 || std::ranges::any_of(doc.lines.rows, [](const TDocLine &line) {
                                    return line.source != TLineSource();
                                });
-        // The source may have had no card, and the client may be new.
-        const bool isKept =
-            takesOver
-            && (sale.IsSupplierOrder()
-                || RowExists("SELECT 1 FROM DOC_CAB_CLI WHERE CODIGO_CLIENTE = :CLIENTE", {{"CLIENTE", doc.client}}));
+        // The source may have had no card, and the client may be new. Orders to suppliers name those in his column.
+        const bool isKept = takesOver
+                            && (sale.IsSupplierOrder()
+                                || RowExists("SELECT 1 FROM DOC_CAB_CLI"
+                                             " WHERE CODIGO_CLIENTE = :CLIENTE AND CODIGO_TIPO + 0 <> :PEDIDO",
+                                             {{"CLIENTE", doc.client}, {"PEDIDO", ClientType::SupplierOrder}}));
         if (!isKept) {
             const auto party = sale.IsSupplierOrder() ? TNamedRecord::Supplier : TNamedRecord::Client;
             AddNamed(locks, {party, doc.client, doc.name, "btnEntidade"}, stored.client);

@@ -24,7 +24,8 @@ bool TScannerKeys::Take(const QKeyEvent *event)
     if (time != 0 && time == m_pressedAt && key == m_key && m_isDown)
         return m_text.size() == 1;
     // Keys that another program makes up may have no time.
-    const bool follows = time != 0 && !m_isDown && time - m_pressedAt <= LongestHitch;
+    const bool follows = time != 0 && !m_isDown && !m_moved && time - m_pressedAt <= LongestHitch;
+    m_moved = event->key() >= Qt::Key_Home && event->key() <= Qt::Key_PageDown;
     if (!follows)
         m_text.clear();
     m_hitches = m_text.isEmpty() ? 0 : m_hitches + (time - m_pressedAt > LongestPause);

@@ -24,4 +24,5 @@ private:
     quint64 m_pressedAt = 0;
     quint32 m_key = 0;
     bool m_isDown = false;
+    bool m_moved = false;  // the last key led elsewhere
 };

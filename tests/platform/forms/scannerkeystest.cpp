@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-// A key every 5 ms, let go after 2. A blank is a rest of 100 ms more.
+// A key every 5 ms, let go after 2. A blank is a rest of 100 ms more, a "v" the Down key.
 static std::string CodeOf(const QString &keys)
 {
     TScannerKeys scanner;
@@ -14,9 +14,12 @@ static std::string CodeOf(const QString &keys)
             time += 100;
             continue;
         }
-        const int code = key == '\n' ? int(Qt::Key_Return) : int(key.toUpper().unicode());
+        const int code = key == '\n'  ? int(Qt::Key_Return)
+                         : key == 'v' ? int(Qt::Key_Down)
+                                      : int(key.toUpper().unicode());
+        const QString text = key == '\n' ? "\r" : key == 'v' ? QString() : QString(key);
         for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
-            QKeyEvent event(type, code, {}, key.unicode(), 0, 0, key == '\n' ? QString("\r") : QString(key));
+            QKeyEvent event(type, code, {}, key.unicode(), 0, 0, text);
             event.setTimestamp(type == QEvent::KeyPress ? time : time + 2);
             scanner.Take(&event);
         }
@@ -32,5 +35,6 @@ TEST(ScannerKeys, ACodeIsWholeThoughItsScannerHesitates)
     EXPECT_EQ(CodeOf("560123 4567 890\n"), "5601234567890");
     EXPECT_EQ(CodeOf("1 2\n"), "") << "a hand may be quick once";
     EXPECT_EQ(CodeOf("C X 1 2 \n"), "");
+    EXPECT_EQ(CodeOf("5 v 5601234\n"), "5601234") << "the 5 stands in the line above";
     EXPECT_EQ(CodeOf("3  12\n"), "12") << "what was typed before the scan is no part of it";
 }

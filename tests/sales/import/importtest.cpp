@@ -277,6 +277,9 @@ TEST_F(SaleImport, NoClientIsChargedWhoseCardIsGoneWhereTheSourceHadNone)
     ask.Expect("Importar informação extra?", TScriptedAsk::No);
     ASSERT_EQ(Outcome(ImportDocs(sale, TransportGuide, {van}, ask)), "ok");
     Carrega_Cliente(sale, ana, ask);
+    // An order to the supplier of this number says nothing of her.
+    UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", Issue(SupplierOrder, supplier, {{bread}})}},
+              {{"CODIGO_CLIENTE", ana}});
     DeleteRow("CLIENTES", {{"CODIGO_CLIENTE", ana}});
     EXPECT_THAT(Outcome(IssueSale(sale, ask)), testing::HasSubstr("O cliente \"Ana Prates\" já não existe."));
     EXPECT_TRUE(sale.IsNew());
