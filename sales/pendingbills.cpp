@@ -110,6 +110,9 @@ static void SaleColumns(auto &sale, auto &column)
     column("DATAHORA_PROPOSTA", sale.proposedStart);
 }
 
+// No bill has the receipt for which this column was made.
+static const QString PriceListColumn = "DOC_ASS_REC";
+
 static QString RepeatedDiscountColumn(size_t discount)
 {
     return "DESC_REPETIDO" + QString::number(discount + 1);
@@ -163,7 +166,8 @@ static int SavePendingBill(const TSale &sale, int table)
     const TLineVAT exemption = sale.exemption.value_or(TLineVAT());
     TColumnWriter writer;
     SaleColumns(sale, writer);
-    writer.columns.Add({{"TXT_IVAISE", exemption.exemption},
+    writer.columns.Add({{PriceListColumn, sale.priceList},
+                        {"TXT_IVAISE", exemption.exemption},
                         {"TXT_IVAISE_COD", exemption.exemptionCode},
                         {"IVA_REGION", exemption.region}});
     for (size_t i = 0; i < sale.discounts.size(); ++i) {
@@ -246,6 +250,9 @@ static bool LoadPendingBill(TSale &sale, int code, TAsk &ask)
     const TColumnReader reader(*more);
     SaleColumns(sale, reader);
     TakeBill(sale, *bill, std::exchange(sale.proposedStart, proposal));
+    const int priceList = more->Int(PriceListColumn);
+    if (RowExists("SELECT 1 FROM PRECARIO WHERE ID_PRECO = :PRECARIO", {{"PRECARIO", priceList}}))
+        sale.priceList = priceList;
     for (size_t i = 0; i < sale.discounts.size(); ++i) {
         if (const QVariant percent = more->Value(RepeatedDiscountColumn(i)); !percent.isNull())
             sale.discounts[i] = {true, percent.toDouble()};

@@ -53,6 +53,7 @@ TEST_F(PendingBills, AnExemptBillMayBeTaxedAfterAll)
 TEST_F(PendingBills, ABillComesBackAsItWasParkedAndLeavesNothingToTheNextSale)
 {
     SetCompany({{"IVA_INC", true}});
+    const int resale = InsertRow("PRECARIO", {{"ID_EMPRESA", 1}, {"PRECO_DESCRICAO", "Revenda"}}, "ID_PRECO");
     for (const TClientType type : {Invoice, ReturnNote}) {
         TSale sale = Draft(type, garage, {{hammer, 2, 9.99, 5}, {bread, 7, 0.17}});
         sale.doc.lines.rows[0].serials = {"A1", "A2"};
@@ -62,6 +63,7 @@ TEST_F(PendingBills, ABillComesBackAsItWasParkedAndLeavesNothingToTheNextSale)
         sale.doc.eInvoice = {.commitment = "CP 2026/17", .buyerCode = "Câmara"};
         sale.exemption = TLineVAT{0, "Artigo 14.º", "M16", "PT"};
         sale.referenceKind = TReferenceKind::Barcode;
+        sale.priceList = resale;
         sale.discounts = {TRepeatedDiscount{true, 12.5}, {}, {true, 0}};
         TSale parked = sale;
         sale.doc.lines.rows.emplace_back();
@@ -76,6 +78,7 @@ TEST_F(PendingBills, ABillComesBackAsItWasParkedAndLeavesNothingToTheNextSale)
         Swap(sale, 1);
         EXPECT_EQ(sale.exemption, parked.exemption);
         EXPECT_EQ(sale.referenceKind, parked.referenceKind);
+        EXPECT_EQ(sale.priceList, resale);
         for (size_t i = 0; i < sale.discounts.size(); ++i) {
             EXPECT_EQ(sale.discounts[i].repeated, parked.discounts[i].repeated);
             EXPECT_EQ(sale.discounts[i].percent, parked.discounts[i].percent);
