@@ -4,8 +4,10 @@
 #include "platform/forms/scannerkeys.h"
 #include "platform/forms/timerpause.h"
 
+#include <QAbstractButton>
 #include <QApplication>
 #include <QElapsedTimer>
+#include <QKeyEvent>
 #include <QThread>
 #include <QWidget>
 
@@ -72,6 +74,20 @@ private:
     quint64 m_typedAt = 0;
 };
 
+class TPressAtOnce : public QObject
+{
+public:
+    using QObject::QObject;
+
+    bool eventFilter(QObject *control, QEvent *event) override
+    {
+        if (event->type() != QEvent::Shortcut || static_cast<QShortcutEvent *>(event)->isAmbiguous())
+            return false;
+        static_cast<QAbstractButton *>(control)->click();
+        return true;
+    }
+};
+
 // Keeps all input from the windows.
 class TInputCatch : public QObject
 {
@@ -126,6 +142,15 @@ private:
 };
 
 }  // namespace
+
+void PressAtOnce(QWidget *form)
+{
+    auto *presser = new TPressAtOnce(form);
+    for (QAbstractButton *button : form->findChildren<QAbstractButton *>()) {
+        if (!button->isCheckable())
+            button->installEventFilter(presser);
+    }
+}
 
 static QList<std::pair<QString, bool>> CodesTypedMeanwhile()
 {

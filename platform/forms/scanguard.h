@@ -14,8 +14,12 @@ void HandScansDown(QWidget *window);
 // Keeps a text for the first window below this one that waits for codes. It may also be a hand's.
 void HandDown(const QWidget *window, const QString &text, bool scanned);
 
-// What is typed while a window is at work waits, and is lost once another one opens over it. This takes it before, to the
-// end of a code that is being read, for the window's control that waits for codes.
+// Qt presses a button a tenth of a second after its key. What is scanned by then would still reach the form, and its
+// end would not. After this the form's buttons are pressed at once.
+void PressAtOnce(QWidget *form);
+
+// What is typed while a window is at work waits, and is lost once another one opens over it. This takes it before, to
+// the end of a code that is being read, for the window's control that waits for codes.
 void KeepTypedMeanwhile(const QWidget *window);
 // The same where it is too late for that control, with what it has not got yet.
 QStringList TakeTypedMeanwhile(const QWidget *window);

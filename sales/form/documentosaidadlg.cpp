@@ -7,6 +7,7 @@
 #include "frame/login/authorisation.h"
 #include "platform/forms/keys.h"
 #include "platform/forms/menuletters.h"
+#include "platform/forms/scanguard.h"
 #include "platform/forms/valueedit.h"
 #include "platform/text/foreign.h"
 #include "printing/settings/printsettings.h"
@@ -69,6 +70,7 @@ TDocumentoSaidaDlg::TDocumentoSaidaDlg(TSale sale, QWidget *owner) : TGrlForm(ow
     ConnectPanels();
     ConnectButtons();
     ConnectKeys();
+    PressAtOnce(this);
     ShowSale();
     ShowClientTab();
 }
