@@ -532,12 +532,13 @@ int TBackupLog::NewestDoc(int record)
         .toInt();
 }
 
-void TBackupLog::AnnounceBackup(const QString &file, const QString &fingerprint, const TLogUser &user)
+void TBackupLog::AnnounceBackup(const QString &file, const std::optional<QString> &fingerprint, const TLogUser &user)
 {
-    if (fingerprint.isEmpty())
+    // Without documents.
+    if (fingerprint && fingerprint->isEmpty())
         return;
     TParams entry = Entry(file, user);
-    entry.Set("CODE", fingerprint);
+    entry.Set("CODE", fingerprint ? QVariant(*fingerprint) : QVariant());
     // The date comes with the confirmation.
     m_announced = m_log
                       .Row(
@@ -557,11 +558,12 @@ void TBackupLog::ConfirmBackup()
 QStringList TBackupLog::LastBackupCodes()
 {
     QStringList codes;
-    m_log.Rows("SELECT BKP_CODE, BKP_DATE FROM BKP_HST WHERE" + Own("BKP") + " ORDER BY BKP_ID DESC", {},
-               [&codes](const auto &, const QVariantList &values) {
-                   codes << values[0].toString();
-                   return values[1].isNull();
-               });
+    m_log.Rows(
+        "SELECT BKP_CODE, BKP_DATE FROM BKP_HST WHERE BKP_CODE IS NOT NULL AND" + Own("BKP") + " ORDER BY BKP_ID DESC",
+        {}, [&codes](const auto &, const QVariantList &values) {
+            codes << values[0].toString();
+            return values[1].isNull();
+        });
     return codes;
 }
 

@@ -68,8 +68,9 @@ public:
     // The keys of a record's client documents with these numbers. They may be those of several companies.
     QList<int> DocsOf(int record, int docType, const QString &typeName, qint64 from, qint64 to);
 
-    // Before the file takes its name, and after. In between, this backup and the one before count as the last.
-    void AnnounceBackup(const QString &file, const QString &fingerprint, const TLogUser &user);
+    // Before the file takes its name, and after. In between, this backup and the one before count as the last, and also
+    // while nobody knows its fingerprint.
+    void AnnounceBackup(const QString &file, const std::optional<QString> &fingerprint, const TLogUser &user);
     void ConfirmBackup();
     // The fingerprints that a restore accepts; none before the first backup.
     QStringList LastBackupCodes();
