@@ -251,7 +251,7 @@ private:
             // No repair finds anything there, and every later backup would be the same.
             m_notVerified =
                 "Tem todos os dados, mas há entre eles registos repetidos ou incompletos, que um restauro pode"
-                " deixar de fora. "
+                " deixar de fora:\r• "
                 + (repeated.isEmpty() ? FaultText(error) : repeated)
                 + "\r\rCorrigi-los no programa, ou enviar esta cópia para os serviços técnicos da Orvik.";
         }
@@ -326,7 +326,7 @@ private:
         LogBackup("Cópia de segurança não verificada: " + QFileInfo(m_file).fileName());
         m_run.ask.Tell(
             (m_order.anonymised ? "A cópia foi efetuada" : "A cópia de segurança foi efetuada e conta como a última")
-            + (", mas a sua verificação não chegou ao fim:\r\r" + m_file) + "\r\r" + m_notVerified);
+            + (", mas não ficou verificada:\r\r" + m_file) + "\r\r" + m_notVerified);
     }
 
     void PublishAndRecord(TBackupLog &log)

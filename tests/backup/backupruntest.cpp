@@ -433,7 +433,7 @@ TEST_P(BackupTest, ABackupWithoutRoomForItsVerificationCounts)
                 disk.emplace(server ? server->ProcessId() : 0);
             return true;
         };
-        ask.Expect("conta como a última, mas a sua verificação não chegou ao fim");
+        ask.Expect("conta como a última, mas não ficou verificada");
         const TBackupResult result = RunBackup(Order(true, true), {ask, fill});
         ASSERT_EQ(result.end, TRunEnd::Done);
         EXPECT_EQ(result.exitCode, BackupExit::NotVerified);

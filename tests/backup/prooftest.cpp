@@ -288,7 +288,7 @@ static void EmptyThirdColumn(QByteArray &page, const QByteArray &ofRowWith)
     }
 }
 
-TEST_P(ProofTest, RowsThatOnlyTheirKeysRefuseLeadIntoNoCircle)
+TEST_P(LocalProofTest, RowsThatOnlyTheirKeysRefuseLeadIntoNoCircle)
 {
     const struct
     {
