@@ -420,6 +420,11 @@ private:
         if (m_unchecked)
             LeaveUnchecked(data);
         KeepWaitingBills(data);
+        WriteBackupHistory([&data](TBackupLog &log) {
+            TDatabase restored;
+            restored.Connect(data);
+            log.AllowInPlaceOfLast(restored);
+        });
         if (m_unusable)
             m_result.keptDatabase = SetAside(*m_unusable, m_run.ask);
         m_hold.Disconnect();

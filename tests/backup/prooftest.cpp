@@ -1,5 +1,6 @@
 #include "backup/backupentries.h"
 #include "backup/loss/settlement.h"
+#include "backup/loss/vanished.h"
 #include "backup/rescue.h"
 #include "backup/runs/repairrun.h"
 #include "certification/lostnumbers.h"
@@ -596,4 +597,36 @@ TEST_P(ProofTest, OfDocumentsWithoutLinesOnlyThoseAreNamedThatStayWithoutThem)
     ask.Expect(
         "Esta cópia traz de volta parte do que se perdeu antes, mas não isto:\r• Sem linhas: Fatura 2601/000041\r");
     ASSERT_EQ(RunRestore(partlySound, {ask}).end, TRunEnd::Done);
+}
+
+// A file that somebody has copied back, a snapshot of the system's, a disk that has lost its last writes.
+TEST_P(LocalProofTest, AnOlderFileOfTheDatabaseGivesNoNumberTwice)
+{
+    Backup(Order());
+    TDatabase::Main().Disconnect();
+    const QByteArray older = Content(DataFile());
+    TDatabase::Main().Connect(login);
+    IssueUpTo(49);
+    TBackupOrder order = Order();
+    order.moment = order.moment.addDays(1);
+    const QString last = Backup(order);
+    TDatabase::Main().Disconnect();
+    Write(DataFile(), older);
+    TDatabase::Main().Connect(login);
+
+    ask.Expect("Faltam 2 documentos de clientes que já constavam dos dados");
+    EXPECT_EQ(RunBackup(Order(), {ask}).exitCode, BackupExit::NotMade);
+    EnterVanishedDocs();
+    EXPECT_TRUE(HasSuspendedSeries());
+    EXPECT_TRUE(WouldRepeatNumbers(1, "01"));
+    EXPECT_THAT(ReadLossRecord().Findings().join(' ').toStdString(), HasSubstr("Fatura 2601/000048"));
+    const TLossRecord entered = ReadLossRecord();
+    EnterVanishedDocs();
+    EXPECT_EQ(ReadLossRecord().pending, entered.pending) << "once";
+
+    ask.Expect("Indique o motivo", "Ensaio");
+    ASSERT_EQ(RunRestore(last, {acceptingLoss}).end, TRunEnd::Done);
+    EXPECT_EQ(Docs(), 49);
+    EXPECT_FALSE(WouldRepeatNumbers(1, "01"));
+    EXPECT_TRUE(HasSuspendedSeries()) << "others may have been issued after that backup";
 }
