@@ -294,8 +294,8 @@ TRunEnd TGrlBackRestIB::Backup(const TRunContext &run)
     }
     const TBackupResult result = RunBackup(order, run);
     if (result.end != TRunEnd::Done) {
-        // The folder may be another workstation's, or a stick that is gone, full or broken, and the backup is compulsory
-        // all the same.
+        // The folder may be another workstation's, or a stick that is gone, full or broken, and the backup is
+        // compulsory all the same.
         btDirectorio->setVisible(m_options.mayConfigure || result.exitCode != 0);
         return result.end;
     }

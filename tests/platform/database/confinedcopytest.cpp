@@ -77,11 +77,10 @@ TEST_F(ConfinedCopy, CallsNoLibrary)
     tool.setProcessEnvironment(environment);
     const QString calling = folder.filePath("chama.fdb"), file = folder.filePath("chama.fbk");
     tool.start("isql-fb", {"-q", "-bail", "-user", "SYSDBA"});
-    tool.write("CREATE DATABASE '" + calling.toUtf8()
-               + "'; CREATE TABLE T (N DOUBLE PRECISION);"
-                 " DECLARE EXTERNAL FUNCTION F DOUBLE PRECISION RETURNS DOUBLE PRECISION BY VALUE"
-                 " ENTRY_POINT 'IB_UDF_abs' MODULE_NAME 'ib_udf'; COMMIT;"
-                 " CREATE INDEX I ON T COMPUTED BY (F(N)); COMMIT; INSERT INTO T VALUES (1); COMMIT;");
+    tool.write("CREATE DATABASE '" + calling.toUtf8() + "'; CREATE TABLE T (N DOUBLE PRECISION);"
+               + " DECLARE EXTERNAL FUNCTION F DOUBLE PRECISION RETURNS DOUBLE PRECISION BY VALUE"
+               + " ENTRY_POINT 'IB_UDF_abs' MODULE_NAME 'ib_udf'; COMMIT;"
+               + " CREATE INDEX I ON T COMPUTED BY (F(N)); COMMIT; INSERT INTO T VALUES (1); COMMIT;");
     tool.closeWriteChannel();
     ASSERT_TRUE(tool.waitForFinished(-1) && tool.exitCode() == 0) << tool.readAllStandardError().constData();
     tool.start("gbak", {"-b", "-user", "SYSDBA", calling, file});
