@@ -110,6 +110,7 @@ static void SaleColumns(auto &sale, auto &column)
            priceList, exemption, discounts, settleAtIssue, mayChangePrices, imported, compositions, referencedDoc,
            emissionReason, subscription, subscriptionDate, resumedBill, unconfirmed] = sale;
     column("DATAHORA_PROPOSTA", proposedStart);
+    column("MODO_PAG_PROPOSTO", proposedMode);
     column("DCC_SRS_ID", series.chosenId);
     column("SERIE_COPIADA", series.copiedSeries);
     column("NUMERO_COPIADO", series.copiedNumber);
@@ -204,6 +205,8 @@ static int HoldResumedBill(const TSale &sale, int table)
 static void TakeChoices(TSale &sale, const TSale &parked)
 {
     ApplyTerms(sale, {.priceList = parked.priceList});
+    if (parked.proposedMode != 0)
+        sale.proposedMode = parked.proposedMode;
     sale.referenceKind = parked.referenceKind;
     sale.referencedDoc = parked.referencedDoc;
     sale.emissionReason = parked.emissionReason;

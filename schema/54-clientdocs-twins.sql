@@ -229,6 +229,7 @@ CREATE TABLE DOC_CAB_CLI_TMP (
     SERIE_COPIADA        VARCHAR(15),                 -- of the handwritten document that it copies
     NUMERO_COPIADO       VARCHAR(15),
     DATAHORA_PROPOSTA    DATE,                        -- what the program had proposed as DATAHORA
+    MODO_PAG_PROPOSTO    INTEGER DEFAULT 0 NOT NULL,  -- and as CODIGO_MODO_PAG; 0 in older bills too
     DESC_REPETIDO1       DOUBLE PRECISION,            -- null unless new lines start with it
     DESC_REPETIDO2       DOUBLE PRECISION,
     DESC_REPETIDO3       DOUBLE PRECISION,

@@ -69,6 +69,7 @@ TEST_F(PendingBills, ABillComesBackAsItWasParkedAndLeavesNothingToTheNextSale)
         sale.referenceKind = TReferenceKind::Barcode;
         sale.discounts = {TRepeatedDiscount{false, 5}, {true, 12.5}, {true, 0}};
         sale.priceList = resale;
+        sale.proposedMode = 3;
         TSale parked = sale;
         sale.doc.lines.rows.emplace_back();
 
@@ -84,6 +85,7 @@ TEST_F(PendingBills, ABillComesBackAsItWasParkedAndLeavesNothingToTheNextSale)
         EXPECT_EQ(sale.exemption, parked.exemption);
         EXPECT_EQ(sale.referenceKind, parked.referenceKind);
         EXPECT_EQ(sale.priceList, resale);
+        EXPECT_EQ(sale.proposedMode, 3);
         for (size_t i = 0; i < sale.discounts.size(); ++i) {
             EXPECT_EQ(sale.discounts[i].repeated, parked.discounts[i].repeated);
             EXPECT_EQ(sale.discounts[i].percent, parked.discounts[i].percent);
