@@ -59,27 +59,30 @@ TDocLine WithRate(const TSale &sale, TDocLine line, const TLineVAT &vat)
     return line;
 }
 
+// Its price holds that VAT, and is then the one without it.
+static void TakeVATOut(const TPricing &pricing, TDocLine &line, const TLineVAT &vat)
+{
+    // As the line would charge it: a list may hold more decimals.
+    const long double price =
+        pricing.includesVAT ? VarRound(line.price.first, pricing.priceDecimals) : line.price.first;
+    line.taxed = {vat, price};
+    line.price = pricing.InBoth(price / VATInPrice(pricing, vat));
+}
+
 // Once for each line: a rate that is chosen for it afterwards stays.
 static void ExemptLine(const TSale &sale, TDocLine &line)
 {
     if (!sale.exemption || line.taxed || line.IsText())
         return;
-    const TPricing &pricing = sale.doc.lines.pricing;
-    // As the line would charge it: a list may hold more decimals.
-    const long double price =
-        pricing.includesVAT ? VarRound(line.price.first, pricing.priceDecimals) : line.price.first;
-    line.taxed = {line.vat, price};
-    line.price = pricing.InBoth(price / VATInPrice(pricing, line.vat));
+    TakeVATOut(sale.doc.lines.pricing, line, line.vat);
     line.vat = *sale.exemption;
 }
 
 void SetListPrice(const TSale &sale, TDocLine &line, const TMoney &price)
 {
     line.price = price;
-    if (!line.taxed || line.vat.rate != 0)
-        return;
-    line.vat = std::exchange(line.taxed, std::nullopt)->vat;
-    ExemptLine(sale, line);
+    if (line.taxed && line.vat.rate == 0)
+        TakeVATOut(sale.doc.lines.pricing, line, TLineVAT(line.taxed->vat));
 }
 
 bool ArticleMovesStock(int article)

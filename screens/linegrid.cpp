@@ -415,7 +415,8 @@ void TLineGrid::Enter()
             return;
         }
     }
-    GoToNewLine();
+    if (!onLineEnd || !cell.isValid() || !onLineEnd(cell.row()))
+        GoToNewLine();
 }
 
 void TLineGrid::MoveRows(int rows)

@@ -40,6 +40,9 @@ public:
     // Called on Enter, when what was typed is in the model's row and before the cursor moves: the place to look an
     // article up. True when it has placed the cursor itself.
     std::function<bool(const QModelIndex &cell)> onEnter;
+    // Called when Enter finds no further cell in the line. True when it has placed the cursor, which else goes to a new
+    // line.
+    std::function<bool(int row)> onLineEnd;
     // Takes a code, known by a scanner's pace or its check digit, in whichever cell it was read, and the cell stays as
     // it was. Without it, a code is typed like anything else.
     std::function<void(const QString &code)> onScan;

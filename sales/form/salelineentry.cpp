@@ -90,6 +90,7 @@ void TSaleLineEntry::ConnectGrid()
         TellFailureOf(m_form, [&] { placed = DBGridDumpKeyPress(cell); });
         return placed;
     };
+    DBGridDump->onLineEnd = [this](int row) { return GoOnBelow(row); };
     DBGridDump->onScan = [this](const QString &code) { TellFailureOf(m_form, [&] { Scan(code); }); };
     On(DBGridDump, &TLineGrid::ButtonClicked, [this] { DBGridDumpEditButtonClick(DBGridDump->currentIndex()); });
     On(DBGridDump->selectionModel(), &QItemSelectionModel::currentChanged,
@@ -216,13 +217,16 @@ void TSaleLineEntry::SearchArticle()
     DBGridDump->setFocus();
 }
 
+// That a user gives it: a recycling tax follows its article.
+static bool HasQuantity(const TDocLine &line)
+{
+    return line.tie.isTitle || (line.Counts() && !line.IsEcoTax());
+}
+
 void TSaleLineEntry::GoToQuantity()
 {
     int row = DBGridDump->currentIndex().row();
-    const auto has = [this](int one) {
-        const TDocLine &line = QueryDocDump->Line(one);
-        return line.tie.isTitle || (line.Counts() && !line.IsEcoTax());
-    };
+    const auto has = [this](int one) { return HasQuantity(QueryDocDump->Line(one)); };
     // Of what was entered last: a kit, rather than the last of its components.
     if (!has(row)) {
         do
@@ -260,6 +264,32 @@ bool TSaleLineEntry::GoToImportedQuantity(int fromRow)
             return DBGridDump->GoTo(row, Quantity);
     }
     return false;
+}
+
+// Enter leaves an article by its last cell, for a new line. A title, a tax or a text is passed on the way down, unless
+// it is the kit that was entered last. False when nothing follows.
+bool TSaleLineEntry::GoOnBelow(int row)
+{
+    const TDocLine line = QueryDocDump->Line(row);
+    if (line.Counts() && !line.IsEcoTax())
+        return false;
+    const int rows = QueryDocDump->rowCount();
+    if (!DBGridDump->Submit())
+        return true;
+    // A title that is given nothing leaves its place.
+    const bool stays = QueryDocDump->rowCount() == rows;
+    if (stays && line.tie.isTitle && line.source.line == 0) {
+        const std::vector<int> under = RowsUnder(m_sale.doc.lines, row);
+        if (!under.empty() && !QueryDocDump->HasLine(under.back() + 1))
+            return false;
+    }
+    const auto hasQuantity = [this](int one) {
+        return HasQuantity(QueryDocDump->Line(one)) && IsCellEditable(m_sale, QueryDocDump->Line(one), Quantity);
+    };
+    int next = stays ? row + 1 : row;
+    while (QueryDocDump->HasLine(next) && !hasQuantity(next))
+        ++next;
+    return QueryDocDump->HasLine(next) && DBGridDump->GoTo(next, Quantity);
 }
 
 // A line that has its article, or is meant to have none, is passed through.

@@ -56,6 +56,7 @@ private:
     void TellEdited();
     void GoToNextEntry();
     bool GoToImportedQuantity(int fromRow);
+    bool GoOnBelow(int row);
     void chkDocIsentoClick();
 
     bool DBGridDumpKeyPress(const QModelIndex &cell);

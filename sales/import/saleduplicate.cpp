@@ -2,6 +2,7 @@
 
 #include "documents/linerules.h"
 #include "documents/print/printtexts.h"
+#include "frame/values/rounding.h"
 #include "sales/articleline.h"
 #include "sales/import/importedlines.h"
 #include "sales/salelines.h"
@@ -39,6 +40,19 @@ static TDocLine CopyOf(TDocLine line, const TSale &sale, const TSourceDoc &sourc
     return line;
 }
 
+// So that the copy of an exempt document can be taxed after all, at the price that the article then has.
+static void RememberVAT(const TSale &sale, TDocLine &line)
+{
+    const TLineVAT own = line.vat.rate == 0 && line.article != 0 && !line.IsText() ? DefaultLineVAT(line) : TLineVAT();
+    if (own.rate == 0)
+        return;
+    const TPricing &pricing = sale.doc.lines.pricing;
+    const long double price = line.price.first * (pricing.includesVAT ? own.Factor() : 1);
+    line.taxed = {own, pricing.includesVAT ? VarRound(price, pricing.priceDecimals) : price};
+    if (sale.exemption)
+        line.vat = *sale.exemption;
+}
+
 // Names the articles whose discount had to be lowered.
 static TVerdict DuplicateDoc(TSale &sale, const TSourceDoc &source, bool originalPrices, QStringList &lowered,
                              TLineAsk &ask)
@@ -56,8 +70,10 @@ static TVerdict DuplicateDoc(TSale &sale, const TSourceDoc &source, bool origina
             line.price = {};
         if (!originalPrices && line.article != 0 && !line.IsText())
             refusal = PriceAsToday(empty, line, ask);
-        if (!refusal)
+        if (!refusal) {
+            RememberVAT(sale, line);
             refusal = CheckSaleLine(sale, line, ask);
+        }
         if (refusal)
             return refusal;
         for (size_t i = 0; i < line.discounts.size(); ++i) {

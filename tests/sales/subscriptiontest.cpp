@@ -94,6 +94,22 @@ TEST_F(Subscriptions, TheInvoiceHasTheAgreedPricesAndTheClientOfToday)
     EXPECT_EQ(Invoices(), 1);
 }
 
+TEST_F(Subscriptions, KeepAnAgreedDiscountWhenTheyAreChanged)
+{
+    const int code = Subscribe(garage, {{hammer, 1, 100, 20}});
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"ART_DESC_MAX", 10}});
+    TSale sale = OpenSale(code, TSaleMode::Edit, ask, true).value();
+    const auto change = [&](long double quantity, long double discount) {
+        TDocLine line = sale.doc.lines.rows.at(0);
+        line.quantity = quantity;
+        line.discounts[0] = discount;
+        EXPECT_EQ(Outcome(PutSaleLine(sale, 0, line, ask)), "ok");
+        return sale.doc.lines.rows[0].discounts[0];
+    };
+    EXPECT_EQ(change(2, 20), 20);
+    EXPECT_EQ(change(2, 15), 10);
+}
+
 TEST_F(Subscriptions, KeepTheirDayAcrossShortMonths)
 {
     const QList<int> codes{Subscribe(garage, {{repair}}, {2026, 1, 31}), Subscribe(garage, {{repair}}, {2026, 1, 30}),

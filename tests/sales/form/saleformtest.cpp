@@ -591,7 +591,6 @@ TEST_F(SaleForm, TheQuantityKeyAfterAKitIsThatOfTheKit)
     Type("2\n");
     EXPECT_DOUBLE_EQ(ShownTotal(), 61.92);
     EXPECT_EQ(form->entry->QueryDocDump->index(2, Quantity).data().toString(), "6");
-    form->entry->DBGridDump->GoToNewLine();
     Type("VINHO\n");
     EXPECT_EQ(Lines(), "2 Kit, 4 MARTELO, 6 PAO, 0 \u00A0, 1 VINHO");
     SavePicture(form.get(), "sale-kit");

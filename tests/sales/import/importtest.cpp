@@ -382,6 +382,11 @@ TEST_F(SaleImport, AnExemptDocumentTakesTheLinesOfOthersWithoutTheirVAT)
     ask.Expect("originais", TScriptedAsk::No);
     EXPECT_EQ(Outcome(DuplicateDocs(sale, Invoice, {invoice}, ask)), "ok");
     EXPECT_EQ(Lines(sale).at(0), "2 Martelo de orelhas x 8.13 @ 0M07");
+    SetListPrice(sale, sale.doc.lines.rows[0], {12.3, 12.3});
+    EXPECT_EQ(Lines(sale).at(0), "2 Martelo de orelhas x 10 @ 0M07");
+    ask.Expect("IVA", QString::number(Normal));
+    EXPECT_TRUE(ChangeLineVAT(sale, sale.doc.lines.rows[0], ask));
+    EXPECT_EQ(Lines(sale).at(0), "2 Martelo de orelhas x 12.3 @ 23");
 }
 
 TEST_F(SaleImport, AWorkSheetBringsItsLabourAndItsArticlesAtTodaysPrices)
