@@ -136,7 +136,7 @@ static TDocLines LinesToPark(const TSale &sale)
     for (size_t row = 0; row < sale.doc.lines.rows.size(); ++row) {
         const TDocLine &line = sale.doc.lines.rows[row];
         QString &mark = taxed.doc.lines.rows[row].vat.exemptionCode;
-        if (line.taxed && line.vat.rate == 0 && !line.IsText() && mark.isEmpty())
+        if (line.exempted && line.vat.rate == 0 && !line.IsText() && mark.isEmpty())
             mark = sale.exemption->exemptionCode;
     }
     return taxed.doc.lines;
@@ -147,10 +147,12 @@ static void ExemptAgain(TSale &sale, const TLineVAT &reason)
     for (TDocLine &line : sale.doc.lines.rows) {
         if (line.IsText())
             continue;
-        if (line.vat.exemptionCode.isEmpty())
+        if (line.vat.exemptionCode.isEmpty()) {
             line.taxed = TTaxedPrice{line.vat, line.price.first};
-        else if (line.vat.rate != 0)
+            line.exempted = line.vat;
+        } else if (line.vat.rate != 0) {
             line.vat.exemptionCode.clear();
+        }
     }
     Exempt(sale, reason);
 }
