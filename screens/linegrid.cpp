@@ -530,6 +530,8 @@ bool TLineGrid::focusNextPrevChild(bool next)
 {
     if (m_lines && !FinishCell())
         return true;
+    if (m_lines && onTab && currentIndex().isValid() && !m_readOnly && !onTab(currentIndex()))
+        return true;
     const QModelIndex cell = currentIndex();
     const int column = cell.isValid() ? NextShownColumn(cell.column(), next ? 1 : -1) : -1;
     if (m_readOnly || column < 0 || (cell.column() > 0 && m_lines->IsBlank(cell.row()) && next))

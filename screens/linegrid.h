@@ -40,6 +40,8 @@ public:
     // Called on Enter, when what was typed is in the model's row and before the cursor moves: the place to look an
     // article up. True when it has placed the cursor itself.
     std::function<bool(const QModelIndex &cell)> onEnter;
+    // Called when Tab leaves a cell, as onEnter is for Enter. False keeps the cursor there.
+    std::function<bool(const QModelIndex &cell)> onTab;
     // Called when Enter finds no further cell in the line. True when it has placed the cursor, which else goes to a new
     // line.
     std::function<bool(int row)> onLineEnd;

@@ -90,6 +90,7 @@ void TSaleLineEntry::ConnectGrid()
         TellFailureOf(m_form, [&] { placed = DBGridDumpKeyPress(cell); });
         return placed;
     };
+    DBGridDump->onTab = [this](const QModelIndex &cell) { return TakeValue(cell); };
     DBGridDump->onLineEnd = [this](int row) { return GoOnBelow(row); };
     DBGridDump->onScan = [this](const QString &code) { TellFailureOf(m_form, [&] { Scan(code); }); };
     On(DBGridDump, &TLineGrid::ButtonClicked, [this] { DBGridDumpEditButtonClick(DBGridDump->currentIndex()); });
@@ -250,9 +251,16 @@ bool TSaleLineEntry::DBGridDumpKeyPress(const QModelIndex &cell)
         const int next = leaves ? RowThatGoesWith(m_sale.doc.lines, cell.row()) : cell.row() + 1;
         return !DBGridDump->Submit() || GoToImportedQuantity(next) || DBGridDump->GoToNewLine();
     }
-    // The total follows each value, not only the line. A quantity of 0 would cost the line its price: that can wait.
+    return !TakeValue(cell);
+}
+
+// The total and what belongs to the line follow each value, not only the line. A quantity of 0 would cost the line its
+// price: that can wait. False when the value is refused.
+bool TSaleLineEntry::TakeValue(const QModelIndex &cell)
+{
+    const TDocLine &line = QueryDocDump->Line(cell.row());
     const bool checked = cell.column() > Description || (cell.column() == Description && line.article != 0);
-    return checked && line.quantity != 0 && !line.IsBlank() && !DBGridDump->Submit();
+    return !checked || line.quantity == 0 || line.IsBlank() || DBGridDump->Submit();
 }
 
 // Of the first imported line from this row on; false when there is none.

@@ -57,6 +57,7 @@ private:
     void GoToNextEntry();
     bool GoToImportedQuantity(int fromRow);
     bool GoOnBelow(int row);
+    bool TakeValue(const QModelIndex &cell);
     void chkDocIsentoClick();
 
     bool DBGridDumpKeyPress(const QModelIndex &cell);
