@@ -274,6 +274,14 @@ static void FollowWithTaxes(TSale &sale, int row)
     }
 }
 
+// How many compositions the title sells, or sold before it held only parts.
+static long double UnitsMeant(const TDocLines &lines, int title)
+{
+    const TDocLine &line = lines.rows[size_t(title)];
+    const bool lostNumber = line.quantity == 0 && line.source.line != 0 && line.kind == TLineKind::Own;
+    return lostNumber && line.tie.each > 0 ? line.tie.each : UnitsOf(lines, title);
+}
+
 // Puts the title in its row, and gives its components as much as so many compositions hold.
 static TVerdict PutTitle(TSale &sale, int row, const TDocLine &title, TLineAsk &ask)
 {
@@ -281,8 +289,7 @@ static TVerdict PutTitle(TSale &sale, int row, const TDocLine &title, TLineAsk &
     const TDocLine old = lines.rows[size_t(row)];
     // A title that was taken from another document has no number while it holds only parts.
     const bool lostNumber = IsImportedLine(sale, title) && old.quantity == 0 && title.quantity != 0;
-    const long double before =
-        lostNumber && old.kind == TLineKind::Own && old.tie.each > 0 ? old.tie.each : UnitsOf(lines, row);
+    const long double before = lostNumber ? UnitsMeant(lines, row) : UnitsOf(lines, row);
     lines.rows[size_t(row)] = title;
     const long double now = UnitsOf(lines, row);
     const bool sellsAsMany = now == before && !lostNumber;
@@ -295,7 +302,10 @@ static TVerdict PutTitle(TSale &sale, int row, const TDocLine &title, TLineAsk &
         const long double whole = QuantityIn(UnitsOf(lines, owner), line);
         // Where the user has given less or more than that, fewer compositions bring no more of it, and more leave it.
         const bool isOwn = !lostNumber && line.quantity != QuantityIn(UnitsOf(sale.doc.lines, owner), line);
-        if (line.tie.own != 0)
+        // The same number once more asks for whole compositions, as do more of a source's than the user has looked at.
+        const bool asksForWhole =
+            line.source.line != 0 && ((lostNumber && now == before) || UnitsOf(lines, owner) > line.tie.ownUnits);
+        if (line.tie.own != 0 && !asksForWhole)
             line.quantity = UnitsOf(lines, owner) < line.tie.ownUnits ? std::min(line.tie.own, whole) : line.tie.own;
         else if (now < before)
             line.quantity = std::min(line.quantity, whole);
@@ -320,8 +330,11 @@ static void NoteEach(const TDocLines &lines, int row, TDocLine &line)
     if (line.kind != TLineKind::Component || owner < 0 || line.quantity == lines.rows[size_t(row)].quantity)
         return;
     // Its source says what is in each.
-    if (line.source.line != 0)
+    if (line.source.line != 0) {
+        line.tie.ownUnits = UnitsMeant(lines, owner);
+        line.tie.own = line.quantity == QuantityIn(line.tie.ownUnits, line) ? 0 : line.quantity;
         return;
+    }
     const long double units = UnitsOf(lines, owner);
     const bool divides = IsWhole(line.quantity / units) || !IsWhole(line.quantity);
     if (divides)

@@ -123,13 +123,13 @@ TSale TSaleLineEntry::SaleAsTyped() const
     const QModelIndex cell = DBGridDump->currentIndex();
     const auto typed = DBGridDump->Typed();
     TSale sale = QueryDocDump->SaleAsEdited(cell, typed);
-    // A line that still lacks its article is none yet. What was typed of it stays as a remark.
+    // A line that still lacks its article is none yet, and its goods must not leave without it.
     const int row = QueryDocDump->EditedRow() < 0 ? cell.row() : QueryDocDump->EditedRow();
     TDocLine line = QueryDocDump->Line(row);
     if (typed && cell.column() == Reference)
         line.reference = typed->toString();
     if (!QueryDocDump->HasLine(row) && line.article == 0 && !line.reference.trimmed().isEmpty())
-        sale.doc.lines.rows.push_back({.description = (line.reference + ' ' + line.description).trimmed()});
+        sale.doc.lines.rows.push_back({.description = NotTaken + (line.reference + ' ' + line.description).trimmed()});
     return sale;
 }
 

@@ -154,6 +154,17 @@ TEST_F(SaleForm, AScanIsOneMoreArticleWhereverTheCursorStands)
     EXPECT_EQ(Lines(), "1 MARTELO, 1 VINHO, 1 PAO, 1 PAO, 1 PAO, 1 PAO, 1 VINHO");
 }
 
+TEST_F(SaleForm, AScannedWordIsOneMoreArticleToo)
+{
+    AddEcoTax(hammer, "ER", "REEE", 0.5);
+    Show(Draft(ClientType::SimplifiedInvoice, 0, {{hammer}, {bread}}));
+    for (const int row : {0, 1, 2}) {
+        GoTo(row, Reference);
+        ScanInto(form.get(), "VINHO");
+    }
+    EXPECT_EQ(Lines(), "1 MARTELO, 1 REEE, 1 PAO, 1 VINHO, 1 VINHO, 1 VINHO");
+}
+
 TEST_F(SaleForm, AScanReachesTheLinesFromWhicheverControlHasTheFocus)
 {
     SetCompany({{"CB_PESOVALOR", false}});
