@@ -48,7 +48,7 @@ TVerdict FitTypedLine(const TSale &sale, TDocLine &line, const TDocLine &before)
             "DESCRICAO"};
     }
     for (size_t i = 0; i < line.discounts.size(); ++i) {
-        if (line.discounts[i] == before.discounts[i] || line.discounts[i] <= fitted.discounts[i])
+        if (line.discounts[i] <= fitted.discounts[i])
             continue;
         line.discounts = fitted.discounts;
         return TRefusal{

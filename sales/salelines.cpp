@@ -7,6 +7,7 @@
 #include "frame/start/session.h"
 #include "frame/values/rounding.h"
 #include "sales/articlefit.h"
+#include "sales/articleline.h"
 #include "sales/givingback.h"
 
 #include <cmath>
@@ -29,6 +30,7 @@ void SetLineVAT(const TSale &sale, TDocLine &line, const TLineVAT &vat)
 {
     line.vat = sale.exemption.value_or(vat);
     line.taxed = sale.exemption ? std::optional(TTaxedPrice{vat}) : std::nullopt;
+    line.exempted = sale.exemption ? std::optional(vat) : std::nullopt;
 }
 
 // What the line's price holds of VAT, as a factor.
@@ -59,12 +61,16 @@ TDocLine WithRate(const TSale &sale, TDocLine line, const TLineVAT &vat)
     return line;
 }
 
+// A list may hold more decimals than a line charges with VAT.
+static long double AsCharged(const TPricing &pricing, long double price)
+{
+    return pricing.includesVAT ? VarRound(price, pricing.priceDecimals) : price;
+}
+
 // Its price holds that VAT, and is then the one without it.
 static void TakeVATOut(const TPricing &pricing, TDocLine &line, const TLineVAT &vat)
 {
-    // As the line would charge it: a list may hold more decimals.
-    const long double price =
-        pricing.includesVAT ? VarRound(line.price.first, pricing.priceDecimals) : line.price.first;
+    const long double price = AsCharged(pricing, line.price.first);
     line.taxed = {vat, price};
     line.price = pricing.InBoth(price / VATInPrice(pricing, vat));
 }
@@ -72,17 +78,30 @@ static void TakeVATOut(const TPricing &pricing, TDocLine &line, const TLineVAT &
 // Once for each line: a rate that is chosen for it afterwards stays.
 static void ExemptLine(const TSale &sale, TDocLine &line)
 {
-    if (!sale.exemption || line.taxed || line.IsText())
+    if (!sale.exemption || line.exempted || line.IsText())
         return;
-    TakeVATOut(sale.doc.lines.pricing, line, line.vat);
-    line.vat = *sale.exemption;
+    if (line.vat.rate != 0 || !line.taxed)
+        TakeVATOut(sale.doc.lines.pricing, line, line.vat);
+    line.exempted = std::exchange(line.vat, *sale.exemption);
 }
 
 void SetListPrice(const TSale &sale, TDocLine &line, const TMoney &price)
 {
     line.price = price;
-    if (line.taxed && line.vat.rate == 0)
-        TakeVATOut(sale.doc.lines.pricing, line, TLineVAT(line.taxed->vat));
+    if (line.vat.rate != 0)
+        return;
+    if (const TLineVAT own = line.taxed ? line.taxed->vat : DefaultLineVAT(line); own.rate != 0)
+        TakeVATOut(sale.doc.lines.pricing, line, own);
+}
+
+void RememberVAT(const TSale &sale, TDocLine &line)
+{
+    if (line.vat.rate != 0 || line.taxed || line.IsText())
+        return;
+    const TPricing &pricing = sale.doc.lines.pricing;
+    const TLineVAT own = DefaultLineVAT(line);
+    if (own.rate != 0)
+        line.taxed = {own, AsCharged(pricing, line.price.first * VATInPrice(pricing, own))};
 }
 
 bool ArticleMovesStock(int article)
@@ -486,12 +505,17 @@ void LiftExemption(TSale &sale)
     sale.exemption.reset();
     const TPricing &pricing = sale.doc.lines.pricing;
     for (TDocLine &line : sale.doc.lines.rows) {
-        if (line.taxed && !line.IsText() && line.vat.rate == 0) {
-            line.price = pricing.InBoth(PriceWithVAT(pricing, line, line.taxed->vat));
-            line.vat = line.taxed->vat;
+        const auto before = std::exchange(line.exempted, std::nullopt);
+        if (!before)
+            continue;
+        if (!line.IsText() && line.vat.rate == 0) {
+            line.price = pricing.InBoth(PriceWithVAT(pricing, line, *before));
+            line.vat = *before;
             Faz_Total(line, pricing);
         }
-        line.taxed.reset();
+        // One that was exempt before may still be taxed.
+        if (line.vat.rate != 0 || !line.taxed || line.taxed->vat.rate == 0)
+            line.taxed.reset();
     }
     Faz_Total_FIM(sale);
 }

@@ -2,7 +2,6 @@
 
 #include "documents/linerules.h"
 #include "documents/print/printtexts.h"
-#include "frame/values/rounding.h"
 #include "sales/articleline.h"
 #include "sales/import/importedlines.h"
 #include "sales/salelines.h"
@@ -15,12 +14,20 @@ static TVerdict PriceAsToday(const TSale &empty, TDocLine &line, TLineAsk &ask)
         InsertArticleLine(trial, {.key = {line.article, line.batch}, .followUp = false}, ask);
     if (inserted.row != 0 || trial.doc.lines.rows[0].article != line.article)
         return inserted.refusal;
-    const TDocLine &today = trial.doc.lines.rows[0];
-    const TPricing &pricing = trial.doc.lines.pricing;
-    line.price = today.price;
-    if (line.vat.rate == 0 && pricing.includesVAT)
-        line.price = pricing.InBoth(today.price.first / today.vat.Factor());
+    SetListPrice(empty, line, trial.doc.lines.rows[0].price);
     return {};
+}
+
+// What is exempt stays so, with its recycling taxes.
+static void PriceEcoTaxAsToday(const TSale &sale, TDocLine &line)
+{
+    TDocLine today = line;
+    if (!RepriceEcoTax(today, sale.doc.lines.pricing))
+        line.price = {};
+    else if (line.vat.rate != 0)
+        line = today;
+    else
+        SetListPrice(sale, line, today.price);
 }
 
 static TDocLine CopyOf(TDocLine line, const TSale &sale, const TSourceDoc &source)
@@ -40,19 +47,6 @@ static TDocLine CopyOf(TDocLine line, const TSale &sale, const TSourceDoc &sourc
     return line;
 }
 
-// So that the copy of an exempt document can be taxed after all, at the price that the article then has.
-static void RememberVAT(const TSale &sale, TDocLine &line)
-{
-    const TLineVAT own = line.vat.rate == 0 && line.article != 0 && !line.IsText() ? DefaultLineVAT(line) : TLineVAT();
-    if (own.rate == 0)
-        return;
-    const TPricing &pricing = sale.doc.lines.pricing;
-    const long double price = line.price.first * (pricing.includesVAT ? own.Factor() : 1);
-    line.taxed = {own, pricing.includesVAT ? VarRound(price, pricing.priceDecimals) : price};
-    if (sale.exemption)
-        line.vat = *sale.exemption;
-}
-
 // Names the articles whose discount had to be lowered.
 static TVerdict DuplicateDoc(TSale &sale, const TSourceDoc &source, bool originalPrices, QStringList &lowered,
                              TLineAsk &ask)
@@ -66,8 +60,8 @@ static TVerdict DuplicateDoc(TSale &sale, const TSourceDoc &source, bool origina
             continue;
         TDocLine line = CopyOf(stored, sale, source);
         TVerdict refusal;
-        if (!originalPrices && line.IsEcoTax() && !RepriceEcoTax(line, sale.doc.lines.pricing, sale.exemption))
-            line.price = {};
+        if (!originalPrices && line.IsEcoTax())
+            PriceEcoTaxAsToday(sale, line);
         if (!originalPrices && line.article != 0 && !line.IsText())
             refusal = PriceAsToday(empty, line, ask);
         if (!refusal) {
