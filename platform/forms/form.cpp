@@ -17,6 +17,7 @@
 #include <QRadioButton>
 #include <QScopedValueRollback>
 #include <QScreen>
+#include <QShortcutEvent>
 #include <QSpinBox>
 #include <QStackedWidget>
 #include <QTableView>
@@ -53,6 +54,35 @@ public:
 private:
     TForm *m_form;
     QPushButton *m_button;
+};
+
+// Qt presses a button a tenth of a second after its key. What is typed or scanned by then would still reach the form,
+// and what follows would not.
+class TPressAtOnce : public QObject
+{
+public:
+    using QObject::QObject;
+
+    void Watch(QWidget *control)
+    {
+        if (!qobject_cast<QPushButton *>(control) && !qobject_cast<QToolButton *>(control))
+            return;
+        control->installEventFilter(this);
+        // The last one is asked first.
+        for (QObject *child : control->children()) {
+            if (auto *guard = dynamic_cast<TValuesGuard *>(child))
+                control->installEventFilter(guard);
+        }
+    }
+
+    bool eventFilter(QObject *control, QEvent *event) override
+    {
+        auto *button = qobject_cast<QAbstractButton *>(control);
+        if (!button || event->type() != QEvent::Shortcut || static_cast<QShortcutEvent *>(event)->isAmbiguous())
+            return false;
+        button->click();
+        return true;
+    }
 };
 
 }  // namespace
@@ -278,8 +308,11 @@ void TForm::showEvent(QShowEvent *event)
         OnShow();
         if (!focusWidget())
             FocusLeadingValue(*this);
-        for (QWidget *control : findChildren<QWidget *>())
+        static auto *const pressAtOnce = new TPressAtOnce(qApp);
+        for (QWidget *control : findChildren<QWidget *>()) {
             WatchInput(control);
+            pressAtOnce->Watch(control);
+        }
         // Editors of cells, and other controls that are made later.
         disconnect(qApp, &QApplication::focusChanged, this, nullptr);
         connect(qApp, &QApplication::focusChanged, this, [](QWidget *, QWidget *control) {

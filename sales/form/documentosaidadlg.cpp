@@ -323,8 +323,10 @@ void TDocumentoSaidaDlg::FlatButton7Click(const QPushButton *pressed)
     // What is stored stays so, whatever becomes of the print.
     if (pressed != btnGuardar)
         TellFailureOf(this, [&] { PrintStoredSale(m_sale, {mode == TSaleMode::New, pressed == FlatButton9}, this); });
-    if (m_stored)
-        CloseWith(mrOk);
+    if (!m_stored)
+        return;
+    TellTypedMeanwhile(this);
+    CloseWith(mrOk);
 }
 
 bool TDocumentoSaidaDlg::Issue()
