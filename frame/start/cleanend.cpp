@@ -6,6 +6,7 @@
 #include "frame/forms/progress.h"
 #include "frame/start/connection.h"
 #include "platform/database/damage.h"
+#include "platform/database/filepages.h"
 #include "platform/database/firebirdservices.h"
 #include "platform/system/crashrestart.h"
 #include "platform/system/installation.h"
@@ -234,7 +235,7 @@ void EnterFile(const TDatabaseLogin &file, TStart start)
     // Where it cannot be made, nobody can tell how the last start has ended.
     const bool inOrder = !mark.exists() && mark.open(QFile::WriteOnly);
     // A disk can fail after the best of ends.
-    const bool isSpoilt = inOrder && TFirebirdServices(file).HasSpoiltPages();
+    const bool isSpoilt = inOrder && TFilePages(file.database).HasSpoiltPages();
     if (!inOrder || isSpoilt || start != TStart::Usual) {
         const int seconds = int(QFileInfo(file.database).size() / 1'000'000 / MegabytesASecond);
         // Then the start may have ended by what a check would have found.
