@@ -3,6 +3,7 @@
 #include "backup/runs/scratchdatabase.h"
 #include "certification/seal.h"
 #include "certification/series.h"
+#include "frame/start/cleanend.h"
 #include "frame/start/connection.h"
 #include "platform/database/damage.h"
 #include "platform/system/installation.h"
