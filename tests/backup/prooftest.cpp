@@ -1,4 +1,5 @@
 #include "backup/backupentries.h"
+#include "backup/datachecks.h"
 #include "backup/loss/settlement.h"
 #include "backup/loss/vanished.h"
 #include "backup/rescue.h"
@@ -658,4 +659,20 @@ TEST_P(LocalProofTest, OnlyItsOwnLogCallsAFileOld)
         TDatabase::Main().Disconnect();
     }
     TDatabase::Main().Connect(login);
+}
+
+// Their page has gone back to what it held many documents ago. No check of the engine's tells.
+TEST_P(LocalProofTest, KeysThatADiskHasForgottenAreNotGivenAgain)
+{
+    for (const char *generator : {"GEN_DOC_CAB_CLI", "GEN_DOC_DUMP_CLI"})
+        ExecSQL(QString("SET GENERATOR ") + generator + " TO 3");
+    IssueUpTo(49);
+    EXPECT_EQ(Docs(), 49);
+
+    // Here the start itself refuses, and leads to the repair.
+    InsertRow("DOC_CAB_FORN", {{"CODIGO_DOCUMENTO", 500}, {"ID_EMPRESA", 1}, {"CODIGO_TIPO", 1}, {"NUMERO", 1}});
+    ASSERT_TRUE(CheckDataIntegrity());
+    ask.Expect("concluída sem erros");
+    ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
+    EXPECT_FALSE(CheckDataIntegrity());
 }
