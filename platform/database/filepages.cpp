@@ -19,7 +19,7 @@ constexpr int NextPageAt = 16, StatesAt = 20;                                   
 constexpr int ListLengthAt = 24, ListAt = 32;                                                       // a table's pages
 constexpr int UsedAt = 24, FreePagesAt = 28;                                                        // free pages
 constexpr int SmallestPage = 4096;
-enum PageType : char { Unused = 0, FreePages = 2, Transactions = 3, PageList = 4 };
+enum PageType : char { Unused = 0, FreePages = 2, Transactions = 3, PageList = 4, Generators = 9, Changes = 10 };
 constexpr quint32 FreePagesPage = 1;
 
 quint32 Number(const QByteArray &page, qsizetype at)
@@ -72,8 +72,10 @@ THeads ReadHeads(TPageReader &file, const QDeadlineTimer &patience)
     THeads heads;
     QSet<quint32> empty;
     std::vector<quint32> listed;
+    QSet<char> types;
     const quint32 count = file.Count();
-    for (quint32 page = 1; page < count && !patience.hasExpired(); ++page) {
+    quint32 page = 1;
+    for (; page < count && !patience.hasExpired(); ++page) {
         const QByteArray head = file.Read(page, HeadSize);
         if (head.size() < HeadSize)
             break;
@@ -81,6 +83,7 @@ THeads ReadHeads(TPageReader &file, const QDeadlineTimer &patience)
             empty << page;
             continue;
         }
+        types << head[0];
         if (Number(head, PageNumberAt) != page)
             heads.spoilt = true;
         else if (head[0] == Transactions)
@@ -92,7 +95,9 @@ THeads ReadHeads(TPageReader &file, const QDeadlineTimer &patience)
         for (qsizetype at = 0; at + 4 <= list.size(); at += 4)
             listed.push_back(Number(list, at));
     }
-    heads.spoilt |= std::ranges::any_of(listed, [&empty](quint32 page) { return empty.contains(page); });
+    heads.spoilt |= std::ranges::any_of(listed, [&empty](quint32 one) { return empty.contains(one); });
+    // Of these a small file has one each, which no list names.
+    heads.spoilt |= page == count && !types.contains({FreePages, Transactions, Generators, Changes});
     return heads;
 }
 
@@ -106,7 +111,9 @@ qint64 NewestEnded(TPageReader &file, const THeads &heads)
         return 0;
     const qint64 bytes = file.pageSize - StatesAt;
     qint64 newest = 0, before = 0;
-    for (quint32 page = first.first(); heads.transactions.contains(page); page = heads.transactions[page]) {
+    quint32 page = first.first();
+    // Damage can close it to a circle.
+    for (qsizetype left = heads.transactions.size(); left > 0 && heads.transactions.contains(page); --left) {
         const QByteArray states = file.Read(page, bytes, StatesAt);
         qsizetype at = states.size() - 1;
         while (at >= 0 && states[at] == 0)
@@ -117,6 +124,7 @@ qint64 NewestEnded(TPageReader &file, const THeads &heads)
                 newest = before + 4 * at + i;
         }
         before += 4 * bytes;
+        page = heads.transactions[page];
     }
     return newest;
 }

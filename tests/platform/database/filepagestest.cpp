@@ -117,3 +117,14 @@ TEST_F(FilePages, AWipedOutListOfFreePagesIsMadeAnew)
     EXPECT_EQ(Rows(), 5000);
     EXPECT_EQ(TFirebirdServices(login).Repair(TFirebirdServices::Check), QStringList()) << "no page was given twice";
 }
+
+TEST_F(FilePages, OneThatNoListNamesIsMissed)
+{
+    constexpr char Generators = 9;
+    int page = 0;
+    while (Page(page)[0] != Generators)
+        ++page;
+    Write(page, QByteArray(PageSize, '\0'));
+    EXPECT_TRUE(TFilePages(login.database).HasSpoiltPages());
+    EXPECT_FALSE(TFirebirdServices(login).Repair(TFirebirdServices::Check).isEmpty());
+}
