@@ -371,33 +371,25 @@ int TBackupLog::LastOfThisPlace()
 
 // Numbered documents never disappear, so a later record of the same data knows the first ones as they are. Another
 // business's have other clients and totals under these keys.
-static bool IsOfSameBusiness(TDatabase &log, int record, TDatabase &business)
+static bool KnowsDocsOf(TDatabase &log, int record, TDatabase &business)
 {
     int same = 0, other = 0;
-    QStringList companies;
     log.Rows(
-        "SELECT FIRST 20 HSTD_DOC_ID, HSTD_DOC_NUM, HSTD_CLI_NAME, HSTD_DOC_TOTAL, HSTD_CMP_NAME FROM LOG_HST_DET"
+        "SELECT FIRST 20 HSTD_DOC_ID, HSTD_DOC_NUM, HSTD_CLI_NAME, HSTD_DOC_TOTAL FROM LOG_HST_DET"
         " WHERE HSTD_HST_ID = :ID AND HSTD_DOC_NUM > 0 ORDER BY HSTD_DOC_ID",
         {{"ID", record}}, [&](const auto &, const QVariantList &known) {
-            companies << known[4].toString();
             const auto doc =
                 business.Row("SELECT NUMERO, CLIENTE_NOME, VALOR_TOTAL1 FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC",
                              {{"DOC", known[0]}});
-            if (doc)
-                ++(doc->at(0).toDouble() == known[1].toDouble() && doc->at(1).toString() == known[2].toString()
-                           && doc->at(2).toDouble() == known[3].toDouble()
-                       ? same
-                       : other);
+            if (doc) {
+                const bool equal = doc->at(0).toDouble() == known[1].toDouble()
+                                   && doc->at(1).toString() == known[2].toString()
+                                   && doc->at(2).toDouble() == known[3].toDouble();
+                ++(equal ? same : other);
+            }
             return true;
         });
-    if (same + other > 0)
-        return same > other;
-    bool found = false;
-    business.Rows("SELECT LEFT(NOME, 100) FROM EMPRESA", {}, [&](const auto &, const QVariantList &company) {
-        found = companies.contains(company[0].toString().trimmed());
-        return !found;
-    });
-    return found;
+    return same > other;
 }
 
 bool TBackupLog::IsOutdated(TDatabase &business)
@@ -405,18 +397,21 @@ bool TBackupLog::IsOutdated(TDatabase &business)
     const auto mark = business.Row("SELECT PROP1, PROP2, PROP3 FROM APP_PROPS" + MarkRow, MarkKey);
     const int record = mark ? mark->at(0).toInt() : 0;
     const int last = LastOfThisPlace();
-    if (record == 0 || last <= std::max(record, mark->at(2).toInt()))
+    if (last <= std::max(record, mark ? mark->at(2).toInt() : 0))
         return false;
-    // The log may have dropped that record since, or be another one.
-    const QString date = DateOf(m_log, record);
-    return date.isEmpty() ? IsOfSameBusiness(m_log, last, business) : date == mark->at(1).toString();
+    // They may be from before the first backup. Or the log has dropped that record since, or is another one.
+    const QString date = record > 0 ? DateOf(m_log, record) : QString();
+    return date.isEmpty() ? KnowsDocsOf(m_log, last, business) : date == mark->at(1).toString();
 }
 
 void TBackupLog::AllowInPlaceOfLast(TDatabase &restored)
 {
     TParams row = MarkKey;
     row.Set("LAST", QString::number(LastOfThisPlace()));
-    restored.Execute("UPDATE APP_PROPS SET PROP3 = :LAST" + MarkRow, row);
+    restored.Execute(
+        "UPDATE OR INSERT INTO APP_PROPS (CODIGO_UTILIZADOR, PROPNAME, PROP3) VALUES (:OWNER, :NAME, :LAST)"
+        " MATCHING (CODIGO_UTILIZADOR, PROPNAME)",
+        row);
 }
 
 int TBackupLog::RecordOf(TDatabase &business)

@@ -484,7 +484,8 @@ static QMap<QString, bool> TablesThatLostRows(TOldData &old, TDatabase &repaired
         const bool certain = before || hasKeys || !HasTexts(repaired, table);
         if (!before && hasKeys)
             before = old.Try(countKeys);
-        if (before != count(repaired))
+        // The damage may have hidden some that are back.
+        if (!before || *before > count(repaired))
             tables[table] = certain;
     }
     return tables;

@@ -632,33 +632,42 @@ TEST_P(LocalProofTest, AnOlderFileOfTheDatabaseGivesNoNumberTwice)
     EXPECT_TRUE(HasSuspendedSeries()) << "others may have been issued after that backup";
 }
 
-// The log keeps few records. One that it no longer has may as well have been another log's.
+// The log keeps few records. One that it no longer has may as well have been another log's, and a file from before the
+// first backup names none.
 TEST_P(LocalProofTest, OnlyItsOwnLogCallsAFileOld)
 {
     const auto record = [] {
         WriteBackupHistory([](TBackupLog &log) { log.AddRecord(TBackupLog::BackupMade, "x.fbk", {}); });
     };
-    record();
     TDatabase::Main().Disconnect();
-    const QByteArray older = Content(DataFile());
-    for (const bool ofAnother : {true, false}) {
-        SCOPED_TRACE(ofAnother);
-        Write(DataFile(), older);
+    QByteArray older = Content(DataFile());
+    const auto put = [&](const QByteArray &content) {
+        TDatabase::Main().Disconnect();
+        Write(DataFile(), content);
         TDatabase::Main().Connect(login);
-        if (ofAnother)
-            ExecSQL("UPDATE DOC_CAB_CLI SET CLIENTE_NOME = 'Tasca do Rio', VALOR_TOTAL1 = VALOR_TOTAL1 + 1");
-        IssueUpTo(49);
-        for (int i = 0; i < 7; ++i)
+    };
+    for (const bool named : {false, true}) {
+        SCOPED_TRACE(named);
+        put(older);
+        if (named) {
             record();
-        TDatabase::Main().Disconnect();
-        Write(DataFile(), older);
-        TDatabase::Main().Connect(login);
-        EnterVanishedDocs();
-        EXPECT_EQ(HasSuspendedSeries(), !ofAnother);
-        EXPECT_EQ(ReadLossRecord().IsPending(), !ofAnother);
-        TDatabase::Main().Disconnect();
+            TDatabase::Main().Disconnect();
+            older = Content(DataFile());
+        }
+        for (const bool ofAnother : {true, false}) {
+            SCOPED_TRACE(ofAnother);
+            put(older);
+            if (ofAnother)
+                ExecSQL("UPDATE DOC_CAB_CLI SET CLIENTE_NOME = 'Tasca do Rio', VALOR_TOTAL1 = VALOR_TOTAL1 + 1");
+            IssueUpTo(49);
+            for (int i = 0; i < 7; ++i)
+                record();
+            put(older);
+            EnterVanishedDocs();
+            EXPECT_EQ(HasSuspendedSeries(), !ofAnother);
+            EXPECT_EQ(ReadLossRecord().IsPending(), !ofAnother);
+        }
     }
-    TDatabase::Main().Connect(login);
 }
 
 // Their page has gone back to what it held many documents ago. No check of the engine's tells.

@@ -183,6 +183,9 @@ TEST_P(LocalRescueTest, WhatTheFirstPagesHaveForgottenComesBack)
         ASSERT_TRUE(ConnectDatabase());
         Issue(ClientType::Invoice, bakery, {{hammer}});
         Issue(ClientType::Invoice, bakery, {{hammer}});
+        // Until it is mended, the engine sees none of these rows.
+        for (int i = 0; i < 50; ++i)
+            ExecSQL("UPDATE CLIENTES SET NOME = NOME");
         EndUse();
         QByteArray after = Content(DataFile());
         wipedOut ? after.replace(PageSize, PageSize, QByteArray(PageSize, '\0')) : after.replace(0, PageSize, before);
