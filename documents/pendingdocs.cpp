@@ -129,17 +129,17 @@ static QString NetToInvoice(QChar currency, const QString &gatherer = "0")
            + " / NULLIF(L.QUANTIDADE, 0)";
 }
 
-QString ConsignedQuantity()
+QString OpenQuantityToInvoice()
 {
     return WhileOpen(QuantityToInvoice());
 }
 
-QString ConsignedLineAmount(QChar currency)
+QString OpenLineToInvoice(QChar currency)
 {
     return WhileOpen(NetToInvoice(currency) + " * (100 + COALESCE(L.IVA, 0) - COALESCE(L.RET, 0)) / 100");
 }
 
-QString AmountToGather(QChar currency, const QString &gatherer)
+QString AmountToInvoice(QChar currency, const QString &gatherer)
 {
     const QString lines = "SELECT COALESCE(L.IVA, 0) AS IVA, COALESCE(L.RET, 0) AS RET, "
                           + NetToInvoice(currency, gatherer)
@@ -151,7 +151,7 @@ QString AmountToGather(QChar currency, const QString &gatherer)
            + rounded("SUM(RET)") + " FROM (" + byRate + ")), D.VALOR_TOTAL" + currency + ")";
 }
 
-QString ConsignedAmount(QChar currency)
+QString OpenAmountToInvoice(QChar currency)
 {
-    return WhileOpen(AmountToGather(currency));
+    return WhileOpen(AmountToInvoice(currency));
 }

@@ -45,7 +45,7 @@ std::vector<TGatherableDoc> GatherableDocs(const TPurchase &purchase, TSupplierT
     }
     // A heading that was left behind does not keep a document on offer. A document that charges nothing takes neither a
     // consignment, which nobody would then invoice, nor its return, which would no longer come off the invoice.
-    const QString sql = DocRows(AmountToGather('1', ":DOC"))
+    const QString sql = DocRows(AmountToInvoice('1', ":DOC"))
                         + "D.CODIGO_FORNECEDOR = :FORNECEDOR AND D.CODIGO_TIPO + 0 IN (" + types.join(", ")
                         + ") AND D.DOC_ASS = 'N' AND D.CODIGO_ESTADO <> :ANULADO"
                         + " AND EXISTS (SELECT 1 FROM DOC_DUMP_FORN L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"

@@ -93,12 +93,12 @@ protected:
             static const char *const Lines = " LEFT JOIN DOC_DUMP_FORN L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO";
             const double charged = ToInvoice(guide);
             SCOPED_TRACE("Guide " + std::to_string(guide));
-            EXPECT_NEAR(listed(ConsignedAmount(), ""), charged, 0.015);
-            EXPECT_NEAR(listed(ConsignedLineAmount(), Lines), charged, 0.03);
+            EXPECT_NEAR(listed(OpenAmountToInvoice(), ""), charged, 0.015);
+            EXPECT_NEAR(listed(OpenLineToInvoice(), Lines), charged, 0.03);
             double quantity = 0;
             for (const TOpenLine &line : OpenLines(guide))
                 quantity += double(line.ToInvoice());
-            EXPECT_NEAR(listed(ConsignedQuantity(), Lines), quantity, 1e-5);
+            EXPECT_NEAR(listed(OpenQuantityToInvoice(), Lines), quantity, 1e-5);
             all += charged;
         }
         EXPECT_NEAR(double(LoadSupplierBalances(supplier, {}).consignments), all, 0.01 * double(guides.size()));
