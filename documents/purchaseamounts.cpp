@@ -1,6 +1,7 @@
 #include "documents/purchaseamounts.h"
 
 #include "documents/amounts.h"
+#include "documents/chargedreturns.h"
 #include "frame/company/doctypes.h"
 
 using namespace SupplierType;
@@ -132,9 +133,11 @@ QString Purchased::Lines()
                    " WHERE K.CODIGO_DOCUMENTO = L.CODIGO_DOC_ASSOC AND "
                        + goesOver + "))")
            + " UNION ALL "
+           // A left join, or the engine would begin with the gathered lines of all years.
            + lines("K",
-                   "DOC_CAB_FORN K JOIN DOC_DUMP_FORN L ON L.CODIGO_DOC_ASSOC = K.CODIGO_DOCUMENTO"
-                   " LEFT JOIN DOC_CAB_FORN D ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO",
+                   "DOC_CAB_FORN K LEFT JOIN " + ChargedPurchaseLines()
+                       + " L ON L.CODIGO_DOC_ASSOC = K.CODIGO_DOCUMENTO"
+                       + " LEFT JOIN DOC_CAB_FORN D ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO",
                    "L.CODIGO_DOC_ASSOC > 0 AND " + goesOver)
            + ") V (CODIGO_FORNECEDOR, CODIGO_TIPO, CODIGO_DUMP, ID_ARTIGO, QUANTIDADE, LIQUIDO)";
 }

@@ -722,6 +722,7 @@ TEST_F(PurchasePostingTest, WhatACreditNoteGaveBackIsStillChargedWithItsGuide)
 {
     const int guide = Buy(ConsignmentGuide, {{hammer, 5, 20}});
     const int back = Buy(Return(guide, 2));
+    EXPECT_EQ(GatherableDocs(Purchase(CreditNote, {})).at(0).written, std::nullopt) << "the prices are the same";
     const auto consigned = [this, guide] {
         return QString("%1 %2")
             .arg(double(LoadSupplierBalances(supplier, {}).consignments))
@@ -767,13 +768,41 @@ TEST_F(PurchasePostingTest, ACreditNoteGivesBackWhatTheInvoiceOfTheGuideCharges)
         line.price.first = price;
         ASSERT_EQ(Outcome(PutPurchaseLine(note, 1, line, ask)), "ok");
         CalcTotais(note);
-        const int credit = Buy(Gathering(CreditNote, {Buy(note)}));
+        const int back = Buy(note);
+        const auto offered = GatherableDocs(Purchase(CreditNote, {}));
+        ASSERT_EQ(offered.size(), 1U);
+        EXPECT_DOUBLE_EQ(double(offered[0].total), 49.2) << "before it is taken and after";
+        EXPECT_EQ(offered[0].written, Bought(back).totals.total.first) << "the user compares both";
+        const int credit = Buy(Gathering(CreditNote, {back}));
         EXPECT_DOUBLE_EQ(double(Bought(credit).totals.total.first), 49.2);
         TPurchase again = OpenPurchase(credit).value();
         CalcTotais(again);
         EXPECT_DOUBLE_EQ(double(again.doc.totals.total.first), 49.2) << "as it is stored";
         Buy(Gathering(Invoice, {guide}));
         EXPECT_NEAR(double(LoadSupplierBalances(supplier, {}).balance - before), 147.6, 1e-6);
+    }
+}
+
+TEST_F(PurchasePostingTest, AReturnNoteStaysAsItWasWrittenWhateverGathersIt)
+{
+    for (const bool withVAT : {false, true}) {
+        SCOPED_TRACE(withVAT);
+        SetCompany({{"IVA_INC_FORN", withVAT}});
+        const int guide = Buy(ConsignmentGuide, {{hammer, 9, 7.35L, 7.5L}});
+        TPurchase note = Return(guide, 2);
+        TDocLine line = note.doc.lines.rows.at(1);
+        line.price.first = 6.1L;
+        ASSERT_EQ(Outcome(PutPurchaseLine(note, 1, line, ask)), "ok");
+        CalcTotais(note);
+        const int back = Buy(note);
+        const TSupplierDoc written = Bought(back);
+        for (const int gathered : {back, guide}) {
+            const int gatherer = Buy(Gathering(gathered == back ? CreditNote : Invoice, {gathered}));
+            EXPECT_DOUBLE_EQ(double(Bought(back).lines.rows.at(1).price.first),
+                             double(written.lines.rows.at(1).price.first));
+            EXPECT_EQ(Outcome(CancelPurchase(gatherer)), "ok");
+            EXPECT_TRUE(Bought(back) == written);
+        }
     }
 }
 
