@@ -27,6 +27,14 @@ static QString PaidAfter(const QString &day)
 // it is.
 static const QString Charges = " IN " + SQLList(SupplierType::Invoicing);
 
+// With VAT, from the sums of one rate.
+static QString RoundedRate(const QString &net, const QString &vat, QChar currency = '1')
+{
+    const auto millionths = [](const QString &amount) { return "ROUND(" + amount + " * 1e6)"; };
+    return RoundedPurchaseBase(millionths(net), millionths(vat), currency) + " + "
+           + RoundedMillionths(millionths(vat), currency);
+}
+
 // What others charge today less what they charged then. A closed document went over whole, also the cents by which the
 // supplier's total differs from its lines; of the others the lines count as in a total, rounded rate by rate. The
 // joins are left ones because the engine would otherwise begin with the lines of all years.
@@ -38,8 +46,7 @@ static QString ChargedElsewhereAfter(const QString &day)
         return "IIF(K.DATA_EMISSAO > " + day + ", 0, " + amount + ")";
     };
     const auto total = [](const QString &sums) {
-        return "SUM(" + RoundedMoney(sums) + " + " + RoundedMoney(sums + " * IVA / 100") + ") - "
-               + RoundedMoney("SUM(" + sums + "_RET)");
+        return "SUM(" + RoundedRate(sums, sums + " * IVA / 100") + ") - " + RoundedMoney("SUM(" + sums + "_RET)");
     };
     const QString docs =
         "SELECT DISTINCT L.CODIGO_DOCUMENTO AS DOC FROM DOC_CAB_FORN K"
@@ -160,7 +167,7 @@ QString AmountToInvoice(QChar currency, const QString &gatherer)
         "SELECT SUM(LIQUIDO) AS LIQUIDO, SUM(ROUND(LIQUIDO * COALESCE(IVA, 0) / 100, 6)) AS IVA,"
         " SUM(ROUND(LIQUIDO * COALESCE(RET, 0) / 100, 6)) AS RET FROM ("
         + lines + " UNION ALL " + returns + ") GROUP BY COALESCE(IVA, 0)";
-    QString total = "COALESCE((SELECT SUM(" + RoundedMoney("LIQUIDO", '#') + " + " + RoundedMoney("IVA", '#') + ") - "
+    QString total = "COALESCE((SELECT SUM(" + RoundedRate("LIQUIDO", "IVA", '#') + ") - "
                     + RoundedMoney("SUM(RET)", '#') + " FROM (" + byRate + ")), D.VALOR_TOTAL#)";
     return total.replace('#', currency);
 }

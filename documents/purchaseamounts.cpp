@@ -12,8 +12,10 @@ static const QString Charges = " IN " + SQLList(Invoicing);
 static QString SumOf(const QString &lines, const QString &amount)
 {
     const QString net = DiscountedPurchase("L.SUB_TOTAL#");
-    return "(SELECT " + amount + " FROM (SELECT " + RoundedMoney("SUM(" + net + ")", '#') + " AS INCID, "
-           + RoundedMoney("SUM(" + net + " * COALESCE(L.IVA, 0) / 100)", '#') + " AS IVA, SUM(" + net
+    const auto sum = [&net](const QString &rate) { return "ROUND(SUM(" + net + rate + ") * 1e6)"; };
+    const QString vat = sum(" * COALESCE(L.IVA, 0) / 100");
+    return "(SELECT " + amount + " FROM (SELECT " + RoundedPurchaseBase(sum(""), vat, '#') + " AS INCID, "
+           + RoundedMillionths(vat, '#') + " AS IVA, SUM(" + net
            + " * COALESCE(L.RET, 0) / 100) AS RET FROM DOC_DUMP_FORN L" + lines + " GROUP BY COALESCE(L.IVA, 0)))";
 }
 

@@ -213,3 +213,9 @@ void MakeVATAddUp(TDocLines &lines)
         }
     }
 }
+
+TDocTotals GatheredTotals(TDocLines lines)
+{
+    MakeVATAddUp(lines);
+    return SaleTotals(lines);
+}

@@ -154,9 +154,9 @@ static QString PurchaseSums(const TPeriod &period, const QString &gathered)
             .arg(SignedPurchase("ROUND(L.SUB_TOTAL1 * (100 - COALESCE(L.DESCONTO, 0)) * 1e4)", "O"), link,
                  IssuedIn(period, charging), condition, ChargedPurchaseLines());
     };
-    return "SELECT DOC_ID, TXIVA, " + RoundedMillionths("SUM(INCID)") + " AS TOTINCID, "
-           + RoundedMillionths("SUM(ROUND(INCID * TXIVA / 100))") + " AS TOTIVA FROM ("
-           + linesOf("CODIGO_DOCUMENTO", "") + " UNION ALL "
+    const QString vat = "SUM(ROUND(INCID * TXIVA / 100))";
+    return "SELECT DOC_ID, TXIVA, " + RoundedPurchaseBase("SUM(INCID)", vat) + " AS TOTINCID, " + RoundedMillionths(vat)
+           + " AS TOTIVA FROM (" + linesOf("CODIGO_DOCUMENTO", "") + " UNION ALL "
            + linesOf("CODIGO_DOC_ASSOC", " AND D.DOC_ASS = 'S'" + gathered) + ") GROUP BY 1, 2";
 }
 

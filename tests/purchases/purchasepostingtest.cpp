@@ -960,3 +960,15 @@ TEST_F(PurchasePostingTest, LabelsAreQueuedForWholeUnits)
     EXPECT_EQ(ReadValue("SELECT SUM(QTD) FROM AUX_BARRAS WHERE ORIGEM = 'EF'").toInt(), 3 + 3 + 5 + 2)
         << "what went back needs none";
 }
+
+TEST_F(PurchasePostingTest, GuidesWithVATInTheirPricesAddUpOnTheirInvoice)
+{
+    // Of 1.43 at 4 % the net amount is 1.375 and the VAT 0.055.
+    SetCompany({{"IVA_INC_FORN", true}});
+    UpdateRow("IVAS", {{"IVA_ID", Reduced}}, {{"IVA_TAX", 4}});
+    const int first = Buy(DebitNote, {{bread, 1, 0.7L}}), second = Buy(DebitNote, {{bread, 1, 0.73L}});
+    const int invoice = Buy(Gathering(Invoice, {first, second}));
+    EXPECT_DOUBLE_EQ(Owed(invoice), 1.43);
+    EXPECT_DOUBLE_EQ(double(LoadSupplierBalances(supplier, {}).balance), 1.43);
+    EXPECT_DOUBLE_EQ(double(LoadSupplierBalances(supplier, {}).volume), 1.43) << "nothing is bought twice";
+}

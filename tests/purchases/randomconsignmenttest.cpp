@@ -120,6 +120,9 @@ private:
 TEST_P(RandomConsignments, AreInvoicedAsTheyAreListed)
 {
     SetCompany({{"IVA_INC_FORN", GetParam()}});
+    // The islands' rates, at which net amount and VAT can both end in half a cent.
+    for (const auto &[vat, rate] : {std::pair(Reduced, 4), std::pair(Intermediate, 12)})
+        UpdateRow("IVAS", {{"IVA_ID", vat}}, {{"IVA_TAX", rate}});
     const std::function<bool()> steps[] = {[this] { return Consign(); },
                                            [this] { return GiveBack(); },
                                            [this] { return GiveBack(); },
