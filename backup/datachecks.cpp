@@ -152,8 +152,7 @@ std::vector<TDocWithoutLines> FindDocsWithoutLines(TDatabase &data, int lastWhol
              "SELECT D.CODIGO_DOCUMENTO, D.NUMERO, D.DATA_EMISSAO, (SELECT MAX(T.DESCRICAO) FROM TIPOS_DOCUMENTO T"
              " WHERE T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO) AS TIPO FROM DOC_CAB_CLI D"
              " WHERE D.CODIGO_DOCUMENTO > :ULTIMO AND D.CODIGO_TIPO NOT IN "
-                 + SQLList({DebitEntry, CreditEntry, ImportExpense})
-                 + " AND D.DATA_EMISSAO >= '2019-01-01' AND D.DCC_APP_VER > 143"
+                 + SQLList(WithoutLines) + " AND D.DATA_EMISSAO >= '2019-01-01' AND D.DCC_APP_VER > 143"
                  + " AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_CLI L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO)",
              {{"ULTIMO", lastWholeDoc}}))
         docs.push_back({doc.Int("CODIGO_DOCUMENTO"), doc.Text("TIPO") + ' ' + FormatDocNumber(doc.Large("NUMERO")),
@@ -181,7 +180,7 @@ QString TextOf(const std::vector<TDocWithoutLines> &docs)
     for (const TDocWithoutLines &doc : docs | std::views::take(Named))
         names << doc.name;
     return (docs.size() == 1 ? "Documento que perdeu as suas linhas: " : "Documentos que perderam as suas linhas: ")
-           + FirstOf(names, qsizetype(docs.size())) + '.';
+           + WithRest(names, qsizetype(docs.size())) + '.';
 }
 
 bool HasMissingDocTypes(int company)

@@ -170,7 +170,6 @@ long double UnitsOf(const TDocLines &lines, int title)
 long double UnitsTaken(const TDocLines &source, int title, const TDocLines &lines, long double said)
 {
     constexpr long double Noise = 1e-6L;
-    const auto isWhole = [](long double quantity) { return quantity == std::floor(quantity); };
     const long double units = UnitsOf(source, title);
     std::vector<std::pair<long double, long double>> components;  // what there is of each, and what is taken
     std::set<long double> candidates;
@@ -188,7 +187,7 @@ long double UnitsTaken(const TDocLines &source, int title, const TDocLines &line
     const auto fits = [&](long double number) {
         return number > 0 && std::ranges::all_of(components, [&](const auto &component) {
                    const auto &[whole, taken] = component;
-                   const long double most = isWhole(whole) && isWhole(taken) ? 1 - Noise : Noise;
+                   const long double most = IsWhole(whole) && IsWhole(taken) ? 1 - Noise : Noise;
                    return std::fabs(taken - whole * number / units) <= most;
                });
     };

@@ -235,9 +235,8 @@ static bool ComesInPieces(int article)
 // As much as so many compositions hold. Where the user has changed whole pieces, they may not go into each alike.
 static long double QuantityIn(long double units, const TDocLine &component)
 {
-    const auto isWhole = [](long double quantity) { return quantity == std::floor(quantity); };
     const long double quantity = Multiplied(component.tie.each, units);
-    const bool splits = isWhole(component.quantity) && !isWhole(quantity) && ComesInPieces(component.article);
+    const bool splits = IsWhole(component.quantity) && !IsWhole(quantity) && ComesInPieces(component.article);
     return splits ? std::max(1.0L, VarRound(quantity, 0)) : quantity;
 }
 
@@ -295,7 +294,6 @@ static TVerdict PutTitle(TSale &sale, int row, const TDocLine &title, TLineAsk &
 // What was typed for all holds for each further one, as long as that splits no piece.
 static void NoteEach(const TDocLines &lines, int row, TDocLine &line)
 {
-    const auto isWhole = [](long double quantity) { return quantity == std::floor(quantity); };
     const int owner = OwnerRow(lines, row);
     if (line.kind != TLineKind::Component || owner < 0 || line.quantity == lines.rows[size_t(row)].quantity)
         return;
@@ -303,7 +301,7 @@ static void NoteEach(const TDocLines &lines, int row, TDocLine &line)
     if (line.source.line != 0)
         return;
     const long double units = UnitsOf(lines, owner);
-    const bool divides = isWhole(line.quantity / units) || !isWhole(line.quantity);
+    const bool divides = IsWhole(line.quantity / units) || !IsWhole(line.quantity);
     if (divides)
         line.tie.each = line.quantity / units;
     line.tie.own = divides ? 0 : line.quantity;

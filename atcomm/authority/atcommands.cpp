@@ -121,7 +121,7 @@ constexpr int MostNamed = 10;
 
 QString DocList(const QStringList &docs)
 {
-    return "\r\r• " + FirstOf(docs.mid(0, MostNamed), docs.size(), "\r• ");
+    return "\r\r• " + FirstOf(MostNamed, docs, "\r• ");
 }
 
 // They are in no further run, so every run of their month names them until the user has seen to them. The earlier ones

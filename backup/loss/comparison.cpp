@@ -536,7 +536,7 @@ static TLoss CompareRepaired(const TDatabaseLogin &damaged, const TDatabaseLogin
             loss.findings << (certain ? "Perderam-se " : "Podem faltar ") + RowsOf(table) + '.';
     }
     if (tables.contains("DOC_DUMP_CLI"))
-        details += DocsWithoutLines(data, "CLI", {DebitEntry, CreditEntry, ImportExpense});
+        details += DocsWithoutLines(data, "CLI", ClientType::WithoutLines);
     if (tables.contains("DOC_DUMP_FORN"))
         details += DocsWithoutLines(data, "FORN", {SupplierType::Payment});
     loss.findings += details;

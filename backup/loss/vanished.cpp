@@ -91,7 +91,7 @@ static TLoss LossOf(const std::vector<TCutSeries> &cuts)
 
 QString TChangedDocs::Text() const
 {
-    return FirstOf(first, count);
+    return WithRest(first, count);
 }
 
 static QList<int> DocsWhere(const QString &condition)
@@ -116,12 +116,9 @@ static QMap<int, QDateTime> RegisteredWhere(const QString &condition)
 // tells that it had one.
 static QList<int> AllChanged(const TStepProgress &progress)
 {
-    using namespace ClientType;
     constexpr qsizetype AtOnce = 5000;
-    const QList<int> docs =
-        DocsWhere("DCC_CHK <> '' OR (DCC_SRS_ID + 0 > 0 AND NUMERO + 0 > 0) OR CODIGO_TIPO NOT IN "
-                  + SQLList({SupplierOrder, ComposedArticle, ComposedComponents, DecomposedArticle,
-                             DecomposedComponents, OldReceipt, DebitEntry, CreditEntry, ImportExpense}));
+    const QList<int> docs = DocsWhere("DCC_CHK <> '' OR (DCC_SRS_ID + 0 > 0 AND NUMERO + 0 > 0) OR CODIGO_TIPO NOT IN "
+                                      + SQLList(ClientType::Unsealed));
     QList<int> changed;
     for (qsizetype i = 0; i < docs.size(); i += AtOnce) {
         changed += FindChangedDocs(docs.mid(i, AtOnce)).values();

@@ -248,7 +248,7 @@ private:
     QString FirstLostDocs() const
     {
         const QStringList &first = m_result.loss.firstDocs;
-        return first.isEmpty() ? QString() : '\r' + FirstOf(first, m_result.loss.docs.size()) + '.';
+        return first.isEmpty() ? QString() : '\r' + WithRest(first, m_result.loss.docs.size()) + '.';
     }
 
     bool AcceptsCopy(const TDatabaseLogin &data)
@@ -300,8 +300,7 @@ private:
                           + ".\rForam alterados fora do programa, talvez por quem alterou o ficheiro para prejudicar a"
                           + " empresa.";
         if (const QStringList &missing = docs.Missing(); !missing.isEmpty())
-            doubts << "Faltam documentos a meio das séries desta cópia: "
-                          + FirstOf(missing.mid(0, MostNamed), missing.size())
+            doubts << "Faltam documentos a meio das séries desta cópia: " + FirstOf(MostNamed, missing)
                           + ".\rSe houver outra cópia que os tenha, restaurar essa.";
         if (docs.HaveOtherKey())
             doubts << "Esta cópia tem outras chaves do que os dados atuais, e por isso não se consegue saber se os seus"

@@ -164,8 +164,8 @@ bool AcceptConversion(const TConversionReport &report, TAsk &ask)
     if (!report.failures.isEmpty()) {
         Log(report.failures);
         const qsizetype all = report.failures.size();
-        const QString shown = FirstOf(report.failures.mid(0, MostShown), all, "\r• ")
-                              + (all > MostShown ? ", no registo administrativo." : "");
+        const QString shown =
+            FirstOf(MostShown, report.failures, "\r• ") + (all > MostShown ? ", no registo administrativo." : "");
         if (!ask.Confirm("Nem todos os dados puderam ser convertidos:\r\r• " + shown
                              + "\r\rOs dados atuais ainda não foram alterados. Guardar a cópia de segurança e enviá-la"
                              + " para os serviços técnicos da Orvik.\r\rUsar mesmo assim os dados convertidos?",

@@ -78,8 +78,7 @@ void TConversionRun::NoticeOf(const QStringList &names, const QString &text, con
         return;
     for (const QString &name : names)
         LogConversion(remark + ": " + name);
-    report.notices << text + ": " + FirstOf(names.mid(0, Few), names.size())
-                          + (names.size() > Few ? ", no registo administrativo." : ".");
+    report.notices << text + ": " + FirstOf(Few, names) + (names.size() > Few ? ", no registo administrativo." : ".");
 }
 
 bool IsFaultOfData(const EDatabaseError &error)

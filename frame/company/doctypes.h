@@ -53,6 +53,12 @@ inline constexpr TCodes Invoicing{Invoice, CashSale, DebitNote, CreditNote, Sale
 inline constexpr TCodes Owed{Invoice, DebitNote, CreditNote};
 // Settle those.
 inline constexpr TCodes Receipts{Receipt, Compensation};
+// Stand in the account by their amount alone.
+inline constexpr TCodes WithoutLines{DebitEntry, CreditEntry, ImportExpense};
+// Whoever looks for changed documents takes the others' seals for granted.
+inline constexpr TCodes Unsealed{SupplierOrder,     ComposedArticle,      ComposedComponents,
+                                 DecomposedArticle, DecomposedComponents, OldReceipt,
+                                 DebitEntry,        CreditEntry,          ImportExpense};
 }  // namespace ClientType
 using TClientType = ClientType::Code;
 

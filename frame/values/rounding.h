@@ -3,6 +3,8 @@
 #include <QString>
 #include <QVariant>
 
+#include <cmath>
+
 // The rounding of money and quantities: halves away from zero, by the decimal text of the value, so that 1.005 gives
 // 1.01. The decimals are a number or those of a display mask such as "#,##0.00".
 long double VarRound(long double value, int decimals);
@@ -13,6 +15,11 @@ long double VarRound(const QString &text, const QString &mask);
 // A value of a data set; null counts as 0.
 long double VarRound(const QVariant &value, int decimals);
 long double VarRound(const QVariant &value, const QString &mask);
+
+inline bool IsWhole(long double value)
+{
+    return value == std::floor(value);
+}
 
 // The places behind the first "." of a display mask.
 int MaskDecimals(const QString &mask);

@@ -42,7 +42,12 @@ QString NotAFormula(const QString &text)
     return formula.match(text).hasMatch() ? '\'' + text : text;
 }
 
-QString FirstOf(const QStringList &first, qsizetype all, const QString &separator)
+QString FirstOf(qsizetype most, const QStringList &texts, const QString &separator)
+{
+    return WithRest(texts.mid(0, most), texts.size(), separator);
+}
+
+QString WithRest(const QStringList &first, qsizetype all, const QString &separator)
 {
     const qsizetype more = all - first.size();
     const QString beforeRest = separator.startsWith('\r') ? separator : " ";

@@ -11,7 +11,9 @@ QString PadRight(const QVariant &value, int width, const QString &fill = " ");
 QString FoldAccents(const QString &text);
 
 // What a message names of many: "a, b e mais 3", or the rest on a line of its own where the separator begins one.
-QString FirstOf(const QStringList &first, qsizetype all, const QString &separator = ", ");
+QString FirstOf(qsizetype most, const QStringList &texts, const QString &separator = ", ");
+// The same for whoever holds no more than the first.
+QString WithRest(const QStringList &first, qsizetype all, const QString &separator = ", ");
 
 // For a cell of a text file: an apostrophe goes before what a spreadsheet would run as a formula. Signed numbers and
 // telephone numbers stay as they are.

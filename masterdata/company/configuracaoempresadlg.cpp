@@ -399,7 +399,7 @@ bool TConfiguracaoEmpresaDlg::ConfirmLeavingCashVAT()
     const QStringList docs = DocsOwingVATWhenPaid();
     if (docs.isEmpty())
         return true;
-    const QString names = FirstOf(docs.mid(0, MostNamed), docs.size(), "\r");
+    const QString names = FirstOf(MostNamed, docs, "\r");
     return ShowGrlMessage("Há documentos de IVA de caixa por liquidar:\r\r" + names
                               + "\r\rO IVA deles continua a ser devido quando forem pagos. Para os recibos, mantenha"
                               + " ativa uma série de IVA de caixa e registe-a todos os anos em " + SeriesMenu

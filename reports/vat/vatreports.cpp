@@ -50,8 +50,7 @@ static void TellVATNeverDeclared(TGrlEdicao &list)
     ShowGrlMessage(
         "Falta IVA neste mapa. Estes recibos pagaram documentos de IVA de caixa depois de a empresa ter "
         "deixado o regime, e não declararam o IVA deles:\r\r"
-            + FirstOf(receipts.mid(0, MostNamed), receipts.size(), "\r")
-            + "\r\rPara que o IVA conste do mapa, anule-os e emita-os de novo.",
+            + FirstOf(MostNamed, receipts, "\r") + "\r\rPara que o IVA conste do mapa, anule-os e emita-os de novo.",
         GrlKind::Warning, gbOk, {.owner = &list});
 }
 
@@ -68,7 +67,7 @@ static void TellVATBesideLines(TGrlEdicao &list, const TPeriod &period)
                     + FormatMask(Company().mask1, row.Number("IVA"));
     }
     ShowGrlMessage("Este mapa soma o IVA das linhas. Nestas compras, o total de IVA indicado é outro, e falta aqui:\r\r"
-                       + FirstOf(docs, qsizetype(rows.size()), "\r"),
+                       + WithRest(docs, qsizetype(rows.size()), "\r"),
                    GrlKind::Warning, gbOk, {.owner = &list});
 }
 

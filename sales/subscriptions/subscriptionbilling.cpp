@@ -31,8 +31,7 @@ static QString NotesText(const QList<TSubscriptionNote> &notes)
     }
     QString text;
     for (const auto &[said, clients] : clientsByText.asKeyValueRange()) {
-        text += "\r\r" + FirstOf(clients.mid(0, MostNames), clients.size(), "; ") + ":\r"
-                + QString(said).replace("\r\r", "\r");
+        text += "\r\r" + FirstOf(MostNames, clients, "; ") + ":\r" + QString(said).replace("\r\r", "\r");
     }
     return text;
 }

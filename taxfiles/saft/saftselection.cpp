@@ -78,7 +78,7 @@ QString SaftWarnings(const TSaftExport &what)
                            ParamsOf(what.period), [&receipts](const TClientDoc &doc) { receipts << DocIdText(doc); });
     if (!receipts.isEmpty())
         warnings << "Estes recibos não indicam nenhum documento liquidado e ficam fora do ficheiro:\r"
-                        + FirstOf(receipts.mid(0, MostNamed), receipts.size());
+                        + FirstOf(MostNamed, receipts);
     return warnings.join("\r\r");
 }
 

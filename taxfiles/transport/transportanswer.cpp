@@ -209,7 +209,7 @@ static void TellOutcome(const TAnswerOutcome &outcome, QWidget *owner)
     if (outcome.sent > outcome.registered)
         text += "\rDocumentos com erros.: " + QString::number(outcome.sent - outcome.registered);
     if (!outcome.problems.isEmpty())
-        text += "\r\r" + FirstOf(outcome.problems.mid(0, MostNamed), outcome.problems.size(), "\r");
+        text += "\r\r" + FirstOf(MostNamed, outcome.problems, "\r");
     if (outcome.refusals == 0 && outcome.problems.isEmpty())
         return TWindowAsk(owner).Tell(text, TAsk::Tone::Information);
     text +=
