@@ -494,12 +494,15 @@ TEST_F(PurchasePostingTest, AnOrderIsReceivedOnceAtItsPrices)
 {
     TSale sale = Draft(ClientType::SupplierOrder, supplier, {{hammer, 2, 100}});
     sale.doc.lines.rows[0].discounts = {10, 5, 0};
+    sale.doc.lines.rows[0].price.second = 125;  // at the order's own rate
     const int order = Issue(sale);
     const int another = Issue(ClientType::SupplierOrder, supplier, {{bread, 1, 1}});
     SetCompany({{"IVA_INC_FORN", true}});
 
     TPurchase purchase = Purchase(Invoice, {});
     ImportOrder(purchase, order);
+    const TDocLine &ordered = purchase.doc.lines.rows.at(1);
+    EXPECT_DOUBLE_EQ(double(ordered.price.second), double(ordered.price.first * Company().exchangeRate));
     CalcTotais(purchase);
     TPurchase rival = purchase;
     const TSupplierDoc invoice = Bought(Buy(purchase));
