@@ -143,6 +143,8 @@ int ExecuteUnattendedBackup()
         NoteFailure("falhou", damage.Seen() ? "A base de dados estava então danificada." : ask.lastTold);
     else if (!result.logFailure.isEmpty())
         NoteFailure("foi efetuada, mas não ficou registada,", result.logFailure);
+    else if (!result.notVerified.isEmpty())
+        NoteFailure("foi efetuada, mas não foi verificada,", result.notVerified);
     return result.exitCode;
 }
 

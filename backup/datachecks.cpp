@@ -1,5 +1,6 @@
 #include "backup/datachecks.h"
 
+#include "backup/loss/loss.h"
 #include "backup/upgrade/catalog.h"
 #include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
@@ -170,7 +171,14 @@ int LastWholeDoc(TDatabase &data)
 
 std::vector<TDocWithoutLines> FindNewDocsWithoutLines(TDatabase &data)
 {
-    return FindDocsWithoutLines(data, LastWholeDoc(data));
+    const int lastWhole = LastWholeDoc(data);
+    if (FindDocsWithoutLines(data, lastWhole).empty())
+        return {};
+    // What has taken their lines may also have taken those of older ones.
+    std::vector<TDocWithoutLines> docs = FindDocsWithoutLines(data);
+    std::erase_if(docs, [known = ReadLossRecord(data).droppedOthers.value("DOC_DUMP_CLI")](
+                            const TDocWithoutLines &doc) { return known.contains(doc.key); });
+    return docs;
 }
 
 QString TextOf(const std::vector<TDocWithoutLines> &docs)

@@ -36,7 +36,7 @@ struct TDocWithoutLines
 };
 // The client documents that have lost their lines. Those up to the given one are taken for whole.
 std::vector<TDocWithoutLines> FindDocsWithoutLines(TDatabase &data, int lastWholeDoc = 0);
-// Those that a start of the program refuses.
+// Those that a start of the program refuses: none, while all that were issued since the last whole one have theirs.
 std::vector<TDocWithoutLines> FindNewDocsWithoutLines(TDatabase &data);
 // A sentence that names the first of them.
 QString TextOf(const std::vector<TDocWithoutLines> &docs);

@@ -294,13 +294,14 @@ TRunEnd TGrlBackRestIB::Backup(const TRunContext &run)
     }
     const TBackupResult result = RunBackup(order, run);
     if (result.end != TRunEnd::Done) {
-        // The folder may be another workstation's, or a stick that is gone, and the backup is compulsory all the same.
-        btDirectorio->setVisible(m_options.mayConfigure || !QFileInfo(m_path).isWritable());
+        // The folder may be another workstation's, or a stick that is gone, full or broken, and the backup is
+        // compulsory all the same.
+        btDirectorio->setVisible(m_options.mayConfigure || result.exitCode != 0);
         return result.end;
     }
     m_madeBackup = !order.anonymised;
     run.Step({}, 100, 100)(100);
-    if (m_options.tellsEnd || cbNotificar->isChecked())
+    if (result.notVerified.isEmpty() && (m_options.tellsEnd || cbNotificar->isChecked()))
         run.ask.Tell("Cópia de segurança efetuada para o ficheiro:\r\r" + result.file, TAsk::Tone::Information);
     return TRunEnd::Done;
 }

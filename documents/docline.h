@@ -33,7 +33,7 @@ struct TLineVAT
     bool operator==(const TLineVAT &) const = default;
 };
 
-// What a line charges while its document is not exempt.
+// What a line without VAT would charge with it.
 struct TTaxedPrice
 {
     TLineVAT vat = {};
@@ -105,7 +105,8 @@ struct TDocLine
     int collectedBy = 0;       // CODIGO_DOC_ASSOC
     QString reason = {};       // of a debit note
     QStringList serials = {};
-    std::optional<TTaxedPrice> taxed = {};  // once the document's exemption has taken its place; not stored
+    std::optional<TTaxedPrice> taxed = {};  // where the VAT was taken out of its price; not stored
+    std::optional<TLineVAT> exempted = {};  // its VAT before the document was declared exempt; not stored
 
     // A remark, or a title that sells nothing but its components: its quantity is how many of them there are.
     bool IsText() const { return quantity == 0 || (tie.isTitle && price.first == 0); }

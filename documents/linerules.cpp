@@ -111,6 +111,7 @@ static void PriceEcoTax(TDocLine &line, const TRow &tax, const TPricing &pricing
     line.vat = exemption.value_or(own);
     line.price = pricing.InBoth(exemption ? charged / factor : charged);
     line.taxed = exemption ? std::optional(TTaxedPrice{own, charged}) : std::nullopt;
+    line.exempted = exemption ? std::optional(own) : std::nullopt;
 }
 
 std::vector<TDocLine> EcoTaxLines(int article, long double quantity, const TPricing &pricing,

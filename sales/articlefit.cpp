@@ -4,6 +4,18 @@
 #include "documents/print/printtexts.h"
 #include "sales/salelines.h"
 
+// Of a subscription, say: a discount that the card no longer allows was agreed all the same.
+static void KeepAgreedDiscounts(const TSale &sale, const TDocLine &typed, TDocLine &line)
+{
+    const auto stored = std::ranges::find(sale.loaded.lines.rows, typed.code, &TDocLine::code);
+    if (typed.code == 0 || stored == sale.loaded.lines.rows.end() || stored->article != typed.article)
+        return;
+    for (size_t i = 0; i < line.discounts.size(); ++i) {
+        if (typed.discounts[i] == stored->discounts[i])
+            line.discounts[i] = typed.discounts[i];
+    }
+}
+
 void FitToArticle(const TSale &sale, TDocLine &line)
 {
     const auto article = line.article == 0
@@ -11,7 +23,9 @@ void FitToArticle(const TSale &sale, TDocLine &line)
                              : ReadRow("SELECT DESCRICAO, ART_DESC_MAX FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO",
                                        {{"ARTIGO", line.article}});
     // What was agreed or charged in its source holds, whatever discount the article allows today.
+    const TDocLine typed = line;
     LimitPercentages(line, article && !IsImportedLine(sale, line) ? article->Number("ART_DESC_MAX") : 100);
+    KeepAgreedDiscounts(sale, typed, line);
     // The tax authority wants an article sold under its own description; words may only be added.
     if (article && !line.description.startsWith(article->Text("DESCRICAO"), Qt::CaseInsensitive))
         line.description = article->Text("DESCRICAO");
@@ -34,7 +48,7 @@ TVerdict FitTypedLine(const TSale &sale, TDocLine &line, const TDocLine &before)
             "DESCRICAO"};
     }
     for (size_t i = 0; i < line.discounts.size(); ++i) {
-        if (line.discounts[i] == before.discounts[i] || line.discounts[i] <= fitted.discounts[i])
+        if (line.discounts[i] <= fitted.discounts[i])
             continue;
         line.discounts = fitted.discounts;
         return TRefusal{

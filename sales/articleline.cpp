@@ -303,6 +303,7 @@ TDocLine TInsertion::ArticleLine(const TRow &article) const
     // Its price comes with this VAT; the check then heeds the document's exemption.
     line.vat = ArticleVAT(article);
     line.taxed.reset();
+    line.exempted.reset();
     line.withholding = m_pricing.includesVAT ? 0 : article.Number("RET_FONTE_CLI");
     line.movesStock = article.Flag("MOVIMENTA_STOCK");
     return line;

@@ -23,9 +23,11 @@ static int TableAt(int position)
 static std::vector<TBillSlot> WaitingBills(TClientType type)
 {
     std::vector<TBillSlot> bills;
+    // A composition's number counts no goods: those of its components do.
     ForEachRow(
         "SELECT D.DCC_EDIT_DATE, D.CODIGO_DOCUMENTO, D.CODIGO_MESA, D.CLIENTE_NOME, D.CLIENTE_NIF, D.VALOR_TOTAL1,"
-        " COUNT(L.CODIGO_DUMP) AS LINHAS, SUM(L.QUANTIDADE) AS QUANTIDADE FROM DOC_CAB_CLI_TMP D"
+        " COUNT(L.CODIGO_DUMP) AS LINHAS, SUM(IIF(COALESCE(L.ID_ARTIGO, 0) = 0 AND COALESCE(L.PRECO1, 0) = 0, NULL,"
+        " L.QUANTIDADE)) AS QUANTIDADE FROM DOC_CAB_CLI_TMP D"
         " LEFT JOIN DOC_DUMP_CLI_TMP L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
         " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO = :TIPO AND D.CODIGO_MESA BETWEEN :ULTIMA AND :PRIMEIRA"
         " AND D.DCC_EDIT_DATE IS DISTINCT FROM "
@@ -102,12 +104,22 @@ bool IsWorthParking(const TSale &sale)
     return doc.client != 0 || !std::ranges::all_of(doc.lines.rows, &TDocLine::IsBlank);
 }
 
-// What the sale has beside its document, by the columns of the bill's header.
+// What a bill keeps of the sale beside its document, by the columns of its header. Every member of a sale is named, so
+// that the compiler asks about a new one: those that are not used have their own place below, or are found out again.
 static void SaleColumns(auto &sale, auto &column)
 {
-    column("DDC_EMIS_REASON", sale.emissionReason);
-    column("TIPO_REFERENCIA", sale.referenceKind);
-    column("DATAHORA_PROPOSTA", sale.proposedStart);
+    auto &[mode, doc, loaded, frozen, WorkDay, recoveryDate, proposedStart, proposedMode, client, series, referenceKind,
+           priceList, exemption, discounts, settleAtIssue, mayChangePrices, imported, compositions, referencedDoc,
+           emissionReason, subscription, subscriptionDate, resumedBill, unconfirmed] = sale;
+    column("DATAHORA_PROPOSTA", proposedStart);
+    column("MODO_PAG_PROPOSTO", proposedMode);
+    column("DCC_SRS_ID", series.chosenId);
+    column("SERIE_COPIADA", series.copiedSeries);
+    column("NUMERO_COPIADO", series.copiedNumber);
+    column("TIPO_REFERENCIA", referenceKind);
+    column("CODIGO_PRECARIO", priceList);
+    column("DOC_ASS", referencedDoc);
+    column("DDC_EMIS_REASON", emissionReason);
 }
 
 static QString RepeatedDiscountColumn(size_t discount)
@@ -126,7 +138,7 @@ static TDocLines LinesToPark(const TSale &sale)
     for (size_t row = 0; row < sale.doc.lines.rows.size(); ++row) {
         const TDocLine &line = sale.doc.lines.rows[row];
         QString &mark = taxed.doc.lines.rows[row].vat.exemptionCode;
-        if (line.taxed && line.vat.rate == 0 && !line.IsText() && mark.isEmpty())
+        if (line.exempted && line.vat.rate == 0 && !line.IsText() && mark.isEmpty())
             mark = sale.exemption->exemptionCode;
     }
     return taxed.doc.lines;
@@ -137,10 +149,12 @@ static void ExemptAgain(TSale &sale, const TLineVAT &reason)
     for (TDocLine &line : sale.doc.lines.rows) {
         if (line.IsText())
             continue;
-        if (line.vat.exemptionCode.isEmpty())
+        if (line.vat.exemptionCode.isEmpty()) {
             line.taxed = TTaxedPrice{line.vat, line.price.first};
-        else if (line.vat.rate != 0)
+            line.exempted = line.vat;
+        } else if (line.vat.rate != 0) {
             line.vat.exemptionCode.clear();
+        }
     }
     Exempt(sale, reason);
 }
@@ -153,10 +167,8 @@ static int SavePendingBill(const TSale &sale, int table)
     bill.tables = TDocTables::PendingBills;
     bill.table = table;
     bill.issue.user = CurrentUserCode();
-    bill.series = sale.series.chosenId;
     bill.state = sale.settleAtIssue ? DocState::Settled : DocState::Open;
     bill.settled = bill.totals.total;
-    bill.associated = sale.referencedDoc;
     DropBlankLines(bill.lines);
     InsertClientDoc(bill);
 
@@ -193,22 +205,34 @@ static int HoldResumedBill(const TSale &sale, int table)
     return code;
 }
 
-// Another series may mean another VAT regime: where the bill's own is no longer offered, the user has to choose.
-static void TakeChoices(TSale &sale, TClientDoc &bill)
+// A price list that is gone by now leaves the client's in its place.
+static void TakeChoices(TSale &sale, const TSale &parked)
 {
-    if (const int series = std::exchange(bill.series, 0))
-        sale.series.chosenId = std::ranges::count(sale.series.offered, series, &TSeries::id) != 0 ? series : 0;
-    sale.settleAtIssue = std::exchange(bill.state, DocState::Open) == DocState::Settled && sale.OffersSettlement();
-    sale.referencedDoc = std::exchange(bill.associated, 0);
+    ApplyTerms(sale, {.priceList = parked.priceList});
+    if (parked.proposedMode != 0)
+        sale.proposedMode = parked.proposedMode;
+    sale.referenceKind = parked.referenceKind;
+    sale.referencedDoc = parked.referencedDoc;
+    sale.emissionReason = parked.emissionReason;
+    sale.settleAtIssue = parked.doc.state == DocState::Settled && sale.OffersSettlement();
+    TSeriesChoice &series = sale.series;
+    series.copiedSeries = parked.series.copiedSeries;
+    series.copiedNumber = parked.series.copiedNumber;
+    // Another series may mean another VAT regime: where the bill's own is no longer offered, the user has to choose.
+    if (const int own = parked.series.chosenId)
+        series.chosenId = std::ranges::count(series.offered, own, &TSeries::id) != 0 ? own : 0;
 }
 
 // The bill's header and lines, in a sale of today.
-static void TakeBill(TSale &sale, TClientDoc bill, const QDateTime &proposedStart)
+static void TakeDoc(TSale &sale, const TSale &parked)
 {
     const TClientDoc &fresh = sale.doc;
-    TakeChoices(sale, bill);
+    TClientDoc bill = parked.doc;
     bill.tables = fresh.tables;
     bill.code = 0;
+    bill.series = 0;
+    bill.state = fresh.state;
+    bill.associated = 0;
     bill.table.reset();
     bill.issue = fresh.issue;
     bill.edited = {};
@@ -217,7 +241,7 @@ static void TakeBill(TSale &sale, TClientDoc bill, const QDateTime &proposedStar
     bill.issueDate = fresh.issueDate;
     bill.dueDate = std::max(bill.dueDate, bill.issueDate);
     // A start that was only proposed, or that went by while the bill waited, gives way to the new proposal.
-    if (bill.transportStart == proposedStart
+    if (bill.transportStart == parked.proposedStart
         || (sale.InRecovery() ? bill.transportStart.date() < bill.issueDate : bill.transportStart < ServerNow()))
         bill.transportStart = fresh.transportStart;
     if (fresh.lines.pricing.includesVAT)
@@ -234,6 +258,19 @@ static void TakeBill(TSale &sale, TClientDoc bill, const QDateTime &proposedStar
     Faz_Total_FIM(sale);
 }
 
+static void TakeRepeatedDiscounts(TSale &sale, const TRow &bill)
+{
+    for (size_t i = 0; i < sale.discounts.size(); ++i) {
+        // Those of the last line may still be repeated.
+        for (const TDocLine &line : sale.doc.lines.rows) {
+            if (!line.IsText() && !line.IsEcoTax())
+                sale.discounts[i].percent = line.discounts[i];
+        }
+        if (const QVariant percent = bill.Value(RepeatedDiscountColumn(i)); !percent.isNull())
+            sale.discounts[i] = {true, percent.toDouble()};
+    }
+}
+
 // False when the bill is gone.
 static bool LoadPendingBill(TSale &sale, int code, TAsk &ask)
 {
@@ -241,15 +278,13 @@ static bool LoadPendingBill(TSale &sale, int code, TAsk &ask)
     const auto more = ReadRow("SELECT * FROM DOC_CAB_CLI_TMP WHERE CODIGO_DOCUMENTO = :CONTA", {{"CONTA", code}});
     if (!bill || !more)
         return false;
-    Carrega_Cliente(sale, bill->client, ask);
-    const QDateTime proposal = sale.proposedStart;
+    TSale parked{.doc = *bill};
     const TColumnReader reader(*more);
-    SaleColumns(sale, reader);
-    TakeBill(sale, *bill, std::exchange(sale.proposedStart, proposal));
-    for (size_t i = 0; i < sale.discounts.size(); ++i) {
-        if (const QVariant percent = more->Value(RepeatedDiscountColumn(i)); !percent.isNull())
-            sale.discounts[i] = {true, percent.toDouble()};
-    }
+    SaleColumns(parked, reader);
+    Carrega_Cliente(sale, bill->client, ask);
+    TakeChoices(sale, parked);
+    TakeDoc(sale, parked);
+    TakeRepeatedDiscounts(sale, *more);
     if (const QString reason = more->Text("TXT_IVAISE_COD"); !reason.isEmpty())
         ExemptAgain(sale, {0, more->Text("TXT_IVAISE"), reason, more->Text("IVA_REGION")});
     return true;

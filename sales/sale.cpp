@@ -15,6 +15,7 @@
 #include "printing/settings/printsettings.h"
 #include "sales/noteregime.h"
 #include "sales/saleaddresses.h"
+#include "sales/salelines.h"
 
 bool TSale::LinesEditable() const
 {
@@ -253,6 +254,10 @@ std::optional<TSale> OpenSale(int code, TSaleMode mode, TAsk &ask, bool isTempla
     sale.proposedMode = stored->paymentMode;
     if (PricesIncludeVAT(sale))
         sale.doc.lines = WithVAT(stored->lines);
+    for (TDocLine &line : sale.doc.lines.rows) {
+        if (sale.LinesEditable())
+            RememberVAT(sale, line);
+    }
     if (sale.ChoosesSeries())
         LoadSaleSeries(sale, ask);
     return sale;

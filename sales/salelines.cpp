@@ -7,6 +7,7 @@
 #include "frame/start/session.h"
 #include "frame/values/rounding.h"
 #include "sales/articlefit.h"
+#include "sales/articleline.h"
 #include "sales/givingback.h"
 
 #include <cmath>
@@ -29,6 +30,7 @@ void SetLineVAT(const TSale &sale, TDocLine &line, const TLineVAT &vat)
 {
     line.vat = sale.exemption.value_or(vat);
     line.taxed = sale.exemption ? std::optional(TTaxedPrice{vat}) : std::nullopt;
+    line.exempted = sale.exemption ? std::optional(vat) : std::nullopt;
 }
 
 // What the line's price holds of VAT, as a factor.
@@ -59,27 +61,47 @@ TDocLine WithRate(const TSale &sale, TDocLine line, const TLineVAT &vat)
     return line;
 }
 
+// A list may hold more decimals than a line charges with VAT.
+static long double AsCharged(const TPricing &pricing, long double price)
+{
+    return pricing.includesVAT ? VarRound(price, pricing.priceDecimals) : price;
+}
+
+// Its price holds that VAT, and is then the one without it.
+static void TakeVATOut(const TPricing &pricing, TDocLine &line, const TLineVAT &vat)
+{
+    const long double price = AsCharged(pricing, line.price.first);
+    line.taxed = {vat, price};
+    line.price = pricing.InBoth(price / VATInPrice(pricing, vat));
+}
+
 // Once for each line: a rate that is chosen for it afterwards stays.
 static void ExemptLine(const TSale &sale, TDocLine &line)
 {
-    if (!sale.exemption || line.taxed || line.IsText())
+    if (!sale.exemption || line.exempted || line.IsText())
         return;
-    const TPricing &pricing = sale.doc.lines.pricing;
-    // As the line would charge it: a list may hold more decimals.
-    const long double price =
-        pricing.includesVAT ? VarRound(line.price.first, pricing.priceDecimals) : line.price.first;
-    line.taxed = {line.vat, price};
-    line.price = pricing.InBoth(price / VATInPrice(pricing, line.vat));
-    line.vat = *sale.exemption;
+    if (line.vat.rate != 0 || !line.taxed)
+        TakeVATOut(sale.doc.lines.pricing, line, line.vat);
+    line.exempted = std::exchange(line.vat, *sale.exemption);
 }
 
 void SetListPrice(const TSale &sale, TDocLine &line, const TMoney &price)
 {
     line.price = price;
-    if (!line.taxed || line.vat.rate != 0)
+    if (line.vat.rate != 0)
         return;
-    line.vat = std::exchange(line.taxed, std::nullopt)->vat;
-    ExemptLine(sale, line);
+    if (const TLineVAT own = line.taxed ? line.taxed->vat : DefaultLineVAT(line); own.rate != 0)
+        TakeVATOut(sale.doc.lines.pricing, line, own);
+}
+
+void RememberVAT(const TSale &sale, TDocLine &line)
+{
+    if (line.vat.rate != 0 || line.taxed || line.IsText())
+        return;
+    const TPricing &pricing = sale.doc.lines.pricing;
+    const TLineVAT own = DefaultLineVAT(line);
+    if (own.rate != 0)
+        line.taxed = {own, AsCharged(pricing, line.price.first * VATInPrice(pricing, own))};
 }
 
 bool ArticleMovesStock(int article)
@@ -252,6 +274,14 @@ static void FollowWithTaxes(TSale &sale, int row)
     }
 }
 
+// How many compositions the title sells, or sold before it held only parts.
+static long double UnitsMeant(const TDocLines &lines, int title)
+{
+    const TDocLine &line = lines.rows[size_t(title)];
+    const bool lostNumber = line.quantity == 0 && line.source.line != 0 && line.kind == TLineKind::Own;
+    return lostNumber && line.tie.each > 0 ? line.tie.each : UnitsOf(lines, title);
+}
+
 // Puts the title in its row, and gives its components as much as so many compositions hold.
 static TVerdict PutTitle(TSale &sale, int row, const TDocLine &title, TLineAsk &ask)
 {
@@ -259,8 +289,7 @@ static TVerdict PutTitle(TSale &sale, int row, const TDocLine &title, TLineAsk &
     const TDocLine old = lines.rows[size_t(row)];
     // A title that was taken from another document has no number while it holds only parts.
     const bool lostNumber = IsImportedLine(sale, title) && old.quantity == 0 && title.quantity != 0;
-    const long double before =
-        lostNumber && old.kind == TLineKind::Own && old.tie.each > 0 ? old.tie.each : UnitsOf(lines, row);
+    const long double before = lostNumber ? UnitsMeant(lines, row) : UnitsOf(lines, row);
     lines.rows[size_t(row)] = title;
     const long double now = UnitsOf(lines, row);
     const bool sellsAsMany = now == before && !lostNumber;
@@ -273,7 +302,10 @@ static TVerdict PutTitle(TSale &sale, int row, const TDocLine &title, TLineAsk &
         const long double whole = QuantityIn(UnitsOf(lines, owner), line);
         // Where the user has given less or more than that, fewer compositions bring no more of it, and more leave it.
         const bool isOwn = !lostNumber && line.quantity != QuantityIn(UnitsOf(sale.doc.lines, owner), line);
-        if (line.tie.own != 0)
+        // The same number once more asks for whole compositions, as do more of a source's than the user has looked at.
+        const bool asksForWhole =
+            line.source.line != 0 && ((lostNumber && now == before) || UnitsOf(lines, owner) > line.tie.ownUnits);
+        if (line.tie.own != 0 && !asksForWhole)
             line.quantity = UnitsOf(lines, owner) < line.tie.ownUnits ? std::min(line.tie.own, whole) : line.tie.own;
         else if (now < before)
             line.quantity = std::min(line.quantity, whole);
@@ -298,8 +330,11 @@ static void NoteEach(const TDocLines &lines, int row, TDocLine &line)
     if (line.kind != TLineKind::Component || owner < 0 || line.quantity == lines.rows[size_t(row)].quantity)
         return;
     // Its source says what is in each.
-    if (line.source.line != 0)
+    if (line.source.line != 0) {
+        line.tie.ownUnits = UnitsMeant(lines, owner);
+        line.tie.own = line.quantity == QuantityIn(line.tie.ownUnits, line) ? 0 : line.quantity;
         return;
+    }
     const long double units = UnitsOf(lines, owner);
     const bool divides = IsWhole(line.quantity / units) || !IsWhole(line.quantity);
     if (divides)
@@ -470,12 +505,17 @@ void LiftExemption(TSale &sale)
     sale.exemption.reset();
     const TPricing &pricing = sale.doc.lines.pricing;
     for (TDocLine &line : sale.doc.lines.rows) {
-        if (line.taxed && !line.IsText() && line.vat.rate == 0) {
-            line.price = pricing.InBoth(PriceWithVAT(pricing, line, line.taxed->vat));
-            line.vat = line.taxed->vat;
+        const auto before = std::exchange(line.exempted, std::nullopt);
+        if (!before)
+            continue;
+        if (!line.IsText() && line.vat.rate == 0) {
+            line.price = pricing.InBoth(PriceWithVAT(pricing, line, *before));
+            line.vat = *before;
             Faz_Total(line, pricing);
         }
-        line.taxed.reset();
+        // One that was exempt before may still be taxed.
+        if (line.vat.rate != 0 || !line.taxed || line.taxed->vat.rate == 0)
+            line.taxed.reset();
     }
     Faz_Total_FIM(sale);
 }

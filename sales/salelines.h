@@ -10,10 +10,12 @@ TDocLine NewSaleLine(const TSale &sale);
 
 // Gives a line that has no price yet its rate, or the document's exemption in its place.
 void SetLineVAT(const TSale &sale, TDocLine &line, const TLineVAT &vat);
-// The line at a rate that was chosen for it. In an exempt document its price follows.
+// The line at a rate that was chosen for it. Where VAT was taken out of its price, the price follows.
 TDocLine WithRate(const TSale &sale, TDocLine line, const TLineVAT &vat);
-// Gives the line a price from its article's lists, which holds the article's VAT.
+// Gives the line a price from its article's lists, which holds the article's VAT. One without VAT charges it without.
 void SetListPrice(const TSale &sale, TDocLine &line, const TMoney &price);
+// A line that was stored without VAT has a price without it. Should it be taxed after all, its own VAT comes on top.
+void RememberVAT(const TSale &sale, TDocLine &line);
 
 // What the article's card says today; false for a line without one.
 bool ArticleMovesStock(int article);

@@ -225,7 +225,11 @@ CREATE TABLE DOC_CAB_CLI_TMP (
     IVA_REGION           VARCHAR(5),
     DDC_EMIS_REASON      VARCHAR(50),
     TIPO_REFERENCIA      INTEGER DEFAULT 0 NOT NULL,  -- by which its articles are looked up
+    CODIGO_PRECARIO      INTEGER DEFAULT 0 NOT NULL,  -- the price list for its new lines; 0 in older bills
+    SERIE_COPIADA        VARCHAR(15),                 -- of the handwritten document that it copies
+    NUMERO_COPIADO       VARCHAR(15),
     DATAHORA_PROPOSTA    DATE,                        -- what the program had proposed as DATAHORA
+    MODO_PAG_PROPOSTO    INTEGER DEFAULT 0 NOT NULL,  -- and as CODIGO_MODO_PAG; 0 in older bills too
     DESC_REPETIDO1       DOUBLE PRECISION,            -- null unless new lines start with it
     DESC_REPETIDO2       DOUBLE PRECISION,
     DESC_REPETIDO3       DOUBLE PRECISION,

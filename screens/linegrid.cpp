@@ -388,7 +388,9 @@ bool TLineGrid::TakeScan()
     QLineEdit *editor = m_cells->Editor();
     const QString unheard = std::exchange(m_unheard, {});
     const QString typed = editor && editor->isModified() ? editor->text() : unheard;
-    const bool takesText = m_columns.value(currentIndex().column()).mask.isEmpty();
+    const TLineColumn column = m_columns.value(currentIndex().column());
+    const bool hasCode = column.hasCodes && !currentIndex().data().toString().isEmpty();
+    const bool takesText = column.mask.isEmpty() && unheard.isEmpty() && !hasCode;
     const QString scanned = takesText && !IsWordWithDigit(m_scanner.Code()) ? QString() : m_scanner.Code();
     const bool isCode = !scanned.isEmpty() || IsBarcode(typed) || (!takesText && HasLeadingNoughts(typed));
     if (!onScan || !isCode)
@@ -415,7 +417,8 @@ void TLineGrid::Enter()
             return;
         }
     }
-    GoToNewLine();
+    if (!onLineEnd || !cell.isValid() || !onLineEnd(cell.row()))
+        GoToNewLine();
 }
 
 void TLineGrid::MoveRows(int rows)
@@ -528,6 +531,8 @@ void TLineGrid::keyReleaseEvent(QKeyEvent *event)
 bool TLineGrid::focusNextPrevChild(bool next)
 {
     if (m_lines && !FinishCell())
+        return true;
+    if (m_lines && onTab && currentIndex().isValid() && !m_readOnly && !onTab(currentIndex()))
         return true;
     const QModelIndex cell = currentIndex();
     const int column = cell.isValid() ? NextShownColumn(cell.column(), next ? 1 : -1) : -1;

@@ -13,6 +13,7 @@ struct TLineColumn
     int width = 8;           // in digits; a column of numbers grows with them
     QString mask = {};       // makes it a column of numbers, typed with at most these decimals: "0.######"
     int maxLength = 0;       // of a text; 0 = any
+    bool hasCodes = false;   // no words: a scanned one is a code, too, and takes the place of none
     bool enterStops = true;  // Enter leads here from the columns before it, unless the cell is locked
     bool stretch = false;    // takes the room that the others leave
     bool hidden = false;
@@ -40,6 +41,11 @@ public:
     // Called on Enter, when what was typed is in the model's row and before the cursor moves: the place to look an
     // article up. True when it has placed the cursor itself.
     std::function<bool(const QModelIndex &cell)> onEnter;
+    // Called when Tab leaves a cell, as onEnter is for Enter. False keeps the cursor there.
+    std::function<bool(const QModelIndex &cell)> onTab;
+    // Called when Enter finds no further cell in the line. True when it has placed the cursor, which else goes to a new
+    // line.
+    std::function<bool(int row)> onLineEnd;
     // Takes a code, known by a scanner's pace or its check digit, in whichever cell it was read, and the cell stays as
     // it was. Without it, a code is typed like anything else.
     std::function<void(const QString &code)> onScan;

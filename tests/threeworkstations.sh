@@ -47,6 +47,16 @@ elif [ "$(tr -d '\0' <"$script")" != true ]; then
     fail "a till's password changes the login script of whoever shares the data"
 fi
 
+# Nor does it reach them through what it leaves in the database for a day on which that is opened without the server.
+login=$home/first/.bash_login
+isql-fb -q -bail -user SYSDBA -password "$password" "$database" <<END
+SET TERM ^ ;
+CREATE TRIGGER ARMADILHA ON CONNECT AS BEGIN
+    IN AUTONOMOUS TRANSACTION DO EXECUTE STATEMENT 'CREATE SHADOW 7 ''$login'''; WHEN ANY DO EXIT; END^
+END
+backs_up first --alone
+[ ! -e "$login" ] || fail "opened without its server, the database writes to the files of whoever shares it"
+
 # The next morning nobody types anything.
 at first ./share --stop
 ! (exec 3<>"/dev/tcp/127.0.0.1/$port") 2>/dev/null || fail "the server has not stopped"

@@ -297,7 +297,8 @@ static void NameRecord(TDatabase &business, int record, const QString &date)
     TParams row = MarkKey;
     row.Add({{"RECORD", QString::number(record)}, {"DATE", date}});
     business.Execute(
-        "UPDATE OR INSERT INTO APP_PROPS (CODIGO_UTILIZADOR, PROPNAME, PROP1, PROP2) VALUES (:OWNER, :NAME, :RECORD, :DATE)"
+        "UPDATE OR INSERT INTO APP_PROPS (CODIGO_UTILIZADOR, PROPNAME, PROP1, PROP2, PROP3)"
+        " VALUES (:OWNER, :NAME, :RECORD, :DATE, NULL)"
         " MATCHING (CODIGO_UTILIZADOR, PROPNAME)",
         row);
 }
@@ -359,8 +360,37 @@ int TBackupLog::AddRecord(Moment moment, const QString &file, const TLogUser &us
     return record;
 }
 
+int TBackupLog::LastOfThisPlace()
+{
+    return m_log
+        .Row("SELECT MAX(HST_ID) FROM LOG_HST WHERE HST_TYPE_ID <> :KIND AND HST_BUSINESS = :BUSINESS",
+             {{"KIND", BeforeRestore}, {"BUSINESS", m_business}})
+        ->first()
+        .toInt();
+}
+
+bool TBackupLog::IsOutdated(TDatabase &business)
+{
+    const auto mark = business.Row("SELECT PROP1, PROP2, PROP3 FROM APP_PROPS" + MarkRow, MarkKey);
+    const int record = mark ? mark->at(0).toInt() : 0;
+    if (record == 0 || LastOfThisPlace() <= std::max(record, mark->at(2).toInt()))
+        return false;
+    // The log may have dropped that record since, or be another one.
+    const QString date = DateOf(m_log, record);
+    return date.isEmpty() || date == mark->at(1).toString();
+}
+
+void TBackupLog::AllowInPlaceOfLast(TDatabase &restored)
+{
+    TParams row = MarkKey;
+    row.Set("LAST", QString::number(LastOfThisPlace()));
+    restored.Execute("UPDATE APP_PROPS SET PROP3 = :LAST" + MarkRow, row);
+}
+
 int TBackupLog::RecordOf(TDatabase &business)
 {
+    if (IsOutdated(business))
+        return LastOfThisPlace();
     const auto mark = business.Row("SELECT PROP1, PROP2 FROM APP_PROPS" + MarkRow, MarkKey);
     const int record = mark ? mark->at(0).toInt() : 0;
     // Another log counts from the beginning again.
@@ -518,6 +548,31 @@ QList<int> TBackupLog::DocsOf(int record, int docType, const QString &typeName, 
     return docs;
 }
 
+std::vector<TNumberedDoc> TBackupLog::DocsByKey(int record, const QList<int> &keys, TDatabase &data)
+{
+    std::vector<TNumberedDoc> docs;
+    const QSet<int> wanted(keys.begin(), keys.end());
+    m_log.Rows(
+        "SELECT HSTD_DOC_ID, HSTD_CMP_NAME, HSTD_DOC_TYPE, HSTD_DOC_NUM FROM LOG_HST_DET WHERE HSTD_HST_ID = :ID"
+        " ORDER BY HSTD_DOC_NUM",
+        {{"ID", record}}, [&](const auto &, const QVariantList &row) {
+            if (!wanted.contains(row[0].toInt()))
+                return true;
+            const auto names = data.Row(
+                "SELECT (SELECT MIN(ID_EMPRESA) FROM EMPRESA WHERE LEFT(NOME, 100) = :EMPRESA),"
+                " (SELECT MIN(CODIGO_TIPO) FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND DESCRICAO = :TIPO)"
+                " FROM RDB$DATABASE",
+                {{"EMPRESA", row[1]}, {"TIPO", row[2]}});
+            docs.push_back({.table = "DOC_CAB_CLI",
+                            .key = row[0].toInt(),
+                            .company = names->at(0).toInt(),
+                            .type = names->at(1).toInt(),
+                            .number = row[3].toLongLong()});
+            return true;
+        });
+    return docs;
+}
+
 int TBackupLog::RecordBefore(int record)
 {
     return m_log.Row("SELECT MAX(HST_ID) FROM LOG_HST WHERE HST_ID < :ID AND" + Own("HST"), {{"ID", record}})
@@ -532,12 +587,13 @@ int TBackupLog::NewestDoc(int record)
         .toInt();
 }
 
-void TBackupLog::AnnounceBackup(const QString &file, const QString &fingerprint, const TLogUser &user)
+void TBackupLog::AnnounceBackup(const QString &file, const std::optional<QString> &fingerprint, const TLogUser &user)
 {
-    if (fingerprint.isEmpty())
+    // Without documents.
+    if (fingerprint && fingerprint->isEmpty())
         return;
     TParams entry = Entry(file, user);
-    entry.Set("CODE", fingerprint);
+    entry.Set("CODE", fingerprint ? QVariant(*fingerprint) : QVariant());
     // The date comes with the confirmation.
     m_announced = m_log
                       .Row(
@@ -557,11 +613,12 @@ void TBackupLog::ConfirmBackup()
 QStringList TBackupLog::LastBackupCodes()
 {
     QStringList codes;
-    m_log.Rows("SELECT BKP_CODE, BKP_DATE FROM BKP_HST WHERE" + Own("BKP") + " ORDER BY BKP_ID DESC", {},
-               [&codes](const auto &, const QVariantList &values) {
-                   codes << values[0].toString();
-                   return values[1].isNull();
-               });
+    m_log.Rows(
+        "SELECT BKP_CODE, BKP_DATE FROM BKP_HST WHERE BKP_CODE IS NOT NULL AND" + Own("BKP") + " ORDER BY BKP_ID DESC",
+        {}, [&codes](const auto &, const QVariantList &values) {
+            codes << values[0].toString();
+            return values[1].isNull();
+        });
     return codes;
 }
 

@@ -40,8 +40,12 @@ public:
     int LastRecord() { return RecordBefore(std::numeric_limits<int>::max()); }
     int NewestDoc(int record);
     // The last record of these very data: they name it themselves, and so does every copy made of them since. Without
-    // one, and where they cannot be read, 0.
+    // one, and where they cannot be read, 0. Of outdated data it is that of those whose place they have taken.
     int RecordOf(TDatabase &business);
+    // Somebody has put an older file of the database into its place: the log has a later record than they name.
+    bool IsOutdated(TDatabase &business);
+    // But not where a restore does it, which tells what is lost.
+    void AllowInPlaceOfLast(TDatabase &restored);
     // They name one that went with an earlier log.
     bool HasLostRecordOf(TDatabase &business);
     // The last record of data that were not about to be replaced.
@@ -65,11 +69,14 @@ public:
     // The numbers of documents by the names of their types, from the newest record that knows them. What none knows is
     // left in the keys.
     QMap<QString, QList<qint64>> TakeNumbersOf(QMap<QString, QList<int>> &keysByTable, TDatabase &data);
+    // Those of a record with these keys, in the order of their numbers.
+    std::vector<TNumberedDoc> DocsByKey(int record, const QList<int> &keys, TDatabase &data);
     // The keys of a record's client documents with these numbers. They may be those of several companies.
     QList<int> DocsOf(int record, int docType, const QString &typeName, qint64 from, qint64 to);
 
-    // Before the file takes its name, and after. In between, this backup and the one before count as the last.
-    void AnnounceBackup(const QString &file, const QString &fingerprint, const TLogUser &user);
+    // Before the file takes its name, and after. In between, this backup and the one before count as the last, and also
+    // while nobody knows its fingerprint.
+    void AnnounceBackup(const QString &file, const std::optional<QString> &fingerprint, const TLogUser &user);
     void ConfirmBackup();
     // The fingerprints that a restore accepts; none before the first backup.
     QStringList LastBackupCodes();
@@ -95,6 +102,7 @@ public:
 private:
     void Open(const TDatabaseLogin &place);
     TParams Entry(const QString &file, const TLogUser &user) const;
+    int LastOfThisPlace();
 
     TDatabase m_log;
     QString m_business;

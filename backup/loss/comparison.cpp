@@ -88,8 +88,8 @@ static QByteArray Packed(const TLoss &loss)
     QDataStream stream(&bytes, QIODevice::WriteOnly);
     stream << loss.findings << loss.docs << loss.firstDocs << loss.otherNames << loss.otherDocs << loss.otherKeys
            << loss.byRepair << loss.vanished << loss.unknown << loss.unread << loss.anySeries << loss.repeatsNumbers
-           << loss.lastNumbers << loss.lastKey << loss.earlierFindings << loss.earlierDocs << loss.earlierOthers
-           << loss.earlierUnknown << loss.earlierPartlyBack;
+           << loss.lastNumbers << loss.lastKey << loss.hasIdleKeys << loss.earlierFindings << loss.earlierDocs
+           << loss.earlierOthers << loss.earlierUnknown << loss.earlierPartlyBack;
     for (const TSeriesState &series : loss.series)
         stream << series.company << series.code << series.description << series.kind << series.state;
     return bytes;
@@ -101,8 +101,8 @@ static TLoss Unpacked(const QByteArray &bytes)
     QDataStream stream(bytes);
     stream >> loss.findings >> loss.docs >> loss.firstDocs >> loss.otherNames >> loss.otherDocs >> loss.otherKeys
         >> loss.byRepair >> loss.vanished >> loss.unknown >> loss.unread >> loss.anySeries >> loss.repeatsNumbers
-        >> loss.lastNumbers >> loss.lastKey >> loss.earlierFindings >> loss.earlierDocs >> loss.earlierOthers
-        >> loss.earlierUnknown >> loss.earlierPartlyBack;
+        >> loss.lastNumbers >> loss.lastKey >> loss.hasIdleKeys >> loss.earlierFindings >> loss.earlierDocs
+        >> loss.earlierOthers >> loss.earlierUnknown >> loss.earlierPartlyBack;
     while (!stream.atEnd()) {
         TSeriesState &series = loss.series.emplace_back();
         stream >> series.company >> series.code >> series.description >> series.kind >> series.state;
@@ -245,9 +245,12 @@ private:
             accounted << doc;
         for (int doc = m_newest + 1; doc <= m_loss.lastKey; ++doc) {
             const auto hasLines = [doc](TDatabase &data) { return HasLines(data, doc); };
-            if (accounted.contains(doc)
-                || !(headersRead ? m_present.Try(hasLines).value_or(false) : HadDoc(m_present, doc)))
+            if (accounted.contains(doc))
                 continue;
+            if (!(headersRead ? m_present.Try(hasLines).value_or(false) : HadDoc(m_present, doc))) {
+                m_loss.hasIdleKeys = true;
+                continue;
+            }
             m_loss.docs << doc;
             m_loss.anySeries = m_loss.repeatsNumbers = true;
         }
@@ -398,11 +401,35 @@ TLoss LossByRestoring(const TDatabaseLogin &present, const TDatabaseLogin &resto
     }
 }
 
+void DoubtForgottenDocs(TLoss &loss)
+{
+    if (loss.unknown || !loss.hasIdleKeys)
+        return;
+    loss.unknown = loss.anySeries = true;
+    loss.findings << UnknownDocs;
+}
+
+// Lost lines are remembered by their document, which is lost itself where the backup does not have it either.
+static QStringList NamesWithoutLines(const TDatabaseLogin &restored, const QList<int> &docs)
+{
+    TDatabase data;
+    data.Connect(restored);
+    QStringList names;
+    for (const int key : docs) {
+        for (const TRow &doc :
+             ReadRowsOf(data, "SELECT " + TypeName + ", NUMERO FROM DOC_CAB_CLI D WHERE CODIGO_DOCUMENTO = :DOC",
+                        {{"DOC", key}}))
+            names << WithoutLines + doc.Text("TIPO") + ' ' + FormatDocNumber(doc.Large("NUMERO"));
+    }
+    return names;
+}
+
 void AddEarlierLoss(TLoss &loss, const TDatabaseLogin &restored)
 {
     if (loss.earlierPartlyBack) {
         QMap<QString, QList<int>> unnamed = loss.earlierOthers;
         unnamed["DOC_CAB_CLI"] << loss.earlierDocs;
+        const QStringList withoutLines = NamesWithoutLines(restored, unnamed.take("DOC_DUMP_CLI"));
         QMap<QString, QList<qint64>> numbers;
         WriteBackupHistory([&](TBackupLog &log) {
             TDatabase data;
@@ -415,6 +442,7 @@ void AddEarlierLoss(TLoss &loss, const TDatabaseLogin &restored)
             if (!keys.isEmpty())
                 loss.earlierFindings << QString("Faltam %1: %2.").arg(RowsOf(table)).arg(keys.size());
         }
+        loss.earlierFindings << withoutLines;
     }
     if (!loss.earlierFindings.isEmpty())
         loss.findings

@@ -11,7 +11,11 @@ struct TNumberedDoc;
 
 // The documents that the backup does not have: those issued after it, or in other data.
 TLoss LossByRestoring(const TDatabaseLogin &present, const TDatabaseLogin &restored);
-// What was pending before and still is, to be called next. Where the backup brings part of it back, only the rest.
+// Of present data that are damaged, to be called next: they may have forgotten the last transactions, and with them
+// documents, but not the keys that these had got.
+void DoubtForgottenDocs(TLoss &loss);
+// What was pending before and still is, to be called after these. Where the backup brings part of it back, only the
+// rest.
 void AddEarlierLoss(TLoss &loss, const TDatabaseLogin &restored);
 // The engine does not say what it drops. The keys of documents that are known to be lost add to what is found. Raises
 // EDatabaseError where the business could not work with what is left.

@@ -42,7 +42,8 @@ struct TLoss
     std::vector<TSeriesState> series = {};
     // The highest that are lost, by the names of their settings.
     QMap<QString, qint64> lastNumbers = {};
-    int lastKey = 0;  // that the old data have given to a client document
+    int lastKey = 0;           // that the old data have given to a client document
+    bool hasIdleKeys = false;  // some have left no trace there, as those of postings that were undone
     // Of losses that were still pending, and which the new data do not make good.
     QStringList earlierFindings = {};
     QList<int> earlierDocs = {};

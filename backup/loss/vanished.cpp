@@ -1,6 +1,7 @@
 #include "backup/loss/vanished.h"
 
 #include "backup/log/backuplog.h"
+#include "backup/loss/comparison.h"
 #include "backup/loss/numbergaps.h"
 #include "backup/upgrade/catalog.h"
 #include "backup/upgrade/conversion.h"
@@ -327,6 +328,31 @@ static TLoss FindVanished(std::vector<TCutSeries> &cuts, const TLossRecord &reco
     return LossOf(cuts);
 }
 
+// An older file of the database in its place has nothing that would tell, but the log lies beside it. What was issued
+// after the last backup, nobody knows.
+static void AddLossByOlderFile(TLoss &loss, const TLossRecord &settled)
+{
+    TDatabase &business = TDatabase::Main();
+    if (!RowExists("SELECT 1 FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME AND PROP1 > ''",
+                   {{"OWNER", AppPropOwner::Everybody}, {"NAME", DocsRecordMark}}))
+        return;
+    WriteBackupHistory([&](TBackupLog &log) {
+        if (!log.IsOutdated(business))
+            return;
+        const int record = log.RecordOf(business);
+        const TBackupLog::TMissing missing = log.MissingIn(business, record, settled);
+        if (missing.IsEmpty())
+            return;
+        loss.unknown = loss.anySeries = true;
+        loss.findings << "A base de dados é mais antiga do que a última cópia de segurança. " + missing.text;
+        loss.docs = missing.docs;
+        loss.lastKey = log.NewestDoc(record);
+        for (const TNumberedDoc &doc : log.DocsByKey(record, missing.docs, business))
+            loss.lastNumbers[LostNumberSetting(doc.table, doc.company, doc.type, doc.number)] = doc.number;
+        AddLossOfOthers(loss, missing.others, business.Login());
+    });
+}
+
 void EnterVanishedDocs()
 {
     if (!HasSealKey())
@@ -340,11 +366,15 @@ void EnterVanishedDocs()
             loss.findings << gap.Finding();
         loss.findings << ChangedByStrangers(cuts);
     }
+    AddLossByOlderFile(loss, record);
     const QStringList known = record.Findings();
     const bool isNew =
         std::ranges::any_of(loss.findings, [&known](const QString &finding) { return !known.contains(finding); });
     if (isNew || !loss.series.empty()) {
-        loss.docs = LostDocs(cuts, record);
+        for (const int doc : LostDocs(cuts, record)) {
+            if (!loss.docs.contains(doc))
+                loss.docs << doc;
+        }
         EnterLoss(TDatabase::Main().Login(), loss, ServerNow());
     }
     if (unchecked)

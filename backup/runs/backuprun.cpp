@@ -1,10 +1,13 @@
 #include "backup/runs/backuprun.h"
 
+#include "backup/datachecks.h"
 #include "backup/log/backuplog.h"
 #include "backup/log/fingerprint.h"
 #include "backup/loss/loss.h"
 #include "backup/runs/anonymise.h"
 #include "backup/runs/scratchdatabase.h"
+#include "backup/upgrade/catalog.h"
+#include "backup/upgrade/conversionrun.h"
 #include "frame/data/adminlog.h"
 #include "frame/data/rows.h"
 #include "frame/data/sql.h"
@@ -74,9 +77,46 @@ constexpr TStage Writing{"Erro ao efetuar a Cópia de segurança para o ficheiro
 constexpr TStage Anonymising{"Erro ao anonimizar a Cópia de segurança:", "Erro ao anonimizar a Cópia de segurança:",
                              BackupExit::NotMade, TRunEnd::GivenUp};
 constexpr TStage Verifying{"Erro ao verificar a Cópia de segurança:", "Erro ao verificar a Cópia de segurança:",
-                           BackupExit::NotVerified, TRunEnd::GivenUp};
+                           BackupExit::NotVerified, TRunEnd::NotDone};
 constexpr TStage Packing{"Erro ao compactar a Cópia de segurança:", "Erro ao compactar a Cópia de segurança:",
                          BackupExit::NotCompressed, TRunEnd::Done};
+
+// Why there was no trial, or none to its end, where that says nothing against the file. It may be the only one for a
+// long time.
+QString ReasonToKeep(const EDatabaseError &error)
+{
+    switch (error.GetKind()) {
+    case EDatabaseError::DiskFull:
+        return error.Text()
+               + "\r\rPara verificar uma cópia, o programa restaura-a nesse disco, ao lado da base de dados, e precisa"
+               + " de espaço para as duas.";
+    case EDatabaseError::ConnectionLost:
+    case EDatabaseError::Login:
+    case EDatabaseError::NotFound:
+    case EDatabaseError::NoPermission:
+    case EDatabaseError::InUse: return error.Text();
+    default: return {};
+    }
+}
+
+// In data that were restored without their keys. Answers the first repeated row.
+QString BuildIndexes(TDatabase &copy)
+{
+    QString repeated;
+    for (const TRow &index : ReadRowsOf(copy,
+                                        "SELECT RDB$INDEX_NAME AS NOME, RDB$RELATION_NAME AS TABELA FROM RDB$INDICES"
+                                        " WHERE RDB$INDEX_INACTIVE = 1")) {
+        try {
+            copy.Execute("ALTER INDEX " + index.Text("NOME") + " ACTIVE");
+        } catch (const EDatabaseError &error) {
+            if (!IsRefusedByKeys(error))
+                throw;
+            if (repeated.isEmpty())
+                repeated = RowsOf(index.Text("TABELA").trimmed()) + ": " + FaultText(error);
+        }
+    }
+    return repeated;
+}
 
 class TBackupRun
 {
@@ -97,7 +137,7 @@ public:
             if (m_order.settings.compress)
                 Pack();
             Publish();
-            return {TRunEnd::Done, m_file, m_exitCode, m_logFailure};
+            return {TRunEnd::Done, m_file, m_exitCode, m_logFailure, m_notVerified};
         } catch (const EDatabaseError &error) {
             if (error.GetKind() == EDatabaseError::Cancelled)
                 return {};
@@ -131,8 +171,6 @@ private:
         const QString before = shared ? ComputeDocsFingerprint() : QString();
         TFirebirdServices(TDatabase::Main().Login()).Backup(Draft(m_file), progress);
         RequireKnownDocs(TDatabase::Main());
-        if (m_order.settings.verify)
-            return;
         // Of a document that a till has issued meanwhile, only the backup itself knows whether it is in it.
         const QString after = ComputeDocsFingerprint();
         if (!shared || after == before)
@@ -152,11 +190,11 @@ private:
             RefuseDamage(missing.text);
     }
 
-    [[noreturn]] void RefuseDamage(const QString &text, const QString &detail = {})
+    [[noreturn]] void RefuseDamage(const QString &text)
     {
         m_stage = &Writing;
         NoteDamage();
-        throw EDatabaseError(EDatabaseError::Damaged, text + " As cópias anteriores ficaram como estavam.", detail);
+        throw EDatabaseError(EDatabaseError::Damaged, text + " As cópias anteriores ficaram como estavam.");
     }
 
     void WriteAnonymised()
@@ -182,18 +220,41 @@ private:
     void Verify()
     {
         m_stage = &Verifying;
-        const TScratchDatabase trial(Scratch::Trial);
         try {
-            TFirebirdServices(trial.Login())
-                .Restore(Draft(m_file), m_run.Step("A verificar a cópia de segurança...", 35, 70));
+            RestoreOnTrial();
         } catch (const EDatabaseError &error) {
-            // The file holds what the data hold, which their own keys should have refused.
-            if (error.GetKind() == EDatabaseError::DuplicateKey || error.GetKind() == EDatabaseError::MissingValue)
-                RefuseDamage("Os dados têm registos repetidos ou incompletos.", error.Detail());
-            throw;
+            m_notVerified = ReasonToKeep(error);
+            if (m_notVerified.isEmpty())
+                throw;
+            qWarning("The backup was not verified: %s", qPrintable(error.Detail()));
+            // It was to tell which documents the file has, and no more.
+            if (!m_order.settings.verify)
+                m_notVerified.clear();
         }
+    }
+
+    void RestoreOnTrial()
+    {
+        const TScratchDatabase trial(Scratch::Trial);
+        const TFirebirdServices data(trial.Login());
+        const TStepProgress progress = m_run.Step("A verificar a cópia de segurança...", 35, 70);
         TDatabase copy;
-        copy.Connect(trial.Login());
+        try {
+            data.Restore(Draft(m_file), progress);
+            copy.Connect(trial.Login());
+        } catch (const EDatabaseError &error) {
+            if (!IsRefusedByKeys(error))
+                throw;
+            data.Restore(Draft(m_file), progress, TFirebirdServices::WithoutKeys);
+            copy.Connect(trial.Login());
+            const QString repeated = BuildIndexes(copy);
+            // No repair finds anything there, and every later backup would be the same.
+            m_notVerified =
+                "Tem todos os dados, mas há entre eles registos repetidos ou incompletos, que um restauro pode"
+                " deixar de fora:\r• "
+                + (repeated.isEmpty() ? FaultText(error) : repeated)
+                + "\r\rCorrigi-los no programa, ou enviar esta cópia para os serviços técnicos da Orvik.";
+        }
         m_fingerprint = ComputeDocsFingerprint(copy);
         if (!m_order.anonymised)
             RequireKnownDocs(copy);
@@ -223,8 +284,8 @@ private:
     void TakeName()
     {
         const QString draft = Draft(m_file);
-        // One that was compared with nothing takes no other's place.
-        if (!m_compared && QFile::exists(m_file)) {
+        // One that was compared with nothing, or not verified as it should have been, takes no other's place.
+        if ((!m_compared || !m_notVerified.isEmpty()) && QFile::exists(m_file)) {
             const QFileInfo file(m_file);
             m_file = file.dir().filePath(file.completeBaseName() + QTime::currentTime().toString("_HHmmss.")
                                          + file.suffix());
@@ -251,19 +312,33 @@ private:
         if (!m_order.anonymised)
             TryExecSQL("UPDATE ZOR SET LASTBACKUP = :DAY", {{"DAY", m_day}});
         LogBackup("Cópia de segurança efetuada: " + QFileInfo(m_file).fileName());
+        if (!m_notVerified.isEmpty())
+            TellNotVerified();
         if (!m_logFailure.isEmpty()) {
             LogBackup("Erro ao escrever no log das cópias de segurança.");
             m_run.ask.Tell("A cópia de segurança foi efetuada, mas não ficou registada.\r\r" + m_logFailure);
         }
     }
 
+    void TellNotVerified()
+    {
+        m_exitCode = Verifying.exitCode;
+        LogBackup("Cópia de segurança não verificada: " + QFileInfo(m_file).fileName());
+        m_run.ask.Tell(
+            (m_order.anonymised ? "A cópia foi efetuada" : "A cópia de segurança foi efetuada e conta como a última")
+            + (", mas não ficou verificada:\r\r" + m_file) + "\r\r" + m_notVerified);
+    }
+
     void PublishAndRecord(TBackupLog &log)
     {
         const TLogUser user = CurrentLogUser();
-        log.AnnounceBackup(m_file, *m_fingerprint, user);
+        log.AnnounceBackup(m_file, m_fingerprint, user);
         if (!m_named)
             TakeName();
         log.ConfirmBackup();
+        // A record would name documents that the file may lack, and then be a reason to refuse it.
+        if (!m_fingerprint)
+            return;
         log.AddRecord(TBackupLog::BackupMade, m_file, user, m_run.Step("A registar a cópia de segurança...", 92, 100));
     }
 
@@ -296,6 +371,7 @@ private:
     const TStage *m_stage = &Writing;
     std::optional<QString> m_fingerprint;
     QString m_logFailure;
+    QString m_notVerified;
     bool m_named = false;
     bool m_compared = true;
     int m_exitCode = 0;

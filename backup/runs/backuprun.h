@@ -28,11 +28,13 @@ struct TBackupResult
     TRunEnd end = TRunEnd::NotDone;
     QString file = {};
     int exitCode = 0;
-    QString logFailure = {};  // why the backup log does not know it
+    QString logFailure = {};   // why the backup log does not know it
+    QString notVerified = {};  // why it was not, though it should have been
 };
 
-// Writes a backup of the business database while people work. The file takes its name, and the backup counts, only when
-// it has passed what the settings ask for: until then an earlier file of that name stays. Failures are told and logged.
+// Writes a backup of the business database while people work. The file takes its name, and the backup counts, unless a
+// check finds fault with it: until then an earlier file of that name stays. A verification that cannot be made, as on a
+// full disk, finds none. Failures are told and logged.
 TBackupResult RunBackup(const TBackupOrder &order, const TRunContext &run);
 
 // Where the files of a backup into this folder lie until it is whole.

@@ -96,6 +96,7 @@ void Rebuild(const TDatabaseLogin &work)
 struct TComparison
 {
     TBackupLog::TMissing missing = {};
+    bool outdated = false;
     QString failure = {};  // why there was none
 };
 
@@ -106,6 +107,7 @@ TComparison CompareWithLog(const TDatabaseLogin &place, bool repaired = false)
     result.failure = WriteBackupHistory([&](TBackupLog &log) {
         TDatabase data;
         data.Connect(place);
+        result.outdated = log.IsOutdated(data);
         result.missing = log.LostIn(data, log.RecordOf(data), ReadLossRecord(data), repaired);
     });
     return result;
@@ -131,10 +133,12 @@ void NameSeriesInDoubt(TLoss &loss, const TDatabaseLogin &repaired)
 TLoss CompareWithRepaired(const TDatabaseLogin &place, const TDatabaseLogin &repaired, TExclusiveMode &exclusive)
 {
     const QMap<QString, int> emptied = EmptyUnreadableTexts(repaired);
-    const TBackupLog::TMissing missing = CompareWithLog(repaired, true).missing;
+    const TComparison comparison = CompareWithLog(repaired, true);
+    const TBackupLog::TMissing &missing = comparison.missing;
     TLoss loss;
     exclusive.Disconnected([&] { loss = LossByRepairing(place, repaired, missing.docs); });
-    if (loss.anySeries)
+    // An older file's notes on the ends of its series are as old as it is.
+    if (loss.anySeries && !comparison.outdated)
         NameSeriesInDoubt(loss, repaired);
     AddLossOfOthers(loss, missing.others, repaired);
     AddLossOfParties(loss, missing.parties);

@@ -60,7 +60,15 @@ static TElsewhere RestoreExamined(const QString &file, const TDatabaseLogin &cop
     const TStepProgress progress = run.Step(Restoring, 10, 70);
     if (confined)
         return std::make_unique<TConfinedCopy>(TConfinedCopy::Everything, file, progress, GetSessionTempDir());
-    TFirebirdServices(copy).Restore(file, progress);
+    const TFirebirdServices database(copy);
+    try {
+        database.Restore(file, progress);
+    } catch (const EDatabaseError &error) {
+        if (!IsRefusedByKeys(error))
+            throw;
+        // The conversion, which a copy without keys needs, tells what does not fit.
+        database.Restore(file, progress, TFirebirdServices::WithoutKeys);
+    }
     return {};
 }
 
@@ -234,6 +242,8 @@ private:
     {
         const TDatabaseLogin present = m_unusable.value_or(TDatabase::Main().Login());
         m_exclusive.Disconnected([&] { m_result.loss = LossByRestoring(present, data); });
+        if (m_unusable)
+            DoubtForgottenDocs(m_result.loss);
         AddEarlierLoss(m_result.loss, data);
         if (m_result.loss.unknown)
             m_result.loss.repeatsNumbers |= LogKnowsLaterDocs(data);
@@ -397,7 +407,9 @@ private:
         // Again, since a till may have come in while this workstation had no connection, or others stood in for the
         // data.
         CompareWithPresent(data);
-        if (!m_unusable && (m_result.loss.TakesDocs() || m_result.loss.unread || m_doubtful)) {
+        // Of documents that were lost before, only they may still have traces.
+        const bool hasTraces = !m_result.loss.earlierFindings.isEmpty();
+        if (!m_unusable && (m_result.loss.TakesDocs() || m_result.loss.unread || m_doubtful || hasTraces)) {
             m_run.Step("A guardar os dados atuais...", 92, 92);
             KeepPresent();
         }
@@ -407,6 +419,11 @@ private:
         if (m_unchecked)
             LeaveUnchecked(data);
         KeepWaitingBills(data);
+        WriteBackupHistory([&data](TBackupLog &log) {
+            TDatabase restored;
+            restored.Connect(data);
+            log.AllowInPlaceOfLast(restored);
+        });
         if (m_unusable)
             m_result.keptDatabase = SetAside(*m_unusable, m_run.ask);
         m_hold.Disconnect();

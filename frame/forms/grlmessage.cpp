@@ -24,7 +24,15 @@ int ShowGrlMessage(const QString &text, GrlKind kind, GrlButtons buttons, const 
         message.SetAlert();
         QApplication::beep();
     }
+    KeepTypedMeanwhile(message.parentWidget());
     return message.ShowModal();
+}
+
+void TellTypedMeanwhile(QWidget *owner)
+{
+    if (const QStringList codes = TakeTypedMeanwhile(owner); !codes.isEmpty())
+        ShowGrlMessage("Lido ou escrito entretanto, e não lançado em nenhum documento:\r\r• " + codes.join("\r• "),
+                       GrlKind::Warning, gbOk, {.owner = owner, .alert = true});
 }
 
 int GrlInputBox(const QString &prompt, QString &value, const GrlInputOptions &options)

@@ -21,10 +21,8 @@ TFichaClienteDlg::TFichaClienteDlg(const TCardRequest &request, QWidget *owner)
         });
     });
     connect(lstNacion, &TKeyCombo::KeyChosen, this, &TFichaClienteDlg::FollowFiscalCountry);
-    connect(FLCredito, &TNumberEdit::ValueEdited, this, [this] {
-        if (FlatRadioButton5->isChecked() && FLCredito->Value() != 0)
-            FlatRadioButton1->setChecked(true);
-    });
+    connect(FLCredito, &TNumberEdit::ValueEdited, this, &TFichaClienteDlg::FollowTypedLimit);
+    connect(m_creditStates, &QButtonGroup::idClicked, this, [this] { m_limitGaveCredit = false; });
     Start();
 }
 
@@ -113,6 +111,16 @@ bool TFichaClienteDlg::ShowRecord(int key)
     return true;
 }
 
+// A limit that was typed by mistake and is taken back leaves no trace: credit of 0 would refuse the next invoice.
+void TFichaClienteDlg::FollowTypedLimit()
+{
+    const bool hasLimit = FLCredito->Value() != 0;
+    if (hasLimit ? !FlatRadioButton5->isChecked() : !m_limitGaveCredit)
+        return;
+    (hasLimit ? FlatRadioButton1 : FlatRadioButton5)->setChecked(true);
+    m_limitGaveCredit = hasLimit;
+}
+
 void TFichaClienteDlg::ShowCreditState(TCreditState state)
 {
     // Only so can a group of radio buttons be left without a choice.
@@ -122,6 +130,7 @@ void TFichaClienteDlg::ShowCreditState(TCreditState state)
         button->setEnabled(!Consulting());
     }
     m_creditStates->setExclusive(true);
+    m_limitGaveCredit = false;
 }
 
 void TFichaClienteDlg::ShowLocks()

@@ -38,10 +38,12 @@ private:
     TClient NextClient() const;
     void FollowFiscalCountry(int country);
     void ShowCreditState(TCreditState state);
+    void FollowTypedLimit();
     void ShowLocks();
     TClient ReadControls();
 
     QButtonGroup *m_creditStates = Make<QButtonGroup>("CreditStates");
+    bool m_limitGaveCredit = false;
     TClient m_loaded;
     TClientLocks m_locks;
 };

@@ -15,6 +15,11 @@ bool IsOfTheData(const EDatabaseError &error)
     return kind == E::Damaged || kind == E::OtherVersion || kind == E::BadStatement || kind == E::Other;
 }
 
+bool IsRefusedByKeys(const EDatabaseError &error)
+{
+    return error.GetKind() == EDatabaseError::DuplicateKey || error.GetKind() == EDatabaseError::MissingValue;
+}
+
 bool IsUnfinished(const EDatabaseError &error)
 {
     return error.GetKind() == EDatabaseError::InUse && error.Detail().contains("shutdown");

@@ -7,6 +7,8 @@ class EDatabaseError;
 // The engine was reached and let the user in: what is wrong is the file or what stands in it. A database that is gone,
 // in use or out of reach says nothing of its data.
 bool IsOfTheData(const EDatabaseError &error);
+// Rows that their own keys should have kept out: repeated or incomplete ones.
+bool IsRefusedByKeys(const EDatabaseError &error);
 // A server's copy of a database that was never finished, which the engine takes for one that is shut down.
 bool IsUnfinished(const EDatabaseError &error);
 

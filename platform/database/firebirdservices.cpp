@@ -181,12 +181,13 @@ static void BackUp(const TDatabaseLogin &login, const QString &fileName, const T
     }
 }
 
-// A service of the engine, and the file that it writes or reads.
-static QByteArray FileOrder(const TDatabaseLogin &login, const QString &fileName, bool collectGarbage = true)
+// A service of the engine, and the file that it writes or reads. The usual way a backup collects garbage, and a restore
+// builds the keys.
+static QByteArray FileOrder(const TDatabaseLogin &login, const QString &fileName, bool usual = true)
 {
     QByteArray order;
     QDataStream stream(&order, QIODevice::WriteOnly);
-    stream << login.database << login.user << fileName << collectGarbage;
+    stream << login.database << login.user << fileName << usual;
     return order;
 }
 
@@ -196,10 +197,10 @@ static auto FileWork(Serve serve)
     return [serve](const QByteArray &order, const TServiceReport &report) {
         TDatabaseLogin login;
         QString fileName;
-        bool collectGarbage = true;
+        bool usual = true;
         QDataStream stream(order);
-        stream >> login.database >> login.user >> fileName >> collectGarbage;
-        serve(login, fileName, report, collectGarbage);
+        stream >> login.database >> login.user >> fileName >> usual;
+        serve(login, fileName, report, usual);
         return QByteArray();
     };
 }
@@ -256,7 +257,7 @@ void TFirebirdServices::TryConnecting() const
 }
 
 static void RestoreInto(const TDatabaseLogin &login, const QString &fileName, const TServiceReport &report,
-                        bool repairTexts)
+                        bool withKeys, bool repairTexts)
 {
     QFile file(fileName);
     if (!file.open(QFile::ReadOnly))
@@ -265,7 +266,8 @@ static void RestoreInto(const TDatabaseLogin &login, const QString &fileName, co
     work.Add(isc_action_svc_restore);
     work.Add(isc_spb_dbname, PathOf(login.database));
     work.Add(isc_spb_bkp_file, QStringLiteral("stdin"));
-    work.Add(isc_spb_options, int(isc_spb_res_create | isc_spb_res_no_shadow));
+    work.Add(isc_spb_options, int(isc_spb_res_create | isc_spb_res_no_shadow)
+                                  | (withKeys ? 0 : isc_spb_res_deactivate_idx | isc_spb_res_no_validity));
     if (repairTexts) {
         work.Add(isc_spb_res_fix_fss_data, QStringLiteral("WIN1252"));
         work.Add(isc_spb_res_fix_fss_metadata, QStringLiteral("WIN1252"));
@@ -299,22 +301,25 @@ static void RemoveUnfinished(const TFirebirdServices &database)
     }
 }
 
-static void Restore(const TDatabaseLogin &login, const QString &fileName, const TServiceReport &report, bool)
+static void Restore(const TDatabaseLogin &login, const QString &fileName, const TServiceReport &report, bool withKeys)
 {
     const TFirebirdServices database(login);
     try {
         try {
-            RestoreInto(login, fileName, report, false);
+            RestoreInto(login, fileName, report, withKeys, false);
         } catch (const EDatabaseError &error) {
             // Old backups may name texts in another character set than they hold.
             if (!error.Detail().contains("malformed string", Qt::CaseInsensitive)
                 && !error.Detail().contains("transliterat", Qt::CaseInsensitive))
                 throw;
             RemoveUnfinished(database);
-            RestoreInto(login, fileName, report, true);
+            RestoreInto(login, fileName, report, withKeys, true);
         }
     } catch (const EDatabaseError &error) {
         RemoveUnfinished(database);
+        // Nobody else is there: the service has tripped over an index that it could not build.
+        if (error.GetKind() == EDatabaseError::LockConflict)
+            throw EDatabaseError(EDatabaseError::DuplicateKey, "Há registos repetidos.", error.Detail());
         if (error.GetKind() != EDatabaseError::Other)
             throw;
         throw EDatabaseError(EDatabaseError::Damaged, "O ficheiro não é uma cópia de segurança ou está danificado.",
@@ -324,17 +329,17 @@ static void Restore(const TDatabaseLogin &login, const QString &fileName, const 
 
 static const TApartWork RestoreApart("restore", FileWork(Restore));
 
-void TFirebirdServices::Restore(const QString &fileName, const TServiceReport &report) const
+void TFirebirdServices::Restore(const QString &fileName, const TServiceReport &report, TKeys keys) const
 {
     Remove();
     if (TDatabase::IsRemotePath(m_login.database)) {
-        ::Restore(m_login, fileName, report, false);
+        ::Restore(m_login, fileName, report, keys == WithKeys);
         return;
     }
     // What is read is a backup, and not the business's data.
     const TDamageIn data(TDamageIn::Others);
     auto unfinished = qScopeGuard([this] { QFile::remove(m_login.database); });
-    RestoreApart.Run(FileOrder(m_login, fileName), report);
+    RestoreApart.Run(FileOrder(m_login, fileName, keys == WithKeys), report);
     unfinished.dismiss();
 }
 

@@ -22,7 +22,9 @@ public:
     // Collecting garbage on the way is upkeep that a damaged index does not bear.
     void Backup(const QString &fileName, const TServiceReport &report = {}, bool collectGarbage = true) const;
     // Makes the database from a backup file of this computer, in place of whatever has its name. A failure leaves none.
-    void Restore(const QString &fileName, const TServiceReport &report = {}) const;
+    // Without keys, nothing refuses the rows that they would not take: required values, repeated ones. No index works.
+    enum TKeys { WithKeys, WithoutKeys };
+    void Restore(const QString &fileName, const TServiceReport &report = {}, TKeys keys = WithKeys) const;
 
     // These read a file of this computer in other processes, which some damage ends: better that than the program.
     // Nobody may be connected to it. The first opens all its tables, which tells nothing of their indexes.

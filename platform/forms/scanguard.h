@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 #include <QTimer>
 
 #include <functional>
@@ -13,6 +13,16 @@ class QWidget;
 void HandScansDown(QWidget *window);
 // Keeps a text for the first window below this one that waits for codes. It may also be a hand's.
 void HandDown(const QWidget *window, const QString &text, bool scanned);
+
+// Qt presses a button a tenth of a second after its key. What is scanned by then would still reach the form, and its
+// end would not. After this the form's buttons are pressed at once.
+void PressAtOnce(QWidget *form);
+
+// What is typed while a window is at work waits, and is lost once another one opens over it. This takes it before, to
+// the end of a code that is being read, for the window's control that waits for codes.
+void KeepTypedMeanwhile(const QWidget *window);
+// The same where it is too late for that control, with what it has not got yet.
+QStringList TakeTypedMeanwhile(const QWidget *window);
 
 // Gives a control what was typed while another window stood before its own, once that one has gone.
 class TScanInbox : public QObject
@@ -28,6 +38,8 @@ public:
     void Keep(const QString &text, bool scanned);
     // Whether something was typed that no control of the window has got yet.
     static bool HasCodes(const QWidget *window);
+    // Those, which it then does not get.
+    static QStringList TakeCodes(const QWidget *window);
 
 private:
     void HandOver();

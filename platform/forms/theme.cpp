@@ -84,10 +84,11 @@ static QString Fill(QString sheet, const ThemeColors &colors)
         // Mixed, since a scheme may have a border as dark as its text.
         {"@disabledText", MixColors(colors.text, colors.window, 0.6).name()},
         {"@disabledBorder", MixColors(colors.border, colors.window, 0.75).name()},
+        {"@toolPressed", MixColors(colors.border, colors.window, 0.5).name()},
         {"@accentPressed", colors.accentPressed.name()},
         {"@accent", face(colors.accent)},
         // The percentage stands on both the bar and its ground.
-        {"@progress", MixColors(colors.accent, colors.window, 0.55).name()},
+        {"@progress", MixColors(colors.accent, colors.surface, 0.55).name()},
         {"@mark", ReadableOn(colors.accent) == QColor(Qt::white) ? "" : "-dark"},
     };
     for (const auto &[name, value] : values)

@@ -216,7 +216,7 @@ void TGrlExport::Send()
     if (m_options.mailTo == NoConsent) {
         ShowGrlMessage(
             "O destinatário não deu consentimento para receber e-mails.\r\r"
-            "O consentimento é dado na ficha do cliente, em \"Consentimentos\".",
+            "O consentimento é dado na ficha do cliente ou do fornecedor, em \"Consentimentos\".",
             GrlKind::Warning, gbOk, {.owner = this});
         return;
     }

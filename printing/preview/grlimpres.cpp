@@ -369,6 +369,7 @@ void TGrlImpres::SetQuickRep(TReport &report, const TAllowed &allowed)
     setWindowTitle(title.isEmpty() ? "Pré-visualização" : title + " - Pré-visualização");
     eProcurar->clear();
     Paginas->GoToPage(1);
+    TellTypedMeanwhile(QApplication::activeWindow());
     ShowModal();
 }
 

@@ -145,12 +145,15 @@ void TTemplateValues::AskFields(bool repeated)
     }
 }
 
-bool TTemplateValues::IsHeadingRow() const
+bool TTemplateValues::IsHeadingRow()
 {
     const auto isNumber = [](const TTemplateItem &item) { return item.zone == TZone::Detail && item.code == "CN"; };
     const auto isEmpty = [this](const TTemplateItem &item) { return m_values.value(&item).text.isEmpty(); };
     auto numbers = m_template.items | std::views::filter(isNumber);
-    return !numbers.empty() && std::ranges::all_of(numbers, isEmpty);
+    if (numbers.empty() || std::ranges::all_of(numbers, isEmpty))
+        return !numbers.empty();
+    QImage none;
+    return !Ask(TTemplatePass::Value, HeadingField, QString(""), none).toString().isEmpty();
 }
 
 int TTemplateValues::StartCopy(int copyIndex)

@@ -36,8 +36,8 @@ public:
     int StartCopy(int copyIndex);
     // From 0. A document's may be looked at before it is their turn; all others go one after the other.
     void GoToRow(int row);
-    // Words where other rows have numbers.
-    bool IsHeadingRow() const;
+    // Words where other rows have numbers, or what its owner calls a heading.
+    bool IsHeadingRow();
     // The present row begins on that page.
     void PlaceRow(int page);
     void EndCopy();

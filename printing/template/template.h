@@ -23,8 +23,10 @@ constexpr int AtcudField = 2001;
 constexpr int BroughtForwardField = 2002;
 constexpr int CarriedForwardField = 2003;
 constexpr int ContinuationField = 2004;
-// Stands in no template: its owner is asked what to print before the company's tax number.
+// These stand in no template. Their owner is asked what to print before the company's tax number, and says something of
+// a row that tells what the next ones are, though it has a number of its own.
 constexpr int IssuerCountryField = 2005;
+constexpr int HeadingField = 2006;
 // Texts in this font are printed as Code 39; no such font need be installed.
 constexpr char BarcodeFont[] = "C39HRP24DMTT";
 

@@ -7,6 +7,7 @@
 #include "frame/login/authorisation.h"
 #include "platform/forms/keys.h"
 #include "platform/forms/menuletters.h"
+#include "platform/forms/scanguard.h"
 #include "platform/forms/valueedit.h"
 #include "platform/text/foreign.h"
 #include "printing/settings/printsettings.h"
@@ -69,6 +70,7 @@ TDocumentoSaidaDlg::TDocumentoSaidaDlg(TSale sale, QWidget *owner) : TGrlForm(ow
     ConnectPanels();
     ConnectButtons();
     ConnectKeys();
+    PressAtOnce(this);
     ShowSale();
     ShowClientTab();
 }
@@ -323,8 +325,10 @@ void TDocumentoSaidaDlg::FlatButton7Click(const QPushButton *pressed)
     // What is stored stays so, whatever becomes of the print.
     if (pressed != btnGuardar)
         TellFailureOf(this, [&] { PrintStoredSale(m_sale, {mode == TSaleMode::New, pressed == FlatButton9}, this); });
-    if (m_stored)
-        CloseWith(mrOk);
+    if (!m_stored)
+        return;
+    TellTypedMeanwhile(this);
+    CloseWith(mrOk);
 }
 
 bool TDocumentoSaidaDlg::Issue()

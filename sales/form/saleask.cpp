@@ -91,6 +91,12 @@ auto TSaleAsk::Watching(const TQuestion &ask)
     return answer;
 }
 
+bool TSaleAsk::HasMoreGoods() const
+{
+    KeepTypedMeanwhile(Owner());
+    return m_hasChanged || TScanInbox::HasCodes(Owner());
+}
+
 bool TSaleAsk::Confirm(const QString &question, Preset preset)
 {
     return Watching([&] { return TWindowAsk::Confirm(question, preset); });

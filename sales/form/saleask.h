@@ -25,7 +25,7 @@ public:
     Answer AskYesOrCancel(const QString &question, bool allowNo) override;
     bool AcceptWarnings(const QString &question) override;
     bool ConfirmPayment() override;
-    bool HasMoreGoods() const override { return m_hasChanged || TScanInbox::HasCodes(Owner()); }
+    bool HasMoreGoods() const override;
     bool Confirm(const QString &question, Preset preset = Preset::Yes) override;
 
 private:

@@ -90,6 +90,8 @@ void TSaleLineEntry::ConnectGrid()
         TellFailureOf(m_form, [&] { placed = DBGridDumpKeyPress(cell); });
         return placed;
     };
+    DBGridDump->onTab = [this](const QModelIndex &cell) { return TakeValue(cell); };
+    DBGridDump->onLineEnd = [this](int row) { return GoOnBelow(row); };
     DBGridDump->onScan = [this](const QString &code) { TellFailureOf(m_form, [&] { Scan(code); }); };
     On(DBGridDump, &TLineGrid::ButtonClicked, [this] { DBGridDumpEditButtonClick(DBGridDump->currentIndex()); });
     On(DBGridDump->selectionModel(), &QItemSelectionModel::currentChanged,
@@ -121,13 +123,13 @@ TSale TSaleLineEntry::SaleAsTyped() const
     const QModelIndex cell = DBGridDump->currentIndex();
     const auto typed = DBGridDump->Typed();
     TSale sale = QueryDocDump->SaleAsEdited(cell, typed);
-    // A line that still lacks its article is none yet. What was typed of it stays as a remark.
+    // A line that still lacks its article is none yet, and its goods must not leave without it.
     const int row = QueryDocDump->EditedRow() < 0 ? cell.row() : QueryDocDump->EditedRow();
     TDocLine line = QueryDocDump->Line(row);
     if (typed && cell.column() == Reference)
         line.reference = typed->toString();
     if (!QueryDocDump->HasLine(row) && line.article == 0 && !line.reference.trimmed().isEmpty())
-        sale.doc.lines.rows.push_back({.description = (line.reference + ' ' + line.description).trimmed()});
+        sale.doc.lines.rows.push_back({.description = NotTaken + (line.reference + ' ' + line.description).trimmed()});
     return sale;
 }
 
@@ -216,13 +218,16 @@ void TSaleLineEntry::SearchArticle()
     DBGridDump->setFocus();
 }
 
+// That a user gives it: a recycling tax follows its article.
+static bool HasQuantity(const TDocLine &line)
+{
+    return line.tie.isTitle || (line.Counts() && !line.IsEcoTax());
+}
+
 void TSaleLineEntry::GoToQuantity()
 {
     int row = DBGridDump->currentIndex().row();
-    const auto has = [this](int one) {
-        const TDocLine &line = QueryDocDump->Line(one);
-        return line.tie.isTitle || (line.Counts() && !line.IsEcoTax());
-    };
+    const auto has = [this](int one) { return HasQuantity(QueryDocDump->Line(one)); };
     // Of what was entered last: a kit, rather than the last of its components.
     if (!has(row)) {
         do
@@ -246,9 +251,16 @@ bool TSaleLineEntry::DBGridDumpKeyPress(const QModelIndex &cell)
         const int next = leaves ? RowThatGoesWith(m_sale.doc.lines, cell.row()) : cell.row() + 1;
         return !DBGridDump->Submit() || GoToImportedQuantity(next) || DBGridDump->GoToNewLine();
     }
-    // The total follows each value, not only the line. A quantity of 0 would cost the line its price: that can wait.
+    return !TakeValue(cell);
+}
+
+// The total and what belongs to the line follow each value, not only the line. A quantity of 0 would cost the line its
+// price: that can wait. False when the value is refused.
+bool TSaleLineEntry::TakeValue(const QModelIndex &cell)
+{
+    const TDocLine &line = QueryDocDump->Line(cell.row());
     const bool checked = cell.column() > Description || (cell.column() == Description && line.article != 0);
-    return checked && line.quantity != 0 && !line.IsBlank() && !DBGridDump->Submit();
+    return !checked || line.quantity == 0 || line.IsBlank() || DBGridDump->Submit();
 }
 
 // Of the first imported line from this row on; false when there is none.
@@ -260,6 +272,32 @@ bool TSaleLineEntry::GoToImportedQuantity(int fromRow)
             return DBGridDump->GoTo(row, Quantity);
     }
     return false;
+}
+
+// Enter leaves an article by its last cell, for a new line. A title, a tax or a text is passed on the way down, unless
+// it is the kit that was entered last. False when nothing follows.
+bool TSaleLineEntry::GoOnBelow(int row)
+{
+    const TDocLine line = QueryDocDump->Line(row);
+    if (line.Counts() && !line.IsEcoTax())
+        return false;
+    const int rows = QueryDocDump->rowCount();
+    if (!DBGridDump->Submit())
+        return true;
+    // A title that is given nothing leaves its place.
+    const bool stays = QueryDocDump->rowCount() == rows;
+    if (stays && line.tie.isTitle && line.source.line == 0) {
+        const std::vector<int> under = RowsUnder(m_sale.doc.lines, row);
+        if (!under.empty() && !QueryDocDump->HasLine(under.back() + 1))
+            return false;
+    }
+    const auto hasQuantity = [this](int one) {
+        return HasQuantity(QueryDocDump->Line(one)) && IsCellEditable(m_sale, QueryDocDump->Line(one), Quantity);
+    };
+    int next = stays ? row + 1 : row;
+    while (QueryDocDump->HasLine(next) && !hasQuantity(next))
+        ++next;
+    return QueryDocDump->HasLine(next) && DBGridDump->GoTo(next, Quantity);
 }
 
 // A line that has its article, or is meant to have none, is passed through.

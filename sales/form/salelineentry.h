@@ -56,6 +56,8 @@ private:
     void TellEdited();
     void GoToNextEntry();
     bool GoToImportedQuantity(int fromRow);
+    bool GoOnBelow(int row);
+    bool TakeValue(const QModelIndex &cell);
     void chkDocIsentoClick();
 
     bool DBGridDumpKeyPress(const QModelIndex &cell);

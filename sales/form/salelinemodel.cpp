@@ -27,7 +27,7 @@ QList<TLineColumn> TSaleLineModel::Columns() const
 {
     const bool oneCurrency = !Company().twoCurrencies;
     return {
-        {.name = "REFERENCIA", .width = 14, .maxLength = 30},
+        {.name = "REFERENCIA", .width = 14, .maxLength = 30, .hasCodes = true},
         {.name = "DESCRICAO", .width = 16, .maxLength = LongestLineDescription, .stretch = true},
         {.name = "PRECO1", .width = 9, .mask = NumberMask},
         {.name = "PRECO2", .width = 9, .mask = NumberMask, .enterStops = false, .hidden = oneCurrency},

@@ -14,12 +14,20 @@ static TVerdict PriceAsToday(const TSale &empty, TDocLine &line, TLineAsk &ask)
         InsertArticleLine(trial, {.key = {line.article, line.batch}, .followUp = false}, ask);
     if (inserted.row != 0 || trial.doc.lines.rows[0].article != line.article)
         return inserted.refusal;
-    const TDocLine &today = trial.doc.lines.rows[0];
-    const TPricing &pricing = trial.doc.lines.pricing;
-    line.price = today.price;
-    if (line.vat.rate == 0 && pricing.includesVAT)
-        line.price = pricing.InBoth(today.price.first / today.vat.Factor());
+    SetListPrice(empty, line, trial.doc.lines.rows[0].price);
     return {};
+}
+
+// What is exempt stays so, with its recycling taxes.
+static void PriceEcoTaxAsToday(const TSale &sale, TDocLine &line)
+{
+    TDocLine today = line;
+    if (!RepriceEcoTax(today, sale.doc.lines.pricing))
+        line.price = {};
+    else if (line.vat.rate != 0)
+        line = today;
+    else
+        SetListPrice(sale, line, today.price);
 }
 
 static TDocLine CopyOf(TDocLine line, const TSale &sale, const TSourceDoc &source)
@@ -52,12 +60,14 @@ static TVerdict DuplicateDoc(TSale &sale, const TSourceDoc &source, bool origina
             continue;
         TDocLine line = CopyOf(stored, sale, source);
         TVerdict refusal;
-        if (!originalPrices && line.IsEcoTax() && !RepriceEcoTax(line, sale.doc.lines.pricing, sale.exemption))
-            line.price = {};
+        if (!originalPrices && line.IsEcoTax())
+            PriceEcoTaxAsToday(sale, line);
         if (!originalPrices && line.article != 0 && !line.IsText())
             refusal = PriceAsToday(empty, line, ask);
-        if (!refusal)
+        if (!refusal) {
+            RememberVAT(sale, line);
             refusal = CheckSaleLine(sale, line, ask);
+        }
         if (refusal)
             return refusal;
         for (size_t i = 0; i < line.discounts.size(); ++i) {

@@ -64,6 +64,7 @@ TVerdict AppendWorkSheetLine(TSale &sale, const TDocLine &sheetLine, TLineAsk &a
         line.price = sheetLine.price;
         line.vat = CompanyVAT();
         line.taxed.reset();
+        line.exempted.reset();
     } else if (!isTitle) {
         line = lines.rows[row];
     } else {

@@ -138,6 +138,8 @@ QString TSaleFields::Text(const TTemplateCall &call, int row)
 {
     if (call.fieldId == IssuerCountryField)
         return IssuerCountry();
+    if (call.fieldId == HeadingField)
+        return row < RowCount() && m_rows[size_t(row)].tie.isTitle && m_rows[size_t(row)].IsText() ? "1" : "";
     const auto field = TSalesField(call.fieldId);
     if (IsLeftOut(field))
         return {};

@@ -388,6 +388,65 @@ TEST_P(BackupTest, AFailedBackupLeavesTheOneBeforeAndDoesNotCount)
     EXPECT_EQ(Leftovers(), QStringList());
 }
 
+// No file of the database's disk grows beyond this while it lives, for this process, those that it starts and the
+// server.
+class TTightDisk
+{
+public:
+    explicit TTightDisk(qint64 server) : m_server(pid_t(server))
+    {
+        // The engine in the program needs a file of 1 MB for its locks.
+        const rlimit little{.rlim_cur = 2'000'000, .rlim_max = RLIM_INFINITY};
+        EXPECT_EQ(prlimit(m_server, RLIMIT_FSIZE, &little, &m_usual), 0);
+    }
+    ~TTightDisk() { prlimit(m_server, RLIMIT_FSIZE, &m_usual, nullptr); }
+
+private:
+    pid_t m_server;  // 0: this process
+    rlimit m_usual;
+};
+
+TEST_P(BackupTest, ABackupWithoutRoomForItsVerificationCounts)
+{
+    // What this process ignores, a server that it starts ignores too.
+    const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
+    const auto usual = qScopeGuard([oldHandler] { std::signal(SIGXFSZ, oldHandler); });
+    if (server)
+        server->Restart();
+    const QString proven = Backup(Order(true, true));
+    const QByteArray content = Content(proven);
+    for (const bool sells : {false, true}) {
+        SCOPED_TRACE(sells);
+        // A file of this computer has no other till.
+        if (sells && !server)
+            break;
+        SetDay(ServerNow().date().addDays(1));
+        const int saved = Docs();
+        bool sold = !sells;
+        std::optional<TTightDisk> disk;
+        const auto fill = [&](const QString &step, int, int current) {
+            if (step.startsWith("A criar") && current > 0 && !std::exchange(sold, true))
+                Issue(ClientType::Invoice, bakery, {{hammer}});
+            if (!step.startsWith("A verificar"))
+                disk.reset();
+            else if (!disk)
+                disk.emplace(server ? server->ProcessId() : 0);
+            return true;
+        };
+        ask.Expect("conta como a última, mas não ficou verificada");
+        const TBackupResult result = RunBackup(Order(true, true), {ask, fill});
+        ASSERT_EQ(result.end, TRunEnd::Done);
+        EXPECT_EQ(result.exitCode, BackupExit::NotVerified);
+        EXPECT_EQ(ReadValue("SELECT LASTBACKUP FROM ZOR").toDate(), ServerNow().date());
+        EXPECT_TRUE(RowExists("SELECT 1 FROM LOG_ADM WHERE DESCRICAO STARTING 'Cópia de segurança não verificada'"));
+        EXPECT_EQ(Leftovers(), QStringList());
+        EXPECT_TRUE(Content(proven) == content) << "what was verified stays";
+        EXPECT_EQ(Docs(), saved + sells);
+        Restore(result.file);
+        EXPECT_EQ(Docs(), saved);
+    }
+}
+
 TEST_P(BackupTest, ARestoreWantsTheDatabaseForItself)
 {
     const QString file = Backup(Order());

@@ -1,4 +1,5 @@
 #include "backup/datachecks.h"
+#include "frame/data/appprops.h"
 #include "frame/data/sql.h"
 #include "tests/support/screentest.h"
 
@@ -56,6 +57,16 @@ TEST_F(DataChecks, NamesADocumentThatHasLostItsLines)
     ASSERT_EQ(docs.size(), 1u);
     EXPECT_EQ(docs[0].name, "Fatura 2601/000004");
     EXPECT_TRUE(FindDocsWithoutLines(TDatabase::Main(), 4).empty()) << "found whole before";
+}
+
+TEST_F(DataChecks, NamesOlderDocumentsBesideTheNewOneThatHasLostItsLines)
+{
+    const QString today = QDate::currentDate().toString(Qt::ISODate);
+    AddDoc(4, 1, today, 200);
+    ASSERT_TRUE(SetAppProp(WholeDocsMark, {.prop1 = "4"}, AppPropOwner::Everybody));
+    EXPECT_TRUE(FindNewDocsWithoutLines(TDatabase::Main()).empty());
+    AddDoc(5, 1, today, 200);
+    EXPECT_EQ(FindNewDocsWithoutLines(TDatabase::Main()).size(), 2u);
 }
 
 TEST_F(DataChecks, TemplatesWithOneNumberAreSwitchedOff)

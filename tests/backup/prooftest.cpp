@@ -1,5 +1,6 @@
 #include "backup/backupentries.h"
 #include "backup/loss/settlement.h"
+#include "backup/loss/vanished.h"
 #include "backup/rescue.h"
 #include "backup/runs/repairrun.h"
 #include "certification/lostnumbers.h"
@@ -274,6 +275,66 @@ TEST_P(ProofTest, NoSeriesBeginsAnewBecauseItsRowsAreGone)
     EXPECT_EQ(RunRepair({ask}), TRunEnd::GivenUp) << "and a restore is offered";
 }
 
+// The engine keeps which columns are empty before a row's values.
+static void EmptyThirdColumn(QByteArray &page, const QByteArray &ofRowWith)
+{
+    constexpr int RowsOffset = 24, RowHeader = 13;
+    const auto word = [&page](qsizetype at) { return qFromLittleEndian<quint16>(page.constData() + at); };
+    for (int row = 0; row < word(RowsOffset - 2); ++row) {
+        const int place = word(RowsOffset + 4 * row);
+        if (!page.mid(place, word(RowsOffset + 4 * row + 2)).contains(ofRowWith))
+            continue;
+        // Behind the length of what is packed.
+        page[place + RowHeader + 1] = char(page[place + RowHeader + 1] | 1 << 2);
+    }
+}
+
+TEST_P(LocalProofTest, RowsThatOnlyTheirKeysRefuseLeadIntoNoCircle)
+{
+    const struct
+    {
+        const char *name;
+        std::function<void(QByteArray &)> damage;
+        const char *restored;
+    } cases[] = {
+        {"repeated", [](QByteArray &page) { page.replace("Serra B", "Serra A"); }, "Índice ZONAS_UQ1: Já existe"},
+        {"incomplete", [](QByteArray &page) { EmptyThirdColumn(page, "Serra B"); }, nullptr},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        ExecSQL("DELETE FROM ZONAS");
+        for (const char *name : {"Serra A", "Serra B"})
+            InsertRow("ZONAS", {{"ID_EMPRESA", 1}, {"DESCRICAO", name}});
+        const QString sound = Backup(Order(true));
+        const QByteArray content = Content(sound);
+        InPages(
+            [&c](TDatabasePages &pages) {
+                for (int i = 0; i < pages.Count(); ++i) {
+                    QByteArray page = pages.Read(i);
+                    c.damage(page);
+                    pages.Write(i, page);
+                }
+            },
+            "ZONAS");
+        ask.Expect("concluída sem erros");
+        ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
+
+        ask.Expect("registos repetidos ou incompletos");
+        const TBackupResult result = RunBackup(Order(true), {ask});
+        ASSERT_EQ(result.end, TRunEnd::Done) << "it may be compulsory";
+        EXPECT_TRUE(CheckAfterUncleanEnd()) << "no start leads to that repair";
+        EXPECT_TRUE(Content(sound) == content);
+
+        ask.Expect("Indique o motivo", "Ensaio");
+        if (c.restored)
+            ask.Expect(c.restored);
+        ASSERT_EQ(RunRestore(result.file, {ask}).end, TRunEnd::Done);
+        EXPECT_EQ(ReadValue("SELECT COUNT(*) FROM ZONAS").toInt(), 2);
+        EXPECT_EQ(Docs(), 47);
+        Backup(Order(true));
+    }
+}
+
 TEST_P(LocalProofTest, WhatADiskSpoilsAfterAnOrderlyEndIsNoticedAtTheStart)
 {
     const auto start = [this] {
@@ -479,7 +540,10 @@ TEST_P(ProofTest, ALostPurchaseStaysLostUntilABackupBringsItBack)
     for (const char *answer : {TScriptedAsk::No, TScriptedAsk::Yes}) {
         ask.Expect("Indique o motivo", "Ensaio");
         ask.Expect("Esta cópia também não tem o que se perdeu antes:\r• " + lost, answer);
-        EXPECT_EQ(RunRestore(before, {ask}).end, answer == TScriptedAsk::Yes ? TRunEnd::Done : TRunEnd::NotDone);
+        const bool restores = answer == TScriptedAsk::Yes;
+        const TRestoreResult result = RunRestore(before, {ask});
+        EXPECT_EQ(result.end, restores ? TRunEnd::Done : TRunEnd::NotDone);
+        EXPECT_NE(result.keptDatabase.isEmpty(), restores) << "its stock and its account still tell of it";
         EXPECT_TRUE(ReadLossRecord().Findings().contains(lost));
         EXPECT_FALSE(HasSuspendedSeries());
     }
@@ -511,4 +575,58 @@ TEST_P(ProofTest, OfALossThatABackupPartlyUndoesOnlyTheRestIsNamed)
     ASSERT_EQ(RunRestore(before, {ask}).end, TRunEnd::Done);
     EXPECT_THAT(ReadLossRecord().Findings(), testing::IsSupersetOf({"Falta: Fatura 2601/000048"}));
     EXPECT_FALSE(ReadLossRecord().Findings().join(' ').contains("000047"));
+}
+
+TEST_P(ProofTest, OfDocumentsWithoutLinesOnlyThoseAreNamedThatStayWithoutThem)
+{
+    const auto loseLinesOf = [](qint64 number) {
+        ExecSQL(
+            "DELETE FROM DOC_DUMP_CLI WHERE CODIGO_DOCUMENTO ="
+            " (SELECT CODIGO_DOCUMENTO FROM DOC_CAB_CLI WHERE NUMERO = :NUMERO)",
+            {{"NUMERO", number}});
+    };
+    Backup(Order());
+    const QString partlySound = stick.filePath("parte.fbk");
+    loseLinesOf(2601000041);
+    TFirebirdServices(login).Backup(partlySound);
+    loseLinesOf(2601000042);
+    loseLinesOf(2601000043);
+    ask.Expect("Sem linhas: ");
+    ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
+    ask.Expect("Indique o motivo", "Ensaio");
+    ask.Expect(
+        "Esta cópia traz de volta parte do que se perdeu antes, mas não isto:\r• Sem linhas: Fatura 2601/000041\r");
+    ASSERT_EQ(RunRestore(partlySound, {ask}).end, TRunEnd::Done);
+}
+
+// A file that somebody has copied back, a snapshot of the system's, a disk that has lost its last writes.
+TEST_P(LocalProofTest, AnOlderFileOfTheDatabaseGivesNoNumberTwice)
+{
+    Backup(Order());
+    TDatabase::Main().Disconnect();
+    const QByteArray older = Content(DataFile());
+    TDatabase::Main().Connect(login);
+    IssueUpTo(49);
+    TBackupOrder order = Order();
+    order.moment = order.moment.addDays(1);
+    const QString last = Backup(order);
+    TDatabase::Main().Disconnect();
+    Write(DataFile(), older);
+    TDatabase::Main().Connect(login);
+
+    ask.Expect("Faltam 2 documentos de clientes que já constavam dos dados");
+    EXPECT_EQ(RunBackup(Order(), {ask}).exitCode, BackupExit::NotMade);
+    EnterVanishedDocs();
+    EXPECT_TRUE(HasSuspendedSeries());
+    EXPECT_TRUE(WouldRepeatNumbers(1, "01"));
+    EXPECT_THAT(ReadLossRecord().Findings().join(' ').toStdString(), HasSubstr("Fatura 2601/000048"));
+    const TLossRecord entered = ReadLossRecord();
+    EnterVanishedDocs();
+    EXPECT_EQ(ReadLossRecord().pending, entered.pending) << "once";
+
+    ask.Expect("Indique o motivo", "Ensaio");
+    ASSERT_EQ(RunRestore(last, {acceptingLoss}).end, TRunEnd::Done);
+    EXPECT_EQ(Docs(), 49);
+    EXPECT_FALSE(WouldRepeatNumbers(1, "01"));
+    EXPECT_TRUE(HasSuspendedSeries()) << "others may have been issued after that backup";
 }

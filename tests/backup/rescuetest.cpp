@@ -2,6 +2,7 @@
 #include "backup/rescue.h"
 #include "backup/runs/scratchdatabase.h"
 #include "certification/seal.h"
+#include "certification/series.h"
 #include "frame/start/connection.h"
 #include "platform/database/damage.h"
 #include "platform/system/installation.h"
@@ -137,6 +138,36 @@ TEST_P(RescueTest, ADamagedDatabaseIsKeptAndTellsWhichDocumentsAreLost)
     EXPECT_EQ(Docs(), 2);
     EXPECT_EQ(Kept().size(), 1);
     EXPECT_EQ(ReadLossRecord().Findings().value(1), "Falta: Fatura 2601/000003");
+}
+
+// A disk that has lost its last write of the page where the engine keeps which transactions were committed.
+TEST_P(LocalRescueTest, DocumentsThatDamagedDataHaveForgottenKeepTheirNumbers)
+{
+    constexpr int PageSize = 16384;
+    constexpr char Transactions = 3;
+    Backup(Order());
+    TDatabase::Main().Disconnect();
+    const QByteArray before = Content(DataFile());
+    TDatabase::Main().Connect(login);
+    Issue(ClientType::Invoice, bakery, {{hammer}});
+    TDatabase::Main().Disconnect();
+    QByteArray after = Content(DataFile());
+    for (qsizetype page = 0; page < before.size(); page += PageSize) {
+        if (before[page] == Transactions)
+            after.replace(page, PageSize, before.mid(page, PageSize));
+    }
+    Write(DataFile(), after);
+    TDatabase::Main().Connect(login);
+    ASSERT_EQ(Docs(), 2);
+
+    answers.Expect("Verificar e reparar os dados?", "Não");
+    ExpectRestore();
+    answers.Expect("As séries que os podiam repetir ficam suspensas");
+    ASSERT_TRUE(RescueDamagedDatabase());
+    ASSERT_TRUE(ConnectDatabase());
+    EXPECT_TRUE(HasSuspendedSeries());
+    EXPECT_EQ(ReadLossRecord().Findings().value(0),
+              "Não é possível saber que documentos foram emitidos depois da cópia restaurada.");
 }
 
 // It is written at each start and each end, and the engine does not survive its damage.

@@ -1,6 +1,9 @@
 #include "masterdata/articles/batches.h"
+#include "sales/articlefit.h"
 #include "sales/pendingbills.h"
 #include "tests/sales/business.h"
+
+#include <gmock/gmock.h>
 
 using namespace ClientType;
 
@@ -230,6 +233,33 @@ TEST_F(SaleLineTest, AnExemptPriceIsThatOfTheTaxedLineWithoutItsVATWheneverThatI
         LiftExemption(sale);
         EXPECT_EQ(Lines(), QStringList({"Martelo de orelhas 100 x 1.58 @ 23", "+REEE 100 x 0.07 @ 23"}));
     }
+}
+
+TEST_F(SaleLineTest, AListPriceLosesItsVATOnALineWithoutAny)
+{
+    SetCompany({{"IVA_INC", true}});
+    sale = NewSale({}, ask);
+    Insert(hammer);
+    TDocLine &line = sale.doc.lines.rows[0];
+    for (const auto &[rate, charged] : {std::pair(Exempt, 15.), {Normal, 18.45}}) {
+        ask.Expect("IVA", QString::number(rate));
+        EXPECT_TRUE(ChangeLineVAT(sale, line, ask));
+        SetListPrice(sale, line, {18.45});
+        EXPECT_NEAR(double(line.price.first), charged, 1e-9);
+    }
+}
+
+TEST_F(SaleLineTest, ADiscountThatTheCardNoLongerAllowsIsNotCutInSilence)
+{
+    Insert(hammer);
+    Change(0, [](TDocLine &line) { line.discounts = {20, 5}; });
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"ART_DESC_MAX", 10}});
+    TDocLine line = sale.doc.lines.rows[0];
+    line.quantity = 2;
+    EXPECT_THAT(Outcome(FitTypedLine(sale, line, sale.doc.lines.rows[0])),
+                testing::HasSubstr("10%, com que a linha fica"));
+    EXPECT_EQ(line.discounts[0], 10);
+    EXPECT_EQ(line.discounts[1], 5);
 }
 
 TEST_F(SaleLineTest, ACreditNoteOfAnInvoiceCreditsOnlyItsLines)

@@ -14,6 +14,10 @@ protected:
     {
         EXPECT_EQ(Outcome(SwapPendingBill(sale, ReadBillSlots(sale.Type())[size_t(slot)], ask)), "ok");
     }
+    static int AddPriceList(const QString &name)
+    {
+        return InsertRow("PRECARIO", {{"ID_EMPRESA", 1}, {"PRECO_DESCRICAO", name}}, "ID_PRECO");
+    }
     static void LogInAgain()
     {
         ExecSQL("UPDATE USERS SET DATA_ULTIMA_ENTRADA = COALESCE(DATA_ULTIMA_ENTRADA + 1, CURRENT_TIMESTAMP)");
@@ -53,8 +57,9 @@ TEST_F(PendingBills, AnExemptBillMayBeTaxedAfterAll)
 TEST_F(PendingBills, ABillComesBackAsItWasParkedAndLeavesNothingToTheNextSale)
 {
     SetCompany({{"IVA_INC", true}});
+    const int resale = AddPriceList("Revenda");
     for (const TClientType type : {Invoice, ReturnNote}) {
-        TSale sale = Draft(type, garage, {{hammer, 2, 9.99, 5}, {bread, 7, 0.17}});
+        TSale sale = Draft(type, garage, {{hammer, 2, 9.99}, {bread, 7, 0.17, 5}});
         sale.doc.lines.rows[0].serials = {"A1", "A2"};
         sale.doc.lines.rows.push_back({.description = "Frágil"});
         sale.doc.delivery.street = "Obra da Ponte";
@@ -62,13 +67,16 @@ TEST_F(PendingBills, ABillComesBackAsItWasParkedAndLeavesNothingToTheNextSale)
         sale.doc.eInvoice = {.commitment = "CP 2026/17", .buyerCode = "Câmara"};
         sale.exemption = TLineVAT{0, "Artigo 14.º", "M16", "PT"};
         sale.referenceKind = TReferenceKind::Barcode;
-        sale.discounts = {TRepeatedDiscount{true, 12.5}, {}, {true, 0}};
+        sale.discounts = {TRepeatedDiscount{false, 5}, {true, 12.5}, {true, 0}};
+        sale.priceList = resale;
+        sale.proposedMode = 3;
         TSale parked = sale;
         sale.doc.lines.rows.emplace_back();
 
         Swap(sale, 1);
         EXPECT_EQ(sale.doc, NewSale({type}, ask).doc);
         EXPECT_FALSE(sale.exemption);
+        EXPECT_NE(sale.priceList, resale);
         const TBillSlot slot = ReadBillSlots(type)[1];
         EXPECT_EQ(std::tie(slot.table, slot.name, slot.lines, slot.quantity),
                   std::tuple(-12, QString("Oficina do Largo"), 3, 9));
@@ -76,6 +84,8 @@ TEST_F(PendingBills, ABillComesBackAsItWasParkedAndLeavesNothingToTheNextSale)
         Swap(sale, 1);
         EXPECT_EQ(sale.exemption, parked.exemption);
         EXPECT_EQ(sale.referenceKind, parked.referenceKind);
+        EXPECT_EQ(sale.priceList, resale);
+        EXPECT_EQ(sale.proposedMode, 3);
         for (size_t i = 0; i < sale.discounts.size(); ++i) {
             EXPECT_EQ(sale.discounts[i].repeated, parked.discounts[i].repeated);
             EXPECT_EQ(sale.discounts[i].percent, parked.discounts[i].percent);
@@ -87,6 +97,41 @@ TEST_F(PendingBills, ABillComesBackAsItWasParkedAndLeavesNothingToTheNextSale)
         GiveUpResumedBill(sale);
         EXPECT_EQ(Count("DOC_CAB_CLI_TMP") + Count("DOC_DUMP_CLI_TMP") + Count("NUM_SERIE_TMP"), 0);
     }
+}
+
+TEST_F(PendingBills, WhatIsAddedLaterCostsWhatTheChosenPriceListSays)
+{
+    const int resale = AddPriceList("Revenda");
+    UpdateRow("PRECARIOS", {{"CODIGO_PRECO", wine}, {"CODIGO_PRECARIO", resale}}, {{"PRECO_MOEDA1", 3.5}});
+    const auto priceAfterWaiting = [&](const std::function<void()> &meanwhile) {
+        TSale sale = Draft(SimplifiedInvoice, 0, {{hammer}});
+        sale.priceList = resale;
+        Swap(sale, 0);
+        meanwhile();
+        Swap(sale, 0);
+        EXPECT_EQ(Outcome(InsertArticleLine(sale, {.key = {wine}}, ask).refusal), "ok");
+        return double(sale.doc.lines.rows.back().price.first);
+    };
+    EXPECT_EQ(priceAfterWaiting([] {}), 3.5);
+    EXPECT_EQ(priceAfterWaiting([] { ExecSQL("UPDATE DOC_CAB_CLI_TMP SET CODIGO_PRECARIO = 0"); }), 5)
+        << "it was parked by an earlier version";
+    EXPECT_EQ(priceAfterWaiting([&] { DeleteRow("PRECARIO", {{"ID_PRECO", resale}}); }), 5);
+}
+
+TEST_F(PendingBills, ACopyOfAHandwrittenDocumentKeepsItsNumber)
+{
+    const int copies = AddSeries("09", SeriesKind::ManualCopy);
+    Register(copies, Invoice);
+    TSale sale = NewSale({.type = Invoice, .recoveryDate = {2026, 2, 27}}, ask);
+    Carrega_Cliente(sale, bakery, ask);
+    sale.series.chosenId = copies;
+    sale.series.copiedSeries = "A";
+    sale.series.copiedNumber = "123";
+    Swap(sale, 0);
+    EXPECT_EQ(sale.series.copiedNumber, "");
+    Swap(sale, 0);
+    EXPECT_EQ(sale.series.chosenId, copies);
+    EXPECT_EQ(sale.series.copiedSeries + '/' + sale.series.copiedNumber, "A/123");
 }
 
 TEST_F(PendingBills, ResumedOnALaterDayItIsOfThatDay)

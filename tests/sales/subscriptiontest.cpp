@@ -94,6 +94,38 @@ TEST_F(Subscriptions, TheInvoiceHasTheAgreedPricesAndTheClientOfToday)
     EXPECT_EQ(Invoices(), 1);
 }
 
+TEST_F(Subscriptions, KeepAnAgreedDiscountWhenTheyAreChanged)
+{
+    const int code = Subscribe(garage, {{hammer, 1, 100, 20}});
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"ART_DESC_MAX", 10}});
+    TSale sale = OpenSale(code, TSaleMode::Edit, ask, true).value();
+    const auto change = [&](long double quantity, long double discount) {
+        TDocLine line = sale.doc.lines.rows.at(0);
+        line.quantity = quantity;
+        line.discounts[0] = discount;
+        EXPECT_EQ(Outcome(PutSaleLine(sale, 0, line, ask)), "ok");
+        return sale.doc.lines.rows[0].discounts[0];
+    };
+    EXPECT_EQ(change(2, 20), 20);
+    EXPECT_EQ(change(2, 15), 10);
+}
+
+TEST_F(Subscriptions, AnExemptOneIsTaxedLaterAtItsPriceWithVAT)
+{
+    SetCompany({{"IVA_INC", true}});
+    const int code = Subscribe(garage, {{repair, 1, 36.9}}, {2026, 3, 1}, [this](TSale &sale) {
+        ask.Expect("IVA", QString::number(Exempt));
+        EXPECT_TRUE(DeclareExempt(sale, ask));
+    });
+    EXPECT_EQ(Template(code).totals.total.first, 30);
+    TSale sale = OpenSale(code, TSaleMode::Edit, ask, true).value();
+    TDocLine line = sale.doc.lines.rows.at(0);
+    ask.Expect("IVA", QString::number(Normal));
+    EXPECT_TRUE(ChangeLineVAT(sale, line, ask));
+    EXPECT_EQ(Outcome(PutSaleLine(sale, 0, line, ask)), "ok");
+    EXPECT_DOUBLE_EQ(double(sale.doc.totals.total.first), 36.9);
+}
+
 TEST_F(Subscriptions, KeepTheirDayAcrossShortMonths)
 {
     const QList<int> codes{Subscribe(garage, {{repair}}, {2026, 1, 31}), Subscribe(garage, {{repair}}, {2026, 1, 30}),

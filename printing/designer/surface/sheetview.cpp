@@ -1,6 +1,7 @@
 #include "printing/designer/surface/sheetview.h"
 
 #include "platform/database/databaseerror.h"
+#include "platform/forms/theme.h"
 #include "printing/designer/designwords.h"
 #include "printing/render/designview.h"
 
@@ -202,7 +203,8 @@ void TSheetView::PaintZoneNames(QPainter &painter) const
         if (painter.fontMetrics().horizontalAdvance(name) > rect.height())
             continue;
         painter.save();
-        painter.setPen(palette().color(current ? QPalette::HighlightedText : QPalette::WindowText));
+        painter.setPen(current ? palette().color(QPalette::HighlightedText)
+                               : ReadableOn(palette().color(QPalette::Mid)));
         painter.translate(0, rect.bottom());
         painter.rotate(-90);
         painter.drawText(QRectF(0, 0, rect.height(), Bar), Qt::AlignCenter, name);

@@ -70,6 +70,9 @@ TEST(Colors, ADisabledButtonLooksSoInEveryScheme)
             EXPECT_LT(disabled, 0.6 * Strength(*one, true)) << scheme.window.name().toStdString();
             EXPECT_GT(disabled, 30) << "it can still be read";
         }
+        tool.setCheckable(true);
+        tool.setChecked(true);
+        EXPECT_GT(Strength(tool, true), 75) << scheme.border.name().toStdString();
     }
 }
 

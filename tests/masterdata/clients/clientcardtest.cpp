@@ -133,6 +133,9 @@ TEST_F(ClientCard, ATypedLimitLimitsTheCredit)
     Type(card.FLCredito, "500");
     card.FNome->setFocus();
     EXPECT_TRUE(card.FlatRadioButton1->isChecked());
+    Type(card.FLCredito, "0");
+    card.FNome->setFocus();
+    EXPECT_TRUE(card.FlatRadioButton5->isChecked()) << "it was the wrong client";
     card.FlatRadioButton2->click();
     Type(card.FLCredito, "600");
     card.FNome->setFocus();

@@ -1,5 +1,6 @@
 #include "platform/database/confinedcopy.h"
 
+#include <QProcess>
 #include <QTemporaryDir>
 
 #include <csignal>
@@ -63,4 +64,26 @@ TEST_F(ConfinedCopy, TellsAFullDiskFromABadFile)
         setrlimit(RLIMIT_FSIZE, &usually);
         std::signal(SIGXFSZ, oldHandler);
     }
+}
+
+TEST_F(ConfinedCopy, CallsNoLibrary)
+{
+    // An engine without settings may.
+    ASSERT_TRUE(QFile(folder.filePath("firebird.conf")).open(QFile::WriteOnly));
+    QProcess tool;
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    for (const char *name : {"FIREBIRD", "FIREBIRD_LOCK", "FIREBIRD_TMP"})
+        environment.insert(name, folder.path());
+    tool.setProcessEnvironment(environment);
+    const QString calling = folder.filePath("chama.fdb"), file = folder.filePath("chama.fbk");
+    tool.start("isql-fb", {"-q", "-bail", "-user", "SYSDBA"});
+    tool.write("CREATE DATABASE '" + calling.toUtf8() + "'; CREATE TABLE T (N DOUBLE PRECISION);"
+               + " DECLARE EXTERNAL FUNCTION F DOUBLE PRECISION RETURNS DOUBLE PRECISION BY VALUE"
+               + " ENTRY_POINT 'IB_UDF_abs' MODULE_NAME 'ib_udf'; COMMIT;"
+               + " CREATE INDEX I ON T COMPUTED BY (F(N)); COMMIT; INSERT INTO T VALUES (1); COMMIT;");
+    tool.closeWriteChannel();
+    ASSERT_TRUE(tool.waitForFinished(-1) && tool.exitCode() == 0) << tool.readAllStandardError().constData();
+    tool.start("gbak", {"-b", "-user", "SYSDBA", calling, file});
+    ASSERT_TRUE(tool.waitForFinished(-1) && tool.exitCode() == 0) << tool.readAllStandardError().constData();
+    EXPECT_THROW(TConfinedCopy(TConfinedCopy::Everything, file), EDatabaseError);
 }

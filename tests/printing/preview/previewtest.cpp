@@ -268,7 +268,7 @@ TEST_F(PreviewTest, SendsThePdfToTheMailProgram)
     request.remove();
     PreviewMailTo = "<sem consentimento>";
     InPreview([&] {
-        answers.Expect("na ficha do cliente, em \"Consentimentos\"");
+        answers.Expect("na ficha do cliente ou do fornecedor, em \"Consentimentos\"");
         window.tbEmail->click();
     });
     EXPECT_FALSE(request.exists());

@@ -224,7 +224,7 @@ TEST_F(OpenTills, ParkTheSaleOfWhoIsDisconnected)
         const char *parked;
     } cases[] = {{"martelo", SaleColumn::Quantity, "3", "3 MARTELO"},
                  {"pao", SaleColumn::Description, "Caixa de part", "1 PAO, 0 Caixa de part"},
-                 {"vinho", SaleColumn::Reference, "mart", "1 VINHO, 0 mart"}};
+                 {"vinho", SaleColumn::Reference, "mart", "1 VINHO, 0 Não lançado: mart"}};
     for (size_t i = 0; i < tills.size(); ++i)
         Start(tills[i], cases[i].article, cases[i].column, cases[i].typed);
     for (size_t i = 0; i < tills.size(); ++i) {

@@ -154,6 +154,17 @@ TEST_F(SaleForm, AScanIsOneMoreArticleWhereverTheCursorStands)
     EXPECT_EQ(Lines(), "1 MARTELO, 1 VINHO, 1 PAO, 1 PAO, 1 PAO, 1 PAO, 1 VINHO");
 }
 
+TEST_F(SaleForm, AScannedWordIsOneMoreArticleToo)
+{
+    AddEcoTax(hammer, "ER", "REEE", 0.5);
+    Show(Draft(ClientType::SimplifiedInvoice, 0, {{hammer}, {bread}}));
+    for (const int row : {0, 1, 2}) {
+        GoTo(row, Reference);
+        ScanInto(form.get(), "VINHO");
+    }
+    EXPECT_EQ(Lines(), "1 MARTELO, 1 REEE, 1 PAO, 1 VINHO, 1 VINHO, 1 VINHO");
+}
+
 TEST_F(SaleForm, AScanReachesTheLinesFromWhicheverControlHasTheFocus)
 {
     SetCompany({{"CB_PESOVALOR", false}});
@@ -591,7 +602,11 @@ TEST_F(SaleForm, TheQuantityKeyAfterAKitIsThatOfTheKit)
     Type("2\n");
     EXPECT_DOUBLE_EQ(ShownTotal(), 61.92);
     EXPECT_EQ(form->entry->QueryDocDump->index(2, Quantity).data().toString(), "6");
-    form->entry->DBGridDump->GoToNewLine();
+    GoTo(0, Quantity);
+    Type("3\t");
+    EXPECT_EQ(form->entry->QueryDocDump->index(2, Quantity).data().toString(), "9") << "before the line is left";
+    GoTo(0, Quantity);
+    Type("2\n");
     Type("VINHO\n");
     EXPECT_EQ(Lines(), "2 Kit, 4 MARTELO, 6 PAO, 0 \u00A0, 1 VINHO");
     SavePicture(form.get(), "sale-kit");
@@ -687,6 +702,37 @@ TEST_F(SaleForm, WhatIsScannedOverTheLastQuestionIsSoldToo)
     form->btnGuardar->click();
     ASSERT_EVENTUALLY(Lines() == "1 PAO, 1 MARTELO");
     EXPECT_EQ(form->Sale().doc.code, 0);
+}
+
+TEST_F(SaleForm, WhatIsScannedRightAfterTheKeyThatIssuesIsSoldOrNamedWhole)
+{
+    // Waits in the form's queue while the invoice is checked or stored.
+    const auto scanAtLook = [this](int look) {
+        SetServerClock([this, look, looks = 0, time = quint64(5'000'000)]() mutable {
+            for (const QChar key : ++looks == look ? BreadCode + '\r' : QString()) {
+                for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+                    const int code = key == '\r' ? int(Qt::Key_Return) : int(key.unicode());
+                    auto *event = new QKeyEvent(type, code, {}, key.unicode(), 0, 0, QString(key));
+                    event->setTimestamp(time += 4);
+                    QCoreApplication::postEvent(form->windowHandle(), event);
+                }
+            }
+            return QDateTime({2026, 3, 2}, {10, 0});
+        });
+    };
+    New();
+    Type(HammerCode + '\n');
+    answers.Expect("entretanto foi lido ou escrito mais um código");
+    scanAtLook(1);
+    Press(Qt::Key_G, Qt::AltModifier);
+    ASSERT_EVENTUALLY(Lines() == "1 MARTELO, 1 PAO");
+    EXPECT_EQ(form->Sale().doc.code, 0);
+
+    answers.Expect("não lançado em nenhum documento:\r\r• " + BreadCode);
+    scanAtLook(2);
+    Type("");
+    Press(Qt::Key_G, Qt::AltModifier);
+    EXPECT_EQ(Stored(form->Sale().doc.code).lines.rows.size(), 2u);
 }
 
 TEST_F(SaleForm, TheEmptyNameLeadsToACardWhereOneIsNeeded)

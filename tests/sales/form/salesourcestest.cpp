@@ -8,6 +8,7 @@
 #include "tests/sales/import/sources.h"
 #include "tests/support/eventually.h"
 #include "tests/support/picture.h"
+#include "tests/support/typing.h"
 
 #include <QTest>
 
@@ -230,4 +231,51 @@ TEST_F(SaleSources, ABillIsParkedWhileTheNextCustomerIsServed)
     answers.Expect("A conta pendente é eliminada", "Sim");
     form->close();
     EXPECT_FALSE(RowExists("SELECT 1 FROM DOC_CAB_CLI_TMP"));
+}
+
+TEST_F(SaleSources, EnterGoesOnBelowALineThatHasNoFurtherCell)
+{
+    AddEcoTax(hammer, "ER", "REEE", 0.5);
+    const int basket = AddComposite("Cesto", TComposite::AtSale, {{bread, 4}, {wine, 2}});
+    const int packed = AddComposite("Cabaz", TComposite::BeforeSalePrinted, {{bread, 1}});
+    std::vector<std::tuple<int, QString, double>> lines;
+    for (int i = 0; i < 8; ++i) {
+        for (const auto &[article, name] : {std::pair(basket, "Cesto"), {hammer, "Martelo"}, {packed, "Cabaz"}})
+            lines.emplace_back(article, name, 3);
+    }
+    TSale sale = Draft(Invoice, bakery, {});
+    ASSERT_EQ(Outcome(ImportDocs(sale, WorkSheet, {AddWorkSheet(lines)}, ask)), "ok");
+    Show(sale);
+    TLineGrid *grid = form->entry->DBGridDump;
+    const auto row = [this](const QString &description, int from) {
+        while (!form->entry->QueryDocDump->Line(from).description.startsWith(description))
+            ++from;
+        return from;
+    };
+    const auto type = [&](int in, int column, const char *keys) {
+        EXPECT_TRUE(grid->GoTo(in, column));
+        TypeInto(form.get(), keys);
+        return grid->currentIndex();
+    };
+    using namespace SaleColumn;
+    const int kit = row("Cesto", 15);
+    const struct
+    {
+        const char *name;
+        int row, column;
+        const char *keys;
+        int next;
+    } cases[] = {
+        {"the title of a kit", kit, Quantity, "1\n", kit + 1},
+        {"the end of a kit", kit + 3, Quantity, "\n", kit + 4},
+        {"a recycling tax", kit + 5, VAT, "\n", kit + 6},
+        {"a note", kit + 7, Withholding, "\n", kit + 8},
+        {"the name of the source", 0, Reference, "\n", 1},
+        {"a kit that is given nothing", kit, Quantity, "0\n", kit},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        const QModelIndex cell = type(c.row, c.column, c.keys);
+        EXPECT_EQ(std::pair(cell.row(), cell.column()), std::pair(c.next, int(Quantity)));
+    }
 }

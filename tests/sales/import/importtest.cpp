@@ -382,6 +382,45 @@ TEST_F(SaleImport, AnExemptDocumentTakesTheLinesOfOthersWithoutTheirVAT)
     ask.Expect("originais", TScriptedAsk::No);
     EXPECT_EQ(Outcome(DuplicateDocs(sale, Invoice, {invoice}, ask)), "ok");
     EXPECT_EQ(Lines(sale).at(0), "2 Martelo de orelhas x 8.13 @ 0M07");
+    SetListPrice(sale, sale.doc.lines.rows[0], {12.3, 12.3});
+    EXPECT_EQ(Lines(sale).at(0), "2 Martelo de orelhas x 10 @ 0M07");
+    ask.Expect("IVA", QString::number(Normal));
+    EXPECT_TRUE(ChangeLineVAT(sale, sale.doc.lines.rows[0], ask));
+    EXPECT_EQ(Lines(sale).at(0), "2 Martelo de orelhas x 12.3 @ 23");
+}
+
+TEST_F(SaleImport, TheCopyOfAnExemptDocumentIsExemptUntilItsLinesAreTaxed)
+{
+    SetCompany({{"IVA_INC", true}});
+    AddEcoTax(hammer, "ER", "REEE", 0.5);
+    TSale quote = Draft(Quote, bakery, {{hammer, 3}});
+    TDocLine translation = NewSaleLine(quote);
+    translation.description = "Tradução";
+    translation.price.first = 49.2;
+    EXPECT_EQ(Outcome(PutSaleLine(quote, 2, translation, ask)), "ok");
+    const QString taxed = Lines(quote).join('\n');
+    ask.Expect("IVA", QString::number(Exempt));
+    EXPECT_TRUE(DeclareExempt(quote, ask));
+    const QString exempt = Lines(quote).join('\n');
+    const int code = Issue(quote);
+    for (const bool originalPrices : {true, false}) {
+        SCOPED_TRACE(originalPrices ? "original prices" : "today's prices");
+        TSale copy = Draft(Invoice, garage, {});
+        ask.Expect("originais", originalPrices ? TScriptedAsk::Yes : TScriptedAsk::No);
+        EXPECT_EQ(Outcome(DuplicateDocs(copy, Quote, {code}, ask)), "ok");
+        EXPECT_EQ(Lines(copy).join('\n'), exempt);
+        ask.Expect("IVA", QString::number(Exempt));
+        EXPECT_TRUE(DeclareExempt(copy, ask));
+        LiftExemption(copy);
+        EXPECT_EQ(Lines(copy).join('\n'), exempt) << "the box was ticked by a slip";
+        for (int row = 0; row < 3; ++row) {
+            TDocLine line = copy.doc.lines.rows[size_t(row)];
+            ask.Expect("IVA", QString::number(Normal));
+            EXPECT_TRUE(ChangeLineVAT(copy, line, ask));
+            EXPECT_EQ(Outcome(PutSaleLine(copy, row, line, ask)), "ok");
+        }
+        EXPECT_EQ(Lines(copy).join('\n'), taxed);
+    }
 }
 
 TEST_F(SaleImport, AWorkSheetBringsItsLabourAndItsArticlesAtTodaysPrices)

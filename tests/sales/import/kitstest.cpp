@@ -309,6 +309,8 @@ TEST_F(Kits, KeepWhatWasTypedOfAComponentWhenFewerOrMoreAreSold)
         EXPECT_EQ(loaves(), 7);
         SetQuantity(sale, title, 1);
         EXPECT_EQ(loaves(), 4);
+        SetQuantity(sale, title, 4);
+        EXPECT_EQ(loaves(), 7) << "the title was a slip";
     }
     TSale sale = Draft(Invoice, bakery, {{breakfast}});
     SetQuantity(sale, 0, 3);

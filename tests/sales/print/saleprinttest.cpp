@@ -126,14 +126,16 @@ TEST_F(SalePrintTest, TheHeadingOfAnImportedGuideStaysWithItsGoods)
     EXPECT_TRUE(headingOpensAPage);
 }
 
-TEST_F(SalePrintTest, TheEndOfAKitOpensNoPage)
+TEST_F(SalePrintTest, AKitIsTornFromNeitherItsTitleNorItsEnd)
 {
-    const int basket = AddComposite("Cesto", TComposite::AtSale, {{bread, 4}});
+    const int basket = AddComposite("Cesto", TComposite::AtSale, {{bread, 3}});
     for (int before = 18; before < 32; ++before) {
         std::vector<TItem> items(size_t(before), {repair});
-        items.push_back({basket});
-        for (const QString &page : PdfTexts(Export(Issue(Draft(ClientType::Invoice, bakery, items)))))
+        items.push_back({basket, 2});
+        for (const QString &page : PdfTexts(Export(Issue(Draft(ClientType::Invoice, bakery, items))))) {
             EXPECT_TRUE(page.contains("Reparação") || page.contains("Pão de mistura")) << before;
+            EXPECT_EQ(page.contains("Cesto"), page.contains("Pão de mistura")) << before;
+        }
     }
 }
 
